@@ -13,7 +13,9 @@ TEST(Handles, AReleasedHandleNamesNothingEvenWhenItsPlaceIsTaken) {
   for (int i = 0; i < 300; i++) {
     first = std::make_unique<Thing>();
     EXPECT_GT(static_cast<int32_t>(first->Handle()), 0);
-    if (i < 100) EXPECT_EQ(Thing::FromHandle(old), nullptr);
+    if (i < 100) {
+      EXPECT_EQ(Thing::FromHandle(old), nullptr);
+    }
   }
   const Thing copy = *first;
   EXPECT_NE(copy.Handle(), first->Handle());
