@@ -20,9 +20,6 @@ std::unique_ptr<TBitmap> ReduceColors(const TBitmap& bitmap, int bits, const std
 constexpr int DefaultLightening = 7;  // tenths of the way to white
 TColor LightenColor(TColor color, int factor = DefaultLightening);
 void LightenBitmap(TBitmap& bitmap, int factor = DefaultLightening);
-constexpr uint32_t SwapRedBlue(uint32_t color) {
-  return (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
-}
 
 void RotateBitmap90(TBitmap& bitmap);  // counter-clockwise
 

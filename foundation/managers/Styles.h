@@ -144,4 +144,4 @@ class TStyleManager {
   std::function<std::string(uint32_t)> HotKeyToText;  // installed by the commands
 };
 
-extern TStyleManager* StyleManager;  // made by InitGuiManagers, after the font manager
+extern TStyleManager* StyleManager;  // made by StartManagers, after the font manager
