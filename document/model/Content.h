@@ -1,6 +1,6 @@
-// What a paragraph holds: text and tags in one sequence of UTF-16 units. A tag takes five of them: 0, its kind, its value
-// in two halves, 1. So a run of text is an ordinary string, and the sequence can be read from either end, because text
-// never holds a unit below 32: it comes in only through AddText, which sees to that.
+// What a paragraph holds: text and tags in one sequence of UTF-16 units. A tag takes five of them: 0, its kind, its
+// value in two halves, 1. So a run of text is an ordinary string, and the sequence can be read from either end, because
+// text never holds a unit below 32: it comes in only through AddText, which sees to that.
 //
 // An index in this sequence is called a unit. It is not a character position: a tag that shows as something (a tab, a
 // picture, the paragraph mark) counts one position, a tag that formats or brackets counts none.
@@ -42,16 +42,16 @@ enum TSpecialChar : char16_t {
 
 // A stretch of text, or one tag.
 struct TContentItem {
-  int32_t Unit = 0;           // where it begins
-  std::u16string_view Text;   // empty for a tag
-  uint8_t Kind = 0;           // of a tag: TCharProp or TTagKind
+  int32_t Unit = 0;          // where it begins
+  std::u16string_view Text;  // empty for a tag
+  uint8_t Kind = 0;          // of a tag: TCharProp or TTagKind
   uint32_t Value = 0;
 
   bool IsText() const { return !Text.empty(); }
   bool IsTag(int kind) const { return Text.empty() && Kind == kind; }
   bool IsProp() const { return Text.empty() && Kind < CharPropCount; }
   bool IsField() const { return Text.empty() && (Kind == tkFieldBegin || Kind == tkFieldEnd); }
-  int32_t Length() const;     // in positions
+  int32_t Length() const;  // in positions
   int32_t EndUnit() const;
   char16_t PlainText() const;  // of a tag that counts a position
 };

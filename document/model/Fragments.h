@@ -34,8 +34,8 @@ class TCompoundFragment {
 
   bool IsCaretOnly() const { return Count() == 1 && IsFragmentEmpty(items_[0]); }
   TFragment GetBounds() const { return {items_.front().Start, items_.back().End}; }
-  bool ContainsPos(const TDocPos& pos) const;        // the end of a range lies outside
-  bool ContainsPosClosed(const TDocPos& pos) const;  // and here inside
+  bool ContainsPos(const TDocPos& pos) const;              // the end of a range lies outside
+  bool ContainsPosClosed(const TDocPos& pos) const;        // and here inside
   int IndexOfContaining(const TFragment& fragment) const;  // -1 when no range holds it whole
   bool ContainsAll(const TCompoundFragment& other) const;
 

@@ -11,7 +11,9 @@ struct TDocPos {
   int32_t Page = 0;    // hint: the page
   int32_t Line = 0;    // hint: the line of the paragraph
 
-  friend constexpr bool operator==(const TDocPos& a, const TDocPos& b) { return a.Par == b.Par && a.Offset == b.Offset; }
+  friend constexpr bool operator==(const TDocPos& a, const TDocPos& b) {
+    return a.Par == b.Par && a.Offset == b.Offset;
+  }
   friend constexpr auto operator<=>(const TDocPos& a, const TDocPos& b) {
     return a.Par != b.Par ? a.Par <=> b.Par : a.Offset <=> b.Offset;
   }

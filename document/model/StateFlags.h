@@ -10,58 +10,58 @@ enum TDocStateFlag : uint8_t {
   sfConstructing,
   sfOpenedAsCopy,
   sfReadOnly,
-  sfUntitled,               // never saved: it has no file yet
-  sfFreshDocument,          // new and pristine: typed text takes the keyboard's language
-  sfAskPropertiesOnSave,    // the properties were not asked for yet
-  sfRecovered,              // restored from a recovery copy
+  sfUntitled,             // never saved: it has no file yet
+  sfFreshDocument,        // new and pristine: typed text takes the keyboard's language
+  sfAskPropertiesOnSave,  // the properties were not asked for yet
+  sfRecovered,            // restored from a recovery copy
   sfRecoveryFileOpen,
-  sfChangedSinceRecovery,   // differs from its last recovery copy
+  sfChangedSinceRecovery,  // differs from its last recovery copy
   sfClipNotesDoc,
-  sfOffscreen,              // hidden, rendered for previews, printing and samples: nothing of a window
-  sfDetached,               // no view yet: a zoom is only stored
-  sfEndWithParMark,         // has a window, or is to be converted: loading leaves a paragraph mark at the end
-  sfAllowFinalCellEnd,      // loaded for a paste, it may end in a cell
-  sfFreeFormWithDoc,        // the window goes at once with the document
+  sfOffscreen,          // hidden, rendered for previews, printing and samples: nothing of a window
+  sfDetached,           // no view yet: a zoom is only stored
+  sfEndWithParMark,     // has a window, or is to be converted: loading leaves a paragraph mark at the end
+  sfAllowFinalCellEnd,  // loaded for a paste, it may end in a cell
+  sfFreeFormWithDoc,    // the window goes at once with the document
   sfStoredInSettings,
 
   // Loading
   sfLoading,
   sfLoadErrorShown,
-  sfQuietLoad,              // no prompts on opening: a file in use is read through a copy
-  sfStrictFormat,           // a content that contradicts the file's name is refused without asking
-  sfSkipContent,            // only the properties are read
-  sfKeepOwnZoom,            // the file's zoom is not taken
-  sfUnicodeTextSource,      // the plain text to read is UTF-16
-  sfPasteIntoSubStory,      // what is loaded will be pasted there, and leaves out what can't stand there
+  sfQuietLoad,          // no prompts on opening: a file in use is read through a copy
+  sfStrictFormat,       // a content that contradicts the file's name is refused without asking
+  sfSkipContent,        // only the properties are read
+  sfKeepOwnZoom,        // the file's zoom is not taken
+  sfUnicodeTextSource,  // the plain text to read is UTF-16
+  sfPasteIntoSubStory,  // what is loaded will be pasted there, and leaves out what can't stand there
   sfPasteIntoHeaderFooter,
   sfPasteIntoNote,
   sfPasteIntoTable,
-  sfFlattenTables,          // no tables are built: their paragraphs are read as ordinary ones
+  sfFlattenTables,  // no tables are built: their paragraphs are read as ordinary ones
 
   // Saving
   sfSaving,
   sfSavingInDefaultFormat,
   sfSavingClipNotes,
-  sfWritingSelection,       // for the clipboard
+  sfWritingSelection,  // for the clipboard
   sfWritingCopy,
   sfWritingRecoveryCopy,
   sfWritingBackup,
   sfWriteAllLists,
   sfFormatWarningGiven,
-  sfExcludeLastPar,         // the last paragraph lies outside the content: what was copied ends one paragraph early
+  sfExcludeLastPar,  // the last paragraph lies outside the content: what was copied ends one paragraph early
 
   // What is stale, and what is cached
   sfSectionRangesStale,
   sfSectionGeometryStale,
   sfFieldIndexStale,
   sfIndexEntriesValid,
-  sfFieldContextValid,      // of the selection
+  sfFieldContextValid,  // of the selection
   sfListsStale,
   sfCollapsedRangesStale,
-  sfDocMapStale,            // the headings and the formats in use must be gathered again
-  sfPageFieldsStale,        // fields that depend on pages
+  sfDocMapStale,      // the headings and the formats in use must be gathered again
+  sfPageFieldsStale,  // fields that depend on pages
   sfHeaderFooterChanged,
-  sfFloatingShapes,         // there are some: valid while sfFloatingShapesCached
+  sfFloatingShapes,  // there are some: valid while sfFloatingShapesCached
   sfFloatingShapesCached,
   sfCaretFormatStale,
   sfRulersStale,
@@ -70,62 +70,62 @@ enum TDocStateFlag : uint8_t {
   sfSpellMarksStale,
 
   // Pagination
-  sfPaginated,              // down to the end of the document
-  sfPaginationCapped,       // stopped at the limit of background pagination
-  sfRepaginating,           // after an edit
-  sfRelayoutPending,        // everything must be wrapped again
-  sfForcePlacement,         // a box that cannot grow takes what it is given
+  sfPaginated,         // down to the end of the document
+  sfPaginationCapped,  // stopped at the limit of background pagination
+  sfRepaginating,      // after an edit
+  sfRelayoutPending,   // everything must be wrapped again
+  sfForcePlacement,    // a box that cannot grow takes what it is given
   sfBalancingColumns,
-  sfNoHeadersFooters,       // new pages are laid out without them
-  sfDraftMetricsValid,      // the text's extent in the draft views
-  sfDraftWidthChanged,      // since then: the caret is located again at idle time
-  sfMeasureOnly,            // lines are not broken for width
-  sfZoomedMeasuring,        // lines are measured in screen pixels at the zoom
-  sfNoInvalidate,           // changes ask for no pagination
-  sfUseCachedCounts,        // fields take the counts of the pass before
-  sfHyphenationQuery,       // the manual hyphenation looks for its next word
+  sfNoHeadersFooters,   // new pages are laid out without them
+  sfDraftMetricsValid,  // the text's extent in the draft views
+  sfDraftWidthChanged,  // since then: the caret is located again at idle time
+  sfMeasureOnly,        // lines are not broken for width
+  sfZoomedMeasuring,    // lines are measured in screen pixels at the zoom
+  sfNoInvalidate,       // changes ask for no pagination
+  sfUseCachedCounts,    // fields take the counts of the pass before
+  sfHyphenationQuery,   // the manual hyphenation looks for its next word
   sfHyphenationFound,
 
   // View and window
   sfTemporaryViewMode,
-  sfDeferWindowUpdate,      // everything will be painted: scrolling only stores the origin
+  sfDeferWindowUpdate,  // everything will be painted: scrolling only stores the origin
   sfKeepWindowLayout,
   sfRelayoutWindowAtIdle,
   sfResetScrollBarsAtIdle,
   sfRevealCaretAtIdle,
   sfNoViewScrollUpdate,
   sfNoScrollClamp,
-  sfKeepScrollOrigin,       // a change of zoom leaves the origin alone
+  sfKeepScrollOrigin,  // a change of zoom leaves the origin alone
   sfScrollToPageTop,
-  sfScrollCaretTop,         // entering a header from its footer
-  sfScrollCaretBottom,      // and the other way round
+  sfScrollCaretTop,     // entering a header from its footer
+  sfScrollCaretBottom,  // and the other way round
   sfUserScroll,
-  sfAnticipateScroll,       // navigation keys scroll ahead of the caret
+  sfAnticipateScroll,  // navigation keys scroll ahead of the caret
   sfSpotScrollPending,
-  sfSpotReduced,            // the spot is a single container of its page
+  sfSpotReduced,  // the spot is a single container of its page
   sfSplitPaneBusy,
   sfRenderingInactivePane,
   sfIgnoreCancelMode,
 
   // Painting
   sfPaintLocked,
-  sfPaintPending,           // a repaint was refused meanwhile
-  sfPainted,                // set after each paint of the window
+  sfPaintPending,  // a repaint was refused meanwhile
+  sfPainted,       // set after each paint of the window
   sfRepaintScheduled,
   sfNoZoomRepaint,
   sfNoSelectionRepaint,
-  sfNoRefreshPaint,         // the refresh after an edit leaves the painting to its caller
+  sfNoRefreshPaint,  // the refresh after an edit leaves the painting to its caller
   sfPaintFirstPageOnly,
-  sfPaintingPage,           // a page's headers and footers are being updated for it
+  sfPaintingPage,  // a page's headers and footers are being updated for it
   sfPrinting,
-  sfSecondHighlight,        // the other highlight stands in the selection's place
-  sfFindPanelHits,          // the find panel shows hits of this document
+  sfSecondHighlight,  // the other highlight stands in the selection's place
+  sfFindPanelHits,    // the find panel shows hits of this document
 
   // Caret and selection
-  sfCaretActive,            // the caret is shown, and follows its position
+  sfCaretActive,  // the caret is shown, and follows its position
   sfNoCaretScroll,
-  sfNoBarRoom,              // scrolling keeps no room for a floating bar
-  sfTypingScroll,           // the caret moved by a key: it is brought into view as typing does
+  sfNoBarRoom,     // scrolling keeps no room for a floating bar
+  sfTypingScroll,  // the caret moved by a key: it is brought into view as typing does
   sfNoCaretFormatRefresh,
   sfKeepInsertFormat,
   sfKeepShapeSelection,
@@ -133,20 +133,20 @@ enum TDocStateFlag : uint8_t {
   sfKeepSelectionCaret,
   sfScrollWithContext,
   sfWholeRowSelection,
-  sfParagraphSelection,     // made of whole paragraphs, from the margin
+  sfParagraphSelection,  // made of whole paragraphs, from the margin
   sfKeepParagraphSelection,
-  sfListNumberSelection,    // the selection stands for the numbers of its paragraphs
-  sfNavigateWholeText,      // Ctrl+Home and Ctrl+End go beyond the caret's story
+  sfListNumberSelection,  // the selection stands for the numbers of its paragraphs
+  sfNavigateWholeText,    // Ctrl+Home and Ctrl+End go beyond the caret's story
   sfKeepFindScope,
   sfKeepStylePanelState,
   sfPreviewSelecting,
   sfPreviewShown,
   sfPreviewTogglingMarks,
-  sfRevealApplying,         // the panel of revealed formatting applies a change
+  sfRevealApplying,  // the panel of revealed formatting applies a change
 
   // Editing
   sfInEditAction,
-  sfActionChanged,          // the last action changed something
+  sfActionChanged,  // the last action changed something
   sfCaretLostInAction,
   sfInRefresh,
   sfInsertingText,
@@ -159,14 +159,14 @@ enum TDocStateFlag : uint8_t {
   sfNoOvertype,
   sfOvertypeMulSelection,
   sfFormatCaretWord,
-  sfKeepLanguage,           // inserted text keeps its own language
-  sfUseStoredLanguage,      // or takes the document's
+  sfKeepLanguage,       // inserted text keeps its own language
+  sfUseStoredLanguage,  // or takes the document's
   sfKeepCaretFormatOnReplace,
   sfKeepMarksOnReplace,
   sfKeepHyperlinkOnReplace,
   sfKeepFieldOnReplace,
   sfNoInsertMarkHandling,
-  sfLiftAllMarks,           // any field may be deleted, notes and header areas included
+  sfLiftAllMarks,  // any field may be deleted, notes and header areas included
   sfShapesGoWithText,
   sfBlockWithBreaks,
   sfMovingParagraphs,
@@ -175,7 +175,7 @@ enum TDocStateFlag : uint8_t {
   sfConvertingListToText,
   sfClearCellsOnDelete,
   sfTableRestructuring,
-  sfRawTableEdit,           // cell and row marks may be deleted
+  sfRawTableEdit,  // cell and row marks may be deleted
   sfNormalizeAfterRowFormat,
   sfFormatRowEnds,
 
@@ -185,8 +185,8 @@ enum TDocStateFlag : uint8_t {
   sfPartnerStep,
 
   // Fields
-  sfNoFieldResultFormat,    // the format at a place ignores field results and drop caps
-  sfClosedFieldTest,        // a place right behind a field counts as in it
+  sfNoFieldResultFormat,  // the format at a place ignores field results and drop caps
+  sfClosedFieldTest,      // a place right behind a field counts as in it
   sfRestoringFieldValues,
   sfFieldUpdateBlocked,
   sfPreviewFields,
