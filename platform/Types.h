@@ -24,7 +24,7 @@ using LPARAM = intptr_t;
 using LRESULT = intptr_t;
 
 // A handle is a pointer to something only the platform layer can look into; each kind is its own type.
-#define PLATFORM_HANDLE(name) using name = struct name##_ *
+#define PLATFORM_HANDLE(name) using name = struct name##_*
 PLATFORM_HANDLE(HWND);
 PLATFORM_HANDLE(HMENU);
 PLATFORM_HANDLE(HDC);
@@ -59,6 +59,43 @@ struct RECT {
   LONG left = 0, top = 0, right = 0, bottom = 0;
   bool operator==(const RECT&) const = default;
 };
+
+constexpr void SetRect(RECT* rect, int left, int top, int right, int bottom) { *rect = {left, top, right, bottom}; }
+constexpr void OffsetRect(RECT* rect, int dx, int dy) {
+  *rect = {rect->left + dx, rect->top + dy, rect->right + dx, rect->bottom + dy};
+}
+constexpr void InflateRect(RECT* rect, int dx, int dy) {
+  *rect = {rect->left - dx, rect->top - dy, rect->right + dx, rect->bottom + dy};
+}
+constexpr bool IsRectEmpty(const RECT* rect) { return rect->left >= rect->right || rect->top >= rect->bottom; }
+constexpr bool PtInRect(const RECT* rect, POINT point) {
+  return point.x >= rect->left && point.x < rect->right && point.y >= rect->top && point.y < rect->bottom;
+}
+// Both leave an empty rectangle of zeros, and say false, when nothing remains.
+constexpr bool IntersectRect(RECT* result, const RECT* a, const RECT* b) {
+  RECT common{a->left > b->left ? a->left : b->left, a->top > b->top ? a->top : b->top,
+              a->right < b->right ? a->right : b->right, a->bottom < b->bottom ? a->bottom : b->bottom};
+  *result = IsRectEmpty(&common) ? RECT{} : common;
+  return !IsRectEmpty(result);
+}
+constexpr bool UnionRect(RECT* result, const RECT* a, const RECT* b) {
+  RECT first = IsRectEmpty(a) ? *b : *a, second = IsRectEmpty(b) ? first : *b;
+  RECT both{first.left < second.left ? first.left : second.left, first.top < second.top ? first.top : second.top,
+            first.right > second.right ? first.right : second.right,
+            first.bottom > second.bottom ? first.bottom : second.bottom};
+  *result = IsRectEmpty(&both) ? RECT{} : both;
+  return !IsRectEmpty(result);
+}
+
+// number * numerator / denominator, formed in 64 bits and rounded to the nearest, halves away from zero.
+// -1 for a denominator of 0 and for a result beyond 32 bits.
+constexpr int MulDiv(int number, int numerator, int denominator) {
+  if (denominator == 0) return -1;
+  int64_t product = int64_t{number} * numerator, divisor = denominator;
+  if (divisor < 0) product = -product, divisor = -divisor;
+  int64_t result = (product + (product < 0 ? -divisor / 2 : divisor / 2)) / divisor;
+  return result > INT32_MAX || result < INT32_MIN ? -1 : static_cast<int>(result);
+}
 
 constexpr WORD LOWORD(uintptr_t value) { return static_cast<WORD>(value); }
 constexpr WORD HIWORD(uintptr_t value) { return static_cast<WORD>(value >> 16); }

@@ -1,0 +1,35 @@
+// What a window gives so that it can be drawn on at any time. Only platform/ includes this.
+//
+// The window keeps an image of its area, with one pixel for each of the screen's, and copies the dirty region to the
+// screen when Qt asks. Drawing never waits for a paint event.
+#pragma once
+
+#include <QFont>
+#include <QImage>
+#include <QRegion>
+#include <functional>
+
+#include "platform/Gdi.h"
+
+struct Surface {
+  QImage image;   // Format_RGB32; never copied while a context draws on it
+  QRegion dirty;  // drawn on since it was last cleared, in the image's pixels
+
+  std::function<void()> changed;  // told when `dirty` was empty and isn't any more
+};
+
+// A context on a surface (which must outlive it). Its (0, 0) lies at `origin` in the image, and it draws inside
+// `visible` only, given in the image's pixels: the part of the window that parents and siblings leave free.
+HDC CreateSurfaceDC(Surface* surface, HWND window, QPoint origin, const QRegion& visible);
+
+// The window module says how GetDC and GetWindowDC (frame = true) reach a window; without it they answer nullptr.
+extern HDC (*WindowContext)(HWND window, bool frame);
+
+// The system's colours follow the desktop's: 0x00BBGGRR for each COLOR_ index.
+void SetSysColor(int index, COLORREF color);
+
+// Pictures for cursors, the clipboard and drags.
+QImage IconImage(HICON icon);                   // with its transparency
+QImage BitmapImage(HBITMAP bitmap);             // a copy, RGB32
+HBITMAP CreateBitmapFrom(const QImage& image);  // a device bitmap
+QFont QtFont(HFONT font);                       // the same face and size, for a Qt widget
