@@ -1,0 +1,27 @@
+// What is packed into the program: every file below resources/ (see resources/README.md).
+// The folder is the type, the file's name without its extension is the name; case does not matter.
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "platform/Types.h"
+
+// The bytes, valid as long as the program runs; data() is null when there is no such resource.
+std::string_view FindResource(std::string_view type, std::string_view name);
+std::vector<std::string_view> ListResources(std::string_view type);  // the names of one type, sorted
+
+// 32-bit pixels, top row first: blue, green, red, alpha in memory, colours already multiplied by alpha.
+struct TPicture32 {
+  int Width = 0, Height = 0;
+  std::vector<uint32_t> Pixels;
+  bool IsEmpty() const { return Pixels.empty(); }
+};
+
+// Vector pictures, drawn sharply for the size asked for; kept for the next time. Empty when there is no such picture.
+// LoadIconPicture takes the names of resources/icons/icons.txt. textColor (0xRRGGBB) replaces the colour of the strokes
+// in icons that follow the text, so that they show on dark backgrounds.
+inline constexpr uint32_t IconTextColor = 0x31363B;
+const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t textColor = IconTextColor);
+const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height);
