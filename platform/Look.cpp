@@ -66,30 +66,43 @@ void SetColors(COLORREF base) {
 
 // What the program asks for by index follows the look.
 void SetSystemColors() {
-  const std::pair<int, COLORREF> colors[] = {
-      {COLOR_SCROLLBAR, look.Window},     {COLOR_BACKGROUND, look.Divider},
-      {COLOR_MENU, look.Menu},            {COLOR_MENUBAR, look.Window},
-      {COLOR_MENUTEXT, look.Text},        {COLOR_MENUHILIGHT, look.Selection},
-      {COLOR_WINDOW, look.Field},         {COLOR_WINDOWTEXT, look.Text},
-      {COLOR_WINDOWFRAME, look.Border},   {COLOR_ACTIVEBORDER, look.Window},
-      {COLOR_INACTIVEBORDER, look.Window}, {COLOR_APPWORKSPACE, look.Divider},
-      {COLOR_HIGHLIGHT, look.Selection},  {COLOR_HIGHLIGHTTEXT, look.SelectionText},
-      {COLOR_BTNFACE, look.Window},       {COLOR_BTNTEXT, look.Text},
-      {COLOR_BTNSHADOW, look.Border},     {COLOR_BTNHIGHLIGHT, look.Dark ? look.Divider : look.Field},
-      {COLOR_3DDKSHADOW, look.Border},    {COLOR_3DLIGHT, look.Window},
-      {COLOR_GRAYTEXT, look.GrayText},    {COLOR_HOTLIGHT, look.Accent},
-      {COLOR_INFOBK, look.Hint},          {COLOR_INFOTEXT, look.HintText}};
+  const std::pair<int, COLORREF> colors[] = {{COLOR_SCROLLBAR, look.Window},
+                                             {COLOR_BACKGROUND, look.Divider},
+                                             {COLOR_MENU, look.Menu},
+                                             {COLOR_MENUBAR, look.Window},
+                                             {COLOR_MENUTEXT, look.Text},
+                                             {COLOR_MENUHILIGHT, look.Selection},
+                                             {COLOR_WINDOW, look.Field},
+                                             {COLOR_WINDOWTEXT, look.Text},
+                                             {COLOR_WINDOWFRAME, look.Border},
+                                             {COLOR_ACTIVEBORDER, look.Window},
+                                             {COLOR_INACTIVEBORDER, look.Window},
+                                             {COLOR_APPWORKSPACE, look.Divider},
+                                             {COLOR_HIGHLIGHT, look.Selection},
+                                             {COLOR_HIGHLIGHTTEXT, look.SelectionText},
+                                             {COLOR_BTNFACE, look.Window},
+                                             {COLOR_BTNTEXT, look.Text},
+                                             {COLOR_BTNSHADOW, look.Border},
+                                             {COLOR_BTNHIGHLIGHT, look.Dark ? look.Divider : look.Field},
+                                             {COLOR_3DDKSHADOW, look.Border},
+                                             {COLOR_3DLIGHT, look.Window},
+                                             {COLOR_GRAYTEXT, look.GrayText},
+                                             {COLOR_HOTLIGHT, look.Accent},
+                                             {COLOR_INFOBK, look.Hint},
+                                             {COLOR_INFOTEXT, look.HintText}};
   for (const auto& [index, color] : colors) SetSysColor(index, color);
 }
 
 // The middle square of a rectangle, at most size wide.
 RECT MiddleSquare(const RECT& rect, int size) {
   size = std::min({size, static_cast<int>(rect.right - rect.left), static_cast<int>(rect.bottom - rect.top)});
-  const int left = rect.left + (rect.right - rect.left - size) / 2, top = rect.top + (rect.bottom - rect.top - size) / 2;
+  const int left = rect.left + (rect.right - rect.left - size) / 2,
+            top = rect.top + (rect.bottom - rect.top - size) / 2;
   return {left, top, left + size, top + size};
 }
 
-void PaintShape(HDC dc, const RECT& rect, COLORREF fill, COLORREF border, const std::function<void(QPainter&, QRectF)>& draw) {
+void PaintShape(HDC dc, const RECT& rect, COLORREF fill, COLORREF border,
+                const std::function<void(QPainter&, QRectF)>& draw) {
   if (rect.right <= rect.left || rect.bottom <= rect.top) return;
   PaintOn(dc, [&](QPainter& painter) {
     painter.setRenderHint(QPainter::Antialiasing);
@@ -111,7 +124,8 @@ COLORREF MarkColor(UINT state) { return state & lsDisabled ? look.Window : look.
 // Box and circle: filled with the accent once chosen.
 std::pair<COLORREF, COLORREF> ChoiceColors(UINT state) {
   const bool chosen = state & (lsChecked | lsMixed);
-  if (state & lsDisabled) return chosen ? std::pair(look.GrayText, look.GrayText) : std::pair(look.Window, look.Divider);
+  if (state & lsDisabled)
+    return chosen ? std::pair(look.GrayText, look.GrayText) : std::pair(look.Window, look.Divider);
   if (chosen) {
     const COLORREF color = state & lsPressed ? Darker(look.Accent, 32) : state & lsHot ? look.AccentHot : look.Accent;
     return {color, color};
@@ -197,7 +211,8 @@ void DrawRadioButton(HDC dc, const RECT& rect, UINT state) {
   FillCircle(dc, box, fill, border);
   if (state & lsChecked) {
     const int inset = (box.right - box.left) * 5 / 16;
-    FillCircle(dc, {box.left + inset, box.top + inset, box.right - inset, box.bottom - inset}, MarkColor(state), MarkColor(state));
+    FillCircle(dc, {box.left + inset, box.top + inset, box.right - inset, box.bottom - inset}, MarkColor(state),
+               MarkColor(state));
   }
 }
 
@@ -207,11 +222,10 @@ void DrawScrollThumb(HDC dc, const RECT& rect, UINT state) {
 }
 
 void DrawArrow(HDC dc, const RECT& rect, TArrow direction, COLORREF color) {
-  static const std::vector<TShapePoint> arrows[] = {
-      {{9.75, 4.5}, {6.25, 8}, {9.75, 11.5}},   // left
-      {{4.5, 9.75}, {8, 6.25}, {11.5, 9.75}},   // up
-      {{6.25, 4.5}, {9.75, 8}, {6.25, 11.5}},   // right
-      {{4.5, 6.25}, {8, 9.75}, {11.5, 6.25}}};  // down
+  static const std::vector<TShapePoint> arrows[] = {{{9.75, 4.5}, {6.25, 8}, {9.75, 11.5}},   // left
+                                                    {{4.5, 9.75}, {8, 6.25}, {11.5, 9.75}},   // up
+                                                    {{6.25, 4.5}, {9.75, 8}, {6.25, 11.5}},   // right
+                                                    {{4.5, 6.25}, {8, 9.75}, {11.5, 6.25}}};  // down
   DrawSign(dc, rect, arrows[direction], 1.4f, color);
 }
 
@@ -225,7 +239,8 @@ void DrawCross(HDC dc, const RECT& rect, COLORREF color) {
 }
 
 void FillRoundRect(HDC dc, const RECT& rect, int radius, COLORREF fill, COLORREF border) {
-  PaintShape(dc, rect, fill, border, [&](QPainter& painter, QRectF area) { painter.drawRoundedRect(area, radius, radius); });
+  PaintShape(dc, rect, fill, border,
+             [&](QPainter& painter, QRectF area) { painter.drawRoundedRect(area, radius, radius); });
 }
 
 void FillCircle(HDC dc, const RECT& rect, COLORREF fill, COLORREF border) {

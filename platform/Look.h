@@ -12,19 +12,19 @@ struct TLook {
   int Line = 1;    // thickness of lines and frames
   int Radius = 4;  // of corners
 
-  COLORREF Window;   // behind controls: forms, dialogs, bars
-  COLORREF Field;    // where one types or chooses: edit fields, lists
-  COLORREF Menu;     // menus and other things that open over the rest
+  COLORREF Window;  // behind controls: forms, dialogs, bars
+  COLORREF Field;   // where one types or chooses: edit fields, lists
+  COLORREF Menu;    // menus and other things that open over the rest
   COLORREF Text, GrayText;
   COLORREF Border;   // of fields, buttons and menus
   COLORREF Divider;  // quieter than a border: separators, frames of groups
   COLORREF Button, ButtonHot, ButtonPressed;
   COLORREF Hot, Pressed;  // behind a flat button, a tab, an entry of a menu bar that the mouse is over, or presses
-  COLORREF Accent, AccentHot, AccentText;      // checks, the default button, focus
-  COLORREF Selection, SelectionText;           // chosen entries and text
-  COLORREF InactiveSelection;                  // the same without the focus; the text keeps its colour
+  COLORREF Accent, AccentHot, AccentText;  // checks, the default button, focus
+  COLORREF Selection, SelectionText;       // chosen entries and text
+  COLORREF InactiveSelection;              // the same without the focus; the text keeps its colour
   COLORREF Hint, HintText;
-  COLORREF Scroll, ScrollHot, ScrollPressed;   // the thumb of a scroll bar
+  COLORREF Scroll, ScrollHot, ScrollPressed;  // the thumb of a scroll bar
 };
 
 const TLook& Look();
@@ -36,7 +36,14 @@ int LookPixels(int size);
 
 // How a part stands; flags that may be combined.
 enum TLookState : UINT {
-  lsNormal = 0, lsHot = 1, lsPressed = 2, lsDisabled = 4, lsFocused = 8, lsDefault = 16, lsChecked = 32, lsMixed = 64
+  lsNormal = 0,
+  lsHot = 1,
+  lsPressed = 2,
+  lsDisabled = 4,
+  lsFocused = 8,
+  lsDefault = 16,
+  lsChecked = 32,
+  lsMixed = 64
 };
 
 // ---- Parts of controls. What is drawn fills the rectangle; the text over it is the caller's.

@@ -47,11 +47,11 @@ class TApp {
 
   // ---- Forms and focus
   TForm* MainForm = nullptr;
-  TList<TForm*> Forms;                        // the most recently active first
+  TList<TForm*> Forms;  // the most recently active first
   TWinControl* LastFocusedControl = nullptr;
-  TForm* ActiveForm = nullptr;                // of LastFocusedControl
-  TForm* ActivatedForm = nullptr;             // the last one that was sent CM_ACTIVATE
-  TControl* MouseControl = nullptr;           // under the mouse at the last idle step
+  TForm* ActiveForm = nullptr;       // of LastFocusedControl
+  TForm* ActivatedForm = nullptr;    // the last one that was sent CM_ACTIVATE
+  TControl* MouseControl = nullptr;  // under the mouse at the last idle step
   void ForgetControl(TControl* control);
 
   // ---- Hints
@@ -83,8 +83,8 @@ void EnableThreadWindows(const std::vector<HWND>& windows);
 HWND FindTopWindow(HWND except);
 bool IsThreadWindowActive();
 
-TShiftState ShiftStateFromKeys(WPARAM keys);         // from a mouse message
-TShiftState ShiftStateFromKeyData(LPARAM keyData);   // from a key message
+TShiftState ShiftStateFromKeys(WPARAM keys);        // from a mouse message
+TShiftState ShiftStateFromKeyData(LPARAM keyData);  // from a key message
 // The character is the one behind the caption's "&".
 bool IsMnemonicKey(WORD character, std::u16string_view caption);
 TForm* ParentFormOf(TControl* control);

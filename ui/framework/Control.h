@@ -24,7 +24,19 @@ using TShiftState = uint8_t;
 enum : TShiftState { ssShift = 1, ssAlt = 2, ssCtrl = 4, ssLeft = 8, ssRight = 16, ssMiddle = 32, ssDouble = 64 };
 
 // Indexes into the program's cursors (App.h has the table); 0 is the arrow of the window class.
-enum TCursor : int { crDefault = 0, crArrow, crSizeNESW, crSizeNS, crSizeNWSE, crSizeWE, crWait, crNo, crDragText, crIBeam, crHand = 20 };
+enum TCursor : int {
+  crDefault = 0,
+  crArrow,
+  crSizeNESW,
+  crSizeNS,
+  crSizeNWSE,
+  crSizeWE,
+  crWait,
+  crNo,
+  crDragText,
+  crIBeam,
+  crHand = 20
+};
 
 using TMouseEvent = std::function<void(TControl* sender, TMouseButton button, TShiftState shift, int x, int y)>;
 using TMouseMoveEvent = std::function<void(TControl* sender, TShiftState shift, int x, int y)>;
@@ -38,14 +50,14 @@ using TEndDragEvent = std::function<void(TControl* sender, TControl* target, int
 // What a control can do (TControl::StyleFlags).
 enum : uint16_t {
   csAcceptsControls = 0x0001,
-  csCaptureMouse = 0x0002,     // while a button is down
-  csClickEvents = 0x0004,      // press and release inside = Click
-  csOpaque = 0x0008,           // paints its whole rectangle
-  csDoubleClicks = 0x0010,     // without it a double click is a second press
-  csFixedWidth = 0x0020,       // kept when a form is scaled
+  csCaptureMouse = 0x0002,  // while a button is down
+  csClickEvents = 0x0004,   // press and release inside = Click
+  csOpaque = 0x0008,        // paints its whole rectangle
+  csDoubleClicks = 0x0010,  // without it a double click is a second press
+  csFixedWidth = 0x0020,    // kept when a form is scaled
   csFixedHeight = 0x0040,
   csParentBackground = 0x0080,
-  csNoParentMenu = 0x0100,     // a right click below it does not look further up for a menu
+  csNoParentMenu = 0x0100,  // a right click below it does not look further up for a menu
   csSkipTab = 0x0200,
 };
 
@@ -53,11 +65,11 @@ enum : uint16_t {
 enum : uint16_t {
   stLeftButtonDown = 0x0001,
   stClicked = 0x0002,
-  stAlignRequested = 0x0010,   // while alignment was locked
+  stAlignRequested = 0x0010,  // while alignment was locked
   stFocusing = 0x0020,
-  stKeepSize = 0x0100,         // alignment changes between horizontal and vertical do not swap width and height
-  stDeferShow = 0x0200,        // forms: showing neither shows nor activates the window
-  stAlignLast = 0x0400,        // placed after all other aligned children
+  stKeepSize = 0x0100,   // alignment changes between horizontal and vertical do not swap width and height
+  stDeferShow = 0x0200,  // forms: showing neither shows nor activates the window
+  stAlignLast = 0x0400,  // placed after all other aligned children
 };
 
 class TControl : public TComponent {
@@ -121,9 +133,9 @@ class TControl : public TComponent {
   void SetCursor(int index);
   TPopupMenu* GetContextMenu() const { return contextMenu_; }
   void SetPopupMenu(TPopupMenu* menu);
-  std::string Hint;           // UTF-8; "^" markup where the hint window understands it
+  std::string Hint;  // UTF-8; "^" markup where the hint window understands it
   int DropCursor = crDragText;
-  bool DragStart = false;     // a left press starts dragging
+  bool DragStart = false;  // a left press starts dragging
   uint16_t StyleFlags = csCaptureMouse | csClickEvents | csDoubleClicks;
   uint16_t StateFlags = 0;
   TControl* WheelTarget = nullptr;  // gets this control's wheel messages
@@ -139,7 +151,7 @@ class TControl : public TComponent {
   TMouseEvent OnMouseDown, OnMouseUp;
   TMouseMoveEvent OnMouseMove;
   TNotifyEvent OnClick, OnDblClick;
-  TWheelEvent OnWheel;        // replaces the built-in scrolling
+  TWheelEvent OnWheel;  // replaces the built-in scrolling
   TDragDropEvent OnDragDrop;
   TDragOverEvent OnDragOver;
   TDragStartEvent OnDragStart;

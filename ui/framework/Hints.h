@@ -32,16 +32,16 @@ THintWindow* NewHintWindow() {
 // lParam of CM_HINT_SHOW, filled with what would happen; the control changes what it wants otherwise.
 struct THintInfo {
   TControl* AskedControl = nullptr;
-  bool PlaceAbove = false;       // above the control
-  bool PlaceBeside = false;      // to its right, or to its left where the screen ends
-  bool BesideAtCursor = false;   // at the cursor's height
-  bool KeepRect = false;         // the window class places itself
+  bool PlaceAbove = false;      // above the control
+  bool PlaceBeside = false;     // to its right, or to its left where the screen ends
+  bool BesideAtCursor = false;  // at the cursor's height
+  bool KeepRect = false;        // the window class places itself
   THintWindow* (*HintClass)() = NewHintWindow<THintWindow>;
-  POINT ShowAt;                  // on the screen
+  POINT ShowAt;  // on the screen
   int MaxWidth = 0;
-  POINT MouseAt;                 // in the control
-  int AskAgainAfter = 0;         // milliseconds; above 0: ask the control again then, instead of hiding
-  int HideAfter = 0;             // milliseconds
-  std::string HintText;          // UTF-8
-  intptr_t Identity = 0;         // the same identity again leaves a shown hint as it is
+  POINT MouseAt;          // in the control
+  int AskAgainAfter = 0;  // milliseconds; above 0: ask the control again then, instead of hiding
+  int HideAfter = 0;      // milliseconds
+  std::string HintText;   // UTF-8
+  intptr_t Identity = 0;  // the same identity again leaves a shown hint as it is
 };

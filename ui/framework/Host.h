@@ -12,7 +12,8 @@ class TInterfaceHost {
  public:
   virtual ~TInterfaceHost() = default;
 
-  // A key (CN_KEYDOWN, CN_SYSKEYDOWN, CN_SYSCHAR) that a control with HotKeysEnabled has no use for; true = a command ran.
+  // A key (CN_KEYDOWN, CN_SYSKEYDOWN, CN_SYSCHAR) that a control with HotKeysEnabled has no use for; true = a command
+  // ran.
   virtual bool HandleHotKey(TWinControl& control, TWndMessage& message) { return false; }
   // Escape is wanted while the mouse is captured, wherever the focus is.
   virtual void WatchEscapeKey(bool on) {}

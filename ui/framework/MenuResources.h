@@ -7,7 +7,7 @@
 void LoadMenuResource(TMenu& menu, std::string_view name);
 // The same from a resource's bytes. True when the resource held entries below one of the shared sub-menus, which are
 // dropped. Damaged data raise Exception.
-bool BuildMenuFromData(TMenu& menu, std::span<const uint8_t> data);
+bool BuildMenuFromData(TMenu& menu, std::string_view data);
 
 // Sub-items are searched before the item that holds them, from the last to the first.
 TMenuItem* FindMenuItemByCommand(TPopupMenu& menu, intptr_t command);

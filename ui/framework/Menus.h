@@ -49,7 +49,7 @@ class TMenuItem : public TComponent {
   TMenu* GetParentMenu() const;
   int GetItemID() const { return itemID_; }
 
-  TNotifyEvent OnClick;  // of an item with sub-items: just before they show
+  TNotifyEvent OnClick;             // of an item with sub-items: just before they show
   TDrawItemEvent OnDrawItem;        // draws the whole item
   TMeasureItemEvent OnMeasureItem;  // after the usual measuring
   virtual void Click();

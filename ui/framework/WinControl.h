@@ -83,7 +83,7 @@ class TWinControl : public TControl {
   // ---- Painting
   TBrush Brush;  // the background, in the control's colour
   bool NoEraseBackground = false;
-  TAfterPaintEvent OnAfterPaint;      // after this control or anything in it was painted
+  TAfterPaintEvent OnAfterPaint;  // after this control or anything in it was painted
   void PaintWithChildren(TWndMessage& message);
   virtual void PaintWindow(HDC dc);
   void PaintPlainChildren(HDC dc, TControl* first);
