@@ -1,0 +1,47 @@
+// Vector pictures: enhanced metafiles, and the older ones with or without the header that gives their size.
+// Sizes are kept in hundredths of a millimetre, 2540 to the inch.
+#pragma once
+
+#include "foundation/graphics/Picture.h"
+
+class TMetafile : public TGraphic {
+ public:
+  TMetafile();
+  ~TMetafile() override;
+  std::unique_ptr<TGraphic> NewInstance() const override { return std::make_unique<TMetafile>(); }
+  void Assign(const TPersistent* source) override;  // shares the picture
+
+  bool Enhanced = true;  // saved as EMF, else as WMF with a header
+  void Draw(TCanvas& canvas, const RECT& rect) override;
+  bool IsEmpty() const override;
+  int GetWidth() const override;
+  int GetHeight() const override;
+  void SetPixelSize(int width, int height);
+  int GetMMWidth() const;
+  int GetMMHeight() const;
+  void SetMMSize(int width, int height);
+
+  void LoadFromStream(TStream& stream) override;
+  void SaveToStream(TStream& stream) override;
+  // For a WMF without a header: its size, when the caller knows it.
+  void ReadWMF(TStream& stream, int mmWidth = 0, int mmHeight = 0);
+
+  HENHMETAFILE GetHandle() const;       // stays the metafile's
+  void SetHandle(HENHMETAFILE handle);  // takes it over; EAbort when it is unreadable
+  HENHMETAFILE ReleaseHandle();         // gives it away
+
+ private:
+  struct TMetafileImage;
+  TMetafileImage& UniqueImage();
+  std::shared_ptr<TMetafileImage> image_;
+};
+
+// Records what is drawn on it; the metafile receives the recording when the canvas is destroyed.
+class TMetafileCanvas : public TCanvas {
+ public:
+  explicit TMetafileCanvas(TMetafile& metafile, HDC referenceDC = nullptr);
+  ~TMetafileCanvas() override;
+
+ private:
+  TMetafile& metafile_;
+};

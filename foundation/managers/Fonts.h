@@ -1,0 +1,139 @@
+// All that the program knows of fonts: the registered faces, which character formats name by handle, and the fonts made
+// of a format at a height, with their measures. Measuring a text is one table look-up a character:
+//
+//   TSharedFont& font = FontManager->SelectFont(format, height);
+//   for (char16_t c : text) width += font.GetCharWidth(c);
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/containers/Handles.h"
+#include "foundation/managers/Formats.h"
+#include "platform/Gdi.h"
+
+// A face, installed or only named by a document. Lives as long as the font manager.
+struct TRegFont : THandled<TRegFont> {
+  std::u16string Name;
+  int32_t Charset = 0;      // 2 = symbols
+  int32_t PitchFamily = 0;  // as the window system reports it
+  bool Available = false;   // installed
+  bool Symbol = false;
+
+  bool HasCodePoint(char32_t code);
+
+ private:
+  friend class TFontManager;
+  std::vector<std::pair<char32_t, char32_t>> ranges_;  // first and last code point, sorted; read when first asked for
+  bool rangesRead_ = false;
+};
+
+// A font made for a face, height, weight, slant and horizontal scale. Formats that differ in anything else share it.
+class TSharedFont {
+ public:
+  ~TSharedFont();
+  TSharedFont(const TSharedFont&) = delete;
+  TSharedFont& operator=(const TSharedFont&) = delete;
+
+  HFONT Handle = nullptr;
+  TEXTMETRICW Metrics{};  // of the window system, but for Ascent and Descent below
+  int32_t Ascent = 0;     // from the font's own outline metrics
+  int32_t Descent = 0;
+  int32_t Height = 0;       // Ascent + Descent
+  int32_t ExtraAscent = 0;  // what Ascent has more than Metrics says: add it to the y of texts that are drawn
+  int32_t UseCount = 0;
+
+  int32_t GetCharWidth(char32_t code) {
+    if (code < 0x10000) {
+      if (const int32_t* page = pages_[code >> 8].get()) {
+        if (const int32_t width = page[code & 0xFF]; width != Unset) return width;
+      }
+    }
+    return MeasureChar(code);
+  }
+  // How much closer (negative) or wider the second character stands after the first.
+  int32_t GetKerning(char16_t first, char16_t second) {
+    if (!kerningRead_) ReadKerning();
+    if (kerning_.empty()) return 0;
+    const auto pair = kerning_.find(static_cast<uint32_t>(first) << 16 | second);
+    return pair == kerning_.end() ? 0 : pair->second;
+  }
+
+ private:
+  friend class TFontManager;
+  TSharedFont(const TCharFormat& format, int32_t height, int quality);
+  int32_t MeasureChar(char32_t code);
+  void ReadKerning();
+  std::unique_ptr<int32_t[]> pages_[256];            // widths of the codes below 0x10000, made as they are met
+  std::unordered_map<char32_t, int32_t> farWidths_;  // of those above
+  std::unordered_map<uint32_t, int32_t> kerning_;
+  bool kerningRead_ = false;
+};
+
+// How texts are smoothed, as the user chose.
+enum TTextRendering : uint8_t { trDefault, trNotSmoothed, trClearType, trClearTypeNatural, trClearTypeSharp };
+
+// What the font manager asks of the user, when a font name was typed.
+class TFontNamePrompt {
+ public:
+  virtual ~TFontNamePrompt() = default;
+  virtual bool AskUseMissingFont(std::u16string_view name) = 0;
+  virtual void TellNameIsEmpty() = 0;
+};
+
+class TFontManager {
+ public:
+  TFontManager();
+  ~TFontManager();
+
+  // The face of that name, registered as not available when the system has none; never null. "Arial CE" and the like
+  // give the face without the suffix.
+  TRegFont* GetRegFont(std::u16string_view name, int32_t charset = 0);
+  TRegFont* FindRegFont(std::u16string_view name) const;  // null when not registered
+  // The face that a format's cpFont names; the default text face when it names none.
+  TRegFont* FontOf(const TCharFormat& format) const;
+
+  std::vector<std::u16string> Favorites;
+  // For lists of fonts: the favourites, then the other installed faces by name.
+  std::vector<TRegFont*> GetFontList(bool favoritesOnly = false) const;
+  // Stores the face of a typed name in font. False when the user has to type again.
+  bool ValidateFont(int32_t& font, std::u16string_view name, TFontNamePrompt& prompt);
+
+  // The font of a format at a height in pixels (positive), selected into dc when one is given. Stays valid until the
+  // next Refresh or FreeFonts.
+  TSharedFont& SelectFont(const TCharFormat& format, int32_t height, HDC dc = nullptr);
+  void FreeFonts(int keep = 0);  // all but the most used
+  void SetTextRendering(TTextRendering rendering);
+
+  void AddFontFiles(std::u16string_view folder);  // fonts that a portable installation brings with it
+  void Refresh();                                 // the system's fonts have changed
+  std::function<void()> OnRefresh;                // everything must be laid out again
+
+  TRegFont* TextFont = nullptr;    // "Times New Roman", the face of the default format
+  TRegFont* LabelFont = nullptr;   // "Arial"
+  TRegFont* SymbolFont = nullptr;  // "Wingdings"
+
+ private:
+  struct TKey {
+    uint32_t Font;
+    int32_t Height, Scale;
+    bool Bold, Italic;
+    bool operator==(const TKey&) const = default;
+  };
+  struct THash {
+    size_t operator()(const TKey& key) const;
+  };
+  void EnumFonts();
+  std::unordered_map<std::u16string, std::unique_ptr<TRegFont>> faces_;  // by name in lower case
+  std::unordered_map<TKey, std::unique_ptr<TSharedFont>, THash> fonts_;
+  TKey currentKey_{};
+  TSharedFont* current_ = nullptr;
+  TTextRendering rendering_ = trDefault;
+  std::vector<std::u16string> addedFiles_;
+};
+
+extern TFontManager* FontManager;  // made by InitGuiManagers
