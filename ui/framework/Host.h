@@ -1,5 +1,5 @@
-// What the framework asks of the program that stands on it. The program's higher rooms derive from TInterfaceHost and
-// install theirs; until then these answers hold.
+// What the framework asks of the program that stands on it. The rooms above derive from TInterfaceHost and install
+// theirs; until then these answers hold.
 #pragma once
 
 #include "foundation/graphics/Canvas.h"
@@ -8,8 +8,7 @@
 class TControl;
 class TWinControl;
 
-class TInterfaceHost {
- public:
+struct TInterfaceHost {
   virtual ~TInterfaceHost() = default;
 
   // A key (CN_KEYDOWN, CN_SYSKEYDOWN, CN_SYSCHAR) that a control with HotKeysEnabled has no use for; true = a command
@@ -27,4 +26,5 @@ class TInterfaceHost {
   virtual void PlayEventSound(int event) {}
 };
 
-extern TInterfaceHost* Host;  // never null
+TInterfaceHost& InterfaceHost();
+void SetInterfaceHost(TInterfaceHost* host);  // null for the silent one

@@ -3,6 +3,7 @@
 // keys, that the run loop takes from the queue) and that are handed to the control they concern.
 #pragma once
 
+#include "foundation/core/System.h"
 #include "platform/User.h"
 
 struct TWndMessage {
@@ -22,8 +23,6 @@ struct TWndMessage {
     return reinterpret_cast<T*>(LParam);
   }
 };
-
-inline LPARAM PointToLParam(POINT point) { return static_cast<LPARAM>(MAKELONG(point.x, point.y)); }
 
 // sent or performed on a control; "control" = a pointer in lParam
 enum : UINT {
