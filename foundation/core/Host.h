@@ -1,0 +1,34 @@
+// What the foundation asks of the program around it. Until the shell installs its own, nothing is shown and every
+// question is answered as if it had been cancelled: so tests and tools need no windows.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+struct THost {
+  virtual ~THost() = default;
+
+  // The progress bar of the main window.
+  virtual void BeginProgress(int64_t maximum, std::u16string_view text) {}
+  virtual void SetProgress(int64_t position) {}
+  virtual void EndProgress(bool showFull) {}
+
+  // The message box service: kind 0 warning, 1 error, 2 information, 3 confirmation; buttons is a set of 1 Oui, 2 Non,
+  // 4 OK, 8 Annuler, 16 Abandonner, 32 Réessayer, 64 Ignorer. Answers 1 OK, 2 Annuler, 4 Réessayer, 6 Oui, 7 Non.
+  virtual int ShowMessageBox(std::string_view text, int kind, int buttons) { return 2; }
+  // The same for a question that the user may ask not to see again.
+  virtual int ShowOptionalMessageBox(int message, std::string_view text, int kind, int buttons) { return 2; }
+
+  virtual int CountRunningInstances() { return 1; }  // this one included
+  virtual bool IsClosing() { return false; }         // the main window is on its way out
+  // Asks what is to happen to the content of the old user folder: mode 0 ignore, 1 copy, 2 move. False: give up.
+  virtual bool AskUserFolderChange(int& mode, bool& overwrite) { return false; }
+  // The open document of that file comes to the front; false when there is none.
+  virtual bool ActivateDocument(std::u16string_view fileName) { return false; }
+  virtual bool OpenDocument(std::u16string_view fileName) { return false; }
+  virtual void CopyText(std::u16string_view text) {}  // to the clipboard
+  virtual bool BrowseForFolder(std::string_view title, std::u16string& folder) { return false; }
+};
+
+THost& Host();
+void SetHost(THost* host);  // null for the silent one

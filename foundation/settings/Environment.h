@@ -1,0 +1,66 @@
+// Where the program and its data are: folders, portable mode, switches of the command line, temporary files.
+// Folders end with "/".
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+extern std::u16string ProgramPath, ProgramFolder, ProgramDrive;
+extern bool PortableMode;              // the program lies on a removable drive and keeps everything beside itself
+extern std::u16string UserDataFolder;  // chosen by the user; empty is the default
+
+enum TAppFolder { CommonDataFolder, HiddenFolder, PublicFolder, AppDataFolder, UserFolder, SpellingFolder };
+std::u16string GetAppFolder(TAppFolder kind);                      // created when missing
+std::u16string DefaultUserDataFolder(std::u16string_view folder);  // folder, or the standard place when it is empty
+void ForgetAppFolders();                                           // after a test or a start has changed their places
+
+// --- Switches: "-p" or "-Print", in any case. "/p" only where no such file exists.
+
+enum TCmdSwitch {
+  swPrint,
+  swPrintTo,
+  swNoPrintDialog,
+  swDontCreateNewDoc,
+  swRestored,
+  swMaximized,
+  swDontLoadSettings,
+  swDontSaveSettings,
+  swFullScreen,
+  swSettingsFileName,  // these three take the next argument
+  swShutDown,
+  swUninstall,
+  swNone = 255
+};
+TCmdSwitch GetCmdSwitchIndex(std::u16string_view argument);
+bool HasCmdSwitch(TCmdSwitch index);
+std::u16string GetCmdSwitchValue(TCmdSwitch index, std::u16string_view fallback);
+
+// --- Temporary files: in a folder that only this user can enter
+
+std::u16string GetTempFolder();
+// Creates an empty file of a new name and returns its path.
+std::u16string MakeTempFileName(std::string_view extension);
+std::u16string MakeTempFileNameOfKind(int kind);  // 0 ".tmp", 1 ".vad", 2 ".rtf", 3 ".bmp"
+std::u16string CreateTempFolder();
+void DeleteTempFiles();  // at exit, unless another instance runs
+
+std::string MakeUniqueId();
+
+// --- Folders
+
+std::u16string GetCurrentDir();
+void PushCurrentDir();
+void PopCurrentDir();
+bool FolderExists(std::u16string_view path);
+bool FolderIsEmpty(std::u16string_view path);  // also when it is missing
+void CreateFolderPath(std::u16string_view path);
+bool IsOnRemovableDrive(std::u16string_view path);
+
+// The form in which settings keep paths: "%" stands for the user's folder, "%%" for the program's drive in portable
+// mode.
+std::u16string EncodeStoredPath(std::u16string_view path);
+std::u16string DecodeStoredPath(std::u16string_view text);
+void FixPortableDrive(std::u16string& path);  // in portable mode: a missing path may lie on the program's drive now
+
+void CheckUserFolderChange();  // at start: moves to the user folder that the options dialog asked for
