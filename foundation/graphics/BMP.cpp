@@ -1,5 +1,5 @@
-// Bitmaps as BMP files: every header of 12 to 124 bytes, 1 to 32 bits a pixel, colour masks and run lengths. Nothing that
-// a file says is believed before it is checked.
+// Bitmaps as BMP files: every header of 12 to 124 bytes, 1 to 32 bits a pixel, colour masks and run lengths. Nothing
+// that a file says is believed before it is checked.
 #include <bit>
 #include <cstring>
 
@@ -18,7 +18,8 @@ T ReadValue(TStream& stream) {
 // Where the bits of one colour lie in a pixel.
 class TChannel {
  public:
-  explicit TChannel(uint32_t mask) : mask_(mask), shift_(mask ? std::countr_zero(mask) : 0), bits_(std::popcount(mask)) {}
+  explicit TChannel(uint32_t mask)
+      : mask_(mask), shift_(mask ? std::countr_zero(mask) : 0), bits_(std::popcount(mask)) {}
   uint8_t Get(uint32_t pixel) const {
     const uint32_t value = (pixel & mask_) >> shift_;
     if (bits_ == 0) return 0;
@@ -33,8 +34,8 @@ class TChannel {
   int shift_, bits_;
 };
 
-// Run lengths: pairs of a count and a value; a count of 0 introduces ends of lines, jumps and pixels as they are. Pixels
-// that nothing reaches keep colour 0.
+// Run lengths: pairs of a count and a value; a count of 0 introduces ends of lines, jumps and pixels as they are.
+// Pixels that nothing reaches keep colour 0.
 class TRunReader {
  public:
   TRunReader(const std::string& data, TBitmap& bitmap, int bits) : data_(data), bitmap_(bitmap), bits_(bits) {}
@@ -65,12 +66,7 @@ class TRunReader {
   int Next() { return at_ < data_.size() ? static_cast<uint8_t>(data_[at_++]) : 0; }
   void Put(int index) {
     if (x_ < bitmap_.GetWidth() && y_ < bitmap_.GetHeight()) {
-      uint8_t* row = bitmap_.GetScanLine(bitmap_.GetHeight() - 1 - y_);
-      if (bits_ == 8) {
-        row[x_] = static_cast<uint8_t>(index);
-      } else {
-        row[x_ / 2] = static_cast<uint8_t>(x_ % 2 ? (row[x_ / 2] & 0xF0) | index : (row[x_ / 2] & 15) | index << 4);
-      }
+      PutIndex(bits_ == 8 ? pf8bit : pf4bit, bitmap_.GetScanLine(bitmap_.GetHeight() - 1 - y_), x_, index);
     }
     x_++;
   }
@@ -193,7 +189,8 @@ void TBitmap::SaveToStream(TStream& stream) {
   if (IsEmpty()) return;
   const size_t colors = GetPalette().size(), masks = GetPixelFormat() == pf16bit ? 3 : 0;
   const auto offset = static_cast<uint32_t>(14 + 40 + 4 * (colors + masks));
-  const auto size = offset + static_cast<uint32_t>(BytesPerScanLine(GetWidth(), BitsPerPixel(GetPixelFormat())) * GetHeight());
+  const auto size =
+      offset + static_cast<uint32_t>(BytesPerScanLine(GetWidth(), BitsPerPixel(GetPixelFormat())) * GetHeight());
   TFileHeader header;
   std::memcpy(header.FileSize, &size, 4);
   std::memcpy(header.PixelOffset, &offset, 4);

@@ -21,7 +21,8 @@ std::vector<COLORREF> StandardPalette(int bits) {
 }  // namespace
 
 void CheckPictureSize(int64_t width, int64_t height, int64_t dataSize) {
-  if (width <= 0 || height <= 0 || width > MaxPixels || height > MaxPixels || width * height > MaxPixels) throw EAbort();
+  if (width <= 0 || height <= 0 || width > MaxPixels || height > MaxPixels || width * height > MaxPixels)
+    throw EAbort();
   if (width * height > SmallPicture && width * height / PixelsPerByte > dataSize) throw EAbort();
 }
 
@@ -177,10 +178,10 @@ void TBitmap::SetSize(int width, int height) {
   Changed();
 }
 
-void TBitmap::SetPixelFormat(TPixelFormat format) {
-  if (format == image_->Format) return;
-  const bool paletteFits = image_->Palette.size() <= size_t{1} << BitsPerPixel(format);
-  Use(Convert(GetWidth(), GetHeight(), format, paletteFits ? image_->Palette : std::vector<COLORREF>()));
+void TBitmap::SetPixelFormat(TPixelFormat format, const std::vector<COLORREF>& palette) {
+  if (format == image_->Format && palette.empty()) return;
+  const bool keepsPalette = palette.empty() && image_->Palette.size() <= size_t{1} << BitsPerPixel(format);
+  Use(Convert(GetWidth(), GetHeight(), format, keepsPalette ? image_->Palette : palette));
   Changed();
 }
 
@@ -279,7 +280,9 @@ void TBitmap::Draw(TCanvas& canvas, const RECT& rect) {
   SetStretchBltMode(dc, oldMode);
 }
 
-void TBitmap::StretchDrawTo(TBitmap& dest) { dest.GetCanvas().StretchDraw({0, 0, dest.GetWidth(), dest.GetHeight()}, this); }
+void TBitmap::StretchDrawTo(TBitmap& dest) {
+  dest.GetCanvas().StretchDraw({0, 0, dest.GetWidth(), dest.GetHeight()}, this);
+}
 
 COLORREF TBitmap::GetTransparentColor() const {
   if (TransparentColor != DefaultColor) return ColorToRGB(TransparentColor);

@@ -27,7 +27,8 @@ class TBitmap : public TGraphic {
   bool IsEmpty() const override;
   void SetSize(int width, int height);  // what is new is filled with the canvas's brush, or white
   TPixelFormat GetPixelFormat() const;
-  void SetPixelFormat(TPixelFormat format);
+  // Of a palette (the usual colours when none is given) pixels take the nearest colour.
+  void SetPixelFormat(TPixelFormat format, const std::vector<COLORREF>& palette = {});
   void SetPixelFormat24() { SetPixelFormat(pf24bit); }
   bool IsMonochrome() const { return GetPixelFormat() == pf1bit; }
   void SetMonochrome(bool value) { SetPixelFormat(value ? pf1bit : pfDevice); }

@@ -106,7 +106,9 @@ void TCanvas::FillRectWithColor(TColor color, const RECT& rect) {
   FillRect(rect);
 }
 
-void TCanvas::FrameRect(const RECT& rect) { ::FrameRect(TDrawing(*this, csHandle | csBrush), &rect, Brush.GetHandle()); }
+void TCanvas::FrameRect(const RECT& rect) {
+  ::FrameRect(TDrawing(*this, csHandle | csBrush), &rect, Brush.GetHandle());
+}
 
 void TCanvas::FrameRectThick(const RECT& rect) {
   TDrawing dc(*this, csHandle | csBrush);
@@ -197,8 +199,8 @@ void TCanvas::StretchDraw(const RECT& rect, TGraphic* graphic) {
 void TCanvas::CopyRect(const RECT& dest, TCanvas& source, const RECT& from) {
   TDrawing dc(*this, csHandle | csFont | csBrush);
   source.RequireState(csHandle | csBrush);
-  StretchBlt(dc, dest.left, dest.top, dest.right - dest.left, dest.bottom - dest.top, source.handle_, from.left, from.top,
-             from.right - from.left, from.bottom - from.top, SRCCOPY);
+  StretchBlt(dc, dest.left, dest.top, dest.right - dest.left, dest.bottom - dest.top, source.handle_, from.left,
+             from.top, from.right - from.left, from.bottom - from.top, SRCCOPY);
 }
 
 void TCanvas::CopyReplacingColor(const RECT& destRect, TBitmap& bitmap, TColor color, const RECT& sourceRect) {

@@ -22,7 +22,7 @@ class TCanvas : public TPersistent {
 
   HDC GetHandle();  // with font, pen and brush selected
   void SetHandle(HDC handle);
-  void UnselectObjects();  // the device context can then be freed or given back
+  void UnselectObjects();            // the device context can then be freed or given back
   static void UnselectAllObjects();  // of every canvas
 
   void FillRect(const RECT& rect);

@@ -54,7 +54,9 @@ TResourceMan<TDescription>& Cache() {
 
 }  // namespace
 
-COLORREF ColorToRGB(TColor color) { return color & SystemColor(0) ? GetSysColor(static_cast<int>(color & 0xFF)) : color; }
+COLORREF ColorToRGB(TColor color) {
+  return color & SystemColor(0) ? GetSysColor(static_cast<int>(color & 0xFF)) : color;
+}
 
 template <class TDescription>
 TGraphicsObject<TDescription>::TGraphicsObject(const TDescription& description)
@@ -120,7 +122,8 @@ HFONT TFont::GetHandle() const {
     font.lfItalic = (description.Style & fsItalic) != 0;
     font.lfUnderline = (description.Style & fsUnderline) != 0;
     font.lfStrikeOut = (description.Style & fsStrikeOut) != 0;
-    const std::u16string& face = description.FaceName == u"Default" ? DefaultFontDescription.FaceName : description.FaceName;
+    const std::u16string& face =
+        description.FaceName == u"Default" ? DefaultFontDescription.FaceName : description.FaceName;
     face.copy(font.lfFaceName, LF_FACESIZE - 1);
     resource_->Handle = CreateFontIndirectW(&font);
   }
@@ -166,9 +169,9 @@ TFontDescription FontDataFromHandle(HFONT handle) {
   if (!handle || GetObjectW(handle, sizeof font, &font) == 0) return description;
   description.Handle = handle;
   description.Height = font.lfHeight;
-  description.Style = static_cast<TFontStyles>((font.lfWeight >= FW_BOLD ? fsBold : 0) | (font.lfItalic ? fsItalic : 0) |
-                                               (font.lfUnderline ? fsUnderline : 0) |
-                                               (font.lfStrikeOut ? fsStrikeOut : 0));
+  description.Style =
+      static_cast<TFontStyles>((font.lfWeight >= FW_BOLD ? fsBold : 0) | (font.lfItalic ? fsItalic : 0) |
+                               (font.lfUnderline ? fsUnderline : 0) | (font.lfStrikeOut ? fsStrikeOut : 0));
   description.FaceName = font.lfFaceName;
   return description;
 }

@@ -30,11 +30,11 @@ std::unique_ptr<TGraphic> LoadPicture(TStream& stream) {
     std::unique_ptr<TGraphic> (*Create)();
   };
   static constexpr TKind kinds[] = {
-      {"\x89PNG", [] -> std::unique_ptr<TGraphic> { return std::make_unique<TPNGImage>(); }},
-      {"\xFF\xD8", [] -> std::unique_ptr<TGraphic> { return std::make_unique<TJPEGImage>(); }},
-      {"GIF8", [] -> std::unique_ptr<TGraphic> { return std::make_unique<TGIFImage>(); }},
-      {"BM", [] -> std::unique_ptr<TGraphic> { return std::make_unique<TBitmap>(); }},
-      {"", [] -> std::unique_ptr<TGraphic> { return std::make_unique<TMetafile>(); }},
+      {"\x89PNG", []() -> std::unique_ptr<TGraphic> { return std::make_unique<TPNGImage>(); }},
+      {"\xFF\xD8", []() -> std::unique_ptr<TGraphic> { return std::make_unique<TJPEGImage>(); }},
+      {"GIF8", []() -> std::unique_ptr<TGraphic> { return std::make_unique<TGIFImage>(); }},
+      {"BM", []() -> std::unique_ptr<TGraphic> { return std::make_unique<TBitmap>(); }},
+      {"", []() -> std::unique_ptr<TGraphic> { return std::make_unique<TMetafile>(); }},
   };
   char start[4] = {};
   const int64_t position = stream.GetPosition();

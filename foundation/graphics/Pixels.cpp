@@ -26,7 +26,8 @@ TColorLookup::TColorLookup(const std::vector<COLORREF>& palette) {
     const auto index = static_cast<int16_t>(colors_.size());
     colors_.push_back(SwapRedBlue(color));
     size_t slot = HashColor(colors_.back());
-    while (exact_[slot] >= 0 && colors_[static_cast<size_t>(exact_[slot])] != colors_.back()) slot = (slot + 1) % exact_.size();
+    while (exact_[slot] >= 0 && colors_[static_cast<size_t>(exact_[slot])] != colors_.back())
+      slot = (slot + 1) % exact_.size();
     if (exact_[slot] < 0) exact_[slot] = index;
   }
 }
@@ -41,26 +42,24 @@ int TColorLookup::Lookup(uint32_t rgb) {
     cell = 0;
     int best = INT32_MAX;
     for (size_t i = 0; i < colors_.size(); i++) {
-      if (const int distance = Distance(colors_[i], rgb); distance < best) best = distance, cell = static_cast<int16_t>(i);
+      if (const int distance = Distance(colors_[i], rgb); distance < best)
+        best = distance, cell = static_cast<int16_t>(i);
     }
   }
   return cell;
 }
 
-void UnpackRow(TPixelFormat format, const std::vector<COLORREF>& palette, const uint8_t* source, int count, uint32_t* rgb) {
+void UnpackRow(TPixelFormat format, const std::vector<COLORREF>& palette, const uint8_t* source, int count,
+               uint32_t* rgb) {
   const auto color = [&palette](int index) {
     return static_cast<size_t>(index) < palette.size() ? SwapRedBlue(palette[static_cast<size_t>(index)]) : 0;
   };
   for (int x = 0; x < count; x++) {
     switch (format) {
       case pf1bit:
-        rgb[x] = color(source[x / 8] >> (7 - x % 8) & 1);
-        break;
       case pf4bit:
-        rgb[x] = color(x % 2 ? source[x / 2] & 15 : source[x / 2] >> 4);
-        break;
       case pf8bit:
-        rgb[x] = color(source[x]);
+        rgb[x] = color(GetIndex(format, source, x));
         break;
       case pf15bit: {
         const uint32_t pixel = LoadWord(source + x * 2);
@@ -87,18 +86,10 @@ void TRowPacker::Pack(const uint32_t* rgb, int count, uint8_t* dest) {
   for (int x = 0; x < count; x++) {
     const uint32_t color = rgb[x];
     switch (format_) {
-      case pf1bit: {
-        const int bit = 0x80 >> x % 8;
-        dest[x / 8] = static_cast<uint8_t>(lookup_.Lookup(color) & 1 ? dest[x / 8] | bit : dest[x / 8] & ~bit);
-        break;
-      }
-      case pf4bit: {
-        const int index = lookup_.Lookup(color);
-        dest[x / 2] = static_cast<uint8_t>(x % 2 ? (dest[x / 2] & 0xF0) | index : index << 4 | (dest[x / 2] & 15));
-        break;
-      }
+      case pf1bit:
+      case pf4bit:
       case pf8bit:
-        dest[x] = static_cast<uint8_t>(lookup_.Lookup(color));
+        PutIndex(format_, dest, x, lookup_.Lookup(color));
         break;
       case pf15bit:
       case pf16bit: {

@@ -81,7 +81,7 @@ class TColorManager {
   TColorPalette* active_ = &mode_;
 };
 
-extern TColorManager* ColorManager;  // made by StartManagers
+extern TColorManager* ColorManager;  // made by InitGuiManagers
 
 // "Rouge", "Automatique", or "RGB(1,2,3)".
 std::string GetColorName(TDocColor color);

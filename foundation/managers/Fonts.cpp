@@ -37,7 +37,8 @@ LOGFONTW DescribeFont(std::u16string_view face, int32_t height) {
 
 std::u16string FaceKey(std::u16string_view name) {
   std::u16string key(name);
-  for (char16_t& c : key) c = c < 0x80 ? static_cast<char16_t>(LowCaseAsciiChar(static_cast<char>(c))) : LowerCaseCharW(c);
+  for (char16_t& c : key)
+    c = c < 0x80 ? static_cast<char16_t>(LowCaseAsciiChar(static_cast<char>(c))) : LowerCaseCharW(c);
   return key;
 }
 
@@ -73,7 +74,7 @@ TSharedFont::TSharedFont(std::u16string_view face, int32_t height, int32_t scale
   LOGFONTW font = DescribeFont(face, height);
   font.lfWeight = bold ? FW_BOLD : FW_NORMAL;
   font.lfItalic = italic;
-  font.lfQuality = rendering == trDefault        ? DEFAULT_QUALITY
+  font.lfQuality = rendering == trDefault       ? DEFAULT_QUALITY
                    : rendering == trNotSmoothed ? NONANTIALIASED_QUALITY
                                                 : CLEARTYPE_QUALITY;
   Handle = CreateFontIndirectW(&font);

@@ -24,8 +24,8 @@ struct TRegFont : THandled<TRegFont> {
   bool Available = false;   // installed
   bool Symbol = false;
 
-  bool HasCodePoint(char32_t code) const;      // a glyph of its own, none borrowed from another font
-  std::vector<char32_t> CodePoints;            // all that it has, once somebody has read them; emptied by Refresh
+  bool HasCodePoint(char32_t code) const;  // a glyph of its own, none borrowed from another font
+  std::vector<char32_t> CodePoints;        // all that it has, once somebody has read them; emptied by Refresh
 };
 
 // How texts are smoothed, as the user chose.
@@ -64,7 +64,8 @@ class TSharedFont {
 
  private:
   friend class TFontManager;
-  TSharedFont(std::u16string_view face, int32_t height, int32_t scale, bool bold, bool italic, TTextRendering rendering);
+  TSharedFont(std::u16string_view face, int32_t height, int32_t scale, bool bold, bool italic,
+              TTextRendering rendering);
   int32_t MeasureChar(char32_t code);
   void ReadKerning();
   std::unique_ptr<int32_t[]> pages_[256];            // widths of the codes below 0x10000, made as they are met
@@ -99,8 +100,8 @@ class TFontManager {
   // Stores the face of a typed name in font. False when the user has to type again.
   bool ValidateFont(int32_t& font, std::u16string_view name, TFontNamePrompt& prompt);
 
-  // The font of a format at a height in pixels (of the em; the sign does not matter), selected into dc when one is given.
-  // Stays valid until the next Refresh or FreeFonts.
+  // The font of a format at a height in pixels (of the em; the sign does not matter), selected into dc when one is
+  // given. Stays valid until the next Refresh or FreeFonts.
   TSharedFont& SelectFont(const TCharFormat& format, int32_t height, HDC dc = nullptr);
   void FreeFonts(int keep = 0);  // all but the most used
   void SetTextRendering(TTextRendering rendering);
@@ -135,4 +136,4 @@ class TFontManager {
   std::vector<std::u16string> addedFiles_;
 };
 
-extern TFontManager* FontManager;  // made by StartManagers
+extern TFontManager* FontManager;  // made by InitGuiManagers
