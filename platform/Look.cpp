@@ -90,7 +90,7 @@ void SetSystemColors() {
                                              {COLOR_HOTLIGHT, look.Accent},
                                              {COLOR_INFOBK, look.Hint},
                                              {COLOR_INFOTEXT, look.HintText}};
-  for (const auto& [index, color] : colors) SetSysColor(index, color);
+  for (const auto& [index, color] : colors) SetSysColors(1, &index, &color);
 }
 
 // The middle square of a rectangle, at most size wide.
@@ -257,6 +257,13 @@ void DrawSign(HDC dc, const RECT& rect, const std::vector<TShapePoint>& points, 
     for (const TShapePoint point : points) line << QPointF(box.left + point.X * scale, box.top + point.Y * scale);
     painter.drawPolyline(line);
   });
+}
+
+void DrawPicture(HDC dc, int x, int y, const TPicture32& picture) {
+  if (picture.IsEmpty()) return;
+  const QImage image(reinterpret_cast<const uchar*>(picture.Pixels.data()), picture.Width, picture.Height,
+                     picture.Width * 4, QImage::Format_ARGB32_Premultiplied);
+  PaintOn(dc, [&](QPainter& painter) { painter.drawImage(x, y, image); });
 }
 
 COLORREF MixColors(COLORREF a, COLORREF b, int amount) {

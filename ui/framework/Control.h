@@ -188,7 +188,8 @@ class TControl : public TComponent {
   bool Dragging() const;
   virtual void DragDrop(TPersistent* source, int x, int y);
 
-  // How the wheel scrolls the control: not at all, as its window class does, as a scroll bar, or by moving its contents.
+  // How the wheel scrolls the control: not at all, as its window class does, as a scroll bar, or by moving its
+  // contents.
   enum TWheelKind { wkNone, wkOwn, wkScrollBar, wkContents };
   virtual TWheelKind GetWheelKind() const { return wkNone; }
   // direction 1 is down; lines as the user has set them.

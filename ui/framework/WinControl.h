@@ -62,7 +62,7 @@ class TWinControl : public TControl {
   bool Focused() const;
   bool CanTakeFocus();
   virtual void SetFocus();
-  void FocusWithPage();  // brings the tab page that holds the control to the front first
+  void FocusWithPage();                        // brings the tab page that holds the control to the front first
   virtual bool ShowAsPage() { return false; }  // a tab page comes to the front and answers true
   bool GetTabStop() const { return tabStop_; }
   void SetTabStop(bool value);
