@@ -1,6 +1,7 @@
 // Code pages. Those with one byte a character get two tables, built from ICU's converter when first needed; those with
 // two go through the converter each time.
 #include <unicode/ucnv.h>
+#include <unicode/ucnv_cb.h>
 #include <unicode/unorm2.h>
 
 #include <array>

@@ -58,8 +58,9 @@ char16_t MapUnit(bool dotted, bool upper, char16_t c) {
 int CompareStringW(LCID locale, DWORD flags, std::u16string_view a, std::u16string_view b) {
   const UCollator* collator = GetCollator(locale, flags);
   if (collator == nullptr) return a < b ? CSTR_LESS_THAN : a == b ? CSTR_EQUAL : CSTR_GREATER_THAN;
-  return CSTR_EQUAL +
-         ucol_strcoll(collator, a.data(), static_cast<int32_t>(a.size()), b.data(), static_cast<int32_t>(b.size()));
+  const int order =
+      ucol_strcoll(collator, a.data(), static_cast<int32_t>(a.size()), b.data(), static_cast<int32_t>(b.size()));
+  return CSTR_EQUAL + order;
 }
 
 char16_t LCMapCharW(LCID locale, DWORD flags, char16_t c) {

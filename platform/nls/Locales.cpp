@@ -86,7 +86,7 @@ std::u16string GetPicture(LCID locale, UDateFormatStyle time, UDateFormatStyle d
     const bool letter = (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
     if (c == '\'' && run % 2 != 0) quoted = !quoted;
     if (!letter || quoted) {
-      picture.append(run, c);
+      picture.append(run, c == 0x202F ? u' ' : c);  // not every font has the narrow blank
     } else if (c == 'y' || c == 'u') {
       picture.append(run == 2 ? 2 : 4, 'y');
     } else if (c == 'E' || c == 'c') {
@@ -118,7 +118,10 @@ std::u16string NumberSymbol(LCID locale, UNumberFormatSymbol symbol) {
   UChar buffer[32];
   const int32_t length = unum_getSymbol(format, symbol, buffer, 32, &error);
   unum_close(format);
-  return U_SUCCESS(error) ? std::u16string(buffer, static_cast<size_t>(length)) : std::u16string();
+  if (U_FAILURE(error)) return {};
+  std::u16string text(buffer, static_cast<size_t>(length));
+  std::replace(text.begin(), text.end(), u'\x202F', u'\xA0');
+  return text;
 }
 
 std::u16string LanguageName(const std::string& locale, const char* inLocale) {
