@@ -169,7 +169,8 @@ void TStrings::LoadFromFile(std::u16string_view fileName) { LoadFromBytes(LoadFi
 
 void TStrings::LoadFromStream(TStream& stream) {
   std::string bytes(static_cast<size_t>(std::max<int64_t>(stream.GetSize() - stream.GetPosition(), 0)), '\0');
-  bytes.resize(static_cast<size_t>(std::max<int64_t>(stream.Read(bytes.data(), static_cast<int64_t>(bytes.size())), 0)));
+  bytes.resize(
+      static_cast<size_t>(std::max<int64_t>(stream.Read(bytes.data(), static_cast<int64_t>(bytes.size())), 0)));
   LoadFromBytes(bytes);
 }
 
@@ -221,9 +222,9 @@ bool TStringList::FindW(std::u16string_view text, int& index) const {
   const auto compare = [this](std::u16string_view a, std::u16string_view b) {
     return Ordinal ? a.compare(b) : CaseSensitive ? CompareStrLocaleW(a, b) : CompareTextW(a, b);
   };
-  const auto place = std::lower_bound(
-      items_.begin(), items_.end(), text,
-      [&](const TItem& item, std::u16string_view sought) { return compare(item.Text, sought) < 0; });
+  const auto place =
+      std::lower_bound(items_.begin(), items_.end(), text,
+                       [&](const TItem& item, std::u16string_view sought) { return compare(item.Text, sought) < 0; });
   index = static_cast<int>(place - items_.begin());
   return place != items_.end() && compare(place->Text, text) == 0;
 }
@@ -255,14 +256,13 @@ void TStringList::ExpandFrontCodingInCommaLists() {
   std::u16string previous;
   for (TItem& item : items_) {
     std::u16string line;
-    std::u16string_view rest = item.Text;
-    while (!rest.empty()) {
+    for (std::u16string_view rest = item.Text; !rest.empty();) {
       const size_t comma = std::min(rest.find(u','), rest.size());
       std::u16string entry(rest.substr(0, comma));
+      if (rest.data() != item.Text.data()) line += u',';
       rest.remove_prefix(std::min(comma + 1, rest.size()));
       if (!entry.empty() && entry[0] >= 14 && entry[0] <= 31)
         entry = previous.substr(0, entry[0] - 13u) + entry.substr(1);
-      if (!line.empty()) line += u',';
       line += entry;
       previous = std::move(entry);
     }

@@ -383,7 +383,8 @@ void ReadForm(TComponent& form, std::string_view text, std::string_view source) 
 
 bool LoadFormFromResources(TComponent& form, const TClassInfo& stopClass) {
   std::vector<const TClassInfo*> chain;
-  for (const TClassInfo* info = &form.ClassInfo(); info && info != &stopClass; info = info->Parent) chain.push_back(info);
+  for (const TClassInfo* info = &form.ClassInfo(); info && info != &stopClass; info = info->Parent)
+    chain.push_back(info);
   std::vector<TComponent*> loaded;
   bool found = false;
   for (auto info = chain.rbegin(); info != chain.rend(); ++info) {
