@@ -58,8 +58,10 @@ std::string TSettingsStorage::GetText() const {
   for (const std::string& name : order_) {
     const TSection& section = sections_.find(name)->second;
     if (section.Names.empty()) continue;
-    text += (text.empty() ? "[" : "\r\n\r\n[") + name + "]";
-    for (const std::string& key : section.Names) text += "\r\n" + key + "=" + section.Values.find(key)->second;
+    if (!text.empty()) text += "\r\n\r\n";
+    text.append("[").append(name).append("]");
+    for (const std::string& key : section.Names)
+      text.append("\r\n").append(key).append("=").append(section.Values.find(key)->second);
   }
   return text;
 }
