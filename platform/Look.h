@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/Gdi.h"
+#include "platform/Resources.h"
 
 struct TLook {
   bool Dark = false;
@@ -71,6 +72,9 @@ struct TShapePoint {
 };
 // A line with round ends and corners through points given in a square of 16 units, scaled to the rectangle's height.
 void DrawSign(HDC dc, const RECT& rect, const std::vector<TShapePoint>& points, float thickness, COLORREF color);
+
+// A picture of the resources, with its transparency.
+void DrawPicture(HDC dc, int x, int y, const TPicture32& picture);
 
 // amount of 256 parts of b in a
 COLORREF MixColors(COLORREF a, COLORREF b, int amount);

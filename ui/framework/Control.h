@@ -12,7 +12,7 @@ class TDragObject;
 class TForm;
 class TPopupMenu;
 class TWinControl;
-struct TEdgeSizer;
+class TEdgeSizer;
 struct THintInfo;
 
 enum TAlign : uint8_t { alNone, alTop, alBottom, alLeft, alRight, alClient };
@@ -167,7 +167,8 @@ class TControl : public TComponent {
   LRESULT Perform(UINT message, WPARAM wParam, T* object) {
     return Perform(message, wParam, reinterpret_cast<LPARAM>(object));
   }
-  // The entry of every message; other code may put itself in front of it.
+  void Receive(TWndMessage& message);
+  // Set by code that puts itself in front of the control: it sees every message and calls WndProc itself.
   std::function<void(TWndMessage&)> WindowMethod;
   // Filters first, then hands over to Dispatch. Override it only to see messages before everybody else.
   virtual void WndProc(TWndMessage& message);
@@ -187,8 +188,16 @@ class TControl : public TComponent {
   bool Dragging() const;
   virtual void DragDrop(TPersistent* source, int x, int y);
 
+  // How the wheel scrolls the control: not at all, as its window class does, as a scroll bar, or by moving its
+  // contents.
+  enum TWheelKind { wkNone, wkOwn, wkScrollBar, wkContents };
+  virtual TWheelKind GetWheelKind() const { return wkNone; }
+  // direction 1 is down; lines as the user has set them.
+  virtual void ScrollByWheel(int direction, int lines, bool page) {}
+
   // Multiplies place and size by multiplier / divisor; while a form is read, only what the form set.
   virtual void ChangeScale(int multiplier, int divisor);
+  void EndLoading() override;
 
  protected:
   void Notification(TComponent* component, TComponentOperation operation) override;
@@ -204,7 +213,8 @@ class TControl : public TComponent {
   // The area was painted or uncovered: isVisible and isOpaque as they were or are.
   void InvalidateControl(bool isVisible, bool isOpaque);
   void AskParentToRealign();
-  bool IsReading() const { return State & csReading; }
+  // Opens the control's context menu, or the nearest one on the way up; false when there is none.
+  bool ShowContextMenu(POINT screen);
 
   // What the form's description set, so that scaling leaves the rest alone.
   enum : uint8_t { dbLeft = 1, dbTop = 2, dbWidth = 4, dbHeight = 8, dbFont = 16 };
@@ -214,6 +224,11 @@ class TControl : public TComponent {
   friend class TWinControl;
   friend class TControlWatch;
   void FontChanged();
+  void LeftButtonDown(TWndMessage& message);
+  void LeftButtonUp(TWndMessage& message);
+  void RightButtonDown(TWndMessage& message);
+  void RightButtonUp(TWndMessage& message);
+  void MouseWheel(TWndMessage& message);
   int left_ = 0, top_ = 0, width_ = 0, height_ = 0;
   TWinControl* parent_ = nullptr;
   TAlign align_ = alNone;
@@ -224,7 +239,7 @@ class TControl : public TComponent {
   int cursor_ = crDefault;
   int fontHeight_ = 0;
   TPopupMenu* contextMenu_ = nullptr;
-  std::string text_;  // of a control that has no window (now)
+  std::u16string text_;  // of a control that has no window (now)
   std::unique_ptr<TEdgeSizer> edgeSizer_;
   TControlWatch* watches_ = nullptr;
 };
@@ -252,3 +267,7 @@ void Fire(const std::function<void(Parameters...)>& event, Arguments&&... argume
   const auto handler = event;
   handler(std::forward<Arguments>(arguments)...);
 }
+
+POINT GetMousePosInControl(TControl& control);
+bool IsMouseOverControl(TControl& control);
+void SetControlCursor(TControl& control, int index);  // and shows it at once

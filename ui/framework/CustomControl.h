@@ -48,6 +48,7 @@ class TCustomControl : public TWinControl {
  protected:
   virtual void Paint() {}
   void PaintWindow(HDC dc) override;
+  void Dispatch(TWndMessage& message) override;
 };
 
 // Draws what the parent shows behind a control without a window.

@@ -3,15 +3,12 @@
 #pragma once
 
 #include "foundation/graphics/Bitmap.h"
-#include "platform/Resources.h"
 
 enum TGlyph : int { GlyphCount = 23 };
 
 // A sign for a square of 16 design pixels, in the middle of box, in the colours of text (or grey).
 void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled = true);
 std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background);
-// Draws any picture of the resources where it stands, with its transparency.
-void DrawPicture(HDC dc, int x, int y, const TPicture32& picture);
 
 // How a picture stands in the text (0 inline, 1 square, 2 tight, 3 through, 4 top and bottom, 5 behind, 6 in front) and
 // on the page (column * 3 + row). Drawn in the colours of the document when first asked for.

@@ -19,7 +19,7 @@ struct TCreateParams {
   void* Param = nullptr;
   UINT ClassStyle = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW;
   // A class of the window system ("EDIT") that the control wraps; empty for a window that the program draws itself.
-  std::u16string SystemClass;
+  std::u16string ClassName;
 };
 
 class TWinControl : public TControl {
@@ -62,7 +62,8 @@ class TWinControl : public TControl {
   bool Focused() const;
   bool CanTakeFocus();
   virtual void SetFocus();
-  void FocusWithPage();  // brings the tab pages that hold the control to the front first
+  void FocusWithPage();                        // brings the tab page that holds the control to the front first
+  virtual bool ShowAsPage() { return false; }  // a tab page comes to the front and answers true
   bool GetTabStop() const { return tabStop_; }
   void SetTabStop(bool value);
   int GetTabOrder() const;  // -1 without a parent
@@ -89,6 +90,9 @@ class TWinControl : public TControl {
   void PaintPlainChildren(HDC dc, TControl* first);
   bool GetParentBackground() const { return StyleFlags & csParentBackground; }
   virtual void SetParentBackground(bool value);
+
+  // The cursor over a client point, for controls with an edge sizer.
+  virtual int GetCursorAt(int x, int y) { return crArrow; }
 
   // The same message record to every child, until one leaves a result.
   void PassToChildren(TWndMessage& message);
@@ -118,20 +122,42 @@ class TWinControl : public TControl {
   virtual void DestroyWindowHandle();
 
   virtual void AlignControls(TControl* moved, RECT& rect);
-  virtual int GetCursorAt(int x, int y) { return crArrow; }
   virtual void KeyDown(WORD& key, TShiftState shift);
   virtual void KeyUp(WORD& key, TShiftState shift);
   virtual void KeyPress(char16_t& key);
   void UpdateShowing();
   void UpdateControlState();
+  void UpdateBounds();  // from the window
+  void ScaleChildren(int multiplier, int divisor);
+  bool IsWindowShown() const { return windowShown_; }
+  void Bind(HWND window);
+
+  WNDPROC classWndProc_ = DefWindowProc;  // what handles the window without this object
 
  private:
   friend class TControl;
   friend class TForm;
   friend LRESULT ControlWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+  void InsertControl(TControl* child);
+  void RemoveControl(TControl* child);
+  void Unbind();
+  void Reflect(TWinControl* child, TWndMessage& message);
+  TWinControl* FindChildByID(UINT id) const;
+  void ShowCursor(TWndMessage& message);
+  void SystemCommand(TWndMessage& message);
+  void EraseBackground(TWndMessage& message);
+  void DragMessage(TWndMessage& message);
+  void ReflectedKey(TWndMessage& message);
+  // True when the key was used.
+  bool HandleKeyDown(TWndMessage& message);
+  bool HandleKeyUp(TWndMessage& message);
+  bool HandleKeyPress(TWndMessage& message);
+  void UpdateKeyboardCues(WORD key);
+  bool FilterKeyboardCues(TWndMessage& message);
+
   HWND handle_ = nullptr;
   HWND hostWindow_ = nullptr;
-  WNDPROC classWndProc_ = nullptr;  // what handled the window before this object did
+  UINT id_;  // of the window within its parent: notifications name it
   bool tabStop_ = false;
   bool windowShown_ = false;
   int alignLock_ = 0;
@@ -159,6 +185,12 @@ void SetCaptureControl(TControl* control);
 bool DoControlMessage(HWND window, TWndMessage& message);
 void RepaintWithChildren(TWinControl& control);
 
-// Hidden windows whose messages go to a function: timers, drag and drop, other services.
-HWND AllocateUtilWindow(std::function<void(TWndMessage&)> method);
+// The window procedure of all controls, and the window class of one that the program draws itself.
+LRESULT ControlWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+std::u16string RegisterControlClass(std::string_view name, UINT style);
+
+// Hidden windows whose messages go to a function: timers, drag and drop, other services. It answers whether it has
+// handled the message.
+using TUtilMethod = std::function<bool(TWndMessage& message)>;
+HWND AllocateUtilWindow(TUtilMethod method);
 void DeallocateUtilWindow(HWND window);
