@@ -1,5 +1,6 @@
 #include "foundation/containers/Memory.h"
 
+#include "foundation/core/Errors.h"
 #include "foundation/streams/Streams.h"
 
 std::u16string TMemory::AsWideString() const {
@@ -31,3 +32,10 @@ void TMemory::DeleteBytes(int position, int count) {
 void TMemory::LoadFromFile(std::u16string_view fileName) { AssignString(LoadFileBytes(fileName)); }
 
 void TMemory::SaveToFile(std::u16string_view fileName) const { SaveFileBytes(fileName, AsString()); }
+
+std::string_view TByteReader::ReadBytes(size_t count) {
+  if (count > rest_.size()) throw EAbort();
+  const std::string_view bytes = rest_.substr(0, count);
+  rest_.remove_prefix(count);
+  return bytes;
+}

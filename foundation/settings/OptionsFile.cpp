@@ -423,7 +423,10 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
   List(file, writing, "BFR", FindReplaceOptions.Batches);
   file.OpenSection("General");
   GeneralRest(table);
-  if (FontManager) List(file, writing, old ? "FontHistory" : "FavFonts", FontManager->Favorites, DefaultFonts);
+  if (FontManager && old)
+    FontManager->Favorites = Split(file.ReadLongString("FontHistory", DefaultFonts));
+  else if (FontManager)
+    List(file, writing, "FavFonts", FontManager->Favorites, DefaultFonts);
 
   section("DefDocTemplates", options.DefDocTemplates);
   section(old ? "Internal\\Envelopes" : "Envelopes", EnvelopeOptions);

@@ -16,7 +16,6 @@
 #include "foundation/settings/OverusedWords.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
-#include "foundation/text/Units.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 
@@ -95,10 +94,10 @@ void TOptionsHolder::WriteTo(const TGlobalDynamicOptions& options, std::u16strin
 }
 
 void ApplyOptions() {
-  MeasureUnit = static_cast<TMeasureUnit>(std::max<int>(GeneralOptions.Measurements, 0));
+
   SetApostrophesSeparate((GeneralOptions.FlagsDOff & goApostrophesSeparate) != 0);
   if (FontManager) FontManager->SetTextRendering(static_cast<TTextRendering>(GeneralOptions.TxtRender));
-  SelectColorMode(ColorModes.Current);
+  SelectColorMode(ColorModes().Current);
 }
 
 std::u16string GetDefaultDocFolder(int kind) {
