@@ -78,7 +78,8 @@ void TLangManager::FillLanguageList(TStrings& strings, bool withNone, int32_t ex
   for (const int32_t id : History) strings.AddObject(GetLanguageName(id), id);
   if (withNone) strings.AddObject(GetLanguageName(NoProofing), NoProofing);
   strings.AddStrings(Languages);
-  if (extra != 0 && extra != Unset && strings.IndexOfObject(extra) < 0) strings.AddObject(GetLanguageName(extra), extra);
+  if (extra != 0 && extra != Unset && strings.IndexOfObject(extra) < 0)
+    strings.AddObject(GetLanguageName(extra), extra);
   strings.EndUpdate();
 }
 

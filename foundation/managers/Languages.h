@@ -27,7 +27,8 @@ TLangManager& GetLangManager();
 
 std::string GetLanguageName(int32_t id);
 
-// The languages of the usable spell checkers, the most important first; proofing installs it. They are the first history.
+// The languages of the usable spell checkers, the most important first; proofing installs it. They are the first
+// history.
 extern std::function<std::vector<int32_t>()> GetCheckedLanguages;
 
 // Options of autocorrect that only some languages have.

@@ -1,5 +1,5 @@
-// The looks of the program: light, dark, and the user's own. Each has the colour of the interface, from which platform/Look.h
-// makes all others, and a scheme for documents and rulers. Also the colours that pickers offer.
+// The looks of the program: light, dark, and the user's own. Each has the colour of the interface, from which
+// platform/Look.h makes all others, and a scheme for documents and rulers. Also the colours that pickers offer.
 #pragma once
 
 #include <array>
@@ -33,7 +33,7 @@ struct TNamedScheme {
 };
 const std::vector<TNamedScheme>& GetBuiltinColorSchemes();
 
-extern std::vector<TDocColor> ColorPalette;     // offered by the pickers; the automatic colour comes first
+extern std::vector<TDocColor> ColorPalette;  // offered by the pickers; the automatic colour comes first
 const std::vector<TDocColor>& BuiltinPalette();
 extern int32_t MoreCols;
 extern std::array<TDocColor, 16> CustomColors;  // of the colour dialog; -1 for none

@@ -38,7 +38,7 @@ std::u16string TLangDateTimeFormatInfo::GetFormat(int index) const {
 }
 
 std::vector<TLangDateTimeFormatInfo::TFormat> TLangDateTimeFormatInfo::GetFormatList(TWhich which,
-                                                                                    bool dropDuplicates) const {
+                                                                                     bool dropDuplicates) const {
   const TDateFormats& formats = DateFormats(LangKind(Lang));
   const TDateTime now = Now();
   std::set<std::u16string> seen;
@@ -82,7 +82,8 @@ void TDateTimeFormatInfo::Load(TSettingsStorage& storage) {
 void TDateTimeFormatInfo::Save(TSettingsStorage& file) const {
   file.OpenSection("DateTime");
   if (const int flags = CaseMode | AutoUpdate << 8) file.WriteInt("Flags", flags);
-  const auto customized = std::count_if(Languages.begin(), Languages.end(), [](auto& info) { return info.IsCustomized(); });
+  const auto customized =
+      std::count_if(Languages.begin(), Languages.end(), [](auto& info) { return info.IsCustomized(); });
   if (customized) file.WriteInt("Count", customized);
   int number = 0;
   for (const TLangDateTimeFormatInfo& info : Languages) {

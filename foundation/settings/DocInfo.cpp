@@ -20,8 +20,8 @@ namespace {
 constexpr std::u16string_view ClipNotes = u"Pique-notes";
 constexpr int MaxAge = 181;  // in days, of writing data
 
-// Paths stand one after the other, without what each shares with the one before: a first character of code 13 + n stands
-// for n characters, from 2 to 18. A length is one byte; 0 says that a longer one follows.
+// Paths stand one after the other, without what each shares with the one before: a first character of code 13 + n
+// stands for n characters, from 2 to 18. A length is one byte; 0 says that a longer one follows.
 class TPathWriter {
  public:
   explicit TPathWriter(TMemory& data) : data_(data) {}
@@ -29,8 +29,8 @@ class TPathWriter {
     const std::u16string stored = EncodeStoredPath(path);
     const auto differ = std::mismatch(stored.begin(), stored.end(), previous_.begin(), previous_.end()).first;
     const size_t shared = std::min<size_t>(static_cast<size_t>(differ - stored.begin()), 18);
-    const std::string text = WideToUtf8(
-        shared < 2 ? stored : static_cast<char16_t>(13 + shared) + stored.substr(shared));
+    const std::string text =
+        WideToUtf8(shared < 2 ? stored : static_cast<char16_t>(13 + shared) + stored.substr(shared));
     if (text.size() <= 255) {
       data_.AppendByte(static_cast<uint8_t>(text.size()));
     } else {

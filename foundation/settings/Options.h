@@ -56,7 +56,7 @@ enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user swi
 enum TSpellFlag : uint16_t { scCheckWhileTyping = 0x80, scUnderlineErrors = 0x100 };  // General.SCFlags
 
 struct TGeneralOptions {
-  int32_t RunCount = 0;   // completed runs
+  int32_t RunCount = 0;       // completed runs
   int32_t LastChkForUpd = 0;  // day of the last look for updates (DayKey)
   uint32_t Flags = 0x250139F0;
   uint32_t FlagsDOn = 0x7FFFFFFF;
@@ -65,7 +65,7 @@ struct TGeneralOptions {
   uint8_t FileDlgPreviewAlt = 2;                  // the same for templates
   uint8_t FileDlgWidth = 75, FileDlgHeight = 75;  // percent of the screen
   std::u16string FavSubfolder;
-  TDocFormat SaveSelAsFmt = dfRTF;  // of saved selections
+  TDocFormat SaveSelAsFmt = dfRTF;                                  // of saved selections
   uint8_t OpenDocFilter = 8, OpenPicFilter = 7, SavePicFilter = 1;  // last chosen in the file dialogs, from 1
   uint8_t PicNumberDigits = 3;                                      // at least, in the names made for pictures
   std::string SavePicTmplt = "Image%s%s";                           // number, extension

@@ -11,11 +11,13 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
+#include "platform/System.h"
 
 namespace {
 
 // Finds an element of an array field.
-#define ELEMENT(Record, field, index) [](Record& record) -> auto& { return record.field[index]; }
+#define ELEMENT(Record, field, index) \
+  [](Record & record) -> auto& { return record.field[index]; }
 
 // --- Texts of several lines in one value
 
@@ -122,10 +124,14 @@ void GeneralFirst(TSettingsTable<TGeneralOptions>& t) {
   t.Int("HiliteCol", &R::HiliteCol);
   t.Int("FontCol", &R::FontCol);
   t.Text("INDEX_Instr", &R::INDEX_Instr);
-  t.Int("hlpwnd_x1", [](R& r) -> auto& { return r.HelpWindow.left; });
-  t.Int("hlpwnd_y1", [](R& r) -> auto& { return r.HelpWindow.top; });
-  t.Int("hlpwnd_x2", [](R& r) -> auto& { return r.HelpWindow.right; });
-  t.Int("hlpwnd_y2", [](R& r) -> auto& { return r.HelpWindow.bottom; });
+  t.Int(
+      "hlpwnd_x1", [](R & r) -> auto& { return r.HelpWindow.left; });
+  t.Int(
+      "hlpwnd_y1", [](R & r) -> auto& { return r.HelpWindow.top; });
+  t.Int(
+      "hlpwnd_x2", [](R & r) -> auto& { return r.HelpWindow.right; });
+  t.Int(
+      "hlpwnd_y2", [](R & r) -> auto& { return r.HelpWindow.bottom; });
   t.Bool("hlpwnd_max", &R::HelpWindowMaximized);
   t.Int("DefBulList_Fr", &R::DefBulList, 0);
   t.Int("DefNumList_Fr", &R::DefNumList, 0);
@@ -246,7 +252,8 @@ void Describe(TSettingsTable<TViewOptions>& t, SIZE screen) {
   t.Always().Int("SBarPanels3", &R::SBarPanels3);
   t.Packed("ControlBoard", TPackedByte{&R::ControlBoardShown, 0, 1}, TPackedByte{&R::BoardMode, 0, 2});
   if (t.Writing) {
-    if (const int widths = t.Value.BoardExtraWidths[0] | t.Value.BoardExtraWidths[1] << 16) t.Storage.WriteInt("CB_cx", widths);
+    if (const int widths = t.Value.BoardExtraWidths[0] | t.Value.BoardExtraWidths[1] << 16)
+      t.Storage.WriteInt("CB_cx", widths);
     t.Storage.WriteInt("CBTab", PaneCodes[t.Value.CurrentPanes[0]] | PaneCodes[t.Value.CurrentPanes[1]] << 16);
   } else {
     const int widths = t.Storage.ReadInt("CB_cx"), panes = t.Storage.ReadInt("CBTab");
@@ -277,18 +284,35 @@ TViewOptions ViewDefaults(SIZE screen, bool firstRun) {
 void Describe(TSettingsTable<TEditOptions>& t) {
   using R = TEditOptions;
   t.Always().Int("Flags", &R::Flags);
-  t.Int("HLinkULine", [](R& r) -> auto& { return r.HLinkFormat[cpUnderline]; });
-  t.Int("HLinkColor", [](R& r) -> auto& { return r.HLinkFormat[cpColor]; });
+  t.Int(
+      "HLinkULine", [](R & r) -> auto& { return r.HLinkFormat[cpUnderline]; });
+  t.Int(
+      "HLinkColor", [](R & r) -> auto& { return r.HLinkFormat[cpColor]; });
   t.Int("WordCompletion_SuggAddedLength", &R::WordCompletion_SuggAddedLength, 1, 20);
-  t.Packed("CaretFlags", TPackedByte{[](R& r) -> auto& { return r.Caret.Flags; }, 0, 255},
-           TPackedByte{[](R& r) -> auto& { return r.Caret.InsertWidth; }, 0, 20},
-           TPackedByte{[](R& r) -> auto& { return r.Caret.OverwriteWidth; }, 0, 20},
-           TPackedByte{[](R& r) -> auto& { return r.Caret.IndicatorSize; }, 0, 9});
-  t.Int("CaretCol", [](R& r) -> auto& { return r.Caret.InsertColor; });
-  t.Int("CaretOvrCol", [](R& r) -> auto& { return r.Caret.OverwriteColor; });
-  t.Int("CaretIndCol", [](R& r) -> auto& { return r.Caret.IndicatorColor; });
-  t.Int("ColH", &R::ColH, 0, 2);
-  t.Int("MargBellArea", &R::MargBellArea, 0, 15840);
+  t.Packed("CaretFlags", TPackedByte{[](R& r) -> auto& { return r.Caret.Flags;
+}
+, 0, 255
+}  // namespace
+, TPackedByte{[](R & r) -> auto& {return r.Caret.InsertWidth;
+}
+, 0, 20
+}
+, TPackedByte{[](R & r) -> auto& {return r.Caret.OverwriteWidth;
+}
+, 0, 20
+}
+, TPackedByte{[](R & r) -> auto& {return r.Caret.IndicatorSize;
+}
+, 0, 9
+});
+t.Int(
+    "CaretCol", [](R& r) -> auto& { return r.Caret.InsertColor; });
+t.Int(
+    "CaretOvrCol", [](R& r) -> auto& { return r.Caret.OverwriteColor; });
+t.Int(
+    "CaretIndCol", [](R& r) -> auto& { return r.Caret.IndicatorColor; });
+t.Int("ColH", &R::ColH, 0, 2);
+t.Int("MargBellArea", &R::MargBellArea, 0, 15840);
 }
 
 void Describe(TSettingsTable<TLoadSaveOptions>& t) {
@@ -446,7 +470,8 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
   }
 
   file.OpenSection("View");
-  TSettingsTable<TViewOptions> view(file, options.View, writing, ViewDefaults(screen, !writing && general.RunCount == 0));
+  TSettingsTable<TViewOptions> view(file, options.View, writing,
+                                    ViewDefaults(screen, !writing && general.RunCount == 0));
   Describe(view, screen);
   if (old) options.View.BoardMode = static_cast<uint8_t>(file.ReadIntRange("CBAlign", 0, 0, 2));
   section("View", NormalControls);

@@ -24,11 +24,10 @@ namespace {
 std::unique_ptr<TOptionsHolder> Holder;
 
 // The order in which sections stand in the file.
-constexpr const char* Sections[] = {"General",     "DefDocTemplates", "Envelopes",   "MainWnd",    "NewDocParams",
-                                    "Preview",     "FindReplace",     "View",        "Edit",       "LoadSave",
-                                    "DocPaths",    "PicPaths",        "RecentDocs",  "InsertDocs", "InsertPics",
-                                    "Print",       "LangHistory",     "ColorScheme", "Autocorrect", "SaveAsWeb",
-                                    "ClipLib",     "DateTime"};
+constexpr const char* Sections[] = {
+    "General",     "DefDocTemplates", "Envelopes",   "MainWnd",   "NewDocParams", "Preview",    "FindReplace", "View",
+    "Edit",        "LoadSave",        "DocPaths",    "PicPaths",  "RecentDocs",   "InsertDocs", "InsertPics",  "Print",
+    "LangHistory", "ColorScheme",     "Autocorrect", "SaveAsWeb", "ClipLib",      "DateTime"};
 
 }  // namespace
 
@@ -94,7 +93,6 @@ void TOptionsHolder::WriteTo(const TGlobalDynamicOptions& options, std::u16strin
 }
 
 void ApplyOptions() {
-
   SetApostrophesSeparate((GeneralOptions.FlagsDOff & goApostrophesSeparate) != 0);
   if (FontManager) FontManager->SetTextRendering(static_cast<TTextRendering>(GeneralOptions.TxtRender));
   SelectColorMode(ColorModes().Current);

@@ -36,8 +36,8 @@ class TOptionsHolder {
 
 TOptionsHolder& GetOptionsHolder();
 
-// Hands the options in force to what works by them in the foundation: the separators of words, the rendering of texts, the
-// colours. Load does it; call it after the user has changed options.
+// Hands the options in force to what works by them in the foundation: the separators of words, the rendering of texts,
+// the colours. Load does it; call it after the user has changed options.
 void ApplyOptions();
 
 // "Veltrano.ini" among the user's settings, or what the command line names.

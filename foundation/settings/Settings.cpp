@@ -46,7 +46,7 @@ void TSettingsStorage::Parse(std::string_view text) {
       section->Set(line.substr(0, equals), line.substr(equals + 1));
     }
   }
-  if (SectionExists(std::string(OldPrefix) + "Internal")) prefix_ = OldPrefix;
+  if (SectionExists(std::string(OldPrefix).append("Internal"))) prefix_ = OldPrefix;
   for (const char* name : {"Internal", "General"}) {
     OpenSection(name);
     lastRunVersion_ = ReadInt("LastRunVer", lastRunVersion_);
@@ -66,7 +66,9 @@ std::string TSettingsStorage::GetText() const {
   return text;
 }
 
-void TSettingsStorage::SaveToFile(std::u16string_view fileName) const { SaveFileBytes(fileName, AddUtf8Bom(GetText())); }
+void TSettingsStorage::SaveToFile(std::u16string_view fileName) const {
+  SaveFileBytes(fileName, AddUtf8Bom(GetText()));
+}
 
 // --- Sections
 
@@ -124,8 +126,7 @@ std::string TSettingsStorage::ReadString(std::string_view name, std::string_view
 std::u16string TSettingsStorage::ReadText(std::string_view name, std::u16string_view defaultValue) const {
   const std::string* const value = Find(name);
   if (!value) return std::u16string(defaultValue);
-  const std::u16string text =
-      Version() > 40199999 ? Utf8ToWide(*value) : CodePageToWide(*value, UserAnsiCodePage);
+  const std::u16string text = Version() > 40199999 ? Utf8ToWide(*value) : CodePageToWide(*value, UserAnsiCodePage);
   return RemoveCharW(PipesToLineBreaksW(text), u'\x1F');
 }
 

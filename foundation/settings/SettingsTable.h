@@ -1,5 +1,5 @@
-// Says once how a record is kept in the settings file; the same lines then read it and write it. The defaults are those of
-// a fresh record, and a value that equals its default is left out of the file.
+// Says once how a record is kept in the settings file; the same lines then read it and write it. The defaults are those
+// of a fresh record, and a value that equals its default is left out of the file.
 //
 //   void Describe(TSettingsTable<TEditOptions>& t) {
 //     t.Int("ColH", &TEditOptions::ColH, 0, 2);
