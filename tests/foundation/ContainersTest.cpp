@@ -66,7 +66,8 @@ TEST(Strings, TextIsCutAtEveryKindOfLineBreak) {
   const struct {
     const char *Text, *Lines;
     int Count;
-  } cases[] = {{"a\r\nb\n\rc\r\rd", "a/b/c//d", 5}, {"a\r\n", "a", 1}, {"", "", 0}, {"\n", "", 1}, {"a\n\nb", "a//b", 3}};
+  } cases[] = {
+      {"a\r\nb\n\rc\r\rd", "a/b/c//d", 5}, {"a\r\n", "a", 1}, {"", "", 0}, {"\n", "", 1}, {"a\n\nb", "a//b", 3}};
   for (const auto& [text, lines, count] : cases) {
     const TStringList list{std::string_view(text)};
     EXPECT_EQ(lines, Lines(list)) << text;
@@ -107,7 +108,10 @@ TEST(Strings, FrontCodingIsExpanded) {
   TStringList words("maison\tnom\n\x13s\t\x10s\nsouris");
   words.ExpandFrontCoding();
   EXPECT_EQ("maison\tnom/maisons\tnoms/souris", Lines(words));
-  TStringList lists("abc,\x0F" "d\n\x0F" "e,,x");
+  TStringList lists(
+      "abc,\x0F"
+      "d\n\x0F"
+      "e,,x");
   lists.ExpandFrontCodingInCommaLists();
   EXPECT_EQ("abc,abd/abe,,x", Lines(lists));
 }

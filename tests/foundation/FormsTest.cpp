@@ -35,9 +35,9 @@ const TClassInfo& TGauge::Published() {
   static const TClassInfo info = Describe<This>(
       "TGauge", TComponent::Published(),
       {Property("Caption", &This::SetCaption), Property("Align", &This::Align, {"alNone", "alTop", "alLeft"}),
-       Flags("Anchors", &This::Anchors, {"akLeft", "akTop", "akRight", "akBottom"}), Property("Default", &This::Default),
-       Property("Width", &This::Width), Property("Buddy", &This::Buddy), SubObject("Items", &This::Items),
-       Property("OnClick", &This::OnClick), Property("OnChange", &This::OnChange)});
+       Flags("Anchors", &This::Anchors, {"akLeft", "akTop", "akRight", "akBottom"}),
+       Property("Default", &This::Default), Property("Width", &This::Width), Property("Buddy", &This::Buddy),
+       SubObject("Items", &This::Items), Property("OnClick", &This::OnClick), Property("OnChange", &This::OnChange)});
   return info;
 }
 

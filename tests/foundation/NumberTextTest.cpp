@@ -45,13 +45,20 @@ TEST(NumberText, Ordinals) {
     int Number, Language;
     const char *Short, *Words;
   } cases[] = {
-      {1, French, "1er", "Premier"},          {2, French, "2e", "Deuxième"},
-      {5, French, "5e", "Cinquième"},         {9, French, "9e", "Neuvième"},
-      {21, French, "21e", "Vingt et unième"}, {80, French, "80e", "Quatre-vingtième"},
-      {300, French, "300e", "Trois centième"}, {11, English, "11th", "Eleventh"},
-      {22, English, "22nd", "Twenty-second"}, {40, English, "40th", "Fortieth"},
-      {100, English, "100th", "One hundredth"}, {1, German, "1.", "Erste"},
-      {20, German, "20.", "Zwanzigste"},      {2, Spanish, "2º", "Dos"},
+      {1, French, "1er", "Premier"},
+      {2, French, "2e", "Deuxième"},
+      {5, French, "5e", "Cinquième"},
+      {9, French, "9e", "Neuvième"},
+      {21, French, "21e", "Vingt et unième"},
+      {80, French, "80e", "Quatre-vingtième"},
+      {300, French, "300e", "Trois centième"},
+      {11, English, "11th", "Eleventh"},
+      {22, English, "22nd", "Twenty-second"},
+      {40, English, "40th", "Fortieth"},
+      {100, English, "100th", "One hundredth"},
+      {1, German, "1.", "Erste"},
+      {20, German, "20.", "Zwanzigste"},
+      {2, Spanish, "2º", "Dos"},
   };
   for (const auto& [number, language, ordinal, words] : cases) {
     EXPECT_EQ(ordinal, NumberToOrdinal(number, language));
@@ -60,8 +67,11 @@ TEST(NumberText, Ordinals) {
 }
 
 TEST(NumberText, LettersAndRomanNumerals) {
-  for (const auto& [number, letters, roman] :
-       {std::tuple{0, "", ""}, {26, "Z", "XXVI"}, {28, "BB", "XXVIII"}, {53, "AAA", "LIII"}, {40000, "40000", "40000"}}) {
+  for (const auto& [number, letters, roman] : {std::tuple{0, "", ""},
+                                               {26, "Z", "XXVI"},
+                                               {28, "BB", "XXVIII"},
+                                               {53, "AAA", "LIII"},
+                                               {40000, "40000", "40000"}}) {
     EXPECT_EQ(letters, NumberToLetters(number));
     EXPECT_EQ(roman, IntToRoman(number));
   }
@@ -70,11 +80,21 @@ TEST(NumberText, LettersAndRomanNumerals) {
 }
 
 TEST(NumberText, DataInDigits) {
-  for (const auto& [text, value] :
-       {std::pair{"1A", 26}, {"G1", 1}, {"", NotHex}, {"123456789", NotHex}, {"80000000", NotHex}, {"7fffffff", INT32_MAX}})
+  for (const auto& [text, value] : {std::pair{"1A", 26},
+                                    {"G1", 1},
+                                    {"", NotHex},
+                                    {"123456789", NotHex},
+                                    {"80000000", NotHex},
+                                    {"7fffffff", INT32_MAX}})
     EXPECT_EQ(value, HexToInt(text)) << text;
-  for (const auto& [text, bytes] : {std::pair{"TWE=", "Ma"}, {"TWFu", "Man"}, {"TQ==", "M"}, {"TWE", ""}, {"T=E=", ""},
-                                    {"TQ==TWFu", ""}, {"TW u", ""}, {"====", ""}})
+  for (const auto& [text, bytes] : {std::pair{"TWE=", "Ma"},
+                                    {"TWFu", "Man"},
+                                    {"TQ==", "M"},
+                                    {"TWE", ""},
+                                    {"T=E=", ""},
+                                    {"TQ==TWFu", ""},
+                                    {"TW u", ""},
+                                    {"====", ""}})
     EXPECT_EQ(bytes, Base64Decode(text)) << text;
   EXPECT_EQ(u"é€", HexToWideString("E900AC20"));
 }

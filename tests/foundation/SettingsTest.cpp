@@ -20,6 +20,7 @@
 #include "foundation/settings/SystemData.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
+#include "platform/System.h"
 
 namespace {
 
@@ -72,8 +73,8 @@ TEST_F(Settings, FileIsReadAsItStands) {
 }
 
 TEST_F(Settings, TextsOfAnyKindSurvive) {
-  const std::u16string texts[] = {u"😀 été",  u"deux\r\nlignes", u"\r\n",      u"a||b",         u"a|\r\n|b", u"|||",
-                                  u"[x]\r\n", u" = ",            u"\uFEFFbom", u"fin |\r\n\r\n"};
+  const std::u16string texts[] = {u"😀 été", u"deux\r\nlignes", u"\r\n", u"a||b",      u"a|\r\n|b",
+                                  u"|||",   u"[x]\r\n",        u" = ",  u"\uFEFFbom", u"fin |\r\n\r\n"};
   TSettingsStorage file;
   file.OpenSection("Texts");
   for (size_t i = 0; i < std::size(texts); ++i) file.WriteText("Text" + std::to_string(i), texts[i]);
@@ -150,7 +151,8 @@ TEST_F(Settings, NonsenseBecomesSense) {
 
 TEST_F(Settings, OldLayoutIsRead) {
   TSettingsStorage storage;
-  storage.Parse("[Internal]\nLastRunVer=40200003\nRunCount=12\n[Long]\nCount=2\n0=ab\n1=cd\n[Recent]\nCount=2\nA=/x\nB=/y");
+  storage.Parse(
+      "[Internal]\nLastRunVer=40200003\nRunCount=12\n[Long]\nCount=2\n0=ab\n1=cd\n[Recent]\nCount=2\nA=/x\nB=/y");
   storage.OpenSection("Internal");
   EXPECT_TRUE(storage.HasOldLayout());
   EXPECT_EQ("abcd", storage.ReadLongString("Long"));

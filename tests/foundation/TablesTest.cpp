@@ -24,7 +24,7 @@ TEST(Tables, WhatEndsAWord) {
 
 TEST(Tables, LookUpsInBothDirections) {
   for (int number = 0; number < 96; ++number)
-    if (FieldKeyword(number) != "?") EXPECT_EQ(number, FieldNumber(FieldKeyword(number)));
+    EXPECT_EQ(FieldKeyword(number) == "?" ? -1 : number, FieldNumber(FieldKeyword(number)));
   EXPECT_EQ(4, FieldNumber("ex"));
   EXPECT_EQ("MERGEFORMAT", EnglishFormatWord(u"FUSIONFORMAT"));
   for (int id = 0; id < BuiltinStyleCount; ++id) ASSERT_STRNE("", BuiltinStyleNamesFr[id]);
