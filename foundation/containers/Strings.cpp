@@ -1,7 +1,6 @@
 #include "foundation/containers/Strings.h"
 
 #include "foundation/core/Published.h"
-#include "foundation/settings/Files.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
@@ -272,7 +271,8 @@ void TStringList::ExpandFrontCodingInCommaLists() {
 
 TList<int> TStringList::FindDuplicateFileNames() const {
   TStringList names;
-  for (int i = 0; i < Count(); ++i) names.AddObjectW(ExtractFileName((*this)[i]), i);
+  for (int i = 0; i < Count(); ++i)
+    names.AddObjectW(std::u16string_view((*this)[i]).substr((*this)[i].rfind(u'/') + 1), i);
   names.Sort();
   TList<int> duplicates;
   const auto same = [&names](int i, int j) {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/core/System.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 std::string FormatGroupedNumber(int64_t number) {
   std::string text = std::to_string(number);
@@ -54,6 +54,12 @@ int RomanToInt(std::string_view text, int defaultValue) {
 }
 
 // --- Data in digits
+
+int HexDigitValue(char digit) {
+  if (digit >= '0' && digit <= '9') return digit - '0';
+  const char letter = LowCaseAsciiChar(digit);
+  return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
+}
 
 int32_t HexToInt(std::string_view text) {
   if (text.empty() || text.size() > 8) return NotHex;
@@ -123,7 +129,7 @@ std::string PipesToLineBreaks(std::string_view text) { return ReplaceTextA(text,
 std::u16string PipesToLineBreaksW(std::u16string_view text) { return ReplaceTextW(text, u"||", u"\r\n"); }
 
 std::string UseLocaleDecimalSeparator(std::string_view text) {
-  const std::string separator = WideToUtf8(std::u16string_view(&DecimalSeparator, 1));
+  const std::string separator = WideToUtf8(GetLocaleInfoW(UserLocale, LOCALE_SDECIMAL));
   std::string result;
   for (const char c : text) c == ',' || c == '.' ? result += separator : result += c;
   return result;
