@@ -36,8 +36,8 @@ int TColorLookup::Lookup(uint32_t rgb) {
   for (size_t slot = HashColor(rgb); exact_[slot] >= 0; slot = (slot + 1) % exact_.size()) {
     if (colors_[static_cast<size_t>(exact_[slot])] == rgb) return exact_[slot];
   }
-  if (cells_.empty()) cells_.assign(32768, -1);
-  int16_t& cell = cells_[(rgb >> 19 & 31) << 10 | (rgb >> 11 & 31) << 5 | (rgb >> 3 & 31)];
+  if (cells_.empty()) cells_.assign(size_t{1} << 18, -1);
+  int16_t& cell = cells_[(rgb >> 18 & 63) << 12 | (rgb >> 10 & 63) << 6 | (rgb >> 2 & 63)];
   if (cell < 0) {
     cell = 0;
     int best = INT32_MAX;

@@ -21,7 +21,7 @@ constexpr uint32_t SwapRedBlue(uint32_t color) {
 }
 
 // Finds the palette's own colours exactly; any other takes the nearest one (the sum of the differences of red, green
-// and blue), which is searched once for each group of 8 x 8 x 8 colours.
+// and blue), which is searched once for each group of 4 x 4 x 4 colours.
 class TColorLookup {
  public:
   explicit TColorLookup(const std::vector<COLORREF>& palette);

@@ -48,7 +48,8 @@ int Difference(const TPixels& a, const TPixels& b) {
   int largest = 0;
   for (size_t i = 0; i < a.Colors.size(); i++) {
     for (int shift = 0; shift < 24; shift += 8) {
-      const int difference = static_cast<int>(a.Colors[i] >> shift & 0xFF) - static_cast<int>(b.Colors[i] >> shift & 0xFF);
+      const int difference =
+          static_cast<int>(a.Colors[i] >> shift & 0xFF) - static_cast<int>(b.Colors[i] >> shift & 0xFF);
       largest = std::max(largest, std::abs(difference));
     }
   }
@@ -82,18 +83,31 @@ TEST(Pictures, ShowWhatOtherProgramsSee) {
   const struct {
     std::string File, Pixels;
     int Tolerance = 0;
-  } cases[] = {{"bmp1.bmp"},      {"bmp4.bmp"},   {"bmp8.bmp"},  {"bmp8run.bmp"}, {"bmp4run.bmp"}, {"bmp15.bmp"},
-               {"bmp16.bmp"},     {"bmp24.bmp"},  {"bmp32.bmp"}, {"bmpold.bmp"},  {"colour.jpg"},  {"progressive.jpg"},
-               {"grey.jpg"},      {"cmyk.jpg", "cmyk.ppm", 2},   {"frames.gif", "frames-0.ppm"}};
+  } cases[] = {{"bmp1.bmp"},
+               {"bmp4.bmp"},
+               {"bmp8.bmp"},
+               {"bmp8run.bmp"},
+               {"bmp4run.bmp"},
+               {"bmp15.bmp"},
+               {"bmp16.bmp"},
+               {"bmp24.bmp"},
+               {"bmp32.bmp"},
+               {"bmpold.bmp"},
+               {"colour.jpg"},
+               {"progressive.jpg"},
+               {"grey.jpg"},
+               {"cmyk.jpg", "cmyk.ppm", 2},
+               {"frames.gif", "frames-0.ppm"}};
   for (const auto& item : cases) {
     const std::string pixels = item.Pixels.empty() ? item.File.substr(0, item.File.find('.')) + ".ppm" : item.Pixels;
     EXPECT_LE(Difference(Load(item.File), ReadPPM(pixels)), item.Tolerance) << item.File;
   }
-  for (const std::string type : {"grey1", "grey2", "grey4", "grey8", "grey16", "rgb8", "rgb16", "palette1", "palette2", "palette4",
-                                 "palette8", "greyalpha8", "greyalpha16", "rgba8", "rgba16"}) {
+  for (const std::string type : {"grey1", "grey2", "grey4", "grey8", "grey16", "rgb8", "rgb16", "palette1", "palette2",
+                                 "palette4", "palette8", "greyalpha8", "greyalpha16", "rgba8", "rgba16"}) {
     const int tolerance = type.find('a') != std::string::npos || type.ends_with("16") ? 1 : 0;
     for (const char* interlacing : {"", "-i"}) {
-      EXPECT_LE(Difference(Load(type + interlacing + ".png"), ReadPPM(type + ".ppm")), tolerance) << type << interlacing;
+      EXPECT_LE(Difference(Load(type + interlacing + ".png"), ReadPPM(type + ".ppm")), tolerance)
+          << type << interlacing;
     }
   }
 }
@@ -118,7 +132,8 @@ std::unique_ptr<TBitmap> Colourful() {
   auto bitmap = std::make_unique<TBitmap>(37, 29, pf24bit);
   for (int y = 0; y < 29; y++) {
     uint8_t* row = bitmap->GetScanLine(y);
-    for (int x = 0; x < 37; x++) row[x * 3] = static_cast<uint8_t>(x * 7), row[x * 3 + 1] = static_cast<uint8_t>(y * 8), row[x * 3 + 2] = 90;
+    for (int x = 0; x < 37; x++)
+      row[x * 3] = static_cast<uint8_t>(x * 7), row[x * 3 + 1] = static_cast<uint8_t>(y * 8), row[x * 3 + 2] = 90;
   }
   return bitmap;
 }
@@ -132,6 +147,7 @@ TEST(Pictures, ComeBackAsTheyWereSaved) {
     TPNGImage png;
     png.Assign(bitmap.get());
     EXPECT_EQ(Difference(PixelsOf(*Loaded<TPNGImage>(Saved(png))), pixels), 0) << format;
+    EXPECT_TRUE(Saved(png).ends_with("IEND\xAE\x42\x60\x82"));  // the checksum of the end is always the same
     if (BitsPerPixel(format) > 8) continue;
     TGIFImage gif;
     gif.Assign(bitmap.get());
@@ -161,8 +177,8 @@ TEST(Pictures, GIFTableFitsItsColours) {
 // Every file, cut short and with bytes changed: an error or a picture, nothing else.
 TEST(Pictures, DamagedFilesDoNoHarm) {
   int pictures = 0, errors = 0;
-  for (const char* name : {"rgb8-i.png", "palette2.png", "greyalpha16.png", "frames.gif", "bmp8run.bmp", "bmp4run.bmp", "bmpold.bmp",
-                           "bmp16.bmp", "progressive.jpg", "cmyk.jpg"}) {
+  for (const char* name : {"rgb8-i.png", "palette2.png", "greyalpha16.png", "frames.gif", "bmp8run.bmp", "bmp4run.bmp",
+                           "bmpold.bmp", "bmp16.bmp", "progressive.jpg", "cmyk.jpg"}) {
     const std::string file = LoadFileBytes(Fixture(name));
     uint32_t seed = 1;
     for (int i = 0; i < 400; i++) {
