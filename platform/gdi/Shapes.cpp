@@ -12,6 +12,9 @@ double Scale(HDC dc) {
 }
 
 bool Outlined(HDC dc) { return dc->pen->style != PS_NULL; }
+bool IsThin(HDC dc) {
+  return dc->pen->style <= PS_DASHDOTDOT && !dc->pen->geometric && dc->pen->width * Scale(dc) < 1.5;
+}
 bool Filled(HDC dc) { return dc->brush->style != BS_NULL; }
 
 BOOL Draw(HDC dc, const QPainterPath& path, bool fill = true) {
@@ -40,6 +43,36 @@ bool SnapToGrid(QPolygonF& line) {
 const std::vector<double>& Dashes(UINT style) {
   static const std::vector<double> all[] = {{}, {18, 6}, {3, 3}, {9, 6, 3, 6}, {9, 3, 3, 3, 3, 3}};
   return all[style <= PS_DASHDOTDOT ? style : PS_SOLID];
+}
+
+// Draws thin lines along the grid as rows and columns of pixels. The last point stays free. False for other pens.
+bool DrawRuns(HDC dc, const QPolygonF& line) {
+  if (!IsThin(dc)) return false;
+  Brush ink, ground;
+  ink.color = dc->pen->color;
+  ground.color = dc->backColor;
+  DWORD operation = OperationOf(dc->mix);
+  const std::vector<double>& dashes = Dashes(dc->pen->style);
+  size_t dash = 0;
+  int left = dashes.empty() ? INT32_MAX : static_cast<int>(dashes[0]);  // pixels of this dash or gap
+  for (int i = 1; i < line.size(); ++i) {
+    QPoint from = line[i - 1].toPoint(), way = line[i].toPoint() - from;
+    int length = std::max(std::abs(way.x()), std::abs(way.y()));
+    if (!length) continue;
+    QPoint step = way / length;
+    for (int done = 0; done < length;) {
+      int pixels = std::min(length - done, left);
+      QRect run = QRect(from + step * done, QSize(1, 1)) | QRect(from + step * (done + pixels - 1), QSize(1, 1));
+      if (dash % 2 == 0)
+        dc->output->FillArea(dc, run, ink, operation);
+      else if (dc->backMode == OPAQUE)
+        dc->output->FillArea(dc, run, ground, operation);
+      done += pixels;
+      left -= pixels;
+      if (!left) left = static_cast<int>(dashes[dash = (dash + 1) % dashes.size()]);
+    }
+  }
+  return true;
 }
 
 // The area of a shape's box. The outline runs inside it; without one the last row and column stay free.
@@ -162,38 +195,10 @@ BOOL Polyline(HDC dc, const POINT* points, int count) {
   if (!dc || count < 2) return 0;
   if (!Outlined(dc)) return 1;
   QPolygonF line = OnDevice(dc, points, count);
-  bool thin = dc->pen->style <= PS_DASHDOTDOT && !dc->pen->geometric && dc->pen->width * Scale(dc) < 1.5;
-  if (!SnapToGrid(line) || !thin) {
-    QPainterPath path;
-    path.addPolygon(line);
-    return Draw(dc, path, false);
-  }
-  // Thin lines along the grid are rows and columns of pixels; the last point stays free.
-  Brush ink, ground;
-  ink.color = dc->pen->color;
-  ground.color = dc->backColor;
-  DWORD operation = OperationOf(dc->mix);
-  const std::vector<double>& dashes = Dashes(dc->pen->style);
-  size_t dash = 0;
-  int left = dashes.empty() ? INT32_MAX : static_cast<int>(dashes[0]);  // pixels of this dash or gap
-  for (int i = 1; i < count; ++i) {
-    QPoint from = line[i - 1].toPoint(), way = line[i].toPoint() - from;
-    int length = std::max(std::abs(way.x()), std::abs(way.y()));
-    if (!length) continue;
-    QPoint step = way / length;
-    for (int done = 0; done < length;) {
-      int pixels = std::min(length - done, left);
-      QRect run = QRect(from + step * done, QSize(1, 1)) | QRect(from + step * (done + pixels - 1), QSize(1, 1));
-      if (dash % 2 == 0)
-        dc->output->FillArea(dc, run, ink, operation);
-      else if (dc->backMode == OPAQUE)
-        dc->output->FillArea(dc, run, ground, operation);
-      done += pixels;
-      left -= pixels;
-      if (!left) left = static_cast<int>(dashes[dash = (dash + 1) % dashes.size()]);
-    }
-  }
-  return 1;
+  if (SnapToGrid(line) && DrawRuns(dc, line)) return 1;
+  QPainterPath path;
+  path.addPolygon(line);
+  return Draw(dc, path, false);
 }
 
 BOOL PolyBezier(HDC dc, const POINT* points, DWORD count) {
@@ -210,12 +215,21 @@ BOOL PolyPolygon(HDC dc, const POINT* points, const int* counts, int polygons) {
   if (!dc || polygons < 1) return 0;
   QPainterPath path;
   path.setFillRule(dc->polygonFill == WINDING ? Qt::WindingFill : Qt::OddEvenFill);
+  std::vector<QPolygonF> outlines;
+  bool grid = Outlined(dc);
   for (int i = 0; i < polygons; points += counts[i++]) {
     if (counts[i] < 2) return 0;
     QPolygonF polygon = OnDevice(dc, points, counts[i]);
-    SnapToGrid(polygon);
+    polygon << polygon.first();
+    grid &= SnapToGrid(polygon);
     path.addPolygon(polygon);
     path.closeSubpath();
+    outlines.push_back(std::move(polygon));
+  }
+  if (grid && IsThin(dc)) {
+    if (Filled(dc)) dc->output->DrawPath(dc, path, dc->brush.get(), nullptr);
+    for (const QPolygonF& outline : outlines) DrawRuns(dc, outline);
+    return 1;
   }
   return Draw(dc, path);
 }
@@ -223,7 +237,7 @@ BOOL PolyPolygon(HDC dc, const POINT* points, const int* counts, int polygons) {
 BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
   if (!dc) return 0;
   Box box = BoxOf(dc, left, top, right, bottom);
-  bool thin = dc->pen->style == PS_SOLID && dc->pen->width * Scale(dc) < 1.5;
+  bool thin = dc->pen->style == PS_SOLID && IsThin(dc);
   if (box.turned || (Outlined(dc) && !thin))
     return DrawBox(dc, box, [](QPainterPath& path, const QRectF& area) { path.addRect(area); });
   // Along the grid: filled as pixels, then four runs of them.
