@@ -2,7 +2,6 @@
 // What fails answers false (or InvalidFile), and GetLastError says why.
 #pragma once
 
-#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -115,20 +114,3 @@ struct TDriveInfo {
   int64_t ClusterSize = 4096, Free = 0, Total = 0;
 };
 TDriveInfo GetDriveInfo(std::u16string_view path);
-
-// --- A file seen as memory, read-only
-
-class TFileMapping {
- public:
-  TFileMapping() = default;
-  explicit TFileMapping(HFILE file);  // the file may be closed afterwards
-  explicit TFileMapping(std::u16string_view path);
-  ~TFileMapping();
-  TFileMapping(TFileMapping&& other) noexcept;
-  TFileMapping& operator=(TFileMapping&& other) noexcept;
-  std::string_view Bytes() const { return {data_, size_}; }  // empty when the file cannot be mapped
-
- private:
-  const char* data_ = nullptr;
-  size_t size_ = 0;
-};

@@ -106,7 +106,8 @@ constexpr int COLOR_SCROLLBAR = 0, COLOR_BACKGROUND = 1, COLOR_ACTIVECAPTION = 2
               COLOR_GRADIENTACTIVECAPTION = 27, COLOR_GRADIENTINACTIVECAPTION = 28, COLOR_MENUHILIGHT = 29,
               COLOR_MENUBAR = 30;
 COLORREF GetSysColor(int index);
-HBRUSH GetSysColorBrush(int index);  // a stock object
+HBRUSH GetSysColorBrush(int index);                                        // a stock object; it follows the colour
+BOOL SetSysColors(int count, const int* indexes, const COLORREF* colors);  // for this program
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Settings of a context
@@ -280,6 +281,15 @@ int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int 
 constexpr int BLACKONWHITE = 1, WHITEONBLACK = 2, COLORONCOLOR = 3, HALFTONE = 4;  // HALFTONE averages pixels
 int SetStretchBltMode(HDC dc, int mode);
 int GetStretchBltMode(HDC dc);
+
+// Puts a picture with transparency on any device. With AC_SRC_ALPHA the source is a bitmap of 32 bits whose fourth
+// bytes are the opacity, and whose colours are already multiplied by it.
+constexpr BYTE AC_SRC_OVER = 0, AC_SRC_ALPHA = 1;
+struct BLENDFUNCTION {
+  BYTE BlendOp = AC_SRC_OVER, BlendFlags = 0, SourceConstantAlpha = 255, AlphaFormat = AC_SRC_ALPHA;
+};
+BOOL AlphaBlend(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
+                int sourceHeight, BLENDFUNCTION blend);
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Palettes. Devices have true colours; a palette only carries colours from picture to picture.

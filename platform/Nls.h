@@ -52,8 +52,8 @@ bool IsCharAlphaNumericW(char16_t c);
 char16_t FoldToBaseLetter(char16_t c);  // é gives e; c itself when it has no simpler form
 
 // Code pages: 874, 932, 936, 949, 950, 1250 to 1258, 10000 (Macintosh), 437, 850 and their like, 28591 to 28605, 65001.
-// Bytes without a meaning become the C1 control of the same number, and back. What a code page lacks becomes its
-// nearest look-alike, or '?'.
+// Bytes without a meaning become the character of the same number, mostly a C1 control, and back. What a code page
+// lacks becomes its nearest look-alike, or '?'.
 enum : UINT { CP_ACP = 0, CP_OEMCP = 1, CP_MACCP = 2, CP_UTF8 = 65001 };
 UINT GetACP();    // of the user's locale: 1252 for French
 UINT GetOEMCP();  // 850 for French

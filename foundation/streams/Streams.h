@@ -144,7 +144,7 @@ class TZCompressionStream : public TStream {
 };
 
 // Inflates source from where it stands. Stops at the end of the compressed data, at readLimit bytes of input, and at
-// truncated input; damaged data give -1. Seeks forward by reading on, and back to 0 by beginning again.
+// truncated input; damaged data give -1. Seeks forward by reading on, and back by beginning again.
 class TZDecompressionStream : public TStream {
  public:
   explicit TZDecompressionStream(TStream& source, int windowBits = ZlibFormat,
@@ -154,8 +154,7 @@ class TZDecompressionStream : public TStream {
   int64_t Read(void* buffer, int64_t count) override;
   int64_t Write(const void* buffer, int64_t count) override { return 0; }
   int64_t Seek(int64_t offset, TSeekOrigin origin) override;
-  int64_t GetSize() override;  // inflates to the end to find out, and returns to the position
-  bool AtEnd() const;          // the compressed data ended as they should
+  bool AtEnd() const;  // the compressed data ended as they should
 
  private:
   struct TState;

@@ -80,7 +80,7 @@ class TUnpackedZip {
   void ReadDirectory();
   const TEntry* Find(std::u16string_view name) const;
 
-  TFileMapping mapping_;
+  std::string archive_;
   std::u16string folder_;
   std::map<std::u16string, TEntry> entries_;  // by lower-case name
 };

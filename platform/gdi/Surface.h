@@ -11,6 +11,8 @@
 
 #include "platform/Gdi.h"
 
+class QPainter;
+
 struct Surface {
   QImage image;   // Format_RGB32; never copied while a context draws on it
   QRegion dirty;  // drawn on since it was last cleared, in the image's pixels
@@ -25,8 +27,9 @@ HDC CreateSurfaceDC(Surface* surface, HWND window, QPoint origin, const QRegion&
 // The window module says how GetDC and GetWindowDC (frame = true) reach a window; without it they answer nullptr.
 extern HDC (*WindowContext)(HWND window, bool frame);
 
-// The system's colours follow the desktop's: 0x00BBGGRR for each COLOR_ index.
-void SetSysColor(int index, COLORREF color);
+// Calls `draw` with a painter in the context's own coordinates, inside its clip region. Works on every kind of context;
+// the painter is smooth (antialiased) unless the bitmap has few colours.
+void PaintOn(HDC dc, const std::function<void(QPainter&)>& draw);
 
 // Pictures for cursors, the clipboard and drags.
 QImage IconImage(HICON icon);                   // with its transparency

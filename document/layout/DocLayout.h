@@ -1,0 +1,126 @@
+// A document laid out: its paragraphs broken into lines, the lines placed in boxes, the boxes on pages, and the pages
+// on the surface that a window shows. Pages are made from the first on, and only as far as somebody asks.
+//
+// Where things are: ParLines.cpp and LineFormatter.cpp break paragraphs into lines, Pagination.cpp places lines,
+// BoxLayout.cpp and TableLayout.cpp ranges and tables, PageBody.cpp fills a page, PageList.cpp makes pages.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
+#include "document/model/DocModel.h"
+
+// What is left of a page as large as the widest and the tallest, twips and pixels at the zoom.
+struct TPageExtent {
+  int32_t Width = 0, Height = 0, TextWidth = 0;
+  int32_t PixelWidth = 0, PixelHeight = 0;
+};
+
+struct TDraftMetrics {
+  int32_t Margin = 0;     // left and right of the text, twips
+  int32_t Width = 0;      // of the text, with the widest table and picture
+  int32_t WrapWidth = 0;  // at which lines are wrapped when the window decides
+};
+
+struct TSideMargins {
+  int32_t Left = 0, Right = 0;
+};
+// Exchanged on even page numbers when the margins are mirrored.
+TSideMargins GetPageSideMargins(const TPageSetup& setup, int pageIndex);
+
+// Finds the places where a word may be broken; the proofing tools install one.
+class THyphenator {
+ public:
+  virtual ~THyphenator() = default;
+  // The numbers of characters before each break; none when the word can't be broken or the language isn't known.
+  virtual std::vector<int> GetBreakPositions(int32_t language, std::u16string_view word) = 0;
+};
+extern THyphenator* Hyphenator;  // null for none
+
+// The line that the manual hyphenation asks about, and what the line formatter answers.
+struct THyphenationQuery {
+  TPar* Par = nullptr;  // null when no question is open
+  int Line = 0;
+  bool Found = false;  // the word at the line's end could be hyphenated
+  TDocSpan Word;
+  int SuggestedBreak = 0;  // characters of the word that fit on the line
+};
+
+class TDocLayout : public TDocModel {
+ public:
+  TDocLayout();
+  ~TDocLayout() override;
+
+  // --- Pages
+  std::vector<std::unique_ptr<TPage>> Pages;
+  int ScreenPageCount = 0;  // when the end was last reached
+  int FieldPageCount = 0;   // what page-count fields show
+  int PageCount() const { return static_cast<int>(Pages.size()); }
+  // Makes the pages from one on again, until page `last` exists or everything is placed.
+  void Paginate(int from, int last);
+  void PaginateAll();
+  void FreePages();
+  void RewrapAll();    // every paragraph is wrapped again when it is next needed
+  void ResetLayout();  // after a change of the page setup
+  void FreeLayout();   // lines and pages; for the end
+  bool IsLayoutComplete();
+  const TPageExtent& GetMaxPageExtent();
+  const TDraftMetrics& GetDraftMetrics();
+  TSection* GetPageSection(int page) override;
+  void UpdateSectionPages(TSection* section = nullptr);  // FirstPage and LastPage of one, or of all
+  bool HasFloatingShapes();
+
+  // --- Positions
+  // Finds the page and line of a position and lays out as far as that needs. At the start of a line the answer is the
+  // end of the line before, unless that one ends with a break, afterBreak is set or it lies before pos.Line.
+  void LocatePos(TDocPos& pos, bool afterBreak = false);
+  void LocateParEnd(int par);
+  TPage* GetPageOfLine(const TLine& line) const { return line.Box ? line.Box->Page : nullptr; }
+  bool IsParPlacedToEnd(int par);
+
+  // --- Changes
+  void InvalidateFromPar(int par) override;
+  void ParChanged(TPar& par) override;
+  void NumberParChanged(TPar& par) override;
+
+  // --- The formats with which lines begin
+  int InternLineFormat(const TCharFormat& format) { return InternedFormats.Add(format); }
+  const TCharFormat& GetLineFormat(int index) const { return InternedFormats[index]; }
+
+  // --- Hyphenation asked for by hand
+  THyphenationQuery HyphenationQuery;
+
+  // --- The surface (PageArrangement.cpp): pages in rows, in pixels at the zoom, with estimated places for those that
+  // are not laid out yet. A page's own place is its PixelRect.
+  int32_t ScrollX = 0, ScrollY = 0;  // the window's top left corner on it
+  int32_t ViewWidth = 0, ViewHeight = 0;
+  int PagesPerRow = 1;
+  std::vector<int32_t> RowTops;
+  void ArrangePages();
+  RECT GetPageRect(int page) const;  // or the estimated place
+  int GetFirstVisiblePage() const;
+  int GetLastVisiblePage() const;  // perhaps not laid out yet
+  int GetBestVisiblePage() const;
+
+  // The pages as text: every box and line with its place. For tests, and for whoever wonders why a line is where it is.
+  std::string DumpPages(int from = 0, int last = INT_MAX);
+
+ protected:
+  // --- What the layout asks of the layers above
+  virtual SIZE GetWindowSize() const { return {}; }  // of the text view in pixels; nothing for a hidden document
+  virtual void LayoutViewArea() {}                   // the window's bars may have come or gone
+  virtual void PagesArranged() {}                    // the surface has another size: scroll bars, caret
+  // A header or footer gets the page numbers and other results that it shows on this page.
+  virtual void UpdatePageFieldsForPaint(TField& headerFooter, int page) {}
+  friend class TPage;
+  friend class TPageBuilder;
+
+ private:
+  int FindFirstPageToRebuild(int par);
+  TPageExtent maxPageExtent_;
+  TDraftMetrics draftMetrics_;
+  std::vector<RECT> pageSlots_;  // estimated places, by page
+  int lastPageSlot_ = -1;
+};

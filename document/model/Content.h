@@ -1,0 +1,114 @@
+// What a paragraph holds: text and tags in one sequence of UTF-16 units. A tag takes five of them: 0, its kind, its
+// value in two halves, 1. So a run of text is an ordinary string, and the sequence can be read from either end, because
+// text never holds a unit below 32: it comes in only through AddText, which sees to that.
+//
+// An index in this sequence is called a unit. It is not a character position: a tag that shows as something (a tab, a
+// picture, the paragraph mark) counts one position, a tag that formats or brackets counts none.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "foundation/managers/Formats.h"
+
+// Tags 0 to 22 switch the character property of that number, from there to the end of the paragraph.
+enum TTagKind : uint8_t {
+  tkChar = CharPropCount,  // a TSpecialChar
+  tkSectionBreak,          // the TSection that ends here
+  tkCellEnd,
+  tkRowEnd,      // the row's TTableRow
+  tkShape,       // an inline TShape
+  tkFieldBegin,  // a TField; counts no position
+  tkFieldEnd,    // the same
+};
+
+// The plain text of a paragraph has one unit for each position; for what is not text, these.
+enum TSpecialChar : char16_t {
+  scParEnd = 2,
+  scSectionBreak,  // this, the two ends and a shape have tags of their own, the others are values of tkChar
+  scCellEnd,
+  scRowEnd,
+  scColumnBreak,
+  scLineBreak,
+  scPageBreak,
+  scTab,
+  scShape,
+  scNoBreakSpace,
+  scNoBreakHyphen,
+  scOptionalHyphen = 15,
+  scNoteMark,  // the number of a footnote or endnote
+};
+
+// A stretch of text, or one tag.
+struct TContentItem {
+  int32_t Unit = 0;          // where it begins
+  std::u16string_view Text;  // empty for a tag
+  uint8_t Kind = 0;          // of a tag: TCharProp or TTagKind
+  uint32_t Value = 0;
+
+  bool IsText() const { return !Text.empty(); }
+  bool IsTag(int kind) const { return Text.empty() && Kind == kind; }
+  bool IsProp() const { return Text.empty() && Kind < CharPropCount; }
+  bool IsField() const { return Text.empty() && (Kind == tkFieldBegin || Kind == tkFieldEnd); }
+  int32_t Length() const;  // in positions
+  int32_t EndUnit() const;
+  char16_t PlainText() const;  // of a tag that counts a position
+};
+
+class TContent {
+ public:
+  static constexpr int32_t TagUnits = 5;
+
+  const std::u16string& Units() const { return units_; }
+  int32_t UnitCount() const { return static_cast<int32_t>(units_.size()); }
+  int32_t Length() const { return length_; }  // in positions
+  bool IsEmpty() const { return units_.empty(); }
+  bool operator==(const TContent&) const = default;
+
+  // A tab in the text becomes a tab, a line or page feed a blank; other control characters are left out.
+  void AddText(std::u16string_view text);
+  void AddTag(int kind, uint32_t value = 0);
+  void Add(const TContent& other);
+  // Tags for every property in which a format differs from the one in force.
+  void AddFormat(const TCharFormat& format, const TCharFormat& current);
+
+  // Units are those of the beginning of a character or tag, or the end.
+  void Insert(int32_t unit, const TContent& other);
+  void InsertTag(int32_t unit, int kind, uint32_t value = 0);
+  void Delete(int32_t unit, int32_t count);
+  TContent Copy(int32_t unit, int32_t count) const;
+  void SetValue(int32_t unit, uint32_t value);  // of the tag there
+  void Clear() { *this = {}; }
+
+  TContentItem ItemAt(int32_t unit) const;      // text reaches to the next tag
+  TContentItem ItemBefore(int32_t unit) const;  // a tag, or one unit of text
+
+  // for (const TContentItem& item : content)
+  class TIterator {
+   public:
+    TIterator(const TContent& content, int32_t unit) : content_(content), unit_(unit) { Read(); }
+    const TContentItem& operator*() const { return item_; }
+    const TContentItem* operator->() const { return &item_; }
+    TIterator& operator++() {
+      unit_ = item_.EndUnit();
+      Read();
+      return *this;
+    }
+    bool operator==(const TIterator& other) const { return unit_ == other.unit_; }
+
+   private:
+    void Read() {
+      if (unit_ < content_.UnitCount()) item_ = content_.ItemAt(unit_);
+    }
+    const TContent& content_;
+    int32_t unit_;
+    TContentItem item_;
+  };
+  TIterator begin() const { return {*this, 0}; }
+  TIterator end() const { return {*this, UnitCount()}; }
+
+ private:
+  std::u16string units_;
+  int32_t length_ = 0;
+};

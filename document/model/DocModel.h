@@ -1,0 +1,274 @@
+// The model of a document: its text and everything that the text refers to, and the questions that can be answered from
+// them alone. It knows neither lines nor pages; the layout, the view and the editing are further layers on top of it
+// (TDocLayout, TDocView, TDocEditing, TDocFiles, TDoc).
+//
+// All paragraphs stand in one list, story after story. Paragraphs are named by their index in it.
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "document/model/AutoLists.h"
+#include "document/model/DocProps.h"
+#include "document/model/Fields.h"
+#include "document/model/Fragments.h"
+#include "document/model/Par.h"
+#include "document/model/Positions.h"
+#include "document/model/Sections.h"
+#include "document/model/Shapes.h"
+#include "document/model/StateFlags.h"
+#include "document/model/Tables.h"
+#include "foundation/containers/Interned.h"
+#include "foundation/managers/Styles.h"
+
+enum TStory : uint8_t { stMainText, stFootnotes, stEndnotes, stHeadersFooters, StoryCount };
+
+enum TViewMode : uint8_t {
+  vmPageLayout,     // pages as they will be printed
+  vmDraftPartial,   // one endless page as wide as the section's text
+  vmDraftNoLayout,  // one endless page as wide as the window
+};
+
+// What to make of the special characters in a text that leaves the document.
+enum TSpanTextFlag : int {
+  stPlain = 0x01,         // all of them as blanks
+  stCodes = 0x02,         // "^p", "^t": as the find dialog writes them
+  stNoBreakSpace = 0x04,  // as U+00A0 instead of a blank
+  stHyphens = 0x08,       // no-break and optional ones as U+2011 and U+00AD
+  stNames = 0x10,         // "<tabulation>"
+  stOptionalBlank = 0x20,
+  stSymbolStars = 0x40,  // text in a symbol font as "*"
+};
+
+using TFieldTypes = std::bitset<96>;
+TFieldTypes FieldTypes(std::initializer_list<TFieldType> types);
+
+// What the caret or the selection touches; menus and commands ask it.
+struct TFieldContext {
+  TList<TField*> Hyperlinks, Footnotes, Endnotes, Notes, Tocs, Indexes, DropCaps, Requested;
+  TList<int32_t> Headings;  // paragraphs
+};
+
+class TDocModel {
+ public:
+  TDocModel();
+  virtual ~TDocModel();
+  TDocModel(const TDocModel&) = delete;
+  TDocModel& operator=(const TDocModel&) = delete;
+
+  // --- The text (Stories.cpp)
+  TParList Pars;
+  std::array<int32_t, StoryCount> StoryCounts = {1, 0, 0, 0};
+
+  int GetParLength(int par) const { return Pars[par]->Length(); }
+  TStory GetStory(int par) const;  // beyond the text: headers and footers
+  bool IsNotePar(int par) const;
+  int GetStoryStart(TStory story) const;
+  int GetStoryEnd(TStory story) const;  // the last paragraph; start - 1 for an empty story
+  // Changes to the list that keep the counts, and mark as stale what depends on them.
+  void InsertPars(int index, TStory story, TParList&& pars);
+  TPar* InsertPar(int index, TStory story);  // an empty one
+  TParList TakePars(int index, int count);
+  void StructureChanged();  // paragraphs came, went or changed places
+
+  // --- What the text refers to
+  TObjects<TField> FieldObjects;
+  TObjects<TShape> Shapes;
+  TObjects<TTableRow> TableRows;
+  std::vector<std::unique_ptr<TSection>> Sections;  // in document order once UpdateSectionRanges ran; at least one
+  std::vector<std::unique_ptr<TAutoList>> AutoLists;
+  TStyleList Styles;
+  TInterned<TCharFormat> InternedFormats;  // lines name the format at their start by index
+  TField* NewField(TFieldKind kind, uint8_t type = 0, std::u16string_view code = {});
+  TAutoList* NewAutoList();
+
+  // --- Properties
+  TDocFormat Format = dfRtf;
+  std::u16string FileName;  // empty while it has none
+  TDocProps Props;
+  int32_t Serial;  // of this run, from 1
+  bool Modified = false;
+  int32_t DefaultTabInterval = 720;
+  int32_t DefaultLanguage = 0;
+  THyphenation Hyphenation;
+  uint8_t NoteSeparators = 3;  // 1 footnotes have one, 2 endnotes
+  TCharFormat FootnoteRefFormat{{cpVertPos, vpSuperscript}};
+  TCharFormat EndnoteRefFormat{{cpVertPos, vpSuperscript}};
+  void SetModified(bool modified);
+  bool NeedsSave() const { return Modified || StateFlags[sfUntitled]; }
+  bool IsTemplate() const;
+  void InitNewDocument();                  // makes an empty document of a fresh one
+  std::u16string MakeDefaultName() const;  // "Doc01.rtf", one that no open document has
+  // From the first sentence: a title, or else a file name beside the fallback, which is used when there is no text.
+  std::u16string MakeTitleFromText(std::u16string_view fallback, bool asTitle);
+
+  // --- State
+  TStateFlags StateFlags;
+  TPostActions PostActions;
+
+  // --- View (Zoom.cpp). DpiX and DpiY are the screen's, at the zoom.
+  TViewMode ViewMode = vmPageLayout;
+  bool PrintPreview = false;
+  int32_t Zoom = 100;
+  int32_t DpiX, DpiY;
+  bool IsDraft() const { return ViewMode != vmPageLayout; }
+  int32_t TwipsToPixelsX(int32_t twips) const;
+  int32_t TwipsToPixelsY(int32_t twips) const;
+  RECT TwipsRectToPixels(const RECT& rect) const;
+  int32_t TwipsPercentToPixelsX(int32_t twips, int32_t percent) const;
+  int32_t TwipsPercentToPixelsY(int32_t twips, int32_t percent) const;
+  int32_t PixelsToTwips(int32_t pixels) const;
+  int32_t ScaleByZoom(int32_t value) const;
+  int32_t HalfPointsToFontHeight(int32_t halfPoints) const;  // negative: a character height
+
+  // --- Caret and selection
+  TDocPos Caret;
+  TCompoundFragment Selection;
+  TField* EditedField = nullptr;  // the header or footer being edited
+  int32_t EditedPage = 0;
+  bool HasSelection() const { return !Selection.IsCaretOnly(); }
+
+  // --- Sections (Sections.cpp)
+  void UpdateSectionRanges();
+  TSection* GetSection(int par);
+  TSection* GetPageSetupSection(int par);  // whose page setup governs the paragraph's section
+  TSection* GetPageSetupSection(const TSection& section);
+  const TPageSetup& GetCaretPageSetup() { return GetPageSetupSection(Caret.Par)->PageSetup; }
+  TList<TSection*> GetFragmentSections(const TCompoundFragment& fragments);
+  TList<TSection*> GetRangeSections(const TFragment& range);
+  TFragment GetPageSetupGroupRange(const TFragment& range);
+  TSectionFormat GetCommonSectionFormat();  // of the selection; what differs is unset
+  bool IsParDimmed(int par) const;          // by the editing of a header, or of the text
+
+  // --- Ranges (Ranges.cpp)
+  TFragment GetParRange(int par) const { return MakeParFragment(par, 0, GetParLength(par)); }
+  TDocPos GetParEndPos(int par) const { return {par, GetParLength(par)}; }
+  void SetPosAtParEnd(TDocPos& pos, int par) const;       // negative: the paragraph before the position's
+  void SetPosBeforeParMark(TDocPos& pos, int par) const;  // the same, in front of the mark
+  TFragment GetStoryRange(TStory story) const;
+  TFragment GetMainTextRange() const { return GetStoryRange(stMainText); }
+  TFragment GetDocumentRange() const;
+  TFragment GetEditedFieldRange() { return GetFieldRange(*EditedField); }
+  TFragment GetCaretStoryRange();  // or the header or footer being edited, as for the next two
+  TFragment GetTextAndNotesRange();
+  TCompoundFragment GetAllStoriesFragments();
+  TFragment GetNavigationRange();                  // where Ctrl+Home and Ctrl+End lead
+  TCompoundFragment NewSelectionFragment() const;  // the selection, or the caret's paragraph
+  int GetFirstSelectedPar() const { return HasSelection() ? Selection[0].Start.Par : Caret.Par; }
+
+  // --- Formats (FormatsAt.cpp)
+  TCharFormat CaretCharFormat;  // common to the selection, or of the caret: what rulers and toolbars show
+  TParFormat CaretParFormat;
+  TCharFormat InsertFormat;               // what typed text takes
+  TCharFormat FormatBefore, FormatAfter;  // beside the insertion point
+  std::array<TCharFormat, 2> RangeEndFormats;
+  TDocColor CaretHighlight = AutoColor;
+  TCharFormat GetCharFormatAt(const TDocPos& pos) { return GetCharFormatAtOffset(pos.Par, pos.Offset); }
+  TCharFormat GetCharFormatAtOffset(int par, int32_t offset);  // what text typed there would take
+  int32_t GetLanguageAt(int par, int32_t offset) { return GetCharFormatAtOffset(par, offset)[cpLanguage]; }
+  TParFormat GetCommonParFormat(const TCompoundFragment& fragments) const;
+  TCharFormat GetCommonCharFormat(const TCompoundFragment& fragments);
+  void UpdateInsertFormat(const TDocPos& pos, bool force = false);
+  void GetRangeEndFormats(const TFragment& fragment);
+
+  // --- Text (TextAccess.cpp, Words.cpp, Sentences.cpp). Flags are TSpanTextFlag.
+  std::u16string GetSpanText(const TDocSpan& span, int flags = 0);
+  std::u16string GetText(const TFragment& fragment, int flags = 0);  // within its first paragraph
+  std::u16string GetRangeText(const TFragment& fragment, int flags = 0);
+  std::string GetSpanAnsiText(const TDocSpan& span);
+  std::u16string GetParTextWithLabel(int par);  // for outlines
+  TDocSpan FragmentToSpan(const TFragment& fragment) const;
+  TDocSpan GetWordAt(const TDocPos& pos);
+  TDocPos GetPrevWordStart(const TDocPos& pos);
+  TDocPos GetNextWordStart(const TDocPos& pos);
+  TDocSpan GetUrlAt(const TDocPos& pos);  // empty when there is none, like the next ones
+  TDocSpan GetFilePathAt(const TDocPos& pos);
+  TDocSpan GetUrlOrPathAt(const TDocPos& pos);
+  TDocSpan GetLinkOrWordAt(const TDocPos& pos);
+  bool IsSentenceStart(const TDocPos& pos);
+  TFragment GetSentenceAt(const TDocPos& pos);
+  bool IsListMarkerWord(const TDocSpan& span);
+
+  // --- Fields (FieldIndex.cpp). The lists are valid after UpdateFieldIndex, which every question calls.
+  TList<TField*> Fields;     // in the order in which they begin
+  TList<TField*> Bookmarks;  // without the hidden ones
+  TList<TField*> ProtectedMarks;
+  TCompoundFragment ProtectedRanges;  // sorted and merged; a lone caret when nothing is protected
+  void UpdateFieldIndex();
+  // Marks positions in some paragraphs as changed; use it where field tags neither came nor went. Otherwise set
+  // sfFieldIndexStale.
+  void FieldsMoved(int firstPar, int lastPar);
+  TFragment GetFieldRange(const TField& field);
+  TField* FindBookmark(std::u16string_view name);               // case is ignored
+  TList<TField*> CollectFieldsInRange(const TFragment& range);  // and perhaps neighbours that only come close
+  static constexpr int Any = -1;
+  TField* FindFieldAt(const TDocPos& pos, int kind = Any, int type = Any, const TFieldTypes& excluded = {});
+  TField* FindFieldOfType(const TDocPos& pos, int type) { return FindFieldAt(pos, fkField, type); }
+  TField* FindMarkOfKind(const TDocPos& pos, int kind) { return FindFieldAt(pos, kind); }
+  TField* FindFieldAtCaret(int type);
+  TList<TField*> CollectFields(const TCompoundFragment& fragments, int kind = Any, int type = Any);
+  const TList<TField*>& GetIndexEntries();  // the XE fields
+  const TFieldContext& GetSelectionContext(int requestedType = Any);
+  bool HeaderFooterHasFieldTypes(const TFieldTypes& types);
+
+  // --- Tables (TableMap.cpp). Outside tables a paragraph counts as a cell of its own.
+  void ClearTableCaches() { tables_.clear(); }
+  const TTable& GetTable(int par);
+  TFragment GetCellRange(int par);
+  TFragment GetRowRange(int par);
+  TFragment GetTableRange(int par);
+  TTableRow* GetTableRow(int par);  // null when the row has no end
+  TList<TTableRow*> GetTableRows(int par);
+  int GetCellIndex(int par);  // the number of cells for a row's end
+  bool IsInTable(int par) const { return Pars[par]->Format[ppInTable] == 1; }
+  bool IsRowEnd(int par) const;
+  bool GetCellExtent(int par, int32_t& left, int32_t& right);  // false for a row's end
+  TFragment GetCellRangeByIndex(int rowStart, int cell);
+  bool InSameCell(int par1, int par2);
+  TList<int32_t> GetColumnEdges(const TList<TTableRow*>& rows, bool merge) const;
+  bool IsVMergeContinuation(int par);
+  int GetVMergeOriginPar(int par);
+  TList<int32_t> GetVMergeContinuationCells(int par);  // their indexes, a row each
+  // The paragraphs around one that share its borders, or its shading, and are drawn in one frame.
+  void GetBorderGroupRange(int par, int& first, int& last) { GetParGroupRange(par, ppBorders, first, last); }
+  void GetShadingGroupRange(int par, int& first, int& last) { GetParGroupRange(par, ppShading, first, last); }
+  void GetParGroupRange(int par, TParProp prop, int& first, int& last);
+
+  // --- Collapsed headings (Outline.cpp)
+  bool CanCollapseHeading(int par);
+  const std::vector<std::pair<int, int>>& GetCollapsedRanges();  // first and last hidden paragraph
+  bool FindCollapsedRange(int par, int& first, int& last);
+  bool IsHiddenNotePar(int par);
+  bool IsParHidden(int par);         // also by a merged cell
+  int GetVisibleParBefore(int par);  // what stands for it on the screen
+  TDocPos ClampToVisible(const TDocPos& pos);
+
+  // --- List numbers (ListNumbering.cpp)
+  void RenumberLists();
+  std::u16string ListNumberText(const TPar& par, int number, int32_t style);
+  // With example numbers, for previews.
+  std::u16string BuildLevelNumberText(const TAutoList& list, int level);
+
+  // --- What the model asks of the layers above
+  virtual void InvalidateFromPar(int par) {}   // pages must be laid out again from there on
+  virtual void ParChanged(TPar& par);          // its lines are no longer good
+  virtual void NumberParChanged(TPar& par) {}  // its number reads otherwise: wrap and place it
+  virtual TSection* GetPageSection(int page);  // of a page, or the last one
+  virtual void ViewChanged() {}                // the window should be painted
+
+ private:
+  void InitSections();
+  std::vector<TSection*> sortedSections_;
+  void RebuildFieldIndex(int firstPar, int lastPar, bool full);
+  int fieldsFrom_ = 0, fieldsTo_ = -1;  // paragraphs where fields only moved
+  std::vector<std::pair<std::u16string, TField*>> sortedBookmarks_;
+  TList<TField*> indexEntries_;
+  TFieldContext fieldContext_;
+  std::vector<TTable> tables_;  // by first paragraph
+  std::vector<std::pair<int, int>> collapsedRanges_;
+};

@@ -1,0 +1,81 @@
+// The codes of fields: a keyword, arguments in quotes, switches that begin with a backslash. Parsers never fail: what
+// they don't find keeps its default.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class TStyleList;
+
+// The arguments behind the keyword, without their quotes.
+std::vector<std::u16string> SplitFieldCode(std::u16string_view code);
+std::u16string EscapeFieldArg(std::u16string_view text);
+
+struct THyperlink {
+  std::u16string Target, Anchor, Tooltip;
+};
+THyperlink ParseHyperlinkField(std::u16string_view code);
+std::u16string BuildHyperlinkField(const THyperlink& link);
+
+struct TTOC_Options {
+  std::u16string Styles;  // when set, the table is made of these styles: "Titre 1,1,Résumé,2"
+  int Levels = 3;         // 1 to 9
+  bool UseOutlineLevels = true;
+  bool PageNumbers = true;
+  bool RightAligned = false;
+  int Leader = 0;  // 0 to 3
+  bool HasSeparator = false;
+  std::u16string Separator;
+  std::u16string Bookmark;
+};
+TTOC_Options ParseTocField(std::u16string_view code);
+std::u16string BuildTocField(const TTOC_Options& options);
+
+struct TXEOptions {
+  std::u16string Text, Type, PageRangeBookmark, CrossReference;
+  bool Bold = false, Italic = false;
+};
+TXEOptions ParseXEField(std::u16string_view code);
+
+struct TIndexOptions {
+  int Columns = 0;  // 0 to 4
+  bool RunIn = false, TabSeparator = false, Headings = false;
+  int LevelDigit = 1;
+  int Language = 0;
+  std::u16string Type, Bookmark;
+};
+TIndexOptions ParseIndexField(std::u16string_view code);
+
+struct TSymbolField {
+  int Code = '?';
+  std::u16string Font;
+};
+TSymbolField ParseSymbolField(std::u16string_view code);
+std::u16string BuildSymbolField(int charCode, std::u16string_view font);
+
+struct TStyleRefField {
+  int StyleIndex = -1;  // -1 when the document has no such style
+  std::u16string StyleName;
+  bool FromBottom = false;    // the last one of the page
+  bool InsertNumber = false;  // the paragraph's number instead of its text
+};
+TStyleRefField ParseStyleRefField(const TStyleList& styles, std::u16string_view code);
+
+struct TBookmarkRefField {  // PAGEREF, REF and NOTEREF
+  std::u16string Bookmark;
+  bool Hyperlink = false;
+  bool RelativePosition = false;  // "ci-dessus"
+  bool NoteMarkFormat = false;    // as the reference looks
+};
+TBookmarkRefField ParseBookmarkRefField(std::u16string_view code);
+
+enum TPageNumberFormat { pnArabic, pnLowerLetters, pnUpperLetters, pnLowerRoman, pnUpperRoman };
+int GetFieldNumberFormat(std::u16string_view code, int defaultFormat);
+std::u16string GetFieldDatePicture(std::u16string_view code);  // empty when the code has none
+
+std::u16string NumberToText(int number, int format);        // TPageNumberFormat
+std::u16string NumberToTextByStyle(int number, int style);  // TListNumberStyle; any other gives the symbols of notes
+
+enum TFieldCase { fcNone, fcUpper, fcLower, fcFirstCap, fcCaps };
+std::u16string ApplyFieldCase(std::u16string_view text, TFieldCase fieldCase);

@@ -1,0 +1,100 @@
+#include "document/model/Fragments.h"
+
+#include <algorithm>
+
+void TCompoundFragment::Gather(const TFragment& fragment) {
+  if (IsCaretOnly()) {
+    items_[0] = fragment;
+  } else {
+    Add(fragment);
+  }
+}
+
+bool TCompoundFragment::ContainsPos(const TDocPos& pos) const {
+  return std::any_of(begin(), end(), [&](const TFragment& f) { return PosInFragment(pos, f); });
+}
+
+bool TCompoundFragment::ContainsPosClosed(const TDocPos& pos) const {
+  return std::any_of(begin(), end(), [&](const TFragment& f) { return PosInFragmentClosed(pos, f); });
+}
+
+int TCompoundFragment::IndexOfContaining(const TFragment& fragment) const {
+  int index = Count() - 1;
+  while (index >= 0 && !((*this)[index].Start <= fragment.Start && fragment.End <= (*this)[index].End)) index--;
+  return index;
+}
+
+bool TCompoundFragment::ContainsAll(const TCompoundFragment& other) const {
+  return std::all_of(other.begin(), other.end(), [&](const TFragment& f) { return IndexOfContaining(f) >= 0; });
+}
+
+void TCompoundFragment::Normalize() {
+  std::sort(begin(), end(), [](const TFragment& a, const TFragment& b) {
+    return a.Start != b.Start ? a.Start < b.Start : a.End < b.End;
+  });
+  std::vector<TFragment> merged;
+  for (const TFragment& f : items_) {
+    if (!merged.empty() && f.Start <= merged.back().End) {
+      merged.back().End = std::max(merged.back().End, f.End);
+    } else {
+      merged.push_back(f);
+    }
+  }
+  const TFragment first = merged.front();
+  std::erase_if(merged, IsFragmentEmpty);
+  if (merged.empty()) merged.push_back(first);
+  items_ = std::move(merged);
+}
+
+void TCompoundFragment::Subtract(const TCompoundFragment& other) {
+  for (const TFragment& taken : other) {
+    for (int i = Count() - 1; i >= 0; i--) {
+      const auto common = IntersectFragments(taken, items_[static_cast<size_t>(i)]);
+      if (!common) continue;
+      const TDocPos end = (*this)[i].End;
+      (*this)[i].End = common->Start;
+      if (common->End < end) Insert(i + 1, {common->End, end});
+    }
+  }
+  Normalize();
+}
+
+void TCompoundFragment::ShiftInPar(const TDocPos& pos, int32_t oldLength, int32_t newLength) {
+  if (oldLength == newLength) return;
+  const auto shift = [&](TDocPos& p) {
+    if (p.Par != pos.Par || p.Offset <= pos.Offset) return;
+    if (p.Offset < pos.Offset + oldLength) {
+      p.Offset = std::min(p.Offset, pos.Offset + std::max(0, newLength - 1));
+    } else {
+      p.Offset += newLength - oldLength;
+    }
+  };
+  for (TFragment& f : items_) {
+    shift(f.Start);
+    shift(f.End);
+  }
+  Normalize();
+}
+
+void TCompoundFragment::AdjustForReplace(const TFragment& deleted, const TFragment& inserted) {
+  if (deleted == inserted) return;
+  const auto remove = [&](TDocPos& p) {
+    if (p < deleted.Start) return;
+    if (p < deleted.End) {
+      p = deleted.Start;
+      return;
+    }
+    if (p.Par == deleted.End.Par) p.Offset += deleted.Start.Offset - deleted.End.Offset;
+    p.Par += deleted.Start.Par - deleted.End.Par;
+  };
+  const auto insert = [&](TDocPos& p) {
+    if (p.Par == inserted.Start.Par) p.Offset += inserted.End.Offset - inserted.Start.Offset;
+    p.Par += inserted.End.Par - inserted.Start.Par;
+  };
+  for (TFragment& f : items_) {
+    remove(f.Start);
+    remove(f.End);
+    if (f.Start > inserted.Start) insert(f.Start);
+    if (f.End >= inserted.Start) insert(f.End);
+  }
+}

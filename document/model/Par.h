@@ -1,0 +1,167 @@
+// A paragraph: its format, its content, and what the layout and the proofing tools remember about it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "document/model/Content.h"
+#include "document/model/Positions.h"
+#include "foundation/containers/List.h"
+#include "foundation/managers/Formats.h"
+
+class TAutoList;
+class TDocModel;
+class TField;
+class TLine;
+class TSection;
+class TShape;
+class TStyle;
+
+enum TParFlag : uint32_t {
+  pfLaidOut = 0x1,        // the lines are built
+  pfPartlyLaidOut = 0x2,  // only up to an offset
+  pfWrapsShapes = 0x4,    // some line flows round a floating shape
+  pfGenerated = 0x8,      // holds a list number, and belongs to no story
+  pfFolded = 0x10,        // in the document map
+  pfMapSelected = 0x20,
+
+  // Found by Normalize, which sets pfNormalized
+  pfNormalized = 0x100,
+  pfFields = 0x200,      // holds field tags
+  pfSymbolText = 0x400,  // some text is in a symbol font or a SYMBOL field
+  pfRaisedText = 0x800,
+  pfInlineShapes = 0x1000,  // other than horizontal rules
+  pfHorizontalRule = 0x2000,
+  pfAnchoredShapes = 0x4000,  // anchors of floating shapes
+  pfDropCap = 0x8000,         // begins with one
+  pfContentFlags = 0xFF00,
+};
+
+struct TSpellMark {
+  int32_t From, To;
+  TDocColor Color;
+};
+
+// What was checked, for one generation of the spell checker's settings and dictionaries.
+struct TSpellState {
+  int32_t Generation = 0;
+  int32_t CheckedFrom = 0, CheckedTo = 0;
+  std::vector<TSpellMark> Marks;
+  std::vector<uint32_t> DictionaryStates, DictionaryStates2;  // one for each dictionary
+};
+constexpr TDocColor NoProofingMark = 0x800000;
+
+class TPar {
+ public:
+  explicit TPar(TDocModel& doc) : Doc(&doc), Format(DefaultParFormat()) {}
+  ~TPar();
+  TPar(const TPar&) = delete;
+  TPar& operator=(const TPar&) = delete;
+
+  TDocModel* Doc;
+  uint32_t Flags = 0;
+  TParFormat Format;
+  TContent Content;
+
+  int32_t Length() const { return Content.Length(); }  // in positions; the mark at the end counts
+  bool Has(uint32_t flags) const { return (Flags & flags) != 0; }
+  int GetIndex() const;  // in the document; -1 for a paragraph of none
+
+  // --- Content. After a change call ContentChanged; what only looks brings the content in order by itself.
+  void ContentChanged() { Flags &= ~uint32_t{pfNormalized | pfLaidOut}; }
+  // Puts field tags in front of property tags, drops property tags without effect, and finds the flags above.
+  void Normalize();
+  int32_t CharToUnit(int32_t offset) const;   // where the character or tag of a position begins; clamped
+  int32_t CharEndUnit(int32_t offset) const;  // and just behind it
+  std::u16string GetText() const;             // one unit for each position, see TSpecialChar
+  char16_t GetChar(int32_t offset) const;     // 0 past the end
+  char16_t GetLastChar() const;
+  std::string GetAnsiText() const;  // one byte for each position, in the code page of its language
+  bool EndsWithMark(char16_t code) const { return GetLastChar() == code; }
+  bool OnlyBreaksBefore(int32_t offset) const;
+  bool HoldsBreak(bool sections) const;  // a column or page break anywhere, or a section break at the end
+  bool HasNoteMark() const;
+  TList<int32_t> GetSymbolCharIndexes();
+  bool IsWordBreak(char16_t code, int32_t offset);
+  // The format of the character before the offset; at 0 that of the first one.
+  TCharFormat GetPlainFormat(int32_t offset);
+
+  TStyle* GetStyle() const;
+  TSection* GetSectionBreak() const;  // the section that ends with this paragraph, or null
+  TField* GetDropCap();
+  const TList<TShape*>& AnchoredShapes() const { return anchoredShapes_; }
+
+  // --- List number
+  std::unique_ptr<TPar> NumberPar;  // holds the number as text; made by TDocModel::RenumberLists
+  TPar* NumberedPar = nullptr;      // of such a paragraph: the one it numbers
+  int32_t ListNumber = 0;
+  uint8_t CountedLevel = 0;
+  uint8_t NumberAlignment = 0;
+  int32_t NumberShift = 0;     // how far a centred or right-aligned number moves left, measuring units
+  int32_t PictureScale = 100;  // of a picture bullet, percent
+  TAutoList* GetList() const;  // null for none
+  bool HasVisibleListNumber() const;
+  std::u16string GetListNumberText();
+
+  // --- Spell checking
+  std::unique_ptr<TSpellState> Spelling;
+  void AddCheckedRange(int32_t from, int32_t to);
+  void AddSpellMark(int32_t from, int32_t to, TDocColor color);
+  bool IsSpellChecked(int32_t from, int32_t to) const;
+
+  // --- Layout (document/layout/ParLines.cpp)
+  TList<TLine*> Lines;
+  std::vector<uint16_t> WidthCache;         // character widths at the zoom
+  int32_t SpaceBefore = 0, SpaceAfter = 0;  // those in force, twips
+  struct TWrapState;
+  struct TSavedLayout;
+  void Relayout(bool build, int32_t width = 0);
+  void BuildLines(int fromLine, int32_t width, TWrapState* wrap = nullptr);
+  void DropLines();
+  TLine* AcquireLine();
+  int GetLineCount() const { return Lines.Count(); }
+  int LineAtOffset(int32_t offset, int minLine = 0, bool afterBreak = false) const;
+  bool IsPlaced() const;
+  int32_t GetIndentPixels(int32_t offset) const;
+  int32_t GetBorderBelow();
+  std::unique_ptr<TSavedLayout> DetachLayout();
+  void RestoreLayout(std::unique_ptr<TSavedLayout> saved);
+  bool UpdateNoteMarks(int fromLine, int footCounter, int endCounter);
+  bool SyncNoteMarks();
+
+ private:
+  friend class TParList;
+  TSpellState& CurrentSpelling();
+  TList<TShape*> anchoredShapes_;
+  mutable int32_t index_ = -1;  // where it last was in the document's list
+};
+
+// The spell checker raises it when what it said before no longer holds.
+extern int32_t SpellGeneration;
+
+// The paragraphs of a document, all stories one after the other; owns them.
+class TParList {
+ public:
+  ~TParList();
+  TParList() = default;
+  TParList(TParList&&) = default;
+  TParList& operator=(TParList&&) = default;
+
+  int Count() const { return static_cast<int>(items_.size()); }
+  TPar* operator[](int index) const { return items_[static_cast<size_t>(index)].get(); }
+  TPar* Last() const { return items_.back().get(); }
+  int IndexOf(const TPar* par) const;  // quick near where it last was; -1 when it is not here
+
+  TPar* Add(std::unique_ptr<TPar> par) { return Insert(Count(), std::move(par)); }
+  TPar* Insert(int index, std::unique_ptr<TPar> par);
+  void InsertList(int index, TParList&& pars);
+  TParList Take(int index, int count);
+  void Delete(int index, int count = 1) { Take(index, count); }
+  void Exchange(int i, int j) { std::swap(items_[static_cast<size_t>(i)], items_[static_cast<size_t>(j)]); }
+
+ private:
+  std::vector<std::unique_ptr<TPar>> items_;
+};

@@ -1,0 +1,68 @@
+// The picture of a shape. It lies in a temporary file and is in memory only while it is used: documents may hold many
+// large pictures, and those drawn least go first when all of them together take more than 256 MB.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/graphics/Bitmap.h"
+#include "foundation/managers/Formats.h"
+#include "platform/Gdi.h"
+
+class TGraphic;
+class TShape;
+
+enum TPictureKind : uint8_t { pkMetafile, pkPng, pkJpeg, pkNone = 255 };
+
+class TDocGraphic {
+ public:
+  explicit TDocGraphic(TShape& shape) : shape_(shape) {}
+  ~TDocGraphic();
+  TDocGraphic(const TDocGraphic&) = delete;
+  TDocGraphic& operator=(const TDocGraphic&) = delete;
+
+  TPictureKind Kind = pkNone;
+  // How a metafile was given, for the writers.
+  bool IsWindowsMetafile = false;
+  int32_t MappingMode = 8;
+  int32_t SourceWidth = 0, SourceHeight = 0;
+
+  // Stores the bytes of a picture file. Set Kind first.
+  void StoreData(std::string_view bytes);
+  void StoreFile(std::u16string_view fileName,
+                 bool adopt = false);  // an adopted file is not copied, and deleted in the end
+  std::string ReadData() const;        // the file's bytes; empty when there are none
+  const std::u16string& FileName() const { return fileName_; }
+  bool SameData(const TDocGraphic& other) const;
+
+  // The picture, loaded when necessary; null when it can't be read. Valid until the next call for any picture.
+  TGraphic* Load();
+  void Unload();
+  bool IsLoaded() const { return picture_ != nullptr; }
+  SIZE GetPixelSize();                   // 0, 0 when unknown
+  std::unique_ptr<TBitmap> GetBitmap();  // 24 bits; a metafile at its shape's natural size
+  const std::string& GetPngData();       // of a metafile, rendered once
+  int GetColourCount();                  // counted once; more than 256 give 257
+
+  // Its outline as vertices of a wrap polygon; that of the whole rectangle for a picture without one.
+  std::vector<POINT> ComputeWrapPolygon();
+
+  // Counts the use, and keeps the budget: afterwards this or another picture may be unloaded.
+  void WasDrawn();
+
+ private:
+  TShape& shape_;
+  std::u16string fileName_;
+  std::unique_ptr<TGraphic> picture_;
+  std::string pngData_;
+  int64_t loadedBytes_ = 0;
+  int useCount_ = 0;
+  int colourCount_ = 0;
+};
+
+// What all loaded pictures take together, and whether that is too much.
+int64_t PicturesLoadedBytes();
+bool PicturesMemoryExceeded();

@@ -1,0 +1,226 @@
+// What a document remembers about itself while things happen to it: one flag each, off at first.
+// To set or clear some for the length of a block: TFlagScope quiet(doc, {sfDeferWindowUpdate}, {sfCaretActive});
+#pragma once
+
+#include <bitset>
+#include <initializer_list>
+
+enum TDocStateFlag : uint8_t {
+  // Where the document comes from and what becomes of it
+  sfConstructing,
+  sfOpenedAsCopy,
+  sfReadOnly,
+  sfUntitled,             // never saved: it has no file yet
+  sfFreshDocument,        // new and pristine: typed text takes the keyboard's language
+  sfAskPropertiesOnSave,  // the properties were not asked for yet
+  sfRecovered,            // restored from a recovery copy
+  sfRecoveryFileOpen,
+  sfChangedSinceRecovery,  // differs from its last recovery copy
+  sfClipNotesDoc,
+  sfOffscreen,          // hidden, rendered for previews, printing and samples: nothing of a window
+  sfDetached,           // no view yet: a zoom is only stored
+  sfEndWithParMark,     // has a window, or is to be converted: loading leaves a paragraph mark at the end
+  sfAllowFinalCellEnd,  // loaded for a paste, it may end in a cell
+  sfFreeFormWithDoc,    // the window goes at once with the document
+  sfStoredInSettings,
+
+  // Loading
+  sfLoading,
+  sfLoadErrorShown,
+  sfQuietLoad,          // no prompts on opening: a file in use is read through a copy
+  sfStrictFormat,       // a content that contradicts the file's name is refused without asking
+  sfSkipContent,        // only the properties are read
+  sfKeepOwnZoom,        // the file's zoom is not taken
+  sfUnicodeTextSource,  // the plain text to read is UTF-16
+  sfPasteIntoSubStory,  // what is loaded will be pasted there, and leaves out what can't stand there
+  sfPasteIntoHeaderFooter,
+  sfPasteIntoNote,
+  sfPasteIntoTable,
+  sfFlattenTables,  // no tables are built: their paragraphs are read as ordinary ones
+
+  // Saving
+  sfSaving,
+  sfSavingInDefaultFormat,
+  sfSavingClipNotes,
+  sfWritingSelection,  // for the clipboard
+  sfWritingCopy,
+  sfWritingRecoveryCopy,
+  sfWritingBackup,
+  sfWriteAllLists,
+  sfFormatWarningGiven,
+  sfExcludeLastPar,  // the last paragraph lies outside the content: what was copied ends one paragraph early
+
+  // What is stale, and what is cached
+  sfSectionRangesStale,
+  sfSectionGeometryStale,
+  sfFieldIndexStale,
+  sfIndexEntriesValid,
+  sfFieldContextValid,  // of the selection
+  sfListsStale,
+  sfCollapsedRangesStale,
+  sfDocMapStale,      // the headings and the formats in use must be gathered again
+  sfPageFieldsStale,  // fields that depend on pages
+  sfHeaderFooterChanged,
+  sfFloatingShapes,  // there are some: valid while sfFloatingShapesCached
+  sfFloatingShapesCached,
+  sfCaretFormatStale,
+  sfRulersStale,
+  sfSpotStale,
+  sfInactivePaneStale,
+  sfSpellMarksStale,
+
+  // Pagination
+  sfPaginated,         // down to the end of the document
+  sfPaginationCapped,  // stopped at the limit of background pagination
+  sfRepaginating,      // after an edit
+  sfRelayoutPending,   // everything must be wrapped again
+  sfForcePlacement,    // a box that cannot grow takes what it is given
+  sfBalancingColumns,
+  sfNoHeadersFooters,   // new pages are laid out without them
+  sfDraftMetricsValid,  // the text's extent in the draft views
+  sfDraftWidthChanged,  // since then: the caret is located again at idle time
+  sfMeasureOnly,        // lines are not broken for width
+  sfZoomedMeasuring,    // lines are measured in screen pixels at the zoom
+  sfNoInvalidate,       // changes ask for no pagination
+  sfUseCachedCounts,    // fields take the counts of the pass before
+  sfHyphenationQuery,   // the manual hyphenation looks for its next word
+  sfHyphenationFound,
+
+  // View and window
+  sfTemporaryViewMode,
+  sfDeferWindowUpdate,  // everything will be painted: scrolling only stores the origin
+  sfKeepWindowLayout,
+  sfRelayoutWindowAtIdle,
+  sfResetScrollBarsAtIdle,
+  sfRevealCaretAtIdle,
+  sfNoViewScrollUpdate,
+  sfNoScrollClamp,
+  sfKeepScrollOrigin,  // a change of zoom leaves the origin alone
+  sfScrollToPageTop,
+  sfScrollCaretTop,     // entering a header from its footer
+  sfScrollCaretBottom,  // and the other way round
+  sfUserScroll,
+  sfAnticipateScroll,  // navigation keys scroll ahead of the caret
+  sfSpotScrollPending,
+  sfSpotReduced,  // the spot is a single container of its page
+  sfSplitPaneBusy,
+  sfRenderingInactivePane,
+  sfIgnoreCancelMode,
+
+  // Painting
+  sfPaintLocked,
+  sfPaintPending,  // a repaint was refused meanwhile
+  sfPainted,       // set after each paint of the window
+  sfRepaintScheduled,
+  sfNoZoomRepaint,
+  sfNoSelectionRepaint,
+  sfNoRefreshPaint,  // the refresh after an edit leaves the painting to its caller
+  sfPaintFirstPageOnly,
+  sfPaintingPage,  // a page's headers and footers are being updated for it
+  sfPrinting,
+  sfSecondHighlight,  // the other highlight stands in the selection's place
+  sfFindPanelHits,    // the find panel shows hits of this document
+
+  // Caret and selection
+  sfCaretActive,  // the caret is shown, and follows its position
+  sfNoCaretScroll,
+  sfNoBarRoom,     // scrolling keeps no room for a floating bar
+  sfTypingScroll,  // the caret moved by a key: it is brought into view as typing does
+  sfNoCaretFormatRefresh,
+  sfKeepInsertFormat,
+  sfKeepShapeSelection,
+  sfKeepSelection,
+  sfKeepSelectionCaret,
+  sfScrollWithContext,
+  sfWholeRowSelection,
+  sfParagraphSelection,  // made of whole paragraphs, from the margin
+  sfKeepParagraphSelection,
+  sfListNumberSelection,  // the selection stands for the numbers of its paragraphs
+  sfNavigateWholeText,    // Ctrl+Home and Ctrl+End go beyond the caret's story
+  sfKeepFindScope,
+  sfKeepStylePanelState,
+  sfPreviewSelecting,
+  sfPreviewShown,
+  sfPreviewTogglingMarks,
+  sfRevealApplying,  // the panel of revealed formatting applies a change
+
+  // Editing
+  sfInEditAction,
+  sfActionChanged,  // the last action changed something
+  sfCaretLostInAction,
+  sfInRefresh,
+  sfInsertingText,
+  sfInsertingCharacter,
+  sfReplacing,
+  sfReplacingMatch,
+  sfPasteAction,
+  sfPasteInReplace,
+  sfClipboardText,
+  sfNoOvertype,
+  sfOvertypeMulSelection,
+  sfFormatCaretWord,
+  sfKeepLanguage,       // inserted text keeps its own language
+  sfUseStoredLanguage,  // or takes the document's
+  sfKeepCaretFormatOnReplace,
+  sfKeepMarksOnReplace,
+  sfKeepHyperlinkOnReplace,
+  sfKeepFieldOnReplace,
+  sfNoInsertMarkHandling,
+  sfLiftAllMarks,  // any field may be deleted, notes and header areas included
+  sfShapesGoWithText,
+  sfBlockWithBreaks,
+  sfMovingParagraphs,
+  sfAdjustingSpaces,
+  sfNoNoteReorder,
+  sfConvertingListToText,
+  sfClearCellsOnDelete,
+  sfTableRestructuring,
+  sfRawTableEdit,  // cell and row marks may be deleted
+  sfNormalizeAfterRowFormat,
+  sfFormatRowEnds,
+
+  // Undo
+  sfUndoing,
+  sfUndoRedo,
+  sfPartnerStep,
+
+  // Fields
+  sfNoFieldResultFormat,  // the format at a place ignores field results and drop caps
+  sfClosedFieldTest,      // a place right behind a field counts as in it
+  sfRestoringFieldValues,
+  sfFieldUpdateBlocked,
+  sfPreviewFields,
+  sfFollowingLink,
+
+  // Proofing and statistics
+  sfNoBackgroundSpellcheck,
+  sfCheckingPendingWord,
+  sfCheckingCaretWord,
+  sfStatsNoStructure,
+  sfStatsQuickCount,
+
+  StateFlagCount
+};
+
+using TStateFlags = std::bitset<StateFlagCount>;
+
+// Flags as they should be for a while; at its end each is again what it was before.
+class TFlagScope {
+ public:
+  template <class Doc>
+  TFlagScope(Doc& doc, std::initializer_list<TDocStateFlag> on, std::initializer_list<TDocStateFlag> off = {})
+      : flags_(doc.StateFlags) {
+    for (TDocStateFlag flag : on) touched_.set(flag);
+    for (TDocStateFlag flag : off) touched_.set(flag);
+    before_ = flags_ & touched_;
+    for (TDocStateFlag flag : on) flags_.set(flag);
+    for (TDocStateFlag flag : off) flags_.reset(flag);
+  }
+  ~TFlagScope() { flags_ = (flags_ & ~touched_) | before_; }
+  TFlagScope(const TFlagScope&) = delete;
+  TFlagScope& operator=(const TFlagScope&) = delete;
+
+ private:
+  TStateFlags& flags_;
+  TStateFlags touched_, before_;
+};

@@ -1,0 +1,14 @@
+// Lengths on the screen: between twips and pixels, and sizes of dialogs, which are designed for an interface font 13
+// pixels high.
+#pragma once
+
+#include "foundation/graphics/Graphics.h"
+
+int PixelsToTwips(int pixels);
+int TwipsToPixels(int twips);
+int TwipsToPixelsZoom(int twips, int percent);
+int HalfPointsToFontHeight(int halfPoints);  // negative: what a font description takes
+
+int GetInterfaceFontUnit();  // height of the interface's font in pixels, 13 at the standard size
+int ScaleDialogUnit(int value);
+int ScalePercent(int value, int percent);

@@ -1,0 +1,20 @@
+// What the program remembers of document files: e-book data of exported documents, and how long was written on each.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+
+class TSettingsStorage;
+
+struct TWritingData {
+  int32_t Seconds = 0, Characters = 0, LastDay = 0;  // DayKey
+};
+
+// By path.
+extern std::map<std::u16string, std::string> EbookMetaList;
+extern std::map<std::u16string, TWritingData> WritingDataList;
+
+void LoadDocInfo(TSettingsStorage& storage);
+// Leaves out files that are gone, and writing data of half a year ago.
+void SaveDocInfo(TSettingsStorage& file);

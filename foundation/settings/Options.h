@@ -1,0 +1,327 @@
+// What the user has chosen: plain records that the whole program reads directly, field by field, at any time. They are
+// loaded once at the start and written back as a new settings file (OptionsHolder.h). A field's default stands beside
+// it; SettingsTable.cpp gives the name and the limits under which it is stored. Lengths are in twips, font sizes in
+// half-points, colours 0x00BBGGRR.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <limits>
+#include <string>
+#include <vector>
+
+#include "foundation/managers/Formats.h"
+#include "platform/Types.h"
+
+// --- General ---
+
+enum TGeneralFlag : uint32_t {  // General.Flags
+  gfMonthlyUpdateCheck = 0x10,
+  gfWriteListGallery = 0x200,
+  gfSaveAsSameFolder = 0x8000,
+  gfSortBookmarks = 0x20000,
+  gfSortIndexEntries = 0x40000,
+  gfAskForTemplate = 0x2000000,   // a new document begins with the list of templates
+  gfKeepNewDocIndex = 0x4000000,  // untitled documents are numbered on from run to run
+  gfFullFileNames = 0x8000000,
+  gfUpdateFieldsAtPrinting = 0x20000000,
+};
+enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switched them off
+  goLastViewMode = 0x10,          // new documents are shown as the last active one
+  goLastViewModeTXT = 0x20,       // the same for plain texts
+  goCenterPages = 0x40,
+  goDimInactiveHeaders = 0x80,
+  goTitlePageAlone = 0x100,  // when two pages are shown side by side
+  goBrowseButtons = 0x200,   // on the vertical scroll bar
+  goClickableListNumbers = 0x400,
+  goHomeEndInActivePart = 0x800,
+  goItalicCursors = 0x2000,
+};
+enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user switched them on
+  goApostrophesSeparate = 0x1,
+  goOnePageColumn = 0x2,
+  goShowWrapPoints = 0x8,
+  goCalculatorReplaces = 0x10,
+  goDropMissingFiles = 0x100,  // from the recent lists
+  goForgetRecentDocs = 0x200,
+  goForgetRecentFolders = 0x400,
+  goForgetSearches = 0x800,
+};
+enum TSpellFlag : uint16_t { scCheckWhileTyping = 0x80, scUnderlineErrors = 0x100 };  // General.SCFlags
+
+struct TGeneralOptions {
+  TGeneralOptions();  // today's date and the user's name
+
+  int32_t RunCount = 0;   // completed runs
+  int32_t LastChkForUpd;  // day of the last look for updates (DayKey)
+  uint32_t Flags = 0x250139F0;
+  uint32_t FlagsDOn = 0x7FFFFFFF;
+  uint32_t FlagsDOff = 0;
+  uint8_t FileDlgPreview = 1;                     // 0..3, how file dialogs show the chosen file
+  uint8_t FileDlgPreviewAlt = 2;                  // the same for templates
+  uint8_t FileDlgWidth = 75, FileDlgHeight = 75;  // percent of the screen
+  std::u16string FavSubfolder;
+  int32_t SaveSelAsFmt = 0;                                         // document format of saved selections
+  uint8_t OpenDocFilter = 8, OpenPicFilter = 7, SavePicFilter = 1;  // last chosen in the file dialogs, from 1
+  uint8_t PicNumberDigits = 3;                                      // at least, in the names made for pictures
+  std::string SavePicTmplt = "Image%s%s";                           // number, extension
+  std::u16string DocTemplate, ImportStylesFile;
+  uint8_t CBCats[2] = {255, 255};  // categories shown by the clipboard's page
+  std::u16string InsSymbol_Font;
+  int32_t InsSymbol_Char = 32;
+  int32_t FntScale = 200;
+  TDocColor HiliteCol = 0xFFFF, FontCol = 0xFF;  // of the toolbar's buttons
+  std::u16string INDEX_Instr = u"INDEX";
+  RECT HelpWindow{-1, -1, -1, -1};  // none yet
+  bool HelpWindowMaximized = true;
+  int32_t DefBulList = 0, DefNumList = 0, DefOutlList = 0;
+  std::u16string LastBulPic;
+  uint8_t NoteKind = 1;  // 1 footnotes, 2 endnotes
+  std::u16string Ftn_CustomMarkFont = u"Wingdings";
+  int32_t Ftn_CustMarkSymb = 0xF081;
+  int32_t SideBySide_Zoom = 100;
+  uint8_t SideBySide_ZoomKind = 2;
+  uint8_t NavObjType = 4;  // what the browse buttons look for
+  uint8_t InsTableCols = 5;
+  int32_t InsTableRows = 5;
+  uint8_t SplitCellCols = 2, SplitCellRows = 1;
+  uint8_t TableToText_CellSep = 2;
+  int32_t WritingTarget = 500;
+  uint8_t WritingTargetType = 2;
+  std::string HRProps = "{\\sp{\\sn fillColor}{\\sv 8421504}}{\\sp{\\sn alignHR}{\\sv 1}}";  // horizontal lines, in RTF
+  std::array<uint8_t, 8> DropCapProps{1, 3};
+  std::u16string DropCapFont;
+  std::string SavedSearches;
+  int8_t Measurements = -1;  // TMeasureUnit; -1 only until the settings are loaded
+  int32_t Histories = 10;    // length of the recent lists and histories
+  std::vector<int32_t> FontSizes{16, 18, 20, 22, 24, 28, 32, 36, 40, 44, 48, 52, 56, 72, 96, 144};
+  std::u16string UsrName;
+  uint16_t SCFlags = 0x1F0;
+  uint8_t TxtRender = 4;  // TTextRendering
+  uint8_t KAccels = 0;
+  std::array<uint8_t, 46> OptMsgAnswers{};  // by message: 0x80 not shown any more, and the button that answers it
+
+  uint8_t InsPgNum[3] = {1, 2, 1};  // place, alignment, whether the first page has one
+  std::string TocField;             // the field code of new tables of contents
+  std::u16string TocTempl;
+};
+
+// --- New documents ---
+
+enum TDocFormat : uint8_t { dfRTF, dfDOC, dfDOCX, dfODT, dfCOD, dfWRI, dfTXT, DocFormatCount };
+extern const std::array<const char*, DocFormatCount> DocFormatNames;  // "RTF"
+constexpr bool CanWriteFormat(TDocFormat format) { return format != dfODT && format != dfWRI; }
+
+struct TDefDocTemplates {
+  TDocFormat DefDocFmt = dfRTF;
+  // Of RTF, DOC, DOCX, COD and TXT documents.
+  std::array<std::u16string, 5> Templates{u"Normal.rtf", u"Normal.rtf", u"Normal.rtf", u"Normal.rtf", u"Brouillon.rtf"};
+};
+
+// --- View ---
+
+enum TViewFlag : uint32_t {  // View.Flags
+  voGridlines = 0x4,         // of tables
+  voHideWhiteSpace = 0x8,    // between pages
+  voMarginLimits = 0x20,
+  voFormattingMarks = 0x40,
+  voFileExtensions = 0x80,  // on the document bar
+  voHideDocBarForOne = 0x100,
+  voHoverPreviews = 0x200,  // on the control board
+  voSortDocBar = 0x400,
+  voVerticalDocButtons = 0x800,
+  voSplitVertically = 0x1000,
+  voDimInactivePane = 0x2000,
+  voLinksInOtherPane = 0x4000,
+  voCenterDocButtons = 0x8000,
+  voWideDocBar = 0x10000,
+  voWideStatusBar = 0x20000,
+};
+
+struct TViewOptions {
+  uint32_t Flags = 0xA326;
+  uint8_t FldShading = 2;     // fields: 0 never, 1 when selected, 2 always
+  uint8_t ToolbarsShown = 1;  // 0 hidden, 1 shown, 2 hidden by itself
+  bool ClassicToolbars = false;
+  uint8_t ToolbarsSide = 0;  // 0 top, 1 left, 2 right; classic ones are always on top
+  bool DocBarShown = true;
+  uint8_t DocBarPlace = 2;  // 0 inside the toolbars, 1 top, 2 bottom, 3 left, 4 right
+  uint8_t DocBarRows = 1;
+  int32_t DocBarWidth = 120;       // pixels at 96 to the inch
+  uint32_t SBarPanels3 = 0xFC075;  // panels of the status bar, one bit each
+  bool ControlBoardShown = true;
+  uint8_t BoardMode = 0;  // 0 one board on the left, 1 one on the right, 2 two
+  uint16_t BoardExtraWidths[2] = {0, 0};
+  uint8_t CurrentPanes[2] = {0, 0};  // of the boards, 0 to 10
+  uint16_t DisabledPanes = 0;
+  uint16_t SecondBoardPanes = 0;
+  int32_t DocMapLvls = 8;
+  uint8_t LstManType = 3;  // kind of lists shown; 3 all
+  uint8_t FS_GUI = 128;    // what stays in full-screen mode
+  int32_t DefZoom = 0;     // percent, negative for a kind of zoom, 0 keeps the document's
+  uint16_t Spotlight = 201;
+  int32_t SpotlightH = 72;  // pixels at 96 to the inch
+
+  uint8_t ToolbarSide() const { return ClassicToolbars ? 0 : ToolbarsSide; }
+  bool IsPaneShown(int pane) const { return CurrentPanes[0] == pane || (BoardMode == 2 && CurrentPanes[1] == pane); }
+  void NormalizePanes();  // makes the panes of the control boards consistent
+};
+
+// What a document window shows around the text.
+struct TViewControls {
+  bool HorizontalRuler = false, VerticalRuler = false;
+  uint8_t ScrollBars = 3;  // 1 horizontal, 2 vertical
+  bool StatusBar = true;
+  uint8_t MouseMode = 0;
+  bool operator==(const TViewControls&) const = default;
+};
+struct TPreviewOptions {  // documents in print preview
+  int32_t Zoom = 100;
+  uint8_t ZoomKind = 4;
+};
+
+// --- Editing ---
+
+enum TEditFlag : uint32_t {  // Edit.Flags
+  eoDragDrop = 0x1,          // of texts and files
+  eoUndoWords = 0x2,
+  eoUndoAfterSaving = 0x4,
+  eoSmartSpacing = 0x20,
+  eoFormatWithoutSelection = 0x80,
+  eoWholeAddresses = 0x100,
+  eoClipsTakeFormat = 0x200,
+  eoTabChangesListLevel = 0x400,
+  eoClipboardHistory = 0x800,
+  eoWordCompletion = 0x1000,
+  eoEnterSelectsOccurrences = 0x40000,
+  eoNoFastNavigation = 0x100000,
+};
+
+struct TCaretOptions {
+  uint8_t Flags = 0;                            // 1: with balls at both ends
+  uint8_t InsertWidth = 0, OverwriteWidth = 5;  // pixels, 0 for the system's
+  uint8_t IndicatorSize = 1;
+  TDocColor InsertColor = 0, OverwriteColor = 0xFF, IndicatorColor = 0xFF00;
+};
+
+struct TEditOptions {
+  uint32_t Flags = 0x2095BF;
+  TCharFormat HLinkFormat{{cpUnderline, 0}, {cpColor, 0xFF0000}};  // look of hyperlinks
+  int32_t WordCompletion_SuggAddedLength = 2;
+  TCaretOptions Caret;
+  uint8_t ColH = 0;  // collapsed headings: 0 stay so in documents, 2 are switched off
+  int32_t MargBellArea = 720;
+};
+
+// --- Files ---
+
+enum TLoadSaveFlag : uint32_t {  // LoadSave.Flags
+  lfCompactRTF = 0x1,
+  lfSuggestFileName = 0x2,
+  lfAskProperties = 0x4,
+  lfKeepCaret = 0x8,
+  lfBackups = 0x10,
+  lfBackupFolders = 0x20,  // one for each document
+  lfReopenDocs = 0x40,
+  lfDownloadPictures = 0x200,
+  lfRemoveOldBackups = 0x4000,
+};
+
+struct TLoadSaveOptions {
+  uint32_t Flags = 0x5AB3;
+  int32_t Backup_MaxFiles = 5;
+  int32_t Backup_MinDiff = 2;            // index of the interval
+  int32_t Backup_AutoRemoveAfter = 120;  // days
+  int32_t AutoSave = 3;                  // minutes, 0 never
+  uint8_t ReuseEncPass = 0;
+  uint8_t EbookMargUnit = 2;
+  std::array<std::string, 4> EbookMarg{"0.5", "0.5", "0.5", "0.5"};  // left, right, top, bottom
+  uint8_t EbookFntSave = 1;
+  std::u16string EbookFntEmbedEx;
+  std::string kindlegen_cmdline = "\"%1\"";  // words for the converter, which starts without a shell
+  std::u16string Ebook_LastSavedDoc;
+  std::string BatConv_DestFmt;
+  int32_t TxtEncoding = -1;  // -1 asks
+  uint8_t TxtLineEnd = 0;
+};
+
+// The documents that were open at the end of the last run, kept by the list of documents.
+struct TReloadOptions {
+  std::u16string DocsToReload;  // stored paths separated by ";"
+  std::u16string ReloadDoc_ToActivate;
+  std::string DocWndPlacement;
+};
+
+// --- The options in force, and the copy that the options dialog works on ---
+
+struct TGlobalDynamicOptions {
+  TGeneralOptions General;
+  TDefDocTemplates DefDocTemplates;
+  bool NewDocMaximized = true;
+  int32_t NewDocIndex = 1;                // number of the next untitled document
+  uint8_t ViewMode = 0, ViewModeTXT = 2;  // of new documents and of plain texts
+  TViewOptions View;
+  TEditOptions Edit;
+  TLoadSaveOptions LoadSave;
+};
+extern TGlobalDynamicOptions GlobalOptions, EditedOptions;
+inline TGeneralOptions& GeneralOptions = GlobalOptions.General;
+inline TViewOptions& ViewOptions = GlobalOptions.View;
+inline TEditOptions& EditOptions = GlobalOptions.Edit;
+inline TLoadSaveOptions& LoadSaveOptions = GlobalOptions.LoadSave;
+
+// --- Records that stand alone ---
+
+struct TEnvelopeOptions {
+  std::u16string LastAddrBook, LastAddr, CSVNames, RetAddr;
+  std::string CSVTemplate, AddrFont;
+  int32_t Width = 9184, Height = 6463;
+  int32_t DA_Left = 4000, DA_Top = 5000, RA_Left = 1000,
+          RA_Top = 1000;  // delivery and return address, 10000ths of the size
+  uint8_t Flags[3] = {0, 0, 5};
+};
+extern TEnvelopeOptions EnvelopeOptions;
+
+enum TPrintFlag : uint8_t { pfCollate = 1, pfTwoSided = 2, pfCutLines = 4 };
+struct TPrintOptions {
+  uint8_t Flags = pfCollate | pfCutLines;
+  std::string DuplexInfo;
+  int32_t BookletSize = std::numeric_limits<int32_t>::max();  // pages; the greatest number for one booklet
+};
+extern TPrintOptions PrintOptions;
+
+struct TSaveAsWebOptions {
+  bool SepFldr = true;  // pictures in a folder of their own
+  TDocColor BkClr = Unset;
+  std::u16string BkImg;
+};
+extern TSaveAsWebOptions SaveAsWebOptions;
+
+struct TClipLibraryOptions {
+  uint8_t Flags = 3;  // 1 miniatures, 2 preview, 4 completion while typing
+  std::u16string RecentClip, AddTextClip_RecentFolder, AddGraphicClip_RecentFolder = u"Images";
+};
+extern TClipLibraryOptions ClipLibraryOptions;
+
+struct TAutocorrectGeneralOptions {
+  uint16_t Flags = 0x1BFF;
+  std::vector<std::u16string> FileExts;  // sorted; names that end so are left alone
+  TAutocorrectGeneralOptions();
+};
+extern TAutocorrectGeneralOptions AutocorrectOptions;
+
+struct TFindReplaceOptions {
+  uint8_t Size = 0, FindTextFlags = 0;
+  std::vector<std::u16string> Find, Replace;  // histories, the last first
+};
+extern TFindReplaceOptions FindReplaceOptions;
+
+extern TPreviewOptions PreviewOptions;
+extern TReloadOptions ReloadOptions;
+extern TViewControls NormalControls, PreviewControls;
+
+// Folders, with a "/" at the end. The last three always lie in the user's folder.
+extern std::u16string BackupFolder;  // "Sauvegardes" in the user's folder unless chosen otherwise
+std::u16string FavoritesFolder();
+std::u16string AddressBookFolder();
+std::u16string ClipLibraryFolder();

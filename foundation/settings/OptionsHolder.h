@@ -1,0 +1,55 @@
+// Loads the user's options from the settings file into their records (Options.h) and writes them back. Made by
+// InitSettings (StartStop.h) before anything asks for settings.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/settings/Options.h"
+#include "foundation/settings/Settings.h"
+#include "platform/Nls.h"
+
+class TOptionsHolder {
+ public:
+  // The settings as they were at the start, for whoever keeps values of their own. Only read it: writing is done below.
+  TSettingsStorage& GetStorage();
+
+  // Everything, once, at the start.
+  void Load();
+  // At the end, unless the command line forbids it. EAbort when the file cannot be written; the old one is whole then.
+  void Save();
+  void WriteTo(const TGlobalDynamicOptions& options, std::u16string_view fileName);
+
+  // Higher rooms keep their own values in the same file. Each adds a writer, which first brings the option records up
+  // to date with what it shows, then opens its sections and writes; "General" is open when it is called.
+  using TWriter = std::function<void(TSettingsStorage& file)>;
+  void AddWriter(TWriter writer) { writers_.push_back(std::move(writer)); }
+
+ private:
+  std::unique_ptr<TSettingsStorage> storage_;
+  std::vector<TWriter> writers_;
+};
+
+TOptionsHolder& GetOptionsHolder();
+
+// "Veltrano.ini" in the user's folder, or what the command line names.
+std::u16string GetSettingsFilePath();
+
+// Of the last place in each kind of file dialog, by its number.
+extern std::vector<std::u16string> LastFolders;
+std::u16string GetDefaultDocFolder(int kind);
+
+// The main window's place, kept for each size of the screen. What would lie outside every monitor is put back in the
+// middle of the screen.
+struct TMainWindowPlacement {
+  RECT Bounds;
+  int State;  // 0 normal, 2 maximized
+};
+TMainWindowPlacement ReadMainWindowPlacement(SIZE screen, const std::vector<RECT>& monitors);
+void WriteMainWindowPlacement(TSettingsStorage& file, SIZE screen, const TMainWindowPlacement& placement);
+
+// Orders days; not a count of them.
+int DayKey(const SYSTEMTIME& date);

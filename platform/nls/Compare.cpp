@@ -1,0 +1,106 @@
+// Comparison, case and kinds of characters, by ICU's rules.
+#include <unicode/uchar.h>
+#include <unicode/ucol.h>
+#include <unicode/uloc.h>
+#include <unicode/unorm2.h>
+
+#include <map>
+#include <memory>
+
+#include "platform/Nls.h"
+#include "platform/nls/Locale.h"
+
+namespace {
+
+// Making a collator is slow, using it is not: one for each language and strength, kept per thread.
+const UCollator* GetCollator(LCID locale, DWORD flags) {
+  struct TClose {
+    void operator()(UCollator* collator) const { ucol_close(collator); }
+  };
+  thread_local std::map<std::pair<LCID, DWORD>, std::unique_ptr<UCollator, TClose>> collators;
+  thread_local std::pair<LCID, DWORD> lastKey{~0u, 0};
+  thread_local const UCollator* last = nullptr;
+  const std::pair key(locale, flags & (NORM_IGNORECASE | NORM_IGNORENONSPACE));
+  if (key == lastKey) return last;
+  auto& collator = collators[key];
+  if (!collator) {
+    UErrorCode error = U_ZERO_ERROR;
+    collator.reset(ucol_open(IcuLocale(locale).c_str(), &error));
+    if (!collator) return nullptr;
+    const bool noCase = (flags & NORM_IGNORECASE) != 0, noMarks = (flags & NORM_IGNORENONSPACE) != 0;
+    ucol_setStrength(collator.get(), noMarks ? UCOL_PRIMARY : noCase ? UCOL_SECONDARY : UCOL_TERTIARY);
+    if (noMarks && !noCase) ucol_setAttribute(collator.get(), UCOL_CASE_LEVEL, UCOL_ON, &error);
+  }
+  lastKey = key;
+  return last = collator.get();
+}
+
+// Turkish and Azeri pair the dotted letters with each other, and so the dotless ones.
+bool HasDottedCapitalI(LCID locale) {
+  if (locale == LOCALE_USER_DEFAULT) locale = GetUserDefaultLCID();
+  return PRIMARYLANGID(locale) == 0x1F || PRIMARYLANGID(locale) == 0x2C;
+}
+
+char16_t MapUnit(bool dotted, bool upper, char16_t c) {
+  if (dotted && upper && c == 'i') return 0x130;
+  if (dotted && !upper && c == 'I') return 0x131;
+  if (c < 0x80) {
+    if (upper) return c >= 'a' && c <= 'z' ? c - 0x20 : c;
+    return c >= 'A' && c <= 'Z' ? c + 0x20 : c;
+  }
+  if (!upper && c == 0x130) return 'i';
+  const UChar32 mapped = upper ? u_toupper(c) : u_tolower(c);
+  return mapped < 0x10000 ? static_cast<char16_t>(mapped) : c;
+}
+
+}  // namespace
+
+int CompareStringW(LCID locale, DWORD flags, std::u16string_view a, std::u16string_view b) {
+  const UCollator* collator = GetCollator(locale, flags);
+  if (collator == nullptr) return a < b ? CSTR_LESS_THAN : a == b ? CSTR_EQUAL : CSTR_GREATER_THAN;
+  const int order =
+      ucol_strcoll(collator, a.data(), static_cast<int32_t>(a.size()), b.data(), static_cast<int32_t>(b.size()));
+  return CSTR_EQUAL + order;
+}
+
+char16_t LCMapCharW(LCID locale, DWORD flags, char16_t c) {
+  return MapUnit(HasDottedCapitalI(locale), (flags & LCMAP_UPPERCASE) != 0, c);
+}
+
+std::u16string LCMapStringW(LCID locale, DWORD flags, std::u16string_view text) {
+  std::u16string result(text);
+  const bool upper = (flags & LCMAP_UPPERCASE) != 0, dotted = HasDottedCapitalI(locale);
+  for (size_t i = 0; i < result.size(); ++i) {
+    if ((result[i] & 0xFC00) == 0xD800 && i + 1 < result.size()) {
+      UChar32 code = U16_GET_SUPPLEMENTARY(result[i], result[i + 1]);
+      code = upper ? u_toupper(code) : u_tolower(code);
+      if (code >= 0x10000) {
+        result[i] = U16_LEAD(code);
+        result[i + 1] = U16_TRAIL(code);
+      }
+      ++i;
+    } else {
+      result[i] = MapUnit(dotted, upper, result[i]);
+    }
+  }
+  return result;
+}
+
+// Marks count as letters: they belong to the word that they stand in.
+bool IsCharAlphaW(char16_t c) {
+  if (c < 0x80) return (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
+  return (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_M_MASK)) != 0;
+}
+
+bool IsCharAlphaNumericW(char16_t c) {
+  if (c < 0x80) return IsCharAlphaW(c) || (c >= '0' && c <= '9');
+  return (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_M_MASK | U_GC_N_MASK)) != 0;
+}
+
+char16_t FoldToBaseLetter(char16_t c) {
+  if (c < 0xC0) return c;
+  UErrorCode error = U_ZERO_ERROR;
+  UChar decomposed[8];
+  const int32_t length = unorm2_getDecomposition(unorm2_getNFDInstance(&error), c, decomposed, 8, &error);
+  return U_SUCCESS(error) && length > 0 && !U16_IS_SURROGATE(decomposed[0]) ? decomposed[0] : c;
+}

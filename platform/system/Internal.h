@@ -1,0 +1,15 @@
+// What the sources of this folder share.
+#pragma once
+
+#include <string>
+
+#include "platform/Files.h"
+
+void SetLastError(DWORD error);
+bool Fail();  // remembers errno as the reason; always false
+inline bool Check(bool success) { return success || Fail(); }
+
+std::u16string RandomName();  // eight letters and digits
+// As CreateUniqueFile, with the permissions that any file gets when mode is 0666.
+HFILE CreateUniqueFile(std::u16string_view folder, std::u16string_view prefix, std::u16string_view suffix,
+                       std::u16string& path, unsigned mode);

@@ -1,0 +1,17 @@
+// The small signs that menus, trees and buttons share, and the pictures that show how text runs round a picture.
+// All are drawn for the size that the screen needs.
+#pragma once
+
+#include "foundation/graphics/Bitmap.h"
+
+enum TGlyph : int { GlyphCount = 23 };
+
+// A sign for a square of 16 design pixels, in the middle of box, in the colours of text (or grey).
+void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled = true);
+std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background);
+
+// How a picture stands in the text (0 inline, 1 square, 2 tight, 3 through, 4 top and bottom, 5 behind, 6 in front) and
+// on the page (column * 3 + row). Drawn in the colours of the document when first asked for.
+TBitmap& GetWrapSample(int style);
+TBitmap& GetPositionSample(int position);
+void FreeLayoutSamples();  // the colours have changed

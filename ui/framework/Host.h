@@ -1,0 +1,30 @@
+// What the framework asks of the program that stands on it. The rooms above derive from TInterfaceHost and install
+// theirs; until then these answers hold.
+#pragma once
+
+#include "foundation/graphics/Canvas.h"
+#include "ui/framework/Messages.h"
+
+class TControl;
+class TWinControl;
+
+struct TInterfaceHost {
+  virtual ~TInterfaceHost() = default;
+
+  // A key (CN_KEYDOWN, CN_SYSKEYDOWN, CN_SYSCHAR) that a control with HotKeysEnabled has no use for; true = a command
+  // ran.
+  virtual bool HandleHotKey(TWinControl& control, TWndMessage& message) { return false; }
+  // Escape is wanted while the mouse is captured, wherever the focus is.
+  virtual void WatchEscapeKey(bool on) {}
+  // Ctrl+Tab and its kin between documents.
+  virtual bool WantsMDIAccelerators() { return true; }
+
+  // The image of a command in a square; false when it has none.
+  virtual bool DrawCommandImage(TCanvas& canvas, const RECT& box, int imageIndex, bool enabled) { return false; }
+  virtual int GetCommandImageSize() { return 0; }
+
+  virtual void PlayEventSound(int event) {}
+};
+
+TInterfaceHost& InterfaceHost();
+void SetInterfaceHost(TInterfaceHost* host);  // null for the silent one

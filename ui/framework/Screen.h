@@ -1,0 +1,14 @@
+// The monitor on which the program's main window stands, and the fonts of the interface at the user's scale.
+#pragma once
+
+#include "foundation/graphics/Graphics.h"
+#include "platform/User.h"
+
+RECT GetScreenRect();
+RECT GetWorkArea();  // without the desktop's panels
+// Moves rect into area; what is larger than it keeps its left and top inside.
+void MoveInto(RECT& rect, const RECT& area);
+void CenterWindowOnScreen(HWND window);
+
+enum TInterfaceFont { ifMenu, ifHint, ifStatus };
+TFontDescription GetInterfaceFont(TInterfaceFont font);
