@@ -7,6 +7,7 @@
 #include <QPlatformSurfaceEvent>
 #include <QStyleHints>
 
+#include "platform/System.h"
 #include "platform/user/Application.h"
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
@@ -23,14 +24,15 @@ Qt::WindowFlags FlagsFor(const Window& window) {
     bool floats = window.Owner || (window.ExStyle & (WS_EX_TOOLWINDOW | WS_EX_TOPMOST | WS_EX_NOACTIVATE));
     return (floats ? Qt::ToolTip : Qt::Window) | Qt::FramelessWindowHint;
   }
-  Qt::WindowFlags flags = window.ExStyle & WS_EX_TOOLWINDOW                                   ? Qt::Tool
+  Qt::WindowFlags flags = window.ExStyle & WS_EX_TOOLWINDOW                                     ? Qt::Tool
                           : window.Owner && !(window.Style & (WS_MINIMIZEBOX | WS_MAXIMIZEBOX)) ? Qt::Dialog
-                                                                                              : Qt::Window;
+                                                                                                : Qt::Window;
   flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
   if (window.Style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
   if (window.Style & WS_MINIMIZEBOX) flags |= Qt::WindowMinimizeButtonHint;
   if (window.Style & WS_MAXIMIZEBOX) flags |= Qt::WindowMaximizeButtonHint;
-  if (window.ExStyle & WS_EX_TOPMOST) flags |= Qt::WindowStaysOnTopHint;
+  // Owned windows stay in front of their owner anyway, and need not cover other programs.
+  if (window.ExStyle & WS_EX_TOPMOST && !window.Owner) flags |= Qt::WindowStaysOnTopHint;
   return flags;
 }
 
@@ -47,7 +49,7 @@ DWORD Now() { return static_cast<DWORD>(GetTickCount64()); }
 
 }  // namespace
 
-DesktopWindow::DesktopWindow(Window& window) : handle_(window.Handle), store_((Application(), this)) {
+DesktopWindow::DesktopWindow(::Window& window) : handle_(window.Handle), store_((Application(), this)) {
   setSurfaceType(QSurface::RasterSurface);
   Qt::WindowFlags flags = FlagsFor(window);
   isPopup_ = (flags & Qt::WindowType_Mask) == Qt::ToolTip;
@@ -62,7 +64,7 @@ DesktopWindow::DesktopWindow(Window& window) : handle_(window.Handle), store_((A
 
 DesktopWindow::~DesktopWindow() = default;
 
-void DesktopWindow::ApplySizeLimits(Window& window) {
+void DesktopWindow::ApplySizeLimits(::Window& window) {
   if (window.Style & WS_THICKFRAME || !(window.Style & WS_CAPTION)) {
     setMinimumSize(QSize(1, 1));
     setMaximumSize(QSize(16777215, 16777215));
@@ -89,7 +91,7 @@ void DesktopWindow::ResizeImage(QSize size) {
 }
 
 void DesktopWindow::Present() {
-  Window* window = FindWindow(handle_);
+  ::Window* window = FindWindow(handle_);
   if (!isExposed() || !window) return;
   if (store_.size() != size()) {
     store_.resize(size());
@@ -131,7 +133,7 @@ void DesktopWindow::RecordGeometry() {
   record.What = InputRecord::Geometry;
   record.Root = handle_;
   record.Bounds = geometry();
-  record.State = windowStates() & Qt::WindowMinimized ? ShowState::Minimized
+  record.State = windowStates() & Qt::WindowMinimized                            ? ShowState::Minimized
                  : windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen) ? ShowState::Maximized
                                                                                  : ShowState::Normal;
   AddInput(record);
@@ -156,7 +158,7 @@ void DesktopWindow::RecordKey(QKeyEvent& event, bool down) {
 void DesktopWindow::AnswerInputMethod(QInputMethodQueryEvent& event) {
   POINT caret{};
   GetCaretPos(&caret);
-  Window* focus = FindWindow(Input.Focus);
+  ::Window* focus = FindWindow(Input.Focus);
   QPoint origin = focus ? focus->ClientOrigin() - geometry().topLeft() : QPoint();
   if (event.queries() & Qt::ImEnabled) event.setValue(Qt::ImEnabled, focus != nullptr);
   if (event.queries() & Qt::ImCursorRectangle)
@@ -198,7 +200,9 @@ bool DesktopWindow::event(QEvent* event) {
       if (record.Turn) AddInput(record);
       return true;
     }
-    case QEvent::KeyPress: RecordKey(*static_cast<QKeyEvent*>(event), true); return true;
+    case QEvent::KeyPress:
+      RecordKey(*static_cast<QKeyEvent*>(event), true);
+      return true;
     case QEvent::KeyRelease:
       if (!static_cast<QKeyEvent*>(event)->isAutoRepeat()) RecordKey(*static_cast<QKeyEvent*>(event), false);
       return true;
@@ -208,7 +212,9 @@ bool DesktopWindow::event(QEvent* event) {
       if (!record.Characters.empty()) AddInput(record);
       event->accept();
       return true;
-    case QEvent::InputMethodQuery: AnswerInputMethod(*static_cast<QInputMethodQueryEvent*>(event)); return true;
+    case QEvent::InputMethodQuery:
+      AnswerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
+      return true;
     case QEvent::Close:
       record.What = InputRecord::Close;
       AddInput(record);
@@ -234,8 +240,11 @@ bool DesktopWindow::event(QEvent* event) {
     case QEvent::DragEnter:
     case QEvent::DragMove:
     case QEvent::DragLeave:
-    case QEvent::Drop: HandleDropEvent(handle_, *event); return true;
-    default: break;
+    case QEvent::Drop:
+      HandleDropEvent(handle_, *event);
+      return true;
+    default:
+      break;
   }
   return QWindow::event(event);
 }

@@ -1,5 +1,6 @@
 // The desktop's window behind a top-level window: it shows the window's image and records what the desktop reports.
-// None of the program's code runs from here (except drop targets, which must answer at once): the queue takes the records.
+// None of the program's code runs from here (except drop targets, which must answer at once): the queue takes the
+// records.
 #pragma once
 
 #include <QBackingStore>
@@ -10,13 +11,13 @@
 
 class DesktopWindow : public QWindow {
  public:
-  explicit DesktopWindow(Window& window);
+  explicit DesktopWindow(::Window& window);
   ~DesktopWindow() override;
 
   Surface Image;  // of the whole window
   void ResizeImage(QSize size);
   void Present();  // copies what was drawn to the screen
-  void ApplySizeLimits(Window& window);
+  void ApplySizeLimits(::Window& window);
   // Set by a change of our own, so that the desktop's answer to it is not taken for the user's doing.
   bool IsPopup() const { return isPopup_; }
 

@@ -47,7 +47,8 @@ bool CanHaveFocus(const Window& window) {
 
 void ActivateWindow(Window* window, WPARAM how) {
   HWND before = Input.Active, handle = HandleOf(window);
-  if (window && window->Desktop && !window->Desktop->IsPopup() && QGuiApplication::focusWindow() != window->Desktop.get())
+  if (window && window->Desktop && !window->Desktop->IsPopup() &&
+      QGuiApplication::focusWindow() != window->Desktop.get())
     window->Desktop->requestActivate();
   if (before == handle) return;
   if (Window* old = FindWindow(before)) {

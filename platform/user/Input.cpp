@@ -7,12 +7,13 @@
 #include "platform/System.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Keyboard.h"
+#include "platform/user/Menu.h"
 
 namespace {
 
 std::deque<InputRecord> records;
 
-QPoint mouse;            // as of the last record taken
+QPoint mouse;  // as of the last record taken
 DWORD lastTime = 0;
 HWND underMouse = nullptr;
 
@@ -89,6 +90,7 @@ std::optional<MSG> TakeMouse(const InputRecord& record) {
   LRESULT part = HTNOWHERE;
   Window* window = WindowAt(mouse, &part);
   if (underMouse != HandleOf(window)) MouseLeft(window);
+  MouseOverMenuBar(window, part, mouse);
   if (!window) return std::nullopt;
   HWND handle = window->Handle;
   underMouse = handle;
@@ -188,21 +190,32 @@ std::optional<MSG> TakeInput() {
   switch (record.What) {
     case InputRecord::Move:
     case InputRecord::Press:
-    case InputRecord::Release: mouse = record.Screen; return TakeMouse(record);
-    case InputRecord::Wheel: mouse = record.Screen; return TakeWheel(record);
-    case InputRecord::Key: return TakeKey(record);
+    case InputRecord::Release:
+      mouse = KeepInLimits(record.Screen);
+      return TakeMouse(record);
+    case InputRecord::Wheel:
+      mouse = record.Screen;
+      return TakeWheel(record);
+    case InputRecord::Key:
+      return TakeKey(record);
     case InputRecord::Text:
       for (WCHAR unit : record.Characters) PostMessage(Input.Focus, WM_CHAR, unit, 1);
       break;
-    case InputRecord::Activation: DesktopActivated(record.Root); break;
+    case InputRecord::Activation:
+      DesktopActivated(record.Root);
+      break;
     case InputRecord::Geometry:
       if (root) GeometryFromDesktop(*root, record.Bounds, record.State);
       break;
     case InputRecord::Close:
       if (root && root->IsEnabled()) PostMessage(record.Root, WM_SYSCOMMAND, SC_CLOSE, 0);
       break;
-    case InputRecord::Settings: BroadcastSettings(); break;
-    case InputRecord::EndOfSession: EndSession(); break;
+    case InputRecord::Settings:
+      BroadcastSettings();
+      break;
+    case InputRecord::EndOfSession:
+      EndSession();
+      break;
   }
   return std::nullopt;
 }
@@ -267,7 +280,6 @@ HWND WindowFromPoint(POINT screen) {
 }
 
 bool GetCursorPos(POINT* point) {
-  // The desktop knows it best, unless the records come from a test.
   *point = ToPoint(mouse);
   return true;
 }

@@ -9,10 +9,10 @@
 struct InputRecord {
   enum Kind { Move, Press, Release, Wheel, Key, Text, Activation, Geometry, Close, Settings, EndOfSession };
   Kind What = Move;
-  HWND Root = nullptr;    // the top-level window it arrived at, if any
-  QPoint Screen;          // of the mouse
-  int Button = 0;         // VK_LBUTTON, VK_RBUTTON, VK_MBUTTON
-  int Turn = 0;           // of the wheel
+  HWND Root = nullptr;  // the top-level window it arrived at, if any
+  QPoint Screen;        // of the mouse
+  int Button = 0;       // VK_LBUTTON, VK_RBUTTON, VK_MBUTTON
+  int Turn = 0;         // of the wheel
   bool Horizontal = false;
   int VirtualKey = 0;
   int ScanCode = 0;
@@ -33,6 +33,7 @@ std::optional<MSG> TakeInput();
 // The characters of a key-down message: posts WM_CHAR and its kin.
 bool PostCharacters(const MSG& message);
 
-DWORD MouseKeys();  // MK_ flags as of the last message
+QPoint KeepInLimits(QPoint point);  // of ClipCursor
+DWORD MouseKeys();                  // MK_ flags as of the last message
 Window* WindowAt(QPoint screen, LRESULT* part);
 void MouseLeft(Window* except);

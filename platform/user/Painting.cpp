@@ -24,7 +24,8 @@ QRegion ComputeVisible(Window& window, bool withFrame) {
     visible &= QRect(client, level->Parent->Client.size());
     for (Window* sibling : level->Parent->Children) {
       if (sibling == level) break;
-      if (sibling->IsVisible() && !(sibling->ExStyle & WS_EX_TRANSPARENT)) visible -= sibling->Bounds.translated(client);
+      if (sibling->IsVisible() && !(sibling->ExStyle & WS_EX_TRANSPARENT))
+        visible -= sibling->Bounds.translated(client);
     }
   }
   QPoint client = origin + window.Client.topLeft();
@@ -178,7 +179,9 @@ bool UpdateWindow(HWND handle) {
 bool RedrawWindow(HWND handle, const RECT* rect, HRGN region, UINT flags) {
   Window* window = FindWindow(handle);
   if (!window) return false;
-  QRegion area = region ? region->region : rect ? QRegion(ToQRect(*rect)) : QRegion(QRect(QPoint(), window->Client.size()));
+  QRegion area = region ? region->region
+                 : rect ? QRegion(ToQRect(*rect))
+                        : QRegion(QRect(QPoint(), window->Client.size()));
   if (flags & RDW_INVALIDATE) {
     Invalidate(*window, area, flags & RDW_ERASE);
     if (flags & RDW_FRAME && window->IsShown()) window->FrameDirty = true, ++windowsToPaint;
@@ -245,7 +248,8 @@ int ScrollWindowEx(HWND handle, int dx, int dy, const RECT* scroll, const RECT* 
       }
     for (Window* child : moving)
       if (FindWindow(HandleOf(child)))
-        Call(*child, WM_MOVE, 0, MAKELPARAM(child->Bounds.x() + child->Client.x(), child->Bounds.y() + child->Client.y()));
+        Call(*child, WM_MOVE, 0,
+             MAKELPARAM(child->Bounds.x() + child->Client.x(), child->Bounds.y() + child->Client.y()));
   }
   if (updateRect) *updateRect = ToRect(uncovered.boundingRect());
   HRGN_ result{uncovered};

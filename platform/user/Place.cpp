@@ -79,8 +79,7 @@ void SendSizeAndMove(Window& window, const QRect& before, const QRect& clientBef
     Call(window, WM_SIZE, how, MAKELPARAM(window.Client.width(), window.Client.height()));
   }
   if (FindWindow(handle) && window.Bounds.topLeft() != before.topLeft())
-    Call(window, WM_MOVE, 0,
-         MAKELPARAM(window.Bounds.x() + window.Client.x(), window.Bounds.y() + window.Client.y()));
+    Call(window, WM_MOVE, 0, MAKELPARAM(window.Bounds.x() + window.Client.x(), window.Bounds.y() + window.Client.y()));
 }
 
 // Takes new bounds: computes the client area and paints again what that asks for. Tells nobody.
@@ -127,42 +126,75 @@ void Show(Window& window, bool visible) {
   if (window.ExStyle & WS_EX_TOPMOST || window.Desktop->IsPopup()) window.Desktop->raise();
 }
 
+// The way of every change: the window may adjust it first, and is told afterwards. False when the window is gone.
+bool ChangePlace(Window& window, HWND insertAfter, QRect bounds, UINT flags, ShowState state,
+                 bool fromDesktop = false) {
+  HWND handle = window.Handle;
+  QRect before = window.Bounds, clientBefore = window.Client;
+  ShowState stateBefore = window.State;
+  WINDOWPOS position{handle, insertAfter, bounds.x(), bounds.y(), bounds.width(), bounds.height(), flags};
+  if (bounds.topLeft() == before.topLeft()) position.flags |= SWP_NOMOVE;
+  if (bounds.size() == before.size()) position.flags |= SWP_NOSIZE;
+  if (state != stateBefore) {
+    if (stateBefore == ShowState::Normal) window.Normal = before;
+    window.State = state;
+    window.Style &= ~(WS_MINIMIZE | WS_MAXIMIZE);
+    window.Style |= state == ShowState::Minimized ? WS_MINIMIZE : state == ShowState::Maximized ? WS_MAXIMIZE : 0;
+    flags |= SWP_FRAMECHANGED;
+  }
+  if (!(flags & SWP_NOSENDCHANGING)) {
+    CallWith(window, WM_WINDOWPOSCHANGING, 0, &position);
+    if (!FindWindow(handle)) return false;
+    QRect adjusted(
+        position.flags & SWP_NOMOVE ? before.topLeft() : QPoint(position.x, position.y),
+        position.flags & SWP_NOSIZE ? before.size() : QSize(std::max(position.cx, 0), std::max(position.cy, 0)));
+    fromDesktop &= adjusted == bounds;
+    bounds = adjusted;
+    flags = position.flags | (flags & SWP_FRAMECHANGED);
+  }
+  if (!(flags & SWP_NOZORDER)) Reorder(window, position.hwndInsertAfter);
+  if (bounds != before || flags & SWP_FRAMECHANGED) TakeBounds(window, bounds, flags, fromDesktop);
+  if (flags & SWP_HIDEWINDOW && window.IsVisible()) {
+    Show(window, false);
+    ForgetFocus(window);
+  }
+  if (flags & SWP_SHOWWINDOW) Show(window, true);
+  if (!FindWindow(handle)) return false;
+  constexpr UINT nothing = SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER;
+  if ((flags & nothing) == nothing && !(flags & (SWP_SHOWWINDOW | SWP_HIDEWINDOW | SWP_FRAMECHANGED))) return true;
+  position = {handle, insertAfter, bounds.x(), bounds.y(), bounds.width(), bounds.height(), flags};
+  CallWith(window, WM_WINDOWPOSCHANGED, 0, &position);
+  if (FindWindow(handle)) SendSizeAndMove(window, before, clientBefore, stateBefore);
+  return FindWindow(handle);
+}
+
+// Where a window goes when it is minimized, maximized or restored.
+QRect PlaceFor(Window& window, ShowState state) {
+  if (state == ShowState::Normal) return window.Normal;
+  if (state == ShowState::Maximized) {
+    QRect whole = window.Parent ? QRect(QPoint(), window.Parent->Client.size()) : WorkArea(window);
+    MINMAXINFO limits{{}, {whole.width(), whole.height()}, {whole.x(), whole.y()}, {1, 1}, {INT32_MAX, INT32_MAX}};
+    CallWith(window, WM_GETMINMAXINFO, 0, &limits);
+    return QRect(limits.ptMaxPosition.x, limits.ptMaxPosition.y, limits.ptMaxSize.x, limits.ptMaxSize.y);
+  }
+  if (!window.Parent) return window.Bounds;
+  // Along the lower edge of the parent, one beside the other.
+  int height = GetSystemMetrics(SM_CYCAPTION) + 2 * FrameThickness(window.Style, window.ExStyle, false);
+  int width = 6 * height, place = 0;
+  for (Window* sibling : window.Parent->Children)
+    if (sibling != &window && sibling->IsVisible() && sibling->State == ShowState::Minimized) ++place;
+  int columns = std::max(1, window.Parent->Client.width() / width);
+  return QRect(place % columns * width, window.Parent->Client.height() - (place / columns + 1) * height, width, height);
+}
+
 void SetState(Window& window, ShowState state) {
   if (window.State == state) return;
   if (window.State == ShowState::Normal) window.Normal = window.Bounds;
-  QRect before = window.Bounds, clientBefore = window.Client;
-  ShowState stateBefore = window.State;
-  window.State = state;
-  window.Style &= ~(WS_MINIMIZE | WS_MAXIMIZE);
-  window.Style |= state == ShowState::Minimized ? WS_MINIMIZE : state == ShowState::Maximized ? WS_MAXIMIZE : 0;
-  QRect bounds = window.Normal;
-  if (state == ShowState::Maximized) {
-    bounds = window.Parent ? QRect(QPoint(), window.Parent->Client.size()) : WorkArea(window);
-    MINMAXINFO limits{{},
-                      {bounds.width(), bounds.height()},
-                      {bounds.x(), bounds.y()},
-                      {1, 1},
-                      {INT32_MAX, INT32_MAX}};
-    CallWith(window, WM_GETMINMAXINFO, 0, &limits);
-    bounds = QRect(limits.ptMaxPosition.x, limits.ptMaxPosition.y, limits.ptMaxSize.x, limits.ptMaxSize.y);
-  } else if (state == ShowState::Minimized && window.Parent) {
-    // Along the lower edge of the parent, one beside the other.
-    int height = GetSystemMetrics(SM_CYCAPTION) + 2 * FrameThickness(window.Style, window.ExStyle, false);
-    int width = 6 * height, place = 0;
-    for (Window* sibling : window.Parent->Children)
-      if (sibling != &window && sibling->IsVisible() && sibling->State == ShowState::Minimized) ++place;
-    int columns = std::max(1, window.Parent->Client.width() / width);
-    bounds = QRect(place % columns * width, window.Parent->Client.height() - (place / columns + 1) * height, width,
-                   height);
-  } else if (state == ShowState::Minimized) {
-    bounds = window.Bounds;
-  }
-  TakeBounds(window, bounds, SWP_FRAMECHANGED, false);
+  if (!ChangePlace(window, nullptr, PlaceFor(window, state), SWP_NOZORDER | SWP_NOACTIVATE, state)) return;
   if (window.Desktop)
     window.Desktop->setWindowStates(state == ShowState::Minimized   ? Qt::WindowMinimized
                                     : state == ShowState::Maximized ? Qt::WindowMaximized
                                                                     : Qt::WindowNoState);
-  SendSizeAndMove(window, before, clientBefore, stateBefore);
 }
 
 }  // namespace
@@ -186,67 +218,18 @@ void GeometryFromDesktop(Window& window, const QRect& bounds, ShowState state) {
     }
     return;
   }
-  HWND handle = window.Handle;
-  QRect before = window.Bounds, clientBefore = window.Client, wanted = bounds;
-  ShowState stateBefore = window.State;
-  if (bounds != before) {
-    WINDOWPOS position{handle,           nullptr,          bounds.x(),
-                       bounds.y(),       bounds.width(),   bounds.height(),
-                       SWP_NOACTIVATE | SWP_NOZORDER};
-    CallWith(window, WM_WINDOWPOSCHANGING, 0, &position);
-    if (!FindWindow(handle)) return;
-    wanted = QRect(position.x, position.y, position.cx, position.cy);
-  }
-  window.State = state;
-  window.Style = (window.Style & ~(WS_MINIMIZE | WS_MAXIMIZE)) | (state == ShowState::Maximized ? WS_MAXIMIZE : 0);
-  if (wanted != before) TakeBounds(window, wanted, 0, wanted == bounds);
-  if (wanted != before || state != stateBefore) {
-    WINDOWPOS position{handle,     nullptr,        wanted.x(),
-                       wanted.y(), wanted.width(), wanted.height(),
-                       SWP_NOACTIVATE | SWP_NOZORDER};
-    if (wanted.size() == before.size()) position.flags |= SWP_NOSIZE;
-    if (wanted.topLeft() == before.topLeft()) position.flags |= SWP_NOMOVE;
-    CallWith(window, WM_WINDOWPOSCHANGED, 0, &position);
-    if (FindWindow(handle)) SendSizeAndMove(window, before, clientBefore, stateBefore);
-  }
+  if (bounds != window.Bounds || state != window.State)
+    ChangePlace(window, nullptr, bounds, SWP_NOZORDER | SWP_NOACTIVATE, state, true);
 }
 
 bool SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int height, UINT flags) {
   Window* window = FindWindow(handle);
   if (!window) return false;
-  QRect before = window->Bounds, clientBefore = window->Client;
-  WINDOWPOS position{handle,
-                     insertAfter,
-                     flags & SWP_NOMOVE ? before.x() : x,
-                     flags & SWP_NOMOVE ? before.y() : y,
-                     flags & SWP_NOSIZE ? before.width() : std::max(width, 0),
-                     flags & SWP_NOSIZE ? before.height() : std::max(height, 0),
-                     flags};
-  if (!(flags & SWP_NOSENDCHANGING)) {
-    CallWith(*window, WM_WINDOWPOSCHANGING, 0, &position);
-    if (!FindWindow(handle)) return false;
-    flags = position.flags;
-  }
-  QRect bounds(flags & SWP_NOMOVE ? before.topLeft() : QPoint(position.x, position.y),
-               flags & SWP_NOSIZE ? before.size() : QSize(std::max(position.cx, 0), std::max(position.cy, 0)));
-  if (!(flags & SWP_NOZORDER)) Reorder(*window, position.hwndInsertAfter);
-  if (bounds != before || flags & SWP_FRAMECHANGED) TakeBounds(*window, bounds, flags, false);
-  if (flags & SWP_HIDEWINDOW && window->IsVisible()) {
-    Show(*window, false);
-    ForgetFocus(*window);
-  }
-  if (flags & SWP_SHOWWINDOW) Show(*window, true);
-  if (!FindWindow(handle)) return true;
+  QRect bounds(flags & SWP_NOMOVE ? window->Bounds.topLeft() : QPoint(x, y),
+               flags & SWP_NOSIZE ? window->Bounds.size() : QSize(std::max(width, 0), std::max(height, 0)));
+  if (!ChangePlace(*window, insertAfter, bounds, flags, window->State)) return true;
   bool activates = !(flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW)) && !window->Parent && window->IsVisible();
-  position.flags = flags;
-  if (bounds.topLeft() == before.topLeft()) position.flags |= SWP_NOMOVE;
-  if (bounds.size() == before.size()) position.flags |= SWP_NOSIZE;
-  constexpr UINT nothing = SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER;
-  if ((position.flags & nothing) != nothing || flags & (SWP_SHOWWINDOW | SWP_HIDEWINDOW | SWP_FRAMECHANGED)) {
-    CallWith(*window, WM_WINDOWPOSCHANGED, 0, &position);
-    if (FindWindow(handle)) SendSizeAndMove(*window, before, clientBefore, window->State);
-  }
-  if (activates && FindWindow(handle)) ActivateWindow(window, WA_ACTIVE);
+  if (activates) ActivateWindow(window, WA_ACTIVE);
   return true;
 }
 
@@ -276,8 +259,8 @@ bool ShowWindow(HWND handle, int command) {
     SetState(*window, ShowState::Normal);
   if (!FindWindow(handle)) return wasVisible;
   Show(*window, true);
-  bool quiet = command == SW_SHOWNA || command == SW_SHOWNOACTIVATE || command == SW_SHOWMINNOACTIVE ||
-               command == SW_MINIMIZE;
+  bool quiet =
+      command == SW_SHOWNA || command == SW_SHOWNOACTIVATE || command == SW_SHOWMINNOACTIVE || command == SW_MINIMIZE;
   if (!quiet && !window->Parent) {
     Reorder(*window, HWND_TOP);
     if (!(window->ExStyle & WS_EX_NOACTIVATE)) ActivateWindow(window, WA_ACTIVE);
@@ -288,9 +271,7 @@ bool ShowWindow(HWND handle, int command) {
 
 void RaiseWindow(Window& window) { Reorder(window, HWND_TOP); }
 
-bool BringWindowToTop(HWND window) {
-  return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
-}
+bool BringWindowToTop(HWND window) { return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE); }
 
 bool IsWindowVisible(HWND handle) {
   Window* window = FindWindow(handle);
@@ -328,7 +309,8 @@ bool SetWindowPlacement(HWND handle, const WINDOWPLACEMENT* placement) {
                  SWP_NOZORDER | SWP_NOACTIVATE);
   else
     window->Normal = normal;
-  if (FindWindow(handle) && (placement->showCmd != SW_SHOWNORMAL || window->State != ShowState::Normal || window->IsVisible()))
+  if (FindWindow(handle) &&
+      (placement->showCmd != SW_SHOWNORMAL || window->State != ShowState::Normal || window->IsVisible()))
     ShowWindow(handle, static_cast<int>(placement->showCmd));
   return true;
 }

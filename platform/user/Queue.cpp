@@ -43,12 +43,16 @@ bool Wanted(const MSG& message, HWND window, UINT first, UINT last) {
 
 MSG Stamped(HWND window, UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {
   DWORD position = GetMessagePos();
-  return {window,  message, wParam, lParam, static_cast<DWORD>(GetTickCount64()),
+  return {window,
+          message,
+          wParam,
+          lParam,
+          static_cast<DWORD>(GetTickCount64()),
           {GET_X_LPARAM(position), GET_Y_LPARAM(position)}};
 }
 
-// A timer that has fired rests until the queue was empty once: however short the periods and long the work, idle work and
-// everything else get their turn.
+// A timer that has fired rests until the queue was empty once: however short the periods and long the work, idle work
+// and everything else get their turn.
 Timer* DueTimer() {
   uint64_t now = GetTickCount64();
   Timer* due = nullptr;

@@ -2,6 +2,7 @@
 #include "platform/user/Window.h"
 
 #include <algorithm>
+#include <deque>
 
 #include "platform/System.h"
 #include "platform/user/Desktop.h"
@@ -17,30 +18,37 @@ struct Slot {
   Window* window = nullptr;
   int use = 0;
 };
-std::vector<Slot> slots(1);
-std::vector<int> freeSlots;
+std::vector<Slot> handleSlots(1);
+std::deque<int> freeSlots;
 
 // Destroyed windows whose procedures may still be running.
 std::vector<std::unique_ptr<Window>> destroyed;
 int runningCalls = 0;
 
+struct CallScope {
+  CallScope() { ++runningCalls; }
+  ~CallScope() {
+    if (--runningCalls == 0) std::exchange(destroyed, {});
+  }
+};
+
 HWND TakeHandle(Window* window) {
   int slot;
   if (freeSlots.empty()) {
-    slot = static_cast<int>(slots.size());
-    slots.emplace_back();
+    slot = static_cast<int>(handleSlots.size());
+    handleSlots.emplace_back();
   } else {
     slot = freeSlots.front();
-    freeSlots.erase(freeSlots.begin());
+    freeSlots.pop_front();
   }
-  slots[slot].window = window;
-  slots[slot].use = (slots[slot].use + 1) & UseMask;
-  return reinterpret_cast<HWND>(static_cast<uintptr_t>(slots[slot].use << SlotBits | slot));
+  handleSlots[slot].window = window;
+  handleSlots[slot].use = (handleSlots[slot].use + 1) & UseMask;
+  return reinterpret_cast<HWND>(static_cast<uintptr_t>(handleSlots[slot].use << SlotBits | slot));
 }
 
 void GiveBackHandle(HWND handle) {
   int slot = reinterpret_cast<uintptr_t>(handle) & ((1 << SlotBits) - 1);
-  slots[slot].window = nullptr;
+  handleSlots[slot].window = nullptr;
   freeSlots.push_back(slot);
 }
 
@@ -80,8 +88,8 @@ void Remove(Window& window) {
 
 Window* FindWindow(HWND handle) {
   uintptr_t value = reinterpret_cast<uintptr_t>(handle), slot = value & ((1 << SlotBits) - 1);
-  if (slot >= slots.size() || slots[slot].use != static_cast<int>(value >> SlotBits)) return nullptr;
-  return slots[slot].window;
+  if (slot >= handleSlots.size() || handleSlots[slot].use != static_cast<int>(value >> SlotBits)) return nullptr;
+  return handleSlots[slot].window;
 }
 
 bool Window::IsShown() const {
@@ -112,12 +120,7 @@ QPoint Window::ScreenOrigin() const {
 std::vector<Window*>& Window::Siblings() { return Parent ? Parent->Children : TopLevels; }
 
 LRESULT Call(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
-  struct Depth {
-    Depth() { ++runningCalls; }
-    ~Depth() {
-      if (--runningCalls == 0) destroyed.clear();
-    }
-  } depth;
+  CallScope scope;
   return window.Procedure(window.Handle, message, wParam, lParam);
 }
 
@@ -164,14 +167,14 @@ HWND CreateWindowExW(DWORD exStyle, const WCHAR* className, const WCHAR* title, 
   else if (exStyle & WS_EX_TOPMOST)
     siblings.insert(siblings.begin(), window);
   else
-    siblings.insert(std::find_if(siblings.begin(), siblings.end(),
-                                 [](Window* other) { return !(other->ExStyle & WS_EX_TOPMOST); }),
-                    window);
+    siblings.insert(
+        std::find_if(siblings.begin(), siblings.end(), [](Window* other) { return !(other->ExStyle & WS_EX_TOPMOST); }),
+        window);
   ++LayoutVersion;
 
   HWND handle = window->Handle;
-  CREATESTRUCTW create{param,  menu,   parentOrOwner, height,     width, y, x, static_cast<LONG>(style),
-                       title,  className, exStyle};
+  CREATESTRUCTW create{param, menu,      parentOrOwner, height, width, y, x, static_cast<LONG>(style),
+                       title, className, exStyle};
   if (!CallWith(*window, WM_NCCREATE, 0, &create)) {
     if (FindWindow(handle)) Remove(*window);
     return nullptr;
@@ -213,12 +216,7 @@ bool DestroyWindow(HWND handle) {
   ForgetFocus(*window);
   CaretWindowGone(*window);
   if (!FindWindow(handle)) return true;
-  struct Depth {  // the records outlive this function even when it was called from outside
-    Depth() { ++runningCalls; }
-    ~Depth() {
-      if (--runningCalls == 0) destroyed.clear();
-    }
-  } depth;
+  CallScope scope;  // the records outlive this function even when it was called from outside
   SendDestroy(*window);
   Remove(*window);
   ++LayoutVersion;
@@ -235,12 +233,18 @@ intptr_t GetWindowLongPtr(HWND handle, int index) {
   Window* window = FindWindow(handle);
   if (!window) return 0;
   switch (index) {
-    case GWLP_WNDPROC: return reinterpret_cast<intptr_t>(window->Procedure);
-    case GWLP_HWNDPARENT: return reinterpret_cast<intptr_t>(HandleOf(window->Parent ? window->Parent : window->Owner));
-    case GWLP_ID: return window->Id;
-    case GWL_STYLE: return static_cast<intptr_t>(window->Style);
-    case GWL_EXSTYLE: return static_cast<intptr_t>(window->ExStyle);
-    case GWLP_USERDATA: return window->UserData;
+    case GWLP_WNDPROC:
+      return reinterpret_cast<intptr_t>(window->Procedure);
+    case GWLP_HWNDPARENT:
+      return reinterpret_cast<intptr_t>(HandleOf(window->Parent ? window->Parent : window->Owner));
+    case GWLP_ID:
+      return window->Id;
+    case GWL_STYLE:
+      return static_cast<intptr_t>(window->Style);
+    case GWL_EXSTYLE:
+      return static_cast<intptr_t>(window->ExStyle);
+    case GWLP_USERDATA:
+      return window->UserData;
   }
   return 0;
 }
@@ -250,11 +254,21 @@ intptr_t SetWindowLongPtr(HWND handle, int index, intptr_t value) {
   if (!window) return 0;
   intptr_t before = GetWindowLongPtr(handle, index);
   switch (index) {
-    case GWLP_WNDPROC: window->Procedure = reinterpret_cast<WNDPROC>(value); break;
-    case GWLP_HWNDPARENT: window->Owner = FindWindow(reinterpret_cast<HWND>(value)); break;
-    case GWLP_ID: window->Id = value; break;
-    case GWLP_USERDATA: window->UserData = value; break;
-    case GWL_EXSTYLE: window->ExStyle = static_cast<DWORD>(value); break;
+    case GWLP_WNDPROC:
+      window->Procedure = reinterpret_cast<WNDPROC>(value);
+      break;
+    case GWLP_HWNDPARENT:
+      window->Owner = FindWindow(reinterpret_cast<HWND>(value));
+      break;
+    case GWLP_ID:
+      window->Id = value;
+      break;
+    case GWLP_USERDATA:
+      window->UserData = value;
+      break;
+    case GWL_EXSTYLE:
+      window->ExStyle = static_cast<DWORD>(value);
+      break;
     case GWL_STYLE: {
       // Visibility goes through ShowWindow, so that what lies below is painted.
       DWORD changed = window->Style ^ static_cast<DWORD>(value);

@@ -1,8 +1,8 @@
 // The record behind each window handle, and what the files of this folder use of each other.
 // Only platform/ includes this.
 //
-// All windows form trees: a top-level window at the root, its child windows below. Only a root has a window of the desktop
-// (Desktop.h) with one image of its whole area; its children draw on their parts of that image.
+// All windows form trees: a top-level window at the root, its child windows below. Only a root has a window of the
+// desktop (Desktop.h) with one image of its whole area; its children draw on their parts of that image.
 #pragma once
 
 #include <QRect>
@@ -29,8 +29,12 @@ struct WindowClass {
 struct ScrollBar {
   int Min = 0, Max = 0, Position = 0, TrackPosition = 0;
   int Page = 0;
-  bool Enabled = true;
   int LastPosition() const { return Max - (Page > 0 ? Page - 1 : 0); }
+};
+
+// What a standard control keeps for its window.
+struct ControlData {
+  virtual ~ControlData() = default;
 };
 
 enum class ShowState : uint8_t { Normal, Minimized, Maximized };
@@ -60,13 +64,13 @@ struct Window {
   HMENU Menu = nullptr;
   HMENU SystemMenu = nullptr;
   HICON SmallIcon = nullptr, BigIcon = nullptr;
-  ScrollBar Bars[2];  // SB_HORZ, SB_VERT
+  ScrollBar Bars[2];    // SB_HORZ, SB_VERT
   WORD HiddenCues = 0;  // UISF_ flags
   DropTarget* Drop = nullptr;
   bool AcceptsFiles = false;
   bool Destroying = false;
 
-  std::shared_ptr<void> Data;              // what the window's class keeps for it
+  std::unique_ptr<ControlData> Data;
   std::unique_ptr<DesktopWindow> Desktop;  // of a top-level window that has been shown
 
   bool IsVisible() const { return Style & WS_VISIBLE; }
@@ -85,8 +89,8 @@ inline HWND HandleOf(const Window* window) { return window ? window->Handle : nu
 // Top-level windows, the uppermost first.
 extern std::vector<Window*> TopLevels;
 
-// Calls the window's procedure. The record stays readable until the outermost call has returned, even when the window was
-// destroyed meanwhile.
+// Calls the window's procedure. The record stays readable until the outermost call has returned, even when the window
+// was destroyed meanwhile.
 LRESULT Call(Window& window, UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
 template <typename T>
 LRESULT CallWith(Window& window, UINT message, WPARAM wParam, T* record) {
@@ -136,6 +140,9 @@ void PressFrame(Window& window, LRESULT part, QPoint screen);
 void MoveOrSizeByUser(Window& window, LRESULT part);
 
 // --- ScrollBars.cpp ---
+struct ScrollBarData : ControlData {
+  ScrollBar Bar;
+};
 struct ScrollBarParts {
   QRect First, Last, Track, Thumb;
 };
