@@ -23,7 +23,7 @@ struct TPicture32 {
 // picture, or it cannot be read.
 const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height);
 
-// The icons of commands, by the names in resources/icons.txt: size x size pixels. What follows the text's colour in them
-// takes textColor (0xRRGGBB), so that it shows on dark backgrounds too.
+// The icons of commands, by the names in resources/icons.txt: size x size pixels. What follows the text's colour in
+// them takes textColor (0xRRGGBB), so that it shows on dark backgrounds too.
 inline constexpr uint32_t IconTextColor = 0x232629;
 const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t textColor = IconTextColor);

@@ -96,8 +96,10 @@ std::vector<Printer> Printer::All() {
 
 std::optional<Printer> Printer::Find(std::u16string_view name) {
   Printer printer{std::u16string(name), u"", u"", Real, false};
-  if (name == u"PDF") printer.kind = AskedFile;
-  else if (QString::fromStdU16String(printer.name).endsWith(".pdf", Qt::CaseInsensitive)) printer.kind = NamedFile;
+  if (name == u"PDF")
+    printer.kind = AskedFile;
+  else if (QString::fromStdU16String(printer.name).endsWith(".pdf", Qt::CaseInsensitive))
+    printer.kind = NamedFile;
   if (printer.kind != Real) return printer;
   QPrinterInfo info = InfoOf(printer);
   if (info.isNull()) return {};
@@ -149,7 +151,7 @@ DEVMODEW Printer::Defaults() const {
 
 DEVMODEW Printer::Merged(const DEVMODEW& wanted) const {
   DEVMODEW mode = Defaults();
-  auto take = [&](DWORD field, short DEVMODEW::* value, bool can) {
+  auto take = [&](DWORD field, short DEVMODEW::*value, bool can) {
     if (wanted.dmFields & field && can) mode.*value = wanted.*value;
   };
   take(DM_ORIENTATION, &DEVMODEW::dmOrientation, true);
@@ -296,15 +298,22 @@ int DeviceCapabilitiesW(const WCHAR* device, const WCHAR*, WORD capability, WCHA
   std::optional<Printer> printer = device ? Printer::Find(device) : std::nullopt;
   if (!printer) return -1;
   switch (capability) {
-    case DC_FIELDS: return static_cast<int>(printer->Defaults().dmFields);
-    case DC_DUPLEX: return printer->HasDuplex();
-    case DC_COLORDEVICE: return printer->HasColor();
-    case DC_COPIES: return printer->kind == Printer::Real ? 9999 : 1;
-    case DC_COLLATE: return printer->kind == Printer::Real;
+    case DC_FIELDS:
+      return static_cast<int>(printer->Defaults().dmFields);
+    case DC_DUPLEX:
+      return printer->HasDuplex();
+    case DC_COLORDEVICE:
+      return printer->HasColor();
+    case DC_COPIES:
+      return printer->kind == Printer::Real ? 9999 : 1;
+    case DC_COLLATE:
+      return printer->kind == Printer::Real;
     case DC_PAPERS:
     case DC_PAPERSIZE:
-    case DC_PAPERNAMES: break;
-    default: return -1;
+    case DC_PAPERNAMES:
+      break;
+    default:
+      return -1;
   }
   std::vector<Printer::Paper> papers = printer->Papers();
   for (size_t i = 0; output && i < papers.size(); ++i) {
