@@ -210,6 +210,8 @@ class TControl : public TComponent {
   virtual void DoEndDrag(TControl* target, int x, int y);
   virtual TPopupMenu* GetPopupMenu() { return contextMenu_; }
   virtual void VisibleChanging() {}  // before it does
+  // The window control that comes next in the form's description: a label leads the focus there.
+  virtual void SetFollower(TWinControl* next) {}
   // The area was painted or uncovered: isVisible and isOpaque as they were or are.
   void InvalidateControl(bool isVisible, bool isOpaque);
   void AskParentToRealign();
@@ -248,7 +250,9 @@ class TControl : public TComponent {
 //   TControlWatch watch(this);  Click();  if (watch.Gone()) return;
 class TControlWatch {
  public:
-  explicit TControlWatch(TControl* control) : control_(control), next_(control->watches_) { control->watches_ = this; }
+  explicit TControlWatch(TControl* control) : control_(control) {
+    if (control) next_ = std::exchange(control->watches_, this);
+  }
   ~TControlWatch();
   TControlWatch(const TControlWatch&) = delete;
   TControlWatch& operator=(const TControlWatch&) = delete;
@@ -257,7 +261,7 @@ class TControlWatch {
  private:
   friend class TControl;
   TControl* control_;
-  TControlWatch* next_;
+  TControlWatch* next_ = nullptr;
 };
 
 // Calls an event, if it is set. The handler may destroy the object that the event belongs to.
