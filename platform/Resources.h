@@ -19,9 +19,11 @@ struct TPicture32 {
   bool IsEmpty() const { return Pixels.empty(); }
 };
 
-// Vector pictures, drawn sharply for the size asked for; kept for the next time. Empty when there is no such picture.
-// LoadIconPicture takes the names of resources/icons/icons.txt. textColor (0xRRGGBB) replaces the colour of the strokes
-// in icons that follow the text, so that they show on dark backgrounds.
-inline constexpr uint32_t IconTextColor = 0x31363B;
-const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t textColor = IconTextColor);
+// Vector pictures (SVG), drawn sharply for the size asked for, and kept for the next time. Empty when there is no such
+// picture, or it cannot be read.
 const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height);
+
+// The icons of commands, by the names in resources/icons.txt: size x size pixels. What follows the text's colour in them
+// takes textColor (0xRRGGBB), so that it shows on dark backgrounds too.
+inline constexpr uint32_t IconTextColor = 0x232629;
+const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t textColor = IconTextColor);

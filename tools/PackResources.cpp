@@ -1,7 +1,8 @@
 // Packs files into one assembler source, which the build turns into an object of the program.
-//   PackResources OUTPUT FOLDER...
-// Every file FOLDER/TYPE/.../NAME.EXTENSION becomes the resource NAME of TYPE. Files right in FOLDER and README files
-// are left out. A later folder may not repeat a name of an earlier one.
+//   PackResources OUTPUT FOLDER THEME
+// Every file FOLDER/TYPE/.../NAME.EXTENSION becomes the resource NAME of TYPE. README files are left out, and so are
+// files right in FOLDER, but for the table icons.txt: each of its lines "NAME ICON" takes a picture from the icon theme
+// in the folder THEME, as drawn for 16 and for 22 pixels (types icons16 and icons22).
 // Layout, read by platform/system/Resources.cpp: the number of resources, for each by order of its key (four 32-bit
 // numbers) where its key and its bytes begin and how long they are, the keys ("type/name" in lower case), the bytes.
 #include <cstdint>
@@ -10,6 +11,7 @@
 #include <iostream>
 #include <iterator>
 #include <map>
+#include <sstream>
 #include <string>
 
 namespace fs = std::filesystem;
@@ -19,20 +21,46 @@ static std::string Lower(std::string text) {
   return text;
 }
 
-int main(int count, char** words) {
-  std::map<std::string, std::string> resources;
-  for (int i = 2; i < count; ++i) {
-    for (const auto& entry : fs::recursive_directory_iterator(words[i])) {
-      const fs::path inside = entry.path().lexically_relative(words[i]);
-      if (!entry.is_regular_file() || !inside.has_parent_path() || inside.stem() == "README") continue;
-      const std::string key = Lower(*inside.begin()) + "/" + Lower(inside.stem());
-      std::ifstream file(entry.path(), std::ios::binary);
-      if (!resources.emplace(key, std::string{std::istreambuf_iterator<char>(file), {}}).second) {
-        std::cerr << entry.path().native() << ": error: there is another resource " << key << "\n";
-        return 1;
-      }
-    }
+static std::map<std::string, std::string> resources;
+static bool failed = false;
+
+static void Report(const fs::path& file, const std::string& text) {
+  std::cerr << file.native() << ": error: " << text << "\n";
+  failed = true;
+}
+
+static void Add(const std::string& type, const std::string& name, const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  if (!resources.emplace(Lower(type + "/" + name), std::string{std::istreambuf_iterator<char>(file), {}}).second) {
+    Report(path, "there is another resource " + type + "/" + name);
   }
+}
+
+static void AddIcons(const fs::path& table, const fs::path& theme) {
+  std::ifstream file(table);
+  for (std::string line, name, icon; std::getline(file, line);) {
+    std::istringstream words(line.substr(0, line.find('#')));
+    if (!(words >> name >> icon)) continue;
+    const fs::path small = theme / "actions/16" / (icon + ".svg"), large = theme / "actions/22" / (icon + ".svg");
+    if (!fs::exists(large)) {
+      Report(table, "the theme has no icon " + icon);
+      continue;
+    }
+    Add("icons22", name, large);
+    if (fs::exists(small)) Add("icons16", name, small);
+  }
+}
+
+int main(int count, char** words) {
+  if (count != 4) return 2;
+  const fs::path folder = words[2];
+  for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+    const fs::path inside = entry.path().lexically_relative(folder);
+    if (!entry.is_regular_file() || !inside.has_parent_path() || inside.stem() == "README") continue;
+    Add(*inside.begin(), inside.stem(), entry.path());
+  }
+  AddIcons(folder / "icons.txt", words[3]);
+
   std::string keys, bytes, index;
   const auto number = [&](size_t value) {
     for (int shift = 0; shift < 32; shift += 8) index += static_cast<char>(value >> shift & 0xFF);
@@ -57,5 +85,5 @@ int main(int count, char** words) {
   std::ofstream source(words[1]);
   source << ".section .rodata\n.balign 16\n.globl ProgramResources\n.hidden ProgramResources\nProgramResources:\n"
          << ".incbin \"" << data << "\"\n.section .note.GNU-stack,\"\",@progbits\n";
-  return source.good() ? 0 : 1;
+  return source.good() && !failed ? 0 : 1;
 }

@@ -53,7 +53,8 @@ std::u16string GetUserFolder(TUserFolder folder) {
       return StandardPath(QStandardPaths::PicturesLocation);
     case TUserFolder::Desktop:
       return StandardPath(QStandardPaths::DesktopLocation);
-    case TUserFolder::Templates: return StandardPath(QStandardPaths::TemplatesLocation);
+    case TUserFolder::Templates:
+      return StandardPath(QStandardPaths::TemplatesLocation);
     case TUserFolder::Data:
       return StandardPath(QStandardPaths::GenericDataLocation);
     case TUserFolder::Config:
