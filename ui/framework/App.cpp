@@ -1,5 +1,6 @@
 #include "ui/framework/App.h"
 
+#include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -75,7 +76,7 @@ void TApp::ProcessMessages() {
 
 bool TApp::ProcessMessage() {
   MSG message;
-  if (!PeekMessage(message, nullptr, 0, 0, PM_REMOVE)) return false;
+  if (!PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) return false;
   if (message.message == WM_QUIT) {
     Terminated = true;
     return true;
@@ -85,8 +86,8 @@ bool TApp::ProcessMessage() {
     if (OnMessage) OnMessage(message, handled);
     if (IsHintMessage(message)) CancelHint();
     if (handled || IsMDIMessage(message) || IsKeyMessage(message)) return true;
-    TranslateMessage(message);
-    DispatchMessage(message);
+    TranslateMessage(&message);
+    DispatchMessage(&message);
   } catch (...) {
     HandleException(nullptr);
   }
@@ -100,7 +101,7 @@ bool TApp::IsMDIMessage(const MSG& message) {
   if (!InterfaceHost().WantsMDIAccelerators()) return false;
   const bool previousTab = message.message == WM_KEYDOWN && message.wParam == VK_TAB && GetKeyState(VK_SHIFT) < 0 &&
                            GetKeyState(VK_CONTROL) < 0;
-  return !previousTab && TranslateMDISysAccel(MainForm->ClientHandle, message);
+  return !previousTab && TranslateMDISysAccel(MainForm->ClientHandle, &message);
 }
 
 // Keys are first shown to the control itself (CN_KEYDOWN ...): it may use them for its form or for a command.
@@ -113,7 +114,7 @@ bool TApp::IsKeyMessage(const MSG& message) {
 
 void TApp::TrackMouse() {
   POINT mouse;
-  if (!GetCursorPos(mouse)) return;
+  if (!GetCursorPos(&mouse)) return;
   TControl* control = FindControlAtPos(mouse, true);
   const TControl* capture = GetCaptureControl();
   if (control != MouseControl) {

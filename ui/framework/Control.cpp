@@ -512,7 +512,7 @@ bool TControl::ShowContextMenu(POINT screen) {
 void TControl::MouseWheel(TWndMessage& message) {
   static bool forwarding = false;
   POINT cursor;
-  GetCursorPos(cursor);
+  GetCursorPos(&cursor);
   const HWND under = WindowFromPoint(cursor);
   TControl* target = WheelTarget;
   if (!target) {

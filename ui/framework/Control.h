@@ -187,6 +187,7 @@ class TControl : public TComponent {
   void EndDrag(bool drop);
   bool Dragging() const;
   virtual void DragDrop(TPersistent* source, int x, int y);
+  virtual void DoEndDrag(TControl* target, int x, int y);  // the drag that this control began is over
 
   // How the wheel scrolls the control: not at all, as its window class does, as a scroll bar, or by moving its
   // contents.
@@ -198,6 +199,8 @@ class TControl : public TComponent {
   // Multiplies place and size by multiplier / divisor; while a form is read, only what the form set.
   virtual void ChangeScale(int multiplier, int divisor);
   void EndLoading() override;
+  // The window control that comes next in the form's description: a label leads the focus there.
+  virtual void SetFollower(TWinControl* next) {}
 
  protected:
   void Notification(TComponent* component, TComponentOperation operation) override;
@@ -207,11 +210,8 @@ class TControl : public TComponent {
   virtual void MouseUp(TMouseButton button, TShiftState shift, int x, int y);
   virtual void DragOver(TPersistent* source, int x, int y, TDragState state, bool& accept);
   virtual void DoStartDrag(TDragObject*& object);
-  virtual void DoEndDrag(TControl* target, int x, int y);
   virtual TPopupMenu* GetPopupMenu() { return contextMenu_; }
   virtual void VisibleChanging() {}  // before it does
-  // The window control that comes next in the form's description: a label leads the focus there.
-  virtual void SetFollower(TWinControl* next) {}
   // The area was painted or uncovered: isVisible and isOpaque as they were or are.
   void InvalidateControl(bool isVisible, bool isOpaque);
   void AskParentToRealign();

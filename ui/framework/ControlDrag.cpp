@@ -63,7 +63,7 @@ void DragFinish(bool drop) {
 bool DragWindowMethod(TWndMessage& message) {
   if (message.Msg == WM_MOUSEMOVE || message.Msg == WM_LBUTTONUP) {
     POINT pos;
-    GetCursorPos(pos);
+    GetCursorPos(&pos);
     if (message.Msg == WM_MOUSEMOVE) {
       DragMoveTo(pos);
     } else {
@@ -83,7 +83,7 @@ bool DragWindowMethod(TWndMessage& message) {
 void TDragObject::BeginDrag(bool immediate) {
   drag.Object = this;
   drag.Target = nullptr;
-  GetCursorPos(drag.Origin);
+  GetCursorPos(&drag.Origin);
   drag.CursorBefore = GetCursor();
   drag.Started = immediate;
   drag.CaptureWindow = AllocateUtilWindow(DragWindowMethod);

@@ -1,6 +1,7 @@
 #include "ui/framework/EdgeSizer.h"
 
 #include "platform/Look.h"
+#include "ui/framework/App.h"
 #include "ui/framework/Forms.h"
 
 TEdgeSizer& TControl::GetEdgeSizer() {
@@ -100,7 +101,7 @@ void TEdgeSizer::ShowBar(TControl& control, int width) {
   const std::string text = OnSizeText(width);
   RECT rect = hint_->CalcHintRect(GetSystemMetrics(SM_CXSCREEN), text);
   POINT cursor;
-  GetCursorPos(cursor);
+  GetCursorPos(&cursor);
   OffsetRect(&rect, x + thickness, HintAtCursor ? cursor.y + LookPixels(10) : bottom + LookPixels(2));
   hint_->ActivateHint(rect, text);
 }

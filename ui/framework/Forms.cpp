@@ -246,7 +246,7 @@ LRESULT ClientWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam
   TWinControl* frame = FindControl(GetParent(window));
   if (message == WM_ERASEBKGND && frame) {
     RECT client;
-    GetClientRect(window, client);
+    GetClientRect(window, &client);
     FillRect(reinterpret_cast<HDC>(wParam), &client, frame->Brush.GetHandle());
     return 1;
   }

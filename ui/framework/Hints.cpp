@@ -128,7 +128,7 @@ void TApp::HintTimerExpired() {
   StopHintTimer();
   if (hintTimerHides_) return HideHint();
   POINT cursor;
-  GetCursorPos(cursor);
+  GetCursorPos(&cursor);
   if (HintTarget && HintTarget == MainForm) {
     // The main window's own area has no hint, only its frame may have.
     const RECT client = MainForm->GetClientRect();

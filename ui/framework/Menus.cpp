@@ -1,5 +1,6 @@
 #include "ui/framework/Menus.h"
 
+#include "foundation/core/Errors.h"
 #include "foundation/core/Published.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -177,7 +178,7 @@ HMENU TMenuItem::GetHandle() {
   if (!handle_) {
     handle_ = dynamic_cast<TMainMenu*>(menu_) ? CreateMenu() : CreatePopupMenu();
     const MENUINFO info{MIM_BACKGROUND, GetSysColorBrush(menu_ && dynamic_cast<TMainMenu*>(menu_) ? COLOR_MENUBAR : COLOR_MENU)};
-    SetMenuInfo(handle_, info);
+    SetMenuInfo(handle_, &info);
     for (TMenuItem* item : items_) item->AppendTo(handle_);
   }
   return handle_;
@@ -197,7 +198,7 @@ void TMenuItem::AppendTo(HMENU menu) {
   info.wID = itemID_;
   info.hSubMenu = items_.IsEmpty() ? nullptr : GetHandle();
   info.dwTypeData = Utf8ToWide(caption_);
-  InsertMenuItemW(menu, UINT_MAX, true, info);
+  InsertMenuItemW(menu, UINT_MAX, true, &info);
 }
 
 void TMenuItem::RebuildHandle() {
@@ -303,7 +304,8 @@ void TMainMenu::UpdateMenuBar() {
 }
 
 void TMainMenu::SetBackgroundBrush() {
-  SetMenuInfo(GetHandle(), MENUINFO{MIM_BACKGROUND, GetSysColorBrush(COLOR_MENUBAR)});
+  const MENUINFO info{MIM_BACKGROUND, GetSysColorBrush(COLOR_MENUBAR)};
+  SetMenuInfo(GetHandle(), &info);
   if (window_) DrawMenuBar(window_);
 }
 

@@ -94,7 +94,7 @@ class TMenu : public TComponent {
   void AddSeparator();
   HMENU GetHandle() { return root_->GetHandle(); }
   HWND GetWindowHandle() const { return window_; }
-  void SetWindowHandle(HWND window);
+  virtual void SetWindowHandle(HWND window);
   TMenuItem* FindItemByID(int id) { return root_->Find(id, nullptr); }
   TMenuItem* FindItemByHandle(HMENU handle) { return root_->Find(0, handle); }
   bool DispatchCommand(int id);
@@ -111,6 +111,7 @@ class TMainMenu : public TMenu {
 
  public:
   using TMenu::TMenu;
+  void SetWindowHandle(HWND window) override;
   void UpdateMenuBar();
   void SetBackgroundBrush();  // after the interface's colours have changed
   void MenuChanged() override { UpdateMenuBar(); }

@@ -80,14 +80,14 @@ void TWinControl::PaintWithChildren(TWndMessage& message) {
   HDC dc = reinterpret_cast<HDC>(message.WParam);
   struct TPaintScope {
     ~TPaintScope() {
-      if (Window) EndPaint(Window, Paint);
+      if (Window) EndPaint(Window, &Paint);
     }
     HWND Window = nullptr;
     PAINTSTRUCT Paint;
   } scope;
   if (!dc) {
     scope.Window = handle_;
-    dc = BeginPaint(handle_, scope.Paint);
+    dc = BeginPaint(handle_, &scope.Paint);
   }
 
   bool visible = true;  // something of the window itself can be seen

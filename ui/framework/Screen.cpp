@@ -11,7 +11,7 @@ MONITORINFO GetMonitor() {
   MONITORINFO info;
   GetMonitorInfo(window ? MonitorFromWindow(window, MONITOR_DEFAULTTONEAREST)
                         : MonitorFromPoint({0, 0}, MONITOR_DEFAULTTOPRIMARY),
-                 info);
+                 &info);
   return info;
 }
 
@@ -29,7 +29,7 @@ void MoveInto(RECT& rect, const RECT& area) {
 
 void CenterWindowOnScreen(HWND window) {
   RECT rect;
-  GetWindowRect(window, rect);
+  GetWindowRect(window, &rect);
   const RECT screen = GetScreenRect();
   const int left = screen.left + (screen.right - screen.left - (rect.right - rect.left)) / 2;
   const int top = screen.top + (screen.bottom - screen.top - (rect.bottom - rect.top)) / 2;

@@ -73,7 +73,7 @@ void TControlScrollBar::Update(int extent) {
   info.nMax = maxPosition_ ? range_ : 0;
   info.nPage = static_cast<UINT>(extent + 1);
   info.nPos = info.nTrackPos = position_;
-  SetScrollInfo(control_.ExistingHandle(), vertical_ ? SB_VERT : SB_HORZ, info, true);
+  SetScrollInfo(control_.ExistingHandle(), vertical_ ? SB_VERT : SB_HORZ, &info, true);
   SetPosition(position_);
 }
 
@@ -222,7 +222,7 @@ void TScrollingWinControl::ScrollBy(TControlScrollBar& bar, int code) {
     case SB_THUMBTRACK: {
       SCROLLINFO info;  // the message has room for 16 bits only
       info.fMask = SIF_TRACKPOS;
-      GetScrollInfo(ExistingHandle(), bar.vertical_ ? SB_VERT : SB_HORZ, info);
+      GetScrollInfo(ExistingHandle(), bar.vertical_ ? SB_VERT : SB_HORZ, &info);
       return bar.SetPosition(info.nTrackPos);
     }
   }

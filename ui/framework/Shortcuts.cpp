@@ -8,7 +8,7 @@ TShortCut MakeShortCut(WORD key, TShiftState shift) {
                                 (shift & ssAlt ? scAlt : 0));
 }
 
-std::string KeyNameText(BYTE key) { return WideToUtf8(GetKeyNameTextW(key, GetKeyboardLayout(0))); }
+std::string KeyNameText(BYTE key) { return WideToUtf8(GetKeyNameTextW(key, GetKeyboardLayout())); }
 
 namespace {
 

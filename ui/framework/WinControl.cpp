@@ -2,7 +2,9 @@
 // alignment: Alignment.cpp; painting: Painting.cpp.
 #include "ui/framework/WinControl.h"
 
+#include "foundation/core/Errors.h"
 #include "foundation/core/Published.h"
+#include "foundation/text/Encoding.h"
 #include "foundation/settings/Options.h"
 #include "ui/framework/App.h"
 #include "ui/framework/CustomControl.h"
@@ -214,12 +216,12 @@ std::u16string RegisterControlClass(std::string_view name, UINT style) {
   const std::u16string className = Utf8ToWide(name) + u'.' + static_cast<char16_t>(u'0' + (style & 15)) +
                                    (style & CS_DROPSHADOW ? u"S" : u"");
   WNDCLASSW info;
-  if (!GetClassInfoW(className.c_str(), info)) {
+  if (!GetClassInfoW(className.c_str(), &info)) {
     info.style = style;
     info.lpfnWndProc = ControlWindowProc;
     info.hCursor = LoadCursor(IDC_ARROW);
     info.lpszClassName = className.c_str();
-    RegisterClassW(info);
+    RegisterClassW(&info);
   }
   return className;
 }
@@ -287,9 +289,9 @@ void TWinControl::SetBounds(int left, int top, int width, int height) {
     left_ = left, top_ = top, width_ = width, height_ = height;
     if (handle_) {
       WINDOWPLACEMENT placement;
-      GetWindowPlacement(handle_, placement);
+      GetWindowPlacement(handle_, &placement);
       placement.rcNormalPosition = GetBoundsRect();
-      SetWindowPlacement(handle_, placement);
+      SetWindowPlacement(handle_, &placement);
     }
   }
   AskParentToRealign();
@@ -299,10 +301,10 @@ void TWinControl::UpdateBounds() {
   RECT rect;
   if (IsIconic(handle_)) {
     WINDOWPLACEMENT placement;
-    GetWindowPlacement(handle_, placement);
+    GetWindowPlacement(handle_, &placement);
     rect = placement.rcNormalPosition;
   } else {
-    GetWindowRect(handle_, rect);
+    GetWindowRect(handle_, &rect);
     if (GetWindowLongPtr(handle_, GWL_STYLE) & WS_CHILD) {
       POINT corners[2] = {{rect.left, rect.top}, {rect.right, rect.bottom}};
       MapWindowPoints(nullptr, ::GetParent(handle_), corners, 2);
@@ -314,13 +316,13 @@ void TWinControl::UpdateBounds() {
 
 RECT TWinControl::GetClientRect() {
   RECT client;
-  ::GetClientRect(GetHandle(), client);
+  ::GetClientRect(GetHandle(), &client);
   return client;
 }
 
 POINT TWinControl::GetClientOrigin() {
   POINT origin;
-  ::ClientToScreen(GetHandle(), origin);
+  ::ClientToScreen(GetHandle(), &origin);
   return origin;
 }
 
@@ -544,7 +546,7 @@ void TWinControl::Dispatch(TWndMessage& message) {
       return;
     case CM_CURSOR_CHANGED: {
       POINT mouse;
-      if (handle_ && !::GetCapture() && GetCursorPos(mouse) && FindControlAtPos(mouse, false) == this)
+      if (handle_ && !::GetCapture() && GetCursorPos(&mouse) && FindControlAtPos(mouse, false) == this)
         Perform(WM_SETCURSOR, reinterpret_cast<WPARAM>(handle_), HTCLIENT);
       return;
     }
@@ -686,7 +688,7 @@ TControl* FindControlAtPos(POINT screen, bool allowDisabled) {
 
 POINT GetMousePosInControl(TControl& control) {
   POINT mouse;
-  GetCursorPos(mouse);
+  GetCursorPos(&mouse);
   return control.ScreenToClient(mouse);
 }
 
@@ -721,10 +723,10 @@ LRESULT UtilWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
 
 HWND AllocateUtilWindow(TUtilMethod method) {
   WNDCLASSW info;
-  if (!GetClassInfoW(u"TPUtilWindow", info)) {
+  if (!GetClassInfoW(u"TPUtilWindow", &info)) {
     info.lpfnWndProc = UtilWindowProc;
     info.lpszClassName = u"TPUtilWindow";
-    RegisterClassW(info);
+    RegisterClassW(&info);
   }
   const HWND window =
       CreateWindowExW(WS_EX_TOOLWINDOW, u"TPUtilWindow", u"", WS_POPUP, 0, 0, 0, 0, nullptr, nullptr, nullptr);
