@@ -32,17 +32,17 @@ class TApp {
   bool Active = false;    // it is the active program
   void Minimize();
   void Restore();
-  void BringPopupToFront();  // what is open over the main form
-  HCURSOR GetCursor(int index);  // 1 to 63
+  void BringPopupToFront();      // what is open over the main form
+  HCURSOR GetCursor(int index);  // TCursor
 
   // ---- Forms and focus
   TForm* MainForm = nullptr;
   TList<TForm*> Forms;  // the most recently active first
   TWinControl* LastFocusedControl = nullptr;
-  TForm* ActiveForm = nullptr;       // of LastFocusedControl
-  TForm* ActivatedForm = nullptr;    // the last one that was sent CM_ACTIVATE
-  TControl* MouseControl = nullptr;  // under the mouse at the last idle step
-  unsigned FocusChangeCount = 0;     // counts every change of the focus
+  TForm* ActiveForm = nullptr;          // of LastFocusedControl
+  TForm* ActivatedForm = nullptr;       // the last one that was sent CM_ACTIVATE
+  TControl* MouseControl = nullptr;     // under the mouse at the last idle step
+  unsigned FocusChangeCount = 0;        // counts every change of the focus
   bool FocusHandlingSuspended = false;  // forms do not notice that they are activated
   void ForgetControl(TControl* control);
   // A system command (Alt and a letter) that a dialog without a menu leaves to the main form.
@@ -70,7 +70,7 @@ class TApp {
   void HintTimerExpired();
 
   std::string title_;
-  HCURSOR cursors_[64] = {};
+  std::array<HCURSOR, CursorCount> cursors_{};
   std::string reported_;  // the message of the box that is open
   uintptr_t hintTimer_ = 0;
   bool hintTimerHides_ = false;     // else it shows

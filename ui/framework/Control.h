@@ -4,6 +4,7 @@
 
 #include "foundation/core/Forms.h"
 #include "foundation/graphics/Graphics.h"
+#include "ui/framework/Cursors.h"
 #include "ui/framework/Messages.h"
 
 class TControl;
@@ -22,21 +23,6 @@ enum TDragState : uint8_t { dsEnter, dsLeave, dsMove };
 // Keys and buttons that were down when something happened.
 using TShiftState = uint8_t;
 enum : TShiftState { ssShift = 1, ssAlt = 2, ssCtrl = 4, ssLeft = 8, ssRight = 16, ssMiddle = 32, ssDouble = 64 };
-
-// Indexes into the program's cursors (App.h has the table); 0 is the arrow of the window class.
-enum TCursor : int {
-  crDefault = 0,
-  crArrow,
-  crSizeNESW,
-  crSizeNS,
-  crSizeNWSE,
-  crSizeWE,
-  crWait,
-  crNo,
-  crDragText,
-  crIBeam,
-  crHand = 20
-};
 
 using TMouseEvent = std::function<void(TControl* sender, TMouseButton button, TShiftState shift, int x, int y)>;
 using TMouseMoveEvent = std::function<void(TControl* sender, TShiftState shift, int x, int y)>;

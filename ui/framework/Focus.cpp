@@ -37,7 +37,9 @@ void TWinControl::ReflectedKey(TWndMessage& message) {
   TForm* form = ParentFormOf(this);
   const WORD key = message.Key();
   const auto askForm = [&](UINT question) { return form && form->Perform(question, message.WParam, message.LParam); };
-  const auto runCommand = [&] { return !watch.Gone() && HotKeysEnabled && InterfaceHost().HandleHotKey(*this, message); };
+  const auto runCommand = [&] {
+    return !watch.Gone() && HotKeysEnabled && InterfaceHost().HandleHotKey(*this, message);
+  };
 
   switch (message.Msg) {
     case CN_KEYDOWN:
@@ -268,7 +270,9 @@ bool TForm::FocusArrived(TWinControl* control) {
 
   if (control->StateFlags & stFocusing) return false;
   struct TFocusingScope {
-    explicit TFocusingScope(TWinControl* control) : Control(control), Watch(control) { control->StateFlags |= stFocusing; }
+    explicit TFocusingScope(TWinControl* control) : Control(control), Watch(control) {
+      control->StateFlags |= stFocusing;
+    }
     ~TFocusingScope() {
       if (!Watch.Gone()) Control->StateFlags &= static_cast<uint16_t>(~stFocusing);
     }

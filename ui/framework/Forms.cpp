@@ -15,12 +15,9 @@ const TClassInfo& TForm::Published() {
        Property("BorderStyle", &This::SetBorderStyle,
                 {"bsNone", "bsSingle", "bsSizeable", "bsDialog", "bsToolWindow", "bsSizeToolWin"}),
        Property("FormStyle", &This::SetFormStyle, {"fsNormal", "fsMDIChild", "fsMDIForm", "fsStayOnTop"}),
-       Property("ClientWidth", &This::SetClientWidth),
-       Property("ClientHeight", &This::SetClientHeight),
-       Property("KeyPreview", &This::KeyPreview),
-       Property("OnActivate", &This::OnActivate),
-       Property("OnDeactivate", &This::OnDeactivate),
-       Property("OnClose", &This::OnClose),
+       Property("ClientWidth", &This::SetClientWidth), Property("ClientHeight", &This::SetClientHeight),
+       Property("KeyPreview", &This::KeyPreview), Property("OnActivate", &This::OnActivate),
+       Property("OnDeactivate", &This::OnDeactivate), Property("OnClose", &This::OnClose),
        Property("OnCloseQuery", &This::OnCloseQuery)});
   return info;
 }
@@ -214,8 +211,14 @@ void TForm::CreateParams(TCreateParams& params) {
 void TForm::CreateWindowHandle(const TCreateParams& params) {
   if (formStyle_ != fsMDIChild || !App->MainForm || !App->MainForm->ClientHandle)
     return TScrollingWinControl::CreateWindowHandle(params);
-  MDICREATESTRUCTW create{params.ClassName.c_str(), params.Caption.c_str(), params.X, params.Y,
-                          params.Width, params.Height, params.Style, reinterpret_cast<LPARAM>(params.Param)};
+  MDICREATESTRUCTW create{params.ClassName.c_str(),
+                          params.Caption.c_str(),
+                          params.X,
+                          params.Y,
+                          params.Width,
+                          params.Height,
+                          params.Style,
+                          reinterpret_cast<LPARAM>(params.Param)};
   Bind(reinterpret_cast<HWND>(
       SendMessage(App->MainForm->ClientHandle, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&create))));
 }
@@ -231,8 +234,7 @@ void TForm::DestroyWindowHandle() {
 
 void TForm::CreateWnd() {
   TScrollingWinControl::CreateWnd();
-  if (const HICON icon = GetIcon())
-    SendMessage(ExistingHandle(), WM_SETICON, ICON_BIG, reinterpret_cast<LPARAM>(icon));
+  if (const HICON icon = GetIcon()) SendMessage(ExistingHandle(), WM_SETICON, ICON_BIG, reinterpret_cast<LPARAM>(icon));
   if (formStyle_ == fsMDIForm) CreateClientWindow();
   AttachMenu();
 }
@@ -259,10 +261,10 @@ LRESULT ClientWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam
 void TForm::CreateClientWindow() {
   CLIENTCREATESTRUCT create{nullptr, 0xFF00};
   const RECT client = GetClientRect();
-  ClientHandle =
-      CreateWindowExW(0, u"MDICLIENT", u"",
-                      WS_CHILD | WS_VISIBLE | WS_GROUP | WS_TABSTOP | WS_CLIPCHILDREN | WS_CLIPSIBLINGS | MDIS_ALLCHILDSTYLES,
-                      0, 0, client.right, client.bottom, ExistingHandle(), nullptr, &create);
+  ClientHandle = CreateWindowExW(
+      0, u"MDICLIENT", u"",
+      WS_CHILD | WS_VISIBLE | WS_GROUP | WS_TABSTOP | WS_CLIPCHILDREN | WS_CLIPSIBLINGS | MDIS_ALLCHILDSTYLES, 0, 0,
+      client.right, client.bottom, ExistingHandle(), nullptr, &create);
   clientProcedure = reinterpret_cast<WNDPROC>(
       SetWindowLongPtr(ClientHandle, GWLP_WNDPROC, reinterpret_cast<intptr_t>(ClientWindowProc)));
 }
@@ -305,8 +307,8 @@ TForm* TForm::GetActiveMDIChild() {
 }
 
 int TForm::GetMDIChildCount() {
-  return static_cast<int>(std::count_if(App->Forms.begin(), App->Forms.end(),
-                                        [](TForm* form) { return form->formStyle_ == fsMDIChild; }));
+  return static_cast<int>(
+      std::count_if(App->Forms.begin(), App->Forms.end(), [](TForm* form) { return form->formStyle_ == fsMDIChild; }));
 }
 
 TForm* TForm::GetMDIChild(int index) {
@@ -410,8 +412,8 @@ void TForm::Dispatch(TWndMessage& message) {
 }
 
 void TForm::HandleDefault(TWndMessage& message) {
-  if (ClientHandle && message.Msg != WM_SIZE &&
-      (message.Msg < WM_CTLCOLORMSGBOX || message.Msg > WM_CTLCOLORSTATIC) && message.Msg < CM_ACTIVATE) {
+  if (ClientHandle && message.Msg != WM_SIZE && (message.Msg < WM_CTLCOLORMSGBOX || message.Msg > WM_CTLCOLORSTATIC) &&
+      message.Msg < CM_ACTIVATE) {
     message.Result = DefFrameProc(ExistingHandle(), ClientHandle, message.Msg, message.WParam, message.LParam);
   } else {
     TScrollingWinControl::HandleDefault(message);
@@ -441,8 +443,7 @@ void TForm::ShowingChanged() {
       ShowWindow(window, commands[windowState_]);
     }
   } else if (modal_) {
-    SetWindowPos(window, nullptr, 0, 0, 0, 0,
-                 SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_HIDEWINDOW | SWP_NOACTIVATE);
+    SetWindowPos(window, nullptr, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_HIDEWINDOW | SWP_NOACTIVATE);
   } else {
     const HWND next = GetActiveWindow() == window && !IsIconic(window) ? FindTopWindow(window) : nullptr;
     ShowWindow(window, SW_HIDE);

@@ -113,7 +113,8 @@ void TMenuItem::DrawItem(TCanvas& canvas, RECT rect, bool topLevel, UINT state) 
   }
 
   canvas.Font.SetColor(text);
-  RECT area{rect.left + LookPixels(Edge + ImageColumn), rect.top, rect.right - LookPixels(Edge + ArrowColumn), rect.bottom};
+  RECT area{rect.left + LookPixels(Edge + ImageColumn), rect.top, rect.right - LookPixels(Edge + ArrowColumn),
+            rect.bottom};
   DrawTextIn(canvas, area, caption.Text, format);
   if (!caption.Shortcut.empty()) {
     area.right = rect.right - LookPixels(3 * Edge);

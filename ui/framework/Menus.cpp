@@ -177,7 +177,8 @@ TMenuItem* TMenuItem::Find(int id, HMENU handle) {
 HMENU TMenuItem::GetHandle() {
   if (!handle_) {
     handle_ = dynamic_cast<TMainMenu*>(menu_) ? CreateMenu() : CreatePopupMenu();
-    const MENUINFO info{MIM_BACKGROUND, GetSysColorBrush(menu_ && dynamic_cast<TMainMenu*>(menu_) ? COLOR_MENUBAR : COLOR_MENU)};
+    const MENUINFO info{MIM_BACKGROUND,
+                        GetSysColorBrush(menu_ && dynamic_cast<TMainMenu*>(menu_) ? COLOR_MENUBAR : COLOR_MENU)};
     SetMenuInfo(handle_, &info);
     for (TMenuItem* item : items_) item->AppendTo(handle_);
   }
@@ -324,7 +325,8 @@ void TPopupMenu::Popup(int x, int y) {
   const TPMPARAMS* keepFree = nullptr;
   if (PopupComponent) {
     const POINT origin = PopupComponent->GetClientOrigin();
-    params.rcExclude = {origin.x, origin.y, origin.x + PopupComponent->GetWidth(), origin.y + PopupComponent->GetHeight()};
+    params.rcExclude = {origin.x, origin.y, origin.x + PopupComponent->GetWidth(),
+                        origin.y + PopupComponent->GetHeight()};
     if (y >= params.rcExclude.bottom) keepFree = &params;
   }
   TrackPopupMenuEx(GetHandle(), TPM_RIGHTBUTTON | TPM_VERTICAL, x, y, PopupList->GetWindow(), keepFree);

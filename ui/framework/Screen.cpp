@@ -9,9 +9,9 @@ namespace {
 MONITORINFO GetMonitor() {
   const HWND window = App && App->MainForm ? App->MainForm->ExistingHandle() : nullptr;
   MONITORINFO info;
-  GetMonitorInfo(window ? MonitorFromWindow(window, MONITOR_DEFAULTTONEAREST)
-                        : MonitorFromPoint({0, 0}, MONITOR_DEFAULTTOPRIMARY),
-                 &info);
+  GetMonitorInfo(
+      window ? MonitorFromWindow(window, MONITOR_DEFAULTTONEAREST) : MonitorFromPoint({0, 0}, MONITOR_DEFAULTTOPRIMARY),
+      &info);
   return info;
 }
 

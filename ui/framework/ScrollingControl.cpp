@@ -3,20 +3,19 @@
 #include "foundation/core/Published.h"
 
 const TClassInfo& TControlScrollBar::Published() {
-  static const TClassInfo info = Describe<This>("TControlScrollBar", TPersistent::Published(),
-                                                {Property("Increment", &This::Increment),
-                                                 Property("Margin", &This::Margin),
-                                                 Property("Position", &This::SetPosition),
-                                                 Property("Range", &This::SetRange),
-                                                 Property("Visible", &This::SetVisible)});
+  static const TClassInfo info =
+      Describe<This>("TControlScrollBar", TPersistent::Published(),
+                     {Property("Increment", &This::Increment), Property("Margin", &This::Margin),
+                      Property("Position", &This::SetPosition), Property("Range", &This::SetRange),
+                      Property("Visible", &This::SetVisible)});
   return info;
 }
 
 const TClassInfo& TScrollingWinControl::Published() {
   static const TClassInfo info =
       Describe<This>("TScrollingWinControl", TWinControl::Published(),
-                     {SubObject("HorzScrollBar", &This::HorzScrollBar), SubObject("VertScrollBar", &This::VertScrollBar),
-                      Property("AutoScroll", &This::SetAutoScroll)});
+                     {SubObject("HorzScrollBar", &This::HorzScrollBar),
+                      SubObject("VertScrollBar", &This::VertScrollBar), Property("AutoScroll", &This::SetAutoScroll)});
   return info;
 }
 

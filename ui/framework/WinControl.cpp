@@ -4,8 +4,8 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Published.h"
-#include "foundation/text/Encoding.h"
 #include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
 #include "ui/framework/App.h"
 #include "ui/framework/CustomControl.h"
 #include "ui/framework/Forms.h"
@@ -20,12 +20,11 @@ TControl* plainCapture = nullptr;  // the control without a window for which its
 }  // namespace
 
 const TClassInfo& TWinControl::Published() {
-  static const TClassInfo info =
-      Describe<This>("TWinControl", TControl::Published(),
-                     {Property("TabOrder", &This::SetTabOrder), Property("TabStop", &This::SetTabStop),
-                      Property("OnEnter", &This::OnEnter), Property("OnExit", &This::OnExit),
-                      Property("OnKeyDown", &This::OnKeyDown), Property("OnKeyPress", &This::OnKeyPress),
-                      Property("OnKeyUp", &This::OnKeyUp)});
+  static const TClassInfo info = Describe<This>(
+      "TWinControl", TControl::Published(),
+      {Property("TabOrder", &This::SetTabOrder), Property("TabStop", &This::SetTabStop),
+       Property("OnEnter", &This::OnEnter), Property("OnExit", &This::OnExit), Property("OnKeyDown", &This::OnKeyDown),
+       Property("OnKeyPress", &This::OnKeyPress), Property("OnKeyUp", &This::OnKeyUp)});
   return info;
 }
 
@@ -213,8 +212,8 @@ void TWinControl::Bind(HWND window) {
 }
 
 std::u16string RegisterControlClass(std::string_view name, UINT style) {
-  const std::u16string className = Utf8ToWide(name) + u'.' + static_cast<char16_t>(u'0' + (style & 15)) +
-                                   (style & CS_DROPSHADOW ? u"S" : u"");
+  const std::u16string className =
+      Utf8ToWide(name) + u'.' + static_cast<char16_t>(u'0' + (style & 15)) + (style & CS_DROPSHADOW ? u"S" : u"");
   WNDCLASSW info;
   if (!GetClassInfoW(className.c_str(), &info)) {
     info.style = style;
@@ -402,11 +401,13 @@ void TWinControl::WndProc(TWndMessage& message) {
       if (StateFlags & stFocusing) return;
       break;
     case WM_CANCELMODE:
-      if (plainCapture && plainCapture->GetParent() == this && ::GetCapture() == handle_) plainCapture->Perform(WM_CANCELMODE);
+      if (plainCapture && plainCapture->GetParent() == this && ::GetCapture() == handle_)
+        plainCapture->Perform(WM_CANCELMODE);
       break;
     case WM_NCHITTEST:
       TControl::WndProc(message);
-      if (message.Result == HTTRANSPARENT && ControlAtPos(ScreenToClient(message.Point()), false)) message.Result = HTCLIENT;
+      if (message.Result == HTTRANSPARENT && ControlAtPos(ScreenToClient(message.Point()), false))
+        message.Result = HTCLIENT;
       return;
     case WM_UPDATEUISTATE:
       if (FilterKeyboardCues(message)) return;
@@ -526,9 +527,9 @@ void TWinControl::Dispatch(TWndMessage& message) {
       return UpdateControlState();
     case CM_SHOWING_CHANGED:
       if (handle_)
-        SetWindowPos(handle_, nullptr, 0, 0, 0, 0,
-                     SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE |
-                         (windowShown_ ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+        SetWindowPos(
+            handle_, nullptr, 0, 0, 0, 0,
+            SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE | (windowShown_ ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
       return;
     case CM_ENABLED_CHANGED:
       if (!GetEnabled() && GetParent()) {
