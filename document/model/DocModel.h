@@ -104,6 +104,7 @@ class TDocModel {
   TDocProps Props;
   int32_t Serial;  // of this run, from 1
   bool Modified = false;
+  int32_t FieldWords = 0, FieldChars = 0;  // what such fields in headers and footers show
   int32_t DefaultTabInterval = 720;
   int32_t DefaultLanguage = 0;
   THyphenation Hyphenation;
@@ -203,6 +204,7 @@ class TDocModel {
   bool IsSentenceStart(const TDocPos& pos);
   TFragment GetSentenceAt(const TDocPos& pos);
   bool IsListMarkerWord(const TDocSpan& span);
+  int CountSentences(int par, int32_t from, int32_t to);  // those with letters that begin there
 
   // --- Fields (FieldIndex.cpp). The lists are valid after UpdateFieldIndex, which every question calls.
   TList<TField*> Fields;     // in the order in which they begin
