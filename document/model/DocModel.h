@@ -155,7 +155,9 @@ class TDocModel {
   TList<TSection*> GetRangeSections(const TFragment& range);
   TFragment GetPageSetupGroupRange(const TFragment& range);
   TSectionFormat GetCommonSectionFormat();  // of the selection; what differs is unset
-  bool IsParDimmed(int par) const;          // by the editing of a header, or of the text
+  // The scopes to offer, in order, and the one to propose: the first whose bit is set in allowed.
+  std::vector<TApplyScope> GetApplyScopes(unsigned allowed, TApplyScope& preferred);
+  bool IsParDimmed(int par) const;  // by the editing of a header, or of the text
 
   // --- Ranges (Ranges.cpp)
   TFragment GetParRange(int par) const { return MakeParFragment(par, 0, GetParLength(par)); }
