@@ -104,6 +104,14 @@ std::u16string GetDefaultDocFolder(int kind) {
   return GetAppFolder(UserFolder) + u"Documents/";
 }
 
+std::u16string GetDefaultTableTemplatePath() { return GetAppFolder(UserFolder) + u"Tableau par défaut.rtf"; }
+
+bool CheckLocationAllowed(std::u16string_view folder) {
+  if (RemoveTrailingBackslash(folder) != GetDriveInfo(folder).Root) return true;
+  Host().ShowMessageBox("Cet emplacement n'est pas autorisé.", 2, 4);
+  return false;
+}
+
 // --- The main window's place
 
 namespace {
