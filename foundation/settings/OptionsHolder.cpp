@@ -101,7 +101,7 @@ void ApplyOptions() {
 std::u16string GetDefaultDocFolder(int kind) {
   if (kind == 0) return GetAppFolder(UserFolder);
   if (kind == 5) return GetUserFolder(TUserFolder::Pictures) + u"/";
-  return GetAppFolder(UserFolder) + u"Documents/";
+  return PortableMode ? GetAppFolder(UserFolder) + u"Documents/" : GetUserFolder(TUserFolder::Documents) + u"/";
 }
 
 std::u16string GetDefaultTableTemplatePath() { return GetAppFolder(UserFolder) + u"Tableau par défaut.rtf"; }
