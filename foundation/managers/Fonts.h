@@ -75,7 +75,7 @@ class TSharedFont {
     uint32_t Key = 0;  // both characters; 0 in a free place
     int32_t Amount = 0;
   };
-  size_t KerningSlot(uint32_t key) const { return (key * 0x9E3779B1u >> 8) & (kerning_.size() - 1); }
+  size_t KerningSlot(uint32_t key) const { return key * 0x9E3779B97F4A7C15u >> 40 & (kerning_.size() - 1); }
   std::vector<TPair> kerning_;  // a hash table, at most half full; empty until the pairs are first asked for
 };
 
