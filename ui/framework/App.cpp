@@ -7,11 +7,13 @@
 #include "platform/Look.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Host.h"
+#include "ui/framework/Screen.h"
 
 TApp* App = nullptr;
 
 void StartControls() {
-  SetLook(Look().Window, ScreenPixelsPerInch);
+  SetLook(RGB(255, 255, 255), ScreenPixelsPerInch);
+  DefaultFontDescription = GetInterfaceFont();
   App = new TApp;
 }
 

@@ -115,7 +115,12 @@ void TWinControl::UpdateKeyboardCues(WORD key) {
   TForm* form = cue ? ParentFormOf(this) : nullptr;
   if (!form || !form->HandleAllocated() || !(form->Perform(WM_QUERYUISTATE) & cue)) return;
   form->Perform(WM_UPDATEUISTATE, MAKEWPARAM(UIS_CLEAR, cue));
-  RedrawWindow(form->ExistingHandle(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
+  form->RedrawCues();
+}
+
+void TForm::RedrawCues() {
+  RedrawWindow(ExistingHandle(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
+  if (menu_) DrawMenuBar(ExistingHandle());
 }
 
 // The user may want letters always underlined (1), or never (2). True when nothing is left to do.

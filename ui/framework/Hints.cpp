@@ -42,7 +42,6 @@ const TClassInfo& THintWindow::Published() {
 }
 
 THintWindow::THintWindow(TComponent* owner) : TCustomControl(owner) {
-  Canvas.Font.SetData(GetInterfaceFont(ifHint));
   Canvas.Brush.SetStyle(bsClear);
   SetVisible(false);
 }

@@ -60,7 +60,7 @@ static TMenuItem* FindCommandBelow(TMenuItem& holder, intptr_t command) {
   return nullptr;
 }
 
-TMenuItem* FindMenuItemByCommand(TPopupMenu& menu, intptr_t command) {
+TMenuItem* FindMenuItemByCommand(TMenu& menu, intptr_t command) {
   return FindCommandBelow(*menu.GetItems(), command);
 }
 
