@@ -23,8 +23,10 @@ class TLookSheet : public TCustomControl {
     const HDC dc = Canvas.GetHandle();
     Canvas.Brush.SetStyle(bsClear);
     Canvas.Font.SetColor(Look().Text);
-    const std::pair<const char16_t*, UINT> states[] = {{u"Au repos", lsNormal},   {u"Survolé", lsHot},
-                                                       {u"Pressé", lsPressed},    {u"Avec focus", lsFocused},
+    const std::pair<const char16_t*, UINT> states[] = {{u"Au repos", lsNormal},
+                                                       {u"Survolé", lsHot},
+                                                       {u"Pressé", lsPressed},
+                                                       {u"Avec focus", lsFocused},
                                                        {u"Désactivé", lsDisabled}};
     int x = LookPixels(16);
     const int width = LookPixels(96), height = LookPixels(28), step = LookPixels(36);
@@ -64,7 +66,8 @@ class TLookSheet : public TCustomControl {
       for (int i = 0; i < 2; ++i)
         DrawRadioButton(dc, {x + i * box, rect.top, x + i * box + box, rect.bottom}, state | marks[i]);
       rect = next();
-      DrawScrollThumb(dc, {rect.left, rect.top + LookPixels(8), rect.right - LookPixels(16), rect.top + LookPixels(16)}, state);
+      DrawScrollThumb(dc, {rect.left, rect.top + LookPixels(8), rect.right - LookPixels(16), rect.top + LookPixels(16)},
+                      state);
       x += width + LookPixels(12);
     }
     int y = LookPixels(12) + 7 * step;

@@ -50,7 +50,8 @@ TEST_F(MenuTest, TheMenuBarByKeyboard) {
   form.SetBorderStyle(bsSizeable);
   form.SetClientSize(600, 300);
   auto* menu = new TMainMenu;
-  BuildMenu(*menu->GetItems(), "&Fichier\n  10 &Ouvrir\n  11 &Fermer\n&Edition\n  20 &Copier\n  Coller\n    30 &Texte\n    31 &Image\n");
+  BuildMenu(*menu->GetItems(),
+            "&Fichier\n  10 &Ouvrir\n  11 &Fermer\n&Edition\n  20 &Copier\n  Coller\n    30 &Texte\n    31 &Image\n");
   Listen(*menu->GetItems());
   form.SetMenu(menu);
   new TProbe(&form, "field", log);
@@ -147,9 +148,12 @@ TEST_F(MenuTest, ShortcutTexts) {
     WORD Key;
     TShiftState Shift;
     const char* Text;
-  } cases[] = {{'A', ssShift | ssCtrl, "Ctrl+Maj+A"}, {VK_F1 + 4, ssShift, "Maj+F5"},
-               {VK_NUMPAD0 + 7, 0, "7 (pavé num.)"},  {VK_MULTIPLY, ssCtrl, "Ctrl+* (pavé num.)"},
-               {VK_HOME, ssAlt, "Alt+Debut"},         {VK_RETURN, ssCtrl | ssAlt, "Ctrl+Alt+Entrée"},
+  } cases[] = {{'A', ssShift | ssCtrl, "Ctrl+Maj+A"},
+               {VK_F1 + 4, ssShift, "Maj+F5"},
+               {VK_NUMPAD0 + 7, 0, "7 (pavé num.)"},
+               {VK_MULTIPLY, ssCtrl, "Ctrl+* (pavé num.)"},
+               {VK_HOME, ssAlt, "Alt+Debut"},
+               {VK_RETURN, ssCtrl | ssAlt, "Ctrl+Alt+Entrée"},
                {0x100, ssCtrl, ""}};
   for (const auto& [key, shift, text] : cases) EXPECT_EQ(ShortCutToText(MakeShortCut(key, shift)), text);
 }
