@@ -4,6 +4,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/graphics/ServiceBitmap.h"
 #include "foundation/text/IsoDates.h"
+#include "foundation/text/Units.h"
 
 class ScreenTest : public testing::Test {
  protected:
@@ -21,6 +22,9 @@ TEST_F(ScreenTest, Measures) {
   EXPECT_EQ(TwipsToPixelsZoom(1440, 150), 144);
   EXPECT_EQ(HalfPointsToFontHeight(24), -16);
   EXPECT_EQ(ScalePercent(33, 150), 50);
+  EXPECT_EQ(GetPaperSizeName(1, false), "A4 (210 x 297 mm)");
+  EXPECT_EQ(GetPaperSizeName(1, true), "A4 (297 x 210 mm)");
+  EXPECT_EQ(GetPaperSizeName(CustomPaper, true), "Taille personnalisée");
 }
 
 TEST_F(ScreenTest, TheServiceBitmapClipsAndDraws) {
