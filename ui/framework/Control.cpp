@@ -16,6 +16,7 @@ const TClassInfo& TControl::Published() {
        Property("Caption", &This::SetCaption),
        Property("Text", &This::SetCaption),
        Property("Color", &This::SetColor),
+       Property("Cursor", &This::SetCursor),
        Property("Enabled", &This::SetEnabled),
        SubObject("Font", &This::Font),
        Property("Hint", &This::Hint),
@@ -57,7 +58,6 @@ TControl::~TControl() {
 
 void TControl::EndLoading() {
   TComponent::EndLoading();
-  designedBounds_ = 0;
   if (parent_) Perform(CM_PARENT_COLOR_CHANGED);
 }
 
