@@ -4,6 +4,7 @@
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/text/Encoding.h"
 #include "ui/framework/App.h"
+#include "ui/framework/ControlDrag.h"
 #include "ui/framework/EdgeSizer.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Host.h"
@@ -51,6 +52,7 @@ TControl::TControl(TComponent* owner) : TComponent(owner), fontHeight_(Font.GetH
 TControl::~TControl() {
   for (TControlWatch* watch = watches_; watch; watch = watch->next_) watch->control_ = nullptr;
   SetDestroying();
+  ForgetDragControl(this);
   if (GetCaptureControl() == this) SetCaptureControl(nullptr);
   if (App) App->ForgetControl(this);
   SetParent(nullptr);
