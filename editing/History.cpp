@@ -41,7 +41,7 @@ class TReplayProgress {
 };
 
 // The step of another document that belongs to this one goes with it.
-void ReplayPartner(TOperation& step) {
+void ReplayPartner(TOperation& step, bool undo) {
   if (!step.Partner || step.Doc.StateFlags[sfPartnerStep]) return;
   TDocEditing& other = step.Partner->Doc;
   const int place = undo ? other.UndoIndex : other.UndoIndex + 1;
