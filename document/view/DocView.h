@@ -65,19 +65,16 @@ class TDocView : public TDocLayout {
   // --- Zoom and view mode (ViewModes.cpp)
   void SetZoom(int percent) { ApplyZoom(percent, nullptr); }
   void ApplyZoom(int percent, const POINT* keepPoint);  // a point of the surface that stays where it is on the screen
-  int GetFitZoom();                                     // for the zoom mode and the window
   void SetViewMode(TViewMode mode);
   void SetPrintPreview(bool on);
   bool IsSpotMode() const { return SpotMode && !PrintPreview; }
   void InvalidateSpot();
-  bool SpotMode = false;
-  int ZoomMode = 0;
 
   // --- Scrolling
   void ScrollTo(int32_t x, int32_t y);
   void ScrollToY(int32_t y) { ScrollTo(ScrollX, y); }
-  bool ClampScrollPos(POINT& origin) const;  // true when it had to change
-  POINT GetScrollPosForRect(const RECT& rect, TScrollPlacement placement, bool avoidOverlayBar = false);
+  bool ClampScrollPos(POINT& origin) const;                                 // true when it had to change
+  POINT GetScrollPosForRect(const RECT& rect, TScrollPlacement placement);  // does not scroll
   void ScrollCaretIntoView(TScrollPlacement placement = spMinimal);
   void ScrollSelectionIntoView();
   bool IsRangeVisible(const TFragment& range);
@@ -103,7 +100,7 @@ class TDocView : public TDocLayout {
   bool IsCaretVisible() const;
   void PlaceSystemCaret();
   void InvertCaret();
-  void PrepareCaret();
+  void PrepareCaret();  // draws its picture for the format in force (CaretShape.cpp)
   bool PrevPos(TDocPos& pos) const;
 
   // --- Selecting. Flags are TSelectFlag.
@@ -164,7 +161,33 @@ class TDocView : public TDocLayout {
   int CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fragments, int kinds);
   TList<TShape*> CollectShapesInSelection(TCompoundFragment fragments);
 
+  std::vector<TFragment> GetCellBlock(int startPar, int endPar);  // the rectangle of cells between two paragraphs
+
   // --- Statistics
   TDocStatistics ComputeStatistics(bool showProgress = false);
   void ShowStatistics();
+
+ protected:
+  SIZE GetWindowSize() const override;
+  void PagesArranged() override {
+    if (Window) Window->UpdateScrollBars();
+  }
+  void LayoutViewArea() override {
+    if (Window) Window->UpdateSize();
+  }
+  virtual void CaretMoved(const TDocPos& before) {}  // proofing looks at the word that it left
+  int32_t MeasureToPixels(int32_t measure) const { return ScaleByZoom(measure) / 16; }
+
+ private:
+  void RefreshCaret();
+  void CreateSystemCaret();
+  bool IsShapeVisible(const TShape& shape) const;
+  TCompoundFragment savedSelection_;  // to which further ranges are added
+  int32_t caretAscent_ = 0, caretDescent_ = 0;
+  struct {
+    TViewMode ViewMode;
+    int32_t Zoom;
+    TZoomMode ZoomMode;
+    POINT Origin;
+  } beforePreview_{};
 };
