@@ -32,6 +32,8 @@ int RunProgram(const std::vector<std::u16string>& command, std::u16string_view f
 // Opens a file, folder or address with the desktop's program for it. False when there is none, or no such file.
 bool ShellOpen(std::u16string_view target);
 
+bool DesktopIsDark();  // the user has chosen dark colours for all programs
+
 void MessageBeep(UINT kind);  // 0x10 error, 0x20 question, 0x30 warning, 0x40 information
 
 // --- Other threads and the main one

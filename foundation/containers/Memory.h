@@ -79,3 +79,22 @@ class TMemory {
  private:
   std::vector<uint8_t> bytes_;
 };
+
+// Takes values one after the other from bytes that came from outside. Where there are too few, it raises EAbort.
+class TByteReader {
+ public:
+  explicit TByteReader(std::string_view bytes) : rest_(bytes) {}
+  bool AtEnd() const { return rest_.empty(); }
+  size_t Left() const { return rest_.size(); }
+  std::string_view ReadBytes(size_t count);
+  template <typename T>
+  T Read() {
+    static_assert(std::is_trivially_copyable_v<T>);
+    T value;
+    std::memcpy(&value, ReadBytes(sizeof(T)).data(), sizeof(T));
+    return value;
+  }
+
+ private:
+  std::string_view rest_;
+};

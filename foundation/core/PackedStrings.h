@@ -1,14 +1,13 @@
 // Texts by number, for the many that are looked up one at a time: hints of commands, help topics, names of events.
-// A resource of type "table" holds lines "number<TAB>text"; "\n" in a text breaks a line, lines that begin with "#" are
-// comments.
+// Each table is a resource of type "tables": lines "number<TAB>text" in any order. "\r" in a text breaks a line; lines
+// that begin with "#" are comments.
 #pragma once
 
-#include <string>
 #include <string_view>
 
 class TStrings;
 
 // Empty when the table has no such number.
-std::string LookupPackedString(std::string_view table, int number);
+std::string_view LookupPackedString(std::string_view table, int number);
 // All texts in the order of their numbers, which become the objects.
 void FillFromPackedTable(std::string_view table, TStrings& strings);

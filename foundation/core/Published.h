@@ -40,7 +40,7 @@ class TFormValue {
   int PositionIn(const std::vector<std::string>& names) const;
 
  private:
-  friend class TFormReader;
+  friend class TFormParser;
   TKind kind_ = List;
   int64_t number_ = 0;
   std::string text_;

@@ -45,7 +45,6 @@ std::u16string GetLocaleText(LCID locale, DWORD item);
 
 uint32_t GetTickCountPositive();                 // milliseconds; never above 0x7FFFFFFF
 int64_t VersionToNumber(std::string_view text);  // "4.3.9.4" gives 40309004
-int HexDigitValue(char c);                       // -1 for anything else
 std::u16string GetLoginName();
 bool IsProcessElevated();
 void ShowErrorBox(std::string_view text);  // the last resort, when nothing else can report an error

@@ -27,8 +27,8 @@ TLangManager& GetLangManager();
 
 std::string GetLanguageName(int32_t id);
 
-// The languages of the usable spell checkers, the most important first; proofing installs it. Used when there is no
-// history yet, and to mark languages in lists.
+// The languages of the usable spell checkers, the most important first; proofing installs it. They are the first
+// history.
 extern std::function<std::vector<int32_t>()> GetCheckedLanguages;
 
 // Options of autocorrect that only some languages have.

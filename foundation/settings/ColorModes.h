@@ -1,5 +1,5 @@
-// The light, dark and tinted look of the interface: each mode has a paper colour and a scheme of colours by role. Also
-// the colours that pickers offer.
+// The looks of the program: light, dark, and the user's own. Each has the colour of the interface, from which
+// platform/Look.h makes all others, and a scheme for documents and rulers. Also the colours that pickers offer.
 #pragma once
 
 #include <array>
@@ -11,19 +11,21 @@
 class TSettingsStorage;
 
 struct TColorMode {
-  int32_t PaperColor = 0xFFFFFF;
+  COLORREF InterfaceColor = 0xFFFFFF;
   TColorScheme Scheme;
   bool operator==(const TColorMode&) const = default;
 };
+const std::array<TColorMode, 3>& BuiltinColorModes();
 
 struct TColorModes {
-  std::array<TColorMode, 3> Modes;  // light, dark, the user's
+  std::array<TColorMode, 3> Modes = BuiltinColorModes();
   uint8_t Current = 0;
   bool FollowSystem = true;  // light or dark as the desktop is
   bool operator==(const TColorModes&) const = default;
 };
-extern TColorModes ColorModes;  // copy it to be able to go back
-const std::array<TColorMode, 3>& BuiltinColorModes();
+TColorModes& ColorModes();  // copy it to be able to go back
+// Makes a mode current and hands its scheme to the colour manager. Whoever shows colours hears of it from there.
+void SelectColorMode(int mode);
 
 struct TNamedScheme {
   std::string Name;
@@ -31,14 +33,10 @@ struct TNamedScheme {
 };
 const std::vector<TNamedScheme>& GetBuiltinColorSchemes();
 
-bool IsSystemDarkMode();
-// Makes a mode current and gives its colours to the colour manager; whoever shows colours is told by the manager.
-void SelectColorMode(int mode);
-
 extern std::vector<TDocColor> ColorPalette;  // offered by the pickers; the automatic colour comes first
+const std::vector<TDocColor>& BuiltinPalette();
 extern int32_t MoreCols;
 extern std::array<TDocColor, 16> CustomColors;  // of the colour dialog; -1 for none
-const std::vector<TDocColor>& BuiltinPalette();
 
 void LoadColorOptions(TSettingsStorage& storage);
 void SaveColorOptions(TSettingsStorage& file);

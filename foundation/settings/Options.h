@@ -1,6 +1,6 @@
 // What the user has chosen: plain records that the whole program reads directly, field by field, at any time. They are
 // loaded once at the start and written back as a new settings file (OptionsHolder.h). A field's default stands beside
-// it; SettingsTable.cpp gives the name and the limits under which it is stored. Lengths are in twips, font sizes in
+// it; OptionsFile.cpp gives the name and the limits under which it is stored. Lengths are in twips, font sizes in
 // half-points, colours 0x00BBGGRR.
 #pragma once
 
@@ -12,6 +12,12 @@
 
 #include "foundation/managers/Formats.h"
 #include "platform/Types.h"
+
+// --- Formats of documents ---
+
+enum TDocFormat : uint8_t { dfRTF, dfDOC, dfDOCX, dfODT, dfCOD, dfWRI, dfTXT, DocFormatCount };
+extern const std::array<const char*, DocFormatCount> DocFormatNames;  // "RTF"
+constexpr bool CanWriteFormat(TDocFormat format) { return format != dfODT && format != dfWRI; }
 
 // --- General ---
 
@@ -52,10 +58,8 @@ enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user swi
 enum TSpellFlag : uint16_t { scCheckWhileTyping = 0x80, scUnderlineErrors = 0x100 };  // General.SCFlags
 
 struct TGeneralOptions {
-  TGeneralOptions();  // today's date and the user's name
-
-  int32_t RunCount = 0;   // completed runs
-  int32_t LastChkForUpd;  // day of the last look for updates (DayKey)
+  int32_t RunCount = 0;       // completed runs
+  int32_t LastChkForUpd = 0;  // day of the last look for updates (DayKey)
   uint32_t Flags = 0x250139F0;
   uint32_t FlagsDOn = 0x7FFFFFFF;
   uint32_t FlagsDOff = 0;
@@ -63,7 +67,7 @@ struct TGeneralOptions {
   uint8_t FileDlgPreviewAlt = 2;                  // the same for templates
   uint8_t FileDlgWidth = 75, FileDlgHeight = 75;  // percent of the screen
   std::u16string FavSubfolder;
-  int32_t SaveSelAsFmt = 0;                                         // document format of saved selections
+  TDocFormat SaveSelAsFmt = dfRTF;                                  // of saved selections
   uint8_t OpenDocFilter = 8, OpenPicFilter = 7, SavePicFilter = 1;  // last chosen in the file dialogs, from 1
   uint8_t PicNumberDigits = 3;                                      // at least, in the names made for pictures
   std::string SavePicTmplt = "Image%s%s";                           // number, extension
@@ -104,15 +108,12 @@ struct TGeneralOptions {
   std::array<uint8_t, 46> OptMsgAnswers{};  // by message: 0x80 not shown any more, and the button that answers it
 
   uint8_t InsPgNum[3] = {1, 2, 1};  // place, alignment, whether the first page has one
-  std::string TocField;             // the field code of new tables of contents
+  // The field code of new tables of contents.
+  std::string TocField = "TOC \\h \\o \"1-3\" \\u \\r2 \\e \"Table des matières\"";
   std::u16string TocTempl;
 };
 
 // --- New documents ---
-
-enum TDocFormat : uint8_t { dfRTF, dfDOC, dfDOCX, dfODT, dfCOD, dfWRI, dfTXT, DocFormatCount };
-extern const std::array<const char*, DocFormatCount> DocFormatNames;  // "RTF"
-constexpr bool CanWriteFormat(TDocFormat format) { return format != dfODT && format != dfWRI; }
 
 struct TDefDocTemplates {
   TDocFormat DefDocFmt = dfRTF;
@@ -177,6 +178,7 @@ struct TViewControls {
   uint8_t MouseMode = 0;
   bool operator==(const TViewControls&) const = default;
 };
+inline constexpr TViewControls DefaultPreviewControls{.ScrollBars = 2, .MouseMode = 3};
 struct TPreviewOptions {  // documents in print preview
   int32_t Zoom = 100;
   uint8_t ZoomKind = 4;
@@ -314,6 +316,7 @@ extern TAutocorrectGeneralOptions AutocorrectOptions;
 
 struct TFindReplaceOptions {
   uint8_t Size = 0, FindTextFlags = 0;
+  std::vector<std::u16string> Batches;        // sorted; searches for many texts at once
   std::vector<std::u16string> Find, Replace;  // histories, the last first
 };
 extern TFindReplaceOptions FindReplaceOptions;

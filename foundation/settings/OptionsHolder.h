@@ -17,8 +17,8 @@ class TOptionsHolder {
   // The settings as they were at the start, for whoever keeps values of their own. Only read it: writing is done below.
   TSettingsStorage& GetStorage();
 
-  // Everything, once, at the start.
-  void Load();
+  // Everything, once, at the start. The screen's size, in pixels at 96 to the inch, decides some defaults.
+  void Load(SIZE screen);
   // At the end, unless the command line forbids it. EAbort when the file cannot be written; the old one is whole then.
   void Save();
   void WriteTo(const TGlobalDynamicOptions& options, std::u16string_view fileName);
@@ -31,11 +31,16 @@ class TOptionsHolder {
  private:
   std::unique_ptr<TSettingsStorage> storage_;
   std::vector<TWriter> writers_;
+  SIZE screen_{1024, 768};
 };
 
 TOptionsHolder& GetOptionsHolder();
 
-// "Veltrano.ini" in the user's folder, or what the command line names.
+// Hands the options in force to what works by them in the foundation: the separators of words, the rendering of texts,
+// the colours. Load does it; call it after the user has changed options.
+void ApplyOptions();
+
+// "Veltrano.ini" among the user's settings, or what the command line names.
 std::u16string GetSettingsFilePath();
 
 // Of the last place in each kind of file dialog, by its number.

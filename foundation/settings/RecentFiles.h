@@ -10,7 +10,7 @@ class TSettingsStorage;
 class TFileList : public TStringList {
  public:
   enum TKind { Files, Folders };
-  explicit TFileList(TKind kind) : Kind(kind) {}
+  explicit TFileList(TKind kind) : Kind(kind) { CaseSensitive = true; }
 
   const TKind Kind;
   bool Locked = false;  // a list of folders that the user has fixed

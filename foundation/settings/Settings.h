@@ -44,7 +44,7 @@ class TSettingsStorage {
   // A text of the user: line breaks, stored as "||", are there again (CR LF).
   std::u16string ReadText(std::string_view name, std::u16string_view defaultValue = {}) const;
   std::u16string ReadPath(std::string_view name) const;
-  std::string ReadBinary(std::string_view name) const;  // empty when missing
+  std::string ReadBinary(std::string_view name);  // empty when missing
   std::string ReadLongString(std::string_view name, std::string_view defaultValue = {});
 
   // All write always; whoever knows the default leaves the value out (SettingsTable.h does).
@@ -59,6 +59,7 @@ class TSettingsStorage {
   struct TSection {
     std::vector<std::string> Names;  // in the order of writing
     std::map<std::string, std::string, std::less<>> Values;
+    void Set(std::string_view name, std::string_view value);
   };
   const std::string* Find(std::string_view name) const;
 

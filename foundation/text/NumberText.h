@@ -20,6 +20,7 @@ std::string NumberToOrdinal(int number, int lang);       // "1er", "22nd"
 std::string NumberToWords(int number, int lang);         // "Soixante et onze"
 std::string NumberToOrdinalWords(int number, int lang);  // "Vingt et unième"
 
+int HexDigitValue(char digit);  // -1 for anything else
 constexpr int32_t NotHex = INT32_MIN;
 int32_t HexToInt(std::string_view text);  // 1 to 8 digits read from the right; NotHex for none, too many or too great
 std::string BytesToHex(std::string_view bytes);  // lower case

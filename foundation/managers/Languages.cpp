@@ -1,0 +1,97 @@
+#include "foundation/managers/Languages.h"
+
+#include <algorithm>
+
+#include "foundation/managers/Formats.h"
+#include "foundation/settings/OptionsHolder.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
+
+std::function<std::vector<int32_t>()> GetCheckedLanguages;
+
+const std::vector<TSpecialLang> SpecialLangTable = {
+    {12,
+     {"Remplacer \"ae\" par \"æ\", \"oe\" par \"œ\"", "Utiliser l'espace comme séparateur dans les nombres",
+      "Accepter les MAJUSCULES sans accent (EDITION)"}},
+    {10,
+     {"Ordinaux - Mettre les abréviations \"a\" et \"o\" en exposant",
+      "En début de phrase, remplacer ! et ? par ¡ et ¿"}}};
+
+int IndexOfSpecialLang(int primaryLang) {
+  for (size_t i = 0; i < SpecialLangTable.size(); ++i)
+    if (SpecialLangTable[i].PrimaryLang == primaryLang) return static_cast<int>(i);
+  return -1;
+}
+
+namespace {
+
+constexpr int HistoryLength = 8;
+constexpr int32_t Latin = 0x476;
+
+// Languages are numbered without gaps below each primary one, but some begin with the second.
+void FindLanguages(TStringList& languages) {
+  for (int primary = 1; primary <= 146; ++primary) {
+    if (primary == 127) continue;  // invariant
+    for (int sub = 1; sub < 64; ++sub) {
+      const LCID id = MAKELANGID(primary, sub);
+      std::u16string name = GetLocaleInfoW(id, LOCALE_SLANGUAGE);
+      if (name.empty() && id == Latin) name = u"Latin";
+      if (!name.empty())
+        languages.AddObjectW(name, static_cast<intptr_t>(id));
+      else if (sub > 1)
+        break;
+    }
+  }
+  languages.SetSorted(true);
+}
+
+}  // namespace
+
+TLangManager& GetLangManager() {
+  static TLangManager manager;
+  return manager;
+}
+
+TLangManager::TLangManager() {
+  FindLanguages(Languages);
+  TSettingsStorage& storage = GetOptionsHolder().GetStorage();
+  storage.OpenSection("LangHistory");
+  const int count = storage.ReadIntRange("Count", 0, -1, HistoryLength);
+  for (int i = count - 1; i >= 0; --i)
+    AddToHistory(storage.ReadInt(std::string(1, static_cast<char>('A' + i)), static_cast<int>(UserLocale)));
+  if (count >= 0) return;
+  AddToHistory(static_cast<int32_t>(UserLocale));
+  if (!GetCheckedLanguages) return;
+  const std::vector<int32_t> checked = GetCheckedLanguages();
+  for (auto id = checked.rbegin(); id != checked.rend(); ++id) AddToHistory(*id);
+}
+
+void TLangManager::AddToHistory(int32_t id) {
+  std::erase(History, id);
+  if (id == NoProofing) return;
+  History.insert(History.begin(), id);
+  if (History.size() > HistoryLength) History.resize(HistoryLength);
+}
+
+void TLangManager::FillLanguageList(TStrings& strings, bool withNone, int32_t extra) const {
+  strings.BeginUpdate();
+  for (const int32_t id : History) strings.AddObject(GetLanguageName(id), id);
+  if (withNone) strings.AddObject(GetLanguageName(NoProofing), NoProofing);
+  strings.AddStrings(Languages);
+  if (extra != 0 && extra != Unset && strings.IndexOfObject(extra) < 0)
+    strings.AddObject(GetLanguageName(extra), extra);
+  strings.EndUpdate();
+}
+
+void TLangManager::SaveHistory(TSettingsStorage& file) const {
+  file.OpenSection("LangHistory");
+  file.WriteInt("Count", static_cast<int64_t>(History.size()));
+  for (size_t i = 0; i < History.size(); ++i) file.WriteInt(std::string(1, static_cast<char>('A' + i)), History[i]);
+}
+
+std::string GetLanguageName(int32_t id) {
+  if (id == NoProofing || id == Unset) return "<aucune>";
+  const TStringList& languages = GetLangManager().Languages;
+  const int index = languages.IndexOfObject(id);
+  return index >= 0 ? languages.Get(index) : "<Autre langue (ID: " + std::to_string(id) + ")>";
+}

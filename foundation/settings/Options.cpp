@@ -1,0 +1,41 @@
+#include "foundation/settings/Options.h"
+
+#include "foundation/settings/Environment.h"
+
+const std::array<const char*, DocFormatCount> DocFormatNames = {"RTF", "DOC", "DOCX", "ODT", "COD", "WRI", "TXT"};
+
+TGlobalDynamicOptions GlobalOptions, EditedOptions;
+TEnvelopeOptions EnvelopeOptions;
+TPrintOptions PrintOptions;
+TSaveAsWebOptions SaveAsWebOptions;
+TClipLibraryOptions ClipLibraryOptions;
+TAutocorrectGeneralOptions AutocorrectOptions;
+TFindReplaceOptions FindReplaceOptions;
+TPreviewOptions PreviewOptions;
+TReloadOptions ReloadOptions;
+TViewControls NormalControls, PreviewControls = DefaultPreviewControls;
+std::u16string BackupFolder;
+
+std::u16string FavoritesFolder() { return GetAppFolder(UserFolder) + u"Favoris/"; }
+std::u16string AddressBookFolder() { return GetAppFolder(UserFolder) + u"Carnets d'adresses/"; }
+std::u16string ClipLibraryFolder() { return GetAppFolder(UserFolder) + u"Collections d'inserts/"; }
+
+void TViewOptions::NormalizePanes() {
+  constexpr int allPanes = 0x7FF;
+  const auto highest = [](int panes) {
+    int pane = 10;
+    while (pane > 0 && !(panes >> pane & 1)) --pane;
+    return static_cast<uint8_t>(pane);
+  };
+  if ((DisabledPanes & allPanes) == allPanes) DisabledPanes &= ~1;
+  if (DisabledPanes >> CurrentPanes[0] & 1) CurrentPanes[0] = highest(~DisabledPanes & allPanes);
+  if (BoardMode != 2) {
+    SecondBoardPanes = 0;
+    return;
+  }
+  SecondBoardPanes &= static_cast<uint16_t>(~DisabledPanes & ~(1 << CurrentPanes[0]));
+  if (SecondBoardPanes == 0)
+    BoardMode = 0;
+  else if (!(SecondBoardPanes >> CurrentPanes[1] & 1))
+    CurrentPanes[1] = highest(SecondBoardPanes);
+}

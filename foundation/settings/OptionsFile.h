@@ -1,0 +1,12 @@
+// How each option record stands in the settings file: its section, and the names, limits and order of its values. Used
+// by the options holder only.
+#pragma once
+
+#include "foundation/settings/Options.h"
+
+class TSettingsStorage;
+
+// All records but those with files of their own (colours, dates, overused words, documents). The screen's size in
+// pixels at 96 to the inch decides some defaults.
+void ReadOptions(TSettingsStorage& storage, TGlobalDynamicOptions& options, SIZE screen);
+void WriteOptions(TSettingsStorage& file, const TGlobalDynamicOptions& options, SIZE screen);

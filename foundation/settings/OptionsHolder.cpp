@@ -1,0 +1,148 @@
+#include "foundation/settings/OptionsHolder.h"
+
+#include <algorithm>
+
+#include "foundation/core/Host.h"
+#include "foundation/core/StartStop.h"
+#include "foundation/core/System.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/managers/Languages.h"
+#include "foundation/settings/ColorModes.h"
+#include "foundation/settings/DateTimeOptions.h"
+#include "foundation/settings/DocInfo.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/OptionsFile.h"
+#include "foundation/settings/OverusedWords.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "platform/Files.h"
+#include "platform/System.h"
+
+namespace {
+
+std::unique_ptr<TOptionsHolder> Holder;
+
+// The order in which sections stand in the file.
+constexpr const char* Sections[] = {
+    "General",     "DefDocTemplates", "Envelopes",   "MainWnd",   "NewDocParams", "Preview",    "FindReplace", "View",
+    "Edit",        "LoadSave",        "DocPaths",    "PicPaths",  "RecentDocs",   "InsertDocs", "InsertPics",  "Print",
+    "LangHistory", "ColorScheme",     "Autocorrect", "SaveAsWeb", "ClipLib",      "DateTime"};
+
+}  // namespace
+
+std::vector<std::u16string> LastFolders;
+
+void InitSettings() { Holder = std::make_unique<TOptionsHolder>(); }
+void DoneSettings() { Holder.reset(); }
+TOptionsHolder& GetOptionsHolder() { return *Holder; }
+
+std::u16string GetSettingsFilePath() {
+  const std::u16string name = GetCmdSwitchValue(swSettingsFileName, u"Veltrano.ini");
+  if (name.find(u'/') != name.npos) return name;
+  return (PortableMode ? GetAppFolder(UserFolder) : GetUserFolder(TUserFolder::Config) + u"/veltrano/") + name;
+}
+
+TSettingsStorage& TOptionsHolder::GetStorage() {
+  if (storage_) return *storage_;
+  storage_ = std::make_unique<TSettingsStorage>();
+  if (HasCmdSwitch(swDontLoadSettings)) return *storage_;
+  const std::u16string path = GetSettingsFilePath();
+  if (GetFileInfo(path).Exists)
+    *storage_ = TSettingsStorage(path);
+  else if (HasCmdSwitch(swSettingsFileName))
+    Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(path) + "\".", 1, 4);
+  return *storage_;
+}
+
+void TOptionsHolder::Load(SIZE screen) {
+  screen_ = screen;
+  TSettingsStorage& storage = GetStorage();
+  ReadOptions(storage, GlobalOptions, screen_);
+  LoadDocInfo(storage);
+  LoadColorOptions(storage);
+  DateTimeFormats.Load(storage);
+  OverusedWords.Load(storage);
+  ApplyOptions();
+}
+
+void TOptionsHolder::Save() {
+  if (HasCmdSwitch(swDontSaveSettings)) return;
+  const std::u16string path = GetSettingsFilePath();
+  CreateFolderPath(ExtractFilePath(path));
+  WriteTo(GlobalOptions, path);
+}
+
+void TOptionsHolder::WriteTo(const TGlobalDynamicOptions& options, std::u16string_view fileName) {
+  TSettingsStorage file;
+  for (const char* section : Sections) file.OpenSection(section);
+  file.OpenSection("General");
+  file.WriteInt("LastRunVer", CurrentVersion);
+  file.WriteInt("RunCount", options.General.RunCount + 1);
+  for (const TWriter& writer : writers_) {
+    file.OpenSection("General");
+    writer(file);
+  }
+  WriteOptions(file, options, screen_);
+  SaveDocInfo(file);
+  GetLangManager().SaveHistory(file);
+  SaveColorOptions(file);
+  DateTimeFormats.Save(file);
+  OverusedWords.Save(file);
+  file.SaveToFile(fileName);
+}
+
+void ApplyOptions() {
+  SetApostrophesSeparate((GeneralOptions.FlagsDOff & goApostrophesSeparate) != 0);
+  if (FontManager) FontManager->SetTextRendering(static_cast<TTextRendering>(GeneralOptions.TxtRender));
+  SelectColorMode(ColorModes().Current);
+}
+
+std::u16string GetDefaultDocFolder(int kind) {
+  if (kind == 0) return GetAppFolder(UserFolder);
+  if (kind == 5) return GetUserFolder(TUserFolder::Pictures) + u"/";
+  return GetAppFolder(UserFolder) + u"Documents/";
+}
+
+// --- The main window's place
+
+namespace {
+
+std::string ScreenSuffix(SIZE screen) { return "_" + std::to_string(screen.cx) + "x" + std::to_string(screen.cy); }
+
+bool Meets(const RECT& a, const RECT& b) {
+  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
+}  // namespace
+
+TMainWindowPlacement ReadMainWindowPlacement(SIZE screen, const std::vector<RECT>& monitors) {
+  TSettingsStorage& storage = GetOptionsHolder().GetStorage();
+  storage.OpenSection("MainWnd");
+  int state = storage.ReadIntRange("State", 0, 2, 2);
+  if (HasCmdSwitch(swMaximized)) state = 2;
+  if (state == 1 || HasCmdSwitch(swRestored)) state = 0;
+
+  const std::string suffix = ScreenSuffix(screen);
+  const int x = screen.cx / 6, y = screen.cy / 6;
+  const RECT usual{x, y, 5 * x, 5 * y};
+  RECT bounds{storage.ReadInt("x" + suffix, x), storage.ReadInt("y" + suffix, y), 0, 0};
+  bounds.right = bounds.left + storage.ReadIntRange("cx" + suffix, 370, 4 * x, std::max<int>(screen.cx, 370));
+  bounds.bottom = bounds.top + storage.ReadIntRange("cy" + suffix, 370, 4 * y, std::max<int>(screen.cy, 370));
+  const RECT inner{bounds.left + 100, bounds.top + 100, bounds.right - 100, bounds.bottom - 100};
+  const bool visible = std::any_of(monitors.begin(), monitors.end(), [&](const RECT& m) { return Meets(m, inner); });
+  return {visible ? bounds : usual, state};
+}
+
+void WriteMainWindowPlacement(TSettingsStorage& file, SIZE screen, const TMainWindowPlacement& placement) {
+  file.OpenSection("MainWnd");
+  if (placement.State != 2) file.WriteInt("State", placement.State);
+  const std::string suffix = ScreenSuffix(screen);
+  const RECT& bounds = placement.Bounds;
+  file.WriteInt("x" + suffix, bounds.left);
+  file.WriteInt("y" + suffix, bounds.top);
+  file.WriteInt("cx" + suffix, bounds.right - bounds.left);
+  file.WriteInt("cy" + suffix, bounds.bottom - bounds.top);
+}
+
+int DayKey(const SYSTEMTIME& date) { return date.wYear * 365 + date.wMonth * 31 + date.wDay; }
