@@ -231,7 +231,8 @@ int TPage::SaveCheckpoint() {
   const auto copy = [](const std::unique_ptr<TCompoundFragment>& notes) {
     return notes ? std::make_unique<TCompoundFragment>(*notes) : nullptr;
   };
-  checkpoints_.push_back({++lastSerial_, journal_.size(), NextFootnote, NextEndnote, copy(Footnotes), copy(Endnotes), Shapes});
+  checkpoints_.push_back(
+      {++lastSerial_, journal_.size(), NextFootnote, NextEndnote, copy(Footnotes), copy(Endnotes), Shapes});
   return lastSerial_;
 }
 

@@ -24,6 +24,7 @@ class TDocLayout;
 class TField;
 class TLine;
 class TPage;
+class TPar;
 class TSection;
 class TShape;
 class TTableBox;
@@ -109,7 +110,7 @@ class TBox : public TList<TBox*> {
   TTableBox* GetTableBox();
   bool IsDescendantOf(const TBox* box) const;
   bool InCellFirstPart() const;
-  bool IsAtPageTop() const;          // no text in it, nor above it on its page
+  bool IsAtPageTop();          // no text in it, nor above it on its page
   TBox* GetStoryBox(uint8_t story);  // of its column; made when missing
 
   // --- What stands in me? With stories given, only their lines count.
@@ -232,8 +233,8 @@ class TPage : public TBox {
 
   int32_t GetHeaderHeight() const;
   int32_t GetFooterHeight() const;
-  void ClearHeaderFooter();                 // of the one being edited
-  void LayoutHeaderFooter(TField* field);   // brings its text here, with this page's number
+  void ClearHeaderFooter();                // of the one being edited
+  void LayoutHeaderFooter(TField* field);  // brings its text here, with this page's number
   TBox* LastSectionArea() const;
   // The mark of floating shapes beside the paragraph that they are anchored in, pixels of the surface. False when the
   // paragraph is not on this page.

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int HandleSize = 15;                       // of a table, pixels
+constexpr int HandleSize = 15;                      // of a table, pixels
 constexpr int AnchorWidth = 14, AnchorHeight = 15;  // of the anchor mark
 
 void Move(RECT& rect, int32_t x, int32_t y) {
@@ -152,14 +152,15 @@ struct THit {
   TStorySet Stories;
   bool AnyBox;
   TBox* Best = nullptr;
-  int Depth = -1;     // of the nearest box round it that contains the point
+  int Depth = -1;    // of the nearest box round it that contains the point
   int Distance = 0;  // per axis, added
 };
 
 int AxisDistance(int position, int size) { return position < 0 ? -position : std::max(0, position - size + 1); }
 
 void Visit(TBox* box, int x, int y, int depth, int containingDepth, THit& hit) {
-  if (box->Has(bfMergedRest) || (hit.Stories != 0 && box->Story != NoStory && !(hit.Stories & StorySet(box->Story)))) return;
+  if (box->Has(bfMergedRest) || (hit.Stories != 0 && box->Story != NoStory && !(hit.Stories & StorySet(box->Story))))
+    return;
   const RECT& rect = box->PixelRect;
   x -= rect.left;
   y -= rect.top;
@@ -207,7 +208,8 @@ bool TPage::GetAnchorMarkRect(const TPar& par, RECT& rect) const {
   rect = {left, top, left + AnchorWidth, top + AnchorHeight};
   for (int i = Shapes.Count() - 1; i >= 0; i--) {
     const RECT shape = Shapes[i]->GetPixelRect();
-    if (rect.left >= shape.right || shape.left >= rect.right || rect.top >= shape.bottom || shape.top >= rect.bottom) continue;
+    if (rect.left >= shape.right || shape.left >= rect.right || rect.top >= shape.bottom || shape.top >= rect.bottom)
+      continue;
     Move(rect, -(std::abs(rect.left - shape.left) + 2 * AnchorWidth), 0);
     if (rect.left < AnchorWidth / 3) Move(rect, AnchorWidth / 3 - rect.left, 0);
   }

@@ -60,7 +60,7 @@ bool TLine::ShowsListNumber() const {
   return Par->NumberPar && Par->NumberPar->GetLineCount() > 0 && !Has(lfDropCapLine) && HasVisibleContent();
 }
 
-bool TLine::HasRelativePicture(const TBox* box) const {
+bool TLine::HasRelativePicture(TBox* box) const {
   if (!Has(lfRelativePicture) || Par->Format[ppInTable] == 1) return false;
   const TBox* column = box->GetPageContainer();
   return column && column->ColumnIndex == -1 && Par->Doc->GetStory(Par->GetIndex()) == stMainText;

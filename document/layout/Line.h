@@ -96,7 +96,7 @@ class TLine {
   bool IsBreakOnly() const;        // nothing but such a break
   bool HasVisibleContent() const;  // the paragraph's first line that holds more than a break
   bool ShowsListNumber() const;
-  bool HasRelativePicture(const TBox* box) const;  // such a picture that takes a page of its own
+  bool HasRelativePicture(TBox* box) const;  // such a picture that takes a page of its own
   TTabStop GetTabStop(int32_t n) const;            // the one to which the tab at character n leads
 
   TLine* FirstOfRow();
@@ -107,7 +107,6 @@ class TLine {
   // Adds the ranges of the footnote or endnote texts referenced in the line.
   void CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>& fragments) const;
 
-  void Detach();                // takes it out of its box
+  void Detach();                 // takes it out of its box
   void TakePlaceOf(TLine& old);  // of a line with the same height
 };
-

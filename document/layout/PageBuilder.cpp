@@ -32,8 +32,8 @@ void TPageBuilder::LayoutBody() {
     }
     return;
   }
-  // Each shape that finds its place starts the page again, now with the text flowing round it. When it thereby pushes its
-  // own anchor to the next page, it goes there too, and the text ends in front of the anchor.
+  // Each shape that finds its place starts the page again, now with the text flowing round it. When it thereby pushes
+  // its own anchor to the next page, it goes there too, and the text ends in front of the anchor.
   page_.PlacedShapes = std::make_unique<TList<TShape*>>();
   const int start = page_.SaveCheckpoint();
   const TDocPos first = NextPos(FindLastMainLine(doc_));
@@ -87,9 +87,12 @@ TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t heigh
   const int firstPar = NextPos(FindLastMainLine(doc_)).Par;
   for (int i = page_.Shapes.Count() - 1; i >= 0; i--) {
     const TShape& shape = *page_.Shapes[i];
-    const auto moves = [&](int32_t reference) { return shape.Props.GetProp(reference) == 2 || shape.Props.GetProp(reference) == 3; };
+    const auto moves = [&](int32_t reference) {
+      return shape.Props.GetProp(reference) == 2 || shape.Props.GetProp(reference) == 3;
+    };
     const int anchor = shape.AnchorPar->GetIndex();
-    if (anchor >= firstPar && anchor <= section_->LastPar && (moves(spPosRelH) || moves(spPosRelV))) page_.Shapes.Delete(i);
+    if (anchor >= firstPar && anchor <= section_->LastPar && (moves(spPosRelH) || moves(spPosRelV)))
+      page_.Shapes.Delete(i);
   }
   const int start = page_.SaveCheckpoint();
   const auto build = [&](int32_t limit) {
@@ -129,7 +132,8 @@ void TPageBuilder::FinishArea(TBox& area, TAnswer answer) {
   area.TextBottom = 0;
   if (area.Count() < 2 || !section_->Format.SeparatorLine) return;
   for (const TBox* column : area) {
-    if (!column->IsEmpty()) area.TextBottom = std::max(area.TextBottom, column->Last()->Bounds.bottom - column->ExtraBottom);
+    if (!column->IsEmpty())
+      area.TextBottom = std::max(area.TextBottom, column->Last()->Bounds.bottom - column->ExtraBottom);
   }
 }
 
@@ -226,7 +230,8 @@ TPageBuilder::TAnswer TPageBuilder::EndOfArea(const TBox& area, bool sectionEnds
   }
   doc_.UpdateSectionRanges();
   const TList<TLine*>& lines = doc_.Pars[section_->LastPar]->Lines;
-  if (section_->LastPar >= end_.Par || (!lines.IsEmpty() && lines.Last()->Has(lfBreakBeforeMark))) return TAnswer::Complete;
+  if (section_->LastPar >= end_.Par || (!lines.IsEmpty() && lines.Last()->Has(lfBreakBeforeMark)))
+    return TAnswer::Complete;
   section_->EndsPageForFootnotes = section_->FootnoteOptions.Position == npPageBottom && PageHasSectionFootnote();
   return section_->EndsPageForFootnotes ? TAnswer::Complete : TAnswer::Continues;
 }
@@ -241,7 +246,8 @@ void TPageBuilder::ChooseSection(const TLastMainLine& last) {
     page_.NextEndnote = before.NextEndnote;
     if (doc_.IsDraft()) return;
     const bool newPage = &before != &page_;
-    if ((foot.Restart == nrEachSection && last.Ended) || (foot.Restart == nrEachPage && newPage)) page_.NextFootnote = foot.StartAt;
+    if ((foot.Restart == nrEachSection && last.Ended) || (foot.Restart == nrEachPage && newPage))
+      page_.NextFootnote = foot.StartAt;
     if (end.Restart == nrEachSection && last.Ended) page_.NextEndnote = end.StartAt;
   } else {
     page_.NextFootnote = foot.StartAt;

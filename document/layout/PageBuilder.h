@@ -7,9 +7,9 @@
 // The last line of main text that has a place.
 struct TLastMainLine {
   TLine* Line = nullptr;
-  int Par = 0;                 // its paragraph; the last hidden one when a collapsed heading follows
+  int Par = 0;  // its paragraph; the last hidden one when a collapsed heading follows
   bool EndsPar = false;
-  TSection* Ended = nullptr;   // the section that ends with it
+  TSection* Ended = nullptr;  // the section that ends with it
 };
 TLastMainLine FindLastMainLine(TDocLayout& doc);
 

@@ -45,7 +45,8 @@ void TDocLayout::Paginate(int from, int last) {
   int emptyPages = 0;
   while (!StateFlags[sfPaginated] && last >= PageCount()) {
     MakePage();
-    // A page may stay empty so that a section begins on an odd or even one. More than that is a text that cannot be placed.
+    // A page may stay empty so that a section begins on an odd or even one. More than that is a text that cannot be
+    // placed.
     emptyPages = Pages.back()->HasNoLines() ? emptyPages + 1 : 0;
     StateFlags[sfPaginated] = IsLayoutComplete() || emptyPages > 2;
   }
@@ -81,7 +82,8 @@ void TDocLayout::MakePage() {
   TPageBuilder builder(page);
   if (IsDraft()) {
     const TDraftMetrics& draft = GetDraftMetrics();
-    page.Bounds = {0, 0, 2 * draft.Margin + draft.Width, HasFloatingShapes() ? DraftPageHeightWithShapes : DraftPageHeight};
+    page.Bounds = {0, 0, 2 * draft.Margin + draft.Width,
+                   HasFloatingShapes() ? DraftPageHeightWithShapes : DraftPageHeight};
   } else {
     const TPageSetup& setup = page.Section->PageSetup;
     page.Bounds = {0, 0, setup.Width, setup.Height};
@@ -276,7 +278,9 @@ int TDocLayout::FirstPageToRebuild(int par) {
   }
   if (!Pars[par]->IsPlaced()) return -1;
   int page = std::max(0, GetPageOfLine(*Pars[par]->Lines[0])->PageIndex - 1);
-  while (page > 0 && (Pages[static_cast<size_t>(page) - 1]->Footnotes || Pages[static_cast<size_t>(page) - 1]->Endnotes)) page--;
+  while (page > 0 &&
+         (Pages[static_cast<size_t>(page) - 1]->Footnotes || Pages[static_cast<size_t>(page) - 1]->Endnotes))
+    page--;
   return page;
 }
 
@@ -317,7 +321,8 @@ bool TDocLayout::PatchLines(TPar& par) {
   const TList<TLine*> old = std::exchange(par.Lines, {});
   par.BuildLines(0, width);
   bool same = par.Lines.Count() == old.Count() && plain();
-  for (int i = 0; i < old.Count() && same; i++) same = par.Lines[i]->Height == old[i]->Height && !par.Lines[i]->Has(Special);
+  for (int i = 0; i < old.Count() && same; i++)
+    same = par.Lines[i]->Height == old[i]->Height && !par.Lines[i]->Has(Special);
   if (same) {
     for (int i = 0; i < old.Count(); i++) par.Lines[i]->TakePlaceOf(*old[i]);
     par.Flags |= pfLaidOut;

@@ -24,13 +24,15 @@ int32_t TTableBox::RoomBelowShapes(int32_t height) const {
   }
   if (area.left >= area.right) return 0;
   const POINT origin = Parent->GetTwipsOrigin({0, 0}, Page);
-  area = {area.left + Bounds.left + origin.x, area.top + origin.y, area.right + Bounds.left + origin.x, area.bottom + origin.y};
+  area = {area.left + Bounds.left + origin.x, area.top + origin.y, area.right + Bounds.left + origin.x,
+          area.bottom + origin.y};
   int32_t shift = 0;
   for (int i = Page->Shapes.Count() - 1; i >= 0; i--) {
     const TShape& shape = *Page->Shapes[i];
     const RECT& other = shape.Rect;
     if (shape.GetWrapKind() == wkNone || shape.AnchorPar->Format[ppInTable] == 1) continue;
-    if (area.left >= other.right || other.left >= area.right || area.top >= other.bottom || other.top >= area.bottom) continue;
+    if (area.left >= other.right || other.left >= area.right || area.top >= other.bottom || other.top >= area.bottom)
+      continue;
     const int32_t distance = other.bottom - area.top;
     shift += distance;
     area.top += distance;
@@ -160,8 +162,8 @@ bool TLinePlacer::BreaksPageBefore() {
   int first, last;
   if (doc_.FindCollapsedRange(index_ - 1, first, last)) return false;
   // In a table the row moves, unless it already stands at the top.
-  const bool rowAtTop = inCell_ && box_.Lines.IsEmpty() &&
-                        page_.LinesInParRange(StorySet(stMainText), doc_.GetRowRange(index_));
+  const bool rowAtTop =
+      inCell_ && box_.Lines.IsEmpty() && page_.LinesInParRange(StorySet(stMainText), doc_.GetRowRange(index_));
   return !rowAtTop;
 }
 
@@ -275,7 +277,8 @@ bool TLinePlacer::PlaceDropCap() {
   drop->Flags = bfLineBox | bfDropCap;
   drop->Story = box_.Story;
   drop->Margins.left = DropCapOverhang;
-  const int32_t width = TLineFormatter(par_).ToTwips(line->Positions[line->CharCount]) + dropCap.Distance + DropCapOverhang;
+  const int32_t width =
+      TLineFormatter(par_).ToTwips(line->Positions[line->CharCount]) + dropCap.Distance + DropCapOverhang;
   int32_t left = par_.Format[ppLeftIndent] - DropCapOverhang;
   if (dropCap.Position == DropCapInMargin) left = par_.Format[ppLeftIndent] - width;
   const int32_t outside = left + box_.GetTextContainer()->Margins.left + (draft_ ? 0 : DropCapOverhang);
@@ -331,7 +334,7 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
     return TOutcome::Stop;
   }
   line.Flags &= ~uint32_t{lfJoinedNext | lfJoinedPrevious};
-  const bool pages = !draft_, balancing = doc_.StateFlags[sfBalancingColumns];
+  const bool pages = !draft_;
   const bool ownPage = pages && line.HasRelativePicture(&box_);
   if (ownPage && !box_.Lines.IsEmpty()) {
     result_ |= lrPageBreak;
@@ -344,7 +347,8 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
   const int count = par_.GetLineCount();
   if (pages && story_ != stHeadersFooters && count > 1) {
     const bool widowControl = par_.Format[ppWidowControl] == 1, together = par_.Format[ppKeepTogether] == 1;
-    if (line.Index == (par_.Has(pfDropCap) ? 1 : 0) && !atTop_ && (widowControl || together)) orphans_ = page_.SaveCheckpoint();
+    if (line.Index == (par_.Has(pfDropCap) ? 1 : 0) && !atTop_ && (widowControl || together))
+      orphans_ = page_.SaveCheckpoint();
     if (line.Index == count - 2 && widowControl && !together && count - 2 > std::max(1, first) && last == count - 1) {
       widows_ = page_.SaveCheckpoint();
     }
@@ -434,10 +438,10 @@ int TLinePlacer::LineNumber(const TLine& line) {
   if (par_.Length() == 1 && par_.EndsWithMark(scSectionBreak)) return 0;
   const TLine* previous = line.Index > 0 ? par_.Lines[line.Index - 1]->FirstOfRow() : LastNumberedLine();
   if (!previous || previous->LineNumber == 0) return setup.LineNumberStart;
-  const bool restarts = setup.LineNumberRestart == lnEachPage
-                            ? previous->Box && previous->Box->Page != &page_
-                            : setup.LineNumberRestart == lnEachSection &&
-                                  previous->Par->GetIndex() < doc_.GetSection(index_)->FirstPar;
+  const bool restarts =
+      setup.LineNumberRestart == lnEachPage
+          ? previous->Box && previous->Box->Page != &page_
+          : setup.LineNumberRestart == lnEachSection && previous->Par->GetIndex() < doc_.GetSection(index_)->FirstPar;
   return restarts ? setup.LineNumberStart : previous->LineNumber + 1;
 }
 

@@ -10,7 +10,8 @@ uint32_t TRangeLayout::Run() {
       range_.Start = {par + 1, 0};
       if (par >= range_.End.Par) range_.Start = range_.End;
     } else {
-      more = doc_.IsInTable(par) && box_.Kind != bkCell && TTableLayout::IsSound(doc_.GetTable(par)) ? PlaceTable() : PlacePar();
+      more = doc_.IsInTable(par) && box_.Kind != bkCell && TTableLayout::IsSound(doc_.GetTable(par)) ? PlaceTable()
+                                                                                                     : PlacePar();
     }
   }
   DropChain();
@@ -53,7 +54,8 @@ bool TRangeLayout::PlacePar() {
 
   range_.Start = own.Start;
   if (!IsFragmentEmpty(range_) && range_.Start.Offset >= doc_.GetParLength(par)) range_.Start = {par + 1, 0};
-  if (chain_ && (IsFragmentEmpty(range_) || range_.Start > TDocPos{chain_->Next, 0} || (result & lrBreaks))) DropChain();
+  if (chain_ && (IsFragmentEmpty(range_) || range_.Start > TDocPos{chain_->Next, 0} || (result & lrBreaks)))
+    DropChain();
   if (!IsFragmentEmpty(range_)) flags_ |= lrMore;
   if (result & lrMore) {  // the box is full, or a break ended it
     TakeBackChain();
@@ -66,8 +68,10 @@ bool TRangeLayout::PlacePar() {
 // What a collapsed heading hides takes no room.
 void TRangeLayout::SkipCollapsed() {
   int first, last;
-  if (IsFragmentEmpty(range_) || box_.Story != stMainText || !doc_.FindCollapsedRange(range_.Start.Par, first, last)) return;
-  const bool sectionEnds = doc_.GetSection(first) != doc_.GetSection(last) || doc_.Pars[last]->EndsWithMark(scSectionBreak);
+  if (IsFragmentEmpty(range_) || box_.Story != stMainText || !doc_.FindCollapsedRange(range_.Start.Par, first, last))
+    return;
+  const bool sectionEnds =
+      doc_.GetSection(first) != doc_.GetSection(last) || doc_.Pars[last]->EndsWithMark(scSectionBreak);
   range_.Start = {last + 1, 0};
   if (last >= range_.End.Par) range_.Start = range_.End;
   if (sectionEnds) flags_ |= lrSectionBreak;

@@ -15,8 +15,8 @@ class TRangeLayout {
   friend class TTableLayout;
   struct TChain {
     int Checkpoint;
-    bool AtTop;      // of the page: it can't go anywhere else
-    int Next;        // the paragraph behind it, whose beginning it must stand with
+    bool AtTop;  // of the page: it can't go anywhere else
+    int Next;    // the paragraph behind it, whose beginning it must stand with
     TDocPos Start;
     uint32_t Flags;              // those of the layout before it
     TTableBox* Table = nullptr;  // where it begins behind the first row

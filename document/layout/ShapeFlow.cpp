@@ -131,7 +131,8 @@ bool PlaceShapes(TBox& box, const TLine& line) {
   const TNeighbours neighbours(*page.Doc, line.Par->GetIndex());
   bool placed = false;
   for (TShape* shape : shapes) {
-    if (page.Shapes.Contains(shape) || shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar()) continue;
+    if (page.Shapes.Contains(shape) || shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar())
+      continue;
     PlaceShape(*shape, box, line, neighbours);
     placed = true;
   }

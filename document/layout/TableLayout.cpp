@@ -26,7 +26,9 @@ std::shared_ptr<TTableEdges> MeasureEdges(const TTable& table) {
     const TTableRow* row = table.Rows[static_cast<size_t>(cell.Row)].Row;
     return cell.Index < row->CellCount() ? &row->Cells[static_cast<size_t>(cell.Index)] : nullptr;
   };
-  const auto leftEdge = [&](const TTable::TCell& cell) { return table.Rows[static_cast<size_t>(cell.Row)].Row->CellLeft(cell.Index); };
+  const auto leftEdge = [&](const TTable::TCell& cell) {
+    return table.Rows[static_cast<size_t>(cell.Row)].Row->CellLeft(cell.Index);
+  };
 
   // The widest above and below each row.
   std::vector<int32_t> separators(table.Rows.size() + 1, 0);
@@ -40,7 +42,8 @@ std::shared_ptr<TTableEdges> MeasureEdges(const TTable& table) {
       const TTable::TCell& origin = table.Cells[static_cast<size_t>(cell.Origin)];
       const size_t next = static_cast<size_t>(cell.Row) + 1;
       bool lowest = true;
-      for (size_t below = next < table.Rows.size() ? static_cast<size_t>(table.Rows[next].FirstCell) : table.Cells.size();
+      for (size_t below = next < table.Rows.size() ? static_cast<size_t>(table.Rows[next].FirstCell)
+                                                   : table.Cells.size();
            below < table.Cells.size() && table.Cells[below].Row == static_cast<int>(next); below++) {
         if (table.Cells[below].Continuation && table.Cells[below].Origin == cell.Origin) lowest = false;
       }
@@ -74,7 +77,8 @@ std::shared_ptr<TTableEdges> MeasureEdges(const TTable& table) {
 bool TTableLayout::IsSound(const TTable& table) {
   for (size_t r = 0; r < table.Rows.size(); r++) {
     const TTable::TRow& row = table.Rows[r];
-    const size_t end = r + 1 < table.Rows.size() ? static_cast<size_t>(table.Rows[r + 1].FirstCell) : table.Cells.size();
+    const size_t end =
+        r + 1 < table.Rows.size() ? static_cast<size_t>(table.Rows[r + 1].FirstCell) : table.Cells.size();
     const size_t cells = end - static_cast<size_t>(row.FirstCell) - 1;
     if (!row.Row || cells == 0 || cells > row.Row->Cells.size()) return false;
   }
@@ -212,7 +216,8 @@ TTableLayout::TOutcome TTableLayout::PlaceRow(int row) {
   }
   const bool done = !stopped && IsDone(cells, row);
   if (!stopped && !done && (record.KeepTogether || doc_.IsDraft()) && (!table_->Rows.empty() || !atTop_)) {
-    stopped = std::none_of(record.Cells.begin(), record.Cells.end(), [](const TTableCell& cell) { return cell.VMerged; });
+    stopped =
+        std::none_of(record.Cells.begin(), record.Cells.end(), [](const TTableCell& cell) { return cell.VMerged; });
   }
   if (stopped) {
     if (!outer_.shapePlaced_) page_.RestoreCheckpoint(start);
@@ -253,8 +258,8 @@ void TTableLayout::MakeCells(int row, TCells& cells) {
     cells.push_back(above && above->Parent == table_ ? above : MakeCell(row, i, above));
     if (above && above->Parent == table_) continue;
     TCellBox* box = cells.back();
-    const int32_t left = i > 0 ? cells[static_cast<size_t>(i) - 1]->Bounds.right
-                               : table_->Margins.left + MapRow(row).Row->LeftEdge;
+    const int32_t left =
+        i > 0 ? cells[static_cast<size_t>(i) - 1]->Bounds.right : table_->Margins.left + MapRow(row).Row->LeftEdge;
     const int32_t right = table_->Margins.left + MapRow(row).Row->CellRight(i);
     const int32_t top = RowTop(row);
     box->Bounds = {left, top, std::max(left, right), top};

@@ -1,5 +1,5 @@
-// Lays out the part of a table that fits in a box: row after row, each cell by the same means as a page. A row that finds
-// no room moves on whole or is divided; what an earlier part left over continues under the repeated header rows.
+// Lays out the part of a table that fits in a box: row after row, each cell by the same means as a page. A row that
+// finds no room moves on whole or is divided; what an earlier part left over continues under the repeated header rows.
 #pragma once
 
 #include "document/layout/RangeLayout.h"
@@ -56,6 +56,6 @@ class TTableLayout {
   const TTable& map_;
   const bool atTop_;
   TTableBox* table_ = nullptr;
-  TCells above_;     // the cells of the row before, perhaps on an earlier page
+  TCells above_;  // the cells of the row before, perhaps on an earlier page
   int aboveRow_ = -1;
 };
