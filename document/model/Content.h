@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -87,9 +88,15 @@ class TContent {
   // for (const TContentItem& item : content)
   class TIterator {
    public:
-    TIterator(const TContent& content, int32_t unit) : content_(content), unit_(unit) { Read(); }
-    const TContentItem& operator*() const { return item_; }
-    const TContentItem* operator->() const { return &item_; }
+    using iterator_category = std::input_iterator_tag;
+    using value_type = TContentItem;
+    using difference_type = int32_t;
+    using pointer = const TContentItem*;
+    using reference = const TContentItem&;
+
+    TIterator(const TContent& content, int32_t unit) : content_(&content), unit_(unit) { Read(); }
+    reference operator*() const { return item_; }
+    pointer operator->() const { return &item_; }
     TIterator& operator++() {
       unit_ = item_.EndUnit();
       Read();
@@ -99,9 +106,9 @@ class TContent {
 
    private:
     void Read() {
-      if (unit_ < content_.UnitCount()) item_ = content_.ItemAt(unit_);
+      if (unit_ < content_->UnitCount()) item_ = content_->ItemAt(unit_);
     }
-    const TContent& content_;
+    const TContent* content_;
     int32_t unit_;
     TContentItem item_;
   };

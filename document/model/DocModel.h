@@ -7,10 +7,12 @@
 
 #include <array>
 #include <bitset>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "document/model/AutoLists.h"
@@ -25,6 +27,7 @@
 #include "document/model/Tables.h"
 #include "foundation/containers/Interned.h"
 #include "foundation/managers/Styles.h"
+#include "foundation/settings/Options.h"
 
 enum TStory : uint8_t { stMainText, stFootnotes, stEndnotes, stHeadersFooters, StoryCount };
 
@@ -53,6 +56,14 @@ struct TFieldContext {
   TList<TField*> Hyperlinks, Footnotes, Endnotes, Notes, Tocs, Indexes, DropCaps, Requested;
   TList<int32_t> Headings;  // paragraphs
 };
+
+// What the pointer does to the text that it passes over, and typing to what it types; one for the whole program.
+enum TTypingToolKind : uint8_t { ttNone, ttFormatPainter, ttHighlighter, ttFontColor };
+struct TTypingTool {
+  TTypingToolKind Kind = ttNone;
+  TCharFormat Format;  // copied by the painter
+};
+extern TTypingTool TypingTool;
 
 class TDocModel {
  public:
@@ -88,7 +99,7 @@ class TDocModel {
   TAutoList* NewAutoList();
 
   // --- Properties
-  TDocFormat Format = dfRtf;
+  TDocFormat Format = dfRTF;
   std::u16string FileName;  // empty while it has none
   TDocProps Props;
   int32_t Serial;  // of this run, from 1
@@ -167,7 +178,6 @@ class TDocModel {
   TCharFormat InsertFormat;               // what typed text takes
   TCharFormat FormatBefore, FormatAfter;  // beside the insertion point
   std::array<TCharFormat, 2> RangeEndFormats;
-  TDocColor CaretHighlight = AutoColor;
   TCharFormat GetCharFormatAt(const TDocPos& pos) { return GetCharFormatAtOffset(pos.Par, pos.Offset); }
   TCharFormat GetCharFormatAtOffset(int par, int32_t offset);  // what text typed there would take
   int32_t GetLanguageAt(int par, int32_t offset) { return GetCharFormatAtOffset(par, offset)[cpLanguage]; }
@@ -205,7 +215,7 @@ class TDocModel {
   void FieldsMoved(int firstPar, int lastPar);
   TFragment GetFieldRange(const TField& field);
   TField* FindBookmark(std::u16string_view name);               // case is ignored
-  TList<TField*> CollectFieldsInRange(const TFragment& range);  // and perhaps neighbours that only come close
+  TList<TField*> CollectFieldsInRange(const TFragment& range);  // also those that only touch it
   static constexpr int Any = -1;
   TField* FindFieldAt(const TDocPos& pos, int kind = Any, int type = Any, const TFieldTypes& excluded = {});
   TField* FindFieldOfType(const TDocPos& pos, int type) { return FindFieldAt(pos, fkField, type); }
@@ -218,7 +228,7 @@ class TDocModel {
 
   // --- Tables (TableMap.cpp). Outside tables a paragraph counts as a cell of its own.
   void ClearTableCaches() { tables_.clear(); }
-  const TTable& GetTable(int par);
+  const TTable& GetTable(int par);  // good until the caches are cleared; empty outside tables
   TFragment GetCellRange(int par);
   TFragment GetRowRange(int par);
   TFragment GetTableRange(int par);
@@ -238,6 +248,7 @@ class TDocModel {
   void GetBorderGroupRange(int par, int& first, int& last) { GetParGroupRange(par, ppBorders, first, last); }
   void GetShadingGroupRange(int par, int& first, int& last) { GetParGroupRange(par, ppShading, first, last); }
   void GetParGroupRange(int par, TParProp prop, int& first, int& last);
+  bool IsGroupedWithNext(int par, TParProp prop);
 
   // --- Collapsed headings (Outline.cpp)
   bool CanCollapseHeading(int par);
@@ -259,16 +270,17 @@ class TDocModel {
   virtual void ParChanged(TPar& par);          // its lines are no longer good
   virtual void NumberParChanged(TPar& par) {}  // its number reads otherwise: wrap and place it
   virtual TSection* GetPageSection(int page);  // of a page, or the last one
+  virtual void AdaptTypedLanguage(TCharFormat& format) {}  // to the keyboard's layout
+  virtual bool HasWindow() const { return false; }
   virtual void ViewChanged() {}                // the window should be painted
 
  private:
-  void InitSections();
-  std::vector<TSection*> sortedSections_;
-  void RebuildFieldIndex(int firstPar, int lastPar, bool full);
+  void IndexFields(int firstPar, int lastPar, bool rebuild);
   int fieldsFrom_ = 0, fieldsTo_ = -1;  // paragraphs where fields only moved
-  std::vector<std::pair<std::u16string, TField*>> sortedBookmarks_;
+  std::unordered_map<std::u16string, TField*> bookmarksByName_;  // in lower case; empty until somebody asks
   TList<TField*> indexEntries_;
   TFieldContext fieldContext_;
-  std::vector<TTable> tables_;  // by first paragraph
+  const TTable::TCell* FindCell(int par);  // null outside tables
+  std::map<int, TTable> tables_;  // by first paragraph
   std::vector<std::pair<int, int>> collapsedRanges_;
 };

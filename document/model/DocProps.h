@@ -4,10 +4,12 @@
 #include <cstdint>
 #include <string>
 
-// Dates are days since 30 December 1899, 0 for none.
+#include "foundation/core/System.h"
+
+// Dates are 0 when there are none.
 struct TAutoDocProps {
   std::u16string LastAuthor;
-  double Created = 0, LastSaved = 0, LastPrinted = 0;
+  TDateTime Created = 0, LastSaved = 0, LastPrinted = 0;
   int64_t FileSize = 0;
   int32_t Chars = 0, CharsWithSpaces = 0, Words = 0, Pages = 0;
   int32_t Revision = 0, Version = 0;
@@ -19,9 +21,6 @@ struct TDocProps {
   TAutoDocProps Auto;
   bool operator==(const TDocProps&) const = default;
 };
-
-enum TDocFormat : int32_t { dfRtf, dfDoc, dfDocx, dfOdt, dfEncrypted, dfWrite, dfText };
-const char16_t* DocFormatExtension(TDocFormat format);  // ".rtf"
 
 struct THyphenation {
   bool Automatic = false;

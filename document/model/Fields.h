@@ -10,6 +10,7 @@
 #include "document/model/Objects.h"
 #include "document/model/Positions.h"
 #include "foundation/containers/Handles.h"
+#include "foundation/core/System.h"
 
 class TDocModel;
 class TSection;
@@ -90,6 +91,7 @@ class TField : public THandled<TField>, public TDocObject {
   TDocPos Start, End;
   TField* EnclosingAtStart = nullptr;  // the innermost field still open where this one begins
   TField* EnclosingAtEnd = nullptr;    // and where it ends
+  bool IsOpen = false;                 // while the index is made
 
   std::u16string Code;  // keyword, arguments and switches; or a bookmark's name
   std::u16string RecordedResult;
@@ -115,7 +117,7 @@ class TField : public THandled<TField>, public TDocObject {
   // Results, shaped by the switches of the code.
   std::u16string ApplyCaseSwitch(std::u16string_view text) const;
   std::u16string NumberResult(int number, int defaultFormat) const;  // TPageNumberFormat
-  std::u16string DateResult(int language, double date) const;
+  std::u16string DateResult(int language, TDateTime date) const;
   // Numbers a note reference in the style of its section; true when the mark changed.
   bool SetNoteNumber(const TSection& section, int number);
 

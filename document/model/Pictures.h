@@ -54,11 +54,13 @@ class TDocGraphic {
   void WasDrawn();
 
  private:
+  void Replace(std::u16string fileName);
+  void DeleteFile();
   TShape& shape_;
   std::u16string fileName_;
   std::unique_ptr<TGraphic> picture_;
   std::string pngData_;
-  int64_t loadedBytes_ = 0;
+  int64_t ownBytes_ = 0;
   int useCount_ = 0;
   int colourCount_ = 0;
 };

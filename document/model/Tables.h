@@ -74,8 +74,8 @@ constexpr int32_t WidthDiff(int32_t a, int32_t b) { return SameWidth(a, b) ? 0 :
 // The last of the edges at the same place, else the value itself.
 int32_t SnapToColumnEdge(int32_t value, const TList<int32_t>& edges);
 // A position dragged on a ruler: the nearest of the edges, or of the ruler's grid. Another edge (Unset for none) counts
-// first. With the Alt key held, if that is honoured, nothing changes.
-int32_t SnapRulerPos(int32_t pos, int32_t extra, const TList<int32_t>* edges, bool honourAlt);
+// first.
+int32_t SnapRulerPos(int32_t pos, int32_t extra, const TList<int32_t>& edges);
 
 // Cells without edges are spread evenly over the width; rows with a preferred width are scaled to it.
 void FitTableRowsToWidth(const TList<TTableRow*>& rows, int32_t width, bool scale = true);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 struct THost {
@@ -26,6 +27,12 @@ struct THost {
   // The open document of that file comes to the front; false when there is none.
   virtual bool ActivateDocument(std::u16string_view fileName) { return false; }
   virtual bool OpenDocument(std::u16string_view fileName) { return false; }
+  virtual bool IsDocumentOpen(std::u16string_view fileName) { return false; }
+  virtual bool IsInTemplatesFolder(std::u16string_view fileName) { return false; }
+  virtual std::u16string NewDocumentFolder() { return {}; }  // where untitled documents would be saved
+  virtual void RequestUIUpdate() {}                          // menus, bars and titles follow at idle time
+  // A word that ends with a full stop without ending its sentence, as the user's exceptions say.
+  virtual bool IsAbbreviation(std::u16string_view word, int language) { return false; }
   virtual void CopyText(std::u16string_view text) {}  // to the clipboard
   virtual bool BrowseForFolder(std::string_view title, std::u16string& folder) { return false; }
 };

@@ -1,0 +1,65 @@
+#include "document/model/Borders.h"
+
+#include <algorithm>
+
+#include "document/model/Tables.h"
+#include "foundation/containers/Interned.h"
+#include "foundation/managers/Colors.h"
+
+namespace {
+
+TInterned<TBorderSet>& Pool() {
+  static TInterned<TBorderSet> pool = [] {
+    TInterned<TBorderSet> fresh;
+    fresh.Add(TBorderSet());  // 0: no borders
+    return fresh;
+  }();
+  return pool;
+}
+
+int Rank(const TBorder& border) { return !border.IsVisible() ? 0 : border.Style == bsSingle ? 2 : 1; }
+
+}  // namespace
+
+size_t TBorderSet::Hash() const {
+  uint64_t hash = 14695981039346656037u;
+  for (const TBorder& border : Borders) {
+    for (const int32_t value : {border.Width, border.Style, border.Color, border.Space}) {
+      hash = (hash ^ static_cast<uint32_t>(value)) * 1099511628211u;
+    }
+  }
+  return hash ^ hash >> 32;
+}
+
+int32_t InternBorderSet(const TBorderSet& set) {
+  TBorderSet stored = set;
+  bool visible = false;
+  for (TBorder& border : stored.Borders) {
+    border.Space = std::clamp(border.Space, 0, MaxBorderSpace);
+    if (border.IsVisible()) {
+      visible = true;
+    } else {
+      border = TBorderSet()[sideLeft];
+    }
+  }
+  if (!visible) return 0;
+  stored[sideBetween].Space = stored[sideTop].Space;
+  return Pool().Add(stored);
+}
+
+const TBorderSet& GetBorderSet(int32_t index) { return Pool()[index > 0 && index < Pool().Count() ? index : 0]; }
+
+int CompareBorderWeight(const TBorder& a, const TBorder& b, const TTableCell* cellA, const TTableCell* cellB) {
+  const auto decide = [](int64_t first, int64_t second) { return first > second ? 1 : first < second ? -1 : 0; };
+  if (Rank(a) != Rank(b)) return decide(Rank(a), Rank(b));
+  if (Rank(a) == 0) return 0;
+  if (a.Width != b.Width) return decide(a.Width, b.Width);
+  if (cellA && cellB && cellA->RelativeWidth != cellB->RelativeWidth) {
+    return decide(cellB->RelativeWidth, cellA->RelativeWidth);
+  }
+  if (a.Color != b.Color) {
+    const auto lightness = [](TDocColor color) { return color == AutoColor ? 0.0 : RelativeLuminance(static_cast<COLORREF>(color)); };
+    if (lightness(a.Color) != lightness(b.Color)) return lightness(a.Color) < lightness(b.Color) ? 1 : -1;
+  }
+  return decide(b.Style, a.Style);
+}

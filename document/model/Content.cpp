@@ -1,0 +1,97 @@
+#include "document/model/Content.h"
+
+#include <algorithm>
+
+namespace {
+
+bool CountsPosition(int kind) { return kind >= tkChar && kind <= tkShape; }
+
+std::u16string MakeTag(int kind, uint32_t value) {
+  return {0, static_cast<char16_t>(kind), static_cast<char16_t>(value), static_cast<char16_t>(value >> 16), 1};
+}
+
+}  // namespace
+
+int32_t TContentItem::Length() const {
+  return IsText() ? static_cast<int32_t>(Text.size()) : CountsPosition(Kind) ? 1 : 0;
+}
+
+int32_t TContentItem::EndUnit() const {
+  return Unit + (IsText() ? static_cast<int32_t>(Text.size()) : TContent::TagUnits);
+}
+
+char16_t TContentItem::PlainText() const {
+  switch (Kind) {
+    case tkChar: return static_cast<char16_t>(Value);
+    case tkSectionBreak: return scSectionBreak;
+    case tkCellEnd: return scCellEnd;
+    case tkRowEnd: return scRowEnd;
+    default: return scShape;
+  }
+}
+
+void TContent::AddText(std::u16string_view text) {
+  while (!text.empty()) {
+    const auto control = std::find_if(text.begin(), text.end(), [](char16_t c) { return c < 32; });
+    const auto run = text.substr(0, static_cast<size_t>(control - text.begin()));
+    units_ += run;
+    length_ += static_cast<int32_t>(run.size());
+    text.remove_prefix(run.size());
+    if (text.empty()) break;
+    if (text[0] == u'\t') AddTag(tkChar, scTab);
+    if (text[0] >= u'\n' && text[0] <= u'\r') AddText(u" ");
+    text.remove_prefix(1);
+  }
+}
+
+void TContent::AddTag(int kind, uint32_t value) { InsertTag(UnitCount(), kind, value); }
+
+void TContent::Add(const TContent& other) { Insert(UnitCount(), other); }
+
+void TContent::AddFormat(const TCharFormat& format, const TCharFormat& current) {
+  for (int prop = 0; prop < CharPropCount; prop++) {
+    const int32_t value = format[TCharProp(prop)];
+    if (value != current[TCharProp(prop)] && value != Unset) AddTag(prop, static_cast<uint32_t>(value));
+  }
+}
+
+void TContent::Insert(int32_t unit, const TContent& other) {
+  const int32_t length = other.length_;  // other may be this content
+  units_.insert(static_cast<size_t>(unit), std::u16string(other.units_));
+  length_ += length;
+}
+
+void TContent::InsertTag(int32_t unit, int kind, uint32_t value) {
+  units_.insert(static_cast<size_t>(unit), MakeTag(kind, value));
+  length_ += CountsPosition(kind);
+}
+
+void TContent::Delete(int32_t unit, int32_t count) {
+  length_ -= Copy(unit, count).length_;
+  units_.erase(static_cast<size_t>(unit), static_cast<size_t>(count));
+}
+
+TContent TContent::Copy(int32_t unit, int32_t count) const {
+  TContent copy;
+  copy.units_ = units_.substr(static_cast<size_t>(unit), static_cast<size_t>(count));
+  for (const TContentItem& item : copy) copy.length_ += item.Length();
+  return copy;
+}
+
+void TContent::SetValue(int32_t unit, uint32_t value) {
+  const int kind = ItemAt(unit).Kind;
+  units_.replace(static_cast<size_t>(unit), TagUnits, MakeTag(kind, value));
+}
+
+TContentItem TContent::ItemAt(int32_t unit) const {
+  const char16_t* at = units_.data() + unit;
+  if (*at == 0) return {unit, {}, static_cast<uint8_t>(at[1]), at[2] | uint32_t{at[3]} << 16};
+  const char16_t* end = std::char_traits<char16_t>::find(at, units_.size() - static_cast<size_t>(unit), u'\0');
+  if (!end) end = units_.data() + units_.size();
+  return {unit, {at, static_cast<size_t>(end - at)}};
+}
+
+TContentItem TContent::ItemBefore(int32_t unit) const {
+  if (units_[static_cast<size_t>(unit) - 1] == 1) return ItemAt(unit - TagUnits);
+  return {unit - 1, std::u16string_view(units_).substr(static_cast<size_t>(unit) - 1, 1)};
+}

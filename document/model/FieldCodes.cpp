@@ -1,0 +1,328 @@
+#include "document/model/FieldCodes.h"
+
+#include <algorithm>
+
+#include "document/model/AutoLists.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/managers/Styles.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+bool IsQuote(char16_t c) { return c == u'"' || c == 0x201C || c == 0x201D; }
+bool Contains(std::u16string_view text, std::u16string_view part) { return text.find(part) != text.npos; }
+
+std::u16string Trimmed(std::u16string text) {
+  TrimSpacesW(text);
+  return text;
+}
+
+std::u16string Quoted(std::u16string_view text) { return u"\"" + EscapeFieldArg(text) + u"\""; }
+std::u16string Digits(int number) { return Utf8ToWide(std::to_string(number)); }
+
+// The arguments of a code one after the other. A switch is a backslash and a letter, sometimes with a digit.
+class TArguments {
+ public:
+  explicit TArguments(std::u16string_view code) : arguments_(SplitFieldCode(code)) {}
+
+  bool Next() {
+    if (place_ == arguments_.size()) return false;
+    current_ = arguments_[place_++];
+    return true;
+  }
+  const std::u16string& Text() const { return current_; }
+  bool IsSwitch() const { return current_.size() == 2 && current_[0] == u'\\'; }
+  char16_t Switch() const { return IsSwitch() ? current_[1] : u'\0'; }
+  // 5 for "\r5" when asked for r, else -1.
+  int SwitchDigit(char16_t letter) const {
+    const bool match = current_.size() == 3 && current_[0] == u'\\' && current_[1] == letter;
+    return match && current_[2] >= u'0' && current_[2] <= u'9' ? current_[2] - u'0' : -1;
+  }
+  std::u16string Value() { return Next() ? current_ : std::u16string(); }
+
+ private:
+  std::vector<std::u16string> arguments_;
+  size_t place_ = 0;
+  std::u16string current_;
+};
+
+}  // namespace
+
+std::vector<std::u16string> SplitFieldCode(std::u16string_view code) {
+  std::vector<std::u16string> arguments;
+  std::u16string argument;
+  bool inQuotes = false, quoted = false;
+  const auto finish = [&] {
+    if (quoted || !argument.empty()) arguments.push_back(std::move(argument));
+    argument.clear();
+    inQuotes = quoted = false;
+  };
+  for (size_t i = 0; i < code.size(); i++) {
+    const char16_t c = code[i];
+    if (c == u'\\' && i + 1 < code.size() && (code[i + 1] == u'\\' || IsQuote(code[i + 1]))) {
+      argument += code[++i];
+    } else if (IsQuote(c)) {
+      if (inQuotes) {
+        finish();
+      } else {
+        finish();
+        inQuotes = quoted = true;
+      }
+    } else if (!inQuotes && (c == u' ' || c == u'\r')) {
+      finish();
+    } else {
+      argument += c;
+    }
+  }
+  finish();
+  if (!arguments.empty()) arguments.erase(arguments.begin());
+  return arguments;
+}
+
+std::u16string EscapeFieldArg(std::u16string_view text) {
+  std::u16string escaped;
+  for (char16_t c : text) {
+    if (c == u'"' || c == u'\\') escaped += u'\\';
+    escaped += c;
+  }
+  return escaped;
+}
+
+THyperlink ParseHyperlinkField(std::u16string_view code) {
+  THyperlink link;
+  for (TArguments args(code); args.Next();) {
+    if (args.Switch() == u'l') {
+      link.Anchor = args.Value();
+    } else if (args.Switch() == u'o') {
+      link.Tooltip = args.Value();
+    } else if (args.Switch() == u't') {
+      args.Next();
+    } else if (!args.IsSwitch() && link.Target.empty()) {
+      link.Target = args.Text();
+    }
+  }
+  if (link.Anchor.empty() && link.Target.starts_with(u'#')) {
+    link.Anchor = link.Target.substr(1);
+    link.Target.clear();
+  }
+  return link;
+}
+
+std::u16string BuildHyperlinkField(const THyperlink& link) {
+  std::u16string target = link.Target;
+  if (Contains(target, u"@") && !Contains(target, u"//") && !Contains(target, u"mailto:")) target = u"mailto:" + target;
+  std::u16string code = u"HYPERLINK ";
+  if (link.Anchor.empty()) {
+    code += Quoted(target);
+  } else {
+    if (!target.empty()) code += Quoted(target) + u" ";
+    code += u"\\l " + Quoted(link.Anchor);
+  }
+  if (!link.Tooltip.empty()) code += u" \\o " + Quoted(link.Tooltip);
+  return code;
+}
+
+TTOC_Options ParseTocField(std::u16string_view code) {
+  TTOC_Options options;
+  for (TArguments args(code); args.Next();) {
+    if (const int leader = args.SwitchDigit(u'r'); leader >= 0) {
+      options.RightAligned = true;
+      options.Leader = std::clamp(leader - 1, 0, 3);
+    }
+    switch (args.Switch()) {
+      case u't': options.Styles = args.Value(); break;
+      case u'o':
+        if (const std::u16string levels = args.Value(); levels.starts_with(u'1')) {
+          options.Levels = std::clamp(levels.back() - u'0', 1, 9);
+        }
+        break;
+      case u'u': options.UseOutlineLevels = true; break;
+      case u'n': options.PageNumbers = false; break;
+      case u'b': options.Bookmark = args.Value(); break;
+      case u'e':
+        options.HasSeparator = true;
+        options.Separator = args.Value();
+        break;
+      case u'p': args.Next(); break;
+    }
+  }
+  return options;
+}
+
+std::u16string BuildTocField(const TTOC_Options& options) {
+  std::u16string code = u"TOC \\h ";
+  if (options.Styles.empty()) {
+    code += u"\\o \"1-" + Digits(options.Levels) + u"\"";
+    if (options.UseOutlineLevels) code += u" \\u";
+  } else {
+    code += u"\\t " + Quoted(options.Styles);
+  }
+  if (!options.PageNumbers) {
+    code += u" \\n";
+  } else if (options.RightAligned) {
+    code += u" \\r" + Digits(options.Leader + 1);
+  } else {
+    code += u" \\p \" \"";
+  }
+  if (!options.Bookmark.empty()) code += u" \\b " + Quoted(options.Bookmark);
+  if (options.HasSeparator && !options.Separator.empty()) code += u" \\e " + Quoted(options.Separator);
+  return code;
+}
+
+TXEOptions ParseXEField(std::u16string_view code) {
+  TXEOptions options;
+  for (TArguments args(code); args.Next();) {
+    switch (args.Switch()) {
+      case 0: options.Text = Trimmed(args.Text()); break;
+      case u'b': options.Bold = true; break;
+      case u'i': options.Italic = true; break;
+      case u'f': options.Type = args.Value(); break;
+      case u'r': options.PageRangeBookmark = Trimmed(args.Value()); break;
+      case u't': options.CrossReference = args.Value(); break;
+      case u'y': args.Next(); break;
+    }
+  }
+  return options;
+}
+
+TIndexOptions ParseIndexField(std::u16string_view code) {
+  TIndexOptions options;
+  for (TArguments args(code); args.Next();) {
+    if (const int digit = args.SwitchDigit(u'y'); digit >= 0) options.LevelDigit = digit - 1;
+    switch (args.Switch()) {
+      case u'b': options.Bookmark = args.Value(); break;
+      case u'c': options.Columns = std::clamp(StrToIntDefW(args.Value(), 0), 0, 4); break;
+      case u'e': {
+        const std::u16string separator = args.Value();
+        if (separator.empty() || separator == u"\t") options.TabSeparator = true;
+        break;
+      }
+      case u'f': options.Type = args.Value(); break;
+      case u'h':
+        options.Headings = true;
+        args.Next();
+        break;
+      case u'r': options.RunIn = true; break;
+      case u'z': options.Language = StrToIntDefW(args.Value(), 0); break;
+    }
+  }
+  if (options.Language == 0) options.Language = DefaultCharFormat()[cpLanguage];
+  return options;
+}
+
+TSymbolField ParseSymbolField(std::u16string_view code) {
+  TSymbolField symbol;
+  if (const size_t blank = code.find(u' '); blank != code.npos) {
+    symbol.Code = 0;
+    for (size_t i = blank + 1; i < code.size() && code[i] >= u'0' && code[i] <= u'9' && symbol.Code < 0x10000; i++) {
+      symbol.Code = symbol.Code * 10 + (code[i] - u'0');
+    }
+  }
+  if (size_t start = code.find(u"\\f "); start != code.npos) {
+    start += 3;
+    while (start < code.size() && (code[start] == u' ' || IsQuote(code[start]))) start++;
+    const auto end = std::find_if(code.begin() + static_cast<ptrdiff_t>(start), code.end(), IsQuote);
+    symbol.Font = Trimmed(std::u16string(code.begin() + static_cast<ptrdiff_t>(start), end));
+  }
+  if (symbol.Code > 0xEFFF && FontManager) {
+    const TRegFont* font = FontManager->FindRegFont(symbol.Font);
+    if (font && font->Symbol) symbol.Code -= 0xF000;
+  }
+  return symbol;
+}
+
+std::u16string BuildSymbolField(int charCode, std::u16string_view font) {
+  std::u16string code = u"SYMBOL " + Digits(charCode) + u" \\f \"" + std::u16string(font) + u"\"";
+  if (charCode >= 128) code += u" \\u";
+  return code;
+}
+
+TStyleRefField ParseStyleRefField(const TStyleList& styles, std::u16string_view code) {
+  TStyleRefField reference;
+  for (TArguments args(code); args.Next();) {
+    const std::u16string& text = args.Text();
+    if (args.Switch() == u'l') {
+      reference.FromBottom = true;
+    } else if (args.Switch() == u'n') {
+      reference.InsertNumber = true;
+    } else if (args.Switch() == u'*') {
+      args.Next();
+    } else if (!text.starts_with(u'\\') && reference.StyleName.empty()) {
+      reference.StyleName = text.substr(0, text.find(u','));
+    }
+  }
+  reference.StyleIndex = styles.FindStyle(reference.StyleName);
+  if (reference.StyleIndex >= 0) reference.StyleName = styles[reference.StyleIndex]->DisplayName;
+  return reference;
+}
+
+TBookmarkRefField ParseBookmarkRefField(std::u16string_view code) {
+  TBookmarkRefField reference;
+  for (TArguments args(code); args.Next();) {
+    switch (args.Switch()) {
+      case u'h': reference.Hyperlink = true; break;
+      case u'p': reference.RelativePosition = true; break;
+      case u'f': reference.NoteMarkFormat = true; break;
+      case u'*': args.Next(); break;
+      default:
+        if (!args.Text().starts_with(u'\\') && reference.Bookmark.empty()) reference.Bookmark = args.Text();
+    }
+  }
+  return reference;
+}
+
+int GetFieldNumberFormat(std::u16string_view code, int defaultFormat) {
+  static constexpr std::u16string_view keywords[] = {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN"};
+  for (int format = 0; format < 5; format++) {
+    if (Contains(code, keywords[format])) return format;
+  }
+  return defaultFormat;
+}
+
+std::u16string GetFieldDatePicture(std::u16string_view code) {
+  std::u16string picture;
+  for (TArguments args(code); args.Next();) {
+    if (args.Switch() == u'@') picture = args.Value();
+  }
+  return picture;
+}
+
+std::u16string NumberToText(int number, int format) {
+  if (number < 1) return Digits(number);  // has neither letters nor Roman digits
+  switch (format) {
+    case pnLowerLetters: return Utf8ToWide(LowerCaseAsciiA(NumberToLetters(number)));
+    case pnUpperLetters: return Utf8ToWide(NumberToLetters(number));
+    case pnLowerRoman: return Utf8ToWide(LowerCaseAsciiA(IntToRoman(number)));
+    case pnUpperRoman: return Utf8ToWide(IntToRoman(number));
+    default: return Digits(number);
+  }
+}
+
+std::u16string NumberToTextByStyle(int number, int style) {
+  switch (style) {
+    case nsArabic: return NumberToText(number, pnArabic);
+    case nsUpperRoman: return NumberToText(number, pnUpperRoman);
+    case nsLowerRoman: return NumberToText(number, pnLowerRoman);
+    case nsUpperLetters: return NumberToText(number, pnUpperLetters);
+    case nsLowerLetters: return NumberToText(number, pnLowerLetters);
+  }
+  static constexpr char16_t symbols[] = u"*\u2020\u2021\u00A7";
+  if (number < 1 || number > 400) return Digits(number);  // nobody counts a hundred daggers
+  return std::u16string(static_cast<size_t>(number + 3) / 4, symbols[(number - 1) % 4]);
+}
+
+std::u16string ApplyFieldCase(std::u16string_view text, TFieldCase fieldCase) {
+  if (fieldCase == fcNone) return std::u16string(text);
+  if (fieldCase == fcUpper) return UpperCaseW(text);
+  std::u16string result = LowerCaseW(text);
+  if (fieldCase == fcFirstCap && !result.empty()) result[0] = UpCaseCharW(result[0]);
+  if (fieldCase == fcCaps) {
+    for (size_t i = result.size(); i-- > 0;) {
+      if (i == 0 || !IsCharAlphaNumericW(result[i - 1])) result[i] = UpCaseCharW(result[i]);
+    }
+  }
+  return result;
+}

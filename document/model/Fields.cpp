@@ -1,0 +1,72 @@
+#include "document/model/Fields.h"
+
+#include "document/model/DocModel.h"
+#include "document/model/FieldCodes.h"
+#include "foundation/settings/DateTimeOptions.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+
+TField::~TField() {
+  Relate(nullptr);
+  if (Shape && Shape->AnchorField == this) Shape->AnchorField = nullptr;
+}
+
+void TField::Relate(TField* other) {
+  if (Related) Related->Related = nullptr;
+  Related = other;
+  if (other) {
+    if (other->Related) other->Related->Related = nullptr;
+    other->Related = this;
+  }
+}
+
+std::string TField::GetTypeName() const {
+  const std::string_view keyword = FieldKeyword(Type);
+  if (keyword != "?") return std::string(keyword);
+  return WideToUtf8(std::u16string_view(Code).substr(0, Code.find(u' ')));
+}
+
+bool TField::HasHyperlinkSwitch() const {
+  return (IsField(ftPageRef) || IsField(ftNoteRef)) && ParseBookmarkRefField(Code).Hyperlink;
+}
+
+std::u16string TField::ApplyCaseSwitch(std::u16string_view text) const {
+  static constexpr std::u16string_view keywords[] = {u"Upper", u"Lower", u"FirstCap", u"Caps"};
+  for (int i = 0; i < 4; i++) {
+    if (Code.find(keywords[i]) != Code.npos) return ApplyFieldCase(text, TFieldCase(i + 1));
+  }
+  return std::u16string(text);
+}
+
+std::u16string TField::NumberResult(int number, int defaultFormat) const {
+  return ApplyCaseSwitch(NumberToText(number, GetFieldNumberFormat(Code, defaultFormat)));
+}
+
+std::u16string TField::DateResult(int language, TDateTime date) const {
+  if (date == 0) return {};
+  std::u16string picture = GetFieldDatePicture(Code);
+  if (picture.empty()) {
+    const TLangDateTimeFormatInfo formats(language);
+    picture = formats.GetFormat(IsField(ftTime) ? formats.DefTimeFmt : 0);
+  }
+  return ApplyCaseSwitch(FormatDateTimeW(picture, static_cast<LCID>(language), date));
+}
+
+bool TField::SetNoteNumber(const TSection& section, int number) {
+  Counter = number;
+  const bool endnote = Related && Related->Endnote;
+  const TNoteOptions& options = endnote ? section.EndnoteOptions : section.FootnoteOptions;
+  const std::u16string mark = NumberToTextByStyle(number, options.NumberStyle);
+  if (mark == MarkText) return false;
+  MarkText = mark;
+  return true;
+}
+
+TField* TField::GetReferencedNote(TDocModel& doc) const {
+  const TField* bookmark = doc.FindBookmark(ParseBookmarkRefField(Code).Bookmark);
+  if (!bookmark) return nullptr;
+  const TFragment range = doc.GetFieldRange(*bookmark);
+  if (TField* note = doc.FindMarkOfKind(range.Start, fkNoteRef)) return note;
+  if (IsFragmentEmpty(range) || range.End.Offset == 0) return nullptr;
+  return doc.FindMarkOfKind({range.End.Par, range.End.Offset - 1}, fkNoteRef);
+}

@@ -1,0 +1,176 @@
+// Which character format applies at a place, which one is common to a selection, and which one typed text takes.
+#include <algorithm>
+#include <optional>
+
+#include "document/model/DocModel.h"
+
+TTypingTool TypingTool;
+
+// Text typed behind a hyperlink does not look like the link, nor is it raised behind a note reference: what is special
+// about a field's result ends with it, and is taken from the text around.
+TCharFormat TDocModel::GetCharFormatAtOffset(int par, int32_t offset) {
+  TPar& p = *Pars[par];
+  TCharFormat format = p.GetPlainFormat(offset);
+  if (StateFlags[sfNoFieldResultFormat] || !p.Has(pfFields)) return format;
+  if (const TField* dropCap = p.GetDropCap(); dropCap && GetFieldRange(*dropCap).End == TDocPos{par, offset}) {
+    format = p.GetPlainFormat(++offset);
+  }
+
+  const TField* field = FindFieldAt({par, std::max(0, offset - 1)});
+  if (!field) return format;
+  const TFragment range = GetFieldRange(*field);
+  const bool touches = offset == 0 ? range.Start == TDocPos{par, 0} && range.End.Par == par
+                                   : range.End == TDocPos{par, offset};
+  if (!touches) return format;
+
+  std::optional<TCharFormat> outside;
+  if (offset > 0 && range.Start.Par == par) {
+    for (int32_t at = range.Start.Offset; at > 0 && !outside;) {
+      const TField* around = FindFieldAt({par, at - 1});
+      if (!around) {
+        outside = p.GetPlainFormat(at);
+        break;
+      }
+      const TDocPos start = around->Start;
+      if (start.Par != par) break;
+      at = std::min(at - 1, start.Offset);
+    }
+  }
+  if (!outside && range.End.Par == par) {
+    for (int32_t at = range.End.Offset; at < p.Length();) {
+      const TField* around = FindFieldAt({par, at});
+      if (!around) {
+        outside = p.GetPlainFormat(at + 1);
+        break;
+      }
+      if (around->End.Par != par) break;
+      at = std::max(at + 1, around->End.Offset);
+    }
+  }
+  if (!outside) return format;
+  const auto take = [&](TCharProp prop) { format[prop] = (*outside)[prop]; };
+  if (field->Kind == fkNoteRef || field->Kind == fkNoteMark) {
+    take(cpVertPos);
+  } else if (field->IsField(ftSymbol)) {
+    take(cpFont);
+  } else if (field->IsField(ftHyperlink)) {
+    take(cpUnderline);
+    take(cpColor);
+  }
+  return format;
+}
+
+TParFormat TDocModel::GetCommonParFormat(const TCompoundFragment& fragments) const {
+  std::optional<TParFormat> common;
+  for (const TFragment& fragment : fragments) {
+    for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
+      if (IsRowEnd(par)) continue;
+      if (!common) {
+        common = Pars[par]->Format;
+      } else {
+        UnsetDifferingParProps(*common, Pars[par]->Format);
+      }
+    }
+  }
+  return common.value_or(TParFormat());
+}
+
+TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
+  std::optional<TCharFormat> common;
+  for (const TFragment& fragment : fragments) {
+    for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
+      TPar& p = *Pars[par];
+      const int32_t from = par == fragment.Start.Par ? fragment.Start.Offset : 0;
+      const int32_t to = par == fragment.End.Par ? fragment.End.Offset : p.Length();
+      if (p.Length() == 0 || IsRowEnd(par) || (from == to && !IsFragmentEmpty(fragment))) continue;
+      p.Normalize();
+      const int32_t first = p.CharToUnit(from), last = p.CharToUnit(to - 1);
+      TCharFormat format = DefaultCharFormat();
+      for (const TContentItem& item : p.Content) {
+        if (item.Unit >= std::max(first, last)) break;
+        if (!item.IsProp()) continue;
+        int32_t& value = format[TCharProp(item.Kind)];
+        const auto next = static_cast<int32_t>(item.Value);
+        value = item.Unit < first || value == next ? next : Unset;
+      }
+      if (common) {
+        UnsetDifferingCharProps(*common, format);
+      } else {
+        common = format;
+      }
+    }
+  }
+  return common.value_or(DefaultCharFormat());
+}
+
+void TDocModel::UpdateInsertFormat(const TDocPos& pos, bool force) {
+  const auto plainFormatAt = [&](const TDocPos& at) { return Pars[at.Par]->GetPlainFormat(at.Offset); };
+  const auto atParEnd = [&](const TDocPos& at) { return at.Offset >= GetParLength(at.Par); };
+  const auto highlightBehind = [&](const TDocPos& at) {
+    return atParEnd(at) ? AutoColor : plainFormatAt({at.Par, at.Offset + 1})[cpHighlight];
+  };
+  const TDocPos place = pos.Par < Pars.Count() ? pos : GetParEndPos(Pars.Count() - 1);
+
+  if (HasSelection() && !force) {
+    const TFragment& first = Selection[0];
+    InsertFormat = GetCharFormatAt(StateFlags[sfKeepCaretFormatOnReplace] ? GetParEndPos(first.End.Par) : first.Start);
+    FormatBefore = first.Start.Offset > 0 ? InsertFormat : DefaultCharFormat();
+    TDocPos end = first.End;
+    if (atParEnd(end) && end.Par < GetStoryEnd(stMainText)) end = {end.Par + 1, 0};
+    if (!atParEnd(end)) end.Offset++;
+    FormatAfter = GetCharFormatAt(end);
+    const int32_t highlight = CaretCharFormat[cpHighlight];
+    InsertFormat[cpHighlight] = highlight == Unset ? AutoColor : highlight;
+  } else if (force || place != Caret) {
+    FormatBefore = FormatAfter = plainFormatAt(place);
+    InsertFormat = GetCharFormatAt(place);
+    if (!atParEnd(place)) InsertFormat[cpHighlight] = highlightBehind(place);
+  } else {
+    if (StateFlags[sfKeepCaretFormatOnReplace]) {
+      InsertFormat = GetCharFormatAt(GetParEndPos(Caret.Par));
+    } else {
+      InsertFormat = CaretCharFormat;
+      AdaptTypedLanguage(InsertFormat);
+    }
+    // Which field tags stand right behind the character before the caret?
+    TPar& par = *Pars[Caret.Par];
+    bool fieldEnds = false, fieldBegins = false;
+    int32_t unit = Caret.Offset == 0 ? 0 : par.CharEndUnit(Caret.Offset - 1);
+    while (unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField()) {
+      const TContentItem item = par.Content.ItemAt(unit);
+      const TField* field = TField::FromHandle(item.Value);
+      if (item.Kind == tkFieldBegin) fieldBegins = true;
+      if (item.Kind == tkFieldEnd && field) {
+        fieldEnds |= field->Kind == fkField || field->Kind == fkNoteRef || field->Kind == fkNoteMark;
+      }
+      unit = item.EndUnit();
+    }
+    const TDocPos behind = {Caret.Par, Caret.Offset + 1};
+    if (fieldEnds) {
+      FormatBefore = plainFormatAt(Caret);
+      FormatAfter = plainFormatAt(behind);
+    } else if (fieldBegins) {
+      FormatAfter = plainFormatAt(behind);
+      FormatBefore = Caret.Offset > 0 ? GetCharFormatAtOffset(Caret.Par, Caret.Offset - 1) : FormatAfter;
+    } else {
+      FormatAfter = GetCharFormatAt(Caret);
+      FormatBefore = StateFlags[sfCaretFormatStale] ? FormatAfter : CaretCharFormat;
+    }
+    if (InsertFormat[cpHighlight] != AutoColor) InsertFormat[cpHighlight] = highlightBehind(Caret);
+  }
+
+  switch (TypingTool.Kind) {
+    case ttFormatPainter:
+      OverrideCharProps(InsertFormat, TypingTool.Format);
+      AdaptTypedLanguage(InsertFormat);
+      break;
+    case ttHighlighter: InsertFormat[cpHighlight] = GeneralOptions.HiliteCol; break;
+    case ttFontColor: InsertFormat[cpColor] = GeneralOptions.FontCol; break;
+    case ttNone: break;
+  }
+}
+
+void TDocModel::GetRangeEndFormats(const TFragment& fragment) {
+  const auto formatBehind = [&](const TDocPos& pos) { return Pars[pos.Par]->GetPlainFormat(pos.Offset + 1); };
+  RangeEndFormats = {formatBehind(fragment.Start), formatBehind(fragment.End)};
+}

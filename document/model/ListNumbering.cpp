@@ -1,0 +1,160 @@
+// Counts the paragraphs of lists and writes each one's number into a small paragraph of its own, which the layout puts in
+// front of the first line.
+#include <algorithm>
+#include <array>
+
+#include "document/model/DocModel.h"
+#include "document/model/FieldCodes.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+
+namespace {
+
+// What was counted so far on one level of a list.
+struct TCounter {
+  int32_t Number = 0;
+  bool Counted = false;  // since a paragraph of a higher level, which starts the count anew
+  bool Deeper = false;   // only paragraphs of deeper levels were met since then: they stand under a number not shown
+};
+using TCounters = std::array<TCounter, TAutoList::LevelCount>;
+
+int32_t NextNumber(const TListLevel& level, const TCounter& counter) {
+  return counter.Counted ? counter.Number + 1 : level.Start + (counter.Deeper ? 1 : 0);
+}
+
+void Count(const TAutoList& list, TCounters& counters, int level, int32_t number) {
+  for (int other = 0; other < TAutoList::LevelCount; other++) {
+    TCounter& counter = counters[static_cast<size_t>(other)];
+    if (other < level) {
+      counter.Deeper = true;
+    } else if (other == level) {
+      counter = {number, true, false};
+    } else if (!list.Levels[static_cast<size_t>(other)].NoRestart) {
+      counter = {};
+    }
+  }
+}
+
+// How a level's number is written inside the number of a level.
+int32_t StyleWithin(const TListLevel& own, const TListLevel& shown) {
+  return own.Legal && IsNumberStyle(shown.NumberStyle) && shown.NumberStyle != nsLeadingZero ? int32_t{nsArabic}
+                                                                                             : shown.NumberStyle;
+}
+
+TContent BuildNumber(const TListLevel& level, const std::u16string& text, const TCharFormat& mark) {
+  TContent content;
+  TCharFormat format = mark;
+  if (IsBulletStyle(level.NumberStyle)) {
+    for (const TCharProp prop : {cpBold, cpItalic, cpStrikeout, cpDoubleStrikeout, cpSmallCaps, cpAllCaps, cpVertPos,
+                                 cpSpacing, cpKerning}) {
+      format[prop] = 0;
+    }
+  }
+  OverrideCharProps(format, level.CharFormat);
+  TCharFormat behind = mark;
+  behind[cpSize] = format[cpSize];
+  if (level.PictureBullet || !text.empty()) {
+    content.AddFormat(format, DefaultCharFormat());
+    if (level.PictureBullet) {
+      content.AddTag(tkShape, level.PictureBullet->Handle());
+    } else {
+      content.AddText(text);
+    }
+    if (level.Follow != followNothing) content.AddFormat(behind, format);
+  } else if (level.Follow != followNothing) {
+    content.AddFormat(behind, DefaultCharFormat());
+  }
+  if (level.Follow == followTab) content.AddTag(tkChar, scTab);
+  if (level.Follow == followBlank) content.AddText(u" ");
+  return content;
+}
+
+}  // namespace
+
+std::u16string TDocModel::ListNumberText(const TPar& par, int number, int32_t style) {
+  const auto words = [&](std::string (*write)(int, int)) {
+    const int32_t language = Pars[par.GetIndex()]->GetPlainFormat(par.Length())[cpLanguage];
+    return Utf8ToWide(write(std::abs(number), language & 0x3FF));
+  };
+  switch (style) {
+    case nsOrdinal: return words(NumberToOrdinal);
+    case nsCardinalText: return words(NumberToWords);
+    case nsOrdinalText: return words(NumberToOrdinalWords);
+    case nsLeadingZero: return (number >= 0 && number < 10 ? u"0" : u"") + NumberToText(number, pnArabic);
+    default: return style >= nsArabic && style <= nsLowerLetters ? NumberToTextByStyle(number, style) : std::u16string();
+  }
+}
+
+void TDocModel::RenumberLists() {
+  StateFlags.reset(sfListsStale);
+  std::unordered_map<const TAutoList*, TCounters> lists;
+  for (int index = 0; index < Pars.Count(); index++) {
+    TPar& par = *Pars[index];
+    const TAutoList* list = par.GetList();
+    if (!list || par.Length() == 0 || IsVMergeContinuation(index)) {
+      if (!par.NumberPar) continue;
+      par.NumberPar.reset();
+      NumberParChanged(par);
+      continue;
+    }
+
+    const int counted = list->SingleLevel ? 0 : std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1);
+    const TListLevel& level = list->Level(counted);
+    TCounters& counters = lists[list];
+    int32_t number = level.Start;
+    std::u16string text;
+    for (const char16_t c : level.NumberText) {
+      if (c >= TAutoList::LevelCount) {
+        text += c;
+      } else if (c == counted) {
+        number = NextNumber(level, counters[c]);
+        text += ListNumberText(par, number, StyleWithin(level, level));
+      } else {
+        const TListLevel& other = list->Level(c);
+        const TCounter& counter = counters[c];
+        text += ListNumberText(par, counter.Counted ? counter.Number : other.Start, StyleWithin(level, other));
+      }
+    }
+    Count(*list, counters, counted, number);
+    par.ListNumber = number;
+    par.CountedLevel = static_cast<uint8_t>(counted);
+
+    const TCharFormat mark = par.GetPlainFormat(par.Length());
+    TContent content = BuildNumber(level, text, mark);
+    TParFormat format = par.NumberPar ? par.NumberPar->Format : par.Format;
+    for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppTabs}) format.Set(prop, par.Format[prop]);
+    if (par.NumberPar && par.NumberPar->Content == content && par.NumberPar->Format == format &&
+        par.NumberPar->NumberAlignment == level.Alignment) {
+      continue;
+    }
+    if (!par.NumberPar) {
+      par.NumberPar = std::make_unique<TPar>(*this);
+      par.NumberPar->Flags = pfGenerated | pfNormalized;
+      par.NumberPar->NumberedPar = &par;
+    }
+    par.NumberPar->Content = std::move(content);
+    par.NumberPar->Format = format;
+    par.NumberPar->NumberAlignment = level.Alignment;
+    if (level.PictureBullet) {
+      const int32_t size = level.CharFormat[cpSize] == Unset ? mark[cpSize] : level.CharFormat[cpSize];
+      const int32_t height = level.PictureBullet->Props.NaturalHeight;
+      par.NumberPar->PictureScale = height > 0 ? MulDiv(size * 10, 85, height) : 100;
+    }
+    NumberParChanged(par);
+  }
+}
+
+std::u16string TDocModel::BuildLevelNumberText(const TAutoList& list, int level) {
+  const TListLevel& own = list.Level(level);
+  std::u16string text;
+  for (const char16_t c : own.NumberText) {
+    if (c >= TAutoList::LevelCount) {
+      text += c;
+      continue;
+    }
+    const TListLevel& shown = list.Level(c);
+    const int32_t style = IsBulletStyle(shown.NumberStyle) ? int32_t{nsArabic} : StyleWithin(own, shown);
+    text += ListNumberText(*Pars[GetFirstSelectedPar()], shown.Start + (list.SingleLevel ? level : 0), style);
+  }
+  return text;
+}

@@ -1,0 +1,114 @@
+// Brings the tags of a paragraph into their one canonical order, so that equal texts have equal contents, and notes what
+// the paragraph holds.
+#include "document/model/DocModel.h"
+#include "foundation/managers/Fonts.h"
+
+namespace {
+
+// A field tag stands in front of property tags. Among field tags that meet at one place, notes come outermost: their
+// beginnings in front of the others', their ends behind. The end of an index entry follows its text at once.
+bool StandsInFront(const TContentItem& tag, const TContentItem& previous) {
+  if (previous.IsText()) return false;
+  if (previous.IsProp()) return true;
+  const TField* field = TField::FromHandle(tag.Value);
+  const TField* other = previous.IsField() ? TField::FromHandle(previous.Value) : nullptr;
+  if (!field) return false;
+  if (tag.Kind == tkFieldEnd && field->IsField(ftXE)) return !(previous.Kind == tkFieldBegin && other == field);
+  if (!other) return false;
+  if (tag.Kind == tkFieldEnd) return previous.Kind == tkFieldEnd && !field->IsNotePart() && other->IsNotePart();
+  if (!field->IsNotePart() || other->IsNotePart()) return false;
+  return previous.Kind == tkFieldBegin || (field->Kind == fkNote && (other->Kind == fkBookmark || other->IsField(ftXE)));
+}
+
+// The content as a sequence of items, built up in canonical form.
+class TCanonical {
+ public:
+  void Add(const TContentItem& item) {
+    if (item.IsField()) {
+      size_t place = items_.size();
+      while (place > 0 && StandsInFront(item, items_[place - 1])) place--;
+      items_.insert(items_.begin() + static_cast<ptrdiff_t>(place), item);
+      if (place < gap_) gap_++;
+    } else if (item.IsProp()) {
+      AddProp(item);
+    } else {
+      items_.push_back(item);
+      before_ = running_;
+      gap_ = items_.size();
+    }
+  }
+
+  // Properties behind the last character format nothing; a content of tags alone keeps one.
+  const std::vector<TContentItem>& Finish() {
+    while (items_.size() > 1 && items_.back().IsProp()) items_.pop_back();
+    return items_;
+  }
+
+ private:
+  // Of several tags of a property between two characters the last one counts, and none that changes nothing.
+  void AddProp(const TContentItem& tag) {
+    const auto prop = TCharProp(tag.Kind);
+    const auto value = static_cast<int32_t>(tag.Value);
+    if (value == running_[prop]) return;
+    running_[prop] = value;
+    for (size_t i = items_.size(); i > gap_ && items_[i - 1].IsProp(); i--) {
+      if (items_[i - 1].Kind != tag.Kind) continue;
+      items_[i - 1].Value = tag.Value;
+      if (value == before_[prop]) items_.erase(items_.begin() + static_cast<ptrdiff_t>(i) - 1);
+      return;
+    }
+    items_.push_back(tag);
+  }
+
+  std::vector<TContentItem> items_;
+  TCharFormat running_ = DefaultCharFormat();
+  TCharFormat before_ = running_;  // at the last character
+  size_t gap_ = 0;                 // what stands behind it
+};
+
+}  // namespace
+
+void TPar::Normalize() {
+  if (Has(pfNormalized)) return;
+  Flags = (Flags & ~uint32_t{pfContentFlags}) | pfNormalized;
+  anchoredShapes_.Clear();
+  WidthCache.clear();
+
+  TCanonical canonical;
+  for (const TContentItem& item : Content) canonical.Add(item);
+  TContent ordered;
+  for (const TContentItem& item : canonical.Finish()) {
+    const int32_t offset = ordered.Length();
+    if (item.IsText()) {
+      ordered.AddText(item.Text);
+      continue;
+    }
+    ordered.AddTag(item.Kind, item.Value);
+    if (item.Kind == cpFont) {
+      const TRegFont* font = TRegFont::FromHandle(item.Value);
+      if (font && font->Symbol) Flags |= pfSymbolText;
+    } else if (item.Kind == cpOffset) {
+      if (item.Value != 0) Flags |= pfRaisedText;
+    } else if (item.Kind == tkShape) {
+      if (TShape* shape = TShape::FromHandle(item.Value)) {
+        Flags |= shape->IsHorizontalRule() ? pfHorizontalRule : pfInlineShapes;
+        shape->AnchorPar = this;
+        shape->AnchorChar = offset;
+      }
+    } else if (item.IsField()) {
+      Flags |= pfFields;
+      TField* field = item.Kind == tkFieldBegin ? TField::FromHandle(item.Value) : nullptr;
+      if (!field) continue;
+      if (field->IsField(ftSymbol)) Flags |= pfSymbolText;
+      if (field->Kind == fkDropCap && offset == 0) Flags |= pfDropCap;
+      if (field->Kind == fkShapeAnchor && field->Shape) {
+        Flags |= pfAnchoredShapes;
+        anchoredShapes_.Add(field->Shape);
+        field->Shape->AnchorPar = this;
+        field->Shape->AnchorChar = offset;
+        field->Shape->AnchorField = field;
+      }
+    }
+  }
+  Content = std::move(ordered);
+}

@@ -1,0 +1,67 @@
+// Collapsed headings: what stands under them is hidden, with its notes.
+#include <algorithm>
+
+#include "document/model/DocModel.h"
+
+namespace {
+
+bool CollapsingIsOff() { return EditOptions.ColH == 2; }
+
+}  // namespace
+
+bool TDocModel::CanCollapseHeading(int par) {
+  if (CollapsingIsOff() || par >= GetStoryEnd(stMainText) || IsInTable(par)) return false;
+  const int level = Pars[par]->Format[ppOutlineLevel];
+  return Pars[par + 1]->Format[ppOutlineLevel] > level || (level < BodyText && IsInTable(par + 1));
+}
+
+const std::vector<std::pair<int, int>>& TDocModel::GetCollapsedRanges() {
+  if (!StateFlags[sfCollapsedRangesStale]) return collapsedRanges_;
+  StateFlags.reset(sfCollapsedRangesStale);
+  collapsedRanges_.clear();
+  if (CollapsingIsOff()) return collapsedRanges_;
+  const int end = GetStoryEnd(stMainText);
+  for (int par = 0; par <= end; par++) {
+    const TParFormat& heading = Pars[par]->Format;
+    if (heading[ppCollapsed] <= 0 || heading[ppOutlineLevel] >= BodyText || IsInTable(par)) continue;
+    int last = par;
+    while (last < end && (IsInTable(last + 1) || Pars[last + 1]->Format[ppOutlineLevel] > heading[ppOutlineLevel])) last++;
+    if (last > par) collapsedRanges_.emplace_back(par + 1, last);
+    par = last;
+  }
+  return collapsedRanges_;
+}
+
+bool TDocModel::FindCollapsedRange(int par, int& first, int& last) {
+  if (!HasWindow()) return false;
+  const auto& ranges = GetCollapsedRanges();
+  const auto next = std::upper_bound(ranges.begin(), ranges.end(), par, [](int p, const auto& r) { return p < r.first; });
+  if (next == ranges.begin() || par > (next - 1)->second) return false;
+  first = (next - 1)->first;
+  last = (next - 1)->second;
+  return true;
+}
+
+bool TDocModel::IsHiddenNotePar(int par) {
+  if (!HasWindow() || GetCollapsedRanges().empty() || !IsNotePar(par)) return false;
+  const TField* note = FindMarkOfKind({par, 0}, fkNote);
+  int first, last;
+  return note && note->Related && FindCollapsedRange(note->Related->Start.Par, first, last);
+}
+
+bool TDocModel::IsParHidden(int par) {
+  int first, last;
+  return IsVMergeContinuation(par) || FindCollapsedRange(par, first, last) || IsHiddenNotePar(par);
+}
+
+int TDocModel::GetVisibleParBefore(int par) {
+  int first, last;
+  if (FindCollapsedRange(par, first, last)) return first - 1;
+  while (par > 0 && IsHiddenNotePar(par)) par--;
+  return par;
+}
+
+TDocPos TDocModel::ClampToVisible(const TDocPos& pos) {
+  const int par = GetVisibleParBefore(pos.Par);
+  return par == pos.Par ? pos : GetParEndPos(par);
+}

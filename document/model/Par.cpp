@@ -1,0 +1,268 @@
+#include "document/model/Par.h"
+
+#include <algorithm>
+
+#include "document/model/DocModel.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+
+int32_t SpellGeneration = 0;
+
+TPar::~TPar() { DropLines(); }
+
+// Until the layout has it.
+[[gnu::weak]] void TPar::DropLines() { Lines.Clear(); }
+
+int TPar::GetIndex() const { return NumberedPar ? NumberedPar->GetIndex() : Doc->Pars.IndexOf(this); }
+
+// --- Content
+
+int32_t TPar::CharToUnit(int32_t offset) const {
+  offset = std::clamp(offset, 0, std::max(0, Length() - 1));
+  for (const TContentItem& item : Content) {
+    if (offset < item.Length()) return item.Unit + offset;
+    offset -= item.Length();
+  }
+  return Content.UnitCount();
+}
+
+int32_t TPar::CharEndUnit(int32_t offset) const {
+  const int32_t unit = CharToUnit(offset);
+  if (unit == Content.UnitCount()) return unit;
+  return Content.ItemAt(unit).IsText() ? unit + 1 : unit + TContent::TagUnits;
+}
+
+std::u16string TPar::GetText() const {
+  std::u16string text;
+  text.reserve(static_cast<size_t>(Length()));
+  for (const TContentItem& item : Content) {
+    if (item.IsText()) {
+      text += item.Text;
+    } else if (item.Length() == 1) {
+      text += item.PlainText();
+    }
+  }
+  return text;
+}
+
+char16_t TPar::GetChar(int32_t offset) const {
+  if (offset < 0 || offset >= Length()) return 0;
+  const TContentItem item = Content.ItemAt(CharToUnit(offset));
+  return item.IsText() ? item.Text[0] : item.PlainText();
+}
+
+char16_t TPar::GetLastChar() const {
+  for (int32_t unit = Content.UnitCount(); unit > 0;) {
+    const TContentItem item = Content.ItemBefore(unit);
+    if (item.IsText()) return item.Text[0];
+    if (item.Length() == 1) return item.PlainText();
+    unit = item.Unit;
+  }
+  return 0;
+}
+
+std::string TPar::GetAnsiText() const {
+  std::string text;
+  unsigned codePage = LocaleAnsiCodePage(static_cast<LCID>(DefaultCharFormat()[cpLanguage]));
+  for (const TContentItem& item : Content) {
+    if (item.IsText()) {
+      std::string bytes = WideToCodePage(item.Text, codePage);
+      if (bytes.size() != item.Text.size()) {  // one byte for each position, whatever the code page makes of a character
+        bytes.clear();
+        for (char16_t c : item.Text) bytes += WideToCodePage({&c, 1}, codePage).append(1, '?')[0];
+      }
+      text += bytes;
+    } else if (item.IsTag(cpLanguage)) {
+      codePage = LocaleAnsiCodePage(item.Value);
+    } else if (item.Length() == 1) {
+      text += static_cast<char>(item.PlainText());
+    }
+  }
+  return text;
+}
+
+bool TPar::OnlyBreaksBefore(int32_t offset) const {
+  for (const TContentItem& item : Content) {
+    if (offset <= 0) break;
+    if (item.Length() == 0) continue;
+    if (item.IsText() || (item.PlainText() != scColumnBreak && item.PlainText() != scPageBreak)) return false;
+    offset--;
+  }
+  return true;
+}
+
+bool TPar::HoldsBreak(bool sections) const {
+  if (sections && EndsWithMark(scSectionBreak)) return true;
+  return std::any_of(Content.begin(), Content.end(), [](const TContentItem& item) {
+    return item.IsTag(tkChar) && (item.Value == scColumnBreak || item.Value == scPageBreak);
+  });
+}
+
+bool TPar::HasNoteMark() const {
+  return std::any_of(Content.begin(), Content.end(),
+                     [](const TContentItem& item) { return item.IsTag(tkChar) && item.Value == scNoteMark; });
+}
+
+TList<int32_t> TPar::GetSymbolCharIndexes() {
+  Normalize();
+  TList<int32_t> indexes;
+  if (!Has(pfSymbolText)) return indexes;
+  bool symbolFont = false;
+  int symbolFields = 0;
+  int32_t offset = 0;
+  for (const TContentItem& item : Content) {
+    if (item.IsTag(cpFont)) {
+      const TRegFont* font = TRegFont::FromHandle(item.Value);
+      symbolFont = font && font->Symbol;
+    } else if (item.IsField()) {
+      const TField* field = TField::FromHandle(item.Value);
+      if (field && field->IsField(ftSymbol)) symbolFields += item.Kind == tkFieldBegin ? 1 : -1;
+    } else if (item.IsText() && (symbolFont || symbolFields > 0)) {
+      for (int32_t i = 0; i < item.Length(); i++) indexes.Add(offset + i);
+    }
+    offset += item.Length();
+  }
+  return indexes;
+}
+
+bool TPar::IsWordBreak(char16_t code, int32_t offset) {
+  if (IsWordSeparator(code)) return true;
+  if (code != 39 && code != 96 && code != 145 && code != 146 && code != 180) return false;
+  const int32_t language = Doc->GetLanguageAt(GetIndex(), offset) & 0x3FF;
+  return language == 12 || language == 16;  // French and Italian elide
+}
+
+TCharFormat TPar::GetPlainFormat(int32_t offset) {
+  Normalize();
+  TCharFormat format = DefaultCharFormat();
+  const int32_t unit = CharToUnit(offset - 1);
+  for (const TContentItem& item : Content) {
+    if (item.Unit >= unit) break;
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+  }
+  return format;
+}
+
+TStyle* TPar::GetStyle() const {
+  const TStyleList& styles = Doc->Styles;
+  const int32_t index = Format[ppStyle];
+  if (styles.Count() == 0) return nullptr;
+  return styles[index >= 0 && index < styles.Count() ? index : 0];
+}
+
+TSection* TPar::GetSectionBreak() const {
+  for (int32_t unit = Content.UnitCount(); unit > 0;) {
+    const TContentItem item = Content.ItemBefore(unit);
+    if (item.IsTag(tkSectionBreak)) return TSection::FromHandle(item.Value);
+    if (!item.IsField()) break;
+    unit = item.Unit;
+  }
+  return nullptr;
+}
+
+TField* TPar::GetDropCap() {
+  Normalize();
+  if (!Has(pfDropCap)) return nullptr;
+  for (const TContentItem& item : Content) {
+    if (item.Length() > 0) break;
+    TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+    if (field && field->Kind == fkDropCap) return field;
+  }
+  return nullptr;
+}
+
+// --- List number
+
+TAutoList* TPar::GetList() const {
+  const int32_t list = Format[ppList];
+  return list == 0 || list == Unset ? nullptr : TAutoList::FromHandle(static_cast<uint32_t>(list));
+}
+
+bool TPar::HasVisibleListNumber() const {
+  const TAutoList* list = GetList();
+  return list && list->IsNumberedLevel(Format[ppListLevel]);
+}
+
+std::u16string TPar::GetListNumberText() {
+  if (!HasVisibleListNumber()) return {};
+  if (Doc->StateFlags[sfListsStale]) Doc->RenumberLists();
+  if (!NumberPar) return {};
+  std::u16string text = NumberPar->GetText();
+  if (GetList()->Level(Format[ppListLevel]).Follow != followNothing && !text.empty()) {
+    text.pop_back();
+    if (!text.empty()) text += u' ';
+  }
+  return text;
+}
+
+// --- Spell checking
+
+TSpellState& TPar::CurrentSpelling() {
+  if (!Spelling) Spelling = std::make_unique<TSpellState>();
+  if (Spelling->Generation != SpellGeneration) {
+    *Spelling = {};
+    Spelling->Generation = SpellGeneration;
+  }
+  return *Spelling;
+}
+
+void TPar::AddCheckedRange(int32_t from, int32_t to) {
+  if (from == to) return;
+  TSpellState& state = CurrentSpelling();
+  if (from <= state.CheckedTo && state.CheckedFrom <= to) {
+    state.CheckedFrom = std::min(state.CheckedFrom, from);
+    state.CheckedTo = std::max(state.CheckedTo, to);
+  } else if (state.CheckedTo == 0) {
+    state.CheckedFrom = from;
+    state.CheckedTo = to;
+  }
+}
+
+void TPar::AddSpellMark(int32_t from, int32_t to, TDocColor color) {
+  TSpellState& state = CurrentSpelling();
+  for (const TSpellMark& mark : state.Marks) {
+    if (mark.From == from && mark.To == to) return;
+  }
+  state.Marks.push_back({from, to, color});
+}
+
+bool TPar::IsSpellChecked(int32_t from, int32_t to) const {
+  return Spelling && Spelling->Generation == SpellGeneration && Spelling->CheckedFrom <= from &&
+         to <= Spelling->CheckedTo;
+}
+
+// --- The list
+
+TParList::~TParList() = default;
+
+int TParList::IndexOf(const TPar* par) const {
+  const int count = Count();
+  const int last = std::clamp(par->index_, 0, std::max(0, count - 1));
+  for (int distance = 0; last - distance >= 0 || last + distance < count; distance++) {
+    for (const int index : {last - distance, last + distance}) {
+      if (index >= 0 && index < count && (*this)[index] == par) return par->index_ = index;
+    }
+  }
+  return -1;
+}
+
+TPar* TParList::Insert(int index, std::unique_ptr<TPar> par) {
+  par->index_ = index;
+  return items_.insert(items_.begin() + index, std::move(par))->get();
+}
+
+void TParList::InsertList(int index, TParList&& pars) {
+  for (int i = 0; i < pars.Count(); i++) pars[i]->index_ = index + i;
+  items_.insert(items_.begin() + index, std::make_move_iterator(pars.items_.begin()),
+                std::make_move_iterator(pars.items_.end()));
+  pars.items_.clear();
+}
+
+TParList TParList::Take(int index, int count) {
+  TParList taken;
+  const auto first = items_.begin() + index;
+  taken.items_.assign(std::make_move_iterator(first), std::make_move_iterator(first + count));
+  items_.erase(first, first + count);
+  return taken;
+}

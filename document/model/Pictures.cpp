@@ -1,0 +1,156 @@
+#include "document/model/Pictures.h"
+
+#include <algorithm>
+
+#include "document/model/Shapes.h"
+#include "document/model/WrapOutline.h"
+#include "foundation/graphics/ColorReduction.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/streams/Streams.h"
+#include "platform/Files.h"
+
+namespace {
+
+constexpr int64_t MemoryBudget = 256 << 20;
+
+int64_t loadedBytes;
+std::vector<TDocGraphic*> loadedPictures;
+const TDocGraphic* lastDrawn;
+
+std::string SaveToBytes(TGraphic& graphic) {
+  TMemoryStream stream;
+  graphic.SaveToStream(stream);
+  return std::string(stream.Bytes());
+}
+
+}  // namespace
+
+int64_t PicturesLoadedBytes() { return loadedBytes; }
+bool PicturesMemoryExceeded() { return loadedBytes > MemoryBudget; }
+
+TDocGraphic::~TDocGraphic() {
+  Unload();
+  if (lastDrawn == this) lastDrawn = nullptr;
+  DeleteFile();
+}
+
+void TDocGraphic::DeleteFile() {
+  if (!fileName_.empty()) DeleteFileW(fileName_);
+  fileName_.clear();
+}
+
+void TDocGraphic::Replace(std::u16string fileName) {
+  Unload();
+  DeleteFile();
+  pngData_.clear();
+  colourCount_ = 0;
+  fileName_ = std::move(fileName);
+}
+
+void TDocGraphic::StoreData(std::string_view bytes) {
+  std::u16string fileName = MakeTempFileNameOfKind(0);
+  SaveFileBytes(fileName, bytes);
+  Replace(std::move(fileName));
+}
+
+void TDocGraphic::StoreFile(std::u16string_view fileName, bool adopt) {
+  if (adopt) {
+    Replace(std::u16string(fileName));
+  } else {
+    StoreData(LoadFileBytes(fileName));
+  }
+}
+
+std::string TDocGraphic::ReadData() const { return fileName_.empty() ? std::string() : LoadFileBytes(fileName_); }
+
+bool TDocGraphic::SameData(const TDocGraphic& other) const {
+  return Kind == other.Kind && (this == &other || ReadData() == other.ReadData());
+}
+
+TGraphic* TDocGraphic::Load() {
+  if (picture_ || fileName_.empty()) return picture_.get();
+  std::unique_ptr<TGraphic> picture;
+  switch (Kind) {
+    case pkMetafile: picture = std::make_unique<TMetafile>(); break;
+    case pkPng: picture = std::make_unique<TPNGImage>(); break;
+    case pkJpeg: picture = std::make_unique<TJPEGImage>(); break;
+    case pkNone: return nullptr;
+  }
+  int64_t size = 0;
+  try {
+    TFileStream stream(fileName_, OpenForRead | ShareDenyWrite);
+    size = stream.GetSize();
+    picture->LoadFromStream(stream);
+  } catch (const std::exception&) {
+    return nullptr;  // it stays in the document, and shows nothing
+  }
+  picture_ = std::move(picture);
+  ownBytes_ = Kind == pkMetafile ? size : int64_t{3} * picture_->GetWidth() * picture_->GetHeight();
+  loadedBytes += ownBytes_;
+  loadedPictures.push_back(this);
+  return picture_.get();
+}
+
+void TDocGraphic::Unload() {
+  if (!picture_) return;
+  picture_.reset();
+  loadedBytes -= ownBytes_;
+  std::erase(loadedPictures, this);
+}
+
+SIZE TDocGraphic::GetPixelSize() {
+  const bool wasLoaded = IsLoaded();
+  const TGraphic* picture = Load();
+  const SIZE size = picture ? SIZE{picture->GetWidth(), picture->GetHeight()} : SIZE{};
+  if (!wasLoaded && PicturesMemoryExceeded()) Unload();
+  return size;
+}
+
+std::unique_ptr<TBitmap> TDocGraphic::GetBitmap() {
+  auto bitmap = std::make_unique<TBitmap>();
+  if (TGraphic* picture = Load()) {
+    if (Kind == pkMetafile) {
+      RenderMetafileToBitmap(static_cast<TMetafile&>(*picture), *bitmap, shape_.GetNaturalPixelSize());
+    } else {
+      bitmap->Assign(Kind == pkJpeg ? &static_cast<TJPEGImage*>(picture)->GetBitmap() : static_cast<TBitmap*>(picture));
+    }
+    bitmap->SetPixelFormat24();
+  }
+  return bitmap;
+}
+
+const std::string& TDocGraphic::GetPngData() {
+  if (pngData_.empty() && Kind == pkMetafile && Load()) {
+    TPNGImage png;
+    png.Assign(GetBitmap().get());
+    pngData_ = SaveToBytes(png);
+  }
+  return pngData_;
+}
+
+int TDocGraphic::GetColourCount() {
+  if (colourCount_ == 0 && Load()) {
+    colourCount_ = static_cast<int>(CountBitmapColors(*GetBitmap()).size());
+    if (PicturesMemoryExceeded()) Unload();
+  }
+  return colourCount_;
+}
+
+std::vector<POINT> TDocGraphic::ComputeWrapPolygon() {
+  std::vector<POINT> polygon = TraceWrapPolygon(*GetBitmap());
+  if (PicturesMemoryExceeded()) Unload();
+  return polygon;
+}
+
+void TDocGraphic::WasDrawn() {
+  useCount_++;
+  const bool again = lastDrawn == this;
+  lastDrawn = this;
+  if (!picture_ || !PicturesMemoryExceeded()) return;
+  TDocGraphic* idle = nullptr;
+  for (TDocGraphic* other : loadedPictures) {
+    if (other != this && (!idle || other->useCount_ < idle->useCount_)) idle = other;
+  }
+  const bool keep = idle && (again || idle->useCount_ < useCount_);
+  (keep ? idle : this)->Unload();
+}

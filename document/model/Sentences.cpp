@@ -1,0 +1,100 @@
+// Where sentences begin and end: what a full stop means depends on the word before it and on what follows.
+#include <algorithm>
+
+#include "document/model/DocModel.h"
+#include "document/model/Words.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+bool IsEndMark(char16_t c) { return c == u'.' || c == u'!' || c == u'?'; }
+bool IsOpeningMark(char16_t c) { return QuoteChars.Contains(c) || c == u'¡' || c == u'¿'; }
+bool IsCodeOrBlank(char16_t c) { return CodeOrBlankChars.Contains(c); }
+
+// "1.", "iv)", "b.": a number, a Roman numeral or a letter at the paragraph's start, with its mark behind it.
+bool IsListMarker(const TWordText& text, int from, int to) {
+  if (from >= to || to >= text.MarkOffset() || (text[to] != u')' && text[to] != u'.')) return false;
+  if (from > 0 && !InternalCodeChars.Contains(text[from - 1])) return false;
+  const std::u16string word = text.Text().substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
+  if (word.size() == 1 && IsCharAlphaW(word[0])) return true;
+  return StrToIntDefW(word, -1) >= 0 || RomanToInt(UpperCaseAsciiA(WideToUtf8(word)), 0) > 0;
+}
+
+bool IsStart(TDocModel& doc, int par, const TWordText& text, int offset) {
+  int at = offset;
+  while (at > 0 && IsOpeningMark(text[at - 1])) at--;
+  if (at == 0) return true;
+  if (at == 2 && (text.IsSymbol(0) || text[0] == u'*') && BlankOrTabChars.Contains(text[1])) return true;  // a bullet
+  if (!IsCodeOrBlank(text[at - 1])) return false;
+  while (at > 0 && (IsCodeOrBlank(text[at - 1]) || QuoteChars.Contains(text[at - 1]))) at--;
+  if (at == 0 || (at == 1 && text[0] == scNoteMark)) return true;
+
+  // The word before, with the dots and hyphens in it.
+  const auto inWord = [&](int i) {
+    return !text.Separates(i) || text[i] == u'-' || text[i] == u'.' || text[i] == scNoBreakHyphen;
+  };
+  int to = at;
+  while (to > 0 && !inWord(to - 1)) to--;
+  int from = to;
+  while (from > 0 && inWord(from - 1)) from--;
+  int letters = from;
+  while (letters < at && !IsEndMark(text[letters])) letters++;
+  if (letters == from) return true;
+  if (IsListMarker(text, from, letters)) return true;
+
+  if (!IsEndMark(text[at - 1])) return false;
+  int marks = letters;
+  while (marks < at && IsEndMark(text[marks])) marks++;
+  if (marks < text.MarkOffset() && QuoteChars.Contains(text[marks]) && text[marks - 1] != u'.') return false;
+  const std::u16string_view before = std::u16string_view(text.Text()).substr(0, static_cast<size_t>(at));
+  if (before.ends_with(u"...")) return false;
+  const int language = doc.GetLanguageAt(par, from + 1);
+  if ((language & 0x3FF) == 9 && before.ends_with(u". . .")) return false;
+
+  int pairs = 0;  // "e.g."
+  while (from + 2 * pairs + 1 < at && IsCharAlphaW(text[from + 2 * pairs]) && text[from + 2 * pairs + 1] == u'.') pairs++;
+  if (pairs >= 2 && from + 2 * pairs == at) return false;
+  const std::u16string_view word = before.substr(static_cast<size_t>(from));
+  return !((from == 0 || IsCodeOrBlank(text[from - 1])) && Host().IsAbbreviation(word, language));
+}
+
+}  // namespace
+
+bool TDocModel::IsListMarkerWord(const TDocSpan& span) {
+  return IsListMarker(TWordText(*Pars[span.Pos.Par]), span.Pos.Offset, span.Pos.Offset + span.Length);
+}
+
+bool TDocModel::IsSentenceStart(const TDocPos& pos) {
+  const TWordText text(*Pars[pos.Par]);
+  return IsStart(*this, pos.Par, text, std::min(pos.Offset, text.MarkOffset() + 1));
+}
+
+TFragment TDocModel::GetSentenceAt(const TDocPos& pos) {
+  const TWordText text(*Pars[pos.Par]);
+  const int mark = std::max(0, text.MarkOffset());
+  const auto isStart = [&](int offset) { return IsStart(*this, pos.Par, text, offset); };
+  int from = 0, to = 0;
+  const int at = std::min(pos.Offset, mark);
+  text.WordAt(at, from, to);
+  if (IsListMarker(text, from, to)) text.WordAt(text.NextWordStart(std::min(to + 1, mark)), from, to);
+  if (from == to) from = to = std::min(text.NextWordStart(at), mark);
+  to = std::min(to + 1, mark);
+
+  while (from > 0 && !isStart(from)) from = text.PrevWordStart(from);
+  if (from > 0) {  // a list number in front belongs to the sentence
+    int first = 0, last = 0;
+    text.WordAt(0, first, last);
+    if (IsListMarker(text, first, last) && text.NextWordStart(std::min(last + 1, mark)) >= from) from = first;
+  }
+  if (from >= to) to = std::min(from + 1, mark);
+  while (from > 0 && IsOpeningMark(text[from - 1])) from--;
+  while (to < mark && to > 0 && IsOpeningMark(text[to - 1])) to++;
+  while (to < mark && !isStart(to)) to = std::max(to + 1, text.NextWordStart(to));
+  while (to > from && IsCodeOrBlank(text[to - 1])) to--;
+  return MakeParFragment(pos.Par, from, to);
+}

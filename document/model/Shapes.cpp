@@ -1,0 +1,141 @@
+#include "document/model/Shapes.h"
+
+#include <algorithm>
+
+#include "document/model/DocModel.h"
+#include "document/model/Pictures.h"
+#include "foundation/graphics/Graphics.h"
+#include "foundation/graphics/PNG.h"
+#include "foundation/text/Tables.h"
+
+namespace {
+
+auto FindProp(auto& props, int32_t id) {
+  return std::lower_bound(props.begin(), props.end(), id, [](const auto& prop, int32_t n) { return prop.first < n; });
+}
+
+}  // namespace
+
+bool TShapeProps::HasProp(int32_t id) const {
+  const auto place = FindProp(props_, id);
+  return place != props_.end() && place->first == id;
+}
+
+int32_t TShapeProps::GetProp(int32_t id) const { return HasProp(id) ? FindProp(props_, id)->second : ShapePropDefault(id); }
+
+void TShapeProps::SetProp(int32_t id, int32_t value) {
+  const bool keepsDefault = id == spLockAspectRatio || id == spLayoutInCell;
+  const auto place = FindProp(props_, id);
+  const bool present = HasProp(id);
+  if (value == Unset || (value == ShapePropDefault(id) && !keepsDefault)) {
+    if (present) props_.erase(place);
+  } else if (present) {
+    place->second = value;
+  } else {
+    props_.insert(place, {id, value});
+  }
+}
+
+bool TShapeProps::HasWrapPolygon() const {
+  static const std::vector<POINT> rectangle = {
+      {WrapPolygonUnits, 0}, {WrapPolygonUnits, WrapPolygonUnits}, {0, WrapPolygonUnits}, {0, 0}};
+  return WrapPolygon.size() > 2 && WrapPolygon != rectangle;
+}
+
+void TShapeProps::GetScale(int32_t& x, int32_t& y) const {
+  x = UniformScale ? UniformScaleValue : ScaleX;
+  y = UniformScale ? UniformScaleValue : ScaleY;
+}
+
+std::string TShapeProps::WriteRtfProps() const {
+  std::string text;
+  for (const auto& [id, value] : props_) {
+    const std::string_view name = ShapePropName(id);
+    if (!name.empty()) text += "{\\sp{\\sn " + std::string(name) + "}{\\sv " + std::to_string(value) + "}}";
+  }
+  return text;
+}
+
+TShape::TShape(TDocModel& doc) : Doc(&doc), Graphic(std::make_unique<TDocGraphic>(*this)) {
+  Props.SetProp(spShapeType, 75);
+}
+
+TShape::~TShape() {
+  if (AnchorField && AnchorField->Shape == this) AnchorField->Shape = nullptr;
+}
+
+int32_t TShape::GetWrapKind() const {
+  return Doc->IsDraft() && Props.WrapKind != wkTopBottom ? int32_t{wkSquare} : Props.WrapKind;
+}
+
+bool TShape::IsBehindText() const {
+  const bool flows = Props.WrapKind == wkTight || Props.WrapKind == wkThrough;
+  return Props.GetProp(spBehindDocument) > 0 || (flows && Props.HasWrapPolygon());
+}
+
+bool TShape::IsHorizontalRule() const {
+  return Props.HasProp(spRulePercent) || Props.HasProp(spRuleHeight) || Props.HasProp(spRuleWidth) ||
+         Props.GetProp(spHorizRule) > 0;
+}
+
+SIZE TShape::GetSize() const {
+  int32_t x, y;
+  Props.GetScale(x, y);
+  return {MulDiv(Props.NaturalWidth, x, 100), MulDiv(Props.NaturalHeight, y, 100)};
+}
+
+SIZE TShape::GetNaturalPixelSize() const {
+  const auto pixels = [](int32_t twips) { return std::clamp(MulDiv(twips, ScreenPixelsPerInch, 1440), 1, 4000); };
+  return {pixels(Props.NaturalWidth), pixels(Props.NaturalHeight)};
+}
+
+RECT TShape::GetPixelRect() const { return Doc->TwipsRectToPixels(Rect); }
+
+void TShape::FitScale(SIZE room) {
+  int32_t scale = 100;
+  if (Props.NaturalWidth > 0) scale = std::min(scale, MulDiv(room.cx, 100, Props.NaturalWidth));
+  if (Props.NaturalHeight > 0) scale = std::min(scale, MulDiv(room.cy, 100, Props.NaturalHeight));
+  Props.ScaleX = Props.ScaleY = std::max(1, scale);
+}
+
+void TShape::MakeFillPicture() {
+  TPNGImage png;
+  png.SetPixelFormat24();
+  png.SetSize(1, 1);
+  const int32_t color = std::max(0, Props.GetProp(spFillColor));
+  uint8_t* pixel = png.GetScanLine(0);
+  pixel[0] = GetBValue(static_cast<COLORREF>(color));
+  pixel[1] = GetGValue(static_cast<COLORREF>(color));
+  pixel[2] = GetRValue(static_cast<COLORREF>(color));
+  TMemoryStream stream;
+  png.SaveToStream(stream);
+  Graphic->Kind = pkPng;
+  Graphic->StoreData(stream.Bytes());
+}
+
+void TShape::MoveDown(int32_t delta) {
+  const int32_t relative = Props.GetProp(spPosRelV);
+  if (RelativeBox || (relative != 2 && relative != 3)) return;
+  Rect.top += delta;
+  Rect.bottom += delta;
+}
+
+std::unique_ptr<TShape> CopyShape(const TShape& source, TDocModel& doc) {
+  auto copy = std::make_unique<TShape>(doc);
+  copy->Props = source.Props;
+  copy->StoredRect = source.StoredRect;
+  copy->DraftAlign = source.DraftAlign;
+  const TDocGraphic& picture = *source.Graphic;
+  copy->Graphic->Kind = picture.Kind;
+  copy->Graphic->IsWindowsMetafile = picture.IsWindowsMetafile;
+  copy->Graphic->MappingMode = picture.MappingMode;
+  copy->Graphic->SourceWidth = picture.SourceWidth;
+  copy->Graphic->SourceHeight = picture.SourceHeight;
+  if (!picture.FileName().empty()) copy->Graphic->StoreFile(picture.FileName());
+  return copy;
+}
+
+bool PaintsBefore(const TShape& a, const TShape& b) {
+  const bool headerA = a.PlacedStory == stHeadersFooters, headerB = b.PlacedStory == stHeadersFooters;
+  return headerA != headerB ? headerA : a.Props.ZOrder < b.Props.ZOrder;
+}

@@ -1,0 +1,160 @@
+// Words, addresses and file names in the text: for moving the caret by words, for links and for the proofing tools.
+#include "document/model/Words.h"
+
+#include <algorithm>
+
+#include "document/model/DocModel.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+TWordText::TWordText(TPar& par) : text_(par.GetText()), symbols_(par.GetSymbolCharIndexes()) {}
+
+bool TWordText::Separates(int offset) const { return IsWordSeparator((*this)[offset]) || IsSymbol(offset); }
+bool TWordText::IsPunctuation(int offset) const { return IsPunctSeparator((*this)[offset]) || IsSymbol(offset); }
+
+void TWordText::WordAt(int offset, int& from, int& to) const {
+  for (to = offset; to < MarkOffset() && !Separates(to);) to++;
+  for (from = offset; from > 0 && !Separates(from - 1);) from--;
+}
+
+int TWordText::PrevWordStart(int offset) const {
+  int at = offset - 1;
+  while (at > 0 && BlankChars.Contains((*this)[at])) at--;
+  const int last = at;
+  while (at > 0 && IsPunctuation(at) && IsPunctuation(at - 1)) {
+    at--;
+    if (InternalCodeChars.Contains((*this)[at + 1])) break;
+  }
+  if (at == last) {
+    while (at > 0 && !Separates(at) && IsCharAlphaNumericW((*this)[at - 1])) at--;
+  }
+  if (offset - at > 1 && Separates(at) && !Separates(at + 1)) at++;
+  return at;
+}
+
+int TWordText::NextWordStart(int offset) const {
+  int at = offset;
+  while (at < MarkOffset() && !Separates(at)) {
+    if (!IsCharAlphaNumericW((*this)[at++])) break;
+  }
+  if (at == offset) {
+    while (at < MarkOffset() && IsPunctuation(at)) {
+      const bool code = InternalCodeChars.Contains((*this)[at]);
+      if (code && at > offset) break;
+      at++;
+      if (code) break;
+    }
+  }
+  while (at < MarkOffset() && BlankChars.Contains((*this)[at])) at++;
+  return at;
+}
+
+namespace {
+
+bool WholeAddresses() { return (EditOptions.Flags & eoWholeAddresses) != 0; }
+
+TDocSpan MakeSpan(int par, int from, int to) { return {{par, from}, std::max(0, to - from)}; }
+
+}  // namespace
+
+TDocSpan TDocModel::GetWordAt(const TDocPos& pos) {
+  if (WholeAddresses()) {
+    if (const TDocSpan address = GetUrlAt(pos); address.Length > 0) return address;
+  }
+  int from, to;
+  TWordText(*Pars[pos.Par]).WordAt(std::min(pos.Offset, GetParLength(pos.Par)), from, to);
+  return MakeSpan(pos.Par, from, to);
+}
+
+TDocPos TDocModel::GetPrevWordStart(const TDocPos& pos) {
+  if (pos.Offset <= 0) {
+    const int first = GetNavigationRange().Start.Par;
+    int par = pos.Par - 1;
+    while (par > first && IsParHidden(par)) par--;
+    if (par < first) return pos;
+    return {par, std::max(0, GetParLength(par) - 1)};
+  }
+  const int start = TWordText(*Pars[pos.Par]).PrevWordStart(std::min(pos.Offset, GetParLength(pos.Par)));
+  if (WholeAddresses()) {
+    const TDocSpan address = GetUrlAt(pos);
+    if (address.Length > 0 && address.Pos.Offset < start) return address.Pos;
+  }
+  return {pos.Par, start};
+}
+
+TDocPos TDocModel::GetNextWordStart(const TDocPos& pos) {
+  const int last = GetNavigationRange().End.Par;
+  const int mark = GetParLength(pos.Par) - 1;
+  if (pos.Offset >= mark) {
+    int par = pos.Par + 1;
+    while (par < last && IsParHidden(par)) par++;
+    if (par > last) return {pos.Par, std::max(pos.Offset, mark + 1)};
+    return {par, 0};
+  }
+  const TWordText text(*Pars[pos.Par]);
+  int start = text.NextWordStart(pos.Offset);
+  if (WholeAddresses()) {
+    const TDocSpan address = GetUrlAt(pos);
+    const int end = address.Pos.Offset + address.Length;
+    if (address.Length > 0 && end > start) start = text.NextWordStart(end - 1);
+  }
+  return {pos.Par, start};
+}
+
+TDocSpan TDocModel::GetUrlAt(const TDocPos& pos) {
+  const std::u16string text = Pars[pos.Par]->GetText();
+  const int length = static_cast<int>(text.size());
+  const auto belongs = [&](int i) {
+    const char16_t c = text[static_cast<size_t>(i)];
+    return AddressChars.Contains(c) || IsCharAlphaNumericW(c);
+  };
+  const auto trails = [&](int i) { return AddressTrailChars.Contains(text[static_cast<size_t>(i)]); };
+  int from = std::min(pos.Offset, length), to = from;
+  while (from > 0 && belongs(from - 1)) from--;
+  while (to < length && belongs(to)) to++;
+  while (to > from && trails(to - 1)) to--;
+  while (from < to && trails(from) && text[static_cast<size_t>(from)] != u'+') from++;
+  const TDocSpan span = MakeSpan(pos.Par, from, to);
+  const bool found = from < to && from <= pos.Offset && pos.Offset <= to && LooksLikeWebAddress(GetSpanText(span, stPlain));
+  return found ? span : TDocSpan{pos, 0};
+}
+
+TDocSpan TDocModel::GetFilePathAt(const TDocPos& pos) {
+  const std::u16string text = Pars[pos.Par]->GetText();
+  const int length = static_cast<int>(text.size());
+  const auto belongs = [&](int i) {
+    const char16_t c = text[static_cast<size_t>(i)];
+    return c == u'/' || !(BadNameChars.Contains(c) || BlankChars.Contains(c));
+  };
+  const auto trims = [&](int i) {
+    const char16_t c = text[static_cast<size_t>(i)];
+    static constexpr std::u16string_view punctuation = u"!\"#$%&'()*+,-.:;<=>?@[]^`{|}";
+    return punctuation.find(c) != punctuation.npos || QuoteChars.Contains(c);
+  };
+  int from = std::min(pos.Offset, length), to = from;
+  while (from > 0 && belongs(from - 1)) from--;
+  while (to < length && belongs(to)) to++;
+  while (to > from && trims(to - 1)) to--;
+  while (from < to && trims(from) && text[static_cast<size_t>(from)] != u'.') from++;  // "../" and hidden files
+  if (from == to || pos.Offset < from || pos.Offset > to) return {pos, 0};
+
+  const TDocSpan span = MakeSpan(pos.Par, from, to);
+  const std::u16string path = GetSpanText(span, stPlain);
+  if (path[0] == u'/' && path.find(u'/', 1) != path.npos) return span;
+  std::u16string extension = LowerCaseW(ExtractFileExt(path));
+  if (!extension.empty()) extension.erase(0, 1);
+  const auto& known = AutocorrectOptions.FileExts;
+  return std::find(known.begin(), known.end(), extension) != known.end() ? span : TDocSpan{pos, 0};
+}
+
+TDocSpan TDocModel::GetUrlOrPathAt(const TDocPos& pos) {
+  const TDocSpan address = GetUrlAt(pos);
+  return address.Length > 0 ? address : GetFilePathAt(pos);
+}
+
+TDocSpan TDocModel::GetLinkOrWordAt(const TDocPos& pos) {
+  const TDocSpan link = GetUrlOrPathAt(pos);
+  return link.Length > 0 ? link : GetWordAt(pos);
+}

@@ -1,0 +1,28 @@
+// The words of one paragraph's plain text; every offset stays within it.
+#pragma once
+
+#include <string>
+
+#include "foundation/containers/List.h"
+
+class TPar;
+
+class TWordText {
+ public:
+  explicit TWordText(TPar& par);
+
+  const std::u16string& Text() const { return text_; }
+  char16_t operator[](int offset) const { return text_[static_cast<size_t>(offset)]; }
+  int MarkOffset() const { return static_cast<int>(text_.size()) - 1; }  // of the paragraph's end
+
+  bool IsSymbol(int offset) const { return !symbols_.IsEmpty() && symbols_.IndexOfSorted(offset) >= 0; }
+  bool Separates(int offset) const;  // a separator, or text in a symbol font
+  void WordAt(int offset, int& from, int& to) const;
+  int PrevWordStart(int offset) const;  // from an offset above 0
+  int NextWordStart(int offset) const;  // from one before the mark
+
+ private:
+  bool IsPunctuation(int offset) const;
+  std::u16string text_;
+  TList<int32_t> symbols_;
+};
