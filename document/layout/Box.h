@@ -110,7 +110,7 @@ class TBox : public TList<TBox*> {
   TTableBox* GetTableBox();
   bool IsDescendantOf(const TBox* box) const;
   bool InCellFirstPart() const;
-  bool IsAtPageTop();          // no text in it, nor above it on its page
+  bool IsAtPageTop();                // no text in it, nor above it on its page
   TBox* GetStoryBox(uint8_t story);  // of its column; made when missing
 
   // --- What stands in me? With stories given, only their lines count.
@@ -229,6 +229,7 @@ class TPage : public TBox {
   TList<TShape*> Shapes;                         // the floating shapes on this page
   std::unique_ptr<TList<TShape*>> PlacedShapes;  // while a page with floating shapes is laid out: settled by now
   std::vector<RECT> ShapeRects;                  // the place of each of Shapes, for painting; empty without shapes
+  int32_t ArrangedDpi = 0;                       // for which the pixels were worked out
   int32_t TopCut = 0;  // twips cut off above, in the draft views and without white space between pages
 
   int32_t GetHeaderHeight() const;

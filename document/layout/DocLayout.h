@@ -25,6 +25,8 @@ struct TDraftMetrics {
   bool operator==(const TDraftMetrics&) const = default;
 };
 
+enum TZoomMode : uint8_t { zmPercent, zmPageWidth, zmTextWidth, zmWholePage, zmTwoPages };
+
 struct TSideMargins {
   int32_t Left = 0, Right = 0;
 };
@@ -96,11 +98,13 @@ class TDocLayout : public TDocModel {
 
   // --- The surface (PageArrangement.cpp): pages in rows, in pixels at the zoom, with estimated places for those that
   // are not laid out yet. A page's own place is its PixelRect.
-  int32_t ScrollX = 0, ScrollY = 0;  // the window's top left corner on it
+  TZoomMode ZoomMode = zmPercent;
+  bool SpotMode = false;             // only a band of the text is lit: there is half a screen of room above and below
+  int32_t ScrollX = 0, ScrollY = 0;  // the window's top left corner on the surface
   int32_t ViewWidth = 0, ViewHeight = 0;
-  int PagesPerRow = 1;
-  std::vector<int32_t> RowTops;
   void ArrangePages();
+  int GetFitZoom();  // the percentage that the zoom mode asks for in this window
+  int GetPagesPerRow() const { return pagesPerRow_; }
   RECT GetPageRect(int page) const;  // or the estimated place
   int GetFirstVisiblePage() const;
   int GetLastVisiblePage() const;  // perhaps not laid out yet
@@ -128,6 +132,12 @@ class TDocLayout : public TDocModel {
   void InvalidateFromPage(int page, int par);
   bool PatchLines(TPar& par);
   TDraftMetrics draftMetrics_;
-  std::vector<RECT> pageSlots_;  // estimated places, by page
-  int lastPageSlot_ = -1;
+  struct TArrangement;
+  int32_t MeasureSlot(int page, bool hideBlanks);
+  int32_t CropPage(TPage& page, bool hideBlanks, int32_t& cut);
+  int RowAt(int32_t y) const;
+  int TitleOffset() const;
+  int pagesPerRow_ = 1;
+  std::vector<int32_t> rowTops_;
+  std::vector<RECT> pageSlots_;  // estimated places of the pages to come
 };

@@ -97,7 +97,7 @@ class TLine {
   bool HasVisibleContent() const;  // the paragraph's first line that holds more than a break
   bool ShowsListNumber() const;
   bool HasRelativePicture(TBox* box) const;  // such a picture that takes a page of its own
-  TTabStop GetTabStop(int32_t n) const;            // the one to which the tab at character n leads
+  TTabStop GetTabStop(int32_t n) const;      // the one to which the tab at character n leads
 
   TLine* FirstOfRow();
   TLine* LastOfRow();

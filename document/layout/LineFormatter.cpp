@@ -129,7 +129,7 @@ int32_t TLineFormatter::StartX() {
   if (line_->Has(lfDropCapLine)) return 0;
   const int32_t left = wrap_ ? ToMeasure(wrap_->Pieces.back().left) : 0;
   if (wrap_ && !line_->Has(lfRowStart)) return left;
-  int32_t x = par_.GetIndentPixels(char_);
+  int32_t x = par_.GetIndentPixels(char_) - (par_.Has(pfGenerated) ? par_.NumberShift : 0);
   if (par_.NumberPar && par_.NumberPar->GetLineCount() > 0 && line_->HasVisibleContent()) {
     const TLine& number = *par_.NumberPar->Lines[0];
     x += number.Positions[number.CharCount] - number.Positions[0] - par_.NumberPar->NumberShift;

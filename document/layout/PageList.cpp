@@ -24,6 +24,10 @@ TSideMargins GetPageSideMargins(const TPageSetup& setup, int pageIndex) {
 // --- Making pages
 
 void TDocLayout::Paginate(int from, int last) {
+  if (StateFlags[sfListsStale]) {  // longer numbers may change earlier pages too
+    RenumberLists();
+    if (PostActions.FirstPage != TPostActions::None) from = std::min(from, PostActions.FirstPage);
+  }
   // The lines of a header being edited stay as they are; the pages get theirs from a copy.
   struct TEditedHeader {
     TField* Field;
@@ -307,6 +311,22 @@ void TDocLayout::ParChanged(TPar& par) {
   }
   InvalidateFromPage(page, index);
   par.Relayout(false);
+}
+
+// A centred or right-aligned number stands left of its place; the tab behind it still leads to the same stop.
+void TDocLayout::NumberParChanged(TPar& par) {
+  if (TPar* number = par.NumberPar.get()) {
+    number->NumberShift = 0;
+    number->BuildLines(0, NoWidthLimit);
+    const TLine& line = *number->Lines[0];
+    const bool tab = number->EndsWithMark(scTab);
+    const int32_t width = line.Positions[line.CharCount - (tab ? 1 : 0)] - line.Positions[0];
+    if (number->NumberAlignment != 0 && width > 0) {
+      number->NumberShift = number->NumberAlignment == 1 ? width / 2 : width;
+      number->BuildLines(0, NoWidthLimit);
+    }
+  }
+  ParChanged(par);
 }
 
 bool TDocLayout::PatchLines(TPar& par) {

@@ -115,7 +115,8 @@ bool TPar::BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, 
   while (!formatter.AtEnd() && x < width) {
     TLine* line = AddLine(width, row);
     line->Top = y;
-    line->Flags |= lfBesideShape | lfFlowPlaced | (wrap.Pieces.empty() ? lfRowStart : 0);
+    line->Flags |= lfBesideShape | lfFlowPlaced;
+    if (wrap.Pieces.empty()) line->Flags |= lfRowStart;
     wrap.Pieces.push_back({x, y, x + 1, y + 1});
     formatter.Format(*line, &wrap);
     x = wrap.NextX;

@@ -270,7 +270,8 @@ void TTableLayout::MakeCells(int row, TCells& cells) {
 // A cell's box; or, with a cell above that its vertical merge began in on an earlier page, the rest of that one.
 TCellBox* TTableLayout::MakeCell(int row, int index, const TCellBox* above) {
   auto* box = new TCellBox(table_);
-  box->Flags = bfCell | bfStoryBox | (table_->Rows.empty() ? bfFirstRow : 0);
+  box->Flags = bfCell | bfStoryBox;
+  if (table_->Rows.empty()) box->Flags |= bfFirstRow;
   box->Story = box_.Story;
   const TTable::TCell& cell = MapCell(row, index);
   if (above) {

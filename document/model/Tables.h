@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "document/model/Borders.h"
@@ -96,6 +97,7 @@ struct TTable {
   int First = 0, Last = -1;
   std::vector<TRow> Rows;
   std::vector<TCell> Cells;
+  mutable std::shared_ptr<struct TTableEdges> Edges;  // widths of the borders, worked out by the layout
 
   const TCell& CellAt(int par) const;
 };

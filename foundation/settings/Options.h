@@ -124,6 +124,7 @@ struct TDefDocTemplates {
 // --- View ---
 
 enum TViewFlag : uint32_t {  // View.Flags
+  voCenterDraft = 0x2,
   voGridlines = 0x4,         // of tables
   voHideWhiteSpace = 0x8,    // between pages
   voMarginLimits = 0x20,
