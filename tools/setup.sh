@@ -12,7 +12,7 @@ install_missing() {
   $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
-PROGRAM_PACKAGES=(g++ cmake ninja-build ccache mold qt6-base-dev libfreetype-dev libfontconfig-dev libicu-dev
+PROGRAM_PACKAGES=(g++ cmake ninja-build ccache mold qt6-base-dev libxkbcommon-dev libxcb1-dev libfreetype-dev libfontconfig-dev libicu-dev
   zlib1g-dev libjpeg-dev libqt6svg6-dev breeze-icon-theme libqt6widgets6 libqt6printsupport6 fonts-liberation fonts-crosextra-carlito
   fonts-crosextra-caladea)
 TEST_PACKAGES=(libgtest-dev xvfb xauth xdotool openbox xclip poppler-utils)

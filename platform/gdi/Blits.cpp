@@ -145,7 +145,11 @@ BOOL PatBlt(HDC dc, int x, int y, int width, int height, DWORD operation) {
   if (!dc || NeedsSource(operation)) return 0;
   QTransform place = Place(dc, x, y, width, height);
   if (place.type() <= QTransform::TxScale) {
-    dc->output->FillArea(dc, OnGrid(place), *dc->brush, operation);
+    // However small it is drawn, a line stays a line.
+    QRect area = OnGrid(place);
+    if (width) area.setWidth(std::max(1, area.width()));
+    if (height) area.setHeight(std::max(1, area.height()));
+    dc->output->FillArea(dc, area, *dc->brush, operation);
   } else {
     QPainterPath path;
     path.addPolygon(place.map(QPolygonF(QRectF(0, 0, 1, 1))));

@@ -51,6 +51,9 @@ struct Picture {
   bool smooth = false;
 };
 
+// A glyph's outline in pixels, y downwards.
+QPainterPath OutlineOf(const FontLook& look, const TextSpace& space, unsigned glyph);
+
 class Output {
  public:
   virtual ~Output() = default;
@@ -110,6 +113,9 @@ struct HDC_ : ContextState {
 };
 
 HDC NewContext(std::unique_ptr<Output> output);
+
+// Draws a path in device pixels with the context's pen and, if asked to, its brush.
+void DrawShape(HDC dc, const QPainterPath& path, bool fill);
 
 // Sets the extents that belong to a mapping mode on a device of that size.
 void SetMapping(ContextState& state, int mode, SIZE pixels, SIZE micrometers);

@@ -27,6 +27,3 @@ class GlyphSet {
 
 // Valid until the next call.
 GlyphSet& GlyphsFor(const FontLook& look, const TextSpace& space);
-
-// A glyph's outline in pixels, y downwards.
-QPainterPath OutlineOf(const FontLook& look, const TextSpace& space, unsigned glyph);

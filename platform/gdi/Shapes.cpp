@@ -12,13 +12,13 @@ double Scale(HDC dc) {
 }
 
 bool Outlined(HDC dc) { return dc->pen->style != PS_NULL; }
+bool IsThin(HDC dc) {
+  return dc->pen->style <= PS_DASHDOTDOT && !dc->pen->geometric && dc->pen->width * Scale(dc) < 1.5;
+}
 bool Filled(HDC dc) { return dc->brush->style != BS_NULL; }
 
-// Draws a path given in device pixels with the context's pen and brush.
 BOOL Draw(HDC dc, const QPainterPath& path, bool fill = true) {
-  const Brush* brush = fill && Filled(dc) ? dc->brush.get() : nullptr;
-  const Pen* pen = Outlined(dc) ? dc->pen.get() : nullptr;
-  if (brush || pen) dc->output->DrawPath(dc, path, brush, pen);
+  DrawShape(dc, path, fill);
   return 1;
 }
 
@@ -27,6 +27,52 @@ QPolygonF OnDevice(HDC dc, const POINT* points, int count) {
   polygon.reserve(count);
   for (int i = 0; i < count; ++i) polygon << dc->ToDevice().map(QPointF(points[i].x, points[i].y));
   return polygon;
+}
+
+// Lines that all run along the grid are moved onto it: drawn between pixels they would look grey.
+bool SnapToGrid(QPolygonF& line) {
+  constexpr double close = 0.01;
+  for (int i = 1; i < line.size(); ++i)
+    if (std::abs(line[i].x() - line[i - 1].x()) > close && std::abs(line[i].y() - line[i - 1].y()) > close)
+      return false;
+  for (QPointF& point : line) point = QPointF(std::floor(point.x() + 0.5), std::floor(point.y() + 0.5));
+  return true;
+}
+
+// Dashes and gaps of a thin line, in pixels.
+const std::vector<double>& Dashes(UINT style) {
+  static const std::vector<double> all[] = {{}, {18, 6}, {3, 3}, {9, 6, 3, 6}, {9, 3, 3, 3, 3, 3}};
+  return all[style <= PS_DASHDOTDOT ? style : PS_SOLID];
+}
+
+// Draws thin lines along the grid as rows and columns of pixels. The last point stays free. False for other pens.
+bool DrawRuns(HDC dc, const QPolygonF& line) {
+  if (!IsThin(dc)) return false;
+  Brush ink, ground;
+  ink.color = dc->pen->color;
+  ground.color = dc->backColor;
+  DWORD operation = OperationOf(dc->mix);
+  const std::vector<double>& dashes = Dashes(dc->pen->style);
+  size_t dash = 0;
+  int left = dashes.empty() ? INT32_MAX : static_cast<int>(dashes[0]);  // pixels of this dash or gap
+  for (int i = 1; i < line.size(); ++i) {
+    QPoint from = line[i - 1].toPoint(), way = line[i].toPoint() - from;
+    int length = std::max(std::abs(way.x()), std::abs(way.y()));
+    if (!length) continue;
+    QPoint step = way / length;
+    for (int done = 0; done < length;) {
+      int pixels = std::min(length - done, left);
+      QRect run = QRect(from + step * done, QSize(1, 1)) | QRect(from + step * (done + pixels - 1), QSize(1, 1));
+      if (dash % 2 == 0)
+        dc->output->FillArea(dc, run, ink, operation);
+      else if (dc->backMode == OPAQUE)
+        dc->output->FillArea(dc, run, ground, operation);
+      done += pixels;
+      left -= pixels;
+      if (!left) left = static_cast<int>(dashes[dash = (dash + 1) % dashes.size()]);
+    }
+  }
+  return true;
 }
 
 // The area of a shape's box. The outline runs inside it; without one the last row and column stay free.
@@ -55,6 +101,12 @@ BOOL DrawBox(HDC dc, const Box& box, const std::function<void(QPainterPath&, con
 }
 
 }  // namespace
+
+void DrawShape(HDC dc, const QPainterPath& path, bool fill) {
+  const Brush* brush = fill && Filled(dc) ? dc->brush.get() : nullptr;
+  const Pen* pen = Outlined(dc) ? dc->pen.get() : nullptr;
+  if (brush || pen) dc->output->DrawPath(dc, path, brush, pen);
+}
 
 QBrush ToQt(HDC dc, const Brush& brush) {
   auto color = [](COLORREF c) { return QColor(GetRValue(c), GetGValue(c), GetBValue(c)); };
@@ -104,11 +156,8 @@ void PaintPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush*
   bool thin = width < 1.5;
   pen.setCapStyle(thin ? Qt::FlatCap : caps[outline->cap]);
   pen.setJoinStyle(thin ? Qt::MiterJoin : joins[outline->join]);
-  // Dashes and gaps in pixels of a thin line.
-  static const std::vector<double> dashes[] = {{}, {18, 6}, {3, 3}, {9, 6, 3, 6}, {9, 3, 3, 3, 3, 3}};
   std::vector<double> pattern;
-  if (outline->style >= PS_DASH && outline->style <= PS_DASHDOTDOT && (thin || outline->geometric))
-    pattern = dashes[outline->style];
+  if (thin || outline->geometric) pattern = Dashes(outline->style);
   if (outline->style == PS_USERSTYLE) pattern = outline->dashes;
   if (!pattern.empty()) {
     if (outline->geometric && outline->style != PS_USERSTYLE) {
@@ -146,30 +195,10 @@ BOOL Polyline(HDC dc, const POINT* points, int count) {
   if (!dc || count < 2) return 0;
   if (!Outlined(dc)) return 1;
   QPolygonF line = OnDevice(dc, points, count);
-  // Thin lines along the grid are rows and columns of pixels; the last point stays free.
-  bool grid = dc->pen->style == PS_SOLID && dc->pen->width * Scale(dc) < 1.5 && !dc->pen->fill;
-  for (int i = 0; i < count; ++i) {
-    line[i] = QPointF(std::floor(line[i].x() + 0.5), std::floor(line[i].y() + 0.5));
-    if (i) grid &= line[i].x() == line[i - 1].x() || line[i].y() == line[i - 1].y();
-  }
-  if (!grid) {
-    QPainterPath path;
-    path.addPolygon(line);
-    return Draw(dc, path, false);
-  }
-  Brush ink;
-  ink.color = dc->pen->color;
-  for (int i = 1; i < count; ++i) {
-    QPoint from = line[i - 1].toPoint(), to = line[i].toPoint();
-    if (from == to) continue;
-    QRect run = QRect(from, to).normalized();
-    if (from.y() == to.y())
-      run = from.x() < to.x() ? run.adjusted(0, 0, -1, 0) : run.adjusted(1, 0, 0, 0);
-    else
-      run = from.y() < to.y() ? run.adjusted(0, 0, 0, -1) : run.adjusted(0, 1, 0, 0);
-    dc->output->FillArea(dc, run, ink, OperationOf(dc->mix));
-  }
-  return 1;
+  if (SnapToGrid(line) && DrawRuns(dc, line)) return 1;
+  QPainterPath path;
+  path.addPolygon(line);
+  return Draw(dc, path, false);
 }
 
 BOOL PolyBezier(HDC dc, const POINT* points, DWORD count) {
@@ -186,10 +215,21 @@ BOOL PolyPolygon(HDC dc, const POINT* points, const int* counts, int polygons) {
   if (!dc || polygons < 1) return 0;
   QPainterPath path;
   path.setFillRule(dc->polygonFill == WINDING ? Qt::WindingFill : Qt::OddEvenFill);
+  std::vector<QPolygonF> outlines;
+  bool grid = Outlined(dc);
   for (int i = 0; i < polygons; points += counts[i++]) {
     if (counts[i] < 2) return 0;
-    path.addPolygon(OnDevice(dc, points, counts[i]));
+    QPolygonF polygon = OnDevice(dc, points, counts[i]);
+    polygon << polygon.first();
+    grid &= SnapToGrid(polygon);
+    path.addPolygon(polygon);
     path.closeSubpath();
+    outlines.push_back(std::move(polygon));
+  }
+  if (grid && IsThin(dc)) {
+    if (Filled(dc)) dc->output->DrawPath(dc, path, dc->brush.get(), nullptr);
+    for (const QPolygonF& outline : outlines) DrawRuns(dc, outline);
+    return 1;
   }
   return Draw(dc, path);
 }
@@ -197,7 +237,7 @@ BOOL PolyPolygon(HDC dc, const POINT* points, const int* counts, int polygons) {
 BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
   if (!dc) return 0;
   Box box = BoxOf(dc, left, top, right, bottom);
-  bool thin = dc->pen->style == PS_SOLID && dc->pen->width * Scale(dc) < 1.5;
+  bool thin = dc->pen->style == PS_SOLID && IsThin(dc);
   if (box.turned || (Outlined(dc) && !thin))
     return DrawBox(dc, box, [](QPainterPath& path, const QRectF& area) { path.addRect(area); });
   // Along the grid: filled as pixels, then four runs of them.

@@ -6,7 +6,8 @@ QGuiApplication& Application() {
   if (QGuiApplication* existing = qGuiApp) return *existing;
   qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
-    // Menus and floating windows are placed in screen coordinates, which only X11 has (also under Wayland, by XWayland).
+    // Menus and floating windows are placed in screen coordinates, which only X11 has (also under Wayland, by
+    // XWayland).
     bool x11 = qEnvironmentVariableIsSet("DISPLAY");
     qputenv("QT_QPA_PLATFORM", x11 ? "xcb" : qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ? "wayland" : "offscreen");
   }

@@ -1,0 +1,250 @@
+#include "platform/user/Desktop.h"
+
+#include <QElapsedTimer>
+#include <QGuiApplication>
+#include <QInputMethodEvent>
+#include <QPainter>
+#include <QPlatformSurfaceEvent>
+#include <QStyleHints>
+
+#include "platform/System.h"
+#include "platform/user/Application.h"
+#include "platform/user/DropEvents.h"
+#include "platform/user/Input.h"
+#include "platform/user/Keyboard.h"
+
+namespace {
+
+bool somethingDrawn = false;
+
+Qt::WindowFlags FlagsFor(const Window& window) {
+  bool hasCaption = (window.Style & WS_CAPTION) == WS_CAPTION;
+  if (!hasCaption) {
+    // What floats over other windows for a while is placed by us; the rest is the window manager's.
+    bool floats = window.Owner || (window.ExStyle & (WS_EX_TOOLWINDOW | WS_EX_TOPMOST | WS_EX_NOACTIVATE));
+    return (floats ? Qt::ToolTip : Qt::Window) | Qt::FramelessWindowHint;
+  }
+  Qt::WindowFlags flags = window.ExStyle & WS_EX_TOOLWINDOW                                     ? Qt::Tool
+                          : window.Owner && !(window.Style & (WS_MINIMIZEBOX | WS_MAXIMIZEBOX)) ? Qt::Dialog
+                                                                                                : Qt::Window;
+  flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+  if (window.Style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+  if (window.Style & WS_MINIMIZEBOX) flags |= Qt::WindowMinimizeButtonHint;
+  if (window.Style & WS_MAXIMIZEBOX) flags |= Qt::WindowMaximizeButtonHint;
+  // Owned windows stay in front of their owner anyway, and need not cover other programs.
+  if (window.ExStyle & WS_EX_TOPMOST && !window.Owner) flags |= Qt::WindowStaysOnTopHint;
+  return flags;
+}
+
+// The desktop wants to know which of its windows a dialog belongs to; owners without a window of their own don't count.
+QWindow* TransientParent(const Window& window) {
+  for (Window* owner = window.Owner; owner; owner = owner->Owner)
+    if (owner->Desktop) return owner->Desktop.get();
+  if (!window.Owner || (window.Style & WS_MINIMIZEBOX)) return nullptr;
+  Window* active = FindWindow(Input.Active);
+  return active && active != &window && active->Desktop ? active->Desktop.get() : nullptr;
+}
+
+DWORD Now() { return static_cast<DWORD>(GetTickCount64()); }
+
+}  // namespace
+
+DesktopWindow::DesktopWindow(::Window& window) : handle_(window.Handle), store_((Application(), this)) {
+  setSurfaceType(QSurface::RasterSurface);
+  Qt::WindowFlags flags = FlagsFor(window);
+  isPopup_ = (flags & Qt::WindowType_Mask) == Qt::ToolTip;
+  setFlags(flags);
+  setTransientParent(TransientParent(window));
+  setTitle(QString::fromStdU16String(window.Text));
+  setGeometry(window.Bounds);
+  ApplySizeLimits(window);
+  Image.changed = [] { somethingDrawn = true; };
+  ResizeImage(window.Bounds.size());
+}
+
+DesktopWindow::~DesktopWindow() = default;
+
+void DesktopWindow::ApplySizeLimits(::Window& window) {
+  if (window.Style & WS_THICKFRAME || !(window.Style & WS_CAPTION)) {
+    setMinimumSize(QSize(1, 1));
+    setMaximumSize(QSize(16777215, 16777215));
+  } else {
+    setMinimumSize(window.Bounds.size());
+    setMaximumSize(window.Bounds.size());
+  }
+}
+
+void DesktopWindow::ResizeImage(QSize size) {
+  size = size.expandedTo(QSize(1, 1));
+  if (Image.image.size() == size) return;
+  QImage image(size, QImage::Format_RGB32);
+  image.fill(QColor(GetRValue(GetSysColor(COLOR_BTNFACE)), GetGValue(GetSysColor(COLOR_BTNFACE)),
+                    GetBValue(GetSysColor(COLOR_BTNFACE))));
+  if (!Image.image.isNull()) {
+    int rows = std::min(size.height(), Image.image.height());
+    size_t bytes = static_cast<size_t>(std::min(size.width(), Image.image.width())) * 4;
+    for (int y = 0; y < rows; ++y) memcpy(image.scanLine(y), Image.image.constScanLine(y), bytes);
+  }
+  Image.image = std::move(image);
+  Image.dirty = QRect(QPoint(), size);
+  somethingDrawn = true;
+}
+
+void DesktopWindow::Present() {
+  ::Window* window = FindWindow(handle_);
+  if (!isExposed() || !window) return;
+  if (store_.size() != size()) {
+    store_.resize(size());
+    Image.dirty = QRect(QPoint(), Image.image.size());
+  }
+  QRegion region = Image.dirty & QRect(QPoint(), size()) & Image.image.rect();
+  Image.dirty = QRegion();
+  if (region.isEmpty()) return;
+  store_.beginPaint(region);
+  QPainter painter(store_.paintDevice());
+  painter.setCompositionMode(QPainter::CompositionMode_Source);
+  for (const QRect& rect : region) painter.drawImage(rect.topLeft(), Image.image, rect);
+  QRect caret = CaretRectOn(*window);
+  if (region.intersects(caret)) {
+    painter.setClipRegion(region);
+    DrawCaretOn(painter, caret);
+  }
+  painter.end();
+  store_.endPaint();
+  store_.flush(region);
+}
+
+void PresentWindows() {
+  if (!somethingDrawn) return;
+  somethingDrawn = false;
+  for (Window* window : std::vector<Window*>(TopLevels))
+    if (window->Desktop) window->Desktop->Present();
+}
+
+void PresentWhileBusy() {
+  static QElapsedTimer last;
+  if (last.isValid() && last.elapsed() < 16) return;
+  PresentWindows();
+  last.start();
+}
+
+void DesktopWindow::RecordGeometry() {
+  InputRecord record;
+  record.What = InputRecord::Geometry;
+  record.Root = handle_;
+  record.Bounds = geometry();
+  record.State = windowStates() & Qt::WindowMinimized                            ? ShowState::Minimized
+                 : windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen) ? ShowState::Maximized
+                                                                                 : ShowState::Normal;
+  AddInput(record);
+}
+
+void DesktopWindow::RecordKey(QKeyEvent& event, bool down) {
+  InputRecord record;
+  record.What = InputRecord::Key;
+  record.Root = handle_;
+  record.Down = down;
+  record.ScanCode = static_cast<int>(event.nativeScanCode());
+  record.VirtualKey = VirtualKeyFor(record.ScanCode, event.key(), event.modifiers() & Qt::KeypadModifier);
+  record.Characters = event.text().toStdU16String();
+  if (WCHAR accent = AccentOfDeadKey(event.key())) {
+    record.Characters = accent;
+    record.Dead = true;
+  }
+  record.Time = Now();
+  AddInput(record);
+}
+
+void DesktopWindow::AnswerInputMethod(QInputMethodQueryEvent& event) {
+  POINT caret{};
+  GetCaretPos(&caret);
+  ::Window* focus = FindWindow(Input.Focus);
+  QPoint origin = focus ? focus->ClientOrigin() - geometry().topLeft() : QPoint();
+  if (event.queries() & Qt::ImEnabled) event.setValue(Qt::ImEnabled, focus != nullptr);
+  if (event.queries() & Qt::ImCursorRectangle)
+    event.setValue(Qt::ImCursorRectangle, QRect(origin + ToQPoint(caret), QSize(1, GetSystemMetrics(SM_CYMENU))));
+  if (event.queries() & Qt::ImHints) event.setValue(Qt::ImHints, static_cast<int>(Qt::ImhNoPredictiveText));
+  event.accept();
+}
+
+bool DesktopWindow::event(QEvent* event) {
+  InputRecord record;
+  record.Root = handle_;
+  record.Time = Now();
+  switch (event->type()) {
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick: {
+      auto* mouse = static_cast<QMouseEvent*>(event);
+      record.What = event->type() == QEvent::MouseMove            ? InputRecord::Move
+                    : event->type() == QEvent::MouseButtonRelease ? InputRecord::Release
+                                                                  : InputRecord::Press;
+      record.Screen = mouse->globalPosition().toPoint();
+      record.Button = mouse->button() == Qt::LeftButton     ? VK_LBUTTON
+                      : mouse->button() == Qt::RightButton  ? VK_RBUTTON
+                      : mouse->button() == Qt::MiddleButton ? VK_MBUTTON
+                                                            : 0;
+      if (record.What != InputRecord::Move && !record.Button) return true;
+      AddInput(record);
+      return true;
+    }
+    case QEvent::Wheel: {
+      auto* wheel = static_cast<QWheelEvent*>(event);
+      record.What = InputRecord::Wheel;
+      record.Screen = wheel->globalPosition().toPoint();
+      QPoint turn = wheel->angleDelta();
+      // With Alt, the desktop turns the wheel's direction; the program wants to know what the user did.
+      record.Horizontal = turn.y() == 0 && !(wheel->modifiers() & Qt::AltModifier);
+      record.Turn = turn.y() ? turn.y() : turn.x();
+      if (record.Turn) AddInput(record);
+      return true;
+    }
+    case QEvent::KeyPress:
+      RecordKey(*static_cast<QKeyEvent*>(event), true);
+      return true;
+    case QEvent::KeyRelease:
+      if (!static_cast<QKeyEvent*>(event)->isAutoRepeat()) RecordKey(*static_cast<QKeyEvent*>(event), false);
+      return true;
+    case QEvent::InputMethod:
+      record.What = InputRecord::Text;
+      record.Characters = static_cast<QInputMethodEvent*>(event)->commitString().toStdU16String();
+      if (!record.Characters.empty()) AddInput(record);
+      event->accept();
+      return true;
+    case QEvent::InputMethodQuery:
+      AnswerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
+      return true;
+    case QEvent::Close:
+      record.What = InputRecord::Close;
+      AddInput(record);
+      event->ignore();
+      return true;
+    case QEvent::ThemeChange:
+      record.What = InputRecord::Settings;
+      AddInput(record);
+      break;
+    case QEvent::Move:
+    case QEvent::Resize:
+    case QEvent::WindowStateChange: {
+      bool handled = QWindow::event(event);
+      RecordGeometry();
+      return handled;
+    }
+    case QEvent::Expose:
+      if (isExposed()) {
+        Image.dirty = QRect(QPoint(), Image.image.size());
+        Present();
+      }
+      return true;
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::DragLeave:
+    case QEvent::Drop:
+      HandleDropEvent(handle_, *event);
+      return true;
+    default:
+      break;
+  }
+  return QWindow::event(event);
+}

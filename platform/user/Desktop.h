@@ -1,0 +1,41 @@
+// The desktop's window behind a top-level window: it shows the window's image and records what the desktop reports.
+// None of the program's code runs from here (except drop targets, which must answer at once): the queue takes the
+// records.
+#pragma once
+
+#include <QBackingStore>
+#include <QWindow>
+
+#include "platform/gdi/Surface.h"
+#include "platform/user/Window.h"
+
+class DesktopWindow : public QWindow {
+ public:
+  explicit DesktopWindow(::Window& window);
+  ~DesktopWindow() override;
+
+  Surface Image;  // of the whole window
+  void ResizeImage(QSize size);
+  void Present();  // copies what was drawn to the screen
+  void ApplySizeLimits(::Window& window);
+  // Set by a change of our own, so that the desktop's answer to it is not taken for the user's doing.
+  bool IsPopup() const { return isPopup_; }
+
+ protected:
+  bool event(QEvent* event) override;
+
+ private:
+  void RecordGeometry();
+  void RecordKey(class QKeyEvent& event, bool down);
+  void AnswerInputMethod(class QInputMethodQueryEvent& event);
+  void DragOver(class QDropEvent& event, int stage);
+
+  HWND handle_;
+  QBackingStore store_;
+  bool isPopup_ = false;
+};
+
+// Shows on the screen all that was drawn since the last time.
+void PresentWindows();
+// The same for code that works for long without taking messages; not more often than the eye sees.
+void PresentWhileBusy();

@@ -1,0 +1,39 @@
+// The raw records that mouse, keyboard and desktop leave, and how the queue turns them into messages.
+// Which window a record is for is settled when it is taken: capture and focus may change before.
+#pragma once
+
+#include <optional>
+
+#include "platform/user/Window.h"
+
+struct InputRecord {
+  enum Kind { Move, Press, Release, Wheel, Key, Text, Activation, Geometry, Close, Settings, EndOfSession };
+  Kind What = Move;
+  HWND Root = nullptr;  // the top-level window it arrived at, if any
+  QPoint Screen;        // of the mouse
+  int Button = 0;       // VK_LBUTTON, VK_RBUTTON, VK_MBUTTON
+  int Turn = 0;         // of the wheel
+  bool Horizontal = false;
+  int VirtualKey = 0;
+  int ScanCode = 0;
+  bool Down = false;
+  std::u16string Characters;  // what the key types, or the input method's text
+  bool Dead = false;          // the character is an accent for the next one
+  bool KeepApart = false;     // a move that is not to be joined with the next
+  QRect Bounds;
+  ShowState State = ShowState::Normal;
+  DWORD Time = 0;
+};
+
+void AddInput(InputRecord record);
+bool HasInput();
+// The next message made from the records; none when they only changed the state of things.
+std::optional<MSG> TakeInput();
+
+// The characters of a key-down message: posts WM_CHAR and its kin.
+bool PostCharacters(const MSG& message);
+
+QPoint KeepInLimits(QPoint point);  // of ClipCursor
+DWORD MouseKeys();                  // MK_ flags as of the last message
+Window* WindowAt(QPoint screen, LRESULT* part);
+void MouseLeft(Window* except);

@@ -1,0 +1,19 @@
+// Keys of the machine and virtual keys, and the state of both. Only platform/ includes this.
+#pragma once
+
+#include "platform/Keys.h"
+
+// The desktop counts keys by their place (evdev codes plus 8); `qtKey` helps where it does not tell the place.
+int VirtualKeyFor(int scanCode, int qtKey, bool onKeypad);
+int ScanCodeFor(int virtualKey);
+WCHAR AccentOfDeadKey(int qtKey);  // 0 when it is none
+
+// The desktop's choice among the installed layouts; true when that is a change.
+bool NoteKeyboardGroup(int group);
+
+// What the characters "^" and "e" are together; both when they do not join.
+std::u16string JoinAccent(WCHAR accent, std::u16string_view next);
+
+// 256 keys: 0x80 down, 0x01 switched on. KeysNow follows the desktop, KeysOfMessage the message being handled.
+extern BYTE KeysNow[256], KeysOfMessage[256];
+void NoteKey(BYTE state[256], int key, bool down);

@@ -1,0 +1,8 @@
+// A document window that fills its frame has no title bar; its buttons stand at the end of the frame's menu bar.
+#pragma once
+
+#include "platform/user/Window.h"
+
+int DocumentButtonsWidth(Window& frame);  // 0 while no document fills the frame
+void DrawDocumentButtons(Window& frame, HDC dc, int barHeight);
+bool PressDocumentButton(Window& frame, QPoint screen);  // false when the point is on none

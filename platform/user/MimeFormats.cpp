@@ -1,0 +1,258 @@
+#include "platform/user/MimeFormats.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <QPainter>
+#include <QUrl>
+#include <algorithm>
+
+namespace {
+
+enum class Kind { Plain, Text, Html, Picture, Files, Private };
+
+// The first type of a format is the one we offer; the others are understood too.
+struct Mapping {
+  const char16_t* name;  // of a registered format
+  UINT format;           // of a standard one
+  Kind kind;
+  std::vector<const char*> types;
+};
+const std::vector<Mapping>& Mappings() {
+  static const std::vector<Mapping> table = {
+      {u"HTML Format", 0, Kind::Html, {"text/html"}},
+      {u"Rich Text Format", 0, Kind::Plain, {"text/rtf", "application/rtf", "text/richtext"}},
+      {nullptr,
+       CF_ENHMETAFILE,
+       Kind::Plain,
+       {"image/x-emf", "image/emf", "application/x-openoffice-emf;windows_formatname=\"Image EMF\""}},
+      {nullptr,
+       CF_BITMAP,
+       Kind::Picture,
+       {"image/png", "image/bmp", "image/jpeg", "image/tiff", "application/x-qt-image"}},
+      {u"PNG", 0, Kind::Plain, {"image/png"}},
+      {nullptr, CF_HDROP, Kind::Files, {"text/uri-list"}},
+      {nullptr, CF_UNICODETEXT, Kind::Text, {"text/plain;charset=utf-8", "text/plain"}},
+  };
+  return table;
+}
+
+constexpr char privateType[] = "application/x-veltrano;name=";
+
+const Mapping* MappingOf(UINT format) {
+  if (format == CF_DIB) format = CF_BITMAP;
+  for (const Mapping& mapping : Mappings())
+    if (mapping.name ? GetClipboardFormatNameW(format) == mapping.name : mapping.format == format) return &mapping;
+  return nullptr;
+}
+
+UINT FormatOf(const Mapping& mapping) { return mapping.name ? RegisterClipboardFormatW(mapping.name) : mapping.format; }
+
+QString PrivateTypeOf(UINT format) {
+  std::u16string name = GetClipboardFormatNameW(format);
+  if (name.empty()) name = u"#" + QString::number(format).toStdU16String();
+  return privateType + QString::fromLatin1(QString::fromStdU16String(name).toUtf8().toPercentEncoding());
+}
+
+// A bitmap without its file's header, as the formats want it.
+constexpr int fileHeaderSize = 14;
+
+std::string BitmapFromImage(const QImage& image) {
+  if (image.isNull()) return {};
+  QImage opaque(image.size(), QImage::Format_RGB32);
+  opaque.fill(Qt::white);
+  QPainter(&opaque).drawImage(0, 0, image);
+  QByteArray file;
+  QBuffer buffer(&file);
+  opaque.save(&buffer, "BMP");
+  return file.mid(fileHeaderSize).toStdString();
+}
+
+QImage ImageFromBitmap(const std::string& bitmap) {
+  if (bitmap.size() < 40) return {};
+  uint32_t headerSize, compression, colors;
+  uint16_t bits;
+  std::memcpy(&headerSize, bitmap.data(), 4);
+  std::memcpy(&bits, bitmap.data() + 14, 2);
+  std::memcpy(&compression, bitmap.data() + 16, 4);
+  std::memcpy(&colors, bitmap.data() + 32, 4);
+  if (colors == 0 && bits <= 8) colors = 1u << bits;
+  uint32_t sizes[] = {static_cast<uint32_t>(bitmap.size()) + fileHeaderSize, 0,
+                      fileHeaderSize + headerSize + colors * 4 + (compression == 3 && headerSize == 40 ? 12 : 0)};
+  QByteArray file("BM");
+  file.append(reinterpret_cast<const char*>(sizes), sizeof sizes);
+  file.append(bitmap.data(), static_cast<qsizetype>(bitmap.size()));
+  return QImage::fromData(file, "BMP");
+}
+
+// "HTML Format" tells by offsets where page and fragment are.
+int OffsetIn(const std::string& data, const char* key) {
+  size_t place = data.substr(0, 400).find(key);
+  return place == std::string::npos ? -1 : std::atoi(data.c_str() + place + std::strlen(key));
+}
+
+std::string PageFromHtmlFormat(const std::string& data) {
+  int start = OffsetIn(data, "StartHTML:"), end = OffsetIn(data, "EndHTML:");
+  if (start < 0 || end > static_cast<int>(data.size()) || start >= end) start = 0, end = static_cast<int>(data.size());
+  return "<meta charset=\"utf-8\">" + data.substr(start, end - start);
+}
+
+std::string HtmlFormatFromPage(std::string page, const std::string& source) {
+  static const std::string startMark = "<!--StartFragment-->", endMark = "<!--EndFragment-->";
+  if (page.find(startMark) == std::string::npos) {
+    size_t body = page.find("<body");
+    size_t start = body == std::string::npos ? std::string::npos : page.find('>', body);
+    page.insert(start == std::string::npos ? 0 : start + 1, startMark);
+    size_t end = page.rfind("</body>");
+    page.insert(end == std::string::npos ? page.size() : end, endMark);
+  }
+  std::string sourceLine = source.empty() ? "" : "SourceURL:" + source + "\r\n";
+  char header[200];
+  auto write = [&](size_t base) {
+    return std::snprintf(
+        header, sizeof header,
+        "Version:0.9\r\nStartHTML:%.10zu\r\nEndHTML:%.10zu\r\nStartFragment:%.10zu\r\nEndFragment:%.10zu\r\n", base,
+        base + page.size(), base + page.find(startMark) + startMark.size(), base + page.find(endMark));
+  };
+  size_t length = static_cast<size_t>(write(0)) + sourceLine.size();
+  write(length);
+  return header + sourceLine + page;
+}
+
+std::string Utf8Of(const QByteArray& bytes) {
+  bool isUtf16 = bytes.size() >= 2 && (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"));
+  if (!isUtf16) return bytes.toStdString();
+  QByteArray swapped = bytes.mid(2);
+  if (bytes.startsWith("\xFE\xFF"))
+    for (qsizetype i = 0; i + 1 < swapped.size(); i += 2) std::swap(swapped[i], swapped[i + 1]);
+  return QString::fromUtf16(reinterpret_cast<const char16_t*>(swapped.constData()), swapped.size() / 2).toStdString();
+}
+
+std::string TextForProgram(QString text) {
+  text.replace("\r\n", "\n").replace('\r', '\n').replace('\n', "\r\n");
+  return std::string(reinterpret_cast<const char*>(text.utf16()), static_cast<size_t>(text.size()) * 2);
+}
+
+QString TextFromProgram(const std::string& data) {
+  QString text =
+      QString::fromUtf16(reinterpret_cast<const char16_t*>(data.data()), static_cast<qsizetype>(data.size() / 2));
+  if (qsizetype end = text.indexOf(QChar(0)); end >= 0) text.truncate(end);
+  return text.replace("\r\n", "\n");
+}
+
+}  // namespace
+
+std::vector<std::u16string> GetDroppedFiles(std::string_view data) {
+  std::vector<std::u16string> files;
+  for (size_t start = 0; start < data.size();) {
+    size_t end = std::min(data.find('\0', start), data.size());
+    if (end > start)
+      files.push_back(QString::fromUtf8(data.data() + start, static_cast<qsizetype>(end - start)).toStdU16String());
+    start = end + 1;
+  }
+  return files;
+}
+
+QStringList OfferedData::formats() const {
+  QStringList types;
+  for (UINT format : data_->GetFormats()) {
+    const Mapping* mapping = MappingOf(format);
+    QString type = mapping ? QString(mapping->types[0]) : PrivateTypeOf(format);
+    if (!types.contains(type)) types << type;
+    if (mapping && mapping->kind == Kind::Text) types << "text/plain";
+    if (mapping && mapping->kind == Kind::Plain && mapping->types.size() > 1) types << mapping->types[1];
+  }
+  return types;
+}
+
+QVariant OfferedData::retrieveData(const QString& type, QMetaType preferred) const {
+  for (UINT format : data_->GetFormats()) {
+    const Mapping* mapping = MappingOf(format);
+    if (!mapping) {
+      if (PrivateTypeOf(format) == type) return QByteArray::fromStdString(data_->GetData(format));
+      continue;
+    }
+    bool fits = std::any_of(mapping->types.begin(), mapping->types.end(), [&](const char* own) { return type == own; });
+    if (!fits) continue;
+    std::string data = data_->GetData(format);
+    switch (mapping->kind) {
+      case Kind::Text: {
+        QString text = TextFromProgram(data);
+        if (preferred.id() == QMetaType::QString) return text;
+        return text.toUtf8();
+      }
+      case Kind::Html:
+        return QByteArray::fromStdString(PageFromHtmlFormat(data));
+      case Kind::Picture: {
+        QImage image = ImageFromBitmap(data);
+        if (preferred.id() == QMetaType::QImage || type == "application/x-qt-image") return image;
+        QByteArray file;
+        QBuffer buffer(&file);
+        image.save(&buffer, type == "image/bmp" ? "BMP" : type == "image/jpeg" ? "JPG" : "PNG");
+        return file;
+      }
+      case Kind::Files: {
+        QByteArray list;
+        for (const std::u16string& file : GetDroppedFiles(data))
+          list += QUrl::fromLocalFile(QString::fromStdU16String(file)).toEncoded() + "\r\n";
+        return list;
+      }
+      default:
+        return QByteArray::fromStdString(data);
+    }
+  }
+  return {};
+}
+
+std::vector<UINT> ReceivedData::GetFormats() {
+  if (auto* own = dynamic_cast<const OfferedData*>(data_)) return own->Source().GetFormats();
+  std::vector<UINT> formats;
+  if (!data_) return formats;
+  QStringList types = data_->formats();
+  for (const Mapping& mapping : Mappings())
+    for (const char* type : mapping.types)
+      if (types.contains(type)) {
+        if (mapping.kind == Kind::Files && !data_->hasUrls()) break;
+        formats.push_back(FormatOf(mapping));
+        if (mapping.kind == Kind::Picture) formats.push_back(CF_DIB);
+        break;
+      }
+  if (std::find(formats.begin(), formats.end(), CF_UNICODETEXT) == formats.end() && data_->hasText() &&
+      !data_->hasUrls())
+    formats.push_back(CF_UNICODETEXT);
+  for (const QString& type : types)
+    if (type.startsWith(privateType)) {
+      QByteArray name = QByteArray::fromPercentEncoding(type.mid(qstrlen(privateType)).toLatin1());
+      formats.push_back(name.startsWith('#')
+                            ? name.mid(1).toUInt()
+                            : RegisterClipboardFormatW(QString::fromUtf8(name).toStdU16String().c_str()));
+    }
+  return formats;
+}
+
+std::string ReceivedData::GetData(UINT format) {
+  if (auto* own = dynamic_cast<const OfferedData*>(data_)) return own->Source().GetData(format);
+  if (!data_) return {};
+  const Mapping* mapping = MappingOf(format);
+  if (!mapping) return data_->data(PrivateTypeOf(format)).toStdString();
+  switch (mapping->kind) {
+    case Kind::Text:
+      return TextForProgram(data_->text());
+    case Kind::Picture:
+      return BitmapFromImage(qvariant_cast<QImage>(data_->imageData()));
+    case Kind::Files: {
+      std::string files;
+      for (const QUrl& url : data_->urls())
+        if (url.isLocalFile()) files += url.toLocalFile().toStdString() + '\0';
+      return files;
+    }
+    default:
+      break;
+  }
+  for (const char* type : mapping->types) {
+    QByteArray data = data_->data(type);
+    if (data.isEmpty()) continue;
+    if (mapping->kind != Kind::Html) return data.toStdString();
+    return HtmlFormatFromPage(Utf8Of(data), Utf8Of(data_->data("text/x-moz-url-priv")));
+  }
+  return {};
+}

@@ -1,0 +1,10 @@
+// Hooks of the message queue for the other files of this folder.
+#pragma once
+
+#include <functional>
+
+// Lets the desktop's events in, waiting for one when `wait` is above 0 (milliseconds; below 0: as long as it takes).
+void PumpDesktop(int wait);
+
+// Called when the queue has become empty; true when that made new messages. The test driver's steps run from here.
+extern std::function<bool()> WhenQueueIsEmpty;
