@@ -22,7 +22,8 @@ class TCanvas : public TPersistent {
 
   HDC GetHandle();  // with font, pen and brush selected
   void SetHandle(HDC handle);
-  void UnselectObjects();  // the device context can then be freed or given back
+  void UnselectObjects();            // the device context can then be freed or given back
+  static void UnselectAllObjects();  // of every canvas
 
   void FillRect(const RECT& rect);
   void FillRectWithColor(TColor color, const RECT& rect);
@@ -39,10 +40,11 @@ class TCanvas : public TPersistent {
   void TextOutW(int x, int y, std::u16string_view text);
   void TextOut(int x, int y, std::string_view text);                         // UTF-8
   void TextRectW(const RECT& rect, int x, int y, std::u16string_view text);  // clipped to rect, over its background
+  SIZE TextExtentW(std::u16string_view text);
   SIZE TextExtent(std::string_view text);
+  int TextWidthW(std::u16string_view text) { return TextExtentW(text).cx; }
   int TextWidth(std::string_view text) { return TextExtent(text).cx; }
-  int TextWidthW(std::u16string_view text);
-  int TextHeight();
+  int TextHeight() { return TextExtentW(u"A").cy; }
   int TextTopInRect(const RECT& rect);  // where a line stands in the middle of rect
   std::u16string EllipsizeTextW(std::u16string_view text, int maxWidth);
 
@@ -61,9 +63,8 @@ class TCanvas : public TPersistent {
   bool HasHandle() const { return handle_ != nullptr; }
 
  private:
-  friend void RefreshSystemColorObjects();
   class TDrawing;
-  void Deselect(TState part, HGDIOBJ stock);
+  void Deselect(TState part, int stockObject);
   HDC handle_ = nullptr;
   int state_ = 0;
 };

@@ -6,7 +6,7 @@
 #include "foundation/graphics/Metafile.h"
 #include "foundation/graphics/PNG.h"
 
-// The distinct colours of a bitmap as 0x00RRGGBB, sorted; more than 256 give 257 of them.
+// The distinct colours of a bitmap as 0x00RRGGBB, sorted. Counting stops when there are more than 256.
 std::vector<uint32_t> CountBitmapColors(const TBitmap& bitmap);
 
 // Stores a bitmap of at most 256 colours with a palette of 1, 4 or 8 bits, without any loss; others are left at 24
@@ -20,9 +20,6 @@ std::unique_ptr<TBitmap> ReduceColors(const TBitmap& bitmap, int bits, const std
 constexpr int DefaultLightening = 7;  // tenths of the way to white
 TColor LightenColor(TColor color, int factor = DefaultLightening);
 void LightenBitmap(TBitmap& bitmap, int factor = DefaultLightening);
-constexpr uint32_t SwapRedBlue(uint32_t color) {
-  return (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
-}
 
 void RotateBitmap90(TBitmap& bitmap);  // counter-clockwise
 

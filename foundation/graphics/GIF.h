@@ -11,7 +11,7 @@ class TGIFFrame {
   int Left = 0, Top = 0;
   int GetWidth() const;
   int GetHeight() const;
-  TBitmap& GetBitmap();
+  TBitmap& GetBitmap();  // to look at: what was read from a file is saved as it was
 
  private:
   friend class TGIFImage;
@@ -20,8 +20,10 @@ class TGIFFrame {
     std::string ImageData;  // the LZW code size and the data blocks with their end
     int Width = 0, Height = 0;
     bool Interlaced = false;
-    std::vector<COLORREF> Colors;
+    std::vector<COLORREF> Colors;  // 2, 4, 8, ... 256 of them
   };
+  static std::shared_ptr<TGIFItem> Read(TStream& stream, const std::vector<COLORREF>& globalColors,
+                                        int transparentIndex);
   static std::shared_ptr<TGIFItem> Encode(const TBitmap& bitmap);
   std::shared_ptr<const TGIFItem> item_;  // null until read or encoded
   std::unique_ptr<TBitmap> bitmap_;       // null until needed
@@ -47,5 +49,6 @@ class TGIFImage : public TGraphic {
   int CurrentFrame = -1;
 
  private:
+  TGIFFrame* Current() const;  // the first one when CurrentFrame names none; null without frames
   std::vector<std::unique_ptr<TGIFFrame>> frames_;
 };

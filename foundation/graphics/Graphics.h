@@ -75,7 +75,8 @@ class TGraphicsObject : public TPersistent {
  protected:
   using TNode = TResourceNode<TDescription>;
   explicit TGraphicsObject(const TDescription& description);
-  void ShareWith(const TGraphicsObject& source);  // takes the source's description and handle
+  TGraphicsObject(const TGraphicsObject& source) : TPersistent(), resource_(source.resource_) {}
+  void Use(std::shared_ptr<TNode> node);
   void Changed() {
     if (OnChange) OnChange();
   }

@@ -23,8 +23,8 @@ class TMetafile : public TGraphic {
 
   void LoadFromStream(TStream& stream) override;
   void SaveToStream(TStream& stream) override;
-  // For a WMF without a header: its size, when the caller knows it.
-  void ReadWMF(TStream& stream, int mmWidth = 0, int mmHeight = 0);
+  // The size counts for a WMF without a header, when the caller knows it (914400 units to the inch).
+  void ReadWMF(TStream& stream, int64_t widthEMU = 0, int64_t heightEMU = 0);
 
   HENHMETAFILE GetHandle() const;       // stays the metafile's
   void SetHandle(HENHMETAFILE handle);  // takes it over; EAbort when it is unreadable
@@ -32,7 +32,9 @@ class TMetafile : public TGraphic {
 
  private:
   struct TMetafileImage;
-  TMetafileImage& UniqueImage();
+  void ReadEMF(TStream& stream);
+  void WriteWMF(TStream& stream);
+  TMetafileImage& UniqueImage();  // no longer shared
   std::shared_ptr<TMetafileImage> image_;
 };
 

@@ -24,13 +24,12 @@ struct TRegFont : THandled<TRegFont> {
   bool Available = false;   // installed
   bool Symbol = false;
 
-  bool HasCodePoint(char32_t code);
-
- private:
-  friend class TFontManager;
-  std::vector<std::pair<char32_t, char32_t>> ranges_;  // first and last code point, sorted; read when first asked for
-  bool rangesRead_ = false;
+  bool HasCodePoint(char32_t code) const;  // a glyph of its own, none borrowed from another font
+  std::vector<char32_t> CodePoints;        // all that it has, once somebody has read them; emptied by Refresh
 };
+
+// How texts are smoothed, as the user chose.
+enum TTextRendering : uint8_t { trDefault, trNotSmoothed, trClearType, trClearTypeNatural, trClearTypeSharp };
 
 // A font made for a face, height, weight, slant and horizontal scale. Formats that differ in anything else share it.
 class TSharedFont {
@@ -65,7 +64,8 @@ class TSharedFont {
 
  private:
   friend class TFontManager;
-  TSharedFont(const TCharFormat& format, int32_t height, int quality);
+  TSharedFont(std::u16string_view face, int32_t height, int32_t scale, bool bold, bool italic,
+              TTextRendering rendering);
   int32_t MeasureChar(char32_t code);
   void ReadKerning();
   std::unique_ptr<int32_t[]> pages_[256];            // widths of the codes below 0x10000, made as they are met
@@ -73,9 +73,6 @@ class TSharedFont {
   std::unordered_map<uint32_t, int32_t> kerning_;
   bool kerningRead_ = false;
 };
-
-// How texts are smoothed, as the user chose.
-enum TTextRendering : uint8_t { trDefault, trNotSmoothed, trClearType, trClearTypeNatural, trClearTypeSharp };
 
 // What the font manager asks of the user, when a font name was typed.
 class TFontNamePrompt {
@@ -103,8 +100,8 @@ class TFontManager {
   // Stores the face of a typed name in font. False when the user has to type again.
   bool ValidateFont(int32_t& font, std::u16string_view name, TFontNamePrompt& prompt);
 
-  // The font of a format at a height in pixels (positive), selected into dc when one is given. Stays valid until the
-  // next Refresh or FreeFonts.
+  // The font of a format at a height in pixels (of the em; the sign does not matter), selected into dc when one is
+  // given. Stays valid until the next Refresh or FreeFonts.
   TSharedFont& SelectFont(const TCharFormat& format, int32_t height, HDC dc = nullptr);
   void FreeFonts(int keep = 0);  // all but the most used
   void SetTextRendering(TTextRendering rendering);
@@ -125,7 +122,10 @@ class TFontManager {
     bool operator==(const TKey&) const = default;
   };
   struct THash {
-    size_t operator()(const TKey& key) const;
+    size_t operator()(const TKey& key) const {
+      const uint64_t mixed = (uint64_t{key.Font} << 32 | static_cast<uint32_t>(key.Height)) * 0x9E3779B97F4A7C15u;
+      return mixed ^ mixed >> 32 ^ static_cast<size_t>(key.Scale << 2 | key.Bold << 1 | key.Italic);
+    }
   };
   void EnumFonts();
   std::unordered_map<std::u16string, std::unique_ptr<TRegFont>> faces_;  // by name in lower case

@@ -33,7 +33,7 @@ class TStyle {
  public:
   explicit TStyle(
       const TStyleList& owner);  // sets nothing, is based on nothing and followed by itself; not yet in the list
-  TStyle(TStyleList& owner, const TStyle& source);
+  TStyle(const TStyleList& owner, const TStyle& source);
 
   int32_t Id = siUser;
   std::u16string StoredName, DisplayName;
@@ -51,7 +51,7 @@ class TStyle {
   TCharFormat FileCharFormat;
   TParFormat FileParFormat;
 
-  TStyleList& Owner() const { return *owner_; }
+  const TStyleList& Owner() const { return *owner_; }
   void Assign(const TStyle& source);
   bool IsHeading() const { return Id >= siHeading1 && Id <= siHeading9; }
   bool HasList() const { return ParFormat[ppList] != 0 && ParFormat[ppList] != Unset; }
@@ -68,7 +68,7 @@ class TStyle {
   std::string GetDescription(bool showBase) const;  // French
 
  private:
-  TStyleList* owner_;
+  const TStyleList* owner_;
 };
 
 struct TImportStylesInfo;
@@ -115,7 +115,8 @@ class TStyleList {
   bool ImportStyles(TImportStylesInfo& info);
 
  private:
-  friend class TStyleImport;
+  template <class TTest>
+  int LastWhere(TTest test) const;
   std::vector<std::unique_ptr<TStyle>> styles_;
 };
 

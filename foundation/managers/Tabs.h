@@ -6,7 +6,9 @@
 #include <cstdint>
 #include <vector>
 
-enum TTabKind : uint8_t { tkLeft, tkCenter, tkRight, tkDecimal, tkBar };
+#include "foundation/containers/Interned.h"
+
+enum TTabKind : uint8_t { tkLeft, tkCenter, tkRight, tkDecimal, tkBar, tkList = 6 };
 
 struct TTabStop {
   int32_t Position = 0;  // twips from the left edge of the text, 15 to 16777215
@@ -30,6 +32,7 @@ class TTabTable {
   auto begin() const { return stops_.begin(); }
   auto end() const { return stops_.end(); }
   bool operator==(const TTabTable&) const = default;
+  size_t Hash() const;
 
   int IndexOfPos(int32_t position) const;  // -1 when none
   bool HasStopAt(int32_t position) const { return IndexOfPos(position) >= 0; }
@@ -48,20 +51,20 @@ class TTabTable {
 
 class TTabManager {
  public:
-  TTabManager() : tables_(1) {}
+  TTabManager() { tables_.Add(TTabTable()); }
 
   // The index to store in a paragraph format; 0 for a table without stops. Indices stay valid for the whole run.
   int AddTable(const TTabTable& table);
-  const TTabTable& GetTable(int index) const;  // an unknown index has no stops
+  const TTabTable& GetTable(int index) const { return tables_[index < tables_.Count() && index > 0 ? index : 0]; }
 
   // Valid until the next call. The interval is the document's, in twips.
   const TTabTable& BuildEffectiveStops(int tabs, int32_t rightIndent, int32_t interval);
 
  private:
-  std::vector<TTabTable> tables_;  // entry 0 has no stops
-  TTabTable effective_;
-  int cachedTabs_ = -1;
-  int32_t cachedIndent_ = 0, cachedInterval_ = 0;
+  TInterned<TTabTable> tables_;  // entry 0 has no stops
+  TTabTable effective_;          // for the three values below
+  int tabs_ = -1;
+  int32_t rightIndent_ = 0, interval_ = 0;
 };
 
 extern TTabManager* TabManager;

@@ -189,5 +189,6 @@ std::string DecompressBuf(std::string_view input, size_t estimate, int windowBit
 }
 
 uint32_t UpdateCRC32(uint32_t crc, const void* buffer, size_t length) {
+  if (length == 0) return crc;  // zlib begins anew for an empty buffer without an address
   return static_cast<uint32_t>(crc32_z(crc, static_cast<const Bytef*>(buffer), length));
 }

@@ -10,15 +10,16 @@
 #include "foundation/managers/FormatTables.h"
 
 enum TMeasureUnit : uint8_t { muCentimetres, muInches, muPoints, muPicas, muMillimetres };
-extern TMeasureUnit MeasureUnit;  // set by the options
+TMeasureUnit GetMeasureUnit();  // the user's choice in the general options
 
 // Between twips and hundredths of a unit; halves are rounded away from zero.
 int32_t TwipsToUnit(int32_t twips, TMeasureUnit unit);
 int32_t UnitToTwips(int32_t hundredths, TMeasureUnit unit);
-inline int32_t TwipsToMeasureUnits(int32_t twips) { return TwipsToUnit(twips, MeasureUnit); }
-inline int32_t MeasureUnitsToTwips(int32_t hundredths) { return UnitToTwips(hundredths, MeasureUnit); }
+inline int32_t TwipsToMeasureUnits(int32_t twips) { return TwipsToUnit(twips, GetMeasureUnit()); }
+inline int32_t MeasureUnitsToTwips(int32_t hundredths) { return UnitToTwips(hundredths, GetMeasureUnit()); }
 std::string_view GetUnitSuffix();              // " cm"
 std::string FormatMeasurement(int32_t twips);  // "2,54 cm"
+std::string DecimalText(double value);         // the shortest form, with the user's decimal separator
 
 struct TPaperSize {
   int32_t Width, Height;  // twips

@@ -1,0 +1,298 @@
+#include "foundation/graphics/ColorReduction.h"
+
+#include <unordered_set>
+
+namespace {
+
+// Sorts colours into a tree by the bits of red, green and blue, and joins the finest branches while there are too many.
+class TColorQuantizer {
+ public:
+  explicit TColorQuantizer(int maxColors) : maxColors_(maxColors) {}
+
+  void Add(uint32_t rgb) {
+    Insert(root_, rgb, 0);
+    while (leafCount_ > maxColors_) MergeDeepestNode();
+  }
+  std::vector<COLORREF> GetPalette() const {
+    std::vector<COLORREF> palette;
+    Collect(root_, palette);
+    return palette;
+  }
+
+ private:
+  static constexpr int Depth = 8;
+  struct TNode {
+    bool IsLeaf = false;
+    int64_t PixelCount = 0, Red = 0, Green = 0, Blue = 0;
+    std::array<std::unique_ptr<TNode>, 8> Children;
+  };
+
+  void Insert(TNode& node, uint32_t rgb, int depth) {
+    if (node.IsLeaf) {
+      node.PixelCount++;
+      node.Red += rgb >> 16 & 0xFF;
+      node.Green += rgb >> 8 & 0xFF;
+      node.Blue += rgb & 0xFF;
+      return;
+    }
+    const int bit = 7 - depth;
+    auto& child = node.Children[(rgb >> (16 + bit) & 1) << 2 | (rgb >> (8 + bit) & 1) << 1 | (rgb >> bit & 1)];
+    if (!child) {
+      child = std::make_unique<TNode>();
+      child->IsLeaf = depth + 1 == Depth;
+      if (child->IsLeaf) {
+        leafCount_++;
+      } else {
+        reducible_[static_cast<size_t>(depth + 1)].push_back(child.get());
+      }
+    }
+    Insert(*child, rgb, depth + 1);
+  }
+
+  void MergeDeepestNode() {
+    int depth = Depth - 1;
+    while (depth > 0 && reducible_[static_cast<size_t>(depth)].empty()) depth--;
+    TNode* node = &root_;
+    if (depth > 0) {
+      node = reducible_[static_cast<size_t>(depth)].back();
+      reducible_[static_cast<size_t>(depth)].pop_back();
+    }
+    for (auto& child : node->Children) {
+      if (!child) continue;
+      node->PixelCount += child->PixelCount;
+      node->Red += child->Red;
+      node->Green += child->Green;
+      node->Blue += child->Blue;
+      child.reset();
+      leafCount_--;
+    }
+    node->IsLeaf = true;
+    leafCount_++;
+  }
+
+  void Collect(const TNode& node, std::vector<COLORREF>& palette) const {
+    if (node.IsLeaf && node.PixelCount > 0) {
+      palette.push_back(RGB(static_cast<int>(node.Red / node.PixelCount),
+                            static_cast<int>(node.Green / node.PixelCount),
+                            static_cast<int>(node.Blue / node.PixelCount)));
+    }
+    for (const auto& child : node.Children) {
+      if (child) Collect(*child, palette);
+    }
+  }
+
+  const int maxColors_;
+  int leafCount_ = 0;
+  TNode root_;
+  std::array<std::vector<TNode*>, Depth> reducible_;  // inner nodes by depth, the newest last
+};
+
+// Gives what a pixel's palette colour misses to its neighbours, in the proportions of the Sierra kernel (32nds). Rows
+// are walked to and fro, so that errors do not all drift one way.
+class TDitherer {
+ public:
+  TDitherer(int width, bool plain, const std::vector<COLORREF>& palette)
+      : width_(width), plain_(plain), lookup_(palette) {
+    for (const COLORREF color : palette) colors_.push_back(SwapRedBlue(color));
+    for (auto& row : errors_) row.assign(static_cast<size_t>(width) + 4, {});  // two more on each side
+  }
+
+  void DitherRow(const uint32_t* rgb, uint8_t* indices) {
+    if (plain_) {
+      for (int x = 0; x < width_; x++) indices[x] = static_cast<uint8_t>(lookup_.Lookup(rgb[x]));
+      return;
+    }
+    for (int i = 0; i < width_; i++) {
+      const int x = direction_ > 0 ? i : width_ - 1 - i;
+      const TError& carried = Error(0, x);
+      TError value;
+      uint32_t wanted = 0;
+      for (size_t c = 0; c < 3; c++) {
+        const int channel = static_cast<int>(rgb[x] >> (8 * c) & 0xFF);
+        value[c] = std::clamp(channel + (carried[c] + 16) / 32, 0, 255);
+        wanted |= static_cast<uint32_t>(value[c]) << (8 * c);
+      }
+      const int index = lookup_.Lookup(wanted);
+      indices[x] = static_cast<uint8_t>(index);
+      const uint32_t color = colors_[static_cast<size_t>(index)];
+      for (size_t c = 0; c < 3; c++) value[c] -= static_cast<int>(color >> (8 * c) & 0xFF);
+      Spread(x, value);
+    }
+    direction_ = -direction_;
+    std::fill(errors_[0].begin(), errors_[0].end(), TError());
+    std::rotate(errors_.begin(), errors_.begin() + 1, errors_.end());
+  }
+
+ private:
+  using TError = std::array<int, 3>;
+  TError& Error(size_t row, int x) { return errors_[row][static_cast<size_t>(x + 2)]; }
+
+  void Spread(int x, const TError& error) {
+    static constexpr int kernel[3][5] = {{0, 0, 0, 5, 3}, {2, 4, 5, 4, 2}, {0, 2, 3, 2, 0}};
+    for (size_t row = 0; row < 3; row++) {
+      for (int step = -2; step <= 2; step++) {
+        const int weight = kernel[row][step + 2];
+        if (weight == 0) continue;
+        TError& target = Error(row, x + step * direction_);
+        for (size_t c = 0; c < 3; c++) target[c] += weight * error[c];
+      }
+    }
+  }
+
+  const int width_;
+  const bool plain_;
+  TColorLookup lookup_;
+  std::vector<uint32_t> colors_;
+  std::array<std::vector<TError>, 3> errors_;  // this row and the next two
+  int direction_ = 1;
+};
+
+}  // namespace
+
+std::vector<uint32_t> CountBitmapColors(const TBitmap& bitmap) {
+  std::unordered_set<uint32_t> colors;
+  std::vector<uint32_t> row(static_cast<size_t>(bitmap.GetWidth()));
+  for (int y = 0; y < bitmap.GetHeight() && colors.size() <= 256; y++) {
+    bitmap.GetRow(y, row.data());
+    uint32_t last = ~0u;
+    for (const uint32_t color : row) {
+      if (color != last) colors.insert(last = color);
+    }
+  }
+  std::vector<uint32_t> sorted(colors.begin(), colors.end());
+  std::sort(sorted.begin(), sorted.end());
+  return sorted;
+}
+
+void CompactBitmapColors(TBitmap& bitmap, bool as8Bit) {
+  if (bitmap.GetTransparent() && !bitmap.IsEmpty()) {  // the palette cannot say so: it becomes white
+    TBitmap flat(bitmap.GetWidth(), bitmap.GetHeight(), pf24bit);
+    flat.GetCanvas().Draw(0, 0, &bitmap);
+    flat.TransparentColor = White;
+    bitmap.Assign(&flat);
+  }
+  const std::vector<uint32_t> colors = CountBitmapColors(bitmap);
+  if (colors.empty() || colors.size() > 256) {
+    bitmap.SetPixelFormat24();
+    return;
+  }
+  std::vector<COLORREF> palette(colors.size());
+  std::transform(colors.begin(), colors.end(), palette.begin(), SwapRedBlue);
+  bitmap.SetPixelFormat(colors.size() <= 2 ? pf1bit : colors.size() <= 16 && !as8Bit ? pf4bit : pf8bit, palette);
+}
+
+std::unique_ptr<TBitmap> ReduceColors(const TBitmap& bitmap, int bits, const std::function<void(int)>& progress) {
+  std::vector<COLORREF> palette{Black, White};
+  std::vector<uint32_t> row(static_cast<size_t>(bitmap.GetWidth()));
+  if (bits > 0) {
+    TColorQuantizer quantizer(2 << bits);
+    for (int y = 0; y < bitmap.GetHeight(); y++) {
+      bitmap.GetRow(y, row.data());
+      for (const uint32_t color : row) quantizer.Add(color);
+    }
+    palette = quantizer.GetPalette();
+  }
+  TDitherer ditherer(bitmap.GetWidth(), bits < 5, palette);
+  auto result = std::make_unique<TBitmap>(bitmap.GetWidth(), bitmap.GetHeight(), pf8bit);
+  palette.resize(size_t{2} << bits);
+  result->SetPalette(palette);
+  for (int y = 0; y < bitmap.GetHeight(); y++) {
+    bitmap.GetRow(y, row.data());
+    ditherer.DitherRow(row.data(), result->GetScanLine(y));
+    if (progress) progress(y + 1);
+  }
+  return result;
+}
+
+TColor LightenColor(TColor color, int factor) {
+  const auto lighten = [factor](int channel) { return channel + factor * (255 - channel) / 10; };
+  return RGB(lighten(GetRValue(color)), lighten(GetGValue(color)), lighten(GetBValue(color)));
+}
+
+void LightenBitmap(TBitmap& bitmap, int factor) {
+  std::array<uint8_t, 256> lighter;
+  for (int i = 0; i < 256; i++) lighter[static_cast<size_t>(i)] = static_cast<uint8_t>(i + factor * (255 - i) / 10);
+  bitmap.SetPixelFormat24();
+  for (uint8_t* row : bitmap.GetScanLineList()) {
+    for (int i = 0; i < bitmap.GetWidth() * 3; i++) row[i] = lighter[row[i]];
+  }
+}
+
+void RotateBitmap90(TBitmap& bitmap) {
+  if (bitmap.GetPixelFormat() != pf8bit) bitmap.SetPixelFormat24();
+  const int width = bitmap.GetWidth(), height = bitmap.GetHeight(), bytes = BitsPerPixel(bitmap.GetPixelFormat()) / 8;
+  TBitmap turned(height, width, bitmap.GetPixelFormat());
+  turned.SetPalette(bitmap.GetPalette());
+  const std::vector<uint8_t*> rows = turned.GetScanLineList();
+  for (int y = 0; y < height; y++) {
+    const uint8_t* row = bitmap.ReadScanLine(y);
+    for (int x = 0; x < width; x++)
+      std::copy_n(row + x * bytes, bytes, rows[static_cast<size_t>(width - 1 - x)] + y * bytes);
+  }
+  bitmap.Assign(&turned);
+}
+
+void RenderMetafileToBitmap(const TMetafile& metafile, TBitmap& bitmap, SIZE size) {
+  if (size.cx == 0) size = {std::max(metafile.GetWidth(), 1), std::max(metafile.GetHeight(), 1)};
+  TBitmap rendered(size.cx, size.cy, pf24bit);
+  TMetafile picture;
+  picture.Assign(&metafile);
+  picture.Draw(rendered.GetCanvas(), {0, 0, size.cx, size.cy});
+  CompactBitmapColors(rendered);
+  bitmap.Assign(&rendered);
+}
+
+void MetafileToJPEG(const TMetafile& metafile, TJPEGImage& jpeg, SIZE size) {
+  TBitmap bitmap;
+  RenderMetafileToBitmap(metafile, bitmap, size);
+  jpeg.Assign(&bitmap);
+}
+
+void BitmapToMetafile(TBitmap& bitmap, TMetafile& metafile) {
+  TMetafile recording;
+  recording.SetPixelSize(bitmap.GetWidth(), bitmap.GetHeight());
+  {
+    TMetafileCanvas canvas(recording);
+    canvas.Draw(0, 0, &bitmap);
+  }
+  metafile.Assign(&recording);
+}
+
+namespace {
+
+void LoadResource(std::string_view name, std::string_view type, TGraphic& graphic) {
+  TResourceStream stream(name, type);
+  graphic.LoadFromStream(stream);
+}
+
+}  // namespace
+
+void LoadPNGResource(std::string_view name, TPNGImage& png) { LoadResource(name, "PNG", png); }
+void LoadJPEGResource(std::string_view name, TJPEGImage& jpeg) { LoadResource(name, "JPEG", jpeg); }
+
+RECT TrimBitmapMargins(const TBitmap& bitmap, COLORREF paper) {
+  constexpr int border = 5;
+  RECT rect{0, 0, bitmap.GetWidth(), bitmap.GetHeight()};
+  std::vector<std::vector<bool>> ink;  // by row
+  std::vector<uint32_t> row(static_cast<size_t>(bitmap.GetWidth()));
+  for (int y = 0; y < rect.bottom; y++) {
+    bitmap.GetRow(y, row.data());
+    std::vector<bool>& marks = ink.emplace_back(row.size());
+    for (size_t x = 0; x < row.size(); x++) marks[x] = row[x] != SwapRedBlue(paper);
+  }
+  const auto isPaper = [&](int left, int top, int right, int bottom) {
+    for (int y = top; y < bottom; y++) {
+      for (int x = left; x < right; x++) {
+        if (ink[static_cast<size_t>(y)][static_cast<size_t>(x)]) return false;
+      }
+    }
+    return true;
+  };
+  const auto rowIsPaper = [&](int y) { return isPaper(rect.left + border, y, rect.right - border + 1, y + 1); };
+  const auto columnIsPaper = [&](int x) { return isPaper(x, rect.top + border, x + 1, rect.bottom - border + 1); };
+  while (rect.top < rect.bottom - border && rowIsPaper(rect.top + border)) rect.top++;
+  while (rect.top + 2 * border < rect.bottom && rowIsPaper(rect.bottom - border)) rect.bottom--;
+  while (rect.left < rect.right - border && columnIsPaper(rect.left + border)) rect.left++;
+  while (rect.left + 2 * border < rect.right && columnIsPaper(rect.right - border)) rect.right--;
+  return rect;
+}

@@ -1,0 +1,269 @@
+// Pictures of every kind, made by other programs, against what these see in them.
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "foundation/core/Errors.h"
+#include "foundation/graphics/ColorReduction.h"
+#include "foundation/graphics/GIF.h"
+
+namespace {
+
+std::u16string Fixture(std::string_view name) {
+  std::string path = std::string(FIXTURES "/pictures/").append(name);
+  return {path.begin(), path.end()};
+}
+
+struct TPixels {
+  int Width = 0, Height = 0;
+  std::vector<uint32_t> Colors;
+};
+
+// Three bytes a pixel after a head of three lines.
+TPixels ReadPPM(const std::string& name) {
+  const std::string file = LoadFileBytes(Fixture(name));
+  TPixels pixels;
+  int head = 0;
+  EXPECT_EQ(std::sscanf(file.c_str(), "P6 %d %d 255%n", &pixels.Width, &pixels.Height, &head), 2) << name;
+  for (size_t i = static_cast<size_t>(head) + 1; i + 2 < file.size(); i += 3) {
+    const auto byte = [&](size_t at) { return static_cast<uint8_t>(file[i + at]); };
+    pixels.Colors.push_back(static_cast<uint32_t>(byte(0) << 16 | byte(1) << 8 | byte(2)));
+  }
+  return pixels;
+}
+
+TPixels PixelsOf(const TBitmap& bitmap) {
+  TPixels pixels{bitmap.GetWidth(), bitmap.GetHeight(), {}};
+  std::vector<uint32_t> row(static_cast<size_t>(bitmap.GetWidth()));
+  for (int y = 0; y < bitmap.GetHeight(); y++) {
+    bitmap.GetRow(y, row.data());
+    pixels.Colors.insert(pixels.Colors.end(), row.begin(), row.end());
+  }
+  return pixels;
+}
+
+// The largest difference of any channel of any pixel; 256 for another size.
+int Difference(const TPixels& a, const TPixels& b) {
+  if (a.Width != b.Width || a.Height != b.Height || a.Colors.size() != b.Colors.size()) return 256;
+  int largest = 0;
+  for (size_t i = 0; i < a.Colors.size(); i++) {
+    for (int shift = 0; shift < 24; shift += 8) {
+      const int difference =
+          static_cast<int>(a.Colors[i] >> shift & 0xFF) - static_cast<int>(b.Colors[i] >> shift & 0xFF);
+      largest = std::max(largest, std::abs(difference));
+    }
+  }
+  return largest;
+}
+
+TPixels Load(const std::string& name) {
+  TPicture picture;
+  picture.LoadFromFile(Fixture(name));
+  TBitmap bitmap;
+  bitmap.Assign(picture.GetGraphic());
+  return PixelsOf(bitmap);
+}
+
+std::string Saved(TGraphic& graphic) {
+  TMemoryStream stream;
+  graphic.SaveToStream(stream);
+  return std::string(stream.Bytes());
+}
+
+template <class T>
+std::unique_ptr<T> Loaded(std::string_view bytes) {
+  TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
+  auto graphic = std::make_unique<T>();
+  graphic->LoadFromStream(stream);
+  return graphic;
+}
+
+TEST(Pictures, ShowWhatOtherProgramsSee) {
+  // Laying on white, and mixing inks, may round another way.
+  const struct {
+    std::string File, Pixels;
+    int Tolerance = 0;
+  } cases[] = {{"bmp1.bmp"},
+               {"bmp4.bmp"},
+               {"bmp8.bmp"},
+               {"bmp8run.bmp"},
+               {"bmp4run.bmp"},
+               {"bmp15.bmp"},
+               {"bmp16.bmp"},
+               {"bmp24.bmp"},
+               {"bmp32.bmp"},
+               {"bmpold.bmp"},
+               {"colour.jpg"},
+               {"progressive.jpg"},
+               {"grey.jpg"},
+               {"cmyk.jpg", "cmyk.ppm", 2},
+               {"frames.gif", "frames-0.ppm"}};
+  for (const auto& item : cases) {
+    const std::string pixels = item.Pixels.empty() ? item.File.substr(0, item.File.find('.')) + ".ppm" : item.Pixels;
+    EXPECT_LE(Difference(Load(item.File), ReadPPM(pixels)), item.Tolerance) << item.File;
+  }
+  for (const std::string type : {"grey1", "grey2", "grey4", "grey8", "grey16", "rgb8", "rgb16", "palette1", "palette2",
+                                 "palette4", "palette8", "greyalpha8", "greyalpha16", "rgba8", "rgba16"}) {
+    const int tolerance = type.find('a') != std::string::npos || type.ends_with("16") ? 1 : 0;
+    for (const char* interlacing : {"", "-i"}) {
+      EXPECT_LE(Difference(Load(type + interlacing + ".png"), ReadPPM(type + ".ppm")), tolerance)
+          << type << interlacing;
+    }
+  }
+}
+
+TEST(Pictures, GIFHoldsFramesAndKeepsThem) {
+  TGIFImage gif;
+  gif.LoadFromFile(Fixture("frames.gif"));
+  const std::unique_ptr<TGIFImage> again = Loaded<TGIFImage>(Saved(gif));
+  for (TGIFImage* image : {&gif, again.get()}) {
+    ASSERT_EQ(image->FrameCount(), 3);
+    EXPECT_EQ(image->GetFrame(1).Left, 3);
+    EXPECT_EQ(image->GetFrame(1).Top, 2);
+    for (int i = 0; i < 3; i++) {
+      const TPixels expected = ReadPPM("frames-" + std::to_string(i) + ".ppm");
+      EXPECT_EQ(Difference(PixelsOf(image->GetFrame(i).GetBitmap()), expected), 0) << i;
+    }
+  }
+}
+
+// A bitmap with more colours than a palette holds, and rows that fill no whole words.
+std::unique_ptr<TBitmap> Colourful() {
+  auto bitmap = std::make_unique<TBitmap>(37, 29, pf24bit);
+  for (int y = 0; y < 29; y++) {
+    uint8_t* row = bitmap->GetScanLine(y);
+    for (int x = 0; x < 37; x++)
+      row[x * 3] = static_cast<uint8_t>(x * 7), row[x * 3 + 1] = static_cast<uint8_t>(y * 8), row[x * 3 + 2] = 90;
+  }
+  return bitmap;
+}
+
+TEST(Pictures, ComeBackAsTheyWereSaved) {
+  for (const TPixelFormat format : {pf1bit, pf4bit, pf8bit, pf15bit, pf16bit, pf24bit, pf32bit, pfDevice}) {
+    const std::unique_ptr<TBitmap> bitmap = Colourful();
+    bitmap->SetPixelFormat(format);
+    const TPixels pixels = PixelsOf(*bitmap);
+    EXPECT_EQ(Difference(PixelsOf(*Loaded<TBitmap>(Saved(*bitmap))), pixels), 0) << format;
+    TPNGImage png;
+    png.Assign(bitmap.get());
+    EXPECT_EQ(Difference(PixelsOf(*Loaded<TPNGImage>(Saved(png))), pixels), 0) << format;
+    EXPECT_TRUE(Saved(png).ends_with("IEND\xAE\x42\x60\x82"));  // the checksum of the end is always the same
+    if (BitsPerPixel(format) > 8) continue;
+    TGIFImage gif;
+    gif.Assign(bitmap.get());
+    EXPECT_EQ(Difference(PixelsOf(Loaded<TGIFImage>(Saved(gif))->GetBitmap()), pixels), 0) << format;
+  }
+  TJPEGImage jpeg;
+  jpeg.Assign(Colourful().get());
+  EXPECT_LT(Difference(PixelsOf(Loaded<TJPEGImage>(Saved(jpeg))->GetBitmap()), PixelsOf(*Colourful())), 40);
+  const std::string file = LoadFileBytes(Fixture("colour.jpg"));
+  EXPECT_EQ(Saved(*Loaded<TJPEGImage>(file)), file);
+}
+
+TEST(Pictures, GIFTableFitsItsColours) {
+  TGIFImage gif;
+  gif.Assign(Colourful().get());
+  EXPECT_EQ(Saved(gif)[10] & 0x87, 0x87);  // 256 entries
+  TBitmap two(10, 10, pf8bit);
+  gif.Assign(&two);
+  EXPECT_EQ(gif.GetBitmap().GetPalette().size(), 256u);
+  two.SetPalette({White, Black, 0xFF});
+  std::memset(two.GetScanLine(3), 2, 5);
+  for (int y = 0; y < 10; y++) std::memset(two.GetScanLine(y), y == 3 ? 2 : 0, 10);
+  gif.Assign(&two);
+  EXPECT_EQ(Saved(gif)[10] & 0x87, 0x81);  // index 2 is used: 4 entries
+}
+
+// Every file, cut short and with bytes changed: an error or a picture, nothing else.
+TEST(Pictures, DamagedFilesDoNoHarm) {
+  int pictures = 0, errors = 0;
+  for (const char* name : {"rgb8-i.png", "palette2.png", "greyalpha16.png", "frames.gif", "bmp8run.bmp", "bmp4run.bmp",
+                           "bmpold.bmp", "bmp16.bmp", "progressive.jpg", "cmyk.jpg"}) {
+    const std::string file = LoadFileBytes(Fixture(name));
+    uint32_t seed = 1;
+    for (int i = 0; i < 400; i++) {
+      std::string damaged = i % 4 == 0 ? file.substr(0, file.size() * static_cast<size_t>(i) / 400) : file;
+      for (int change = 0; change < i % 4 && !damaged.empty(); change++) {
+        seed = seed * 1664525 + 1013904223;
+        const size_t range = i % 2 ? std::min<size_t>(damaged.size(), 60) : damaged.size();
+        damaged[(seed >> 8) % range] = static_cast<char>(seed >> 24);
+      }
+      try {
+        TCustomMemoryStream stream(damaged.data(), static_cast<int64_t>(damaged.size()));
+        TBitmap bitmap;
+        bitmap.Assign(LoadPicture(stream).get());
+        pictures++;
+      } catch (const EAbort&) {
+        errors++;
+      }
+    }
+  }
+  EXPECT_GT(pictures, 0);
+  EXPECT_GT(errors, 0);
+}
+
+TEST(Pictures, ABadFileLeavesTheOldPicture) {
+  TPicture picture;
+  picture.LoadFromFile(Fixture("rgb8.png"));
+  EXPECT_THROW(picture.LoadFromFile(Fixture("make.sh")), EAbort);
+  EXPECT_THROW(picture.LoadFromFile(Fixture("missing.png")), EAbort);
+  EXPECT_EQ(picture.GetWidth(), 11);
+  TBitmap bitmap(5, 5);
+  std::string huge = Saved(bitmap);
+  for (const size_t at : {size_t{20}, size_t{24}}) huge[at] = 0x10;  // 1 million pixels wide and high
+  TCustomMemoryStream stream(huge.data(), static_cast<int64_t>(huge.size()));
+  EXPECT_THROW(bitmap.LoadFromStream(stream), EAbort);
+  EXPECT_EQ(bitmap.GetWidth(), 5);
+}
+
+TEST(Pictures, FewColoursAreStoredWithoutLoss) {
+  const struct {
+    int Colours;
+    TPixelFormat Format;
+  } cases[] = {{1, pf1bit}, {2, pf1bit}, {3, pf4bit}, {16, pf4bit}, {17, pf8bit}, {256, pf8bit}, {257, pf24bit}};
+  for (const auto& item : cases) {
+    TBitmap bitmap(item.Colours, 2, pf24bit);
+    for (int x = 0; x < item.Colours; x++) {
+      uint8_t* row = bitmap.GetScanLine(0);
+      row[x * 3] = static_cast<uint8_t>(x), row[x * 3 + 1] = static_cast<uint8_t>(x >> 8), row[x * 3 + 2] = 0;
+    }
+    std::copy_n(bitmap.GetScanLine(0), item.Colours * 3, bitmap.GetScanLine(1));
+    const TPixels before = PixelsOf(bitmap);
+    CompactBitmapColors(bitmap);
+    EXPECT_EQ(bitmap.GetPixelFormat(), item.Format) << item.Colours;
+    EXPECT_EQ(Difference(PixelsOf(bitmap), before), 0) << item.Colours;
+  }
+  const std::unique_ptr<TBitmap> reduced = ReduceColors(*Colourful(), 7);
+  EXPECT_EQ(reduced->GetPalette().size(), 256u);
+  EXPECT_LT(Difference(PixelsOf(*reduced), PixelsOf(*Colourful())), 30);
+}
+
+TEST(Pictures, RotateInEveryFormat) {
+  for (const TPixelFormat format : {pf1bit, pf4bit, pf8bit, pf24bit, pfDevice}) {
+    TBitmap bitmap(3, 2, format);
+    bitmap.GetCanvas().SetPixel(2, 0, Black);
+    RotateBitmap90(bitmap);
+    ASSERT_EQ(bitmap.GetWidth(), 2);
+    const TPixels pixels = PixelsOf(bitmap);
+    EXPECT_EQ(pixels.Colors, (std::vector<uint32_t>{0, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF})) << format;
+  }
+}
+
+TEST(Pictures, ResamplingKeepsFlatColoursAndEdges) {
+  TBitmap bitmap(100, 60, pf24bit);
+  bitmap.GetCanvas().FillRectWithColor(0x204060, {0, 0, 50, 60});
+  for (const int width : {10, 33, 250}) {
+    const TPixels pixels = PixelsOf(*bitmap.ResizedCopy(width, width / 2, true));
+    EXPECT_EQ(pixels.Colors.front(), 0x604020u) << width;
+    EXPECT_EQ(pixels.Colors.back(), 0xFFFFFFu) << width;
+  }
+}
+
+TEST(Pictures, TrimLeavesABorderRoundTheInk) {
+  TBitmap page(200, 100, pf24bit);
+  page.GetCanvas().FillRectWithColor(Black, {100, 50, 103, 51});
+  const RECT rect = TrimBitmapMargins(page, White);
+  EXPECT_EQ(rect, (RECT{95, 45, 107, 55}));
+}
+
+}  // namespace
