@@ -86,6 +86,9 @@ std::u16string FullPath(std::u16string_view path);  // absolute, without "." and
 std::u16string GetCurrentDirectoryW();
 bool SetCurrentDirectoryW(std::u16string_view path);
 
+// Holds a folder, so that everyone sees that it is in use, until CloseFile or the program's end. InvalidFile when
+// somebody holds it.
+HFILE LockFolder(std::u16string_view path);
 // Creates a folder (for this user only) or a file that did not exist, named prefix + a random part + suffix.
 std::u16string CreatePrivateFolder(std::u16string_view parent, std::u16string_view prefix);
 HFILE CreateUniqueFile(std::u16string_view folder, std::u16string_view prefix, std::u16string_view suffix,

@@ -19,11 +19,13 @@ struct TPicture32 {
   bool IsEmpty() const { return Pixels.empty(); }
 };
 
+// What follows the text's colour in a picture takes textColor (0xRRGGBB), so that it shows on dark backgrounds too.
+inline constexpr uint32_t IconTextColor = 0x232629;
+
 // Vector pictures (SVG), drawn sharply for the size asked for, and kept for the next time. Empty when there is no such
 // picture, or it cannot be read.
-const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height);
+const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height,
+                                    uint32_t textColor = IconTextColor);
 
-// The icons of commands, by the names in resources/icons.txt: size x size pixels. What follows the text's colour in them
-// takes textColor (0xRRGGBB), so that it shows on dark backgrounds too.
-inline constexpr uint32_t IconTextColor = 0x232629;
+// The icons of commands, by the names in resources/icons.txt: size x size pixels.
 const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t textColor = IconTextColor);

@@ -1,9 +1,10 @@
 // What the foundation does when the program starts and ends. The main block calls these in the order in which they
-// stand here; StartWindowsUnit and StartSysUtils (System.h) come first, StopWindowsUnit last.
+// stand here. Everything else is ready by itself.
 #pragma once
 
-void InitSettings();     // the options holder, the colour modes and the recent lists
-void InitGuiManagers();  // fonts, colours, styles, tabs, keyboard layouts: everything shared that draws
+void StartWindowsUnit();  // the command line, the program's place, the system data file, the interface's scale
+void InitSettings();      // the options holder
+void InitGuiManagers();   // fonts, colours, styles, tabs, keyboard layouts: everything shared that draws
 
 void DoneGuiManagers();
 void DoneSettings();

@@ -8,11 +8,6 @@
 #include "platform/Nls.h"
 #include "platform/Types.h"
 
-// --- Start and stop (see StartStop.h)
-void StartWindowsUnit();
-void StopWindowsUnit();
-void StartSysUtils();
-
 // --- The interface's scale: 100 to 150 percent, chosen by the user, in force from the next start
 
 extern int UIScalePercent;
@@ -38,8 +33,8 @@ std::u16string ShortDateText(TDateTime value);
 std::u16string ShortDateTimeText(TDateTime value);
 std::u16string ExpandNamedDateFormats(std::u16string_view format);  // puts the user's formats in place of their names
 
-extern char16_t ThousandSeparator, DecimalSeparator, ListSeparator;  // of the user's locale
-std::u16string GetLocaleText(LCID locale, DWORD item);
+// Of the user's locale; French until the program has started.
+extern char16_t ThousandSeparator, DecimalSeparator, ListSeparator;
 
 // --- Small things
 

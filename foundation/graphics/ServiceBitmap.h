@@ -34,7 +34,7 @@ class TServiceBitmap {
   void DrawPatternVLine(int x, int startY, int endY, TPattern pattern, TColor color);
 
  private:
-  void DrawPattern(RECT line, bool vertical, TPattern pattern, TColor color);
+  void DrawPattern(const RECT& line, bool vertical, TPattern pattern, TColor color);
   HBITMAP bitmap_ = nullptr;
   HGDIOBJ oldBitmap_ = nullptr;
 };

@@ -6,14 +6,19 @@
 #include <string_view>
 #include <vector>
 
-extern std::u16string ProgramPath, ProgramFolder, ProgramDrive;
+extern std::u16string ProgramPath, ProgramFolder;
+extern std::u16string ProgramDrive;    // where the program's drive is mounted, without a "/" at the end
 extern bool PortableMode;              // the program lies on a removable drive and keeps everything beside itself
 extern std::u16string UserDataFolder;  // chosen by the user; empty is the default
 
-enum TAppFolder { CommonDataFolder, HiddenFolder, PublicFolder, AppDataFolder, UserFolder, SpellingFolder };
+enum TAppFolder {
+  AppDataFolder,   // the system data file, caches
+  RecoveryFolder,  // recovery copies: no restart of the machine empties it
+  UserFolder,      // templates, favourites, address books, inserts, backups: everything a user may care for
+  SpellingFolder,
+};
 std::u16string GetAppFolder(TAppFolder kind);                      // created when missing
 std::u16string DefaultUserDataFolder(std::u16string_view folder);  // folder, or the standard place when it is empty
-void ForgetAppFolders();                                           // after a test or a start has changed their places
 
 // --- Switches: "-p" or "-Print", in any case. "/p" only where no such file exists.
 
@@ -36,14 +41,15 @@ TCmdSwitch GetCmdSwitchIndex(std::u16string_view argument);
 bool HasCmdSwitch(TCmdSwitch index);
 std::u16string GetCmdSwitchValue(TCmdSwitch index, std::u16string_view fallback);
 
-// --- Temporary files: in a folder that only this user can enter
+// --- Temporary files: in a folder of this run of the program, which only this user can enter
 
 std::u16string GetTempFolder();
-// Creates an empty file of a new name and returns its path.
+// Creates an empty file of a new name and returns its path. EAbort when that is impossible.
 std::u16string MakeTempFileName(std::string_view extension);
-std::u16string MakeTempFileNameOfKind(int kind);  // 0 ".tmp", 1 ".vad", 2 ".rtf", 3 ".bmp"
+// 0 ".tmp", 1 ".vad" (a recovery copy, in the folder for these), 2 ".rtf", 3 ".bmp"
+std::u16string MakeTempFileNameOfKind(int kind);
 std::u16string CreateTempFolder();
-void DeleteTempFiles();  // at exit, unless another instance runs
+void DeleteTempFiles();  // at exit
 
 std::string MakeUniqueId();
 

@@ -31,9 +31,10 @@ std::u16string ChangeFileExt(std::u16string_view path, std::u16string_view exten
 void AddTrailingBackslash(std::u16string& path);  // a "/" here
 std::u16string RemoveTrailingBackslash(std::u16string_view path);
 std::u16string NormalizeShellPath(std::u16string_view path);  // absolute, without "." and ".."
-// Leaves out folders in the middle, then letters of the name, until measure(text) <= width.
+// The file's name, or with fullPath (or the user's option for it) as much of its path as fits: folders in the middle
+// are left out, then letters of the name, until measure(text) <= width.
 std::u16string ShortenPath(std::u16string_view path, const std::function<int(std::u16string_view)>& measure, int width,
-                           bool fullPath);
+                           bool fullPath = false);
 
 // --- Folder trees
 
@@ -51,9 +52,11 @@ bool CopyFolderTree(std::u16string_view source, std::u16string_view target, bool
 
 // --- Shortcuts: desktop files of type Link, and ".url" files
 
+inline constexpr std::u16string_view ShortcutExtension = u".desktop";
 bool IsShortcutFile(std::u16string_view path);
 std::u16string ResolveShortcut(std::u16string_view path);  // path itself when it is none
-bool CreateShortcut(std::u16string_view linkFile, std::u16string_view target, std::u16string_view description);
+// EAbort when it cannot be written. In portable mode it still leads to its target on another machine.
+void CreateShortcut(std::u16string_view linkFile, std::u16string_view target, std::u16string_view description);
 std::u16string ReadUrlShortcut(std::string_view text);  // the address in a ".url" file's text
 
 // --- Addresses
@@ -62,6 +65,8 @@ struct TURLComponents {
   std::u16string Scheme, Host, Path, Params, Query, Fragment;
   bool AbsolutePath = false, FileScheme = false;
 };
+std::string FileToUrl(std::u16string_view path);        // "file:///home/moi/%C3%A9t%C3%A9.rtf"
+std::u16string UrlToFile(std::u16string_view address);  // empty when it is no file of this machine
 TURLComponents ParseUrl(std::u16string_view text);
 std::u16string ResolveUrl(std::u16string_view base, std::u16string_view relative, TURLComponents* components = nullptr);
 bool HasKnownScheme(std::u16string_view text);

@@ -228,6 +228,7 @@ enum TLoadSaveFlag : uint32_t {  // LoadSave.Flags
   lfBackups = 0x10,
   lfBackupFolders = 0x20,  // one for each document
   lfReopenDocs = 0x40,
+  lfOpenLinkedDocs = 0x100,  // in the program itself
   lfDownloadPictures = 0x200,
   lfRemoveOldBackups = 0x4000,
 };

@@ -100,7 +100,7 @@ class TXMLTree {
   TXMLTree() = default;
   explicit TXMLTree(std::string_view rootName);  // to build one
   TXMLTree(TXMLTree&&) = default;
-  TXMLTree& operator=(TXMLTree&& other) noexcept;
+  TXMLTree& operator=(TXMLTree&&) = default;
 
   TXML* Root() const { return root_; }  // XMLNullNode when the text held no element
   TXML* operator->() const { return root_; }
@@ -111,12 +111,16 @@ class TXMLTree {
   void SaveToFile(std::u16string_view path, std::string_view prolog) const;  // EAbort on failure; makes the folder
 
  private:
-  friend TXMLTree ParseXML(std::string_view text, const TXMLReading& reading);
-  std::unique_ptr<std::pmr::monotonic_buffer_resource> memory_;
+  friend class TXMLParser;
+  struct TMemoryOfTree {
+    std::string Source;  // names read from a file point into it
+    std::pmr::monotonic_buffer_resource Nodes{4096};
+  };
+  std::unique_ptr<TMemoryOfTree> memory_;
   TXML* root_ = XMLNullNode;
 };
 
-TXMLTree ParseXML(std::string_view text, const TXMLReading& reading = {});
+TXMLTree ParseXML(std::string text, const TXMLReading& reading = {});
 TXMLTree LoadXMLFile(std::u16string_view path, const TXMLReading& reading = {});
 
 inline constexpr std::string_view XMLProlog = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\r\n";

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <vector>
 
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"

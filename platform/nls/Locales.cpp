@@ -4,6 +4,7 @@
 #include <unicode/ulocdata.h>
 #include <unicode/unum.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 #include <mutex>
@@ -284,47 +285,49 @@ std::u16string GetLocaleInfoW(LCID locale, DWORD type) {
   }
 }
 
-std::u16string GetDateFormatW(LCID locale, const SYSTEMTIME& time, std::u16string_view picture) {
+std::u16string GetDateTimeFormatW(LCID locale, const SYSTEMTIME& time, std::u16string_view picture) {
   if (time.wMonth < 1 || time.wMonth > 12 || time.wDayOfWeek > 6) return {};
   const TDateNames& names = GetDateNames(locale);
   // A month takes the form that goes with a day when the picture shows the day's number.
   bool hasDay = false;
   Expand(picture, u"d", [&](std::u16string&, char16_t, size_t run) { hasDay = hasDay || run <= 2; });
   const size_t month = time.wMonth - 1u;
-  return Expand(picture, u"dMyg", [&](std::u16string& text, char16_t c, size_t run) {
-    if (c == 'g') {
-      text += names.Era;
-    } else if (c == 'y') {
-      AppendNumber(text, run <= 2 ? time.wYear % 100u : time.wYear, run <= 2 ? run : 4);
-    } else if (run <= 2) {
-      AppendNumber(text, c == 'd' ? time.wDay : time.wMonth, run);
-    } else if (c == 'd') {
-      text += (run == 3 ? names.ShortDays : names.Days)[time.wDayOfWeek];
-    } else if (run == 3) {
-      text += (hasDay ? names.ShortMonths : names.LoneShortMonths)[month];
-    } else {
-      text += (hasDay ? names.Months : names.LoneMonths)[month];
-    }
-  });
-}
-
-std::u16string GetTimeFormatW(LCID locale, const SYSTEMTIME& time, std::u16string_view picture) {
   const unsigned hour = time.wHour, half = hour % 12 == 0 ? 12 : hour % 12;
-  return Expand(picture, u"hHmst", [&](std::u16string& text, char16_t c, size_t run) {
-    const size_t digits = run > 2 ? 2 : run;
+  return Expand(picture, u"dMyghHmst", [&](std::u16string& text, char16_t c, size_t run) {
+    const size_t digits = std::min<size_t>(run, 2);
     switch (c) {
+      case 'g':
+        text += names.Era;
+        break;
+      case 'y':
+        AppendNumber(text, run <= 2 ? time.wYear % 100u : time.wYear, run <= 2 ? run : 4);
+        break;
       case 'h':
-        return AppendNumber(text, half, digits);
+        AppendNumber(text, half, digits);
+        break;
       case 'H':
-        return AppendNumber(text, hour, digits);
+        AppendNumber(text, hour, digits);
+        break;
       case 'm':
-        return AppendNumber(text, time.wMinute, digits);
+        AppendNumber(text, time.wMinute, digits);
+        break;
       case 's':
-        return AppendNumber(text, time.wSecond, digits);
-      default: {
-        const std::u16string& mark = GetDateNames(locale).AmPm[hour >= 12];
-        text += run == 1 ? mark.substr(0, 1) : mark;
-      }
+        AppendNumber(text, time.wSecond, digits);
+        break;
+      case 't':
+        text += names.AmPm[hour >= 12].substr(0, run == 1 ? 1 : std::u16string::npos);
+        break;
+      case 'd':
+        if (run <= 2) AppendNumber(text, time.wDay, run);
+        if (run > 2) text += (run == 3 ? names.ShortDays : names.Days)[time.wDayOfWeek];
+        break;
+      case 'M':
+        if (run <= 2) AppendNumber(text, time.wMonth, run);
+        if (run == 3) text += (hasDay ? names.ShortMonths : names.LoneShortMonths)[month];
+        if (run > 3) text += (hasDay ? names.Months : names.LoneMonths)[month];
+        break;
+      default:
+        break;
     }
   });
 }

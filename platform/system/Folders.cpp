@@ -1,6 +1,7 @@
 // Files and folders by name: what they are, and making, moving, copying and removing them.
 #include <dirent.h>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -204,4 +205,12 @@ std::u16string CreatePrivateFolder(std::u16string_view parent, std::u16string_vi
   }
   Fail();
   return {};
+}
+
+HFILE LockFolder(std::u16string_view path) {
+  const int folder = open(NativePath(path).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+  if (folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) == 0) return folder;
+  Fail();
+  CloseFile(folder);
+  return InvalidFile;
 }

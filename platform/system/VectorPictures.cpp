@@ -58,9 +58,10 @@ const TPicture32& Keep(std::string_view type, std::string_view name, int width, 
 
 }  // namespace
 
-const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height) {
-  return Keep(type, name, width, height, IconTextColor,
-              [&] { return TDrawing{FindResource(type, name), width, height, width, height, IconTextColor}; });
+const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height,
+                                    uint32_t textColor) {
+  return Keep(type, name, width, height, textColor,
+              [&] { return TDrawing{FindResource(type, name), width, height, width, height, textColor}; });
 }
 
 const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t textColor) {

@@ -122,14 +122,14 @@ TEST(Locales, DataOfKnownLanguages) {
 
 TEST(Locales, DatesAndTimes) {
   const SYSTEMTIME time{2024, 5, 3, 1, 14, 5, 9, 0};
-  EXPECT_EQ(GetDateFormatW(French, time, u"dddd d MMMM yyyy"), u"mercredi 1 mai 2024");
-  EXPECT_EQ(GetDateFormatW(French, time, u"ddd dd/MM/yy 'd''ici' "), u"mer. 01/05/24 d'ici ");
-  EXPECT_EQ(GetDateFormatW(Russian, time, u"d MMMM"), u"1 мая");
-  EXPECT_EQ(GetDateFormatW(Russian, time, u"MMMM yyyy"), u"май 2024");
-  EXPECT_EQ(GetTimeFormatW(English, time, u"h:mm:ss tt"), u"2:05:09 PM");
-  EXPECT_EQ(GetTimeFormatW(French, time, u"HH'h'mm"), u"14h05");
-  EXPECT_EQ(GetTimeFormatW(French, SYSTEMTIME{2024, 5, 3, 1, 0, 0, 0, 0}, u"hh H"), u"12 0");
-  EXPECT_EQ(GetDateFormatW(French, SYSTEMTIME{}, u"dddd"), u"");
+  EXPECT_EQ(GetDateTimeFormatW(French, time, u"dddd d MMMM yyyy HH:mm"), u"mercredi 1 mai 2024 14:05");
+  EXPECT_EQ(GetDateTimeFormatW(French, time, u"ddd dd/MM/yy 'd''ici' "), u"mer. 01/05/24 d'ici ");
+  EXPECT_EQ(GetDateTimeFormatW(Russian, time, u"d MMMM"), u"1 мая");
+  EXPECT_EQ(GetDateTimeFormatW(Russian, time, u"MMMM yyyy"), u"май 2024");
+  EXPECT_EQ(GetDateTimeFormatW(English, time, u"h:mm:ss tt"), u"2:05:09 PM");
+  EXPECT_EQ(GetDateTimeFormatW(French, time, u"HH'h'mm"), u"14h05");
+  EXPECT_EQ(GetDateTimeFormatW(French, SYSTEMTIME{2024, 5, 3, 1}, u"hh H"), u"12 0");
+  EXPECT_EQ(GetDateTimeFormatW(French, SYSTEMTIME{}, u"dddd"), u"");
 }
 
 TEST(Locales, SortingFollowsTheLanguage) {

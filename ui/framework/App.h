@@ -28,53 +28,60 @@ class TApp {
   const std::string& GetTitle() const { return title_; }
   void SetTitle(std::string_view title);
   HICON Icon = nullptr;
-  HWND Handle = nullptr;  // a hidden window that owns all forms
+  HWND Handle = nullptr;  // a hidden window that stands for the program
   bool Active = false;    // it is the active program
   void Minimize();
   void Restore();
-  void BringPopupToFront();
-  void UpdateVisible();
-  HCURSOR GetCursor(int index);  // 1 to 63
-
-  // Sees the application window's messages first; true = handled.
-  using THook = std::function<bool(TWndMessage& message)>;
-  int AddWindowHook(THook hook);
-  void RemoveWindowHook(int id);
-
-  // While a system dialog or a minimized program must not be covered. Calls nest.
-  void LowerTopMostWindows(bool includeHidden);
-  void RestoreTopMostWindows();
+  void BringPopupToFront();      // what is open over the main form
+  HCURSOR GetCursor(int index);  // TCursor
 
   // ---- Forms and focus
   TForm* MainForm = nullptr;
   TList<TForm*> Forms;  // the most recently active first
   TWinControl* LastFocusedControl = nullptr;
-  TForm* ActiveForm = nullptr;       // of LastFocusedControl
-  TForm* ActivatedForm = nullptr;    // the last one that was sent CM_ACTIVATE
-  TControl* MouseControl = nullptr;  // under the mouse at the last idle step
+  TForm* ActiveForm = nullptr;          // of LastFocusedControl
+  TForm* ActivatedForm = nullptr;       // the last one that was sent CM_ACTIVATE
+  TControl* MouseControl = nullptr;     // under the mouse at the last idle step
+  unsigned FocusChangeCount = 0;        // counts every change of the focus
+  bool FocusHandlingSuspended = false;  // forms do not notice that they are activated
   void ForgetControl(TControl* control);
+  // A system command (Alt and a letter) that a dialog without a menu leaves to the main form.
+  LRESULT RunOnMainForm(const TWndMessage& command);
 
   // ---- Hints
   int HintDelay = 500;       // milliseconds until a hint shows,
   int HintQuickDelay = 50;   // until the next one does,
   int HintDuration = 15000;  // and until it goes
   TControl* HintTarget = nullptr;
-  THintWindow* HintWindow = nullptr;
+  std::unique_ptr<THintWindow> HintWindow;
   void HintMouseMessage(TControl* control, TWndMessage& message);
   void ActivateHint(POINT cursor);
   void HideHint();
   void CancelHint();
 
  private:
+  bool WndProc(TWndMessage& message);
+  void TrackMouse();
+  bool IsHintMessage(const MSG& message);
+  bool IsMDIMessage(const MSG& message);
+  bool IsKeyMessage(const MSG& message);
+  void StartHintTimer(int milliseconds, bool hides);
+  void StopHintTimer();
+  void HintTimerExpired();
+
   std::string title_;
+  std::array<HCURSOR, CursorCount> cursors_{};
+  std::string reported_;  // the message of the box that is open
+  uintptr_t hintTimer_ = 0;
+  bool hintTimerHides_ = false;     // else it shows
+  bool hintShownRecently_ = false;  // the next one comes quickly
+  THintWindow* (*hintClass_)() = nullptr;
 };
 
 extern TApp* App;
 
 void StartControls();
 void StopControls();
-
-LRESULT SendToAppWindow(UINT message, WPARAM wParam, LPARAM lParam);
 
 // ---- The windows of this program
 // Disables what is visible and enabled; the list undoes exactly that.

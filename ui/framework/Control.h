@@ -4,6 +4,7 @@
 
 #include "foundation/core/Forms.h"
 #include "foundation/graphics/Graphics.h"
+#include "ui/framework/Cursors.h"
 #include "ui/framework/Messages.h"
 
 class TControl;
@@ -22,21 +23,6 @@ enum TDragState : uint8_t { dsEnter, dsLeave, dsMove };
 // Keys and buttons that were down when something happened.
 using TShiftState = uint8_t;
 enum : TShiftState { ssShift = 1, ssAlt = 2, ssCtrl = 4, ssLeft = 8, ssRight = 16, ssMiddle = 32, ssDouble = 64 };
-
-// Indexes into the program's cursors (App.h has the table); 0 is the arrow of the window class.
-enum TCursor : int {
-  crDefault = 0,
-  crArrow,
-  crSizeNESW,
-  crSizeNS,
-  crSizeNWSE,
-  crSizeWE,
-  crWait,
-  crNo,
-  crDragText,
-  crIBeam,
-  crHand = 20
-};
 
 using TMouseEvent = std::function<void(TControl* sender, TMouseButton button, TShiftState shift, int x, int y)>;
 using TMouseMoveEvent = std::function<void(TControl* sender, TShiftState shift, int x, int y)>;
@@ -187,6 +173,7 @@ class TControl : public TComponent {
   void EndDrag(bool drop);
   bool Dragging() const;
   virtual void DragDrop(TPersistent* source, int x, int y);
+  virtual void DoEndDrag(TControl* target, int x, int y);  // the drag that this control began is over
 
   // How the wheel scrolls the control: not at all, as its window class does, as a scroll bar, or by moving its
   // contents.
@@ -198,6 +185,8 @@ class TControl : public TComponent {
   // Multiplies place and size by multiplier / divisor; while a form is read, only what the form set.
   virtual void ChangeScale(int multiplier, int divisor);
   void EndLoading() override;
+  // The window control that comes next in the form's description: a label leads the focus there.
+  virtual void SetFollower(TWinControl* next) {}
 
  protected:
   void Notification(TComponent* component, TComponentOperation operation) override;
@@ -207,7 +196,6 @@ class TControl : public TComponent {
   virtual void MouseUp(TMouseButton button, TShiftState shift, int x, int y);
   virtual void DragOver(TPersistent* source, int x, int y, TDragState state, bool& accept);
   virtual void DoStartDrag(TDragObject*& object);
-  virtual void DoEndDrag(TControl* target, int x, int y);
   virtual TPopupMenu* GetPopupMenu() { return contextMenu_; }
   virtual void VisibleChanging() {}  // before it does
   // The area was painted or uncovered: isVisible and isOpaque as they were or are.
@@ -248,7 +236,9 @@ class TControl : public TComponent {
 //   TControlWatch watch(this);  Click();  if (watch.Gone()) return;
 class TControlWatch {
  public:
-  explicit TControlWatch(TControl* control) : control_(control), next_(control->watches_) { control->watches_ = this; }
+  explicit TControlWatch(TControl* control) : control_(control) {
+    if (control) next_ = std::exchange(control->watches_, this);
+  }
   ~TControlWatch();
   TControlWatch(const TControlWatch&) = delete;
   TControlWatch& operator=(const TControlWatch&) = delete;
@@ -257,7 +247,7 @@ class TControlWatch {
  private:
   friend class TControl;
   TControl* control_;
-  TControlWatch* next_;
+  TControlWatch* next_ = nullptr;
 };
 
 // Calls an event, if it is set. The handler may destroy the object that the event belongs to.

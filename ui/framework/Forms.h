@@ -49,7 +49,7 @@ class TForm : public TScrollingWinControl {
   bool KeepPosition = false;  // shown modally, it is not centred
 
   // ---- Showing, modal or not
-  void Show();
+  void Show();  // in front of the others
   TModalResult ShowModal();
   TModalResult ModalResult = mrNone;
   bool IsModal() const { return modal_; }
@@ -118,6 +118,10 @@ class TForm : public TScrollingWinControl {
   void SetActive(bool value);
   void SetWindowFocus();
   void ModalCloseCheck();
+  void DialogKey(TWndMessage& message);
+  void ShowingChanged();
+  void CreateClientWindow();
+  void AttachMenu();
 
   TWinControl* activeControl_ = nullptr;
   TWinControl* enteredControl_ = nullptr;  // everything from the form down to it has been entered
@@ -128,6 +132,9 @@ class TForm : public TScrollingWinControl {
   TWindowState windowState_ = wsNormal;
   bool active_ = false;
   bool modal_ = false;
+  bool centre_ = false;  // at the next showing
   bool closing_ = false;
+  int clientWidthRead_ = 0, clientHeightRead_ = 0;  // from the description, until it has been read
+  std::vector<int> timers_;
   const TClassInfo* loadedClass_ = &TForm::Published();  // descriptions are read down to here
 };

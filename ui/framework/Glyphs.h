@@ -4,9 +4,17 @@
 
 #include "foundation/graphics/Bitmap.h"
 
-enum TGlyph : int { GlyphCount = 23 };
+// clang-format off
+enum TGlyph : int {
+  glFolder, glFolderOpen, glDrive, glDriveRemovable, glDriveNetwork,
+  glSoundNone, glSound, glSoundOff, glOwnSound, glOwnSoundOff,  // of an event: none, the scheme's, the user's; switched off
+  glRecoveryCopy, glRecovered, glEncrypted,                     // of the active document
+  glSpelling, glSpellingErrors, glSpellingOff, glSpellingWait1, glSpellingWait2, glSpellingWait3,
+  glColorModeAuto, glColorModeLight, glColorModeDark, glColorModeOwn, GlyphCount
+};
+// clang-format on
 
-// A sign for a square of 16 design pixels, in the middle of box, in the colours of text (or grey).
+// Drawn 16 pixels large (at 96 pixels per inch) in the middle of box; a disabled one is pale.
 void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled = true);
 std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background);
 

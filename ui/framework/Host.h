@@ -6,6 +6,7 @@
 #include "ui/framework/Messages.h"
 
 class TControl;
+class TPopupMenu;
 class TWinControl;
 
 struct TInterfaceHost {
@@ -19,9 +20,11 @@ struct TInterfaceHost {
   // Ctrl+Tab and its kin between documents.
   virtual bool WantsMDIAccelerators() { return true; }
 
-  // The image of a command in a square; false when it has none.
+  // The image of a command, as large as the square; false when it has none.
   virtual bool DrawCommandImage(TCanvas& canvas, const RECT& box, int imageIndex, bool enabled) { return false; }
-  virtual int GetCommandImageSize() { return 0; }
+
+  // A menu that joins copies of others is about to show: captions, ticks and what can be done now.
+  virtual void PrepareCommandMenu(TPopupMenu& menu) {}
 
   virtual void PlayEventSound(int event) {}
 };

@@ -1,13 +1,18 @@
-// Menus built from the program's resources (resources/menus), and the context menu that joins several of them.
+// Menus built from the program's resources, and the context menu that joins several of them.
+//
+// A menu is a text, resources/menus/NAME.menu: one line for each entry, deeper lines are its sub-menu.
+//
+//   # A comment.
+//   &Fichier                         a caption; "-" is a separator line, "?" a text that the program sets later
+//     180 Enre&gistrer               with the command that it runs (TMenuItem::Tag)
+//     3370 Options de colla&ge
+//       @PASTEOPTIONS                the entries of another menu
 #pragma once
 
 #include "ui/framework/Menus.h"
 
-// Fills a menu from the resource of that name. Its items carry their command ids in Tag; captions "?" are set later.
 void LoadMenuResource(TMenu& menu, std::string_view name);
-// The same from a resource's bytes. True when the resource held entries below one of the shared sub-menus, which are
-// dropped. Damaged data raise Exception.
-bool BuildMenuFromData(TMenu& menu, std::string_view data);
+void BuildMenu(TMenuItem& holder, std::string_view text);
 
 // Sub-items are searched before the item that holds them, from the last to the first.
 TMenuItem* FindMenuItemByCommand(TPopupMenu& menu, intptr_t command);

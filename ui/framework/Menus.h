@@ -64,6 +64,10 @@ class TMenuItem : public TComponent {
 
  private:
   friend class TMenu;
+  friend class TPopupList;
+  TMenuItem* Find(int id, HMENU handle);  // below this item
+  LRESULT MenuChar(char16_t character);
+  void ForgetHandles();
   void AppendTo(HMENU menu);
   void RebuildHandle();
   void Changed(bool rebuild);
@@ -90,9 +94,9 @@ class TMenu : public TComponent {
   void AddSeparator();
   HMENU GetHandle() { return root_->GetHandle(); }
   HWND GetWindowHandle() const { return window_; }
-  void SetWindowHandle(HWND window);
-  TMenuItem* FindItemByID(int id);
-  TMenuItem* FindItemByHandle(HMENU handle);
+  virtual void SetWindowHandle(HWND window);
+  TMenuItem* FindItemByID(int id) { return root_->Find(id, nullptr); }
+  TMenuItem* FindItemByHandle(HMENU handle) { return root_->Find(0, handle); }
   bool DispatchCommand(int id);
   bool DispatchPopup(HMENU handle);
   virtual void MenuChanged() {}  // entries came, went or look different
@@ -107,6 +111,7 @@ class TMainMenu : public TMenu {
 
  public:
   using TMenu::TMenu;
+  void SetWindowHandle(HWND window) override;
   void UpdateMenuBar();
   void SetBackgroundBrush();  // after the interface's colours have changed
   void MenuChanged() override { UpdateMenuBar(); }
@@ -129,20 +134,27 @@ class TPopupMenu : public TMenu {
   TControl* PopupComponent = nullptr;  // what the menu is opened for; forgotten when it closes
 };
 
-// The menus whose entries are dispatched, drawn and measured by the framework; popup menus join by themselves.
+// The menus whose entries are dispatched, drawn and measured by the framework; popup menus join by themselves, and
+// menu bars as soon as a window shows them.
 class TPopupList {
  public:
+  ~TPopupList();
   void Add(TMenu* menu);
   void Remove(TMenu* menu);
-  HWND GetWindow() const { return window_; }
+  HWND GetWindow() const { return window_; }  // the messages of running menus go there
   bool InMenuLoop = false;
   std::function<void(TPopupMenu* menu)> OnMenuClosed;
 
+  // Measures, draws and finds entries; also for the window that has the menu bar. False for other messages.
+  bool HandleMenuMessage(TWndMessage& message);
+
  private:
-  void WndProc(TWndMessage& message);
+  bool WndProc(TWndMessage& message);
+  TMenuItem* FindItem(int id) const;
   TList<TMenu*> menus_;
   HWND window_ = nullptr;
 };
 
 extern TPopupList* PopupList;
 void StartMenus();
+void StopMenus();

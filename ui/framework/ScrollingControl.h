@@ -24,6 +24,7 @@ class TControlScrollBar : public TPersistent {
 
  private:
   friend class TScrollingWinControl;
+  void Update(int extent);
   TScrollingWinControl& control_;
   const bool vertical_;
   bool visible_ = true;
@@ -46,6 +47,8 @@ class TScrollingWinControl : public TWinControl {
   // Scrolls so that a rectangle of the contents is visible.
   void ScrollInView(const RECT& rect);
   void ChangeScale(int multiplier, int divisor) override;
+  TWheelKind GetWheelKind() const override { return VertScrollBar.GetMaxPosition() ? wkContents : wkNone; }
+  void ScrollByWheel(int direction, int lines, bool page) override;
 
  protected:
   void CreateParams(TCreateParams& params) override;
@@ -58,7 +61,10 @@ class TScrollingWinControl : public TWinControl {
 
  private:
   friend class TControlScrollBar;
+  void ScrollBy(TControlScrollBar& bar, int code);
   bool autoScroll_ = true;
+  bool updatingScrollBars_ = false;
+  int rangeLock_ = 0;
 };
 
 class TScrollBox : public TScrollingWinControl {

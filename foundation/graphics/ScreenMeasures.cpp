@@ -1,0 +1,32 @@
+#include "foundation/graphics/ScreenMeasures.h"
+
+#include "foundation/graphics/Canvas.h"
+
+int PixelsToTwips(int pixels) { return MulDiv(pixels, 1440, ScreenPixelsPerInch); }
+
+int TwipsToPixels(int twips) {
+  const int64_t product = int64_t{twips} * ScreenPixelsPerInch;
+  return static_cast<int>(product / 1440 + (product % 1440 >= 720));
+}
+
+int TwipsToPixelsZoom(int twips, int percent) {
+  const int64_t product = int64_t{twips} * percent * ScreenPixelsPerInch;
+  return static_cast<int>(product / 144000 + (product % 144000 > 71999));
+}
+
+int HalfPointsToFontHeight(int halfPoints) {
+  const int product = halfPoints * ScreenPixelsPerInch;
+  return -(product / 144 + (product % 144 > 71));
+}
+
+int GetInterfaceFontUnit() {
+  static const int unit = TCanvas(ScreenDC).TextHeight();
+  return unit;
+}
+
+int ScaleDialogUnit(int value) {
+  const int unit = GetInterfaceFontUnit();
+  return unit < 14 ? value : MulDiv(value, unit, 13);
+}
+
+int ScalePercent(int value, int percent) { return MulDiv(value, percent, 100); }

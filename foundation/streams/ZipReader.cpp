@@ -1,0 +1,145 @@
+// Reads zip archives. Nothing in them is trusted: every offset and size is checked before it is used.
+#include <algorithm>
+
+#include "foundation/core/Errors.h"
+#include "foundation/streams/Zip.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+constexpr size_t LocalHeaderSize = 30, RecordSize = 46, EndSize = 22;
+
+// Little-endian numbers; the caller has checked that they are there.
+uint32_t Number(std::string_view bytes, size_t position, int size) {
+  uint32_t value = 0;
+  for (int i = size - 1; i >= 0; --i)
+    value = value << 8 | static_cast<uint8_t>(bytes[position + static_cast<size_t>(i)]);
+  return value;
+}
+
+bool Fits(std::string_view bytes, uint64_t position, uint64_t size) {
+  return position <= bytes.size() && size <= bytes.size() - position;
+}
+
+// A name that could lead out of the folder into which entries are put.
+bool IsUnsafe(std::u16string_view name) {
+  if (name.starts_with(u'/') || name.find(u'\0') != std::u16string_view::npos) return true;
+  if (name.size() > 1 && name[1] == ':') return true;
+  for (size_t start = 0; start <= name.size();) {
+    const size_t end = std::min(name.find(u'/', start), name.size());
+    if (name.substr(start, end - start) == u"..") return true;
+    start = end + 1;
+  }
+  return false;
+}
+
+std::u16string KeyOf(std::u16string_view name) { return LCMapStringW(0x0409, LCMAP_LOWERCASE, name); }
+
+}  // namespace
+
+TUnpackedZip::TUnpackedZip(HFILE file, std::u16string_view folder) : folder_(folder) {
+  const int64_t position = SetFilePointer(file, 0, FILE_CURRENT), size = SetFilePointer(file, 0, FILE_END);
+  SetFilePointer(file, 0, FILE_BEGIN);
+  archive_.resize(static_cast<size_t>(std::max<int64_t>(size, 0)));
+  archive_.resize(static_cast<size_t>(ReadFile(file, archive_.data(), size)));
+  SetFilePointer(file, position, FILE_BEGIN);
+  ReadDirectory();
+}
+
+TUnpackedZip::TUnpackedZip(std::u16string_view path, std::u16string_view folder)
+    : archive_(LoadFileBytes(path)), folder_(folder) {
+  ReadDirectory();
+}
+
+void TUnpackedZip::ReadDirectory() {
+  if (!folder_.empty() && folder_.back() != '/') folder_ += '/';
+  const std::string_view bytes = archive_;
+  if (bytes.size() < EndSize || !bytes.starts_with("PK\3\4")) return;
+  // The last record may be followed by a comment of up to 65535 bytes.
+  const size_t end = bytes.rfind(std::string_view("PK\5\6"), bytes.size() - EndSize);
+  if (end == std::string_view::npos || bytes.size() - end > EndSize + 0xFFFF) return;
+  const uint32_t count = Number(bytes, end + 10, 2);
+  uint64_t position = Number(bytes, end + 16, 4);
+  for (uint32_t i = 0; i < count; ++i) {
+    if (!Fits(bytes, position, RecordSize) || bytes.substr(position, 4) != "PK\1\2") return;
+    const uint32_t flags = Number(bytes, position + 8, 2), method = Number(bytes, position + 10, 2);
+    if ((flags & 1) != 0 || (method != 0 && method != 8)) return;
+    const uint32_t nameLength = Number(bytes, position + 28, 2), packed = Number(bytes, position + 20, 4);
+    const uint64_t header = Number(bytes, position + 42, 4);
+    if (!Fits(bytes, position + RecordSize, nameLength) || !Fits(bytes, header, LocalHeaderSize)) return;
+    const uint64_t data = header + LocalHeaderSize + Number(bytes, header + 26, 2) + Number(bytes, header + 28, 2);
+    if (bytes.substr(header, 4) != "PK\3\4" || !Fits(bytes, data, packed)) return;
+
+    const std::string_view name = bytes.substr(position + RecordSize, nameLength);
+    TEntry entry;
+    entry.Name = ReplaceCharW((flags & 0x0800) != 0 ? Utf8ToWide(name) : CodePageToWide(name, GetOEMCP()), '\\', '/');
+    entry.Data = bytes.substr(data, packed);
+    entry.Size = Number(bytes, position + 24, 4);
+    entry.Crc = Number(bytes, position + 16, 4);
+    entry.Deflated = method == 8;
+    // Deflate packs at most 1032 to 1: more is a lie that would only cost memory.
+    const bool possible = entry.Deflated ? entry.Size <= 1032 * int64_t{packed} : entry.Size == packed;
+    if (!entry.Name.empty() && entry.Name.back() != '/' && entry.Size > 0 && possible && !IsUnsafe(entry.Name)) {
+      std::u16string key = KeyOf(entry.Name);
+      entries_.try_emplace(std::move(key), std::move(entry));
+    }
+    position += RecordSize + nameLength + Number(bytes, position + 30, 2) + Number(bytes, position + 32, 2);
+  }
+}
+
+const TUnpackedZip::TEntry* TUnpackedZip::Find(std::u16string_view name) const {
+  const auto place = entries_.find(KeyOf(name));
+  return place != entries_.end() ? &place->second : nullptr;
+}
+
+std::vector<std::u16string> TUnpackedZip::Names() const {
+  std::vector<std::u16string> names;
+  for (const auto& [key, entry] : entries_) names.push_back(entry.Name);
+  return names;
+}
+
+bool TUnpackedZip::Contains(std::u16string_view name) const { return Find(name) != nullptr; }
+
+int64_t TUnpackedZip::SizeOf(std::u16string_view name) const {
+  const TEntry* entry = Find(name);
+  return entry != nullptr ? entry->Size : -1;
+}
+
+bool TUnpackedZip::Read(std::u16string_view name, std::string& bytes) const {
+  const TEntry* entry = Find(name);
+  if (entry == nullptr) return false;
+  std::string result(entry->Data);
+  if (entry->Deflated) {
+    TCustomMemoryStream source(entry->Data.data(), static_cast<int64_t>(entry->Data.size()));
+    TZDecompressionStream inflated(source, RawDeflate);
+    result.resize(static_cast<size_t>(entry->Size));
+    if (inflated.Read(result.data(), entry->Size) != entry->Size) return false;
+  }
+  if (UpdateCRC32(0, result.data(), result.size()) != entry->Crc) return false;
+  bytes = std::move(result);
+  return true;
+}
+
+std::u16string TUnpackedZip::PathOf(std::u16string_view name) const {
+  const TEntry* entry = Find(name);
+  return folder_ + (entry != nullptr ? entry->Name : std::u16string(name));
+}
+
+bool TUnpackedZip::Extract(std::u16string_view name, std::u16string_view target) {
+  auto* entry = const_cast<TEntry*>(Find(name));
+  if (entry == nullptr || (target.empty() && folder_.empty())) return false;
+  if (target.empty() && entry->Extracted) return true;
+  const std::u16string path = target.empty() ? folder_ + entry->Name : std::u16string(target);
+  std::string bytes;
+  if (!Read(name, bytes)) return false;
+  CreateDirectoryW(path.substr(0, path.rfind('/') + 1));
+  try {
+    SaveFileBytes(path, bytes);
+  } catch (const EAbort&) {
+    return false;
+  }
+  entry->Extracted = entry->Extracted || target.empty();
+  return true;
+}

@@ -1,0 +1,12 @@
+// Dates as files hold them: 2024-03-05T07:08:09Z. No time zone is applied: what is written is the time itself.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "foundation/core/System.h"
+
+std::string DateTimeToIsoText(TDateTime value);
+// Also without dashes and colons, and with fractions of a second, which are dropped. Nothing for any other text.
+std::optional<TDateTime> IsoTextToDateTime(std::string_view text);

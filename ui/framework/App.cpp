@@ -1,0 +1,258 @@
+#include "ui/framework/App.h"
+
+#include "foundation/core/Errors.h"
+#include "foundation/core/System.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "platform/Look.h"
+#include "ui/framework/Forms.h"
+#include "ui/framework/Host.h"
+
+TApp* App = nullptr;
+
+void StartControls() {
+  SetLook(Look().Window, ScreenPixelsPerInch);
+  App = new TApp;
+}
+
+void StopControls() { delete std::exchange(App, nullptr); }
+
+TInterfaceHost& InterfaceHost();
+
+namespace {
+TInterfaceHost silentHost;
+TInterfaceHost* installedHost = nullptr;
+}  // namespace
+
+TInterfaceHost& InterfaceHost() { return installedHost ? *installedHost : silentHost; }
+void SetInterfaceHost(TInterfaceHost* host) { installedHost = host; }
+
+TApp::TApp() {
+  Handle = AllocateUtilWindow([this](TWndMessage& message) { return WndProc(message); });
+  Active = GetForegroundWindow();
+}
+
+TApp::~TApp() {
+  CancelHint();
+  HintWindow.reset();
+  DeallocateUtilWindow(Handle);
+}
+
+bool TApp::WndProc(TWndMessage& message) {
+  switch (message.Msg) {
+    case WM_ACTIVATEAPP:
+      Active = message.WParam;
+      if (!Active) CancelHint();
+      return true;
+    case WM_FONTCHANGE:
+      if (MainForm) MainForm->Perform(WM_FONTCHANGE);
+      return true;
+  }
+  return false;
+}
+
+void TApp::SetTitle(std::string_view title) {
+  title_ = title;
+  SetWindowTextW(Handle, Utf8ToWide(title).c_str());
+}
+
+// ---- The loop
+
+void TApp::HandleMessage() {
+  if (ProcessMessage()) return;
+  TrackMouse();
+  try {
+    if (OnIdle) OnIdle();
+  } catch (...) {
+    HandleException(nullptr);
+  }
+  if (!Terminated) WaitMessage();
+}
+
+void TApp::ProcessMessages() {
+  while (ProcessMessage()) {
+  }
+}
+
+bool TApp::ProcessMessage() {
+  MSG message;
+  if (!PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) return false;
+  if (message.message == WM_QUIT) {
+    Terminated = true;
+    return true;
+  }
+  try {
+    bool handled = false;
+    if (OnMessage) OnMessage(message, handled);
+    if (IsHintMessage(message)) CancelHint();
+    if (handled || IsMDIMessage(message) || IsKeyMessage(message)) return true;
+    TranslateMessage(&message);
+    DispatchMessage(&message);
+  } catch (...) {
+    HandleException(nullptr);
+  }
+  return true;
+}
+
+bool TApp::IsHintMessage(const MSG& message) { return HintWindow && HintWindow->IsHintMessage(message); }
+
+bool TApp::IsMDIMessage(const MSG& message) {
+  if (!MainForm || !MainForm->ClientHandle || !ActiveForm || ActiveForm->GetFormStyle() != fsMDIChild) return false;
+  if (!InterfaceHost().WantsMDIAccelerators()) return false;
+  const bool previousTab = message.message == WM_KEYDOWN && message.wParam == VK_TAB && GetKeyState(VK_SHIFT) < 0 &&
+                           GetKeyState(VK_CONTROL) < 0;
+  return !previousTab && TranslateMDISysAccel(MainForm->ClientHandle, &message);
+}
+
+// Keys are first shown to the control itself (CN_KEYDOWN ...): it may use them for its form or for a command.
+bool TApp::IsKeyMessage(const MSG& message) {
+  if (message.message < WM_KEYFIRST || message.message > WM_KEYLAST || GetCapture()) return false;
+  HWND target = message.hwnd;
+  if (MainForm && MainForm->ClientHandle && target == MainForm->ClientHandle) target = MainForm->ExistingHandle();
+  return SendMessage(target, message.message + CN_BASE, message.wParam, message.lParam);
+}
+
+void TApp::TrackMouse() {
+  POINT mouse;
+  if (!GetCursorPos(&mouse)) return;
+  TControl* control = FindControlAtPos(mouse, true);
+  const TControl* capture = GetCaptureControl();
+  if (control != MouseControl) {
+    if (MouseControl && (!capture || capture == MouseControl)) MouseControl->Perform(CM_MOUSE_LEAVE);
+    // The handler may have destroyed what lies under the mouse.
+    control = FindControlAtPos(mouse, true);
+    MouseControl = control;
+    if (control && (!capture || capture == control)) control->Perform(CM_MOUSE_ENTER);
+  }
+  if (!MouseControl) CancelHint();
+}
+
+void TApp::HandleException(TComponent* sender) {
+  if (const HWND window = GetCapture()) SendMessage(window, WM_CANCELMODE, 0, 0);
+  std::string text;
+  try {
+    throw;
+  } catch (const EAbort&) {
+    return;
+  } catch (const std::exception& error) {
+    if (OnException) return OnException(sender, error);
+    text = ErrorText(error);
+  } catch (...) {
+    text = "Une erreur inconnue s'est produite.";
+  }
+  // What fails again while its message is still shown (a painting, a timer) is not reported again.
+  if (text.empty() || text == reported_) return;
+  const std::string before = std::exchange(reported_, text);
+  ShowErrorBox(text);
+  reported_ = before;
+}
+
+// ---- The program as a whole
+
+void TApp::Minimize() {
+  if (MainForm) MainForm->SetWindowState(wsMinimized);
+}
+
+void TApp::Restore() {
+  if (!MainForm || !MainForm->HandleAllocated() || !IsIconic(MainForm->ExistingHandle())) return;
+  ShowWindow(MainForm->ExistingHandle(), SW_RESTORE);
+  if (LastFocusedControl) ::SetFocus(LastFocusedControl->GetHandle());
+}
+
+void TApp::BringPopupToFront() {
+  const HWND main = MainForm ? MainForm->ExistingHandle() : nullptr;
+  const HWND popup = main ? GetLastActivePopup(main) : nullptr;
+  if (popup && popup != main && IsWindowVisible(popup) && IsWindowEnabled(popup)) SetForegroundWindow(popup);
+}
+
+LRESULT TApp::RunOnMainForm(const TWndMessage& command) {
+  const HWND main = MainForm ? MainForm->ExistingHandle() : nullptr;
+  if (!main || !IsWindowEnabled(main) || !IsWindowVisible(main)) return 0;
+  const HWND focus = GetFocus();
+  struct TSuspended {
+    TSuspended() { App->FocusHandlingSuspended = true; }
+    ~TSuspended() { App->FocusHandlingSuspended = false; }
+  } suspended;
+  ::SetFocus(main);
+  MainForm->Perform(WM_SYSCOMMAND, command.WParam, command.LParam);
+  ::SetFocus(focus);
+  return 1;
+}
+
+void TApp::ForgetControl(TControl* control) {
+  if (MainForm == control) MainForm = nullptr;
+  if (MouseControl == control) MouseControl = nullptr;
+  if (LastFocusedControl == control) LastFocusedControl = nullptr;
+  if (ActiveForm == control) ActiveForm = nullptr;
+  if (ActivatedForm == control) ActivatedForm = nullptr;
+  if (HintTarget == control) CancelHint();
+}
+
+// ---- The windows of this program
+
+std::vector<HWND> DisableThreadWindows(HWND except) {
+  std::vector<HWND> disabled;
+  EnumThreadWindows([&](HWND window) {
+    if (window != except && IsWindowVisible(window) && IsWindowEnabled(window)) {
+      EnableWindow(window, false);
+      disabled.push_back(window);
+    }
+    return true;
+  });
+  return disabled;
+}
+
+void EnableThreadWindows(const std::vector<HWND>& windows) {
+  for (const HWND window : windows) {
+    if (IsWindow(window)) EnableWindow(window, true);
+  }
+}
+
+HWND FindTopWindow(HWND except) {
+  HWND found = nullptr, topmost = nullptr;
+  EnumThreadWindows([&](HWND window) {
+    if (window == except || window == App->Handle || !IsWindowVisible(window) || !IsWindowEnabled(window)) return true;
+    if (GetWindowLongPtr(window, GWL_EXSTYLE) & WS_EX_TOPMOST) {
+      if (!topmost) topmost = window;
+      return true;
+    }
+    found = window;
+    return false;
+  });
+  return found ? found : topmost;
+}
+
+bool IsThreadWindowActive() { return GetForegroundWindow(); }
+
+TShiftState ShiftStateFromKeys(WPARAM keys) {
+  TShiftState shift = 0;
+  if (keys & MK_SHIFT) shift |= ssShift;
+  if (keys & MK_CONTROL) shift |= ssCtrl;
+  if (keys & MK_LBUTTON) shift |= ssLeft;
+  if (keys & MK_RBUTTON) shift |= ssRight;
+  if (keys & MK_MBUTTON) shift |= ssMiddle;
+  if (GetKeyState(VK_MENU) < 0) shift |= ssAlt;
+  return shift;
+}
+
+TShiftState ShiftStateFromKeyData(LPARAM keyData) {
+  TShiftState shift = 0;
+  if (GetKeyState(VK_SHIFT) < 0) shift |= ssShift;
+  if (GetKeyState(VK_CONTROL) < 0) shift |= ssCtrl;
+  if (keyData & 0x20000000) shift |= ssAlt;
+  return shift;
+}
+
+bool IsMnemonicKey(WORD character, std::u16string_view caption) {
+  for (size_t i = 0; i + 1 < caption.size(); ++i) {
+    if (caption[i] != u'&') continue;
+    if (caption[i + 1] != u'&') return UpCaseCharW(caption[i + 1]) == UpCaseCharW(character);
+    ++i;
+  }
+  return false;
+}
+
+TForm* ParentFormOf(TControl* control) {
+  while (control && control->GetParent()) control = control->GetParent();
+  return dynamic_cast<TForm*>(control);
+}

@@ -1,0 +1,47 @@
+#include "ui/framework/Screen.h"
+
+#include "foundation/core/System.h"
+#include "ui/framework/App.h"
+#include "ui/framework/Forms.h"
+
+namespace {
+
+MONITORINFO GetMonitor() {
+  const HWND window = App && App->MainForm ? App->MainForm->ExistingHandle() : nullptr;
+  MONITORINFO info;
+  GetMonitorInfo(
+      window ? MonitorFromWindow(window, MONITOR_DEFAULTTONEAREST) : MonitorFromPoint({0, 0}, MONITOR_DEFAULTTOPRIMARY),
+      &info);
+  return info;
+}
+
+}  // namespace
+
+RECT GetScreenRect() { return GetMonitor().rcMonitor; }
+RECT GetWorkArea() { return GetMonitor().rcWork; }
+
+void MoveInto(RECT& rect, const RECT& area) {
+  OffsetRect(&rect, std::min(0, static_cast<int>(area.right - rect.right)),
+             std::min(0, static_cast<int>(area.bottom - rect.bottom)));
+  OffsetRect(&rect, std::max(0, static_cast<int>(area.left - rect.left)),
+             std::max(0, static_cast<int>(area.top - rect.top)));
+}
+
+void CenterWindowOnScreen(HWND window) {
+  RECT rect;
+  GetWindowRect(window, &rect);
+  const RECT screen = GetScreenRect();
+  const int left = screen.left + (screen.right - screen.left - (rect.right - rect.left)) / 2;
+  const int top = screen.top + (screen.bottom - screen.top - (rect.bottom - rect.top)) / 2;
+  SetWindowPos(window, nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+TFontDescription GetInterfaceFont(TInterfaceFont font) {
+  NONCLIENTMETRICSW metrics;
+  SystemParametersInfo(SPI_GETNONCLIENTMETRICS, &metrics);
+  const LOGFONTW& source = font == ifMenu ? metrics.lfMenuFont : metrics.lfStatusFont;
+  TFontDescription description;
+  description.Height = ScaleByUIScale(source.lfHeight, font == ifStatus ? 0 : 120);
+  description.FaceName = source.lfFaceName;
+  return description;
+}
