@@ -86,7 +86,8 @@ TTypedListNumber ParseTypedListNumber(std::u16string_view text) {
     if (const int start = RomanToInt(upper, 0); start > 0) propose(lower ? nsLowerRoman : nsUpperRoman, start);
     const bool repeated = std::all_of(letters.begin(), letters.end(), [&](char c) { return c == letters[0]; });
     if (repeated && upper[0] >= 'A' && upper[0] <= 'Z') {
-      propose(lower ? nsLowerLetters : nsUpperLetters, upper[0] - 'A' + 1 + 26 * (static_cast<int>(letters.size()) - 1));
+      propose(lower ? nsLowerLetters : nsUpperLetters,
+              upper[0] - 'A' + 1 + 26 * (static_cast<int>(letters.size()) - 1));
     }
   }
   if (result.Proposals.empty()) return result;

@@ -58,7 +58,9 @@ int CompareBorderWeight(const TBorder& a, const TBorder& b, const TTableCell* ce
     return decide(cellB->RelativeWidth, cellA->RelativeWidth);
   }
   if (a.Color != b.Color) {
-    const auto lightness = [](TDocColor color) { return color == AutoColor ? 0.0 : RelativeLuminance(static_cast<COLORREF>(color)); };
+    const auto lightness = [](TDocColor color) {
+      return color == AutoColor ? 0.0 : RelativeLuminance(static_cast<COLORREF>(color));
+    };
     if (lightness(a.Color) != lightness(b.Color)) return lightness(a.Color) < lightness(b.Color) ? 1 : -1;
   }
   return decide(b.Style, a.Style);

@@ -22,11 +22,16 @@ int32_t TContentItem::EndUnit() const {
 
 char16_t TContentItem::PlainText() const {
   switch (Kind) {
-    case tkChar: return static_cast<char16_t>(Value);
-    case tkSectionBreak: return scSectionBreak;
-    case tkCellEnd: return scCellEnd;
-    case tkRowEnd: return scRowEnd;
-    default: return scShape;
+    case tkChar:
+      return static_cast<char16_t>(Value);
+    case tkSectionBreak:
+      return scSectionBreak;
+    case tkCellEnd:
+      return scCellEnd;
+    case tkRowEnd:
+      return scRowEnd;
+    default:
+      return scShape;
   }
 }
 

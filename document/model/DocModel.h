@@ -266,21 +266,24 @@ class TDocModel {
   std::u16string BuildLevelNumberText(const TAutoList& list, int level);
 
   // --- What the model asks of the layers above
-  virtual void InvalidateFromPar(int par) {}   // pages must be laid out again from there on
-  virtual void ParChanged(TPar& par);          // its lines are no longer good
-  virtual void NumberParChanged(TPar& par) {}  // its number reads otherwise: wrap and place it
-  virtual TSection* GetPageSection(int page);  // of a page, or the last one
+  virtual void InvalidateFromPar(int par) {}               // pages must be laid out again from there on
+  virtual void ParChanged(TPar& par);                      // its lines are no longer good
+  virtual void NumberParChanged(TPar& par) {}              // its number reads otherwise: wrap and place it
+  virtual TSection* GetPageSection(int page);              // of a page, or the last one
   virtual void AdaptTypedLanguage(TCharFormat& format) {}  // to the keyboard's layout
   virtual bool HasWindow() const { return false; }
-  virtual void ViewChanged() {}                // the window should be painted
+  virtual void ViewChanged() {}  // the window should be painted
 
  private:
   void IndexFields(int firstPar, int lastPar, bool rebuild);
-  int fieldsFrom_ = 0, fieldsTo_ = -1;  // paragraphs where fields only moved
+  int fieldsFrom_ = 0, fieldsTo_ = -1;                           // paragraphs where fields only moved
   std::unordered_map<std::u16string, TField*> bookmarksByName_;  // in lower case; empty until somebody asks
   TList<TField*> indexEntries_;
   TFieldContext fieldContext_;
   const TTable::TCell* FindCell(int par);  // null outside tables
-  std::map<int, TTable> tables_;  // by first paragraph
+  std::map<int, TTable> tables_;           // by first paragraph
   std::vector<std::pair<int, int>> collapsedRanges_;
 };
+
+// Before the first document is made.
+void StartDocument();

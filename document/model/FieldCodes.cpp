@@ -133,20 +133,30 @@ TTOC_Options ParseTocField(std::u16string_view code) {
       options.Leader = std::clamp(leader - 1, 0, 3);
     }
     switch (args.Switch()) {
-      case u't': options.Styles = args.Value(); break;
+      case u't':
+        options.Styles = args.Value();
+        break;
       case u'o':
         if (const std::u16string levels = args.Value(); levels.starts_with(u'1')) {
           options.Levels = std::clamp(levels.back() - u'0', 1, 9);
         }
         break;
-      case u'u': options.UseOutlineLevels = true; break;
-      case u'n': options.PageNumbers = false; break;
-      case u'b': options.Bookmark = args.Value(); break;
+      case u'u':
+        options.UseOutlineLevels = true;
+        break;
+      case u'n':
+        options.PageNumbers = false;
+        break;
+      case u'b':
+        options.Bookmark = args.Value();
+        break;
       case u'e':
         options.HasSeparator = true;
         options.Separator = args.Value();
         break;
-      case u'p': args.Next(); break;
+      case u'p':
+        args.Next();
+        break;
     }
   }
   return options;
@@ -176,13 +186,27 @@ TXEOptions ParseXEField(std::u16string_view code) {
   TXEOptions options;
   for (TArguments args(code); args.Next();) {
     switch (args.Switch()) {
-      case 0: options.Text = Trimmed(args.Text()); break;
-      case u'b': options.Bold = true; break;
-      case u'i': options.Italic = true; break;
-      case u'f': options.Type = args.Value(); break;
-      case u'r': options.PageRangeBookmark = Trimmed(args.Value()); break;
-      case u't': options.CrossReference = args.Value(); break;
-      case u'y': args.Next(); break;
+      case 0:
+        options.Text = Trimmed(args.Text());
+        break;
+      case u'b':
+        options.Bold = true;
+        break;
+      case u'i':
+        options.Italic = true;
+        break;
+      case u'f':
+        options.Type = args.Value();
+        break;
+      case u'r':
+        options.PageRangeBookmark = Trimmed(args.Value());
+        break;
+      case u't':
+        options.CrossReference = args.Value();
+        break;
+      case u'y':
+        args.Next();
+        break;
     }
   }
   return options;
@@ -193,20 +217,30 @@ TIndexOptions ParseIndexField(std::u16string_view code) {
   for (TArguments args(code); args.Next();) {
     if (const int digit = args.SwitchDigit(u'y'); digit >= 0) options.LevelDigit = digit - 1;
     switch (args.Switch()) {
-      case u'b': options.Bookmark = args.Value(); break;
-      case u'c': options.Columns = std::clamp(StrToIntDefW(args.Value(), 0), 0, 4); break;
+      case u'b':
+        options.Bookmark = args.Value();
+        break;
+      case u'c':
+        options.Columns = std::clamp(StrToIntDefW(args.Value(), 0), 0, 4);
+        break;
       case u'e': {
         const std::u16string separator = args.Value();
         if (separator.empty() || separator == u"\t") options.TabSeparator = true;
         break;
       }
-      case u'f': options.Type = args.Value(); break;
+      case u'f':
+        options.Type = args.Value();
+        break;
       case u'h':
         options.Headings = true;
         args.Next();
         break;
-      case u'r': options.RunIn = true; break;
-      case u'z': options.Language = StrToIntDefW(args.Value(), 0); break;
+      case u'r':
+        options.RunIn = true;
+        break;
+      case u'z':
+        options.Language = StrToIntDefW(args.Value(), 0);
+        break;
     }
   }
   if (options.Language == 0) options.Language = DefaultCharFormat()[cpLanguage];
@@ -263,10 +297,18 @@ TBookmarkRefField ParseBookmarkRefField(std::u16string_view code) {
   TBookmarkRefField reference;
   for (TArguments args(code); args.Next();) {
     switch (args.Switch()) {
-      case u'h': reference.Hyperlink = true; break;
-      case u'p': reference.RelativePosition = true; break;
-      case u'f': reference.NoteMarkFormat = true; break;
-      case u'*': args.Next(); break;
+      case u'h':
+        reference.Hyperlink = true;
+        break;
+      case u'p':
+        reference.RelativePosition = true;
+        break;
+      case u'f':
+        reference.NoteMarkFormat = true;
+        break;
+      case u'*':
+        args.Next();
+        break;
       default:
         if (!args.Text().starts_with(u'\\') && reference.Bookmark.empty()) reference.Bookmark = args.Text();
     }
@@ -293,21 +335,31 @@ std::u16string GetFieldDatePicture(std::u16string_view code) {
 std::u16string NumberToText(int number, int format) {
   if (number < 1) return Digits(number);  // has neither letters nor Roman digits
   switch (format) {
-    case pnLowerLetters: return Utf8ToWide(LowerCaseAsciiA(NumberToLetters(number)));
-    case pnUpperLetters: return Utf8ToWide(NumberToLetters(number));
-    case pnLowerRoman: return Utf8ToWide(LowerCaseAsciiA(IntToRoman(number)));
-    case pnUpperRoman: return Utf8ToWide(IntToRoman(number));
-    default: return Digits(number);
+    case pnLowerLetters:
+      return Utf8ToWide(LowerCaseAsciiA(NumberToLetters(number)));
+    case pnUpperLetters:
+      return Utf8ToWide(NumberToLetters(number));
+    case pnLowerRoman:
+      return Utf8ToWide(LowerCaseAsciiA(IntToRoman(number)));
+    case pnUpperRoman:
+      return Utf8ToWide(IntToRoman(number));
+    default:
+      return Digits(number);
   }
 }
 
 std::u16string NumberToTextByStyle(int number, int style) {
   switch (style) {
-    case nsArabic: return NumberToText(number, pnArabic);
-    case nsUpperRoman: return NumberToText(number, pnUpperRoman);
-    case nsLowerRoman: return NumberToText(number, pnLowerRoman);
-    case nsUpperLetters: return NumberToText(number, pnUpperLetters);
-    case nsLowerLetters: return NumberToText(number, pnLowerLetters);
+    case nsArabic:
+      return NumberToText(number, pnArabic);
+    case nsUpperRoman:
+      return NumberToText(number, pnUpperRoman);
+    case nsLowerRoman:
+      return NumberToText(number, pnLowerRoman);
+    case nsUpperLetters:
+      return NumberToText(number, pnUpperLetters);
+    case nsLowerLetters:
+      return NumberToText(number, pnLowerLetters);
   }
   static constexpr char16_t symbols[] = u"*\u2020\u2021\u00A7";
   if (number < 1 || number > 400) return Digits(number);  // nobody counts a hundred daggers

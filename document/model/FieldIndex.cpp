@@ -221,7 +221,9 @@ const TFieldContext& TDocModel::GetSelectionContext(int requestedType) {
   }
 
   const auto referencePos = [](const TField* note) { return note->Related ? note->Related->Start : note->Start; };
-  const auto byReference = [&](const TField* a, const TField* b) { return ComparePos(referencePos(a), referencePos(b)); };
+  const auto byReference = [&](const TField* a, const TField* b) {
+    return ComparePos(referencePos(a), referencePos(b));
+  };
   context.Footnotes.Sort(byReference);
   context.Endnotes.Sort(byReference);
   context.Notes = context.Footnotes;

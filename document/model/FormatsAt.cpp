@@ -19,8 +19,8 @@ TCharFormat TDocModel::GetCharFormatAtOffset(int par, int32_t offset) {
   const TField* field = FindFieldAt({par, std::max(0, offset - 1)});
   if (!field) return format;
   const TFragment range = GetFieldRange(*field);
-  const bool touches = offset == 0 ? range.Start == TDocPos{par, 0} && range.End.Par == par
-                                   : range.End == TDocPos{par, offset};
+  const bool touches =
+      offset == 0 ? range.Start == TDocPos{par, 0} && range.End.Par == par : range.End == TDocPos{par, offset};
   if (!touches) return format;
 
   std::optional<TCharFormat> outside;
@@ -164,9 +164,14 @@ void TDocModel::UpdateInsertFormat(const TDocPos& pos, bool force) {
       OverrideCharProps(InsertFormat, TypingTool.Format);
       AdaptTypedLanguage(InsertFormat);
       break;
-    case ttHighlighter: InsertFormat[cpHighlight] = GeneralOptions.HiliteCol; break;
-    case ttFontColor: InsertFormat[cpColor] = GeneralOptions.FontCol; break;
-    case ttNone: break;
+    case ttHighlighter:
+      InsertFormat[cpHighlight] = GeneralOptions.HiliteCol;
+      break;
+    case ttFontColor:
+      InsertFormat[cpColor] = GeneralOptions.FontCol;
+      break;
+    case ttNone:
+      break;
   }
 }
 

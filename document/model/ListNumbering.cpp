@@ -1,5 +1,5 @@
-// Counts the paragraphs of lists and writes each one's number into a small paragraph of its own, which the layout puts in
-// front of the first line.
+// Counts the paragraphs of lists and writes each one's number into a small paragraph of its own, which the layout puts
+// in front of the first line.
 #include <algorithm>
 #include <array>
 
@@ -45,8 +45,8 @@ TContent BuildNumber(const TListLevel& level, const std::u16string& text, const 
   TContent content;
   TCharFormat format = mark;
   if (IsBulletStyle(level.NumberStyle)) {
-    for (const TCharProp prop : {cpBold, cpItalic, cpStrikeout, cpDoubleStrikeout, cpSmallCaps, cpAllCaps, cpVertPos,
-                                 cpSpacing, cpKerning}) {
+    for (const TCharProp prop :
+         {cpBold, cpItalic, cpStrikeout, cpDoubleStrikeout, cpSmallCaps, cpAllCaps, cpVertPos, cpSpacing, cpKerning}) {
       format[prop] = 0;
     }
   }
@@ -77,11 +77,16 @@ std::u16string TDocModel::ListNumberText(const TPar& par, int number, int32_t st
     return Utf8ToWide(write(std::abs(number), language & 0x3FF));
   };
   switch (style) {
-    case nsOrdinal: return words(NumberToOrdinal);
-    case nsCardinalText: return words(NumberToWords);
-    case nsOrdinalText: return words(NumberToOrdinalWords);
-    case nsLeadingZero: return (number >= 0 && number < 10 ? u"0" : u"") + NumberToText(number, pnArabic);
-    default: return style >= nsArabic && style <= nsLowerLetters ? NumberToTextByStyle(number, style) : std::u16string();
+    case nsOrdinal:
+      return words(NumberToOrdinal);
+    case nsCardinalText:
+      return words(NumberToWords);
+    case nsOrdinalText:
+      return words(NumberToOrdinalWords);
+    case nsLeadingZero:
+      return (number >= 0 && number < 10 ? u"0" : u"") + NumberToText(number, pnArabic);
+    default:
+      return style >= nsArabic && style <= nsLowerLetters ? NumberToTextByStyle(number, style) : std::u16string();
   }
 }
 

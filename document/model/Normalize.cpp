@@ -1,5 +1,5 @@
-// Brings the tags of a paragraph into their one canonical order, so that equal texts have equal contents, and notes what
-// the paragraph holds.
+// Brings the tags of a paragraph into their one canonical order, so that equal texts have equal contents, and notes
+// what the paragraph holds.
 #include "document/model/DocModel.h"
 #include "foundation/managers/Fonts.h"
 
@@ -17,7 +17,8 @@ bool StandsInFront(const TContentItem& tag, const TContentItem& previous) {
   if (!other) return false;
   if (tag.Kind == tkFieldEnd) return previous.Kind == tkFieldEnd && !field->IsNotePart() && other->IsNotePart();
   if (!field->IsNotePart() || other->IsNotePart()) return false;
-  return previous.Kind == tkFieldBegin || (field->Kind == fkNote && (other->Kind == fkBookmark || other->IsField(ftXE)));
+  return previous.Kind == tkFieldBegin ||
+         (field->Kind == fkNote && (other->Kind == fkBookmark || other->IsField(ftXE)));
 }
 
 // The content as a sequence of items, built up in canonical form.

@@ -25,7 +25,8 @@ const std::vector<std::pair<int, int>>& TDocModel::GetCollapsedRanges() {
     const TParFormat& heading = Pars[par]->Format;
     if (heading[ppCollapsed] <= 0 || heading[ppOutlineLevel] >= BodyText || IsInTable(par)) continue;
     int last = par;
-    while (last < end && (IsInTable(last + 1) || Pars[last + 1]->Format[ppOutlineLevel] > heading[ppOutlineLevel])) last++;
+    while (last < end && (IsInTable(last + 1) || Pars[last + 1]->Format[ppOutlineLevel] > heading[ppOutlineLevel]))
+      last++;
     if (last > par) collapsedRanges_.emplace_back(par + 1, last);
     par = last;
   }
@@ -35,7 +36,8 @@ const std::vector<std::pair<int, int>>& TDocModel::GetCollapsedRanges() {
 bool TDocModel::FindCollapsedRange(int par, int& first, int& last) {
   if (!HasWindow()) return false;
   const auto& ranges = GetCollapsedRanges();
-  const auto next = std::upper_bound(ranges.begin(), ranges.end(), par, [](int p, const auto& r) { return p < r.first; });
+  const auto next =
+      std::upper_bound(ranges.begin(), ranges.end(), par, [](int p, const auto& r) { return p < r.first; });
   if (next == ranges.begin() || par > (next - 1)->second) return false;
   first = (next - 1)->first;
   last = (next - 1)->second;

@@ -68,7 +68,8 @@ std::string TPar::GetAnsiText() const {
   for (const TContentItem& item : Content) {
     if (item.IsText()) {
       std::string bytes = WideToCodePage(item.Text, codePage);
-      if (bytes.size() != item.Text.size()) {  // one byte for each position, whatever the code page makes of a character
+      if (bytes.size() !=
+          item.Text.size()) {  // one byte for each position, whatever the code page makes of a character
         bytes.clear();
         for (char16_t c : item.Text) bytes += WideToCodePage({&c, 1}, codePage).append(1, '?')[0];
       }

@@ -71,10 +71,17 @@ TGraphic* TDocGraphic::Load() {
   if (picture_ || fileName_.empty()) return picture_.get();
   std::unique_ptr<TGraphic> picture;
   switch (Kind) {
-    case pkMetafile: picture = std::make_unique<TMetafile>(); break;
-    case pkPng: picture = std::make_unique<TPNGImage>(); break;
-    case pkJpeg: picture = std::make_unique<TJPEGImage>(); break;
-    case pkNone: return nullptr;
+    case pkMetafile:
+      picture = std::make_unique<TMetafile>();
+      break;
+    case pkPng:
+      picture = std::make_unique<TPNGImage>();
+      break;
+    case pkJpeg:
+      picture = std::make_unique<TJPEGImage>();
+      break;
+    case pkNone:
+      return nullptr;
   }
   int64_t size = 0;
   try {

@@ -57,7 +57,8 @@ bool IsStart(TDocModel& doc, int par, const TWordText& text, int offset) {
   if ((language & 0x3FF) == 9 && before.ends_with(u". . .")) return false;
 
   int pairs = 0;  // "e.g."
-  while (from + 2 * pairs + 1 < at && IsCharAlphaW(text[from + 2 * pairs]) && text[from + 2 * pairs + 1] == u'.') pairs++;
+  while (from + 2 * pairs + 1 < at && IsCharAlphaW(text[from + 2 * pairs]) && text[from + 2 * pairs + 1] == u'.')
+    pairs++;
   if (pairs >= 2 && from + 2 * pairs == at) return false;
   const std::u16string_view word = before.substr(static_cast<size_t>(from));
   return !((from == 0 || IsCodeOrBlank(text[from - 1])) && Host().IsAbbreviation(word, language));

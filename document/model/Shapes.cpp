@@ -21,7 +21,9 @@ bool TShapeProps::HasProp(int32_t id) const {
   return place != props_.end() && place->first == id;
 }
 
-int32_t TShapeProps::GetProp(int32_t id) const { return HasProp(id) ? FindProp(props_, id)->second : ShapePropDefault(id); }
+int32_t TShapeProps::GetProp(int32_t id) const {
+  return HasProp(id) ? FindProp(props_, id)->second : ShapePropDefault(id);
+}
 
 void TShapeProps::SetProp(int32_t id, int32_t value) {
   const bool keepsDefault = id == spLockAspectRatio || id == spLayoutInCell;

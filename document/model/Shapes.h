@@ -144,7 +144,8 @@ class TShape : public THandled<TShape>, public TDocObject {
   std::vector<RECT> wrapRects_;
 };
 
-std::unique_ptr<TShape> CopyShape(const TShape& source, TDocModel& doc);  // with a picture of its own, without an anchor
+std::unique_ptr<TShape> CopyShape(const TShape& source,
+                                  TDocModel& doc);  // with a picture of its own, without an anchor
 
 // Headers' shapes first, then by stacking order: how they are painted.
 bool PaintsBefore(const TShape& a, const TShape& b);

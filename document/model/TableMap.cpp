@@ -1,5 +1,5 @@
-// Finds the way through tables, which have no object of their own: the rows and cells of each table are gathered from the
-// marks in its paragraphs when it is first asked for.
+// Finds the way through tables, which have no object of their own: the rows and cells of each table are gathered from
+// the marks in its paragraphs when it is first asked for.
 #include <algorithm>
 
 #include "document/model/DocModel.h"
@@ -27,7 +27,8 @@ TTable BuildTable(const TParList& pars, int first, int last) {
     const int index = static_cast<int>(table.Cells.size() - firstCell);
     if (mark == scRowEnd) {
       const TContent& content = pars[par]->Content;
-      const auto tag = std::find_if(content.begin(), content.end(), [](const auto& item) { return item.IsTag(tkRowEnd); });
+      const auto tag =
+          std::find_if(content.begin(), content.end(), [](const auto& item) { return item.IsTag(tkRowEnd); });
       TTableRow* row = TTableRow::FromHandle(tag->Value);
       closeCell(par, row ? row->CellCount() : index);
       closeRow(par, row);

@@ -65,8 +65,8 @@ void FitTableRowsToWidth(const TList<TTableRow*>& rows, int32_t width, bool scal
     const int32_t target = MulDiv(width, preferred, 5000);
     const double factor = static_cast<double>(target) / static_cast<double>(right - left);
     const auto move = [&](int32_t& edge) {
-      const auto moved = static_cast<int32_t>(static_cast<double>(left) +
-                                              std::nearbyint(static_cast<double>(edge - left) * factor));
+      const auto moved =
+          static_cast<int32_t>(static_cast<double>(left) + std::nearbyint(static_cast<double>(edge - left) * factor));
       if (!SameWidth(moved, edge)) edge = moved;
     };
     for (TTableRow* row : rows) {
@@ -80,6 +80,7 @@ void FitTableRowsToWidth(const TList<TTableRow*>& rows, int32_t width, bool scal
 }
 
 const TTable::TCell& TTable::CellAt(int par) const {
-  const auto next = std::upper_bound(Cells.begin(), Cells.end(), par, [](int p, const TCell& c) { return p < c.First; });
+  const auto next =
+      std::upper_bound(Cells.begin(), Cells.end(), par, [](int p, const TCell& c) { return p < c.First; });
   return *(next == Cells.begin() ? next : next - 1);
 }

@@ -26,9 +26,12 @@ constexpr TSpecialText Specials[] = {
 
 std::u16string_view TextOf(char16_t code, int flags, bool first) {
   switch (code) {
-    case scNoBreakSpace: return flags & (stNoBreakSpace | stCodes) ? u"\u00A0" : u" ";
-    case scNoBreakHyphen: return flags & (stHyphens | stCodes) ? u"\u2011" : u"-";
-    case scOptionalHyphen: return flags & stOptionalBlank ? u" " : flags & stHyphens ? u"\u00AD" : u"";
+    case scNoBreakSpace:
+      return flags & (stNoBreakSpace | stCodes) ? u"\u00A0" : u" ";
+    case scNoBreakHyphen:
+      return flags & (stHyphens | stCodes) ? u"\u2011" : u"-";
+    case scOptionalHyphen:
+      return flags & stOptionalBlank ? u" " : flags & stHyphens ? u"\u00AD" : u"";
   }
   if (flags & stPlain) return u" ";
   for (const TSpecialText& special : Specials) {

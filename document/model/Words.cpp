@@ -117,7 +117,8 @@ TDocSpan TDocModel::GetUrlAt(const TDocPos& pos) {
   while (to > from && trails(to - 1)) to--;
   while (from < to && trails(from) && text[static_cast<size_t>(from)] != u'+') from++;
   const TDocSpan span = MakeSpan(pos.Par, from, to);
-  const bool found = from < to && from <= pos.Offset && pos.Offset <= to && LooksLikeWebAddress(GetSpanText(span, stPlain));
+  const bool found =
+      from < to && from <= pos.Offset && pos.Offset <= to && LooksLikeWebAddress(GetSpanText(span, stPlain));
   return found ? span : TDocSpan{pos, 0};
 }
 

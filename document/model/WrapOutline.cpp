@@ -15,7 +15,10 @@ constexpr int PaperBrightness = 744;  // red + green + blue
 class TCells {
  public:
   TCells(const TBitmap& bitmap, int reach)
-      : Width((bitmap.GetWidth() + 1) / 2), Height((bitmap.GetHeight() + 1) / 2), bitmap_(bitmap), reach_(reach),
+      : Width((bitmap.GetWidth() + 1) / 2),
+        Height((bitmap.GetHeight() + 1) / 2),
+        bitmap_(bitmap),
+        reach_(reach),
         crossed_(static_cast<size_t>(Width) * static_cast<size_t>(Height)) {}
 
   const int Width, Height;

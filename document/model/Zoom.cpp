@@ -29,4 +29,6 @@ int32_t TDocModel::TwipsPercentToPixelsY(int32_t twips, int32_t percent) const {
 
 int32_t TDocModel::PixelsToTwips(int32_t pixels) const { return MulDiv(pixels, 1440, DpiY); }
 int32_t TDocModel::ScaleByZoom(int32_t value) const { return Zoom == 100 ? value : Scale(value, Zoom, 100); }
-int32_t TDocModel::HalfPointsToFontHeight(int32_t halfPoints) const { return -std::max(3, Scale(halfPoints, DpiY, 144)); }
+int32_t TDocModel::HalfPointsToFontHeight(int32_t halfPoints) const {
+  return -std::max(3, Scale(halfPoints, DpiY, 144));
+}
