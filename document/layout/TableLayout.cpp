@@ -93,6 +93,12 @@ TTableLayout::TTableLayout(TRangeLayout& outer)
       map_(doc_.GetTable(outer.range_.Start.Par)),
       atTop_(box_.IsAtPageTop()) {}
 
+int TTableLayout::CellCount(int row) const {
+  const size_t next = static_cast<size_t>(row) + 1;
+  const int end = next < map_.Rows.size() ? MapRow(row + 1).FirstCell : static_cast<int>(map_.Cells.size());
+  return end - MapRow(row).FirstCell - 1;
+}
+
 bool TRangeLayout::PlaceTable() { return TTableLayout(*this).Run(); }
 
 // --- The table

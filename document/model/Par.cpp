@@ -11,9 +11,6 @@ int32_t SpellGeneration = 0;
 
 TPar::~TPar() { DropLines(); }
 
-// Until the layout has it.
-[[gnu::weak]] void TPar::DropLines() { Lines.Clear(); }
-
 int TPar::GetIndex() const { return NumberedPar ? NumberedPar->GetIndex() : Doc->Pars.IndexOf(this); }
 
 // --- Content

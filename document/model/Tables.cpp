@@ -28,7 +28,7 @@ int32_t SnapToColumnEdge(int32_t value, const TList<int32_t>& edges) {
 int32_t SnapRulerPos(int32_t pos, int32_t extra, const TList<int32_t>& edges) {
   // Half a division of the ruler, by TMeasureUnit: 1/8 cm, 1/16 inch, 3 points, half a pica, 1 mm.
   static constexpr double steps[] = {1440 / 2.54 / 8, 90, 60, 120, 1440 / 25.4};
-  const double step = steps[MeasureUnit];
+  const double step = steps[GetMeasureUnit()];
   const auto gridTwips = static_cast<int32_t>(std::nearbyint(std::nearbyint(pos / step) * step));
   const int32_t grid = MeasureUnitsToTwips(TwipsToMeasureUnits(gridTwips));
 
