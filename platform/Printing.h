@@ -53,6 +53,9 @@ struct DOCINFOW {
   DWORD fwType = 0;
 };
 int StartDocW(HDC dc, const DOCINFOW* info);  // > 0, or SP_ERROR: all four
+// Asks the user where the printer "PDF" is to write (StartDocW calls it when told no file); an empty answer gives up.
+// Without it the file goes to the user's documents, named after the document.
+extern std::u16string (*ChoosePdfFile)(std::u16string_view title);
 int StartPage(HDC dc);
 int EndPage(HDC dc);
 int EndDoc(HDC dc);    // the file is complete, or the job handed over

@@ -14,7 +14,16 @@ void RegisterMDIClient();
 
 void RegisterStandardClasses() {
   RegisterMDIClient();
+  RegisterButton();
+  RegisterStatic();
   RegisterEdit();
+  RegisterListBox();
+  RegisterComboBox();
+  RegisterScrollBar();
+  RegisterTabs();
+  RegisterTrackBar();
+  RegisterProgressBar();
+  RegisterUpDown();
 }
 
 LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -51,8 +60,7 @@ LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
     case WM_ENABLE:
-      if (Self.ExStyle & WS_EX_CLIENTEDGE) Self.FrameDirty = true;
-      Redraw();
+      RedrawWithFrame();
       break;
   }
   return DefWindowProc(Self.Handle, message, wParam, lParam);

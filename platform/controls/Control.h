@@ -11,6 +11,7 @@ class Control : public ControlData {
 
   // Handles a message; what a control leaves alone goes on to this one, which keeps font, hover and focus.
   virtual LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam);
+  bool ShowsFocus() const override { return HasFocus(); }
 
  protected:
   Window& Self;
@@ -25,6 +26,10 @@ class Control : public ControlData {
   bool HasFocus() const { return Input.Focus == Self.Handle; }
   UINT State() const { return (Self.IsEnabled() ? lsNormal : lsDisabled) | (Hot ? lsHot : lsNormal); }
   void Redraw() { Invalidate(Self, QRect(QPoint(), Size()), false); }
+  void RedrawWithFrame() {
+    Self.FrameDirty = true;
+    Redraw();
+  }
   void Notify(WORD code) { NotifyParent(Self, code); }
   bool Alive() const { return !Self.Destroying; }
 

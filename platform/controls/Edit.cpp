@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/Clipboard.h"
+#include "platform/controls/ComboParts.h"
 #include "platform/controls/Control.h"
 #include "platform/controls/EditText.h"
 
@@ -584,6 +585,9 @@ LRESULT EditField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       return 0;
     case WM_KEYDOWN:
       if (Key(static_cast<int>(wParam))) return 0;
+      [[fallthrough]];
+    case WM_SYSKEYDOWN:
+      if (Self.Style & ES_INCOMBO && Self.Parent) return Call(*Self.Parent, message, wParam, lParam);
       break;
     case WM_CHAR:
       Type(static_cast<WCHAR>(wParam));

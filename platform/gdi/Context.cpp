@@ -95,6 +95,7 @@ HDC CreateCompatibleDC(HDC) {
 HDC CreateSurfaceDC(Surface* surface, HWND window, QPoint origin, const QRegion& visible) {
   HDC dc = NewContext(std::make_unique<Raster>(surface, origin, visible));
   dc->window = window;
+  dc->frame = visible.translated(-origin);
   return dc;
 }
 

@@ -61,6 +61,7 @@ QImage Stretched(const QImage& image, const QRect& area, QSize size, const QRect
 // Draws a path with a painter in device pixels, following the context's settings. Without smoothing, edges are sharp.
 void PaintPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush* fill, const Pen* outline, bool smooth);
 QBrush ToQt(HDC dc, const Brush& brush);
+void FillPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush& brush);
 
 // The raster operation that a mix mode of pens and brushes is.
 DWORD OperationOf(int mix);

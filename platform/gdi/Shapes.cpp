@@ -116,16 +116,32 @@ QBrush ToQt(HDC dc, const Brush& brush) {
   if (brush.style == BS_HATCHED) {
     static constexpr Qt::BrushStyle styles[] = {Qt::HorPattern,   Qt::VerPattern,   Qt::FDiagPattern,
                                                 Qt::BDiagPattern, Qt::CrossPattern, Qt::DiagCrossPattern};
-    return QBrush(color(brush.color), styles[brush.hatch]);
+    made = QBrush(color(brush.color), styles[brush.hatch]);
+  } else {
+    QImage image(brush.patternWidth, brush.patternHeight, QImage::Format_RGB32);
+    for (int y = 0; y < image.height(); ++y)
+      for (int x = 0; x < image.width(); ++x) {
+        uint32_t pixel = brush.pattern[static_cast<size_t>(y * image.width() + x)];
+        image.setPixel(x, y, !brush.monochrome ? pixel : PixelOf(pixel & 0xFFFFFF ? dc->backColor : dc->textColor));
+      }
+    made.setTextureImage(image);
   }
-  QImage image(brush.patternWidth, brush.patternHeight, QImage::Format_RGB32);
-  for (int y = 0; y < image.height(); ++y)
-    for (int x = 0; x < image.width(); ++x) {
-      uint32_t pixel = brush.pattern[static_cast<size_t>(y * image.width() + x)];
-      image.setPixel(x, y, !brush.monochrome ? pixel : PixelOf(pixel & 0xFFFFFF ? dc->backColor : dc->textColor));
-    }
-  made.setTextureImage(image);
   return made;
+}
+
+void FillPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush& brush) {
+  // On paper a pattern is as coarse as on the screen.
+  int finer = std::max(1, GetDeviceCaps(dc, LOGPIXELSX) / std::max(1, ScreenCaps(LOGPIXELSX)));
+  if (brush.style == BS_SOLID || finer == 1) {
+    painter.setBrushOrigin(dc->brushOrigin.x, dc->brushOrigin.y);
+    painter.fillPath(path, ToQt(dc, brush));
+    return;
+  }
+  painter.save();
+  painter.setRenderHint(QPainter::NonCosmeticBrushPatterns);
+  painter.scale(finer, finer);
+  painter.fillPath(QTransform::fromScale(1.0 / finer, 1.0 / finer).map(path), ToQt(dc, brush));
+  painter.restore();
 }
 
 void PaintPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush* fill, const Pen* outline,
@@ -137,13 +153,12 @@ void PaintPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush*
   QPainterPath shape = path.translated(middle, middle);
   shape.setFillRule(path.fillRule());
   if (fill) {
-    painter.setBrushOrigin(dc->brushOrigin.x, dc->brushOrigin.y);
     if (fill->style == BS_HATCHED && dc->backMode == OPAQUE) {
       Brush ground;
       ground.color = dc->backColor;
-      painter.fillPath(shape, ToQt(dc, ground));
+      FillPath(painter, dc, shape, ground);
     }
-    painter.fillPath(shape, ToQt(dc, *fill));
+    FillPath(painter, dc, shape, *fill);
   }
   if (!outline) return;
 
@@ -157,7 +172,7 @@ void PaintPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush*
   pen.setCapStyle(thin ? Qt::FlatCap : caps[outline->cap]);
   pen.setJoinStyle(thin ? Qt::MiterJoin : joins[outline->join]);
   std::vector<double> pattern;
-  if (thin || outline->geometric) pattern = Dashes(outline->style);
+  if (outline->width <= 1 || outline->geometric) pattern = Dashes(outline->style);
   if (outline->style == PS_USERSTYLE) pattern = outline->dashes;
   if (!pattern.empty()) {
     if (outline->geometric && outline->style != PS_USERSTYLE) {
@@ -168,7 +183,7 @@ void PaintPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush*
         ground.setBrush(QColor(GetRValue(dc->backColor), GetGValue(dc->backColor), GetBValue(dc->backColor)));
         painter.strokePath(shape, ground);
       }
-      double unit = outline->style == PS_USERSTYLE ? Scale(dc) / width : 1 / width;
+      double unit = (outline->style == PS_USERSTYLE ? Scale(dc) : std::max(1.0, Scale(dc))) / width;
       for (double& length : pattern) length *= unit;
     }
     if (pen.capStyle() != Qt::FlatCap && outline->geometric) pen.setCapStyle(Qt::FlatCap);

@@ -56,10 +56,14 @@ bool IsActiveChild(const Window& window) {
   return window.Parent && !window.Parent->Children.empty() && window.Parent->Children.front() == &window;
 }
 
+COLORREF TitleColor(const Window& window) {
+  return IsActiveChild(window) ? Look().Window : MixColors(Look().Window, Look().Border, 48);
+}
+
 void DrawTitle(HDC dc, Window& window, TitleButton hot, TitleButton pressed) {
   QRect area = TitleArea(window);
   RECT title = ToRect(area);
-  HBRUSH back = CreateSolidBrush(IsActiveChild(window) ? Look().Window : MixColors(Look().Window, Look().Border, 48));
+  HBRUSH back = CreateSolidBrush(TitleColor(window));
   FillRect(dc, &title, back);
   DeleteObject(back);
   RECT text = title;
@@ -228,14 +232,14 @@ void PaintFrame(Window& window) {
     HBRUSH around = CreateSolidBrush(ColorAround(window, dc));
     FillRect(dc, &whole, around);
     DeleteObject(around);
-    Window* focus = FindWindow(Input.Focus);
-    bool focused = focus && window.Contains(*focus) && window.Children.size() < 4;
+    bool focused = window.Data && window.Data->ShowsFocus();
     DrawFieldFrame(dc, whole, (window.IsEnabled() ? lsNormal : lsDisabled) | (focused ? lsFocused : lsNormal));
   } else if (border) {
     RECT rim = whole;
     if (HasCaption(window)) {
-      HBRUSH face = GetSysColorBrush(COLOR_BTNFACE);
+      HBRUSH face = CreateSolidBrush(TitleColor(window));
       FillRect(dc, &whole, face);
+      DeleteObject(face);
     }
     HBRUSH brush = CreateSolidBrush(Look().Border);
     for (int i = 0; i < std::min(border, Look().Line); ++i) {

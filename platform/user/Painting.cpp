@@ -22,9 +22,11 @@ QRegion ComputeVisible(Window& window, bool withFrame) {
   for (Window* level = &window; level->Parent && !visible.isEmpty(); level = level->Parent) {
     QPoint client = OriginInImage(*level->Parent) + level->Parent->Client.topLeft();
     visible &= QRect(client, level->Parent->Client.size());
+    // Only what lies over it hides a window. A transparent one (a group's frame) gives way to all its siblings.
+    bool givesWay = level->ExStyle & WS_EX_TRANSPARENT;
     for (Window* sibling : level->Parent->Children) {
-      if (sibling == level) break;
-      if (sibling->IsVisible() && !(sibling->ExStyle & WS_EX_TRANSPARENT))
+      if (sibling == level && !givesWay) break;
+      if (sibling != level && sibling->IsVisible() && !(sibling->ExStyle & WS_EX_TRANSPARENT))
         visible -= sibling->Bounds.translated(client);
     }
   }
@@ -117,7 +119,7 @@ HDC BeginPaint(HWND handle, PAINTSTRUCT* paint) {
   bool erase = window->EraseFirst;
   Forget(*window);
   paint->hdc = GetDC(handle);
-  HRGN_ clip{region.translated(OriginInImage(*window) + window->Client.topLeft())};
+  HRGN_ clip{region};
   SelectClipRgn(paint->hdc, &clip);
   paint->rcPaint = ToRect(region.boundingRect());
   if (erase) paint->fErase = !Call(*window, WM_ERASEBKGND, reinterpret_cast<WPARAM>(paint->hdc));

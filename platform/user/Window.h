@@ -35,6 +35,7 @@ struct ScrollBar {
 // What a standard control keeps for its window.
 struct ControlData {
   virtual ~ControlData() = default;
+  virtual bool ShowsFocus() const { return false; }  // by its frame
 };
 
 enum class ShowState : uint8_t { Normal, Minimized, Maximized };

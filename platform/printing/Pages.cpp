@@ -1,0 +1,374 @@
+// A device context whose drawing goes onto pages: of a PDF file, or of a job for a printer, which is a PDF too.
+#include <QFileInfo>
+#include <QFontDatabase>
+#include <QGlyphRun>
+#include <QPainter>
+#include <QPdfWriter>
+#include <QRawFont>
+#include <QSaveFile>
+#include <QStandardPaths>
+#include <QTemporaryFile>
+#include <map>
+
+#include "platform/gdi/Glyphs.h"
+#include "platform/gdi/Raster.h"
+#include "platform/printing/Printers.h"
+#include "platform/user/Application.h"
+
+#include FT_TRUETYPE_TABLES_H
+
+std::u16string (*ChoosePdfFile)(std::u16string_view title) = nullptr;
+
+namespace {
+
+constexpr int perInch = 600;
+
+int Dots(double millimetres) { return static_cast<int>(std::lround(millimetres * perInch / 25.4)); }
+
+// One face out of a file that holds several, as a file of its own.
+QByteArray SingleFace(const Face& face) {
+  constexpr FT_ULong outlines = 0x43464620;  // "CFF "
+  FT_ULong count = 0;
+  FT_Sfnt_Table_Info(face.File(), 0, nullptr, &count);
+  QByteArray head, tables;
+  bool postscript = false;
+  auto add = [&head](FT_ULong value, int bytes) {
+    while (bytes--) head += static_cast<char>(value >> bytes * 8);
+  };
+  for (FT_ULong i = 0; i < count; ++i) {
+    FT_ULong tag = 0, size = 0;
+    FT_Sfnt_Table_Info(face.File(), static_cast<FT_UInt>(i), &tag, &size);
+    QByteArray table(static_cast<qsizetype>(size), 0);
+    if (size) FT_Load_Sfnt_Table(face.File(), tag, 0, reinterpret_cast<FT_Byte*>(table.data()), &size);
+    postscript |= tag == outlines;
+    add(tag, 4);
+    add(0, 4);  // nobody looks at the sums
+    add(12 + count * 16 + static_cast<FT_ULong>(tables.size()), 4);
+    add(size, 4);
+    tables += table;
+    while (tables.size() % 4) tables += '\0';
+  }
+  QByteArray directory = std::exchange(head, {});
+  add(postscript ? 0x4F54544F : 0x10000, 4);
+  add(count, 2);
+  add(0, 6);
+  return head + directory + tables;
+}
+
+// The same face by way of Qt's own list of fonts: only those are embedded as fonts, all others become outlines.
+QRawFont ListedFont(const Face& face) {
+  std::vector<uint8_t> head = face.Table(MAKEFONTTAG('h', 'e', 'a', 'd'));
+  QFont font(QString::fromUtf8(face.File()->family_name));
+  font.setStyleName(QString::fromUtf8(face.File()->style_name));
+  font.setWeight(static_cast<QFont::Weight>(face.weight));
+  font.setItalic(face.italic);
+  font.setHintingPreference(QFont::PreferNoHinting);
+  for (bool told : {false, true}) {
+    if (told) QFontDatabase::addApplicationFont(QString::fromStdString(face.path));
+    QRawFont found = QRawFont::fromFont(font);
+    QByteArray table = found.fontTable("head");
+    if (std::equal(head.begin(), head.end(), table.begin(), table.end(),
+                   [](uint8_t a, char b) { return a == static_cast<uint8_t>(b); }))
+      return found;
+  }
+  return {};
+}
+
+QRawFont FontFrom(const Face& face, double em) {
+  QRawFont font = ListedFont(face);
+  if (font.isValid())
+    font.setPixelSize(em);
+  else if (face.index & 0xFFFF)
+    font.loadFromData(SingleFace(face), em, QFont::PreferNoHinting);
+  else
+    font = QRawFont(QString::fromStdString(face.path), em, QFont::PreferNoHinting);
+  return font;
+}
+
+// Photographs may lose a little when they are packed; drawings and screenshots must not.
+bool IsPhotograph(const QImage& image) {
+  if (image.hasAlphaChannel() || image.width() < 64 || image.height() < 64) return false;
+  std::vector<QRgb> colors;
+  for (int y = 0; y < 32; ++y)
+    for (int x = 0; x < 32; ++x)
+      colors.push_back(image.pixel(x * (image.width() - 1) / 31, y * (image.height() - 1) / 31));
+  std::sort(colors.begin(), colors.end());
+  return std::unique(colors.begin(), colors.end()) - colors.begin() > 300;
+}
+
+class Pages : public Output {
+ public:
+  Pages(const Printer& printer, const DEVMODEW& mode) : printer_(printer) { SetMode(mode); }
+  ~Pages() override { Abort(); }
+
+  const Printer& GetPrinter() const { return printer_; }
+  void SetMode(const DEVMODEW& mode) {
+    mode_ = mode;
+    sheet_ = printer_.SheetFor(mode);
+  }
+
+  bool StartDocument(const DOCINFOW& info);
+  bool StartPage();
+  bool EndPage() { return std::exchange(inPage_, false); }
+  bool EndDocument();
+  void Abort();
+
+  int Caps(int index) const override;
+  QRect Bounds() const override { return QRect(0, 0, Caps(HORZRES), Caps(VERTRES)); }
+  void DrawPath(HDC dc, const QPainterPath& path, const Brush* fill, const Pen* outline) override;
+  void FillArea(HDC dc, const QRect& area, const Brush& brush, DWORD operation) override;
+  void DrawPicture(HDC dc, const QTransform& place, const Picture& picture, DWORD operation) override;
+  void DrawRun(HDC dc, const TextRun& run) override;
+  void Paint(HDC dc, const std::function<void(QPainter&)>& draw) override;
+
+ private:
+  std::u16string FileFor(const DOCINFOW& info) const;
+  bool Ready(HDC dc);  // inside a page, with the painter clipped as the context is
+
+  Printer printer_;
+  DEVMODEW mode_;
+  Sheet sheet_;
+  std::u16string title_;
+  std::unique_ptr<QFileDevice> file_;
+  std::unique_ptr<QPdfWriter> writer_;
+  QPainter painter_;
+  bool inPage_ = false;
+  std::optional<QRegion> clip_;
+  std::map<std::pair<const Face*, double>, QRawFont> fonts_;
+};
+
+int Pages::Caps(int index) const {
+  const QMarginsF& margins = sheet_.margins;
+  double width = sheet_.size.width() - margins.left() - margins.right();
+  double height = sheet_.size.height() - margins.top() - margins.bottom();
+  switch (index) {
+    case LOGPIXELSX:
+    case LOGPIXELSY:
+      return perInch;
+    case PHYSICALWIDTH:
+      return Dots(sheet_.size.width());
+    case PHYSICALHEIGHT:
+      return Dots(sheet_.size.height());
+    case PHYSICALOFFSETX:
+      return Dots(margins.left());
+    case PHYSICALOFFSETY:
+      return Dots(margins.top());
+    case HORZRES:
+      return Dots(width);
+    case VERTRES:
+      return Dots(height);
+    case HORZSIZE:
+      return static_cast<int>(std::lround(width));
+    case VERTSIZE:
+      return static_cast<int>(std::lround(height));
+    case TECHNOLOGY:
+      return DT_RASPRINTER;
+    case BITSPIXEL:
+      return 24;
+    case PLANES:
+      return 1;
+    case NUMCOLORS:
+      return -1;
+    default:
+      return 0;
+  }
+}
+
+// Empty for a job that goes to a printer.
+std::u16string Pages::FileFor(const DOCINFOW& info) const {
+  if (info.lpszOutput) return info.lpszOutput;
+  if (printer_.kind != Printer::AskedFile) return printer_.kind == Printer::NamedFile ? printer_.name : u"";
+  if (ChoosePdfFile) return ChoosePdfFile(title_);
+  // Into the user's documents, over nothing that is there.
+  QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+  QString name = QFileInfo(QString::fromStdU16String(title_)).completeBaseName();
+  if (name.isEmpty()) name = "Document";
+  QString file = folder + '/' + name + ".pdf";
+  for (int number = 2; QFileInfo::exists(file); ++number)
+    file = QString("%1/%2 (%3).pdf").arg(folder, name).arg(number);
+  return file.toStdU16String();
+}
+
+bool Pages::StartDocument(const DOCINFOW& info) {
+  if (file_) return false;
+  title_ = info.lpszDocName ? info.lpszDocName : u"";
+  std::u16string path = FileFor(info);
+  if (path.empty() && printer_.kind == Printer::AskedFile) return false;  // given up
+  // A file only takes its name, or the place of an older one, when it is complete.
+  if (path.empty()) {
+    auto file = std::make_unique<QTemporaryFile>();
+    if (file->open()) file_ = std::move(file);
+  } else {
+    auto file = std::make_unique<QSaveFile>(QString::fromStdU16String(path));
+    if (file->open(QIODevice::WriteOnly)) file_ = std::move(file);
+  }
+  return file_ != nullptr;
+}
+
+bool Pages::StartPage() {
+  if (!file_ || inPage_) return false;
+  QPageLayout layout(QPageSize(sheet_.size, QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait,
+                     {});
+  if (!writer_) {
+    writer_ = std::make_unique<QPdfWriter>(file_.get());
+    writer_->setResolution(perInch);
+    writer_->setTitle(QString::fromStdU16String(title_));
+    writer_->setCreator("Veltrano");
+    writer_->setPageLayout(layout);
+    if (!painter_.begin(writer_.get())) return false;
+  } else {
+    writer_->setPageLayout(layout);
+    if (!writer_->newPage()) return false;
+  }
+  clip_.reset();
+  return inPage_ = true;
+}
+
+bool Pages::EndDocument() {
+  if (!file_) return false;
+  bool done = true;
+  if (writer_) {  // a document without any page leaves nothing
+    painter_.end();
+    writer_.reset();
+    if (auto* saved = dynamic_cast<QSaveFile*>(file_.get()))
+      done = saved->commit();
+    else
+      done = file_->flush() && SendToPrinter(printer_, mode_, file_->fileName().toStdString(), title_);
+  }
+  Abort();
+  return done;
+}
+
+void Pages::Abort() {
+  if (painter_.isActive()) painter_.end();
+  writer_.reset();
+  file_.reset();  // without a commit nothing is left of it
+  inPage_ = false;
+}
+
+bool Pages::Ready(HDC dc) {
+  const QRegion& visible = dc->Visible();
+  if (!inPage_ || visible.isEmpty()) return false;
+  if (clip_ != visible) {
+    clip_ = visible;
+    painter_.resetTransform();
+    painter_.translate(Caps(PHYSICALOFFSETX), Caps(PHYSICALOFFSETY));
+    if (visible == QRegion(Bounds()))
+      painter_.setClipping(false);
+    else
+      painter_.setClipRegion(visible);
+  }
+  return true;
+}
+
+void Pages::Paint(HDC dc, const std::function<void(QPainter&)>& draw) {
+  if (!Ready(dc)) return;
+  painter_.save();
+  draw(painter_);
+  painter_.restore();
+}
+
+void Pages::DrawPath(HDC dc, const QPainterPath& path, const Brush* fill, const Pen* outline) {
+  Paint(dc, [&](QPainter& painter) { PaintPath(painter, dc, path, fill, outline, true); });
+}
+
+void Pages::FillArea(HDC dc, const QRect& area, const Brush& brush, DWORD operation) {
+  // Paper can't be read: what would turn its white pixels over makes them black.
+  constexpr DWORD keep = 0xAA, white = 0xFF, pattern = 0xF0;
+  DWORD table = operation >> 16 & 0xFF;
+  if (table == keep || !Ready(dc)) return;
+  Brush ink;
+  ink.color = table == white ? 0xFFFFFF : 0;
+  QPainterPath path;
+  path.addRect(area);
+  FillPath(painter_, dc, path, table == pattern ? brush : ink);
+}
+
+void Pages::DrawPicture(HDC dc, const QTransform& place, const Picture& picture, DWORD operation) {
+  constexpr DWORD keep = 0xAA;
+  if ((operation >> 16 & 0xFF) == keep) return;
+  Paint(dc, [&](QPainter& painter) {
+    painter.setRenderHint(QPainter::LosslessImageRendering, !IsPhotograph(picture.image));
+    painter.setTransform(place, true);
+    painter.drawImage(QRectF(0, 0, 1, 1), picture.image, picture.area);
+  });
+}
+
+// Characters that are pictures, four times as fine as on the screen.
+void DrawColors(QPainter& painter, const PlacedGlyph& placed) {
+  constexpr double finer = 4;
+  const GlyphPicture& glyph = GlyphsFor(*placed.look, {finer, 0, 0, finer}).Picture(placed.glyph, 0);
+  if (glyph.kind != GlyphPicture::Colors || !glyph.width) return;
+  QImage image(glyph.bytes.data(), glyph.width, glyph.height, glyph.width * 4, QImage::Format_ARGB32_Premultiplied);
+  painter.drawImage(
+      QRectF(placed.x + glyph.left / finer, -glyph.top / finer, glyph.width / finer, glyph.height / finer),
+      image.copy());
+}
+
+void Pages::DrawRun(HDC dc, const TextRun& run) {
+  Paint(dc, [&](QPainter& painter) {
+    QColor color(GetRValue(run.color), GetGValue(run.color), GetBValue(run.color));
+    painter.setPen(color);
+    // From here on one unit is a logical one, along the line of text.
+    const TextSpace& space = run.space;
+    painter.setTransform(QTransform(space.xx, space.xy, space.yx, space.yy, run.origin.x(), run.origin.y()), true);
+    for (size_t first = 0, next; first < run.glyphs.size(); first = next) {
+      const FontLook& look = *run.glyphs[first].look;
+      for (next = first + 1; next < run.glyphs.size() && run.glyphs[next].look == &look;) ++next;
+      if (!look.face->File()) continue;
+      if (!FT_IS_SCALABLE(look.face->File())) {
+        for (size_t i = first; i < next; ++i) DrawColors(painter, run.glyphs[i]);
+        continue;
+      }
+      QList<quint32> glyphs;
+      QList<QPointF> positions;
+      for (size_t i = first; i < next; ++i) {
+        glyphs << run.glyphs[i].glyph;
+        positions << QPointF(run.glyphs[i].x / look.stretch, 0);
+      }
+      QGlyphRun text;
+      QRawFont& font = fonts_[{look.face, look.em}];
+      if (!font.isValid()) font = FontFrom(*look.face, look.em);
+      text.setRawFont(font);
+      text.setGlyphIndexes(glyphs);
+      text.setPositions(positions);
+      painter.save();
+      painter.setTransform(QTransform(look.stretch, 0, look.slant ? -0.21 : 0, 1, 0, 0), true);
+      painter.drawGlyphRun(QPointF(), text);
+      painter.restore();
+      if (!look.embolden) continue;
+      for (size_t i = first; i < next; ++i)
+        painter.fillPath(OutlineOf(look, {}, run.glyphs[i].glyph).translated(run.glyphs[i].x, 0), color);
+    }
+  });
+}
+
+Pages* PagesOf(HDC dc) { return dc ? dynamic_cast<Pages*>(dc->output.get()) : nullptr; }
+
+int Result(bool done) { return done ? 1 : SP_ERROR; }
+
+}  // namespace
+
+HDC CreateDCW(const WCHAR*, const WCHAR* device, const WCHAR*, const DEVMODEW* mode) {
+  std::optional<Printer> printer = device ? Printer::Find(device) : std::nullopt;
+  if (!printer) return nullptr;
+  Application();
+  return NewContext(std::make_unique<Pages>(*printer, mode ? printer->Merged(*mode) : printer->Defaults()));
+}
+
+HDC ResetDCW(HDC dc, const DEVMODEW* mode) {
+  Pages* pages = PagesOf(dc);
+  if (!pages || !mode) return nullptr;
+  pages->SetMode(pages->GetPrinter().Merged(*mode));
+  dc->ClipChanged();
+  return dc;
+}
+
+int StartDocW(HDC dc, const DOCINFOW* info) { return Result(PagesOf(dc) && info && PagesOf(dc)->StartDocument(*info)); }
+int StartPage(HDC dc) { return Result(PagesOf(dc) && PagesOf(dc)->StartPage()); }
+int EndPage(HDC dc) { return Result(PagesOf(dc) && PagesOf(dc)->EndPage()); }
+int EndDoc(HDC dc) { return Result(PagesOf(dc) && PagesOf(dc)->EndDocument()); }
+int AbortDoc(HDC dc) {
+  if (PagesOf(dc)) PagesOf(dc)->Abort();
+  return Result(PagesOf(dc));
+}

@@ -1,0 +1,356 @@
+#include "platform/printing/Printers.h"
+
+#include <dlfcn.h>
+
+#include <QPageSize>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <cmath>
+#include <cstring>
+#include <map>
+
+#include "platform/user/Application.h"
+
+namespace {
+
+std::map<std::u16string, SIZE, std::less<>>& AddedForms() {
+  static std::map<std::u16string, SIZE, std::less<>> forms;  // 0.001 mm
+  return forms;
+}
+
+SIZE Tenths(const QPageSize& size) {
+  QSizeF millimetres = size.size(QPageSize::Millimeter);
+  return {static_cast<LONG>(std::lround(millimetres.width() * 10)),
+          static_cast<LONG>(std::lround(millimetres.height() * 10))};
+}
+
+QPrinterInfo InfoOf(const Printer& printer) {
+  Application();
+  return QPrinterInfo::printerInfo(QString::fromStdU16String(printer.name));
+}
+
+template <size_t size>
+void CopyName(WCHAR (&to)[size], std::u16string_view from) {
+  size_t length = std::min(from.size(), size - 1);
+  std::copy_n(from.data(), length, to);
+  std::fill(to + length, to + size, WCHAR{0});
+}
+
+std::u16string_view NameIn(const WCHAR (&text)[32]) {
+  return {text, static_cast<size_t>(std::find(text, text + 32, WCHAR{0}) - text)};
+}
+
+// A caller's buffer: records first, the texts that they point to behind them.
+class RecordBuffer {
+ public:
+  RecordBuffer(BYTE* buffer, size_t size, size_t records) : buffer_(buffer), size_(buffer ? size : 0), used_(records) {}
+  void* Add(const void* bytes, size_t count) {
+    size_t at = (used_ + 7) & ~size_t{7};
+    used_ = at + count;
+    return Fits() ? std::memcpy(buffer_ + at, bytes, count) : nullptr;
+  }
+  WCHAR* Add(const std::u16string& text) { return static_cast<WCHAR*>(Add(text.c_str(), text.size() * 2 + 2)); }
+
+  // Puts the records in place; tells the bytes needed either way.
+  template <class Record>
+  BOOL Finish(const std::vector<Record>& records, DWORD* needed) {
+    *needed = static_cast<DWORD>(used_);
+    if (!Fits()) return 0;
+    if (!records.empty()) std::memcpy(buffer_, records.data(), records.size() * sizeof(Record));
+    return 1;
+  }
+
+ private:
+  bool Fits() const { return used_ <= size_; }
+
+  BYTE* buffer_;
+  size_t size_, used_;
+};
+
+PRINTER_INFO_2W Describe(const Printer& printer, RecordBuffer& buffer) {
+  PRINTER_INFO_2W info;
+  DEVMODEW mode = printer.Defaults();
+  info.pPrinterName = buffer.Add(printer.name);
+  info.pPortName = buffer.Add(printer.kind == Printer::Real ? u"CUPS:" : u"FILE:");
+  info.pDriverName = buffer.Add(u"PDF");
+  info.pComment = buffer.Add(printer.comment);
+  info.pLocation = buffer.Add(printer.location);
+  info.pDevMode = static_cast<DEVMODEW*>(buffer.Add(&mode, sizeof mode));
+  info.Attributes = printer.isDefault ? PRINTER_ATTRIBUTE_DEFAULT : 0;
+  return info;
+}
+
+}  // namespace
+
+std::vector<Printer> Printer::All() {
+  Application();
+  std::vector<Printer> all;
+  for (const QPrinterInfo& info : QPrinterInfo::availablePrinters()) {
+    Printer printer{info.printerName().toStdU16String(), info.description().toStdU16String(),
+                    info.location().toStdU16String(), Real, info.isDefault()};
+    all.insert(printer.isDefault ? all.begin() : all.end(), printer);
+  }
+  all.push_back({u"PDF", u"", u"", AskedFile, all.empty() || !all[0].isDefault});
+  return all;
+}
+
+std::optional<Printer> Printer::Find(std::u16string_view name) {
+  Printer printer{std::u16string(name), u"", u"", Real, false};
+  if (name == u"PDF")
+    printer.kind = AskedFile;
+  else if (QString::fromStdU16String(printer.name).endsWith(".pdf", Qt::CaseInsensitive))
+    printer.kind = NamedFile;
+  if (printer.kind != Real) return printer;
+  QPrinterInfo info = InfoOf(printer);
+  if (info.isNull()) return {};
+  printer.comment = info.description().toStdU16String();
+  printer.location = info.location().toStdU16String();
+  printer.isDefault = info.isDefault();
+  return printer;
+}
+
+bool Printer::HasDuplex() const { return kind == Real && InfoOf(*this).supportedDuplexModes().size() > 1; }
+bool Printer::HasColor() const { return kind != Real || InfoOf(*this).supportedColorModes().contains(QPrinter::Color); }
+
+std::vector<Printer::Paper> Printer::Papers() const {
+  std::vector<Paper> papers;
+  auto add = [&](const QPageSize& size) {
+    papers.push_back({std::max(0, size.windowsId()), Tenths(size), size.name().toStdU16String()});
+  };
+  if (kind == Real)
+    for (const QPageSize& size : InfoOf(*this).supportedPageSizes()) add(size);
+  if (!papers.empty()) return papers;
+  for (int id = 0; id <= QPageSize::LastPageSize; ++id) {
+    QPageSize size{QPageSize::PageSizeId(id)};
+    if (id != QPageSize::Custom && size.windowsId() > 0) add(size);
+  }
+  return papers;
+}
+
+DEVMODEW Printer::Defaults() const {
+  QPageSize paper(QPageSize::A4);
+  if (kind == Real)
+    if (QPageSize own = InfoOf(*this).defaultPageSize(); own.isValid()) paper = own;
+  SIZE size = Tenths(paper);
+  DEVMODEW mode;
+  CopyName(mode.dmDeviceName, name);
+  mode.dmFields = DM_ORIENTATION | DM_PAPERSIZE | DM_PAPERWIDTH | DM_PAPERLENGTH | DM_COPIES | DM_COLLATE | DM_COLOR |
+                  DM_DUPLEX | DM_PRINTQUALITY | DM_YRESOLUTION;
+  mode.dmOrientation = DMORIENT_PORTRAIT;
+  mode.dmPaperSize = static_cast<short>(paper.windowsId() > 0 ? paper.windowsId() : DMPAPER_USER);
+  mode.dmPaperWidth = static_cast<short>(size.cx);
+  mode.dmPaperLength = static_cast<short>(size.cy);
+  mode.dmScale = 100;
+  mode.dmCopies = 1;
+  mode.dmPrintQuality = mode.dmYResolution = 600;
+  mode.dmColor = HasColor() ? DMCOLOR_COLOR : DMCOLOR_MONOCHROME;
+  mode.dmDuplex = DMDUP_SIMPLEX;
+  mode.dmCollate = DMCOLLATE_TRUE;
+  return mode;
+}
+
+DEVMODEW Printer::Merged(const DEVMODEW& wanted) const {
+  DEVMODEW mode = Defaults();
+  auto take = [&](DWORD field, short DEVMODEW::*value, bool can) {
+    if (wanted.dmFields & field && can) mode.*value = wanted.*value;
+  };
+  take(DM_ORIENTATION, &DEVMODEW::dmOrientation, true);
+  take(DM_COPIES, &DEVMODEW::dmCopies, wanted.dmCopies > 0);
+  take(DM_COLLATE, &DEVMODEW::dmCollate, true);
+  take(DM_COLOR, &DEVMODEW::dmColor, wanted.dmColor == DMCOLOR_MONOCHROME || HasColor());
+  take(DM_DUPLEX, &DEVMODEW::dmDuplex, wanted.dmDuplex == DMDUP_SIMPLEX || HasDuplex());
+
+  // Paper by its measures, else by the name of a form, else by its code.
+  std::vector<Paper> papers = Papers();
+  SIZE size{};
+  auto missing = [&](DWORD field) { return (size.cx <= 0 || size.cy <= 0) && wanted.dmFields & field; };
+  if (wanted.dmFields & DM_PAPERWIDTH && wanted.dmFields & DM_PAPERLENGTH)
+    size = {wanted.dmPaperWidth, wanted.dmPaperLength};
+  if (missing(DM_FORMNAME)) {
+    std::u16string_view form = NameIn(wanted.dmFormName);
+    for (const Paper& paper : papers)
+      if (paper.name == form) size = paper.size;
+    if (auto added = AddedForms().find(form); added != AddedForms().end())
+      size = {(added->second.cx + 50) / 100, (added->second.cy + 50) / 100};
+  }
+  if (missing(DM_PAPERSIZE))
+    for (const Paper& paper : papers)
+      if (paper.code && paper.code == wanted.dmPaperSize) size = paper.size;
+  if (size.cx <= 0 || size.cy <= 0) return mode;
+
+  auto same = std::find_if(papers.begin(), papers.end(), [&](const Paper& paper) {
+    return std::abs(paper.size.cx - size.cx) < 5 && std::abs(paper.size.cy - size.cy) < 5;
+  });
+  // A printer that only knows its own papers keeps the one it has.
+  if (same == papers.end() && kind == Real && !InfoOf(*this).supportsCustomPageSizes()) return mode;
+  mode.dmPaperSize = static_cast<short>(same != papers.end() && same->code ? same->code : DMPAPER_USER);
+  mode.dmPaperWidth = static_cast<short>(size.cx);
+  mode.dmPaperLength = static_cast<short>(size.cy);
+  return mode;
+}
+
+Sheet Printer::SheetFor(const DEVMODEW& mode) const {
+  QSizeF size(mode.dmPaperWidth / 10.0, mode.dmPaperLength / 10.0);
+  QMarginsF margins;
+  if (kind == Real) {
+    QPrinter device(InfoOf(*this), QPrinter::HighResolution);
+    device.setPageSize(QPageSize(size, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch));
+    QPageLayout layout = device.pageLayout();
+    layout.setUnits(QPageLayout::Millimeter);
+    margins = layout.minimumMargins();
+  }
+  if (mode.dmOrientation != DMORIENT_LANDSCAPE) return {size, margins};
+  // The sheet turned by a quarter.
+  return {size.transposed(), {margins.top(), margins.right(), margins.bottom(), margins.left()}};
+}
+
+bool SendToPrinter(const Printer& printer, const DEVMODEW& mode, const std::string& file, const std::u16string& title) {
+  // The printing system is asked through its own library, which Qt's printing brings along.
+  struct Option;
+  using AddOption = int (*)(const char* name, const char* value, int count, Option** options);
+  using PrintFile = int (*)(const char* printer, const char* file, const char* title, int count, Option* options);
+  using FreeOptions = void (*)(int count, Option* options);
+  static void* library = dlopen("libcups.so.2", RTLD_NOW);
+  if (!library) return false;
+  auto addOption = reinterpret_cast<AddOption>(dlsym(library, "cupsAddOption"));
+  auto printFile = reinterpret_cast<PrintFile>(dlsym(library, "cupsPrintFile"));
+  auto freeOptions = reinterpret_cast<FreeOptions>(dlsym(library, "cupsFreeOptions"));
+  if (!addOption || !printFile || !freeOptions) return false;
+
+  QSizeF size(mode.dmPaperWidth / 10.0, mode.dmPaperLength / 10.0);
+  QPageSize paper(size, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch);
+  std::string media = paper.id() == QPageSize::Custom
+                          ? QString("Custom.%1x%2mm").arg(size.width()).arg(size.height()).toStdString()
+                          : paper.key().toStdString();
+  static constexpr const char* sides[] = {"one-sided", "one-sided", "two-sided-long-edge", "two-sided-short-edge"};
+  std::pair<const char*, std::string> wanted[] = {
+      {"media", media},
+      {"sides", sides[std::clamp<int>(mode.dmDuplex, 0, 3)]},
+      {"copies", std::to_string(std::max<int>(1, mode.dmCopies))},
+      {"collate", mode.dmCollate ? "true" : "false"},
+      {"print-color-mode", mode.dmColor == DMCOLOR_MONOCHROME ? "monochrome" : "color"}};
+  Option* options = nullptr;
+  int count = 0;
+  for (const auto& [name, value] : wanted) count = addOption(name, value.c_str(), count, &options);
+  QByteArray queue = QString::fromStdU16String(printer.name).toUtf8(), job = QString::fromStdU16String(title).toUtf8();
+  int number = printFile(queue.constData(), file.c_str(), job.constData(), count, options);
+  freeOptions(count, options);
+  return number > 0;
+}
+
+// ---------------------------------------------------------------------------------------------------------------------
+// What the program calls
+
+struct HPRINTER_ {
+  Printer printer;
+};
+
+BOOL EnumPrintersW(DWORD, const WCHAR*, DWORD level, BYTE* buffer, DWORD size, DWORD* needed, DWORD* count) {
+  *needed = *count = 0;
+  if (level != 2) return 0;
+  std::vector<Printer> all = Printer::All();
+  std::vector<PRINTER_INFO_2W> infos;
+  RecordBuffer room(buffer, size, all.size() * sizeof(PRINTER_INFO_2W));
+  for (const Printer& printer : all) infos.push_back(Describe(printer, room));
+  if (!room.Finish(infos, needed)) return 0;
+  *count = static_cast<DWORD>(all.size());
+  return 1;
+}
+
+BOOL GetDefaultPrinterW(WCHAR* name, DWORD* length) {
+  Application();
+  std::u16string found = QPrinterInfo::defaultPrinterName().toStdU16String();
+  if (found.empty()) found = u"PDF";
+  DWORD room = std::exchange(*length, static_cast<DWORD>(found.size() + 1));
+  if (!name || room < *length) return 0;
+  std::copy_n(found.c_str(), found.size() + 1, name);
+  return 1;
+}
+
+BOOL OpenPrinterW(const WCHAR* name, HPRINTER* handle, void*) {
+  *handle = nullptr;
+  std::optional<Printer> printer = name ? Printer::Find(name) : std::nullopt;
+  if (printer) *handle = new HPRINTER_{*printer};
+  return *handle != nullptr;
+}
+
+BOOL ClosePrinter(HPRINTER printer) {
+  delete printer;
+  return printer != nullptr;
+}
+
+BOOL GetPrinterW(HPRINTER printer, DWORD level, BYTE* buffer, DWORD size, DWORD* needed) {
+  *needed = 0;
+  if (!printer || level != 2) return 0;
+  RecordBuffer room(buffer, size, sizeof(PRINTER_INFO_2W));
+  std::vector<PRINTER_INFO_2W> infos{Describe(printer->printer, room)};
+  return room.Finish(infos, needed);
+}
+
+LONG DocumentPropertiesW(HWND, HPRINTER printer, const WCHAR*, DEVMODEW* output, const DEVMODEW* input, DWORD mode) {
+  if (!printer) return -1;
+  if (!(mode & DM_OUT_BUFFER) || !output) return sizeof(DEVMODEW);
+  *output = mode & DM_IN_BUFFER && input ? printer->printer.Merged(*input) : printer->printer.Defaults();
+  return 1;
+}
+
+int DeviceCapabilitiesW(const WCHAR* device, const WCHAR*, WORD capability, WCHAR* output, const DEVMODEW*) {
+  std::optional<Printer> printer = device ? Printer::Find(device) : std::nullopt;
+  if (!printer) return -1;
+  switch (capability) {
+    case DC_FIELDS:
+      return static_cast<int>(printer->Defaults().dmFields);
+    case DC_DUPLEX:
+      return printer->HasDuplex();
+    case DC_COLORDEVICE:
+      return printer->HasColor();
+    case DC_COPIES:
+      return printer->kind == Printer::Real ? 9999 : 1;
+    case DC_COLLATE:
+      return printer->kind == Printer::Real;
+    case DC_PAPERS:
+    case DC_PAPERSIZE:
+    case DC_PAPERNAMES:
+      break;
+    default:
+      return -1;
+  }
+  std::vector<Printer::Paper> papers = printer->Papers();
+  for (size_t i = 0; output && i < papers.size(); ++i) {
+    if (capability == DC_PAPERS) {
+      output[i] = static_cast<WCHAR>(papers[i].code);
+    } else if (capability == DC_PAPERSIZE) {
+      POINT size{papers[i].size.cx, papers[i].size.cy};
+      std::memcpy(output + i * sizeof size / sizeof *output, &size, sizeof size);
+    } else {
+      std::u16string name = papers[i].name.substr(0, 63);
+      name.resize(64);
+      std::copy(name.begin(), name.end(), output + i * 64);
+    }
+  }
+  return static_cast<int>(papers.size());
+}
+
+BOOL EnumFormsW(HPRINTER printer, DWORD level, BYTE* buffer, DWORD size, DWORD* needed, DWORD* count) {
+  *needed = *count = 0;
+  if (!printer || level != 1) return 0;
+  std::vector<Printer::Paper> papers = printer->printer.Papers();
+  RecordBuffer room(buffer, size, (papers.size() + AddedForms().size()) * sizeof(FORM_INFO_1W));
+  std::vector<FORM_INFO_1W> forms;
+  auto add = [&](DWORD kind, const std::u16string& name, SIZE form) {
+    forms.push_back({kind, room.Add(name), form, {0, 0, form.cx, form.cy}});
+  };
+  for (const Printer::Paper& paper : papers) add(FORM_PRINTER, paper.name, {paper.size.cx * 100, paper.size.cy * 100});
+  for (const auto& [name, form] : AddedForms()) add(FORM_USER, name, form);
+  if (!room.Finish(forms, needed)) return 0;
+  *count = static_cast<DWORD>(forms.size());
+  return 1;
+}
+
+BOOL AddFormW(HPRINTER printer, DWORD level, const BYTE* bytes) {
+  if (!printer || level != 1) return 0;
+  auto form = reinterpret_cast<const FORM_INFO_1W*>(bytes);
+  return form->pName && form->Size.cx > 0 && form->Size.cy > 0 && AddedForms().emplace(form->pName, form->Size).second;
+}
+
+BOOL DeleteFormW(HPRINTER printer, const WCHAR* name) { return printer && name && AddedForms().erase(name); }

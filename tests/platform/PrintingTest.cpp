@@ -1,0 +1,173 @@
+// Pages as PDF files, and what is known of printers. The files are looked at with another program's tools.
+#include "platform/Printing.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "tests/platform/Sheet.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string Output(const std::string& command) {
+  std::string text;
+  FILE* pipe = popen(command.c_str(), "r");
+  for (int c; pipe && (c = fgetc(pipe)) != EOF;) text += static_cast<char>(c);
+  if (pipe) pclose(pipe);
+  return text;
+}
+
+class Printing : public testing::Test {
+ protected:
+  Printing() { fs::create_directories(folder); }
+  ~Printing() override { fs::remove_all(folder); }
+
+  HDC Start(const fs::path& file) {
+    HDC dc = CreateDCW(nullptr, file.u16string().c_str(), nullptr, nullptr);
+    DOCINFOW info;
+    info.lpszDocName = u"Lettre d'été";
+    EXPECT_GT(StartDocW(dc, &info), 0);
+    return dc;
+  }
+
+  fs::path folder = fs::temp_directory_path() / ("printing-test-" + std::to_string(getpid()));
+};
+
+// A page in tenths of a millimetre, whatever the device.
+void DrawPage(HDC dc) {
+  SetMapMode(dc, MM_ANISOTROPIC);
+  SetWindowExtEx(dc, 254, 254, nullptr);
+  SetViewportExtEx(dc, GetDeviceCaps(dc, LOGPIXELSX), GetDeviceCaps(dc, LOGPIXELSY), nullptr);
+  SetBkMode(dc, TRANSPARENT);
+  int y = 200;
+  for (const char16_t* face : {u"Times New Roman", u"Arial", u"Courier New"}) {
+    LOGFONTW font;
+    font.lfHeight = -60;
+    font.lfWeight = y == 300 ? FW_BOLD : FW_NORMAL;
+    std::u16string_view name = face;
+    std::copy(name.begin(), name.end(), font.lfFaceName);
+    SelectObject(dc, CreateFontIndirectW(&font));
+    std::u16string text = u"Le cœur déçu mais l'âme plutôt naïve";
+    TextOutW(dc, 200, y, text.data(), static_cast<int>(text.size()));
+    y += 100;
+  }
+  HBRUSH blue = CreateSolidBrush(RGB(0, 0, 255));
+  SelectObject(dc, blue);
+  RECT rect{200, 600, 500, 700};
+  FillRect(dc, &rect, blue);
+  Ellipse(dc, 600, 600, 900, 800);
+  SetMapMode(dc, MM_TEXT);
+  DeleteObject(blue);
+}
+
+}  // namespace
+
+TEST_F(Printing, PagesHoldTextAndLookLikeTheScreen) {
+  fs::path file = folder / "Été.pdf";
+  HDC dc = Start(file);
+  StartPage(dc);
+  DrawPage(dc);
+  EndPage(dc);
+  DEVMODEW mode;
+  mode.dmFields = DM_ORIENTATION | DM_PAPERSIZE;
+  mode.dmOrientation = DMORIENT_LANDSCAPE;
+  mode.dmPaperSize = DMPAPER_A5;
+  ASSERT_TRUE(ResetDCW(dc, &mode));
+  EXPECT_NEAR(GetDeviceCaps(dc, PHYSICALWIDTH), 210 / 25.4 * GetDeviceCaps(dc, LOGPIXELSX), 1);
+  StartPage(dc);
+  SetMapMode(dc, MM_TEXT);
+  TextOutW(dc, 500, 500, u"Page 2", 6);
+  EndPage(dc);
+  EXPECT_FALSE(fs::exists(file)) << "it appears when it is complete";
+  EXPECT_GT(EndDoc(dc), 0);
+  DeleteDC(dc);
+
+  std::string quoted = "'" + file.string() + "'", line = "Le cœur déçu mais l'âme plutôt naïve\n";
+  std::string text = Output("pdftotext " + quoted + " -");
+  std::erase(text, '\f');
+  std::string wanted = line + line + line + "Page 2\n";
+  for (size_t at; (at = text.find("\n\n")) != text.npos;) text.erase(at, 1);
+  EXPECT_EQ(text, wanted);
+  std::string info = Output("pdfinfo -l 2 " + quoted);
+  EXPECT_NE(info.find("Lettre d'été"), info.npos);
+  EXPECT_NE(info.find("1 size:  595 x 842"), info.npos) << info;
+  EXPECT_NE(info.find("2 size:  595 x 420"), info.npos) << info;
+
+  // The same drawing on a bitmap, against the page as another program shows it.
+  int width = 794, height = 1123;
+  Sheet drawn(width, height);
+  DrawPage(drawn.DC);
+  Output("pdftoppm -r 96 -l 1 -singlefile " + quoted + " '" + (folder / "page").string() + "'");
+  std::ifstream picture(folder / "page.ppm", std::ios::binary);
+  std::string kind;
+  int pageWidth = 0, pageHeight = 0, most = 0;
+  picture >> kind >> pageWidth >> pageHeight >> most;
+  picture.get();
+  ASSERT_NEAR(pageWidth, width, 1);
+  // Letters may stand half a pixel away: what counts is the ink in blocks of 8 by 8.
+  std::map<std::pair<int, int>, int> blocks;
+  std::vector<char> row(static_cast<size_t>(pageWidth) * 3);
+  for (int y = 0; y < height && picture.read(row.data(), static_cast<std::streamsize>(row.size())); ++y)
+    for (int x = 0; x < std::min(width, pageWidth); ++x)
+      blocks[{x / 8, y / 8}] +=
+          GetRValue(GetPixel(drawn.DC, x, y)) - static_cast<BYTE>(row[static_cast<size_t>(x) * 3]);
+  EXPECT_EQ(std::count_if(blocks.begin(), blocks.end(), [](auto& block) { return std::abs(block.second) > 64 * 60; }),
+            0);
+  RECT ink = drawn.Ink();
+  EXPECT_GT(ink.bottom - ink.top, 200);
+}
+
+TEST_F(Printing, AnAbortedJobLeavesTheOldFile) {
+  fs::path file = folder / "keep.pdf";
+  std::ofstream(file) << "old";
+  HDC dc = Start(file);
+  StartPage(dc);
+  TextOutW(dc, 100, 100, u"new", 3);
+  AbortDoc(dc);
+  EXPECT_LT(EndDoc(dc), 0);
+  DeleteDC(dc);
+  EXPECT_EQ(fs::file_size(file), 3u);
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1) << "nothing else is left";
+
+  dc = CreateDCW(nullptr, (folder / "no such folder" / "a.pdf").u16string().c_str(), nullptr, nullptr);
+  DOCINFOW info;
+  EXPECT_EQ(StartDocW(dc, &info), SP_ERROR);
+  DeleteDC(dc);
+  EXPECT_FALSE(CreateDCW(nullptr, u"no such printer", nullptr, nullptr));
+}
+
+TEST_F(Printing, PrintersPapersAndForms) {
+  DWORD needed = 0, count = 0;
+  EXPECT_FALSE(EnumPrintersW(PRINTER_ENUM_LOCAL, nullptr, 2, nullptr, 0, &needed, &count));
+  std::vector<BYTE> buffer(needed);
+  ASSERT_TRUE(EnumPrintersW(PRINTER_ENUM_LOCAL, nullptr, 2, buffer.data(), needed, &needed, &count));
+  auto infos = reinterpret_cast<PRINTER_INFO_2W*>(buffer.data());
+  EXPECT_TRUE(
+      std::any_of(infos, infos + count, [](auto& info) { return info.pPrinterName == std::u16string(u"PDF"); }));
+
+  HPRINTER printer;
+  ASSERT_TRUE(OpenPrinterW(u"PDF", &printer, nullptr));
+  // A size of its own reaches the page, by a form's name as well as by its measures.
+  FORM_INFO_1W form;
+  form.pName = u"mine";
+  form.Size = {123400, 234500};
+  EXPECT_TRUE(AddFormW(printer, 1, reinterpret_cast<BYTE*>(&form)));
+  EXPECT_FALSE(AddFormW(printer, 1, reinterpret_cast<BYTE*>(&form)));
+  DEVMODEW wanted, merged;
+  wanted.dmFields = DM_FORMNAME;
+  std::copy_n(u"mine", 4, wanted.dmFormName);
+  EXPECT_EQ(DocumentPropertiesW(nullptr, printer, nullptr, &merged, &wanted, DM_IN_BUFFER | DM_OUT_BUFFER), 1);
+  EXPECT_EQ(merged.dmPaperWidth, 1234);
+  EXPECT_EQ(merged.dmPaperLength, 2345);
+  EXPECT_TRUE(DeleteFormW(printer, u"mine"));
+  EXPECT_FALSE(DeleteFormW(printer, u"mine"));
+
+  int papers = DeviceCapabilitiesW(u"PDF", nullptr, DC_PAPERSIZE, nullptr, nullptr);
+  std::vector<POINT> sizes(static_cast<size_t>(papers));
+  DeviceCapabilitiesW(u"PDF", nullptr, DC_PAPERSIZE, reinterpret_cast<WCHAR*>(sizes.data()), nullptr);
+  EXPECT_NE(std::find(sizes.begin(), sizes.end(), POINT{2100, 2970}), sizes.end());
+  ClosePrinter(printer);
+}
