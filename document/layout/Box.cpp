@@ -9,13 +9,18 @@ TBox::TBox(TBox* parent, TBoxKind kind)
 }
 
 TBox::~TBox() {
-  for (TLine* line : Lines) line->Box = nullptr;
+  ReleaseLines();
   DeleteChildren();
   if (!Page || Page == this) return;
   for (TShape* shape : Page->Shapes) {
     if (shape->RelativeBox == this) shape->RelativeBox = nullptr;
   }
   Doc->BoxGone(this);
+}
+
+void TBox::ReleaseLines() {
+  for (TLine* line : Lines) line->Box = nullptr;
+  Lines.Clear();
 }
 
 TPage::TPage(TDocLayout* doc) : TBox(nullptr, bkPage) {

@@ -150,6 +150,7 @@ class TBox : public TList<TBox*> {
   void SetBottom(int32_t bottom) { SetBounds({Bounds.left, Bounds.top, Bounds.right, bottom}); }
   void MoveBy(int32_t x, int32_t y);
   int32_t NextTop() const { return IsEmpty() ? Margins.top : Last()->Bounds.bottom; }  // where another child will begin
+  void ReleaseLines();
   void PlaceLine(TLine* line);  // behind the others; taken out of the box where it stood before
 
  private:

@@ -33,27 +33,20 @@ bool TLine::IsLastOfPar() const { return Par->Lines.Last() == this; }
 // --- Breaks
 
 bool TLine::EndsWithBreak() const {
-  if (CharCount == 0) return false;
-  const char16_t last = Par->GetChar(EndChar() - 1);
-  if (IsPageBreak(last) || last == scLineBreak) return true;
-  return CharCount > 1 && last == scParEnd && Par->GetChar(EndChar() - 2) == scPageBreak;
+  return IsPageBreak(LastCode) || LastCode == scLineBreak || Has(lfBreakBeforeMark);
 }
 
 bool TLine::EndsWithPageBreak() const {
-  if (CharCount == 0) return false;
-  const char16_t last = Par->GetChar(EndChar() - 1);
-  if (last == scSectionBreak) {
-    const TSection* section = Par->GetSectionBreak();
-    return section && section->Format.BreakKind != sbContinuous;
-  }
-  return IsPageBreak(last) || (CharCount > 1 && Par->GetChar(EndChar() - 2) == scPageBreak);
+  if (LastCode != scSectionBreak) return IsPageBreak(LastCode) || Has(lfBreakBeforeMark);
+  const TSection* section = Par->GetSectionBreak();
+  return section && section->Format.BreakKind != sbContinuous;
 }
 
 bool TLine::IsBreakOnly() const { return CharCount == 1 && EndsWithPageBreak(); }
 
 bool TLine::HasVisibleContent() const {
   if (Index != 0 && !Par->OnlyBreaksBefore(FirstChar)) return false;
-  return !IsPageBreak(Par->GetChar(FirstChar)) || IsBreakBeforeMark(*Par, FirstChar);
+  return !IsPageBreak(FirstCode) || IsBreakBeforeMark(*Par, FirstChar);
 }
 
 bool TLine::ShowsListNumber() const {

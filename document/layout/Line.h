@@ -55,6 +55,7 @@ class TLine {
 
   int32_t FirstChar = 0, CharCount = 0;  // character positions of the paragraph
   int32_t FirstUnit = 0, UnitCount = 0;  // the same in the paragraph's content
+  char16_t FirstCode = 0, LastCode = 0;  // of its first and last character, as in the paragraph's plain text
   int32_t StartFormat = 0;               // the character format at the start, see TDocLayout::GetLineFormat
 
   int32_t Width = 0;                     // available width, twips

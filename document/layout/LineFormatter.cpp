@@ -102,6 +102,7 @@ void TLineFormatter::Format(TLine& line, TPar::TWrapState* wrap) {
 void TLineFormatter::Begin() {
   line_->FirstUnit = unit_;
   line_->FirstChar = char_;
+  line_->FirstCode = static_cast<size_t>(char_) < text_.size() ? text_[static_cast<size_t>(char_)] : u'\0';
   line_->StartFormat = doc_.InternLineFormat(format_);
   if (format_[cpHighlight] != AutoColor) line_->Flags |= lfHighlight;
   if (!NeverBreak && line_->Width != limitWidth_) {
@@ -149,6 +150,7 @@ TLineFormatter::TStep TLineFormatter::Finish() {
   }
   line_->UnitCount = unit_ - line_->FirstUnit;
   line_->CharCount = Count();
+  line_->LastCode = Count() > 0 ? text_[static_cast<size_t>(NextChar()) - 1] : u'\0';
   line_->Positions = std::make_unique_for_overwrite<int32_t[]>(xs_.size());
   std::copy(xs_.begin(), xs_.end(), line_->Positions.get());
   line_->Ascent = metrics_.Ascent;

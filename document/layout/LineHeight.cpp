@@ -23,8 +23,7 @@ int32_t GetTextHeight(const TPar& par, int32_t ascent, int32_t textAscent, int32
 bool IsFirstTextLine(const TLine& line) {
   const TList<TLine*>& lines = line.Par->Lines;
   if (line.Has(lfJoinedPrevious)) return true;
-  const char16_t first = line.Par->GetChar(line.FirstChar);
-  if (first == scSectionBreak || first == scColumnBreak || first == scPageBreak) return false;
+  if (line.FirstCode == scSectionBreak || line.FirstCode == scColumnBreak || line.FirstCode == scPageBreak) return false;
   if (line.Index == 0 || line.Has(lfFirstRow)) return true;
   return line.Index == 1 && (lines[0]->Has(lfDropCapLine) || (lines[0]->CharCount == 1 && lines[0]->EndsWithBreak()));
 }

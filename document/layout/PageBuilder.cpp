@@ -344,16 +344,11 @@ uint32_t TPageBuilder::LayoutNotes(TBox& column, TStory story) {
 
 // The text ends here: what follows it are the notes that have not had their place yet.
 void TPageBuilder::LayoutFinalNotes(TBox& column) {
-  const bool draft = doc_.IsDraft();
-  if (draft) {
+  if (doc_.IsDraft()) {
     page_.Footnotes = RemainingNotes(stFootnotes);
     LayoutNotes(column, stFootnotes);
   }
-  if (draft || section_->EndnoteOptions.Position == npDocumentEnd) {
-    page_.Endnotes = RemainingNotes(stEndnotes);
-  } else if (section_->EndnoteOptions.Position == npSectionEnd) {
-    CollectSectionEndnotes();
-  }
+  page_.Endnotes = RemainingNotes(stEndnotes);
   if (!page_.Footnotes) LayoutNotes(column, stEndnotes);
 }
 
@@ -465,6 +460,11 @@ void TPage::LayoutArea(TBox& box, TField& field) {
   TFragment range = Doc->GetFieldRange(field);
   range.Start.Offset = 0;
   range.End = Doc->GetParEndPos(range.End.Par);
+  for (int par = range.Start.Par; par <= range.End.Par; par++) {
+    for (const TLine* line : Doc->Pars[par]->Lines) {
+      if (line->Box) line->Box->ReleaseLines();
+    }
+  }
   const TList<TShape*> others = std::exchange(Shapes, {});
   const int start = SaveCheckpoint();
   while (true) {

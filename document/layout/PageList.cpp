@@ -51,7 +51,7 @@ void TDocLayout::Paginate(int from, int last) {
     MakePage();
     // A page may stay empty so that a section begins on an odd or even one. More than that is a text that cannot be
     // placed.
-    emptyPages = Pages.back()->HasNoLines() ? emptyPages + 1 : 0;
+    emptyPages = Pages.back()->FirstLine(~StorySet(stHeadersFooters)) ? 0 : emptyPages + 1;
     StateFlags[sfPaginated] = IsLayoutComplete() || emptyPages > 2;
   }
   if (StateFlags[sfPaginated]) {

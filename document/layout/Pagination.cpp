@@ -158,13 +158,10 @@ uint32_t TLinePlacer::Run() {
 
 bool TLinePlacer::BreaksPageBefore() {
   if (draft_ || story_ != stMainText || par_.Format[ppPageBreakBefore] != 1 || index_ == 0) return false;
-  if (range_.Start.Offset > 0 || !page_.LastLine(StorySet(stMainText))) return false;
+  if (range_.Start.Offset > 0 || doc_.StateFlags[sfForcePlacement] || !page_.LastLine(StorySet(stMainText))) return false;
   int first, last;
   if (doc_.FindCollapsedRange(index_ - 1, first, last)) return false;
-  // In a table the row moves, unless it already stands at the top.
-  const bool rowAtTop =
-      inCell_ && box_.Lines.IsEmpty() && page_.LinesInParRange(StorySet(stMainText), doc_.GetRowRange(index_));
-  return !rowAtTop;
+  return !inCell_ || !atTop_;  // a row that stands at the top already has nowhere to go
 }
 
 // --- Space between paragraphs
@@ -386,9 +383,8 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
   range_.Start.Offset = line.EndChar();
   if (line.Has(lfSectionBreak)) result_ |= lrSectionBreak;
   if (pages) {
-    const char16_t end = line.CharCount > 0 ? par_.GetChar(line.EndChar() - 1) : u'\0';
-    if (line.Has(lfBreakBeforeMark) || end == scPageBreak || ownPage) result_ |= lrPageBreak;
-    if (end == scColumnBreak) result_ |= lrColumnBreak;
+    if (line.Has(lfBreakBeforeMark) || line.LastCode == scPageBreak || ownPage) result_ |= lrPageBreak;
+    if (line.LastCode == scColumnBreak) result_ |= lrColumnBreak;
   }
   return (result_ & lrBreaks) || (note && page_.Footnotes) ? TOutcome::Stop : TOutcome::Placed;
 }

@@ -331,7 +331,11 @@ void TTableLayout::PlaceHidden(int row, int index) {
   box->Bounds = {table_->Margins.left, top, table_->Margins.left + std::max(0, box->Row->CellRight(index)), top};
   table_->AddChild(box);
   const TFlagScope force(doc_, {sfForcePlacement});
-  box->LayoutRange(range);
+  uint32_t result;
+  do {
+    result = box->LayoutRange(range);
+  } while (!(result & (lrDone | lrUnchanged)));  // breaks end nothing here
+  if (result & lrShapePlaced) outer_.shapePlaced_ = true;
 }
 
 TCellBox* TTableLayout::MakeRowEnd(int row, const TCells& cells) {
