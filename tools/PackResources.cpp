@@ -69,14 +69,16 @@ int main(int count, char** words) {
   for (const auto& [key, content] : resources) keysLength += key.size();
   const size_t keysStart = 4 + 16 * resources.size(), bytesStart = (keysStart + keysLength + 15) / 16 * 16;
   number(resources.size());
+  std::map<std::string_view, size_t> places;  // equal files (one icon for several commands) are packed once
   for (const auto& [key, content] : resources) {
+    const auto [place, added] = places.emplace(content, bytesStart + bytes.size());
     number(keysStart + keys.size());
     number(key.size());
-    number(bytesStart + bytes.size());
+    number(place->second);
     number(content.size());
     keys += key;
-    bytes += content;
-    bytes.resize((bytes.size() + 16) / 16 * 16);  // aligned, and always with a zero behind
+    if (added) bytes += content;
+    if (added) bytes.resize((bytes.size() + 16) / 16 * 16);  // aligned, and always with a zero behind
   }
   keys.resize(bytesStart - keysStart);
 

@@ -9,17 +9,18 @@
 
 class TThread {
  public:
-  std::function<void(TThread&)> OnTerminate;  // on the user-interface thread, after Execute, also when Execute failed
-  bool FreeOnTerminate = true;                // the object deletes itself at the end; nobody may wait for it then
+  std::function<void(TThread&)> OnTerminate;  // on the user-interface thread, after Execute, also when that failed
+  // Set these before Resume. A thread that frees itself belongs to nobody else from then on; one that does not has an
+  // owner, who may wait for it and must call Destroy.
+  bool FreeOnTerminate = true;
   int ReturnValue = 0;
 
   TThread() = default;
   TThread(const TThread&) = delete;
   void Resume();                            // starts the work; later calls do nothing
   void Terminate() { terminated_ = true; }  // asks the work to stop
-  int WaitFor();  // until the work has ended; serves RunInMainThread meanwhile. Answers ReturnValue
-  // How an owner gets rid of a thread, at any time: asks it to stop, waits, and deletes it.
-  void Destroy();
+  int WaitFor();                            // until it has ended; serves RunInMainThread meanwhile. Answers ReturnValue
+  void Destroy();                           // asks it to stop, waits, and deletes the object; also before Resume
 
   bool IsTerminated() const { return terminated_; }
   bool IsFinished() const { return finished_; }

@@ -62,10 +62,10 @@ class TUnpackedZip {
   std::vector<std::u16string> Names() const;  // sorted
   bool Contains(std::u16string_view name) const;
   int64_t SizeOf(std::u16string_view name) const;  // -1 when there is no such entry
-  // The bytes of an entry; false when it is missing or damaged.
+  // The bytes of an entry. False when it is missing or damaged; bytes then holds what could be read.
   bool Read(std::u16string_view name, std::string& bytes) const;
-  // Writes an entry to a file: target, or its own place below the folder (once). False when it is missing, damaged or
-  // cannot be written.
+  // Writes an entry to a file: target, or its own place below the folder (once). False when it is missing, damaged (the
+  // file then holds what could be read) or cannot be written.
   bool Extract(std::u16string_view name, std::u16string_view target = {});
   std::u16string PathOf(std::u16string_view name) const;  // where Extract puts it
 
@@ -74,8 +74,8 @@ class TUnpackedZip {
     std::u16string Name;
     std::string_view Data;
     int64_t Size = 0;
-    uint32_t Crc = 0;
-    bool Deflated = false, Extracted = false;
+    bool Deflated = false;
+    mutable bool Extracted = false;
   };
   void ReadDirectory();
   const TEntry* Find(std::u16string_view name) const;

@@ -77,7 +77,6 @@ void TUnpackedZip::ReadDirectory() {
     entry.Name = ReplaceCharW((flags & 0x0800) != 0 ? Utf8ToWide(name) : CodePageToWide(name, GetOEMCP()), '\\', '/');
     entry.Data = bytes.substr(data, packed);
     entry.Size = Number(bytes, position + 24, 4);
-    entry.Crc = Number(bytes, position + 16, 4);
     entry.Deflated = method == 8;
     // Deflate packs at most 1032 to 1: more is a lie that would only cost memory.
     const bool possible = entry.Deflated ? entry.Size <= 1032 * int64_t{packed} : entry.Size == packed;
@@ -108,18 +107,19 @@ int64_t TUnpackedZip::SizeOf(std::u16string_view name) const {
 }
 
 bool TUnpackedZip::Read(std::u16string_view name, std::string& bytes) const {
+  bytes.clear();
   const TEntry* entry = Find(name);
   if (entry == nullptr) return false;
-  std::string result(entry->Data);
-  if (entry->Deflated) {
-    TCustomMemoryStream source(entry->Data.data(), static_cast<int64_t>(entry->Data.size()));
-    TZDecompressionStream inflated(source, RawDeflate);
-    result.resize(static_cast<size_t>(entry->Size));
-    if (inflated.Read(result.data(), entry->Size) != entry->Size) return false;
+  if (!entry->Deflated) {
+    bytes = entry->Data;
+    return true;
   }
-  if (UpdateCRC32(0, result.data(), result.size()) != entry->Crc) return false;
-  bytes = std::move(result);
-  return true;
+  TCustomMemoryStream source(entry->Data.data(), static_cast<int64_t>(entry->Data.size()));
+  TZDecompressionStream inflated(source, RawDeflate);
+  bytes.resize(static_cast<size_t>(entry->Size));
+  inflated.Read(bytes.data(), entry->Size);
+  bytes.resize(static_cast<size_t>(inflated.GetPosition()));
+  return static_cast<int64_t>(bytes.size()) == entry->Size;
 }
 
 std::u16string TUnpackedZip::PathOf(std::u16string_view name) const {
@@ -128,18 +128,19 @@ std::u16string TUnpackedZip::PathOf(std::u16string_view name) const {
 }
 
 bool TUnpackedZip::Extract(std::u16string_view name, std::u16string_view target) {
-  auto* entry = const_cast<TEntry*>(Find(name));
+  const TEntry* entry = Find(name);
   if (entry == nullptr || (target.empty() && folder_.empty())) return false;
   if (target.empty() && entry->Extracted) return true;
   const std::u16string path = target.empty() ? folder_ + entry->Name : std::u16string(target);
   std::string bytes;
-  if (!Read(name, bytes)) return false;
+  const bool whole = Read(name, bytes);
   CreateDirectoryW(path.substr(0, path.rfind('/') + 1));
+  DeleteFileW(path);  // a link in its place would lead elsewhere
   try {
-    SaveFileBytes(path, bytes);
+    TFileStream(path, CreateNewFile).WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
   } catch (const EAbort&) {
     return false;
   }
   entry->Extracted = entry->Extracted || target.empty();
-  return true;
+  return whole;
 }

@@ -65,7 +65,7 @@ class EditField : public Control {
   int firstLine_ = 0, scrollX_ = 0;
   int leftMargin_ = 0, rightMargin_ = 0;
   int limit_ = 0x7FFFFFFE;
-  WCHAR passwordChar_ = 0;
+  WCHAR passwordChar_ = 0, firstHalf_ = 0;
   int column_ = -1;  // kept by moves up and down
   bool selecting_ = false, byWords_ = false;
   int wordStart_ = 0, wordEnd_ = 0;  // of the word that a double click chose
@@ -272,7 +272,15 @@ void EditField::Type(WCHAR character) {
       if (IsMultiline()) Insert(u"\t", true);
       return;
   }
-  if (character >= ' ' && !alt) Insert(std::u16string(1, character), true);
+  // The two halves of a rare character come one after the other, and belong together.
+  if (character >= 0xD800 && character < 0xDC00) {
+    firstHalf_ = character;
+    return;
+  }
+  std::u16string typed(1, character);
+  if (WCHAR first = std::exchange(firstHalf_, u'\0'); first && character >= 0xDC00 && character < 0xE000)
+    typed.insert(typed.begin(), first);
+  if (character >= ' ' && !alt) Insert(typed, true);
 }
 
 void EditField::Copy() {

@@ -4,7 +4,7 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QPainter>
-#include <QPlatformSurfaceEvent>
+#include <QSessionManager>
 #include <QStyleHints>
 
 #include "platform/System.h"
@@ -47,9 +47,25 @@ QWindow* TransientParent(const Window& window) {
 
 DWORD Now() { return static_cast<DWORD>(GetTickCount64()); }
 
+// Which of the desktop's windows is active, and when its session ends.
+void ListenToDesktop() {
+  QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, [](QWindow* focused) {
+    InputRecord record;
+    record.What = InputRecord::Activation;
+    for (::Window* window : TopLevels)
+      if (window->Desktop.get() == focused) record.Root = window->Handle;
+    AddInput(record);
+  });
+  QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, [](QSessionManager& session) {
+    if (!EndSession(session.allowsInteraction())) session.cancel();
+  });
+}
+
 }  // namespace
 
 DesktopWindow::DesktopWindow(::Window& window) : handle_(window.Handle), store_((Application(), this)) {
+  static bool listens = (ListenToDesktop(), true);
+  (void)listens;
   setSurfaceType(QSurface::RasterSurface);
   Qt::WindowFlags flags = FlagsFor(window);
   isPopup_ = (flags & Qt::WindowType_Mask) == Qt::ToolTip;
@@ -72,6 +88,13 @@ void DesktopWindow::ApplySizeLimits(::Window& window) {
     setMinimumSize(window.Bounds.size());
     setMaximumSize(window.Bounds.size());
   }
+}
+
+bool IsHeadless() { return QGuiApplication::platformName() == "offscreen"; }
+
+void DesktopWindow::Reorder(bool toFront) {
+  if (IsHeadless()) return;  // nothing has an order there
+  toFront ? raise() : lower();
 }
 
 void DesktopWindow::ResizeImage(QSize size) {

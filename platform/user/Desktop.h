@@ -17,6 +17,7 @@ class DesktopWindow : public QWindow {
   Surface Image;  // of the whole window
   void ResizeImage(QSize size);
   void Present();  // copies what was drawn to the screen
+  void Reorder(bool toFront);
   void ApplySizeLimits(::Window& window);
   // Set by a change of our own, so that the desktop's answer to it is not taken for the user's doing.
   bool IsPopup() const { return isPopup_; }
@@ -34,6 +35,9 @@ class DesktopWindow : public QWindow {
   QBackingStore store_;
   bool isPopup_ = false;
 };
+
+// Without a screen there is no order of windows, and the mouse can't be held.
+bool IsHeadless();
 
 // Shows on the screen all that was drawn since the last time.
 void PresentWindows();

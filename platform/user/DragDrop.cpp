@@ -129,7 +129,6 @@ DWORD DoDragDrop(DataObject& data, DropSource& source, DWORD allowed) {
   if (!captor) return DROPEFFECT_NONE;
   HWND handle = captor->Handle;
   HCURSOR cursorBefore = GetCursor();
-  bool onScreen = QGuiApplication::platformName() != "offscreen";
   DWORD result = DROPEFFECT_NONE, effect = DROPEFFECT_NONE;
   SetCapture(handle);
   MSG message{};
@@ -155,7 +154,7 @@ DWORD DoDragDrop(DataObject& data, DropSource& source, DWORD allowed) {
       }
       SetCursor(LoadCursor(effect ? IDC_ARROW : IDC_NO));
       LRESULT part;
-      if (onScreen && !WindowAt(screen, &part) && FindWindow(handle) && captor->Root().Desktop) {
+      if (!IsHeadless() && !WindowAt(screen, &part) && FindWindow(handle) && captor->Root().Desktop) {
         ReleaseCapture();
         result = DragOutside(data, source, allowed, captor->Root());
         break;

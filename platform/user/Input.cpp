@@ -156,17 +156,6 @@ void BroadcastSettings() {
     if (FindWindow(HandleOf(window))) Call(*window, WM_SETTINGCHANGE);
 }
 
-// The desktop's session ends: everyone is asked first, then told.
-void EndSession() {
-  std::vector<HWND> windows;
-  for (Window* window : TopLevels) windows.push_back(window->Handle);
-  bool agreed = true;
-  for (HWND window : windows)
-    if (agreed && FindWindow(window)) agreed = SendMessage(window, WM_QUERYENDSESSION, 0, 0);
-  for (HWND window : windows)
-    if (FindWindow(window)) SendMessage(window, WM_ENDSESSION, agreed, 0);
-}
-
 }  // namespace
 
 void AddInput(InputRecord record) {
@@ -178,6 +167,17 @@ void AddInput(InputRecord record) {
     records.back() = std::move(record);
   else
     records.push_back(std::move(record));
+}
+
+bool EndSession(bool mayAsk) {
+  std::vector<HWND> windows;
+  for (Window* window : TopLevels) windows.push_back(window->Handle);
+  bool agreed = true;
+  for (HWND window : windows)
+    if (mayAsk && agreed && FindWindow(window)) agreed = SendMessage(window, WM_QUERYENDSESSION, 0, 0);
+  for (HWND window : windows)
+    if (FindWindow(window)) SendMessage(window, WM_ENDSESSION, agreed, 0);
+  return agreed;
 }
 
 bool HasInput() { return !records.empty(); }
@@ -212,9 +212,6 @@ std::optional<MSG> TakeInput() {
       break;
     case InputRecord::Settings:
       BroadcastSettings();
-      break;
-    case InputRecord::EndOfSession:
-      EndSession();
       break;
   }
   return std::nullopt;

@@ -7,7 +7,7 @@
 #include "platform/user/Window.h"
 
 struct InputRecord {
-  enum Kind { Move, Press, Release, Wheel, Key, Text, Activation, Geometry, Close, Settings, EndOfSession };
+  enum Kind { Move, Press, Release, Wheel, Key, Text, Activation, Geometry, Close, Settings };
   Kind What = Move;
   HWND Root = nullptr;  // the top-level window it arrived at, if any
   QPoint Screen;        // of the mouse
@@ -26,6 +26,8 @@ struct InputRecord {
 };
 
 void AddInput(InputRecord record);
+// The desktop's session ends: asks all top-level windows, then tells them. False when one refused.
+bool EndSession(bool mayAsk);
 bool HasInput();
 // The next message made from the records; none when they only changed the state of things.
 std::optional<MSG> TakeInput();

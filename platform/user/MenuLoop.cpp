@@ -15,7 +15,9 @@ int Edge() { return Look().Line + LookPixels(3); }  // border and the air inside
 
 class MenuLoop {
  public:
-  MenuLoop(HWND owner, Window* bar) : owner_(owner), bar_(HandleOf(bar)) {}
+  MenuLoop(HWND owner, Window* bar);
+  ~MenuLoop();
+  MenuLoop(const MenuLoop&) = delete;
 
   // Both return the chosen id, 0 for none.
   UINT RunPopup(HMENU menu, QPoint at, UINT flags, const RECT* exclude);
@@ -59,6 +61,10 @@ class MenuLoop {
 };
 
 MenuLoop* loop = nullptr;
+
+MenuLoop::MenuLoop(HWND owner, Window* bar) : owner_(owner), bar_(HandleOf(bar)) { loop = this; }
+
+MenuLoop::~MenuLoop() { loop = nullptr; }
 
 LRESULT PopupProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
   switch (message) {
@@ -437,7 +443,6 @@ void MenuLoop::Letter(WCHAR letter) {
 }
 
 void MenuLoop::Run() {
-  MenuLoop* before = std::exchange(loop, this);
   HWND captor = levels_.empty() ? bar_ : levels_.front().window;
   POINT mouse;
   GetCursorPos(&mouse);
@@ -477,7 +482,6 @@ void MenuLoop::Run() {
   CloseTo(0);
   if (Window* bar = FindWindow(bar_); bar && barEntry_ >= 0) DrawMenuBarEntry(*bar, barEntry_, 0);
   if (GetCapture() == captor) ReleaseCapture();
-  loop = before;
   SendMessage(owner_, WM_MENUSELECT, MAKEWPARAM(0, 0xFFFF), 0);
 }
 
@@ -497,6 +501,7 @@ UINT MenuLoop::RunBar(int entry, bool byKeyboard, bool open) {
 }  // namespace
 
 MouseGrab::MouseGrab() {
+  if (IsHeadless()) return;
   for (Window* window : TopLevels)
     if (window->Desktop && window->Desktop->isExposed() && !window->Desktop->IsPopup() &&
         window->Desktop->setMouseGrabEnabled(true)) {

@@ -44,7 +44,7 @@ void Reorder(Window& window, HWND insertAfter) {
     for (Window* other : siblings)
       if (other != &window && other->IsVisible() && other->Bounds.intersects(window.Bounds)) InvalidateAll(*other);
   } else if (window.Desktop && window.IsVisible()) {
-    insertAfter == HWND_BOTTOM ? window.Desktop->lower() : window.Desktop->raise();
+    window.Desktop->Reorder(insertAfter != HWND_BOTTOM);
   }
   // Owned windows stay in front of their owner.
   if (!window.Parent && insertAfter != HWND_BOTTOM)
@@ -123,7 +123,7 @@ void Show(Window& window, bool visible) {
   UpdateDesktop(window, false);
   InvalidateAll(window);
   window.Desktop->show();
-  if (window.ExStyle & WS_EX_TOPMOST || window.Desktop->IsPopup()) window.Desktop->raise();
+  if (window.ExStyle & WS_EX_TOPMOST || window.Desktop->IsPopup()) window.Desktop->Reorder(true);
 }
 
 // The way of every change: the window may adjust it first, and is told afterwards. False when the window is gone.

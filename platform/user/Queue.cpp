@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QTimer>
 #include <algorithm>
+#include <cstdio>
 #include <deque>
 #include <mutex>
 
@@ -158,12 +159,20 @@ bool GetMessage(MSG* message, HWND window, UINT first, UINT last) {
 
 void WaitMessage() {
   SetMainThreadWaker(WakeDesktop);
+  // A test whose steps are over while a loop still waits would hang; better it says so.
+  constexpr uint64_t patience = 20000;
+  uint64_t start = GetTickCount64();
   for (;;) {
+    if (WhenQueueIsEmpty && IsHeadless() && timers.empty() && GetTickCount64() - start > patience) {
+      std::fputs("TestDriver: a message loop waits for the user, but no step is left.\n", stderr);
+      std::abort();
+    }
     ServeMainThreadCalls();
     if (HasPosted() || quitCode || HasInput() || FindWindowToPaint() || DueTimer()) return;
     int wait = TimeToNextTimer(), blink = CaretWait();
     if (blink >= 0 && (wait < 0 || blink < wait)) wait = blink;
     PresentWindows();
+    if (wait < 0 && WhenQueueIsEmpty) wait = patience + 100;
     PumpDesktop(wait < 0 ? -1 : std::max(wait, 1));
     BlinkCaret();
   }

@@ -112,6 +112,85 @@ TEST(Pictures, ShowWhatOtherProgramsSee) {
   }
 }
 
+// How much of a picture comes nearest to each colour, and where the middle of it lies. Smoothed edges, which differ
+// from program to program, count little.
+struct TSpot {
+  double Count = 0, X = 0, Y = 0;
+};
+std::vector<TSpot> SpotsOf(const TPixels& picture, const std::vector<COLORREF>& colors) {
+  std::vector<TSpot> spots(colors.size());
+  TColorLookup lookup(colors);
+  for (int i = 0; i < picture.Width * picture.Height; i++) {
+    TSpot& spot = spots[static_cast<size_t>(lookup.Lookup(picture.Colors[static_cast<size_t>(i)]))];
+    spot.Count++;
+    spot.X += i % picture.Width;
+    spot.Y += i / picture.Width;
+  }
+  for (TSpot& spot : spots) spot.X /= std::max(spot.Count, 1.0), spot.Y /= std::max(spot.Count, 1.0);
+  return spots;
+}
+
+// Text, lines, fills, a clipped gradient and a picture.
+TEST(Pictures, MetafilesLookAsElsewhere) {
+  const TPixels expected = Load("vector.png");
+  for (const char* name : {"vector.emf", "vector.wmf"}) {
+    TMetafile metafile;
+    metafile.LoadFromFile(Fixture(name));
+    EXPECT_NEAR(metafile.GetMMWidth(), 6000, 1);
+    EXPECT_NEAR(metafile.GetMMHeight(), 4000, 1);
+    TBitmap bitmap;
+    RenderMetafileToBitmap(metafile, bitmap, {expected.Width, expected.Height});
+    const TPixels pixels = PixelsOf(bitmap);
+    ASSERT_EQ(pixels.Colors.size(), expected.Colors.size());
+    const std::vector<COLORREF> colors{White,          RGB(51, 102, 204), Black, RGB(255, 204, 0), RGB(204, 0, 102),
+                                       RGB(0, 102, 0), RGB(204, 0, 0)};
+    const std::vector<TSpot> ours = SpotsOf(pixels, colors), theirs = SpotsOf(expected, colors);
+    for (size_t i = 0; i < colors.size(); i++) {
+      EXPECT_NEAR(ours[i].Count, theirs[i].Count, theirs[i].Count * 0.15) << name << " " << i;
+      EXPECT_NEAR(ours[i].X, theirs[i].X, 4) << name << " " << i;
+      EXPECT_NEAR(ours[i].Y, theirs[i].Y, 4) << name << " " << i;
+    }
+  }
+}
+
+TEST(Pictures, WMFKeepsItsSize) {
+  std::string file = LoadFileBytes(Fixture("vector.wmf"));
+  const auto put = [&file](size_t at, int value) {
+    file[at] = static_cast<char>(value), file[at + 1] = static_cast<char>(value >> 8);
+  };
+  for (const size_t at : {6, 8}) put(at, 0);
+  put(10, 1440);
+  put(12, 720);
+  put(14, 1440);  // to the inch
+  const std::unique_ptr<TMetafile> metafile = Loaded<TMetafile>(file);
+  EXPECT_EQ(metafile->GetMMWidth(), 2540);
+  EXPECT_EQ(metafile->GetMMHeight(), 1270);
+  const std::unique_ptr<TMetafile> again = Loaded<TMetafile>(Saved(*metafile));
+  EXPECT_FALSE(again->Enhanced);
+  EXPECT_EQ(again->GetMMWidth(), 2540);
+  EXPECT_EQ(again->GetMMHeight(), 1270);
+  EXPECT_EQ(Loaded<TMetafile>(file.substr(22))->GetMMWidth(), 2646);  // without its header
+}
+
+TEST(Pictures, RecordingsKeepWhatWasDrawn) {
+  TMetafile metafile;
+  metafile.SetPixelSize(100, 50);
+  {
+    TMetafileCanvas canvas(metafile);
+    canvas.FillRectWithColor(0xFF, {10, 10, 60, 40});
+  }
+  TMetafile copy;
+  copy.Assign(&metafile);
+  const HENHMETAFILE handle = copy.ReleaseHandle();
+  EXPECT_TRUE(copy.IsEmpty());
+  DeleteEnhMetaFile(handle);
+  TBitmap bitmap;
+  RenderMetafileToBitmap(*Loaded<TMetafile>(Saved(metafile)), bitmap);
+  EXPECT_NEAR(bitmap.GetWidth(), 100, 1);
+  EXPECT_EQ(bitmap.GetCanvas().GetPixel(30, 20), 0xFFu);
+  EXPECT_EQ(bitmap.GetCanvas().GetPixel(80, 20), White);
+}
+
 TEST(Pictures, GIFHoldsFramesAndKeepsThem) {
   TGIFImage gif;
   gif.LoadFromFile(Fixture("frames.gif"));
@@ -178,7 +257,7 @@ TEST(Pictures, GIFTableFitsItsColours) {
 TEST(Pictures, DamagedFilesDoNoHarm) {
   int pictures = 0, errors = 0;
   for (const char* name : {"rgb8-i.png", "palette2.png", "greyalpha16.png", "frames.gif", "bmp8run.bmp", "bmp4run.bmp",
-                           "bmpold.bmp", "bmp16.bmp", "progressive.jpg", "cmyk.jpg"}) {
+                           "bmpold.bmp", "bmp16.bmp", "progressive.jpg", "cmyk.jpg", "vector.emf", "vector.wmf"}) {
     const std::string file = LoadFileBytes(Fixture(name));
     uint32_t seed = 1;
     for (int i = 0; i < 400; i++) {

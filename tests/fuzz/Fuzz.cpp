@@ -1,0 +1,98 @@
+// Feeds damaged files to the readers of outside data, for as long as you like:
+//   cmake --build build/sanitize --target fuzz && build/sanitize/fuzz READER SECONDS FILE...
+// Each round takes one of the files, damages it and reads it. A crash or a report of the sanitizers is a fault, and so is
+// a round of more than ten seconds; the input that did it is left in fuzz-input.
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <map>
+#include <random>
+#include <string>
+
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Settings.h"
+#include "foundation/streams/Streams.h"
+#include "foundation/streams/XML.h"
+#include "foundation/streams/Zip.h"
+#include "platform/Files.h"
+#include "platform/System.h"
+
+namespace {
+
+std::mt19937 chance(std::random_device{}());
+size_t Below(size_t limit) { return limit == 0 ? 0 : chance() % limit; }
+
+void Damage(std::string& bytes, const std::string& other) {
+  for (size_t count = 1 + Below(8); count > 0; --count) {
+    const size_t place = Below(bytes.size() + 1), length = Below(1 + Below(200));
+    switch (Below(7)) {
+      case 0: bytes.erase(place, length); break;
+      case 1: bytes.insert(place, other.substr(Below(other.size()), length)); break;
+      case 2: bytes.insert(place, bytes.substr(Below(bytes.size()), length)); break;
+      case 3: bytes.resize(place); break;
+      case 4: bytes.insert(place, Below(3000), bytes.empty() ? 'x' : bytes[Below(bytes.size())]); break;
+      default:
+        if (place >= bytes.size()) break;
+        bytes[place] = static_cast<char>(Below(3) == 0 ? 0xFF : Below(2) == 0 ? bytes[place] ^ 1 << Below(8) : Below(256));
+    }
+  }
+}
+
+const std::map<std::string, std::function<void(const std::string&)>> Readers = {
+    {"xml",
+     [](const std::string& bytes) {
+       for (const TXMLReading& reading : {TXMLReading{}, TXMLReading{.TextNodes = true, .OdfText = true}}) {
+         const std::string text = ParseXML(bytes, reading).ToText("");
+         ParseXML(text);
+       }
+     }},
+    {"zip",
+     [](const std::string& bytes) {
+       const std::u16string path = GetTempFolder() + u"fuzz.zip";
+       TFileStream(path, CreateNewFile).Write(bytes.data(), static_cast<int64_t>(bytes.size()));
+       const TUnpackedZip zip(path);
+       std::string content;
+       for (const std::u16string& name : zip.Names()) zip.Read(name, content);
+     }},
+    {"inflate",
+     [](const std::string& bytes) {
+       DecompressToMemoryStream(bytes.data(), static_cast<int64_t>(bytes.size()));
+       try {
+         DecompressBuf(bytes);
+       } catch (const std::exception&) {
+         // as it should
+       }
+     }},
+    {"settings", [](const std::string& bytes) { TSettingsStorage().Parse(bytes); }},
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+  const auto reader = count > 3 ? Readers.find(words[1]) : Readers.end();
+  if (reader == Readers.end()) {
+    std::fputs("fuzz READER SECONDS FILE...; the readers:", stderr);
+    for (const auto& [name, read] : Readers) std::fprintf(stderr, " %s", name.c_str());
+    std::fputs("\n", stderr);
+    return 2;
+  }
+  std::vector<std::string> files;
+  for (int i = 3; i < count; ++i) files.push_back(LoadFileBytes(PathFromNative(words[i])));
+  const uint64_t end = GetTickCount64() + std::strtoull(words[2], nullptr, 10) * 1000;
+  int rounds = 0;
+  for (; GetTickCount64() < end; ++rounds) {
+    std::string bytes = files[Below(files.size())];
+    Damage(bytes, files[Below(files.size())]);
+    if (std::FILE* file = std::fopen("fuzz-input", "wb")) {
+      std::fwrite(bytes.data(), 1, bytes.size(), file);
+      std::fclose(file);
+    }
+    alarm(10);
+    reader->second(bytes);
+  }
+  std::remove("fuzz-input");
+  DeleteTempFiles();
+  std::printf("%d rounds without a fault\n", rounds);
+}
