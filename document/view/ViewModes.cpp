@@ -4,6 +4,7 @@
 #include "document/layout/Box.h"
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
+#include "foundation/graphics/Graphics.h"
 #include "foundation/settings/Options.h"
 
 void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
@@ -16,7 +17,7 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
 
   Zoom = std::clamp(percent, 10, 500);
   if (Window && !StateFlags[sfOffscreen]) Zoom = GetFitZoom();
-  ZoomChanged();
+  DpiX = DpiY = ScreenPixelsPerInch * Zoom / 100;
   if (StateFlags[sfDetached]) return;
   {
     const TFlagScope quiet(*this, {sfDeferWindowUpdate});
