@@ -1,0 +1,147 @@
+// Text typed, deleted and formatted, and all of it undone to the last tag.
+#include <gtest/gtest.h>
+
+#include <numeric>
+#include <random>
+
+#include "editing/DocEditing.h"
+#include "foundation/settings/Options.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+struct TTestDoc : TDocEditing {
+  TTestDoc() { StateFlags.set(sfOffscreen); }
+};
+
+void Type(TDocEditing& doc, std::u16string_view text) {
+  for (const char16_t c : text) {
+    doc.Do.TypeText({&c, 1});
+    if (c >= 32) doc.UndoSteps.back()->Flags |= c == u' ' ? ofWordBreak : ofWordChar;
+  }
+}
+
+std::u16string Text(TDocModel& doc) {
+  std::u16string text;
+  for (int par = 0; par < doc.StoryCounts[stMainText]; par++) text += doc.Pars[par]->GetText();
+  std::replace(text.begin(), text.end(), char16_t{scParEnd}, u'|');
+  return text;
+}
+
+}  // namespace
+
+TEST(Typing, WordsAreUndoneWhole) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par();
+  Type(doc, u"ab cd ");
+  doc.Undo();
+  EXPECT_EQ(Text(doc), u"ab |");
+  doc.Redo();
+  doc.Undo();
+  Type(doc, u"cd");
+  doc.Undo();
+  EXPECT_EQ(Text(doc), u"ab|");
+  doc.UndoAll();
+  EXPECT_EQ(Text(doc), u"|");
+  doc.RedoAll();
+  EXPECT_EQ(Text(doc), u"ab cd|");
+}
+
+TEST(Typing, EnterSplitsAndControlCodesStayOut) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par();
+  doc.Do.TypeText(u"a\r\nb\r\rc\x0001\x001E");
+  EXPECT_EQ(Text(doc), u"a|b||c|");
+}
+
+TEST(Deleting, JoinsParagraphsInTheFormatOfTheFirst) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"abc", {{ppAlignment, 1}}).Par(u"def");
+  const std::string before = DumpDocument(doc);
+  doc.Do.DeleteText(MakeFragment(0, 1, 1, 2));
+  EXPECT_EQ(Text(doc).substr(0, 3), u"af|");
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], 1);
+  doc.Undo();
+  EXPECT_EQ(DumpDocument(doc), before);
+}
+
+TEST(Formatting, IndentsKeepTheLeftmostEdge) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"abc", {{ppLeftIndent, 720}});
+  doc.Caret = {0, 0};
+  doc.Do.FormatParagraphs(TParFormat{{ppFirstIndent, -360}});
+  EXPECT_EQ(doc.Pars[0]->Format[ppLeftIndent], 1080);
+  EXPECT_EQ(doc.Pars[0]->Format[ppFirstIndent], -360);
+  doc.Do.FormatParagraphs(TParFormat{{ppLeftIndent, 0}});
+  EXPECT_EQ(doc.Pars[0]->Format[ppLeftIndent], 360);
+}
+
+// Whatever a user does, undoing all of it gives the first document back, and redoing all of it the last.
+TEST(History, RandomActionsGoBackAndForth) {
+  for (unsigned seed = 0; seed < 300; seed++) {
+    std::mt19937 random(seed);
+    const auto below = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(std::max(1, limit))); };
+    TTestDoc doc;
+    TDocBuilder(doc)
+        .Par(u"Titre", {{ppOutlineLevel, 0}})
+        .Text(u"Du texte, ")
+        .Format({{cpBold, 1}})
+        .Text(u"puis du gras")
+        .Par()
+        .Field(fkBookmark, 0, u"signet", u"dans le signet")
+        .Par(u" et après")
+        .Row({u"a", u"b", u"c"})
+        .Row({u"d", u"e", u"f"})
+        .Text(u"Une note")
+        .Note(u"Texte de la note")
+        .Par(u" suit.")
+        .Field(fkField, ftDate, u"DATE", u"26 décembre")
+        .Par();
+    const std::string first = DumpDocument(doc);
+    const auto position = [&] {
+      const int par = below(doc.Pars.Count());
+      return TDocPos{par, below(doc.GetParLength(par))};
+    };
+    const auto range = [&] {
+      TFragment r{position(), position()};
+      if (r.End < r.Start) std::swap(r.Start, r.End);
+      if (doc.GetStory(r.Start.Par) != doc.GetStory(r.End.Par)) r.End = r.Start;
+      return r;
+    };
+    for (int step = 0; step < 12; step++) {
+      const TFragment r = range();
+      doc.Selection.Reset();
+      doc.Caret = r.Start;
+      switch (below(7)) {
+        case 0:
+          doc.Do.TypeText(u"mot ");
+          break;
+        case 1:
+          doc.Do.TypeText(u"\r");
+          break;
+        case 2:
+          doc.Do.DeleteText(r);
+          break;
+        case 3:
+          doc.Do.ReplaceText(r, u"remplacé");
+          break;
+        case 4:
+          doc.Do.FormatFont(r, TCharFormat{{cpItalic, below(2)}, {cpSize, 20 + below(9)}});
+          break;
+        case 5:
+          doc.Do.FormatParagraphs(r, TParFormat{{ppAlignment, below(4)}, {ppSpaceBefore, below(400)}});
+          break;
+        case 6:
+          doc.Select(r);
+          doc.Do.ApplyStyle(below(doc.Styles.Count()));
+          break;
+      }
+      ASSERT_EQ(std::accumulate(doc.StoryCounts.begin(), doc.StoryCounts.end(), 0), doc.Pars.Count()) << seed;
+    }
+    const std::string last = DumpDocument(doc);
+    doc.UndoAll();
+    ASSERT_EQ(DumpDocument(doc), first) << "seed " << seed;
+    doc.RedoAll();
+    ASSERT_EQ(DumpDocument(doc), last) << "seed " << seed;
+  }
+}
