@@ -1,6 +1,7 @@
 // Text typed, deleted and formatted, and all of it undone to the last tag.
 #include <gtest/gtest.h>
 
+#include <map>
 #include <numeric>
 #include <random>
 
@@ -26,6 +27,34 @@ std::u16string Text(TDocModel& doc) {
   for (int par = 0; par < doc.StoryCounts[stMainText]; par++) text += doc.Pars[par]->GetText();
   std::replace(text.begin(), text.end(), char16_t{scParEnd}, u'|');
   return text;
+}
+
+// What every edit must leave behind; empty when all is well.
+std::string FindFault(TDocModel& doc) {
+  int open = 0;
+  std::map<uint32_t, int> marks;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    TPar& p = *doc.Pars[par];
+    const std::u16string text = p.GetText();
+    const auto ends = [](char16_t c) { return c == scParEnd || c == scSectionBreak || c == scCellEnd || c == scRowEnd; };
+    const std::string place = " in paragraph " + std::to_string(par);
+    if (text.empty() || !ends(text.back())) return "no mark at the end" + place;
+    if (std::any_of(text.begin(), text.end() - 1, ends)) return "a mark inside" + place;
+    const bool table = text.back() == scCellEnd || text.back() == scRowEnd;
+    if (table && !doc.IsInTable(par)) return "a cell outside of a table" + place;
+    if (doc.IsInTable(par)) open = text.back() == scRowEnd ? 0 : open + 1;
+    if (!doc.IsInTable(par) && open > 0) return "an unfinished row" + place;
+    for (const TContentItem& item : p.Content) {
+      if (!item.IsField()) continue;
+      if (!TField::FromHandle(item.Value)) return "the mark of no field" + place;
+      marks[item.Value] += item.Kind == tkFieldBegin ? 1 : 100;
+    }
+  }
+  for (const auto& [field, count] : marks) {
+    if (count != 101) return "a field with one mark";
+  }
+  if (static_cast<int>(marks.size()) != doc.FieldObjects.Count()) return "a field without marks";
+  return {};
 }
 
 }  // namespace
@@ -78,7 +107,7 @@ TEST(Formatting, IndentsKeepTheLeftmostEdge) {
 
 // Whatever a user does, undoing all of it gives the first document back, and redoing all of it the last.
 TEST(History, RandomActionsGoBackAndForth) {
-  for (unsigned seed = 0; seed < 300; seed++) {
+  for (unsigned seed = 0; seed < 1000; seed++) {
     std::mt19937 random(seed);
     const auto below = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(std::max(1, limit))); };
     TTestDoc doc;
@@ -112,7 +141,9 @@ TEST(History, RandomActionsGoBackAndForth) {
       const TFragment r = range();
       doc.Selection.Reset();
       doc.Caret = r.Start;
-      switch (below(7)) {
+      const int action = below(7);
+      const std::string before = DumpDocument(doc);
+      switch (action) {
         case 0:
           doc.Do.TypeText(u"mot ");
           break;
@@ -137,6 +168,8 @@ TEST(History, RandomActionsGoBackAndForth) {
           break;
       }
       ASSERT_EQ(std::accumulate(doc.StoryCounts.begin(), doc.StoryCounts.end(), 0), doc.Pars.Count()) << seed;
+      ASSERT_EQ(FindFault(doc), "") << "seed " << seed << ", action " << action << " on " << r.Start.Par << "," << r.Start.Offset
+                                    << " to " << r.End.Par << "," << r.End.Offset << "\n" << before << "\n" << DumpDocument(doc);
     }
     const std::string last = DumpDocument(doc);
     doc.UndoAll();
