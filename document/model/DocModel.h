@@ -104,6 +104,7 @@ class TDocModel {
   TDocProps Props;
   int32_t Serial;  // of this run, from 1
   bool Modified = false;
+  int32_t FieldWords = 0, FieldChars = 0;  // what such fields in headers and footers show
   int32_t DefaultTabInterval = 720;
   int32_t DefaultLanguage = 0;
   THyphenation Hyphenation;
@@ -120,6 +121,11 @@ class TDocModel {
 
   // --- State
   TStateFlags StateFlags;
+  // Brackets a change during which an exception leaves the document inconsistent. No scope guard: the handler of the
+  // error still finds the document marked, tells the user, and closes it.
+  void BeginUnsafeChange();
+  void EndUnsafeChange();
+  static TDocModel* UnsafeDoc;  // the one being changed; null when there is none
   TPostActions PostActions;
 
   // --- View (Zoom.cpp). DpiX and DpiY are the screen's, at the zoom.
@@ -154,7 +160,9 @@ class TDocModel {
   TList<TSection*> GetRangeSections(const TFragment& range);
   TFragment GetPageSetupGroupRange(const TFragment& range);
   TSectionFormat GetCommonSectionFormat();  // of the selection; what differs is unset
-  bool IsParDimmed(int par) const;          // by the editing of a header, or of the text
+  // The scopes to offer, in order, and the one to propose: the first whose bit is set in allowed.
+  std::vector<TApplyScope> GetApplyScopes(unsigned allowed, TApplyScope& preferred);
+  bool IsParDimmed(int par) const;  // by the editing of a header, or of the text
 
   // --- Ranges (Ranges.cpp)
   TFragment GetParRange(int par) const { return MakeParFragment(par, 0, GetParLength(par)); }
@@ -203,6 +211,7 @@ class TDocModel {
   bool IsSentenceStart(const TDocPos& pos);
   TFragment GetSentenceAt(const TDocPos& pos);
   bool IsListMarkerWord(const TDocSpan& span);
+  int CountSentences(int par, int32_t from, int32_t to);  // those with letters that begin there
 
   // --- Fields (FieldIndex.cpp). The lists are valid after UpdateFieldIndex, which every question calls.
   TList<TField*> Fields;     // in the order in which they begin
@@ -240,6 +249,7 @@ class TDocModel {
   bool GetCellExtent(int par, int32_t& left, int32_t& right);  // false for a row's end
   TFragment GetCellRangeByIndex(int rowStart, int cell);
   bool InSameCell(int par1, int par2);
+  TTableTemplate GetTableTemplate();  // of the first table
   TList<int32_t> GetColumnEdges(const TList<TTableRow*>& rows, bool merge) const;
   bool IsVMergeContinuation(int par);
   int GetVMergeOriginPar(int par);
@@ -258,6 +268,8 @@ class TDocModel {
   bool IsParHidden(int par);         // also by a merged cell
   int GetVisibleParBefore(int par);  // what stands for it on the screen
   TDocPos ClampToVisible(const TDocPos& pos);
+  void ToggleCollapse(int par);                              // without a step to undo
+  bool ExpandCollapsed(const TCompoundFragment& fragments);  // true when some heading was
 
   // --- List numbers (ListNumbering.cpp)
   void RenumberLists();
@@ -275,6 +287,7 @@ class TDocModel {
   virtual void ViewChanged() {}  // the window should be painted
 
  private:
+  static int unsafeDepth_;
   void IndexFields(int firstPar, int lastPar, bool rebuild);
   int fieldsFrom_ = 0, fieldsTo_ = -1;                           // paragraphs where fields only moved
   std::unordered_map<std::u16string, TField*> bookmarksByName_;  // in lower case; empty until somebody asks
@@ -284,6 +297,9 @@ class TDocModel {
   std::map<int, TTable> tables_;           // by first paragraph
   std::vector<std::pair<int, int>> collapsedRanges_;
 };
+
+// What can't stand in a file name, and control characters, become blanks. A title may hold anything that is visible.
+std::u16string CleanTitleText(std::u16string text, bool asTitle);
 
 // Before the first document is made.
 void StartDocument();
