@@ -7,11 +7,13 @@
 #include "platform/Look.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Host.h"
+#include "ui/framework/Screen.h"
 
 TApp* App = nullptr;
 
 void StartControls() {
-  SetLook(Look().Window, ScreenPixelsPerInch);
+  SetLook(RGB(255, 255, 255), ScreenPixelsPerInch);
+  DefaultFontDescription = GetInterfaceFont();
   App = new TApp;
 }
 
@@ -99,8 +101,8 @@ bool TApp::IsHintMessage(const MSG& message) { return HintWindow && HintWindow->
 bool TApp::IsMDIMessage(const MSG& message) {
   if (!MainForm || !MainForm->ClientHandle || !ActiveForm || ActiveForm->GetFormStyle() != fsMDIChild) return false;
   if (!InterfaceHost().WantsMDIAccelerators()) return false;
-  const bool previousTab = message.message == WM_KEYDOWN && message.wParam == VK_TAB && GetKeyState(VK_SHIFT) < 0 &&
-                           GetKeyState(VK_CONTROL) < 0;
+  const bool previousTab =
+      message.message == WM_KEYDOWN && message.wParam == VK_TAB && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL);
   return !previousTab && TranslateMDISysAccel(MainForm->ClientHandle, &message);
 }
 
@@ -231,14 +233,14 @@ TShiftState ShiftStateFromKeys(WPARAM keys) {
   if (keys & MK_LBUTTON) shift |= ssLeft;
   if (keys & MK_RBUTTON) shift |= ssRight;
   if (keys & MK_MBUTTON) shift |= ssMiddle;
-  if (GetKeyState(VK_MENU) < 0) shift |= ssAlt;
+  if (IsKeyDown(VK_MENU)) shift |= ssAlt;
   return shift;
 }
 
 TShiftState ShiftStateFromKeyData(LPARAM keyData) {
   TShiftState shift = 0;
-  if (GetKeyState(VK_SHIFT) < 0) shift |= ssShift;
-  if (GetKeyState(VK_CONTROL) < 0) shift |= ssCtrl;
+  if (IsKeyDown(VK_SHIFT)) shift |= ssShift;
+  if (IsKeyDown(VK_CONTROL)) shift |= ssCtrl;
   if (keyData & 0x20000000) shift |= ssAlt;
   return shift;
 }

@@ -527,10 +527,10 @@ void TControl::MouseWheel(TWndMessage& message) {
     const int delta = GET_WHEEL_DELTA_WPARAM(message.WParam);
     const int direction = delta > 0 ? -1 : 1;
     TShiftState shift = 0;
-    if (GetKeyState(VK_SHIFT) < 0) shift |= ssShift;
-    if (GetKeyState(VK_CONTROL) < 0) shift |= ssCtrl;
-    if (GetKeyState(VK_LBUTTON) < 0) shift |= ssLeft;
-    if (GetKeyState(VK_RBUTTON) < 0) shift |= ssRight;
+    if (IsKeyDown(VK_SHIFT)) shift |= ssShift;
+    if (IsKeyDown(VK_CONTROL)) shift |= ssCtrl;
+    if (IsKeyDown(VK_LBUTTON)) shift |= ssLeft;
+    if (IsKeyDown(VK_RBUTTON)) shift |= ssRight;
     if (OnWheel) {
       message.Result = 1;
       return Fire(OnWheel, shift, std::abs(delta), static_cast<int>(lines), direction);

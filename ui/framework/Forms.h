@@ -122,6 +122,7 @@ class TForm : public TScrollingWinControl {
   void ShowingChanged();
   void CreateClientWindow();
   void AttachMenu();
+  void RedrawCues();
 
   TWinControl* activeControl_ = nullptr;
   TWinControl* enteredControl_ = nullptr;  // everything from the form down to it has been entered

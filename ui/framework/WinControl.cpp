@@ -339,9 +339,11 @@ void TWinControl::ScrollContents(int deltaX, int deltaY) {
     if (!window || !window->handle_) {
       child->left_ += deltaX;
       child->top_ += deltaY;
-    } else if (!visible) {
-      SetWindowPos(window->handle_, nullptr, window->left_ + deltaX, window->top_ + deltaY, 0, 0,
-                   SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    } else {
+      if (!visible)
+        SetWindowPos(window->handle_, nullptr, window->left_ + deltaX, window->top_ + deltaY, 0, 0,
+                     SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+      window->UpdateBounds();
     }
   }
   Realign();
