@@ -191,15 +191,15 @@ bool TPage::GetAnchorMarkRect(const TPar& par, RECT& rect) const {
   const int first = FirstLineOfPar(par.GetIndex());
   if (first == INT_MAX) return false;
   TLine* line = par.Lines[first];
-  int32_t left = line->GetCharX(0);
+  int32_t left = line->GetPixelX(0);
   if (line->ShowsListNumber()) {
     TLine* number = par.NumberPar->Lines[0];
-    left -= number->GetCharX(number->CharCount) - number->GetCharX(0);
+    left -= number->GetPixelX(number->CharCount) - number->GetPixelX(0);
   }
   const TBox& box = *line->Box;
   const POINT origin = box.GetPagePixelPos({box.PixelMargins.left, box.PixelMargins.top});
   const int32_t width = PixelRect.right - PixelRect.left, height = PixelRect.bottom - PixelRect.top;
-  left = Doc->ScaleByZoom(left) - AnchorWidth * 8 / 3;
+  left -= AnchorWidth * 8 / 3;
   if (par.Format[ppInTable] == 1) left = std::max(left, -AnchorWidth / 3);
   left += origin.x;
   if (par.Format[ppInTable] != 1) left = std::max(AnchorWidth / 3, std::min(left, width - AnchorWidth));

@@ -37,10 +37,9 @@ void DumpLine(const TLine& line, const std::string& indent, std::string& out) {
     if (c < 32) c = 0xA4;
   }
   if (text.size() > 40) text = text.substr(0, 25) + u"..." + text.substr(text.size() - 12);
-  const auto twips = [](int32_t x) { return std::to_string(MeasureToDoc(PixelsToTwips(x))); };
   out += indent + std::to_string(line.Par->GetIndex()) + "." + std::to_string(line.Index) + " \"" + WideToUtf8(text) +
          "\" at " + std::to_string(line.Top) + " height " + std::to_string(line.Height) + " x " +
-         twips(line.Positions[0]) + "-" + twips(line.Positions[line.CharCount]);
+         std::to_string(line.GetTwipsX(0)) + "-" + std::to_string(line.GetTwipsX(line.CharCount));
   if (line.LineNumber > 0) out += " number " + std::to_string(line.LineNumber);
   if (line.Has(lfHyphenEnd)) out += " hyphen";
   if (line.Has(lfJoinedPrevious)) out += " joined";

@@ -1,14 +1,8 @@
 // The font in which a character format is set: smaller for small capitals, superscripts and subscripts.
+// Its size is that of the layout's measuring units, 16 times the screen's; text is drawn with the same fonts, scaled.
 #pragma once
 
-#include "document/model/DocModel.h"
 #include "foundation/managers/Fonts.h"
-
-enum TFontScale {
-  fsScreen,   // at 100 %
-  fsZoomed,   // at the document's zoom
-  fsMeasure,  // 16 times as large as on the screen: the layout's measuring units
-};
 
 struct TFormatFont {
   TSharedFont* Font = nullptr;
@@ -16,4 +10,4 @@ struct TFormatFont {
 };
 
 // With smallCaps the font of the lower-case letters of a format in small capitals.
-TFormatFont GetFormatFont(const TDocModel& doc, const TCharFormat& format, TFontScale scale, bool smallCaps);
+TFormatFont GetFormatFont(const TCharFormat& format, bool smallCaps);

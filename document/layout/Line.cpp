@@ -2,6 +2,8 @@
 
 #include "document/layout/DocLayout.h"
 #include "document/layout/LineFormatter.h"
+#include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/managers/Measures.h"
 
 namespace {
 
@@ -32,9 +34,7 @@ bool TLine::IsLastOfPar() const { return Par->Lines.Last() == this; }
 
 // --- Breaks
 
-bool TLine::EndsWithBreak() const {
-  return IsPageBreak(LastCode) || LastCode == scLineBreak || Has(lfBreakBeforeMark);
-}
+bool TLine::EndsWithBreak() const { return IsPageBreak(LastCode) || LastCode == scLineBreak || Has(lfBreakBeforeMark); }
 
 bool TLine::EndsWithPageBreak() const {
   if (LastCode != scSectionBreak) return IsPageBreak(LastCode) || Has(lfBreakBeforeMark);
@@ -106,94 +106,27 @@ void TLine::CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>
 }
 
 TTabStop TLine::GetTabStop(int32_t n) const {
-  TLineFormatter formatter(*Par);
-  return FindTabStop(*Par, Index, formatter.ToTwips(Positions[n] + 1));
+  return FindTabStop(*Par, Index, MeasureToDoc(PixelsToTwips(Positions[n] + 1)));
 }
 
 // --- On the screen
 
-// Widths in whole pixels, as the text is drawn, that never stray from the layout by more than about a pixel: blanks and
-// tabs take up the difference, or else single characters.
-void TLine::UpdateZoomedWidths() {
-  const int32_t zoom = Par->Doc->Zoom;
-  std::vector<uint16_t>& widths = Par->WidthCache;
-  if (widths.size() != static_cast<size_t>(Par->Length()) || Par->WidthZoom != zoom) {
-    widths.assign(static_cast<size_t>(Par->Length()), 0);
-    Par->WidthZoom = zoom;
-    for (TLine* line : Par->Lines) line->Flags &= ~uint32_t{lfZoomedWidths};
-  }
-  if (Has(lfZoomedWidths)) return;
-  Flags |= lfZoomedWidths;
+int32_t TLine::GetPixelX(int32_t n) const { return MulDiv(Positions[n], Par->Doc->Zoom, 1600); }
+int32_t TLine::GetTwipsX(int32_t n) const { return MeasureToDoc(PixelsToTwips(Positions[n])); }
 
-  TLine zoomed(Par);
-  zoomed.Index = Index;
-  zoomed.Flags = Flags;
-  zoomed.Width = Width;
-  TLineFormatter formatter(*Par, zoom);
-  formatter.StartAt(*this);
-  formatter.EndUnit = EndUnit();
-  formatter.NeverBreak = true;
-  formatter.Format(zoomed);
-  formatter.Align(zoomed);
-
-  const bool justified = Par->Format[ppAlignment] == paJustify;
-  const bool loose = Par->Format[ppAlignment] == paLeft || Par->Format[ppAlignment] == paCenter;
-  const int64_t tolerance = int64_t{16} * zoom * (loose ? 2 : 1);
-  const std::u16string& text = formatter.Text();
-  int32_t x = MulDiv(Positions[0], zoom, 1600);
-  const int64_t startError = int64_t{1600} * x - int64_t{zoom} * Positions[0];
-  Left = MulDiv(Positions[0], 1, 16);
-  for (int32_t i = 0; i < std::min(CharCount, zoomed.CharCount); i++) {
-    const char16_t code = text[static_cast<size_t>(FirstChar + i)];
-    const char16_t previous = i > 0 ? text[static_cast<size_t>(FirstChar + i) - 1] : u'\0';
-    uint16_t* width = &widths[static_cast<size_t>(FirstChar + i)];
-    const int32_t start = x;
-    if (code == scTab || (justified && (code == u' ' || code == scNoBreakSpace))) {
-      x = std::max(x, MulDiv(Positions[i + 1], zoom, 1600));
-    } else {
-      x += zoomed.Positions[i + 1] - zoomed.Positions[i];
-      const int64_t error = int64_t{1600} * x - int64_t{zoom} * Positions[i + 1] - startError;
-      const bool afterBlank = previous == u' ' || previous == scNoBreakSpace;
-      if (i > 0 && error >= (afterBlank ? int64_t{16} * zoom : tolerance) && width[-1] > 0) {
-        width[-1]--;
-        *width = static_cast<uint16_t>(x - start);
-        x--;
-        continue;
-      }
-      if (i > 0 && error <= -tolerance) {
-        width[-1]++;
-        *width = static_cast<uint16_t>(x - start);
-        x++;
-        continue;
-      }
-    }
-    *width = static_cast<uint16_t>(std::clamp(x - start, 0, 0xFFFF));
-  }
+int32_t TLine::CharIndexAtX(int32_t pixelX) const {
+  int32_t k = 0;
+  while (k < CharCount && GetPixelX(k) < pixelX) k++;
+  if (k > 0 && pixelX - GetPixelX(k - 1) < GetPixelX(k) - pixelX) k--;
+  return IsLastOfPar() ? std::min(k, std::max(0, CharCount - 1)) : k;
 }
 
-int32_t TLine::GetCharX(int32_t n) {
-  UpdateZoomedWidths();
-  int32_t width = 0;
-  for (int32_t i = 0; i < n; i++) width += Par->WidthCache[static_cast<size_t>(FirstChar + i)];
-  return Left + MulDiv(width, 100, Par->Doc->Zoom);
-}
-
-int32_t TLine::CharIndexAtX(int32_t x) {
-  int32_t before = 0;
-  for (int32_t k = 0; k < CharCount; k++) {
-    const int32_t here = GetCharX(k);
-    if (here >= x) return k > 0 && x - before < here - x ? k - 1 : k;
-    before = here;
-  }
-  return IsLastOfPar() ? std::max(0, CharCount - 1) : CharCount;
-}
-
-void TLine::GetColumnBlockChars(int32_t low, int32_t high, int32_t& from, int32_t& to) {
+void TLine::GetColumnBlockChars(int32_t low, int32_t high, int32_t& from, int32_t& to) const {
   from = to = 0;
   if (low > high) std::swap(low, high);
   if (low == high) return;
   const int32_t count = IsLastOfPar() ? std::max(0, CharCount - 1) : CharCount;
-  const auto x = [&](int32_t k) { return Par->Doc->ScaleByZoom(GetCharX(k)); };
+  const auto x = [&](int32_t k) { return GetPixelX(k); };
   while (from < count && (x(from + 1) < low || (x(from) < low && low - x(from) >= x(from + 1) - low))) from++;
   to = from;
   while (to < count && x(to) <= high && !(x(to + 1) > high && x(to + 1) - high >= high - x(to))) to++;

@@ -32,7 +32,6 @@ enum TLineFlag : uint32_t {
   lfJoinedNext = 0x1000,       // the next paragraph, a lone section break, stands on this line's row
   lfJoinedPrevious = 0x2000,   // a lone section break that stands at the end of the previous line
   lfBreakBeforeMark = 0x4000,  // ends its page by a page break in front of the paragraph mark
-  lfZoomedWidths = 0x8000,     // the paragraph's zoomed widths are current for this line
   lfDropCapLine = 0x10000,     // the drop cap of its paragraph
   lfCutShort = 0x20000,        // ends where it had to: what follows goes with a floating shape to the next page
   lfPlacement = lfBesideShape | lfRowStart | lfFirstRow | lfLastRow | lfFlowPlaced,
@@ -72,21 +71,19 @@ class TLine {
   int32_t BoxIndex = 0;
   int32_t Top = 0;         // twips, in the box
   int32_t LineNumber = 0;  // 0 when it shows none
-  int32_t Left = 0;        // x of the first boundary in pixels at 100 %, set with the zoomed widths
 
   int32_t EndChar() const { return FirstChar + CharCount; }
   int32_t EndUnit() const { return FirstUnit + UnitCount; }
   bool Has(uint32_t flags) const { return (Flags & flags) != 0; }
   bool IsLastOfPar() const;
 
-  // Pixels at 100 % of character boundary n (0 to CharCount), from the left edge of the text column.
-  int32_t GetCharX(int32_t n);
-  // The boundary nearest to x; on the paragraph's last line never behind the paragraph mark.
-  int32_t CharIndexAtX(int32_t x);
-  // The characters between the pixel bounds of a column selection (at the zoom).
-  void GetColumnBlockChars(int32_t low, int32_t high, int32_t& from, int32_t& to);
-  // Makes the paragraph's widths at the document's zoom current for this line, and Left with them.
-  void UpdateZoomedWidths();
+  // Where character boundary n (0 to CharCount) stands, from the left edge of the text column.
+  int32_t GetPixelX(int32_t n) const;  // at the document's zoom
+  int32_t GetTwipsX(int32_t n) const;
+  // The boundary nearest to a pixel; on the paragraph's last line never behind the paragraph mark.
+  int32_t CharIndexAtX(int32_t pixelX) const;
+  // The characters between the pixel bounds of a column selection.
+  void GetColumnBlockChars(int32_t low, int32_t high, int32_t& from, int32_t& to) const;
 
   void SetHeight();                // from its measures, the paragraph's line spacing and the space above and below
   int32_t GetSpaceAbove() const;   // twips above a paragraph's first row: spacing and border

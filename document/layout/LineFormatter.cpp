@@ -58,11 +58,10 @@ const RECT* TPar::TWrapState::Hit(const RECT& rect) const {
   return nullptr;
 }
 
-TLineFormatter::TLineFormatter(TPar& par, int zoom)
+TLineFormatter::TLineFormatter(TPar& par)
     : EndUnit(par.Content.UnitCount()),
       doc_(*static_cast<TDocLayout*>(par.Doc)),
       par_(par),
-      zoom_(zoom),
       units_(par.Content.Units()),
       text_(par.GetText()),
       format_(DefaultCharFormat()) {}
@@ -84,8 +83,8 @@ void TLineFormatter::StartBehind(const TLine& line) {
   char_ = line.EndChar();
 }
 
-int32_t TLineFormatter::ToMeasure(int32_t twips) const { return TwipsToPixels(DocToMeasure(twips, zoom_)); }
-int32_t TLineFormatter::ToTwips(int32_t measure) const { return MeasureToDoc(PixelsToTwips(measure), zoom_); }
+int32_t ToMeasure(int32_t twips) { return TwipsToPixels(DocToMeasure(twips)); }
+int32_t ToTwips(int32_t measure) { return MeasureToDoc(PixelsToTwips(measure)); }
 
 // --- One line
 
@@ -135,7 +134,6 @@ int32_t TLineFormatter::StartX() {
     const TLine& number = *par_.NumberPar->Lines[0];
     x += number.Positions[number.CharCount] - number.Positions[0] - par_.NumberPar->NumberShift;
   }
-  if (zoom_ != 0) x = MulDiv(x, zoom_, 1600);
   return wrap_ ? std::max(x, left) : x;
 }
 
@@ -341,11 +339,10 @@ void TLineFormatter::SetProp(int prop, int32_t value) {
 void TLineFormatter::UseFont() {
   TCharFormat format = format_;
   if (symbolFont_) format[cpFont] = static_cast<int32_t>(symbolFont_->Handle());
-  const TFontScale scale = zoom_ != 0 ? fsZoomed : fsMeasure;
   const bool smallCaps = format[cpSmallCaps] == 1;
   capitals_ = smallCaps || format[cpAllCaps] == 1;
-  fullFont_ = GetFormatFont(doc_, format, scale, false);
-  font_ = smallCaps ? GetFormatFont(doc_, format, scale, true) : fullFont_;
+  fullFont_ = GetFormatFont(format, false);
+  font_ = smallCaps ? GetFormatFont(format, true) : fullFont_;
   kerned_ = format[cpKerning] > 0 && format[cpSize] >= format[cpKerning];
   spacing_ = format[cpSpacing] == Unset || format[cpSpacing] == 0 ? 0 : ToMeasure(format[cpSpacing]);
   const bool exact = par_.Format[ppLineSpacingMultiple] == 0 && par_.Format[ppLineSpacing] < 0;
@@ -394,11 +391,11 @@ TLineFormatter::TStep TLineFormatter::AddBreak(char16_t code) {
   const bool beforeMark = IsBreakBeforeMark(par_, NextChar());
   AlignPendingTab();
   AddEndHyphen();
-  int32_t width = DocToMeasure(LineBreakWidth, zoom_);
+  int32_t width = DocToMeasure(LineBreakWidth);
   if (code != scLineBreak) {  // its mark reaches to the end of the line
     const int32_t alignment = par_.Format[ppAlignment];
     const bool fills = !beforeMark && (alignment == paLeft || alignment == paJustify) && limit_ < INT_MAX;
-    width = std::max(fills ? limit_ - xs_.back() : 0, DocToMeasure(MinBreakWidth, zoom_));
+    width = std::max(fills ? limit_ - xs_.back() : 0, DocToMeasure(MinBreakWidth));
   }
   xs_.push_back(xs_.back() + width);
   endMetrics_ = {font_.Ascent, font_.Ascent, font_.Descent};

@@ -12,8 +12,7 @@
 
 class TLineFormatter {
  public:
-  // With a zoom (percent) everything is measured in screen pixels at that zoom, else in measuring units.
-  explicit TLineFormatter(TPar& par, int zoom = 0);
+  explicit TLineFormatter(TPar& par);
 
   // It begins at the paragraph's start, or where a line does, or behind one.
   void StartAt(const TLine& line);
@@ -27,8 +26,6 @@ class TLineFormatter {
   bool NeverBreak = false;  // for width
   int32_t EndLineAt = 0;    // a character offset at which a line must end, 0 for none
 
-  int32_t ToMeasure(int32_t twips) const;
-  int32_t ToTwips(int32_t measure) const;
   void Align(TLine& line) const;
 
  private:
@@ -88,7 +85,6 @@ class TLineFormatter {
 
   TDocLayout& doc_;
   TPar& par_;
-  const int zoom_;
   const std::u16string& units_;
   const std::u16string text_;  // one unit for each position
   const TTabTable* tabs_ = nullptr;
@@ -128,6 +124,9 @@ class TLineFormatter {
   std::vector<int32_t> optionalHyphens_;  // offsets of those it holds
 };
 
+// Between twips and measuring units.
+int32_t ToMeasure(int32_t twips);
+int32_t ToTwips(int32_t measure);
 // The height of a line with these measures, under the paragraph's line spacing and with the space above it. Twips.
 int32_t GetRowHeight(const TLine& line, int32_t ascent, int32_t textAscent, int32_t descent);
 // The stop to which a tab leads that stands at a position (twips) in a line of the paragraph.

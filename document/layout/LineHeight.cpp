@@ -6,14 +6,12 @@
 
 namespace {
 
-int32_t MeasuredTwips(int32_t measure) { return MeasureToDoc(PixelsToTwips(measure)); }
-
 int32_t GetTextHeight(const TPar& par, int32_t ascent, int32_t textAscent, int32_t descent) {
   const int32_t spacing = par.Format[ppLineSpacing];
-  const int32_t height = MeasuredTwips(ascent + descent);
+  const int32_t height = ToTwips(ascent + descent);
   if (par.Format[ppLineSpacingMultiple] != 0) {
     // Of the text only: pictures and raised letters take no multiple of their height.
-    const int32_t extra = spacing == 240 ? 0 : MulDiv(MeasuredTwips(textAscent + descent), spacing - 240, 240);
+    const int32_t extra = spacing == 240 ? 0 : MulDiv(ToTwips(textAscent + descent), spacing - 240, 240);
     return std::max(1, height + extra);
   }
   return spacing < 0 ? -spacing : std::max(height, spacing);
@@ -23,7 +21,8 @@ int32_t GetTextHeight(const TPar& par, int32_t ascent, int32_t textAscent, int32
 bool IsFirstTextLine(const TLine& line) {
   const TList<TLine*>& lines = line.Par->Lines;
   if (line.Has(lfJoinedPrevious)) return true;
-  if (line.FirstCode == scSectionBreak || line.FirstCode == scColumnBreak || line.FirstCode == scPageBreak) return false;
+  if (line.FirstCode == scSectionBreak || line.FirstCode == scColumnBreak || line.FirstCode == scPageBreak)
+    return false;
   if (line.Index == 0 || line.Has(lfFirstRow)) return true;
   return line.Index == 1 && (lines[0]->Has(lfDropCapLine) || (lines[0]->CharCount == 1 && lines[0]->EndsWithBreak()));
 }
@@ -62,7 +61,7 @@ int32_t GetRowHeight(const TLine& line, int32_t ascent, int32_t textAscent, int3
 void TLine::SetHeight() {
   if (Has(lfDropCapLine)) {
     const int32_t offset = Par->GetDropCap()->DropCap.VerticalOffset;
-    Height = (offset < 0 ? -offset : MeasuredTwips(Ascent + Descent)) + GetSpaceAbove();
+    Height = (offset < 0 ? -offset : ToTwips(Ascent + Descent)) + GetSpaceAbove();
     return;
   }
   if (ShowsListNumber()) {

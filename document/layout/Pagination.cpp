@@ -158,7 +158,8 @@ uint32_t TLinePlacer::Run() {
 
 bool TLinePlacer::BreaksPageBefore() {
   if (draft_ || story_ != stMainText || par_.Format[ppPageBreakBefore] != 1 || index_ == 0) return false;
-  if (range_.Start.Offset > 0 || doc_.StateFlags[sfForcePlacement] || !page_.LastLine(StorySet(stMainText))) return false;
+  if (range_.Start.Offset > 0 || doc_.StateFlags[sfForcePlacement] || !page_.LastLine(StorySet(stMainText)))
+    return false;
   int first, last;
   if (doc_.FindCollapsedRange(index_ - 1, first, last)) return false;
   return !inCell_ || !atTop_;  // a row that stands at the top already has nowhere to go
@@ -274,8 +275,7 @@ bool TLinePlacer::PlaceDropCap() {
   drop->Flags = bfLineBox | bfDropCap;
   drop->Story = box_.Story;
   drop->Margins.left = DropCapOverhang;
-  const int32_t width =
-      TLineFormatter(par_).ToTwips(line->Positions[line->CharCount]) + dropCap.Distance + DropCapOverhang;
+  const int32_t width = line->GetTwipsX(line->CharCount) + dropCap.Distance + DropCapOverhang;
   int32_t left = par_.Format[ppLeftIndent] - DropCapOverhang;
   if (dropCap.Position == DropCapInMargin) left = par_.Format[ppLeftIndent] - width;
   const int32_t outside = left + box_.GetTextContainer()->Margins.left + (draft_ ? 0 : DropCapOverhang);
@@ -417,7 +417,7 @@ bool TLinePlacer::FitsWithoutSpaceAfter(const TLine& line, int32_t missing) {
 void TLinePlacer::Join(TLine& line) {
   TLine* previous = box_.Lines[line.BoxIndex - 1];
   previous->Flags |= lfJoinedNext;
-  line.Flags = (line.Flags | lfJoinedPrevious) & ~uint32_t{lfZoomedWidths};
+  line.Flags |= lfJoinedPrevious;
   line.Top = previous->Top;
   par_.SpaceBefore = previous->Index == 0 ? previous->Par->SpaceBefore : 0;
   par_.SpaceAfter = 0;

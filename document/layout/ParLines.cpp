@@ -41,7 +41,6 @@ void TPar::BuildLines(int fromLine, int32_t width, TWrapState* wrap, int32_t end
     formatter.StartBehind(*Lines.Last());
   }
   DropLines(fromLine);
-  WidthCache.clear();
 
   if (fromLine == 0 && Has(pfDropCap)) {
     // The drop cap alone: the caller puts it in its place, and has the rest wrapped round it.
@@ -110,7 +109,7 @@ bool TPar::BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, 
   const int first = Lines.Count(), row = first == 0 ? 0 : Lines.Last()->Row + 1;
   wrap.Pieces.clear();
   wrap.RowHeight = 0;
-  int32_t x = formatter.ToTwips(GetIndentPixels(formatter.Offset()));
+  int32_t x = ToTwips(GetIndentPixels(formatter.Offset()));
   while (const RECT* area = wrap.Hit({x, y, x + 1, y + 1})) x = area->right;
   while (!formatter.AtEnd() && x < width) {
     TLine* line = AddLine(width, row);
@@ -159,11 +158,10 @@ int TPar::LineAtOffset(int32_t offset, int minLine, bool afterBreak) const {
 bool TPar::IsFirstLinePlaced() const { return !Lines.IsEmpty() && Lines[0]->Box; }
 
 int32_t TPar::GetIndentPixels(int32_t offset) const {
-  const auto toMeasure = [](int32_t twips) { return TwipsToPixels(DocToMeasure(twips)); };
   const int32_t left = Format[ppLeftIndent], first = Format[ppFirstIndent];
-  int32_t x = toMeasure(OnlyBreaksBefore(offset) ? left + first : left);
+  int32_t x = ToMeasure(OnlyBreaksBefore(offset) ? left + first : left);
   if (Doc->IsDraft() && !Has(pfGenerated))
-    x -= toMeasure(std::min({0, left, left + first}));  // no line starts left of 0
+    x -= ToMeasure(std::min({0, left, left + first}));  // no line starts left of 0
   return x;
 }
 
@@ -190,7 +188,6 @@ void TPar::RestoreLayout(std::unique_ptr<TSavedLayout> saved) {
   Lines = std::exchange(saved->Lines, {});
   Content = std::move(saved->Content);
   Flags = saved->Flags;
-  WidthCache.clear();
 }
 
 // --- Notes

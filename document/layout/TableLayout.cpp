@@ -370,7 +370,7 @@ void TTableLayout::PlaceRowEnd(TCellBox& end, int row, const TCells& cells) {
   }
   const TLine* mark = end.FirstLine();
   if (!mark) return;
-  const int32_t width = MulDiv(PixelsToTwips(mark->Positions[mark->CharCount]), 110, 1600) + end.Margins.left;
+  const int32_t width = MulDiv(mark->GetTwipsX(mark->CharCount), 110, 100) + end.Margins.left;
   end.SetBounds({end.Bounds.left, end.Bounds.top, end.Bounds.left + width, end.Bounds.bottom});
   TBox* lines = end.Last();
   lines->SetBounds({0, lines->Bounds.top, width, lines->Bounds.bottom});

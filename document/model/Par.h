@@ -115,8 +115,6 @@ class TPar {
   // --- Layout (document/layout/ParLines.cpp)
   TList<TLine*> Lines;                      // owned
   int32_t SpaceBefore = 0, SpaceAfter = 0;  // those in force, twips
-  std::vector<uint16_t> WidthCache;         // widths of the characters on the screen, at the zoom WidthZoom
-  int32_t WidthZoom = 0;
   struct TWrapState;
   struct TSavedLayout;
   // Forgets the lines; with build, wraps the paragraph for a text width (twips).

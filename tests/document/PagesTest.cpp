@@ -78,28 +78,36 @@ TEST(Pages, AFootnoteTakesItsLineAlong) {
   ASSERT_TRUE(note->Box);
   EXPECT_EQ(note->Box->Page->PageIndex, 1);
   EXPECT_EQ(note->Box->Parent->Margins.top, 270);
-  std::cout << doc.DumpPages(1);
 }
 
 TEST(Pages, ColumnsAreBalancedBeforeAContinuousBreak) {
   TDocLayout doc;
-  TDocBuilder b(doc);
   doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder b(doc);
   b.Pars(9, u"Ligne").SectionBreak(sbContinuous, u"Ligne");
   doc.Sections[1]->Format.ColumnCount = 1;
   b.Par(u"Suite");
   doc.PaginateAll();
-  std::cout << doc.DumpPages();
+  const TPage& page = *doc.Pages[0];
+  ASSERT_EQ(page.Count(), 2);
+  EXPECT_EQ((*page[0])[0]->CountLines(0), 5);
+  EXPECT_EQ((*page[0])[1]->CountLines(0), 5);
+  EXPECT_EQ(page[1]->Bounds.top, 2797);
 }
 
-TEST(Tables, Dump) {
+TEST(Tables, HeaderRowsAreRepeated) {
   TDocLayout doc;
   TDocBuilder b(doc);
   TRowFormat header;
   header.HeaderRow = true;
-  b.Par(u"Avant").Row({u"Nom", u"Prix"}, header);
-  for (int i = 0; i < 60; i++) b.Row({u"Pomme", u"12"});
-  b.Par(u"Après");
+  b.Row({u"Nom", u"Prix"}, header);
+  for (int i = 0; i < 120; i++) b.Row({u"Pomme", u"12"});
+  b.Par(u"Suite");
   doc.PaginateAll();
-  std::cout << doc.DumpPages();
+  ASSERT_EQ(doc.PageCount(), 3);
+  EXPECT_FALSE(doc.Pages[0]->Has(bfRepeatsHeader));
+  for (int page = 1; page < 3; page++) {
+    EXPECT_TRUE(doc.Pages[static_cast<size_t>(page)]->Has(bfRepeatsHeader));
+    EXPECT_EQ(FirstLine(doc, page)->Box->GetCellBox()->Bounds.top, 276);  // below the header
+  }
 }

@@ -1,8 +1,7 @@
-// Documents with everything in them, at random. Whatever they say, they end up on pages: no crash, no endless layout, no
-// paragraph lost; and what is laid out again after a change is what a fresh layout gives.
+// Documents with everything in them, at random. Whatever they say, they end up on pages: no crash, no endless layout,
+// no paragraph lost; and what is laid out again after a change is what a fresh layout gives.
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <random>
 
 #include "document/layout/DocLayout.h"
@@ -32,7 +31,8 @@ class TRandomDoc {
   std::u16string Words() {
     std::u16string text;
     for (int i = Chance(6) ? 0 : Number(1, Chance(10) ? 400 : 30); i > 0; i--) {
-      text += std::u16string(static_cast<size_t>(Chance(60) ? Number(80, 300) : Number(1, 12)), u"aeinrst\u00E9\u4E2D"[Number(0, 8)]);
+      text += std::u16string(static_cast<size_t>(Chance(60) ? Number(80, 300) : Number(1, 12)),
+                             u"aeinrst\u00E9\u4E2D"[Number(0, 8)]);
       text += Chance(20) ? u'-' : u' ';
     }
     return text;
@@ -125,12 +125,15 @@ class TRandomDoc {
 
   void AddBlock() {
     switch (Number(0, 14)) {
-      case 0: AddTable(); break;
+      case 0:
+        AddTable();
+        break;
       case 1:
         b_.SectionBreak(TBreakKind(Number(0, 3)), Words());
         SetUpSection(*doc.Sections.back());
         break;
-      default: AddPar();
+      default:
+        AddPar();
     }
   }
 
@@ -143,19 +146,32 @@ class TRandomDoc {
       if (Chance(2)) b_.Format(CharFormat());
       b_.Text(Words());
       switch (Number(0, 14)) {
-        case 0: b_.Special(scTab); break;
-        case 1: b_.Special(scLineBreak); break;
-        case 2: b_.Special(Chance(2) ? scPageBreak : scColumnBreak); break;
-        case 3: b_.Special(Chance(2) ? scNoBreakSpace : scOptionalHyphen); break;
-        case 4: b_.Note(Words(), Chance(3)); break;
-        case 5: AddShape(*b_.Shape(Measure(6000), Measure(6000))); break;
+        case 0:
+          b_.Special(scTab);
+          break;
+        case 1:
+          b_.Special(scLineBreak);
+          break;
+        case 2:
+          b_.Special(Chance(2) ? scPageBreak : scColumnBreak);
+          break;
+        case 3:
+          b_.Special(Chance(2) ? scNoBreakSpace : scOptionalHyphen);
+          break;
+        case 4:
+          b_.Note(Words(), Chance(3));
+          break;
+        case 5:
+          AddShape(*b_.Shape(Measure(6000), Measure(6000)));
+          break;
         case 6: {
           const int32_t left = Number(-500, 8000), top = Number(-500, 8000);
           const RECT place{left, top, left + Number(0, 7000), top + Number(0, 7000)};
           AddShape(*b_.FloatingShape(Measure(6000), Measure(6000), TWrapKind(Number(1, 5)), place));
           break;
         }
-        default: break;
+        default:
+          break;
       }
     }
     b_.Par({}, ParFormat());
@@ -227,7 +243,8 @@ void CheckLayout(TDocLayout& doc) {
   ASSERT_TRUE(doc.StateFlags[sfPaginated]);
   for (const auto& page : doc.Pages) ASSERT_NO_FATAL_FAILURE(CheckBox(*page));
   for (int i = 0; i < doc.GetStoryStart(stHeadersFooters); i++) {
-    ASSERT_TRUE(doc.IsParPlacedToEnd(i)) << "paragraph " << i << " of " << doc.Pars.Count() << " in story " << int{doc.GetStory(i)};
+    ASSERT_TRUE(doc.IsParPlacedToEnd(i)) << "paragraph " << i << " of " << doc.Pars.Count() << " in story "
+                                         << int{doc.GetStory(i)};
     int32_t end = 0;
     for (const TLine* line : doc.Pars[i]->Lines) {
       ASSERT_EQ(line->FirstChar, end);
@@ -240,17 +257,10 @@ void CheckLayout(TDocLayout& doc) {
 }  // namespace
 
 TEST(RandomDocs, AllArePaginated) {
-  const char* only = getenv("SEED");
-  for (unsigned seed = only ? static_cast<unsigned>(atoi(only)) : 0; seed < 1000; seed++) {
+  for (unsigned seed = 0; seed < 1000; seed++) {
     SCOPED_TRACE(seed);
-    if (getenv("VERBOSE")) std::cerr << seed << " ";
     TRandomDoc random(seed);
-    const auto t0 = std::chrono::steady_clock::now();
     random.doc.PaginateAll();
-    if (getenv("VERBOSE")) fprintf(stderr, "%lld ms %d pages %d pars\n", (long long)std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - t0).count(), random.doc.PageCount(), random.doc.Pars.Count());
-    if (only) std::cout << random.doc.DumpPages();
-    for (int i = 0; only && i < random.doc.Pars.Count(); i++) std::cout << "PAR " << i << " " << DumpPar(*random.doc.Pars[i]).substr(0, 300) << "\n";
     ASSERT_NO_FATAL_FAILURE(CheckLayout(random.doc));
-    if (only) break;
   }
 }
