@@ -1,6 +1,7 @@
 #include "editing/Actions.h"
 
 #include "editing/DocEditing.h"
+#include "foundation/core/Host.h"
 
 namespace {
 
@@ -99,4 +100,71 @@ void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
 
 void TDocActions::ReplaceText(const TFragment& range, std::u16string_view text, int flags) {
   Run(daReplaceText, [&] { doc_.ReplaceText(range, text, flags); });
+}
+
+// --- Formats
+
+TCompoundFragment TDocActions::Target() const {
+  return doc_.HasSelection() ? doc_.Selection : TCompoundFragment(TFragment{doc_.Caret, doc_.Caret});
+}
+
+void TDocActions::FormatFont(const TCharFormat& request) { FormatFont(Target(), request); }
+
+void TDocActions::FormatFont(const TCompoundFragment& ranges, const TCharFormat& request) {
+  Run(daFormatFont, [&] { doc_.FormatFont(ranges, request); });
+  if (doc_.StateFlags[sfCaretFormatStale]) CaretFormatChanged();
+}
+
+void TDocActions::StepCharProperty(int delta, TCharProp prop) {
+  Run(daStepCharProperty, [&] { doc_.StepCharProperty(Target(), delta, prop); });
+  if (doc_.StateFlags[sfCaretFormatStale]) CaretFormatChanged();
+}
+
+// Nothing in the text changed, but the caret and the toolbars show what will be typed.
+void TDocActions::CaretFormatChanged() {
+  if (doc_.Window) doc_.Window->RecreateCaret();
+  Host().RequestUIUpdate();
+}
+
+void TDocActions::ShrinkOnePage() {
+  bool done = true;
+  Run(daShrinkOnePage, [&] { done = doc_.ShrinkOnePage(); });
+  if (!done) Host().ShowMessageBox("Impossible de réduire le nombre de pages.", 2, 4);
+}
+
+void TDocActions::FormatParagraphs(const TParFormat& request) { FormatParagraphs(Target(), request); }
+
+void TDocActions::FormatParagraphs(const TCompoundFragment& ranges, const TParFormat& request) {
+  Run(daFormatParagraphs, [&] { doc_.FormatParagraphs(ranges, request); });
+}
+
+void TDocActions::StepParProperty(int delta, TParStep what) {
+  Run(daStepParProperty, [&] { doc_.StepParProperty(Target(), delta, what); });
+}
+
+void TDocActions::ResetToStyle(bool characters) {
+  const auto work = [&] { doc_.ResetToStyleFormat(Target(), characters); };
+  characters ? Run(daResetToStyle, work) : Run(daResetToStyle, work, 5);
+}
+
+void TDocActions::PageSetup(const TPageSetup& request, const TList<TSection*>& sections) {
+  Run(daPageSetup, [&] { doc_.SetPageParams(request, sections); });
+}
+
+void TDocActions::FormatTabs(int32_t interval, int tabTable) {
+  Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
+}
+
+// --- Styles
+
+void TDocActions::ApplyStyle(int index) {
+  Run(daApplyStyle, [&] { doc_.ApplyStyle(Target(), index); });
+}
+
+void TDocActions::ModifyStyles(TStyleChange change) {
+  Run(daModifyStyles, [&] { doc_.ModifyStyles(std::move(change)); });
+}
+
+void TDocActions::UpdateStyle(int index) {
+  Run(daUpdateStyles, [&] { doc_.UpdateStyleFromCaret(index); });
 }

@@ -8,9 +8,14 @@
 
 #include "document/model/Positions.h"
 #include "editing/TextBlock.h"
+#include "foundation/containers/List.h"
 
 class TCompoundFragment;
 class TDocEditing;
+class TSection;
+enum TParStep : int;
+struct TPageSetup;
+struct TStyleChange;
 
 enum TDocAction : uint8_t {
   daPageSetup,
@@ -119,6 +124,25 @@ class TDocActions {
   void DeleteText(const TCompoundFragment& fragments, int flags = 0);
   void ReplaceText(const TFragment& range, std::u16string_view text, int flags = 0);
 
+  // --- Formats. Without ranges: of the selection, or at the caret.
+  void FormatFont(const TCharFormat& request);
+  void FormatFont(const TCompoundFragment& ranges, const TCharFormat& request);
+  void StepCharProperty(int delta, TCharProp prop);
+  void ShrinkOnePage();  // says so when it can't
+  void FormatParagraphs(const TParFormat& request);
+  void FormatParagraphs(const TCompoundFragment& ranges, const TParFormat& request);
+  void StepParProperty(int delta, TParStep what);
+  void ResetToStyle(bool characters);
+  void PageSetup(const TPageSetup& request, const TList<TSection*>& sections);
+  void FormatTabs(int32_t interval, int tabTable);
+
+  // --- Styles
+  void ApplyStyle(int index);
+  void ModifyStyles(TStyleChange change);
+  void UpdateStyle(int index = -1);
+
  private:
+  void CaretFormatChanged();
+  TCompoundFragment Target() const;  // the selection, or the caret's place
   TDocEditing& doc_;
 };

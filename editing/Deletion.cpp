@@ -81,6 +81,7 @@ bool TDocEditing::DeleteRange(TFragment range, int flags, TCompoundFragment* rem
       end.Offset = GetParLength(end.Par) - 1;
     }
   }
+  if (!rawTables && start < end && CrossesTableRows(range)) return false;  // a row is never cut
   if (!(start < end)) {
     if (start.Par < Pars.Count()) GetRangeEndFormats({start, start});
     return false;

@@ -9,6 +9,7 @@
 
 #include "document/view/DocView.h"
 #include "editing/Actions.h"
+#include "editing/StyleChange.h"
 #include "editing/TextBlock.h"
 #include "editing/Undo.h"
 
@@ -30,6 +31,11 @@ enum TDeleteFlag : int {
   dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
   dfShapes = 0x8000,       // the selected shapes first
 };
+
+// Steps of the font size that lead to the next one of the list; others count half-points.
+constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
+
+enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
 
 // Characters that stick to the text behind them, and to the text before them, in the language being written. French
 // sets a space before its double punctuation; the correction options of a language change all this.
@@ -113,8 +119,24 @@ class TDocEditing : public TDocView {
   };
   TSpacesAdjusted AdjustSpacesAtSeam(const TDocPos& pos);
 
-  // --- Formats (ParFormats.cpp)
+  // --- Formats (CharFormats.cpp, ParFormats.cpp, PageFormats.cpp). A request changes what is set in it. An empty range
+  // stands for the caret: its word, or what is typed next.
+  void FormatFont(TCompoundFragment ranges, TCharFormat request, bool clearSelection = false);
+  void FormatParText(int par, int32_t from, int32_t to, const TCharFormat& request);
+  void StepCharProperty(const TCompoundFragment& ranges, int delta, TCharProp prop);  // size, spacing, offset
+  bool ShrinkOnePage();
   void SetParFormat(int par, const TParFormat& format);  // whole; only what differs is recorded
+  void FormatParagraphs(TCompoundFragment ranges, const TParFormat& request);
+  void StepParProperty(TCompoundFragment ranges, int delta, TParStep what);
+  void ResetToStyleFormat(const TCompoundFragment& ranges, bool characters);
+  void SetPageParams(const TPageSetup& request, const TList<TSection*>& sections);
+  void FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable);  // Unset: unchanged
+
+  // --- Styles (StyleActions.cpp)
+  void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
+  void ModifyStyles(TStyleChange change);
+  void UpdateStyleFromCaret(int index = -1);
+  void EnsureBuiltinStyle(int id);
 
   // --- Marks of fields, bookmarks, notes ... (FieldMarks.cpp)
   // Order: how many of the marks that stand at the place come before this one.

@@ -125,6 +125,8 @@ class TDocLayout : public TDocModel {
   friend class TPageBuilder;
 
  private:
+  // A header or footer gets the page numbers and other results that it shows on this page.
+  void UpdatePageFieldsForPaint(TField& headerFooter, int page);
   void MakePage();
   void ExpandHeadingsAbove(int par);
   int FirstPageToRebuild(int par);

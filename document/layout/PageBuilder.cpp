@@ -1,6 +1,5 @@
 #include "document/layout/PageBuilder.h"
 
-#include "document/layout/FieldResults.h"
 #include "foundation/settings/Options.h"
 
 namespace {
@@ -457,7 +456,7 @@ void TPage::LayoutHeaderFooter(TField* field) {
 // The text of a header exists once: it stands on the page for which it was laid out last.
 void TPage::LayoutArea(TBox& box, TField& field) {
   box.DeleteChildren();
-  UpdateHeaderFields(*Doc, field, PageIndex);
+  Doc->UpdatePageFieldsForPaint(field, PageIndex);
   TFragment range = Doc->GetFieldRange(field);
   range.Start.Offset = 0;
   range.End = Doc->GetParEndPos(range.End.Par);

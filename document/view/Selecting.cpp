@@ -169,6 +169,7 @@ void TDocView::AdjustSelectionToTables() {
 
 // The cells from one row to another that lie between the outer edges of two.
 std::vector<TFragment> TDocView::GetCellBlock(int startPar, int endPar) {
+  LocateParEnd(GetTable(startPar).Last);  // cells get their edges when they are laid out
   int32_t left1 = 0, right1 = 0, left2 = 0, right2 = 0;
   const bool first = GetCellExtent(startPar, left1, right1), last = GetCellExtent(endPar, left2, right2);
   std::vector<TFragment> cells;
@@ -186,6 +187,7 @@ std::vector<TFragment> TDocView::GetCellBlock(int startPar, int endPar) {
     if (WidthDiff(cellRight, left) <= 0 || WidthDiff(right, cellLeft) <= 0) continue;
     cells.push_back({{cell.First, 0}, GetParEndPos(cell.Last)});
   }
+  if (cells.empty()) cells.push_back({GetRowRange(startPar).Start, GetRowRange(endPar).End});
   return cells;
 }
 

@@ -42,7 +42,7 @@ void ExpectLooksLike(TDocView& doc, const RECT& part, const std::string& name) {
   painted.GetCanvas().CopyRect({0, 0, painted.GetWidth(), painted.GetHeight()}, page->GetCanvas(), part);
   SavePng(painted, Utf8ToWide(name + ".png"));
   TPNGImage expected;
-  TFileStream file(Utf8ToWide(std::string(FIXTURES) + "/painting/" + name + ".png"), fmOpenRead);
+  TFileStream file(Utf8ToWide(std::string(FIXTURES) + "/painting/" + name + ".png"), OpenForRead);
   expected.LoadFromStream(file);
   EXPECT_LT(CountDifferences(painted, expected), painted.GetWidth() * painted.GetHeight() / 200) << name;
 }
