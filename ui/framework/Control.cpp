@@ -4,6 +4,7 @@
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/text/Encoding.h"
 #include "ui/framework/App.h"
+#include "ui/framework/ControlDrag.h"
 #include "ui/framework/EdgeSizer.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Host.h"
@@ -16,6 +17,7 @@ const TClassInfo& TControl::Published() {
        Property("Caption", &This::SetCaption),
        Property("Text", &This::SetCaption),
        Property("Color", &This::SetColor),
+       Property("Cursor", &This::SetCursor),
        Property("Enabled", &This::SetEnabled),
        SubObject("Font", &This::Font),
        Property("Hint", &This::Hint),
@@ -50,6 +52,7 @@ TControl::TControl(TComponent* owner) : TComponent(owner), fontHeight_(Font.GetH
 TControl::~TControl() {
   for (TControlWatch* watch = watches_; watch; watch = watch->next_) watch->control_ = nullptr;
   SetDestroying();
+  ForgetDragControl(this);
   if (GetCaptureControl() == this) SetCaptureControl(nullptr);
   if (App) App->ForgetControl(this);
   SetParent(nullptr);
@@ -57,7 +60,6 @@ TControl::~TControl() {
 
 void TControl::EndLoading() {
   TComponent::EndLoading();
-  designedBounds_ = 0;
   if (parent_) Perform(CM_PARENT_COLOR_CHANGED);
 }
 
