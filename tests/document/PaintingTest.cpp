@@ -14,8 +14,8 @@ uint32_t PixelAt(TBitmap& picture, int x, int y) {
   return row[static_cast<size_t>(x)];
 }
 
-// How many pixels differ clearly; all of them when the sizes do.
-int CountDifferences(const TBitmap& a, const TBitmap& b) {
+// How many pixels differ by more than a little; all of them when the sizes do.
+int CountDifferences(const TBitmap& a, const TBitmap& b, int tolerance = 0) {
   if (a.GetWidth() != b.GetWidth() || a.GetHeight() != b.GetHeight()) return a.GetWidth() * a.GetHeight();
   const auto width = static_cast<size_t>(a.GetWidth());
   std::vector<uint32_t> first(width), second(width);
@@ -29,7 +29,7 @@ int CountDifferences(const TBitmap& a, const TBitmap& b) {
         worst = std::max(
             worst, std::abs(static_cast<int>(first[x] >> shift & 0xFF) - static_cast<int>(second[x] >> shift & 0xFF)));
       }
-      if (worst > 60) count++;
+      if (worst > tolerance) count++;
     }
   }
   return count;
@@ -44,7 +44,7 @@ void ExpectLooksLike(TDocView& doc, const RECT& part, const std::string& name) {
   TPNGImage expected;
   TFileStream file(Utf8ToWide(std::string(FIXTURES) + "/painting/" + name + ".png"), OpenForRead);
   expected.LoadFromStream(file);
-  EXPECT_LT(CountDifferences(painted, expected), painted.GetWidth() * painted.GetHeight() / 200) << name;
+  EXPECT_LT(CountDifferences(painted, expected, 60), painted.GetWidth() * painted.GetHeight() / 200) << name;
 }
 
 }  // namespace
