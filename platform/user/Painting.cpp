@@ -211,7 +211,7 @@ int ScrollWindowEx(HWND handle, int dx, int dy, const RECT* scroll, const RECT* 
     std::vector<Window*> moving;
     if (flags & SW_SCROLLCHILDREN)
       for (Window* child : window->Children)
-        if (child->Bounds.intersects(area)) moving.push_back(child);
+        if (!scroll || child->Bounds.intersects(area)) moving.push_back(child);  // all, also those out of sight
     // Pixels may move from where the window (or a child that moves with it) is seen to where it is seen.
     QRegion seen = VisibleRegion(*window, false).translated(-origin);
     for (Window* child : moving)
