@@ -16,6 +16,7 @@ class DesktopWindow : public QWindow {
 
   Surface Image;  // of the whole window
   void ResizeImage(QSize size);
+  void Drawn(const QRegion& region);  // it is to be shown
   void Present();  // copies what was drawn to the screen
   void Reorder(bool toFront);
   void ApplySizeLimits(::Window& window);
