@@ -41,6 +41,9 @@ std::vector<HKL> GetKeyboardLayoutList();
 int16_t VkKeyScanExW(WCHAR character, HKL layout);
 // The characters that a key types: their count, 0 for none, -1 for a dead key (buffer[0] then holds its accent).
 int ToUnicodeEx(UINT key, const BYTE state[256], WCHAR* buffer, int size, HKL layout);
+// What the key that types a character under one layout types under another, with the same modifiers; the character
+// itself when the first layout does not have it.
+WCHAR CharacterOnSameKey(WCHAR character, HKL from, HKL to);
 // The name that the layout gives to a key, in French; empty when it has none.
 std::u16string GetKeyNameTextW(UINT key, HKL layout);
 

@@ -104,6 +104,7 @@ class TDocModel {
   TDocProps Props;
   int32_t Serial;  // of this run, from 1
   bool Modified = false;
+  int32_t FieldWords = 0, FieldChars = 0;  // what such fields in headers and footers show
   int32_t DefaultTabInterval = 720;
   int32_t DefaultLanguage = 0;
   THyphenation Hyphenation;
@@ -154,7 +155,9 @@ class TDocModel {
   TList<TSection*> GetRangeSections(const TFragment& range);
   TFragment GetPageSetupGroupRange(const TFragment& range);
   TSectionFormat GetCommonSectionFormat();  // of the selection; what differs is unset
-  bool IsParDimmed(int par) const;          // by the editing of a header, or of the text
+  // The scopes to offer, in order, and the one to propose: the first whose bit is set in allowed.
+  std::vector<TApplyScope> GetApplyScopes(unsigned allowed, TApplyScope& preferred);
+  bool IsParDimmed(int par) const;  // by the editing of a header, or of the text
 
   // --- Ranges (Ranges.cpp)
   TFragment GetParRange(int par) const { return MakeParFragment(par, 0, GetParLength(par)); }
@@ -203,6 +206,7 @@ class TDocModel {
   bool IsSentenceStart(const TDocPos& pos);
   TFragment GetSentenceAt(const TDocPos& pos);
   bool IsListMarkerWord(const TDocSpan& span);
+  int CountSentences(int par, int32_t from, int32_t to);  // those with letters that begin there
 
   // --- Fields (FieldIndex.cpp). The lists are valid after UpdateFieldIndex, which every question calls.
   TList<TField*> Fields;     // in the order in which they begin

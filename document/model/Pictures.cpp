@@ -101,6 +101,7 @@ TGraphic* TDocGraphic::Load() {
 void TDocGraphic::Unload() {
   if (!picture_) return;
   picture_.reset();
+  dimmed_.reset();
   loadedBytes -= ownBytes_;
   std::erase(loadedPictures, this);
 }
@@ -124,6 +125,16 @@ std::unique_ptr<TBitmap> TDocGraphic::GetBitmap() {
     bitmap->SetPixelFormat24();
   }
   return bitmap;
+}
+
+TBitmap* TDocGraphic::GetDimmed(SIZE size) {
+  if (dimmed_ && dimmed_->GetWidth() == size.cx && dimmed_->GetHeight() == size.cy) return dimmed_.get();
+  TGraphic* picture = Load();
+  if (!picture) return nullptr;
+  dimmed_ = std::make_unique<TBitmap>(size.cx, size.cy, pf24bit);
+  picture->Draw(dimmed_->GetCanvas(), {0, 0, size.cx, size.cy});
+  LightenBitmap(*dimmed_);
+  return dimmed_.get();
 }
 
 const std::string& TDocGraphic::GetPngData() {

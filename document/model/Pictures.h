@@ -44,6 +44,7 @@ class TDocGraphic {
   bool IsLoaded() const { return picture_ != nullptr; }
   SIZE GetPixelSize();                   // 0, 0 when unknown
   std::unique_ptr<TBitmap> GetBitmap();  // 24 bits; a metafile at its shape's natural size
+  TBitmap* GetDimmed(SIZE size);         // light, at a size; null when the picture can't be read
   const std::string& GetPngData();       // of a metafile, rendered once
   int GetColourCount();                  // counted once; more than 256 give 257
 
@@ -59,6 +60,7 @@ class TDocGraphic {
   TShape& shape_;
   std::u16string fileName_;
   std::unique_ptr<TGraphic> picture_;
+  std::unique_ptr<TBitmap> dimmed_;  // at the size last asked for
   std::string pngData_;
   int64_t ownBytes_ = 0;
   int useCount_ = 0;

@@ -120,6 +120,29 @@ TSectionFormat TDocModel::GetCommonSectionFormat() {
   return common;
 }
 
+const std::array<const char*, ApplyScopeCount> ApplyScopeNames = {
+    "à tout le document", "à partir de ce point", "à la sélection", "à cette section", "aux sections sélectionnées"};
+
+std::vector<TApplyScope> TDocModel::GetApplyScopes(unsigned allowed, TApplyScope& preferred) {
+  std::vector<TApplyScope> scopes;
+  if (HasSelection()) {
+    const bool severalSections = GetFragmentSections(Selection).Count() > 1;
+    if (severalSections) allowed &= ~(1u << apSelection);
+    const bool all = Selection.Count() == 1 && Selection[0] == GetMainTextRange();
+    if (GetStory(Selection.Last().End.Par) == stMainText && !all) scopes.push_back(apSelection);
+    if (Sections.size() > 1) scopes.push_back(severalSections ? apSelectedSections : apThisSection);
+  } else {
+    if (Sections.size() > 1) scopes.push_back(apThisSection);
+    if (Caret != TDocPos{} && GetStory(Caret.Par) == stMainText) scopes.push_back(apFromHere);
+  }
+  scopes.push_back(apWholeDocument);
+  preferred = apWholeDocument;
+  for (size_t i = scopes.size(); i-- > 0;) {
+    if (allowed >> scopes[i] & 1) preferred = scopes[i];
+  }
+  return scopes;
+}
+
 bool TDocModel::IsParDimmed(int par) const {
   if (StateFlags[sfOffscreen] || PrintPreview || !(GeneralOptions.FlagsDOn & goDimInactiveHeaders)) return false;
   return (GetStory(par) == stHeadersFooters) == (EditedField == nullptr);

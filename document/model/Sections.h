@@ -88,6 +88,10 @@ struct TSectionSettings {
   bool operator==(const TSectionSettings&) const = default;
 };
 
+// Where a page setup or section format can be applied.
+enum TApplyScope { apWholeDocument, apFromHere, apSelection, apThisSection, apSelectedSections, ApplyScopeCount };
+extern const std::array<const char*, ApplyScopeCount> ApplyScopeNames;  // French
+
 class TSection : public TSectionSettings, public THandled<TSection> {
  public:
   explicit TSection(TDocModel& doc) : Doc(&doc) {}

@@ -64,23 +64,11 @@ bool IsStart(TDocModel& doc, int par, const TWordText& text, int offset) {
   return !((from == 0 || IsCodeOrBlank(text[from - 1])) && Host().IsAbbreviation(word, language));
 }
 
-}  // namespace
-
-bool TDocModel::IsListMarkerWord(const TDocSpan& span) {
-  return IsListMarker(TWordText(*Pars[span.Pos.Par]), span.Pos.Offset, span.Pos.Offset + span.Length);
-}
-
-bool TDocModel::IsSentenceStart(const TDocPos& pos) {
-  const TWordText text(*Pars[pos.Par]);
-  return IsStart(*this, pos.Par, text, std::min(pos.Offset, text.MarkOffset() + 1));
-}
-
-TFragment TDocModel::GetSentenceAt(const TDocPos& pos) {
-  const TWordText text(*Pars[pos.Par]);
+// The sentence that holds an offset, or follows it.
+void FindSentence(TDocModel& doc, int par, const TWordText& text, int offset, int& from, int& to) {
   const int mark = std::max(0, text.MarkOffset());
-  const auto isStart = [&](int offset) { return IsStart(*this, pos.Par, text, offset); };
-  int from = 0, to = 0;
-  const int at = std::min(pos.Offset, mark);
+  const auto isStart = [&](int place) { return IsStart(doc, par, text, place); };
+  const int at = std::min(offset, mark);
   text.WordAt(at, from, to);
   if (IsListMarker(text, from, to)) text.WordAt(text.NextWordStart(std::min(to + 1, mark)), from, to);
   if (from == to) from = to = std::min(text.NextWordStart(at), mark);
@@ -97,5 +85,35 @@ TFragment TDocModel::GetSentenceAt(const TDocPos& pos) {
   while (to < mark && to > 0 && IsOpeningMark(text[to - 1])) to++;
   while (to < mark && !isStart(to)) to = std::max(to + 1, text.NextWordStart(to));
   while (to > from && IsCodeOrBlank(text[to - 1])) to--;
+}
+
+}  // namespace
+
+bool TDocModel::IsListMarkerWord(const TDocSpan& span) {
+  return IsListMarker(TWordText(*Pars[span.Pos.Par]), span.Pos.Offset, span.Pos.Offset + span.Length);
+}
+
+bool TDocModel::IsSentenceStart(const TDocPos& pos) {
+  const TWordText text(*Pars[pos.Par]);
+  return IsStart(*this, pos.Par, text, std::min(pos.Offset, text.MarkOffset() + 1));
+}
+
+TFragment TDocModel::GetSentenceAt(const TDocPos& pos) {
+  int from, to;
+  FindSentence(*this, pos.Par, TWordText(*Pars[pos.Par]), pos.Offset, from, to);
   return MakeParFragment(pos.Par, from, to);
+}
+
+int TDocModel::CountSentences(int par, int32_t from, int32_t to) {
+  const TWordText text(*Pars[par]);
+  int count = 0, last = -1;
+  for (int at = from; at < std::min(to, text.MarkOffset());) {
+    int start, end;
+    FindSentence(*this, par, text, at, start, end);
+    if (start >= end || start <= last || start >= to) break;
+    last = start;
+    count += std::any_of(text.Text().begin() + start, text.Text().begin() + end, IsCharAlphaW);
+    at = std::max(end + 1, text.NextWordStart(end));
+  }
+  return count;
 }

@@ -192,12 +192,10 @@ enum TDocStateFlag : uint8_t {
   sfPreviewFields,
   sfFollowingLink,
 
-  // Proofing and statistics
+  // Proofing
   sfNoBackgroundSpellcheck,
   sfCheckingPendingWord,
   sfCheckingCaretWord,
-  sfStatsNoStructure,
-  sfStatsQuickCount,
 
   StateFlagCount
 };

@@ -12,7 +12,7 @@ class TLayoutManager {
 
   int Refresh();                        // the index of the current layout, -1 when it is not in the list
   int IndexOfLanguage(int lang) const;  // the last layout of that language; the current one when there is none
-  // The character that the same key gives; code itself when the first layout cannot type it.
-  char16_t CharForLayout(char16_t code, HKL from, HKL to) const;
+  // What the key of a character types under another layout; the character itself when the first layout has no such key.
+  char16_t CharForLayout(char16_t code, HKL from, HKL to) const { return CharacterOnSameKey(code, from, to); }
 };
 TLayoutManager& GetLayoutManager();

@@ -53,7 +53,6 @@ TLangManager& GetLangManager() {
 }
 
 TLangManager::TLangManager() {
-  FindLanguages(Languages);
   TSettingsStorage& storage = GetOptionsHolder().GetStorage();
   storage.OpenSection("LangHistory");
   const int count = storage.ReadIntRange("Count", 0, -1, HistoryLength);
@@ -66,6 +65,11 @@ TLangManager::TLangManager() {
   for (auto id = checked.rbegin(); id != checked.rend(); ++id) AddToHistory(*id);
 }
 
+const TStringList& TLangManager::GetLanguages() {
+  if (languages_.Count() == 0) FindLanguages(languages_);
+  return languages_;
+}
+
 void TLangManager::AddToHistory(int32_t id) {
   std::erase(History, id);
   if (id == NoProofing) return;
@@ -73,11 +77,11 @@ void TLangManager::AddToHistory(int32_t id) {
   if (History.size() > HistoryLength) History.resize(HistoryLength);
 }
 
-void TLangManager::FillLanguageList(TStrings& strings, bool withNone, int32_t extra) const {
+void TLangManager::FillLanguageList(TStrings& strings, bool withNone, int32_t extra) {
   strings.BeginUpdate();
   for (const int32_t id : History) strings.AddObject(GetLanguageName(id), id);
   if (withNone) strings.AddObject(GetLanguageName(NoProofing), NoProofing);
-  strings.AddStrings(Languages);
+  strings.AddStrings(GetLanguages());
   if (extra != 0 && extra != Unset && strings.IndexOfObject(extra) < 0)
     strings.AddObject(GetLanguageName(extra), extra);
   strings.EndUpdate();
@@ -91,7 +95,7 @@ void TLangManager::SaveHistory(TSettingsStorage& file) const {
 
 std::string GetLanguageName(int32_t id) {
   if (id == NoProofing || id == Unset) return "<aucune>";
-  const TStringList& languages = GetLangManager().Languages;
+  const TStringList& languages = GetLangManager().GetLanguages();
   const int index = languages.IndexOfObject(id);
   return index >= 0 ? languages.Get(index) : "<Autre langue (ID: " + std::to_string(id) + ")>";
 }

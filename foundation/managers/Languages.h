@@ -15,13 +15,16 @@ class TLangManager {
  public:
   TLangManager();
 
-  TStringList Languages;         // names, sorted, with the id as the object
-  std::vector<int32_t> History;  // at most 8, the last used first
+  const TStringList& GetLanguages();  // names, sorted, with the id as the object
+  std::vector<int32_t> History;       // at most 8, the last used first
 
   void AddToHistory(int32_t id);
   // Names with their ids: the history, "<aucune>" when asked for, all languages, and extra when it is not among them.
-  void FillLanguageList(TStrings& strings, bool withNone, int32_t extra = 0) const;
+  void FillLanguageList(TStrings& strings, bool withNone, int32_t extra = 0);
   void SaveHistory(TSettingsStorage& file) const;
+
+ private:
+  TStringList languages_;  // filled when first asked for
 };
 TLangManager& GetLangManager();
 

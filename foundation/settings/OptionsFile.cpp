@@ -412,7 +412,7 @@ void Folders(TSettingsStorage& file, bool writing) {
   List(file, true, "Paths", folders);
 }
 
-void RecentLists(TSettingsStorage& file, bool writing, bool old) {
+void RecentLists(TSettingsStorage& file, bool writing, bool old, uint32_t flags) {
   struct {
     TFileList& List;
     const char *Section, *OldSection;
@@ -424,7 +424,7 @@ void RecentLists(TSettingsStorage& file, bool writing, bool old) {
   for (const auto& [list, section, oldSection] : lists) {
     if (!writing)
       list.Load(old ? oldSection : section, file);
-    else if (!(GeneralOptions.FlagsDOff & (list.Kind == TFileList::Files ? goForgetRecentDocs : goForgetRecentFolders)))
+    else if (!(flags & (list.Kind == TFileList::Files ? goForgetRecentDocs : goForgetRecentFolders)))
       list.Save(section, file);
   }
 }
@@ -484,7 +484,7 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
     BackupFolder = file.Has("BackupFolder") ? file.ReadPath("BackupFolder") : usualBackups;
   else if (BackupFolder != usualBackups)
     file.WritePath("BackupFolder", BackupFolder);
-  RecentLists(file, writing, old);
+  RecentLists(file, writing, old, general.FlagsDOff);
   section("Print", PrintOptions);
   file.OpenSection("Autocorrect");
   TSettingsTable<TAutocorrectGeneralOptions> autocorrect(file, AutocorrectOptions, writing);

@@ -101,7 +101,15 @@ void ApplyOptions() {
 std::u16string GetDefaultDocFolder(int kind) {
   if (kind == 0) return GetAppFolder(UserFolder);
   if (kind == 5) return GetUserFolder(TUserFolder::Pictures) + u"/";
-  return GetAppFolder(UserFolder) + u"Documents/";
+  return PortableMode ? GetAppFolder(UserFolder) + u"Documents/" : GetUserFolder(TUserFolder::Documents) + u"/";
+}
+
+std::u16string GetDefaultTableTemplatePath() { return GetAppFolder(UserFolder) + u"Tableau par défaut.rtf"; }
+
+bool CheckLocationAllowed(std::u16string_view folder) {
+  if (RemoveTrailingBackslash(folder) != GetDriveInfo(folder).Root) return true;
+  Host().ShowMessageBox("Cet emplacement n'est pas autorisé.", 2, 4);
+  return false;
 }
 
 // --- The main window's place

@@ -46,6 +46,9 @@ std::u16string GetSettingsFilePath();
 // Of the last place in each kind of file dialog, by its number.
 extern std::vector<std::u16string> LastFolders;
 std::u16string GetDefaultDocFolder(int kind);
+std::u16string GetDefaultTableTemplatePath();  // the document that new tables are copied from
+// False, after telling the user, for the top of a drive: the program's data need a folder of their own.
+bool CheckLocationAllowed(std::u16string_view folder);
 
 // The main window's place, kept for each size of the screen. What would lie outside every monitor is put back in the
 // middle of the screen.

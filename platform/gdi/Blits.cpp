@@ -5,6 +5,8 @@
 #include "platform/gdi/Raster.h"
 #include "platform/gdi/Surface.h"
 
+#pragma GCC optimize("O3")  // loops over pixels go through vectors
+
 namespace {
 
 bool NeedsSource(DWORD operation) {

@@ -2,6 +2,7 @@
 
 #include FT_OUTLINE_H
 
+#include <cstring>
 #include <list>
 
 #include "platform/gdi/Raster.h"
@@ -166,27 +167,45 @@ QPainterPath OutlineOf(const FontLook& look, const TextSpace& space, unsigned gl
 
 namespace {
 
-// How much ink a pixel gets for its share of coverage. Light text on a dark ground would look thin if the share were
-// simply taken; dark text on a light ground looks right.
-const std::array<uint8_t, 256>& InkTable(int lightness) {
+// How much ink a pixel gets for its share of coverage, from 0 to 256, once for each channel. Light text on a dark
+// ground would look thin if the share were simply taken; dark text on a light ground looks right.
+using Inks = std::array<uint64_t, 256>;
+const Inks& InkTable(uint32_t color) {
+  constexpr uint64_t everyChannel = 0x0001000100010001;
   static const auto tables = [] {
-    std::array<std::array<uint8_t, 256>, 16> made;
+    std::array<Inks, 16> made;
     for (size_t level = 0; level < made.size(); ++level)
       for (size_t share = 0; share < 256; ++share)
         made[level][share] =
-            static_cast<uint8_t>(std::lround(255 * std::pow(share / 255.0, 1 / (1 + level / 15.0 * 0.45))));
+            everyChannel *
+            static_cast<uint64_t>(std::lround(256 * std::pow(share / 255.0, 1 / (1 + level / 15.0 * 0.45))));
     return made;
   }();
-  return tables[static_cast<size_t>(lightness >> 4)];
+  return tables[((color >> 16 & 0xFF) * 2 + (color >> 8 & 0xFF) * 5 + (color & 0xFF)) / 8 >> 4];
 }
 
-uint32_t Mixed(uint32_t ground, uint32_t color, uint32_t ink) {
-  ink += ink >> 7;  // 0 to 256
-  uint32_t outer = ground & 0xFF00FF, middle = ground & 0xFF00;
-  outer += ((color & 0xFF00FF) - outer) * ink >> 8;
-  middle += ((color & 0xFF00) - middle) * ink >> 8;
-  return 0xFF000000 | (outer & 0xFF00FF) | (middle & 0xFF00);
+// Two pixels at once: their channels in 16 bits, where ground * (256 - ink) + color * ink just fits.
+using Bytes = uint8_t __attribute__((vector_size(8)));
+using Words = uint16_t __attribute__((vector_size(16)));
+
+void BlendRow(uint32_t* row, const uint8_t* shares, int count, uint32_t color, const Inks& inks) {
+  using Two = uint64_t __attribute__((vector_size(16)));
+  uint32_t twice[] = {color, color};
+  Bytes bytes;
+  std::memcpy(&bytes, twice, 8);
+  const Words paint = __builtin_convertvector(bytes, Words);
+  auto blend = [&](uint32_t* pixels, uint64_t first, uint64_t second, size_t size) {
+    std::memcpy(&bytes, pixels, size);
+    Words ink = reinterpret_cast<Words>(Two{first, second});
+    bytes = __builtin_convertvector((__builtin_convertvector(bytes, Words) * (256 - ink) + paint * ink) >> 8, Bytes);
+    std::memcpy(pixels, &bytes, size);
+  };
+  int x = 0;
+  for (; x + 1 < count; x += 2) blend(row + x, inks[shares[x]], inks[shares[x + 1]], 8);
+  if (x < count) blend(row + x, inks[shares[x]], 0, 4);
 }
+
+constexpr int largestGlyph = 400;  // pixels; higher text is drawn as shapes
 
 struct InkedGlyph {
   const GlyphPicture* picture;
@@ -198,25 +217,19 @@ void Blend(const InkedGlyph& glyph, WorkArea& work, const QRect& area, uint32_t 
   int left = std::max(glyph.left, area.left()), right = std::min(glyph.left + picture.width, area.right() + 1);
   int top = std::max(glyph.top, area.top()), bottom = std::min(glyph.top + picture.height, area.bottom() + 1);
   if (left >= right) return;
-  int red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
-  const auto& ink = InkTable((red * 2 + green * 5 + blue) / 8);
+  const Inks& inks = InkTable(color);
   for (int y = top; y < bottom; ++y) {
     uint32_t* row = work.Row(y);
     ptrdiff_t start = static_cast<ptrdiff_t>(y - glyph.top) * picture.width + left - glyph.left;
     if (picture.kind == GlyphPicture::Coverage) {
-      const uint8_t* share = picture.bytes.data() + start;
-      for (int x = left; x < right; ++x, ++share) {
-        if (*share == 255)
-          row[x] = color;
-        else if (*share)
-          row[x] = Mixed(row[x], color, ink[*share]);
-      }
+      BlendRow(row + left, picture.bytes.data() + start, right - left, color, inks);
     } else if (picture.kind == GlyphPicture::Subpixels) {
       const uint8_t* share = picture.bytes.data() + start * 3;
       for (int x = left; x < right; ++x, share += 3) {
         auto channel = [&](int shift, uint8_t part) {
           int ground = row[x] >> shift & 0xFF, wanted = color >> shift & 0xFF;
-          return static_cast<uint32_t>(ground + (wanted - ground) * ink[part] / 255) << shift;
+          return static_cast<uint32_t>(ground + (wanted - ground) * static_cast<int>(inks[part] & 0x1FF) / 256)
+                 << shift;
         };
         row[x] = 0xFF000000 | channel(16, share[0]) | channel(8, share[1]) | channel(0, share[2]);
       }
@@ -239,7 +252,7 @@ void Raster::DrawRun(HDC dc, const TextRun& run) {
   if (run.glyphs.empty() || !target.width) return;
   // Glyphs as high as a window are drawn as shapes: keeping them would fill the memory.
   double height = std::hypot(run.space.yx, run.space.yy) * run.glyphs[0].look->em;
-  if (height > 400) {
+  if (height > largestGlyph) {
     QPainterPath path;
     path.setFillRule(Qt::WindingFill);
     for (const PlacedGlyph& placed : run.glyphs)

@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <cstring>
 
+#pragma GCC optimize("O3")  // loops over pixels go through vectors
+
 namespace {
 
 // A channel of `bits` under `mask`, widened to 8 bits.

@@ -4,6 +4,8 @@
 
 #include "platform/gdi/Surface.h"
 
+#pragma GCC optimize("O3")  // loops over pixels go through vectors
+
 namespace {
 
 // A raster operation is a truth table: bit P * 4 + S * 2 + D tells the result for those bits of pattern, source and
@@ -149,7 +151,18 @@ void Raster::Touched(const QRect& area) {
 }
 
 void Raster::FillArea(HDC dc, const QRect& area, const Brush& brush, DWORD operation) {
-  if (brush.style != BS_NULL || !UsesPattern(Table(operation))) Combine(dc, area, brush, operation);
+  if (brush.style == BS_NULL && UsesPattern(Table(operation))) return;
+  const Pixels target = Target();
+  if (brush.style != BS_SOLID || operation != PATCOPY || !target.IsPlain()) {
+    Combine(dc, area, brush, operation);
+    return;
+  }
+  for (const QRect& part : dc->Visible()) {
+    QRect pixels = (part & area).translated(origin_) & QRect(0, 0, target.width, target.height);
+    for (int y = pixels.top(); y <= pixels.bottom(); ++y)
+      std::fill_n(target.PlainRow(y) + pixels.left(), pixels.width(), PixelOf(brush.color));
+    Touched(pixels);
+  }
 }
 
 void Raster::Combine(HDC dc, const QRect& area, const Brush& brush, DWORD operation, const QImage* source,

@@ -4,15 +4,14 @@
 
 #include "platform/gdi/Raster.h"
 
+#pragma GCC optimize("O3")  // loops over pixels go through vectors
+
 namespace {
 
-using Lanes = float __attribute__((vector_size(16)));  // blue, green, red, opacity
-using Bytes = uint8_t __attribute__((vector_size(4)));
-
-// Which source pixels make one pixel of the result, and how much each counts.
+// Which source pixels make one pixel of the result, and how much each counts: whole numbers that add up to 256.
 struct Taps {
   int first = 0;
-  std::vector<float> weights;
+  std::vector<uint16_t> weights;
 };
 
 std::vector<Taps> TapsFor(int from, int count, int sourceSize, int size) {
@@ -23,15 +22,17 @@ std::vector<Taps> TapsFor(int from, int count, int sourceSize, int size) {
     if (step > 1) {
       double left = (from + i) * step, right = std::min<double>(left + step, sourceSize);
       taps.first = static_cast<int>(left);
-      for (int x = taps.first; x < right; ++x)
-        taps.weights.push_back(
-            static_cast<float>((std::min(right, x + 1.0) - std::max(left, double(x))) / (right - left)));
+      int given = 0;
+      for (int x = taps.first; x < right; ++x) {
+        int upTo = static_cast<int>(std::lround(256 * (std::min(right, x + 1.0) - left) / (right - left)));
+        taps.weights.push_back(static_cast<uint16_t>(upTo - std::exchange(given, upTo)));
+      }
     } else {
       double center = std::clamp((from + i + 0.5) * step - 0.5, 0.0, sourceSize - 1.0);
       taps.first = static_cast<int>(center);
-      float second = static_cast<float>(center - taps.first);
-      taps.weights.push_back(1 - second);
-      if (second > 0) taps.weights.push_back(second);
+      int second = static_cast<int>(std::lround(256 * (center - taps.first)));
+      taps.weights.push_back(static_cast<uint16_t>(256 - second));
+      if (second) taps.weights.push_back(static_cast<uint16_t>(second));
     }
   }
   return all;
@@ -61,40 +62,27 @@ QImage Stretched(const QImage& image, const QRect& area, QSize size, const QRect
 
   std::vector<Taps> across = TapsFor(part.left(), part.width(), area.width(), size.width());
   std::vector<Taps> down = TapsFor(part.top(), part.height(), area.height(), size.height());
-  // Two source rows, narrowed or widened, are enough: neighbours in the result share at most those.
-  std::vector<Lanes> rows[2];
-  int kept[2] = {-1, -1};
-  auto narrowed = [&](int y) -> const std::vector<Lanes>& {
-    std::vector<Lanes>& row = rows[y & 1];
-    if (kept[y & 1] == y) return row;
-    kept[y & 1] = y;
-    row.resize(across.size());
-    const uint32_t* source = sourceRow(y);
-    for (size_t x = 0; x < across.size(); ++x) {
-      Lanes sum{};
-      const uint32_t* pixel = source + across[x].first;
-      for (float weight : across[x].weights) {
-        Bytes bytes;
-        std::memcpy(&bytes, pixel++, 4);
-        sum += __builtin_convertvector(bytes, Lanes) * weight;
-      }
-      row[x] = sum;
-    }
-    return row;
-  };
-  std::vector<Lanes> sums(across.size());
+  // First whole rows are added up, which is quick; then the sum is narrowed or widened. Sums count in 256ths.
+  int left = across.front().first, right = across.back().first + static_cast<int>(across.back().weights.size());
+  std::vector<uint16_t> sums(static_cast<size_t>(right - left) * 4);
   for (int y = 0; y < part.height(); ++y) {
-    std::fill(sums.begin(), sums.end(), Lanes{0.5f, 0.5f, 0.5f, 0.5f});
-    int sourceY = down[static_cast<size_t>(y)].first;
-    for (float weight : down[static_cast<size_t>(y)].weights) {
-      const std::vector<Lanes>& row = narrowed(sourceY++);
-      for (size_t x = 0; x < sums.size(); ++x) sums[x] += row[x] * weight;
+    const Taps& rows = down[static_cast<size_t>(y)];
+    std::fill(sums.begin(), sums.end(), uint16_t{0});
+    for (size_t i = 0; i < rows.weights.size(); ++i) {
+      const uint8_t* source = reinterpret_cast<const uint8_t*>(sourceRow(rows.first + static_cast<int>(i)) + left);
+      uint16_t weight = rows.weights[i];
+      for (size_t channel = 0; channel < sums.size(); ++channel)
+        sums[channel] = static_cast<uint16_t>(sums[channel] + source[channel] * weight);
     }
     uchar* out = result.scanLine(y);
-    for (const Lanes& sum : sums) {
-      Bytes bytes = __builtin_convertvector(sum, Bytes);
-      std::memcpy(out, &bytes, 4);
-      out += 4;
+    for (const Taps& columns : across) {
+      const uint16_t* sum = sums.data() + ptrdiff_t{columns.first - left} * 4;
+      uint32_t pixel[4] = {1 << 15, 1 << 15, 1 << 15, 1 << 15};
+      for (uint16_t weight : columns.weights) {
+        for (int channel = 0; channel < 4; ++channel) pixel[channel] += uint32_t{sum[channel]} * weight;
+        sum += 4;
+      }
+      for (uint32_t channel : pixel) *out++ = static_cast<uchar>(channel >> 16);
     }
   }
   return result;

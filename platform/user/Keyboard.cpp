@@ -313,6 +313,16 @@ int16_t VkKeyScanExW(WCHAR character, HKL handle) {
   return -1;
 }
 
+WCHAR CharacterOnSameKey(WCHAR character, HKL from, HKL to) {
+  const Layout &source = LayoutOf(from), &target = LayoutOf(to);
+  constexpr int firstScan = 10, lastScan = 94;  // the keys that type characters lie between
+  for (int level = 0; level < 4; ++level)
+    for (int scan = firstScan; scan <= lastScan; ++scan)
+      if (source.CharacterAt(scan, level) == character)
+        if (const WCHAR typed = target.CharacterAt(scan, level)) return typed;
+  return character;
+}
+
 int ToUnicodeEx(UINT key, const BYTE state[256], WCHAR* buffer, int size, HKL handle) {
   if (size < 1) return 0;
   bool shift = state[VK_SHIFT] & 0x80, control = state[VK_CONTROL] & 0x80, alt = state[VK_MENU] & 0x80;

@@ -1,0 +1,303 @@
+#include "document/layout/FieldResults.h"
+
+#include <algorithm>
+
+#include "document/layout/Box.h"
+#include "document/layout/DocLayout.h"
+#include "document/layout/Line.h"
+#include "document/layout/Statistics.h"
+#include "document/model/FieldCodes.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
+
+namespace {
+
+const TFieldTypes Updatable = FieldTypes(
+    {ftStyleRef, ftTitle,     ftSubject,  ftAuthor,       ftKeywords, ftComments, ftLastSavedBy, ftCreateDate,
+     ftSaveDate, ftPrintDate, ftNumPages, ftNumWords,     ftNumChars, ftFileName, ftDate,        ftTime,
+     ftPage,     ftPageRef,   ftSection,  ftSectionPages, ftFileSize, ftNoteRef});
+
+class TFieldComputer {
+ public:
+  TFieldComputer(TDocLayout& doc, TField& field, const TFieldPlace& place)
+      : doc_(doc),
+        field_(field),
+        place_(place),
+        range_(doc.GetFieldRange(field)),
+        section_(place.Section ? place.Section : doc.GetSection(range_.Start.Par)) {}
+
+  TFieldResult Compute() {
+    if (doc_.StateFlags[sfRestoringFieldValues]) return {field_.RecordedResult, {}};
+    std::u16string text = GetText();
+    if (useCase_) text = field_.ApplyCaseSwitch(text);
+    return {text.substr(0, std::min<size_t>(text.find(u'\r'), 256)), format_};
+  }
+
+ private:
+  std::u16string GetText() {
+    const TDocProps& props = doc_.Props;
+    const std::u16string& author = doc_.StateFlags[sfPreviewFields] ? GeneralOptions.UsrName : props.Author;
+    switch (field_.Type) {
+      case ftTitle:
+        return props.Title;
+      case ftSubject:
+        return props.Subject;
+      case ftKeywords:
+        return props.Keywords;
+      case ftComments:
+        return props.Comments;
+      case ftAuthor:
+        return author;
+      case ftLastSavedBy: {
+        const bool saved = !props.Auto.LastAuthor.empty() || doc_.StateFlags[sfUntitled];
+        return doc_.StateFlags[sfPreviewFields] || !saved ? author : props.Auto.LastAuthor;
+      }
+      case ftCreateDate:
+        return Date(props.Auto.Created);
+      case ftSaveDate:
+        return Date(props.Auto.LastSaved);
+      case ftPrintDate:
+        return Date(props.Auto.LastPrinted);
+      case ftDate:
+      case ftTime:
+        return Date(Now());
+      case ftNumPages:
+        return Number(UsesCachedCounts() ? doc_.FieldPageCount : doc_.PageCount());
+      case ftNumWords:
+        return Number(place_.InHeader ? doc_.FieldWords : CountMainText(doc_).Words);
+      case ftNumChars:
+        return Number(place_.InHeader ? doc_.FieldChars : CountMainText(doc_).CharsNoSpaces);
+      case ftFileName:
+        return HasSwitch(u"\\p") ? doc_.FileName : ExtractFileName(doc_.FileName);
+      case ftFileSize: {
+        const int64_t unit = HasSwitch(u"\\k") ? 1024 : HasSwitch(u"\\m") ? 1 << 20 : 1;
+        return Number(static_cast<int>(std::min<int64_t>(props.Auto.FileSize / unit, INT32_MAX)));
+      }
+      case ftSection:
+        return Number(section_->Index + 1);
+      case ftSectionPages:
+        if (!UsesCachedCounts()) {
+          doc_.UpdateSectionPages(section_);
+          return Number(section_->LastPage - section_->FirstPage + 1);
+        }
+        return Number(section_->PageCount);
+      case ftPage:
+        return Number(NumberPage(GetPage(range_.End), *section_), section_->PageNumberFormat);
+      case ftPageRef:
+        return PageReference();
+      case ftNoteRef:
+        return NoteReference();
+      case ftStyleRef:
+        return StyleReference();
+      default:
+        return {};
+    }
+  }
+
+  bool HasSwitch(std::u16string_view text) const { return field_.Code.find(text) != field_.Code.npos; }
+  bool UsesCachedCounts() const { return place_.InHeader || doc_.StateFlags[sfUseCachedCounts]; }
+  std::u16string Number(int number, int format = pnArabic) const {
+    return NumberToText(number, GetFieldNumberFormat(field_.Code, format));
+  }
+  std::u16string Date(TDateTime date) const {
+    const TFlagScope plain(doc_, {sfNoFieldResultFormat});
+    return field_.DateResult(doc_.GetLanguageAt(range_.Start.Par, range_.Start.Offset), date);
+  }
+
+  // The line of a position when its paragraph is laid out; null otherwise.
+  TLine* GetLine(const TDocPos& pos) const {
+    const TPar& par = *doc_.Pars[pos.Par];
+    return par.IsPlaced() ? par.Lines[par.LineAtOffset(pos.Offset)] : nullptr;
+  }
+  const TPage* GetLinePage(const TDocPos& pos) const {
+    const TLine* line = GetLine(pos);
+    return line ? doc_.GetPageOfLine(*line) : nullptr;
+  }
+  int GetPage(const TDocPos& pos) const {  // from 1
+    if (place_.Page > 0) return place_.Page;
+    const TPage* page = GetLinePage(pos);
+    return page ? page->PageIndex + 1 : doc_.PageCount();
+  }
+
+  // Counts from the last section that starts anew; format is left with the section whose numbers these are.
+  int NumberPage(int page, const TSection& section, const TSection** counting = nullptr) const {
+    size_t index = static_cast<size_t>(section.Index);
+    while (index > 0 && doc_.Sections[index]->PageNumberStart < 0) index--;
+    const TSection& first = *doc_.Sections[index];
+    if (counting) *counting = &first;
+    if (first.PageNumberStart < 0) return page;
+    const TPage* start = GetLinePage({first.FirstPar, 0});
+    return page + first.PageNumberStart - (start ? start->PageIndex + 1 : doc_.PageCount());
+  }
+
+  std::u16string PageReference() {
+    const TBookmarkRefField code = ParseBookmarkRefField(field_.Code);
+    const TField* bookmark = doc_.FindBookmark(code.Bookmark);
+    const TDocPos target = bookmark ? bookmark->Start : TDocPos();
+    const TPage* page = bookmark ? GetLinePage(target) : nullptr;
+    if (!page) {
+      if (bookmark) doc_.StateFlags.set(sfPageFieldsStale);  // it may have a page next time
+      return u"?";
+    }
+    const TSection* counting;
+    const int number = NumberPage(page->PageIndex + 1, *doc_.GetSection(target.Par), &counting);
+    const std::u16string text = Number(number, counting->PageNumberFormat);
+    if (!code.RelativePosition || doc_.GetStory(range_.Start.Par) == stHeadersFooters) return text;
+    if (GetLinePage(range_.Start) != page) return u"en page " + text;
+    const auto top = [&](const TDocPos& pos) {
+      const TLine* line = GetLine(pos);
+      return line->Box->GetTwipsOrigin({0, line->Top}, page).y;
+    };
+    const int32_t targetTop = top(target), ownTop = top(range_.Start);
+    const bool above = targetTop < ownTop || (targetTop == ownTop && target.Offset < range_.Start.Offset);
+    return above ? u"ci-dessus" : u"ci-dessous";
+  }
+
+  std::u16string NoteReference() {
+    TField* note = field_.GetReferencedNote(doc_);
+    if (!note) return u"Impossible de trouver l'appel de note correspondant !";
+    const TFragment range = doc_.GetFieldRange(*note);
+    const TFlagScope plain(doc_, {sfNoFieldResultFormat});
+    const bool asReference = ParseBookmarkRefField(field_.Code).NoteMarkFormat;
+    const TDocPos& look = asReference ? range.Start : range_.Start;
+    format_ = doc_.GetCharFormatAt({look.Par, look.Offset + (asReference ? 1 : 0)});
+    return note->Flags & ffAutoNumber ? note->MarkText : doc_.GetText(range, stPlain);
+  }
+
+  // The nearest paragraph of a style: on the page first, then above it, then below.
+  std::u16string StyleReference() {
+    const TStyleRefField code = ParseStyleRefField(doc_.Styles, field_.Code);
+    const auto search = [&](int from, int to) {
+      for (int par = from;; par += from <= to ? 1 : -1) {
+        const bool counts = code.InsertNumber ? doc_.Pars[par]->HasVisibleListNumber() : doc_.GetParLength(par) > 1;
+        if (counts && doc_.Pars[par]->Format[ppStyle] == code.StyleIndex) return par;
+        if (par == to) return -1;
+      }
+    };
+    const int end = doc_.GetStoryEnd(stMainText);
+    int found = -1;
+    if (code.StyleIndex >= 0) {
+      int above = std::min(range_.Start.Par - 1, end), below = range_.Start.Par + 1;
+      if (place_.Page > 0) {
+        int first = 0, last = -1;
+        for (int page = std::min(place_.Page, doc_.PageCount()) - 1; page >= 0 && last < first; page--) {
+          const TLine* line = doc_.Pages[static_cast<size_t>(page)]->FirstLine(1 << stMainText);
+          if (!line) continue;
+          first = line->Par->GetIndex();
+          last = doc_.Pages[static_cast<size_t>(page)]->LastLine(1 << stMainText)->Par->GetIndex();
+        }
+        if (last >= first) found = code.FromBottom ? search(last, first) : search(first, last);
+        above = first - 1;
+        below = last + 1;
+      }
+      if (found < 0 && above >= 0) found = search(above, 0);
+      if (found < 0 && below <= end) found = search(below, end);
+    }
+    if (found < 0) {
+      useCase_ = false;
+      return u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !";
+    }
+    format_[cpLanguage] = doc_.GetLanguageAt(found, 0);
+    if (!code.InsertNumber) return doc_.GetText(MakeParFragment(found, 0, doc_.GetParLength(found) - 1), stPlain);
+    std::u16string number = doc_.Pars[found]->GetListNumberText();
+    while (!number.empty() && (number.back() <= u' ' || number.back() == u'.')) number.pop_back();
+    if (!number.empty()) return number;
+    useCase_ = false;
+    return u"Le paragraphe le plus proche de style \"" + code.StyleName + u"\" ne comporte pas de numérotation!";
+  }
+
+  TDocLayout& doc_;
+  TField& field_;
+  const TFieldPlace& place_;
+  const TFragment range_;
+  TSection* section_;
+  TCharFormat format_;
+  bool useCase_ = true;
+};
+
+// The text between a field's tags gives way to another, which takes the format of its beginning.
+bool ReplaceResult(TPar& par, const TField& field, const TFieldResult& result) {
+  int32_t from = -1, to = -1;
+  std::u16string old;
+  TCharFormat current = DefaultCharFormat(), before;
+  TContent replaced;
+  bool written = false;
+  for (const TContentItem& item : par.Content) {
+    if (item.IsProp()) current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    const bool own = item.IsField() && item.Value == field.Handle();
+    if (own && item.Kind == tkFieldEnd) {
+      to = item.Unit;
+      break;
+    }
+    if (own) {
+      from = item.EndUnit();
+    } else if (from >= 0 && !item.IsText()) {
+      if (!item.IsProp()) return false;  // it holds more than text, and stays as it is
+      replaced.AddTag(item.Kind, item.Value);
+    } else if (from >= 0) {
+      old += item.Text;
+      if (written) continue;
+      written = true;
+      before = current;
+      OverrideCharProps(current, result.Format);
+      replaced.AddFormat(current, before);
+      replaced.AddText(result.Text);
+      replaced.AddFormat(before, current);
+      current = before;
+    }
+  }
+  if (from < 0 || to < 0 || old == result.Text) return false;
+  if (!written) replaced.AddText(result.Text);
+  par.Content.Delete(from, to - from);
+  par.Content.Insert(from, replaced);
+  par.ContentChanged();
+  return true;
+}
+
+}  // namespace
+
+bool CanUpdateField(const TField& field) {
+  return field.Kind == fkField && field.Type < Updatable.size() && Updatable[field.Type];
+}
+
+TFieldResult ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place) {
+  TFieldResult result = TFieldComputer(doc, field, place).Compute();
+  if (result.Text.empty()) result.Text = u"Aucun(e)";
+  return result;
+}
+
+void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page) {
+  const TFieldPlace place{page + 1, doc.GetPageSection(page), true};
+  const TFlagScope scope(doc, {sfPaintingPage, sfNoBackgroundSpellcheck});
+  for (TField* field : doc.CollectFieldsInRange(doc.GetFieldRange(headerFooter))) {
+    if (!CanUpdateField(*field) || field->Start.Par != field->End.Par) continue;
+    const int par = field->Start.Par;
+    if (ReplaceResult(*doc.Pars[par], *field, ComputeFieldResult(doc, *field, place))) doc.FieldsMoved(par, par);
+  }
+}
+
+bool NeedPageFieldUpdate(TDocLayout& doc) {
+  if (!doc.StateFlags[sfPaginated] || !doc.StateFlags[sfPageFieldsStale] || doc.StateFlags[sfFieldUpdateBlocked] ||
+      doc.IsDraft()) {
+    return false;
+  }
+  const TFieldTypes perPage = FieldTypes({ftPage, ftSection});  // always right: each page gets them anew
+  if (doc.StateFlags[sfHeaderFooterChanged] || doc.HeaderFooterHasFieldTypes(Updatable & ~perPage)) return true;
+  doc.StateFlags.reset(sfPageFieldsStale);
+  return false;
+}
+
+void UpdatePageFields(TDocLayout& doc) {
+  if (doc.HeaderFooterHasFieldTypes(FieldTypes({ftNumWords, ftNumChars}))) {
+    const TDocStats stats = CountMainText(doc);
+    doc.FieldWords = stats.Words;
+    doc.FieldChars = stats.CharsNoSpaces;
+  }
+  doc.FieldPageCount = doc.PageCount();
+  doc.UpdateSectionPages();
+  for (const auto& section : doc.Sections) section->PageCount = section->LastPage - section->FirstPage + 1;
+  const TFlagScope scope(doc, {sfUseCachedCounts, sfKeepWindowLayout, sfKeepShapeSelection}, {sfCaretActive});
+  doc.Paginate(0, INT_MAX - 1);
+  doc.StateFlags.reset(sfPageFieldsStale);
+  doc.StateFlags.reset(sfHeaderFooterChanged);
+}

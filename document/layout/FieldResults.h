@@ -1,0 +1,32 @@
+// What fields show: page numbers, dates, counts, properties of the document, references. Headers and footers exist
+// once, and get their results for each page just before it is laid out.
+#pragma once
+
+#include <string>
+
+#include "document/model/Fields.h"
+#include "foundation/managers/Formats.h"
+
+class TDocLayout;
+
+// For which page and section results are wanted; without, they are those of the field's own place.
+struct TFieldPlace {
+  int Page = 0;  // from 1
+  TSection* Section = nullptr;
+  bool InHeader = false;  // counts are those of the last full layout, so that they don't change from page to page
+};
+
+struct TFieldResult {
+  std::u16string Text;  // at most 256 characters, never empty for a field that can be updated
+  TCharFormat Format;   // set where the result does not look like the text around
+};
+
+bool CanUpdateField(const TField& field);
+TFieldResult ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place = {});
+
+// Writes the results of a header or footer for a page (from 0) into its text, without any step to undo.
+void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page);
+
+// Whether headers or footers show counts that may have changed, and the new layout that brings them up to date.
+bool NeedPageFieldUpdate(TDocLayout& doc);
+void UpdatePageFields(TDocLayout& doc);

@@ -1,0 +1,118 @@
+#include "document/layout/Statistics.h"
+
+#include <algorithm>
+#include <set>
+
+#include "document/layout/DocLayout.h"
+#include "document/model/Words.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/Tables.h"
+#include "platform/Nls.h"
+
+namespace {
+
+class TCounter {
+ public:
+  TCounter(TDocLayout& doc, TStatsDepth depth) : doc_(doc), depth_(depth) {}
+  TDocStats Stats;
+
+  void CountFragment(const TFragment& fragment) {
+    if (depth_ > sdQuick) CountPages(fragment);
+    for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
+      const int from = par == fragment.Start.Par ? fragment.Start.Offset : 0;
+      const int to = par == fragment.End.Par ? fragment.End.Offset : doc_.GetParLength(par);
+      CountPar(par, from, to);
+    }
+    for (const TField* note : doc_.CollectFields(fragment, fkNoteRef)) {
+      ++(note->Related && note->Related->Endnote ? Stats.Endnotes : Stats.Footnotes);
+    }
+  }
+
+ private:
+  void CountPages(const TFragment& fragment) {
+    TDocPos start = doc_.ClampToVisible(fragment.Start), end = doc_.ClampToVisible(fragment.End);
+    doc_.LocatePos(start);
+    doc_.LocatePos(end);
+    for (int page = std::max(start.Page, lastPage_ + 1); page <= end.Page; page++) Stats.Pages++;
+    lastPage_ = std::max(lastPage_, end.Page);
+  }
+
+  void CountPar(int par, int from, int to) {
+    if (doc_.IsRowEnd(par) || doc_.IsVMergeContinuation(par) || from >= to) return;
+    const TWordText text(*doc_.Pars[par]);
+    for (int i = from; i < to; i++) {
+      const char16_t c = text[i];
+      if (c == scShape) Stats.Pictures++;
+      if (c < 32 && c != scNoBreakSpace && c != scNoBreakHyphen) continue;
+      Stats.CharsWithSpaces++;
+      if (!BlankChars.Contains(c)) Stats.CharsNoSpaces++;
+    }
+    CountWords(text, from, to);
+    if (depth_ < sdFull) return;
+
+    Stats.Paragraphs++;
+    const TPar& p = *doc_.Pars[par];
+    if (p.GetLineCount() > 0) Stats.Lines += p.LineAtOffset(to, 0) - p.LineAtOffset(from, 0, true) + 1;
+    if (doc_.IsInTable(par) && tables_.insert(doc_.GetTable(par).First).second) Stats.Tables++;
+    Stats.Sentences += doc_.CountSentences(par, from, to);
+  }
+
+  // A word is counted by its start; an address, if the user wants that, is one word.
+  void CountWords(const TWordText& text, int from, int to) {
+    int at, last;
+    text.WordAt(from, at, last);
+    if (last <= from) at = from;
+    const int end = std::min(to, text.MarkOffset());
+    while (at < end) {
+      if (text.Separates(at)) {
+        at++;
+        continue;
+      }
+      Stats.Words++;
+      const int address = EndOfAddress(text, at);
+      while (at < text.MarkOffset() && (at < address || !text.Separates(at))) at++;
+    }
+  }
+
+  static int EndOfAddress(const TWordText& text, int from) {
+    if (!(EditOptions.Flags & eoWholeAddresses)) return 0;
+    int end = from;
+    bool dotted = false;
+    while (end < text.MarkOffset() && !BlankOrTabChars.Contains(text[end]) && text[end] >= 32) {
+      dotted |= text[end] == u'.' || text[end] == u'@';
+      end++;
+    }
+    while (end > from && AddressTrailChars.Contains(text[end - 1])) end--;
+    const auto word =
+        std::u16string_view(text.Text()).substr(static_cast<size_t>(from), static_cast<size_t>(end - from));
+    return dotted && LooksLikeWebAddress(word) ? end : 0;
+  }
+
+  TDocLayout& doc_;
+  const TStatsDepth depth_;
+  int lastPage_ = -1;
+  std::set<int> tables_;
+};
+
+TDocStats Count(TDocLayout& doc, const TCompoundFragment& fragments, TStatsDepth depth, bool showProgress) {
+  if (depth > sdQuick) doc.PaginateAll();
+  TCounter counter(doc, depth);
+  const int first = fragments[0].Start.Par;
+  if (showProgress) Host().BeginProgress(fragments.Last().End.Par - first + 1, u"Création des statistiques...");
+  for (const TFragment& fragment : fragments) {
+    if (showProgress) Host().SetProgress(fragment.Start.Par - first);
+    counter.CountFragment(fragment);
+  }
+  if (showProgress) Host().EndProgress(true);
+  return counter.Stats;
+}
+
+}  // namespace
+
+TDocStats ComputeStatistics(TDocLayout& doc, TStatsDepth depth, bool showProgress) {
+  return Count(doc, doc.HasSelection() ? doc.Selection : TCompoundFragment(doc.GetTextAndNotesRange()), depth,
+               showProgress);
+}
+
+TDocStats CountMainText(TDocLayout& doc) { return Count(doc, doc.GetMainTextRange(), sdQuick, false); }

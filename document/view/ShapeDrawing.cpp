@@ -1,0 +1,124 @@
+#include "document/view/ShapeDrawing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "document/model/DocModel.h"
+#include "document/model/Pictures.h"
+#include "foundation/graphics/Canvas.h"
+#include "foundation/graphics/ColorReduction.h"
+#include "foundation/managers/Colors.h"
+
+namespace {
+
+constexpr int HandleSize = 8;
+
+void DrawRule(const TShape& shape, HDC dc, RECT rect, bool dimmed, TDocColor background) {
+  rect.top += shape.Doc->TwipsToPixelsY(50);
+  rect.bottom = rect.top + std::max(1, shape.Doc->TwipsToPixelsY(shape.Props.NaturalHeight - 100));
+  const TDocColor fill = std::max(0, shape.Props.GetProp(spFillColor));
+  COLORREF color = background == AutoColor ? ColorManager->AdaptColor(fill) : static_cast<COLORREF>(fill);
+  if (dimmed) color = static_cast<COLORREF>(LightenColor(static_cast<TColor>(color)));
+  const HBRUSH brush = CreateSolidBrush(color);
+  FillRect(dc, &rect, brush);
+  DeleteObject(brush);
+}
+
+// Four bars along the inside of a rectangle's edges.
+void AddBars(std::vector<RECT>& bars, const RECT& r, int thickness) {
+  bars.push_back({r.left, r.top, r.right, r.top + thickness});
+  bars.push_back({r.left, r.bottom - thickness, r.right, r.bottom});
+  bars.push_back({r.left, r.top, r.left + thickness, r.bottom});
+  bars.push_back({r.right - thickness, r.top, r.right, r.bottom});
+}
+
+}  // namespace
+
+void DrawShape(TShape& shape, HDC dc, const RECT& rect, bool dimmed, TDocColor background) {
+  if (shape.IsHorizontalRule()) {
+    DrawRule(shape, dc, rect, dimmed, background);
+    return;
+  }
+  const SIZE size{rect.right - rect.left, rect.bottom - rect.top};
+  if (size.cx <= 0 || size.cy <= 0) return;
+  TGraphic* picture = dimmed ? shape.Graphic->GetDimmed(size) : shape.Graphic->Load();
+  if (!picture) return;
+  TCanvas canvas(dc);
+  picture->Draw(canvas, rect);
+  canvas.UnselectObjects();
+  shape.Graphic->WasDrawn();
+}
+
+std::vector<RECT> GetSelectionFrame(const TShape& shape, const RECT& rect) {
+  std::vector<RECT> frame;
+  if (shape.IsHorizontalRule() || shape.Props.UniformScale) {
+    AddBars(frame, rect, shape.IsHorizontalRule() ? 1 : 2);
+    return frame;
+  }
+  AddBars(frame, rect, 1);
+  const int xs[] = {rect.left, (rect.left + rect.right - HandleSize) / 2, rect.right - HandleSize};
+  const int ys[] = {rect.top, (rect.top + rect.bottom - HandleSize) / 2, rect.bottom - HandleSize};
+  for (const int y : ys) {
+    for (const int x : xs) {
+      if (x != xs[1] || y != ys[1]) frame.push_back({x, y, x + HandleSize, y + HandleSize});
+    }
+  }
+  return frame;
+}
+
+std::vector<TShapeHandle> GetShapeHandles(const RECT& rect) {
+  const auto places = [](int low, int high, int out[3]) {
+    const int centre = low + (high - low) / 2;
+    out[0] = std::min(low - HandleSize / 2 + 1, centre - 2 * HandleSize);
+    out[1] = centre - HandleSize / 2;
+    out[2] = std::max(high - HandleSize / 2 - 1, centre + HandleSize);
+  };
+  int xs[3], ys[3];
+  places(rect.left, rect.right, xs);
+  places(rect.top, rect.bottom, ys);
+  std::vector<TShapeHandle> handles;
+  int number = 0;
+  for (int row = 0; row < 3; row++) {
+    for (int column = 0; column < 3; column++) {
+      if (row == 1 && column == 1) continue;
+      number++;
+      if (column == 1 && rect.right - rect.left < 3 * HandleSize) continue;
+      if (row == 1 && rect.bottom - rect.top < 3 * HandleSize) continue;
+      handles.push_back({number, {xs[column], ys[row], xs[column] + HandleSize, ys[row] + HandleSize}});
+    }
+  }
+  return handles;
+}
+
+RECT GetResizedRect(const TShape& shape, const RECT& start, int handle, double widthFactor, double heightFactor) {
+  static constexpr int32_t Smallest = 72;
+  const bool left = handle == 1 || handle == 4 || handle == 6, right = handle == 3 || handle == 5 || handle == 8;
+  const bool top = handle <= 3, bottom = handle >= 6;
+  if ((left || right) && (top || bottom) && shape.Props.GetProp(spLockAspectRatio) > 0) {
+    widthFactor = heightFactor = std::max(widthFactor, heightFactor);
+  }
+  const auto scale = [](int32_t length, double factor) {
+    return std::max(Smallest, static_cast<int32_t>(std::lround(length * factor)));
+  };
+  const int32_t width = scale(start.right - start.left, widthFactor);
+  const int32_t height = scale(start.bottom - start.top, heightFactor);
+  RECT rect = start;
+  if (left) rect.left = rect.right - width;
+  if (right) rect.right = rect.left + width;
+  if (top) rect.top = rect.bottom - height;
+  if (bottom) rect.bottom = rect.top + height;
+  return rect;
+}
+
+std::vector<POINT> GetWrapPolygonPixels(const TShape& shape, const RECT& rect) {
+  std::vector<POINT> polygon = shape.Props.WrapPolygon;
+  if (!shape.Props.HasWrapPolygon()) {
+    polygon = {{WrapPolygonUnits, 0}, {WrapPolygonUnits, WrapPolygonUnits}, {0, WrapPolygonUnits}, {0, 0}};
+  }
+  for (POINT& point : polygon) {
+    point.x = rect.left + MulDiv(rect.right - rect.left, point.x, WrapPolygonUnits);
+    point.y = rect.top + MulDiv(rect.bottom - rect.top, point.y, WrapPolygonUnits);
+  }
+  polygon.push_back(polygon.front());
+  return polygon;
+}

@@ -1,0 +1,14 @@
+// The documents named on the command line, and what is to be done with them.
+#pragma once
+
+#include <string>
+#include <vector>
+
+enum TLaunchMode { lmNoFiles, lmOpenFiles, lmPrintFiles };
+
+struct TCommandLine {
+  std::vector<std::u16string> Files;  // absolute paths
+  TLaunchMode Mode = lmNoFiles;
+  bool PrintTo = false;  // the one file goes to the printer that the next word names
+};
+TCommandLine ParseCommandLine();
