@@ -22,6 +22,7 @@ constexpr int VK_OEM_8 = 0xDF, VK_OEM_102 = 0xE2, VK_PACKET = 0xE7;
 
 // Negative while the key is down, odd while a lock key is on; as of the message being handled.
 int16_t GetKeyState(int key);
+inline bool IsKeyDown(int key) { return GetKeyState(key) < 0; }
 // The same as of now.
 int16_t GetAsyncKeyState(int key);
 void GetKeyboardState(BYTE state[256]);

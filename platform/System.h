@@ -34,8 +34,6 @@ bool ShellOpen(std::u16string_view target);
 
 bool DesktopIsDark();  // the user has chosen dark colours for all programs
 
-void MessageBeep(UINT kind);  // 0x10 error, 0x20 question, 0x30 warning, 0x40 information
-
 // --- Other threads and the main one
 
 // Runs work on the main thread and returns when it is done; on the main thread itself at once. What work throws is

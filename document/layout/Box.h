@@ -24,6 +24,7 @@ class TDocLayout;
 class TField;
 class TLine;
 class TPage;
+class TPar;
 class TSection;
 class TShape;
 class TTableBox;
@@ -45,15 +46,27 @@ enum TBoxFlag : uint32_t {
   bfMergedRest = 0x400,      // holds the hidden paragraphs of a merged cell's continuation; never drawn
   bfTableStart = 0x800,      // the table begins in this table box
   bfTableEnd = 0x1000,       // and ends in it
-  bfKeepShapes = 0x2000,     // page: taking back an attempt leaves the shapes placed meanwhile
   bfRepeatsHeader = 0x8000,  // page: a table continues here under its repeated header rows
   bfDropCap = 0x10000,       // holds a drop cap, round which the text flows
+};
+
+// What became of a range that was to be placed in a box. One of the first three is always set.
+enum TLayoutFlag : uint32_t {
+  lrUnchanged = 0x1,    // nothing could be placed
+  lrDone = 0x4,         // all of it stands
+  lrMore = 0x8,         // a part remains
+  lrShapePlaced = 0x2,  // a floating shape found its place: lay out again, so that the text flows round it
+  lrPageBreak = 0x10,   // the page ends here
+  lrColumnBreak = 0x20,
+  lrSectionBreak = 0x40,
+  lrBreaks = lrPageBreak | lrColumnBreak | lrSectionBreak,
 };
 
 enum TBoxKind : uint8_t { bkBox, bkCell, bkTable, bkPage };
 
 // Sets of stories: one bit per TStory.
 using TStorySet = uint32_t;
+constexpr TStorySet StorySet(uint8_t story) { return 1u << story; }
 constexpr uint8_t NoStory = 255;
 
 class TBox : public TList<TBox*> {
@@ -97,7 +110,7 @@ class TBox : public TList<TBox*> {
   TTableBox* GetTableBox();
   bool IsDescendantOf(const TBox* box) const;
   bool InCellFirstPart() const;
-  bool IsAtPageTop() const;          // no text in it, nor above it on its page
+  bool IsAtPageTop();                // no text in it, nor above it on its page
   TBox* GetStoryBox(uint8_t story);  // of its column; made when missing
 
   // --- What stands in me? With stories given, only their lines count.
@@ -131,14 +144,20 @@ class TBox : public TList<TBox*> {
   uint32_t LayoutLines(TFragment& range);  // one paragraph, into a line box
   // A child asks to grow. What it got is in granted; false when that is not all and nothing forces it.
   bool RequestHeight(TBox* child, int32_t height, bool force, int32_t& granted);
+  // While a page is laid out its boxes are changed through these, or after a Touch, so that it can be taken back.
+  void Touch();
+  void SetBounds(const RECT& bounds);
+  void SetBottom(int32_t bottom) { SetBounds({Bounds.left, Bounds.top, Bounds.right, bottom}); }
+  void MoveBy(int32_t x, int32_t y);
+  int32_t NextTop() const { return IsEmpty() ? Margins.top : Last()->Bounds.bottom; }  // where another child will begin
+  void ReleaseLines();
+  void PlaceLine(TLine* line);  // behind the others; taken out of the box where it stood before
 
  private:
   friend class TPage;
-  bool HoldsLinesAbove(const TBox* box) const;
-
   int32_t childrenHeight_ = 0;  // running sum, so that growing costs the same beside many siblings
-  int32_t savedAt_ = 0;         // the checkpoint for which the journal already has this box
-  int32_t bornAt_ = 0;          // the number of checkpoints taken on the page when it was made
+  int32_t savedAt_ = 0;         // the last checkpoint for which the journal has this box
+  int32_t bornAt_ = 0;          // the last checkpoint when it was made
 };
 
 // The widths of a cell's four borders, by TBorderSide, twips.
@@ -170,7 +189,6 @@ class TTableBox : public TBox {
  public:
   explicit TTableBox(TBox* parent) : TBox(parent, bkTable) {}
   ~TTableBox() override;
-
   int32_t FirstPar = 0;
   RECT CellsRect;  // round its cells, twips
   RECT CellsPixelRect;
@@ -179,6 +197,18 @@ class TTableBox : public TBox {
   int32_t HeaderRows = 0;    // leading rows that are repeated on each page
   int32_t HeaderHeight = 0;  // from the top to their bottom
   int32_t HeaderLastPar = 0;
+  TTableBox* PreviousPart = nullptr;  // of the same table, in an earlier column or on an earlier page
+  TTableBox* NextPart = nullptr;
+  struct TRow {
+    int Number;                    // in the table
+    std::vector<TCellBox*> Cells;  // merged ones may begin further up
+  };
+  std::vector<TRow> Rows;
+
+ private:
+  friend class TBox;
+  void UpdateHandles();
+  int32_t RoomBelowShapes(int32_t height) const;
 };
 
 class TPage : public TBox {
@@ -200,17 +230,43 @@ class TPage : public TBox {
   TList<TShape*> Shapes;                         // the floating shapes on this page
   std::unique_ptr<TList<TShape*>> PlacedShapes;  // while a page with floating shapes is laid out: settled by now
   std::vector<RECT> ShapeRects;                  // the place of each of Shapes, for painting; empty without shapes
+  int32_t ArrangedDpi = 0;                       // for which the pixels were worked out
   int32_t TopCut = 0;  // twips cut off above, in the draft views and without white space between pages
 
   int32_t GetHeaderHeight() const;
   int32_t GetFooterHeight() const;
-  void ClearHeaderFooter();
-  void LayoutHeaderFooter(TField* field);
-  bool GetAnchorMarkRect(RECT& rect);  // of the selected shapes, window pixels
+  void ClearHeaderFooter();                // of the one being edited
+  void LayoutHeaderFooter(TField* field);  // brings its text here, with this page's number
+  TBox* LastSectionArea() const;
+  // The mark of floating shapes beside the paragraph that they are anchored in, pixels of the surface. False when the
+  // paragraph is not on this page.
+  bool GetAnchorMarkRect(const TPar& par, RECT& rect) const;
 
-  // --- Attempts. What was laid out since a checkpoint can be taken back; the checkpoint stays until it is dropped.
+  // --- Attempts. What was laid out since a checkpoint can be taken back as often as needed, until it is dropped.
   int SaveCheckpoint();
-  void RestoreCheckpoint(int checkpoint);
+  void RestoreCheckpoint(int checkpoint, bool keepShapes = false);  // those placed meanwhile
   void DropCheckpoint(int checkpoint);
-  void Touch(TBox* box);  // before the layout changes a box
+
+ private:
+  friend class TBox;
+  friend class TPageBuilder;
+  void LayoutArea(TBox& box, TField& field);
+  void SettleShapes();
+  struct TSavedBox {  // a box before it was first changed behind a checkpoint
+    TBox* Box;
+    uint32_t Flags;
+    RECT Bounds, Margins;
+    int32_t MaxHeight, UsedHeight, ChildrenHeight, SavedAt;
+    int LineCount;
+  };
+  struct TCheckpoint {
+    int Serial;
+    size_t JournalLength;
+    int32_t NextFootnote, NextEndnote;
+    std::unique_ptr<TCompoundFragment> Footnotes, Endnotes;
+    TList<TShape*> Shapes;
+  };
+  std::vector<TSavedBox> journal_;
+  std::vector<TCheckpoint> checkpoints_;  // the newest last
+  int lastSerial_ = 0;
 };

@@ -12,7 +12,7 @@
 #include "document/layout/Line.h"
 #include "document/model/DocModel.h"
 
-// What is left of a page as large as the widest and the tallest, twips and pixels at the zoom.
+// The widest, the tallest and the widest text of all pages: twips, and pixels at the zoom.
 struct TPageExtent {
   int32_t Width = 0, Height = 0, TextWidth = 0;
   int32_t PixelWidth = 0, PixelHeight = 0;
@@ -22,7 +22,10 @@ struct TDraftMetrics {
   int32_t Margin = 0;     // left and right of the text, twips
   int32_t Width = 0;      // of the text, with the widest table and picture
   int32_t WrapWidth = 0;  // at which lines are wrapped when the window decides
+  bool operator==(const TDraftMetrics&) const = default;
 };
+
+enum TZoomMode : uint8_t { zmPercent, zmPageWidth, zmTextWidth, zmWholePage, zmTwoPages };
 
 struct TSideMargins {
   int32_t Left = 0, Right = 0;
@@ -66,19 +69,20 @@ class TDocLayout : public TDocModel {
   void ResetLayout();  // after a change of the page setup
   void FreeLayout();   // lines and pages; for the end
   bool IsLayoutComplete();
-  const TPageExtent& GetMaxPageExtent();
+  bool IsMainTextPlaced();
+  TPageExtent GetMaxPageExtent();
   const TDraftMetrics& GetDraftMetrics();
   TSection* GetPageSection(int page) override;
   void UpdateSectionPages(TSection* section = nullptr);  // FirstPage and LastPage of one, or of all
   bool HasFloatingShapes();
 
   // --- Positions
-  // Finds the page and line of a position and lays out as far as that needs. At the start of a line the answer is the
-  // end of the line before, unless that one ends with a break, afterBreak is set or it lies before pos.Line.
+  // Finds the page and line of a position and lays out as far as that needs. For the start of a line see
+  // TPar::LineAtOffset, which gets pos.Line as the lowest answer.
   void LocatePos(TDocPos& pos, bool afterBreak = false);
   void LocateParEnd(int par);
   TPage* GetPageOfLine(const TLine& line) const { return line.Box ? line.Box->Page : nullptr; }
-  bool IsParPlacedToEnd(int par);
+  bool IsParPlacedToEnd(int par) const;
 
   // --- Changes
   void InvalidateFromPar(int par) override;
@@ -94,11 +98,13 @@ class TDocLayout : public TDocModel {
 
   // --- The surface (PageArrangement.cpp): pages in rows, in pixels at the zoom, with estimated places for those that
   // are not laid out yet. A page's own place is its PixelRect.
-  int32_t ScrollX = 0, ScrollY = 0;  // the window's top left corner on it
+  TZoomMode ZoomMode = zmPercent;
+  bool SpotMode = false;             // only a band of the text is lit: there is half a screen of room above and below
+  int32_t ScrollX = 0, ScrollY = 0;  // the window's top left corner on the surface
   int32_t ViewWidth = 0, ViewHeight = 0;
-  int PagesPerRow = 1;
-  std::vector<int32_t> RowTops;
   void ArrangePages();
+  int GetFitZoom();  // the percentage that the zoom mode asks for in this window
+  int GetPagesPerRow() const { return pagesPerRow_; }
   RECT GetPageRect(int page) const;  // or the estimated place
   int GetFirstVisiblePage() const;
   int GetLastVisiblePage() const;  // perhaps not laid out yet
@@ -112,15 +118,26 @@ class TDocLayout : public TDocModel {
   virtual SIZE GetWindowSize() const { return {}; }  // of the text view in pixels; nothing for a hidden document
   virtual void LayoutViewArea() {}                   // the window's bars may have come or gone
   virtual void PagesArranged() {}                    // the surface has another size: scroll bars, caret
-  // A header or footer gets the page numbers and other results that it shows on this page.
-  virtual void UpdatePageFieldsForPaint(TField& headerFooter, int page) {}
+  virtual void BoxGone(TBox* box) {}  // forget it, if you remember it
+  friend class TBox;
   friend class TPage;
   friend class TPageBuilder;
 
  private:
-  int FindFirstPageToRebuild(int par);
-  TPageExtent maxPageExtent_;
+  // A header or footer gets the page numbers and other results that it shows on this page.
+  void UpdatePageFieldsForPaint(TField& headerFooter, int page);
+  void MakePage();
+  void ExpandHeadingsAbove(int par);
+  int FirstPageToRebuild(int par);
+  void InvalidateFromPage(int page, int par);
+  bool PatchLines(TPar& par);
   TDraftMetrics draftMetrics_;
-  std::vector<RECT> pageSlots_;  // estimated places, by page
-  int lastPageSlot_ = -1;
+  struct TArrangement;
+  int32_t MeasureSlot(int page, bool hideBlanks);
+  int32_t CropPage(TPage& page, bool hideBlanks, int32_t& cut);
+  int RowAt(int32_t y) const;
+  int TitleOffset() const;
+  int pagesPerRow_ = 1;
+  std::vector<int32_t> rowTops_;
+  std::vector<RECT> pageSlots_;  // estimated places of the pages to come
 };

@@ -8,12 +8,12 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
 
 class TBox;
 class TCompoundFragment;
 class TField;
 class TPar;
+struct TTabStop;
 struct TFragment;
 
 enum TLineFlag : uint32_t {
@@ -32,10 +32,13 @@ enum TLineFlag : uint32_t {
   lfJoinedNext = 0x1000,       // the next paragraph, a lone section break, stands on this line's row
   lfJoinedPrevious = 0x2000,   // a lone section break that stands at the end of the previous line
   lfBreakBeforeMark = 0x4000,  // ends its page by a page break in front of the paragraph mark
-  lfZoomedWidths = 0x8000,     // the paragraph's zoomed widths are current for this line
   lfDropCapLine = 0x10000,     // the drop cap of its paragraph
+  lfCutShort = 0x20000,        // ends where it had to: what follows goes with a floating shape to the next page
   lfPlacement = lfBesideShape | lfRowStart | lfFirstRow | lfLastRow | lfFlowPlaced,
 };
+
+// The width of a line that is never broken: a list number, a label.
+constexpr int32_t NoWidthLimit = 1 << 26;
 
 class TLine {
  public:
@@ -51,10 +54,11 @@ class TLine {
 
   int32_t FirstChar = 0, CharCount = 0;  // character positions of the paragraph
   int32_t FirstUnit = 0, UnitCount = 0;  // the same in the paragraph's content
+  char16_t FirstCode = 0, LastCode = 0;  // of its first and last character, as in the paragraph's plain text
   int32_t StartFormat = 0;               // the character format at the start, see TDocLayout::GetLineFormat
 
-  int32_t Width = 0;                     // available width, twips; UnsetWidth when it must be wrapped again
-  int32_t Height = 0;                    // twips, with the space above and below; negative for a drop cap
+  int32_t Width = 0;                     // available width, twips
+  int32_t Height = 0;                    // twips, with the space above and below
   int32_t Ascent = 0, Descent = 0;       // measuring units
   int32_t TextAscent = 0;                // without objects and raised text
   std::unique_ptr<int32_t[]> Positions;  // x of the CharCount + 1 character boundaries, measuring units
@@ -67,22 +71,21 @@ class TLine {
   int32_t BoxIndex = 0;
   int32_t Top = 0;         // twips, in the box
   int32_t LineNumber = 0;  // 0 when it shows none
-  int32_t Left = 0;        // x of the first boundary in pixels at 100 %, set with the zoomed widths
 
   int32_t EndChar() const { return FirstChar + CharCount; }
   int32_t EndUnit() const { return FirstUnit + UnitCount; }
   bool Has(uint32_t flags) const { return (Flags & flags) != 0; }
   bool IsLastOfPar() const;
 
-  // Pixels at 100 % of character boundary n (0 to CharCount), from the left edge of the text column.
-  int32_t GetCharX(int32_t n);
-  // The boundary nearest to x; on the paragraph's last line never behind the paragraph mark.
-  int32_t CharIndexAtX(int32_t x);
-  // The characters between the pixel bounds of a column selection (at the zoom).
-  void GetColumnBlockChars(int32_t low, int32_t high, int32_t& from, int32_t& to);
-  // Makes the paragraph's widths at the document's zoom current for this line, and Left with them.
-  void UpdateZoomedWidths();
+  // Where character boundary n (0 to CharCount) stands, from the left edge of the text column.
+  int32_t GetPixelX(int32_t n) const;  // at the document's zoom
+  int32_t GetTwipsX(int32_t n) const;
+  // The boundary nearest to a pixel; on the paragraph's last line never behind the paragraph mark.
+  int32_t CharIndexAtX(int32_t pixelX) const;
+  // The characters between the pixel bounds of a column selection.
+  void GetColumnBlockChars(int32_t low, int32_t high, int32_t& from, int32_t& to) const;
 
+  void SetHeight();                // from its measures, the paragraph's line spacing and the space above and below
   int32_t GetSpaceAbove() const;   // twips above a paragraph's first row: spacing and border
   int32_t GetPixelHeight() const;  // at the zoom, without a gap to the next row; at least 1
 
@@ -91,28 +94,17 @@ class TLine {
   bool IsBreakOnly() const;        // nothing but such a break
   bool HasVisibleContent() const;  // the paragraph's first line that holds more than a break
   bool ShowsListNumber() const;
-  bool HasRelativePicture(const TBox* box) const;  // such a picture that takes a page of its own
+  bool HasRelativePicture(TBox* box) const;  // such a picture that takes a page of its own
+  TTabStop GetTabStop(int32_t n) const;      // the one to which the tab at character n leads
 
   TLine* FirstOfRow();
   TLine* LastOfRow();
-  void GetFragment(TFragment& fragment) const;
+  TFragment GetFragment() const;
   // The ranges (a selection's) that overlap the line; false when none does.
   bool FindSelectedFragments(const TCompoundFragment& ranges, int& first, int& last) const;
   // Adds the ranges of the footnote or endnote texts referenced in the line.
   void CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>& fragments) const;
 
-  // Takes the line out of its box.
-  void Detach();
-
-  static constexpr int32_t UnsetWidth = INT32_MIN;
-};
-
-// Where a line stood, so that a paragraph wrapped again without moving anything can take its place back.
-struct TPaginatedLineInfo {
-  explicit TPaginatedLineInfo(const TLine& line);
-  void Restore(TLine& line) const;
-
-  TBox* Box;
-  int32_t BoxIndex, Top, Height, LineNumber;
-  uint32_t Flags;
+  void Detach();                 // takes it out of its box
+  void TakePlaceOf(TLine& old);  // of a line with the same height
 };

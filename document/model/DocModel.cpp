@@ -24,7 +24,11 @@ TDocModel::TDocModel() {
   }
 }
 
-TDocModel::~TDocModel() = default;
+TDocModel::~TDocModel() {
+  if (UnsafeDoc != this) return;
+  UnsafeDoc = nullptr;
+  unsafeDepth_ = 0;
+}
 
 TField* TDocModel::NewField(TFieldKind kind, uint8_t type, std::u16string_view code) {
   return FieldObjects.Add(std::make_unique<TField>(kind, type, code));
@@ -60,6 +64,18 @@ void TDocModel::InitNewDocument() {
   StateFlags.reset(sfPaginated);
 }
 
+TDocModel* TDocModel::UnsafeDoc = nullptr;
+int TDocModel::unsafeDepth_ = 0;
+
+void TDocModel::BeginUnsafeChange() {
+  UnsafeDoc = this;
+  unsafeDepth_++;
+}
+
+void TDocModel::EndUnsafeChange() {
+  if (--unsafeDepth_ == 0) UnsafeDoc = nullptr;
+}
+
 void TDocModel::ParChanged(TPar& par) {
   par.Flags &= ~uint32_t{pfLaidOut};
   InvalidateFromPar(par.GetIndex());
@@ -76,7 +92,8 @@ std::u16string FormatExtension(TDocFormat format) {
   return extensions[format];
 }
 
-// What can't stand in a file name, and control characters, become blanks. A title may hold anything that is visible.
+}  // namespace
+
 std::u16string CleanTitleText(std::u16string text, bool asTitle) {
   for (char16_t& c : text) {
     if (c < 32 || (!asTitle && BadNameChars.Contains(c))) c = u' ';
@@ -84,8 +101,6 @@ std::u16string CleanTitleText(std::u16string text, bool asTitle) {
   TrimSpacesW(text);
   return text;
 }
-
-}  // namespace
 
 std::u16string TDocModel::MakeDefaultName() const {
   const std::u16string folder = Host().NewDocumentFolder();

@@ -121,6 +121,11 @@ class TDocModel {
 
   // --- State
   TStateFlags StateFlags;
+  // Brackets a change during which an exception leaves the document inconsistent. No scope guard: the handler of the
+  // error still finds the document marked, tells the user, and closes it.
+  void BeginUnsafeChange();
+  void EndUnsafeChange();
+  static TDocModel* UnsafeDoc;  // the one being changed; null when there is none
   TPostActions PostActions;
 
   // --- View (Zoom.cpp). DpiX and DpiY are the screen's, at the zoom.
@@ -244,6 +249,7 @@ class TDocModel {
   bool GetCellExtent(int par, int32_t& left, int32_t& right);  // false for a row's end
   TFragment GetCellRangeByIndex(int rowStart, int cell);
   bool InSameCell(int par1, int par2);
+  TTableTemplate GetTableTemplate();  // of the first table
   TList<int32_t> GetColumnEdges(const TList<TTableRow*>& rows, bool merge) const;
   bool IsVMergeContinuation(int par);
   int GetVMergeOriginPar(int par);
@@ -262,6 +268,8 @@ class TDocModel {
   bool IsParHidden(int par);         // also by a merged cell
   int GetVisibleParBefore(int par);  // what stands for it on the screen
   TDocPos ClampToVisible(const TDocPos& pos);
+  void ToggleCollapse(int par);                              // without a step to undo
+  bool ExpandCollapsed(const TCompoundFragment& fragments);  // true when some heading was
 
   // --- List numbers (ListNumbering.cpp)
   void RenumberLists();
@@ -279,6 +287,7 @@ class TDocModel {
   virtual void ViewChanged() {}  // the window should be painted
 
  private:
+  static int unsafeDepth_;
   void IndexFields(int firstPar, int lastPar, bool rebuild);
   int fieldsFrom_ = 0, fieldsTo_ = -1;                           // paragraphs where fields only moved
   std::unordered_map<std::u16string, TField*> bookmarksByName_;  // in lower case; empty until somebody asks
@@ -288,6 +297,9 @@ class TDocModel {
   std::map<int, TTable> tables_;           // by first paragraph
   std::vector<std::pair<int, int>> collapsedRanges_;
 };
+
+// What can't stand in a file name, and control characters, become blanks. A title may hold anything that is visible.
+std::u16string CleanTitleText(std::u16string text, bool asTitle);
 
 // Before the first document is made.
 void StartDocument();

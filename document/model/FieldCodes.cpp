@@ -212,6 +212,17 @@ TXEOptions ParseXEField(std::u16string_view code) {
   return options;
 }
 
+int CompareIndexEntries(std::u16string_view a, std::u16string_view b, uint32_t locale) {
+  while (!a.empty() && !b.empty()) {
+    const size_t levelA = std::min(a.find(u':'), a.size()), levelB = std::min(b.find(u':'), b.size());
+    const int order = CompareStringW(locale, SORT_STRINGSORT, a.substr(0, levelA), b.substr(0, levelB)) - CSTR_EQUAL;
+    if (order != 0) return order;
+    a.remove_prefix(std::min(levelA + 1, a.size()));
+    b.remove_prefix(std::min(levelB + 1, b.size()));
+  }
+  return a.empty() ? -!b.empty() : 1;
+}
+
 TIndexOptions ParseIndexField(std::u16string_view code) {
   TIndexOptions options;
   for (TArguments args(code); args.Next();) {

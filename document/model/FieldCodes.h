@@ -2,6 +2,7 @@
 // they don't find keeps its default.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,6 +38,9 @@ struct TXEOptions {
   bool Bold = false, Italic = false;
 };
 TXEOptions ParseXEField(std::u16string_view code);
+
+// Entries have levels, separated by ":"; an entry comes before those under it.
+int CompareIndexEntries(std::u16string_view a, std::u16string_view b, uint32_t locale);
 
 struct TIndexOptions {
   int Columns = 0;  // 0 to 4

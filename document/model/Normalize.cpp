@@ -73,7 +73,6 @@ void TPar::Normalize() {
   if (Has(pfNormalized)) return;
   Flags = (Flags & ~uint32_t{pfContentFlags}) | pfNormalized;
   anchoredShapes_.Clear();
-  WidthCache.clear();
 
   TCanonical canonical;
   for (const TContentItem& item : Content) canonical.Add(item);

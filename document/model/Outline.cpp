@@ -67,3 +67,33 @@ TDocPos TDocModel::ClampToVisible(const TDocPos& pos) {
   const int par = GetVisibleParBefore(pos.Par);
   return par == pos.Par ? pos : GetParEndPos(par);
 }
+
+void TDocModel::ToggleCollapse(int par) {
+  TParFormat& heading = Pars[par]->Format;
+  heading.Set(ppCollapsed, heading[ppCollapsed] > 0 ? 0 : 1);
+  StateFlags.set(sfCollapsedRangesStale);
+  InvalidateFromPar(par);
+  ViewChanged();
+}
+
+bool TDocModel::ExpandCollapsed(const TCompoundFragment& fragments) {
+  if (fragments.IsCaretOnly() || GetCollapsedRanges().empty()) return false;
+  int earliest = -1;
+  const auto expand = [&](int par) {
+    int first, last;
+    if (!FindCollapsedRange(par, first, last)) return;
+    Pars[first - 1]->Format.Set(ppCollapsed, 0);
+    earliest = earliest < 0 ? first - 1 : std::min(earliest, first - 1);
+  };
+  for (const TFragment& fragment : fragments) {
+    for (int par = fragment.End.Par; par >= fragment.Start.Par; par--) {
+      const TField* note = IsHiddenNotePar(par) ? FindMarkOfKind({par, 0}, fkNote) : nullptr;
+      expand(note ? note->Related->Start.Par : par);
+    }
+  }
+  if (earliest < 0) return false;
+  StateFlags.set(sfCollapsedRangesStale);
+  InvalidateFromPar(earliest);
+  ViewChanged();
+  return true;
+}

@@ -11,9 +11,6 @@ int32_t SpellGeneration = 0;
 
 TPar::~TPar() { DropLines(); }
 
-// Until the layout has it.
-[[gnu::weak]] void TPar::DropLines() { Lines.Clear(); }
-
 int TPar::GetIndex() const { return NumberedPar ? NumberedPar->GetIndex() : Doc->Pars.IndexOf(this); }
 
 // --- Content
@@ -84,10 +81,11 @@ std::string TPar::GetAnsiText() const {
 }
 
 bool TPar::OnlyBreaksBefore(int32_t offset) const {
-  for (const TContentItem& item : Content) {
-    if (offset <= 0) break;
-    if (item.Length() == 0) continue;
-    if (item.IsText() || (item.PlainText() != scColumnBreak && item.PlainText() != scPageBreak)) return false;
+  for (int32_t unit = 0; offset > 0 && unit < Content.UnitCount(); unit += TContent::TagUnits) {
+    if (Content.Units()[static_cast<size_t>(unit)] != 0) return false;  // text
+    const TContentItem tag = Content.ItemAt(unit);
+    if (tag.Length() == 0) continue;
+    if (tag.PlainText() != scColumnBreak && tag.PlainText() != scPageBreak) return false;
     offset--;
   }
   return true;

@@ -113,28 +113,36 @@ class TPar {
   bool IsSpellChecked(int32_t from, int32_t to) const;
 
   // --- Layout (document/layout/ParLines.cpp)
-  TList<TLine*> Lines;
-  std::vector<uint16_t> WidthCache;         // character widths at the zoom
+  TList<TLine*> Lines;                      // owned
   int32_t SpaceBefore = 0, SpaceAfter = 0;  // those in force, twips
   struct TWrapState;
   struct TSavedLayout;
+  // Forgets the lines; with build, wraps the paragraph for a text width (twips).
   void Relayout(bool build, int32_t width = 0);
-  void BuildLines(int fromLine, int32_t width, TWrapState* wrap = nullptr);
-  void DropLines();
-  TLine* AcquireLine();
+  // Wraps it from one line on. A line ends at the offset endLineAt, when that is above 0.
+  void BuildLines(int fromLine, int32_t width, TWrapState* wrap = nullptr, int32_t endLineAt = 0);
+  void DropLines(int from = 0);
   int GetLineCount() const { return Lines.Count(); }
+  // At the start of a line the answer is the end of the line before, when that one doesn't end with a break or afterBreak
+  // is set, and the line lies behind minLine.
   int LineAtOffset(int32_t offset, int minLine = 0, bool afterBreak = false) const;
-  bool IsPlaced() const;
-  int32_t GetIndentPixels(int32_t offset) const;
-  int32_t GetBorderBelow();
+  bool IsPlaced() const { return Has(pfLaidOut) && IsFirstLinePlaced(); }
+  int32_t GetIndentPixels(int32_t offset) const;  // of the line that begins there, measuring units
+  int32_t GetBorderBelow() const;                 // its width and its space, twips
+  // Puts the lines aside, so that the paragraph can be laid out for another purpose meanwhile.
   std::unique_ptr<TSavedLayout> DetachLayout();
   void RestoreLayout(std::unique_ptr<TSavedLayout> saved);
+  // Numbers the note references from a line on. True when a mark changed.
   bool UpdateNoteMarks(int fromLine, int footCounter, int endCounter);
-  bool SyncNoteMarks();
+  bool SyncNoteMarks();  // a paragraph of a note takes the mark of its reference
 
  private:
   friend class TParList;
   TSpellState& CurrentSpelling();
+  TLine* AddLine(int32_t width, int32_t row);
+  void BuildFlowingLines(class TLineFormatter& formatter, int32_t width, TWrapState& wrap);
+  bool BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, int32_t y);
+  bool IsFirstLinePlaced() const;
   TList<TShape*> anchoredShapes_;
   mutable int32_t index_ = -1;  // where it last was in the document's list
 };

@@ -106,6 +106,7 @@ class TSection : public TSectionSettings, public THandled<TSection> {
   // Kept by the pagination.
   int32_t PageCount = 1;
   int32_t FirstPage = 0, LastPage = 0;
+  bool EndsPageForFootnotes = false;  // the next one would continue the page, but for notes at its foot
 
   std::u16string FileMasterPage;  // of the reader
 

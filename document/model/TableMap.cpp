@@ -144,6 +144,23 @@ TFragment TDocModel::GetCellRangeByIndex(int rowStart, int index) {
 
 bool TDocModel::InSameCell(int par1, int par2) { return GetCellRange(par1).Start == GetCellRange(par2).Start; }
 
+TTableTemplate TDocModel::GetTableTemplate() {
+  TTableTemplate result;
+  int par = 0;
+  while (par < Pars.Count() && !IsInTable(par)) par++;
+  if (par == Pars.Count()) return result;
+  const TTable& table = GetTable(par);
+  for (const TTable::TRow& row : table.Rows) {
+    if (row.Row) result.Rows.push_back({*row.Row, {}});
+  }
+  for (const TTable::TCell& cell : table.Cells) {
+    if (!table.Rows[static_cast<size_t>(cell.Row)].Row || IsRowEnd(cell.First)) continue;
+    result.Rows[static_cast<size_t>(cell.Row)].Cells.emplace_back(Pars[cell.First]->Format,
+                                                                  Pars[cell.First]->GetPlainFormat(0));
+  }
+  return result;
+}
+
 TList<int32_t> TDocModel::GetColumnEdges(const TList<TTableRow*>& rows, bool merge) const {
   std::map<int32_t, int> counts;
   for (const TTableRow* row : rows) {

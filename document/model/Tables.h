@@ -81,6 +81,15 @@ int32_t SnapRulerPos(int32_t pos, int32_t extra, const TList<int32_t>& edges);
 // Cells without edges are spread evenly over the width; rows with a preferred width are scaled to it.
 void FitTableRowsToWidth(const TList<TTableRow*>& rows, int32_t width, bool scale = true);
 
+// What a new table can take from an existing one.
+struct TTableTemplate {
+  struct TRow {
+    TRowFormat Format;
+    std::vector<std::pair<TParFormat, TCharFormat>> Cells;  // how their texts begin
+  };
+  std::vector<TRow> Rows;
+};
+
 // Where the cells of one table stand, worked out once and kept until something changes: TDocModel::GetTable.
 struct TTable {
   struct TCell {

@@ -11,6 +11,7 @@
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/System.h"
+#include "platform/User.h"
 
 int UIScalePercent = 100;
 char16_t ThousandSeparator = u'\xA0', DecimalSeparator = u',', ListSeparator = u';';
@@ -159,6 +160,10 @@ POINT PointFromLParam(LPARAM value) {
           static_cast<int16_t>(HIWORD(static_cast<uintptr_t>(value)))};
 }
 LPARAM PointToLParam(POINT point) { return static_cast<LPARAM>(MAKELONG(point.x, point.y)); }
+
+void ShowErrorBox(std::string_view text) {
+  MessageBoxW(nullptr, Utf8ToWide(text).c_str(), u"", MB_OK | MB_ICONERROR);
+}
 
 // --- Starting again
 

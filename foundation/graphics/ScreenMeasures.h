@@ -11,4 +11,6 @@ int HalfPointsToFontHeight(int halfPoints);  // negative: what a font descriptio
 
 int GetInterfaceFontUnit();  // height of the interface's font in pixels, 13 at the standard size
 int ScaleDialogUnit(int value);
+inline int DefaultRowHeight() { return ScaleDialogUnit(18); }  // of a list
+inline int ScaledUnit17() { return ScaleDialogUnit(17); }      // a check box with the space before its text
 int ScalePercent(int value, int percent);

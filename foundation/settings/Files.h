@@ -74,5 +74,3 @@ bool LooksLikeWebAddress(std::u16string_view text);
 std::u16string AddHttpIfMissing(std::u16string_view text);
 // Opens a link of a document, after a question where the target could do harm.
 void OpenHyperlink(std::u16string_view target);
-
-void PlaySystemSound(int messageKind);  // 0x10 error, 0x20 question, 0x30 warning, 0x40 information

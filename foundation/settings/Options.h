@@ -33,6 +33,8 @@ enum TGeneralFlag : uint32_t {  // General.Flags
   gfUpdateFieldsAtPrinting = 0x20000000,
 };
 enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switched them off
+  goStretchNoBreakSpaces = 0x1,   // in justified lines, except in front of punctuation
+  goJustifyBrokenLines = 0x2,     // lines that end with a line break
   goLastViewMode = 0x10,          // new documents are shown as the last active one
   goLastViewModeTXT = 0x20,       // the same for plain texts
   goCenterPages = 0x40,
@@ -122,6 +124,7 @@ struct TDefDocTemplates {
 // --- View ---
 
 enum TViewFlag : uint32_t {  // View.Flags
+  voCenterDraft = 0x2,
   voGridlines = 0x4,         // of tables
   voHideWhiteSpace = 0x8,    // between pages
   voMarginLimits = 0x20,

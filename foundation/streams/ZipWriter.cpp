@@ -15,7 +15,7 @@ namespace {
 constexpr uint16_t Utf8Names = 0x0800, MaximalDeflate = 0x0002;
 
 void Append(std::string& bytes, uint64_t value, int size) {
-  for (int i = 0; i < size; ++i) bytes += static_cast<char>(value >> 8 * i & 0xFF);
+  for (int i = 0; i < size; ++i, value >>= 8) bytes += static_cast<char>(value & 0xFF);
 }
 
 // Two 16-bit numbers, the time in the low one. What lies before 1980 or after 2107 becomes the nearest that fits.

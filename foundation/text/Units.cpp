@@ -111,6 +111,22 @@ int FindPaperSizeBetween(int first, int32_t width, int32_t height) {
 
 }  // namespace
 
+std::string GetPaperSizeName(int index, bool landscape) {
+  // The two measures stand between "^": "A4 (^210^ x ^297^ mm)".
+  std::vector<std::string> parts{""};
+  for (const char* c = PaperSizes[static_cast<size_t>(index)].Name; *c; ++c) {
+    if (*c == '^') {
+      parts.emplace_back();
+    } else {
+      parts.back() += *c;
+    }
+  }
+  if (landscape && parts.size() == 5) std::swap(parts[1], parts[3]);
+  std::string name;
+  for (const std::string& part : parts) name += part;
+  return name;
+}
+
 int FindPaperSize(int32_t width, int32_t height) {
   const int index = FindPaperSizeBetween(0, width, height);
   return index < 0 ? CustomPaper : index;

@@ -28,6 +28,7 @@ struct TPaperSize {
 };
 constexpr int EnvelopesStart = 13, CustomPaper = 35;
 extern const std::array<TPaperSize, 36> PaperSizes;      // sheets, envelopes, and the custom size
+std::string GetPaperSizeName(int index, bool landscape);  // "A4 (210 x 297 mm)"; landscape the other way round
 int FindPaperSize(int32_t width, int32_t height);        // in either orientation; CustomPaper when none
 int FindPaperSizeFrom13(int32_t width, int32_t height);  // envelopes only, -1 when none
 int GetPaperSizeCode(int32_t width, int32_t height);

@@ -71,7 +71,7 @@ struct Installed {
   std::vector<std::string> names;  // of the family; the last is the one that holds regular, bold and italic only
   std::string style, path;
   int index = 0, weight = FW_NORMAL, width = 100;
-  bool italic = false, fixed = false, symbol = false;
+  bool italic = false, fixed = false, symbol = false, color = false;
   FcCharSet* characters = nullptr;
   std::unique_ptr<Face> face;
   bool opened = false;
@@ -186,11 +186,16 @@ class FontList {
     auto [found, isNew] = bestFor_.try_emplace(code, nullptr);
     if (isNew) {
       if (order_.empty()) Sort();
-      for (Installed* font : order_)
-        if (FcCharSetHasChar(font->characters, code) && font->Open() && font->face->GlyphOf(code)) {
+      // Smileys and their kind are wanted in colour.
+      bool inColor = code >= 0x1F000 && code < 0x1FB00;
+      for (Installed* font : order_) {
+        if (!FcCharSetHasChar(font->characters, code) || !font->Open() || !font->face->GlyphOf(code)) continue;
+        if (!found->second) found->second = font;
+        if (!inColor || font->color) {
           found->second = font;
           break;
         }
+      }
     }
     if (!found->second) return nullptr;
     Installed* styled = Open(families_[Lower(found->second->names.back())], weight, italic, code);
@@ -235,6 +240,7 @@ class FontList {
     font->italic = NumberOf(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
     font->fixed = NumberOf(pattern, FC_SPACING, FC_PROPORTIONAL) >= FC_MONO;
     font->symbol = Holds(pattern, FC_SYMBOL);
+    font->color = Holds(pattern, FC_COLOR);
     for (int i = 0; !TextOf(pattern, FC_FAMILY, i).empty(); ++i) {
       std::string language = TextOf(pattern, FC_FAMILYLANG, i), name = TextOf(pattern, FC_FAMILY, i);
       families_[Lower(name)].push_back(font.get());
@@ -342,6 +348,8 @@ const FontLook& LookOf(const Font& font) {
                  : std::max(1.0, std::floor(height * face->unitsPerEm / (face->winAscent + face->winDescent) + 0.5));
   if (wanted.lfWidth && face->averageWidth)
     look->stretch = std::abs(wanted.lfWidth) * face->unitsPerEm / (face->averageWidth * look->em);
+  if (std::string name = FontList::NameOf(wanted.lfFaceName); !list.Family(name))
+    look->symbols = SymbolsOf(Lower(name));
   look->embolden = wanted.lfWeight >= FW_SEMIBOLD && face->weight < FW_SEMIBOLD;
   look->slant = wanted.lfItalic && !face->italic;
   look->smoothing = wanted.lfQuality == NONANTIALIASED_QUALITY ? FontLook::Sharp : DesktopSmoothing();
@@ -351,6 +359,11 @@ const FontLook& LookOf(const Font& font) {
 }
 
 CharacterLook FindCharacter(const FontLook& look, char32_t code) {
+  if (!look.symbols.empty()) {
+    // The letters may also stand in the private area, where symbol fonts have them.
+    char32_t letter = code >= 0xF000 && code < 0xF100 ? code - 0xF000 : code;
+    if (letter >= 0x20 && letter < 0x100) code = look.symbols[letter - 0x20];
+  }
   if (unsigned glyph = look.face->GlyphOf(code)) return {&look, glyph, look.Advance(glyph), true};
 
   // Characters that only take room, in parts of the em; and those that take none.

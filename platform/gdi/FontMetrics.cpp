@@ -36,7 +36,9 @@ BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* metrics) {
   bool fixed = face.File() && FT_IS_FIXED_WIDTH(face.File());
   m.tmPitchAndFamily = static_cast<BYTE>((fixed ? FF_MODERN : asked.lfPitchAndFamily & 0xF0) |
                                          (fixed ? 0 : TMPF_FIXED_PITCH) | TMPF_VECTOR | TMPF_TRUETYPE);
-  m.tmCharSet = face.symbol ? SYMBOL_CHARSET : asked.lfCharSet == DEFAULT_CHARSET ? ANSI_CHARSET : asked.lfCharSet;
+  m.tmCharSet = face.symbol || !look.symbols.empty() ? SYMBOL_CHARSET
+                : asked.lfCharSet == DEFAULT_CHARSET ? ANSI_CHARSET
+                                                     : asked.lfCharSet;
   return 1;
 }
 

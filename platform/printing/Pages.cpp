@@ -294,10 +294,11 @@ void Pages::DrawPicture(HDC dc, const QTransform& place, const Picture& picture,
   });
 }
 
-// Characters that are pictures, four times as fine as on the screen.
+// Characters that are pictures, as fine as their fonts have them.
 void DrawColors(QPainter& painter, const PlacedGlyph& placed) {
-  constexpr double finer = 4;
-  const GlyphPicture& glyph = GlyphsFor(*placed.look, {finer, 0, 0, finer}).Picture(placed.glyph, 0);
+  const FontLook& look = *placed.look;
+  double finer = look.face->File()->available_sizes[0].y_ppem / 64.0 / look.em;
+  const GlyphPicture& glyph = GlyphsFor(look, {finer, 0, 0, finer}).Picture(placed.glyph, 0);
   if (glyph.kind != GlyphPicture::Colors || !glyph.width) return;
   QImage image(glyph.bytes.data(), glyph.width, glyph.height, glyph.width * 4, QImage::Format_ARGB32_Premultiplied);
   painter.drawImage(

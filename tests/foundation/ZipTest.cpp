@@ -63,7 +63,7 @@ TEST_F(Zip, SameNamesAndFailures) {
 std::string Archive(const std::vector<std::string>& names, uint32_t claimedSize = 1, uint32_t offset = 0) {
   const auto number = [](uint32_t value, int size) {
     std::string bytes;
-    for (int i = 0; i < size; ++i) bytes += static_cast<char>(value >> 8 * i);
+    for (int i = 0; i < size; ++i) bytes += static_cast<char>(i < 4 ? value >> 8 * i : 0);
     return bytes;
   };
   std::string files, directory;

@@ -121,6 +121,16 @@ TEST_F(Files, CopyMoveAndFolders) {
   EXPECT_EQ(FullPath(folder_ + u"x/./y//z/../moved"), Path(u"x/y/moved"));
 }
 
+TEST_F(Files, WhatIsThrownAwayCanBeFoundAgain) {
+  setenv("XDG_DATA_HOME", NativePath(folder_).c_str(), 1);
+  Write(u"a", "precious");
+  EXPECT_TRUE(MoveToTrash(Path(u"a")));
+  unsetenv("XDG_DATA_HOME");
+  EXPECT_FALSE(GetFileInfo(Path(u"a")).Exists);
+  EXPECT_EQ(Read(u"Trash/files/a"), "precious");
+  EXPECT_FALSE(MoveToTrash(Path(u"missing")));
+}
+
 TEST_F(Files, NoticesAChangedFile) {
   Write(u"a", "one");
   const TFileInfo before = GetFileInfo(Path(u"a"));

@@ -93,6 +93,21 @@ TEST(Text, PairsAreOneGlyph) {
   EXPECT_GT(ink.right, ink.left);
 }
 
+TEST(Text, SymbolFontsShowTheirSignsWithoutBeingInstalled) {
+  // The bullet of half the lists in the world, both ways in which files name it, is the one of any other font.
+  Sheet bullet(30, 30);
+  bullet.SetFont(u"Liberation Sans", -20);
+  TextOutW(bullet.DC, 2, 2, u"\u2022", 1);
+  for (const char16_t* letter : {u"\u00B7", u"\uF0B7"}) {
+    Sheet sheet(30, 30);
+    sheet.SetFont(u"Symbol", -20);
+    TextOutW(sheet.DC, 2, 2, letter, 1);
+    RECT ink = sheet.Ink(), wanted = bullet.Ink();
+    EXPECT_NEAR(ink.right - ink.left, wanted.right - wanted.left, 2);
+    EXPECT_NEAR(ink.bottom - ink.top, wanted.bottom - wanted.top, 2);
+  }
+}
+
 TEST(Text, AlignmentAndDirection) {
   struct {
     UINT align;

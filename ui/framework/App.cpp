@@ -1,17 +1,31 @@
 #include "ui/framework/App.h"
 
 #include "foundation/core/Errors.h"
+#include "foundation/core/Forms.h"
 #include "foundation/core/System.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Host.h"
+#include "ui/framework/Screen.h"
 
 TApp* App = nullptr;
 
 void StartControls() {
-  SetLook(Look().Window, ScreenPixelsPerInch);
+  SetLook(RGB(255, 255, 255), ScreenPixelsPerInch);
+  DefaultFontDescription = GetInterfaceFont();
+  RegisterFormConstants({{"clWindow", SystemColor(COLOR_WINDOW)},
+                         {"clWindowText", SystemColor(COLOR_WINDOWTEXT)},
+                         {"clBtnFace", SystemColor(COLOR_BTNFACE)},
+                         {"clBtnText", SystemColor(COLOR_BTNTEXT)},
+                         {"clGrayText", SystemColor(COLOR_GRAYTEXT)},
+                         {"clHighlight", SystemColor(COLOR_HIGHLIGHT)},
+                         {"clHotLight", SystemColor(COLOR_HOTLIGHT)},
+                         {"clInfoBk", SystemColor(COLOR_INFOBK)},
+                         {"crArrow", crArrow},
+                         {"crHand", crHand},
+                         {"crLink", crLink}});
   App = new TApp;
 }
 
@@ -99,8 +113,8 @@ bool TApp::IsHintMessage(const MSG& message) { return HintWindow && HintWindow->
 bool TApp::IsMDIMessage(const MSG& message) {
   if (!MainForm || !MainForm->ClientHandle || !ActiveForm || ActiveForm->GetFormStyle() != fsMDIChild) return false;
   if (!InterfaceHost().WantsMDIAccelerators()) return false;
-  const bool previousTab = message.message == WM_KEYDOWN && message.wParam == VK_TAB && GetKeyState(VK_SHIFT) < 0 &&
-                           GetKeyState(VK_CONTROL) < 0;
+  const bool previousTab =
+      message.message == WM_KEYDOWN && message.wParam == VK_TAB && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL);
   return !previousTab && TranslateMDISysAccel(MainForm->ClientHandle, &message);
 }
 
@@ -231,14 +245,14 @@ TShiftState ShiftStateFromKeys(WPARAM keys) {
   if (keys & MK_LBUTTON) shift |= ssLeft;
   if (keys & MK_RBUTTON) shift |= ssRight;
   if (keys & MK_MBUTTON) shift |= ssMiddle;
-  if (GetKeyState(VK_MENU) < 0) shift |= ssAlt;
+  if (IsKeyDown(VK_MENU)) shift |= ssAlt;
   return shift;
 }
 
 TShiftState ShiftStateFromKeyData(LPARAM keyData) {
   TShiftState shift = 0;
-  if (GetKeyState(VK_SHIFT) < 0) shift |= ssShift;
-  if (GetKeyState(VK_CONTROL) < 0) shift |= ssCtrl;
+  if (IsKeyDown(VK_SHIFT)) shift |= ssShift;
+  if (IsKeyDown(VK_CONTROL)) shift |= ssCtrl;
   if (keyData & 0x20000000) shift |= ssAlt;
   return shift;
 }

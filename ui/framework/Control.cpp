@@ -4,6 +4,7 @@
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/text/Encoding.h"
 #include "ui/framework/App.h"
+#include "ui/framework/ControlDrag.h"
 #include "ui/framework/EdgeSizer.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Host.h"
@@ -16,6 +17,7 @@ const TClassInfo& TControl::Published() {
        Property("Caption", &This::SetCaption),
        Property("Text", &This::SetCaption),
        Property("Color", &This::SetColor),
+       Property("Cursor", &This::SetCursor),
        Property("Enabled", &This::SetEnabled),
        SubObject("Font", &This::Font),
        Property("Hint", &This::Hint),
@@ -50,6 +52,7 @@ TControl::TControl(TComponent* owner) : TComponent(owner), fontHeight_(Font.GetH
 TControl::~TControl() {
   for (TControlWatch* watch = watches_; watch; watch = watch->next_) watch->control_ = nullptr;
   SetDestroying();
+  ForgetDragControl(this);
   if (GetCaptureControl() == this) SetCaptureControl(nullptr);
   if (App) App->ForgetControl(this);
   SetParent(nullptr);
@@ -57,7 +60,6 @@ TControl::~TControl() {
 
 void TControl::EndLoading() {
   TComponent::EndLoading();
-  designedBounds_ = 0;
   if (parent_) Perform(CM_PARENT_COLOR_CHANGED);
 }
 
@@ -527,10 +529,10 @@ void TControl::MouseWheel(TWndMessage& message) {
     const int delta = GET_WHEEL_DELTA_WPARAM(message.WParam);
     const int direction = delta > 0 ? -1 : 1;
     TShiftState shift = 0;
-    if (GetKeyState(VK_SHIFT) < 0) shift |= ssShift;
-    if (GetKeyState(VK_CONTROL) < 0) shift |= ssCtrl;
-    if (GetKeyState(VK_LBUTTON) < 0) shift |= ssLeft;
-    if (GetKeyState(VK_RBUTTON) < 0) shift |= ssRight;
+    if (IsKeyDown(VK_SHIFT)) shift |= ssShift;
+    if (IsKeyDown(VK_CONTROL)) shift |= ssCtrl;
+    if (IsKeyDown(VK_LBUTTON)) shift |= ssLeft;
+    if (IsKeyDown(VK_RBUTTON)) shift |= ssRight;
     if (OnWheel) {
       message.Result = 1;
       return Fire(OnWheel, shift, std::abs(delta), static_cast<int>(lines), direction);

@@ -74,11 +74,9 @@ bool TWinControl::HandleKeyDown(TWndMessage& message) {
   if (form && form != this && form->KeyPreview && form->HandleKeyDown(message)) return true;
   if (watch.Gone()) return true;
   WORD key = message.Key();
-  const TShiftState shift = ShiftStateFromKeyData(message.LParam);
-  KeyDown(key, shift);
+  KeyDown(key, ShiftStateFromKeyData(message.LParam));
   if (watch.Gone()) return true;
   message.WParam = key;
-  if (key == VK_APPS && !shift) ShowContextMenu(GetClientOrigin());
   return !key;
 }
 
@@ -115,7 +113,12 @@ void TWinControl::UpdateKeyboardCues(WORD key) {
   TForm* form = cue ? ParentFormOf(this) : nullptr;
   if (!form || !form->HandleAllocated() || !(form->Perform(WM_QUERYUISTATE) & cue)) return;
   form->Perform(WM_UPDATEUISTATE, MAKEWPARAM(UIS_CLEAR, cue));
-  RedrawWindow(form->ExistingHandle(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
+  form->RedrawCues();
+}
+
+void TForm::RedrawCues() {
+  RedrawWindow(ExistingHandle(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
+  if (menu_) DrawMenuBar(ExistingHandle());
 }
 
 // The user may want letters always underlined (1), or never (2). True when nothing is left to do.
@@ -313,9 +316,9 @@ void TForm::SendCancelMode(TControl* sender) {
 // Tab and arrows move through the form; other keys are offered to its controls (default button, Escape, accelerators).
 void TForm::DialogKey(TWndMessage& message) {
   const WORD key = message.Key();
-  const bool alt = GetKeyState(VK_MENU) < 0;
-  if (!alt && key == VK_TAB && GetKeyState(VK_CONTROL) >= 0) {
-    FocusNextInTabOrder(activeControl_, GetKeyState(VK_SHIFT) >= 0, true);
+  const bool alt = IsKeyDown(VK_MENU);
+  if (!alt && key == VK_TAB && !IsKeyDown(VK_CONTROL)) {
+    FocusNextInTabOrder(activeControl_, !IsKeyDown(VK_SHIFT), true);
     message.Result = 1;
   } else if (!alt && IsArrow(key) && activeControl_ && activeControl_->GetParent()) {
     activeControl_->GetParent()->FocusNextInTabOrder(activeControl_, key == VK_RIGHT || key == VK_DOWN, false);

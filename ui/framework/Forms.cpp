@@ -150,8 +150,6 @@ void TForm::AttachMenu() {
   if (shown) menu_->SetWindowHandle(window);
 }
 
-RECT TForm::GetClientRect() { return TScrollingWinControl::GetClientRect(); }
-
 // ---- The window
 
 void TForm::CreateParams(TCreateParams& params) {
@@ -353,11 +351,21 @@ void TForm::Dispatch(TWndMessage& message) {
     case WM_COMMAND:
       if (!message.LParam && menu_ && menu_->DispatchCommand(LOWORD(message.WParam))) return;
       break;
+    case WM_DRAWITEM:
+    case WM_MEASUREITEM:
+    case WM_MENUCHAR:
+      if (PopupList->HandleMenuMessage(message)) return;
+      break;
     case WM_INITMENUPOPUP:
       if (menu_) menu_->DispatchPopup(reinterpret_cast<HMENU>(message.WParam));
       return;
     case WM_ENTERMENULOOP:
       SendCancelMode(nullptr);
+      break;
+    case WM_EXITMENULOOP:
+      // The letters that Alt had underlined.
+      Perform(WM_UPDATEUISTATE, MAKEWPARAM(UIS_SET, UISF_HIDEACCEL));
+      RedrawCues();
       break;
     case WM_ACTIVATE:
       HandleDefault(message);
@@ -428,6 +436,7 @@ void TForm::Show() {
 void TForm::ShowingChanged() {
   const HWND window = ExistingHandle();
   if (!window) return;
+  if (IsWindowShown()) Perform(WM_CHANGEUISTATE, MAKEWPARAM(UIS_INITIALIZE, UISF_HIDEFOCUS | UISF_HIDEACCEL));
   if (formStyle_ == fsMDIChild && IsWindowShown()) {
     ShowWindow(window, SW_SHOWNA);
     DefMDIChildProc(window, WM_SIZE, windowState_ == wsMaximized ? SIZE_MAXIMIZED : SIZE_RESTORED,

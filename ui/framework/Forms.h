@@ -86,7 +86,6 @@ class TForm : public TScrollingWinControl {
   TCloseEvent OnClose;
   TCloseQueryEvent OnCloseQuery;
 
-  RECT GetClientRect() override;
   void SetParent(TWinControl* parent) override;
   void SetFocus() override;
   void ChangeScale(int multiplier, int divisor) override;
@@ -122,6 +121,7 @@ class TForm : public TScrollingWinControl {
   void ShowingChanged();
   void CreateClientWindow();
   void AttachMenu();
+  void RedrawCues();
 
   TWinControl* activeControl_ = nullptr;
   TWinControl* enteredControl_ = nullptr;  // everything from the form down to it has been entered

@@ -42,7 +42,6 @@ const TClassInfo& THintWindow::Published() {
 }
 
 THintWindow::THintWindow(TComponent* owner) : TCustomControl(owner) {
-  Canvas.Font.SetData(GetInterfaceFont(ifHint));
   Canvas.Brush.SetStyle(bsClear);
   SetVisible(false);
 }
@@ -95,8 +94,10 @@ void THintWindow::Dispatch(TWndMessage& message) {
 
 bool THintWindow::IsHintMessage(const MSG& message) const {
   const UINT number = message.message;
-  return (number >= WM_KEYFIRST && number <= WM_KEYLAST) || (number >= WM_LBUTTONDOWN && number <= WM_MOUSEWHEEL) ||
-         number == CM_ACTIVATE || number == CM_DEACTIVATE || number == CM_APP_SYS_COMMAND || number == WM_COMMAND;
+  const auto isIn = [number](UINT first, UINT last) { return number >= first && number <= last; };
+  return isIn(WM_KEYFIRST, WM_KEYLAST) || isIn(WM_LBUTTONDOWN, WM_MOUSEWHEEL) ||
+         isIn(WM_NCMOUSEMOVE, WM_NCMBUTTONDBLCLK) || number == CM_ACTIVATE || number == CM_DEACTIVATE ||
+         number == CM_APP_SYS_COMMAND || number == WM_COMMAND;
 }
 
 // ---- When and where: the mouse rests on a control, the timer runs, the control is asked

@@ -72,8 +72,11 @@ void TMenuItem::DrawItem(TCanvas& canvas, RECT rect, bool topLevel, UINT state) 
 
   const HDC dc = canvas.GetHandle();
   COLORREF text = enabled_ ? look.Text : look.GrayText;
-  // Letters are underlined when the user works with the keyboard; in the menu that is open, always.
-  UINT format = GeneralOptions.KAccels == 2 || (GeneralOptions.KAccels == 0 && state & ODS_NOACCEL) ? DT_HIDEPREFIX : 0;
+  // On the bar, letters are underlined while the user works with the keyboard; in open menus, always.
+  const TMenu* menu = GetParentMenu();
+  const bool hide = GeneralOptions.KAccels == 0 && topLevel && menu && menu->GetWindowHandle() &&
+                    SendMessage(menu->GetWindowHandle(), WM_QUERYUISTATE, 0, 0) & UISF_HIDEACCEL;
+  const UINT format = hide || GeneralOptions.KAccels == 2 ? DT_HIDEPREFIX : 0;
   const TCaption caption(caption_);
   SetBold(canvas, default_);
 

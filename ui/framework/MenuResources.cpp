@@ -60,9 +60,7 @@ static TMenuItem* FindCommandBelow(TMenuItem& holder, intptr_t command) {
   return nullptr;
 }
 
-TMenuItem* FindMenuItemByCommand(TPopupMenu& menu, intptr_t command) {
-  return FindCommandBelow(*menu.GetItems(), command);
-}
+TMenuItem* FindMenuItemByCommand(TMenu& menu, intptr_t command) { return FindCommandBelow(*menu.GetItems(), command); }
 
 void CopyMenuItemInto(TMenuItem& dest, const TMenuItem& source) {
   auto* item = new TMenuItem(App->MainForm);

@@ -15,7 +15,7 @@ void LoadMenuResource(TMenu& menu, std::string_view name);
 void BuildMenu(TMenuItem& holder, std::string_view text);
 
 // Sub-items are searched before the item that holds them, from the last to the first.
-TMenuItem* FindMenuItemByCommand(TPopupMenu& menu, intptr_t command);
+TMenuItem* FindMenuItemByCommand(TMenu& menu, intptr_t command);
 void CopyMenuItemInto(TMenuItem& dest, const TMenuItem& source);
 
 // Shows one menu made of copies of several; null stands for a separator line. keepFree is not covered.

@@ -360,7 +360,6 @@ bool TPopupList::HandleMenuMessage(TWndMessage& message) {
       TMenuItem* item = draw.CtlType == ODT_MENU ? FindItem(static_cast<int>(draw.itemID)) : nullptr;
       if (!item) return false;
       TCanvas canvas(draw.hDC);
-      canvas.Font.SetData(GetInterfaceFont(ifMenu));
       item->DrawItem(canvas, draw.rcItem, dynamic_cast<TMainMenu*>(item->GetParentComponent()), draw.itemState);
       message.Result = 1;
       return true;
@@ -370,7 +369,6 @@ bool TPopupList::HandleMenuMessage(TWndMessage& message) {
       TMenuItem* item = measure.CtlType == ODT_MENU ? FindItem(static_cast<int>(measure.itemID)) : nullptr;
       if (!item) return false;
       TCanvas canvas(ScreenDC);
-      canvas.Font.SetData(GetInterfaceFont(ifMenu));
       int width = 0, height = 0;
       item->MeasureItem(canvas, dynamic_cast<TMainMenu*>(item->GetParentComponent()), width, height);
       measure.itemWidth = static_cast<UINT>(width);

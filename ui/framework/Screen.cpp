@@ -1,6 +1,5 @@
 #include "ui/framework/Screen.h"
 
-#include "foundation/core/System.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Forms.h"
 
@@ -36,12 +35,11 @@ void CenterWindowOnScreen(HWND window) {
   SetWindowPos(window, nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-TFontDescription GetInterfaceFont(TInterfaceFont font) {
+TFontDescription GetInterfaceFont() {
   NONCLIENTMETRICSW metrics;
   SystemParametersInfo(SPI_GETNONCLIENTMETRICS, &metrics);
-  const LOGFONTW& source = font == ifMenu ? metrics.lfMenuFont : metrics.lfStatusFont;
   TFontDescription description;
-  description.Height = ScaleByUIScale(source.lfHeight, font == ifStatus ? 0 : 120);
-  description.FaceName = source.lfFaceName;
+  description.Height = metrics.lfMessageFont.lfHeight;
+  description.FaceName = metrics.lfMessageFont.lfFaceName;
   return description;
 }

@@ -1,4 +1,4 @@
-// The monitor on which the program's main window stands, and the fonts of the interface at the user's scale.
+// The monitor on which the program's main window stands, and the font of the interface.
 #pragma once
 
 #include "foundation/graphics/Graphics.h"
@@ -10,5 +10,4 @@ RECT GetWorkArea();  // without the desktop's panels
 void MoveInto(RECT& rect, const RECT& area);
 void CenterWindowOnScreen(HWND window);
 
-enum TInterfaceFont { ifMenu, ifHint, ifStatus };
-TFontDescription GetInterfaceFont(TInterfaceFont font);
+TFontDescription GetInterfaceFont();  // at the user's scale: menus, hints and controls alike

@@ -339,9 +339,11 @@ void TWinControl::ScrollContents(int deltaX, int deltaY) {
     if (!window || !window->handle_) {
       child->left_ += deltaX;
       child->top_ += deltaY;
-    } else if (!visible) {
-      SetWindowPos(window->handle_, nullptr, window->left_ + deltaX, window->top_ + deltaY, 0, 0,
-                   SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    } else {
+      if (!visible)
+        SetWindowPos(window->handle_, nullptr, window->left_ + deltaX, window->top_ + deltaY, 0, 0,
+                     SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+      window->UpdateBounds();
     }
   }
   Realign();
@@ -474,6 +476,9 @@ void TWinControl::Dispatch(TWndMessage& message) {
       return HandleDefault(message);
     case WM_SETCURSOR:
       return ShowCursor(message);
+    case WM_CONTEXTMENU:  // by the keyboard; the mouse opens it with its own messages
+      if (message.LParam != -1 || !ShowContextMenu(GetClientOrigin())) HandleDefault(message);
+      return;
     case WM_SYSCOMMAND:
       return SystemCommand(message);
     case WM_NCDESTROY:

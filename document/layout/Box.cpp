@@ -1,0 +1,296 @@
+// The tree of boxes: who owns whom, and the questions that are answered by walking it.
+#include "document/layout/Box.h"
+
+#include "document/layout/DocLayout.h"
+
+TBox::TBox(TBox* parent, TBoxKind kind)
+    : Doc(parent ? parent->Doc : nullptr), Parent(parent), Page(parent ? parent->Page : nullptr), Kind(kind) {
+  if (Page) bornAt_ = Page->lastSerial_;
+}
+
+TBox::~TBox() {
+  ReleaseLines();
+  DeleteChildren();
+  if (!Page || Page == this) return;
+  for (TShape* shape : Page->Shapes) {
+    if (shape->RelativeBox == this) shape->RelativeBox = nullptr;
+  }
+  Doc->BoxGone(this);
+}
+
+void TBox::ReleaseLines() {
+  for (TLine* line : Lines) line->Box = nullptr;
+  Lines.Clear();
+}
+
+TPage::TPage(TDocLayout* doc) : TBox(nullptr, bkPage) {
+  Doc = doc;
+  Page = this;
+}
+
+TPage::~TPage() {
+  DeleteChildren();
+  for (TShape* shape : Shapes) {
+    if (shape->PlacedPage == this) shape->PlacedPage = nullptr;
+  }
+}
+
+TTableBox::~TTableBox() {
+  if (PreviousPart) PreviousPart->NextPart = nullptr;
+  if (NextPart) NextPart->PreviousPart = nullptr;
+}
+
+void TBox::InsertChild(int index, TBox* child) {
+  Touch();
+  Insert(index, child);
+  childrenHeight_ += child->Height();
+}
+
+void TBox::DeleteChildren(int from) {
+  while (Count() > from) {
+    TBox* child = Last();
+    childrenHeight_ -= child->Height();
+    DeleteLast();
+    delete child;
+  }
+}
+
+void TBox::SetBounds(const RECT& bounds) {
+  Touch();
+  if (Parent) {
+    Parent->Touch();
+    Parent->childrenHeight_ += bounds.bottom - bounds.top - Height();
+  }
+  Bounds = bounds;
+}
+
+void TBox::MoveBy(int32_t x, int32_t y) {
+  if (x == 0 && y == 0) return;
+  Touch();
+  Bounds = {Bounds.left + x, Bounds.top + y, Bounds.right + x, Bounds.bottom + y};
+}
+
+void TBox::PlaceLine(TLine* line) {
+  line->Detach();
+  Touch();
+  line->Box = this;
+  line->BoxIndex = Lines.Count();
+  Lines.Add(line);
+}
+
+// --- Outwards
+
+TBox* TBox::GetPageContainer() {
+  TBox* box = this;
+  while (box && !box->Has(bfPageContainer)) box = box->Parent;
+  return box;
+}
+
+TBox* TBox::GetTextContainer() {
+  if (TBox* column = GetPageContainer()) return column;
+  TBox* box = this;
+  while (box && (box->Flags & (bfStoryBox | bfTable | bfCell)) != bfStoryBox) box = box->Parent;
+  return box;
+}
+
+TCellBox* TBox::GetCellBox() {
+  TBox* box = this;
+  while (box && !box->Has(bfCell)) box = box->Parent;
+  return static_cast<TCellBox*>(box);
+}
+
+TTableBox* TBox::GetTableBox() {
+  TBox* box = this;
+  while (box && !box->Has(bfTable)) box = box->Parent;
+  return static_cast<TTableBox*>(box);
+}
+
+bool TBox::IsDescendantOf(const TBox* ancestor) const {
+  const TBox* box = Parent;
+  while (box && box != ancestor) box = box->Parent;
+  return box != nullptr;
+}
+
+bool TBox::InCellFirstPart() const {
+  const TBox* box = Parent;
+  while (box && !box->Has(bfCellFirstPart)) box = box->Parent;
+  return box != nullptr;
+}
+
+bool TBox::IsAtPageTop() {
+  if (!HasNoLines()) return false;
+  const TBox* column = GetPageContainer();
+  if (!column) return true;
+  for (const TBox* child : *Page) {
+    if (child == column->Parent) break;
+    if (child->Has(bfSectionArea)) return false;
+  }
+  for (const TBox* box = this; box != column; box = box->Parent) {
+    if (!box->Has(bfCell)) {
+      if ((*box->Parent)[0] != box) return false;
+      continue;
+    }
+    for (const TBox* sibling : *box->Parent) {
+      if (sibling->Bounds.top < box->Bounds.top) return false;
+    }
+  }
+  return true;
+}
+
+TBox* TBox::GetStoryBox(uint8_t story) {
+  TBox* column = GetPageContainer();
+  for (int i = column->Count() - 1; i >= 0; i--) {
+    if ((*column)[i]->Story == story) return (*column)[i];
+  }
+  auto* box = new TBox(column);
+  box->Flags = bfStoryBox;
+  box->Story = story;
+  box->Bounds.right = column->Width();
+  box->Margins.left = column->Margins.left;
+  box->Margins.right = column->Margins.right;
+  column->AddChild(box);
+  return box;
+}
+
+// --- Inwards. A box that holds lines is a leaf for all questions but its drop caps' own.
+
+namespace {
+
+bool Skips(const TBox* box, TStorySet stories) {
+  return stories != 0 && box->Story != NoStory && !(stories & StorySet(box->Story));
+}
+
+}  // namespace
+
+bool TBox::HasNoLines() const {
+  return Lines.IsEmpty() && std::all_of(begin(), end(), [](const TBox* child) { return child->HasNoLines(); });
+}
+
+TLine* TBox::FirstLine(TStorySet stories) const {
+  if (Skips(this, stories)) return nullptr;
+  if (!Lines.IsEmpty()) return Lines[0];
+  for (const TBox* child : *this) {
+    if (TLine* line = child->FirstLine(stories)) return line;
+  }
+  return nullptr;
+}
+
+TLine* TBox::LastLine(TStorySet stories) const {
+  if (Skips(this, stories)) return nullptr;
+  if (!Lines.IsEmpty()) return Lines.Last();
+  for (int i = Count() - 1; i >= 0; i--) {
+    if (TLine* line = (*this)[i]->LastLine(stories)) return line;
+  }
+  return nullptr;
+}
+
+void TBox::CollectLines(TStorySet stories, TList<TLine*>& lines) const {
+  if (Skips(this, stories)) return;
+  if (!Lines.IsEmpty()) return lines.AddList(Lines);
+  for (const TBox* child : *this) child->CollectLines(stories, lines);
+}
+
+int TBox::CountLines(TStorySet stories) const {
+  if (Skips(this, stories)) return 0;
+  int count = Lines.Count();
+  for (const TBox* child : *this) count += child->CountLines(stories);
+  return count;
+}
+
+int TBox::GetLineOrdinal(const TLine* line) const {
+  TList<TLine*> lines;
+  const TStorySet headers = StorySet(stHeadersFooters);
+  CollectLines(line->Box->Story == stHeadersFooters ? headers : ~headers, lines);
+  return lines.IndexOf(const_cast<TLine*>(line));
+}
+
+int TBox::FirstLineOfPar(int par) const {
+  for (const TLine* line : Doc->Pars[par]->Lines) {
+    if (line->Box && (line->Box == this || line->Box->IsDescendantOf(this))) return line->Index;
+  }
+  return INT_MAX;
+}
+
+bool TBox::LinesInParRange(TStorySet stories, const TFragment& range) const {
+  const TLine *first = FirstLine(stories), *last = LastLine(stories);
+  return !first || (first->Par->GetIndex() >= range.Start.Par && last->Par->GetIndex() <= range.End.Par);
+}
+
+TSection* TBox::GetFirstLineSection() const {
+  const TLine* line = FirstLine(StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes));
+  return line ? Doc->GetSection(line->Par->GetIndex()) : nullptr;
+}
+
+// --- Attempts
+
+void TBox::Touch() {
+  if (!Page || Page->checkpoints_.empty()) return;
+  const int serial = Page->checkpoints_.back().Serial;
+  if (savedAt_ >= serial || bornAt_ >= serial) return;
+  Page->journal_.push_back(
+      {this, Flags, Bounds, Margins, MaxHeight, UsedHeight, childrenHeight_, savedAt_, Lines.Count()});
+  savedAt_ = serial;
+}
+
+int TPage::SaveCheckpoint() {
+  const auto copy = [](const std::unique_ptr<TCompoundFragment>& notes) {
+    return notes ? std::make_unique<TCompoundFragment>(*notes) : nullptr;
+  };
+  checkpoints_.push_back(
+      {++lastSerial_, journal_.size(), NextFootnote, NextEndnote, copy(Footnotes), copy(Endnotes), Shapes});
+  return lastSerial_;
+}
+
+void TPage::RestoreCheckpoint(int serial, bool keepShapes) {
+  while (checkpoints_.back().Serial != serial) checkpoints_.pop_back();
+  const TCheckpoint& checkpoint = checkpoints_.back();
+  NextFootnote = checkpoint.NextFootnote;
+  NextEndnote = checkpoint.NextEndnote;
+  Footnotes = checkpoint.Footnotes ? std::make_unique<TCompoundFragment>(*checkpoint.Footnotes) : nullptr;
+  Endnotes = checkpoint.Endnotes ? std::make_unique<TCompoundFragment>(*checkpoint.Endnotes) : nullptr;
+  if (!keepShapes) Shapes = checkpoint.Shapes;
+
+  std::vector<TBox*> kept;
+  for (size_t i = journal_.size(); i-- > checkpoint.JournalLength;) {
+    const TSavedBox& saved = journal_[i];
+    TBox* box = saved.Box;
+    while (box->Lines.Count() > saved.LineCount) {
+      box->Lines.Last()->Box = nullptr;
+      box->Lines.DeleteLast();
+    }
+    box->Flags = saved.Flags;
+    box->Bounds = saved.Bounds;
+    box->Margins = saved.Margins;
+    box->MaxHeight = saved.MaxHeight;
+    box->UsedHeight = saved.UsedHeight;
+    box->childrenHeight_ = saved.ChildrenHeight;
+    box->savedAt_ = saved.SavedAt;
+    if (box->bornAt_ < serial) kept.push_back(box);
+  }
+  for (TBox* box : kept) {
+    for (int i = box->Count() - 1; i >= 0; i--) {
+      TBox* child = (*box)[i];
+      if (child->bornAt_ < serial) continue;
+      box->Delete(i);
+      delete child;
+    }
+  }
+  journal_.resize(checkpoint.JournalLength);
+}
+
+void TPage::DropCheckpoint(int serial) {
+  std::erase_if(checkpoints_, [&](const TCheckpoint& checkpoint) { return checkpoint.Serial == serial; });
+  if (checkpoints_.empty()) journal_.clear();
+}
+
+// --- Headers and footers
+
+int32_t TPage::GetHeaderHeight() const {
+  const int32_t top = Section->PageSetup.Top;
+  return HeaderBox ? std::max(top, int32_t{HeaderBox->Bounds.bottom}) : top;
+}
+
+int32_t TPage::GetFooterHeight() const {
+  const int32_t bottom = Section->PageSetup.Bottom;
+  return FooterBox ? std::max(bottom, int32_t{Bounds.bottom - FooterBox->Bounds.top}) : bottom;
+}

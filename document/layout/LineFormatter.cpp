@@ -1,0 +1,572 @@
+#include "document/layout/LineFormatter.h"
+
+#include "document/model/FieldCodes.h"
+#include "foundation/core/System.h"
+#include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/managers/Measures.h"
+#include "foundation/text/Tables.h"
+#include "platform/Nls.h"
+
+namespace {
+
+constexpr int32_t LineBreakWidth = 11;  // pixels, of its mark
+constexpr int32_t MinBreakWidth = 150;  // of the mark of a page, column or section break
+constexpr char16_t ParMark = 0xB6, CellMark = 0xA4;
+
+enum TCharClass : uint8_t {
+  ccBlank = 1,       // may hang behind the right edge, and never makes a line taller
+  ccBreakAfter = 2,  // a line may end behind it
+};
+
+constexpr uint8_t FarCharClass(char16_t code) {
+  if (code == 0x1680 || (code >= 0x2000 && code <= 0x200B) || code == 0x205F || code == 0x3000) {
+    return ccBlank | ccBreakAfter;
+  }
+  if (code == 0x202F || code == 0xFEFF) return ccBlank;
+  if (code == 0x2010 || (code >= 0x2013 && code <= 0x2015)) return ccBreakAfter;
+  return 0;
+}
+
+constexpr auto NearCharClasses = [] {
+  std::array<uint8_t, 256> classes{};
+  classes[u' '] = classes[scTab] = ccBlank | ccBreakAfter;
+  classes[scNoBreakSpace] = classes[0xA0] = ccBlank;
+  classes[u'-'] = classes[scOptionalHyphen] = ccBreakAfter;
+  return classes;
+}();
+
+uint8_t CharClass(char16_t code) {
+  if (code < 256) return NearCharClasses[code];
+  if (code < 0x1680) return 0;
+  if (code >= 0x2E80 && code != 0x3000 && code != 0xFEFF) return IsCJKChar(code) ? ccBreakAfter : 0;
+  return FarCharClass(code);
+}
+
+constexpr bool IsHighSurrogate(char16_t code) { return (code & 0xFC00) == 0xD800; }
+constexpr bool IsLowSurrogate(char16_t code) { return (code & 0xFC00) == 0xDC00; }
+
+RECT Band(int32_t left, int32_t top, int32_t right, int32_t height) { return {left, top, right, top + height}; }
+
+}  // namespace
+
+const RECT* TPar::TWrapState::Hit(const RECT& rect) const {
+  for (const RECT& area : Exclusions) {
+    if (rect.left < area.right && area.left < rect.right && rect.top < area.bottom && area.top < rect.bottom) {
+      return &area;
+    }
+  }
+  return nullptr;
+}
+
+TLineFormatter::TLineFormatter(TPar& par)
+    : EndUnit(par.Content.UnitCount()),
+      doc_(*static_cast<TDocLayout*>(par.Doc)),
+      par_(par),
+      units_(par.Content.Units()),
+      text_(par.GetText()),
+      format_(DefaultCharFormat()) {}
+
+void TLineFormatter::StartAt(const TLine& line) {
+  unit_ = line.FirstUnit;
+  char_ = line.FirstChar;
+  format_ = doc_.GetLineFormat(line.StartFormat);
+  fontStale_ = true;
+}
+
+void TLineFormatter::StartBehind(const TLine& line) {
+  StartAt(line);
+  for (; unit_ < line.EndUnit(); unit_ = par_.Content.ItemAt(unit_).EndUnit()) {
+    const TContentItem item = par_.Content.ItemAt(unit_);
+    if (item.IsProp()) format_[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+  }
+  unit_ = line.EndUnit();
+  char_ = line.EndChar();
+}
+
+int32_t ToMeasure(int32_t twips) { return TwipsToPixels(DocToMeasure(twips)); }
+int32_t ToTwips(int32_t measure) { return MeasureToDoc(PixelsToTwips(measure)); }
+
+// --- One line
+
+void TLineFormatter::Format(TLine& line, TPar::TWrapState* wrap) {
+  line_ = &line;
+  wrap_ = wrap;
+  Begin();
+  while (unit_ < EndUnit) {
+    if ((units_[static_cast<size_t>(unit_)] != 0 ? AddText() : AddTag()) == TStep::End) return;
+  }
+  Finish();
+}
+
+void TLineFormatter::Begin() {
+  line_->FirstUnit = unit_;
+  line_->FirstChar = char_;
+  line_->FirstCode = static_cast<size_t>(char_) < text_.size() ? text_[static_cast<size_t>(char_)] : u'\0';
+  line_->StartFormat = doc_.InternLineFormat(format_);
+  if (format_[cpHighlight] != AutoColor) line_->Flags |= lfHighlight;
+  if (!NeverBreak && line_->Width != limitWidth_) {
+    limitWidth_ = line_->Width;
+    limit_ = limitWidth_ >= NoWidthLimit ? INT_MAX : ToMeasure(limitWidth_);
+    while (limit_ < INT_MAX && ToTwips(limit_) > limitWidth_) limit_--;
+    while (limit_ < INT_MAX && ToTwips(limit_ + 1) <= limitWidth_) limit_++;
+  }
+  UseFont();
+  metrics_ = {};
+  endMetrics_ = {font_.Ascent, font_.Ascent, font_.Descent};
+  xs_.assign(1, StartX());
+  break_ = {};
+  break_.Unit = unit_;
+  break_.X = xs_[0];
+  tab_ = {};
+  symbolFont_ = nullptr;
+  formatSaved_ = hanging_ = overflowing_ = standsAlone_ = noKerning_ = stoppedByShape_ = hyphenating_ = false;
+  queried_ = doc_.StateFlags[sfHyphenationQuery] && doc_.HyphenationQuery.Par == &par_ &&
+             doc_.HyphenationQuery.Line == line_->Index;
+  if (wrap_) wrap_->NextX = wrap_->RightLimit;
+}
+
+int32_t TLineFormatter::StartX() {
+  if (line_->Has(lfDropCapLine)) return 0;
+  const int32_t left = wrap_ ? ToMeasure(wrap_->Pieces.back().left) : 0;
+  if (wrap_ && !line_->Has(lfRowStart)) return left;
+  int32_t x = par_.GetIndentPixels(char_) - (par_.Has(pfGenerated) ? par_.NumberShift : 0);
+  if (par_.NumberPar && par_.NumberPar->GetLineCount() > 0 && line_->HasVisibleContent()) {
+    const TLine& number = *par_.NumberPar->Lines[0];
+    x += number.Positions[number.CharCount] - number.Positions[0] - par_.NumberPar->NumberShift;
+  }
+  return wrap_ ? std::max(x, left) : x;
+}
+
+TLineFormatter::TStep TLineFormatter::Finish() {
+  AlignPendingTab();
+  if (metrics_.Ascent == 0 && metrics_.Descent == 0) metrics_ = endMetrics_;
+  if (wrap_ && Count() > 0 && !FitsBesideShapes(xs_[0], metrics_)) {  // it could only stand further on
+    unit_ = line_->FirstUnit;
+    format_ = doc_.GetLineFormat(line_->StartFormat);
+    fontStale_ = true;
+    xs_.resize(1);
+  }
+  line_->UnitCount = unit_ - line_->FirstUnit;
+  line_->CharCount = Count();
+  line_->LastCode = Count() > 0 ? text_[static_cast<size_t>(NextChar()) - 1] : u'\0';
+  line_->Positions = std::make_unique_for_overwrite<int32_t[]>(xs_.size());
+  std::copy(xs_.begin(), xs_.end(), line_->Positions.get());
+  line_->Ascent = metrics_.Ascent;
+  line_->TextAscent = metrics_.TextAscent;
+  line_->Descent = metrics_.Descent;
+  char_ += Count();
+  return TStep::End;
+}
+
+// --- Characters
+
+TLineFormatter::TStep TLineFormatter::AddText() {
+  if (fontStale_) UseFont();
+  char16_t code = units_[static_cast<size_t>(unit_)];
+  const char16_t next = unit_ + 1 < EndUnit ? units_[static_cast<size_t>(unit_) + 1] : u'\0';
+  if (IsHighSurrogate(code) && IsLowSurrogate(next)) {
+    const char32_t point = 0x10000 + ((char32_t{code} & 0x3FF) << 10 | (char32_t{next} & 0x3FF));
+    return AddChar(code, Width(point) + spacing_, {font_.Ascent, font_.Ascent, font_.Descent}, 2);
+  }
+  const TFormatFont* font = &font_;
+  if (capitals_) {
+    const char16_t upper = LCMapCharW(static_cast<LCID>(format_[cpLanguage]), LCMAP_UPPERCASE, code);
+    if (upper == code) font = &fullFont_;
+    code = upper;
+  }
+  const int32_t width = font->Font->GetCharWidth(code) + spacing_;
+  const TMetrics metrics{font->Ascent, font->Ascent, font->Descent};
+  if (symbolFont_) {  // serves one character
+    symbolFont_ = nullptr;
+    fontStale_ = true;
+  }
+  return AddChar(code, width, metrics, 1);
+}
+
+// A unit of the content is a text unit; a surrogate pair has two and counts two positions, a tag has more and counts
+// one.
+TLineFormatter::TStep TLineFormatter::AddChar(char16_t code, int32_t width, TMetrics metrics, int32_t units) {
+  const uint8_t charClass = CharClass(code);
+  const bool blank = (charClass & ccBlank) != 0;
+  const bool hyphenAfter = hyphenating_ && code != scOptionalHyphen && HasHyphenationPoint();
+  const int32_t kern = kerned_ && !noKerning_ ? Kerning(code) : 0;
+  int32_t needed = kern + width;
+  const bool mayBreak = queried_ && doc_.HyphenationQuery.Found && NextChar() + 1 < word_.Pos.Offset + word_.Length;
+  if (hyphenAfter || mayBreak) needed += Width(u'-');
+
+  if (Count() > 0 && ((standsAlone_ && !blank) || (EndLineAt > 0 && NextChar() == EndLineAt))) return EndBefore();
+  if (blank) {
+    endMetrics_ = metrics;
+    metrics = {};
+  } else if (raise_ != 0 && !line_->Has(lfDropCapLine)) {
+    metrics.Ascent = std::max(0, metrics.Ascent + raise_);
+    metrics.Descent = std::max(0, metrics.Descent - raise_);
+  }
+
+  const int32_t x = xs_.back() + needed;
+  if (NeverBreak || (wrap_ ? FitsBesideShapes(x, metrics) : x <= limit_)) {
+    // it fits
+  } else if (charClass == (ccBlank | ccBreakAfter)) {
+    if (hanging_ && code == scTab) return EndBefore();
+    hanging_ = true;
+  } else {
+    const bool wholeRow = !wrap_ || (!stoppedByShape_ && !ShapeOnRow());
+    if (wholeRow && (hanging_ || overflowing_ || (Count() > 0 && break_.Count == 0))) return EndBefore();
+    if (!wholeRow || Count() > 0) return EndAtLastBreak();
+    overflowing_ = true;
+  }
+  if (kern != 0) xs_.back() += kern;
+  Accept(code, width, metrics, units, hyphenAfter);
+  return TStep::Next;
+}
+
+void TLineFormatter::Accept(char16_t code, int32_t width, const TMetrics& metrics, int32_t units, bool hyphenAfter) {
+  const int32_t x = xs_.back() + (width < 0 || code == scOptionalHyphen ? 0 : width);
+  xs_.push_back(x);
+  if (units == 2) xs_.push_back(x);
+  metrics_.Ascent = std::max(metrics_.Ascent, metrics.Ascent);
+  metrics_.TextAscent = std::max(metrics_.TextAscent, metrics.TextAscent);
+  metrics_.Descent = std::max(metrics_.Descent, metrics.Descent);
+  unit_ += units;
+  noKerning_ = false;
+  if (!hyphenAfter && !(CharClass(code) & ccBreakAfter)) return;
+  if (code == scOptionalHyphen && queried_ && Count() != break_.Count + 1) return;
+  break_ = {
+      Count(),           unit_,      x, metrics_.Ascent, metrics_.TextAscent, metrics_.Descent, line_->FootnoteRef,
+      line_->EndnoteRef, hyphenAfter};
+  formatSaved_ = false;
+}
+
+int32_t TLineFormatter::Kerning(char16_t code) const {
+  if (Count() == 0) return 0;
+  char16_t previous = text_[static_cast<size_t>(NextChar()) - 1];
+  if (capitals_) previous = LCMapCharW(static_cast<LCID>(format_[cpLanguage]), LCMAP_UPPERCASE, previous);
+  return font_.Font->GetKerning(previous, code);
+}
+
+// --- Where the line ends
+
+// The next character begins another line, unless a part of the word before it can be brought here by a hyphen.
+TLineFormatter::TStep TLineFormatter::EndBefore() {
+  if (break_.Count == 0 && !standsAlone_ && AutoHyphenate()) {
+    GoBack();
+    return TStep::Again;
+  }
+  if (queried_) doc_.HyphenationQuery.SuggestedBreak = NextChar() - word_.Pos.Offset;
+  return Finish();
+}
+
+TLineFormatter::TStep TLineFormatter::EndAtLastBreak() {
+  const int32_t end = NextChar();
+  const bool again = AutoHyphenate();
+  GoBack();
+  if (again) return TStep::Again;
+  if (break_.Hyphen) line_->Flags |= lfHyphenEnd;
+  AddEndHyphen();
+  if (queried_) {
+    THyphenationQuery& query = doc_.HyphenationQuery;
+    query.SuggestedBreak = end - word_.Pos.Offset;
+    if (query.SuggestedBreak < 2) query.Found = false;
+  }
+  return Finish();
+}
+
+void TLineFormatter::GoBack() {
+  xs_.resize(static_cast<size_t>(break_.Count) + 1);
+  xs_.back() = break_.X;
+  unit_ = break_.Unit;
+  metrics_ = {break_.Ascent, break_.TextAscent, break_.Descent};
+  line_->FootnoteRef = break_.FootnoteRef;
+  line_->EndnoteRef = break_.EndnoteRef;
+  if (formatSaved_) {
+    format_ = breakFormat_;
+    fontStale_ = true;
+    formatSaved_ = false;
+  }
+  symbolFont_ = nullptr;
+  overflowing_ = false;
+}
+
+void TLineFormatter::AddEndHyphen() {
+  if (Count() == 0) return;
+  const bool optional = text_[static_cast<size_t>(NextChar()) - 1] == scOptionalHyphen && !queried_;
+  if (!line_->Has(lfHyphenEnd) && !optional) return;
+  if (fontStale_) UseFont();
+  xs_.back() += Width(u'-');
+}
+
+// --- Tags
+
+TLineFormatter::TStep TLineFormatter::AddTag() {
+  const TContentItem item = par_.Content.ItemAt(unit_);
+  switch (item.Kind) {
+    case tkChar:
+    case tkSectionBreak:
+    case tkCellEnd:
+    case tkRowEnd:
+      return AddCode(item.PlainText());
+    case tkShape:
+      return AddShape(item.Value);
+    case tkFieldBegin:
+      if (const TField* field = TField::FromHandle(item.Value); field && field->IsField(ftSymbol)) {
+        const TSymbolField symbol = ParseSymbolField(field->Code);
+        if (!symbol.Font.empty()) {
+          symbolFont_ = FontManager->GetRegFont(symbol.Font);
+          fontStale_ = true;
+        }
+      }
+      break;
+    case tkFieldEnd:
+      if (TField* field = TField::FromHandle(item.Value); field && field->Kind == fkNoteRef && field->Related) {
+        (field->Related->Endnote ? line_->EndnoteRef : line_->FootnoteRef) = field;
+      }
+      break;
+    default:
+      if (item.IsProp()) SetProp(item.Kind, static_cast<int32_t>(item.Value));
+  }
+  unit_ += TContent::TagUnits;
+  return TStep::Next;
+}
+
+void TLineFormatter::SetProp(int prop, int32_t value) {
+  if (!formatSaved_) breakFormat_ = format_;
+  formatSaved_ = true;
+  format_[TCharProp(prop)] = value;
+  if (prop == cpHighlight && value != AutoColor) line_->Flags |= lfHighlight;
+  if (prop != cpColor && prop != cpCharStyle && prop != cpLanguage && prop != cpHighlight) fontStale_ = true;
+}
+
+void TLineFormatter::UseFont() {
+  TCharFormat format = format_;
+  if (symbolFont_) format[cpFont] = static_cast<int32_t>(symbolFont_->Handle());
+  const bool smallCaps = format[cpSmallCaps] == 1;
+  capitals_ = smallCaps || format[cpAllCaps] == 1;
+  fullFont_ = GetFormatFont(format, false);
+  font_ = smallCaps ? GetFormatFont(format, true) : fullFont_;
+  kerned_ = format[cpKerning] > 0 && format[cpSize] >= format[cpKerning];
+  spacing_ = format[cpSpacing] == Unset || format[cpSpacing] == 0 ? 0 : ToMeasure(format[cpSpacing]);
+  const bool exact = par_.Format[ppLineSpacingMultiple] == 0 && par_.Format[ppLineSpacing] < 0;
+  raise_ = format[cpOffset] == Unset || format[cpOffset] == 0 || exact ? 0 : ToMeasure(20 * format[cpOffset]);
+  fontStale_ = false;
+}
+
+TLineFormatter::TStep TLineFormatter::AddCode(char16_t code) {
+  if (fontStale_) UseFont();
+  switch (code) {
+    case scParEnd:
+    case scCellEnd:
+    case scRowEnd:
+      return AddMark(code);
+    case scSectionBreak:
+    case scColumnBreak:
+    case scLineBreak:
+    case scPageBreak:
+      return AddBreak(code);
+    case scTab:
+      return AddTab();
+    default:
+      break;
+  }
+  int32_t width = spacing_;
+  if (code == scNoteMark) {
+    for (const char16_t c : NoteMarkText()) width += Width(c);
+  } else {
+    width += Width(code == scNoBreakSpace ? u' ' : u'-');
+  }
+  return AddChar(code, width, {font_.Ascent, font_.Ascent, font_.Descent}, TContent::TagUnits);
+}
+
+// A mark never begins a line of its own.
+TLineFormatter::TStep TLineFormatter::AddMark(char16_t code) {
+  AlignPendingTab();
+  xs_.push_back(xs_.back() + Width(code == scParEnd ? ParMark : CellMark));
+  endMetrics_ = {font_.Ascent, font_.Ascent, font_.Descent};
+  unit_ += TContent::TagUnits;
+  return TStep::Next;
+}
+
+TLineFormatter::TStep TLineFormatter::AddBreak(char16_t code) {
+  const bool draft = doc_.IsDraft();
+  if (draft && code != scLineBreak && Count() > 0) return Finish();  // it begins the next line
+  const bool beforeMark = IsBreakBeforeMark(par_, NextChar());
+  AlignPendingTab();
+  AddEndHyphen();
+  int32_t width = DocToMeasure(LineBreakWidth);
+  if (code != scLineBreak) {  // its mark reaches to the end of the line
+    const int32_t alignment = par_.Format[ppAlignment];
+    const bool fills = !beforeMark && (alignment == paLeft || alignment == paJustify) && limit_ < INT_MAX;
+    width = std::max(fills ? limit_ - xs_.back() : 0, DocToMeasure(MinBreakWidth));
+  }
+  xs_.push_back(xs_.back() + width);
+  endMetrics_ = {font_.Ascent, font_.Ascent, font_.Descent};
+  if (code == scSectionBreak) line_->Flags |= lfSectionBreak;
+  unit_ += TContent::TagUnits;
+  if (beforeMark) {
+    line_->Flags |= lfBreakBeforeMark;
+    return TStep::Next;
+  }
+  while (unit_ < EndUnit && par_.Content.ItemAt(unit_).IsTag(tkFieldEnd)) AddTag();
+  return Finish();
+}
+
+std::u16string TLineFormatter::NoteMarkText() const {
+  for (int32_t unit = unit_; unit < par_.Content.UnitCount();) {
+    const TContentItem item = par_.Content.ItemAt(unit);
+    const TField* field = item.IsTag(tkFieldEnd) ? TField::FromHandle(item.Value) : nullptr;
+    if (field && (field->Kind == fkNoteRef || field->Kind == fkNoteMark)) return field->MarkText;
+    unit = item.EndUnit();
+  }
+  return u"?";
+}
+
+bool IsBreakBeforeMark(const TPar& par, int32_t offset) {
+  if (par.Doc->IsDraft() || par.Has(pfGenerated) || offset + 2 != par.Length()) return false;
+  if (par.GetChar(offset) != scPageBreak) return false;
+  const int index = par.GetIndex();
+  return index != par.Doc->GetStoryEnd(par.Doc->GetStory(index));
+}
+
+// --- Tabs
+
+TTabStop FindTabStop(const TPar& par, int lineIndex, int32_t position) {
+  const TParFormat& format = par.Format;
+  TTabStop stop = TabManager->BuildEffectiveStops(format[ppTabs], format[ppRightIndent], par.Doc->DefaultTabInterval)
+                      .NextStop(position);
+  const int32_t left = format[ppLeftIndent];
+  if (format[ppFirstIndent] < 0 && lineIndex == 0 && position < left) {  // a hanging indent is a stop
+    const bool own = stop.Position <= left && TabManager->GetTable(format[ppTabs]).HasStopAt(stop.Position);
+    if (!own) stop = {left, tkLeft, 0};
+  }
+  if (par.Has(pfGenerated)) stop.Kind = tkLeft;
+  return stop;
+}
+
+TLineFormatter::TStep TLineFormatter::AddTab() {
+  AlignPendingTab();
+  const int32_t x = xs_.back(), count = Count();
+  const TTabStop stop = FindTabStop(par_, line_->Index, ToTwips(x + 1));
+  const int32_t distance = ToMeasure(stop.Position) - x;
+  const TMetrics metrics{font_.Ascent, font_.Ascent, font_.Descent};
+  const TStep step = AddChar(scTab, stop.Kind == tkLeft ? distance : 0, metrics, TContent::TagUnits);
+  if (step == TStep::Next && stop.Kind != tkLeft) tab_ = {stop.Kind, count, x, distance};
+  return step;
+}
+
+// The text behind a centred, right or decimal tab moves right, as far as there is room before the stop.
+void TLineFormatter::AlignPendingTab() {
+  const TPendingTab tab = std::exchange(tab_, {});
+  if (tab.Kind == tkLeft || tab.Count >= Count()) return;
+  const int32_t length = xs_.back() - tab.X;
+  int32_t shift = tab.Distance - length;
+  if (tab.Kind == tkCenter) shift = (2 * tab.Distance - length) / 2;
+  if (tab.Kind == tkDecimal) {
+    for (int32_t i = tab.Count + 1; i < Count(); i++) {
+      if (text_[static_cast<size_t>(line_->FirstChar + i)] != DecimalSeparator) continue;
+      shift = tab.Distance - (xs_[static_cast<size_t>(i)] - tab.X);
+      break;
+    }
+  }
+  if (shift <= 0) return;
+  for (size_t i = static_cast<size_t>(tab.Count) + 1; i < xs_.size(); i++) xs_[i] += shift;
+}
+
+// --- Objects
+
+TLineFormatter::TStep TLineFormatter::AddShape(uint32_t handle) {
+  if (fontStale_) UseFont();
+  TShape* shape = TShape::FromHandle(handle);
+  if (!shape) {
+    return AddChar(scShape, 0, {font_.Ascent, font_.Ascent, font_.Descent}, TContent::TagUnits);
+  }
+  const bool rule = shape->IsHorizontalRule() && !par_.Has(pfGenerated);
+  const bool relative = shape->Props.UniformScale && !rule && !par_.Has(pfGenerated);
+  if (!NeverBreak) {
+    if (rule) SizeRule(*shape);
+    if (relative) FitToText(*shape);
+  }
+  SIZE size = shape->GetSize();
+  if (par_.Has(pfGenerated)) {
+    size = {MulDiv(shape->Props.NaturalWidth, par_.PictureScale, 100),
+            MulDiv(shape->Props.NaturalHeight, par_.PictureScale, 100)};
+  }
+  const int32_t height = ToMeasure(size.cy);
+  if (rule || relative) {
+    if (Count() > 0 && !NeverBreak) return Finish();
+    standsAlone_ = true;
+  }
+  const TStep step = AddChar(scShape, ToMeasure(size.cx), {height, font_.Ascent, 0}, TContent::TagUnits);
+  if (step != TStep::Next) return step;
+  if (relative) line_->Flags |= lfRelativePicture;
+  if (rule) {
+    line_->Flags |= lfHorizontalRule;
+    metrics_ = {height, height, 0};
+  }
+  return step;
+}
+
+void TLineFormatter::SizeRule(TShape& shape) const {
+  const int32_t room = std::max(0, line_->Width - ToTwips(xs_[0]));
+  const int32_t percent = shape.Props.GetProp(spRulePercent), height = shape.Props.GetProp(spRuleHeight);
+  int32_t width = std::min(shape.Props.GetProp(spRuleWidth), room);
+  if (width < room / 100) width = room;
+  if (percent >= 10 && percent <= 1000) width = MulDiv(room, percent, 1000);
+  shape.Props.NaturalWidth = width;
+  shape.Props.NaturalHeight = (height >= 2 && height <= 31680 ? height : 30) + 100;
+  shape.Props.ScaleX = shape.Props.ScaleY = 100;
+}
+
+// A picture sized relative to the text fills the line, unless it would be higher than the page, cell or header allows.
+void TLineFormatter::FitToText(TShape& shape) const {
+  const int par = par_.GetIndex();
+  const TPageSetup& setup = doc_.GetPageSetupSection(par)->PageSetup;
+  int32_t height = setup.TextHeight();
+  if (const TTableRow* row = doc_.IsInTable(par) ? doc_.GetTableRow(par) : nullptr; row && row->Height < 0) {
+    const int cell = std::min(doc_.GetCellIndex(par), row->CellCount() - 1);
+    height = -row->Height;
+    if (cell >= 0) height -= row->CellPaddingAt(cell, sideTop) + row->CellPaddingAt(cell, sideBottom);
+  } else if (doc_.GetStory(par) == stHeadersFooters) {
+    height = (setup.Height - setup.HeaderDistance - setup.FooterDistance) / 3;
+  }
+  const int32_t naturalWidth = std::max(1, shape.Props.NaturalWidth);
+  const int32_t naturalHeight = std::max(1, shape.Props.NaturalHeight);
+  shape.Props.UniformScaleValue =
+      std::max(0, std::min(MulDiv(line_->Width, 100, naturalWidth), MulDiv(height, 100, naturalHeight)));
+}
+
+// --- Beside floating shapes
+
+bool TLineFormatter::ShapeOnRow() const {
+  const RECT& piece = wrap_->Pieces.back();
+  return wrap_->Hit(Band(0, piece.top, wrap_->RightLimit, std::max(1, wrap_->RowHeight))) != nullptr;
+}
+
+// Whether the piece of line may reach to x with a character of this height. A higher character makes the whole row
+// higher, and so may push earlier pieces into a shape too.
+bool TLineFormatter::FitsBesideShapes(int32_t x, const TMetrics& metrics) {
+  stoppedByShape_ = false;
+  TPar::TWrapState& wrap = *wrap_;
+  RECT& piece = wrap.Pieces.back();
+  const int32_t ascent = std::max(metrics.Ascent, metrics_.Ascent);
+  const int32_t textAscent = std::max(metrics.TextAscent, metrics_.TextAscent);
+  const int32_t descent = std::max(metrics.Descent, metrics_.Descent);
+  const int32_t height = std::max(wrap.RowHeight, GetRowHeight(*line_, ascent, textAscent, descent));
+  const int32_t right = std::max(piece.left + 1, ToTwips(x));
+
+  for (size_t i = 0; i + 1 < wrap.Pieces.size(); i++) {
+    if (!wrap.Hit(Band(wrap.Pieces[i].left, piece.top, wrap.Pieces[i].right, height))) continue;
+    wrap.NextX = wrap.RightLimit;
+    return false;
+  }
+  if (const RECT* hit = wrap.Hit(Band(piece.left, piece.top, right, height))) {
+    stoppedByShape_ = true;
+    for (; hit; hit = wrap.Hit(Band(wrap.NextX, piece.top, wrap.NextX + 1, height))) wrap.NextX = hit->right;
+    return false;
+  }
+  if (right > wrap.RightLimit) {
+    wrap.NextX = wrap.RightLimit;
+    return false;
+  }
+  wrap.RowHeight = height;
+  piece.right = std::max(piece.right, right);
+  return true;
+}

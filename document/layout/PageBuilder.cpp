@@ -1,0 +1,498 @@
+#include "document/layout/PageBuilder.h"
+
+#include "foundation/settings/Options.h"
+
+namespace {
+
+constexpr int32_t SeparatorHeight = 270;  // above notes
+constexpr int32_t RoomBelowText = 48;
+
+}  // namespace
+
+TLastMainLine FindLastMainLine(TDocLayout& doc) {
+  TLastMainLine last;
+  for (int i = doc.PageCount() - 1; i >= 0 && !last.Line; i--) {
+    last.Line = doc.Pages[static_cast<size_t>(i)]->LastLine(StorySet(stMainText));
+  }
+  if (!last.Line) return last;
+  const TPar& par = *last.Line->Par;
+  last.Par = par.GetIndex();
+  last.EndsPar = last.Line->EndChar() >= par.Length();
+  int first, end;
+  if (last.EndsPar && doc.FindCollapsedRange(last.Par + 1, first, end)) last.Par = end;
+  if (last.EndsPar) last.Ended = doc.Pars[last.Par]->GetSectionBreak();
+  return last;
+}
+
+// --- The body
+
+void TPageBuilder::LayoutBody() {
+  if (!doc_.HasFloatingShapes()) {
+    while (BuildPageBody() == TAnswer::Continues) {
+    }
+    return;
+  }
+  // Each shape that finds its place starts the page again, now with the text flowing round it. When it thereby pushes
+  // its own anchor to the next page, it goes there too, and the text ends in front of the anchor.
+  page_.PlacedShapes = std::make_unique<TList<TShape*>>();
+  const int start = page_.SaveCheckpoint();
+  const TDocPos first = NextPos(FindLastMainLine(doc_));
+  TShape* shape = nullptr;
+  while (true) {
+    TAnswer answer;
+    while ((answer = BuildPageBody()) == TAnswer::Continues) {
+    }
+    if (answer == TAnswer::Again) {
+      shape = page_.Shapes.Last();
+      page_.RestoreCheckpoint(start, true);
+      continue;
+    }
+    if (!shape || shape->IsPlaced()) break;
+    TDocPos anchor{shape->AnchorPar->GetIndex(), shape->AnchorLineStart};
+    if (anchor.Offset == 0 && anchor.Par > 0) anchor = doc_.GetParEndPos(anchor.Par - 1);
+    if (anchor <= first || anchor >= end_) break;
+    end_ = anchor;
+    page_.PlacedShapes->Add(shape);
+    page_.RestoreCheckpoint(start);
+    shape = nullptr;
+  }
+  page_.DropCheckpoint(start);
+  page_.PlacedShapes.reset();
+  for (TShape* placed : page_.Shapes) placed->StoredRect = {};
+}
+
+TPageBuilder::TAnswer TPageBuilder::BuildPageBody() {
+  const int start = page_.SaveCheckpoint();
+  TAnswer answer = BuildSectionArea(INT_MAX);
+  TBox* area = page_.LastSectionArea();
+  if (answer == TAnswer::Continues && !doc_.IsDraft() && section_->Format.ColumnCount > 1) {
+    answer = BalanceColumns(start, area->Height());
+    area = page_.LastSectionArea();
+  }
+  if (answer != TAnswer::Again) {
+    if (area->HasNoLines()) {
+      page_.RestoreCheckpoint(start);
+    } else {
+      FinishArea(*area, answer);
+    }
+  }
+  page_.DropCheckpoint(start);
+  return answer;
+}
+
+// Finds the smallest height in which the section still ends.
+TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t height) {
+  page_.RestoreCheckpoint(checkpoint);
+  // Shapes that stand where their paragraph does will find new places.
+  const int firstPar = NextPos(FindLastMainLine(doc_)).Par;
+  for (int i = page_.Shapes.Count() - 1; i >= 0; i--) {
+    const TShape& shape = *page_.Shapes[i];
+    const auto moves = [&](int32_t reference) {
+      return shape.Props.GetProp(reference) == 2 || shape.Props.GetProp(reference) == 3;
+    };
+    const int anchor = shape.AnchorPar->GetIndex();
+    if (anchor >= firstPar && anchor <= section_->LastPar && (moves(spPosRelH) || moves(spPosRelV)))
+      page_.Shapes.Delete(i);
+  }
+  const int start = page_.SaveCheckpoint();
+  const auto build = [&](int32_t limit) {
+    TAnswer answer;
+    while ((answer = BuildSectionArea(limit)) == TAnswer::Again) page_.RestoreCheckpoint(start, true);
+    return answer;
+  };
+  int32_t low = 1, high = height;
+  {
+    const TFlagScope balancing(doc_, {sfBalancingColumns});
+    while (low < high) {
+      const int32_t middle = low + (high - low) / 2;
+      if (build(middle) == TAnswer::Continues) {
+        high = middle;
+      } else {
+        low = middle + 1;
+      }
+      page_.RestoreCheckpoint(start);
+    }
+  }
+  const TAnswer answer = build(high);
+  page_.DropCheckpoint(start);
+  return answer;
+}
+
+void TPageBuilder::FinishArea(TBox& area, TAnswer answer) {
+  const bool draft = doc_.IsDraft();
+  const bool cropped = (ViewOptions.Flags & voHideWhiteSpace) && !doc_.PrintPreview && !doc_.IsLayoutComplete();
+  int32_t granted;
+  if (answer == TAnswer::Complete && !draft && !cropped) page_.RequestHeight(&area, page_.Height(), true, granted);
+  for (TBox* column : area) {
+    column->SetBottom(column->Bounds.top + area.Height());
+    draft ? column->StackChildren() : ArrangeNotes(*column);
+    for (TBox* story : *column) story->StackChildren();
+  }
+  area.MaxHeight = INT_MAX;
+  area.TextBottom = 0;
+  if (area.Count() < 2 || !section_->Format.SeparatorLine) return;
+  for (const TBox* column : area) {
+    if (!column->IsEmpty())
+      area.TextBottom = std::max(area.TextBottom, column->Last()->Bounds.bottom - column->ExtraBottom);
+  }
+}
+
+// Endnotes stand below the text, footnotes below these or at the bottom of the column.
+void TPageBuilder::ArrangeNotes(TBox& column) {
+  const auto find = [&](uint8_t story) {
+    int i = column.Count() - 1;
+    while (i >= 0 && column[i]->Story != story) i--;
+    return i;
+  };
+  const bool atBottom = section_->FootnoteOptions.Position == npPageBottom;
+  for (const uint8_t story : {atBottom ? stEndnotes : stFootnotes, atBottom ? stFootnotes : stEndnotes}) {
+    const int place = find(story);
+    if (place < 0) continue;
+    TBox* box = column[place];
+    column.Delete(place);
+    column.Add(box);
+  }
+  if (atBottom && find(stFootnotes) >= 0) {
+    if (column.Count() == 1) return column.BottomChildren(false);
+    TBox* above = column[column.Count() - 2];
+    int32_t used = 0;
+    for (const TBox* child : column) used += child->Height();
+    above->SetBottom(above->Bounds.bottom + std::max(0, column.InnerHeight() - used));
+  }
+  column.StackChildren();
+}
+
+// --- One section's area
+
+TPageBuilder::TAnswer TPageBuilder::BuildSectionArea(int32_t heightLimit) {
+  auto* area = new TBox(&page_);
+  area->Flags = bfSectionArea;
+  area->MaxHeight = heightLimit;
+  const bool footer = !page_.IsEmpty() && page_.Last() == page_.FooterBox;
+  const int place = page_.Count() - (footer ? 1 : 0);
+  const int32_t top = place > 0 ? page_[place - 1]->Bounds.bottom : page_.Margins.top;
+  area->Bounds = {0, top, page_.Width(), top};
+  page_.InsertChild(place, area);
+
+  const bool draft = doc_.IsDraft();
+  uint32_t breaks = 0;
+  TSection* ended = nullptr;
+  for (int i = 0; i == 0 || (!draft && i < section_->Format.ColumnCount); i++) {
+    const TLastMainLine last = FindLastMainLine(doc_);
+    ended = last.Ended;
+    if (i == 0) ChooseSection(last);
+    TBox* column = MakeColumn(*area, i);
+    const bool notesFirst = HasNotesPending();
+    const bool textDone = last.Line && doc_.IsMainTextPlaced();
+    uint32_t notes = LayoutNotes(*column, stFootnotes);
+    if (!page_.Footnotes && (draft || ended || textDone)) notes |= LayoutNotes(*column, stEndnotes);
+    if (notes & lrShapePlaced) return TAnswer::Again;
+    if (!draft && !HasNotesPending()) {
+      const int32_t kind = ended && ended != section_ ? ended->Format.BreakKind : sbContinuous;
+      if (kind == (page_.PageIndex % 2 == 0 ? sbEvenPage : sbOddPage)) break;  // the next page has the right number
+      if (breaks & (lrPageBreak | lrSectionBreak)) break;
+    }
+    if (textDone) {
+      if (!HasNotesPending()) break;
+      continue;
+    }
+    if (ended && notesFirst) {  // the next section begins in an area of its own
+      if (!HasNotesPending()) break;
+      continue;
+    }
+
+    const uint32_t result = LayoutText(*column, last);
+    if (result & lrShapePlaced) return TAnswer::Again;
+    breaks |= result & lrBreaks;
+    if (result & lrSectionBreak && !draft && section_->EndnoteOptions.Position == npSectionEnd) {
+      CollectSectionEndnotes();
+      LayoutNotes(*column, stEndnotes);
+    }
+    if (result & lrDone && end_ == doc_.GetMainTextRange().End) LayoutFinalNotes(*column);
+    if (result & lrUnchanged) break;
+    if (result & (lrPageBreak | lrSectionBreak | lrDone) && !HasNotesPending()) break;
+  }
+
+  for (TBox* column : *area) {
+    if (column->IsEmpty() || column->Last()->IsEmpty() || !column->Last()->Last()->Has(bfLineBox)) continue;
+    int32_t granted = 0;
+    column->Last()->RequestHeight(column->Last()->Last(), RoomBelowText, true, granted);
+    column->ExtraBottom = granted;
+  }
+  return EndOfArea(*area, (breaks & lrSectionBreak) || ended == section_);
+}
+
+// Whether another section may continue below.
+TPageBuilder::TAnswer TPageBuilder::EndOfArea(const TBox& area, bool sectionEnds) {
+  section_->EndsPageForFootnotes = false;
+  if (!sectionEnds || section_->Format.BreakKind != sbContinuous || HasNotesPending() || area.HasNoLines()) {
+    return TAnswer::Complete;
+  }
+  doc_.UpdateSectionRanges();
+  const TList<TLine*>& lines = doc_.Pars[section_->LastPar]->Lines;
+  if (section_->LastPar >= end_.Par || (!lines.IsEmpty() && lines.Last()->Has(lfBreakBeforeMark)))
+    return TAnswer::Complete;
+  section_->EndsPageForFootnotes = section_->FootnoteOptions.Position == npPageBottom && PageHasSectionFootnote();
+  return section_->EndsPageForFootnotes ? TAnswer::Complete : TAnswer::Continues;
+}
+
+void TPageBuilder::ChooseSection(const TLastMainLine& last) {
+  const bool next = last.Ended && !HasNotesPending();
+  section_ = doc_.GetSection(std::min(next ? last.Par + 1 : last.Par, doc_.GetStoryEnd(stMainText)));
+  const TNoteOptions &foot = section_->FootnoteOptions, &end = section_->EndnoteOptions;
+  if (last.Line) {
+    const TPage& before = *last.Line->Box->Page;
+    page_.NextFootnote = before.NextFootnote;
+    page_.NextEndnote = before.NextEndnote;
+    if (doc_.IsDraft()) return;
+    const bool newPage = &before != &page_;
+    if ((foot.Restart == nrEachSection && last.Ended) || (foot.Restart == nrEachPage && newPage))
+      page_.NextFootnote = foot.StartAt;
+    if (end.Restart == nrEachSection && last.Ended) page_.NextEndnote = end.StartAt;
+  } else {
+    page_.NextFootnote = foot.StartAt;
+    page_.NextEndnote = end.StartAt;
+  }
+}
+
+TBox* TPageBuilder::MakeColumn(TBox& area, int index) {
+  auto* column = new TBox(&area);
+  column->Flags = bfPageContainer;
+  const bool draft = doc_.IsDraft();
+  const int count = draft ? 1 : section_->Format.ColumnCount;
+  TSideMargins margins = GetPageSideMargins(page_.Section->PageSetup, page_.PageIndex);
+  if (draft) margins = {doc_.GetDraftMetrics().Margin, doc_.GetDraftMetrics().Margin};
+  int32_t left = 0, right = area.Width();
+  column->Margins.left = margins.Left;
+  column->Margins.right = margins.Right;
+  if (count > 1) {
+    column->ColumnIndex = index;
+    const TColumnExtent extent = section_->GetColumnExtent(index);
+    if (index == 0) {
+      right = margins.Left + extent.Right;
+    } else {
+      left = area[index - 1]->Bounds.right;
+      right = left + extent.Right - extent.Left;
+      column->Margins.left = section_->GetColumnExtent(index - 1).Spacing / 2;
+    }
+    if (index == count - 1) {
+      right += margins.Right;
+    } else {
+      column->Margins.right = extent.Spacing / 2;
+    }
+  }
+  column->Bounds = {left, 0, right, 0};
+  area.AddChild(column);
+  return column;
+}
+
+// --- Text
+
+TDocPos TPageBuilder::NextPos(const TLastMainLine& last) {
+  if (!last.Line) return {0, 0};
+  if (const TTableBox* table = last.Line->Box->GetTableBox()) {
+    const TFragment range = doc_.GetTableRange(table->FirstPar);
+    return table->Has(bfTableEnd) ? TDocPos{range.End.Par + 1, 0} : range.Start;
+  }
+  return last.EndsPar ? TDocPos{last.Par + 1, 0} : TDocPos{last.Par, last.Line->EndChar()};
+}
+
+uint32_t TPageBuilder::LayoutText(TBox& column, const TLastMainLine& last) {
+  TFragment range{NextPos(last), end_};
+  if (range.Start >= range.End) return lrUnchanged;  // the rest goes with a shape to the next page
+  const int start = page_.SaveCheckpoint();
+  const uint32_t result = column.GetStoryBox(stMainText)->LayoutRange(range);
+  if (result & lrUnchanged && !(result & lrShapePlaced)) page_.RestoreCheckpoint(start);
+  page_.DropCheckpoint(start);
+  return result;
+}
+
+// --- Notes
+
+uint32_t TPageBuilder::LayoutNotes(TBox& column, TStory story) {
+  TPage& page = *column.Page;
+  std::unique_ptr<TCompoundFragment>& notes = story == stFootnotes ? page.Footnotes : page.Endnotes;
+  if (!notes) return lrDone;
+  const int start = page.SaveCheckpoint();
+  TBox* box = column.GetStoryBox(story);
+  bool room = true, placed = false, shape = false;
+  const bool continued = page.Doc->IsDraft() && (*notes)[0].Start.Par != page.Doc->GetStoryStart(story);
+  if (box->HasNoLines() && !continued) {
+    // At the top of a page the separator takes what there is.
+    int32_t granted = 0;
+    const bool atTop = box->IsAtPageTop();
+    room = column.RequestHeight(box, SeparatorHeight, atTop, granted) || atTop;
+    box->Touch();
+    box->Margins.top = granted;
+  }
+  while (room && notes) {
+    const uint32_t result = box->LayoutRange((*notes)[0]);
+    shape = (result & lrShapePlaced) != 0;
+    placed = placed || (result & (lrDone | lrMore));
+    if (!(result & lrDone)) break;
+    if (notes->Count() > 1) {
+      notes->Delete(0);
+    } else {
+      notes.reset();
+    }
+  }
+  if (!placed && !shape) page.RestoreCheckpoint(start);
+  page.DropCheckpoint(start);
+  if (shape) return lrUnchanged | lrShapePlaced;
+  return !notes ? lrDone : placed ? lrMore : lrUnchanged;
+}
+
+// The text ends here: what follows it are the notes that have not had their place yet.
+void TPageBuilder::LayoutFinalNotes(TBox& column) {
+  if (doc_.IsDraft()) {
+    page_.Footnotes = RemainingNotes(stFootnotes);
+    LayoutNotes(column, stFootnotes);
+  }
+  page_.Endnotes = RemainingNotes(stEndnotes);
+  if (!page_.Footnotes) LayoutNotes(column, stEndnotes);
+}
+
+std::unique_ptr<TCompoundFragment> TPageBuilder::RemainingNotes(TStory story) {
+  std::unique_ptr<TCompoundFragment> notes;
+  for (int par = doc_.GetStoryStart(story); par <= doc_.GetStoryEnd(story); par++) {
+    if (doc_.IsParPlacedToEnd(par) || doc_.IsHiddenNotePar(par)) continue;
+    if (!notes) notes = std::make_unique<TCompoundFragment>(doc_.GetParRange(par));
+    if (notes->Last().End.Par < par - 1) {
+      notes->Add(doc_.GetParRange(par));
+    } else {
+      notes->Last().End = doc_.GetParEndPos(par);
+    }
+  }
+  return notes;
+}
+
+// Those of sections that leave their endnotes to a later one come with it.
+void TPageBuilder::CollectSectionEndnotes() {
+  if (doc_.StoryCounts[stEndnotes] == 0) return;
+  if (section_->PageSetup.NoEndnotes && section_->LastPar < doc_.GetStoryEnd(stMainText)) return;
+  int first = section_->Index;
+  while (first > 0 && doc_.Sections[static_cast<size_t>(first) - 1]->PageSetup.NoEndnotes) first--;
+  for (int par = doc_.Sections[static_cast<size_t>(first)]->FirstPar; par <= section_->LastPar; par++) {
+    int from, to;
+    if (doc_.FindCollapsedRange(par, from, to)) continue;
+    for (const TLine* line : doc_.Pars[par]->Lines) line->CollectFieldRanges(true, page_.Endnotes);
+  }
+}
+
+bool TPageBuilder::PageHasSectionFootnote() {
+  TList<TLine*> lines;
+  page_.CollectLines(StorySet(stFootnotes), lines);
+  return std::any_of(lines.begin(), lines.end(), [&](const TLine* line) {
+    const TField* note = doc_.FindMarkOfKind({line->Par->GetIndex(), 0}, fkNote);
+    if (!note || !note->Related) return false;
+    const int ref = doc_.GetFieldRange(*note->Related).Start.Par;
+    return ref >= section_->FirstPar && ref <= section_->LastPar;
+  });
+}
+
+// --- Headers and footers
+
+void TPageBuilder::LayoutHeadersAndFooters() {
+  const TLastMainLine last = FindLastMainLine(doc_);
+  TSection* section = doc_.GetPageSetupSection(!last.Line ? 0 : last.EndsPar ? last.Par + 1 : last.Par);
+  const TPageSetup& setup = section->PageSetup;
+  const bool titlePage = setup.TitlePage && !doc_.Pars[section->FirstPar]->IsPlaced();
+  const bool evenPage = doc_.Sections[0]->PageSetup.EvenOddHeaders && page_.PageIndex % 2 == 1;
+  LayoutHeaderFooterArea(titlePage ? hsFirstHeader : evenPage ? hsEvenHeader : hsHeader);
+  LayoutHeaderFooterArea(titlePage ? hsFirstFooter : evenPage ? hsEvenFooter : hsFooter);
+}
+
+void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
+  // A section without a header of its own has that of the one before.
+  TSection* section = page_.Section;
+  while (!section->HeaderFooters[slot] && section->Index > 0) {
+    section = doc_.GetPageSetupSection(*doc_.Sections[static_cast<size_t>(section->Index) - 1]);
+  }
+  TField* field = section->HeaderFooters[slot];
+  if (!field) return;
+  const TPageSetup& setup = page_.Section->PageSetup;
+  const bool footer = IsFooterSlot(slot);
+  auto* box = new TBox(&page_);
+  box->Flags = bfStoryBox;
+  box->Story = stHeadersFooters;
+  const TSideMargins margins = GetPageSideMargins(setup, page_.PageIndex);
+  box->Margins.left = margins.Left;
+  box->Margins.right = margins.Right;
+  const int32_t top = footer ? setup.Height - setup.Bottom : setup.HeaderDistance;
+  box->Bounds = {0, top, page_.Width(), top};
+  box->MaxHeight = (setup.Height - setup.HeaderDistance - setup.FooterDistance) / 3;
+  page_.AddChild(box);
+  (footer ? page_.FooterField : page_.HeaderField) = field;
+  (footer ? page_.FooterBox : page_.HeaderBox) = box;
+
+  page_.LayoutArea(*box, *field);
+  if (footer) {
+    // It stands on the footer distance and grows upwards.
+    const int32_t bottom = setup.Height - setup.FooterDistance;
+    box->SetBounds({0, bottom - std::max(box->Height(), bottom - top), page_.Width(), bottom});
+    page_.Margins.bottom = setup.FooterDistance;
+  } else {
+    box->SetBottom(std::max(box->Bounds.bottom, setup.Top));
+    page_.Margins.top = setup.HeaderDistance;
+  }
+  footer ? box->BottomChildren(true) : box->StackChildren();
+  box->MaxHeight = box->Height();
+}
+
+void TPage::ClearHeaderFooter() {
+  if (Doc->EditedField && Doc->EditedField == HeaderField && HeaderBox) HeaderBox->DeleteChildren();
+  if (Doc->EditedField && Doc->EditedField == FooterField && FooterBox) FooterBox->DeleteChildren();
+}
+
+void TPage::LayoutHeaderFooter(TField* field) {
+  const bool footer = field == FooterField;
+  TBox* box = footer ? FooterBox : HeaderBox;
+  if (!box) return;
+  LayoutArea(*box, *field);
+  footer ? box->BottomChildren(true) : box->StackChildren();
+  box->UpdatePixelRects();
+}
+
+// The text of a header exists once: it stands on the page for which it was laid out last.
+void TPage::LayoutArea(TBox& box, TField& field) {
+  box.DeleteChildren();
+  Doc->UpdatePageFieldsForPaint(field, PageIndex);
+  TFragment range = Doc->GetFieldRange(field);
+  range.Start.Offset = 0;
+  range.End = Doc->GetParEndPos(range.End.Par);
+  for (int par = range.Start.Par; par <= range.End.Par; par++) {
+    for (const TLine* line : Doc->Pars[par]->Lines) {
+      if (line->Box) line->Box->ReleaseLines();
+    }
+  }
+  const TList<TShape*> others = std::exchange(Shapes, {});
+  const int start = SaveCheckpoint();
+  while (true) {
+    TFragment rest = range;
+    if (!(box.LayoutRange(rest) & lrShapePlaced)) break;
+    RestoreCheckpoint(start, true);
+  }
+  DropCheckpoint(start);
+  SettleShapes();
+  for (TShape* shape : others) {
+    if (!Shapes.Contains(shape)) Shapes.Add(shape);
+  }
+}
+
+// From the cells that they were placed in to the page.
+void TPage::SettleShapes() {
+  for (TShape* shape : Shapes) {
+    if (!shape->RelativeBox) continue;
+    const POINT origin = shape->RelativeBox->GetTwipsOrigin({0, 0}, this);
+    RECT& rect = shape->Rect;
+    rect = {rect.left + origin.x, rect.top + origin.y, rect.right + origin.x, rect.bottom + origin.y};
+    shape->RelativeBox = nullptr;
+  }
+}
+
+TBox* TPage::LastSectionArea() const {
+  for (int i = Count() - 1; i >= 0; i--) {
+    if ((*this)[i]->Has(bfSectionArea)) return (*this)[i];
+  }
+  return nullptr;
+}

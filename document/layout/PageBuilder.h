@@ -1,0 +1,50 @@
+// Fills one new page: its header and footer, then an area for each section that starts or continues on it, with columns
+// of text and notes. What finds no room stays for the next page.
+#pragma once
+
+#include "document/layout/DocLayout.h"
+
+// The last line of main text that has a place.
+struct TLastMainLine {
+  TLine* Line = nullptr;
+  int Par = 0;  // its paragraph; the last hidden one when a collapsed heading follows
+  bool EndsPar = false;
+  TSection* Ended = nullptr;  // the section that ends with it
+};
+TLastMainLine FindLastMainLine(TDocLayout& doc);
+
+class TPageBuilder {
+ public:
+  explicit TPageBuilder(TPage& page) : doc_(*page.Doc), page_(page), end_(doc_.GetMainTextRange().End) {}
+
+  void LayoutHeadersAndFooters();
+  void LayoutBody();
+
+  // Places the notes that wait in a column. Returns lrUnchanged, lrDone or lrMore.
+  static uint32_t LayoutNotes(TBox& column, TStory story);
+
+ private:
+  enum class TAnswer { Continues, Complete, Again };  // another section follows here; the page ends; a shape was placed
+
+  void LayoutHeaderFooterArea(THeaderSlot slot);
+  TAnswer BuildPageBody();
+  TAnswer BalanceColumns(int checkpoint, int32_t height);
+  void FinishArea(TBox& area, TAnswer answer);
+  void ArrangeNotes(TBox& column);
+  TAnswer BuildSectionArea(int32_t heightLimit);
+  void ChooseSection(const TLastMainLine& last);
+  TBox* MakeColumn(TBox& area, int index);
+  TDocPos NextPos(const TLastMainLine& last);
+  uint32_t LayoutText(TBox& column, const TLastMainLine& last);
+  void LayoutFinalNotes(TBox& column);
+  void CollectSectionEndnotes();
+  std::unique_ptr<TCompoundFragment> RemainingNotes(TStory story);
+  bool HasNotesPending() const { return page_.Footnotes || page_.Endnotes; }
+  bool PageHasSectionFootnote();
+  TAnswer EndOfArea(const TBox& area, bool sectionEnds);
+
+  TDocLayout& doc_;
+  TPage& page_;
+  TDocPos end_;                  // the text to place reaches so far: to a floating shape's anchor, or to the end
+  TSection* section_ = nullptr;  // of the area being built
+};

@@ -1,0 +1,352 @@
+// Makes pages one after the other, as far as somebody asks, and finds the page of a position. After a change only what
+// the change can have moved is laid out again.
+#include "document/layout/PageBuilder.h"
+#include "document/layout/ParLayout.h"
+#include "foundation/graphics/ScreenMeasures.h"
+
+namespace {
+
+constexpr int32_t MaxDraftWidth = 126720;
+constexpr int32_t DraftPageHeight = 126720;
+constexpr int32_t DraftPageHeightWithShapes = 31680;
+
+}  // namespace
+
+TDocLayout::TDocLayout() = default;
+
+TDocLayout::~TDocLayout() { FreePages(); }
+
+TSideMargins GetPageSideMargins(const TPageSetup& setup, int pageIndex) {
+  if (setup.MirrorMargins && pageIndex % 2 == 1) return {setup.Right, setup.Left};
+  return {setup.Left, setup.Right};
+}
+
+// --- Making pages
+
+void TDocLayout::Paginate(int from, int last) {
+  if (StateFlags[sfListsStale]) {  // longer numbers may change earlier pages too
+    RenumberLists();
+    if (PostActions.FirstPage != TPostActions::None) from = std::min(from, PostActions.FirstPage);
+  }
+  // The lines of a header being edited stay as they are; the pages get theirs from a copy.
+  struct TEditedHeader {
+    TField* Field;
+    int FirstPar;
+    std::vector<std::unique_ptr<TPar::TSavedLayout>> Layouts;
+  };
+  std::optional<TEditedHeader> edited;
+  if (EditedField && !StateFlags[sfRepaginating]) {
+    const TFragment range = GetFieldRange(*EditedField);
+    edited = {EditedField, range.Start.Par, {}};
+    for (int par = range.Start.Par; par <= range.End.Par; par++) edited->Layouts.push_back(Pars[par]->DetachLayout());
+    EditedField = nullptr;
+  }
+
+  from = std::clamp(from, 0, PageCount());
+  while (PageCount() > from) Pages.pop_back();
+  StateFlags[sfPaginationCapped] = StateFlags[sfFloatingShapesCached] = false;
+  StateFlags[sfPaginated] = IsLayoutComplete();
+  int emptyPages = 0;
+  while (!StateFlags[sfPaginated] && last >= PageCount()) {
+    MakePage();
+    // A page may stay empty so that a section begins on an odd or even one. More than that is a text that cannot be
+    // placed.
+    emptyPages = Pages.back()->FirstLine(~StorySet(stHeadersFooters)) ? 0 : emptyPages + 1;
+    StateFlags[sfPaginated] = IsLayoutComplete() || emptyPages > 2;
+  }
+  if (StateFlags[sfPaginated]) {
+    StateFlags[sfRelayoutPending] = false;
+    if (!IsDraft()) ScreenPageCount = PageCount();
+    FieldPageCount = PageCount();
+    StateFlags[sfPageFieldsStale] = from < PageCount();
+  }
+
+  if (edited) {
+    int par = edited->FirstPar;
+    for (auto& layout : edited->Layouts) Pars[par++]->RestoreLayout(std::move(layout));
+    EditedField = edited->Field;
+    FieldsMoved(edited->FirstPar, par - 1);
+  }
+  ArrangePages();
+}
+
+void TDocLayout::MakePage() {
+  Pages.push_back(std::make_unique<TPage>(this));
+  TPage& page = *Pages.back();
+  page.PageIndex = PageCount() - 1;
+  if (page.PageIndex > 0) {  // notes that found no room before
+    const TPage& before = *Pages[static_cast<size_t>(page.PageIndex) - 1];
+    if (before.Footnotes) page.Footnotes = std::make_unique<TCompoundFragment>(*before.Footnotes);
+    if (before.Endnotes) page.Endnotes = std::make_unique<TCompoundFragment>(*before.Endnotes);
+  }
+  const TLastMainLine last = FindLastMainLine(*this);
+  const bool next = last.Ended && !page.Footnotes && !page.Endnotes;
+  page.Section = GetPageSetupSection(std::min(next ? last.Par + 1 : last.Par, GetStoryEnd(stMainText)));
+
+  TPageBuilder builder(page);
+  if (IsDraft()) {
+    const TDraftMetrics& draft = GetDraftMetrics();
+    page.Bounds = {0, 0, 2 * draft.Margin + draft.Width,
+                   HasFloatingShapes() ? DraftPageHeightWithShapes : DraftPageHeight};
+  } else {
+    const TPageSetup& setup = page.Section->PageSetup;
+    page.Bounds = {0, 0, setup.Width, setup.Height};
+    page.Margins.top = setup.Top;
+    page.Margins.bottom = setup.Bottom;
+    if (!StateFlags[sfNoHeadersFooters]) builder.LayoutHeadersAndFooters();
+  }
+  builder.LayoutBody();
+}
+
+bool TDocLayout::IsParPlacedToEnd(int par) const {
+  const TPar& text = *Pars[par];
+  if (text.Length() == 0) return !Pages.empty();
+  return !text.Lines.IsEmpty() && text.Lines.Last()->Box && text.Lines.Last()->EndChar() >= text.Length();
+}
+
+bool TDocLayout::IsMainTextPlaced() { return IsParPlacedToEnd(GetVisibleParBefore(GetStoryEnd(stMainText))); }
+
+bool TDocLayout::IsLayoutComplete() {
+  return !Pages.empty() && !Pages.back()->Footnotes && !Pages.back()->Endnotes && IsMainTextPlaced();
+}
+
+void TDocLayout::PaginateAll() {
+  if (!StateFlags[sfPaginated]) Paginate(PageCount(), INT_MAX - 1);
+}
+
+void TDocLayout::FreePages() {
+  while (!Pages.empty()) Pages.pop_back();
+  StateFlags[sfPaginated] = false;
+}
+
+void TDocLayout::RewrapAll() {
+  for (int i = 0; i < Pars.Count(); i++) Pars[i]->Relayout(false);
+}
+
+void TDocLayout::FreeLayout() {
+  FreePages();
+  RewrapAll();
+}
+
+void TDocLayout::ResetLayout() { FreePages(); }
+
+TSection* TDocLayout::GetPageSection(int page) {
+  if (Pages.empty()) return Sections[0].get();
+  return Pages[static_cast<size_t>(std::clamp(page, 0, PageCount() - 1))]->Section;
+}
+
+bool TDocLayout::HasFloatingShapes() {
+  if (!StateFlags[sfFloatingShapesCached]) {
+    bool floating = false;
+    for (int i = 0; i < Shapes.Count() && !floating; i++) floating = !Shapes[i]->Deleted && !Shapes[i]->IsInline();
+    StateFlags[sfFloatingShapes] = floating;
+    StateFlags[sfFloatingShapesCached] = true;
+  }
+  return StateFlags[sfFloatingShapes];
+}
+
+void TDocLayout::UpdateSectionPages(TSection* section) {
+  UpdateSectionRanges();
+  for (const auto& each : Sections) {
+    if (section && each.get() != section) continue;
+    each->FirstPage = INT_MAX;
+    each->LastPage = Unset;
+    for (int par = each->FirstPar; par <= each->LastPar; par++) {
+      for (const TLine* line : Pars[par]->Lines) {
+        if (!line->Box) continue;
+        each->FirstPage = std::min(each->FirstPage, line->Box->Page->PageIndex);
+        each->LastPage = std::max(each->LastPage, line->Box->Page->PageIndex);
+      }
+    }
+    if (each->LastPage >= 0) each->PageCount = each->LastPage - each->FirstPage + 1;
+  }
+}
+
+// --- Measures that all pages share
+
+TPageExtent TDocLayout::GetMaxPageExtent() {
+  UpdateSectionRanges();
+  TPageExtent extent;
+  for (const auto& section : Sections) {
+    const TPageSetup& setup = GetPageSetupSection(*section)->PageSetup;
+    extent.Width = std::max(extent.Width, setup.Width);
+    extent.Height = std::max(extent.Height, setup.Height);
+    extent.TextWidth = std::max(extent.TextWidth, setup.TextWidth());
+  }
+  extent.PixelWidth = TwipsToPixelsX(extent.Width);
+  extent.PixelHeight = TwipsToPixelsY(extent.Height);
+  return extent;
+}
+
+const TDraftMetrics& TDocLayout::GetDraftMetrics() {
+  if (StateFlags[sfDraftMetricsValid]) return draftMetrics_;
+  constexpr int MarkerWidth = 9;  // of the rulers
+  TDraftMetrics metrics;
+  metrics.Margin = PixelsToTwips(ScaleDialogUnit(MarkerWidth / 2 + 24));
+  const int32_t window = GetWindowSize().cx;
+  metrics.Width = ViewMode == vmDraftNoLayout && window > 0 ? std::max(PixelsToTwips(window) - 2 * metrics.Margin, 1440)
+                                                            : GetMaxPageExtent().TextWidth;
+  metrics.WrapWidth = metrics.Width;
+  // Tables reach from their leftmost to their rightmost edge.
+  for (int i = 0; i < Pars.Count(); i++) {
+    if (!IsInTable(i)) continue;
+    int32_t left = 0, right = 0;
+    for (const TTableRow* row : GetTableRows(i)) {
+      left = std::min(left, row->LeftEdge);
+      if (row->CellCount() > 0) right = std::max(right, row->CellRight(row->CellCount() - 1));
+    }
+    metrics.Width = std::max(metrics.Width, right - left);
+    i = GetTableRange(i).End.Par;
+  }
+  for (int i = 0; i < Shapes.Count(); i++) {
+    const TShape& shape = *Shapes[i];
+    if (shape.Deleted || shape.IsHorizontalRule()) continue;
+    if (!shape.IsInline()) {
+      metrics.Width = std::max(metrics.Width, shape.GetSize().cx);
+    } else if (!shape.Props.UniformScale) {
+      metrics.Width = std::max(metrics.Width, MulDiv(shape.Props.NaturalWidth, shape.Props.ScaleX, 100));
+    }
+  }
+  metrics.Width = std::min(metrics.Width, MaxDraftWidth);
+  if (!(metrics == draftMetrics_)) {
+    draftMetrics_ = metrics;
+    StateFlags[sfDraftWidthChanged] = true;
+  }
+  StateFlags[sfDraftMetricsValid] = true;
+  return draftMetrics_;
+}
+
+// --- Positions
+
+void TDocLayout::LocatePos(TDocPos& pos, bool afterBreak) {
+  const TFlagScope quiet(*this, {}, {sfCaretActive});
+  TPar& par = *Pars[pos.Par];
+  ExpandHeadingsAbove(pos.Par);
+  for (int pages = 1; !IsParPlacedToEnd(pos.Par) && !StateFlags[sfPaginated]; pages *= 2) {
+    Paginate(PageCount(), PageCount() + 2 * pages);
+  }
+  if (par.Lines.IsEmpty()) {  // no page shows it: it is wrapped alone
+    par.BuildLines(0, GetPageSetupSection(pos.Par)->PageSetup.TextWidth());
+    if (par.Has(pfDropCap)) par.BuildLines(1, GetPageSetupSection(pos.Par)->PageSetup.TextWidth());
+    par.Flags |= pfLaidOut;
+  }
+  pos.Line = par.LineAtOffset(pos.Offset, pos.Line, afterBreak);
+  const TPage* page = GetPageOfLine(*par.Lines[pos.Line]);
+  pos.Page = page ? page->PageIndex : std::max(0, PageCount() - 1);
+}
+
+void TDocLayout::LocateParEnd(int par) {
+  TDocPos pos = GetParEndPos(par);
+  LocatePos(pos);
+}
+
+// A place under a collapsed heading can't be shown without opening it.
+void TDocLayout::ExpandHeadingsAbove(int par) {
+  int first, last;
+  int hidden = par;
+  if (IsHiddenNotePar(par)) {
+    const TField* note = FindMarkOfKind({par, 0}, fkNote);
+    if (note && note->Related) hidden = GetFieldRange(*note->Related).Start.Par;
+  }
+  int firstPage = PageCount();
+  while (FindCollapsedRange(hidden, first, last)) {
+    TPar& heading = *Pars[first - 1];
+    heading.Format.Set(ppCollapsed, 0);
+    StateFlags[sfCollapsedRangesStale] = true;
+    if (!heading.IsPlaced()) continue;
+    firstPage = std::min(firstPage, GetPageOfLine(*heading.Lines[0])->PageIndex);
+    StateFlags[sfRepaintScheduled] = true;
+  }
+  if (firstPage < PageCount()) Paginate(firstPage, firstPage);
+}
+
+// --- Changes
+
+// The first page that a change in a paragraph may alter, -1 when it has none yet.
+int TDocLayout::FirstPageToRebuild(int par) {
+  if (GetStory(par) == stHeadersFooters) {
+    const TField* field = FindMarkOfKind({par, 0}, fkHeaderFooter);
+    for (const auto& page : Pages) {
+      if (field && (page->HeaderField == field || page->FooterField == field)) return page->PageIndex;
+    }
+    return -1;
+  }
+  const int start = GetStoryStart(GetStory(par));
+  int first, last;
+  if (FindCollapsedRange(par, first, last)) par = first - 1;
+  while (par > start && Pars[par - 1]->Format[ppKeepWithNext] == 1) par--;
+  if (IsInTable(par)) {
+    const int row = GetRowRange(par).Start.Par;
+    par = row > start && IsInTable(row - 1) ? GetRowRange(row - 1).Start.Par : row;
+    if (!Pars[par]->IsPlaced()) par = row;
+  }
+  if (!Pars[par]->IsPlaced()) return -1;
+  int page = std::max(0, GetPageOfLine(*Pars[par]->Lines[0])->PageIndex - 1);
+  while (page > 0 &&
+         (Pages[static_cast<size_t>(page) - 1]->Footnotes || Pages[static_cast<size_t>(page) - 1]->Endnotes))
+    page--;
+  return page;
+}
+
+void TDocLayout::InvalidateFromPar(int par) { InvalidateFromPage(FirstPageToRebuild(par), par); }
+
+void TDocLayout::InvalidateFromPage(int page, int par) {
+  if (StateFlags[sfNoInvalidate] || page < 0) return;
+  if (PostActions.FirstPage == TPostActions::None || page < PostActions.FirstPage) PostActions.FirstPage = page;
+  PostActions.RepaintRange = {};
+  StateFlags[sfPageFieldsStale] = true;
+  if (GetStory(par) == stHeadersFooters) StateFlags[sfHeaderFooterChanged] = true;
+}
+
+// Typing mostly changes the inside of lines: when every line keeps its height, the paragraph stays where it is.
+void TDocLayout::ParChanged(TPar& par) {
+  par.Flags &= ~uint32_t{pfNormalized};
+  const int index = par.GetIndex();
+  if (index < 0) return par.Relayout(false);
+  const int page = FirstPageToRebuild(index);
+  const bool quiet = PostActions.FirstPage == TPostActions::None && IsFragmentEmpty(PostActions.RepaintRange);
+  if (quiet && par.IsPlaced() && PatchLines(par)) {
+    PostActions.RepaintRange = GetParRange(index);
+    return;
+  }
+  InvalidateFromPage(page, index);
+  par.Relayout(false);
+}
+
+// A centred or right-aligned number stands left of its place; the tab behind it still leads to the same stop.
+void TDocLayout::NumberParChanged(TPar& par) {
+  if (TPar* number = par.NumberPar.get()) {
+    number->NumberShift = 0;
+    number->BuildLines(0, NoWidthLimit);
+    const TLine& line = *number->Lines[0];
+    const bool tab = number->EndsWithMark(scTab);
+    const int32_t width = line.Positions[line.CharCount - (tab ? 1 : 0)] - line.Positions[0];
+    if (number->NumberAlignment != 0 && width > 0) {
+      number->NumberShift = number->NumberAlignment == 1 ? width / 2 : width;
+      number->BuildLines(0, NoWidthLimit);
+    }
+  }
+  ParChanged(par);
+}
+
+bool TDocLayout::PatchLines(TPar& par) {
+  constexpr uint32_t Special = lfSectionBreak | lfJoinedNext | lfJoinedPrevious | lfDropCapLine | lfBesideShape |
+                               lfRelativePicture | lfBreakBeforeMark | lfCutShort;
+  const int32_t width = par.Lines[0]->Width;
+  for (const TLine* line : par.Lines) {
+    if (!line->Box || line->Width != width || line->Has(Special)) return false;
+  }
+  const auto plain = [&] { return !par.Has(pfWrapsShapes) && !par.HoldsBreak(false) && !par.HasNoteMark(); };
+  if (!plain()) return false;
+  const TList<TLine*> old = std::exchange(par.Lines, {});
+  par.BuildLines(0, width);
+  bool same = par.Lines.Count() == old.Count() && plain();
+  for (int i = 0; i < old.Count() && same; i++)
+    same = par.Lines[i]->Height == old[i]->Height && !par.Lines[i]->Has(Special);
+  if (same) {
+    for (int i = 0; i < old.Count(); i++) par.Lines[i]->TakePlaceOf(*old[i]);
+    par.Flags |= pfLaidOut;
+  }
+  for (TLine* line : old) delete line;
+  return same;
+}

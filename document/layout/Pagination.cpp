@@ -1,0 +1,461 @@
+// Places the lines of one paragraph in a line box, and decides where the page, column or cell ends: the space between
+// paragraphs, breaks, single lines left behind, footnotes, line numbers, drop caps.
+#include "document/layout/LineFormatter.h"
+#include "document/layout/PageBuilder.h"
+#include "document/layout/ShapeFlow.h"
+
+namespace {
+
+constexpr int32_t AutoSpaceHeight = 280;
+constexpr int32_t DropCapOverhang = 280;
+constexpr uint8_t DropCapInMargin = 2;  // TDropCap::Position
+
+}  // namespace
+
+// --- Boxes grow
+
+// How far a table must move down to stand below the shapes that its next rows would meet.
+int32_t TTableBox::RoomBelowShapes(int32_t height) const {
+  RECT area{INT_MAX, Bounds.top + Margins.top, INT_MIN, Bounds.bottom + height};
+  for (const TBox* child : *this) {
+    if (!static_cast<const TCellBox*>(child)->IsDrawn()) continue;
+    area.left = std::min(area.left, child->Bounds.left);
+    area.right = std::max(area.right, child->Bounds.right);
+  }
+  if (area.left >= area.right) return 0;
+  const POINT origin = Parent->GetTwipsOrigin({0, 0}, Page);
+  area = {area.left + Bounds.left + origin.x, area.top + origin.y, area.right + Bounds.left + origin.x,
+          area.bottom + origin.y};
+  int32_t shift = 0;
+  for (int i = Page->Shapes.Count() - 1; i >= 0; i--) {
+    const TShape& shape = *Page->Shapes[i];
+    const RECT& other = shape.Rect;
+    if (shape.GetWrapKind() == wkNone || shape.AnchorPar->Format[ppInTable] == 1) continue;
+    if (area.left >= other.right || other.left >= area.right || area.top >= other.bottom || other.top >= area.bottom)
+      continue;
+    const int32_t distance = other.bottom - area.top;
+    shift += distance;
+    area.top += distance;
+    area.bottom += distance;
+    i = Page->Shapes.Count();
+  }
+  return shift;
+}
+
+bool TBox::RequestHeight(TBox* child, int32_t height, bool force, int32_t& granted) {
+  force = force || Doc->StateFlags[sfForcePlacement];
+  const bool besideShapes = child->Kind == bkTable && !Page->Shapes.IsEmpty();
+  const int32_t shift = besideShapes ? static_cast<TTableBox*>(child)->RoomBelowShapes(height) : 0;
+  height += shift;
+  int32_t grant = std::min(height, child->MaxHeight - child->Height());
+  if (grant < height && (!force || grant < 1)) return false;
+
+  const auto* cell = Kind == bkCell ? static_cast<const TCellBox*>(this) : nullptr;
+  const bool drawnCell = cell && cell->IsDrawn();
+  int32_t content = child->Height();
+  if (Kind == bkTable) {
+    content = child->Bounds.bottom;
+    const auto* row = static_cast<const TCellBox*>(child);
+    if (row->IsDrawn()) content += row->Edges.Shared[sideBottom] / 2;
+  } else if (!Parent || Has(bfPageContainer | bfStoryBox)) {
+    content = childrenHeight_;
+  }
+  int32_t need = content + grant - InnerHeight();
+  int32_t ask = need;
+  if (drawnCell && cell->Row->Height != 0) {  // a row's height is asked for at once
+    const bool fresh = Height() == 0 && Has(bfCellFirstPart);
+    if (cell->Row->Height > 0 && fresh) ask = std::max(need, cell->Row->Height);
+    if (cell->Row->Height < 0) need = ask = fresh ? -cell->Row->Height : 0;
+  }
+  int32_t got = need;
+  if (ask > 0 && (!Parent || !Parent->RequestHeight(this, ask, force, got))) {
+    if (!force) return false;
+    got = 0;
+  }
+  grant = std::max(0, grant - std::max(0, need - got));
+  child->Touch();
+  child->Margins.top += shift;
+  child->SetBottom(child->Bounds.bottom + grant);
+  granted = grant;
+  return true;
+}
+
+// --- One paragraph
+
+namespace {
+
+class TLinePlacer {
+ public:
+  TLinePlacer(TBox& box, TFragment& range)
+      : doc_(*box.Doc),
+        page_(*box.Page),
+        box_(box),
+        range_(range),
+        index_(range.Start.Par),
+        par_(*doc_.Pars[index_]),
+        draft_(doc_.IsDraft()),
+        inCell_(doc_.IsInTable(index_)) {
+    if (inCell_) cell_ = doc_.GetCellRange(index_);
+  }
+  uint32_t Run();
+
+ private:
+  enum class TOutcome { Placed, NoRoom, Stop };  // Stop: a break or a shape ends the box here
+
+  bool BreaksPageBefore();
+  int32_t SpaceBefore();
+  int32_t SpaceAfter();
+  bool IsFirst() const { return index_ == doc_.GetStoryStart(story_) || (inCell_ && index_ == cell_.Start.Par); }
+  bool IsLast() const { return index_ == doc_.GetStoryEnd(story_) || (inCell_ && index_ == cell_.End.Par); }
+  void Wrap(int from);
+  bool PlaceDropCap();
+  int PrepareLines();
+  void PlaceLines(int first);
+  TOutcome PlaceLine(TLine& line, int first, int last);
+  bool Fits(const TLine& line, int32_t bottom);
+  bool FitsWithoutSpaceAfter(const TLine& line, int32_t missing);
+  void Join(TLine& line);
+  int LineNumber(const TLine& line);
+  const TLine* LastNumberedLine();
+
+  TDocLayout& doc_;
+  TPage& page_;
+  TBox& box_;
+  TFragment& range_;
+  const int index_;
+  TPar& par_;
+  const bool draft_, inCell_;
+  TFragment cell_;
+  TStory story_ = stMainText;
+  bool atTop_ = false;
+  int32_t width_ = 0;      // for the lines
+  int32_t endLineAt_ = 0;  // the range ends there, inside the paragraph
+  std::vector<RECT> areas_;
+  uint32_t result_ = 0;
+  int orphans_ = 0, widows_ = 0, notes_ = 0;  // checkpoints, 0 for none
+};
+
+uint32_t TLinePlacer::Run() {
+  const TFragment original = range_;
+  story_ = doc_.GetStory(index_);
+  atTop_ = box_.IsAtPageTop();
+  const int32_t right = par_.Format[ppRightIndent];
+  width_ = box_.GetTextWidth(index_) - (draft_ ? std::max(0, right) : right);
+  if (range_.End.Par == index_ && range_.End.Offset < par_.Length()) endLineAt_ = range_.End.Offset;
+
+  int32_t shapeBottom = 0, granted;
+  areas_ = GetFlowAreas(box_, index_, shapeBottom);
+  const int32_t missing = shapeBottom - box_.Height();
+  if (missing > 0 && !box_.Parent->RequestHeight(&box_, missing, atTop_, granted) && story_ != stHeadersFooters) {
+    result_ = 0;
+  } else if (BreaksPageBefore()) {
+    result_ = lrPageBreak;
+  } else if (const int first = PrepareLines(); first >= 0) {
+    PlaceLines(first);
+  }
+  return result_ | (range_ == original ? lrUnchanged : IsFragmentEmpty(range_) ? lrDone : lrMore);
+}
+
+bool TLinePlacer::BreaksPageBefore() {
+  if (draft_ || story_ != stMainText || par_.Format[ppPageBreakBefore] != 1 || index_ == 0) return false;
+  if (range_.Start.Offset > 0 || doc_.StateFlags[sfForcePlacement] || !page_.LastLine(StorySet(stMainText)))
+    return false;
+  int first, last;
+  if (doc_.FindCollapsedRange(index_ - 1, first, last)) return false;
+  return !inCell_ || !atTop_;  // a row that stands at the top already has nowhere to go
+}
+
+// --- Space between paragraphs
+
+int32_t SpaceValue(int32_t stored) { return stored == AutoSpace ? AutoSpaceHeight : std::max(0, stored); }
+
+bool InSameList(const TPar& a, const TPar& b) { return a.Format[ppList] != 0 && a.Format[ppList] == b.Format[ppList]; }
+
+int32_t TLinePlacer::SpaceBefore() {
+  const int32_t stored = par_.Format[ppSpaceBefore];
+  int32_t space = SpaceValue(stored);
+  if (space == 0) return 0;
+  if (!inCell_) {
+    const TLine* above = box_.GetTextContainer()->LastLine();
+    if (above && above->Par->Format[ppInTable] == 1) return space;
+  }
+  const TPar* previous = index_ > 0 ? doc_.Pars[doc_.GetVisibleParBefore(index_ - 1)] : nullptr;
+  if (par_.Format[ppContextualSpacing] == 1 && !IsFirst() && previous->Format[ppStyle] == par_.Format[ppStyle]) {
+    space = 0;
+  } else if (stored == AutoSpace && (box_.Lines.IsEmpty() || InSameList(par_, *doc_.Pars[index_ - 1]))) {
+    space = 0;
+  }
+  // Of two spaces that meet the larger one counts.
+  if (draft_) return IsFirst() ? space : std::max(0, space - previous->SpaceAfter);
+  if (!box_.Lines.IsEmpty()) return std::max(0, space - box_.Lines.Last()->Par->SpaceAfter);
+  if (atTop_ && !inCell_ && previous && story_ == stMainText && par_.Format[ppPageBreakBefore] != 1) {
+    const bool afterBreak = !previous->Lines.IsEmpty() && previous->Lines.Last()->EndsWithPageBreak();
+    if (!afterBreak) return 0;  // the page ended by itself
+  }
+  return space;
+}
+
+int32_t TLinePlacer::SpaceAfter() {
+  const int32_t stored = par_.Format[ppSpaceAfter];
+  const int32_t space = SpaceValue(stored);
+  if (space == 0) return 0;
+  if (IsLast()) return stored == AutoSpace ? 0 : space;
+  const TPar& next = *doc_.Pars[index_ + 1];
+  if (!inCell_ && next.Format[ppInTable] == 1) return space;
+  if (par_.Format[ppContextualSpacing] == 1 && next.Format[ppStyle] == par_.Format[ppStyle]) return 0;
+  return stored == AutoSpace && InSameList(par_, next) ? 0 : space;
+}
+
+// --- Its lines
+
+void TLinePlacer::Wrap(int from) {
+  if (areas_.empty()) {
+    par_.BuildLines(from, width_, nullptr, endLineAt_);
+    return;
+  }
+  TPar::TWrapState wrap;
+  wrap.Exclusions = areas_;
+  wrap.Top = box_.UsedHeight;
+  par_.BuildLines(from, width_, &wrap, endLineAt_);
+}
+
+// Brings the lines up to date as far as needed. Returns the first one to place, -1 when there is no room.
+int TLinePlacer::PrepareLines() {
+  const int32_t offset = range_.Start.Offset;
+  par_.Normalize();
+  int32_t before = par_.SpaceBefore, after = par_.SpaceAfter;
+  if (offset == 0) {
+    before = SpaceBefore();
+    after = SpaceAfter();
+  }
+  const bool respaced = before != par_.SpaceBefore || after != par_.SpaceAfter;
+  par_.SpaceBefore = before;
+  par_.SpaceAfter = after;
+  const bool dropCap = par_.Has(pfDropCap);
+  const bool fresh = !par_.Has(pfLaidOut) || par_.Lines.IsEmpty() || (offset == 0 && (dropCap || !areas_.empty()));
+  if (fresh) {
+    Wrap(0);
+    if (dropCap && !PlaceDropCap()) return -1;
+  } else if (respaced) {
+    for (TLine* line : par_.Lines) line->SetHeight();
+  }
+  par_.Flags |= pfLaidOut;
+
+  int first = dropCap ? 1 : 0;
+  while (first < par_.GetLineCount() - 1 && par_.Lines[first]->FirstChar < offset) first++;
+  const bool note = story_ == stFootnotes || story_ == stEndnotes;
+  if (note ? par_.SyncNoteMarks() : par_.UpdateNoteMarks(first, page_.NextFootnote, page_.NextEndnote)) {
+    Wrap(first);
+  } else if (!areas_.empty()) {
+    if (!fresh) Wrap(first);
+  } else {
+    for (int i = first; i < par_.GetLineCount(); i++) {
+      TLine* line = par_.Lines[i];
+      const bool cut = line->FirstChar < endLineAt_ && line->EndChar() > endLineAt_;
+      if (line->Width != width_ || cut || line->Has(lfBesideShape | lfRelativePicture | lfCutShort)) {
+        if (!fresh) Wrap(i);
+        break;
+      }
+      line->Flags &= ~uint32_t{lfFlowPlaced};
+    }
+  }
+  return first;
+}
+
+// Puts the drop cap in a box of its own, round which the rest of the paragraph is wrapped.
+bool TLinePlacer::PlaceDropCap() {
+  TLine* line = par_.Lines[0];
+  int32_t granted;
+  const int32_t missing = box_.UsedHeight + line->Height - box_.InnerHeight();
+  const bool force = (atTop_ || story_ == stHeadersFooters) && !doc_.StateFlags[sfBalancingColumns];
+  if (missing > 0 && !box_.Parent->RequestHeight(&box_, missing, force, granted)) return false;
+
+  const TDropCap& dropCap = par_.GetDropCap()->DropCap;
+  auto* drop = new TBox(&box_);
+  drop->Flags = bfLineBox | bfDropCap;
+  drop->Story = box_.Story;
+  drop->Margins.left = DropCapOverhang;
+  const int32_t width = line->GetTwipsX(line->CharCount) + dropCap.Distance + DropCapOverhang;
+  int32_t left = par_.Format[ppLeftIndent] - DropCapOverhang;
+  if (dropCap.Position == DropCapInMargin) left = par_.Format[ppLeftIndent] - width;
+  const int32_t outside = left + box_.GetTextContainer()->Margins.left + (draft_ ? 0 : DropCapOverhang);
+  if (outside < 0) left -= outside;
+  const int32_t top = box_.UsedHeight;
+  areas_.push_back({left, top, left + width, top + line->Height});
+  left += box_.Margins.left;
+  drop->Bounds = {left, top, left + width, top + line->Height};
+  box_.AddChild(drop);
+  drop->PlaceLine(line);
+  line->Top = 0;
+  line->LineNumber = 0;
+  Wrap(1);
+  return true;
+}
+
+void TLinePlacer::PlaceLines(int first) {
+  int last = par_.GetLineCount() - 1;
+  if (endLineAt_ > 0) {
+    last = first;
+    while (last < par_.GetLineCount() - 1 && par_.Lines[last]->EndChar() < endLineAt_) last++;
+  }
+  const bool dropCap = par_.Has(pfDropCap) && first == 1;
+  if (dropCap && PlaceShapes(box_, *par_.Lines[0])) {
+    result_ = lrUnchanged | lrShapePlaced;
+    return;
+  }
+  int placed = first;
+  TOutcome outcome = TOutcome::Placed;
+  while (placed <= last && outcome == TOutcome::Placed) {
+    outcome = PlaceLine(*par_.Lines[placed], first, last);
+    if (outcome != TOutcome::NoRoom) placed++;
+  }
+  if (outcome == TOutcome::NoRoom && placed <= last) {
+    if (widows_) {  // two lines go to the next page together
+      page_.RestoreCheckpoint(widows_);
+      placed = last - 1;
+      range_.Start.Offset = par_.Lines[placed]->FirstChar;
+    }
+    if (orphans_ && (placed <= first + 1 || par_.Format[ppKeepTogether] == 1)) {
+      page_.RestoreCheckpoint(orphans_);
+      range_.Start.Offset = 0;
+    }
+  }
+  for (const int checkpoint : {notes_, widows_, orphans_}) {
+    if (checkpoint) page_.DropCheckpoint(checkpoint);
+  }
+}
+
+TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
+  if (PlaceShapes(box_, line)) {
+    result_ |= lrUnchanged | lrShapePlaced;
+    return TOutcome::Stop;
+  }
+  line.Flags &= ~uint32_t{lfJoinedNext | lfJoinedPrevious};
+  const bool pages = !draft_;
+  const bool ownPage = pages && line.HasRelativePicture(&box_);
+  if (ownPage && !box_.Lines.IsEmpty()) {
+    result_ |= lrPageBreak;
+    return TOutcome::Stop;
+  }
+
+  const TField* note = line.FootnoteRef;
+  if (!note && line.Index == 1 && par_.Lines[0]->Has(lfDropCapLine)) note = par_.Lines[0]->FootnoteRef;
+  if (!pages || story_ != stMainText) note = nullptr;
+  const int count = par_.GetLineCount();
+  if (pages && story_ != stHeadersFooters && count > 1) {
+    const bool widowControl = par_.Format[ppWidowControl] == 1, together = par_.Format[ppKeepTogether] == 1;
+    if (line.Index == (par_.Has(pfDropCap) ? 1 : 0) && !atTop_ && (widowControl || together))
+      orphans_ = page_.SaveCheckpoint();
+    if (line.Index == count - 2 && widowControl && !together && count - 2 > std::max(1, first) && last == count - 1) {
+      widows_ = page_.SaveCheckpoint();
+    }
+  }
+  if (note) notes_ = page_.SaveCheckpoint();
+
+  const bool joined = pages && par_.Length() == 1 && par_.EndsWithMark(scSectionBreak) && !box_.Lines.IsEmpty();
+  const int32_t top = line.Has(lfFlowPlaced) ? line.Top : box_.UsedHeight;
+  if (!joined && !Fits(line, top + line.Height)) return TOutcome::NoRoom;
+  box_.PlaceLine(&line);
+  line.Flags |= lfFieldShading;
+  if (joined) {
+    Join(line);
+  } else {
+    line.Top = top;
+    box_.UsedHeight = std::max(box_.UsedHeight, top + line.Height);
+  }
+  line.LineNumber = pages && story_ == stMainText && !joined ? LineNumber(line) : 0;
+
+  if (note) {
+    line.CollectFieldRanges(false, page_.Footnotes);
+    const uint32_t placed = TPageBuilder::LayoutNotes(*box_.GetPageContainer(), stFootnotes);
+    if (placed & lrUnchanged && !atTop_) {  // the line goes where its note can begin
+      page_.RestoreCheckpoint(notes_);
+      return TOutcome::NoRoom;
+    }
+    page_.DropCheckpoint(std::exchange(notes_, 0));
+    page_.NextFootnote = note->Counter + 1;
+  } else if (draft_ && line.FootnoteRef) {
+    page_.NextFootnote = line.FootnoteRef->Counter + 1;
+  }
+  if (line.EndnoteRef) page_.NextEndnote = line.EndnoteRef->Counter + 1;
+  atTop_ = false;
+
+  range_.Start.Offset = line.EndChar();
+  if (line.Has(lfSectionBreak)) result_ |= lrSectionBreak;
+  if (pages) {
+    if (line.Has(lfBreakBeforeMark) || line.LastCode == scPageBreak || ownPage) result_ |= lrPageBreak;
+    if (line.LastCode == scColumnBreak) result_ |= lrColumnBreak;
+  }
+  return (result_ & lrBreaks) || (note && page_.Footnotes) ? TOutcome::Stop : TOutcome::Placed;
+}
+
+bool TLinePlacer::Fits(const TLine& line, int32_t bottom) {
+  const int32_t missing = bottom - box_.InnerHeight();
+  if (missing <= 0) return true;
+  const bool balancing = doc_.StateFlags[sfBalancingColumns];
+  const bool header = story_ == stHeadersFooters, breakOnly = !balancing && line.IsBreakOnly();
+  int32_t granted;
+  if (box_.Parent->RequestHeight(&box_, missing, (atTop_ || breakOnly || header) && !balancing, granted)) return true;
+  if (header || breakOnly || box_.Parent->Has(bfMergedRest | bfRowEnd)) return true;
+  return !balancing && FitsWithoutSpaceAfter(line, missing);
+}
+
+// At the bottom of a page the space after a paragraph may be missing.
+bool TLinePlacer::FitsWithoutSpaceAfter(const TLine& line, int32_t missing) {
+  if (par_.SpaceAfter == 0 || draft_ || story_ != stMainText || inCell_ || !line.IsLastOfPar()) return false;
+  const TBox *story = box_.Parent, *column = story->Parent, *area = column->Parent;
+  const int below = page_.Count() - 1 - page_.IndexOf(const_cast<TBox*>(area));
+  const bool lowest = story->Last() == &box_ && column->Last() == story &&
+                      (below == 0 || (below == 1 && page_.Last()->Story == stHeadersFooters));
+  if (!lowest) return false;
+  missing -= par_.SpaceAfter;
+  int32_t granted;
+  return missing <= 0 || box_.Parent->RequestHeight(&box_, missing, false, granted);
+}
+
+// A paragraph that is only a section break stands at the end of the line before.
+void TLinePlacer::Join(TLine& line) {
+  TLine* previous = box_.Lines[line.BoxIndex - 1];
+  previous->Flags |= lfJoinedNext;
+  line.Flags |= lfJoinedPrevious;
+  line.Top = previous->Top;
+  par_.SpaceBefore = previous->Index == 0 ? previous->Par->SpaceBefore : 0;
+  par_.SpaceAfter = 0;
+  line.Positions[0] = previous->Positions[previous->CharCount];
+  line.Positions[1] = std::max(line.Positions[1], line.Positions[0] + 150);
+}
+
+// --- Line numbers
+
+int TLinePlacer::LineNumber(const TLine& line) {
+  const TPageSetup& setup = doc_.GetSection(index_)->PageSetup;
+  if (setup.LineNumberInterval <= 0 || inCell_ || par_.Format[ppSuppressLineNumbers] == 1) return 0;
+  if (line.Has(lfBesideShape) && !line.Has(lfRowStart)) return 0;
+  if (par_.Length() == 1 && par_.EndsWithMark(scSectionBreak)) return 0;
+  const TLine* previous = line.Index > 0 ? par_.Lines[line.Index - 1]->FirstOfRow() : LastNumberedLine();
+  if (!previous || previous->LineNumber == 0) return setup.LineNumberStart;
+  const bool restarts =
+      setup.LineNumberRestart == lnEachPage
+          ? previous->Box && previous->Box->Page != &page_
+          : setup.LineNumberRestart == lnEachSection && previous->Par->GetIndex() < doc_.GetSection(index_)->FirstPar;
+  return restarts ? setup.LineNumberStart : previous->LineNumber + 1;
+}
+
+const TLine* TLinePlacer::LastNumberedLine() {
+  for (int i = index_ - 1; i >= 0; i--) {
+    int first, last;
+    if (doc_.IsInTable(i)) {
+      i = doc_.GetTableRange(i).Start.Par;
+    } else if (doc_.FindCollapsedRange(i, first, last)) {
+      i = first;
+    } else if (!doc_.Pars[i]->Lines.IsEmpty()) {
+      const TLine* line = doc_.Pars[i]->Lines.Last()->FirstOfRow();
+      if (line->LineNumber > 0) return line;
+    }
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+uint32_t TBox::LayoutLines(TFragment& range) { return TLinePlacer(*this, range).Run(); }

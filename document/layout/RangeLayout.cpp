@@ -1,0 +1,127 @@
+#include "document/layout/TableLayout.h"
+
+uint32_t TBox::LayoutRange(TFragment& range) { return TRangeLayout(*this, range).Run(); }
+
+uint32_t TRangeLayout::Run() {
+  bool more = true;
+  while (more && !IsFragmentEmpty(range_)) {
+    const int par = range_.Start.Par;
+    if (doc_.GetParLength(par) == 0) {
+      range_.Start = {par + 1, 0};
+      if (par >= range_.End.Par) range_.Start = range_.End;
+    } else {
+      more = doc_.IsInTable(par) && box_.Kind != bkCell && TTableLayout::IsSound(doc_.GetTable(par)) ? PlaceTable()
+                                                                                                     : PlacePar();
+    }
+  }
+  DropChain();
+  if (shapePlaced_) return lrUnchanged | lrShapePlaced;
+  if (IsFragmentEmpty(range_)) return (flags_ & ~lrMore) | lrDone;
+  return flags_ & lrMore ? flags_ : flags_ | lrUnchanged;
+}
+
+bool TRangeLayout::PlacePar() {
+  const int par = range_.Start.Par;
+  if (!doc_.IsInTable(par)) StartChain(par);
+  int fresh = 0;
+  if (box_.IsEmpty() || !box_.Last()->Has(bfLineBox)) {
+    fresh = page_.SaveCheckpoint();
+    auto* lines = new TBox(&box_);
+    lines->Flags = bfLineBox;
+    lines->Story = box_.Story;
+    lines->Bounds = {0, box_.NextTop(), box_.Width(), box_.NextTop()};
+    lines->Margins.left = box_.Margins.left;
+    lines->Margins.right = box_.Margins.right;
+    box_.AddChild(lines);
+  }
+  TFragment own = range_;
+  if (range_.End.Par > par) own.End = doc_.GetParEndPos(par);
+  const uint32_t result = box_.Last()->LayoutLines(own);
+  if (result & lrShapePlaced) {  // all will be laid out again
+    shapePlaced_ = true;
+    return false;
+  }
+  if (fresh) {
+    if (result & lrUnchanged) page_.RestoreCheckpoint(fresh);
+    page_.DropCheckpoint(fresh);
+  }
+  flags_ |= result & lrBreaks;
+  if (result & lrUnchanged) {
+    if (result & lrPageBreak) DropChain();
+    TakeBackChain();
+    return false;
+  }
+
+  range_.Start = own.Start;
+  if (!IsFragmentEmpty(range_) && range_.Start.Offset >= doc_.GetParLength(par)) range_.Start = {par + 1, 0};
+  if (chain_ && (IsFragmentEmpty(range_) || range_.Start > TDocPos{chain_->Next, 0} || (result & lrBreaks)))
+    DropChain();
+  if (!IsFragmentEmpty(range_)) flags_ |= lrMore;
+  if (result & lrMore) {  // the box is full, or a break ended it
+    TakeBackChain();
+    return false;
+  }
+  SkipCollapsed();
+  return !(flags_ & lrBreaks);
+}
+
+// What a collapsed heading hides takes no room.
+void TRangeLayout::SkipCollapsed() {
+  int first, last;
+  if (IsFragmentEmpty(range_) || box_.Story != stMainText || !doc_.FindCollapsedRange(range_.Start.Par, first, last))
+    return;
+  const bool sectionEnds =
+      doc_.GetSection(first) != doc_.GetSection(last) || doc_.Pars[last]->EndsWithMark(scSectionBreak);
+  range_.Start = {last + 1, 0};
+  if (last >= range_.End.Par) range_.Start = range_.End;
+  if (sectionEnds) flags_ |= lrSectionBreak;
+  DropChain();
+}
+
+// --- Keep with next
+
+// The paragraph behind one that keeps with it, or behind its table row; the paragraph itself when it doesn't keep.
+int TRangeLayout::KeepsWith(int par, bool keepTable) const {
+  if (!doc_.IsInTable(par)) {
+    const TPar& text = *doc_.Pars[par];
+    return text.Format[ppKeepWithNext] == 1 && !text.HoldsBreak(true) ? par + 1 : par;
+  }
+  const TFragment range = doc_.GetRowRange(par);
+  const TTableRow* row = doc_.GetTableRow(par);
+  bool keeps = keepTable || (row && row->HeaderRow);
+  for (int i = range.Start.Par; i <= range.End.Par && !keeps; i++) keeps = doc_.Pars[i]->Format[ppKeepWithNext] == 1;
+  return keeps ? range.End.Par + 1 : par;
+}
+
+void TRangeLayout::StartChain(int par, bool keepTable) {
+  if (chain_ || (par == range_.Start.Par && range_.Start.Offset > 0) || box_.Story == stHeadersFooters) return;
+  int next = par;
+  while (next <= range_.End.Par) {
+    const int behind = KeepsWith(next, keepTable);
+    if (behind == next) break;
+    next = behind;
+  }
+  if (next == par) return;
+  chain_ = {page_.SaveCheckpoint(), box_.IsAtPageTop(), next, range_.Start, flags_};
+}
+
+void TRangeLayout::DropChain() {
+  if (chain_) page_.DropCheckpoint(chain_->Checkpoint);
+  chain_.reset();
+}
+
+bool TRangeLayout::TakeBackChain() {
+  const bool leaves = chain_ && !chain_->AtTop;
+  if (leaves) {
+    page_.RestoreCheckpoint(chain_->Checkpoint);
+    range_.Start = chain_->Start;
+    flags_ = chain_->Flags;
+    if (chain_->Table) {
+      chain_->Table->Rows.resize(chain_->Rows);
+      TTableLayout::Finish(*chain_->Table);
+      flags_ |= lrMore;
+    }
+  }
+  DropChain();
+  return leaves;
+}

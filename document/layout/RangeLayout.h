@@ -1,0 +1,41 @@
+// Lays a range of paragraphs into a box: text in line boxes, tables in table boxes. Paragraphs and rows that keep with
+// the next ones form a chain, which leaves the box as a whole when what follows it finds no room.
+#pragma once
+
+#include <optional>
+
+#include "document/layout/DocLayout.h"
+
+class TRangeLayout {
+ public:
+  TRangeLayout(TBox& box, TFragment& range) : doc_(*box.Doc), page_(*box.Page), box_(box), range_(range) {}
+  uint32_t Run();
+
+ private:
+  friend class TTableLayout;
+  struct TChain {
+    int Checkpoint;
+    bool AtTop;  // of the page: it can't go anywhere else
+    int Next;    // the paragraph behind it, whose beginning it must stand with
+    TDocPos Start;
+    uint32_t Flags;              // those of the layout before it
+    TTableBox* Table = nullptr;  // where it begins behind the first row
+    size_t Rows = 0;             // the rows before it
+  };
+
+  bool PlacePar();    // false: the box ends here
+  bool PlaceTable();  // TableLayout.cpp
+  void SkipCollapsed();
+  void StartChain(int par, bool keepTable = false);
+  int KeepsWith(int par, bool keepTable) const;
+  void DropChain();
+  bool TakeBackChain();  // false when it has to stay
+
+  TDocLayout& doc_;
+  TPage& page_;
+  TBox& box_;
+  TFragment& range_;
+  uint32_t flags_ = 0;
+  bool shapePlaced_ = false;
+  std::optional<TChain> chain_;
+};

@@ -1,0 +1,140 @@
+#include "document/layout/ShapeFlow.h"
+
+namespace {
+
+void Move(RECT& rect, int32_t x, int32_t y) {
+  rect.left += x;
+  rect.right += x;
+  rect.top += y;
+  rect.bottom += y;
+}
+
+bool Overlap(const RECT& a, const RECT& b) {
+  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
+// Shapes of the same cell, or for a paragraph outside tables all that are not in one.
+class TNeighbours {
+ public:
+  TNeighbours(TDocLayout& doc, int par) : doc_(doc), inCell_(doc.IsInTable(par)) {
+    if (inCell_) cell_ = doc.GetCellRange(par);
+  }
+  bool InCell() const { return inCell_; }
+  bool Has(const TShape& shape) const {
+    if (!inCell_) return shape.AnchorPar->Format[ppInTable] != 1;
+    const int anchor = shape.AnchorPar->GetIndex();
+    return anchor >= cell_.Start.Par && anchor <= cell_.End.Par;
+  }
+
+ private:
+  TDocLayout& doc_;
+  bool inCell_;
+  TFragment cell_;
+};
+
+void AddShapeAreas(TShape& shape, const RECT& rect, const TBox& box, std::vector<RECT>& areas) {
+  const int32_t left = box.Margins.left, top = box.Margins.top;
+  const int32_t kind = shape.GetWrapKind();
+  if ((kind == wkTight || kind == wkThrough) && shape.Props.HasWrapPolygon()) {
+    for (RECT area : shape.GetWrapRects()) {
+      area = {area.left * 8, area.top * 8, area.right * 8, area.bottom * 8};
+      Move(area, rect.left, rect.top);
+      shape.ApplyWrapSides(area, *box.Page);
+      Move(area, -left, -top);
+      areas.push_back(area);
+    }
+    return;
+  }
+  RECT area = rect;
+  shape.ApplyWrapSides(area, *box.Page);
+  Move(area, -left, -top);
+  areas.push_back(area);
+}
+
+// Within the width and height of what it stands on, as far as it fits.
+void KeepInside(RECT& rect, int32_t width, int32_t height) {
+  const auto shift = [](int32_t from, int32_t to, int32_t limit) {
+    if (from < 0) return std::max(0, std::min(-from, limit - to));
+    return to > limit ? -std::min(to - limit, from) : 0;
+  };
+  Move(rect, shift(rect.left, rect.right, width), shift(rect.top, rect.bottom, height));
+}
+
+void PlaceShape(TShape& shape, TBox& box, const TLine& line, const TNeighbours& neighbours) {
+  TPage& page = *box.Page;
+  const int32_t top = line.Index == 0 ? box.UsedHeight : Unset;
+  shape.RelativeBox = nullptr;
+  shape.PlacedStory = box.Story;
+  shape.Rect = shape.PlaceFromRelative(shape.Props.RelRect, box, top);
+  const RECT& stored = shape.StoredRect;
+  const bool horizontal = stored.left != stored.right, vertical = stored.top != stored.bottom;
+  if (horizontal || vertical) {
+    if (horizontal) shape.Rect.left = stored.left, shape.Rect.right = stored.right;
+    if (vertical) shape.Rect.top = stored.top, shape.Rect.bottom = stored.bottom;
+    const RECT relative = shape.RelativeFromRect(shape.Rect, box, top);
+    RECT& kept = shape.Props.RelRect;
+    if (horizontal) kept.left = relative.left, kept.right = relative.right;
+    if (vertical) kept.top = relative.top, kept.bottom = relative.bottom;
+  }
+  if (page.Doc->IsDraft()) {  // they never cover each other
+    for (int i = 0; i < page.Shapes.Count(); i++) {
+      const RECT& other = page.Shapes[i]->Rect;
+      if (!neighbours.Has(*page.Shapes[i]) || !Overlap(shape.Rect, other)) continue;
+      Move(shape.Rect, 0, other.bottom - shape.Rect.top);
+      i = -1;
+    }
+  }
+  const bool endless = neighbours.InCell() || box.InCellFirstPart();
+  KeepInside(shape.Rect, neighbours.InCell() ? box.Width() : page.Width(), endless ? INT_MAX / 2 : page.Height());
+  shape.AnchorLineStart = line.FirstChar;
+  shape.PlacedPage = &page;
+  page.Shapes.Add(&shape);
+}
+
+}  // namespace
+
+std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom) {
+  std::vector<RECT> areas;
+  TPage& page = *box.Page;
+  if (!page.Shapes.IsEmpty() && (box.Story == stMainText || box.Story == stHeadersFooters)) {
+    box.GetTextContainer()->StackStoryBoxes();
+    const POINT origin = box.GetTwipsOrigin({0, 0}, &page);
+    const TNeighbours neighbours(*page.Doc, par);
+    for (TShape* shape : page.Shapes) {
+      if (!neighbours.Has(*shape)) continue;
+      RECT rect = shape->Rect;
+      if (neighbours.InCell()) {
+        shape->RelativeBox = &box;
+        bottom = std::max(bottom, int32_t{rect.bottom});
+      } else {
+        Move(rect, -origin.x, -origin.y);
+      }
+      if (shape->GetWrapKind() != wkNone) AddShapeAreas(*shape, rect, box, areas);
+    }
+  }
+  for (const TBox* child : box) {
+    if (!child->Has(bfDropCap)) continue;
+    areas.push_back(child->Bounds);
+    Move(areas.back(), -box.Margins.left, -box.Margins.top);
+  }
+  // What ends above the next line is out of its way.
+  std::erase_if(areas, [&](const RECT& area) {
+    return area.bottom <= box.UsedHeight || area.right <= 0 || area.left >= box.Width();
+  });
+  return areas;
+}
+
+bool PlaceShapes(TBox& box, const TLine& line) {
+  const TList<TShape*>& shapes = line.Par->AnchoredShapes();
+  if (shapes.IsEmpty()) return false;
+  TPage& page = *box.Page;
+  const TNeighbours neighbours(*page.Doc, line.Par->GetIndex());
+  bool placed = false;
+  for (TShape* shape : shapes) {
+    if (page.Shapes.Contains(shape) || shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar())
+      continue;
+    PlaceShape(*shape, box, line, neighbours);
+    placed = true;
+  }
+  return placed;
+}

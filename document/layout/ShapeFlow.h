@@ -1,0 +1,11 @@
+// Floating shapes while a page is laid out: where they stand, and what they leave of the lines beside them.
+#pragma once
+
+#include "document/layout/DocLayout.h"
+
+// The areas of a line box that its next lines must leave free, from its inner top left corner. For a paragraph in a
+// table, only the shapes of its cell count, and bottom becomes the bottom of the lowest.
+std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom);
+
+// Places the shapes anchored in a line that is about to stand in the box. True when there were new ones.
+bool PlaceShapes(TBox& box, const TLine& line);

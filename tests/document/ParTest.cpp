@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include "tests/helpers/DocBuilder.h"
+
+TEST(Content, ControlCharactersNeverEnter) {
+  TContent content;
+  content.AddText(
+      u"a\x01\x1E"
+      u"b\tc\nd");
+  content.AddTag(tkChar, scParEnd);
+  EXPECT_EQ(content.Length(), 7);
+  TDocModel doc;
+  doc.Pars[0]->Content = content;
+  EXPECT_EQ(DumpPar(*doc.Pars[0]), "ab{tab}c d¶");
+  // Read from the end it is the same.
+  int positions = 0;
+  for (int unit = content.UnitCount(); unit > 0; positions++) unit = content.ItemBefore(unit).Unit;
+  EXPECT_EQ(positions, 7);
+}
+
+TEST(Par, NormalizeLeavesOnlyWhatHasAnEffect) {
+  TDocModel doc;
+  TDocBuilder b(doc);
+  const TCharFormat bold{{cpBold, 1}}, plain{{cpBold, 0}}, italic{{cpItalic, 1}};
+  b.Text(u"a").Format(bold).Format(bold).Text(u"b").Format(plain).Par();
+  b.Format(bold).Format(plain).Par(u"c");
+  b.Text(u"a").Format(bold).Format(italic).Format(plain).Par(u"b");
+  const TField* link = b.Begin(fkField, ftHyperlink);
+  b.Text(u"x").Format(bold).End(link).Par(u"y");  // the end moves in front of the format
+  const TField* entry = b.Format(bold).Begin(fkField, ftXE);
+  b.Format(italic).End(entry).Par(u"z");
+  const TField* bookmark = b.Begin(fkBookmark);
+  const TField* note = b.Begin(fkNote);
+  b.Text(u"n").End(note).End(bookmark).Par();
+  for (int i = 0; i < doc.Pars.Count(); i++) doc.Pars[i]->Normalize();
+  EXPECT_EQ(DumpDocument(doc),
+            "a{Bold 1}b{Bold 0}¶\n"
+            "c¶\n"
+            "a{Italic 1}b¶\n"
+            "{field}x{/field}{Bold 1}y¶\n"
+            "{field}{/field}{Bold 1}{Italic 1}z¶\n"
+            "{note}{bookmark}n{/bookmark}{/note}¶\n");
+}
+
+TEST(Par, PositionsAndPlainText) {
+  TDocModel doc;
+  TDocBuilder b(doc);
+  b.Text(u"ab").Format({{cpBold, 1}}).Text(u"c").Special(scTab);
+  b.Shape(100, 100);
+  b.Par();
+  TPar& par = *doc.Pars[0];
+  EXPECT_EQ(par.GetText(), (std::u16string{u'a', u'b', u'c', scTab, scShape, scParEnd}));
+  for (int i = 0; i < par.Length(); i++) EXPECT_EQ(par.GetChar(i), par.GetText()[static_cast<size_t>(i)]);
+  EXPECT_EQ(par.CharToUnit(2), 7);  // behind the tag
+  EXPECT_EQ(par.CharEndUnit(1), 2);
+  EXPECT_EQ(par.CharToUnit(par.Length()), par.CharToUnit(par.Length() - 1));
+  EXPECT_EQ(par.GetLastChar(), scParEnd);
+  EXPECT_EQ(par.GetPlainFormat(2)[cpBold], 0);
+  EXPECT_EQ(par.GetPlainFormat(3)[cpBold], 1);
+  EXPECT_TRUE(par.Has(pfInlineShapes));
+}

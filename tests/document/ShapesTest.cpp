@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+
+#include "document/model/Pictures.h"
+#include "document/model/WrapOutline.h"
+#include "foundation/graphics/Bitmap.h"
+#include "foundation/graphics/Canvas.h"
+#include "tests/helpers/DocBuilder.h"
+
+TEST(Shapes, PropertiesAtTheirDefaultAreNotKept) {
+  TShapeProps props;
+  props.SetProp(spPosH, 2);
+  props.SetProp(spLockAspectRatio, props.GetProp(spLockAspectRatio));
+  props.SetProp(spFillColor, 255);
+  EXPECT_EQ(props.Props().size(), 3u);
+  EXPECT_EQ(props.Props()[0].first, spLockAspectRatio);
+  props.SetProp(spPosH, 0);
+  props.SetProp(spFillColor, Unset);
+  EXPECT_EQ(props.Props().size(), 1u);
+}
+
+TEST(Shapes, AnEmptyPictureHasASizeAndNoDivisionByZero) {
+  TDocModel doc;
+  TShape shape(doc);
+  shape.FitScale({1000, 1000});
+  EXPECT_EQ(shape.Props.ScaleX, 100);
+  shape.Props.NaturalWidth = 4000;
+  shape.FitScale({1000, 1000});
+  EXPECT_EQ(shape.Props.ScaleX, 25);
+  EXPECT_EQ(shape.Graphic->Load(), nullptr);
+}
+
+TEST(Shapes, FillPictureAndCopy) {
+  TDocModel doc;
+  TShape shape(doc);
+  shape.Props.SetProp(spFillColor, 0x0000FF);
+  shape.MakeFillPicture();
+  const auto copy = CopyShape(shape, doc);
+  EXPECT_NE(copy->Graphic->FileName(), shape.Graphic->FileName());
+  EXPECT_TRUE(copy->Graphic->SameData(*shape.Graphic));
+  const auto bitmap = copy->Graphic->GetBitmap();
+  ASSERT_EQ(bitmap->GetWidth(), 1);
+  EXPECT_EQ(bitmap->ReadScanLine(0)[2], 255);  // red
+  EXPECT_EQ(bitmap->ReadScanLine(0)[0], 0);
+}
+
+TEST(Shapes, TheWrapPolygonFollowsTheInk) {
+  TBitmap bitmap(200, 100, pf24bit);
+  const std::vector<POINT> rectangle = {
+      {WrapPolygonUnits, 0}, {WrapPolygonUnits, WrapPolygonUnits}, {0, WrapPolygonUnits}, {0, 0}};
+  EXPECT_EQ(TraceWrapPolygon(bitmap), rectangle);
+
+  for (int y = 30; y < 70; y++) std::fill_n(bitmap.GetScanLine(y) + 3 * 50, 3 * 100, uint8_t{0});
+  LONG left = WrapPolygonUnits, right = 0, top = WrapPolygonUnits, bottom = 0;
+  const std::vector<POINT> polygon = TraceWrapPolygon(bitmap);
+  for (const POINT& p : polygon) {
+    left = std::min(left, p.x), right = std::max(right, p.x), top = std::min(top, p.y), bottom = std::max(bottom, p.y);
+  }
+  EXPECT_NEAR(left, WrapPolygonUnits / 4, 400);
+  EXPECT_NEAR(right, WrapPolygonUnits * 3 / 4, 400);
+  EXPECT_NEAR(top, WrapPolygonUnits * 3 / 10, 800);
+  EXPECT_NEAR(bottom, WrapPolygonUnits * 7 / 10, 800);
+  EXPECT_LE(polygon.size(), 8u);
+}

@@ -1,0 +1,64 @@
+#include <gtest/gtest.h>
+
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+std::u16string Sentence(std::u16string_view text, int offset) {
+  TDocModel doc;
+  TDocBuilder(doc).Par(text);
+  return doc.GetText(doc.GetSentenceAt({0, offset}), stPlain);
+}
+
+}  // namespace
+
+TEST(Text, SpecialCharactersAsTheReaderWantsThem) {
+  TDocModel doc;
+  TDocBuilder b(doc);
+  b.Text(u"a^\t")
+      .Special(scNoBreakSpace)
+      .Special(scNoBreakHyphen)
+      .Special(scOptionalHyphen)
+      .Special(scLineBreak)
+      .Par(u"b");
+  const TFragment all = doc.GetDocumentRange();
+  EXPECT_EQ(doc.GetRangeText(all), u"a^\t -\r\nb\r\n");
+  EXPECT_EQ(doc.GetRangeText(all, stPlain), u"a^  - b ");
+  EXPECT_EQ(doc.GetRangeText(all, stCodes), u"a^^^t\u00A0\u2011^lb^p");
+  EXPECT_EQ(doc.GetRangeText(all, stNames), u"a^<tabulation> -<saut de ligne>b");
+  b.Par(u"c");
+  EXPECT_EQ(doc.GetText(doc.GetDocumentRange()), u"a^\t -\r\nb");  // of the first paragraph, without its mark
+}
+
+TEST(Text, WordWiseMovement) {
+  TDocModel doc;
+  TDocBuilder(doc).Par(u"un, deux  trois").Par(u"fin");
+  const auto next = [&](int offset) { return doc.GetNextWordStart({0, offset}); };
+  const auto previous = [&](int offset) { return doc.GetPrevWordStart({0, offset}); };
+  EXPECT_EQ(next(0), (TDocPos{0, 2}));
+  EXPECT_EQ(next(2), (TDocPos{0, 4}));
+  EXPECT_EQ(next(5), (TDocPos{0, 10}));
+  EXPECT_EQ(next(15), (TDocPos{1, 0}));
+  EXPECT_EQ(previous(10), (TDocPos{0, 4}));
+  EXPECT_EQ(previous(2), (TDocPos{0, 0}));
+  EXPECT_EQ(doc.GetPrevWordStart({1, 0}), (TDocPos{0, 15}));
+  EXPECT_EQ(doc.GetPrevWordStart({0, 0}), (TDocPos{0, 0}));
+  EXPECT_EQ(doc.GetWordAt({0, 6}), (TDocSpan{{0, 4}, 4}));
+}
+
+TEST(Text, Sentences) {
+  EXPECT_EQ(Sentence(u"Il est là. Elle part !  Où ?", 13), u"Elle part !");
+  EXPECT_EQ(Sentence(u"Il est là. Elle part !  Où ?", 2), u"Il est là.");
+  EXPECT_EQ(Sentence(u"Il dit: «Va.» Il part... et revient. Fin", 18), u"Il part... et revient.");
+  EXPECT_EQ(Sentence(u"Voir i.e. ici. Fin", 0), u"Voir i.e. ici.");
+  EXPECT_EQ(Sentence(u"1. Un début. Suite", 5), u"1. Un début.");
+}
+
+TEST(Text, TitleFromTheFirstSentence) {
+  TDocModel doc;
+  TDocBuilder(doc).Par().Par(u"Projet: quoi ? Suite");
+  EXPECT_EQ(doc.MakeTitleFromText(u"/tmp/Doc01.rtf", false), u"/tmp/Projet  quoi.rtf");
+  EXPECT_EQ(doc.MakeTitleFromText(u"x", true), u"Projet: quoi");
+  TDocModel empty;
+  EXPECT_EQ(empty.MakeTitleFromText(u"/tmp/Doc01.rtf", false), u"/tmp/Doc01.rtf");
+}
