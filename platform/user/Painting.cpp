@@ -208,8 +208,9 @@ void MovePixels(QImage& image, const QRegion& target, QPoint by) {
     for (int i = 0; i < part.height(); ++i) {
       int y = by.y() > 0 ? part.bottom() - i : part.top() + i;
       auto* to = reinterpret_cast<uint32_t*>(image.scanLine(y)) + part.x();
-      auto* from = copy.isNull() ? reinterpret_cast<const uint32_t*>(image.constScanLine(y - by.y())) + part.x() - by.x()
-                                 : reinterpret_cast<const uint32_t*>(copy.constScanLine(y - box.y())) + part.x() - box.x();
+      auto* from = copy.isNull()
+                       ? reinterpret_cast<const uint32_t*>(image.constScanLine(y - by.y())) + part.x() - by.x()
+                       : reinterpret_cast<const uint32_t*>(copy.constScanLine(y - box.y())) + part.x() - box.x();
       memmove(to, from, static_cast<size_t>(part.width()) * 4);
     }
 }
@@ -251,7 +252,8 @@ int ScrollWindowEx(HWND handle, int dx, int dy, const RECT* scroll, const RECT* 
     if (child->IsVisible() && uncovered.intersects(child->Bounds)) InvalidateAll(*child);
   for (Window* child : moving)
     if (!child->Destroying)
-      Call(*child, WM_MOVE, 0, MAKELPARAM(child->Bounds.x() + child->Client.x(), child->Bounds.y() + child->Client.y()));
+      Call(*child, WM_MOVE, 0,
+           MAKELPARAM(child->Bounds.x() + child->Client.x(), child->Bounds.y() + child->Client.y()));
   if (!FindWindow(handle)) return ERROR_REGION;
 
   if (updateRect) *updateRect = ToRect(uncovered.boundingRect());
