@@ -47,7 +47,6 @@ TDocForm::TDocForm(TComponent* owner, TDoc& doc) : TForm(owner), Doc(doc) {
     bar->SetVisible(false);
     bar->SetParent(this);
     bar->SmallChange = LineStep;
-    bar->WheelTarget = this;
     bar->OnScroll = [this, bar](TComponent*) { BarScrolled(*bar); };
   }
   vertBar_->OnThumb = [this](TComponent*) { ShowPageHint(); };

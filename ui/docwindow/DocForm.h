@@ -91,10 +91,6 @@ class TDocForm : public TForm, public TDocWindow {
   void SelectionMoved() override;
   static bool Overtyping;  // typed characters replace those at the caret, in all documents
 
-  // --- TForm
-  TWheelKind GetWheelKind() const override { return wkContents; }
-  void ScrollByWheel(int direction, int lines, bool page) override;
-
  protected:
   void CreateParams(TCreateParams& params) override;
   void CreateWnd() override;

@@ -42,11 +42,6 @@ void TDocForm::Wheel(TShiftState shift, int distance, int lines, int direction) 
   vertBar_->SetPosition(vertBar_->GetPosition() + way);
 }
 
-// From the wheel over the bars themselves.
-void TDocForm::ScrollByWheel(int direction, int lines, bool page) {
-  Wheel(page ? ssShift : 0, WHEEL_DELTA, lines, direction);
-}
-
 // ---- The hint beside the thumb
 
 void TDocForm::ShowPageHint() {
