@@ -4,10 +4,10 @@
 
 namespace {
 
-constexpr int Timer = 3, Interval = 20;    // milliseconds
-constexpr int Inset = 16;                  // pixels from the edge where it begins
-constexpr int DragDelay = 200;             // for text that is only carried past the edge
-constexpr int MiddleButtonReach = 16;      // round the place where the middle button was pressed
+constexpr int Timer = 3, Interval = 20;  // milliseconds
+constexpr int Inset = 16;                // pixels from the edge where it begins
+constexpr int DragDelay = 200;           // for text that is only carried past the edge
+constexpr int MiddleButtonReach = 16;    // round the place where the middle button was pressed
 
 }  // namespace
 

@@ -256,8 +256,8 @@ int TCaretKeys::CellAcrossRows(int par, TDirection direction) const {
 // The first paragraph of the cell under the remembered column; of a merged cell, where it begins.
 int TCaretKeys::CellInRow(const TTable& table, int row) const {
   TDoc& doc = form_.Doc;
-  const size_t count = table.Rows[static_cast<size_t>(row)].Row ? table.Rows[static_cast<size_t>(row)].Row->Cells.size()
-                                                                : 1;
+  const size_t count =
+      table.Rows[static_cast<size_t>(row)].Row ? table.Rows[static_cast<size_t>(row)].Row->Cells.size() : 1;
   int best = table.Rows[static_cast<size_t>(row)].First;
   int32_t smallest = INT32_MAX;
   for (size_t i = 0; i < count; i++) {
@@ -333,7 +333,8 @@ void TCaretKeys::TurnPage(TDirection direction) {
   const RECT view = form_.ViewRect;
   if (pagePoint_.x < 0) {
     const POINT caret = form_.DocToViewPixels({doc.CaretX + doc.CaretHotSpot.x, doc.CaretY + doc.CaretSize.cy / 2});
-    pagePoint_ = {caret.x, std::clamp(caret.y, view.top + PageGap, std::max(view.top + PageGap, view.bottom - PageGap))};
+    pagePoint_ = {caret.x,
+                  std::clamp(caret.y, view.top + PageGap, std::max(view.top + PageGap, view.bottom - PageGap))};
   }
   const int32_t way = (view.bottom - view.top) * 9 / 10, before = doc.ScrollY;
   const POINT kept = pagePoint_;
@@ -365,7 +366,8 @@ void TCaretKeys::TurnWholePage(TDirection direction) {
     const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoCaretScroll}, {sfCaretActive});
     doc.ScrollToY(doc.GetPageRect(page).top - PageGap);
     const TLine* first = doc.Pages[static_cast<size_t>(page)]->FirstLine(StorySet(stMainText));
-    if (first) Apply({first->Par->GetIndex(), first->FirstChar, page, first->Index}, direction == Back ? VK_PRIOR : VK_NEXT);
+    if (first)
+      Apply({first->Par->GetIndex(), first->FirstChar, page, first->Index}, direction == Back ? VK_PRIOR : VK_NEXT);
   }
   doc.Repaint();
   form_.RecreateCaret();

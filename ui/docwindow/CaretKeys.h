@@ -1,5 +1,5 @@
-// Where the navigation keys lead the caret. The window asks with a key; this remembers the column between the lines that
-// Up and Down pass, and the caret's place on the screen while pages are turned.
+// Where the navigation keys lead the caret. The window asks with a key; this remembers the column between the lines
+// that Up and Down pass, and the caret's place on the screen while pages are turned.
 #pragma once
 
 #include <optional>
@@ -41,9 +41,9 @@ class TCaretKeys {
   int CellInRow(const TTable& table, int row) const;
 
   TDocForm& form_;
-  TFragment range_;       // of the text that the caret can't leave
-  TDocPos from_;          // where the movement starts
-  bool extends_ = false;  // the selection, instead of moving
+  TFragment range_;                // of the text that the caret can't leave
+  TDocPos from_;                   // where the movement starts
+  bool extends_ = false;           // the selection, instead of moving
   std::optional<int32_t> column_;  // pixels from the left edge of the text column
   POINT pagePoint_{-1, -1};        // of the caret in the window, while pages are turned
 };

@@ -10,10 +10,10 @@
 
 namespace {
 
-constexpr int MinSize = 100;      // of the window, pixels
-constexpr int FrameMargin = 6;    // round a new one in its frame
-constexpr int LineStep = 16;      // of the scroll bars, pixels
-constexpr int PageGaps = 20;      // left and right of a page
+constexpr int MinSize = 100;    // of the window, pixels
+constexpr int FrameMargin = 6;  // round a new one in its frame
+constexpr int LineStep = 16;    // of the scroll bars, pixels
+constexpr int PageGaps = 20;    // left and right of a page
 constexpr int DocClosedSound = 2040;
 constexpr uint8_t FullScreenKeepsBars = 8;
 constexpr uint16_t SpotHidesCaret = 0x100;
@@ -113,8 +113,8 @@ void TDocForm::LayoutViewArea(const RECT& client) {
   if (layingOut_) return;
   layingOut_ = true;
   const TViewControls& controls = Doc.PrintPreview ? PreviewControls : NormalControls;
-  const uint8_t bars = DocFormHost().IsFullScreen() && !(ViewOptions.FS_GUI & FullScreenKeepsBars) ? 0
-                                                                                                  : controls.ScrollBars;
+  const uint8_t bars =
+      DocFormHost().IsFullScreen() && !(ViewOptions.FS_GUI & FullScreenKeepsBars) ? 0 : controls.ScrollBars;
   const bool vertical = bars & 2;
   const int across = vertical ? GetSystemMetrics(SM_CXVSCROLL) : 0;
   ViewRect = {client.left, client.top, std::max(client.left, client.right - across), client.bottom};
@@ -130,8 +130,8 @@ void TDocForm::LayoutViewArea(const RECT& client) {
   horzBar_->SetBounds(client.left, ViewRect.bottom, ViewRect.right - client.left, client.bottom - ViewRect.bottom);
   horzBar_->SetVisible(horizontal);
   const bool buttons = GeneralOptions.FlagsDOn & goBrowseButtons;
-  vertBar_->SetParts(static_cast<uint8_t>(ScrollBarArrows | (buttons ? ScrollBarButtons : 0) |
-                                          (horizontal ? ScrollBarCorner : 0)));
+  vertBar_->SetParts(
+      static_cast<uint8_t>(ScrollBarArrows | (buttons ? ScrollBarButtons : 0) | (horizontal ? ScrollBarCorner : 0)));
   vertBar_->SetBounds(ViewRect.right, client.top, across, client.bottom - client.top);
   vertBar_->SetVisible(vertical);
   layingOut_ = false;

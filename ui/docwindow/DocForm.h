@@ -1,10 +1,9 @@
 // The window of a document. It turns what the user does into operations of the document, and shows what the document
 // asks it to show (TDocWindow). It does not own the document.
 //
-// Where things are: DocForm.cpp the window itself; ScrollBars.cpp, AutoScroll.cpp and Wheel what scrolls; Keyboard.cpp
-// the way of a key, CaretKeys.cpp where it leads, Typing.cpp what it types; HitTest.cpp what lies under the mouse;
-// LeftButton.cpp, Selecting.cpp, OtherButtons.cpp and ShapeDrag.cpp what the mouse does; Pointer.cpp and HoverHints.cpp
-// what it shows.
+// Where things are: DocForm.cpp the window itself; ScrollBars.cpp and AutoScroll.cpp what scrolls; Keyboard.cpp the way
+// of a key, CaretKeys.cpp where it leads, Typing.cpp what it types; HitTest.cpp what lies under the mouse;
+// LeftButton.cpp, Selecting.cpp and OtherButtons.cpp what the mouse does; Pointer.cpp what it shows.
 #pragma once
 
 #include <memory>
@@ -14,6 +13,7 @@
 #include "ui/docwindow/HitTest.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/Forms.h"
+#include "ui/framework/Hints.h"
 #include "ui/framework/ScrollBarEx.h"
 
 // What the mouse is doing while a button is held.
@@ -61,7 +61,6 @@ class TDocForm : public TForm, public TDocWindow {
   void SelectListNumbers(const TDocPos& pos, int clicks, bool toggle = false);
   // One step of zoom round a point; the middle of the view without one.
   void ZoomAtPoint(const POINT* point, bool zoomIn, int percent);
-  TFragment RightClickWord;
 
   // --- The keyboard
   TCaretKeys CaretKeys{*this};
@@ -129,36 +128,42 @@ class TDocForm : public TForm, public TDocWindow {
   void ExchangeCharAndCode();
   void RefreshPointer();  // a key changes what a click would do
 
-  // --- The mouse
+  // --- The mouse (LeftButton.cpp, Selecting.cpp, OtherButtons.cpp)
   bool BeginPress();
-  void EndPress();
   void LeftDown(const TWndMessage& message);
   void LeftDoubleClick(const TWndMessage& message);
   void LeftUp(const TWndMessage& message);
   void RightDown(const TWndMessage& message);
   void MiddleDown(const TWndMessage& message);
   void MouseMoved(const TWndMessage& message);
-  bool ClickInTableZone(const THitInfo& hit, bool triple);
-  void ClickInText(const THitInfo& hit, const POINT& point, bool triple);
+  void StartWork(TMouseWork work);
+  void ClickInTableZone(const THitInfo& hit, bool triple);
+  void ClickInText(const THitInfo& hit, POINT point, bool triple);
   bool CtrlClick(const THitInfo& hit, bool triple);
   void ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl);
   void ClickInSelectionBar(const THitInfo& hit, bool triple);
   void StartSelecting(TSelectUnit unit, const TDocPos& anchor);
   void SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add);
+  void SelectColumns(int fromPar, int toPar);
+  void SelectObject(const THitInfo& hit);
+  void SelectShape(TShape* shape);
   void DragSelection(const THitInfo& hit);
   void DragColumnBlock(const THitInfo& hit);
-  void DragCells(const THitInfo& hit);
   TFragment GetLineRange(const TDocPos& pos) const;
-  void SelectObject(const THitInfo& hit);
   bool FollowLink(const THitInfo& hit);
-  void GoToNote(TField& reference);
+  void GoToNote(const TField& mark);
   void StartHand(POINT point);
   void HandScrollTo(POINT point);
-  unsigned GetContextMenus(const THitInfo& hit);
+  void OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* avoid);
+  void OpenContextMenuAtCaret();
+
+  // --- Pointer and hints (Pointer.cpp)
   void ShowPointer(const THitInfo& hit);
   int ChoosePointer(const THitInfo& hit) const;
   void UpdateHover(const THitInfo& hit);
-  void ShowHint(struct THintInfo& hint, LRESULT& refused);
+  void ShowHint(THintInfo& info, LRESULT& refused);
+
+  // --- Steps of HitTest
   void HitPage(POINT point, THitInfo& hit);
   void HitShapes(POINT point, THitInfo& hit);
   void HitWrapPolygon(POINT client, THitInfo& hit);
@@ -185,19 +190,19 @@ class TDocForm : public TForm, public TDocWindow {
   // the mouse
   TMouseWork work_ = mwNone;
   TSelectUnit unit_ = suCharacter;
-  POINT pressPoint_;                  // on the screen
-  bool leftPressPoint_ = false;       // by more than a trembling hand
-  bool clearsOnRelease_ = false;      // a click on selected text
-  POINT fieldClick_{-1, -1};          // a press on a link
-  int64_t doubleClickTime_ = 0;       // for the third click
+  POINT pressPoint_;              // on the screen
+  bool leftPressPoint_ = false;   // by more than a trembling hand
+  bool clearsOnRelease_ = false;  // a click on selected text
+  POINT fieldClick_{-1, -1};      // a press on a link
+  int64_t doubleClickTime_ = 0;   // for the third click
   POINT doubleClickPoint_;
   TDocPos clickPos_;
-  TFragment wordAnchor_;              // the word that began a drag by words
+  TFragment wordAnchor_;  // the word that began a drag by words
   TDocPos lastWordTarget_{-1, 0};
   int anchorCellPar_ = -1;
   int32_t blockAnchorX_ = 0;
-  POINT dragPoint_;                   // in the window; auto-scroll moves it on
-  POINT scrollStart_;                 // hand and middle button: where the document was
+  POINT dragPoint_;    // in the window; auto-scroll moves it on
+  POINT scrollStart_;  // hand and middle button: where the document was
   int64_t autoScrollStart_ = 0;
 };
 

@@ -35,7 +35,8 @@ RECT BoxRect(const TBox& box) {
 
 bool IsNearSegment(POINT point, POINT from, POINT to, int reach) {
   const double dx = to.x - from.x, dy = to.y - from.y, length = dx * dx + dy * dy;
-  const double along = length > 0 ? std::clamp(((point.x - from.x) * dx + (point.y - from.y) * dy) / length, 0.0, 1.0) : 0;
+  const double along =
+      length > 0 ? std::clamp(((point.x - from.x) * dx + (point.y - from.y) * dy) / length, 0.0, 1.0) : 0;
   const double x = from.x + along * dx - point.x, y = from.y + along * dy - point.y;
   return x * x + y * y <= reach * reach;
 }
@@ -82,8 +83,8 @@ void TDocForm::HitPage(POINT point, THitInfo& hit) {
     if (Doc.IsDraft()) {
       if (point.y >= page.top && point.y < page.bottom) hit.Page = index;
     } else {
-      const int gap = !(ViewOptions.Flags & voHideWhiteSpace) && page.top <= 2 * GapAbovePage ? 2 * GapAbovePage
-                                                                                               : GapAbovePage;
+      const int gap =
+          !(ViewOptions.Flags & voHideWhiteSpace) && page.top <= 2 * GapAbovePage ? 2 * GapAbovePage : GapAbovePage;
       if (!Doc.PrintPreview && Holds({page.left, page.top - gap, page.right, page.top + 1}, point)) {
         hit.InPageGap = true;
         return;
@@ -369,7 +370,8 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
   // A shape that the text covers, or surrounds closely, does not hide it.
   if (hit.Shape && !IsKeyDown(VK_MENU)) {
     const int wrap = hit.Shape->GetWrapKind();
-    const bool yields = hit.Shape->IsBehindText() || ((wrap == wkTight || wrap == wkThrough) && hit.Shape->Props.HasWrapPolygon());
+    const bool yields =
+        hit.Shape->IsBehindText() || ((wrap == wkTight || wrap == wkThrough) && hit.Shape->Props.HasWrapPolygon());
     const TPage& page = *Doc.Pages[static_cast<size_t>(hit.Page)];
     const RECT inner = Grown(hit.Shape->GetPixelRect(), -ScaleFrom96Dpi(ShapeBorder), -ScaleFrom96Dpi(ShapeBorder));
     const bool onBorder = Doc.SelectedShapes.Contains(hit.Shape) &&

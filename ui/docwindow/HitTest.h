@@ -7,12 +7,12 @@
 struct THitInfo {
   // --- Text
   bool HasPos = false;
-  TDocPos Pos;           // the place for a caret, with its page and line
-  TDocPos CharPos;       // the character whose cell holds the point
-  TDocPos PrevCharPos;   // the one left of Pos; Offset is -1 when that is a blank
-  int32_t Page = -1;     // under the point
-  int32_t LineX = 0;     // of the point in its line, pixels
-  bool InLine = false;   // at the line's height
+  TDocPos Pos;                // the place for a caret, with its page and line
+  TDocPos CharPos;            // the character whose cell holds the point
+  TDocPos PrevCharPos;        // the one left of Pos; Offset is -1 when that is a blank
+  int32_t Page = -1;          // under the point
+  int32_t LineX = 0;          // of the point in its line, pixels
+  bool InLine = false;        // at the line's height
   bool InLineExtent = false;  // between its first and last character
   bool InSelectionBar = false;
   bool OnSelection = false;

@@ -1,5 +1,6 @@
 // The way of a key: open lists of completions, what keys mean in tables and lists, the program's hot keys, and last the
 // caret.
+#include "foundation/settings/Options.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
@@ -41,11 +42,16 @@ void TDocForm::KeyArrived(TWndMessage& message) {
 
 // Keys with a meaning of their own where the caret stands.
 bool TDocForm::HandleKey(int key, TShiftState shift) {
+  if (key == VK_APPS && !shift) {
+    OpenContextMenuAtCaret();
+    return true;
+  }
   if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) return GoToNextCell(shift & ssShift);
 
   const bool atStart = !Doc.HasSelection() && Doc.Caret.Offset == 0;
   if (!atStart || !(EditOptions.Flags & eoTabChangesListLevel)) return false;
-  if (key == VK_BACK && !shift) return DocFormHost().IsCommandEnabled(wcListLevelUp) && DocFormHost().RunCommand(wcListLevelUp);
+  if (key == VK_BACK && !shift)
+    return DocFormHost().IsCommandEnabled(wcListLevelUp) && DocFormHost().RunCommand(wcListLevelUp);
   if (key == VK_TAB && !(shift & ~ssShift)) {
     const int command = shift & ssShift ? wcListLevelUp : wcListLevelDown;
     return DocFormHost().IsCommandEnabled(command) && DocFormHost().RunCommand(command);

@@ -100,11 +100,13 @@ void TDocForm::ExchangeCharAndCode() {
     if (!Doc.HasSingleSelection() || Doc.Selection[0].Start.Par != Doc.Selection[0].End.Par) return;
     range = Doc.Selection[0];
   } else {
-    while (range.Start.Offset > 0 && caret.Offset - range.Start.Offset < 4 && IsHexDigit(par.GetChar(range.Start.Offset - 1)))
+    while (range.Start.Offset > 0 && caret.Offset - range.Start.Offset < 4 &&
+           IsHexDigit(par.GetChar(range.Start.Offset - 1)))
       range.Start.Offset--;
   }
   std::u16string text = Doc.GetText(range);
-  const bool isCode = text.size() >= 2 && text.size() <= MaxCodeDigits && std::all_of(text.begin(), text.end(), IsHexDigit);
+  const bool isCode =
+      text.size() >= 2 && text.size() <= MaxCodeDigits && std::all_of(text.begin(), text.end(), IsHexDigit);
   std::u16string result;
   if (isCode) {
     const char32_t code = static_cast<char32_t>(std::stoul(WideToUtf8(text), nullptr, 16));

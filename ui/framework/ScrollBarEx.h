@@ -34,7 +34,7 @@ class TScrollBarEx : public TCustomControl {
   int GetPageSize() const { return page_; }
   int GetPosition() const { return position_; }
   int GetLastPosition() const { return std::max(min_, max_ - page_ + 1); }
-  void SetPosition(int value);  // clamped; tells OnScroll when it changed
+  void SetPosition(int value);                                   // clamped; tells OnScroll when it changed
   void SetScroll(int min, int max, int pageSize, int position);  // tells nobody
   void SetParts(uint8_t parts);                                  // which ones are wanted; some go when there is no room
   RECT GetPartRect(TScrollBarPart part) const { return rects_[part]; }
