@@ -264,3 +264,32 @@ TEST(RandomDocs, AllArePaginated) {
     ASSERT_NO_FATAL_FAILURE(CheckLayout(random.doc));
   }
 }
+
+// After typing here and there, the pages are those that a fresh layout makes.
+TEST(RandomDocs, ChangesLeaveNothingStale) {
+  for (unsigned seed = 0; seed < 300; seed++) {
+    SCOPED_TRACE(seed);
+    TRandomDoc random(seed);
+    TDocLayout& doc = random.doc;
+    doc.PaginateAll();
+    for (int edit = 0; edit < 4; edit++) {
+      TPar& par = *doc.Pars[random.Number(0, doc.GetStoryEnd(stMainText))];
+      if (par.EndsWithMark(scRowEnd)) continue;
+      TContent text;
+      text.AddText(random.Chance(2) ? u"i" : random.Words());
+      par.Content.Insert(par.CharToUnit(random.Number(0, par.Length() - 1)), text);
+      doc.ParChanged(par);
+      if (doc.PostActions.FirstPage != TPostActions::None) doc.Paginate(doc.PostActions.FirstPage, INT_MAX - 1);
+      doc.PostActions.Reset();
+    }
+    const std::string changed = doc.DumpPages();
+    doc.FreeLayout();
+    doc.PaginateAll();
+    const std::string fresh = doc.DumpPages();
+    const size_t where = static_cast<size_t>(
+        std::mismatch(changed.begin(), changed.end(), fresh.begin(), fresh.end()).first - changed.begin());
+    const size_t line = changed.rfind('\n', where) + 1;
+    ASSERT_EQ(changed.substr(line, 300), fresh.substr(std::min(line, fresh.size()), 300))
+        << "at " << where << " of " << fresh.size();
+  }
+}
