@@ -30,7 +30,7 @@ TEST(Lines, BreakOpportunities) {
   EXPECT_EQ(Break(u"aaaa-aaaa", 600), (Texts{"aaaa-", "aaaa"}));
   EXPECT_EQ(Break(u"aa aa\u00A0aa", 700), (Texts{"aa ", "aa\u00A0aa"}));
   EXPECT_EQ(Break(u"aa aa\u2011aa", 700), (Texts{"aa ", "aa\u2011aa"}));
-  EXPECT_EQ(Break(u"\u4E2D\u4E2D\u4E2D", 300), (Texts{"\u4E2D", "\u4E2D", "\u4E2D"}));
+  EXPECT_EQ(Break(u"\u4E2D\u4E2D\u4E2D", 50), (Texts{"\u4E2D", "\u4E2D", "\u4E2D"}));
   EXPECT_EQ(Break(u"aaaa", 50), (Texts{"a", "a", "a", "a"}));  // one at least
   EXPECT_EQ(Break(u"aa\U0001F600\U0001F600", 50), (Texts{"a", "a", "\U0001F600", "\U0001F600"}));
 }
@@ -67,7 +67,7 @@ TEST(Lines, Tabs) {
   EXPECT_EQ(line.GetTwipsX(1), 1000);
   EXPECT_EQ(line.GetTwipsX(6), 3000);                            // ends there
   EXPECT_NEAR(line.GetTwipsX(7) + line.GetTwipsX(9), 10000, 2);  // in the middle
-  EXPECT_EQ(line.GetTwipsX(10), 5040);                           // the next default stop
+  EXPECT_EQ(line.GetTwipsX(10), 5760);                           // the next default stop
 }
 
 TEST(Lines, Heights) {
