@@ -77,6 +77,7 @@ class TDocLayout : public TDocModel {
   bool HasFloatingShapes();
 
   // --- Positions
+  int32_t MeasureToPixels(int32_t measure) const;  // measuring units (Line.h) at the zoom
   // Finds the page and line of a position and lays out as far as that needs. For the start of a line see
   // TPar::LineAtOffset, which gets pos.Line as the lowest answer.
   void LocatePos(TDocPos& pos, bool afterBreak = false);
@@ -118,14 +119,14 @@ class TDocLayout : public TDocModel {
   virtual SIZE GetWindowSize() const { return {}; }  // of the text view in pixels; nothing for a hidden document
   virtual void LayoutViewArea() {}                   // the window's bars may have come or gone
   virtual void PagesArranged() {}                    // the surface has another size: scroll bars, caret
-  // A header or footer gets the page numbers and other results that it shows on this page.
-  virtual void UpdatePageFieldsForPaint(TField& headerFooter, int page) {}
   virtual void BoxGone(TBox* box) {}  // forget it, if you remember it
   friend class TBox;
   friend class TPage;
   friend class TPageBuilder;
 
  private:
+  // A header or footer gets the page numbers and other results that it shows on this page.
+  void UpdatePageFieldsForPaint(TField& headerFooter, int page);
   void MakePage();
   void ExpandHeadingsAbove(int par);
   int FirstPageToRebuild(int par);

@@ -1,11 +1,13 @@
 #include "ui/framework/App.h"
 
 #include "foundation/core/Errors.h"
+#include "foundation/core/Forms.h"
 #include "foundation/core/System.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
 #include "ui/framework/Forms.h"
+#include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
 
@@ -14,6 +16,17 @@ TApp* App = nullptr;
 void StartControls() {
   SetLook(RGB(255, 255, 255), ScreenPixelsPerInch);
   DefaultFontDescription = GetInterfaceFont();
+  RegisterFormConstants({{"clWindow", SystemColor(COLOR_WINDOW)},
+                         {"clWindowText", SystemColor(COLOR_WINDOWTEXT)},
+                         {"clBtnFace", SystemColor(COLOR_BTNFACE)},
+                         {"clBtnText", SystemColor(COLOR_BTNTEXT)},
+                         {"clGrayText", SystemColor(COLOR_GRAYTEXT)},
+                         {"clHighlight", SystemColor(COLOR_HIGHLIGHT)},
+                         {"clHotLight", SystemColor(COLOR_HOTLIGHT)},
+                         {"clInfoBk", SystemColor(COLOR_INFOBK)},
+                         {"crArrow", crArrow},
+                         {"crHand", crHand},
+                         {"crLink", crLink}});
   App = new TApp;
 }
 
@@ -32,12 +45,15 @@ void SetInterfaceHost(TInterfaceHost* host) { installedHost = host; }
 TApp::TApp() {
   Handle = AllocateUtilWindow([this](TWndMessage& message) { return WndProc(message); });
   Active = GetForegroundWindow();
+  Icon = CreateIconFrom(LoadVectorPicture("icon", "Veltrano", LookPixels(48), LookPixels(48)));
 }
 
 TApp::~TApp() {
   CancelHint();
   HintWindow.reset();
   DeallocateUtilWindow(Handle);
+  if (Icon) DestroyIcon(Icon);
+  FreeCursors();
 }
 
 bool TApp::WndProc(TWndMessage& message) {

@@ -175,9 +175,8 @@ class TControl : public TComponent {
   virtual void DragDrop(TPersistent* source, int x, int y);
   virtual void DoEndDrag(TControl* target, int x, int y);  // the drag that this control began is over
 
-  // How the wheel scrolls the control: not at all, as its window class does, as a scroll bar, or by moving its
-  // contents.
-  enum TWheelKind { wkNone, wkOwn, wkScrollBar, wkContents };
+  // How the wheel scrolls the control: not at all, as its window class does, or by ScrollByWheel.
+  enum TWheelKind { wkNone, wkOwn, wkScrolls };
   virtual TWheelKind GetWheelKind() const { return wkNone; }
   // direction 1 is down; lines as the user has set them.
   virtual void ScrollByWheel(int direction, int lines, bool page) {}
@@ -236,9 +235,7 @@ class TControl : public TComponent {
 //   TControlWatch watch(this);  Click();  if (watch.Gone()) return;
 class TControlWatch {
  public:
-  explicit TControlWatch(TControl* control) : control_(control) {
-    if (control) next_ = std::exchange(control->watches_, this);
-  }
+  explicit TControlWatch(TControl* control);
   ~TControlWatch();
   TControlWatch(const TControlWatch&) = delete;
   TControlWatch& operator=(const TControlWatch&) = delete;

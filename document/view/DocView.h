@@ -1,0 +1,214 @@
+// A document as a window shows it: painted, scrolled, with a caret and a selection. All of it works on a hidden
+// document too, which paints into any device context and has nothing to scroll.
+//
+// Where things are: Painting.cpp, Tinting.cpp and Spot.cpp paint the window, the painter of PagePainter.h what stands
+// on a page; Scrolling.cpp, Caret.cpp, CaretShape.cpp, Selecting.cpp, SelectionQueries.cpp, ViewModes.cpp.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "document/layout/DocLayout.h"
+#include "document/view/DocWindow.h"
+#include "foundation/graphics/Bitmap.h"
+
+enum TScrollPlacement : uint8_t {
+  spMinimal,
+  spMiddle,
+  spTop,
+  spSideMargin,   // when it must move sideways, a fifth of the window more
+  spWithContext,  // two heights of the target above and below
+  spPageUp,
+  spPageDown,
+  spBottom,
+};
+
+// How Select and ClearSelection go about it.
+enum TSelectFlag : uint8_t {
+  slNoUpdate = 1,   // no interface update
+  slReplace = 2,    // replace even when slAdd is given, and repaint nothing
+  slAdd = 4,        // to the selection that RememberSelection kept
+  slNoRefresh = 8,  // neither formats nor paint
+};
+
+enum TCaretFlag : uint8_t {
+  cfOnlyIfChanged = 1,
+  cfNoLineEndStep = 2,  // it may stay behind a break at a line's end
+  cfClearSelection = 4,
+  cfNoRefresh = 8,
+};
+
+// Where a click would insert a table row or column; the window finds it under the mouse.
+struct TTableInsertMarker {
+  enum { None, Row, Column } Kind = None;
+  RECT Rect{};                    // of its button, in the window
+  TTableRow* TableRow = nullptr;  // the row beside it
+  int32_t Length = 0;             // of the line, without a row; pixels
+  int32_t Edge = 0;               // of the column, twips
+};
+
+class TDocView : public TDocLayout {
+ public:
+  TDocWindow* Window = nullptr;  // null for a hidden document
+
+  // --- Painting
+  // Paints the window: a region of it (client coordinates), or the whole text view. Without a context it gets one.
+  void Paint(HDC dc = nullptr, HRGN region = nullptr);
+  // Paints a page, as it will be printed, with its top left corner at a point of any device. Works without a window.
+  void PaintPage(int page, HDC dc, int x, int y);
+  void Repaint();
+  void RepaintFragment(const TFragment& range) { RepaintFragment(TCompoundFragment(range)); }
+  void RepaintFragment(const TCompoundFragment& fragments);
+  void RepaintSelectionChange(const TFragment& oldBounds);
+  void ScheduleRepaint(int milliseconds);  // at idle time, after so long
+  void ViewChanged() override { ScheduleRepaint(0); }
+  int64_t RepaintDeadline = 0;
+  POINT GetTextViewOrigin() const;                  // where the surface's origin lies in the window
+  int32_t GetBaseline(const TLine& line) const;     // pixels below the line's top
+  RECT GetCollapseButton(const TLine& line) const;  // of a heading, on the surface
+  // What the window found under the mouse
+  TTableBox* CurrentTableBox = nullptr;
+  TTableInsertMarker TableInsertMarker;
+  const TPar* HotHeading = nullptr;
+
+  // --- Zoom and view mode (ViewModes.cpp)
+  void SetZoom(int percent) { ApplyZoom(percent, nullptr); }
+  void ApplyZoom(int percent, const POINT* keepPoint);  // a point of the surface that stays where it is on the screen
+  void SetViewMode(TViewMode mode);
+  void SetPrintPreview(bool on);
+  bool IsSpotMode() const { return SpotMode && !PrintPreview; }
+  void InvalidateSpot();
+  TFragment SpotRange;  // what is lit: the caret's line or paragraph
+
+  // --- Scrolling
+  void ScrollTo(int32_t x, int32_t y);
+  void ScrollToY(int32_t y) { ScrollTo(ScrollX, y); }
+  bool ClampScrollPos(POINT& origin) const;                                 // true when it had to change
+  POINT GetScrollPosForRect(const RECT& rect, TScrollPlacement placement);  // does not scroll
+  void ScrollCaretIntoView(TScrollPlacement placement = spMinimal);
+  void ScrollSelectionIntoView();
+  bool IsRangeVisible(const TFragment& range);
+  bool IsSelectionVisible();
+  bool IsSelectionOffScreen();
+  bool IsUserDragging() const { return Window && Window->IsUserDragging(); }
+  bool IsUserDraggingText() const { return Window && Window->IsUserDraggingText(); }
+
+  // --- Caret. Flags are TCaretFlag.
+  TDocPos Anchor;                  // the fixed end of a selection that is being extended
+  int32_t CaretX = 0, CaretY = 0;  // its picture on the surface
+  SIZE CaretSize;
+  POINT CaretHotSpot;
+  TCharFormat CaretFormat;                              // that it is drawn for
+  int32_t RememberedCell = INT32_MIN;                   // its first paragraph, kept by the movement through tables
+  void SetCaretPos(const TDocPos& pos, int flags = 0);  // a position that LocatePos has found
+  void SetCaretAt(int par, int32_t offset, int32_t lineHint = INT32_MAX, int flags = 0);
+  enum TMoveMode { mmExtend, mmMove, mmKeepSelection };
+  void MoveCaret(const TDocPos& pos, TMoveMode mode, int key = 0);
+  void GoToSelectionStart();
+  void UpdateCaretPixelPos();
+  RECT GetCaretRect() const;
+  bool IsCaretVisible() const;
+  void PlaceSystemCaret();
+  void InvertCaret();
+  void PrepareCaret();             // draws its picture for the format in force
+  int64_t CaretHighlightTime = 0;  // since when it is shown large, after a jump; 0 when it isn't
+  bool PrevPos(TDocPos& pos) const;
+
+  // --- Selecting. Flags are TSelectFlag.
+  TCompoundFragment DisplaySelection;    // with the collapsed text that follows its headings
+  TCompoundFragment SecondarySelection;  // drawn with stripes
+  TCompoundFragment Occurrences;         // of the selected text, elsewhere; lightly dotted, as is the next
+  TCompoundFragment FindHits;            // that the search panel shows
+  bool FrameSelection = false;           // to draw the eye, while a panel previews a place
+  TList<TShape*> SelectedShapes;         // as objects
+  TList<TShape*> ShapesInSelection;      // anchored in wholly selected paragraphs
+  TShape* WrapEditingShape = nullptr;
+  void Select(int par1, int32_t offset1, int par2, int32_t offset2, int flags = 0);
+  void Select(const TFragment& range, int flags = 0) {
+    Select(range.Start.Par, range.Start.Offset, range.End.Par, range.End.Offset, flags);
+  }
+  void ClearSelection(int flags = 0);
+  void SelectStory();
+  void InvertSelection();
+  void SelectionChanged();  // after every change of Selection
+  void RememberSelection();
+  void UpdateAnchor();
+  void AdjustSelectionToTables();
+  void NormalizeSelection(TCompoundFragment& fragments);
+  bool SameSelection(TCompoundFragment a, TCompoundFragment b);
+  void OrderRange(TFragment& range, bool tableAware);
+  void SplitAtCells(TCompoundFragment& fragments);
+  void ComplementFragments(TCompoundFragment& fragments, const TFragment& range);
+  void ExtendOverCollapsedRanges(TCompoundFragment& fragments);
+  void ExtendOverFollowingCollapsed(TCompoundFragment& fragments);
+  void DropWrapEditingShape();
+
+  // --- What is selected
+  bool HasSingleSelection() const { return HasSelection() && Selection.Count() == 1; }
+  bool IsSingleRangeSelection();
+  TDocPos GetSelStartPos() const;
+  bool IsPosSelected(const TDocPos& pos) const { return Selection.ContainsPos(pos); }
+  bool IsParInSelection(int par) const;
+  int GetSelectionStory() const;  // 255: several
+  bool IsSelectionInOneTable();
+  bool IsCellBlockSelection(const TCompoundFragment& fragments);
+  bool IsRowEndOnlySelection();
+  bool IsAtRowEndOnly();
+  bool IsSingleObject(const TFragment& range) const;
+  bool IsSingleObjectSelected() const { return HasSingleSelection() && IsSingleObject(Selection[0]); }
+  bool CrossesTableRows(const TFragment& range);
+  bool RangeHasNoteEndMark(const TFragment& range);
+  bool SelectionHasNoteEndMark();
+  bool SpansTwoNotes(const TFragment& range);
+  bool SelectionSpansTwoNotes();
+  bool SelectionInNotes() const;
+  bool IsAtNoteEnd(const TDocPos& pos);
+  TList<TField*> CollectNoteMarks(TStory story);
+  bool TouchesMarkRange(const TFragment& range, bool strict);
+  bool IsWholeWordRange(const TFragment& range) const;
+  bool AreWholeWords(const TCompoundFragment& fragments) const;
+  bool HasControlChars(const TFragment& range) const;
+  bool HasHeadingIn(const TCompoundFragment& fragments);
+  bool SelectionHasHeading();
+  TShape* GetShapeAt(const TDocPos& pos) const;
+  // 1 pictures and other objects, 2 horizontal rules. Lists and fragments are filled when given.
+  int CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fragments, int kinds);
+  TList<TShape*> CollectShapesInSelection(TCompoundFragment fragments);
+
+  std::vector<TFragment> GetCellBlock(int startPar, int endPar);  // the rectangle of cells between two paragraphs
+
+  void ShowStatistics();
+
+ protected:
+  SIZE GetWindowSize() const override;
+  void PagesArranged() override {
+    if (Window) Window->UpdateScrollBars();
+  }
+  void LayoutViewArea() override {
+    if (Window) Window->UpdateSize();
+  }
+  virtual void CaretMoved(const TDocPos& before) {}  // proofing looks at the word that it left
+  void BoxGone(TBox* box) override;
+  // Called for text that was not checked yet, when it is about to be shown.
+  virtual void CheckSpellingToPaint(const TFragment& range) {}
+
+ private:
+  friend class TPagePainter;
+  void PaintPages(const RECT& clip);
+  HRGN GetTextRegion(const TCompoundFragment& fragments);  // where it shows, in the window
+  TFragment ComputeSpotRange();
+  bool GetSpotBand(RECT& band);
+  bool CentreSpot(const RECT& band);
+  void RefreshCaret();
+  void CreateSystemCaret();
+  bool IsShapeVisible(const TShape& shape) const;
+  TCompoundFragment savedSelection_;  // to which further ranges are added
+  int32_t caretRise_ = 0;             // its top above the baseline, pixels
+  std::unique_ptr<TBitmap> caretPicture_;
+  struct {
+    TViewMode ViewMode;
+    int32_t Zoom;
+    TZoomMode ZoomMode;
+    POINT Origin;
+  } beforePreview_{};
+};

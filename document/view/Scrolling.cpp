@@ -1,0 +1,199 @@
+// Which part of the surface the window shows, and how far it moves so that something can be seen.
+#include <algorithm>
+
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
+#include "document/view/DocView.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
+
+SIZE TDocView::GetWindowSize() const {
+  if (!Window) return {};
+  const RECT view = Window->GetTextViewRect();
+  return {view.right - view.left, view.bottom - view.top};
+}
+
+bool TDocView::ClampScrollPos(POINT& origin) const {
+  if (StateFlags[sfNoScrollClamp]) return false;
+  const SIZE view = GetWindowSize();
+  const POINT before = origin;
+  origin.x = std::max(0, std::min(origin.x, ViewWidth - view.cx));
+  origin.y = std::max(0, std::min(origin.y, ViewHeight - view.cy));
+  return !(origin == before);
+}
+
+void TDocView::ScrollTo(int32_t x, int32_t y) {
+  POINT origin{x, y};
+  ClampScrollPos(origin);
+  const int32_t dx = ScrollX - origin.x, dy = ScrollY - origin.y;
+  if (dx != 0 || dy != 0) {
+    const SIZE view = GetWindowSize();
+    const bool along = (dx == 0) != (dy == 0);
+    const bool near = std::abs(dx) < view.cx * 17 / 20 && std::abs(dy) < view.cy * 17 / 20;
+    ScrollX = origin.x;
+    ScrollY = origin.y;
+    if (Window && !StateFlags[sfDeferWindowUpdate]) {
+      if (along && near && !IsSpotMode() && !Window->IsSplit()) {
+        Window->ScrollContents(dx, dy);
+        Window->UpdateRulers();
+        Window->UpdateNow();
+      } else {
+        Repaint();
+      }
+    }
+    Host().RequestUIUpdate();
+  }
+  if (!Window) return;
+  Window->UpdateScrollBars();
+  if (StateFlags[sfCaretActive] && Window->HasFocus()) {
+    PlaceSystemCaret();
+    Window->UpdateCaretVisibility();
+  }
+}
+
+POINT TDocView::GetScrollPosForRect(const RECT& target, TScrollPlacement placement) {
+  const SIZE view = GetWindowSize();
+  POINT origin{ScrollX, ScrollY};
+  if (IsSpotMode() && GlobalOptions.View.Spotlight & 0x40) return origin;
+  const int32_t margin = placement == spSideMargin && ZoomMode != zmTextWidth ? view.cx / 5 : 0;
+  if (target.left < ScrollX) {
+    origin.x = target.left - margin;
+  } else if (target.right > ScrollX + view.cx) {
+    origin.x = target.right - target.left < view.cx ? target.right - view.cx + margin : target.left;
+  }
+
+  const int32_t height = target.bottom - target.top;
+  if (target.top < ScrollY) {
+    origin.y = target.top;
+  } else if (placement == spMiddle || placement == spTop) {
+    const int32_t room = placement == spMiddle ? view.cy / 2 : std::max(view.cy / 20, height);
+    origin.y = std::max(ScrollY, target.bottom - room);
+  } else if (target.bottom > ScrollY + view.cy) {
+    origin.y = height < view.cy ? target.bottom - view.cy : target.top;
+  }
+  if (StateFlags[sfAnticipateScroll] && height < view.cy) {
+    if (origin.y < ScrollY) {
+      origin.y -= (view.cy - height) / 3;
+    } else if (target.bottom >= ScrollY + view.cy) {
+      origin.y += (view.cy - height) / 3;
+    }
+  }
+  origin.x = std::max(0, std::min(origin.x, ViewWidth - view.cx));
+  origin.y = std::max(0, std::min(origin.y, ViewHeight - view.cy));
+  return origin;
+}
+
+void TDocView::ScrollCaretIntoView(TScrollPlacement placement) {
+  if (StateFlags[sfNoCaretScroll] || !Window) return;
+  if (IsSpotMode() && GlobalOptions.View.Spotlight & 0x40) {
+    StateFlags.set(sfSpotScrollPending);
+    return;
+  }
+  const SIZE view = GetWindowSize();
+  const RECT caret = GetCaretRect();
+  RECT target = caret;
+  const int32_t height = target.bottom - target.top;
+  switch (placement) {
+    case spWithContext:
+      target.top -= 2 * height;
+      target.bottom += 2 * height;
+      break;
+    case spPageUp:
+      target.top -= std::min(view.cy - height, 6 * height);
+      break;
+    case spPageDown:
+      target.bottom += std::min(view.cy - height, 6 * height);
+      break;
+    case spBottom:
+      target.top = target.bottom - view.cy;
+      break;
+    default:
+      target.bottom += 4;
+      break;
+  }
+  const TPar& par = *Pars[Caret.Par];
+  if (Caret.Line < par.GetLineCount()) {
+    // The whole line shows, not only the letter at the caret; and the number in front of it.
+    const TLine& line = *par.Lines[Caret.Line];
+    const int32_t above = std::min(view.cy * 9 / 10, MeasureToPixels(line.Ascent) * 11 / 10);
+    target.top = std::min(target.top, caret.bottom - above);
+    if (Caret.Offset == 0 && line.ShowsListNumber() && par.NumberPar && par.NumberPar->GetLineCount() > 0) {
+      const TLine& number = *par.NumberPar->Lines[0];
+      target.left -= std::min(view.cx * 9 / 10, number.GetPixelX(number.CharCount));
+    }
+  }
+  const bool visible = target.left >= ScrollX && target.top >= ScrollY && target.right <= ScrollX + view.cx &&
+                       target.bottom <= ScrollY + view.cy;
+  if (visible && placement != spMiddle && placement != spTop) return;
+  const POINT origin = GetScrollPosForRect(target, placement);
+  ScrollTo(origin.x, origin.y);
+}
+
+bool TDocView::IsRangeVisible(const TFragment& range) {
+  if (!Window) return false;
+  const int last = GetLastVisiblePage();
+  if (PageCount() <= last && !IsLayoutComplete()) Paginate(PageCount(), last + 1);
+  const SIZE view = GetWindowSize();
+  for (int index = GetFirstVisiblePage(); index <= std::min(last, PageCount() - 1); index++) {
+    TList<TLine*> lines;
+    Pages[static_cast<size_t>(index)]->CollectLines(0, lines);
+    for (const TLine* line : lines) {
+      const std::optional<TFragment> shown = IntersectFragments(line->GetFragment(), range);
+      if (!shown) continue;
+      const TBox& box = *line->Box;
+      const POINT corner =
+          box.GetAbsolutePixelPos({box.PixelMargins.left, box.PixelMargins.top + TwipsToPixelsY(line->Top)});
+      const int32_t left = corner.x + line->GetPixelX(shown->Start.Offset - line->FirstChar);
+      const int32_t right = corner.x + line->GetPixelX(shown->End.Offset - line->FirstChar);
+      const int32_t height = line->GetPixelHeight(), inset = std::min(10, (right - left) / 5);
+      if (left + inset < ScrollX + view.cx && right - inset > ScrollX && corner.y + height / 5 < ScrollY + view.cy &&
+          corner.y + height - height / 5 > ScrollY) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+bool TDocView::IsShapeVisible(const TShape& shape) const {
+  const SIZE view = GetWindowSize();
+  const RECT rect = shape.GetPixelRect();
+  return rect.left < ScrollX + view.cx && rect.right > ScrollX && rect.top < ScrollY + view.cy && rect.bottom > ScrollY;
+}
+
+bool TDocView::IsSelectionVisible() {
+  for (const TFragment& range : Selection) {
+    if (HasSelection() && !IsRangeVisible(range)) return false;
+  }
+  return std::all_of(SelectedShapes.begin(), SelectedShapes.end(),
+                     [&](const TShape* shape) { return IsShapeVisible(*shape); });
+}
+
+bool TDocView::IsSelectionOffScreen() {
+  PaginateAll();
+  for (const TFragment& range : Selection) {
+    if (HasSelection() && IsRangeVisible(range)) return false;
+  }
+  return std::none_of(SelectedShapes.begin(), SelectedShapes.end(),
+                      [&](const TShape* shape) { return IsShapeVisible(*shape); });
+}
+
+void TDocView::ScrollSelectionIntoView() {
+  if (!Window || IsSelectionVisible()) return;
+  const TFlagScope keep(*this, {sfKeepShapeSelection});
+  for (const TFragment& range : Selection) {
+    if (!HasSelection() || IsRangeVisible(range)) continue;
+    const TDocPos caret = Caret;
+    SetCaretAt(range.Start.Par, range.Start.Offset, 0);
+    ScrollCaretIntoView(spMiddle);
+    const TFlagScope still(*this, {sfNoCaretScroll});
+    SetCaretPos(caret);
+    return;
+  }
+  for (const TShape* shape : SelectedShapes) {
+    if (IsShapeVisible(*shape)) continue;
+    const POINT origin = GetScrollPosForRect(shape->GetPixelRect(), spMiddle);
+    ScrollTo(origin.x, origin.y);
+    return;
+  }
+}

@@ -1,0 +1,302 @@
+// Setting and changing the selection: one or more ranges, whole cells and rows where it crosses a table.
+#include <algorithm>
+
+#include "document/layout/Box.h"
+#include "document/view/DocView.h"
+#include "foundation/core/Host.h"
+
+void TDocView::OrderRange(TFragment& range, bool tableAware) {
+  TDocPos &start = range.Start, &end = range.End;
+  for (TDocPos* pos : {&start, &end}) {
+    pos->Par = std::clamp(pos->Par, 0, Pars.Count() - 1);
+    pos->Offset = std::clamp(pos->Offset, 0, GetParLength(pos->Par));
+  }
+  if (end < start) std::swap(start, end);
+  if (IsFragmentEmpty(range)) return;
+  const bool lastOfCell = IsInTable(start.Par) && GetCellRange(start.Par).End.Par == start.Par;
+  if (start.Offset == GetParLength(start.Par) && start.Par + 1 < Pars.Count() && !lastOfCell) {
+    start = {start.Par + 1, 0};
+  }
+  if (end.Offset == 0 && end.Par > 0 && !(tableAware && IsInTable(end.Par))) end = GetParEndPos(end.Par - 1);
+  if (end < start) end = start;
+}
+
+void TDocView::Select(int par1, int32_t offset1, int par2, int32_t offset2, int flags) {
+  if (!StateFlags[sfKeepParagraphSelection]) StateFlags.reset(sfParagraphSelection);
+  const TCompoundFragment before = Selection;
+
+  TFragment range =
+      MakeFragment(par1, std::min(offset1, GetParLength(par1)), par2, std::min(offset2, GetParLength(par2)));
+  if (!HasSelection() || Anchor < range.Start || Anchor > range.End) Anchor = range.Start;
+  OrderRange(range, true);
+  range.Start.Line = INT32_MAX;
+  if (flags & slAdd && !(flags & slReplace)) {
+    Selection = savedSelection_;
+    Selection.Gather(range);
+  } else {
+    Selection = TCompoundFragment(range);
+    savedSelection_.Reset();
+  }
+  Selection.ColumnBlock = false;
+  AdjustSelectionToTables();
+  if (Selection.IsCaretOnly()) Selection.Reset();
+  if (!(flags & slNoRefresh)) SelectionChanged();
+
+  if (!StateFlags[sfNoSelectionRepaint] && !(flags & (slReplace | slNoRefresh))) {
+    if (before.Count() == 1 && Selection.Count() == 1) {
+      const bool objectInside = !before.IsCaretOnly() && HasSelection() && IsSingleObject(before[0]) &&
+                                Selection.IndexOfContaining(before[0]) >= 0;
+      objectInside ? RepaintFragment(Selection) : RepaintSelectionChange(before[0]);
+    } else if (Selection.IsCaretOnly()) {
+      RepaintFragment(before);
+    } else {
+      TFragment both = Selection.GetBounds();
+      if (!before.IsCaretOnly()) {
+        both.Start = std::min(both.Start, before.GetBounds().Start);
+        both.End = std::max(both.End, before.GetBounds().End);
+      }
+      RepaintFragment(both);
+    }
+  }
+  if (!(flags & slNoUpdate)) Host().RequestUIUpdate();
+  if (Window) Window->SelectionMoved();
+}
+
+void TDocView::ClearSelection(int flags) {
+  if (HasSelection()) Select(0, 0, 0, 0, flags);
+}
+
+void TDocView::SelectStory() {
+  const TFragment story = GetCaretStoryRange();
+  Select(story);
+}
+
+void TDocView::InvertSelection() {
+  ComplementFragments(Selection, GetCaretStoryRange());
+  SelectionChanged();
+  Host().RequestUIUpdate();
+  Repaint();
+}
+
+void TDocView::RememberSelection() {
+  savedSelection_ = Selection;
+  SplitAtCells(savedSelection_);
+}
+
+void TDocView::SelectionChanged() {
+  if (!StateFlags[sfKeepShapeSelection] && !SelectedShapes.IsEmpty()) {
+    SelectedShapes.Clear();
+    ScheduleRepaint(0);
+  }
+  ShapesInSelection.Clear();
+  for (int i = SelectedShapes.Count() - 1; i >= 0; i--) {
+    const TPar* anchor = SelectedShapes[i]->AnchorPar;
+    if (anchor && HasSelection() && IsParInSelection(anchor->GetIndex())) SelectedShapes.Delete(i);
+  }
+  DropWrapEditingShape();
+  StateFlags.reset(sfFieldContextValid);
+
+  DisplaySelection = Selection;
+  if (HasSelection()) {
+    if (!GetCollapsedRanges().empty()) {
+      ExtendOverFollowingCollapsed(DisplaySelection);
+      ExtendOverCollapsedRanges(Selection);
+      if (Selection.IsCaretOnly()) DisplaySelection.Reset();
+    }
+    CaretParFormat = GetCommonParFormat(Selection);
+    CaretCharFormat = GetCommonCharFormat(Selection);
+    if (HasFloatingShapes()) ShapesInSelection = CollectShapesInSelection(Selection);
+  } else {
+    CaretParFormat = Pars[Caret.Par]->Format;
+    if (!StateFlags[sfKeepInsertFormat]) CaretCharFormat = GetCharFormatAt(Caret);
+  }
+}
+
+void TDocView::DropWrapEditingShape() {
+  if (!WrapEditingShape) return;
+  const int wrap = WrapEditingShape->GetWrapKind();
+  if (SelectedShapes.Contains(WrapEditingShape) && (wrap == wkTight || wrap == wkThrough)) return;
+  WrapEditingShape = nullptr;
+  ScheduleRepaint(0);
+}
+
+void TDocView::UpdateAnchor() {
+  if (!HasSelection()) return;
+  const int index = Selection.IndexOfContaining({Anchor, Anchor});
+  if (index < 0) {
+    Anchor = Selection[0].Start;
+    return;
+  }
+  const TFragment& range = Selection[index];
+  const auto distance = [&](const TDocPos& a, const TDocPos& b) {
+    return range.Start.Par == range.End.Par ? std::abs(a.Offset - b.Offset) : std::abs(a.Par - b.Par);
+  };
+  Anchor = distance(Anchor, range.End) < distance(Anchor, range.Start) ? range.End : range.Start;
+}
+
+// --- Tables
+
+void TDocView::AdjustSelectionToTables() {
+  if (Selection.IsCaretOnly()) return;
+  if (Selection.Count() == 1 && IsInTable(Selection[0].Start.Par) &&
+      Selection[0] == GetTableRange(Selection[0].Start.Par)) {
+    return;
+  }
+  for (int i = Selection.Count() - 1; i >= 0; i--) {
+    TFragment range = Selection[i];
+    OrderRange(range, true);
+    if (IsInTable(range.End.Par)) {
+      const TFragment cell = GetCellRange(range.End.Par);
+      if (range.End == cell.End && cell.Start <= range.Start) range.Start = cell.Start;
+    }
+    Selection[i] = range;
+    if (range.Start.Par == range.End.Par) continue;
+    const bool startIn = IsInTable(range.Start.Par), endIn = IsInTable(range.End.Par);
+    if (!startIn && !endIn) continue;
+    const bool sameTable = startIn && endIn && GetTableRange(range.Start.Par) == GetTableRange(range.End.Par);
+    if (sameTable && InSameCell(range.Start.Par, range.End.Par)) continue;
+    if (sameTable && !StateFlags[sfWholeRowSelection]) {
+      std::vector<TFragment> cells = GetCellBlock(range.Start.Par, range.End.Par);
+      Selection.Delete(i);
+      for (const TFragment& cell : cells) Selection.Add(cell);
+      continue;
+    }
+    if (startIn) Selection[i].Start = GetRowRange(range.Start.Par).Start;
+    if (endIn) Selection[i].End = GetRowRange(range.End.Par).End;
+  }
+  NormalizeSelection(Selection);
+}
+
+// The cells from one row to another that lie between the outer edges of two.
+std::vector<TFragment> TDocView::GetCellBlock(int startPar, int endPar) {
+  LocateParEnd(GetTable(startPar).Last);  // cells get their edges when they are laid out
+  int32_t left1 = 0, right1 = 0, left2 = 0, right2 = 0;
+  const bool first = GetCellExtent(startPar, left1, right1), last = GetCellExtent(endPar, left2, right2);
+  std::vector<TFragment> cells;
+  if (!first || !last) {  // a row's end stands for its whole row
+    cells.push_back({GetRowRange(startPar).Start, GetRowRange(endPar).End});
+    return cells;
+  }
+  const int32_t left = std::min(left1, left2), right = std::max(right1, right2);
+  const TTable& table = GetTable(startPar);
+  const int firstRow = table.CellAt(startPar).Row, lastRow = table.CellAt(endPar).Row;
+  for (const TTable::TCell& cell : table.Cells) {
+    if (cell.Row < firstRow || cell.Row > lastRow) continue;
+    int32_t cellLeft = 0, cellRight = 0;
+    if (!GetCellExtent(cell.First, cellLeft, cellRight)) continue;
+    if (WidthDiff(cellRight, left) <= 0 || WidthDiff(right, cellLeft) <= 0) continue;
+    cells.push_back({{cell.First, 0}, GetParEndPos(cell.Last)});
+  }
+  if (cells.empty()) cells.push_back({GetRowRange(startPar).Start, GetRowRange(endPar).End});
+  return cells;
+}
+
+void TDocView::NormalizeSelection(TCompoundFragment& fragments) {
+  for (TFragment& range : fragments) {
+    if (IsFragmentEmpty(range) || range.Start.Par != range.End.Par || !IsInTable(range.End.Par)) continue;
+    const TFragment cell = GetCellRange(range.End.Par);
+    if (range.End == cell.End) range.Start = cell.Start;
+  }
+  fragments.Normalize();
+  const auto sameCellBlock = [&](const TFragment& a, const TFragment& b) {
+    if (!IsInTable(a.Start.Par) || !IsInTable(a.End.Par) || !IsInTable(b.Start.Par) || !IsInTable(b.End.Par)) {
+      return false;
+    }
+    if (InSameCell(a.Start.Par, b.Start.Par) && InSameCell(a.End.Par, b.End.Par)) return true;
+    return GetRowRange(b.End.Par) == GetRowRange(a.Start.Par) && a.Start == GetCellRange(a.Start.Par).Start &&
+           b.End == GetCellRange(b.End.Par).End;
+  };
+  const auto wholeRows = [&](const TFragment& a, const TFragment& b) {
+    if (IsInTable(a.End.Par)) {
+      const TFragment row = GetRowRange(a.End.Par);
+      if (a.End != row.End || a.Start > row.Start) return false;
+    }
+    if (!IsInTable(b.Start.Par)) return true;
+    const TFragment row = GetRowRange(b.Start.Par);
+    return b.Start == row.Start && row.End <= b.End;
+  };
+  for (int pass = 0; pass < (TableRows.Count() > 0 ? 2 : 1); pass++) {
+    for (int i = fragments.Count() - 1; i > 0; i--) {
+      TFragment& a = fragments[i - 1];
+      const TFragment b = fragments[i];
+      const bool adjoin = a.End == GetParEndPos(a.End.Par) && b.Start == TDocPos{a.End.Par + 1, 0} &&
+                          GetStory(a.End.Par) == GetStory(b.Start.Par);
+      if (!adjoin) continue;
+      const bool free = !IsInTable(a.End.Par) && !IsInTable(b.Start.Par);
+      if (!free && !(pass == 0 ? sameCellBlock(a, b) : wholeRows(a, b))) continue;
+      a.End = b.End;
+      fragments.Delete(i);
+    }
+  }
+}
+
+bool TDocView::SameSelection(TCompoundFragment a, TCompoundFragment b) {
+  NormalizeSelection(a);
+  NormalizeSelection(b);
+  return a == b;
+}
+
+void TDocView::SplitAtCells(TCompoundFragment& fragments) {
+  for (int i = fragments.Count() - 1; i >= 0; i--) {
+    for (int par = fragments[i].End.Par; par >= fragments[i].Start.Par;) {
+      const TFragment range = fragments[i];
+      if (!IsInTable(par)) {
+        par--;
+        continue;
+      }
+      const TFragment cell = GetCellRange(par);
+      if (cell.Start < range.Start || (cell.Start == range.Start && cell.End >= range.End)) break;
+      if (cell.End < range.End) fragments.Add({{cell.End.Par + 1, 0}, range.End});
+      if (cell.Start == range.Start) {
+        fragments[i] = cell;
+        break;
+      }
+      fragments.Add({cell.Start, std::min(cell.End, range.End)});
+      fragments[i].End = GetParEndPos(cell.Start.Par - 1);
+      par = cell.Start.Par - 1;
+    }
+  }
+  fragments.Normalize();
+}
+
+void TDocView::ComplementFragments(TCompoundFragment& fragments, const TFragment& range) {
+  TCompoundFragment rest(range);
+  if (!fragments.IsCaretOnly()) rest.Subtract(fragments);
+  TCompoundFragment pieces;
+  for (TFragment piece : rest) {
+    OrderRange(piece, false);
+    if (!IsFragmentEmpty(piece)) pieces.Gather(piece);
+  }
+  SplitAtCells(pieces);
+  NormalizeSelection(pieces);
+  fragments = pieces;
+}
+
+// --- Collapsed headings
+
+void TDocView::ExtendOverCollapsedRanges(TCompoundFragment& fragments) {
+  TCompoundFragment hidden;
+  for (const auto& [first, last] : GetCollapsedRanges()) hidden.Gather({{first, 0}, GetParEndPos(last)});
+  for (const TStory story : {stFootnotes, stEndnotes}) {
+    for (int par = GetStoryStart(story); par <= GetStoryEnd(story); par++) {
+      if (IsHiddenNotePar(par)) hidden.Gather(GetParRange(par));
+    }
+  }
+  if (hidden.IsCaretOnly()) return;
+  fragments.Subtract(hidden);
+  for (TFragment& range : fragments) OrderRange(range, true);
+  NormalizeSelection(fragments);
+}
+
+void TDocView::ExtendOverFollowingCollapsed(TCompoundFragment& fragments) {
+  bool changed = false;
+  for (TFragment& range : fragments) {
+    int first = 0, last = 0;
+    if (range.Start.Offset != 0 || range.End != GetParEndPos(range.End.Par) || range.End.Par + 1 >= Pars.Count())
+      continue;
+    if (!FindCollapsedRange(range.End.Par + 1, first, last) || first != range.End.Par + 1) continue;
+    range.End = GetParEndPos(last);
+    changed = true;
+  }
+  if (changed) NormalizeSelection(fragments);
+}

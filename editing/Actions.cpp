@@ -1,0 +1,170 @@
+#include "editing/Actions.h"
+
+#include "editing/DocEditing.h"
+#include "foundation/core/Host.h"
+
+namespace {
+
+struct TActionInfo {
+  uint8_t Kind;            // the name of its step: UndoNames
+  bool InsertsText;        // text comes, goes or is taken apart: the place counts as one where the user worked
+  bool KeepsView = false;  // the window does not follow the caret
+};
+
+// By TDocAction.
+constexpr TActionInfo Infos[DocActionCount] = {
+    {1, false, true}, {5, false},  {9, false},  {9, false},  {10, false},       {4, false, true}, {6, false},
+    {9, false},       {5, false},  {7, false},  {8, false},  {27, false, true}, {15, true},       {15, true},
+    {13, true},       {13, true},  {20, true},  {15, true},  {13, true},        {24, true},       {25, true},
+    {26, false},      {58, false}, {28, false}, {39, false}, {40, false},       {40, false},      {41, false},
+    {42, false},      {42, false}, {63, false}, {63, false}, {0, false},        {43, false},      {44, false},
+    {43, false},      {43, false}, {45, true},  {47, false}, {46, true},        {46, true},       {48, false},
+    {47, false},      {49, false}, {51, false}, {41, false}, {16, true},        {52, false},      {53, true},
+    {56, false},      {48, false}, {57, false}, {57, false}, {57, false},       {57, false},      {57, false},
+    {35, false},      {57, false}, {57, false}, {59, true},  {59, false},       {61, true},       {61, false},
+    {61, false},      {61, true},  {61, true},  {61, true},  {61, true},        {61, false},      {61, false},
+    {61, true},       {61, true},  {61, true},  {61, true},  {61, true},        {61, true},       {40, false},
+    {61, true},       {61, true},  {62, false}, {63, false}, {64, false},       {41, false},      {0, false},
+    {0, false},       {35, false}, {67, false},
+};
+
+}  // namespace
+
+void TDocActions::Run(TDocAction action, const std::function<void()>& work, int kind) {
+  const TActionInfo& info = Infos[action];
+  std::unique_ptr<TOperation> step = doc_.BeginOperation(kind >= 0 ? kind : info.Kind);
+  {
+    const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked});
+    const TFlagScope inserting(doc_, {}, {sfInsertingText});
+    doc_.StateFlags.set(sfInsertingText, info.InsertsText);
+    doc_.StateFlags.reset(sfActionChanged);
+    doc_.PostActions.Caret = doc_.Caret;
+    doc_.PostActions.Selection = doc_.Selection;
+    try {
+      work();
+    } catch (...) {
+      // Half an action is worse than none.
+      step->RollBack();
+      doc_.EndOperation();
+      doc_.PostActions.Caret = doc_.Caret;
+      doc_.PostActions.Selection = doc_.Selection;
+      doc_.AfterEdit();
+      throw;
+    }
+    doc_.EndOperation();
+  }
+  const bool changed = !step->Steps.empty();
+  doc_.StateFlags.set(sfActionChanged, changed);
+  if (!changed) return;
+  if (info.KeepsView) {
+    const TFlagScope still(doc_, {sfNoCaretScroll});
+    doc_.AfterEdit();
+  } else {
+    doc_.AfterEdit();
+  }
+  if (doc_.UndoKindOverride >= 0) step->Kind = static_cast<uint8_t>(std::exchange(doc_.UndoKindOverride, -1));
+  doc_.CommitOperation(std::move(step));
+}
+
+void TDocActions::RunChained(int kind, const std::function<void()>& action) {
+  doc_.UndoKindOverride = kind;
+  action();
+  if (doc_.StateFlags[sfActionChanged] && !doc_.UndoSteps.empty()) doc_.UndoSteps.back()->Flags |= ofChained;
+  doc_.StateFlags.set(sfActionChanged);
+}
+
+void TDocActions::TypeText(std::u16string_view text, int flags) {
+  Run(daTypeText, [&] { doc_.TypeText(text, flags); });
+}
+
+void TDocActions::InsertBlock(const TTextBlock& block, int flags) {
+  Run(daInsertBlock, [&] {
+    doc_.UpdateInsertFormat(doc_.Caret);
+    doc_.InsertBlockAtCaret(block, flags);
+  });
+}
+
+void TDocActions::DeleteText(const TFragment& range, int flags) {
+  Run(daDeleteText, [&] {
+    const TFlagScope cells(doc_, {sfClearCellsOnDelete});
+    doc_.DeleteText(range, flags);
+  });
+}
+
+void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
+  Run(daDeleteText, [&] {
+    const TFlagScope cells(doc_, {sfClearCellsOnDelete});
+    doc_.DeleteText(fragments, flags);
+  });
+}
+
+void TDocActions::ReplaceText(const TFragment& range, std::u16string_view text, int flags) {
+  Run(daReplaceText, [&] { doc_.ReplaceText(range, text, flags); });
+}
+
+// --- Formats
+
+TCompoundFragment TDocActions::Target() const {
+  return doc_.HasSelection() ? doc_.Selection : TCompoundFragment(TFragment{doc_.Caret, doc_.Caret});
+}
+
+void TDocActions::FormatFont(const TCharFormat& request) { FormatFont(Target(), request); }
+
+void TDocActions::FormatFont(const TCompoundFragment& ranges, const TCharFormat& request) {
+  Run(daFormatFont, [&] { doc_.FormatFont(ranges, request); });
+  if (doc_.StateFlags[sfCaretFormatStale]) CaretFormatChanged();
+}
+
+void TDocActions::StepCharProperty(int delta, TCharProp prop) {
+  Run(daStepCharProperty, [&] { doc_.StepCharProperty(Target(), delta, prop); });
+  if (doc_.StateFlags[sfCaretFormatStale]) CaretFormatChanged();
+}
+
+// Nothing in the text changed, but the caret and the toolbars show what will be typed.
+void TDocActions::CaretFormatChanged() {
+  if (doc_.Window) doc_.Window->RecreateCaret();
+  Host().RequestUIUpdate();
+}
+
+void TDocActions::ShrinkOnePage() {
+  bool done = true;
+  Run(daShrinkOnePage, [&] { done = doc_.ShrinkOnePage(); });
+  if (!done) Host().ShowMessageBox("Impossible de réduire le nombre de pages.", 2, 4);
+}
+
+void TDocActions::FormatParagraphs(const TParFormat& request) { FormatParagraphs(Target(), request); }
+
+void TDocActions::FormatParagraphs(const TCompoundFragment& ranges, const TParFormat& request) {
+  Run(daFormatParagraphs, [&] { doc_.FormatParagraphs(ranges, request); });
+}
+
+void TDocActions::StepParProperty(int delta, TParStep what) {
+  Run(daStepParProperty, [&] { doc_.StepParProperty(Target(), delta, what); });
+}
+
+void TDocActions::ResetToStyle(bool characters) {
+  const auto work = [&] { doc_.ResetToStyleFormat(Target(), characters); };
+  characters ? Run(daResetToStyle, work) : Run(daResetToStyle, work, 5);
+}
+
+void TDocActions::PageSetup(const TPageSetup& request, const TList<TSection*>& sections) {
+  Run(daPageSetup, [&] { doc_.SetPageParams(request, sections); });
+}
+
+void TDocActions::FormatTabs(int32_t interval, int tabTable) {
+  Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
+}
+
+// --- Styles
+
+void TDocActions::ApplyStyle(int index) {
+  Run(daApplyStyle, [&] { doc_.ApplyStyle(Target(), index); });
+}
+
+void TDocActions::ModifyStyles(TStyleChange change) {
+  Run(daModifyStyles, [&] { doc_.ModifyStyles(std::move(change)); });
+}
+
+void TDocActions::UpdateStyle(int index) {
+  Run(daUpdateStyles, [&] { doc_.UpdateStyleFromCaret(index); });
+}

@@ -1,0 +1,148 @@
+// What a user can do to a document: every command, key and dialog changes it through one of these calls, on doc.Do.
+// Each is one step of the undo history, followed by one refresh of layout, caret and screen. An action that changes
+// nothing leaves no step. Where a call has more to do than its method, Actions.cpp says so beside it.
+#pragma once
+
+#include <functional>
+#include <string_view>
+
+#include "document/model/Positions.h"
+#include "editing/TextBlock.h"
+#include "foundation/containers/List.h"
+
+class TCompoundFragment;
+class TDocEditing;
+class TSection;
+enum TParStep : int;
+struct TPageSetup;
+struct TStyleChange;
+
+enum TDocAction : uint8_t {
+  daPageSetup,
+  daFormatParagraphs,
+  daFormatFont,
+  daStepCharProperty,
+  daFormatPainter,
+  daShrinkOnePage,
+  daFormatTabs,
+  daResetToStyle,
+  daStepParProperty,
+  daApplyStyle,
+  daModifyStyles,
+  daUpdateStyles,
+  daInsertBlock,
+  daTypeText,
+  daPaste,
+  daPasteClipBank,
+  daDeleteText,
+  daReplaceText,
+  daCopyFragmentsTo,
+  daJoinParagraphs,
+  daSplitParagraphs,
+  daSortParagraphs,
+  daMoveParagraphs,
+  daChangeCase,
+  daSetDefaultLanguage,
+  daAutoCorrectTyped,
+  daApplyAutoCorrectRule,
+  daFormatSections,
+  daInsertBookmark,
+  daDeleteMark,
+  daInsertIndexEntry,
+  daMarkIndexEntries,
+  daEditField,
+  daRemoveHyperlink,
+  daRemoveHyperlinks,
+  daInsertHyperlink,
+  daRefreshHyperlinkTexts,
+  daInsertToc,
+  daDeleteToc,
+  daInsertFieldObject,
+  daInsertField,
+  daUpdateFields,
+  daDeleteFields,
+  daSetSectionBreak,
+  daLinkToPrevious,
+  daJoinSections,
+  daInsertCharacter,
+  daPageNumbers,
+  daEnvelope,
+  daHyphenation,
+  daChangeFieldProps,
+  daApplyAutoList,
+  daRemoveListFormat,
+  daRemoveAutoList,
+  daSplitAutoList,
+  daListNumbersToText,
+  daCompressPictures,
+  daFormatListLevel,
+  daFormatAutoList,
+  daInsertNote,
+  daConvertNotes,
+  daInsertTable,
+  daAppendRow,
+  daFormatRows,
+  daMergeCells,
+  daSplitCells,
+  daSplitTable,
+  daDeleteCells,
+  daEqualizeRows,
+  daEqualizeColumns,
+  daInsertAtTableMarker,
+  daInsertRowsAbove,
+  daInsertRowsBelow,
+  daInsertColumnsLeft,
+  daInsertColumnsRight,
+  daInsertCells,
+  daAlignJoinedTable,
+  daTableToText,
+  daTextToTable,
+  daSetDocProps,
+  daInsertIndex,
+  daProtectSelection,
+  daNoteSeparator,
+  daOvertypeMulSelection,
+  daSetFastNavPlace,
+  daFormatShape,
+  daDropCaps,
+  DocActionCount
+};
+
+class TDocActions {
+ public:
+  explicit TDocActions(TDocEditing& doc) : doc_(doc) {}
+
+  // Runs any work as one action. kind: another name for the undo history than the action's own.
+  void Run(TDocAction action, const std::function<void()>& work, int kind = -1);
+  // The same as a continuation of the action before: both are undone together, under one name.
+  void RunChained(int kind, const std::function<void()>& action);
+
+  // --- Text. Flags: TInsertFlag, TDeleteFlag.
+  void TypeText(std::u16string_view text, int flags = 0);
+  void InsertBlock(const TTextBlock& block, int flags = 0);
+  void DeleteText(const TFragment& range, int flags = 0);
+  void DeleteText(const TCompoundFragment& fragments, int flags = 0);
+  void ReplaceText(const TFragment& range, std::u16string_view text, int flags = 0);
+
+  // --- Formats. Without ranges: of the selection, or at the caret.
+  void FormatFont(const TCharFormat& request);
+  void FormatFont(const TCompoundFragment& ranges, const TCharFormat& request);
+  void StepCharProperty(int delta, TCharProp prop);
+  void ShrinkOnePage();  // says so when it can't
+  void FormatParagraphs(const TParFormat& request);
+  void FormatParagraphs(const TCompoundFragment& ranges, const TParFormat& request);
+  void StepParProperty(int delta, TParStep what);
+  void ResetToStyle(bool characters);
+  void PageSetup(const TPageSetup& request, const TList<TSection*>& sections);
+  void FormatTabs(int32_t interval, int tabTable);
+
+  // --- Styles
+  void ApplyStyle(int index);
+  void ModifyStyles(TStyleChange change);
+  void UpdateStyle(int index = -1);
+
+ private:
+  void CaretFormatChanged();
+  TCompoundFragment Target() const;  // the selection, or the caret's place
+  TDocEditing& doc_;
+};

@@ -1,0 +1,194 @@
+// How character formats change: of ranges, or of what will be typed next.
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "foundation/settings/Options.h"
+
+namespace {
+
+// What excludes each other: switching one on switches the others off.
+void ResolveExclusions(TCharFormat& request) {
+  static constexpr std::pair<TCharProp, TCharProp> excluding[] = {{cpStrikeout, cpDoubleStrikeout},
+                                                                  {cpDoubleStrikeout, cpStrikeout},
+                                                                  {cpSmallCaps, cpAllCaps},
+                                                                  {cpAllCaps, cpSmallCaps},
+                                                                  {cpShadow, cpEmboss},
+                                                                  {cpShadow, cpEngrave},
+                                                                  {cpOutline, cpEmboss},
+                                                                  {cpOutline, cpEngrave},
+                                                                  {cpEmboss, cpShadow},
+                                                                  {cpEmboss, cpOutline},
+                                                                  {cpEmboss, cpEngrave},
+                                                                  {cpEngrave, cpShadow},
+                                                                  {cpEngrave, cpOutline},
+                                                                  {cpEngrave, cpEmboss}};
+  const TCharFormat wanted = request;
+  for (const auto& [on, off] : excluding) {
+    if (wanted[on] > 0 && !(wanted[off] > 0)) request[off] = 0;
+  }
+}
+
+}  // namespace
+
+// One stretch of a paragraph: its own tags for the requested properties go, and what follows keeps its look.
+void TDocEditing::FormatParText(int index, int32_t from, int32_t to, const TCharFormat& request) {
+  TPar& par = *Pars[index];
+  par.Normalize();
+  TContent content;
+  TCharFormat current = DefaultCharFormat();
+  enum { Before, Inside, Behind } place = Before;
+  int32_t offset = 0;
+  const auto cross = [&] {
+    if (place == Before && offset == from) {
+      content.AddFormat(request, TCharFormat());
+      place = Inside;
+    } else if (place == Inside && offset == to) {
+      for (int prop = 0; prop < CharPropCount; prop++) {
+        if (request[TCharProp(prop)] != Unset) content.AddTag(prop, static_cast<uint32_t>(current[TCharProp(prop)]));
+      }
+      place = Behind;
+    }
+  };
+  for (const TContentItem& item : par.Content) {
+    cross();
+    if (item.IsText()) {
+      for (std::u16string_view rest = item.Text; !rest.empty(); cross()) {
+        const int32_t next = place == Before ? from : place == Inside ? to : INT32_MAX;
+        const auto count = std::min(rest.size(), static_cast<size_t>(std::max(1, next - offset)));
+        content.AddText(rest.substr(0, count));
+        rest.remove_prefix(count);
+        offset += static_cast<int32_t>(count);
+      }
+      continue;
+    }
+    if (item.IsProp()) {
+      current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      if (place == Inside && request[TCharProp(item.Kind)] != Unset) continue;
+    }
+    content.AddTag(item.Kind, item.Value);
+    offset += item.Length();
+  }
+  SetParContent(index, std::move(content));
+}
+
+void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool clearSelection) {
+  if (request[cpHighlight] == static_cast<int32_t>(0xFE000000)) request[cpHighlight] = Unset;
+  if (request.IsClear()) return;
+  ResolveExclusions(request);
+
+  if (ranges.IsCaretOnly()) {
+    const TDocSpan word = GetWordAt(Caret);
+    const int32_t end = word.Pos.Offset + word.Length;
+    const bool atEnds = StateFlags[sfFormatCaretWord] && request[cpLanguage] != Unset;
+    const bool inside = atEnds ? Caret.Offset >= word.Pos.Offset && Caret.Offset <= end
+                               : Caret.Offset > word.Pos.Offset && Caret.Offset < end;
+    const bool takesWord = EditOptions.Flags & eoFormatWithoutSelection || StateFlags[sfFormatCaretWord];
+    if (takesWord && word.Length > 0 && inside) {
+      ranges = TCompoundFragment(MakeFragmentFromSpan(word));
+    } else if (takesWord && GetParLength(Caret.Par) == 1) {
+      ranges = TCompoundFragment(GetParRange(Caret.Par));
+    } else {  // what is typed next will look so
+      OverrideCharProps(CaretCharFormat, request);
+      StateFlags.set(sfCaretFormatStale);
+      return;
+    }
+  } else {
+    ranges.Normalize();
+  }
+  if (StateFlags[sfCaretFormatStale]) FillUnsetCharProps(request, CaretCharFormat);
+
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
+      const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
+      const int32_t to = par == range.End.Par ? range.End.Offset : GetParLength(par);
+      if (from < to && !IsRowEnd(par)) FormatParText(par, from, to, request);
+    }
+  }
+  clearSelection ? GetPostActions().Selection.Reset() : void(GetPostActions().Selection = Selection);
+  GetPostActions().Caret = Caret;
+}
+
+namespace {
+
+int32_t StepSize(int32_t value, int delta) {
+  const std::vector<int32_t>& sizes = GeneralOptions.FontSizes;
+  if (delta == StepToSmallerSize) {
+    const auto next = std::lower_bound(sizes.begin(), sizes.end(), value);
+    return next == sizes.begin() ? value : *(next - 1);
+  }
+  if (delta == StepToLargerSize) {
+    const auto next = std::upper_bound(sizes.begin(), sizes.end(), value);
+    return next == sizes.end() ? value : *next;
+  }
+  if (std::abs(delta) < StepToLargerSize) return value + delta;
+  return static_cast<int32_t>(int64_t{value} * (delta - StepToLargerSize) / 100);
+}
+
+int32_t StepValue(TCharProp prop, int32_t value, int delta) {
+  switch (prop) {
+    case cpSize:
+      return std::clamp(StepSize(value, delta), 2, 2000);
+    case cpSpacing:
+      return std::clamp(value / 2 * 2 + delta, -20000, 20000);
+    default:
+      return std::clamp(value + delta, -1000, 1000);
+  }
+}
+
+}  // namespace
+
+void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, TCharProp prop) {
+  if (ranges.IsCaretOnly()) {
+    TCharFormat request;
+    request[prop] = StepValue(prop, CaretCharFormat[prop], delta);
+    FormatFont(ranges, request);
+    return;
+  }
+  // Each run of one value takes its own step, so that differences stay.
+  for (const TFragment& range : ranges) {
+    for (int index = range.Start.Par; index <= range.End.Par; index++) {
+      TPar& par = *Pars[index];
+      if (IsRowEnd(index)) continue;
+      par.Normalize();
+      const int32_t from = index == range.Start.Par ? range.Start.Offset : 0;
+      const int32_t to = index == range.End.Par ? range.End.Offset : par.Length();
+      std::vector<std::pair<int32_t, int32_t>> runs;  // where a value begins
+      int32_t offset = 0, value = DefaultCharFormat()[prop];
+      for (const TContentItem& item : par.Content) {
+        if (item.IsTag(prop)) value = static_cast<int32_t>(item.Value);
+        if (item.Length() == 0) continue;
+        if (runs.empty() || runs.back().second != value) runs.emplace_back(offset, value);
+        offset += item.Length();
+      }
+      for (size_t i = 0; i < runs.size(); i++) {
+        const int32_t start = std::max(from, runs[i].first);
+        const int32_t end = std::min(to, i + 1 < runs.size() ? runs[i + 1].first : par.Length());
+        TCharFormat request;
+        request[prop] = StepValue(prop, runs[i].second, delta);
+        if (start < end) FormatParText(index, start, end, request);
+      }
+    }
+  }
+  GetPostActions().Selection = Selection;
+  GetPostActions().Caret = Caret;
+}
+
+bool TDocEditing::ShrinkOnePage() {
+  PaginateAll();
+  const int pages = PageCount();
+  const TCompoundFragment text(GetMainTextRange());
+  const size_t before = IsRecording() ? openSteps_.back()->Steps.size() : 0;
+  while (GetCommonCharFormat(text)[cpSize] != 2) {
+    StepCharProperty(text, -1, cpSize);
+    PostActions.FirstPage = TPostActions::None;
+    RewrapAll();
+    FreePages();
+    PaginateAll();
+    if (PageCount() < pages) return true;
+  }
+  while (IsRecording() && openSteps_.back()->Steps.size() > before) {
+    openSteps_.back()->Steps.back()->Undo();
+    openSteps_.back()->Steps.pop_back();
+  }
+  return false;
+}

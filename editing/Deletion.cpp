@@ -1,0 +1,168 @@
+// Deleting text: what exactly goes, and what has to go with it.
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "foundation/text/Tables.h"
+
+bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
+  if (IsFragmentEmpty(range)) return false;
+  const auto bounded = [&](const TDocPos& pos) {
+    const TPar& par = *Pars[pos.Par];
+    if (pos.Offset == 0 || pos.Offset >= par.Length() - 1) return true;
+    return IsWordSeparator(par.GetChar(pos.Offset - 1)) || IsWordSeparator(par.GetChar(pos.Offset));
+  };
+  return bounded(range.Start) && bounded(range.End) && CollectFields(range).IsEmpty();
+}
+
+void TDocEditing::DeleteText(TFragment range, int flags) {
+  bool deleted;
+  {
+    const TFlagScope tables(*this, {sfTableRestructuring});
+    deleted = DeleteRange(range, flags, nullptr);
+  }
+  if (deleted && !StateFlags[sfAdjustingSpaces]) GetPostActions().Selection.Reset();
+}
+
+void TDocEditing::DeleteText(TCompoundFragment fragments, int flags) {
+  fragments.Normalize();
+  bool deleted = false;
+  {
+    const TFlagScope tables(*this, {sfTableRestructuring});
+    for (int i = fragments.Count() - 1; i >= 0; i--) {
+      TFragment range = fragments[i];
+      if (deleted) range.End = std::min(range.End, std::max(Caret, range.Start));
+      if (IsFragmentEmpty(range)) continue;
+      if (flags & dfSpacesByWord) {
+        flags = (flags & ~dfAdjustSpaces) | (IsWordBoundedRange(range) ? dfAdjustSpaces : 0);
+      }
+      deleted |= DeleteRange(range, flags, &fragments);
+    }
+  }
+  if (deleted && !StateFlags[sfAdjustingSpaces]) GetPostActions().Selection.Reset();
+}
+
+bool TDocEditing::DeleteRange(TFragment range, int flags, TCompoundFragment* remaining) {
+  TDocPos &start = range.Start, &end = range.End;
+  if (end.Par >= Pars.Count()) end = GetParEndPos(Pars.Count() - 1);
+  const TStory story = GetStory(start.Par);
+  const int storyEnd = GetStoryEnd(story);
+  if (!IsInTable(start.Par) && start.Offset > 0 && IsInTable(end.Par)) return false;
+
+  // Cells are emptied, not removed.
+  if (StateFlags[sfClearCellsOnDelete] && IsInTable(start.Par) && IsInTable(end.Par) &&
+      GetTableRange(start.Par) == GetTableRange(end.Par) && !InSameCell(start.Par, end.Par)) {
+    const TFlagScope plain(*this, {}, {sfClearCellsOnDelete});
+    const int first = GetCellRange(start.Par).Start.Par;
+    bool deleted = false;
+    for (int par = GetCellRange(end.Par).End.Par; par >= first;) {
+      const TFragment cell = GetCellRange(par);
+      par = cell.Start.Par - 1;
+      const int32_t last = GetParLength(cell.End.Par) - 1;
+      if (cell.Start == TDocPos{cell.End.Par, last}) continue;
+      deleted |= DeleteRange({cell.Start, {cell.End.Par, last}}, flags | dfKeepEnd, nullptr);
+    }
+    return deleted;
+  }
+  const bool rawTables = StateFlags[sfRawTableEdit];
+  const bool cellEnd = IsInTable(start.Par) && GetCellRange(start.Par).End.Par == start.Par;
+  if (!rawTables && cellEnd && end == TDocPos{start.Par + 1, 0}) return false;
+
+  // A paragraph's mark goes only with the whole paragraph, and never the last one of a story.
+  if (!(flags & dfKeepEnd) && end.Offset >= GetParLength(end.Par)) {
+    const bool runsIntoTable =
+        start.Offset > 0 && end.Par + 1 < Pars.Count() && IsInTable(end.Par + 1) && !IsInTable(end.Par);
+    const bool cellMark = IsInTable(end.Par) && GetCellRange(end.Par).End.Par == end.Par && !rawTables;
+    if (end.Par < storyEnd && !runsIntoTable && !cellMark) {
+      end = {end.Par + 1, 0};
+    } else if (flags & dfTrailingPars && story == stMainText && end.Par == storyEnd && start.Offset == 0 &&
+               start.Par > 0 && !IsInTable(start.Par) && !IsInTable(start.Par - 1)) {
+      end = {end.Par + 1, 0};
+    } else {
+      end.Offset = GetParLength(end.Par) - 1;
+    }
+  }
+  if (!rawTables && start < end && CrossesTableRows(range)) return false;  // a row is never cut
+  if (!(start < end)) {
+    if (start.Par < Pars.Count()) GetRangeEndFormats({start, start});
+    return false;
+  }
+
+  // What remains of the last paragraph joins the first and looks like it.
+  const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && Pars[start.Par]->GetList());
+  if (!(flags & dfKeepParFormat) && start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
+    SetParFormat(end.Par, Pars[start.Par]->Format);
+  }
+
+  std::vector<TField*> notes;
+  if (!(flags & dfTextOnly) && story == stMainText) {
+    for (TField* field : CollectFieldsInRange(range)) {
+      if (field->Kind == fkNoteRef && field->Related && range.Start <= field->Start && field->End <= range.End) {
+        notes.push_back(field->Related);
+      }
+    }
+  }
+
+  const bool marks = !StateFlags[sfReplacing];
+  if (marks) DetachMarksBeforeDelete(range, false);
+  CutRange(range);
+  Caret = start.Par < Pars.Count() && start.Par <= GetStoryEnd(story)
+              ? start
+              : TDocPos{start.Par - 1, GetParLength(start.Par - 1) - 1};
+  GetPostActions().Caret = Caret;
+  if (marks) ReattachMarks(start, start);
+  if (remaining) remaining->AdjustForReplace(range, {start, start});
+
+  const std::array<TCharFormat, 2> formats = RangeEndFormats;
+  if (flags & dfAdjustSpaces && Caret == start && start.Offset > 0) {
+    const TSpacesAdjusted spaces = AdjustSpacesAtSeam(start);
+    Caret.Offset += spaces.Inserted - spaces.RemovedBefore;
+    GetPostActions().Caret = Caret;
+  }
+
+  // The notes whose references are gone, the last one first: the others stay where they are.
+  const TDocPos caret = Caret;
+  std::sort(notes.begin(), notes.end(),
+            [&](const TField* a, const TField* b) { return GetFieldRange(*b).Start < GetFieldRange(*a).Start; });
+  for (TField* note : notes) {
+    if (!FieldObjects.Contains(note)) continue;
+    const TFragment body = GetFieldRange(*note);
+    const TFlagScope own(*this, {}, {sfReplacing});
+    DeleteNotePars(body.Start.Par, body.End.Offset == 0 ? body.End.Par - 1 : body.End.Par);
+  }
+  Caret = caret;
+  GetPostActions().Caret = Caret;
+  RangeEndFormats = formats;
+  return true;
+}
+
+// Everything from one position to another, marks included. What follows keeps its character format.
+void TDocEditing::CutRange(const TFragment& range) {
+  const TDocPos &start = range.Start, &end = range.End;
+  TPar& first = *Pars[start.Par];
+  first.Normalize();
+  const int32_t from = start.Offset == 0 ? 0 : first.CharEndUnit(start.Offset - 1);
+  if (end.Par >= Pars.Count() || (start.Offset == 0 && end.Offset == 0)) {  // whole paragraphs
+    ReplacePars(start.Par, end.Par - start.Par, {});
+    return;
+  }
+  TPar& last = *Pars[end.Par];
+  last.Normalize();
+  GetRangeEndFormats(range);
+  const TCharFormat before = start.Offset == 0 ? DefaultCharFormat() : first.GetPlainFormat(start.Offset);
+  const int32_t to = end.Offset >= last.Length() ? last.Content.UnitCount() : last.CharToUnit(end.Offset);
+  TContent content = first.Content.Copy(0, from);
+  content.AddFormat(RangeEndFormats[1], before);
+  content.Add(last.Content.Copy(to, last.Content.UnitCount() - to));
+  if (start.Par == end.Par) {
+    SetParContent(start.Par, std::move(content));
+    return;
+  }
+  TParList pars;
+  TPar* joined = pars.Add(std::make_unique<TPar>(*this));
+  joined->Content = std::move(content);
+  joined->Format = last.Format;
+  joined->Format.Set(ppCollapsed, 0);
+  ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
+}
+
+void TDocEditing::DeleteNotePars(int first, int last) { ReplacePars(first, last - first + 1, {}); }

@@ -1,0 +1,180 @@
+// A document that can be changed. What users do goes through Do (Actions.h), which opens a step of the undo history and
+// refreshes the view afterwards; the operations below do the work inside of it. They change the document only by
+// committing elementary steps (Undo.h), never directly.
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "document/view/DocView.h"
+#include "editing/Actions.h"
+#include "editing/StyleChange.h"
+#include "editing/TextBlock.h"
+#include "editing/Undo.h"
+
+enum TInsertFlag : int {
+  ifOwnEndFormat = 1,     // the block ends with the tags that the following text needs
+  ifSelect = 2,           // what was inserted
+  ifAdjustSpaces = 0x40,  // at both seams
+  ifKeepBreaks = 0x4000,  // page, column and section breaks also in a table
+};
+
+enum TDeleteFlag : int {
+  dfKeepParFormat = 8,  // the paragraph that remains keeps the format of the last one
+  dfTextOnly = 0x10,    // neither notes nor headers go with their references and sections
+  dfMarksAtEnd = 0x20,  // marks are lifted at the end of the range instead of its start
+  dfAdjustSpaces = 0x40,
+  dfSpacesByWord = 0x80,   // dfAdjustSpaces for each range that is made of whole words
+  dfTrailingPars = 0x100,  // at the end of the text whole paragraphs go, with their marks
+  dfKeepEnd = 0x200,       // a range that ends behind a paragraph mark keeps that end
+  dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
+  dfShapes = 0x8000,       // the selected shapes first
+};
+
+// Steps of the font size that lead to the next one of the list; others count half-points.
+constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
+
+enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
+
+// Characters that stick to the text behind them, and to the text before them, in the language being written. French
+// sets a space before its double punctuation; the correction options of a language change all this.
+struct TSeamPunctuation {
+  std::u16string Opening = u"([{\u00BF\u00A1\u201C\u201E";
+  std::u16string Closing = u")]},.\u2026\u201D";
+  bool TwoSpacesAfterSentence = false;
+};
+extern TSeamPunctuation SeamPunctuation;
+
+class TDocEditing : public TDocView {
+ public:
+  TDocEditing();
+  ~TDocEditing() override;
+
+  TDocActions Do{*this};
+
+  // --- History (History.cpp)
+  std::vector<std::unique_ptr<TOperation>> UndoSteps;  // oldest first
+  int UndoIndex = -1;                                  // the step that Undo takes next
+  static constexpr int NoStep = INT32_MIN;
+  int SavedStep = -1, RecoveryStep = NoStep, BackupStep = NoStep;  // UndoIndex when the document was last written
+  bool CanUndo() const { return UndoIndex >= 0; }
+  bool CanRedo() const { return UndoIndex + 1 < static_cast<int>(UndoSteps.size()); }
+  void Undo(bool refresh = true);
+  void Redo();
+  void UndoAll();
+  void RedoAll();
+  void ClearUndo();
+  void ClearRedo();
+  int32_t GetLastOperationId() const { return UndoSteps.empty() ? 0 : UndoSteps.back()->Id; }
+  int CountOperationsAfter(int32_t id) const;
+  int UndoKindOverride = -1;  // the name of the next step that is committed
+
+  // --- Recording
+  std::unique_ptr<TOperation> BeginOperation(int kind);  // elementary steps gather in it until EndOperation
+  void EndOperation() { openSteps_.pop_back(); }
+  void CommitOperation(std::unique_ptr<TOperation> step);
+  // Applies an elementary step and adds it to the open operation. With none its change stays, but can't be undone.
+  void Commit(std::unique_ptr<TSubOperation> step);
+  bool IsRecording() const { return !openSteps_.empty() && openSteps_.back(); }
+  // For generated and trial changes.
+  class TRecordingPause {
+   public:
+    explicit TRecordingPause(TDocEditing& doc) : doc_(doc) { doc.openSteps_.push_back(nullptr); }
+    ~TRecordingPause() { doc_.openSteps_.pop_back(); }
+    TRecordingPause(const TRecordingPause&) = delete;
+    TRecordingPause& operator=(const TRecordingPause&) = delete;
+
+   private:
+    TDocEditing& doc_;
+  };
+  // Where an edit says what the refresh has to do; while recording is paused, a record that nobody reads.
+  TPostActions& GetPostActions() { return openSteps_.empty() || openSteps_.back() ? PostActions : scratchActions_; }
+  void AfterEdit();  // does it (Refresh.cpp)
+
+  // --- The ways in which text changes (TextSteps.cpp): everything else is built from these two
+  void SetParContent(int par, TContent content);
+  void ReplacePars(int first, int count, TParList&& pars);
+  // Fields, shapes, rows and sections whose tags went out of the text, or came back into it.
+  void ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in);
+
+  // --- Inserting (Insertion.cpp)
+  void InsertText(std::u16string_view text, const TDocPos& pos, int flags = 0);
+  void InsertBlock(TTextBlock block, const TDocPos& pos, int flags = 0);
+  void TypeText(std::u16string_view text, int flags = 0);
+  void InsertBlockAtCaret(const TTextBlock& block, int flags = 0);
+  void ReplaceText(TFragment range, std::u16string_view text, int flags = 0);
+  void ReplaceWithBlock(TFragment range, const TTextBlock& block, int flags = 0);
+  void PrepareSelectionForTyping();
+  void SkipRowEndAtCaret();
+
+  // --- Deleting (Deletion.cpp)
+  void DeleteText(TFragment range, int flags = 0);
+  void DeleteText(TCompoundFragment fragments, int flags = 0);
+  bool IsWordBoundedRange(const TFragment& range);
+
+  // --- Spaces where an edit brings two pieces of text together (SmartSpacing.cpp)
+  struct TSpacesAdjusted {
+    int RemovedBefore = 0, RemovedAfter = 0, Inserted = 0;
+  };
+  TSpacesAdjusted AdjustSpacesAtSeam(const TDocPos& pos);
+
+  // --- Formats (CharFormats.cpp, ParFormats.cpp, PageFormats.cpp). A request changes what is set in it. An empty range
+  // stands for the caret: its word, or what is typed next.
+  void FormatFont(TCompoundFragment ranges, TCharFormat request, bool clearSelection = false);
+  void FormatParText(int par, int32_t from, int32_t to, const TCharFormat& request);
+  void StepCharProperty(const TCompoundFragment& ranges, int delta, TCharProp prop);  // size, spacing, offset
+  bool ShrinkOnePage();
+  void SetParFormat(int par, const TParFormat& format);  // whole; only what differs is recorded
+  void FormatParagraphs(TCompoundFragment ranges, const TParFormat& request);
+  void StepParProperty(TCompoundFragment ranges, int delta, TParStep what);
+  void ResetToStyleFormat(const TCompoundFragment& ranges, bool characters);
+  void SetPageParams(const TPageSetup& request, const TList<TSection*>& sections);
+  void FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable);  // Unset: unchanged
+
+  // --- Styles (StyleActions.cpp)
+  void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
+  void ModifyStyles(TStyleChange change);
+  void UpdateStyleFromCaret(int index = -1);
+  void EnsureBuiltinStyle(int id);
+
+  // --- Marks of fields, bookmarks, notes ... (FieldMarks.cpp)
+  // Order: how many of the marks that stand at the place come before this one.
+  static constexpr int FirstMark = 0, LastMark = INT32_MAX;
+  void InsertMark(TField& field, bool end, const TDocPos& pos, int order);
+  void RemoveMark(TField& field, bool end);
+  void InsertFieldMarks(TField& field, const TFragment& range, int beginOrder = FirstMark, int endOrder = LastMark);
+  void DeleteField(TField& field);
+  // In pairs round every change of text: the marks in the range that outlive it are taken out, and put back after it.
+  void DetachMarksBeforeDelete(const TFragment& range, bool atInsertionPoint);
+  void ReattachMarks(const TDocPos& before, const TDocPos& after);
+
+ protected:
+  virtual void EditedText() {}  // proofing begins anew
+
+ private:
+  friend class TDocActions;
+  friend class TOperation;
+  void CutRange(const TFragment& range);
+  void DeleteNotePars(int first, int last);
+  bool DeleteRange(TFragment range, int flags, TCompoundFragment* remaining);
+  void InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end);
+  void ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&)>& insert);
+  void DropRedo(int from);
+  void FinishReplay(const TOperation* last, bool refresh, bool typing);
+  void CaretIntoPageText();
+
+  std::vector<TOperation*> openSteps_;  // null: recording is paused
+  TPostActions scratchActions_;
+
+  struct TPendingMark {
+    TField* Field;
+    bool End;
+    TDocPos From;
+  };
+  std::vector<std::vector<TPendingMark>> pendingMarks_;  // one list for each deletion that is under way
+
+  // What steps of the history may still bring back.
+  struct TDetached;
+  std::unique_ptr<TDetached> detached_;
+};

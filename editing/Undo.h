@@ -1,0 +1,71 @@
+// How changes are remembered. Whatever changes a document is a TSubOperation: a small object that keeps the other state
+// and exchanges it with the document's, so that the same call undoes the change and, called again, redoes it. All of
+// them that belong to one action of the user make one TOperation, a step of the history.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "document/model/Fragments.h"
+
+class TDocEditing;
+class TField;
+
+class TSubOperation {
+ public:
+  explicit TSubOperation(TDocEditing& doc) : Doc(doc) {}
+  virtual ~TSubOperation() = default;
+  TSubOperation(const TSubOperation&) = delete;
+  TSubOperation& operator=(const TSubOperation&) = delete;
+
+  virtual void Undo() = 0;
+  virtual void Redo() { Undo(); }
+
+ protected:
+  TDocEditing& Doc;
+};
+
+enum TOperationFlag : uint8_t {
+  ofWordChar = 1,   // a letter typed, or deleted by a key
+  ofWordBreak = 2,  // the same for a space
+  ofChained = 4,    // undone and redone together with the step before
+  ofScrolled = 8,   // the caret was brought into view
+};
+
+class TOperation {
+ public:
+  TOperation(TDocEditing& doc, int kind);
+  ~TOperation();
+  TOperation(const TOperation&) = delete;
+  TOperation& operator=(const TOperation&) = delete;
+
+  TDocEditing& Doc;
+  int32_t Id;  // grows over all documents, from 1
+  uint8_t Flags = 0;
+  bool KeyboardDeletion = false;
+  uint8_t Kind;  // its name: UndoNames
+  std::vector<std::unique_ptr<TSubOperation>> Steps;
+  TCompoundFragment SelectionBefore, SelectionAfter;
+  TDocPos CaretBefore, CaretAfter;
+
+  // While a header is edited in place its fields show one page's results. The text that the steps exchange is true only
+  // for these, so they are put back first.
+  struct TFieldValues {
+    TField* EditedField = nullptr;
+    std::vector<std::pair<TField*, std::u16string>> Results;
+  };
+  TFieldValues FieldValuesBefore, FieldValuesAfter;
+
+  // What belongs to this step in another document, as when text was dragged there.
+  TOperation* Partner = nullptr;
+  TDocEditing *ActivateOnUndo = nullptr, *ActivateOnRedo = nullptr;
+
+  bool IsLong() const { return Steps.size() >= 50; }
+  bool IsMarkOnly() const { return Kind == 64 || Kind == 66; }  // nothing that a user would mind losing
+  void Undo();
+  void Redo();
+  void RollBack();  // what a failed action did so far
+};

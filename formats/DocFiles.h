@@ -1,0 +1,127 @@
+// A document and its files: opening, saving, and what a document remembers of the file it came from. Every document
+// that the program reads comes in through Load: those of the user, templates, previews, recovery copies, and the
+// fragments that are pasted.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "editing/DocEditing.h"
+#include "foundation/streams/Streams.h"
+#include "platform/Files.h"
+
+struct TLoadContext;
+
+// The formats that a document can have are those of TDocFormat (Options.h). When it is opened, also:
+constexpr int AnyFormat = DocFormatCount;  // found by the content
+constexpr int ClipboardHtml = 0xF000;      // only from memory
+
+// How a recovery copy names the format of its document.
+inline constexpr std::string_view RecoveryFormatNames[DocFormatCount] = {"RTF", "DOC", "DOCX", "ODT",
+                                                                         "COD", "WRI", "TXT"};
+
+enum TTextCodec : int32_t {
+  tcUtf8,
+  tcUtf8WithBom,
+  tcUtf16,
+  tcUtf16BigEndian,
+  tcWindows1250,  // up to 1257: the code page is 1246 + codec
+  tcWindows1252 = 6,
+  tcWindows1257 = 11,
+  TextCodecCount
+};
+enum TLineBreakStyle : uint8_t { lbCrLf, lbCr, lbLf, lbLfCr };
+
+enum TOpenFlag : int {
+  ofReadOnly = 1,
+  ofTemplate = 2,        // the user's language becomes the document's
+  ofForPaste = 4,        // a file in use is copied without asking
+  ofPreparedItem = 8,    // a clip or a rule to insert: the last paragraph mark goes
+  ofReopening = 16,      // at the start, with the documents of the last session
+  ofKeepLanguages = 32,  // styles keep theirs
+};
+
+struct TDocOpeningOptions {
+  std::u16string FileName;          // the file to open; with a memory block the name used in messages
+  std::string_view Memory;          // must live as long as Load runs
+  bool FromMemory = false;          // Memory is read, in the format that is named, without any question
+  int Format = AnyFormat;           // out: the one found; -1 when the file was refused
+  int Flags = 0;                    // TOpenFlag
+  std::u16string Source;            // of a copied text: the address that its links are relative to
+  TDocModel* InsertInto = nullptr;  // the document that the text will go into: its bookmarks' names are taken
+  int ParCount = 0;                 // out: how many paragraphs of the main text are to be inserted
+
+  static TDocOpeningOptions FromBytes(std::string_view bytes, int format = dfRTF) {
+    return {.Memory = bytes, .FromMemory = true, .Format = format};
+  }
+};
+
+// What opening and saving ask of the user and the network. The shell installs its own; until then every question is
+// answered as if nobody were there.
+struct TFileQuestions {
+  virtual ~TFileQuestions() = default;
+  // The password of an encrypted document; false when the user gave up.
+  virtual bool AskPassword(std::u16string_view fileName, std::string& password) { return false; }
+  // The template that gives a document without formats of its own those of the user; empty for none.
+  virtual std::u16string DefaultTemplate(int format) { return {}; }
+  // Which encoding a text has: proposes one and takes the answer. False when the user gave up.
+  virtual bool AskTextCodec(std::u16string_view fileName, std::string_view bytes, TTextCodec& codec) { return true; }
+  // Whether the pictures that a document names, but does not hold, are to be fetched from these addresses and files.
+  virtual bool AskLoadLinkedPictures(const std::vector<std::u16string>& places) { return false; }
+  // Loads a web address into a file; false on failure.
+  virtual bool Download(std::u16string_view address, std::u16string_view fileName) { return false; }
+};
+TFileQuestions& FileQuestions();
+void SetFileQuestions(TFileQuestions* questions);  // null for the silent one
+
+// Passwords that need not be typed again, enciphered (Encryption.h).
+struct TKnownPasswords {
+  std::u16string PreviewedFile;  // shown in the file dialog: opening it next doesn't ask
+  std::string Previewed;
+  std::string ForAll;  // the user wants this one to be tried on every document
+};
+extern TKnownPasswords KnownPasswords;
+
+// How many words, characters ... the user wants to write.
+struct TWritingTarget {
+  int32_t Value = 0, Relation = 0, Kind = 0;
+  bool operator==(const TWritingTarget&) const = default;
+};
+
+class TDocFiles : public TDocEditing {
+ public:
+  // --- Opening (native/Load.cpp). Call it once, on a document just made. False when it was refused or given up; the
+  // user knows why, and the document is of no use.
+  bool Load(TDocOpeningOptions& options);
+  bool LoadFile(std::u16string_view fileName, int format = AnyFormat);
+  bool LoadBytes(std::string_view bytes, int format = dfRTF);  // a fragment: of the clipboard, a preview, the settings
+
+  // --- Pictures (native/PictureFiles.cpp)
+  // A shape with the picture of a file, whatever its kind, for the caller to put into the text. Null when it is none:
+  // the user was told, unless quiet.
+  TShape* CreatePictureShape(std::u16string_view fileName, bool quiet = false);
+
+  // --- Its file. While a document is open, its file is held, so that no other program changes it.
+  std::unique_ptr<TFileStream> File;  // null for a new document, a copy, and one on a removable drive
+  TFileInfo FileStamp;                // the file as it was when it was last read or written
+  std::unique_ptr<TFileStream> RecoveryFile;
+  std::u16string RecoveryFileName;
+  std::string Password;  // enciphered (Encryption.h)
+  // Something in the file was not understood and will be missing when it is saved: a backup is made first.
+  bool LostContent = false;
+
+  // --- What only files say
+  TTextCodec TextCodec = tcUtf8;
+  TLineBreakStyle LineBreaks = lbCrLf;
+  int32_t SecondLanguage = 0;  // kept and written back
+  TWritingTarget WritingTarget;
+  int32_t TableSelection = 0;        // of a copied fragment: what was selected in its table
+  bool HoldsShapeSelection = false;  // of a copied fragment: shapes were selected, no text
+};
+
+// Gives a shape the picture that a file's bytes hold, and its natural size. PNG, JPEG and metafiles stay as they are,
+// others become PNG. False when it can't be read.
+bool SetPicture(TShape& shape, std::string_view bytes);

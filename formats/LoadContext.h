@@ -1,0 +1,80 @@
+// What a document is read into. The driver (native/Load.cpp) fills in the upper half, the reader of the format the
+// lower one; then the driver puts the stories together and brings everything in order (native/AfterLoad.h).
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "formats/DocFiles.h"
+
+struct TLoadContext {
+  TLoadContext(TDocFiles& doc, TDocOpeningOptions& options) : Doc(doc), Options(options) {}
+
+  TDocFiles& Doc;
+  TDocOpeningOptions& Options;
+  std::string_view Bytes;               // the whole file, deciphered
+  const TDocFiles* Template = nullptr;  // gives plain text its formats; null when there is none
+
+  // The paragraphs read so far, without those of the document itself.
+  std::array<TParList, StoryCount> Stories;
+  std::vector<TField*> FieldsToDelete;              // marks that only the file needed
+  std::vector<std::unique_ptr<TStyle>> CharStyles;  // named by cpCharStyle; kept while loading only
+  bool ListsRead = false;                           // with definitions; else they come from old numbered paragraphs
+  bool StylesHoldOwnSettings = true;  // else their full formats, which are cut down to what differs from their base
+  bool HasTables = false;
+  bool CutShort = false;              // the file ends too early
+  int CaretPar = 0, CaretOffset = 0;  // where the caret stood when it was saved
+  int OriginalFormat = -1;            // of the document whose recovery copy this is
+};
+
+// Readers build paragraphs with this: a format is remembered, and written as tags only where text follows it.
+class TParFiller {
+ public:
+  TParFiller(TDocFiles& doc, TParList& story) : doc_(&doc), story_(&story) {}
+
+  TCharFormat Format = DefaultCharFormat();  // of what is added next
+
+  // The open paragraph; opens one at the end of the story when there is none.
+  TPar& Par() { return par_ ? *par_ : Open(); }
+  bool IsOpen() const { return par_ != nullptr; }
+  bool IsEmpty() const { return !par_ || par_->Length() == 0; }
+  TParList& Story() const { return *story_; }
+
+  // No-break spaces and the like become the special characters that they are.
+  void Text(std::u16string_view text);
+  void Special(TSpecialChar code) { Tag(tkChar, code); }
+  void Tag(int kind, uint32_t value = 0) { Sync().Content.AddTag(kind, value); }
+  void Begin(const TField& field) { Par().Content.AddTag(tkFieldBegin, field.Handle()); }
+  void End(const TField& field) { Par().Content.AddTag(tkFieldEnd, field.Handle()); }
+  // Ends the paragraph, whose mark was written before.
+  void Close(const TParFormat& format) {
+    Par().Format = format;
+    par_ = nullptr;
+  }
+  // The open paragraph goes, without a trace.
+  void Drop();
+
+ private:
+  TPar& Open();
+  TPar& Sync() {
+    TPar& par = Par();
+    if (!(Format == written_)) {
+      par.Content.AddFormat(Format, written_);
+      written_ = Format;
+    }
+    return par;
+  }
+
+  TDocFiles* doc_;
+  TParList* story_;
+  TPar* par_ = nullptr;
+  TCharFormat written_;  // in force at the end of the paragraph
+};
+
+// The readers. False when nothing could be made of the file.
+using TReader = bool (*)(TLoadContext&);
+bool ReadRtf(TLoadContext& context);
+bool ReadText(TLoadContext& context);
