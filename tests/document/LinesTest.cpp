@@ -102,6 +102,7 @@ TEST(Lines, CharactersUnderThePointer) {
   TDocLayout doc;
   TDocBuilder(doc).Par(u"aaaa aaaa");
   doc.Zoom = 200;
+  doc.DpiX *= 2;
   doc.Pars[0]->BuildLines(0, 600);
   const TList<TLine*>& lines = doc.Pars[0]->Lines;
   EXPECT_EQ(lines[0]->GetPixelX(1), 14);
