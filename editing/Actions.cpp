@@ -155,6 +155,44 @@ void TDocActions::FormatTabs(int32_t interval, int tabTable) {
   Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
 }
 
+// --- Lists
+
+void TDocActions::ApplyAutoList(const TAutoList& definition) {
+  Run(daApplyAutoList, [&] {
+    TAutoList* list = doc_.FindNeighbourList(definition, doc_.NewSelectionFragment());
+    if (!list) {
+      list = doc_.NewAutoList();
+      list->AssignWithPictures(definition, doc_);
+    }
+    doc_.ApplyAutoList(*list);
+  });
+}
+
+void TDocActions::RemoveListFormat() {
+  Run(daRemoveListFormat, [&] { doc_.RemoveListFormat(doc_.NewSelectionFragment()); });
+}
+
+void TDocActions::StepListLevel(int delta) {
+  Run(
+      daStepParProperty, [&] { doc_.StepListLevel(doc_.NewSelectionFragment(), delta); }, 57);
+}
+
+void TDocActions::FormatAutoList(TAutoList& list, const TAutoList& definition) {
+  Run(daFormatAutoList, [&] { doc_.FormatAutoList(list, definition); });
+}
+
+void TDocActions::SplitAutoList(const TAutoList& list) {
+  Run(daSplitAutoList, [&] { doc_.SplitAutoList(list); });
+}
+
+void TDocActions::RemoveAutoList(const TAutoList& list) {
+  Run(daRemoveAutoList, [&] { doc_.RemoveAutoList(list); });
+}
+
+void TDocActions::ListNumbersToText(const TAutoList& list) {
+  Run(daListNumbersToText, [&] { doc_.ConvertListNumbersToText(list); });
+}
+
 // --- Styles
 
 void TDocActions::ApplyStyle(int index) {

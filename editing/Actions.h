@@ -10,6 +10,7 @@
 #include "editing/TextBlock.h"
 #include "foundation/containers/List.h"
 
+class TAutoList;
 class TCompoundFragment;
 class TDocEditing;
 class TSection;
@@ -135,6 +136,15 @@ class TDocActions {
   void ResetToStyle(bool characters);
   void PageSetup(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(int32_t interval, int tabTable);
+
+  // --- Lists
+  void ApplyAutoList(const TAutoList& definition);  // continues an equal list near by, or begins one
+  void RemoveListFormat();
+  void StepListLevel(int delta);
+  void FormatAutoList(TAutoList& list, const TAutoList& definition);
+  void SplitAutoList(const TAutoList& list);
+  void RemoveAutoList(const TAutoList& list);
+  void ListNumbersToText(const TAutoList& list);
 
   // --- Styles
   void ApplyStyle(int index);

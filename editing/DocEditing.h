@@ -132,6 +132,18 @@ class TDocEditing : public TDocView {
   void SetPageParams(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable);  // Unset: unchanged
 
+  // --- Lists (Lists.cpp)
+  void ApplyAutoList(TAutoList& list);  // to the selected paragraphs; typed bullets and numbers go
+  void RemoveListFormat(const TCompoundFragment& ranges);
+  TAutoList* FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges);  // to continue; null for none
+  void FormatAutoList(TAutoList& list, const TAutoList& definition);
+  void SplitAutoList(const TAutoList& list);  // the selection gets its own copy
+  void RemoveAutoList(const TAutoList& list);
+  void ConvertListNumbersToText(const TAutoList& list);
+  void StepListLevel(const TCompoundFragment& ranges, int delta);
+  bool IsStyleList(const TAutoList& list) const;  // its format is the business of a style
+  std::vector<int> CollectListParagraphs(const TAutoList& list, int firstPar, int lastPar) const;
+
   // --- Styles (StyleActions.cpp)
   void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
   void ModifyStyles(TStyleChange change);
@@ -157,6 +169,8 @@ class TDocEditing : public TDocView {
   friend class TOperation;
   void CutRange(const TFragment& range);
   void DeleteNotePars(int first, int last);
+  std::pair<int32_t, int32_t> PlainIndentsNear(int first, int last);
+  void MakeMultilevel(TAutoList& list, const TParFormat& format);
   bool DeleteRange(TFragment range, int flags, TCompoundFragment* remaining);
   void InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end);
   void ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&)>& insert);
