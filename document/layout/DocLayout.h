@@ -118,14 +118,14 @@ class TDocLayout : public TDocModel {
   virtual SIZE GetWindowSize() const { return {}; }  // of the text view in pixels; nothing for a hidden document
   virtual void LayoutViewArea() {}                   // the window's bars may have come or gone
   virtual void PagesArranged() {}                    // the surface has another size: scroll bars, caret
-  // A header or footer gets the page numbers and other results that it shows on this page.
-  virtual void UpdatePageFieldsForPaint(TField& headerFooter, int page) {}
   virtual void BoxGone(TBox* box) {}  // forget it, if you remember it
   friend class TBox;
   friend class TPage;
   friend class TPageBuilder;
 
  private:
+  // A header or footer gets the page numbers and other results that it shows on this page.
+  void UpdatePageFieldsForPaint(TField& headerFooter, int page);
   void MakePage();
   void ExpandHeadingsAbove(int par);
   int FirstPageToRebuild(int par);

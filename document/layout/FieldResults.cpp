@@ -276,6 +276,10 @@ void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page) {
   }
 }
 
+void TDocLayout::UpdatePageFieldsForPaint(TField& headerFooter, int page) {
+  UpdateHeaderFields(*this, headerFooter, page);
+}
+
 bool NeedPageFieldUpdate(TDocLayout& doc) {
   if (!doc.StateFlags[sfPaginated] || !doc.StateFlags[sfPageFieldsStale] || doc.StateFlags[sfFieldUpdateBlocked] ||
       doc.IsDraft()) {

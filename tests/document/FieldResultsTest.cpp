@@ -1,0 +1,135 @@
+#include "document/layout/FieldResults.h"
+
+#include <gtest/gtest.h>
+
+#include "document/layout/DocLayout.h"
+#include "document/layout/Statistics.h"
+#include "document/model/FieldCodes.h"
+#include "tests/helpers/DocBuilder.h"
+
+TEST(FieldResults, EachPageHasItsOwnHeader) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Pars(60, u"texte").SectionBreak().Pars(10, u"suite");
+  doc.Sections[1]->PageNumberStart = 7;
+  doc.Sections[1]->PageNumberFormat = pnLowerRoman;
+  TDocBuilder header(doc, stHeadersFooters);
+  TField* area = header.Begin(fkHeaderFooter);
+  header.Text(u"Page ").Field(fkField, ftPage, u"PAGE", u"?").Text(u" sur ").Format({{cpBold, 1}});
+  header.Field(fkField, ftNumPages, u"NUMPAGES", u"??").Special(scParEnd).End(area).Close({});
+  for (const auto& section : doc.Sections) section->HeaderFooters[hsHeader] = area;
+  doc.PaginateAll();
+  ASSERT_EQ(doc.PageCount(), 3);
+  EXPECT_TRUE(NeedPageFieldUpdate(doc));
+  UpdatePageFields(doc);
+  EXPECT_FALSE(NeedPageFieldUpdate(doc));
+  const auto text = [&] { return doc.GetParTextWithLabel(area->Start.Par); };
+  EXPECT_EQ(text(), u"Page vii sur 3");  // the page laid out last
+  const auto show = [&](int page) {
+    UpdateHeaderFields(doc, *area, page);
+    return text();
+  };
+  EXPECT_EQ(show(0), u"Page 1 sur 3");
+  EXPECT_EQ(show(2), u"Page vii sur 3");
+  EXPECT_EQ(show(1), u"Page 2 sur 3");
+  EXPECT_EQ(doc.GetCharFormatAt({area->Start.Par, 12})[cpBold], 1);
+}
+
+TEST(FieldResults, References) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  TField* place = b.Begin(fkBookmark, 0, u"ici");
+  b.Text(u"mot").End(place).Par().Pars(70, u"texte");
+  const auto add = [&](int type, std::u16string_view code) {
+    TField* field = b.Begin(fkField, type, code);
+    b.Text(u"?").End(field).Par();
+    return field;
+  };
+  TField* page = add(ftPageRef, u"PAGEREF ici");
+  TField* relative = add(ftPageRef, u"PAGEREF ici \\p");
+  TField* missing = add(ftPageRef, u"PAGEREF absent");
+  TField* size = add(ftFileSize, u"FILESIZE \\k");
+  TField* title = add(ftTitle, u"TITLE \\* Upper");
+  doc.Props.Auto.FileSize = 1500;
+  doc.Props.Title = u"un titre\rdeuxième ligne";
+  doc.PaginateAll();
+  EXPECT_EQ(ComputeFieldResult(doc, *page).Text, u"1");
+  EXPECT_EQ(ComputeFieldResult(doc, *relative).Text, u"en page 1");
+  EXPECT_EQ(ComputeFieldResult(doc, *missing).Text, u"?");
+  EXPECT_EQ(ComputeFieldResult(doc, *size).Text, u"1");
+  EXPECT_EQ(ComputeFieldResult(doc, *title).Text, u"UN TITRE");
+}
+
+TEST(Statistics, AreWhatAPersonCounts) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Par(u"Il est là. Elle écrit à jean@exemple.fr !")
+      .Row({u"un", u"deux mots"})
+      .Text(u"Fin")
+      .Note(u"une note")
+      .Special(scTab);
+  b.Shape(1000, 1000);
+  b.Par();
+  const TDocStats stats = ComputeStatistics(doc);
+  EXPECT_EQ(stats.Pages, 1);
+  EXPECT_EQ(stats.Words, 7 + 3 + 1 + 2);
+  EXPECT_EQ(stats.Paragraphs, 5);
+  EXPECT_EQ(stats.Lines, 5);
+  EXPECT_EQ(stats.Footnotes, 1);
+  EXPECT_EQ(stats.Tables, 1);
+  EXPECT_EQ(stats.Pictures, 1);
+  EXPECT_EQ(stats.Sentences, 2 + 2 + 1 + 1);
+  EXPECT_EQ(stats.CharsWithSpaces, 41 + 2 + 9 + 3 + 9);
+  EXPECT_EQ(stats.CharsNoSpaces, 34 + 2 + 8 + 3 + 7);
+  EXPECT_EQ(ComputeStatistics(doc, sdQuick).Words, stats.Words);
+}
+
+TEST(ShapePlacement, ByMarginsPageAndText) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Par(u"avant");
+  TShape* shape = b.FloatingShape(1000, 500, wkNone, {100, 50, 1100, 550});
+  b.Par(u"ancre", {{ppLeftIndent, 200}});
+  struct {
+    int posH, relH, posV, relV;
+    POINT place;
+  } cases[] = {
+      {0, 0, 0, 1, {1517, 50}},
+      {2, 1, 3, 1, {(11905 - 1000) / 2, 16838 - 500}},
+      {3, 0, 1, 1, {11905 - 1417 - 1000, 0}},
+      {0, 2, 0, 2, {1517, 1417 + 276 + 50}},
+      {1, 2, 0, 2, {1617, 1417 + 276 + 50}},
+  };
+  for (const auto& c : cases) {
+    shape->Props.SetProp(spPosH, c.posH);
+    shape->Props.SetProp(spPosRelH, c.relH);
+    shape->Props.SetProp(spPosV, c.posV);
+    shape->Props.SetProp(spPosRelV, c.relV);
+    doc.FreePages();
+    doc.RewrapAll();
+    doc.PaginateAll();
+    ASSERT_TRUE(shape->IsPlaced());
+    EXPECT_EQ((POINT{shape->Rect.left, shape->Rect.top}), c.place) << c.posH << c.relH << c.posV << c.relV;
+    if (c.posH != 0 || c.posV != 0) continue;
+    TBox& box = *shape->GetAnchorLine()->Box;
+    EXPECT_EQ(shape->RelativeFromRect(shape->Rect, box, Unset), (RECT{100, 50, 1100, 550}));
+  }
+}
+
+TEST(ShapePlacement, TightTextStaysOutOfTheGaps) {
+  TDocLayout doc;
+  TShape shape(doc);
+  shape.Rect = {0, 0, 21600, 21600};
+  // An H: two posts and a beam.
+  shape.Props.WrapPolygon = {{0, 0},         {7200, 0},      {7200, 7200},   {14400, 7200}, {14400, 0},    {21600, 0},
+                             {21600, 21600}, {14400, 21600}, {14400, 14400}, {7200, 14400}, {7200, 21600}, {0, 21600}};
+  const auto covered = [&](TWrapKind kind) {
+    shape.Props.WrapKind = kind;
+    shape.ForgetWrapRects();
+    int64_t area = 0;
+    for (const RECT& r : shape.GetWrapRects()) area += int64_t{r.right - r.left} * (r.bottom - r.top);
+    return area * 9 / (2700 * 2700);
+  };
+  EXPECT_EQ(covered(wkThrough), 7);
+  EXPECT_EQ(covered(wkTight), 9);
+}
