@@ -14,8 +14,11 @@ class TAutoList;
 class TCompoundFragment;
 class TDocEditing;
 class TSection;
+class TTableRow;
+enum TDeleteCells : int;
 enum TParStep : int;
 struct TPageSetup;
+struct TRowFormat;
 struct TStyleChange;
 
 enum TDocAction : uint8_t {
@@ -145,6 +148,16 @@ class TDocActions {
   void SplitAutoList(const TAutoList& list);
   void RemoveAutoList(const TAutoList& list);
   void ListNumbersToText(const TAutoList& list);
+
+  // --- Tables
+  void InsertTable(int rows, int columns);
+  void NextCell();  // Tab: behind the last cell a row is added
+  void InsertRows(bool above);
+  void InsertColumns(bool left);
+  void DeleteCells(TDeleteCells mode);
+  void FormatRows(int par, std::vector<std::pair<TTableRow*, TRowFormat>> rows);
+  void EqualizeRows();
+  void EqualizeColumns();
 
   // --- Styles
   void ApplyStyle(int index);

@@ -127,7 +127,7 @@ bool TDocEditing::DeleteRange(TFragment range, int flags, TCompoundFragment* rem
     if (!FieldObjects.Contains(note)) continue;
     const TFragment body = GetFieldRange(*note);
     const TFlagScope own(*this, {}, {sfReplacing});
-    DeleteNotePars(body.Start.Par, body.End.Offset == 0 ? body.End.Par - 1 : body.End.Par);
+    DeletePars(body.Start.Par, body.End.Offset == 0 ? body.End.Par - 1 : body.End.Par);
   }
   Caret = caret;
   GetPostActions().Caret = Caret;
@@ -165,4 +165,9 @@ void TDocEditing::CutRange(const TFragment& range) {
   ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
 }
 
-void TDocEditing::DeleteNotePars(int first, int last) { ReplacePars(first, last - first + 1, {}); }
+// Marks that reach beyond the paragraphs stay, at the place where these were.
+void TDocEditing::ReplaceWholePars(int first, int last, TParList&& pars) {
+  DetachMarksBeforeDelete({{first, 0}, GetParEndPos(last)}, false);
+  ReplacePars(first, last - first + 1, std::move(pars));
+  ReattachMarks({first, 0}, {first, 0});
+}

@@ -35,6 +35,9 @@ enum TDeleteFlag : int {
 // Steps of the font size that lead to the next one of the list; others count half-points.
 constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
 
+enum TDeleteCells : int { dcShiftUp, dcShiftLeft, dcRows, dcTable };
+using TRowFormats = std::vector<std::pair<TTableRow*, TRowFormat>>;  // rows, and what they are to become
+
 enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
 
 // Characters that stick to the text behind them, and to the text before them, in the language being written. French
@@ -144,6 +147,21 @@ class TDocEditing : public TDocView {
   bool IsStyleList(const TAutoList& list) const;  // its format is the business of a style
   std::vector<int> CollectListParagraphs(const TAutoList& list, int firstPar, int lastPar) const;
 
+  // --- Tables (TableGrid.cpp, TableRows.cpp)
+  void InsertTable(int rows, int columns);
+  void InsertRows(bool above);
+  bool InsertColumns(bool left);  // false, with a message, when a row would get too many cells
+  void DeleteCells(TDeleteCells mode);
+  void AppendTableRow(int par);
+  bool NextCell(int par);  // selects its text; false behind the last cell
+  void SelectPreviousCell(int par);
+  void FormatTableRows(int par, TRowFormats rows);
+  bool NormalizeTable(int par);  // true when rows had to go
+  void EqualizeRows();
+  void EqualizeColumns();
+  std::vector<int> GetSelectedRows();   // of the table of the selection or caret: indexes in TTable::Rows
+  std::vector<int> GetSelectedCells();  // and in TTable::Cells, without the rows' ends
+
   // --- Styles (StyleActions.cpp)
   void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
   void ModifyStyles(TStyleChange change);
@@ -168,9 +186,15 @@ class TDocEditing : public TDocView {
   friend class TDocActions;
   friend class TOperation;
   void CutRange(const TFragment& range);
-  void DeleteNotePars(int first, int last);
+  void ReplaceWholePars(int first, int last, TParList&& pars);
+  void DeletePars(int first, int last) { ReplaceWholePars(first, last, {}); }
   std::pair<int32_t, int32_t> PlainIndentsNear(int first, int last);
   void MakeMultilevel(TAutoList& list, const TParFormat& format);
+  TPar* AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
+                   TTableRow* rowEnd = nullptr);
+  void InsertRowLike(int sourcePar, int before, bool merges);
+  void ShiftCellsUp(int firstPar, int row, int index);
+  void SelectCell(int par);
   bool DeleteRange(TFragment range, int flags, TCompoundFragment* remaining);
   void InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end);
   void ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&)>& insert);
