@@ -286,6 +286,8 @@ class TFormReader : public TFormContext {
 
   void ReadInside(TComponent& component, size_t indent) {
     component.State |= csLoading | csReading;
+    // The whole before its parts: a form scales its controls before they measure themselves.
+    if (std::find(loaded_.begin(), loaded_.end(), &component) == loaded_.end()) loaded_.push_back(&component);
     const size_t inner = parser_.CurrentBelow(indent) ? parser_.Current()->Indent : 0;
     while (const auto* line = parser_.CurrentBelow(indent)) {
       if (line->Indent != inner) parser_.Fail(line->Number, "this line is indented differently from those before it");
@@ -298,7 +300,6 @@ class TFormReader : public TFormContext {
         ReadComponent(component, *line);
     }
     component.State &= static_cast<uint8_t>(~csReading);
-    if (std::find(loaded_.begin(), loaded_.end(), &component) == loaded_.end()) loaded_.push_back(&component);
   }
 
   void ReadComponent(TComponent& parent, const TFormParser::TLine& line) {

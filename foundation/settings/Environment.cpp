@@ -111,6 +111,7 @@ static std::u16string tempFolder;
 static HFILE tempFolderLock = InvalidFile;
 
 std::u16string GetTempFolder() {
+  constexpr std::u16string_view prefix = u"veltrano-run-";
   if (!tempFolder.empty()) return tempFolder;
   std::u16string place = PortableMode ? DataFolder() + u"Temp" : GetUserFolder(TUserFolder::Temporary);
   CreateFolderPath(place);
@@ -118,15 +119,18 @@ std::u16string GetTempFolder() {
   // A run that was killed has left its folder behind, and holds it no more.
   for (const TFolderEntry& entry : ListFolder(place)) {
     const std::u16string old = place + entry.Name;
-    if (!entry.Folder || !entry.Name.starts_with(u"veltrano-")) continue;
+    if (!entry.Folder || !entry.Name.starts_with(prefix)) continue;
     const HFILE lock = LockFolder(old);
     if (lock != InvalidFile) DeleteFolderTree(old);
     CloseFile(lock);
   }
-  tempFolder = CreatePrivateFolder(place, u"veltrano-");
+  // It takes this name only when it is held: else another run could find it in between. Holding it also tells the
+  // system, which tidies up old files, that these are in use.
+  const std::u16string made = CreatePrivateFolder(place, u"veltrano-new-");
+  tempFolderLock = LockFolder(made);
+  tempFolder = place + std::u16string(prefix) + ExtractFileName(made).substr(prefix.size());
+  if (!MoveFileExW(made, tempFolder)) tempFolder.clear();
   if (tempFolder.empty()) throw Exception("Impossible de créer un dossier temporaire.");
-  // Also tells the system, which tidies up old files, that these are in use.
-  tempFolderLock = LockFolder(tempFolder);
   return tempFolder += u'/';
 }
 

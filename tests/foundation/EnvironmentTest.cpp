@@ -99,6 +99,21 @@ TEST_F(Environment, TemporaryFilesArePrivateAndGoAtTheEnd) {
   EXPECT_TRUE(GetFileInfo(recovery).Exists);
 }
 
+TEST_F(Environment, WhatAKilledRunLeftBehindIsRemoved) {
+  setenv("TMPDIR", NativePath(home_).c_str(), 1);
+  const std::u16string old = home_ + u"veltrano-run-abandoned", running = home_ + u"veltrano-run-busy";
+  Write(old + u"/file", "x");
+  Write(running + u"/file", "x");
+  Write(home_ + u"veltrano-notes/file", "x");
+  const HFILE lock = LockFolder(running);
+  EXPECT_TRUE(GetTempFolder().starts_with(home_));
+  EXPECT_FALSE(FolderExists(old));
+  EXPECT_TRUE(FolderExists(running) && FolderExists(home_ + u"veltrano-notes"));
+  CloseFile(lock);
+  DeleteTempFiles();
+  unsetenv("TMPDIR");
+}
+
 TEST_F(Environment, CopyingAndMovingTrees) {
   const std::u16string from = home_ + u"from/", to = home_ + u"to/";
   Write(from + u"a", "new a");

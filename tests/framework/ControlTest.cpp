@@ -249,6 +249,13 @@ TEST_F(ControlTest, DraggingOntoAnotherControl) {
   Run();
   EXPECT_EQ(log, (Log{"given up"}));
   EXPECT_FALSE(source->Dragging());
+
+  // Either of the two may go while the other is being dragged.
+  target->OnDragOver = [&](TControl*, TPersistent*, int, int, TDragState, bool&) { delete std::exchange(source, nullptr); };
+  User.Drag(form->GetHandle(), {5, 5}, end);
+  Run();
+  EXPECT_EQ(source, nullptr);
+  EXPECT_EQ(GetCapture(), nullptr);
 }
 
 TEST_F(ControlTest, ScrollingFollowsTheChildren) {

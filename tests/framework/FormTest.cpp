@@ -1,4 +1,7 @@
 #include "foundation/core/Errors.h"
+#include "foundation/core/Forms.h"
+#include "foundation/core/Published.h"
+#include "foundation/graphics/ScreenMeasures.h"
 #include "tests/framework/Program.h"
 
 using Log = std::vector<std::string>;
@@ -7,6 +10,7 @@ class FormTest : public FrameworkTest {
  protected:
   FormTest() {
     main.SetCaption("Principal");
+    main.SetBorderStyle(bsSizeable);
     main.SetClientSize(600, 400);
     main.Show();
     Run();
@@ -183,4 +187,90 @@ TEST_F(FormTest, DocumentsInAFrame) {
   Run();
   EXPECT_EQ(main.GetActiveMDIChild(), second);
   EXPECT_TRUE(main.CloseQuery());
+}
+
+TEST_F(FormTest, AltAndALetterOpenTheMainMenuFromADialog) {
+  App->MainForm = &main;
+  auto* menu = new TMainMenu;
+  auto* file = new TMenuItem;
+  auto* open = new TMenuItem;
+  file->SetCaption("&Fichier");
+  open->SetCaption("&Ouvrir");
+  open->OnClick = [&](TComponent*) { log.push_back("open"); };
+  file->Add(open);
+  menu->GetItems()->Add(file);
+  main.SetMenu(menu);
+  TForm tool;
+  auto* field = new TProbe(&tool, "field", log);
+  tool.Show();
+  field->SetFocus();
+  log.clear();
+  User.Later([&] { User.Key('F', KeyModifiers::Alt); });
+  User.Later([&] { User.Key('O'); });
+  Run();
+  EXPECT_EQ(log, (Log{"open"}));
+  EXPECT_TRUE(field->Focused());
+}
+
+// A label, as far as a form knows it.
+class TSampleLabel : public TGraphicControl {
+  PUBLISHED(TSampleLabel)
+ public:
+  using TGraphicControl::TGraphicControl;
+  void SetFollower(TWinControl* next) override { Follower = next; }
+  TWinControl* Follower = nullptr;
+};
+const TClassInfo& TSampleLabel::Published() {
+  static const TClassInfo info = Describe<This>("TSampleLabel", TGraphicControl::Published(), {});
+  return info;
+}
+
+class TSampleForm : public TForm {
+  PUBLISHED(TSampleForm)
+ public:
+  using TForm::TForm;
+  TCustomControl *Box = nullptr, *Other = nullptr;
+  TSampleLabel* Label = nullptr;
+  int Clicks = 0;
+  void BoxClick(TComponent*) { ++Clicks; }
+};
+const TClassInfo& TSampleForm::Published() {
+  static const TClassInfo info = Describe<This>("TSampleForm", TForm::Published(),
+                                                {FIELD(Box), FIELD(Other), FIELD(Label), HANDLER(BoxClick)});
+  return info;
+}
+
+TEST_F(FormTest, AFormFromItsDescription) {
+  RegisterFormClasses({&TCustomControl::Published(), &TSampleLabel::Published()});
+  TSampleForm form;
+  ReadForm(form, R"(TSampleForm
+  Caption = "Essai"
+  ClientWidth = 130
+  ClientHeight = 65
+  ActiveControl = Other
+  Label: TSampleLabel
+    Left = 13
+  Box: TCustomControl
+    Left = 26
+    Top = 13
+    Width = 39
+    Cursor = crHand
+    TabOrder = 1
+    OnClick = BoxClick
+  Other: TCustomControl
+    TabOrder = 0
+)",
+           "test");
+  const int unit = GetInterfaceFontUnit();
+  EXPECT_EQ(form.GetCaption(), "Essai");
+  EXPECT_EQ(form.GetClientRect(), (RECT{0, 0, 10 * unit, 5 * unit}));
+  ASSERT_TRUE(form.Box && form.Other && form.Label);
+  EXPECT_EQ(form.Box->GetBoundsRect(), (RECT{2 * unit, unit, 5 * unit, unit}));
+  EXPECT_EQ(form.Box->GetCursor(), crHand);
+  EXPECT_EQ(form.Label->Follower, form.Box);
+  EXPECT_EQ(form.Other->GetTabOrder(), 0);
+  EXPECT_EQ(form.GetActiveControl(), form.Other);
+  form.Box->Click();
+  EXPECT_EQ(form.Clicks, 1);
+  EXPECT_EQ(form.Box->GetColor(), form.GetColor());
 }

@@ -98,6 +98,16 @@ TEST_F(MenuTest, APopupMenu) {
   EXPECT_EQ(menu.PopupComponent, nullptr);
   EXPECT_EQ(log, (Log{"popup"}));
 
+  // The keyboard opens it too.
+  field->SetFocus();
+  log.clear();
+  User.Later([&] { User.Key(VK_APPS); });
+  User.Later([&] { User.Key(VK_ESCAPE); });
+  User.Later([&] { User.Key(VK_F10, KeyModifiers::Shift); });
+  User.Later([&] { User.Key(VK_ESCAPE); });
+  Run();
+  EXPECT_EQ(log, (Log{"popup", "popup"}));
+
   // Letters: one match is chosen; what is disabled does not count.
   log.clear();
   menu.GetItems()->GetItem(1)->SetEnabled(false);

@@ -9,18 +9,22 @@
 #include "ui/framework/Forms.h"
 #include "ui/framework/Menus.h"
 
+class TProgram : public testing::Environment {
+ public:
+  void SetUp() override {
+    StartGraphics();
+    StartControls();
+    StartMenus();
+  }
+  void TearDown() override {
+    StopMenus();
+    StopControls();
+    StopGraphics();
+  }
+};
+
 class FrameworkTest : public testing::Test {
  protected:
-  static void SetUpTestSuite() {
-    static const bool started = [] {
-      StartGraphics();
-      StartControls();
-      StartMenus();
-      return true;
-    }();
-    (void)started;
-  }
-
   void Run() {
     while (!App->Terminated && App->ProcessMessage()) {
     }

@@ -1,6 +1,7 @@
 #include "ui/framework/App.h"
 
 #include "foundation/core/Errors.h"
+#include "foundation/core/Forms.h"
 #include "foundation/core/System.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -14,6 +15,17 @@ TApp* App = nullptr;
 void StartControls() {
   SetLook(RGB(255, 255, 255), ScreenPixelsPerInch);
   DefaultFontDescription = GetInterfaceFont();
+  RegisterFormConstants({{"clWindow", SystemColor(COLOR_WINDOW)},
+                         {"clWindowText", SystemColor(COLOR_WINDOWTEXT)},
+                         {"clBtnFace", SystemColor(COLOR_BTNFACE)},
+                         {"clBtnText", SystemColor(COLOR_BTNTEXT)},
+                         {"clGrayText", SystemColor(COLOR_GRAYTEXT)},
+                         {"clHighlight", SystemColor(COLOR_HIGHLIGHT)},
+                         {"clHotLight", SystemColor(COLOR_HOTLIGHT)},
+                         {"clInfoBk", SystemColor(COLOR_INFOBK)},
+                         {"crArrow", crArrow},
+                         {"crHand", crHand},
+                         {"crLink", crLink}});
   App = new TApp;
 }
 

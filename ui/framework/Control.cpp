@@ -4,6 +4,7 @@
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/text/Encoding.h"
 #include "ui/framework/App.h"
+#include "ui/framework/ControlDrag.h"
 #include "ui/framework/EdgeSizer.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Host.h"
@@ -16,6 +17,7 @@ const TClassInfo& TControl::Published() {
        Property("Caption", &This::SetCaption),
        Property("Text", &This::SetCaption),
        Property("Color", &This::SetColor),
+       Property("Cursor", &This::SetCursor),
        Property("Enabled", &This::SetEnabled),
        SubObject("Font", &This::Font),
        Property("Hint", &This::Hint),
@@ -50,6 +52,7 @@ TControl::TControl(TComponent* owner) : TComponent(owner), fontHeight_(Font.GetH
 TControl::~TControl() {
   for (TControlWatch* watch = watches_; watch; watch = watch->next_) watch->control_ = nullptr;
   SetDestroying();
+  ForgetDragControl(this);
   if (GetCaptureControl() == this) SetCaptureControl(nullptr);
   if (App) App->ForgetControl(this);
   SetParent(nullptr);
@@ -57,7 +60,6 @@ TControl::~TControl() {
 
 void TControl::EndLoading() {
   TComponent::EndLoading();
-  designedBounds_ = 0;
   if (parent_) Perform(CM_PARENT_COLOR_CHANGED);
 }
 
@@ -507,48 +509,30 @@ bool TControl::ShowContextMenu(POINT screen) {
   return true;
 }
 
-// ---- The wheel: it scrolls what the mouse is over, or what the control names
+// ---- The wheel: it scrolls what the mouse is over, or what that names
 
 void TControl::MouseWheel(TWndMessage& message) {
-  static bool forwarding = false;
-  POINT cursor;
-  GetCursorPos(&cursor);
-  const HWND under = WindowFromPoint(cursor);
-  TControl* target = WheelTarget;
-  if (!target) {
-    target = this;
-    while (target->GetWheelKind() == wkNone && target->parent_ && IsMouseOverControl(*target->parent_))
-      target = target->parent_;
-  }
-  const TWheelKind kind = target->GetWheelKind();
-  if (kind == wkContents || (kind == wkScrollBar && IsMouseOverControl(*this))) {
-    UINT lines = 3;
-    SystemParametersInfo(SPI_GETWHEELSCROLLLINES, &lines);
-    const int delta = GET_WHEEL_DELTA_WPARAM(message.WParam);
-    const int direction = delta > 0 ? -1 : 1;
-    TShiftState shift = 0;
-    if (IsKeyDown(VK_SHIFT)) shift |= ssShift;
-    if (IsKeyDown(VK_CONTROL)) shift |= ssCtrl;
-    if (IsKeyDown(VK_LBUTTON)) shift |= ssLeft;
-    if (IsKeyDown(VK_RBUTTON)) shift |= ssRight;
-    if (OnWheel) {
-      message.Result = 1;
-      return Fire(OnWheel, shift, std::abs(delta), static_cast<int>(lines), direction);
-    }
-    if (!(shift & ~ssShift)) {
-      for (int distance = std::abs(delta); distance >= WHEEL_DELTA; distance -= WHEEL_DELTA)
-        target->ScrollByWheel(direction, static_cast<int>(lines), shift & ssShift || lines == UINT_MAX);
-      message.Result = 1;
-      return;
-    }
-  } else if (WheelTarget && IsMouseOverControl(*WheelTarget)) {
-    message.Result = WheelTarget->Perform(message.Msg, message.WParam, message.LParam);
+  TControl* scroller = this;
+  while (scroller && !scroller->OnWheel && !scroller->WheelTarget && scroller->GetWheelKind() == wkNone)
+    scroller = scroller->parent_;
+  if (!scroller || (scroller == this && GetWheelKind() == wkOwn)) return HandleDefault(message);
+  if (scroller != this) {
+    message.Result = scroller->Perform(message.Msg, message.WParam, message.LParam);
     return;
-  } else if (under && !forwarding && FindControl(under) != this) {
-    forwarding = true;
-    message.Result = SendMessage(under, message.Msg, message.WParam, message.LParam);
-    forwarding = false;
-    if (message.Result) return;
   }
-  HandleDefault(message);
+
+  message.Result = 1;
+  UINT lines = 3;
+  SystemParametersInfo(SPI_GETWHEELSCROLLLINES, &lines);
+  const bool page = lines == UINT_MAX;
+  const int delta = GET_WHEEL_DELTA_WPARAM(message.WParam), direction = delta > 0 ? -1 : 1;
+  const TShiftState shift = ShiftStateFromKeys(message.WParam);
+  if (OnWheel) return Fire(OnWheel, shift, std::abs(delta), static_cast<int>(lines), direction);
+  if (shift & ~ssShift) return;
+  TControl* target = WheelTarget ? WheelTarget : this;
+  // Fine wheels turn in steps of less than a notch.
+  static int turned = 0;
+  if (turned * delta < 0) turned = 0;
+  for (turned += delta; std::abs(turned) >= WHEEL_DELTA; turned += direction * WHEEL_DELTA)
+    target->ScrollByWheel(direction, static_cast<int>(lines), page || shift & ssShift);
 }

@@ -175,9 +175,8 @@ class TControl : public TComponent {
   virtual void DragDrop(TPersistent* source, int x, int y);
   virtual void DoEndDrag(TControl* target, int x, int y);  // the drag that this control began is over
 
-  // How the wheel scrolls the control: not at all, as its window class does, as a scroll bar, or by moving its
-  // contents.
-  enum TWheelKind { wkNone, wkOwn, wkScrollBar, wkContents };
+  // How the wheel scrolls the control: not at all, as its window class does, or by ScrollByWheel.
+  enum TWheelKind { wkNone, wkOwn, wkScrolls };
   virtual TWheelKind GetWheelKind() const { return wkNone; }
   // direction 1 is down; lines as the user has set them.
   virtual void ScrollByWheel(int direction, int lines, bool page) {}

@@ -45,10 +45,15 @@ void DragMoveTo(POINT pos) {
   if (drag.Object) SetCursor(App->GetCursor(drag.Object->GetDragCursor(accepted, pos.x, pos.y)));
 }
 
-void DragFinish(bool drop) {
+void ReleaseMouse() {
   drag.SourceControl = nullptr;
-  DeallocateUtilWindow(std::exchange(drag.CaptureWindow, nullptr));
+  if (drag.CaptureWindow) DeallocateUtilWindow(std::exchange(drag.CaptureWindow, nullptr));
   SetCursor(drag.CursorBefore);
+  InterfaceHost().WatchEscapeKey(false);
+}
+
+void DragFinish(bool drop) {
+  ReleaseMouse();
   POINT point = drag.Target ? drag.Target->ScreenToClient(drag.Point) : POINT{};
   const bool accepted = drag.Started && SendDragMessage(dmLeave) && drop;
   if (!accepted) drag.Point = point = {};
@@ -56,8 +61,7 @@ void DragFinish(bool drop) {
   TDragObject* object = std::exchange(drag.Object, nullptr);
   const auto ownObject = std::move(drag.OwnObject);
   TControl* target = std::exchange(drag.Target, nullptr);
-  InterfaceHost().WatchEscapeKey(false);
-  object->Finished(target, point.x, point.y, accepted);
+  if (object) object->Finished(target, point.x, point.y, accepted);
 }
 
 bool DragWindowMethod(TWndMessage& message) {
@@ -129,13 +133,13 @@ bool DragThresholdExceeded(POINT start, POINT pos) {
          std::abs(pos.y - start.y) >= GetSystemMetrics(SM_CYDRAG);
 }
 
-// A control that dies during the drag takes no further part in it.
-void ForgetDragControl(TControl* control) {
+void ForgetDragControl(const TControl* control) {
   if (drag.Target == control) drag.Target = nullptr;
-  if (drag.SourceControl == control) {
-    if (drag.OwnObject) drag.Target = nullptr;
-    AbortDrag();
-  }
+  if (drag.SourceControl != control) return;
+  ReleaseMouse();
+  drag.Object = nullptr;
+  drag.OwnObject.reset();
+  drag.Target = nullptr;
 }
 
 // ---- What a control does with the messages of a drag

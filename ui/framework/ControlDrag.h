@@ -31,5 +31,7 @@ struct TDragRecord {
 };
 
 void AbortDrag();
+// It is being destroyed: as target it drops out, as source it ends the drag.
+void ForgetDragControl(const TControl* control);
 // Far enough from the press to be a drag.
 bool DragThresholdExceeded(POINT start, POINT pos);

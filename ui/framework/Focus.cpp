@@ -74,11 +74,9 @@ bool TWinControl::HandleKeyDown(TWndMessage& message) {
   if (form && form != this && form->KeyPreview && form->HandleKeyDown(message)) return true;
   if (watch.Gone()) return true;
   WORD key = message.Key();
-  const TShiftState shift = ShiftStateFromKeyData(message.LParam);
-  KeyDown(key, shift);
+  KeyDown(key, ShiftStateFromKeyData(message.LParam));
   if (watch.Gone()) return true;
   message.WParam = key;
-  if (key == VK_APPS && !shift) ShowContextMenu(GetClientOrigin());
   return !key;
 }
 

@@ -150,8 +150,6 @@ void TForm::AttachMenu() {
   if (shown) menu_->SetWindowHandle(window);
 }
 
-RECT TForm::GetClientRect() { return TScrollingWinControl::GetClientRect(); }
-
 // ---- The window
 
 void TForm::CreateParams(TCreateParams& params) {

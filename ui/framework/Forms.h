@@ -86,7 +86,6 @@ class TForm : public TScrollingWinControl {
   TCloseEvent OnClose;
   TCloseQueryEvent OnCloseQuery;
 
-  RECT GetClientRect() override;
   void SetParent(TWinControl* parent) override;
   void SetFocus() override;
   void ChangeScale(int multiplier, int divisor) override;

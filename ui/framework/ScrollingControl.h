@@ -47,7 +47,7 @@ class TScrollingWinControl : public TWinControl {
   // Scrolls so that a rectangle of the contents is visible.
   void ScrollInView(const RECT& rect);
   void ChangeScale(int multiplier, int divisor) override;
-  TWheelKind GetWheelKind() const override { return VertScrollBar.GetMaxPosition() ? wkContents : wkNone; }
+  TWheelKind GetWheelKind() const override { return VertScrollBar.GetMaxPosition() ? wkScrolls : wkNone; }
   void ScrollByWheel(int direction, int lines, bool page) override;
 
  protected:

@@ -476,6 +476,9 @@ void TWinControl::Dispatch(TWndMessage& message) {
       return HandleDefault(message);
     case WM_SETCURSOR:
       return ShowCursor(message);
+    case WM_CONTEXTMENU:  // by the keyboard; the mouse opens it with its own messages
+      if (message.LParam != -1 || !ShowContextMenu(GetClientOrigin())) HandleDefault(message);
+      return;
     case WM_SYSCOMMAND:
       return SystemCommand(message);
     case WM_NCDESTROY:

@@ -1,0 +1,3 @@
+#include "tests/framework/Program.h"
+
+static const testing::Environment* program = testing::AddGlobalTestEnvironment(new TProgram);
