@@ -228,6 +228,26 @@ void TDocActions::EqualizeColumns() {
   Run(daEqualizeColumns, [&] { doc_.EqualizeColumns(); });
 }
 
+void TDocActions::MergeCells() {
+  Run(daMergeCells, [&] { doc_.MergeCells(); });
+}
+
+void TDocActions::SplitCells(int columns, int rows) {
+  Run(daSplitCells, [&] { doc_.SplitCells(columns, rows); });
+}
+
+void TDocActions::SplitTable() {
+  Run(daSplitTable, [&] { doc_.SplitTable(); });
+}
+
+void TDocActions::TableToText(char16_t separator) {
+  Run(daTableToText, [&] { doc_.TableToText(separator); });
+}
+
+void TDocActions::TextToTable(int columns, char16_t separator) {
+  Run(daTextToTable, [&] { doc_.TextToTable(columns, separator); });
+}
+
 // --- Styles
 
 void TDocActions::ApplyStyle(int index) {

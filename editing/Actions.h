@@ -158,6 +158,11 @@ class TDocActions {
   void FormatRows(int par, std::vector<std::pair<TTableRow*, TRowFormat>> rows);
   void EqualizeRows();
   void EqualizeColumns();
+  void MergeCells();
+  void SplitCells(int columns, int rows);
+  void SplitTable();
+  void TableToText(char16_t separator);
+  void TextToTable(int columns, char16_t separator);
 
   // --- Styles
   void ApplyStyle(int index);

@@ -1,5 +1,6 @@
 // Deleting text: what exactly goes, and what has to go with it.
 #include <algorithm>
+#include <map>
 
 #include "editing/DocEditing.h"
 #include "foundation/text/Tables.h"
@@ -166,8 +167,27 @@ void TDocEditing::CutRange(const TFragment& range) {
 }
 
 // Marks that reach beyond the paragraphs stay, at the place where these were.
-void TDocEditing::ReplaceWholePars(int first, int last, TParList&& pars) {
+void TDocEditing::DeletePars(int first, int last) {
   DetachMarksBeforeDelete({{first, 0}, GetParEndPos(last)}, false);
-  ReplacePars(first, last - first + 1, std::move(pars));
+  ReplacePars(first, last - first + 1, {});
   ReattachMarks({first, 0}, {first, 0});
+}
+
+// For paragraphs that were made of these ones, and hold their marks. A field that lost only one of them gets it back.
+void TDocEditing::ReplaceWithCopies(int first, int last, TParList&& pars) {
+  std::map<uint32_t, int> before, after;  // by field: 1 its begin, 2 its end
+  const auto note = [](std::map<uint32_t, int>& marks, const TContent& content) {
+    for (const TContentItem& item : content) {
+      if (item.IsField()) marks[item.Value] |= item.Kind == tkFieldBegin ? 1 : 2;
+    }
+  };
+  for (int par = first; par <= last; par++) note(before, Pars[par]->Content);
+  for (int i = 0; i < pars.Count(); i++) note(after, pars[i]->Content);
+  for (const auto& [field, marks] : before) {
+    const int missing = marks & ~after[field];
+    if (missing == 0 || missing == 3) continue;
+    pars[0]->Content.InsertTag(0, missing == 1 ? tkFieldBegin : tkFieldEnd, field);
+    pars[0]->ContentChanged();
+  }
+  ReplacePars(first, last - first + 1, std::move(pars));
 }

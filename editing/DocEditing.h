@@ -35,6 +35,13 @@ enum TDeleteFlag : int {
 // Steps of the font size that lead to the next one of the list; others count half-points.
 constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
 
+// Rows of a table (from, to) and the columns between two edges.
+struct TCellBlock {
+  bool CanMerge = false;
+  int FirstRow = INT_MAX, LastRow = -1;
+  int32_t Left = INT32_MAX, Right = INT32_MIN;
+};
+
 enum TDeleteCells : int { dcShiftUp, dcShiftLeft, dcRows, dcTable };
 using TRowFormats = std::vector<std::pair<TTableRow*, TRowFormat>>;  // rows, and what they are to become
 
@@ -147,7 +154,13 @@ class TDocEditing : public TDocView {
   bool IsStyleList(const TAutoList& list) const;  // its format is the business of a style
   std::vector<int> CollectListParagraphs(const TAutoList& list, int firstPar, int lastPar) const;
 
-  // --- Tables (TableGrid.cpp, TableRows.cpp)
+  // --- Tables (TableGrid.cpp, TableRows.cpp, TableMerge.cpp)
+  TCellBlock GetMergeableCells();
+  void MergeCells();
+  void SplitCells(int columns, int rows);
+  void SplitTable();
+  void TableToText(char16_t separator);  // 0: a paragraph for each cell
+  void TextToTable(int columns, char16_t separator);
   void InsertTable(int rows, int columns);
   void InsertRows(bool above);
   bool InsertColumns(bool left);  // false, with a message, when a row would get too many cells
@@ -186,8 +199,8 @@ class TDocEditing : public TDocView {
   friend class TDocActions;
   friend class TOperation;
   void CutRange(const TFragment& range);
-  void ReplaceWholePars(int first, int last, TParList&& pars);
-  void DeletePars(int first, int last) { ReplaceWholePars(first, last, {}); }
+  void ReplaceWithCopies(int first, int last, TParList&& pars);
+  void DeletePars(int first, int last);
   std::pair<int32_t, int32_t> PlainIndentsNear(int first, int last);
   void MakeMultilevel(TAutoList& list, const TParFormat& format);
   TPar* AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
@@ -195,6 +208,12 @@ class TDocEditing : public TDocView {
   void InsertRowLike(int sourcePar, int before, bool merges);
   void ShiftCellsUp(int firstPar, int row, int index);
   void SelectCell(int par);
+  bool IsCellEmpty(const TTable::TCell& cell);
+  TParList CopyPars(int first, int last);
+  void SetEndMark(TPar& par, int kind, uint32_t value);
+  std::vector<TParList> DealPars(const TTable::TCell& cell, int parts);
+  void SplitCellColumns(const TTable::TCell& cell, int columns);
+  void SplitCellRows(const TTable::TCell& cell, int rows);
   bool DeleteRange(TFragment range, int flags, TCompoundFragment* remaining);
   void InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end);
   void ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&)>& insert);

@@ -310,18 +310,14 @@ void TDocEditing::ShiftCellsUp(int firstPar, int row, int index) {
     const int next = below.FindColumn(right);
     if (next < 0 || below.CellLeft(next) != left || below.Cells[static_cast<size_t>(next)].IsMergeContinuation()) break;
     const TTable::TCell to = cellAt(row, index), from = cellAt(row + 1, next);
-    TParList pars;
-    for (int p = from.First; p <= from.Last; p++) {
-      TPar* copy = pars.Add(std::make_unique<TPar>(*this));
-      copy->Content = Pars[p]->Content;
-      copy->Format = Pars[p]->Format;
-    }
-    ReplacePars(from.First, from.Last - from.First + 1, emptyCell(from));
-    ReplaceWholePars(to.First, to.Last, std::move(pars));
+    TParList pars = CopyPars(from.First, from.Last);
+    pars.InsertList(pars.Count(), CopyPars(to.Last + 1, from.First - 1));
+    pars.InsertList(pars.Count(), emptyCell(from));
+    ReplaceWithCopies(to.First, from.Last, std::move(pars));
     index = next;
   }
   const TTable::TCell last = cellAt(row, index);
-  ReplaceWholePars(last.First, last.Last, emptyCell(last));
+  ReplaceWithCopies(last.First, last.Last, emptyCell(last));
 }
 
 void TDocEditing::SelectCell(int par) {
