@@ -77,6 +77,7 @@ class TDocLayout : public TDocModel {
   bool HasFloatingShapes();
 
   // --- Positions
+  int32_t MeasureToPixels(int32_t measure) const;  // measuring units (Line.h) at the zoom
   // Finds the page and line of a position and lays out as far as that needs. For the start of a line see
   // TPar::LineAtOffset, which gets pos.Line as the lowest answer.
   void LocatePos(TDocPos& pos, bool afterBreak = false);

@@ -111,7 +111,12 @@ TTabStop TLine::GetTabStop(int32_t n) const {
 
 // --- On the screen
 
-int32_t TLine::GetPixelX(int32_t n) const { return MulDiv(Positions[n], Par->Doc->Zoom, 1600); }
+int32_t TDocLayout::MeasureToPixels(int32_t measure) const {
+  return MulDiv(measure, DpiX, 16 * ScreenPixelsPerInch);
+}
+int32_t TLine::GetPixelX(int32_t n) const {
+  return static_cast<const TDocLayout*>(Par->Doc)->MeasureToPixels(Positions[n]);
+}
 int32_t TLine::GetTwipsX(int32_t n) const { return MeasureToDoc(PixelsToTwips(Positions[n])); }
 
 int32_t TLine::CharIndexAtX(int32_t pixelX) const {

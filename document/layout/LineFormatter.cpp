@@ -369,7 +369,7 @@ TLineFormatter::TStep TLineFormatter::AddCode(char16_t code) {
   }
   int32_t width = spacing_;
   if (code == scNoteMark) {
-    for (const char16_t c : NoteMarkText()) width += Width(c);
+    for (const char16_t c : GetNoteMarkText(par_, unit_)) width += Width(c);
   } else {
     width += Width(code == scNoBreakSpace ? u' ' : u'-');
   }
@@ -409,9 +409,9 @@ TLineFormatter::TStep TLineFormatter::AddBreak(char16_t code) {
   return Finish();
 }
 
-std::u16string TLineFormatter::NoteMarkText() const {
-  for (int32_t unit = unit_; unit < par_.Content.UnitCount();) {
-    const TContentItem item = par_.Content.ItemAt(unit);
+std::u16string GetNoteMarkText(const TPar& par, int32_t unit) {
+  while (unit < par.Content.UnitCount()) {
+    const TContentItem item = par.Content.ItemAt(unit);
     const TField* field = item.IsTag(tkFieldEnd) ? TField::FromHandle(item.Value) : nullptr;
     if (field && (field->Kind == fkNoteRef || field->Kind == fkNoteMark)) return field->MarkText;
     unit = item.EndUnit();

@@ -72,7 +72,6 @@ class TLineFormatter {
   void UseFont();
   int32_t Width(char32_t code) { return font_.Font->GetCharWidth(code); }
   int32_t Kerning(char16_t code) const;
-  std::u16string NoteMarkText() const;
   bool FitsBesideShapes(int32_t x, const TMetrics& metrics);
   bool ShapeOnRow() const;
 
@@ -131,5 +130,7 @@ int32_t ToTwips(int32_t measure);
 int32_t GetRowHeight(const TLine& line, int32_t ascent, int32_t textAscent, int32_t descent);
 // The stop to which a tab leads that stands at a position (twips) in a line of the paragraph.
 TTabStop FindTabStop(const TPar& par, int lineIndex, int32_t position);
+// What the note mark shows that stands at a place of the paragraph's content.
+std::u16string GetNoteMarkText(const TPar& par, int32_t unit);
 // A page break in front of the paragraph mark, which stays on its line. Not in the draft views.
 bool IsBreakBeforeMark(const TPar& par, int32_t offset);

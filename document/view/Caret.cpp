@@ -146,32 +146,7 @@ void TDocView::UpdateCaretPixelPos() {
   const POINT origin = box.GetAbsolutePixelPos({box.PixelMargins.left, box.PixelMargins.top});
   CaretX = origin.x + line.GetPixelX(std::clamp(Caret.Offset - line.FirstChar, 0, line.CharCount)) - CaretHotSpot.x;
 
-  const int32_t top = line.Top + line.GetSpaceAbove();
-  const int32_t spacing = par.Format[ppLineSpacing];
-  if (line.Has(lfDropCapLine)) {
-    CaretY = origin.y + TwipsToPixelsY(top) + MeasureToPixels(line.Ascent);
-  } else if (par.Format[ppLineSpacingMultiple] != 0 || spacing >= 0) {
-    CaretY = origin.y + TwipsToPixelsY(top) + MeasureToPixels(line.Ascent);
-    if (par.Format[ppLineSpacingMultiple] != 0 && spacing < 240) {
-      CaretY -= MeasureToPixels(line.TextAscent) * (240 - spacing) / 240;
-    }
-  } else {
-    CaretY = origin.y + TwipsToPixelsY(top - spacing * 80 / 100);
-  }
-  int32_t ascent = caretAscent_, descent = caretDescent_;
-  if (CaretFormat[cpSmallCaps] == 1) {
-    ascent = ascent * 100 / 80;
-    descent = descent * 100 / 80;
-  }
-  if (CaretFormat[cpVertPos] == vpSuperscript) {
-    CaretY -= ascent * 100 / 65;
-  } else if (CaretFormat[cpVertPos] == vpSubscript) {
-    CaretY += descent * 100 / 65 - ascent - descent;
-  } else {
-    CaretY -= ascent;
-  }
-  const int32_t raised = CaretFormat[cpOffset] == Unset ? 0 : CaretFormat[cpOffset];
-  CaretY -= TwipsToPixelsY(raised * 20) + CaretHotSpot.y;
+  CaretY = origin.y + TwipsToPixelsY(line.Top) + GetBaseline(line) - caretRise_ - CaretHotSpot.y;
 }
 
 RECT TDocView::GetCaretRect() const {

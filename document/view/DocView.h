@@ -1,8 +1,8 @@
 // A document as a window shows it: painted, scrolled, with a caret and a selection. All of it works on a hidden
 // document too, which paints into any device context and has nothing to scroll.
 //
-// Where things are: Painting.cpp, Highlights.cpp and Spot.cpp paint the window, LinePainting.cpp, Decorations.cpp and
-// BoxPainting.cpp what stands on a page; Scrolling.cpp, Caret.cpp, Selecting.cpp, SelectionQueries.cpp, Statistics.cpp.
+// Where things are: Painting.cpp, Tinting.cpp and Spot.cpp paint the window, the painter of PagePainter.h what stands
+// on a page; Scrolling.cpp, Caret.cpp, CaretShape.cpp, Selecting.cpp, SelectionQueries.cpp, ViewModes.cpp.
 #pragma once
 
 #include <string>
@@ -10,7 +10,7 @@
 
 #include "document/layout/DocLayout.h"
 #include "document/view/DocWindow.h"
-#include "foundation/managers/Fonts.h"
+#include "foundation/graphics/Bitmap.h"
 
 enum TScrollPlacement : uint8_t {
   spMinimal,
@@ -38,29 +38,38 @@ enum TCaretFlag : uint8_t {
   cfNoRefresh = 8,
 };
 
-struct TDocStatistics {
-  int32_t Pages = 0, Words = 0, Sentences = 0;
-  int32_t Chars = 0, CharsWithSpaces = 0, CharsWithoutPunctuation = 0;
-  int32_t Paragraphs = 0, Lines = 0, Footnotes = 0, Endnotes = 0, Tables = 0, Pictures = 0;
+// Where a click would insert a table row or column; the window finds it under the mouse.
+struct TTableInsertMarker {
+  enum { None, Row, Column } Kind = None;
+  RECT Rect{};                    // of its button, in the window
+  TTableRow* TableRow = nullptr;  // the row beside it
+  int32_t Length = 0;             // of the line, without a row; pixels
+  int32_t Edge = 0;               // of the column, twips
 };
 
 class TDocView : public TDocLayout {
  public:
-  TDocView();
-  ~TDocView() override;
-
   TDocWindow* Window = nullptr;  // null for a hidden document
 
-  // --- Painting. Fragments: only what shows that text is brought to the screen; null for everything.
-  void Paint(HDC dc = nullptr, const TCompoundFragment* fragments = nullptr);
+  // --- Painting
+  // Paints the window: a region of it (client coordinates), or the whole text view. Without a context it gets one.
+  void Paint(HDC dc = nullptr, HRGN region = nullptr);
+  // Paints a page, as it will be printed, with its top left corner at a point of any device. Works without a window.
+  void PaintPage(int page, HDC dc, int x, int y);
   void Repaint();
-  void RepaintFragment(const TFragment& range);
+  void RepaintFragment(const TFragment& range) { RepaintFragment(TCompoundFragment(range)); }
   void RepaintFragment(const TCompoundFragment& fragments);
   void RepaintSelectionChange(const TFragment& oldBounds);
   void ScheduleRepaint(int milliseconds);  // at idle time, after so long
   void ViewChanged() override { ScheduleRepaint(0); }
   int64_t RepaintDeadline = 0;
-  HRGN UpdateRegion = nullptr;  // what to bring to the screen; null for the whole text view
+  POINT GetTextViewOrigin() const;                  // where the surface's origin lies in the window
+  int32_t GetBaseline(const TLine& line) const;     // pixels below the line's top
+  RECT GetCollapseButton(const TLine& line) const;  // of a heading, on the surface
+  // What the window found under the mouse
+  TTableBox* CurrentTableBox = nullptr;
+  TTableInsertMarker TableInsertMarker;
+  const TPar* HotHeading = nullptr;
 
   // --- Zoom and view mode (ViewModes.cpp)
   void SetZoom(int percent) { ApplyZoom(percent, nullptr); }
@@ -69,6 +78,7 @@ class TDocView : public TDocLayout {
   void SetPrintPreview(bool on);
   bool IsSpotMode() const { return SpotMode && !PrintPreview; }
   void InvalidateSpot();
+  TFragment SpotRange;  // what is lit: the caret's line or paragraph
 
   // --- Scrolling
   void ScrollTo(int32_t x, int32_t y);
@@ -100,12 +110,16 @@ class TDocView : public TDocLayout {
   bool IsCaretVisible() const;
   void PlaceSystemCaret();
   void InvertCaret();
-  void PrepareCaret();  // draws its picture for the format in force (CaretShape.cpp)
+  void PrepareCaret();             // draws its picture for the format in force
+  int64_t CaretHighlightTime = 0;  // since when it is shown large, after a jump; 0 when it isn't
   bool PrevPos(TDocPos& pos) const;
 
   // --- Selecting. Flags are TSelectFlag.
   TCompoundFragment DisplaySelection;    // with the collapsed text that follows its headings
   TCompoundFragment SecondarySelection;  // drawn with stripes
+  TCompoundFragment Occurrences;         // of the selected text, elsewhere; lightly dotted, as is the next
+  TCompoundFragment FindHits;            // that the search panel shows
+  bool FrameSelection = false;           // to draw the eye, while a panel previews a place
   TList<TShape*> SelectedShapes;         // as objects
   TList<TShape*> ShapesInSelection;      // anchored in wholly selected paragraphs
   TShape* WrapEditingShape = nullptr;
@@ -163,8 +177,6 @@ class TDocView : public TDocLayout {
 
   std::vector<TFragment> GetCellBlock(int startPar, int endPar);  // the rectangle of cells between two paragraphs
 
-  // --- Statistics
-  TDocStatistics ComputeStatistics(bool showProgress = false);
   void ShowStatistics();
 
  protected:
@@ -176,14 +188,23 @@ class TDocView : public TDocLayout {
     if (Window) Window->UpdateSize();
   }
   virtual void CaretMoved(const TDocPos& before) {}  // proofing looks at the word that it left
-  int32_t MeasureToPixels(int32_t measure) const { return ScaleByZoom(measure) / 16; }
+  void BoxGone(TBox* box) override;
+  // Called for text that was not checked yet, when it is about to be shown.
+  virtual void CheckSpellingToPaint(const TFragment& range) {}
 
  private:
+  friend class TPagePainter;
+  void PaintPages(const RECT& clip);
+  HRGN GetTextRegion(const TCompoundFragment& fragments);  // where it shows, in the window
+  TFragment ComputeSpotRange();
+  bool GetSpotBand(RECT& band);
+  bool CentreSpot(const RECT& band);
   void RefreshCaret();
   void CreateSystemCaret();
   bool IsShapeVisible(const TShape& shape) const;
   TCompoundFragment savedSelection_;  // to which further ranges are added
-  int32_t caretAscent_ = 0, caretDescent_ = 0;
+  int32_t caretRise_ = 0;             // its top above the baseline, pixels
+  std::unique_ptr<TBitmap> caretPicture_;
   struct {
     TViewMode ViewMode;
     int32_t Zoom;

@@ -161,7 +161,8 @@ TShape* TDocView::GetShapeAt(const TDocPos& pos) const {
 int TDocView::CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fragments, int kinds) {
   constexpr int Pictures = 1, Rules = 2;
   int count = 0;
-  const uint32_t wanted = (kinds & Pictures ? uint32_t{pfInlineShapes} : 0u) | (kinds & Rules ? uint32_t{pfHorizontalRule} : 0u);
+  const uint32_t wanted =
+      (kinds & Pictures ? uint32_t{pfInlineShapes} : 0u) | (kinds & Rules ? uint32_t{pfHorizontalRule} : 0u);
   if (HasSelection()) {
     for (const TFragment& range : Selection) {
       for (int index = range.Start.Par; index <= range.End.Par; index++) {

@@ -1,0 +1,403 @@
+// Pages and the boxes on them.
+#include <algorithm>
+
+#include "document/layout/ParLayout.h"
+#include "document/view/PagePainter.h"
+#include "document/view/ShapeDrawing.h"
+#include "foundation/graphics/ColorReduction.h"
+#include "foundation/graphics/DrawUtils.h"
+#include "foundation/settings/Options.h"
+
+namespace {
+
+constexpr int32_t RuleThickness = 16;  // of the lines above notes and between columns, twips
+
+RECT BoxRect(const TBox& box, int x, int y) {
+  return {x, y, x + box.PixelRect.right - box.PixelRect.left, y + box.PixelRect.bottom - box.PixelRect.top};
+}
+
+RECT Moved(RECT rect, int x, int y) {
+  OffsetRect(&rect, x, y);
+  return rect;
+}
+
+// The text of a header exists once. While it is edited on one page and shown on another, its layout there is put aside.
+class TEditedHeaderLayout {
+ public:
+  TEditedHeaderLayout(TDocView& doc, const TField& field) : doc_(doc), range_(doc.GetFieldRange(field)) {
+    for (int i = range_.Start.Par; i <= range_.End.Par; i++) {
+      for (TShape* shape : doc.Pars[i]->AnchoredShapes()) shapes_.push_back({shape, shape->Rect, shape->PlacedPage});
+      layouts_.push_back(doc.Pars[i]->DetachLayout());
+    }
+  }
+  ~TEditedHeaderLayout() {
+    for (size_t i = 0; i < layouts_.size(); i++) {
+      doc_.Pars[range_.Start.Par + static_cast<int>(i)]->RestoreLayout(std::move(layouts_[i]));
+    }
+    for (const TPlacedShape& placed : shapes_) {
+      placed.Shape->Rect = placed.Rect;
+      placed.Shape->PlacedPage = placed.Page;
+    }
+    doc_.FieldsMoved(range_.Start.Par, range_.End.Par);
+  }
+  TEditedHeaderLayout(const TEditedHeaderLayout&) = delete;
+  TEditedHeaderLayout& operator=(const TEditedHeaderLayout&) = delete;
+
+ private:
+  struct TPlacedShape {
+    TShape* Shape;
+    RECT Rect;
+    TPage* Page;
+  };
+  TDocView& doc_;
+  const TFragment range_;
+  std::vector<std::unique_ptr<TPar::TSavedLayout>> layouts_;
+  std::vector<TPlacedShape> shapes_;
+};
+
+}  // namespace
+
+TPagePainter::TPagePainter(TDocView& doc, HDC dc, const RECT& clip, TServiceBitmap* screen)
+    : doc_(doc),
+      dc_(dc),
+      screen_(screen),
+      clip_(clip),
+      screenBounds_(screen ? screen->Bounds : RECT{}),
+      showMarks_(screen && ViewOptions.Flags & voFormattingMarks && !doc.PrintPreview) {
+  GetViewportOrgEx(dc, &origin_);
+  PrepareContext();
+  if (!screen) return;
+  IntersectRect(&screen->Bounds, &screenBounds_, &clip);
+  highlights_ = {&doc.Selection, nullptr, &doc.SecondarySelection, &doc.Occurrences, &doc.FindHits};
+  for (const TCompoundFragment*& ranges : highlights_) {
+    if (ranges && ranges->IsCaretOnly()) ranges = nullptr;
+  }
+}
+
+TPagePainter::~TPagePainter() {
+  SetTextAlign(dc_, TA_LEFT | TA_TOP);
+  if (screen_) screen_->Bounds = screenBounds_;
+  for (const HRGN region : regions_) {
+    if (region) DeleteObject(region);
+  }
+}
+
+// --- Tools
+
+void TPagePainter::PrepareContext() {
+  SetBkMode(dc_, TRANSPARENT);
+  SetTextAlign(dc_, TA_LEFT | TA_BASELINE);
+}
+
+TPagePainter::TClip::TClip(TPagePainter& painter, const RECT& rect) : painter_(painter), before_(painter.clip_) {
+  IntersectRect(&painter.clip_, &before_, &rect);
+  if (painter.screen_) IntersectRect(&painter.screen_->Bounds, &painter.screenBounds_, &painter.clip_);
+  SaveDC(painter.dc_);
+  IntersectClipRect(painter.dc_, rect.left, rect.top, rect.right, rect.bottom);
+}
+
+TPagePainter::TClip::~TClip() {
+  RestoreDC(painter_.dc_, -1);
+  painter_.clip_ = before_;
+  if (painter_.screen_) IntersectRect(&painter_.screen_->Bounds, &painter_.screenBounds_, &before_);
+}
+
+COLORREF TPagePainter::AutoTextColor(bool dimmed) const {
+  return dimmed ? ColorManager->AdaptColor(0xC0C0C0) : PaletteColor(crText);
+}
+
+void TPagePainter::Fill(const RECT& rect, COLORREF color) {
+  if (screen_) {
+    screen_->FillRect(rect, color);
+  } else {
+    FillRectWithColor(dc_, rect, color);
+  }
+}
+
+void TPagePainter::Frame(const RECT& r, int thickness, COLORREF color) {
+  Fill({r.left, r.top, r.right, r.top + thickness}, color);
+  Fill({r.left, r.bottom - thickness, r.right, r.bottom}, color);
+  Fill({r.left, r.top + thickness, r.left + thickness, r.bottom - thickness}, color);
+  Fill({r.right - thickness, r.top + thickness, r.right, r.bottom - thickness}, color);
+}
+
+bool TPagePainter::IsOutside(const RECT& rect, int slack) const {
+  return rect.right + slack <= clip_.left || rect.left - slack >= clip_.right || rect.bottom + slack <= clip_.top ||
+         rect.top - slack >= clip_.bottom;
+}
+
+void TPagePainter::AddHighlight(int layer, const RECT& rect) {
+  RECT visible;
+  if (!IntersectRect(&visible, &rect, &clip_)) return;
+  HRGN& region = regions_[static_cast<size_t>(layer)];
+  if (!region) region = CreateRectRgn(0, 0, 0, 0);
+  AddRectToRegion(visible, region);
+}
+
+// --- A page
+
+void TPagePainter::PaintPage(TPage& page, int x, int y) {
+  const RECT area = BoxRect(page, x, y);
+  if (IsOutside(area)) return;
+  const bool layout = doc_.ViewMode == vmPageLayout;
+  if (OnScreen() && layout && !doc_.PrintPreview && !page.HasNoLines()) PaintMargins(page, area);
+
+  std::unique_ptr<TEditedHeaderLayout> elsewhere;
+  for (TField* field : {page.HeaderField, page.FooterField}) {
+    const TBox* box = field == page.HeaderField ? page.HeaderBox : page.FooterBox;
+    if (!field || !box || IsOutside(Moved(box->PixelRect, x, y))) continue;
+    if (field == doc_.EditedField) {
+      if (page.PageIndex == doc_.EditedPage) continue;
+      elsewhere = std::make_unique<TEditedHeaderLayout>(doc_, *field);
+    }
+    page.LayoutHeaderFooter(field);
+  }
+
+  {
+    const TClip clip(*this, area);
+    for (TShape* shape : page.Shapes) {
+      shape->AnchorSelected = OnScreen() && doc_.ShapesInSelection.Contains(shape);
+    }
+    highlightsText_ = doc_.EditedField && doc_.EditedPage == page.PageIndex;
+    PaintShapes(page, x, y, true, true);
+    for (TBox* box : {page.HeaderBox, page.FooterBox}) {
+      if (box) PaintBox(*box, x + box->PixelRect.left, y + box->PixelRect.top);
+    }
+    PaintShapes(page, x, y, true, false);
+    highlightsText_ = true;
+    PaintShapes(page, x, y, false, true);
+    for (TBox* box : page) {
+      if (box != page.HeaderBox && box != page.FooterBox) {
+        PaintBox(*box, x + box->PixelRect.left, y + box->PixelRect.top);
+      }
+    }
+    PaintShapes(page, x, y, false, false);
+    if (OnScreen() && !doc_.PrintPreview) PaintPageMarks(page, area);
+  }
+
+  if (elsewhere) {
+    TBox* box = doc_.EditedField == page.HeaderField ? page.HeaderBox : page.FooterBox;
+    box->DeleteChildren();
+  }
+}
+
+// A colour mode may give the margins a colour of their own; the corners are a little darker.
+void TPagePainter::PaintMargins(TPage& page, const RECT& area) {
+  const COLORREF color = PaletteColor(crPageMargin);
+  if (color == PaletteColor(crPaper)) return;
+  const TPageSetup& setup = page.Section->PageSetup;
+  const TSideMargins sides = GetPageSideMargins(setup, page.PageIndex);
+  const int left = area.left + doc_.TwipsToPixelsX(sides.Left), right = area.right - doc_.TwipsToPixelsX(sides.Right);
+  int top = area.top, bottom = area.bottom;
+  if (!(ViewOptions.Flags & voHideWhiteSpace) && !doc_.EditedField) {
+    top += page.HeaderBox ? page.HeaderBox->PixelRect.bottom : doc_.TwipsToPixelsY(setup.Top);
+    bottom = page.FooterBox ? area.top + page.FooterBox->PixelRect.top : bottom - doc_.TwipsToPixelsY(setup.Bottom);
+    bottom++;
+  }
+  const auto corner = [color](int shift) {
+    const int channel = static_cast<int>(color >> shift & 0xFF);
+    return static_cast<COLORREF>(channel >= 64 ? channel - 4 : channel + 4) << shift;
+  };
+  const COLORREF corners = color == 0xFFFFFF ? color : corner(0) | corner(8) | corner(16);
+  Fill({left, area.top, right, top}, color);
+  Fill({left, bottom, right, area.bottom}, color);
+  Fill({area.left, top, left, bottom}, color);
+  Fill({right, top, area.right, bottom}, color);
+  for (const auto& [y1, y2] : {std::pair(int{area.top}, top), std::pair(bottom, int{area.bottom})}) {
+    Fill({area.left, y1, left, y2}, corners);
+    Fill({right, y1, area.right, y2}, corners);
+  }
+}
+
+// --- Boxes
+
+void TPagePainter::PaintBox(TBox& box, int x, int y) {
+  if (box.Has(bfMergedRest) || box.PixelRect.bottom <= box.PixelRect.top) return;
+  // Letters and borders may reach a little out of their box.
+  if (IsOutside(BoxRect(box, x, y), 40)) return;
+  if (box.Kind == bkTable) {
+    PaintTable(static_cast<TTableBox&>(box), x, y);
+    return;
+  }
+  if (!box.Lines.IsEmpty()) PaintLines(box, x, y);
+  PaintChildren(box, x, y);
+  PaintNoteSeparator(box, x, y);
+  if (box.Has(bfSectionArea) && box.TextBottom > 0) PaintColumnLines(box, x, y);
+}
+
+void TPagePainter::PaintChildren(TBox& box, int x, int y) {
+  for (TBox* child : box) PaintBox(*child, x + child->PixelRect.left, y + child->PixelRect.top);
+}
+
+// First what lies under the text of all lines, so that no letter is cut where it reaches into the next line.
+void TPagePainter::PaintLines(TBox& box, int x, int y) {
+  x += box.PixelMargins.left;
+  y += box.PixelMargins.top;
+  const TDocColor cellShading = GetCellShading(box.GetCellBox());
+  const auto first = std::partition_point(box.Lines.begin(), box.Lines.end(), [&](const TLine* line) {
+    return y + doc_.TwipsToPixelsY(line->Top + line->Height) + Pixels(line->Descent) + 5 <= clip_.top;
+  });
+  std::vector<TPlace> places;
+  for (auto line = first; line != box.Lines.end(); ++line) {
+    const int top = y + doc_.TwipsToPixelsY((*line)->Top);
+    if (top - Pixels((*line)->Ascent) - 5 >= clip_.bottom) break;
+    places.push_back(PlaceLine(**line, x, top, cellShading));
+  }
+  for (const TPlace& place : places) PaintBackground(place);
+  for (const TPlace& place : places) PaintText(place);
+  for (const TPlace& place : places) PaintDecorations(place);
+}
+
+void TPagePainter::PaintNoteSeparator(const TBox& box, int x, int y) {
+  const bool footnotes = box.Story == stFootnotes && doc_.NoteSeparators & 1;
+  const bool endnotes = box.Story == stEndnotes && doc_.NoteSeparators & 2;
+  if (!(footnotes || endnotes) || !box.Parent || !box.Parent->Has(bfPageContainer) || box.PixelMargins.top <= 0) return;
+  const int thickness = std::max(1, doc_.TwipsToPixelsY(RuleThickness));
+  const int width = box.PixelRect.right - box.PixelRect.left - box.PixelMargins.left - box.PixelMargins.right;
+  const int left = x + box.PixelMargins.left, top = y + (box.PixelMargins.top - thickness) / 2;
+  Fill({left, top, left + std::min(width, doc_.TwipsToPixelsX(2880)), top + thickness},
+       AutoTextColor(OnScreen() && !doc_.PrintPreview));
+}
+
+void TPagePainter::PaintColumnLines(const TBox& area, int x, int y) {
+  const int thickness = OnScreen() ? 1 : std::max(1, doc_.TwipsToPixelsX(RuleThickness));
+  const COLORREF color = AutoTextColor(OnScreen() && !doc_.PrintPreview && doc_.EditedField);
+  for (int i = 0; i + 1 < area.Count(); i++) {
+    const RECT& column = area[i]->PixelRect;
+    const int left = x + column.right - (thickness + 1) / 2, top = y + column.top;
+    Fill({left, top, left + thickness, top + doc_.TwipsToPixelsY(area.TextBottom)}, color);
+  }
+}
+
+// --- Tables
+
+TDocColor TPagePainter::GetCellShading(const TCellBox* cell) const {
+  const TTableCell* record = cell ? cell->Cell() : nullptr;
+  if (!record || record->Shading == AutoColor || record->Shading == Unset) return AutoColor;
+  const bool dimmed = OnScreen() && doc_.IsParDimmed(cell->RowRange.End.Par);
+  return dimmed ? static_cast<TDocColor>(LightenColor(static_cast<TColor>(record->Shading))) : record->Shading;
+}
+
+bool TPagePainter::IsCellSelected(const TCellBox& cell, int layer) const {
+  const TCompoundFragment* ranges = highlights_[static_cast<size_t>(layer)];
+  return ranges && highlightsText_ && ranges->ContainsPosClosed(cell.CellRange.End);
+}
+
+// Rows of a fixed height cut off what doesn't fit, and so does the width of a cell.
+bool TPagePainter::Overflows(TCellBox& cell) const {
+  if (cell.Row && cell.Row->Height < 0) return true;
+  TList<TLine*> lines;
+  cell.CollectLines(0, lines);
+  return std::any_of(lines.begin(), lines.end(), [&](const TLine* line) {
+    return line->Par->Has(pfInlineShapes) && line->GetTwipsX(line->CharCount - 1) > line->Width;
+  });
+}
+
+void TPagePainter::PaintTable(TTableBox& table, int x, int y) {
+  std::vector<TCellPlace> cells;
+  if (table.PreviousPart && table.HeaderHeight > 0) {
+    TTableBox* start = table.PreviousPart;
+    while (start->PreviousPart) start = start->PreviousPart;
+    if (start->Page->ArrangedDpi != doc_.DpiY) {
+      start->Page->UpdatePixelRects();
+      start->Page->ArrangedDpi = doc_.DpiY;
+    }
+    const int dx = table.PixelMargins.left - start->PixelMargins.left;
+    for (TBox* child : *start) {
+      auto* cell = child->Kind == bkCell ? static_cast<TCellBox*>(child) : nullptr;
+      if (cell && cell->IsDrawn() && cell->RowRange.End.Par <= table.HeaderLastPar) {
+        cells.push_back({cell, Moved(cell->PixelRect, x + dx, y)});
+      }
+    }
+  }
+  for (TBox* child : table) {
+    auto* cell = child->Kind == bkCell ? static_cast<TCellBox*>(child) : nullptr;
+    if (cell && cell->IsDrawn()) {
+      cells.push_back({cell, Moved(cell->PixelRect, x, y)});
+    } else if (!cell || showMarks_) {
+      PaintBox(*child, x + child->PixelRect.left, y + child->PixelRect.top);
+    }
+  }
+  for (const TCellPlace& place : cells) PaintCell(place);
+  PaintBorders(table, cells, OnScreen() && doc_.IsParDimmed(table.FirstPar));
+}
+
+void TPagePainter::PaintCell(const TCellPlace& place) {
+  TCellBox& cell = *place.Cell;
+  if (IsOutside(place.Rect, 40)) return;
+  for (int layer = 0; layer < HighlightCount; layer++) {
+    if (IsCellSelected(cell, layer)) AddHighlight(layer, place.Rect);
+  }
+  if (const TDocColor shading = GetCellShading(&cell); shading != AutoColor) {
+    Fill(place.Rect, static_cast<COLORREF>(shading));
+  }
+  if (Overflows(cell)) {
+    const TClip clip(*this, place.Rect);
+    if (!cell.Lines.IsEmpty()) PaintLines(cell, place.Rect.left, place.Rect.top);
+    PaintChildren(cell, place.Rect.left, place.Rect.top);
+  } else {
+    if (!cell.Lines.IsEmpty()) PaintLines(cell, place.Rect.left, place.Rect.top);
+    PaintChildren(cell, place.Rect.left, place.Rect.top);
+  }
+}
+
+// --- Floating shapes
+
+void TPagePainter::PaintShapes(TPage& page, int x, int y, bool headers, bool behind) {
+  if (page.Shapes.IsEmpty() && !page.Has(bfRepeatsHeader)) return;
+  struct TPainted {
+    TShape* Shape;
+    RECT Rect;
+  };
+  std::vector<TPainted> shapes;
+  const auto add = [&](TShape* shape, int dx, int dy) {
+    if ((shape->PlacedStory == stHeadersFooters) != headers || shape->IsBehindText() != behind) return;
+    shapes.push_back({shape, Moved(shape->GetPixelRect(), x + dx, y + dy)});
+  };
+  for (TShape* shape : page.Shapes) add(shape, 0, 0);
+
+  // Those anchored in header rows are repeated with them.
+  if (page.Has(bfRepeatsHeader) && !headers) {
+    const auto visit = [&](const auto& self, TBox& box) -> void {
+      auto* table = box.Kind == bkTable ? static_cast<TTableBox*>(&box) : nullptr;
+      for (TBox* child : box) self(self, *child);
+      if (!table || !table->PreviousPart || table->HeaderHeight == 0) return;
+      TTableBox* start = table->PreviousPart;
+      while (start->PreviousPart) start = start->PreviousPart;
+      const POINT from = start->GetPagePixelPos({0, 0}), to = table->GetPagePixelPos({0, 0});
+      for (TShape* shape : start->Page->Shapes) {
+        const int anchor = shape->AnchorPar ? shape->AnchorPar->GetIndex() : -1;
+        if (anchor < table->FirstPar || anchor >= table->HeaderLastPar || page.Shapes.Contains(shape)) continue;
+        const int32_t relative = shape->Props.GetProp(spPosRelV);
+        const bool moves = relative == 2 || relative == 3;
+        add(shape, moves ? to.x - from.x : 0, moves ? to.y - from.y : 0);
+      }
+    };
+    visit(visit, page);
+  }
+  std::stable_sort(shapes.begin(), shapes.end(),
+                   [](const TPainted& a, const TPainted& b) { return PaintsBefore(*a.Shape, *b.Shape); });
+  const RECT area = BoxRect(page, x, y);
+  for (const TPainted& painted : shapes) PaintShape(*painted.Shape, painted.Rect, area);
+}
+
+void TPagePainter::PaintShape(TShape& shape, const RECT& rect, const RECT& page) {
+  if (IsOutside(rect, 20)) return;
+  if (shape.AnchorSelected && highlights_[hlSelection]) {
+    // A darker frame round the tinted picture.
+    RECT r = rect;
+    InflateRect(&r, 8, 8);
+    AddHighlight(hlSelection, r);
+    if (IntersectRect(&r, &r, &page)) {
+      constexpr int Width = 6;
+      AddHighlight(hlShapeFrames, {r.left, r.top, r.right, r.top + Width});
+      AddHighlight(hlShapeFrames, {r.left, r.bottom - Width, r.right, r.bottom});
+      AddHighlight(hlShapeFrames, {r.left, r.top + Width, r.left + Width, r.bottom - Width});
+      AddHighlight(hlShapeFrames, {r.right - Width, r.top + Width, r.right, r.bottom - Width});
+    }
+  }
+  shape.ShownSelected = shape.AnchorSelected;
+  const bool dimmed = OnScreen() && shape.AnchorPar && doc_.IsParDimmed(shape.AnchorPar->GetIndex());
+  DrawShape(shape, dc_, rect, dimmed);
+  PrepareContext();
+}

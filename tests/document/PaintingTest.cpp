@@ -1,0 +1,147 @@
+// What a window shows of a document, and a page on paper. The gallery (tests/gallery) shows much more to the eye.
+#include <gtest/gtest.h>
+
+#include "document/view/PagePainter.h"
+#include "foundation/managers/Fonts.h"
+#include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/PictureWindow.h"
+
+namespace {
+
+uint32_t PixelAt(TBitmap& picture, int x, int y) {
+  std::vector<uint32_t> row(static_cast<size_t>(picture.GetWidth()));
+  picture.GetRow(y, row.data());
+  return row[static_cast<size_t>(x)];
+}
+
+// How many pixels differ by more than a little; all of them when the sizes do.
+int CountDifferences(const TBitmap& a, const TBitmap& b, int tolerance = 0) {
+  if (a.GetWidth() != b.GetWidth() || a.GetHeight() != b.GetHeight()) return a.GetWidth() * a.GetHeight();
+  const auto width = static_cast<size_t>(a.GetWidth());
+  std::vector<uint32_t> first(width), second(width);
+  int count = 0;
+  for (int y = 0; y < a.GetHeight(); y++) {
+    a.GetRow(y, first.data());
+    b.GetRow(y, second.data());
+    for (size_t x = 0; x < width; x++) {
+      int worst = 0;
+      for (int shift = 0; shift < 24; shift += 8) {
+        worst = std::max(
+            worst, std::abs(static_cast<int>(first[x] >> shift & 0xFF) - static_cast<int>(second[x] >> shift & 0xFF)));
+      }
+      if (worst > tolerance) count++;
+    }
+  }
+  return count;
+}
+
+// Compares a part of a page with a picture among the fixtures. The one painted is left beside the test program.
+void ExpectLooksLike(TDocView& doc, const RECT& part, const std::string& name) {
+  const auto page = PaintedPage(doc, 0);
+  TBitmap painted(part.right - part.left, part.bottom - part.top, pf24bit);
+  painted.GetCanvas().CopyRect({0, 0, painted.GetWidth(), painted.GetHeight()}, page->GetCanvas(), part);
+  SavePng(painted, Utf8ToWide(name + ".png"));
+  TPNGImage expected;
+  TFileStream file(Utf8ToWide(std::string(FIXTURES) + "/painting/" + name + ".png"), OpenForRead);
+  expected.LoadFromStream(file);
+  EXPECT_LT(CountDifferences(painted, expected, 60), painted.GetWidth() * painted.GetHeight() / 200) << name;
+}
+
+}  // namespace
+
+TEST(Painting, SelectedTextIsTinted) {
+  TDocView doc;
+  TDocBuilder(doc).Format({{cpHighlight, 0}}).Par(u"noir").Format({{cpHighlight, AutoColor}}).Par(u" ").Par(u"fin");
+  TPictureWindow window(doc, 1000, 700);
+  doc.Repaint();
+  const RECT page = doc.Pages[0]->PixelRect;
+  const int x = page.left + doc.TwipsToPixelsX(1417), y = page.top + doc.TwipsToPixelsY(1417);
+  EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 2), 0x000000u);
+  EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 22), 0xFFFFFFu);
+  doc.Select(0, 0, 1, 1);
+  EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 2), static_cast<uint32_t>(30 << 16 | 53 << 8 | 77));
+  EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 22), static_cast<uint32_t>(200 << 16 | 223 << 8 | 247));
+  doc.ClearSelection();
+  EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 22), 0xFFFFFFu);
+}
+
+TEST(Painting, PagesAndLinesStandWhereTheirTwipsSay) {
+  TDocView doc;
+  TDocBuilder(doc).Pars(101, u"Ligne");
+  doc.PaginateAll();
+  TPictureWindow window(doc, 1000, 700);
+  std::vector<int> tops, heights;
+  for (const auto& page : doc.Pages) tops.push_back(page->PixelRect.top);
+  for (int i = 0; i < 5; i++) heights.push_back(doc.Pars[i]->Lines[0]->GetPixelHeight());
+  EXPECT_EQ(tops, (std::vector<int>{10, 1143, 2276}));
+  EXPECT_EQ(heights, (std::vector<int>{18, 19, 18, 19, 18}));
+}
+
+// What is painted piece by piece is what one paint gives.
+TEST(Painting, ScrollingAndPartialPaintsLeaveTheSamePicture) {
+  TDocView doc;
+  TDocBuilder b(doc);
+  for (int i = 0; i < 90; i++) b.Format({{cpItalic, i % 2}, {cpSize, 20 + i % 7 * 4}}).Par(u"fjord Ägypten, « jäger »");
+  for (int i = 0; i < 20; i++) b.Row({u"ici", u"là"});
+  b.Par();
+  TPictureWindow window(doc, 900, 500);
+  doc.Repaint();
+  for (const int y : {18, 37, 300, 280, 1500, 1410, 0}) {
+    doc.ScrollTo(0, y);
+    doc.Select(y / 20, 2, y / 20 + 3, 5);
+    doc.Select(y / 20, 4, y / 20 + 1, 5);
+    TBitmap before;
+    before.Assign(&window.Picture);
+    doc.Repaint();
+    EXPECT_EQ(CountDifferences(before, window.Picture), 0) << "scrolled to " << y;
+  }
+}
+
+TEST(Painting, AFailedPaintDoesNotBlockTheNext) {
+  struct TFailingWindow : TPictureWindow {
+    using TPictureWindow::TPictureWindow;
+    void HideCaretMarks() override {
+      if (Nested) doc->Repaint();
+      if (Fails) throw std::runtime_error("no caret");
+    }
+    bool Fails = false, Nested = false;
+    TDocView* doc = nullptr;
+  };
+  TDocView doc;
+  TDocBuilder(doc).Par(u"Texte");
+  TFailingWindow window(doc, 300, 200);
+  window.doc = &doc;
+  window.Fails = true;
+  EXPECT_THROW(doc.Repaint(), std::runtime_error);
+  window.Fails = false;
+  window.Nested = true;
+  doc.StateFlags.reset(sfRepaintScheduled);
+  window.Paints = 0;
+  doc.Repaint();
+  EXPECT_EQ(window.Paints, 1);
+  EXPECT_TRUE(doc.StateFlags[sfRepaintScheduled]);
+}
+
+TEST(Painting, LooksAsBefore) {
+  TDocView texts;
+  TDocBuilder b(texts);
+  b.Text(u"Le ").Format({{cpBold, 1}}).Text(u"phare ").Format({{cpBold, 0}, {cpUnderline, ulSingle}}).Text(u"de la");
+  b.Format({{cpUnderline, ulNone}, {cpSmallCaps, 1}})
+      .Text(u" Baie")
+      .Format({{cpSmallCaps, 0}, {cpVertPos, vpSuperscript}});
+  b.Text(u"2").Format({{cpVertPos, vpBaseline}, {cpHighlight, 0xFFFF}}).Par(u" jaune");
+  TBorderSet borders;
+  for (TBorder& border : borders.Borders) border = {20, bsSingle, 0x0000FF, 80};
+  const int32_t frame = InternBorderSet(borders);
+  b.Par(u"Encadré", {{ppBorders, frame}, {ppShading, 0xF0F0E0}, {ppSpaceBefore, 100}});
+  b.Par(u"avec le suivant", {{ppBorders, frame}, {ppShading, 0xF0F0E0}, {ppSpaceAfter, 100}});
+  TRowFormat row;
+  for (int i = 0; i < 3; i++) {
+    TTableCell cell;
+    cell.RightEdge = 1200 * (i + 1);
+    cell.Borders.fill({i == 1 ? 45 : 10, bsSingle, AutoColor, 0});
+    row.Cells.push_back(cell);
+  }
+  b.Row({u"un", u"deux", u"trois"}, row).Row({u"quatre", u"cinq", u"six"}, row).Par();
+  ExpectLooksLike(texts, {80, 85, 380, 240}, "texts");
+}
