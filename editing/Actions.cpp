@@ -42,6 +42,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, int 
     doc_.PostActions.Selection = doc_.Selection;
     try {
       work();
+      doc_.DeleteOrphanedNotes();
     } catch (...) {
       // Half an action is worse than none.
       step->RollBack();

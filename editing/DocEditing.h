@@ -104,7 +104,8 @@ class TDocEditing : public TDocView {
 
   // --- The ways in which text changes (TextSteps.cpp): everything else is built from these two
   void SetParContent(int par, TContent content);
-  void ReplacePars(int first, int count, TParList&& pars);
+  // atEndOf: paragraphs are added behind the last one of a story, namely of this one's.
+  void ReplacePars(int first, int count, TParList&& pars, int atEndOf = -1);
   // Fields, shapes, rows and sections whose tags went out of the text, or came back into it.
   void ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in);
 
@@ -201,6 +202,8 @@ class TDocEditing : public TDocView {
   void CutRange(const TFragment& range);
   void ReplaceWithCopies(int first, int last, TParList&& pars);
   void DeletePars(int first, int last);
+  void NoteOrphans(const TFragment& range);
+  void DeleteOrphanedNotes();
   std::pair<int32_t, int32_t> PlainIndentsNear(int first, int last);
   void MakeMultilevel(TAutoList& list, const TParFormat& format);
   TPar* AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
@@ -230,6 +233,8 @@ class TDocEditing : public TDocView {
     TDocPos From;
   };
   std::vector<std::vector<TPendingMark>> pendingMarks_;  // one list for each deletion that is under way
+
+  std::vector<TField*> orphanedNotes_;  // whose references an edit is deleting
 
   // What steps of the history may still bring back.
   struct TDetached;

@@ -233,6 +233,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
     insert(range.Start);
     if (marks) ReattachMarks(range.Start, Caret);
   }
+  DeleteOrphanedNotes();
   if (!(flags & ifSelect)) GetPostActions().Selection.Reset();
 }
 

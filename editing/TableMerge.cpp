@@ -320,7 +320,8 @@ void TDocEditing::TextToTable(int columns, char16_t separator) {
   const TCompoundFragment ranges = NewSelectionFragment();
   const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
   for (int par = first; par <= last; par++) {
-    if (IsInTable(par) || Pars[par]->EndsWithMark(scSectionBreak) || GetStory(par) != GetStory(first)) return;
+    if (IsInTable(par) || IsNotePar(par) || Pars[par]->EndsWithMark(scSectionBreak) || GetStory(par) != GetStory(first))
+      return;
   }
   columns = std::clamp(columns, 1, TRowFormat::MaxCells);
   TParList pars;
@@ -372,7 +373,7 @@ void TDocEditing::TextToTable(int columns, char16_t separator) {
   if (first + count >= Pars.Count() || GetStory(first + count) != GetStory(first)) {
     TParList end;
     end.Add(std::make_unique<TPar>(*this))->Content.AddTag(tkChar, scParEnd);
-    ReplacePars(first + count, 0, std::move(end));
+    ReplacePars(first + count, 0, std::move(end), first);
   }
   Caret = {first, 0};
   GetPostActions().Caret = Caret;
