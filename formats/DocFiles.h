@@ -19,6 +19,10 @@ struct TLoadContext;
 constexpr int AnyFormat = DocFormatCount;  // found by the content
 constexpr int ClipboardHtml = 0xF000;      // only from memory
 
+// How a recovery copy names the format of its document.
+inline constexpr std::string_view RecoveryFormatNames[DocFormatCount] = {"RTF", "DOC", "DOCX", "ODT",
+                                                                         "COD", "WRI", "TXT"};
+
 enum TTextCodec : int32_t {
   tcUtf8,
   tcUtf8WithBom,
@@ -41,12 +45,14 @@ enum TOpenFlag : int {
 };
 
 struct TDocOpeningOptions {
-  std::u16string FileName;  // the file to open; with a memory block the name used in messages
-  std::string_view Memory;  // must live as long as Load runs
-  bool FromMemory = false;  // Memory is read, in the format that is named, without any question
-  int Format = AnyFormat;   // out: the one found; -1 when the file was refused
-  int Flags = 0;            // TOpenFlag
-  int ParCount = 0;         // out: paragraphs of the main text that were meant to be inserted
+  std::u16string FileName;          // the file to open; with a memory block the name used in messages
+  std::string_view Memory;          // must live as long as Load runs
+  bool FromMemory = false;          // Memory is read, in the format that is named, without any question
+  int Format = AnyFormat;           // out: the one found; -1 when the file was refused
+  int Flags = 0;                    // TOpenFlag
+  std::u16string Source;            // of a copied text: the address that its links are relative to
+  TDocModel* InsertInto = nullptr;  // the document that the text will go into: its bookmarks' names are taken
+  int ParCount = 0;                 // out: how many paragraphs of the main text are to be inserted
 
   static TDocOpeningOptions FromBytes(std::string_view bytes, int format = dfRTF) {
     return {.Memory = bytes, .FromMemory = true, .Format = format};
@@ -59,6 +65,8 @@ struct TFileQuestions {
   virtual ~TFileQuestions() = default;
   // The password of an encrypted document; false when the user gave up.
   virtual bool AskPassword(std::u16string_view fileName, std::string& password) { return false; }
+  // The template that gives a document without formats of its own those of the user; empty for none.
+  virtual std::u16string DefaultTemplate(int format) { return {}; }
   // Which encoding a text has: proposes one and takes the answer. False when the user gave up.
   virtual bool AskTextCodec(std::u16string_view fileName, std::string_view bytes, TTextCodec& codec) { return true; }
   // Whether the pictures that a document names, but does not hold, are to be fetched from these addresses and files.
@@ -68,6 +76,14 @@ struct TFileQuestions {
 };
 TFileQuestions& FileQuestions();
 void SetFileQuestions(TFileQuestions* questions);  // null for the silent one
+
+// Passwords that need not be typed again, enciphered (Encryption.h).
+struct TKnownPasswords {
+  std::u16string PreviewedFile;  // shown in the file dialog: opening it next doesn't ask
+  std::string Previewed;
+  std::string ForAll;  // the user wants this one to be tried on every document
+};
+extern TKnownPasswords KnownPasswords;
 
 // How many words, characters ... the user wants to write.
 struct TWritingTarget {
@@ -82,6 +98,11 @@ class TDocFiles : public TDocEditing {
   bool Load(TDocOpeningOptions& options);
   bool LoadFile(std::u16string_view fileName, int format = AnyFormat);
   bool LoadBytes(std::string_view bytes, int format = dfRTF);  // a fragment: of the clipboard, a preview, the settings
+
+  // --- Pictures (native/PictureFiles.cpp)
+  // A shape with the picture of a file, whatever its kind, for the caller to put into the text. Null when it is none:
+  // the user was told, unless quiet.
+  TShape* CreatePictureShape(std::u16string_view fileName, bool quiet = false);
 
   // --- Its file. While a document is open, its file is held, so that no other program changes it.
   std::unique_ptr<TFileStream> File;  // null for a new document, a copy, and one on a removable drive
@@ -99,7 +120,8 @@ class TDocFiles : public TDocEditing {
   TWritingTarget WritingTarget;
   int32_t TableSelection = 0;        // of a copied fragment: what was selected in its table
   bool HoldsShapeSelection = false;  // of a copied fragment: shapes were selected, no text
-
- private:
-  friend class TDocLoader;
 };
+
+// Gives a shape the picture that a file's bytes hold, and its natural size. PNG, JPEG and metafiles stay as they are,
+// others become PNG. False when it can't be read.
+bool SetPicture(TShape& shape, std::string_view bytes);

@@ -30,46 +30,45 @@ struct TLoadContext {
   int OriginalFormat = -1;            // of the document whose recovery copy this is
 };
 
-// Readers build a paragraph with this: formats are remembered, and written as tags only where text follows them.
+// Readers build paragraphs with this: a format is remembered, and written as tags only where text follows it.
 class TParFiller {
  public:
-  TParFiller(TDocFiles& doc, TParList& story) : doc_(doc), story_(&story) {}
+  TParFiller(TDocFiles& doc, TParList& story) : doc_(&doc), story_(&story) {}
 
   TCharFormat Format = DefaultCharFormat();  // of what is added next
-  TPar& Par() { return par_ ? *par_ : Open(); }
-  bool IsEmpty() const { return !par_ || par_->Length() == 0; }
 
-  void Text(std::u16string_view text) {
-    if (text.empty()) return;
-    Sync().Content.AddText(text);
-  }
+  // The open paragraph; opens one at the end of the story when there is none.
+  TPar& Par() { return par_ ? *par_ : Open(); }
+  bool IsOpen() const { return par_ != nullptr; }
+  bool IsEmpty() const { return !par_ || par_->Length() == 0; }
+  TParList& Story() const { return *story_; }
+
+  // No-break spaces and the like become the special characters that they are.
+  void Text(std::u16string_view text);
   void Special(TSpecialChar code) { Tag(tkChar, code); }
   void Tag(int kind, uint32_t value = 0) { Sync().Content.AddTag(kind, value); }
-  void Mark(int kind, const TField& field) { Par().Content.AddTag(kind, field.Handle()); }  // begin or end of a field
+  void Begin(const TField& field) { Par().Content.AddTag(tkFieldBegin, field.Handle()); }
+  void End(const TField& field) { Par().Content.AddTag(tkFieldEnd, field.Handle()); }
   // Ends the paragraph, whose mark was written before.
   void Close(const TParFormat& format) {
     Par().Format = format;
     par_ = nullptr;
   }
-
-  TParList& Story() { return *story_; }
-  void SetStory(TParList& story) {
-    story_ = &story;
-    par_ = nullptr;
-  }
-  // Goes on in the last paragraph of the story.
-  void Reopen();
+  // The open paragraph goes, without a trace.
+  void Drop();
 
  private:
   TPar& Open();
   TPar& Sync() {
     TPar& par = Par();
-    if (!(Format == written_)) WriteFormat(par);
+    if (!(Format == written_)) {
+      par.Content.AddFormat(Format, written_);
+      written_ = Format;
+    }
     return par;
   }
-  void WriteFormat(TPar& par);
 
-  TDocFiles& doc_;
+  TDocFiles* doc_;
   TParList* story_;
   TPar* par_ = nullptr;
   TCharFormat written_;  // in force at the end of the paragraph

@@ -1,0 +1,29 @@
+#include "formats/LoadContext.h"
+
+#include "foundation/text/Tables.h"
+
+TPar& TParFiller::Open() {
+  par_ = story_->Add(std::make_unique<TPar>(*doc_));
+  written_ = DefaultCharFormat();
+  return *par_;
+}
+
+void TParFiller::Drop() {
+  if (!par_) return;
+  story_->Delete(story_->IndexOf(par_));
+  par_ = nullptr;
+}
+
+void TParFiller::Text(std::u16string_view text) {
+  if (text.empty()) return;
+  TContent& content = Sync().Content;
+  size_t from = 0;
+  for (size_t i = 0; i < text.size(); i++) {
+    const char16_t c = text[i];
+    if (c >= 32 && c != 0xA0 && c != 0xAD && c != 0x2011) continue;
+    content.AddText(text.substr(from, i - from));
+    if (const int code = CharToSpecialCode(c)) content.AddTag(tkChar, static_cast<uint32_t>(code));
+    from = i + 1;
+  }
+  content.AddText(text.substr(from));
+}

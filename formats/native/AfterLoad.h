@@ -1,0 +1,23 @@
+// What every document goes through when it has been read, whatever its format: names become valid and unique, styles
+// keep only what they set themselves, old numbering becomes lists, tables are whole. Readers may leave this undone:
+//
+// - a border of a row or cell with style 0 was not given: the cell takes the row's, the row has none;
+// - a table may lack the end of its last row;
+// - TStyle::BasedOn and ppStyle are indices; styles hold all that they amount to, unless StylesHoldOwnSettings;
+// - lists made of old numbered paragraphs, one each, when ListsRead is not set.
+#pragma once
+
+#include "formats/LoadContext.h"
+
+void BringInOrder(TLoadContext& context);
+
+// One pass each.
+void ReadPictureBullets(TDocFiles& doc);
+void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr);  // also apart from those of another document
+void NormalizeLoadedStyles(TLoadContext& context);
+void MergeOldStyleLists(TDocFiles& doc);
+void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
+void FixLoadedShapes(TDocFiles& doc);
+void FixLoadedTables(TDocFiles& doc);
+
+void RemoveMarks(TDocFiles& doc, const std::vector<TField*>& fields);  // the fields go, their text stays

@@ -1,0 +1,120 @@
+// Pictures that a document names but does not hold: INCLUDEPICTURE fields. They come from files and addresses that
+// somebody else wrote down, so the user is asked first, and shares of other machines are never touched.
+#include <algorithm>
+#include <map>
+
+#include "document/model/FieldCodes.h"
+#include "document/model/Pictures.h"
+#include "formats/native/AfterLoad.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+
+namespace {
+
+constexpr int ftIncludePicture = 67;
+
+bool IsWhite(const uint8_t* row, int width) {
+  return std::all_of(row, row + width * 3, [](uint8_t byte) { return byte == 0xFF; });
+}
+
+// A placeholder: white, but perhaps for something in the middle.
+bool IsBlank(TShape& shape) {
+  const std::unique_ptr<TBitmap> bitmap = shape.Graphic->GetBitmap();
+  const int height = bitmap->GetHeight(), third = height / 3;
+  for (int y = 0; y < height; y++) {
+    if (y >= third && y < height - third && third > 0) continue;
+    if (!IsWhite(bitmap->GetScanLine(y), bitmap->GetWidth())) return false;
+  }
+  return true;
+}
+
+TShape* ShapeInResult(TDocFiles& doc, const TField& field) {
+  for (int par = field.Start.Par; par <= field.End.Par && par < doc.Pars.Count(); par++) {
+    bool inside = par > field.Start.Par;
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsTag(tkFieldBegin) && item.Value == field.Handle()) inside = true;
+      if (item.IsTag(tkFieldEnd) && item.Value == field.Handle()) return nullptr;
+      if (inside && item.IsTag(tkShape)) return TShape::FromHandle(item.Value);
+    }
+  }
+  return nullptr;
+}
+
+struct TLink {
+  TField* Field;
+  TShape* Placeholder;
+  std::u16string Place;  // a file, or a web address
+  bool Web;
+};
+
+// Where the picture lies; empty when it may not or cannot be loaded.
+std::u16string FindPlace(const TLoadContext& context, std::u16string target, bool& web) {
+  if (target.starts_with(u"\\\\") || target.starts_with(u"//")) return {};
+  if (!context.Options.Source.empty()) target = ResolveUrl(context.Options.Source, target);
+  const TURLComponents url = ParseUrl(target);
+  web = url.Scheme == u"http" || url.Scheme == u"https";
+  if (web) return LoadSaveOptions.Flags & lfDownloadPictures ? target : std::u16string();
+  if (url.FileScheme) {
+    target = UrlToFile(target);
+  } else if (!target.empty() && target[0] != u'/') {
+    target = ExtractFilePath(context.Doc.FileName) + target;
+  }
+  const TFileInfo info = GetFileInfo(target);
+  return info.Exists && !info.Folder ? target : std::u16string();
+}
+
+}  // namespace
+
+void LoadLinkedPictures(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  std::vector<TLink> links;
+  std::vector<TField*> done;
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (field.IsField(ftHyperlink) && !context.Options.Source.empty()) {
+      THyperlink link = ParseHyperlinkField(field.Code);
+      if (!link.Target.empty()) {
+        link.Target = ResolveUrl(context.Options.Source, link.Target);
+        field.Code = BuildHyperlinkField(link);
+      }
+    }
+    if (!field.IsField(ftIncludePicture)) continue;
+    doc.UpdateFieldIndex();
+    TShape* shape = ShapeInResult(doc, field);
+    if (shape && !IsBlank(*shape)) {
+      done.push_back(&field);
+      continue;
+    }
+    const std::vector<std::u16string> arguments = SplitFieldCode(field.Code);
+    const auto target = std::find_if(arguments.begin(), arguments.end(), [](const std::u16string& argument) {
+      return !argument.starts_with(u'\\') || argument.starts_with(u"\\\\");
+    });
+    if (target == arguments.end() || !shape) continue;
+    TLink link{&field, shape, {}, false};
+    link.Place = FindPlace(context, *target, link.Web);
+    if (!link.Place.empty()) links.push_back(std::move(link));
+  }
+
+  std::vector<std::u16string> places;
+  for (const TLink& link : links) {
+    if (std::find(places.begin(), places.end(), link.Place) == places.end()) places.push_back(link.Place);
+  }
+  if (!places.empty() && FileQuestions().AskLoadLinkedPictures(places)) {
+    std::map<std::u16string, std::string> loaded;  // each place once
+    for (const TLink& link : links) {
+      const auto [picture, fresh] = loaded.try_emplace(link.Place);
+      if (fresh && link.Web) {
+        const std::u16string file = MakeTempFileNameOfKind(0);
+        if (FileQuestions().Download(link.Place, file)) picture->second = LoadFileBytes(file);
+        DeleteFileW(file);
+      } else if (fresh) {
+        picture->second = LoadFileBytes(link.Place);
+      }
+      if (SetPicture(*link.Placeholder, picture->second)) done.push_back(link.Field);
+    }
+  }
+  RemoveMarks(doc, done);
+}

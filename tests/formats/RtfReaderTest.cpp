@@ -1,0 +1,167 @@
+// What RTF becomes: each case is a file and the document that it gives, as text (see DocBuilder.h).
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "foundation/managers/Fonts.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+// Fonts and languages are left out, unless a test looks at them.
+std::string Without(std::string dump, std::initializer_list<std::string_view> tags) {
+  for (const std::string_view tag : tags) {
+    for (size_t from; (from = dump.find("{" + std::string(tag) + " ")) != std::string::npos;) {
+      dump.erase(from, dump.find('}', from) + 1 - from);
+    }
+  }
+  return dump;
+}
+
+std::string Read(std::string_view rtf, std::initializer_list<TDocStateFlag> flags = {}) {
+  TDoc doc;
+  for (const TDocStateFlag flag : flags) doc.StateFlags.set(flag);
+  EXPECT_TRUE(doc.LoadBytes(rtf));
+  return Without(DumpDocument(doc), {"Font", "Language"});
+}
+
+struct TCase {
+  const char* Name;
+  std::string_view Rtf;
+  const char* Expected;
+};
+
+class RtfReading : public testing::TestWithParam<TCase> {};
+
+TEST_P(RtfReading, Gives) { EXPECT_EQ(Read(GetParam().Rtf), GetParam().Expected); }
+
+const TCase cases[] = {
+    {"TextAndFormats",
+     R"({\rtf1\ansi{\fonttbl{\f0\fcharset0 Arial;}{\f1\fcharset204 Arial;}}\f0\fs20 A\b B\b0 C\par\f1\'cf\par})",
+     "{Size 20}A{Bold 1}B{Bold 0}C¶\n{Size 20}П¶\n"},
+    {"UnicodeWithFallback", R"({\rtf1\uc1 x\u233?y\u-10179?\u-8704?})", "xéy😀\n"},
+    {"FallbackNeverEatsABrace", R"({\rtf1\uc3 {\u233 ?}a\par{\b\u233}b\par})", "éa¶\n{Bold 1}é{Bold 0}b¶\n"},
+    {"BadHexIsText", R"({\rtf1 a\'zzb\'e9\par})", "azzbé¶\n"},
+    {"GroupsGiveBack", R"({\rtf1{\qc\i a}b{\i c\par}d\par})", "{Italic 1}a{Italic 0}b{Italic 1}c¶\nd¶\n"},
+    {"UnknownGroupsAndBinaryData", "{\\rtf1 a{\\*\\nobody {x\\}}\\bin3 }}{y}b\\bin2 {}c\\par}", "abc¶\n"},
+    {"Symbols", R"({\rtf1 a\tab\emdash\~b\_\-\line\{c\}\par})", "a{tab}—{nbsp}b{nbhyphen}{soft}{line}{c}¶\n"},
+    {"Paragraphs", R"({\rtf1\pard\qj\li720\fi-360\sb120\sl480\slmult1 a\par\pard b\par})",
+     "a¶  FirstIndent -360  LeftIndent 720  LineSpacing 480  Alignment 3  SpaceBefore 120\nb¶\n"},
+    {"Table", R"({\rtf1\trowd\cellx2000\cellx4000\pard\intbl a\cell b\cell\row\pard c\par})",
+     "a{cell}  InTable 1\nb{cell}  InTable 1\n{row}  InTable 1\nc¶\n"},
+    {"TextBehindTheLastCellStaysInIt", R"({\rtf1\trowd\cellx2000\pard\intbl a\cell b\par c\row\pard d\par})",
+     "a¶  InTable 1\nb¶  InTable 1\nc{cell}  InTable 1\n{row}  InTable 1\nd¶\n"},
+    {"RowWithoutEnd", R"({\rtf1\trowd\cellx2000\pard\intbl a\cell\pard b\par})",
+     "a{cell}  InTable 1\n{row}  InTable 1\nb¶\n"},
+    {"CellOutsideOfATable", R"({\rtf1 a\cell b\par})", "a¶\nb¶\n"},
+    {"NestedTableBecomesText",
+     R"({\rtf1\trowd\cellx2000\pard\intbl a\par\itap2 b\nestcell{\*\nesttableprops\trowd\cellx9\nestrow}{\nonesttables\par}\pard\intbl c\cell\row\pard d\par})",
+     "a¶  InTable 1\nb¶  InTable 1\nc{cell}  InTable 1\n{row}  InTable 1\nd¶\n"},
+    {"JoinedCells",
+     R"({\rtf1\trowd\clmgf\cellx1000\clmrg\cellx2000\cellx3000\pard\intbl a\cell\cell b\cell\row\pard c\par})",
+     "a{cell}  InTable 1\nb{cell}  InTable 1\n{row}  InTable 1\nc¶\n"},
+    {"Footnote", R"({\rtf1 a{\super\chftn{\footnote\pard\plain{\super\chftn} n}}b\par})",
+     "a{noteref}{VertPos 1}{notemark}{/noteref}{VertPos 0}b¶\n"
+     "{note}{notemark}{VertPos 1}{notemark}{/notemark}{VertPos 0} n¶{/note}\n"},
+    {"SectionInANoteEndsAParagraph", R"({\rtf1 a\chftn{\footnote b\sect c}\par})",
+     "a{noteref}{notemark}{/noteref}¶\n{note}b¶\nc¶{/note}\n"},
+    {"Header", R"({\rtf1{\header\pard h\par}a\par})", "a¶\n{header/footer}h¶{/header/footer}\n"},
+    {"Field", R"({\rtf1 a{\field{\*\fldinst{ PAGE }}{\fldrslt{3}}}b{\field{\*\fldinst NOSUCH}{\fldrslt c}}\par})",
+     "a{field}3{/field}bc¶\n"},
+    {"Bookmark", R"({\rtf1 a{\*\bkmkstart m}b\par{\*\bkmkend m}c\par})", "a{bookmark}b¶{/bookmark}\nc¶\n"},
+    {"DropCap", R"({\rtf1\pard\dropcapli3\dropcapt1 A\par\pard bc\par})", "{dropcap}A{/dropcap}bc¶\n"},
+    {"TextBox", R"({\rtf1 a{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard box\par}}{\shprslt x}}b\par})",
+     "box¶\nab¶\n"},
+    {"DeletedText", R"({\rtf1 a{\deleted b\par}c\par})", "ac¶\n"},
+    {"UnicodeVersionOfADestination", R"({\rtf1{\upr{\pard x}{\*\ud{\pard y}}}z\par})", "yz¶\n"},
+    {"Japanese", "{\\rtf1\\ansicpg932 \\'82\\'a0\\'83\\'5c\\'83\\\\\\par}", "あソソ¶\n"},
+    {"CutShort", R"({\rtf1 a{\b b)", "a{Bold 1}b\n"},
+};
+
+INSTANTIATE_TEST_SUITE_P(All, RtfReading, testing::ValuesIn(cases), [](const auto& info) { return info.param.Name; });
+
+TEST(RtfReader, DeepBracesCostNothing) {
+  EXPECT_EQ(Read("{\\rtf1 " + std::string(200000, '{') + "ok"), "ok\n");
+  std::string bold = "{\\rtf1 ";
+  for (int i = 0; i < 50000; i++) bold += "{\\b1 ";
+  EXPECT_EQ(Read(bold + "ok"), "{Bold 1}ok\n");
+}
+
+TEST(RtfReader, RowsHaveTheirEdges) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\trowd\trgaph70\cellx2000\cellx1500\clvmgf\cellx4000\pard\intbl a\cell b\cell c\cell\row\pard d\par})"));
+  const TTableRow* row = doc.GetTableRow(0);
+  ASSERT_TRUE(row);
+  ASSERT_EQ(row->CellCount(), 3);
+  EXPECT_EQ(row->CellRight(0), 2000);
+  EXPECT_GT(row->CellRight(1), 2000);
+  EXPECT_EQ(row->CellRight(2), 4000);
+  EXPECT_TRUE(row->Cells[2].VMergeFirst);
+  EXPECT_EQ(row->CellPadding[sideLeft], 70);
+}
+
+TEST(RtfReader, StylesAndLists) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\stylesheet{\fs20 Normal;}{\s2\sbasedon0\b\fs20 heading 1;}{\s5\li720\sbasedon2\snext0\b\fs30 Mine;}})"
+      R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat3{\leveltext\'02\'00.;}\li360\fi-360}\listid7}})"
+      R"({\*\listoverridetable{\listoverride\listid7\ls1}}\pard\s5\ls1 a\par\pard\s2 b\par})"));
+  const TStyle& mine = *doc.Styles[doc.Pars[0]->Format[ppStyle]];
+  EXPECT_EQ(mine.StoredName, u"Mine");
+  EXPECT_EQ(mine.CharFormat[cpSize], 30);
+  EXPECT_EQ(mine.CharFormat[cpBold], Unset);  // its base has it
+  EXPECT_EQ(mine.ParFormat[ppLeftIndent], 720);
+  EXPECT_EQ(doc.Styles[mine.BasedOn]->Id, siHeading1);
+  EXPECT_EQ(doc.Pars[0]->GetListNumberText(), u"3. ");
+  EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], 0);
+}
+
+TEST(RtfReader, OldNumberingBecomesOneList) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\pard{\pntext 1.\tab}{\*\pn\pnlvlbody\pnlvl1\pnstart1{\pntxta .}}a\par)"
+                            R"({\pntext 2.\tab}b\par\pard{\*\pn\pnlvlblt\pnf1{\pntxtb\'B7}}c\par})"));
+  EXPECT_EQ(doc.Pars[1]->GetListNumberText(), u"2. ");
+  EXPECT_EQ(doc.Pars[2]->NumberPar->GetText(), u"·\t");
+}
+
+TEST(RtfReader, Sections) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1\paperw10000\paperh12000\margl500\cols2 a\sect\sectd\sbknone\marglsxn900 b\par})"));
+  ASSERT_EQ(doc.Sections.size(), 2u);
+  EXPECT_EQ(doc.Sections[0]->Format.BreakKind, sbContinuous);
+  EXPECT_EQ(doc.Sections[0]->Format.ColumnCount, 2);
+  EXPECT_EQ(doc.Sections[1]->Format.ColumnCount, 1);
+  EXPECT_EQ(doc.Sections[1]->PageSetup.Width, 10000);
+  EXPECT_EQ(doc.Sections[1]->PageSetup.Left, 900);
+}
+
+TEST(RtfReader, Pictures) {
+  // One red pixel.
+  const std::string png =
+      "89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000000c49444154789c63f8cfc0000003010100c9fe92"
+      "ef0000000049454e44ae426082";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a{\\*\\shppict{\\pict\\pngblip\\picwgoal300\\pichgoal200\\picscalex5000 " + png +
+                            "}}{\\nonshppict{\\pict\\wmetafile8 "
+                            "00}}{\\shp{\\*\\shpinst\\shpleft100\\shptop0\\shpright400\\shpbottom50\\shpwr3"
+                            "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv{\\pict\\pngblip " +
+                            png + "}}}}}\\par}"));
+  EXPECT_EQ(DumpPar(*doc.Pars[0]).substr(0, 40), "a{shape}{shape anchor}{/shape anchor}¶");
+  ASSERT_EQ(doc.Shapes.Count(), 2);
+  const TShapeProps& inText = doc.Shapes[0]->Props;
+  EXPECT_EQ(inText.NaturalWidth, 300);
+  EXPECT_EQ(inText.ScaleX, 1000);
+  EXPECT_EQ(doc.Shapes[1]->Props.NaturalWidth, 15);
+  EXPECT_EQ(doc.Shapes[1]->Props.WrapKind, wkNone);
+  EXPECT_EQ(doc.Shapes[1]->Props.RelRect.right, 400);
+}
+
+TEST(RtfReader, WhatAWindowNeeds) {
+  EXPECT_EQ(Read("{\\rtf1 a}", {sfEndWithParMark}), "a¶\n");
+  EXPECT_EQ(Read("{\\rtf1}", {sfEndWithParMark}), "¶\n");
+  EXPECT_EQ(Read("{\\rtf1\\trowd\\cellx900\\intbl a\\cell\\row}", {sfEndWithParMark}),
+            "a{cell}  InTable 1\n{row}  InTable 1\n¶\n");
+}
+
+}  // namespace

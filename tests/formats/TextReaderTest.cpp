@@ -1,0 +1,60 @@
+// Plain text: encodings and ends of lines.
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "foundation/text/Encoding.h"
+
+namespace {
+
+struct TCase {
+  const char* Name;
+  std::string Bytes;
+  TTextCodec Codec;
+  TLineBreakStyle Breaks;
+  std::u16string First;  // paragraph, without its mark
+  int Pars;
+};
+
+std::string InCodePage(std::u16string_view text, unsigned page) { return WideToCodePage(text, page); }
+
+TEST(TextReader, FindsEncodingAndLineEnds) {
+  const std::string french = "Où est passée la clé ? Elle était là, sur la table près de la fenêtre.";
+  const std::u16string russian = u"Однажды весною, в час небывало жаркого заката";
+  const TCase cases[] = {
+      {"ascii", "a\nb\n", tcUtf8, lbLf, u"a", 2},
+      {"windows", "a\r\n\r\nb", tcUtf8, lbCrLf, u"a", 3},
+      {"old mac", "a\rb\r", tcUtf8, lbCr, u"a", 2},
+      {"mixed", "a\rb\n", tcUtf8, lbCrLf, u"a", 2},
+      {"utf-8", french, tcUtf8, lbCrLf, Utf8ToWide(french), 1},
+      {"four bytes", "\xF0\x9F\x98\x80", tcUtf8, lbCrLf, u"\U0001F600", 1},
+      {"marked",
+       "\xEF\xBB\xBF"
+       "a",
+       tcUtf8WithBom, lbCrLf, u"a", 1},
+      {"utf-16",
+       std::string("\xFF\xFE"
+                   "a\0\xE9\0",
+                   6),
+       tcUtf16, lbCrLf, u"aé", 1},
+      {"big endian",
+       std::string("\xFE\xFF"
+                   "\0a",
+                   4),
+       tcUtf16BigEndian, lbCrLf, u"a", 1},
+      {"western", InCodePage(Utf8ToWide(french), 1252), tcWindows1252, lbCrLf, Utf8ToWide(french), 1},
+      {"cyrillic", InCodePage(russian, 1251), TTextCodec(5), lbCrLf, russian, 1},
+      {"nul", std::string("a\0b", 3), tcUtf8, lbCrLf, u"ab", 1},
+  };
+  for (const TCase& test : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(test.Bytes, dfTXT)) << test.Name;
+    EXPECT_EQ(doc.TextCodec, test.Codec) << test.Name;
+    EXPECT_EQ(doc.LineBreaks, test.Breaks) << test.Name;
+    EXPECT_EQ(doc.Pars.Count(), test.Pars) << test.Name;
+    std::u16string first = doc.Pars[0]->GetText();
+    if (!first.empty() && first.back() == scParEnd) first.pop_back();
+    EXPECT_EQ(WideToUtf8(first), WideToUtf8(test.First)) << test.Name;
+  }
+}
+
+}  // namespace
