@@ -86,3 +86,19 @@ TEST(Save, AnEncryptedDocumentIsItsRtfAndALittleMore) {
   doc.Password = EncryptString("mot de passe");
   EXPECT_EQ(doc.WriteBytes(dfCOD).size(), doc.WriteBytes(dfRTF).size() + 58);
 }
+
+TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
+  TDoc source, target;
+  TDocBuilder(source).Text(u"du ").Format({{cpBold, 1}}).Text(u"gras").Note(u"une note").Par().Row({u"a", u"b"}).Par(u"fin");
+  TDocBuilder(target).Par(u"avant après");
+  source.Selection = TCompoundFragment(source.GetMainTextRange());
+  target.Caret = {0, 6};
+  const std::string before = DumpDocument(target);
+  ASSERT_TRUE(target.Paste(source.WriteSelection()));
+  const std::string text = DumpDocument(target);
+  EXPECT_NE(text.find("avant du {Bold 1}gras{noteref}"), std::string::npos) << text;
+  EXPECT_NE(text.find("a{cell}"), std::string::npos) << text;
+  EXPECT_NE(text.find("une note"), std::string::npos) << text;
+  target.Undo();
+  EXPECT_EQ(DumpDocument(target), before);
+}
