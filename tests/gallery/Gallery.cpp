@@ -1,11 +1,12 @@
 // Paints sample documents into PNG files, to be looked at:
-//   cmake --build build/test --target gallery && build/test/gallery FOLDER [NAME...]
+//   cmake --build build/test --target gallery && build/test/gallery FOLDER [NAME or FILE...]
 // Each sample is shown as its first page will be printed, as a PDF file, and as a window shows it while one works on it.
 #include <cstdio>
 #include <cstdlib>
-#include <map>
+#include <filesystem>
 
 #include "document/printing/PrintJob.h"
+#include "formats/Document.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
@@ -232,6 +233,18 @@ void Save(TBitmap& picture, const std::string& folder, const std::string& name) 
   SavePng(picture, Utf8ToWide(folder + "/" + name + ".png"));
 }
 
+// The first pages of a document from a file, and all of them as a PDF.
+bool SaveFile(const std::filesystem::path& file, const std::string& folder) {
+  TDoc doc;
+  if (!doc.LoadFile(file.u16string())) return false;
+  const std::string name = file.stem().string();
+  for (int page = 0; page < 3; page++) {
+    doc.Paginate(doc.PageCount(), page);
+    if (page < doc.PageCount()) Save(*PaintedPage(doc, page), folder, name + "-" + std::to_string(page + 1));
+  }
+  return PrintDocument(doc, {.Printer = Utf8ToWide(folder + "/" + name + ".pdf")});
+}
+
 // The same document as the user sees it: zoomed, with a selection, with formatting marks.
 void SaveWindows(const TSample& sample, const std::string& folder) {
   TDocView doc;
@@ -271,6 +284,9 @@ int main(int count, char** words) {
     Save(*PaintedPage(doc, 0), words[1], sample.Name);
     PrintDocument(doc, {.Printer = Utf8ToWide(std::string(words[1]) + "/" + sample.Name + ".pdf")});
     SaveWindows(sample, words[1]);
+  }
+  for (int i = 2; i < count; i++) {
+    if (std::filesystem::exists(words[i]) && !SaveFile(words[i], words[1])) std::printf("%s: not read\n", words[i]);
   }
   DoneGuiManagers();
   StopGraphics();
