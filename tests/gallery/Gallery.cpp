@@ -1,11 +1,13 @@
 // Paints sample documents into PNG files, to be looked at:
 //   cmake --build build/test --target gallery && build/test/gallery FOLDER [NAME or FILE...]
-// Each sample is shown as its first page will be printed, as a PDF file, and as a window shows it while one works on it.
+// Each sample is shown as its first page will be printed, as a PDF file, and as a window shows it while one works on
+// it.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 
 #include "document/printing/PrintJob.h"
+#include "document/view/PageMiniature.h"
 #include "formats/Document.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/managers/Fonts.h"
@@ -222,6 +224,29 @@ void Shapes(TDocView& doc) {
   for (int i = 0; i < 3; i++) b.Par(Prose);
 }
 
+void SaveMiniatures(const std::string& folder) {
+  TBitmap picture(800, 200, pf32bit);
+  TPageSetup setup, wide, facing, envelope;
+  std::swap(wide.Width, wide.Height);
+  facing.MirrorMargins = 1;
+  envelope.Width = 12472;
+  envelope.Height = 6236;
+  TSectionFormat columns;
+  columns.ColumnCount = 3;
+  columns.SeparatorLine = 1;
+  const TMiniaturePageNumber number{false, 4};
+  const TPageMiniature miniatures[] = {{setup, mtBody, true, &number},
+                                       {setup, mtHeadingBodyAndFooting, true, nullptr, &columns},
+                                       {facing, mtBody, true, &number},
+                                       {envelope, mtEnvelope}};
+  int x = 0;
+  for (const TPageMiniature& miniature : miniatures) {
+    PaintPageMiniature(picture.GetCanvas(), {x, 0, x + 200, 200}, miniature);
+    x += 200;
+  }
+  SavePng(picture, Utf8ToWide(folder + "/miniatures.png"));
+}
+
 struct TSample {
   const char* Name;
   void (*Build)(TDocView& doc);
@@ -285,6 +310,7 @@ int main(int count, char** words) {
     PrintDocument(doc, {.Printer = Utf8ToWide(std::string(words[1]) + "/" + sample.Name + ".pdf")});
     SaveWindows(sample, words[1]);
   }
+  if (count == 2) SaveMiniatures(words[1]);
   for (int i = 2; i < count; i++) {
     if (std::filesystem::exists(words[i]) && !SaveFile(words[i], words[1])) std::printf("%s: not read\n", words[i]);
   }
