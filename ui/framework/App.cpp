@@ -30,6 +30,16 @@ void StartControls() {
   App = new TApp;
 }
 
+void SetInterfaceColor(COLORREF color) {
+  SetLook(color, ScreenPixelsPerInch);
+  RefreshSystemColorObjects();
+  EnumThreadWindows([](HWND window) {
+    SendMessage(window, WM_SYSCOLORCHANGE, 0, 0);
+    RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN);
+    return true;
+  });
+}
+
 void StopControls() { delete std::exchange(App, nullptr); }
 
 TInterfaceHost& InterfaceHost();

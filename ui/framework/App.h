@@ -81,6 +81,9 @@ class TApp {
 
 extern TApp* App;
 
+// Computes the look of everything from the colour of the interface, light or dark, and shows it in all windows.
+void SetInterfaceColor(COLORREF color);
+
 void StartControls();
 void StopControls();
 
