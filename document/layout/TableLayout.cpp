@@ -191,6 +191,7 @@ void TTableLayout::MakeTable(TTableBox* lastPart) {
     table_->HeaderRows = lastPart->HeaderRows;
     table_->HeaderHeight = lastPart->HeaderHeight;
     table_->HeaderLastPar = lastPart->HeaderLastPar;
+    page_.Touch();
     if (table_->HeaderHeight > 0) page_.Flags |= bfRepeatsHeader;
   } else {
     table_->Flags |= bfTableStart;
