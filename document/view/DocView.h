@@ -111,6 +111,7 @@ class TDocView : public TDocLayout {
   void PlaceSystemCaret();
   void InvertCaret();
   void PrepareCaret();             // draws its picture for the format in force
+  void CreateSystemCaret();        // with that picture
   int64_t CaretHighlightTime = 0;  // since when it is shown large, after a jump; 0 when it isn't
   bool PrevPos(TDocPos& pos) const;
 
@@ -200,7 +201,7 @@ class TDocView : public TDocLayout {
   bool GetSpotBand(RECT& band);
   bool CentreSpot(const RECT& band);
   void RefreshCaret();
-  void CreateSystemCaret();
+
   bool IsShapeVisible(const TShape& shape) const;
   TCompoundFragment savedSelection_;  // to which further ranges are added
   int32_t caretRise_ = 0;             // its top above the baseline, pixels

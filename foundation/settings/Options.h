@@ -193,6 +193,7 @@ enum TEditFlag : uint32_t {  // Edit.Flags
   eoDragDrop = 0x1,          // of texts and files
   eoUndoWords = 0x2,
   eoUndoAfterSaving = 0x4,
+  eoWholeWords = 0x10,  // a selection that is dragged grows by words
   eoSmartSpacing = 0x20,
   eoFormatWithoutSelection = 0x80,
   eoWholeAddresses = 0x100,
@@ -200,6 +201,7 @@ enum TEditFlag : uint32_t {  // Edit.Flags
   eoTabChangesListLevel = 0x400,
   eoClipboardHistory = 0x800,
   eoWordCompletion = 0x1000,
+  eoCtrlClickLinks = 0x8000,  // a plain click only places the caret
   eoEnterSelectsOccurrences = 0x40000,
   eoNoFastNavigation = 0x100000,
 };

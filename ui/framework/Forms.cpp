@@ -165,14 +165,14 @@ void TForm::CreateParams(TCreateParams& params) {
   params.ClassStyle = CS_DBLCLKS;
 
   TFormBorderStyle border = borderStyle_;
-  if (mdiChild && (border == bsNone || border == bsDialog)) border = bsSizeable;
+  if (mdiChild && (border == bsBorderless || border == bsDialog)) border = bsSizeable;
   uint8_t icons = borderIcons_;
   switch (border) {
-    case bsNone:
+    case bsBorderless:
       if (!GetParent() && !GetHostWindow()) params.Style |= WS_POPUP;
       icons = 0;
       break;
-    case bsSingle:
+    case bsFixed:
     case bsToolWindow:
       params.Style |= WS_CAPTION;
       break;

@@ -8,7 +8,7 @@
 class TMenu;
 
 enum TBorderIcon : uint8_t { biSystemMenu = 1, biMinimize = 2, biMaximize = 4, biHelp = 8 };  // a set
-enum TFormBorderStyle : uint8_t { bsNone, bsSingle, bsSizeable, bsDialog, bsToolWindow, bsSizeToolWin };
+enum TFormBorderStyle : uint8_t { bsBorderless, bsFixed, bsSizeable, bsDialog, bsToolWindow, bsSizeToolWin };
 enum TWindowState : uint8_t { wsNormal, wsMinimized, wsMaximized };
 enum TFormStyle : uint8_t { fsNormal, fsMDIChild, fsMDIForm, fsStayOnTop };
 enum TCloseAction : uint8_t { caNone, caHide, caFree, caMinimize };

@@ -1,0 +1,374 @@
+#include "ui/docwindow/CaretKeys.h"
+
+#include "foundation/settings/Options.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/DocFormHost.h"
+
+namespace {
+
+constexpr int PageGap = 10;  // pixels above a page
+
+// A character that is drawn onto the one before it, or the second half of one: the caret does not stand between them.
+bool BelongsToPrevious(const TPar& par, int32_t offset) {
+  const char16_t code = par.GetChar(offset);
+  return (code >= 0xDC00 && code < 0xE000) || (code >= 0x0300 && code < 0x0370) || code == 0xFE0F || code == 0x200D ||
+         (offset > 0 && par.GetChar(offset - 1) == 0x200D);
+}
+
+int32_t TextLeft(const TBox& box) { return box.GetAbsolutePixelPos({box.PixelMargins.left, 0}).x; }
+
+}  // namespace
+
+void TCaretKeys::ForgetColumn() {
+  column_.reset();
+  pagePoint_ = {-1, -1};
+}
+
+bool TCaretKeys::Handle(int key, TShiftState shift) {
+  const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
+  if (key < VK_PRIOR || key > VK_DOWN) {
+    if (!modifier) ForgetColumn();
+    return false;
+  }
+  TDoc& doc = form_.Doc;
+  const bool ctrl = shift & ssCtrl, pages = key == VK_PRIOR || key == VK_NEXT;
+  if (shift & ssAlt) {
+    ForgetColumn();
+    return true;
+  }
+  if (ctrl && pages) {
+    DocFormHost().RunCommand(key == VK_PRIOR ? wcPreviousObject : wcNextObject);
+    return true;
+  }
+  extends_ = shift & ssShift;
+  range_ = doc.GetNavigationRange();
+  FindStart(key);
+  const bool keepsColumn = pages || (!ctrl && (key == VK_UP || key == VK_DOWN));
+  if (!pages) pagePoint_ = {-1, -1};
+  keepsColumn ? RememberColumn() : ForgetColumn();
+
+  if (extends_ && !ctrl && key >= VK_LEFT && doc.HasSelection() && doc.IsCellBlockSelection(doc.Selection)) {
+    ExtendCells(key);
+    return true;
+  }
+  const bool collapses = !extends_ && doc.HasSelection() && !ctrl;
+  switch (key) {
+    case VK_LEFT:
+      Apply(ctrl ? ByWord(Back) : collapses ? from_ : ByCharacter(Back), key);
+      break;
+    case VK_RIGHT:
+      Apply(ctrl ? ByWord(Ahead) : collapses ? from_ : ByCharacter(Ahead), key);
+      break;
+    case VK_UP:
+      Apply(ctrl ? ByParagraph(Back) : ByLine(Back), key);
+      break;
+    case VK_DOWN:
+      Apply(ctrl ? ByParagraph(Ahead) : ByLine(Ahead), key);
+      break;
+    case VK_HOME:
+      ctrl ? GoToRangeEnd(Back) : Apply(LineStart(), key);
+      break;
+    case VK_END:
+      ctrl ? GoToRangeEnd(Ahead) : Apply(LineEnd(), key);
+      break;
+    case VK_PRIOR:
+    case VK_NEXT: {
+      const TDirection direction = key == VK_PRIOR ? Back : Ahead;
+      const bool whole = !doc.IsDraft() && (doc.ZoomMode == zmWholePage || doc.ZoomMode == zmTwoPages);
+      whole ? TurnWholePage(direction) : TurnPage(direction);
+      break;
+    }
+  }
+  return true;
+}
+
+void TCaretKeys::Apply(const TDocPos& pos, int key) {
+  TDoc& doc = form_.Doc;
+  const TFlagScope byKey(doc, {sfTypingScroll});
+  doc.MoveCaret(pos, extends_ ? TDoc::mmExtend : TDoc::mmMove, key);
+}
+
+// With a selection the movement starts at one of its ends: the one that moves, or the one that lies in the key's way.
+void TCaretKeys::FindStart(int key) {
+  TDoc& doc = form_.Doc;
+  from_ = doc.Caret;
+  if (!doc.HasSelection()) return;
+  const int index = doc.Selection.IndexOfContaining({doc.Anchor, doc.Anchor});
+  const TFragment& range = doc.Selection[std::max(0, index)];
+  const bool back = key == VK_PRIOR || key == VK_HOME || key == VK_LEFT || key == VK_UP;
+  if (extends_) {
+    const TDocPos behindMark = from_.Offset == 0 && from_.Par > 0 ? doc.GetParEndPos(from_.Par - 1) : from_;
+    if (from_ == range.Start || from_ == range.End || behindMark == range.End) return;
+    from_ = doc.Anchor == range.End ? range.Start : range.End;
+  } else {
+    from_ = back ? range.Start : range.End;
+    // A selected paragraph ends behind its mark, where no caret can stand.
+    if (!back && from_.Offset == doc.GetParLength(from_.Par)) {
+      const int next = key == VK_RIGHT && !doc.IsInTable(from_.Par) ? NextPar(from_.Par, Ahead) : -1;
+      from_ = next >= 0 ? TDocPos{next, 0} : TDocPos{from_.Par, std::max(0, from_.Offset - 1)};
+    }
+  }
+  from_.Line = from_ == range.End ? 0 : INT32_MAX;
+  doc.LocatePos(from_, true);
+}
+
+int TCaretKeys::NextPar(int par, TDirection direction) const {
+  do {
+    par += direction;
+    if (par < range_.Start.Par || par > range_.End.Par) return -1;
+  } while (form_.Doc.IsParHidden(par));
+  return par;
+}
+
+// ---- Along the text
+
+TDocPos TCaretKeys::ByCharacter(TDirection direction) const {
+  const TDoc& doc = form_.Doc;
+  const TPar& par = *doc.Pars[from_.Par];
+  int32_t offset = from_.Offset + direction;
+  const int32_t last = extends_ ? par.Length() : par.Length() - 1;
+  while (offset > 0 && offset < last && BelongsToPrevious(par, offset)) offset += direction;
+  if (offset >= 0 && offset <= last) return {from_.Par, offset, 0, INT32_MAX};
+
+  const int next = NextPar(from_.Par, direction);
+  if (next < 0) return from_;
+  if (direction == Back) return {next, std::max(0, doc.GetParLength(next) - 1), 0, INT32_MAX};
+  // The end of a paragraph and the start of the next are one place.
+  return {next, extends_ ? 1 : 0, 0, INT32_MAX};
+}
+
+TDocPos TCaretKeys::ByWord(TDirection direction) const {
+  TDoc& doc = form_.Doc;
+  TDocPos from = from_;
+  if (from.Offset == doc.GetParLength(from.Par) && NextPar(from.Par, Ahead) >= 0) from = {NextPar(from.Par, Ahead), 0};
+  TDocPos to = direction == Back ? doc.GetPrevWordStart(from) : doc.GetNextWordStart(from);
+  to.Line = INT32_MAX;
+  return to;
+}
+
+TDocPos TCaretKeys::ByParagraph(TDirection direction) const {
+  const TDoc& doc = form_.Doc;
+  if (direction == Back) {
+    if (from_.Offset > 0) return {from_.Par, 0};
+    const int previous = NextPar(from_.Par, Back);
+    return previous < 0 ? from_ : TDocPos{previous, 0};
+  }
+  const int next = NextPar(from_.Par, Ahead);
+  if (next >= 0) return {next, 0};
+  return {from_.Par, doc.GetParLength(from_.Par) - (extends_ ? 0 : 1)};
+}
+
+// ---- Along the line
+
+TDocPos TCaretKeys::LineStart() const {
+  const TDoc& doc = form_.Doc;
+  const TLine* line = doc.Pars[from_.Par]->Lines[from_.Line];
+  if (line->Has(lfJoinedPrevious) && from_.Par > 0) line = doc.Pars[from_.Par - 1]->Lines.Last();
+  line = const_cast<TLine*>(line)->FirstOfRow();
+  return {line->Par->GetIndex(), line->FirstChar, 0, line->Index};
+}
+
+TDocPos TCaretKeys::LineEnd() const {
+  const TLine* line = form_.Doc.Pars[from_.Par]->Lines[from_.Line]->LastOfRow();
+  const bool ends = line->IsLastOfPar() || line->EndsWithBreak();
+  return {from_.Par, std::max(line->FirstChar, line->EndChar() - (ends ? 1 : 0)), 0, line->Index};
+}
+
+// ---- From line to line
+
+void TCaretKeys::RememberColumn() {
+  if (column_) return;
+  const TLine& line = *form_.Doc.Pars[from_.Par]->Lines[from_.Line];
+  if (!line.Box) return;
+  const int32_t x = TextLeft(*line.Box) + line.GetPixelX(std::clamp(from_.Offset - line.FirstChar, 0, line.CharCount));
+  column_ = x - TextLeft(*line.Box->GetTextContainer());
+}
+
+// The remembered place in a line, from where its text begins. Each column of the page has it at the same distance.
+int32_t TCaretKeys::ColumnIn(const TLine& line) const {
+  if (!line.Box) return column_.value_or(0);
+  return column_.value_or(0) + TextLeft(*line.Box->GetTextContainer()) - TextLeft(*line.Box);
+}
+
+// Beside a floating shape a row consists of several pieces.
+TDocPos TCaretKeys::PosOnRow(const TPar& par, int index) const {
+  TLine* best = par.Lines[index]->FirstOfRow();
+  int32_t smallest = INT32_MAX;
+  for (int i = best->Index; i < par.GetLineCount() && par.Lines[i]->Row == best->Row; i++) {
+    TLine* piece = par.Lines[i];
+    const int32_t x = ColumnIn(*piece);
+    const int32_t distance = std::max({0, piece->GetPixelX(0) - x, x - piece->GetPixelX(piece->CharCount)});
+    if (distance >= smallest) continue;
+    smallest = distance;
+    best = piece;
+  }
+  const int32_t character = std::min(best->CharIndexAtX(ColumnIn(*best)), std::max(0, best->CharCount - 1));
+  return {par.GetIndex(), best->FirstChar + character, 0, best->Index};
+}
+
+TDocPos TCaretKeys::EnterPar(int index, TDirection direction) const {
+  TDoc& doc = form_.Doc;
+  TDocPos end{index, direction == Ahead ? 0 : std::max(0, doc.GetParLength(index) - 1)};
+  doc.LocatePos(end);
+  const TPar& par = *doc.Pars[index];
+  int line = direction == Ahead ? 0 : par.GetLineCount() - 1;
+  if (par.Lines[line]->Has(lfDropCapLine) && par.GetLineCount() > 1) line = 1;
+  return PosOnRow(par, line);
+}
+
+TDocPos TCaretKeys::ByLine(TDirection direction) const {
+  TDoc& doc = form_.Doc;
+  const TPar& par = *doc.Pars[from_.Par];
+  const int32_t row = par.Lines[from_.Line]->Row;
+  int line = from_.Line;
+  while (line >= 0 && line < par.GetLineCount() && par.Lines[line]->Row == row) line += direction;
+  const bool dropCap = line == 0 && par.Lines[0]->Has(lfDropCapLine);
+  if (line >= 0 && line < par.GetLineCount() && !dropCap) return PosOnRow(par, line);
+
+  int next = NextPar(from_.Par, direction);
+  const bool inTable = doc.IsInTable(from_.Par);
+  if (inTable && (next < 0 || !doc.InSameCell(next, from_.Par))) {
+    next = CellAcrossRows(from_.Par, direction);
+  } else if (!inTable && next >= 0 && doc.IsInTable(next)) {
+    const TTable& table = doc.GetTable(next);
+    next = CellInRow(table, direction == Ahead ? 0 : static_cast<int>(table.Rows.size()) - 1);
+    if (direction == Back) next = doc.GetCellRange(next).End.Par;
+  }
+  if (next >= 0) return EnterPar(next, direction);
+  if (!extends_) return from_;
+  return direction == Back ? range_.Start : range_.End;
+}
+
+// The paragraph in which the caret arrives when it leaves a cell upwards or downwards.
+int TCaretKeys::CellAcrossRows(int par, TDirection direction) const {
+  TDoc& doc = form_.Doc;
+  const TTable& table = doc.GetTable(par);
+  const int own = table.CellAt(par).Origin;
+  for (int row = table.CellAt(par).Row + direction; row >= 0 && row < static_cast<int>(table.Rows.size());
+       row += direction) {
+    const int cell = CellInRow(table, row);
+    if (table.CellAt(cell).Origin == own) continue;  // still the merged cell that it comes from
+    return direction == Ahead ? cell : doc.GetCellRange(cell).End.Par;
+  }
+  return NextPar(direction == Ahead ? table.Last : table.First, direction);
+}
+
+// The first paragraph of the cell under the remembered column; of a merged cell, where it begins.
+int TCaretKeys::CellInRow(const TTable& table, int row) const {
+  TDoc& doc = form_.Doc;
+  const size_t count =
+      table.Rows[static_cast<size_t>(row)].Row ? table.Rows[static_cast<size_t>(row)].Row->Cells.size() : 1;
+  int best = table.Rows[static_cast<size_t>(row)].First;
+  int32_t smallest = INT32_MAX;
+  for (size_t i = 0; i < count; i++) {
+    const TTable::TCell& cell = table.Cells[static_cast<size_t>(table.Rows[static_cast<size_t>(row)].FirstCell) + i];
+    const int first = table.Cells[static_cast<size_t>(cell.Origin)].First;
+    TDocPos start{first, 0};
+    doc.LocatePos(start);
+    const TLine& line = *doc.Pars[first]->Lines[0];
+    TCellBox* box = line.Box ? line.Box->GetCellBox() : nullptr;
+    if (!box) continue;
+    const int32_t left = box->GetAbsolutePixelPos({0, 0}).x, width = box->PixelRect.right - box->PixelRect.left;
+    const int32_t x = column_.value_or(0) + TextLeft(*line.Box->GetTextContainer());
+    const int32_t distance = std::max({0, left - x, x - left - width});
+    if (distance >= smallest) continue;
+    smallest = distance;
+    best = first;
+  }
+  return best;
+}
+
+// Shift and an arrow in a block of cells: its moving corner goes to the next cell.
+void TCaretKeys::ExtendCells(int key) {
+  TDoc& doc = form_.Doc;
+  if (!doc.IsInTable(doc.Caret.Par)) return Apply(ByLine(key == VK_UP || key == VK_LEFT ? Back : Ahead), key);
+  int cell = doc.GetCellRange(doc.Caret.Par).Start.Par;
+  if (key == VK_LEFT || key == VK_RIGHT) {
+    const TFragment row = doc.GetRowRange(cell), own = doc.GetCellRange(cell);
+    const int next = key == VK_LEFT ? own.Start.Par - 1 : own.End.Par + 1;
+    if (next < row.Start.Par || next > row.End.Par || doc.IsRowEnd(next)) return;
+    cell = doc.GetCellRange(next).Start.Par;
+  } else {
+    column_.reset();
+    RememberColumn();
+    cell = CellAcrossRows(cell, key == VK_UP ? Back : Ahead);
+    if (cell < 0) return;
+  }
+  if (doc.IsInTable(cell) && doc.InSameCell(cell, doc.Anchor.Par)) {
+    const TDocPos anchor = doc.Anchor;
+    doc.Select(doc.GetCellRange(cell));
+    doc.Anchor = anchor;
+    doc.SetCaretAt(cell, 0);
+  } else {
+    Apply({cell, 0}, key);
+  }
+}
+
+// ---- Farther
+
+// To the end of the caret's text; from there on to the end of the document.
+void TCaretKeys::GoToRangeEnd(TDirection direction) {
+  TDoc& doc = form_.Doc;
+  TDocPos target = direction == Back ? range_.Start : range_.End;
+  if (direction == Ahead && !extends_) doc.SetPosBeforeParMark(target, target.Par);
+  const bool staysInPart = GeneralOptions.FlagsDOn & goHomeEndInActivePart;
+  if (!doc.EditedField && !extends_ && (!staysInPart || (!doc.HasSelection() && doc.Caret == target))) {
+    if (direction == Back) {
+      target = {0, 0};
+    } else {
+      doc.PaginateAll();
+      const TStorySet texts = StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes);
+      const TLine* last = doc.Pages.empty() ? nullptr : doc.Pages.back()->LastLine(texts);
+      if (last) target = {last->Par->GetIndex(), std::max(0, last->EndChar() - 1)};
+    }
+  }
+  target.Line = INT32_MAX;
+  Apply(target, direction == Back ? VK_HOME : VK_END);
+  if (direction == Back && target == TDocPos{}) doc.ScrollToY(0);
+}
+
+// The text moves by most of the window, the caret stays where it is on the screen.
+void TCaretKeys::TurnPage(TDirection direction) {
+  TDoc& doc = form_.Doc;
+  const RECT view = form_.ViewRect;
+  if (pagePoint_.x < 0) {
+    const POINT caret = form_.DocToViewPixels({doc.CaretX + doc.CaretHotSpot.x, doc.CaretY + doc.CaretSize.cy / 2});
+    pagePoint_ = {caret.x,
+                  std::clamp(caret.y, view.top + PageGap, std::max(view.top + PageGap, view.bottom - PageGap))};
+  }
+  const int32_t way = (view.bottom - view.top) * 9 / 10, before = doc.ScrollY;
+  const POINT kept = pagePoint_;
+  {
+    const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoCaretScroll, sfNoSelectionRepaint}, {sfCaretActive});
+    doc.ScrollToY(before + direction * way);
+    if (!doc.StateFlags[sfPaginated]) doc.Paginate(doc.PageCount(), doc.GetLastVisiblePage());
+    const int32_t rest = way - std::abs(doc.ScrollY - before);  // at the end the caret moves in the window
+    TDocPos target = direction == Back ? range_.Start : range_.End;
+    if (direction == Ahead && !extends_) doc.SetPosBeforeParMark(target, target.Par);
+    if (rest < way) {
+      const THitInfo hit = form_.HitTest(kept.x, std::clamp(kept.y + direction * rest, view.top + 1, view.bottom - 1),
+                                         StorySet(doc.GetStory(from_.Par)));
+      if (hit.HasPos) target = hit.Pos;
+    }
+    Apply(target, direction == Back ? VK_PRIOR : VK_NEXT);
+  }
+  pagePoint_ = kept;
+  doc.Repaint();
+  form_.RecreateCaret();
+}
+
+void TCaretKeys::TurnWholePage(TDirection direction) {
+  TDoc& doc = form_.Doc;
+  const int page = doc.GetBestVisiblePage() + direction * doc.GetPagesPerRow();
+  if (page >= doc.PageCount()) doc.Paginate(doc.PageCount(), page);
+  if (page < 0 || page >= doc.PageCount()) return;
+  {
+    const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoCaretScroll}, {sfCaretActive});
+    doc.ScrollToY(doc.GetPageRect(page).top - PageGap);
+    const TLine* first = doc.Pages[static_cast<size_t>(page)]->FirstLine(StorySet(stMainText));
+    if (first)
+      Apply({first->Par->GetIndex(), first->FirstChar, page, first->Index}, direction == Back ? VK_PRIOR : VK_NEXT);
+  }
+  doc.Repaint();
+  form_.RecreateCaret();
+}

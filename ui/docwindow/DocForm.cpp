@@ -1,0 +1,414 @@
+#include "ui/docwindow/DocForm.h"
+
+#include "foundation/core/Host.h"
+#include "foundation/core/Published.h"
+#include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
+#include "ui/docwindow/DocFormHost.h"
+#include "ui/framework/App.h"
+#include "ui/framework/Host.h"
+
+namespace {
+
+constexpr int MinSize = 100;    // of the window, pixels
+constexpr int FrameMargin = 6;  // round a new one in its frame
+constexpr int LineStep = 16;    // of the scroll bars, pixels
+constexpr int PageGaps = 20;    // left and right of a page
+constexpr int DocClosedSound = 2040;
+constexpr uint8_t FullScreenKeepsBars = 8;
+constexpr uint16_t SpotHidesCaret = 0x100;
+
+TDocFormHost silentHost;
+TDocFormHost* host = &silentHost;
+TDocForm* active = nullptr;
+
+}  // namespace
+
+TDocFormHost& DocFormHost() { return *host; }
+void SetDocFormHost(TDocFormHost* newHost) { host = newHost ? newHost : &silentHost; }
+TDocForm* ActiveDocForm() { return active; }
+
+bool TDocForm::Overtyping = false;
+
+const TClassInfo& TDocForm::Published() {
+  static const TClassInfo info = Describe<This>("TDocForm", TForm::Published(), {});
+  return info;
+}
+
+TDocForm::TDocForm(TComponent* owner, TDoc& doc) : TForm(owner), Doc(doc) {
+  SetBorderStyle(bsSizeable);
+  SetAutoScroll(false);
+  HotKeysEnabled = true;
+  NoEraseBackground = true;
+  StyleFlags = csAcceptsControls | csDoubleClicks | csOpaque;
+  vertBar_ = new TScrollBarEx(this, true);
+  horzBar_ = new TScrollBarEx(this, false);
+  for (TScrollBarEx* bar : {vertBar_, horzBar_}) {
+    bar->SetVisible(false);
+    bar->SetParent(this);
+    bar->SmallChange = LineStep;
+    bar->OnScroll = [this, bar](TComponent*) { BarScrolled(*bar); };
+  }
+  vertBar_->OnThumb = [this](TComponent*) { ShowPageHint(); };
+  vertBar_->OnEndScroll = [this](TComponent*) { HidePageHint(); };
+  vertBar_->OnButton = [](TScrollBarPart button) {
+    DocFormHost().RunCommand(button == sbButton1   ? wcPreviousObject
+                             : button == sbButton2 ? wcChooseObject
+                                                   : wcNextObject);
+  };
+  OnWheel = [this](TShiftState shift, int distance, int lines, int direction) {
+    Wheel(shift, distance, lines, direction);
+  };
+  OnCloseQuery = [this](TComponent*, bool& canClose) { AskToClose(canClose); };
+  OnClose = [this](TComponent*, TCloseAction& action) {
+    action = caNone;  // the document's end is the window's
+    DocFormHost().CloseDoc(Doc);
+    InterfaceHost().PlayEventSound(DocClosedSound);
+  };
+  Doc.Window = this;
+  Doc.StateFlags.set(sfCaretActive);
+}
+
+TDocForm::~TDocForm() {
+  SetDestroying();
+  if (active == this) active = nullptr;
+  HidePageHint();
+  if (ExistingHandle()) DestroyWindowHandle();
+  if (Doc.Window == this) Doc.Window = nullptr;
+}
+
+bool TDocForm::IsReady() const {
+  return App && !App->Terminated && !(State & csDestroying) && HandleAllocated() && Doc.Window == this;
+}
+
+void TDocForm::CreateParams(TCreateParams& params) {
+  TForm::CreateParams(params);
+  params.Style |= WS_CLIPCHILDREN;
+}
+
+void TDocForm::CreateWnd() {
+  TForm::CreateWnd();
+  if (GetFormStyle() == fsMDIChild) PlaceInFrame();
+  Resized();
+}
+
+// New windows stand in a cascade, and begin anew before they get too small.
+void TDocForm::PlaceInFrame() {
+  static POINT offset;
+  RECT area;
+  ::GetClientRect(::GetParent(ExistingHandle()), &area);
+  const int step = GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYSIZE);
+  offset = App->MainForm->GetMDIChildCount() <= 1 ? POINT{0, 0} : POINT{offset.x + step, offset.y + step};
+  if (2 * MinSize + offset.x >= area.right || 2 * MinSize + offset.y >= area.bottom) offset = {0, 0};
+  WINDOWPLACEMENT placement;
+  GetWindowPlacement(ExistingHandle(), &placement);
+  placement.rcNormalPosition = {offset.x + FrameMargin, offset.y + FrameMargin, area.right - 2 * FrameMargin,
+                                area.bottom - 2 * FrameMargin};
+  SetWindowPlacement(ExistingHandle(), &placement);
+}
+
+// ---- What lies where
+
+void TDocForm::LayoutViewArea(const RECT& client) {
+  if (layingOut_) return;
+  layingOut_ = true;
+  const TViewControls& controls = Doc.PrintPreview ? PreviewControls : NormalControls;
+  const uint8_t bars =
+      DocFormHost().IsFullScreen() && !(ViewOptions.FS_GUI & FullScreenKeepsBars) ? 0 : controls.ScrollBars;
+  const bool vertical = bars & 2;
+  const int across = vertical ? GetSystemMetrics(SM_CXVSCROLL) : 0;
+  ViewRect = {client.left, client.top, std::max(client.left, client.right - across), client.bottom};
+
+  bool horizontal = false;
+  if (bars & 1 && (Doc.IsDraft() || Doc.ZoomMode == zmPercent)) {
+    const int width = Doc.IsDraft() ? Doc.TwipsToPixelsX(2 * Doc.GetDraftMetrics().Margin + Doc.GetDraftMetrics().Width)
+                                    : Doc.GetMaxPageExtent().PixelWidth + PageGaps;
+    horizontal = width > ViewRect.right - ViewRect.left;
+  }
+  if (horizontal) ViewRect.bottom = std::max(client.top, client.bottom - GetSystemMetrics(SM_CYHSCROLL));
+
+  horzBar_->SetBounds(client.left, ViewRect.bottom, ViewRect.right - client.left, client.bottom - ViewRect.bottom);
+  horzBar_->SetVisible(horizontal);
+  const bool buttons = GeneralOptions.FlagsDOn & goBrowseButtons;
+  vertBar_->SetParts(
+      static_cast<uint8_t>(ScrollBarArrows | (buttons ? ScrollBarButtons : 0) | (horizontal ? ScrollBarCorner : 0)));
+  vertBar_->SetBounds(ViewRect.right, client.top, across, client.bottom - client.top);
+  vertBar_->SetVisible(vertical);
+  layingOut_ = false;
+}
+
+void TDocForm::UpdateSize() {
+  if (!IsReady()) return;
+  LayoutViewArea(GetClientRect());
+  UpdateScrollBars();
+}
+
+void TDocForm::UpdateScrollBars() {
+  const int width = ViewRect.right - ViewRect.left, height = ViewRect.bottom - ViewRect.top;
+  vertBar_->SetScroll(0, Doc.ViewHeight - 1, height, Doc.ScrollY);
+  horzBar_->SetScroll(0, Doc.ViewWidth - 1, width, Doc.ScrollX);
+}
+
+void TDocForm::Relayout() {
+  if (!IsReady()) return;
+  {
+    const TFlagScope quiet(Doc, {sfNoZoomRepaint}, {sfCaretActive});
+    LayoutViewArea(GetClientRect());
+    Doc.SetZoom(Doc.Zoom);  // a zoom that fits the page to the window is another one now
+  }
+  Invalidate();
+  RecreateCaret();
+}
+
+void TDocForm::Resized() {
+  if (!IsReady()) return;
+  const int width = ViewRect.right - ViewRect.left;
+  if (Doc.ViewMode == vmDraftNoLayout) {
+    LayoutViewArea(GetClientRect());
+    if (ViewRect.right - ViewRect.left != width) {  // lines are as wide as the window
+      const TFlagScope quiet(Doc, {sfDeferWindowUpdate});
+      Doc.StateFlags.reset(sfDraftMetricsValid);
+      Doc.RewrapAll();
+      Doc.FreePages();
+      Doc.LocatePos(Doc.Caret);
+    }
+  }
+  Relayout();
+  Host().RequestUIUpdate();
+}
+
+POINT TDocForm::ViewToDocPixels(POINT point) const {
+  return {point.x - ViewRect.left + Doc.ScrollX, point.y - ViewRect.top + Doc.ScrollY};
+}
+POINT TDocForm::DocToViewPixels(POINT point) const {
+  return {point.x + ViewRect.left - Doc.ScrollX, point.y + ViewRect.top - Doc.ScrollY};
+}
+
+// ---- Painting
+
+HDC TDocForm::GetDrawingDC() { return GetDC(ExistingHandle()); }
+void TDocForm::ReleaseDrawingDC(HDC dc) { ReleaseDC(ExistingHandle(), dc); }
+
+void TDocForm::PaintWindow(HDC dc) {
+  if (!IsReady()) return;
+  if (Doc.StateFlags[sfPaintLocked]) {
+    Doc.StateFlags.set(sfPaintPending);
+  } else {
+    Doc.Paint(dc, paintRegion_);
+  }
+}
+
+void TDocForm::ScrollContents(int dx, int dy) {
+  if (IsReady()) ScrollWindowEx(ExistingHandle(), dx, dy, &ViewRect, &ViewRect, nullptr, nullptr, SW_INVALIDATE);
+}
+
+void TDocForm::UpdateNow() { Update(); }
+
+bool TDocForm::DoIdle() {
+  if (!IsReady()) return false;
+  TStateFlags& flags = Doc.StateFlags;
+  if (flags[sfRelayoutWindowAtIdle]) {
+    flags.reset(sfRelayoutWindowAtIdle);
+    Relayout();
+  }
+  if (flags[sfRepaintScheduled] && GetTickCountPositive() >= Doc.RepaintDeadline) {
+    flags.reset(sfRepaintScheduled);
+    Doc.Repaint();
+  }
+  if (!flags[sfPaginated] && work_ == mwNone) {
+    const int pages = Doc.PageCount();
+    Doc.Paginate(pages, pages + 1);
+    return true;
+  }
+  return flags[sfRepaintScheduled];
+}
+
+// ---- The caret
+
+bool TDocForm::HasFocus() const { return HandleAllocated() && GetFocus() == ExistingHandle(); }
+bool TDocForm::IsActive() const { return active == this; }
+
+void TDocForm::DestroyCaret() {
+  if (!caretExists_) return;
+  caretExists_ = caretShown_ = false;
+  ::DestroyCaret();
+}
+
+void TDocForm::CreateCaret(HBITMAP picture) {
+  caretShown_ = false;
+  caretExists_ = ::CreateCaret(ExistingHandle(), picture, 0, 0);
+}
+
+void TDocForm::PlaceCaret(int x, int y) {
+  if (caretExists_) ::SetCaretPos(x, y);
+}
+
+void TDocForm::UpdateCaretVisibility() {
+  const bool held = work_ != mwNone && work_ != mwSelecting;
+  const bool hidden = Doc.IsSpotMode() && ViewOptions.Spotlight & SpotHidesCaret;
+  const bool shown = caretExists_ && HasFocus() && !held && !hidden && !Doc.HasSelection() &&
+                     Doc.SelectedShapes.IsEmpty() && !Doc.StateFlags[sfOffscreen];
+  if (shown == caretShown_) return;
+  caretShown_ = shown;
+  shown ? ::ShowCaret(ExistingHandle()) : ::HideCaret(ExistingHandle());
+}
+
+void TDocForm::RecreateCaret() {
+  if (!IsReady() || Doc.StateFlags[sfPaintLocked]) return;
+  const bool focused = HasFocus();
+  if (focused) DestroyCaret();
+  Doc.PrepareCaret();
+  Doc.LocatePos(Doc.Caret);
+  Doc.UpdateCaretPixelPos();
+  if (!focused) return;
+  Doc.CreateSystemCaret();
+  Doc.PlaceSystemCaret();
+  UpdateCaretVisibility();
+}
+
+void TDocForm::SelectionMoved() {
+  UpdateCaretVisibility();
+  DocFormHost().HideTypingPopups();
+}
+
+void TDocForm::FocusArrived() {
+  if (!IsReady()) return;
+  RecreateCaret();
+  Host().RequestUIUpdate();
+}
+
+void TDocForm::FocusLeft() {
+  DestroyCaret();
+  if (!IsReady()) return;
+  CancelMouse();
+  DocFormHost().HideTypingPopups();
+}
+
+// ---- Activation and the end
+
+void TDocForm::Activated(TWndMessage& message) {
+  const auto handle = reinterpret_cast<LPARAM>(ExistingHandle());
+  if (message.LParam != handle) {
+    if (message.LParam) return;  // the other one reports
+    active = nullptr;
+    return DocFormHost().DocActivated(nullptr);
+  }
+  if (!IsReady()) return;
+  active = this;
+  Doc.StateFlags.set(sfDocMapStale);
+  DocFormHost().DocActivated(&Doc);
+  if (!Doc.StateFlags[sfLoading]) DocFormHost().ShowStatusText({});
+  SetFocus();
+  if (!Doc.PrintPreview) {
+    const bool plain = Doc.Format == dfTXT;
+    if (GeneralOptions.FlagsDOn & (plain ? goLastViewModeTXT : goLastViewMode)) {
+      (plain ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode) = Doc.ViewMode;
+    }
+  }
+  Host().RequestUIUpdate();
+}
+
+void TDocForm::AskToClose(bool& canClose) {
+  if (DocFormHost().IsBlocked()) {
+    canClose = false;
+    return;
+  }
+  if (Host().IsClosing() || !Doc.Modified || Doc.StateFlags[sfClipNotesDoc]) return;
+  // Marks alone are nothing that a user would mind losing.
+  const int first = std::min(Doc.SavedStep, Doc.UndoIndex) + 1, last = std::max(Doc.SavedStep, Doc.UndoIndex);
+  if (Doc.SavedStep != TDoc::NoStep && first == last && last < static_cast<int>(Doc.UndoSteps.size()) &&
+      Doc.UndoSteps[static_cast<size_t>(last)]->IsMarkOnly()) {
+    return;
+  }
+  BringToFront();
+  const std::u16string name = Doc.FileName.empty() ? GetTextW() : Doc.FileName;
+  const std::string question =
+      "Le document \"" + WideToUtf8(name) + "\" a changé. Voulez-vous enregistrer les modifications ?";
+  constexpr int Confirmation = 3, YesNoCancel = 1 | 2 | 8;
+  const int answer = Host().ShowMessageBox(question, Confirmation, YesNoCancel);
+  canClose = answer == IDNO || (answer == IDYES && DocFormHost().SaveDoc(Doc));
+}
+
+// ---- Messages
+
+void TDocForm::Dispatch(TWndMessage& message) {
+  switch (message.Msg) {
+    case WM_PAINT: {
+      const HRGN region = message.WParam ? nullptr : CreateRectRgn(0, 0, 0, 0);
+      if (region) GetUpdateRgn(ExistingHandle(), region, false);
+      paintRegion_ = region;
+      TForm::Dispatch(message);
+      paintRegion_ = nullptr;
+      if (region) DeleteObject(region);
+      return;
+    }
+    case WM_ERASEBKGND:
+      message.Result = 1;
+      return;
+    case WM_GETMINMAXINFO:
+      TForm::Dispatch(message);
+      message.Object<MINMAXINFO>()->ptMinTrackSize = {MinSize, MinSize};
+      return;
+    case WM_SIZE:
+      TForm::Dispatch(message);
+      if (message.WParam != SIZE_MINIMIZED) Resized();
+      return;
+    case WM_SETFOCUS:
+      TForm::Dispatch(message);
+      return FocusArrived();
+    case WM_KILLFOCUS:
+      TForm::Dispatch(message);
+      return FocusLeft();
+    case WM_ACTIVATE:
+      TForm::Dispatch(message);
+      if (GetFormStyle() != fsMDIChild && LOWORD(message.WParam) != WA_INACTIVE && active != this) {
+        active = this;
+        DocFormHost().DocActivated(&Doc);
+      }
+      return;
+    case WM_MDIACTIVATE:
+      TForm::Dispatch(message);
+      return Activated(message);
+    case WM_CANCELMODE:
+      CancelMouse();
+      return TForm::Dispatch(message);
+    case WM_TIMER:
+      return AutoScroll();
+
+    case CN_KEYDOWN:
+      return KeyArrived(message);
+    case CN_CHAR:
+      return CharacterArrived(message);
+    case WM_KEYDOWN:
+      return KeyPressed(message);
+    case WM_KEYUP:
+      return KeyReleased(message);
+    case WM_DEADCHAR:
+      deadKey_ = true;
+      return TForm::Dispatch(message);
+
+    case WM_LBUTTONDOWN:
+      return LeftDown(message);
+    case WM_LBUTTONDBLCLK:
+      return LeftDoubleClick(message);
+    case WM_LBUTTONUP:
+      return LeftUp(message);
+    case WM_RBUTTONDOWN:
+      return RightDown(message);
+    case WM_RBUTTONUP:
+      if (IsReady()) CancelMouse();
+      return;
+    case WM_RBUTTONDBLCLK:
+      return;
+    case WM_MBUTTONDOWN:
+      return MiddleDown(message);
+    case WM_MBUTTONUP:
+      if (IsReady()) CancelMouse();
+      return;
+    case WM_MOUSEMOVE:
+      return MouseMoved(message);
+    case CM_HINT_SHOW:
+      return ShowHint(*message.Object<THintInfo>(), message.Result);
+  }
+  TForm::Dispatch(message);
+}

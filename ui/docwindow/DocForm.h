@@ -1,0 +1,210 @@
+// The window of a document. It turns what the user does into operations of the document, and shows what the document
+// asks it to show (TDocWindow). It does not own the document.
+//
+// Where things are: DocForm.cpp the window itself; ScrollBars.cpp and AutoScroll.cpp what scrolls; Keyboard.cpp the way
+// of a key, CaretKeys.cpp where it leads, Typing.cpp what it types; HitTest.cpp what lies under the mouse;
+// LeftButton.cpp, Selecting.cpp and OtherButtons.cpp what the mouse does; Pointer.cpp what it shows.
+#pragma once
+
+#include <memory>
+
+#include "formats/Document.h"
+#include "ui/docwindow/CaretKeys.h"
+#include "ui/docwindow/HitTest.h"
+#include "ui/docwindow/MouseTools.h"
+#include "ui/framework/Forms.h"
+#include "ui/framework/Hints.h"
+#include "ui/framework/ScrollBarEx.h"
+
+// What the mouse is doing while a button is held.
+enum TMouseWork : uint8_t {
+  mwNone,
+  mwSelecting,
+  mwColumnBlock,  // a rectangle of text
+  mwTextDrag,     // the press fell on selected text: it may be dragged away
+  mwHand,
+  mwWheelScroll,  // the middle button: scrolls by the distance from where it was pressed
+  mwObjectResize,
+  mwShapeMove,
+  mwShapeResize,
+};
+
+// How far a selecting drag goes at a time.
+enum TSelectUnit : uint8_t { suCharacter, suSentence, suLine, suParagraph, suWord, suCell, suColumn, suRow };
+
+class TDocForm : public TForm, public TDocWindow {
+  PUBLISHED(TDocForm)
+
+ public:
+  // Show() opens it by itself; SetFormStyle(fsMDIChild) inside the main window.
+  TDocForm(TComponent* owner, TDoc& doc);
+  ~TDocForm() override;
+
+  TDoc& Doc;
+  bool IsReady() const;  // else messages leave the document alone
+  // The work that can wait: what was scheduled to be painted, pages further down. True while there is more to do.
+  bool DoIdle();
+
+  // --- Places. View points are client points, document points lie on the document's surface.
+  RECT ViewRect{};  // the text, without bars
+  POINT ViewToDocPixels(POINT point) const;
+  POINT DocToViewPixels(POINT point) const;
+  void Relayout();  // bars came or went
+
+  // --- The mouse
+  THitInfo HitTest(int x, int y, TStorySet stories = 0);
+  THitInfo HitTestCaret();  // what would lie under the mouse if it were at the caret
+  TMouseWork GetMouseWork() const { return work_; }
+  void CancelMouse();  // ends whatever the mouse is doing
+  void MoveCaretTo(const TDocPos& pos, bool clearSelection = true);
+  void ExtendSelectionTo(const TDocPos& target);
+  void SelectListNumbers(const TDocPos& pos, int clicks, bool toggle = false);
+  // One step of zoom round a point; the middle of the view without one.
+  void ZoomAtPoint(const POINT* point, bool zoomIn, int percent);
+
+  // --- The keyboard
+  TCaretKeys CaretKeys{*this};
+  void TypeText(std::u16string_view text);
+  // Alt+X and Alt with digits: "X", "X" and hexadecimal digits, or decimal ones, see CharacterCodes.cpp.
+  void ConvertCharCode(std::string_view code);
+
+  // --- TDocWindow
+  RECT GetTextViewRect() const override { return ViewRect; }
+  HDC GetDrawingDC() override;
+  void ReleaseDrawingDC(HDC dc) override;
+  void ScrollContents(int dx, int dy) override;
+  void UpdateNow() override;
+  void UpdateScrollBars() override;
+  void UpdateSize() override;
+  bool HasFocus() const override;
+  bool IsActive() const override;
+  void DestroyCaret() override;
+  void CreateCaret(HBITMAP picture) override;
+  void PlaceCaret(int x, int y) override;
+  void UpdateCaretVisibility() override;
+  void RecreateCaret() override;
+  bool IsOvertyping() const override { return Overtyping; }
+  bool IsUserDragging() const override { return work_ != mwNone; }
+  bool IsUserDraggingText() const override { return work_ == mwTextDrag; }
+  bool IsMouseSelecting() const override { return work_ == mwSelecting || work_ == mwColumnBlock; }
+  void SelectionMoved() override;
+  static bool Overtyping;  // typed characters replace those at the caret, in all documents
+
+ protected:
+  void CreateParams(TCreateParams& params) override;
+  void CreateWnd() override;
+  void Dispatch(TWndMessage& message) override;
+  void PaintWindow(HDC dc) override;
+
+ private:
+  friend class TCaretKeys;
+
+  // --- The window (DocForm.cpp)
+  void LayoutViewArea(const RECT& client);
+  void Resized();
+  void PlaceInFrame();
+  void AskToClose(bool& canClose);
+  void FocusArrived();
+  void FocusLeft();
+  void Activated(TWndMessage& message);
+
+  // --- Scrolling (ScrollBars.cpp, AutoScroll.cpp)
+  void BarScrolled(TScrollBarEx& bar);
+  void ShowPageHint();
+  void HidePageHint();
+  std::string GetPageHintText(int32_t middle);
+  void Wheel(TShiftState shift, int distance, int lines, int direction);
+  void StartAutoScroll();
+  void AutoScroll();
+
+  // --- Keys (Keyboard.cpp, Typing.cpp)
+  void KeyArrived(TWndMessage& message);
+  bool HandleKey(int key, TShiftState shift);
+  bool GoToNextCell(bool back);
+  void KeyPressed(TWndMessage& message);
+  void KeyReleased(TWndMessage& message);
+  void CharacterArrived(TWndMessage& message);
+  void Escape();
+  void ExchangeCharAndCode();
+  void RefreshPointer();  // a key changes what a click would do
+
+  // --- The mouse (LeftButton.cpp, Selecting.cpp, OtherButtons.cpp)
+  bool BeginPress();
+  void LeftDown(const TWndMessage& message);
+  void LeftDoubleClick(const TWndMessage& message);
+  void LeftUp(const TWndMessage& message);
+  void RightDown(const TWndMessage& message);
+  void MiddleDown(const TWndMessage& message);
+  void MouseMoved(const TWndMessage& message);
+  void StartWork(TMouseWork work);
+  void ClickInTableZone(const THitInfo& hit, bool triple);
+  void ClickInText(const THitInfo& hit, POINT point, bool triple);
+  bool CtrlClick(const THitInfo& hit, bool triple);
+  void ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl);
+  void ClickInSelectionBar(const THitInfo& hit, bool triple);
+  void StartSelecting(TSelectUnit unit, const TDocPos& anchor);
+  void SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add);
+  void SelectColumns(int fromPar, int toPar);
+  void SelectObject(const THitInfo& hit);
+  void SelectShape(TShape* shape);
+  void DragSelection(const THitInfo& hit);
+  void DragColumnBlock(const THitInfo& hit);
+  TFragment GetLineRange(const TDocPos& pos) const;
+  bool FollowLink(const THitInfo& hit);
+  void GoToNote(const TField& mark);
+  void StartHand(POINT point);
+  void HandScrollTo(POINT point);
+  void OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* avoid);
+  void OpenContextMenuAtCaret();
+
+  // --- Pointer and hints (Pointer.cpp)
+  void ShowPointer(const THitInfo& hit);
+  int ChoosePointer(const THitInfo& hit) const;
+  void UpdateHover(const THitInfo& hit);
+  void ShowHint(THintInfo& info, LRESULT& refused);
+
+  // --- Steps of HitTest
+  void HitPage(POINT point, THitInfo& hit);
+  void HitShapes(POINT point, THitInfo& hit);
+  void HitWrapPolygon(POINT client, THitInfo& hit);
+  void HitBoxes(POINT point, TStorySet stories, THitInfo& hit);
+  void HitTable(POINT point, THitInfo& hit);
+  void HitText(POINT point, THitInfo& hit, bool atCaret);
+
+  TScrollBarEx* vertBar_;
+  TScrollBarEx* horzBar_;
+  bool settingBars_ = false;
+  bool layingOut_ = false;
+  HRGN paintRegion_ = nullptr;
+  bool caretExists_ = false, caretShown_ = false;
+  int wheelRest_ = 0;
+
+  std::unique_ptr<THintWindow> pageHint_;
+  int pageHintWidth_ = 0;
+
+  // keys
+  char16_t highSurrogate_ = 0;  // of a character whose second half is still to come
+  bool deadKey_ = false;        // the next character will carry an accent
+  bool enterWaits_ = false;     // Enter was pressed meanwhile
+
+  // the mouse
+  TMouseWork work_ = mwNone;
+  TSelectUnit unit_ = suCharacter;
+  POINT pressPoint_;              // on the screen
+  bool leftPressPoint_ = false;   // by more than a trembling hand
+  bool clearsOnRelease_ = false;  // a click on selected text
+  POINT fieldClick_{-1, -1};      // a press on a link
+  int64_t doubleClickTime_ = 0;   // for the third click
+  POINT doubleClickPoint_;
+  TDocPos clickPos_;
+  TFragment wordAnchor_;  // the word that began a drag by words
+  TDocPos lastWordTarget_{-1, 0};
+  int anchorCellPar_ = -1;
+  int32_t blockAnchorX_ = 0;
+  POINT dragPoint_;    // in the window; auto-scroll moves it on
+  POINT scrollStart_;  // hand and middle button: where the document was
+  int64_t autoScrollStart_ = 0;
+};
+
+// The window in front; null when there is none.
+TDocForm* ActiveDocForm();

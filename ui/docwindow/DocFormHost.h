@@ -1,0 +1,66 @@
+// What a document window asks of the rooms above it: commands and their menus, the list of open documents, the status
+// bar, the proofing tools. The main window installs its own; until then nothing answers, and the window edits by
+// itself. Keys that are no business of the window go to TInterfaceHost::HandleHotKey (ui/framework/Host.h).
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/Types.h"
+
+class TDoc;
+class TDocForm;
+
+// The commands that the window runs, by their number in the program's table.
+enum TWindowCommand : int {
+  wcPageSetup = 260,
+  wcLeavePreview = 290,
+  wcNoTool = 700,
+  wcPreviousObject = 4225,
+  wcNextObject = 4226,
+  wcChooseObject = 4227,
+  wcZoomOut = 6195,
+  wcZoomIn = 6196,
+  wcFullScreen = 7000,
+  wcWhiteSpace = 8110,
+  wcListLevelUp = 9340,
+  wcListLevelDown = 9341,
+  wcHighlight = 12500,
+  wcFontColor = 12520,
+  wcPictureFormat = 15000,
+  wcRuleFormat = 15110,
+  wcApplyPainter = 15550,
+};
+
+struct TDocFormHost {
+  virtual ~TDocFormHost() = default;
+
+  // --- Commands
+  virtual bool RunCommand(int command) { return false; }  // false: it can't be run now
+  virtual bool IsCommandEnabled(int command) { return false; }
+  virtual std::string GetCommandHint(int command) { return {}; }
+  // The menus named, one below the other. avoid: what the menu leaves free, when the keyboard asked for it.
+  virtual void ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& menus, POINT screen,
+                               const RECT* avoid) {}
+
+  // --- The program around it
+  virtual void DocActivated(TDoc* doc) {}            // the window in front shows this document; null for none
+  virtual bool SaveDoc(TDoc& doc) { return false; }  // false also when the user gave up
+  virtual void CloseDoc(TDoc& doc) {}                // takes it off the list and frees it, with its window
+  virtual bool IsBlocked() { return false; }         // toolbars are being customized, or a long operation runs
+  virtual bool IsFullScreen() { return false; }
+  virtual void ShowStatusText(std::string_view text) {}  // instead of the status bar's panels; empty brings them back
+  virtual void UserActive() {}
+
+  // --- Proofing
+  virtual bool HandlePopupKey(TDocForm& form, int key) { return false; }  // a list of completions is open and uses it
+  virtual void HideTypingPopups() {}
+  // A character went into the text at the caret: autocorrection, spelling, completions.
+  virtual void CharacterTyped(TDocForm& form, char16_t character) {}
+  // The menu of suggestions, when the word at the caret is misspelled.
+  virtual bool ShowSpellingMenu(TDocForm& form, POINT screen) { return false; }
+};
+
+TDocFormHost& DocFormHost();
+void SetDocFormHost(TDocFormHost* host);  // null for the silent one

@@ -1,0 +1,381 @@
+#include "ui/docwindow/HitTest.h"
+
+#include "document/view/ShapeDrawing.h"
+#include "foundation/graphics/Graphics.h"
+#include "foundation/settings/Options.h"
+#include "foundation/text/Tables.h"
+#include "ui/docwindow/DocForm.h"
+
+namespace {
+
+// Sizes in pixels; the first ones are given at 96 to the inch.
+constexpr int VertexSize = 7, ObjectHandleSize = 8, SelectionBarWidth = 8, TableReach = 30, TableReachBelow = 15;
+constexpr int MarkerLength = 20, ShapeBorder = 3, SegmentReach = 3;
+constexpr int BorderReach = 2;  // to both sides of a cell's border
+constexpr int GapAbovePage = 5;
+
+RECT Moved(RECT rect, POINT by) {
+  OffsetRect(&rect, by.x, by.y);
+  return rect;
+}
+
+RECT Grown(RECT rect, int x, int y) {
+  InflateRect(&rect, x, y);
+  return rect;
+}
+
+bool Holds(const RECT& rect, POINT point) { return PtInRect(&rect, point); }
+
+// On the surface.
+RECT BoxRect(const TBox& box) {
+  const POINT corner = box.GetAbsolutePixelPos({0, 0});
+  return {corner.x, corner.y, corner.x + box.PixelRect.right - box.PixelRect.left,
+          corner.y + box.PixelRect.bottom - box.PixelRect.top};
+}
+
+bool IsNearSegment(POINT point, POINT from, POINT to, int reach) {
+  const double dx = to.x - from.x, dy = to.y - from.y, length = dx * dx + dy * dy;
+  const double along =
+      length > 0 ? std::clamp(((point.x - from.x) * dx + (point.y - from.y) * dy) / length, 0.0, 1.0) : 0;
+  const double x = from.x + along * dx - point.x, y = from.y + along * dy - point.y;
+  return x * x + y * y <= reach * reach;
+}
+
+}  // namespace
+
+THitInfo TDocForm::HitTest(int x, int y, TStorySet stories) {
+  THitInfo hit;
+  if (!IsReady()) return hit;
+  const POINT point = ViewToDocPixels({x, y});
+  HitWrapPolygon({x, y}, hit);
+  HitPage(point, hit);
+  if (hit.Page < 0) return hit;
+  if (!Doc.EditedField || Doc.EditedPage == hit.Page) HitShapes(point, hit);
+  HitBoxes(point, stories, hit);
+  if (hit.Box) HitTable(point, hit);
+  if (hit.LineBox) HitText(point, hit, false);
+  if (hit.Shape && hit.Shape->AnchorPar && Doc.ShapesInSelection.Contains(hit.Shape)) {
+    hit.CharPos = hit.Pos;
+    hit.OnSelection = true;
+  }
+  if (Doc.IsSpotMode()) hit.OutsideSpot = !hit.HasPos || !hit.InLine || !PosInFragmentClosed(hit.Pos, Doc.SpotRange);
+  return hit;
+}
+
+THitInfo TDocForm::HitTestCaret() {
+  THitInfo hit;
+  if (!IsReady()) return hit;
+  hit.Pos = Doc.Caret;
+  hit.Page = Doc.Caret.Page;
+  const TLine& line = *Doc.Pars[Doc.Caret.Par]->Lines[Doc.Caret.Line];
+  hit.Box = hit.LineBox = line.Box;
+  if (hit.LineBox) HitText({Doc.CaretX, Doc.CaretY}, hit, true);
+  return hit;
+}
+
+// ---- Pages
+
+void TDocForm::HitPage(POINT point, THitInfo& hit) {
+  const int first = std::max(0, Doc.GetFirstVisiblePage() - 1);
+  const int last = std::min(Doc.PageCount() - 1, Doc.GetLastVisiblePage() + 1);
+  for (int index = first; index <= last; index++) {
+    const RECT page = Doc.GetPageRect(index);
+    if (Doc.IsDraft()) {
+      if (point.y >= page.top && point.y < page.bottom) hit.Page = index;
+    } else {
+      const int gap =
+          !(ViewOptions.Flags & voHideWhiteSpace) && page.top <= 2 * GapAbovePage ? 2 * GapAbovePage : GapAbovePage;
+      if (!Doc.PrintPreview && Holds({page.left, page.top - gap, page.right, page.top + 1}, point)) {
+        hit.InPageGap = true;
+        return;
+      }
+      if (Holds(page, point)) hit.Page = index;
+    }
+    if (hit.Page >= 0) return;
+  }
+  if (Doc.IsDraft() && Doc.PageCount() > 0) hit.Page = point.y > Doc.GetPageRect(0).top ? Doc.PageCount() - 1 : 0;
+}
+
+// ---- Floating shapes
+
+void TDocForm::HitShapes(POINT point, THitInfo& hit) {
+  const TPage& page = *Doc.Pages[static_cast<size_t>(hit.Page)];
+  const POINT inPage{point.x - page.PixelRect.left, point.y - page.PixelRect.top};
+  if (!Doc.SelectedShapes.IsEmpty() && !Doc.PrintPreview) {
+    const TPar* anchor = Doc.SelectedShapes[0]->AnchorPar;
+    RECT mark;
+    hit.OnAnchorMark = anchor && page.GetAnchorMarkRect(*anchor, mark) && Holds(mark, point);
+  }
+  const TFragment reach = Doc.GetTextAndNotesRange();
+  for (int i = page.Shapes.Count() - 1; i >= 0; i--) {
+    TShape* shape = page.Shapes[i];
+    const RECT rect = shape->GetPixelRect();
+    const bool selected = Doc.SelectedShapes.Contains(shape);
+    const bool reachable = shape->AnchorPar && PosInFragmentClosed({shape->AnchorPar->GetIndex(), 0}, reach);
+    if (!hit.Shape && reachable && Holds(rect, inPage)) hit.Shape = shape;
+    if (!selected || hit.HandleShape || Doc.WrapEditingShape) continue;
+    for (const TShapeHandle& handle : GetShapeHandles(rect)) {
+      if (!Holds(handle.Rect, inPage)) continue;
+      hit.ShapeHandle = handle.Number;
+      hit.HandleShape = shape;
+    }
+  }
+}
+
+void TDocForm::HitWrapPolygon(POINT client, THitInfo& hit) {
+  TShape* shape = Doc.WrapEditingShape;
+  if (!shape || Doc.SelectedShapes.Count() != 1 || Doc.PrintPreview || !shape->PlacedPage) return;
+  const RECT& page = shape->PlacedPage->PixelRect;
+  const RECT rect = Moved(shape->GetPixelRect(), DocToViewPixels({page.left, page.top}));
+  const std::vector<POINT> points = GetWrapPolygonPixels(*shape, rect);
+  const int half = ScaleFrom96Dpi(VertexSize) / 2, reach = ScaleFrom96Dpi(SegmentReach);
+  for (int i = static_cast<int>(points.size()) - 2; i >= 0; i--) {
+    const POINT from = points[static_cast<size_t>(i)], to = points[static_cast<size_t>(i) + 1];
+    if (hit.WrapVertex < 0 && std::abs(client.x - from.x) <= half && std::abs(client.y - from.y) <= half) {
+      hit.WrapVertex = i;
+    }
+    if (hit.WrapSegment < 0 && IsNearSegment(client, from, to, reach)) hit.WrapSegment = i;
+  }
+  hit.ShapePoint = {MulDiv(client.x - rect.left, WrapPolygonUnits, std::max(1, int(rect.right - rect.left))),
+                    MulDiv(client.y - rect.top, WrapPolygonUnits, std::max(1, int(rect.bottom - rect.top)))};
+}
+
+// ---- Boxes
+
+void TDocForm::HitBoxes(POINT point, TStorySet stories, THitInfo& hit) {
+  TPage& page = *Doc.Pages[static_cast<size_t>(hit.Page)];
+  const int x = point.x - page.PixelRect.left, y = point.y - page.PixelRect.top;
+  if (!stories && IsMouseSelecting()) stories = StorySet(Doc.GetStory(Doc.Anchor.Par));
+  hit.Box = page.HitTest(x, y, stories, true);
+  if (!hit.Box) return;
+  TBox* area = nullptr;
+  for (TBox* margin : {page.HeaderBox, page.FooterBox}) {
+    if (margin && (hit.Box == margin || hit.Box->IsDescendantOf(margin))) area = margin;
+  }
+  if (stories) {
+    hit.LineBox = page.HitTest(x, y, stories);
+  } else if (Doc.EditedField) {
+    const bool edited = area && (area == page.HeaderBox ? page.HeaderField : page.FooterField) == Doc.EditedField;
+    if (edited) hit.LineBox = page.HitTest(x, y, StorySet(stHeadersFooters));
+  } else if (!area) {
+    hit.LineBox = page.HitTest(x, y, StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes));
+  }
+  if (hit.LineBox && hit.LineBox != hit.Box && !hit.LineBox->IsDescendantOf(hit.Box)) {
+    const POINT corner = hit.Box->GetAbsolutePixelPos({0, 0});
+    if (TBox* inside = hit.Box->HitTest(point.x - corner.x, point.y - corner.y, stories)) hit.LineBox = inside;
+  }
+}
+
+// ---- Tables
+
+namespace {
+
+bool IsDimmed(const TDoc& doc, const TBox& box) {
+  const TLine* line = box.FirstLine();
+  return line && doc.IsParDimmed(line->Par->GetIndex());
+}
+
+// The border of a drawn cell under the point; later ones lie on top.
+void FindCellBorder(TBox& box, POINT point, THitInfo& hit) {
+  for (int i = box.Count() - 1; i >= 0 && !hit.BorderCell; i--) {
+    TBox* child = box[i];
+    if (!Holds(Grown(BoxRect(*child), BorderReach + 1, BorderReach + 1), point)) continue;
+    FindCellBorder(*child, point, hit);
+    if (hit.BorderCell || child->Kind != bkCell) continue;
+    auto* cell = static_cast<TCellBox*>(child);
+    if (!cell->IsDrawn()) continue;
+    const RECT rect = BoxRect(*cell);
+    const auto near = [&](int32_t edge, int32_t at) { return std::abs(edge - at) <= BorderReach; };
+    const bool beside = point.y >= rect.top + 2 && point.y < rect.bottom - BorderReach;
+    if (near(rect.bottom, point.y) && point.x >= rect.left && point.x < rect.right) {
+      hit.CellBorder = THitInfo::BottomBorder;
+    } else if (beside && near(rect.right, point.x)) {
+      hit.CellBorder = THitInfo::RightBorder;
+    } else if (beside && near(rect.left, point.x)) {
+      hit.CellBorder = THitInfo::LeftBorder;
+    } else {
+      continue;
+    }
+    hit.BorderCell = cell;
+    hit.Grab = {(hit.CellBorder == THitInfo::LeftBorder ? rect.left : rect.right) - point.x, rect.bottom - point.y};
+  }
+}
+
+}  // namespace
+
+void TDocForm::HitTable(POINT point, THitInfo& hit) {
+  hit.Cell = hit.Box->GetCellBox();
+  TTableBox* own = hit.Box->GetTableBox();
+  if (hit.Cell && !IsDimmed(Doc, *hit.Cell)) {
+    const RECT cell = BoxRect(*hit.Cell);
+    if (Holds(cell, point) && !hit.Cell->HasNoLines()) {
+      const TFragment range = Doc.GetCellRange(hit.Cell->FirstLine()->Par->GetIndex());
+      hit.OnSelection = Doc.Selection.IndexOfContaining(range) >= 0 && Doc.HasSelection();
+    }
+    hit.InCellZone = Holds({cell.left + 2, cell.top + 1, cell.left + 6, cell.bottom - 1}, point);
+    hit.InColumnZone = hit.Cell->Has(bfFirstRow) && hit.Cell->InCellFirstPart() &&
+                       Holds({cell.left + 1, cell.top + 1, cell.right - 1, cell.top + 5}, point);
+  }
+
+  // The table under the mouse keeps its handles until the mouse is well away from it.
+  TTableBox* current = Doc.CurrentTableBox;
+  const int reach = ScaleFrom96Dpi(TableReach), below = ScaleFrom96Dpi(TableReachBelow);
+  const bool keeps = current && current->Page == Doc.Pages[static_cast<size_t>(hit.Page)].get() &&
+                     Holds(Grown(BoxRect(*current), reach, below), point);
+  hit.Table = keeps ? current : own && Holds(Grown(BoxRect(*own), reach, 0), point) ? own : nullptr;
+  if (!hit.Table || IsDimmed(Doc, *hit.Table)) {
+    hit.Table = nullptr;
+    return;
+  }
+  TTableBox& table = *hit.Table;
+  const RECT bounds = BoxRect(table);
+  for (const TTableBox::TRow& row : table.Rows) {
+    if (row.Cells.empty()) continue;
+    const RECT first = BoxRect(*row.Cells[0]);
+    if (point.x < first.left - 5 && point.y >= first.top && point.y < first.bottom) {
+      hit.InRowZone = true;
+      hit.Cell = row.Cells[0];
+    }
+  }
+  FindCellBorder(table, point, hit);
+
+  const POINT corner{bounds.left, bounds.top};
+  if (table.Has(bfTableStart) && !Doc.IsDraft() && Holds(Moved(table.MoveHandle, corner), point)) {
+    hit.OnTableMoveHandle = true;
+    hit.Grab = {bounds.left - point.x, bounds.top - point.y};
+    return;
+  }
+  if (table.Has(bfTableEnd) && Holds(Moved(table.ResizeHandle, corner), point)) {
+    hit.OnTableSizeHandle = true;
+    hit.Grab = {point.x - bounds.right, point.y - bounds.bottom};
+  }
+  if (Doc.TableInsertMarker.Kind != TTableInsertMarker::None && Holds(Doc.TableInsertMarker.Rect, {point.x, point.y})) {
+    hit.Marker = Doc.TableInsertMarker;
+  }
+}
+
+// ---- Text
+
+void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
+  const TBox& box = *hit.LineBox;
+  if (box.Lines.IsEmpty()) return;
+  const POINT text = box.GetAbsolutePixelPos({box.PixelMargins.left, box.PixelMargins.top});
+  int32_t x = point.x - text.x;
+  const int32_t y = point.y - text.y;
+
+  TLine* line = nullptr;
+  if (atCaret) {
+    line = Doc.Pars[Doc.Caret.Par]->Lines[Doc.Caret.Line];
+    x = line->GetPixelX(std::clamp(Doc.Caret.Offset - line->FirstChar, 0, line->CharCount));
+  } else {
+    int index = box.Lines.Count() - 1;
+    while (index > 0 && Doc.TwipsToPixelsY(box.Lines[index]->Top) > y) index--;
+    while (index > 0 && box.Lines[index]->Has(lfBesideShape) && !box.Lines[index]->Has(lfRowStart) &&
+           x < box.Lines[index]->GetPixelX(0)) {
+      index--;
+    }
+    line = box.Lines[index];
+  }
+  TPar& par = *line->Par;
+  const int parIndex = par.GetIndex();
+  hit.HasPos = true;
+  hit.LineX = x;
+  hit.InLineExtent = hit.InLine = true;
+  const bool numbered = line->ShowsListNumber();
+  const int32_t start = line->GetPixelX(0), end = line->GetPixelX(line->CharCount);
+  if (!atCaret) {
+    const int32_t top = Doc.TwipsToPixelsY(line->Top);
+    hit.InLine = y >= top && y < top + line->GetPixelHeight();
+    if (x > end) {
+      hit.InLineExtent = false;
+      x = end;
+    } else if (x < start) {
+      hit.InLineExtent = false;
+      const int bar = ScaleFrom96Dpi(SelectionBarWidth);
+      hit.InSelectionBar = start - x > (numbered ? bar / 2 : bar);
+      int32_t numberStart = start;
+      if (numbered) {
+        const TLine& number = *par.NumberPar->Lines[0];
+        numberStart -= number.GetPixelX(number.CharCount) - number.GetPixelX(0);
+        hit.OnListNumber = GeneralOptions.FlagsDOn & goClickableListNumbers && x > numberStart && hit.InSelectionBar;
+      }
+      if (!hit.OnListNumber && line->HasVisibleContent() && Doc.CanCollapseHeading(parIndex)) {
+        const RECT button = Doc.GetCollapseButton(*line);
+        hit.OnCollapseButton = point.x >= button.left && point.x < button.right + (button.right - button.left) / 2;
+      }
+      x = start;
+    }
+  }
+
+  // The first character that begins at the point or right of it.
+  int32_t index = 0;
+  while (index < line->CharCount && line->GetPixelX(index) < x) index++;
+  const int32_t caretIndex = atCaret ? std::clamp(Doc.Caret.Offset - line->FirstChar, 0, line->CharCount) : index;
+  const bool between = !atCaret && index > 0 && x < line->GetPixelX(index);
+  const bool nearerLeft = between && x - line->GetPixelX(index - 1) < line->GetPixelX(index) - x;
+  int32_t pos = nearerLeft ? index - 1 : caretIndex;
+  int32_t character = between ? index - 1 : caretIndex;
+  if (line->IsLastOfPar() || line->EndsWithBreak()) {  // behind a mark or a break there is no place
+    pos = std::min(pos, std::max(0, line->CharCount - 1));
+  }
+  character = std::min(character, std::max(0, line->CharCount - 1));
+  hit.Pos = {parIndex, line->FirstChar + pos, hit.Page, line->Index};
+  hit.CharPos = {parIndex, line->FirstChar + character, hit.Page, line->Index};
+  hit.PrevCharPos = {parIndex, line->FirstChar + std::max(0, pos - 1), hit.Page, line->Index};
+  if (BlankChars.Contains(par.GetChar(hit.PrevCharPos.Offset))) hit.PrevCharPos.Offset = -1;
+  if (atCaret) {
+    hit.OnSelection = Doc.HasSelection();
+  } else if (hit.InLine && hit.InLineExtent && Doc.HasSelection() && !Doc.StateFlags[sfListNumberSelection]) {
+    hit.OnSelection |= Doc.IsPosSelected(hit.CharPos);
+  }
+  if (!hit.InLine) return;
+
+  if (par.Format[ppOutlineLevel] < 9 && par.Format[ppOutlineLevel] >= 0 && !Doc.IsInTable(parIndex) &&
+      Doc.GetStory(parIndex) == stMainText) {
+    hit.HoverPar = &par;
+  }
+  if (!hit.InLineExtent) return;
+  hit.Url = Doc.GetUrlAt(hit.Pos);
+  hit.OnUrl = hit.Url.Length > 0 && hit.Pos.Offset < hit.Url.Pos.Offset + hit.Url.Length;
+  if (par.Has(pfFields) || !par.Has(pfNormalized)) {
+    static const TFieldTypes Quiet = FieldTypes({ftIndex, ftToc, ftHyperlink});
+    hit.Field = Doc.FindFieldAt(hit.CharPos, fkField, TDoc::Any, Quiet);
+    hit.LinkField = Doc.FindFieldOfType(hit.CharPos, ftHyperlink);
+    const TDocPos note = hit.PrevCharPos.Offset >= 0 ? hit.PrevCharPos : hit.CharPos;
+    hit.NoteRef = Doc.FindMarkOfKind(note, fkNoteRef);
+    if (Doc.IsNotePar(parIndex)) hit.NoteMark = Doc.FindMarkOfKind(note, fkNoteMark);
+  }
+
+  if (par.GetChar(hit.CharPos.Offset) == scShape) {
+    hit.Object = Doc.GetShapeAt(hit.CharPos);
+    if (hit.Object) {
+      const SIZE size = hit.Object->GetSize();
+      const int32_t left = text.x + line->GetPixelX(character);
+      const int32_t bottom = text.y + Doc.TwipsToPixelsY(line->Top) + Doc.GetBaseline(*line);
+      hit.ObjectRect = {left, bottom - Doc.TwipsToPixelsY(size.cy), left + Doc.TwipsToPixelsX(size.cx), bottom};
+      const bool selected = Doc.IsSingleObjectSelected() && Doc.IsPosSelected(hit.CharPos);
+      if (selected && !hit.Object->IsHorizontalRule()) {
+        int32_t nearest = ScaleFrom96Dpi(ObjectHandleSize) * 2;
+        for (const TShapeHandle& handle : GetShapeHandles(hit.ObjectRect)) {
+          const int32_t distance = std::abs((handle.Rect.left + handle.Rect.right) / 2 - point.x) +
+                                   std::abs((handle.Rect.top + handle.Rect.bottom) / 2 - point.y);
+          if (distance > nearest) continue;
+          nearest = distance;
+          hit.ObjectHandle = handle.Number;
+        }
+      }
+    }
+  }
+
+  // A shape that the text covers, or surrounds closely, does not hide it.
+  if (hit.Shape && !IsKeyDown(VK_MENU)) {
+    const int wrap = hit.Shape->GetWrapKind();
+    const bool yields =
+        hit.Shape->IsBehindText() || ((wrap == wkTight || wrap == wkThrough) && hit.Shape->Props.HasWrapPolygon());
+    const TPage& page = *Doc.Pages[static_cast<size_t>(hit.Page)];
+    const RECT inner = Grown(hit.Shape->GetPixelRect(), -ScaleFrom96Dpi(ShapeBorder), -ScaleFrom96Dpi(ShapeBorder));
+    const bool onBorder = Doc.SelectedShapes.Contains(hit.Shape) &&
+                          !Holds(inner, {point.x - page.PixelRect.left, point.y - page.PixelRect.top});
+    if (yields && !onBorder) hit.Shape = nullptr;
+  }
+}

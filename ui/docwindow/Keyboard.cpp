@@ -1,0 +1,114 @@
+// The way of a key: open lists of completions, what keys mean in tables and lists, the program's hot keys, and last the
+// caret.
+#include "foundation/settings/Options.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/DocFormHost.h"
+#include "ui/framework/App.h"
+#include "ui/framework/Host.h"
+
+namespace {
+
+TShiftState Modifiers(LPARAM keyData) {
+  return static_cast<TShiftState>(ShiftStateFromKeyData(keyData) & (ssShift | ssCtrl | ssAlt));
+}
+
+}  // namespace
+
+void TDocForm::KeyArrived(TWndMessage& message) {
+  if (!IsReady() || DocFormHost().IsBlocked()) {
+    message.Result = InterfaceHost().HandleHotKey(*this, message);  // help on what is being customized
+    return;
+  }
+  const int key = message.Key();
+  DocFormHost().UserActive();
+  if (deadKey_) {
+    // The accent goes into the text first; Enter waits until its character has arrived.
+    if (key == VK_RETURN) message.Result = enterWaits_ = true;
+    if (key != VK_SHIFT) return;
+  }
+  TControlWatch watch(this);
+  const TShiftState shift = Modifiers(message.LParam);
+  const auto used = [&] {
+    if (!shift && DocFormHost().HandlePopupKey(*this, key)) return true;
+    if (HandleKey(key, shift)) return true;
+    if (InterfaceHost().HandleHotKey(*this, message)) return true;
+    return !watch.Gone() && CaretKeys.Handle(key, shift);
+  };
+  const bool result = used();
+  message.Result = result;
+  const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
+  if (result && !watch.Gone() && !modifier && (key < VK_PRIOR || key > VK_DOWN)) CaretKeys.ForgetColumn();
+}
+
+// Keys with a meaning of their own where the caret stands.
+bool TDocForm::HandleKey(int key, TShiftState shift) {
+  if (key == VK_APPS && !shift) {
+    OpenContextMenuAtCaret();
+    return true;
+  }
+  if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) return GoToNextCell(shift & ssShift);
+
+  const bool atStart = !Doc.HasSelection() && Doc.Caret.Offset == 0;
+  if (!atStart || !(EditOptions.Flags & eoTabChangesListLevel)) return false;
+  if (key == VK_BACK && !shift)
+    return DocFormHost().IsCommandEnabled(wcListLevelUp) && DocFormHost().RunCommand(wcListLevelUp);
+  if (key == VK_TAB && !(shift & ~ssShift)) {
+    const int command = shift & ssShift ? wcListLevelUp : wcListLevelDown;
+    return DocFormHost().IsCommandEnabled(command) && DocFormHost().RunCommand(command);
+  }
+  return false;
+}
+
+// Selects the text of the cell before or behind. Behind the last one a row must be added: a matter of the hot keys.
+bool TDocForm::GoToNextCell(bool back) {
+  const TTable& table = Doc.GetTable(Doc.Caret.Par);
+  const TTable::TCell* cell = &table.CellAt(Doc.Caret.Par);
+  const TTable::TCell* first = table.Cells.data();
+  const TTable::TCell* end = first + table.Cells.size();
+  do {
+    cell += back ? -1 : 1;
+    if (cell < first || cell >= end) return back;
+  } while (cell->Continuation || Doc.IsRowEnd(cell->First));
+  const int par = cell->First, last = cell->Last;
+  Doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+  Doc.Anchor = {par, 0};
+  if (Doc.GetParLength(last) > 1 || last > par) {
+    Doc.Select(par, 0, last, Doc.GetParLength(last) - 1);
+    Doc.SetCaretAt(last, Doc.GetParLength(last) - 1);
+  }
+  return true;
+}
+
+void TDocForm::KeyPressed(TWndMessage& message) {
+  TControlWatch watch(this);
+  TForm::Dispatch(message);
+  if (watch.Gone() || message.Result || !IsReady() || DocFormHost().IsBlocked()) return;
+  if (message.Key() == VK_ESCAPE) return Escape();
+  if (message.Key() == VK_CONTROL) RefreshPointer();
+}
+
+void TDocForm::Escape() {
+  if (work_ != mwNone) {
+    CancelMouse();
+  } else if (GetMouseTool() != mtNone) {
+    if (!DocFormHost().RunCommand(wcNoTool)) SetMouseTool(mtNone);
+    RefreshPointer();
+  } else if (DocFormHost().IsFullScreen()) {
+    DocFormHost().RunCommand(wcFullScreen);
+  } else if (Doc.PrintPreview) {
+    DocFormHost().RunCommand(wcLeavePreview);
+  }
+  UpdateCaretVisibility();
+}
+
+void TDocForm::KeyReleased(TWndMessage& message) {
+  TControlWatch watch(this);
+  TForm::Dispatch(message);
+  if (watch.Gone() || !IsReady()) return;
+  if (std::exchange(enterWaits_, false)) {
+    TWndMessage enter{CN_KEYDOWN, VK_RETURN, 1, 0};
+    InterfaceHost().HandleHotKey(*this, enter);
+  } else if (message.Key() == VK_CONTROL) {
+    RefreshPointer();
+  }
+}

@@ -1,0 +1,282 @@
+// The left button: a click places the caret, with Shift, Ctrl and Alt it selects in other ways, and a second or third
+// click takes words and paragraphs. What follows while the button is held is in Selecting.cpp.
+#include "foundation/core/Host.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/Options.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/DocFormHost.h"
+#include "ui/framework/Host.h"
+
+namespace {
+
+constexpr int ClickSound = 13000, DoubleClickSound = 13100, LinkSound = 10140;
+
+POINT MouseOnScreen() {
+  POINT mouse;
+  GetCursorPos(&mouse);
+  return mouse;
+}
+
+bool IsFarFrom(POINT start) {
+  const POINT mouse = MouseOnScreen();
+  return std::abs(mouse.x - start.x) >= GetSystemMetrics(SM_CXDRAG) ||
+         std::abs(mouse.y - start.y) >= GetSystemMetrics(SM_CYDRAG);
+}
+
+}  // namespace
+
+// What every press of a button begins with. False: the document is not to be touched.
+bool TDocForm::BeginPress() {
+  if (!IsReady() || DocFormHost().IsBlocked()) return false;
+  DocFormHost().HideTypingPopups();
+  DocFormHost().UserActive();
+  SendCancelMode(this);
+  if (!HasFocus()) {
+    const TFlagScope still(Doc, {sfNoCaretScroll});
+    SetFocus();
+  }
+  Doc.StateFlags.reset(sfRevealCaretAtIdle);
+  return IsReady();
+}
+
+void TDocForm::LeftDown(const TWndMessage& message) {
+  if (!BeginPress()) return;
+  const POINT point = message.Point();
+  const bool triple = doubleClickTime_ && !IsFarFrom(doubleClickPoint_) &&
+                      GetTickCountPositive() - doubleClickTime_ <= static_cast<int64_t>(GetDoubleClickTime());
+  doubleClickTime_ = 0;
+  pressPoint_ = MouseOnScreen();
+  dragPoint_ = point;
+  leftPressPoint_ = clearsOnRelease_ = false;
+  lastWordTarget_ = {-1, 0};
+  fieldClick_ = {-1, -1};
+  const TFlagScope noRoom(Doc, {sfNoBarRoom});
+
+  switch (GetMouseTool()) {
+    case mtHand:
+      return StartHand(point);
+    case mtMagnifier:
+      return ZoomAtPoint(&point, true, IsKeyDown(VK_CONTROL) ? 10 : IsKeyDown(VK_SHIFT) ? 100 : 25);
+    default:
+      break;
+  }
+  const THitInfo hit = HitTest(point.x, point.y);
+  const bool plain = !(message.WParam & (MK_SHIFT | MK_CONTROL)) && !IsKeyDown(VK_MENU);
+  if (hit.Shape && !hit.OnSelection) {
+    if (!Doc.SelectedShapes.Contains(hit.Shape)) SelectShape(hit.Shape);
+  } else if (plain && hit.InTableZone()) {
+    ClickInTableZone(hit, triple);
+  } else if (hit.HasPos) {
+    if (!IsPaintingTool(GetMouseTool())) InterfaceHost().PlayEventSound(ClickSound);
+    ClickInText(hit, point, triple);
+    CaretKeys.ForgetColumn();
+  }
+}
+
+void TDocForm::ClickInText(const THitInfo& hit, POINT point, bool triple) {
+  const bool ctrl = IsKeyDown(VK_CONTROL), shift = IsKeyDown(VK_SHIFT), alt = IsKeyDown(VK_MENU);
+  if (alt && !ctrl && !shift && !Doc.EditedField) {
+    MoveCaretTo(hit.Pos);
+    Doc.Anchor = hit.Pos;
+    blockAnchorX_ = hit.LineX;
+    return StartWork(mwColumnBlock);
+  }
+  if (ctrl && !shift && CtrlClick(hit, triple)) return;
+  if (shift && !ctrl) {
+    if (Doc.GetStory(hit.Pos.Par) != Doc.GetStory(Doc.Caret.Par)) return;
+    if (!Doc.HasSelection()) Doc.Anchor = Doc.Caret;
+    unit_ = suCharacter;
+    clickPos_ = hit.Pos;
+    ExtendSelectionTo(hit.Pos);
+    return StartWork(mwSelecting);
+  }
+  if (hit.InSelectionBar && !hit.Shape) return ClickInSelectionBar(hit, triple);
+  if (!Doc.HasSelection() && hit.HasLink()) fieldClick_ = point;
+  if (hit.OnSelection) return ClickOnSelection(hit, triple, ctrl);
+  if (triple) return SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, false);
+  if (hit.Object) return SelectObject(hit);
+  MoveCaretTo(hit.Pos);
+  StartSelecting(suCharacter, Doc.Caret);
+}
+
+// With Ctrl further ranges are selected; without a selection, a sentence. False: it is a click like any other.
+bool TDocForm::CtrlClick(const THitInfo& hit, bool triple) {
+  if (hit.OnListNumber || hit.HasLink()) return false;
+  if (hit.OnSelection) {
+    if (!triple) return false;
+    SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, true);
+    return true;
+  }
+  const TFlagScope keep(Doc, {sfKeepShapeSelection});
+  const bool adds = Doc.HasSelection() || !Doc.SelectedShapes.IsEmpty();
+  if (hit.InSelectionBar) {
+    if (adds) {
+      SelectAndDrag(GetLineRange(hit.Pos), suLine, true);
+    } else {
+      Doc.SelectStory();
+    }
+  } else if (adds) {
+    Doc.RememberSelection();
+    if (hit.Object) {
+      Doc.Select(MakeCharFragment(hit.CharPos.Par, hit.CharPos.Offset), slAdd);
+    } else {
+      MoveCaretTo(hit.Pos, false);
+      StartSelecting(suCharacter, Doc.Caret);
+    }
+  } else if (hit.OnUrl) {
+    MoveCaretTo(hit.Pos);
+    InterfaceHost().PlayEventSound(LinkSound);
+    OpenHyperlink(AddHttpIfMissing(Doc.GetSpanText(hit.Url)));
+  } else {
+    SelectAndDrag(Doc.GetSentenceAt(hit.Pos), suSentence, false);
+  }
+  return true;
+}
+
+// The selection may be dragged away; a mere click clears it.
+void TDocForm::ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl) {
+  if (triple) return SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, false);
+  if (!(EditOptions.Flags & eoDragDrop) && Doc.Selection.Count() == 1) {
+    MoveCaretTo(hit.Pos);
+    return StartSelecting(suCharacter, Doc.Caret);
+  }
+  clearsOnRelease_ = !ctrl;
+  clickPos_ = hit.Pos;
+  StartWork(mwTextDrag);
+}
+
+void TDocForm::ClickInSelectionBar(const THitInfo& hit, bool triple) {
+  if (hit.OnCollapseButton) {
+    Doc.ToggleCollapse(hit.Pos.Par);
+    Doc.Repaint();
+  } else if (hit.OnListNumber && GetMouseTool() == mtNone) {
+    const bool toggles = IsKeyDown(VK_CONTROL) && Doc.StateFlags[sfListNumberSelection] && !triple;
+    SelectListNumbers(hit.Pos, triple ? 3 : 1, toggles);
+  } else if (triple) {
+    Doc.SelectStory();
+    Doc.GoToSelectionStart();
+  } else {
+    SelectAndDrag(GetLineRange(hit.Pos), suLine, false);
+  }
+}
+
+void TDocForm::SelectObject(const THitInfo& hit) {
+  const TFlagScope still(Doc, {sfNoCaretScroll});
+  Doc.Select(MakeCharFragment(hit.CharPos.Par, hit.CharPos.Offset));
+  Doc.GoToSelectionStart();
+  const POINT origin = Doc.GetScrollPosForRect(hit.ObjectRect, spMinimal);
+  Doc.ScrollTo(origin.x, origin.y);
+}
+
+// Strips along the edges of a table select cells, columns and rows.
+void TDocForm::ClickInTableZone(const THitInfo& hit, bool triple) {
+  if (!hit.Cell || hit.Cell->HasNoLines()) return;
+  const int par = hit.Cell->FirstLine()->Par->GetIndex();
+  anchorCellPar_ = par;
+  if (triple) {
+    const TFlagScope rows(Doc, {sfWholeRowSelection});
+    if (hit.InCellZone) {
+      Doc.Select(Doc.GetTableRange(par));
+    } else {
+      Doc.SelectStory();
+    }
+    return Doc.GoToSelectionStart();
+  }
+  if (hit.InColumnZone) {
+    SelectColumns(par, par);
+    Doc.GoToSelectionStart();
+    return StartSelecting(suColumn, Doc.Selection[0].Start);
+  }
+  const TFlagScope rows(Doc, {sfWholeRowSelection});
+  SelectAndDrag(hit.InRowZone ? Doc.GetRowRange(par) : Doc.GetCellRange(par), hit.InRowZone ? suRow : suCell, false);
+}
+
+// ---- The second click
+
+void TDocForm::LeftDoubleClick(const TWndMessage& message) {
+  if (!BeginPress()) return;
+  const POINT point = message.Point();
+  if (GetMouseTool() == mtHand || GetMouseTool() == mtFormatPick) return;
+  if (GetMouseTool() == mtMagnifier) return LeftDown(message);
+  const THitInfo hit = HitTest(point.x, point.y);
+  if (!IsPaintingTool(GetMouseTool())) InterfaceHost().PlayEventSound(DoubleClickSound);
+  const bool adds = IsKeyDown(VK_CONTROL);
+  pressPoint_ = doubleClickPoint_ = MouseOnScreen();
+  doubleClickTime_ = GetTickCountPositive();
+  leftPressPoint_ = clearsOnRelease_ = false;
+  lastWordTarget_ = {-1, 0};
+  CaretKeys.ForgetColumn();
+
+  if (hit.ShapeHandle || hit.OnAnchorMark || (hit.Shape && !hit.OnSelection)) {
+    DocFormHost().RunCommand(wcPictureFormat);
+  } else if (hit.InTableZone() && hit.Cell && !hit.Cell->HasNoLines()) {
+    const int par = hit.Cell->FirstLine()->Par->GetIndex();
+    anchorCellPar_ = par;
+    const TFlagScope rows(Doc, {sfWholeRowSelection});
+    SelectAndDrag(hit.InCellZone ? Doc.GetRowRange(par) : Doc.GetTableRange(par), suRow, adds);
+  } else if (hit.CellBorder) {
+    return;
+  } else if (!hit.HasPos) {
+    if (!hit.Box && !Doc.IsDraft()) DocFormHost().RunCommand(hit.InPageGap ? wcWhiteSpace : wcPageSetup);
+  } else if (hit.InSelectionBar) {
+    if (hit.OnCollapseButton) {
+      ClickInSelectionBar(hit, false);
+    } else if (hit.OnListNumber && GetMouseTool() == mtNone) {
+      SelectListNumbers(hit.Pos, 2);
+    } else {
+      SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, adds);
+    }
+  } else if (hit.Object) {
+    SelectObject(hit);
+    DocFormHost().RunCommand(hit.Object->IsHorizontalRule() ? wcRuleFormat : wcPictureFormat);
+  } else if (!adds && (hit.NoteRef || hit.NoteMark)) {
+    GoToNote(hit.NoteRef ? *hit.NoteRef : *hit.NoteMark);
+  } else {
+    // The word; or else the mark of punctuation left of the point.
+    wordAnchor_ = MakeFragmentFromSpan(Doc.GetWordAt(hit.Pos));
+    const TDocPos before = hit.PrevCharPos;
+    if (before.Offset >= 0 && !PosInFragment(before, wordAnchor_)) {
+      wordAnchor_ = MakeCharFragment(before.Par, before.Offset);
+    }
+    wordAnchor_.End.Offset = std::min(wordAnchor_.End.Offset, std::max(0, Doc.GetParLength(hit.Pos.Par) - 1));
+    if (IsFragmentEmpty(wordAnchor_)) {
+      MoveCaretTo(hit.Pos);
+      return StartSelecting(suWord, Doc.Caret);
+    }
+    SelectAndDrag(wordAnchor_, suWord, adds);
+  }
+}
+
+// ---- The release
+
+void TDocForm::LeftUp(const TWndMessage& message) {
+  if (!IsReady()) return;
+  const POINT point = message.Point();
+  const TMouseWork work = work_;
+  const bool links = fieldClick_ == point && (!(EditOptions.Flags & eoCtrlClickLinks) || IsKeyDown(VK_CONTROL));
+  const bool clears = std::exchange(clearsOnRelease_, false) && !leftPressPoint_;
+  const bool selected = work == mwSelecting || work == mwColumnBlock;
+  CancelMouse();
+  if (clears) MoveCaretTo(clickPos_);
+  if (links && FollowLink(HitTest(point.x, point.y))) return;
+  if (!selected) return;
+
+  Doc.UpdateAnchor();
+  if (Doc.HasSelection()) {
+    switch (GetMouseTool()) {
+      case mtFormatPainter:
+        DocFormHost().RunCommand(wcApplyPainter);
+        break;
+      case mtHighlighter:
+      case mtFontColor:
+        Doc.UndoKindOverride = GetMouseTool() == mtHighlighter ? 11 : 12;
+        DocFormHost().RunCommand(GetMouseTool() == mtHighlighter ? wcHighlight : wcFontColor);
+        Doc.UndoKindOverride = -1;
+        Doc.ClearSelection();
+        break;
+      default:
+        break;
+    }
+  }
+  Host().RequestUIUpdate();
+}

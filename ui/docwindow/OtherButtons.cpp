@@ -1,0 +1,179 @@
+// The right button opens the menu for what it clicks on, the middle one scrolls; the hand moves the document, the
+// magnifier its zoom. And where links and notes lead.
+#include "document/model/FieldCodes.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/Options.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/DocFormHost.h"
+#include "ui/framework/Host.h"
+
+namespace {
+
+constexpr int ZoomInSound = 10120, ZoomOutSound = 10100, HandSound = 10040, HandEndSound = 10060;
+constexpr int MinZoom = 10, MaxZoom = 500;
+
+TMouseTool tool = mtNone;
+
+}  // namespace
+
+TMouseTool GetMouseTool() { return tool; }
+
+void SetMouseTool(TMouseTool newTool) {
+  tool = newTool;
+  TypingTool.Kind = newTool == mtFormatPainter ? ttFormatPainter
+                    : newTool == mtHighlighter ? ttHighlighter
+                    : newTool == mtFontColor   ? ttFontColor
+                                               : ttNone;
+}
+
+// ---- The menu for what is clicked on
+
+void TDocForm::RightDown(const TWndMessage& message) {
+  if (!BeginPress()) return;
+  const POINT point = message.Point();
+  CancelMouse();
+  if (tool == mtMagnifier)
+    return ZoomAtPoint(&point, false, IsKeyDown(VK_CONTROL) ? 10 : IsKeyDown(VK_SHIFT) ? 100 : 25);
+  if (tool == mtHand && Doc.PrintPreview) return StartHand(point);
+  if (tool == mtHand || tool == mtFormatPick) {
+    if (!DocFormHost().RunCommand(wcNoTool)) SetMouseTool(mtNone);
+    if (tool != mtNone) return;
+  }
+  const THitInfo hit = HitTest(point.x, point.y);
+  if (!hit.HasPos || Doc.IsParDimmed(hit.Pos.Par)) return;
+  OpenContextMenu(hit, ClientToScreen(point), nullptr);
+}
+
+// Selects what the menu will be about, unless it is selected already.
+void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* avoid) {
+  const bool onObject = hit.Object || hit.Shape;
+  const bool isRule = hit.Object && hit.Object->IsHorizontalRule();
+  if (hit.Shape && !hit.OnSelection) {
+    if (!Doc.SelectedShapes.Contains(hit.Shape)) SelectShape(hit.Shape);
+  } else if (!hit.OnSelection) {
+    if (hit.Object) {
+      SelectObject(hit);
+    } else {
+      MoveCaretTo(hit.Pos);
+      const bool checks = (GeneralOptions.SCFlags & scCheckWhileTyping) && (GeneralOptions.SCFlags & scUnderlineErrors);
+      if (checks && !Doc.PrintPreview && DocFormHost().ShowSpellingMenu(*this, screen)) return;
+    }
+  } else if (!onObject && DocFormHost().ShowSpellingMenu(*this, screen)) {
+    return;
+  }
+
+  std::vector<std::string_view> menus{"CLIPBRD"};
+  menus.push_back(isRule ? "HR" : onObject ? "PIC" : "TXTFMT");
+  const TFieldContext& context = Doc.GetSelectionContext(hit.Field ? int{hit.Field->Type} : TDoc::Any);
+  const bool footnotes = !context.Footnotes.IsEmpty(), endnotes = !context.Endnotes.IsEmpty();
+  const TPar& first = *Doc.Pars[Doc.GetFirstSelectedPar()];
+  const TAutoList* list = first.GetList();
+  const bool bullets = list && list->IsBulletLevel(first.Format[ppListLevel]);
+  const std::pair<bool, std::string_view> choices[] = {
+      {!context.Requested.IsEmpty() && hit.Field, "FIELD"},
+      {!context.Hyperlinks.IsEmpty(), "HLINK"},
+      {!context.Tocs.IsEmpty(), "TOC"},
+      {footnotes && !endnotes, "FOOTNOTE"},
+      {endnotes && !footnotes, "ENDNOTE"},
+      {footnotes && endnotes, "FOOTENDNOTE"},
+      {bullets, "BLIST"},
+      {list && !bullets, "NLIST"},
+      {Doc.IsInTable(Doc.Caret.Par) && (!Doc.HasSelection() || Doc.IsSelectionInOneTable()), "TABLE"},
+      {!context.Indexes.IsEmpty(), "INDEX"},
+      {!context.Headings.IsEmpty() && EditOptions.ColH != 2, "HEADING"},
+      {!context.DropCaps.IsEmpty(), "DROPCAP"},
+  };
+  for (const auto& [applies, menu] : choices) {
+    if (applies) menus.push_back(menu);
+  }
+  UpdateCaretVisibility();
+  DocFormHost().ShowContextMenu(*this, menus, screen, avoid);
+}
+
+// The menu key, and Shift+F10: for what stands at the caret.
+void TDocForm::OpenContextMenuAtCaret() {
+  const POINT corner = ClientToScreen(DocToViewPixels({Doc.CaretX, Doc.CaretY}));
+  const RECT caret{corner.x, corner.y, corner.x + Doc.CaretSize.cx, corner.y + Doc.CaretSize.cy};
+  OpenContextMenu(HitTestCaret(), {caret.left, caret.bottom}, &caret);
+}
+
+void TDocForm::SelectShape(TShape* shape) {
+  Doc.ClearSelection();
+  Doc.SelectedShapes.Clear();
+  if (shape) Doc.SelectedShapes.Add(shape);
+  Doc.DropWrapEditingShape();
+  UpdateCaretVisibility();
+  Doc.Repaint();
+}
+
+// ---- The middle button, and the hand
+
+void TDocForm::MiddleDown(const TWndMessage& message) {
+  if (!BeginPress()) return;
+  CancelMouse();
+  scrollStart_ = dragPoint_ = message.Point();
+  leftPressPoint_ = true;
+  StartWork(mwWheelScroll);
+  StartAutoScroll();
+  ShowPointer({});
+}
+
+void TDocForm::StartHand(POINT point) {
+  dragPoint_ = point;
+  scrollStart_ = {Doc.ScrollX + point.x, Doc.ScrollY + point.y};
+  leftPressPoint_ = true;
+  StartWork(mwHand);
+  ShowPointer({});
+  InterfaceHost().PlayEventSound(HandSound);
+}
+
+void TDocForm::HandScrollTo(POINT point) { Doc.ScrollTo(scrollStart_.x - point.x, scrollStart_.y - point.y); }
+
+void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
+  if (!IsReady()) return;
+  const POINT middle{(ViewRect.right - ViewRect.left) / 2, (ViewRect.bottom - ViewRect.top) / 2};
+  const POINT kept = point ? POINT{point->x - ViewRect.left, point->y - ViewRect.top} : middle;
+  const int zoom = std::clamp(Doc.Zoom + (zoomIn ? percent : -percent), MinZoom, MaxZoom);
+  if (zoom == Doc.Zoom) return;
+  Doc.ZoomMode = zmPercent;
+  Doc.ApplyZoom(zoom, &kept);
+  InterfaceHost().PlayEventSound(zoomIn ? ZoomInSound : ZoomOutSound);
+}
+
+// ---- Links and notes
+
+bool TDocForm::FollowLink(const THitInfo& hit) {
+  const auto goToBookmark = [&](std::u16string_view name) {
+    const TField* bookmark = Doc.FindBookmark(name);
+    if (!bookmark) return false;
+    const TDocPos start = Doc.GetFieldRange(*bookmark).Start;
+    Doc.SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
+    Doc.ScrollCaretIntoView(spTop);
+    return true;
+  };
+  if (hit.LinkField) {
+    const THyperlink link = ParseHyperlinkField(hit.LinkField->Code);
+    if (link.Target.empty()) return goToBookmark(link.Anchor);
+    OpenHyperlink(link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor);
+    return true;
+  }
+  if (!hit.Field || !hit.Field->HasHyperlinkSwitch()) return false;
+  if (TField* note = hit.Field->GetReferencedNote(Doc)) {
+    GoToNote(*note);
+    return true;
+  }
+  return goToBookmark(ParseBookmarkRefField(hit.Field->Code).Bookmark);
+}
+
+// From a reference to its note, and from the note back.
+void TDocForm::GoToNote(const TField& mark) {
+  TField* target = mark.Related;
+  if (mark.Kind == fkNoteMark) {
+    const TField* note = Doc.FindMarkOfKind(Doc.GetFieldRange(mark).Start, fkNote);
+    target = note ? note->Related : nullptr;
+  }
+  if (!target) return;
+  const TDocPos start = Doc.GetFieldRange(*target).Start;
+  Doc.SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
+  Doc.ScrollCaretIntoView(spMiddle);
+}

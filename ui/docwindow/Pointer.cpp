@@ -1,0 +1,194 @@
+// The pointer and the hints tell what a click would do, before it is made.
+#include "document/model/FieldCodes.h"
+#include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/ShellTexts.h"
+#include "foundation/text/Text.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/DocFormHost.h"
+#include "ui/framework/App.h"
+
+namespace {
+
+// One pointer for each tool that changes the text it passes over: the plain one, the painter's, the highlighter's and
+// that of the font colour.
+struct TToolPointers {
+  TCursor Plain, Painter, Highlighter, FontColor;
+  TCursor Get() const {
+    switch (GetMouseTool()) {
+      case mtFormatPainter:
+        return Painter;
+      case mtHighlighter:
+        return Highlighter;
+      case mtFontColor:
+        return FontColor;
+      default:
+        return Plain;
+    }
+  }
+};
+constexpr TToolPointers TextPointers{crIBeam, crFBrNormCar, crHltNormCar, crFntClrNormCar};
+constexpr TToolPointers ItalicPointers{crItCar, crFBrItCar, crHltItCar, crFntClrItCar};
+constexpr TToolPointers ArrowPointers{crArrow, crFBrNormArr, crHltNormArr, crFntClrNormArr};
+constexpr TToolPointers LinePointers{crSelLine, crFBrSelLine, crHltSelLine, crFntClrSelLine};
+constexpr TToolPointers CellPointers{crSelectTableCell, crFBrSelCell, crHltSelCell, crFntClrSelCell};
+constexpr TToolPointers ColumnPointers{crSelectTableCol, crFBrSelCol, crHltSelCol, crFntClrSelCol};
+
+constexpr TCursor HandlePointers[] = {crArrow,  crSizeNWSE, crSizeNS, crSizeNESW, crSizeWE,
+                                      crSizeWE, crSizeNESW, crSizeNS, crSizeNWSE};
+
+constexpr int WheelReach = 16;  // round the place where the middle button was pressed
+
+}  // namespace
+
+int TDocForm::ChoosePointer(const THitInfo& hit) const {
+  switch (work_) {
+    case mwHand:
+      return crFist;
+    case mwWheelScroll: {
+      const auto side = [](int32_t from, int32_t at) {
+        return at < from - WheelReach ? 0 : at > from + WheelReach ? 2 : 1;
+      };
+      const bool wide = Doc.ViewWidth > ViewRect.right - ViewRect.left;
+      return crWhlScl00 + 3 * side(scrollStart_.y, dragPoint_.y) + (wide ? side(scrollStart_.x, dragPoint_.x) : 1);
+    }
+    case mwTextDrag:
+      return !leftPressPoint_ ? crArrow : IsKeyDown(VK_CONTROL) ? crDupText : crDragText;
+    case mwColumnBlock:
+      return ArrowPointers.Get();
+    case mwObjectResize:
+    case mwShapeResize:
+    case mwShapeMove:
+      return GetCursor();
+    case mwSelecting:
+    case mwNone:
+      break;
+  }
+  const TMouseTool tool = GetMouseTool();
+  if (tool == mtHand) return crHand;
+  if (tool == mtMagnifier) return crMagnGlass;
+  if (work_ == mwNone) {
+    if (hit.WrapVertex >= 0) return IsKeyDown(VK_CONTROL) ? crDelWrapPoint : crMoveWrapPoint;
+    if (hit.WrapSegment >= 0) return crAddWrapPoint;
+    if (hit.OnAnchorMark) return crSelectPic;
+    if (hit.ShapeHandle) return HandlePointers[hit.ShapeHandle];
+    if (hit.Shape) return hit.OnSelection ? crArrow : crSelectPic;
+    if (hit.OnTableMoveHandle) return crMoveTable;
+    if (hit.OnTableSizeHandle) return crSizeNWSE;
+    if (hit.Marker.Kind != TTableInsertMarker::None) return crArrow;
+    if (hit.CellBorder) return hit.CellBorder == THitInfo::BottomBorder ? crHSplit : crVSplit;
+    if (hit.InColumnZone) return ColumnPointers.Get();
+    if (hit.InCellZone) return CellPointers.Get();
+    if (hit.InRowZone) return LinePointers.Get();
+  }
+  if (!hit.HasPos || Doc.IsParDimmed(hit.Pos.Par)) {
+    if (hit.InPageGap) return ViewOptions.Flags & voHideWhiteSpace ? crShowWhiteSpace : crHideWhiteSpace;
+    return crArrow;
+  }
+  if (work_ == mwNone) {
+    const bool ctrl = IsKeyDown(VK_CONTROL);
+    if (hit.InSelectionBar) {
+      if (tool == mtFormatPick) return crFmtPick;
+      if (tool == mtNone && hit.OnListNumber) return crSelBul;
+      return hit.OnCollapseButton ? crArrow : LinePointers.Get();
+    }
+    const bool follows = ctrl == ((EditOptions.Flags & eoCtrlClickLinks) != 0);
+    if (hit.HasLink() && follows && !Doc.HasSelection()) return crLink;
+    if (hit.NoteRef || hit.NoteMark) return crFootnote;
+    if (hit.OnSelection) return tool == mtFormatPick ? crFmtPick : HandlePointers[hit.ObjectHandle];
+    if (hit.Object) return crSelectPic;
+    if (hit.OnUrl && ctrl && !Doc.HasSelection()) return crLink;
+    if (tool == mtFormatPick) return crFmtPick;
+    if (hit.OutsideSpot && tool == mtNone) return crSpotlightCaret;
+  }
+  const bool italic = GeneralOptions.FlagsDOn & goItalicCursors && Doc.GetCharFormatAt(hit.Pos)[cpItalic] == 1;
+  return italic ? ItalicPointers.Get() : TextPointers.Get();
+}
+
+void TDocForm::ShowPointer(const THitInfo& hit) {
+  const HWND capture = GetCapture();
+  if (capture && capture != ExistingHandle()) return;
+  const int pointer = ChoosePointer(hit);
+  if (pointer != GetCursor()) SetControlCursor(*this, pointer);
+}
+
+void TDocForm::RefreshPointer() {
+  const POINT mouse = GetMousePosInControl(*this);
+  if (PtInRect(&ViewRect, mouse)) ShowPointer(HitTest(mouse.x, mouse.y));
+}
+
+// The document shows handles on the table, and a button beside the heading, that the mouse is over.
+void TDocForm::UpdateHover(const THitInfo& hit) {
+  if (Doc.CurrentTableBox == hit.Table && Doc.HotHeading == hit.HoverPar) return;
+  const bool collapses = EditOptions.ColH != 2;
+  const bool shows = Doc.CurrentTableBox != hit.Table || collapses;
+  Doc.CurrentTableBox = hit.Table;
+  Doc.HotHeading = hit.HoverPar;
+  if (shows) Doc.ScheduleRepaint(0);
+}
+
+// ---- Hints
+
+namespace {
+
+constexpr size_t LongestLinkHint = 128, LongestNoteHint = 1024;
+constexpr int MostNotePars = 16;
+
+std::u16string GetBookmarkHint(TDoc& doc, const std::u16string& name) {
+  const TField* bookmark = doc.FindBookmark(name);
+  if (!bookmark) return u"#" + name;
+  const TDocPos start = doc.GetFieldRange(*bookmark).Start;
+  std::u16string text =
+      start.Offset == 0 ? doc.GetParTextWithLabel(start.Par) : doc.GetText(doc.GetSentenceAt(start), stPlain);
+  TrimSpacesW(text);
+  text.resize(std::min(text.size(), LongestLinkHint));
+  return text.empty() ? u"#" + name : text;
+}
+
+std::u16string GetLinkHint(TDoc& doc, const THitInfo& hit) {
+  if (!hit.LinkField) return GetBookmarkHint(doc, ParseBookmarkRefField(hit.Field->Code).Bookmark);
+  const THyperlink link = ParseHyperlinkField(hit.LinkField->Code);
+  if (!link.Tooltip.empty()) return link.Tooltip;
+  if (link.Anchor.empty()) return link.Target;
+  return link.Target.empty() ? GetBookmarkHint(doc, link.Anchor) : link.Target + u"#" + link.Anchor;
+}
+
+std::u16string GetNoteHint(TDoc& doc, const TField& reference) {
+  if (!reference.Related) return {};
+  const TFragment note = doc.GetFieldRange(*reference.Related);
+  std::u16string text;
+  for (int par = note.Start.Par; par <= std::min(note.End.Par, note.Start.Par + MostNotePars); par++) {
+    if (!text.empty()) text += u'\n';
+    std::u16string line = doc.GetText(doc.GetParRange(par), stPlain);
+    TrimSpacesW(line);
+    text += line;
+  }
+  if (text.size() > LongestNoteHint) text = text.substr(0, LongestNoteHint) + u"...";
+  return text;
+}
+
+}  // namespace
+
+void TDocForm::ShowHint(THintInfo& info, LRESULT& refused) {
+  refused = 1;
+  if (!IsReady() || DocFormHost().IsBlocked() || work_ != mwNone || GetMouseTool() != mtNone) return;
+  const THitInfo hit = HitTest(info.MouseAt.x, info.MouseAt.y);
+  std::u16string text;
+  info.AskAgainAfter = 50;
+  if (hit.InPageGap) {
+    text = Utf8ToWide(PageGapHints[ViewOptions.Flags & voHideWhiteSpace ? 1 : 0]);
+    info.AskAgainAfter = 200;
+  } else if (hit.HasPos && !Doc.IsParDimmed(hit.Pos.Par)) {
+    if (hit.NoteRef) {
+      text = GetNoteHint(Doc, *hit.NoteRef);
+      info.Identity = reinterpret_cast<intptr_t>(hit.NoteRef);
+    } else if (hit.HasLink() && !Doc.HasSelection()) {
+      TField* note = hit.LinkField ? nullptr : hit.Field->GetReferencedNote(Doc);
+      text = note ? GetNoteHint(Doc, *note) : GetLinkHint(Doc, hit);
+      if (!text.empty() && EditOptions.Flags & eoCtrlClickLinks) text += u"\n\nCtrl+Clic pour suivre cet hyperlien";
+      info.Identity = reinterpret_cast<intptr_t>(hit.LinkField ? hit.LinkField : hit.Field);
+    }
+  }
+  info.HintText = WideToUtf8(text);
+  refused = text.empty();
+}

@@ -1,0 +1,249 @@
+// Selecting while the button is held: by characters, words, sentences, lines, paragraphs or cells, and as a rectangle.
+#include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/DocFormHost.h"
+
+void TDocForm::StartWork(TMouseWork work) {
+  work_ = work;
+  autoScrollStart_ = 0;
+  SetMouseCapture(true);
+  UpdateCaretVisibility();
+}
+
+void TDocForm::CancelMouse() {
+  if (work_ == mwNone) return;
+  const bool selecting = work_ == mwSelecting;
+  work_ = mwNone;
+  StartAutoScroll();  // ends it
+  if (HandleAllocated() && GetCapture() == ExistingHandle()) SetMouseCapture(false);
+  ClipCursor(nullptr);
+  DocFormHost().ShowStatusText({});
+  if (selecting) Doc.UpdateAnchor();
+  UpdateCaretVisibility();
+}
+
+void TDocForm::MoveCaretTo(const TDocPos& pos, bool clearSelection) {
+  TDocPos target = Doc.ClampToVisible(pos);
+  if (target != pos) Doc.LocatePos(target);
+  const TFlagScope still(Doc, {sfNoCaretScroll});
+  Doc.SetCaretPos(target, cfOnlyIfChanged | (clearSelection ? cfClearSelection : 0));
+}
+
+void TDocForm::StartSelecting(TSelectUnit unit, const TDocPos& anchor) {
+  unit_ = unit;
+  Doc.Anchor = clickPos_ = anchor;
+  StartWork(mwSelecting);
+}
+
+// Selects a range, or adds it to the selection; a drag goes on by whole units of its kind.
+void TDocForm::SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add) {
+  if (add) Doc.RememberSelection();
+  Doc.Select(range, add ? slAdd : 0);
+  TDocPos caret = range.Start;
+  caret.Line = INT32_MAX;
+  Doc.LocatePos(caret);
+  MoveCaretTo(caret, false);
+  StartSelecting(unit, range.Start);
+}
+
+TFragment TDocForm::GetLineRange(const TDocPos& pos) const {
+  TFragment range = Doc.Pars[pos.Par]->Lines[pos.Line]->GetFragment();
+  range.Start.Line = range.End.Line = pos.Line;
+  return range;
+}
+
+void TDocForm::MouseMoved(const TWndMessage& message) {
+  if (!IsReady() || DocFormHost().IsBlocked()) return;
+  const POINT point = message.Point();
+  POINT mouse;
+  GetCursorPos(&mouse);
+  const auto isFar = [&](POINT start) {
+    return std::abs(mouse.x - start.x) >= GetSystemMetrics(SM_CXDRAG) ||
+           std::abs(mouse.y - start.y) >= GetSystemMetrics(SM_CYDRAG);
+  };
+  if (doubleClickTime_ && isFar(doubleClickPoint_)) doubleClickTime_ = 0;
+  if (work_ != mwNone && !leftPressPoint_) {
+    if (!isFar(pressPoint_)) return;
+    leftPressPoint_ = true;
+  }
+  dragPoint_ = point;
+  if (work_ == mwHand) return HandScrollTo(point);
+  if (work_ == mwWheelScroll) return ShowPointer({});
+  if (work_ != mwNone) StartAutoScroll();
+
+  // Outside the text the nearest place counts.
+  const POINT inside{std::clamp(point.x, ViewRect.left, std::max(ViewRect.left, ViewRect.right - 1)),
+                     std::clamp(point.y, ViewRect.top, std::max(ViewRect.top, ViewRect.bottom - 1))};
+  const POINT tested = work_ == mwNone ? point : inside;
+  const THitInfo hit = HitTest(tested.x, tested.y);
+  if (work_ == mwSelecting) {
+    DragSelection(hit);
+  } else if (work_ == mwColumnBlock) {
+    DragColumnBlock(hit);
+  } else if (work_ == mwNone) {
+    UpdateHover(hit);
+  }
+  ShowPointer(hit);
+}
+
+void TDocForm::DragSelection(const THitInfo& hit) {
+  if (!hit.HasPos || Doc.GetStory(hit.Pos.Par) != Doc.GetStory(Doc.Anchor.Par)) return;
+  const TFlagScope keep(Doc, {sfKeepShapeSelection, sfNoCaretScroll});
+  CaretKeys.ForgetColumn();
+  const TDocPos anchor = Doc.Anchor, target = hit.Pos;
+  const bool ahead = target >= anchor;
+  const int flags = IsKeyDown(VK_CONTROL) ? slAdd : 0;
+  // Both units whole, and everything between them.
+  const auto span = [&](const TFragment& from, const TFragment& to) {
+    const TFragment range{std::min(from.Start, to.Start), std::max(from.End, to.End)};
+    if (Doc.Selection.Count() != 1 || Doc.Selection[0] != range || flags) Doc.Select(range, flags);
+    Doc.Anchor = anchor;
+    TDocPos caret = ahead ? to.End : to.Start;
+    caret.Line = ahead ? target.Line : INT32_MAX;
+    Doc.LocatePos(caret);
+    Doc.SetCaretPos(caret, cfOnlyIfChanged | cfNoLineEndStep);
+  };
+  switch (unit_) {
+    case suCharacter:
+    case suWord:
+      return ExtendSelectionTo(target);
+    case suSentence:
+      return span(Doc.GetSentenceAt(anchor), Doc.GetSentenceAt(target));
+    case suParagraph:
+      return span(Doc.GetParRange(anchor.Par), Doc.GetParRange(target.Par));
+    case suLine: {
+      TDocPos start = anchor;
+      start.Line = INT32_MAX;
+      Doc.LocatePos(start);
+      return span(GetLineRange(start), GetLineRange(target));
+    }
+    case suColumn:
+      if (!Doc.IsInTable(target.Par)) return ExtendSelectionTo(target);
+      return SelectColumns(anchorCellPar_, target.Par);
+    case suCell:
+    case suRow: {
+      if (!Doc.IsInTable(target.Par)) return ExtendSelectionTo(target);
+      if (unit_ == suCell) return span(Doc.GetCellRange(anchorCellPar_), Doc.GetCellRange(target.Par));
+      const TFlagScope whole(Doc, {sfWholeRowSelection});
+      return span(Doc.GetRowRange(anchorCellPar_), Doc.GetRowRange(target.Par));
+    }
+  }
+}
+
+// The selection reaches from its anchor to a place. A drag that leaves its first word takes whole words; when it turns
+// back inside the last one, single characters again.
+void TDocForm::ExtendSelectionTo(const TDocPos& target) {
+  const bool drags = work_ == mwSelecting && leftPressPoint_, adds = drags && IsKeyDown(VK_CONTROL);
+  const TDocPos anchor = Doc.Anchor;
+  const bool ahead = target >= anchor;
+  TFragment range{std::min(anchor, target), std::max(anchor, target)};
+  if (drags && (unit_ == suWord || EditOptions.Flags & eoWholeWords)) {
+    const auto wordAt = [&](const TDocPos& pos) { return MakeFragmentFromSpan(Doc.GetWordAt(pos)); };
+    const TFragment first = unit_ == suWord ? wordAnchor_ : wordAt(anchor), last = wordAt(target);
+    const bool turnedBack = unit_ == suCharacter && lastWordTarget_.Par == target.Par &&
+                            PosInFragmentClosed(lastWordTarget_, last) &&
+                            (ahead ? target < lastWordTarget_ : target > lastWordTarget_);
+    if (unit_ == suWord || first != last) {
+      const bool atEdge = unit_ == suCharacter && anchor == (ahead ? first.End : first.Start);
+      if (!atEdge) range = {std::min(range.Start, first.Start), std::max(range.End, first.End)};
+      if (!turnedBack)
+        ahead ? range.End = std::max(range.End, last.End) : range.Start = std::min(range.Start, last.Start);
+    }
+    if (!turnedBack) lastWordTarget_ = target;
+  }
+  if (Doc.Selection.Count() != 1 || Doc.Selection[0] != range || adds) Doc.Select(range, adds ? slAdd : 0);
+  Doc.Anchor = anchor;
+  TDocPos caret = ahead ? range.End : range.Start;
+  caret.Line = target.Line;
+  if (caret != target) Doc.LocatePos(caret);
+  Doc.SetCaretPos(caret, cfOnlyIfChanged | cfNoLineEndStep);
+  UpdateCaretVisibility();
+}
+
+// ---- Columns of a table
+
+// All cells that stand in the columns from one cell to another.
+void TDocForm::SelectColumns(int fromPar, int toPar) {
+  const TTable& table = Doc.GetTable(fromPar);
+  Doc.LocateParEnd(table.Last);
+  int32_t left1 = 0, right1 = 0, left2 = 0, right2 = 0;
+  if (!Doc.GetCellExtent(fromPar, left1, right1) || !Doc.GetCellExtent(toPar, left2, right2)) return;
+  const int32_t left = std::min(left1, left2), right = std::max(right1, right2);
+  TCompoundFragment cells;
+  for (const TTable::TCell& cell : table.Cells) {
+    int32_t cellLeft = 0, cellRight = 0;
+    if (!Doc.GetCellExtent(cell.First, cellLeft, cellRight)) continue;
+    if (WidthDiff(cellLeft, left) < 0 || WidthDiff(cellRight, right) > 0) continue;
+    cells.Gather({{cell.First, 0}, Doc.GetParEndPos(cell.Last)});
+  }
+  if (cells.IsCaretOnly() || cells == Doc.Selection) return;
+  Doc.Selection = cells;
+  Doc.SelectionChanged();
+  Doc.Repaint();
+  Host().RequestUIUpdate();
+  UpdateCaretVisibility();
+}
+
+// ---- A rectangle of text
+
+void TDocForm::DragColumnBlock(const THitInfo& hit) {
+  const TDocPos anchor = Doc.Anchor;
+  if (!hit.HasPos || Doc.GetStory(hit.Pos.Par) != Doc.GetStory(anchor.Par)) return;
+  const bool inTable = Doc.IsInTable(anchor.Par) || Doc.IsInTable(hit.Pos.Par);
+  if (inTable && !Doc.InSameCell(anchor.Par, hit.Pos.Par)) return;
+  const TDocPos first = std::min(anchor, hit.Pos), last = std::max(anchor, hit.Pos);
+  TCompoundFragment block;
+  for (int par = first.Par; par <= last.Par; par++) {
+    if (Doc.IsParHidden(par)) continue;
+    for (const TLine* line : Doc.Pars[par]->Lines) {
+      if (par == first.Par && line->Index < first.Line) continue;
+      if (par == last.Par && line->Index > last.Line) break;
+      int32_t from = 0, to = 0;
+      line->GetColumnBlockChars(blockAnchorX_, hit.LineX, from, to);
+      if (to > from) block.Gather(MakeParFragment(par, line->FirstChar + from, line->FirstChar + to));
+    }
+  }
+  block.ColumnBlock = block.Count() > 1;
+  if (block == Doc.Selection) return;
+  Doc.Selection = block;
+  Doc.SelectionChanged();
+  Doc.Anchor = anchor;
+  Doc.Repaint();
+  Host().RequestUIUpdate();
+}
+
+// ---- Paragraphs by their numbers
+
+void TDocForm::SelectListNumbers(const TDocPos& pos, int clicks, bool toggle) {
+  TList<int32_t> pars;
+  if (Doc.StateFlags[sfListNumberSelection] && toggle) {
+    for (const TFragment& range : Doc.Selection) {
+      for (int par = range.Start.Par; par <= range.End.Par; par++) pars.Add(par);
+    }
+  }
+  const TAutoList* list = Doc.Pars[pos.Par]->GetList();
+  const int32_t level = Doc.Pars[pos.Par]->Format[ppListLevel];
+  if (toggle && pars.Contains(pos.Par)) {
+    pars.Remove(pos.Par);
+  } else if (clicks == 1) {
+    pars.Add(pos.Par);
+  } else {  // the whole list, or its paragraphs of this level
+    const TFragment range = Doc.GetCaretStoryRange();
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      const TPar& item = *Doc.Pars[par];
+      if (item.GetList() == list && (clicks == 3 || item.Format[ppListLevel] == level)) pars.Add(par);
+    }
+  }
+  MoveCaretTo(pos);
+  std::sort(pars.begin(), pars.end());
+  TCompoundFragment selection;
+  for (const int par : pars) selection.Gather(Doc.GetParRange(par));
+  Doc.Selection = selection;
+  Doc.SelectionChanged();
+  Doc.StateFlags.set(sfListNumberSelection, !pars.IsEmpty());
+  if (!pars.IsEmpty()) Doc.Anchor = Doc.Selection[0].Start;
+  UpdateCaretVisibility();
+  Host().RequestUIUpdate();
+  Doc.Repaint();
+}

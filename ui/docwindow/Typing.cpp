@@ -1,0 +1,132 @@
+// What is typed goes into the text: characters from the keyboard, from an input method, and by their code.
+#include "foundation/core/Host.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "platform/Nls.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/DocFormHost.h"
+
+void TDocForm::CharacterArrived(TWndMessage& message) {
+  deadKey_ = false;
+  const auto character = static_cast<char16_t>(message.Key());
+  constexpr char16_t DeleteCode = 127;  // of Ctrl+Backspace
+  if (!IsReady() || DocFormHost().IsBlocked() || character < 32 || character == DeleteCode) return;
+  message.Result = 1;
+  if (character >= 0xD800 && character < 0xDC00) {
+    highSurrogate_ = character;
+    return;
+  }
+  std::u16string text(1, character);
+  if (character >= 0xDC00 && character < 0xE000) {
+    if (!highSurrogate_) return;
+    text.insert(text.begin(), highSurrogate_);
+  }
+  highSurrogate_ = 0;
+  TypeText(text);
+}
+
+void TDocForm::TypeText(std::u16string_view text) {
+  if (!IsReady() || text.empty()) return;
+  CaretKeys.ForgetColumn();
+  const char16_t last = text.back();
+  {
+    const TFlagScope typing(Doc, {sfTypingScroll});
+    const TFlagScope language(Doc, {});
+    if (IsCharAlphaW(last)) {
+      Doc.Do.TypeText(text);
+    } else {
+      const TFlagScope keepsLanguage(Doc, {sfKeepLanguage});
+      Doc.Do.TypeText(text);
+    }
+  }
+  if (!Doc.StateFlags[sfActionChanged]) return;
+  if (!Doc.UndoSteps.empty()) Doc.UndoSteps.back()->Flags |= last == u' ' ? ofWordBreak : ofWordChar;
+  DocFormHost().CharacterTyped(*this, last);
+}
+
+// ---- By code
+
+namespace {
+
+constexpr int MaxCodeDigits = 6;
+
+bool IsHexDigit(char16_t c) { return (c >= u'0' && c <= u'9') || ((c | 0x20) >= u'a' && (c | 0x20) <= u'f'); }
+
+// The pictures that the oldest character set shows for its first codes.
+constexpr char16_t OldPictures[] =
+    u"\u263A\u263B\u2665\u2666\u2663\u2660\u2022\u25D8\u25CB\u25D9\u2642\u2640\u266A\u266B\u263C\u25BA"
+    u"\u25C4\u2195\u203C\u00B6\u00A7\u25AC\u21A8\u2191\u2193\u2192\u2190\u221F\u2194\u25B2\u25BC";
+
+std::u16string FromCode(char32_t code) {
+  if (code < 0x10000) return {static_cast<char16_t>(code)};
+  return {static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10)), static_cast<char16_t>(0xDC00 + (code & 0x3FF))};
+}
+
+}  // namespace
+
+void TDocForm::ConvertCharCode(std::string_view digits) {
+  if (!IsReady() || digits.empty()) return;
+  if (digits == "X") return ExchangeCharAndCode();
+  const bool hexadecimal = digits[0] == 'X';
+  if (hexadecimal) digits.remove_prefix(1);
+  const size_t zeros = std::min<size_t>(2, std::min(digits.find_first_not_of('0'), digits.size()));
+  if (digits.size() > zeros + MaxCodeDigits + 1) return;
+  char32_t code = 0;
+  for (const char digit : digits) {
+    if (!IsHexDigit(static_cast<char16_t>(digit)) || (!hexadecimal && digit > '9')) return;
+    const int value = digit <= '9' ? digit - '0' : (digit | 0x20) - 'a' + 10;
+    code = code * (hexadecimal ? 16 : 10) + static_cast<char32_t>(value);
+  }
+  // Without a zero in front the code is one of the old set, with one of the system's, with two of Unicode.
+  constexpr unsigned OldSet = 850, System = 1252;
+  std::u16string text;
+  if (hexadecimal || zeros == 2 || code > 255) {
+    if (code < 32 || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) return;
+    text = FromCode(code);
+  } else if (code >= 32) {
+    text = CodePageToWide(std::string(1, static_cast<char>(code)), zeros == 0 ? OldSet : System);
+  } else if (zeros == 0 && code > 0) {
+    text = OldPictures[code - 1];
+  }
+  if (!text.empty()) TypeText(text);
+}
+
+// The character before the caret becomes its code, digits become their character. A selection says which ones.
+void TDocForm::ExchangeCharAndCode() {
+  const TDocPos caret = Doc.Caret;
+  TFragment range = MakeParFragment(caret.Par, caret.Offset, caret.Offset);
+  const TPar& par = *Doc.Pars[caret.Par];
+  if (Doc.HasSelection()) {
+    if (!Doc.HasSingleSelection() || Doc.Selection[0].Start.Par != Doc.Selection[0].End.Par) return;
+    range = Doc.Selection[0];
+  } else {
+    while (range.Start.Offset > 0 && caret.Offset - range.Start.Offset < 4 &&
+           IsHexDigit(par.GetChar(range.Start.Offset - 1)))
+      range.Start.Offset--;
+  }
+  std::u16string text = Doc.GetText(range);
+  const bool isCode =
+      text.size() >= 2 && text.size() <= MaxCodeDigits && std::all_of(text.begin(), text.end(), IsHexDigit);
+  std::u16string result;
+  if (isCode) {
+    const char32_t code = static_cast<char32_t>(std::stoul(WideToUtf8(text), nullptr, 16));
+    if (code < 32 || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) return;
+    result = FromCode(code);
+  } else {
+    if (!Doc.HasSelection()) {
+      if (caret.Offset == 0) return;
+      const bool pair = caret.Offset > 1 && (par.GetChar(caret.Offset - 1) & 0xFC00) == 0xDC00;
+      range.Start.Offset = caret.Offset - (pair ? 2 : 1);
+      text = Doc.GetText(range);
+    }
+    char32_t code = text.size() == 1 ? text[0] : 0;
+    if (text.size() == 2 && (text[0] & 0xFC00) == 0xD800) {
+      code = 0x10000 + ((text[0] & 0x3FFu) << 10) + (text[1] & 0x3FFu);
+    }
+    if (code < 32) return;
+    char buffer[12];
+    std::snprintf(buffer, sizeof buffer, "%.4x", static_cast<unsigned>(code));
+    result = Utf8ToWide(buffer);
+  }
+  Doc.Do.ReplaceText(range, result);
+}
