@@ -1,5 +1,6 @@
 #include "shell/BackgroundWork.h"
 
+#include "platform/System.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
 
@@ -36,7 +37,7 @@ void TBackgroundWork::TimerExpired(int timer) {
   if (timer != tmDocuments) return;
   const uint64_t end = GetTickCount64() + SliceLength;
   bool more = true;
-  while (more && GetTickCount64() < end && !IsInputWaiting()) more = WorkOnDocuments();
+  while (more && GetTickCount64() < end && !GetInputState()) more = WorkOnDocuments();
   if (!more) {
     SetTimer(tmDocuments, false, 0);
     form_.RequestUpdate();  // the number of pages

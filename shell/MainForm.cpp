@@ -17,6 +17,7 @@
 #include "shell/Templates.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
+#include "ui/framework/Screen.h"
 
 namespace {
 
@@ -91,6 +92,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
                              {placement.rcNormalPosition, GetWindowState() == wsMaximized ? 2 : 0});
   });
   PlaceOnScreen();
+  GetHandle();  // documents are made in its window
 }
 
 TMainForm::~TMainForm() {
@@ -125,10 +127,13 @@ void TMainForm::StartupEnded() {
 }
 
 void TMainForm::UpdateCaption() {
-  const std::u16string project = GetProjectFile();
-  const std::string name = WideToUtf8(ChangeFileExt(ExtractFileName(project), u""));
-  SetCaption(project.empty() ? std::string(ProgramTitle)
-                             : std::string(ProgramTitle) + " - [Projet \"" + name + "\"]");
+  std::string caption = ProgramTitle;
+  if (const std::u16string project = GetProjectFile(); !project.empty()) {
+    caption += " - [Projet \"";
+    caption += WideToUtf8(ChangeFileExt(ExtractFileName(project), u""));
+    caption += "\"]";
+  }
+  SetCaption(caption);
 }
 
 void TMainForm::UpdateUI() {

@@ -9,6 +9,7 @@
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Look.h"
+#include "platform/System.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
 #include "shell/PrintTo.h"
@@ -16,6 +17,7 @@
 #include "shell/Startup.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
+#include "ui/framework/Screen.h"
 
 namespace {
 

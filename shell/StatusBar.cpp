@@ -13,6 +13,7 @@
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
+#include "ui/framework/Screen.h"
 
 namespace {
 
@@ -20,19 +21,21 @@ constexpr int Blocks = 20;  // of the progress bar
 constexpr int MinZoom = 10, MaxZoom = 500, ZoomStep = 10;
 constexpr int RepeatTimer = 1;
 constexpr int FirstRepeat = 350, NextRepeat = 50;  // milliseconds
-constexpr int FirstRightPanel = spDraftPartial;    // from there on panels stand at the right end
+constexpr int FirstRightPanel = pnDraftPartial;    // from there on panels stand at the right end
 
 enum TCommand : int { cmSave = 180, cmStatistics = 600, cmZoomOptions = 6200, cmLanguage = 12440, cmGoTo = 203600 };
 
-constexpr uint32_t NotBuilt = 1u << spSpelling | 1u << spWritingTime | 1u << spWritingSpeed | 1u << spWritingTarget;
-constexpr bool IsViewPanel(int panel) { return panel >= spDraftPartial && panel <= spPages; }
+constexpr uint32_t NotBuilt = 1u << pnSpelling | 1u << pnWritingTime | 1u << pnWritingSpeed | 1u << pnWritingTarget;
+constexpr bool IsViewPanel(int panel) { return panel >= pnDraftPartial && panel <= pnPages; }
 constexpr TViewMode ViewModeOf(int panel) {
-  return panel == spPages ? vmPageLayout : panel == spDraft ? vmDraftNoLayout : vmDraftPartial;
+  return panel == pnPages ? vmPageLayout : panel == pnDraft ? vmDraftNoLayout : vmDraftPartial;
 }
+
+UINT FaceState(bool hot, bool pressed) { return pressed ? lsPressed : hot ? lsHot : lsNormal; }
 
 // Of panels that show no text, in dialog units.
 int GetFixedWidth(int panel) {
-  return ScaleDialogUnit(panel == spZoomSlider ? 130 : panel == spZoom ? 36 : 24);
+  return ScaleDialogUnit(panel == pnZoomSlider ? 130 : panel == pnZoom ? 36 : 24);
 }
 
 }  // namespace
@@ -106,11 +109,11 @@ void TStatusBar::PlacePanels() {
 RECT TStatusBar::GetPanelRect(TStatusPanel panel) const { return rects_[static_cast<size_t>(panel)]; }
 
 TStatusPanel TStatusBar::PanelAt(POINT point) const {
-  if (maximum_ || !message_.empty()) return spNone;
+  if (maximum_ || !message_.empty()) return pnNone;
   for (int i = 0; i < StatusPanelCount; i++) {
     if (PtInRect(&rects_[static_cast<size_t>(i)], point)) return TStatusPanel(i);
   }
-  return spNone;
+  return pnNone;
 }
 
 // --- Messages and progress
@@ -183,27 +186,26 @@ void TStatusBar::Paint() {
 void TStatusBar::PaintPanel(const TDoc& doc, TStatusPanel panel) {
   const RECT rect = GetPanelRect(panel);
   const HDC dc = Canvas.GetHandle();
-  if (panel == spZoomSlider) return PaintSlider(doc, rect);
+  if (panel == pnZoomSlider) return PaintSlider(doc, rect);
   const bool chosen = IsViewPanel(panel) && doc.ViewMode == ViewModeOf(panel);
-  const UINT state = (hot_ == panel ? lsHot : 0) | (pressed_ == panel && hot_ == panel ? lsPressed : 0) |
-                     (chosen ? lsChecked : 0);
+  const bool hot = hot_ == panel;
   const int inset = LookPixels(1);
   RECT face{rect.left + inset, rect.top + inset, rect.right - inset, rect.bottom - inset};
   if (chosen) FillRoundRect(dc, face, Look().Radius, Look().Pressed, Look().Pressed);
-  DrawFlatFace(dc, face, state & ~lsChecked);
+  DrawFlatFace(dc, face, FaceState(hot, hot && pressed_ == panel));
 
   const int size = LookPixels(16);
   const POINT middle{(rect.left + rect.right - size) / 2, (rect.top + rect.bottom - size) / 2};
   if (IsViewPanel(panel)) {
     const char* names[] = {"8100", "8102", "8101"};
-    const TPicture32& icon = LoadIconPicture(names[panel - spDraftPartial], size, Look().Text);
+    const TPicture32& icon = LoadIconPicture(names[panel - pnDraftPartial], size, Look().Text);
     return DrawPicture(dc, middle.x, middle.y, icon);
   }
-  if (panel == spColorMode) {
+  if (panel == pnColorMode) {
     const int glyph = ColorModes().FollowSystem ? glColorModeAuto : glColorModeLight + ColorModes().Current;
     return DrawGlyph(Canvas, rect, glyph);
   }
-  if (panel == spIcons) {
+  if (panel == pnIcons) {
     RECT box{rect.left + LookPixels(4), rect.top, rect.left + LookPixels(20), rect.bottom};
     for (int i = 0; i < 3; i++) {
       if (!HasStateIcon(doc, i)) continue;
@@ -212,10 +214,10 @@ void TStatusBar::PaintPanel(const TDoc& doc, TStatusPanel panel) {
     }
     return;
   }
-  const bool lit = panel == spModified || (panel == spTyping && TDocForm::Overtyping);
+  const bool lit = panel == pnModified || (panel == pnTyping && TDocForm::Overtyping);
   const std::string& text = panels_[static_cast<size_t>(panel)].Text;
   RECT place = rect;
-  place.left += panel == spZoom ? (rect.right - rect.left - Canvas.TextWidth(text)) / 2 : LookPixels(8);
+  place.left += panel == pnZoom ? (rect.right - rect.left - Canvas.TextWidth(text)) / 2 : LookPixels(8);
   PaintText(place, text, lit ? Look().Accent : Look().Text);
 }
 
@@ -243,7 +245,7 @@ int TStatusBar::XToZoom(int x, const RECT& slider) const {
 }
 
 TStatusBar::TSliderPart TStatusBar::SliderPartAt(int x) const {
-  const RECT slider = GetPanelRect(spZoomSlider);
+  const RECT slider = GetPanelRect(pnZoomSlider);
   const int button = LookPixels(20);
   if (x < slider.left + button) return slOut;
   if (x >= slider.right - button) return slIn;
@@ -257,7 +259,7 @@ void TStatusBar::PaintSlider(const TDoc& doc, const RECT& rect) {
   const RECT out{rect.left, rect.top, rect.left + button, rect.bottom};
   const RECT in{rect.right - button, rect.top, rect.right, rect.bottom};
   for (const auto& [box, part] : {std::pair(out, slOut), std::pair(in, slIn)}) {
-    DrawFlatFace(dc, box, (sliderHot_ == part ? lsHot : 0) | (sliderPressed_ == part ? lsPressed : 0));
+    DrawFlatFace(dc, box, FaceState(sliderHot_ == part, sliderPressed_ == part));
     const int half = LookPixels(7);
     const RECT sign{(box.left + box.right) / 2 - half, middle - half, (box.left + box.right) / 2 + half, middle + half};
     DrawSign(dc, sign, {{4, 8}, {12, 8}}, 1.5f, Look().Text);
@@ -295,10 +297,10 @@ void TStatusBar::MouseDown(TMouseButton button, TShiftState shift, int x, int y)
   TCustomControl::MouseDown(button, shift, x, y);
   if (button != mbLeft) return;
   pressed_ = PanelAt({x, y});
-  if (pressed_ == spZoomSlider) {
+  if (pressed_ == pnZoomSlider) {
     sliderPressed_ = SliderPartAt(x);
     if (sliderPressed_ == slTrack) {
-      SetZoom(XToZoom(x, GetPanelRect(spZoomSlider)));
+      SetZoom(XToZoom(x, GetPanelRect(pnZoomSlider)));
       sliderPressed_ = slThumb;
     } else if (sliderPressed_ != slThumb) {
       StepZoom();
@@ -310,9 +312,9 @@ void TStatusBar::MouseDown(TMouseButton button, TShiftState shift, int x, int y)
 
 void TStatusBar::MouseMove(TShiftState shift, int x, int y) {
   TCustomControl::MouseMove(shift, x, y);
-  if (sliderPressed_ == slThumb) return SetZoom(XToZoom(x, GetPanelRect(spZoomSlider)));
+  if (sliderPressed_ == slThumb) return SetZoom(XToZoom(x, GetPanelRect(pnZoomSlider)));
   const TStatusPanel panel = PanelAt({x, y});
-  const TSliderPart part = panel == spZoomSlider ? SliderPartAt(x) : slNone;
+  const TSliderPart part = panel == pnZoomSlider ? SliderPartAt(x) : slNone;
   if (panel == hot_ && part == sliderHot_) return;
   if (panel != hot_) App->CancelHint();
   hot_ = panel;
@@ -323,11 +325,11 @@ void TStatusBar::MouseMove(TShiftState shift, int x, int y) {
 void TStatusBar::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
   TCustomControl::MouseUp(button, shift, x, y);
   if (button != mbLeft) return;
-  const TStatusPanel pressed = std::exchange(pressed_, spNone);
+  const TStatusPanel pressed = std::exchange(pressed_, pnNone);
   sliderPressed_ = slNone;
   ::KillTimer(ExistingHandle(), RepeatTimer);
   Invalidate();
-  if (pressed == spNone || pressed != PanelAt({x, y})) return;
+  if (pressed == pnNone || pressed != PanelAt({x, y})) return;
   const RECT rect = GetPanelRect(pressed);
   ClickPanel(pressed, shift, x < (rect.left + rect.right) / 2);
 }
@@ -341,28 +343,28 @@ void TStatusBar::ClickPanel(TStatusPanel panel, TShiftState shift, bool leftHalf
     return UpdatePanels();
   }
   switch (panel) {
-    case spPage:
-    case spLine:
+    case pnPage:
+    case pnLine:
       host.RunCommand(cmGoTo);
       break;
-    case spModified:
+    case pnModified:
       host.RunCommand(cmSave);
       break;
-    case spTyping:
+    case pnTyping:
       TDocForm::Overtyping = !TDocForm::Overtyping;
       if (TDocForm* form = ActiveDocForm()) form->RecreateCaret();
       UpdatePanels();
       break;
-    case spLanguage:
+    case pnLanguage:
       host.RunCommand(cmLanguage);
       break;
-    case spChars:
-    case spCharsWithSpaces:
-    case spWords:
-    case spFileSize:
+    case pnChars:
+    case pnCharsWithSpaces:
+    case pnWords:
+    case pnFileSize:
       host.RunCommand(cmStatistics);
       break;
-    case spZoom:
+    case pnZoom:
       host.RunCommand(cmZoomOptions);
       break;
     default:
@@ -372,8 +374,8 @@ void TStatusBar::ClickPanel(TStatusPanel panel, TShiftState shift, bool leftHalf
 
 std::string TStatusBar::GetPanelHint(TStatusPanel panel) const {
   const TDoc* doc = ActiveDocument();
-  if (!doc || panel == spNone) return {};
-  if (panel == spZoomSlider) {
+  if (!doc || panel == pnNone) return {};
+  if (panel == pnZoomSlider) {
     return sliderHot_ == slOut  ? "Zoom arrière"
            : sliderHot_ == slIn ? "Zoom avant"
                                 : "Zoom " + std::to_string(doc->Zoom) + "%";
@@ -393,10 +395,10 @@ void TStatusBar::Dispatch(TWndMessage& message) {
     case CM_MOUSE_LEAVE:
     case WM_CANCELMODE:
       TCustomControl::Dispatch(message);
-      hot_ = spNone;
+      hot_ = pnNone;
       sliderHot_ = slNone;
       if (message.Msg == WM_CANCELMODE) {
-        pressed_ = spNone;
+        pressed_ = pnNone;
         sliderPressed_ = slNone;
         ::KillTimer(ExistingHandle(), RepeatTimer);
       }

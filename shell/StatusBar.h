@@ -11,9 +11,9 @@ class TDoc;
 
 // As in StatusPanelNames; bit n of ViewOptions.SBarPanels3 shows panel n.
 enum TStatusPanel : int {
-  spPage, spLine, spModified, spTyping, spIcons, spLanguage, spSpelling, spChars, spCharsWithSpaces, spWords,
-  spFileSize, spWritingTime, spWritingSpeed, spWritingTarget, spDraftPartial, spDraft, spPages, spZoomSlider, spZoom,
-  spColorMode, StatusPanelCount, spNone = 255
+  pnPage, pnLine, pnModified, pnTyping, pnIcons, pnLanguage, pnSpelling, pnChars, pnCharsWithSpaces, pnWords,
+  pnFileSize, pnWritingTime, pnWritingSpeed, pnWritingTarget, pnDraftPartial, pnDraft, pnPages, pnZoomSlider, pnZoom,
+  pnColorMode, StatusPanelCount, pnNone = 255
 };
 
 class TStatusBar : public TCustomControl {
@@ -28,7 +28,7 @@ class TStatusBar : public TCustomControl {
   void SetProgress(int64_t position);       // paints at once, but only what can be seen
   void EndProgress(bool showFull);
 
-  TStatusPanel PanelAt(POINT point) const;  // spNone where nothing can be clicked
+  TStatusPanel PanelAt(POINT point) const;  // pnNone where nothing can be clicked
   RECT GetPanelRect(TStatusPanel panel) const;
 
  protected:
@@ -68,7 +68,7 @@ class TStatusBar : public TCustomControl {
   std::string message_;
   int64_t maximum_ = 0;  // of the progress; 0 when none runs
   int litBlocks_ = 0;
-  TStatusPanel hot_ = spNone, pressed_ = spNone;
+  TStatusPanel hot_ = pnNone, pressed_ = pnNone;
   TSliderPart sliderHot_ = slNone, sliderPressed_ = slNone;
   uint32_t repeatAt_ = 0;  // when a held zoom button steps again
 };

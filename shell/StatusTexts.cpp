@@ -66,32 +66,32 @@ bool HasStateIcon(const TDoc& doc, int icon) {
 
 std::string GetStatusText(TDoc& doc, int panel) {
   switch (panel) {
-    case spPage:
+    case pnPage:
       return GetPageText(doc);
-    case spLine:
+    case pnLine:
       return GetLineText(doc);
-    case spModified:
-      return doc.Modified ? StatusPanelNames[spModified] : "";
-    case spTyping:
+    case pnModified:
+      return doc.Modified ? StatusPanelNames[pnModified] : "";
+    case pnTyping:
       return TypingModes[TDocForm::Overtyping];
-    case spIcons: {
+    case pnIcons: {
       int icons = 0;
       for (int i = 0; i < 3; i++) icons += HasStateIcon(doc, i);
       return std::string(static_cast<size_t>(6 * icons), ' ');  // room for them
     }
-    case spLanguage: {
+    case pnLanguage: {
       const int32_t language = doc.CaretCharFormat[cpLanguage];
       return language == Unset ? "" : GetLanguageName(language);
     }
-    case spChars:
+    case pnChars:
       return "Car. : " + Number(ComputeStatistics(doc, sdQuick).CharsNoSpaces);
-    case spCharsWithSpaces:
+    case pnCharsWithSpaces:
       return "Car. : " + Number(ComputeStatistics(doc, sdQuick).CharsWithSpaces);
-    case spWords:
+    case pnWords:
       return "Mots : " + Number(ComputeStatistics(doc, sdQuick).Words);
-    case spFileSize:
+    case pnFileSize:
       return GetSizeText(doc);
-    case spZoom:
+    case pnZoom:
       return Number(doc.Zoom) + "%";
     default:
       return {};
@@ -102,23 +102,23 @@ std::string GetStatusHint(const TDoc& doc, int panel) {
   constexpr const char* details = ".\r\rCliquez pour voir les statistiques détaillées.";
   const bool selection = doc.HasSelection();
   switch (panel) {
-    case spModified:
+    case pnModified:
       return doc.Modified ? "Modifié.\r\rCliquez pour enregistrer les modifications." : "Non modifié";
-    case spTyping:
+    case pnTyping:
       return "Insertion/Refrappe.\r\rCliquez pour changer de mode.";
-    case spLanguage:
+    case pnLanguage:
       return "Langue actuelle.\r\rCliquez pour la changer.";
-    case spChars:
+    case pnChars:
       return std::string(CharCountHints[selection ? 2 : 0]) + details;
-    case spCharsWithSpaces:
+    case pnCharsWithSpaces:
       return std::string(CharSpaceCountHints[selection ? 2 : 0]) + details;
-    case spWords:
+    case pnWords:
       return std::string(WordCountHints[selection ? 2 : 0]) + details;
-    case spFileSize:
+    case pnFileSize:
       return std::string(FileSizeHints[0]) + details;
-    case spZoom:
+    case pnZoom:
       return "Facteur de zoom.\r\rCliquez pour afficher les options du zoom.";
-    case spIcons: {
+    case pnIcons: {
       std::string names;
       for (int i = 0; i < 3; i++) {
         if (HasStateIcon(doc, i)) names += (names.empty() ? "" : "\r") + std::string(StateIcons[i]);
