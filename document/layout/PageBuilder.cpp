@@ -326,7 +326,9 @@ uint32_t TPageBuilder::LayoutNotes(TBox& column, TStory story) {
     box->Margins.top = granted;
   }
   while (room && notes) {
-    const uint32_t result = box->LayoutRange((*notes)[0]);
+    TFragment rest = (*notes)[0];  // the list itself is replaced when an attempt is taken back
+    const uint32_t result = box->LayoutRange(rest);
+    (*notes)[0] = rest;
     shape = (result & lrShapePlaced) != 0;
     placed = placed || (result & (lrDone | lrMore));
     if (!(result & lrDone)) break;

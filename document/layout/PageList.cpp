@@ -271,17 +271,18 @@ int TDocLayout::FirstPageToRebuild(int par) {
     }
     return -1;
   }
+  // What keeps with the paragraph may move with it.
   const int start = GetStoryStart(GetStory(par));
-  int first, last;
-  if (FindCollapsedRange(par, first, last)) par = first - 1;
-  while (par > start && Pars[par - 1]->Format[ppKeepWithNext] == 1) par--;
-  if (IsInTable(par)) {
-    const int row = GetRowRange(par).Start.Par;
-    par = row > start && IsInTable(row - 1) ? GetRowRange(row - 1).Start.Par : row;
-    if (!Pars[par]->IsPlaced()) par = row;
+  int first = par, last;
+  if (FindCollapsedRange(par, first, last)) first--;
+  while (first > start && Pars[first - 1]->Format[ppKeepWithNext] == 1) first--;
+  if (IsInTable(first)) {
+    first = GetRowRange(first).Start.Par;
+    if (first > start && IsInTable(first - 1)) first = GetRowRange(first - 1).Start.Par;
   }
-  if (!Pars[par]->IsPlaced()) return -1;
-  int page = std::max(0, GetPageOfLine(*Pars[par]->Lines[0])->PageIndex - 1);
+  while (first < par && !Pars[first]->IsPlaced()) first++;
+  if (!Pars[first]->IsPlaced()) return -1;
+  int page = std::max(0, GetPageOfLine(*Pars[first]->Lines[0])->PageIndex - 1);
   while (page > 0 &&
          (Pages[static_cast<size_t>(page) - 1]->Footnotes || Pages[static_cast<size_t>(page) - 1]->Endnotes))
     page--;

@@ -115,6 +115,7 @@ class TLinePlacer {
   bool Fits(const TLine& line, int32_t bottom);
   bool FitsWithoutSpaceAfter(const TLine& line, int32_t missing);
   void Join(TLine& line);
+  void DropCheckpoints();
   int LineNumber(const TLine& line);
   const TLine* LastNumberedLine();
 
@@ -132,7 +133,7 @@ class TLinePlacer {
   int32_t endLineAt_ = 0;  // the range ends there, inside the paragraph
   std::vector<RECT> areas_;
   uint32_t result_ = 0;
-  int orphans_ = 0, widows_ = 0, notes_ = 0;  // checkpoints, 0 for none
+  int dropCap_ = 0, orphans_ = 0, widows_ = 0, notes_ = 0;  // checkpoints, 0 for none
 };
 
 uint32_t TLinePlacer::Run() {
@@ -153,7 +154,14 @@ uint32_t TLinePlacer::Run() {
   } else if (const int first = PrepareLines(); first >= 0) {
     PlaceLines(first);
   }
+  DropCheckpoints();
   return result_ | (range_ == original ? lrUnchanged : IsFragmentEmpty(range_) ? lrDone : lrMore);
+}
+
+void TLinePlacer::DropCheckpoints() {
+  for (const int checkpoint : {notes_, widows_, orphans_, dropCap_}) {
+    if (checkpoint) page_.DropCheckpoint(checkpoint);
+  }
 }
 
 bool TLinePlacer::BreaksPageBefore() {
@@ -235,6 +243,7 @@ int TLinePlacer::PrepareLines() {
   const bool fresh = !par_.Has(pfLaidOut) || par_.Lines.IsEmpty() || (offset == 0 && (dropCap || !areas_.empty()));
   if (fresh) {
     Wrap(0);
+    if (dropCap) dropCap_ = page_.SaveCheckpoint();
     if (dropCap && !PlaceDropCap()) return -1;
   } else if (respaced) {
     for (TLine* line : par_.Lines) line->SetHeight();
@@ -303,25 +312,25 @@ void TLinePlacer::PlaceLines(int first) {
     result_ = lrUnchanged | lrShapePlaced;
     return;
   }
+  if (first > last) range_.Start.Offset = par_.Length();  // nothing but a drop cap
   int placed = first;
   TOutcome outcome = TOutcome::Placed;
   while (placed <= last && outcome == TOutcome::Placed) {
     outcome = PlaceLine(*par_.Lines[placed], first, last);
     if (outcome != TOutcome::NoRoom) placed++;
   }
-  if (outcome == TOutcome::NoRoom && placed <= last) {
+  if (outcome == TOutcome::NoRoom) {
     if (widows_) {  // two lines go to the next page together
       page_.RestoreCheckpoint(widows_);
       placed = last - 1;
       range_.Start.Offset = par_.Lines[placed]->FirstChar;
     }
-    if (orphans_ && (placed <= first + 1 || par_.Format[ppKeepTogether] == 1)) {
-      page_.RestoreCheckpoint(orphans_);
+    // A single line does not stay behind, nor a drop cap without text, nor a part of lines that belong together.
+    const bool leaves = placed <= first + 1 || par_.Format[ppKeepTogether] == 1;
+    if (const int start = leaves && orphans_ ? orphans_ : placed == first ? dropCap_ : 0) {
+      page_.RestoreCheckpoint(start);
       range_.Start.Offset = 0;
     }
-  }
-  for (const int checkpoint : {notes_, widows_, orphans_}) {
-    if (checkpoint) page_.DropCheckpoint(checkpoint);
   }
 }
 
@@ -344,8 +353,9 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
   const int count = par_.GetLineCount();
   if (pages && story_ != stHeadersFooters && count > 1) {
     const bool widowControl = par_.Format[ppWidowControl] == 1, together = par_.Format[ppKeepTogether] == 1;
-    if (line.Index == (par_.Has(pfDropCap) ? 1 : 0) && !atTop_ && (widowControl || together))
-      orphans_ = page_.SaveCheckpoint();
+    if (line.Index == (dropCap_ ? 1 : 0) && !atTop_ && (widowControl || together)) {
+      orphans_ = dropCap_ ? dropCap_ : page_.SaveCheckpoint();
+    }
     if (line.Index == count - 2 && widowControl && !together && count - 2 > std::max(1, first) && last == count - 1) {
       widows_ = page_.SaveCheckpoint();
     }

@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QPainter>
+#include <QPixmap>
 #include <QSessionManager>
 #include <QStyleHints>
 
@@ -72,6 +73,8 @@ DesktopWindow::DesktopWindow(::Window& window) : handle_(window.Handle), store_(
   setFlags(flags);
   setTransientParent(TransientParent(window));
   setTitle(QString::fromStdU16String(window.Text));
+  if (const HICON icon = window.BigIcon ? window.BigIcon : window.SmallIcon)
+    setIcon(QPixmap::fromImage(IconImage(icon)));
   setGeometry(window.Bounds);
   ApplySizeLimits(window);
   Image.changed = [] { somethingDrawn = true; };

@@ -2,6 +2,7 @@
 //   demo [dark] [150] [shot FILE.png]      dark colours; percent of the usual size; writes pictures instead of waiting
 #include <cstdio>
 
+#include "foundation/core/StartStop.h"
 #include "foundation/core/System.h"
 #include "platform/Look.h"
 #include "platform/TestDriver.h"
@@ -78,7 +79,12 @@ class TLookSheet : public TCustomControl {
     DrawCross(dc, {x, y, x + height, y + height}, Look().Text);
     DrawCheckMark(dc, {x + height, y, x + 2 * height, y + height}, Look().Accent);
     for (int i = 0; i < 4; ++i)
-      DrawArrow(dc, {x + (i + 2) * height, y, x + (i + 3) * height, y + height}, static_cast<TArrow>(i), Look().Text);
+      DrawArrow(Canvas.GetHandle(), {x + (i + 2) * height, y, x + (i + 3) * height, y + height}, static_cast<TArrow>(i),
+                Look().Text);
+    y += step;
+    for (int i = 0; i < 7; ++i) Canvas.Draw(x + i * LookPixels(42), y, &GetWrapSample(i));
+    x += LookPixels(7 * 42 + 12);
+    for (int i = 0; i < 3; ++i) Canvas.Draw(x + i * LookPixels(46), y, &GetPositionSample(i * 4));
   }
 };
 
@@ -109,10 +115,9 @@ int main(int count, char** words) {
     if (std::atoi(word.c_str()) >= 100) UIScalePercent = std::atoi(word.c_str());
   }
   StartGraphics();
+  InitGuiManagers();
   StartControls();
   StartMenus();
-  SetLook(dark ? RGB(32, 33, 36) : RGB(255, 255, 255), ScreenPixelsPerInch);
-
   {
     TForm form;
     App->MainForm = &form;
@@ -135,6 +140,7 @@ int main(int count, char** words) {
     sheet->SetTabStop(true);
     sheet->Hint = "Une info-bulle : quelques mots qui disent à quoi sert ce que la souris survole.";
     form.Show();
+    if (dark) SetInterfaceColor(RGB(32, 33, 36));
     if (shot.empty()) {
       while (!App->Terminated) App->HandleMessage();
     } else {
@@ -165,6 +171,8 @@ int main(int count, char** words) {
   }
   StopMenus();
   StopControls();
+  FreeLayoutSamples();
+  DoneGuiManagers();
   StopGraphics();
   return 0;
 }

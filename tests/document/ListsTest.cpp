@@ -64,8 +64,8 @@ TEST(ListNumbering, TheNumberLooksLikeItsLevelSays) {
       .Format({{cpBold, 1}})
       .Par(u"x", {{ppList, static_cast<int32_t>(list->Handle())}, {ppLeftIndent, 720}});
   doc.RenumberLists();
-  EXPECT_EQ(DumpPar(*doc.Pars[0]->NumberPar), "{Color 255}•{Bold 1}{Color -16777216}{tab}  LeftIndent 720  List " +
-                                                std::to_string(list->Handle()));
+  EXPECT_EQ(DumpPar(*doc.Pars[0]->NumberPar),
+            "{Color 255}•{Bold 1}{Color -16777216}{tab}  LeftIndent 720  List " + std::to_string(list->Handle()));
   doc.Pars[0]->Format.Set(ppList, 0);
   doc.RenumberLists();
   EXPECT_EQ(doc.Pars[0]->NumberPar, nullptr);

@@ -51,15 +51,6 @@ TEST(Pages, KeepWithNextAndWidows) {
   EXPECT_EQ(FirstLine(widows, 1)->Index, 2);
 }
 
-TEST(Lines, ALongWordIsBrokenWhereItMustBe) {
-  TDocLayout doc;
-  TDocBuilder(doc).Par(std::u16string(200, u'a'));
-  doc.PaginateAll();
-  std::vector<int> counts;
-  for (const TLine* line : doc.Pars[0]->Lines) counts.push_back(line->CharCount);
-  EXPECT_EQ(counts, (Counts{84, 84, 33}));
-}
-
 TEST(Pages, SpaceBetweenParagraphs) {
   TDocLayout doc;
   TDocBuilder(doc).Pars(3, u"Ligne", {{ppSpaceBefore, 120}, {ppSpaceAfter, 240}});
@@ -110,4 +101,164 @@ TEST(Tables, HeaderRowsAreRepeated) {
     EXPECT_TRUE(doc.Pages[static_cast<size_t>(page)]->Has(bfRepeatsHeader));
     EXPECT_EQ(FirstLine(doc, page)->Box->GetCellBox()->Bounds.top, 276);  // below the header
   }
+}
+
+TEST(Tables, AMergedCellIsDividedAtThePagesEdge) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  TRowFormat row;
+  row.Cells.resize(2);
+  b.Pars(40, u"Ligne");
+  for (int i = 0; i < 4; i++) {
+    row.Cells[0].VMerged = true;
+    row.Cells[0].VMergeFirst = i == 0;
+    b.Row({i == 0 ? Words(200) : u"", Words(70)}, row);
+  }
+  b.Par(u"Suite");
+  doc.PaginateAll();
+  const TList<TLine*>& merged = doc.Pars[40]->Lines;
+  ASSERT_EQ(doc.PageCount(), 2);
+  EXPECT_EQ(merged[0]->Box->Page->PageIndex, 0);
+  EXPECT_EQ(merged.Last()->Box->Page->PageIndex, 1);
+  const TCellBox* rest = merged.Last()->Box->GetCellBox();
+  EXPECT_EQ(rest->CellRange.Start.Par, 40);
+  EXPECT_EQ(rest->Bounds.bottom, FirstLine(doc, 1)->Box->GetTableBox()->CellsRect.bottom);  // down to the last row
+  EXPECT_TRUE(doc.Pars[43]->Lines[0]->Box->Parent->Has(bfMergedRest));
+}
+
+TEST(Tables, ARowThatMayNotBreakMovesWhole) {
+  for (const bool together : {false, true}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    TRowFormat row;
+    row.KeepTogether = together;
+    b.Pars(48, u"Ligne").Row({Words(200), u"x"}, row).Par(u"Suite");
+    doc.PaginateAll();
+    EXPECT_EQ(doc.Pars[48]->Lines[0]->Box->Page->PageIndex, together ? 1 : 0);
+    EXPECT_EQ(doc.Pars[48]->Lines.Last()->Box->Page->PageIndex, 1);
+  }
+}
+
+TEST(Shapes, TextFlowsOnBothSides) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  const TShape* shape = b.FloatingShape(2000, 1500, wkSquare, {3500, 300, 5500, 1800});
+  b.Par(Words(300));
+  doc.PaginateAll();
+  EXPECT_EQ(shape->Rect, (RECT{4917, 1717, 6917, 3217}));
+  int beside = 0;
+  for (const TLine* line : doc.Pars[0]->Lines) {
+    const int32_t left = line->GetTwipsX(0), right = line->GetTwipsX(line->CharCount);
+    if (line->Top + line->Height <= 300 || line->Top >= 1800) continue;
+    EXPECT_TRUE(right <= 3500 || left >= 5500) << line->Index;
+    beside += left >= 5500 ? 1 : 0;
+  }
+  EXPECT_EQ(beside, 6);
+}
+
+TEST(Pages, ALowPageWithAFootnoteComesToAnEnd) {
+  TDocLayout doc;
+  doc.Sections[0]->PageSetup.Height = 1417 * 2 + 280;  // one line
+  TDocBuilder b(doc);
+  b.Text(u"Appel").Note(u"Note").Par();
+  doc.PaginateAll();
+  EXPECT_EQ(doc.PageCount(), 2);
+  EXPECT_TRUE(doc.IsParPlacedToEnd(1));
+}
+
+TEST(Pages, SectionsBeginOnTheirSideOfTheSheet) {
+  TDocLayout doc;
+  TDocBuilder(doc).SectionBreak(sbOddPage, u"Un").SectionBreak(sbEvenPage, u"Deux").Par(u"Trois");
+  EXPECT_EQ(LinesPerPage(doc), (Counts{1, 0, 1, 1}));
+}
+
+TEST(Pages, DraftsHaveOneEndlessPage) {
+  TDocLayout doc;
+  doc.ViewMode = vmDraftPartial;
+  TDocBuilder b(doc);
+  b.Text(u"a").Special(scPageBreak).Text(u"b").Note(u"Note").Par().Pars(200, u"Ligne");
+  EXPECT_EQ(LinesPerPage(doc), (Counts{203}));
+  EXPECT_EQ(doc.Pages[0]->Height(), 126720);
+  EXPECT_EQ(doc.Pages[0]->CountLines(StorySet(stFootnotes)), 1);
+}
+
+TEST(Pages, HeadersByPage) {
+  TDocLayout doc;
+  doc.Sections[0]->PageSetup.TitlePage = doc.Sections[0]->PageSetup.EvenOddHeaders = 1;
+  TDocBuilder b(doc);
+  b.Pars(160, u"Ligne")
+      .HeaderFooter(hsFirstHeader, u"Titre")
+      .HeaderFooter(hsEvenHeader, u"Pair")
+      .HeaderFooter(hsHeader, u"Impair");
+  doc.PaginateAll();
+  ASSERT_EQ(doc.PageCount(), 4);
+  const auto& slots = doc.Sections[0]->HeaderFooters;
+  const THeaderSlot expected[] = {hsFirstHeader, hsEvenHeader, hsHeader, hsEvenHeader};
+  for (size_t i = 0; i < 4; i++) EXPECT_EQ(doc.Pages[i]->HeaderField, slots[expected[i]]);
+}
+
+TEST(Positions, LocatingLaysOutNoFurtherThanNeeded) {
+  TDocLayout doc;
+  TDocBuilder(doc).Pars(2000, u"Ligne");
+  TDocPos pos{120, 3};
+  doc.LocatePos(pos);
+  EXPECT_EQ(pos.Page, 2);
+  EXPECT_EQ(doc.PageCount(), 3);
+  pos = {160, 0};
+  doc.LocatePos(pos);
+  EXPECT_EQ(doc.PageCount(), 6);
+  EXPECT_FALSE(doc.StateFlags[sfPaginated]);
+}
+
+namespace {
+
+struct TShownDoc : TDocLayout {
+  SIZE GetWindowSize() const override { return {1000, 700}; }
+  bool HasWindow() const override { return true; }
+};
+
+}  // namespace
+
+TEST(Positions, WhatACollapsedHeadingHidesIsOpenedWhenItIsLookedFor) {
+  TShownDoc doc;
+  TDocBuilder(doc)
+      .Par(u"Titre", {{ppOutlineLevel, 0}, {ppCollapsed, 1}})
+      .Pars(100, u"Ligne")
+      .Par(u"Suite", {{ppOutlineLevel, 0}});
+  doc.StateFlags.set(sfCollapsedRangesStale);
+  EXPECT_EQ(LinesPerPage(doc), (Counts{2}));
+  TDocPos pos{60, 0};
+  doc.LocatePos(pos);
+  EXPECT_EQ(pos.Page, 1);
+  EXPECT_EQ(doc.Pars[0]->Format[ppCollapsed], 0);
+}
+
+TEST(Surface, PagesStandInRows) {
+  TShownDoc doc;
+  TDocBuilder(doc).Pars(120, u"Ligne");
+  doc.PaginateAll();
+  std::vector<int> tops;
+  for (int i = 0; i < 3; i++) tops.push_back(doc.GetPageRect(i).top);
+  EXPECT_EQ(tops, (Counts{10, 1143, 2276}));
+  doc.ScrollY = 1200;
+  EXPECT_EQ(doc.GetFirstVisiblePage(), 1);
+  EXPECT_EQ(doc.GetLastVisiblePage(), 1);
+  doc.ZoomMode = zmPageWidth;
+  EXPECT_EQ(doc.GetFitZoom(), 123);  // 980 of 793.7 pixels
+  doc.ZoomMode = zmTwoPages;
+  doc.ArrangePages();
+  EXPECT_EQ(doc.GetPageRect(0).top, doc.GetPageRect(0).top);
+  EXPECT_EQ(doc.GetPageRect(1).top, doc.GetPageRect(2).top);  // the title page stands alone
+}
+
+TEST(Surface, TheBoxUnderAPoint) {
+  TDocLayout doc;
+  TDocBuilder(doc).Par(u"Avant").Row({u"a", u"b"}).Par(u"Suite");
+  doc.PaginateAll();
+  TPage& page = *doc.Pages[0];
+  const auto lineAt = [&](int x, int y) { return page.HitTest(x, y, 0)->Lines[0]->Par->GetIndex(); };
+  EXPECT_EQ(lineAt(200, 0), 0);  // above everything: the nearest
+  EXPECT_EQ(lineAt(200, 120), 1);
+  EXPECT_EQ(lineAt(500, 120), 2);
+  EXPECT_EQ(lineAt(200, 1100), 4);
 }

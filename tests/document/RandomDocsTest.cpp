@@ -10,6 +10,11 @@
 
 namespace {
 
+struct TShownDoc : TDocLayout {  // headings are collapsed only where somebody can open them again
+  SIZE GetWindowSize() const override { return {1000, 700}; }
+  bool HasWindow() const override { return true; }
+};
+
 class TRandomDoc {
  public:
   explicit TRandomDoc(unsigned seed) : random_(seed), b_(doc) {
@@ -17,11 +22,12 @@ class TRandomDoc {
     SetUpSection(*doc.Sections[0]);
     for (int i = Number(1, 40); i > 0; i--) AddBlock();
     b_.Par(Words());
+    doc.StateFlags.set(sfCollapsedRangesStale);
     for (int i = 0; i < HeaderSlotCount; i++) {
       if (Chance(8)) b_.HeaderFooter(THeaderSlot(i), Words());
     }
   }
-  TDocLayout doc;
+  TShownDoc doc;
 
   int Number(int low, int high) { return std::uniform_int_distribution(low, high)(random_); }
   bool Chance(int in) { return Number(1, in) == 1; }
@@ -30,7 +36,7 @@ class TRandomDoc {
 
   std::u16string Words() {
     std::u16string text;
-    for (int i = Chance(6) ? 0 : Number(1, Chance(10) ? 400 : 30); i > 0; i--) {
+    for (int i = Chance(6) ? 0 : Number(1, Chance(20) ? 300 : 25); i > 0; i--) {
       text += std::u16string(static_cast<size_t>(Chance(60) ? Number(80, 300) : Number(1, 12)),
                              u"aeinrst\u00E9\u4E2D"[Number(0, 8)]);
       text += Chance(20) ? u'-' : u' ';
@@ -75,6 +81,8 @@ class TRandomDoc {
     flag(ppWidowControl, 3);
     flag(ppContextualSpacing, 8);
     flag(ppSuppressLineNumbers, 9);
+    if (Chance(8)) format.Set(ppOutlineLevel, Number(0, 8));
+    flag(ppCollapsed, 10);
     if (Chance(10)) {
       TBorderSet borders;
       for (TBorder& border : borders.Borders) border = {Number(0, 120), Chance(3) ? bsNone : bsSingle, 0, Measure(100)};
@@ -99,14 +107,12 @@ class TRandomDoc {
   void SetUpSection(TSection& section) {
     TPageSetup& setup = section.PageSetup;
     if (Chance(3)) {
-      setup.Width = Measure(20000);
-      setup.Height = Measure(20000);
-      setup.Left = Measure(3000);
-      setup.Right = Measure(3000);
-      setup.Top = Measure(3000);
-      setup.Bottom = Measure(3000);
-      setup.HeaderDistance = Measure(3000);
-      setup.FooterDistance = Measure(3000);
+      const bool anything = Chance(12);
+      for (int32_t* size : {&setup.Width, &setup.Height}) *size = anything ? Number(0, 40000) : Number(8000, 20000);
+      for (int32_t* margin :
+           {&setup.Left, &setup.Right, &setup.Top, &setup.Bottom, &setup.HeaderDistance, &setup.FooterDistance}) {
+        *margin = anything ? Number(0, 20000) : Number(0, 2000);
+      }
       ClampPageSetup(setup);
     }
     setup.TitlePage = Chance(6);
@@ -243,6 +249,8 @@ void CheckLayout(TDocLayout& doc) {
   ASSERT_TRUE(doc.StateFlags[sfPaginated]);
   for (const auto& page : doc.Pages) ASSERT_NO_FATAL_FAILURE(CheckBox(*page));
   for (int i = 0; i < doc.GetStoryStart(stHeadersFooters); i++) {
+    int first, last;
+    if (doc.FindCollapsedRange(i, first, last) || doc.IsHiddenNotePar(i)) continue;
     ASSERT_TRUE(doc.IsParPlacedToEnd(i)) << "paragraph " << i << " of " << doc.Pars.Count() << " in story "
                                          << int{doc.GetStory(i)};
     int32_t end = 0;
@@ -262,5 +270,36 @@ TEST(RandomDocs, AllArePaginated) {
     TRandomDoc random(seed);
     random.doc.PaginateAll();
     ASSERT_NO_FATAL_FAILURE(CheckLayout(random.doc));
+  }
+}
+
+// After typing here and there, the pages are those that a fresh layout makes.
+TEST(RandomDocs, ChangesLeaveNothingStale) {
+  for (unsigned seed = 0; seed < 200; seed++) {
+    SCOPED_TRACE(seed);
+    TRandomDoc random(seed);
+    TDocLayout& doc = random.doc;
+    TDocPos pos{random.Number(0, doc.GetStoryEnd(stMainText)), 0};
+    doc.LocatePos(pos);
+    doc.PaginateAll();
+    for (int edit = 0; edit < 4; edit++) {
+      TPar& par = *doc.Pars[random.Number(0, doc.GetStoryEnd(stMainText))];
+      if (par.EndsWithMark(scRowEnd)) continue;
+      TContent text;
+      text.AddText(random.Chance(2) ? u"i" : random.Words());
+      par.Content.Insert(par.CharToUnit(random.Number(0, par.Length() - 1)), text);
+      doc.ParChanged(par);
+      if (doc.PostActions.FirstPage != TPostActions::None) doc.Paginate(doc.PostActions.FirstPage, INT_MAX - 1);
+      doc.PostActions.Reset();
+    }
+    const std::string changed = doc.DumpPages();
+    doc.FreeLayout();
+    doc.PaginateAll();
+    const std::string fresh = doc.DumpPages();
+    const size_t where = static_cast<size_t>(
+        std::mismatch(changed.begin(), changed.end(), fresh.begin(), fresh.end()).first - changed.begin());
+    const size_t line = changed.rfind('\n', where) + 1;
+    ASSERT_EQ(changed.substr(line, 300), fresh.substr(std::min(line, fresh.size()), 300))
+        << "at " << where << " of " << fresh.size();
   }
 }

@@ -1,10 +1,11 @@
 // Paints sample documents into PNG files, to be looked at:
 //   cmake --build build/test --target gallery && build/test/gallery FOLDER [NAME...]
-// Each sample is shown as its first page will be printed, and some as a window shows them while one works on them.
+// Each sample is shown as its first page will be printed, as a PDF file, and as a window shows it while one works on it.
 #include <cstdio>
 #include <cstdlib>
 #include <map>
 
+#include "document/printing/PrintJob.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
@@ -268,6 +269,7 @@ int main(int count, char** words) {
     TDocView doc;
     sample.Build(doc);
     Save(*PaintedPage(doc, 0), words[1], sample.Name);
+    PrintDocument(doc, {.Printer = Utf8ToWide(std::string(words[1]) + "/" + sample.Name + ".pdf")});
     SaveWindows(sample, words[1]);
   }
   DoneGuiManagers();

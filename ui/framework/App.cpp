@@ -7,6 +7,7 @@
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
 #include "ui/framework/Forms.h"
+#include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
 
@@ -29,6 +30,16 @@ void StartControls() {
   App = new TApp;
 }
 
+void SetInterfaceColor(COLORREF color) {
+  SetLook(color, ScreenPixelsPerInch);
+  RefreshSystemColorObjects();
+  EnumThreadWindows([](HWND window) {
+    SendMessage(window, WM_SYSCOLORCHANGE, 0, 0);
+    RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN);
+    return true;
+  });
+}
+
 void StopControls() { delete std::exchange(App, nullptr); }
 
 TInterfaceHost& InterfaceHost();
@@ -44,12 +55,15 @@ void SetInterfaceHost(TInterfaceHost* host) { installedHost = host; }
 TApp::TApp() {
   Handle = AllocateUtilWindow([this](TWndMessage& message) { return WndProc(message); });
   Active = GetForegroundWindow();
+  Icon = CreateIconFrom(LoadVectorPicture("icon", "Veltrano", LookPixels(48), LookPixels(48)));
 }
 
 TApp::~TApp() {
   CancelHint();
   HintWindow.reset();
   DeallocateUtilWindow(Handle);
+  if (Icon) DestroyIcon(Icon);
+  FreeCursors();
 }
 
 bool TApp::WndProc(TWndMessage& message) {

@@ -27,7 +27,7 @@ class TApp {
   // ---- The program as a whole
   const std::string& GetTitle() const { return title_; }
   void SetTitle(std::string_view title);
-  HICON Icon = nullptr;
+  HICON Icon = nullptr;   // of forms without one of their own
   HWND Handle = nullptr;  // a hidden window that stands for the program
   bool Active = false;    // it is the active program
   void Minimize();
@@ -61,6 +61,7 @@ class TApp {
 
  private:
   bool WndProc(TWndMessage& message);
+  void FreeCursors();
   void TrackMouse();
   bool IsHintMessage(const MSG& message);
   bool IsMDIMessage(const MSG& message);
@@ -79,6 +80,9 @@ class TApp {
 };
 
 extern TApp* App;
+
+// Computes the look of everything from the colour of the interface, light or dark, and shows it in all windows.
+void SetInterfaceColor(COLORREF color);
 
 void StartControls();
 void StopControls();

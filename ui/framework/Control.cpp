@@ -38,13 +38,6 @@ const TClassInfo& TControl::Published() {
   return info;
 }
 
-TControlWatch::~TControlWatch() {
-  if (!control_) return;
-  TControlWatch** link = &control_->watches_;
-  while (*link != this) link = &(*link)->next_;
-  *link = next_;
-}
-
 TControl::TControl(TComponent* owner) : TComponent(owner), fontHeight_(Font.GetHeight()) {
   Font.OnChange = [this] { FontChanged(); };
 }

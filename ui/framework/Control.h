@@ -235,9 +235,7 @@ class TControl : public TComponent {
 //   TControlWatch watch(this);  Click();  if (watch.Gone()) return;
 class TControlWatch {
  public:
-  explicit TControlWatch(TControl* control) : control_(control) {
-    if (control) next_ = std::exchange(control->watches_, this);
-  }
+  explicit TControlWatch(TControl* control);
   ~TControlWatch();
   TControlWatch(const TControlWatch&) = delete;
   TControlWatch& operator=(const TControlWatch&) = delete;

@@ -120,3 +120,9 @@ HCURSOR TApp::GetCursor(int index) {
   if (!cursor) cursor = shapes[index].System ? LoadCursor(shapes[index].System) : DrawCursor(shapes[index].Pictures);
   return cursor;
 }
+
+void TApp::FreeCursors() {
+  for (size_t i = 0; i < cursors_.size(); ++i) {
+    if (cursors_[i] && !shapes[i].System) DestroyCursor(cursors_[i]);
+  }
+}

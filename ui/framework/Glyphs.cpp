@@ -36,3 +36,25 @@ std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background) {
   DrawGlyph(bitmap->GetCanvas(), box, index);
   return bitmap;
 }
+
+HICON CreateIconFrom(const TPicture32& picture) {
+  if (picture.IsEmpty()) return nullptr;
+  BITMAPINFO info{};
+  info.bmiHeader.biWidth = picture.Width;
+  info.bmiHeader.biHeight = -picture.Height;
+  info.bmiHeader.biBitCount = 32;
+  void* bits = nullptr;
+  ICONINFO icon;
+  icon.hbmColor = CreateDIBSection(ScreenDC, &info, DIB_RGB_COLORS, &bits);
+  for (size_t i = 0; i < picture.Pixels.size(); ++i) {
+    // Icons want the colours as they are, not multiplied by the opacity.
+    const uint32_t pixel = picture.Pixels[i], opacity = pixel >> 24;
+    uint32_t plain = opacity << 24;
+    for (int shift = 0; opacity && shift < 24; shift += 8)
+      plain |= std::min<uint32_t>(255, (pixel >> shift & 255) * 255 / opacity) << shift;
+    static_cast<uint32_t*>(bits)[i] = plain;
+  }
+  const HICON result = CreateIconIndirect(&icon);
+  DeleteObject(icon.hbmColor);
+  return result;
+}

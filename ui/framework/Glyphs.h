@@ -3,6 +3,7 @@
 #pragma once
 
 #include "foundation/graphics/Bitmap.h"
+#include "platform/Resources.h"
 
 // clang-format off
 enum TGlyph : int {
@@ -17,6 +18,9 @@ enum TGlyph : int {
 // Drawn 16 pixels large (at 96 pixels per inch) in the middle of box; a disabled one is pale.
 void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled = true);
 std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background);
+
+// For windows; DestroyIcon frees it.
+HICON CreateIconFrom(const TPicture32& picture);
 
 // How a picture stands in the text (0 inline, 1 square, 2 tight, 3 through, 4 top and bottom, 5 behind, 6 in front) and
 // on the page (column * 3 + row). Drawn in the colours of the document when first asked for.

@@ -1,0 +1,281 @@
+#include "document/printing/PrintJob.h"
+
+#include <algorithm>
+
+#include "document/layout/FieldResults.h"
+#include "document/printing/SheetLayout.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/managers/Colors.h"
+#include "foundation/settings/Options.h"
+
+namespace {
+
+constexpr int32_t EnvelopeAddressStyle = 36, EnvelopeReturnStyle = 37;
+
+bool WritesFile(std::u16string_view printer) {
+  return printer == u"PDF" || printer.ends_with(u".pdf") || printer.ends_with(u".PDF");
+}
+
+int DivideUp(int value, int divisor) { return (value + divisor - 1) / divisor; }
+
+std::vector<TPrintSide> MakeSides(const std::vector<int>& cells, int pagesPerSide) {
+  std::vector<TPrintSide> sides;
+  for (size_t i = 0; i < cells.size(); i++) {
+    if (i % static_cast<size_t>(pagesPerSide) == 0) sides.emplace_back();
+    sides.back().Cells.push_back(cells[i]);
+  }
+  return sides;
+}
+
+// What the document is while it is printed, whatever happens.
+class TPrintingState {
+ public:
+  explicit TPrintingState(TDocView& doc)
+      : doc_(doc), flags_(doc, {sfDetached, sfOffscreen, sfPrinting}), dpiX_(doc.DpiX), dpiY_(doc.DpiY) {
+    ColorManager->UsePrintPalette();
+  }
+  ~TPrintingState() {
+    ColorManager->UseModePalette();
+    doc_.DpiX = dpiX_;
+    doc_.DpiY = dpiY_;
+    Host().EndProgress(true);
+    if (doc_.Window) doc_.ArrangePages();
+  }
+  TPrintingState(const TPrintingState&) = delete;
+  TPrintingState& operator=(const TPrintingState&) = delete;
+
+ private:
+  TDocView& doc_;
+  const TFlagScope flags_;
+  const int32_t dpiX_, dpiY_;
+};
+
+// Whole pages, with their headers: the drafts and the hiding of white space between pages have none.
+class TPageLayoutView {
+ public:
+  explicit TPageLayoutView(TDocView& doc)
+      : doc_(doc), mode_(doc.ViewMode), hidesWhite_(ViewOptions.Flags & voHideWhiteSpace) {
+    const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
+    if (hidesWhite_) {
+      ViewOptions.Flags &= ~uint32_t{voHideWhiteSpace};
+      doc.FreePages();
+    }
+    doc.SetViewMode(vmPageLayout);
+  }
+  ~TPageLayoutView() {
+    const TFlagScope quiet(doc_, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
+    if (hidesWhite_) {
+      ViewOptions.Flags |= voHideWhiteSpace;
+      doc_.FreePages();
+      if (doc_.Window) doc_.Paginate(0, 0);
+    }
+    doc_.SetViewMode(mode_);
+  }
+  TPageLayoutView(const TPageLayoutView&) = delete;
+  TPageLayoutView& operator=(const TPageLayoutView&) = delete;
+
+ private:
+  TDocView& doc_;
+  const TViewMode mode_;
+  const bool hidesWhite_;
+};
+
+// A printer's context, and the print document that is open on it. What isn't finished leaves nothing.
+class TPrinterContext {
+ public:
+  explicit TPrinterContext(const TPrintSetup& setup) : setup_(setup) {
+    DC = CreateDCW(nullptr, setup.Printer.c_str(), nullptr, &setup.Mode);
+    if (!DC) throw Exception("Impossible d'initialiser l'imprimante.");
+  }
+  ~TPrinterContext() {
+    if (started_) AbortDoc(DC);
+    DeleteDC(DC);
+  }
+  TPrinterContext(const TPrinterContext&) = delete;
+  TPrinterContext& operator=(const TPrinterContext&) = delete;
+
+  void Start() {
+    DOCINFOW info;
+    info.lpszDocName = setup_.Title.c_str();
+    if (StartDocW(DC, &info) <= 0) {
+      if (setup_.Printer == u"PDF") throw EAbort();  // it asked for a file, and got none
+      throw Exception("Impossible d'écrire sur l'imprimante ou dans le fichier.");
+    }
+    started_ = true;
+  }
+  void Finish() {
+    started_ = false;
+    if (EndDoc(DC) <= 0) throw Exception("L'impression a échoué.");
+  }
+  HDC DC;
+
+ private:
+  const TPrintSetup& setup_;
+  bool started_ = false;
+};
+
+}  // namespace
+
+// --- The order of printing
+
+std::vector<int> ListPages(const TPrintSetup& setup, int pageCount) {
+  std::vector<int> pages;
+  const std::vector<std::pair<int, int>> all{{0, pageCount - 1}};
+  for (const auto& [first, last] : setup.Pages.empty() ? all : setup.Pages) {
+    for (int page = std::max(0, first); page <= std::min(last, pageCount - 1); page++) {
+      const bool odd = page % 2 == 0;  // as readers count
+      if (setup.Filter == ppAllPages || odd == (setup.Filter == ppOddPages)) pages.push_back(page);
+    }
+  }
+  if (setup.Reverse) std::reverse(pages.begin(), pages.end());
+  return pages;
+}
+
+// Sheets that are cut, stacked and folded give one booklet after the other.
+std::vector<int> BuildBookletCells(int count, int pagesPerSide, int columns, int bookletSize) {
+  constexpr int Empty = INT_MAX;
+  std::vector<int> spreads;  // left and right page
+  for (int base = 0; base < count;) {
+    const int pages = bookletSize < count - base ? bookletSize : DivideUp(count - base, 4) * 4;
+    for (int i = 0; i < pages / 2; i++) {
+      const int outer = base + pages - 1 - i, inner = base + i;
+      spreads.push_back(i % 2 == 0 ? outer : inner);
+      spreads.push_back(i % 2 == 0 ? inner : outer);
+    }
+    base += pages;
+  }
+  while (spreads.size() % static_cast<size_t>(2 * pagesPerSide) != 0) spreads.push_back(Empty);
+
+  const int perRow = columns / 2, spreadsPerSide = pagesPerSide / 2;
+  const int distance = DivideUp(std::max(4, DivideUp(count, 4) * 4 / spreadsPerSide), 4) * 4;
+  std::vector<int> cells;
+  const auto at = [&](int index) {
+    return static_cast<size_t>(index) < spreads.size() ? spreads[static_cast<size_t>(index)] : Empty;
+  };
+  for (int side = 0; side < static_cast<int>(spreads.size()) / pagesPerSide; side++) {
+    for (int i = 0; i < spreadsPerSide; i++) {
+      const int place = side % 2 == 0 ? i : i + perRow - 2 * (i % perRow) - 1;  // the back of a sheet is mirrored
+      cells.push_back(at(side * 2 + place * distance));
+      cells.push_back(at(side * 2 + place * distance + 1));
+    }
+  }
+  return cells;
+}
+
+std::vector<TPrintPass> PlanPasses(const TPrintSetup& setup, int count, int columns) {
+  std::vector<int> all(static_cast<size_t>(count));
+  for (int i = 0; i < count; i++) all[static_cast<size_t>(i)] = i;
+  if (setup.Booklet && count > 1) all = BuildBookletCells(count, setup.PagesPerSide, columns, setup.BookletSize);
+  std::vector<TPrintSide> sides = MakeSides(all, setup.PagesPerSide);
+  const int copies = std::max(1, setup.Copies);
+  const bool collate = setup.Collate || setup.PagesPerSide > 1;
+  const auto add = [&](TPrintPass& pass, const std::vector<TPrintSide>& wanted) {
+    for (int copy = 0; copy < (collate ? copies : 1); copy++) {
+      for (const TPrintSide& side : wanted) {
+        for (int i = 0; i < (collate ? 1 : copies); i++) pass.Sides.push_back(side);
+      }
+    }
+  };
+
+  const bool byHand = (setup.TwoSided || setup.Booklet) && !setup.PrinterTurns && sides.size() > 1;
+  if (!byHand) {
+    if (setup.Booklet) {
+      for (size_t i = 0; i < sides.size(); i += 2) sides[i].CutLines = setup.CutLines;
+    }
+    // A printer that turns the sheets begins each copy on a new one.
+    const bool apart = setup.TwoSided && setup.PrinterTurns && collate && sides.size() % 2 != 0;
+    if (apart && copies > 1) sides.emplace_back();
+    std::vector<TPrintPass> passes(1);
+    add(passes[0], sides);
+    return passes;
+  }
+
+  // First one side of all sheets, then the other; which, and in what order, depends on how the printer takes and gives
+  // them. An odd last side gets an empty back.
+  const int feed = setup.FeedCode & 3;
+  const bool evenFirst = feed < 2, backwards = feed == 0 || feed == 3;
+  std::vector<TPrintSide> first, second;
+  for (size_t i = 0; i < sides.size(); i++) {
+    (i % 2 == 0) == evenFirst ? first.push_back(sides[i]) : second.push_back(sides[i]);
+  }
+  if (backwards) std::reverse(first.begin(), first.end());
+  std::reverse(second.begin(), second.end());
+  if (sides.size() % 2 != 0) first.insert(backwards ? first.begin() : first.end(), TPrintSide());
+  if (setup.Booklet) {
+    for (TPrintSide& side : second) side.CutLines = setup.CutLines;
+  }
+  std::vector<TPrintPass> passes(2);
+  add(passes[0], first);
+  add(passes[1], second);
+  for (TPrintPass& pass : passes) pass.Sheets = DivideUp(static_cast<int>(sides.size()), 2) * copies;
+  return passes;
+}
+
+// --- The job
+
+int CountEnvelopePages(TDocView& doc) {
+  doc.PaginateAll();
+  int count = 0;
+  while (count + 1 < doc.PageCount()) {
+    TList<TLine*> lines;
+    doc.Pages[static_cast<size_t>(doc.PageCount() - 1 - count)]->CollectLines(StorySet(stMainText), lines);
+    const bool envelope = std::any_of(lines.begin(), lines.end(), [](const TLine* line) {
+      const TStyle* style = line->Par->GetStyle();
+      return style && (style->Id == EnvelopeAddressStyle || style->Id == EnvelopeReturnStyle);
+    });
+    if (!envelope) break;
+    count++;
+  }
+  return count;
+}
+
+bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* questions) {
+  TPrintQuestions silent;
+  if (!questions) questions = &silent;
+  TPrintSetup setup = wanted;
+  if (WritesFile(setup.Printer)) setup.PrinterTurns = true;  // a file has no sheets to be turned
+  const TPageLayoutView view(doc);
+  doc.PaginateAll();
+  doc.Props.Auto.LastPrinted = Now();
+  UpdatePageFields(doc);
+  doc.PaginateAll();
+  const std::vector<int> pages = ListPages(setup, doc.PageCount());
+  if (pages.empty()) return false;
+
+  const TPrintingState state(doc);
+  TPrinterContext printer(setup);
+  TSheetLayout layout(doc, setup, printer.DC, pages);
+  if (!layout.Plan(*questions)) return false;
+  if (setup.Booklet && layout.GetColumns() % 2 != 0) {
+    questions->TellBookletNeedsPortrait();
+    return false;
+  }
+  const std::vector<TPrintPass> passes = PlanPasses(setup, static_cast<int>(pages.size()), layout.GetColumns());
+  int64_t total = 0, done = 0;
+  for (const TPrintPass& pass : passes) {
+    for (const TPrintSide& side : pass.Sides) total += static_cast<int64_t>(side.Cells.size());
+  }
+  Host().BeginProgress(total, u"Impression...");
+  for (size_t i = 0; i < passes.size(); i++) {
+    if (passes[i].Sheets > 0 && !questions->AskTurnPaper(i > 0, passes[i].Sheets)) return false;
+    printer.Start();
+    for (const TPrintSide& side : passes[i].Sides) {
+      const auto pageAt = [&](int cell) {
+        return static_cast<size_t>(cell) < pages.size() ? pages[static_cast<size_t>(cell)] : -1;
+      };
+      const auto first =
+          std::find_if(side.Cells.begin(), side.Cells.end(), [&](int cell) { return pageAt(cell) >= 0; });
+      if (first != side.Cells.end()) layout.PreparePaper(pageAt(*first));
+      if (StartPage(printer.DC) <= 0) throw Exception("L'impression a échoué.");
+      for (size_t cell = 0; cell < side.Cells.size(); cell++) {
+        if (const int page = pageAt(side.Cells[cell]); page >= 0) layout.PrintPage(page, static_cast<int>(cell));
+        Host().SetProgress(++done);
+      }
+      if (side.CutLines) layout.DrawCutLines();
+      EndPage(printer.DC);
+    }
+    printer.Finish();
+  }
+  return true;
+}

@@ -1,0 +1,126 @@
+// How a line is broken, aligned and measured. Times New Roman 12: an "a" is 114 measuring units wide, a blank 64.
+#include <gtest/gtest.h>
+
+#include "document/layout/DocLayout.h"
+#include "foundation/managers/Tabs.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+// The lines of a paragraph as text, at a width in twips.
+std::vector<std::string> Break(std::u16string_view text, int32_t width) {
+  TDocLayout doc;
+  TDocBuilder(doc).Par(text);
+  doc.Pars[0]->BuildLines(0, width);
+  std::vector<std::string> lines;
+  for (const TLine* line : doc.Pars[0]->Lines) {
+    lines.push_back(WideToUtf8(
+        std::u16string(text).substr(static_cast<size_t>(line->FirstChar), static_cast<size_t>(line->CharCount))));
+  }
+  return lines;
+}
+
+using Texts = std::vector<std::string>;
+
+}  // namespace
+
+TEST(Lines, BreakOpportunities) {
+  EXPECT_EQ(Break(u"aaaa aaaa", 600), (Texts{"aaaa ", "aaaa"}));
+  EXPECT_EQ(Break(u"aaaa      aaaa", 600), (Texts{"aaaa      ", "aaaa"}));  // blanks hang
+  EXPECT_EQ(Break(u"aaaa-aaaa", 600), (Texts{"aaaa-", "aaaa"}));
+  EXPECT_EQ(Break(u"aa aa\u00A0aa", 700), (Texts{"aa ", "aa\u00A0aa"}));
+  EXPECT_EQ(Break(u"aa aa\u2011aa", 700), (Texts{"aa ", "aa\u2011aa"}));
+  EXPECT_EQ(Break(u"\u4E2D\u4E2D\u4E2D", 50), (Texts{"\u4E2D", "\u4E2D", "\u4E2D"}));
+  EXPECT_EQ(Break(u"aaaa", 50), (Texts{"a", "a", "a", "a"}));  // one at least
+  EXPECT_EQ(Break(u"aa\U0001F600\U0001F600", 50), (Texts{"a", "a", "\U0001F600", "\U0001F600"}));
+}
+
+TEST(Lines, Alignment) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  for (const int32_t alignment : {paLeft, paCenter, paRight, paJustify})
+    b.Par(u"aa aa aaaaaaaaa", {{ppAlignment, alignment}});
+  // A line of 960 units holds "aa aa ", 520 without its last blank: 440 are free.
+  const std::vector<std::vector<int32_t>> expected = {{0, 114, 228, 292, 406, 520, 584},
+                                                      {220, 334, 448, 512, 626, 740, 804},
+                                                      {440, 554, 668, 732, 846, 960, 1024},
+                                                      {0, 114, 228, 732, 846, 960, 1024}};
+  for (int i = 0; i < 4; i++) {
+    doc.Pars[i]->BuildLines(0, 900);
+    const TLine& line = *doc.Pars[i]->Lines[0];
+    EXPECT_EQ(std::vector<int32_t>(&line.Positions[0], &line.Positions[line.CharCount + 1]),
+              expected[static_cast<size_t>(i)]);
+  }
+}
+
+TEST(Lines, Tabs) {
+  TTabTable stops;
+  stops.AddStop(1000, tkLeft);
+  stops.AddStop(3000, tkRight);
+  stops.AddStop(5000, tkCenter);
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Special(scTab).Text(u"aa").Special(scTab).Text(u"aa").Special(scTab).Text(u"aa").Special(scTab);
+  b.Par(u"a", {{ppTabs, TabManager->AddTable(stops)}});
+  doc.Pars[0]->BuildLines(0, 9000);
+  const TLine& line = *doc.Pars[0]->Lines[0];
+  EXPECT_EQ(line.GetTwipsX(1), 1000);
+  EXPECT_EQ(line.GetTwipsX(6), 3000);                            // ends there
+  EXPECT_NEAR(line.GetTwipsX(7) + line.GetTwipsX(9), 10000, 2);  // in the middle
+  EXPECT_EQ(line.GetTwipsX(10), 5760);                           // the next default stop
+}
+
+TEST(Lines, Heights) {
+  struct TCase {
+    int32_t Multiple, Spacing, Size, Height;
+  };
+  for (const auto& [multiple, spacing, size, height] : std::initializer_list<TCase>{{1, 240, 24, 276},
+                                                                                    {1, 480, 24, 552},
+                                                                                    {1, 1, 24, 1},
+                                                                                    {0, -200, 144, 200},
+                                                                                    {0, 400, 24, 400},
+                                                                                    {0, 100, 24, 276},
+                                                                                    {0, 0, 24, 276}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Format({{cpSize, size}}).Par(u"a", {{ppLineSpacingMultiple, multiple}, {ppLineSpacing, spacing}});
+    doc.Pars[0]->BuildLines(0, 9000);
+    EXPECT_EQ(doc.Pars[0]->Lines[0]->Height, height) << multiple << " " << spacing;
+  }
+}
+
+TEST(Lines, APictureIsNotDoubledByDoubleSpacing) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Shape(1000, 2000);
+  b.Par({}, {{ppLineSpacing, 480}});
+  doc.Pars[0]->BuildLines(0, 9000);
+  EXPECT_LT(doc.Pars[0]->Lines[0]->Height, 2400);
+}
+
+TEST(Lines, CharactersUnderThePointer) {
+  TDocLayout doc;
+  TDocBuilder(doc).Par(u"aaaa aaaa");
+  doc.Zoom = 200;
+  doc.DpiX *= 2;
+  doc.Pars[0]->BuildLines(0, 600);
+  const TList<TLine*>& lines = doc.Pars[0]->Lines;
+  EXPECT_EQ(lines[0]->GetPixelX(1), 14);
+  EXPECT_EQ(lines[0]->CharIndexAtX(-5), 0);
+  EXPECT_EQ(lines[0]->CharIndexAtX(6), 0);
+  EXPECT_EQ(lines[0]->CharIndexAtX(7), 1);  // half-way counts for the later one
+  EXPECT_EQ(lines[0]->CharIndexAtX(999), 5);
+  EXPECT_EQ(lines[1]->CharIndexAtX(999), 4);  // before the paragraph mark
+  EXPECT_EQ(doc.Pars[0]->LineAtOffset(5), 0);
+  EXPECT_EQ(doc.Pars[0]->LineAtOffset(5, 1), 1);
+  EXPECT_EQ(doc.Pars[0]->LineAtOffset(6), 1);
+}
+
+TEST(Lines, ALongWordIsBrokenWhereItMustBe) {
+  TDocLayout doc;
+  TDocBuilder(doc).Par(std::u16string(200, u'a'));
+  doc.PaginateAll();
+  std::vector<int> counts;
+  for (const TLine* line : doc.Pars[0]->Lines) counts.push_back(line->CharCount);
+  EXPECT_EQ(counts, (std::vector<int>{84, 84, 33}));
+}
