@@ -42,6 +42,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, int 
     doc_.PostActions.Selection = doc_.Selection;
     try {
       work();
+      doc_.DeleteOrphanedNotes();
     } catch (...) {
       // Half an action is worse than none.
       step->RollBack();
@@ -153,6 +154,99 @@ void TDocActions::PageSetup(const TPageSetup& request, const TList<TSection*>& s
 
 void TDocActions::FormatTabs(int32_t interval, int tabTable) {
   Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
+}
+
+// --- Lists
+
+void TDocActions::ApplyAutoList(const TAutoList& definition) {
+  Run(daApplyAutoList, [&] {
+    TAutoList* list = doc_.FindNeighbourList(definition, doc_.NewSelectionFragment());
+    if (!list) {
+      list = doc_.NewAutoList();
+      list->AssignWithPictures(definition, doc_);
+    }
+    doc_.ApplyAutoList(*list);
+  });
+}
+
+void TDocActions::RemoveListFormat() {
+  Run(daRemoveListFormat, [&] { doc_.RemoveListFormat(doc_.NewSelectionFragment()); });
+}
+
+void TDocActions::StepListLevel(int delta) {
+  Run(
+      daStepParProperty, [&] { doc_.StepListLevel(doc_.NewSelectionFragment(), delta); }, 57);
+}
+
+void TDocActions::FormatAutoList(TAutoList& list, const TAutoList& definition) {
+  Run(daFormatAutoList, [&] { doc_.FormatAutoList(list, definition); });
+}
+
+void TDocActions::SplitAutoList(const TAutoList& list) {
+  Run(daSplitAutoList, [&] { doc_.SplitAutoList(list); });
+}
+
+void TDocActions::RemoveAutoList(const TAutoList& list) {
+  Run(daRemoveAutoList, [&] { doc_.RemoveAutoList(list); });
+}
+
+void TDocActions::ListNumbersToText(const TAutoList& list) {
+  Run(daListNumbersToText, [&] { doc_.ConvertListNumbersToText(list); });
+}
+
+// --- Tables
+
+void TDocActions::InsertTable(int rows, int columns) {
+  Run(daInsertTable, [&] { doc_.InsertTable(rows, columns); });
+}
+
+void TDocActions::NextCell() {
+  if (doc_.NextCell(doc_.Caret.Par)) return;
+  Run(daAppendRow, [&] { doc_.AppendTableRow(doc_.Caret.Par); });
+}
+
+void TDocActions::InsertRows(bool above) {
+  Run(above ? daInsertRowsAbove : daInsertRowsBelow, [&] { doc_.InsertRows(above); });
+}
+
+void TDocActions::InsertColumns(bool left) {
+  Run(left ? daInsertColumnsLeft : daInsertColumnsRight, [&] { doc_.InsertColumns(left); });
+}
+
+void TDocActions::DeleteCells(TDeleteCells mode) {
+  Run(daDeleteCells, [&] { doc_.DeleteCells(mode); });
+}
+
+void TDocActions::FormatRows(int par, TRowFormats rows) {
+  Run(daFormatRows, [&] { doc_.FormatTableRows(par, std::move(rows)); });
+}
+
+void TDocActions::EqualizeRows() {
+  Run(daEqualizeRows, [&] { doc_.EqualizeRows(); });
+}
+
+void TDocActions::EqualizeColumns() {
+  Run(daEqualizeColumns, [&] { doc_.EqualizeColumns(); });
+}
+
+void TDocActions::MergeCells() {
+  Run(daMergeCells, [&] { doc_.MergeCells(); });
+}
+
+void TDocActions::SplitCells(int columns, int rows) {
+  Run(daSplitCells, [&] { doc_.SplitCells(columns, rows); });
+}
+
+void TDocActions::SplitTable() {
+  Run(daSplitTable, [&] { doc_.SplitTable(); });
+}
+
+void TDocActions::TableToText(char16_t separator) {
+  Run(daTableToText, [&] { doc_.TableToText(separator); });
+}
+
+void TDocActions::TextToTable(int columns, char16_t separator) {
+  Run(daTextToTable, [&] { doc_.TextToTable(columns, separator); });
 }
 
 // --- Styles

@@ -10,11 +10,15 @@
 #include "editing/TextBlock.h"
 #include "foundation/containers/List.h"
 
+class TAutoList;
 class TCompoundFragment;
 class TDocEditing;
 class TSection;
+class TTableRow;
+enum TDeleteCells : int;
 enum TParStep : int;
 struct TPageSetup;
+struct TRowFormat;
 struct TStyleChange;
 
 enum TDocAction : uint8_t {
@@ -135,6 +139,30 @@ class TDocActions {
   void ResetToStyle(bool characters);
   void PageSetup(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(int32_t interval, int tabTable);
+
+  // --- Lists
+  void ApplyAutoList(const TAutoList& definition);  // continues an equal list near by, or begins one
+  void RemoveListFormat();
+  void StepListLevel(int delta);
+  void FormatAutoList(TAutoList& list, const TAutoList& definition);
+  void SplitAutoList(const TAutoList& list);
+  void RemoveAutoList(const TAutoList& list);
+  void ListNumbersToText(const TAutoList& list);
+
+  // --- Tables
+  void InsertTable(int rows, int columns);
+  void NextCell();  // Tab: behind the last cell a row is added
+  void InsertRows(bool above);
+  void InsertColumns(bool left);
+  void DeleteCells(TDeleteCells mode);
+  void FormatRows(int par, std::vector<std::pair<TTableRow*, TRowFormat>> rows);
+  void EqualizeRows();
+  void EqualizeColumns();
+  void MergeCells();
+  void SplitCells(int columns, int rows);
+  void SplitTable();
+  void TableToText(char16_t separator);
+  void TextToTable(int columns, char16_t separator);
 
   // --- Styles
   void ApplyStyle(int index);

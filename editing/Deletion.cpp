@@ -1,5 +1,7 @@
 // Deleting text: what exactly goes, and what has to go with it.
 #include <algorithm>
+#include <map>
+#include <set>
 
 #include "editing/DocEditing.h"
 #include "foundation/text/Tables.h"
@@ -93,14 +95,7 @@ bool TDocEditing::DeleteRange(TFragment range, int flags, TCompoundFragment* rem
     SetParFormat(end.Par, Pars[start.Par]->Format);
   }
 
-  std::vector<TField*> notes;
-  if (!(flags & dfTextOnly) && story == stMainText) {
-    for (TField* field : CollectFieldsInRange(range)) {
-      if (field->Kind == fkNoteRef && field->Related && range.Start <= field->Start && field->End <= range.End) {
-        notes.push_back(field->Related);
-      }
-    }
-  }
+  if (!(flags & dfTextOnly)) NoteOrphans(range);
 
   const bool marks = !StateFlags[sfReplacing];
   if (marks) DetachMarksBeforeDelete(range, false);
@@ -119,20 +114,37 @@ bool TDocEditing::DeleteRange(TFragment range, int flags, TCompoundFragment* rem
     GetPostActions().Caret = Caret;
   }
 
-  // The notes whose references are gone, the last one first: the others stay where they are.
+  DeleteOrphanedNotes();
+  RangeEndFormats = formats;
+  return true;
+}
+
+void TDocEditing::NoteOrphans(const TFragment& range) {
+  if (GetStory(range.Start.Par) != stMainText) return;
+  for (TField* field : CollectFieldsInRange(range)) {
+    if (field->Kind == fkNoteRef && field->Related && range.Start <= field->Start && field->End <= range.End) {
+      orphanedNotes_.push_back(field->Related);
+    }
+  }
+}
+
+// The notes whose references are gone, the last one first: the others stay where they are.
+void TDocEditing::DeleteOrphanedNotes() {
+  std::vector<TField*> notes = std::move(orphanedNotes_);
+  orphanedNotes_.clear();
+  if (notes.empty()) return;
   const TDocPos caret = Caret;
+  const TFlagScope own(*this, {}, {sfReplacing});
   std::sort(notes.begin(), notes.end(),
             [&](const TField* a, const TField* b) { return GetFieldRange(*b).Start < GetFieldRange(*a).Start; });
+  notes.erase(std::unique(notes.begin(), notes.end()), notes.end());
   for (TField* note : notes) {
     if (!FieldObjects.Contains(note)) continue;
     const TFragment body = GetFieldRange(*note);
-    const TFlagScope own(*this, {}, {sfReplacing});
-    DeleteNotePars(body.Start.Par, body.End.Offset == 0 ? body.End.Par - 1 : body.End.Par);
+    DeletePars(body.Start.Par, body.End.Offset == 0 ? body.End.Par - 1 : body.End.Par);
   }
   Caret = caret;
   GetPostActions().Caret = Caret;
-  RangeEndFormats = formats;
-  return true;
 }
 
 // Everything from one position to another, marks included. What follows keeps its character format.
@@ -165,4 +177,54 @@ void TDocEditing::CutRange(const TFragment& range) {
   ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
 }
 
-void TDocEditing::DeleteNotePars(int first, int last) { ReplacePars(first, last - first + 1, {}); }
+// Marks that reach beyond the paragraphs stay, at the place where these were.
+void TDocEditing::DeletePars(int first, int last) {
+  NoteOrphans({{first, 0}, GetParEndPos(last)});
+  DetachMarksBeforeDelete({{first, 0}, GetParEndPos(last)}, false);
+  ReplacePars(first, last - first + 1, {});
+  ReattachMarks({first, 0}, {first, 0});
+}
+
+// For paragraphs that were made of these ones, and hold their marks. A field that lost only one of them gets it back.
+void TDocEditing::ReplaceWithCopies(int first, int last, TParList&& pars) {
+  std::map<uint32_t, int> before, after;  // by field: 1 its begin, 2 its end
+  const auto note = [](std::map<uint32_t, int>& marks, const TContent& content) {
+    for (const TContentItem& item : content) {
+      if (item.IsField()) marks[item.Value] |= item.Kind == tkFieldBegin ? 1 : 2;
+    }
+  };
+  for (int par = first; par <= last; par++) note(before, Pars[par]->Content);
+  for (int i = 0; i < pars.Count(); i++) note(after, pars[i]->Content);
+  for (const auto& [field, marks] : before) {
+    const int missing = marks & ~after[field];
+    if (missing == 3) {
+      const TField* gone = TField::FromHandle(field);
+      if (gone->Kind == fkNoteRef && gone->Related) orphanedNotes_.push_back(gone->Related);
+    }
+    if (missing == 0 || missing == 3) continue;
+    TPar& par = missing == 1 ? *pars[0] : *pars.Last();
+    missing == 1 ? par.Content.InsertTag(0, tkFieldBegin, field) : par.Content.AddTag(tkFieldEnd, field);
+    par.ContentChanged();
+  }
+  // Where the order of cells changed, a field may end before it begins: its text goes on without it.
+  std::set<uint32_t> begun, reversed;
+  for (int i = 0; i < pars.Count(); i++) {
+    for (const TContentItem& item : pars[i]->Content) {
+      if (item.IsTag(tkFieldBegin)) begun.insert(item.Value);
+      if (item.IsTag(tkFieldEnd) && !begun.contains(item.Value) && after[item.Value] == 3) reversed.insert(item.Value);
+    }
+  }
+  for (int i = 0; !reversed.empty() && i < pars.Count(); i++) {
+    TContent kept;
+    for (const TContentItem& item : pars[i]->Content) {
+      if (item.IsText()) {
+        kept.AddText(item.Text);
+      } else if (!item.IsField() || !reversed.contains(item.Value)) {
+        kept.AddTag(item.Kind, item.Value);
+      }
+    }
+    pars[i]->Content = std::move(kept);
+    pars[i]->ContentChanged();
+  }
+  ReplacePars(first, last - first + 1, std::move(pars));
+}

@@ -35,6 +35,16 @@ enum TDeleteFlag : int {
 // Steps of the font size that lead to the next one of the list; others count half-points.
 constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
 
+// Rows of a table (from, to) and the columns between two edges.
+struct TCellBlock {
+  bool CanMerge = false;
+  int FirstRow = INT_MAX, LastRow = -1;
+  int32_t Left = INT32_MAX, Right = INT32_MIN;
+};
+
+enum TDeleteCells : int { dcShiftUp, dcShiftLeft, dcRows, dcTable };
+using TRowFormats = std::vector<std::pair<TTableRow*, TRowFormat>>;  // rows, and what they are to become
+
 enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
 
 // Characters that stick to the text behind them, and to the text before them, in the language being written. French
@@ -94,7 +104,8 @@ class TDocEditing : public TDocView {
 
   // --- The ways in which text changes (TextSteps.cpp): everything else is built from these two
   void SetParContent(int par, TContent content);
-  void ReplacePars(int first, int count, TParList&& pars);
+  // atEndOf: paragraphs are added behind the last one of a story, namely of this one's.
+  void ReplacePars(int first, int count, TParList&& pars, int atEndOf = -1);
   // Fields, shapes, rows and sections whose tags went out of the text, or came back into it.
   void ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in);
 
@@ -132,6 +143,39 @@ class TDocEditing : public TDocView {
   void SetPageParams(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable);  // Unset: unchanged
 
+  // --- Lists (Lists.cpp)
+  void ApplyAutoList(TAutoList& list);  // to the selected paragraphs; typed bullets and numbers go
+  void RemoveListFormat(const TCompoundFragment& ranges);
+  TAutoList* FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges);  // to continue; null for none
+  void FormatAutoList(TAutoList& list, const TAutoList& definition);
+  void SplitAutoList(const TAutoList& list);  // the selection gets its own copy
+  void RemoveAutoList(const TAutoList& list);
+  void ConvertListNumbersToText(const TAutoList& list);
+  void StepListLevel(const TCompoundFragment& ranges, int delta);
+  bool IsStyleList(const TAutoList& list) const;  // its format is the business of a style
+  std::vector<int> CollectListParagraphs(const TAutoList& list, int firstPar, int lastPar) const;
+
+  // --- Tables (TableGrid.cpp, TableRows.cpp, TableMerge.cpp)
+  TCellBlock GetMergeableCells();
+  void MergeCells();
+  void SplitCells(int columns, int rows);
+  void SplitTable();
+  void TableToText(char16_t separator);  // 0: a paragraph for each cell
+  void TextToTable(int columns, char16_t separator);
+  void InsertTable(int rows, int columns);
+  void InsertRows(bool above);
+  bool InsertColumns(bool left);  // false, with a message, when a row would get too many cells
+  void DeleteCells(TDeleteCells mode);
+  void AppendTableRow(int par);
+  bool NextCell(int par);  // selects its text; false behind the last cell
+  void SelectPreviousCell(int par);
+  void FormatTableRows(int par, TRowFormats rows);
+  bool NormalizeTable(int par);  // true when rows had to go
+  void EqualizeRows();
+  void EqualizeColumns();
+  std::vector<int> GetSelectedRows();   // of the table of the selection or caret: indexes in TTable::Rows
+  std::vector<int> GetSelectedCells();  // and in TTable::Cells, without the rows' ends
+
   // --- Styles (StyleActions.cpp)
   void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
   void ModifyStyles(TStyleChange change);
@@ -156,7 +200,23 @@ class TDocEditing : public TDocView {
   friend class TDocActions;
   friend class TOperation;
   void CutRange(const TFragment& range);
-  void DeleteNotePars(int first, int last);
+  void ReplaceWithCopies(int first, int last, TParList&& pars);
+  void DeletePars(int first, int last);
+  void NoteOrphans(const TFragment& range);
+  void DeleteOrphanedNotes();
+  std::pair<int32_t, int32_t> PlainIndentsNear(int first, int last);
+  void MakeMultilevel(TAutoList& list, const TParFormat& format);
+  TPar* AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
+                   TTableRow* rowEnd = nullptr);
+  void InsertRowLike(int sourcePar, int before, bool merges);
+  void ShiftCellsUp(int firstPar, int row, int index);
+  void SelectCell(int par);
+  bool IsCellEmpty(const TTable::TCell& cell);
+  TParList CopyPars(int first, int last);
+  void SetEndMark(TPar& par, int kind, uint32_t value);
+  std::vector<TParList> DealPars(const TTable::TCell& cell, int parts);
+  void SplitCellColumns(const TTable::TCell& cell, int columns);
+  void SplitCellRows(const TTable::TCell& cell, int rows);
   bool DeleteRange(TFragment range, int flags, TCompoundFragment* remaining);
   void InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end);
   void ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&)>& insert);
@@ -173,6 +233,8 @@ class TDocEditing : public TDocView {
     TDocPos From;
   };
   std::vector<std::vector<TPendingMark>> pendingMarks_;  // one list for each deletion that is under way
+
+  std::vector<TField*> orphanedNotes_;  // whose references an edit is deleting
 
   // What steps of the history may still bring back.
   struct TDetached;

@@ -136,7 +136,10 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, bool atInserti
     }
     lifted.push_back({&field, mark.End, mark.End ? field.End : field.Start});
   }
-  for (TField* field : deleted) DeleteField(*field);
+  for (TField* field : deleted) {
+    if (field->Kind == fkNoteRef && field->Related) orphanedNotes_.push_back(field->Related);
+    DeleteField(*field);
+  }
   for (const TPendingMark& mark : lifted) RemoveMark(*mark.Field, mark.End);
   pendingMarks_.back() = std::move(lifted);
 }

@@ -127,7 +127,9 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   ReplacePars(pos.Par, 1, std::move(pars));
 }
 
-void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& pos, int flags) {
+void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, int flags) {
+  // Nothing stands beside the mark that ends a row.
+  const TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
   const bool marks = !StateFlags[sfNoInsertMarkHandling];
   if (marks) {
     if (block.ParCount() > 0) {
@@ -214,6 +216,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
     range.End.Offset =
         std::max(GetParLength(range.End.Par) - 1, range.Start.Par == range.End.Par ? range.Start.Offset : 0);
   }
+  if (!StateFlags[sfRawTableEdit] && CrossesTableRows(range)) range.Start = range.End;  // rows are never cut
   UpdateInsertFormat(range.Start);
   const int32_t highlight = InsertFormat[cpHighlight];
   {
@@ -230,6 +233,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
     insert(range.Start);
     if (marks) ReattachMarks(range.Start, Caret);
   }
+  DeleteOrphanedNotes();
   if (!(flags & ifSelect)) GetPostActions().Selection.Reset();
 }
 

@@ -57,6 +57,7 @@ void TDocEditing::AfterEdit() {
   if (Selection != todo.Selection) todo.RepaintRange = none;
   bool scrolls = !StateFlags[sfNoCaretScroll];
   Selection = todo.Selection;
+  if (Selection.GetBounds().End.Par >= Pars.Count()) Selection.Reset();  // its text is gone
   if (HasSelection()) {
     AdjustSelectionToTables();
     Anchor = Selection[0].Start;

@@ -212,7 +212,7 @@ bool RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
 
 constexpr UINT SW_SCROLLCHILDREN = 0x0001, SW_INVALIDATE = 0x0002, SW_ERASE = 0x0004;
 // Moves what the window shows. What is uncovered goes to `updateRegion` and `updateRect` when they are given, and is
-// invalidated with SW_INVALIDATE.
+// invalidated with SW_INVALIDATE. SW_SCROLLCHILDREN takes the child windows along, all or those that `scroll` touches.
 int ScrollWindowEx(HWND window, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN updateRegion,
                    RECT* updateRect, UINT flags);
 // The same for the whole client area with its child windows.

@@ -49,7 +49,10 @@ void TDocGraphic::Replace(std::u16string fileName) {
 
 void TDocGraphic::StoreData(std::string_view bytes) {
   std::u16string fileName = MakeTempFileNameOfKind(0);
-  SaveFileBytes(fileName, bytes);
+  {
+    TFileStream file(fileName, CreateNewFile);  // only a scratch file: no need to wait for the disk
+    file.WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
+  }
   Replace(std::move(fileName));
 }
 

@@ -70,7 +70,10 @@ void TRtfReader::Scan() {
     if (run != at_) {
       const std::string_view bytes(at_, static_cast<size_t>(run - at_));
       at_ = run;
-      if (depth_ > 0) OnBytes(bytes);
+      if (depth_ == 0) continue;
+      OnBytes(bytes);
+      // The second half of a character may look like a brace.
+      if (at_ != end_ && static_cast<uint8_t>(*at_) >= 32 && EndsInLeadByte(bytes)) OnBytes({at_++, 1});
       continue;
     }
     switch (*at_) {
@@ -344,6 +347,13 @@ const TRtfReader::TCodePage& TRtfReader::GetCodePage(unsigned number) {
     }
   }
   return *page;
+}
+
+bool TRtfReader::EndsInLeadByte(std::string_view bytes) const {
+  if (multiByte_.empty()) return false;
+  size_t i = 0;
+  while (i < bytes.size()) i += IsDBCSLeadByteEx(state_.CodePage->Number, static_cast<BYTE>(bytes[i])) ? 2 : 1;
+  return i > bytes.size();
 }
 
 void TRtfReader::OnBytes(std::string_view bytes) {

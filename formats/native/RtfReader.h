@@ -75,6 +75,7 @@ class TRtfReader {
   void RestoreState();
   TParFiller& Fill();  // with the format in force: for what counts a position
   void OnBytes(std::string_view bytes);
+  bool EndsInLeadByte(std::string_view bytes) const;
   void FlushMultiByte();
   void AddText(std::u16string_view text);
   void AddSpecial(TSpecialChar code);

@@ -228,6 +228,7 @@ bool TRtfReader::BeginSheetGroup(TRtfWord word) {
       level_ = 0;
       break;
     case rw_listoverride:
+      if (override_) return false;
       override_ = std::make_unique<TOverride>();
       override_->Levels.fill(UnsetLevel());
       level_ = 0;
@@ -362,6 +363,7 @@ void TRtfReader::EndSheetGroup(TFrame& frame) {
 
 void TRtfReader::EndListLevel() {
   SettleParFormat();
+  if (!override_ && listDefinitions_.empty()) return;
   const size_t index = static_cast<size_t>(std::min(level_, TAutoList::LevelCount - 1));
   TListLevel& level = override_ ? override_->Levels[index] : listDefinitions_.back()->Levels[index];
   level.CharFormat = state_.Char;

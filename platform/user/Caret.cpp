@@ -21,11 +21,8 @@ struct {
 void Refresh() {
   Window* window = FindWindow(caret.window);
   if (!window || !window->Root().Desktop) return;
-  Surface& surface = window->Root().Desktop->Image;
-  QRect area(window->ClientOrigin() - window->Root().Bounds.topLeft() + caret.place, caret.picture.size());
-  bool wasClean = surface.dirty.isEmpty();
-  surface.dirty |= area & surface.image.rect();
-  if (wasClean && !surface.dirty.isEmpty() && surface.changed) surface.changed();
+  QPoint corner = window->ClientOrigin() - window->Root().Bounds.topLeft() + caret.place;
+  window->Root().Desktop->Drawn(QRect(corner, caret.picture.size()));
 }
 
 void StartBlinking() {

@@ -116,6 +116,11 @@ void DesktopWindow::ResizeImage(QSize size) {
   somethingDrawn = true;
 }
 
+void DesktopWindow::Drawn(const QRegion& region) {
+  Image.dirty |= region & Image.image.rect();
+  if (!Image.dirty.isEmpty()) somethingDrawn = true;
+}
+
 void DesktopWindow::Present() {
   ::Window* window = FindWindow(handle_);
   if (!isExposed() || !window) return;

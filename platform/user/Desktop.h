@@ -16,7 +16,8 @@ class DesktopWindow : public QWindow {
 
   Surface Image;  // of the whole window
   void ResizeImage(QSize size);
-  void Present();  // copies what was drawn to the screen
+  void Drawn(const QRegion& region);  // it is to be shown
+  void Present();                     // copies what was drawn to the screen
   void Reorder(bool toFront);
   void ApplySizeLimits(::Window& window);
   // Set by a change of our own, so that the desktop's answer to it is not taken for the user's doing.

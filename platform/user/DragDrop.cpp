@@ -4,7 +4,9 @@
 
 #include <QDrag>
 #include <QDropEvent>
+#include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QTimer>
 #include <deque>
 
@@ -12,6 +14,7 @@
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
 #include "platform/user/MimeFormats.h"
+#include "platform/user/Queue.h"
 
 namespace {
 
@@ -88,8 +91,10 @@ DWORD KeysOf(Qt::KeyboardModifiers modifiers) {
 
 // The desktop's part of a drag. Messages go on from a timer, as its loop knows nothing of them.
 DWORD DragOutside(DataObject& data, DropSource& source, DWORD allowed, Window& root) {
+  DesktopCall inside;
   auto* drag = new QDrag(root.Desktop.get());
-  drag->setMimeData(new OfferedData(&data));
+  QPointer<OfferedData> offered = new OfferedData(&data);
+  drag->setMimeData(offered);
   QTimer pump;
   QObject::connect(&pump, &QTimer::timeout, [&] {
     DWORD keys = KeysOf(QGuiApplication::queryKeyboardModifiers());
@@ -98,7 +103,17 @@ DWORD DragOutside(DataObject& data, DropSource& source, DWORD allowed, Window& r
     for (int i = 0; i < 50 && PeekMessage(&message, nullptr, 0, 0, PM_REMOVE); ++i) DispatchMessage(&message);
   });
   pump.start(15);
-  return ToEffects(drag->exec(ToActions(allowed), allowed & DROPEFFECT_MOVE ? Qt::MoveAction : Qt::CopyAction));
+  Qt::DropAction done = drag->exec(ToActions(allowed), allowed & DROPEFFECT_MOVE ? Qt::MoveAction : Qt::CopyAction);
+  // The receiver asks for the data after the button was released, and says when it has them.
+  constexpr int patience = 3000;
+  QElapsedTimer waiting;
+  waiting.start();
+  while (done != Qt::IgnoreAction && offered && waiting.elapsed() < patience) {
+    PumpDesktop(20);
+    QCoreApplication::sendPostedEvents(drag, QEvent::DeferredDelete);
+  }
+  if (offered) offered->Withdraw();
+  return ToEffects(done);
 }
 
 }  // namespace
@@ -173,6 +188,7 @@ DWORD DoDragDrop(DataObject& data, DropSource& source, DWORD allowed) {
 }
 
 void HandleDropEvent(HWND window, QEvent& event) {
+  DesktopCall inside;
   if (event.type() == QEvent::DragLeave) return Leave();
   auto& drop = static_cast<QDropEvent&>(event);
   Window* root = FindWindow(window);

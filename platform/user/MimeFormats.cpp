@@ -6,6 +6,8 @@
 #include <QUrl>
 #include <algorithm>
 
+#include "platform/user/HtmlFormat.h"
+
 namespace {
 
 enum class Kind { Plain, Text, Html, Picture, Files, Private };
@@ -84,40 +86,6 @@ QImage ImageFromBitmap(const std::string& bitmap) {
   return QImage::fromData(file, "BMP");
 }
 
-// "HTML Format" tells by offsets where page and fragment are.
-int OffsetIn(const std::string& data, const char* key) {
-  size_t place = data.substr(0, 400).find(key);
-  return place == std::string::npos ? -1 : std::atoi(data.c_str() + place + std::strlen(key));
-}
-
-std::string PageFromHtmlFormat(const std::string& data) {
-  int start = OffsetIn(data, "StartHTML:"), end = OffsetIn(data, "EndHTML:");
-  if (start < 0 || end > static_cast<int>(data.size()) || start >= end) start = 0, end = static_cast<int>(data.size());
-  return "<meta charset=\"utf-8\">" + data.substr(start, end - start);
-}
-
-std::string HtmlFormatFromPage(std::string page, const std::string& source) {
-  static const std::string startMark = "<!--StartFragment-->", endMark = "<!--EndFragment-->";
-  if (page.find(startMark) == std::string::npos) {
-    size_t body = page.find("<body");
-    size_t start = body == std::string::npos ? std::string::npos : page.find('>', body);
-    page.insert(start == std::string::npos ? 0 : start + 1, startMark);
-    size_t end = page.rfind("</body>");
-    page.insert(end == std::string::npos ? page.size() : end, endMark);
-  }
-  std::string sourceLine = source.empty() ? "" : "SourceURL:" + source + "\r\n";
-  char header[200];
-  auto write = [&](size_t base) {
-    return std::snprintf(
-        header, sizeof header,
-        "Version:0.9\r\nStartHTML:%.10zu\r\nEndHTML:%.10zu\r\nStartFragment:%.10zu\r\nEndFragment:%.10zu\r\n", base,
-        base + page.size(), base + page.find(startMark) + startMark.size(), base + page.find(endMark));
-  };
-  size_t length = static_cast<size_t>(write(0)) + sourceLine.size();
-  write(length);
-  return header + sourceLine + page;
-}
-
 std::string Utf8Of(const QByteArray& bytes) {
   bool isUtf16 = bytes.size() >= 2 && (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"));
   if (!isUtf16) return bytes.toStdString();
@@ -154,6 +122,7 @@ std::vector<std::u16string> GetDroppedFiles(std::string_view data) {
 
 QStringList OfferedData::formats() const {
   QStringList types;
+  if (!data_) return types;
   for (UINT format : data_->GetFormats()) {
     const Mapping* mapping = MappingOf(format);
     QString type = mapping ? QString(mapping->types[0]) : PrivateTypeOf(format);
@@ -165,6 +134,7 @@ QStringList OfferedData::formats() const {
 }
 
 QVariant OfferedData::retrieveData(const QString& type, QMetaType preferred) const {
+  if (!data_) return {};
   for (UINT format : data_->GetFormats()) {
     const Mapping* mapping = MappingOf(format);
     if (!mapping) {
@@ -204,7 +174,7 @@ QVariant OfferedData::retrieveData(const QString& type, QMetaType preferred) con
 }
 
 std::vector<UINT> ReceivedData::GetFormats() {
-  if (auto* own = dynamic_cast<const OfferedData*>(data_)) return own->Source().GetFormats();
+  if (auto* own = dynamic_cast<const OfferedData*>(data_); own && own->Source()) return own->Source()->GetFormats();
   std::vector<UINT> formats;
   if (!data_) return formats;
   QStringList types = data_->formats();
@@ -230,7 +200,7 @@ std::vector<UINT> ReceivedData::GetFormats() {
 }
 
 std::string ReceivedData::GetData(UINT format) {
-  if (auto* own = dynamic_cast<const OfferedData*>(data_)) return own->Source().GetData(format);
+  if (auto* own = dynamic_cast<const OfferedData*>(data_); own && own->Source()) return own->Source()->GetData(format);
   if (!data_) return {};
   const Mapping* mapping = MappingOf(format);
   if (!mapping) return data_->data(PrivateTypeOf(format)).toStdString();

@@ -11,7 +11,8 @@ class OfferedData : public QMimeData {
   // The object must live as long as the offer.
   explicit OfferedData(DataObject* data) : data_(data) {}
   explicit OfferedData(std::unique_ptr<DataObject> data) : data_(data.get()), owned_(std::move(data)) {}
-  DataObject& Source() const { return *data_; }
+  DataObject* Source() const { return data_; }
+  void Withdraw() { data_ = nullptr; }  // the program's object goes
 
   QStringList formats() const override;
   bool hasFormat(const QString& type) const override { return formats().contains(type); }

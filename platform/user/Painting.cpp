@@ -14,7 +14,8 @@ int windowsToPaint = 0;  // at least this many have something in Update or a dir
 // Where a window's corner lies in its root's image.
 QPoint OriginInImage(Window& window) { return window.ScreenOrigin() - window.Root().Bounds.topLeft(); }
 
-QRegion ComputeVisible(Window& window, bool withFrame) {
+// With its children, or without the parts that they cover.
+QRegion ComputeVisible(Window& window, bool withFrame, bool withChildren = false) {
   if (!window.IsShown() || (window.State == ShowState::Minimized && !withFrame)) return {};
   QPoint origin = OriginInImage(window);
   QRegion visible =
@@ -31,7 +32,7 @@ QRegion ComputeVisible(Window& window, bool withFrame) {
     }
   }
   QPoint client = origin + window.Client.topLeft();
-  if (window.State != ShowState::Minimized)
+  if (window.State != ShowState::Minimized && !withChildren)
     for (Window* child : window.Children)
       if (child->IsVisible() && !(child->ExStyle & WS_EX_TRANSPARENT)) visible -= child->Bounds.translated(client);
   return visible;
@@ -197,62 +198,64 @@ bool RedrawWindow(HWND handle, const RECT* rect, HRGN region, UINT flags) {
   return true;
 }
 
+// Copies a part of an image to where it is `by` further on.
+void MovePixels(QImage& image, const QRegion& target, QPoint by) {
+  QRect box = target.boundingRect();
+  if (box.isEmpty()) return;
+  // One rectangle moves in place, in the order of rows that never reads what was written.
+  QImage copy = target.rectCount() == 1 ? QImage() : image.copy(box.translated(-by));
+  for (const QRect& part : target)
+    for (int i = 0; i < part.height(); ++i) {
+      int y = by.y() > 0 ? part.bottom() - i : part.top() + i;
+      auto* to = reinterpret_cast<uint32_t*>(image.scanLine(y)) + part.x();
+      auto* from = copy.isNull()
+                       ? reinterpret_cast<const uint32_t*>(image.constScanLine(y - by.y())) + part.x() - by.x()
+                       : reinterpret_cast<const uint32_t*>(copy.constScanLine(y - box.y())) + part.x() - box.x();
+      memmove(to, from, static_cast<size_t>(part.width()) * 4);
+    }
+}
+
 int ScrollWindowEx(HWND handle, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN updateRegion,
                    RECT* updateRect, UINT flags) {
   Window* window = FindWindow(handle);
   if (!window) return ERROR_REGION;
+  QPoint by(dx, dy);
   QRect area(QPoint(), window->Client.size());
   if (scroll) area &= ToQRect(*scroll);
   QRect limits = clip ? area & ToQRect(*clip) : area;
+  std::vector<Window*> moving;
+  if (flags & SW_SCROLLCHILDREN)
+    for (Window* child : window->Children)
+      if (!scroll || child->Bounds.intersects(area)) moving.push_back(child);
+
   QRegion uncovered;
   Window& root = window->Root();
-  if (root.Desktop && window->IsShown() && (dx || dy)) {
+  if (root.Desktop && window->IsShown()) {
+    // Pixels move from where the window, or a child that moves with it, is seen to where it is seen.
     QPoint origin = OriginInImage(*window) + window->Client.topLeft();
-    std::vector<Window*> moving;
-    if (flags & SW_SCROLLCHILDREN)
-      for (Window* child : window->Children)
-        if (!scroll || child->Bounds.intersects(area)) moving.push_back(child);  // all, also those out of sight
-    // Pixels may move from where the window (or a child that moves with it) is seen to where it is seen.
-    QRegion seen = VisibleRegion(*window, false).translated(-origin);
-    for (Window* child : moving)
-      if (child->IsVisible()) seen |= VisibleRegion(*child, true).translated(-origin) | (child->Bounds & area);
-    QRegion movable = (seen & limits & (seen & limits).translated(dx, dy)) - window->Update.translated(dx, dy);
-    QImage& image = root.Desktop->Image.image;
-    QRect box = movable.boundingRect().translated(origin) & image.rect();
-    if (!box.isEmpty()) {
-      // Row by row within the one image, in the order that never reads what was written.
-      QRegion target = movable.translated(origin);
-      bool simple = target.rectCount() == 1;
-      QImage copy = simple ? QImage() : image.copy(box.translated(-dx, -dy));
-      for (const QRect& part : target)
-        for (int i = 0; i < part.height(); ++i) {
-          int y = dy > 0 ? part.bottom() - i : part.top() + i;
-          uint32_t* to = reinterpret_cast<uint32_t*>(image.scanLine(y)) + part.x();
-          const uint32_t* from =
-              simple ? reinterpret_cast<const uint32_t*>(image.constScanLine(y - dy)) + part.x() - dx
-                     : reinterpret_cast<const uint32_t*>(copy.constScanLine(y - box.y())) + part.x() - box.x();
-          memmove(to, from, static_cast<size_t>(part.width()) * 4);
-        }
-      bool wasClean = root.Desktop->Image.dirty.isEmpty();
-      root.Desktop->Image.dirty |= target;
-      if (wasClean && root.Desktop->Image.changed) root.Desktop->Image.changed();
-    }
-    uncovered = QRegion(limits) - movable;
-    for (Window* child : moving) {
-      child->Bounds.translate(dx, dy);
-      if (child->State == ShowState::Normal) child->Normal = child->Bounds;
-    }
-    ++LayoutVersion;
-    for (Window* child : moving)
-      if (child->IsVisible() && uncovered.intersects(child->Bounds)) {
-        // What came into view of it was never drawn.
-        InvalidateAll(*child);
-      }
-    for (Window* child : moving)
-      if (FindWindow(HandleOf(child)))
-        Call(*child, WM_MOVE, 0,
-             MAKELPARAM(child->Bounds.x() + child->Client.x(), child->Bounds.y() + child->Client.y()));
+    QRegion seen = ComputeVisible(*window, false, true).translated(-origin);
+    for (Window* child : window->Children)
+      if (child->IsVisible() && std::find(moving.begin(), moving.end(), child) == moving.end()) seen -= child->Bounds;
+    seen &= limits;
+    QRegion target = (seen & seen.translated(by)) - window->Update.translated(by);
+    uncovered = seen - target;
+    QRegion inImage = target.translated(origin) & root.Desktop->Image.image.rect();
+    MovePixels(root.Desktop->Image.image, inImage, by);
+    root.Desktop->Drawn(inImage);
   }
+  for (Window* child : moving) {
+    child->Bounds.translate(by);
+    if (child->State == ShowState::Normal) child->Normal = child->Bounds;
+  }
+  ++LayoutVersion;
+  for (Window* child : moving)  // what came into view of it was never drawn
+    if (child->IsVisible() && uncovered.intersects(child->Bounds)) InvalidateAll(*child);
+  for (Window* child : moving)
+    if (!child->Destroying)
+      Call(*child, WM_MOVE, 0,
+           MAKELPARAM(child->Bounds.x() + child->Client.x(), child->Bounds.y() + child->Client.y()));
+  if (!FindWindow(handle)) return ERROR_REGION;
+
   if (updateRect) *updateRect = ToRect(uncovered.boundingRect());
   HRGN_ result{uncovered};
   int kind = CombineRgn(updateRegion ? updateRegion : &result, &result, nullptr, RGN_COPY);

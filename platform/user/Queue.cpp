@@ -94,6 +94,7 @@ bool TakePosted(MSG& message, HWND window, UINT first, UINT last, bool remove) {
 void PumpDesktop(int wait) {
   QGuiApplication& application = Application();
   lastPump = GetTickCount64();
+  if (!DesktopCall::Depth) QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   if (wait == 0) {
     application.processEvents();
     return;

@@ -74,6 +74,7 @@ const TCase cases[] = {
     {"DeletedText", R"({\rtf1 a{\deleted b\par}c\par})", "ac¶\n"},
     {"UnicodeVersionOfADestination", R"({\rtf1{\upr{\pard x}{\*\ud{\pard y}}}z\par})", "yz¶\n"},
     {"Japanese", "{\\rtf1\\ansicpg932 \\'82\\'a0\\'83\\'5c\\'83\\\\\\par}", "あソソ¶\n"},
+    {"HalvesThatLookLikeBraces", "{\\rtf1\\ansicpg932 \x84{\x84}\\par}", "км¶\n"},
     {"CutShort", R"({\rtf1 a{\b b)", "a{Bold 1}b\n"},
 };
 

@@ -22,9 +22,9 @@ void TDocForm::KeyArrived(TWndMessage& message) {
   const int key = message.Key();
   DocFormHost().UserActive();
   if (deadKey_) {
-    // The accent goes into the text first; Enter waits until its character has arrived.
-    if (key == VK_RETURN) message.Result = enterWaits_ = true;
-    if (key != VK_SHIFT) return;
+    // The accent goes into the text first, so Enter waits until its key is released.
+    enterWaits_ = key == VK_RETURN;
+    return;
   }
   TControlWatch watch(this);
   const TShiftState shift = Modifiers(message.LParam);

@@ -1,0 +1,298 @@
+#include "tests/docwindow/Window.h"
+
+namespace {
+
+constexpr KeyModifiers Shift = KeyModifiers::Shift, Ctrl = KeyModifiers::Ctrl;
+constexpr const char16_t* Story =
+    u"Le vent se lève sur la forêt. Les arbres parlent entre eux, et personne ne les écoute. Il faut tenter de vivre, "
+    u"dit le poète, mais la mer est loin et les lignes de ce paragraphe en remplissent plusieurs.";
+
+}  // namespace
+
+// ---- Typing
+
+TEST_F(DocFormTest, CharactersAccentsAndComposedTextAreTyped) {
+  Open();
+  ASSERT_TRUE(Form->HasFocus());
+  Type(u"La for");
+  User.DeadKey(u'^');
+  Type(u"et de l'\u0153uvre \U0001F332!");
+  EXPECT_EQ(Text(), u"La forêt de l'\u0153uvre \U0001F332!");
+  Key(VK_LEFT);
+  Key(VK_LEFT);  // over both halves of the tree
+  Type(u"x");
+  EXPECT_EQ(Text(), u"La forêt de l'\u0153uvre x\U0001F332!");
+  EXPECT_TRUE(Doc.Modified);
+}
+
+TEST_F(DocFormTest, EnterPressedAfterADeadKeyWaitsForTheCharacter) {
+  Open();
+  Type(u"for");
+  User.DeadKey(u'^');
+  User.KeyDown(VK_RETURN);
+  User.KeyUp(VK_RETURN);
+  Run();
+  Type(u"a");
+  EXPECT_EQ(Text(0), u"for");
+  EXPECT_EQ(Text(1), u"a");
+}
+
+TEST_F(DocFormTest, CodesBecomeCharactersAndBack) {
+  struct {
+    const char16_t* Before;
+    const char* Code;
+    const char16_t* After;
+  } const cases[] = {
+      {u"voil\u00E0 e9", "X", u"voil\u00E0 \u00E9"},
+      {u"12460", "X", u"1\u2460"},  // the last four
+      {u"z", "X", u"007a"},         // a character
+      {u"", "0233", u"\u00E9"},     // with Alt and the numeric pad
+      {u"", "1", u"\u263A"},
+      {u"", "008364", u"\u20AC"},
+      {u"", "X1F332", u"\U0001F332"},
+      {u"a", "X110000", u"a"},  // beyond the last character: nothing
+  };
+  Open();
+  for (const auto& item : cases) {
+    Doc.SelectStory();
+    Doc.Do.DeleteText(Doc.Selection);
+    Type(item.Before);
+    Form->ConvertCharCode(item.Code);
+    EXPECT_EQ(Text(), std::u16string(item.After)) << item.Code;
+  }
+}
+
+// ---- The caret
+
+TEST_F(DocFormTest, UpAndDownKeepTheirColumn) {
+  TDocBuilder(Doc).Par(u"une ligne assez longue").Par(u"court").Par().Par(u"une autre ligne assez longue");
+  Open();
+  for (int i = 0; i < 15; i++) Key(VK_RIGHT);
+  const int32_t x = Doc.CaretX;
+  Key(VK_DOWN);
+  EXPECT_EQ(Doc.Caret, (TDocPos{1, 5}));
+  Key(VK_DOWN);
+  Key(VK_DOWN);
+  EXPECT_EQ(Doc.Caret.Par, 3);
+  EXPECT_NEAR(Doc.CaretX, x, 6);
+  Key(VK_UP);
+  Key(VK_UP);
+  Key(VK_UP);
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 15}));
+  Key(VK_UP);  // the first line: nothing above
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 15}));
+}
+
+TEST_F(DocFormTest, NavigationKeysDoWhatEveryWordProcessorDoes) {
+  TDocBuilder(Doc).Par(u"Un deux, trois").Par(u"quatre").Par(u"fin");
+  Open();
+  struct {
+    int Key;
+    KeyModifiers Modifiers;
+    TDocPos Caret;
+    const char16_t* Selected;
+  } const steps[] = {
+      {VK_RIGHT, Ctrl, {0, 3}, u""},
+      {VK_RIGHT, Shift, {0, 4}, u"d"},
+      {VK_RIGHT, Shift | Ctrl, {0, 7}, u"deux"},
+      {VK_LEFT, KeyModifiers::None, {0, 3}, u""},  // to the selection's start
+      {VK_END, Shift, {0, 14}, u"deux, trois"},
+      {VK_RIGHT, KeyModifiers::None, {0, 14}, u""},
+      {VK_RIGHT, KeyModifiers::None, {1, 0}, u""},
+      {VK_LEFT, KeyModifiers::None, {0, 14}, u""},
+      {VK_HOME, KeyModifiers::None, {0, 0}, u""},
+      {VK_DOWN, Ctrl, {1, 0}, u""},
+      {VK_END, Shift, {1, 6}, u"quatre"},
+      {VK_UP, KeyModifiers::None, {0, 0}, u""},
+      {VK_END, Ctrl, {2, 3}, u""},
+      {VK_UP, Ctrl, {2, 0}, u""},
+      {VK_UP, Ctrl, {1, 0}, u""},
+      {VK_END, Shift | Ctrl, {2, 4}, nullptr},
+      {VK_HOME, Ctrl, {0, 0}, u""},
+  };
+  int number = 0;
+  for (const auto& step : steps) {
+    Key(step.Key, step.Modifiers);
+    EXPECT_EQ(Doc.Caret.Par, step.Caret.Par) << "step " << number;
+    EXPECT_EQ(Doc.Caret.Offset, step.Caret.Offset) << "step " << number;
+    if (step.Selected) {
+      EXPECT_EQ(Selected(), step.Selected) << "step " << number;
+    } else {
+      EXPECT_EQ(Doc.Selection[0], (TFragment{{1, 0}, Doc.GetParEndPos(2)})) << "step " << number;
+    }
+    number++;
+  }
+}
+
+TEST_F(DocFormTest, HomeAndEndBelongToTheLineOnWhichTheCaretIsSeen) {
+  TDocBuilder(Doc).Par(Story);
+  Open();
+  ASSERT_GT(Doc.Pars[0]->GetLineCount(), 1);
+  const int32_t second = Doc.Pars[0]->Lines[1]->FirstChar;
+  Key(VK_END);
+  EXPECT_EQ(Doc.Caret.Offset, second);
+  EXPECT_EQ(Doc.Caret.Line, 0);  // behind the last letter of the first line, not before the first of the second
+  Key(VK_HOME);
+  EXPECT_EQ(Doc.Caret.Offset, 0);
+  Key(VK_DOWN);
+  EXPECT_EQ(Doc.Caret.Offset, second);
+  EXPECT_EQ(Doc.Caret.Line, 1);
+}
+
+TEST_F(DocFormTest, PagesAreTurnedAndTheCaretStaysOnTheScreen) {
+  TDocBuilder(Doc).Pars(200, u"Une ligne parmi deux cents");
+  Open();
+  Key(VK_DOWN);
+  Key(VK_DOWN);
+  const int32_t y = Doc.CaretY - Doc.ScrollY;
+  Key(VK_NEXT);
+  Key(VK_NEXT);
+  EXPECT_GT(Doc.ScrollY, 0);
+  EXPECT_NEAR(Doc.CaretY - Doc.ScrollY, y, 60);  // unless a gap between pages lies there
+  const int far = Doc.Caret.Par;
+  EXPECT_GT(far, 20);
+  Key(VK_PRIOR);
+  Key(VK_PRIOR);
+  EXPECT_LE(Doc.Caret.Par, 4);
+  for (int i = 0; i < 30; i++) Key(VK_NEXT);
+  EXPECT_EQ(Doc.Caret.Par, 199);
+  EXPECT_TRUE(Doc.IsCaretVisible());
+}
+
+// ---- Scrolling
+
+TEST_F(DocFormTest, WheelAndThumbScrollAndTypingComesBack) {
+  TDocBuilder(Doc).Pars(200, u"Une ligne parmi deux cents");
+  Open();
+  User.MoveTo(Form->GetHandle(), {400, 300});
+  User.Wheel(-3);
+  Run();
+  const int32_t wheeled = Doc.ScrollY;
+  EXPECT_GT(wheeled, 100);
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 0}));
+  const POINT thumb{Form->GetClientWidth() - 5, 40};
+  User.Drag(Form->GetHandle(), thumb, {thumb.x, 300});
+  Run();
+  EXPECT_GT(Doc.ScrollY, 2 * wheeled);
+  EXPECT_FALSE(Doc.IsCaretVisible());
+  Type(u"x");
+  EXPECT_TRUE(Doc.IsCaretVisible());
+  EXPECT_EQ(Text(), u"xUne ligne parmi deux cents");
+}
+
+// ---- The mouse
+
+TEST_F(DocFormTest, ClicksSelectWordsParagraphsAndLines) {
+  TDocBuilder(Doc).Par(u"Titre").Par(Story);
+  Open();
+  const HWND window = Form->GetHandle();
+  const POINT word = PointOf(1, 5);  // in "vent"
+  User.Click(window, word);
+  Run();
+  EXPECT_EQ(Doc.Caret, (TDocPos{1, 5}));
+  User.DoubleClick(window, word);
+  Run();
+  EXPECT_EQ(Selected(), u"vent");
+  User.Click(window, word);  // the third
+  Run();
+  EXPECT_EQ(Doc.Selection[0], Doc.GetParRange(1));
+
+  const POINT margin{PointOf(1, 0).x - 30, word.y};
+  User.MoveTo(window, {word.x + 100, word.y + 100});
+  User.Click(window, margin);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], Doc.Pars[1]->Lines[0]->GetFragment());
+  User.DoubleClick(window, margin);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], Doc.GetParRange(1));
+  User.Click(window, margin);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], Doc.GetMainTextRange());
+}
+
+TEST_F(DocFormTest, DraggingExtendsTheSelection) {
+  TDocBuilder(Doc).Par(u"Un deux trois quatre cinq").Par(u"six");
+  Open();
+  const HWND window = Form->GetHandle();
+  User.Drag(window, PointOf(0, 3), PointOf(0, 6));  // within a word: letters
+  Run();
+  EXPECT_EQ(Selected(), u"deu");
+  User.Drag(window, PointOf(0, 16), PointOf(0, 10));  // beyond it: whole words, backwards too
+  Run();
+  EXPECT_EQ(Selected(), u"trois quatre");
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 8}));
+  User.Click(window, PointOf(0, 2));
+  User.Click(window, PointOf(0, 5), MouseButton::Left, Shift);
+  Run();
+  EXPECT_EQ(Selected(), u" de");
+  User.Click(window, PointOf(0, 4));  // on the selection: clears it
+  Run();
+  EXPECT_FALSE(Doc.HasSelection());
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 4}));
+  Type(u"!");
+  EXPECT_EQ(Text(), u"Un d!eux trois quatre cinq");
+}
+
+TEST_F(DocFormTest, CtrlAddsRangesAndAltSelectsARectangle) {
+  TDocBuilder(Doc).Par(u"abcdef ghi").Par(u"abcdef ghi").Par(u"abcdef ghi");
+  Open();
+  const HWND window = Form->GetHandle();
+  User.DoubleClick(window, PointOf(0, 8));
+  User.KeyDown(VK_CONTROL);
+  User.MoveTo(window, PointOf(1, 3));
+  User.DoubleClick(window, PointOf(2, 8));
+  User.KeyUp(VK_CONTROL);
+  Run();
+  EXPECT_EQ(Doc.Selection.Count(), 2);
+  User.KeyDown(VK_MENU);
+  User.Drag(window, PointOf(0, 2), PointOf(2, 4));
+  User.KeyUp(VK_MENU);
+  Run();
+  EXPECT_TRUE(Doc.Selection.ColumnBlock);
+  ASSERT_EQ(Doc.Selection.Count(), 3);
+  EXPECT_EQ(Doc.Selection[1], MakeParFragment(1, 2, 4));
+}
+
+// ---- Tables
+
+TEST_F(DocFormTest, CellsAreReachedAndSelectedByKeys) {
+  TDocBuilder(Doc).Par(u"avant").Row({u"a", u"bb", u"c"}).Row({u"d", u"ee", u"f"}).Par(u"apr\u00E8s");
+  Open();
+  User.Click(Form->GetHandle(), PointOf(2, 1));  // in "bb"
+  Run();
+  ASSERT_EQ(Doc.Caret, (TDocPos{2, 1}));
+  Key(VK_DOWN);
+  EXPECT_EQ(Doc.Caret.Par, 6);  // "ee": the cell below, not the next one in the text
+  Key(VK_DOWN);
+  EXPECT_EQ(Text(Doc.Caret.Par), u"apr\u00E8s");
+  Key(VK_UP);
+  Key(VK_UP);
+  EXPECT_EQ(Doc.Caret.Par, 2);
+  Key(VK_TAB);
+  EXPECT_EQ(Doc.Caret.Par, 3);
+  EXPECT_EQ(Selected(), u"c");
+  Key(VK_TAB, Shift);
+  EXPECT_EQ(Selected(), u"bb");
+  Key(VK_DOWN, Shift);
+  EXPECT_EQ(Doc.Selection.Count(), 2);  // two cells, one below the other
+}
+
+// ---- The window
+
+TEST_F(DocFormTest, ClosingAsksAboutChanges) {
+  struct TAnswers : THost {
+    int Answer = IDCANCEL, Asked = 0;
+    int ShowMessageBox(std::string_view, int, int) override { return Asked++, Answer; }
+  } host;
+  Open();
+  EXPECT_TRUE(Form->CloseQuery());
+  Type(u"mot");
+  SetHost(&host);
+  EXPECT_FALSE(Form->CloseQuery());
+  host.Answer = IDYES;  // but nobody saves
+  EXPECT_FALSE(Form->CloseQuery());
+  host.Answer = IDNO;
+  EXPECT_TRUE(Form->CloseQuery());
+  EXPECT_EQ(host.Asked, 3);
+  SetHost(nullptr);
+}

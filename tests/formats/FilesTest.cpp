@@ -1,0 +1,102 @@
+// Documents from files: encrypted ones, those cut short, pictures.
+#include <gtest/gtest.h>
+
+#include "document/model/Pictures.h"
+#include "formats/Document.h"
+#include "foundation/core/Host.h"
+#include "foundation/graphics/PNG.h"
+#include "foundation/settings/Encryption.h"
+#include "foundation/settings/Environment.h"
+
+namespace {
+
+std::u16string Write(std::string_view bytes) {
+  const std::u16string name = MakeTempFileNameOfKind(0);
+  SaveFileBytes(name, bytes);
+  return name;
+}
+
+struct TAnswers : THost, TFileQuestions {
+  TAnswers() {
+    SetHost(this);
+    SetFileQuestions(this);
+  }
+  ~TAnswers() override {
+    SetHost(nullptr);
+    SetFileQuestions(nullptr);
+  }
+  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
+    Messages.emplace_back(text);
+    return 6;
+  }
+  bool AskPassword(std::u16string_view fileName, std::string& password) override {
+    if (Passwords.empty()) return false;
+    password = Passwords.front();
+    Passwords.erase(Passwords.begin());
+    return true;
+  }
+  std::vector<std::string> Messages, Passwords;
+};
+
+std::string Encrypt(std::string body, std::string_view password) {
+  TCipher cipher;
+  const TEncryptionHeader header = TCipher::MakeHeader(password, false, cipher);
+  cipher.EncryptBuffer(body.data(), body.size());
+  TCipherKey check = cipher.CheckValue();
+  cipher.EncryptBuffer(check.data(), check.size());
+  return std::string(header.begin(), header.end()) + body + std::string(check.begin(), check.end());
+}
+
+TEST(Files, EncryptedDocumentsAskForTheirPassword) {
+  const std::u16string name = Write(Encrypt("{\\rtf1 secret\\par}", "mot de passe"));
+  TAnswers answers;
+  answers.Passwords = {"mot de passa", "mot de passe"};
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadFile(name));
+  EXPECT_EQ(doc.Format, dfCOD);
+  EXPECT_EQ(doc.Pars[0]->GetText(), u"secret\x02");
+  EXPECT_EQ(DecryptString(doc.Password), "mot de passe");
+  EXPECT_EQ(answers.Messages.size(), 1u);  // the wrong one
+  TDoc refused;
+  refused.StateFlags.set(sfQuietLoad);  // the first one holds the file
+  EXPECT_FALSE(refused.LoadFile(name));  // nobody knows it
+  EXPECT_EQ(answers.Messages.size(), 1u);
+}
+
+TEST(Files, FilesInUseAndCutShort) {
+  TAnswers answers;
+  const std::u16string name = Write("{\\rtf1 abc");
+  TDoc first, second;
+  ASSERT_TRUE(first.LoadFile(name));
+  EXPECT_EQ(first.FileName, name);
+  EXPECT_TRUE(first.LostContent);
+  EXPECT_EQ(answers.Messages.size(), 1u);
+  ASSERT_TRUE(second.LoadFile(name));  // the first one holds the file
+  EXPECT_TRUE(second.StateFlags[sfOpenedAsCopy]);
+  EXPECT_FALSE(second.File);
+  TDoc none;
+  EXPECT_FALSE(none.LoadFile(u"/nowhere/at/all.rtf"));
+}
+
+TEST(Files, PicturesAreCompressedAndComeBack) {
+  TPNGImage picture;
+  picture.SetPixelFormat24();
+  picture.SetSize(20, 20);
+  for (int y = 0; y < 20; y++) {
+    for (int x = 0; x < 60; x++) picture.GetScanLine(y)[x] = static_cast<uint8_t>(y * 12 + x);
+  }
+  TMemoryStream stream;
+  picture.SaveToStream(stream);
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  TShape* shape = doc.CreatePictureShape(Write(stream.Bytes()));
+  ASSERT_TRUE(shape);
+  EXPECT_EQ(shape->Props.NaturalWidth, 300);
+  const std::string before = shape->Graphic->ReadData();
+  doc.CompressPictures(1);
+  EXPECT_LE(shape->Graphic->GetColourCount(), 4);
+  doc.Undo();
+  EXPECT_EQ(shape->Graphic->ReadData(), before);
+}
+
+}  // namespace
