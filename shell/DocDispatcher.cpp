@@ -183,6 +183,7 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
   doc.Props.Auto.Created = doc.Props.Auto.LastSaved = Now();
   doc.Props.Auto.Revision = 0;
   doc.FileName = doc.MakeDefaultName();
+  doc.UpdateInsertFormat(doc.Caret, true);
   doc.ClearUndo();
   doc.SetModified(false);
   Register(std::move(form));

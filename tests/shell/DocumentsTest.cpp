@@ -3,10 +3,10 @@
 TEST_F(ShellTest, NewDocumentTakesTyping) {
   TDoc* doc = Documents.NewDocument();
   ASSERT_TRUE(doc);
-  RunMessages();
+  App->ProcessMessages();
   EXPECT_EQ(ActiveDocument(), doc);
   User.Type(u"forêt");
-  RunMessages();
+  App->ProcessMessages();
   EXPECT_EQ(TextOf(*doc), u"forêt ");
   EXPECT_NE(doc->DumpPages().find("forêt"), std::string::npos);
 }

@@ -45,11 +45,11 @@ class ShellTest : public testing::Test {
   void SetUp() override {
     Form.StartupEnded();
     User.Activate(Form.GetHandle());
-    RunMessages();
+    App->ProcessMessages();
   }
   void TearDown() override {
     Documents.CloseAll();
-    RunMessages();
+    App->ProcessMessages();
   }
 
   // What the user would read.
