@@ -159,8 +159,8 @@ void TRtfReader::FillEmptyField(TField& field) {
 void TRtfReader::WriteEnd(const TField& field) {
   TParList& story = filler_.Story();
   const int before = story.Count() - 1 - filler_.IsOpen();
-  const bool beganHere = filler_.IsOpen() && HoldsTag(filler_.Par(), tkFieldBegin, field);
-  if (filler_.IsEmpty() && before >= 0 && !beganHere && !story[before]->EndsWithMark(scRowEnd)) {
+  const auto beganHere = [&] { return filler_.IsOpen() && HoldsTag(filler_.Par(), tkFieldBegin, field); };
+  if (filler_.IsEmpty() && before >= 0 && !beganHere() && !story[before]->EndsWithMark(scRowEnd)) {
     story[before]->Content.AddTag(tkFieldEnd, field.Handle());
   } else {
     filler_.End(field);
@@ -176,7 +176,13 @@ void TRtfReader::InsertField(int type, std::u16string_view code, std::u16string_
 }
 
 void TRtfReader::CloseMarks(size_t first) {
-  for (; openMarks_.size() > first; openMarks_.pop_back()) WriteEnd(*openMarks_.back());
+  if (openMarks_.size() <= first) return;
+  const TParList& story = filler_.Story();
+  const bool behindLast = !filler_.IsOpen() && story.Count() > 0 && !story.Last()->EndsWithMark(scRowEnd);
+  TPar& par = behindLast ? *story.Last() : filler_.Par();
+  for (; openMarks_.size() > first; openMarks_.pop_back()) {
+    par.Content.AddTag(tkFieldEnd, openMarks_.back()->Handle());
+  }
 }
 
 // --- Bookmarks

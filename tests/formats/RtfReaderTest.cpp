@@ -128,6 +128,22 @@ TEST(RtfReader, OldNumberingBecomesOneList) {
   EXPECT_EQ(doc.Pars[2]->NumberPar->GetText(), u"·\t");
 }
 
+TEST(RtfReader, TheDefaultFontIsTheOneThatTheFileNames) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\deff1{\fonttbl{\f0 Arial;}{\f1 Courier New;}}a{\f0 b}{\f9 c}\par})"));
+  EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 1))->Name, u"Courier New");
+  EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 2))->Name, u"Arial");
+  EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 3))->Name, u"Courier New");
+}
+
+TEST(RtfReader, HugeListNumbersAreDigits) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc4\levelstartat2000000000{\leveltext\'01\'00;}}\listid7}})"
+      R"({\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a\par})"));
+  EXPECT_EQ(doc.Pars[0]->GetListNumberText(), u"2000000000 ");
+}
+
 TEST(RtfReader, Sections) {
   TDoc doc;
   ASSERT_TRUE(
