@@ -55,11 +55,6 @@ struct TCommandHost {
   std::function<bool()> IsFullScreen;
   std::function<void(int command)> DropDown;  // opens the list or menu of a toolbar's button
 
-  // --- The clipboard (shell)
-  std::function<void(TDoc& doc)> CopySelection;  // an exception when it failed
-  std::function<bool()> CanPaste;
-  std::function<void(TDoc& doc, int command)> Paste;  // 3360, or how else (3380 to 3384)
-
   // --- Dialogs. They change what they are given, and answer true when the user said OK.
   std::function<std::vector<std::u16string>(TFileQuestion question)> AskFiles;
   std::function<void(TDoc& doc)> Print;

@@ -10,6 +10,7 @@
 #include <span>
 #include <vector>
 
+#include "commands/CommandHost.h"
 #include "commands/Commands.h"
 #include "formats/Document.h"
 
@@ -45,6 +46,8 @@ enum TDisabledReason : int {
   drTopListLevel = 38,
   drBottomListLevel = 39,
   drStyleList = 42,
+  drFirstOfList = 43,
+  drNoEarlierList = 44,
   drOneCell = 45,
   drCannotMerge = 46,
   drOneRowSelected = 48,
@@ -87,6 +90,33 @@ void AddCommands(std::span<const TCommand> commands);
 std::vector<int> ListCommands();  // all that can be executed, ascending
 std::vector<int> Numbers(int first, int last, int step = 1);
 
+// --- Sounds that go with commands; InterfaceHost plays them.
+enum TEventSound : int {
+  esNew = 2000,
+  esOpened = 2020,
+  esClosed = 2040,
+  esSaved = 2060,
+  esPrint = 2080,
+  esPreview = 2100,
+  esDeleted = 2300,
+  esCopied = 2320,
+  esPasted = 2340,
+  esCut = 2360,
+  esDate = 2460,
+  esOvertype = 2520,
+  esUndone = 2540,
+  esRedone = 2560,
+  esFullScreen = 3020,
+  esAlignment = 4000,  // with the number of the alignment
+  esBullets = 4100,
+  esBold = 4200,
+  esItalic = 4220,
+  esUnderline = 4240,
+  esPainted = 10080,
+  esBreak = 12400,
+};
+void PlayEventSound(int event);
+
 // --- Tests that many commands share
 TDisabledReason Always(const TCommandCall& call);
 TDisabledReason NeedsDocument(const TCommandCall& call);
@@ -95,3 +125,9 @@ TDisabledReason CanFormatText(const TCommandCall& call);  // the same, and more 
 TDisabledReason NeedsTable(const TCommandCall& call);     // the caret or the selection is in one
 TDisabledReason HasCopyableSelection(const TCommandCall& call);
 TDisabledReason CanInsertBreak(const TCommandCall& call);  // not in notes and headers
+
+// For commands that ask a function of CommandHost: as Test says, once somebody has given it.
+template <auto Function, TDisabledReason (*Test)(const TCommandCall&) = NeedsDocument>
+TDisabledReason With(const TCommandCall& call) {
+  return CommandHost.*Function ? Test(call) : drNotAvailable;
+}

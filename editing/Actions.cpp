@@ -156,6 +156,10 @@ void TDocActions::FormatTabs(int32_t interval, int tabTable) {
   Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
 }
 
+void TDocActions::InsertNote(bool endnote) {
+  Run(daInsertNote, [&] { doc_.InsertNote(endnote); });
+}
+
 // --- Lists
 
 void TDocActions::ApplyAutoList(const TAutoList& definition) {

@@ -140,6 +140,8 @@ class TDocActions {
   void PageSetup(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(int32_t interval, int tabTable);
 
+  void InsertNote(bool endnote);
+
   // --- Lists
   void ApplyAutoList(const TAutoList& definition);  // continues an equal list near by, or begins one
   void RemoveListFormat();

@@ -1,0 +1,14 @@
+// The tables of this room, one topic a file; the first question about a command adds them.
+#pragma once
+
+void AddFileCommands();
+void AddWindowCommands();
+void AddTypingCommands();
+void AddSelectionCommands();
+void AddClipboardCommands();
+void AddFontCommands();
+void AddParagraphCommands();
+void AddListCommands();
+void AddTableCommands();
+void AddViewCommands();
+void AddToolCommands();
