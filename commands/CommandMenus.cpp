@@ -12,6 +12,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
+#include "platform/Look.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Menus.h"
@@ -82,6 +83,10 @@ std::string GetCaption(int id, TDoc* doc) {
       return ConvertToFootnotes[several(context().Endnotes)];
     case 5058:
       return ConvertToEndnotes[several(context().Footnotes)];
+    case 5075:
+      return GoToFootnoteCaptions[doc && doc->IsNotePar(doc->Caret.Par)];
+    case 5076:
+      return GoToEndnoteCaptions[doc && doc->IsNotePar(doc->Caret.Par)];
     case 5063:
       return DeleteFootnotes[several(context().Footnotes)];
     case 5064:
@@ -177,6 +182,26 @@ void MakeAccessKeyUnique(TMenuItem& item, const TMenuItem& holder) {
   item.SetCaption(WideToUtf8(caption));
 }
 
+// --- Entries that show where they lead, in a square
+
+void ShowAsPicture(TMenuItem& item) {
+  item.SetCaption("");
+  item.OnMeasureItem = [](TMenuItem*, TCanvas&, int& width, int& height) {
+    width = LookPixels(44);
+    height = LookPixels(60);
+  };
+  item.OnDrawItem = [](TMenuItem* drawn, TCanvas& canvas, const RECT& rect, bool selected) {
+    const TLook& look = Look();
+    canvas.FillRectWithColor(static_cast<TColor>(look.Menu), rect);
+    RECT face = rect;
+    InflateRect(&face, -look.Line, -look.Line);
+    if (selected || drawn->GetChecked())
+      FillRoundRect(canvas.GetHandle(), face, look.Radius, selected ? look.Hot : look.Pressed, look.Accent);
+    InflateRect(&face, -LookPixels(3), -LookPixels(3));
+    DrawCommandImage(canvas, face, static_cast<int>(drawn->Tag), drawn->GetEnabled());
+  };
+}
+
 // --- Lists inside the menu
 
 struct TListEntry {
@@ -266,10 +291,10 @@ void PrepareMenu(TMenu& menu) {
     if (!item.OnClick && !item.GetCount()) item.OnClick = [](TComponent* sender) { ExecuteCommand(int(sender->Tag)); };
     // The nine places of a cell's text and of a picture show where they lead.
     const bool grid = (id >= 16120 && id <= 16128) || (id >= 15097 && id <= 15105);
-    if (grid || (id >= 15081 && id <= 15087)) item.ImageIndex = id;
+    if (id >= 15081 && id <= 15087) item.ImageIndex = id;
     if (grid) {
-      item.SetCaption("");
-      if ((id - (id < 16000 ? 15097 : 16120)) % 3 == 0 && id != 15097 && id != 16120) item.SetBreak(mbkColumn);
+      ShowAsPicture(item);
+      if (id == 15100 || id == 15103 || id == 16121 || id == 16122) item.SetBreak(mbkColumn);
       return;
     }
     item.SetCaption(WithHotKey(item.GetCaption().substr(0, item.GetCaption().find('\t')), id));

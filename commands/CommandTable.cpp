@@ -35,6 +35,10 @@ void LoadTable() {
   AddFontCommands();
   AddParagraphCommands();
   AddListCommands();
+  AddParagraphOrderCommands();
+  AddInsertCommands();
+  AddNavigationCommands();
+  AddNoteCommands();
   AddTableCommands();
   AddViewCommands();
   AddToolCommands();

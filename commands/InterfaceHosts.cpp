@@ -5,26 +5,9 @@
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
 #include "commands/HotKeys.h"
-#include "platform/Look.h"
 #include "platform/Resources.h"
 #include "ui/docwindow/DocForm.h"
-#include "ui/framework/Glyphs.h"
 #include "ui/framework/MenuResources.h"
-
-// --- Pictures
-
-bool HasCommandImage(int id) { return !LoadIconPicture(std::to_string(id), 16).IsEmpty(); }
-
-bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled) {
-  const COLORREF text = Look().Text;
-  const uint32_t textColor = static_cast<uint32_t>(GetRValue(text) << 16 | GetGValue(text) << 8 | GetBValue(text));
-  const int size = std::min(box.right - box.left, box.bottom - box.top);
-  const TPicture32& picture = LoadIconPicture(std::to_string(id), size, textColor);
-  if (picture.IsEmpty()) return false;
-  const int x = (box.left + box.right - size) / 2, y = (box.top + box.bottom - size) / 2;
-  DrawPicture(canvas.GetHandle(), x, y, enabled ? picture : FadedPicture(picture));
-  return true;
-}
 
 // --- The framework
 

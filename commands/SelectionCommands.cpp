@@ -27,32 +27,11 @@ TFragment FindUnit(TDoc& doc, int command) {
     case 3800:
       return doc.GetParRange(par);
     case 3805: {
-      // All lines that are placed on the caret's page.
       doc.LocatePos(pos);
-      const int page = pos.Page;
-      const auto onPage = [&](int index) {
-        doc.LocateParEnd(index);
-        const TPar& p = *doc.Pars[index];
-        return std::any_of(p.Lines.begin(), p.Lines.end(), [&](const TLine* line) {
-          const TPage* place = doc.GetPageOfLine(*line);
-          return place && place == doc.Pages[static_cast<size_t>(page)].get();
-        });
-      };
-      const TFragment text = doc.GetMainTextRange();
-      int first = par, last = par;
-      while (first > text.Start.Par && onPage(first - 1)) first--;
-      while (last < text.End.Par && onPage(last + 1)) last++;
-      TFragment range = MakeFragment(first, 0, last, doc.GetParLength(last));
-      const TPage* place = doc.Pages[static_cast<size_t>(page)].get();
-      for (const TLine* line : doc.Pars[first]->Lines) {
-        if (doc.GetPageOfLine(*line) != place) continue;
-        range.Start.Offset = line->FirstChar;
-        break;
-      }
-      for (const TLine* line : doc.Pars[last]->Lines) {
-        if (doc.GetPageOfLine(*line) == place) range.End.Offset = line->EndChar();
-      }
-      return range;
+      const TPage& page = *doc.Pages[static_cast<size_t>(pos.Page)];
+      const TLine *first = page.FirstLine(StorySet(stMainText)), *last = page.LastLine(StorySet(stMainText));
+      if (!first || !last) return {};
+      return MakeFragment(first->Par->GetIndex(), first->FirstChar, last->Par->GetIndex(), last->EndChar());
     }
     default: {
       doc.UpdateSectionRanges();

@@ -7,10 +7,7 @@
 #include "commands/TypingCommands.h"
 #include "document/layout/Line.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/Tables.h"
-#include "platform/Nls.h"
-#include "platform/System.h"
 
 namespace {
 
@@ -74,17 +71,6 @@ void InsertCharacter(const TCommandCall& call) {
     return InsertBreak(call.Doc(), character);
   const TFlagScope inserting(call.Doc(), {sfInsertingCharacter});
   call.Doc().Do.TypeText({&character, 1});
-}
-
-void InsertDate(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const int32_t language = doc.CaretCharFormat[cpLanguage] != Unset ? doc.CaretCharFormat[cpLanguage]
-                                                                    : doc.GetLanguageAt(doc.GetFirstSelectedPar(), 0);
-  const TLangDateTimeFormatInfo& formats = DateTimeFormats.GetLangInfo(language);
-  const std::u16string picture = formats.GetFormat(call.Id == 3540 ? formats.DefDateFmt : formats.DefTimeFmt);
-  doc.Do.TypeText(GetDateTimeFormatW(static_cast<LCID>(language), GetLocalTime(), picture),
-                  EditOptions.Flags & eoSmartSpacing ? int{ifAdjustSpaces} : 0);
-  PlayEventSound(esDate);
 }
 
 // --- Deleting
@@ -189,7 +175,6 @@ void AddTypingCommands() {
       {characters, NeedsText, InsertCharacter}, {{3002, 3022}, CanInsertBreak, InsertCharacter},
       {{3200}, NeedsDocument, DeleteForward},   {{3220}, NeedsText, DeleteBackward},
       {{3240, 3260}, NeedsText, DeleteWord},    {{3280, 3300, 3320}, NeedsText, DeleteInLine},
-      {{3540, 3560}, NeedsText, InsertDate},
   };
   AddCommands(commands);
 }

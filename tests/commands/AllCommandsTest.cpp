@@ -13,40 +13,80 @@ struct TSituation {
   std::function<void(TDoc&)> Prepare;
 };
 
-constexpr int TablePar = 3;  // the first cell; two rows of three cells
+constexpr int ListPar = 2, TablePar = 5;  // three points; then two rows of three cells
+
+void SelectCells(TDoc& doc, int first, int second) {
+  doc.Selection = TCompoundFragment(MakeParFragment(first, 0, doc.GetParLength(first)));
+  doc.Selection.Add(MakeParFragment(second, 0, doc.GetParLength(second)));
+  doc.SelectionChanged();
+}
 
 const std::vector<TSituation>& Situations() {
   static const std::vector<TSituation> situations = {
       {"a caret in a word", [](TDoc& doc) { doc.SetCaretAt(0, 8); }},
       {"a caret in the second paragraph", [](TDoc& doc) { doc.SetCaretAt(1, 0); }},
       {"mixed formats selected", [](TDoc& doc) { doc.Select(0, 3, 1, 6); }},
-      {"a caret in a list", [](TDoc& doc) { doc.SetCaretAt(2, 2); }},
+      {"a caret in a list", [](TDoc& doc) { doc.SetCaretAt(ListPar + 1, 2); }},
+      {"a later point", [](TDoc& doc) { doc.SetCaretAt(ListPar + 2, 2); }},
+      {"a list", [](TDoc& doc) { doc.Select(ListPar, 0, ListPar + 2, 5); }},
       {"a cell", [](TDoc& doc) { doc.SetCaretAt(TablePar, 1); }},
+      {"a cell of the last row", [](TDoc& doc) { doc.SetCaretAt(TablePar + 4, 1); }},
       {"a row", [](TDoc& doc) { doc.Select(doc.GetRowRange(TablePar)); }},
-      {"two cells",
+      {"two cells", [](TDoc& doc) { SelectCells(doc, TablePar, TablePar + 1); }},
+      {"a picture",
        [](TDoc& doc) {
-         doc.Selection = TCompoundFragment(MakeParFragment(TablePar, 0, doc.GetParLength(TablePar)));
-         doc.Selection.Add(MakeParFragment(TablePar + 1, 0, doc.GetParLength(TablePar + 1)));
-         doc.SelectionChanged();
+         const TShape& shape = *doc.Shapes[0];
+         doc.Select(MakeCharFragment(shape.AnchorPar->GetIndex(), shape.AnchorChar));
        }},
-      {"a picture", [](TDoc& doc) { doc.Select(doc.GetStoryEnd(stMainText), 0, doc.GetStoryEnd(stMainText), 1); }},
-      {"a note", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 3); }},
+      {"a footnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 3); }},
+      {"an endnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stEndnotes), 3); }},
       {"everything", [](TDoc& doc) { doc.SelectStory(); }},
+      {"a selection out of sight",
+       [](TDoc& doc) {
+         doc.Select(0, 0, 0, 5);
+         doc.ScrollToY(3000);
+       }},
+      {"a draft and a tool",
+       [](TDoc& doc) {
+         doc.SetViewMode(vmDraftPartial);
+         doc.SetZoom(150);
+         SetMouseTool(mtHand);
+       }},
   };
   return situations;
 }
 
 void Write(TDoc& doc) {
+  TStyle& quotation = *doc.Styles.NewStyle();
+  quotation.StoredName = quotation.DisplayName = u"Citation";
+  quotation.CharFormat = {{cpSize, 32}};
+
   TDocBuilder builder(doc);
-  builder.Text(u"Le vent ").Format({{cpBold, 1}}).Text(u"se lève").Format({{cpBold, 0}}).Par(u" ce soir. Demain, non.");
-  builder.Text(u"Une deuxième phrase").Note(u"Une note.").Par(u", puis la suite.", {{ppAlignment, paCenter}});
-  TAutoList* list = doc.NewAutoList();
-  list->Levels[0].NumberText = std::u16string{0, u'.'};
-  builder.Par(u"Un point", {{ppList, static_cast<int32_t>(list->Handle())}, {ppListLevel, 0}});
-  builder.Row({u"un", u"deux", u"trois"}).Row({u"quatre", u"cinq", u"six"});
+  const TParFormat around{{ppLeftIndent, 720}, {ppSpaceBefore, 120}, {ppSpaceAfter, 120}, {ppLineSpacing, 360}};
+  builder.Text(u"Le vent ").Format({{cpBold, 1}}).Text(u"se lève").Format({{cpBold, 0}});
+  builder.Par(u" ce soir. Demain, non.", around);
+  builder.Text(u"Une deuxième phrase").Note(u"Une note.").Text(u", puis").Note(u"À la fin.", true);
+  const TField* bookmark = builder.Begin(fkBookmark, 0, u"ici");
+  builder.Text(u" la suite").End(bookmark).Par(u".", {{ppAlignment, paCenter}});
+  int32_t lists[2];  // that look alike
+  for (int32_t& handle : lists) {
+    TAutoList* list = doc.NewAutoList();
+    list->Levels[0].NumberText = list->Levels[1].NumberText = std::u16string{0, u'.'};
+    handle = static_cast<int32_t>(list->Handle());
+  }
+  builder.Par(u"Banane", {{ppList, lists[0]}, {ppListLevel, 0}});
+  builder.Par(u"Abricot", {{ppList, lists[1]}, {ppListLevel, 1}});
+  builder.Par(u"Cerise", {{ppList, lists[1]}, {ppListLevel, 0}});
+  TRowFormat row;
+  for (const int32_t edge : {1000, 5000, 6000}) row.Cells.push_back({.RightEdge = edge, .VertAlign = 1});
+  builder.Row({u"un", u"deux", u"trois"}, row);
+  for (TTableCell& cell : row.Cells) cell.VertAlign = 0;
+  builder.Row({u"quatre", u"cinq", u"six"}, row);
   builder.Par(u"Après le tableau.");
   builder.Shape(1000, 800);
   builder.Par(u" une image.");
+  for (int i = 0; i < 500; i++) builder.Text(u"Encore un peu, ");
+  builder.Par(u"jusqu'à la deuxième page.");
 }
 
 }  // namespace
@@ -56,12 +96,14 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   Write(Doc);
   Open();
   AnswerDialogs();
+  while (Docs.Count() < 9) Docs.Add(&Doc);
   Type(u"x");  // something to undo
   const std::string text = TDescriber(Doc).Describe();
   const int steps = Doc.UndoIndex;
   const uint32_t viewFlags = ViewOptions.Flags;
   std::set<int> idle;
   for (const int id : ListCommands()) idle.insert(id);
+  for (const int id : {90000, 90020, 90040, 90080}) idle.erase(id);  // arrange what lies in the main window
 
   for (const TSituation& situation : Situations()) {
     for (const int id : ListCommands()) {
@@ -69,6 +111,9 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       Doc.ClearSelection();
       Doc.SelectedShapes.Clear();
       situation.Prepare(Doc);
+      TypingTool.Format = {{cpItalic, 1}};
+      ParFormatClipboard = {.Valid = true, .Format = {{ppAlignment, paRight}}};
+      RecentDocsList.AddToTop(u"/gone.rtf");
       if (!IsCommandEnabled(id)) {
         EXPECT_FALSE(GetDisabledReasonText().empty());
         EXPECT_FALSE(ExecuteCommand(id));
@@ -77,7 +122,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       const std::string before = Snapshot();
       const TVarCommand_Param param = id == 206100   ? TVarCommand_Param{.Value = 150}
                                       : id == 212100 ? TVarCommand_Param{.Text = u"Arial"}
-                                      : id == 209050 ? TVarCommand_Param{.Text = u"Titre 2"}
+                                      : id == 209050 ? TVarCommand_Param{.Text = u"Citation"}
                                                      : TVarCommand_Param{.Value = 3};
       ASSERT_NO_THROW(ExecuteParamCommand(id, param));
       GetCheckState(id);
@@ -91,6 +136,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       Doc.SetZoom(100);
       ViewOptions.Flags = viewFlags;
       SetMouseTool(mtNone);
+      Form->SetWindowState(wsNormal);
       while (Doc.UndoIndex > steps) Doc.Undo();
       while (Doc.UndoIndex < steps) Doc.Redo();
       ASSERT_EQ(TDescriber(Doc).Describe(), text);

@@ -7,6 +7,7 @@
 #include "commands/HotKeys.h"
 #include "commands/InterfaceHosts.h"
 #include "foundation/managers/ParFormatClipboard.h"
+#include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Clipboard.h"
 #include "tests/docwindow/Window.h"
@@ -46,7 +47,12 @@ class CommandTest : public DocFormTest {
     CommandHost.SetFullScreen = [=](bool) { note("full screen"); };
     CommandHost.IsFullScreen = [] { return false; };
     CommandHost.DropDown = [=](int) { note("drop down"); };
-    CommandHost.AskFiles = [](TFileQuestion) { return std::vector<std::u16string>{u"/tmp/a.rtf"}; };
+    const std::u16string letter = Utf8ToWide(testing::TempDir() + "letter.rtf");
+    SaveStringToFile(letter, "{\\rtf1 Bonjour}");
+    CommandHost.AskFiles = [letter](TFileQuestion question) {
+      const std::u16string picture = Utf8ToWide(FIXTURES "/pictures/bmp24.bmp");
+      return std::vector<std::u16string>{question == fqInsertPictures ? picture : letter};
+    };
     CommandHost.Print = [=](TDoc&) { note("print"); };
     CommandHost.EditCharFormat = [](TDoc&, TCharFormat& format) {
       return format[cpBold] = 1, format[cpSize] = 40, true;
@@ -72,13 +78,26 @@ class CommandTest : public DocFormTest {
     for (const TFragment& range : Doc.Selection) {
       for (const TDocPos& pos : {range.Start, range.End}) add(pos.Par), add(pos.Offset);
     }
-    for (const int64_t value :
-         {int64_t{Doc.Caret.Par}, int64_t{Doc.Caret.Offset}, int64_t{Doc.Zoom}, int64_t{Doc.ZoomMode},
-          int64_t{Doc.ViewMode}, int64_t{Doc.PrintPreview}, int64_t{Doc.UndoIndex}, int64_t{Doc.ScrollY},
-          int64_t{Doc.SelectedShapes.Count()}, int64_t{ViewOptions.Flags}, int64_t{NormalControls.ScrollBars},
-          int64_t{TDocForm::Overtyping}, int64_t{GetMouseTool()}, int64_t{GetClipboardSequenceNumber()},
-          int64_t{ParFormatClipboard.Valid}, static_cast<int64_t>(TypingTool.Format.Hash()),
-          static_cast<int64_t>(Doc.InsertFormat.Hash()), int64_t{RecentDocsList.Count()}}) {
+    for (const int64_t value : {int64_t{Doc.Caret.Par},
+                                int64_t{Doc.Caret.Offset},
+                                int64_t{Doc.Zoom},
+                                int64_t{Doc.ZoomMode},
+                                int64_t{Doc.ViewMode},
+                                int64_t{Doc.PrintPreview},
+                                int64_t{Doc.UndoIndex},
+                                int64_t{Doc.ScrollY},
+                                int64_t{Doc.SelectedShapes.Count()},
+                                int64_t{ViewOptions.Flags},
+                                int64_t{NormalControls.ScrollBars},
+                                int64_t{TDocForm::Overtyping},
+                                int64_t{GetMouseTool()},
+                                int64_t{GetClipboardSequenceNumber()},
+                                static_cast<int64_t>(ParFormatClipboard.Format.Hash()),
+                                static_cast<int64_t>(TypingTool.Format.Hash()),
+                                static_cast<int64_t>(Doc.InsertFormat.Hash()),
+                                int64_t{RecentDocsList.Count()},
+                                int64_t{GeneralOptions.NavObjType},
+                                int64_t{Form->GetWindowState()}}) {
       add(value);
     }
     return text;

@@ -20,8 +20,8 @@ TEST_F(CommandTest, KeysWriteALetter) {
   Key(VK_BACK);
   Key(VK_RETURN, Shift);
   Type(u"!");
-  EXPECT_EQ(DumpDocument(Doc).substr(0, DumpDocument(Doc).find('\n')), "{Bold 1}Objet{Bold 0} : vacances¶");
-  EXPECT_EQ(Text(1), u"Bonjour\x7!");
+  EXPECT_EQ(DumpDocument(Doc).substr(0, DumpDocument(Doc).find('\n')), "{Size 20}{Bold 1}Objet{Bold 0} : vacances¶");
+  EXPECT_EQ(Text(1), u"Bonjour\r\n!");
   EXPECT_EQ(Doc.Pars[1]->Format[ppAlignment], paCenter);
 
   Key('A', Ctrl);
