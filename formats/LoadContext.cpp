@@ -10,7 +10,7 @@ TPar& TParFiller::Open() {
 
 void TParFiller::Drop() {
   if (!par_) return;
-  story_->Delete(story_->IndexOf(par_));
+  story_->Delete(story_->Count() - 1);  // the open paragraph is always the last one
   par_ = nullptr;
 }
 

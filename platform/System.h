@@ -24,6 +24,8 @@ std::vector<std::u16string> GetCommandLineWords();  // as they were given, the p
 std::u16string GetUserNameW();
 bool IsUserAnAdmin();
 DWORD GetCurrentProcessId();
+// What the program frees, it will need again soon: giving it back to the system each time costs more than drawing does.
+void KeepFreedMemory();
 
 // Starts a program with exactly these arguments: no shell looks at them. An empty folder means the current one.
 bool StartProgram(const std::vector<std::u16string>& command, std::u16string_view folder = {});

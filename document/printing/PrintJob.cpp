@@ -51,33 +51,25 @@ class TPrintingState {
   const int32_t dpiX_, dpiY_;
 };
 
-// Whole pages, with their headers: the drafts and the hiding of white space between pages have none.
-class TPageLayoutView {
+// Whole pages, with their headers: where the white space between pages is hidden they have none.
+class TWholePages {
  public:
-  explicit TPageLayoutView(TDocView& doc)
-      : doc_(doc), mode_(doc.ViewMode), hidesWhite_(ViewOptions.Flags & voHideWhiteSpace) {
-    const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
-    if (hidesWhite_) {
-      ViewOptions.Flags &= ~uint32_t{voHideWhiteSpace};
-      doc.FreePages();
-    }
-    doc.SetViewMode(vmPageLayout);
+  explicit TWholePages(TDocView& doc) : doc_(doc), hidesWhite_(ViewOptions.Flags & voHideWhiteSpace) {
+    if (!hidesWhite_) return;
+    ViewOptions.Flags &= ~uint32_t{voHideWhiteSpace};
+    doc.FreePages();
   }
-  ~TPageLayoutView() {
-    const TFlagScope quiet(doc_, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
-    if (hidesWhite_) {
-      ViewOptions.Flags |= voHideWhiteSpace;
-      doc_.FreePages();
-      if (doc_.Window) doc_.Paginate(0, 0);
-    }
-    doc_.SetViewMode(mode_);
+  ~TWholePages() {
+    if (!hidesWhite_) return;
+    ViewOptions.Flags |= voHideWhiteSpace;
+    doc_.FreePages();
+    if (doc_.Window) doc_.LocatePos(doc_.Caret);
   }
-  TPageLayoutView(const TPageLayoutView&) = delete;
-  TPageLayoutView& operator=(const TPageLayoutView&) = delete;
+  TWholePages(const TWholePages&) = delete;
+  TWholePages& operator=(const TWholePages&) = delete;
 
  private:
   TDocView& doc_;
-  const TViewMode mode_;
   const bool hidesWhite_;
 };
 
@@ -235,7 +227,9 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   if (!questions) questions = &silent;
   TPrintSetup setup = wanted;
   if (WritesFile(setup.Printer)) setup.PrinterTurns = true;  // a file has no sheets to be turned
-  const TPageLayoutView view(doc);
+  const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
+  const TTemporaryViewMode layout(doc, vmPageLayout);
+  const TWholePages whole(doc);
   doc.PaginateAll();
   doc.Props.Auto.LastPrinted = Now();
   UpdatePageFields(doc);
@@ -245,13 +239,13 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
 
   const TPrintingState state(doc);
   TPrinterContext printer(setup);
-  TSheetLayout layout(doc, setup, printer.DC, pages);
-  if (!layout.Plan(*questions)) return false;
-  if (setup.Booklet && layout.GetColumns() % 2 != 0) {
+  TSheetLayout sheets(doc, setup, printer.DC, pages);
+  if (!sheets.Plan(*questions)) return false;
+  if (setup.Booklet && sheets.GetColumns() % 2 != 0) {
     questions->TellBookletNeedsPortrait();
     return false;
   }
-  const std::vector<TPrintPass> passes = PlanPasses(setup, static_cast<int>(pages.size()), layout.GetColumns());
+  const std::vector<TPrintPass> passes = PlanPasses(setup, static_cast<int>(pages.size()), sheets.GetColumns());
   int64_t total = 0, done = 0;
   for (const TPrintPass& pass : passes) {
     for (const TPrintSide& side : pass.Sides) total += static_cast<int64_t>(side.Cells.size());
@@ -266,13 +260,13 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
       };
       const auto first =
           std::find_if(side.Cells.begin(), side.Cells.end(), [&](int cell) { return pageAt(cell) >= 0; });
-      if (first != side.Cells.end()) layout.PreparePaper(pageAt(*first));
+      if (first != side.Cells.end()) sheets.PreparePaper(pageAt(*first));
       if (StartPage(printer.DC) <= 0) throw Exception("L'impression a échoué.");
       for (size_t cell = 0; cell < side.Cells.size(); cell++) {
-        if (const int page = pageAt(side.Cells[cell]); page >= 0) layout.PrintPage(page, static_cast<int>(cell));
+        if (const int page = pageAt(side.Cells[cell]); page >= 0) sheets.PrintPage(page, static_cast<int>(cell));
         Host().SetProgress(++done);
       }
-      if (side.CutLines) layout.DrawCutLines();
+      if (side.CutLines) sheets.DrawCutLines();
       EndPage(printer.DC);
     }
     printer.Finish();

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/layout/ParLayout.h"
+#include "document/printing/PrinterPaper.h"
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
 #include "foundation/graphics/ColorReduction.h"
@@ -154,7 +155,13 @@ void TPagePainter::PaintPage(TPage& page, int x, int y) {
   }
 
   {
-    const TClip clip(*this, area);
+    RECT printable = area;
+    if (OnScreen() && doc_.PrintPreview) {
+      const RECT border = doc_.TwipsRectToPixels(GetMinMargins(page.Section->PageSetup));
+      printable = {area.left + border.left, area.top + border.top, area.right - border.right,
+                   area.bottom - border.bottom};
+    }
+    const TClip clip(*this, printable);
     for (TShape* shape : page.Shapes) {
       shape->AnchorSelected = OnScreen() && doc_.ShapesInSelection.Contains(shape);
     }

@@ -5,6 +5,7 @@
 #include "document/layout/Line.h"
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
+#include "foundation/graphics/Canvas.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "platform/Keys.h"
@@ -68,7 +69,7 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
     }
     if (refresh) RefreshCaret();
   }
-  if (!StateFlags[sfNoCaretScroll] && IsSpotMode()) Repaint();
+  if (!StateFlags[sfNoCaretScroll] && SpotMoved()) Repaint();
   CaretMoved(before);
   StateFlags.reset(sfFreshDocument);
   if (RememberedCell != INT32_MIN && (!IsInTable(Caret.Par) || GetCellRange(Caret.Par).Start.Par != RememberedCell)) {
@@ -130,6 +131,13 @@ void TDocView::MoveCaret(const TDocPos& target, TMoveMode mode, int key) {
     SetCaretPos(pos, cfOnlyIfChanged | (mode == mmMove ? cfClearSelection : 0));
   }
   StateFlags.reset(sfAnticipateScroll);
+  if (StateFlags[sfSpotStale]) {
+    if (SpotMoved()) {
+      Repaint();
+    } else {
+      StateFlags.reset(sfSpotStale);
+    }
+  }
 }
 
 void TDocView::GoToSelectionStart() {
@@ -158,6 +166,15 @@ bool TDocView::IsCaretVisible() const {
   const SIZE view = GetWindowSize();
   return rect.left >= ScrollX && rect.top >= ScrollY && rect.right <= ScrollX + view.cx &&
          rect.bottom <= ScrollY + view.cy;
+}
+
+void TDocView::InvertCaret() {
+  if (!Window || !caretPicture_) return;
+  const HDC dc = Window->GetDrawingDC();
+  const POINT origin = GetTextViewOrigin();
+  BitBlt(dc, origin.x + CaretX, origin.y + CaretY, CaretSize.cx, CaretSize.cy, caretPicture_->GetCanvas().GetHandle(),
+         0, 0, SRCINVERT);
+  Window->ReleaseDrawingDC(dc);
 }
 
 void TDocView::PlaceSystemCaret() {

@@ -47,6 +47,20 @@ struct TTableInsertMarker {
   int32_t Edge = 0;               // of the column, twips
 };
 
+// For the length of a block the document is laid out in one view mode: to be searched, written or printed.
+class TTemporaryViewMode {
+ public:
+  TTemporaryViewMode(class TDocView& doc, TViewMode mode);
+  ~TTemporaryViewMode();
+  TTemporaryViewMode(const TTemporaryViewMode&) = delete;
+  TTemporaryViewMode& operator=(const TTemporaryViewMode&) = delete;
+
+ private:
+  TDocView& doc_;
+  const TViewMode mode_;
+  const POINT origin_;
+};
+
 class TDocView : public TDocLayout {
  public:
   TDocWindow* Window = nullptr;  // null for a hidden document
@@ -109,7 +123,7 @@ class TDocView : public TDocLayout {
   RECT GetCaretRect() const;
   bool IsCaretVisible() const;
   void PlaceSystemCaret();
-  void InvertCaret();
+  void InvertCaret();              // draws it by hand; a second call takes it away
   void PrepareCaret();             // draws its picture for the format in force
   void CreateSystemCaret();        // with that picture
   int64_t CaretHighlightTime = 0;  // since when it is shown large, after a jump; 0 when it isn't
@@ -178,8 +192,6 @@ class TDocView : public TDocLayout {
 
   std::vector<TFragment> GetCellBlock(int startPar, int endPar);  // the rectangle of cells between two paragraphs
 
-  void ShowStatistics();
-
  protected:
   SIZE GetWindowSize() const override;
   void PagesArranged() override {
@@ -198,6 +210,7 @@ class TDocView : public TDocLayout {
   void PaintPages(const RECT& clip);
   HRGN GetTextRegion(const TCompoundFragment& fragments);  // where it shows, in the window
   TFragment ComputeSpotRange();
+  bool SpotMoved();
   bool GetSpotBand(RECT& band);
   bool CentreSpot(const RECT& band);
   void RefreshCaret();

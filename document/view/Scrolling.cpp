@@ -17,7 +17,14 @@ bool TDocView::ClampScrollPos(POINT& origin) const {
   if (StateFlags[sfNoScrollClamp]) return false;
   const SIZE view = GetWindowSize();
   const POINT before = origin;
-  origin.x = std::max(0, std::min(origin.x, ViewWidth - view.cx));
+  const int page = GetFirstVisiblePage();
+  if (!IsDraft() && ZoomMode == zmTextWidth && page < PageCount()) {  // the text just fits: it stays where it is
+    const TPage& shown = *Pages[static_cast<size_t>(page)];
+    const int32_t text = GetPageSideMargins(shown.Section->PageSetup, page).Left;
+    origin.x = std::max(0, int{shown.PixelRect.left} + TwipsToPixelsX(text) - 20);
+  } else {
+    origin.x = std::max(0, std::min(origin.x, ViewWidth - view.cx));
+  }
   origin.y = std::max(0, std::min(origin.y, ViewHeight - view.cy));
   return !(origin == before);
 }

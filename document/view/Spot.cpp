@@ -43,6 +43,8 @@ TFragment TDocView::ComputeSpotRange() {
   return par.Lines[Caret.Line]->GetFragment();
 }
 
+bool TDocView::SpotMoved() { return IsSpotMode() && (StateFlags[sfSpotReduced] || ComputeSpotRange() != SpotRange); }
+
 // In the window. False when there is nothing to light.
 bool TDocView::GetSpotBand(RECT& band) {
   const uint16_t flags = ViewOptions.Spotlight;

@@ -47,6 +47,7 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     UpdateCaretPixelPos();
     Window->RecreateCaret();
   }
+  if (PrintPreview && Window) PreviewOptions = {Zoom, ZoomMode};
   InvalidateSpot();
   if (!StateFlags[sfNoZoomRepaint]) Repaint();
 }
@@ -58,6 +59,10 @@ void TDocView::InvalidateSpot() {
 void TDocView::SetViewMode(TViewMode mode) {
   if (mode == ViewMode) return;
   ViewMode = mode;
+  const bool text = Format == dfTXT;
+  if (Window && !PrintPreview && GeneralOptions.FlagsDOn & (text ? goLastViewModeTXT : goLastViewMode)) {
+    (text ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode) = mode;  // of the next new documents
+  }
   {
     const TFlagScope quiet(*this, {sfDeferWindowUpdate, sfKeepWindowLayout, sfNoZoomRepaint, sfKeepShapeSelection});
     StateFlags.reset(sfDraftMetricsValid);
@@ -72,6 +77,29 @@ void TDocView::SetViewMode(TViewMode mode) {
   Host().RequestUIUpdate();
 }
 
+TTemporaryViewMode::TTemporaryViewMode(TDocView& doc, TViewMode mode)
+    : doc_(doc), mode_(doc.ViewMode), origin_{doc.ScrollX, doc.ScrollY} {
+  if (mode_ == mode) return;
+  doc.ViewMode = mode;
+  doc.StateFlags.reset(sfDraftMetricsValid);
+  doc.StateFlags.set(sfTemporaryViewMode);
+  doc.RewrapAll();
+  doc.FreePages();
+}
+
+TTemporaryViewMode::~TTemporaryViewMode() {
+  if (doc_.ViewMode == mode_) return;
+  const TFlagScope quiet(doc_, {sfDeferWindowUpdate, sfKeepWindowLayout, sfNoZoomRepaint});
+  doc_.ViewMode = mode_;
+  doc_.StateFlags.reset(sfDraftMetricsValid);
+  doc_.StateFlags.reset(sfTemporaryViewMode);
+  doc_.RewrapAll();
+  doc_.FreePages();
+  if (!doc_.Window) return;
+  doc_.LocatePos(doc_.Caret);
+  doc_.ScrollTo(origin_.x, origin_.y);
+}
+
 void TDocView::SetPrintPreview(bool on) {
   if (on == PrintPreview) return;
   {
@@ -79,9 +107,10 @@ void TDocView::SetPrintPreview(bool on) {
     PrintPreview = on;
     if (on) {
       beforePreview_ = {ViewMode, Zoom, ZoomMode, {ScrollX, ScrollY}};
-      ZoomMode = zmWholePage;
+      const TPreviewOptions wanted = PreviewOptions;
+      ZoomMode = static_cast<TZoomMode>(wanted.ZoomKind);
       SetViewMode(vmPageLayout);
-      SetZoom(Zoom);
+      SetZoom(wanted.Zoom);
     } else {
       ZoomMode = beforePreview_.ZoomMode;
       SetViewMode(beforePreview_.ViewMode);

@@ -32,6 +32,7 @@ void BringInOrder(TLoadContext& context) {
   doc.StructureChanged();
   doc.StateFlags.set(sfSectionRangesStale);
   ReadPictureBullets(doc);
+  if (doc.Format == dfDOC) ReadOwnBookmarks(context);
   FixBookmarkNames(doc, context.Options.InsertInto);
   RemoveMarks(doc, context.FieldsToDelete);
   NormalizeLoadedStyles(context);
@@ -79,6 +80,36 @@ void ReadPictureBullets(TDocFiles& doc) {
     doc.TakePars(range.Start.Par, range.End.Par - range.Start.Par);
   }
   RemoveMarks(doc, {bookmark});
+}
+
+// Where the format has no place for something of ours, a bookmark's name says it.
+void ReadOwnBookmarks(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  doc.UpdateFieldIndex();
+  std::vector<TField*> read;
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (field.Kind != fkBookmark) continue;
+    std::vector<int> numbers;  // those between the underscores
+    for (size_t from = field.Code.find(u'_', 1); from != std::u16string::npos;) {
+      const size_t to = field.Code.find(u'_', from + 1);
+      numbers.push_back(StrToIntDefW(field.Code.substr(from + 1, to - from - 1), 0));
+      from = to;
+    }
+    if (field.Code.starts_with(u"_CursorPos_") && numbers.size() == 2) {
+      context.CaretPar = numbers[0];
+      context.CaretOffset = numbers[1];
+    } else if (field.Code.starts_with(u"_WritingTarget_") && numbers.size() == 3) {
+      doc.WritingTarget = {.Value = numbers[1], .Relation = numbers[2], .Kind = numbers[0]};
+    } else if (field.Code.starts_with(u"_collapsedh_")) {
+      doc.Pars[std::min(field.Start.Par, doc.Pars.Count() - 1)]->Format.Set(ppCollapsed, 1);
+      doc.StateFlags.set(sfCollapsedRangesStale);
+    } else {
+      continue;
+    }
+    read.push_back(&field);
+  }
+  RemoveMarks(doc, read);
 }
 
 namespace {

@@ -1,9 +1,11 @@
 // What every document goes through when it has been read, whatever its format: names become valid and unique, styles
-// keep only what they set themselves, old numbering becomes lists, tables are whole. Readers may leave this undone:
+// keep only what they set themselves, old numbering becomes lists, tables are whole. What readers may leave undone, and
+// what not:
 //
 // - a border of a row or cell with style 0 was not given: the cell takes the row's, the row has none;
 // - a table may lack the end of its last row;
 // - TStyle::BasedOn and ppStyle are indices; styles hold all that they amount to, unless StylesHoldOwnSettings;
+// - fields round the marks of notes must be there: fkNoteRef and fkNote, related, and fkNoteMark;
 // - lists made of old numbered paragraphs, one each, when ListsRead is not set.
 #pragma once
 
@@ -13,6 +15,7 @@ void BringInOrder(TLoadContext& context);
 
 // One pass each.
 void ReadPictureBullets(TDocFiles& doc);
+void ReadOwnBookmarks(TLoadContext& context);
 void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr);  // also apart from those of another document
 void NormalizeLoadedStyles(TLoadContext& context);
 void MergeOldStyleLists(TDocFiles& doc);

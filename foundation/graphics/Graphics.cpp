@@ -4,6 +4,7 @@
 #include "foundation/core/System.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/text/Encoding.h"
+#include "platform/System.h"
 
 HDC ScreenDC;
 int ScreenPixelsPerInch = 96, ScreenPixelsPerInchRaw = 96;
@@ -245,6 +246,7 @@ void TBrush::SetStyle(TBrushStyle style) { SetData({.Color = style == bsClear ? 
 
 void StartGraphics() {
   if (ScreenDC) return;
+  KeepFreedMemory();
   ScreenDC = GetDC(nullptr);
   ScreenPixelsPerInchRaw = GetDeviceCaps(ScreenDC, LOGPIXELSY);
   ScreenPixelsPerInch = ScaleByUIScale(ScreenPixelsPerInchRaw);

@@ -4,6 +4,7 @@
 #include <spawn.h>
 #include <sys/random.h>
 #include <sys/wait.h>
+#include <malloc.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -111,6 +112,12 @@ std::u16string GetUserNameW() {
 }
 
 bool IsUserAnAdmin() { return geteuid() == 0; }
+void KeepFreedMemory() {
+  mallopt(M_TRIM_THRESHOLD, 128 << 20);
+  mallopt(M_TOP_PAD, 4 << 20);
+  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+}
+
 DWORD GetCurrentProcessId() { return static_cast<DWORD>(getpid()); }
 
 namespace {

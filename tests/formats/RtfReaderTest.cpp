@@ -67,6 +67,9 @@ const TCase cases[] = {
     {"Header", R"({\rtf1{\header\pard h\par}a\par})", "a¶\n{header/footer}h¶{/header/footer}\n"},
     {"Field", R"({\rtf1 a{\field{\*\fldinst{ PAGE }}{\fldrslt{3}}}b{\field{\*\fldinst NOSUCH}{\fldrslt c}}\par})",
      "a{field}3{/field}bc¶\n"},
+    {"FieldOnAButton",
+     R"({\rtf1{\field{\*\fldinst GOTOBUTTON m {\field{\*\fldinst PAGEREF m}{\fldrslt 3}}}}{\field{\*\fldinst MACROBUTTON x Press}}\par})",
+     "{field}3{/field}{field}Press{/field}¶\n"},
     {"Bookmark", R"({\rtf1 a{\*\bkmkstart m}b\par{\*\bkmkend m}c\par})", "a{bookmark}b¶{/bookmark}\nc¶\n"},
     {"DropCap", R"({\rtf1\pard\dropcapli3\dropcapt1 A\par\pard bc\par})", "{dropcap}A{/dropcap}bc¶\n"},
     {"TextBox", R"({\rtf1 a{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard box\par}}{\shprslt x}}b\par})",
@@ -123,6 +126,22 @@ TEST(RtfReader, OldNumberingBecomesOneList) {
                             R"({\pntext 2.\tab}b\par\pard{\*\pn\pnlvlblt\pnf1{\pntxtb\'B7}}c\par})"));
   EXPECT_EQ(doc.Pars[1]->GetListNumberText(), u"2. ");
   EXPECT_EQ(doc.Pars[2]->NumberPar->GetText(), u"·\t");
+}
+
+TEST(RtfReader, TheDefaultFontIsTheOneThatTheFileNames) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\deff1{\fonttbl{\f0 Arial;}{\f1 Courier New;}}a{\f0 b}{\f9 c}\par})"));
+  EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 1))->Name, u"Courier New");
+  EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 2))->Name, u"Arial");
+  EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 3))->Name, u"Courier New");
+}
+
+TEST(RtfReader, HugeListNumbersAreDigits) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc4\levelstartat2000000000{\leveltext\'01\'00;}}\listid7}})"
+      R"({\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a\par})"));
+  EXPECT_EQ(doc.Pars[0]->GetListNumberText(), u"2000000000 ");
 }
 
 TEST(RtfReader, Sections) {

@@ -1,12 +1,16 @@
 // Paints sample documents into PNG files, to be looked at:
-//   cmake --build build/test --target gallery && build/test/gallery FOLDER [NAME...]
-// Each sample is shown as its first page will be printed, as a PDF file, and as a window shows it while one works on it.
+//   cmake --build build/test --target gallery && build/test/gallery FOLDER [NAME or FILE...]
+// Each sample is shown as its first page will be printed, as a PDF file, and as a window shows it while one works on
+// it.
 #include <cstdio>
 #include <cstdlib>
-#include <map>
+#include <filesystem>
 
 #include "document/printing/PrintJob.h"
+#include "document/view/PageMiniature.h"
+#include "formats/Document.h"
 #include "foundation/core/StartStop.h"
+#include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/helpers/DocBuilder.h"
@@ -221,6 +225,86 @@ void Shapes(TDocView& doc) {
   for (int i = 0; i < 3; i++) b.Par(Prose);
 }
 
+void Save(TBitmap& picture, const std::string& folder, const std::string& name) {
+  SavePng(picture, Utf8ToWide(folder + "/" + name + ".png"));
+}
+
+// What only shows while one works: a header being edited, handles, fields, the spotlight, a dark colour mode.
+void SaveWork(const std::string& folder) {
+  TDocView doc;
+  TDocBuilder b(doc);
+  b.HeaderFooter(hsHeader, u"En-tête que l'on modifie").HeaderFooter(hsFooter, u"Pied de page");
+  TField* dropCap = b.Begin(fkDropCap);
+  dropCap->DropCap = {0, 3, 60, 0};
+  b.Format({{cpSize, 88}})
+      .Text(u"L")
+      .End(dropCap)
+      .Format({{cpSize, 24}})
+      .Par(Prose.substr(1), {{ppAlignment, paJustify}});
+  b.Text(u"Un champ : ").Field(fkField, ftDate, u"DATE", u"26 décembre").Text(u", un signet : ");
+  b.Field(fkBookmark, 0, u"ici", u"marqué").Par(u".", {{ppKeepWithNext, 1}});
+  TShape* picture = b.FloatingShape(2400, 1500, wkSquare, {4000, 200, 6400, 1700});
+  picture->Props.SetProp(spFillColor, 0x60A0F0);
+  picture->MakeFillPicture();
+  for (int i = 0; i < 4; i++) b.Par(Prose, {{ppAlignment, paJustify}});
+  b.Text(u"Avant").Special(scPageBreak).Par(u"après le saut").Par(u"Fin");
+  TPictureWindow window(doc, 900, 700);
+  const auto save = [&](const char* name) {
+    doc.Repaint();
+    Save(window.Picture, folder, std::string("work-") + name);
+  };
+  doc.PaginateAll();
+  doc.SelectedShapes.Add(picture);
+  ViewOptions.Flags |= voFormattingMarks;
+  save("marks");
+  ViewOptions.Flags &= ~uint32_t{voFormattingMarks};
+  doc.SelectedShapes.Clear();
+
+  doc.EditedField = doc.Sections[0]->HeaderFooters[hsHeader];
+  save("header");
+  doc.EditedField = nullptr;
+
+  doc.SpotMode = true;
+  doc.SetCaretAt(2, 10);
+  save("spotlight");
+  doc.SpotMode = false;
+
+  TColorScheme dark;
+  dark.Colors[crText] = 0xE0E0E0;
+  dark.Colors[crPaper] = 0x302820;
+  dark.Colors[crSelection] = 0x805030;
+  dark.Colors[crPageGap] = 0x101010;
+  ColorManager->LoadColorMode(dark);
+  doc.Select(1, 3, 1, 200);
+  save("dark");
+  ColorManager->LoadColorMode(TColorScheme());
+  doc.SetPrintPreview(true);
+  save("preview");
+}
+
+void SaveMiniatures(const std::string& folder) {
+  TBitmap picture(800, 200, pf32bit);
+  TPageSetup setup, wide, facing, envelope;
+  std::swap(wide.Width, wide.Height);
+  facing.MirrorMargins = 1;
+  envelope.Width = 12472;
+  envelope.Height = 6236;
+  TSectionFormat columns;
+  columns.ColumnCount = 3;
+  columns.SeparatorLine = 1;
+  const TMiniaturePageNumber number{false, 4};
+  const TPageMiniature miniatures[] = {{setup, mtBody, true, &number},
+                                       {setup, mtHeadingBodyAndFooting, true, nullptr, &columns},
+                                       {facing, mtBody, true, &number},
+                                       {envelope, mtEnvelope}};
+  int x = 0;
+  for (const TPageMiniature& miniature : miniatures) {
+    PaintPageMiniature(picture.GetCanvas(), {x, 0, x + 200, 200}, miniature);
+    x += 200;
+  }
+  SavePng(picture, Utf8ToWide(folder + "/miniatures.png"));
+}
+
 struct TSample {
   const char* Name;
   void (*Build)(TDocView& doc);
@@ -228,8 +312,16 @@ struct TSample {
 constexpr TSample Samples[] = {{"texts", Texts},           {"formats", Formats}, {"lists", Lists},  {"tables", Tables},
                                {"paragraphs", Paragraphs}, {"pages", Pages},     {"shapes", Shapes}};
 
-void Save(TBitmap& picture, const std::string& folder, const std::string& name) {
-  SavePng(picture, Utf8ToWide(folder + "/" + name + ".png"));
+// The first pages of a document from a file, and all of them as a PDF.
+bool SaveFile(const std::filesystem::path& file, const std::string& folder) {
+  TDoc doc;
+  if (!doc.LoadFile(file.u16string())) return false;
+  const std::string name = file.stem().string();
+  for (int page = 0; page < 3; page++) {
+    doc.Paginate(doc.PageCount(), page);
+    if (page < doc.PageCount()) Save(*PaintedPage(doc, page), folder, name + "-" + std::to_string(page + 1));
+  }
+  return PrintDocument(doc, {.Printer = Utf8ToWide(folder + "/" + name + ".pdf")});
 }
 
 // The same document as the user sees it: zoomed, with a selection, with formatting marks.
@@ -271,6 +363,13 @@ int main(int count, char** words) {
     Save(*PaintedPage(doc, 0), words[1], sample.Name);
     PrintDocument(doc, {.Printer = Utf8ToWide(std::string(words[1]) + "/" + sample.Name + ".pdf")});
     SaveWindows(sample, words[1]);
+  }
+  if (count == 2) {
+    SaveMiniatures(words[1]);
+    SaveWork(words[1]);
+  }
+  for (int i = 2; i < count; i++) {
+    if (std::filesystem::exists(words[i]) && !SaveFile(words[i], words[1])) std::printf("%s: not read\n", words[i]);
   }
   DoneGuiManagers();
   StopGraphics();

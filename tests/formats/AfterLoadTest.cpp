@@ -1,0 +1,85 @@
+// What is put in order when a document has been read.
+#include <gtest/gtest.h>
+
+#include "document/model/Pictures.h"
+#include "formats/Document.h"
+#include "formats/native/AfterLoad.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/settings/Environment.h"
+
+namespace {
+
+TEST(AfterLoad, TablesHaveSingleBordersAndOneHeader) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\trowd\trhdr\trbrdrt\brdrs\brdrw20\clbrdrl\brdrdb\brdrw3\clvmgf\cellx2000\intbl a\cell\row)"
+      R"(\trowd\clvmrg\clbrdrb\brdrs\brdrw30\cellx2002\intbl\cell\row\trowd\cellx2000\intbl c\cell\row)"
+      R"(\trowd\trhdr\cellx2000\intbl d\cell\row\pard e\par})"));
+  const TList<TTableRow*> rows = doc.GetTableRows(0);
+  ASSERT_EQ(rows.Count(), 4);
+  const auto& first = rows[0]->Cells[0].Borders;
+  EXPECT_EQ(first[sideLeft].Style, bsSingle);
+  EXPECT_EQ(first[sideLeft].Width, 10);
+  EXPECT_EQ(first[sideTop].Width, 20);     // the table's
+  EXPECT_EQ(first[sideBottom].Width, 30);  // of the last cell that it is merged with
+  EXPECT_EQ(first[sideRight].Style, bsNone);
+  EXPECT_EQ(rows[1]->Cells[0].RightEdge, rows[0]->Cells[0].RightEdge);
+  EXPECT_TRUE(rows[1]->HeaderRow);  // merged with one
+  EXPECT_FALSE(rows[3]->HeaderRow);
+}
+
+TEST(AfterLoad, BookmarksGetNamesThatTheTargetLacks) {
+  TDoc target, fragment;
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\*\bkmkstart Ref1}a{\*\bkmkend Ref1}\par})"));
+  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(
+      R"({\rtf1{\*\bkmkstart Ref1}a{\*\bkmkend Ref1}{\field{\*\fldinst PAGEREF Ref1}{\fldrslt 1}}\par})");
+  options.InsertInto = &target;
+  ASSERT_TRUE(fragment.Load(options));
+  EXPECT_TRUE(fragment.FindBookmark(u"Ref_vlt1"));
+  EXPECT_EQ(fragment.Fields[1]->Code, u"PAGEREF Ref_vlt1");
+}
+
+TEST(AfterLoad, StylesAreRenumberedWhenNormalComesLate) {
+  TDoc doc;
+  TDocOpeningOptions options;
+  TLoadContext context(doc, options);
+  for (const char16_t* name : {u"Mine", u"Normal"}) doc.Styles.NewStyle()->StoredName = name;
+  doc.Styles[0]->BasedOn = 1;
+  doc.Pars[0]->Format.Set(ppStyle, 0);
+  NormalizeLoadedStyles(context);
+  EXPECT_EQ(doc.Styles[0]->Id, siNormal);
+  EXPECT_EQ(doc.Styles[1]->StoredName, u"Mine");
+  EXPECT_EQ(doc.Styles[1]->BasedOn, 0);
+  EXPECT_EQ(doc.Pars[0]->Format[ppStyle], 1);
+}
+
+struct TQuestions : TFileQuestions {
+  explicit TQuestions(bool answer) : Answer(answer) { SetFileQuestions(this); }
+  ~TQuestions() override { SetFileQuestions(nullptr); }
+  bool AskLoadLinkedPictures(const std::vector<std::u16string>& places) override {
+    Places = places;
+    return Answer;
+  }
+  bool Answer;
+  std::vector<std::u16string> Places;
+};
+
+TEST(AfterLoad, LinkedPicturesAreLoadedOnlyAfterAsking) {
+  TDoc source;
+  TShape shape(source);
+  shape.Props.SetProp(spFillColor, 0xFF);
+  shape.MakeFillPicture();
+  const std::u16string file = shape.Graphic->FileName();
+  const std::string rtf = "{\\rtf1{\\field{\\*\\fldinst INCLUDEPICTURE \"" + std::string(file.begin(), file.end()) +
+                          "\"}}{\\field{\\*\\fldinst INCLUDEPICTURE \"\\\\\\\\\\\\\\\\host\\\\\\\\share\"}}\\par}";
+  for (const bool answer : {false, true}) {
+    TQuestions questions(answer);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    EXPECT_EQ(questions.Places, std::vector{file});  // a share is never even asked for
+    doc.UpdateFieldIndex();
+    EXPECT_EQ(doc.Fields.Count(), answer ? 1 : 2);
+  }
+}
+
+}  // namespace
