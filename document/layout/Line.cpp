@@ -111,9 +111,7 @@ TTabStop TLine::GetTabStop(int32_t n) const {
 
 // --- On the screen
 
-int32_t TDocLayout::MeasureToPixels(int32_t measure) const {
-  return MulDiv(measure, DpiX, 16 * ScreenPixelsPerInch);
-}
+int32_t TDocLayout::MeasureToPixels(int32_t measure) const { return MulDiv(measure, DpiX, 16 * ScreenPixelsPerInch); }
 int32_t TLine::GetPixelX(int32_t n) const {
   return static_cast<const TDocLayout*>(Par->Doc)->MeasureToPixels(Positions[n]);
 }

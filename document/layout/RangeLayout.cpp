@@ -1,5 +1,11 @@
 #include "document/layout/TableLayout.h"
 
+namespace {
+
+constexpr int LongestChain = 1000;  // paragraphs; no page holds more
+
+}  // namespace
+
 uint32_t TBox::LayoutRange(TFragment& range) { return TRangeLayout(*this, range).Run(); }
 
 uint32_t TRangeLayout::Run() {
@@ -96,7 +102,7 @@ int TRangeLayout::KeepsWith(int par, bool keepTable) const {
 void TRangeLayout::StartChain(int par, bool keepTable) {
   if (chain_ || (par == range_.Start.Par && range_.Start.Offset > 0) || box_.Story == stHeadersFooters) return;
   int next = par;
-  while (next <= range_.End.Par) {
+  while (next <= range_.End.Par && (keepTable || next - par < LongestChain)) {
     const int behind = KeepsWith(next, keepTable);
     if (behind == next) break;
     next = behind;

@@ -69,12 +69,17 @@ std::shared_ptr<TTableEdges> MeasureEdges(const TTable& table) {
     edges->Cells[i].Shared = {vertical.WidthAt(leftEdge(cell)), separators[static_cast<size_t>(cell.Row)],
                               vertical.WidthAt(own->RightEdge), separators[static_cast<size_t>(cell.Row) + 1]};
   }
+  for (const TTable::TRow& row : table.Rows) {
+    edges->Left = std::min(edges->Left, row.Row->LeftEdge);
+    edges->Right = std::max(edges->Right, row.Row->CellRight(row.Row->CellCount() - 1));
+  }
   return edges;
 }
 
 }  // namespace
 
 bool TTableLayout::IsSound(const TTable& table) {
+  if (table.Edges) return true;  // laid out before
   for (size_t r = 0; r < table.Rows.size(); r++) {
     const TTable::TRow& row = table.Rows[r];
     const size_t end =
@@ -186,6 +191,7 @@ void TTableLayout::MakeTable(TTableBox* lastPart) {
     table_->HeaderRows = lastPart->HeaderRows;
     table_->HeaderHeight = lastPart->HeaderHeight;
     table_->HeaderLastPar = lastPart->HeaderLastPar;
+    page_.Touch();
     if (table_->HeaderHeight > 0) page_.Flags |= bfRepeatsHeader;
   } else {
     table_->Flags |= bfTableStart;
@@ -456,11 +462,8 @@ void TTableLayout::Finish(TTableBox& table) {
   EvenOut(table, true);
   const TDocLayout& doc = *table.Doc;
   const TTableRow& first = *table.Rows[0].Cells[0]->Row;
-  int32_t left = INT_MAX, right = INT_MIN;
-  for (const TTableRow* row : table.Doc->GetTableRows(table.FirstPar)) {
-    left = std::min(left, row->LeftEdge);
-    right = std::max(right, row->CellRight(row->CellCount() - 1));
-  }
+  const TTableEdges& edges = *table.Doc->GetTable(table.FirstPar).Edges;
+  const int32_t left = edges.Left, right = edges.Right;
   int32_t room = table.Width() - table.Margins.left - table.Margins.right;
   if (doc.ViewMode == vmDraftPartial) room = table.Doc->GetPageSetupSection(table.FirstPar)->PageSetup.TextWidth();
   if (doc.ViewMode == vmDraftNoLayout) room = table.Doc->GetDraftMetrics().WrapWidth;

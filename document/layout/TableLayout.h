@@ -7,6 +7,7 @@
 // The border widths of a whole table, once its rows are fitted to a width.
 struct TTableEdges {
   int32_t Width = 0;
+  int32_t Left = INT_MAX, Right = INT_MIN;  // of the widest row
   std::vector<TCellEdges> Cells;  // as in TTable::Cells
 };
 

@@ -45,7 +45,16 @@ void TRtfReader::BeginField() {
   Push(rw_field, tmBody, true);
 }
 
+std::optional<std::u16string> TRtfReader::ButtonText(std::u16string_view code) {
+  code.remove_prefix(std::min(code.find_first_not_of(u' '), code.size()));
+  if (!code.starts_with(u"GOTOBUTTON ") && !code.starts_with(u"MACROBUTTON ")) return std::nullopt;
+  const size_t target = code.find_first_not_of(u' ', code.find(u' '));
+  const size_t text = code.find(u' ', std::min(target, code.size()));
+  return std::u16string(text >= code.size() ? std::u16string_view() : code.substr(text + 1));
+}
+
 void TRtfReader::EndInstruction(std::u16string code) {
+  if (fields_.back().Plain) return;
   std::erase_if(code, [](char16_t c) { return c < 32 && c != u'\t'; });
   TrimSpacesW(code);
   if (code.empty()) return;
@@ -138,8 +147,10 @@ void TRtfReader::FillEmptyField(TField& field) {
       content.InsertTag(begin, tkShape, shape);
       break;
     }
-    default:
-      Fill().Text(u"?");
+    default: {
+      const std::u16string button = ButtonText(field.Code).value_or(u"");
+      Fill().Text(button.empty() ? std::u16string(u"?") : button);
+    }
   }
   filler_.End(field);
 }

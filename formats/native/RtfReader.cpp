@@ -516,6 +516,11 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       return true;
 
     case rw_field:
+      if (Top().Word == rw_fldinst && ButtonText(Top().Text)) {  // the field is what the button shows
+        fields_.back().Plain = true;
+        BeginField();
+        return true;
+      }
       if (!Top().InBody || Top().Mode != tmBody || state_.Deleted) break;
       BeginField();
       return true;

@@ -167,10 +167,13 @@ class TRtfReader {
     int ParCount = 0;
     int32_t Length = 0;
     bool OuterToc = false;
+    bool Plain = false;  // only what it shows counts
   };
   void BeginField();
   void EndField();
   void EndInstruction(std::u16string code);
+  // Behind the keyword and the target of a button that runs something; null for any other field.
+  static std::optional<std::u16string> ButtonText(std::u16string_view code);
   void FillEmptyField(TField& field);
   void WriteEnd(const TField& field);
   void InsertField(int type, std::u16string_view code, std::u16string_view result);

@@ -1,6 +1,7 @@
 #include "foundation/managers/Fonts.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
@@ -126,12 +127,16 @@ int32_t TSharedFont::MeasureChar(char32_t code) {
 }
 
 void TSharedFont::ReadKerning() {
-  kerningRead_ = true;
   const TMeasuring dc(Handle);
   std::vector<KERNINGPAIR> pairs(GetKerningPairsW(dc, 0, nullptr));
   pairs.resize(std::min<size_t>(pairs.size(), GetKerningPairsW(dc, static_cast<DWORD>(pairs.size()), pairs.data())));
-  kerning_.reserve(pairs.size());
-  for (const KERNINGPAIR& pair : pairs) kerning_[uint32_t{pair.wFirst} << 16 | pair.wSecond] = pair.iKernAmount;
+  kerning_.resize(std::bit_ceil(pairs.size() * 2 + 1));
+  for (const KERNINGPAIR& pair : pairs) {
+    const uint32_t key = uint32_t{pair.wFirst} << 16 | pair.wSecond;
+    size_t slot = KerningSlot(key);
+    while (kerning_[slot].Key != 0 && kerning_[slot].Key != key) slot = (slot + 1) & (kerning_.size() - 1);
+    kerning_[slot] = {key, pair.iKernAmount};
+  }
 }
 
 // --- Faces

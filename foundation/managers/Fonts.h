@@ -56,10 +56,11 @@ class TSharedFont {
   }
   // How much closer (negative) or wider the second character stands after the first.
   int32_t GetKerning(char16_t first, char16_t second) {
-    if (!kerningRead_) ReadKerning();
-    if (kerning_.empty()) return 0;
-    const auto pair = kerning_.find(static_cast<uint32_t>(first) << 16 | second);
-    return pair == kerning_.end() ? 0 : pair->second;
+    if (kerning_.empty()) ReadKerning();
+    const uint32_t key = static_cast<uint32_t>(first) << 16 | second;
+    size_t slot = KerningSlot(key);
+    while (kerning_[slot].Key != 0 && kerning_[slot].Key != key) slot = (slot + 1) & (kerning_.size() - 1);
+    return kerning_[slot].Amount;
   }
 
  private:
@@ -70,8 +71,12 @@ class TSharedFont {
   void ReadKerning();
   std::unique_ptr<int32_t[]> pages_[256];            // widths of the codes below 0x10000, made as they are met
   std::unordered_map<char32_t, int32_t> farWidths_;  // of those above
-  std::unordered_map<uint32_t, int32_t> kerning_;
-  bool kerningRead_ = false;
+  struct TPair {
+    uint32_t Key = 0;  // both characters; 0 in a free place
+    int32_t Amount = 0;
+  };
+  size_t KerningSlot(uint32_t key) const { return key * 0x9E3779B97F4A7C15u >> 40 & (kerning_.size() - 1); }
+  std::vector<TPair> kerning_;  // a hash table, at most half full; empty until the pairs are first asked for
 };
 
 // What the font manager asks of the user, when a font name was typed.

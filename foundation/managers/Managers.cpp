@@ -4,10 +4,12 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Environment.h"
 
 void InitGuiManagers() {
   if (FontManager) return;
   FontManager = new TFontManager;
+  if (PortableMode) FontManager->AddFontFiles(ProgramFolder);
   ColorManager = new TColorManager;
   StyleManager = new TStyleManager;
   TabManager = new TTabManager;

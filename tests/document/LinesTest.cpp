@@ -21,6 +21,7 @@ std::vector<std::string> Break(std::u16string_view text, int32_t width) {
 }
 
 using Texts = std::vector<std::string>;
+using Counts = std::vector<int>;
 
 }  // namespace
 
@@ -33,6 +34,44 @@ TEST(Lines, BreakOpportunities) {
   EXPECT_EQ(Break(u"\u4E2D\u4E2D\u4E2D", 50), (Texts{"\u4E2D", "\u4E2D", "\u4E2D"}));
   EXPECT_EQ(Break(u"aaaa", 50), (Texts{"a", "a", "a", "a"}));  // one at least
   EXPECT_EQ(Break(u"aa\U0001F600\U0001F600", 50), (Texts{"a", "a", "\U0001F600", "\U0001F600"}));
+}
+
+namespace {
+
+struct TSyllables : THyphenator {  // "pa-pa-pa"
+  TSyllables() { Hyphenator = this; }
+  ~TSyllables() override { Hyphenator = nullptr; }
+  std::vector<int> GetBreakPositions(int32_t, std::u16string_view word) override {
+    std::vector<int> breaks;
+    for (int i = 2; i < static_cast<int>(word.size()); i += 2) breaks.push_back(i);
+    return breaks;
+  }
+};
+
+}  // namespace
+
+TEST(Lines, Hyphenation) {
+  const TSyllables syllables;
+  struct TCase {
+    std::u16string_view Text;
+    bool Automatic;
+    Counts Chars;  // on each line
+    bool Hyphen;
+  };
+  for (const TCase& test :
+       std::initializer_list<TCase>{{u"pa pa papapapa", true, {8, 7}, true},
+                                    {u"pa pa papapapa", false, {6, 9}, false},
+                                    {u"pa pa PAPAPAPA", true, {6, 6, 3}, false},          // capitals are left whole
+                                    {u"pa pa www.papapa.fr", true, {6, 7, 7}, false}}) {  // and addresses
+    TDocLayout doc;
+    doc.Hyphenation = {test.Automatic, false, 0, 0};
+    TDocBuilder(doc).Par(test.Text);
+    doc.Pars[0]->BuildLines(0, 1000);
+    Counts counts;
+    for (const TLine* line : doc.Pars[0]->Lines) counts.push_back(line->CharCount);
+    EXPECT_EQ(counts, test.Chars) << WideToUtf8(test.Text);
+    EXPECT_EQ(doc.Pars[0]->Lines[0]->Has(lfHyphenEnd), test.Hyphen) << WideToUtf8(test.Text);
+  }
 }
 
 TEST(Lines, Alignment) {

@@ -58,7 +58,7 @@ TEST(Files, EncryptedDocumentsAskForTheirPassword) {
   EXPECT_EQ(DecryptString(doc.Password), "mot de passe");
   EXPECT_EQ(answers.Messages.size(), 1u);  // the wrong one
   TDoc refused;
-  refused.StateFlags.set(sfQuietLoad);  // the first one holds the file
+  refused.StateFlags.set(sfQuietLoad);   // the first one holds the file
   EXPECT_FALSE(refused.LoadFile(name));  // nobody knows it
   EXPECT_EQ(answers.Messages.size(), 1u);
 }

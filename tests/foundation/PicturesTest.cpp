@@ -97,6 +97,7 @@ TEST(Pictures, ShowWhatOtherProgramsSee) {
                {"progressive.jpg"},
                {"grey.jpg"},
                {"cmyk.jpg", "cmyk.ppm", 2},
+               {"ycck.jpg", "ycck.ppm", 2},
                {"frames.gif", "frames-0.ppm"}};
   for (const auto& item : cases) {
     const std::string pixels = item.Pixels.empty() ? item.File.substr(0, item.File.find('.')) + ".ppm" : item.Pixels;

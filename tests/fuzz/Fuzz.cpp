@@ -11,6 +11,8 @@
 #include <random>
 #include <string>
 
+#include "foundation/core/Errors.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/streams/Streams.h"
@@ -66,11 +68,22 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
        }
      }},
     {"settings", [](const std::string& bytes) { TSettingsStorage().Parse(bytes); }},
+    {"pictures",
+     [](const std::string& bytes) {
+       TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
+       try {
+         const std::unique_ptr<TGraphic> picture = LoadPicture(stream);
+         TBitmap(200, 200).GetCanvas().StretchDraw({0, 0, 200, 200}, picture.get());
+       } catch (const EAbort&) {
+         // as it should
+       }
+     }},
 };
 
 }  // namespace
 
 int main(int count, char** words) {
+  StartGraphics();
   const auto reader = count > 3 ? Readers.find(words[1]) : Readers.end();
   if (reader == Readers.end()) {
     std::fputs("fuzz READER SECONDS FILE...; the readers:", stderr);
