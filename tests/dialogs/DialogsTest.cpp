@@ -3,9 +3,10 @@
 #include <cstdlib>
 
 #include "commands/CommandHost.h"
+#include "document/model/Borders.h"
 #include "formats/Document.h"
 #include "foundation/core/StartStop.h"
-#include "foundation/managers/Fonts.h"
+#include "foundation/managers/Tabs.h"
 #include "foundation/text/Units.h"
 #include "tests/framework/Program.h"
 #include "ui/dialogs/Dialogs.h"
@@ -91,6 +92,31 @@ TEST_F(DialogsTest, Paragraph) {
   EXPECT_EQ(format[ppAlignment], paCenter);
   EXPECT_EQ(format[ppLineSpacing], 360);
   EXPECT_EQ(format[ppLineSpacingMultiple], 1);
+}
+
+TEST_F(DialogsTest, Borders) {
+  TParFormat format = DefaultParFormat();
+  const TParFormat before = format;
+  Steps("borders", {Key(VK_RETURN)});
+  ASSERT_TRUE(EditBorders(doc_, format));
+  EXPECT_EQ(format, before);
+  Steps("borders2", {Key('B', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(EditBorders(doc_, format));
+  EXPECT_TRUE(GetBorderSet(format[ppBorders])[sideBottom].IsVisible());
+  EXPECT_FALSE(GetBorderSet(format[ppBorders])[sideTop].IsVisible());
+}
+
+TEST_F(DialogsTest, Tabs) {
+  int32_t interval = 720;
+  int table = Unset;
+  Steps("tabs", {Key(VK_RETURN)});
+  ASSERT_TRUE(EditTabs(doc_, interval, table));
+  EXPECT_EQ(table, Unset);
+  EXPECT_EQ(interval, 720);
+  Steps("tabs2", {Type(u"5"), Key(VK_RETURN)});
+  ASSERT_TRUE(EditTabs(doc_, interval, table));
+  ASSERT_EQ(TabManager->GetTable(table).Count(), 1);
+  EXPECT_EQ(TabManager->GetTable(table)[0].Position, UnitToTwips(500, GetMeasureUnit()));
 }
 
 TEST_F(DialogsTest, PageSetup) {

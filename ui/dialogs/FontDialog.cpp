@@ -131,9 +131,10 @@ TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
   Arrange(
       InColumn({InRow({InColumn({Label("&Police :"), face_, faces_}), InColumn({Label("&Taille :"), size_, sizes_}),
                        InColumn({InGroup("Style", std::move(style)), Label("Cou&leur :"), color_,
-                                 Label("&Surlignage :"), highlight_})}),
-                InRow({InGroup("Soulignement", InGrid(2, {Label("T&ype :"), underline_, Label("Co&uleur :"),
-                                                          underlineColor_, Label("Positio&n :"), position_})),
+                                 Label("&Surlignage :"), highlight_})
+                           .Growing()}),
+                InRow({InGroup("Souligné et position", InGrid(2, {Label("T&ype :"), underline_, Label("Co&uleur :"),
+                                                                  underlineColor_, Label("Positio&n :"), position_})),
                        InGroup("Espacement",
                                InGrid(2, {Label("&Échelle :"), scale_, Label("Entre les c&aractères :"), spacing_,
                                           Label("Décalage :"), offset_, Label("Crénage à partir de :"), kerning_}))}),

@@ -20,6 +20,8 @@ void InstallDialogs() {
   ChoosePdfFile = AskPdfFile;
   CommandHost.EditCharFormat = EditCharFormat;
   CommandHost.EditParFormat = EditParFormat;
+  CommandHost.EditBorders = EditBorders;
+  CommandHost.EditTabs = EditTabs;
   CommandHost.EditPageSetup = EditPageSetup;
   CommandHost.EditStyles = EditStyles;
   CommandHost.Print = PrintWithDialog;
