@@ -14,7 +14,7 @@ enum TTimer : int { tmDocuments = 1, tmRecovery };
 constexpr int SliceInterval = 10;  // milliseconds between two slices of work,
 constexpr int SliceLength = 10;    // and how long one lasts when the user does nothing
 
-bool NeedsRecoveryCopy(const TDoc* doc) { return doc->Modified && doc->UndoIndex != doc->RecoveryStep; }
+bool NeedsRecoveryCopy(const TDoc* doc) { return doc->Modified && doc->StateFlags[sfChangedSinceRecovery]; }
 
 }  // namespace
 
@@ -58,7 +58,7 @@ void TBackgroundWork::WriteRecoveryCopies() {
 
 bool TBackgroundWork::KeepForNextStart(TDoc& doc) {
   try {
-    doc.RecoveryStep = TDoc::NoStep;
+    doc.StateFlags.set(sfChangedSinceRecovery);
     doc.WriteRecoveryCopy();
   } catch (const std::exception&) {
     return false;

@@ -210,6 +210,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   Docs.Remove(&doc);
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
+  doc.DeleteRecoveryCopy();
   form.Hide();
   form.Release();
   Host().RequestUIUpdate();
@@ -219,7 +220,8 @@ void TDocDispatcher::CloseAll() {
   while (!Docs.IsEmpty()) {
     TDoc& doc = *Docs.Last();
     TDocForm& form = FormOf(doc);
-      Docs.Remove(&doc);
+      doc.DeleteRecoveryCopy();
+    Docs.Remove(&doc);
     delete &form;
   }
   Active = nullptr;
