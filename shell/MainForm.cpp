@@ -151,12 +151,10 @@ void TMainForm::Idle() {
 }
 
 // The documents were asked before.
-void TMainForm::AskToClose(bool& canClose) {
-  canClose = SaveCurrentProject();
-}
+void TMainForm::AskToClose(bool& canClose) { canClose = SaveCurrentProject(); }
 
-// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of it
-// is kept for the next start, and it is closed.
+// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of
+// it is kept for the next start, and it is closed.
 void TMainForm::ErrorArrived(const std::exception& error) {
   const std::string text = ErrorText(error);
   auto* doc = static_cast<TDoc*>(TDocModel::UnsafeDoc);
