@@ -128,7 +128,7 @@ void Show(Window& window, bool visible) {
   }
   UpdateDesktop(window, false);
   InvalidateAll(window);
-  window.Desktop->show();
+  window.Desktop->setVisible(true);  // show() would forget that it is maximized
   if (window.ExStyle & WS_EX_TOPMOST || window.Desktop->IsPopup()) window.Desktop->Reorder(true);
 }
 
