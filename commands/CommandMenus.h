@@ -2,6 +2,9 @@
 // pictures and clicks, and before they show what can be done now, what is on, and captions that tell the state.
 #pragma once
 
+#include <string>
+
+class TDoc;
 class TMenu;
 class TMenuItem;
 
@@ -11,3 +14,7 @@ void RemoveRedundantSeparators(TMenuItem& holder);
 
 // The lists inside the main menu, after what they show has changed: open windows and recent documents.
 void RebuildDocumentMenus(TMenu& menu);
+void RebuildRecentDocuments(TMenu& menu);  // behind the entry 1300 of any menu
+
+// What undo or redo would do next: "la mise en forme de la police". Empty when there is nothing.
+std::string GetUndoName(const TDoc* doc, bool redo);
