@@ -104,8 +104,8 @@ class TDocEditing : public TDocView {
 
   // --- The ways in which text changes (TextSteps.cpp): everything else is built from these two
   void SetParContent(int par, TContent content);
-  // atEndOf: paragraphs are added behind the last one of a story, namely of this one's.
-  void ReplacePars(int first, int count, TParList&& pars, int atEndOf = -1);
+  // story: needed where paragraphs are added between two stories, or to an empty one.
+  void ReplacePars(int first, int count, TParList&& pars, int story = -1);
   // Fields, shapes, rows and sections whose tags went out of the text, or came back into it.
   void ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in);
 
@@ -142,6 +142,24 @@ class TDocEditing : public TDocView {
   void ResetToStyleFormat(const TCompoundFragment& ranges, bool characters);
   void SetPageParams(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable);  // Unset: unchanged
+
+  // --- Whole paragraphs (ParagraphOrder.cpp)
+  void JoinParagraphs(int first, int last);
+  void SplitParagraphs(int first, int last);  // at the ends of their lines
+  bool SortParagraphs(int first, int last, bool descending);
+  void MoveParagraphs(bool up);
+
+  // --- Bookmarks and hyperlinks (Bookmarks.cpp)
+  std::u16string MakeBookmarkName(const TFragment& range);  // one that is free
+  void InsertBookmark(std::u16string_view name);
+  bool GoToBookmark(std::u16string_view name, bool select);
+  void GoToNextBookmark(bool forward);  // or the previous one; from the last to the first
+  void InsertHyperlink(std::u16string_view code, std::u16string_view text);
+  void RemoveHyperlink(TField& link);
+
+  // --- Notes (Notes.cpp)
+  void InsertNote(bool endnote);
+  int FindNotePlace(const TDocPos& reference, bool endnote);
 
   // --- Lists (Lists.cpp)
   void ApplyAutoList(TAutoList& list);  // to the selected paragraphs; typed bullets and numbers go
