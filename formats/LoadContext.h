@@ -78,3 +78,4 @@ class TParFiller {
 using TReader = bool (*)(TLoadContext&);
 bool ReadRtf(TLoadContext& context);
 bool ReadText(TLoadContext& context);
+bool ReadWri(TLoadContext& context);

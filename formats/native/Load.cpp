@@ -135,6 +135,8 @@ TReader ReaderOf(int format) {
     case dfRTF:
     case dfCOD:
       return ReadRtf;
+    case dfWRI:
+      return ReadWri;
     case dfTXT:
       return ReadText;
     default:

@@ -77,13 +77,18 @@ void Shorten(HDC dc, Line& line, int width, UINT format) {
 // One line's text into as many as the width asks for. Words that are longer than a line stay whole, or break between
 // characters as an edit field does.
 void Wrap(HDC dc, std::u16string_view text, int width, UINT format, std::vector<Line>& lines) {
+  const auto widthOf = [&](std::u16string_view part) {
+    Line line{std::u16string(part)};
+    if (!(format & DT_NOPREFIX)) TakeKey(line);
+    return LineWidth(dc, line.text, format);
+  };
   do {
     size_t end = text.size(), fits = 0;
-    if (LineWidth(dc, text, format) > width) {
+    if (widthOf(text) > width) {
       for (size_t at = 1; at <= text.size(); ++at) {
         bool between = at == text.size() || text[at] == u' ' || text[at - 1] == u'-';
         if (!between) continue;
-        if (LineWidth(dc, text.substr(0, at), format) <= width)
+        if (widthOf(text.substr(0, at)) <= width)
           fits = at;
         else {
           if (!fits) fits = at;
@@ -92,7 +97,7 @@ void Wrap(HDC dc, std::u16string_view text, int width, UINT format, std::vector<
       }
       end = fits;
       if (format & DT_EDITCONTROL)
-        while (end > 1 && LineWidth(dc, text.substr(0, end), format) > width) end = Before(text, end);
+        while (end > 1 && widthOf(text.substr(0, end)) > width) end = Before(text, end);
     }
     lines.push_back({std::u16string(text.substr(0, end))});
     text.remove_prefix(end);
