@@ -415,3 +415,20 @@ TEST_F(DocFormTest, ADoubleClickOpensTheHeaderAndLeavesIt) {
   EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], 0);
   EXPECT_FALSE(Doc.Sections[0]->HeaderFooters[hsHeader]);
 }
+
+TEST_F(DocFormTest, TypingOverAWholeHeaderStaysInIt) {
+  Open();
+  Type(u"Le texte");
+  Doc.ToggleHeaderFooterEditing();
+  ASSERT_TRUE(Doc.EditedField);
+  Type(u"Ancien");
+  Key('A', Ctrl);
+  Type(u"Nouveau");
+  EXPECT_TRUE(Doc.EditedField);
+  EXPECT_EQ(Text(Doc.Caret.Par), u"Nouveau");
+  Key('A', Ctrl);
+  Key(VK_DELETE);
+  EXPECT_EQ(Text(Doc.Caret.Par), u"");
+  EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], HeaderSlotCount);
+  EXPECT_EQ(Text(0), u"Le texte");
+}
