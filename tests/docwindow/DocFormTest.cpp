@@ -355,6 +355,15 @@ TEST_F(DocFormTest, PicturesAreSizedAndMoved) {
   EXPECT_TRUE(Doc.SelectedShapes.Contains(onPage));
   Key('Z', Ctrl);
   EXPECT_NEAR(place().y, before.y, 2);
+
+  User.Click(window, {before.x + 50, before.y + 50});
+  Run();
+  const RECT start = onPage->Rect;
+  Key(VK_RIGHT);
+  Key(VK_RIGHT);
+  EXPECT_EQ(onPage->Rect.left, start.left + 40);
+  Key(VK_UP, Shift);
+  EXPECT_EQ(onPage->Rect.bottom - onPage->Rect.top, start.bottom - start.top + 40);
 }
 
 TEST_F(DocFormTest, BordersAndMarkersReshapeATable) {

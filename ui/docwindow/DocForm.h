@@ -121,6 +121,8 @@ class TDocForm : public TForm, public TDocWindow {
   // --- Keys (Keyboard.cpp, Typing.cpp)
   void KeyArrived(TWndMessage& message);
   bool HandleKey(int key, TShiftState shift);
+  bool HandleShapeKey(int key, TShiftState shift);  // ShapeKeys.cpp
+  void SelectNextShape(bool back);
   void KeyPressed(TWndMessage& message);
   void KeyReleased(TWndMessage& message);
   void CharacterArrived(TWndMessage& message);
@@ -204,6 +206,8 @@ class TDocForm : public TForm, public TDocWindow {
   char16_t highSurrogate_ = 0;  // of a character whose second half is still to come
   bool deadKey_ = false;        // the next character will carry an accent
   bool enterWaits_ = false;     // Enter was pressed meanwhile
+
+  int64_t nudgeStart_ = 0;  // since when an arrow moves shapes
 
   // the mouse
   TMouseWork work_ = mwNone;
