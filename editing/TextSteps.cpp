@@ -71,7 +71,7 @@ void TInsDelOperation::Undo() {
   } else if (par.Has(pfFields)) {
     Doc.FieldsMoved(par_, par_);
   }
-  par.ContentChanged();
+  par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
   par.Normalize();
   if (marks) Doc.InvalidateFromPar(par_);
   if (marks && par.GetList()) Doc.StateFlags.set(sfListsStale);
