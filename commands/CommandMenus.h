@@ -5,9 +5,6 @@
 class TMenu;
 class TMenuItem;
 
-void PrepareMenu(TMenu& menu);  // once, after it was loaded
-void UpdateMenu(TMenu& menu);   // before it shows; the menu bar with each refresh of the interface
+void PrepareMenu(TMenu& menu);  // once, after it was loaded. The menus of a menu bar then update themselves
+void UpdateMenu(TMenu& menu);   // before it shows
 void RemoveRedundantSeparators(TMenuItem& holder);
-
-// The lists inside the main menu, after what they show has changed: open windows and recent documents.
-void RebuildDocumentMenus(TMenu& menu);
