@@ -282,7 +282,8 @@ bool EnumDisplayMonitors(const std::function<bool(HMONITOR)>& callback);
 
 // --- The last resort when nothing else can tell the user ---
 
-constexpr UINT MB_OK = 0x0000, MB_OKCANCEL = 0x0001, MB_YESNOCANCEL = 0x0003, MB_YESNO = 0x0004;
+constexpr UINT MB_OK = 0x0000, MB_OKCANCEL = 0x0001, MB_ABORTRETRYIGNORE = 0x0002, MB_YESNOCANCEL = 0x0003;
+constexpr UINT MB_YESNO = 0x0004, MB_RETRYCANCEL = 0x0005;
 constexpr UINT MB_ICONERROR = 0x0010, MB_ICONQUESTION = 0x0020, MB_ICONWARNING = 0x0030, MB_ICONINFORMATION = 0x0040;
-constexpr int IDOK = 1, IDCANCEL = 2, IDYES = 6, IDNO = 7;
+constexpr int IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6, IDNO = 7;
 int MessageBoxW(HWND owner, const WCHAR* text, const WCHAR* caption, UINT type);

@@ -64,6 +64,7 @@ class TTemporaryViewMode {
 class TDocView : public TDocLayout {
  public:
   TDocWindow* Window = nullptr;  // null for a hidden document
+  bool HasWindow() const override { return Window != nullptr; }
 
   // --- Painting
   // Paints the window: a region of it (client coordinates), or the whole text view. Without a context it gets one.

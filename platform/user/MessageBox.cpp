@@ -84,10 +84,16 @@ int MessageBoxW(HWND owner, const WCHAR* text, const WCHAR* caption, UINT type) 
     case MB_OKCANCEL:
       choices = {{IDOK, u"OK"}, {IDCANCEL, u"Annuler"}};
       break;
+    case MB_RETRYCANCEL:
+      choices = {{IDRETRY, u"&Réessayer"}, {IDCANCEL, u"Annuler"}};
+      break;
+    case MB_ABORTRETRYIGNORE:
+      choices = {{IDABORT, u"&Abandonner"}, {IDRETRY, u"&Réessayer"}, {IDIGNORE, u"&Ignorer"}};
+      break;
     default:
       choices = {{IDOK, u"OK"}};
   }
-  int escape = (type & 0xF) == MB_YESNO ? 0 : choices.back().id;  // the answer of closing the box
+  int escape = (type & 0xF) == MB_YESNO || (type & 0xF) == MB_ABORTRETRYIGNORE ? 0 : choices.back().id;  // the answer of closing the box
 
   auto box = std::make_unique<Box>();
   box->text = text ? text : u"";

@@ -1,0 +1,257 @@
+#include "shell/DocDispatcher.h"
+
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "shell/DocProject.h"
+#include "shell/MainForm.h"
+#include "shell/Templates.h"
+#include "ui/framework/App.h"
+
+namespace {
+
+constexpr int BoxError = 1, BoxInformation = 2, BoxConfirmation = 3, ButtonOk = 4, YesAndNo = 3;
+
+TDocDispatcher* dispatcher = nullptr;
+
+struct TOwnedDoc {
+  std::unique_ptr<TDoc> Owned = std::make_unique<TDoc>();
+};
+
+// The window with the document that it owns, which is made before it and freed after it.
+class TOpenDocForm : private TOwnedDoc, public TDocForm {
+ public:
+  TOpenDocForm() : TDocForm(App->MainForm, *Owned) {}
+};
+
+std::string Quoted(std::u16string_view fileName) { return "\"" + WideToUtf8(fileName) + "\""; }
+
+bool HasExtension(std::u16string_view fileName, std::initializer_list<std::u16string_view> extensions) {
+  const std::u16string extension = LowerCaseW(ExtractFileExt(fileName));
+  return std::find(extensions.begin(), extensions.end(), extension) != extensions.end();
+}
+
+std::unique_ptr<TDocForm> MakeForm(bool plainText) {
+  auto form = std::make_unique<TOpenDocForm>();
+  form->Doc.StateFlags.set(sfEndWithParMark);
+  form->Doc.ViewMode = TViewMode(plainText ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode);
+  return form;
+}
+
+}  // namespace
+
+TDocDispatcher& DocDispatcher() { return *dispatcher; }
+
+bool IsDocumentExtension(std::u16string_view fileName) {
+  return HasExtension(fileName, {u".rtf", u".doc", u".docx", u".odt", u".cod", u".wri", u".txt"});
+}
+bool IsPictureFile(std::u16string_view fileName) {
+  return HasExtension(fileName, {u".bmp", u".emf", u".wmf", u".jpg", u".jpeg", u".gif", u".png"});
+}
+
+TDocDispatcher::TDocDispatcher() { dispatcher = this; }
+TDocDispatcher::~TDocDispatcher() { dispatcher = nullptr; }
+
+TDocForm& TDocDispatcher::FormOf(const TDoc& doc) const { return *static_cast<TDocForm*>(doc.Window); }
+
+TDoc* TDocDispatcher::Find(std::u16string_view fileName) const {
+  const std::u16string name = NormalizeShellPath(fileName);
+  const TFileInfo file = GetFileInfo(name);
+  for (TDoc* doc : Docs) {
+    if (doc->FileName == name) return doc;
+    if (!file.Exists || doc->StateFlags[sfUntitled]) continue;
+    const TFileInfo open = GetFileInfo(doc->FileName);  // another name may lead to the same file
+    if (open.Exists && open.Device == file.Device && open.Node == file.Node) return doc;
+  }
+  return nullptr;
+}
+
+void TDocDispatcher::Activate(TDoc& doc) {
+  TDocForm& form = FormOf(doc);
+  if (form.GetWindowState() == wsMinimized) form.SetWindowState(wsNormal);
+  form.Show();
+}
+
+bool TDocDispatcher::CanOpenMore() const {
+  if (Docs.Count() < MaxDocuments) return true;
+  Host().ShowMessageBox(
+      "Veltrano n'ouvre qu'un maximum de " + std::to_string(MaxDocuments) + " documents à la fois.", BoxInformation,
+      ButtonOk);
+  return false;
+}
+
+// --- Opening
+
+bool TDocDispatcher::OpenFile(std::u16string_view fileName) {
+  std::u16string name = IsShortcutFile(fileName) ? ResolveShortcut(fileName) : std::u16string(fileName);
+  FixPortableDrive(name);
+  if (IsProjectFile(name)) return OpenProject(name);
+  if (IsPictureFile(name)) return OpenPicture(name);
+  return OpenDocumentFile(name);
+}
+
+bool TDocDispatcher::OpenDocumentFile(std::u16string_view fileName, int format, int flags) {
+  const std::u16string name = NormalizeShellPath(fileName);
+  if (TDoc* open = Find(name)) {
+    Activate(*open);
+    if (!open->Modified || open->StateFlags[sfUntitled] || open->StateFlags[sfRecovered] || IsStarting()) return true;
+    const std::string question =
+        "Vous essayez d'ouvrir " + Quoted(name) +
+        ". Ce document est déjà en cours d'édition dans Veltrano.\rVoulez-vous ignorer tout changement éventuellement "
+        "introduit dans le document actuellement ouvert, et revenir à la dernière version enregistrée de " +
+        Quoted(name) + " ?";
+    return Host().ShowMessageBox(question, BoxConfirmation, YesAndNo) != IDYES || Reload(*open);
+  }
+  if (!(flags & odRecoveryCopy) && !CanOpenMore()) return false;
+
+  std::unique_ptr<TDocForm> form =
+      MakeForm(HasExtension(name, {u".txt"}) || (!IsDocumentExtension(name) && !(flags & odRecoveryCopy)));
+  TDoc& doc = form->Doc;
+  if (flags & odRecoveryCopy) doc.StateFlags.set(sfRecovered);
+  if (!doc.LoadFile(name, format)) return false;
+  if (!(flags & (odRecoveryCopy | odNotRecent))) NoteAsRecent(doc);
+  Register(std::move(form));
+  CloseUntouchedStartDocument(doc);
+  return true;
+}
+
+// The file is read first; only when that worked does the old document go.
+bool TDocDispatcher::Reload(TDoc& open) {
+  const std::u16string name = open.FileName;
+  std::unique_ptr<TDocForm> form = MakeForm(open.Format == dfTXT);
+  std::unique_ptr<TFileStream> held = std::move(open.File);  // else it would be found in use
+  held.reset();
+  if (!form->Doc.LoadFile(name)) {
+    open.File = std::make_unique<TFileStream>(name, OpenForReadWrite | ShareDenyWrite);
+    if (!open.File->IsOpen()) open.File.reset();
+    return false;
+  }
+  Register(std::move(form));
+  Unregister(open);
+  return true;
+}
+
+bool TDocDispatcher::OpenPicture(std::u16string_view fileName) {
+  TDoc* doc = NewDocument();
+  if (!doc) return false;
+  TShape* shape = doc->CreatePictureShape(fileName);
+  if (!shape) {
+    Unregister(*doc);
+    return false;
+  }
+  doc->Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}});
+  TTextBlock block;
+  block.Tail.AddTag(tkShape, static_cast<uint32_t>(shape->Handle()));
+  doc->Do.InsertBlock(block);
+  doc->ClearUndo();
+  doc->SetModified(false);
+  const std::u16string folder = ExtractFilePath(doc->FileName);
+  const std::u16string named = folder + ChangeFileExt(ExtractFileName(fileName), ExtractFileExt(doc->FileName));
+  if (!Find(named)) doc->FileName = named;
+  UpdateCaptions(doc);
+  return true;
+}
+
+void TDocDispatcher::NoteAsRecent(const TDoc& doc) {
+  RecentDocsList.AddToTop(doc.FileName);
+  DocPathsList.AddToTop(ExtractFilePath(doc.FileName));
+}
+
+// The empty document of the start gives way to the first one that is opened.
+void TDocDispatcher::CloseUntouchedStartDocument(const TDoc& opened) {
+  TDoc* first = Docs[0];
+  if (startDocument_ != first || first == &opened || Docs.Count() != 2) return;
+  if (first->StateFlags[sfUntitled] && first->UndoSteps.empty() && !first->Modified) Unregister(*first);
+}
+
+// --- New documents
+
+TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) {
+  if (!CanOpenMore()) return nullptr;
+  const bool named = !templateName.empty();
+  if (format < 0) format = GlobalOptions.DefDocTemplates.DefDocFmt;
+  std::unique_ptr<TDocForm> form = MakeForm(format == dfTXT);
+  TDoc& doc = form->Doc;
+  doc.InitNewDocument();
+  if (!LoadTemplate(doc, named ? std::u16string(templateName) : GetDefaultTemplateName(format))) return nullptr;
+  if (!named || !CanWriteFormat(doc.Format)) doc.Format = TDocFormat(format);
+  doc.Props.Author = doc.Props.Auto.LastAuthor = GeneralOptions.UsrName;
+  doc.Props.Auto.Created = doc.Props.Auto.LastSaved = Now();
+  doc.Props.Auto.Revision = 0;
+  doc.FileName = doc.MakeDefaultName();
+  doc.UpdateInsertFormat(doc.Caret, true);
+  doc.ClearUndo();
+  doc.SetModified(false);
+  Register(std::move(form));
+  if (IsStarting()) startDocument_ = &doc;
+  return &doc;
+}
+
+// --- The list
+
+void TDocDispatcher::Register(std::unique_ptr<TDocForm> made) {
+  TDocForm* form = made.release();  // the main window owns it
+  const bool maximize = Active ? FormOf(*Active).GetWindowState() == wsMaximized : GlobalOptions.NewDocMaximized;
+  Docs.Add(&form->Doc);
+  form->SetCaption(GetCaption(form->Doc));
+  if (maximize) form->SetWindowState(wsMaximized);
+  form->SetFormStyle(fsMDIChild);
+  form->Show();
+  Host().RequestUIUpdate();
+}
+
+void TDocDispatcher::Unregister(TDoc& doc) {
+  TDocForm& form = FormOf(doc);
+  if (Docs.Count() == 1) GlobalOptions.NewDocMaximized = form.GetWindowState() == wsMaximized;
+  Docs.Remove(&doc);
+  if (startDocument_ == &doc) startDocument_ = nullptr;
+  if (Active == &doc) Active = nullptr;
+  form.Hide();
+  form.Release();
+  Host().RequestUIUpdate();
+}
+
+void TDocDispatcher::CloseAll() {
+  while (!Docs.IsEmpty()) {
+    TDoc& doc = *Docs.Last();
+    TDocForm& form = FormOf(doc);
+      Docs.Remove(&doc);
+    delete &form;
+  }
+  Active = nullptr;
+}
+
+bool TDocDispatcher::MayCloseAll() {
+  const TList<TDoc*> docs = Docs;  // the answers may bring documents to the front
+  return std::all_of(docs.begin(), docs.end(),
+                     [&](TDoc* doc) { return !Docs.Contains(doc) || FormOf(*doc).CloseQuery(); });
+}
+
+// --- Captions
+
+std::string TDocDispatcher::GetCaption(const TDoc& doc) const {
+  const std::string name = WideToUtf8(GeneralOptions.Flags & gfFullFileNames ? std::u16string_view(doc.FileName)
+                                                                             : ExtractFileName(doc.FileName));
+  const TStateFlags& flags = doc.StateFlags;
+  const char* note = flags[sfOpenedAsCopy] ? " (copie)"
+                     : flags[sfReadOnly]   ? " (en lecture seule)"
+                     : flags[sfRecovered]  ? " (récupéré)"
+                                           : "";
+  return name + note;
+}
+
+void TDocDispatcher::UpdateCaptions(TDoc* doc) {
+  for (TDoc* each : Docs) {
+    if (!doc || doc == each) FormOf(*each).SetCaption(GetCaption(*each));
+  }
+  Host().RequestUIUpdate();
+}
+
+void TDocDispatcher::UpdateAll() {
+  for (TDoc* doc : Docs) FormOf(*doc).Relayout();
+  Host().RequestUIUpdate();
+}

@@ -1,0 +1,64 @@
+// The open documents. Whatever shows a document to the user ends here: the commands, the recent files, dropped files,
+// links, the command line, the documents of the last session.
+//
+// A document belongs to its window (TOpenDocForm) and ends with it. Questions about unsaved changes are the window's
+// (TForm::CloseQuery); nothing here asks them.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "foundation/containers/List.h"
+#include "ui/docwindow/DocForm.h"
+
+enum TOpenDocFlag : int {
+  odRecoveryCopy = 2,  // the file is a recovery copy: the document is shown as one to be saved elsewhere
+  odNotRecent = 4,     // the file does not join the recent ones
+};
+
+class TDocDispatcher {
+ public:
+  static constexpr int MaxDocuments = 100;
+
+  TDocDispatcher();
+  ~TDocDispatcher();
+
+  TList<TDoc*> Docs;        // in the order in which they were opened
+  TDoc* Active = nullptr;   // the one in front
+  TDocForm& FormOf(const TDoc& doc) const;
+
+  // Any file that the program opens: a document, a picture (in a new document), a project of documents. True when it is
+  // open now, also when it was open before.
+  bool OpenFile(std::u16string_view fileName);
+  bool OpenDocumentFile(std::u16string_view fileName, int format = AnyFormat, int flags = 0);
+  // A copy of a template: of the one named, or of the usual one for the format.
+  TDoc* NewDocument(int format = -1, std::u16string_view templateName = {});
+  void Unregister(TDoc& doc);  // closes it, with its window
+  void CloseAll();
+  // Asks about each modified document, without closing any. False when the user wants to go on.
+  bool MayCloseAll();
+
+  TDoc* Find(std::u16string_view fileName) const;
+  void Activate(TDoc& doc);
+  bool CanOpenMore() const;  // false, after telling the user, when there are too many
+
+  // The titles of one window or all: the file's name, and what is special about the document.
+  void UpdateCaptions(TDoc* doc = nullptr);
+  std::string GetCaption(const TDoc& doc) const;
+  void UpdateAll();  // every window: after a change of options that concern the view
+
+ private:
+  void Register(std::unique_ptr<TDocForm> form);
+  bool Reload(TDoc& open);
+  void NoteAsRecent(const TDoc& doc);
+  void CloseUntouchedStartDocument(const TDoc& opened);
+  bool OpenPicture(std::u16string_view fileName);
+  const TDoc* startDocument_ = nullptr;  // the empty one that the program began with
+};
+
+TDocDispatcher& DocDispatcher();
+inline TDoc* ActiveDocument() { return DocDispatcher().Active; }
+
+bool IsDocumentExtension(std::u16string_view fileName);
+bool IsPictureFile(std::u16string_view fileName);

@@ -1,0 +1,15 @@
+// Projects of documents: a text file that lists documents, to be opened and closed together. The project that was opened
+// last stays current, and is written again with the documents that are open when it ends.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+bool IsProjectFile(std::u16string_view fileName);
+std::u16string GetProjectFile();  // of the current project; empty for none
+
+// Closes the open documents, after asking about the modified ones, and opens those of the project.
+bool OpenProject(std::u16string_view fileName);
+bool SaveProject(std::u16string_view fileName);  // the open documents; false when the user gave up
+bool SaveCurrentProject();                       // true also when there is none
+void SetProjectFile(std::u16string_view fileName);

@@ -1,0 +1,204 @@
+#include "shell/MainForm.h"
+
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/Published.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/OptionsHolder.h"
+#include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
+#include "platform/DragDrop.h"
+#include "platform/Look.h"
+#include "shell/DocDispatcher.h"
+#include "shell/DocProject.h"
+#include "shell/Startup.h"
+#include "shell/StatusBar.h"
+#include "shell/Templates.h"
+#include "ui/framework/App.h"
+#include "ui/framework/MenuResources.h"
+#include "ui/framework/Screen.h"
+
+namespace {
+
+constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
+constexpr int MinSize = 370;
+constexpr int BoxError = 1, ButtonOk = 4;
+
+TMainForm* mainForm = nullptr;
+bool starting = true;
+
+SIZE GetScreenSize() {
+  const RECT screen = GetScreenRect();
+  return {screen.right - screen.left, screen.bottom - screen.top};
+}
+
+std::vector<RECT> GetWorkAreas() {
+  std::vector<RECT> areas;
+  EnumDisplayMonitors([&](HMONITOR monitor) {
+    MONITORINFO info;
+    GetMonitorInfo(monitor, &info);
+    areas.push_back(info.rcWork);
+    return true;
+  });
+  return areas;
+}
+
+HICON MakeProgramIcon() {
+  const TPicture32& picture = LoadVectorPicture("icon", "Veltrano", 64, 64);
+  if (picture.IsEmpty()) return nullptr;
+  const HBITMAP colors = CreateBitmap(picture.Width, picture.Height, 1, 32, picture.Pixels.data());
+  ICONINFO info;
+  info.hbmColor = colors;
+  const HICON icon = CreateIconIndirect(&info);
+  DeleteObject(colors);
+  return icon;
+}
+
+}  // namespace
+
+TMainForm& MainForm() { return *mainForm; }
+bool HasMainForm() { return mainForm; }
+bool IsStarting() { return starting; }
+
+const TClassInfo& TMainForm::Published() {
+  static const TClassInfo info = Describe<This>("TMainForm", TForm::Published(), {});
+  return info;
+}
+
+TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
+  mainForm = this;
+  App->MainForm = this;
+  App->SetTitle(ProgramTitle);
+  App->Icon = MakeProgramIcon();
+  App->OnIdle = [this] { Idle(); };
+  App->OnException = [this](TComponent*, const std::exception& error) { ErrorArrived(error); };
+  SetBorderStyle(bsSizeable);
+  SetFormStyle(fsMDIForm);
+  SetAutoScroll(false);
+  SetColor(SystemColor(COLOR_APPWORKSPACE));
+  SetCaption(ProgramTitle);
+  OnCloseQuery = [this](TComponent*, bool& canClose) { AskToClose(canClose); };
+  StatusBar->SetParent(this);
+  StatusBar->SetAlign(alBottom);
+  auto* menu = new TMainMenu(this);
+  LoadMenuResource(*menu, "MAIN");
+  SetMenu(menu);
+  GetOptionsHolder().AddWriter([this](TSettingsStorage& file) {
+    RememberSession();
+    WINDOWPLACEMENT placement;
+    GetWindowPlacement(GetHandle(), &placement);
+    WriteMainWindowPlacement(file, GetScreenSize(),
+                             {placement.rcNormalPosition, GetWindowState() == wsMaximized ? 2 : 0});
+  });
+  PlaceOnScreen();
+  GetHandle();  // documents are made in its window
+}
+
+TMainForm::~TMainForm() {
+  SetDestroying();
+  App->OnIdle = nullptr;
+  App->OnException = nullptr;
+  mainForm = nullptr;
+}
+
+void TMainForm::CreateWnd() {
+  TForm::CreateWnd();
+  if (EditOptions.Flags & eoDragDrop) DragAcceptFiles(ExistingHandle(), true);
+}
+
+void TMainForm::PlaceOnScreen() {
+  const TMainWindowPlacement placement = ReadMainWindowPlacement(GetScreenSize(), GetWorkAreas());
+  SetBoundsRect(placement.Bounds);
+  if (placement.State == 2) SetWindowState(wsMaximized);
+}
+
+void TMainForm::ShowNow() {
+  if (GetVisible()) return;
+  UpdateUI();
+  Show();
+  App->ProcessMessages();
+}
+
+void TMainForm::StartupEnded() {
+  starting = false;
+  UpdateUI();
+  Show();
+}
+
+void TMainForm::UpdateCaption() {
+  std::string caption = ProgramTitle;
+  if (const std::u16string project = GetProjectFile(); !project.empty()) {
+    caption += " - [Projet \"";
+    caption += WideToUtf8(ChangeFileExt(ExtractFileName(project), u""));
+    caption += "\"]";
+  }
+  SetCaption(caption);
+}
+
+void TMainForm::UpdateUI() {
+  if (updating_ || App->Terminated || handlingError_) return;
+  updating_ = true;
+  updateRequested_ = false;
+  StatusBar->UpdatePanels();
+  updating_ = false;
+}
+
+void TMainForm::Idle() {
+  if (starting || handlingError_ || App->Terminated) return;
+  Background.Idle();
+  if (updateRequested_) UpdateUI();
+}
+
+// The documents were asked before.
+void TMainForm::AskToClose(bool& canClose) {
+  canClose = SaveCurrentProject();
+}
+
+// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of it
+// is kept for the next start, and it is closed.
+void TMainForm::ErrorArrived(const std::exception& error) {
+  const std::string text = ErrorText(error);
+  auto* doc = static_cast<TDoc*>(TDocModel::UnsafeDoc);
+  if (handlingError_ || !doc || !DocDispatcher().Docs.Contains(doc)) {
+    if (!text.empty()) Host().ShowMessageBox(text, BoxError, ButtonOk);
+    return;
+  }
+  handlingError_ = true;
+  while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
+  const std::string message = text + ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
+  Host().ShowMessageBox(message, BoxError, ButtonOk);
+  DocDispatcher().Unregister(*doc);
+  handlingError_ = false;
+}
+
+void TMainForm::Dispatch(TWndMessage& message) {
+  switch (message.Msg) {
+    case WM_GETMINMAXINFO:
+      TForm::Dispatch(message);
+      message.Object<MINMAXINFO>()->ptMinTrackSize = {LookPixels(MinSize), LookPixels(MinSize)};
+      return;
+    case WM_TIMER:
+      return Background.TimerExpired(static_cast<int>(message.WParam));
+    case WM_ACTIVATEAPP:
+      if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
+      RequestUpdate();
+      return TForm::Dispatch(message);
+    case WM_QUERYENDSESSION:
+      message.Result = CloseQuery();
+      return;
+    case WM_ENDSESSION:  // only now the documents may go
+      if (!message.WParam) return;
+      if (!HasCmdSwitch(swDontSaveSettings)) GetOptionsHolder().Save();
+      DocDispatcher().CloseAll();
+      PostQuitMessage(0);
+      return;
+    case WM_DROPFILES:
+      for (const std::u16string& path : *reinterpret_cast<std::vector<std::u16string>*>(message.WParam)) {
+        if (!DocDispatcher().CanOpenMore()) break;
+        DocDispatcher().OpenFile(path);
+      }
+      return;
+  }
+  TForm::Dispatch(message);
+}

@@ -1,0 +1,7 @@
+// Prints documents without a window: "veltrano -pt letter.rtf PRINTER". A printer whose name ends in ".pdf" is a file.
+#pragma once
+
+#include <string>
+#include <vector>
+
+int PrintTo(const std::vector<std::u16string>& files);  // the exit status: 0 when all of it was printed

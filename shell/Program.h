@@ -1,0 +1,4 @@
+// The program's course: everything is made ready, the main window opens, the message loop runs, and all is put away.
+#pragma once
+
+int RunProgram();  // the exit status

@@ -1,0 +1,145 @@
+#include "shell/Startup.h"
+
+#include "foundation/containers/Strings.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/CommandLine.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "shell/DocDispatcher.h"
+#include "shell/DocProject.h"
+#include "shell/MainForm.h"
+
+namespace {
+
+constexpr int BoxConfirmation = 3, YesNoOrCancel = 1 | 2 | 8;
+constexpr int PlacementLines = 5;  // file name, left, top, width, height
+
+// Stored paths stand between semicolons; one within a name is doubled.
+std::vector<std::u16string> SplitStoredPaths(std::u16string_view text) {
+  std::vector<std::u16string> paths;
+  std::u16string path;
+  for (size_t i = 0; i <= text.size(); i++) {
+    const bool doubled = text.substr(i).starts_with(u";;");
+    if (i < text.size() && (text[i] != u';' || doubled)) {
+      path += text[i];
+      i += doubled;
+    } else if (!path.empty()) {
+      paths.push_back(DecodeStoredPath(path));
+      path.clear();
+    }
+  }
+  return paths;
+}
+
+std::u16string JoinStoredPaths(const std::vector<std::u16string>& paths) {
+  std::u16string text;
+  for (const std::u16string& path : paths) {
+    if (!text.empty()) text += u';';
+    for (const char16_t c : EncodeStoredPath(path)) text.append(c == u';' ? 2 : 1, c);
+  }
+  return text;
+}
+
+// Copies that no running program holds. Empty ones are left over from a copy that was never written.
+std::vector<std::u16string> FindRecoveryCopies() {
+  std::vector<std::u16string> copies;
+  for (const std::u16string& path : ListFiles(GetAppFolder(RecoveryFolder), u"*.vad")) {
+    const HFILE file = CreateFileW(path, GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ, OPEN_EXISTING);
+    if (file == InvalidFile) continue;
+    const bool empty = GetFileInfo(file).Size == 0;
+    CloseFile(file);
+    if (empty) {
+      DeleteFileW(path);
+    } else {
+      copies.push_back(path);
+    }
+  }
+  return copies;
+}
+
+void OfferRecoveryCopies() {
+  const std::vector<std::u16string> copies = FindRecoveryCopies();
+  if (copies.empty()) return;
+  MainForm().ShowNow();
+  const std::string question = "Veltrano a trouvé des copies de secours de documents (" +
+                               std::to_string(copies.size()) + "). Voulez-vous récupérer ces documents ?";
+  const int answer = Host().ShowMessageBox(question, BoxConfirmation, YesNoOrCancel);
+  for (const std::u16string& path : copies) {
+    if (answer == IDYES) DocDispatcher().OpenDocumentFile(path, AnyFormat, odRecoveryCopy);
+    if (answer == IDNO) DeleteFileW(path);
+  }
+}
+
+void RestorePlacement(const TDoc& doc, const TStringList& placements) {
+  for (int i = 0; i + PlacementLines <= placements.Count(); i += PlacementLines) {
+    if (placements[i] != doc.FileName) continue;
+    int place[4];
+    for (int n = 0; n < 4; n++) {
+      place[n] = StrToIntDefW(placements[i + 1 + n], INT_MIN);
+      if (place[n] == INT_MIN) return;
+    }
+    TDocForm& form = DocDispatcher().FormOf(doc);
+    WINDOWPLACEMENT placement;
+    GetWindowPlacement(form.GetHandle(), &placement);
+    placement.rcNormalPosition = {place[0], place[1], place[0] + place[2], place[1] + place[3]};
+    SetWindowPlacement(form.GetHandle(), &placement);
+    return;
+  }
+}
+
+void ReopenSession() {
+  if (!(LoadSaveOptions.Flags & lfReopenDocs) || ReloadOptions.DocsToReload.empty()) return;
+  MainForm().ShowNow();
+  TDocDispatcher& documents = DocDispatcher();
+  for (const std::u16string& path : SplitStoredPaths(ReloadOptions.DocsToReload)) {
+    if (GetFileInfo(path).Exists) documents.OpenFile(path);
+  }
+  TStringList placements;
+  placements.SetText(ReloadOptions.DocWndPlacement);
+  for (const TDoc* doc : documents.Docs) RestorePlacement(*doc, placements);
+  if (TDoc* active = documents.Find(ReloadOptions.ReloadDoc_ToActivate)) documents.Activate(*active);
+}
+
+}  // namespace
+
+void RememberSession() {
+  const TDocDispatcher& documents = DocDispatcher();
+  ReloadOptions = {};
+  std::vector<std::u16string> paths;
+  TStringList placements;
+  for (const TDoc* doc : documents.Docs) {
+    if (doc->StateFlags[sfUntitled]) continue;
+    paths.push_back(doc->FileName);
+    WINDOWPLACEMENT placement;
+    GetWindowPlacement(documents.FormOf(*doc).GetHandle(), &placement);
+    const RECT& place = placement.rcNormalPosition;
+    placements.AddW(doc->FileName);
+    for (const LONG value : {place.left, place.top, place.right - place.left, place.bottom - place.top}) {
+      placements.Add(std::to_string(value));
+    }
+  }
+  if (paths.empty()) return;
+  if (!GetProjectFile().empty()) paths = {GetProjectFile()};
+  ReloadOptions.DocsToReload = JoinStoredPaths(paths);
+  ReloadOptions.DocWndPlacement = placements.GetText();
+  if (const TDoc* active = documents.Active; active && !active->StateFlags[sfUntitled]) {
+    ReloadOptions.ReloadDoc_ToActivate = active->FileName;
+  }
+}
+
+void OpenStartupDocuments(const TCommandLine& commandLine) {
+  const bool printing = commandLine.Mode == lmPrintFiles;
+  TDocDispatcher& documents = DocDispatcher();
+  if (!printing) {
+    OfferRecoveryCopies();
+    ReopenSession();
+  }
+  if (!commandLine.Files.empty()) MainForm().ShowNow();
+  for (const std::u16string& path : commandLine.Files) {
+    if (!documents.OpenFile(path)) break;
+  }
+  if (documents.Docs.IsEmpty() && !printing && !HasCmdSwitch(swDontCreateNewDoc)) documents.NewDocument();
+}

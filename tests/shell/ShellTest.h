@@ -1,0 +1,62 @@
+// The shell as the program makes it, with folders of its own, driven by a user who needs no screen.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "document/model/DocModel.h"
+#include "foundation/core/StartStop.h"
+#include "foundation/settings/OptionsHolder.h"
+#include "platform/TestDriver.h"
+#include "shell/DocDispatcher.h"
+#include "shell/MainForm.h"
+#include "shell/ShellHosts.h"
+#include "ui/framework/App.h"
+#include "ui/framework/Menus.h"
+
+class ShellTest : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    Folder = std::filesystem::temp_directory_path() / ("veltrano-shell-" + std::to_string(getpid()));
+    std::filesystem::create_directories(Folder);
+    for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "HOME"}) setenv(name, Folder.c_str(), 1);
+    StartWindowsUnit();
+    StartGraphics();
+    StartControls();
+    StartMenus();
+    InstallShellHosts();
+    InitSettings();
+    GetOptionsHolder().Load({1280, 800});
+    InitGuiManagers();
+    StartDocument();
+  }
+  static void TearDownTestSuite() {
+    DoneGuiManagers();
+    DoneSettings();
+    RemoveShellHosts();
+    StopMenus();
+    StopControls();
+    StopGraphics();
+    std::filesystem::remove_all(Folder);
+  }
+
+  void SetUp() override {
+    Form.StartupEnded();
+    User.Activate(Form.GetHandle());
+    App->ProcessMessages();
+  }
+  void TearDown() override {
+    Documents.CloseAll();
+    App->ProcessMessages();
+  }
+
+  // What the user would read.
+  static std::u16string TextOf(TDoc& doc) { return doc.GetRangeText(doc.GetMainTextRange(), stPlain); }
+
+  static inline std::filesystem::path Folder;
+  TDocDispatcher Documents;
+  TMainForm Form;
+  TestDriver User;
+};
