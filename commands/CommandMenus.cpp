@@ -44,10 +44,8 @@ void ForEachItem(TMenuItem& holder, const std::function<void(TMenuItem&)>& work)
 
 // "&Annuler la mise en forme de la police"
 std::string UndoCaption(const TDoc* doc, bool redo) {
-  std::string caption = UndoRedoCaptions[redo];
-  if (!doc || !(redo ? doc->CanRedo() : doc->CanUndo())) return caption;
-  const TOperation& step = *doc->UndoSteps[static_cast<size_t>(doc->UndoIndex + redo)];
-  return caption + " " + EscapeCaption(UndoNames[std::min<size_t>(step.Kind, std::size(UndoNames) - 1)]);
+  const std::string name = GetUndoName(doc, redo);
+  return name.empty() ? UndoRedoCaptions[redo] : std::string(UndoRedoCaptions[redo]) + " " + EscapeCaption(name);
 }
 
 std::string CountCaption(const char* one, const char* several, int count) {
@@ -275,6 +273,14 @@ std::vector<TListEntry> ListRecentDocuments() {
 }
 
 }  // namespace
+
+std::string GetUndoName(const TDoc* doc, bool redo) {
+  if (!doc || !(redo ? doc->CanRedo() : doc->CanUndo())) return {};
+  const TOperation& step = *doc->UndoSteps[static_cast<size_t>(doc->UndoIndex + redo)];
+  return UndoNames[std::min<size_t>(step.Kind, std::size(UndoNames) - 1)];
+}
+
+void RebuildRecentDocuments(TMenu& menu) { RebuildList(menu, RecentMark, ListRecentDocuments); }
 
 void PrepareMenu(TMenu& menu) {
   TMenuItem& root = *menu.GetItems();

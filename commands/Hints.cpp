@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
 #include "commands/HotKeys.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
@@ -26,15 +27,6 @@ int Resolve(const TAlias (&aliases)[N], int id) {
     if (alias.Id == id) return alias.Other;
   }
   return id;
-}
-
-// Calls with each line of a resource that says something.
-template <class TLine>
-void ForEachLine(std::string_view name, TLine line) {
-  std::istringstream text{std::string(FindResource("commands", name))};
-  for (std::string s; std::getline(text, s);) {
-    if (!s.empty() && s[0] != '#') line(s);
-  }
 }
 
 const std::unordered_map<int, std::string>& Names() {
@@ -137,6 +129,13 @@ const char* GetScopeText(int id, bool selection) {
 }
 
 }  // namespace
+
+void ForEachLine(std::string_view resource, const std::function<void(const std::string&)>& work) {
+  std::istringstream text{std::string(FindResource("commands", resource))};
+  for (std::string line; std::getline(text, line);) {
+    if (!line.empty() && line[0] != '#') work(line);
+  }
+}
 
 const std::vector<int>& GetCategoryCommands(int category) { return Categories().at(static_cast<size_t>(category)); }
 

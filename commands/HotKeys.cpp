@@ -5,9 +5,9 @@
 #include <sstream>
 
 #include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
 #include "foundation/core/Host.h"
 #include "platform/Keys.h"
-#include "platform/Resources.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Shortcuts.h"
 
@@ -91,15 +91,13 @@ THotKeyManager& GetHotKeyManager() {
 }
 
 THotKeyManager::THotKeyManager() {
-  std::istringstream text{std::string(FindResource("commands", "HotKeys"))};
-  for (std::string line; std::getline(text, line);) {
-    if (line.empty() || line[0] == '#') continue;
+  ForEachLine("HotKeys", [this](const std::string& line) {
     std::istringstream words(line);
     std::string key;
     int id;
     words >> key >> id;
     defaults_.push_back({ParseKeyWord(key), id});
-  }
+  });
 }
 
 // --- Keys that arrive

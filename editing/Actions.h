@@ -14,6 +14,7 @@
 class TAutoList;
 class TCompoundFragment;
 class TDocEditing;
+class TField;
 class TSection;
 class TShape;
 class TTableRow;
@@ -145,6 +146,14 @@ class TDocActions {
   void FormatTabs(int32_t interval, int tabTable);
 
   void InsertNote(bool endnote);
+  void JoinParagraphs();
+  void SplitParagraphs();
+  void SortParagraphs(bool descending);
+  void MoveParagraphs(bool up);
+  void InsertBookmark(std::u16string_view name);
+  void DeleteField(TField& field);  // its text stays
+  void InsertHyperlink(std::u16string_view code, std::u16string_view text);
+  void RemoveHyperlink();  // the one at the caret
 
   // --- Lists
   void ApplyAutoList(const TAutoList& definition);  // continues an equal list near by, or begins one

@@ -134,7 +134,7 @@ void TDocEditing::DeleteOrphanedNotes() {
   orphanedNotes_.clear();
   if (notes.empty()) return;
   const TDocPos caret = Caret;
-  const TFlagScope own(*this, {}, {sfReplacing});
+  const TFlagScope own(*this, {}, {sfReplacing, sfKeepFieldOnReplace});
   std::sort(notes.begin(), notes.end(),
             [&](const TField* a, const TField* b) { return GetFieldRange(*b).Start < GetFieldRange(*a).Start; });
   notes.erase(std::unique(notes.begin(), notes.end()), notes.end());

@@ -152,6 +152,20 @@ class TDocEditing : public TDocView {
   void SetPageParams(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable);  // Unset: unchanged
 
+  // --- Whole paragraphs (ParagraphOrder.cpp)
+  void JoinParagraphs(int first, int last);
+  void SplitParagraphs(int first, int last);  // at the ends of their lines
+  bool SortParagraphs(int first, int last, bool descending);
+  void MoveParagraphs(bool up);
+
+  // --- Bookmarks and hyperlinks (Bookmarks.cpp)
+  std::u16string MakeBookmarkName(const TFragment& range);  // one that is free
+  void InsertBookmark(std::u16string_view name);
+  bool GoToBookmark(std::u16string_view name, bool select);
+  void GoToNextBookmark(bool forward);  // or the previous one; from the last to the first
+  void InsertHyperlink(std::u16string_view code, std::u16string_view text);
+  void RemoveHyperlink(TField& link);
+
   // --- Notes (Notes.cpp)
   void InsertNote(bool endnote);
   int FindNotePlace(const TDocPos& reference, bool endnote);

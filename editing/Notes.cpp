@@ -45,6 +45,7 @@ void TDocEditing::InsertNote(bool endnote) {
   if (const int style = Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText); style >= 0) {
     Styles[style]->ResolveFormat(&charFormat, &par->Format, TStyle::ListIndents);
     par->Format.Set(ppStyle, style);
+    FillUnsetParProps(par->Format, DefaultParFormat());
   }
   charFormat[cpLanguage] = InsertFormat[cpLanguage];
   raised = charFormat;

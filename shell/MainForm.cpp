@@ -1,5 +1,6 @@
 #include "shell/MainForm.h"
 
+#include "commands/CommandMenus.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
@@ -12,6 +13,7 @@
 #include "platform/Look.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
+#include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
@@ -83,6 +85,8 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   StatusBar->SetAlign(alBottom);
   auto* menu = new TMainMenu(this);
   LoadMenuResource(*menu, "MAIN");
+  PrepareMenu(*menu);
+  InstallShellCommands();
   SetMenu(menu);
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) {
     RememberSession();
@@ -151,12 +155,10 @@ void TMainForm::Idle() {
 }
 
 // The documents were asked before.
-void TMainForm::AskToClose(bool& canClose) {
-  canClose = SaveCurrentProject();
-}
+void TMainForm::AskToClose(bool& canClose) { canClose = SaveCurrentProject(); }
 
-// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of it
-// is kept for the next start, and it is closed.
+// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of
+// it is kept for the next start, and it is closed.
 void TMainForm::ErrorArrived(const std::exception& error) {
   const std::string text = ErrorText(error);
   auto* doc = static_cast<TDoc*>(TDocModel::UnsafeDoc);

@@ -353,6 +353,7 @@ void TRtfWriter::WriteNote(const TField& reference) {
   if (body.End.Offset == 0 && body.End.Par > body.Start.Par) body.End = doc_.GetParEndPos(body.End.Par - 1);
   body.End.Offset = std::min(body.End.Offset, doc_.GetParLength(body.End.Par) - 1);
   WriteRange(body);
+  TakeCharFormat(doc_.Pars[body.End.Par]->GetPlainFormat(doc_.GetParLength(body.End.Par)));  // that of the last mark
   out_.Close();
   open_.swap(openBefore);
   char_ = charBefore;
@@ -436,9 +437,16 @@ void TRtfWriter::WriteSection(const TSection& section, bool first) {
   static constexpr std::pair<THeaderSlot, TRtfWord> slots[] = {
       {hsHeader, rw_header}, {hsEvenHeader, rw_headerl}, {hsFirstHeader, rw_headerf},
       {hsFooter, rw_footer}, {hsEvenFooter, rw_footerl}, {hsFirstFooter, rw_footerf}};
-  for (const auto& [slot, word] : slots) {
+  std::vector<std::pair<THeaderSlot, TRtfWord>> areas;  // in the order in which their texts stand
+  for (const auto& slot : slots) {
+    if (section.HeaderFooters[slot.first]) areas.push_back(slot);
+  }
+  std::sort(areas.begin(), areas.end(), [&](const auto& a, const auto& b) {
+    return doc_.GetFieldRange(*section.HeaderFooters[a.first]).Start <
+           doc_.GetFieldRange(*section.HeaderFooters[b.first]).Start;
+  });
+  for (const auto& [slot, word] : areas) {
     const TField* area = section.HeaderFooters[slot];
-    if (!area) continue;
     const bool odd = (slot == hsHeader && section.HeaderFooters[hsEvenHeader]) ||
                      (slot == hsFooter && section.HeaderFooters[hsEvenFooter]);
     out_.Group(!odd ? word : slot == hsHeader ? rw_headerr : rw_footerr);

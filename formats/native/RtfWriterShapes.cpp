@@ -25,8 +25,12 @@ void TRtfWriter::WritePicture(TShape& shape) {
   }
   TDocGraphic* graphic = shape.Graphic.get();
   const TPictureKind kind = graphic ? graphic->Kind : pkNone;
-  std::string data = graphic ? (kind == pkMetafile ? graphic->GetPngData() : graphic->ReadData()) : std::string();
-  out_.Word(kind == pkJpeg ? rw_jpegblip : rw_pngblip);
+  const std::string data = graphic ? graphic->ReadData() : std::string();
+  if (kind == pkMetafile) {
+    graphic->IsWindowsMetafile ? out_.Word(rw_wmetafile, graphic->MappingMode) : out_.Word(rw_emfblip);
+  } else {
+    out_.Word(kind == pkJpeg ? rw_jpegblip : rw_pngblip);
+  }
   const TShapeProps& props = shape.Props;
   out_.Word(rw_picw, int64_t{props.NaturalWidth} * 2540 / 1440);
   out_.Word(rw_pich, int64_t{props.NaturalHeight} * 2540 / 1440);

@@ -1,100 +1,23 @@
 // A device context whose drawing goes onto pages: of a PDF file, or of a job for a printer, which is a PDF too.
 #include <QFileInfo>
-#include <QFontDatabase>
-#include <QGlyphRun>
 #include <QPainter>
-#include <QPdfWriter>
-#include <QRawFont>
 #include <QSaveFile>
 #include <QStandardPaths>
 #include <QTemporaryFile>
-#include <map>
 
 #include "platform/gdi/Glyphs.h"
 #include "platform/gdi/Raster.h"
+#include "platform/printing/PdfDocument.h"
 #include "platform/printing/Printers.h"
 #include "platform/user/Application.h"
-
-#include FT_TRUETYPE_TABLES_H
 
 std::u16string (*ChoosePdfFile)(std::u16string_view title) = nullptr;
 
 namespace {
 
-constexpr int perInch = 600;
+constexpr int perInch = PdfDocument::PerInch;
 
 int Dots(double millimetres) { return static_cast<int>(std::lround(millimetres * perInch / 25.4)); }
-
-// One face out of a file that holds several, as a file of its own.
-QByteArray SingleFace(const Face& face) {
-  constexpr FT_ULong outlines = 0x43464620;  // "CFF "
-  FT_ULong count = 0;
-  FT_Sfnt_Table_Info(face.File(), 0, nullptr, &count);
-  QByteArray head, tables;
-  bool postscript = false;
-  auto add = [&head](FT_ULong value, int bytes) {
-    while (bytes--) head += static_cast<char>(value >> bytes * 8);
-  };
-  for (FT_ULong i = 0; i < count; ++i) {
-    FT_ULong tag = 0, size = 0;
-    FT_Sfnt_Table_Info(face.File(), static_cast<FT_UInt>(i), &tag, &size);
-    QByteArray table(static_cast<qsizetype>(size), 0);
-    if (size) FT_Load_Sfnt_Table(face.File(), tag, 0, reinterpret_cast<FT_Byte*>(table.data()), &size);
-    postscript |= tag == outlines;
-    add(tag, 4);
-    add(0, 4);  // nobody looks at the sums
-    add(12 + count * 16 + static_cast<FT_ULong>(tables.size()), 4);
-    add(size, 4);
-    tables += table;
-    while (tables.size() % 4) tables += '\0';
-  }
-  QByteArray directory = std::exchange(head, {});
-  add(postscript ? 0x4F54544F : 0x10000, 4);
-  add(count, 2);
-  add(0, 6);
-  return head + directory + tables;
-}
-
-// The same face by way of Qt's own list of fonts: only those are embedded as fonts, all others become outlines.
-QRawFont ListedFont(const Face& face) {
-  std::vector<uint8_t> head = face.Table(MAKEFONTTAG('h', 'e', 'a', 'd'));
-  QFont font(QString::fromUtf8(face.File()->family_name));
-  font.setStyleName(QString::fromUtf8(face.File()->style_name));
-  font.setWeight(static_cast<QFont::Weight>(face.weight));
-  font.setItalic(face.italic);
-  font.setHintingPreference(QFont::PreferNoHinting);
-  for (bool told : {false, true}) {
-    if (told) QFontDatabase::addApplicationFont(QString::fromStdString(face.path));
-    QRawFont found = QRawFont::fromFont(font);
-    QByteArray table = found.fontTable("head");
-    if (std::equal(head.begin(), head.end(), table.begin(), table.end(),
-                   [](uint8_t a, char b) { return a == static_cast<uint8_t>(b); }))
-      return found;
-  }
-  return {};
-}
-
-QRawFont FontFrom(const Face& face, double em) {
-  QRawFont font = ListedFont(face);
-  if (font.isValid())
-    font.setPixelSize(em);
-  else if (face.index & 0xFFFF)
-    font.loadFromData(SingleFace(face), em, QFont::PreferNoHinting);
-  else
-    font = QRawFont(QString::fromStdString(face.path), em, QFont::PreferNoHinting);
-  return font;
-}
-
-// Photographs may lose a little when they are packed; drawings and screenshots must not.
-bool IsPhotograph(const QImage& image) {
-  if (image.hasAlphaChannel() || image.width() < 64 || image.height() < 64) return false;
-  std::vector<QRgb> colors;
-  for (int y = 0; y < 32; ++y)
-    for (int x = 0; x < 32; ++x)
-      colors.push_back(image.pixel(x * (image.width() - 1) / 31, y * (image.height() - 1) / 31));
-  std::sort(colors.begin(), colors.end());
-  return std::unique(colors.begin(), colors.end()) - colors.begin() > 300;
-}
 
 class Pages : public Output {
  public:
@@ -130,11 +53,11 @@ class Pages : public Output {
   Sheet sheet_;
   std::u16string title_;
   std::unique_ptr<QFileDevice> file_;
-  std::unique_ptr<QPdfWriter> writer_;
+  std::unique_ptr<PdfDocument> writer_;
   QPainter painter_;
   bool inPage_ = false;
   std::optional<QRegion> clip_;
-  std::map<std::pair<const Face*, double>, QRawFont> fonts_;
+  std::vector<PdfDocument::Glyph> glyphs_;
 };
 
 int Pages::Caps(int index) const {
@@ -207,19 +130,11 @@ bool Pages::StartDocument(const DOCINFOW& info) {
 
 bool Pages::StartPage() {
   if (!file_ || inPage_) return false;
-  QPageLayout layout(QPageSize(sheet_.size, QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait,
-                     {});
   if (!writer_) {
-    writer_ = std::make_unique<QPdfWriter>(file_.get());
-    writer_->setResolution(perInch);
-    writer_->setTitle(QString::fromStdU16String(title_));
-    writer_->setCreator("Veltrano");
-    writer_->setPageLayout(layout);
+    writer_ = std::make_unique<PdfDocument>(*file_, QString::fromStdU16String(title_));
     if (!painter_.begin(writer_.get())) return false;
-  } else {
-    writer_->setPageLayout(layout);
-    if (!writer_->newPage()) return false;
   }
+  writer_->StartPage(sheet_.size);
   clip_.reset();
   return inPage_ = true;
 }
@@ -229,8 +144,11 @@ bool Pages::EndDocument() {
   bool done = true;
   if (writer_) {  // a document without any page leaves nothing
     painter_.end();
+    done = writer_->Finish();
     writer_.reset();
-    if (auto* saved = dynamic_cast<QSaveFile*>(file_.get()))
+    if (!done) {
+      // the disk is full: the older file stays
+    } else if (auto* saved = dynamic_cast<QSaveFile*>(file_.get()))
       done = saved->commit();
     else
       done = file_->flush() && SendToPrinter(printer_, mode_, file_->fileName().toStdString(), title_);
@@ -253,10 +171,8 @@ bool Pages::Ready(HDC dc) {
     clip_ = visible;
     painter_.resetTransform();
     painter_.translate(Caps(PHYSICALOFFSETX), Caps(PHYSICALOFFSETY));
-    if (visible == QRegion(Bounds()))
-      painter_.setClipping(false);
-    else
-      painter_.setClipRegion(visible);
+    const QPoint origin(Caps(PHYSICALOFFSETX), Caps(PHYSICALOFFSETY));
+    writer_->SetClip(visible == QRegion(Bounds()) ? QRegion() : visible.translated(origin));
   }
   return true;
 }
@@ -288,7 +204,6 @@ void Pages::DrawPicture(HDC dc, const QTransform& place, const Picture& picture,
   constexpr DWORD keep = 0xAA;
   if ((operation >> 16 & 0xFF) == keep) return;
   Paint(dc, [&](QPainter& painter) {
-    painter.setRenderHint(QPainter::LosslessImageRendering, !IsPhotograph(picture.image));
     painter.setTransform(place, true);
     painter.drawImage(QRectF(0, 0, 1, 1), picture.image, picture.area);
   });
@@ -321,23 +236,16 @@ void Pages::DrawRun(HDC dc, const TextRun& run) {
         for (size_t i = first; i < next; ++i) DrawColors(painter, run.glyphs[i]);
         continue;
       }
-      QList<quint32> glyphs;
-      QList<QPointF> positions;
+      glyphs_.clear();
       for (size_t i = first; i < next; ++i) {
-        glyphs << run.glyphs[i].glyph;
-        positions << QPointF(run.glyphs[i].x / look.stretch, 0);
+        const PlacedGlyph& placed = run.glyphs[i];
+        int at = placed.unit;
+        char32_t code = run.text.empty() ? 0 : NextCode(run.text.data(), static_cast<int>(run.text.size()), at);
+        glyphs_.push_back({placed.glyph, placed.x / look.stretch, code});
       }
-      QGlyphRun text;
-      QRawFont& font = fonts_[{look.face, look.em}];
-      if (!font.isValid()) font = FontFrom(*look.face, look.em);
-      text.setRawFont(font);
-      text.setGlyphIndexes(glyphs);
-      text.setPositions(positions);
-      painter.save();
-      painter.setTransform(QTransform(look.stretch, 0, look.slant ? -0.21 : 0, 1, 0, 0), true);
-      painter.drawGlyphRun(QPointF(), text);
-      painter.restore();
-      if (!look.embolden) continue;
+      // A slanted face leans over by a fifth of its height.
+      QTransform place = QTransform(look.stretch, 0, look.slant ? -0.21 : 0, 1, 0, 0) * painter.transform();
+      if (writer_->DrawGlyphs(*look.face, look.em, look.embolden, place, color.rgb(), glyphs_)) continue;
       for (size_t i = first; i < next; ++i)
         painter.fillPath(OutlineOf(look, {}, run.glyphs[i].glyph).translated(run.glyphs[i].x, 0), color);
     }

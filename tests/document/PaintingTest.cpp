@@ -35,16 +35,18 @@ int CountDifferences(const TBitmap& a, const TBitmap& b, int tolerance = 0) {
   return count;
 }
 
-// Compares a part of a page with a picture among the fixtures. The one painted is left beside the test program.
+// Compares a part of a page with a picture among the fixtures. One that differs is left where the test runs.
 void ExpectLooksLike(TDocView& doc, const RECT& part, const std::string& name) {
   const auto page = PaintedPage(doc, 0);
   TBitmap painted(part.right - part.left, part.bottom - part.top, pf24bit);
   painted.GetCanvas().CopyRect({0, 0, painted.GetWidth(), painted.GetHeight()}, page->GetCanvas(), part);
-  SavePng(painted, Utf8ToWide(name + ".png"));
   TPNGImage expected;
   TFileStream file(Utf8ToWide(std::string(FIXTURES) + "/painting/" + name + ".png"), OpenForRead);
-  expected.LoadFromStream(file);
-  EXPECT_LT(CountDifferences(painted, expected, 60), painted.GetWidth() * painted.GetHeight() / 200) << name;
+  if (file.IsOpen()) expected.LoadFromStream(file);
+  const int differences = CountDifferences(painted, expected, 60),
+            allowed = painted.GetWidth() * painted.GetHeight() / 200;
+  EXPECT_LT(differences, allowed) << name;
+  if (differences >= allowed) SavePng(painted, Utf8ToWide(name + ".png"));
 }
 
 }  // namespace

@@ -73,8 +73,10 @@ TEST(Printing, APdfHoldsTheTextWhereTheScreenShowsIt) {
   EXPECT_LT(text.find("Titre courant"), text.find("Premier paragraphe, justifié"));
   EXPECT_LT(text.find("Premier paragraphe"), text.find("Deuxième en gras"));
   EXPECT_NE(pdf.Read("pdfinfo").find("Pages:           2"), std::string::npos);
-  EXPECT_NE(pdf.Read("pdffonts").find("LiberationSerif-Bold"), std::string::npos);
-  EXPECT_LT(std::filesystem::file_size(pdf.File), 60000u);  // it holds the letters that it needs, and no others
+  const std::string fonts = pdf.Read("pdffonts");
+  EXPECT_NE(fonts.find("+LiberationSerif-Bold"), std::string::npos) << fonts;
+  EXPECT_NE(fonts.find("yes yes yes"), std::string::npos) << fonts;  // embedded, a subset, with its characters
+  EXPECT_LT(std::filesystem::file_size(pdf.File), 30000u);
 
   // "<word xMin="70.850000" yMin="..." ...>Premier</word>", in points.
   const std::string boxes = pdf.Read("pdftotext -bbox", "-");
@@ -95,7 +97,7 @@ TEST(Printing, TwoPagesShareALandscapeSheet) {
   ASSERT_TRUE(PrintDocument(doc, {.Printer = pdf.File.u16string(), .PagesPerSide = 2}));
   const std::string info = pdf.Read("pdfinfo");
   EXPECT_NE(info.find("Pages:           1"), std::string::npos) << info;
-  EXPECT_NE(info.find("842 x 595"), std::string::npos) << info;
+  EXPECT_NE(info.find("841.89 x 595.28"), std::string::npos) << info;
 }
 
 TEST(Printing, WhatCannotBeWrittenIsAnError) {

@@ -93,8 +93,8 @@ TEST_F(Printing, PagesHoldTextAndLookLikeTheScreen) {
   EXPECT_EQ(text, wanted);
   std::string info = Output("pdfinfo -l 2 " + quoted);
   EXPECT_NE(info.find("Lettre d'été"), info.npos);
-  EXPECT_NE(info.find("1 size:  595 x 842"), info.npos) << info;
-  EXPECT_NE(info.find("2 size:  595 x 420"), info.npos) << info;
+  EXPECT_NE(info.find("1 size:  595.28 x 841.89"), info.npos) << info;
+  EXPECT_NE(info.find("2 size:  595.28 x 419.53"), info.npos) << info;
 
   // The same drawing on a bitmap, against the page as another program shows it.
   int width = 794, height = 1123;

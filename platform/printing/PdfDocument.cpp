@@ -1,0 +1,513 @@
+#include "platform/printing/PdfDocument.h"
+
+#include <QBuffer>
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QImage>
+#include <QPaintEngine>
+#include <QPainterPath>
+#include <QPen>
+#include <cmath>
+#include <map>
+
+#include "platform/printing/PdfFont.h"
+
+namespace {
+
+// Appends numbers as short as they can be; that is most of what a page consists of.
+void Add(QByteArray& text, double value) {
+  if (!std::isfinite(value)) value = 0;
+  const auto scaled = static_cast<int64_t>(std::llround(value * 1000));
+  int64_t whole = std::abs(scaled) / 1000, rest = std::abs(scaled) % 1000;
+  if (scaled < 0) text += '-';
+  char digits[24];
+  int count = 0;
+  do digits[count++] = static_cast<char>('0' + whole % 10);
+  while (whole /= 10);
+  while (count) text += digits[--count];
+  if (rest) {
+    text += '.';
+    for (int64_t unit = 100; rest; rest %= unit, unit /= 10) text += static_cast<char>('0' + rest / unit);
+  }
+  text += ' ';
+}
+
+void Add(QByteArray& text, QPointF point) {
+  Add(text, point.x());
+  Add(text, point.y());
+}
+
+void Add(QByteArray& text, const QTransform& place) {
+  for (double value : {place.m11(), place.m12(), place.m21(), place.m22()}) {
+    text += QByteArray::number(value, 'f', 6);
+    text += ' ';
+  }
+  Add(text, QPointF(place.dx(), place.dy()));
+}
+
+void Add(QByteArray& text, const QPainterPath& path) {
+  for (int i = 0; i < path.elementCount(); ++i) {
+    const QPainterPath::Element& element = path.elementAt(i);
+    Add(text, element);
+    if (element.isMoveTo()) {
+      text += "m\n";
+    } else if (element.isLineTo()) {
+      text += "l\n";
+    } else {
+      Add(text, path.elementAt(i + 1));
+      Add(text, path.elementAt(i + 2));
+      text += "c\n";
+      i += 2;
+    }
+  }
+}
+
+QByteArray Text(const QString& text) {
+  QByteArray hex = "<FEFF";
+  for (QChar unit : text) hex += QByteArray::number(unit.unicode(), 16).rightJustified(4, '0');
+  return hex + '>';
+}
+
+// Photographs may lose a little when they are packed; drawings and screenshots must not.
+bool IsPhotograph(const QImage& image) {
+  if (image.width() < 64 || image.height() < 64) return false;
+  std::vector<QRgb> colors;
+  for (int y = 0; y < 32; ++y)
+    for (int x = 0; x < 32; ++x)
+      colors.push_back(image.pixel(x * (image.width() - 1) / 31, y * (image.height() - 1) / 31));
+  std::sort(colors.begin(), colors.end());
+  return std::unique(colors.begin(), colors.end()) - colors.begin() > 300;
+}
+
+}  // namespace
+
+class PdfDocument::Engine : public QPaintEngine {
+ public:
+  Engine(QIODevice& file, const QString& title)
+      : QPaintEngine(PrimitiveTransform | PixmapTransform | PainterPaths | AlphaBlend | ConstantOpacity | Antialiasing |
+                     BlendModes),
+        file_(file),
+        title_(title) {
+    Put("%PDF-1.5\n%\xE2\xE3\xCF\xD3\n");
+    pages_ = NewObject();
+    resources_ = NewObject();
+  }
+
+  bool begin(QPaintDevice*) override { return true; }
+  bool end() override { return true; }
+  Type type() const override { return User; }
+
+  void updateState(const QPaintEngineState& state) override;
+  void drawPath(const QPainterPath& path) override;
+  void drawPolygon(const QPointF* points, int count, PolygonDrawMode mode) override;
+  void drawImage(const QRectF& target, const QImage& image, const QRectF& source, Qt::ImageConversionFlags) override;
+  void drawPixmap(const QRectF& target, const QPixmap& pixmap, const QRectF& source) override {
+    drawImage(target, pixmap.toImage(), source, {});
+  }
+
+  void StartPage(QSizeF millimetres);
+  bool Finish();
+  bool DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
+                  std::span<const Glyph> glyphs);
+  QSizeF PageSize() const { return size_; }
+  void SetClip(const QRegion& region) {
+    area_ = QPainterPath();
+    for (const QRect& rect : region) area_.addRect(rect);
+    clipStale_ = true;
+  }
+
+ private:
+  // --- The file: numbered objects, and a list of where each begins
+  int NewObject() {
+    offsets_.push_back(0);
+    return static_cast<int>(offsets_.size());
+  }
+  void Put(const QByteArray& bytes) {
+    good_ = good_ && file_.write(bytes) == bytes.size();
+    written_ += bytes.size();
+  }
+  int PutObject(const QByteArray& content, int number = 0) {
+    if (!number) number = NewObject();
+    offsets_[static_cast<size_t>(number) - 1] = written_;
+    Put(QByteArray::number(number) + " 0 obj\n" + content + "\nendobj\n");
+    return number;
+  }
+  int PutStream(const QByteArray& dictionary, const QByteArray& data, bool packed = false) {
+    constexpr int lengthBytes = 4;  // that Qt puts before the packed data
+    const QByteArray bytes = packed ? data : qCompress(data, 6).mid(lengthBytes);
+    return PutObject("<<" + dictionary + (packed ? "" : "/Filter/FlateDecode") + "/Length " +
+                     QByteArray::number(bytes.size()) + ">>stream\n" + bytes + "\nendstream");
+  }
+
+  // --- The page
+  void EndPage();
+  void UseClip(bool painted);  // with the painter's own
+  void UseColor(QRgb color, bool stroke);
+  void UseOpacity(double opacity);
+  int PictureObject(const QImage& image);
+
+  QIODevice& file_;
+  const QString title_;
+  bool good_ = true;
+  qint64 written_ = 0;
+  std::vector<qint64> offsets_;
+  int pages_, resources_;
+  std::vector<int> pageList_;
+  std::map<const Face*, std::pair<int, PdfFont>> fonts_;  // with their numbers
+  std::map<QByteArray, int> pictures_;
+  std::vector<int> pictureList_;
+  std::vector<int> opacities_;  // percent
+
+  QSizeF size_;  // of the page, in points
+  QByteArray content_;
+  QTransform transform_;
+  QPen pen_;
+  QBrush brush_;
+  double opacity_ = 1;
+  QPainterPath area_;  // nothing is drawn outside it, unless it is empty
+  bool clips_ = false;
+  QPainterPath clip_;  // the painter's
+  // What the page's last instructions have set
+  std::optional<QRgb> fill_, stroke_;
+  int shownOpacity_ = 100;
+  bool clipShown_ = false, paintedClipShown_ = false, clipStale_ = false;
+};
+
+void PdfDocument::Engine::StartPage(QSizeF millimetres) {
+  EndPage();
+  size_ = millimetres * 72 / 25.4;
+  constexpr double unit = 72.0 / PerInch;
+  // From the painter's units, downwards, to points.
+  Add(content_, QTransform(unit, 0, 0, -unit, 0, size_.height()));
+  content_ += "cm\n";
+  clipShown_ = false;
+  clipStale_ = true;
+  fill_.reset();
+  stroke_.reset();
+  shownOpacity_ = 100;
+}
+
+void PdfDocument::Engine::EndPage() {
+  if (content_.isEmpty()) return;
+  if (clipShown_) content_ += "Q\n";
+  const int content = PutStream("", content_);
+  content_.clear();
+  pageList_.push_back(PutObject(
+      "<</Type/Page/Parent " + QByteArray::number(pages_) + " 0 R/MediaBox[0 0 " +
+      QByteArray::number(size_.width(), 'f', 2) + ' ' + QByteArray::number(size_.height(), 'f', 2) + "]/Resources " +
+      QByteArray::number(resources_) + " 0 R/Contents " + QByteArray::number(content) + " 0 R>>"));
+}
+
+void PdfDocument::Engine::updateState(const QPaintEngineState& state) {
+  const DirtyFlags dirty = state.state();
+  if (dirty & DirtyTransform) transform_ = state.transform();
+  if (dirty & DirtyPen) pen_ = state.pen();
+  if (dirty & DirtyBrush) brush_ = state.brush();
+  if (dirty & DirtyOpacity) opacity_ = state.opacity();
+  if (dirty & DirtyClipEnabled) {
+    clips_ = state.isClipEnabled() && !clip_.isEmpty();
+    clipStale_ = true;
+  }
+  if (!(dirty & (DirtyClipPath | DirtyClipRegion))) return;
+  QPainterPath area;
+  if (dirty & DirtyClipPath) {
+    area = state.transform().map(state.clipPath());
+  } else {
+    for (const QRect& rect : state.clipRegion()) area.addRect(rect);
+    area = state.transform().map(area);
+  }
+  if (state.clipOperation() == Qt::NoClip) {
+    clips_ = false;
+  } else {
+    clip_ = state.clipOperation() == Qt::IntersectClip && clips_ ? clip_.intersected(area) : area;
+    clips_ = true;
+  }
+  clipStale_ = true;
+}
+
+void PdfDocument::Engine::UseClip(bool painted) {
+  painted = painted && clips_;
+  if (!clipStale_ && painted == paintedClipShown_) return;
+  clipStale_ = false;
+  paintedClipShown_ = painted;
+  if (clipShown_) {
+    content_ += "Q\n";
+    fill_.reset();
+    stroke_.reset();
+    shownOpacity_ = 100;
+  }
+  clipShown_ = !area_.isEmpty() || painted;
+  if (clipShown_) content_ += "q\n";
+  const auto clip = [this](const QPainterPath& path) {
+    if (path.isEmpty()) content_ += "0 0 0 0 re\n";
+    Add(content_, path);
+    content_ += path.fillRule() == Qt::WindingFill ? "W n\n" : "W* n\n";
+  };
+  if (!area_.isEmpty()) clip(area_);
+  if (painted) clip(clip_);
+}
+
+void PdfDocument::Engine::UseColor(QRgb color, bool stroke) {
+  std::optional<QRgb>& shown = stroke ? stroke_ : fill_;
+  color |= 0xFF000000;
+  if (shown == color) return;
+  shown = color;
+  if (qRed(color) == qGreen(color) && qGreen(color) == qBlue(color)) {
+    Add(content_, qRed(color) / 255.0);
+    content_ += stroke ? "G\n" : "g\n";
+    return;
+  }
+  for (int channel : {qRed(color), qGreen(color), qBlue(color)}) Add(content_, channel / 255.0);
+  content_ += stroke ? "RG\n" : "rg\n";
+}
+
+void PdfDocument::Engine::UseOpacity(double opacity) {
+  const int percent = static_cast<int>(std::lround(std::clamp(opacity, 0.0, 1.0) * 100));
+  if (percent == shownOpacity_) return;
+  shownOpacity_ = percent;
+  if (std::find(opacities_.begin(), opacities_.end(), percent) == opacities_.end()) opacities_.push_back(percent);
+  content_ += "/G" + QByteArray::number(percent) + " gs\n";
+}
+
+void PdfDocument::Engine::drawPath(const QPainterPath& path) {
+  UseClip(true);
+  const QPainterPath shape = transform_.map(path);
+  if (brush_.style() != Qt::NoBrush) {
+    UseOpacity(opacity_ * brush_.color().alphaF());
+    UseColor(brush_.color().rgb(), false);
+    Add(content_, shape);
+    content_ += path.fillRule() == Qt::WindingFill ? "f\n" : "f*\n";
+  }
+  if (pen_.style() == Qt::NoPen) return;
+  const double scale = pen_.isCosmetic() ? 1 : std::sqrt(std::abs(transform_.determinant()));
+  const double width = std::max(1.0, pen_.widthF() * scale);
+  UseOpacity(opacity_ * pen_.color().alphaF());
+  UseColor(pen_.color().rgb(), true);
+  Add(content_, width);
+  content_ += "w ";
+  const Qt::PenCapStyle cap = pen_.capStyle();
+  content_ += cap == Qt::FlatCap ? "0 J " : cap == Qt::RoundCap ? "1 J " : "2 J ";
+  const Qt::PenJoinStyle join = pen_.joinStyle();
+  content_ += join == Qt::RoundJoin ? "1 j [" : join == Qt::BevelJoin ? "2 j [" : "0 j [";
+  if (pen_.style() != Qt::SolidLine) {
+    for (double length : pen_.dashPattern()) Add(content_, length * width);
+  }
+  content_ += "] ";
+  Add(content_, pen_.style() == Qt::SolidLine ? 0 : pen_.dashOffset() * width);
+  content_ += "d\n";
+  Add(content_, shape);
+  content_ += "S\n";
+}
+
+void PdfDocument::Engine::drawPolygon(const QPointF* points, int count, PolygonDrawMode mode) {
+  QPainterPath path;
+  if (count == 0) return;
+  path.moveTo(points[0]);
+  for (int i = 1; i < count; ++i) path.lineTo(points[i]);
+  if (mode != PolylineMode) path.closeSubpath();
+  path.setFillRule(mode == WindingMode ? Qt::WindingFill : Qt::OddEvenFill);
+  const QBrush brush = brush_;
+  if (mode == PolylineMode) brush_ = Qt::NoBrush;
+  drawPath(path);
+  brush_ = brush;
+}
+
+void PdfDocument::Engine::drawImage(const QRectF& target, const QImage& image, const QRectF& source,
+                                    Qt::ImageConversionFlags) {
+  if (target.isEmpty() || image.isNull()) return;
+  const bool whole = source == QRectF(image.rect());
+  const int picture = PictureObject(whole ? image : image.copy(source.toAlignedRect()));
+  UseClip(true);
+  UseOpacity(opacity_);
+  // A picture fills the unit square, with its lower edge at 0.
+  content_ += "q ";
+  Add(content_, QTransform(target.width(), 0, 0, -target.height(), target.left(), target.bottom()) * transform_);
+  content_ += "cm /P" + QByteArray::number(picture) + " Do Q\n";
+}
+
+int PdfDocument::Engine::PictureObject(const QImage& image) {
+  // By what it shows: the same memory may hold one picture after the other.
+  QCryptographicHash hash(QCryptographicHash::Md5);
+  hash.addData(QByteArrayView(image.constBits(), image.sizeInBytes()));
+  const int layout[] = {image.width(), image.height(), static_cast<int>(image.format())};
+  hash.addData(QByteArrayView(reinterpret_cast<const char*>(layout), sizeof layout));
+  int& known = pictures_[hash.result()];
+  if (known) return known;
+  QByteArray mask;
+  if (image.hasAlphaChannel()) {
+    const QImage alpha = image.convertToFormat(QImage::Format_ARGB32);
+    QByteArray bytes;
+    for (int y = 0; y < alpha.height(); ++y) {
+      const auto* row = reinterpret_cast<const QRgb*>(alpha.constScanLine(y));
+      for (int x = 0; x < alpha.width(); ++x) bytes += static_cast<char>(qAlpha(row[x]));
+    }
+    mask = "/SMask " +
+           QByteArray::number(PutStream("/Type/XObject/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 8/Width " +
+                                            QByteArray::number(alpha.width()) + "/Height " +
+                                            QByteArray::number(alpha.height()),
+                                        bytes)) +
+           " 0 R";
+  }
+  const QImage colors = image.convertToFormat(QImage::Format_RGB888);
+  const QByteArray head = "/Type/XObject/Subtype/Image/ColorSpace/DeviceRGB/BitsPerComponent 8/Width " +
+                          QByteArray::number(colors.width()) + "/Height " + QByteArray::number(colors.height()) + mask;
+  if (mask.isEmpty() && IsPhotograph(colors)) {
+    QBuffer packed;
+    packed.open(QIODevice::WriteOnly);
+    colors.save(&packed, "JPEG", 92);
+    known = PutStream(head + "/Filter/DCTDecode", packed.data(), true);
+  } else {
+    QByteArray bytes;
+    bytes.reserve(colors.width() * 3 * colors.height());
+    for (int y = 0; y < colors.height(); ++y)
+      bytes.append(reinterpret_cast<const char*>(colors.constScanLine(y)), colors.width() * 3);
+    known = PutStream(head, bytes);
+  }
+  pictureList_.push_back(known);
+  return known;
+}
+
+bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
+                                     std::span<const Glyph> glyphs) {
+  auto found = fonts_.find(&face);
+  if (found == fonts_.end()) {
+    PdfFont font(face);
+    const int number = font.CanEmbed() ? static_cast<int>(fonts_.size()) + 1 : 0;
+    found = fonts_.emplace(&face, std::pair(number, std::move(font))).first;
+  }
+  auto& [number, font] = found->second;
+  if (!number) return false;
+  if (glyphs.empty()) return true;
+  UseClip(false);
+  UseOpacity(1);
+  UseColor(color, false);
+  content_ += "BT /F" + QByteArray::number(number) + ' ';
+  Add(content_, em);
+  content_ += "Tf ";
+  if (embolden) {
+    UseColor(color, true);
+    content_ += "2 Tr ";
+    Add(content_, em / 26);
+    content_ += "w ";
+  }
+  // Letters stand upright in the font, and downwards on the page.
+  Add(content_, QTransform(1, 0, 0, -1, glyphs[0].x, 0) * place);
+  content_ += "Tm [<";
+  static constexpr char digits[] = "0123456789ABCDEF";
+  constexpr double tolerance = 3;  // thousandths of the em by which a letter may stand elsewhere
+  double at = glyphs[0].x;         // where the next letter comes to stand by itself
+  for (const Glyph& glyph : glyphs) {
+    const double off = (at - glyph.x) * 1000 / em;
+    if (std::abs(off) > tolerance) {
+      content_ += '>';
+      const double shift = std::round(off);
+      Add(content_, shift);
+      content_.back() = '<';
+      at -= shift * em / 1000;
+    }
+    for (int shift = 12; shift >= 0; shift -= 4) content_ += digits[glyph.index >> shift & 15];
+    at += font.Width(glyph.index) * em / 1000;
+    char32_t& code = font.glyphs[glyph.index];
+    if (!code) code = glyph.code;
+  }
+  content_ += ">]TJ";
+  if (embolden) content_ += " 0 Tr";
+  content_ += " ET\n";
+  return true;
+}
+
+bool PdfDocument::Engine::Finish() {
+  EndPage();
+  QByteArray resources = "<</Font<<";
+  for (auto& [face, entry] : fonts_) {
+    auto& [number, font] = entry;
+    if (!number || font.glyphs.empty()) continue;
+    const QByteArray name = font.Name();
+    const int file = PutStream(font.postscript ? "/Subtype/CIDFontType0C" : "", font.File());
+    const FT_Face measures = face->File();
+    const auto thousandths = [&](int units) { return ' ' + QByteArray::number(units * 1000 / face->unitsPerEm); };
+    const int descriptor = PutObject(
+        "<</Type/FontDescriptor/FontName/" + name + "/Flags " + (face->symbol ? "4" : "32") + "/FontBBox[" +
+        thousandths(static_cast<int>(measures->bbox.xMin)) + thousandths(static_cast<int>(measures->bbox.yMin)) +
+        thousandths(static_cast<int>(measures->bbox.xMax)) + thousandths(static_cast<int>(measures->bbox.yMax)) +
+        "]/ItalicAngle " + (face->italic ? "-12" : "0") + "/Ascent" + thousandths(face->macAscent) + "/Descent" +
+        thousandths(-face->macDescent) + "/CapHeight" + thousandths(face->macAscent * 3 / 4) + "/StemV 80" +
+        (font.postscript ? "/FontFile3 " : "/FontFile2 ") + QByteArray::number(file) + " 0 R>>");
+    const int descendant =
+        PutObject(QByteArray("<</Type/Font/Subtype") +
+                  (font.postscript ? "/CIDFontType0" : "/CIDFontType2/CIDToGIDMap/Identity") + "/BaseFont/" + name +
+                  "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/FontDescriptor " +
+                  QByteArray::number(descriptor) + " 0 R/W" + font.Widths() + ">>");
+    const int characters = PutStream("", font.Characters());
+    const int object =
+        PutObject("<</Type/Font/Subtype/Type0/BaseFont/" + name + "/Encoding/Identity-H/DescendantFonts[" +
+                  QByteArray::number(descendant) + " 0 R]/ToUnicode " + QByteArray::number(characters) + " 0 R>>");
+    resources += "/F" + QByteArray::number(number) + ' ' + QByteArray::number(object) + " 0 R";
+  }
+  resources += ">>/XObject<<";
+  for (int picture : pictureList_)
+    resources += "/P" + QByteArray::number(picture) + ' ' + QByteArray::number(picture) + " 0 R";
+  resources += ">>/ExtGState<<";
+  if (std::find(opacities_.begin(), opacities_.end(), 100) == opacities_.end()) opacities_.push_back(100);
+  for (int percent : opacities_) {
+    const QByteArray value = QByteArray::number(percent / 100.0);
+    resources += "/G" + QByteArray::number(percent) + "<</ca " + value + "/CA " + value + ">>";
+  }
+  PutObject(resources + ">>>>", resources_);
+
+  QByteArray pages = "<</Type/Pages/Count " + QByteArray::number(static_cast<int>(pageList_.size())) + "/Kids[";
+  for (int page : pageList_) pages += QByteArray::number(page) + " 0 R ";
+  PutObject(pages + "]>>", pages_);
+  const int catalog = PutObject("<</Type/Catalog/Pages " + QByteArray::number(pages_) + " 0 R>>");
+  const int info = PutObject("<</Title" + Text(title_) + "/Creator(Veltrano)/Producer(Veltrano)/CreationDate(D:" +
+                             QDateTime::currentDateTimeUtc().toString("yyyyMMddhhmmss").toLatin1() + "Z)>>");
+
+  const qint64 list = written_;
+  const QByteArray count = QByteArray::number(static_cast<int>(offsets_.size()) + 1);
+  QByteArray end = "xref\n0 " + count + "\n0000000000 65535 f \n";
+  for (qint64 offset : offsets_) end += QByteArray::number(offset).rightJustified(10, '0') + " 00000 n \n";
+  Put(end + "trailer\n<</Size " + count + "/Root " + QByteArray::number(catalog) + " 0 R/Info " +
+      QByteArray::number(info) + " 0 R>>\nstartxref\n" + QByteArray::number(list) + "\n%%EOF\n");
+  return good_;
+}
+
+// --- The device
+
+PdfDocument::PdfDocument(QIODevice& file, const QString& title) : engine_(std::make_unique<Engine>(file, title)) {}
+PdfDocument::~PdfDocument() = default;
+void PdfDocument::SetClip(const QRegion& region) { engine_->SetClip(region); }
+void PdfDocument::StartPage(QSizeF millimetres) { engine_->StartPage(millimetres); }
+bool PdfDocument::Finish() { return engine_->Finish(); }
+QPaintEngine* PdfDocument::paintEngine() const { return engine_.get(); }
+
+bool PdfDocument::DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
+                             std::span<const Glyph> glyphs) {
+  return engine_->DrawGlyphs(face, em, embolden, place, color, glyphs);
+}
+
+int PdfDocument::metric(PaintDeviceMetric metric) const {
+  const QSizeF size = engine_->PageSize();
+  switch (metric) {
+    case PdmWidth:
+      return static_cast<int>(size.width() * PerInch / 72);
+    case PdmHeight:
+      return static_cast<int>(size.height() * PerInch / 72);
+    case PdmWidthMM:
+      return static_cast<int>(size.width() * 25.4 / 72);
+    case PdmHeightMM:
+      return static_cast<int>(size.height() * 25.4 / 72);
+    case PdmDpiX:
+    case PdmDpiY:
+    case PdmPhysicalDpiX:
+    case PdmPhysicalDpiY:
+      return PerInch;
+    case PdmDepth:
+      return 24;
+    case PdmNumColors:
+      return INT_MAX;
+    case PdmDevicePixelRatio:
+      return 1;
+    default:
+      return QPaintDevice::metric(metric);
+  }
+}
