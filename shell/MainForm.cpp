@@ -168,7 +168,10 @@ void TMainForm::ErrorArrived(const std::exception& error) {
   }
   handlingError_ = true;
   while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
-  const std::string message = text + ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
+  std::string message = text + ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
+  if (TBackgroundWork::KeepForNextStart(*doc)) {
+    message += "\r\rVeltrano en a gardé une copie de secours, qu'il proposera au prochain démarrage.";
+  }
   Host().ShowMessageBox(message, BoxError, ButtonOk);
   DocDispatcher().Unregister(*doc);
   handlingError_ = false;
