@@ -183,7 +183,6 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
   doc.Props.Auto.Created = doc.Props.Auto.LastSaved = Now();
   doc.Props.Auto.Revision = 0;
   doc.FileName = doc.MakeDefaultName();
-  doc.UpdateInsertFormat(doc.Caret, true);
   doc.ClearUndo();
   doc.SetModified(false);
   Register(std::move(form));
@@ -200,6 +199,7 @@ void TDocDispatcher::Register(std::unique_ptr<TDocForm> made) {
   form->SetCaption(GetCaption(form->Doc));
   if (maximize) form->SetWindowState(wsMaximized);
   form->SetFormStyle(fsMDIChild);
+  form->Doc.SelectionChanged();  // bars show, and typing takes, what the text at the caret has
   form->Show();
   Host().RequestUIUpdate();
 }

@@ -1,5 +1,7 @@
 #include "shell/MainForm.h"
 
+#include "commands/CommandBars.h"
+#include "commands/CommandHost.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
@@ -84,6 +86,8 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   auto* menu = new TMainMenu(this);
   LoadMenuResource(*menu, "MAIN");
   SetMenu(menu);
+  CommandBars = new TCommandBarBand(this);
+  CommandHost.DropDown = [this](int command) { CommandBars->DropDown(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) {
     RememberSession();
     WINDOWPLACEMENT placement;
@@ -97,6 +101,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
 
 TMainForm::~TMainForm() {
   SetDestroying();
+  CommandHost.DropDown = nullptr;
   App->OnIdle = nullptr;
   App->OnException = nullptr;
   mainForm = nullptr;
@@ -141,6 +146,7 @@ void TMainForm::UpdateUI() {
   updating_ = true;
   updateRequested_ = false;
   StatusBar->UpdatePanels();
+  CommandBars->UpdateStates();
   updating_ = false;
 }
 
