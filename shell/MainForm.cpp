@@ -157,12 +157,10 @@ void TMainForm::Idle() {
 }
 
 // The documents were asked before.
-void TMainForm::AskToClose(bool& canClose) {
-  canClose = SaveCurrentProject();
-}
+void TMainForm::AskToClose(bool& canClose) { canClose = SaveCurrentProject(); }
 
-// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of it
-// is kept for the next start, and it is closed.
+// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of
+// it is kept for the next start, and it is closed.
 void TMainForm::ErrorArrived(const std::exception& error) {
   const std::string text = ErrorText(error);
   auto* doc = static_cast<TDoc*>(TDocModel::UnsafeDoc);
@@ -172,7 +170,10 @@ void TMainForm::ErrorArrived(const std::exception& error) {
   }
   handlingError_ = true;
   while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
-  const std::string message = text + ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
+  std::string message = text + ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
+  if (TBackgroundWork::KeepForNextStart(*doc)) {
+    message += "\r\rVeltrano en a gardé une copie de secours, qu'il proposera au prochain démarrage.";
+  }
   Host().ShowMessageBox(message, BoxError, ButtonOk);
   DocDispatcher().Unregister(*doc);
   handlingError_ = false;

@@ -34,9 +34,7 @@ constexpr TViewMode ViewModeOf(int panel) {
 UINT FaceState(bool hot, bool pressed) { return pressed ? lsPressed : hot ? lsHot : lsNormal; }
 
 // Of panels that show no text, in dialog units.
-int GetFixedWidth(int panel) {
-  return ScaleDialogUnit(panel == pnZoomSlider ? 130 : panel == pnZoom ? 36 : 24);
-}
+int GetFixedWidth(int panel) { return ScaleDialogUnit(panel == pnZoomSlider ? 130 : panel == pnZoom ? 36 : 24); }
 
 }  // namespace
 

@@ -52,14 +52,15 @@ std::string GetLineText(TDoc& doc) {
 }
 
 std::string GetSizeText(const TDoc& doc) {
-  const int64_t size = doc.StateFlags[sfUntitled] || doc.StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc.FileName);
+  const int64_t size =
+      doc.StateFlags[sfUntitled] || doc.StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc.FileName);
   return size < 0 ? "" : std::to_string(size) + " octets";
 }
 
 }  // namespace
 
 bool HasStateIcon(const TDoc& doc, int icon) {
-  return icon == 0 ? doc.StateFlags[sfRecoveryFileOpen] && !doc.StateFlags[sfRecovered]
+  return icon == 0   ? doc.StateFlags[sfRecoveryFileOpen] && !doc.StateFlags[sfRecovered]
          : icon == 1 ? doc.StateFlags[sfRecovered]
                      : doc.Format == dfCOD;
 }
