@@ -176,6 +176,7 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
   std::unique_ptr<TDocForm> form = MakeForm(format == dfTXT);
   TDoc& doc = form->Doc;
   doc.InitNewDocument();
+  doc.Styles.Clear();  // those of the template take their place
   if (!LoadTemplate(doc, named ? std::u16string(templateName) : GetDefaultTemplateName(format))) return nullptr;
   if (!named || !CanWriteFormat(doc.Format)) doc.Format = TDocFormat(format);
   doc.Props.Author = doc.Props.Auto.LastAuthor = GeneralOptions.UsrName;
