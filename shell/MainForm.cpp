@@ -2,6 +2,7 @@
 
 #include "commands/CommandBars.h"
 #include "commands/CommandHost.h"
+#include "commands/CommandMenus.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
@@ -14,6 +15,7 @@
 #include "platform/Look.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
+#include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
@@ -85,6 +87,8 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   StatusBar->SetAlign(alBottom);
   auto* menu = new TMainMenu(this);
   LoadMenuResource(*menu, "MAIN");
+  PrepareMenu(*menu);
+  InstallShellCommands();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
   CommandHost.DropDown = [this](int command) { CommandBars->DropDown(command); };

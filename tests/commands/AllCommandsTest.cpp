@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 
+#include "document/layout/Box.h"
 #include "foundation/settings/Options.h"
 #include "tests/commands/CommandWindow.h"
 
@@ -37,6 +38,18 @@ const std::vector<TSituation>& Situations() {
        [](TDoc& doc) {
          const TShape& shape = *doc.Shapes[0];
          doc.Select(MakeCharFragment(shape.AnchorPar->GetIndex(), shape.AnchorChar));
+       }},
+      {"a picture on the page",
+       [](TDoc& doc) {
+         for (int i = 0; i < doc.Shapes.Count(); i++) {
+           if (!doc.Shapes[i]->IsInline()) doc.SelectedShapes = {doc.Shapes[i]};
+         }
+       }},
+      {"a header", [](TDoc& doc) { doc.ToggleHeaderFooterEditing(); }},
+      {"a header of the second page",
+       [](TDoc& doc) {
+         doc.PaginateAll();
+         doc.EnterHeaderFooterEditing(doc.Pages[1]->HeaderField, 1);
        }},
       {"a footnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 3); }},
       {"an endnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stEndnotes), 3); }},
@@ -83,7 +96,21 @@ void Write(TDoc& doc) {
   for (TTableCell& cell : row.Cells) cell.VertAlign = 0;
   builder.Row({u"quatre", u"cinq", u"six"}, row);
   builder.Par(u"Après le tableau.");
-  builder.Shape(1000, 800);
+  for (const TWrapKind wrap : {wkInline, wkSquare, wkSquare}) {
+    TShape* picture = doc.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
+    if (wrap == wkInline) {
+      builder.Tag(tkShape, picture->Handle());
+      continue;
+    }
+    static int32_t order = 0;
+    picture->Props.WrapKind = wrap;
+    picture->Props.ZOrder = order++;
+    picture->Props.RelRect = {1000, 1000, 2000, 2000};
+    TField* anchor = builder.Begin(fkShapeAnchor);
+    anchor->Shape = picture;
+    picture->AnchorField = anchor;
+    builder.End(anchor);
+  }
   builder.Par(u" une image.");
   for (int i = 0; i < 500; i++) builder.Text(u"Encore un peu, ");
   builder.Par(u"jusqu'à la deuxième page.");
@@ -98,6 +125,11 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   AnswerDialogs();
   while (Docs.Count() < 9) Docs.Add(&Doc);
   Type(u"x");  // something to undo
+  Doc.Sections[0]->PageSetup.TitlePage = 1;
+  Doc.ResetLayout();
+  Doc.PaginateAll();
+  Doc.ToggleHeaderFooterEditing();
+  Doc.ToggleHeaderFooterEditing();
   const std::string text = TDescriber(Doc).Describe();
   const int steps = Doc.UndoIndex;
   const uint32_t viewFlags = ViewOptions.Flags;
@@ -117,6 +149,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       if (!IsCommandEnabled(id)) {
         EXPECT_FALSE(GetDisabledReasonText().empty());
         EXPECT_FALSE(ExecuteCommand(id));
+        if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
         continue;
       }
       const std::string before = Snapshot();
@@ -130,6 +163,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       if (Snapshot() != before) idle.erase(id);
 
       // Back to where it was.
+      if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
       Doc.SetPrintPreview(false);
       Doc.SetViewMode(vmPageLayout);
       Doc.ZoomMode = zmPercent;
