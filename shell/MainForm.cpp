@@ -1,5 +1,7 @@
 #include "shell/MainForm.h"
 
+#include "commands/CommandBars.h"
+#include "commands/CommandHost.h"
 #include "commands/CommandMenus.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -88,6 +90,8 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   PrepareMenu(*menu);
   InstallShellCommands();
   SetMenu(menu);
+  CommandBars = new TCommandBarBand(this);
+  CommandHost.DropDown = [this](int command) { CommandBars->DropDown(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) {
     RememberSession();
     WINDOWPLACEMENT placement;
@@ -101,6 +105,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
 
 TMainForm::~TMainForm() {
   SetDestroying();
+  CommandHost.DropDown = nullptr;
   App->OnIdle = nullptr;
   App->OnException = nullptr;
   mainForm = nullptr;
@@ -145,6 +150,7 @@ void TMainForm::UpdateUI() {
   updating_ = true;
   updateRequested_ = false;
   StatusBar->UpdatePanels();
+  CommandBars->UpdateStates();
   updating_ = false;
 }
 
