@@ -36,6 +36,7 @@ class TRtfOutput {
     Word(word);
   }
   void Char(char16_t c) {
+    if (c == '\t') return Word(rw_tab);
     if (c < 32) return;
     if (c >= 128) return Unicode(c);
     if (c == '\\' || c == '{' || c == '}') {

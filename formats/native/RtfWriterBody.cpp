@@ -450,8 +450,12 @@ void TRtfWriter::WriteSection(const TSection& section, bool first) {
     const bool odd = (slot == hsHeader && section.HeaderFooters[hsEvenHeader]) ||
                      (slot == hsFooter && section.HeaderFooters[hsEvenFooter]);
     out_.Group(!odd ? word : slot == hsHeader ? rw_headerr : rw_footerr);
+    const TCharFormat chars = char_;
+    const TParFormat pars = par_;
     WriteStory(*area);
     out_.Close();
+    char_ = chars;
+    par_ = pars;
   }
   WriteNoteOptions(section);
   if (page.LineNumberInterval > 0) {

@@ -24,9 +24,8 @@ enum TMouseWork : uint8_t {
   mwTextDrag,     // the press fell on selected text: it may be dragged away
   mwHand,
   mwWheelScroll,  // the middle button: scrolls by the distance from where it was pressed
-  mwObjectResize,
   mwShapeMove,
-  mwShapeResize,
+  mwShapeResize,  // also of a picture in the text
 };
 
 // How far a selecting drag goes at a time.
@@ -83,6 +82,7 @@ class TDocForm : public TForm, public TDocWindow {
   void PlaceCaret(int x, int y) override;
   void UpdateCaretVisibility() override;
   void RecreateCaret() override;
+  void HideCaretMarks() override;
   bool IsOvertyping() const override { return Overtyping; }
   bool IsUserDragging() const override { return work_ != mwNone; }
   bool IsUserDraggingText() const override { return work_ == mwTextDrag; }
@@ -120,7 +120,6 @@ class TDocForm : public TForm, public TDocWindow {
   // --- Keys (Keyboard.cpp, Typing.cpp)
   void KeyArrived(TWndMessage& message);
   bool HandleKey(int key, TShiftState shift);
-  bool GoToNextCell(bool back);
   void KeyPressed(TWndMessage& message);
   void KeyReleased(TWndMessage& message);
   void CharacterArrived(TWndMessage& message);
@@ -157,6 +156,16 @@ class TDocForm : public TForm, public TDocWindow {
   void OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* avoid);
   void OpenContextMenuAtCaret();
 
+  // --- Dragging (TextDrag.cpp, ShapeDrag.cpp)
+  void DragText(const THitInfo& hit);
+  void DropText();
+  bool ClickOnShape(const THitInfo& hit, bool adds);
+  void ResizeShapes(TShape& shape, int handle, const RECT& rect);
+  void DragShapes(POINT point);
+  void DropShapes();
+  void ToggleShapeFrames();
+  RECT GetResized(const TShape& shape, const RECT& start) const;
+
   // --- Pointer and hints (Pointer.cpp)
   void ShowPointer(const THitInfo& hit);
   int ChoosePointer(const THitInfo& hit) const;
@@ -170,6 +179,8 @@ class TDocForm : public TForm, public TDocWindow {
   void HitBoxes(POINT point, TStorySet stories, THitInfo& hit);
   void HitTable(POINT point, THitInfo& hit);
   void HitText(POINT point, THitInfo& hit, bool atCaret);
+  void HitObjectHandles(POINT point, THitInfo& hit);
+  RECT GetObjectRect(const TShape& shape, const TDocPos& pos) const;
 
   TScrollBarEx* vertBar_;
   TScrollBarEx* horzBar_;
@@ -204,6 +215,18 @@ class TDocForm : public TForm, public TDocWindow {
   POINT dragPoint_;    // in the window; auto-scroll moves it on
   POINT scrollStart_;  // hand and middle button: where the document was
   int64_t autoScrollStart_ = 0;
+
+  // shapes that are dragged
+  struct TDraggedShape {
+    TShape* Shape;
+    RECT Start;  // on the surface
+    RECT Now;
+  };
+  std::vector<TDraggedShape> draggedShapes_;
+  int dragHandle_ = 0;
+  POINT shapeGrab_;  // where it was taken, on the surface
+  double widthFactor_ = 1, heightFactor_ = 1;
+  bool framesShown_ = false;
 };
 
 // The window in front; null when there is none.

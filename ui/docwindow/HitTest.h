@@ -23,6 +23,9 @@ struct THitInfo {
   TPar* HoverPar = nullptr;  // a heading
   TBox* Box = nullptr;       // the innermost one
   TBox* LineBox = nullptr;   // the nearest with lines
+  // On the header or footer of its page, or where one would stand; the field is null when there is none yet.
+  bool InMargin = false;
+  TField* HeaderFooter = nullptr;
 
   // --- What the text holds there
   TDocSpan Url;

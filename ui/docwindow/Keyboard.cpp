@@ -46,7 +46,10 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     OpenContextMenuAtCaret();
     return true;
   }
-  if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) return GoToNextCell(shift & ssShift);
+  if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) {
+    shift ? Doc.SelectPreviousCell(Doc.Caret.Par) : Doc.Do.NextCell();
+    return true;
+  }
 
   const bool atStart = !Doc.HasSelection() && Doc.Caret.Offset == 0;
   if (!atStart || !(EditOptions.Flags & eoTabChangesListLevel)) return false;
@@ -57,26 +60,6 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     return DocFormHost().IsCommandEnabled(command) && DocFormHost().RunCommand(command);
   }
   return false;
-}
-
-// Selects the text of the cell before or behind. Behind the last one a row must be added: a matter of the hot keys.
-bool TDocForm::GoToNextCell(bool back) {
-  const TTable& table = Doc.GetTable(Doc.Caret.Par);
-  const TTable::TCell* cell = &table.CellAt(Doc.Caret.Par);
-  const TTable::TCell* first = table.Cells.data();
-  const TTable::TCell* end = first + table.Cells.size();
-  do {
-    cell += back ? -1 : 1;
-    if (cell < first || cell >= end) return back;
-  } while (cell->Continuation || Doc.IsRowEnd(cell->First));
-  const int par = cell->First, last = cell->Last;
-  Doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
-  Doc.Anchor = {par, 0};
-  if (Doc.GetParLength(last) > 1 || last > par) {
-    Doc.Select(par, 0, last, Doc.GetParLength(last) - 1);
-    Doc.SetCaretAt(last, Doc.GetParLength(last) - 1);
-  }
-  return true;
 }
 
 void TDocForm::KeyPressed(TWndMessage& message) {

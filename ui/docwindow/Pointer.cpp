@@ -56,7 +56,6 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
       return !leftPressPoint_ ? crArrow : IsKeyDown(VK_CONTROL) ? crDupText : crDragText;
     case mwColumnBlock:
       return ArrowPointers.Get();
-    case mwObjectResize:
     case mwShapeResize:
     case mwShapeMove:
       return GetCursor();
