@@ -9,6 +9,7 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
+#include "platform/Instances.h"
 #include "platform/Look.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
@@ -23,6 +24,8 @@ namespace {
 
 constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
 constexpr int MinSize = 370;
+constexpr UINT WM_TAKEFILES = WM_USER + 1000;
+using TFileNames = std::vector<std::u16string>;
 constexpr int BoxError = 1, ButtonOk = 4;
 
 TMainForm* mainForm = nullptr;
@@ -97,6 +100,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
 
 TMainForm::~TMainForm() {
   SetDestroying();
+  StopTakingFiles();
   App->OnIdle = nullptr;
   App->OnException = nullptr;
   mainForm = nullptr;
@@ -124,6 +128,10 @@ void TMainForm::StartupEnded() {
   starting = false;
   UpdateUI();
   Show();
+  TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, [this] {
+    return !App->Terminated && !handlingError_ && IsWindowEnabled(GetHandle()) &&
+           DocDispatcher().Docs.Count() < TDocDispatcher::MaxDocuments;
+  });
 }
 
 void TMainForm::UpdateCaption() {
@@ -194,8 +202,15 @@ void TMainForm::Dispatch(TWndMessage& message) {
       DocDispatcher().CloseAll();
       PostQuitMessage(0);
       return;
+    case WM_TAKEFILES: {
+      const std::unique_ptr<TFileNames> files(reinterpret_cast<TFileNames*>(message.WParam));
+      for (const std::u16string& path : *files) DocDispatcher().OpenFile(path);
+      App->Restore();
+      SetForegroundWindow(GetHandle());
+      return;
+    }
     case WM_DROPFILES:
-      for (const std::u16string& path : *reinterpret_cast<std::vector<std::u16string>*>(message.WParam)) {
+      for (const std::u16string& path : *reinterpret_cast<TFileNames*>(message.WParam)) {
         if (!DocDispatcher().CanOpenMore()) break;
         DocDispatcher().OpenFile(path);
       }
