@@ -95,7 +95,13 @@ bool TDocDispatcher::OpenFile(std::u16string_view fileName) {
 
 bool TDocDispatcher::OpenDocumentFile(std::u16string_view fileName, int format, int flags) {
   const std::u16string name = NormalizeShellPath(fileName);
-  if (TDoc* open = Find(name)) {
+  TDoc* open = Find(name);
+  if (open && open->StateFlags[sfUntitled] && GetFileInfo(name).Exists) {
+    open->FileName = open->MakeDefaultName();  // the name proposed for a new document was taken already
+    UpdateCaptions(open);
+    open = nullptr;
+  }
+  if (open) {
     Activate(*open);
     if (!open->Modified || open->StateFlags[sfUntitled] || open->StateFlags[sfRecovered] || IsStarting()) return true;
     const std::string question =
