@@ -1,7 +1,10 @@
 #include "shell/PrintTo.h"
 
+#include <cstdio>
+
 #include "document/printing/PrintJob.h"
 #include "formats/Document.h"
+#include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
 #include "foundation/settings/Files.h"
 
@@ -11,6 +14,12 @@ int PrintTo(const std::vector<std::u16string>& files) {
   if (files.empty() || printer.empty()) return 2;
   TDoc doc;
   doc.StateFlags.set(sfQuietLoad);
-  if (!doc.LoadFile(files[0])) return 1;
-  return PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0])}) ? 0 : 1;
+  doc.StateFlags.set(sfEndWithParMark);
+  try {  // nobody is there to read a message box
+    return doc.LoadFile(files[0]) && PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0])}) ? 0
+                                                                                                                  : 1;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", ErrorText(error).c_str());
+    return 1;
+  }
 }
