@@ -156,6 +156,45 @@ void TDocActions::FormatTabs(int32_t interval, int tabTable) {
   Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
 }
 
+void TDocActions::InsertNote(bool endnote) {
+  Run(daInsertNote, [&] { doc_.InsertNote(endnote); });
+}
+
+void TDocActions::JoinParagraphs() {
+  const TFragment range = doc_.NewSelectionFragment().GetBounds();
+  Run(daJoinParagraphs, [&] { doc_.JoinParagraphs(range.Start.Par, range.End.Par); });
+}
+
+void TDocActions::SplitParagraphs() {
+  const TFragment range = doc_.NewSelectionFragment().GetBounds();
+  Run(daSplitParagraphs, [&] { doc_.SplitParagraphs(range.Start.Par, range.End.Par); });
+}
+
+void TDocActions::SortParagraphs(bool descending) {
+  const TFragment range = doc_.NewSelectionFragment().GetBounds();
+  Run(daSortParagraphs, [&] { doc_.SortParagraphs(range.Start.Par, range.End.Par, descending); });
+}
+
+void TDocActions::MoveParagraphs(bool up) {
+  Run(daMoveParagraphs, [&] { doc_.MoveParagraphs(up); });
+}
+
+void TDocActions::InsertBookmark(std::u16string_view name) {
+  Run(daInsertBookmark, [&] { doc_.InsertBookmark(name); });
+}
+
+void TDocActions::DeleteField(TField& field) {
+  Run(daDeleteFields, [&] { doc_.DeleteField(field); });
+}
+
+void TDocActions::InsertHyperlink(std::u16string_view code, std::u16string_view text) {
+  Run(daInsertHyperlink, [&] { doc_.InsertHyperlink(code, text); });
+}
+
+void TDocActions::RemoveHyperlink() {
+  if (TField* link = doc_.FindFieldAtCaret(ftHyperlink)) Run(daRemoveHyperlink, [&] { doc_.RemoveHyperlink(*link); });
+}
+
 // --- Lists
 
 void TDocActions::ApplyAutoList(const TAutoList& definition) {

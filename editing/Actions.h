@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <string_view>
+#include <vector>
 
 #include "document/model/Positions.h"
 #include "editing/TextBlock.h"
@@ -13,10 +14,14 @@
 class TAutoList;
 class TCompoundFragment;
 class TDocEditing;
+class TField;
 class TSection;
+class TShape;
 class TTableRow;
 enum TDeleteCells : int;
 enum TParStep : int;
+struct TShapeChange;
+struct TShapePlace;
 struct TPageSetup;
 struct TRowFormat;
 struct TStyleChange;
@@ -140,6 +145,16 @@ class TDocActions {
   void PageSetup(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(int32_t interval, int tabTable);
 
+  void InsertNote(bool endnote);
+  void JoinParagraphs();
+  void SplitParagraphs();
+  void SortParagraphs(bool descending);
+  void MoveParagraphs(bool up);
+  void InsertBookmark(std::u16string_view name);
+  void DeleteField(TField& field);  // its text stays
+  void InsertHyperlink(std::u16string_view code, std::u16string_view text);
+  void RemoveHyperlink();  // the one at the caret
+
   // --- Lists
   void ApplyAutoList(const TAutoList& definition);  // continues an equal list near by, or begins one
   void RemoveListFormat();
@@ -163,6 +178,11 @@ class TDocActions {
   void SplitTable();
   void TableToText(char16_t separator);
   void TextToTable(int columns, char16_t separator);
+
+  // --- Pictures and other shapes (ShapeFormats.cpp)
+  void FormatShapes(const std::vector<TShapeChange>& changes);
+  // Floating ones after a drag. With an anchor they belong to the paragraph there from now on.
+  void PlaceShapes(const std::vector<TShapePlace>& places, const TDocPos* anchor = nullptr);
 
   // --- Styles
   void ApplyStyle(int index);

@@ -47,7 +47,9 @@ bool TDocEditing::DeleteRange(TFragment range, int flags, TCompoundFragment* rem
   TDocPos &start = range.Start, &end = range.End;
   if (end.Par >= Pars.Count()) end = GetParEndPos(Pars.Count() - 1);
   const TStory story = GetStory(start.Par);
-  const int storyEnd = GetStoryEnd(story);
+  // All headers are one story; an edit stays in its own.
+  const bool inHeader = EditedField && story == stHeadersFooters;
+  const int storyEnd = inHeader ? GetEditedFieldRange().End.Par : GetStoryEnd(story);
   if (!IsInTable(start.Par) && start.Offset > 0 && IsInTable(end.Par)) return false;
 
   // Cells are emptied, not removed.
@@ -134,7 +136,7 @@ void TDocEditing::DeleteOrphanedNotes() {
   orphanedNotes_.clear();
   if (notes.empty()) return;
   const TDocPos caret = Caret;
-  const TFlagScope own(*this, {}, {sfReplacing});
+  const TFlagScope own(*this, {}, {sfReplacing, sfKeepFieldOnReplace});
   std::sort(notes.begin(), notes.end(),
             [&](const TField* a, const TField* b) { return GetFieldRange(*b).Start < GetFieldRange(*a).Start; });
   notes.erase(std::unique(notes.begin(), notes.end()), notes.end());

@@ -32,6 +32,15 @@ enum TDeleteFlag : int {
   dfShapes = 0x8000,       // the selected shapes first
 };
 
+struct TShapeChange {
+  TShape* Shape;
+  TShapeProps Props;
+};
+struct TShapePlace {
+  TShape* Shape;
+  RECT Rect;  // on its page, twips
+};
+
 // Steps of the font size that lead to the next one of the list; others count half-points.
 constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
 
@@ -104,8 +113,8 @@ class TDocEditing : public TDocView {
 
   // --- The ways in which text changes (TextSteps.cpp): everything else is built from these two
   void SetParContent(int par, TContent content);
-  // atEndOf: paragraphs are added behind the last one of a story, namely of this one's.
-  void ReplacePars(int first, int count, TParList&& pars, int atEndOf = -1);
+  // story: needed where paragraphs are added between two stories, or to an empty one.
+  void ReplacePars(int first, int count, TParList&& pars, int story = -1);
   // Fields, shapes, rows and sections whose tags went out of the text, or came back into it.
   void ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in);
 
@@ -142,6 +151,24 @@ class TDocEditing : public TDocView {
   void ResetToStyleFormat(const TCompoundFragment& ranges, bool characters);
   void SetPageParams(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable);  // Unset: unchanged
+
+  // --- Whole paragraphs (ParagraphOrder.cpp)
+  void JoinParagraphs(int first, int last);
+  void SplitParagraphs(int first, int last);  // at the ends of their lines
+  bool SortParagraphs(int first, int last, bool descending);
+  void MoveParagraphs(bool up);
+
+  // --- Bookmarks and hyperlinks (Bookmarks.cpp)
+  std::u16string MakeBookmarkName(const TFragment& range);  // one that is free
+  void InsertBookmark(std::u16string_view name);
+  bool GoToBookmark(std::u16string_view name, bool select);
+  void GoToNextBookmark(bool forward);  // or the previous one; from the last to the first
+  void InsertHyperlink(std::u16string_view code, std::u16string_view text);
+  void RemoveHyperlink(TField& link);
+
+  // --- Notes (Notes.cpp)
+  void InsertNote(bool endnote);
+  int FindNotePlace(const TDocPos& reference, bool endnote);
 
   // --- Lists (Lists.cpp)
   void ApplyAutoList(TAutoList& list);  // to the selected paragraphs; typed bullets and numbers go
@@ -193,6 +220,16 @@ class TDocEditing : public TDocView {
   void DetachMarksBeforeDelete(const TFragment& range, bool atInsertionPoint);
   void ReattachMarks(const TDocPos& before, const TDocPos& after);
 
+  // --- Pictures and other shapes (ShapeFormats.cpp)
+  void FormatShape(TShape& shape, const TShapeProps& props);  // also from the text to the page and back
+  void PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor);
+
+  // --- Headers and footers are edited on a page, in place (HeaderEditing.cpp)
+  // Goes into the one given, or that of the caret's page; or back to the text.
+  void ToggleHeaderFooterEditing(TField* field = nullptr, int page = -1);
+  void EnterHeaderFooterEditing(TField* field, int page);
+  void SyncEditedHeaderFooter();  // after pages were made anew
+
  protected:
   virtual void EditedText() {}  // proofing begins anew
 
@@ -223,6 +260,9 @@ class TDocEditing : public TDocView {
   void DropRedo(int from);
   void FinishReplay(const TOperation* last, bool refresh, bool typing);
   void CaretIntoPageText();
+
+  void AddMissingHeaders();
+  TDocPos caretInText_;  // while a header is edited
 
   std::vector<TOperation*> openSteps_;  // null: recording is paused
   TPostActions scratchActions_;

@@ -129,7 +129,8 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
 
 void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, int flags) {
   // Nothing stands beside the mark that ends a row.
-  const TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
+  TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
+  if (pos.Par < Pars.Count()) pos.Offset = std::min(pos.Offset, std::max(0, GetParLength(pos.Par) - 1));
   const bool marks = !StateFlags[sfNoInsertMarkHandling];
   if (marks) {
     if (block.ParCount() > 0) {
@@ -145,7 +146,7 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, int flags)
   InsertAtMarks(std::move(block), pos, end);
   GetPostActions().Selection.Reset();
   Caret = end;
-  if (marks) ReattachMarks(pos, end);
+  if (marks) ReattachMarks(end, end);
 
   TDocPos start = pos;
   if (flags & ifAdjustSpaces) {
@@ -212,10 +213,13 @@ void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, int flags) {
 // The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.
 void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&)>& insert) {
   const TStory story = GetStory(range.Start.Par);
-  if (range.End.Par == GetStoryEnd(story) && range.End.Offset >= GetParLength(range.End.Par)) {
+  const bool inHeader = EditedField && story == stHeadersFooters;
+  const int last = inHeader ? GetEditedFieldRange().End.Par : GetStoryEnd(story);
+  if (range.End.Par == last && range.End.Offset >= GetParLength(range.End.Par)) {
     range.End.Offset =
         std::max(GetParLength(range.End.Par) - 1, range.Start.Par == range.End.Par ? range.Start.Offset : 0);
   }
+  if (IsInTable(range.End.Par) && range.End == GetCellRange(range.End.Par).End) range.End.Offset--;  // the cell stays
   if (!StateFlags[sfRawTableEdit] && CrossesTableRows(range)) range.Start = range.End;  // rows are never cut
   UpdateInsertFormat(range.Start);
   const int32_t highlight = InsertFormat[cpHighlight];

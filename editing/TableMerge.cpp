@@ -373,7 +373,7 @@ void TDocEditing::TextToTable(int columns, char16_t separator) {
   if (first + count >= Pars.Count() || GetStory(first + count) != GetStory(first)) {
     TParList end;
     end.Add(std::make_unique<TPar>(*this))->Content.AddTag(tkChar, scParEnd);
-    ReplacePars(first + count, 0, std::move(end), first);
+    ReplacePars(first + count, 0, std::move(end), GetStory(first));
   }
   Caret = {first, 0};
   GetPostActions().Caret = Caret;

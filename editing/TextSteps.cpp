@@ -209,9 +209,9 @@ void TDocEditing::SetParContent(int par, TContent content) {
   if (!step->ChangesNothing()) Commit(std::move(step));
 }
 
-void TDocEditing::ReplacePars(int first, int count, TParList&& pars, int atEndOf) {
+void TDocEditing::ReplacePars(int first, int count, TParList&& pars, int into) {
   for (int i = 0; i < pars.Count(); i++) pars[i]->Normalize();
   for (int i = 0; i < count; i++) Pars[first + i]->Normalize();
-  const TStory story = atEndOf >= 0 ? GetStory(atEndOf) : GetStory(std::min(first, Pars.Count() - 1));
+  const TStory story = into >= 0 ? TStory(into) : GetStory(std::min(first, Pars.Count() - 1));
   Commit(std::make_unique<TInsDelParsOperation>(*this, story, first, count, std::move(pars)));
 }

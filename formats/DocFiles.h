@@ -99,6 +99,20 @@ class TDocFiles : public TDocEditing {
   bool LoadFile(std::u16string_view fileName, int format = AnyFormat);
   bool LoadBytes(std::string_view bytes, int format = dfRTF);  // a fragment: of the clipboard, a preview, the settings
 
+  // --- Saving (native/Save.cpp). Each raises EAbort or an Exception when it failed; the old file is as it was then,
+  // and the document still modified.
+  void SaveFile(std::u16string_view fileName, TDocFormat format);  // and it is the document's file from now on
+  void SaveCopy(std::u16string_view fileName, TDocFormat format);
+  std::string WriteBytes(TDocFormat format);
+  std::string WriteSelection();  // as RTF, for the clipboard
+  std::string WritePlainText();
+  void WriteRecoveryCopy();  // when something changed since the last one
+  void DeleteRecoveryCopy();
+
+  // --- Pasting (Paste.cpp): as one action, at the caret or in the place of the selection. False when it can't be read.
+  bool Paste(std::string_view bytes, int format = dfRTF);
+  void InsertDocument(TDocFiles& source);  // which is left empty
+
   // --- Pictures (native/PictureFiles.cpp)
   // A shape with the picture of a file, whatever its kind, for the caller to put into the text. Null when it is none:
   // the user was told, unless quiet.
@@ -123,6 +137,10 @@ class TDocFiles : public TDocEditing {
   TWritingTarget WritingTarget;
   int32_t TableSelection = 0;        // of a copied fragment: what was selected in its table
   bool HoldsShapeSelection = false;  // of a copied fragment: shapes were selected, no text
+
+ private:
+  void HoldFile();
+  void MakeBackup(const std::u16string& fileName);
 };
 
 // Gives a shape the picture that a file's bytes hold, and its natural size. PNG, JPEG and metafiles stay as they are,

@@ -11,8 +11,11 @@ class TBackgroundWork {
 
   void Idle();  // each time the message queue has run empty
   void TimerExpired(int timer);
+  // The document is about to be closed by force. What it holds is kept for the next start; false when that failed.
+  static bool KeepForNextStart(TDoc& doc);
 
  private:
+  void WriteRecoveryCopies();
   bool WorkOnDocuments();  // a little; true when more remains
   void SetTimer(int timer, bool on, int milliseconds);
 

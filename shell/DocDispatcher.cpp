@@ -73,14 +73,13 @@ TDoc* TDocDispatcher::Find(std::u16string_view fileName) const {
 void TDocDispatcher::Activate(TDoc& doc) {
   TDocForm& form = FormOf(doc);
   if (form.GetWindowState() == wsMinimized) form.SetWindowState(wsNormal);
-  form.Show();
+  SendMessage(MainForm().ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(form.GetHandle()), 0);
 }
 
 bool TDocDispatcher::CanOpenMore() const {
   if (Docs.Count() < MaxDocuments) return true;
-  Host().ShowMessageBox(
-      "Veltrano n'ouvre qu'un maximum de " + std::to_string(MaxDocuments) + " documents à la fois.", BoxInformation,
-      ButtonOk);
+  Host().ShowMessageBox("Veltrano n'ouvre qu'un maximum de " + std::to_string(MaxDocuments) + " documents à la fois.",
+                        BoxInformation, ButtonOk);
   return false;
 }
 
@@ -210,6 +209,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   Docs.Remove(&doc);
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
+  doc.DeleteRecoveryCopy();
   form.Hide();
   form.Release();
   Host().RequestUIUpdate();
@@ -219,7 +219,8 @@ void TDocDispatcher::CloseAll() {
   while (!Docs.IsEmpty()) {
     TDoc& doc = *Docs.Last();
     TDocForm& form = FormOf(doc);
-      Docs.Remove(&doc);
+    doc.DeleteRecoveryCopy();
+    Docs.Remove(&doc);
     delete &form;
   }
   Active = nullptr;

@@ -24,8 +24,8 @@ class TDocDispatcher {
   TDocDispatcher();
   ~TDocDispatcher();
 
-  TList<TDoc*> Docs;        // in the order in which they were opened
-  TDoc* Active = nullptr;   // the one in front
+  TList<TDoc*> Docs;       // in the order in which they were opened
+  TDoc* Active = nullptr;  // the one in front
   TDocForm& FormOf(const TDoc& doc) const;
 
   // Any file that the program opens: a document, a picture (in a new document), a project of documents. True when it is

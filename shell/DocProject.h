@@ -1,5 +1,5 @@
-// Projects of documents: a text file that lists documents, to be opened and closed together. The project that was opened
-// last stays current, and is written again with the documents that are open when it ends.
+// Projects of documents: a text file that lists documents, to be opened and closed together. The project that was
+// opened last stays current, and is written again with the documents that are open when it ends.
 #pragma once
 
 #include <string>

@@ -9,6 +9,7 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
+#include "platform/Instances.h"
 #include "platform/Look.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
@@ -23,6 +24,8 @@ namespace {
 
 constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
 constexpr int MinSize = 370;
+constexpr UINT WM_TAKEFILES = WM_USER + 1000;
+using TFileNames = std::vector<std::u16string>;
 constexpr int BoxError = 1, ButtonOk = 4;
 
 TMainForm* mainForm = nullptr;
@@ -97,6 +100,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
 
 TMainForm::~TMainForm() {
   SetDestroying();
+  StopTakingFiles();
   App->OnIdle = nullptr;
   App->OnException = nullptr;
   mainForm = nullptr;
@@ -124,6 +128,10 @@ void TMainForm::StartupEnded() {
   starting = false;
   UpdateUI();
   Show();
+  TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, [this] {
+    return !App->Terminated && !handlingError_ && IsWindowEnabled(GetHandle()) &&
+           DocDispatcher().Docs.Count() < TDocDispatcher::MaxDocuments;
+  });
 }
 
 void TMainForm::UpdateCaption() {
@@ -151,12 +159,10 @@ void TMainForm::Idle() {
 }
 
 // The documents were asked before.
-void TMainForm::AskToClose(bool& canClose) {
-  canClose = SaveCurrentProject();
-}
+void TMainForm::AskToClose(bool& canClose) { canClose = SaveCurrentProject(); }
 
-// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of it
-// is kept for the next start, and it is closed.
+// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of
+// it is kept for the next start, and it is closed.
 void TMainForm::ErrorArrived(const std::exception& error) {
   const std::string text = ErrorText(error);
   auto* doc = static_cast<TDoc*>(TDocModel::UnsafeDoc);
@@ -166,7 +172,10 @@ void TMainForm::ErrorArrived(const std::exception& error) {
   }
   handlingError_ = true;
   while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
-  const std::string message = text + ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
+  std::string message = text + ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
+  if (TBackgroundWork::KeepForNextStart(*doc)) {
+    message += "\r\rVeltrano en a gardé une copie de secours, qu'il proposera au prochain démarrage.";
+  }
   Host().ShowMessageBox(message, BoxError, ButtonOk);
   DocDispatcher().Unregister(*doc);
   handlingError_ = false;
@@ -193,8 +202,15 @@ void TMainForm::Dispatch(TWndMessage& message) {
       DocDispatcher().CloseAll();
       PostQuitMessage(0);
       return;
+    case WM_TAKEFILES: {
+      const std::unique_ptr<TFileNames> files(reinterpret_cast<TFileNames*>(message.WParam));
+      for (const std::u16string& path : *files) DocDispatcher().OpenFile(path);
+      App->Restore();
+      SetForegroundWindow(GetHandle());
+      return;
+    }
     case WM_DROPFILES:
-      for (const std::u16string& path : *reinterpret_cast<std::vector<std::u16string>*>(message.WParam)) {
+      for (const std::u16string& path : *reinterpret_cast<TFileNames*>(message.WParam)) {
         if (!DocDispatcher().CanOpenMore()) break;
         DocDispatcher().OpenFile(path);
       }

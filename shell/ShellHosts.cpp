@@ -27,13 +27,19 @@ constexpr int Yes = 1, No = 2, Ok = 4, Cancel = 8, Abort = 16, Retry = 32, Ignor
 
 UINT GetBoxType(int buttons) {
   switch (buttons) {
-    case Yes | No: return MB_YESNO;
-    case Yes | No | Cancel: return MB_YESNOCANCEL;
+    case Yes | No:
+      return MB_YESNO;
+    case Yes | No | Cancel:
+      return MB_YESNOCANCEL;
     case Yes | Cancel:
-    case Ok | Cancel: return MB_OKCANCEL;
-    case Retry | Cancel: return MB_RETRYCANCEL;
-    case Abort | Retry | Ignore: return MB_ABORTRETRYIGNORE;
-    default: return MB_OK;
+    case Ok | Cancel:
+      return MB_OKCANCEL;
+    case Retry | Cancel:
+      return MB_RETRYCANCEL;
+    case Abort | Retry | Ignore:
+      return MB_ABORTRETRYIGNORE;
+    default:
+      return MB_OK;
   }
 }
 
@@ -67,9 +73,7 @@ struct TShellHost : THost {
   bool OpenDocument(std::u16string_view fileName) override {
     return HasMainForm() && DocDispatcher().OpenFile(fileName);
   }
-  bool IsDocumentOpen(std::u16string_view fileName) override {
-    return HasMainForm() && DocDispatcher().Find(fileName);
-  }
+  bool IsDocumentOpen(std::u16string_view fileName) override { return HasMainForm() && DocDispatcher().Find(fileName); }
   bool IsInTemplatesFolder(std::u16string_view fileName) override { return ::IsInTemplatesFolder(fileName); }
   std::u16string NewDocumentFolder() override { return GetDefaultDocFolder(0); }
   void RequestUIUpdate() override {

@@ -1,19 +1,39 @@
-// The bar below the documents: where the caret is, what the document is like, the view and its zoom. Whoever works for a
-// while shows a text or a progress bar there instead (SetMessage, BeginProgress).
+// The bar below the documents: where the caret is, what the document is like, the view and its zoom. Whoever works for
+// a while shows a text or a progress bar there instead (SetMessage, BeginProgress).
 #pragma once
 
 #include <array>
 #include <string>
 
+#include "document/layout/Statistics.h"
 #include "ui/framework/CustomControl.h"
 
 class TDoc;
 
 // As in StatusPanelNames; bit n of ViewOptions.SBarPanels3 shows panel n.
 enum TStatusPanel : int {
-  pnPage, pnLine, pnModified, pnTyping, pnIcons, pnLanguage, pnSpelling, pnChars, pnCharsWithSpaces, pnWords,
-  pnFileSize, pnWritingTime, pnWritingSpeed, pnWritingTarget, pnDraftPartial, pnDraft, pnPages, pnZoomSlider, pnZoom,
-  pnColorMode, StatusPanelCount, pnNone = 255
+  pnPage,
+  pnLine,
+  pnModified,
+  pnTyping,
+  pnIcons,
+  pnLanguage,
+  pnSpelling,
+  pnChars,
+  pnCharsWithSpaces,
+  pnWords,
+  pnFileSize,
+  pnWritingTime,
+  pnWritingSpeed,
+  pnWritingTarget,
+  pnDraftPartial,
+  pnDraft,
+  pnPages,
+  pnZoomSlider,
+  pnZoom,
+  pnColorMode,
+  StatusPanelCount,
+  pnNone = 255
 };
 
 class TStatusBar : public TCustomControl {
@@ -22,10 +42,10 @@ class TStatusBar : public TCustomControl {
  public:
   explicit TStatusBar(TComponent* owner);
 
-  void UpdatePanels();                      // after anything that they show has changed
-  void SetMessage(std::string_view text);   // empty: the panels again
+  void UpdatePanels();                     // after anything that they show has changed
+  void SetMessage(std::string_view text);  // empty: the panels again
   void BeginProgress(int64_t maximum, std::string_view text);
-  void SetProgress(int64_t position);       // paints at once, but only what can be seen
+  void SetProgress(int64_t position);  // paints at once, but only what can be seen
   void EndProgress(bool showFull);
 
   TStatusPanel PanelAt(POINT point) const;  // pnNone where nothing can be clicked
@@ -65,6 +85,10 @@ class TStatusBar : public TCustomControl {
 
   std::array<TPanel, StatusPanelCount> panels_;
   std::array<RECT, StatusPanelCount> rects_{};  // empty when not shown
+  // Counting a long text takes longer than a key may, so it waits until the typing pauses.
+  void CountLater(TDoc* doc);
+  const TDoc* countedDoc_ = nullptr;
+  TDocStats counts_;
   std::string message_;
   int64_t maximum_ = 0;  // of the progress; 0 when none runs
   int litBlocks_ = 0;

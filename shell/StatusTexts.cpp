@@ -52,19 +52,20 @@ std::string GetLineText(TDoc& doc) {
 }
 
 std::string GetSizeText(const TDoc& doc) {
-  const int64_t size = doc.StateFlags[sfUntitled] || doc.StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc.FileName);
+  const int64_t size =
+      doc.StateFlags[sfUntitled] || doc.StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc.FileName);
   return size < 0 ? "" : std::to_string(size) + " octets";
 }
 
 }  // namespace
 
 bool HasStateIcon(const TDoc& doc, int icon) {
-  return icon == 0 ? doc.StateFlags[sfRecoveryFileOpen] && !doc.StateFlags[sfRecovered]
+  return icon == 0   ? doc.StateFlags[sfRecoveryFileOpen] && !doc.StateFlags[sfRecovered]
          : icon == 1 ? doc.StateFlags[sfRecovered]
                      : doc.Format == dfCOD;
 }
 
-std::string GetStatusText(TDoc& doc, int panel) {
+std::string GetStatusText(TDoc& doc, int panel, const TDocStats& counts) {
   switch (panel) {
     case pnPage:
       return GetPageText(doc);
@@ -84,11 +85,11 @@ std::string GetStatusText(TDoc& doc, int panel) {
       return language == Unset ? "" : GetLanguageName(language);
     }
     case pnChars:
-      return "Car. : " + Number(ComputeStatistics(doc, sdQuick).CharsNoSpaces);
+      return "Car. : " + Number(counts.CharsNoSpaces);
     case pnCharsWithSpaces:
-      return "Car. : " + Number(ComputeStatistics(doc, sdQuick).CharsWithSpaces);
+      return "Car. : " + Number(counts.CharsWithSpaces);
     case pnWords:
-      return "Mots : " + Number(ComputeStatistics(doc, sdQuick).Words);
+      return "Mots : " + Number(counts.Words);
     case pnFileSize:
       return GetSizeText(doc);
     case pnZoom:

@@ -32,11 +32,16 @@ bool IsInTemplatesFolder(std::u16string_view path) { return path.starts_with(Get
 std::u16string GetDefaultTemplateName(int format) {
   const auto& templates = GlobalOptions.DefDocTemplates.Templates;
   switch (format) {
-    case dfDOC: return templates[1];
-    case dfDOCX: return templates[2];
-    case dfCOD: return templates[3];
-    case dfTXT: return templates[4];
-    default: return templates[0];
+    case dfDOC:
+      return templates[1];
+    case dfDOCX:
+      return templates[2];
+    case dfCOD:
+      return templates[3];
+    case dfTXT:
+      return templates[4];
+    default:
+      return templates[0];
   }
 }
 

@@ -1,5 +1,5 @@
-// The documents that new ones are copies of. They lie in a folder of the user's; the usual ones are also packed into the
-// program, so that a missing file never prevents a new document.
+// The documents that new ones are copies of. They lie in a folder of the user's; the usual ones are also packed into
+// the program, so that a missing file never prevents a new document.
 #pragma once
 
 #include <string>

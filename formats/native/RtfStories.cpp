@@ -63,7 +63,15 @@ void TRtfReader::EndStory() {
       for (int i = 0; i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, 1);
     }
     TParList& outer = filler_.Story();
-    outer.InsertList(outer.Count() - filler_.IsOpen(), std::move(pars));
+    const int place = outer.Count() - filler_.IsOpen();
+    TPar* first = place == 0 && outer.Count() > 0 ? outer[0] : nullptr;
+    outer.InsertList(place, std::move(pars));
+    // A header or note still begins with its first paragraph.
+    const TField* around = stories_.empty() ? nullptr : stories_.back()->Field;
+    if (first && around && !first->Content.IsEmpty() && first->Content.ItemAt(0).IsTag(tkFieldBegin)) {
+      first->Content.Delete(0, TContent::TagUnits);
+      outer[0]->Content.InsertTag(0, tkFieldBegin, around->Handle());
+    }
   }
 }
 

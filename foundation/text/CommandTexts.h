@@ -120,6 +120,8 @@ inline constexpr const char* DisabledReasons[] = {
     "le premier paragraphe sélectionné est vide ou commence par un blanc ou un caractère spécial",
     "la sélection contient des paragraphes associés à des styles différents",
     "aucun des documents sélectionnés ne peut être supprimé",
+    "cette fonction n'est pas encore disponible",
+    "le curseur ou la sélection se trouve dans une note",
 };
 
 // --- Categories of commands

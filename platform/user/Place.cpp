@@ -119,10 +119,16 @@ void Show(Window& window, bool visible) {
     return;
   }
   if (window.Bounds.isEmpty()) return;  // it only stands for others
-  if (!window.Desktop) window.Desktop = std::make_unique<DesktopWindow>(window);
+  if (!window.Desktop) {
+    window.Desktop = std::make_unique<DesktopWindow>(window);
+    if (window.State == ShowState::Maximized) {  // before it was ever shown
+      window.Desktop->setGeometry(window.Normal);
+      window.Desktop->setWindowStates(Qt::WindowMaximized);
+    }
+  }
   UpdateDesktop(window, false);
   InvalidateAll(window);
-  window.Desktop->show();
+  window.Desktop->setVisible(true);  // show() would forget that it is maximized
   if (window.ExStyle & WS_EX_TOPMOST || window.Desktop->IsPopup()) window.Desktop->Reorder(true);
 }
 

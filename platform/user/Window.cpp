@@ -192,7 +192,7 @@ HWND CreateWindowExW(DWORD exStyle, const WCHAR* className, const WCHAR* title, 
   if (!FindWindow(handle)) return nullptr;
   if (isChild) NotifyAncestors(*window, WM_CREATE);
   if (!FindWindow(handle)) return nullptr;
-  if (style & (WS_MINIMIZE | WS_MAXIMIZE))
+  if (style & (WS_MINIMIZE | WS_MAXIMIZE) && (isChild || style & WS_VISIBLE))
     ShowWindow(handle, style & WS_MAXIMIZE ? SW_SHOWMAXIMIZED : SW_SHOWMINNOACTIVE);
   else if (style & WS_VISIBLE)
     ShowWindow(handle, SW_SHOW);

@@ -159,7 +159,7 @@ TEST(History, RandomActionsGoBackAndForth) {
       const TFragment r = range();
       doc.Selection.Reset();
       doc.Caret = r.Start;
-      const int action = below(21);
+      const int action = below(27);
       const std::string before = DumpDocument(doc);
       switch (action) {
         case 0:
@@ -215,6 +215,29 @@ TEST(History, RandomActionsGoBackAndForth) {
           break;
         case 14:
           if (doc.IsInTable(doc.Caret.Par)) doc.Do.NextCell();
+          break;
+        case 21:
+          doc.Select(r);
+          below(2) ? doc.Do.JoinParagraphs() : doc.Do.SplitParagraphs();
+          break;
+        case 22:
+          doc.Select(r);
+          doc.Do.SortParagraphs(below(2) == 0);
+          break;
+        case 23:
+          doc.Do.MoveParagraphs(below(2) == 0);
+          break;
+        case 24:
+          doc.Select(r);
+          doc.Do.InsertBookmark(doc.MakeBookmarkName(r));
+          break;
+        case 25:
+          doc.Select(r);
+          doc.Do.InsertHyperlink(u"HYPERLINK \"x\"", below(2) ? u"lien" : u"");
+          doc.Do.RemoveHyperlink();
+          break;
+        case 26:
+          doc.Do.InsertNote(below(2) == 0);
           break;
         case 16:
           doc.Select(r);

@@ -55,6 +55,12 @@ class ShellTest : public testing::Test {
   // What the user would read.
   static std::u16string TextOf(TDoc& doc) { return doc.GetRangeText(doc.GetMainTextRange(), stPlain); }
 
+  static std::u16string WriteFile(const std::string& name, std::string_view bytes) {
+    const std::u16string path = PathFromNative((Folder / name).string());
+    SaveFileBytes(path, bytes);
+    return path;
+  }
+
   static inline std::filesystem::path Folder;
   TDocDispatcher Documents;
   TMainForm Form;

@@ -379,7 +379,8 @@ void TForm::Dispatch(TWndMessage& message) {
     case WM_SIZE:
       TScrollingWinControl::Dispatch(message);
       if (!(State & csDestroying)) {
-        windowState_ = static_cast<TWindowState>(std::min<WPARAM>(message.WParam, SIZE_MAXIMIZED));
+        const bool beingMade = message.WParam == SIZE_RESTORED && !IsWindowVisible(ExistingHandle());
+        if (!beingMade) windowState_ = static_cast<TWindowState>(std::min<WPARAM>(message.WParam, SIZE_MAXIMIZED));
         CalcAutoRange();
       }
       return;

@@ -10,13 +10,13 @@ constexpr std::string_view names[GlyphCount] = {
     "Encrypted",     "Spelling",      "SpellingErrors", "SpellingOff",    "SpellingWait1", "SpellingWait2",
     "SpellingWait3", "ColorModeAuto", "ColorModeLight", "ColorModeDark",  "ColorModeOwn"};
 
-TPicture32 Faded(const TPicture32& picture) {
+}  // namespace
+
+TPicture32 FadedPicture(const TPicture32& picture) {
   TPicture32 faded = picture;
   for (uint32_t& pixel : faded.Pixels) pixel = pixel >> 1 & 0x7F7F7F7F;  // premultiplied: half of everything
   return faded;
 }
-
-}  // namespace
 
 void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled) {
   if (index < 0 || index >= GlyphCount) return;
@@ -25,7 +25,7 @@ void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled) {
   const uint32_t textColor = static_cast<uint32_t>(GetRValue(text) << 16 | GetGValue(text) << 8 | GetBValue(text));
   const TPicture32& picture = LoadVectorPicture("glyphs", names[index], size, size, textColor);
   const int x = (box.left + box.right - size) / 2, y = (box.top + box.bottom - size) / 2;
-  DrawPicture(canvas.GetHandle(), x, y, enabled ? picture : Faded(picture));
+  DrawPicture(canvas.GetHandle(), x, y, enabled ? picture : FadedPicture(picture));
 }
 
 std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background) {

@@ -19,6 +19,9 @@ enum TGlyph : int {
 void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled = true);
 std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background);
 
+// As what can't be used now is drawn.
+TPicture32 FadedPicture(const TPicture32& picture);
+
 // For windows; DestroyIcon frees it.
 HICON CreateIconFrom(const TPicture32& picture);
 

@@ -5,7 +5,7 @@
 
 #include "ui/framework/Forms.h"
 
-enum TBoxKind : int { bkWarning, bkError, bkInformation, bkConfirmation, bkPlain };
+enum TMessageKind : int { bkWarning, bkError, bkInformation, bkConfirmation, bkPlain };
 
 // A set of buttons.
 enum : int {

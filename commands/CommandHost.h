@@ -1,0 +1,76 @@
+// What commands ask of the rooms above them. Every room fills in its functions when it starts:
+//
+//   CommandHost.EditCharFormat = [](TCharFormat& format) { return ...; };
+//
+// Commands that need a function which nobody has given yet are disabled. Commands that are wholly the business of a
+// higher room need nothing here: the room adds them to the table (AddCommands in CommandTable.h).
+//
+// Questions answer false when the user gave up.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "document/model/Sections.h"
+#include "foundation/containers/List.h"
+#include "foundation/managers/Formats.h"
+
+class TDoc;
+class TDocForm;
+class TMainMenu;
+
+enum TFileQuestion : int {
+  fqOpenDocuments,
+  fqTemplate,  // to make a new document of
+  fqInsertPictures,
+  fqInsertFile,
+};
+
+enum TSaveKind : int {
+  skSave,  // under its name; asks for one when it has none
+  skSaveAs,
+  skSaveCopy,  // the document keeps its name
+  skTemplate,
+};
+
+struct TCommandHost {
+  // --- The open documents (shell)
+  std::function<TDoc*()> ActiveDocument;
+  std::function<const TList<TDoc*>&()> Documents;  // in the order of their numbers in menus
+  std::function<TDoc*(int format, std::u16string_view templateName)> NewDocument;  // format -1: the usual one
+  std::function<bool(std::u16string_view fileName)> OpenFile;                      // of any kind
+  std::function<bool(TDoc& doc, TSaveKind kind)> Save;
+  std::function<bool(const std::vector<TDoc*>& docs)> MayClose;  // asks about what isn't saved; closes nothing
+  std::function<void(TDoc& doc)> Close;                          // without a question
+  std::function<void(TDoc& doc)> Activate;
+  std::function<void()> Quit;  // asks about what isn't saved
+
+  // --- The main window (shell)
+  std::function<TMainMenu*()> MainMenu;
+  std::function<void()> UpdateUINow;      // menus, bars and titles; Host().RequestUIUpdate lets them wait
+  std::function<void()> RelayoutWindows;  // after a change of what stands round the documents
+  std::function<void(bool on)> SetFullScreen;
+  std::function<bool()> IsFullScreen;
+  std::function<void(int command)> DropDown;  // opens the list or menu of a toolbar's button
+
+  // --- Dialogs. They change what they are given, and answer true when the user said OK.
+  std::function<std::vector<std::u16string>(TFileQuestion question)> AskFiles;
+  std::function<void(TDoc& doc)> Print;
+  std::function<bool(TDoc& doc, TCharFormat& format)> EditCharFormat;  // what is unset is mixed
+  std::function<bool(TDoc& doc, TParFormat& format)> EditParFormat;
+  std::function<bool(TDoc& doc, TParFormat& format)> EditBorders;  // and shading
+  std::function<bool(TDoc& doc, TPageSetup& setup, TList<TSection*>& sections)> EditPageSetup;
+  std::function<void(TDoc& doc)> EditStyles;  // changes the document itself
+  std::function<bool(TDoc& doc, int32_t& interval, int& tabTable)> EditTabs;
+  std::function<bool(int& rows, int& columns)> AskTableSize;
+  std::function<bool(int& columns, char16_t& separator)> AskTextToTable;
+  std::function<bool(char16_t& separator)> AskTableToText;
+  std::function<bool(int& columns, int& rows)> AskSplitCells;
+  std::function<bool(bool& shiftLeft)> AskDeleteCells;
+  std::function<bool(int& percent)> AskFontScale;
+  std::function<bool(int32_t& language)> AskLanguage;
+};
+
+extern TCommandHost CommandHost;

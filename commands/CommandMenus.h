@@ -1,0 +1,20 @@
+// Menus of commands. The entries of a menu carry the numbers of commands (TMenuItem::Tag); here they get their keys,
+// pictures and clicks, and before they show what can be done now, what is on, and captions that tell the state.
+#pragma once
+
+#include <string>
+
+class TDoc;
+class TMenu;
+class TMenuItem;
+
+void PrepareMenu(TMenu& menu);  // once, after it was loaded
+void UpdateMenu(TMenu& menu);   // before it shows; the menu bar with each refresh of the interface
+void RemoveRedundantSeparators(TMenuItem& holder);
+
+// The lists inside the main menu, after what they show has changed: open windows and recent documents.
+void RebuildDocumentMenus(TMenu& menu);
+void RebuildRecentDocuments(TMenu& menu);  // behind the entry 1300 of any menu
+
+// What undo or redo would do next: "la mise en forme de la police". Empty when there is nothing.
+std::string GetUndoName(const TDoc* doc, bool redo);

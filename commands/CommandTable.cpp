@@ -1,0 +1,164 @@
+#include "commands/CommandTable.h"
+
+#include <algorithm>
+
+#include "commands/CommandTables.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/CommandTexts.h"
+#include "ui/docwindow/DocFormHost.h"
+#include "ui/framework/Host.h"
+
+TCommandHost CommandHost;
+bool CustomizingToolbars = false;
+
+namespace {
+
+// The commands with which the toolbars are customized.
+constexpr int FirstCustomizing = 1500, LastCustomizing = 1506;
+// Entries of menus and toolbars that do nothing themselves: sub-menus, buttons of panes.
+constexpr int FirstBarItem = 150100, LastBarItem = 151209, LastBarBreak = 150101;
+
+std::unordered_map<int, TCommand> table;
+TDisabledReason lastReason = Enabled;
+int questionDepth = 0;
+
+TDoc* target = nullptr;  // of the innermost TCommandTarget
+
+void LoadTable() {
+  static bool loaded = false;
+  if (std::exchange(loaded, true)) return;
+  AddFileCommands();
+  AddWindowCommands();
+  AddTypingCommands();
+  AddSelectionCommands();
+  AddClipboardCommands();
+  AddFontCommands();
+  AddParagraphCommands();
+  AddListCommands();
+  AddParagraphOrderCommands();
+  AddInsertCommands();
+  AddNavigationCommands();
+  AddNoteCommands();
+  AddTableCommands();
+  AddViewCommands();
+  AddToolCommands();
+}
+
+const TCommand* Find(int id) {
+  LoadTable();
+  const auto command = table.find(id);
+  return command == table.end() ? nullptr : &command->second;
+}
+
+TDisabledReason Test(const TCommandCall& call) {
+  if (call.Id >= FirstBarItem && call.Id <= LastBarItem) return call.Id <= LastBarBreak ? drNotAvailable : Enabled;
+  const TCommand* command = Find(call.Id);
+  return command ? command->Test(call) : drNotAvailable;
+}
+
+// A test may ask about other commands; the reason that callers read is that of the question they asked themselves.
+bool IsEnabled(const TCommandCall& call) {
+  if (CustomizingToolbars) return call.Id >= FirstCustomizing && call.Id <= LastCustomizing;
+  questionDepth++;
+  struct TLeave {
+    ~TLeave() { questionDepth--; }
+  } leave;
+  const TDisabledReason reason = Test(call);
+  if (questionDepth == 1) lastReason = reason;
+  return reason == Enabled;
+}
+
+bool Run(TCommandCall call) {
+  DocFormHost().HideTypingPopups();
+  call.Target = GetCommandTargetDoc();
+  if (!IsEnabled(call)) return false;
+  if (const TCommand* command = Find(call.Id)) command->Run(call);
+  DocFormHost().UserActive();
+  Host().RequestUIUpdate();
+  return true;
+}
+
+}  // namespace
+
+void AddCommands(std::span<const TCommand> commands) {
+  LoadTable();
+  for (const TCommand& command : commands) {
+    for (const int id : command.Ids) table.insert_or_assign(id, command);
+  }
+}
+
+std::vector<int> ListCommands() {
+  LoadTable();
+  std::vector<int> ids;
+  for (const auto& [id, command] : table) ids.push_back(id);
+  std::sort(ids.begin(), ids.end());
+  return ids;
+}
+
+std::vector<int> Numbers(int first, int last, int step) {
+  std::vector<int> ids;
+  for (int id = first; id <= last; id += step) ids.push_back(id);
+  return ids;
+}
+
+bool ExecuteCommand(int id) { return Run({.Id = id}); }
+bool ExecuteParamCommand(int id, const TVarCommand_Param& param) { return Run({.Id = id, .Param = param}); }
+
+bool IsCommandEnabled(int id) { return IsEnabled({.Id = id, .Target = GetCommandTargetDoc()}); }
+
+std::string GetDisabledReasonText() { return lastReason == Enabled ? "" : DisabledReasons[lastReason]; }
+
+TCheckState GetCheckState(int id) {
+  const TCommand* command = Find(id);
+  if (!command || !command->Check) return csOff;
+  return command->Check({.Id = id, .Target = GetCommandTargetDoc()});
+}
+
+// --- The target
+
+TDoc* GetCommandTargetDoc() {
+  if (target) return target;
+  return CommandHost.ActiveDocument ? CommandHost.ActiveDocument() : nullptr;
+}
+
+TCommandTarget::TCommandTarget(TDoc* doc) : outer_(std::exchange(target, doc)) {}
+TCommandTarget::~TCommandTarget() { target = outer_; }
+
+void PlayEventSound(int event) { InterfaceHost().PlayEventSound(event); }
+
+// --- Tests
+
+TDisabledReason Always(const TCommandCall& call) { return Enabled; }
+
+TDisabledReason NeedsDocument(const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }
+
+TDisabledReason NeedsText(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  return call.Doc().SelectedShapes.IsEmpty() ? Enabled : drObjects;
+}
+
+TDisabledReason CanFormatText(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsText(call);
+  if (reason != Enabled) return reason;
+  return call.Doc().IsAtRowEndOnly() ? drOnlyRowEnds : Enabled;
+}
+
+TDisabledReason NeedsTable(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsText(call);
+  if (reason != Enabled) return reason;
+  return call.Doc().IsSelectionInOneTable() ? Enabled : drNoTable;
+}
+
+TDisabledReason HasCopyableSelection(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  TDoc& doc = call.Doc();
+  if (!doc.HasSelection()) return doc.SelectedShapes.IsEmpty() ? drNoSelection : Enabled;
+  return doc.IsRowEndOnlySelection() ? drOnlyRowEnds : Enabled;
+}
+
+TDisabledReason CanInsertBreak(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  if (call.Doc().EditedField) return drEditingHeader;
+  if (call.Doc().SelectionInNotes()) return drInNotes;
+  return NeedsText(call);
+}

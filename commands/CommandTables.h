@@ -1,0 +1,25 @@
+// The tables of this room, one topic a file; the first question about a command adds them.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+void AddFileCommands();
+void AddWindowCommands();
+void AddTypingCommands();
+void AddSelectionCommands();
+void AddClipboardCommands();
+void AddFontCommands();
+void AddParagraphCommands();
+void AddListCommands();
+void AddParagraphOrderCommands();
+void AddInsertCommands();
+void AddNavigationCommands();
+void AddNoteCommands();
+void AddTableCommands();
+void AddViewCommands();
+void AddToolCommands();
+
+// Reads resources/commands/RESOURCE.txt: calls work with each line that is neither empty nor a comment.
+void ForEachLine(std::string_view resource, const std::function<void(const std::string&)>& work);

@@ -1,0 +1,53 @@
+// The keys of commands. The program's own stand in resources/commands/HotKeys.txt; the user can change them. A key word
+// names a shortcut: Shift 1, Alt 2 and Ctrl 4 in its lowest byte, then the key, then the second key of a chord (Ctrl+K
+// and a letter), whose modifiers don't count.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct TWndMessage;
+
+using TKeyWord = uint32_t;
+constexpr TKeyWord MakeKeyWord(unsigned shift, unsigned key, unsigned chordKey = 0) {
+  return shift | key << 8 | chordKey << 16;
+}
+std::string HotKeyToText(TKeyWord key);
+bool IsReservedHotKey(TKeyWord key);  // the window system's own
+
+class THotKeyManager {
+ public:
+  THotKeyManager();
+
+  // --- Keys that arrive. True when a command used the key, or the key would have been one's that is disabled.
+  bool HandleMessage(TWndMessage& message);  // CN_KEYDOWN, CN_SYSKEYDOWN, CN_SYSCHAR
+  bool KeyDown(unsigned shift, unsigned key);
+  bool IsRunningKey() const { return dispatching_; }  // a command that runs now came from the keyboard
+
+  // --- The keys of a command, the first one for menus
+  std::vector<TKeyWord> GetCommandKeys(int id) const;
+  std::vector<TKeyWord> GetDefaultKeys(int id) const;
+  int FindCommand(TKeyWord key) const;  // -1 for none
+  void SetCommandKeys(int id, std::vector<TKeyWord> keys);
+  void RemoveOverride(int id);  // the program's own keys again
+
+  // --- What the user changed, as the settings keep it ("HotKeyOverridesEx_fr")
+  std::string SaveOverrides() const;
+  void LoadOverrides(std::string_view bytes);  // what makes no sense is left out
+
+ private:
+  bool Dispatch(TKeyWord key);
+  struct TKeys {
+    int Id;
+    std::vector<TKeyWord> Keys;
+  };
+  std::vector<std::pair<TKeyWord, int>> defaults_;
+  std::vector<TKeys> overrides_;  // the latest first
+  TKeyWord pending_ = 0;          // the first key of a chord
+  bool dispatching_ = false;
+  bool consumed_ = false;  // the key before: the character that follows it is no shortcut of its own
+};
+
+THotKeyManager& GetHotKeyManager();

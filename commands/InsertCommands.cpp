@@ -1,0 +1,99 @@
+// Things that come into the text from elsewhere: pictures, files, fields, the date.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "foundation/settings/DateTimeOptions.h"
+#include "platform/Nls.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr int PictureKind = 17, FileKind = 18, FieldKind = 46, RuleKind = 65;  // names in the history
+
+// The next action has this name.
+class TNameScope {
+ public:
+  TNameScope(TDoc& doc, int kind) : doc_(doc) { doc.UndoKindOverride = kind; }
+  ~TNameScope() { doc_.UndoKindOverride = -1; }
+  TNameScope(const TNameScope&) = delete;
+  TNameScope& operator=(const TNameScope&) = delete;
+
+ private:
+  TDoc& doc_;
+};
+
+void InsertPictures(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  for (const std::u16string& file : CommandHost.AskFiles(fqInsertPictures)) {
+    TShape* shape = doc.CreatePictureShape(file);
+    if (!shape) continue;
+    const TPageSetup& page = doc.GetCaretPageSetup();
+    shape->FitScale({page.TextWidth(), page.TextHeight()});
+    TTextBlock block;
+    block.Tail.AddTag(tkShape, shape->Handle());
+    const TNameScope name(doc, PictureKind);
+    doc.Do.InsertBlock(block);
+  }
+}
+
+void InsertFiles(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  for (const std::u16string& file : CommandHost.AskFiles(fqInsertFile)) {
+    TDoc source;
+    if (!source.LoadFile(file)) continue;
+    const TNameScope name(doc, FileKind);
+    doc.Do.Run(daPaste, [&] { doc.InsertDocument(source); });
+  }
+}
+
+// The page, or the number of pages, as it is where the field stands.
+void InsertField(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const bool page = call.Id == 3570;
+  TField* field = doc.NewField(fkField, page ? ftPage : ftNumPages, page ? u"PAGE" : u"NUMPAGES");
+  doc.LocatePos(doc.Caret);
+  const std::string number = std::to_string(page ? doc.Caret.Page + 1 : doc.PageCount());
+  TTextBlock block;
+  block.Tail.AddTag(tkFieldBegin, field->Handle());
+  block.Tail.AddText(std::u16string(number.begin(), number.end()));
+  block.Tail.AddTag(tkFieldEnd, field->Handle());
+  const TNameScope name(doc, FieldKind);
+  doc.Do.InsertBlock(block);
+}
+
+void InsertDate(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const int32_t common = doc.CaretCharFormat[cpLanguage];
+  const int32_t language = common != Unset ? common : doc.GetLanguageAt(doc.GetFirstSelectedPar(), 0);
+  const TLangDateTimeFormatInfo& formats = DateTimeFormats.GetLangInfo(language);
+  const std::u16string picture = formats.GetFormat(call.Id == 3540 ? formats.DefDateFmt : formats.DefTimeFmt);
+  doc.Do.TypeText(GetDateTimeFormatW(static_cast<LCID>(language), GetLocalTime(), picture),
+                  EditOptions.Flags & eoSmartSpacing ? int{ifAdjustSpaces} : 0);
+  PlayEventSound(esDate);
+}
+
+// Across the column, with the look chosen last; a line of its own.
+void InsertRule(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const bool alone = doc.HasSelection();
+  const std::string before = !alone && doc.Caret.Offset > 0 ? "\\par " : "";
+  const std::string behind = !alone && doc.Caret.Offset < doc.GetParLength(doc.Caret.Par) - 1 ? "\\par\\par " : "";
+  const TNameScope name(doc, RuleKind);
+  doc.Paste("{\\rtf1\\ansi " + before + "{\\pict{\\*\\picprop" + GeneralOptions.HRProps +
+            "{\\sp{\\sn fHorizRule}{\\sv 1}}}}" + behind + "}");
+}
+
+}  // namespace
+
+void AddInsertCommands() {
+  using Host = TCommandHost;
+  static const TCommand commands[] = {
+      {{3540, 3560}, NeedsText, InsertDate},
+      {{3570, 3571}, NeedsText, InsertField},
+      {{3590}, NeedsText, InsertRule},
+      {{3600, 204500}, With<&Host::AskFiles, NeedsText>, InsertPictures},
+      {{3620}, With<&Host::AskFiles, NeedsText>, InsertFiles},
+  };
+  AddCommands(commands);
+}

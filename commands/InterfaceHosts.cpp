@@ -1,0 +1,47 @@
+#include "commands/InterfaceHosts.h"
+
+#include <map>
+
+#include "commands/CommandMenus.h"
+#include "commands/CommandTable.h"
+#include "commands/HotKeys.h"
+#include "platform/Resources.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/framework/MenuResources.h"
+
+// --- The framework
+
+bool TCommandInterfaceHost::HandleHotKey(TWinControl& control, TWndMessage& message) {
+  return GetHotKeyManager().HandleMessage(message);
+}
+
+bool TCommandInterfaceHost::DrawCommandImage(TCanvas& canvas, const RECT& box, int imageIndex, bool enabled) {
+  return ::DrawCommandImage(canvas, box, imageIndex, enabled);
+}
+
+void TCommandInterfaceHost::PrepareCommandMenu(TPopupMenu& menu) { UpdateMenu(menu); }
+
+// --- Document windows
+
+bool TCommandDocFormHost::RunCommand(int command) { return ExecuteCommand(command); }
+bool TCommandDocFormHost::IsCommandEnabled(int command) { return ::IsCommandEnabled(command); }
+std::string TCommandDocFormHost::GetCommandHint(int command) { return ::GetCommandHint(command, hfHotKey); }
+
+void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& names, POINT screen,
+                                          const RECT* avoid) {
+  static std::map<std::string, std::unique_ptr<TPopupMenu>, std::less<>> loaded;
+  std::vector<TPopupMenu*> menus;
+  for (const std::string_view name : names) {
+    if (!FindResource("menus", name).data()) continue;
+    std::unique_ptr<TPopupMenu>& menu = loaded[std::string(name)];
+    if (!menu) {
+      menu = std::make_unique<TPopupMenu>();
+      LoadMenuResource(*menu, name);
+      PrepareMenu(*menu);
+    }
+    if (!menus.empty()) menus.push_back(nullptr);
+    menus.push_back(menu.get());
+  }
+  const TCommandTarget target(&form.Doc);
+  ShowCommandPopup(screen.x, screen.y, menus, avoid);
+}

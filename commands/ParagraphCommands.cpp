@@ -1,0 +1,231 @@
+// Formats of paragraphs, and styles. While the format painter is in hand, some of these commands change what it carries
+// instead of the text.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "foundation/core/Host.h"
+#include "foundation/managers/ParFormatClipboard.h"
+#include "foundation/text/Encoding.h"
+#include "ui/docwindow/MouseTools.h"
+
+namespace {
+
+constexpr int32_t UsualSpace = 240, UsualIndent = 720, IndentStep = 360;
+
+bool IsPainting() { return GetMouseTool() == mtFormatPainter; }
+const TParFormat& CurrentFormat(const TDoc& doc) {
+  static const TParFormat none;
+  if (!IsPainting()) return doc.CaretParFormat;
+  return ParFormatClipboard.Valid ? ParFormatClipboard.Format : none;
+}
+
+void Apply(TDoc& doc, const TParFormat& changes) {
+  if (!IsPainting()) {
+    TParFormat request = changes;
+    UnsetEqualParProps(request, doc.CaretParFormat);
+    doc.Do.FormatParagraphs(doc.NewSelectionFragment(), request);
+    return;
+  }
+  // What the painter carries already, it drops.
+  TParFormat format = CurrentFormat(doc);
+  for (int i = 0; i < ParPropCount; i++) {
+    const auto prop = static_cast<TParProp>(i);
+    if (changes[prop] != Unset) format.Set(prop, format[prop] == changes[prop] ? Unset : changes[prop]);
+  }
+  ParFormatClipboard.Copy(format, {});
+}
+
+TDisabledReason WithoutPainter(const TCommandCall& call) {
+  const TDisabledReason reason = CanFormatText(call);
+  return reason == Enabled && IsPainting() ? drFormatPainter : reason;
+}
+
+TCheckState Compare(const TCommandCall& call, TParProp prop, int32_t on) {
+  if (!call.Target) return csOff;
+  const int32_t now = CurrentFormat(call.Doc())[prop];
+  return now == Unset ? csMixed : now == on ? csOn : csOff;
+}
+
+// --- Alignment, line spacing
+
+void Align(const TCommandCall& call) {
+  const int alignment = call.Id - 9080;
+  PlayEventSound(esAlignment + alignment);
+  Apply(call.Doc(), {{ppAlignment, alignment}});
+}
+
+int32_t SpacingOf(int id) { return id == 9180 ? 240 : id == 9200 ? 360 : 480; }
+
+void SpaceLines(const TCommandCall& call) {
+  Apply(call.Doc(), {{ppLineSpacing, SpacingOf(call.Id)}, {ppLineSpacingMultiple, 1}});
+}
+
+TCheckState HasLineSpacing(const TCommandCall& call) {
+  const TCheckState multiple = Compare(call, ppLineSpacingMultiple, 1);
+  return multiple == csOn ? Compare(call, ppLineSpacing, SpacingOf(call.Id)) : multiple;
+}
+
+// --- Indents and space around
+
+struct TStep {
+  int Id, Delta;
+  TParStep What;
+};
+constexpr TStep Steps[] = {
+    {9100, IndentStep, psIndent},
+    {9120, -IndentStep, psIndent},
+    {9140, IndentStep, psHangingIndent},
+    {9160, -IndentStep, psHangingIndent},
+    {9250, 0, psLessBefore},
+    {9251, 0, psMoreBefore},
+    {9255, 0, psLessAfter},
+    {9256, 0, psMoreAfter},
+};
+
+void Step(const TCommandCall& call) {
+  for (const TStep& step : Steps) {
+    if (step.Id == call.Id) call.Doc().Do.StepParProperty(step.Delta, step.What);
+  }
+}
+
+void ToggleFirstIndent(const TCommandCall& call) {
+  Apply(call.Doc(), {{ppFirstIndent, CurrentFormat(call.Doc())[ppFirstIndent] < 1 ? UsualIndent : 0}});
+}
+
+void ToggleSpace(const TCommandCall& call) {
+  const TParFormat& now = CurrentFormat(call.Doc());
+  const bool before = call.Id != 9243, after = call.Id != 9240;
+  const bool there = (!before || now[ppSpaceBefore] == UsualSpace) && (!after || now[ppSpaceAfter] == UsualSpace);
+  TParFormat request;
+  if (before) request.Set(ppSpaceBefore, there ? 0 : UsualSpace);
+  if (after) request.Set(ppSpaceAfter, there ? 0 : UsualSpace);
+  Apply(call.Doc(), request);
+}
+
+// --- What keeps lines and paragraphs together
+
+constexpr TParProp Flags[] = {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppWidowControl, ppContextualSpacing};
+constexpr int FirstFlag = 9270;
+
+void ToggleFlag(const TCommandCall& call) {
+  const TParProp prop = Flags[call.Id - FirstFlag];
+  Apply(call.Doc(), {{prop, CurrentFormat(call.Doc())[prop] == 1 ? 0 : 1}});
+}
+
+TCheckState HasFlag(const TCommandCall& call) { return Compare(call, Flags[call.Id - FirstFlag], 1); }
+
+// --- Dialogs and copies
+
+template <auto Dialog>
+void Edit(const TCommandCall& call) {
+  TParFormat format = CurrentFormat(call.Doc());
+  if ((CommandHost.*Dialog)(call.Doc(), format)) Apply(call.Doc(), format);
+}
+
+void EditTabs(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  int32_t interval = doc.DefaultTabInterval;
+  int table = doc.CaretParFormat[ppTabs];
+  if (CommandHost.EditTabs(doc, interval, table)) doc.Do.FormatTabs(interval, table);
+}
+
+TDisabledReason CanPaste(const TCommandCall& call) {
+  const TDisabledReason reason = WithoutPainter(call);
+  return reason == Enabled && !ParFormatClipboard.Valid ? drNoParagraphCopied : reason;
+}
+
+// --- Styles
+
+TDisabledReason HasOneStyle(const TCommandCall& call) {
+  const TDisabledReason reason = WithoutPainter(call);
+  return reason == Enabled && call.Doc().CaretParFormat[ppStyle] == Unset ? drSeveralStyles : reason;
+}
+
+// A new one, which looks like the selection.
+void AddStyle(TDoc& doc, std::u16string_view name) {
+  TStyleChange change(doc.Styles);
+  TStyle& style = *change.Styles.NewStyle();
+  const int index = change.Styles.Count() - 1;
+  style.StoredName = style.DisplayName = name;
+  style.CharFormat = doc.CaretCharFormat;
+  style.CharFormat[cpLanguage] = Unset;
+  style.ParFormat = doc.CaretParFormat;
+  style.ParFormat.Set(ppInTable, Unset);
+  style.ParFormat.Set(ppCollapsed, Unset);
+  style.ParFormat.Set(ppStyle, index);
+  style.BasedOn = std::max(-1, doc.CaretParFormat[ppStyle]);
+  style.NextStyle = index;
+  change.Changed(index);
+  change.ApplyStyle = index;
+  doc.Do.ModifyStyles(std::move(change));
+}
+
+void SetStyle(const TCommandCall& call) {
+  constexpr int information = 2, confirmation = 3, ok = 4, yesNo = 3, yes = 6;
+  const std::u16string& name = call.Param.Text;
+  if (name.empty()) {
+    ::Host().ShowMessageBox("Cette valeur ne peut pas être vide", information, ok);
+    return;
+  }
+  TDoc& doc = call.Doc();
+  const int known = doc.Styles.IndexOfDisplayName(name);
+  const int index = known >= 0 ? known : doc.Styles.FindStyle(name);
+  if (index >= 0) return doc.Do.ApplyStyle(index);
+  const int answer = ::Host().ShowMessageBox(
+      "Le style \"" + WideToUtf8(name) +
+          "\" ne se trouve pas dans la liste des styles du document. Voulez-vous l'y ajouter en utilisant les "
+          "caractéristiques de mise en forme du texte sélectionné ?",
+      confirmation, yesNo);
+  if (answer == yes) AddStyle(doc, name);
+}
+
+// Headings have the styles of their levels; text of the body has the usual one.
+void SetOutlineLevel(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const int level = std::clamp(call.Param.Value, 0, BodyText);
+  const int id = level == BodyText ? int{siNormal} : siHeading1 + level;
+  doc.Do.Run(
+      daApplyStyle,
+      [&] {
+        doc.EnsureBuiltinStyle(id);
+        doc.ApplyStyle(doc.NewSelectionFragment(), doc.Styles.IndexOfId(id));
+      },
+      5);
+}
+
+}  // namespace
+
+void AddParagraphCommands() {
+  using Host = TCommandHost;
+  std::vector<int> steps;
+  for (const TStep& step : Steps) steps.push_back(step.Id);
+  const TCommand commands[] = {
+      {{9000}, With<&Host::EditParFormat, CanFormatText>, Edit<&Host::EditParFormat>},
+      {{9020},
+       WithoutPainter,
+       [](const TCommandCall& call) { ParFormatClipboard.Copy(call.Doc().CaretParFormat, {}); }},
+      {{9040}, CanPaste, [](const TCommandCall& call) { Apply(call.Doc(), ParFormatClipboard.Format); }},
+      {{9060}, With<&Host::DropDown, CanFormatText>, [](const TCommandCall&) { CommandHost.DropDown(209050); }},
+      {{9080, 9081, 9082, 9083},
+       CanFormatText,
+       Align,
+       [](const TCommandCall& call) { return Compare(call, ppAlignment, call.Id - 9080); }},
+      {steps, WithoutPainter, Step},
+      {{9170}, WithoutPainter, ToggleFirstIndent},
+      {{9180, 9200, 9220}, CanFormatText, SpaceLines, HasLineSpacing},
+      {{9235}, With<&Host::DropDown, WithoutPainter>, [](const TCommandCall&) { CommandHost.DropDown(9235); }},
+      {{9240, 9243, 9246}, WithoutPainter, ToggleSpace},
+      {{9260}, WithoutPainter, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(false); }},
+      {Numbers(FirstFlag, FirstFlag + 4), CanFormatText, ToggleFlag, HasFlag},
+      {{9280, 209100}, With<&Host::EditTabs, WithoutPainter>, EditTabs},
+      {{9285}, With<&Host::EditBorders, CanFormatText>, Edit<&Host::EditBorders>},
+      {{9300},
+       With<&Host::EditStyles, WithoutPainter>,
+       [](const TCommandCall& call) { CommandHost.EditStyles(call.Doc()); }},
+      {{9310}, HasOneStyle, [](const TCommandCall& call) { call.Doc().Do.UpdateStyle(); }},
+      {{209050}, CanFormatText, SetStyle},
+      {{209150}, WithoutPainter, SetOutlineLevel},
+  };
+  AddCommands(commands);
+}

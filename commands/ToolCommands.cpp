@@ -1,0 +1,88 @@
+// The tools that the mouse can take in hand: the moving hand, the magnifier, the format painter, the highlighter and
+// the font colour.
+#include "commands/ToolCommands.h"
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "foundation/managers/ParFormatClipboard.h"
+#include "ui/docwindow/MouseTools.h"
+
+namespace {
+
+constexpr int FirstTool = 700, ApplyPainter = 15550, Highlight = 12500, FontColor = 12520;
+constexpr int HighlightKind = 11, FontColorKind = 12;  // names in the history
+
+// Whether the selection reaches the end of some paragraph: then its format is meant too.
+bool SpansParagraphs(const TDoc& doc) {
+  for (const TFragment& range : doc.Selection) {
+    if (range.End.Par > range.Start.Par || range.End.Offset >= doc.GetParLength(range.End.Par)) return true;
+  }
+  return false;
+}
+
+void TakeTool(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const auto tool = static_cast<TMouseTool>(call.Id - FirstTool);
+  if (GetMouseTool() == mtFormatPainter && (tool == mtHighlighter || tool == mtFontColor)) {
+    TypingTool.Format[tool == mtHighlighter ? cpHighlight : cpColor] = Unset;
+    return;
+  }
+  const bool puts = GetMouseTool() == tool;
+  if (!puts && tool == mtFormatPainter) {
+    TypingTool.Format = doc.CaretCharFormat;
+    TypingTool.Format[cpLanguage] = Unset;
+    ParFormatClipboard.Valid = false;
+    if (SpansParagraphs(doc)) ParFormatClipboard.Copy(doc.CaretParFormat, {});
+  }
+  SetMouseTool(puts ? mtNone : tool);
+  if (!puts && doc.HasSelection() && (tool == mtHighlighter || tool == mtFontColor)) {
+    ApplyToolToSelection(doc);
+    SetMouseTool(mtNone);
+  }
+}
+
+TDisabledReason CanTakeTool(const TCommandCall& call) {
+  const bool formats = call.Id == 702 || call.Id == 704 || call.Id == 705;
+  return formats ? NeedsText(call) : NeedsDocument(call);
+}
+
+void PaintFormats(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  doc.Do.Run(daFormatPainter, [&] {
+    doc.FormatFont(doc.Selection, TypingTool.Format);
+    if (ParFormatClipboard.Valid) doc.FormatParagraphs(doc.NewSelectionFragment(), ParFormatClipboard.Format);
+  });
+  doc.ClearSelection();
+  PlayEventSound(esPainted);
+}
+
+}  // namespace
+
+void ApplyToolToSelection(TDoc& doc) {
+  if (!doc.HasSelection()) return;
+  const TCommandTarget target(&doc);
+  switch (GetMouseTool()) {
+    case mtFormatPainter:
+      ExecuteCommand(ApplyPainter);
+      break;
+    case mtHighlighter:
+    case mtFontColor: {
+      const bool highlight = GetMouseTool() == mtHighlighter;
+      doc.UndoKindOverride = highlight ? HighlightKind : FontColorKind;
+      ExecuteCommand(highlight ? Highlight : FontColor);
+      doc.UndoKindOverride = -1;
+      break;
+    }
+    default:
+      break;
+  }
+}
+
+void AddToolCommands() {
+  static const TCommand commands[] = {
+      {Numbers(FirstTool, FirstTool + mtFontColor), CanTakeTool, TakeTool,
+       [](const TCommandCall& call) { return GetMouseTool() == call.Id - FirstTool ? csOn : csOff; }},
+      {{ApplyPainter}, CanFormatText, PaintFormats},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,69 @@
+// Writes the tokens of RTF, with a blank only where a control word would run into the text behind it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "formats/native/RtfWords.h"
+
+class TRtfOutput {
+ public:
+  std::string Bytes;
+
+  void Raw(std::string_view text) {
+    Bytes += text;
+    afterWord_ = false;
+  }
+  void Open() { Raw("{"); }
+  void Close() { Raw("}"); }
+  void Word(TRtfWord word) {
+    Bytes += '\\';
+    Bytes += RtfWordText(word);
+    afterWord_ = true;
+  }
+  void Word(TRtfWord word, int64_t number) {
+    Word(word);
+    Bytes += std::to_string(number);
+  }
+  void Flag(TRtfWord word, bool on) { on ? Word(word) : Word(word, 0); }
+  void Group(TRtfWord word) {
+    Open();
+    Word(word);
+  }
+  void Destination(TRtfWord word) {  // one that other programs may skip
+    Raw("{\\*");
+    Word(word);
+  }
+  void Char(char16_t c) {
+    if (c == '\t') return Word(rw_tab);
+    if (c < 32) return;
+    if (c >= 128) return Unicode(c);
+    if (c == '\\' || c == '{' || c == '}') {
+      Bytes += '\\';
+    } else if (afterWord_) {
+      Bytes += ' ';
+    }
+    Bytes += static_cast<char>(c);
+    afterWord_ = false;
+  }
+  void Hex(uint8_t byte) {
+    static constexpr char digits[] = "0123456789abcdef";
+    Bytes += {'\\', '\'', digits[byte >> 4], digits[byte & 15]};
+    afterWord_ = false;
+  }
+  void Unicode(char16_t c) { Word(rw_u, static_cast<int16_t>(c)); }
+  void Text(std::u16string_view text) {
+    for (const char16_t c : text) Char(c);
+  }
+  // {\word text}; nothing for an empty text.
+  void Info(TRtfWord word, std::u16string_view text, bool ignorable = false) {
+    if (text.empty()) return;
+    ignorable ? Destination(word) : Group(word);
+    Text(text);
+    Close();
+  }
+
+ private:
+  bool afterWord_ = false;
+};

@@ -1,0 +1,513 @@
+// What stands in front of the text: fonts, colours, styles, lists, what the document says about itself.
+#include "formats/native/RtfWriter.h"
+
+#include <algorithm>
+
+#include "foundation/managers/Fonts.h"
+#include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
+
+TParFormat RtfDefaultParFormat() {
+  TParFormat format;
+  for (int prop = 0; prop < ParPropCount; prop++) format.Set(TParProp(prop), 0);
+  format.Set(ppLineSpacing, 240);
+  format.Set(ppLineSpacingMultiple, 1);
+  format.Set(ppOutlineLevel, BodyText);
+  format.Set(ppShading, AutoColor);
+  return format;
+}
+
+std::string TRtfWriter::WriteDocument() {
+  GatherUsed();
+  WriteHeader();
+  WriteInfo();
+  WriteSettings();
+  firstSection_ = doc_.GetSection(0);
+  WriteSection(*firstSection_, true);
+  ResetFormats();
+  WriteRange(doc_.GetMainTextRange());
+  out_.Close();
+  return std::move(out_.Bytes);
+}
+
+std::string TRtfWriter::WriteFragments(const TCompoundFragment& fragments) {
+  GatherUsed();
+  WriteHeader();
+  ResetFormats();
+  for (const TFragment& range : fragments) WriteRange(range);
+  out_.Close();
+  return std::move(out_.Bytes);
+}
+
+// --- What the text uses
+
+void TRtfWriter::GatherUsed() {
+  const auto useFont = [&](int32_t font) {
+    if (font != 0 && font != Unset) fonts_.emplace(font, static_cast<int>(fonts_.size()));
+  };
+  const auto useFormat = [&](const TCharFormat& format) {
+    useFont(format[cpFont]);
+    for (const TCharProp prop : {cpColor, cpUnderlineColor, cpHighlight}) ColorIndex(format[prop]);
+  };
+  const auto useList = [&](const TAutoList* list) {
+    if (!list || !lists_.emplace(list, static_cast<int>(lists_.size()) + 1).second) return;
+    for (const TListLevel& level : list->Levels) useFormat(level.CharFormat);
+  };
+  const auto usePar = [&](const TParFormat& format) {
+    ColorIndex(format[ppShading]);
+    if (format[ppBorders] > 0) {
+      for (const TBorder& border : GetBorderSet(format[ppBorders]).Borders) ColorIndex(border.Color);
+    }
+    if (format[ppList] != 0 && format[ppList] != Unset) {
+      useList(TAutoList::FromHandle(static_cast<uint32_t>(format[ppList])));
+    }
+  };
+  useFormat(DefaultCharFormat());
+  for (int i = 0; i < doc_.Styles.Count(); i++) {
+    useFormat(doc_.Styles[i]->CharFormat);
+    usePar(doc_.Styles[i]->ParFormat);
+  }
+  useFormat(doc_.FootnoteRefFormat);
+  useFormat(doc_.EndnoteRefFormat);
+  for (int par = 0; par < doc_.Pars.Count(); par++) {
+    usePar(doc_.Pars[par]->Format);
+    for (const TContentItem& item : doc_.Pars[par]->Content) {
+      if (item.IsTag(cpFont)) useFont(static_cast<int32_t>(item.Value));
+      if (item.IsTag(cpColor) || item.IsTag(cpUnderlineColor) || item.IsTag(cpHighlight)) {
+        ColorIndex(static_cast<TDocColor>(item.Value));
+      }
+    }
+  }
+  for (int i = 0; i < doc_.TableRows.Count(); i++) {
+    const TTableRow& row = *doc_.TableRows[i];
+    ColorIndex(row.TableShading);
+    ColorIndex(row.TablePatternColor);
+    for (const TTableCell& cell : row.Cells) {
+      for (const TBorder& border : cell.Borders) ColorIndex(border.Color);
+      ColorIndex(cell.Shading);
+      ColorIndex(cell.PatternColor);
+    }
+  }
+}
+
+int TRtfWriter::ColorIndex(TDocColor color) {
+  if (color == AutoColor || color == Unset) return 0;
+  const auto [place, added] = colorIndex_.emplace(color, static_cast<int>(colors_.size()));
+  if (added) colors_.push_back(color);
+  return place->second;
+}
+
+// --- Tables
+
+void TRtfWriter::WriteHeader() {
+  out_.Raw("{\\rtf1\\ansi\\uc0");
+  out_.Word(rw_deflang, DefaultCharFormat()[cpLanguage]);
+  if (doc_.SecondLanguage != 0) out_.Word(rw_deflangcoding, doc_.SecondLanguage);
+  out_.Group(rw_fonttbl);
+  std::vector<std::pair<int, int32_t>> fonts;
+  for (const auto& [font, number] : fonts_) fonts.emplace_back(number, font);
+  std::sort(fonts.begin(), fonts.end());
+  for (const auto& [number, font] : fonts) {
+    const TRegFont* face = TRegFont::FromHandle(static_cast<uint32_t>(font));
+    out_.Open();
+    out_.Word(rw_f, number);
+    out_.Word(rw_fcharset, face && face->Symbol ? 2 : 0);
+    out_.Text(face ? face->Name : u"Times New Roman");
+    out_.Raw(";}");
+  }
+  out_.Close();
+  out_.Group(rw_colortbl);
+  out_.Raw(";");
+  for (size_t i = 1; i < colors_.size(); i++) {
+    out_.Word(rw_red, colors_[i] & 0xFF);
+    out_.Word(rw_green, colors_[i] >> 8 & 0xFF);
+    out_.Word(rw_blue, colors_[i] >> 16 & 0xFF);
+    out_.Raw(";");
+  }
+  out_.Close();
+  WriteStyles();
+  if (!lists_.empty()) WriteLists();
+}
+
+void TRtfWriter::WriteStyles() {
+  out_.Group(rw_stylesheet);
+  const int count = doc_.Styles.Count();
+  for (int i = 0; i < count; i++) {
+    const TStyle& style = *doc_.Styles[i];
+    out_.Open();
+    if (i > 0) out_.Word(rw_s, i);
+    if (style.HotKey != 0) {
+      out_.Destination(rw_keycode);
+      if (style.HotKey & 1) out_.Word(rw_shift);
+      if (style.HotKey & 4) out_.Word(rw_ctrl);
+      if (style.HotKey & 2) out_.Word(rw_alt);
+      const auto key = static_cast<int>(style.HotKey >> 8 & 0xFF);
+      key >= 112 && key <= 135 ? out_.Word(rw_fn, key - 111) : out_.Char(static_cast<char16_t>(key));
+      out_.Close();
+    }
+    if (style.BasedOn >= 0) out_.Word(rw_sbasedon, style.BasedOn);
+    if (style.NextStyle >= 0) out_.Word(rw_snext, style.NextStyle);
+    TCharFormat charFormat;
+    TParFormat parFormat;
+    style.ResolveFormat(&charFormat, &parFormat, TStyle::KeepLanguage);
+    UnsetEqualCharProps(charFormat, DefaultCharFormat());
+    parFormat.Set(ppStyle, 0);
+    if (style.IsHeading()) parFormat.Set(ppOutlineLevel, BodyText);
+    WriteCharProps(charFormat);
+    WriteParFormat(parFormat, RtfDefaultParFormat(), true);
+    // What the style says itself, whatever it inherits.
+    out_.Destination(rw_stloverrides);
+    WriteCharProps(style.CharFormat);
+    TParFormat own = RtfDefaultParFormat(), none = own;
+    for (int prop = 0; prop < ParPropCount; prop++) {
+      const int32_t value = style.ParFormat[TParProp(prop)];
+      if (prop == ppStyle || value == Unset) continue;
+      own.Set(TParProp(prop), value);
+      none.Set(TParProp(prop), value == 0 ? -1 : 0);  // so that it differs
+    }
+    WriteParFormat(own, none, true);
+    out_.Raw("} ");
+    std::u16string name = style.StoredName;
+    if (style.IsLowerCaseBuiltin()) {
+      for (char16_t& c : name) {
+        if (c >= u'A' && c <= u'Z') c += 32;
+      }
+    }
+    out_.Text(name);
+    out_.Raw(";}");
+  }
+  const auto charStyle = [&](int number, int basedOn, const TCharFormat& format, std::u16string_view name) {
+    out_.Raw("{\\*");
+    out_.Word(rw_cs, number);
+    out_.Raw("\\additive");
+    if (basedOn >= 0) out_.Word(rw_sbasedon, basedOn);
+    WriteCharProps(format);
+    out_.Raw(" ");
+    out_.Text(name);
+    out_.Raw(";}");
+  };
+  charStyle(count, -1, {}, u"Default Paragraph Font");
+  charStyle(count + 1, count, doc_.FootnoteRefFormat, u"Footnote Reference");
+  charStyle(count + 2, count, doc_.EndnoteRefFormat, u"Endnote Reference");
+  out_.Close();
+}
+
+void TRtfWriter::WriteListLevel(const TListLevel& level) {
+  out_.Group(rw_listlevel);
+  out_.Word(rw_levelstartat, level.Start);
+  out_.Word(rw_levelnfc, level.NumberStyle);
+  out_.Word(rw_leveljc, level.Alignment);
+  out_.Group(rw_leveltext);
+  out_.Hex(static_cast<uint8_t>(std::min<size_t>(255, level.NumberText.size())));
+  for (const char16_t c : level.NumberText) c < 32 ? out_.Hex(static_cast<uint8_t>(c)) : out_.Char(c);
+  out_.Raw(";}");
+  out_.Group(rw_levelnumbers);
+  for (const char place : LevelNumbersFromText(level.NumberText)) out_.Hex(static_cast<uint8_t>(place));
+  out_.Raw(";}");
+  out_.Word(rw_levelfollow, level.Follow);
+  if (level.NoRestart) out_.Word(rw_levelnorestart, 1);
+  if (level.Legal) out_.Word(rw_levellegal, 1);
+  WriteCharProps(level.CharFormat);
+  TParFormat format = level.ParFormat;
+  FillUnsetParProps(format, RtfDefaultParFormat());
+  format.Set(ppList, 0);
+  format.Set(ppListLevel, 0);
+  format.Set(ppStyle, 0);
+  WriteParFormat(format, RtfDefaultParFormat());
+  out_.Close();
+}
+
+void TRtfWriter::WriteLists() {
+  constexpr int FirstId = 65535;
+  std::vector<const TAutoList*> lists(lists_.size());
+  for (const auto& [list, number] : lists_) lists[static_cast<size_t>(number) - 1] = list;
+  out_.Destination(rw_listtable);
+  std::vector<TShape*> pictures;
+  for (const TAutoList* list : lists) {
+    for (const TListLevel& level : list->Levels) {
+      if (level.PictureBullet) pictures.push_back(level.PictureBullet.get());
+    }
+  }
+  if (!pictures.empty()) {
+    out_.Destination(rw_listpicture);
+    for (TShape* picture : pictures) {
+      out_.Destination(rw_shppict);
+      WritePicture(*picture);
+      out_.Close();
+    }
+    out_.Close();
+  }
+  int picture = 0;
+  for (size_t i = 0; i < lists.size(); i++) {
+    out_.Group(rw_list);
+    if (lists[i]->SingleLevel) out_.Word(rw_listsimple);
+    for (const TListLevel& level : lists[i]->Levels) {
+      WriteListLevel(level);
+      if (level.PictureBullet) {  // inside the level, in front of its closing brace
+        out_.Bytes.pop_back();
+        out_.Word(rw_levelpicture, picture++);
+        out_.Close();
+      }
+      if (lists[i]->SingleLevel) break;
+    }
+    out_.Word(rw_listid, FirstId + static_cast<int>(i) + 1);
+    out_.Close();
+  }
+  out_.Close();
+  out_.Destination(rw_listoverridetable);
+  for (size_t i = 0; i < lists.size(); i++) {
+    out_.Group(rw_listoverride);
+    out_.Word(rw_listid, FirstId + static_cast<int>(i) + 1);
+    out_.Word(rw_listoverridecount, 0);
+    out_.Word(rw_ls, static_cast<int>(i) + 1);
+    out_.Close();
+  }
+  out_.Close();
+}
+
+// --- The document about itself
+
+void TRtfWriter::WriteDate(TRtfWord word, TDateTime date) {
+  if (date <= 0) return;
+  const SYSTEMTIME parts = DateTimeToSystemTime(date);
+  out_.Group(word);
+  out_.Word(rw_yr, parts.wYear);
+  out_.Word(rw_mo, parts.wMonth);
+  out_.Word(rw_dy, parts.wDay);
+  out_.Word(rw_hr, parts.wHour);
+  out_.Word(rw_min, parts.wMinute);
+  out_.Word(rw_sec, parts.wSecond);
+  out_.Close();
+}
+
+void TRtfWriter::WriteInfo() {
+  const TDocProps& props = doc_.Props;
+  const TAutoDocProps& own = props.Auto;
+  out_.Info(rw_generator, u"Veltrano Word Processor 4.3.9.4;", true);
+  out_.Group(rw_info);
+  if (doc_.StateFlags[sfWritingRecoveryCopy]) {
+    out_.Info(rw_autosavedorigname, doc_.FileName, true);
+    out_.Info(rw_autosavedorigfmt, Utf8ToWide(RecoveryFormatNames[doc_.Format]), true);
+  }
+  out_.Info(rw_operator, own.LastAuthor.empty() ? props.Author : own.LastAuthor);
+  WriteDate(rw_creatim, own.Created);
+  if (own.LastSaved != own.Created) WriteDate(rw_revtim, own.LastSaved);
+  WriteDate(rw_printim, own.LastPrinted);
+  out_.Info(rw_title, props.Title);
+  out_.Info(rw_subject, props.Subject);
+  out_.Info(rw_author, props.Author);
+  out_.Info(rw_manager, props.Manager, true);
+  out_.Info(rw_company, props.Company, true);
+  out_.Info(rw_category, props.Category, true);
+  out_.Info(rw_keywords, props.Keywords);
+  out_.Info(rw_doccomm, props.Comments);
+  const auto count = [&](TRtfWord word, int32_t number) {
+    if (number <= 0) return;
+    out_.Open();
+    out_.Word(word, number);
+    out_.Close();
+  };
+  count(rw_nofcharsws, own.CharsWithSpaces);
+  count(rw_nofchars, own.Chars);
+  count(rw_nofwords, own.Words);
+  count(rw_nofpages, own.Pages);
+  count(rw_version, own.Revision);
+  const bool recovery = doc_.StateFlags[sfWritingRecoveryCopy];
+  if (doc_.StateFlags[sfClipNotesDoc] && recovery) out_.Word(rw_clippybank);
+  if (recovery || doc_.StateFlags[sfSavingClipNotes] || LoadSaveOptions.Flags & lfKeepCaret) {
+    if (doc_.GetStory(doc_.Caret.Par) == stMainText) {
+      if (doc_.Caret.Par > 0) out_.Word(rw_dskparnr, doc_.Caret.Par);
+      if (doc_.Caret.Offset > 0) out_.Word(rw_dskcharnr, doc_.Caret.Offset);
+    }
+  }
+  if (doc_.WritingTarget.Value != 0) {
+    out_.Word(rw_wrttargtype, doc_.WritingTarget.Kind);
+    out_.Word(rw_wrttarg, doc_.WritingTarget.Value);
+    out_.Word(rw_wrttargrelto, doc_.WritingTarget.Relation);
+  }
+  out_.Close();
+}
+
+void TRtfWriter::WriteSettings() {
+  if (doc_.Zoom != 100) out_.Word(rw_viewscale, doc_.Zoom);
+  if (doc_.ZoomMode != zmPercent)
+    out_.Word(rw_viewzk, doc_.ZoomMode == zmPageWidth ? 2 : doc_.ZoomMode == zmTextWidth ? 3 : 1);
+  if (doc_.DefaultTabInterval != 720) out_.Word(rw_deftab, doc_.DefaultTabInterval);
+  out_.Word(rw_htmautsp);
+  out_.Word(rw_useltbaln);
+  out_.Word(rw_alntblind);
+  const THyphenation& hyphenation = doc_.Hyphenation;
+  if (hyphenation.Automatic) out_.Word(rw_hyphauto, 1);
+  if (!hyphenation.Capitals) out_.Word(rw_hyphcaps, 0);
+  if (hyphenation.Zone != 360) out_.Word(rw_hyphhotz, hyphenation.Zone);
+  if (hyphenation.ConsecutiveLimit != 0) out_.Word(rw_hyphconsec, hyphenation.ConsecutiveLimit);
+}
+
+// --- Formats
+
+void TRtfWriter::WriteCharProp(TCharProp prop, int32_t value) {
+  static constexpr TRtfWord flags[] = {rw_b, rw_i, rw_strike, rw_striked};
+  switch (prop) {
+    case cpFont: {
+      const auto font = fonts_.find(value);
+      out_.Word(rw_f, font == fonts_.end() ? 0 : font->second);
+      break;
+    }
+    case cpSize:
+      out_.Word(rw_fs, value);
+      break;
+    case cpBold:
+    case cpItalic:
+    case cpStrikeout:
+    case cpDoubleStrikeout:
+      out_.Flag(flags[prop - cpBold], value != 0);
+      break;
+    case cpUnderline:
+      out_.Word(value == 0 ? rw_ulnone : RtfWordFor(RtfUnderlines, value, rw_ul));
+      break;
+    case cpUnderlineColor:
+      out_.Word(rw_ulc, ColorIndex(value));
+      break;
+    case cpSmallCaps:
+      out_.Flag(rw_scaps, value != 0);
+      break;
+    case cpAllCaps:
+      out_.Flag(rw_caps, value != 0);
+      break;
+    case cpShadow:
+      out_.Flag(rw_shad, value != 0);
+      break;
+    case cpOutline:
+      out_.Flag(rw_outl, value != 0);
+      break;
+    case cpEmboss:
+      out_.Flag(rw_embo, value != 0);
+      break;
+    case cpEngrave:
+      out_.Flag(rw_impr, value != 0);
+      break;
+    case cpColor:
+      out_.Word(rw_cf, ColorIndex(value));
+      break;
+    case cpHighlight:
+      out_.Word(rw_chshdng, 0);
+      out_.Word(rw_chcfpat, 0);
+      out_.Word(rw_chcbpat, ColorIndex(value));
+      break;
+    case cpVertPos:
+      out_.Word(value == vpSuperscript ? rw_super : value == vpSubscript ? rw_sub : rw_nosupersub);
+      break;
+    case cpScale:
+      out_.Word(rw_charscalex, value);
+      break;
+    case cpSpacing:
+      out_.Word(rw_expnd, value * 4 / 20);
+      out_.Word(rw_expndtw, value);
+      break;
+    case cpOffset:
+      value < 0 ? out_.Word(rw_dn, -2 * int64_t{value}) : out_.Word(rw_up, 2 * int64_t{value});
+      break;
+    case cpKerning:
+      out_.Word(rw_kerning, value);
+      break;
+    case cpLanguage:
+      out_.Word(rw_lang, value);
+      break;
+    default:
+      break;
+  }
+}
+
+void TRtfWriter::WriteCharProps(const TCharFormat& format) {
+  for (int prop = 0; prop < CharPropCount; prop++) {
+    if (format[TCharProp(prop)] != Unset) WriteCharProp(TCharProp(prop), format[TCharProp(prop)]);
+  }
+}
+
+void TRtfWriter::WriteBorder(TRtfWord side, const TBorder& border, bool withSpace) {
+  out_.Word(side);
+  out_.Word(border.Style == bsNone ? rw_brdrnone : RtfWordFor(RtfBorderStyles, border.Style, rw_brdrs));
+  if (border.Style == bsNone) return;
+  out_.Word(rw_brdrw, border.Width);
+  if (border.Color != AutoColor) out_.Word(rw_brdrcf, ColorIndex(border.Color));
+  if (withSpace) out_.Word(rw_brsp, border.Space);
+}
+
+void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& reference, bool inStyle) {
+  const auto differs = [&](TParProp prop) { return format[prop] != reference[prop]; };
+  const auto number = [&](TParProp prop, TRtfWord word) {
+    if (differs(prop)) out_.Word(word, format[prop]);
+  };
+  const auto flag = [&](TParProp prop, TRtfWord on, TRtfWord off) {
+    if (differs(prop)) out_.Word(format[prop] ? on : off);
+  };
+  const auto space = [&](TParProp prop, TRtfWord word, TRtfWord automatic) {
+    if (!differs(prop)) return;
+    const bool isAuto = format[prop] == AutoSpace;
+    out_.Word(word, isAuto ? 280 : format[prop]);
+    if (isAuto || reference[prop] == AutoSpace) out_.Word(automatic, isAuto);
+  };
+  number(ppFirstIndent, rw_fi);
+  number(ppLeftIndent, rw_li);
+  if (differs(ppLineSpacing) || differs(ppLineSpacingMultiple)) {
+    out_.Word(rw_sl, format[ppLineSpacing]);
+    out_.Word(rw_slmult, format[ppLineSpacingMultiple]);
+  }
+  number(ppRightIndent, rw_ri);
+  if (differs(ppAlignment)) {
+    static constexpr TRtfWord words[] = {rw_ql, rw_qc, rw_qr, rw_qj};
+    out_.Word(words[std::clamp(format[ppAlignment], 0, 3)]);
+  }
+  flag(ppKeepWithNext, rw_keepn, rw_keepnoff);
+  flag(ppKeepTogether, rw_keep, rw_keepoff);
+  flag(ppPageBreakBefore, rw_pagebb, rw_pagebboff);
+  if (differs(ppWidowControl)) out_.Word(format[ppWidowControl] ? rw_widctlpar : rw_nowidctlpar);
+  if (differs(ppNoHyphenation)) out_.Flag(rw_hyphpar, format[ppNoHyphenation] == 0);
+  space(ppSpaceBefore, rw_sb, rw_sbauto);
+  space(ppSpaceAfter, rw_sa, rw_saauto);
+  if (differs(ppContextualSpacing)) out_.Flag(rw_contextualspace, format[ppContextualSpacing] != 0);
+  if (differs(ppSuppressLineNumbers)) out_.Flag(rw_noline, format[ppSuppressLineNumbers] != 0);
+  number(ppStyle, rw_s);
+  if (differs(ppOutlineLevel)) {
+    const int style = format[ppStyle];
+    const bool implied = !inStyle && style >= 0 && style < doc_.Styles.Count() && doc_.Styles[style]->IsHeading() &&
+                         doc_.Styles[style]->Id - siHeading1 == format[ppOutlineLevel];
+    if (!implied) out_.Word(rw_outlinelevel, format[ppOutlineLevel]);
+  }
+  if (differs(ppTabs) && TabManager) {
+    for (const TTabStop& stop : TabManager->GetTable(format[ppTabs])) {
+      if (stop.Kind == tkBar) {
+        out_.Word(rw_tb, stop.Position);
+        continue;
+      }
+      if (stop.Kind == tkCenter) out_.Word(rw_tqc);
+      if (stop.Kind == tkRight) out_.Word(rw_tqr);
+      if (stop.Kind == tkDecimal) out_.Word(rw_tqdec);
+      if (stop.Leader == 1) out_.Word(rw_tldot);
+      if (stop.Leader == 2) out_.Word(rw_tlhyph);
+      if (stop.Leader == 3) out_.Word(rw_tlul);
+      out_.Word(rw_tx, stop.Position);
+    }
+  }
+  if (differs(ppList)) {
+    const auto list =
+        lists_.find(format[ppList] > 0 ? TAutoList::FromHandle(static_cast<uint32_t>(format[ppList])) : nullptr);
+    if (list != lists_.end()) out_.Word(rw_ls, list->second);
+  }
+  if (differs(ppListLevel) || (differs(ppList) && format[ppList] != 0)) out_.Word(rw_ilvl, format[ppListLevel]);
+  if (differs(ppInTable) && format[ppInTable]) out_.Word(rw_intbl);
+  if (differs(ppCollapsed) && format[ppCollapsed] > 0) out_.Word(rw_collapsedh);
+  if (differs(ppBorders) && format[ppBorders] >= 0) {
+    const TBorderSet& set = GetBorderSet(format[ppBorders]);
+    static constexpr std::pair<TRtfWord, TBorderSide> sides[] = {{rw_brdrt, sideTop},
+                                                                 {rw_brdrl, sideLeft},
+                                                                 {rw_brdrb, sideBottom},
+                                                                 {rw_brdrr, sideRight},
+                                                                 {rw_brdrbtw, sideBetween}};
+    for (const auto& [word, side] : sides) {
+      if (set[side].IsVisible()) WriteBorder(word, set[side], true);
+    }
+  }
+  if (differs(ppShading) && format[ppShading] != AutoColor) out_.Word(rw_cbpat, ColorIndex(format[ppShading]));
+}

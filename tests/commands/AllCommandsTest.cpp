@@ -1,0 +1,163 @@
+// Every command, wherever the user may be when he gives it.
+#include <algorithm>
+#include <set>
+
+#include "foundation/settings/Options.h"
+#include "tests/commands/CommandWindow.h"
+
+namespace {
+
+// What the user has in front of him.
+struct TSituation {
+  const char* Name;
+  std::function<void(TDoc&)> Prepare;
+};
+
+constexpr int ListPar = 2, TablePar = 5;  // three points; then two rows of three cells
+
+void SelectCells(TDoc& doc, int first, int second) {
+  doc.Selection = TCompoundFragment(MakeParFragment(first, 0, doc.GetParLength(first)));
+  doc.Selection.Add(MakeParFragment(second, 0, doc.GetParLength(second)));
+  doc.SelectionChanged();
+}
+
+const std::vector<TSituation>& Situations() {
+  static const std::vector<TSituation> situations = {
+      {"a caret in a word", [](TDoc& doc) { doc.SetCaretAt(0, 8); }},
+      {"a caret in the second paragraph", [](TDoc& doc) { doc.SetCaretAt(1, 0); }},
+      {"mixed formats selected", [](TDoc& doc) { doc.Select(0, 3, 1, 6); }},
+      {"a caret in a list", [](TDoc& doc) { doc.SetCaretAt(ListPar + 1, 2); }},
+      {"a later point", [](TDoc& doc) { doc.SetCaretAt(ListPar + 2, 2); }},
+      {"a list", [](TDoc& doc) { doc.Select(ListPar, 0, ListPar + 2, 5); }},
+      {"a cell", [](TDoc& doc) { doc.SetCaretAt(TablePar, 1); }},
+      {"a cell of the last row", [](TDoc& doc) { doc.SetCaretAt(TablePar + 4, 1); }},
+      {"a row", [](TDoc& doc) { doc.Select(doc.GetRowRange(TablePar)); }},
+      {"two cells", [](TDoc& doc) { SelectCells(doc, TablePar, TablePar + 1); }},
+      {"a picture",
+       [](TDoc& doc) {
+         const TShape& shape = *doc.Shapes[0];
+         doc.Select(MakeCharFragment(shape.AnchorPar->GetIndex(), shape.AnchorChar));
+       }},
+      {"a footnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 3); }},
+      {"an endnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stEndnotes), 3); }},
+      {"everything", [](TDoc& doc) { doc.SelectStory(); }},
+      {"a selection out of sight",
+       [](TDoc& doc) {
+         doc.Select(0, 0, 0, 5);
+         doc.ScrollToY(3000);
+       }},
+      {"a draft and a tool",
+       [](TDoc& doc) {
+         doc.SetViewMode(vmDraftPartial);
+         doc.SetZoom(150);
+         SetMouseTool(mtHand);
+       }},
+  };
+  return situations;
+}
+
+void Write(TDoc& doc) {
+  TStyle& quotation = *doc.Styles.NewStyle();
+  quotation.StoredName = quotation.DisplayName = u"Citation";
+  quotation.CharFormat = {{cpSize, 32}};
+
+  TDocBuilder builder(doc);
+  const TParFormat around{{ppLeftIndent, 720}, {ppSpaceBefore, 120}, {ppSpaceAfter, 120}, {ppLineSpacing, 360}};
+  builder.Text(u"Le vent ").Format({{cpBold, 1}}).Text(u"se lève").Format({{cpBold, 0}});
+  builder.Par(u" ce soir. Demain, non.", around);
+  builder.Text(u"Une deuxième phrase").Note(u"Une note.").Text(u", puis").Note(u"À la fin.", true);
+  const TField* bookmark = builder.Begin(fkBookmark, 0, u"ici");
+  builder.Text(u" la suite").End(bookmark).Par(u".", {{ppAlignment, paCenter}});
+  int32_t lists[2];  // that look alike
+  for (int32_t& handle : lists) {
+    TAutoList* list = doc.NewAutoList();
+    list->Levels[0].NumberText = list->Levels[1].NumberText = std::u16string{0, u'.'};
+    handle = static_cast<int32_t>(list->Handle());
+  }
+  builder.Par(u"Banane", {{ppList, lists[0]}, {ppListLevel, 0}});
+  builder.Par(u"Abricot", {{ppList, lists[1]}, {ppListLevel, 1}});
+  builder.Par(u"Cerise", {{ppList, lists[1]}, {ppListLevel, 0}});
+  TRowFormat row;
+  for (const int32_t edge : {1000, 5000, 6000}) row.Cells.push_back({.RightEdge = edge, .VertAlign = 1});
+  builder.Row({u"un", u"deux", u"trois"}, row);
+  for (TTableCell& cell : row.Cells) cell.VertAlign = 0;
+  builder.Row({u"quatre", u"cinq", u"six"}, row);
+  builder.Par(u"Après le tableau.");
+  builder.Shape(1000, 800);
+  builder.Par(u" une image.");
+  for (int i = 0; i < 500; i++) builder.Text(u"Encore un peu, ");
+  builder.Par(u"jusqu'à la deuxième page.");
+}
+
+}  // namespace
+
+// In every situation a command does its work or is disabled for a reason; what it changed can be undone.
+TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
+  Write(Doc);
+  Open();
+  AnswerDialogs();
+  while (Docs.Count() < 9) Docs.Add(&Doc);
+  Type(u"x");  // something to undo
+  const std::string text = TDescriber(Doc).Describe();
+  const int steps = Doc.UndoIndex;
+  const uint32_t viewFlags = ViewOptions.Flags;
+  std::set<int> idle;
+  for (const int id : ListCommands()) idle.insert(id);
+  for (const int id : {90000, 90020, 90040, 90080}) idle.erase(id);  // arrange what lies in the main window
+
+  for (const TSituation& situation : Situations()) {
+    for (const int id : ListCommands()) {
+      SCOPED_TRACE("command " + std::to_string(id) + " with " + situation.Name);
+      Doc.ClearSelection();
+      Doc.SelectedShapes.Clear();
+      situation.Prepare(Doc);
+      TypingTool.Format = {{cpItalic, 1}};
+      ParFormatClipboard = {.Valid = true, .Format = {{ppAlignment, paRight}}};
+      RecentDocsList.AddToTop(u"/gone.rtf");
+      if (!IsCommandEnabled(id)) {
+        EXPECT_FALSE(GetDisabledReasonText().empty());
+        EXPECT_FALSE(ExecuteCommand(id));
+        continue;
+      }
+      const std::string before = Snapshot();
+      const TVarCommand_Param param = id == 206100   ? TVarCommand_Param{.Value = 150}
+                                      : id == 212100 ? TVarCommand_Param{.Text = u"Arial"}
+                                      : id == 209050 ? TVarCommand_Param{.Text = u"Citation"}
+                                                     : TVarCommand_Param{.Value = 3};
+      ASSERT_NO_THROW(ExecuteParamCommand(id, param));
+      GetCheckState(id);
+      Run();
+      if (Snapshot() != before) idle.erase(id);
+
+      // Back to where it was.
+      Doc.SetPrintPreview(false);
+      Doc.SetViewMode(vmPageLayout);
+      Doc.ZoomMode = zmPercent;
+      Doc.SetZoom(100);
+      ViewOptions.Flags = viewFlags;
+      SetMouseTool(mtNone);
+      Form->SetWindowState(wsNormal);
+      while (Doc.UndoIndex > steps) Doc.Undo();
+      while (Doc.UndoIndex < steps) Doc.Redo();
+      ASSERT_EQ(TDescriber(Doc).Describe(), text);
+    }
+  }
+  std::string never;
+  for (const int id : idle) never += std::to_string(id) + " " + GetCommandHint(id) + "\n";
+  EXPECT_EQ(never, "");
+}
+
+TEST_F(CommandTest, WithoutADocumentOrItsRoomNothingRuns) {
+  for (const int id : {12120, 3340, 9080, 206100}) {
+    EXPECT_FALSE(IsCommandEnabled(id)) << id;
+    EXPECT_EQ(GetDisabledReasonText(), "il n'y a pas de document actif");
+  }
+  for (const int id : {120, 180, 640, 5300}) {
+    EXPECT_FALSE(ExecuteCommand(id)) << id;
+    EXPECT_EQ(GetDisabledReasonText(), "cette fonction n'est pas encore disponible");
+  }
+  // Every command of the categories has a name, for hints and for the choice of toolbar buttons.
+  for (int category = 0; category < CategoryCount; category++) {
+    for (const int id : GetCategoryCommands(category)) EXPECT_NE(GetCommandHint(id), "Commande inconnue") << id;
+  }
+}

@@ -1,0 +1,108 @@
+// A document window with commands, keys and menus at work; the main window and the dialogs are stood in for.
+#pragma once
+
+#include "commands/CommandHost.h"
+#include "commands/CommandMenus.h"
+#include "commands/CommandTable.h"
+#include "commands/HotKeys.h"
+#include "commands/InterfaceHosts.h"
+#include "foundation/managers/ParFormatClipboard.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/RecentFiles.h"
+#include "platform/Clipboard.h"
+#include "tests/docwindow/Window.h"
+#include "tests/helpers/DescribeDocument.h"
+#include "ui/docwindow/MouseTools.h"
+#include "ui/framework/MenuResources.h"
+
+class CommandTest : public DocFormTest {
+ protected:
+  void SetUp() override {
+    static TCommandInterfaceHost interfaceHost;
+    static TCommandDocFormHost docFormHost;
+    SetInterfaceHost(&interfaceHost);
+    SetDocFormHost(&docFormHost);
+    CommandHost = {};
+    CommandHost.ActiveDocument = [this] { return Form ? &Doc : nullptr; };
+    Docs.Add(&Doc);
+    CommandHost.Documents = [this]() -> const TList<TDoc*>& { return Docs; };
+    SetMouseTool(mtNone);
+  }
+  void TearDown() override {
+    CommandHost = {};
+    SetDocFormHost(nullptr);
+  }
+
+  // Dialogs that somebody answers, and a main window that notes what it is asked for.
+  void AnswerDialogs() {
+    const auto note = [this](const char* what) { Asked += std::string(what) + " "; };
+    CommandHost.NewDocument = [=](int, std::u16string_view) { return note("new"), nullptr; };
+    CommandHost.OpenFile = [=](std::u16string_view) { return note("open"), true; };
+    CommandHost.Save = [=](TDoc&, TSaveKind kind) { return note("save"), true; };
+    CommandHost.MayClose = [=](const std::vector<TDoc*>&) { return true; };
+    CommandHost.Close = [=](TDoc&) { note("close"); };
+    CommandHost.Activate = [=](TDoc&) { note("activate"); };
+    CommandHost.Quit = [=] { note("quit"); };
+    CommandHost.RelayoutWindows = [=] { note("relayout"); };
+    CommandHost.SetFullScreen = [=](bool) { note("full screen"); };
+    CommandHost.IsFullScreen = [] { return false; };
+    CommandHost.DropDown = [=](int) { note("drop down"); };
+    const std::u16string letter = Utf8ToWide(testing::TempDir() + "letter.rtf");
+    SaveStringToFile(letter, "{\\rtf1 Bonjour}");
+    CommandHost.AskFiles = [letter](TFileQuestion question) {
+      const std::u16string picture = Utf8ToWide(FIXTURES "/pictures/bmp24.bmp");
+      return std::vector<std::u16string>{question == fqInsertPictures ? picture : letter};
+    };
+    CommandHost.Print = [=](TDoc&) { note("print"); };
+    CommandHost.EditCharFormat = [](TDoc&, TCharFormat& format) {
+      return format[cpBold] = 1, format[cpSize] = 40, true;
+    };
+    CommandHost.EditParFormat = [](TDoc&, TParFormat& format) { return format.Set(ppSpaceAfter, 99), true; };
+    CommandHost.EditBorders = [](TDoc&, TParFormat& format) { return format.Set(ppRightIndent, 99), true; };
+    CommandHost.EditPageSetup = [](TDoc&, TPageSetup& setup, TList<TSection*>&) { return setup.Left = 2000, true; };
+    CommandHost.EditStyles = [=](TDoc&) { note("styles"); };
+    CommandHost.EditTabs = [](TDoc&, int32_t& interval, int&) { return interval = 500, true; };
+    CommandHost.AskTableSize = [](int& rows, int& columns) { return rows = 2, columns = 3, true; };
+    CommandHost.AskTextToTable = [](int& columns, char16_t& separator) { return columns = 2, separator = u' ', true; };
+    CommandHost.AskTableToText = [](char16_t& separator) { return separator = u'\t', true; };
+    CommandHost.AskSplitCells = [](int& columns, int&) { return columns = 2, true; };
+    CommandHost.AskDeleteCells = [](bool&) { return true; };
+    CommandHost.AskFontScale = [](int& percent) { return percent = 150, true; };
+    CommandHost.AskLanguage = [](int32_t& language) { return language = 0x409, true; };
+  }
+
+  // All that a command could have changed, as text.
+  std::string Snapshot() {
+    std::string text = TDescriber(Doc).Describe() + Asked;
+    const auto add = [&](int64_t value) { text += std::to_string(value) + ","; };
+    for (const TFragment& range : Doc.Selection) {
+      for (const TDocPos& pos : {range.Start, range.End}) add(pos.Par), add(pos.Offset);
+    }
+    for (const int64_t value : {int64_t{Doc.Caret.Par},
+                                int64_t{Doc.Caret.Offset},
+                                int64_t{Doc.Zoom},
+                                int64_t{Doc.ZoomMode},
+                                int64_t{Doc.ViewMode},
+                                int64_t{Doc.PrintPreview},
+                                int64_t{Doc.UndoIndex},
+                                int64_t{Doc.ScrollY},
+                                int64_t{Doc.SelectedShapes.Count()},
+                                int64_t{ViewOptions.Flags},
+                                int64_t{NormalControls.ScrollBars},
+                                int64_t{TDocForm::Overtyping},
+                                int64_t{GetMouseTool()},
+                                int64_t{GetClipboardSequenceNumber()},
+                                static_cast<int64_t>(ParFormatClipboard.Format.Hash()),
+                                static_cast<int64_t>(TypingTool.Format.Hash()),
+                                static_cast<int64_t>(Doc.InsertFormat.Hash()),
+                                int64_t{RecentDocsList.Count()},
+                                int64_t{GeneralOptions.NavObjType},
+                                int64_t{Form->GetWindowState()}}) {
+      add(value);
+    }
+    return text;
+  }
+
+  TList<TDoc*> Docs;
+  std::string Asked;
+};

@@ -1,0 +1,104 @@
+// What is saved is there again when it is opened.
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "formats/native/RtfWriter.h"
+#include "foundation/settings/Encryption.h"
+#include "platform/Files.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+std::string Reopened(TDoc& doc) {
+  TDoc again;
+  again.StateFlags.set(sfEndWithParMark);
+  EXPECT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
+  return DumpDocument(again);
+}
+
+}  // namespace
+
+TEST(RtfWriter, AFormatForAFewLettersStandsInAGroup) {
+  TDoc doc;
+  TDocBuilder(doc).Text(u"a").Format({{cpBold, 1}}).Text(u"b").Format({{cpBold, 0}}).Text(u"c").Par();
+  const std::string rtf = doc.WriteBytes(dfRTF);
+  EXPECT_TRUE(rtf.starts_with("{\\rtf1\\ansi\\uc0\\deflang")) << rtf.substr(0, 60);
+  EXPECT_NE(rtf.find("a{\\b b}c\\par"), std::string::npos) << rtf;
+}
+
+TEST(RtfWriter, ADocumentIsTheSameWhenItIsOpenedAgain) {
+  TDoc doc;
+  TRowFormat row;
+  row.Cells.resize(2);
+  row.Cells[0].RightEdge = 2000;
+  row.Cells[1].RightEdge = 4000;
+  row.Cells[1].Shading = 0x00FF00;
+  TDocBuilder(doc)
+      .Par(u"Titre {accolades} \\ et \U0001F600 é П", {{ppAlignment, 1}, {ppSpaceAfter, 240}})
+      .Text(u"Du ")
+      .Format({{cpItalic, 1}, {cpSize, 30}, {cpColor, 0x0000FF}})
+      .Text(u"texte")
+      .Special(scTab)
+      .Special(scLineBreak)
+      .Special(scNoBreakSpace)
+      .Format({{cpItalic, 0}})
+      .Text(u" fin")
+      .Par()
+      .Row({u"a", u"b"}, row)
+      .Par(u"entre", {{ppLeftIndent, 720}, {ppFirstIndent, -360}})
+      .Text(u"Note")
+      .Note(u"au bas de la page")
+      .Par(u" puis la suite")
+      .Field(fkBookmark, 0, u"signet", u"marqué")
+      .Par(u"", {{ppKeepWithNext, 1}})
+      .Field(fkField, ftHyperlink, u"HYPERLINK \"http://exemple.fr\"", u"lien")
+      .Par(u" derrière")
+      .SectionBreak(sbContinuous, u"section")
+      .Par(u"dernier");
+  const std::string first = Reopened(doc);
+  EXPECT_EQ(first, DumpDocument(doc));
+  TDoc again;
+  again.LoadBytes(doc.WriteBytes(dfRTF));
+  EXPECT_EQ(Reopened(again), first);
+}
+
+TEST(Save, OnlyAWholeFileTakesThePlaceOfTheOldOne) {
+  const std::u16string name = u"/tmp/veltrano-save-test.rtf";
+  TDoc doc;
+  TDocBuilder(doc).Par(u"un");
+  doc.Do.TypeText(u"x");
+  doc.SaveFile(name, dfRTF);
+  EXPECT_FALSE(doc.Modified);
+  EXPECT_EQ(doc.FileName, name);
+  doc.Do.TypeText(u"y");
+  EXPECT_ANY_THROW(doc.SaveFile(u"/nulle/part/x.rtf", dfRTF));
+  EXPECT_TRUE(doc.Modified);
+  doc.File.reset();
+  TDoc again;
+  ASSERT_TRUE(again.LoadFile(name));
+  EXPECT_EQ(again.Pars[0]->GetText().substr(0, 3), u"xun");
+  DeleteFileW(name);
+}
+
+TEST(Save, AnEncryptedDocumentIsItsRtfAndALittleMore) {
+  TDoc doc;
+  TDocBuilder(doc).Par(u"secret");
+  doc.Password = EncryptString("mot de passe");
+  EXPECT_EQ(doc.WriteBytes(dfCOD).size(), doc.WriteBytes(dfRTF).size() + 58);
+}
+
+TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
+  TDoc source, target;
+  TDocBuilder(source).Text(u"du ").Format({{cpBold, 1}}).Text(u"gras").Note(u"une note").Par().Row({u"a", u"b"}).Par(u"fin");
+  TDocBuilder(target).Par(u"avant après");
+  source.Selection = TCompoundFragment(source.GetMainTextRange());
+  target.Caret = {0, 6};
+  const std::string before = DumpDocument(target);
+  ASSERT_TRUE(target.Paste(source.WriteSelection()));
+  const std::string text = DumpDocument(target);
+  EXPECT_NE(text.find("avant du {Bold 1}gras{noteref}"), std::string::npos) << text;
+  EXPECT_NE(text.find("a{cell}"), std::string::npos) << text;
+  EXPECT_NE(text.find("une note"), std::string::npos) << text;
+  target.Undo();
+  EXPECT_EQ(DumpDocument(target), before);
+}
