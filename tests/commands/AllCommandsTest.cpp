@@ -22,6 +22,15 @@ void SelectCells(TDoc& doc, int first, int second) {
   doc.SelectionChanged();
 }
 
+std::vector<TShape*> FloatingPictures(TDoc& doc) {
+  std::vector<TShape*> shapes;
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    if (!doc.Shapes[i]->IsInline()) shapes.push_back(doc.Shapes[i]);
+  }
+  std::sort(shapes.begin(), shapes.end(), [](auto* a, auto* b) { return a->Props.ZOrder < b->Props.ZOrder; });
+  return shapes;
+}
+
 const std::vector<TSituation>& Situations() {
   static const std::vector<TSituation> situations = {
       {"a caret in a word", [](TDoc& doc) { doc.SetCaretAt(0, 8); }},
@@ -39,12 +48,8 @@ const std::vector<TSituation>& Situations() {
          const TShape& shape = *doc.Shapes[0];
          doc.Select(MakeCharFragment(shape.AnchorPar->GetIndex(), shape.AnchorChar));
        }},
-      {"a picture on the page",
-       [](TDoc& doc) {
-         for (int i = 0; i < doc.Shapes.Count(); i++) {
-           if (!doc.Shapes[i]->IsInline()) doc.SelectedShapes = {doc.Shapes[i]};
-         }
-       }},
+      {"the lower picture on the page", [](TDoc& doc) { doc.SelectedShapes = {FloatingPictures(doc).front()}; }},
+      {"the upper one", [](TDoc& doc) { doc.SelectedShapes = {FloatingPictures(doc).back()}; }},
       {"a header", [](TDoc& doc) { doc.ToggleHeaderFooterEditing(); }},
       {"a header of the second page",
        [](TDoc& doc) {
@@ -53,7 +58,11 @@ const std::vector<TSituation>& Situations() {
        }},
       {"a footnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 3); }},
       {"an endnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stEndnotes), 3); }},
-      {"everything", [](TDoc& doc) { doc.SelectStory(); }},
+      {"everything",
+       [](TDoc& doc) {
+         doc.SetCaretAt(0, 0);
+         doc.SelectStory();
+       }},
       {"a selection out of sight",
        [](TDoc& doc) {
          doc.Select(0, 0, 0, 5);
@@ -136,6 +145,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   std::set<int> idle;
   for (const int id : ListCommands()) idle.insert(id);
   for (const int id : {90000, 90020, 90040, 90080}) idle.erase(id);  // arrange what lies in the main window
+  for (const int id : {15056, 15057}) idle.erase(id);                // the picture has few colours
 
   for (const TSituation& situation : Situations()) {
     for (const int id : ListCommands()) {
