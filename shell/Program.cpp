@@ -15,6 +15,7 @@
 #include "shell/PrintTo.h"
 #include "shell/ShellHosts.h"
 #include "shell/Startup.h"
+#include "ui/dialogs/Dialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/Screen.h"
@@ -56,6 +57,7 @@ int RunProgram() {
   StartControls();
   StartMenus();
   InstallShellHosts();
+  InstallDialogs();
   int status = 0;
   try {
     CheckUserFolderChange();

@@ -76,7 +76,8 @@ SIZE TLayout::Measure() {
 
 // Fields and frames are as wide as the place they stand in: their edges are in line.
 bool TLayout::IsWide() const {
-  return growsX_ || IsGroup() || dynamic_cast<TEdit*>(control_) || dynamic_cast<TItemControl*>(control_);
+  return growsX_ || IsGroup() || dynamic_cast<TEdit*>(control_) || dynamic_cast<TItemControl*>(control_) ||
+         dynamic_cast<TCustomControl*>(control_);
 }
 
 void TLayout::PlaceControl(RECT rect) {

@@ -417,6 +417,19 @@ void TFileDialogForm::CreateFolder() {
   GoTo(path);
 }
 
+// A typed extension says what kind of file is wanted.
+void TFileDialogForm::ChooseTypeOf(std::u16string_view path) {
+  const std::u16string name = ExtractFileName(path);
+  const auto matches = [&](const TFilter& filter) {
+    return std::any_of(filter.Masks.begin(), filter.Masks.end(), [&](const std::u16string& mask) {
+      return mask != u"*.*" && mask != u"*" && MatchesMask(name, mask);
+    });
+  };
+  if (matches(filters_[static_cast<size_t>(std::max(0, typeBox_->GetItemIndex()))])) return;
+  const auto found = std::find_if(filters_.begin(), filters_.end(), matches);
+  if (found != filters_.end()) typeBox_->SetItemIndex(static_cast<int>(found - filters_.begin()));
+}
+
 bool TFileDialogForm::AcceptOne(std::u16string text) {
   const std::u16string typed = text;
   if (text == u"~" || text.starts_with(u"~/")) text = GetUserFolder(TUserFolder::Home) + text.substr(1);
@@ -441,6 +454,7 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
       path += extension;
       info = GetFileInfo(path);
     }
+    if (purpose_ == Save) ChooseTypeOf(path);
     const std::string name = "\"" + WideToUtf8(ExtractFileName(path)) + "\"";
     if (purpose_ == Open && !info.Exists) return ShowWarning("Le fichier " + name + " n'existe pas."), false;
     if (purpose_ == Save && !GetFileInfo(ExtractFilePath(path)).Folder)

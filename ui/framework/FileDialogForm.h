@@ -46,6 +46,7 @@ class TFileDialogForm : public TStdDlgForm {
   void DrawRow(int index, const RECT& rect);
   bool Accept();
   bool AcceptOne(std::u16string text);
+  void ChooseTypeOf(std::u16string_view path);
   bool MatchesFilter(std::u16string_view name) const;
   std::u16string ExtensionToAdd() const;
 

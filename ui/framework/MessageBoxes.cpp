@@ -8,6 +8,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "foundation/text/Texts.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Buttons.h"
@@ -20,22 +21,9 @@ bool MessagesSuppressed = false;
 namespace {
 
 constexpr int ButtonCount = 11;
-struct TBoxButton {
-  const char* Caption;
-  TModalResult Result;
-};
-constexpr std::array<TBoxButton, ButtonCount> boxButtons{{{"&Oui", mrYes},
-                                                          {"&Non", mrNo},
-                                                          {"OK", mrOk},
-                                                          {"Annuler", mrCancel},
-                                                          {"A&bandonner", mrAbort},
-                                                          {"&Réessayer", mrRetry},
-                                                          {"I&gnorer", mrIgnore},
-                                                          {"To&ut", mrAll},
-                                                          {"Non à &tous", mrNoToAll},
-                                                          {"Ou&i à tous", mrYesToAll},
-                                                          {"&Aide", mrNone}}};
-constexpr std::array<const char*, 4> kindCaptions{"Avertissement", "Erreur", "Information", "Confirmation"};
+// By the number of the bit, as ButtonCaptions.
+constexpr std::array<TModalResult, ButtonCount> buttonResults{mrYes,    mrNo,  mrOk,      mrCancel,   mrAbort, mrRetry,
+                                                              mrIgnore, mrAll, mrNoToAll, mrYesToAll, mrNone};
 
 constexpr uint8_t switchedOff = 0x80;
 int pendingMessage = -1;  // the optional message that the next box shows
@@ -104,7 +92,7 @@ const TClassInfo& TMessageDlgForm::Published() {
 
 std::string CaptionOf(int button) {
   const std::string& own = NextBox.Captions[static_cast<size_t>(button)];
-  return own.empty() ? boxButtons[static_cast<size_t>(button)].Caption : own;
+  return own.empty() ? ButtonCaptions[button] : own;
 }
 
 int FirstOf(int buttons, std::initializer_list<int> wanted) {
@@ -120,9 +108,7 @@ TMessageDlgForm::TMessageDlgForm(std::string_view message, int kind, int buttons
   SetBorderIcons(biSystemMenu);
   SetColor(SystemColor(COLOR_BTNFACE));
   const bool hasIcon = kind >= bkWarning && kind < bkPlain;
-  SetCaption(!NextBox.Caption.empty() ? NextBox.Caption
-             : hasIcon                ? kindCaptions[static_cast<size_t>(kind)]
-                                      : App->GetTitle());
+  SetCaption(!NextBox.Caption.empty() ? NextBox.Caption : hasIcon ? MessageCaptions[kind] : App->GetTitle());
 
   const int margin = ScaleDialogUnit(18), spacing = ScaleDialogUnit(16), gap = ScaleDialogUnit(6);
   const int buttonHeight = ScaleDialogUnit(25);
@@ -154,7 +140,7 @@ TMessageDlgForm::TMessageDlgForm(std::string_view message, int kind, int buttons
   const bool onlyOk = buttons == bbOk;
   if (message_ >= 0) {
     checkBox_ = new TCheckBox(this);
-    checkBox_->SetCaption(onlyOk ? "Ne plus &afficher ce message à l'avenir" : "Ne &plus poser la question");
+    checkBox_->SetCaption(onlyOk ? DontShowAgain : DontAskAgain);
   }
   const int checkWidth = checkBox_ ? checkBox_->GetWidth() + 2 * margin : 0;
   const int width =
@@ -171,7 +157,7 @@ TMessageDlgForm::TMessageDlgForm(std::string_view message, int kind, int buttons
     auto* button = row_[static_cast<size_t>(index)] = new TButton(this);
     button->SetCaption(CaptionOf(index));
     button->SetBounds(x, buttonTop, buttonWidth, buttonHeight);
-    button->ModalResult = boxButtons[static_cast<size_t>(index)].Result;
+    button->ModalResult = buttonResults[static_cast<size_t>(index)];
     button->SetDefault(index == defaultButton);
     button->Cancel = index == cancelButton;
     button->OnClick = [this, index](TComponent*) { ButtonPressed(index); };
@@ -277,7 +263,7 @@ TModalResult ShowMessageBox(std::string_view text, int kind, int buttons) {
     const int button = answer & ~switchedOff;
     if (answer & switchedOff && button < ButtonCount) {
       NextBox = {};
-      return boxButtons[static_cast<size_t>(button)].Result;
+      return buttonResults[static_cast<size_t>(button)];
     }
   }
   if (!App || App->Terminated) {

@@ -1,0 +1,178 @@
+// The dialogs of documents: what is left alone comes back unchanged, what the user chooses arrives.
+// SHOTS=FOLDER writes a picture of each; SCALE=150 draws them larger.
+#include <cstdlib>
+
+#include "commands/CommandHost.h"
+#include "document/model/Borders.h"
+#include "formats/Document.h"
+#include "foundation/core/StartStop.h"
+#include "foundation/managers/Tabs.h"
+#include "foundation/text/Units.h"
+#include "tests/framework/Program.h"
+#include "ui/dialogs/Dialogs.h"
+
+namespace {
+
+class TManagers : public testing::Environment {
+ public:
+  void SetUp() override {
+    if (const char* scale = std::getenv("SCALE")) UIScalePercent = std::atoi(scale);
+    InitSettings();
+    StartGraphics();
+    InitGuiManagers();
+    StartDocument();
+    StartControls();
+    StartMenus();
+    InstallDialogs();
+  }
+  void TearDown() override {
+    StopMenus();
+    StopControls();
+  }
+};
+const testing::Environment* program = testing::AddGlobalTestEnvironment(new TManagers);
+
+class DialogsTest : public FrameworkTest {
+ protected:
+  DialogsTest() { doc_.LoadBytes("{\\rtf1\\ansi\\paperw11905\\paperh16838 Une lettre.\\par Bien \\'e0 vous.}"); }
+
+  // Runs the steps while a dialog is open, after a picture of it.
+  void Steps(const char* name, std::vector<std::function<void()>> steps) {
+    User.Later([name] {
+      if (const char* folder = std::getenv("SHOTS"))
+        TakeScreenshot(GetActiveWindow()).Save(std::string(folder) + '/' + name + ".png");
+    });
+    for (auto& step : steps) User.Later(std::move(step));
+  }
+  std::function<void()> Key(int key, KeyModifiers modifiers = KeyModifiers::None) {
+    return [this, key, modifiers] { User.Key(key, modifiers); };
+  }
+  std::function<void()> Type(std::u16string text) {
+    return [this, text] { User.Type(text); };
+  }
+
+  TDoc doc_;
+};
+
+constexpr KeyModifiers Alt = KeyModifiers::Alt;
+
+TEST_F(DialogsTest, Font) {
+  TCharFormat format = DefaultCharFormat();
+  format[cpBold] = Unset;
+  format[cpSize] = Unset;
+  const TCharFormat before = format;
+  Steps("font", {Key(VK_RETURN)});
+  ASSERT_TRUE(EditCharFormat(doc_, format));
+  EXPECT_EQ(format, before) << "what is mixed stays so";
+
+  Steps("font2", {Key('T', Alt), Type(u"10,5"), Key('G', Alt), Key('G', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(EditCharFormat(doc_, format));
+  EXPECT_EQ(format[cpSize], 21);
+  EXPECT_EQ(format[cpBold], 0);
+  EXPECT_EQ(format[cpItalic], before[cpItalic]);
+
+  const TCharFormat given = format;
+  Steps("font3", {Key('G', Alt), Key(VK_ESCAPE)});
+  EXPECT_FALSE(EditCharFormat(doc_, format));
+  EXPECT_EQ(format, given);
+}
+
+TEST_F(DialogsTest, Paragraph) {
+  TParFormat format = DefaultParFormat();
+  format.Set(ppLeftIndent, 567);
+  format.Set(ppSpaceAfter, AutoSpace);
+  format.Set(ppKeepTogether, Unset);
+  const TParFormat before = format;
+  Steps("paragraph", {Key(VK_RETURN)});
+  ASSERT_TRUE(EditParFormat(doc_, format));
+  EXPECT_EQ(format, before);
+
+  Steps("paragraph2", {Key(VK_DOWN), Key('I', Alt), Key(VK_DOWN), Key(VK_RETURN), Key(VK_RETURN)});
+  ASSERT_TRUE(EditParFormat(doc_, format));
+  EXPECT_EQ(format[ppAlignment], paCenter);
+  EXPECT_EQ(format[ppLineSpacing], 360);
+  EXPECT_EQ(format[ppLineSpacingMultiple], 1);
+}
+
+TEST_F(DialogsTest, Borders) {
+  TParFormat format = DefaultParFormat();
+  const TParFormat before = format;
+  Steps("borders", {Key(VK_RETURN)});
+  ASSERT_TRUE(EditBorders(doc_, format));
+  EXPECT_EQ(format, before);
+  Steps("borders2", {Key('B', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(EditBorders(doc_, format));
+  EXPECT_TRUE(GetBorderSet(format[ppBorders])[sideBottom].IsVisible());
+  EXPECT_FALSE(GetBorderSet(format[ppBorders])[sideTop].IsVisible());
+}
+
+TEST_F(DialogsTest, Tabs) {
+  int32_t interval = 720;
+  int table = Unset;
+  Steps("tabs", {Key(VK_RETURN)});
+  ASSERT_TRUE(EditTabs(doc_, interval, table));
+  EXPECT_EQ(table, Unset);
+  EXPECT_EQ(interval, 720);
+  Steps("tabs2", {Type(u"5"), Key(VK_RETURN)});
+  ASSERT_TRUE(EditTabs(doc_, interval, table));
+  ASSERT_EQ(TabManager->GetTable(table).Count(), 1);
+  EXPECT_EQ(TabManager->GetTable(table)[0].Position, UnitToTwips(500, GetMeasureUnit()));
+}
+
+TEST_F(DialogsTest, PageSetup) {
+  TPageSetup setup = doc_.Sections[0]->PageSetup;
+  setup.Top = 1000;
+  const TPageSetup before = setup;
+  TList<TSection*> sections;
+  sections.Add(doc_.Sections[0].get());
+  Steps("page", {Key(VK_RETURN)});
+  ASSERT_TRUE(EditPageSetup(doc_, setup, sections));
+  EXPECT_EQ(setup, before);
+
+  Steps("page2", {Key('Y', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(EditPageSetup(doc_, setup, sections));
+  EXPECT_EQ(setup.Landscape, 1);
+  EXPECT_EQ(setup.Width, before.Height);
+  EXPECT_EQ(setup.Right, before.Top) << "the margins turn with the paper";
+}
+
+TEST_F(DialogsTest, Styles) {
+  const int count = doc_.Styles.Count();
+  Steps("styles", {Key('N', Alt), Type(u"Signature"), Key(VK_RETURN), Key(VK_RETURN)});
+  EditStyles(doc_);
+  ASSERT_EQ(doc_.Styles.Count(), count + 1);
+  EXPECT_GE(doc_.Styles.IndexOfDisplayName(u"Signature"), 0);
+  doc_.Undo();
+  EXPECT_EQ(doc_.Styles.Count(), count);
+}
+
+TEST_F(DialogsTest, SmallQuestions) {
+  int rows = 2, columns = 3;
+  Steps("table", {Type(u"4"), Key(VK_TAB), Key(VK_UP), Key(VK_RETURN)});
+  EXPECT_TRUE(CommandHost.AskTableSize(rows, columns));
+  EXPECT_EQ(columns, 4);
+  EXPECT_EQ(rows, 3);
+
+  char16_t separator = u'\t';
+  Steps("separator", {Key('V', Alt), Key(VK_RETURN)});
+  EXPECT_TRUE(AskTextToTable(columns, separator));
+  EXPECT_EQ(separator, u';');
+
+  bool left = true;
+  Steps("cells", {Key(VK_DOWN), Key(VK_RETURN)});
+  EXPECT_TRUE(AskDeleteCells(left));
+  EXPECT_FALSE(left);
+
+  int32_t language = 0x40C;
+  Steps("language", {Key(VK_RETURN)});
+  EXPECT_TRUE(AskLanguage(language));
+  EXPECT_EQ(language, 0x40C);
+}
+
+TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {
+  Steps("print", {Key('A', Alt), Type(u"1;7"), Key(VK_RETURN)});
+  Steps("print-refused", {Key(VK_RETURN), Key(VK_ESCAPE)});
+  PrintWithDialog(doc_);
+}
+
+}  // namespace

@@ -1,0 +1,28 @@
+// The dialogs that format and print documents. Each takes a record and changes it when the user says OK; then it
+// answers true. In formats, what is unset is mixed in the selection, and stays unset unless the user chooses something.
+#pragma once
+
+#include "document/model/Sections.h"
+#include "foundation/containers/List.h"
+#include "foundation/managers/Formats.h"
+
+class TDoc;
+
+// Gives the commands (CommandHost) these dialogs, and the printer "PDF" the question for its file.
+void InstallDialogs();
+
+bool EditCharFormat(TDoc& doc, TCharFormat& format);
+bool EditParFormat(TDoc& doc, TParFormat& format);
+bool EditBorders(TDoc& doc, TParFormat& format);  // and shading
+bool EditTabs(TDoc& doc, int32_t& interval, int& tabTable);
+bool EditPageSetup(TDoc& doc, TPageSetup& setup, TList<TSection*>& sections);
+void EditStyles(TDoc& doc);
+void PrintWithDialog(TDoc& doc);
+
+bool AskTableSize(int& rows, int& columns);
+bool AskTextToTable(int& columns, char16_t& separator);
+bool AskTableToText(char16_t& separator);
+bool AskSplitCells(int& columns, int& rows);
+bool AskDeleteCells(bool& shiftLeft);
+bool AskFontScale(int& percent);
+bool AskLanguage(int32_t& language);

@@ -1,0 +1,222 @@
+// The font dialog: face, size, colours and effects of characters, with a sample.
+#include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "foundation/text/Units.h"
+#include "platform/Look.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/FormatFields.h"
+#include "ui/framework/MessageBoxes.h"
+
+namespace {
+
+struct TMissingFontQuestion : TFontNamePrompt {
+  bool AskUseMissingFont(std::u16string_view name) override {
+    return ShowMessageBox("La police \"" + WideToUtf8(name) + "\" n'est pas installée. L'utiliser quand même ?",
+                          bkConfirmation, bbYes | bbNo) == mrYes;
+  }
+  void TellNameIsEmpty() override { ShowWarning("Tapez le nom d'une police, ou choisissez-la dans la liste."); }
+};
+
+class TFontForm : public TStdDlgForm {
+ public:
+  explicit TFontForm(const TCharFormat& format);
+  bool ValidateFields() override;
+  TCharFormat GetFormat() const;
+
+ private:
+  TPropertyBox* AddEffect(TCharProp prop, const char* caption);
+  void ExcludeEachOther(TCharProp a, TCharProp b);
+  void Update() { sample_->ShowChar(GetFormat()); }
+  int32_t GetSize() const;  // half-points, 0 for what is no size
+
+  const TCharFormat given_;
+  TEdit* face_;
+  TListBox* faces_;
+  TEdit* size_;
+  TListBox* sizes_;
+  TComboBox* underline_;
+  TColorBox *color_, *underlineColor_, *highlight_;
+  TChoiceBox* position_;
+  TUpDownEdit* scale_;
+  TLengthEdit *spacing_, *kerning_;
+  TUpDownEdit* offset_;
+  std::vector<std::pair<TCharProp, TPropertyBox*>> effects_;
+  TFormatSample* sample_;
+};
+
+constexpr int usualSizes[] = {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72};
+
+std::string SizeText(int32_t halfPoints) { return DecimalText(halfPoints / 2.0); }
+
+TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
+  SetCaption("Police");
+  const auto update = [this](TComponent*) { Update(); };
+
+  // A typed name leads the list, and the arrow keys move through it while one types.
+  face_ = new TEdit(this);
+  faces_ = new TListBox(this);
+  faces_->SetSize(ScaleDialogUnit(210), ScaleDialogUnit(130));
+  for (const TRegFont* font : FontManager->GetFontList()) faces_->Items.AddW(font->Name);
+  if (format[cpFont] != Unset) face_->SetTextW(FontManager->FontOf(format)->Name);
+  faces_->SetItemIndex(faces_->Items.IndexOfW(face_->GetTextW()));
+  face_->LinkedList = faces_;
+  faces_->OnClick = [this](TComponent*) { face_->SetTextW(faces_->GetSelectedTextW()); };
+  face_->OnChange = [this](TComponent*) {
+    const int found = faces_->Items.IndexOfPrefixW(face_->GetTextW());
+    if (found >= 0 && !face_->GetTextW().empty() && found != faces_->GetItemIndex()) faces_->SetItemIndex(found);
+    Update();
+  };
+
+  size_ = new TEdit(this);
+  size_->SetWidth(ScaleDialogUnit(64));
+  sizes_ = new TListBox(this);
+  sizes_->SetSize(ScaleDialogUnit(64), ScaleDialogUnit(130));
+  for (const int size : usualSizes) sizes_->Items.Add(std::to_string(size));
+  if (format[cpSize] != Unset) size_->SetCaption(SizeText(format[cpSize]));
+  sizes_->SetItemIndex(sizes_->Items.IndexOfW(size_->GetTextW()));
+  size_->LinkedList = sizes_;
+  sizes_->OnClick = [this](TComponent*) { size_->SetTextW(sizes_->GetSelectedTextW()); };
+  size_->OnChange = [this](TComponent*) {
+    const int found = sizes_->Items.IndexOfW(size_->GetTextW());
+    if (found >= 0 && found != sizes_->GetItemIndex()) sizes_->SetItemIndex(found);
+    Update();
+  };
+
+  underline_ = new TComboBox(this);
+  underline_->SetStyle(csDropDownList);
+  for (const int32_t code : UnderlineCodes) underline_->Items.AddObject(UnderlineName(code), code);
+  if (format[cpUnderline] != Unset) underline_->SetItemIndex(IndexOfUnderline(format[cpUnderline]));
+  underlineColor_ = new TColorBox(this, format[cpUnderlineColor], "Automatique");
+  color_ = new TColorBox(this, format[cpColor], "Automatique");
+  highlight_ = new TColorBox(this, format[cpHighlight], "Aucun");
+  position_ = new TChoiceBox(this, {"Normale", "Exposant", "Indice"}, format[cpVertPos]);
+  for (TComboBox* box : {underline_, static_cast<TComboBox*>(underlineColor_), static_cast<TComboBox*>(color_),
+                         static_cast<TComboBox*>(highlight_), static_cast<TComboBox*>(position_)}) {
+    box->SetWidth(ScaleDialogUnit(150));
+    box->OnChange = update;
+  }
+
+  scale_ = new TUpDownEdit(this);
+  scale_->SetSepDigits(0);
+  scale_->SetTailString(" %");
+  scale_->Min = 1;
+  scale_->Max = 600;
+  format[cpScale] == Unset ? scale_->SetUndefined(true) : scale_->SetValue(format[cpScale]);
+  spacing_ = new TLengthEdit(this, format[cpSpacing], -1584 * 20, 1584 * 20, TLengthEdit::Points);
+  spacing_->Increment = 10;
+  offset_ = new TUpDownEdit(this);
+  offset_->SetSepDigits(0);
+  offset_->SetTailString(" pt");
+  offset_->Increment = 1;
+  offset_->Min = -1584;
+  offset_->Max = 1584;
+  format[cpOffset] == Unset ? offset_->SetUndefined(true) : offset_->SetValue(format[cpOffset]);
+  kerning_ = new TLengthEdit(this, format[cpKerning] == Unset ? Unset : format[cpKerning] * 10, 0, 1584 * 20,
+                             TLengthEdit::Points);
+  for (TUpDownEdit* field : {scale_, static_cast<TUpDownEdit*>(spacing_), offset_, static_cast<TUpDownEdit*>(kerning_)})
+    field->OnValChange = update;
+
+  TLayout style = InColumn({AddEffect(cpBold, "&Gras"), AddEffect(cpItalic, "&Italique")});
+  TLayout effects = InGrid(3, {AddEffect(cpStrikeout, "&Barré"), AddEffect(cpSmallCaps, "P&etites majuscules"),
+                               AddEffect(cpOutline, "&Contour"), AddEffect(cpDoubleStrikeout, "Barré &double"),
+                               AddEffect(cpAllCaps, "&Majuscules"), AddEffect(cpEmboss, "&Relief"),
+                               AddEffect(cpShadow, "&Ombre"), Label(""), AddEffect(cpEngrave, "Gra&vure")});
+  ExcludeEachOther(cpStrikeout, cpDoubleStrikeout);
+  ExcludeEachOther(cpSmallCaps, cpAllCaps);
+  ExcludeEachOther(cpEmboss, cpEngrave);
+  sample_ = new TFormatSample(this);
+
+  Arrange(
+      InColumn({InRow({InColumn({Label("&Police :"), face_, faces_}), InColumn({Label("&Taille :"), size_, sizes_}),
+                       InColumn({InGroup("Style", std::move(style)), Label("Cou&leur :"), color_,
+                                 Label("&Surlignage :"), highlight_})
+                           .Growing()}),
+                InRow({InGroup("Souligné et position", InGrid(2, {Label("T&ype :"), underline_, Label("Co&uleur :"),
+                                                                  underlineColor_, Label("Positio&n :"), position_})),
+                       InGroup("Espacement",
+                               InGrid(2, {Label("&Échelle :"), scale_, Label("Entre les c&aractères :"), spacing_,
+                                          Label("Décalage :"), offset_, Label("Crénage à partir de :"), kerning_}))}),
+                InGroup("Attributs", std::move(effects)), sample_}));
+  faces_->SetTopIndex(std::max(0, faces_->GetItemIndex()));
+  sizes_->SetTopIndex(std::max(0, sizes_->GetItemIndex() - 3));
+  SetActiveControl(face_);
+  Update();
+}
+
+TPropertyBox* TFontForm::AddEffect(TCharProp prop, const char* caption) {
+  auto* box = new TPropertyBox(this, caption, given_[prop]);
+  box->OnClick = [this](TComponent*) { Update(); };
+  effects_.emplace_back(prop, box);
+  return box;
+}
+
+void TFontForm::ExcludeEachOther(TCharProp a, TCharProp b) {
+  TPropertyBox* boxes[2] = {};
+  for (const auto& [prop, box] : effects_) {
+    if (prop == a) boxes[0] = box;
+    if (prop == b) boxes[1] = box;
+  }
+  for (int i = 0; i < 2; ++i) {
+    boxes[i]->OnClick = [this, self = boxes[i], other = boxes[1 - i]](TComponent*) {
+      if (self->GetChecked()) other->SetChecked(false);
+      Update();
+    };
+  }
+}
+
+int32_t TFontForm::GetSize() const {
+  std::string text = size_->GetCaption();
+  TrimSpacesA(text);
+  std::replace(text.begin(), text.end(), ',', '.');
+  const size_t point = text.find('.');
+  const int whole = StrToIntDef(text.substr(0, point), 0);
+  const std::string half = point == std::string::npos ? "" : text.substr(point + 1);
+  if (whole < 1 || whole > 1638 || (half != "" && half != "0" && half != "5")) return 0;
+  return 2 * whole + (half == "5");
+}
+
+bool TFontForm::ValidateFields() {
+  if (!(size_->GetTextW().empty() && given_[cpSize] == Unset) && !GetSize()) {
+    size_->SetFocus();
+    ShowWarning("La taille doit être un nombre compris entre 1 et 1638, avec ou sans demi-point.");
+    return false;
+  }
+  TMissingFontQuestion question;
+  int32_t font = 0;
+  const bool mixed = face_->GetTextW().empty() && given_[cpFont] == Unset;
+  if (!mixed && !FontManager->ValidateFont(font, face_->GetTextW(), question)) {
+    face_->SetFocus();
+    return false;
+  }
+  return TStdDlgForm::ValidateFields();
+}
+
+TCharFormat TFontForm::GetFormat() const {
+  TCharFormat format = given_;
+  // Only names that are known: each letter typed would else register a face.
+  if (const TRegFont* font = FontManager->FindRegFont(face_->GetTextW()))
+    format[cpFont] = static_cast<int32_t>(font->Handle());
+  if (const int32_t size = GetSize()) format[cpSize] = size;
+  if (underline_->GetItemIndex() >= 0) format[cpUnderline] = static_cast<int32_t>(underline_->GetSelectedObject());
+  format[cpUnderlineColor] = underlineColor_->GetProperty();
+  format[cpColor] = color_->GetProperty();
+  format[cpHighlight] = highlight_->GetProperty();
+  format[cpVertPos] = position_->GetProperty();
+  format[cpScale] = scale_->IsUndefined() ? Unset : scale_->GetValue();
+  format[cpSpacing] = spacing_->GetTwips();
+  format[cpOffset] = offset_->IsUndefined() ? Unset : offset_->GetValue();
+  format[cpKerning] = kerning_->GetTwips() == Unset ? Unset : kerning_->GetTwips() / 10;
+  for (const auto& [prop, box] : effects_) format[prop] = box->GetProperty();
+  return format;
+}
+
+}  // namespace
+
+bool EditCharFormat(TDoc&, TCharFormat& format) {
+  TFontForm form(format);
+  if (form.ShowModal() != mrOk) return false;
+  format = form.GetFormat();
+  return true;
+}

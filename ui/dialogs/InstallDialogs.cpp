@@ -1,0 +1,35 @@
+#include "commands/CommandHost.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Printing.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/framework/FileDialogs.h"
+
+namespace {
+
+std::u16string AskPdfFile(std::u16string_view title) {
+  TSaveDialog dialog;
+  dialog.Title = "Imprimer dans un fichier PDF";
+  dialog.Filter = "Document PDF (*.pdf)|*.pdf";
+  dialog.FileName = std::u16string(title) + u".pdf";
+  return dialog.Execute() ? dialog.FileName : std::u16string();
+}
+
+}  // namespace
+
+void InstallDialogs() {
+  ChoosePdfFile = AskPdfFile;
+  CommandHost.EditCharFormat = EditCharFormat;
+  CommandHost.EditParFormat = EditParFormat;
+  CommandHost.EditBorders = EditBorders;
+  CommandHost.EditTabs = EditTabs;
+  CommandHost.EditPageSetup = EditPageSetup;
+  CommandHost.EditStyles = EditStyles;
+  CommandHost.Print = PrintWithDialog;
+  CommandHost.AskTableSize = AskTableSize;
+  CommandHost.AskTextToTable = AskTextToTable;
+  CommandHost.AskTableToText = AskTableToText;
+  CommandHost.AskSplitCells = AskSplitCells;
+  CommandHost.AskDeleteCells = AskDeleteCells;
+  CommandHost.AskFontScale = AskFontScale;
+  CommandHost.AskLanguage = AskLanguage;
+}

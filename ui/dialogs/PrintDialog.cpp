@@ -1,0 +1,317 @@
+// The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
+#include "commands/CommandHost.h"
+#include "document/printing/PrintJob.h"
+#include "formats/Document.h"
+#include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "foundation/text/Units.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/framework/DialogForms.h"
+#include "ui/framework/MessageBoxes.h"
+
+namespace {
+
+std::vector<std::u16string> ListPrinters() {
+  DWORD needed = 0, count = 0;
+  EnumPrintersW(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 2, nullptr, 0, &needed, &count);
+  std::vector<PRINTER_INFO_2W> buffer(needed / sizeof(PRINTER_INFO_2W) + 1);
+  std::vector<std::u16string> names;
+  if (EnumPrintersW(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 2, reinterpret_cast<BYTE*>(buffer.data()),
+                    static_cast<DWORD>(buffer.size() * sizeof(PRINTER_INFO_2W)), &needed, &count)) {
+    for (DWORD i = 0; i < count; ++i) names.emplace_back(buffer[i].pPrinterName);
+  }
+  return names;
+}
+
+std::u16string GetUsualPrinter() {
+  DWORD length = 0;
+  GetDefaultPrinterW(nullptr, &length);
+  std::u16string name(length, u'\0');
+  if (!length || !GetDefaultPrinterW(name.data(), &length)) return {};
+  return name.substr(0, name.find(u'\0'));
+}
+
+// "1-3, 7" as pairs of pages from 0; false when it names a page that isn't there.
+bool ReadPageRanges(std::string text, int pageCount, std::vector<std::pair<int, int>>& pages) {
+  text = RemoveCharA(text, ' ') + ';';
+  std::replace(text.begin(), text.end(), ',', ';');
+  for (size_t start = 0, end; start < text.size(); start = end + 1) {
+    end = text.find(';', start);
+    const std::string range = text.substr(start, end - start);
+    const size_t dash = range.find('-');
+    const int first = StrToIntDef(range.substr(0, dash), 0);
+    const int last = dash == std::string::npos ? first : StrToIntDef(range.substr(dash + 1), 0);
+    if (first < 1 || last < first || last > pageCount) return false;
+    pages.emplace_back(first - 1, last - 1);
+  }
+  return !pages.empty();
+}
+
+constexpr int pagesPerSide[] = {1, 2, 4, 6, 8, 16};
+
+class TPrintForm : public TStdDlgForm {
+ public:
+  explicit TPrintForm(TDoc& doc);
+  bool ValidateFields() override;
+  TPrintSetup GetSetup();
+  bool IsSelectionOnly() const { return selection_->GetChecked(); }
+
+ private:
+  TRadioButton* AddChoice(const std::string& caption, bool enabled = true);
+  TCheckBox* AddCheck(const char* caption, bool checked);
+  TComboBox* AddList(std::initializer_list<const char*> items);
+  void FillPagesPerSide(bool booklet);
+  void BookletChanged();
+  void SheetChanged();
+
+  TDoc& doc_;
+  const int pageCount_, caretPage_;
+  std::vector<std::pair<int, int>> ranges_;
+  TComboBox *printer_, *oddEven_, *perSide_, *paper_, *bookletSize_;
+  TRadioButton *all_, *current_, *selection_, *some_;
+  TEdit* pages_;
+  TCheckBox *reverse_, *collate_, *twoSided_, *booklet_, *cutLines_;
+  TUpDownEdit* copies_;
+  bool collateBefore_;
+  bool twoSidedBefore_ = false;
+  int perSideBefore_ = 1;
+};
+
+int CountPages(TDoc& doc) {
+  doc.PaginateAll();
+  return doc.PageCount();
+}
+
+int GetCaretPage(TDoc& doc) {
+  TDocPos caret = doc.Caret;
+  doc.LocatePos(caret);
+  return caret.Page;
+}
+
+TPrintForm::TPrintForm(TDoc& doc)
+    : doc_(doc), pageCount_(CountPages(doc) - CountEnvelopePages(doc)), caretPage_(GetCaretPage(doc)) {
+  SetCaption("Imprimer");
+  printer_ = AddList({});
+  printer_->SetWidth(ScaleDialogUnit(330));
+  for (const std::u16string& name : ListPrinters()) printer_->Items.AddW(name);
+  printer_->SetItemIndex(std::max(0, printer_->Items.IndexOfW(GetUsualPrinter())));
+
+  all_ = AddChoice("&Toutes les pages (" + std::to_string(pageCount_) + ")");
+  current_ = AddChoice("&Page en cours (" + std::to_string(caretPage_ + 1) + ")", caretPage_ < pageCount_);
+  selection_ = AddChoice("&Sélection", doc.HasSelection());
+  some_ = AddChoice("P&ages :");
+  all_->SetChecked(true);
+  pages_ = new TEdit(this);
+  pages_->SetWidth(ScaleDialogUnit(130));
+  pages_->OnEnter = [this](TComponent*) { some_->SetChecked(true); };
+  some_->OnClick = [this](TComponent*) {
+    if (some_->GetChecked() && GetVisible()) pages_->SetFocus();
+  };
+  auto* explanation = new TNonDlgLabel(this);
+  explanation->SetAutoSize(false);
+  explanation->SetCaption(
+      "Tapez les numéros des pages et/ou des groupes de pages séparés par des points-virgules. Par exemple, 1;3;7-14");
+  explanation->SetSize(ScaleDialogUnit(230), ScaleDialogUnit(46));
+  oddEven_ = AddList({"Pages paires et impaires", "Pages impaires", "Pages paires"});
+  reverse_ = AddCheck("Ordre in&verse (... 3, 2, 1)", false);
+
+  copies_ = new TUpDownEdit(this);
+  copies_->SetSepDigits(0);
+  copies_->Increment = 1;
+  copies_->Min = 1;
+  copies_->Max = 9999;
+  copies_->SetValue(1);
+  collate_ = AddCheck("Assemb&ler", PrintOptions.Flags & pfCollate);
+  collateBefore_ = collate_->GetChecked();
+
+  perSide_ = AddList({});
+  perSide_->SetWidth(ScaleDialogUnit(240));
+  FillPagesPerSide(false);
+  perSide_->SetItemIndex(0);
+  paper_ = AddList({"Identique au format de page"});
+  for (int i = 0; i < CustomPaper; ++i) paper_->Items.Add(GetPaperSizeName(i, false));
+  paper_->SetItemIndex(0);
+  paper_->SetWidth(ScaleDialogUnit(240));
+
+  twoSided_ = AddCheck("Rect&o verso", PrintOptions.Flags & pfTwoSided);
+  booklet_ = AddCheck("&Brochures", false);
+  bookletSize_ = AddList({});
+  for (int size = 4; size <= 64; size += 4) bookletSize_->Items.AddObject(std::to_string(size), size);
+  bookletSize_->Items.AddObject("Max", INT_MAX);
+  bookletSize_->SelectObject(PrintOptions.BookletSize);
+  if (bookletSize_->GetItemIndex() < 0) bookletSize_->SelectObject(INT_MAX);
+  bookletSize_->SetWidth(ScaleDialogUnit(66));
+  cutLines_ = AddCheck("Lignes de &découpe", PrintOptions.Flags & pfCutLines);
+
+  Arrange(InColumn(
+      {InGroup("Imprimante", InRow({Label("&Nom :"), TLayout(printer_).Growing()})),
+       InRow(
+           {InGroup("Pages à imprimer", InColumn({all_, current_, selection_, InRow({some_, pages_}), explanation,
+                                                  InRow({Label("I&mprimer :"), oddEven_}), reverse_})),
+            InColumn({InGroup("Exemplaires", InColumn({InRow({Label("Nombre d'e&xemplaires :"), copies_}), collate_})),
+                      InGroup("Recto verso",
+                              InColumn({twoSided_, booklet_, InRow({Label("Pages par broch&ure :"), bookletSize_}),
+                                        cutLines_}))})}),
+       InGroup("Zoom",
+               InGrid(2, {Label("Pages par &feuille :"), perSide_, Label("Format du papi&er utilisé :"), paper_}))}));
+  SetActiveControl(printer_);
+
+  booklet_->OnClick = [this](TComponent*) { BookletChanged(); };
+  perSide_->OnChange = [this](TComponent*) { SheetChanged(); };
+  for (TWinControl* control : {static_cast<TWinControl*>(bookletSize_), static_cast<TWinControl*>(cutLines_)})
+    control->SetEnabled(false);
+  SheetChanged();
+}
+
+TRadioButton* TPrintForm::AddChoice(const std::string& caption, bool enabled) {
+  auto* choice = new TRadioButton(this);
+  choice->SetCaption(caption);
+  choice->SetEnabled(enabled);
+  return choice;
+}
+
+TCheckBox* TPrintForm::AddCheck(const char* caption, bool checked) {
+  auto* box = new TCheckBox(this);
+  box->SetCaption(caption);
+  box->SetChecked(checked);
+  return box;
+}
+
+TComboBox* TPrintForm::AddList(std::initializer_list<const char*> items) {
+  auto* list = new TComboBox(this);
+  list->SetStyle(csDropDownList);
+  for (const char* item : items) list->Items.Add(item);
+  if (items.size()) list->SetItemIndex(0);
+  list->SetWidth(ScaleDialogUnit(170));
+  return list;
+}
+
+// Booklets are folded: their sheets have an even number of pages on a side.
+void TPrintForm::FillPagesPerSide(bool booklet) {
+  perSide_->Items.Clear();
+  for (const int count : pagesPerSide) {
+    if (!booklet || (count != 1 && count != 6))
+      perSide_->Items.AddObject(std::to_string(count) + (count == 1 ? " page" : " pages"), count);
+  }
+}
+
+void TPrintForm::BookletChanged() {
+  const bool on = booklet_->GetChecked();
+  bookletSize_->SetEnabled(on);
+  cutLines_->SetEnabled(on);
+  if (on) {
+    perSideBefore_ = static_cast<int>(perSide_->GetSelectedObject());
+    twoSidedBefore_ = twoSided_->GetChecked();
+  }
+  FillPagesPerSide(on);
+  perSide_->SelectObject(perSideBefore_);
+  if (perSide_->GetItemIndex() < 0) perSide_->SetItemIndex(0);
+  twoSided_->SetChecked(on || twoSidedBefore_);
+  twoSided_->SetEnabled(!on);
+  SheetChanged();
+}
+
+// Several pages on a side always come out collated.
+void TPrintForm::SheetChanged() {
+  const bool several = perSide_->GetSelectedObject() > 1;
+  if (several && collate_->GetEnabled()) collateBefore_ = collate_->GetChecked();
+  collate_->SetChecked(several || collateBefore_);
+  collate_->SetEnabled(!several && pageCount_ > 1);
+}
+
+bool TPrintForm::ValidateFields() {
+  ranges_.clear();
+  if (some_->GetChecked() && !ReadPageRanges(pages_->GetCaption(), doc_.PageCount(), ranges_)) {
+    ShowWarning("Le choix de pages n'est pas correct.");
+    pages_->SetFocus();
+    return false;
+  }
+  if (all_->GetChecked()) ranges_ = {{0, pageCount_ - 1}};
+  if (current_->GetChecked()) ranges_ = {{caretPage_, caretPage_}};
+  return TStdDlgForm::ValidateFields();
+}
+
+TPrintSetup TPrintForm::GetSetup() {
+  PrintOptions.Flags =
+      static_cast<uint8_t>((collate_->GetChecked() ? pfCollate : 0) |
+                           ((booklet_->GetChecked() ? twoSidedBefore_ : twoSided_->GetChecked()) ? pfTwoSided : 0) |
+                           (cutLines_->GetChecked() ? pfCutLines : 0));
+  PrintOptions.BookletSize = static_cast<int32_t>(bookletSize_->GetSelectedObject());
+  TPrintSetup setup;
+  setup.Printer = printer_->GetSelectedTextW();
+  setup.Title = ChangeFileExt(ExtractFileName(doc_.FileName.empty() ? doc_.MakeDefaultName() : doc_.FileName), u"");
+  setup.Pages = ranges_;
+  setup.Filter = static_cast<TPagesPrinted>(oddEven_->GetItemIndex());
+  setup.Reverse = reverse_->GetChecked();
+  setup.Copies = copies_->GetValue();
+  setup.Collate = collate_->GetChecked();
+  setup.PagesPerSide = static_cast<int>(perSide_->GetSelectedObject());
+  setup.Paper = paper_->GetItemIndex() - 1;
+  setup.TwoSided = twoSided_->GetChecked();
+  setup.PrinterTurns = DeviceCapabilitiesW(setup.Printer.c_str(), nullptr, DC_DUPLEX, nullptr, nullptr) > 0;
+  setup.Booklet = booklet_->GetChecked();
+  setup.BookletSize = PrintOptions.BookletSize;
+  setup.CutLines = cutLines_->GetChecked();
+  return setup;
+}
+
+struct TQuestions : TPrintQuestions {
+  TScaling AskScaling(int section) override {
+    const std::string where = section ? " de la section " + std::to_string(section) : "";
+    switch (ShowMessageBox("Les marges" + where +
+                               " dépassent ce que l'imprimante peut imprimer. Voulez-vous réduire les "
+                               "pages pour que rien ne soit coupé ?",
+                           bkWarning, bbYes | bbNo | bbCancel)) {
+      case mrYes:
+        return ScaleDown;
+      case mrNo:
+        return AsItIs;
+      default:
+        return GiveUp;
+    }
+  }
+  bool AskTurnPaper(bool secondPass, int sheets) override {
+    const std::string text =
+        secondPass ? "Veuillez remettre les feuilles imprimées dans le bac d'alimentation de votre imprimante, la face "
+                     "vierge prête à être imprimée, puis appuyez sur OK."
+                   : "Veuillez placer " + std::to_string(sheets) +
+                         " feuille(s) vierge(s) dans le bac d'alimentation de "
+                         "votre imprimante, puis appuyez sur OK.";
+    return ShowMessageBox(text, bkInformation, bbOk | bbCancel) == mrOk;
+  }
+  void TellBookletNeedsPortrait() override {
+    ShowInfo(
+        "Désolé, mais les documents en mode Paysage ne peuvent pas être imprimés en tant que brochures.\r\rPour "
+        "imprimer ce document en tant que brochure, il vous faut changer l'orientation des pages et adopter le mode "
+        "Portrait.\rSi ce document est déjà en mode Portrait, vous pouvez essayer de le réimprimer en plaçant un "
+        "nombre "
+        "de pages différent sur chacune des faces des feuilles.");
+  }
+};
+
+}  // namespace
+
+void PrintWithDialog(TDoc& doc) {
+  TPrintSetup setup;
+  bool selection = false;
+  {
+    TPrintForm form(doc);
+    if (form.ShowModal() != mrOk) return;
+    setup = form.GetSetup();
+    selection = form.IsSelectionOnly();
+  }
+  TQuestions questions;
+  if (!selection) {
+    PrintDocument(doc, setup, &questions);
+    return;
+  }
+  // The selected text is printed as a document of its own, on the same paper.
+  TDoc part;
+  if (!part.LoadBytes(doc.WriteSelection())) return;
+  part.Sections[0]->PageSetup = doc.GetCaretPageSetup();
+  part.StructureChanged();
+  PrintDocument(part, setup, &questions);
+}
