@@ -111,9 +111,11 @@ void TDocEditing::EnterHeaderFooterEditing(TField* field, int page) {
       const TFlagScope still(*this, {sfNoCaretScroll});
       SetCaretAt(start.Par, start.Offset);
     }
-    const TBox& box = field == shown.HeaderField ? *shown.HeaderBox : *shown.FooterBox;
-    RECT rect = box.PixelRect;
-    OffsetRect(&rect, shown.PixelRect.left, shown.PixelRect.top);
+    const TPage& now = *Pages[static_cast<size_t>(std::min(page, PageCount() - 1))];  // it may have been made anew
+    const TBox* box = field == now.HeaderField ? now.HeaderBox : now.FooterBox;
+    if (!box) return;
+    RECT rect = box->PixelRect;
+    OffsetRect(&rect, now.PixelRect.left, now.PixelRect.top);
     const int room = std::min(50, static_cast<int>(GetWindowSize().cy / 8));
     const POINT origin = GetScrollPosForRect({ScrollX, rect.top - room, ScrollX + 15, rect.bottom + room}, spMinimal);
     ScrollTo(ScrollX, origin.y);

@@ -1,5 +1,8 @@
 #include "shell/MainForm.h"
 
+#include "commands/CommandBars.h"
+#include "commands/CommandHost.h"
+#include "commands/CommandMenus.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
@@ -13,6 +16,7 @@
 #include "platform/Look.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
+#include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
@@ -86,7 +90,11 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   StatusBar->SetAlign(alBottom);
   auto* menu = new TMainMenu(this);
   LoadMenuResource(*menu, "MAIN");
+  PrepareMenu(*menu);
+  InstallShellCommands();
   SetMenu(menu);
+  CommandBars = new TCommandBarBand(this);
+  CommandHost.DropDown = [this](int command) { CommandBars->DropDown(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) {
     RememberSession();
     WINDOWPLACEMENT placement;
@@ -101,6 +109,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
 TMainForm::~TMainForm() {
   SetDestroying();
   StopTakingFiles();
+  CommandHost.DropDown = nullptr;
   App->OnIdle = nullptr;
   App->OnException = nullptr;
   mainForm = nullptr;
@@ -149,6 +158,7 @@ void TMainForm::UpdateUI() {
   updating_ = true;
   updateRequested_ = false;
   StatusBar->UpdatePanels();
+  CommandBars->UpdateStates();
   updating_ = false;
 }
 
