@@ -136,6 +136,7 @@ void UpdateItem(TMenuItem& item, TDoc* doc) {
   const int id = static_cast<int>(item.Tag);
   if (id <= 0) return;
   if (IsMark(id)) return item.SetVisible(false);
+  if (id == 15100 || id == 15103 || id == 16121 || id == 16122) item.SetBreak(mbkColumn);  // three by three
   if (item.IsSeparator()) return;
   const bool enabled = item.GetCount() ? true : IsCommandEnabled(id);
   item.SetEnabled(enabled);
@@ -302,7 +303,6 @@ void PrepareMenu(TMenu& menu) {
     if (id >= 15081 && id <= 15087) item.ImageIndex = id;
     if (grid) {
       ShowAsPicture(item);
-      if (id == 15100 || id == 15103 || id == 16121 || id == 16122) item.SetBreak(mbkColumn);
       return;
     }
     item.SetCaption(WithHotKey(item.GetCaption().substr(0, item.GetCaption().find('\t')), id));

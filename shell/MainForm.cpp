@@ -108,8 +108,8 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
 
 TMainForm::~TMainForm() {
   SetDestroying();
-  StopTakingFiles();
   CommandHost.DropDown = nullptr;
+  StopTakingFiles();
   App->OnIdle = nullptr;
   App->OnException = nullptr;
   mainForm = nullptr;

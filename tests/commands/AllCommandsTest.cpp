@@ -73,6 +73,7 @@ const std::vector<TSituation>& Situations() {
          doc.SetViewMode(vmDraftPartial);
          doc.SetZoom(150);
          SetMouseTool(mtHand);
+         doc.SpotMode = true;
        }},
   };
   return situations;
@@ -174,6 +175,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
 
       // Back to where it was.
       if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
+      Doc.SpotMode = false;
       Doc.SetPrintPreview(false);
       Doc.SetViewMode(vmPageLayout);
       Doc.ZoomMode = zmPercent;

@@ -355,6 +355,47 @@ TEST_F(DocFormTest, PicturesAreSizedAndMoved) {
   EXPECT_TRUE(Doc.SelectedShapes.Contains(onPage));
   Key('Z', Ctrl);
   EXPECT_NEAR(place().y, before.y, 2);
+
+  User.Click(window, {before.x + 50, before.y + 50});
+  Run();
+  const RECT start = onPage->Rect;
+  Key(VK_RIGHT);
+  Key(VK_RIGHT);
+  EXPECT_EQ(onPage->Rect.left, start.left + 40);
+  Key(VK_UP, Shift);
+  EXPECT_EQ(onPage->Rect.bottom - onPage->Rect.top, start.bottom - start.top + 40);
+}
+
+TEST_F(DocFormTest, BordersAndMarkersReshapeATable) {
+  TDocBuilder(Doc).Par(u"avant").Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Par(u"apr\u00E8s");
+  Open();
+  const HWND window = Form->GetHandle();
+  const auto cell = [&](int par) {
+    TBox* box = Doc.Pars[par]->Lines[0]->Box->GetCellBox();
+    const POINT corner = Form->DocToViewPixels(box->GetAbsolutePixelPos({0, 0}));
+    return RECT{corner.x, corner.y, corner.x + box->PixelRect.right - box->PixelRect.left,
+                corner.y + box->PixelRect.bottom - box->PixelRect.top};
+  };
+  const RECT a = cell(1), c = cell(3);
+  User.Drag(window, {a.right, a.top + 8}, {a.right + 60, a.top + 8});  // between two columns
+  Run();
+  EXPECT_NEAR(cell(1).right, a.right + 60, 6);
+  EXPECT_EQ(cell(5).right, cell(1).right);  // in all rows
+  EXPECT_EQ(cell(3).left, c.left);          // the others stay
+  Key('Z', Ctrl);
+  EXPECT_EQ(cell(1).right, a.right);
+
+  const int shown = a.bottom - a.top;
+  User.Drag(window, {a.left + 30, a.bottom}, {a.left + 30, a.bottom + 40});
+  Run();
+  EXPECT_NEAR(cell(1).bottom - cell(1).top, shown + 40, 2);
+
+  const RECT d = cell(5);
+  User.MoveTo(window, {d.left + 30, d.top + 8});
+  User.Click(window, {d.left - 1, d.top});  // the marker between the rows
+  Run();
+  EXPECT_EQ(Doc.GetTable(1).Rows.size(), 3u);
+  EXPECT_EQ(Text(Doc.GetTable(1).Rows[1].First), u"");
 }
 
 // ---- Headers
@@ -382,4 +423,21 @@ TEST_F(DocFormTest, ADoubleClickOpensTheHeaderAndLeavesIt) {
   while (Doc.CanUndo()) Doc.Undo();
   EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], 0);
   EXPECT_FALSE(Doc.Sections[0]->HeaderFooters[hsHeader]);
+}
+
+TEST_F(DocFormTest, TypingOverAWholeHeaderStaysInIt) {
+  Open();
+  Type(u"Le texte");
+  Doc.ToggleHeaderFooterEditing();
+  ASSERT_TRUE(Doc.EditedField);
+  Type(u"Ancien");
+  Key('A', Ctrl);
+  Type(u"Nouveau");
+  EXPECT_TRUE(Doc.EditedField);
+  EXPECT_EQ(Text(Doc.Caret.Par), u"Nouveau");
+  Key('A', Ctrl);
+  Key(VK_DELETE);
+  EXPECT_EQ(Text(Doc.Caret.Par), u"");
+  EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], HeaderSlotCount);
+  EXPECT_EQ(Text(0), u"Le texte");
 }

@@ -381,6 +381,11 @@ void TDocForm::Dispatch(TWndMessage& message) {
 
     case CN_KEYDOWN:
       return KeyArrived(message);
+    case CN_SYSKEYDOWN:
+      if (message.Key() != VK_F10 || !IsKeyDown(VK_SHIFT) || !IsReady()) break;
+      OpenContextMenuAtCaret();
+      message.Result = 1;
+      return;
     case CN_CHAR:
       return CharacterArrived(message);
     case WM_KEYDOWN:

@@ -10,7 +10,7 @@ namespace {
 
 // Sizes in pixels; the first ones are given at 96 to the inch.
 constexpr int VertexSize = 7, ObjectHandleSize = 8, SelectionBarWidth = 8, TableReach = 30, TableReachBelow = 15;
-constexpr int MarkerLength = 20, ShapeBorder = 3, SegmentReach = 3;
+constexpr int ShapeBorder = 3, SegmentReach = 3;
 constexpr int BorderReach = 2;  // to both sides of a cell's border
 constexpr int GapAbovePage = 5;
 
@@ -201,7 +201,6 @@ void FindCellBorder(TBox& box, POINT point, THitInfo& hit) {
       continue;
     }
     hit.BorderCell = cell;
-    hit.Grab = {(hit.CellBorder == THitInfo::LeftBorder ? rect.left : rect.right) - point.x, rect.bottom - point.y};
   }
 }
 
@@ -246,16 +245,12 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
   const POINT corner{bounds.left, bounds.top};
   if (table.Has(bfTableStart) && !Doc.IsDraft() && Holds(Moved(table.MoveHandle, corner), point)) {
     hit.OnTableMoveHandle = true;
-    hit.Grab = {bounds.left - point.x, bounds.top - point.y};
     return;
   }
   if (table.Has(bfTableEnd) && Holds(Moved(table.ResizeHandle, corner), point)) {
     hit.OnTableSizeHandle = true;
-    hit.Grab = {point.x - bounds.right, point.y - bounds.bottom};
   }
-  if (Doc.TableInsertMarker.Kind != TTableInsertMarker::None && Holds(Doc.TableInsertMarker.Rect, {point.x, point.y})) {
-    hit.Marker = Doc.TableInsertMarker;
-  }
+  HitTableMarker(point, hit);
 }
 
 // ---- Pictures in the text

@@ -57,7 +57,7 @@ struct THitInfo {
   bool InRowZone = false;     // left of a row
   enum TBorder : uint8_t { NoBorder, LeftBorder, RightBorder, BottomBorder } CellBorder = NoBorder;
   TCellBox* BorderCell = nullptr;
-  POINT Grab;  // from the point to the handle or border that was taken
+
   TTableInsertMarker Marker;
 
   bool InTableZone() const { return InCellZone || InColumnZone || InRowZone; }

@@ -46,15 +46,26 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     OpenContextMenuAtCaret();
     return true;
   }
+  if (HandleShapeKey(key, shift)) return true;
+  if (key == VK_RETURN && !shift && !Doc.HasSelection() && Doc.IsRowEnd(Doc.Caret.Par)) {
+    Doc.Do.InsertRows(false);
+    return true;
+  }
   if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) {
     shift ? Doc.SelectPreviousCell(Doc.Caret.Par) : Doc.Do.NextCell();
     return true;
   }
 
   const bool atStart = !Doc.HasSelection() && Doc.Caret.Offset == 0;
-  if (!atStart || !(EditOptions.Flags & eoTabChangesListLevel)) return false;
-  if (key == VK_BACK && !shift)
-    return DocFormHost().IsCommandEnabled(wcListLevelUp) && DocFormHost().RunCommand(wcListLevelUp);
+  if (!atStart) return false;
+  const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
+  if (key == VK_BACK && !shift) {
+    if (changesLevel && DocFormHost().IsCommandEnabled(wcListLevelUp)) return DocFormHost().RunCommand(wcListLevelUp);
+    if (!Doc.Pars[Doc.Caret.Par]->GetList()) return false;
+    Doc.Do.RemoveListFormat();  // the number goes before the text does
+    return true;
+  }
+  if (!changesLevel) return false;
   if (key == VK_TAB && !(shift & ~ssShift)) {
     const int command = shift & ssShift ? wcListLevelUp : wcListLevelDown;
     return DocFormHost().IsCommandEnabled(command) && DocFormHost().RunCommand(command);
@@ -86,6 +97,7 @@ void TDocForm::Escape() {
 
 void TDocForm::KeyReleased(TWndMessage& message) {
   TControlWatch watch(this);
+  nudgeStart_ = 0;
   TForm::Dispatch(message);
   if (watch.Gone() || !IsReady()) return;
   if (std::exchange(enterWaits_, false)) {

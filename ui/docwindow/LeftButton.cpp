@@ -62,7 +62,7 @@ void TDocForm::LeftDown(const TWndMessage& message) {
   }
   const THitInfo hit = HitTest(point.x, point.y);
   const bool plain = !(message.WParam & (MK_SHIFT | MK_CONTROL)) && !IsKeyDown(VK_MENU);
-  if (ClickOnShape(hit, message.WParam & (MK_SHIFT | MK_CONTROL))) return;
+  if (ClickOnShape(hit, message.WParam & (MK_SHIFT | MK_CONTROL)) || ClickOnTable(hit)) return;
   if (plain && hit.InTableZone()) {
     ClickInTableZone(hit, triple);
   } else if (hit.HasPos) {
@@ -265,6 +265,7 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   const bool links = fieldClick_ == point && (!(EditOptions.Flags & eoCtrlClickLinks) || IsKeyDown(VK_CONTROL));
   if (work == mwTextDrag && leftPressPoint_) return DropText();
   if (work == mwShapeMove || work == mwShapeResize) return DropShapes();
+  if (work == mwTableDrag) return DropTable();
   const bool clears = std::exchange(clearsOnRelease_, false) && !leftPressPoint_;
   const bool selected = work == mwSelecting || work == mwColumnBlock;
   CancelMouse();

@@ -87,6 +87,8 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
     DragText(hit);
   } else if (work_ == mwShapeMove || work_ == mwShapeResize) {
     DragShapes(point);
+  } else if (work_ == mwTableDrag) {
+    DragTable(point);
   } else if (work_ == mwNone) {
     UpdateHover(hit);
   }

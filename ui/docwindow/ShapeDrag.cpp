@@ -96,7 +96,7 @@ void TDocForm::DragShapes(POINT point) {
                                    ", hauteur = " + percent(size.bottom - size.top, shape.Props.NaturalHeight));
     }
   }
-  ToggleShapeFrames();
+  ToggleDragFrames();
 }
 
 // A rectangle on the surface, as the handle has made it.
@@ -108,23 +108,24 @@ RECT TDocForm::GetResized(const TShape& shape, const RECT& start) const {
 }
 
 // Drawn twice they vanish, so a painting of the document must find none.
-void TDocForm::ToggleShapeFrames() {
+void TDocForm::ToggleDragFrames() {
   const HDC dc = GetDrawingDC();
   const int saved = SaveDC(dc);
   IntersectClipRect(dc, ViewRect.left, ViewRect.top, ViewRect.right, ViewRect.bottom);
   const POINT origin = DocToViewPixels({0, 0});
-  for (const TDraggedShape& dragged : draggedShapes_) {
-    RECT frame = dragged.Now;
+  const auto draw = [&](RECT frame) {
     OffsetRect(&frame, origin.x, origin.y);
     DrawFocusRect(dc, &frame);
-  }
+  };
+  if (work_ == mwTableDrag) draw(tableDrag_.Frame);
+  for (const TDraggedShape& dragged : draggedShapes_) draw(dragged.Now);
   RestoreDC(dc, saved);
   ReleaseDrawingDC(dc);
   framesShown_ = !framesShown_;
 }
 
 void TDocForm::HideCaretMarks() {
-  if (framesShown_) ToggleShapeFrames();
+  if (framesShown_) ToggleDragFrames();
 }
 
 void TDocForm::DropShapes() {
