@@ -22,7 +22,7 @@ constexpr int Undo = 3840, Redo = 3860, Highlight = 704, FontColor = 705;
 
 // At 96 pixels per inch.
 constexpr int ButtonSize = 30, ImageSize = 22, ArrowWidth = 13, Margin = 4;
-constexpr int ItemGap = 1, GroupGap = 11;  // a line stands in the latter
+constexpr int ItemGap = 1, BoxGap = 4, GroupGap = 11;  // a line stands in the last one
 
 TDocColor GetToolColor(int command) {
   return command == Highlight ? GeneralOptions.HiliteCol : command == FontColor ? GeneralOptions.FontCol : 0;
@@ -171,7 +171,7 @@ void TCommandBarBand::Load() {
 
 void TCommandBarBand::AddItem(TRow& row, int category, int command, int gap) {
   if (TCommandBox::IsBox(command)) {
-    row.Items.push_back({new TCommandBox(this, command), category, gap});
+    row.Items.push_back({new TCommandBox(this, command), category, std::max(gap, BoxGap)});
     return;
   }
   row.Items.push_back({new TCommandBarButton(this, command), category, gap});
@@ -248,7 +248,7 @@ TControl* TCommandBarBand::FindItem(int command) const {
 void TCommandBarBand::DropDown(int command) {
   TControl* item = FindItem(command);
   if (!item || !item->GetVisible()) return;
-  if (auto* box = dynamic_cast<TCommandBox*>(item)) return box->DropDown();
+  if (auto* box = dynamic_cast<TCommandBox*>(item)) return box->Open();
   if (HasButtonMenu(command)) OpenMenu(*item, MakeButtonMenu(command));
 }
 

@@ -22,9 +22,9 @@ namespace {
 constexpr int ZoomBox = 206100, StyleBox = 209050, FontBox = 212100, SizeBox = 212200;
 
 struct TBoxKind {
-  int Command, Width, ListWidth;  // at 96 pixels per inch
+  int Command, Width;  // at 96 pixels per inch
 };
-constexpr TBoxKind Kinds[] = {{ZoomBox, 74, 150}, {StyleBox, 150, 220}, {FontBox, 170, 250}, {SizeBox, 58, 58}};
+constexpr TBoxKind Kinds[] = {{ZoomBox, 74}, {StyleBox, 150}, {FontBox, 170}, {SizeBox, 58}};
 
 const TBoxKind* KindOf(int command) {
   const auto* kind = std::find_if(std::begin(Kinds), std::end(Kinds), [&](auto& k) { return k.Command == command; });
@@ -127,16 +127,21 @@ bool ReadSize(std::u16string_view text, TVarCommand_Param& param) {
   return CheckNumber(param.Value, 2, 2000, "1", "1000");
 }
 
+void FocusDocument() {
+  TDoc* doc = GetCommandTargetDoc();
+  if (auto* form = doc ? dynamic_cast<TDocForm*>(doc->Window) : nullptr) ::SetFocus(form->GetHandle());
+}
+
 }  // namespace
 
 const TClassInfo& TCommandBox::Published() {
-  static const TClassInfo info = Describe<This>("TCommandBox", TWinControl::Published(), {});
+  static const TClassInfo info = Describe<This>("TCommandBox", TComboBox::Published(), {});
   return info;
 }
 
 bool TCommandBox::IsBox(int command) { return KindOf(command); }
 
-TCommandBox::TCommandBox(TWinControl* bar, int command) : TWinControl(bar) {
+TCommandBox::TCommandBox(TWinControl* bar, int command) : TComboBox(bar) {
   Tag = command;
   Font.SetData(GetInterfaceFont());
   SetSize(LookPixels(KindOf(command)->Width), LookPixels(26));
@@ -144,54 +149,38 @@ TCommandBox::TCommandBox(TWinControl* bar, int command) : TWinControl(bar) {
   OnHintRequest = [this](THintInfo& info, LRESULT& refused) {
     info.HintText = GetCommandHint(static_cast<int>(Tag), hfHotKey);
     info.ShowAt = ClientToScreen({0, GetHeight() + LookPixels(8)});
-    refused = IsDropped();
+    refused = GetDroppedDown();
   };
   SetParent(bar);
 }
-
-void TCommandBox::CreateParams(TCreateParams& params) {
-  TWinControl::CreateParams(params);
-  params.ClassName = u"COMBOBOX";
-  params.Style |= CBS_DROPDOWN | CBS_HASSTRINGS | CBS_AUTOHSCROLL;
-}
-
-void TCommandBox::CreateWnd() {
-  TWinControl::CreateWnd();
-  const int width = LookPixels(KindOf(static_cast<int>(Tag))->ListWidth);
-  SendMessage(ExistingHandle(), CB_SETDROPPEDWIDTH, static_cast<WPARAM>(width), 0);
-}
-
-bool TCommandBox::IsDropped() { return HandleAllocated() && SendMessage(ExistingHandle(), CB_GETDROPPEDSTATE, 0, 0); }
 
 void TCommandBox::UpdateState() {
   const int command = static_cast<int>(Tag);
   const TDoc* doc = GetCommandTargetDoc();
   SetEnabled(IsCommandEnabled(command));
-  if (IsDropped() || (HandleAllocated() && IsChild(ExistingHandle(), GetFocus()))) return;
+  if (GetDroppedDown() || (HandleAllocated() && IsChild(ExistingHandle(), GetFocus()))) return;
   const std::u16string text = doc ? GetShownText(command, *doc) : u"";
-  if (GetTextW() == text) return;
-  // What was chosen last is forgotten: the same entry can be chosen again.
-  SendMessage(GetHandle(), CB_SETCURSEL, static_cast<WPARAM>(-1), 0);
-  SetTextW(text);
+  if (GetTextW() != text) SetTextW(text);
 }
 
-void TCommandBox::FillList() {
-  const TDoc* doc = GetCommandTargetDoc();
-  if (!doc) return;
-  const std::u16string shown = GetTextW();
-  const HWND window = GetHandle();
-  SendMessage(window, WM_SETREDRAW, false, 0);
-  SendMessage(window, CB_RESETCONTENT, 0, 0);
-  for (const std::u16string& text : GetListTexts(static_cast<int>(Tag), *doc))
-    SendMessage(window, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
-  SendMessage(window, WM_SETREDRAW, true, 0);
-  SetTextW(shown);
+void TCommandBox::Open() {
+  SetFocus();
+  SetDroppedDown(true);
 }
 
 void TCommandBox::DropDown() {
-  SetFocus();
-  SendMessage(GetHandle(), CB_SHOWDROPDOWN, true, 0);
+  if (const TDoc* doc = GetCommandTargetDoc()) {
+    const std::u16string shown = GetTextW();
+    Items.SetUpdating(true);
+    Items.Clear();
+    for (const std::u16string& text : GetListTexts(static_cast<int>(Tag), *doc)) Items.AddW(text);
+    Items.SetUpdating(false);
+    SetTextW(shown);
+  }
+  TComboBox::DropDown();
 }
+
+void TCommandBox::Click() { Run(); }
 
 void TCommandBox::Run() {
   const int command = static_cast<int>(Tag);
@@ -199,29 +188,26 @@ void TCommandBox::Run() {
   const bool valid = command == ZoomBox   ? ReadZoom(param.Text, param)
                      : command == SizeBox ? ReadSize(param.Text, param)
                                           : true;
-  TDoc* doc = GetCommandTargetDoc();
-  if (auto* form = doc ? dynamic_cast<TDocForm*>(doc->Window) : nullptr) form->SetFocus();
+  FocusDocument();
   if (valid) ExecuteParamCommand(command, param);
 }
 
+void TCommandBox::KeyDown(WORD& key, TShiftState shift) {
+  TComboBox::KeyDown(key, shift);
+  // What was typed while the list was open counts more than the entry that was marked before.
+  if (key == VK_ESCAPE || (key == VK_RETURN && GetTextW() != GetSelectedTextW())) SetDroppedDown(false);
+  if (GetDroppedDown() || shift) return;
+  const WORD pressed = key;
+  if (pressed != VK_RETURN && pressed != VK_ESCAPE && pressed != VK_UP && pressed != VK_DOWN) return;
+  key = 0;
+  if (pressed == VK_RETURN) return Run();
+  if (pressed == VK_ESCAPE) return FocusDocument();
+  SetDroppedDown(true);
+}
+
 void TCommandBox::Dispatch(TWndMessage& message) {
-  if (message.Msg == CN_COMMAND) {
-    if (HIWORD(message.WParam) == CBN_DROPDOWN) FillList();
-    // All of the text is replaced by what is typed; the click that brought the focus must be over before.
-    if (HIWORD(message.WParam) == CBN_SETFOCUS) PostMessage(GetHandle(), CB_SETEDITSEL, 0, MAKELPARAM(0, -1));
-    // With the list open, the arrow keys only look for an entry.
-    if (HIWORD(message.WParam) == CBN_SELCHANGE && !IsDropped()) Run();
-    return;
-  }
-  if (message.Msg == WM_KEYDOWN && !IsDropped()) {
-    const WORD key = message.Key();
-    if (key == VK_RETURN) return Run();
-    if (key == VK_ESCAPE) {
-      TDoc* doc = GetCommandTargetDoc();
-      if (auto* form = doc ? dynamic_cast<TDocForm*>(doc->Window) : nullptr) form->SetFocus();
-      return;
-    }
-    if (key == VK_UP || key == VK_DOWN) return DropDown();
-  }
-  TWinControl::Dispatch(message);
+  TComboBox::Dispatch(message);
+  // All of the text is replaced by what is typed; the click that brought the focus must be over before.
+  if (message.Msg == CN_COMMAND && HIWORD(message.WParam) == CBN_SETFOCUS)
+    PostMessage(GetHandle(), CB_SETEDITSEL, 0, MAKELPARAM(0, -1));
 }

@@ -2,11 +2,9 @@
 // the selection has, and nothing where it is mixed.
 #pragma once
 
-#include "ui/framework/WinControl.h"
+#include "ui/framework/ComboBox.h"
 
-class TDoc;
-
-class TCommandBox : public TWinControl {
+class TCommandBox : public TComboBox {
   PUBLISHED(TCommandBox)
 
  public:
@@ -14,15 +12,14 @@ class TCommandBox : public TWinControl {
   TCommandBox(TWinControl* bar, int command);
 
   void UpdateState();  // leaves the text alone while the user works in the box
-  void DropDown();     // and takes the focus
+  void Open();         // takes the focus and shows the list
 
  protected:
-  void CreateParams(TCreateParams& params) override;
-  void CreateWnd() override;
+  void Click() override;  // an entry was chosen
+  void DropDown() override;
+  void KeyDown(WORD& key, TShiftState shift) override;
   void Dispatch(TWndMessage& message) override;
 
  private:
-  bool IsDropped();
-  void FillList();
   void Run();  // the command, with the text of the box
 };

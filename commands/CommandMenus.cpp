@@ -136,6 +136,7 @@ void UpdateItem(TMenuItem& item, TDoc* doc) {
   const int id = static_cast<int>(item.Tag);
   if (id <= 0) return;
   if (IsMark(id)) return item.SetVisible(false);
+  if (id == 15100 || id == 15103 || id == 16121 || id == 16122) item.SetBreak(mbkColumn);  // three by three
   if (item.IsSeparator()) return;
   const bool enabled = item.GetCount() ? true : IsCommandEnabled(id);
   item.SetEnabled(enabled);
@@ -209,13 +210,10 @@ struct TListEntry {
   int Id = 0;
   TNotifyEvent OnClick;
   bool Checked = false;
-  bool operator==(const TListEntry& other) const {
-    return Caption == other.Caption && Id == other.Id && Checked == other.Checked;
-  }
 };
 
 // Puts the entries behind the mark, in the place of those that stood there.
-void RebuildList(TMenu& menu, int mark, const std::vector<TListEntry>& entries) {
+void RebuildList(TMenu& menu, int mark, std::vector<TListEntry> (*list)()) {
   TMenuItem* start = FindMenuItemByCommand(menu, mark);
   if (!start) return;
   TMenuItem& holder = *start->GetParent();
@@ -224,6 +222,7 @@ void RebuildList(TMenu& menu, int mark, const std::vector<TListEntry>& entries) 
     for (int count = holder.IndexOf(const_cast<TMenuItem*>(end)) - place + 1; count > 0; count--)
       delete holder.GetItem(place);
   }
+  const std::vector<TListEntry> entries = list();
   if (entries.empty()) return;
   const auto insert = [&](const TListEntry& entry) {
     auto* item = new TMenuItem(start->GetOwner());
@@ -282,9 +281,19 @@ std::string GetUndoName(const TDoc* doc, bool redo) {
   return UndoNames[std::min<size_t>(step.Kind, std::size(UndoNames) - 1)];
 }
 
-void RebuildRecentDocuments(TMenu& menu) { RebuildList(menu, RecentMark, ListRecentDocuments()); }
+void RebuildRecentDocuments(TMenu& menu) { RebuildList(menu, RecentMark, ListRecentDocuments); }
 
 void PrepareMenu(TMenu& menu) {
+  TMenuItem& root = *menu.GetItems();
+  for (TMenuItem* top : root.GetItems()) {
+    if (!dynamic_cast<TMainMenu*>(&menu) || !top->GetCount()) continue;
+    top->OnClick = [&menu](TComponent* sender) {
+      RebuildList(menu, WindowsMark, ListWindows);
+      RebuildList(menu, RecentMark, ListRecentDocuments);
+      ForEachItem(*static_cast<TMenuItem*>(sender), [](TMenuItem& item) { UpdateItem(item, GetCommandTargetDoc()); });
+    };
+  }
+  for (int i = root.GetCount() - 1; i > 0; i--) MakeAccessKeyUnique(*root.GetItem(i), root);
   ForEachItem(*menu.GetItems(), [](TMenuItem& item) {
     const int id = static_cast<int>(item.Tag);
     if (id <= 0 || item.IsSeparator()) return;
@@ -294,7 +303,6 @@ void PrepareMenu(TMenu& menu) {
     if (id >= 15081 && id <= 15087) item.ImageIndex = id;
     if (grid) {
       ShowAsPicture(item);
-      if (id == 15100 || id == 15103 || id == 16121 || id == 16122) item.SetBreak(mbkColumn);
       return;
     }
     item.SetCaption(WithHotKey(item.GetCaption().substr(0, item.GetCaption().find('\t')), id));
@@ -304,8 +312,6 @@ void PrepareMenu(TMenu& menu) {
 void UpdateMenu(TMenu& menu) {
   TDoc* doc = GetCommandTargetDoc();
   ForEachItem(*menu.GetItems(), [&](TMenuItem& item) { UpdateItem(item, doc); });
-  TMenuItem& root = *menu.GetItems();
-  for (int i = root.GetCount() - 1; i > 0; i--) MakeAccessKeyUnique(*root.GetItem(i), root);
 }
 
 void RemoveRedundantSeparators(TMenuItem& holder) {
@@ -320,19 +326,5 @@ void RemoveRedundantSeparators(TMenuItem& holder) {
     if (!holder.GetItem(i)->IsSeparator()) continue;
     const TMenuItem* before = neighbour(i, -1);
     if (!before || before->IsSeparator() || !neighbour(i, 1)) delete holder.GetItem(i);
-  }
-}
-
-void RebuildDocumentMenus(TMenu& menu) {
-  static std::vector<TListEntry> windows, recent;
-  static const TMenu* shown = nullptr;
-  const bool first = std::exchange(shown, &menu) != &menu;
-  if (std::vector<TListEntry> now = ListWindows(); first || now != windows) {
-    windows = std::move(now);
-    RebuildList(menu, WindowsMark, windows);
-  }
-  if (std::vector<TListEntry> now = ListRecentDocuments(); first || now != recent) {
-    recent = std::move(now);
-    RebuildList(menu, RecentMark, recent);
   }
 }

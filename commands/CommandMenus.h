@@ -8,12 +8,9 @@ class TDoc;
 class TMenu;
 class TMenuItem;
 
-void PrepareMenu(TMenu& menu);  // once, after it was loaded
-void UpdateMenu(TMenu& menu);   // before it shows; the menu bar with each refresh of the interface
+void PrepareMenu(TMenu& menu);  // once, after it was loaded. The menus of a menu bar then update themselves
+void UpdateMenu(TMenu& menu);   // before it shows
 void RemoveRedundantSeparators(TMenuItem& holder);
-
-// The lists inside the main menu, after what they show has changed: open windows and recent documents.
-void RebuildDocumentMenus(TMenu& menu);
 void RebuildRecentDocuments(TMenu& menu);  // behind the entry 1300 of any menu
 
 // What undo or redo would do next: "la mise en forme de la police". Empty when there is nothing.

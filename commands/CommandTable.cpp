@@ -39,6 +39,8 @@ void LoadTable() {
   AddInsertCommands();
   AddNavigationCommands();
   AddNoteCommands();
+  AddHeaderCommands();
+  AddPictureCommands();
   AddTableCommands();
   AddViewCommands();
   AddToolCommands();

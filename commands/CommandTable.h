@@ -69,6 +69,7 @@ enum TDisabledReason : int {
   drNoList = 88,
   drNoHeader = 89,
   drNotFirstRows = 90,
+  drSpotOff = 100,
   drNoSuchDocument = 101,
   drObjects = 104,
   drSeveralStyles = 108,

@@ -17,6 +17,8 @@ void AddParagraphOrderCommands();
 void AddInsertCommands();
 void AddNavigationCommands();
 void AddNoteCommands();
+void AddHeaderCommands();
+void AddPictureCommands();
 void AddTableCommands();
 void AddViewCommands();
 void AddToolCommands();

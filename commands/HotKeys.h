@@ -33,6 +33,8 @@ class THotKeyManager {
   void SetCommandKeys(int id, std::vector<TKeyWord> keys);
   void RemoveOverride(int id);  // the program's own keys again
 
+  bool HasOverrides() const { return !overrides_.empty(); }
+
   // --- What the user changed, as the settings keep it ("HotKeyOverridesEx_fr")
   std::string SaveOverrides() const;
   void LoadOverrides(std::string_view bytes);  // what makes no sense is left out

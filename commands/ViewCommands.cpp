@@ -3,7 +3,8 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
-#include "foundation/core/Host.h"
+#include "foundation/settings/ColorModes.h"
+#include "platform/System.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 
@@ -83,7 +84,7 @@ const TOption& OptionOf(int id) {
 }
 
 void ForEachDocument(const TCommandCall& call, const std::function<void(TDoc&)>& work) {
-  if (!CommandHost.Documents) return work(call.Doc());
+  if (!CommandHost.Documents) return call.Target ? work(call.Doc()) : void();
   for (TDoc* doc : CommandHost.Documents()) work(*doc);
 }
 
@@ -128,9 +129,39 @@ void ToggleFullScreen(const TCommandCall& call) {
   PlayEventSound(esFullScreen);
 }
 
-// --- Colours of the interface
+// --- Light on the text around the caret, the rest in the dark
 
-constexpr int FirstColorMode = 8140;
+TDisabledReason IsSpotOn(const TCommandCall& call) {
+  return !call.Target ? drNoDocument : call.Doc().SpotMode ? Enabled : drSpotOff;
+}
+
+void ToggleSpot(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  doc.SpotMode = !doc.SpotMode;
+  doc.InvalidateSpot();
+  doc.ArrangePages();
+  doc.UpdateCaretPixelPos();
+  doc.ScrollCaretIntoView(spMiddle);
+  doc.Repaint();
+}
+
+// --- Colours of the interface: as the desktop has them, light, dark, the user's own
+
+constexpr int AutomaticColors = 8139;
+
+void SetColors(const TCommandCall& call) {
+  TColorModes& modes = ColorModes();
+  modes.FollowSystem = call.Id == AutomaticColors;
+  SelectColorMode(modes.FollowSystem ? DesktopIsDark() : call.Id - AutomaticColors - 1);
+  SetInterfaceColor(modes.Modes[modes.Current].InterfaceColor);
+  ForEachDocument(call, [](TDoc& doc) { doc.Repaint(); });
+}
+
+TCheckState HasColors(const TCommandCall& call) {
+  const TColorModes& modes = ColorModes();
+  const int current = modes.FollowSystem ? AutomaticColors : AutomaticColors + 1 + modes.Current;
+  return call.Id == current ? csOn : csOff;
+}
 
 }  // namespace
 
@@ -159,6 +190,12 @@ void AddViewCommands() {
        With<&Host::RelayoutWindows, Always>,
        ToggleStatusBar,
        [](const TCommandCall&) { return NormalControls.StatusBar ? csOn : csOff; }},
+      {{8120},
+       NotInPreview,
+       ToggleSpot,
+       [](const TCommandCall& call) { return call.Target && call.Doc().SpotMode ? csOn : csOff; }},
+      {{8122}, IsSpotOn, ToggleSpot},
+      {Numbers(AutomaticColors, AutomaticColors + 3), Always, SetColors, HasColors},
       {{7000},
        With<&Host::SetFullScreen, With<&Host::IsFullScreen, Always>>,
        ToggleFullScreen,

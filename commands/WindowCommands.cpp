@@ -74,7 +74,12 @@ void AddWindowCommands() {
       {{90060}, With<&Host::Documents, CanMinimize>, MinimizeAll},
       {{90080}, With<&Host::Documents, CanRestore>, RestoreAll},
       {Numbers(FirstActivate, FirstActivate + 8), With<&Host::Activate, With<&Host::Documents, HasNumber>>,
-       [](const TCommandCall& call) { CommandHost.Activate(*CommandHost.Documents()[call.Id - FirstActivate]); }},
+       [](const TCommandCall& call) { CommandHost.Activate(*CommandHost.Documents()[call.Id - FirstActivate]); },
+       [](const TCommandCall& call) {
+         const TList<TDoc*>& docs = CommandHost.Documents();
+         const int index = call.Id - FirstActivate;
+         return index < docs.Count() && docs[index] == call.Target ? csOn : csOff;
+       }},
   };
   AddCommands(commands);
 }

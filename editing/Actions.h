@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <string_view>
+#include <vector>
 
 #include "document/model/Positions.h"
 #include "editing/TextBlock.h"
@@ -15,9 +16,12 @@ class TCompoundFragment;
 class TDocEditing;
 class TField;
 class TSection;
+class TShape;
 class TTableRow;
 enum TDeleteCells : int;
 enum TParStep : int;
+struct TShapeChange;
+struct TShapePlace;
 struct TPageSetup;
 struct TRowFormat;
 struct TStyleChange;
@@ -174,6 +178,11 @@ class TDocActions {
   void SplitTable();
   void TableToText(char16_t separator);
   void TextToTable(int columns, char16_t separator);
+
+  // --- Pictures and other shapes (ShapeFormats.cpp)
+  void FormatShapes(const std::vector<TShapeChange>& changes);
+  // Floating ones after a drag. With an anchor they belong to the paragraph there from now on.
+  void PlaceShapes(const std::vector<TShapePlace>& places, const TDocPos* anchor = nullptr);
 
   // --- Styles
   void ApplyStyle(int index);

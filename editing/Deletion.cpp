@@ -47,7 +47,9 @@ bool TDocEditing::DeleteRange(TFragment range, int flags, TCompoundFragment* rem
   TDocPos &start = range.Start, &end = range.End;
   if (end.Par >= Pars.Count()) end = GetParEndPos(Pars.Count() - 1);
   const TStory story = GetStory(start.Par);
-  const int storyEnd = GetStoryEnd(story);
+  // All headers are one story; an edit stays in its own.
+  const bool inHeader = EditedField && story == stHeadersFooters;
+  const int storyEnd = inHeader ? GetEditedFieldRange().End.Par : GetStoryEnd(story);
   if (!IsInTable(start.Par) && start.Offset > 0 && IsInTable(end.Par)) return false;
 
   // Cells are emptied, not removed.

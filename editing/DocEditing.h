@@ -32,6 +32,15 @@ enum TDeleteFlag : int {
   dfShapes = 0x8000,       // the selected shapes first
 };
 
+struct TShapeChange {
+  TShape* Shape;
+  TShapeProps Props;
+};
+struct TShapePlace {
+  TShape* Shape;
+  RECT Rect;  // on its page, twips
+};
+
 // Steps of the font size that lead to the next one of the list; others count half-points.
 constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
 
@@ -211,6 +220,16 @@ class TDocEditing : public TDocView {
   void DetachMarksBeforeDelete(const TFragment& range, bool atInsertionPoint);
   void ReattachMarks(const TDocPos& before, const TDocPos& after);
 
+  // --- Pictures and other shapes (ShapeFormats.cpp)
+  void FormatShape(TShape& shape, const TShapeProps& props);  // also from the text to the page and back
+  void PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor);
+
+  // --- Headers and footers are edited on a page, in place (HeaderEditing.cpp)
+  // Goes into the one given, or that of the caret's page; or back to the text.
+  void ToggleHeaderFooterEditing(TField* field = nullptr, int page = -1);
+  void EnterHeaderFooterEditing(TField* field, int page);
+  void SyncEditedHeaderFooter();  // after pages were made anew
+
  protected:
   virtual void EditedText() {}  // proofing begins anew
 
@@ -241,6 +260,9 @@ class TDocEditing : public TDocView {
   void DropRedo(int from);
   void FinishReplay(const TOperation* last, bool refresh, bool typing);
   void CaretIntoPageText();
+
+  void AddMissingHeaders();
+  TDocPos caretInText_;  // while a header is edited
 
   std::vector<TOperation*> openSteps_;  // null: recording is paused
   TPostActions scratchActions_;

@@ -213,7 +213,9 @@ void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, int flags) {
 // The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.
 void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&)>& insert) {
   const TStory story = GetStory(range.Start.Par);
-  if (range.End.Par == GetStoryEnd(story) && range.End.Offset >= GetParLength(range.End.Par)) {
+  const bool inHeader = EditedField && story == stHeadersFooters;
+  const int last = inHeader ? GetEditedFieldRange().End.Par : GetStoryEnd(story);
+  if (range.End.Par == last && range.End.Offset >= GetParLength(range.End.Par)) {
     range.End.Offset =
         std::max(GetParLength(range.End.Par) - 1, range.Start.Par == range.End.Par ? range.Start.Offset : 0);
   }

@@ -36,6 +36,7 @@ void TDocEditing::AfterEdit() {
     const int last = std::max({todo.FirstPage, GetLastVisiblePage(), EditedField ? EditedPage : 0});
     Paginate(todo.FirstPage, last + (IsDraft() && HasFloatingShapes() ? 0 : 5));
     Caret = caret;
+    SyncEditedHeaderFooter();
   }
 
   // The caret, perhaps in a header that is edited in place.

@@ -176,13 +176,13 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
   std::unique_ptr<TDocForm> form = MakeForm(format == dfTXT);
   TDoc& doc = form->Doc;
   doc.InitNewDocument();
+  doc.Styles.Clear();  // those of the template take their place
   if (!LoadTemplate(doc, named ? std::u16string(templateName) : GetDefaultTemplateName(format))) return nullptr;
   if (!named || !CanWriteFormat(doc.Format)) doc.Format = TDocFormat(format);
   doc.Props.Author = doc.Props.Auto.LastAuthor = GeneralOptions.UsrName;
   doc.Props.Auto.Created = doc.Props.Auto.LastSaved = Now();
   doc.Props.Auto.Revision = 0;
   doc.FileName = doc.MakeDefaultName();
-  doc.UpdateInsertFormat(doc.Caret, true);
   doc.ClearUndo();
   doc.SetModified(false);
   Register(std::move(form));
@@ -199,6 +199,7 @@ void TDocDispatcher::Register(std::unique_ptr<TDocForm> made) {
   form->SetCaption(GetCaption(form->Doc));
   if (maximize) form->SetWindowState(wsMaximized);
   form->SetFormStyle(fsMDIChild);
+  form->Doc.SelectionChanged();  // bars show, and typing takes, what the text at the caret has
   form->Show();
   Host().RequestUIUpdate();
 }

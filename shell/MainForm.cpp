@@ -1,5 +1,8 @@
 #include "shell/MainForm.h"
 
+#include "commands/CommandBars.h"
+#include "commands/CommandHost.h"
+#include "commands/CommandMenus.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
@@ -9,9 +12,11 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
+#include "platform/Instances.h"
 #include "platform/Look.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
+#include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
@@ -23,6 +28,8 @@ namespace {
 
 constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
 constexpr int MinSize = 370;
+constexpr UINT WM_TAKEFILES = WM_USER + 1000;
+using TFileNames = std::vector<std::u16string>;
 constexpr int BoxError = 1, ButtonOk = 4;
 
 TMainForm* mainForm = nullptr;
@@ -83,7 +90,11 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   StatusBar->SetAlign(alBottom);
   auto* menu = new TMainMenu(this);
   LoadMenuResource(*menu, "MAIN");
+  PrepareMenu(*menu);
+  InstallShellCommands();
   SetMenu(menu);
+  CommandBars = new TCommandBarBand(this);
+  CommandHost.DropDown = [this](int command) { CommandBars->DropDown(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) {
     RememberSession();
     WINDOWPLACEMENT placement;
@@ -97,6 +108,8 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
 
 TMainForm::~TMainForm() {
   SetDestroying();
+  CommandHost.DropDown = nullptr;
+  StopTakingFiles();
   App->OnIdle = nullptr;
   App->OnException = nullptr;
   mainForm = nullptr;
@@ -124,6 +137,10 @@ void TMainForm::StartupEnded() {
   starting = false;
   UpdateUI();
   Show();
+  TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, [this] {
+    return !App->Terminated && !handlingError_ && IsWindowEnabled(GetHandle()) &&
+           DocDispatcher().Docs.Count() < TDocDispatcher::MaxDocuments;
+  });
 }
 
 void TMainForm::UpdateCaption() {
@@ -141,6 +158,7 @@ void TMainForm::UpdateUI() {
   updating_ = true;
   updateRequested_ = false;
   StatusBar->UpdatePanels();
+  CommandBars->UpdateStates();
   updating_ = false;
 }
 
@@ -194,8 +212,15 @@ void TMainForm::Dispatch(TWndMessage& message) {
       DocDispatcher().CloseAll();
       PostQuitMessage(0);
       return;
+    case WM_TAKEFILES: {
+      const std::unique_ptr<TFileNames> files(reinterpret_cast<TFileNames*>(message.WParam));
+      for (const std::u16string& path : *files) DocDispatcher().OpenFile(path);
+      App->Restore();
+      SetForegroundWindow(GetHandle());
+      return;
+    }
     case WM_DROPFILES:
-      for (const std::u16string& path : *reinterpret_cast<std::vector<std::u16string>*>(message.WParam)) {
+      for (const std::u16string& path : *reinterpret_cast<TFileNames*>(message.WParam)) {
         if (!DocDispatcher().CanOpenMore()) break;
         DocDispatcher().OpenFile(path);
       }

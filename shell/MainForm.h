@@ -10,6 +10,7 @@
 #include "ui/framework/Forms.h"
 #include "ui/framework/Menus.h"
 
+class TCommandBarBand;
 class TStatusBar;
 
 class TMainForm : public TForm {
@@ -30,6 +31,7 @@ class TMainForm : public TForm {
   void RequestUpdate() { updateRequested_ = true; }
 
   TStatusBar* StatusBar;
+  TCommandBarBand* CommandBars;
   TBackgroundWork Background;
 
  protected:

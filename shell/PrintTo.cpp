@@ -1,16 +1,34 @@
 #include "shell/PrintTo.h"
 
+#include <cstdio>
+
 #include "document/printing/PrintJob.h"
 #include "formats/Document.h"
+#include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
 #include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
+
+namespace {
+
+int Fail(int status, const std::string& message) {
+  std::fprintf(stderr, "%s\n", message.c_str());
+  return status;
+}
+
+}  // namespace
 
 int PrintTo(const std::vector<std::u16string>& files) {
-  constexpr int PrinterWord = 3;  // -pt FILE PRINTER
+  constexpr int PrinterWord = 3;
   const std::u16string printer = GetCmdArg(PrinterWord);
-  if (files.empty() || printer.empty()) return 2;
+  if (files.empty() || printer.empty()) return Fail(2, "veltrano -pt FICHIER IMPRIMANTE (ou un fichier .pdf)");
   TDoc doc;
   doc.StateFlags.set(sfQuietLoad);
-  if (!doc.LoadFile(files[0])) return 1;
-  return PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0])}) ? 0 : 1;
+  if (!doc.LoadFile(files[0])) return Fail(1, "Impossible d'ouvrir le fichier \"" + WideToUtf8(files[0]) + "\".");
+  try {
+    if (PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0])})) return 0;
+    return Fail(1, "L'impression a été abandonnée.");
+  } catch (const std::exception& error) {
+    return Fail(1, ErrorText(error));
+  }
 }

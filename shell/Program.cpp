@@ -1,5 +1,7 @@
 #include "shell/Program.h"
 
+#include <algorithm>
+
 #include "document/model/DocModel.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/StartStop.h"
@@ -8,9 +10,11 @@
 #include "foundation/settings/CommandLine.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/System.h"
 #include "shell/DocDispatcher.h"
+#include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/PrintTo.h"
 #include "shell/ShellHosts.h"
@@ -53,6 +57,8 @@ void RunWindows(const TCommandLine& commandLine) {
 int RunProgram() {
   StartWindowsUnit();
   const TCommandLine commandLine = ParseCommandLine();
+  const bool projects = std::any_of(commandLine.Files.begin(), commandLine.Files.end(), IsProjectFile);
+  if (commandLine.Mode == lmOpenFiles && !projects && HandOverFiles(commandLine.Files)) return 0;
   StartGraphics();
   StartControls();
   StartMenus();

@@ -1,5 +1,6 @@
 #include "shell/ShellHosts.h"
 
+#include "commands/InterfaceHosts.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -8,40 +9,14 @@
 #include "platform/Clipboard.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
+#include "shell/ShellCommands.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
-#include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Host.h"
+#include "ui/framework/FileDialogs.h"
+#include "ui/framework/MessageBoxes.h"
 
 namespace {
-
-// Texts have a carriage return for each line break.
-std::u16string ToBoxText(std::string_view text) {
-  std::u16string wide = Utf8ToWide(text);
-  std::replace(wide.begin(), wide.end(), u'\r', u'\n');
-  return wide;
-}
-
-constexpr int Yes = 1, No = 2, Ok = 4, Cancel = 8, Abort = 16, Retry = 32, Ignore = 64;  // buttons of message boxes
-
-UINT GetBoxType(int buttons) {
-  switch (buttons) {
-    case Yes | No:
-      return MB_YESNO;
-    case Yes | No | Cancel:
-      return MB_YESNOCANCEL;
-    case Yes | Cancel:
-    case Ok | Cancel:
-      return MB_OKCANCEL;
-    case Retry | Cancel:
-      return MB_RETRYCANCEL;
-    case Abort | Retry | Ignore:
-      return MB_ABORTRETRYIGNORE;
-    default:
-      return MB_OK;
-  }
-}
 
 struct TShellHost : THost {
   void BeginProgress(int64_t maximum, std::u16string_view text) override {
@@ -55,13 +30,13 @@ struct TShellHost : THost {
   }
 
   int ShowMessageBox(std::string_view text, int kind, int buttons) override {
-    constexpr UINT icons[] = {MB_ICONWARNING, MB_ICONERROR, MB_ICONINFORMATION, MB_ICONQUESTION};
-    const int answer =
-        MessageBoxW(nullptr, ToBoxText(text).c_str(), u"Veltrano", icons[kind & 3] | GetBoxType(buttons));
-    return answer == IDOK && buttons & Yes ? IDYES : answer;
+    return ::ShowMessageBox(text, kind, buttons);
   }
   int ShowOptionalMessageBox(int message, std::string_view text, int kind, int buttons) override {
-    return ShowMessageBox(text, kind, buttons);
+    return ShowOptionalMessage(text, kind, message);
+  }
+  bool BrowseForFolder(std::string_view title, std::u16string& folder) override {
+    return ::BrowseForFolder(title, folder);
   }
 
   bool IsClosing() override { return App && App->Terminated; }
@@ -87,12 +62,13 @@ struct TShellHost : THost {
   }
 } shellHost;
 
-struct TShellDocFormHost : TDocFormHost {
+struct TShellDocFormHost : TCommandDocFormHost {
   void DocActivated(TDoc* doc) override {
     DocDispatcher().Active = doc;
     MainForm().RequestUpdate();
   }
   void CloseDoc(TDoc& doc) override { DocDispatcher().Unregister(doc); }
+  bool SaveDoc(TDoc& doc) override { return SaveDocument(doc, skSave); }
   void ShowStatusText(std::string_view text) override { MainForm().StatusBar->SetMessage(text); }
 } shellDocFormHost;
 
@@ -103,15 +79,19 @@ struct TShellFileQuestions : TFileQuestions {
   }
 } shellFileQuestions;
 
+TCommandInterfaceHost interfaceHost;
+
 }  // namespace
 
 void InstallShellHosts() {
   SetHost(&shellHost);
   SetDocFormHost(&shellDocFormHost);
   SetFileQuestions(&shellFileQuestions);
+  SetInterfaceHost(&interfaceHost);
 }
 
 void RemoveShellHosts() {
+  SetInterfaceHost(nullptr);
   SetFileQuestions(nullptr);
   SetDocFormHost(nullptr);
   SetHost(nullptr);

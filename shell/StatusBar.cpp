@@ -1,6 +1,5 @@
 #include "shell/StatusBar.h"
 
-#include "document/layout/Statistics.h"
 #include "foundation/core/Published.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Languages.h"
@@ -19,12 +18,14 @@ namespace {
 
 constexpr int Blocks = 20;  // of the progress bar
 constexpr int MinZoom = 10, MaxZoom = 500, ZoomStep = 10;
-constexpr int RepeatTimer = 1;
+constexpr int RepeatTimer = 1, CountTimer = 2;
+constexpr int CountDelay = 300;
 constexpr int FirstRepeat = 350, NextRepeat = 50;  // milliseconds
 constexpr int FirstRightPanel = pnDraftPartial;    // from there on panels stand at the right end
 
 enum TCommand : int { cmSave = 180, cmStatistics = 600, cmZoomOptions = 6200, cmLanguage = 12440, cmGoTo = 203600 };
 
+constexpr uint32_t Counts = 1u << pnChars | 1u << pnCharsWithSpaces | 1u << pnWords;
 constexpr uint32_t NotBuilt = 1u << pnSpelling | 1u << pnWritingTime | 1u << pnWritingSpeed | 1u << pnWritingTarget;
 constexpr bool IsViewPanel(int panel) { return panel >= pnDraftPartial && panel <= pnPages; }
 constexpr TViewMode ViewModeOf(int panel) {
@@ -65,12 +66,13 @@ void TStatusBar::UpdatePanels() {
   if (!GetVisible()) return;
   TDoc* doc = ActiveDocument();
   const auto before = panels_;
+  CountLater(doc);
   const int margin = 2 * LookPixels(8);
   Canvas.Font.SetData(GetInterfaceFont());
   for (int i = 0; i < StatusPanelCount; i++) {
     TPanel& panel = panels_[static_cast<size_t>(i)];
     const bool wasEmpty = panel.Text.empty();
-    std::string text = doc && IsShown(i) ? GetStatusText(*doc, i) : "";
+    std::string text = doc && IsShown(i) ? GetStatusText(*doc, i, counts_) : "";
     if (text == panel.Text && panel.Width && !wasEmpty) continue;
     panel.Text = std::move(text);
     const int width = panel.Text.empty() ? 0 : Canvas.TextWidth(panel.Text) + margin;
@@ -80,6 +82,13 @@ void TStatusBar::UpdatePanels() {
   Canvas.DropContext();
   PlacePanels();
   if (panels_ != before || doc) Invalidate();
+}
+
+void TStatusBar::CountLater(TDoc* doc) {
+  if (!doc || !(ViewOptions.SBarPanels3 & Counts)) return;
+  if (countedDoc_ == doc) return void(::SetTimer(GetHandle(), CountTimer, CountDelay, nullptr));
+  countedDoc_ = doc;
+  counts_ = ComputeStatistics(*doc, sdQuick);
 }
 
 // When the bar is too narrow, panels go from the last left one on.
@@ -388,6 +397,11 @@ void TStatusBar::Dispatch(TWndMessage& message) {
       PlacePanels();
       return Invalidate();
     case WM_TIMER:
+      if (message.WParam == CountTimer) {
+        ::KillTimer(ExistingHandle(), CountTimer);
+        countedDoc_ = nullptr;
+        return UpdatePanels();
+      }
       ::SetTimer(ExistingHandle(), RepeatTimer, NextRepeat, nullptr);
       return StepZoom();
     case CM_MOUSE_LEAVE:

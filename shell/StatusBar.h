@@ -5,6 +5,7 @@
 #include <array>
 #include <string>
 
+#include "document/layout/Statistics.h"
 #include "ui/framework/CustomControl.h"
 
 class TDoc;
@@ -84,6 +85,10 @@ class TStatusBar : public TCustomControl {
 
   std::array<TPanel, StatusPanelCount> panels_;
   std::array<RECT, StatusPanelCount> rects_{};  // empty when not shown
+  // Counting a long text takes longer than a key may, so it waits until the typing pauses.
+  void CountLater(TDoc* doc);
+  const TDoc* countedDoc_ = nullptr;
+  TDocStats counts_;
   std::string message_;
   int64_t maximum_ = 0;  // of the progress; 0 when none runs
   int litBlocks_ = 0;

@@ -65,7 +65,7 @@ bool HasStateIcon(const TDoc& doc, int icon) {
                      : doc.Format == dfCOD;
 }
 
-std::string GetStatusText(TDoc& doc, int panel) {
+std::string GetStatusText(TDoc& doc, int panel, const TDocStats& counts) {
   switch (panel) {
     case pnPage:
       return GetPageText(doc);
@@ -85,11 +85,11 @@ std::string GetStatusText(TDoc& doc, int panel) {
       return language == Unset ? "" : GetLanguageName(language);
     }
     case pnChars:
-      return "Car. : " + Number(ComputeStatistics(doc, sdQuick).CharsNoSpaces);
+      return "Car. : " + Number(counts.CharsNoSpaces);
     case pnCharsWithSpaces:
-      return "Car. : " + Number(ComputeStatistics(doc, sdQuick).CharsWithSpaces);
+      return "Car. : " + Number(counts.CharsWithSpaces);
     case pnWords:
-      return "Mots : " + Number(ComputeStatistics(doc, sdQuick).Words);
+      return "Mots : " + Number(counts.Words);
     case pnFileSize:
       return GetSizeText(doc);
     case pnZoom:

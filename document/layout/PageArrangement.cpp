@@ -21,7 +21,8 @@ bool HidesBlanks(const TDocLayout& doc) {
 
 // In the zoom that shows two pages, the title page stands alone on the right.
 int TDocLayout::TitleOffset() const {
-  return !IsDraft() && ZoomMode == zmTwoPages && (GeneralOptions.FlagsDOn & goTitlePageAlone) ? 1 : 0;
+  const bool sideBySide = !IsDraft() && ZoomMode == zmTwoPages && PageCount() > 1;
+  return sideBySide && (GeneralOptions.FlagsDOn & goTitlePageAlone) ? 1 : 0;
 }
 
 void TDocLayout::ArrangePages() {
@@ -34,7 +35,8 @@ void TDocLayout::ArrangePages() {
       draft ? TwipsToPixelsX(2 * GetDraftMetrics().Margin + GetDraftMetrics().Width) : widest.PixelWidth;
   const int title = TitleOffset();
 
-  const bool oneColumn = draft || (GeneralOptions.FlagsDOff & goOnePageColumn);
+  const bool oneColumn =
+      draft || (GeneralOptions.FlagsDOff & goOnePageColumn) || (paginated && PageCount() == 1);  // nothing beside it
   pagesPerRow_ = oneColumn || (ZoomMode != zmPercent && ZoomMode != zmTwoPages) ? 1
                  : ZoomMode == zmTwoPages                                       ? 2
                                           : std::max(1, std::min(PageCount(), (window.cx - Gap) / (pageWidth + Gap)));

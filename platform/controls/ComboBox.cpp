@@ -79,6 +79,7 @@ void ComboBox::MakeChildren() {
   else
     list_ = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST | WS_EX_NOACTIVATE, dropListClass, nullptr,
                             WS_POPUP | WS_BORDER | rows, 0, 0, 0, 0, handle, nullptr, handle);
+  if (edit_ && !Self.Text.empty()) SetWindowTextW(edit_, Self.Text.c_str());
   PlaceChildren();
 }
 

@@ -205,8 +205,7 @@ bool DesktopWindow::event(QEvent* event) {
   switch (event->type()) {
     case QEvent::MouseMove:
     case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonRelease:
-    case QEvent::MouseButtonDblClick: {
+    case QEvent::MouseButtonRelease: {
       auto* mouse = static_cast<QMouseEvent*>(event);
       record.What = event->type() == QEvent::MouseMove            ? InputRecord::Move
                     : event->type() == QEvent::MouseButtonRelease ? InputRecord::Release
@@ -220,6 +219,8 @@ bool DesktopWindow::event(QEvent* event) {
       AddInput(record);
       return true;
     }
+    case QEvent::MouseButtonDblClick:  // comes besides the second press, which has been recorded
+      return true;
     case QEvent::Wheel: {
       auto* wheel = static_cast<QWheelEvent*>(event);
       record.What = InputRecord::Wheel;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 
+#include "document/layout/Box.h"
 #include "foundation/settings/Options.h"
 #include "tests/commands/CommandWindow.h"
 
@@ -21,6 +22,15 @@ void SelectCells(TDoc& doc, int first, int second) {
   doc.SelectionChanged();
 }
 
+std::vector<TShape*> FloatingPictures(TDoc& doc) {
+  std::vector<TShape*> shapes;
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    if (!doc.Shapes[i]->IsInline()) shapes.push_back(doc.Shapes[i]);
+  }
+  std::sort(shapes.begin(), shapes.end(), [](auto* a, auto* b) { return a->Props.ZOrder < b->Props.ZOrder; });
+  return shapes;
+}
+
 const std::vector<TSituation>& Situations() {
   static const std::vector<TSituation> situations = {
       {"a caret in a word", [](TDoc& doc) { doc.SetCaretAt(0, 8); }},
@@ -38,9 +48,21 @@ const std::vector<TSituation>& Situations() {
          const TShape& shape = *doc.Shapes[0];
          doc.Select(MakeCharFragment(shape.AnchorPar->GetIndex(), shape.AnchorChar));
        }},
+      {"the lower picture on the page", [](TDoc& doc) { doc.SelectedShapes = {FloatingPictures(doc).front()}; }},
+      {"the upper one", [](TDoc& doc) { doc.SelectedShapes = {FloatingPictures(doc).back()}; }},
+      {"a header", [](TDoc& doc) { doc.ToggleHeaderFooterEditing(); }},
+      {"a header of the second page",
+       [](TDoc& doc) {
+         doc.PaginateAll();
+         doc.EnterHeaderFooterEditing(doc.Pages[1]->HeaderField, 1);
+       }},
       {"a footnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 3); }},
       {"an endnote", [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stEndnotes), 3); }},
-      {"everything", [](TDoc& doc) { doc.SelectStory(); }},
+      {"everything",
+       [](TDoc& doc) {
+         doc.SetCaretAt(0, 0);
+         doc.SelectStory();
+       }},
       {"a selection out of sight",
        [](TDoc& doc) {
          doc.Select(0, 0, 0, 5);
@@ -51,6 +73,7 @@ const std::vector<TSituation>& Situations() {
          doc.SetViewMode(vmDraftPartial);
          doc.SetZoom(150);
          SetMouseTool(mtHand);
+         doc.SpotMode = true;
        }},
   };
   return situations;
@@ -83,7 +106,21 @@ void Write(TDoc& doc) {
   for (TTableCell& cell : row.Cells) cell.VertAlign = 0;
   builder.Row({u"quatre", u"cinq", u"six"}, row);
   builder.Par(u"Après le tableau.");
-  builder.Shape(1000, 800);
+  for (const TWrapKind wrap : {wkInline, wkSquare, wkSquare}) {
+    TShape* picture = doc.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
+    if (wrap == wkInline) {
+      builder.Tag(tkShape, picture->Handle());
+      continue;
+    }
+    static int32_t order = 0;
+    picture->Props.WrapKind = wrap;
+    picture->Props.ZOrder = order++;
+    picture->Props.RelRect = {1000, 1000, 2000, 2000};
+    TField* anchor = builder.Begin(fkShapeAnchor);
+    anchor->Shape = picture;
+    picture->AnchorField = anchor;
+    builder.End(anchor);
+  }
   builder.Par(u" une image.");
   for (int i = 0; i < 500; i++) builder.Text(u"Encore un peu, ");
   builder.Par(u"jusqu'à la deuxième page.");
@@ -98,12 +135,18 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   AnswerDialogs();
   while (Docs.Count() < 9) Docs.Add(&Doc);
   Type(u"x");  // something to undo
+  Doc.Sections[0]->PageSetup.TitlePage = 1;
+  Doc.ResetLayout();
+  Doc.PaginateAll();
+  Doc.ToggleHeaderFooterEditing();
+  Doc.ToggleHeaderFooterEditing();
   const std::string text = TDescriber(Doc).Describe();
   const int steps = Doc.UndoIndex;
   const uint32_t viewFlags = ViewOptions.Flags;
   std::set<int> idle;
   for (const int id : ListCommands()) idle.insert(id);
   for (const int id : {90000, 90020, 90040, 90080}) idle.erase(id);  // arrange what lies in the main window
+  for (const int id : {15056, 15057}) idle.erase(id);                // the picture has few colours
 
   for (const TSituation& situation : Situations()) {
     for (const int id : ListCommands()) {
@@ -117,6 +160,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       if (!IsCommandEnabled(id)) {
         EXPECT_FALSE(GetDisabledReasonText().empty());
         EXPECT_FALSE(ExecuteCommand(id));
+        if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
         continue;
       }
       const std::string before = Snapshot();
@@ -130,6 +174,8 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       if (Snapshot() != before) idle.erase(id);
 
       // Back to where it was.
+      if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
+      Doc.SpotMode = false;
       Doc.SetPrintPreview(false);
       Doc.SetViewMode(vmPageLayout);
       Doc.ZoomMode = zmPercent;

@@ -7,6 +7,7 @@
 #include "commands/HotKeys.h"
 #include "commands/InterfaceHosts.h"
 #include "foundation/managers/ParFormatClipboard.h"
+#include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Clipboard.h"
@@ -84,6 +85,9 @@ class CommandTest : public DocFormTest {
                                 int64_t{Doc.ZoomMode},
                                 int64_t{Doc.ViewMode},
                                 int64_t{Doc.PrintPreview},
+                                int64_t{Doc.SpotMode},
+                                int64_t{ColorModes().Current},
+                                int64_t{ColorModes().FollowSystem},
                                 int64_t{Doc.UndoIndex},
                                 int64_t{Doc.ScrollY},
                                 int64_t{Doc.SelectedShapes.Count()},

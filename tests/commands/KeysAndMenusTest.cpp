@@ -103,14 +103,14 @@ TEST_F(CommandTest, TheMenuBarTellsTheState) {
 
   // The list of windows, and no line that separates nothing from nothing.
   Doc.FileName = u"/home/moi/R&D.rtf";
-  RebuildDocumentMenus(menu);
+  TMenuItem& view = *item(90300).GetParent();
+  view.Click();
   EXPECT_EQ(item(90105).GetCaption(), "&1 R&&D.rtf");
   EXPECT_TRUE(item(90105).GetChecked());
-  const TMenuItem& holder = *item(90300).GetParent();
   Docs.Clear();
-  RebuildDocumentMenus(menu);
+  view.Click();
   EXPECT_EQ(FindMenuItemByCommand(menu, 90105), nullptr);
-  EXPECT_FALSE(holder.GetItem(holder.GetCount() - 1)->IsSeparator());
+  EXPECT_FALSE(view.GetItem(view.GetCount() - 2)->IsSeparator());
 
   // Alt and a letter opens one menu only.
   std::set<char> letters;

@@ -23,6 +23,7 @@ TEST_F(DocFormTest, CharactersAccentsAndComposedTextAreTyped) {
   Type(u"x");
   EXPECT_EQ(Text(), u"La forêt de l'\u0153uvre x\U0001F332!");
   EXPECT_TRUE(Doc.Modified);
+  EXPECT_NE(Doc.DumpPages().find("La for\u00EAt"), std::string::npos);  // it stands on the page
 }
 
 TEST_F(DocFormTest, EnterPressedAfterADeadKeyWaitsForTheCharacter) {
@@ -295,4 +296,148 @@ TEST_F(DocFormTest, ClosingAsksAboutChanges) {
   EXPECT_TRUE(Form->CloseQuery());
   EXPECT_EQ(host.Asked, 3);
   SetHost(nullptr);
+}
+
+// ---- Dragging
+
+TEST_F(DocFormTest, SelectedTextIsCarriedToAnotherPlace) {
+  TDocBuilder(Doc).Par(u"Un deux trois quatre").Par(u"cinq");
+  Open();
+  const HWND window = Form->GetHandle();
+  User.DoubleClick(window, PointOf(0, 4));
+  User.Drag(window, PointOf(0, 5), PointOf(0, 13));
+  Run();
+  EXPECT_EQ(Text(), u"Un trois deux quatre");
+  EXPECT_EQ(Selected(), u"deux");
+  Key('Z', Ctrl);  // one step
+  EXPECT_EQ(Text(), u"Un deux trois quatre");
+
+  User.KeyDown(VK_CONTROL);
+  User.Drag(window, PointOf(0, 5), PointOf(1, 0));
+  User.KeyUp(VK_CONTROL);
+  Run();
+  EXPECT_EQ(Text(), u"Un deux trois quatre");
+  EXPECT_EQ(Text(1), u"deux cinq");
+}
+
+TEST_F(DocFormTest, PicturesAreSizedAndMoved) {
+  TDocBuilder b(Doc);
+  b.Text(u"ab");
+  TShape* inText = b.Shape(1500, 1500);
+  b.Par(u" cd").Pars(10, u"du texte");
+  TShape* onPage = b.FloatingShape(3000, 1500, wkSquare, {2000, 0, 5000, 1500});
+  b.Par(u"ancre").Pars(20, u"du texte");
+  Open();
+  const HWND window = Form->GetHandle();
+  POINT picture = PointOf(0, 2);
+  User.Click(window, {picture.x + 50, picture.y});
+  Run();
+  ASSERT_TRUE(Doc.IsSingleObjectSelected());
+  const RECT rect = Form->HitTest(picture.x + 50, picture.y).ObjectRect;
+  const POINT corner = Form->DocToViewPixels({rect.right, rect.bottom});
+  User.Drag(window, corner, {corner.x + 100, corner.y + 100});  // from 100 to 200 pixels
+  Run();
+  EXPECT_NEAR(inText->Props.ScaleX, 200, 5);
+  EXPECT_NEAR(inText->Props.ScaleY, 200, 5);
+  Key('Z', Ctrl);
+  EXPECT_EQ(inText->Props.ScaleX, 100);
+
+  const auto place = [&] {
+    const RECT at = onPage->GetPixelRect();
+    return Form->DocToViewPixels(
+        {onPage->PlacedPage->PixelRect.left + at.left, onPage->PlacedPage->PixelRect.top + at.top});
+  };
+  const POINT before = place();
+  User.Drag(window, {before.x + 50, before.y + 50}, {before.x + 90, before.y + 130});
+  Run();
+  EXPECT_NEAR(place().x, before.x + 40, 2);
+  EXPECT_NEAR(place().y, before.y + 80, 2);
+  EXPECT_TRUE(Doc.SelectedShapes.Contains(onPage));
+  Key('Z', Ctrl);
+  EXPECT_NEAR(place().y, before.y, 2);
+
+  User.Click(window, {before.x + 50, before.y + 50});
+  Run();
+  const RECT start = onPage->Rect;
+  Key(VK_RIGHT);
+  Key(VK_RIGHT);
+  EXPECT_EQ(onPage->Rect.left, start.left + 40);
+  Key(VK_UP, Shift);
+  EXPECT_EQ(onPage->Rect.bottom - onPage->Rect.top, start.bottom - start.top + 40);
+}
+
+TEST_F(DocFormTest, BordersAndMarkersReshapeATable) {
+  TDocBuilder(Doc).Par(u"avant").Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Par(u"apr\u00E8s");
+  Open();
+  const HWND window = Form->GetHandle();
+  const auto cell = [&](int par) {
+    TBox* box = Doc.Pars[par]->Lines[0]->Box->GetCellBox();
+    const POINT corner = Form->DocToViewPixels(box->GetAbsolutePixelPos({0, 0}));
+    return RECT{corner.x, corner.y, corner.x + box->PixelRect.right - box->PixelRect.left,
+                corner.y + box->PixelRect.bottom - box->PixelRect.top};
+  };
+  const RECT a = cell(1), c = cell(3);
+  User.Drag(window, {a.right, a.top + 8}, {a.right + 60, a.top + 8});  // between two columns
+  Run();
+  EXPECT_NEAR(cell(1).right, a.right + 60, 6);
+  EXPECT_EQ(cell(5).right, cell(1).right);  // in all rows
+  EXPECT_EQ(cell(3).left, c.left);          // the others stay
+  Key('Z', Ctrl);
+  EXPECT_EQ(cell(1).right, a.right);
+
+  const int shown = a.bottom - a.top;
+  User.Drag(window, {a.left + 30, a.bottom}, {a.left + 30, a.bottom + 40});
+  Run();
+  EXPECT_NEAR(cell(1).bottom - cell(1).top, shown + 40, 2);
+
+  const RECT d = cell(5);
+  User.MoveTo(window, {d.left + 30, d.top + 8});
+  User.Click(window, {d.left - 1, d.top});  // the marker between the rows
+  Run();
+  EXPECT_EQ(Doc.GetTable(1).Rows.size(), 3u);
+  EXPECT_EQ(Text(Doc.GetTable(1).Rows[1].First), u"");
+}
+
+// ---- Headers
+
+TEST_F(DocFormTest, ADoubleClickOpensTheHeaderAndLeavesIt) {
+  TDocBuilder(Doc).Pars(120, u"Le texte");
+  Open();
+  const HWND window = Form->GetHandle();
+  User.Click(window, PointOf(1, 3));
+  Run();
+  const POINT margin{PointOf(0, 0).x + 10, PointOf(0, 0).y - 60};
+  User.DoubleClick(window, margin);
+  Run();
+  ASSERT_TRUE(Doc.EditedField);
+  Type(u"Page de garde");
+  EXPECT_EQ(Text(Doc.Caret.Par), u"Page de garde");
+  EXPECT_EQ(Doc.GetStory(Doc.Caret.Par), stHeadersFooters);
+  EXPECT_LT(Form->DocToViewPixels({Doc.CaretX, Doc.CaretY}).y, PointOf(0, 0).y);
+  User.DoubleClick(window, PointOf(4, 4));
+  Run();
+  EXPECT_FALSE(Doc.EditedField);
+  EXPECT_EQ(Doc.Caret.Par, 4);
+  Type(u"x");
+  EXPECT_EQ(Text(4), u"Le txexte");
+  while (Doc.CanUndo()) Doc.Undo();
+  EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], 0);
+  EXPECT_FALSE(Doc.Sections[0]->HeaderFooters[hsHeader]);
+}
+
+TEST_F(DocFormTest, TypingOverAWholeHeaderStaysInIt) {
+  Open();
+  Type(u"Le texte");
+  Doc.ToggleHeaderFooterEditing();
+  ASSERT_TRUE(Doc.EditedField);
+  Type(u"Ancien");
+  Key('A', Ctrl);
+  Type(u"Nouveau");
+  EXPECT_TRUE(Doc.EditedField);
+  EXPECT_EQ(Text(Doc.Caret.Par), u"Nouveau");
+  Key('A', Ctrl);
+  Key(VK_DELETE);
+  EXPECT_EQ(Text(Doc.Caret.Par), u"");
+  EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], HeaderSlotCount);
+  EXPECT_EQ(Text(0), u"Le texte");
 }

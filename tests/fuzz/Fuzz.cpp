@@ -11,7 +11,9 @@
 #include <random>
 #include <string>
 
+#include "formats/Document.h"
 #include "foundation/core/Errors.h"
+#include "foundation/core/StartStop.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Settings.h"
@@ -42,7 +44,15 @@ void Damage(std::string& bytes, const std::string& other) {
   }
 }
 
+void ReadDocument(const std::string& bytes, int format) {
+  TDoc doc;
+  if (doc.LoadBytes(bytes, format)) doc.PaginateAll();
+}
+
 const std::map<std::string, std::function<void(const std::string&)>> Readers = {
+    {"rtf", [](const std::string& bytes) { ReadDocument(bytes, dfRTF); }},
+    {"text", [](const std::string& bytes) { ReadDocument(bytes, dfTXT); }},
+    {"wri", [](const std::string& bytes) { ReadDocument(bytes, dfWRI); }},
     {"xml",
      [](const std::string& bytes) {
        for (const TXMLReading& reading : {TXMLReading{}, TXMLReading{.TextNodes = true, .OdfText = true}}) {
@@ -84,6 +94,7 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
 
 int main(int count, char** words) {
   StartGraphics();
+  InitGuiManagers();
   const auto reader = count > 3 ? Readers.find(words[1]) : Readers.end();
   if (reader == Readers.end()) {
     std::fputs("fuzz READER SECONDS FILE...; the readers:", stderr);

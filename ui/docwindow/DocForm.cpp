@@ -244,9 +244,10 @@ void TDocForm::PlaceCaret(int x, int y) {
 }
 
 void TDocForm::UpdateCaretVisibility() {
-  const bool held = work_ != mwNone && work_ != mwSelecting;
+  const bool drops = work_ == mwTextDrag && leftPressPoint_;  // it shows where the text would go
+  const bool held = work_ != mwNone && work_ != mwSelecting && !drops;
   const bool hidden = Doc.IsSpotMode() && ViewOptions.Spotlight & SpotHidesCaret;
-  const bool shown = caretExists_ && HasFocus() && !held && !hidden && !Doc.HasSelection() &&
+  const bool shown = caretExists_ && HasFocus() && !held && !hidden && (drops || !Doc.HasSelection()) &&
                      Doc.SelectedShapes.IsEmpty() && !Doc.StateFlags[sfOffscreen];
   if (shown == caretShown_) return;
   caretShown_ = shown;
@@ -320,6 +321,9 @@ void TDocForm::AskToClose(bool& canClose) {
       Doc.UndoSteps[static_cast<size_t>(last)]->IsMarkOnly()) {
     return;
   }
+  // Looking for the header is no change either.
+  constexpr int HeaderStep = 50;
+  if (Doc.UndoSteps.size() == 1 && Doc.UndoSteps[0]->Kind == HeaderStep) return;
   BringToFront();
   const std::u16string name = Doc.FileName.empty() ? GetTextW() : Doc.FileName;
   const std::string question =
@@ -377,6 +381,11 @@ void TDocForm::Dispatch(TWndMessage& message) {
 
     case CN_KEYDOWN:
       return KeyArrived(message);
+    case CN_SYSKEYDOWN:
+      if (message.Key() != VK_F10 || !IsKeyDown(VK_SHIFT) || !IsReady()) break;
+      OpenContextMenuAtCaret();
+      message.Result = 1;
+      return;
     case CN_CHAR:
       return CharacterArrived(message);
     case WM_KEYDOWN:

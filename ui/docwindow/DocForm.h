@@ -24,9 +24,9 @@ enum TMouseWork : uint8_t {
   mwTextDrag,     // the press fell on selected text: it may be dragged away
   mwHand,
   mwWheelScroll,  // the middle button: scrolls by the distance from where it was pressed
-  mwObjectResize,
   mwShapeMove,
-  mwShapeResize,
+  mwShapeResize,  // also of a picture in the text
+  mwTableDrag,
 };
 
 // How far a selecting drag goes at a time.
@@ -83,6 +83,7 @@ class TDocForm : public TForm, public TDocWindow {
   void PlaceCaret(int x, int y) override;
   void UpdateCaretVisibility() override;
   void RecreateCaret() override;
+  void HideCaretMarks() override;
   bool IsOvertyping() const override { return Overtyping; }
   bool IsUserDragging() const override { return work_ != mwNone; }
   bool IsUserDraggingText() const override { return work_ == mwTextDrag; }
@@ -120,7 +121,8 @@ class TDocForm : public TForm, public TDocWindow {
   // --- Keys (Keyboard.cpp, Typing.cpp)
   void KeyArrived(TWndMessage& message);
   bool HandleKey(int key, TShiftState shift);
-  bool GoToNextCell(bool back);
+  bool HandleShapeKey(int key, TShiftState shift);  // ShapeKeys.cpp
+  void SelectNextShape(bool back);
   void KeyPressed(TWndMessage& message);
   void KeyReleased(TWndMessage& message);
   void CharacterArrived(TWndMessage& message);
@@ -157,6 +159,21 @@ class TDocForm : public TForm, public TDocWindow {
   void OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* avoid);
   void OpenContextMenuAtCaret();
 
+  // --- Dragging (TextDrag.cpp, ShapeDrag.cpp)
+  void DragText(const THitInfo& hit);
+  void DropText();
+  bool ClickOnShape(const THitInfo& hit, bool adds);
+  void ResizeShapes(TShape& shape, int handle, const RECT& rect);
+  void DragShapes(POINT point);
+  void DropShapes();
+  bool ClickOnTable(const THitInfo& hit);
+  void DragTable(POINT point);
+  void DropTable();
+  int32_t GetRowHeight(int par, const TTableRow& row) const;
+  void InsertAtMarker(const THitInfo& hit);
+  void ToggleDragFrames();
+  RECT GetResized(const TShape& shape, const RECT& start) const;
+
   // --- Pointer and hints (Pointer.cpp)
   void ShowPointer(const THitInfo& hit);
   int ChoosePointer(const THitInfo& hit) const;
@@ -170,6 +187,9 @@ class TDocForm : public TForm, public TDocWindow {
   void HitBoxes(POINT point, TStorySet stories, THitInfo& hit);
   void HitTable(POINT point, THitInfo& hit);
   void HitText(POINT point, THitInfo& hit, bool atCaret);
+  void HitTableMarker(POINT point, THitInfo& hit);
+  void HitObjectHandles(POINT point, THitInfo& hit);
+  RECT GetObjectRect(const TShape& shape, const TDocPos& pos) const;
 
   TScrollBarEx* vertBar_;
   TScrollBarEx* horzBar_;
@@ -186,6 +206,8 @@ class TDocForm : public TForm, public TDocWindow {
   char16_t highSurrogate_ = 0;  // of a character whose second half is still to come
   bool deadKey_ = false;        // the next character will carry an accent
   bool enterWaits_ = false;     // Enter was pressed meanwhile
+
+  int64_t nudgeStart_ = 0;  // since when an arrow moves shapes
 
   // the mouse
   TMouseWork work_ = mwNone;
@@ -204,6 +226,28 @@ class TDocForm : public TForm, public TDocWindow {
   POINT dragPoint_;    // in the window; auto-scroll moves it on
   POINT scrollStart_;  // hand and middle button: where the document was
   int64_t autoScrollStart_ = 0;
+
+  // shapes that are dragged
+  struct TDraggedShape {
+    TShape* Shape;
+    RECT Start;  // on the surface
+    RECT Now;
+  };
+  std::vector<TDraggedShape> draggedShapes_;
+  struct TTableDrag {
+    enum { Move, Size, Column, RowHeight } Kind = Move;
+    int Par = 0;  // the table's first paragraph
+    std::vector<TTableRow*> Rows;
+    RECT Bounds{}, Frame{};                       // at the start and now, on the surface
+    int32_t X = 0, Y = 0;                         // how far, twips
+    int32_t Edge = 0;                             // of a column
+    int32_t Least = INT32_MIN, Most = INT32_MAX;  // where it may go
+  };
+  TTableDrag tableDrag_;
+  int dragHandle_ = 0;
+  POINT shapeGrab_;  // where it was taken, on the surface
+  double widthFactor_ = 1, heightFactor_ = 1;
+  bool framesShown_ = false;
 };
 
 // The window in front; null when there is none.

@@ -10,7 +10,7 @@ namespace {
 
 // Sizes in pixels; the first ones are given at 96 to the inch.
 constexpr int VertexSize = 7, ObjectHandleSize = 8, SelectionBarWidth = 8, TableReach = 30, TableReachBelow = 15;
-constexpr int MarkerLength = 20, ShapeBorder = 3, SegmentReach = 3;
+constexpr int ShapeBorder = 3, SegmentReach = 3;
 constexpr int BorderReach = 2;  // to both sides of a cell's border
 constexpr int GapAbovePage = 5;
 
@@ -54,6 +54,7 @@ THitInfo TDocForm::HitTest(int x, int y, TStorySet stories) {
   HitBoxes(point, stories, hit);
   if (hit.Box) HitTable(point, hit);
   if (hit.LineBox) HitText(point, hit, false);
+  HitObjectHandles(point, hit);
   if (hit.Shape && hit.Shape->AnchorPar && Doc.ShapesInSelection.Contains(hit.Shape)) {
     hit.CharPos = hit.Pos;
     hit.OnSelection = true;
@@ -145,19 +146,22 @@ void TDocForm::HitWrapPolygon(POINT client, THitInfo& hit) {
 void TDocForm::HitBoxes(POINT point, TStorySet stories, THitInfo& hit) {
   TPage& page = *Doc.Pages[static_cast<size_t>(hit.Page)];
   const int x = point.x - page.PixelRect.left, y = point.y - page.PixelRect.top;
+  if (!Doc.IsDraft() && !Doc.PrintPreview && !(ViewOptions.Flags & voHideWhiteSpace)) {
+    const TPageSetup& setup = page.Section->PageSetup;
+    const int headerEnd = page.HeaderBox ? page.HeaderBox->PixelRect.bottom : Doc.TwipsToPixelsY(setup.Top);
+    const int footerStart =
+        page.FooterBox ? page.FooterBox->PixelRect.top : Doc.TwipsToPixelsY(setup.Height - setup.Bottom);
+    hit.InMargin = y < headerEnd || y >= footerStart;
+    if (hit.InMargin) hit.HeaderFooter = y < headerEnd ? page.HeaderField : page.FooterField;
+  }
   if (!stories && IsMouseSelecting()) stories = StorySet(Doc.GetStory(Doc.Anchor.Par));
   hit.Box = page.HitTest(x, y, stories, true);
   if (!hit.Box) return;
-  TBox* area = nullptr;
-  for (TBox* margin : {page.HeaderBox, page.FooterBox}) {
-    if (margin && (hit.Box == margin || hit.Box->IsDescendantOf(margin))) area = margin;
-  }
   if (stories) {
     hit.LineBox = page.HitTest(x, y, stories);
   } else if (Doc.EditedField) {
-    const bool edited = area && (area == page.HeaderBox ? page.HeaderField : page.FooterField) == Doc.EditedField;
-    if (edited) hit.LineBox = page.HitTest(x, y, StorySet(stHeadersFooters));
-  } else if (!area) {
+    if (hit.HeaderFooter == Doc.EditedField) hit.LineBox = page.HitTest(x, y, StorySet(stHeadersFooters));
+  } else if (!hit.HeaderFooter) {
     hit.LineBox = page.HitTest(x, y, StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes));
   }
   if (hit.LineBox && hit.LineBox != hit.Box && !hit.LineBox->IsDescendantOf(hit.Box)) {
@@ -197,7 +201,6 @@ void FindCellBorder(TBox& box, POINT point, THitInfo& hit) {
       continue;
     }
     hit.BorderCell = cell;
-    hit.Grab = {(hit.CellBorder == THitInfo::LeftBorder ? rect.left : rect.right) - point.x, rect.bottom - point.y};
   }
 }
 
@@ -242,16 +245,49 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
   const POINT corner{bounds.left, bounds.top};
   if (table.Has(bfTableStart) && !Doc.IsDraft() && Holds(Moved(table.MoveHandle, corner), point)) {
     hit.OnTableMoveHandle = true;
-    hit.Grab = {bounds.left - point.x, bounds.top - point.y};
     return;
   }
   if (table.Has(bfTableEnd) && Holds(Moved(table.ResizeHandle, corner), point)) {
     hit.OnTableSizeHandle = true;
-    hit.Grab = {point.x - bounds.right, point.y - bounds.bottom};
   }
-  if (Doc.TableInsertMarker.Kind != TTableInsertMarker::None && Holds(Doc.TableInsertMarker.Rect, {point.x, point.y})) {
-    hit.Marker = Doc.TableInsertMarker;
+  HitTableMarker(point, hit);
+}
+
+// ---- Pictures in the text
+
+// Of an inline shape, on the surface; pos has been located.
+RECT TDocForm::GetObjectRect(const TShape& shape, const TDocPos& pos) const {
+  const TLine& line = *Doc.Pars[pos.Par]->Lines[pos.Line];
+  if (!line.Box) return {};
+  const POINT text = line.Box->GetAbsolutePixelPos({line.Box->PixelMargins.left, line.Box->PixelMargins.top});
+  const SIZE size = shape.GetSize();
+  const int32_t left = text.x + line.GetPixelX(pos.Offset - line.FirstChar);
+  const int32_t bottom = text.y + Doc.TwipsToPixelsY(line.Top) + Doc.GetBaseline(line);
+  return {left, bottom - Doc.TwipsToPixelsY(size.cy), left + Doc.TwipsToPixelsX(size.cx), bottom};
+}
+
+// The handles of the selected one reach beyond it, over the text around.
+void TDocForm::HitObjectHandles(POINT point, THitInfo& hit) {
+  if (!Doc.IsSingleObjectSelected()) return;
+  TDocPos pos = Doc.Selection[0].Start;
+  TShape* shape = Doc.GetShapeAt(pos);
+  if (!shape || shape->IsHorizontalRule() || !Doc.Pars[pos.Par]->IsPlaced()) return;
+  pos.Line = INT32_MAX;
+  Doc.LocatePos(pos);
+  const RECT rect = GetObjectRect(*shape, pos);
+  int32_t nearest = ScaleFrom96Dpi(ObjectHandleSize);
+  for (const TShapeHandle& handle : GetShapeHandles(rect)) {
+    const int32_t x = std::abs((handle.Rect.left + handle.Rect.right) / 2 - point.x);
+    const int32_t y = std::abs((handle.Rect.top + handle.Rect.bottom) / 2 - point.y);
+    if (std::max(x, y) > nearest) continue;
+    nearest = std::max(x, y);
+    hit.ObjectHandle = handle.Number;
   }
+  if (!hit.ObjectHandle) return;
+  hit.Object = shape;
+  hit.ObjectRect = rect;
+  hit.OnSelection = true;
+  hit.InSelectionBar = false;
 }
 
 // ---- Text
@@ -348,23 +384,7 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
 
   if (par.GetChar(hit.CharPos.Offset) == scShape) {
     hit.Object = Doc.GetShapeAt(hit.CharPos);
-    if (hit.Object) {
-      const SIZE size = hit.Object->GetSize();
-      const int32_t left = text.x + line->GetPixelX(character);
-      const int32_t bottom = text.y + Doc.TwipsToPixelsY(line->Top) + Doc.GetBaseline(*line);
-      hit.ObjectRect = {left, bottom - Doc.TwipsToPixelsY(size.cy), left + Doc.TwipsToPixelsX(size.cx), bottom};
-      const bool selected = Doc.IsSingleObjectSelected() && Doc.IsPosSelected(hit.CharPos);
-      if (selected && !hit.Object->IsHorizontalRule()) {
-        int32_t nearest = ScaleFrom96Dpi(ObjectHandleSize) * 2;
-        for (const TShapeHandle& handle : GetShapeHandles(hit.ObjectRect)) {
-          const int32_t distance = std::abs((handle.Rect.left + handle.Rect.right) / 2 - point.x) +
-                                   std::abs((handle.Rect.top + handle.Rect.bottom) / 2 - point.y);
-          if (distance > nearest) continue;
-          nearest = distance;
-          hit.ObjectHandle = handle.Number;
-        }
-      }
-    }
+    if (hit.Object) hit.ObjectRect = GetObjectRect(*hit.Object, hit.CharPos);
   }
 
   // A shape that the text covers, or surrounds closely, does not hide it.

@@ -23,6 +23,9 @@ struct THitInfo {
   TPar* HoverPar = nullptr;  // a heading
   TBox* Box = nullptr;       // the innermost one
   TBox* LineBox = nullptr;   // the nearest with lines
+  // On the header or footer of its page, or where one would stand; the field is null when there is none yet.
+  bool InMargin = false;
+  TField* HeaderFooter = nullptr;
 
   // --- What the text holds there
   TDocSpan Url;
@@ -54,7 +57,7 @@ struct THitInfo {
   bool InRowZone = false;     // left of a row
   enum TBorder : uint8_t { NoBorder, LeftBorder, RightBorder, BottomBorder } CellBorder = NoBorder;
   TCellBox* BorderCell = nullptr;
-  POINT Grab;  // from the point to the handle or border that was taken
+
   TTableInsertMarker Marker;
 
   bool InTableZone() const { return InCellZone || InColumnZone || InRowZone; }

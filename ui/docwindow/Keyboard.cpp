@@ -46,37 +46,31 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     OpenContextMenuAtCaret();
     return true;
   }
-  if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) return GoToNextCell(shift & ssShift);
+  if (HandleShapeKey(key, shift)) return true;
+  if (key == VK_RETURN && !shift && !Doc.HasSelection() && Doc.IsRowEnd(Doc.Caret.Par)) {
+    Doc.Do.InsertRows(false);
+    return true;
+  }
+  if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) {
+    shift ? Doc.SelectPreviousCell(Doc.Caret.Par) : Doc.Do.NextCell();
+    return true;
+  }
 
   const bool atStart = !Doc.HasSelection() && Doc.Caret.Offset == 0;
-  if (!atStart || !(EditOptions.Flags & eoTabChangesListLevel)) return false;
-  if (key == VK_BACK && !shift)
-    return DocFormHost().IsCommandEnabled(wcListLevelUp) && DocFormHost().RunCommand(wcListLevelUp);
+  if (!atStart) return false;
+  const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
+  if (key == VK_BACK && !shift) {
+    if (changesLevel && DocFormHost().IsCommandEnabled(wcListLevelUp)) return DocFormHost().RunCommand(wcListLevelUp);
+    if (!Doc.Pars[Doc.Caret.Par]->GetList()) return false;
+    Doc.Do.RemoveListFormat();  // the number goes before the text does
+    return true;
+  }
+  if (!changesLevel) return false;
   if (key == VK_TAB && !(shift & ~ssShift)) {
     const int command = shift & ssShift ? wcListLevelUp : wcListLevelDown;
     return DocFormHost().IsCommandEnabled(command) && DocFormHost().RunCommand(command);
   }
   return false;
-}
-
-// Selects the text of the cell before or behind. Behind the last one a row must be added: a matter of the hot keys.
-bool TDocForm::GoToNextCell(bool back) {
-  const TTable& table = Doc.GetTable(Doc.Caret.Par);
-  const TTable::TCell* cell = &table.CellAt(Doc.Caret.Par);
-  const TTable::TCell* first = table.Cells.data();
-  const TTable::TCell* end = first + table.Cells.size();
-  do {
-    cell += back ? -1 : 1;
-    if (cell < first || cell >= end) return back;
-  } while (cell->Continuation || Doc.IsRowEnd(cell->First));
-  const int par = cell->First, last = cell->Last;
-  Doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
-  Doc.Anchor = {par, 0};
-  if (Doc.GetParLength(last) > 1 || last > par) {
-    Doc.Select(par, 0, last, Doc.GetParLength(last) - 1);
-    Doc.SetCaretAt(last, Doc.GetParLength(last) - 1);
-  }
-  return true;
 }
 
 void TDocForm::KeyPressed(TWndMessage& message) {
@@ -103,6 +97,7 @@ void TDocForm::Escape() {
 
 void TDocForm::KeyReleased(TWndMessage& message) {
   TControlWatch watch(this);
+  nudgeStart_ = 0;
   TForm::Dispatch(message);
   if (watch.Gone() || !IsReady()) return;
   if (std::exchange(enterWaits_, false)) {

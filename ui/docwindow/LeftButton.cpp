@@ -62,14 +62,15 @@ void TDocForm::LeftDown(const TWndMessage& message) {
   }
   const THitInfo hit = HitTest(point.x, point.y);
   const bool plain = !(message.WParam & (MK_SHIFT | MK_CONTROL)) && !IsKeyDown(VK_MENU);
-  if (hit.Shape && !hit.OnSelection) {
-    if (!Doc.SelectedShapes.Contains(hit.Shape)) SelectShape(hit.Shape);
-  } else if (plain && hit.InTableZone()) {
+  if (ClickOnShape(hit, message.WParam & (MK_SHIFT | MK_CONTROL)) || ClickOnTable(hit)) return;
+  if (plain && hit.InTableZone()) {
     ClickInTableZone(hit, triple);
   } else if (hit.HasPos) {
     if (!IsPaintingTool(GetMouseTool())) InterfaceHost().PlayEventSound(ClickSound);
     ClickInText(hit, point, triple);
     CaretKeys.ForgetColumn();
+  } else if (Doc.EditedField && hit.HeaderFooter) {  // the other one, or that of another page
+    Doc.EnterHeaderFooterEditing(hit.HeaderFooter, hit.Page);
   }
 }
 
@@ -136,6 +137,7 @@ bool TDocForm::CtrlClick(const THitInfo& hit, bool triple) {
 // The selection may be dragged away; a mere click clears it.
 void TDocForm::ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl) {
   if (triple) return SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, false);
+  if (hit.ObjectHandle) return ResizeShapes(*hit.Object, hit.ObjectHandle, hit.ObjectRect);
   if (!(EditOptions.Flags & eoDragDrop) && Doc.Selection.Count() == 1) {
     MoveCaretTo(hit.Pos);
     return StartSelecting(suCharacter, Doc.Caret);
@@ -209,6 +211,13 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
 
   if (hit.ShapeHandle || hit.OnAnchorMark || (hit.Shape && !hit.OnSelection)) {
     DocFormHost().RunCommand(wcPictureFormat);
+  } else if (!Doc.EditedField && hit.InMargin) {
+    Doc.ToggleHeaderFooterEditing(hit.HeaderFooter, hit.Page);
+  } else if (Doc.EditedField && hit.Page >= 0 && !hit.InMargin) {
+    const THitInfo text =
+        HitTest(point.x, point.y, StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes));
+    Doc.ToggleHeaderFooterEditing();
+    if (text.HasPos) Doc.SetCaretAt(text.Pos.Par, text.Pos.Offset, text.Pos.Line);
   } else if (hit.InTableZone() && hit.Cell && !hit.Cell->HasNoLines()) {
     const int par = hit.Cell->FirstLine()->Par->GetIndex();
     anchorCellPar_ = par;
@@ -254,6 +263,9 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   const POINT point = message.Point();
   const TMouseWork work = work_;
   const bool links = fieldClick_ == point && (!(EditOptions.Flags & eoCtrlClickLinks) || IsKeyDown(VK_CONTROL));
+  if (work == mwTextDrag && leftPressPoint_) return DropText();
+  if (work == mwShapeMove || work == mwShapeResize) return DropShapes();
+  if (work == mwTableDrag) return DropTable();
   const bool clears = std::exchange(clearsOnRelease_, false) && !leftPressPoint_;
   const bool selected = work == mwSelecting || work == mwColumnBlock;
   CancelMouse();

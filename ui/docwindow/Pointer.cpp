@@ -56,9 +56,9 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
       return !leftPressPoint_ ? crArrow : IsKeyDown(VK_CONTROL) ? crDupText : crDragText;
     case mwColumnBlock:
       return ArrowPointers.Get();
-    case mwObjectResize:
     case mwShapeResize:
     case mwShapeMove:
+    case mwTableDrag:
       return GetCursor();
     case mwSelecting:
     case mwNone:
@@ -119,9 +119,11 @@ void TDocForm::RefreshPointer() {
 
 // The document shows handles on the table, and a button beside the heading, that the mouse is over.
 void TDocForm::UpdateHover(const THitInfo& hit) {
-  if (Doc.CurrentTableBox == hit.Table && Doc.HotHeading == hit.HoverPar) return;
-  const bool collapses = EditOptions.ColH != 2;
-  const bool shows = Doc.CurrentTableBox != hit.Table || collapses;
+  const TTableInsertMarker& marker = Doc.TableInsertMarker;
+  const bool sameMarker = marker.Kind == hit.Marker.Kind && marker.Rect == hit.Marker.Rect;
+  if (Doc.CurrentTableBox == hit.Table && sameMarker && Doc.HotHeading == hit.HoverPar) return;
+  const bool shows = Doc.CurrentTableBox != hit.Table || !sameMarker || EditOptions.ColH != 2;
+  Doc.TableInsertMarker = hit.Marker;
   Doc.CurrentTableBox = hit.Table;
   Doc.HotHeading = hit.HoverPar;
   if (shows) Doc.ScheduleRepaint(0);

@@ -14,6 +14,8 @@ void TDocForm::StartWork(TMouseWork work) {
 void TDocForm::CancelMouse() {
   if (work_ == mwNone) return;
   const bool selecting = work_ == mwSelecting;
+  HideCaretMarks();
+  draggedShapes_.clear();
   work_ = mwNone;
   StartAutoScroll();  // ends it
   if (HandleAllocated() && GetCapture() == ExistingHandle()) SetMouseCapture(false);
@@ -81,6 +83,12 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
     DragSelection(hit);
   } else if (work_ == mwColumnBlock) {
     DragColumnBlock(hit);
+  } else if (work_ == mwTextDrag) {
+    DragText(hit);
+  } else if (work_ == mwShapeMove || work_ == mwShapeResize) {
+    DragShapes(point);
+  } else if (work_ == mwTableDrag) {
+    DragTable(point);
   } else if (work_ == mwNone) {
     UpdateHover(hit);
   }

@@ -1,0 +1,58 @@
+// Headers and footers, which are edited in place on their page.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "document/layout/Box.h"
+
+namespace {
+
+constexpr int ShowWhiteSpace = 8110;
+
+TDisabledReason IsEditing(const TCommandCall& call) {
+  return !call.Target ? drNoDocument : call.Doc().EditedField ? Enabled : drNoHeader;
+}
+
+bool IsHeader(const TPage& page, const TField* field) { return page.HeaderField == field; }
+
+void Toggle(const TCommandCall& call) {
+  if (ViewOptions.Flags & voHideWhiteSpace) ExecuteCommand(ShowWhiteSpace);
+  call.Doc().ToggleHeaderFooterEditing();
+}
+
+// From the header of the page to its footer, and back.
+void SwitchEnd(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TPage& page = *doc.Pages[static_cast<size_t>(doc.EditedPage)];
+  TField* other = IsHeader(page, doc.EditedField) ? page.FooterField : page.HeaderField;
+  if (other) doc.EnterHeaderFooterEditing(other, doc.EditedPage);
+}
+
+// The nearest page, before or behind, that shows another one at the same end.
+void GoToOther(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const int step = call.Id == 7400 ? -1 : 1;
+  const bool header = IsHeader(*doc.Pages[static_cast<size_t>(doc.EditedPage)], doc.EditedField);
+  for (int index = doc.EditedPage + step; index >= 0; index += step) {
+    if (index >= doc.PageCount()) doc.Paginate(doc.PageCount(), index);
+    if (index >= doc.PageCount()) return;
+    const TPage& page = *doc.Pages[static_cast<size_t>(index)];
+    TField* field = header ? page.HeaderField : page.FooterField;
+    if (field && field != doc.EditedField) return doc.EnterHeaderFooterEditing(field, index);
+  }
+}
+
+}  // namespace
+
+void AddHeaderCommands() {
+  static const TCommand commands[] = {
+      {{7200},
+       NeedsDocument,
+       Toggle,
+       [](const TCommandCall& call) { return call.Target && call.Doc().EditedField ? csOn : csOff; }},
+      {{7350}, IsEditing, SwitchEnd},
+      {{7400, 7401}, IsEditing, GoToOther},
+      {{7410}, IsEditing, Toggle},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,136 @@
+// Headers and footers are edited on the page that shows them. Their text exists once, so while this goes on it stands
+// on that page; the others show it from a copy of its layout.
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
+
+namespace {
+
+constexpr int HeaderStep = 50;  // its name in the history
+
+// Which headers and footers a section has.
+class THeaderSlotsOperation : public TSubOperation {
+ public:
+  THeaderSlotsOperation(TDocEditing& doc, TSection& section, const std::array<TField*, HeaderSlotCount>& fields)
+      : TSubOperation(doc), section_(section), fields_(fields) {}
+  void Undo() override {
+    std::swap(section_.HeaderFooters, fields_);
+    Doc.InvalidateFromPar(section_.FirstPar);
+  }
+
+ private:
+  TSection& section_;
+  std::array<TField*, HeaderSlotCount> fields_;
+};
+
+}  // namespace
+
+// The first section has all of them, if only empty ones: what a later section lacks it takes from there.
+void TDocEditing::AddMissingHeaders() {
+  TSection& section = *Sections[0];
+  std::array<TField*, HeaderSlotCount> fields = section.HeaderFooters;
+  TParList pars;
+  for (int slot = 0; slot < HeaderSlotCount; slot++) {
+    TField*& field = fields[static_cast<size_t>(slot)];
+    if (field) continue;
+    field = NewField(fkHeaderFooter);
+    TPar* par = pars.Add(std::make_unique<TPar>(*this));
+    TCharFormat format = DefaultCharFormat();
+    const int style = Styles.IndexOfId(IsFooterSlot(slot) ? siFooter : siHeader);
+    if (style >= 0) {
+      Styles[style]->ResolveFormat(&format, &par->Format);
+      par->Format.Set(ppStyle, style);
+    }
+    par->Content.AddTag(tkFieldBegin, field->Handle());
+    par->Content.AddFormat(format, DefaultCharFormat());
+    par->Content.AddTag(tkChar, scParEnd);
+    par->Content.AddTag(tkFieldEnd, field->Handle());
+  }
+  if (pars.Count() == 0) return;
+  std::unique_ptr<TOperation> step = BeginOperation(HeaderStep);
+  const TCompoundFragment selection = Selection;
+  const TDocPos caret = Caret;
+  {
+    const TFlagScope work(*this, {sfLiftAllMarks, sfPaintLocked});
+    ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
+    Commit(std::make_unique<THeaderSlotsOperation>(*this, section, fields));
+  }
+  EndOperation();
+  PostActions.Caret = caret;
+  PostActions.Selection = selection;
+  {
+    const TFlagScope still(*this, {sfNoCaretScroll, sfNoRefreshPaint});
+    AfterEdit();
+  }
+  CommitOperation(std::move(step));
+}
+
+void TDocEditing::ToggleHeaderFooterEditing(TField* field, int page) {
+  if (EditedField) {
+    {
+      const TFlagScope quiet(*this, {sfNoSelectionRepaint, sfDeferWindowUpdate});
+      ClearSelection();
+      EditedField = nullptr;
+      SetCaretAt(caretInText_.Par, caretInText_.Offset);
+    }
+    Repaint();
+    Host().RequestUIUpdate();
+    return;
+  }
+  if (page < 0) page = std::clamp(Caret.Page, 0, std::max(0, PageCount() - 1));
+  if (PrintPreview) SetPrintPreview(false);
+  SetViewMode(vmPageLayout);
+  if (ViewOptions.Flags & voHideWhiteSpace) {  // the margins are needed
+    ViewOptions.Flags &= ~uint32_t{voHideWhiteSpace};
+    FreePages();
+    Paginate(0, page);
+  }
+  caretInText_ = Caret;
+  AddMissingHeaders();
+  EnterHeaderFooterEditing(field, page);
+}
+
+void TDocEditing::EnterHeaderFooterEditing(TField* field, int page) {
+  if (page >= PageCount()) Paginate(PageCount(), page);
+  if (PageCount() == 0) return;
+  page = std::clamp(page, 0, PageCount() - 1);
+  TPage& shown = *Pages[static_cast<size_t>(page)];
+  if (field != shown.FooterField) field = shown.HeaderField;
+  if (!field) return;
+  {
+    const TFlagScope quiet(*this, {sfNoSelectionRepaint, sfDeferWindowUpdate});
+    ClearSelection();
+    EditedField = field;
+    EditedPage = page;
+    shown.LayoutHeaderFooter(field);
+    InvalidateSpot();
+    const TDocPos start = GetFieldRange(*field).Start;
+    {
+      const TFlagScope still(*this, {sfNoCaretScroll});
+      SetCaretAt(start.Par, start.Offset);
+    }
+    const TPage& now = *Pages[static_cast<size_t>(std::min(page, PageCount() - 1))];  // it may have been made anew
+    const TBox* box = field == now.HeaderField ? now.HeaderBox : now.FooterBox;
+    if (!box) return;
+    RECT rect = box->PixelRect;
+    OffsetRect(&rect, now.PixelRect.left, now.PixelRect.top);
+    const int room = std::min(50, static_cast<int>(GetWindowSize().cy / 8));
+    const POINT origin = GetScrollPosForRect({ScrollX, rect.top - room, ScrollX + 15, rect.bottom + room}, spMinimal);
+    ScrollTo(ScrollX, origin.y);
+  }
+  Repaint();
+  if (Window) Window->RecreateCaret();
+  Host().RequestUIUpdate();
+}
+
+void TDocEditing::SyncEditedHeaderFooter() {
+  if (!EditedField) return;
+  TPage* page = EditedPage < PageCount() ? Pages[static_cast<size_t>(EditedPage)].get() : nullptr;
+  if (page && (page->HeaderField == EditedField || page->FooterField == EditedField)) {
+    page->LayoutHeaderFooter(EditedField);
+  } else {
+    EditedField = nullptr;
+  }
+}
