@@ -171,6 +171,7 @@ void InstallShellCommands() {
   });
   StyleManager->HotKeyToText = HotKeyToText;
 
+  AddProjectCommands();
   TCommandHost& host = CommandHost;
   host.ActiveDocument = [] { return HasMainForm() ? ActiveDocument() : nullptr; };
   host.Documents = []() -> const TList<TDoc*>& { return DocDispatcher().Docs; };

@@ -4,6 +4,7 @@
 #include "commands/CommandHost.h"
 
 void InstallShellCommands();
+void AddProjectCommands();  // ProjectCommands.cpp
 
 // Where new documents are expected to be kept: the folder of the last one, at first that of the user's documents.
 std::u16string GetDocumentFolder();
