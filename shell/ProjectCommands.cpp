@@ -17,7 +17,6 @@ namespace {
 
 constexpr const char* ProjectMask = "Projet de documents (*.vdpr)|*.vdpr";
 
-TDisabledReason Always(const TCommandCall&) { return Enabled; }
 TDisabledReason NeedsProject(const TCommandCall&) { return GetProjectFile().empty() ? drNoProject : Enabled; }
 
 bool AskProjectName(std::u16string& name) {

@@ -111,7 +111,8 @@ bool MayClose(const std::vector<TDoc*>& docs) {
 
 std::u16string GetDocumentFolder() {
   std::u16string folder = LastFolders.size() > DocumentFolders ? LastFolders[DocumentFolders] : u"";
-  if (folder.empty() || !GetFileInfo(folder).Folder) return GetDefaultDocFolder(DocumentFolders);
+  if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetDefaultDocFolder(DocumentFolders);
+  if (!GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Home);
   AddTrailingBackslash(folder);
   return folder;
 }

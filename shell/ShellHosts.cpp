@@ -51,15 +51,7 @@ struct TShellHost : THost {
   }
   bool IsDocumentOpen(std::u16string_view fileName) override { return HasMainForm() && DocDispatcher().Find(fileName); }
   bool IsInTemplatesFolder(std::u16string_view fileName) override { return ::IsInTemplatesFolder(fileName); }
-<<<<<<< HEAD
   std::u16string NewDocumentFolder() override { return GetDocumentFolder(); }
-=======
-  std::u16string NewDocumentFolder() override {
-    constexpr int SavedDocuments = 2;
-    const std::u16string folder = GetDefaultDocFolder(SavedDocuments);
-    return FolderExists(folder) ? folder : GetUserFolder(TUserFolder::Home) + u"/";
-  }
->>>>>>> main
   void RequestUIUpdate() override {
     if (HasMainForm()) MainForm().RequestUpdate();
   }
