@@ -87,6 +87,7 @@ std::string TDocFiles::WritePlainText() {
       }
     }
   }
+  if (FinalLineBreak && Format == dfTXT) text += lineEnd;
   // A text that took up characters which its old encoding hasn't becomes UTF-8: else they would be lost.
   if (TextCodec >= tcWindows1250) {
     const unsigned codePage = 1246 + static_cast<unsigned>(TextCodec);

@@ -106,6 +106,15 @@ TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
   DeleteFileW(name);
 }
 
+TEST(Save, PlainTextKeepsItsLines) {
+  for (const std::string text : {"a\nb", "a\nb\n", "a\r\n\r\n", "\n"}) {
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    ASSERT_TRUE(doc.LoadBytes(text, dfTXT));
+    EXPECT_EQ(doc.WritePlainText(), text);
+  }
+}
+
 TEST(Save, PlainTextKeepsCharactersThatItsEncodingHasNot) {
   TDoc doc;
   TDocBuilder(doc).Par(u"\u00E9 \u4E2D");
