@@ -215,6 +215,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
   const TStory story = GetStory(range.Start.Par);
   const bool inHeader = EditedField && story == stHeadersFooters;
   const int last = inHeader ? GetEditedFieldRange().End.Par : GetStoryEnd(story);
+  if (range.End.Par > last) range.End = GetParEndPos(last);  // the last mark of a story stays
   if (range.End.Par == last && range.End.Offset >= GetParLength(range.End.Par)) {
     range.End.Offset =
         std::max(GetParLength(range.End.Par) - 1, range.Start.Par == range.End.Par ? range.Start.Offset : 0);

@@ -122,6 +122,30 @@ TEST(Formatting, IndentsKeepTheLeftmostEdge) {
 }
 
 // Whatever a user does, undoing all of it gives the first document back, and redoing all of it the last.
+TEST(Formatting, TwoWordsOfOneParagraphAreUndoneAsOne) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un deux trois");
+  TCompoundFragment words(MakeParFragment(0, 0, 2));
+  words.Add(MakeParFragment(0, 8, 13));
+  doc.Do.FormatParagraphs(words, TParFormat{{ppAlignment, paCenter}});
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
+  doc.Undo();
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+}
+
+TEST(Deleting, TheLastParagraphGoesWhole) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"un");
+  const TField* bookmark = builder.Begin(fkBookmark, 0, u"ici");
+  builder.Text(u"deux").End(bookmark).Par(u"");
+  doc.Do.DeleteText(doc.GetParRange(1), dfTrailingPars);
+  EXPECT_EQ(Text(doc), u"un|");
+  EXPECT_EQ(FindFault(doc), "");
+  doc.Undo();
+  EXPECT_EQ(Text(doc), u"un|deux|");
+}
+
 TEST(History, RandomActionsGoBackAndForth) {
   for (unsigned seed = 0; seed < 1000; seed++) {
     std::mt19937 random(seed);
