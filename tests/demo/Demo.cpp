@@ -1,11 +1,13 @@
 // Shows what the framework draws, to be looked at:
-//   demo [dark] [150] [shot FILE.png]      dark colours; percent of the usual size; writes pictures instead of waiting
+//   demo [dark] [150] [dialogs] [shot FILE.png]
+// dark colours; percent of the usual size; the controls of dialogs; writes pictures instead of waiting
 #include <cstdio>
 
 #include "foundation/core/StartStop.h"
 #include "foundation/core/System.h"
 #include "platform/Look.h"
 #include "platform/TestDriver.h"
+#include "tests/demo/DialogDemo.h"
 #include "ui/framework/App.h"
 #include "ui/framework/EdgeSizer.h"
 #include "ui/framework/Forms.h"
@@ -106,11 +108,12 @@ void ShootPopups(const std::string& file) {
 }  // namespace
 
 int main(int count, char** words) {
-  bool dark = false;
+  bool dark = false, dialogs = false;
   std::string shot;
   for (int i = 1; i < count; ++i) {
     const std::string word = words[i];
     if (word == "dark") dark = true;
+    if (word == "dialogs") dialogs = true;
     if (word == "shot" && i + 1 < count) shot = words[++i];
     if (std::atoi(word.c_str()) >= 100) UIScalePercent = std::atoi(word.c_str());
   }
@@ -141,7 +144,9 @@ int main(int count, char** words) {
     sheet->Hint = "Une info-bulle : quelques mots qui disent à quoi sert ce que la souris survole.";
     form.Show();
     if (dark) SetInterfaceColor(RGB(32, 33, 36));
-    if (shot.empty()) {
+    if (dialogs) {
+      RunDialogDemo();
+    } else if (shot.empty()) {
       while (!App->Terminated) App->HandleMessage();
     } else {
       TestDriver user;
