@@ -34,6 +34,7 @@ std::vector<std::u16string> AskFiles(TFileQuestion question) {
   dialog.Filter = question == fqInsertPictures ? PictureMasks : DocumentMasks;
   dialog.FolderSlot = question == fqInsertPictures ? PictureFolders : DocumentFolders;
   if (question == fqTemplate) {
+    WriteMissingTemplates();
     dialog.Title = "Choisir un modèle de document";
     dialog.InitialDir = GetTemplatesFolder();
     dialog.FolderSlot = -1;
@@ -45,6 +46,11 @@ std::string Quoted(std::u16string_view fileName) { return "\"" + WideToUtf8(file
 
 // Whether the document, or a copy of it, may take this name; the user knows why not.
 bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
+  if (kind == skTemplate && !IsInTemplatesFolder(name)) {
+    ShowInfo("Les modèles de document doivent être placés dans le dossier suivant (ou l'un de ses sous-dossiers) :\r\r" +
+             WideToUtf8(GetTemplatesFolder()));
+    return false;
+  }
   const TDoc* open = DocDispatcher().Find(name);
   if (!open || (open == &doc && doc.StateFlags[sfUntitled])) return true;
   if (open != &doc || kind == skSaveCopy || kind == skTemplate) {
@@ -75,7 +81,10 @@ bool AskName(const TDoc& doc, TSaveKind kind, std::u16string& name, TDocFormat& 
     dialog.FilterIndex = known ? static_cast<int>(own - std::begin(WritableFormats)) + 1 : 1;
     dialog.FileName = known ? name : ChangeFileExt(name, u".rtf");
     dialog.FolderSlot = DocumentFolders;
+    if (kind == skSaveCopy) dialog.Title = "Enregistrer une copie";
     if (kind == skTemplate) {
+      WriteMissingTemplates();
+      dialog.Title = "Enregistrer comme modèle";
       dialog.InitialDir = GetTemplatesFolder();
       dialog.FileName = dialog.InitialDir + ExtractFileName(dialog.FileName);
       dialog.FolderSlot = -1;

@@ -60,6 +60,14 @@ TEST_F(ShellTest, NextDocumentTakesThePlaceOfAClosedOne) {
   EXPECT_EQ(Documents.FormOf(*Documents.Docs[0]).GetWindowState(), wsMaximized);
 }
 
+TEST_F(ShellTest, NewDocumentMakesRoomForTheFileWithItsName) {
+  TDoc* made = Documents.NewDocument();
+  const std::u16string name = WriteFile("Doc.rtf", "{\\rtf1 ancien\\par}");
+  made->FileName = name;
+  ASSERT_TRUE(Documents.OpenFile(name));
+  EXPECT_EQ(TextOf(*ActiveDocument()), u"ancien ");
+}
+
 TEST_F(ShellTest, FileOpensOnce) {
   const std::u16string name = WriteFile("une;lettre.rtf", "{\\rtf1 Bonjour\\par}");
   ASSERT_TRUE(Documents.OpenFile(name));
