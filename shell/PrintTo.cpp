@@ -24,6 +24,7 @@ int PrintTo(const std::vector<std::u16string>& files) {
   if (files.empty() || printer.empty()) return Fail(2, "veltrano -pt FICHIER IMPRIMANTE (ou un fichier .pdf)");
   TDoc doc;
   doc.StateFlags.set(sfQuietLoad);
+  doc.StateFlags.set(sfEndWithParMark);  // else shapes anchored in an empty last paragraph would be lost
   if (!doc.LoadFile(files[0])) return Fail(1, "Impossible d'ouvrir le fichier \"" + WideToUtf8(files[0]) + "\".");
   try {
     if (PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0])})) return 0;

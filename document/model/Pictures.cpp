@@ -72,25 +72,19 @@ bool TDocGraphic::SameData(const TDocGraphic& other) const {
 
 TGraphic* TDocGraphic::Load() {
   if (picture_ || fileName_.empty()) return picture_.get();
+  if (Kind == pkNone) return nullptr;
   std::unique_ptr<TGraphic> picture;
-  switch (Kind) {
-    case pkMetafile:
-      picture = std::make_unique<TMetafile>();
-      break;
-    case pkPng:
-      picture = std::make_unique<TPNGImage>();
-      break;
-    case pkJpeg:
-      picture = std::make_unique<TJPEGImage>();
-      break;
-    case pkNone:
-      return nullptr;
-  }
   int64_t size = 0;
   try {
     TFileStream stream(fileName_, OpenForRead | ShareDenyWrite);
     size = stream.GetSize();
-    picture->LoadFromStream(stream);
+    if (Kind == pkMetafile) {
+      picture = std::make_unique<TMetafile>();
+      picture->LoadFromStream(stream);
+    } else {
+      picture = LoadPicture(stream);  // some files call a GIF a PNG
+    }
+    if (!picture) return nullptr;
   } catch (const std::exception&) {
     return nullptr;  // it stays in the document, and shows nothing
   }

@@ -312,7 +312,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     if (!reader) throw Exception("Veltrano ne sait pas ouvrir les documents de ce format.");
     Format = options.Format < DocFormatCount ? TDocFormat(options.Format) : dfRTF;
     if (!reader(context)) throw EAbort();
-    bytes = {};
+    std::string().swap(bytes);  // the memory too
     options.ParCount = FinishMainText(context);
     TakeStories(context);
     if (file) BindFile(context, std::move(file));

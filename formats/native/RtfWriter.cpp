@@ -434,6 +434,13 @@ void TRtfWriter::WriteBorder(TRtfWord side, const TBorder& border, bool withSpac
   if (withSpace) out_.Word(rw_brsp, border.Space);
 }
 
+bool TRtfWriter::HasImpliedOutline(const TParFormat& format) const {
+  const int index = format[ppStyle];
+  if (index < 0 || index >= doc_.Styles.Count()) return false;
+  const TStyle& style = *doc_.Styles[index];
+  return style.IsHeading() && style.Id - siHeading1 == format[ppOutlineLevel];
+}
+
 void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& reference, bool inStyle) {
   const auto differs = [&](TParProp prop) { return format[prop] != reference[prop]; };
   const auto number = [&](TParProp prop, TRtfWord word) {
@@ -469,11 +476,8 @@ void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& refe
   if (differs(ppContextualSpacing)) out_.Flag(rw_contextualspace, format[ppContextualSpacing] != 0);
   if (differs(ppSuppressLineNumbers)) out_.Flag(rw_noline, format[ppSuppressLineNumbers] != 0);
   number(ppStyle, rw_s);
-  if (differs(ppOutlineLevel)) {
-    const int style = format[ppStyle];
-    const bool implied = !inStyle && style >= 0 && style < doc_.Styles.Count() && doc_.Styles[style]->IsHeading() &&
-                         doc_.Styles[style]->Id - siHeading1 == format[ppOutlineLevel];
-    if (!implied) out_.Word(rw_outlinelevel, format[ppOutlineLevel]);
+  if (differs(ppOutlineLevel) && (inStyle || !HasImpliedOutline(format))) {
+    out_.Word(rw_outlinelevel, format[ppOutlineLevel]);
   }
   if (differs(ppTabs) && TabManager) {
     for (const TTabStop& stop : TabManager->GetTable(format[ppTabs])) {

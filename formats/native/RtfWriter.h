@@ -30,6 +30,7 @@ class TRtfWriter {
   void WriteCharProp(TCharProp prop, int32_t value);
   void WriteCharProps(const TCharFormat& format);  // those that are set
   void WriteParFormat(const TParFormat& format, const TParFormat& reference, bool inStyle = false);
+  bool HasImpliedOutline(const TParFormat& format) const;  // that of its heading style, which nobody writes
   void WriteBorder(TRtfWord side, const TBorder& border, bool withSpace);
 
   // --- The text (RtfWriterBody.cpp)

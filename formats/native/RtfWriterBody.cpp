@@ -36,8 +36,10 @@ void TRtfWriter::TakeParFormat(const TParFormat& format) {
     anew |= dropped(prop);
   }
   if (anew) out_.Word(rw_pard);
+  const int32_t outline = anew ? plain[ppOutlineLevel] : par_[ppOutlineLevel];
   WriteParFormat(format, anew ? plain : par_);
   par_ = format;
+  if (HasImpliedOutline(format)) par_.Set(ppOutlineLevel, outline);
 }
 
 void TRtfWriter::WriteRange(const TFragment& range) {

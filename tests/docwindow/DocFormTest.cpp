@@ -398,6 +398,30 @@ TEST_F(DocFormTest, BordersAndMarkersReshapeATable) {
   EXPECT_EQ(Text(Doc.GetTable(1).Rows[1].First), u"");
 }
 
+TEST_F(DocFormTest, TheOutlineOfAShapeIsEditedPointByPoint) {
+  TDocBuilder b(Doc);
+  TShape* shape = b.FloatingShape(3000, 1500, wkTight, {2000, 0, 5000, 1500});
+  b.Pars(20, u"du texte");
+  Open();
+  GeneralOptions.FlagsDOff |= goShowWrapPoints;
+  const HWND window = Form->GetHandle();
+  RECT rect = shape->GetPixelRect();
+  OffsetRect(&rect, shape->PlacedPage->PixelRect.left, shape->PlacedPage->PixelRect.top);
+  const POINT origin = Form->DocToViewPixels({rect.left, rect.top});
+  User.Click(window, {origin.x + 50, origin.y + 50});
+  Run();
+  ASSERT_EQ(Doc.WrapEditingShape, shape);
+  const int width = rect.right - rect.left;
+  User.Drag(window, {origin.x + width, origin.y}, {origin.x + width / 2, origin.y});
+  Run();
+  ASSERT_EQ(shape->Props.WrapPolygon.size(), 4u);
+  EXPECT_NEAR(shape->Props.WrapPolygon[0].x, WrapPolygonUnits / 2, 200);
+  User.Drag(window, {origin.x, origin.y + 50}, {origin.x + 20, origin.y + 50});  // a new point in the left edge
+  Run();
+  EXPECT_EQ(shape->Props.WrapPolygon.size(), 5u);
+  GeneralOptions.FlagsDOff &= ~uint32_t{goShowWrapPoints};
+}
+
 // ---- Headers
 
 TEST_F(DocFormTest, ADoubleClickOpensTheHeaderAndLeavesIt) {

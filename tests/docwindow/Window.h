@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/core/System.h"
+#include "foundation/settings/Options.h"
 #include "platform/TestDriver.h"
 #include "tests/helpers/DocBuilder.h"
 #include "ui/docwindow/DocForm.h"

@@ -315,6 +315,7 @@ constexpr TSample Samples[] = {{"texts", Texts},           {"formats", Formats},
 // The first pages of a document from a file, and all of them as a PDF.
 bool SaveFile(const std::filesystem::path& file, const std::string& folder) {
   TDoc doc;
+  doc.StateFlags.set(sfEndWithParMark);
   if (!doc.LoadFile(file.u16string())) return false;
   const std::string name = file.stem().string();
   for (int page = 0; page < 3; page++) {

@@ -26,6 +26,7 @@ enum TMouseWork : uint8_t {
   mwWheelScroll,  // the middle button: scrolls by the distance from where it was pressed
   mwShapeMove,
   mwShapeResize,  // also of a picture in the text
+  mwWrapPoint,    // of the outline round which text flows
   mwTableDrag,
 };
 
@@ -54,8 +55,7 @@ class TDocForm : public TForm, public TDocWindow {
   // --- The mouse
   THitInfo HitTest(int x, int y, TStorySet stories = 0);
   THitInfo HitTestCaret();  // what would lie under the mouse if it were at the caret
-  TMouseWork GetMouseWork() const { return work_; }
-  void CancelMouse();  // ends whatever the mouse is doing
+  void CancelMouse();       // ends whatever the mouse is doing
   void MoveCaretTo(const TDocPos& pos, bool clearSelection = true);
   void ExtendSelectionTo(const TDocPos& target);
   void SelectListNumbers(const TDocPos& pos, int clicks, bool toggle = false);
@@ -163,6 +163,7 @@ class TDocForm : public TForm, public TDocWindow {
   void DragText(const THitInfo& hit);
   void DropText();
   bool ClickOnShape(const THitInfo& hit, bool adds);
+  bool ClickOnWrapOutline(const THitInfo& hit, bool removes);
   void ResizeShapes(TShape& shape, int handle, const RECT& rect);
   void DragShapes(POINT point);
   void DropShapes();
@@ -193,7 +194,6 @@ class TDocForm : public TForm, public TDocWindow {
 
   TScrollBarEx* vertBar_;
   TScrollBarEx* horzBar_;
-  bool settingBars_ = false;
   bool layingOut_ = false;
   HRGN paintRegion_ = nullptr;
   bool caretExists_ = false, caretShown_ = false;
@@ -244,6 +244,8 @@ class TDocForm : public TForm, public TDocWindow {
     int32_t Least = INT32_MIN, Most = INT32_MAX;  // where it may go
   };
   TTableDrag tableDrag_;
+  std::vector<POINT> wrapPolygon_;
+  size_t wrapPoint_ = 0;
   int dragHandle_ = 0;
   POINT shapeGrab_;  // where it was taken, on the surface
   double widthFactor_ = 1, heightFactor_ = 1;

@@ -264,7 +264,7 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   const TMouseWork work = work_;
   const bool links = fieldClick_ == point && (!(EditOptions.Flags & eoCtrlClickLinks) || IsKeyDown(VK_CONTROL));
   if (work == mwTextDrag && leftPressPoint_) return DropText();
-  if (work == mwShapeMove || work == mwShapeResize) return DropShapes();
+  if (work == mwShapeMove || work == mwShapeResize || work == mwWrapPoint) return DropShapes();
   if (work == mwTableDrag) return DropTable();
   const bool clears = std::exchange(clearsOnRelease_, false) && !leftPressPoint_;
   const bool selected = work == mwSelecting || work == mwColumnBlock;

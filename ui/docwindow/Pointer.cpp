@@ -57,6 +57,8 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
     case mwColumnBlock:
       return ArrowPointers.Get();
     case mwShapeResize:
+    case mwWrapPoint:
+      return crMoveWrapPoint;
     case mwShapeMove:
     case mwTableDrag:
       return GetCursor();

@@ -85,7 +85,7 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
     DragColumnBlock(hit);
   } else if (work_ == mwTextDrag) {
     DragText(hit);
-  } else if (work_ == mwShapeMove || work_ == mwShapeResize) {
+  } else if (work_ == mwShapeMove || work_ == mwShapeResize || work_ == mwWrapPoint) {
     DragShapes(point);
   } else if (work_ == mwTableDrag) {
     DragTable(point);

@@ -20,6 +20,7 @@ RECT OnSurface(const TShape& shape) {
 
 // Floating shapes: true when the click was for one of them.
 bool TDocForm::ClickOnShape(const THitInfo& hit, bool adds) {
+  if (ClickOnWrapOutline(hit, IsKeyDown(VK_CONTROL))) return true;
   if (hit.ShapeHandle) {
     ResizeShapes(*hit.HandleShape, hit.ShapeHandle, OnSurface(*hit.HandleShape));
     return true;
@@ -45,6 +46,30 @@ bool TDocForm::ClickOnShape(const THitInfo& hit, bool adds) {
   return true;
 }
 
+// A point of the outline is moved, or taken away; a press between two points makes a new one.
+bool TDocForm::ClickOnWrapOutline(const THitInfo& hit, bool removes) {
+  if (hit.WrapVertex < 0 && hit.WrapSegment < 0) return false;
+  TShape& shape = *Doc.WrapEditingShape;
+  constexpr LONG All = WrapPolygonUnits;
+  wrapPolygon_ = shape.Props.HasWrapPolygon() ? shape.Props.WrapPolygon
+                                              : std::vector<POINT>{{All, 0}, {All, All}, {0, All}, {0, 0}};
+  if (hit.WrapVertex >= 0 && removes) {
+    if (wrapPolygon_.size() <= 3) return true;
+    TShapeProps props = shape.Props;
+    props.WrapPolygon = wrapPolygon_;
+    props.WrapPolygon.erase(props.WrapPolygon.begin() + hit.WrapVertex);
+    Doc.Do.FormatShapes({{&shape, props}});
+    return true;
+  }
+  wrapPoint_ = static_cast<size_t>(hit.WrapVertex >= 0 ? hit.WrapVertex : hit.WrapSegment + 1);
+  if (hit.WrapVertex < 0) {
+    wrapPolygon_.insert(wrapPolygon_.begin() + static_cast<ptrdiff_t>(wrapPoint_), hit.ShapePoint);
+  }
+  draggedShapes_ = {{&shape, {}, {}}};
+  StartWork(mwWrapPoint);
+  return true;
+}
+
 void TDocForm::ResizeShapes(TShape& shape, int handle, const RECT& rect) {
   draggedShapes_ = {{&shape, rect, rect}};  // the one that is held comes first
   if (!shape.IsInline()) {
@@ -63,7 +88,12 @@ void TDocForm::DragShapes(POINT point) {
   POINT by{now.x - shapeGrab_.x, now.y - shapeGrab_.y};
   HideCaretMarks();
   const RECT first = draggedShapes_[0].Start;
-  if (work_ == mwShapeMove) {
+  if (work_ == mwWrapPoint) {
+    THitInfo hit;
+    HitWrapPolygon(point, hit);
+    wrapPolygon_[wrapPoint_] = hit.ShapePoint;
+    draggedShapes_[0].Now = {now.x - SnapReach, now.y - SnapReach, now.x + SnapReach, now.y + SnapReach};
+  } else if (work_ == mwShapeMove) {
     // The edges of the text hold a shape that comes near.
     const TShape& shape = *draggedShapes_[0].Shape;
     if (shape.PlacedPage && !Doc.IsDraft()) {
@@ -130,10 +160,16 @@ void TDocForm::HideCaretMarks() {
 
 void TDocForm::DropShapes() {
   const std::vector<TDraggedShape> dragged = draggedShapes_;
+  const bool outline = work_ == mwWrapPoint;
   const bool moves = work_ == mwShapeMove, changed = leftPressPoint_ && dragged[0].Now != dragged[0].Start;
   CancelMouse();
   if (!changed) return;
   TShape& held = *dragged[0].Shape;
+  if (outline) {
+    TShapeProps props = held.Props;
+    props.WrapPolygon = wrapPolygon_;
+    return Doc.Do.FormatShapes({{&held, props}});
+  }
   if (held.IsInline()) {
     TShapeProps props = held.Props;
     const auto scale = [&](int pixels, int32_t natural) {
