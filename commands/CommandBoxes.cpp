@@ -14,6 +14,8 @@
 #include "platform/Look.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/MouseTools.h"
+#include "ui/framework/App.h"
+#include "ui/framework/Forms.h"
 #include "ui/framework/Hints.h"
 #include "ui/framework/Screen.h"
 
@@ -206,8 +208,12 @@ void TCommandBox::KeyDown(WORD& key, TShiftState shift) {
 }
 
 void TCommandBox::Dispatch(TWndMessage& message) {
+  TControlWatch watch(this);
   TComboBox::Dispatch(message);
+  if (message.Msg != CN_COMMAND || watch.Gone()) return;
   // All of the text is replaced by what is typed; the click that brought the focus must be over before.
-  if (message.Msg == CN_COMMAND && HIWORD(message.WParam) == CBN_SETFOCUS)
-    PostMessage(GetHandle(), CB_SETEDITSEL, 0, MAKELPARAM(0, -1));
+  if (HIWORD(message.WParam) == CBN_SETFOCUS) PostMessage(GetHandle(), CB_SETEDITSEL, 0, MAKELPARAM(0, -1));
+  // When the main window becomes active again, the focus belongs to the document.
+  TForm* form = ParentFormOf(this);
+  if (HIWORD(message.WParam) == CBN_KILLFOCUS && form) form->DefocusControl(this, false);
 }

@@ -50,7 +50,11 @@ struct TShellHost : THost {
   }
   bool IsDocumentOpen(std::u16string_view fileName) override { return HasMainForm() && DocDispatcher().Find(fileName); }
   bool IsInTemplatesFolder(std::u16string_view fileName) override { return ::IsInTemplatesFolder(fileName); }
-  std::u16string NewDocumentFolder() override { return GetDefaultDocFolder(0); }
+  std::u16string NewDocumentFolder() override {
+    constexpr int SavedDocuments = 2;
+    const std::u16string folder = GetDefaultDocFolder(SavedDocuments);
+    return FolderExists(folder) ? folder : GetUserFolder(TUserFolder::Home) + u"/";
+  }
   void RequestUIUpdate() override {
     if (HasMainForm()) MainForm().RequestUpdate();
   }

@@ -325,7 +325,7 @@ void TDocForm::AskToClose(bool& canClose) {
   constexpr int HeaderStep = 50;
   if (Doc.UndoSteps.size() == 1 && Doc.UndoSteps[0]->Kind == HeaderStep) return;
   BringToFront();
-  const std::u16string name = Doc.FileName.empty() ? GetTextW() : Doc.FileName;
+  const std::u16string name = Doc.StateFlags[sfUntitled] ? GetTextW() : Doc.FileName;
   const std::string question =
       "Le document \"" + WideToUtf8(name) + "\" a changé. Voulez-vous enregistrer les modifications ?";
   constexpr int Confirmation = 3, YesNoCancel = 1 | 2 | 8;
