@@ -127,6 +127,7 @@ class TDocEditing : public TDocView {
   void ReplaceWithBlock(TFragment range, const TTextBlock& block, int flags = 0);
   void PrepareSelectionForTyping();
   void SkipRowEndAtCaret();
+  void BeginTypedParagraph();
 
   // --- Deleting (Deletion.cpp)
   void DeleteText(TFragment range, int flags = 0);

@@ -197,6 +197,24 @@ void TDocEditing::TypeText(std::u16string_view text, int flags) {
   if (replaces && overtyping && Caret.Offset < GetParLength(Caret.Par) - 1) {
     DeleteText(MakeCharFragment(Caret.Par, Caret.Offset), flags);
   }
+  if (text == u"\r" && Caret.Offset == GetParLength(Caret.Par) - 1) BeginTypedParagraph();
+}
+
+// Behind a heading comes ordinary text, and Enter on an empty item ends its list.
+void TDocEditing::BeginTypedParagraph() {
+  const TDocPos caret = Caret;
+  const int32_t style = Pars[caret.Par]->Format[ppStyle];
+  if (style >= 0 && style < Styles.Count()) {
+    const int32_t next = Styles[style]->NextStyle;
+    if (next != style) ApplyStyle(TCompoundFragment(GetParRange(caret.Par)), next);
+  }
+  const int before = caret.Par - 1;
+  if (before >= 0 && GetParLength(before) == 1 && Pars[before]->GetList()) {
+    RemoveListFormat(TCompoundFragment(TFragment{{before, 0}, GetParEndPos(caret.Par)}));
+  }
+  Caret = caret;
+  GetPostActions().Selection.Reset();
+  GetPostActions().Caret = caret;
 }
 
 void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, int flags) {

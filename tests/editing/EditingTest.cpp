@@ -99,6 +99,34 @@ TEST(Typing, EnterSplitsAndControlCodesStayOut) {
   EXPECT_EQ(Text(doc), u"a|b||c|");
 }
 
+TEST(Typing, EnterGoesOnWithTheNextStyleAndEndsAListAtAnEmptyItem) {
+  TTestDoc doc;
+  doc.Styles.NewStyle();
+  doc.Styles.NewStyle();
+  doc.Styles[1]->NextStyle = 0;
+  TDocBuilder(doc).Par(u"Titre", {{ppStyle, 1}});
+  const std::string before = DumpDocument(doc);
+  doc.Caret = {0, 2};
+  doc.Do.TypeText(u"\r");
+  EXPECT_EQ(doc.Pars[1]->Format[ppStyle], 1) << "a heading cut in two stays one";
+  doc.Undo();
+  doc.Caret = {0, 5};
+  doc.Do.TypeText(u"\r");
+  EXPECT_EQ(doc.Pars[0]->Format[ppStyle], 1);
+  EXPECT_EQ(doc.Pars[1]->Format[ppStyle], 0);
+  EXPECT_EQ(doc.Caret, (TDocPos{1, 0}));
+
+  TAutoList list;
+  list.Levels[0].NumberText = u"\0."s;
+  doc.Do.ApplyAutoList(list);
+  ASSERT_TRUE(doc.Pars[1]->GetList());
+  doc.Do.TypeText(u"\r");
+  EXPECT_FALSE(doc.Pars[1]->GetList());
+  EXPECT_FALSE(doc.Pars[2]->GetList());
+  doc.UndoAll();
+  EXPECT_EQ(DumpDocument(doc), before);
+}
+
 TEST(Deleting, JoinsParagraphsInTheFormatOfTheFirst) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"abc", {{ppAlignment, 1}}).Par(u"def");
