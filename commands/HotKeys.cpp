@@ -109,7 +109,7 @@ bool THotKeyManager::HandleMessage(TWndMessage& message) {
     return KeyDown(shift, message.Key());
   }
   // Alt and a character that has no key of its own on this keyboard, such as "=".
-  if (consumed_) return false;
+  if (consumed_) return true;
   unsigned key = message.Key();
   if (key >= 'a') {
     const int16_t typed = VkKeyScanExW(static_cast<WCHAR>(key), GetKeyboardLayout());

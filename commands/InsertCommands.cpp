@@ -3,9 +3,8 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "foundation/core/System.h"
 #include "foundation/settings/DateTimeOptions.h"
-#include "platform/Nls.h"
-#include "platform/System.h"
 
 namespace {
 
@@ -68,20 +67,24 @@ void InsertDate(const TCommandCall& call) {
   const int32_t language = common != Unset ? common : doc.GetLanguageAt(doc.GetFirstSelectedPar(), 0);
   const TLangDateTimeFormatInfo& formats = DateTimeFormats.GetLangInfo(language);
   const std::u16string picture = formats.GetFormat(call.Id == 3540 ? formats.DefDateFmt : formats.DefTimeFmt);
-  doc.Do.TypeText(GetDateTimeFormatW(static_cast<LCID>(language), GetLocalTime(), picture),
+  doc.Do.TypeText(FormatDateTimeW(picture, static_cast<LCID>(language), Now()),
                   EditOptions.Flags & eoSmartSpacing ? int{ifAdjustSpaces} : 0);
   PlayEventSound(esDate);
 }
 
-// Across the column, with the look chosen last; a line of its own.
+// Across the column, with the look chosen last; in a paragraph of its own.
 void InsertRule(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const bool alone = doc.HasSelection();
-  const std::string before = !alone && doc.Caret.Offset > 0 ? "\\par " : "";
-  const std::string behind = !alone && doc.Caret.Offset < doc.GetParLength(doc.Caret.Par) - 1 ? "\\par\\par " : "";
+  TDoc source;
+  const std::string props = GeneralOptions.HRProps + "{\\sp{\\sn fHorizRule}{\\sv 1}}";
+  if (!source.LoadBytes("{\\rtf1\\ansi {\\pict{\\*\\picprop" + props + "}}}") || source.Shapes.Count() == 0) return;
+  const TShape* rule = doc.Shapes.Add(CopyShape(*source.Shapes[0], doc));
+  TTextBlock block;
+  if (!doc.HasSelection() && doc.Caret.Offset > 0) block.EndPar();
+  block.Tail.AddTag(tkShape, rule->Handle());
+  block.EndPar();
   const TNameScope name(doc, RuleKind);
-  doc.Paste("{\\rtf1\\ansi " + before + "{\\pict{\\*\\picprop" + GeneralOptions.HRProps +
-            "{\\sp{\\sn fHorizRule}{\\sv 1}}}}" + behind + "}");
+  doc.Do.InsertBlock(block);
 }
 
 }  // namespace

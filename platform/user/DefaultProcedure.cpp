@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/user/Desktop.h"
+#include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
 
 namespace {
@@ -107,7 +108,8 @@ LRESULT HandleSystemKey(Window& window, UINT message, WPARAM wParam) {
       altAlone = false;
       Call(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window.Handle), -1);
     }
-  } else if ((isAlt || isF10) && std::exchange(altAlone, false)) {
+  } else if ((isAlt || isF10) && std::exchange(altAlone, false) && static_cast<WPARAM>(LastKeyPressed()) == wParam) {
+    // Other keys pressed meanwhile may have been used up before they came here.
     SendMessage(window.Root().Handle, WM_SYSCOMMAND, SC_KEYMENU, 0);
   }
   return 0;

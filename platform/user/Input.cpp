@@ -217,6 +217,8 @@ std::optional<MSG> TakeInput() {
   return std::nullopt;
 }
 
+int LastKeyPressed() { return lastKey.key; }
+
 bool PostCharacters(const MSG& message) {
   bool system = message.message == WM_SYSKEYDOWN;
   if (message.message != WM_KEYDOWN && !system) return false;

@@ -32,6 +32,8 @@ bool HasInput();
 // The next message made from the records; none when they only changed the state of things.
 std::optional<MSG> TakeInput();
 
+int LastKeyPressed();  // as of the last message
+
 // The characters of a key-down message: posts WM_CHAR and its kin.
 bool PostCharacters(const MSG& message);
 

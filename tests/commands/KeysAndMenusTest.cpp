@@ -34,6 +34,27 @@ TEST_F(CommandTest, KeysWriteALetter) {
   EXPECT_EQ(Text(0), u"");
 }
 
+// Releasing Alt opens the menu bar only when nothing else was pressed meanwhile.
+TEST_F(CommandTest, KeysWithAltLeaveTheMenuBarAlone) {
+  Open();
+  TMainMenu menu(nullptr);
+  LoadMenuResource(menu, "MAIN");
+  Form->SetMenu(&menu);
+  Run();
+  User.KeyDown(VK_MENU);
+  User.KeyDown(VK_SHIFT);
+  User.Key('D');
+  User.KeyUp(VK_SHIFT);
+  User.KeyUp(VK_MENU);
+  User.Type(u"!");
+  User.Key(VK_ESCAPE);
+  User.Key(VK_ESCAPE);
+  Run();
+  EXPECT_GT(Text().size(), 8u);  // the date
+  EXPECT_EQ(Text().back(), u'!');
+  Form->SetMenu(nullptr);
+}
+
 TEST_F(CommandTest, ChordsTakeTwoKeys) {
   Open();
   Type(u"Un deux trois");
