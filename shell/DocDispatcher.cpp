@@ -211,8 +211,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
   doc.DeleteRecoveryCopy();
-  form.Hide();
-  form.Release();
+  form.Release();  // the next window takes its place, maximized if it was
   Host().RequestUIUpdate();
 }
 

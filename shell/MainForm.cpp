@@ -83,6 +83,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   SetBorderStyle(bsSizeable);
   SetFormStyle(fsMDIForm);
   SetAutoScroll(false);
+  HotKeysEnabled = true;
   SetColor(SystemColor(COLOR_APPWORKSPACE));
   SetCaption(ProgramTitle);
   OnCloseQuery = [this](TComponent*, bool& canClose) { AskToClose(canClose); };
@@ -165,6 +166,10 @@ void TMainForm::UpdateUI() {
 void TMainForm::Idle() {
   if (starting || handlingError_ || App->Terminated) return;
   Background.Idle();
+  const HWND window = GetHandle();
+  if (DocDispatcher().Docs.IsEmpty() && GetActiveWindow() == window && GetFocus() != window) {
+    ::SetFocus(window);  // so that keys still run commands
+  }
   if (updateRequested_) UpdateUI();
 }
 

@@ -58,10 +58,10 @@ void TPagePainter::PaintBoundaries(const TPage& page, const RECT& area) {
   const auto pattern = GeneralOptions.FlagsDOff & WideBoundaryDots ? TServiceBitmap::DotPairs : TServiceBitmap::FarDots;
   const COLORREF color = PaletteColor(crMarginLimit);
   screen_->DrawPatternVLine(limits.Left - Unit(), area.top, area.bottom - 1, pattern, color);
-  screen_->DrawPatternVLine(limits.Right, area.top, area.bottom - 1, pattern, color);
+  screen_->DrawPatternVLine(limits.Right + Unit(), area.top, area.bottom - 1, pattern, color);
   if (ViewOptions.Flags & voHideWhiteSpace || doc_.EditedField) return;
   screen_->DrawPatternHLine(area.left, area.right - 1, limits.Top - Unit(), pattern, color);
-  screen_->DrawPatternHLine(area.left, area.right - 1, limits.Bottom, pattern, color);
+  screen_->DrawPatternHLine(area.left, area.right - 1, limits.Bottom + Unit(), pattern, color);
 }
 
 // "En-tête de section 2" above the text being edited, and whether it is the previous section's.

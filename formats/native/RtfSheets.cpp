@@ -245,7 +245,7 @@ bool TRtfReader::BeginSheetGroup(TRtfWord word) {
     case rw_pn:
       if (state_.Deleted || IsIn(rw_pn)) return false;
       oldLevel_ = std::make_unique<TListLevel>(UnsetLevel());
-      oldLevelIndex_ = -1;
+      oldLevelIndex_ = 0;
       oldBefore_ = oldAfter_ = {};
       break;
     default:
@@ -425,7 +425,17 @@ void TRtfReader::ResolveStyleLists() {
 // --- Numbering as old programs wrote it, with each paragraph
 
 bool TRtfReader::OldNumberingWord(TRtfWord word) {
+  static constexpr TRtfValue styles[] = {
+      {rw_pndec, nsArabic},         {rw_pnucrm, nsUpperRoman},    {rw_pnlcrm, nsLowerRoman},
+      {rw_pnucltr, nsUpperLetters}, {rw_pnlcltr, nsLowerLetters}, {rw_pnord, nsOrdinal},
+      {rw_pncard, nsCardinalText},  {rw_pnordt, nsOrdinalText},
+  };
   TListLevel& level = *oldLevel_;
+  for (const TRtfValue& style : styles) {
+    if (style.Word != word) continue;
+    level.NumberStyle = style.Value;
+    return true;
+  }
   switch (word) {
     case rw_pnf:
       SetFont(number_);
@@ -452,8 +462,7 @@ bool TRtfReader::OldNumberingWord(TRtfWord word) {
 // After the group, so that the paragraph takes the list.
 void TRtfReader::EndOldNumbering() {
   const std::unique_ptr<TListLevel> level = std::move(oldLevel_);
-  if (!level || oldLevelIndex_ < 0 || (oldBefore_.empty() && oldAfter_.empty() && level->NumberStyle != nsBullet))
-    return;
+  if (!level || (oldBefore_.empty() && oldAfter_.empty() && level->NumberStyle != nsBullet)) return;
   if (level->NumberStyle == Unset) level->NumberStyle = nsArabic;
   if (level->Start == Unset) level->Start = 1;
   if (level->Alignment == 255) level->Alignment = 0;

@@ -125,9 +125,9 @@ TEST(RtfReader, StylesAndLists) {
 
 TEST(RtfReader, OldNumberingBecomesOneList) {
   TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\pard{\pntext 1.\tab}{\*\pn\pnlvlbody\pnlvl1\pnstart1{\pntxta .}}a\par)"
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\pard{\pntext 1.\tab}{\*\pn\pnlvlbody\pnucrm\pnstart1{\pntxta .}}a\par)"
                             R"({\pntext 2.\tab}b\par\pard{\*\pn\pnlvlblt\pnf1{\pntxtb\'B7}}c\par})"));
-  EXPECT_EQ(doc.Pars[1]->GetListNumberText(), u"2. ");
+  EXPECT_EQ(doc.Pars[1]->GetListNumberText(), u"II. ");
   EXPECT_EQ(doc.Pars[2]->NumberPar->GetText(), u"·\t");
 }
 

@@ -51,6 +51,15 @@ TEST_F(ShellTest, ClosingAsksAboutModifiedDocuments) {
   EXPECT_EQ(user.Asked.size(), 2u);
 }
 
+TEST_F(ShellTest, NextDocumentTakesThePlaceOfAClosedOne) {
+  for (int i = 0; i < 2; i++) Documents.NewDocument();
+  App->ProcessMessages();
+  Documents.Unregister(*Documents.Docs[1]);
+  App->ProcessMessages();
+  EXPECT_EQ(ActiveDocument(), Documents.Docs[0]);
+  EXPECT_EQ(Documents.FormOf(*Documents.Docs[0]).GetWindowState(), wsMaximized);
+}
+
 TEST_F(ShellTest, FileOpensOnce) {
   const std::u16string name = WriteFile("une;lettre.rtf", "{\\rtf1 Bonjour\\par}");
   ASSERT_TRUE(Documents.OpenFile(name));
