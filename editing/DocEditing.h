@@ -122,12 +122,12 @@ class TDocEditing : public TDocView {
   void InsertText(std::u16string_view text, const TDocPos& pos, int flags = 0);
   void InsertBlock(TTextBlock block, const TDocPos& pos, int flags = 0);
   void TypeText(std::u16string_view text, int flags = 0);
+  void FollowParagraph();  // after Enter at the end of a paragraph
   void InsertBlockAtCaret(const TTextBlock& block, int flags = 0);
   void ReplaceText(TFragment range, std::u16string_view text, int flags = 0);
   void ReplaceWithBlock(TFragment range, const TTextBlock& block, int flags = 0);
   void PrepareSelectionForTyping();
   void SkipRowEndAtCaret();
-  void BeginTypedParagraph();
 
   // --- Deleting (Deletion.cpp)
   void DeleteText(TFragment range, int flags = 0);

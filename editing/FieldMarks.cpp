@@ -79,9 +79,11 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, bool atInserti
   if (FieldObjects.Count() == 0) return;
   UpdateFieldIndex();
 
-  // Marks behind a paragraph's mark stand at its end: they belong to the range too.
+  // Marks behind a paragraph's mark stand at its end: they belong to the range too. Those of the next story don't.
   TDocPos last = range.End;
-  if (last.Offset >= GetParLength(last.Par) && last.Par + 1 < Pars.Count()) last = {last.Par + 1, 0};
+  const int storyEnd = GetStoryEnd(GetStory(range.Start.Par));
+  if (last.Par > storyEnd) last = GetParEndPos(storyEnd);
+  if (last.Par < storyEnd && last.Offset >= GetParLength(last.Par)) last = {last.Par + 1, 0};
 
   struct TFound {
     TField* Field;

@@ -31,29 +31,31 @@ class THeaderSlotsOperation : public TSubOperation {
 void TDocEditing::AddMissingHeaders() {
   TSection& section = *Sections[0];
   std::array<TField*, HeaderSlotCount> fields = section.HeaderFooters;
-  TParList pars;
-  for (int slot = 0; slot < HeaderSlotCount; slot++) {
-    TField*& field = fields[static_cast<size_t>(slot)];
-    if (field) continue;
-    field = NewField(fkHeaderFooter);
-    TPar* par = pars.Add(std::make_unique<TPar>(*this));
-    TCharFormat format = DefaultCharFormat();
-    const int style = Styles.IndexOfId(IsFooterSlot(slot) ? siFooter : siHeader);
-    if (style >= 0) {
-      Styles[style]->ResolveFormat(&format, &par->Format);
-      par->Format.Set(ppStyle, style);
-    }
-    par->Content.AddTag(tkFieldBegin, field->Handle());
-    par->Content.AddFormat(format, DefaultCharFormat());
-    par->Content.AddTag(tkChar, scParEnd);
-    par->Content.AddTag(tkFieldEnd, field->Handle());
-  }
-  if (pars.Count() == 0) return;
+  if (std::find(fields.begin(), fields.end(), nullptr) == fields.end()) return;
   std::unique_ptr<TOperation> step = BeginOperation(HeaderStep);
   const TCompoundFragment selection = Selection;
   const TDocPos caret = Caret;
   {
     const TFlagScope work(*this, {sfLiftAllMarks, sfPaintLocked});
+    EnsureBuiltinStyle(siHeader);
+    EnsureBuiltinStyle(siFooter);
+    TParList pars;
+    for (int slot = 0; slot < HeaderSlotCount; slot++) {
+      TField*& field = fields[static_cast<size_t>(slot)];
+      if (field) continue;
+      field = NewField(fkHeaderFooter);
+      TPar* par = pars.Add(std::make_unique<TPar>(*this));
+      TCharFormat format = DefaultCharFormat();
+      const int style = Styles.IndexOfId(IsFooterSlot(slot) ? siFooter : siHeader);
+      if (style >= 0) {
+        Styles[style]->ResolveFormat(&format, &par->Format);
+        par->Format.Set(ppStyle, style);
+      }
+      par->Content.AddTag(tkFieldBegin, field->Handle());
+      par->Content.AddFormat(format, DefaultCharFormat());
+      par->Content.AddTag(tkChar, scParEnd);
+      par->Content.AddTag(tkFieldEnd, field->Handle());
+    }
     ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
     Commit(std::make_unique<THeaderSlotsOperation>(*this, section, fields));
   }

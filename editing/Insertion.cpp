@@ -197,24 +197,25 @@ void TDocEditing::TypeText(std::u16string_view text, int flags) {
   if (replaces && overtyping && Caret.Offset < GetParLength(Caret.Par) - 1) {
     DeleteText(MakeCharFragment(Caret.Par, Caret.Offset), flags);
   }
-  if (text == u"\r" && Caret.Offset == GetParLength(Caret.Par) - 1) BeginTypedParagraph();
+  if (text == u"\r" && Caret.Offset == GetParLength(Caret.Par) - 1) FollowParagraph();
 }
 
-// Behind a heading comes ordinary text, and Enter on an empty item ends its list.
-void TDocEditing::BeginTypedParagraph() {
+// The new paragraph takes the style that follows its own; after an empty list item there is no list any more.
+void TDocEditing::FollowParagraph() {
   const TDocPos caret = Caret;
-  const int32_t style = Pars[caret.Par]->Format[ppStyle];
-  if (style >= 0 && style < Styles.Count()) {
-    const int32_t next = Styles[style]->NextStyle;
-    if (next != style) ApplyStyle(TCompoundFragment(GetParRange(caret.Par)), next);
+  const TStyle* style = Pars[caret.Par]->GetStyle();
+  const int next = style ? style->NextStyle : -1;
+  if (next >= 0 && next != Pars[caret.Par]->Format[ppStyle]) {
+    ApplyStyle(TCompoundFragment(GetParRange(caret.Par)), next);
+    StateFlags.reset(sfKeepInsertFormat);
   }
-  const int before = caret.Par - 1;
-  if (before >= 0 && GetParLength(before) == 1 && Pars[before]->GetList()) {
-    RemoveListFormat(TCompoundFragment(TFragment{{before, 0}, GetParEndPos(caret.Par)}));
+  if (caret.Par > 0 && GetParLength(caret.Par - 1) == 1 && Pars[caret.Par - 1]->GetList()) {
+    RemoveListFormat(TCompoundFragment(TFragment{{caret.Par - 1, 0}, GetParEndPos(caret.Par)}));
+    StateFlags.set(sfKeepInsertFormat);
   }
-  Caret = caret;
+  Caret = GetPostActions().Caret = caret;
+  Selection.Reset();
   GetPostActions().Selection.Reset();
-  GetPostActions().Caret = caret;
 }
 
 void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, int flags) {
@@ -233,6 +234,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
   const TStory story = GetStory(range.Start.Par);
   const bool inHeader = EditedField && story == stHeadersFooters;
   const int last = inHeader ? GetEditedFieldRange().End.Par : GetStoryEnd(story);
+  if (range.End.Par > last) range.End = GetParEndPos(last);  // the last mark of a story stays
   if (range.End.Par == last && range.End.Offset >= GetParLength(range.End.Par)) {
     range.End.Offset =
         std::max(GetParLength(range.End.Par) - 1, range.Start.Par == range.End.Par ? range.Start.Offset : 0);

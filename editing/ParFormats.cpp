@@ -5,6 +5,12 @@
 #include "editing/ParFormatStep.h"
 
 void TFormatParsOperation::Add(int par, TParProp prop, int32_t value) {
+  for (auto known = changes_.rbegin(); known != changes_.rend() && known->Par == par; ++known) {
+    if (known->Prop != prop)
+      continue;  // two ranges in one paragraph: it changes once, or the undo would not restore it
+    known->Value = value;
+    return;
+  }
   if (Doc.Pars[par]->Format[prop] != value) changes_.push_back({par, prop, value});
 }
 

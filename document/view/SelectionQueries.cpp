@@ -56,6 +56,7 @@ bool TDocView::IsSingleObject(const TFragment& range) const {
 
 bool TDocView::CrossesTableRows(const TFragment& range) {
   const TDocPos &start = range.Start, &end = range.End;
+  if (end.Par >= Pars.Count()) return false;  // up to the end of the text: whole rows
   if (IsInTable(start.Par) && InSameCell(start.Par, end.Par) && end < GetCellRange(end.Par).End) return false;
   if (IsInTable(start.Par) && GetRowRange(start.Par).Start < start) return true;
   return IsInTable(end.Par) && end < GetRowRange(end.Par).End;

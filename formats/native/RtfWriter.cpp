@@ -500,7 +500,7 @@ void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& refe
     if (list != lists_.end()) out_.Word(rw_ls, list->second);
   }
   if (differs(ppListLevel) || (differs(ppList) && format[ppList] != 0)) out_.Word(rw_ilvl, format[ppListLevel]);
-  if (differs(ppInTable) && format[ppInTable]) out_.Word(rw_intbl);
+  if (differs(ppInTable) && format[ppInTable] == 1) out_.Word(rw_intbl);
   if (differs(ppCollapsed) && format[ppCollapsed] > 0) out_.Word(rw_collapsedh);
   if (differs(ppBorders) && format[ppBorders] >= 0) {
     const TBorderSet& set = GetBorderSet(format[ppBorders]);

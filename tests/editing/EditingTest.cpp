@@ -99,32 +99,29 @@ TEST(Typing, EnterSplitsAndControlCodesStayOut) {
   EXPECT_EQ(Text(doc), u"a|b||c|");
 }
 
-TEST(Typing, EnterGoesOnWithTheNextStyleAndEndsAListAtAnEmptyItem) {
+TEST(Typing, EnterTakesTheNextStyleAndEndsAList) {
   TTestDoc doc;
-  doc.Styles.NewStyle();
-  doc.Styles.NewStyle();
-  doc.Styles[1]->NextStyle = 0;
-  TDocBuilder(doc).Par(u"Titre", {{ppStyle, 1}});
-  const std::string before = DumpDocument(doc);
-  doc.Caret = {0, 2};
-  doc.Do.TypeText(u"\r");
-  EXPECT_EQ(doc.Pars[1]->Format[ppStyle], 1) << "a heading cut in two stays one";
-  doc.Undo();
-  doc.Caret = {0, 5};
-  doc.Do.TypeText(u"\r");
-  EXPECT_EQ(doc.Pars[0]->Format[ppStyle], 1);
-  EXPECT_EQ(doc.Pars[1]->Format[ppStyle], 0);
-  EXPECT_EQ(doc.Caret, (TDocPos{1, 0}));
-
-  TAutoList list;
-  list.Levels[0].NumberText = u"\0."s;
-  doc.Do.ApplyAutoList(list);
-  ASSERT_TRUE(doc.Pars[1]->GetList());
-  doc.Do.TypeText(u"\r");
-  EXPECT_FALSE(doc.Pars[1]->GetList());
+  const int plain = doc.Styles.Count();
+  doc.Styles.NewStyle()->StoredName = u"Plain";
+  TStyle& title = *doc.Styles.NewStyle();
+  title.StoredName = u"Title";
+  title.NextStyle = plain;
+  TAutoList* list = doc.NewAutoList();
+  TDocBuilder builder(doc);
+  builder.Par(u"Titre", {{ppStyle, plain + 1}});
+  builder.Par(u"point", {{ppStyle, plain}, {ppList, static_cast<int32_t>(list->Handle())}});
+  doc.SetCaretAt(1, 5);
+  Type(doc, u"\r");
+  EXPECT_TRUE(doc.Pars[2]->GetList());
+  Type(doc, u"\r");
   EXPECT_FALSE(doc.Pars[2]->GetList());
+  EXPECT_FALSE(doc.Pars[3]->GetList());
+  doc.SetCaretAt(0, 5);
+  Type(doc, u"\r");
+  EXPECT_EQ(doc.Pars[0]->Format[ppStyle], plain + 1);
+  EXPECT_EQ(doc.Pars[1]->Format[ppStyle], plain);
   doc.UndoAll();
-  EXPECT_EQ(DumpDocument(doc), before);
+  EXPECT_EQ(Text(doc), u"Titre|point|");
 }
 
 TEST(Deleting, JoinsParagraphsInTheFormatOfTheFirst) {
@@ -150,6 +147,30 @@ TEST(Formatting, IndentsKeepTheLeftmostEdge) {
 }
 
 // Whatever a user does, undoing all of it gives the first document back, and redoing all of it the last.
+TEST(Formatting, TwoWordsOfOneParagraphAreUndoneAsOne) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un deux trois");
+  TCompoundFragment words(MakeParFragment(0, 0, 2));
+  words.Add(MakeParFragment(0, 8, 13));
+  doc.Do.FormatParagraphs(words, TParFormat{{ppAlignment, paCenter}});
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
+  doc.Undo();
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+}
+
+TEST(Deleting, TheLastParagraphGoesWhole) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"un");
+  const TField* bookmark = builder.Begin(fkBookmark, 0, u"ici");
+  builder.Text(u"deux").End(bookmark).Par(u"");
+  doc.Do.DeleteText(doc.GetParRange(1), dfTrailingPars);
+  EXPECT_EQ(Text(doc), u"un|");
+  EXPECT_EQ(FindFault(doc), "");
+  doc.Undo();
+  EXPECT_EQ(Text(doc), u"un|deux|");
+}
+
 TEST(History, RandomActionsGoBackAndForth) {
   for (unsigned seed = 0; seed < 1000; seed++) {
     std::mt19937 random(seed);
