@@ -65,7 +65,8 @@ struct TShellHost : THost {
 
 struct TShellDocFormHost : TCommandDocFormHost {
   void DocActivated(TDoc* doc) override {
-    DocDispatcher().Active = doc;
+    // A window may still be activated after its document was closed.
+    DocDispatcher().Active = doc && DocDispatcher().Docs.Contains(doc) ? doc : nullptr;
     MainForm().RequestUpdate();
   }
   void CloseDoc(TDoc& doc) override { DocDispatcher().Unregister(doc); }
