@@ -75,6 +75,7 @@ enum TDisabledReason : int {
   drSeveralStyles = 108,
   drNotAvailable = 110,  // not built yet
   drInNotes = 111,
+  drNoProject = 112,
 };
 
 struct TCommandCall {

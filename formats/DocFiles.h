@@ -134,6 +134,7 @@ class TDocFiles : public TDocEditing {
   // --- What only files say
   TTextCodec TextCodec = tcUtf8;
   TLineBreakStyle LineBreaks = lbCrLf;
+  bool FinalLineBreak = false;  // a plain text ended with one, and keeps it
   int32_t SecondLanguage = 0;  // kept and written back
   TWritingTarget WritingTarget;
   int32_t TableSelection = 0;        // of a copied fragment: what was selected in its table

@@ -11,6 +11,7 @@
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
 #include "ui/framework/App.h"
+#include "ui/framework/MessageBoxes.h"
 
 namespace {
 
@@ -95,7 +96,13 @@ bool TDocDispatcher::OpenFile(std::u16string_view fileName) {
 
 bool TDocDispatcher::OpenDocumentFile(std::u16string_view fileName, int format, int flags) {
   const std::u16string name = NormalizeShellPath(fileName);
-  if (TDoc* open = Find(name)) {
+  TDoc* open = Find(name);
+  if (open && open->StateFlags[sfUntitled] && GetFileInfo(name).Exists) {
+    open->FileName = open->MakeDefaultName();  // the name proposed for a new document was taken already
+    UpdateCaptions(open);
+    open = nullptr;
+  }
+  if (open) {
     Activate(*open);
     if (!open->Modified || open->StateFlags[sfUntitled] || open->StateFlags[sfRecovered] || IsStarting()) return true;
     const std::string question =
@@ -103,6 +110,8 @@ bool TDocDispatcher::OpenDocumentFile(std::u16string_view fileName, int format, 
         ". Ce document est déjà en cours d'édition dans Veltrano.\rVoulez-vous ignorer tout changement éventuellement "
         "introduit dans le document actuellement ouvert, et revenir à la dernière version enregistrée de " +
         Quoted(name) + " ?";
+    constexpr int buttonNo = 1;
+    NextBox.DefaultButton = buttonNo;  // Enter loses nothing
     return Host().ShowMessageBox(question, BoxConfirmation, YesAndNo) != IDYES || Reload(*open);
   }
   if (!(flags & odRecoveryCopy) && !CanOpenMore()) return false;

@@ -86,6 +86,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   HotKeysEnabled = true;
   SetColor(SystemColor(COLOR_APPWORKSPACE));
   SetCaption(ProgramTitle);
+  HotKeysEnabled = true;  // also without a document
   OnCloseQuery = [this](TComponent*, bool& canClose) { AskToClose(canClose); };
   StatusBar->SetParent(this);
   StatusBar->SetAlign(alBottom);

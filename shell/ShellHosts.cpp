@@ -12,6 +12,7 @@
 #include "shell/ShellCommands.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
+#include "ui/dialogs/Dialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
@@ -50,11 +51,7 @@ struct TShellHost : THost {
   }
   bool IsDocumentOpen(std::u16string_view fileName) override { return HasMainForm() && DocDispatcher().Find(fileName); }
   bool IsInTemplatesFolder(std::u16string_view fileName) override { return ::IsInTemplatesFolder(fileName); }
-  std::u16string NewDocumentFolder() override {
-    constexpr int SavedDocuments = 2;
-    const std::u16string folder = GetDefaultDocFolder(SavedDocuments);
-    return FolderExists(folder) ? folder : GetUserFolder(TUserFolder::Home) + u"/";
-  }
+  std::u16string NewDocumentFolder() override { return GetDocumentFolder(); }
   void RequestUIUpdate() override {
     if (HasMainForm()) MainForm().RequestUpdate();
   }
@@ -68,7 +65,8 @@ struct TShellHost : THost {
 
 struct TShellDocFormHost : TCommandDocFormHost {
   void DocActivated(TDoc* doc) override {
-    DocDispatcher().Active = doc;
+    // A window may still be activated after its document was closed.
+    DocDispatcher().Active = doc && DocDispatcher().Docs.Contains(doc) ? doc : nullptr;
     MainForm().RequestUpdate();
   }
   void CloseDoc(TDoc& doc) override { DocDispatcher().Unregister(doc); }
@@ -77,6 +75,9 @@ struct TShellDocFormHost : TCommandDocFormHost {
 } shellDocFormHost;
 
 struct TShellFileQuestions : TFileQuestions {
+  bool AskPassword(std::u16string_view fileName, std::string& password) override {
+    return AskOpeningPassword(fileName, password);
+  }
   std::u16string DefaultTemplate(int format) override {
     const std::u16string path = GetTemplatesFolder() + GetDefaultTemplateName(format);
     return GetFileInfo(path).Exists ? path : u"";

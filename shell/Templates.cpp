@@ -9,6 +9,7 @@
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 #include "platform/Resources.h"
 
 namespace {
@@ -18,6 +19,12 @@ constexpr std::u16string_view NormalTemplate = u"Normal.rtf";
 // The built-in text of a template that has this file name; empty for others.
 std::string_view FindBuiltin(std::u16string_view name) {
   return name.ends_with(u".rtf") ? FindResource("templates", WideToUtf8(name.substr(0, name.size() - 4))) : "";
+}
+
+// "Normal.rtf": resources have their names in small letters, files as the settings name them.
+std::u16string FileOfBuiltin(std::string_view name) {
+  const std::u16string file = Utf8ToWide(name) + u".rtf";
+  return UpperCaseW(file.substr(0, 1)) + file.substr(1);
 }
 
 std::u16string FullName(std::u16string_view name) {
@@ -51,7 +58,7 @@ std::vector<std::u16string> ListTemplateFiles() {
   for (const char16_t* mask : {u"*.rtf", u"*.doc", u"*.docx", u"*.cod", u"*.wri", u"*.txt"}) {
     for (const std::u16string& path : ListFiles(folder, mask)) names.push_back(path.substr(folder.size()));
   }
-  for (const std::string_view builtin : ListResources("templates")) names.push_back(Utf8ToWide(builtin) + u".rtf");
+  for (const std::string_view builtin : ListResources("templates")) names.push_back(FileOfBuiltin(builtin));
   std::sort(names.begin(), names.end());
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;
@@ -62,7 +69,7 @@ void WriteMissingTemplates() {
   const std::u16string folder = GetTemplatesFolder();
   if (!CreateDirectoryW(folder)) return;
   for (const std::string_view name : ListResources("templates")) {
-    const std::u16string path = folder + Utf8ToWide(name) + u".rtf";
+    const std::u16string path = folder + FileOfBuiltin(name);
     if (GetFileInfo(path).Exists) continue;
     try {
       SaveFileBytes(path, FindResource("templates", name));

@@ -18,7 +18,8 @@ std::string Encipher(std::string body, const std::string& password) {
   TCipher cipher;
   const TEncryptionHeader header = TCipher::MakeHeader(password, false, cipher);
   cipher.EncryptBuffer(body.data(), body.size());
-  const TCipherKey check = cipher.CheckValue();
+  TCipherKey check = cipher.CheckValue();
+  cipher.EncryptBuffer(check.data(), check.size());
   std::string bytes(header.begin(), header.end());
   bytes += body;
   bytes.append(check.begin(), check.end());
@@ -85,6 +86,12 @@ std::string TDocFiles::WritePlainText() {
           if (c >= 32) text += c;
       }
     }
+  }
+  if (FinalLineBreak && Format == dfTXT) text += lineEnd;
+  // A text that took up characters which its old encoding hasn't becomes UTF-8: else they would be lost.
+  if (TextCodec >= tcWindows1250) {
+    const unsigned codePage = 1246 + static_cast<unsigned>(TextCodec);
+    if (CodePageToWide(WideToCodePage(text, codePage), codePage) != text) TextCodec = tcUtf8;
   }
   return EncodeText(text, TextCodec);
 }
@@ -162,7 +169,8 @@ void TDocFiles::WriteRecoveryCopy() {
   if (RecoveryFileName.empty()) RecoveryFileName = MakeTempFileNameOfKind(1);
   const TFlagScope writing(*this, {sfWritingRecoveryCopy});
   RecoveryFile.reset();
-  SaveFileBytes(RecoveryFileName, TRtfWriter(*this).WriteDocument());
+  // What is secret stays so.
+  SaveFileBytes(RecoveryFileName, WriteBytes(Format == dfCOD && !Password.empty() ? dfCOD : dfRTF));
   // Held open, so that another run sees that it is in use.
   RecoveryFile = std::make_unique<TFileStream>(RecoveryFileName, OpenForRead | ShareDenyWrite);
   RecoveryStep = UndoIndex;

@@ -181,6 +181,7 @@ bool ReadText(TLoadContext& context) {
   }
   if (filler.IsOpen()) filler.Close(format);
   const int kinds = static_cast<int>(std::count_if(breaks.begin(), breaks.end(), [](int count) { return count > 0; }));
+  doc.FinalLineBreak = text.ends_with(u'\n') || text.ends_with(u'\r');
   if (kinds == 1) {
     doc.LineBreaks =
         TLineBreakStyle(std::find_if(breaks.begin(), breaks.end(), [](int n) { return n > 0; }) - breaks.begin());

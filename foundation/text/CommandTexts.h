@@ -122,6 +122,7 @@ inline constexpr const char* DisabledReasons[] = {
     "aucun des documents sélectionnés ne peut être supprimé",
     "cette fonction n'est pas encore disponible",
     "le curseur ou la sélection se trouve dans une note",
+    "aucun projet de documents n'est ouvert",
 };
 
 // --- Categories of commands

@@ -170,6 +170,13 @@ void DesktopWindow::RecordGeometry() {
   AddInput(record);
 }
 
+// Unknown while AltGr is down, which counts as Ctrl and Alt here but not for the desktop.
+static int HeldKeys(Qt::KeyboardModifiers modifiers) {
+  if (modifiers & Qt::GroupSwitchModifier) return -1;
+  return (modifiers & Qt::AltModifier ? MOD_ALT : 0) | (modifiers & Qt::ControlModifier ? MOD_CONTROL : 0) |
+         (modifiers & Qt::ShiftModifier ? MOD_SHIFT : 0);
+}
+
 void DesktopWindow::RecordKey(QKeyEvent& event, bool down) {
   InputRecord record;
   record.What = InputRecord::Key;
@@ -182,6 +189,8 @@ void DesktopWindow::RecordKey(QKeyEvent& event, bool down) {
     record.Characters = accent;
     record.Dead = true;
   }
+  const bool modifier = record.VirtualKey == VK_MENU || record.VirtualKey == VK_CONTROL || record.VirtualKey == VK_SHIFT;
+  if (down && !modifier) record.Held = HeldKeys(event.modifiers());
   record.Time = Now();
   AddInput(record);
 }
@@ -216,6 +225,7 @@ bool DesktopWindow::event(QEvent* event) {
                       : mouse->button() == Qt::MiddleButton ? VK_MBUTTON
                                                             : 0;
       if (record.What != InputRecord::Move && !record.Button) return true;
+      if (record.What == InputRecord::Press) record.Held = HeldKeys(mouse->modifiers());
       AddInput(record);
       return true;
     }

@@ -127,6 +127,14 @@ std::optional<MSG> TakeWheel(const InputRecord& record) {
                      MAKEWPARAM(static_cast<int>(MouseKeys()), record.Turn), MAKELPARAM(mouse.x(), mouse.y()));
 }
 
+// A key that was let go while another window of the desktop had the keyboard is up, whatever was seen last.
+void ReleaseForgottenKeys(BYTE state[256], int held) {
+  if (held < 0) return;
+  if (!(held & MOD_ALT)) NoteKey(state, VK_MENU, false);
+  if (!(held & MOD_CONTROL)) NoteKey(state, VK_CONTROL, false);
+  if (!(held & MOD_SHIFT)) NoteKey(state, VK_SHIFT, false);
+}
+
 std::optional<MSG> TakeKey(const InputRecord& record) {
   int key = record.VirtualKey;
   bool wasDown = KeysOfMessage[key & 0xFF] & 0x80;
@@ -159,6 +167,7 @@ void BroadcastSettings() {
 }  // namespace
 
 void AddInput(InputRecord record) {
+  ReleaseForgottenKeys(KeysNow, record.Held);
   if (record.What == InputRecord::Key) NoteKey(KeysNow, record.VirtualKey, record.Down);
   if (record.What == InputRecord::Press || record.What == InputRecord::Release)
     NoteKey(KeysNow, record.Button, record.What == InputRecord::Press);
@@ -186,6 +195,7 @@ std::optional<MSG> TakeInput() {
   InputRecord record = std::move(records.front());
   records.pop_front();
   if (record.Time) lastTime = record.Time;
+  ReleaseForgottenKeys(KeysOfMessage, record.Held);
   Window* root = FindWindow(record.Root);
   switch (record.What) {
     case InputRecord::Move:

@@ -20,6 +20,7 @@ struct InputRecord {
   std::u16string Characters;  // what the key types, or the input method's text
   bool Dead = false;          // the character is an accent for the next one
   bool KeepApart = false;     // a move that is not to be joined with the next
+  int Held = -1;              // MOD_ALT, MOD_CONTROL, MOD_SHIFT that the desktop says are down; -1: unknown
   QRect Bounds;
   ShowState State = ShowState::Normal;
   DWORD Time = 0;

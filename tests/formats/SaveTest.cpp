@@ -87,6 +87,41 @@ TEST(Save, AnEncryptedDocumentIsItsRtfAndALittleMore) {
   EXPECT_EQ(doc.WriteBytes(dfCOD).size(), doc.WriteBytes(dfRTF).size() + 58);
 }
 
+TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
+  const std::u16string name = u"/tmp/veltrano-save-test.cod";
+  TDoc doc;
+  TDocBuilder(doc).Par(u"secret");
+  doc.Password = EncryptString("mot de passe");
+  doc.SaveFile(name, dfCOD);
+  doc.Do.TypeText(u"x");
+  doc.StateFlags.set(sfChangedSinceRecovery);
+  doc.WriteRecoveryCopy();
+  EXPECT_TRUE(HasEncryptionSignature(LoadFileBytes(doc.RecoveryFileName)));
+  doc.DeleteRecoveryCopy();
+  doc.File.reset();
+  TDoc again;
+  again.Password = doc.Password;
+  ASSERT_TRUE(again.LoadFile(name));
+  EXPECT_EQ(again.Pars[0]->GetText().substr(0, 6), u"secret");
+  DeleteFileW(name);
+}
+
+TEST(Save, PlainTextKeepsItsLines) {
+  for (const std::string text : {"a\nb", "a\nb\n", "a\r\n\r\n", "\n"}) {
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    ASSERT_TRUE(doc.LoadBytes(text, dfTXT));
+    EXPECT_EQ(doc.WritePlainText(), text);
+  }
+}
+
+TEST(Save, PlainTextKeepsCharactersThatItsEncodingHasNot) {
+  TDoc doc;
+  TDocBuilder(doc).Par(u"\u00E9 \u4E2D");
+  doc.TextCodec = tcWindows1252;
+  EXPECT_NE(doc.WritePlainText().find("\xC3\xA9 \xE4\xB8\xAD"), std::string::npos);
+}
+
 TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
   TDoc source, target;
   TDocBuilder(source).Text(u"du ").Format({{cpBold, 1}}).Text(u"gras").Note(u"une note").Par().Row({u"a", u"b"}).Par(u"fin");

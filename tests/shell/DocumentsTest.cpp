@@ -60,6 +60,24 @@ TEST_F(ShellTest, NextDocumentTakesThePlaceOfAClosedOne) {
   EXPECT_EQ(Documents.FormOf(*Documents.Docs[0]).GetWindowState(), wsMaximized);
 }
 
+// Its window goes a little later, and may be activated until then.
+TEST_F(ShellTest, ClosedDocumentIsNeverTheActiveOne) {
+  TDoc* doc = Documents.NewDocument();
+  const HWND window = Documents.FormOf(*doc).GetHandle();
+  Documents.Unregister(*doc);
+  SendMessage(window, WM_MDIACTIVATE, 0, reinterpret_cast<LPARAM>(window));
+  EXPECT_EQ(Documents.Active, nullptr);
+  App->ProcessMessages();
+}
+
+TEST_F(ShellTest, NewDocumentMakesRoomForTheFileWithItsName) {
+  TDoc* made = Documents.NewDocument();
+  const std::u16string name = WriteFile("Doc.rtf", "{\\rtf1 ancien\\par}");
+  made->FileName = name;
+  ASSERT_TRUE(Documents.OpenFile(name));
+  EXPECT_EQ(TextOf(*ActiveDocument()), u"ancien ");
+}
+
 TEST_F(ShellTest, FileOpensOnce) {
   const std::u16string name = WriteFile("une;lettre.rtf", "{\\rtf1 Bonjour\\par}");
   ASSERT_TRUE(Documents.OpenFile(name));

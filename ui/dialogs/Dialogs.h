@@ -26,3 +26,7 @@ bool AskSplitCells(int& columns, int& rows);
 bool AskDeleteCells(bool& shiftLeft);
 bool AskFontScale(int& percent);
 bool AskLanguage(int32_t& language);
+
+// The password of an encrypted document, in UTF-8.
+bool AskOpeningPassword(std::u16string_view fileName, std::string& password);
+bool AskSavingPassword(std::u16string_view fileName, std::string& password);

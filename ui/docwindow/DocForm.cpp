@@ -324,7 +324,11 @@ void TDocForm::AskToClose(bool& canClose) {
   // Looking for the header is no change either.
   constexpr int HeaderStep = 50;
   if (Doc.UndoSteps.size() == 1 && Doc.UndoSteps[0]->Kind == HeaderStep) return;
-  BringToFront();
+  if (GetFormStyle() == fsMDIChild) {  // the question is about what the user sees
+    SendMessage(App->MainForm->ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(GetHandle()), 0);
+  } else {
+    BringToFront();
+  }
   const std::u16string name = Doc.StateFlags[sfUntitled] ? GetTextW() : Doc.FileName;
   const std::string question =
       "Le document \"" + WideToUtf8(name) + "\" a changé. Voulez-vous enregistrer les modifications ?";

@@ -30,7 +30,7 @@ class TFileHeader : public TCustomControl {
 
   // The size stands at the right, the date before it, the name has the rest; a narrow list shows only the name.
   static RECT Column(int column, int width) {
-    const int size = width > ScaleDialogUnit(380) ? ScaleDialogUnit(80) : 0;
+    const int size = width > ScaleDialogUnit(380) ? ScaleDialogUnit(96) : 0;
     const int date = size ? ScaleDialogUnit(130) : 0;
     const int ends[] = {width - size - date, width - size, width};
     return {column ? ends[column - 1] : 0, 0, ends[column], 0};

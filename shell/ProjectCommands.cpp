@@ -1,0 +1,103 @@
+// The commands for projects of documents, the statistics and what the program says of itself.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "document/view/StatisticsReport.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/Settings.h"
+#include "foundation/text/Encoding.h"
+#include "shell/DocDispatcher.h"
+#include "shell/DocProject.h"
+#include "shell/ShellCommands.h"
+#include "ui/framework/FileDialogs.h"
+#include "ui/framework/MessageBoxes.h"
+
+namespace {
+
+constexpr const char* ProjectMask = "Projet de documents (*.vdpr)|*.vdpr";
+
+TDisabledReason NeedsProject(const TCommandCall&) { return GetProjectFile().empty() ? drNoProject : Enabled; }
+
+bool AskProjectName(std::u16string& name) {
+  TSaveDialog dialog;
+  dialog.Filter = ProjectMask;
+  dialog.DefaultExt = ".vdpr";
+  dialog.FileName = name;
+  if (!dialog.Execute()) return false;
+  name = dialog.FileName;
+  return true;
+}
+
+bool SaveDocuments() {
+  const TList<TDoc*> docs = DocDispatcher().Docs;
+  return std::all_of(docs.begin(), docs.end(),
+                     [](TDoc* doc) { return !doc->NeedsSave() || SaveDocument(*doc, skSave); });
+}
+
+// What the user doesn't want to save with the project he is asked about document by document.
+bool CloseProject(bool closeDocuments) {
+  if (GetProjectFile().empty()) return true;
+  const std::string name = WideToUtf8(ChangeFileExt(ExtractFileName(GetProjectFile()), u""));
+  const TModalResult answer =
+      ShowMessageBox("Voulez-vous enregistrer le projet de documents actif \"" + name + "\" avant de le fermer ?",
+                     bkConfirmation, bbYes | bbNo | bbCancel);
+  if (answer != mrYes && answer != mrNo) return false;
+  if (answer == mrYes && !(SaveDocuments() && SaveCurrentProject())) return false;
+  if (closeDocuments) {
+    if (!DocDispatcher().MayCloseAll()) return false;
+    const TList<TDoc*> docs = DocDispatcher().Docs;
+    for (TDoc* doc : docs) DocDispatcher().Unregister(*doc);
+  }
+  SetProjectFile({});
+  return true;
+}
+
+void NewProject(const TCommandCall&) {
+  std::u16string name = GetDocumentFolder() + u"Nouveau projet.vdpr";
+  if (AskProjectName(name) && CloseProject(true)) SetProjectFile(name);
+}
+
+void OpenAnyProject(const TCommandCall&) {
+  TOpenDialog dialog;
+  dialog.Filter = ProjectMask;
+  dialog.InitialDir = GetDocumentFolder();
+  if (dialog.Execute()) DocDispatcher().OpenFile(dialog.FileName);
+}
+
+void SaveProjectAs(const TCommandCall&) {
+  std::u16string name = GetProjectFile();
+  if (!AskProjectName(name)) return;
+  SetProjectFile(name);
+  if (SaveDocuments()) SaveCurrentProject();
+}
+
+void ShowStatistics(const TCommandCall& call) {
+  const TStatisticsReport report = DescribeStatistics(call.Doc());
+  NextBox.Caption = report.Caption;
+  ShowInfo(report.Text);
+}
+
+void ShowAbout(const TCommandCall&) {
+  constexpr int version = CurrentVersion;
+  NextBox.Caption = "À propos de Veltrano";
+  ShowInfo("Traitement de texte Veltrano\r\rVersion " + std::to_string(version / 10'000'000) + "." +
+           std::to_string(version / 100'000 % 100) + "." + std::to_string(version / 1000 % 100) + "." +
+           std::to_string(version % 1000));
+}
+
+}  // namespace
+
+void AddProjectCommands() {
+  static const TCommand commands[] = {
+      {{600}, [](const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }, ShowStatistics},
+      {{1311}, Always, NewProject},
+      {{1312}, Always, OpenAnyProject},
+      {{1313}, NeedsProject, [](const TCommandCall&) { SaveDocuments() && SaveCurrentProject(); }},
+      {{1314}, NeedsProject, SaveProjectAs},
+      {{1315}, NeedsProject, [](const TCommandCall&) { CloseProject(true); }},
+      {{1316}, NeedsProject, [](const TCommandCall&) { CloseProject(false); }},
+      {{101220}, Always, ShowAbout},
+  };
+  AddCommands(commands);
+}
