@@ -70,6 +70,7 @@ void TDocFiles::InsertDocument(TDocFiles& source) {
       TPar* copy = note.Pars.Add(std::make_unique<TPar>(*this));
       copy->Content = source.Pars[par]->Content;
       copy->Format = adoptFormat(source.Pars[par]->Format);
+      copy->Format.Set(ppInTable, 0);
     }
     notes.push_back(std::move(note));
   }

@@ -137,3 +137,15 @@ TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
   target.Undo();
   EXPECT_EQ(DumpDocument(target), before);
 }
+
+TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
+  TDoc source, target;
+  TDocBuilder(source).Text(u"mot").Note(u"une note").Par();
+  TDocBuilder(target).Row({u"a", u"b"}).Par(u"fin");
+  source.Selection = TCompoundFragment(MakeFragment(0, 0, 0, source.GetParLength(0) - 1));
+  target.Caret = {0, 1};
+  ASSERT_TRUE(target.Paste(source.WriteSelection()));
+  ASSERT_GT(target.Pars.Count(), target.StoryCounts[stMainText]);
+  EXPECT_FALSE(target.IsInTable(target.StoryCounts[stMainText]));
+  EXPECT_TRUE(target.GetTableRow(0));
+}
