@@ -55,6 +55,9 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
         } catch (const std::exception& error) {
           FAIL() << error.what() << " after" << done;
         }
+        for (int par = 0; par < Doc.Pars.Count(); par++) {
+          ASSERT_TRUE(!Doc.IsInTable(par) || Doc.GetTableRow(par)) << "an unfinished row at " << par << " after" << done;
+        }
       }
     }
     if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
