@@ -108,6 +108,8 @@ void MoveParagraphs(TDocEditing& doc, int first, int last, bool up) {
   for (int par = std::min(first, from); par <= std::max(last, to); par++) {
     if (EndsSection(doc, par)) return;
   }
+  if (std::max(last, to) == lastParOf(story) && doc.IsInTable(up ? to : last))
+    return;  // a text never ends with a table
   std::vector<int> order;
   const auto add = [&](int a, int b) {
     for (int par = a; par <= b; par++) order.push_back(par);

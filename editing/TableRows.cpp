@@ -73,7 +73,10 @@ bool TDocEditing::NormalizeTable(int par) {
 
   const TTable& table = GetTable(first);
   TRowFormats rows;
-  for (const TTable::TRow& row : table.Rows) rows.emplace_back(row.Row, *row.Row);
+  for (const TTable::TRow& row : table.Rows) {
+    if (!row.Row) return deleted;  // unfinished
+    rows.emplace_back(row.Row, *row.Row);
+  }
   for (size_t r = 0; r < rows.size(); r++) {
     TRowFormat& row = rows[r].second;
     row.CellPadding = rows[0].second.CellPadding;

@@ -112,6 +112,7 @@ class TDocFiles : public TDocEditing {
   // --- Pasting (Paste.cpp): as one action, at the caret or in the place of the selection. False when it can't be read.
   bool Paste(std::string_view bytes, int format = dfRTF);
   void InsertDocument(TDocFiles& source);  // which is left empty
+  int FindPastePlace();                    // its paragraph
 
   // --- Pictures (native/PictureFiles.cpp)
   // A shape with the picture of a file, whatever its kind, for the caller to put into the text. Null when it is none:

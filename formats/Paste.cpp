@@ -38,9 +38,17 @@ void MoveObjects(TObjects<T>& from, TObjects<T>& to) {
 
 }  // namespace
 
+// Where the text will really go decides what it may bring along: behind the end of a row is no cell any more.
+int TDocFiles::FindPastePlace() {
+  PrepareSelectionForTyping();
+  if (HasSelection()) return Selection[0].Start.Par;
+  SkipRowEndAtCaret();
+  return Caret.Par;
+}
+
 void TDocFiles::InsertDocument(TDocFiles& source) {
+  const bool inTable = IsInTable(FindPastePlace());
   const std::map<int, int> styles = AdoptStyles(*this, source);
-  const bool inTable = IsInTable(Caret.Par);
   const auto adoptFormat = [&](TParFormat format) {
     const auto style = styles.find(format[ppStyle]);
     format.Set(ppStyle, style == styles.end() ? 0 : style->second);
@@ -112,10 +120,11 @@ void TDocFiles::InsertDocument(TDocFiles& source) {
 bool TDocFiles::Paste(std::string_view bytes, int format) {
   TDoc source;
   source.StateFlags.set(sfOffscreen);
-  if (IsInTable(Caret.Par)) source.StateFlags.set(sfFlattenTables);
-  if (IsNotePar(Caret.Par) || GetStory(Caret.Par) == stHeadersFooters) {
+  const int place = FindPastePlace();
+  if (IsInTable(place)) source.StateFlags.set(sfFlattenTables);
+  if (IsNotePar(place) || GetStory(place) == stHeadersFooters) {
     for (const TDocStateFlag flag : {sfPasteIntoSubStory, sfFlattenTables}) source.StateFlags.set(flag);
-    source.StateFlags.set(IsNotePar(Caret.Par) ? sfPasteIntoNote : sfPasteIntoHeaderFooter);
+    source.StateFlags.set(IsNotePar(place) ? sfPasteIntoNote : sfPasteIntoHeaderFooter);
   }
   TDocOpeningOptions options = TDocOpeningOptions::FromBytes(bytes, format);
   options.Flags = ofForPaste;

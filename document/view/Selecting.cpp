@@ -95,6 +95,7 @@ void TDocView::SelectionChanged() {
   }
   DropWrapEditingShape();
   StateFlags.reset(sfFieldContextValid);
+  StateFlags.reset(sfListNumberSelection);  // who selects numbers says so afterwards
 
   DisplaySelection = Selection;
   if (HasSelection()) {

@@ -37,7 +37,8 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
         Doc.SetCaretAt(par, below(Doc.GetParLength(par)));
         done += " caret " + std::to_string(Doc.Caret.Par) + ":" + std::to_string(Doc.Caret.Offset);
         if (what == 0) {
-          const int to = std::min(lastPar, Doc.Caret.Par + below(4));
+          const int storyEnd = Doc.EditedField ? lastPar : Doc.GetStoryEnd(Doc.GetStory(par));
+          const int to = std::min(storyEnd, Doc.Caret.Par + below(4));
           Doc.Select(Doc.Caret.Par, Doc.Caret.Offset, to, below(Doc.GetParLength(to)));
           done += " selects to " + std::to_string(to);
         }
