@@ -215,7 +215,8 @@ void TDocDispatcher::Register(std::unique_ptr<TDocForm> made) {
 
 void TDocDispatcher::Unregister(TDoc& doc) {
   TDocForm& form = FormOf(doc);
-  if (Docs.Count() == 1) GlobalOptions.NewDocMaximized = form.GetWindowState() == wsMaximized;
+  // Closed behind the active one, a document says nothing of how the user wants his windows.
+  if (Active == &doc) GlobalOptions.NewDocMaximized = form.GetWindowState() == wsMaximized;
   Docs.Remove(&doc);
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
