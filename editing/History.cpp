@@ -129,7 +129,7 @@ void TDocEditing::ClearUndo() {
   for (int* marker : {&SavedStep, &RecoveryStep, &BackupStep}) {
     *marker = *marker > UndoIndex ? *marker - UndoIndex - 1 : NoStep;
   }
-  UndoSteps.erase(UndoSteps.begin(), UndoSteps.begin() + UndoIndex + 1);
+  UndoSteps.erase(UndoSteps.begin(), UndoSteps.begin() + (UndoIndex + 1));
   UndoIndex = -1;
   Host().RequestUIUpdate();
 }
