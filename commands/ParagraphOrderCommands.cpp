@@ -3,7 +3,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
-#include "editing/ParagraphChanges.h"
+#include "editing/LetterCase.h"
 #include "foundation/core/Host.h"
 
 namespace {
@@ -56,19 +56,19 @@ TDisabledReason CanSort(const TCommandCall& call) {
 void Sort(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TFragment pars = SelectedPars(doc);
-  doc.Do.Run(daSortParagraphs, [&] { SortParagraphs(doc, pars.Start.Par, pars.End.Par, call.Id == 3931); });
+  doc.Do.Run(daSortParagraphs, [&] { doc.SortParagraphs(pars.Start.Par, pars.End.Par, call.Id == 3931); });
 }
 
 void Join(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TFragment pars = SelectedPars(doc);
-  doc.Do.Run(daJoinParagraphs, [&] { JoinParagraphs(doc, pars.Start.Par, pars.End.Par); });
+  doc.Do.Run(daJoinParagraphs, [&] { doc.JoinParagraphs(pars.Start.Par, pars.End.Par); });
 }
 
 void Split(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TFragment pars = SelectedPars(doc);
-  doc.Do.Run(daSplitParagraphs, [&] { SplitParagraphs(doc, pars.Start.Par, pars.End.Par); });
+  doc.Do.Run(daSplitParagraphs, [&] { doc.SplitParagraphs(pars.Start.Par, pars.End.Par); });
 }
 
 void Move(const TCommandCall& call) {
@@ -81,7 +81,7 @@ void Move(const TCommandCall& call) {
         2, 4);
     return;
   }
-  doc.Do.Run(daMoveParagraphs, [&] { MoveParagraphs(doc, pars.Start.Par, pars.End.Par, call.Id == 3935); });
+  doc.Do.MoveParagraphs(call.Id == 3935);
 }
 
 TDisabledReason CanMove(const TCommandCall& call) {

@@ -87,6 +87,7 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
 void TDocEditing::MoveParagraphs(bool up) {
   const TCompoundFragment ranges = NewSelectionFragment();
   int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
+  if (last > first && ranges.Last().End.Offset == 0) last--;
   if (IsInTable(first) && IsInTable(last) && GetTableRange(first) == GetTableRange(last)) {
     first = GetRowRange(first).Start.Par;
     last = GetRowRange(last).End.Par;

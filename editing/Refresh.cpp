@@ -28,36 +28,36 @@ void TDocEditing::AfterEdit() {
   if (StateFlags[sfListsStale]) RenumberLists();
   StateFlags.reset(sfDraftMetricsValid);
 
-  TPostActions& todo = PostActions;
-  const bool repaginated = todo.FirstPage != TPostActions::None;
+  TPostActions& asked = PostActions;
+  const bool repaginated = asked.FirstPage != TPostActions::None;
   if (repaginated) {
     const TFlagScope repaginating(*this, {sfRepaginating});
     const TDocPos caret = Caret;
-    const int last = std::max({todo.FirstPage, GetLastVisiblePage(), EditedField ? EditedPage : 0});
-    Paginate(todo.FirstPage, last + (IsDraft() && HasFloatingShapes() ? 0 : 5));
+    const int last = std::max({asked.FirstPage, GetLastVisiblePage(), EditedField ? EditedPage : 0});
+    Paginate(asked.FirstPage, last + (IsDraft() && HasFloatingShapes() ? 0 : 5));
     Caret = caret;
     SyncEditedHeaderFooter();
   }
 
   // The caret, perhaps in a header that is edited in place.
-  todo.Caret.Par = std::clamp(todo.Caret.Par, 0, Pars.Count() - 1);
-  const bool inHeaders = GetStory(todo.Caret.Par) == stHeadersFooters;
-  if (EditedField && !PosInFragmentClosed(todo.Caret, GetEditedFieldRange())) {
+  asked.Caret.Par = std::clamp(asked.Caret.Par, 0, Pars.Count() - 1);
+  const bool inHeaders = GetStory(asked.Caret.Par) == stHeadersFooters;
+  if (EditedField && !PosInFragmentClosed(asked.Caret, GetEditedFieldRange())) {
     EditedField = nullptr;
-    todo.RepaintRange = {};
-    inHeaders ? CaretIntoPageText() : void(Caret = todo.Caret);
+    asked.RepaintRange = {};
+    inHeaders ? CaretIntoPageText() : void(Caret = asked.Caret);
   } else if (inHeaders && !EditedField) {
     CaretIntoPageText();
   } else {
-    Caret = todo.Caret;
+    Caret = asked.Caret;
   }
   Caret.Offset = std::clamp(Caret.Offset, 0, std::max(0, GetParLength(Caret.Par) - 1));
   if (IsVMergeContinuation(Caret.Par)) Caret = {GetVMergeOriginPar(Caret.Par), 0};
 
   const TFragment none;
-  if (Selection != todo.Selection) todo.RepaintRange = none;
+  if (Selection != asked.Selection) asked.RepaintRange = none;
   bool scrolls = !StateFlags[sfNoCaretScroll];
-  Selection = todo.Selection;
+  Selection = asked.Selection;
   if (Selection.GetBounds().End.Par >= Pars.Count()) Selection.Reset();  // its text is gone
   if (HasSelection()) {
     AdjustSelectionToTables();
@@ -85,7 +85,7 @@ void TDocEditing::AfterEdit() {
     if (!StateFlags[sfNoRefreshPaint]) {
       InvalidateSpot();
       const bool moved = origin.x != ScrollX || origin.y != ScrollY;
-      const TFragment range = todo.RepaintRange;
+      const TFragment range = asked.RepaintRange;
       const TFlagScope unlocked(*this, {}, {sfPaintLocked});
       if (IsFragmentEmpty(range) || moved || IsSpotMode()) {
         Repaint();
@@ -94,7 +94,7 @@ void TDocEditing::AfterEdit() {
       }
     }
   }
-  todo.Reset();
+  asked.Reset();
   {
     const TFlagScope caret(*this, {}, {sfDeferWindowUpdate, sfNoCaretFormatRefresh});
     StateFlags.set(sfCaretActive);

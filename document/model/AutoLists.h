@@ -88,7 +88,7 @@ class TAutoList : public THandled<TAutoList> {
   int CountedLevels() const { return SingleLevel ? 1 : LevelCount; }
 };
 
-// For each level that a number text shows, in order, the place (from 1) of its placeholder: the form in which files
+// For each level that a number text shows, in order, the place (from 1) of its number: the form in which files
 // describe it.
 std::string LevelNumbersFromText(std::u16string_view numberText);
 
@@ -99,6 +99,6 @@ struct TTypedListNumber {
     bool operator==(const TProposal&) const = default;
   };
   std::vector<TProposal> Proposals;  // the likeliest first; none: the text is no list number
-  std::u16string NumberText;         // the text with a placeholder for its number
+  std::u16string NumberText;         // the text round its number, which a level code stands for
 };
 TTypedListNumber ParseTypedListNumber(std::u16string_view text);
