@@ -20,7 +20,7 @@ bool IsWhite(const uint8_t* row, int width) {
   return std::all_of(row, row + width * 3, [](uint8_t byte) { return byte == 0xFF; });
 }
 
-// A placeholder: white, but perhaps for something in the middle.
+// What programs store in place of a linked picture is white, but perhaps for something in the middle.
 bool IsBlank(TShape& shape) {
   const std::unique_ptr<TBitmap> bitmap = shape.Graphic->GetBitmap();
   const int height = bitmap->GetHeight(), third = height / 3;
@@ -45,7 +45,7 @@ TShape* ShapeInResult(TDocFiles& doc, const TField& field) {
 
 struct TLink {
   TField* Field;
-  TShape* Placeholder;
+  TShape* BlankPicture;
   std::u16string Place;  // a file, or a web address
   bool Web;
 };
@@ -113,7 +113,7 @@ void LoadLinkedPictures(TLoadContext& context) {
       } else if (fresh) {
         picture->second = LoadFileBytes(link.Place);
       }
-      if (SetPicture(*link.Placeholder, picture->second)) done.push_back(link.Field);
+      if (SetPicture(*link.BlankPicture, picture->second)) done.push_back(link.Field);
     }
   }
   RemoveMarks(doc, done);
