@@ -2,16 +2,19 @@
 
 #include <algorithm>
 
+#include "commands/CommandBars.h"
 #include "commands/HotKeys.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/settings/Encryption.h"
 #include "foundation/settings/Files.h"
+#include "foundation/settings/FullScreen.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Texts.h"
 #include "shell/DocDispatcher.h"
+#include "shell/FullScreen.h"
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
@@ -47,8 +50,9 @@ std::string Quoted(std::u16string_view fileName) { return "\"" + WideToUtf8(file
 // Whether the document, or a copy of it, may take this name; the user knows why not.
 bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
   if (kind == skTemplate && !IsInTemplatesFolder(name)) {
-    ShowInfo("Les modèles de document doivent être placés dans le dossier suivant (ou l'un de ses sous-dossiers) :\r\r" +
-             WideToUtf8(GetTemplatesFolder()));
+    ShowInfo(
+        "Les modèles de document doivent être placés dans le dossier suivant (ou l'un de ses sous-dossiers) :\r\r" +
+        WideToUtf8(GetTemplatesFolder()));
     return false;
   }
   const TDoc* open = DocDispatcher().Find(name);
@@ -195,8 +199,11 @@ void InstallShellCommands() {
   host.Activate = [](TDoc& doc) { DocDispatcher().Activate(doc); };
   host.Quit = [] { MainForm().Close(); };
   host.AskFiles = AskFiles;
+  host.SetFullScreen = SetFullScreen;
+  host.IsFullScreen = [] { return FullScreenMode; };
   host.RelayoutWindows = [] {
-    MainForm().StatusBar->SetVisible(NormalControls.StatusBar);
+    MainForm().StatusBar->SetVisible(NormalControls.StatusBar && !HiddenByFullScreen(feStatusBar));
+    MainForm().CommandBars->SetVisible(!HiddenByFullScreen(feToolbars));
     DocDispatcher().UpdateAll();
   };
 }

@@ -4,6 +4,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/FullScreen.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
@@ -62,7 +63,7 @@ TStatusBar::TStatusBar(TComponent* owner) : TCustomControl(owner) {
 bool TStatusBar::IsShown(int panel) const { return ViewOptions.SBarPanels3 & ~NotBuilt & 1u << panel; }
 
 void TStatusBar::UpdatePanels() {
-  SetVisible(NormalControls.StatusBar);
+  SetVisible(NormalControls.StatusBar && !HiddenByFullScreen(feStatusBar));
   if (!GetVisible()) return;
   TDoc* doc = ActiveDocument();
   const auto before = panels_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/FullScreen.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
@@ -87,9 +88,14 @@ void RunCommand(Window& window, WPARAM command, LPARAM lParam) {
     case SC_SIZE:
       if (window.Parent) MoveOrSizeByUser(window, HTBOTTOMRIGHT);
       break;
-    case SC_KEYMENU:
+    case SC_KEYMENU: {
+      const HWND root = window.Root().Handle;
+      const bool hidden = window.Root().MenuBarHidden;
+      HideMenuBar(root, false);
       RunMenuBarByKey(window.Root(), static_cast<WCHAR>(lParam));
+      HideMenuBar(root, hidden);  // the chosen command comes later, as a message
       break;
+    }
   }
 }
 

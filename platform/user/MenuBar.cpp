@@ -33,7 +33,7 @@ int LayOut(Window& window, int width) {
 }  // namespace
 
 int MenuBarHeight(Window& window) {
-  if (window.Parent || !IsMenu(window.Menu) || window.Menu->Entries.empty()) return 0;
+  if (window.Parent || window.MenuBarHidden || !IsMenu(window.Menu) || window.Menu->Entries.empty()) return 0;
   return LayOut(window, window.Bounds.width());
 }
 

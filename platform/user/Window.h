@@ -54,7 +54,8 @@ struct Window {
   std::vector<Window*> Children;  // the uppermost first
   QRect Bounds;                   // in the parent's client area; on the screen for a top-level window
   QRect Client;                   // within Bounds, counted from its corner
-  QRect Normal;                   // Bounds while neither minimized nor maximized
+  bool MenuBarHidden = false;
+  QRect Normal;  // Bounds while neither minimized nor maximized
   ShowState State = ShowState::Normal;
 
   QRegion Update;             // what is to be painted, in client coordinates

@@ -2,7 +2,7 @@
 
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FullScreen.h"
 #include "foundation/text/Encoding.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
@@ -15,7 +15,6 @@ constexpr int FrameMargin = 6;  // round a new one in its frame
 constexpr int LineStep = 16;    // of the scroll bars, pixels
 constexpr int PageGaps = 20;    // left and right of a page
 constexpr int DocClosedSound = 2040;
-constexpr uint8_t FullScreenKeepsBars = 8;
 constexpr uint16_t SpotHidesCaret = 0x100;
 
 TDocFormHost silentHost;
@@ -113,8 +112,7 @@ void TDocForm::LayoutViewArea(const RECT& client) {
   if (layingOut_) return;
   layingOut_ = true;
   const TViewControls& controls = Doc.PrintPreview ? PreviewControls : NormalControls;
-  const uint8_t bars =
-      DocFormHost().IsFullScreen() && !(ViewOptions.FS_GUI & FullScreenKeepsBars) ? 0 : controls.ScrollBars;
+  const uint8_t bars = HiddenByFullScreen(feScrollBars) ? 0 : controls.ScrollBars;
   const bool vertical = bars & 2;
   const int across = vertical ? GetSystemMetrics(SM_CXVSCROLL) : 0;
   ViewRect = {client.left, client.top, std::max(client.left, client.right - across), client.bottom};

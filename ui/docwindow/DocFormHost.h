@@ -45,11 +45,10 @@ struct TDocFormHost {
                                const RECT* avoid) {}
 
   // --- The program around it
-  virtual void DocActivated(TDoc* doc) {}            // the window in front shows this document; null for none
-  virtual bool SaveDoc(TDoc& doc) { return false; }  // false also when the user gave up
-  virtual void CloseDoc(TDoc& doc) {}                // takes it off the list and frees it, with its window
-  virtual bool IsBlocked() { return false; }         // toolbars are being customized, or a long operation runs
-  virtual bool IsFullScreen() { return false; }
+  virtual void DocActivated(TDoc* doc) {}                // the window in front shows this document; null for none
+  virtual bool SaveDoc(TDoc& doc) { return false; }      // false also when the user gave up
+  virtual void CloseDoc(TDoc& doc) {}                    // takes it off the list and frees it, with its window
+  virtual bool IsBlocked() { return false; }             // toolbars are being customized, or a long operation runs
   virtual void ShowStatusText(std::string_view text) {}  // instead of the status bar's panels; empty brings them back
   virtual void UserActive() {}
 

@@ -1,6 +1,6 @@
 // The way of a key: open lists of completions, what keys mean in tables and lists, the program's hot keys, and last the
 // caret.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FullScreen.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
@@ -87,7 +87,7 @@ void TDocForm::Escape() {
   } else if (GetMouseTool() != mtNone) {
     if (!DocFormHost().RunCommand(wcNoTool)) SetMouseTool(mtNone);
     RefreshPointer();
-  } else if (DocFormHost().IsFullScreen()) {
+  } else if (FullScreenMode) {
     DocFormHost().RunCommand(wcFullScreen);
   } else if (Doc.PrintPreview) {
     DocFormHost().RunCommand(wcLeavePreview);

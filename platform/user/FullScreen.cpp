@@ -1,0 +1,26 @@
+#include "platform/FullScreen.h"
+
+#include "platform/user/Desktop.h"
+
+void EnterFullScreen(HWND handle, bool coversPanels) {
+  ShowWindow(handle, SW_SHOWMAXIMIZED);
+  Window* window = FindWindow(handle);
+  if (!window || !window->Desktop) return;
+  if (coversPanels)
+    window->Desktop->setWindowStates(Qt::WindowMaximized | Qt::WindowFullScreen);
+  else
+    window->Desktop->setFlag(Qt::FramelessWindowHint);
+}
+
+void LeaveFullScreen(HWND handle) {
+  Window* window = FindWindow(handle);
+  if (!window || !window->Desktop) return;
+  window->Desktop->setFlag(Qt::FramelessWindowHint, false);
+  window->Desktop->setWindowStates(window->Desktop->windowStates() & ~Qt::WindowFullScreen);
+}
+
+void HideMenuBar(HWND handle, bool hidden) {
+  Window* window = FindWindow(handle);
+  if (!window || std::exchange(window->MenuBarHidden, hidden) == hidden) return;
+  SetWindowPos(handle, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+}
