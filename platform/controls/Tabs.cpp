@@ -25,6 +25,7 @@ class Tabs : public Control {
   bool IsTab(int index) const { return index >= 0 && index < static_cast<int>(tabs_.size()); }
   int TabAt(QPoint point) const;
   void LayOut();
+  void Choose(int index);
   void Take(Tab& tab, const TCITEMW& item);
 
   std::vector<Tab> tabs_;
@@ -51,6 +52,14 @@ int Tabs::TabAt(QPoint point) const {
   return -1;
 }
 
+void Tabs::Choose(int index) {
+  if (!IsTab(index) || index == current_) return;
+  current_ = index;
+  Redraw();
+  NMHDR header{Self.Handle, static_cast<WPARAM>(Self.Id), TCN_SELCHANGE};
+  if (Self.Parent) CallWith(*Self.Parent, WM_NOTIFY, header.idFrom, &header);
+}
+
 void Tabs::Take(Tab& tab, const TCITEMW& item) {
   if (item.mask & TCIF_TEXT) tab.text = item.pszText ? item.pszText : u"";
   if (item.mask & TCIF_PARAM) tab.data = item.lParam;
@@ -71,6 +80,7 @@ void Tabs::Paint(HDC dc) {
     DrawTextW(dc, tabs_[i].text.c_str(), static_cast<int>(tabs_[i].text.size()), &area,
               DT_SINGLELINE | DT_CENTER | DT_VCENTER | (Self.HiddenCues & UISF_HIDEACCEL ? DT_HIDEPREFIX : 0));
     if (i != current_) continue;
+    if (HasFocus() && !(Self.HiddenCues & UISF_HIDEFOCUS)) DrawFocusFrame(dc, face);
     RECT mark{area.left + LookPixels(8), area.bottom - LookPixels(2), area.right - LookPixels(8), area.bottom};
     FillRect(dc, &mark, accent);
   }
@@ -99,15 +109,14 @@ LRESULT Tabs::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       if (std::exchange(hot_, -1) != -1) Redraw();
       break;
     case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK: {
-      int pressed = TabAt(QPoint(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)));
-      if (pressed < 0 || pressed == current_) return 0;
-      current_ = pressed;
-      Redraw();
-      NMHDR header{Self.Handle, static_cast<WPARAM>(Self.Id), TCN_SELCHANGE};
-      if (Self.Parent) CallWith(*Self.Parent, WM_NOTIFY, header.idFrom, &header);
-      return 0;
-    }
+    case WM_LBUTTONDBLCLK:
+      return Choose(TabAt(QPoint(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)))), 0;
+    case WM_GETDLGCODE:
+      return DLGC_WANTARROWS;
+    case WM_KEYDOWN:
+      if (index == VK_LEFT || index == VK_RIGHT) return Choose(current_ + (index == VK_LEFT ? -1 : 1)), 0;
+      if (index == VK_HOME || index == VK_END) return Choose(index == VK_HOME ? 0 : count - 1), 0;
+      break;
     case TCM_GETITEMCOUNT:
       return count;
     case TCM_GETCURSEL:
@@ -158,8 +167,7 @@ LRESULT Tabs::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case TCM_ADJUSTRECT: {
       // From the whole control to the room for pages, or back.
       auto* rect = reinterpret_cast<RECT*>(lParam);
-      int side = LookPixels(2) * (wParam ? -1 : 1), top = (Height() + LookPixels(2)) * (wParam ? -1 : 1);
-      *rect = {rect->left + side, rect->top + top, rect->right - side, rect->bottom - side};
+      rect->top += wParam ? -Height() : Height();
       return 0;
     }
   }

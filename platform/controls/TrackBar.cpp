@@ -49,10 +49,12 @@ void TrackBar::MoveTo(int position, int code) {
 void TrackBar::Paint(HDC dc) {
   FillWith(dc, WM_CTLCOLORSTATIC, Area());
   int middle = (IsVertical() ? Size().width() : Size().height()) / 2, thumb = ThumbSize(), line = LookPixels(4);
-  if (Self.Style & TBS_AUTOTICKS && !(Self.Style & TBS_NOTICKS)) {
+  // Marks that would stand too close to be told apart are left out.
+  bool marked = tickFrequency_ > 0 && PlaceOf(min_ + tickFrequency_) - PlaceOf(min_) >= LookPixels(4);
+  if (marked && Self.Style & TBS_AUTOTICKS && !(Self.Style & TBS_NOTICKS)) {
     middle = std::min(middle, thumb / 2 + LookPixels(2));
     HBRUSH ink = CreateSolidBrush(Look().Border);
-    for (int tick = min_; tick <= max_ && tickFrequency_ > 0; tick += tickFrequency_) {
+    for (int tick = min_; tick <= max_; tick += tickFrequency_) {
       int place = PlaceOf(tick), top = middle + thumb / 2 + LookPixels(2);
       RECT mark = Place(place, top, place + Look().Line, top + LookPixels(4));
       FillRect(dc, &mark, ink);

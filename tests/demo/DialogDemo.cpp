@@ -2,9 +2,13 @@
 
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"
+#include "ui/framework/ColorDialog.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/framework/Panels.h"
+#include "ui/framework/RangeBars.h"
+#include "ui/framework/Tabs.h"
 
 namespace {
 
@@ -49,20 +53,26 @@ class TDialogDemo : public TStdDlgForm {
     mixed->SetState(cbGrayed);
     result_ = Label("Résultat : aucun, pour le moment, de toutes ces boîtes de dialogue");
 
-    Arrange(InColumn(
-        {InRow({InGrid(2, {Label("&Texte :"), text, Label("Désactivé :"), locked, Label("&Mois :"), editable,
-                           Label("&Liste :"), list, Label("Lar&geur :"), number}),
-                box, memo}),
-         InRow({InGroup("Orientation", InRow({left, right})), InGroup("Options", InRow({check, mixed}))}),
-         InRow({AddButton("&Question...",
-                          [] { return ShowOptionalMessage("Voulez-vous continuer ?", bkConfirmation, 3); }),
-                AddButton("&Avertir...",
-                          [] { return ShowMessageBox("La première ligne.\r\rLes autres.", bkWarning, bbOk); }),
-                AddButton("&Erreur...",
-                          [] { return ShowMessageBox("Disque plein.", bkError, bbAbort | bbRetry | bbIgnore); }),
-                AddButton("&Ouvrir...", [this] { return Choose(std::make_unique<TOpenDialog>()); }),
-                AddButton("Enregi&strer...", [this] { return Choose(std::make_unique<TSaveDialog>()); })}),
-         result_}));
+    Arrange(InPages(
+        new TPageControl(this),
+        {{"Champs",
+          InColumn(
+              {InRow({InGrid(2, {Label("&Texte :"), text, Label("Désactivé :"), locked, Label("&Mois :"), editable,
+                                 Label("&Liste :"), list, Label("Lar&geur :"), number}),
+                      box, memo}),
+               InRow({InGroup("Orientation", InRow({left, right})), InGroup("Options", InRow({check, mixed}))}),
+               InRow({AddButton("&Question...",
+                                [] { return ShowOptionalMessage("Voulez-vous continuer ?", bkConfirmation, 3); }),
+                      AddButton("&Avertir...",
+                                [] { return ShowMessageBox("La première ligne.\r\rLes autres.", bkWarning, bbOk); }),
+                      AddButton("&Erreur...",
+                                [] { return ShowMessageBox("Disque plein.", bkError, bbAbort | bbRetry | bbIgnore); }),
+                      AddButton("&Ouvrir...", [this] { return Choose(std::make_unique<TOpenDialog>()); }),
+                      AddButton("Enregi&strer...", [this] { return Choose(std::make_unique<TSaveDialog>()); })}),
+               result_})},
+         {"&Barres",
+          InColumn({new TTrackBar(this), new TBevel(this, bsTopLine), new TProgressBar(this), new TScrollBar95(this),
+                    AddButton("&Couleur...", [] { return TColorDialog{RGB(30, 120, 200)}.Execute(); })})}}));
   }
 
  private:

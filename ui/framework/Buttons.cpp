@@ -5,6 +5,7 @@
 #include "platform/Controls.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
+#include "ui/framework/Labels.h"
 
 const TClassInfo& TButtonControl::Published() {
   static const TClassInfo info = Describe<This>("TButtonControl", TWinControl::Published(), {});
@@ -72,7 +73,7 @@ void TButtonControl::Dispatch(TWndMessage& message) {
 // ---- Push buttons
 
 TButton::TButton(TComponent* owner) : TButtonControl(owner) {
-  SetSize(ScaleDialogUnit(74), ScaleDialogUnit(22));
+  SetSize(ScaleDialogUnit(80), ScaleDialogUnit(25));
   SetTabStop(true);
 }
 
@@ -88,6 +89,12 @@ void TButton::SetDefault(bool value) {
   default_ = value;
   if (!HandleAllocated()) return;
   if (TForm* form = ParentFormOf(this)) form->Perform(CM_FOCUS_CHANGED, 0, form->GetActiveControl());
+}
+
+void TButton::FitCaption() {
+  const std::u16string caption = GetTextW();
+  const int width = MeasureCaption(Font, caption).cx + 2 * LookPixels(caption.size() > 3 ? 12 : 6);
+  SetWidth(std::max(GetWidth(), width));
 }
 
 void TButton::Click() {
@@ -129,15 +136,10 @@ TCheckRadBox::TCheckRadBox(TComponent* owner) : TButtonControl(owner) { AdjustSi
 void TCheckRadBox::AdjustSize() {
   if (State & csReading) return;
   const std::u16string caption = GetTextW();
-  TCanvas canvas(ScreenDC);
-  canvas.Font = Font;
-  RECT text;
-  const std::u16string measured = caption.empty() ? u" " : caption;
-  DrawTextW(canvas.GetHandle(), measured.c_str(), static_cast<int>(measured.size()), &text, DT_CALCRECT | DT_LEFT);
-  canvas.UnselectObjects();
+  const SIZE text = MeasureCaption(Font, caption.empty() ? u" " : caption);
   // The frame of the focus stands round the text.
-  const int width = caption.empty() ? LookPixels(16) : LookPixels(22 + 4) + text.right;
-  SetSize(width, std::max(static_cast<int>(text.bottom) + 2 * Look().Line, LookPixels(16)));
+  const int width = caption.empty() ? LookPixels(16) : LookPixels(22 + 4) + text.cx;
+  SetSize(width, std::max(static_cast<int>(text.cy) + 2 * Look().Line, LookPixels(16)));
 }
 
 void TCheckRadBox::EndLoading() {

@@ -34,6 +34,7 @@ class TButton : public TButtonControl {
   TModalResult ModalResult = mrNone;  // what a click leaves the form with
   bool InDialogKey = false;           // the click comes from Enter or Escape
 
+  void FitCaption();  // becomes as wide as its caption needs, if it is narrower
   void Click() override;
 
  protected:

@@ -7,6 +7,9 @@
 #include "ui/framework/Buttons.h"
 #include "ui/framework/ComboBox.h"
 #include "ui/framework/Labels.h"
+#include "ui/framework/Panels.h"
+#include "ui/framework/RangeBars.h"
+#include "ui/framework/Tabs.h"
 #include "ui/framework/ValEdits.h"
 
 namespace {
@@ -19,11 +22,33 @@ int Sum(const std::vector<int>& sizes) { return std::accumulate(sizes.begin(), s
 
 TLayout::TLayout(TUpDownEdit* field) : control_(field), arrows_(field->UpDown) {}
 
+TLayout::TLayout(TPageControl* control, std::vector<TLayout> pages) : control_(control), items_(std::move(pages)) {}
+
+TLayout InPages(TPageControl* control, std::vector<TLayoutPage> pages) {
+  std::vector<TLayout> sheets;
+  for (TLayoutPage& page : pages) sheets.emplace_back(control->AddPage(page.Title), std::move(page.Inside));
+  return TLayout(control, std::move(sheets));
+}
+
 TLayout TLayout::Growing() && {
+  growsY_ = dynamic_cast<TListBox*>(control_) || dynamic_cast<TMemo*>(control_) ||
+            dynamic_cast<TCustomControl*>(control_) || dynamic_cast<TGraphicControl*>(control_) || IsGroup();
+  return std::move(*this).Widening();
+}
+
+TLayout TLayout::Widening() && {
   growsX_ = true;
-  growsY_ =
-      dynamic_cast<TListBox*>(control_) || dynamic_cast<TMemo*>(control_) || dynamic_cast<TCustomControl*>(control_);
   return std::move(*this);
+}
+
+RECT TLayout::Insets() const {
+  if (auto* pages = dynamic_cast<TPageControl*>(control_)) return {0, pages->MeasureTabs().cy, 0, 0};
+  if (dynamic_cast<TTabSheet*>(control_)) return {0, Padding(), 0, 0};
+  if (auto* panel = dynamic_cast<TPanel*>(control_)) {
+    const int edge = panel->GetEdgeWidth() ? Padding() : 0;
+    return {edge, edge, edge, edge};
+  }
+  return {Padding(), Padding() + LookPixels(10), Padding(), Padding()};
 }
 
 void TLayout::SetParent(TWinControl* parent) {
@@ -48,14 +73,21 @@ SIZE TLayout::Measure() {
   if (control_ && items_.empty()) {
     // Fields that stand beside each other are equally high.
     if (dynamic_cast<TComboBox*>(control_)) control_->SetHeight(FieldHeight(control_->Font));
+    if (auto* button = dynamic_cast<TButton*>(control_)) button->FitCaption();
     size_ = {control_->GetWidth() + (arrows_ ? arrows_->GetWidth() + 1 : 0), control_->GetHeight()};
     return size_;
   }
   if (IsGroup()) {
-    const SIZE inside = items_[0].Measure();
-    growsX_ |= items_[0].growsX_;
-    growsY_ |= items_[0].growsY_;
-    size_ = {inside.cx + 2 * Padding(), inside.cy + 2 * Padding() + LookPixels(10)};
+    auto* pages = dynamic_cast<TPageControl*>(control_);
+    SIZE inside{pages ? pages->MeasureTabs().cx : 0, 0};
+    for (TLayout& item : items_) {
+      const SIZE size = item.Measure();
+      inside = {std::max(inside.cx, size.cx), std::max(inside.cy, size.cy)};
+      growsX_ |= item.growsX_;
+      growsY_ |= item.growsY_;
+    }
+    const RECT insets = Insets();
+    size_ = {insets.left + inside.cx + insets.right, insets.top + inside.cy + insets.bottom};
     return size_;
   }
   const int rows = (static_cast<int>(items_.size()) + columns_ - 1) / columns_;
@@ -74,10 +106,13 @@ SIZE TLayout::Measure() {
   return size_;
 }
 
+bool TLayout::HasGroup() const { return IsGroup() || std::ranges::any_of(items_, &TLayout::HasGroup); }
+
 // Fields and frames are as wide as the place they stand in: their edges are in line.
 bool TLayout::IsWide() const {
   return growsX_ || IsGroup() || dynamic_cast<TEdit*>(control_) || dynamic_cast<TItemControl*>(control_) ||
-         dynamic_cast<TCustomControl*>(control_);
+         dynamic_cast<TCustomControl*>(control_) || dynamic_cast<TBevel*>(control_) ||
+         (dynamic_cast<TRangeBar*>(control_) && size_.cx > size_.cy);
 }
 
 void TLayout::PlaceControl(RECT rect) {
@@ -94,10 +129,10 @@ void TLayout::PlaceControl(RECT rect) {
 void TLayout::Place(const RECT& rect) {
   if (control_) PlaceControl(rect);
   if (IsGroup()) {
-    RECT inside{0, 0, rect.right - rect.left, rect.bottom - rect.top};
-    InflateRect(&inside, -Padding(), -Padding());
-    inside.top += LookPixels(10);
-    return items_[0].Place(inside);
+    const RECT insets = Insets();
+    const RECT inside{insets.left, insets.top, rect.right - rect.left - insets.right,
+                      rect.bottom - rect.top - insets.bottom};
+    for (TLayout& item : items_) item.Place(inside);
   }
   if (control_) return;
 
@@ -107,6 +142,11 @@ void TLayout::Place(const RECT& rect) {
   for (size_t i = 0; i < items_.size(); ++i) {
     if (items_[i].growsX_) wide[i % widths.size()] = true;
     if (items_[i].growsY_) tall[i / widths.size()] = true;
+  }
+  // Where nothing asks for it, frames take it: their right edges are in line with those above and below.
+  if (!growsX_) {
+    for (size_t i = 0; i < items_.size(); ++i)
+      wide[i % widths.size()] = wide[i % widths.size()] || items_[i].HasGroup();
   }
   const auto share = [](std::vector<int>& sizes, const std::vector<bool>& growing, int extra) {
     int left = static_cast<int>(std::count(growing.begin(), growing.end(), true));

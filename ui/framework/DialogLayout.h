@@ -10,6 +10,7 @@
 
 #include "ui/framework/WinControl.h"
 
+class TPageControl;
 class TUpDownEdit;
 
 class TLayout {
@@ -18,9 +19,11 @@ class TLayout {
   TLayout(TUpDownEdit* field);  // with its arrows
   TLayout(int columns, std::vector<TLayout> items) : columns_(columns), items_(std::move(items)) {}
   TLayout(TWinControl* group, TLayout inside) : control_(group), items_{std::move(inside)} {}
+  TLayout(TPageControl* control, std::vector<TLayout> pages);  // see InPages
 
   // Takes the room that the others leave, when the window is larger than need be.
   TLayout Growing() &&;
+  TLayout Widening() &&;  // the same, in width only
 
   // Puts the controls into parent, in order, and tells the labels where their letters lead.
   void SetParent(TWinControl* parent);
@@ -30,7 +33,9 @@ class TLayout {
  private:
   void CollectControls(std::vector<TWinControl*>& list);
   bool IsGroup() const { return control_ && !items_.empty(); }
+  bool HasGroup() const;
   bool IsWide() const;
+  RECT Insets() const;  // of a group: from its edges to what it holds
   void PlaceControl(RECT rect);
 
   TControl* control_ = nullptr;
@@ -48,3 +53,10 @@ inline TLayout InRow(std::vector<TLayout> items) {
 }
 inline TLayout InColumn(std::vector<TLayout> items) { return TLayout(1, std::move(items)); }
 inline TLayout InGrid(int columns, std::vector<TLayout> items) { return TLayout(columns, std::move(items)); }
+
+// One page after the other, all as large as the largest:  InPages(new TPageControl(this), {{"Police", InColumn(...)}})
+struct TLayoutPage {
+  std::string Title;
+  TLayout Inside;
+};
+TLayout InPages(TPageControl* control, std::vector<TLayoutPage> pages);

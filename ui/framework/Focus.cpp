@@ -159,9 +159,7 @@ void TWinControl::SetFocus() {
 }
 
 void TWinControl::FocusWithPage() {
-  for (TWinControl* parent = GetParent(); parent; parent = parent->GetParent()) {
-    if (parent->ShowAsPage()) break;
-  }
+  for (TWinControl* parent = GetParent(); parent; parent = parent->GetParent()) parent->ShowAsPage();
   SetFocus();
 }
 

@@ -17,6 +17,15 @@ const TClassInfo& TNonDlgLabel::Published() {
   return info;
 }
 
+SIZE MeasureCaption(const TFont& font, std::u16string_view caption, UINT format, int width) {
+  TCanvas canvas(ScreenDC);
+  canvas.Font = font;
+  RECT text{0, 0, width, 0};
+  DrawTextW(canvas.GetHandle(), caption.data(), static_cast<int>(caption.size()), &text, DT_CALCRECT | format);
+  canvas.UnselectObjects();
+  return {text.right, text.bottom};
+}
+
 TLabel::TLabel(TComponent* owner) : TWinControl(owner) {
   StyleFlags = csCaptureMouse | csClickEvents | csOpaque | csDoubleClicks;
 }
@@ -54,14 +63,8 @@ void TLabel::AdjustSize() {
   if (State & csReading || !autoSize_) return;
   const std::u16string caption = GetTextW();
   if (caption.empty()) return;
-  TCanvas canvas(ScreenDC);
-  canvas.Font = Font;
-  RECT text;
-  DrawTextW(canvas.GetHandle(), caption.c_str(), static_cast<int>(caption.size()), &text,
-            DT_CALCRECT | (plain_ ? DT_NOPREFIX : 0));
-  canvas.UnselectObjects();
-  const int border = GetSystemMetrics(SM_CXBORDER);
-  SetSize(text.right + 4 * border, text.bottom);
+  const SIZE text = MeasureCaption(Font, caption, plain_ ? DT_NOPREFIX : DT_LEFT);
+  SetSize(text.cx + 4 * GetSystemMetrics(SM_CXBORDER), text.cy);
 }
 
 void TLabel::EndLoading() {
@@ -71,9 +74,8 @@ void TLabel::EndLoading() {
 
 void TLabel::Dispatch(TWndMessage& message) {
   if (message.Msg == CM_DIALOG_CHAR && focusControl_ && GetEnabled() && !plain_ &&
-      IsMnemonicKey(message.Key(), GetTextW())) {
+      IsMnemonicKey(message.Key(), GetTextW()) && focusControl_->CanTakeFocus()) {
     message.Result = 1;
-    if (!focusControl_->CanTakeFocus()) return;
     TControlWatch watch(focusControl_);
     TWinControl* control = focusControl_;
     control->SetFocus();

@@ -40,3 +40,6 @@ class TNonDlgLabel : public TLabel {
  public:
   explicit TNonDlgLabel(TComponent* owner = nullptr) : TLabel(owner) { plain_ = true; }
 };
+
+// The size of a caption as DrawTextW would draw it with these DT_ flags; width is where DT_WORDBREAK wraps.
+SIZE MeasureCaption(const TFont& font, std::u16string_view caption, UINT format = DT_LEFT, int width = 0);
