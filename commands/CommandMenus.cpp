@@ -5,27 +5,20 @@
 #include "commands/CommandHost.h"
 #include "commands/CommandTable.h"
 #include "commands/HotKeys.h"
+#include "commands/MenuLists.h"
 #include "commands/TableCommands.h"
 #include "foundation/settings/Files.h"
-#include "foundation/settings/RecentFiles.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "platform/Look.h"
 #include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/SideBySide.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Menus.h"
 
 namespace {
-
-// Where lists stand that are made while the program runs: between an invisible entry and the next one.
-constexpr int FavoritesMark = 1250, RecentMark = 1300, WindowsMark = 90300;
-constexpr bool IsMark(intptr_t id) {
-  return id == FavoritesMark || id == FavoritesMark + 1 || id == RecentMark || id == RecentMark + 1 ||
-         id == WindowsMark || id == WindowsMark + 1;
-}
-constexpr int MaxNumberedWindows = 9;
 
 std::string WithHotKey(std::string caption, int id) {
   const bool numbered = id >= 90105 && id < 90105 + MaxNumberedWindows;
@@ -50,6 +43,13 @@ std::string UndoCaption(const TDoc* doc, bool redo) {
 
 std::string CountCaption(const char* one, const char* several, int count) {
   return count > 1 ? several + (" (" + std::to_string(count) + ")") : one;
+}
+
+std::string SideBySideCaption(const TDoc* doc) {
+  if (IsSideBySide()) return "Fermer le côte à côte";
+  if (!doc || !CommandHost.Documents || CommandHost.Documents().Count() != 2) return "Côte à côte avec ...";
+  const TList<TDoc*>& docs = CommandHost.Documents();
+  return "Côte à côte avec \"" + EscapeCaption(WideToUtf8(ExtractFileName(docs[docs[0] == doc]->FileName))) + "\"";
 }
 
 // The caption that a command has now; empty when it keeps that of the menu.
@@ -78,7 +78,7 @@ std::string GetCaption(int id, TDoc* doc) {
     case 16150:
       return DeleteCellsCaptions[doc && doc->HasSelection() ? GetTableSelectionKind(*doc) : dcShiftUp];
     case 90400:
-      return "Côte à côte avec ...";
+      return SideBySideCaption(doc);
     case 5057:
       return ConvertToFootnotes[several(context().Endnotes)];
     case 5058:
@@ -135,7 +135,7 @@ bool HidesWhenDisabled(int id) { return (id >= 3381 && id <= 3384) || (id >= 150
 void UpdateItem(TMenuItem& item, TDoc* doc) {
   const int id = static_cast<int>(item.Tag);
   if (id <= 0) return;
-  if (IsMark(id)) return item.SetVisible(false);
+  if (IsListMark(id)) return item.SetVisible(false);
   if (id == 15100 || id == 15103 || id == 16121 || id == 16122) item.SetBreak(mbkColumn);  // three by three
   if (item.IsSeparator()) return;
   const bool enabled = item.GetCount() ? true : IsCommandEnabled(id);
@@ -203,76 +203,6 @@ void ShowAsPicture(TMenuItem& item) {
   };
 }
 
-// --- Lists inside the menu
-
-struct TListEntry {
-  std::string Caption;
-  int Id = 0;
-  TNotifyEvent OnClick;
-  bool Checked = false;
-};
-
-// Puts the entries behind the mark, in the place of those that stood there.
-void RebuildList(TMenu& menu, int mark, std::vector<TListEntry> (*list)()) {
-  TMenuItem* start = FindMenuItemByCommand(menu, mark);
-  if (!start) return;
-  TMenuItem& holder = *start->GetParent();
-  int place = holder.IndexOf(start) + 1;
-  if (const TMenuItem* end = FindMenuItemByCommand(menu, mark + 1)) {
-    for (int count = holder.IndexOf(const_cast<TMenuItem*>(end)) - place + 1; count > 0; count--)
-      delete holder.GetItem(place);
-  }
-  const std::vector<TListEntry> entries = list();
-  if (entries.empty()) return;
-  const auto insert = [&](const TListEntry& entry) {
-    auto* item = new TMenuItem(start->GetOwner());
-    item->SetCaption(entry.Caption);
-    item->Tag = entry.Id;
-    item->SetChecked(entry.Checked);
-    item->OnClick = entry.OnClick ? entry.OnClick : [](TComponent* sender) { ExecuteCommand(int(sender->Tag)); };
-    holder.Insert(place++, item);
-    return item;
-  };
-  insert({"-"});
-  for (const TListEntry& entry : entries) insert(entry);
-  insert({"-"});
-  insert({"?", mark + 1})->SetVisible(false);
-  RemoveRedundantSeparators(holder);
-}
-
-std::vector<TListEntry> ListWindows() {
-  std::vector<TListEntry> entries;
-  if (!CommandHost.Documents) return entries;
-  const TList<TDoc*>& docs = CommandHost.Documents();
-  const TDoc* active = CommandHost.ActiveDocument ? CommandHost.ActiveDocument() : nullptr;
-  for (int i = 0; i < std::min(docs.Count(), MaxNumberedWindows); i++) {
-    entries.push_back(
-        {.Caption = "&" + std::to_string(i + 1) + " " + EscapeCaption(WideToUtf8(ExtractFileName(docs[i]->FileName))),
-         .Id = 90105 + i,
-         .Checked = docs[i] == active});
-  }
-  if (docs.Count() > MaxNumberedWindows) entries.push_back({"Autres &fenêtres...", 90100});
-  return entries;
-}
-
-std::vector<TListEntry> ListRecentDocuments() {
-  std::vector<TListEntry> entries;
-  for (int i = 0; i < RecentDocsList.Count(); i++) {
-    const std::u16string path = RecentDocsList[i];
-    const auto measure = [](std::u16string_view text) { return static_cast<int>(text.size()); };
-    entries.push_back({.Caption = EscapeCaption(WideToUtf8(ShortenPath(path, measure, 60))),
-                       .Id = -i - 1,
-                       .OnClick = [path](TComponent*) {
-                         if (CommandHost.OpenFile) CommandHost.OpenFile(path);
-                       }});
-  }
-  if (entries.empty()) return entries;
-  entries.push_back({"-"});
-  entries.push_back({"Supprimer les entrées caduques", 340});
-  entries.push_back({"Supprimer toutes les entrées", 343});
-  return entries;
-}
-
 }  // namespace
 
 std::string GetUndoName(const TDoc* doc, bool redo) {
@@ -281,15 +211,12 @@ std::string GetUndoName(const TDoc* doc, bool redo) {
   return UndoNames[std::min<size_t>(step.Kind, std::size(UndoNames) - 1)];
 }
 
-void RebuildRecentDocuments(TMenu& menu) { RebuildList(menu, RecentMark, ListRecentDocuments); }
-
 void PrepareMenu(TMenu& menu) {
   TMenuItem& root = *menu.GetItems();
   for (TMenuItem* top : root.GetItems()) {
     if (!dynamic_cast<TMainMenu*>(&menu) || !top->GetCount()) continue;
-    top->OnClick = [&menu](TComponent* sender) {
-      RebuildList(menu, WindowsMark, ListWindows);
-      RebuildList(menu, RecentMark, ListRecentDocuments);
+    top->OnClick = [](TComponent* sender) {
+      RebuildMenuLists(*static_cast<TMenuItem*>(sender));
       ForEachItem(*static_cast<TMenuItem*>(sender), [](TMenuItem& item) { UpdateItem(item, GetCommandTargetDoc()); });
     };
   }
@@ -318,7 +245,7 @@ void RemoveRedundantSeparators(TMenuItem& holder) {
   // What stands beside a line that way, marks left out; null at the end.
   const auto neighbour = [&](int index, int step) -> const TMenuItem* {
     for (index += step; index >= 0 && index < holder.GetCount(); index += step) {
-      if (!IsMark(holder.GetItem(index)->Tag)) return holder.GetItem(index);
+      if (!IsListMark(holder.GetItem(index)->Tag)) return holder.GetItem(index);
     }
     return nullptr;
   };

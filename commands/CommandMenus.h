@@ -11,7 +11,6 @@ class TMenuItem;
 void PrepareMenu(TMenu& menu);  // once, after it was loaded. The menus of a menu bar then update themselves
 void UpdateMenu(TMenu& menu);   // before it shows
 void RemoveRedundantSeparators(TMenuItem& holder);
-void RebuildRecentDocuments(TMenu& menu);  // behind the entry 1300 of any menu
 
 // What undo or redo would do next: "la mise en forme de la police". Empty when there is nothing.
 std::string GetUndoName(const TDoc* doc, bool redo);

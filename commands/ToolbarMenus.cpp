@@ -2,6 +2,7 @@
 
 #include "commands/CommandMenus.h"
 #include "commands/Commands.h"
+#include "commands/MenuLists.h"
 #include "commands/ToolCommands.h"
 #include "document/model/DocModel.h"
 #include "foundation/core/Host.h"
@@ -84,7 +85,7 @@ std::unique_ptr<TPopupMenu> MakeButtonMenu(int command) {
   }
   if (command == Open) {
     AddCommandItem(items, RecentDocuments);
-    RebuildRecentDocuments(*menu);
+    RebuildMenuLists(items);
   } else if (command == Paste) {
     LoadMenuResource(*menu, "PASTEOPTIONS");
   } else {

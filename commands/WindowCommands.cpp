@@ -1,16 +1,21 @@
-// The windows of documents inside the main window.
+#include "commands/WindowCommands.h"
+
 #include <algorithm>
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/MenuLists.h"
 #include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/SideBySide.h"
+
+TDoc* (*ChooseOpenDocument)(std::string_view title, const TDoc* leftOut) = nullptr;
 
 namespace {
 
-constexpr int FirstActivate = 90105;
+constexpr int FirstActivate = 90105, FirstWindowState = 90160;
 
-// What "Tout réduire" made small, and how it was.
-std::vector<std::pair<const TDoc*, TWindowState>> minimized;
+// What "Tout réduire" made small, and how it was; by the documents' serial numbers.
+std::map<int32_t, TWindowState> minimized;
 
 TDocForm* FormOf(const TDoc& doc) { return dynamic_cast<TDocForm*>(doc.Window); }
 
@@ -41,28 +46,83 @@ TDisabledReason CanMinimize(const TCommandCall& call) {
   return drNoWindowToMinimize;
 }
 
+// Each window that goes hands its state on to the next, so all states are read first.
 void MinimizeAll(const TCommandCall& call) {
-  minimized.clear();
-  for (const auto& [doc, form] : OpenForms()) {
-    if (form->GetWindowState() != wsMinimized) minimized.emplace_back(doc, form->GetWindowState());
+  const auto forms = OpenForms();
+  for (const auto& [doc, form] : forms) {
+    if (form->GetWindowState() != wsMinimized) minimized[doc->Serial] = form->GetWindowState();
   }
-  for (const auto& [doc, state] : minimized) FormOf(*doc)->SetWindowState(wsMinimized);
+  for (const auto& [doc, form] : forms) form->SetWindowState(wsMinimized);
 }
 
 TDisabledReason CanRestore(const TCommandCall& call) {
-  const auto forms = OpenForms();
-  std::erase_if(minimized, [&](const auto& entry) {
-    return std::none_of(forms.begin(), forms.end(), [&](const auto& open) { return open.first == entry.first; });
-  });
-  return minimized.empty() ? drNoWindowToRestore : Enabled;
+  for (const auto& [doc, form] : OpenForms()) {
+    if (minimized.contains(doc->Serial)) return Enabled;
+  }
+  return drNoWindowToRestore;
 }
 
+// A maximized window comes last: it lies in front of the others.
 void RestoreAll(const TCommandCall& call) {
-  for (const auto& [doc, state] : std::exchange(minimized, {})) FormOf(*doc)->SetWindowState(state);
+  const auto states = std::exchange(minimized, {});
+  for (const TWindowState state : {wsNormal, wsMaximized}) {
+    for (const auto& [doc, form] : OpenForms()) {
+      const auto before = states.find(doc->Serial);
+      if (before != states.end() && before->second == state) form->SetWindowState(state);
+    }
+  }
+}
+
+TDisabledReason CanChoose(const TCommandCall& call) {
+  return ChooseOpenDocument ? NeedsDocument(call) : drNotAvailable;
+}
+
+TCheckState IsBeyondTheNumbered(const TCommandCall& call) {
+  return CommandHost.Documents && CommandHost.Documents().IndexOf(call.Target) >= MaxNumberedWindows ? csOn : csOff;
+}
+
+void ActivateChosen(const TCommandCall& call) {
+  if (TDoc* doc = ChooseOpenDocument("Fenêtre de document à activer", nullptr)) CommandHost.Activate(*doc);
 }
 
 TDisabledReason HasNumber(const TCommandCall& call) {
   return call.Id - FirstActivate < CommandHost.Documents().Count() ? Enabled : drNoSuchDocument;
+}
+
+// --- Side by side
+
+TDisabledReason HasSeveralDocuments(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  return CommandHost.Documents().Count() > 1 ? Enabled : drOneDocument;
+}
+
+void ToggleSideBySide(const TCommandCall& call) {
+  if (IsSideBySide()) return CompareSideBySide(nullptr, nullptr);
+  const TList<TDoc*>& docs = CommandHost.Documents();
+  TDoc* other = nullptr;
+  if (docs.Count() == 2) {
+    other = docs[docs[0] == call.Target];
+  } else if (docs.Count() > 2 && ChooseOpenDocument) {
+    other = ChooseOpenDocument("Côte à côte avec ...", call.Target);
+  }
+  if (other) CompareSideBySide(call.Target, other);
+}
+
+void ToggleScrollingTogether(const TCommandCall& call) {
+  GeneralOptions.Flags ^= gfScrollTogether;
+  TieSideBySideScrolling();
+}
+
+constexpr int OneAboveTheOther = 90402;
+
+void SetDirection(const TCommandCall& call) {
+  GeneralOptions.Flags &= ~gfOneAboveTheOther;
+  if (call.Id == OneAboveTheOther) GeneralOptions.Flags |= gfOneAboveTheOther;
+  ArrangeSideBySide();
+}
+
+TCheckState HasDirection(const TCommandCall& call) {
+  return bool(GeneralOptions.Flags & gfOneAboveTheOther) == (call.Id == OneAboveTheOther) ? csOn : csOff;
 }
 
 }  // namespace
@@ -73,13 +133,29 @@ void AddWindowCommands() {
       {{90000, 90020, 90040}, NeedsDocument, Arrange},
       {{90060}, With<&Host::Documents, CanMinimize>, MinimizeAll},
       {{90080}, With<&Host::Documents, CanRestore>, RestoreAll},
-      {Numbers(FirstActivate, FirstActivate + 8), With<&Host::Activate, With<&Host::Documents, HasNumber>>,
+      {Numbers(FirstActivate, FirstActivate + MaxNumberedWindows - 1),
+       With<&Host::Activate, With<&Host::Documents, HasNumber>>,
        [](const TCommandCall& call) { CommandHost.Activate(*CommandHost.Documents()[call.Id - FirstActivate]); },
        [](const TCommandCall& call) {
          const TList<TDoc*>& docs = CommandHost.Documents();
          const int index = call.Id - FirstActivate;
          return index < docs.Count() && docs[index] == call.Target ? csOn : csOff;
        }},
+      {{90100}, With<&Host::Activate, CanChoose>, ActivateChosen, IsBeyondTheNumbered},
+      {Numbers(FirstWindowState, FirstWindowState + wsMaximized), NeedsDocument,
+       [](const TCommandCall& call) { FormOf(call.Doc())->SetWindowState(TWindowState(call.Id - FirstWindowState)); }},
+      {{90400},
+       With<&Host::Documents, HasSeveralDocuments>,
+       ToggleSideBySide,
+       [](const TCommandCall&) { return IsSideBySide() ? csOn : csOff; }},
+      {{90401},
+       NeedsDocument,
+       ToggleScrollingTogether,
+       [](const TCommandCall&) { return GeneralOptions.Flags & gfScrollTogether ? csOn : csOff; }},
+      {{OneAboveTheOther, 90403}, NeedsDocument, SetDirection, HasDirection},
+      {{90405}, NeedsDocument, [](const TCommandCall&) { ArrangeSideBySide(); }},
+      {{90406}, NeedsDocument, [](const TCommandCall&) { SwapSideBySide(); }},
+      {{90407}, With<&Host::Documents>, ToggleSideBySide},
   };
   AddCommands(commands);
 }

@@ -10,12 +10,11 @@
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
+#include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
-
-constexpr int BoxError = 1, BoxInformation = 2, BoxConfirmation = 3, ButtonOk = 4, YesAndNo = 3;
 
 TDocDispatcher* dispatcher = nullptr;
 
@@ -41,6 +40,20 @@ std::unique_ptr<TDocForm> MakeForm(bool plainText) {
   form->Doc.StateFlags.set(sfEndWithParMark);
   form->Doc.ViewMode = TViewMode(plainText ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode);
   return form;
+}
+
+void NoteAsRecent(const TDoc& doc, int flags) {
+  if (flags & (odRecoveryCopy | odNotRecent)) return;
+  RecentDocsList.AddToTop(doc.FileName);
+  DocPathsList.AddToTop(ExtractFilePath(doc.FileName));
+}
+
+bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
+  if (flags & odRecoveryCopy) doc.StateFlags.set(sfRecovered);
+  TDocOpeningOptions options{.FileName = name, .Format = format, .Flags = flags & odReadOnly ? int{ofReadOnly} : 0};
+  if (!doc.Load(options)) return false;
+  NoteAsRecent(doc, flags);
+  return true;
 }
 
 }  // namespace
@@ -80,18 +93,25 @@ void TDocDispatcher::Activate(TDoc& doc) {
 bool TDocDispatcher::CanOpenMore() const {
   if (Docs.Count() < MaxDocuments) return true;
   Host().ShowMessageBox("Veltrano n'ouvre qu'un maximum de " + std::to_string(MaxDocuments) + " documents à la fois.",
-                        BoxInformation, ButtonOk);
+                        bkInformation, bbOk);
   return false;
 }
 
 // --- Opening
 
-bool TDocDispatcher::OpenFile(std::u16string_view fileName) {
+bool TDocDispatcher::OpenFile(std::u16string_view fileName, int flags) {
   std::u16string name = IsShortcutFile(fileName) ? ResolveShortcut(fileName) : std::u16string(fileName);
   FixPortableDrive(name);
   if (IsProjectFile(name)) return OpenProject(name);
   if (IsPictureFile(name)) return OpenPicture(name);
-  return OpenDocumentFile(name);
+  return OpenDocumentFile(name, AnyFormat, flags);
+}
+
+void TDocDispatcher::DropFiles(const std::vector<std::u16string>& fileNames) {
+  for (const std::u16string& name : fileNames) {
+    if (!CanOpenMore()) break;
+    OpenFile(name);
+  }
 }
 
 bool TDocDispatcher::OpenDocumentFile(std::u16string_view fileName, int format, int flags) {
@@ -102,40 +122,44 @@ bool TDocDispatcher::OpenDocumentFile(std::u16string_view fileName, int format, 
     UpdateCaptions(open);
     open = nullptr;
   }
-  if (open) {
-    Activate(*open);
-    if (!open->Modified || open->StateFlags[sfUntitled] || open->StateFlags[sfRecovered] || IsStarting()) return true;
-    const std::string question =
-        "Vous essayez d'ouvrir " + Quoted(name) +
-        ". Ce document est déjà en cours d'édition dans Veltrano.\rVoulez-vous ignorer tout changement éventuellement "
-        "introduit dans le document actuellement ouvert, et revenir à la dernière version enregistrée de " +
-        Quoted(name) + " ?";
-    constexpr int buttonNo = 1;
-    NextBox.DefaultButton = buttonNo;  // Enter loses nothing
-    return Host().ShowMessageBox(question, BoxConfirmation, YesAndNo) != IDYES || Reload(*open);
-  }
+  if (open) return OpenAgain(*open, flags);
   if (!(flags & odRecoveryCopy) && !CanOpenMore()) return false;
 
   std::unique_ptr<TDocForm> form =
       MakeForm(HasExtension(name, {u".txt"}) || (!IsDocumentExtension(name) && !(flags & odRecoveryCopy)));
   TDoc& doc = form->Doc;
-  if (flags & odRecoveryCopy) doc.StateFlags.set(sfRecovered);
-  if (!doc.LoadFile(name, format)) return false;
-  if (!(flags & (odRecoveryCopy | odNotRecent))) NoteAsRecent(doc);
+  if (!Load(doc, name, format, flags)) return false;
   Register(std::move(form));
   CloseUntouchedStartDocument(doc);
   return true;
 }
 
+bool TDocDispatcher::OpenAgain(TDoc& open, int flags) {
+  Activate(open);
+  if (open.StateFlags[sfUntitled] || !GetFileInfo(open.FileName).Exists) return true;  // nothing to go back to
+  NoteAsRecent(open, flags);
+  if (!open.Modified || IsStarting()) return true;
+  const std::string question =
+      "Vous essayez d'ouvrir " + Quoted(open.FileName) +
+      ". Ce document est déjà en cours d'édition dans Veltrano.\rVoulez-vous ignorer tout changement éventuellement "
+      "introduit dans le document actuellement ouvert, et revenir à la dernière version enregistrée de " +
+      Quoted(open.FileName) + " ?";
+  constexpr int buttonNo = 1, revertMessage = 1;
+  NextBox.DefaultButton = buttonNo;  // Enter loses nothing
+  NextBox.AlwaysShown = open.StateFlags[sfRecovered];
+  const int answer = Host().ShowOptionalMessageBox(revertMessage, question, bkConfirmation, bbYes | bbNo);
+  return answer != IDYES || Reload(open, flags);
+}
+
 // The file is read first; only when that worked does the old document go.
-bool TDocDispatcher::Reload(TDoc& open) {
+bool TDocDispatcher::Reload(TDoc& open, int flags) {
   const std::u16string name = open.FileName;
   std::unique_ptr<TDocForm> form = MakeForm(open.Format == dfTXT);
-  std::unique_ptr<TFileStream> held = std::move(open.File);  // else it would be found in use
-  held.reset();
-  if (!form->Doc.LoadFile(name)) {
-    open.File = std::make_unique<TFileStream>(name, OpenForReadWrite | ShareDenyWrite);
-    if (!open.File->IsOpen()) open.File.reset();
+  const bool held = std::exchange(open.File, nullptr) != nullptr;  // else it would be found in use
+  if (!Load(form->Doc, name, AnyFormat, flags)) {
+    form.reset();
+    if (held) open.File = std::make_unique<TFileStream>(name, OpenForReadWrite | ShareDenyWrite);
+    if (held && !open.File->IsOpen()) open.File.reset();
     return false;
   }
   Register(std::move(form));
@@ -151,6 +175,8 @@ bool TDocDispatcher::OpenPicture(std::u16string_view fileName) {
     Unregister(*doc);
     return false;
   }
+  const TPageSetup& page = doc->GetCaretPageSetup();
+  shape->FitScale({page.TextWidth(), page.TextHeight()});
   doc->Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}});
   TTextBlock block;
   block.Tail.AddTag(tkShape, static_cast<uint32_t>(shape->Handle()));
@@ -162,11 +188,6 @@ bool TDocDispatcher::OpenPicture(std::u16string_view fileName) {
   if (!Find(named)) doc->FileName = named;
   UpdateCaptions(doc);
   return true;
-}
-
-void TDocDispatcher::NoteAsRecent(const TDoc& doc) {
-  RecentDocsList.AddToTop(doc.FileName);
-  DocPathsList.AddToTop(ExtractFilePath(doc.FileName));
 }
 
 // The empty document of the start gives way to the first one that is opened.
@@ -214,6 +235,7 @@ void TDocDispatcher::Register(std::unique_ptr<TDocForm> made) {
 }
 
 void TDocDispatcher::Unregister(TDoc& doc) {
+  if (GetSideBySidePartner(doc)) CompareSideBySide(nullptr, nullptr);
   TDocForm& form = FormOf(doc);
   // Closed behind the active one, a document says nothing of how the user wants his windows.
   if (Active == &doc) GlobalOptions.NewDocMaximized = form.GetWindowState() == wsMaximized;
@@ -226,6 +248,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
 }
 
 void TDocDispatcher::CloseAll() {
+  CompareSideBySide(nullptr, nullptr);
   while (!Docs.IsEmpty()) {
     TDoc& doc = *Docs.Last();
     TDocForm& form = FormOf(doc);

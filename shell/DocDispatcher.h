@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/containers/List.h"
 #include "ui/docwindow/DocForm.h"
@@ -15,6 +16,7 @@
 enum TOpenDocFlag : int {
   odRecoveryCopy = 2,  // the file is a recovery copy: the document is shown as one to be saved elsewhere
   odNotRecent = 4,     // the file does not join the recent ones
+  odReadOnly = 8,      // the user wants to leave the file as it is
 };
 
 class TDocDispatcher {
@@ -30,7 +32,8 @@ class TDocDispatcher {
 
   // Any file that the program opens: a document, a picture (in a new document), a project of documents. True when it is
   // open now, also when it was open before.
-  bool OpenFile(std::u16string_view fileName);
+  bool OpenFile(std::u16string_view fileName, int flags = 0);
+  void DropFiles(const std::vector<std::u16string>& fileNames);  // opens as many as there is room for
   bool OpenDocumentFile(std::u16string_view fileName, int format = AnyFormat, int flags = 0);
   // A copy of a template: of the one named, or of the usual one for the format.
   TDoc* NewDocument(int format = -1, std::u16string_view templateName = {});
@@ -43,6 +46,10 @@ class TDocDispatcher {
   void Activate(TDoc& doc);
   bool CanOpenMore() const;  // false, after telling the user, when there are too many
 
+  // --- Handing documents on (SendingDocuments.cpp), as they are on the screen. Failures are told to the user.
+  bool ZipDocuments(const TList<TDoc*>& docs, std::u16string_view zipPath);
+  void SendDocuments(const TList<TDoc*>& docs);  // as the attachments of a new e-mail
+
   // The titles of one window or all: the file's name, and what is special about the document.
   void UpdateCaptions(TDoc* doc = nullptr);
   std::string GetCaption(const TDoc& doc) const;
@@ -50,8 +57,8 @@ class TDocDispatcher {
 
  private:
   void Register(std::unique_ptr<TDocForm> form);
-  bool Reload(TDoc& open);
-  void NoteAsRecent(const TDoc& doc);
+  bool OpenAgain(TDoc& open, int flags);
+  bool Reload(TDoc& open, int flags);
   void CloseUntouchedStartDocument(const TDoc& opened);
   bool OpenPicture(std::u16string_view fileName);
   const TDoc* startDocument_ = nullptr;  // the empty one that the program began with
@@ -62,3 +69,9 @@ inline TDoc* ActiveDocument() { return DocDispatcher().Active; }
 
 bool IsDocumentExtension(std::u16string_view fileName);
 bool IsPictureFile(std::u16string_view fileName);
+
+// Opens a new e-mail in the user's program for them, with copies of the files attached under the names given.
+struct TAttachment {
+  std::u16string File, Name;
+};
+void SendFilesByMail(const std::vector<TAttachment>& attachments);

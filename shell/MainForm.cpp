@@ -20,6 +20,8 @@
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
+#include "ui/dialogs/WindowDialogs.h"
+#include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
@@ -94,6 +96,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   LoadMenuResource(*menu, "MAIN");
   PrepareMenu(*menu);
   InstallShellCommands();
+  InstallWindowDialogs();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
   CommandHost.DropDown = [this](int command) { CommandBars->DropDown(command); };
@@ -166,12 +169,31 @@ void TMainForm::UpdateUI() {
 
 void TMainForm::Idle() {
   if (starting || handlingError_ || App->Terminated) return;
+  SyncSideBySide();
   Background.Idle();
   const HWND window = GetHandle();
   if (DocDispatcher().Docs.IsEmpty() && GetActiveWindow() == window && GetFocus() != window) {
     ::SetFocus(window);  // so that keys still run commands
   }
   if (updateRequested_) UpdateUI();
+  ShowDeferredMessage();
+}
+
+void TMainForm::TellLater(TDeferredMessage message) {
+  deferred_.push_back(std::move(message));
+  PostMessage(GetHandle(), WM_NULL, 0, 0);  // the loop may be waiting
+}
+
+void TMainForm::ShowDeferredMessage() {
+  if (deferred_.empty() || !IsWindowEnabled(GetHandle()) || GetCapture() || PopupList->InMenuLoop) return;
+  const TDeferredMessage message = std::move(deferred_.front());
+  deferred_.erase(deferred_.begin());
+  if (message.Optional < 0) {
+    Host().ShowMessageBox(message.Text, message.Kind, bbOk);
+  } else {
+    Host().ShowOptionalMessageBox(message.Optional, message.Text, message.Kind, bbOk);
+  }
+  PostMessage(GetHandle(), WM_NULL, 0, 0);  // for the next one
 }
 
 // The documents were asked before.
@@ -226,11 +248,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       return;
     }
     case WM_DROPFILES:
-      for (const std::u16string& path : *reinterpret_cast<TFileNames*>(message.WParam)) {
-        if (!DocDispatcher().CanOpenMore()) break;
-        DocDispatcher().OpenFile(path);
-      }
-      return;
+      return DocDispatcher().DropFiles(*reinterpret_cast<TFileNames*>(message.WParam));
   }
   TForm::Dispatch(message);
 }

@@ -9,6 +9,7 @@
 #include "shell/BackgroundWork.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Menus.h"
+#include "ui/framework/MessageBoxes.h"
 
 class TCommandBarBand;
 class TStatusBar;
@@ -30,6 +31,14 @@ class TMainForm : public TForm {
   void UpdateUI();
   void RequestUpdate() { updateRequested_ = true; }
 
+  // A message that waits until the user has finished what he is doing.
+  struct TDeferredMessage {
+    std::string Text;
+    int Kind = bkError;
+    int Optional = -1;  // its number among those that the user may switch off
+  };
+  void TellLater(TDeferredMessage message);
+
   TStatusBar* StatusBar;
   TCommandBarBand* CommandBars;
   TBackgroundWork Background;
@@ -42,6 +51,8 @@ class TMainForm : public TForm {
   void Idle();
   void AskToClose(bool& canClose);
   void ErrorArrived(const std::exception& error);
+  void ShowDeferredMessage();
+  std::vector<TDeferredMessage> deferred_;
   bool updateRequested_ = true;
   bool updating_ = false;
   bool handlingError_ = false;

@@ -187,7 +187,7 @@ int TDocLayout::GetFitZoom() {
   if (window.cx <= 0 || ZoomMode == zmPercent) return Zoom;
   const TPageExtent page = GetMaxPageExtent();
   const auto percent = [&](int32_t pixels, int32_t twips) {
-    return static_cast<int>(int64_t{pixels} * 1440 * Zoom / (int64_t{std::max(1, twips)} * DpiX));
+    return static_cast<int>(int64_t{pixels} * 1440 * 100 / (int64_t{std::max(1, twips)} * ScreenPixelsPerInch));
   };
   int zoom = Zoom;
   if (IsDraft()) {

@@ -24,6 +24,7 @@ class TCounter {
       const int to = par == fragment.End.Par ? fragment.End.Offset : doc_.GetParLength(par);
       CountPar(par, from, to);
     }
+    if (depth_ == sdQuick) return;
     for (const TField* note : doc_.CollectFields(fragment, fkNoteRef)) {
       ++(note->Related && note->Related->Endnote ? Stats.Endnotes : Stats.Footnotes);
     }
@@ -115,4 +116,5 @@ TDocStats ComputeStatistics(TDocLayout& doc, TStatsDepth depth, bool showProgres
                showProgress);
 }
 
-TDocStats CountMainText(TDocLayout& doc) { return Count(doc, doc.GetMainTextRange(), sdQuick, false); }
+TDocStats CountMainText(TDocLayout& doc) { return CountRange(doc, doc.GetMainTextRange()); }
+TDocStats CountRange(TDocLayout& doc, const TFragment& range) { return Count(doc, range, sdQuick, false); }

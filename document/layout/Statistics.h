@@ -4,6 +4,7 @@
 #include <cstdint>
 
 class TDocLayout;
+struct TFragment;
 
 struct TDocStats {
   int32_t Pages = 0, Words = 0, Sentences = 0, CharsNoSpaces = 0, CharsWithSpaces = 0, Paragraphs = 0, Lines = 0,
@@ -20,3 +21,10 @@ enum TStatsDepth : uint8_t {
 TDocStats ComputeStatistics(TDocLayout& doc, TStatsDepth depth = sdFull, bool showProgress = false);
 // Of the main text alone.
 TDocStats CountMainText(TDocLayout& doc);
+// As sdQuick, of any piece of the text: a long one can be counted bit by bit.
+TDocStats CountRange(TDocLayout& doc, const TFragment& range);
+
+// What a writing target counts: 0 characters without spaces, 1 with them, 2 words.
+inline int32_t CountInUnit(const TDocStats& stats, int unit) {
+  return unit == 0 ? stats.CharsNoSpaces : unit == 1 ? stats.CharsWithSpaces : stats.Words;
+}

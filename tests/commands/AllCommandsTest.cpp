@@ -146,7 +146,8 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   std::set<int> idle;
   for (const int id : ListCommands()) idle.insert(id);
   for (const int id : {90000, 90020, 90040, 90080}) idle.erase(id);  // arrange what lies in the main window
-  for (const int id : {15056, 15057}) idle.erase(id);                // the picture has few colours
+  for (const int id : {90100, 90160, 90400, 90401, 90402, 90403, 90405, 90406, 90407}) idle.erase(id);  // the same
+  for (const int id : {15056, 15057}) idle.erase(id);  // the picture has few colours
 
   for (const TSituation& situation : Situations()) {
     for (const int id : ListCommands()) {

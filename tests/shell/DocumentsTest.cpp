@@ -5,28 +5,6 @@
 #include "shell/Startup.h"
 #include "tests/shell/ShellTest.h"
 
-namespace {
-
-// Answers the questions of the program, and remembers them.
-struct TAnswers : THost {
-  explicit TAnswers(std::vector<int> answers) : Next(std::move(answers)), Before(Host()) { SetHost(this); }
-  ~TAnswers() override { SetHost(&Before); }
-  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
-    Asked.emplace_back(text);
-    if (Next.empty()) return IDCANCEL;
-    const int answer = Next.front();
-    Next.erase(Next.begin());
-    return answer;
-  }
-  bool IsDocumentOpen(std::u16string_view fileName) override { return Before.IsDocumentOpen(fileName); }
-  std::u16string NewDocumentFolder() override { return Before.NewDocumentFolder(); }
-  std::vector<std::string> Asked;
-  std::vector<int> Next;
-  THost& Before;
-};
-
-}  // namespace
-
 TEST_F(ShellTest, NewDocumentTakesTyping) {
   TDoc* doc = Documents.NewDocument();
   ASSERT_TRUE(doc);

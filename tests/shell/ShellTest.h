@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "document/model/DocModel.h"
+#include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/TestDriver.h"
@@ -15,6 +16,28 @@
 #include "shell/ShellHosts.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
+
+// Answers the questions of the program, and remembers them.
+struct TAnswers : THost {
+  explicit TAnswers(std::vector<int> answers) : Next(std::move(answers)), Before(Host()) { SetHost(this); }
+  ~TAnswers() override { SetHost(&Before); }
+  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
+    Asked.emplace_back(text);
+    if (Next.empty()) return IDCANCEL;
+    const int answer = Next.front();
+    Next.erase(Next.begin());
+    return answer;
+  }
+  int ShowOptionalMessageBox(int message, std::string_view text, int kind, int buttons) override {
+    return ShowMessageBox(text, kind, buttons);
+  }
+  void RequestUIUpdate() override { Before.RequestUIUpdate(); }
+  bool IsDocumentOpen(std::u16string_view fileName) override { return Before.IsDocumentOpen(fileName); }
+  std::u16string NewDocumentFolder() override { return Before.NewDocumentFolder(); }
+  std::vector<std::string> Asked;
+  std::vector<int> Next;
+  THost& Before;
+};
 
 class ShellTest : public testing::Test {
  protected:

@@ -1,0 +1,16 @@
+// The lists inside menus that change while the program runs: favourites, recent documents, open windows. A menu names
+// the place of one by an invisible entry, its mark; a second mark, with the next number, ends what was put there.
+#pragma once
+
+#include <cstdint>
+
+class TMenuItem;
+
+constexpr int FavoritesMark = 1250, RecentMark = 1300, WindowsMark = 90300;
+constexpr bool IsListMark(intptr_t id) {
+  const intptr_t start = id - id % 2;
+  return start == FavoritesMark || start == RecentMark || start == WindowsMark;
+}
+constexpr int MaxNumberedWindows = 9;
+
+void RebuildMenuLists(TMenuItem& holder);  // just before it shows: every list among its entries, at any depth
