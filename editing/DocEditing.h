@@ -226,6 +226,7 @@ class TDocEditing : public TDocView {
   void PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor);
 
   // --- Headers and footers are edited on a page, in place (HeaderEditing.cpp)
+  TDocPos GetCaretInText() const { return EditedField ? caretInText_ : Caret; }
   // Goes into the one given, or that of the caret's page; or back to the text.
   void ToggleHeaderFooterEditing(TField* field = nullptr, int page = -1);
   void EnterHeaderFooterEditing(TField* field, int page);

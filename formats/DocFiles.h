@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -59,6 +60,24 @@ struct TDocOpeningOptions {
   }
 };
 
+enum TSaveFlag : int {
+  soCopy = 1,               // not the document's own file: neither the caret nor the writing target goes into it
+  soNoParAfterTable = 4,    // no paragraph follows a row that the range cuts short
+  soOpenLastRow = 8,        // and that row gets no end
+  soFieldsAsText = 0x10,    // without fields, bookmarks, notes and floating shapes
+  soSelectedShapes = 0x20,  // these, in the place of any text
+  soNoDocInfo = 0x40,       // without properties, settings and the page setup
+};
+
+struct TDocSavingOptions {
+  TDocFormat Format = dfRTF;
+  bool ToMemory = true;                    // for the clipboard and the like; else the bytes of a file
+  int Flags = 0;                           // TSaveFlag
+  std::optional<TCompoundFragment> Range;  // none: the main text
+  TTextCodec Codec = tcUtf8;               // of plain text, like the next one
+  TLineBreakStyle LineBreaks = lbCrLf;
+};
+
 // What opening and saving ask of the user and the network. The shell installs its own; until then every question is
 // answered as if nobody were there.
 struct TFileQuestions {
@@ -99,14 +118,21 @@ class TDocFiles : public TDocEditing {
   bool LoadFile(std::u16string_view fileName, int format = AnyFormat);
   bool LoadBytes(std::string_view bytes, int format = dfRTF);  // a fragment: of the clipboard, a preview, the settings
 
-  // --- Saving (native/Save.cpp). Each raises EAbort or an Exception when it failed; the old file is as it was then,
-  // and the document still modified.
+  // --- Writing (native/Save.cpp). It changes nothing in the document.
+  std::string WriteDocument(const TDocSavingOptions& options);
+  std::string WriteBytes(TDocFormat format) { return WriteDocument({.Format = format}); }
+  std::string WriteSelection();                            // as RTF, for the clipboard
+  TDocSavingOptions FileOptions(TDocFormat format) const;  // for all of it in a file, in the document's encoding
+
+  // --- Saving. Each raises EAbort when the user gave up after a failure; the old file is as it was then, and the
+  // document still modified.
   void SaveFile(std::u16string_view fileName, TDocFormat format);  // and it is the document's file from now on
-  void SaveCopy(std::u16string_view fileName, TDocFormat format);
-  std::string WriteBytes(TDocFormat format);
-  std::string WriteSelection();  // as RTF, for the clipboard
-  std::string WritePlainText();
-  void WriteRecoveryCopy();  // when something changed since the last one
+  void SaveCopy(std::u16string_view fileName, TDocFormat format) { SaveCopyToFile(fileName, FileOptions(format)); }
+  void SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions options);
+  void WriteSelectionToFile(std::u16string_view fileName, TDocSavingOptions options);
+  void MoveFile(std::u16string_view fileName);  // of a document that is not modified
+  // When something changed since the last one. A failure raises EAbort without a word to the user.
+  void WriteRecoveryCopy();
   void DeleteRecoveryCopy();
 
   // --- Pasting (Paste.cpp): as one action, at the caret or in the place of the selection. False when it can't be read.
@@ -130,19 +156,20 @@ class TDocFiles : public TDocEditing {
   std::string Password;  // enciphered (Encryption.h)
   // Something in the file was not understood and will be missing when it is saved: a backup is made first.
   bool LostContent = false;
+  TDateTime LastBackupTime = Now();  // see native/Backups.h
 
   // --- What only files say
   TTextCodec TextCodec = tcUtf8;
   TLineBreakStyle LineBreaks = lbCrLf;
   bool FinalLineBreak = false;  // a plain text ended with one, and keeps it
-  int32_t SecondLanguage = 0;  // kept and written back
+  int32_t SecondLanguage = 0;   // kept and written back
   TWritingTarget WritingTarget;
-  int32_t TableSelection = 0;        // of a copied fragment: what was selected in its table
-  bool HoldsShapeSelection = false;  // of a copied fragment: shapes were selected, no text
+  static constexpr int32_t NoTableSelection = 255;
+  int32_t TableSelection = NoTableSelection;  // of a copied fragment: what was selected in its table
+  bool HoldsShapeSelection = false;           // of a copied fragment: shapes were selected, no text
 
  private:
-  void HoldFile();
-  void MakeBackup(const std::u16string& fileName);
+  void BindToFile(const std::u16string& fileName, std::unique_ptr<TFileStream> file);
 };
 
 // Gives a shape the picture that a file's bytes hold, and its natural size. PNG, JPEG and metafiles stay as they are,

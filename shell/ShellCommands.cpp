@@ -100,19 +100,14 @@ bool AskName(const TDoc& doc, TSaveKind kind, std::u16string& name, TDocFormat& 
   return true;
 }
 
-// Writes until it worked or the user gives up.
+// False when it failed and the user gave up.
 template <typename TWrite>
 bool Write(std::u16string_view name, TWrite write) {
-  for (;;) {
-    try {
-      write();
-      return true;
-    } catch (const EAbort&) {
-      const bool full = GetLastError() == ERROR_DISK_FULL;
-      const std::string message = "Impossible de créer le fichier " + Quoted(name) + "." +
-                                  (full ? " Il n'y a plus assez d'espace libre sur le disque." : "");
-      if (ShowMessageBox(message, bkError, bbRetry | bbCancel) != mrRetry) return false;
-    }
+  try {
+    write();
+    return true;
+  } catch (const EAbort&) {
+    return false;
   }
 }
 

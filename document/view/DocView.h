@@ -91,6 +91,8 @@ class TDocView : public TDocLayout {
   void ApplyZoom(int percent, const POINT* keepPoint);  // a point of the surface that stays where it is on the screen
   void SetViewMode(TViewMode mode);
   void SetPrintPreview(bool on);
+  int32_t GetOwnZoom() const { return PrintPreview ? beforePreview_.Zoom : Zoom; }  // never that of the preview
+  TZoomMode GetOwnZoomMode() const { return PrintPreview ? beforePreview_.ZoomMode : ZoomMode; }
   bool IsSpotMode() const { return SpotMode && !PrintPreview; }
   void InvalidateSpot();
   TFragment SpotRange;  // what is lit: the caret's line or paragraph

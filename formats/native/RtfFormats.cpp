@@ -307,7 +307,10 @@ bool TRtfReader::ParWord(TRtfWord word) {
       }
       break;
     case rw_cbpat:
-      if (state_.ParShading.Percent == 0 && state_.ParShading.Pattern == AutoColor && Color(number_) != AutoColor) {
+      if (Top().Word == rw_stloverrides) {  // a style may take that of its base away
+        SetPar(ppShading, Color(number_));
+      } else if (state_.ParShading.Percent == 0 && state_.ParShading.Pattern == AutoColor &&
+                 Color(number_) != AutoColor) {
         SetPar(ppShading, Color(number_));
       }
       break;
@@ -354,6 +357,7 @@ bool TRtfReader::ParWord(TRtfWord word) {
       nextTab_.Leader = 3;
       break;
     case rw_tx:
+      if (Top().Word == rw_stloverrides) PendingTabs();  // its own, also when they are none
       if (!skipNextTab_ && number_ > 0) PendingTabs().AddStop(Measure(), nextTab_.Kind, nextTab_.Leader);
       nextTab_ = {};
       skipNextTab_ = false;
@@ -697,7 +701,7 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
       doc_.TableSelection = number_;
       break;
     case rw_clippybank:
-      doc_.StateFlags.set(sfClipNotesDoc);
+      if (doc_.StateFlags[sfRecovered]) doc_.StateFlags.set(sfClipNotesDoc);  // no other file may claim it
       break;
     case rw_shpsel:
       doc_.HoldsShapeSelection = !doc_.StateFlags[sfPasteIntoNote];

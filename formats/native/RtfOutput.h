@@ -1,6 +1,7 @@
 // Writes the tokens of RTF, with a blank only where a control word would run into the text behind it.
 #pragma once
 
+#include <charconv>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -10,6 +11,7 @@
 class TRtfOutput {
  public:
   std::string Bytes;
+  bool RawText = false;  // compact: bytes above 127 stand for themselves, and paragraphs begin no new line
 
   void Raw(std::string_view text) {
     Bytes += text;
@@ -24,7 +26,8 @@ class TRtfOutput {
   }
   void Word(TRtfWord word, int64_t number) {
     Word(word);
-    Bytes += std::to_string(number);
+    char digits[24];
+    Bytes.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
   }
   void Flag(TRtfWord word, bool on) { on ? Word(word) : Word(word, 0); }
   void Group(TRtfWord word) {
@@ -35,9 +38,10 @@ class TRtfOutput {
     Raw("{\\*");
     Word(word);
   }
+  void Paragraph() { RawText ? Raw("\\\r") : Word(rw_par); }
   void Char(char16_t c) {
     if (c == '\t') return Word(rw_tab);
-    if (c < 32) return;
+    if (c < 32) return Hex(static_cast<uint8_t>(c));
     if (c >= 128) return Unicode(c);
     if (c == '\\' || c == '{' || c == '}') {
       Bytes += '\\';
@@ -45,6 +49,12 @@ class TRtfOutput {
       Bytes += ' ';
     }
     Bytes += static_cast<char>(c);
+    afterWord_ = false;
+  }
+  void HighByte(uint8_t byte) {
+    if (!RawText) return Hex(byte);
+    if (afterWord_) Bytes += ' ';
+    Bytes += static_cast<char>(byte);
     afterWord_ = false;
   }
   void Hex(uint8_t byte) {

@@ -3,10 +3,19 @@
 
 #include <algorithm>
 
-#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+
+namespace {
+
+bool IsStandardHighlight(TDocColor color) {
+  constexpr TDocColor colors[] = {0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0xFF00FF, 0x0000FF, 0x00FFFF, 0xFFFFFF,
+                                  0x800000, 0x808000, 0x008000, 0x800080, 0x000080, 0x008080, 0x808080, 0xC0C0C0};
+  return std::ranges::find(colors, color) != std::end(colors);
+}
+
+}  // namespace
 
 TParFormat RtfDefaultParFormat() {
   TParFormat format;
@@ -18,36 +27,48 @@ TParFormat RtfDefaultParFormat() {
   return format;
 }
 
-std::string TRtfWriter::WriteDocument() {
-  GatherUsed();
-  WriteHeader();
-  WriteInfo();
-  WriteSettings();
-  firstSection_ = doc_.GetSection(0);
-  WriteSection(*firstSection_, true);
-  ResetFormats();
-  WriteRange(doc_.GetMainTextRange());
-  out_.Close();
-  return std::move(out_.Bytes);
+TRtfWriter::TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options)
+    : doc_(doc), options_(options), ranges_(options.Range.value_or(doc.GetMainTextRange())) {
+  const TStateFlags& flags = doc.StateFlags;
+  binary_ = flags[sfWritingRecoveryCopy] || flags[sfSavingClipNotes];
+  const bool compact = LoadSaveOptions.Flags & lfCompactRTF || options.Format == dfCOD || flags[sfWritingRecoveryCopy];
+  out_.RawText = flags[sfStoredInSettings] || (compact && !options.ToMemory);
 }
 
-std::string TRtfWriter::WriteFragments(const TCompoundFragment& fragments) {
-  GatherUsed();
-  WriteHeader();
-  ResetFormats();
-  for (const TFragment& range : fragments) WriteRange(range);
+std::string TRtfWriter::Write() {
+  out_.Raw("{\\rtf1\\ansi\\uc0");
+  if (Has(soSelectedShapes)) {
+    WriteSelectedShapes();
+  } else {
+    if (doc_.StateFlags[sfListsStale]) doc_.RenumberLists();
+    doc_.UpdateSectionRanges();
+    GatherUsed();
+    WriteHeader();
+    if (!Has(soNoDocInfo)) {
+      WriteInfo();
+      WriteSettings();
+    }
+    WriteBody();
+  }
   out_.Close();
   return std::move(out_.Bytes);
 }
 
 // --- What the text uses
 
+void TRtfWriter::GatherContent(const TPar& par) {
+  TUsedFont* font = &UseFont(DefaultCharFormat()[cpFont]);
+  for (const TContentItem& item : par.Content) {
+    const auto value = static_cast<int32_t>(item.Value);
+    if (item.IsText()) UseLetters(*font, item.Text);
+    if (item.IsTag(cpFont)) font = &UseFont(value);
+    if (item.IsTag(cpColor) || item.IsTag(cpUnderlineColor) || item.IsTag(cpHighlight)) ColorIndex(value);
+  }
+}
+
 void TRtfWriter::GatherUsed() {
-  const auto useFont = [&](int32_t font) {
-    if (font != 0 && font != Unset) fonts_.emplace(font, static_cast<int>(fonts_.size()));
-  };
   const auto useFormat = [&](const TCharFormat& format) {
-    useFont(format[cpFont]);
+    UseFont(format[cpFont]);
     for (const TCharProp prop : {cpColor, cpUnderlineColor, cpHighlight}) ColorIndex(format[prop]);
   };
   const auto useList = [&](const TAutoList* list) {
@@ -72,17 +93,17 @@ void TRtfWriter::GatherUsed() {
   useFormat(doc_.EndnoteRefFormat);
   for (int par = 0; par < doc_.Pars.Count(); par++) {
     usePar(doc_.Pars[par]->Format);
-    for (const TContentItem& item : doc_.Pars[par]->Content) {
-      if (item.IsTag(cpFont)) useFont(static_cast<int32_t>(item.Value));
-      if (item.IsTag(cpColor) || item.IsTag(cpUnderlineColor) || item.IsTag(cpHighlight)) {
-        ColorIndex(static_cast<TDocColor>(item.Value));
-      }
-    }
+    GatherContent(*doc_.Pars[par]);
+    if (doc_.Pars[par]->NumberPar) GatherContent(*doc_.Pars[par]->NumberPar);
+  }
+  if (doc_.StateFlags[sfWriteAllLists]) {
+    for (const auto& list : doc_.AutoLists) useList(list.get());
   }
   for (int i = 0; i < doc_.TableRows.Count(); i++) {
     const TTableRow& row = *doc_.TableRows[i];
     ColorIndex(row.TableShading);
     ColorIndex(row.TablePatternColor);
+    for (const TBorder& border : row.TableBorders) ColorIndex(border.Color);
     for (const TTableCell& cell : row.Cells) {
       for (const TBorder& border : cell.Borders) ColorIndex(border.Color);
       ColorIndex(cell.Shading);
@@ -101,22 +122,9 @@ int TRtfWriter::ColorIndex(TDocColor color) {
 // --- Tables
 
 void TRtfWriter::WriteHeader() {
-  out_.Raw("{\\rtf1\\ansi\\uc0");
   out_.Word(rw_deflang, DefaultCharFormat()[cpLanguage]);
   if (doc_.SecondLanguage != 0) out_.Word(rw_deflangcoding, doc_.SecondLanguage);
-  out_.Group(rw_fonttbl);
-  std::vector<std::pair<int, int32_t>> fonts;
-  for (const auto& [font, number] : fonts_) fonts.emplace_back(number, font);
-  std::sort(fonts.begin(), fonts.end());
-  for (const auto& [number, font] : fonts) {
-    const TRegFont* face = TRegFont::FromHandle(static_cast<uint32_t>(font));
-    out_.Open();
-    out_.Word(rw_f, number);
-    out_.Word(rw_fcharset, face && face->Symbol ? 2 : 0);
-    out_.Text(face ? face->Name : u"Times New Roman");
-    out_.Raw(";}");
-  }
-  out_.Close();
+  WriteFontTable();
   out_.Group(rw_colortbl);
   out_.Raw(";");
   for (size_t i = 1; i < colors_.size(); i++) {
@@ -128,6 +136,24 @@ void TRtfWriter::WriteHeader() {
   out_.Close();
   WriteStyles();
   if (!lists_.empty()) WriteLists();
+}
+
+// What the style says itself, whatever it inherits: also that it has no tab stops, borders or shading.
+void TRtfWriter::WriteOwnSettings(const TStyle& style) {
+  out_.Destination(rw_stloverrides);
+  WriteCharProps(style.CharFormat);
+  TParFormat own = RtfDefaultParFormat(), none = own;
+  for (int prop = 0; prop < ParPropCount; prop++) {
+    const int32_t value = style.ParFormat[TParProp(prop)];
+    if (prop == ppStyle || value == Unset) continue;
+    own.Set(TParProp(prop), value);
+    none.Set(TParProp(prop), value == 0 ? -1 : 0);  // so that it differs
+  }
+  WriteParFormat(own, none, true);
+  if (style.ParFormat[ppTabs] == 0) out_.Word(rw_tx, 0);
+  if (style.ParFormat[ppBorders] == 0) WriteBorder(rw_brdrt, TBorder(), false);
+  if (style.ParFormat[ppShading] == AutoColor) out_.Word(rw_cbpat, 0);
+  out_.Raw("} ");
 }
 
 void TRtfWriter::WriteStyles() {
@@ -151,23 +177,15 @@ void TRtfWriter::WriteStyles() {
     TCharFormat charFormat;
     TParFormat parFormat;
     style.ResolveFormat(&charFormat, &parFormat, TStyle::KeepLanguage);
+    const int32_t font = charFormat[cpFont], size = charFormat[cpSize];
     UnsetEqualCharProps(charFormat, DefaultCharFormat());
+    charFormat[cpFont] = font;  // other programs have other defaults
+    charFormat[cpSize] = size;
     parFormat.Set(ppStyle, 0);
     if (style.IsHeading()) parFormat.Set(ppOutlineLevel, BodyText);
     WriteCharProps(charFormat);
     WriteParFormat(parFormat, RtfDefaultParFormat(), true);
-    // What the style says itself, whatever it inherits.
-    out_.Destination(rw_stloverrides);
-    WriteCharProps(style.CharFormat);
-    TParFormat own = RtfDefaultParFormat(), none = own;
-    for (int prop = 0; prop < ParPropCount; prop++) {
-      const int32_t value = style.ParFormat[TParProp(prop)];
-      if (prop == ppStyle || value == Unset) continue;
-      own.Set(TParProp(prop), value);
-      none.Set(TParProp(prop), value == 0 ? -1 : 0);  // so that it differs
-    }
-    WriteParFormat(own, none, true);
-    out_.Raw("} ");
+    WriteOwnSettings(style);
     std::u16string name = style.StoredName;
     if (style.IsLowerCaseBuiltin()) {
       for (char16_t& c : name) {
@@ -187,16 +205,19 @@ void TRtfWriter::WriteStyles() {
     out_.Text(name);
     out_.Raw(";}");
   };
-  charStyle(count, -1, {}, u"Default Paragraph Font");
-  charStyle(count + 1, count, doc_.FootnoteRefFormat, u"Footnote Reference");
-  charStyle(count + 2, count, doc_.EndnoteRefFormat, u"Endnote Reference");
+  if (!Has(soNoDocInfo)) {
+    charStyle(count, -1, {}, u"Default Paragraph Font");
+    charStyle(count + 1, count, doc_.FootnoteRefFormat, u"Footnote Reference");
+    charStyle(count + 2, count, doc_.EndnoteRefFormat, u"Endnote Reference");
+  }
   out_.Close();
 }
 
-void TRtfWriter::WriteListLevel(const TListLevel& level) {
+void TRtfWriter::WriteListLevel(const TListLevel& level, int picture) {
   out_.Group(rw_listlevel);
   out_.Word(rw_levelstartat, level.Start);
   out_.Word(rw_levelnfc, level.NumberStyle);
+  if (level.PictureBullet) out_.Word(rw_levelpicture, picture);
   out_.Word(rw_leveljc, level.Alignment);
   out_.Group(rw_leveltext);
   out_.Hex(static_cast<uint8_t>(std::min<size_t>(255, level.NumberText.size())));
@@ -227,6 +248,7 @@ void TRtfWriter::WriteLists() {
   for (const TAutoList* list : lists) {
     for (const TListLevel& level : list->Levels) {
       if (level.PictureBullet) pictures.push_back(level.PictureBullet.get());
+      if (list->SingleLevel) break;
     }
   }
   if (!pictures.empty()) {
@@ -243,12 +265,8 @@ void TRtfWriter::WriteLists() {
     out_.Group(rw_list);
     if (lists[i]->SingleLevel) out_.Word(rw_listsimple);
     for (const TListLevel& level : lists[i]->Levels) {
-      WriteListLevel(level);
-      if (level.PictureBullet) {  // inside the level, in front of its closing brace
-        out_.Bytes.pop_back();
-        out_.Word(rw_levelpicture, picture++);
-        out_.Close();
-      }
+      WriteListLevel(level, picture);
+      if (level.PictureBullet) picture++;
       if (lists[i]->SingleLevel) break;
     }
     out_.Word(rw_listid, FirstId + static_cast<int>(i) + 1);
@@ -281,6 +299,21 @@ void TRtfWriter::WriteDate(TRtfWord word, TDateTime date) {
   out_.Close();
 }
 
+// Twice where it needs Unicode: first for programs that know none.
+void TRtfWriter::WriteInfoText(TRtfWord word, std::u16string_view text) {
+  if (std::ranges::all_of(text, [](char16_t c) { return c < 128; })) return out_.Info(word, text);
+  out_.Group(rw_upr);
+  out_.Group(word);
+  for (const char c : WideToCodePage(text, 1252)) {
+    const auto byte = static_cast<uint8_t>(c);
+    byte < 128 ? out_.Char(byte) : out_.HighByte(byte);
+  }
+  out_.Close();
+  out_.Destination(rw_ud);
+  out_.Info(word, text);
+  out_.Raw("}}");
+}
+
 void TRtfWriter::WriteInfo() {
   const TDocProps& props = doc_.Props;
   const TAutoDocProps& own = props.Auto;
@@ -290,18 +323,18 @@ void TRtfWriter::WriteInfo() {
     out_.Info(rw_autosavedorigname, doc_.FileName, true);
     out_.Info(rw_autosavedorigfmt, Utf8ToWide(RecoveryFormatNames[doc_.Format]), true);
   }
-  out_.Info(rw_operator, own.LastAuthor.empty() ? props.Author : own.LastAuthor);
+  WriteInfoText(rw_operator, own.LastAuthor.empty() ? props.Author : own.LastAuthor);
   WriteDate(rw_creatim, own.Created);
   if (own.LastSaved != own.Created) WriteDate(rw_revtim, own.LastSaved);
   WriteDate(rw_printim, own.LastPrinted);
-  out_.Info(rw_title, props.Title);
-  out_.Info(rw_subject, props.Subject);
-  out_.Info(rw_author, props.Author);
+  WriteInfoText(rw_title, props.Title);
+  WriteInfoText(rw_subject, props.Subject);
+  WriteInfoText(rw_author, props.Author);
   out_.Info(rw_manager, props.Manager, true);
   out_.Info(rw_company, props.Company, true);
   out_.Info(rw_category, props.Category, true);
-  out_.Info(rw_keywords, props.Keywords);
-  out_.Info(rw_doccomm, props.Comments);
+  WriteInfoText(rw_keywords, props.Keywords);
+  WriteInfoText(rw_doccomm, props.Comments);
   const auto count = [&](TRtfWord word, int32_t number) {
     if (number <= 0) return;
     out_.Open();
@@ -312,27 +345,28 @@ void TRtfWriter::WriteInfo() {
   count(rw_nofchars, own.Chars);
   count(rw_nofwords, own.Words);
   count(rw_nofpages, own.Pages);
-  count(rw_version, own.Revision);
-  const bool recovery = doc_.StateFlags[sfWritingRecoveryCopy];
-  if (doc_.StateFlags[sfClipNotesDoc] && recovery) out_.Word(rw_clippybank);
-  if (recovery || doc_.StateFlags[sfSavingClipNotes] || LoadSaveOptions.Flags & lfKeepCaret) {
-    if (doc_.GetStory(doc_.Caret.Par) == stMainText) {
-      if (doc_.Caret.Par > 0) out_.Word(rw_dskparnr, doc_.Caret.Par);
-      if (doc_.Caret.Offset > 0) out_.Word(rw_dskcharnr, doc_.Caret.Offset);
-    }
+  const TStateFlags& flags = doc_.StateFlags;
+  if (!flags[sfWritingSelection]) count(rw_version, own.Revision);
+  const bool recovery = flags[sfWritingRecoveryCopy], standsIn = recovery || flags[sfSavingClipNotes];
+  if (flags[sfClipNotesDoc] && recovery) out_.Word(rw_clippybank);
+  if (standsIn || (LoadSaveOptions.Flags & lfKeepCaret && !Has(soCopy))) {
+    const TDocPos caret = doc_.GetCaretInText();
+    if (caret.Par > 0) out_.Word(rw_dskparnr, caret.Par);
+    if (caret.Offset > 0) out_.Word(rw_dskcharnr, caret.Offset);
   }
-  if (doc_.WritingTarget.Value != 0) {
+  if (doc_.WritingTarget.Value != 0 && (standsIn || flags[sfWritingBackup] || !Has(soCopy))) {
     out_.Word(rw_wrttargtype, doc_.WritingTarget.Kind);
     out_.Word(rw_wrttarg, doc_.WritingTarget.Value);
     out_.Word(rw_wrttargrelto, doc_.WritingTarget.Relation);
   }
+  if (flags[sfWritingSelection]) out_.Word(rw_tblseltype, doc_.TableSelection);
   out_.Close();
 }
 
 void TRtfWriter::WriteSettings() {
-  if (doc_.Zoom != 100) out_.Word(rw_viewscale, doc_.Zoom);
-  if (doc_.ZoomMode != zmPercent)
-    out_.Word(rw_viewzk, doc_.ZoomMode == zmPageWidth ? 2 : doc_.ZoomMode == zmTextWidth ? 3 : 1);
+  const TZoomMode mode = doc_.GetOwnZoomMode();
+  if (doc_.GetOwnZoom() != 100) out_.Word(rw_viewscale, doc_.GetOwnZoom());
+  if (mode != zmPercent) out_.Word(rw_viewzk, mode == zmPageWidth ? 2 : mode == zmTextWidth ? 3 : 1);
   if (doc_.DefaultTabInterval != 720) out_.Word(rw_deftab, doc_.DefaultTabInterval);
   out_.Word(rw_htmautsp);
   out_.Word(rw_useltbaln);
@@ -342,6 +376,7 @@ void TRtfWriter::WriteSettings() {
   if (!hyphenation.Capitals) out_.Word(rw_hyphcaps, 0);
   if (hyphenation.Zone != 360) out_.Word(rw_hyphhotz, hyphenation.Zone);
   if (hyphenation.ConsecutiveLimit != 0) out_.Word(rw_hyphconsec, hyphenation.ConsecutiveLimit);
+  WriteNoteOptions(*doc_.GetSection(0), true);
 }
 
 // --- Formats
@@ -349,11 +384,9 @@ void TRtfWriter::WriteSettings() {
 void TRtfWriter::WriteCharProp(TCharProp prop, int32_t value) {
   static constexpr TRtfWord flags[] = {rw_b, rw_i, rw_strike, rw_striked};
   switch (prop) {
-    case cpFont: {
-      const auto font = fonts_.find(value);
-      out_.Word(rw_f, font == fonts_.end() ? 0 : font->second);
+    case cpFont:
+      WriteFont(value, now_.Slot);
       break;
-    }
     case cpSize:
       out_.Word(rw_fs, value);
       break;
@@ -393,7 +426,9 @@ void TRtfWriter::WriteCharProp(TCharProp prop, int32_t value) {
     case cpHighlight:
       out_.Word(rw_chshdng, 0);
       out_.Word(rw_chcfpat, 0);
-      out_.Word(rw_chcbpat, ColorIndex(value));
+      // The later word holds. Other programs know a highlight only in a few colours, and shade in all.
+      out_.Word(IsStandardHighlight(value) ? rw_chcbpat : rw_highlight, 0);
+      out_.Word(IsStandardHighlight(value) ? rw_highlight : rw_chcbpat, ColorIndex(value));
       break;
     case cpVertPos:
       out_.Word(value == vpSuperscript ? rw_super : value == vpSubscript ? rw_sub : rw_nosupersub);
@@ -485,6 +520,7 @@ void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& refe
         out_.Word(rw_tb, stop.Position);
         continue;
       }
+      if (stop.Kind == tkList) out_.Word(rw_jclisttab);
       if (stop.Kind == tkCenter) out_.Word(rw_tqc);
       if (stop.Kind == tkRight) out_.Word(rw_tqr);
       if (stop.Kind == tkDecimal) out_.Word(rw_tqdec);
@@ -500,8 +536,8 @@ void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& refe
     if (list != lists_.end()) out_.Word(rw_ls, list->second);
   }
   if (differs(ppListLevel) || (differs(ppList) && format[ppList] != 0)) out_.Word(rw_ilvl, format[ppListLevel]);
-  if (differs(ppInTable) && format[ppInTable] == 1) out_.Word(rw_intbl);
-  if (differs(ppCollapsed) && format[ppCollapsed] > 0) out_.Word(rw_collapsedh);
+  if (differs(ppInTable) && format[ppInTable] == 1 && withRows_) out_.Word(rw_intbl);
+  if (differs(ppCollapsed) && format[ppCollapsed] > 0 && EditOptions.ColH == 0) out_.Word(rw_collapsedh);
   if (differs(ppBorders) && format[ppBorders] >= 0) {
     const TBorderSet& set = GetBorderSet(format[ppBorders]);
     static constexpr std::pair<TRtfWord, TBorderSide> sides[] = {{rw_brdrt, sideTop},

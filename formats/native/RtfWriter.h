@@ -1,32 +1,50 @@
 // Writes a document, or a part of it, as RTF. Reading it again gives the same document.
 #pragma once
 
+#include <deque>
 #include <map>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "formats/DocFiles.h"
 #include "formats/native/RtfOutput.h"
 
+struct TRegFont;
+
 class TRtfWriter {
  public:
-  explicit TRtfWriter(TDocFiles& doc, int flags = 0) : doc_(doc), flags_(flags) {}
-  std::string WriteDocument();
-  std::string WriteFragments(const TCompoundFragment& fragments);  // what a copy takes
+  TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options);
+  std::string Write();  // once
 
  private:
   // --- What stands in front of the text (RtfWriter.cpp)
   void GatherUsed();
+  void GatherContent(const TPar& par);
   void WriteHeader();
   void WriteStyles();
+  void WriteOwnSettings(const TStyle& style);
   void WriteLists();
-  void WriteListLevel(const TListLevel& level);
+  void WriteListLevel(const TListLevel& level, int picture);
   void WriteInfo();
+  void WriteInfoText(TRtfWord word, std::u16string_view text);
   void WriteDate(TRtfWord word, TDateTime date);
   void WriteSettings();
   int ColorIndex(TDocColor color);
 
-  // --- Formats
+  // --- Fonts, and letters in their character sets (RtfWriterFonts.cpp)
+  struct TUsedFont {
+    const TRegFont* Face;
+    unsigned Slots = 0;  // a bit for each character set that its text needs; each has an entry in the font table
+    int Number = 0;      // of the first of these
+  };
+  TUsedFont& UseFont(int32_t handle);
+  static void UseLetters(TUsedFont& font, std::u16string_view text);
+  void WriteFontTable();
+  void WriteFont(int32_t handle, int slot);
+  void WriteLetters(std::u16string_view text);
+
+  // --- Formats (RtfWriter.cpp)
   void WriteCharProp(TCharProp prop, int32_t value);
   void WriteCharProps(const TCharFormat& format);  // those that are set
   void WriteParFormat(const TParFormat& format, const TParFormat& reference, bool inStyle = false);
@@ -34,41 +52,74 @@ class TRtfWriter {
   void WriteBorder(TRtfWord side, const TBorder& border, bool withSpace);
 
   // --- The text (RtfWriterBody.cpp)
-  void WriteSection(const TSection& section, bool first);
-  void WriteNoteOptions(const TSection& section);
-  void WriteStory(const TField& field);  // a header or footer
+  struct TRun {  // text, an object or a mark
+    TContentItem Item;
+    TCharFormat Format;
+  };
+  static std::vector<TRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to);
+  void WriteBody();
   void WriteRange(const TFragment& range);
-  void WritePar(int par, int32_t from, int32_t to);
-  void WriteRowDefinition(int par);
-  void WriteFieldBegin(TField& field, int par, int32_t offset);
-  void WriteFieldEnd(TField& field, const TParFormat& parFormat);
+  void WriteParagraph(int par, int32_t from, int32_t to);
+  void WriteDropCapFrame(const TPar& par, const TDropCap& cap);
+  void WriteListLabel(const TPar& par);
+  void WriteSpecial(const TContentItem& item, int par);
+  void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
+  void WriteFieldEnd(const TField& field, int par);
+  void CloseField();
   void WriteNote(const TField& reference);
-  void ResetFormats();
+  void WriteParReset();
   void TakeCharFormat(const TCharFormat& format);  // what differs is written
   void TakeParFormat(const TParFormat& format);
+
+  // --- Tables (RtfWriterTables.cpp)
+  bool KeepsRows(const TFragment& range);
+  void WriteRowDefinition(int par, const TFragment& range);
+  const TRowFormat* GetFittedRow(int par);
+  void CloseCutRow(const TFragment& range);
+
+  // --- Sections (RtfWriterSections.cpp)
+  void WriteSectionFormat(const TSection& section, bool first);
+  void WriteBreakKind(const TSection& ended);
+  void WriteHeadersAndFooters(const TSection& section);
+  void WriteNoteOptions(const TSection& section, bool ofDocument);
+  void WriteNoteSeparators();
+  bool EndsInRange(const TSection& section) const;
 
   // --- Pictures and shapes (RtfWriterShapes.cpp)
   void WritePicture(TShape& shape);
   void WriteShape(TShape& shape);
+  void WriteSelectedShapes();
+
+  bool Has(int flag) const { return options_.Flags & flag; }
 
   TDocFiles& doc_;
-  int flags_;
+  const TDocSavingOptions& options_;
+  const TCompoundFragment ranges_;
+  bool binary_;  // pictures as bytes, which only we need to read
   TRtfOutput out_;
-  std::map<int32_t, int> fonts_;  // by handle: the number in the font table
+  std::deque<TUsedFont> fonts_;
+  std::unordered_map<int32_t, TUsedFont*> fontsByHandle_;
   std::vector<TDocColor> colors_{AutoColor};
   std::map<int32_t, int> colorIndex_;
   std::map<const TAutoList*, int> lists_;  // numbers from 1
-  TCharFormat char_;                       // as the reader has it at this place
-  TParFormat par_;
-  const TSection* firstSection_ = nullptr;
+  TPageSetup documentSetup_;               // what a section has unless it says otherwise
+
+  // As the reader has it at this place; the end of a group gives back what was at its beginning.
+  struct TState {
+    TCharFormat Char;
+    int Slot = 0;  // the character set of the font's entry
+    TParFormat Par;
+  } now_;
   struct TOpenField {
     const TField* Field;
-    TCharFormat Char;  // what comes back when the group closes
-    TParFormat Par;
+    TState Outside;
   };
-  std::vector<TOpenField> open_;
-  const TField* pendingNote_ = nullptr;
+  std::vector<TOpenField> openFields_;
+  std::vector<const TField*> openMarks_;  // bookmarks and note references
   bool inSymbol_ = false;
+  bool withRows_ = true;  // else the cells of the range are written as paragraphs
+  int fittedTable_ = -1;  // its first paragraph
+  std::vector<std::unique_ptr<TTableRow>> fittedRows_;
 };
 
 // The formats that "\pard" stands for.

@@ -7,11 +7,12 @@ namespace {
 
 void AddHex(std::string& text, std::string_view bytes) {
   static constexpr char digits[] = "0123456789abcdef";
-  text.reserve(text.size() + bytes.size() * 2);
+  size_t at = text.size();
+  text.resize(at + bytes.size() * 2);
   for (const char c : bytes) {
     const auto byte = static_cast<uint8_t>(c);
-    text += digits[byte >> 4];
-    text += digits[byte & 15];
+    text[at++] = digits[byte >> 4];
+    text[at++] = digits[byte & 15];
   }
 }
 
@@ -41,8 +42,9 @@ void TRtfWriter::WritePicture(TShape& shape) {
   if (x != 100) out_.Word(rw_picscalex, x);
   if (y != 100) out_.Word(rw_picscaley, y);
   if (props.UniformScale) out_.Word(rw_zoomtofitpage);
+  if (binary_) out_.Word(rw_bin, static_cast<int64_t>(data.size()));
   out_.Raw(" ");
-  AddHex(out_.Bytes, data);
+  binary_ ? out_.Raw(data) : AddHex(out_.Bytes, data);
   out_.Close();
 }
 
@@ -55,6 +57,16 @@ void TRtfWriter::WriteShape(TShape& shape) {
   out_.Word(rw_shptop, rect.top == Unset ? 0 : rect.top);
   out_.Word(rw_shpright, rect.right == Unset ? shape.GetSize().cx : rect.right);
   out_.Word(rw_shpbottom, rect.bottom == Unset ? shape.GetSize().cy : rect.bottom);
+  if (Has(soSelectedShapes) && shape.IsPlaced() && !shape.RelativeBox) {  // where a paste will put it
+    if (props.GetProp(spPosH) == 0) {
+      out_.Word(rw_shpleftpg, shape.Rect.left);
+      out_.Word(rw_shprightpg, shape.Rect.right);
+    }
+    if (props.GetProp(spPosV) == 0) {
+      out_.Word(rw_shptoppg, shape.Rect.top);
+      out_.Word(rw_shpbottompg, shape.Rect.bottom);
+    }
+  }
   const bool inHeader = shape.AnchorPar && doc_.GetStory(shape.AnchorPar->GetIndex()) == stHeadersFooters;
   out_.Word(rw_shpfhdr, inHeader);
   out_.Word(rw_shpwr, props.WrapKind);
@@ -86,4 +98,10 @@ void TRtfWriter::WriteShape(TShape& shape) {
   }
   if (shape.Graphic) prop("pib", [&] { WritePicture(shape); });
   out_.Raw("}}");
+}
+
+void TRtfWriter::WriteSelectedShapes() {
+  out_.Word(rw_shpsel);
+  for (TShape* shape : doc_.SelectedShapes) shape->IsInline() ? WritePicture(*shape) : WriteShape(*shape);
+  out_.Raw("\\\r");
 }

@@ -2,7 +2,9 @@
 // was there before is never damaged. Only then does the document count as saved.
 #include <algorithm>
 
+#include "formats/native/Backups.h"
 #include "formats/native/RtfWriter.h"
+#include "formats/native/TextWriter.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/System.h"
@@ -14,172 +16,233 @@
 
 namespace {
 
+constexpr int BoxError = 1, ButtonOk = 4, RetryOrCancel = 32 | 8, AnswerRetry = 4;
+
+std::string Quoted(std::u16string_view name) { return "\"" + WideToUtf8(name) + "\""; }
+
 std::string Encipher(std::string body, const std::string& password) {
   TCipher cipher;
   const TEncryptionHeader header = TCipher::MakeHeader(password, false, cipher);
   cipher.EncryptBuffer(body.data(), body.size());
   TCipherKey check = cipher.CheckValue();
   cipher.EncryptBuffer(check.data(), check.size());
-  std::string bytes(header.begin(), header.end());
-  bytes += body;
-  bytes.append(check.begin(), check.end());
-  return bytes;
+  body.insert(body.begin(), header.begin(), header.end());
+  body.append(check.begin(), check.end());
+  return body;
 }
 
-std::string EncodeText(std::u16string_view text, TTextCodec codec) {
-  switch (codec) {
-    case tcUtf8:
-      return WideToUtf8(text);
-    case tcUtf8WithBom:
-      return "\xEF\xBB\xBF" + WideToUtf8(text);
-    case tcUtf16:
-    case tcUtf16BigEndian: {
-      std::string bytes;
-      const auto add = [&](char16_t c) {
-        const char low = static_cast<char>(c), high = static_cast<char>(c >> 8);
-        codec == tcUtf16 ? bytes.append({low, high}) : bytes.append({high, low});
-      };
-      add(0xFEFF);
-      for (const char16_t c : text) add(c);
-      return bytes;
-    }
-    default:
-      return WideToCodePage(text, 1246 + static_cast<unsigned>(codec));
+std::unique_ptr<TFileStream> Hold(std::u16string_view fileName) {
+  auto file = std::make_unique<TFileStream>(fileName, OpenForRead | ShareDenyWrite);
+  return file->IsOpen() ? std::move(file) : nullptr;
+}
+
+// Puts new bytes in the place of a file. After each failure the user may try again, unless it is quiet.
+class TFileReplacement {
+ public:
+  TFileReplacement(std::u16string_view target, bool quiet) : target_(target), quiet_(quiet) {}
+  ~TFileReplacement() {
+    CloseFile(file_);
+    if (!temporary_.empty()) DeleteFileW(temporary_);
   }
+
+  // The answer holds the new file, from before anybody could see it. ownsTarget: we hold the old one.
+  std::unique_ptr<TFileStream> Write(std::string_view bytes, bool ownsTarget) {
+    while (!((ownsTarget || IsTargetFree()) && (file_ = CreateFileBeside(target_, temporary_)) != InvalidFile)) {
+      AskRetry("Impossible de créer le fichier ");
+    }
+    std::unique_ptr<TFileStream> held = Hold(temporary_);
+    for (;;) {
+      for (std::string_view rest = bytes; !rest.empty();) {
+        rest.remove_prefix(static_cast<size_t>(WriteFile(file_, rest.data(), static_cast<int64_t>(rest.size()))));
+        if (!rest.empty()) AskRetry(WriteError);
+      }
+      if (PutInPlace(file_, temporary_, target_)) break;
+      AskRetry(WriteError);
+      SetFilePointer(file_, 0, FILE_BEGIN);  // after a failed flush nobody knows what has reached the disk
+    }
+    temporary_.clear();
+    return held;
+  }
+
+ private:
+  static constexpr const char* WriteError = "Erreur lors de l'écriture du fichier ";
+
+  bool IsTargetFree() const {
+    const HFILE probe = CreateFileW(target_, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+    CloseFile(probe);
+    return probe != InvalidFile || GetLastError() != ERROR_SHARING_VIOLATION;
+  }
+
+  void AskRetry(const std::string& failure) const {
+    const DWORD error = GetLastError();
+    const char* reason = error == ERROR_DISK_FULL       ? "\r\rIl n'y a plus assez d'espace libre sur le disque."
+                         : error == ERROR_ACCESS_DENIED ? "\r\rLe fichier ou son dossier est protégé en écriture."
+                         : error == ERROR_SHARING_VIOLATION
+                             ? "\r\rIl est en cours d'utilisation par une autre application."
+                             : "";
+    if (quiet_ ||
+        Host().ShowMessageBox(failure + Quoted(target_) + "." + reason, BoxError, RetryOrCancel) != AnswerRetry) {
+      throw EAbort();
+    }
+  }
+
+  const std::u16string target_;
+  const bool quiet_;
+  std::u16string temporary_;
+  HFILE file_ = InvalidFile;
+};
+
+// One save, from its first byte to its last, with its progress. None begins while another one waits for an answer.
+class TSaving {
+ public:
+  TSaving(TDocFiles& doc, std::u16string_view fileName) : doc_(Idle(doc)), flags_(doc, {sfSaving}) {
+    const TStateFlags& flags = doc.StateFlags;
+    const bool aside = flags[sfWritingBackup] || flags[sfWritingRecoveryCopy];
+    const std::u16string what = flags[sfWritingBackup]         ? u"Création d'une sauvegarde pour"
+                                : flags[sfWritingRecoveryCopy] ? u"Création d'une copie de secours du document"
+                                                               : u"Enregistrement du document";
+    Host().BeginProgress(doc.StoryCounts[stMainText],
+                         what + u" \"" + ExtractFileName(aside ? doc.FileName : fileName) + u"\" ...");
+  }
+  ~TSaving() { Host().EndProgress(done_); }
+
+  std::unique_ptr<TFileStream> Write(std::u16string_view fileName, const TDocSavingOptions& options, bool ownsFile) {
+    TFileReplacement replacement(fileName, doc_.StateFlags[sfWritingRecoveryCopy]);
+    std::unique_ptr<TFileStream> file = replacement.Write(doc_.WriteDocument(options), ownsFile);
+    done_ = true;
+    return file;
+  }
+
+ private:
+  static TDocFiles& Idle(TDocFiles& doc) {
+    if (doc.StateFlags[sfSaving]) throw EAbort();
+    return doc;
+  }
+
+  TDocFiles& doc_;
+  TFlagScope flags_;
+  bool done_ = false;
+};
+
+bool IsSameFile(const TFileInfo& a, const TFileInfo& b) {
+  return a.Exists && b.Exists && a.Device == b.Device && a.Node == b.Node;
 }
 
 }  // namespace
 
-std::string TDocFiles::WritePlainText() {
-  static constexpr std::u16string_view lineEnds[] = {u"\r\n", u"\r", u"\n", u"\n\r"};
-  const std::u16string_view lineEnd = lineEnds[LineBreaks];
-  std::u16string text;
-  const int last = GetStoryEnd(stMainText);
-  for (int par = 0; par <= last; par++) {
-    if (IsRowEnd(par)) continue;
-    text += Pars[par]->GetListNumberText();
-    for (const char16_t c : Pars[par]->GetText()) {
-      switch (c) {
-        case scTab:
-          text += u'\t';
-          break;
-        case scCellEnd:
-          text += IsRowEnd(par + 1) ? lineEnd : std::u16string_view(u"\t");
-          break;
-        case scParEnd:
-        case scSectionBreak:
-          if (par < last) text += lineEnd;
-          break;
-        case scLineBreak:
-          text += lineEnd;
-          break;
-        case scPageBreak:
-          text += u'\f';
-          break;
-        case scNoBreakSpace:
-          text += u'\u00A0';
-          break;
-        case scNoBreakHyphen:
-          text += u'\u2011';
-          break;
-        default:
-          if (c >= 32) text += c;
-      }
-    }
-  }
-  if (FinalLineBreak && Format == dfTXT) text += lineEnd;
-  // A text that took up characters which its old encoding hasn't becomes UTF-8: else they would be lost.
-  if (TextCodec >= tcWindows1250) {
-    const unsigned codePage = 1246 + static_cast<unsigned>(TextCodec);
-    if (CodePageToWide(WideToCodePage(text, codePage), codePage) != text) TextCodec = tcUtf8;
-  }
-  return EncodeText(text, TextCodec);
+// --- Writing
+
+TDocSavingOptions TDocFiles::FileOptions(TDocFormat format) const {
+  return {.Format = format, .ToMemory = false, .Codec = TextCodec, .LineBreaks = LineBreaks};
 }
 
-std::string TDocFiles::WriteBytes(TDocFormat format) {
-  if (format == dfTXT) return WritePlainText();
-  if (format != dfRTF && format != dfCOD) throw Exception("Ce format ne peut pas encore être enregistré.");
-  std::string rtf = TRtfWriter(*this).WriteDocument();
-  return format == dfCOD ? Encipher(std::move(rtf), DecryptString(Password)) : rtf;
+std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
+  switch (options.Format) {
+    case dfTXT:
+      return WriteText(*this, options);
+    case dfDOC:
+    case dfDOCX:
+      throw Exception("Ce format ne peut pas encore être enregistré.");
+    case dfCOD:
+      return Encipher(TRtfWriter(*this, options).Write(), DecryptString(Password));
+    default:
+      return TRtfWriter(*this, options).Write();
+  }
 }
 
 std::string TDocFiles::WriteSelection() {
   const TFlagScope writing(*this, {sfWritingSelection});
-  return TRtfWriter(*this).WriteFragments(Selection);
+  const bool shapesOnly = !HasSelection() && !SelectedShapes.IsEmpty();
+  return WriteDocument({.Flags = soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : 0), .Range = Selection});
 }
+
+// --- The document's own file
 
 void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   const std::u16string target(fileName);
-  if (LostContent && target == FileName && GetFileInfo(target).Exists) {
-    MakeBackup(target);  // something in it was not understood, and would be gone
-  }
+  const TFileInfo old = GetFileInfo(target);
+  const bool own = !StateFlags[sfUntitled] && (target == FileName || IsSameFile(old, GetFileInfo(FileName)));
+  // What was not understood in the file is about to go with it: a backup is made, whatever the options say.
+  const int urgency = own && LostContent ? buAtOnce | buEvenWhenOff : 0;
+  if (!BackupDocumentFile(*this, target, buSaveAsFile | urgency)) throw EAbort();
+
   TAutoDocProps& props = Props.Auto;
   const TAutoDocProps before = props;
   props.LastSaved = Now();
   props.LastAuthor = GeneralOptions.UsrName;
-  props.Revision++;
-  std::unique_ptr<TFileStream> held =
-      std::move(File);  // lets go of the old file, so that the new one can take its place
-  held.reset();
+  props.Revision = std::max(props.Revision, 0) % INT32_MAX + 1;
   try {
-    SaveFileBytes(target, WriteBytes(format));
+    const bool held = File && IsSameFile(old, GetFileInfo(File->Handle()));
+    BindToFile(target, TSaving(*this, target).Write(target, FileOptions(format), held));
   } catch (...) {
     props = before;
-    HoldFile();
     throw;
   }
-  FileName = target;
   Format = format;
   LostContent = false;
   for (const TDocStateFlag flag : {sfUntitled, sfReadOnly, sfOpenedAsCopy, sfRecovered}) StateFlags.reset(flag);
   if (!(EditOptions.Flags & eoUndoAfterSaving)) ClearUndo();
   SavedStep = UndoIndex;
-  FileStamp = GetFileInfo(target);
-  HoldFile();
   SetModified(false);
   DeleteRecoveryCopy();
+}
+
+void TDocFiles::MoveFile(std::u16string_view fileName) {
+  const std::u16string target(fileName);
+  if (!BackupDocumentFile(*this, target, buSaveAsFile)) throw EAbort();
+  if (!MoveFileExW(FileName, target)) {
+    Host().ShowMessageBox("Échec du déplacement de " + Quoted(FileName) + ".", BoxError, ButtonOk);
+    throw EAbort();
+  }
+  File.reset();
+  BindToFile(target, Hold(target));
+}
+
+// While a document is open nobody else changes its file. A removable drive must stay free to be removed.
+void TDocFiles::BindToFile(const std::u16string& fileName, std::unique_ptr<TFileStream> file) {
+  FileName = fileName;
+  File = IsOnRemovableDrive(fileName) ? nullptr : std::move(file);
+  FileStamp = GetFileInfo(fileName);
+  Props.Auto.FileSize = FileStamp.Size;
+  StateFlags.set(sfPageFieldsStale);
   Host().RequestUIUpdate();
 }
 
-void TDocFiles::SaveCopy(std::u16string_view fileName, TDocFormat format) {
+// --- Copies
+
+void TDocFiles::SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions options) {
   const TFlagScope copy(*this, {sfWritingCopy});
-  SaveFileBytes(fileName, WriteBytes(format));
+  options.Flags |= soCopy;
+  TSaving(*this, fileName).Write(fileName, options, false);
 }
 
-// While a document is open nobody else changes its file.
-void TDocFiles::HoldFile() {
-  if (FileName.empty() || StateFlags[sfUntitled] || StateFlags[sfReadOnly] || IsOnRemovableDrive(FileName)) return;
-  try {
-    File = std::make_unique<TFileStream>(FileName, OpenForRead | ShareDenyWrite);
-  } catch (const EAbort&) {
-    File = nullptr;
-  }
-}
-
-// --- Copies against accidents
-
-void TDocFiles::MakeBackup(const std::u16string& fileName) {
-  const std::u16string stamp = FormatDateTimeW(u"yyyy-MM-dd HH-mm-ss", 0x40C, Now());
-  const std::u16string folder = ExtractFilePath(fileName), name = ExtractFileName(fileName);
-  SaveFileBytes(folder + stamp + u" " + name, LoadFileBytes(fileName));
+void TDocFiles::WriteSelectionToFile(std::u16string_view fileName, TDocSavingOptions options) {
+  const TFlagScope selection(*this, {sfWritingSelection});
+  options.Range = Selection;
+  if (!HasSelection()) options.Flags |= soSelectedShapes;
+  SaveCopyToFile(fileName, options);
 }
 
 void TDocFiles::WriteRecoveryCopy() {
-  if (!StateFlags[sfChangedSinceRecovery] || !Modified) return;
-  if (RecoveryFileName.empty()) RecoveryFileName = MakeTempFileNameOfKind(1);
+  if (StateFlags[sfSaving] || !StateFlags[sfChangedSinceRecovery] || !(Modified || StateFlags[sfRecoveryFileOpen]))
+    return;
+  if (RecoveryFileName.empty()) {
+    RecoveryFileName = MakeTempFileNameOfKind(1);
+    RecoveryFile = Hold(RecoveryFileName);  // all the time, so that another run sees that it is in use
+  }
   const TFlagScope writing(*this, {sfWritingRecoveryCopy});
-  RecoveryFile.reset();
-  // What is secret stays so.
-  SaveFileBytes(RecoveryFileName, WriteBytes(Format == dfCOD && !Password.empty() ? dfCOD : dfRTF));
-  // Held open, so that another run sees that it is in use.
-  RecoveryFile = std::make_unique<TFileStream>(RecoveryFileName, OpenForRead | ShareDenyWrite);
+  TDocSavingOptions options = FileOptions(Format == dfCOD && !Password.empty() ? dfCOD : dfRTF);  // a secret stays one
+  options.Flags = soCopy;
+  RecoveryFile = TSaving(*this, RecoveryFileName).Write(RecoveryFileName, options, true);
   RecoveryStep = UndoIndex;
+  StateFlags.set(sfRecoveryFileOpen);
   StateFlags.reset(sfChangedSinceRecovery);
 }
 
 void TDocFiles::DeleteRecoveryCopy() {
-  RecoveryFile.reset();
   if (!RecoveryFileName.empty()) DeleteFileW(RecoveryFileName);
+  RecoveryFile.reset();
   RecoveryFileName.clear();
   RecoveryStep = NoStep;
+  StateFlags.reset(sfRecoveryFileOpen);
 }

@@ -41,19 +41,21 @@ std::string Try(const std::filesystem::path& path) {
   doc.PaginateAll();
   const std::string pages =
       std::to_string(doc.PageCount()) + " pages" + (doc.LostContent ? ", not all understood" : "");
-  TDoc again;
-  again.StateFlags.set(sfEndWithParMark);
-  if (!again.LoadBytes(doc.WriteBytes(dfRTF))) return "different: " + pages + ", not readable again";
-  const std::string before = DescribeDocument(doc), after = DescribeDocument(again);
-  if (before == after) return "equal: " + pages;
-  const auto differ = std::mismatch(before.begin(), before.end(), after.begin(), after.end());
-  const auto line = [](const std::string& text, size_t at) {
-    const size_t start = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
-    return text.substr(start, std::min<size_t>(text.find('\n', at) - start, 300));
-  };
-  const auto at = static_cast<size_t>(differ.first - before.begin());
-  return "different: " + pages + "\n    was " + line(before, at) + "\n    is  " +
-         line(after, std::min(at, after.size()));
+  // Both kinds of RTF that we write: that of files, and that of the clipboard.
+  for (const bool toMemory : {false, true}) {
+    const TDocSavingOptions options{.ToMemory = toMemory};
+    TDoc again, third;
+    for (TDoc* each : {&again, &third}) each->StateFlags.set(sfEndWithParMark);
+    if (!again.LoadBytes(doc.WriteDocument(options))) return "different: " + pages + ", not readable again";
+    const std::string second = again.WriteDocument(options);
+    if (!third.LoadBytes(second) || third.WriteDocument(options) != second) {
+      return "different: " + pages + ", the third save is not the second";
+    }
+    again.PaginateAll();
+    const std::string difference = FirstDifference(DescribeDocument(doc), DescribeDocument(again));
+    if (!difference.empty()) return "different: " + pages + "\n" + difference;
+  }
+  return "equal: " + pages;
 }
 
 // What the child for one file says, or how it ended.

@@ -106,25 +106,16 @@ TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
   DeleteFileW(name);
 }
 
-TEST(Save, PlainTextKeepsItsLines) {
-  for (const std::string text : {"a\nb", "a\nb\n", "a\r\n\r\n", "\n"}) {
-    TDoc doc;
-    doc.StateFlags.set(sfEndWithParMark);
-    ASSERT_TRUE(doc.LoadBytes(text, dfTXT));
-    EXPECT_EQ(doc.WritePlainText(), text);
-  }
-}
-
-TEST(Save, PlainTextKeepsCharactersThatItsEncodingHasNot) {
-  TDoc doc;
-  TDocBuilder(doc).Par(u"\u00E9 \u4E2D");
-  doc.TextCodec = tcWindows1252;
-  EXPECT_NE(doc.WritePlainText().find("\xC3\xA9 \xE4\xB8\xAD"), std::string::npos);
-}
-
 TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
   TDoc source, target;
-  TDocBuilder(source).Text(u"du ").Format({{cpBold, 1}}).Text(u"gras").Note(u"une note").Par().Row({u"a", u"b"}).Par(u"fin");
+  TDocBuilder(source)
+      .Text(u"du ")
+      .Format({{cpBold, 1}})
+      .Text(u"gras")
+      .Note(u"une note")
+      .Par()
+      .Row({u"a", u"b"})
+      .Par(u"fin");
   TDocBuilder(target).Par(u"avant après");
   source.Selection = TCompoundFragment(source.GetMainTextRange());
   target.Caret = {0, 6};

@@ -22,6 +22,8 @@ class TDescriber {
     for (int i = 0; i < doc_.Styles.Count(); i++) {
       const TStyle& style = *doc_.Styles[i];
       Add("style " + WideToUtf8(style.StoredName) + " on " + std::to_string(style.BasedOn));
+      Add("next", style.NextStyle);
+      Add("key", style.HotKey);
       AddFormat(style.CharFormat, TCharFormat());
       AddFormat(style.ParFormat, TParFormat());
       text_ += "\n";
@@ -31,12 +33,22 @@ class TDescriber {
          {&p.Title, &p.Subject, &p.Author, &p.Manager, &p.Company, &p.Category, &p.Keywords, &p.Comments}) {
       Add("[" + WideToUtf8(*value) + "]");
     }
+    const THyphenation& h = doc_.Hyphenation;
+    Add("\nsettings");
+    AddAll({doc_.DefaultTabInterval, doc_.NoteSeparators, doc_.SecondLanguage, h.Automatic, h.Capitals, h.Zone,
+            h.ConsecutiveLimit, doc_.WritingTarget.Value});
+    AddFormat(doc_.FootnoteRefFormat, TCharFormat());
+    AddFormat(doc_.EndnoteRefFormat, TCharFormat());
     return std::move(text_);
   }
 
  private:
   void Add(std::string_view text) { text_ += text; }
   void Add(std::string_view name, int64_t value) { text_ += " " + std::string(name) + "=" + std::to_string(value); }
+
+  void AddAll(std::initializer_list<int64_t> values) {
+    for (const int64_t value : values) Add(" " + std::to_string(value));
+  }
 
   void AddFormat(const TCharFormat& format, const TCharFormat& base) {
     for (int i = 0; i < CharPropCount; i++) {
@@ -50,9 +62,10 @@ class TDescriber {
     }
   }
 
-  void AddBorder(const TBorder& border) {
+  void AddBorder(const TBorder& border, bool spaced = false) {
     if (!border.IsVisible()) return Add(" -");
     Add(" " + std::to_string(border.Style) + "/" + std::to_string(border.Width) + "/" + std::to_string(border.Color));
+    if (spaced) Add("/" + std::to_string(border.Space));
   }
 
   void AddFormat(const TParFormat& format, const TParFormat& base) {
@@ -67,7 +80,7 @@ class TDescriber {
         }
       } else if (prop == ppBorders) {
         Add(" borders");
-        for (const TBorder& border : GetBorderSet(std::max(0, format[prop])).Borders) AddBorder(border);
+        for (const TBorder& border : GetBorderSet(std::max(0, format[prop])).Borders) AddBorder(border, true);
       } else if (prop == ppList) {
         const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(std::max(0, format[prop])));
         if (list) AddList(*list, format[ppListLevel]);
@@ -87,6 +100,9 @@ class TDescriber {
       if (c < 9) c = static_cast<char16_t>(u'0' + c);
     }
     Add(" list(" + WideToUtf8(text) + ")");
+    Add("which", lists_.emplace(&list, lists_.size()).first->second);
+    AddAll({list.SingleLevel, l.Alignment, l.Follow, l.NoRestart, l.Legal});
+    if (l.PictureBullet) AddShape(*l.PictureBullet);
     Add("start", l.Start);
     Add("style", l.NumberStyle);
     AddFormat(l.CharFormat, TCharFormat());
@@ -103,6 +119,8 @@ class TDescriber {
     if (!shape.IsInline()) {
       const RECT& r = shape.Props.RelRect;
       Add(" floats " + std::to_string(shape.Props.WrapKind));
+      AddAll({shape.Props.WrapSide, shape.Props.ZOrder});
+      for (const POINT& point : shape.Props.WrapPolygon) AddAll({point.x, point.y});
       for (const auto side : {r.left, r.top, r.right, r.bottom}) Add(" " + std::to_string(side));
     }
     for (const auto& [id, value] : shape.Props.Props()) Add(" " + std::to_string(id) + ":" + std::to_string(value));
@@ -131,6 +149,10 @@ class TDescriber {
           Add("/" + std::to_string(field->Kind) + ">");
         } else {
           Add("<" + std::to_string(field->Kind) + " " + WideToUtf8(field->Code) + " ");
+          if (field->Kind == fkNoteRef) Add("flags", field->Flags);
+          if (const TDropCap& cap = field->DropCap; field->Kind == fkDropCap) {
+            AddAll({cap.Position, cap.Lines, cap.Distance, cap.VerticalOffset});
+          }
           if (field->Shape) AddShape(*field->Shape);
         }
       } else if (item.IsTag(tkShape)) {
@@ -154,14 +176,16 @@ class TDescriber {
     Add("width", row.PreferredWidth);
     Add("header", row.HeaderRow);
     Add("keep", row.KeepTogether);
-    Add("shading", row.TableShading);
+    AddAll({row.TableShading, row.TablePatternColor, row.TableShadingPercent});
+    for (const TBorder& border : row.TableBorders) AddBorder(border);
     for (const int32_t padding : row.CellPadding) Add(" " + std::to_string(padding));
     for (const TTableCell& cell : row.Cells) {
       Add(" |");
       Add("right", cell.RightEdge);
       Add("merge", cell.VMerged + 2 * cell.VMergeFirst);
       Add("align", cell.VertAlign);
-      Add("shading", cell.Shading);
+      AddAll({cell.Shading, cell.PatternColor, cell.ShadingPercent, cell.RelativeWidth});
+      for (const int32_t padding : cell.Padding) Add(padding == Unset ? " -" : " " + std::to_string(padding));
       for (const TBorder& border : cell.Borders) AddBorder(border);
     }
   }
@@ -169,27 +193,20 @@ class TDescriber {
   void DescribeSection(const TSection& section) {
     const TPageSetup& s = section.PageSetup;
     Add("section");
-    for (const int32_t value : {s.Width,
-                                s.Height,
-                                s.Landscape,
-                                s.Left,
-                                s.Right,
-                                s.Top,
-                                s.Bottom,
-                                s.HeaderDistance,
-                                s.FooterDistance,
-                                s.MirrorMargins,
-                                s.EvenOddHeaders,
-                                s.TitlePage,
-                                s.LineNumberInterval,
-                                section.Format.BreakKind,
-                                section.Format.ColumnCount,
-                                section.PageNumberFormat,
-                                section.PageNumberStart,
-                                section.FootnoteOptions.Position,
-                                section.FootnoteOptions.NumberStyle,
-                                section.EndnoteOptions.NumberStyle}) {
-      Add(" " + std::to_string(value));
+    AddAll({s.Width, s.Height, s.Landscape, s.Left, s.Right, s.Top, s.Bottom, s.HeaderDistance, s.FooterDistance});
+    AddAll({s.MirrorMargins, s.EvenOddHeaders, s.TitlePage, s.NoEndnotes, section.PageNumberFormat,
+            section.PageNumberStart});
+    if (s.LineNumberInterval > 0)
+      AddAll({s.LineNumberInterval, s.LineNumberDistance, s.LineNumberStart, s.LineNumberRestart});
+    const TSectionFormat& format = section.Format;
+    if (&section != doc_.Sections.back().get()) Add("break", format.BreakKind);
+    Add("columns", format.ColumnCount);
+    for (int i = 0; format.ColumnCount > 1 && i < format.ColumnCount; i++) {
+      const TColumnExtent column = section.GetColumnExtent(i);
+      AddAll({column.Start, column.Width, format.SeparatorLine});
+    }
+    for (const TNoteOptions& notes : {section.FootnoteOptions, section.EndnoteOptions}) {
+      AddAll({notes.Position, notes.NumberStyle, notes.StartAt, notes.Restart});
     }
     for (const TField* area : section.HeaderFooters) Add(area ? " +" : " -");
     text_ += "\n";
@@ -197,6 +214,7 @@ class TDescriber {
 
   TDocFiles& doc_;
   std::string text_;
+  std::map<const TAutoList*, int64_t> lists_;  // in the order of their use: which paragraphs count together
 };
 
 inline std::string DescribeDocument(TDocFiles& doc) { return TDescriber(doc).Describe(); }
@@ -208,6 +226,10 @@ inline std::string FirstDifference(const std::string& a, const std::string& b) {
   for (; i < a.size() && i < b.size() && a[i] == b[i]; i++) {
     if (a[i] == '\n') line = i + 1;
   }
-  const auto text = [&](const std::string& s) { return s.substr(line, s.find('\n', line) - line); };
+  constexpr size_t around = 150;
+  if (i - line > around) line = i - around;
+  const auto text = [&](const std::string& s) {
+    return s.substr(line, std::min(s.find('\n', line) - line, 2 * around));
+  };
   return text(a) + "\n" + text(b);
 }

@@ -1,0 +1,49 @@
+// Earlier states of documents, kept in the backup folder. A backup is named after its document and the time when that
+// state was written: "Rapport 24-03-05 1407.rtf". Whatever else lies in the folder is never touched.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class TDocFiles;
+
+// By LoadSaveOptions.Backup_MaxFiles and Backup_MinDiff.
+inline constexpr int UnlimitedBackups = 0x7FFFFFFF;
+inline constexpr int BackupLimits[] = {1, 2, 3, 4, 6, 10, 20, 30, 50, UnlimitedBackups};
+inline constexpr int BackupMinutes[] = {1, 2, 5, 10, 15, 20, 30, 45, 60, 120, 180, 240, 300, 360, 540, 720, 1440};
+
+enum TBackupFlag : int {
+  buAtOnce = 1,         // however young the last one is
+  buMoveFile = 2,       // the file that is given is not needed afterwards
+  buEvenWhenOff = 4,    // whatever the options say
+  buSaveAsFile = 0x10,  // the file that is given is about to be replaced, and gives the backup its name
+  buQuiet = 0x20,       // a failure is not shown
+};
+
+// Copies the document's file, or another one in its name, into the backup folder, and removes the backups that are too
+// old or too many. True also when none was due; false when it failed and the user gave up.
+bool BackupDocumentFile(TDocFiles& doc, std::u16string_view fileName = {}, int flags = 0);
+// The same for the document as it stands in memory.
+bool BackupUnsavedDocument(TDocFiles& doc, int flags = 0);
+
+// For the timer: whether the document has changes that no backup holds, and whether it is time to keep them. After a
+// failure, of which the user is not told, the next attempt waits a whole interval.
+bool HasChangesToBackUp(const TDocFiles& doc);
+bool IsBackupDue(const TDocFiles& doc);
+bool WritePeriodicBackup(TDocFiles& doc);
+
+void PruneBackups();
+
+// --- Names
+
+std::u16string BackupFileName(std::u16string_view documentPath, std::u16string_view sourceFile);  // without a folder
+bool IsBackupStamp(std::u16string_view text);
+// False, and the stamp empty, when the path is not that of a backup.
+bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16string& name);
+
+struct TBackup {
+  std::u16string Path, Name, Stamp;
+  int64_t Made;  // as TFileInfo has times
+};
+std::vector<TBackup> ListBackups();  // those of one name together, the oldest first

@@ -1,0 +1,71 @@
+// All that the reader understands is written again, and parts of a document are documents of their own.
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "tests/helpers/DescribeDocument.h"
+
+namespace {
+
+std::unique_ptr<TDoc> Read(std::string_view rtf) {
+  auto doc = std::make_unique<TDoc>();
+  doc->StateFlags.set(sfEndWithParMark);
+  EXPECT_TRUE(doc->LoadBytes(rtf));
+  return doc;
+}
+
+// "|" ends a paragraph, "]" a cell, "/" a row.
+std::u16string Outline(TDoc& doc) {
+  std::u16string text;
+  for (int par = 0; par < doc.Pars.Count(); par++) text += doc.Pars[par]->GetText();
+  for (char16_t& c : text) c = c == scParEnd ? u'|' : c == scCellEnd ? u']' : c == scRowEnd ? u'/' : c;
+  return text;
+}
+
+TEST(RtfWriter, NothingThatWasReadIsLost) {
+  const std::string cases[] = {
+      // Letters of several scripts, in two fonts; the euro has another byte in the Cyrillic page.
+      R"({\fonttbl{\f0 Arial;}{\f1 Courier New;}}\uc0\f0 \u1055 \u8364 \'e9{\f1 \u8364}\u1055 \u322 \'e9\u20013 \u945\par)",
+      R"({\info{\title \uc0\u1055 \'e9t\'e9}{\doccomm une\par deux}}a\par)",
+      R"({\colortbl;\red255\green255\blue0;\red1\green2\blue3;}{\highlight1 a}\chcbpat2 b\highlight1 c\highlight0 d\par)",
+      // A style that takes away what its base has.
+      R"({\colortbl;\red9;}{\stylesheet{\s1\tx900\cbpat1\brdrt\brdrs\brdrw10 A;}{\s2\sbasedon1 B;}}\s2 a\par)",
+      R"(\aendnotes\ftnstart5\ftnrstpg{\*\ftnsep\par}a\chftn{\footnote\ftnalt\chftn b\par\par}\sect\sectd\sftnstart1\sftnrstcont c\par)",
+      R"({\stylesheet{\*\cs9\super footnote reference;}}a{\cs9 (**){\footnote{\cs9 (**)} note}} b\par)",
+      R"({\colortbl;\red9;\blue9;}\trowd\trbrdrh\brdrs\brdrw20\trcbpat1\trcfpat2\trshdng500\clcfpat2\clshdng2500\clpadl50)"
+      R"(\cellx900\intbl a\cell\row\pard b\par)",
+      R"(\sl-900\slmult0\dropcapli3\dropcapt2\dxfrtext60 L\par\pard ettrine\par)",
+      R"(a{\field{\*\fldinst HYPERLINK "x"}{\fldrslt\b b\par\qc c{\*\bkmkstart m}}}d{\*\bkmkend m}\par)",
+  };
+  for (const std::string& body : cases) {
+    const std::unique_ptr<TDoc> doc = Read("{\\rtf1" + body + "}");
+    for (const bool toMemory : {false, true}) {
+      const std::string rtf = doc->WriteDocument({.ToMemory = toMemory});
+      EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "") << rtf;
+    }
+  }
+}
+
+TEST(RtfWriter, APartOfATableIsATableOrText) {
+  const std::string row = R"(\trowd\cellx1000\cellx3000\cellx6000\pard\intbl )";
+  const auto doc = Read(R"({\rtf1 x\par)" + row + R"(aa\cell bb\cell cc\cell\row)" + row +
+                        R"(dd\cell ee\cell ff\cell\row\pard y\par})");
+  const auto written = [&](const TCompoundFragment& range) { return Read(doc->WriteDocument({.Range = range})); };
+  EXPECT_EQ(Outline(*written(MakeFragment(2, 0, 2, 1))), u"b|");
+  EXPECT_EQ(Outline(*written(MakeFragment(1, 1, 2, 1))), u"a|b|");
+  EXPECT_EQ(Outline(*written(MakeFragment(0, 0, 2, 1))), u"x|aa]b]/|");
+  TCompoundFragment columns = MakeFragment(2, 0, 3, 3);
+  columns.Add(MakeFragment(6, 0, 7, 3));
+  const auto block = written(columns);
+  EXPECT_EQ(Outline(*block), u"bb]cc]/ee]ff]/|");
+  EXPECT_EQ(block->GetTableRow(0)->CellRight(0), 2000);
+  EXPECT_EQ(block->GetTableRow(0)->CellRight(1), 5000);
+}
+
+TEST(RtfWriter, TablesAreWrittenAsOnThePageAndStayAsTheyAre) {
+  const auto doc = Read(R"({\rtf1\paperw10000\margl1000\margr1000\trowd\trftsWidth2\trwWidth5000\cellx1000\cellx2000)"
+                        R"(\intbl a\cell b\cell\row\pard\par})");
+  EXPECT_NE(doc->WriteBytes(dfRTF).find("\\cellx8000"), std::string::npos);
+  EXPECT_EQ(doc->GetTableRow(0)->CellRight(1), 2000);
+}
+
+}  // namespace
