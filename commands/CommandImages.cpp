@@ -1,7 +1,8 @@
 // The pictures of commands: icons of the theme, and small drawings where a picture says exactly what will happen.
+#include "commands/CommandImages.h"
+
 #include <algorithm>
 
-#include "commands/Commands.h"
 #include "foundation/graphics/Bitmap.h"
 #include "platform/Look.h"
 #include "platform/Resources.h"
@@ -34,6 +35,18 @@ void DrawCellAlignment(HDC dc, const RECT& box, int place, COLORREF color) {
   for (const int y : {top, top + step}) FillRoundRect(dc, {left, y, left + width, y + line}, 0, color, color);
 }
 
+// What is disabled also loses its colours.
+TPicture32 Faded(TPicture32 picture, int opacity, bool grey) {
+  for (uint32_t& pixel : picture.Pixels) {
+    if (grey)
+      pixel = (pixel & 0xFF000000) | ((pixel >> 16 & 0xFF) + (pixel >> 8 & 0xFF) + (pixel & 0xFF)) / 3 * 0x010101;
+    constexpr uint32_t everyOther = 0x00FF00FF;
+    const auto factor = static_cast<uint32_t>(opacity);
+    pixel = ((pixel & everyOther) * factor >> 8 & everyOther) | ((pixel >> 8 & everyOther) * factor & ~everyOther);
+  }
+  return picture;
+}
+
 }  // namespace
 
 bool HasCommandImage(int id) {
@@ -42,6 +55,10 @@ bool HasCommandImage(int id) {
 }
 
 bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled) {
+  return DrawCommandImage(canvas, box, id, enabled, enabled ? Opaque : Opaque * 3 / 8);
+}
+
+bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled, int opacity) {
   if (TBitmap* sample = GetSample(id)) {
     // As large as the box allows, in its own proportions.
     const int width = box.right - box.left, height = box.bottom - box.top;
@@ -61,6 +78,6 @@ bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled) {
   const TPicture32& picture = LoadIconPicture(std::to_string(id), size, textColor);
   if (picture.IsEmpty()) return false;
   const int x = (box.left + box.right - size) / 2, y = (box.top + box.bottom - size) / 2;
-  DrawPicture(canvas.GetHandle(), x, y, enabled ? picture : FadedPicture(picture));
+  DrawPicture(canvas.GetHandle(), x, y, Faded(picture, opacity, !enabled));
   return true;
 }

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int PictureKind = 17, FileKind = 18, FieldKind = 46, RuleKind = 65;  // names in the history
+constexpr int FirstDateFormat = 4260, LastDateFormat = 4300;
 
 // The next action has this name.
 class TNameScope {
@@ -22,9 +23,15 @@ class TNameScope {
   TDoc& doc_;
 };
 
+// A list of recent files names the one that is meant.
+std::vector<std::u16string> GetFiles(const TCommandCall& call, TFileQuestion question) {
+  const bool named = call.Id != 204500 && !call.Param.Text.empty();
+  return named ? std::vector{call.Param.Text} : CommandHost.AskFiles(question);
+}
+
 void InsertPictures(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  for (const std::u16string& file : CommandHost.AskFiles(fqInsertPictures)) {
+  for (const std::u16string& file : GetFiles(call, fqInsertPictures)) {
     TShape* shape = doc.CreatePictureShape(file);
     if (!shape) continue;
     const TPageSetup& page = doc.GetCaretPageSetup();
@@ -38,7 +45,7 @@ void InsertPictures(const TCommandCall& call) {
 
 void InsertFiles(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  for (const std::u16string& file : CommandHost.AskFiles(fqInsertFile)) {
+  for (const std::u16string& file : GetFiles(call, fqInsertFile)) {
     TDoc source;
     if (!source.LoadFile(file)) continue;
     const TNameScope name(doc, FileKind);
@@ -66,7 +73,11 @@ void InsertDate(const TCommandCall& call) {
   const int32_t common = doc.CaretCharFormat[cpLanguage];
   const int32_t language = common != Unset ? common : doc.GetLanguageAt(doc.GetFirstSelectedPar(), 0);
   const TLangDateTimeFormatInfo& formats = DateTimeFormats.GetLangInfo(language);
-  const std::u16string picture = formats.GetFormat(call.Id == 3540 ? formats.DefDateFmt : formats.DefTimeFmt);
+  const int index = call.Id - FirstDateFormat;
+  const bool chosen = index >= 0 && index < std::ssize(formats.Overrides);
+  const std::u16string picture = formats.GetFormat(chosen            ? index
+                                                   : call.Id == 3560 ? formats.DefTimeFmt
+                                                                     : formats.DefDateFmt);
   doc.Do.TypeText(FormatDateTimeW(picture, static_cast<LCID>(language), Now()),
                   EditOptions.Flags & eoSmartSpacing ? int{ifAdjustSpaces} : 0);
   PlayEventSound(esDate);
@@ -93,6 +104,7 @@ void AddInsertCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
       {{3540, 3560}, NeedsText, InsertDate},
+      {Numbers(FirstDateFormat, LastDateFormat), NeedsText, InsertDate},
       {{3570, 3571}, NeedsText, InsertField},
       {{3590}, NeedsText, InsertRule},
       {{3600, 204500}, With<&Host::AskFiles, NeedsText>, InsertPictures},

@@ -1,8 +1,8 @@
 #include "shell/MainForm.h"
 
-#include "commands/CommandBars.h"
 #include "commands/CommandHost.h"
 #include "commands/CommandMenus.h"
+#include "commands/toolbars/CommandBarBand.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
@@ -99,7 +99,7 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   InstallWindowDialogs();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
-  CommandHost.DropDown = [this](int command) { CommandBars->DropDown(command); };
+  CommandHost.DropDown = [this](int command) { CommandBars->OpenBarItem(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) {
     RememberSession();
     WINDOWPLACEMENT placement;
@@ -163,7 +163,9 @@ void TMainForm::UpdateUI() {
   updating_ = true;
   updateRequested_ = false;
   StatusBar->UpdatePanels();
-  CommandBars->UpdateStates();
+  CommandBars->UpdateBars(0);
+  CommandBars->SetHeight(CommandBars->GetThickness());
+  CommandBars->UpdateAllBarStates();
   updating_ = false;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/toolbars/ToolbarManager.h"
 #include "document/model/DocModel.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/StartStop.h"
@@ -69,6 +70,7 @@ int RunProgram() {
     CheckUserFolderChange();
     LoadOptions();
     UseColorsOfDesktop();
+    LoadToolbarSettings();
     InitGuiManagers();
     StartDocument();
     if (commandLine.PrintTo) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "commands/CommandBars.h"
 #include "commands/HotKeys.h"
+#include "commands/toolbars/CommandBarBand.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/settings/Encryption.h"

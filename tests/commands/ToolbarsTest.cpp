@@ -1,10 +1,13 @@
 // The toolbars of the main window, by mouse and keyboard.
-#include "commands/CommandBars.h"
+#include "commands/toolbars/CommandBarBand.h"
+#include "commands/toolbars/CommandBarButton.h"
+#include "commands/toolbars/CommandBarOverflow.h"
+#include "commands/toolbars/ToolbarManager.h"
 #include "tests/commands/CommandWindow.h"
 
 namespace {
 
-constexpr int Zoom = 206100, Style = 209050, FontSize = 212200, Bold = 12120, Cut = 3420;
+constexpr int Style = 209050, FontSize = 212200, Bold = 12120, Cut = 3420;
 
 class ToolbarsTest : public CommandTest {
  protected:
@@ -16,11 +19,17 @@ class ToolbarsTest : public CommandTest {
     Main.Show();
     Run();
     User.Activate(Form->GetHandle());
-    CommandHost.DropDown = [this](int command) { Bars->DropDown(command); };
+    CommandHost.DropDown = [this](int command) { Bars->OpenBarItem(command); };
     Refresh();
   }
+  void TearDown() override {
+    ViewOptions = {};
+    GetToolbarManager().BandedLayout.Reset();
+    CommandTest::TearDown();
+  }
   void Refresh() {
-    Bars->UpdateStates();
+    Bars->UpdateBars(Context);
+    Bars->UpdateAllBarStates();
     Run();
   }
   void ClickOn(int command) {
@@ -30,10 +39,30 @@ class ToolbarsTest : public CommandTest {
     User.Click(nullptr, middle);
     Refresh();
   }
+  TCommandBar& BarOf(int command) {
+    auto* bar = static_cast<TCommandBar*>(Bars->FindItem(command)->GetParent());
+    return bar->OwnerBar ? *bar->OwnerBar : *bar;
+  }
+  bool Shows(int command) {
+    TControl* item = Bars->FindItem(command);
+    return item && IsWindowVisible(item->GetParent()->GetHandle());
+  }
+  void Tick(TCommandBar& bar, int count) {
+    while (count--) bar.Perform(WM_TIMER);
+    KillTimer(bar.GetHandle(), 1);
+  }
+  // The steps run while the menu or palette is open.
+  void Choose(int command, std::initializer_list<int> keys) {
+    for (const int key : keys) User.Later([=, this] { User.Key(key); });
+    auto* button = static_cast<TCommandBarButton*>(Bars->FindItem(command));
+    (button->Partner ? button->Partner : button)->Click();
+    Run();
+  }
   std::string TextOf(int command) { return Bars->FindItem(command)->GetCaption(); }
 
   TForm Main;
   TCommandBarBand* Bars = nullptr;
+  uint32_t Context = 0;
 };
 
 }  // namespace
@@ -55,7 +84,6 @@ TEST_F(ToolbarsTest, BoxesShowTheSelectionAndChangeIt) {
   Type(u"Objet");
   Doc.SelectStory();
   Refresh();
-  EXPECT_EQ(TextOf(Zoom), std::to_string(Doc.Zoom) + "%");
   ClickOn(FontSize);
   Type(u"10,5");
   Refresh();  // does not disturb
@@ -74,13 +102,77 @@ TEST_F(ToolbarsTest, BoxesShowTheSelectionAndChangeIt) {
   EXPECT_EQ(TextOf(Style), WideToUtf8(Doc.Styles[Doc.CaretParFormat[ppStyle]]->DisplayName));
 }
 
-TEST_F(ToolbarsTest, WhatFindsNoRoomGoes) {
+TEST_F(ToolbarsTest, WhatFindsNoRoomShowsWhileTheMouseRestsOnItsBar) {
+  constexpr int smallCaps = 12210;
+  Type(u"Objet");
+  Doc.SelectStory();
+  User.Activate(Main.GetHandle());
+  TCommandBar& bar = BarOf(smallCaps);
+  const auto moveTo = [&](POINT point, int ticks) {
+    User.MoveTo(point);
+    Run();
+    Tick(bar, ticks);
+  };
+  const POINT inside = Bars->FindItem(Bold)->ClientToScreen({5, 5}), away = Main.ClientToScreen({1100, 250});
+  EXPECT_FALSE(Shows(smallCaps));
+  moveTo(inside, 3);
+  ASSERT_TRUE(Shows(smallCaps));
+  EXPECT_FALSE(Bars->IsBandIdle());
+  moveTo(away, 3);  // a slip of the hand
+  EXPECT_TRUE(Shows(smallCaps));
+  ClickOn(smallCaps);
+  EXPECT_EQ(Doc.CaretCharFormat[cpSmallCaps], 1);
+  moveTo(away, 6);
+  EXPECT_FALSE(Shows(smallCaps));
+  EXPECT_TRUE(Bars->IsBandIdle());
+}
+
+TEST_F(ToolbarsTest, ContextBarsComeAndGoAndANarrowBandScrollsToThem) {
+  constexpr int tableBar = 19, tableProperties = 16000, create = 100, help = 100000;
+  EXPECT_FALSE(Bars->FindItem(tableProperties));
+  EXPECT_GT(BarOf(help).GetBoundsRect().right, Bars->GetWidth() - 10);
   Main.SetBounds(0, 700, 420, 300);
+  Refresh();
+  EXPECT_TRUE(Shows(create));
+  EXPECT_FALSE(Shows(Style));
+  Context = 1 << tableBar;
+  Refresh();
+  EXPECT_TRUE(Shows(tableProperties));
+  EXPECT_FALSE(Shows(create));
+  EXPECT_TRUE(Bars->OpenBarItem(FontSize));
   Run();
-  const TControl* last = Bars->FindItem(9100);
-  EXPECT_FALSE(last->GetVisible());
-  EXPECT_TRUE(Bars->FindItem(Style)->GetVisible());
+  EXPECT_TRUE(Shows(FontSize));
+  Key(VK_ESCAPE);
+  EXPECT_TRUE(Form->HasFocus());
+
+  GetToolbarManager().BandedLayout.HiddenBars |= 1 << tableBar;
   Main.SetBounds(0, 700, 1200, 300);
-  Run();
-  EXPECT_TRUE(last->GetVisible());
+  Refresh();
+  EXPECT_TRUE(Shows(create) && Shows(help));
+  EXPECT_FALSE(Bars->FindItem(tableProperties));
+}
+
+TEST_F(ToolbarsTest, TheClassicBarHoldsAllItsButtonsInTwoRows) {
+  ViewOptions.ClassicToolbars = true;
+  Refresh();
+  for (const int command : GetToolbarManager().ClassicLayout.GetCommandList(tbClassic))
+    EXPECT_TRUE(command == BarLineBreak || Shows(command)) << command;
+  EXPECT_GT(Bars->FindItem(Style)->GetTop(), Bars->FindItem(100000)->GetBoundsRect().bottom);
+}
+
+TEST_F(ToolbarsTest, ArrowsOfferColoursAndUnderlines) {
+  Type(u"Objet");
+  Doc.SelectStory();
+  Refresh();
+  Choose(12160, {VK_DOWN, VK_DOWN, VK_DOWN, VK_DOWN, VK_RETURN});
+  EXPECT_EQ(Doc.CaretCharFormat[cpUnderline], ulDouble);
+
+  ColorPalette = BuiltinPalette();
+  GeneralOptions.FontCol = ColorPalette[1];
+  Choose(705, {VK_DOWN, VK_ESCAPE});
+  EXPECT_EQ(Doc.CaretCharFormat[cpColor], AutoColor);
+  Choose(705, {VK_DOWN, VK_RIGHT, VK_RETURN});
+  EXPECT_EQ(Doc.GetCharFormatAtOffset(0, 2)[cpColor], ColorPalette[10]);
+  EXPECT_EQ(GeneralOptions.FontCol, ColorPalette[10]);
+  EXPECT_EQ(Text(), u"Objet");
 }

@@ -1,8 +1,9 @@
-#include "commands/CommandBoxes.h"
+#include "commands/toolbars/CommandBoxes.h"
 
 #include <algorithm>
 
-#include "commands/Commands.h"
+#include "commands/toolbars/CommandBarHints.h"
+#include "commands/toolbars/ToolbarSettings.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/managers/Fonts.h"
@@ -21,18 +22,6 @@
 
 namespace {
 
-constexpr int ZoomBox = 206100, StyleBox = 209050, FontBox = 212100, SizeBox = 212200;
-
-struct TBoxKind {
-  int Command, Width;  // at 96 pixels per inch
-};
-constexpr TBoxKind Kinds[] = {{ZoomBox, 74}, {StyleBox, 150}, {FontBox, 170}, {SizeBox, 58}};
-
-const TBoxKind* KindOf(int command) {
-  const auto* kind = std::find_if(std::begin(Kinds), std::end(Kinds), [&](auto& k) { return k.Command == command; });
-  return kind == std::end(Kinds) ? nullptr : kind;
-}
-
 constexpr int ZoomSteps[] = {500, 250, 200, 150, 100, 75, 50, 25, 10};
 struct TNamedZoom {
   TZoomMode Mode;
@@ -46,12 +35,8 @@ constexpr TNamedZoom NamedZooms[] = {{zmPageWidth, u"Largeur de page"},
 std::u16string PercentText(int percent) { return Utf8ToWide(std::to_string(percent)) + u'%'; }
 std::u16string SizeText(int halfPoints) { return Utf8ToWide(DecimalText(halfPoints / 2.0)); }
 
-const TCharFormat& ShownFormat(const TDoc& doc) {
-  return GetMouseTool() == mtFormatPainter ? TypingTool.Format : doc.CaretCharFormat;
-}
-
 std::u16string GetShownText(int command, const TDoc& doc) {
-  const TCharFormat& format = ShownFormat(doc);
+  const TCharFormat& format = GetShownCharFormat(doc);
   switch (command) {
     case ZoomBox:
       return PercentText(doc.Zoom);
@@ -123,7 +108,12 @@ bool ReadZoom(std::u16string_view text, TVarCommand_Param& param) {
   return CheckNumber(param.Value, 10, 500, "10", "500");
 }
 
+// An empty box lets the format painter carry no size, and leaves mixed sizes alone.
 bool ReadSize(std::u16string_view text, TVarCommand_Param& param) {
+  const TDoc* doc = GetCommandTargetDoc();
+  param.Value = Unset;
+  if (text.empty() && GetMouseTool() == mtFormatPainter) return true;
+  if (text.empty() && (!doc || doc->CaretCharFormat[cpSize] == Unset)) return false;
   const int tenths = ReadTenths(text);
   param.Value = tenths == NoNumber ? NoNumber : (tenths + 2) / 5;
   return CheckNumber(param.Value, 2, 2000, "1", "1000");
@@ -134,44 +124,55 @@ void FocusDocument() {
   if (auto* form = doc ? dynamic_cast<TDocForm*>(doc->Window) : nullptr) ::SetFocus(form->GetHandle());
 }
 
+// The list of outline levels begins with the body text, which is the last of them.
+int ToLevel(int index) { return index == 0 ? BodyText : index - 1; }
+int ToIndex(int level) { return level == Unset ? -1 : level >= BodyText ? 0 : level + 1; }
+
 }  // namespace
 
-const TClassInfo& TCommandBox::Published() {
-  static const TClassInfo info = Describe<This>("TCommandBox", TComboBox::Published(), {});
+const TCharFormat& GetShownCharFormat(const TDoc& doc) {
+  return GetMouseTool() == mtFormatPainter ? TypingTool.Format : doc.CaretCharFormat;
+}
+
+const TClassInfo& TCommandBarComboBox::Published() {
+  static const TClassInfo info = Describe<This>("TCommandBarComboBox", TComboBox::Published(), {});
   return info;
 }
 
-bool TCommandBox::IsBox(int command) { return KindOf(command); }
-
-TCommandBox::TCommandBox(TWinControl* bar, int command) : TComboBox(bar) {
+TCommandBarComboBox::TCommandBarComboBox(TWinControl* bar, int command) : TComboBox(bar) {
   Tag = command;
   Font.SetData(GetInterfaceFont());
-  SetSize(LookPixels(KindOf(command)->Width), LookPixels(26));
-  Hint = " ";
-  OnHintRequest = [this](THintInfo& info, LRESULT& refused) {
-    info.HintText = GetCommandHint(static_cast<int>(Tag), hfHotKey);
-    info.ShowAt = ClientToScreen({0, GetHeight() + LookPixels(8)});
-    refused = GetDroppedDown();
-  };
+  GiveCommandHint(*this);
+  SetTabStop(false);
+  SetSorted(command == StyleBox);
+  if (command == OutlineBox) SetStyle(csDropDownList);
   SetParent(bar);
+  if (command != OutlineBox) return;
+  Items.Add("Corps de texte");
+  for (int level = 1; level <= BodyText; level++) Items.Add("Niveau " + std::to_string(level));
 }
 
-void TCommandBox::UpdateState() {
+void TCommandBarComboBox::UpdateState() {
   const int command = static_cast<int>(Tag);
   const TDoc* doc = GetCommandTargetDoc();
   SetEnabled(IsCommandEnabled(command));
   if (GetDroppedDown() || (HandleAllocated() && IsChild(ExistingHandle(), GetFocus()))) return;
+  if (command == OutlineBox) {
+    const int index = doc ? ToIndex(doc->CaretParFormat[ppOutlineLevel]) : -1;
+    if (index != GetItemIndex()) SetItemIndex(index);
+    return;
+  }
   const std::u16string text = doc ? GetShownText(command, *doc) : u"";
   if (GetTextW() != text) SetTextW(text);
 }
 
-void TCommandBox::Open() {
+void TCommandBarComboBox::Open() {
   SetFocus();
   SetDroppedDown(true);
 }
 
-void TCommandBox::DropDown() {
-  if (const TDoc* doc = GetCommandTargetDoc()) {
+void TCommandBarComboBox::DropDown() {
+  if (const TDoc* doc = GetCommandTargetDoc(); doc && IsEditBox()) {
     const std::u16string shown = GetTextW();
     Items.SetUpdating(true);
     Items.Clear();
@@ -182,19 +183,21 @@ void TCommandBox::DropDown() {
   TComboBox::DropDown();
 }
 
-void TCommandBox::Click() { Run(); }
+void TCommandBarComboBox::Click() { Run(); }
 
-void TCommandBox::Run() {
+void TCommandBarComboBox::Run() {
   const int command = static_cast<int>(Tag);
   TVarCommand_Param param{GetTextW()};
   const bool valid = command == ZoomBox   ? ReadZoom(param.Text, param)
                      : command == SizeBox ? ReadSize(param.Text, param)
-                                          : true;
+                                          : command != OutlineBox || GetItemIndex() >= 0;
+  if (command == OutlineBox) param.Value = ToLevel(GetItemIndex());
   FocusDocument();
   if (valid) ExecuteParamCommand(command, param);
+  Host().RequestUIUpdate();
 }
 
-void TCommandBox::KeyDown(WORD& key, TShiftState shift) {
+void TCommandBarComboBox::KeyDown(WORD& key, TShiftState shift) {
   TComboBox::KeyDown(key, shift);
   // What was typed while the list was open counts more than the entry that was marked before.
   if (key == VK_ESCAPE || (key == VK_RETURN && GetTextW() != GetSelectedTextW())) SetDroppedDown(false);
@@ -207,7 +210,7 @@ void TCommandBox::KeyDown(WORD& key, TShiftState shift) {
   SetDroppedDown(true);
 }
 
-void TCommandBox::Dispatch(TWndMessage& message) {
+void TCommandBarComboBox::Dispatch(TWndMessage& message) {
   TControlWatch watch(this);
   TComboBox::Dispatch(message);
   if (message.Msg != CN_COMMAND || watch.Gone()) return;

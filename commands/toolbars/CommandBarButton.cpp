@@ -1,0 +1,170 @@
+#include "commands/toolbars/CommandBarButton.h"
+
+#include <algorithm>
+
+#include "commands/CommandImages.h"
+#include "commands/toolbars/CommandBarHints.h"
+#include "commands/toolbars/ToolbarManager.h"
+#include "commands/toolbars/ToolbarMenus.h"
+#include "foundation/core/Published.h"
+#include "foundation/managers/Colors.h"
+#include "platform/Look.h"
+#include "ui/docwindow/MouseTools.h"
+
+namespace {
+
+constexpr int Highlight = 704, FontColor = 705, AddFavorite = 1260;
+constexpr int PainterCommands[] = {702,   704,   705,   9000,  9080,  9081,   9082,   9083,  9180,  9200,  9220,
+                                   9270,  9271,  9272,  9273,  9274,  9285,   12000,  12120, 12140, 12150, 12160,
+                                   12161, 12162, 12163, 12164, 12165, 12166,  12167,  12168, 12169, 12170, 12171,
+                                   12180, 12200, 12210, 12215, 12285, 209050, 212100, 212200};
+
+// The layout's brightness makes pictures at rest paler, and what is disabled is paler still.
+int GetOpacity(bool enabled, bool lit) {
+  const int paleness = TToolbarSettings::MaxBrightness - GetToolbarManager().CurrentSettings().Brightness;
+  if (!enabled) return 96 - 8 * paleness;
+  return lit ? Opaque : Opaque - 16 * paleness;
+}
+
+}  // namespace
+
+bool ServesFormatPainter(int command) {
+  return GetMouseTool() == mtFormatPainter && std::ranges::binary_search(PainterCommands, command);
+}
+
+void DrawPainterFrame(HDC dc, const RECT& rect) { FillRoundRect(dc, rect, Look().Radius, CLR_NONE, RGB(218, 68, 83)); }
+
+const TClassInfo& TCommandBarButton::Published() {
+  static const TClassInfo info = Describe<This>("TCommandBarButton", TGraphicControl::Published(), {});
+  return info;
+}
+
+TCommandBarButton::TCommandBarButton(TWinControl* bar, int command, TFace face) : TGraphicControl(bar), Face(face) {
+  Tag = command;
+  StyleFlags = face == bfSeparator ? 0 : csCaptureMouse | csClickEvents;
+  if (face == bfCommand || face == bfDropDownArrow) GiveCommandHint(*this, face == bfDropDownArrow);
+  SetParent(bar);
+}
+
+void TCommandBarButton::UpdateState() {
+  if (Face == bfSeparator) return;
+  const int command = static_cast<int>(Tag);
+  // The favourites can be opened also when there is no document to add to them.
+  SetEnabled(IsCommandEnabled(command) || (Face == bfDropDownArrow && command == AddFavorite));
+  if (Face != bfCommand) return;
+  const bool hasColor = command == Highlight || command == FontColor;
+  const TState state{GetCheckState(command), hasColor ? GetButtonColor(command) : 0, ServesFormatPainter(command)};
+  if (state != std::exchange(state_, state)) Invalidate();
+}
+
+void TCommandBarButton::Click() {
+  const int command = static_cast<int>(Tag);
+  if (OnClick) {
+    TGraphicControl::Click();
+  } else if (Face == bfDropDownArrow) {
+    Partner->OpenMenu();
+  } else if (IsMenuButton(command)) {
+    OpenMenu();
+  } else {
+    ExecuteCommand(command);
+  }
+}
+
+void TCommandBarButton::OpenMenu() {
+  TControlWatch watch(this);
+  InvalidateWithPartner();
+  GetToolbarManager().DropDown(*this);
+  if (!watch.Gone()) InvalidateWithPartner();
+}
+
+// --- Looks
+
+void TCommandBarButton::Paint() {
+  const RECT client = GetClientRect();
+  if (Face == bfSeparator) {
+    const int x = client.right / 2, margin = client.bottom / 5;
+    return Canvas.FillRectWithColor(Look().Divider, {x, margin, x + Look().Line, client.bottom - margin});
+  }
+  PaintBackground();
+  if (Face == bfCommand) return PaintImage();
+  const COLORREF ink = MixColors(Look().Window, Look().Text, GetOpacity(GetEnabled(), hover_));
+  if (Face != bfDropDownArrow)
+    return DrawArrow(Canvas.GetHandle(), client, static_cast<TArrow>(Face - bfScrollLeft), ink);
+  const int size = client.right + LookPixels(2), top = (client.bottom - size) / 2;
+  DrawArrow(Canvas.GetHandle(), {-LookPixels(1), top, client.right + LookPixels(1), top + size}, arDown, ink);
+}
+
+// A button and its arrow light up together; the part under the mouse more than the other.
+void TCommandBarButton::PaintBackground() {
+  const TLook& look = Look();
+  const RECT client = GetClientRect();
+  const HDC dc = Canvas.GetHandle();
+  const bool hot = hover_ && GetEnabled();
+  const bool opensMenu = Face == bfDropDownArrow || !Partner;
+  const bool open = opensMenu && GetToolbarManager().OpenMenuButton == (Partner ? Partner : this);
+  if (state_.Check == csOn) {
+    const COLORREF fill = MixColors(look.Window, look.Accent, !GetEnabled() ? 20 : hot ? 72 : 48);
+    FillRoundRect(dc, client, look.Radius, fill, fill);
+  } else if (open || hot) {
+    DrawFlatFace(dc, client, open || IsMouseCapture() ? lsPressed : lsHot);
+  } else if (Partner && Partner->hover_ && Partner->GetEnabled()) {
+    const COLORREF fill = MixColors(look.Window, look.Hot, 128);
+    FillRoundRect(dc, client, look.Radius, fill, fill);
+  }
+  if (state_.Painter) {
+    DrawPainterFrame(dc, client);
+  } else if (state_.Check == csMixed && GetEnabled()) {
+    FillRoundRect(dc, client, look.Radius, CLR_NONE, MixColors(look.Window, look.Accent, 96));
+  }
+}
+
+void TCommandBarButton::PaintImage() {
+  const int command = static_cast<int>(Tag);
+  const int size = GetToolbarManager().CurrentSettings().GetMetrics().Image, margin = (GetHeight() - size) / 2;
+  const RECT image{margin, margin, margin + size, margin + size};
+  const int opacity = GetOpacity(GetEnabled(), hover_ || state_.Check == csOn);
+  DrawCommandImage(Canvas, image, command, GetEnabled(), opacity);
+  if (command == Highlight || command == FontColor) PaintColorBar(image);
+  if (!IsMenuButton(command)) return;
+  // A small corner says that a menu opens.
+  const int corner = GetWidth() - LookPixels(2), side = LookPixels(4);
+  const COLORREF ink = MixColors(Look().Window, Look().Text, opacity);
+  for (int i = 1; i <= side; i++)
+    Canvas.FillRectWithColor(ink, {corner - i, corner - side + i - 1, corner, corner - side + i});
+}
+
+// The colour that a click applies; hollow when the format painter carries none.
+void TCommandBarButton::PaintColorBar(const RECT& image) {
+  const int size = image.right - image.left;
+  const RECT bar{image.left + size / 8, image.top + size * 18 / 24, image.right - size / 8, image.bottom - size / 24};
+  COLORREF color = Look().Window;
+  if (state_.Color == AutoColor) {
+    color = ColorManager->ActivePalette()[Tag == FontColor ? crText : crPaper];
+  } else if (state_.Color != Unset) {
+    color = static_cast<COLORREF>(state_.Color);
+  }
+  if (!GetEnabled()) color = MixColors(Look().Window, color, 80);
+  FillRoundRect(Canvas.GetHandle(), bar, LookPixels(1), color, MixColors(color, Look().Text, 48));
+}
+
+void TCommandBarButton::InvalidateWithPartner() {
+  Invalidate();
+  if (Partner) Partner->Invalidate();
+}
+
+void TCommandBarButton::Dispatch(TWndMessage& message) {
+  TControlWatch watch(this);
+  TGraphicControl::Dispatch(message);
+  if (watch.Gone()) return;
+  switch (message.Msg) {
+    case CM_MOUSE_ENTER:
+    case CM_MOUSE_LEAVE:
+      hover_ = message.Msg == CM_MOUSE_ENTER;
+      [[fallthrough]];
+    case CM_ENABLED_CHANGED:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+      InvalidateWithPartner();
+      break;
+  }
+}

@@ -1,0 +1,52 @@
+// A flat button of a toolbar. Its Tag is the command whose picture and state it shows, and which a click runs.
+#pragma once
+
+#include "commands/toolbars/ToolbarSettings.h"
+#include "foundation/managers/Formats.h"
+#include "ui/framework/CustomControl.h"
+
+class TCommandBarButton : public TGraphicControl {
+  PUBLISHED(TCommandBarButton)
+
+ public:
+  enum TFace : uint8_t {
+    bfCommand,
+    bfDropDownArrow,  // behind the button of the same command, its Partner
+    bfSeparator,
+    bfScrollLeft,  // the arrows of the band, in the order of TArrow
+    bfScrollUp,
+    bfScrollRight,
+    bfScrollDown,
+  };
+  TCommandBarButton(TWinControl* bar, int command, TFace face = bfCommand);
+
+  void UpdateState();
+  void Click() override;
+
+  TFace Face;
+  TCommandBarButton* Partner = nullptr;
+
+ protected:
+  void Paint() override;
+  void Dispatch(TWndMessage& message) override;
+
+ private:
+  void PaintBackground();
+  void PaintImage();
+  void PaintColorBar(const RECT& image);
+  void InvalidateWithPartner();
+  void OpenMenu();
+
+  struct TState {
+    TCheckState Check = csOff;
+    TDocColor Color = 0;  // of the bar below the pictures of highlight and font colour
+    bool Painter = false;
+    bool operator==(const TState&) const = default;
+  } state_;
+  bool hover_ = false;
+};
+
+// The format painter is in hand, and the command changes what it carries instead of the text. Buttons and boxes show
+// that by a frame.
+bool ServesFormatPainter(int command);
+void DrawPainterFrame(HDC dc, const RECT& rect);

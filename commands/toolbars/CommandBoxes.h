@@ -1,0 +1,30 @@
+// The boxes of the toolbars, in which one types or chooses the style, the font, its size, the outline level and the
+// zoom. They show what the selection has, and nothing where it is mixed.
+#pragma once
+
+#include "foundation/managers/Formats.h"
+#include "ui/framework/ComboBox.h"
+
+class TDoc;
+
+// That of the selection, or what the format painter carries while it is in hand.
+const TCharFormat& GetShownCharFormat(const TDoc& doc);
+
+class TCommandBarComboBox : public TComboBox {
+  PUBLISHED(TCommandBarComboBox)
+
+ public:
+  TCommandBarComboBox(TWinControl* bar, int command);
+
+  void UpdateState();  // leaves the text alone while the user works in the box
+  void Open();         // takes the focus and shows the list
+
+ protected:
+  void Click() override;  // an entry was chosen
+  void DropDown() override;
+  void KeyDown(WORD& key, TShiftState shift) override;
+  void Dispatch(TWndMessage& message) override;
+
+ private:
+  void Run();  // the command, with the text of the box
+};

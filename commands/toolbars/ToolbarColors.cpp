@@ -1,0 +1,86 @@
+// The four buttons with a palette: which colour is theirs, and what a colour that was picked does.
+#include "commands/CommandTable.h"
+#include "commands/toolbars/ColorPalette.h"
+#include "commands/toolbars/CommandBoxes.h"
+#include "commands/toolbars/ToolbarMenus.h"
+#include "foundation/core/Host.h"
+#include "foundation/managers/Colors.h"
+#include "ui/docwindow/MouseTools.h"
+
+namespace {
+
+constexpr int Highlight = 704, FontColor = 705, UnderlineColor = 12150, CellColor = 16180;
+constexpr int ApplyHighlight = 12500, ApplyFontColor = 12520;
+constexpr int SetUnderline = 212400, SetUnderlineColor = 212500, SetCellColor = 215100;
+
+bool IsPainting() { return GetMouseTool() == mtFormatPainter; }
+TDocColor& ToolColor(int command) { return command == Highlight ? GeneralOptions.HiliteCol : GeneralOptions.FontCol; }
+TDocColor& PainterColor(int command) { return TypingTool.Format[command == Highlight ? cpHighlight : cpColor]; }
+
+// Cells that a merge covers don't count.
+TDocColor GetCommonShading(TDoc& doc) {
+  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
+  std::optional<TDocColor> common;
+  for (const int index : doc.GetSelectedCells()) {
+    const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
+    if (cell.Continuation) continue;
+    const TDocColor color =
+        table.Rows[static_cast<size_t>(cell.Row)].Row->Cells[static_cast<size_t>(cell.Index)].Shading;
+    common = common.value_or(color) == color ? color : Unset;
+  }
+  return common.value_or(Unset);
+}
+
+// A colour alone would not show: text without an underline gets one.
+void PickUnderlineColor(TDoc& doc, TDocColor color) {
+  const int32_t kind = GetShownCharFormat(doc)[cpUnderline];
+  const bool underlines = kind == ulNone || (IsPainting() && kind == Unset);
+  ExecuteParamCommand(SetUnderlineColor, {.Value = color});
+  if (underlines && color != AutoColor) ExecuteParamCommand(SetUnderline, {.Value = ulSingle});
+}
+
+void PickToolColor(TDoc& doc, int command, TDocColor color) {
+  if (IsPainting()) {
+    PainterColor(command) = color;
+    return;
+  }
+  ToolColor(command) = color;
+  if (GetMouseTool() != (command == Highlight ? mtHighlighter : mtFontColor)) {
+    ExecuteCommand(command);
+  } else if (doc.HasSelection()) {
+    ExecuteCommand(command == Highlight ? ApplyHighlight : ApplyFontColor);
+  }
+}
+
+void ColourPicked(int command, TDocColor color) {
+  TDoc* doc = GetCommandTargetDoc();
+  if (!doc) return;
+  if (command == CellColor) {
+    ExecuteParamCommand(SetCellColor, {.Value = color});
+  } else if (command == UnderlineColor) {
+    PickUnderlineColor(*doc, color);
+  } else {
+    PickToolColor(*doc, command, color);
+  }
+  Host().RequestUIUpdate();
+}
+
+}  // namespace
+
+bool HasColorPalette(int command) {
+  return command == Highlight || command == FontColor || command == UnderlineColor || command == CellColor;
+}
+
+TDocColor GetButtonColor(int command) {
+  if (command == Highlight || command == FontColor) return IsPainting() ? PainterColor(command) : ToolColor(command);
+  TDoc* doc = GetCommandTargetDoc();
+  if (!doc) return Unset;
+  return command == CellColor ? GetCommonShading(*doc) : GetShownCharFormat(*doc)[cpUnderlineColor];
+}
+
+void DropDownColors(int command, const RECT& button) {
+  const bool background = command == Highlight || command == CellColor;
+  TColorPal palette(background ? "Aucun(e)" : "Automatique",
+                    ColorManager->ActivePalette()[background ? crPaper : crText], GetButtonColor(command));
+  if (const std::optional<TDocColor> color = palette.DropDown(button)) ColourPicked(command, *color);
+}

@@ -1,0 +1,170 @@
+#include "commands/toolbars/ToolbarMenus.h"
+
+#include <algorithm>
+
+#include "commands/CommandMenus.h"
+#include "commands/CommandTable.h"
+#include "commands/MenuLists.h"
+#include "commands/toolbars/CommandBoxes.h"
+#include "foundation/core/System.h"
+#include "foundation/graphics/DrawUtils.h"
+#include "foundation/managers/Languages.h"
+#include "foundation/settings/DateTimeOptions.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "foundation/text/Units.h"
+#include "platform/Look.h"
+#include "ui/framework/MenuResources.h"
+
+namespace {
+
+constexpr int InsertDate = 3540, InsertFile = 3620, FirstDateFormat = 4260, SetUnderline = 212400;
+
+// --- Dates and times
+
+void AddDateFormats(TMenuItem& items, int command, TDoc& doc) {
+  const int32_t common = doc.CaretCharFormat[cpLanguage];
+  const int32_t language = common != Unset ? common : doc.GetLanguageAt(doc.GetFirstSelectedPar(), 0);
+  const TLangDateTimeFormatInfo& info = DateTimeFormats.GetLangInfo(language);
+  const bool dates = command == InsertDate;
+  for (const auto& format : info.GetFormatList(dates ? info.Dates : info.Times, true)) {
+    const std::u16string now = FormatDateTimeW(format.Text, static_cast<LCID>(language), Now());
+    AddMenuEntry(items, EscapeCaption(WideToUtf8(now)), [index = format.Index] {
+      ExecuteCommand(FirstDateFormat + index);
+    }).SetChecked(format.Index == (dates ? info.DefDateFmt : info.DefTimeFmt));
+  }
+}
+
+// --- Pictures and files inserted before. Names that occur twice show their folders.
+
+void AddRecentFiles(TMenuItem& items, int command, TDoc&) {
+  constexpr int maxLetters = 60;
+  const TFileList& list = command == InsertFile ? InsertDocsList : InsertPicsList;
+  const auto measure = [](std::u16string_view text) { return static_cast<int>(text.size()); };
+  if (items.GetCount() && list.Count()) AddMenuEntry(items, "-", nullptr);
+  for (int i = 0; i < list.Count(); i++) {
+    const std::u16string path = list[i];
+    int namesakes = 0;
+    for (int other = 0; other < list.Count(); other++)
+      namesakes += LowerCaseW(ExtractFileName(list[other])) == LowerCaseW(ExtractFileName(path));
+    AddMenuEntry(items, EscapeCaption(WideToUtf8(ShortenPath(path, measure, maxLetters, namesakes > 1))),
+                 [=] { ExecuteParamCommand(command, {path}); });
+  }
+}
+
+// --- Kinds of underline, each drawn as it will look
+
+void AddUnderlines(TMenuItem& items, int, TDoc& doc) {
+  for (const int32_t kind : UnderlineCodes) {
+    TMenuItem& item = AddMenuEntry(items, " ", [kind] { ExecuteParamCommand(SetUnderline, {.Value = kind}); });
+    item.SetChecked(kind == GetShownCharFormat(doc)[cpUnderline]);
+    item.OnMeasureItem = [](TMenuItem*, TCanvas& canvas, int& width, int& height) {
+      width = LookPixels(140);
+      height = canvas.TextHeight() + LookPixels(6);
+    };
+    item.OnDrawItem = [kind](TMenuItem* drawn, TCanvas& canvas, const RECT& rect, bool selected) {
+      const COLORREF ink = selected ? Look().SelectionText : Look().Text;
+      const int edge = LookPixels(4), mark = LookPixels(16), top = (rect.top + rect.bottom - mark) / 2;
+      const RECT face{rect.left + edge, rect.top, rect.right - edge, rect.bottom};
+      if (selected) FillRoundRect(canvas.GetHandle(), face, Look().Radius, Look().Selection, Look().Selection);
+      const RECT check{face.left + edge, top, face.left + edge + mark, top + mark};
+      if (drawn->GetChecked()) DrawCheckMark(canvas.GetHandle(), check, ink);
+      canvas.Font.SetColor(ink);
+      canvas.Brush.SetStyle(bsSolid);
+      canvas.Brush.SetColor(ink);
+      DrawUnderlinePreview(canvas, {check.right + 2 * edge, rect.top, face.right - 2 * edge, rect.bottom}, kind, false);
+    };
+  }
+}
+
+// --- The languages used last
+
+void SetLanguage(int32_t language) {
+  constexpr int languageKind = 38;  // its name in the history
+  TDoc* doc = GetCommandTargetDoc();
+  if (!doc) return;
+  GetLangManager().AddToHistory(language);
+  doc->UndoKindOverride = languageKind;
+  doc->Do.FormatFont({{cpLanguage, language}});
+  doc->UndoKindOverride = -1;
+}
+
+void AddLanguages(TMenuItem& items, int, TDoc&) {
+  int place = 0;
+  for (const int32_t language : GetLangManager().History) {
+    TMenuItem& item = AddMenuEntry(items, EscapeCaption(GetLanguageName(language)), [=] { SetLanguage(language); });
+    items.Remove(&item);
+    items.Insert(place++, &item);
+  }
+}
+
+// --- Which button has what: the entries of a menu among the resources, and those made now
+
+constexpr struct TDropDown {
+  int Command;
+  const char* Resource;
+  void (*Fill)(TMenuItem& items, int command, TDoc& doc) = nullptr;
+} DropDowns[] = {
+    {100, "NEW"},
+    {120, "OPEN"},
+    {200, "SAVEDOCAS"},
+    {300, "EMAIL"},
+    {640, "SETTINGS"},
+    {850, "AUTOCORRECT"},
+    {1260, "FAVORITES"},
+    {3360, "PASTEOPTIONS"},
+    {3485, "CLIPPYBANKCOLLECTSDATA"},
+    {3540, nullptr, AddDateFormats},
+    {3560, nullptr, AddDateFormats},
+    {3580, "SYMBOL"},
+    {3600, "INSPIC", AddRecentFiles},
+    {3620, "INSFILE", AddRecentFiles},
+    {3740, "SELECT"},
+    {4040, "CASE"},
+    {8127, "SPLITSETTINGS"},
+    {9235, "SPACEBEFOREAFTER"},
+    {12160, nullptr, AddUnderlines},
+    {12440, "LNGHIST", AddLanguages},
+    {15001, "PICLAYOUT"},
+    {15049, "REDUCEPICTUREQUALITY"},
+    {15640, "SECTBREAK"},
+    {15670, "INSSECTBREAK"},
+    {15810, "FMTPALEDIT"},
+    {15940, "INSERTTABLEITEM"},
+    {15950, "TABLESELECT"},
+    {16170, "CELLALIGN"},
+    {100000, "HELP"},
+    {101120, "WEB"},
+};
+
+}  // namespace
+
+TMenuItem& AddMenuEntry(TMenuItem& holder, std::string_view caption, std::function<void()> click) {
+  auto* item = new TMenuItem(&holder);
+  item->SetCaption(caption);
+  if (click) item->OnClick = [click](TComponent*) { click(); };
+  holder.Add(item);
+  return *item;
+}
+
+std::unique_ptr<TPopupMenu> BuildDropDown(int command, const RECT& button) {
+  auto menu = std::make_unique<TPopupMenu>();
+  TMenuItem& items = *menu->GetItems();
+  const auto* kind = std::ranges::find(DropDowns, command, &TDropDown::Command);
+  const bool noHistory = command == InsertFile && !InsertDocsList.Count();
+  if (kind != std::end(DropDowns) && !noHistory) {
+    if (kind->Resource && FindResource("menus", kind->Resource).data()) {
+      LoadMenuResource(*menu, kind->Resource);
+      PrepareMenu(*menu);
+      RebuildMenuLists(items);
+      UpdateMenu(*menu);
+    }
+    if (TDoc* doc = GetCommandTargetDoc(); doc && kind->Fill) kind->Fill(items, command, *doc);
+    RemoveRedundantSeparators(items);
+  }
+  if (std::ranges::none_of(items.GetItems(), &TMenuItem::GetVisible))
+    AddMenuEntry(items, noHistory ? "(pas d'historique)" : "(vide)", nullptr).SetEnabled(false);
+  return menu;
+}
