@@ -9,6 +9,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,9 +18,14 @@
 #include "foundation/containers/List.h"
 #include "foundation/managers/Formats.h"
 
+class TAutoList;
 class TDoc;
 class TDocForm;
 class TMainMenu;
+struct TDropCapRequest;
+struct TListLevel;
+struct TPageNumbering;
+struct TPageNumberPlace;
 
 enum TFileQuestion : int {
   fqOpenDocuments,
@@ -61,7 +67,15 @@ struct TCommandHost {
   std::function<bool(TDoc& doc, TCharFormat& format)> EditCharFormat;  // what is unset is mixed
   std::function<bool(TDoc& doc, TParFormat& format)> EditParFormat;
   std::function<bool(TDoc& doc, TParFormat& format)> EditBorders;  // and shading
-  std::function<bool(TDoc& doc, TPageSetup& setup, TList<TSection*>& sections)> EditPageSetup;
+  std::function<bool(TDoc& doc, TPageSetup& setup, TApplyScope& scope)> EditPageSetup;
+  std::function<bool(TPageNumbering& numbering)> EditPageNumbering;
+  std::function<bool(TPageNumberPlace& place)> AskPageNumberPlace;
+  std::function<bool(TDropCapRequest& request, std::u16string_view letters)> EditDropCap;
+  // Null for no list. wholeList, when given, asks whether the change is for all paragraphs of the list.
+  std::function<bool(TDoc& doc, std::string_view title, std::unique_ptr<TAutoList>& list, int& level, bool* wholeList)>
+      EditList;
+  std::function<bool(TListLevel& level)> ChooseBulletSymbol;
+  std::function<bool(TDoc& doc, TListLevel& level)> ChooseBulletPicture;
   std::function<void(TDoc& doc)> EditStyles;  // changes the document itself
   std::function<bool(TDoc& doc, int32_t& interval, int& tabTable)> EditTabs;
   std::function<bool(int& rows, int& columns)> AskTableSize;

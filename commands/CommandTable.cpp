@@ -40,6 +40,8 @@ void LoadTable() {
   AddNavigationCommands();
   AddNoteCommands();
   AddHeaderCommands();
+  AddSectionCommands();
+  AddDropCapCommands();
   AddPictureCommands();
   AddTableCommands();
   AddViewCommands();

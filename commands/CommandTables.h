@@ -18,6 +18,8 @@ void AddInsertCommands();
 void AddNavigationCommands();
 void AddNoteCommands();
 void AddHeaderCommands();
+void AddSectionCommands();
+void AddDropCapCommands();
 void AddPictureCommands();
 void AddTableCommands();
 void AddViewCommands();

@@ -68,16 +68,9 @@ void SaveAll(const TCommandCall& call) {
 
 void EditPageSetup(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  TList<TSection*> sections = doc.GetFragmentSections(doc.NewSelectionFragment());
-  // What differs between the selected sections is left open.
-  TPageSetup setup = sections[0]->PageSetup;
-  if (sections.Count() > 1) {
-    TPageSetup mixed;
-    ClearPageSetup(mixed);
-    const auto same = [&](const TSection* section) { return section->PageSetup == setup; };
-    if (!std::all_of(sections.begin(), sections.end(), same)) setup = mixed;
-  }
-  if (CommandHost.EditPageSetup(doc, setup, sections)) doc.Do.PageSetup(setup, sections);
+  TPageSetup setup = doc.GetCommonPageSetup();
+  TApplyScope scope = apWholeDocument;
+  if (CommandHost.EditPageSetup(doc, setup, scope)) doc.Do.ApplySectionFormat(scope, setup);
 }
 
 void ToggleOrientation(const TCommandCall& call) {
@@ -85,7 +78,9 @@ void ToggleOrientation(const TCommandCall& call) {
   TPageSetup request;
   ClearPageSetup(request);
   request.Landscape = !doc.GetCaretPageSetup().Landscape;
-  doc.Do.PageSetup(request, doc.GetFragmentSections(doc.NewSelectionFragment()));
+  TApplyScope scope;
+  doc.GetApplyScopes(1u << apWholeDocument | 1u << apThisSection | 1u << apSelectedSections, scope);
+  doc.Do.ApplySectionFormat(scope, request);
 }
 
 void TogglePreview(const TCommandCall& call) {

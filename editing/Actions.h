@@ -20,6 +20,14 @@ class TShape;
 class TTableRow;
 enum TDeleteCells : int;
 enum TParStep : int;
+enum TApplyScope : int;
+enum TBreakKind : int32_t;
+struct TDocProps;
+struct TDropCapRequest;
+struct TNoteFormats;
+struct TPageNumbering;
+struct TPageNumberPlace;
+struct TSectionFormat;
 struct TShapeChange;
 struct TShapePlace;
 struct TPageSetup;
@@ -154,9 +162,29 @@ class TDocActions {
   void DeleteField(TField& field);  // its text stays
   void InsertHyperlink(std::u16string_view code, std::u16string_view text);
   void RemoveHyperlink();  // the one at the caret
+  void RemoveHyperlinks();
+  void RefreshHyperlinkTexts();
+  void FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request);
+  void RemoveDropCaps();
+
+  // --- Sections (SectionEditing.cpp, SectionHeaders.cpp)
+  void InsertSectionBreak(TBreakKind kind);
+  void SetSectionBreak(int par, TBreakKind kind);
+  void JoinSections(TSection& section, TSection& model);
+  // A scope that is not made of whole sections gets breaks at its ends.
+  void ApplySectionFormat(TApplyScope scope, const TPageSetup& request);
+  void ApplySectionFormat(TApplyScope scope, const TSectionFormat& request);
+  void ApplySectionFormat(TApplyScope scope, const TNoteFormats& formats);
+  void SetPageNumbering(const TPageNumbering& numbering);
+  void SetNoteSeparator(uint8_t separators);
+  void LinkToPrevious();
+  void InsertPageNumbers(const TPageNumberPlace& place);  // says so when the headers or footers hold something else
+  void SetDocProps(const TDocProps& props);
 
   // --- Lists
   void ApplyAutoList(const TAutoList& definition);  // continues an equal list near by, or begins one
+  void ApplyOwnList(TAutoList& list);               // one of the document's
+  void FormatListLevel(bool larger);
   void RemoveListFormat();
   void StepListLevel(int delta);
   void FormatAutoList(TAutoList& list, const TAutoList& definition);

@@ -1,14 +1,17 @@
-// Bookmarks and hyperlinks.
+// Bookmarks: named ranges, and the ways to them.
 #include <algorithm>
 
 #include "editing/DocEditing.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
+#include "platform/Nls.h"
 
 std::u16string TDocEditing::MakeBookmarkName(const TFragment& range) {
-  std::u16string name = IsFragmentEmpty(range) ? GetText(GetSentenceAt(Caret)) : GetText(range);
+  std::u16string name =
+      IsFragmentEmpty(range) ? GetText({Caret, std::max(Caret, GetSentenceAt(Caret).End)}) : GetText(range);
   if (name.size() > 40) name.resize(40);
+  while (!name.empty() && name.back() < 32) name.pop_back();
   if (name.empty()) name = Pars[range.Start.Par]->GetListNumberText().substr(0, 40);
   static constexpr std::u16string_view quotes = u"\"'`«»‘’“”„";
   for (char16_t& c : name) {
@@ -22,6 +25,18 @@ std::u16string TDocEditing::MakeBookmarkName(const TFragment& range) {
     std::u16string numbered = name + u"_" + Utf8ToWide(std::to_string(number));
     if (!FindBookmark(numbered)) return numbered;
   }
+}
+
+std::vector<std::u16string> TDocEditing::GetBookmarkNames() {
+  UpdateFieldIndex();
+  std::vector<std::u16string> names;
+  for (const TField* bookmark : Bookmarks) names.push_back(bookmark->Code);
+  if (GeneralOptions.Flags & gfSortBookmarks) {
+    std::stable_sort(names.begin(), names.end(), [](const std::u16string& a, const std::u16string& b) {
+      return CompareStringW(UserLocale, NORM_IGNORECASE, a, b) == CSTR_LESS_THAN;
+    });
+  }
+  return names;
 }
 
 // One for each selected range; the further ones get numbers.
@@ -38,69 +53,37 @@ void TDocEditing::InsertBookmark(std::u16string_view name) {
   GetPostActions().Selection = Selection;
 }
 
-bool TDocEditing::GoToBookmark(std::u16string_view name, bool select) {
+bool TDocEditing::GoToBookmark(std::u16string_view name, bool select, const TField* link) {
   const TField* bookmark = FindBookmark(name);
   if (!bookmark) return false;
+  LeaveHeaderFooter();
   const TFragment range = GetFieldRange(*bookmark);
+  if (GetStory(range.Start.Par) == stHeadersFooters) return false;
   {
     const TFlagScope still(*this, {sfNoCaretScroll});
     select ? Select(range) : ClearSelection();
     SetCaretAt(range.End.Par, range.End.Offset, INT32_MAX, select ? 0 : cfClearSelection);
   }
   ScrollCaretIntoView(spMiddle);
+  InvalidateSpot();
   SetCaretAt(range.Start.Par, range.Start.Offset);
+  if (link) PushLinkHistory(*link);
   return true;
 }
 
 void TDocEditing::GoToNextBookmark(bool forward) {
   UpdateFieldIndex();
-  if (Bookmarks.IsEmpty()) return;
+  TList<TField*> marks;  // the caret can't go into a header
+  for (TField* bookmark : Bookmarks) {
+    if (GetStory(bookmark->Start.Par) != stHeadersFooters) marks.Add(bookmark);
+  }
+  if (marks.IsEmpty()) return;
   const TDocPos from = !HasSelection() ? Caret : forward ? Selection[0].End : Selection[0].Start;
-  const TField* target = forward ? Bookmarks[0] : Bookmarks.Last();
+  const TField* target = forward ? marks[0] : marks.Last();
   if (forward) {
-    for (int i = Bookmarks.Count() - 1; i >= 0 && from < Bookmarks[i]->Start; i--) target = Bookmarks[i];
+    for (int i = marks.Count() - 1; i >= 0 && from < marks[i]->Start; i--) target = marks[i];
   } else {
-    for (int i = 0; i < Bookmarks.Count() && Bookmarks[i]->End < from; i++) target = Bookmarks[i];
+    for (int i = 0; i < marks.Count() && marks[i]->End < from; i++) target = marks[i];
   }
   GoToBookmark(std::u16string(target->Code), false);
-}
-
-void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view text) {
-  const TList<TField*> old = GetSelectionContext().Hyperlinks;
-  for (TField* link : old) DeleteField(*link);
-  const TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
-  Selection.Reset();
-  for (int i = ranges.Count() - 1; i >= 0; i--) {
-    TFragment range = ranges[i];
-    if (!text.empty() || ranges.IsCaretOnly()) {
-      const TFlagScope keep(*this, {sfKeepFieldOnReplace});
-      UpdateInsertFormat(range.Start, true);
-      IsFragmentEmpty(range) ? InsertText(text, range.Start) : ReplaceText(range, text);
-      range.End = Caret;
-    }
-    InsertFieldMarks(*NewField(fkField, ftHyperlink, code), range, LastMark, LastMark);
-    if (!IsFragmentEmpty(range)) FormatFont(TCompoundFragment(range), EditOptions.HLinkFormat);
-  }
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
-}
-
-// The text stays, and looks like what stands beside it.
-void TDocEditing::RemoveHyperlink(TField& link) {
-  const TFragment range = GetFieldRange(link);
-  const TPar& par = *Pars[range.Start.Par];
-  DeleteField(link);
-  TCharFormat around;
-  if (range.Start.Offset > 0) {
-    around = Pars[range.Start.Par]->GetPlainFormat(range.Start.Offset);
-  } else if (range.End.Par == range.Start.Par && range.End.Offset < par.Length() - 1) {
-    around = Pars[range.End.Par]->GetPlainFormat(range.End.Offset + 1);
-  } else if (const TStyle* style = par.GetStyle()) {
-    style->ResolveFormat(&around, nullptr);
-  }
-  if (!IsFragmentEmpty(range)) {
-    FormatFont(TCompoundFragment(range), {{cpUnderline, around[cpUnderline]}, {cpColor, around[cpColor]}});
-  }
-  GetPostActions().Selection.Reset();
-  GetPostActions().Caret = Caret;
 }

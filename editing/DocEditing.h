@@ -159,13 +159,56 @@ class TDocEditing : public TDocView {
   bool SortParagraphs(int first, int last, bool descending);
   void MoveParagraphs(bool up);
 
-  // --- Bookmarks and hyperlinks (Bookmarks.cpp)
+  // --- Sections (SectionEditing.cpp)
+  using THeaderFooters = std::array<TField*, HeaderSlotCount>;
+  void InsertSectionBreak(TBreakKind kind, const TDocPos& pos);  // a table is split there
+  // For a break that is about to be inserted in that paragraph: the section that will end with it.
+  TSection* NewSectionBefore(int par, TBreakKind kind);
+  void SetSectionBreakType(int par, TBreakKind kind);
+  void JoinSections(TSection& section, TSection& model);  // neighbours; what remains looks like the model
+  void SetSectHeaders(TSection& section, const THeaderFooters& headers);
+  // What is Unset in the request stays; without a ColumnCount, all about the columns but EqualWidth and SeparatorLine.
+  void FormatSections(const TList<TSection*>& sections, const TSectionFormat& request);
+  void SetPageNumbering(const TList<TSection*>& sections, const TPageNumbering& numbering);
+  void ApplyNoteOptions(const TList<TSection*>& sections, const TNoteFormats& formats);
+  void SetNoteSeparator(uint8_t separators);
+  void SetDocProps(TDocProps props);  // but for the automatic ones
+
+  // --- Drop caps (DropCaps.cpp)
+  // Those given; without any, at the start of each selected range or of the caret's paragraph.
+  void FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request);
+  void RemoveDropCap(TField& dropCap);
+  void RemoveDropCaps();  // of the selection
+  // A replacement that touches a drop cap takes it off, and gives it to the characters that begin the paragraph then.
+  struct TSavedDropCap {
+    int Par = -1;  // none
+    int32_t Count = 0;
+    TDropCap Record;
+    TCharFormat Format;
+  };
+  TSavedDropCap SaveDropCapForEdit(const TDocPos& pos);
+  void RestoreDropCapAfterEdit(const TSavedDropCap& saved);
+
+  // --- Bookmarks (Bookmarks.cpp)
   std::u16string MakeBookmarkName(const TFragment& range);  // one that is free
+  std::vector<std::u16string> GetBookmarkNames();           // sorted or as they stand, as the user chose
   void InsertBookmark(std::u16string_view name);
-  bool GoToBookmark(std::u16string_view name, bool select);
+  bool GoToBookmark(std::u16string_view name, bool select, const TField* link = nullptr);  // link: what led there
   void GoToNextBookmark(bool forward);  // or the previous one; from the last to the first
+
+  // --- Hyperlinks (Hyperlinks.cpp)
   void InsertHyperlink(std::u16string_view code, std::u16string_view text);
   void RemoveHyperlink(TField& link);
+  void RemoveHyperlinks();       // of the selection
+  void RefreshHyperlinkTexts();  // they show their addresses
+  void CheckBrokenHyperlinks();  // offers to select those whose bookmarks are gone
+  // Also a reference to a page or note that is a link. False when it leads nowhere.
+  bool FollowHyperlink(const TField& link);
+  void PushLinkHistory(const TField& link);
+  bool CanGoBack() const { return FindInLinkHistory(linkIndex_, -1) >= 0; }
+  bool CanGoForward() const { return FindInLinkHistory(linkIndex_ + 1, 1) >= 0; }
+  void LinkHistoryBack();
+  void LinkHistoryForward();
 
   // --- Notes (Notes.cpp)
   void InsertNote(bool endnote);
@@ -173,6 +216,10 @@ class TDocEditing : public TDocView {
 
   // --- Lists (Lists.cpp)
   void ApplyAutoList(TAutoList& list);  // to the selected paragraphs; typed bullets and numbers go
+  void MergePastedLists(const std::vector<TAutoList*>& pasted);  // with equal ones beside them
+  // The size of the bullets or numbers that the selection shows. False when they can't change any further.
+  bool FormatListLevel(bool larger, bool apply);
+  bool ListCoveredBySelection(const TAutoList& list, int32_t level);  // Unset: at all levels
   void RemoveListFormat(const TCompoundFragment& ranges);
   TAutoList* FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges);  // to continue; null for none
   void FormatAutoList(TAutoList& list, const TAutoList& definition);
@@ -231,6 +278,15 @@ class TDocEditing : public TDocView {
   void ToggleHeaderFooterEditing(TField* field = nullptr, int page = -1);
   void EnterHeaderFooterEditing(TField* field, int page);
   void SyncEditedHeaderFooter();  // after pages were made anew
+  void LeaveHeaderFooter();       // if one is being edited
+
+  // --- Which headers and footers the sections have (SectionHeaders.cpp)
+  bool IsHeaderInherited();                            // the one being edited belongs to an earlier section
+  bool CanLinkHeader();                                // there is an earlier section to take it from
+  void LinkHeaderToPrevious();                         // or gives the section a copy of its own
+  void DeleteHeaderFooter(TField& field);              // its text, once no section has it
+  bool HoldOnlyPageNumbers(bool footers);              // all headers, or all footers
+  void PutPageNumbers(const TPageNumberPlace& place);  // in the place of what these hold
 
  protected:
   virtual void EditedText() {}  // proofing begins anew
@@ -262,6 +318,14 @@ class TDocEditing : public TDocView {
   void DropRedo(int from);
   void FinishReplay(const TOperation* last, bool refresh, bool typing);
   void CaretIntoPageText();
+
+  int BeginSectionAt(TDocPos pos);
+  void ForSectionScope(TApplyScope scope, const std::function<void(const TList<TSection*>&)>& apply);
+  void SetPageParamsApart(const TPageSetup& request, const TList<TSection*>& sections);
+
+  int FindInLinkHistory(int from, int step) const;  // the nearest link that still exists; -1 for none
+  std::vector<uint32_t> linkHistory_;               // handles of the fields that were followed
+  int linkIndex_ = -1;
 
   void AddMissingHeaders();
   TDocPos caretInText_;  // while a header is edited

@@ -10,21 +10,6 @@ namespace {
 
 constexpr int HeaderStep = 50;  // its name in the history
 
-// Which headers and footers a section has.
-class THeaderSlotsOperation : public TSubOperation {
- public:
-  THeaderSlotsOperation(TDocEditing& doc, TSection& section, const std::array<TField*, HeaderSlotCount>& fields)
-      : TSubOperation(doc), section_(section), fields_(fields) {}
-  void Undo() override {
-    std::swap(section_.HeaderFooters, fields_);
-    Doc.InvalidateFromPar(section_.FirstPar);
-  }
-
- private:
-  TSection& section_;
-  std::array<TField*, HeaderSlotCount> fields_;
-};
-
 }  // namespace
 
 // The first section has all of them, if only empty ones: what a later section lacks it takes from there.
@@ -57,7 +42,7 @@ void TDocEditing::AddMissingHeaders() {
       par->Content.AddTag(tkFieldEnd, field->Handle());
     }
     ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
-    Commit(std::make_unique<THeaderSlotsOperation>(*this, section, fields));
+    SetSectHeaders(section, fields);
   }
   EndOperation();
   PostActions.Caret = caret;
@@ -92,6 +77,10 @@ void TDocEditing::ToggleHeaderFooterEditing(TField* field, int page) {
   caretInText_ = Caret;
   AddMissingHeaders();
   EnterHeaderFooterEditing(field, page);
+}
+
+void TDocEditing::LeaveHeaderFooter() {
+  if (EditedField) ToggleHeaderFooterEditing();
 }
 
 void TDocEditing::EnterHeaderFooterEditing(TField* field, int page) {

@@ -241,6 +241,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
   }
   if (IsInTable(range.End.Par) && range.End == GetCellRange(range.End.Par).End) range.End.Offset--;  // the cell stays
   if (!StateFlags[sfRawTableEdit] && CrossesTableRows(range)) range.Start = range.End;  // rows are never cut
+  const TSavedDropCap dropCap = SaveDropCapForEdit(range.Start);
   UpdateInsertFormat(range.Start);
   const int32_t highlight = InsertFormat[cpHighlight];
   {
@@ -258,6 +259,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
     if (marks) ReattachMarks(range.Start, Caret);
   }
   DeleteOrphanedNotes();
+  RestoreDropCapAfterEdit(dropCap);
   if (!(flags & ifSelect)) GetPostActions().Selection.Reset();
 }
 

@@ -1,5 +1,6 @@
 // Putting paragraphs into automatic lists, taking them out, and changing the lists themselves.
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "editing/DocEditing.h"
@@ -20,8 +21,6 @@ class TFormatAutoListOperation : public TSubOperation {
     other_.AssignLevels(old);
     Doc.StateFlags.set(sfListsStale);
     Doc.StateFlags.set(sfDocMapStale);
-    Doc.InvalidateFromPar(0);
-    Doc.RewrapAll();
   }
 
  private:
@@ -54,6 +53,66 @@ int32_t TypedPrefixLength(TPar& par) {
   return ParseTypedListNumber(prefix).Proposals.empty() ? 0 : static_cast<int32_t>(length) + 1;
 }
 
+int LevelOf(const TPar& par) {
+  const TAutoList* list = par.GetList();
+  return list && !list->SingleLevel ? std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;
+}
+
+bool StyleHasList(const TPar& par) { return par.GetStyle() && par.GetStyle()->HasList(); }
+
+TCharFormat MarkFormat(TPar& par) { return par.GetPlainFormat(par.Length()); }
+
+TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars) {
+  TCompoundFragment ranges;
+  for (size_t i = 0; i < pars.size(); i++) {
+    if (i > 0 && pars[i] == pars[i - 1] + 1) {
+      ranges.Last().End = doc.GetParEndPos(pars[i]);
+    } else {
+      ranges.Gather(doc.GetParRange(pars[i]));
+    }
+  }
+  return ranges;
+}
+
+// For each level the indents that the list's paragraphs in a story have agreed on, or those of its definition.
+using TLevelIndents = std::array<std::pair<int32_t, int32_t>, TAutoList::LevelCount>;
+TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const TFragment& story) {
+  std::array<std::set<std::pair<int32_t, int32_t>>, TAutoList::LevelCount> used;
+  for (const int par : doc.CollectListParagraphs(list, story.Start.Par, story.End.Par)) {
+    used[static_cast<size_t>(LevelOf(*doc.Pars[par]))].insert(IndentsOf(doc.Pars[par]->Format));
+  }
+  TLevelIndents indents;
+  for (size_t level = 0; level < indents.size(); level++) {
+    const auto& own = used[list.SingleLevel ? 0 : level];
+    indents[level] = own.size() == 1 ? *own.begin() : IndentsOf(list.Level(static_cast<int>(level)).ParFormat);
+  }
+  return indents;
+}
+
+void PutIntoList(TDocEditing& doc, int par, const TAutoList& list, int level, const TLevelIndents& indents) {
+  TParFormat request{{ppList, static_cast<int32_t>(list.Handle())}, {ppListLevel, level}};
+  const auto wanted = indents[static_cast<size_t>(level)];
+  if (wanted.second != Unset) SetIndents(request, wanted);
+  doc.FormatParagraphs(doc.GetParRange(par), request);
+}
+
+// What all paragraphs of a list have in common at one level: their format, and that of their marks.
+struct TLevelFormats {
+  TParFormat Par;
+  TCharFormat Mark;
+};
+std::map<int, TLevelFormats> GetListLevelFormats(TDocEditing& doc, const TAutoList& list) {
+  std::map<int, TLevelFormats> levels;
+  for (const int index : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+    TPar& par = *doc.Pars[index];
+    TLevelFormats& common = levels.try_emplace(LevelOf(par), TLevelFormats{par.Format, MarkFormat(par)}).first->second;
+    UnsetDifferingParProps(common.Par, par.Format);
+    UnsetDifferingCharProps(common.Mark, MarkFormat(par));
+    for (const TParProp prop : {ppStyle, ppList, ppListLevel, ppInTable}) common.Par.Set(prop, Unset);
+  }
+  return levels;
+}
+
 }  // namespace
 
 bool TDocEditing::IsStyleList(const TAutoList& list) const {
@@ -74,55 +133,68 @@ std::vector<int> TDocEditing::CollectListParagraphs(const TAutoList& list, int f
 void TDocEditing::ApplyAutoList(TAutoList& list) {
   const TFragment story = GetStoryRange(GetStory(Caret.Par));
   TCompoundFragment ranges = NewSelectionFragment();
-  const auto styleHasList = [&](int par) {
-    const TStyle* style = Pars[par]->GetStyle();
-    return style && style->HasList();
-  };
   bool allEmpty = true;
   std::set<int32_t> indents;  // of what gets a number for the first time: each depth is a level
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       if (GetParLength(par) > 1) allEmpty = false;
       const TParFormat& format = Pars[par]->Format;
-      if (!Pars[par]->GetList() && !styleHasList(par)) indents.insert(format[ppLeftIndent] + format[ppFirstIndent]);
+      if (!Pars[par]->GetList() && !StyleHasList(*Pars[par]) && !IsRowEnd(par))
+        indents.insert(format[ppLeftIndent] + format[ppFirstIndent]);
     }
   }
   const bool deriveLevels = !list.SingleLevel && indents.size() >= 2 && indents.size() <= TAutoList::LevelCount - 1;
 
-  // The indents that the list's paragraphs have agreed on, or those of its definition.
-  const auto indentsFor = [&](int level) {
-    std::set<std::pair<int32_t, int32_t>> used;
-    for (const int par : CollectListParagraphs(list, story.Start.Par, story.End.Par)) {
-      if (list.SingleLevel || Pars[par]->Format[ppListLevel] == level) used.insert(IndentsOf(Pars[par]->Format));
-    }
-    return used.size() == 1 ? *used.begin() : IndentsOf(list.Level(level).ParFormat);
-  };
+  const TLevelIndents agreed = AgreedIndents(*this, list, story);
+  std::set<int> done;  // several ranges may lie in one paragraph
   for (int i = ranges.Count() - 1; i >= 0; i--) {
     for (int par = ranges[i].Start.Par; par <= ranges[i].End.Par; par++) {
       const TParFormat old = Pars[par]->Format;
-      const bool takesPart = (GetParLength(par) > 1 || allEmpty || Pars[par]->GetList()) && !styleHasList(par);
+      const bool takesPart = (GetParLength(par) > 1 || allEmpty || Pars[par]->GetList()) && !StyleHasList(*Pars[par]);
       if (!takesPart || IsRowEnd(par)) continue;
-      int level = Pars[par]->GetList() ? old[ppListLevel] : 0;
+      int level = Pars[par]->GetList() ? std::clamp(old[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;
       if (deriveLevels && !Pars[par]->GetList()) {
         level = static_cast<int>(std::distance(indents.begin(), indents.find(old[ppLeftIndent] + old[ppFirstIndent])));
       }
-      if (const int32_t typed = TypedPrefixLength(*Pars[par]); typed > 0) {
+      if (const int32_t typed = done.insert(par).second ? TypedPrefixLength(*Pars[par]) : 0; typed > 0) {
         const TDocPos caret = Caret;
-        CutRange(MakeParFragment(par, 0, typed));
+        DeleteText(MakeParFragment(par, 0, typed));
         Caret = caret;
         if (Caret.Par == par) Caret.Offset = std::max(0, Caret.Offset - typed);
         Selection.ShiftInPar({par, 0}, typed, 0);
       }
-      TParFormat request;
-      request.Set(ppList, list.Handle());
-      request.Set(ppListLevel, level);
-      const auto wanted = indentsFor(level);
-      if (wanted.second != Unset) SetIndents(request, wanted);
-      FormatParagraphs(TCompoundFragment(GetParRange(par)), request);
+      PutIntoList(*this, par, list, level, agreed);
     }
   }
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
+}
+
+void TDocEditing::MergePastedLists(const std::vector<TAutoList*>& pasted) {
+  const TFragment area = EditedField ? GetEditedFieldRange() : GetMainTextRange();
+  for (const TAutoList* list : pasted) {
+    const std::vector<int> pars = CollectListParagraphs(*list, area.Start.Par, area.End.Par);
+    if (pars.empty() || IsStyleList(*list)) continue;
+    const TAutoList* neighbour = FindNeighbourList(*list, RangesOf(*this, pars));
+    if (!neighbour || std::find(pasted.begin(), pasted.end(), neighbour) != pasted.end()) continue;
+    const TDocPos caret = GetPostActions().Caret;
+    const TCompoundFragment selection = GetPostActions().Selection;
+    const TLevelIndents agreed = AgreedIndents(*this, *neighbour, area);
+    for (const int par : pars) PutIntoList(*this, par, *neighbour, LevelOf(*Pars[par]), agreed);
+    GetPostActions().Caret = caret;
+    GetPostActions().Selection = selection;
+  }
+}
+
+bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
+  std::vector<int> pars = CollectListParagraphs(list, 0, Pars.Count() - 1);
+  if (pars.empty()) return false;
+  if (level != Unset && !list.SingleLevel) std::erase_if(pars, [&](int par) { return LevelOf(*Pars[par]) != level; });
+  const TCompoundFragment ranges = NewSelectionFragment();
+  return std::all_of(pars.begin(), pars.end(), [&](int par) {
+    return std::any_of(ranges.begin(), ranges.end(),
+                       [&](const TFragment& range) { return range.Start.Par <= par && par <= range.End.Par; });
+  });
 }
 
 void TDocEditing::RemoveListFormat(const TCompoundFragment& ranges) {
@@ -165,6 +237,7 @@ std::pair<int32_t, int32_t> TDocEditing::PlainIndentsNear(int first, int last) {
 }
 
 TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges) {
+  for (TFragment& range : ranges) range = {{range.Start.Par, 0}, GetParEndPos(range.End.Par)};
   ranges.Normalize();
   const int firstPar = ranges[0].Start.Par, lastPar = ranges.Last().End.Par;
   const TStory storyKind = GetStory(lastPar);
@@ -176,7 +249,9 @@ TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompound
     if (pars.empty()) return true;
     int distance = INT_MAX, gaps = 0, gapSum = 0;
     for (size_t i = 0; i < pars.size(); i++) {
-      for (const int edge : {firstPar, lastPar}) distance = std::min(distance, std::abs(pars[i] - edge));
+      for (const TFragment& range : ranges) {
+        distance = std::min({distance, std::abs(pars[i] - range.Start.Par), std::abs(pars[i] - range.End.Par)});
+      }
       if (i > 0 && pars[i] - pars[i - 1] > 1) {
         gaps++;
         gapSum += pars[i] - pars[i - 1];
@@ -185,9 +260,12 @@ TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompound
     if (distance <= 1) return true;
     return pars.size() == 1 ? distance <= 10 : gaps > 0 && distance <= 2 * gapSum / gaps;
   };
+  std::set<const TAutoList*> seen;
   const auto reusable = [&](int par) -> TAutoList* {
     TAutoList* list = Pars[par]->GetList();
-    return list && list->Equals(definition) && !IsStyleList(*list) && isNear(*list) ? list : nullptr;
+    return list && seen.insert(list).second && list->Equals(definition) && !IsStyleList(*list) && isNear(*list)
+               ? list
+               : nullptr;
   };
   for (int par = lastPar; par >= story.Start.Par; par--) {
     if (par >= firstPar && ranges.ContainsPosClosed({par, 0})) continue;
@@ -202,33 +280,75 @@ TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompound
 void TDocEditing::FormatAutoList(TAutoList& list, const TAutoList& definition) {
   TAutoList old;
   old.AssignLevels(list);
+  if (list.Equals(definition)) return;
   Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));
-  for (int level = 0; level < TAutoList::LevelCount; level++) {
-    const TParFormat &before = old.Level(level).ParFormat, &after = list.Level(level).ParFormat;
-    if (old.SingleLevel == list.SingleLevel && IndentsOf(before) == IndentsOf(after)) continue;
-    for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
-      if (!list.SingleLevel && Pars[par]->Format[ppListLevel] != level) continue;
-      FormatParagraphs(TCompoundFragment(GetParRange(par)), after);
+  const TLevelIndents agreed = AgreedIndents(*this, list, GetDocumentRange());
+  for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
+    const int level = LevelOf(*Pars[par]);
+    const TParFormat& format = list.Level(level).ParFormat;
+    if (old.SingleLevel != list.SingleLevel || IndentsOf(old.Level(level).ParFormat) != IndentsOf(format)) {
+      FormatParagraphs(GetParRange(par), format);
+    } else if (!StyleHasList(*Pars[par])) {
+      PutIntoList(*this, par, list, level, agreed);
     }
-    if (list.SingleLevel) break;
   }
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
 }
 
-void TDocEditing::SplitAutoList(const TAutoList& list) {
-  TAutoList* copy = NewAutoList();
-  copy->AssignWithPictures(list, *this);
-  TParFormat request;
-  request.Set(ppList, copy->Handle());
+bool TDocEditing::FormatListLevel(bool larger, bool apply) {
+  constexpr int32_t LeastStep = 4, Smallest = 8, Largest = 144;  // half-points
+  std::map<uint32_t, std::set<int>> used;                        // levels, by list
   for (const TFragment& range : NewSelectionFragment()) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      if (Pars[par]->GetList() == &list) FormatParagraphs(TCompoundFragment(GetParRange(par)), request);
+      if (const TAutoList* list = Pars[par]->GetList()) used[list->Handle()].insert(LevelOf(*Pars[par]));
     }
+  }
+  // A level without a size of its own has those of its paragraphs' marks.
+  const auto sizeOf = [&](const TAutoList& list, int level) {
+    int32_t size = list.Level(level).CharFormat[cpSize];
+    if (size != Unset) return size;
+    for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
+      if (LevelOf(*Pars[par]) != level) continue;
+      const int32_t mark = MarkFormat(*Pars[par])[cpSize];
+      size = size == Unset ? mark : larger ? std::max(size, mark) : std::min(size, mark);
+    }
+    return size;
+  };
+  bool changes = false;
+  for (const auto& [handle, levels] : used) {
+    TAutoList& list = *TAutoList::FromHandle(handle);
+    TAutoList definition;
+    definition.AssignLevels(list);
+    for (const int level : levels) {
+      const int32_t size = sizeOf(list, level), step = std::max(LeastStep, MulDiv(size, 15, 100));
+      const int32_t next = larger ? std::min(size + step, Largest) : std::max(size - step, Smallest);
+      if (larger ? next > size : next < size) definition.Levels[static_cast<size_t>(level)].CharFormat[cpSize] = next;
+    }
+    if (definition.Equals(list)) continue;
+    changes = true;
+    if (apply) Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));
+  }
+  return changes;
+}
+
+void TDocEditing::SplitAutoList(const TAutoList& list) {
+  const std::map<int, TLevelFormats> formats = GetListLevelFormats(*this, list);
+  TAutoList* copy = NewAutoList();
+  copy->AssignWithPictures(list, *this);
+  ApplyAutoList(*copy);
+  for (const int par : CollectListParagraphs(*copy, 0, Pars.Count() - 1)) {
+    const auto common = formats.find(LevelOf(*Pars[par]));
+    if (common == formats.end()) continue;
+    FormatParagraphs(GetParRange(par), common->second.Par);
+    FormatParText(par, GetParLength(par) - 1, GetParLength(par), common->second.Mark);
   }
 }
 
 void TDocEditing::RemoveAutoList(const TAutoList& list) {
+  const std::vector<int> pars = CollectListParagraphs(list, 0, Pars.Count() - 1);
+  std::vector<std::pair<int32_t, int32_t>> indents;
+  for (const int par : pars) indents.push_back(IndentsOf(Pars[par]->Format));
   TStyleChange change(Styles);
   for (int i = 0; i < Styles.Count(); i++) {
     if (Styles[i]->ParFormat[ppList] != static_cast<int32_t>(list.Handle())) continue;
@@ -237,33 +357,48 @@ void TDocEditing::RemoveAutoList(const TAutoList& list) {
     change.Changed(i);
   }
   if (!change.ChangedStyles.empty()) ModifyStyles(std::move(change));
-  for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
-    RemoveListFormat(TCompoundFragment(GetParRange(par)));
+  if (pars.empty()) return;
+  RemoveListFormat(RangesOf(*this, pars));
+  for (size_t i = 0; StateFlags[sfConvertingListToText] && i < pars.size(); i++) {
+    TParFormat request{{ppList, 0}, {ppListLevel, 0}};  // whatever their style says
+    SetIndents(request, indents[i]);
+    FormatParagraphs(GetParRange(pars[i]), request);
   }
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
+  GetPostActions().Selection.Reset();
+  GetPostActions().Caret = GetStory(pars[0]) == GetStory(Caret.Par) && !EditedField ? TDocPos{pars[0], 0} : Caret;
 }
 
 // What the numbers show becomes ordinary text.
 void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
-  if (StateFlags[sfListsStale]) RenumberLists();
+  RenumberLists();
+  std::vector<std::pair<int, TTextBlock>> numbers;
   for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
     const TPar* number = Pars[par]->NumberPar.get();
-    if (!number || IsVMergeContinuation(par)) continue;
-    TContent content;
+    if (!number || number->Length() == 0) continue;
+    TContent& text = numbers.emplace_back(par, TTextBlock()).second.Tail;
+    text.AddFormat(DefaultCharFormat(), TCharFormat());
     for (const TContentItem& item : number->Content) {
       if (item.IsText()) {
-        content.AddText(item.Text);
-      } else if (!item.IsTag(tkShape) && !(item.IsTag(tkChar) && item.Value == scParEnd)) {
-        content.AddTag(item.Kind, item.Value);
+        text.AddText(item.Text);
+      } else if (item.IsTag(tkShape)) {
+        TShape* picture = Shapes.Add(CopyShape(*TShape::FromHandle(item.Value), *this));
+        picture->Props.UniformScale = false;
+        picture->Props.ScaleX = picture->Props.ScaleY = number->PictureScale;
+        text.AddTag(tkShape, picture->Handle());
+      } else {
+        text.AddTag(item.Kind, item.Value);
       }
     }
-    const int32_t length = content.Length();
-    content.AddFormat(Pars[par]->GetPlainFormat(0), TCharFormat());
-    content.Add(Pars[par]->Content);
-    SetParContent(par, std::move(content));
-    if (Caret.Par == par) Caret.Offset += length;
+    text.AddFormat(DefaultCharFormat(), TCharFormat());  // the paragraph's own tags count from there
   }
+  TDocPos caret = Caret;
+  for (auto& [par, block] : numbers) {
+    if (caret.Par == par) caret.Offset += block.Tail.Length();
+    if (TField* dropCap = Pars[par]->GetDropCap()) RemoveDropCap(*dropCap);
+    InsertBlock(std::move(block), {par, 0}, ifOwnEndFormat);
+  }
+  Selection.Reset();
+  Caret = caret;
   const TFlagScope keepIndents(*this, {sfConvertingListToText});
   RemoveAutoList(list);
   GetPostActions().Selection.Reset();
@@ -306,4 +441,14 @@ void TDocEditing::MakeMultilevel(TAutoList& list, const TParFormat& format) {
     }
   }
   Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));
+}
+
+// --- The actions
+
+void TDocActions::ApplyOwnList(TAutoList& list) {
+  Run(daApplyAutoList, [&] { doc_.ApplyAutoList(list); });
+}
+
+void TDocActions::FormatListLevel(bool larger) {
+  Run(daFormatListLevel, [&] { doc_.FormatListLevel(larger, true); });
 }

@@ -49,6 +49,9 @@ struct TShellHost : THost {
   bool OpenDocument(std::u16string_view fileName) override {
     return HasMainForm() && DocDispatcher().OpenFile(fileName);
   }
+  void GoToBookmark(std::u16string_view fileName, std::u16string_view bookmark) override {
+    if (TDoc* doc = HasMainForm() ? DocDispatcher().Find(fileName) : nullptr) doc->GoToBookmark(bookmark, false);
+  }
   bool IsDocumentOpen(std::u16string_view fileName) override { return HasMainForm() && DocDispatcher().Find(fileName); }
   bool IsInTemplatesFolder(std::u16string_view fileName) override { return ::IsInTemplatesFolder(fileName); }
   std::u16string NewDocumentFolder() override { return GetDocumentFolder(); }

@@ -160,6 +160,7 @@ class TDocModel {
   TList<TSection*> GetRangeSections(const TFragment& range);
   TFragment GetPageSetupGroupRange(const TFragment& range);
   TSectionFormat GetCommonSectionFormat();  // of the selection; what differs is unset
+  TPageSetup GetCommonPageSetup();          // the same
   // The scopes to offer, in order, and the one to propose: the first whose bit is set in allowed.
   std::vector<TApplyScope> GetApplyScopes(unsigned allowed, TApplyScope& preferred);
   bool IsParDimmed(int par) const;  // by the editing of a header, or of the text

@@ -120,6 +120,21 @@ TSectionFormat TDocModel::GetCommonSectionFormat() {
   return common;
 }
 
+TPageSetup TDocModel::GetCommonPageSetup() {
+  using S = TPageSetup;
+  TPageSetup common = GetPageSetupSection(GetFirstSelectedPar())->PageSetup;
+  for (const TSection* section : GetFragmentSections(NewSelectionFragment())) {
+    const TPageSetup& other = GetPageSetupSection(*section)->PageSetup;
+    for (const auto member :
+         {&S::Width, &S::Height, &S::Landscape, &S::Left, &S::Right, &S::Top, &S::Bottom, &S::HeaderDistance,
+          &S::FooterDistance, &S::TitlePage, &S::NoEndnotes, &S::LineNumberInterval, &S::LineNumberDistance,
+          &S::LineNumberStart, &S::LineNumberRestart}) {
+      if (common.*member != other.*member) common.*member = Unset;
+    }
+  }
+  return common;
+}
+
 const std::array<const char*, ApplyScopeCount> ApplyScopeNames = {
     "à tout le document", "à partir de ce point", "à la sélection", "à cette section", "aux sections sélectionnées"};
 

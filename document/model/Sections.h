@@ -89,7 +89,7 @@ struct TSectionSettings {
 };
 
 // Where a page setup or section format can be applied.
-enum TApplyScope { apWholeDocument, apFromHere, apSelection, apThisSection, apSelectedSections, ApplyScopeCount };
+enum TApplyScope : int { apWholeDocument, apFromHere, apSelection, apThisSection, apSelectedSections, ApplyScopeCount };
 extern const std::array<const char*, ApplyScopeCount> ApplyScopeNames;  // French
 
 class TSection : public TSectionSettings, public THandled<TSection> {

@@ -27,6 +27,7 @@ struct THost {
   // The open document of that file comes to the front; false when there is none.
   virtual bool ActivateDocument(std::u16string_view fileName) { return false; }
   virtual bool OpenDocument(std::u16string_view fileName) { return false; }
+  virtual void GoToBookmark(std::u16string_view fileName, std::u16string_view bookmark) {}  // when it is open
   virtual bool IsDocumentOpen(std::u16string_view fileName) { return false; }
   virtual bool IsInTemplatesFolder(std::u16string_view fileName) { return false; }
   virtual std::u16string NewDocumentFolder() { return {}; }  // where untitled documents would be saved

@@ -6,6 +6,7 @@
 #include "commands/CommandTable.h"
 #include "commands/HotKeys.h"
 #include "commands/InterfaceHosts.h"
+#include "editing/FormatRequests.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Files.h"
@@ -60,7 +61,10 @@ class CommandTest : public DocFormTest {
     };
     CommandHost.EditParFormat = [](TDoc&, TParFormat& format) { return format.Set(ppSpaceAfter, 99), true; };
     CommandHost.EditBorders = [](TDoc&, TParFormat& format) { return format.Set(ppRightIndent, 99), true; };
-    CommandHost.EditPageSetup = [](TDoc&, TPageSetup& setup, TList<TSection*>&) { return setup.Left = 2000, true; };
+    CommandHost.EditPageSetup = [](TDoc&, TPageSetup& setup, TApplyScope&) { return setup.Left = 2000, true; };
+    CommandHost.EditPageNumbering = [](TPageNumbering& numbering) { return numbering.Start++, true; };
+    CommandHost.AskPageNumberPlace = [](TPageNumberPlace&) { return true; };
+    CommandHost.EditDropCap = [](TDropCapRequest& request, std::u16string_view) { return request.Lines = 2, true; };
     CommandHost.EditStyles = [=](TDoc&) { note("styles"); };
     CommandHost.EditTabs = [](TDoc&, int32_t& interval, int&) { return interval = 500, true; };
     CommandHost.AskTableSize = [](int& rows, int& columns) { return rows = 2, columns = 3, true; };

@@ -123,14 +123,13 @@ TEST_F(DialogsTest, PageSetup) {
   TPageSetup setup = doc_.Sections[0]->PageSetup;
   setup.Top = 1000;
   const TPageSetup before = setup;
-  TList<TSection*> sections;
-  sections.Add(doc_.Sections[0].get());
+  TApplyScope scope;
   Steps("page", {Key(VK_RETURN)});
-  ASSERT_TRUE(EditPageSetup(doc_, setup, sections));
+  ASSERT_TRUE(EditPageSetup(doc_, setup, scope));
   EXPECT_EQ(setup, before);
 
   Steps("page2", {Key('Y', Alt), Key(VK_RETURN)});
-  ASSERT_TRUE(EditPageSetup(doc_, setup, sections));
+  ASSERT_TRUE(EditPageSetup(doc_, setup, scope));
   EXPECT_EQ(setup.Landscape, 1);
   EXPECT_EQ(setup.Width, before.Height);
   EXPECT_EQ(setup.Right, before.Top) << "the margins turn with the paper";

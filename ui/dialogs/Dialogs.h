@@ -15,7 +15,7 @@ bool EditCharFormat(TDoc& doc, TCharFormat& format);
 bool EditParFormat(TDoc& doc, TParFormat& format);
 bool EditBorders(TDoc& doc, TParFormat& format);  // and shading
 bool EditTabs(TDoc& doc, int32_t& interval, int& tabTable);
-bool EditPageSetup(TDoc& doc, TPageSetup& setup, TList<TSection*>& sections);
+bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope);
 void EditStyles(TDoc& doc);
 void PrintWithDialog(TDoc& doc);
 

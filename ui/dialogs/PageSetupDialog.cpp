@@ -13,10 +13,10 @@ constexpr int32_t MaxPage = 31680, LeastText = 180;  // twips
 
 class TPageForm : public TStdDlgForm {
  public:
-  TPageForm(TDoc& doc, const TPageSetup& setup, bool partOfDocument);
+  TPageForm(TDoc& doc, const TPageSetup& setup);
   bool ValidateFields() override;
   TPageSetup GetSetup() const;
-  bool IsForWholeDocument() const { return scope_->GetSelectedObject() == apWholeDocument; }
+  TApplyScope GetScope() const { return TApplyScope(scope_->GetSelectedObject()); }
 
  private:
   TLengthEdit* AddLength(int32_t twips, int32_t max) { return new TLengthEdit(this, twips, 0, max); }
@@ -34,7 +34,7 @@ class TPageForm : public TStdDlgForm {
   bool changing_ = false;
 };
 
-TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup, bool partOfDocument) : given_(setup) {
+TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   SetCaption("Mise en page");
   const bool known = setup.Width != Unset && setup.Height != Unset;
   paper_ = new TComboBox(this);
@@ -66,13 +66,12 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup, bool partOfDocument) : 
   scope_ = new TComboBox(this);
   scope_->SetStyle(csDropDownList);
   scope_->SetWidth(ScaleDialogUnit(200));
-  if (partOfDocument) {
-    const TApplyScope part =
-        doc.GetFragmentSections(doc.NewSelectionFragment()).Count() > 1 ? apSelectedSections : apThisSection;
-    scope_->Items.AddObject(ApplyScopeNames[part], part);
+  TApplyScope preferred;  // one that inserts no break
+  const unsigned harmless = 1u << apWholeDocument | 1u << apThisSection | 1u << apSelectedSections;
+  for (const TApplyScope scope : doc.GetApplyScopes(harmless, preferred)) {
+    scope_->Items.AddObject(ApplyScopeNames[scope], scope);
   }
-  scope_->Items.AddObject(ApplyScopeNames[apWholeDocument], apWholeDocument);
-  scope_->SetItemIndex(0);
+  scope_->SelectObject(preferred);
 
   Arrange(InColumn({InGroup("Papier", InColumn({InRow({Label("&Format :"), paper_}),
                                                 InGrid(4, {Label("&Largeur :"), width_, Label("&Hauteur :"), height_}),
@@ -168,13 +167,10 @@ TPageSetup TPageForm::GetSetup() const {
 
 }  // namespace
 
-bool EditPageSetup(TDoc& doc, TPageSetup& setup, TList<TSection*>& sections) {
-  TPageForm form(doc, setup, doc.Sections.size() > static_cast<size_t>(sections.Count()));
+bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope) {
+  TPageForm form(doc, setup);
   if (form.ShowModal() != mrOk) return false;
   setup = form.GetSetup();
-  if (form.IsForWholeDocument()) {
-    sections.Clear();
-    for (const auto& section : doc.Sections) sections.Add(section.get());
-  }
+  scope = form.GetScope();
   return true;
 }

@@ -143,26 +143,8 @@ void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
 // ---- Links and notes
 
 bool TDocForm::FollowLink(const THitInfo& hit) {
-  const auto goToBookmark = [&](std::u16string_view name) {
-    const TField* bookmark = Doc.FindBookmark(name);
-    if (!bookmark) return false;
-    const TDocPos start = Doc.GetFieldRange(*bookmark).Start;
-    Doc.SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
-    Doc.ScrollCaretIntoView(spTop);
-    return true;
-  };
-  if (hit.LinkField) {
-    const THyperlink link = ParseHyperlinkField(hit.LinkField->Code);
-    if (link.Target.empty()) return goToBookmark(link.Anchor);
-    OpenHyperlink(link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor);
-    return true;
-  }
-  if (!hit.Field || !hit.Field->HasHyperlinkSwitch()) return false;
-  if (TField* note = hit.Field->GetReferencedNote(Doc)) {
-    GoToNote(*note);
-    return true;
-  }
-  return goToBookmark(ParseBookmarkRefField(hit.Field->Code).Bookmark);
+  const TField* link = hit.LinkField ? hit.LinkField : hit.Field;
+  return link && Doc.FollowHyperlink(*link);
 }
 
 // From a reference to its note, and from the note back.

@@ -1,0 +1,88 @@
+// Section breaks, what a section takes from the one before it, and page numbers.
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "editing/FormatRequests.h"
+#include "foundation/core/Host.h"
+
+namespace {
+
+constexpr int FirstInsertBreak = 3080, FirstBreakKind = 15650;
+
+TDisabledReason NeedsBreak(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsText(call);
+  if (reason != Enabled) return reason;
+  return call.Doc().Pars[call.Doc().Caret.Par]->GetSectionBreak() ? Enabled : drNoSectionBreak;
+}
+
+void InsertBreak(const TCommandCall& call) {
+  const TFlagScope language(call.Doc(), {sfKeepLanguage});
+  call.Doc().Do.InsertSectionBreak(TBreakKind(call.Id - FirstInsertBreak));
+  PlayEventSound(esBreak);
+}
+
+void SetBreakKind(const TCommandCall& call) {
+  call.Doc().Do.SetSectionBreak(call.Doc().Caret.Par, TBreakKind(call.Id - FirstBreakKind));
+}
+
+TCheckState HasBreakKind(const TCommandCall& call) {
+  if (NeedsBreak(call) != Enabled) return csOff;
+  return call.Doc().GetSection(call.Doc().Caret.Par)->Format.BreakKind == call.Id - FirstBreakKind ? csOn : csOff;
+}
+
+void RemoveBreak(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  TSection& before = *doc.GetSection(doc.Caret.Par);
+  TSection& behind = *doc.GetSection(doc.Caret.Par + 1);
+  call.Id == 15641 ? doc.Do.JoinSections(behind, before) : doc.Do.JoinSections(before, behind);
+}
+
+// --- The header or footer being edited
+
+TDisabledReason CanLink(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  return !call.Doc().EditedField ? drNoHeader : call.Doc().CanLinkHeader() ? Enabled : drFirstHeader;
+}
+
+void Link(const TCommandCall& call) {
+  constexpr int Question = 15, Confirmation = 3, YesNo = 3, Yes = 6;
+  const char* const text =
+      "Voulez-vous supprimer cet en-tête ou pied de page et utiliser en remplacement celui de la section précédente ?";
+  if (call.Doc().IsHeaderInherited() || Host().ShowOptionalMessageBox(Question, text, Confirmation, YesNo) == Yes) {
+    call.Doc().Do.LinkToPrevious();
+  }
+}
+
+// --- Page numbers
+
+void EditPageNumbering(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TSection& section = *doc.GetSection(doc.Caret.Par);
+  TPageNumbering numbering{section.PageNumberFormat, section.PageNumberStart};
+  if (CommandHost.EditPageNumbering(numbering)) doc.Do.SetPageNumbering(numbering);
+}
+
+void InsertPageNumbers(const TCommandCall& call) {
+  static TPageNumberPlace place;
+  if (CommandHost.AskPageNumberPlace(place)) call.Doc().Do.InsertPageNumbers(place);
+}
+
+}  // namespace
+
+void AddSectionCommands() {
+  using Host = TCommandHost;
+  const auto dropDown = [](const TCommandCall& call) { CommandHost.DropDown(call.Id); };
+  const TCommand commands[] = {
+      {Numbers(FirstInsertBreak, FirstInsertBreak + sbOddPage), CanInsertBreak, InsertBreak},
+      {{7340},
+       CanLink,
+       Link,
+       [](const TCommandCall& call) { return call.Target && call.Doc().IsHeaderInherited() ? csOn : csOff; }},
+      {{15640}, With<&Host::DropDown, NeedsBreak>, dropDown},
+      {{15641, 15642}, NeedsBreak, RemoveBreak},
+      {Numbers(FirstBreakKind, FirstBreakKind + sbOddPage), NeedsBreak, SetBreakKind, HasBreakKind},
+      {{15670}, With<&Host::DropDown, CanInsertBreak>, dropDown},
+      {{15700}, With<&Host::EditPageNumbering>, EditPageNumbering},
+      {{15750}, With<&Host::AskPageNumberPlace>, InsertPageNumbers},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,36 @@
+// What dialogs hand to the actions on sections, notes and drop caps.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "document/model/Sections.h"
+
+// As TSectionFormat::EqualWidth of a request: equal columns stay equal, all others become unequal ones.
+constexpr int32_t KeepEqualColumns = -1;
+
+struct TNoteFormats {
+  TNoteOptions FootnoteOptions, EndnoteOptions;
+  TCharFormat FootnoteRefFormat, EndnoteRefFormat;
+};
+
+struct TPageNumbering {
+  int32_t Format = 0;  // TPageNumberFormat
+  int32_t Start = -1;  // -1 counts on
+};
+
+enum TPageNumberAlignment : int32_t { pgLeft, pgCenter, pgRight, pgInside, pgOutside };
+struct TPageNumberPlace {
+  bool InFooter = true;
+  TPageNumberAlignment Alignment = pgCenter;
+  bool OnFirstPage = true;
+};
+
+enum TDropCapPosition : int32_t { dpNone, dpDropped, dpInMargin };
+// What is unset or empty stays as an existing drop cap has it.
+struct TDropCapRequest {
+  int32_t Position = Unset;
+  int32_t Lines = Unset;
+  int32_t Distance = Unset;  // from the text, twips
+  std::u16string Font;
+};

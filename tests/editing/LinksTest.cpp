@@ -1,0 +1,88 @@
+// Bookmarks, hyperlinks, and the history of the links that were followed.
+#include "document/model/FieldCodes.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
+#include "tests/editing/UndoneDoc.h"
+
+using TNames = std::vector<std::u16string>;
+
+TEST(Bookmarks, NamesAreProposedFromTheText) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"12 « vrais » mots. Suite").Par();
+  EXPECT_EQ(doc.MakeBookmarkName(MakeParFragment(0, 0, 12)), u"_12___vrais");
+  doc.PutCaret(0, 13);
+  EXPECT_EQ(doc.MakeBookmarkName({}), u"mots");
+  doc.Do.InsertBookmark(u"MOTS");
+  EXPECT_EQ(doc.MakeBookmarkName({}), u"mots_1");
+  doc.PutCaret(1, 0);
+  EXPECT_EQ(doc.MakeBookmarkName(MakeCaretFragment(1, 0)), u"Signet_1");
+}
+
+TEST(Bookmarks, EachRangeGetsOneAndTheWayThroughThemWraps) {
+  TUndoneDoc doc;
+  TDocBuilder(doc)
+      .Field(fkBookmark, 0, u"A", u"ancien")
+      .Field(fkBookmark, 0, u"a_2", u"x")
+      .Par()
+      .Par(u" un deux trois ");
+  doc.Mark(MakeParFragment(1, 1, 3));
+  doc.Selection.Add(MakeParFragment(1, 4, 8));
+  doc.Act([&] { doc.Do.InsertBookmark(u"a"); });
+  EXPECT_EQ(doc.GetBookmarkNames(), (TNames{u"a_2", u"a", u"a_3"}));
+  doc.PutCaret(1, 10);
+  doc.GoToNextBookmark(true);
+  EXPECT_EQ(doc.Caret, (TDocPos{0, 6}));
+  doc.GoToNextBookmark(false);
+  EXPECT_EQ(doc.Caret, (TDocPos{1, 4}));
+}
+
+TEST(Hyperlinks, AreMadeRewrittenAndUnmade) {
+  const TValueScope look(EditOptions.HLinkFormat, TCharFormat{{cpUnderline, ulSingle}, {cpColor, 0xFF0000}});
+  TUndoneDoc doc;
+  TDocBuilder(doc).Format({{cpColor, 255}}).Par(u"un deux trois").Par(u"seul");
+  doc.Mark(MakeParFragment(0, 3, 7));
+  doc.Selection.Add(MakeParFragment(1, 0, 4));
+  doc.Act([&] { doc.Do.InsertHyperlink(BuildHyperlinkField({u"f.rtf", u"ici", u""}), u"L"); });
+  EXPECT_EQ(doc.Text(), "un L trois|L|");
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpUnderline], ulSingle);
+  doc.MarkPars(0, 1);
+  doc.Act([&] { doc.Do.RefreshHyperlinkTexts(); });
+  EXPECT_EQ(doc.Text(), "un f.rtf#ici trois|f.rtf#ici|");
+  ASSERT_TRUE(doc.FindFieldOfType({0, 3}, ftHyperlink));
+  EXPECT_EQ(doc.GetFieldRange(*doc.FindFieldOfType({0, 3}, ftHyperlink)), MakeParFragment(0, 3, 12));
+  doc.MarkPars(0, 1);
+  doc.Act([&] { doc.Do.RemoveHyperlinks(); });
+  EXPECT_EQ(DumpDocument(doc), "{Color 255}un f.rtf#ici trois¶\nf.rtf#ici¶\n");
+}
+
+TEST(Hyperlinks, TheHistoryLeadsBackAndForth) {
+  TUndoneDoc doc;
+  TDocBuilder build(doc);
+  for (const char16_t* anchor : {u"but", u"but", u"but", u"perdu"}) {
+    build.Field(fkField, ftHyperlink, BuildHyperlinkField({u"", anchor, u""}), u"lien").Par();
+  }
+  build.Field(fkBookmark, 0, u"but", u"ici").Par();
+  const auto link = [&](int par) -> TField& { return *doc.FindFieldOfType({par, 0}, ftHyperlink); };
+  EXPECT_FALSE(doc.FollowHyperlink(link(3)));
+  EXPECT_FALSE(doc.CanGoBack());
+  doc.FollowHyperlink(link(0));
+  doc.FollowHyperlink(link(1));
+  doc.LinkHistoryBack();
+  EXPECT_EQ(doc.Caret.Par, 1);
+  doc.LinkHistoryForward();
+  EXPECT_EQ(doc.Caret.Par, 4);
+  doc.LinkHistoryBack();
+  doc.FollowHyperlink(link(2));
+  EXPECT_FALSE(doc.CanGoForward());
+  doc.Do.DeleteField(link(2));
+  doc.LinkHistoryBack();
+  EXPECT_EQ(doc.Caret.Par, 0);
+
+  struct : THost {
+    int ShowOptionalMessageBox(int, std::string_view, int, int) override { return 6; }
+  } agreeing;
+  SetHost(&agreeing);
+  doc.CheckBrokenHyperlinks();
+  SetHost(nullptr);
+  EXPECT_TRUE(doc.Selection == MakeParFragment(3, 0, 4));
+}

@@ -1,0 +1,99 @@
+// Paragraphs go into lists and out of them, and lists change.
+#include "tests/editing/UndoneDoc.h"
+
+namespace {
+
+TAutoList Numbers(bool singleLevel = true) {
+  TAutoList list;
+  list.SingleLevel = singleLevel;
+  for (size_t i = 0; i < list.Levels.size(); i++) {
+    list.Levels[i].NumberText = {static_cast<char16_t>(i), u'.'};
+    list.Levels[i].ParFormat = {{ppFirstIndent, -360}, {ppLeftIndent, 720 + 360 * static_cast<int>(i)}};
+  }
+  return list;
+}
+
+// "1. 2. -": the number of each paragraph.
+std::string Labels(TUndoneDoc& doc) {
+  std::string labels;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    const std::u16string number = doc.Pars[par]->GetList() ? doc.Pars[par]->GetListNumberText() : u"-";
+    labels += (par ? " " : "") + WideToUtf8(number.substr(0, number.find_first_of(u" \t")));
+  }
+  return labels;
+}
+
+}  // namespace
+
+TEST(ListEditing, TypedBulletsAndNumbersGo) {
+  TUndoneDoc doc;
+  TDocBuilder build(doc);
+  build.Field(fkBookmark, 0, u"b", u"12. un").Par().Par(u"* deux").Par(u"*trois").Par().Par(u"(iv)\tcinq");
+  build.Par(u"aaaaaaaaaaaaa. six");
+  doc.MarkPars(0, 5);
+  doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
+  EXPECT_EQ(doc.Text(), "un|deux|*trois||cinq|aaaaaaaaaaaaa. six|");
+  EXPECT_EQ(Labels(doc), "1. 2. 3. - 4. 5.");
+  ASSERT_TRUE(doc.FindBookmark(u"b"));
+  EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"b")), MakeParFragment(0, 0, 2));
+}
+
+TEST(ListEditing, IndentsBecomeLevelsAndComeBackFromTheNeighbours) {
+  TUndoneDoc doc;
+  TDocBuilder build(doc);
+  for (const int indent : {50, 0, 900, 400, 0}) build.Par(u"x", {{ppLeftIndent, indent}});
+  doc.MarkPars(1, 4);
+  doc.Act([&] { doc.Do.ApplyAutoList(Numbers(false)); });
+  EXPECT_EQ(Labels(doc), "- 1. 1. 2. 2.");
+  EXPECT_EQ(doc.Pars[2]->Format[ppLeftIndent], 1440);
+  doc.Act([&] { doc.Do.RemoveListFormat(); });
+  EXPECT_EQ(doc.Pars[2]->Format, doc.Pars[0]->Format);
+}
+
+TEST(ListEditing, ANearListIsContinued) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(20, u"x");
+  for (const int par : {0, 2, 19}) {
+    doc.PutCaret(par, 0);
+    doc.Do.ApplyAutoList(Numbers());
+  }
+  EXPECT_EQ(doc.Pars[2]->GetList(), doc.Pars[0]->GetList());
+  EXPECT_NE(doc.Pars[19]->GetList(), doc.Pars[0]->GetList());
+
+  TAutoList* pasted = doc.NewAutoList();
+  pasted->AssignLevels(Numbers());
+  doc.Pars[3]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
+  doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.MergePastedLists({pasted}); }); });
+  EXPECT_EQ(Labels(doc).substr(0, 10), "1. - 2. 3.");
+}
+
+TEST(ListEditing, SplitSizedAndTurnedIntoText) {
+  TUndoneDoc doc;
+  TDocBuilder build(doc);
+  for (int i = 0; i < 3; i++) build.Format({{cpSize, 20}}).Par(u"x");
+  doc.MarkPars(0, 2);
+  doc.Do.ApplyAutoList(Numbers());
+  doc.MarkPars(1, 2);
+  doc.Act([&] { doc.Do.SplitAutoList(*doc.Pars[0]->GetList()); });
+  EXPECT_EQ(Labels(doc), "1. 1. 2.");
+
+  const TAutoList& list = *doc.Pars[1]->GetList();
+  doc.Do.FormatListLevel(true);
+  EXPECT_EQ(list.Level(0).CharFormat[cpSize], 24);
+  while (doc.FormatListLevel(true, false)) doc.Do.FormatListLevel(true);
+  EXPECT_EQ(list.Level(0).CharFormat[cpSize], 144);
+  while (doc.FormatListLevel(false, false)) doc.Do.FormatListLevel(false);
+  EXPECT_EQ(doc.Pars[2]->NumberPar->GetPlainFormat(1)[cpSize], 8);
+
+  doc.Act([&] { doc.Do.ListNumbersToText(list); });
+  EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Size 8}2.{tab}{Size 20}x¶  FirstIndent -360  LeftIndent 720");
+}
+
+TEST(ListEditing, ANumberTurnedIntoTextStaysInsideItsHeader) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par().HeaderFooter(hsHeader, u"x");
+  doc.ToggleHeaderFooterEditing();
+  doc.Do.ApplyAutoList(Numbers());
+  doc.Do.ListNumbersToText(*doc.Pars[doc.Caret.Par]->GetList());
+  EXPECT_EQ(doc.GetFieldRange(*doc.Sections[0]->HeaderFooters[hsHeader]), MakeParFragment(doc.Caret.Par, 0, 5));
+}

@@ -1,0 +1,185 @@
+// Section breaks, the scopes of section formats, linked headers, page numbers and note options.
+#include "editing/FormatRequests.h"
+#include "tests/editing/UndoneDoc.h"
+
+namespace {
+
+TPageSetup Landscape() {
+  TPageSetup request;
+  ClearPageSetup(request);
+  request.Landscape = 1;
+  return request;
+}
+
+// A letter for each page: portrait or landscape.
+std::string Orientations(TUndoneDoc& doc) {
+  doc.PaginateAll();
+  std::string pages;
+  for (const auto& page : doc.Pages) pages += page->Section->PageSetup.Landscape ? 'L' : 'P';
+  return pages;
+}
+
+}  // namespace
+
+TEST(SectionEditing, TheSectionBeforeANewBreakTakesTheHeaders) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Format({{cpBold, 1}}).Par(u"abcd").HeaderFooter(hsHeader, u"H");
+  const TField* header = doc.Sections[0]->HeaderFooters[hsHeader];
+  doc.Mark(MakeParFragment(0, 1, 3));
+  doc.Act([&] { doc.Do.InsertSectionBreak(sbOddPage); });
+  EXPECT_EQ(doc.Text(), "a§d|H|");
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpBold], 1);
+  EXPECT_EQ(doc.Sections[0]->HeaderFooters[hsHeader], header);
+  EXPECT_EQ(doc.Sections[1]->HeaderFooters[hsHeader], nullptr);
+  EXPECT_EQ(Orientations(doc), "PPP");
+
+  doc.Do.SetSectionBreak(0, sbOddPage);
+  EXPECT_FALSE(doc.StateFlags[sfActionChanged]);
+  doc.Act([&] { doc.Do.SetSectionBreak(0, sbContinuous); });
+  EXPECT_EQ(Orientations(doc), "P");
+}
+
+TEST(SectionEditing, ScopesGetTheBreaksThatTheyNeed) {
+  const struct {
+    TApplyScope Scope;
+    TFragment Range;
+    const char *Text, *Pages;
+  } cases[] = {
+      {apWholeDocument, MakeCaretFragment(1, 1), "ab|cd|x¤¤y¤¤ef|", "L"},
+      {apFromHere, MakeCaretFragment(1, 1), "ab|c§d|x¤¤y¤¤ef|", "PL"},
+      {apFromHere, MakeCaretFragment(0, 2), "ab|§cd|x¤¤y¤¤ef|", "PL"},
+      {apFromHere, MakeCaretFragment(4, 1), "ab|cd|x¤¤§y¤¤ef|", "PL"},
+      {apFromHere, MakeCaretFragment(6, 2), "ab|cd|x¤¤y¤¤ef§|", "PL"},
+      {apSelection, MakeFragment(0, 1, 1, 1), "a§b|c§d|x¤¤y¤¤ef|", "PLP"},
+      {apSelection, MakeFragment(0, 0, 0, 3), "ab|§cd|x¤¤y¤¤ef|", "LP"},
+      {apSelection, MakeParFragment(2, 0, 1), "ab|cd|§x¤¤§y¤¤ef|", "PLP"},
+      {apSelection, MakeParFragment(6, 1, 3), "ab|cd|x¤¤y¤¤e§f|", "PL"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.Text);
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(u"ab").Par(u"cd").Row({u"x"}).Row({u"y"}).Par(u"ef");
+    for (const int par : {3, 5}) doc.GetTableRow(par)->Cells[0].RightEdge = 2000;
+    doc.Mark(test.Range);
+    doc.Act([&] { doc.Do.ApplySectionFormat(test.Scope, Landscape()); });
+    EXPECT_EQ(doc.Text(), test.Text);
+    EXPECT_EQ(Orientations(doc), test.Pages);
+    doc.Undo();
+    EXPECT_EQ(Orientations(doc), "P");
+  }
+}
+
+TEST(SectionEditing, ColumnsKeepTheirLookWhenTheyBecomeUnequal) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"abc");
+  TSectionFormat request{.BreakKind = Unset, .ColumnCount = 2, .Columns = {}};
+  doc.Mark(MakeParFragment(0, 1, 2));
+  doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, request); });
+  EXPECT_EQ(Orientations(doc), "P");
+  const TSection& middle = *doc.Sections[1];
+  const TColumnExtent second = middle.GetColumnExtent(1);
+
+  request = {Unset, Unset, 0, 5, {}, 1};
+  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, request); });
+  EXPECT_EQ(doc.Sections[0]->Format.ColumnCount, 1);
+  EXPECT_EQ(middle.Format.ColumnCount, 2);
+  EXPECT_EQ(middle.Format.BreakKind, sbContinuous);
+  EXPECT_TRUE(!middle.Format.EqualWidth && middle.Format.SeparatorLine);
+  EXPECT_NEAR(middle.GetColumnExtent(1).Start, second.Start, 1);
+  EXPECT_NEAR(middle.GetColumnExtent(1).Width, second.Width, 1);
+}
+
+TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
+  for (const bool firstIsModel : {true, false}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc)
+        .SectionBreak(sbNextPage, u"a")
+        .Par(u"b")
+        .HeaderFooter(hsHeader, u"H1")
+        .HeaderFooter(hsFooter, u"F1");
+    std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[1]->HeaderFooters);
+    TDocBuilder(doc).HeaderFooter(hsHeader, u"H2");
+    doc.Sections[1]->PageSetup.Landscape = 1;
+    doc.Act([&] { doc.Do.JoinSections(*doc.Sections[firstIsModel], *doc.Sections[!firstIsModel]); });
+    EXPECT_EQ(doc.Text(), firstIsModel ? "a|b|H1|F1|" : "a|b|F1|H2|");
+    EXPECT_EQ(Orientations(doc), firstIsModel ? "P" : "L");
+    EXPECT_TRUE(doc.Pages[0]->HeaderField && doc.Pages[0]->FooterField);
+  }
+}
+
+TEST(SectionEditing, AnUnlinkedFooterIsACopyAndGoesWhenLinkedAgain) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"ab");
+  doc.Do.InsertPageNumbers({});
+  doc.Do.TypeText(u"p.");
+  doc.LeaveHeaderFooter();
+  doc.PutCaret(0, 1);
+  doc.Do.InsertSectionBreak(sbNextPage);
+  doc.PaginateAll();
+  doc.ToggleHeaderFooterEditing(doc.Pages[0]->FooterField, 0);
+  EXPECT_FALSE(doc.CanLinkHeader());
+  doc.EnterHeaderFooterEditing(doc.Pages[1]->FooterField, 1);
+  ASSERT_TRUE(doc.IsHeaderInherited());
+  const std::string linked = doc.Text();
+  const std::string footer = DumpPar(*doc.Pars[doc.Caret.Par]);
+  EXPECT_NE(footer.find("p.{field}"), footer.npos) << footer;
+
+  doc.Do.LinkToPrevious();
+  EXPECT_EQ(doc.EditedField, doc.Sections[1]->HeaderFooters[hsFooter]);
+  EXPECT_EQ(DumpPar(*doc.Pars[doc.Caret.Par]), footer);
+  doc.Do.TypeText(u"II ");
+  EXPECT_EQ(doc.GetText(doc.GetFieldRange(*doc.Pages[0]->FooterField)).substr(0, 2), u"p.");
+  doc.Act([&] { doc.Do.LinkToPrevious(); });
+  EXPECT_EQ(doc.Text().size(), linked.size());
+  EXPECT_EQ(doc.Sections[1]->HeaderFooters[hsFooter], nullptr);
+  doc.UndoAll();
+  EXPECT_EQ(doc.Text(), "ab|");
+}
+
+TEST(SectionEditing, PageNumbersReplaceOnlyPageNumbers) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"ab").HeaderFooter(hsHeader, u"Titre");
+  doc.Do.InsertPageNumbers({false});
+  EXPECT_FALSE(doc.CanUndo());
+  doc.Do.InsertPageNumbers({});
+  doc.Do.InsertPageNumbers({true, pgOutside, false});
+  const TSection& section = *doc.Sections[0];
+  const auto footer = [&](int slot) { return doc.Pars[doc.GetFieldRange(*section.HeaderFooters[slot]).Start.Par]; };
+  EXPECT_TRUE(section.PageSetup.EvenOddHeaders && section.PageSetup.TitlePage);
+  EXPECT_EQ(footer(hsFooter)->Length(), 2);
+  EXPECT_EQ(footer(hsFooter)->Format[ppAlignment], paRight);
+  EXPECT_EQ(footer(hsEvenFooter)->Format[ppAlignment], paLeft);
+  EXPECT_EQ(footer(hsFirstFooter)->Length(), 1);
+  doc.Undo();
+  doc.Undo();
+  EXPECT_EQ(doc.Text(), "ab|Titre|");
+}
+
+TEST(SectionEditing, AFormatOfFootnoteMarksLeavesEndnotesAlone) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Text(u"a").Note(u"bas").Note(u"fin", true).Par();
+  const TSection& section = *doc.Sections[0];
+  TNoteFormats formats{section.FootnoteOptions, section.EndnoteOptions, doc.FootnoteRefFormat, doc.EndnoteRefFormat};
+  doc.Do.ApplySectionFormat(apWholeDocument, formats);
+  EXPECT_FALSE(doc.CanUndo());
+  formats.FootnoteRefFormat[cpBold] = 1;
+  formats.FootnoteOptions.StartAt = 7;
+  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, formats); });
+  const auto bold = [&](int par, int offset) { return doc.Pars[par]->GetPlainFormat(offset + 1)[cpBold]; };
+  EXPECT_EQ(std::vector({bold(0, 1), bold(0, 2), bold(1, 0), bold(2, 0)}), std::vector({1, 0, 1, 0}));
+  EXPECT_EQ(doc.FindMarkOfKind({0, 1}, fkNoteRef)->MarkText, u"7");
+}
+
+TEST(SectionEditing, UndoingPropertiesKeepsTheAutomaticOnes) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par();
+  TDocProps props;
+  props.Title = u"Essai";
+  doc.Do.SetDocProps(props);
+  doc.Props.Auto.Revision = 4;
+  doc.Undo();
+  EXPECT_EQ(doc.Props.Title, u"");
+  doc.Redo();
+  EXPECT_EQ(doc.Props.Title, u"Essai");
+  EXPECT_EQ(doc.Props.Auto.Revision, 4);
+}
