@@ -149,6 +149,9 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   for (const int id : {90100, 90160, 90400, 90401, 90402, 90403, 90405, 90406, 90407}) idle.erase(id);  // the same
   for (const int id : {15056, 15057}) idle.erase(id);  // the picture has few colours
 
+  // These need a section break or a drop cap: SectionCommandsTest.cpp.
+  for (const int id : {7340, 15130, 15131, 15132, 15640, 15641, 15642, 15650, 15651, 15652, 15653}) idle.erase(id);
+
   for (const TSituation& situation : Situations()) {
     for (const int id : ListCommands()) {
       SCOPED_TRACE("command " + std::to_string(id) + " with " + situation.Name);
