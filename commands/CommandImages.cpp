@@ -51,7 +51,7 @@ TPicture32 Faded(TPicture32 picture, int opacity, bool grey) {
 
 bool HasCommandImage(int id) {
   return IsIn(id, FirstWrap, 7) || IsIn(id, FirstPlace, 9) || IsIn(id, FirstCellAlignment, 9) ||
-         !LoadIconPicture(std::to_string(id), 16).IsEmpty();
+         FindResource("icons22", std::to_string(id)).data();
 }
 
 bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled) {

@@ -1,8 +1,9 @@
 // Packs files into one assembler source, which the build turns into an object of the program.
 //   PackResources OUTPUT FOLDER THEME
 // Every file FOLDER/TYPE/.../NAME.EXTENSION becomes the resource NAME of TYPE. README files are left out, and so are
-// files right in FOLDER, but for the table icons.txt: each of its lines "NAME ICON" takes a picture from the icon theme
-// in the folder THEME, as drawn for 16 and for 22 pixels (types icons16 and icons22).
+// files right in FOLDER, but for the table icons.txt: each of its lines "NAME ICON [+BADGE]" takes a picture from
+// FOLDER/icons, or else from the icon theme in the folder THEME, as drawn for 16 and for 22 pixels (types icons16 and
+// icons22), and a small sign for its corner from FOLDER/badges (type iconbadges).
 // Layout, read by platform/system/Resources.cpp: the number of resources, for each by order of its key (four 32-bit
 // numbers) where its key and its bytes begin and how long they are, the keys ("type/name" in lower case), the bytes.
 #include <cstdint>
@@ -41,6 +42,14 @@ static void AddIcons(const fs::path& table, const fs::path& theme) {
   for (std::string line, name, icon; std::getline(file, line);) {
     std::istringstream words(line.substr(0, line.find('#')));
     if (!(words >> name >> icon)) continue;
+    if (std::string badge; words >> badge) {
+      const fs::path path = table.parent_path() / "badges" / (badge.substr(1) + ".svg");
+      fs::exists(path) ? Add("iconbadges", name, path) : Report(table, "there is no badge " + badge);
+    }
+    if (const fs::path own = table.parent_path() / "icons" / (icon + ".svg"); fs::exists(own)) {
+      Add("icons22", name, own);
+      continue;
+    }
     const fs::path small = theme / "actions/16" / (icon + ".svg"), large = theme / "actions/22" / (icon + ".svg");
     if (!fs::exists(large)) {
       Report(table, "the theme has no icon " + icon);

@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QSvgRenderer>
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <map>
@@ -12,34 +13,50 @@
 
 namespace {
 
+// Icons are drawn on a grid of 22 units, and use the 16 in its middle. A badge takes the lower right corner.
+constexpr int IconUnits = 22, SmallIconUnits = 16, BadgeStart = 12;
+
 struct TDrawing {
   std::string_view Svg;
   int Width, Height;
-  int DrawnWidth, DrawnHeight;  // in the middle of the picture
+  double DrawnWidth, DrawnHeight;  // in the middle of the picture
   uint32_t TextColor;
+  std::string_view Badge;
 };
 
-TPicture32 Draw(const TDrawing& drawing) {
-  QByteArray svg(drawing.Svg.data(), static_cast<qsizetype>(drawing.Svg.size()));
-  if (drawing.TextColor != IconTextColor) {
+bool Render(QPainter& painter, std::string_view source, uint32_t textColor, const QRectF& place) {
+  QByteArray svg(source.data(), static_cast<qsizetype>(source.size()));
+  if (textColor != IconTextColor) {
     char from[8], to[8];
     std::snprintf(from, sizeof from, "#%06x", IconTextColor);
-    std::snprintf(to, sizeof to, "#%06x", drawing.TextColor & 0xFFFFFF);
+    std::snprintf(to, sizeof to, "#%06x", textColor & 0xFFFFFF);
     svg.replace(from, to);
   }
   QSvgRenderer renderer(svg);
-  TPicture32 picture;
-  if (!renderer.isValid() || drawing.Width <= 0 || drawing.Height <= 0) return picture;
-  picture.Width = drawing.Width;
-  picture.Height = drawing.Height;
+  renderer.render(&painter, place);
+  return renderer.isValid();
+}
+
+TPicture32 Draw(const TDrawing& drawing) {
+  if (drawing.Svg.empty() || drawing.Width <= 0 || drawing.Height <= 0) return {};
+  TPicture32 picture{drawing.Width, drawing.Height};
   picture.Pixels.resize(static_cast<size_t>(drawing.Width) * static_cast<size_t>(drawing.Height));
   QImage image(reinterpret_cast<uchar*>(picture.Pixels.data()), drawing.Width, drawing.Height,
                QImage::Format_ARGB32_Premultiplied);
   QPainter painter(&image);
   painter.setRenderHint(QPainter::Antialiasing);
-  renderer.render(&painter, QRectF((drawing.Width - drawing.DrawnWidth) / 2, (drawing.Height - drawing.DrawnHeight) / 2,
-                                   drawing.DrawnWidth, drawing.DrawnHeight));
-  return picture;
+  const QRectF place(std::floor((drawing.Width - drawing.DrawnWidth) / 2),
+                     std::floor((drawing.Height - drawing.DrawnHeight) / 2), drawing.DrawnWidth, drawing.DrawnHeight);
+  const bool valid = Render(painter, drawing.Svg, drawing.TextColor, place);
+  if (!drawing.Badge.empty()) {
+    const QPointF corner = place.topLeft() + QPointF(place.width(), place.height()) * BadgeStart / IconUnits;
+    painter.setCompositionMode(QPainter::CompositionMode_Clear);
+    painter.fillRect(QRect(corner.toPoint(), image.size()), Qt::black);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    Render(painter, drawing.Badge, drawing.TextColor, place);
+  }
+  painter.end();
+  return valid ? picture : TPicture32();
 }
 
 // The user-interface thread draws; nothing is ever thrown away: a few hundred icons take a megabyte.
@@ -61,19 +78,17 @@ const TPicture32& Keep(std::string_view type, std::string_view name, int width, 
 const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height,
                                     uint32_t textColor) {
   return Keep(type, name, width, height, textColor,
-              [&] { return TDrawing{FindResource(type, name), width, height, width, height, textColor}; });
+              [&] { return TDrawing{FindResource(type, name), width, height, 1.0 * width, 1.0 * height, textColor}; });
 }
 
 const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t textColor) {
   return Keep("icons", name, size, size, textColor, [&] {
-    // The icons' lines lie on the pixels of 16 or 22. They stay sharp at a multiple of one of these: better a small
-    // margin than a blur.
-    const int small = size / 16 * 16, large = size / 22 * 22;
-    const std::string_view smallIcon = small > large || large == 0 ? FindResource("icons16", name) : std::string_view();
-    const bool useSmall = smallIcon.data() != nullptr;
-    const int drawn = useSmall ? small : large;
-    // From three times its size on a line is thick enough to lie anywhere.
-    const int exact = drawn == 0 || size >= 48 ? size : drawn;
-    return TDrawing{useSmall ? smallIcon : FindResource("icons22", name), size, size, exact, exact, textColor};
+    const std::string_view small = FindResource("icons16", name), badge = FindResource("iconbadges", name);
+    if (size % SmallIconUnits == 0 && size <= 2 * SmallIconUnits && !small.empty() && badge.empty())
+      return TDrawing{small, size, size, 1.0 * size, 1.0 * size, textColor};
+    // Lines stay sharp where they begin or end on whole pixels: better a wider or narrower margin than a blur.
+    const double exact = 1.0 * size / IconUnits;
+    const double unit = size < SmallIconUnits ? exact : std::max(1.0, std::round(2 * exact) / 2);
+    return TDrawing{FindResource("icons22", name), size, size, unit * IconUnits, unit * IconUnits, textColor, badge};
   });
 }

@@ -1,6 +1,7 @@
 // Toolbar layouts as the settings keep them.
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/settings/Settings.h"
+#include "platform/Resources.h"
 #include "tests/commands/CommandWindow.h"
 
 namespace {
@@ -77,4 +78,13 @@ TEST_F(ToolbarSettingsTest, RecordsThatMakeNoSenseChangeNothing) {
   EXPECT_EQ(layout.Brightness, 0);
   EXPECT_EQ(layout.HiddenBars, 0u);
   EXPECT_EQ(layout.GetCommandList(0), std::vector{180});
+}
+
+TEST_F(ToolbarSettingsTest, EveryCommandThatABarMayHoldHasAPicture) {
+  for (int bar = 0; bar < CategoryCount; bar++) {
+    for (const int command : GetCategoryCommands(bar)) {
+      const std::vector<uint32_t>& pixels = LoadIconPicture(std::to_string(command), 24).Pixels;
+      EXPECT_GT(std::ranges::count_if(pixels, [](uint32_t pixel) { return pixel >> 24; }), 8) << command;
+    }
+  }
 }
