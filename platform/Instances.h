@@ -1,4 +1,4 @@
-// Other runs of the program by the same user on the same screen: files are handed over to the one that runs already.
+// Other runs of the program by the same user: files are handed over to one that runs already on the same screen.
 #pragma once
 
 #include <functional>
@@ -7,10 +7,16 @@
 
 #include "platform/Types.h"
 
-// True when a running instance has taken the files; it opens them.
-bool HandOverFiles(const std::vector<std::u16string>& files);
+struct THandedFiles {
+  std::vector<std::u16string> Files;
+  bool Print = false;  // and close again
+};
 
-// From now on this run takes files of later ones. accepts is asked each time; files taken arrive as `message`, whose
-// wParam points to a std::vector<std::u16string> that the receiver deletes. Nothing happens when another run listens.
+// True when a running instance has taken the files.
+bool HandOverFiles(const THandedFiles& request);
+int CountOtherInstances();  // on any screen
+
+// From now on this run counts, and takes files of later ones. accepts is asked each time; files taken arrive as
+// `message`, whose wParam points to a THandedFiles that the receiver deletes.
 void TakeFilesOfOthers(HWND window, UINT message, std::function<bool()> accepts);
 void StopTakingFiles();

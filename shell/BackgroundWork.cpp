@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "document/layout/FieldResults.h"
+#include "formats/native/Backups.h"
+#include "foundation/core/ScopeExit.h"
+#include "foundation/managers/Fonts.h"
 #include "platform/System.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
@@ -9,75 +13,169 @@
 
 namespace {
 
-enum TTimer : int { tmDocuments = 1, tmRecovery };
+constexpr int Timer = 1;
 
-constexpr int SliceInterval = 10;  // milliseconds between two slices of work,
-constexpr int SliceLength = 10;    // and how long one lasts when the user does nothing
+// Milliseconds
+constexpr int Second = 1000, Minute = 60 * Second;
+constexpr int SliceLength = 8;  // a key waits no longer for the work in hand
+constexpr int RepaintPoll = 20, BackupPoll = Minute;
+constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
+
+constexpr int MaxBackgroundPages = 1000;
+constexpr int LongText = 2000, HugeText = 16384;  // paragraphs
+constexpr int KeptFonts = 128;
+
+// A question may be open in the middle of any of these, and the messages run meanwhile.
+bool IsInUse(const TDoc& doc) {
+  const TStateFlags& flags = doc.StateFlags;
+  return flags[sfInEditAction] || flags[sfUndoRedo] || flags[sfLoading] || flags[sfSaving] || flags[sfPrinting] ||
+         flags[sfTemporaryViewMode];
+}
 
 bool NeedsRecoveryCopy(const TDoc* doc) { return doc->Modified && doc->StateFlags[sfChangedSinceRecovery]; }
 
+// Behind a maximized document nobody sees the others.
+bool CanBeSeen(const TDoc& doc) {
+  const TDocDispatcher& documents = DocDispatcher();
+  if (documents.FormOf(doc).GetWindowState() == wsMinimized) return false;
+  return !documents.Active || documents.Active == &doc ||
+         documents.FormOf(*documents.Active).GetWindowState() != wsMaximized;
+}
+
 }  // namespace
 
-void TBackgroundWork::SetTimer(int timer, bool on, int milliseconds) {
-  const unsigned bit = 1u << timer;
-  if (on == bool(running_ & bit)) return;
-  running_ ^= bit;
-  on ? form_.AddTimer(timer, milliseconds) : form_.RemoveTimer(timer);
+TBackgroundWork::TBackgroundWork(TMainForm& form) : Clock(GetTickCount64), form_(form) {}
+
+// --- When
+
+bool TBackgroundWork::IsDue(int64_t time) {
+  if (Now() >= time) return true;
+  nextDue_ = std::min(nextDue_, time);
+  return false;
 }
 
-bool TBackgroundWork::WorkOnDocuments() {
-  TDocDispatcher& documents = DocDispatcher();
-  bool more = false;
-  // Behind a maximized document nobody sees the others.
-  const bool alone = documents.Active && documents.FormOf(*documents.Active).GetWindowState() == wsMaximized;
-  for (TDoc* doc : documents.Docs) {
-    if (!alone || doc == documents.Active) more |= documents.FormOf(*doc).DoIdle();
+// Repeats a step until it answers that nothing is left; false when the time is up before.
+template <class TStep>
+bool TBackgroundWork::WorkInSlice(TStep step) {
+  const int64_t end = Now() + SliceLength;
+  while (step()) {
+    if (Now() < end && !GetInputState()) continue;
+    ComeBackIn(1);
+    return false;
   }
-  return more;
+  return true;
 }
 
-void TBackgroundWork::Idle() {
-  SetTimer(tmDocuments, WorkOnDocuments(), SliceInterval);
-  const TList<TDoc*>& docs = DocDispatcher().Docs;
-  const int minutes = LoadSaveOptions.AutoSave;
-  SetTimer(tmRecovery, minutes > 0 && std::any_of(docs.begin(), docs.end(), NeedsRecoveryCopy), 60'000 * minutes);
+void TBackgroundWork::SetTimer() {
+  if (nextDue_ == timerDue_) return;
+  if (std::exchange(timerDue_, nextDue_) != Never) form_.RemoveTimer(Timer);
+  if (nextDue_ != Never) form_.AddTimer(Timer, static_cast<int>(std::max<int64_t>(nextDue_ - Now(), 1)));
 }
+
+void TBackgroundWork::Run() {
+  if (std::exchange(running_, true)) return;
+  const TScopeExit done([this] {
+    running_ = false;
+    SetTimer();
+  });
+  nextDue_ = Never;
+  const TList<TDoc*>& docs = DocDispatcher().Docs;
+  if (std::any_of(docs.begin(), docs.end(), [](const TDoc* doc) { return IsInUse(*doc); })) return ComeBackIn(Second);
+  for (TDoc* doc : docs) {
+    if (!CanBeSeen(*doc)) continue;
+    if (DocDispatcher().FormOf(*doc).DoIdle()) ComeBackIn(RepaintPoll);
+    if (!doc->IsUserDragging()) FinishPages(*doc);
+  }
+  CountText();
+  WriteRecoveryCopies();
+  for (TDoc* doc : docs) WriteBackup(*doc);
+  TrimFonts();
+}
+
+// --- The jobs
+
+void TBackgroundWork::FinishPages(TDoc& doc) {
+  TStateFlags& flags = doc.StateFlags;
+  if (!flags[sfPaginated] && !flags[sfPaginationCapped] && UserPausedFor(PauseForPages)) {
+    const bool finished = WorkInSlice([&] {
+      if (doc.PageCount() < MaxBackgroundPages) doc.Paginate(doc.PageCount(), doc.PageCount());
+      flags[sfPaginationCapped] = !flags[sfPaginated] && doc.PageCount() >= MaxBackgroundPages;
+      return !flags[sfPaginated] && !flags[sfPaginationCapped];
+    });
+    if (finished) form_.RequestUpdate();  // the number of pages
+  }
+  if (NeedPageFieldUpdate(doc) && UserPausedFor(PauseForFields)) {
+    UpdatePageFields(doc);
+    if (doc.EditedField) doc.SyncEditedHeaderFooter();
+    doc.Window->RecreateCaret();
+    doc.Repaint();
+    form_.RequestUpdate();
+  }
+}
+
+void TBackgroundWork::CountText() {
+  TDoc* doc = ActiveDocument();
+  if (!doc || Counter.IsUpToDate() || !(form_.StatusBar->ShowsCounts() || Counter.HasOpenTarget(*doc))) return;
+  if (!UserPausedFor(doc->Pars.Count() < LongText ? PauseForCounts : PauseForPages)) return;
+  if (WorkInSlice([&] { return Counter.Step(*doc); })) form_.StatusBar->UpdatePanels();
+}
+
+// Writing a huge document takes long enough to be felt.
+bool TBackgroundWork::MayInterrupt(const TDoc& doc) { return doc.Pars.Count() < HugeText || UserPausedFor(LongPause); }
 
 // A failure is told below the text, not in a box that interrupts the writing.
 void TBackgroundWork::WriteRecoveryCopies() {
-  for (TDoc* doc : DocDispatcher().Docs) {
+  const TList<TDoc*>& docs = DocDispatcher().Docs;
+  if (LoadSaveOptions.AutoSave <= 0 || std::none_of(docs.begin(), docs.end(), NeedsRecoveryCopy)) {
+    recoveryDue_ = Never;
+    return;
+  }
+  const int64_t next = Now() + int64_t{Minute} * LoadSaveOptions.AutoSave;
+  recoveryDue_ = std::min(recoveryDue_, next);
+  if (!IsDue(recoveryDue_)) return;
+  bool postponed = false, failed = false;
+  for (TDoc* doc : docs) {
     if (!NeedsRecoveryCopy(doc)) continue;
+    if (!MayInterrupt(*doc)) {
+      postponed = true;
+      continue;
+    }
     try {
       doc->WriteRecoveryCopy();
     } catch (const std::exception&) {
-      form_.StatusBar->SetMessage("Impossible d'écrire une copie de secours. Enregistrez vos documents.");
+      failed = true;
     }
+    form_.RequestUpdate();
   }
-  form_.RequestUpdate();
+  if (failed) form_.StatusBar->SetMessage("Impossible d'écrire une copie de secours. Enregistrez vos documents.");
+  if (postponed && !failed) return;
+  recoveryDue_ = failed ? next : Never;
+  IsDue(recoveryDue_);
+}
+
+void TBackgroundWork::WriteBackup(TDoc& doc) {
+  if (IsBackupDue(doc)) {
+    if (!MayInterrupt(doc)) return;
+    WritePeriodicBackup(doc);
+  }
+  if (HasChangesToBackUp(doc)) ComeBackIn(BackupPoll);
+}
+
+void TBackgroundWork::TrimFonts() {
+  if (fontsTrimmedAfter_ == lastInput_ || !UserPausedFor(LongPause)) return;
+  fontsTrimmedAfter_ = lastInput_;
+  FontManager->FreeFonts(DocDispatcher().Docs.IsEmpty() ? 0 : KeptFonts);
 }
 
 bool TBackgroundWork::KeepForNextStart(TDoc& doc) {
+  bool written = true;
   try {
     doc.StateFlags.set(sfChangedSinceRecovery);
     doc.WriteRecoveryCopy();
   } catch (const std::exception&) {
-    return false;
+    written = false;
   }
   doc.RecoveryFile.reset();  // from now on nobody deletes it
   doc.RecoveryFileName.clear();
-  return true;
-}
-
-void TBackgroundWork::TimerExpired(int timer) {
-  if (timer == tmRecovery) {
-    SetTimer(tmRecovery, false, 0);  // until something changes again
-    return WriteRecoveryCopies();
-  }
-  const uint64_t end = GetTickCount64() + SliceLength;
-  bool more = true;
-  while (more && GetTickCount64() < end && !GetInputState()) more = WorkOnDocuments();
-  if (!more) {
-    SetTimer(tmDocuments, false, 0);
-    form_.RequestUpdate();  // the number of pages
-  }
+  return written;
 }

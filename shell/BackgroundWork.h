@@ -1,24 +1,52 @@
-// What the program does while the user does nothing: it finishes the pages of the documents and keeps copies for the
-// case that the program or the machine dies. Timers run only while there is such work.
+// What the program does while the user does nothing: it finishes the pages of the documents, counts their words, and
+// keeps copies for the case that the program or the machine dies.
+//
+// Every job says when it is next due, and one timer is set for the earliest of them: with nothing to do, none runs.
 #pragma once
+
+#include <cstdint>
+
+#include "shell/TextCounter.h"
 
 class TDoc;
 class TMainForm;
 
 class TBackgroundWork {
  public:
-  explicit TBackgroundWork(TMainForm& form) : form_(form) {}
+  explicit TBackgroundWork(TMainForm& form);
 
-  void Idle();  // each time the message queue has run empty
-  void TimerExpired(int timer);
-  // The document is about to be closed by force. What it holds is kept for the next start; false when that failed.
+  void Run();  // a little of what is due: each time the message queue has run empty, and when the timer expires
+  void UserActive() { lastInput_ = Now(); }
+  bool IsWaiting() const { return timerDue_ != Never; }
+
+  TTextCounter Counter;
+  uint64_t (*Clock)();  // milliseconds
+
+  // The document is about to be closed by force. What it holds is kept for the next start; false when that failed, and
+  // only an earlier copy, if any, is left.
   static bool KeepForNextStart(TDoc& doc);
 
  private:
+  static constexpr int64_t Never = INT64_MAX;
+  int64_t Now() const { return static_cast<int64_t>(Clock()); }
+  bool IsDue(int64_t time);  // else the timer will expire by then
+  bool UserPausedFor(int64_t milliseconds) { return IsDue(lastInput_ + milliseconds); }
+  void ComeBackIn(int64_t milliseconds) { IsDue(Now() + milliseconds); }
+  template <class TStep>
+  bool WorkInSlice(TStep step);
+  void SetTimer();
+
+  void FinishPages(TDoc& doc);
+  void CountText();
+  bool MayInterrupt(const TDoc& doc);
   void WriteRecoveryCopies();
-  bool WorkOnDocuments();  // a little; true when more remains
-  void SetTimer(int timer, bool on, int milliseconds);
+  void WriteBackup(TDoc& doc);
+  void TrimFonts();
 
   TMainForm& form_;
-  unsigned running_ = 0;  // timers, one bit each
+  int64_t lastInput_ = 0;
+  int64_t nextDue_ = Never, timerDue_ = Never;
+  int64_t recoveryDue_ = Never;
+  int64_t fontsTrimmedAfter_ = 0;  // which input
+  bool running_ = false;
 };

@@ -243,7 +243,8 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
   doc.DeleteRecoveryCopy();
-  form.Release();  // the next window takes its place, maximized if it was
+  doc.File.reset();  // it may be opened again before the window has gone
+  form.Release();    // the next window takes its place, maximized if it was
   Host().RequestUIUpdate();
 }
 

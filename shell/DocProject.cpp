@@ -5,6 +5,7 @@
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/ScopeExit.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr int BoxError = 1, ButtonOk = 4, RetryOrCancel = 32 | 8;
 constexpr int MaxLines = 100;
 
 std::u16string projectFile;
@@ -25,7 +25,45 @@ bool IsText(std::string_view bytes) {
                       [](char c) { return static_cast<unsigned char>(c) < 32 && c != '\r' && c != '\n'; });
 }
 
+bool ReadProject(const std::u16string& name, std::string& bytes) {
+  TFileStream file(name, OpenForRead | ShareDenyNone);
+  const bool open = file.IsOpen() && !GetFileInfo(name).Folder;
+  if (open) {
+    bytes.resize(static_cast<size_t>(file.GetSize()));
+    if (file.Read(bytes.data(), std::ssize(bytes)) == std::ssize(bytes)) return true;
+  }
+  const std::string what = open ? "Erreur lors de la lecture du fichier" : "Impossible d'ouvrir le fichier";
+  Host().ShowMessageBox(what + " \"" + WideToUtf8(name) + "\".", bkError, bbOk);
+  return false;
+}
+
+// A stick is not always mounted at the same place. When documents are missing, and the project's own drive has all of
+// them, those are meant.
+void RebaseOnDrive(std::vector<TProjectEntry>& entries, std::u16string_view drive) {
+  const auto exists = [](const TProjectEntry& entry) { return GetFileInfo(entry.Path).Exists; };
+  if (drive.empty() || std::all_of(entries.begin(), entries.end(), exists)) return;
+  std::vector<TProjectEntry> moved = entries;
+  for (TProjectEntry& entry : moved) entry.Path = FindOnDrive(entry.Path, drive);
+  if (std::all_of(moved.begin(), moved.end(), exists)) entries = std::move(moved);
+}
+
 }  // namespace
+
+std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16string_view folder,
+                                              std::u16string_view drive) {
+  TStringList lines;
+  lines.LoadFromBytes(bytes);
+  std::vector<TProjectEntry> entries;
+  for (int i = 0; i < std::min(lines.Count(), MaxLines); i++) {
+    const bool active = lines[i].starts_with(u'*');
+    std::u16string path = DecodeStoredPath(std::u16string_view(lines[i]).substr(active));
+    if (path.empty()) continue;
+    if (!path.starts_with(u'/')) path.insert(0, folder);
+    entries.push_back({path, active});
+  }
+  RebaseOnDrive(entries, drive);
+  return entries;
+}
 
 bool IsProjectFile(std::u16string_view fileName) { return LowerCaseW(ExtractFileExt(fileName)) == u".vdpr"; }
 std::u16string GetProjectFile() { return projectFile; }
@@ -40,32 +78,24 @@ bool OpenProject(std::u16string_view fileName) {
   if (opening || name == projectFile || (IsStarting() && !(projectFile.empty() && documents.Docs.IsEmpty()))) {
     return false;
   }
-  if (!GetFileInfo(name).Exists) {
-    Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(name) + "\".", BoxError, ButtonOk);
-    return false;
-  }
-  const std::string bytes = LoadFileBytes(name);
+  std::string bytes;
+  if (!ReadProject(name, bytes)) return false;
   if (!IsText(bytes)) {
-    Host().ShowMessageBox("Le fichier \"" + WideToUtf8(name) + "\" n'est pas un projet de documents.", BoxError,
-                          ButtonOk);
+    Host().ShowMessageBox("Le fichier \"" + WideToUtf8(name) + "\" n'est pas un projet de documents.", bkError, bbOk);
     return false;
   }
   if (!documents.MayCloseAll() || !SaveCurrentProject()) return false;
   const TList<TDoc*> before = documents.Docs;
   for (TDoc* doc : before) documents.Unregister(*doc);
 
-  opening = true;
   TDoc* active = nullptr;
-  TStringList lines;
-  lines.LoadFromBytes(bytes);
-  for (int i = 0; i < std::min(lines.Count(), MaxLines); i++) {
-    const bool marked = lines[i].starts_with(u'*');  // the one that was active
-    std::u16string path = DecodeStoredPath(std::u16string_view(lines[i]).substr(marked));
-    if (path.empty()) continue;
-    if (ExtractFilePath(path).empty()) path.insert(0, ExtractFilePath(name));
-    if (documents.OpenFile(path) && marked) active = documents.Find(path);
+  {
+    opening = true;
+    const TScopeExit done([] { opening = false; });
+    for (const TProjectEntry& entry : ListProjectEntries(bytes, ExtractFilePath(name), GetDriveInfo(name).Root)) {
+      if (documents.OpenFile(entry.Path) && entry.Active) active = documents.Find(entry.Path);
+    }
   }
-  opening = false;
   SetProjectFile(documents.Docs.IsEmpty() && IsStarting() ? u"" : std::u16string_view(name));
   if (active) documents.Activate(*active);
   return !documents.Docs.IsEmpty() || !IsStarting();
@@ -88,7 +118,7 @@ bool SaveProject(std::u16string_view fileName) {
       return true;
     } catch (const EAbort&) {
       const std::string message = "Erreur lors de l'écriture du fichier \"" + WideToUtf8(fileName) + "\".";
-      if (Host().ShowMessageBox(message, BoxError, RetryOrCancel) != IDRETRY) return false;
+      if (Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != IDRETRY) return false;
     }
   }
 }

@@ -4,9 +4,18 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 bool IsProjectFile(std::u16string_view fileName);
 std::u16string GetProjectFile();  // of the current project; empty for none
+
+// What the text of a project names, for one that lies in that folder, on the drive that is mounted there.
+struct TProjectEntry {
+  std::u16string Path;
+  bool Active = false;
+};
+std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16string_view folder,
+                                              std::u16string_view drive);
 
 // Closes the open documents, after asking about the modified ones, and opens those of the project.
 bool OpenProject(std::u16string_view fileName);

@@ -2,24 +2,28 @@
 
 #include "commands/CommandHost.h"
 #include "commands/CommandMenus.h"
+#include "commands/Commands.h"
 #include "commands/toolbars/CommandBarBand.h"
-#include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
+#include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
+#include "platform/DesktopColors.h"
 #include "platform/DragDrop.h"
 #include "platform/Instances.h"
 #include "platform/Look.h"
+#include "platform/Session.h"
+#include "platform/System.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
+#include "shell/FullScreen.h"
 #include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
-#include "shell/Templates.h"
 #include "ui/dialogs/WindowDialogs.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
@@ -31,8 +35,7 @@ namespace {
 constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
 constexpr int MinSize = 370;
 constexpr UINT WM_TAKEFILES = WM_USER + 1000;
-using TFileNames = std::vector<std::u16string>;
-constexpr int BoxError = 1, ButtonOk = 4;
+constexpr int PrintCommand = 280, CloseCommand = 140, AutomaticColorsCommand = 8139;
 
 TMainForm* mainForm = nullptr;
 bool starting = true;
@@ -53,17 +56,6 @@ std::vector<RECT> GetWorkAreas() {
   return areas;
 }
 
-HICON MakeProgramIcon() {
-  const TPicture32& picture = LoadVectorPicture("icon", "Veltrano", 64, 64);
-  if (picture.IsEmpty()) return nullptr;
-  const HBITMAP colors = CreateBitmap(picture.Width, picture.Height, 1, 32, picture.Pixels.data());
-  ICONINFO info;
-  info.hbmColor = colors;
-  const HICON icon = CreateIconIndirect(&info);
-  DeleteObject(colors);
-  return icon;
-}
-
 }  // namespace
 
 TMainForm& MainForm() { return *mainForm; }
@@ -75,17 +67,15 @@ const TClassInfo& TMainForm::Published() {
   return info;
 }
 
-TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
+TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Background.Counter)) {
   mainForm = this;
   App->MainForm = this;
   App->SetTitle(ProgramTitle);
-  App->Icon = MakeProgramIcon();
   App->OnIdle = [this] { Idle(); };
   App->OnException = [this](TComponent*, const std::exception& error) { ErrorArrived(error); };
   SetBorderStyle(bsSizeable);
   SetFormStyle(fsMDIForm);
   SetAutoScroll(false);
-  HotKeysEnabled = true;
   SetColor(SystemColor(COLOR_APPWORKSPACE));
   SetCaption(ProgramTitle);
   HotKeysEnabled = true;  // also without a document
@@ -100,21 +90,20 @@ TMainForm::TMainForm() : StatusBar(new TStatusBar(this)), Background(*this) {
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
   CommandHost.DropDown = [this](int command) { CommandBars->OpenBarItem(command); };
-  GetOptionsHolder().AddWriter([this](TSettingsStorage& file) {
-    RememberSession();
-    WINDOWPLACEMENT placement;
-    GetWindowPlacement(GetHandle(), &placement);
-    WriteMainWindowPlacement(file, GetScreenSize(),
-                             {placement.rcNormalPosition, GetWindowState() == wsMaximized ? 2 : 0});
-  });
+  GetOptionsHolder().AddWriter([this](TSettingsStorage& file) { SaveOwnSettings(file); });
   PlaceOnScreen();
-  GetHandle();  // documents are made in its window
+  TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, [this] {
+    const TDoc* active = ActiveDocument();
+    return !App->Terminated && !App->QuitPosted && !handlingError_ && !OnlyPrints && IsWindowEnabled(GetHandle()) &&
+           DocDispatcher().Docs.Count() < TDocDispatcher::MaxDocuments && !(active && active->IsUserDragging());
+  });
 }
 
 TMainForm::~TMainForm() {
   SetDestroying();
   CommandHost.DropDown = nullptr;
   StopTakingFiles();
+  WatchDesktopColors(nullptr);
   App->OnIdle = nullptr;
   App->OnException = nullptr;
   mainForm = nullptr;
@@ -142,10 +131,25 @@ void TMainForm::StartupEnded() {
   starting = false;
   UpdateUI();
   Show();
-  TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, [this] {
-    return !App->Terminated && !handlingError_ && IsWindowEnabled(GetHandle()) &&
-           DocDispatcher().Docs.Count() < TDocDispatcher::MaxDocuments;
-  });
+  WatchDesktopColors(GetHandle());
+}
+
+void TMainForm::SaveOwnSettings(TSettingsStorage& file) {
+  if (!OnlyPrints) RememberSession();
+  WINDOWPLACEMENT placement;
+  GetWindowPlacement(GetHandle(), &placement);
+  WriteMainWindowPlacement(file, GetScreenSize(),
+                           {placement.rcNormalPosition, GetWindowState() == wsMaximized ? 2 : 0});
+}
+
+TPopupMenu& TMainForm::EnsurePopupMenu(std::string_view name) {
+  TPopupMenu*& menu = popupMenus_[std::string(name)];
+  if (menu) return *menu;
+  menu = new TPopupMenu(this);
+  LoadMenuResource(*menu, name);
+  PrepareMenu(*menu);
+  menu->OnPopup = [menu](TComponent*) { UpdateMenu(*menu); };
+  return *menu;
 }
 
 void TMainForm::UpdateCaption() {
@@ -158,27 +162,34 @@ void TMainForm::UpdateCaption() {
   SetCaption(caption);
 }
 
-void TMainForm::UpdateUI() {
-  if (updating_ || App->Terminated || handlingError_) return;
-  updating_ = true;
-  updateRequested_ = false;
-  StatusBar->UpdatePanels();
-  CommandBars->UpdateBars(0);
-  CommandBars->SetHeight(CommandBars->GetThickness());
-  CommandBars->UpdateAllBarStates();
-  updating_ = false;
+// --- While the user does nothing
+
+void TMainForm::UserActive() {
+  closeAgreed_ = false;
+  Background.UserActive();
 }
 
+bool TMainForm::IsAtRest() const { return !starting && !handlingError_ && !App->Terminated; }
+
 void TMainForm::Idle() {
-  if (starting || handlingError_ || App->Terminated) return;
-  SyncSideBySide();
-  Background.Idle();
+  if (!IsAtRest()) return;
   const HWND window = GetHandle();
+  if (IsWindowEnabled(window)) {  // else a question is open, perhaps in the middle of some work
+    StatusBar->DropProgress();
+    FollowDesktopColors();
+  }
   if (DocDispatcher().Docs.IsEmpty() && GetActiveWindow() == window && GetFocus() != window) {
     ::SetFocus(window);  // so that keys still run commands
   }
-  if (updateRequested_) UpdateUI();
+  Background.Run();
+  if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
+  SyncSideBySide();
   ShowDeferredMessage();
+}
+
+void TMainForm::FollowDesktopColors() {
+  if (!std::exchange(desktopChanged_, false) || !ColorModes().FollowSystem) return;
+  if (ColorModes().Current != DesktopIsDark()) ExecuteCommand(AutomaticColorsCommand);
 }
 
 void TMainForm::TellLater(TDeferredMessage message) {
@@ -198,27 +209,33 @@ void TMainForm::ShowDeferredMessage() {
   PostMessage(GetHandle(), WM_NULL, 0, 0);  // for the next one
 }
 
-// The documents were asked before.
-void TMainForm::AskToClose(bool& canClose) { canClose = SaveCurrentProject(); }
+// --- Messages for the program as a whole
 
-// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged: a copy of
-// it is kept for the next start, and it is closed.
-void TMainForm::ErrorArrived(const std::exception& error) {
-  const std::string text = ErrorText(error);
-  auto* doc = static_cast<TDoc*>(TDocModel::UnsafeDoc);
-  if (handlingError_ || !doc || !DocDispatcher().Docs.Contains(doc)) {
-    if (!text.empty()) Host().ShowMessageBox(text, BoxError, ButtonOk);
-    return;
+// What is to be printed leaves everything as it was.
+void TMainForm::TakeFiles(const THandedFiles& request) {
+  const bool minimized = GetWindowState() == wsMinimized;
+  App->Restore();
+  SetForegroundWindow(GetHandle());
+  TDocDispatcher& documents = DocDispatcher();
+  for (const std::u16string& path : request.Files) {
+    TDoc* open = documents.Find(path);
+    if (request.Print && open) {
+      documents.Activate(*open);
+      ExecuteCommand(PrintCommand);
+    } else if (documents.OpenFile(path) && request.Print) {
+      ExecuteCommand(PrintCommand);
+      ExecuteCommand(CloseCommand);
+    }
   }
-  handlingError_ = true;
-  while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
-  std::string message = text + ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
-  if (TBackgroundWork::KeepForNextStart(*doc)) {
-    message += "\r\rVeltrano en a gardé une copie de secours, qu'il proposera au prochain démarrage.";
-  }
-  Host().ShowMessageBox(message, BoxError, ButtonOk);
-  DocDispatcher().Unregister(*doc);
-  handlingError_ = false;
+  if (request.Print && minimized) App->Minimize();
+}
+
+// The documents were asked before. The settings are to keep the windows as they ordinarily are.
+void TMainForm::AskToClose(bool& canClose) {
+  canClose = SaveCurrentProject();
+  if (!canClose) return;
+  SetFullScreen(false);
+  CompareSideBySide(nullptr, nullptr);
 }
 
 void TMainForm::Dispatch(TWndMessage& message) {
@@ -227,30 +244,28 @@ void TMainForm::Dispatch(TWndMessage& message) {
       TForm::Dispatch(message);
       message.Object<MINMAXINFO>()->ptMinTrackSize = {LookPixels(MinSize), LookPixels(MinSize)};
       return;
+    case WM_SIZE:
+      updateRequested_ = true;  // toolbars that hide by themselves are placed by hand
+      break;
     case WM_TIMER:
-      return Background.TimerExpired(static_cast<int>(message.WParam));
+      if (IsAtRest()) Background.Run();
+      return;
     case WM_ACTIVATEAPP:
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       RequestUpdate();
-      return TForm::Dispatch(message);
+      break;
+    case WM_SETTINGCHANGE:
+      desktopChanged_ = true;
+      break;
     case WM_QUERYENDSESSION:
-      message.Result = CloseQuery();
+      message.Result = QueryEndSession(!(message.LParam & ENDSESSION_CRITICAL));
       return;
-    case WM_ENDSESSION:  // only now the documents may go
-      if (!message.WParam) return;
-      if (!HasCmdSwitch(swDontSaveSettings)) GetOptionsHolder().Save();
-      DocDispatcher().CloseAll();
-      PostQuitMessage(0);
-      return;
-    case WM_TAKEFILES: {
-      const std::unique_ptr<TFileNames> files(reinterpret_cast<TFileNames*>(message.WParam));
-      for (const std::u16string& path : *files) DocDispatcher().OpenFile(path);
-      App->Restore();
-      SetForegroundWindow(GetHandle());
-      return;
-    }
+    case WM_ENDSESSION:
+      return message.WParam ? EndSession() : void(closeAgreed_ = false);
+    case WM_TAKEFILES:
+      return TakeFiles(*std::unique_ptr<THandedFiles>(reinterpret_cast<THandedFiles*>(message.WParam)));
     case WM_DROPFILES:
-      return DocDispatcher().DropFiles(*reinterpret_cast<TFileNames*>(message.WParam));
+      return DocDispatcher().DropFiles(*reinterpret_cast<std::vector<std::u16string>*>(message.WParam));
   }
   TForm::Dispatch(message);
 }

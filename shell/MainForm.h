@@ -1,10 +1,11 @@
 // The main window: the frame in which the documents lie, with the menu bar above and the status bar below them. It also
 // sees the messages that concern the program as a whole: its end, the end of the session, errors that nobody caught.
 //
-// What happens while the user does nothing is in BackgroundWork.h.
+// What happens while the user does nothing is in BackgroundWork.h; InterfaceUpdate.cpp keeps the bars up to date and in
+// their places; Emergencies.cpp saves what can be saved when an edit fails or the session ends.
 #pragma once
 
-#include <memory>
+#include <map>
 
 #include "shell/BackgroundWork.h"
 #include "ui/framework/Forms.h"
@@ -12,7 +13,9 @@
 #include "ui/framework/MessageBoxes.h"
 
 class TCommandBarBand;
+class TSettingsStorage;
 class TStatusBar;
+struct THandedFiles;
 
 class TMainForm : public TForm {
   PUBLISHED(TMainForm)
@@ -29,7 +32,13 @@ class TMainForm : public TForm {
   // Brings bars, menus and titles in line with the active document; RequestUpdate lets it wait until nothing else is
   // to be done.
   void UpdateUI();
-  void RequestUpdate() { updateRequested_ = true; }
+  void RequestUpdate() {
+    updateRequested_ = true;
+    Background.Counter.Restart();
+  }
+  void UserActive();
+
+  TPopupMenu& EnsurePopupMenu(std::string_view name);  // of resources/menus; it keeps itself up to date
 
   // A message that waits until the user has finished what he is doing.
   struct TDeferredMessage {
@@ -39,20 +48,37 @@ class TMainForm : public TForm {
   };
   void TellLater(TDeferredMessage message);
 
+  TBackgroundWork Background;
   TStatusBar* StatusBar;
   TCommandBarBand* CommandBars;
-  TBackgroundWork Background;
+  bool OnlyPrints = false;  // the program was started for that: it takes no files, and remembers no documents
 
  protected:
   void CreateWnd() override;
   void Dispatch(TWndMessage& message) override;
 
  private:
+  bool IsAtRest() const;  // else documents are coming, going or broken, and nothing happens by itself
   void Idle();
-  void AskToClose(bool& canClose);
-  void ErrorArrived(const std::exception& error);
   void ShowDeferredMessage();
+  void FollowDesktopColors();
+  void TakeFiles(const THandedFiles& request);
+  void AskToClose(bool& canClose);
+  void SaveOwnSettings(TSettingsStorage& file);
+
+  void UpdateCommandBars(TDoc* doc);
+  void PlaceCommandBars();
+  bool ToolbarsAutoHide() const;
+  bool ShouldHideToolbars();
+
+  void ErrorArrived(const std::exception& error);
+  bool QueryEndSession(bool mayAsk);
+  void EndSession();
+
+  std::map<std::string, TPopupMenu*, std::less<>> popupMenus_;
   std::vector<TDeferredMessage> deferred_;
+  bool desktopChanged_ = false;
+  bool closeAgreed_ = false;  // the user has said what becomes of each document, and has done nothing since
   bool updateRequested_ = true;
   bool updating_ = false;
   bool handlingError_ = false;

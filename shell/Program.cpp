@@ -4,6 +4,7 @@
 
 #include "commands/toolbars/ToolbarManager.h"
 #include "document/model/DocModel.h"
+#include "formats/native/Backups.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/core/System.h"
@@ -11,11 +12,13 @@
 #include "foundation/settings/CommandLine.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/System.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
+#include "shell/FullScreen.h"
 #include "shell/MainForm.h"
 #include "shell/PrintTo.h"
 #include "shell/ShellHosts.h"
@@ -40,26 +43,52 @@ void UseColorsOfDesktop() {
   SetLook(modes.Modes[modes.Current].InterfaceColor, ScreenPixelsPerInch);
 }
 
+bool IsDriveRemoved() { return PortableMode && !GetFileInfo(ProgramPath).Exists; }
+
+// A project wants a window of its own, and printing without a dialog no window of the user's.
+bool HandOffToRunningInstance(const TCommandLine& commandLine) {
+  const std::vector<std::u16string>& files = commandLine.Files;
+  const bool print = commandLine.Mode == lmPrintFiles;
+  if (files.empty() || std::any_of(files.begin(), files.end(), IsProjectFile)) return false;
+  if (print && (commandLine.PrintTo || HasCmdSwitch(swNoPrintDialog))) return false;
+  return HandOverFiles({files, print});
+}
+
 // An error that leaves the loop is reported, and the settings of that run are not kept.
 void RunWindows(const TCommandLine& commandLine) {
   TDocDispatcher dispatcher;
   TMainForm form;
-  App->MainForm = &form;
+  form.OnlyPrints = commandLine.Mode == lmPrintFiles;
   OpenStartupDocuments(commandLine);
   form.StartupEnded();
+  if (form.OnlyPrints || HasCmdSwitch(swShutDown)) {
+    PostQuitMessage(0);
+  } else if (HasCmdSwitch(swFullScreen)) {
+    SetFullScreen(true);
+  }
   while (!App->Terminated) App->HandleMessage();
-  if (!HasCmdSwitch(swDontSaveSettings)) GetOptionsHolder().Save();
+  StopTakingFiles();
+  const bool saved = SaveSettings();
   dispatcher.CloseAll();
+  if (!saved) ShowErrorBox("Impossible de créer le fichier \"" + WideToUtf8(GetSettingsFilePath()) + "\".");
   App->MainForm = nullptr;
 }
 
 }  // namespace
 
+bool SaveSettings() {
+  try {
+    if (!HasCmdSwitch(swDontSaveSettings) && !IsDriveRemoved()) GetOptionsHolder().Save();
+    return true;
+  } catch (const EAbort&) {
+    return false;
+  }
+}
+
 int RunProgram() {
   StartWindowsUnit();
   const TCommandLine commandLine = ParseCommandLine();
-  const bool projects = std::any_of(commandLine.Files.begin(), commandLine.Files.end(), IsProjectFile);
-  if (commandLine.Mode == lmOpenFiles && !projects && HandOverFiles(commandLine.Files)) return 0;
+  if (HandOffToRunningInstance(commandLine)) return 0;
   StartGraphics();
   StartControls();
   StartMenus();
@@ -85,12 +114,13 @@ int RunProgram() {
     status = 1;
   }
   DeleteTempFiles();
+  if (status == 0 && LoadSaveOptions.Flags & lfRemoveOldBackups) PruneBackups();
   DoneGuiManagers();
   DoneSettings();
   RemoveShellHosts();
   StopMenus();
   StopControls();
   StopGraphics();
-  RestartIfRequested();
+  if (!IsDriveRemoved()) RestartIfRequested();
   return status;
 }

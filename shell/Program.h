@@ -2,3 +2,6 @@
 #pragma once
 
 int RunProgram();  // the exit status
+
+// Unless the command line forbids it, or the drive that the program ran from is gone. False when writing failed.
+bool SaveSettings();

@@ -41,8 +41,8 @@ class TDocumentFiles {
     try {
       copies_.push_back(MakeTempFileName(".tmp"));
       doc.SaveCopy(copies_.back(), writable ? doc.Format : dfRTF);
-    } catch (const std::exception&) {
-      TellNotCreated(name);
+    } catch (const std::exception& error) {
+      if (const std::string text = ErrorText(error); !text.empty()) Host().ShowMessageBox(text, bkError, bbOk);
       return false;
     }
     Files.push_back({copies_.back(), name});

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "commands/HotKeys.h"
-#include "commands/toolbars/CommandBarBand.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/settings/Encryption.h"
@@ -16,7 +15,6 @@
 #include "shell/DocDispatcher.h"
 #include "shell/FullScreen.h"
 #include "shell/MainForm.h"
-#include "shell/StatusBar.h"
 #include "shell/Templates.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/framework/FileDialogs.h"
@@ -197,8 +195,7 @@ void InstallShellCommands() {
   host.SetFullScreen = SetFullScreen;
   host.IsFullScreen = [] { return FullScreenMode; };
   host.RelayoutWindows = [] {
-    MainForm().StatusBar->SetVisible(NormalControls.StatusBar && !HiddenByFullScreen(feStatusBar));
-    MainForm().CommandBars->SetVisible(!HiddenByFullScreen(feToolbars));
+    MainForm().UpdateUI();
     DocDispatcher().UpdateAll();
   };
 }

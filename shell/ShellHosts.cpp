@@ -7,6 +7,7 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"
+#include "platform/Instances.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
 #include "shell/ShellCommands.h"
@@ -40,6 +41,7 @@ struct TShellHost : THost {
     return ::BrowseForFolder(title, folder);
   }
 
+  int CountRunningInstances() override { return CountOtherInstances() + 1; }
   bool IsClosing() override { return App && App->Terminated; }
   bool ActivateDocument(std::u16string_view fileName) override {
     TDoc* doc = HasMainForm() ? DocDispatcher().Find(fileName) : nullptr;
@@ -72,6 +74,7 @@ struct TShellDocFormHost : TCommandDocFormHost {
     DocDispatcher().Active = doc && DocDispatcher().Docs.Contains(doc) ? doc : nullptr;
     MainForm().RequestUpdate();
   }
+  void UserActive() override { MainForm().UserActive(); }
   void CloseDoc(TDoc& doc) override { DocDispatcher().Unregister(doc); }
   bool SaveDoc(TDoc& doc) override { return SaveDocument(doc, skSave); }
   void ShowStatusText(std::string_view text) override { MainForm().StatusBar->SetMessage(text); }

@@ -1,5 +1,6 @@
 #include "shell/Startup.h"
 
+#include "commands/Commands.h"
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/CommandLine.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr int BoxConfirmation = 3, YesNoOrCancel = 1 | 2 | 8;
+constexpr int PrintCommand = 280;
 constexpr int PlacementLines = 5;  // file name, left, top, width, height
 
 // Stored paths stand between semicolons; one within a name is doubled.
@@ -66,7 +67,7 @@ void OfferRecoveryCopies() {
   MainForm().ShowNow();
   const std::string question = "Veltrano a trouvé des copies de secours de documents (" +
                                std::to_string(copies.size()) + "). Voulez-vous récupérer ces documents ?";
-  const int answer = Host().ShowMessageBox(question, BoxConfirmation, YesNoOrCancel);
+  const int answer = Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel);
   for (const std::u16string& path : copies) {
     if (answer == IDYES) DocDispatcher().OpenDocumentFile(path, AnyFormat, odRecoveryCopy);
     if (answer == IDNO) DeleteFileW(path);
@@ -95,7 +96,7 @@ void ReopenSession() {
   MainForm().ShowNow();
   TDocDispatcher& documents = DocDispatcher();
   for (const std::u16string& path : SplitStoredPaths(ReloadOptions.DocsToReload)) {
-    if (GetFileInfo(path).Exists) documents.OpenFile(path);
+    if (GetFileInfo(path).Exists) documents.OpenFile(path, odNotRecent);
   }
   TStringList placements;
   placements.SetText(ReloadOptions.DocWndPlacement);
@@ -133,13 +134,17 @@ void RememberSession() {
 void OpenStartupDocuments(const TCommandLine& commandLine) {
   const bool printing = commandLine.Mode == lmPrintFiles;
   TDocDispatcher& documents = DocDispatcher();
-  if (!printing) {
-    OfferRecoveryCopies();
-    ReopenSession();
-  }
+  if (!printing && !HasCmdSwitch(swShutDown)) OfferRecoveryCopies();  // else they would be closed unasked
+  if (!printing) ReopenSession();
   if (!commandLine.Files.empty()) MainForm().ShowNow();
   for (const std::u16string& path : commandLine.Files) {
     if (!documents.OpenFile(path)) break;
+  }
+  if (printing) {
+    for (TDoc* doc : TList<TDoc*>(documents.Docs)) {
+      documents.Activate(*doc);
+      ExecuteCommand(PrintCommand);
+    }
   }
   if (documents.Docs.IsEmpty() && !printing && !HasCmdSwitch(swDontCreateNewDoc)) documents.NewDocument();
 }

@@ -1,8 +1,7 @@
 // What the program opens when it starts: recovery copies of a run that ended badly, the documents of the last session,
-// the files of the command line, or else a new document. And the copies that are written while it runs.
+// the files of the command line, or else a new document. Files that were given to be printed are printed.
 #pragma once
 
-class TDoc;
 struct TCommandLine;
 
 void OpenStartupDocuments(const TCommandLine& commandLine);

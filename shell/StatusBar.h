@@ -1,14 +1,19 @@
 // The bar below the documents: where the caret is, what the document is like, the view and its zoom. Whoever works for
 // a while shows a text or a progress bar there instead (SetMessage, BeginProgress).
+//
+// StatusBar.cpp places and paints the panels, StatusClicks.cpp answers the mouse, ZoomSlider.h is the slider's shape,
+// StatusTexts.h what the panels say.
 #pragma once
 
 #include <array>
 #include <string>
 
-#include "document/layout/Statistics.h"
+#include "shell/ZoomSlider.h"
 #include "ui/framework/CustomControl.h"
+#include "ui/framework/Menus.h"
 
 class TDoc;
+class TTextCounter;
 
 // As in StatusPanelNames; bit n of ViewOptions.SBarPanels3 shows panel n.
 enum TStatusPanel : int {
@@ -35,21 +40,28 @@ enum TStatusPanel : int {
   StatusPanelCount,
   pnNone = 255
 };
+constexpr bool IsViewPanel(int panel) { return panel >= pnDraftPartial && panel <= pnPages; }
+constexpr int GetViewCommand(int panel) { return panel == pnPages ? 8101 : panel == pnDraft ? 8102 : 8100; }
 
 class TStatusBar : public TCustomControl {
   PUBLISHED(TStatusBar)
 
  public:
-  explicit TStatusBar(TComponent* owner);
+  TStatusBar(TComponent* owner, const TTextCounter& counter);
 
-  void UpdatePanels();                     // after anything that they show has changed
+  void UpdatePanels();  // after anything that they show has changed
+  bool ShowsCounts() const;
   void SetMessage(std::string_view text);  // empty: the panels again
+
+  // One piece of work may begin inside another; when it ends, the outer one shows again.
   void BeginProgress(int64_t maximum, std::string_view text);
   void SetProgress(int64_t position);  // paints at once, but only what can be seen
   void EndProgress(bool showFull);
+  void DropProgress();  // of work that failed without saying so
 
-  TStatusPanel PanelAt(POINT point) const;  // pnNone where nothing can be clicked
-  RECT GetPanelRect(TStatusPanel panel) const;
+  TStatusPanel PanelAt(POINT point) const;
+  RECT GetPanelRect(TStatusPanel panel) const { return panels_[panel].Rect; }  // empty when it is not shown
+  const std::string& GetPanelText(TStatusPanel panel) const { return panels_[panel].Text; }
 
  protected:
   void Paint() override;
@@ -59,40 +71,41 @@ class TStatusBar : public TCustomControl {
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
 
  private:
-  enum TSliderPart : uint8_t { slNone, slOut, slTrack, slThumb, slIn };
+  enum TTimer { tmRepeat = 1, tmBlink };
   struct TPanel {
     std::string Text;
     int Width = 0;
-    bool operator==(const TPanel&) const = default;
+    RECT Rect{};
+  };
+  struct TProgress {
+    std::string Text;
+    int64_t Maximum;
+    int LitBlocks = 0;
   };
 
   bool IsShown(int panel) const;
+  int MeasurePanel(const TDoc& doc, int panel, const std::string& text);
   void PlacePanels();
-  std::string GetPanelText(TDoc& doc, int panel);
-  std::string GetPanelHint(TStatusPanel panel) const;
-  void ClickPanel(TStatusPanel panel, TShiftState shift, bool leftHalf);
+  void UpdateBlinking();
   void PaintPanel(const TDoc& doc, TStatusPanel panel);
+  void PaintTarget(const TDoc& doc, const RECT& rect);
   void PaintText(const RECT& rect, std::string_view text, COLORREF color);
   void PaintProgress();
 
-  void PaintSlider(const TDoc& doc, const RECT& rect);
-  RECT GetTrack(const RECT& slider) const;
-  int ZoomToX(int zoom, const RECT& slider) const;
-  int XToZoom(int x, const RECT& slider) const;
-  TSliderPart SliderPartAt(int x) const;
-  void SetZoom(int zoom);
+  TZoomSlider GetSlider() const;
+  std::string GetPanelHint(TStatusPanel panel) const;
+  void ClickPanel(TDoc& doc, TStatusPanel panel, TShiftState shift, bool leftHalf);
+  void OpenContextMenu(TStatusPanel panel, POINT screen);
   void StepZoom();
+  void EndPress();
 
+  const TTextCounter& counter_;
   std::array<TPanel, StatusPanelCount> panels_;
-  std::array<RECT, StatusPanelCount> rects_{};  // empty when not shown
-  // Counting a long text takes longer than a key may, so it waits until the typing pauses.
-  void CountLater(TDoc* doc);
-  const TDoc* countedDoc_ = nullptr;
-  TDocStats counts_;
+  int measuredView_ = -1;  // the view mode for which the panels have their widths
   std::string message_;
-  int64_t maximum_ = 0;  // of the progress; 0 when none runs
-  int litBlocks_ = 0;
+  std::vector<TProgress> progress_;
   TStatusPanel hot_ = pnNone, pressed_ = pnNone;
-  TSliderPart sliderHot_ = slNone, sliderPressed_ = slNone;
-  uint32_t repeatAt_ = 0;  // when a held zoom button steps again
+  TZoomSlider::TPart sliderHot_ = TZoomSlider::None, sliderPressed_ = TZoomSlider::None;
+  std::unique_ptr<TPopupMenu> madeMenu_;  // the last one: the click on an entry arrives after it has closed
+  bool blinks_ = false, blinkLit_ = false;
 };

@@ -1,18 +1,26 @@
 #include "shell/StatusTexts.h"
 
-#include "document/layout/Statistics.h"
-#include "formats/Document.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Units.h"
 #include "shell/StatusBar.h"
+#include "shell/TextCounter.h"
 #include "ui/docwindow/DocForm.h"
 
 namespace {
 
 std::string Number(int value) { return std::to_string(value); }
+
+// While the pages are being made anew, their last known number stands.
+std::string GetPageCountText(const TDoc& doc) {
+  constexpr int most = 1000;
+  if (doc.StateFlags[sfPaginated]) return Number(doc.PageCount());
+  const int count = std::max(doc.PageCount(), doc.ScreenPageCount);
+  return count < most ? Number(count) : Number(most) + "+";
+}
 
 std::string GetPageText(TDoc& doc) {
   int section = 0;
@@ -23,9 +31,7 @@ std::string GetPageText(TDoc& doc) {
   if (doc.IsDraft()) return sections;
   TDocPos caret = doc.Caret;
   doc.LocatePos(caret);
-  const char* more = doc.StateFlags[sfPaginated] ? "" : "+";  // the rest is still being laid out
-  return "Page " + Number(caret.Page + 1) + "/" + Number(std::max(caret.Page + 1, doc.PageCount())) + more + "   " +
-         sections;
+  return "Page " + Number(caret.Page + 1) + "/" + GetPageCountText(doc) + "   " + sections;
 }
 
 // The line on its page and the column in the line.
@@ -36,36 +42,54 @@ std::string GetLineText(TDoc& doc) {
   if (caret.Line >= par->Lines.Count()) return {};
   const TLine& line = *par->Lines[caret.Line];
   const TPage* page = doc.GetPageOfLine(line);
-  int number = caret.Line + 1;
-  for (int before = caret.Par; page && before >= 0; before--) {
-    const TList<TLine*>& lines = doc.Pars[before]->Lines;
-    const int last = before == caret.Par ? caret.Line : lines.Count() - 1;
-    int other = last;
-    while (other >= 0 && doc.GetPageOfLine(*lines[other]) == page) other--;
-    if (before != caret.Par) number += last - other;
-    if (other >= 0) {
-      if (before == caret.Par) number = last - other;
-      break;
-    }
+  if (!page) return {};
+  const TStorySet story = StorySet(doc.GetStory(caret.Par));
+  TList<TLine*> lines;
+  page->CollectLines(story, lines);
+  int number = lines.IndexOf(const_cast<TLine*>(&line)) + 1;
+  const std::string column = "Col. " + Number(caret.Offset - line.FirstChar + 1);
+  if (!doc.IsDraft()) {
+    const int32_t top = line.Box->GetTwipsOrigin({0, line.Top}, page).y;
+    return "à " + FormatMeasurement(top) + "  Li. " + Number(number) + "  " + column;
   }
-  return "Li. " + Number(number) + "  Col. " + Number(caret.Offset - line.FirstChar + 1);
+  for (int before = 0; before < page->PageIndex; before++) number += doc.Pages[before]->CountLines(story);
+  return "Li. " + Number(number) + "   " + column;
+}
+
+std::string GetTargetText(const TDoc& doc, const TTextCounter& counter) {
+  constexpr int words = 2;
+  const TWritingTarget& target = doc.WritingTarget;
+  if (target.Value <= 0) return StatusPanelNames[pnWritingTarget];
+  const int written = counter.HasReachedTarget(doc) ? target.Value : counter.Written;
+  return "   " + Number(written) + (target.Kind == words ? " mots sur " : " caractères sur ") + Number(target.Value) +
+         "   ";
 }
 
 std::string GetSizeText(const TDoc& doc) {
   const int64_t size =
       doc.StateFlags[sfUntitled] || doc.StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc.FileName);
-  return size < 0 ? "" : std::to_string(size) + " octets";
+  return size < 0 ? "" : FormatGroupedNumber(size) + " octets";
 }
 
 }  // namespace
 
-bool HasStateIcon(const TDoc& doc, int icon) {
-  return icon == 0   ? doc.StateFlags[sfRecoveryFileOpen] && !doc.StateFlags[sfRecovered]
-         : icon == 1 ? doc.StateFlags[sfRecovered]
-                     : doc.Format == dfCOD;
+std::vector<int> ListStateIcons(const TDoc& doc) {
+  const bool recovered = doc.StateFlags[sfRecovered];
+  const bool shown[] = {doc.StateFlags[sfRecoveryFileOpen] && !recovered, recovered, doc.Format == dfCOD};
+  std::vector<int> icons;
+  for (int icon = 0; icon < std::ssize(shown); icon++) {
+    if (shown[icon]) icons.push_back(icon);
+  }
+  return icons;
 }
 
-std::string GetStatusText(TDoc& doc, int panel, const TDocStats& counts) {
+bool OffersBookmarks(TDoc& doc) {
+  doc.UpdateFieldIndex();
+  return !doc.Bookmarks.IsEmpty() && !doc.EditedField;
+}
+
+std::string GetStatusText(TDoc& doc, int panel, const TTextCounter& counter) {
+  const TDocStats& counts = counter.Counts;
   switch (panel) {
     case pnPage:
       return GetPageText(doc);
@@ -75,23 +99,20 @@ std::string GetStatusText(TDoc& doc, int panel, const TDocStats& counts) {
       return doc.Modified ? StatusPanelNames[pnModified] : "";
     case pnTyping:
       return TypingModes[TDocForm::Overtyping];
-    case pnIcons: {
-      int icons = 0;
-      for (int i = 0; i < 3; i++) icons += HasStateIcon(doc, i);
-      return std::string(static_cast<size_t>(6 * icons), ' ');  // room for them
-    }
     case pnLanguage: {
       const int32_t language = doc.CaretCharFormat[cpLanguage];
       return language == Unset ? "" : GetLanguageName(language);
     }
     case pnChars:
-      return "Car. : " + Number(counts.CharsNoSpaces);
+      return "Car. : " + FormatGroupedNumber(counts.CharsNoSpaces);
     case pnCharsWithSpaces:
-      return "Car. : " + Number(counts.CharsWithSpaces);
+      return "Car. : " + FormatGroupedNumber(counts.CharsWithSpaces);
     case pnWords:
-      return "Mots : " + Number(counts.Words);
+      return "Mots : " + FormatGroupedNumber(counts.Words);
     case pnFileSize:
       return GetSizeText(doc);
+    case pnWritingTarget:
+      return GetTargetText(doc, counter);
     case pnZoom:
       return Number(doc.Zoom) + "%";
     default:
@@ -99,16 +120,22 @@ std::string GetStatusText(TDoc& doc, int panel, const TDocStats& counts) {
   }
 }
 
-std::string GetStatusHint(const TDoc& doc, int panel) {
+std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter) {
+  constexpr const char* options = ".\r\rClic droit pour voir les options.";
   constexpr const char* details = ".\r\rCliquez pour voir les statistiques détaillées.";
   const bool selection = doc.HasSelection();
   switch (panel) {
+    case pnPage:
+    case pnLine:
+      return std::string(StatusPanelNames[panel]) +
+             (OffersBookmarks(doc) ? "\r\rClic droit pour atteindre un signet." : "");
     case pnModified:
-      return doc.Modified ? "Modifié.\r\rCliquez pour enregistrer les modifications." : "Non modifié";
+      return std::string("Modifié/Non modifié") +
+             (doc.Modified ? ".\r\rCliquez pour enregistrer les modifications." : "");
     case pnTyping:
       return "Insertion/Refrappe.\r\rCliquez pour changer de mode.";
     case pnLanguage:
-      return "Langue actuelle.\r\rCliquez pour la changer.";
+      return std::string("Langue actuelle.\r\rCliquez pour la changer") + options;
     case pnChars:
       return std::string(CharCountHints[selection ? 2 : 0]) + details;
     case pnCharsWithSpaces:
@@ -117,13 +144,20 @@ std::string GetStatusHint(const TDoc& doc, int panel) {
       return std::string(WordCountHints[selection ? 2 : 0]) + details;
     case pnFileSize:
       return std::string(FileSizeHints[0]) + details;
+    case pnWritingTarget: {
+      const bool shrunk = counter.HasOpenTarget(doc) && counter.Written < 0;
+      return std::string(
+                 "Objectif d'écriture.\r\rCliquez pour spécifier le nombre de mots ou de caractères que vous voulez "
+                 "ajouter à ce document.") +
+             (shrunk ? "\r\rAttention ! Vous avez retiré plus de texte que vous n'en avez ajouté après avoir spécifié "
+                       "votre objectif d'écriture."
+                     : "");
+    }
     case pnZoom:
       return "Facteur de zoom.\r\rCliquez pour afficher les options du zoom.";
     case pnIcons: {
       std::string names;
-      for (int i = 0; i < 3; i++) {
-        if (HasStateIcon(doc, i)) names += (names.empty() ? "" : "\r") + std::string(StateIcons[i]);
-      }
+      for (const int icon : ListStateIcons(doc)) names += (names.empty() ? "" : "\r") + std::string(StateIcons[icon]);
       return names;
     }
     default:

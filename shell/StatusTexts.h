@@ -2,10 +2,12 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 class TDoc;
-struct TDocStats;
+class TTextCounter;
 
-std::string GetStatusText(TDoc& doc, int panel, const TDocStats& counts);  // empty: nothing to say
-std::string GetStatusHint(const TDoc& doc, int panel);
-bool HasStateIcon(const TDoc& doc, int icon);  // in the order of StateIcons
+std::string GetStatusText(TDoc& doc, int panel, const TTextCounter& counter);  // empty: nothing to say
+std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter);
+std::vector<int> ListStateIcons(const TDoc& doc);  // numbers in StateIcons
+bool OffersBookmarks(TDoc& doc);

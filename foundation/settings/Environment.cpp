@@ -182,15 +182,17 @@ std::u16string DecodeStoredPath(std::u16string_view text) {
   return std::u16string(text);
 }
 
-void FixPortableDrive(std::u16string& path) {
-  if (!PortableMode || !path.starts_with(u'/') || GetFileInfo(path).Exists) return;
-  // The drive was mounted elsewhere then; how much of the path belonged to that place shows by what exists now.
+// How much of the path belonged to the old place shows by what exists now.
+std::u16string FindOnDrive(std::u16string_view path, std::u16string_view drive) {
   for (size_t start = 0; start != std::u16string::npos; start = path.find(u'/', start + 1)) {
-    const std::u16string moved = ProgramDrive + path.substr(start);
-    if (!GetFileInfo(moved).Exists) continue;
-    path = moved;
-    return;
+    std::u16string moved = std::u16string(drive).append(path.substr(start));
+    if (GetFileInfo(moved).Exists) return moved;
   }
+  return std::u16string(path);
+}
+
+void FixPortableDrive(std::u16string& path) {
+  if (PortableMode && path.starts_with(u'/') && !GetFileInfo(path).Exists) path = FindOnDrive(path, ProgramDrive);
 }
 
 // --- The user's folder

@@ -58,8 +58,18 @@ void ListenToDesktop() {
     AddInput(record);
   });
   QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, [](QSessionManager& session) {
-    if (!EndSession(session.allowsInteraction())) session.cancel();
+    if (!QueryEndSession(session.allowsInteraction())) session.cancel();
   });
+  // Qt hears of the session's real end as a wish to quit.
+  struct QuitFilter : QObject {
+    using QObject::QObject;
+    bool eventFilter(QObject* target, QEvent* event) override {
+      if (event->type() != QEvent::Quit) return false;
+      EndSession();
+      return true;
+    }
+  };
+  qGuiApp->installEventFilter(new QuitFilter(qGuiApp));
 }
 
 }  // namespace
@@ -189,7 +199,8 @@ void DesktopWindow::RecordKey(QKeyEvent& event, bool down) {
     record.Characters = accent;
     record.Dead = true;
   }
-  const bool modifier = record.VirtualKey == VK_MENU || record.VirtualKey == VK_CONTROL || record.VirtualKey == VK_SHIFT;
+  const bool modifier =
+      record.VirtualKey == VK_MENU || record.VirtualKey == VK_CONTROL || record.VirtualKey == VK_SHIFT;
   if (down && !modifier) record.Held = HeldKeys(event.modifiers());
   record.Time = Now();
   AddInput(record);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "platform/Session.h"
 #include "platform/System.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Keyboard.h"
@@ -178,16 +179,29 @@ void AddInput(InputRecord record) {
     records.push_back(std::move(record));
 }
 
-bool EndSession(bool mayAsk) {
+namespace {
+
+void TellSessionEnd(bool ends) {
   std::vector<HWND> windows;
   for (Window* window : TopLevels) windows.push_back(window->Handle);
-  bool agreed = true;
   for (HWND window : windows)
-    if (mayAsk && agreed && FindWindow(window)) agreed = SendMessage(window, WM_QUERYENDSESSION, 0, 0);
-  for (HWND window : windows)
-    if (FindWindow(window)) SendMessage(window, WM_ENDSESSION, agreed, 0);
-  return agreed;
+    if (FindWindow(window)) SendMessage(window, WM_ENDSESSION, ends, 0);
 }
+
+}  // namespace
+
+bool QueryEndSession(bool mayAsk) {
+  std::vector<HWND> windows;
+  for (Window* window : TopLevels) windows.push_back(window->Handle);
+  for (HWND window : windows) {
+    if (!FindWindow(window) || SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL)) continue;
+    TellSessionEnd(false);
+    return false;
+  }
+  return true;
+}
+
+void EndSession() { TellSessionEnd(true); }
 
 bool HasInput() { return !records.empty(); }
 

@@ -27,8 +27,9 @@ struct InputRecord {
 };
 
 void AddInput(InputRecord record);
-// The desktop's session ends: asks all top-level windows, then tells them. False when one refused.
-bool EndSession(bool mayAsk);
+// See Session.h. False when a window refused.
+bool QueryEndSession(bool mayAsk);
+void EndSession();
 bool HasInput();
 // The next message made from the records; none when they only changed the state of things.
 std::optional<MSG> TakeInput();

@@ -1,5 +1,5 @@
-// A socket in the user's runtime folder, which nobody else can enter. The sender writes the paths, each with a zero
-// behind it, and closes its side; the answer is one byte.
+// Every run listens on a socket of its own in the user's runtime folder, which nobody else can enter. The sender writes
+// a letter for what it wants, then the paths, each with a zero behind it, and closes its side; the answer is one byte.
 #include "platform/Instances.h"
 
 #include <sys/socket.h>
@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <QSocketNotifier>
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -19,7 +20,8 @@ namespace {
 
 constexpr int TimeoutSeconds = 2;
 constexpr size_t MaxBytes = 1 << 20;
-constexpr char Accepted = '1';
+constexpr char Open = 'o', Print = 'p', Accepted = '1';
+constexpr std::string_view Prefix = "veltrano.";  // then the process, "@" and the screen
 
 struct TSocket {
   int Handle = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -37,27 +39,47 @@ struct TSocket {
   }
 };
 
-// False when the user has no such folder, or its name is too long for a socket.
-bool GetAddress(sockaddr_un& address) {
-  const std::u16string folder = GetUserFolder(TUserFolder::Runtime);
-  if (folder.empty()) return false;
-  std::string screen;
+std::string GetScreenSuffix() {
+  std::string screen = "@";
   for (const char* name : {"WAYLAND_DISPLAY", "DISPLAY"}) {
-    if (const char* value = std::getenv(name)) screen += std::string("-") + value;
+    if (const char* value = std::getenv(name)) screen += value;
   }
-  for (char& c : screen) {
-    if (c == '/') c = '_';
-  }
-  const std::string path = NativePath(folder) + "/veltrano" + screen;
+  std::replace(screen.begin(), screen.end(), '/', '_');
+  return screen;
+}
+
+std::string GetOwnName() { return std::string(Prefix) + std::to_string(getpid()) + GetScreenSuffix(); }
+
+// False when the user has no runtime folder, or its name is too long for a socket.
+bool GetAddress(const std::string& name, sockaddr_un& address) {
+  const std::u16string folder = GetUserFolder(TUserFolder::Runtime);
+  const std::string path = NativePath(folder) + "/" + name;
   address = {};
   address.sun_family = AF_UNIX;
-  if (path.size() >= sizeof address.sun_path) return false;
+  if (folder.empty() || path.size() >= sizeof address.sun_path) return false;
   std::memcpy(address.sun_path, path.c_str(), path.size() + 1);
   return true;
 }
 
-bool Connect(TSocket& socket, const sockaddr_un& address) {
-  return connect(socket.Handle, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+std::vector<std::string> ListOtherSockets() {
+  std::vector<std::string> names;
+  const std::u16string folder = GetUserFolder(TUserFolder::Runtime);
+  if (folder.empty()) return names;
+  for (const TFolderEntry& entry : ListFolder(folder)) {
+    const std::string name = NativePath(entry.Name);
+    if (name.starts_with(Prefix) && name.find('@') != std::string::npos && name != GetOwnName()) names.push_back(name);
+  }
+  return names;
+}
+
+// A socket on which nobody listens was left by a run that was killed, and goes.
+bool Connect(TSocket& socket, const std::string& name) {
+  sockaddr_un address;
+  if (!GetAddress(name, address)) return false;
+  socket.LimitWaiting();
+  if (connect(socket.Handle, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
+  if (errno == ECONNREFUSED) unlink(address.sun_path);
+  return false;
 }
 
 std::string ReadAll(const TSocket& socket) {
@@ -85,12 +107,14 @@ struct TListener {
     other.LimitWaiting();
     const std::string bytes = ReadAll(other);
     if (bytes.empty() || !Accepts()) return;
-    auto files = std::make_unique<std::vector<std::u16string>>();
-    for (size_t start = 0, end; (end = bytes.find('\0', start)) != std::string::npos; start = end + 1) {
-      files->push_back(PathFromNative(bytes.substr(start, end - start)));
+    auto request = std::make_unique<THandedFiles>();
+    request->Print = bytes[0] == Print;
+    for (size_t start = 1, end; (end = bytes.find('\0', start)) != std::string::npos; start = end + 1) {
+      request->Files.push_back(PathFromNative(bytes.substr(start, end - start)));
     }
-    if (files->empty() || send(other.Handle, &Accepted, 1, MSG_NOSIGNAL) != 1) return;
-    PostMessage(Window, Message, reinterpret_cast<WPARAM>(files.release()), 0);
+    // The answer fails when the sender has stopped waiting, and opens the files itself.
+    if (request->Files.empty() || send(other.Handle, &Accepted, 1, MSG_NOSIGNAL) != 1) return;
+    PostMessage(Window, Message, reinterpret_cast<WPARAM>(request.release()), 0);
   }
 };
 
@@ -98,29 +122,38 @@ std::unique_ptr<TListener> listener;
 
 }  // namespace
 
-bool HandOverFiles(const std::vector<std::u16string>& files) {
-  sockaddr_un address;
-  TSocket socket;
-  if (!GetAddress(address) || !Connect(socket, address)) return false;
-  socket.LimitWaiting();
-  std::string bytes;
-  for (const std::u16string& file : files) bytes += NativePath(file) + '\0';
-  if (send(socket.Handle, bytes.data(), bytes.size(), MSG_NOSIGNAL) != static_cast<ssize_t>(bytes.size())) return false;
-  shutdown(socket.Handle, SHUT_WR);
-  return ReadAll(socket) == std::string(1, Accepted);
+bool HandOverFiles(const THandedFiles& request) {
+  std::string bytes(1, request.Print ? Print : Open);
+  for (const std::u16string& file : request.Files) bytes += NativePath(file) + '\0';
+  for (const std::string& name : ListOtherSockets()) {
+    TSocket socket;
+    if (!name.ends_with(GetScreenSuffix()) || !Connect(socket, name)) continue;
+    if (send(socket.Handle, bytes.data(), bytes.size(), MSG_NOSIGNAL) != std::ssize(bytes)) continue;
+    shutdown(socket.Handle, SHUT_WR);
+    if (ReadAll(socket) == std::string(1, Accepted)) return true;
+  }
+  return false;
+}
+
+int CountOtherInstances() {
+  int count = 0;
+  for (const std::string& name : ListOtherSockets()) {
+    TSocket socket;
+    count += Connect(socket, name);
+  }
+  return count;
 }
 
 void TakeFilesOfOthers(HWND window, UINT message, std::function<bool()> accepts) {
   sockaddr_un address;
-  if (listener || !GetAddress(address)) return;
-  if (TSocket probe; Connect(probe, address)) return;
-  unlink(address.sun_path);  // left by a run that was killed
+  if (listener || !GetAddress(GetOwnName(), address)) return;
+  unlink(address.sun_path);  // of an earlier process with our number
   auto made = std::make_unique<TListener>();
   made->Window = window;
   made->Message = message;
   made->Accepts = std::move(accepts);
   if (bind(made->Socket.Handle, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
-      listen(made->Socket.Handle, 4) != 0) {
+      listen(made->Socket.Handle, SOMAXCONN) != 0) {
     return;
   }
   made->Path = address.sun_path;

@@ -213,10 +213,20 @@ bool TDocForm::DoIdle() {
     flags.reset(sfRepaintScheduled);
     Doc.Repaint();
   }
-  if (!flags[sfPaginated] && work_ == mwNone) {
-    const int pages = Doc.PageCount();
-    Doc.Paginate(pages, pages + 1);
-    return true;
+  if (flags[sfResetScrollBarsAtIdle]) {
+    flags.reset(sfResetScrollBarsAtIdle);
+    UpdateScrollBars();
+  }
+  if (flags[sfDraftWidthChanged] && work_ == mwNone) {
+    Doc.FreePages();
+    RecreateCaret();
+    flags.reset(sfDraftWidthChanged);
+    Doc.Repaint();
+  }
+  if (flags[sfRevealCaretAtIdle]) {
+    flags.reset(sfRevealCaretAtIdle);
+    RecreateCaret();
+    Doc.ScrollCaretIntoView(spWithContext);
   }
   return flags[sfRepaintScheduled];
 }

@@ -43,7 +43,7 @@ class TDocForm : public TForm, public TDocWindow {
 
   TDoc& Doc;
   bool IsReady() const;  // else messages leave the document alone
-  // The work that can wait: what was scheduled to be painted, pages further down. True while there is more to do.
+  // The work that can wait: what was scheduled to be painted or shown. True while some of it is not due yet.
   bool DoIdle();
 
   // --- Places. View points are client points, document points lie on the document's surface.

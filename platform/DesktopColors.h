@@ -1,0 +1,6 @@
+// Hearing of it when the user changes the desktop's colours (DesktopIsDark in System.h).
+#pragma once
+
+#include "platform/Types.h"
+
+void WatchDesktopColors(HWND window);  // it gets WM_SETTINGCHANGE when they may have changed; null ends the watch
