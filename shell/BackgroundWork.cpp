@@ -4,7 +4,7 @@
 
 #include "document/layout/FieldResults.h"
 #include "formats/native/Backups.h"
-#include "foundation/core/ScopeExit.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "platform/System.h"
 #include "shell/DocDispatcher.h"
@@ -26,8 +26,8 @@ constexpr int LongText = 2000, HugeText = 16384;  // paragraphs
 constexpr int KeptFonts = 128;
 
 // A question may be open in the middle of any of these, and the messages run meanwhile.
-bool IsInUse(const TDoc& doc) {
-  const TStateFlags& flags = doc.StateFlags;
+bool IsInUse(const TDoc* doc) {
+  const TStateFlags& flags = doc->StateFlags;
   return flags[sfInEditAction] || flags[sfUndoRedo] || flags[sfLoading] || flags[sfSaving] || flags[sfPrinting] ||
          flags[sfTemporaryViewMode];
 }
@@ -73,23 +73,24 @@ void TBackgroundWork::SetTimer() {
 }
 
 void TBackgroundWork::Run() {
-  if (std::exchange(running_, true)) return;
-  const TScopeExit done([this] {
-    running_ = false;
-    SetTimer();
-  });
+  if (running_) return;
+  const TValueScope running(running_, true);
   nextDue_ = Never;
-  const TList<TDoc*>& docs = DocDispatcher().Docs;
-  if (std::any_of(docs.begin(), docs.end(), [](const TDoc* doc) { return IsInUse(*doc); })) return ComeBackIn(Second);
+  const TList<TDoc*> docs = DocDispatcher().Docs;
+  if (std::any_of(docs.begin(), docs.end(), IsInUse)) {
+    ComeBackIn(Second);
+    return SetTimer();
+  }
+  WriteRecoveryCopies();  // first: whatever fails below, they are made
   for (TDoc* doc : docs) {
+    WriteBackup(*doc);
     if (!CanBeSeen(*doc)) continue;
     if (DocDispatcher().FormOf(*doc).DoIdle()) ComeBackIn(RepaintPoll);
     if (!doc->IsUserDragging()) FinishPages(*doc);
   }
   CountText();
-  WriteRecoveryCopies();
-  for (TDoc* doc : docs) WriteBackup(*doc);
   TrimFonts();
+  SetTimer();
 }
 
 // --- The jobs
@@ -98,13 +99,19 @@ void TBackgroundWork::FinishPages(TDoc& doc) {
   TStateFlags& flags = doc.StateFlags;
   if (!flags[sfPaginated] && !flags[sfPaginationCapped] && UserPausedFor(PauseForPages)) {
     const bool finished = WorkInSlice([&] {
-      if (doc.PageCount() < MaxBackgroundPages) doc.Paginate(doc.PageCount(), doc.PageCount());
+      try {
+        if (doc.PageCount() < MaxBackgroundPages) doc.Paginate(doc.PageCount(), doc.PageCount());
+      } catch (...) {
+        flags.set(sfPaginationCapped);  // so that the error is told once
+        throw;
+      }
       flags[sfPaginationCapped] = !flags[sfPaginated] && doc.PageCount() >= MaxBackgroundPages;
       return !flags[sfPaginated] && !flags[sfPaginationCapped];
     });
     if (finished) form_.RequestUpdate();  // the number of pages
   }
   if (NeedPageFieldUpdate(doc) && UserPausedFor(PauseForFields)) {
+    flags.reset(sfPageFieldsStale);  // also when it fails
     UpdatePageFields(doc);
     if (doc.EditedField) doc.SyncEditedHeaderFooter();
     doc.Window->RecreateCaret();

@@ -5,7 +5,7 @@
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
-#include "foundation/core/ScopeExit.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
@@ -90,8 +90,7 @@ bool OpenProject(std::u16string_view fileName) {
 
   TDoc* active = nullptr;
   {
-    opening = true;
-    const TScopeExit done([] { opening = false; });
+    const TValueScope scope(opening, true);
     for (const TProjectEntry& entry : ListProjectEntries(bytes, ExtractFilePath(name), GetDriveInfo(name).Root)) {
       if (documents.OpenFile(entry.Path) && entry.Active) active = documents.Find(entry.Path);
     }

@@ -3,7 +3,7 @@
 #include "commands/CommandHost.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
-#include "foundation/core/ScopeExit.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "shell/DocDispatcher.h"
@@ -40,8 +40,7 @@ void TMainForm::ErrorArrived(const std::exception& error) {
     if (!text.empty()) Host().ShowMessageBox(text, bkError, bbOk);
     return;
   }
-  handlingError_ = true;
-  const TScopeExit done([this] { handlingError_ = false; });
+  const TValueScope handling(handlingError_, true);
   while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
   doc->StateFlags.set(sfPaintLocked);  // painting it behind the message could fail again
   if (text.ends_with('.')) text.pop_back();

@@ -1,6 +1,13 @@
+#include <future>
+
+#include "commands/CommandHost.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/CommandLine.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Instances.h"
 #include "shell/DocProject.h"
 #include "shell/Startup.h"
 #include "tests/shell/ShellTest.h"
@@ -120,4 +127,105 @@ TEST_F(ShellTest, SessionAndProjectBringDocumentsBack) {
   SetProjectFile(u"");
   ReloadOptions = {};
   LoadSaveOptions.Flags &= ~uint32_t{lfReopenDocs};
+}
+
+TEST_F(ShellTest, RecoveredDocumentNeverClosesUnasked) {
+  Documents.NewDocument()->Do.TypeText(u"Sauvé");
+  ASSERT_TRUE(TBackgroundWork::KeepForNextStart(*ActiveDocument()));
+  Documents.CloseAll();
+  TAnswers user({IDYES});
+  OpenStartupDocuments({});
+  TDoc& doc = *Documents.Docs[0];
+  Wait(1000);
+  EXPECT_FALSE(Documents.MayCloseAll());
+  for (int i = 0; i < 2; i++) doc.ToggleHeaderFooterEditing();  // a step that is no change in other documents
+  EXPECT_FALSE(Documents.MayCloseAll());
+  doc.UndoAll();
+  EXPECT_FALSE(Documents.MayCloseAll());
+}
+
+TEST_F(ShellTest, OnlyNoDeletesRecoveryCopiesAndPrintingOffersNone) {
+  Documents.NewDocument()->Do.TypeText(u"Sauvé");
+  ASSERT_TRUE(TBackgroundWork::KeepForNextStart(*ActiveDocument()));
+  Documents.CloseAll();
+  std::vector<std::u16string> printed;
+  const TValueScope print(CommandHost.Print, {[&](TDoc& doc) { printed.push_back(doc.FileName); }});
+  const std::vector<std::u16string> files{WriteFile("un.txt", "1"), WriteFile("deux.txt", "2")};
+  TAnswers user({IDNO});
+  OpenStartupDocuments({.Files = files, .Mode = lmPrintFiles});
+  EXPECT_EQ(printed, files);
+  EXPECT_TRUE(user.Asked.empty());
+  OpenStartupDocuments({});
+  EXPECT_TRUE(ListFiles(GetAppFolder(RecoveryFolder)).empty());
+}
+
+TEST_F(ShellTest, ReloadingReplacesTheDocumentOnlyWhenTheFileCanBeRead) {
+  const std::u16string name = WriteFile("relu.rtf", "{\\rtf1 disque\\par}");
+  ASSERT_TRUE(Documents.OpenFile(name));
+  ActiveDocument()->Do.TypeText(u"écran ");
+  TAnswers user({IDNO, IDYES, IDOK, IDYES});
+  EXPECT_TRUE(Documents.OpenFile(name));
+  DeleteFileW(name);
+  CreateDirectoryW(name);
+  EXPECT_FALSE(Documents.OpenFile(name));
+  EXPECT_EQ(TextOf(*ActiveDocument()), u"écran disque ");
+  RemoveDirectoryW(name);
+  WriteFile("relu.rtf", "{\\rtf1 neuf\\par}");
+  EXPECT_TRUE(Documents.OpenFile(name));
+  Wait();
+  ASSERT_EQ(Documents.Docs.Count(), 1);
+  EXPECT_EQ(TextOf(*ActiveDocument()), u"neuf ");
+}
+
+TEST_F(ShellTest, PictureThatCannotBeReadSaysSo) {
+  TAnswers user({});
+  EXPECT_FALSE(Documents.OpenFile(WriteFile("faux.png", "rien")));
+  EXPECT_EQ(user.Asked.size(), 1u);
+  EXPECT_TRUE(Documents.Docs.IsEmpty());
+}
+
+TEST_F(ShellTest, ProjectTakesOverADocumentThatIsOpen) {
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("commun.txt", "x")));
+  TAnswers user({});
+  EXPECT_FALSE(OpenProject(WriteFile("binaire.vdpr", "\1")));
+  user.Asked.clear();
+  EXPECT_TRUE(OpenProject(WriteFile("commun.vdpr", "commun.txt")));
+  EXPECT_TRUE(user.Asked.empty()) << user.Asked[0];
+  EXPECT_EQ(Documents.Docs.Count(), 1);
+  SetProjectFile(u"");
+}
+
+TEST_F(ShellTest, ProjectFindsItsDocumentsOnADriveThatIsMountedElsewhere) {
+  std::filesystem::create_directory(Folder / "livre");
+  const std::u16string drive = Folder.u16string(), chapter = WriteFile("livre/un.rtf", "");
+  const auto first = [&](const std::string& text) { return ListProjectEntries(text, drive + u"/", drive)[0].Path; };
+  EXPECT_EQ(first("*/media/clef/livre/un.rtf"), chapter);
+  EXPECT_EQ(first("/media/clef/livre/un.rtf\r\n/media/clef/absent.rtf"), u"/media/clef/livre/un.rtf");
+}
+
+TEST_F(ShellTest, SecondStartHandsItsFilesOverUnlessADialogIsOpen) {
+  // Under another name our own socket is that of another run.
+  for (const auto& entry : std::filesystem::directory_iterator(Folder)) {
+    const std::string name = entry.path().filename();
+    if (entry.is_socket() && !entry.is_symlink()) {
+      std::filesystem::create_symlink(entry, Folder / ("veltrano.0" + name.substr(name.find('@'))));
+    }
+  }
+  EXPECT_EQ(Host().CountRunningInstances(), 2);
+  const auto handOver = [&](const THandedFiles& request) {
+    std::future<bool> taken = std::async(std::launch::async, HandOverFiles, request);
+    while (taken.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) App->ProcessMessages();
+    App->ProcessMessages();
+    return taken.get();
+  };
+  int printed = 0;
+  const TValueScope print(CommandHost.Print, {[&](TDoc&) { printed++; }});
+  const std::u16string first = WriteFile("premier.txt", "1"), second = WriteFile("second.txt", "2");
+  EXPECT_TRUE(handOver({{first}}));
+  EXPECT_TRUE(handOver({{first, second}, true}));
+  EXPECT_EQ(printed, 2);
+  ASSERT_EQ(Documents.Docs.Count(), 1);
+  EXPECT_EQ(Documents.Docs[0]->FileName, first);
+  EnableWindow(Form.GetHandle(), false);
+  EXPECT_FALSE(handOver({{second}}));
 }

@@ -44,7 +44,9 @@ class ShellTest : public testing::Test {
   static void SetUpTestSuite() {
     Folder = std::filesystem::temp_directory_path() / ("veltrano-shell-" + std::to_string(getpid()));
     std::filesystem::create_directories(Folder);
-    for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "HOME"}) setenv(name, Folder.c_str(), 1);
+    std::filesystem::permissions(Folder, std::filesystem::perms::owner_all);
+    for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "HOME"})
+      setenv(name, Folder.c_str(), 1);
     StartWindowsUnit();
     StartGraphics();
     StartControls();
@@ -66,6 +68,7 @@ class ShellTest : public testing::Test {
   }
 
   void SetUp() override {
+    Form.Background.Clock = [] { return Time; };
     Form.StartupEnded();
     User.Activate(Form.GetHandle());
     App->ProcessMessages();
@@ -73,6 +76,17 @@ class ShellTest : public testing::Test {
   void TearDown() override {
     Documents.CloseAll();
     App->ProcessMessages();
+  }
+
+  // The user does nothing for so long.
+  void Wait(uint64_t milliseconds = 0) {
+    App->ProcessMessages();
+    App->OnIdle();
+    Time += milliseconds;
+    for (int i = 0; i < 2; i++) {  // work asks for an update, an update for a count
+      App->OnIdle();
+      App->ProcessMessages();
+    }
   }
 
   // What the user would read.
@@ -85,6 +99,7 @@ class ShellTest : public testing::Test {
   }
 
   static inline std::filesystem::path Folder;
+  static inline uint64_t Time = 1;  // of the work in the background
   TDocDispatcher Documents;
   TMainForm Form;
   TestDriver User;

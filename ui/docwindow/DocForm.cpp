@@ -331,7 +331,7 @@ void TDocForm::AskToClose(bool& canClose) {
   }
   // Looking for the header is no change either.
   constexpr int HeaderStep = 50;
-  if (Doc.UndoSteps.size() == 1 && Doc.UndoSteps[0]->Kind == HeaderStep) return;
+  if (Doc.UndoSteps.size() == 1 && Doc.UndoSteps[0]->Kind == HeaderStep && !Doc.StateFlags[sfRecovered]) return;
   if (GetFormStyle() == fsMDIChild) {  // the question is about what the user sees
     SendMessage(App->MainForm->ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(GetHandle()), 0);
   } else {

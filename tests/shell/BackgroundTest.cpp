@@ -1,0 +1,125 @@
+// What the program does by itself: pages, copies, and what it saves when things go wrong.
+#include "commands/Commands.h"
+#include "formats/native/Backups.h"
+#include "foundation/core/Errors.h"
+#include "foundation/settings/ColorModes.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Session.h"
+#include "shell/StatusBar.h"
+#include "tests/shell/ShellTest.h"
+
+namespace {
+
+constexpr int Minute = 60'000;
+
+// What the recovery copies hold; they are gone afterwards.
+std::string TakeRecoveryCopies() {
+  std::string bytes;
+  for (const std::u16string& path : ListFiles(GetAppFolder(RecoveryFolder), u"*.vad")) {
+    bytes += LoadFileBytes(path);
+    DeleteFileW(path);
+  }
+  return bytes;
+}
+
+std::string Pages(int count, std::string_view head = {}) {
+  std::string rtf = "{\\rtf1 " + std::string(head);
+  for (int i = 1; i < count; i++) rtf += "texte\\par\\page ";
+  return rtf + "fin\\par}";
+}
+
+}  // namespace
+
+TEST_F(ShellTest, PagesAreFinishedInPausesUpToAThousand) {
+  for (const auto& [pages, shown] : {std::pair(40, "Page 1/40 "), std::pair(1100, "Page 1/1000+ ")}) {
+    ASSERT_TRUE(Documents.OpenFile(WriteFile(std::to_string(pages) + ".rtf", Pages(pages))));
+    Form.UserActive();
+    Wait(299);
+    EXPECT_LT(ActiveDocument()->PageCount(), 40);
+    Wait(1);
+    EXPECT_TRUE(Form.StatusBar->GetPanelText(pnPage).starts_with(shown)) << Form.StatusBar->GetPanelText(pnPage);
+  }
+}
+
+TEST_F(ShellTest, HeadersGetThePageCountAndThenNoTimerRuns) {
+  ASSERT_TRUE(Documents.OpenFile(
+      WriteFile("entete.rtf", Pages(12, "{\\header total {\\field{\\*\\fldinst NUMPAGES}{\\fldrslt 1}}\\par}"))));
+  Form.UserActive();
+  Wait(Minute);
+  TDoc& doc = *ActiveDocument();
+  EXPECT_EQ(doc.GetRangeText(doc.GetStoryRange(stHeadersFooters), stPlain).find(u"total 12"), 0u);
+  EXPECT_FALSE(doc.Modified);
+  EXPECT_FALSE(Form.Background.IsWaiting());
+}
+
+TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("journal.rtf", "{\\rtf1 hier\\par}")));
+  TDoc& doc = *ActiveDocument();
+  doc.Do.TypeText(u"demain");
+  Wait(3 * Minute - 1);
+  EXPECT_TRUE(doc.RecoveryFileName.empty());
+  EXPECT_TRUE(Form.Background.IsWaiting());
+  Wait(1);
+  EXPECT_NE(LoadFileBytes(doc.RecoveryFileName).find("demain"), std::string::npos);
+
+  EXPECT_TRUE(ListBackups().empty());
+  doc.LastBackupTime -= 1;  // a day
+  Wait(Minute);
+  ASSERT_FALSE(ListBackups().empty());
+  EXPECT_NE(LoadFileBytes(ListBackups().back().Path).find("demain"), std::string::npos);
+  EXPECT_FALSE(Form.Background.IsWaiting());
+}
+
+TEST_F(ShellTest, ErrorInsideAChangeClosesOnlyThatDocumentAndKeepsItsText) {
+  TDoc* other = Documents.NewDocument();
+  TDoc* doc = Documents.NewDocument();
+  doc->Do.TypeText(u"fragile");
+  TAnswers user({IDOK, IDOK});
+  App->OnException(nullptr, Exception("Ailleurs."));
+  EXPECT_EQ(Documents.Docs.Count(), 2);
+  doc->BeginUnsafeChange();
+  App->OnException(nullptr, Exception("Panne."));
+  Wait();
+  ASSERT_EQ(user.Asked.size(), 2u);
+  EXPECT_TRUE(user.Asked[1].starts_with("Panne. Le document"));
+  EXPECT_EQ(Documents.Docs.Count(), 1);
+  EXPECT_EQ(ActiveDocument(), other);
+  EXPECT_NE(TakeRecoveryCopies().find("fragile"), std::string::npos);
+}
+
+TEST_F(ShellTest, SessionEndLosesOnlyWhatTheUserGaveUp) {
+  struct TCase {
+    LPARAM Question;
+    bool GoesOnWriting, Kept;
+  };
+  for (const TCase& c : {TCase{0, false, false}, TCase{0, true, true}, TCase{ENDSESSION_CRITICAL, false, true}}) {
+    Documents.NewDocument()->Do.TypeText(u"tardif");
+    TAnswers user({IDCANCEL, IDNO});
+    if (!c.Question) {
+      EXPECT_FALSE(Form.Perform(WM_QUERYENDSESSION, 0, 0));
+    }
+    EXPECT_TRUE(Form.Perform(WM_QUERYENDSESSION, 0, c.Question));
+    Wait();
+    ASSERT_EQ(Documents.Docs.Count(), 1);
+    ASSERT_FALSE(App->Terminated);
+    if (c.GoesOnWriting) User.Type(u"!");
+    Wait();
+    Form.Perform(WM_ENDSESSION, true, 0);
+    App->ProcessMessages();
+    EXPECT_TRUE(std::exchange(App->Terminated, false));
+    Documents.CloseAll();
+    EXPECT_EQ(TakeRecoveryCopies().find("tardif") != std::string::npos, c.Kept);
+  }
+}
+
+TEST_F(ShellTest, ColorsFollowTheDesktop) {
+  std::filesystem::create_directory(Folder / "gtk-3.0");
+  for (const int dark : {1, 0}) {
+    WriteFile("gtk-3.0/settings.ini", "gtk-application-prefer-dark-theme=" + std::to_string(dark));
+    Form.Perform(WM_SETTINGCHANGE);
+    Wait();
+    EXPECT_EQ(ColorModes().Current, dark);
+  }
+}
