@@ -68,14 +68,6 @@ void TellDisabled(int id) {
 
 }  // namespace
 
-std::string HotKeyToText(TKeyWord key) {
-  const auto text = [](unsigned shift, unsigned code) {
-    return ShortCutToText(MakeShortCut(static_cast<WORD>(code), static_cast<TShiftState>(shift)));
-  };
-  const std::string first = text(ShiftOf(key), KeyOf(key));
-  return ChordKeyOf(key) ? first + ", " + text(0, ChordKeyOf(key)) : first;
-}
-
 bool IsReservedHotKey(TKeyWord key) {
   const unsigned code = KeyOf(key);
   if (!(ShiftOf(key) & ssAlt) && (code == VK_ESCAPE || (code >= VK_PRIOR && code <= VK_DOWN))) return true;
@@ -128,13 +120,16 @@ bool THotKeyManager::KeyDown(unsigned shift, unsigned key) {
   return Dispatch(pressed) || first;
 }
 
+bool THotKeyManager::IsChordPrefix(TKeyWord key) const {
+  return std::ranges::any_of(defaults_, [&](const auto& entry) {
+    return ChordKeyOf(entry.first) && MakeKeyWord(ShiftOf(entry.first), KeyOf(entry.first)) == key;
+  });
+}
+
 bool THotKeyManager::Dispatch(TKeyWord key) {
   const int id = FindCommand(key);
   if (id < 0) {
-    const auto begins = [&](const auto& entry) {
-      return ChordKeyOf(entry.first) && MakeKeyWord(ShiftOf(entry.first), KeyOf(entry.first)) == key;
-    };
-    if (std::any_of(defaults_.begin(), defaults_.end(), begins)) {
+    if (IsChordPrefix(key)) {
       pending_ = key;
       return consumed_ = true;
     }

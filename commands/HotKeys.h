@@ -8,13 +8,12 @@
 #include <string_view>
 #include <vector>
 
-struct TWndMessage;
+#include "ui/framework/Shortcuts.h"
 
 using TKeyWord = uint32_t;
 constexpr TKeyWord MakeKeyWord(unsigned shift, unsigned key, unsigned chordKey = 0) {
   return shift | key << 8 | chordKey << 16;
 }
-std::string HotKeyToText(TKeyWord key);
 bool IsReservedHotKey(TKeyWord key);  // the window system's own
 
 class THotKeyManager {
@@ -30,6 +29,7 @@ class THotKeyManager {
   std::vector<TKeyWord> GetCommandKeys(int id) const;
   std::vector<TKeyWord> GetDefaultKeys(int id) const;
   int FindCommand(TKeyWord key) const;  // -1 for none
+  bool IsChordPrefix(TKeyWord key) const;
   void SetCommandKeys(int id, std::vector<TKeyWord> keys);
   void RemoveOverride(int id);  // the program's own keys again
 

@@ -15,6 +15,8 @@ bool TCommandInterfaceHost::HandleHotKey(TWinControl& control, TWndMessage& mess
   return GetHotKeyManager().HandleMessage(message);
 }
 
+bool TCommandInterfaceHost::IsChordPrefix(uint32_t keyWord) { return GetHotKeyManager().IsChordPrefix(keyWord); }
+
 bool TCommandInterfaceHost::DrawCommandImage(TCanvas& canvas, const RECT& box, int imageIndex, bool enabled) {
   return ::DrawCommandImage(canvas, box, imageIndex, enabled);
 }

@@ -7,6 +7,7 @@
 
 struct TCommandInterfaceHost : TInterfaceHost {
   bool HandleHotKey(TWinControl& control, TWndMessage& message) override;
+  bool IsChordPrefix(uint32_t keyWord) override;
   bool DrawCommandImage(TCanvas& canvas, const RECT& box, int imageIndex, bool enabled) override;
   void PrepareCommandMenu(TPopupMenu& menu) override;
 };

@@ -32,6 +32,9 @@ class ComboBox : public Control {
 
   void MakeChildren();
   void PlaceChildren();
+  LRESULT FindTyped(UINT search) const;
+  void FollowTyping();
+  void SetFieldText(const std::u16string& text);
   void DropDown();
   void CloseUp(bool choose);
   void ShowChosen();
@@ -42,7 +45,10 @@ class ComboBox : public Control {
   HWND edit_ = nullptr, list_ = nullptr;
   std::unique_ptr<MouseGrab> grab_;
   bool dropped_ = false, changing_ = false, focused_ = false;
-  int before_ = -1;  // chosen when the list dropped down
+  bool typed_ = false;      // in the field, since the list was last open
+  bool searching_ = false;  // a letter looks for its item
+  int before_ = -1;         // chosen when the list dropped down
+  std::u16string textBefore_;
   int minVisible_ = 30, dropWidth_ = 0;
 };
 
@@ -94,6 +100,21 @@ void ComboBox::PlaceChildren() {
   if (edit_) MoveWindow(edit_, field.left, field.top, field.right - field.left, field.bottom - field.top, true);
 }
 
+// The item that the field's text names (LB_FINDSTRINGEXACT) or begins (LB_FINDSTRING).
+LRESULT ComboBox::FindTyped(UINT search) const {
+  std::u16string typed = GetWindowTextW(edit_);
+  return typed.empty() ? LB_ERR : ToList(search, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(typed.c_str()));
+}
+
+// An open list shows where the typed text would stand, and has nothing chosen that Enter would put over it.
+void ComboBox::FollowTyping() {
+  typed_ = !dropped_;
+  if (!dropped_) return;
+  textBefore_ = GetWindowTextW(edit_);
+  ToList(LB_SETCURSEL, static_cast<WPARAM>(FindTyped(LB_FINDSTRINGEXACT)));
+  if (LRESULT near = FindTyped(LB_FINDSTRING); near >= 0) ToList(LB_SETTOPINDEX, static_cast<WPARAM>(near));
+}
+
 void ComboBox::DropDown() {
   if (dropped_ || IsSimple() || !Self.IsEnabled()) return;
   HWND handle = Self.Handle;
@@ -101,14 +122,10 @@ void ComboBox::DropDown() {
   dropped_ = true;
   Notify(CBN_DROPDOWN);
   if (!FindWindow(handle) || !dropped_) return;
-  // The item that the field's text names or begins; the program may ask for whole names only.
-  if (edit_) {
-    std::u16string typed = GetWindowTextW(edit_);
-    LRESULT found = typed.empty()
-                        ? LB_ERR
-                        : ToList(LB_FINDSTRING, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(typed.c_str()));
-    ToList(LB_SETCURSEL, static_cast<WPARAM>(found));
-  }
+  textBefore_ = edit_ ? GetWindowTextW(edit_) : u"";
+  if (edit_)
+    ToList(LB_SETCURSEL,
+           static_cast<WPARAM>(FindTyped(std::exchange(typed_, false) ? LB_FINDSTRING : LB_FINDSTRINGEXACT)));
   int count = static_cast<int>(ToList(LB_GETCOUNT)), rows = std::clamp(count, 1, std::max(1, minVisible_)), height = 0;
   for (int i = 0; i < rows; ++i) height += static_cast<int>(ToList(LB_GETITEMHEIGHT, static_cast<WPARAM>(i)));
   RECT own;
@@ -145,20 +162,22 @@ void ComboBox::CloseUp(bool choose) {
   ShowWindow(list_, SW_HIDE);
   if (!choose && Current() != before_) ToList(LB_SETCURSEL, static_cast<WPARAM>(before_));
   if (choose) ShowChosen();
+  if (!choose && edit_ && GetWindowTextW(edit_) != textBefore_) SetFieldText(textBefore_);
   Redraw();
   Notify(CBN_CLOSEUP);
   if (choose && changed && FindWindow(handle)) Notify(CBN_SELCHANGE);
 }
 
+void ComboBox::SetFieldText(const std::u16string& text) {
+  changing_ = true;
+  SetWindowTextW(edit_, text.c_str());
+  changing_ = false;
+  if (Input.Focus == edit_) SendMessage(edit_, EM_SETSEL, 0, -1);
+}
+
 // The chosen item's text goes into the field, where it is selected.
 void ComboBox::ShowChosen() {
-  int index = Current();
-  if (edit_ && index >= 0) {
-    changing_ = true;
-    SetWindowTextW(edit_, ItemText(index).c_str());
-    changing_ = false;
-    if (Input.Focus == edit_) SendMessage(edit_, EM_SETSEL, 0, -1);
-  }
+  if (int index = Current(); edit_ && index >= 0) SetFieldText(ItemText(index));
   Redraw();
 }
 
@@ -166,7 +185,7 @@ void ComboBox::FromList(WORD code) {
   if (code == LBN_SELCANCEL) return CloseUp(false);
   if (code == LBN_DBLCLK) return Notify(CBN_DBLCLK);
   if (code != LBN_SELCHANGE) return;
-  if (dropped_) return CloseUp(true);
+  if (dropped_) return searching_ ? Notify(CBN_SELCHANGE) : CloseUp(true);
   ShowChosen();  // a simple combo box
   Notify(CBN_SELENDOK);
   if (Alive()) Notify(CBN_SELCHANGE);
@@ -190,7 +209,9 @@ void ComboBox::FromEdit(WORD code) {
       if (!changing_) Notify(CBN_EDITUPDATE);
       break;
     case EN_CHANGE:
-      if (!changing_) Notify(CBN_EDITCHANGE);
+      if (changing_) break;
+      FollowTyping();
+      Notify(CBN_EDITCHANGE);
       break;
   }
 }
@@ -202,6 +223,11 @@ bool ComboBox::Key(UINT message, int key) {
     return true;
   }
   if (alt) return false;
+  if (dropped_ && key == VK_TAB) {  // chooses, then goes its usual way
+    CloseUp(true);
+    PostMessage(Input.Focus, WM_KEYDOWN, VK_TAB, 0);
+    return true;
+  }
   if (dropped_ && (key == VK_RETURN || key == VK_ESCAPE)) {
     CloseUp(key == VK_RETURN);
     return true;
@@ -323,7 +349,8 @@ LRESULT ComboBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       if (!edit_) return CB_ERR;
       changing_ = true;
       SendMessage(edit_, message, wParam, lParam);
-      changing_ = false;
+      changing_ = typed_ = false;
+      textBefore_ = GetWindowTextW(edit_);
       return true;
     case WM_GETTEXTLENGTH:
       return edit_ ? SendMessage(edit_, message, 0, 0) : static_cast<LRESULT>(ItemText(Current()).size());
@@ -357,7 +384,9 @@ LRESULT ComboBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_CHAR: {
       if (edit_) break;
       int before = Current();
-      ToList(WM_CHAR, wParam, lParam);  // looks for an item that starts so, and tells by LBN_SELCHANGE
+      searching_ = true;
+      ToList(WM_CHAR, wParam, lParam);  // tells by LBN_SELCHANGE
+      searching_ = false;
       if (Current() != before) Redraw();
       return 0;
     }

@@ -79,3 +79,8 @@ int Control::LineHeight() const {
   GetTextMetricsW(dc, &metrics);
   return metrics.tmHeight;
 }
+
+int Control::WheelLines(WPARAM wheel, int linesPerNotch) {
+  turned_ -= GET_WHEEL_DELTA_WPARAM(wheel) * linesPerNotch;
+  return std::exchange(turned_, turned_ % WHEEL_DELTA) / WHEEL_DELTA;
+}

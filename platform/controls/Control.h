@@ -36,6 +36,10 @@ class Control : public ControlData {
   // Asks the parent for the background and the colours of text, and fills the area.
   void FillWith(HDC dc, UINT colorMessage, const RECT& area);
   int LineHeight() const;
+  int WheelLines(WPARAM wheel, int linesPerNotch);  // downwards; what is less than a line is kept for the next turn
+
+ private:
+  int turned_ = 0;
 };
 
 // Selects the control's font into a context for a while.

@@ -625,7 +625,7 @@ LRESULT EditField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       return 0;
     case WM_MOUSEWHEEL:
       if (!IsMultiline() || static_cast<int>(lines_.size()) <= VisibleLines()) break;
-      ScrollTo(firstLine_ - GET_WHEEL_DELTA_WPARAM(wParam) * 3 / WHEEL_DELTA, scrollX_);
+      ScrollTo(firstLine_ + WheelLines(wParam, 3), scrollX_);
       return 0;
     case WM_VSCROLL:
     case WM_HSCROLL:

@@ -467,8 +467,7 @@ void ListBox::Paint(HDC dc) {
     text.right -= LookPixels(2);
     DrawTextW(dc, items_[index].text.c_str(), static_cast<int>(items_[index].text.size()), &text,
               DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_EXPANDTABS | (HasColumns() ? DT_END_ELLIPSIS : 0));
-    if (IsMultiple() && index == current_ && HasFocus() && !(Self.HiddenCues & UISF_HIDEFOCUS))
-      DrawFocusRect(dc, &rect);
+    if (!selected && index == current_ && HasFocus() && !(Self.HiddenCues & UISF_HIDEFOCUS)) DrawFocusFrame(dc, rect);
   }
   DeleteObject(band);
 }
@@ -537,8 +536,7 @@ LRESULT ListBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       break;
     case WM_MOUSEWHEEL: {
       if (!HasColumns() && Count() <= VisibleRows()) break;
-      int lines = HasColumns() ? RowsInColumn() : 3;
-      SetTop(top_ - GET_WHEEL_DELTA_WPARAM(wParam) * lines / WHEEL_DELTA);
+      SetTop(top_ + (HasColumns() ? WheelLines(wParam, 1) * RowsInColumn() : WheelLines(wParam, 3)));
       return 0;
     }
     case WM_KEYDOWN:

@@ -142,7 +142,7 @@ LRESULT TrackBar::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       }
       break;
     case WM_MOUSEWHEEL:
-      MoveTo(position_ + (GET_WHEEL_DELTA_WPARAM(wParam) > 0 ? -lineSize_ : lineSize_), SB_LINEDOWN);
+      MoveTo(position_ + WheelLines(wParam, 1) * lineSize_, SB_LINEDOWN);
       return 0;
   }
   if (message >= TBM_GETPOS && message <= TBM_SETLINESIZE) {

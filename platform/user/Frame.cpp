@@ -232,7 +232,7 @@ void PaintFrame(Window& window) {
     HBRUSH around = CreateSolidBrush(ColorAround(window, dc));
     FillRect(dc, &whole, around);
     DeleteObject(around);
-    bool focused = window.Data && window.Data->ShowsFocus();
+    bool focused = window.Data ? window.Data->ShowsFocus() : Input.Focus == window.Handle;
     DrawFieldFrame(dc, whole, (window.IsEnabled() ? lsNormal : lsDisabled) | (focused ? lsFocused : lsNormal));
   } else if (border) {
     RECT rim = whole;

@@ -1,5 +1,6 @@
 // Children that keep to an edge of their parent: top and bottom first, left and right between them, the rest for one
 // that fills it.
+#include "foundation/core/ValueScope.h"
 #include "ui/framework/WinControl.h"
 
 namespace {
@@ -74,11 +75,10 @@ void TWinControl::RealignFor(TControl* moved) {
     StateFlags |= stAlignRequested;
     return;
   }
-  DisableAlign();
+  const TValueScope locked(alignLock_, 1);
   RECT rect = GetClientRect();
   AlignControls(moved, rect);
   StateFlags &= static_cast<uint16_t>(~stAlignRequested);
-  EnableAlign();
 }
 
 void TWinControl::EnableAlign() {

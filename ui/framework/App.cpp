@@ -3,12 +3,14 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Forms.h"
 #include "foundation/core/System.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
+#include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Screen.h"
 
 TApp* App = nullptr;
@@ -41,8 +43,6 @@ void SetInterfaceColor(COLORREF color) {
 }
 
 void StopControls() { delete std::exchange(App, nullptr); }
-
-TInterfaceHost& InterfaceHost();
 
 namespace {
 TInterfaceHost silentHost;
@@ -88,9 +88,10 @@ void TApp::SetTitle(std::string_view title) {
 
 void TApp::HandleMessage() {
   if (ProcessMessage()) return;
-  TrackMouse();
   try {
-    if (OnIdle) OnIdle();
+    TrackMouse();
+    Fire(OnIdle);
+    ShowQueuedMessageBoxes();
   } catch (...) {
     HandleException(nullptr);
   }
@@ -170,9 +171,8 @@ void TApp::HandleException(TComponent* sender) {
   }
   // What fails again while its message is still shown (a painting, a timer) is not reported again.
   if (text.empty() || text == reported_) return;
-  const std::string before = std::exchange(reported_, text);
+  const TValueScope reporting(reported_, text);
   ShowErrorBox(text);
-  reported_ = before;
 }
 
 // ---- The program as a whole
@@ -197,10 +197,7 @@ LRESULT TApp::RunOnMainForm(const TWndMessage& command) {
   const HWND main = MainForm ? MainForm->ExistingHandle() : nullptr;
   if (!main || !IsWindowEnabled(main) || !IsWindowVisible(main)) return 0;
   const HWND focus = GetFocus();
-  struct TSuspended {
-    TSuspended() { App->FocusHandlingSuspended = true; }
-    ~TSuspended() { App->FocusHandlingSuspended = false; }
-  } suspended;
+  const TValueScope suspended(FocusHandlingSuspended, true);
   ::SetFocus(main);
   MainForm->Perform(WM_SYSCOMMAND, command.WParam, command.LParam);
   ::SetFocus(focus);

@@ -198,17 +198,35 @@ void TRadioButton::CreateWnd() {
   SendMessage(ExistingHandle(), BM_SETCHECK, checked_, 0);
 }
 
+std::vector<TRadioButton*> TRadioButton::Group() {
+  if (!GetParent()) return {this};
+  std::vector<TRadioButton*> group;
+  for (TWinControl* sibling : GetParent()->TabOrderList) {
+    if (auto* button = dynamic_cast<TRadioButton*>(sibling)) group.push_back(button);
+  }
+  return group;
+}
+
+// Tab stops at the chosen one, or at the first while none is chosen.
+void TRadioButton::UpdateTabStops() {
+  const std::vector<TRadioButton*> group = Group();
+  const bool none = std::ranges::none_of(group, &TRadioButton::checked_);
+  for (TRadioButton* button : group) button->SetTabStop(none ? button == group[0] : button->checked_);
+}
+
+void TRadioButton::SetParent(TWinControl* parent) {
+  TCheckRadBox::SetParent(parent);
+  UpdateTabStops();
+}
+
 void TRadioButton::SetChecked(bool value) {
   if (value == checked_) return;
   checked_ = value;
-  SetTabStop(value);
   if (HandleAllocated()) SendMessage(ExistingHandle(), BM_SETCHECK, value, 0);
+  UpdateTabStops();
   if (!value) return;
-  if (TWinControl* parent = GetParent()) {
-    for (TWinControl* sibling : parent->WindowChildren) {
-      auto* other = dynamic_cast<TRadioButton*>(sibling);
-      if (other && other != this) other->SetChecked(false);
-    }
+  for (TRadioButton* other : Group()) {
+    if (other != this) other->SetChecked(false);
   }
   TControlWatch watch(this);
   NotifyChanged();
@@ -220,19 +238,26 @@ void TRadioButton::MnemonicPressed() {
   if (Focused()) SetChecked(true);
 }
 
+// The arrow keys move the focus through the group, and the choice with it.
+void TRadioButton::ChooseNeighbour(bool next) {
+  std::vector<TRadioButton*> group = Group();
+  std::erase_if(group, [this](TRadioButton* button) { return button != this && !button->CanTakeFocus(); });
+  const auto place = static_cast<size_t>(std::ranges::find(group, this) - group.begin());
+  group[(place + (next ? 1 : group.size() - 1)) % group.size()]->MnemonicPressed();
+}
+
 void TRadioButton::Dispatch(TWndMessage& message) {
-  TControlWatch watch(this);
-  TCheckRadBox::Dispatch(message);
-  // The arrow keys move the focus through the group, and the choice with it.
-  if (message.Msg == CM_ENTER && !watch.Gone() && !checked_ && !IsKeyDown(VK_LBUTTON) &&
-      (IsKeyDown(VK_UP) || IsKeyDown(VK_DOWN) || IsKeyDown(VK_LEFT) || IsKeyDown(VK_RIGHT)))
-    SetChecked(true);
+  if (message.Msg != CN_KEYDOWN || message.Key() < VK_LEFT || message.Key() > VK_DOWN)
+    return TCheckRadBox::Dispatch(message);
+  message.Result = 1;
+  UpdateKeyboardCues(message.Key());
+  ChooseNeighbour(message.Key() >= VK_RIGHT);
 }
 
 // ---- The frame round a group
 
 TGroupBox::TGroupBox(TComponent* owner) : TCustomControl(owner) {
-  StyleFlags = csAcceptsControls | csCaptureMouse | csClickEvents | csDoubleClicks | csParentBackground;
+  StyleFlags = csAcceptsControls | csCaptureMouse | csClickEvents | csDoubleClicks | csParentBackground | csSkipTab;
 }
 
 void TGroupBox::AlignControls(TControl* moved, RECT& rect) {

@@ -92,6 +92,7 @@ class TRadioButton : public TCheckRadBox {
 
  public:
   explicit TRadioButton(TComponent* owner = nullptr) : TCheckRadBox(owner) {}
+  void SetParent(TWinControl* parent) override;
 
   bool GetChecked() const { return checked_; }
   void SetChecked(bool value);  // the others in the same parent give way
@@ -105,6 +106,9 @@ class TRadioButton : public TCheckRadBox {
   void MnemonicPressed() override;
 
  private:
+  std::vector<TRadioButton*> Group();  // with itself, in the order of the Tab key
+  void UpdateTabStops();
+  void ChooseNeighbour(bool next);
   bool checked_ = false;
 };
 

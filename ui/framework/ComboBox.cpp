@@ -24,7 +24,7 @@ const TClassInfo& TComboBox::Published() {
 }
 
 TComboBox::TComboBox(TComponent* owner) : TItemControl(owner, messages) {
-  StyleFlags = csCaptureMouse | csDoubleClicks | csFixedHeight;
+  StyleFlags = csDoubleClicks | csFixedHeight;  // the mouse is the open list's
   SetSize(ScaleFrom96Dpi(145), ScaleFrom96Dpi(25));
 }
 
@@ -81,7 +81,9 @@ void TComboBox::CreateParams(TCreateParams& params) {
 // The field is a window of its own: what it gets goes through the control first.
 void TComboBox::CreateWnd() {
   EditWindow = nullptr;
+  const std::u16string typed = GetTextW();
   TItemControl::CreateWnd();
+  if (IsEditBox() && !typed.empty()) SetTextW(typed);
   COMBOBOXINFO info;
   SendMessage(ExistingHandle(), CB_GETCOMBOBOXINFO, 0, reinterpret_cast<LPARAM>(&info));
   if (!info.hwndItem) return;
@@ -123,24 +125,16 @@ bool TComboBox::EditMessage(TWndMessage& message) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN: {
       TForm* form = ParentFormOf(this);
-      if (form && form->PreviewChildKey(this, message)) return true;
-      WORD key = message.Key();
-      KeyDown(key, ShiftStateFromKeyData(message.LParam));
-      message.WParam = key;
-      return !key;
+      return (form && form->PreviewChildKey(this, message)) || HandleKeyDown(message);
     }
-    case WM_CHAR: {
-      char16_t character = message.Key();
-      KeyPress(character);
-      message.WParam = character;
-      return !character;
-    }
-    case WM_SETFOCUS: {
-      // A click in the field: the form learns that the control has the focus.
-      TForm* form = ParentFormOf(this);
-      if (form && form->GetActiveControl() != this) Perform(WM_SETFOCUS);
+    case WM_KEYUP:
+    case WM_SYSKEYUP:
+      return HandleKeyUp(message);
+    case WM_CHAR:
+      return HandleKeyPress(message);
+    case WM_SETFOCUS:  // by a click in the field: the form learns that the control has the focus
+      if (App->LastFocusedControl != this) Perform(WM_SETFOCUS);
       return false;
-    }
     case WM_MOUSEMOVE:
       App->HintMouseMessage(this, message);
       return false;

@@ -25,6 +25,7 @@ class TComboBox : public TItemControl {
   TNotifyEvent OnChange;  // another text, or another item was chosen
   TNotifyEvent OnDropDown;
   TNotifyEvent OnPaste;
+  TWheelKind GetWheelKind() const override { return GetDroppedDown() ? wkOwn : wkNone; }
 
  protected:
   virtual void Change();

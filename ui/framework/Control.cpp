@@ -522,7 +522,8 @@ void TControl::MouseWheel(TWndMessage& message) {
   const TShiftState shift = ShiftStateFromKeys(message.WParam);
   if (OnWheel) return Fire(OnWheel, shift, std::abs(delta), static_cast<int>(lines), direction);
   if (shift & ~ssShift) return;
-  TControl* target = WheelTarget ? WheelTarget : this;
+  TControl* target = this;
+  while (target->WheelTarget) target = target->WheelTarget;
   // Fine wheels turn in steps of less than a notch.
   static int turned = 0;
   if (turned * delta < 0) turned = 0;

@@ -22,7 +22,7 @@ TFormEx::TFormEx(TComponent* owner) : TForm(owner) {
   SetColor(SystemColor(COLOR_BTNFACE));
   // Closing by Escape or the title bar is a click on "Annuler": the dialog's own handling runs, and may refuse.
   OnCloseQuery = [this](TComponent*, bool& canClose) {
-    if (ModalResult == mrOk) canClose = ValidateFields();
+    if (!std::exchange(validated_, false) && ModalResult == mrOk) canClose = ValidateFields();
     if (ModalResult != mrCancel) return;
     for (TComponent* component : GetOwned()) {
       auto* row = dynamic_cast<TDlgButtons*>(component);
@@ -72,7 +72,9 @@ void TDlgButtons::CreateButtons() {
       button->Cancel = kind == dbCancel;
       button->OnClick = [this, kind](TComponent* sender) {
         LastClicked = kind;
+        TControlWatch watch(&form_);
         Fire(OnClick, sender, int{kind});
+        if (!watch.Gone() && kind == dbCancel && !form_.ModalResult) LastClicked = -1;  // refused: ask again next time
       };
       button->SetParent(&form_);
     }
@@ -85,7 +87,16 @@ void TDlgButtons::CreateButtons() {
 // ---- Dialogs
 
 TStdDlgForm::TStdDlgForm(TComponent* owner) : TFormEx(owner), DlgButtons(new TDlgButtons(this)) {
-  DlgButtons->OnClick = [this](TComponent* sender, int button) { DlgButtonClick(sender, button); };
+  DlgButtons->OnClick = [this](TComponent* sender, int button) {
+    // What the dialog does on "OK" and "Appliquer" it does with fields that are right.
+    const bool valid = button == dbCancel || ValidateFields();
+    if (valid) {
+      DlgButtonClick(sender, button);
+    } else {
+      ModalResult = mrNone;
+    }
+    validated_ = ModalResult == mrOk;
+  };
 }
 
 void TStdDlgForm::DlgButtonClick(TComponent* sender, int button) {
@@ -114,6 +125,7 @@ void TStdDlgForm::Arrange(TLayout layout) {
   SetClientSize(std::max(static_cast<int>(size.cx), row) + 2 * margin,
                 margin + size.cy + LookPixels(16) + DlgButtons->ButtonHeight + DlgButtons->BottomMargin);
   layout_ = std::make_unique<TLayout>(std::move(layout));
+  smallest_ = {GetWidth(), GetHeight()};
   PlaceAll();
 }
 
@@ -128,4 +140,5 @@ void TStdDlgForm::PlaceAll() {
 void TStdDlgForm::Dispatch(TWndMessage& message) {
   TFormEx::Dispatch(message);
   if (message.Msg == WM_SIZE && !IsDestroying()) PlaceAll();
+  if (message.Msg == WM_GETMINMAXINFO && layout_) message.Object<MINMAXINFO>()->ptMinTrackSize = smallest_;
 }

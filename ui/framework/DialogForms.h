@@ -18,6 +18,9 @@ class TFormEx : public TForm {
   explicit TFormEx(TComponent* owner = nullptr);
   // False when a field holds something that can't be; the user has been told.
   virtual bool ValidateFields();
+
+ protected:
+  bool validated_ = false;  // by the click that is closing the form
 };
 
 enum TDlgButtonKind : uint8_t { dbOk, dbApply, dbCancel, DlgButtonCount };
@@ -68,6 +71,7 @@ class TStdDlgForm : public TFormEx {
  private:
   void PlaceAll();
   std::unique_ptr<TLayout> layout_;
+  POINT smallest_;  // the size below which controls would be cut
 };
 
 // Shows a new form of the class; true for OK.

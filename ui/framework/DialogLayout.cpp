@@ -118,7 +118,7 @@ bool TLayout::IsWide() const {
 void TLayout::PlaceControl(RECT rect) {
   if (!IsWide()) rect.right = rect.left + std::min(size_.cx, rect.right - rect.left);
   // Lists fill their row.
-  if (!growsY_ && !IsGroup() && !dynamic_cast<TListBox*>(control_)) {
+  if (!growsY_ && !IsGroup() && !dynamic_cast<TListBox*>(control_) && !dynamic_cast<TMemo*>(control_)) {
     rect.top += std::max<LONG>(0, (rect.bottom - rect.top - size_.cy) / 2);
     rect.bottom = rect.top + size_.cy;
   }

@@ -1,10 +1,12 @@
 #include "ui/framework/Edits.h"
 
 #include "foundation/core/Published.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
+#include "ui/framework/Labels.h"
 
 const TClassInfo& TEdit::Published() {
   static const TClassInfo info =
@@ -21,13 +23,7 @@ const TClassInfo& TMemo::Published() {
   return info;
 }
 
-int FieldHeight(const TFont& font) {
-  TCanvas canvas(ScreenDC);
-  canvas.Font = font;
-  const int height = canvas.TextHeight() + LookPixels(8);
-  canvas.UnselectObjects();
-  return height;
-}
+int FieldHeight(const TFont& font) { return MeasureCaption(font, u"A").cy + LookPixels(8); }
 
 TEdit::TEdit(TComponent* owner) : TWinControl(owner) {
   StyleFlags = csClickEvents | csDoubleClicks | csFixedHeight;
@@ -117,12 +113,18 @@ void TEdit::CreateParams(TCreateParams& params) {
 }
 
 void TEdit::CreateWnd() {
-  creating_ = true;
+  const TValueScope creating(creating_, true);
   TWinControl::CreateWnd();
-  creating_ = false;
+  Perform(EM_SETSEL, static_cast<WPARAM>(keptStart_), keptStart_ + keptLength_);
   if (maxLength_) SetMaxLength(maxLength_);
   if (passwordChar_) SendMessage(ExistingHandle(), EM_SETPASSWORDCHAR, passwordChar_, 0);
   AdjustHeight();
+}
+
+void TEdit::DestroyWnd() {
+  keptStart_ = GetSelStart();
+  keptLength_ = GetSelLength();
+  TWinControl::DestroyWnd();
 }
 
 void TEdit::KeyDown(WORD& key, TShiftState shift) {
@@ -184,10 +186,7 @@ void TEdit::Dispatch(TWndMessage& message) {
       // A field of one line that has a window tells by itself.
       if (!HandleAllocated() || GetWindowLongPtr(ExistingHandle(), GWL_STYLE) & ES_MULTILINE) Change();
       if (watch.Gone() || !ShowClippedHint) return;
-      TCanvas canvas(ScreenDC);
-      canvas.Font = Font;
-      Hint = canvas.TextWidthW(GetTextW()) > GetWidth() ? GetCaption() : std::string();
-      canvas.UnselectObjects();
+      Hint = MeasureCaption(Font, GetTextW(), DT_NOPREFIX).cx > GetWidth() ? GetCaption() : std::string();
       return;
     }
     case CM_ENTER:

@@ -30,7 +30,7 @@ class TEdit : public TWinControl {
   TNotifyEvent OnChange;
 
   void EndLoading() override;
-  bool IsEditable() const override { return true; }
+  bool IsEditable() const override { return !readOnly_; }
 
  protected:
   virtual void Change();
@@ -38,6 +38,7 @@ class TEdit : public TWinControl {
   void KeyDown(WORD& key, TShiftState shift) override;
   void CreateParams(TCreateParams& params) override;
   void CreateWnd() override;
+  void DestroyWnd() override;
   void Dispatch(TWndMessage& message) override;
   bool autoSize_ = true;
 
@@ -46,6 +47,7 @@ class TEdit : public TWinControl {
   char16_t passwordChar_ = 0;
   bool readOnly_ = false;
   bool creating_ = false;
+  int keptStart_ = 0, keptLength_ = 0;  // the selection, while there is no window
 };
 
 enum TScrollStyle : uint8_t { ssNone, ssHorizontal, ssVertical, ssBoth };
@@ -56,6 +58,7 @@ class TMemo : public TEdit {
  public:
   explicit TMemo(TComponent* owner = nullptr);
   void SetScrollBars(TScrollStyle value);
+  TWheelKind GetWheelKind() const override { return wkOwn; }
 
  protected:
   void KeyPress(char16_t& key) override;

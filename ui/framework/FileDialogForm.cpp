@@ -2,6 +2,7 @@
 
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
@@ -14,6 +15,7 @@
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/framework/Screen.h"
 
 // The captions over the list; a click sorts by that column.
 class TFileHeader : public TCustomControl {
@@ -87,6 +89,12 @@ std::u16string InFolder(std::u16string_view folder, std::u16string_view name) {
   return path.append(name);
 }
 
+// In "M. Dupont" and "Version 1.2" the stop begins none.
+bool HasExtension(std::u16string_view path) {
+  const std::u16string extension = ExtractFileExt(path);
+  return extension.find(u' ') == extension.npos && extension.find_first_not_of(u".0123456789") != extension.npos;
+}
+
 // "a.rtf" "b.rtf"
 std::vector<std::u16string> SplitQuoted(std::u16string_view text) {
   std::vector<std::u16string> names;
@@ -136,11 +144,9 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
   };
   auto* up = new TButton(this);
   up->SetCaption("Dossier &parent");
-  up->SetWidth(ScaleDialogUnit(110));
   up->OnClick = [this](TComponent*) { GoUp(); };
   auto* create = new TButton(this);
   create->SetCaption("Nou&veau dossier...");
-  create->SetWidth(ScaleDialogUnit(124));
   create->OnClick = [this](TComponent*) { CreateFolder(); };
 
   placeList_ = new TListBox(this);
@@ -172,7 +178,10 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
   fileList_->SelectAllKey = fileList_->GetMultiSelect();
   fileList_->EnterIsDblClick = true;
   fileList_->OnDrawItem = [this](TItemControl*, int index, const RECT& rect, UINT) { DrawRow(index, rect); };
-  fileList_->OnClick = [this](TComponent*) { ListSelectionChanged(); };
+  fileList_->OnClick = [this](TComponent*) {
+    ListSelectionChanged();
+    Fire(dialog_.OnSelectionChange);
+  };
   fileList_->OnDblClick = [this](TComponent*) { ListDoubleClicked(); };
   fileList_->OnKeyDown = [this](TControl*, WORD& key, TShiftState shift) {
     if (key != VK_BACK || shift) return;
@@ -194,12 +203,15 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
     fields.push_back(Label("&Type de fichier :"));
     fields.push_back(TLayout(typeBox_).Growing());
   }
-  Arrange(InColumn({InRow({Label("&Regarder dans :"), TLayout(folderBox_).Growing(), up, create}),
-                    InRow({placeList_, TLayout(panel).Growing()}), InGrid(2, std::move(fields))}));
+  const TOpenDialog::TExtras extras = dialog.CreateExtras(this);
+  std::vector<TLayout> middle{placeList_, TLayout(panel).Growing()};
+  if (extras.Beside) middle.push_back(TLayout(extras.Beside).Growing());
+  if (extras.Below) fields.insert(fields.end(), {new TLabel(this), extras.Below});
+  Arrange(InColumn({InRow({Label("&Regarder dans :"), TLayout(folderBox_).Widening(), up, create}),
+                    InRow(std::move(middle)), InGrid(2, std::move(fields))}));
   SetActiveControl(nameEdit_);
 
-  RECT screen;
-  SystemParametersInfo(SPI_GETWORKAREA, &screen);
+  const RECT screen = GetWorkArea();
   SetSize(std::max(GetWidth(), static_cast<int>(screen.right - screen.left) * GeneralOptions.FileDlgWidth / 100),
           std::max(GetHeight(), static_cast<int>(screen.bottom - screen.top) * GeneralOptions.FileDlgHeight / 100));
 
@@ -277,6 +289,13 @@ void TFileDialogForm::GoTo(std::u16string_view folder, std::u16string_view selec
   if (purpose_ == ChooseFolder) nameEdit_->SetTextW(folder_);
   ReadFolder();
   ShowRows(select);
+  if (dialog_.form_) Fire(dialog_.OnFolderChange);
+}
+
+std::u16string TFileDialogForm::GetSelectedFile() {
+  const int index = fileList_->GetItemIndex();
+  if (index < 0 || index >= std::ssize(rows_) || rows_[static_cast<size_t>(index)].Folder) return {};
+  return InFolder(folder_, rows_[static_cast<size_t>(index)].Name);
 }
 
 void TFileDialogForm::GoUp() {
@@ -395,6 +414,8 @@ void TFileDialogForm::TypeChanged() {
   }
   ReadFolder();
   ShowRows({});
+  dialog_.FilterIndex = typeBox_->GetItemIndex() + 1;
+  Fire(dialog_.OnTypeChange);
 }
 
 // Of the chosen filter, when that names one.
@@ -450,7 +471,7 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
     return false;
   } else {
     const std::u16string extension = ExtensionToAdd();
-    if (!info.Exists && !extension.empty() && ExtractFileExt(path).empty()) {
+    if (!info.Exists && !extension.empty() && !HasExtension(path)) {
       path += extension;
       info = GetFileInfo(path);
     }
@@ -459,6 +480,7 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
     if (purpose_ == Open && !info.Exists) return ShowWarning("Le fichier " + name + " n'existe pas."), false;
     if (purpose_ == Save && !GetFileInfo(ExtractFilePath(path)).Folder)
       return ShowWarning("Le dossier \"" + WideToUtf8(ExtractFilePath(path)) + "\" n'existe pas."), false;
+    if (purpose_ == Save && info.Exists) NextBox.DefaultButton = 1;  // "Non": Enter destroys nothing
     if (purpose_ == Save && info.Exists &&
         ShowMessageBox("Le fichier " + name + " existe déjà. Voulez-vous le remplacer ?", bkWarning, bbYes | bbNo) !=
             mrYes)
@@ -492,10 +514,9 @@ void TFileDialogForm::DlgButtonClick(TComponent* sender, int button) {
     ModalResult = mrNone;
     return;
   }
-  RECT screen;
-  SystemParametersInfo(SPI_GETWORKAREA, &screen);
+  const RECT screen = GetWorkArea();
   const auto percent = [](int size, LONG whole) {
-    return static_cast<uint8_t>(std::clamp(whole > 0 ? size * 100 / static_cast<int>(whole) : 75, 10, 100));
+    return static_cast<uint8_t>(std::clamp(whole > 0 ? MulDiv(size, 100, whole) : 75, 10, 100));
   };
   if (GetWindowState() == wsNormal) {
     GeneralOptions.FileDlgWidth = percent(GetWidth(), screen.right - screen.left);
@@ -507,16 +528,19 @@ void TFileDialogForm::DlgButtonClick(TComponent* sender, int button) {
 // ---- What callers use
 
 bool TOpenDialog::Run(bool save) {
-  const int slot = FolderSlot;
+  const int slot = FolderSlot, filter = FilterIndex;
   bool chosen;
   {
     TFileDialogForm form(*this, save ? TFileDialogForm::Save : TFileDialogForm::Open);
+    const TValueScope open(form_, &form);
+    Fire(OnFolderChange);
     chosen = form.ShowModal() == mrOk;
   }
   InitialDir.clear();
   FolderSlot = 0;
   if (!chosen) {
     Files.clear();
+    FilterIndex = filter;
     return false;
   }
   FileName = Files[0];
@@ -525,6 +549,14 @@ bool TOpenDialog::Run(bool save) {
     LastFolders[static_cast<size_t>(slot)] = ExtractFilePath(FileName);
   }
   return true;
+}
+
+std::u16string TOpenDialog::GetFileName() const { return form_ ? form_->GetSelectedFile() : FileName; }
+std::u16string TOpenDialog::GetFolder() const { return form_ ? form_->GetFolder() : InitialDir; }
+
+void TOpenDialog::SetFolder(std::u16string_view folder) {
+  if (form_) return form_->GoTo(folder);
+  InitialDir = folder;
 }
 
 bool BrowseForFolder(std::string_view title, std::u16string& folder) {

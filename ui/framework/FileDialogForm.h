@@ -17,6 +17,8 @@ class TFileDialogForm : public TStdDlgForm {
   enum TPurpose { Open, Save, ChooseFolder };
   TFileDialogForm(TOpenDialog& dialog, TPurpose purpose);
   const std::u16string& GetFolder() const { return folder_; }
+  std::u16string GetSelectedFile();  // empty for none
+  void GoTo(std::u16string_view folder, std::u16string_view select = {});
   void SortBy(TFileColumn column);
 
  protected:
@@ -35,7 +37,6 @@ class TFileDialogForm : public TStdDlgForm {
 
   void ReadFilters();
   void ListPlaces();
-  void GoTo(std::u16string_view folder, std::u16string_view select = {});
   void GoUp();
   void ReadFolder();
   void ShowRows(std::u16string_view select);

@@ -9,6 +9,10 @@
 #include <string>
 #include <vector>
 
+class TComponent;
+class TControl;
+class TFileDialogForm;
+
 class TOpenDialog {
  public:
   virtual ~TOpenDialog() = default;
@@ -25,8 +29,23 @@ class TOpenDialog {
 
   virtual bool Execute() { return Run(false); }  // false when the user gave up
 
+  // While the dialog is open.
+  std::function<void()> OnSelectionChange, OnFolderChange, OnTypeChange;  // FilterIndex is up to date for the last
+  std::u16string GetFileName() const;  // the file that is selected, with its path; at other times FileName
+  std::u16string GetFolder() const;
+  void SetFolder(std::u16string_view folder);
+
  protected:
+  // Controls of a derived dialog's own, made for each run: to the right of the files (a preview), and below the fields.
+  struct TExtras {
+    TControl *Beside = nullptr, *Below = nullptr;
+  };
+  virtual TExtras CreateExtras(TComponent* owner) { return {}; }
   bool Run(bool save);
+
+ private:
+  friend class TFileDialogForm;
+  TFileDialogForm* form_ = nullptr;
 };
 
 class TSaveDialog : public TOpenDialog {

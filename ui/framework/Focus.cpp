@@ -137,7 +137,12 @@ bool TWinControl::FilterKeyboardCues(TWndMessage& message) {
 
 // ---- Focus of a control
 
-bool TWinControl::Focused() const { return handle_ && ::GetFocus() == handle_; }
+// Or a window in it that is no control of its own: the field of a combo box.
+bool TWinControl::Focused() const {
+  const HWND focus = ::GetFocus();
+  return handle_ && focus &&
+         (focus == handle_ || (::GetParent(focus) == handle_ && !FindControl(focus) && GetParent()));
+}
 
 bool TWinControl::CanTakeFocus() {
   TForm* form = ParentFormOf(this);
@@ -249,6 +254,7 @@ void TForm::SetActive(bool value) {
   active_ = value;
   if (!value) return;
   if (!activeControl_) activeControl_ = NextInTabOrder(nullptr, true, true, false, true);
+  if (!activeControl_ && modal_) activeControl_ = NextInTabOrder(nullptr, true, true, false, false);
   SetWindowFocus();
 }
 
@@ -258,7 +264,11 @@ void TForm::SetFocus() {
 
 void TForm::DefocusControl(TWinControl* control, bool removing) {
   if (removing && control->ContainsControl(enteredControl_)) enteredControl_ = control->GetParent();
-  if (control->ContainsControl(activeControl_)) activeControl_ = nullptr;
+  if (!control->ContainsControl(activeControl_)) return;
+  // In a dialog the keyboard goes on with the next control.
+  const bool goesOn = !removing && modal_ && active_;
+  activeControl_ = goesOn ? NextInTabOrder(activeControl_, true, true, false, false) : nullptr;
+  if (activeControl_) SetWindowFocus();
 }
 
 bool TForm::FocusArrived(TWinControl* control) {

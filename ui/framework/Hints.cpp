@@ -14,7 +14,8 @@ namespace {
 constexpr UINT HintFormat = DT_LEFT | DT_WORDBREAK | DT_NOPREFIX;
 int HintMargin() { return LookPixels(6); }
 
-// Words that are longer than a line are broken where it ends.
+}  // namespace
+
 std::u16string BreakLongWords(HDC dc, const std::u16string& text, int maxWidth) {
   std::u16string result;
   for (size_t start = 0; start < text.size();) {
@@ -33,8 +34,6 @@ std::u16string BreakLongWords(HDC dc, const std::u16string& text, int maxWidth) 
   }
   return result;
 }
-
-}  // namespace
 
 const TClassInfo& THintWindow::Published() {
   static const TClassInfo info = Describe<This>("THintWindow", TCustomControl::Published(), {});

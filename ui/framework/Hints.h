@@ -24,6 +24,9 @@ class THintWindow : public TCustomControl {
   void Dispatch(TWndMessage& message) override;
 };
 
+// Words that are longer than a line are broken where it ends.
+std::u16string BreakLongWords(HDC dc, const std::u16string& text, int maxWidth);
+
 template <typename T>
 THintWindow* NewHintWindow() {
   return new T(nullptr);

@@ -15,6 +15,7 @@ struct TInterfaceHost {
   // A key (CN_KEYDOWN, CN_SYSKEYDOWN, CN_SYSCHAR) that a control with HotKeysEnabled has no use for; true = a command
   // ran.
   virtual bool HandleHotKey(TWinControl& control, TWndMessage& message) { return false; }
+  virtual bool IsChordPrefix(uint32_t keyWord) { return false; }  // a second key must follow it
   // Escape is wanted while the mouse is captured, wherever the focus is.
   virtual void WatchEscapeKey(bool on) {}
   // Ctrl+Tab and its kin between documents.

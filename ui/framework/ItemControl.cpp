@@ -36,7 +36,10 @@ std::u16string TItemStrings::GetW(int index) const {
 }
 
 void TItemStrings::InsertW(int index, std::u16string_view text) {
-  if (!control_.HandleAllocated()) return control_.kept_.InsertW(index, text);
+  if (!control_.HandleAllocated()) {
+    control_.keptIndex_ += control_.keptIndex_ >= index;
+    return control_.kept_.InsertW(index, text);
+  }
   Send(control_.messages_.Insert, index, reinterpret_cast<LPARAM>(std::u16string(text).c_str()));
 }
 
@@ -45,8 +48,18 @@ int TItemStrings::AddW(std::u16string_view text) {
   return static_cast<int>(Send(control_.messages_.Add, 0, reinterpret_cast<LPARAM>(std::u16string(text).c_str())));
 }
 
+void TItemStrings::PutW(int index, std::u16string_view text) {
+  const bool chosen = control_.GetItemIndex() == index;
+  TStrings::PutW(index, text);
+  if (chosen) control_.SetItemIndex(index);
+}
+
 void TItemStrings::Delete(int index) {
-  if (!control_.HandleAllocated()) return control_.kept_.Delete(index);
+  if (!control_.HandleAllocated()) {
+    int& chosen = control_.keptIndex_;
+    chosen = chosen == index ? -1 : chosen - (chosen > index);
+    return control_.kept_.Delete(index);
+  }
   Send(control_.messages_.Delete, index);
 }
 
@@ -131,8 +144,10 @@ void TItemControl::CreateWnd() {
   if (itemHeight_) SendMessage(ExistingHandle(), messages_.SetHeight, 0, itemHeight_);
   const TStringList items = kept_;
   kept_.Clear();
-  for (int i = 0; i < items.Count(); ++i) Items.AddObjectW(items[i], items.GetObject(i));
-  if (keptIndex_ >= 0) SetItemIndex(keptIndex_);
+  for (int i = 0; i < items.Count(); ++i) {
+    const int index = Items.AddObjectW(items[i], items.GetObject(i));
+    if (i == keptIndex_) SetItemIndex(index);  // it stays chosen while sorted items come before it
+  }
 }
 
 void TItemControl::DestroyWnd() {
@@ -147,7 +162,7 @@ void TItemControl::DrawItem(int index, const RECT& rect, UINT state) {
   if (OnDrawItem) return Fire(OnDrawItem, this, index, rect, state);
   Canvas.FillRect(rect);
   if (index >= 0 && index < Items.Count())
-    Canvas.TextOutW(rect.left + ScaleFrom96Dpi(4), Canvas.TextTopInRect(rect), Items.GetW(index));
+    Canvas.TextOutW(rect.left + LookPixels(6), Canvas.TextTopInRect(rect), Items.GetW(index));
 }
 
 void TItemControl::Dispatch(TWndMessage& message) {
@@ -169,7 +184,8 @@ void TItemControl::Dispatch(TWndMessage& message) {
       } else {
         Canvas.FillRect(item.rcItem);
       }
-      if (item.itemState & ODS_FOCUS && HasFocusRect()) Canvas.DrawFocusRect(item.rcItem);
+      if ((item.itemState & (ODS_FOCUS | ODS_NOFOCUSRECT | ODS_SELECTED)) == ODS_FOCUS && HasFocusRect())
+        DrawFocusFrame(item.hDC, item.rcItem);
       Canvas.SetHandle(nullptr);
       message.Result = 1;
       return;

@@ -21,6 +21,7 @@ class TItemStrings : public TStrings {
   std::u16string GetW(int index) const override;
   void InsertW(int index, std::u16string_view text) override;
   int AddW(std::u16string_view text) override;
+  void PutW(int index, std::u16string_view text) override;
   void Delete(int index) override;
   void Clear() override;
   intptr_t GetObject(int index) const override;

@@ -27,7 +27,7 @@ SIZE MeasureCaption(const TFont& font, std::u16string_view caption, UINT format,
 }
 
 TLabel::TLabel(TComponent* owner) : TWinControl(owner) {
-  StyleFlags = csCaptureMouse | csClickEvents | csOpaque | csDoubleClicks;
+  StyleFlags = csCaptureMouse | csClickEvents | csOpaque | csDoubleClicks | csSkipTab;
 }
 
 void TLabel::CreateParams(TCreateParams& params) {

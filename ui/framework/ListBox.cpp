@@ -19,7 +19,9 @@ const TClassInfo& TListBox::Published() {
   return info;
 }
 
-TListBox::TListBox(TComponent* owner) : TItemControl(owner, messages) { SetSize(121, 97); }
+TListBox::TListBox(TComponent* owner) : TItemControl(owner, messages) {
+  SetSize(ScaleFrom96Dpi(121), ScaleFrom96Dpi(97));
+}
 
 LRESULT TListBox::Send(UINT message, int wParam, LPARAM lParam) {
   return SendMessage(GetHandle(), message, static_cast<WPARAM>(wParam), lParam);
@@ -37,6 +39,10 @@ void TListBox::SetMultiSelect(bool value) {
   RecreateWnd();
 }
 
+void TListBox::SetExtendedSelect(bool value) {
+  if (std::exchange(extendedSelect_, value) != value) RecreateWnd();
+}
+
 void TListBox::SetColumns(int value) {
   if (value == columns_) return;
   const bool sameStyle = value && columns_;
@@ -52,7 +58,9 @@ void TListBox::SetItemIndex(int index) {
   if (!HandleAllocated() || !multiSelect_) return TItemControl::SetItemIndex(index);
   if (index == GetItemIndex() && (index < 0 || GetSelCount())) return;
   Send(LB_SETSEL, false, -1);
-  if (index >= 0) Send(LB_SETSEL, true, index);
+  if (index < 0) return;
+  Send(LB_SETSEL, true, index);
+  SetTopIndex(CalcTopIndexToShow(index));
 }
 
 int TListBox::GetSelCount() { return multiSelect_ ? static_cast<int>(Send(LB_GETSELCOUNT)) : GetItemIndex() >= 0; }
@@ -64,6 +72,8 @@ void TListBox::SetTopIndex(int index) {
   if (index != GetTopIndex()) Send(LB_SETTOPINDEX, index);
 }
 int TListBox::VisibleRows() { return std::max(1, GetClientHeight() / std::max(1, GetItemHeight())); }
+
+int TListBox::CalcTopIndexToShow(int index) { return std::clamp(GetTopIndex(), index - VisibleRows() + 1, index); }
 
 RECT TListBox::GetItemRect(int index) {
   RECT rect;
@@ -94,7 +104,7 @@ void TListBox::CreateParams(TCreateParams& params) {
   params.Style |= WS_VSCROLL | WS_HSCROLL | LBS_NOTIFY | LBS_HASSTRINGS;
   if (style_) params.Style |= style_ == lbOwnerDrawFixed ? LBS_OWNERDRAWFIXED : LBS_OWNERDRAWVARIABLE;
   if (GetSorted()) params.Style |= LBS_SORT;
-  if (multiSelect_) params.Style |= LBS_EXTENDEDSEL;
+  if (multiSelect_) params.Style |= extendedSelect_ ? LBS_EXTENDEDSEL : LBS_MULTIPLESEL;
   if (columns_) params.Style |= LBS_MULTICOLUMN;
   params.ExStyle |= WS_EX_CLIENTEDGE;
 }
@@ -102,6 +112,20 @@ void TListBox::CreateParams(TCreateParams& params) {
 void TListBox::CreateWnd() {
   TItemControl::CreateWnd();
   UpdateColumnWidth();
+  if (const int current = GetItemIndex(); keptSelection_.size() > 1) {
+    for (const int index : keptSelection_) SetSelected(index, true);
+    if (current >= 0) SetSelected(current, true);
+  }
+  keptSelection_.clear();
+  if (keptTop_) SetTopIndex(std::exchange(keptTop_, 0));
+}
+
+void TListBox::DestroyWnd() {
+  for (int i = 0; i < Items.Count(); ++i) {
+    if (GetSelected(i)) keptSelection_.push_back(i);
+  }
+  keptTop_ = GetTopIndex();
+  TItemControl::DestroyWnd();
 }
 
 void TListBox::UpdateHint(POINT mouse) {

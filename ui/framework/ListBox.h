@@ -15,7 +15,8 @@ class TListBox : public TItemControl {
   TListBoxStyle GetStyle() const { return style_; }
   void SetMultiSelect(bool value);  // with Shift and Ctrl
   bool GetMultiSelect() const { return multiSelect_; }
-  void SetColumns(int value);  // 0: one below the other
+  void SetExtendedSelect(bool value);  // false: every click on a multiple selection adds or removes
+  void SetColumns(int value);          // 0: one below the other
 
   void SetItemIndex(int index) override;
   int GetSelCount();
@@ -27,6 +28,8 @@ class TListBox : public TItemControl {
   int ItemAtPos(POINT point);   // -1 for none
   RECT GetItemRect(int index);  // also of the place behind the last item
   int VisibleRows();
+  int CalcTopIndexToShow(int index);  // the nearest top index at which the item is whole
+  TWheelKind GetWheelKind() const override { return wkOwn; }
 
   bool SelectAllKey = false;      // Ctrl+A
   bool ShowClippedHints = false;  // the whole text of an item that the list is too narrow for
@@ -37,6 +40,7 @@ class TListBox : public TItemControl {
   bool HasFocusRect() const override { return !HideFocusRect; }
   void CreateParams(TCreateParams& params) override;
   void CreateWnd() override;
+  void DestroyWnd() override;
   void Dispatch(TWndMessage& message) override;
 
  private:
@@ -44,6 +48,12 @@ class TListBox : public TItemControl {
   void UpdateColumnWidth();
   void UpdateHint(POINT mouse);
   TListBoxStyle style_ = lbStandard;
-  bool multiSelect_ = false;
+  bool multiSelect_ = false, extendedSelect_ = true;
   int columns_ = 0;
+  std::vector<int> keptSelection_;  // while there is no window
+  int keptTop_ = 0;
 };
+
+// Every list has a scroll bar in the interface's colours while its items don't fit, and is painted without flicker.
+using TListBoxEx = TListBox;
+using TNonFlickListBox = TListBox;

@@ -2,6 +2,9 @@
 // with an explanation that opens below the buttons.
 #include "ui/framework/MessageBoxes.h"
 
+#include <deque>
+
+#include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -14,6 +17,9 @@
 #include "ui/framework/Buttons.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Labels.h"
+#include "ui/framework/Panels.h"
+#include "ui/framework/RichViewer.h"
+#include "ui/framework/Screen.h"
 
 TNextBox NextBox;
 bool MessagesSuppressed = false;
@@ -26,7 +32,28 @@ constexpr std::array<TModalResult, ButtonCount> buttonResults{mrYes,    mrNo,  m
                                                               mrIgnore, mrAll, mrNoToAll, mrYesToAll, mrNone};
 
 constexpr uint8_t switchedOff = 0x80;
-int pendingMessage = -1;  // the optional message that the next box shows
+constexpr int NotOptional = -1;
+
+struct TRequest {
+  std::string Text;
+  int Kind, Buttons, Message;
+};
+std::deque<TRequest> queued;
+
+constexpr std::string_view Explanation =
+    "En cochant la case \"Ne plus poser la question\", vous avez demandé à Veltrano de ne plus vous poser la présente "
+    "question à l'avenir. Veltrano a malgré tout besoin de savoir quelle conduite il doit adopter. Veuillez appuyer "
+    "sur le bouton qui vous convient (%s) et Veltrano enregistrera votre choix d'action. Par la suite, cette boîte de "
+    "dialogue n'apparaîtra plus. Veltrano choisira automatiquement l'opération qui correspond au choix que vous aurez "
+    "fait ici. Faites attention, la réponse que vous allez donner à cette question sera par la suite considérée comme "
+    "votre réponse par défaut. Cette question ne vous sera plus posée.^p^p^b^RImportant !^d Si vous avez changé "
+    "d'avis, ^Bet si vous voulez que Veltrano vous pose cette question chaque fois que ce sera nécessaire^A, il est "
+    "absolument indispensable que vous désactiviez l'option \"Ne plus poser la question\" avant d'appuyer sur %s dans "
+    "cette boîte de dialogue.^p^pIl se pourrait que vous vouliez réactiver l'affichage de la présente boîte de "
+    "dialogue "
+    "plus tard. Vous pourrez le faire à partir de la boîte de dialogue \"Outils | Options > Général > Messages "
+    "facultatifs\". Notez que la boîte de dialogue \"Messages facultatifs\" vous permet aussi de modifier les choix "
+    "d'action associés par défaut aux messages facultatifs de Veltrano.";
 
 class TBoxIcon : public TGraphicControl {
  public:
@@ -55,44 +82,29 @@ std::u16string ToBoxText(std::string_view text) {
   return wide;
 }
 
-// The height of a text that is wrapped to a width, and the width that it then takes.
-SIZE MeasureWrapped(const TFont& font, std::u16string_view text, int width) {
-  TCanvas canvas(ScreenDC);
-  canvas.Font = font;
-  RECT rect{0, 0, width, 0};
-  DrawTextW(canvas.GetHandle(), text.data(), static_cast<int>(text.size()), &rect,
-            DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
-  canvas.UnselectObjects();
-  return {rect.right, rect.bottom};
-}
-
 class TMessageDlgForm : public TForm {
   PUBLISHED(TMessageDlgForm)
 
  public:
-  TMessageDlgForm(std::string_view text, int kind, int buttons);
+  TMessageDlgForm(const TRequest& request, const TNextBox& looks);
 
  private:
-  TLabel* AddText(std::u16string_view text, const RECT& rect);
-  int CaptionWidth(std::string_view caption);
+  SIZE AddMessage(const TRequest& request);
+  int AddButtons(const TNextBox& looks, int top);
+  std::string ListAnswers() const;
   void ShowExplanation(bool show);
   void ButtonPressed(int index);
 
-  int message_ = pendingMessage;
-  int buttons_;
+  const int margin_ = ScaleDialogUnit(18), spacing_ = ScaleDialogUnit(16);
+  const int message_, buttons_;
   TCheckBox* checkBox_ = nullptr;
-  TLabel* explanation_ = nullptr;
+  TRichViewer* explanation_ = nullptr;
   std::array<TButton*, ButtonCount> row_ = {};
 };
 
 const TClassInfo& TMessageDlgForm::Published() {
   static const TClassInfo info = Describe<TMessageDlgForm>("TMessageDlgForm", TForm::Published(), {});
   return info;
-}
-
-std::string CaptionOf(int button) {
-  const std::string& own = NextBox.Captions[static_cast<size_t>(button)];
-  return own.empty() ? ButtonCaptions[button] : own;
 }
 
 int FirstOf(int buttons, std::initializer_list<int> wanted) {
@@ -102,136 +114,112 @@ int FirstOf(int buttons, std::initializer_list<int> wanted) {
   return -1;
 }
 
-TMessageDlgForm::TMessageDlgForm(std::string_view message, int kind, int buttons) : buttons_(buttons) {
-  SetVisible(false);
-  SetBorderStyle(bsDialog);
+TMessageDlgForm::TMessageDlgForm(const TRequest& request, const TNextBox& looks)
+    : message_(request.Message), buttons_(request.Buttons) {
   SetBorderIcons(biSystemMenu);
-  SetColor(SystemColor(COLOR_BTNFACE));
-  const bool hasIcon = kind >= bkWarning && kind < bkPlain;
-  SetCaption(!NextBox.Caption.empty() ? NextBox.Caption : hasIcon ? MessageCaptions[kind] : App->GetTitle());
-
-  const int margin = ScaleDialogUnit(18), spacing = ScaleDialogUnit(16), gap = ScaleDialogUnit(6);
-  const int buttonHeight = ScaleDialogUnit(25);
-  int buttonWidth = ScaleDialogUnit(NextBox.WideButtons ? 166 : 83);
-  std::vector<int> order;
-  for (int i = 0; i < ButtonCount; ++i) {
-    if (!(buttons >> i & 1)) continue;
-    buttonWidth = std::max(buttonWidth, CaptionWidth(CaptionOf(i)));
-    if (i != NextBox.LastButton) order.push_back(i);
+  SetCaption(!looks.Caption.empty()   ? looks.Caption
+             : request.Kind < bkPlain ? MessageCaptions[request.Kind]
+                                      : App->GetTitle());
+  const SIZE text = AddMessage(request);
+  const int top = margin_ + text.cy + spacing_ + ScaleDialogUnit(4), buttonsWidth = AddButtons(looks, top);
+  const int height = ScaleDialogUnit(25);
+  if (message_ != NotOptional) {
+    checkBox_ = CreateControl<TCheckBox>(this);
+    checkBox_->SetCaption(buttons_ == bbOk ? DontShowAgain : DontAskAgain);
+    checkBox_->MoveTo(margin_, top + (height - checkBox_->GetHeight()) / 2);
+    if (buttons_ != bbOk) checkBox_->OnClick = [this](TComponent*) { ShowExplanation(checkBox_->GetChecked()); };
   }
-  if (NextBox.LastButton >= 0 && buttons >> NextBox.LastButton & 1) order.push_back(NextBox.LastButton);
-  const int count = static_cast<int>(order.size()), buttonsWidth = count * (buttonWidth + gap) - gap;
+  const int rowWidth = buttonsWidth + (checkBox_ ? checkBox_->GetWidth() + 2 * margin_ : 0);
+  const int width = std::max({static_cast<int>(text.cx), rowWidth, ScaleDialogUnit(220)}) + 2 * margin_;
+  SetClientSize(width, top + height + margin_);
+  for (TButton* button : row_) {
+    if (button) button->SetLeft(button->GetLeft() + width - margin_ - buttonsWidth);
+  }
+}
 
-  const std::u16string text = ToBoxText(message);
-  RECT screen;
-  SystemParametersInfo(SPI_GETWORKAREA, &screen);
+// Icon and text; gives the room that they take. The buttons stay on the screen, however long the text is.
+SIZE TMessageDlgForm::AddMessage(const TRequest& request) {
+  const RECT screen = GetWorkArea();
   const int maxWidth = std::min(ScaleDialogUnit(450), static_cast<int>(screen.right - screen.left) / 2);
-  const SIZE textSize = MeasureWrapped(Font, text, maxWidth);
-  const int iconSize = hasIcon ? ScaleDialogUnit(32) : 0, textLeft = margin + (hasIcon ? iconSize + spacing : 0);
-  const int blockHeight = std::max(static_cast<int>(textSize.cy), iconSize);
-  if (hasIcon) {
-    auto* icon = new TBoxIcon(this, kind);
-    icon->SetParent(this);
-    icon->SetBounds(margin, margin, iconSize, iconSize);
+  Canvas.Font = Font;
+  const std::u16string text = BreakLongWords(Canvas.GetHandle(), ToBoxText(request.Text), maxWidth);
+  SIZE size = MeasureCaption(Font, text, DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX, maxWidth);
+  size.cy = std::min(size.cy, (screen.bottom - screen.top) * 3 / 4);
+  const int icon = request.Kind < bkPlain ? ScaleDialogUnit(32) : 0, left = icon ? icon + spacing_ : 0;
+  if (icon) {
+    auto* picture = new TBoxIcon(this, request.Kind);
+    picture->SetParent(this);
+    picture->SetBounds(margin_, margin_, icon, icon);
   }
-  const int textTop = margin + (blockHeight - textSize.cy) / 2;
-  AddText(text, {textLeft, textTop, textLeft + textSize.cx + 4, textTop + textSize.cy});
-
-  const bool onlyOk = buttons == bbOk;
-  if (message_ >= 0) {
-    checkBox_ = new TCheckBox(this);
-    checkBox_->SetCaption(onlyOk ? DontShowAgain : DontAskAgain);
-  }
-  const int checkWidth = checkBox_ ? checkBox_->GetWidth() + 2 * margin : 0;
-  const int width =
-      std::max({textLeft - margin + static_cast<int>(textSize.cx), buttonsWidth + checkWidth, ScaleDialogUnit(220)}) +
-      2 * margin;
-  const int buttonTop = margin + blockHeight + spacing + ScaleDialogUnit(4);
-  SetClientSize(width, buttonTop + buttonHeight + margin);
-
-  int defaultButton = NextBox.DefaultButton;
-  if (defaultButton < 0 || !(buttons >> defaultButton & 1)) defaultButton = FirstOf(buttons, {2, 0, 5, 3});
-  const int cancelButton = FirstOf(buttons, {3, 1, 2});
-  int x = width - margin - buttonsWidth;
-  for (const int index : order) {
-    auto* button = row_[static_cast<size_t>(index)] = new TButton(this);
-    button->SetCaption(CaptionOf(index));
-    button->SetBounds(x, buttonTop, buttonWidth, buttonHeight);
-    button->ModalResult = buttonResults[static_cast<size_t>(index)];
-    button->SetDefault(index == defaultButton);
-    button->Cancel = index == cancelButton;
-    button->OnClick = [this, index](TComponent*) { ButtonPressed(index); };
-    button->SetParent(this);
-    x += buttonWidth + gap;
-  }
-  if (defaultButton >= 0) SetActiveControl(row_[static_cast<size_t>(defaultButton)]);
-
-  if (!checkBox_) return;
-  checkBox_->MoveTo(margin, buttonTop + (buttonHeight - checkBox_->GetHeight()) / 2);
-  checkBox_->SetParent(this);
-  checkBox_->OnClick = [this, onlyOk](TComponent*) {
-    if (!onlyOk) ShowExplanation(checkBox_->GetChecked());
-  };
-}
-
-int TMessageDlgForm::CaptionWidth(std::string_view caption) {
-  TCanvas canvas(ScreenDC);
-  canvas.Font = Font;
-  const int width = canvas.TextWidth(RemoveCharA(caption, '&')) + ScaleDialogUnit(24);
-  canvas.UnselectObjects();
-  return width;
-}
-
-TLabel* TMessageDlgForm::AddText(std::u16string_view text, const RECT& rect) {
-  auto* label = new TNonDlgLabel(this);
+  const int height = std::max(static_cast<int>(size.cy), icon);
+  auto* label = CreateControl<TNonDlgLabel>(this);
   label->SetAutoSize(false);
   label->SetTextW(text);
-  label->SetBoundsRect(rect);
-  label->SetParent(this);
-  return label;
+  label->SetBounds(margin_ + left, margin_ + (height - size.cy) / 2, size.cx, size.cy);
+  return {left + size.cx, height};
+}
+
+// From the left edge on, all equally wide; gives the width of the row.
+int TMessageDlgForm::AddButtons(const TNextBox& looks, int top) {
+  std::vector<size_t> order;
+  for (size_t i = 0; i < ButtonCount; ++i) {
+    if (buttons_ >> i & 1) order.push_back(i);
+  }
+  std::ranges::stable_partition(order, [&](int index) { return index != looks.LastButton; });
+  const int usual = FirstOf(buttons_, {2, 0, 5, 3, static_cast<int>(order[0])});
+  const int first = looks.DefaultButton >= 0 ? FirstOf(buttons_, {looks.DefaultButton, usual}) : usual;
+  const int cancel = FirstOf(buttons_, {3, 1, 2}), gap = ScaleDialogUnit(6);
+  int width = ScaleDialogUnit(looks.WideButtons ? 166 : 83);
+  for (const size_t i : order) {
+    const int index = static_cast<int>(i);
+    TButton* button = row_[i] = CreateControl<TButton>(this);
+    button->SetCaption(looks.Captions[i].empty() ? ButtonCaptions[i] : looks.Captions[i]);
+    button->ModalResult = buttonResults[i];
+    button->SetDefault(index == first);
+    button->Cancel = index == cancel;
+    button->OnClick = [this, index](TComponent*) { ButtonPressed(index); };
+    button->FitCaption();
+    width = std::max(width, button->GetWidth());
+  }
+  int x = 0;
+  for (const size_t i : order) row_[i]->SetBounds(std::exchange(x, x + width + gap), top, width, row_[i]->GetHeight());
+  SetActiveControl(row_[static_cast<size_t>(first)]);
+  return x - gap;
+}
+
+// The buttons that can be remembered, in a sentence.
+std::string TMessageDlgForm::ListAnswers() const {
+  std::vector<std::string> captions;
+  for (TButton* button : row_) {
+    if (button && button->ModalResult != mrCancel) captions.push_back(RemoveCharA(button->GetCaption(), '&'));
+  }
+  std::string list = ButtonLists[captions.size() - 2];
+  for (const std::string& caption : captions) list.replace(list.find("%s"), 2, caption);
+  return list;
 }
 
 // Tells what switching the question off means, below the buttons.
 void TMessageDlgForm::ShowExplanation(bool show) {
-  const int margin = ScaleDialogUnit(18), width = GetClientWidth() - 2 * margin;
   if (!explanation_) {
-    std::vector<std::string> captions;
-    for (const TButton* button : row_) {
-      if (button && button->ModalResult != mrCancel)
-        captions.push_back("« " + RemoveCharA(const_cast<TButton*>(button)->GetCaption(), '&') + " »");
-    }
-    std::string list;
-    for (size_t i = 0; i < captions.size(); ++i)
-      list += (i == 0 ? "" : i + 1 < captions.size() ? ", " : captions.size() > 2 ? ", ou " : " ou ") + captions[i];
-    const std::u16string text = ToBoxText(
-        "En cochant la case \"Ne plus poser la question\", vous avez demandé à Veltrano de ne plus vous poser la "
-        "présente question à l'avenir. Veltrano a malgré tout besoin de savoir quelle conduite il doit adopter. "
-        "Veuillez appuyer sur le bouton qui vous convient (" +
-        list +
-        ") et Veltrano enregistrera votre choix d'action. "
-        "Par la suite, cette boîte de dialogue n'apparaîtra plus. Veltrano choisira automatiquement l'opération qui "
-        "correspond au choix que vous aurez fait ici. Faites attention, la réponse que vous allez donner à cette "
-        "question sera par la suite considérée comme votre réponse par défaut. Cette question ne vous sera plus "
-        "posée.\r\rImportant ! Si vous avez changé d'avis, et si vous voulez que Veltrano vous pose cette question "
-        "chaque fois que ce sera nécessaire, il est absolument indispensable que vous désactiviez l'option \"Ne plus "
-        "poser la question\" avant d'appuyer sur " +
-        list +
-        " dans cette boîte de dialogue.\r\rIl se pourrait que vous "
-        "vouliez réactiver l'affichage de la présente boîte de dialogue plus tard. Vous pourrez le faire à partir de "
-        "la boîte de dialogue \"Outils | Options > Général > Messages facultatifs\". Notez que la boîte de dialogue "
-        "\"Messages facultatifs\" vous permet aussi de modifier les choix d'action associés par défaut aux messages "
-        "facultatifs de Veltrano.");
-    const int top = GetClientHeight();
-    explanation_ = AddText(text, {margin, top, margin + width, top + MeasureWrapped(Font, text, width).cy});
-    explanation_->Hide();
+    explanation_ = new TRichViewer(this);
+    explanation_->Margin = ScaleDialogUnit(12);
+    explanation_->SetBounds(margin_, GetClientHeight() + Look().Line, GetClientWidth() - 2 * margin_, 0);
+    explanation_->SetText(ToBoxText(ReplaceTextA(Explanation, "%s", ListAnswers())));
+    explanation_->SetHeight(explanation_->GetTextHeight());
+    explanation_->SetParent(this);
+    auto* frame = new TBevel(this, bsBox);
+    RECT around = explanation_->GetBoundsRect();
+    InflateRect(&around, Look().Line, Look().Line);
+    frame->Raised = true;
+    frame->SetBoundsRect(around);
+    frame->SetParent(this);
   }
   explanation_->SetVisible(show);
-  const int height = explanation_->GetHeight() + margin;
-  SetClientSize(GetClientWidth(), GetClientHeight() + (show ? height : -height));
-  RECT screen;
-  SystemParametersInfo(SPI_GETWORKAREA, &screen);
-  if (GetTop() + GetHeight() > screen.bottom)
-    SetTop(std::max(static_cast<int>(screen.top), static_cast<int>(screen.bottom) - GetHeight()));
+  const int grown = explanation_->GetHeight() + margin_ + Look().Line;
+  RECT bounds = GetBoundsRect();
+  bounds.bottom += show ? grown : -grown;
+  MoveInto(bounds, GetWorkArea());
+  SetBoundsRect(bounds);
 }
 
 void TMessageDlgForm::ButtonPressed(int index) {
@@ -240,44 +228,57 @@ void TMessageDlgForm::ButtonPressed(int index) {
   if (button->Cancel && button->InDialogKey && IsKeyDown(VK_ESCAPE)) return;
   GeneralOptions.OptMsgAnswers[static_cast<size_t>(message_)] = static_cast<uint8_t>(switchedOff | index);
   if (buttons_ != bbOk) return;
-  pendingMessage = -1;
   ShowInfo(
       "Vous venez de désactiver un message facultatif.\r\rPour le réactiver, lancez la commande \"Outils | "
       "Options...\", et appuyez sur le bouton \"Messages facultatifs...\" sous l'onglet \"Général\".");
 }
 
-TModalResult RunBox(std::string_view text, int kind, int buttons) {
-  TMessageDlgForm form(text, kind, buttons);
-  NextBox = {};
+TModalResult RunBox(const TRequest& request, const TNextBox& looks) {
+  TMessageDlgForm form(request, looks);
   const TModalResult result = form.ShowModal();
-  if (result != mrCancel || buttons & bbCancel) return result;
-  return buttons & bbNo ? mrNo : mrOk;
+  Host().RequestUIUpdate();
+  if (result != mrCancel || request.Buttons & bbCancel) return result;
+  return request.Buttons & bbNo ? mrNo : mrOk;
+}
+
+TModalResult Ask(TRequest request) {
+  const TNextBox looks = std::exchange(NextBox, {});
+  if (MessagesSuppressed) return mrCancel;
+  if (looks.AlwaysShown) request.Message = NotOptional;
+  if (request.Message != NotOptional) {
+    const uint8_t answer = GeneralOptions.OptMsgAnswers[static_cast<size_t>(request.Message)];
+    const int button = answer & ~switchedOff;
+    if (answer & switchedOff && button < ButtonCount) return buttonResults[static_cast<size_t>(button)];
+  }
+  if (!request.Buttons) request.Buttons = bbOk;
+  try {
+    if (App && !App->Terminated) {
+      App->BringPopupToFront();
+      constexpr int firstBoxSound = 1000;
+      if (request.Kind < bkPlain) InterfaceHost().PlayEventSound(firstBoxSound + request.Kind);
+      return RunBox(request, looks);
+    }
+  } catch (const std::exception&) {  // the plain box needs less
+  }
+  ShowErrorBox(request.Text);
+  return mrCancel;
 }
 
 }  // namespace
 
 TModalResult ShowMessageBox(std::string_view text, int kind, int buttons) {
-  if (MessagesSuppressed) return mrCancel;
-  if (pendingMessage >= 0 && !NextBox.AlwaysShown) {
-    const uint8_t answer = GeneralOptions.OptMsgAnswers[static_cast<size_t>(pendingMessage)];
-    const int button = answer & ~switchedOff;
-    if (answer & switchedOff && button < ButtonCount) {
-      NextBox = {};
-      return buttonResults[static_cast<size_t>(button)];
-    }
-  }
-  if (!App || App->Terminated) {
-    ShowErrorBox(text);
-    return mrCancel;
-  }
-  App->BringPopupToFront();
-  constexpr int firstBoxSound = 1000;
-  if (kind < bkPlain) InterfaceHost().PlayEventSound(firstBoxSound + kind);
-  try {
-    return RunBox(text, kind, buttons ? buttons : int{bbOk});
-  } catch (const std::exception&) {
-    ShowErrorBox(text);
-    return mrCancel;
+  return Ask({std::string(text), kind, buttons, NotOptional});
+}
+
+void QueueMessageBox(std::string_view text, int kind, int buttons, int message) {
+  if (!MessagesSuppressed) queued.push_back({std::string(text), kind, buttons, message});
+}
+
+void ShowQueuedMessageBoxes() {
+  while (!queued.empty() && !GetCapture() && std::ranges::none_of(App->Forms, &TForm::IsModal)) {
+    TRequest request = std::move(queued.front());
+    queued.pop_front();
+    Ask(std::move(request));
   }
 }
 
@@ -309,9 +310,5 @@ int GetOptionalMessageButtons(int message) {
 }
 
 TModalResult ShowOptionalMessage(std::string_view text, int kind, int message) {
-  struct TPending {
-    explicit TPending(int message) { pendingMessage = message; }
-    ~TPending() { pendingMessage = -1; }
-  } pending(message);
-  return ShowMessageBox(text, kind, GetOptionalMessageButtons(message));
+  return Ask({std::string(text), kind, GetOptionalMessageButtons(message), message});
 }

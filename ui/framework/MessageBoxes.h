@@ -34,6 +34,10 @@ constexpr int OptionalMessageCount = 46;
 TModalResult ShowOptionalMessage(std::string_view text, int kind, int message);
 int GetOptionalMessageButtons(int message);
 
+// Shown when the program is next idle, with no dialog open and no button held. message: an optional one, or -1.
+void QueueMessageBox(std::string_view text, int kind, int buttons, int message = -1);
+void ShowQueuedMessageBoxes();
+
 // What the next box is to look like; taken back after it.
 struct TNextBox {
   std::string Caption;     // empty: that of the kind

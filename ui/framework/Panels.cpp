@@ -48,7 +48,7 @@ void DrawBevelFrame(TCanvas& canvas, RECT& rect, TColor topColor, TColor bottomC
 // ---- Panel
 
 TPanel::TPanel(TComponent* owner) : TCustomControl(owner), bevelWidth_(Look().Line) {
-  StyleFlags = csAcceptsControls | csCaptureMouse | csClickEvents | csOpaque | csDoubleClicks;
+  StyleFlags = csAcceptsControls | csCaptureMouse | csClickEvents | csOpaque | csDoubleClicks | csSkipTab;
   SetColor(SystemColor(COLOR_BTNFACE));
 }
 

@@ -103,6 +103,7 @@ void TTrackBar::Dispatch(TWndMessage& message) {
 // ---- Progress bar
 
 TProgressBar::TProgressBar(TComponent* owner) : TRangeBar(owner, 100) {
+  StyleFlags |= csSkipTab;
   NoEraseBackground = true;
   SetSize(LookPixels(150), GetSystemMetrics(SM_CYHSCROLL));
 }
@@ -120,7 +121,7 @@ void TProgressBar::SendParams() {
 // ---- Scroll bars
 
 TScrollBar::TScrollBar(TComponent* owner) : TRangeBar(owner, 100) {
-  StyleFlags = csDoubleClicks;
+  StyleFlags = csDoubleClicks | csSkipTab;
   SetSize(LookPixels(150), GetSystemMetrics(SM_CYHSCROLL));
 }
 
@@ -174,10 +175,19 @@ int TScrollBar::PositionAfter(int code) {
   return GetPosition();
 }
 
+int TScrollBar::WithinReach(int position) const {
+  return std::max(GetMin(), std::min(position, GetMax() - std::max(0, pageSize_ - 1)));
+}
+
+void TScrollBar::ScrollByWheel(int direction, int lines, bool page) {
+  const int step = page ? LargeChange : std::min(lines * SmallChange, LargeChange);
+  SetPosition(WithinReach(GetPosition() + direction * step));
+}
+
 void TScrollBar::Dispatch(TWndMessage& message) {
   if (message.Msg != CN_HSCROLL && message.Msg != CN_VSCROLL) return TRangeBar::Dispatch(message);
-  const int code = LOWORD(message.WParam), last = std::max(GetMin(), GetMax() - std::max(0, pageSize_ - 1));
-  int position = code == SB_ENDSCROLL ? GetPosition() : std::clamp(PositionAfter(code), GetMin(), last);
+  const int code = LOWORD(message.WParam);
+  int position = code == SB_ENDSCROLL ? GetPosition() : WithinReach(PositionAfter(code));
   TControlWatch watch(this);
   Fire(OnScroll, code, position);
   if (!watch.Gone()) SetPosition(position);

@@ -46,6 +46,7 @@ class TTrackBar : public TRangeBar {
   void SetTickFrequency(int value);  // 0: no marks
   TNotifyEvent OnChange;             // the user has moved it
   bool IsEditable() const override { return true; }
+  TWheelKind GetWheelKind() const override { return Focused() ? wkOwn : wkNone; }
 
  protected:
   void SendParams() override;
@@ -77,6 +78,8 @@ class TScrollBar : public TRangeBar {
 
   void SetKind(TScrollBarKind value) { SetVertical(value == sbVertical); }
   void SetParams(int position, int min, int max) override;
+  TWheelKind GetWheelKind() const override { return wkScrolls; }
+  void ScrollByWheel(int direction, int lines, bool page) override;
   int SmallChange = 1, LargeChange = 1;
   TNotifyEvent OnChange;                                  // the position is another one, whoever did it
   std::function<void(int code, int& position)> OnScroll;  // SB_ code; may change where the user's step leads
@@ -89,6 +92,7 @@ class TScrollBar : public TRangeBar {
 
  private:
   int PositionAfter(int code);
+  int WithinReach(int position) const;
 };
 
 // With a thumb as long as a page. Max is the last place that can be seen: the user scrolls until the page ends there.

@@ -30,9 +30,12 @@ void CenterWindowOnScreen(HWND window) {
   RECT rect;
   GetWindowRect(window, &rect);
   const RECT screen = GetScreenRect();
-  const int left = screen.left + (screen.right - screen.left - (rect.right - rect.left)) / 2;
-  const int top = screen.top + (screen.bottom - screen.top - (rect.bottom - rect.top)) / 2;
-  SetWindowPos(window, nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+  OffsetRect(&rect, (screen.left + screen.right - rect.left - rect.right) / 2,
+             (screen.top + screen.bottom - rect.top - rect.bottom) / 2);
+  RECT area = GetWorkArea();
+  area.top += GetSystemMetrics(SM_CYCAPTION);  // the desktop's title bar stays within reach
+  MoveInto(rect, area);
+  SetWindowPos(window, nullptr, rect.left, rect.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 TFontDescription GetInterfaceFont() {

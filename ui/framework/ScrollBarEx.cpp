@@ -122,13 +122,16 @@ void TScrollBarEx::MouseDown(TMouseButton button, TShiftState, int x, int y) {
 void TScrollBarEx::Step() {
   const TScrollBarPart part = PartAt(mouse_);
   if (part != pressed_) return;
-  const int page = std::max(page_ * 9 / 10, SmallChange);
   if (part == sbTrack) {
     const bool before = Along(mouse_) < (Vertical ? rects_[sbThumb].top : rects_[sbThumb].left);
-    SetPosition(position_ + (before ? -page : page));
+    SetPosition(position_ + (before ? -PageStep() : PageStep()));
   } else {
     SetPosition(position_ + (part == sbFirstArrow ? -SmallChange : SmallChange));
   }
+}
+
+void TScrollBarEx::ScrollByWheel(int direction, int lines, bool page) {
+  SetPosition(position_ + direction * (page ? PageStep() : std::min(lines * SmallChange, PageStep())));
 }
 
 void TScrollBarEx::MouseMove(TShiftState, int x, int y) {
@@ -176,6 +179,9 @@ void TScrollBarEx::Dispatch(TWndMessage& message) {
         Invalidate();
       }
       break;
+    case WM_CAPTURECHANGED:
+      if (message.LParam && reinterpret_cast<HWND>(message.LParam) != ExistingHandle()) EndPress();
+      break;
     case WM_CANCELMODE:
       TCustomControl::Dispatch(message);
       return EndPress();
@@ -186,9 +192,8 @@ void TScrollBarEx::Dispatch(TWndMessage& message) {
 // ---- Looks
 
 void TScrollBarEx::Paint() {
+  Canvas.FillRectWithColor(TrackColor == DefaultColor ? GetColor() : TrackColor, GetClientRect());
   const HDC dc = Canvas.GetHandle();
-  const RECT client = GetClientRect();
-  FillRect(dc, &client, GetSysColorBrush(COLOR_SCROLLBAR));
   const auto state = [&](TScrollBarPart part) {
     return UINT{part == pressed_ ? lsPressed : part == hot_ && pressed_ == sbNoPart ? lsHot : lsNormal};
   };

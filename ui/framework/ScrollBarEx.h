@@ -28,7 +28,9 @@ class TScrollBarEx : public TCustomControl {
   explicit TScrollBarEx(TComponent* owner = nullptr, bool vertical = true);
 
   const bool Vertical;
-  int SmallChange = 1;  // what the arrows move
+  int SmallChange = 1;                               // what the arrows move
+  int LargeChange = 0;                               // and a press on the track; 0: nine tenths of a page
+  TColor TrackColor = SystemColor(COLOR_SCROLLBAR);  // DefaultColor: the parent's
   int GetMin() const { return min_; }
   int GetMax() const { return max_; }  // the last place that can be seen, at the far end of the page
   int GetPageSize() const { return page_; }
@@ -47,6 +49,8 @@ class TScrollBarEx : public TCustomControl {
   std::function<void(TScrollBarPart button)> OnButton;
 
   void SetBounds(int left, int top, int width, int height) override;
+  TWheelKind GetWheelKind() const override { return wkScrolls; }
+  void ScrollByWheel(int direction, int lines, bool page) override;
 
  protected:
   void Paint() override;
@@ -57,6 +61,7 @@ class TScrollBarEx : public TCustomControl {
 
  private:
   void LayOut();
+  int PageStep() const { return LargeChange ? LargeChange : std::max(page_ * 9 / 10, SmallChange); }
   void Step();
   void EndPress();
   int Along(POINT point) const { return Vertical ? point.y : point.x; }

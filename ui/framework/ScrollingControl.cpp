@@ -1,6 +1,7 @@
 #include "ui/framework/ScrollingControl.h"
 
 #include "foundation/core/Published.h"
+#include "foundation/core/ValueScope.h"
 
 const TClassInfo& TControlScrollBar::Published() {
   static const TClassInfo info =
@@ -112,7 +113,7 @@ void TScrollingWinControl::CalcAutoRange() {
 
 void TScrollingWinControl::UpdateScrollBars() {
   if (!HandleAllocated() || updatingScrollBars_ || IsDestroying()) return;
-  updatingScrollBars_ = true;
+  const TValueScope updating(updatingScrollBars_, true);
   // The client area as it is without any bar.
   const RECT client = GetClientRect();
   const intptr_t style = GetWindowLongPtr(ExistingHandle(), GWL_STYLE);
@@ -125,7 +126,6 @@ void TScrollingWinControl::UpdateScrollBars() {
   vertical = VertScrollBar.visible_ && VertScrollBar.range_ > height - (horizontal ? thicknessY : 0);
   HorzScrollBar.Update(width - (vertical ? thicknessX : 0));
   VertScrollBar.Update(height - (horizontal ? thicknessY : 0));
-  updatingScrollBars_ = false;
 }
 
 void TScrollingWinControl::AlignControls(TControl* moved, RECT& rect) {
@@ -187,9 +187,10 @@ void TScrollingWinControl::CreateWnd() {
 
 void TScrollingWinControl::Dispatch(TWndMessage& message) {
   if (message.Msg == WM_SIZE) {
-    ++rangeLock_;
-    TWinControl::Dispatch(message);
-    --rangeLock_;
+    {
+      const TValueScope locked(rangeLock_, rangeLock_ + 1);
+      TWinControl::Dispatch(message);
+    }
     if (HorzScrollBar.visible_ || VertScrollBar.visible_) UpdateScrollBars();
     return;
   }

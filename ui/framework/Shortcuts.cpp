@@ -60,3 +60,9 @@ std::string ShortCutToText(TShortCut shortCut) {
   if (shortCut & scCtrl) text = "Ctrl+" + text;
   return text;
 }
+
+std::string HotKeyToText(uint32_t word) {
+  const std::string first = ShortCutToText(MakeShortCut(word >> 8 & 0xFF, word & 0xFF));
+  const TShortCut second = word >> 16 & 0xFF;
+  return second ? first + ", " + ShortCutToText(second) : first;
+}

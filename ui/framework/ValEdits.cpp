@@ -2,6 +2,7 @@
 
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
@@ -36,7 +37,9 @@ namespace {
 constexpr char16_t symbols[] = u"*\u2020\u2021\u00A7";
 
 std::u16string SymbolText(int number) {
+  constexpr int most = 1000;
   if (number < 1) return {};
+  if (number > most) return Utf8ToWide(std::to_string(number));
   return std::u16string(static_cast<size_t>((number - 1) / 4 + 1), symbols[(number - 1) % 4]);
 }
 
@@ -88,7 +91,10 @@ std::string TValEdit::FormatValue(int32_t value) const {
       return LowerCaseAsciiA(NumberToLetters(value));
     case 9:
       return WideToUtf8(SymbolText(value));
+    case 22:
+      return (value >= 0 && value < 10 ? "0" : "") + std::to_string(value);
   }
+  if (NumberStyle) return std::to_string(value);
   std::string digits = std::to_string(std::abs(int64_t{value}));
   if (sepDigits_ > 0) {
     const size_t places = sepDigits_;
@@ -103,6 +109,7 @@ std::string TValEdit::FormatValue(int32_t value) const {
 
 bool TValEdit::Parse(int32_t& value) {
   std::string text = GetCaption();
+  TrimSpacesA(text);
   if (NumberStyle == 9) {
     const std::u16string wide = Utf8ToWide(text);
     if (!RepeatsOne(wide)) return false;
@@ -123,7 +130,7 @@ bool TValEdit::Parse(int32_t& value) {
     text.erase(found, tail.size());
   TrimSpacesA(text);
   if (OnParse && OnParse(text, value)) return true;
-  text = NormalizeNumberText(text, sepDigits_);
+  text = NormalizeNumberText(text, NumberStyle ? 0 : sepDigits_);
   if (text.empty() || text.size() > 11) return false;
   int64_t number = 0;
   size_t at = text[0] == '-' || text[0] == '+';
@@ -158,9 +165,8 @@ bool TValEdit::Validate() {
 bool TValEdit::ValidateOrUndefined() { return (undefined_ && GetTextW().empty()) || Validate(); }
 
 void TValEdit::ShowValue() {
-  const bool live = std::exchange(LiveCommit, false);
+  const TValueScope quiet(LiveCommit, false);
   SetCaption(undefined_ ? std::string() : FormatValue(value_));
-  LiveCommit = live;
 }
 
 void TValEdit::SetValue(int32_t value) {
@@ -203,7 +209,10 @@ void TValEdit::EndLoading() {
 
 // ---- Arrows
 
-TUpDown::TUpDown(TComponent* owner) : TWinControl(owner) { SetSize(LookPixels(17), LookPixels(25)); }
+TUpDown::TUpDown(TComponent* owner) : TWinControl(owner) {
+  StyleFlags = csSkipTab;
+  SetSize(LookPixels(17), LookPixels(25));
+}
 
 void TUpDown::CreateParams(TCreateParams& params) {
   TWinControl::CreateParams(params);
@@ -243,10 +252,11 @@ void TUpDownEdit::Step(int32_t delta) {
   const int32_t step = std::abs(delta), value = GetValue();
   const int64_t next = int64_t{value} - value % step + delta;
   const bool plus = GetCaption().starts_with('+');
-  const bool live = std::exchange(LiveCommit, false);
-  SetValue(static_cast<int32_t>(std::max<int64_t>(Min, std::min<int64_t>(next, Max))));
-  if (plus && !GetCaption().starts_with('+')) SetCaption('+' + GetCaption());
-  LiveCommit = live;
+  {
+    const TValueScope quiet(LiveCommit, false);
+    SetValue(static_cast<int32_t>(std::max<int64_t>(Min, std::min<int64_t>(next, Max))));
+    if (plus && GetValue() >= 0 && !GetCaption().starts_with('+')) SetCaption('+' + GetCaption());
+  }
   SelectAll();
   Fire(OnStep, this);
 }

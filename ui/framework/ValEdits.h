@@ -12,7 +12,7 @@ class TValEdit : public TEdit {
 
   int32_t Min = 0, Max = 100;
   bool RangeCheck = true;
-  // 0 plain, 1 and 2 Roman, 3 and 4 letters (upper and lower case), 9 symbols.
+  // 0 plain, 1 and 2 Roman, 3 and 4 letters (upper and lower case), 9 symbols, 22 two digits; others: whole numbers.
   int NumberStyle = 0;
   bool LiveCommit = true;  // typing changes the value at once
   TNotifyEvent OnValChange;

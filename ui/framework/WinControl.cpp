@@ -4,6 +4,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Published.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/framework/App.h"
@@ -183,9 +184,10 @@ void TWinControl::CreateWnd() {
   TCreateParams params;
   CreateParams(params);
   if (params.ClassName.empty()) params.ClassName = RegisterControlClass(ClassInfo().Name, params.ClassStyle);
-  controlBeingCreated = this;
-  CreateWindowHandle(params);
-  controlBeingCreated = nullptr;
+  {
+    const TValueScope<TWinControl*> creating(controlBeingCreated, this);
+    CreateWindowHandle(params);
+  }
   if (!handle_) throw Exception("Impossible de créer une fenêtre.");
   text_.clear();
   UpdateBounds();
@@ -557,10 +559,11 @@ void TWinControl::Dispatch(TWndMessage& message) {
       return;
     }
     case CM_RECREATE_WND: {
-      const bool focused = Focused();
+      TWinControl* focused = App->LastFocusedControl;
+      const bool hadFocus = ContainsControl(focused) && focused->Focused();
       DestroyHandle();
       UpdateControlState();
-      if (focused && handle_) ::SetFocus(handle_);
+      if (hadFocus && focused->handle_) ::SetFocus(focused->handle_);
       return;
     }
     case CM_INVALIDATE:

@@ -125,6 +125,11 @@ class TWinControl : public TControl {
   virtual void KeyDown(WORD& key, TShiftState shift);
   virtual void KeyUp(WORD& key, TShiftState shift);
   virtual void KeyPress(char16_t& key);
+  // The form's preview, then the three above. True when the key was used.
+  bool HandleKeyDown(TWndMessage& message);
+  bool HandleKeyUp(TWndMessage& message);
+  bool HandleKeyPress(TWndMessage& message);
+  void UpdateKeyboardCues(WORD key);
   void UpdateShowing();
   void UpdateControlState();
   void UpdateBounds();  // from the window
@@ -148,11 +153,6 @@ class TWinControl : public TControl {
   void EraseBackground(TWndMessage& message);
   void DragMessage(TWndMessage& message);
   void ReflectedKey(TWndMessage& message);
-  // True when the key was used.
-  bool HandleKeyDown(TWndMessage& message);
-  bool HandleKeyUp(TWndMessage& message);
-  bool HandleKeyPress(TWndMessage& message);
-  void UpdateKeyboardCues(WORD key);
   bool FilterKeyboardCues(TWndMessage& message);
 
   HWND handle_ = nullptr;

@@ -1,0 +1,34 @@
+// Forms that open over the others without being dialogs.
+#pragma once
+
+#include "ui/framework/DialogForms.h"
+
+// Without title bar, with a shadow.
+class TShadowedForm : public TForm {
+ public:
+  explicit TShadowedForm(TComponent* owner = nullptr);
+
+ protected:
+  void CreateParams(TCreateParams& params) override;
+};
+
+// Made with new: it frees itself as soon as the user goes elsewhere.
+class TPopupStayOnTopForm : public TShadowedForm {
+ public:
+  explicit TPopupStayOnTopForm(TComponent* owner = nullptr);
+
+ protected:
+  void Dispatch(TWndMessage& message) override;
+};
+
+// A tool window that stays while the user works in the main window. It is placed there once, then left where it is.
+class TFloatingNonModalForm : public TFormEx {
+ public:
+  using TFormEx::TFormEx;
+  enum TPlace { TopRight, BottomRight, Middle };
+  TPlace Place = TopRight;
+  void ShowPlaced(bool show = true);
+
+ private:
+  bool placed_ = false;
+};
