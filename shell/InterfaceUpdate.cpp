@@ -99,10 +99,22 @@ void TMainForm::UpdateCommandBars(TDoc* doc) {
     CommandBars->CloseAllOverflows();
     return CommandBars->Hide();
   }
+  ShowCommandBars(doc);
+}
+
+void TMainForm::ShowCommandBars(TDoc* doc) {
   CommandBars->UpdateBars((doc ? GetContextBars(*doc) : 0) | uint32_t{!GetProjectFile().empty()} << cbProject);
   CommandBars->UpdateAllBarStates();
   PlaceCommandBars();
   CommandBars->SetVisible(true);
+}
+
+// Toolbars that hide by themselves come for it, and stay while the list or menu is open.
+void TMainForm::OpenBarItem(int command) {
+  if (ViewOptions.ToolbarsShown == tmHidden) return;
+  ShowCommandBars(ActiveDocument());
+  CommandBars->OpenBarItem(command);
+  RequestUpdate();
 }
 
 // Toolbars that hide by themselves lie over the documents, so that the text does not move when they come.

@@ -67,6 +67,8 @@ class TMainForm : public TForm {
   void SaveOwnSettings(TSettingsStorage& file);
 
   void UpdateCommandBars(TDoc* doc);
+  void ShowCommandBars(TDoc* doc);
+  void OpenBarItem(int command);
   void PlaceCommandBars();
   bool ToolbarsAutoHide() const;
   bool ShouldHideToolbars();

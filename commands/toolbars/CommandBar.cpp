@@ -9,6 +9,7 @@
 #include "formats/Document.h"
 #include "foundation/core/Published.h"
 #include "platform/Look.h"
+#include "platform/System.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 
@@ -144,6 +145,15 @@ void TCommandBar::Paint() {
   }
 }
 
+void TCommandBar::BeginHover() {
+  hoverStart_ = GetTickCount64();
+  TrackOverflow();
+}
+
+int TCommandBar::GetHoverTime() const {
+  return static_cast<int>(std::min<uint64_t>(GetTickCount64() - hoverStart_, INT_MAX));
+}
+
 // --- The overflow
 
 TExtCommandBarForm& TCommandBar::GetOverflow() {
@@ -211,7 +221,7 @@ void TCommandBar::Dispatch(TWndMessage& message) {
     if (!StepOverflow()) KillTimer(ExistingHandle(), OverflowTimer);
     return;
   }
-  if (message.Msg == CM_MOUSE_ENTER || message.Msg == CM_MOUSE_LEAVE) TrackOverflow();
+  if (message.Msg == CM_MOUSE_ENTER || message.Msg == CM_MOUSE_LEAVE) BeginHover();
   TCustomControl::Dispatch(message);
 }
 

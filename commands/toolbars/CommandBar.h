@@ -30,6 +30,9 @@ class TCommandBar : public TCustomControl {
   bool HasFocusInside() const;
   bool HasOpenMenu() const;  // or list
 
+  void BeginHover();         // the mouse came to another control, or left one
+  int GetHoverTime() const;  // milliseconds since then
+
   // --- The overflow
   void OpenOverflow();
   void CloseOverflow();
@@ -52,7 +55,8 @@ class TCommandBar : public TCustomControl {
   std::vector<int> hidden_;                 // the commands of the overflow
   TExtCommandBarForm* overflow_ = nullptr;  // made when it is first needed
   int ticks_ = 0;                           // since the overflow was asked to open or close
-  bool painter_ = false;                    // the boxes are framed for the format painter
+  uint64_t hoverStart_ = 0;
+  bool painter_ = false;  // the boxes are framed for the format painter
 };
 
 RECT GetBoundsOnScreen(TControl& control);

@@ -2,11 +2,114 @@
 
 #include "commands/CommandMenus.h"
 #include "commands/toolbars/CommandBarOverflow.h"
+#include "commands/toolbars/ToolbarManager.h"
+#include "formats/Document.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Look.h"
+#include "platform/System.h"
 #include "ui/framework/App.h"
+#include "ui/framework/RichViewer.h"
+#include "ui/framework/Screen.h"
+
+namespace {
+
+constexpr int Undo = 3840, Redo = 3860, SideLeft = 1;
+constexpr int DetailedDelay = 500, DetailedAfterConciseDelay = 3000, DetailedDuration = 60'000;  // milliseconds
+constexpr int StartWidth = 340, MinWidth = 100, WidthStep = 8, Distance = 4;  // at 96 pixels per inch
+
+const TToolbarSettings& Settings() { return GetToolbarManager().CurrentSettings(); }
+
+// In the band, also for a control of its overflow.
+TCommandBar& GetBarOf(TControl& control) {
+  auto& bar = static_cast<TCommandBar&>(*control.GetParent());
+  return bar.OwnerBar ? *bar.OwnerBar : bar;
+}
+
+// Where an explanation covers neither the bar nor its overflow, which may be about to open.
+POINT PlaceBeside(TCommandBar& bar, SIZE size) {
+  const RECT band = GetBoundsOnScreen(*bar.GetParent()), area = GetWorkArea();
+  const int distance = LookPixels(Distance), side = ViewOptions.ToolbarSide();
+  POINT mouse;
+  GetCursorPos(&mouse);
+  TExtCommandBarForm* overflow = bar.GetOpenOverflow();
+  const RECT panel = overflow ? GetBoundsOnScreen(*overflow) : RECT{};
+  if (side) {
+    const int x = side == SideLeft ? band.right + distance : band.left - distance - size.cx;
+    if (!overflow) return {x, mouse.y};
+    return {
+        x, panel.bottom + distance + size.cy <= area.bottom ? panel.bottom + distance : panel.top - distance - size.cy};
+  }
+  if (!overflow) return {mouse.x, band.bottom + distance};
+  if (ViewOptions.ClassicToolbars && bar.GetIndex() == tbClassic) return {mouse.x, panel.bottom + distance};
+  const bool fits = panel.right + distance + size.cx <= area.right;
+  return {fits ? panel.right + distance : panel.left - distance - size.cx, band.bottom + distance};
+}
+
+class TCommandBarExtHintWindow : public THintWindow {
+ public:
+  explicit TCommandBarExtHintWindow(TComponent* owner) : THintWindow(owner), viewer_(CreateControl<TRichViewer>(this)) {
+    StyleFlags |= csAcceptsControls;
+  }
+
+  // As narrow as it gets without another line.
+  RECT CalcHintRect(int, const std::string& text) override {
+    const int line = Look().Line, step = LookPixels(WidthStep);
+    int width = LookPixels(StartWidth);
+    viewer_->SetBounds(line, line, width, 0);
+    viewer_->SetText(Utf8ToWide(text));
+    for (const int lines = viewer_->GetLineCount(); width - step >= LookPixels(MinWidth); width -= step) {
+      viewer_->SetWidth(width - step);
+      if (viewer_->GetLineCount() != lines) break;
+    }
+    viewer_->SetWidth(width);
+    viewer_->SetHeight(viewer_->GetTextHeight());
+    const SIZE size{width + 2 * line, viewer_->GetHeight() + 2 * line};
+    const POINT corner = PlaceBeside(GetBarOf(*App->HintTarget), size);
+    return {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy};
+  }
+
+  void ActivateHint(RECT rect, const std::string&) override {
+    THintWindow::ActivateHint(rect, {});
+    ShowWindow(viewer_->GetHandle(), SW_SHOWNA);
+  }
+
+ private:
+  TRichViewer* viewer_;
+};
+
+// "Annuler la saisie (Ctrl+Z)"
+std::string GetConciseHint(int command, bool withKey) {
+  std::string hint = GetCommandHint(command);
+  if ((command == Undo || command == Redo) && IsCommandEnabled(command))
+    hint += " " + GetUndoName(GetCommandTargetDoc(), command == Redo);
+  const std::string key = withKey ? GetHotKeyText(command) : "";
+  return key.empty() ? hint : hint + " (" + key + ")";
+}
+
+}  // namespace
 
 void GiveCommandHint(TControl& control, bool conciseOnly) {
   control.Hint = " ";
-  control.OnHintRequest = [&control](THintInfo& info, LRESULT&) {
-    info.HintText = GetCommandHint(static_cast<int>(control.Tag), hfHotKey);
+  control.OnHintRequest = [&control, conciseOnly](THintInfo& info, LRESULT& refused) {
+    const int command = static_cast<int>(control.Tag);
+    TCommandBar& bar = GetBarOf(control);
+    const THintStyle style = bar.GetIndex() == tbHelp ? hsConcise : Settings().HintStyle;
+    refused = bar.HasOpenMenu() || (conciseOnly && style == hsDetailed);
+    if (refused) return;
+    if (style != hsConcise && !conciseOnly) {
+      const int wait = (style == hsDetailed ? DetailedDelay : DetailedAfterConciseDelay) - bar.GetHoverTime();
+      if (wait <= 0) {
+        int helpTopic;
+        info.HintText = GetCommandExtHint(command, helpTopic);
+        info.HintClass = NewHintWindow<TCommandBarExtHintWindow>;
+        info.KeepRect = true;
+        info.HideAfter = DetailedDuration;
+        return;
+      }
+      info.AskAgainAfter = wait;
+      refused = style == hsDetailed;
+    }
+    info.HintText = GetConciseHint(command, style == hsConcise);
+    info.PlaceBeside = true;
   };
 }

@@ -133,6 +133,6 @@ void TExtCommandBarForm::Paint() {
 }
 
 void TExtCommandBarForm::Dispatch(TWndMessage& message) {
-  if (message.Msg == CM_MOUSE_ENTER || message.Msg == CM_MOUSE_LEAVE) return Bar->OwnerBar->TrackOverflow();
+  if (message.Msg == CM_MOUSE_ENTER || message.Msg == CM_MOUSE_LEAVE) return Bar->OwnerBar->BeginHover();
   TCustomControl::Dispatch(message);
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "commands/toolbars/CommandBarHints.h"
-#include "commands/toolbars/ToolbarSettings.h"
+#include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/managers/Fonts.h"
@@ -122,6 +122,7 @@ bool ReadSize(std::u16string_view text, TVarCommand_Param& param) {
 void FocusDocument() {
   TDoc* doc = GetCommandTargetDoc();
   if (auto* form = doc ? dynamic_cast<TDocForm*>(doc->Window) : nullptr) ::SetFocus(form->GetHandle());
+  Host().RequestUIUpdate();
 }
 
 // The list of outline levels begins with the body text, which is the last of them.
@@ -135,11 +136,11 @@ const TCharFormat& GetShownCharFormat(const TDoc& doc) {
 }
 
 const TClassInfo& TCommandBarComboBox::Published() {
-  static const TClassInfo info = Describe<This>("TCommandBarComboBox", TComboBox::Published(), {});
+  static const TClassInfo info = Describe<This>("TCommandBarComboBox", TAdvComboBox::Published(), {});
   return info;
 }
 
-TCommandBarComboBox::TCommandBarComboBox(TWinControl* bar, int command) : TComboBox(bar) {
+TCommandBarComboBox::TCommandBarComboBox(TWinControl* bar, int command) : TAdvComboBox(bar) {
   Tag = command;
   Font.SetData(GetInterfaceFont());
   GiveCommandHint(*this);
@@ -147,6 +148,11 @@ TCommandBarComboBox::TCommandBarComboBox(TWinControl* bar, int command) : TCombo
   SetSorted(command == StyleBox);
   if (command == OutlineBox) SetStyle(csDropDownList);
   SetParent(bar);
+  if (GetToolbarManager().CurrentSettings().Previews && command != ZoomBox && command != OutlineBox) {
+    const SIZE size = command == SizeBox ? SIZE{120, 120} : command == FontBox ? SIZE{230, 50} : SIZE{200, 30};
+    new TComboBoxHint(this, LookPixels(size.cx), LookPixels(size.cy),
+                      [](TComponent* window) { PaintComboPreview(static_cast<TComboBoxHint&>(*window)); });
+  }
   if (command != OutlineBox) return;
   Items.Add("Corps de texte");
   for (int level = 1; level <= BodyText; level++) Items.Add("Niveau " + std::to_string(level));
@@ -180,7 +186,7 @@ void TCommandBarComboBox::DropDown() {
     Items.SetUpdating(false);
     SetTextW(shown);
   }
-  TComboBox::DropDown();
+  TAdvComboBox::DropDown();
 }
 
 void TCommandBarComboBox::Click() { Run(); }
@@ -194,25 +200,19 @@ void TCommandBarComboBox::Run() {
   if (command == OutlineBox) param.Value = ToLevel(GetItemIndex());
   FocusDocument();
   if (valid) ExecuteParamCommand(command, param);
-  Host().RequestUIUpdate();
 }
 
 void TCommandBarComboBox::KeyDown(WORD& key, TShiftState shift) {
-  TComboBox::KeyDown(key, shift);
+  TAdvComboBox::KeyDown(key, shift);
   // What was typed while the list was open counts more than the entry that was marked before.
   if (key == VK_ESCAPE || (key == VK_RETURN && GetTextW() != GetSelectedTextW())) SetDroppedDown(false);
-  if (GetDroppedDown() || shift) return;
-  const WORD pressed = key;
-  if (pressed != VK_RETURN && pressed != VK_ESCAPE && pressed != VK_UP && pressed != VK_DOWN) return;
-  key = 0;
-  if (pressed == VK_RETURN) return Run();
-  if (pressed == VK_ESCAPE) return FocusDocument();
-  SetDroppedDown(true);
+  if (GetDroppedDown() || shift || (key != VK_RETURN && key != VK_ESCAPE)) return;
+  std::exchange(key, 0) == VK_RETURN ? Run() : FocusDocument();
 }
 
 void TCommandBarComboBox::Dispatch(TWndMessage& message) {
   TControlWatch watch(this);
-  TComboBox::Dispatch(message);
+  TAdvComboBox::Dispatch(message);
   if (message.Msg != CN_COMMAND || watch.Gone()) return;
   // All of the text is replaced by what is typed; the click that brought the focus must be over before.
   if (HIWORD(message.WParam) == CBN_SETFOCUS) PostMessage(GetHandle(), CB_SETEDITSEL, 0, MAKELPARAM(0, -1));

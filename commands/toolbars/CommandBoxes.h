@@ -3,14 +3,14 @@
 #pragma once
 
 #include "foundation/managers/Formats.h"
-#include "ui/framework/ComboBox.h"
+#include "ui/framework/AdvComboBox.h"
 
 class TDoc;
 
 // That of the selection, or what the format painter carries while it is in hand.
 const TCharFormat& GetShownCharFormat(const TDoc& doc);
 
-class TCommandBarComboBox : public TComboBox {
+class TCommandBarComboBox : public TAdvComboBox {
   PUBLISHED(TCommandBarComboBox)
 
  public:
@@ -28,3 +28,6 @@ class TCommandBarComboBox : public TComboBox {
  private:
   void Run();  // the command, with the text of the box
 };
+
+// Of the entry that is marked in the list of the window's box (BoxPreviews.cpp).
+void PaintComboPreview(TComboBoxHint& window);

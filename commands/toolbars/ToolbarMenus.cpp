@@ -6,6 +6,7 @@
 #include "commands/CommandTable.h"
 #include "commands/MenuLists.h"
 #include "commands/toolbars/CommandBoxes.h"
+#include "commands/toolbars/Galleries.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/managers/Languages.h"
@@ -24,11 +25,12 @@ constexpr int InsertDate = 3540, InsertFile = 3620, FirstDateFormat = 4260, SetU
 
 // --- Dates and times
 
-void AddDateFormats(TMenuItem& items, int command, TDoc& doc) {
+void AddDateFormats(TMenuItem& items, const TDropDownCall& call) {
+  TDoc& doc = call.Doc;
   const int32_t common = doc.CaretCharFormat[cpLanguage];
   const int32_t language = common != Unset ? common : doc.GetLanguageAt(doc.GetFirstSelectedPar(), 0);
   const TLangDateTimeFormatInfo& info = DateTimeFormats.GetLangInfo(language);
-  const bool dates = command == InsertDate;
+  const bool dates = call.Command == InsertDate;
   for (const auto& format : info.GetFormatList(dates ? info.Dates : info.Times, true)) {
     const std::u16string now = FormatDateTimeW(format.Text, static_cast<LCID>(language), Now());
     AddMenuEntry(items, EscapeCaption(WideToUtf8(now)), [index = format.Index] {
@@ -39,7 +41,8 @@ void AddDateFormats(TMenuItem& items, int command, TDoc& doc) {
 
 // --- Pictures and files inserted before. Names that occur twice show their folders.
 
-void AddRecentFiles(TMenuItem& items, int command, TDoc&) {
+void AddRecentFiles(TMenuItem& items, const TDropDownCall& call) {
+  const int command = call.Command;
   constexpr int maxLetters = 60;
   const TFileList& list = command == InsertFile ? InsertDocsList : InsertPicsList;
   const auto measure = [](std::u16string_view text) { return static_cast<int>(text.size()); };
@@ -56,10 +59,10 @@ void AddRecentFiles(TMenuItem& items, int command, TDoc&) {
 
 // --- Kinds of underline, each drawn as it will look
 
-void AddUnderlines(TMenuItem& items, int, TDoc& doc) {
+void AddUnderlines(TMenuItem& items, const TDropDownCall& call) {
   for (const int32_t kind : UnderlineCodes) {
     TMenuItem& item = AddMenuEntry(items, " ", [kind] { ExecuteParamCommand(SetUnderline, {.Value = kind}); });
-    item.SetChecked(kind == GetShownCharFormat(doc)[cpUnderline]);
+    item.SetChecked(kind == GetShownCharFormat(call.Doc)[cpUnderline]);
     item.OnMeasureItem = [](TMenuItem*, TCanvas& canvas, int& width, int& height) {
       width = LookPixels(140);
       height = canvas.TextHeight() + LookPixels(6);
@@ -91,7 +94,7 @@ void SetLanguage(int32_t language) {
   doc->UndoKindOverride = -1;
 }
 
-void AddLanguages(TMenuItem& items, int, TDoc&) {
+void AddLanguages(TMenuItem& items, const TDropDownCall&) {
   int place = 0;
   for (const int32_t language : GetLangManager().History) {
     TMenuItem& item = AddMenuEntry(items, EscapeCaption(GetLanguageName(language)), [=] { SetLanguage(language); });
@@ -105,7 +108,7 @@ void AddLanguages(TMenuItem& items, int, TDoc&) {
 constexpr struct TDropDown {
   int Command;
   const char* Resource;
-  void (*Fill)(TMenuItem& items, int command, TDoc& doc) = nullptr;
+  void (*Fill)(TMenuItem& items, const TDropDownCall& call) = nullptr;
 } DropDowns[] = {
     {100, "NEW"},
     {120, "OPEN"},
@@ -129,9 +132,11 @@ constexpr struct TDropDown {
     {12440, "LNGHIST", AddLanguages},
     {15001, "PICLAYOUT"},
     {15049, "REDUCEPICTUREQUALITY"},
+    {15600, nullptr, AddColumnPresets},
     {15640, "SECTBREAK"},
     {15670, "INSSECTBREAK"},
     {15810, "FMTPALEDIT"},
+    {15900, nullptr, AddTableGallery},
     {15940, "INSERTTABLEITEM"},
     {15950, "TABLESELECT"},
     {16170, "CELLALIGN"},
@@ -161,7 +166,7 @@ std::unique_ptr<TPopupMenu> BuildDropDown(int command, const RECT& button) {
       RebuildMenuLists(items);
       UpdateMenu(*menu);
     }
-    if (TDoc* doc = GetCommandTargetDoc(); doc && kind->Fill) kind->Fill(items, command, *doc);
+    if (TDoc* doc = GetCommandTargetDoc(); doc && kind->Fill) kind->Fill(items, {command, *doc, button});
     RemoveRedundantSeparators(items);
   }
   if (std::ranges::none_of(items.GetItems(), &TMenuItem::GetVisible))

@@ -4,6 +4,15 @@
 #include "foundation/managers/Formats.h"
 #include "ui/framework/Menus.h"
 
+class TDoc;
+
+// For those who fill a menu.
+struct TDropDownCall {
+  int Command;
+  TDoc& Doc;
+  RECT Button;
+};
+
 // --- Menus and lists (ToolbarMenus.cpp)
 std::unique_ptr<TPopupMenu> BuildDropDown(int command, const RECT& button);
 TMenuItem& AddMenuEntry(TMenuItem& holder, std::string_view caption, std::function<void()> click);

@@ -1,0 +1,90 @@
+// The gallery of tables: the documents in the folder "Tableaux" of the user's clips, each shown by its first rows.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/toolbars/Galleries.h"
+#include "foundation/managers/Colors.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/streams/Streams.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "platform/Look.h"
+#include "ui/framework/Screen.h"
+
+namespace {
+
+constexpr int InsertFile = 3620;
+constexpr int PreviewWidth = 250, PreviewHeight = 100, PreviewMargin = 6, FadeHeight = 40;  // at 96 pixels per inch
+
+COLORREF GetPaper() { return ColorManager->ActivePalette()[crPaper]; }
+
+// The lowest rows of a long table fade into the paper.
+void FadeOut(TBitmap& bitmap) {
+  const int rows = LookPixels(FadeHeight);
+  const uint8_t paper[] = {GetBValue(GetPaper()), GetGValue(GetPaper()), GetRValue(GetPaper())};
+  for (int row = 0; row < rows; row++) {
+    uint8_t* bytes = bitmap.GetScanLine(bitmap.GetHeight() - 1 - row);
+    for (int i = 0; i < 3 * bitmap.GetWidth(); i++)
+      bytes[i] = static_cast<uint8_t>(paper[i % 3] + (bytes[i] - paper[i % 3]) * row / rows);
+  }
+}
+
+// Blank for a file that can't be read.
+std::shared_ptr<TBitmap> RenderPreview(const std::u16string& file) {
+  auto bitmap = std::make_shared<TBitmap>(LookPixels(PreviewWidth), LookPixels(PreviewHeight), pf24bit);
+  TCanvas& canvas = bitmap->GetCanvas();
+  canvas.FillRectWithColor(GetPaper(), {0, 0, bitmap->GetWidth(), bitmap->GetHeight()});
+  TDoc doc;
+  if (!doc.LoadBytes(LoadFileBytes(file))) return bitmap;
+  const TPageSetup& page = doc.Sections[0]->PageSetup;
+  const int margin = LookPixels(PreviewMargin);
+  doc.SetZoom(MulDiv(100, bitmap->GetWidth() - 3 * margin, std::max(1, doc.TwipsToPixelsX(page.TextWidth()))));
+  doc.PaintPage(0, canvas.GetHandle(), margin * 3 / 2 - doc.TwipsToPixelsX(page.Left),
+                margin - doc.TwipsToPixelsY(page.Top));
+  FadeOut(*bitmap);
+  return bitmap;
+}
+
+// Kept for as long as the file, the colours and the scale stay the same.
+std::shared_ptr<TBitmap> GetPreview(const std::u16string& file) {
+  using TState = std::tuple<TDateTime, COLORREF, int>;
+  static std::map<std::u16string, std::pair<TState, std::shared_ptr<TBitmap>>> previews;
+  auto& [state, bitmap] = previews[file];
+  const TState now{GetFileModifiedTime(file), GetPaper(), Look().PixelsPerInch};
+  if (std::exchange(state, now) != now) bitmap = RenderPreview(file);
+  return bitmap;
+}
+
+// The program's own tables go there when the folder is first needed; from then on it is the user's.
+std::u16string GetGalleryFolder() {
+  const std::u16string folder = ClipLibraryFolder() + u"Tableaux/";
+  if (FolderExists(folder) || HasCmdSwitch(swDontSaveSettings)) return folder;
+  CreateFolderPath(folder);
+  for (const std::string_view resource : ListResources("tables")) {
+    std::u16string name = Utf8ToWide(resource);
+    name[0] = UpCaseCharW(name[0]);
+    SaveFileBytes(folder + name + u".rtf", FindResource("tables", resource));
+  }
+  return folder;
+}
+
+}  // namespace
+
+void AddTableGallery(TMenuItem& items, const TDropDownCall& call) {
+  const SIZE size{LookPixels(PreviewWidth), LookPixels(PreviewHeight)};
+  const int rows = CountGalleryRows(GetGalleryEntryHeight(size.cy, true), call.Button);
+  const RECT area = GetWorkArea();
+  const int columns = std::max<int>(1, (area.right - area.left) / (size.cx + LookPixels(2 * PreviewMargin)));
+  std::vector<std::u16string> files = ListFiles(GetGalleryFolder(), u"*.rtf");
+  std::ranges::sort(files);
+  files.resize(std::min<size_t>(files.size(), rows * columns));
+  for (const std::u16string& file : files) {
+    const auto paint = [preview = GetPreview(file)](TCanvas& canvas, const RECT& picture) {
+      canvas.Draw(picture.left, picture.top, preview.get());
+    };
+    AddGalleryEntry(items, {size, paint, ChangeFileExt(ExtractFileName(file), u""), false,
+                            [file] { ExecuteParamCommand(InsertFile, {file}); }});
+  }
+  ArrangeMenuColumns(items, rows);
+}
