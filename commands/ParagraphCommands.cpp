@@ -180,18 +180,8 @@ void SetStyle(const TCommandCall& call) {
   if (answer == yes) AddStyle(doc, name);
 }
 
-// Headings have the styles of their levels; text of the body has the usual one.
 void SetOutlineLevel(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const int level = std::clamp(call.Param.Value, 0, BodyText);
-  const int id = level == BodyText ? int{siNormal} : siHeading1 + level;
-  doc.Do.Run(
-      daApplyStyle,
-      [&] {
-        doc.EnsureBuiltinStyle(id);
-        doc.ApplyStyle(doc.NewSelectionFragment(), doc.Styles.IndexOfId(id));
-      },
-      5);
+  call.Doc().Do.SetOutlineLevel(std::clamp(call.Param.Value, 0, BodyText));
 }
 
 }  // namespace

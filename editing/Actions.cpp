@@ -32,45 +32,68 @@ constexpr TActionInfo Infos[DocActionCount] = {
 
 void TDocActions::Run(TDocAction action, const std::function<void()>& work, int kind) {
   const TActionInfo& info = Infos[action];
+  TStateFlags& flags = doc_.StateFlags;
+  TOperation* const outer = doc_.IsRecording() ? doc_.openSteps_.back() : nullptr;
+  const size_t deletions = doc_.pendingMarks_.size();
+  // The document stays marked as unsafe only when a failed action can't be taken back either.
+  doc_.BeginUnsafeChange();
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind >= 0 ? kind : info.Kind);
-  {
-    const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked});
-    const TFlagScope inserting(doc_, {}, {sfInsertingText});
-    doc_.StateFlags.set(sfInsertingText, info.InsertsText);
-    doc_.StateFlags.reset(sfActionChanged);
+  if (!flags[sfKeepParagraphSelection]) flags.reset(sfParagraphSelection);
+  if (info.InsertsText) doc_.ForgetEditPlaces(doc_.Caret);
+  const auto keepCaret = [&] {
     doc_.PostActions.Caret = doc_.Caret;
     doc_.PostActions.Selection = doc_.Selection;
-    try {
-      work();
+  };
+  keepCaret();
+  try {
+    const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked}, {sfInsertingText});
+    flags.set(sfInsertingText, info.InsertsText);
+    work();
+    if (!outer) {
       doc_.DeleteOrphanedNotes();
-    } catch (...) {
-      // Half an action is worse than none.
-      step->RollBack();
-      doc_.EndOperation();
-      doc_.PostActions.Caret = doc_.Caret;
-      doc_.PostActions.Selection = doc_.Selection;
-      doc_.AfterEdit();
-      throw;
+      if (doc_.noteOrderStale_) doc_.SortNoteStories();
     }
-    doc_.EndOperation();
+  } catch (...) {
+    doc_.TakeBack(*step, deletions);
+    flags.reset(sfActionChanged);
+    doc_.EndUnsafeChange();
+    throw;
   }
+  doc_.EndOperation();
+
   const bool changed = !step->Steps.empty();
-  doc_.StateFlags.set(sfActionChanged, changed);
-  if (!changed) return;
-  if (info.KeepsView) {
-    const TFlagScope still(doc_, {sfNoCaretScroll});
+  if (changed || doc_.PostActions.FirstPage != TPostActions::None) {
+    const bool still = info.KeepsView || flags[sfNoCaretScroll];
+    const TFlagScope view(doc_, {}, {sfNoCaretScroll});
+    flags.set(sfNoCaretScroll, still);
     doc_.AfterEdit();
-  } else {
-    doc_.AfterEdit();
+    if (outer) {
+      std::move(step->Steps.begin(), step->Steps.end(), std::back_inserter(outer->Steps));
+      keepCaret();
+    } else if (changed) {
+      if (doc_.UndoKindOverride >= 0) step->Kind = static_cast<uint8_t>(std::exchange(doc_.UndoKindOverride, -1));
+      if (info.InsertsText) step->Flags |= ofEditPlace;
+      doc_.CommitOperation(std::move(step));
+    }
   }
-  if (doc_.UndoKindOverride >= 0) step->Kind = static_cast<uint8_t>(std::exchange(doc_.UndoKindOverride, -1));
-  doc_.CommitOperation(std::move(step));
+  flags.set(sfActionChanged, changed);
+  if (info.InsertsText) doc_.RecordEditPlace(doc_.Caret);
+  doc_.EndUnsafeChange();
+
+  if (outer || !doc_.Window) return;
+  if (flags[sfRulersStale]) doc_.Window->UpdateRulers();
+  if (flags[sfCaretLostInAction]) doc_.Window->RecreateCaret();  // a message took it away
+  flags.reset(sfRulersStale).reset(sfCaretLostInAction);
 }
 
 void TDocActions::RunChained(int kind, const std::function<void()>& action) {
-  doc_.UndoKindOverride = kind;
+  const int32_t before = doc_.CanUndo() ? doc_.UndoSteps[static_cast<size_t>(doc_.UndoIndex)]->Id : 0;
   action();
-  if (doc_.StateFlags[sfActionChanged] && !doc_.UndoSteps.empty()) doc_.UndoSteps.back()->Flags |= ofChained;
+  for (int i = doc_.UndoIndex; i >= 0 && doc_.UndoSteps[static_cast<size_t>(i)]->Id > before; i--) {
+    TOperation& step = *doc_.UndoSteps[static_cast<size_t>(i)];
+    step.Flags |= ofChained;
+    if (kind >= 0) step.Kind = static_cast<uint8_t>(kind);
+  }
   doc_.StateFlags.set(sfActionChanged);
 }
 
@@ -168,11 +191,6 @@ void TDocActions::JoinParagraphs() {
 void TDocActions::SplitParagraphs() {
   const TFragment range = doc_.NewSelectionFragment().GetBounds();
   Run(daSplitParagraphs, [&] { doc_.SplitParagraphs(range.Start.Par, range.End.Par); });
-}
-
-void TDocActions::SortParagraphs(bool descending) {
-  const TFragment range = doc_.NewSelectionFragment().GetBounds();
-  Run(daSortParagraphs, [&] { doc_.SortParagraphs(range.Start.Par, range.End.Par, descending); });
 }
 
 void TDocActions::MoveParagraphs(bool up) {

@@ -129,7 +129,8 @@ class TDocActions {
  public:
   explicit TDocActions(TDocEditing& doc) : doc_(doc) {}
 
-  // Runs any work as one action. kind: another name for the undo history than the action's own.
+  // Runs any work as one action. kind: another name for the undo history than the action's own. Inside of another
+  // action it becomes a part of that one. When the work fails, what it did is taken back before the error goes on.
   void Run(TDocAction action, const std::function<void()>& work, int kind = -1);
   // The same as a continuation of the action before: both are undone together, under one name.
   void RunChained(int kind, const std::function<void()>& action);
@@ -216,6 +217,20 @@ class TDocActions {
   void ApplyStyle(int index);
   void ModifyStyles(TStyleChange change);
   void UpdateStyle(int index = -1);
+  void SetOutlineLevel(int level);  // of the selected paragraphs
+
+  // --- Fields and protected ranges (FieldActions.cpp)
+  TField* InsertField(int type, std::u16string_view arguments = {});  // with its result; the caret goes behind it
+  void InsertFieldObject(TField& field);
+  void EditField(TField& field, std::u16string_view code);  // a bookmark that has this name already goes
+  void ChangeFieldProps(const TList<TField*>& fields, int type, const std::vector<std::u16string>& switches);
+  void DeleteFields(const TList<TField*>& fields);  // their text stays
+  void DeleteMark(std::u16string_view bookmark);
+  void UpdateFields(const TCompoundFragment& ranges, int type = -1);  // of one type, or all that can be computed
+  void ProtectSelection();
+  void Unprotect(const TList<TField*>& marks);
+
+  void SetDefaultLanguage(int32_t language);
 
  private:
   void CaretFormatChanged();

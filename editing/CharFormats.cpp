@@ -180,15 +180,11 @@ bool TDocEditing::ShrinkOnePage() {
   const size_t before = IsRecording() ? openSteps_.back()->Steps.size() : 0;
   while (GetCommonCharFormat(text)[cpSize] != 2) {
     StepCharProperty(text, -1, cpSize);
-    PostActions.FirstPage = TPostActions::None;
-    RewrapAll();
+    PostActions.FirstPage = 0;
     FreePages();
     PaginateAll();
     if (PageCount() < pages) return true;
   }
-  while (IsRecording() && openSteps_.back()->Steps.size() > before) {
-    openSteps_.back()->Steps.back()->Undo();
-    openSteps_.back()->Steps.pop_back();
-  }
+  if (IsRecording()) openSteps_.back()->RollBack(before);
   return false;
 }

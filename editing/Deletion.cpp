@@ -4,6 +4,8 @@
 #include <set>
 
 #include "editing/DocEditing.h"
+#include "editing/LinkTexts.h"
+#include "editing/ValueStep.h"
 #include "foundation/text/Tables.h"
 
 bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
@@ -16,18 +18,25 @@ bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
   return bounded(range.Start) && bounded(range.End) && CollectFields(range).IsEmpty();
 }
 
-void TDocEditing::DeleteText(TFragment range, int flags) {
-  bool deleted;
-  {
-    const TFlagScope tables(*this, {sfTableRestructuring});
-    deleted = DeleteRange(range, flags, nullptr);
-  }
-  if (deleted && !StateFlags[sfAdjustingSpaces]) GetPostActions().Selection.Reset();
+int TDocEditing::GetAreaEnd(int par) {
+  const TStory story = GetStory(par);
+  const bool parted = story != stMainText && !StateFlags[sfLiftAllMarks];
+  const TField* area = parted ? FindMarkOfKind({par, 0}, IsNotePar(par) ? fkNote : fkHeaderFooter) : nullptr;
+  if (!area) return GetStoryEnd(story);
+  return std::max(par, area->End.Offset == 0 ? area->End.Par - 1 : area->End.Par);
 }
 
+void TDocEditing::DeleteText(TFragment range, int flags) { DeleteText(TCompoundFragment(range), flags); }
+
 void TDocEditing::DeleteText(TCompoundFragment fragments, int flags) {
+  if (flags & dfShapes) {
+    for (const TShape* shape : TList<TShape*>(SelectedShapes)) {
+      if (!shape->IsInline() && shape->AnchorField) DeleteField(*shape->AnchorField);
+    }
+  }
   fragments.Normalize();
   bool deleted = false;
+  std::vector<int> tableSeams;
   {
     const TFlagScope tables(*this, {sfTableRestructuring});
     for (int i = fragments.Count() - 1; i >= 0; i--) {
@@ -37,116 +46,199 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, int flags) {
       if (flags & dfSpacesByWord) {
         flags = (flags & ~dfAdjustSpaces) | (IsWordBoundedRange(range) ? dfAdjustSpaces : 0);
       }
-      deleted |= DeleteRange(range, flags, &fragments);
+      deleted |= DeleteRange(range, flags, tableSeams);
     }
   }
-  if (deleted && !StateFlags[sfAdjustingSpaces]) GetPostActions().Selection.Reset();
+  for (const int seam : tableSeams) {
+    const int par = seam < Pars.Count() && IsInTable(seam) ? seam : seam - 1;
+    if (par >= 0) NormalizeTable(par);
+  }
+  if (StateFlags[sfAdjustingSpaces]) return;
+  if (StateFlags[sfShapesGoWithText]) ResetEmptiedArea();
+  if (deleted || StateFlags[sfShapesGoWithText]) GetPostActions().Selection.Reset();
 }
 
-bool TDocEditing::DeleteRange(TFragment range, int flags, TCompoundFragment* remaining) {
+// Who deletes everything wants to begin anew: plain text, and nothing hidden in it.
+void TDocEditing::ResetEmptiedArea() {
+  const TFragment par = GetParRange(Caret.Par);
+  const int normal = Styles.IndexOfId(siNormal);
+  if (GetStory(Caret.Par) == stMainText && normal >= 0 && Pars[Caret.Par]->Format[ppStyle] != normal) {
+    ApplyStyle(par, normal);
+  } else {
+    ResetToStyleFormat(par, false);
+    ResetToStyleFormat(par, true);
+  }
+  for (TField* field : CollectFieldsInRange(par)) {
+    if (!field->IsNotePart() && field->Kind != fkHeaderFooter) DeleteField(*field);
+  }
+}
+
+// Whole cells are emptied, not removed.
+bool TDocEditing::ClearCells(const TFragment& range, int flags) {
+  const TFlagScope plain(*this, {}, {sfClearCellsOnDelete});
+  bool deleted = false;
+  std::vector<int> noSeams;
+  for (int par = range.End.Par; par >= range.Start.Par;) {
+    const TFragment cell = GetCellRange(par);
+    par = cell.Start.Par - 1;
+    deleted |= DeleteRange({cell.Start, {cell.End.Par, cell.End.Offset - 1}}, flags, noSeams);
+  }
+  return deleted;
+}
+
+// Rows go whole or not at all, and no text moves into a cell from outside.
+bool TDocEditing::CutsRow(const TFragment& range) {
+  const TDocPos &start = range.Start, &end = range.End;
+  const bool endsInTable = end.Par < Pars.Count() && IsInTable(end.Par);
+  if (IsInTable(start.Par) && endsInTable && InSameCell(start.Par, end.Par)) return false;
+  if (IsInTable(start.Par) && GetRowRange(start.Par).Start != start) return true;
+  return endsInTable && (GetRowRange(end.Par).Start != end || start.Offset > 0);
+}
+
+// Makes of a range what really goes; false for nothing.
+bool TDocEditing::FitRangeToDelete(TFragment& range, int flags) {
   TDocPos &start = range.Start, &end = range.End;
-  if (end.Par >= Pars.Count()) end = GetParEndPos(Pars.Count() - 1);
-  const TStory story = GetStory(start.Par);
-  // All headers are one story; an edit stays in its own.
-  const bool inHeader = EditedField && story == stHeadersFooters;
-  const int storyEnd = inHeader ? GetEditedFieldRange().End.Par : GetStoryEnd(story);
-  if (!IsInTable(start.Par) && start.Offset > 0 && IsInTable(end.Par)) return false;
+  if (start.Par >= Pars.Count()) return false;
+  const int last = GetAreaEnd(start.Par);
+  end = std::min(end, GetParEndPos(last));
+  if (start.Offset >= GetParLength(start.Par)) start = {start.Par + 1, 0};
+  if (!(start < end)) return false;
+  const bool raw = StateFlags[sfRawTableEdit];
 
-  // Cells are emptied, not removed.
-  if (StateFlags[sfClearCellsOnDelete] && IsInTable(start.Par) && IsInTable(end.Par) &&
-      GetTableRange(start.Par) == GetTableRange(end.Par) && !InSameCell(start.Par, end.Par)) {
-    const TFlagScope plain(*this, {}, {sfClearCellsOnDelete});
-    const int first = GetCellRange(start.Par).Start.Par;
-    bool deleted = false;
-    for (int par = GetCellRange(end.Par).End.Par; par >= first;) {
-      const TFragment cell = GetCellRange(par);
-      par = cell.Start.Par - 1;
-      const int32_t last = GetParLength(cell.End.Par) - 1;
-      if (cell.Start == TDocPos{cell.End.Par, last}) continue;
-      deleted |= DeleteRange({cell.Start, {cell.End.Par, last}}, flags | dfKeepEnd, nullptr);
-    }
-    return deleted;
+  // A paragraph's mark joins it to the next one. That of a cell stays, and so does the last one.
+  if (end.Offset >= GetParLength(end.Par) && !(raw && flags & dfKeepEnd)) {
+    const bool runsIntoTable = start.Offset > 0 && end.Par < last && IsInTable(end.Par + 1) && !IsInTable(end.Par);
+    const bool cellMark = Pars[end.Par]->EndsWithMark(scCellEnd) && !raw;
+    const bool trailing = flags & dfTrailingPars && GetStory(last) == stMainText && start.Offset == 0 &&
+                          start.Par > 0 && !IsInTable(start.Par - 1) &&
+                          !Pars[start.Par - 1]->EndsWithMark(scSectionBreak);
+    const bool goes = end.Par < last ? !runsIntoTable && !cellMark : trailing;
+    end = goes ? TDocPos{end.Par + 1, 0} : TDocPos{end.Par, GetParLength(end.Par) - 1};
   }
-  const bool rawTables = StateFlags[sfRawTableEdit];
-  const bool cellEnd = IsInTable(start.Par) && GetCellRange(start.Par).End.Par == start.Par;
-  if (!rawTables && cellEnd && end == TDocPos{start.Par + 1, 0}) return false;
+  const bool leavesStory = end.Par > GetStoryEnd(GetStory(start.Par));
+  return start < end && (raw || leavesStory || !CutsRow(range));
+}
 
-  // A paragraph's mark goes only with the whole paragraph, and never the last one of a story.
-  if (!(flags & dfKeepEnd) && end.Offset >= GetParLength(end.Par)) {
-    const bool runsIntoTable =
-        start.Offset > 0 && end.Par + 1 < Pars.Count() && IsInTable(end.Par + 1) && !IsInTable(end.Par);
-    const bool cellMark = IsInTable(end.Par) && GetCellRange(end.Par).End.Par == end.Par && !rawTables;
-    if (end.Par < storyEnd && !runsIntoTable && !cellMark) {
-      end = {end.Par + 1, 0};
-    } else if (flags & dfTrailingPars && story == stMainText && end.Par == storyEnd && start.Offset == 0 &&
-               start.Par > 0 && !IsInTable(start.Par) && !IsInTable(start.Par - 1)) {
-      end = {end.Par + 1, 0};
-    } else {
-      end.Offset = GetParLength(end.Par) - 1;
-    }
-  }
-  if (!rawTables && start < end && CrossesTableRows(range)) return false;  // a row is never cut
-  if (!(start < end)) {
-    if (start.Par < Pars.Count()) GetRangeEndFormats({start, start});
-    return false;
-  }
+bool TDocEditing::DeleteRange(TFragment range, int flags, std::vector<int>& tableSeams) {
+  if (range.Start.Par >= Pars.Count()) return false;
+  const bool cells = StateFlags[sfClearCellsOnDelete] && IsInTable(range.Start.Par) &&
+                     range.End <= GetTableRange(range.Start.Par).End &&
+                     range.Start == GetCellRange(range.Start.Par).Start && range.End == GetCellRange(range.End.Par).End;
+  if (cells) return ClearCells(range, flags);
+  if (!FitRangeToDelete(range, flags)) return false;
 
-  // What remains of the last paragraph joins the first and looks like it.
-  const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && Pars[start.Par]->GetList());
-  if (!(flags & dfKeepParFormat) && start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
-    SetParFormat(end.Par, Pars[start.Par]->Format);
-  }
+  const TDocPos start = range.Start;
+  const bool wholePars = start.Offset == 0 && range.End.Offset == 0;
+  const bool tables = range.End.Par < Pars.Count() && !InSameCell(start.Par, range.End.Par) &&
+                      (IsInTable(start.Par) || IsInTable(range.End.Par));
+  for (int& seam : tableSeams) seam -= range.End.Par - start.Par;
+  if (tables) tableSeams.push_back(start.Par);
 
-  if (!(flags & dfTextOnly)) NoteOrphans(range);
-
+  const TLinksShowingAddress links(*this, range);
   const bool marks = !StateFlags[sfReplacing];
   if (marks) DetachMarksBeforeDelete(range, false);
-  CutRange(range);
-  Caret = start.Par < Pars.Count() && start.Par <= GetStoryEnd(story)
-              ? start
-              : TDocPos{start.Par - 1, GetParLength(start.Par - 1) - 1};
-  GetPostActions().Caret = Caret;
+  RemoveRange(range, flags);
   if (marks) ReattachMarks(start, start);
-  if (remaining) remaining->AdjustForReplace(range, {start, start});
-
-  const std::array<TCharFormat, 2> formats = RangeEndFormats;
-  if (flags & dfAdjustSpaces && Caret == start && start.Offset > 0) {
+  if (marks) RemoveInvalidDropCaps(Caret.Par, Caret.Par);
+  if (flags & dfAdjustSpaces && Caret == start && !wholePars) {
     const TSpacesAdjusted spaces = AdjustSpacesAtSeam(start);
-    Caret.Offset += spaces.Inserted - spaces.RemovedBefore;
-    GetPostActions().Caret = Caret;
+    Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore};
   }
-
+  links.FollowText();
   DeleteOrphanedNotes();
-  RangeEndFormats = formats;
+  GetPostActions().Caret = Caret;
   return true;
 }
 
+// The range was fitted, and the marks that outlive it are lifted. The caret goes to where it was.
+void TDocEditing::RemoveRange(const TFragment& range, int flags) {
+  const TDocPos &start = range.Start, &end = range.End;
+  const TStory story = GetStory(start.Par);
+  const int storyEnd = GetStoryEnd(story);
+
+  // What remains of the last paragraph joins the first and looks like it.
+  const bool listed = Pars[start.Par]->GetList();
+  const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && listed);
+  if (!(flags & dfKeepParFormat) && start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
+    TParFormat format = Pars[start.Par]->Format;
+    format.Set(ppInTable, Pars[end.Par]->Format[ppInTable]);
+    SetParFormat(end.Par, format);
+    const int32_t length = GetParLength(end.Par);  // a number looks like the mark of its paragraph
+    if (listed) FormatParText(end.Par, length - 1, length, Pars[start.Par]->GetPlainFormat(GetParLength(start.Par)));
+  }
+
+  std::vector<TSection*> sections;  // whose breaks go
+  TSection* survivor = nullptr;
+  const bool toTheEnd = end >= TDocPos{storyEnd, GetParLength(storyEnd) - 1};
+  if (!(flags & dfTextOnly) && story == stMainText) {
+    NoteOrphans(range);
+    survivor = GetSection(std::min(end.Par, storyEnd));
+    for (int i = GetSection(start.Par)->Index; i < survivor->Index; i++) {
+      sections.push_back(Sections[static_cast<size_t>(i)].get());
+    }
+  }
+
+  CutRange(range);
+  if (!sections.empty()) MergeSections(sections, *survivor, toTheEnd);
+  Caret = start.Par <= GetStoryEnd(story) ? start : TDocPos{start.Par - 1, GetParLength(start.Par - 1) - 1};
+  GetPostActions().Caret = Caret;
+}
+
+// The section that remains keeps the headers and footers that it showed, be they those of an earlier one; the others
+// go. Where none of its own text is left, it is laid out like the first.
+void TDocEditing::MergeSections(const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat) {
+  if (takesFormat) {
+    CommitValue(*this, static_cast<TSectionSettings&>(survivor), *removed.front(), [this] {
+      StateFlags.set(sfSectionGeometryStale);
+      InvalidateFromPar(GetPageSetupSection(GetStoryEnd(stMainText))->FirstPar);
+    });
+  }
+  auto slots = survivor.HeaderFooters;
+  std::vector<TField*> unused;
+  for (size_t i = removed.size(); i-- > 0;) {
+    for (size_t slot = 0; slot < slots.size(); slot++) {
+      TField* field = removed[i]->HeaderFooters[slot];
+      if (!slots[slot]) slots[slot] = field;
+      if (field && field != slots[slot]) unused.push_back(field);
+    }
+  }
+  SetSectHeaders(survivor, slots);
+  for (TField* field : unused) DeleteHeaderFooter(*field);
+}
+
 void TDocEditing::NoteOrphans(const TFragment& range) {
-  if (GetStory(range.Start.Par) != stMainText) return;
-  for (TField* field : CollectFieldsInRange(range)) {
-    if (field->Kind == fkNoteRef && field->Related && range.Start <= field->Start && field->End <= range.End) {
-      orphanedNotes_.push_back(field->Related);
+  if (GetStory(range.Start.Par) != stMainText || GetStoryEnd(stEndnotes) == GetStoryEnd(stMainText)) return;
+  for (int par = range.Start.Par; par <= std::min(range.End.Par, GetStoryEnd(stMainText)); par++) {
+    for (const TContentItem& item : Pars[par]->Content) {
+      const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      if (field && field->Kind == fkNoteRef && field->Related) orphanedNotes_.push_back(field->Related);
     }
   }
 }
 
-// The notes whose references are gone, the last one first: the others stay where they are.
+// Of the notes that were noted, those whose references are gone; the last one first, so that the others stay in place.
 void TDocEditing::DeleteOrphanedNotes() {
-  std::vector<TField*> notes = std::move(orphanedNotes_);
-  orphanedNotes_.clear();
-  if (notes.empty()) return;
-  const TDocPos caret = Caret;
-  const TFlagScope own(*this, {}, {sfReplacing, sfKeepFieldOnReplace});
-  std::sort(notes.begin(), notes.end(),
-            [&](const TField* a, const TField* b) { return GetFieldRange(*b).Start < GetFieldRange(*a).Start; });
-  notes.erase(std::unique(notes.begin(), notes.end()), notes.end());
-  for (TField* note : notes) {
-    if (!FieldObjects.Contains(note)) continue;
+  if (!pendingMarks_.empty()) return;  // a reference may be lifted only
+  std::vector<std::pair<int, int>> bodies;
+  for (const TField* note : std::exchange(orphanedNotes_, {})) {
+    if (!FieldObjects.Contains(note) || (note->Related && FieldObjects.Contains(note->Related))) continue;
     const TFragment body = GetFieldRange(*note);
-    DeletePars(body.Start.Par, body.End.Offset == 0 ? body.End.Par - 1 : body.End.Par);
+    bodies.emplace_back(body.Start.Par, body.End.Offset == 0 ? body.End.Par - 1 : body.End.Par);
   }
-  Caret = caret;
-  GetPostActions().Caret = Caret;
+  std::sort(bodies.begin(), bodies.end());
+  bodies.erase(std::unique(bodies.begin(), bodies.end()), bodies.end());
+  const TDocPos caret = GetPostActions().Caret;
+  const TFlagScope own(*this, {}, {sfKeepFieldOnReplace, sfMovingParagraphs});
+  while (!bodies.empty()) {
+    auto [first, last] = bodies.back();
+    const int storyStart = GetStoryStart(GetStory(first));
+    for (bodies.pop_back(); !bodies.empty() && first > storyStart && bodies.back().second + 1 == first;
+         bodies.pop_back()) {
+      first = bodies.back().first;
+    }
+    DeletePars(first, last);
+  }
+  GetPostActions().Caret = caret;
 }
 
 // Everything from one position to another, marks included. What follows keeps its character format.
@@ -161,11 +253,10 @@ void TDocEditing::CutRange(const TFragment& range) {
   }
   TPar& last = *Pars[end.Par];
   last.Normalize();
-  GetRangeEndFormats(range);
   const TCharFormat before = start.Offset == 0 ? DefaultCharFormat() : first.GetPlainFormat(start.Offset);
   const int32_t to = end.Offset >= last.Length() ? last.Content.UnitCount() : last.CharToUnit(end.Offset);
   TContent content = first.Content.Copy(0, from);
-  content.AddFormat(RangeEndFormats[1], before);
+  content.AddFormat(last.GetPlainFormat(end.Offset + 1), before);
   content.Add(last.Content.Copy(to, last.Content.UnitCount() - to));
   if (start.Par == end.Par) {
     SetParContent(start.Par, std::move(content));

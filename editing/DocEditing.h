@@ -14,7 +14,7 @@
 #include "editing/Undo.h"
 
 enum TInsertFlag : int {
-  ifOwnEndFormat = 1,     // the block ends with the tags that the following text needs
+  ifOwnEndFormat = 1,
   ifSelect = 2,           // what was inserted
   ifAdjustSpaces = 0x40,  // at both seams
   ifKeepBreaks = 0x4000,  // page, column and section breaks also in a table
@@ -23,11 +23,10 @@ enum TInsertFlag : int {
 enum TDeleteFlag : int {
   dfKeepParFormat = 8,  // the paragraph that remains keeps the format of the last one
   dfTextOnly = 0x10,    // neither notes nor headers go with their references and sections
-  dfMarksAtEnd = 0x20,  // marks are lifted at the end of the range instead of its start
   dfAdjustSpaces = 0x40,
   dfSpacesByWord = 0x80,   // dfAdjustSpaces for each range that is made of whole words
   dfTrailingPars = 0x100,  // at the end of the text whole paragraphs go, with their marks
-  dfKeepEnd = 0x200,       // a range that ends behind a paragraph mark keeps that end
+  dfKeepEnd = 0x200,       // with sfRawTableEdit: a range that ends behind a paragraph mark keeps that end
   dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
   dfShapes = 0x8000,       // the selected shapes first
 };
@@ -55,15 +54,6 @@ enum TDeleteCells : int { dcShiftUp, dcShiftLeft, dcRows, dcTable };
 using TRowFormats = std::vector<std::pair<TTableRow*, TRowFormat>>;  // rows, and what they are to become
 
 enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
-
-// Characters that stick to the text behind them, and to the text before them, in the language being written. French
-// sets a space before its double punctuation; the correction options of a language change all this.
-struct TSeamPunctuation {
-  std::u16string Opening = u"([{\u00BF\u00A1\u201C\u201E";
-  std::u16string Closing = u")]},.\u2026\u201D";
-  bool TwoSpacesAfterSentence = false;
-};
-extern TSeamPunctuation SeamPunctuation;
 
 class TDocEditing : public TDocView {
  public:
@@ -122,17 +112,39 @@ class TDocEditing : public TDocView {
   void InsertText(std::u16string_view text, const TDocPos& pos, int flags = 0);
   void InsertBlock(TTextBlock block, const TDocPos& pos, int flags = 0);
   void TypeText(std::u16string_view text, int flags = 0);
-  void FollowParagraph();  // after Enter at the end of a paragraph
   void InsertBlockAtCaret(const TTextBlock& block, int flags = 0);
   void ReplaceText(TFragment range, std::u16string_view text, int flags = 0);
   void ReplaceWithBlock(TFragment range, const TTextBlock& block, int flags = 0);
   void PrepareSelectionForTyping();
   void SkipRowEndAtCaret();
+  SIZE GetCaretTextAreaSize();  // the room for a picture, twips
+
+  // --- The language of new text (Languages.cpp)
+  int32_t StoredLanguage = 0;                 // of inserted text while sfUseStoredLanguage is set
+  void SetDefaultLanguage(int32_t language);  // of all that is typed; 0 for none
+  void AdaptTypedLanguage(TCharFormat& format) override;
+  int32_t GetCaretLanguage();
+  int32_t GetDominantLanguage();  // the one in which most paragraphs begin
+
+  // --- The last five places where the user worked, in all documents (RecentPlaces.cpp)
+  void RecordEditPlace(const TDocPos& pos);
+  void ForgetEditPlaces(const TDocPos& pos);
+  void MoveEditPlaces(const TFragment& deleted, const TDocPos& insertedEnd);  // they stay with their text
+  void GoToRecentPlace();  // the next one behind the caret, or in the next document; from the last to the first
+
+  // --- How long the user has worked on the document (EditingTime.cpp)
+  double EditingTime = 0;  // milliseconds
+  int32_t TypedChars = 0;
+  void TickEditingTime();  // at each key and command
+  void TickEditingTime(int64_t now);
+  void StoreEditingTime() const;  // under the name of its file
+  void RecallEditingTime();
 
   // --- Deleting (Deletion.cpp)
   void DeleteText(TFragment range, int flags = 0);
   void DeleteText(TCompoundFragment fragments, int flags = 0);
   bool IsWordBoundedRange(const TFragment& range);
+  int GetAreaEnd(int par);  // the last paragraph of its note, header or footer, or of the text: edits stay within it
 
   // --- Spaces where an edit brings two pieces of text together (SmartSpacing.cpp)
   struct TSpacesAdjusted {
@@ -158,6 +170,8 @@ class TDocEditing : public TDocView {
   void SplitParagraphs(int first, int last);  // at the ends of their lines
   bool SortParagraphs(int first, int last, bool descending);
   void MoveParagraphs(bool up);
+  TCompoundFragment GetMoveRange();
+  void SortNoteStories();  // into the order of their references; every action ends with it where it is needed
 
   // --- Sections (SectionEditing.cpp)
   using THeaderFooters = std::array<TField*, HeaderSlotCount>;
@@ -178,7 +192,8 @@ class TDocEditing : public TDocView {
   // Those given; without any, at the start of each selected range or of the caret's paragraph.
   void FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request);
   void RemoveDropCap(TField& dropCap);
-  void RemoveDropCaps();  // of the selection
+  void RemoveInvalidDropCaps(int first, int last);  // in these two paragraphs: those that an edit has displaced
+  void RemoveDropCaps();                            // of the selection
   // A replacement that touches a drop cap takes it off, and gives it to the characters that begin the paragraph then.
   struct TSavedDropCap {
     int Par = -1;  // none
@@ -256,6 +271,16 @@ class TDocEditing : public TDocView {
   void ModifyStyles(TStyleChange change);
   void UpdateStyleFromCaret(int index = -1);
   void EnsureBuiltinStyle(int id);
+  void EnsureHeaderFooterStyles();
+  void SetOutlineLevel(int first, int last, int level);  // through a style where one fits; the first paragraph decides
+
+  // --- Fields and protected ranges (FieldActions.cpp)
+  TField* InsertField(int type, std::u16string_view arguments);  // at the caret, with a placeholder for its result
+  void InsertFieldObject(TField& field);                         // an empty one, at the caret
+  void EditField(TField& field, std::u16string_view code);       // or a bookmark's name
+  void ChangeFieldProps(const TList<TField*>& fields, int type, const std::vector<std::u16string>& switches);
+  void UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types);
+  void ProtectSelection();
 
   // --- Marks of fields, bookmarks, notes ... (FieldMarks.cpp)
   // Order: how many of the marks that stand at the place come before this one.
@@ -267,6 +292,8 @@ class TDocEditing : public TDocView {
   // In pairs round every change of text: the marks in the range that outlive it are taken out, and put back after it.
   void DetachMarksBeforeDelete(const TFragment& range, bool atInsertionPoint);
   void ReattachMarks(const TDocPos& before, const TDocPos& after);
+  // Of the marks at a place where text is inserted: those that stay in front of it, and those that go behind it.
+  std::pair<TContent, TContent> PartMarks(const TContent& marks, bool withBreaks) const;
 
   // --- Pictures and other shapes (ShapeFormats.cpp)
   void FormatShape(TShape& shape, const TShapeProps& props);  // also from the text to the page and back
@@ -289,7 +316,8 @@ class TDocEditing : public TDocView {
   void PutPageNumbers(const TPageNumberPlace& place);  // in the place of what these hold
 
  protected:
-  virtual void EditedText() {}  // proofing begins anew
+  virtual void EditedText() {}                            // proofing begins anew
+  virtual TStyleList LoadTemplateStyles() { return {}; }  // of the template that new documents are made from
 
  private:
   friend class TDocActions;
@@ -312,12 +340,28 @@ class TDocEditing : public TDocView {
   std::vector<TParList> DealPars(const TTable::TCell& cell, int parts);
   void SplitCellColumns(const TTable::TCell& cell, int columns);
   void SplitCellRows(const TTable::TCell& cell, int rows);
-  bool DeleteRange(TFragment range, int flags, TCompoundFragment* remaining);
+  bool DeleteRange(TFragment range, int flags, std::vector<int>& tableSeams);
+  bool ClearCells(const TFragment& range, int flags);
+  bool FitRangeToDelete(TFragment& range, int flags);
+  bool CutsRow(const TFragment& range);
+  void RemoveRange(const TFragment& range, int flags);
+  void MergeSections(const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat);
+  void ResetEmptiedArea();
   void InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end);
-  void ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&)>& insert);
-  void DropRedo(int from);
-  void FinishReplay(const TOperation* last, bool refresh, bool typing);
+  void FinishInsertion(TDocPos start, int flags);
+  void FollowParagraph();
+  void Rearrange(const std::vector<std::pair<int, int>>& blocks);
+  void AdoptListIndents(TParFormat& format, int style);
+  void ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&, int)>& insert);
+  void DropRedo();
+  void FreeDetached(bool undone);
+  void Replay(bool undo, bool all, bool refresh);
+  void TakeBack(TOperation& step, size_t marks);
+  void PlaceCaretAfterEdit(bool repaginated);
+  bool SelectAfterEdit();
+  bool ScrollAfterEdit(bool wanted);
   void CaretIntoPageText();
+  void ForgetAllEditPlaces();
 
   int BeginSectionAt(TDocPos pos);
   void ForSectionScope(TApplyScope scope, const std::function<void(const TList<TSection*>&)>& apply);
@@ -342,7 +386,10 @@ class TDocEditing : public TDocView {
 
   std::vector<TField*> orphanedNotes_;  // whose references an edit is deleting
 
-  // What steps of the history may still bring back.
+  bool noteOrderStale_ = false;  // references came into the text
+  int64_t lastEditTick_ = 0;
+
+  // What steps of the history may still bring back: an undo, and a redo.
   struct TDetached;
-  std::unique_ptr<TDetached> detached_;
+  std::unique_ptr<TDetached> deleted_, undone_;
 };

@@ -132,6 +132,23 @@ void TDocEditing::RemoveDropCap(TField& dropCap) {
   }
 }
 
+void TDocEditing::RemoveInvalidDropCaps(int first, int last) {
+  for (const int par : {first, last}) {
+    if (par >= Pars.Count()) continue;
+    std::vector<TField*> dropCaps;
+    for (const TContentItem& item : Pars[par]->Content) {
+      TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      if (field && field->Kind == fkDropCap) dropCaps.push_back(field);
+    }
+    for (TField* dropCap : dropCaps) {
+      const auto [start, end] = GetFieldRange(*dropCap);
+      const bool valid =
+          start.Offset == 0 && end.Par == par && end.Offset > 0 && CanHaveDropCap(*this, par, end.Offset);
+      if (!valid) RemoveDropCap(*dropCap);
+    }
+  }
+}
+
 void TDocEditing::RemoveDropCaps() {
   const TList<TField*> dropCaps = GetSelectionContext().DropCaps;
   for (TField* dropCap : dropCaps) RemoveDropCap(*dropCap);

@@ -2,12 +2,12 @@
 // or comes. The rules below decide which of them outlive an edit.
 #include <algorithm>
 #include <map>
+#include <optional>
+#include <set>
 
 #include "editing/DocEditing.h"
 
 namespace {
-
-constexpr int Begins = 1, Ends = 2, Whole = Begins | Ends;
 
 int MarkKind(bool end) { return end ? tkFieldEnd : tkFieldBegin; }
 
@@ -16,13 +16,59 @@ int32_t MarksUnit(const TPar& par, int32_t offset) { return offset == 0 ? 0 : pa
 
 bool IsNoteBodyOrHeader(const TField& field) { return field.Kind == fkNote || field.Kind == fkHeaderFooter; }
 
+void TakeMarksOut(TDocEditing& doc, int par, const std::function<bool(const TField*, bool end)>& chosen) {
+  TContent content = doc.Pars[par]->Content;
+  int32_t gone = 0;
+  for (const TContentItem& item : doc.Pars[par]->Content) {
+    if (!item.IsField() || !chosen(TField::FromHandle(item.Value), item.Kind == tkFieldEnd)) continue;
+    content.Delete(item.Unit - gone, TContent::TagUnits);
+    gone += TContent::TagUnits;
+  }
+  if (gone > 0) doc.SetParContent(par, std::move(content));
+}
+
+// The marks of one field that were met in a range.
+struct TMarksMet {
+  std::optional<TDocPos> Begin, End;
+  bool IsWhole() const { return Begin && End; }
+  bool IsEmpty() const { return IsWhole() && *Begin == *End; }
+};
+
+// Text that is inserted where a field begins stands in front of it; a bookmark, a note or a header takes it in.
+bool YieldsToInsertion(const TField& field, bool withBreaks, bool liftAll) {
+  if (field.Kind == fkBookmark || field.IsField(ftXE)) return withBreaks;
+  if (field.Kind == fkShapeAnchor || field.Kind == fkDropCap) return withBreaks || liftAll;
+  return field.Kind == fkField || field.Kind == fkNoteRef || field.Kind == fkNoteMark || liftAll;
+}
+
+enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
+
+// What becomes of the marks of a field when a range is deleted. last: its end, with the marks behind a paragraph's
+// mark.
+TMarkFate JudgeMarks(const TDocModel& doc, const TField& field, const TMarksMet& marks, const TFragment& range,
+                     const TDocPos& last) {
+  const bool atStart = marks.Begin == range.Start, atEnd = marks.End == last || marks.End == range.End;
+  if (marks.IsWhole() && !atStart && !atEnd) return mfGoesWithText;
+  if (IsFragmentEmpty(range)) return mfLifted;
+  const bool goes = field.Kind == fkShapeAnchor ? doc.StateFlags[sfShapesGoWithText] && atStart
+                                                : doc.StateFlags[sfMovingParagraphs] && !IsNoteBodyOrHeader(field);
+  if (goes) return mfGoesWithText;
+  if (!marks.IsWhole()) return mfLifted;
+  if (marks.IsEmpty()) {  // it outlives its neighbours, but not its paragraph
+    const bool headOfPars = atStart && range.Start.Offset == 0 && last >= doc.GetParEndPos(range.Start.Par);
+    return headOfPars || *marks.End == doc.GetParEndPos(marks.End->Par) ? mfDeleted : mfLifted;
+  }
+  const bool kept =
+      atStart && atEnd && doc.StateFlags[sfKeepFieldOnReplace] && !field.IsNotePart() && field.Kind != fkHeaderFooter;
+  return kept ? mfLifted : mfDeleted;
+}
+
 }  // namespace
 
 void TDocEditing::InsertMark(TField& field, bool end, const TDocPos& pos, int order) {
-  // Behind the last paragraph mark of the text there is nowhere to stand but in front of it.
   TPar& par = *Pars[std::min(pos.Par, Pars.Count() - 1)];
   par.Normalize();
-  int32_t unit = pos.Offset >= par.Length() ? par.Content.UnitCount() : MarksUnit(par, pos.Offset);
+  int32_t unit = MarksUnit(par, pos.Par < Pars.Count() ? std::min(pos.Offset, par.Length()) : par.Length());
   for (; order > 0 && unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField(); order--) {
     unit += TContent::TagUnits;
   }
@@ -33,51 +79,45 @@ void TDocEditing::InsertMark(TField& field, bool end, const TDocPos& pos, int or
 
 void TDocEditing::RemoveMark(TField& field, bool end) {
   const TFragment range = GetFieldRange(field);
-  const int at = end ? range.End.Par : range.Start.Par;
-  for (const TContentItem& item : Pars[at]->Content) {
-    if (!item.IsTag(MarkKind(end)) || item.Value != static_cast<uint32_t>(field.Handle())) continue;
-    TContent content = Pars[at]->Content;
-    content.Delete(item.Unit, TContent::TagUnits);
-    SetParContent(at, std::move(content));
-    return;
-  }
+  TakeMarksOut(*this, end ? range.End.Par : range.Start.Par,
+               [&](const TField* met, bool isEnd) { return met == &field && isEnd == end; });
 }
 
-// The end first, so that it does not stand where the begin's order is counted.
 void TDocEditing::InsertFieldMarks(TField& field, const TFragment& range, int beginOrder, int endOrder) {
-  if (IsFragmentEmpty(range) && beginOrder != FirstMark) {
+  if (!IsFragmentEmpty(range)) {
+    InsertMark(field, true, range.End, endOrder);
     InsertMark(field, false, range.Start, beginOrder);
-    // Directly behind its begin, or behind all the others.
-    TPar& par = *Pars[range.Start.Par];
-    int order = 0;
-    for (int32_t unit = MarksUnit(par, range.Start.Offset); unit < par.Content.UnitCount(); order++) {
-      const TContentItem item = par.Content.ItemAt(unit);
-      if (!item.IsField()) break;
-      unit = item.EndUnit();
-      if (item.Value == static_cast<uint32_t>(field.Handle())) {
-        order++;
-        break;
-      }
-    }
-    InsertMark(field, true, range.End, std::max(order, endOrder));
     return;
   }
-  InsertMark(field, true, range.End, endOrder);
+  // The end of an empty one can't stand in front of its begin.
   InsertMark(field, false, range.Start, beginOrder);
+  InsertMark(field, true, range.End, beginOrder == LastMark ? LastMark : std::max(beginOrder + 1, endOrder));
 }
 
 void TDocEditing::DeleteField(TField& field) {
   if (!FieldObjects.Contains(&field)) return;
-  RemoveMark(field, true);
-  RemoveMark(field, false);
+  const TFragment range = GetFieldRange(field);
+  TakeMarksOut(*this, range.End.Par, [&](const TField* met, bool end) { return met == &field; });
+  TakeMarksOut(*this, range.Start.Par, [&](const TField* met, bool end) { return met == &field; });
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;
 }
 
+std::pair<TContent, TContent> TDocEditing::PartMarks(const TContent& marks, bool withBreaks) const {
+  TContent staying, yielding;
+  std::set<uint32_t> begun;
+  for (const TContentItem& item : marks) {
+    const TField* field = TField::FromHandle(item.Value);
+    const bool begins = item.Kind == tkFieldBegin && field;
+    if (begins && YieldsToInsertion(*field, withBreaks, StateFlags[sfLiftAllMarks])) begun.insert(item.Value);
+    (begun.contains(item.Value) ? yielding : staying).AddTag(item.Kind, item.Value);
+  }
+  return {staying, yielding};
+}
+
 void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, bool atInsertionPoint) {
   pendingMarks_.emplace_back();
-  if (FieldObjects.Count() == 0) return;
-  UpdateFieldIndex();
+  if (FieldObjects.Count() == 0 || range.Start.Par >= Pars.Count()) return;
 
   // Marks behind a paragraph's mark stand at its end: they belong to the range too. Those of the next story don't.
   TDocPos last = range.End;
@@ -85,12 +125,8 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, bool atInserti
   if (last.Par > storyEnd) last = GetParEndPos(storyEnd);
   if (last.Par < storyEnd && last.Offset >= GetParLength(last.Par)) last = {last.Par + 1, 0};
 
-  struct TFound {
-    TField* Field;
-    bool End;
-  };
-  std::vector<TFound> marks;
-  std::map<TField*, int> inside;
+  std::vector<TPendingMark> marks;
+  std::map<const TField*, TMarksMet> met;
   for (int par = range.Start.Par; par <= last.Par; par++) {
     Pars[par]->Normalize();
     if (!Pars[par]->Has(pfFields)) continue;
@@ -101,60 +137,40 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, bool atInserti
       TField* field = item.IsField() && pos >= range.Start ? TField::FromHandle(item.Value) : nullptr;
       if (!field) continue;
       const bool end = item.Kind == tkFieldEnd;
-      (end ? field->End : field->Start) = pos;
-      inside[field] |= end ? Ends : Begins;
-      marks.push_back({field, end});
+      (end ? met[field].End : met[field].Begin) = pos;
+      marks.push_back({field, end, pos});
     }
   }
 
-  const bool liftAll = StateFlags[sfLiftAllMarks], withBreaks = StateFlags[sfBlockWithBreaks];
-  const auto isLifted = [&](const TFound& mark) {
+  std::map<int, std::set<std::pair<const TField*, bool>>> leaving;  // by paragraph
+  for (const TPendingMark& mark : marks) {
     const TField& field = *mark.Field;
-    const bool empty = field.Start == field.End;
-    if (field.Kind == fkShapeAnchor) {
-      return !StateFlags[sfShapesGoWithText] && (!IsFragmentEmpty(range) || liftAll || withBreaks);
+    TMarkFate fate = JudgeMarks(*this, field, met[&field], range, last);
+    if (atInsertionPoint) {
+      const bool yields = YieldsToInsertion(field, StateFlags[sfBlockWithBreaks], StateFlags[sfLiftAllMarks]);
+      fate = yields && met[&field].Begin ? mfLifted : mfGoesWithText;
     }
-    if (!atInsertionPoint) return !StateFlags[sfMovingParagraphs] || IsNoteBodyOrHeader(field);
-    if (field.Kind == fkBookmark || field.IsField(ftXE)) return withBreaks && (!mark.End || empty);
-    if (mark.End) return false;
-    if (field.Kind == fkField || field.Kind == fkNoteRef || field.Kind == fkNoteMark) return true;
-    return liftAll || (field.Kind == fkDropCap && withBreaks);
-  };
-
-  std::vector<TField*> deleted;
-  std::vector<TPendingMark> lifted;
-  for (const TFound& mark : marks) {
-    TField& field = *mark.Field;
-    const bool atStart = field.Start == range.Start, atEnd = field.End == last || field.End == range.End;
-    const bool whole = inside[&field] == Whole;
-    if ((whole && !atStart && !atEnd) || !isLifted(mark)) continue;
-    const bool empty = field.Start == field.End;
-    const bool headOfPars = atStart && range.Start.Offset == 0 && range.Start.Par != last.Par;
-    if (whole && !IsFragmentEmpty(range) && (!empty || headOfPars) && field.Kind != fkShapeAnchor) {
-      if (atStart != atEnd || !StateFlags[sfKeepFieldOnReplace]) {
-        if (std::find(deleted.begin(), deleted.end(), &field) == deleted.end()) deleted.push_back(&field);
-        continue;
-      }
-    }
-    lifted.push_back({&field, mark.End, mark.End ? field.End : field.Start});
+    if (fate == mfGoesWithText) continue;
+    leaving[mark.From.Par].emplace(&field, mark.End);
+    if (fate == mfLifted) pendingMarks_.back().push_back(mark);
+    if (fate == mfDeleted && field.Kind == fkNoteRef && field.Related) orphanedNotes_.push_back(field.Related);
   }
-  for (TField* field : deleted) {
-    if (field->Kind == fkNoteRef && field->Related) orphanedNotes_.push_back(field->Related);
-    DeleteField(*field);
+  for (const auto& [par, tags] : leaving) {
+    TakeMarksOut(*this, par, [&](const TField* field, bool end) { return tags.contains({field, end}); });
   }
-  for (const TPendingMark& mark : lifted) RemoveMark(*mark.Field, mark.End);
-  pendingMarks_.back() = std::move(lifted);
 }
 
 void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
   const std::vector<TPendingMark> pending = std::move(pendingMarks_.back());
   pendingMarks_.pop_back();
+  std::map<const TField*, TDocPos> begins;
   for (const TPendingMark& mark : pending) {
-    const TField& field = *mark.Field;
     TDocPos target = mark.From == before ? before : after;
-    if (mark.End && target.Offset == 0 && target.Par > 0) {
-      const bool bookmarkHere = field.Kind == fkBookmark && field.Start == TDocPos{target.Par, 0};
-      const bool stays = bookmarkHere || field.IsField(ftXE) || field.Kind == fkShapeAnchor;
+    if (!mark.End) {
+      begins[mark.Field] = target;
+    } else if (target.Offset == 0 && target.Par > 0) {  // nothing but an empty field ends at the head of a paragraph
+      const auto begin = begins.find(mark.Field);
+      const bool stays = (begin != begins.end() && begin->second == target) || mark.Field->IsField(ftXE);
       if (!stays || target.Par >= Pars.Count()) target = GetParEndPos(target.Par - 1);
     }
     InsertMark(*mark.Field, mark.End, target, LastMark);

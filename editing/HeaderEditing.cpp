@@ -22,8 +22,7 @@ void TDocEditing::AddMissingHeaders() {
   const TDocPos caret = Caret;
   {
     const TFlagScope work(*this, {sfLiftAllMarks, sfPaintLocked});
-    EnsureBuiltinStyle(siHeader);
-    EnsureBuiltinStyle(siFooter);
+    EnsureHeaderFooterStyles();
     TParList pars;
     for (int slot = 0; slot < HeaderSlotCount; slot++) {
       TField*& field = fields[static_cast<size_t>(slot)];

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "editing/Progress.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -14,6 +15,7 @@ TOperation::TOperation(TDocEditing& doc, int kind) : Doc(doc), Kind(static_cast<
   Id = ++lastId;
   SelectionBefore = doc.Selection;
   CaretBefore = doc.Caret;
+  ShapesBefore.assign(doc.SelectedShapes.begin(), doc.SelectedShapes.end());
 }
 
 TOperation::~TOperation() {
@@ -22,23 +24,11 @@ TOperation::~TOperation() {
 
 namespace {
 
-class TReplayProgress {
- public:
-  TReplayProgress(const TOperation& step, std::u16string_view verb) : shown_(step.IsLong()) {
-    if (!shown_) return;
-    const std::u16string name = Utf8ToWide(UndoNames[step.Kind]);
-    Host().BeginProgress(static_cast<int64_t>(step.Steps.size()), std::u16string(verb) + u" de " + name + u" ...");
-  }
-  ~TReplayProgress() {
-    if (shown_) Host().EndProgress(false);
-  }
-  void Set(size_t done) {
-    if (shown_) Host().SetProgress(static_cast<int64_t>(done));
-  }
-
- private:
-  bool shown_;
-};
+TProgressScope ShowReplay(const TOperation& step, std::u16string_view verb) {
+  const std::u16string text =
+      step.IsLong() ? std::u16string(verb) + u" de " + Utf8ToWide(UndoNames[step.Kind]) + u" ..." : u"";
+  return {step.IsLong(), std::ssize(step.Steps), text};
+}
 
 // The step of another document that belongs to this one goes with it.
 void ReplayPartner(TOperation& step, bool undo) {
@@ -47,43 +37,64 @@ void ReplayPartner(TOperation& step, bool undo) {
   const int place = undo ? other.UndoIndex : other.UndoIndex + 1;
   if (place < 0 || place >= static_cast<int>(other.UndoSteps.size())) return;
   if (other.UndoSteps[static_cast<size_t>(place)].get() != step.Partner) return;
-  const TFlagScope partner(other, {sfPartnerStep});
-  undo ? other.Undo() : other.Redo();
+  {
+    const TFlagScope partner(other, {sfPartnerStep});
+    undo ? other.Undo() : other.Redo();
+  }
+  if (const TDocEditing* shown = undo ? step.ActivateOnUndo : step.ActivateOnRedo)
+    Host().ActivateDocument(shown->FileName);
+}
+
+void ShowAgain(TDocEditing& doc, const TCompoundFragment& selection, const TDocPos& caret,
+               const std::vector<TShape*>& shapes) {
+  doc.Selection = doc.GetPostActions().Selection = selection;
+  doc.Caret = doc.GetPostActions().Caret = caret;
+  doc.SelectedShapes.Clear();
+  for (TShape* shape : shapes) doc.SelectedShapes.Add(shape);
+  doc.StateFlags.set(sfKeepShapeSelection, !shapes.empty());
 }
 
 }  // namespace
 
 void TOperation::Undo() {
-  TReplayProgress progress(*this, u"Annulation");
+  TProgressScope progress = ShowReplay(*this, u"Annulation");
+  if (Flags & ofEditPlace) Doc.ForgetEditPlaces(CaretAfter);
   for (size_t i = Steps.size(); i-- > 0;) {
     Doc.GetPostActions().ScrollX = TPostActions::None;
     Steps[i]->Undo();
-    progress.Set(Steps.size() - i);
+    progress.Set(static_cast<int64_t>(Steps.size() - i));
   }
-  Doc.GetPostActions().Selection = SelectionBefore;
-  Doc.GetPostActions().Caret = CaretBefore;
+  if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretBefore);
+  ShowAgain(Doc, SelectionBefore, CaretBefore, ShapesBefore);
   ReplayPartner(*this, true);
 }
 
 void TOperation::Redo() {
-  TReplayProgress progress(*this, u"Rétablissement");
+  TProgressScope progress = ShowReplay(*this, u"Rétablissement");
+  if (Flags & ofEditPlace) Doc.ForgetEditPlaces(CaretBefore);
   for (size_t i = 0; i < Steps.size(); i++) {
     Doc.GetPostActions().ScrollX = TPostActions::None;
     Steps[i]->Redo();
-    progress.Set(i);
+    progress.Set(static_cast<int64_t>(i));
   }
-  Doc.GetPostActions().Selection = SelectionAfter;
-  Doc.GetPostActions().Caret = CaretAfter;
+  if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretAfter);
+  ShowAgain(Doc, SelectionAfter, CaretAfter, ShapesAfter);
   ReplayPartner(*this, false);
 }
 
-void TOperation::RollBack() {
-  while (!Steps.empty()) {
-    Steps.back()->Undo();
-    Steps.pop_back();
-  }
-  Doc.Selection = SelectionBefore;
-  Doc.Caret = CaretBefore;
+void TOperation::RollBack(size_t kept) {
+  const TFlagScope undoing(Doc, {sfUndoing, sfUndoRedo});
+  for (; Steps.size() > kept; Steps.pop_back()) Steps.back()->Undo();
+}
+
+// Half an action is worse than none. What it left open is closed; marks is how many deletions were under way before it.
+void TDocEditing::TakeBack(TOperation& step, size_t marks) {
+  openSteps_.erase(std::find(openSteps_.begin(), openSteps_.end(), &step), openSteps_.end());
+  pendingMarks_.resize(marks);
+  if (openSteps_.empty()) orphanedNotes_.clear();
+  step.RollBack();
+  ShowAgain(*this, step.SelectionBefore, step.CaretBefore, step.ShapesBefore);
+  AfterEdit();
 }
 
 // --- Recording
@@ -99,11 +110,12 @@ void TDocEditing::Commit(std::unique_ptr<TSubOperation> step) {
   if (IsRecording()) openSteps_.back()->Steps.push_back(std::move(step));
 }
 
-void TDocEditing::DropRedo(int from) {
+void TDocEditing::DropRedo() {
   for (int* marker : {&SavedStep, &RecoveryStep, &BackupStep}) {
     if (*marker > UndoIndex) *marker = NoStep;
   }
-  UndoSteps.resize(std::min(UndoSteps.size(), static_cast<size_t>(from)));
+  UndoSteps.resize(static_cast<size_t>(UndoIndex + 1));
+  FreeDetached(true);
 }
 
 void TDocEditing::CommitOperation(std::unique_ptr<TOperation> step) {
@@ -111,8 +123,9 @@ void TDocEditing::CommitOperation(std::unique_ptr<TOperation> step) {
   SetModified(true);
   step->SelectionAfter = Selection;
   step->CaretAfter = Caret;
+  step->ShapesAfter.assign(SelectedShapes.begin(), SelectedShapes.end());
   if (!StateFlags[sfNoCaretScroll]) step->Flags |= ofScrolled;
-  DropRedo(UndoIndex + 1);
+  DropRedo();
   UndoIndex++;
   UndoSteps.push_back(std::move(step));
   StateFlags.set(sfChangedSinceRecovery);
@@ -131,11 +144,12 @@ void TDocEditing::ClearUndo() {
   }
   UndoSteps.erase(UndoSteps.begin(), UndoSteps.begin() + (UndoIndex + 1));
   UndoIndex = -1;
+  FreeDetached(false);
   Host().RequestUIUpdate();
 }
 
 void TDocEditing::ClearRedo() {
-  DropRedo(UndoIndex + 1);
+  DropRedo();
   Host().RequestUIUpdate();
 }
 
@@ -158,82 +172,45 @@ bool BelongToOneWord(const TOperation& from, const TOperation& to, int replayed,
 
 }  // namespace
 
-void TDocEditing::FinishReplay(const TOperation* last, bool refresh, bool typing) {
-  StateFlags.set(sfTypingScroll, typing);
-  if (refresh) {
-    if (last && !(last->Flags & ofScrolled)) {
-      const TFlagScope still(*this, {sfNoCaretScroll});
+// One step with those that belong to it, or all of them.
+void TDocEditing::Replay(bool undo, bool all, bool refresh) {
+  const auto nextStep = [&]() -> TOperation* {
+    if (undo ? !CanUndo() : !CanRedo()) return nullptr;
+    return UndoSteps[static_cast<size_t>(undo ? UndoIndex : UndoIndex + 1)].get();
+  };
+  TOperation* step = nextStep();
+  if (!step) return;
+  BeginUnsafeChange();
+  {
+    const TFlagScope replaying(*this, {sfUndoRedo}, {sfUndoing, sfTypingScroll});
+    StateFlags.set(sfUndoing, undo);
+    int replayed = 0, breaks = 0;
+    for (;;) {
+      undo ? step->Undo() : step->Redo();
+      UndoIndex += undo ? -1 : 1;
+      replayed++;
+      if (step->Flags & ofWordBreak) breaks++;
+      TOperation* next = nextStep();
+      if (!next) break;
+      const bool chained = (undo ? step : next)->Flags & ofChained;
+      if (!all && !chained && !BelongToOneWord(*step, *next, replayed, breaks)) break;
+      step = next;
+    }
+    StateFlags.set(sfTypingScroll, replayed == 1 && step->Flags & (ofWordChar | ofWordBreak));
+    if (refresh) {
+      const TFlagScope view(*this, {}, {sfNoCaretScroll});
+      StateFlags.set(sfNoCaretScroll, !(step->Flags & ofScrolled));
       AfterEdit();
-    } else {
-      AfterEdit();
+      SetModified(UndoIndex != SavedStep);
     }
   }
-  StateFlags.reset(sfUndoing);
-  StateFlags.reset(sfUndoRedo);
-  StateFlags.reset(sfTypingScroll);
-  if (refresh) SetModified(UndoIndex != SavedStep);
-  if (refresh) Host().RequestUIUpdate();
   StateFlags.set(sfChangedSinceRecovery, UndoIndex != RecoveryStep);
   StateFlags.reset(sfFreshDocument);
   EditedText();
+  EndUnsafeChange();
 }
 
-void TDocEditing::Undo(bool refresh) {
-  StateFlags.set(sfUndoing);
-  StateFlags.set(sfUndoRedo);
-  const TOperation* last = nullptr;
-  int replayed = 0, breaks = 0;
-  while (UndoIndex >= 0) {
-    TOperation& step = *UndoSteps[static_cast<size_t>(UndoIndex)];
-    StateFlags.reset(sfKeepShapeSelection);
-    step.Undo();
-    UndoIndex--;
-    last = &step;
-    replayed++;
-    if (step.Flags & ofWordBreak) breaks++;
-    if (UndoIndex < 0) break;
-    const TOperation& next = *UndoSteps[static_cast<size_t>(UndoIndex)];
-    if (!BelongToOneWord(step, next, replayed, breaks) && !(step.Flags & ofChained)) break;
-  }
-  FinishReplay(last, refresh, replayed == 1 && last->Flags & (ofWordChar | ofWordBreak));
-}
-
-void TDocEditing::Redo() {
-  StateFlags.set(sfUndoRedo);
-  const TOperation* last = nullptr;
-  int replayed = 0, breaks = 0;
-  while (CanRedo()) {
-    TOperation& step = *UndoSteps[static_cast<size_t>(UndoIndex) + 1];
-    StateFlags.reset(sfKeepShapeSelection);
-    step.Redo();
-    UndoIndex++;
-    last = &step;
-    replayed++;
-    if (step.Flags & ofWordBreak) breaks++;
-    if (!CanRedo()) break;
-    const TOperation& next = *UndoSteps[static_cast<size_t>(UndoIndex) + 1];
-    if (!BelongToOneWord(step, next, replayed, breaks) && !(next.Flags & ofChained)) break;
-  }
-  FinishReplay(last, true, replayed == 1 && last->Flags & (ofWordChar | ofWordBreak));
-}
-
-void TDocEditing::UndoAll() {
-  StateFlags.set(sfUndoing);
-  StateFlags.set(sfUndoRedo);
-  const TOperation* last = nullptr;
-  for (; UndoIndex >= 0; UndoIndex--) {
-    last = UndoSteps[static_cast<size_t>(UndoIndex)].get();
-    UndoSteps[static_cast<size_t>(UndoIndex)]->Undo();
-  }
-  FinishReplay(last, true, false);
-}
-
-void TDocEditing::RedoAll() {
-  StateFlags.set(sfUndoRedo);
-  const TOperation* last = nullptr;
-  while (CanRedo()) {
-    last = UndoSteps[static_cast<size_t>(++UndoIndex)].get();
-    UndoSteps[static_cast<size_t>(UndoIndex)]->Redo();
-  }
-  FinishReplay(last, true, false);
-}
+void TDocEditing::Undo(bool refresh) { Replay(true, false, refresh); }
+void TDocEditing::Redo() { Replay(false, false, true); }
+void TDocEditing::UndoAll() { Replay(true, true, true); }
+void TDocEditing::RedoAll() { Replay(false, true, true); }

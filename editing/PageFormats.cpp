@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "editing/ValueStep.h"
 
 namespace {
 
@@ -12,12 +13,6 @@ class TChangePageParamsOperation : public TSubOperation {
       : TSubOperation(doc), setups_(std::move(setups)) {}
   void Undo() override {
     for (auto& [section, setup] : setups_) std::swap(section->PageSetup, setup);
-    // Two settings belong to the whole document.
-    const TPageSetup first = setups_.front().first->PageSetup;
-    for (const auto& section : Doc.Sections) {
-      section->PageSetup.MirrorMargins = first.MirrorMargins;
-      section->PageSetup.EvenOddHeaders = first.EvenOddHeaders;
-    }
     Doc.StateFlags.set(sfSectionGeometryStale);
     Doc.StateFlags.set(sfSectionRangesStale);
     Doc.ResetLayout();
@@ -26,20 +21,6 @@ class TChangePageParamsOperation : public TSubOperation {
 
  private:
   std::vector<std::pair<TSection*, TPageSetup>> setups_;
-};
-
-class TFormatTabsOperation : public TSubOperation {
- public:
-  TFormatTabsOperation(TDocEditing& doc, int32_t interval) : TSubOperation(doc), interval_(interval) {}
-  void Undo() override {
-    std::swap(Doc.DefaultTabInterval, interval_);
-    Doc.InvalidateFromPar(0);
-    Doc.RewrapAll();
-    Doc.StateFlags.set(sfListsStale);
-  }
-
- private:
-  int32_t interval_;
 };
 
 // Along one axis: the size of the page and the margins at its two ends, so that some text fits between them.
@@ -81,16 +62,29 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
         ClampPageSetup(setup);
       }
     }
-    if (!(setup == section->PageSetup)) setups.emplace_back(section, setup);
+    setups.emplace_back(section, setup);
   }
+  // Two settings belong to the whole document.
+  for (const auto& section : Sections) {
+    if (sections.IsEmpty() || sections.Contains(section.get())) continue;
+    TPageSetup setup = section->PageSetup;
+    setup.MirrorMargins = setups.front().second.MirrorMargins;
+    setup.EvenOddHeaders = setups.front().second.EvenOddHeaders;
+    setups.emplace_back(section.get(), setup);
+  }
+  std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
   if (!setups.empty()) Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;
 }
 
 void TDocEditing::FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable) {
-  if (interval != Unset && interval != DefaultTabInterval) {
-    Commit(std::make_unique<TFormatTabsOperation>(*this, std::max(1, interval)));
+  if (interval != Unset) {
+    CommitValue(*this, DefaultTabInterval, std::max(1, interval), [this] {
+      InvalidateFromPar(0);
+      RewrapAll();
+      StateFlags.set(sfListsStale);
+    });
   }
   if (tabTable != Unset) {
     TParFormat request;

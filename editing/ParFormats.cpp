@@ -15,6 +15,7 @@ void TFormatParsOperation::Add(int par, TParProp prop, int32_t value) {
 }
 
 void TFormatParsOperation::Undo() {
+  int previous = INT_MIN;
   for (size_t i = 0; i < changes_.size();) {
     const int index = changes_[i].Par;
     TPar& par = *Doc.Pars[index];
@@ -42,10 +43,8 @@ void TFormatParsOperation::Undo() {
         case ppStyle:
         case ppOutlineLevel:
         case ppCollapsed:
-          Doc.StateFlags.set(sfCollapsedRangesStale);
-          break;
         case ppInTable:
-          Doc.StateFlags.set(sfFieldIndexStale);
+          Doc.StateFlags.set(sfCollapsedRangesStale);
           break;
         default:
           break;
@@ -59,7 +58,8 @@ void TFormatParsOperation::Undo() {
         Doc.Pars[neighbour]->Relayout(false);
       }
     }
-    Doc.InvalidateFromPar(index);
+    if (index != previous + 1 || Doc.GetStory(index) != stMainText) Doc.InvalidateFromPar(index);
+    previous = index;
     par.Relayout(false);
   }
   Doc.StateFlags.set(sfDocMapStale);
@@ -92,6 +92,7 @@ void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& r
       } else if (wanted[ppLeftIndent] != Unset && wanted[ppFirstIndent] == Unset) {
         wanted.Set(ppLeftIndent, wanted[ppLeftIndent] - hanging);
       }
+      if (wanted[ppOutlineLevel] == BodyText && old[ppCollapsed] > 0) step->Add(par, ppCollapsed, 0);
       for (int prop = 0; prop < ParPropCount; prop++) {
         if (prop != ppCollapsed && wanted[TParProp(prop)] != Unset)
           step->Add(par, TParProp(prop), wanted[TParProp(prop)]);

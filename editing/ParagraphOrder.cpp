@@ -1,136 +1,248 @@
 // Paragraphs as wholes: joined, split at their lines, sorted, moved.
 #include <algorithm>
+#include <set>
 
 #include "document/layout/Line.h"
 #include "editing/DocEditing.h"
+#include "editing/Progress.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Texts.h"
 #include "platform/Nls.h"
 
 namespace {
 
-bool IsBlank(const TPar& par) {
-  const std::u16string text = par.GetText();
-  return std::all_of(text.begin(), text.end() - 1,
-                     [](char16_t c) { return c == u' ' || c == scNoBreakSpace || c == scTab; });
+constexpr int Information = 2, Confirmation = 3, ButtonOk = 4, ButtonsYesNo = 3, AnswerYes = 6;
+
+std::u16string TextOf(const TPar& par) {
+  std::u16string text = par.GetText();
+  text.pop_back();  // its mark
+  return text;
+}
+
+bool IsBlankPar(const TPar& par) {
+  const std::u16string text = TextOf(par);
+  return std::all_of(text.begin(), text.end(), [](char16_t c) { return BlankChars.Contains(c); });
+}
+
+// The tag that ends a paragraph.
+TContentItem EndMarkOf(const TPar& par) { return par.Content.ItemAt(par.CharToUnit(par.Length() - 1)); }
+
+// Only a plain mark stands between it and the next one.
+bool RunsOn(TDocEditing& doc, int par) {
+  return par < doc.GetAreaEnd(par) && doc.Pars[par]->EndsWithMark(scParEnd) &&
+         doc.IsInTable(par) == doc.IsInTable(par + 1);
+}
+
+// Why the paragraphs can't be moved; null when they can.
+const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& ranges) {
+  const int par = ranges.Last().End.Par;
+  if (doc.IsNotePar(par))
+    return "Désolé, mais cette action n'est pas possible dans des notes de bas de page ou de fin.";
+  if (doc.GetStory(par) == stHeadersFooters)
+    return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
+  if (ranges.Count() == 1) return nullptr;
+  if (doc.IsSelectionInOneTable()) return "Cette operation n'est pas possible dans des tableaux.";
+  return "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La commande "
+         "utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un fragment unique et "
+         "recommencer.";
 }
 
 }  // namespace
 
 // Blank paragraphs separate groups, and stay.
 void TDocEditing::JoinParagraphs(int first, int last) {
-  int groups = 0;
-  for (int par = first, joins = last - first; joins > 0; joins--) {
-    if (IsInTable(par) || IsInTable(par + 1) || Pars[par]->EndsWithMark(scSectionBreak) || IsBlank(*Pars[par]) ||
-        IsBlank(*Pars[par + 1])) {
+  constexpr int ManyJoins = 50, JoinStep = 24;
+  const int total = last - first;
+  TProgressScope progress(total > ManyJoins, total,
+                          u"Veuillez patienter pendant " + Utf8ToWide(UndoNames[JoinStep]) + u" ...");
+  int par = first;
+  for (int done = 0; done < total; progress.Set(++done)) {
+    if (RunsOn(*this, par) && !IsBlankPar(*Pars[par]) && !IsBlankPar(*Pars[par + 1])) {
+      DeleteText(MakeFragment(par, GetParLength(par) - 1, par + 1, 0), dfAdjustSpaces);
+    } else {
       par++;
-      groups++;
-      continue;
     }
-    DeleteText(MakeFragment(par, GetParLength(par) - 1, par + 1, 0), dfAdjustSpaces);
   }
-  Caret = {first, 0};
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = TCompoundFragment(TFragment{Caret, GetParEndPos(first + groups)});
+  GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(par)});
 }
 
 void TDocEditing::SplitParagraphs(int first, int last) {
   LocateParEnd(last);
-  int breaks = 0;
-  for (int par = last; par >= first; par--) {
-    std::vector<int32_t> starts;
-    for (const TLine* line : Pars[par]->Lines) {
-      if (line->FirstChar > 0) starts.push_back(line->FirstChar);
-    }
-    for (size_t i = starts.size(); i-- > 0; breaks++) {
-      UpdateInsertFormat({par, starts[i]}, true);
-      InsertText(u"\r", {par, starts[i]}, EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : 0);
+  std::vector<TDocPos> starts;
+  for (int par = first; par <= last; par++) {
+    for (int line = Pars[par]->Has(pfDropCap) ? 2 : 1; line < Pars[par]->GetLineCount(); line++) {
+      const int32_t offset = Pars[par]->Lines[line]->FirstChar;
+      if (offset > 0 && offset < GetParLength(par) - 1) starts.push_back({par, offset});
     }
   }
-  GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last + breaks)});
+  if (starts.empty()) return;
+  for (size_t i = starts.size(); i-- > 0;) {
+    UpdateInsertFormat(starts[i], true);
+    InsertText(u"\r", starts[i], EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : 0);
+  }
+  last += static_cast<int>(starts.size());
+  SetPosBeforeParMark(GetPostActions().Caret, last);
+  GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)});
+}
+
+// Blocks of paragraphs (first, last) that adjoin take a new order. What brackets more than one block stays round them.
+void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
+  const int from = std::min_element(blocks.begin(), blocks.end())->first;
+  const int to = std::max_element(blocks.begin(), blocks.end())->second;
+  TParList pars;
+  TContent opening, closing;
+  UpdateFieldIndex();
+  for (const auto& [first, last] : blocks) {
+    TParList copies = CopyPars(first, last);
+    for (const int par : std::set{first, last}) {
+      if (par != from && par != to) continue;
+      TContent& kept = copies[par - first]->Content;
+      kept.Clear();
+      for (const TContentItem& item : Pars[par]->Content) {
+        const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
+        const bool begins = field && item.Kind == tkFieldBegin, ends = field && !begins;
+        const bool opens = begins && field->Start == TDocPos{from, 0} && field->End.Par > last;
+        const bool closes = ends && field->End >= TDocPos{to, GetParLength(to) - 1} && field->Start.Par < first;
+        (opens ? opening : closes ? closing : kept).Add(Pars[par]->Content.Copy(item.Unit, item.EndUnit() - item.Unit));
+      }
+    }
+    pars.InsertList(pars.Count(), std::move(copies));
+  }
+  pars[0]->Content.Insert(0, opening);
+  pars.Last()->Content.Add(closing);
+  // Sorted paragraphs leave the end of their cell or section where it is.
+  const bool sorting = !StateFlags[sfMovingParagraphs];
+  if (const TContentItem mark = EndMarkOf(*Pars[to]); sorting && !Pars[to]->EndsWithMark(scParEnd)) {
+    for (int i = 0; i < pars.Count(); i++) SetEndMark(*pars[i], tkChar, scParEnd);
+    SetEndMark(*pars.Last(), mark.Kind, mark.Value);
+  }
+  ReplaceWithCopies(from, to, std::move(pars));
 }
 
 bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
   bool sorted = false;
-  for (int from = first; from <= last;) {
-    // A run ends with its cell, in front of a table, and at a section break: marks stay where they are.
-    int to = from;
-    const auto ends = [&](int par) {
-      return !Pars[par]->EndsWithMark(scParEnd) || IsInTable(par) != IsInTable(par + 1);
-    };
-    while (to < last && !ends(to)) to++;
-    int count = to - from + 1;
-    if (!Pars[to]->EndsWithMark(scParEnd) && !Pars[to]->EndsWithMark(scCellEnd)) count--;
-    if (count > 1) {
-      std::vector<std::pair<std::u16string, int>> texts;
-      for (int par = from; par < from + count; par++) texts.emplace_back(Pars[par]->GetText(), par);
-      std::stable_sort(texts.begin(), texts.end(), [&](const auto& a, const auto& b) {
-        const int order = CompareStringW(UserLocale, 0, a.first, b.first) - CSTR_EQUAL;
-        return descending ? order > 0 : order < 0;
-      });
-      TParList pars;
-      for (const auto& text : texts) pars.InsertList(pars.Count(), CopyPars(text.second, text.second));
-      if (IsInTable(from)) {
-        for (int i = 0; i < pars.Count(); i++) SetEndMark(*pars[i], tkChar, scParEnd);
-        if (Pars[from + count - 1]->EndsWithMark(scCellEnd)) SetEndMark(*pars.Last(), tkCellEnd, 0);
-      }
-      ReplaceWithCopies(from, from + count - 1, std::move(pars));
-      sorted = true;
-    }
-    from = to + 1;
+  for (int from = first, to; from <= last; from = to + 1) {
+    for (to = from; to < last && RunsOn(*this, to);) to++;
+    if (IsNotePar(from) && Pars[from]->HasNoteMark()) from++;  // a note begins with its number
+    if (to <= from) continue;
+    sorted = true;
+    std::vector<std::pair<std::u16string, int>> texts;
+    for (int par = from; par <= to; par++) texts.emplace_back(TextOf(*Pars[par]), par);
+    std::stable_sort(texts.begin(), texts.end(), [&](const auto& a, const auto& b) {
+      const int order = CompareStringW(UserLocale, 0, a.first, b.first) - CSTR_EQUAL;
+      return descending ? order > 0 : order < 0;
+    });
+    std::vector<std::pair<int, int>> blocks;
+    for (const auto& [text, par] : texts) blocks.emplace_back(par, par);
+    if (!std::is_sorted(blocks.begin(), blocks.end())) Rearrange(blocks);
   }
-  GetPostActions().Caret = {first, 0};
+  GetPostActions().Caret = {Caret.Par, 0};
   GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)});
   return sorted;
 }
 
-void TDocEditing::MoveParagraphs(bool up) {
-  const TCompoundFragment ranges = NewSelectionFragment();
-  int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
-  if (last > first && ranges.Last().End.Offset == 0) last--;
-  if (IsInTable(first) && IsInTable(last) && GetTableRange(first) == GetTableRange(last)) {
-    first = GetRowRange(first).Start.Par;
-    last = GetRowRange(last).End.Par;
+void TDocActions::SortParagraphs(bool descending) {
+  constexpr int DuplicatesQuestion = 36;
+  const TFragment range = doc_.NewSelectionFragment().GetBounds();
+  bool sorted = false;
+  Run(daSortParagraphs, [&] { sorted = doc_.SortParagraphs(range.Start.Par, range.End.Par, descending); });
+  if (!sorted) return;
+  TCompoundFragment duplicates;
+  for (int par = range.Start.Par; par < range.End.Par; par++) {
+    if (RunsOn(doc_, par) && TextOf(*doc_.Pars[par]) == TextOf(*doc_.Pars[par + 1])) {
+      duplicates.Gather(doc_.GetParRange(par + 1));
+    }
   }
-  if (IsNotePar(first) || GetStory(first) == stHeadersFooters) {
-    Host().ShowMessageBox(IsNotePar(first)
-                              ? "Désolé, mais cette action n'est pas possible dans des notes de bas de page ou de fin."
-                              : "Cette opération n'est pas possible dans les en-têtes ou pieds de page.",
-                          2, 4);
+  if (duplicates.IsCaretOnly()) return;
+  const int answer = Host().ShowOptionalMessageBox(
+      DuplicatesQuestion,
+      "La sélection actuelle contient plusieurs paragraphes au contenu identique. Voulez-vous que Veltrano sélectionne "
+      "les éléments en double ?",
+      Confirmation, ButtonsYesNo);
+  if (answer != AnswerYes) return;
+  doc_.Selection = duplicates;
+  doc_.SelectionChanged();
+  doc_.GoToSelectionStart();
+  doc_.Repaint();
+}
+
+TCompoundFragment TDocEditing::GetMoveRange() {
+  TCompoundFragment ranges = NewSelectionFragment();
+  for (TFragment& range : ranges) {
+    if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End.Par--;
+    range = {GetRowRange(range.Start.Par).Start, GetRowRange(range.End.Par).End};
+  }
+  NormalizeSelection(ranges);
+  ExtendOverFollowingCollapsed(ranges);
+  return ranges;
+}
+
+void TDocEditing::MoveParagraphs(bool up) {
+  const TCompoundFragment ranges = GetMoveRange();
+  if (const char* obstacle = FindObstacleToMoving(*this, ranges)) {
+    Host().ShowMessageBox(obstacle, Information, ButtonOk);
     return;
   }
-  if (int hidden, end; FindCollapsedRange(last + 1, hidden, end) && hidden == last + 1) last = end;
-  const int start = GetStoryStart(stMainText), storyEnd = GetStoryEnd(stMainText);
-  const bool leavesEnd =
-      last == storyEnd && first > start && (IsInTable(first - 1) || Pars[first - 1]->EndsWithMark(scSectionBreak));
-  if (up ? first == start || leavesEnd : last + 1 > storyEnd || (IsInTable(last) && last + 2 > storyEnd)) return;
-  if (Pars[last]->EndsWithMark(scSectionBreak) || Pars[up ? first - 1 : last + 1]->EndsWithMark(scSectionBreak)) return;
+  const int first = ranges[0].Start.Par, last = ranges[0].End.Par, end = GetStoryEnd(stMainText);
+  if (up ? first == 0 : last == end) return;
 
   // What they change places with: a paragraph, a row, or a heading with the text hidden under it.
-  int otherFirst = up ? first - 1 : last + 1, otherLast = otherFirst;
-  if (up) otherFirst = GetVisibleParBefore(otherFirst);
-  if (!up) {
-    if (int hidden, end; FindCollapsedRange(otherLast + 1, hidden, end) && hidden == otherLast + 1) otherLast = end;
-  }
-  if (IsInTable(otherFirst)) {
-    otherFirst = GetRowRange(otherFirst).Start.Par;
-    otherLast = GetRowRange(otherLast).End.Par;
-  }
-  const int from = std::min(first, otherFirst), to = std::max(last, otherLast), count = last - first + 1;
-  TParList pars = CopyPars(up ? first : otherFirst, up ? last : otherLast);
-  pars.InsertList(pars.Count(), CopyPars(up ? otherFirst : first, up ? otherLast : last));
-  const TDocPos caret = Caret;
+  const int beside = up ? GetVisibleParBefore(first - 1) : last + 1;
+  TCompoundFragment other(GetRowRange(beside));
+  ExtendOverFollowingCollapsed(other);
+  const std::pair moved(first, last), passed(other[0].Start.Par, up ? first - 1 : other[0].End.Par);
+  const auto [upper, lower] = up ? std::pair(passed, moved) : std::pair(moved, passed);
+  if (lower.second == end && !Pars[upper.second]->EndsWithMark(scParEnd)) return;  // the text ends with a paragraph
   {
-    const TFlagScope tables(*this, {sfTableRestructuring, sfRawTableEdit});
-    ReplaceWithCopies(from, to, std::move(pars));
+    const TFlagScope moving(*this, {sfMovingParagraphs});
+    Rearrange({lower, upper});
   }
-  const int place = up ? otherFirst : first + (otherLast - otherFirst + 1);
-  for (const int par : {from, place, to}) {
-    if (IsInTable(par)) NormalizeTable(par);
+  const int shift = up ? upper.first - first : lower.second - last;
+  const int seam = upper.first + lower.second - lower.first;
+  for (const int par : {lower.second + 1, lower.second, seam + 1, seam, upper.first, upper.first - 1}) {
+    if (par >= 0) NormalizeTable(par);
   }
-  Caret = {place + std::clamp(caret.Par - first, 0, count - 1), caret.Offset};
+
+  TPostActions& after = GetPostActions();
+  after.Caret = {Caret.Par + shift, Caret.Offset};
+  if (HasSelection() || (first + shift < Pars.Count() && IsInTable(first + shift))) {
+    const TFragment place{{first + shift, 0}, GetParEndPos(std::min(last + shift, GetStoryEnd(stMainText)))};
+    after.Selection = place;
+    after.Caret = up ? place.Start : place.End;
+    StateFlags.set(sfKeepSelectionCaret);
+  }
   StateFlags.set(sfScrollWithContext);
-  GetPostActions().Caret = Caret;
-  if (HasSelection())
-    GetPostActions().Selection = TCompoundFragment(TFragment{{place, 0}, GetParEndPos(place + count - 1)});
+}
+
+void TDocEditing::SortNoteStories() {
+  if (!pendingMarks_.empty() || StateFlags[sfNoNoteReorder]) return;
+  struct TBody {
+    TDocPos Reference;
+    int First, Last;
+  };
+  for (const TStory story : {stFootnotes, stEndnotes}) {
+    if (StoryCounts[story] < 2) continue;
+    std::vector<TBody> bodies;
+    for (const TField* note : CollectFields(GetStoryRange(story), fkNote)) {
+      const TDocPos before = bodies.empty() ? TDocPos() : bodies.back().Reference;
+      if (!bodies.empty()) bodies.back().Last = note->Start.Par - 1;
+      bodies.push_back({note->Related ? note->Related->Start : before, note->Start.Par, GetStoryEnd(story)});
+    }
+    std::vector<TBody> sorted = bodies;
+    std::stable_sort(sorted.begin(), sorted.end(),
+                     [](const TBody& a, const TBody& b) { return a.Reference < b.Reference; });
+    // Only those between the first and the last one that are out of place.
+    const auto same = [](const TBody& a, const TBody& b) { return a.First == b.First; };
+    const auto [from, sortedFrom] = std::mismatch(bodies.begin(), bodies.end(), sorted.begin(), same);
+    if (from == bodies.end()) continue;
+    const auto [to, sortedTo] = std::mismatch(bodies.rbegin(), bodies.rend(), sorted.rbegin(), same);
+    TParList pars;
+    for (auto body = sortedFrom; body != sortedTo.base(); ++body) {
+      pars.InsertList(pars.Count(), CopyPars(body->First, body->Last));
+    }
+    ReplaceWithCopies(from->First, to->Last, std::move(pars));
+  }
+  noteOrderStale_ = false;
 }

@@ -3,109 +3,162 @@
 // paints.
 #include <algorithm>
 
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"
+
+namespace {
+
+constexpr int PagesAhead = 5;         // of those that the window shows; the others follow in the background
+constexpr int ScrollTargetSize = 50;  // pixels
+
+// The point that an edit wants to be seen, on the surface.
+std::optional<POINT> GetScrollTarget(const TDocEditing& doc, const TPostActions& asked) {
+  if (asked.ScrollX == TPostActions::None || asked.ScrollPar >= doc.Pars.Count()) return {};
+  const TPar& par = *doc.Pars[asked.ScrollPar];
+  const TLine* line = par.IsPlaced() ? par.Lines[par.LineAtOffset(asked.ScrollOffset)] : nullptr;
+  if (!line || !line->Box) return {};
+  return line->Box->GetAbsolutePixelPos(
+      {doc.TwipsToPixelsX(asked.ScrollX), doc.TwipsToPixelsY(line->Top + asked.ScrollY)});
+}
+
+}  // namespace
 
 // The caret leaves a header that is not being edited any more.
 void TDocEditing::CaretIntoPageText() {
   const int page = std::clamp(PostActions.Caret.Page, 0, std::max(0, PageCount() - 1));
-  for (int par = 0; par <= GetStoryEnd(stMainText); par++) {
-    TDocPos pos{par, 0};
-    LocatePos(pos);
-    if (pos.Page >= page) {
-      Caret = pos;
-      break;
+  const TLine* line = Pages.empty() ? nullptr : Pages[static_cast<size_t>(page)]->FirstLine(1 << stMainText);
+  Caret = line ? TDocPos{line->Par->GetIndex(), line->FirstChar} : TDocPos();
+}
+
+void TDocEditing::PlaceCaretAfterEdit(bool repaginated) {
+  TDocPos& wanted = PostActions.Caret;
+  const bool wasInHeader = EditedField && wanted.Par >= GetStoryStart(stHeadersFooters);
+  if (EditedField && repaginated) {
+    EditedPage = std::clamp(EditedPage, 0, std::max(0, PageCount() - 1));
+    SyncEditedHeaderFooter();
+  }
+  wanted.Par = std::clamp(wanted.Par, 0, Pars.Count() - 1);
+  const bool inHeaders = wasInHeader || GetStory(wanted.Par) == stHeadersFooters;
+  const bool leaves = EditedField && !PosInFragmentClosed(wanted, GetEditedFieldRange());
+  if (leaves) EditedField = nullptr;
+  Caret = wanted;
+  if (inHeaders && !EditedField) CaretIntoPageText();
+  if (leaves || (inHeaders && !EditedField)) {
+    PostActions.RepaintRange = {};
+    PostActions.Selection.Reset();
+    SelectedShapes.Clear();
+  }
+  Caret.Offset = std::clamp(Caret.Offset, 0, std::max(0, GetParLength(Caret.Par) - 1));
+  if (IsVMergeContinuation(Caret.Par)) Caret = {GetVMergeOriginPar(Caret.Par), 0};
+}
+
+// True when a part of the selection is on the screen already.
+bool TDocEditing::SelectAfterEdit() {
+  if (Selection != PostActions.Selection || HasSelection()) PostActions.RepaintRange = {};
+  Selection = PostActions.Selection;
+  if (Selection.Last().End == TDocPos{Pars.Count(), 0}) Selection.Last().End = GetParEndPos(Pars.Count() - 1);
+  if (Selection.GetBounds().End.Par >= Pars.Count()) Selection.Reset();  // its text is gone
+  bool visible = false;
+  if (HasSelection()) {
+    AdjustSelectionToTables();
+    Anchor = Selection[0].Start;
+    const auto shows = [&](const TFragment& range) { return Window && IsRangeVisible(range); };
+    visible = std::any_of(Selection.begin(), Selection.end(), shows);
+    if (!visible && !StateFlags[sfKeepSelectionCaret]) Caret = Selection[0].Start;
+
+    // Under collapsed headings: what is all hidden is laid open, else the caret finds a place that shows.
+    const auto hidden = [&](const TDocPos& pos) { return GetVisibleParBefore(pos.Par) != pos.Par; };
+    const auto open = std::find_if(Selection.begin(), Selection.end(),
+                                   [&](const TFragment& range) { return !hidden(range.Start) || !hidden(range.End); });
+    if (open == Selection.end()) {
+      for (TFragment& range : Selection) {
+        LocatePos(range.Start);
+        LocatePos(range.End);
+      }
+    } else if (hidden(Caret)) {
+      Caret = hidden(open->Start) ? open->End : open->Start;
     }
   }
-  PostActions.Selection.Reset();
-  SelectedShapes.Clear();
+  SelectionChanged();
+  return visible;
+}
+
+// False when the window has found something else to show than the caret.
+bool TDocEditing::ScrollAfterEdit(bool wanted) {
+  const auto show = [&](const RECT& rect) {
+    const POINT origin = GetScrollPosForRect(rect, spMinimal);
+    ScrollTo(origin.x, origin.y);
+    return false;
+  };
+  if (!HasSelection() && !SelectedShapes.IsEmpty()) {
+    RECT all{};
+    for (TShape* shape : SelectedShapes) {
+      if (!shape->GetAnchorLine() || !shape->PlacedPage) continue;
+      RECT rect = shape->GetPixelRect();
+      OffsetRect(&rect, shape->PlacedPage->PixelRect.left, shape->PlacedPage->PixelRect.top);
+      UnionRect(&all, &all, &rect);
+    }
+    return !IsRectEmpty(&all) && !IsUserDragging() && !StateFlags[sfNoCaretScroll] && show(all);
+  }
+  if (StateFlags[sfScrollWithContext]) {
+    ScrollCaretIntoView(spWithContext);
+  } else if (wanted) {
+    if (const auto target = GetScrollTarget(*this, PostActions)) {
+      return show({target->x - ScrollTargetSize, target->y - ScrollTargetSize, target->x, target->y});
+    }
+    ScrollCaretIntoView(StateFlags[sfTypingScroll] ? spSideMargin : spMinimal);
+  }
+  return wanted;
 }
 
 void TDocEditing::AfterEdit() {
   const TFlagScope refresh(*this, {sfInRefresh, sfDeferWindowUpdate, sfNoCaretFormatRefresh, sfKeepWindowLayout},
                            {sfCaretActive});
-  StateFlags.reset(sfFloatingShapesCached);
-  if (StateFlags[sfListsStale]) RenumberLists();
-  StateFlags.reset(sfDraftMetricsValid);
-
   TPostActions& asked = PostActions;
+  StateFlags.reset(sfFloatingShapesCached);
+  if (!Occurrences.IsCaretOnly() || !FindHits.IsCaretOnly()) asked.RepaintRange = {};
+  Occurrences.Reset();
+  FindHits.Reset();
+  if (EditedField && !FieldObjects.Contains(EditedField)) EditedField = nullptr;
+  if (StateFlags[sfListsStale]) RenumberLists();
+
   const bool repaginated = asked.FirstPage != TPostActions::None;
   if (repaginated) {
     const TFlagScope repaginating(*this, {sfRepaginating});
-    const TDocPos caret = Caret;
+    StateFlags.reset(sfDraftMetricsValid);
+    Caret = {std::clamp(Caret.Par, 0, Pars.Count() - 1), Caret.Offset, Caret.Page};
     const int last = std::max({asked.FirstPage, GetLastVisiblePage(), EditedField ? EditedPage : 0});
-    Paginate(asked.FirstPage, last + (IsDraft() && HasFloatingShapes() ? 0 : 5));
-    Caret = caret;
-    SyncEditedHeaderFooter();
+    Paginate(asked.FirstPage, last + (IsDraft() && HasFloatingShapes() ? 0 : PagesAhead));
   }
-
-  // The caret, perhaps in a header that is edited in place.
-  asked.Caret.Par = std::clamp(asked.Caret.Par, 0, Pars.Count() - 1);
-  const bool inHeaders = GetStory(asked.Caret.Par) == stHeadersFooters;
-  if (EditedField && !PosInFragmentClosed(asked.Caret, GetEditedFieldRange())) {
-    EditedField = nullptr;
-    asked.RepaintRange = {};
-    inHeaders ? CaretIntoPageText() : void(Caret = asked.Caret);
-  } else if (inHeaders && !EditedField) {
-    CaretIntoPageText();
-  } else {
-    Caret = asked.Caret;
-  }
-  Caret.Offset = std::clamp(Caret.Offset, 0, std::max(0, GetParLength(Caret.Par) - 1));
-  if (IsVMergeContinuation(Caret.Par)) Caret = {GetVMergeOriginPar(Caret.Par), 0};
-
-  const TFragment none;
-  if (Selection != asked.Selection) asked.RepaintRange = none;
-  bool scrolls = !StateFlags[sfNoCaretScroll];
-  Selection = asked.Selection;
-  if (Selection.GetBounds().End.Par >= Pars.Count()) Selection.Reset();  // its text is gone
-  if (HasSelection()) {
-    AdjustSelectionToTables();
-    Anchor = Selection[0].Start;
-    if (Window && IsRangeVisible(Selection[0])) {
-      scrolls = false;
-    } else if (!StateFlags[sfKeepSelectionCaret]) {
-      Caret = Selection[0].Start;
-    }
-  }
-  SelectionChanged();
+  PlaceCaretAfterEdit(repaginated);
+  bool scrolls = !SelectAfterEdit() && !StateFlags[sfNoCaretScroll];
   LocatePos(Caret);
 
-  const POINT origin{ScrollX, ScrollY};
   if (Window) {
+    if (asked.FirstPage == 0 && ZoomMode != zmPercent && GetFitZoom() != Zoom) SetZoom(GetFitZoom());  // other pages
+    const POINT origin{ScrollX, ScrollY};
     if (Window->HasFocus()) Window->DestroyCaret();
     PrepareCaret();
     UpdateCaretPixelPos();
-    if (StateFlags[sfScrollWithContext]) {
-      StateFlags.reset(sfScrollWithContext);
-      ScrollCaretIntoView(spWithContext);
-    } else if (scrolls) {
-      ScrollCaretIntoView(StateFlags[sfTypingScroll] ? spSideMargin : spMinimal);
-    }
+    scrolls = ScrollAfterEdit(scrolls);
     if (!StateFlags[sfNoRefreshPaint]) {
       InvalidateSpot();
       const bool moved = origin.x != ScrollX || origin.y != ScrollY;
       const TFragment range = asked.RepaintRange;
       const TFlagScope unlocked(*this, {}, {sfPaintLocked});
-      if (IsFragmentEmpty(range) || moved || IsSpotMode()) {
-        Repaint();
-      } else {
-        RepaintFragment(range);
-      }
+      IsFragmentEmpty(range) || moved || IsSpotMode() ? Repaint() : RepaintFragment(range);
     }
   }
   asked.Reset();
   {
-    const TFlagScope caret(*this, {}, {sfDeferWindowUpdate, sfNoCaretFormatRefresh});
-    StateFlags.set(sfCaretActive);
-    if (scrolls) {
-      SetCaretPos(Caret);
-    } else {
-      const TFlagScope still(*this, {sfNoCaretScroll});
-      SetCaretPos(Caret);
-    }
+    const TFlagScope caret(*this, {sfCaretActive}, {sfDeferWindowUpdate, sfNoCaretFormatRefresh, sfNoCaretScroll});
+    StateFlags.set(sfNoCaretScroll, !scrolls);
+    SetCaretPos(Caret);
   }
-  for (const TDocStateFlag flag : {sfKeepInsertFormat, sfKeepSelectionCaret, sfKeepShapeSelection, sfSpotStale}) {
+  for (const TDocStateFlag flag :
+       {sfKeepInsertFormat, sfKeepSelectionCaret, sfKeepShapeSelection, sfScrollWithContext, sfSpotStale}) {
     StateFlags.reset(flag);
   }
   StateFlags.set(sfInactivePaneStale);

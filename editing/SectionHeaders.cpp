@@ -76,7 +76,6 @@ class THeaderCopier {
     if (copy) return copy;
     copy = doc_.NewField(field.Kind, field.Type, field.Code);
     copy->Flags = field.Flags;
-    copy->RecordedResult = field.RecordedResult;
     if (field.Shape) copy->Shape = CopyOf(*field.Shape);
     return copy;
   }

@@ -1,22 +1,34 @@
 // The spaces where an edit brings two pieces of text together: words that would touch get one, spaces in front of
 // closing punctuation and several in a row go.
-#include "document/model/Par.h"
-#include "editing/DocEditing.h"
-#include "foundation/containers/CharSet.h"
-#include "foundation/text/Tables.h"
+#include "editing/SmartSpacing.h"
 
-TSeamPunctuation SeamPunctuation;
+#include <map>
+
+#include "editing/DocEditing.h"
+#include "foundation/text/Tables.h"
+#include "platform/Nls.h"
+
+TSeamPunctuation& GetSeamPunctuation(int32_t language) {
+  constexpr int German = 7, French = 12, Italian = 16;
+  static std::map<int, TSeamPunctuation> byLanguage;
+  const int primary = language & 0x3FF;
+  const auto [entry, isNew] = byLanguage.try_emplace(primary);
+  TSeamPunctuation& signs = entry->second;
+  if (!isNew) return signs;
+  const std::u16string tight = {scColumnBreak, scLineBreak, scPageBreak, scTab, scNoBreakHyphen, u'/'};
+  signs.Opening = tight + u"([{¿¡„" + (primary == German ? u"" : u"“");
+  signs.Closing = tight + char16_t{scNoteMark} + u")]},.…”" + (primary == German ? u"“" : u"");
+  if (primary != French) {  // which sets a space beside these
+    signs.Opening += u"«";
+    signs.Closing += u"»!?:;%";
+  }
+  signs.Elides = primary == French || primary == Italian;
+  return signs;
+}
 
 namespace {
 
 enum TSeamClass { smSpace, smOpening, smClosing, smSeparator, smWord };
-
-bool IsSpaceUnit(char16_t c) {
-  static constexpr std::u16string_view spaces =
-      u"\u000B \u00A0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007"
-      u"\u2008\u2009\u200A\u200B\u202F\u205F\u3000\uFEFF";
-  return spaces.find(c) != std::u16string_view::npos;
-}
 
 // Separators between words that count as text here.
 bool IsPunctuation(char16_t c) {
@@ -28,26 +40,56 @@ bool IsPunctuation(char16_t c) {
 
 bool Holds(std::u16string_view set, char16_t c) { return set.find(c) != std::u16string_view::npos; }
 
+// What stands on the two sides of the places in a paragraph's text.
+class TSeams {
+ public:
+  TSeams(std::u16string text, int32_t language)
+      : text_(std::move(text)), language_(language), signs_(GetSeamPunctuation(language)) {
+    text_.pop_back();  // the paragraph's mark
+  }
+  TSeamClass LeftOf(int at) const { return at <= 0 ? smOpening : Classify(static_cast<size_t>(at) - 1, smOpening); }
+  TSeamClass RightOf(int at) const {
+    return at >= std::ssize(text_) ? smClosing : Classify(static_cast<size_t>(at), smClosing);
+  }
+  bool WantsTwoSpaces(int at) const {
+    return signs_.TwoSpacesAfterSentence && at > 0 && Holds(u".!?", text_[static_cast<size_t>(at) - 1]);
+  }
+
+ private:
+  // tight: the answer for a sign that takes a space on neither side.
+  TSeamClass Classify(size_t at, TSeamClass tight) const {
+    char16_t c = text_[at];
+    if (BlankChars.Contains(c)) return smSpace;
+    const char16_t before = at > 0 ? text_[at - 1] : u' ', behind = text_[at + 1];
+    const auto isDigit = [](char16_t d) { return d >= u'0' && d <= u'9'; };
+    if (isDigit(before) && isDigit(behind) && Holds(GetLocaleInfoW(static_cast<LCID>(language_), LOCALE_STIME), c)) {
+      return tight;
+    }
+    if ((c == u'\'' || c == u'’') && signs_.Elides && IsCharAlphaW(before)) return tight;
+    if (c == u'"' || c == u'\'') {
+      const bool opens = BlankChars.Contains(before) || (Holds(signs_.Opening, before) && !QuoteChars.Contains(before));
+      return opens ? smOpening : smClosing;
+    }
+    if (c == u'‘') c = u'“';
+    if (c == u'’') c = u'”';
+    const bool opening = Holds(signs_.Opening, c), closing = Holds(signs_.Closing, c);
+    if (opening || closing) return opening && closing ? tight : opening ? smOpening : smClosing;
+    return IsWordSeparator(c) && !IsPunctuation(c) ? smSeparator : smWord;
+  }
+
+  std::u16string text_;
+  int32_t language_;
+  const TSeamPunctuation& signs_;
+};
+
 }  // namespace
 
-TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& pos) {
+TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& place) {
+  const TDocPos pos = place;  // it may be the caret, which moves
   const TFlagScope adjusting(*this, {sfAdjustingSpaces});
   TSpacesAdjusted result;
   GetPostActions().Caret = pos;
-  const std::u16string text = Pars[pos.Par]->GetText();
-  const int end = static_cast<int>(text.size()) - 1;  // the paragraph's mark
-  // A straight quote opens behind a space, and closes elsewhere.
-  const auto opens = [&](int at) { return at == 0 || IsSpaceUnit(text[static_cast<size_t>(at) - 1]); };
-  const auto classify = [&](int at) {
-    const char16_t c = text[static_cast<size_t>(at)];
-    if (IsSpaceUnit(c)) return smSpace;
-    if (c == u'"' || c == u'\'') return opens(at) ? smOpening : smClosing;
-    if (Holds(SeamPunctuation.Opening, c)) return smOpening;
-    if (Holds(SeamPunctuation.Closing, c)) return smClosing;
-    return IsWordSeparator(c) && !IsPunctuation(c) ? smSeparator : smWord;
-  };
-  const auto leftOf = [&](int at) { return at <= 0 ? smOpening : classify(at - 1); };
-  const auto rightOf = [&](int at) { return at >= end ? smClosing : classify(at); };
+  const TSeams seams(Pars[pos.Par]->GetText(), Pars[pos.Par]->GetPlainFormat(pos.Offset)[cpLanguage]);
   const auto wantSpace = [](TSeamClass left, TSeamClass right) {
     return (left == smClosing || left == smWord) && (right == smOpening || right == smWord);
   };
@@ -57,7 +99,7 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& pos)
     return unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField();
   };
 
-  if (wantSpace(leftOf(pos.Offset), rightOf(pos.Offset))) {
+  if (wantSpace(seams.LeftOf(pos.Offset), seams.RightOf(pos.Offset))) {
     if (marksAt(pos.Offset)) return result;
     UpdateInsertFormat(pos, true);
     InsertText(u" ", pos);
@@ -65,13 +107,12 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& pos)
     return result;
   }
   int first = pos.Offset, last = pos.Offset;
-  while (leftOf(first) == smSpace) first--;
-  while (rightOf(last) == smSpace) last++;
+  while (seams.LeftOf(first) == smSpace) first--;
+  while (seams.RightOf(last) == smSpace) last++;
   if (first == last) return result;
-  if (wantSpace(leftOf(first), rightOf(last))) {
+  if (wantSpace(seams.LeftOf(first), seams.RightOf(last))) {
     const int counted = pos.Offset > first ? pos.Offset - first : last - pos.Offset;
-    const bool sentence = first > 0 && Holds(u".!?", text[static_cast<size_t>(first) - 1]);
-    first += counted == 2 && sentence && SeamPunctuation.TwoSpacesAfterSentence ? 2 : 1;
+    first += counted == 2 && seams.WantsTwoSpaces(first) ? 2 : 1;
   }
   if (first >= last || marksAt(first) || marksAt(last)) return result;
   result.RemovedBefore = std::max(0, pos.Offset - first);

@@ -11,5 +11,6 @@ struct TStyleChange {
   TStyleList Styles;
   std::vector<std::u16string> ChangedStyles;  // stored names
   int ApplyStyle = -1;                        // to the selection, once the sheet is in place
-  void Changed(int index);                    // with all styles that are based on it
+  bool WholeFormats = false;  // their paragraphs take all formats of the changed styles, not only what changed
+  void Changed(int index);    // with all styles that are based on it
 };

@@ -36,8 +36,28 @@ int32_t CommonEnd(const TContent& a, const TContent& b, int32_t start) {
   return 0;
 }
 
-bool HasFieldTags(const TContent& content) {
-  return std::any_of(content.begin(), content.end(), [](const TContentItem& item) { return item.IsField(); });
+std::vector<std::pair<int, uint32_t>> FieldTags(const TContent& content) {
+  std::vector<std::pair<int, uint32_t>> tags;
+  for (const TContentItem& item : content) {
+    if (item.IsField()) tags.emplace_back(item.Kind, item.Value);
+  }
+  return tags;
+}
+
+// The text that differs between the paragraphs that went out and those that came in, from one index on.
+void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count) {
+  if (out.Count() == 0 || count == 0)
+    return doc.MoveEditPlaces({{first, 0}, {first + out.Count(), 0}}, {first + count, 0});
+  const std::u16string oldHead = out[0]->GetText(), head = doc.Pars[first]->GetText();
+  const std::u16string oldTail = out.Last()->GetText(), tail = doc.Pars[first + count - 1]->GetText();
+  const auto start = std::mismatch(oldHead.begin(), oldHead.end(), head.begin(), head.end()).first - oldHead.begin();
+  const auto kept =
+      std::mismatch(oldTail.rbegin(), oldTail.rend(), tail.rbegin(), tail.rend()).first - oldTail.rbegin();
+  const TDocPos from{first, static_cast<int32_t>(start)};
+  const auto end = [&](int pars, const std::u16string& text) {
+    return std::max(from, TDocPos{first + pars - 1, static_cast<int32_t>(std::ssize(text) - kept)});
+  };
+  doc.MoveEditPlaces({from, end(out.Count(), oldTail)}, end(count, tail));
 }
 
 bool HasLayoutMarks(const TContent& content) {
@@ -48,8 +68,13 @@ bool HasLayoutMarks(const TContent& content) {
 
 }  // namespace
 
-TInsDelOperation::TInsDelOperation(TDocEditing& doc, int par, const TContent& content) : TSubOperation(doc), par_(par) {
+TInsDelOperation::TInsDelOperation(TDocEditing& doc, int par, const TContent& content)
+    : TSubOperation(doc), par_(par), whole_(doc.GetStory(par) == stHeadersFooters) {
   const TContent& old = doc.Pars[par]->Content;
+  if (whole_ && old != content) {
+    other_ = content;
+    return;
+  }
   unit_ = CommonStart(old, content);
   const int32_t end = CommonEnd(old, content, unit_);
   count_ = old.UnitCount() - end - unit_;
@@ -58,23 +83,32 @@ TInsDelOperation::TInsDelOperation(TDocEditing& doc, int par, const TContent& co
 
 void TInsDelOperation::Undo() {
   TPar& par = *Doc.Pars[par_];
+  const auto numberLook = [&] { return par.GetList() ? par.GetPlainFormat(par.Length()) : TCharFormat(); };
+  const TCharFormat lookBefore = numberLook();
+  if (whole_) count_ = par.Content.UnitCount();
   TContent removed = par.Content.Copy(unit_, count_);
   par.Content.Delete(unit_, count_);
   par.Content.Insert(unit_, other_);
   count_ = other_.UnitCount();
   Doc.ObjectsExchanged({&removed}, {&other_});
+  if (removed.Length() != other_.Length()) {
+    const int32_t offset = par.Content.Copy(0, unit_).Length();
+    Doc.MoveEditPlaces(MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + other_.Length()});
+  }
 
-  const bool fieldTags = HasFieldTags(removed) || HasFieldTags(other_);
   const bool marks = HasLayoutMarks(removed) || HasLayoutMarks(other_);
+  const bool fieldTags = FieldTags(removed) != FieldTags(other_);
   if (fieldTags) {
     Doc.StateFlags.set(sfFieldIndexStale);
   } else if (par.Has(pfFields)) {
     Doc.FieldsMoved(par_, par_);
   }
+  const bool anchored = par.Has(pfAnchoredShapes | pfDropCap);
   par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
   par.Normalize();
-  if (marks) Doc.InvalidateFromPar(par_);
-  if (marks && par.GetList()) Doc.StateFlags.set(sfListsStale);
+  if (marks || (fieldTags && (anchored || par.Has(pfAnchoredShapes | pfDropCap)))) Doc.InvalidateFromPar(par_);
+  if (whole_) Doc.StateFlags.set(sfHeaderFooterChanged).set(sfPageFieldsStale);
+  if ((marks && par.GetList()) || numberLook() != lookBefore) Doc.StateFlags.set(sfListsStale);
   if (par.Format[ppOutlineLevel] < BodyText) Doc.StateFlags.set(sfDocMapStale);
   par.Spelling.reset();
   Doc.ParChanged(par);
@@ -86,14 +120,28 @@ TInsDelParsOperation::TInsDelParsOperation(TDocEditing& doc, TStory story, int f
 
 void TInsDelParsOperation::Undo() {
   Doc.InvalidateFromPar(std::min(first_, Doc.Pars.Count() - 1));
+  if (first_ > Doc.GetStoryStart(story_)) Doc.InvalidateFromPar(first_ - 1);  // it may share a frame with them
   std::vector<const TContent*> out, in;
-  for (int i = 0; i < count_; i++) out.push_back(&Doc.Pars[first_ + i]->Content);
-  for (int i = 0; i < other_.Count(); i++) in.push_back(&other_[i]->Content);
+  bool fields = Doc.StateFlags[sfFieldIndexStale], lists = Doc.StateFlags[sfListsStale], sections = false;
+  const auto note = [&](TPar& par, std::vector<const TContent*>& contents) {
+    contents.push_back(&par.Content);
+    fields = fields || !FieldTags(par.Content).empty();
+    lists = lists || par.GetList() || par.EndsWithMark(scRowEnd);
+    sections = sections || par.EndsWithMark(scSectionBreak);
+  };
+  for (int i = 0; i < count_; i++) note(*Doc.Pars[first_ + i], out);
+  for (int i = 0; i < other_.Count(); i++) note(*other_[i], in);
+  if (!fields) Doc.UpdateFieldIndex();
+  if (sections) Doc.InvalidateFromPar(Doc.GetPageSetupSection(std::min(first_, Doc.GetStoryEnd(stMainText)))->FirstPar);
 
   TParList taken = Doc.TakePars(first_, count_);
   count_ = other_.Count();
   Doc.InsertPars(first_, story_, std::move(other_));
   Doc.ObjectsExchanged(out, in);
+  MoveEditPlaces(Doc, first_, taken, count_);
+  // Enter in plain text must not make anybody walk through a long document.
+  Doc.StateFlags.set(sfListsStale, lists);
+  if (!fields) Doc.FieldsShifted(first_, count_ - taken.Count());
   for (int i = 0; i < taken.Count(); i++) {
     taken[i]->DropLines();
     taken[i]->Flags &= ~uint32_t{pfLaidOut};
@@ -118,8 +166,18 @@ struct TDocEditing::TDetached {
   std::vector<std::unique_ptr<TSection>> Sections;
 };
 
-TDocEditing::TDocEditing() : detached_(std::make_unique<TDetached>()) {}
-TDocEditing::~TDocEditing() = default;
+TDocEditing::TDocEditing() : deleted_(std::make_unique<TDetached>()), undone_(std::make_unique<TDetached>()) {}
+
+TDocEditing::~TDocEditing() {
+  ForgetAllEditPlaces();
+  FreePages();  // they may still show what is detached
+}
+
+// The steps that could bring them back are forgotten. Pages that wait to be made anew may still point to them.
+void TDocEditing::FreeDetached(bool undone) {
+  if (PostActions.FirstPage != TPostActions::None || !openSteps_.empty()) return;
+  *(undone ? undone_ : deleted_) = {};
+}
 
 namespace {
 
@@ -164,35 +222,45 @@ void MoveSection(const TSection* section, std::vector<std::unique_ptr<TSection>>
 
 void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in) {
   const TNamed gone = NamedObjects(out), come = NamedObjects(in);
+  TDetached& keeper = StateFlags[sfUndoing] ? *undone_ : *deleted_;
   const auto move = [&](const TNamed& objects, bool leaving) {
+    const auto exchange = [&]<class T>(T* object, TObjects<T>& own, TObjects<T> TDetached::*kept) {
+      if (leaving) return Move(object, own, keeper.*kept);
+      for (TDetached* detached : {deleted_.get(), undone_.get()}) Move(object, detached->*kept, own);
+    };
     const auto moveShape = [&](TShape* shape) {
       if (!shape) return;
-      leaving ? Move(shape, Shapes, detached_->Shapes) : Move(shape, detached_->Shapes, Shapes);
+      exchange(shape, Shapes, &TDetached::Shapes);
       shape->Deleted = leaving;
       StateFlags.reset(sfFloatingShapesCached);
       if (leaving) SelectedShapes.Remove(shape);
     };
     for (const auto& [kind, handle] : objects) {
       if (kind == tkSectionBreak) {
-        TSection* section = TSection::FromHandle(handle);
-        leaving ? MoveSection(section, Sections, detached_->Sections, false)
-                : MoveSection(section, detached_->Sections, Sections, true);
+        const TSection* section = TSection::FromHandle(handle);
+        if (leaving) MoveSection(section, Sections, keeper.Sections, false);
+        for (TDetached* detached : {deleted_.get(), undone_.get()}) {
+          if (!leaving) MoveSection(section, detached->Sections, Sections, true);
+        }
         StateFlags.set(sfSectionRangesStale);
         StateFlags.set(sfSectionGeometryStale);
       } else if (kind == tkRowEnd) {
-        TTableRow* row = TTableRow::FromHandle(handle);
-        leaving ? Move(row, TableRows, detached_->Rows) : Move(row, detached_->Rows, TableRows);
+        exchange(TTableRow::FromHandle(handle), TableRows, &TDetached::Rows);
         ClearTableCaches();
       } else if (kind == tkShape) {
         moveShape(TShape::FromHandle(handle));
       } else if (TField* field = TField::FromHandle(handle)) {
-        leaving ? Move(field, FieldObjects, detached_->Fields) : Move(field, detached_->Fields, FieldObjects);
+        exchange(field, FieldObjects, &TDetached::Fields);
         if (field->Kind == fkShapeAnchor) moveShape(field->Shape);
       }
     }
   };
   move(Without(gone, come), true);
   move(Without(come, gone), false);
+  for (const auto& [kind, handle] : come) {
+    const TField* field = kind == tkFieldBegin ? TField::FromHandle(handle) : nullptr;
+    if (field && field->Kind == fkNoteRef) noteOrderStale_ = true;
+  }
 }
 
 // --- The two ways in which text changes
@@ -204,8 +272,10 @@ void TDocEditing::SetParContent(int par, TContent content) {
   ordered.Content = std::move(content);
   ordered.Normalize();
   auto step = std::make_unique<TInsDelOperation>(*this, par, ordered.Content);
-  target.Flags &= ~uint32_t{pfNormalized};  // the anchors in it were claimed by the paragraph that put them in order
-  target.Normalize();
+  if (ordered.Has(pfInlineShapes | pfHorizontalRule | pfAnchoredShapes)) {
+    target.Flags &= ~uint32_t{pfNormalized};  // its shapes were claimed by the paragraph that put the content in order
+    target.Normalize();
+  }
   if (!step->ChangesNothing()) Commit(std::move(step));
 }
 

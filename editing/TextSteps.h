@@ -16,6 +16,7 @@ class TInsDelOperation : public TSubOperation {
 
  private:
   int par_;
+  bool whole_;  // in a header, whose fields show now one page's results and now another's: no place in it is certain
   int32_t unit_ = 0, count_ = 0;  // where the document's side stands now
   TContent other_;
 };

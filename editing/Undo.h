@@ -12,7 +12,7 @@
 #include "document/model/Fragments.h"
 
 class TDocEditing;
-class TField;
+class TShape;
 
 class TSubOperation {
  public:
@@ -29,10 +29,11 @@ class TSubOperation {
 };
 
 enum TOperationFlag : uint8_t {
-  ofWordChar = 1,   // a letter typed, or deleted by a key
-  ofWordBreak = 2,  // the same for a space
-  ofChained = 4,    // undone and redone together with the step before
-  ofScrolled = 8,   // the caret was brought into view
+  ofWordChar = 1,    // a letter typed, or deleted by a key
+  ofWordBreak = 2,   // the same for a space
+  ofChained = 4,     // undone and redone together with the step before
+  ofScrolled = 8,    // the caret was brought into view
+  ofEditPlace = 16,  // its place counts as one where the user worked
 };
 
 class TOperation {
@@ -50,14 +51,7 @@ class TOperation {
   std::vector<std::unique_ptr<TSubOperation>> Steps;
   TCompoundFragment SelectionBefore, SelectionAfter;
   TDocPos CaretBefore, CaretAfter;
-
-  // While a header is edited in place its fields show one page's results. The text that the steps exchange is true only
-  // for these, so they are put back first.
-  struct TFieldValues {
-    TField* EditedField = nullptr;
-    std::vector<std::pair<TField*, std::u16string>> Results;
-  };
-  TFieldValues FieldValuesBefore, FieldValuesAfter;
+  std::vector<TShape*> ShapesBefore, ShapesAfter;  // the selected ones
 
   // What belongs to this step in another document, as when text was dragged there.
   TOperation* Partner = nullptr;
@@ -67,5 +61,5 @@ class TOperation {
   bool IsMarkOnly() const { return Kind == 64 || Kind == 66; }  // nothing that a user would mind losing
   void Undo();
   void Redo();
-  void RollBack();  // what a failed action did so far
+  void RollBack(size_t kept = 0);  // takes back and forgets the elementary steps behind the first ones
 };

@@ -169,6 +169,7 @@ class TDocFiles : public TDocEditing {
   bool HoldsShapeSelection = false;           // of a copied fragment: shapes were selected, no text
 
  private:
+  TStyleList LoadTemplateStyles() override;
   void BindToFile(const std::u16string& fileName, std::unique_ptr<TFileStream> file);
 };
 

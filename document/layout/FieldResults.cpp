@@ -27,7 +27,6 @@ class TFieldComputer {
         section_(place.Section ? place.Section : doc.GetSection(range_.Start.Par)) {}
 
   TFieldResult Compute() {
-    if (doc_.StateFlags[sfRestoringFieldValues]) return {field_.RecordedResult, {}};
     std::u16string text = GetText();
     if (useCase_) text = field_.ApplyCaseSwitch(text);
     return {text.substr(0, std::min<size_t>(text.find(u'\r'), 256)), format_};
@@ -215,14 +214,16 @@ class TFieldComputer {
   bool useCase_ = true;
 };
 
-// The text between a field's tags gives way to another, which takes the format of its beginning.
-bool ReplaceResult(TPar& par, const TField& field, const TFieldResult& result) {
+}  // namespace
+
+// The new text takes the format of the old one's beginning.
+TResultChange ReplaceFieldResult(TContent& content, const TField& field, const TFieldResult& result) {
   int32_t from = -1, to = -1;
   std::u16string old;
   TCharFormat current = DefaultCharFormat(), before;
   TContent replaced;
-  bool written = false;
-  for (const TContentItem& item : par.Content) {
+  bool written = false, looksOtherwise = false;
+  for (const TContentItem& item : content) {
     if (item.IsProp()) current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
     const bool own = item.IsField() && item.Value == field.Handle();
     if (own && item.Kind == tkFieldEnd) {
@@ -232,7 +233,7 @@ bool ReplaceResult(TPar& par, const TField& field, const TFieldResult& result) {
     if (own) {
       from = item.EndUnit();
     } else if (from >= 0 && !item.IsText()) {
-      if (!item.IsProp()) return false;  // it holds more than text, and stays as it is
+      if (!item.IsProp()) return rcComplex;
       replaced.AddTag(item.Kind, item.Value);
     } else if (from >= 0) {
       old += item.Text;
@@ -240,21 +241,20 @@ bool ReplaceResult(TPar& par, const TField& field, const TFieldResult& result) {
       written = true;
       before = current;
       OverrideCharProps(current, result.Format);
+      looksOtherwise = current != before;
       replaced.AddFormat(current, before);
       replaced.AddText(result.Text);
       replaced.AddFormat(before, current);
       current = before;
     }
   }
-  if (from < 0 || to < 0 || old == result.Text) return false;
+  if (from < 0 || to < 0) return rcComplex;
+  if (old == result.Text && !looksOtherwise) return rcSame;
   if (!written) replaced.AddText(result.Text);
-  par.Content.Delete(from, to - from);
-  par.Content.Insert(from, replaced);
-  par.ContentChanged();
-  return true;
+  content.Delete(from, to - from);
+  content.Insert(from, replaced);
+  return rcReplaced;
 }
-
-}  // namespace
 
 bool CanUpdateField(const TField& field) {
   return field.Kind == fkField && field.Type < Updatable.size() && Updatable[field.Type];
@@ -272,7 +272,10 @@ void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page) {
   for (TField* field : doc.CollectFieldsInRange(doc.GetFieldRange(headerFooter))) {
     if (!CanUpdateField(*field) || field->Start.Par != field->End.Par) continue;
     const int par = field->Start.Par;
-    if (ReplaceResult(*doc.Pars[par], *field, ComputeFieldResult(doc, *field, place))) doc.FieldsMoved(par, par);
+    const TFieldResult result = ComputeFieldResult(doc, *field, place);
+    if (ReplaceFieldResult(doc.Pars[par]->Content, *field, result) != rcReplaced) continue;
+    doc.Pars[par]->ContentChanged();
+    doc.FieldsMoved(par, par);
   }
 }
 

@@ -7,6 +7,7 @@
 #include "document/model/Fields.h"
 #include "foundation/managers/Formats.h"
 
+class TContent;
 class TDocLayout;
 
 // For which page and section results are wanted; without, they are those of the field's own place.
@@ -23,6 +24,10 @@ struct TFieldResult {
 
 bool CanUpdateField(const TField& field);
 TFieldResult ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place = {});
+
+// Writes a result between the tags of its field, unless they hold more than text or stand in different paragraphs.
+enum TResultChange { rcSame, rcReplaced, rcComplex };
+TResultChange ReplaceFieldResult(TContent& content, const TField& field, const TFieldResult& result);
 
 // Writes the results of a header or footer for a page (from 0) into its text, without any step to undo.
 void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page);

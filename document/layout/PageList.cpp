@@ -264,6 +264,7 @@ void TDocLayout::ExpandHeadingsAbove(int par) {
 
 // The first page that a change in a paragraph may alter, -1 when it has none yet.
 int TDocLayout::FirstPageToRebuild(int par) {
+  if (PostActions.FirstPage == 0) return 0;
   if (GetStory(par) == stHeadersFooters) {
     const TField* field = FindMarkOfKind({par, 0}, fkHeaderFooter);
     for (const auto& page : Pages) {

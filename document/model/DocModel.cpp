@@ -13,7 +13,6 @@ TDocModel::TDocModel() {
   static int32_t created = 0;
   Serial = ++created;
   DpiX = DpiY = ScreenPixelsPerInch;
-  DefaultLanguage = DefaultCharFormat()[cpLanguage];
   Pars.Add(std::make_unique<TPar>(*this));
   Sections.push_back(std::make_unique<TSection>(*this));
   CaretCharFormat = InsertFormat = FormatBefore = FormatAfter = DefaultCharFormat();

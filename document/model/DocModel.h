@@ -106,7 +106,7 @@ class TDocModel {
   bool Modified = false;
   int32_t FieldWords = 0, FieldChars = 0;  // what such fields in headers and footers show
   int32_t DefaultTabInterval = 720;
-  int32_t DefaultLanguage = 0;
+  int32_t DefaultLanguage = 0;  // of all that is typed; 0 for none
   THyphenation Hyphenation;
   uint8_t NoteSeparators = 3;  // 1 footnotes have one, 2 endnotes
   TCharFormat FootnoteRefFormat{{cpVertPos, vpSuperscript}};
@@ -223,6 +223,8 @@ class TDocModel {
   // Marks positions in some paragraphs as changed; use it where field tags neither came nor went. Otherwise set
   // sfFieldIndexStale.
   void FieldsMoved(int firstPar, int lastPar);
+  // Paragraphs without field tags came or went at an index, and the index was up to date before.
+  void FieldsShifted(int par, int count);
   TFragment GetFieldRange(const TField& field);
   TField* FindBookmark(std::u16string_view name);               // case is ignored
   TList<TField*> CollectFieldsInRange(const TFragment& range);  // also those that only touch it

@@ -1,6 +1,7 @@
 // Where the fields of a document are. Their tags carry no positions; these are worked out when somebody asks after a
 // change. Paragraphs without field tags are passed over, and where fields only moved, the rest of the document is too.
 #include <algorithm>
+#include <unordered_set>
 
 #include "document/model/DocModel.h"
 #include "foundation/text/Encoding.h"
@@ -21,6 +22,17 @@ void TDocModel::FieldsMoved(int firstPar, int lastPar) {
     fieldsFrom_ = std::min(fieldsFrom_, firstPar);
     fieldsTo_ = std::max(fieldsTo_, lastPar);
   }
+}
+
+void TDocModel::FieldsShifted(int par, int count) {
+  StateFlags.reset(sfFieldIndexStale);
+  if (count == 0) return;
+  for (TField* field : Fields) {
+    for (TDocPos* pos : {&field->Start, &field->End}) {
+      if (pos->Par >= par) pos->Par += count;
+    }
+  }
+  if (!ProtectedMarks.IsEmpty()) FieldsMoved(ProtectedMarks[0]->Start.Par, ProtectedMarks[0]->Start.Par);
 }
 
 void TDocModel::IndexFields(int firstPar, int lastPar, bool rebuild) {
@@ -136,15 +148,12 @@ TField* TDocModel::FindFieldAtCaret(int type) {
 }
 
 TList<TField*> TDocModel::CollectFields(const TCompoundFragment& fragments, int kind, int type) {
-  UpdateFieldIndex();
-  for (TField* field : Fields) field->Scratch = 0;
+  std::unordered_set<const TField*> seen;
   TList<TField*> found;
   for (const TFragment& fragment : fragments) {
     for (TField* field : CollectFieldsInRange(fragment)) {
-      if (field->Scratch || (kind != Any && field->Kind != kind) || (type != Any && field->Type != type)) continue;
-      if (!IntersectFragments(fragment, {field->Start, field->End})) continue;
-      field->Scratch = 1;
-      found.Add(field);
+      if ((kind != Any && field->Kind != kind) || (type != Any && field->Type != type)) continue;
+      if (IntersectFragments(fragment, {field->Start, field->End}) && seen.insert(field).second) found.Add(field);
     }
   }
   return found;
@@ -167,18 +176,15 @@ const TList<TField*>& TDocModel::GetIndexEntries() {
 }
 
 const TFieldContext& TDocModel::GetSelectionContext(int requestedType) {
+  UpdateFieldIndex();
   if (StateFlags[sfFieldContextValid] && requestedType == Any) return fieldContext_;
   TFieldContext context;
-  UpdateFieldIndex();
-  for (TField* field : Fields) field->Scratch = 0;
-  enum { Seen = 1, Listed = 2 };  // a note is met as itself and through its reference
+  std::unordered_set<const TField*> seen, notes;  // a note is met as itself and through its reference
   const auto add = [](TList<TField*>& list, TField* field) {
     if (field) list.Add(field);
   };
   const auto addNote = [&](TField* note) {
-    if (!note || note->Scratch & Listed) return;
-    note->Scratch |= Listed;
-    add(note->Endnote ? context.Endnotes : context.Footnotes, note);
+    if (note && notes.insert(note).second) add(note->Endnote ? context.Endnotes : context.Footnotes, note);
   };
   const auto addHeading = [&](int par) {
     const bool heading = GetStory(par) == stMainText && Pars[par]->Format[ppOutlineLevel] < BodyText;
@@ -196,8 +202,7 @@ const TFieldContext& TDocModel::GetSelectionContext(int requestedType) {
   if (HasSelection()) {
     for (const TFragment& fragment : Selection) {
       for (TField* field : CollectFieldsInRange(fragment)) {
-        if (field->Scratch & Seen || !IntersectFragments(fragment, {field->Start, field->End})) continue;
-        field->Scratch |= Seen;
+        if (!IntersectFragments(fragment, {field->Start, field->End}) || !seen.insert(field).second) continue;
         if (field->IsField(ftHyperlink)) add(context.Hyperlinks, field);
         if (field->IsField(requestedType)) add(context.Requested, field);
         if (field->Kind == fkNote) addNote(field);

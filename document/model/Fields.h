@@ -94,7 +94,6 @@ class TField : public THandled<TField>, public TDocObject {
   bool IsOpen = false;                 // while the index is made
 
   std::u16string Code;  // keyword, arguments and switches; or a bookmark's name
-  std::u16string RecordedResult;
 
   TShape* Shape = nullptr;    // of an fkShapeAnchor
   TDropCap DropCap;           // of an fkDropCap

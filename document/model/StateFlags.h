@@ -187,7 +187,6 @@ enum TDocStateFlag : uint8_t {
   // Fields
   sfNoFieldResultFormat,  // the format at a place ignores field results and drop caps
   sfClosedFieldTest,      // a place right behind a field counts as in it
-  sfRestoringFieldValues,
   sfFieldUpdateBlocked,
   sfPreviewFields,
   sfFollowingLink,

@@ -1,0 +1,259 @@
+// Whatever a user does, the document stays whole; undoing all of it gives the first document back, and redoing all of
+// it the last. A new action gets a row in the table below. SEEDS=from-to in the environment runs other sequences.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <random>
+
+#include "editing/FormatRequests.h"
+#include "tests/editing/TestDoc.h"
+#include "tests/helpers/PictureWindow.h"
+
+using namespace std::string_literals;
+
+namespace {
+
+// One turn: a range of one story is selected, or only the caret stands somewhere.
+struct TTurn {
+  TDocEditing& Doc;
+  TDocActions& Do;
+  std::mt19937& Random;
+  TFragment Range;  // as it was drawn, also when nothing is selected
+
+  int Below(int limit) { return static_cast<int>(Random() % static_cast<unsigned>(std::max(1, limit))); }
+  bool Coin() { return Below(2) == 0; }
+  bool InTable() { return Doc.IsSelectionInOneTable(); }
+  bool InText() { return Doc.GetStory(Doc.Caret.Par) == stMainText; }
+  TField* AnyField(TFieldKind kind) {  // null for none
+    std::vector<TField*> fields;
+    Doc.UpdateFieldIndex();
+    std::copy_if(Doc.Fields.begin(), Doc.Fields.end(), std::back_inserter(fields),
+                 [&](auto* f) { return f->Kind == kind; });
+    return fields.empty() ? nullptr : fields[static_cast<size_t>(Below(static_cast<int>(fields.size())))];
+  }
+  TAutoList* CaretList() { return Doc.Pars[Doc.Caret.Par]->GetList(); }
+  TShape* AnyShape() {
+    TShape* shape = Doc.Shapes.Count() == 0 ? nullptr : Doc.Shapes[Below(Doc.Shapes.Count())];
+    return shape && shape->AnchorPar ? shape : nullptr;
+  }
+};
+
+TAutoList MakeList(bool singleLevel) {
+  TAutoList list;
+  list.SingleLevel = singleLevel;
+  list.Levels[0].NumberText = u"\0."s;
+  return list;
+}
+
+struct TAction {
+  const char* Name;
+  void (*Run)(TTurn& t);
+};
+
+// clang-format off
+const TAction Actions[] = {
+    // Text
+    {"type", [](TTurn& t) { t.Do.TypeText(u"mot ", t.Coin() ? ifAdjustSpaces : 0); }},
+    {"enter", [](TTurn& t) { t.Do.TypeText(u"\r"); }},
+    {"breaks", [](TTurn& t) { t.Do.TypeText(t.Coin() ? u"a\tb\fc" : u"x\ry\vz", ifSelect); }},
+    {"block", [](TTurn& t) {
+       TTextBlock block;
+       block.Tail.AddText(u"bloc");
+       if (t.Coin()) block.EndPar();
+       t.Do.InsertBlock(block, t.Coin() ? ifAdjustSpaces : 0);
+     }},
+    {"delete range", [](TTurn& t) { t.Do.DeleteText(t.Range, t.Coin() ? dfAdjustSpaces : dfListFormat); }},
+    {"delete selection", [](TTurn& t) { t.Do.DeleteText(t.Doc.Selection, dfTrailingPars | dfSpacesByWord); }},
+    {"delete key", [](TTurn& t) { t.Do.DeleteText(MakeCharFragment(t.Doc.Caret.Par, t.Doc.Caret.Offset), dfTrailingPars); }},
+    {"delete all", [](TTurn& t) {
+       if (t.Below(4) > 0) return;
+       const TFlagScope all(t.Doc, {sfShapesGoWithText});
+       t.Do.DeleteText(t.Doc.GetCaretStoryRange(), dfTrailingPars);
+     }},
+    {"replace", [](TTurn& t) { t.Do.ReplaceText(t.Range, t.Coin() ? u"remplacé" : u"", t.Coin() ? ifAdjustSpaces : 0); }},
+    {"replace match", [](TTurn& t) {
+       const TFlagScope match(t.Doc, {sfReplacingMatch, sfKeepMarksOnReplace});
+       t.Do.ReplaceText(t.Range, u"un\rdeux");
+     }},
+    {"join", [](TTurn& t) { t.Do.JoinParagraphs(); }},
+    {"split", [](TTurn& t) { t.Do.SplitParagraphs(); }},
+    {"sort", [](TTurn& t) { t.Do.SortParagraphs(t.Coin()); }},
+    {"move", [](TTurn& t) { t.Do.MoveParagraphs(t.Coin()); }},
+
+    // Formats and styles
+    {"font", [](TTurn& t) { t.Do.FormatFont(TCharFormat{{cpItalic, t.Below(2)}, {cpSize, 20 + t.Below(9)}}); }},
+    {"step size", [](TTurn& t) { t.Do.StepCharProperty(t.Coin() ? StepToLargerSize : -2, cpSize); }},
+    {"paragraph", [](TTurn& t) { t.Do.FormatParagraphs(TParFormat{{ppAlignment, t.Below(4)}, {ppSpaceBefore, t.Below(400)}}); }},
+    {"step paragraph", [](TTurn& t) { t.Do.StepParProperty(360, TParStep(t.Below(6))); }},
+    {"reset", [](TTurn& t) { t.Do.ResetToStyle(t.Coin()); }},
+    {"tabs", [](TTurn& t) { t.Do.FormatTabs(360 + t.Below(720), 0); }},
+    {"shrink", [](TTurn& t) { if (t.Below(10) == 0) t.Do.ShrinkOnePage(); }},
+    {"page setup", [](TTurn& t) {
+       TPageSetup request;
+       ClearPageSetup(request);
+       request.Left = 500 + t.Below(2000);
+       request.MirrorMargins = t.Below(2);
+       t.Do.PageSetup(request, t.Doc.GetFragmentSections(t.Doc.NewSelectionFragment()));
+     }},
+    {"style", [](TTurn& t) { t.Do.ApplyStyle(t.Below(t.Doc.Styles.Count())); }},
+    {"update style", [](TTurn& t) { t.Do.UpdateStyle(); }},
+    {"delete style", [](TTurn& t) {
+       if (t.Doc.Styles.Count() < 2) return;
+       TStyleChange change(t.Doc.Styles);
+       const int index = 1 + t.Below(change.Styles.Count() - 1);
+       change.Changed(index);
+       change.Styles.DeleteStyle(index);
+       t.Do.ModifyStyles(std::move(change));
+     }},
+    {"outline level", [](TTurn& t) { t.Do.SetOutlineLevel(t.Below(BodyText + 1)); }},
+    {"language", [](TTurn& t) { t.Do.SetDefaultLanguage(t.Coin() ? 1031 : 0); }},
+
+    // Fields and marks
+    {"field", [](TTurn& t) { t.Do.InsertField(t.Coin() ? ftNumWords : ftPage); }},
+    {"empty field", [](TTurn& t) { t.Do.InsertFieldObject(*t.Doc.NewField(fkField, ftTitle, u"TITLE")); }},
+    {"update fields", [](TTurn& t) { t.Do.UpdateFields(t.Doc.GetTextAndNotesRange(), ftNumWords); }},
+    {"change field", [](TTurn& t) { if (TField* f = t.AnyField(fkField)) t.Do.ChangeFieldProps({f}, ftAuthor, {u"\\* Upper"}); }},
+    {"delete field", [](TTurn& t) { if (TField* f = t.AnyField(fkField)) t.Do.DeleteFields({f}); }},
+    {"rename bookmark", [](TTurn& t) { if (TField* f = t.AnyField(fkBookmark)) t.Do.EditField(*f, u"signet"); }},
+    {"delete bookmark", [](TTurn& t) { t.Do.DeleteMark(u"signet"); }},
+    {"protect", [](TTurn& t) { t.Below(3) ? t.Do.ProtectSelection() : t.Do.Unprotect(t.Doc.ProtectedMarks); }},
+    {"bookmark", [](TTurn& t) { t.Do.InsertBookmark(t.Doc.MakeBookmarkName(t.Range)); }},
+    {"hyperlink", [](TTurn& t) { t.Do.InsertHyperlink(u"HYPERLINK \"lien\"", t.Coin() ? u"lien" : u""); }},
+    {"remove hyperlink", [](TTurn& t) { t.Do.RemoveHyperlink(); }},
+    {"note", [](TTurn& t) { t.Do.InsertNote(t.Coin()); }},
+
+    {"refresh links", [](TTurn& t) { t.Coin() ? t.Do.RefreshHyperlinkTexts() : t.Do.RemoveHyperlinks(); }},
+    {"drop cap", [](TTurn& t) { t.Below(4) ? t.Do.FormatDropCaps({}, {}) : t.Do.RemoveDropCaps(); }},
+
+    // Sections
+    {"section break", [](TTurn& t) { t.Do.InsertSectionBreak(TBreakKind(t.Below(4))); }},
+
+    // Lists
+    {"list", [](TTurn& t) { t.Do.ApplyAutoList(MakeList(t.Coin())); }},
+    {"no list", [](TTurn& t) { t.Do.RemoveListFormat(); }},
+    {"list level", [](TTurn& t) { t.Do.StepListLevel(t.Coin() ? 1 : -1); }},
+    {"format list", [](TTurn& t) { if (t.CaretList()) t.Do.FormatAutoList(*t.CaretList(), MakeList(t.Coin())); }},
+    {"split list", [](TTurn& t) { if (t.CaretList()) t.Do.SplitAutoList(*t.CaretList()); }},
+    {"remove list", [](TTurn& t) { if (t.CaretList()) t.Do.RemoveAutoList(*t.CaretList()); }},
+    {"numbers to text", [](TTurn& t) { if (t.CaretList()) t.Do.ListNumbersToText(*t.CaretList()); }},
+
+    // Tables
+    {"table", [](TTurn& t) { if (t.InText()) t.Do.InsertTable(1 + t.Below(3), 1 + t.Below(4)); }},
+    {"rows", [](TTurn& t) { if (t.InTable()) t.Do.InsertRows(t.Coin()); }},
+    {"columns", [](TTurn& t) { if (t.InTable()) t.Do.InsertColumns(t.Coin()); }},
+    {"delete cells", [](TTurn& t) { if (t.InTable()) t.Do.DeleteCells(TDeleteCells(t.Below(4))); }},
+    {"next cell", [](TTurn& t) { if (t.InTable()) t.Do.NextCell(); }},
+    {"equalize", [](TTurn& t) { if (t.InTable()) t.Coin() ? t.Do.EqualizeColumns() : t.Do.EqualizeRows(); }},
+    {"merge cells", [](TTurn& t) { if (t.InTable()) t.Do.MergeCells(); }},
+    {"split cells", [](TTurn& t) { if (t.InTable()) t.Do.SplitCells(1 + t.Below(3), 1 + t.Below(3)); }},
+    {"split table", [](TTurn& t) { if (t.InTable()) t.Do.SplitTable(); }},
+    {"table to text", [](TTurn& t) { if (t.InTable()) t.Do.TableToText(t.Coin() ? u';' : u'\0'); }},
+    {"text to table", [](TTurn& t) { if (t.InText()) t.Do.TextToTable(1 + t.Below(3), t.Coin() ? u' ' : u'\0'); }},
+
+    // Shapes
+    {"wrap shape", [](TTurn& t) {
+       TShape* shape = t.AnyShape();
+       if (!shape) return;
+       TShapeProps props = shape->Props;
+       props.WrapKind = shape->IsInline() ? wkSquare : wkInline;
+       t.Do.FormatShapes({{shape, props}});
+     }},
+    {"delete shape", [](TTurn& t) {
+       if (TShape* shape = t.AnyShape(); shape && !shape->IsInline()) t.Doc.SelectedShapes.Add(shape);
+       t.Do.DeleteText(t.Doc.Selection, dfShapes);
+     }},
+};
+// clang-format on
+
+void FillDocument(TDocEditing& doc) {
+  for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+  TAutoList* list = doc.NewAutoList();
+  list->AssignLevels(MakeList(false));
+  const TParFormat listed{{ppList, static_cast<int32_t>(list->Handle())}};
+  TDocBuilder text(doc);
+  text.Par(u"Titre", {{ppOutlineLevel, 0}}).Text(u"Du texte, ").Format({{cpBold, 1}}).Text(u"puis du gras");
+  text.Shape(500, 500);
+  const TField* span = text.Begin(fkBookmark, 0, u"long");
+  text.Par()
+      .Field(fkBookmark, 0, u"signet", u"dans le signet")
+      .Text(u" et")
+      .End(span)
+      .Note(u"Fin", true)
+      .Par(u" après");
+  text.Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Par().Row({u"g", u"h"});
+  text.Text(u"Une note").Note(u"Texte de la note").Par(u" suit.", listed);
+  text.FloatingShape(900, 900, wkSquare, {100, 100, 1000, 1000});
+  text.Text(u"Une autre").Note(u"Autre note").Par(u"", listed);
+  text.HeaderFooter(hsHeader, u"En-tête").HeaderFooter(hsFooter, u"Pied").SectionBreak(sbNextPage, u"Saut");
+  std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[1]->HeaderFooters);
+  text.HeaderFooter(hsHeader, u"Second").Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", u"a.fr");
+  text.Field(fkField, ftNumWords, u"NUMWORDS", u"0").Par();
+}
+
+// Ends of paragraphs are where things go wrong.
+TFragment DrawRange(TTurn& t) {
+  TDocEditing& doc = t.Doc;
+  const auto inPar = [&](int par) {
+    const int32_t length = doc.GetParLength(par);
+    const int32_t offsets[] = {0, length - 1, length, t.Below(length), t.Below(length)};
+    return TDocPos{par, offsets[t.Below(5)]};
+  };
+  const int par = t.Below(doc.Pars.Count());
+  const int reach[] = {0, 1, 3, doc.Pars.Count()};
+  TFragment range{inPar(par), inPar(std::min(par + t.Below(1 + reach[t.Below(4)]), doc.GetAreaEnd(par)))};
+  if (range.End < range.Start) std::swap(range.Start, range.End);
+  range.Start.Offset = std::min(range.Start.Offset, doc.GetParLength(par) - 1);
+  return range;
+}
+
+void RunSequence(unsigned seed) {
+  constexpr int Turns = 12;
+  std::mt19937 random(seed);
+  TTestDoc doc;
+  FillDocument(doc);
+  std::optional<TPictureWindow> window;
+  if (seed % 16 == 0) window.emplace(doc, 200, 150);
+  ASSERT_EQ(FindFault(doc), "");
+  std::vector<std::string> states{DumpState(doc)};  // by UndoIndex + 1
+  std::string story = "seed " + std::to_string(seed);
+  for (int turn = 0; turn < Turns; turn++) {
+    TTurn t{doc, doc.Do, random, {}};
+    const TFragment range = t.Range = DrawRange(t);
+    const bool selects = t.Coin();
+    doc.EditedField = doc.FindMarkOfKind(range.Start, fkHeaderFooter);
+    doc.SetCaretAt(range.Start.Par, range.Start.Offset, INT32_MAX, cfClearSelection);
+    if (selects) doc.Select(range);
+    const TAction& action = Actions[t.Below(std::size(Actions))];
+    story += "; "s + action.Name + (selects ? " selected " : " ") + std::to_string(range.Start.Par) + "," +
+             std::to_string(range.Start.Offset) + "-" + std::to_string(range.End.Par) + "," +
+             std::to_string(range.End.Offset);
+    const std::string before = DumpDocument(doc);
+    action.Run(t);
+    ASSERT_EQ(FindFault(doc), "") << story << "\n" << before << "\n" << DumpDocument(doc);
+    if (!doc.CanRedo()) states.resize(static_cast<size_t>(doc.UndoIndex + 2));
+    if (doc.StateFlags[sfActionChanged]) states[static_cast<size_t>(doc.UndoIndex + 1)] = DumpState(doc);
+    if (t.Below(4) > 0) continue;
+    doc.Undo();  // and mostly something else is done in its place
+    story += "; undo";
+    ASSERT_EQ(FindFault(doc), "") << story;
+    ASSERT_EQ(DumpState(doc), states[static_cast<size_t>(doc.UndoIndex + 1)]) << story;
+  }
+  doc.ClearRedo();
+  const std::string last = DumpState(doc);
+  doc.UndoAll();
+  ASSERT_EQ(FindFault(doc), "") << story;
+  ASSERT_EQ(DumpState(doc), states[0]) << story;
+  doc.RedoAll();
+  doc.ClearUndo();
+  ASSERT_EQ(FindFault(doc), "") << story;
+  ASSERT_EQ(DumpState(doc), last) << story;
+  doc.PaginateAll();
+}
+
+}  // namespace
+
+TEST(History, RandomActionsGoBackAndForth) {
+  unsigned from = 0, to = 400;
+  if (const char* seeds = std::getenv("SEEDS")) std::sscanf(seeds, "%u-%u", &from, &to);
+  for (unsigned seed = from; seed <= to; seed++) RunSequence(seed);
+}

@@ -1,0 +1,178 @@
+#include "tests/editing/TestDoc.h"
+
+#include <map>
+#include <numeric>
+#include <set>
+
+namespace {
+
+std::string In(int par) { return " in paragraph " + std::to_string(par); }
+
+std::string FindFaultInParagraphs(TDocModel& doc) {
+  if (std::accumulate(doc.StoryCounts.begin(), doc.StoryCounts.end(), 0) != doc.Pars.Count()) return "wrong counts";
+  if (doc.StoryCounts[stMainText] == 0) return "no text";
+  if (!doc.Pars[doc.GetStoryEnd(stMainText)]->EndsWithMark(scParEnd)) return "no paragraph at the end of the text";
+  const auto ends = [](char16_t c) { return c >= scParEnd && c <= scRowEnd; };
+  int cells = 0;
+  bool inRow = false;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    const std::u16string text = doc.Pars[par]->GetText();
+    if (text.empty() || !ends(text.back())) return "no mark at the end" + In(par);
+    if (std::any_of(text.begin(), text.end() - 1, ends)) return "a mark inside" + In(par);
+    const char16_t mark = text.back();
+    if ((mark == scCellEnd || mark == scRowEnd) && !doc.IsInTable(par)) return "a cell outside of a table" + In(par);
+    if (!doc.IsInTable(par) && inRow) return "an unfinished row" + In(par);
+    if (mark == scSectionBreak && (doc.IsInTable(par) || doc.GetStory(par) != stMainText))
+      return "a section break" + In(par);
+    if (doc.Styles.Count() > 0 && doc.Pars[par]->Format[ppStyle] >= doc.Styles.Count())
+      return "no such style" + In(par);
+    inRow = doc.IsInTable(par) && mark != scRowEnd;
+    cells += mark == scCellEnd;
+    if (mark != scRowEnd) continue;
+    const TTableRow* row = doc.GetTableRow(par);
+    if (text.size() > 1) return "text beside the end of a row" + In(par);
+    if (!row || std::exchange(cells, 0) != row->CellCount()) return "a row with other cells than it says" + In(par);
+  }
+  return inRow ? "an unfinished row at the end" : "";
+}
+
+// The document owns what its tags name, each once, and nothing else.
+std::string FindFaultInObjects(TDocModel& doc) {
+  std::map<int, std::set<uint32_t>> named;
+  int anchored = 0;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsText() || item.Kind < tkSectionBreak || item.Kind == tkCellEnd) continue;
+      if (!named[item.Kind].insert(item.Value).second) return "an object named twice" + In(par);
+      const TShape* shape = item.Kind == tkShape ? TShape::FromHandle(item.Value) : nullptr;
+      if (item.IsField()) {
+        const TField* field = TField::FromHandle(item.Value);
+        if (!field || !doc.FieldObjects.Contains(field)) return "the mark of no field" + In(par);
+        if (!named[tkFieldBegin].contains(item.Value)) return "an end in front of its begin" + In(par);
+        if (field->Kind == fkShapeAnchor && item.Kind == tkFieldBegin) shape = field->Shape, anchored++;
+      }
+      doc.Pars[par]->Normalize();
+      if (shape && (!doc.Shapes.Contains(shape) || shape->AnchorPar != doc.Pars[par])) return "a lost shape" + In(par);
+    }
+  }
+  if (named[tkFieldBegin] != named[tkFieldEnd]) return "a field with one mark";
+  if (std::ssize(named[tkFieldBegin]) != doc.FieldObjects.Count()) return "a field without marks";
+  if (std::ssize(named[tkRowEnd]) != doc.TableRows.Count()) return "a row that is not in the text";
+  if (std::ssize(named[tkShape]) + anchored > doc.Shapes.Count()) return "a shape that is not the document's";
+  if (named[tkSectionBreak].size() + 1 != doc.Sections.size()) return "a section without a break";
+  return {};
+}
+
+// What the document has kept up to date must be what it would find anew.
+std::string FindFaultInIndexes(TDocModel& doc) {
+  const auto describe = [&] {
+    doc.UpdateFieldIndex();
+    doc.UpdateSectionRanges();
+    if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
+    std::array<std::vector<int>, 4> facts;
+    const auto add = [&](const TFragment& r) {
+      facts[0].insert(facts[0].end(), {r.Start.Par, r.Start.Offset, r.End.Par, r.End.Offset});
+    };
+    for (const TField* field : doc.Fields) add({field->Start, field->End});
+    for (const TFragment& range : doc.ProtectedRanges) add(range);
+    for (const auto& section : doc.Sections) facts[1].insert(facts[1].end(), {section->FirstPar, section->LastPar});
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      const TPar* number = doc.Pars[par]->NumberPar.get();
+      facts[2].push_back(number ? static_cast<int>(std::hash<std::u16string>()(number->Content.Units())) : 0);
+    }
+    for (const auto& [first, last] : doc.GetCollapsedRanges()) facts[3].insert(facts[3].end(), {first, last});
+    return facts;
+  };
+  const auto kept = describe();
+  doc.StateFlags.set(sfFieldIndexStale).set(sfSectionRangesStale).set(sfListsStale).set(sfCollapsedRangesStale);
+  const auto found = describe();
+  static constexpr const char* names[] = {"fields", "sections", "list numbers", "collapsed headings"};
+  for (size_t i = 0; i < kept.size(); i++) {
+    if (kept[i] != found[i]) return std::string("stale ") + names[i];
+  }
+  return {};
+}
+
+// Notes and headers fill their stories, paragraph by paragraph; notes in the order of their references.
+std::string FindFaultInStories(TDocModel& doc) {
+  int next = doc.GetStoryStart(stFootnotes);
+  const TField* previous = nullptr;
+  std::set<const TField*> headers;
+  for (const auto& section : doc.Sections) headers.insert(section->HeaderFooters.begin(), section->HeaderFooters.end());
+  headers.erase(nullptr);
+  for (const TField* field : doc.Fields) {
+    const int par = field->Start.Par;
+    if (doc.GetStory(par) != doc.GetStory(field->End.Par)) return "a field in two stories" + In(par);
+    if (field->Kind == fkShapeAnchor && field->Start != field->End) return "text in an anchor" + In(par);
+    if (field->Kind == fkNoteRef || field->Kind == fkNote) {
+      if (!field->Related || !doc.FieldObjects.Contains(field->Related)) return "half a note" + In(par);
+    }
+    if (field->Kind != fkNote && field->Kind != fkHeaderFooter) continue;
+    if (field->Start != TDocPos{next, 0} || field->End != doc.GetParEndPos(field->End.Par))
+      return "a stray note or header" + In(par);
+    next = field->End.Par + 1;
+    if (field->Kind == fkHeaderFooter) {
+      if (!headers.erase(field)) return "the header of no section" + In(par);
+      continue;
+    }
+    if (doc.GetStory(par) != (field->Endnote ? stEndnotes : stFootnotes)) return "a note in the wrong story" + In(par);
+    if (previous && previous->Endnote == field->Endnote && field->Related->Start < previous->Related->Start) {
+      return "a note out of order" + In(par);
+    }
+    previous = field;
+  }
+  if (!headers.empty()) return "a section's header is gone";
+  return next == doc.Pars.Count() ? "" : "text outside of notes and headers" + In(next);
+}
+
+template <class... T>
+std::string Numbers(T... values) {
+  return ((" " + std::to_string(values)) + ...);
+}
+
+}  // namespace
+
+std::string FindFault(TDocModel& doc) {
+  for (const auto check : {FindFaultInParagraphs, FindFaultInObjects, FindFaultInIndexes, FindFaultInStories}) {
+    if (std::string fault = check(doc); !fault.empty()) return fault;
+  }
+  if (doc.Caret.Par >= doc.Pars.Count() || doc.Caret.Offset > doc.GetParLength(doc.Caret.Par)) return "a lost caret";
+  return TDocModel::UnsafeDoc ? "a change that has not ended" : "";
+}
+
+std::string DumpState(TDocModel& doc) {
+  std::string text;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    doc.Pars[par]->Normalize();
+    text += DumpPar(*doc.Pars[par]);
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsText() || item.Kind < tkSectionBreak) continue;
+      text += " #" + std::to_string(item.Value);
+      const TShape* shape = item.Kind == tkShape ? TShape::FromHandle(item.Value) : nullptr;
+      if (const TField* field = item.Kind == tkFieldBegin ? TField::FromHandle(item.Value) : nullptr) {
+        text += Numbers(field->Type, field->Endnote) + " " + WideToUtf8(field->Code);
+        shape = field->Shape;
+      }
+      if (shape) text += Numbers(shape->Props.WrapKind, shape->Props.ZOrder, shape->Props.ScaleX, shape->Props.ScaleY);
+      if (const TTableRow* row = item.Kind == tkRowEnd ? TTableRow::FromHandle(item.Value) : nullptr) {
+        text += Numbers(row->Height, row->HeaderRow);
+        for (const TTableCell& cell : row->Cells) text += Numbers(cell.VMerged, cell.VMergeFirst);
+      }
+    }
+    text += "\n";
+  }
+  doc.UpdateSectionRanges();
+  for (const auto& section : doc.Sections) {
+    const TPageSetup& page = section->PageSetup;
+    text += "section" + Numbers(section->Format.BreakKind, section->Format.ColumnCount, section->PageNumberStart,
+                                page.Width, page.Left, page.MirrorMargins, page.TitlePage);
+    for (const TField* field : section->HeaderFooters) text += Numbers(field ? field->Handle() : 0);
+    text += "\n";
+  }
+  for (int i = 0; i < doc.Styles.Count(); i++) {
+    const TStyle& style = *doc.Styles[i];
+    text +=
+        WideToUtf8(style.StoredName) + Numbers(style.BasedOn, style.CharFormat[cpSize], style.ParFormat[ppList]) + ";";
+  }
+  return text + Numbers(doc.DefaultLanguage, doc.DefaultTabInterval, doc.NoteSeparators) + "\n";
+}

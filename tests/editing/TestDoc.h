@@ -1,0 +1,34 @@
+// A document to edit without a window, and what every edit must leave true of it.
+#pragma once
+
+#include <algorithm>
+#include <string>
+
+#include "editing/DocEditing.h"
+#include "tests/helpers/DocBuilder.h"
+
+struct TTestDoc : TDocEditing {
+  TTestDoc() { StateFlags.set(sfOffscreen); }
+};
+
+// Key by key.
+inline void Type(TDocEditing& doc, std::u16string_view text) {
+  for (const char16_t c : text) {
+    doc.Do.TypeText({&c, 1});
+    if (c >= 32) doc.UndoSteps.back()->Flags |= c == u' ' ? ofWordBreak : ofWordChar;
+  }
+}
+
+// Of a story, with "|" for the marks of paragraphs.
+inline std::u16string Text(TDocModel& doc, TStory story = stMainText) {
+  std::u16string text;
+  for (int par = doc.GetStoryStart(story); par <= doc.GetStoryEnd(story); par++) text += doc.Pars[par]->GetText();
+  std::replace(text.begin(), text.end(), char16_t{scParEnd}, u'|');
+  return text;
+}
+
+// Marks are paired, tables whole, indexes true: empty when all is well.
+std::string FindFault(TDocModel& doc);
+
+// All that undoing must give back, to the last tag: text, formats, fields, rows, sections, shapes and styles.
+std::string DumpState(TDocModel& doc);
