@@ -37,3 +37,8 @@ std::optional<TDateTime> IsoTextToDateTime(std::string_view text) {
     return {};
   return SystemTimeToDateTime(time);
 }
+
+int DateToDayNumber(TDateTime value) {
+  const SYSTEMTIME date = DateTimeToSystemTime(value);
+  return date.wYear * 365 + date.wMonth * 31 + date.wDay;
+}

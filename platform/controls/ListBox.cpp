@@ -4,6 +4,7 @@
 #include "platform/Nls.h"
 #include "platform/controls/ComboParts.h"
 #include "platform/controls/Control.h"
+#include "platform/user/Input.h"
 
 namespace {
 
@@ -60,6 +61,7 @@ class ListBox : public Control {
   void ShowItem(int index);
   void UpdateScrollBars();
   void Press(QPoint point);
+  void PressOutside(QPoint point);
   void DragTo(QPoint point);
   void Release(QPoint point);
   bool Key(int key);
@@ -269,6 +271,15 @@ void ListBox::SelectRange(int from, int to) {
   SetCaretItem(to);
 }
 
+// It closes the list, and goes on to what it was on, unless that is the combo box, which would open it again.
+void ListBox::PressOutside(QPoint point) {
+  RECT combo{};
+  GetWindowRect(combo_, &combo);
+  QPoint screen = point + Self.ClientOrigin();
+  if (!ToQRect(combo).contains(screen) && !Self.Bounds.contains(screen)) RepeatLastPress();
+  Tell(LBN_SELCANCEL);
+}
+
 void ListBox::Press(QPoint point) {
   if (Drops()) {
     if (!QRect(QPoint(), Size()).contains(point)) {
@@ -279,8 +290,7 @@ void ListBox::Press(QPoint point) {
         if (Alive() && Self.IsVisible()) SetCapture(Self.Handle);
         return;
       }
-      Tell(LBN_SELCANCEL);
-      return;
+      return PressOutside(point);
     }
     pressed_ = true;
     return DragTo(point);
@@ -520,7 +530,7 @@ LRESULT ListBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_LBUTTONUP:
       return Release(point), 0;
     case WM_RBUTTONDOWN:
-      if (Drops() && !QRect(QPoint(), Size()).contains(point)) Tell(LBN_SELCANCEL);
+      if (Drops() && !QRect(QPoint(), Size()).contains(point)) PressOutside(point);
       break;
     case WM_TIMER:
       if (pressed_) {

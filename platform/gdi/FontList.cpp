@@ -7,6 +7,8 @@
 
 #include "platform/gdi/Fonts.h"
 
+#include "platform/FontFiles.h"
+
 namespace {
 
 // Families that documents name and that are often missing: those with the same widths first, then near relatives.
@@ -445,6 +447,23 @@ int EnumFontFamiliesExW(HDC, const LOGFONTW* font, FONTENUMPROCW callback, LPARA
     }
   }
   return 1;
+}
+
+std::vector<FontFamilyFiles> ListFontFiles() {
+  FontList& list = FontList::Current();
+  std::map<std::string, FontFamilyFiles> families;
+  for (const auto& font : list.fonts) {
+    for (const std::string& name : font->names) families.try_emplace(Lower(name), FontFamilyFiles{name});
+  }
+  std::vector<FontFamilyFiles> result;
+  for (auto& [name, files] : families) {
+    for (size_t style = 0; style < files.Paths.size(); ++style) {
+      if (const Installed* font = FontList::Nearest(*list.Family(name), style & 1 ? FW_BOLD : FW_NORMAL, style & 2))
+        files.Paths[style] = font->path;
+    }
+    if (!files.Paths[0].empty()) result.push_back(std::move(files));
+  }
+  return result;
 }
 
 int AddFontResourceW(const WCHAR* file) {

@@ -250,8 +250,9 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
       RunCommand(window, wParam, lParam);
       return 0;
     case WM_CHANGEUISTATE:
-      // Cues start hidden, and appear when the keyboard is used.
-      if (LOWORD(wParam) == UIS_INITIALIZE) wParam = MAKEWPARAM(UIS_SET, HIWORD(wParam));
+      // Cues start hidden, unless the window was opened with the keyboard.
+      if (LOWORD(wParam) == UIS_INITIALIZE)
+        wParam = MAKEWPARAM(window.Owner && LastPressWasKey() ? UIS_CLEAR : UIS_SET, HIWORD(wParam));
       Call(window.Root(), WM_UPDATEUISTATE, wParam);
       return 0;
     case WM_UPDATEUISTATE:

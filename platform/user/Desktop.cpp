@@ -81,21 +81,25 @@ DesktopWindow::DesktopWindow(::Window& window) : handle_(window.Handle), store_(
   Qt::WindowFlags flags = FlagsFor(window);
   isPopup_ = (flags & Qt::WindowType_Mask) == Qt::ToolTip;
   setFlags(flags);
-  setTransientParent(TransientParent(window));
+  FollowOwner(window);
   setTitle(QString::fromStdU16String(window.Text));
   if (const HICON icon = window.BigIcon ? window.BigIcon : window.SmallIcon)
     setIcon(QPixmap::fromImage(IconImage(icon)));
   setGeometry(window.Bounds);
-  ApplySizeLimits(window);
   Image.changed = [] { somethingDrawn = true; };
   ResizeImage(window.Bounds.size());
 }
 
 DesktopWindow::~DesktopWindow() = default;
 
+void DesktopWindow::FollowOwner(const ::Window& window) { setTransientParent(TransientParent(window)); }
+
 void DesktopWindow::ApplySizeLimits(::Window& window) {
+  if (isPopup_) return;
   if (window.Style & WS_THICKFRAME || !(window.Style & WS_CAPTION)) {
-    setMinimumSize(QSize(1, 1));
+    MINMAXINFO limits{{}, {}, {}, {1, 1}, {INT32_MAX, INT32_MAX}};
+    CallWith(window, WM_GETMINMAXINFO, 0, &limits);
+    setMinimumSize(QSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y).boundedTo(window.Bounds.size()));
     setMaximumSize(QSize(16777215, 16777215));
   } else {
     setMinimumSize(window.Bounds.size());
@@ -240,6 +244,14 @@ bool DesktopWindow::event(QEvent* event) {
       AddInput(record);
       return true;
     }
+    case QEvent::Enter:
+    case QEvent::Leave:
+      if (IsHeadless()) break;  // only the tests move the mouse there
+      record.What = event->type() == QEvent::Enter ? InputRecord::Enter : InputRecord::Leave;
+      if (record.What == InputRecord::Enter)
+        record.Screen = static_cast<QEnterEvent*>(event)->globalPosition().toPoint();
+      AddInput(record);
+      break;
     case QEvent::MouseButtonDblClick:  // comes besides the second press, which has been recorded
       return true;
     case QEvent::Wheel: {

@@ -19,6 +19,7 @@ class DesktopWindow : public QWindow {
   void Drawn(const QRegion& region);  // it is to be shown
   void Present();                     // copies what was drawn to the screen
   void Reorder(bool toFront);
+  void FollowOwner(const ::Window& window);
   void ApplySizeLimits(::Window& window);
   // Set by a change of our own, so that the desktop's answer to it is not taken for the user's doing.
   bool IsPopup() const { return isPopup_; }

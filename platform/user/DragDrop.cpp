@@ -97,6 +97,7 @@ DWORD DragOutside(DataObject& data, DropSource& source, DWORD allowed, Window& r
   drag->setMimeData(offered);
   QTimer pump;
   QObject::connect(&pump, &QTimer::timeout, [&] {
+    AskDesktopForMouse();
     DWORD keys = KeysOf(QGuiApplication::queryKeyboardModifiers());
     if (source.QueryContinueDrag(false, keys) == DragAction::Cancel) return QDrag::cancel();
     MSG message;

@@ -1,6 +1,7 @@
 #include "platform/user/Input.h"
 
 #include <QCursor>
+#include <QGuiApplication>
 #include <algorithm>
 #include <deque>
 
@@ -17,6 +18,10 @@ std::deque<InputRecord> records;
 QPoint mouse;  // as of the last record taken
 DWORD lastTime = 0;
 HWND underMouse = nullptr;
+// What the desktop says of that place counts for more than our own order of windows.
+HWND mouseRoot = nullptr;   // the top-level window that is in front there, when it is known
+bool mouseOutside = false;  // none of the program's windows is
+bool pressWasKey = false;
 
 struct {
   HWND window = nullptr;
@@ -80,6 +85,11 @@ bool WakeByPress(Window& window, LRESULT part, UINT message) {
 
 std::optional<MSG> TakeMouse(const InputRecord& record) {
   bool press = record.What == InputRecord::Press;
+  // While the mouse is held, its events come to the window that holds it, wherever it is.
+  bool held = Input.Capture || MouseKeys() & (MK_LBUTTON | MK_RBUTTON | MK_MBUTTON);
+  mouseRoot = held ? nullptr : record.Root;
+  mouseOutside = false;
+  if (press) pressWasKey = false;
   if (record.What != InputRecord::Move) NoteKey(KeysOfMessage, record.Button, press);
   UINT message = record.What == InputRecord::Move ? WM_MOUSEMOVE : ButtonMessage(record.Button) + (press ? 0 : 1);
 
@@ -143,6 +153,7 @@ std::optional<MSG> TakeKey(const InputRecord& record) {
   bool alt = KeysOfMessage[VK_MENU] & 0x80, control = KeysOfMessage[VK_CONTROL] & 0x80;
   bool shift = KeysOfMessage[VK_SHIFT] & 0x80;
   if (record.Down) {
+    pressWasKey = true;
     lastKey = {key, record.Characters, record.Dead, record.Time};
     UINT modifiers = (alt ? MOD_ALT : 0) | (control ? MOD_CONTROL : 0) | (shift ? MOD_SHIFT : 0);
     for (const HotKey& hotKey : hotKeys)
@@ -217,6 +228,17 @@ std::optional<MSG> TakeInput() {
     case InputRecord::Release:
       mouse = KeepInLimits(record.Screen);
       return TakeMouse(record);
+    case InputRecord::Enter:
+      mouseOutside = false;
+      mouseRoot = Input.Capture ? nullptr : record.Root;
+      mouse = record.Screen;
+      break;
+    case InputRecord::Leave:
+      mouseOutside = true;
+      if (Input.Capture) break;
+      MouseLeft(nullptr);
+      MouseOverMenuBar(nullptr, HTNOWHERE, mouse);
+      break;
     case InputRecord::Wheel:
       mouse = record.Screen;
       return TakeWheel(record);
@@ -242,6 +264,29 @@ std::optional<MSG> TakeInput() {
 }
 
 int LastKeyPressed() { return lastKey.key; }
+
+bool LastPressWasKey() { return pressWasKey; }
+
+bool LastPressWasLeft() { return !pressWasKey && lastPress.button == VK_LBUTTON; }
+
+static bool IsOwnWindowAt(QPoint screen) { return IsHeadless() || QGuiApplication::topLevelAt(screen); }
+
+void RepeatLastPress() {
+  if (!IsOwnWindowAt(lastPress.screen)) return;
+  InputRecord record;
+  record.What = InputRecord::Press;
+  record.Screen = lastPress.screen;
+  record.Button = lastPress.button;
+  record.Time = lastPress.time;
+  lastPress.window = nullptr;  // it is no double click
+  records.push_front(record);
+}
+
+void AskDesktopForMouse() {
+  mouse = QCursor::pos();
+  mouseRoot = nullptr;
+  mouseOutside = !IsOwnWindowAt(mouse);
+}
 
 bool PostCharacters(const MSG& message) {
   bool system = message.message == WM_SYSKEYDOWN;
@@ -280,8 +325,14 @@ DWORD MouseKeys() {
 }
 
 Window* WindowAt(QPoint screen, LRESULT* part) {
+  auto covers = [&](const Window* window) {
+    return window && window->IsVisible() && window->State != ShowState::Minimized && window->Bounds.contains(screen);
+  };
+  auto floats = [](const Window* window) { return window->Desktop && window->Desktop->IsPopup(); };
+  Window* front = screen == mouse ? FindWindow(mouseRoot) : nullptr;
+  if (!covers(front) || floats(front)) front = nullptr;
   for (Window* window : std::vector<Window*>(TopLevels)) {
-    if (!window->IsVisible() || window->State == ShowState::Minimized || !window->Bounds.contains(screen)) continue;
+    if (!covers(window) || (front && window != front && !floats(window))) continue;
     if (!window->IsEnabled()) {
       *part = HTERROR;
       return window;
@@ -298,11 +349,13 @@ void MouseLeft(Window* except) {
 }
 
 HWND WindowFromPoint(POINT screen) {
+  if (mouseOutside && ToQPoint(screen) == mouse) return nullptr;
   LRESULT part;
   return HandleOf(WindowAt(ToQPoint(screen), &part));
 }
 
 bool GetCursorPos(POINT* point) {
+  if (mouseOutside) mouse = QCursor::pos();
   *point = ToPoint(mouse);
   return true;
 }

@@ -7,7 +7,7 @@
 #include "platform/user/Window.h"
 
 struct InputRecord {
-  enum Kind { Move, Press, Release, Wheel, Key, Text, Activation, Geometry, Close, Settings };
+  enum Kind { Move, Press, Release, Wheel, Enter, Leave, Key, Text, Activation, Geometry, Close, Settings };
   Kind What = Move;
   HWND Root = nullptr;  // the top-level window it arrived at, if any
   QPoint Screen;        // of the mouse
@@ -35,6 +35,12 @@ bool HasInput();
 std::optional<MSG> TakeInput();
 
 int LastKeyPressed();  // as of the last message
+bool LastPressWasKey();
+bool LastPressWasLeft();  // of the mouse
+// The press that has closed a menu or a list goes on to the program's window that it was on, if any.
+void RepeatLastPress();
+// While the desktop has the mouse (a drag to other programs) no records come: asks it where the mouse is.
+void AskDesktopForMouse();
 
 // The characters of a key-down message: posts WM_CHAR and its kin.
 bool PostCharacters(const MSG& message);

@@ -1,5 +1,6 @@
 // Running a menu: popups one over the other, moved through by mouse and keyboard until something is chosen or given up.
 #include <QGuiApplication>
+#include <QPolygon>
 #include <algorithm>
 
 #include "platform/Look.h"
@@ -42,6 +43,10 @@ class MenuLoop {
   void SelectOnBar(int index, bool open);
   void Choose(size_t level, int index);
   void Mouse(const MSG& message);
+  bool HeadsForSubmenu(size_t level, QPoint from, QPoint to) const;
+  void WaitForRest();
+  void MouseRests();
+  void PressOutside(QPoint screen, bool left);
   void Key(int key);
   void Letter(WCHAR letter);
   void Step(int direction);
@@ -55,7 +60,8 @@ class MenuLoop {
   std::vector<Level> levels_;
   bool running_ = true, keyboard_ = false;
   bool moved_ = false;  // the mouse has moved since the menu opened: a release then chooses
-  QPoint start_;
+  QPoint start_, mouse_;
+  QRect opener_;  // what the menu drops down from
   uintptr_t timer_ = 0;
   UINT chosen_ = 0;
 };
@@ -309,6 +315,36 @@ bool MenuLoop::LevelAt(QPoint screen, size_t& number, int& index) {
   return false;
 }
 
+// On its way to an open submenu the mouse crosses other entries, which must not close it.
+bool MenuLoop::HeadsForSubmenu(size_t number, QPoint from, QPoint to) const {
+  Window* submenu = number + 1 < levels_.size() ? FindWindow(levels_[number + 1].window) : nullptr;
+  if (!submenu) return false;
+  QRect area = submenu->Bounds;
+  int edge = area.left() > to.x() ? area.left() : area.right();
+  return QPolygon({from, {edge, area.top() - Edge()}, {edge, area.bottom() + Edge()}})
+      .containsPoint(to, Qt::OddEvenFill);
+}
+
+void MenuLoop::WaitForRest() {
+  if (timer_) KillTimer(nullptr, timer_);
+  timer_ = SetTimer(nullptr, 0, submenuDelay, nullptr);
+}
+
+void MenuLoop::MouseRests() {
+  KillTimer(nullptr, std::exchange(timer_, 0));
+  size_t number;
+  int index;
+  if (keyboard_ || !LevelAt(mouse_, number, index) || index < 0) return;
+  Select(number, index);
+  if (levels_.size() == number + 1) OpenSubmenu(false);
+}
+
+// It closes the menu and does what it would have done without it; but it does not open the same menu again.
+void MenuLoop::PressOutside(QPoint screen, bool left) {
+  End();
+  if (!left || !opener_.contains(screen)) RepeatLastPress();
+}
+
 void MenuLoop::Mouse(const MSG& message) {
   QPoint screen = ToQPoint(message.pt);
   bool press =
@@ -319,18 +355,17 @@ void MenuLoop::Mouse(const MSG& message) {
     if ((screen - start_).manhattanLength() > GetSystemMetrics(SM_CXDRAG)) moved_ = true;
     keyboard_ = false;
   }
+  QPoint before = std::exchange(mouse_, screen);
   size_t number;
   int index;
   if (LevelAt(screen, number, index)) {
+    if (message.message == WM_MOUSEMOVE && HeadsForSubmenu(number, before, screen)) return WaitForRest();
     if (message.message == WM_MOUSEWHEEL) return ScrollBy(levels_[number], -GET_WHEEL_DELTA_WPARAM(message.wParam) / 2);
     bool isNew = levels_[number].selected != index;
     if (index >= 0 || number + 1 == levels_.size()) Select(number, index);
     if (number >= levels_.size() || index < 0) return;
     const MenuEntry& entry = levels_[number].menu->Entries[index];
-    if (entry.Submenu && isNew && message.message == WM_MOUSEMOVE) {
-      if (timer_) KillTimer(nullptr, timer_);
-      timer_ = SetTimer(nullptr, 0, submenuDelay, nullptr);
-    }
+    if (entry.Submenu && isNew && message.message == WM_MOUSEMOVE) WaitForRest();
     if (press) moved_ = true;
     if (press && entry.Submenu) Choose(number, index);
     if (release && moved_) Choose(number, index);
@@ -343,7 +378,7 @@ void MenuLoop::Mouse(const MSG& message) {
     if (press || barIndex != barEntry_) SelectOnBar(barIndex, press || !levels_.empty());
     return;
   }
-  if (press) End();
+  if (press) PressOutside(screen, message.message != WM_RBUTTONDOWN);
   if (message.message == WM_MOUSEMOVE && !levels_.empty()) Select(levels_.size() - 1, -1);
 }
 
@@ -467,9 +502,7 @@ void MenuLoop::Run() {
       } else if (message.message == WM_KEYUP || message.message == WM_SYSKEYUP) {
         continue;
       } else if (message.message == WM_TIMER && !message.hwnd && message.wParam == timer_) {
-        KillTimer(nullptr, timer_);
-        timer_ = 0;
-        OpenSubmenu(false);
+        MouseRests();
       } else {
         DispatchMessage(&message);
       }
@@ -486,6 +519,12 @@ void MenuLoop::Run() {
 }
 
 UINT MenuLoop::RunPopup(HMENU menu, QPoint at, UINT flags, const RECT* exclude) {
+  // Without a better word, what opened it is the window that was just clicked.
+  POINT mouse;
+  GetCursorPos(&mouse);
+  RECT clicked{};
+  if (LastPressWasLeft()) GetWindowRect(WindowFromPoint(mouse), &clicked);
+  opener_ = ToQRect(exclude && PtInRect(exclude, mouse) ? *exclude : clicked);
   if (Open(menu, at, exclude ? ToQRect(*exclude) : QRect(), flags & TPM_VERTICAL || !exclude, 0, flags)) Run();
   return chosen_;
 }

@@ -146,6 +146,7 @@ HWND CreateWindowExW(DWORD exStyle, const WCHAR* className, const WCHAR* title, 
   window->ExStyle = exStyle;
   if (isChild) {
     window->Parent = related;
+    window->HiddenCues = related->HiddenCues;
     window->Id = reinterpret_cast<intptr_t>(menu);
   } else {
     window->Owner = related ? &related->Root() : nullptr;
@@ -259,6 +260,7 @@ intptr_t SetWindowLongPtr(HWND handle, int index, intptr_t value) {
       break;
     case GWLP_HWNDPARENT:
       window->Owner = FindWindow(reinterpret_cast<HWND>(value));
+      if (window->Desktop) window->Desktop->FollowOwner(*window);
       break;
     case GWLP_ID:
       window->Id = value;

@@ -81,7 +81,7 @@ void TDemoForm::AddMenu() {
   }
   SetMenu(menu);
   SetPopupMenu(new TPopupMenu(this));
-  LoadMenuResource(*GetContextMenu(), "TABLE");
+  LoadMenuResource(*GetContextMenu(), "CLIPBRD");
 }
 
 TLayout TDemoForm::FieldsPage() {

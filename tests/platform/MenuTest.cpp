@@ -127,12 +127,12 @@ TEST_F(Menus, AMouseUserOpensChoosesAndGivesUp) {
 
   seen.clear();
   user.Click(nullptr, {120, 110});
-  user.Later([&] { user.Click(frame, {300, 200}); });  // closes the menu and does nothing else
+  user.Later([&] { user.Click(frame, {300, 200}); });  // closes the menu, and is a click as well
   RunMessages();
   EXPECT_TRUE(Commands().empty());
   EXPECT_EQ(popup(), nullptr);
   auto pressed = std::find_if(seen.begin(), seen.end(), [](auto& s) { return s.first == WM_LBUTTONDOWN; });
-  EXPECT_EQ(pressed, seen.end());
+  EXPECT_NE(pressed, seen.end());
 }
 
 TEST_F(Menus, APopupReturnsItsCommandAndTellsTheOwner) {

@@ -5,6 +5,8 @@
 
 #include "tests/platform/Sheet.h"
 
+#include "platform/FontFiles.h"
+
 TEST(Text, WidthsAreThePublishedOnes) {
   // Thousandths of the em, as every table of these faces gives them.
   struct {
@@ -207,4 +209,12 @@ TEST(Text, InRectangles) {
   RECT ink = sheet.Ink();
   EXPECT_NEAR((ink.left + ink.right) / 2, 100, 1);
   EXPECT_NEAR((ink.top + ink.bottom) / 2, 50, 2);
+}
+
+TEST(FontFiles, AFamilyHasAFileForEachStyle) {
+  const std::vector<FontFamilyFiles> families = ListFontFiles();
+  const auto serif = std::ranges::find(families, "Liberation Serif", &FontFamilyFiles::Name);
+  ASSERT_NE(serif, families.end());
+  EXPECT_TRUE(serif->Paths[0].ends_with("-Regular.ttf")) << serif->Paths[0];
+  EXPECT_TRUE(serif->Paths[3].ends_with("-BoldItalic.ttf")) << serif->Paths[3];
 }

@@ -157,9 +157,7 @@ void TForm::CreateParams(TCreateParams& params) {
   const bool mdiChild = formStyle_ == fsMDIChild;
   if (!GetParent() && !GetHostWindow()) {
     params.Style &= ~(WS_CHILD | WS_GROUP | WS_TABSTOP);
-    // A form stays above the one it is opened from.
-    TForm* owner = modal_ && App->ActiveForm != this ? App->ActiveForm : nullptr;
-    if (!owner || owner->GetFormStyle() == fsMDIChild) owner = App->MainForm;
+    TForm* owner = App->MainForm;
     params.WndParent = owner && owner != this ? owner->ExistingHandle() : nullptr;
   }
   params.ClassStyle = CS_DBLCLKS;

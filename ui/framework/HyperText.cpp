@@ -200,7 +200,7 @@ void TLineBreaker::EndLine() {
   line_.Width = 0;
   for (const THyperPiece& piece : line_.Pieces) line_.Width += piece.Width;
   result_.MaxLineWidth = std::max(result_.MaxLineWidth, line_.Left + line_.Width);
-  if (lineCentered_) line_.Left += std::max(0, width_ - line_.Left - line_.Width) / 2;
+  if (std::exchange(lineCentered_, false)) line_.Left += std::max(0, width_ - line_.Left - line_.Width) / 2;
   result_.Lines.push_back(std::exchange(line_, {}));
 }
 

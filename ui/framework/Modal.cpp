@@ -12,12 +12,18 @@ class TModalScope {
       : form_(form), formWatch_(form), activated_(App->ActivatedForm), activatedWatch_(App->ActivatedForm) {
     activeWindow_ = GetActiveWindow();
     focusCount_ = App->FocusChangeCount;
+    // It stays in front of the window that it is opened from.
+    const HWND window = form->GetHandle();
+    owner_ = GetWindowLongPtr(window, GWLP_HWNDPARENT);
+    if (activeWindow_ != window && GetWindowLongPtr(activeWindow_, GWL_STYLE) & WS_CAPTION && !form->GetParent())
+      SetWindowLongPtr(window, GWLP_HWNDPARENT, reinterpret_cast<intptr_t>(activeWindow_));
     App->ActivatedForm = form;
     disabled_ = DisableThreadWindows(form->ExistingHandle());
   }
   ~TModalScope() {
     const bool stillInFront = !formWatch_.Gone() && GetActiveWindow() == form_->ExistingHandle();
     if (!formWatch_.Gone()) form_->Hide();
+    if (!formWatch_.Gone()) SetWindowLongPtr(form_->ExistingHandle(), GWLP_HWNDPARENT, owner_);
     EnableThreadWindows(disabled_);
     App->ActivatedForm = activatedWatch_.Gone() ? nullptr : activated_;
     // Unless the user went somewhere else meanwhile.
@@ -32,6 +38,7 @@ class TModalScope {
   TForm* activated_;
   TControlWatch activatedWatch_;
   HWND activeWindow_;
+  intptr_t owner_;
   unsigned focusCount_;
   std::vector<HWND> disabled_;
 };
