@@ -1,0 +1,96 @@
+#!/usr/bin/env python3
+"""bench/startup.py PROGRAM [ROUNDS]: from the command to a typed letter on the screen, in turn with AbiWord; and the
+processor time of both while the user does nothing.
+
+Each opens an empty document whose font is huge and red, on a screen of its own. A key is pressed every few milliseconds
+until red appears in the screen's memory."""
+import contextlib, ctypes, glob, mmap, os, statistics, subprocess, sys, tempfile, time
+
+DOCUMENT = r"{\rtf1\ansi{\fonttbl{\f0 Liberation Sans;}}{\colortbl;\red255\green0\blue0;}\f0\cf1\fs144\b \~\par}"
+RED = (b"\0\0\xff\0" * 6, b"\0\0\xff\xff" * 6)
+KEY_INTERVAL, GIVE_UP, SETTLE, IDLE = 0.004, 30, 15, 20  # seconds
+
+
+@contextlib.contextmanager
+def running(command, **options):
+    process = subprocess.Popen(command, stderr=subprocess.DEVNULL, **options)
+    try:
+        yield process
+    finally:
+        process.terminate()
+        process.wait()
+
+
+class Keyboard:
+    def __init__(self):
+        self.x11, self.xtest = ctypes.CDLL("libX11.so.6"), ctypes.CDLL("libXtst.so.6")
+        self.x11.XOpenDisplay.restype = ctypes.c_void_p
+        self.display = ctypes.c_void_p(self.x11.XOpenDisplay(None))
+        self.key = self.x11.XKeysymToKeycode(self.display, ctypes.c_ulong(ord("l"))) & 0xFF
+
+    def press(self):
+        for down in (1, 0):
+            self.xtest.XTestFakeKeyEvent(self.display, self.key, down, ctypes.c_ulong(0))
+        self.x11.XFlush(self.display)
+
+
+def processor_ms(process):
+    return sum(int(open(path).read().split()[0]) for path in glob.glob(f"/proc/{process.pid}/task/*/schedstat")) / 1e6
+
+
+def measure(program, document, screen, keyboard, idle=False):
+    """Milliseconds until the letter shows, processor time until then, and processor time a second at rest."""
+    def shows_red():
+        return any(screen.find(red) >= 0 for red in RED)
+
+    while shows_red():
+        time.sleep(0.05)
+    time.sleep(0.3)
+    start = time.monotonic()
+    with running([program, document]) as process:
+        while not shows_red():
+            if time.monotonic() - start > GIVE_UP:
+                sys.exit(f"{program} shows no typed letter")
+            keyboard.press()
+            time.sleep(KEY_INTERVAL)
+        result = [1000 * (time.monotonic() - start), processor_ms(process)]
+        if idle:
+            time.sleep(SETTLE)
+            before = processor_ms(process)
+            time.sleep(IDLE)
+            result.append((processor_ms(process) - before) / IDLE)
+    return result
+
+
+def main():
+    programs = [os.path.abspath(sys.argv[1]), "abiword"]
+    rounds = int(sys.argv[2]) if len(sys.argv) > 2 else 9
+    with contextlib.ExitStack() as stack:
+        home = stack.enter_context(tempfile.TemporaryDirectory())
+        server = stack.enter_context(running(
+            ["Xvfb", "-displayfd", "1", "-screen", "0", "1400x900x24", "-noreset", "-fbdir", home], stdout=subprocess.PIPE))
+        for name in ("QT_QPA_PLATFORM", "WAYLAND_DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"):
+            os.environ.pop(name, None)
+        os.environ.update(DISPLAY=":" + server.stdout.readline().decode().strip(), HOME=home, XDG_RUNTIME_DIR=home,
+                          NO_AT_BRIDGE="1")
+        stack.enter_context(running(["openbox"]))
+        time.sleep(1)
+        screen = mmap.mmap(os.open(home + "/Xvfb_screen0", os.O_RDONLY), 0, prot=mmap.PROT_READ)
+        keyboard = Keyboard()
+        document = home + "/rouge.rtf"
+        with open(document, "w") as file:
+            file.write(DOCUMENT)
+
+        at_rest = {p: measure(p, document, screen, keyboard, idle=True)[2] for p in programs}  # also fills the caches
+        times = {p: [] for p in programs}
+        for _ in range(rounds):
+            for program in programs:
+                times[program].append(measure(program, document, screen, keyboard))
+        for program in programs:
+            clock, processor = zip(*times[program])
+            print(f"{os.path.basename(program):9} first letter after {statistics.median(clock):4.0f} ms "
+                  f"({min(clock):.0f} to {max(clock):.0f}), processor {statistics.median(processor):4.0f} ms; "
+                  f"at rest {at_rest[program]:.2f} ms a second")
+
+
+main()
