@@ -73,7 +73,7 @@ def main():
             os.environ.pop(name, None)
         os.environ.update(DISPLAY=":" + server.stdout.readline().decode().strip(), HOME=home, XDG_RUNTIME_DIR=home,
                           NO_AT_BRIDGE="1")
-        stack.enter_context(running(["openbox"]))
+        stack.enter_context(running(["openbox"], stdout=subprocess.DEVNULL))
         time.sleep(1)
         screen = mmap.mmap(os.open(home + "/Xvfb_screen0", os.O_RDONLY), 0, prot=mmap.PROT_READ)
         keyboard = Keyboard()

@@ -48,11 +48,26 @@ void NoteAsRecent(const TDoc& doc, int flags) {
   DocPathsList.AddToTop(ExtractFilePath(doc.FileName));
 }
 
+// By its permissions the file could be written: something else stands in the way.
+void WarnIfBlocked(const std::u16string& name) {
+  if (GetFileInfo(name).ReadOnly) return;
+  if (TFileStream(name, OpenForReadWrite | ShareDenyNone).IsOpen() || GetLastError() != ERROR_ACCESS_DENIED) return;
+  constexpr int blockedMessage = 45;
+  MainForm().TellLater(
+      {"Veltrano s'est vu refuser l'accès complet aux fichiers suivants :\r\r" + WideToUtf8(name) +
+           "\r\rVeuillez vous assurer que Veltrano n'est pas bloqué par votre logiciel de sécurité (antivirus, "
+           "pare-feu, etc.)\r\rIl sera peut-être nécessaire d'ajouter le dossier d'installation et l'exécutable "
+           "principal de Veltrano à la liste blanche de votre logiciel de sécurité :\r\r" +
+           WideToUtf8(ProgramFolder) + "\r" + WideToUtf8(ProgramPath),
+       bkWarning, blockedMessage});
+}
+
 bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
   if (flags & odRecoveryCopy) doc.StateFlags.set(sfRecovered);
   TDocOpeningOptions options{.FileName = name, .Format = format, .Flags = flags & odReadOnly ? int{ofReadOnly} : 0};
   if (!doc.Load(options)) return false;
   NoteAsRecent(doc, flags);
+  if (doc.StateFlags[sfReadOnly] && !(flags & odReadOnly)) WarnIfBlocked(name);
   return true;
 }
 

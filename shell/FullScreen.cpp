@@ -5,6 +5,7 @@
 #include "platform/FullScreen.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
+#include "ui/docwindow/SideBySide.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ void Enter(TMainForm& frame) {
   documentPlaces.clear();
   for (TDoc* doc : DocDispatcher().Docs) documentPlaces.emplace_back(DocDispatcher().FormOf(*doc).GetHandle());
   EnterFullScreen(frame.GetHandle(), HiddenByFullScreen(feDesktopPanels));
-  if (TForm* active = frame.GetActiveMDIChild()) active->SetWindowState(wsMaximized);
+  if (TForm* active = frame.GetActiveMDIChild(); active && !IsSideBySide()) active->SetWindowState(wsMaximized);
 }
 
 // Documents that were opened meanwhile keep the place they got.

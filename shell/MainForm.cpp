@@ -253,7 +253,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_ACTIVATEAPP:
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       RequestUpdate();
-      break;
+      [[fallthrough]];  // not every desktop tells of new colours
     case WM_SETTINGCHANGE:
       desktopChanged_ = true;
       break;

@@ -85,42 +85,48 @@ bool SaveSettings() {
   }
 }
 
-int RunProgram() {
-  StartWindowsUnit();
-  const TCommandLine commandLine = ParseCommandLine();
-  if (HandOffToRunningInstance(commandLine)) return 0;
+void StartProgram() {
   StartGraphics();
   StartControls();
   StartMenus();
   InstallShellHosts();
   InstallDialogs();
-  int status = 0;
-  try {
-    CheckUserFolderChange();
-    LoadOptions();
-    UseColorsOfDesktop();
-    LoadToolbarSettings();
-    InitGuiManagers();
-    StartDocument();
-    if (commandLine.PrintTo) {
-      status = PrintTo(commandLine.Files);
-    } else {
-      RunWindows(commandLine);
-    }
-  } catch (const EAbort&) {
-    status = 1;
-  } catch (const std::exception& error) {
-    ShowErrorBox(ErrorText(error));
-    status = 1;
-  }
+  CheckUserFolderChange();
+  LoadOptions();
+  UseColorsOfDesktop();
+  LoadToolbarSettings();
+  InitGuiManagers();
+  StartDocument();
+}
+
+void StopProgram() {
   DeleteTempFiles();
-  if (status == 0 && LoadSaveOptions.Flags & lfRemoveOldBackups) PruneBackups();
   DoneGuiManagers();
   DoneSettings();
   RemoveShellHosts();
   StopMenus();
   StopControls();
   StopGraphics();
+}
+
+int RunProgram() {
+  StartWindowsUnit();
+  const TCommandLine commandLine = ParseCommandLine();
+  if (HandOffToRunningInstance(commandLine)) return 0;
+  int status = 0;
+  try {
+    StartProgram();
+    if (commandLine.PrintTo) {
+      status = PrintTo(commandLine.Files);
+    } else {
+      RunWindows(commandLine);
+      if (LoadSaveOptions.Flags & lfRemoveOldBackups) PruneBackups();
+    }
+  } catch (const std::exception& error) {
+    if (!ErrorText(error).empty() && !IsDriveRemoved()) ShowErrorBox(ErrorText(error));
+    status = 1;
+  }
+  StopProgram();
   if (!IsDriveRemoved()) RestartIfRequested();
   return status;
 }

@@ -3,5 +3,9 @@
 
 int RunProgram();  // the exit status
 
+// All that the main window needs, in its order, after StartWindowsUnit; and the end of it.
+void StartProgram();
+void StopProgram();
+
 // Unless the command line forbids it, or the drive that the program ran from is gone. False when writing failed.
 bool SaveSettings();

@@ -8,6 +8,7 @@
 #include "shell/DocDispatcher.h"
 #include "shell/StatusTexts.h"
 #include "shell/TextCounter.h"
+#include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Screen.h"
 
@@ -126,7 +127,7 @@ void TStatusBar::SetMessage(std::string_view text) {
 }
 
 void TStatusBar::BeginProgress(int64_t maximum, std::string_view text) {
-  progress_.push_back({std::string(text), maximum});
+  progress_.push_back({std::string(text), maximum, ::SetCursor(App->GetCursor(crWait))});
   Repaint();
 }
 
@@ -140,6 +141,8 @@ void TStatusBar::SetProgress(int64_t position) {
 void TStatusBar::EndProgress(bool showFull) {
   if (progress_.empty()) return;
   if (showFull) SetProgress(progress_.back().Maximum);
+  const HCURSOR before = progress_.back().CursorBefore;
+  ::SetCursor(before ? before : App->GetCursor(crArrow));
   progress_.pop_back();
   Invalidate();
 }

@@ -80,6 +80,7 @@ class TStatusBar : public TCustomControl {
   struct TProgress {
     std::string Text;
     int64_t Maximum;
+    HCURSOR CursorBefore;
     int LitBlocks = 0;
   };
 

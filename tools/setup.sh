@@ -16,4 +16,4 @@ PROGRAM_PACKAGES=(g++ cmake ninja-build ccache mold qt6-base-dev libxkbcommon-de
   zlib1g-dev libjpeg-dev libqt6svg6-dev breeze-icon-theme libqt6widgets6 libqt6printsupport6 fonts-liberation fonts-crosextra-carlito
   fonts-crosextra-caladea fonts-dejavu-core xdg-utils)
 TEST_PACKAGES=(libgtest-dev xvfb xauth xdotool openbox xclip poppler-utils unzip)
-BENCH_PACKAGES=(libbenchmark-dev)
+BENCH_PACKAGES=(libbenchmark-dev python3 xvfb openbox libxtst6 abiword)

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr UINT blinkTime = 530;
+constexpr int maxBlinks = 10;  // then it stays lit, and a program that is left alone sleeps
 
 struct {
   HWND window = nullptr;
@@ -15,6 +16,7 @@ struct {
   QPoint place;
   int hidden = 1;
   bool lit = true;
+  int blinks = 0;  // since it last moved
   uint64_t changed = 0;
 } caret;
 
@@ -27,6 +29,7 @@ void Refresh() {
 
 void StartBlinking() {
   caret.lit = true;
+  caret.blinks = 0;
   caret.changed = GetTickCount64();
 }
 
@@ -48,7 +51,7 @@ void DrawCaretOn(QPainter& painter, const QRect& rect) {
 }
 
 int CaretWait() {
-  if (caret.hidden || !FindWindow(caret.window)) return -1;
+  if (caret.hidden || caret.blinks == maxBlinks || !FindWindow(caret.window)) return -1;
   uint64_t passed = GetTickCount64() - caret.changed;
   return passed >= blinkTime ? 0 : static_cast<int>(blinkTime - passed);
 }
@@ -56,6 +59,7 @@ int CaretWait() {
 void BlinkCaret() {
   if (CaretWait() != 0) return;
   caret.lit = !caret.lit;
+  caret.blinks += caret.lit;
   caret.changed = GetTickCount64();
   Refresh();
 }

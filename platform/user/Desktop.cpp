@@ -87,6 +87,8 @@ DesktopWindow::DesktopWindow(::Window& window) : handle_(window.Handle), store_(
     setIcon(QPixmap::fromImage(IconImage(icon)));
   setGeometry(window.Bounds);
   Image.changed = [] { somethingDrawn = true; };
+  // The desktop has yet to say how large that is. Memory costs only when it is first drawn on.
+  if (window.State == ShowState::Maximized) memory_ = QImage(screen()->size(), QImage::Format_RGB32);
   ResizeImage(window.Bounds.size());
 }
 
@@ -117,15 +119,20 @@ void DesktopWindow::Reorder(bool toFront) {
 void DesktopWindow::ResizeImage(QSize size) {
   size = size.expandedTo(QSize(1, 1));
   if (Image.image.size() == size) return;
-  QImage image(size, QImage::Format_RGB32);
-  image.fill(QColor(GetRValue(GetSysColor(COLOR_BTNFACE)), GetGValue(GetSysColor(COLOR_BTNFACE)),
-                    GetBValue(GetSysColor(COLOR_BTNFACE))));
-  if (!Image.image.isNull()) {
-    int rows = std::min(size.height(), Image.image.height());
-    size_t bytes = static_cast<size_t>(std::min(size.width(), Image.image.width())) * 4;
-    for (int y = 0; y < rows; ++y) memcpy(image.scanLine(y), Image.image.constScanLine(y), bytes);
+  const QSize kept = Image.image.size().boundedTo(size);
+  if (!memory_.rect().contains(QRect(QPoint(), size))) {
+    QImage larger(size.expandedTo(memory_.size()), QImage::Format_RGB32);
+    for (int y = 0; y < kept.height(); ++y)
+      memcpy(larger.scanLine(y), memory_.constScanLine(y), static_cast<size_t>(kept.width()) * 4);
+    memory_ = std::move(larger);
   }
-  Image.image = std::move(image);
+  Image.image = QImage(memory_.bits(), size.width(), size.height(), memory_.bytesPerLine(), QImage::Format_RGB32);
+  const COLORREF face = GetSysColor(COLOR_BTNFACE);
+  for (int y = 0; y < size.height(); ++y) {
+    auto* row = reinterpret_cast<QRgb*>(Image.image.scanLine(y));
+    std::fill(row + (y < kept.height() ? kept.width() : 0), row + size.width(),
+              qRgb(GetRValue(face), GetGValue(face), GetBValue(face)));
+  }
   Image.dirty = QRect(QPoint(), size);
   somethingDrawn = true;
 }

@@ -34,6 +34,7 @@ class DesktopWindow : public QWindow {
   void DragOver(class QDropEvent& event, int stage);
 
   HWND handle_;
+  QImage memory_;  // Image is its top left part, so that it can change its size in place
   QBackingStore store_;
   bool isPopup_ = false;
 };

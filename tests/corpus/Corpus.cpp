@@ -1,6 +1,7 @@
-// ./test --corpus FOLDER: opens every document of a folder, lays it out, saves it as RTF, opens that, and compares.
+// ./test --corpus FOLDER: opens every document of a folder in a window, as the program does, lays it out and shows
+// its first and last page, saves it as RTF, opens that, and compares.
 // Each file has a process of its own, so that a crash or an endless loop ends only that one. Prints a line for each
-// file that is not equal (with -v for all, and the first difference), then the totals.
+// file that is not equal or came with a message (with -v for all, and the first difference), then the totals.
 #include <poll.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -15,30 +16,39 @@
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
-#include "foundation/graphics/Graphics.h"
 #include "foundation/text/Encoding.h"
+#include "shell/DocDispatcher.h"
+#include "shell/MainForm.h"
+#include "shell/Program.h"
 #include "tests/helpers/DescribeDocument.h"
+#include "ui/framework/App.h"
 
 namespace {
 
 constexpr int SlowSeconds = 10, LimitSeconds = 60;
+constexpr const char* Told = "\n    told: ";
 
-// Remembers what a user would have been told.
+// Remembers what a user would have been told, and cancels every question.
 struct TListener : THost {
   std::string Message;
   int ShowMessageBox(std::string_view text, int kind, int buttons) override {
-    Message = text;
-    return 2;
+    Message += text;
+    return IDCANCEL;
+  }
+  int ShowOptionalMessageBox(int message, std::string_view text, int kind, int buttons) override {
+    return ShowMessageBox(text, kind, buttons);
+  }
+  void CancelDialogs() {
+    for (TForm* form : App->Forms) {
+      if (!form->IsModal()) continue;
+      Message += "[" + WideToUtf8(form->GetTextW()) + "]";
+      form->ModalResult = mrCancel;
+      PostMessage(form->GetHandle(), WM_NULL, 0, 0);
+    }
   }
 };
 
-std::string Try(const std::filesystem::path& path) {
-  TListener listener;
-  SetHost(&listener);
-  TDoc doc;
-  doc.StateFlags.set(sfEndWithParMark);
-  if (!doc.LoadFile(path.u16string())) return "refused: " + listener.Message;
-  doc.PaginateAll();
+std::string Compare(TDoc& doc) {
   const std::string pages =
       std::to_string(doc.PageCount()) + " pages" + (doc.LostContent ? ", not all understood" : "");
   // Both kinds of RTF that we write: that of files, and that of the clipboard.
@@ -56,6 +66,31 @@ std::string Try(const std::filesystem::path& path) {
     if (!difference.empty()) return "different: " + pages + "\n" + difference;
   }
   return "equal: " + pages;
+}
+
+// In a process that ends without tidying up.
+std::string Try(const std::filesystem::path& path) {
+  StartWindowsUnit();
+  StartProgram();
+  static TListener listener;
+  SetHost(&listener);
+  TDocDispatcher& documents = *new TDocDispatcher;
+  TMainForm& form = *new TMainForm;
+  form.StartupEnded();
+  App->OnIdle = [idle = App->OnIdle] {
+    listener.CancelDialogs();
+    idle();
+  };
+  if (!documents.OpenFile(path.u16string()) || !documents.Active) return "refused: " + listener.Message;
+  TDoc& doc = *documents.Active;
+  doc.PaginateAll();
+  for (const int32_t top : {0, doc.ViewHeight}) {
+    doc.ScrollToY(top);
+    App->ProcessMessages();
+    App->OnIdle();
+  }
+  const std::string result = Compare(doc);
+  return listener.Message.empty() ? result : result + Told + listener.Message;
 }
 
 // What the child for one file says, or how it ended.
@@ -96,8 +131,14 @@ std::string Run(const std::filesystem::path& path) {
 int main(int argc, char** argv) {
   const bool all = argc > 2 && std::string_view(argv[2]) == "-v";
   if (argc < 2) return 2;
-  StartGraphics();
-  InitGuiManagers();
+  // The user's own settings and files have no part in it.
+  const std::filesystem::path home =
+      std::filesystem::temp_directory_path() / ("veltrano-corpus-" + std::to_string(getpid()));
+  std::filesystem::create_directory(home);
+  std::filesystem::permissions(home, std::filesystem::perms::owner_all);
+  for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "TMPDIR"})
+    setenv(name, home.c_str(), 1);
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
   std::vector<std::filesystem::path> files;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(argv[1])) {
     if (entry.is_regular_file()) files.push_back(entry.path());
@@ -111,10 +152,13 @@ int main(int argc, char** argv) {
     const std::string kind = result.substr(0, result.find(':'));
     totals[kind]++;
     if (seconds > SlowSeconds && kind != "slow") totals["over 10 seconds"]++;
-    if (all || kind != "equal" || seconds > SlowSeconds) {
+    const bool told = result.find(Told) != std::string::npos;
+    if (told) totals["with a message"]++;
+    if (all || told || kind != "equal" || seconds > SlowSeconds) {
       std::printf("%s: %s (%.2f s)\n", file.filename().c_str(), result.c_str(), seconds);
     }
   }
+  std::filesystem::remove_all(home);
   std::printf("%zu files", files.size());
   for (const auto& [kind, count] : totals) std::printf(", %d %s", count, kind.c_str());
   std::printf("\n");

@@ -13,6 +13,7 @@
 #include "platform/TestDriver.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
+#include "shell/Program.h"
 #include "shell/ShellHosts.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
@@ -48,22 +49,10 @@ class ShellTest : public testing::Test {
     for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "HOME"})
       setenv(name, Folder.c_str(), 1);
     StartWindowsUnit();
-    StartGraphics();
-    StartControls();
-    StartMenus();
-    InstallShellHosts();
-    InitSettings();
-    GetOptionsHolder().Load({1280, 800});
-    InitGuiManagers();
-    StartDocument();
+    StartProgram();
   }
   static void TearDownTestSuite() {
-    DoneGuiManagers();
-    DoneSettings();
-    RemoveShellHosts();
-    StopMenus();
-    StopControls();
-    StopGraphics();
+    StopProgram();
     std::filesystem::remove_all(Folder);
   }
 

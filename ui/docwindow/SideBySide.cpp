@@ -25,6 +25,7 @@ struct TSide {
   int32_t ScrollY = 0;
 };
 std::array<TSide, 2> sides;
+RECT room{};               // that the two share
 int32_t scrollOffset = 0;  // of the second against the first
 
 TDocForm& FormOf(const TSide& side) { return *static_cast<TDocForm*>(side.Doc->Window); }
@@ -39,6 +40,12 @@ void SetZoom(const TSide& side, TZoomState zoom) {
 
 void Activate(TDocForm& form) {
   SendMessage(App->MainForm->ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(form.GetHandle()), 0);
+}
+
+RECT GetRoom() {
+  RECT rect;
+  GetClientRect(App->MainForm->ClientHandle, &rect);
+  return rect;
 }
 
 void NoteViews() {
@@ -58,9 +65,8 @@ void RememberWindow(TSide& side) {
 
 void PlaceWindows() {
   if (TDocForm* active = ActiveDocForm()) active->SetWindowState(wsNormal);
-  RECT first;
-  GetClientRect(App->MainForm->ClientHandle, &first);
-  RECT second = first;
+  room = GetRoom();
+  RECT first = room, second = room;
   if (GeneralOptions.Flags & gfOneAboveTheOther) {
     first.bottom /= 2;
     second.top = second.bottom - first.bottom;
@@ -140,6 +146,11 @@ void TieSideBySideScrolling() {
 
 void SyncSideBySide() {
   if (!IsSideBySide()) return;
+  // Not when the user has put something else in front.
+  const auto inFront = [](const TSide& side) {
+    return FormOf(side).IsActive() && FormOf(side).GetWindowState() == wsNormal;
+  };
+  if (GetRoom() != room && std::any_of(sides.begin(), sides.end(), inFront)) ArrangeSideBySide();
   const auto moved = [](const TSide& side) {
     return side.Zoom != ZoomOf(*side.Doc) || side.ScrollY != side.Doc->ScrollY;
   };

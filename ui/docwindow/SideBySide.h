@@ -18,4 +18,5 @@ void ArrangeSideBySide();  // the same two again: the room or the direction has 
 void SwapSideBySide();
 
 void TieSideBySideScrolling();  // from now on they keep the distance that they have
-void SyncSideBySide();          // at idle time: when one of the two was scrolled or zoomed, the other follows
+// At idle time: when one of the two was scrolled or zoomed, the other follows; both follow the main window's size.
+void SyncSideBySide();
