@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/CommandMenus.h"
 #include "commands/toolbars/CommandBarButton.h"
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/CommandBoxes.h"
@@ -10,7 +11,7 @@
 #include "foundation/settings/Options.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/MenuResources.h"
 
 namespace {
 
@@ -196,6 +197,17 @@ void TCommandBarBand::Paint() {
     const int outer = side == SideRight ? thickness - GetInset() : 0;
     if (IsContextBar(*bar)) Canvas.FillRectWithColor(look.Accent, InBand(start, end, outer, outer + GetInset()));
   }
+}
+
+TPopupMenu* TCommandBarBand::GetPopupMenu() {
+  if (!GetContextMenu()) {
+    SetPopupMenu(new TPopupMenu(this));
+    LoadMenuResource(*GetContextMenu(), "TBAR");
+    PrepareMenu(*GetContextMenu());
+  }
+  CloseAllOverflows();
+  UpdateMenu(*GetContextMenu());
+  return GetContextMenu();
 }
 
 void TCommandBarBand::Dispatch(TWndMessage& message) {

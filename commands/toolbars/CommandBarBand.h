@@ -37,6 +37,7 @@ class TCommandBarBand : public TCustomControl {
 
  protected:
   void Paint() override;
+  TPopupMenu* GetPopupMenu() override;
   void Dispatch(TWndMessage& message) override;
 
  private:

@@ -23,6 +23,12 @@ namespace {
 
 constexpr int InsertDate = 3540, InsertFile = 3620, FirstDateFormat = 4260, SetUnderline = 212400;
 
+void PutAt(int index, TMenuItem& item) {
+  TMenuItem& holder = *item.GetParent();
+  holder.Remove(&item);
+  holder.Insert(index, &item);
+}
+
 // --- Dates and times
 
 void AddDateFormats(TMenuItem& items, const TDropDownCall& call) {
@@ -46,14 +52,14 @@ void AddRecentFiles(TMenuItem& items, const TDropDownCall& call) {
   constexpr int maxLetters = 60;
   const TFileList& list = command == InsertFile ? InsertDocsList : InsertPicsList;
   const auto measure = [](std::u16string_view text) { return static_cast<int>(text.size()); };
-  if (items.GetCount() && list.Count()) AddMenuEntry(items, "-", nullptr);
+  PutAt(0, AddMenuEntry(items, "-", nullptr));
   for (int i = 0; i < list.Count(); i++) {
     const std::u16string path = list[i];
     int namesakes = 0;
     for (int other = 0; other < list.Count(); other++)
       namesakes += LowerCaseW(ExtractFileName(list[other])) == LowerCaseW(ExtractFileName(path));
-    AddMenuEntry(items, EscapeCaption(WideToUtf8(ShortenPath(path, measure, maxLetters, namesakes > 1))),
-                 [=] { ExecuteParamCommand(command, {path}); });
+    const std::string caption = EscapeCaption(WideToUtf8(ShortenPath(path, measure, maxLetters, namesakes > 1)));
+    PutAt(i, AddMenuEntry(items, caption, [=] { ExecuteParamCommand(command, {path}); }));
   }
 }
 
@@ -94,12 +100,13 @@ void SetLanguage(int32_t language) {
   doc->UndoKindOverride = -1;
 }
 
-void AddLanguages(TMenuItem& items, const TDropDownCall&) {
+void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
+  PutAt(0, AddMenuEntry(items, "-", nullptr));
   int place = 0;
   for (const int32_t language : GetLangManager().History) {
     TMenuItem& item = AddMenuEntry(items, EscapeCaption(GetLanguageName(language)), [=] { SetLanguage(language); });
-    items.Remove(&item);
-    items.Insert(place++, &item);
+    item.SetChecked(language == call.Doc.CaretCharFormat[cpLanguage]);
+    PutAt(place++, item);
   }
 }
 
@@ -160,7 +167,7 @@ std::unique_ptr<TPopupMenu> BuildDropDown(int command, const RECT& button) {
   const auto* kind = std::ranges::find(DropDowns, command, &TDropDown::Command);
   const bool noHistory = command == InsertFile && !InsertDocsList.Count();
   if (kind != std::end(DropDowns) && !noHistory) {
-    if (kind->Resource && FindResource("menus", kind->Resource).data()) {
+    if (kind->Resource) {
       LoadMenuResource(*menu, kind->Resource);
       PrepareMenu(*menu);
       RebuildMenuLists(items);

@@ -3,6 +3,7 @@
 #include "commands/toolbars/CommandBarButton.h"
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "commands/toolbars/ToolbarMenus.h"
 #include "tests/commands/CommandWindow.h"
 
 namespace {
