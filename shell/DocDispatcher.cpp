@@ -2,6 +2,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Encryption.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
@@ -10,6 +11,7 @@
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
+#include "ui/dialogs/Dialogs.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
@@ -66,6 +68,7 @@ bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
   if (flags & odRecoveryCopy) doc.StateFlags.set(sfRecovered);
   TDocOpeningOptions options{.FileName = name, .Format = format, .Flags = flags & odReadOnly ? int{ofReadOnly} : 0};
   if (!doc.Load(options)) return false;
+  doc.RecallEditingTime();
   NoteAsRecent(doc, flags);
   if (doc.StateFlags[sfReadOnly] && !(flags & odReadOnly)) WarnIfBlocked(name);
   return true;
@@ -222,15 +225,25 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
   TDoc& doc = form->Doc;
   doc.InitNewDocument();
   doc.Styles.Clear();  // those of the template take their place
-  if (!LoadTemplate(doc, named ? std::u16string(templateName) : GetDefaultTemplateName(format))) return nullptr;
+  if (!LoadTemplate(doc, named ? std::u16string(templateName) : GetDefaultTemplateName(format))) {
+    Host().ShowMessageBox("Impossible de créer le document : son modèle ne peut pas être lu.", bkError, bbOk);
+    return nullptr;
+  }
   if (!named || !CanWriteFormat(doc.Format)) doc.Format = TDocFormat(format);
   doc.Props.Author = doc.Props.Auto.LastAuthor = GeneralOptions.UsrName;
   doc.Props.Auto.Created = doc.Props.Auto.LastSaved = Now();
   doc.Props.Auto.Revision = 0;
   doc.FileName = doc.MakeDefaultName();
-  doc.ClearUndo();
-  doc.SetModified(false);
+  if (doc.Format == dfCOD) {
+    std::string password;
+    if (!AskSavingPassword(doc.FileName, password)) return nullptr;
+    doc.Password = EncryptString(password);
+  }
   Register(std::move(form));
+  doc.Do.UpdateFields(doc.GetAllStoriesFragments());  // the date of a letter is today's
+  doc.ClearUndo();
+  doc.SavedStep = doc.UndoIndex;
+  doc.SetModified(false);
   if (IsStarting()) startDocument_ = &doc;
   return &doc;
 }

@@ -56,6 +56,16 @@ std::vector<RECT> GetWorkAreas() {
   return areas;
 }
 
+// Escape gives up what the mouse is doing, wherever the focus is. Documents see to that themselves.
+void CancelMouseOnEscape(MSG& message, bool& handled) {
+  if (message.message != WM_KEYDOWN || message.wParam != VK_ESCAPE || !IsKeyDown(VK_LBUTTON)) return;
+  TControl* control = GetCaptureControl();
+  if (!control || dynamic_cast<TDocForm*>(control)) return;
+  control->Perform(WM_CANCELMODE);
+  SetCaptureControl(nullptr);
+  handled = true;
+}
+
 }  // namespace
 
 TMainForm& MainForm() { return *mainForm; }
@@ -71,6 +81,7 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   mainForm = this;
   App->MainForm = this;
   App->SetTitle(ProgramTitle);
+  App->OnMessage = CancelMouseOnEscape;
   App->OnIdle = [this] { Idle(); };
   App->OnException = [this](TComponent*, const std::exception& error) { ErrorArrived(error); };
   SetBorderStyle(bsSizeable);
@@ -256,6 +267,9 @@ void TMainForm::Dispatch(TWndMessage& message) {
       [[fallthrough]];  // not every desktop tells of new colours
     case WM_SETTINGCHANGE:
       desktopChanged_ = true;
+      break;
+    case WM_SYSCOLORCHANGE:  // the documents' colours may name those of the interface
+      SelectColorMode(ColorModes().Current);
       break;
     case WM_QUERYENDSESSION:
       message.Result = QueryEndSession(!(message.LParam & ENDSESSION_CRITICAL));

@@ -77,7 +77,7 @@ int TStatusBar::MeasurePanel(const TDoc& doc, int panel, const std::string& text
     return icons ? LookPixels(icons * IconWidth + TextMargin) : 0;
   }
   // A panel that has grown stays, so that the others do not jump while one types.
-  const int before = panels_[panel].Width;
+  const int before = std::max(panels_[panel].Width, panel == pnWritingSpeed ? ScaleDialogUnit(50) : 0);
   if (text.empty() || text == panels_[panel].Text) return before;
   return std::max(before, Canvas.TextWidth(text) + 2 * LookPixels(TextMargin));
 }

@@ -56,6 +56,17 @@ std::string GetLineText(TDoc& doc) {
   return "Li. " + Number(number) + "   " + column;
 }
 
+std::string GetWritingTimeText(const TDoc& doc) {
+  const auto seconds = static_cast<int>(doc.EditingTime / 1000);
+  const auto twoDigits = [](int value) { return (value < 10 ? "0" : "") + Number(value); };
+  return twoDigits(seconds / 3600) + ":" + twoDigits(seconds / 60 % 60) + ":" + twoDigits(seconds % 60);
+}
+
+bool IsSpeedKnown(const TDoc& doc) {
+  constexpr int leastTime = 15000;  // milliseconds
+  return doc.EditingTime >= leastTime;
+}
+
 std::string GetTargetText(const TDoc& doc, const TTextCounter& counter) {
   constexpr int words = 2;
   const TWritingTarget& target = doc.WritingTarget;
@@ -111,6 +122,11 @@ std::string GetStatusText(TDoc& doc, int panel, const TTextCounter& counter) {
       return "Mots : " + FormatGroupedNumber(counts.Words);
     case pnFileSize:
       return GetSizeText(doc);
+    case pnWritingTime:
+      return GetWritingTimeText(doc);
+    case pnWritingSpeed:
+      return IsSpeedKnown(doc) ? Number(static_cast<int>(doc.TypedChars * 60000.0 / doc.EditingTime)) + " chars/min"
+                               : "";
     case pnWritingTarget:
       return GetTargetText(doc, counter);
     case pnZoom:
@@ -144,6 +160,13 @@ std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter) {
       return std::string(WordCountHints[selection ? 2 : 0]) + details;
     case pnFileSize:
       return std::string(FileSizeHints[0]) + details;
+    case pnWritingTime:
+      return std::string("Durée d'écriture (Heures:Minutes:Secondes)") + options;
+    case pnWritingSpeed:
+      return std::string(StatusPanelNames[panel]) +
+             (IsSpeedKnown(doc) ? ""
+                                : ".\r\rIl vous faut taper plus de texte pour que cette information soit disponible") +
+             options;
     case pnWritingTarget: {
       const bool shrunk = counter.HasOpenTarget(doc) && counter.Written < 0;
       return std::string(

@@ -183,6 +183,7 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   for (const TDocStateFlag flag : {sfUntitled, sfReadOnly, sfOpenedAsCopy, sfRecovered}) StateFlags.reset(flag);
   if (!(EditOptions.Flags & eoUndoAfterSaving)) ClearUndo();
   SavedStep = UndoIndex;
+  StoreEditingTime();
   SetModified(false);
   DeleteRecoveryCopy();
 }

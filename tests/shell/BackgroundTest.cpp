@@ -6,6 +6,7 @@
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Look.h"
 #include "platform/Session.h"
 #include "shell/StatusBar.h"
 #include "tests/shell/ShellTest.h"
@@ -120,6 +121,7 @@ TEST_F(ShellTest, ColorsFollowTheDesktop) {
     WriteFile("gtk-3.0/settings.ini", "gtk-application-prefer-dark-theme=" + std::to_string(dark));
     Form.Perform(WM_SETTINGCHANGE);
     Wait();
-    EXPECT_EQ(ColorModes().Current, dark);
+    EXPECT_EQ(IsDarkColor(Look().Window), dark);
+    EXPECT_EQ(IsDarkColor(ColorManager->ActivePalette()[crPaper]), dark);
   }
 }

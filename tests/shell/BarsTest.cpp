@@ -82,6 +82,13 @@ TEST_F(ShellTest, SliderSetsTheZoom) {
     Wait();
     EXPECT_EQ(doc.Zoom, zoom) << x - slider.left;
   }
+  User.MoveTo(Form.StatusBar->GetHandle(), {slider.right - 22, middle.y});
+  User.Press();
+  User.Key(VK_ESCAPE);  // lets go of the thumb
+  User.MoveTo(Form.StatusBar->GetHandle(), middle);
+  User.Release();
+  Wait();
+  EXPECT_EQ(doc.Zoom, 500);
 }
 
 TEST_F(ShellTest, ToolbarsComeWithWhatTheCaretIsIn) {
@@ -115,4 +122,18 @@ TEST_F(ShellTest, ToolbarsLieAtTheirSideOrOverTheText) {
     EXPECT_EQ(band.GetVisible(), y == 5);
     EXPECT_EQ(window.GetClientOrigin().y, Form.GetClientOrigin().y);
   }
+}
+
+TEST_F(ShellTest, WritingTimeComesBackWithTheFile) {
+  const TValueScope all(ViewOptions.SBarPanels3, 0xFFFFFu);
+  const std::u16string name = WriteFile("roman.rtf", "{\\rtf1 x\\par}");
+  ASSERT_TRUE(Documents.OpenFile(name));
+  ActiveDocument()->EditingTime = 3'725'000;
+  ActiveDocument()->TypedChars = 7450;
+  ActiveDocument()->SaveFile(name, dfRTF);
+  Documents.CloseAll();
+  ASSERT_TRUE(Documents.OpenFile(name));
+  Wait();
+  EXPECT_EQ(Form.StatusBar->GetPanelText(pnWritingTime), "01:02:05");
+  EXPECT_EQ(Form.StatusBar->GetPanelText(pnWritingSpeed), "120 chars/min");
 }

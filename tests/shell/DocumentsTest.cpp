@@ -1,6 +1,8 @@
 #include <future>
+#include <set>
 
 #include "commands/CommandHost.h"
+#include "commands/Commands.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/CommandLine.h"
@@ -228,4 +230,57 @@ TEST_F(ShellTest, SecondStartHandsItsFilesOverUnlessADialogIsOpen) {
   EXPECT_EQ(Documents.Docs[0]->FileName, first);
   EnableWindow(Form.GetHandle(), false);
   EXPECT_FALSE(handOver({{second}}));
+}
+
+TEST_F(ShellTest, SavedClosedAndReopenedLooksTheSame) {
+  TDoc& doc = *Documents.NewDocument();
+  User.Type(u"Chère forêt,");
+  Wait();
+  doc.Select(0, 0, 0, 5);
+  for (const int command : {12120, 9081}) ExecuteCommand(command);  // bold, centred
+  doc.SetCaretAt(0, 12, INT32_MAX, cfClearSelection);
+  ExecuteCommand(3000);
+  doc.Do.InsertTable(2, 3);
+  doc.Do.TypeText(u"cellule");
+  doc.SetCaretAt(0, 0);
+  const std::u16string name = (Folder / "lettre du jour.rtf").u16string();
+  doc.SaveFile(name, dfRTF);
+  const auto picture = [&] {
+    Wait(1000);
+    return TakeScreenshot(Documents.FormOf(*ActiveDocument()).GetHandle()).Pixels;
+  };
+  const std::vector<DWORD> before = picture();
+  ASSERT_GT(std::set(before.begin(), before.end()).size(), 20u);
+  ExecuteCommand(140);
+  ASSERT_TRUE(Documents.OpenFile(name));
+  EXPECT_TRUE(picture() == before);
+}
+
+TEST_F(ShellTest, NewDocumentHasTodaysFieldsAndNoChange) {
+  const TDoc* made = Documents.NewDocument(
+      -1, WriteFile("modele.rtf", "{\\rtf1{\\field{\\*\\fldinst DATE \\\\@ \"yyyy\"}{\\fldrslt 1999}}\\par}"));
+  ASSERT_TRUE(made);
+  EXPECT_TRUE(TextOf(*ActiveDocument()).starts_with(u"2"));
+  EXPECT_FALSE(made->Modified || made->CanUndo());
+  User.Later([&] { User.Key(VK_ESCAPE); });  // no password, no document
+  EXPECT_FALSE(Documents.NewDocument(dfCOD));
+  EXPECT_EQ(Documents.Docs.Count(), 1);
+}
+
+TEST_F(ShellTest, ClosingAProjectAsksAboutEveryModifiedDocument) {
+  for (const char* name : {"p1.txt", "p2.txt"}) WriteFile(name, "x");
+  ASSERT_TRUE(OpenProject(WriteFile("deux.vdpr", "p1.txt\np2.txt")));
+  for (TDoc* doc : Documents.Docs) doc->Do.TypeText(u"y");
+  const auto close = [&](std::vector<int> answers) {
+    TAnswers user(std::move(answers));
+    User.Later([&] { User.Key('N', KeyModifiers::Alt); });  // the project itself is not to be saved
+    ExecuteCommand(1315);
+    Wait();
+    return user.Asked.size();
+  };
+  EXPECT_EQ(close({IDNO, IDCANCEL}), 2u);
+  EXPECT_EQ(Documents.Docs.Count(), 2);
+  EXPECT_EQ(close({IDNO, IDNO}), 2u);
+  EXPECT_TRUE(Documents.Docs.IsEmpty());
+  EXPECT_TRUE(GetProjectFile().empty());
 }
