@@ -157,7 +157,10 @@ void DrawButtonFace(HDC dc, const RECT& rect, UINT state) {
     fill = look.Window, border = look.Divider;
   } else if (state & lsDefault) {
     fill = border = state & lsPressed ? Darker(look.Accent, 32) : state & lsHot ? look.AccentHot : look.Accent;
-  } else if (state & (lsPressed | lsChecked)) {
+  } else if (state & lsChecked) {
+    fill = MixColors(look.Button, look.Accent, state & (lsHot | lsPressed) ? 72 : 48);
+    border = MixColors(look.Border, look.Accent, 160);
+  } else if (state & lsPressed) {
     fill = look.ButtonPressed;
   } else if (state & lsHot) {
     fill = look.ButtonHot;

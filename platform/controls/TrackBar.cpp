@@ -52,7 +52,7 @@ void TrackBar::Paint(HDC dc) {
   // Marks that would stand too close to be told apart are left out.
   bool marked = tickFrequency_ > 0 && PlaceOf(min_ + tickFrequency_) - PlaceOf(min_) >= LookPixels(4);
   if (marked && Self.Style & TBS_AUTOTICKS && !(Self.Style & TBS_NOTICKS)) {
-    middle = std::min(middle, thumb / 2 + LookPixels(2));
+    middle = std::max(thumb / 2, std::min(middle, 2 * middle - thumb / 2 - LookPixels(6)));  // room for the marks
     HBRUSH ink = CreateSolidBrush(Look().Border);
     for (int tick = min_; tick <= max_; tick += tickFrequency_) {
       int place = PlaceOf(tick), top = middle + thumb / 2 + LookPixels(2);

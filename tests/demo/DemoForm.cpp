@@ -206,7 +206,7 @@ TLayout TDemoForm::BarsPage() {
     control->SetSize(LookPixels(100), LookPixels(70));
   auto* tabs = new TTabControl(this);
   tabs->Tabs.SetText("Jour\nSemaine\nMois");
-  tabs->SetSize(LookPixels(300), LookPixels(32));
+  tabs->SetSize(LookPixels(300), LookPixels(26));
   return InColumn({InGrid(2, {Label("&Curseur :"), TLayout(track).Widening(), Label("Avancement :"), progress,
                               Label("Défilement :"), scroll, Label("Boutons :"), InRow({sticky, flat, dropping}),
                               Label("Onglets :"), tabs, Label("Cadres :"), InRow({panel, image, painted})})});
@@ -241,6 +241,7 @@ TLayout TDemoForm::DialogsPage() {
     auto* form = new TPopupStayOnTopForm(this);
     auto* panel = CreateControl<TPanel>(form);
     panel->SetCaption("Cliquez ailleurs.");
+    panel->SetBevelOuter(bvNone);
     panel->SetAlign(alClient);
     form->SetBounds(GetLeft() + GetWidth() / 3, GetTop() + GetHeight() / 2, GetWidth() / 3, LookPixels(60));
     form->Show();

@@ -90,6 +90,7 @@ TColorForm::TColorForm(COLORREF color) : proposed_(color) {
                                       TLayout(sample_).Widening(),  //
                                       Label("B&leu :"), channels_[2]})})}));
   Choose(color, nullptr);
+  if (basic_->GetIndex() < 0) SetActiveControl(shades_);
 }
 
 TValEdit* TColorForm::AddChannel() {

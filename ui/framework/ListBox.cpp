@@ -171,6 +171,7 @@ void TListBox::Dispatch(TWndMessage& message) {
       if (ShowClippedHints) UpdateHint(message.Point());
       break;
     case WM_LBUTTONDOWN:
+      IndexBeforeClick = GetItemIndex();
       // Several selected items are dragged as they are.
       if (DragStart && multiSelect_ && (!IsKeyDown(VK_SHIFT) || IsKeyDown(VK_CONTROL))) {
         const int index = ItemAtPos(message.Point());

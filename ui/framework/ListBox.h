@@ -35,6 +35,7 @@ class TListBox : public TItemControl {
   bool ShowClippedHints = false;  // the whole text of an item that the list is too narrow for
   bool EnterIsDblClick = false;
   bool HideFocusRect = false;
+  int IndexBeforeClick = -1;  // what was chosen when the left button last went down
 
  protected:
   bool HasFocusRect() const override { return !HideFocusRect; }

@@ -8,6 +8,7 @@ TShadowedForm::TShadowedForm(TComponent* owner) : TForm(owner) { SetBorderStyle(
 
 void TShadowedForm::CreateParams(TCreateParams& params) {
   TForm::CreateParams(params);
+  params.Style |= WS_BORDER;
   params.ClassStyle |= CS_DROPSHADOW | CS_SAVEBITS;
 }
 

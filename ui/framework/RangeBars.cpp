@@ -59,7 +59,7 @@ void TRangeBar::CreateWnd() {
 TTrackBar::TTrackBar(TComponent* owner) : TRangeBar(owner, 10) {
   StyleFlags = csClickEvents;
   SetTabStop(true);
-  SetSize(LookPixels(150), LookPixels(26));
+  SetSize(LookPixels(150), LookPixels(28));
 }
 
 void TTrackBar::SetLineSize(int value) {
