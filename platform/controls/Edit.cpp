@@ -261,7 +261,7 @@ void EditField::Type(WCHAR character) {
   bool alt = GetKeyState(VK_MENU) < 0;
   switch (character) {
     case '\b':
-      return Delete(text_.Previous(text_.Caret));
+      return Delete(GetKeyState(VK_CONTROL) < 0 ? text_.PreviousWord(text_.Caret) : text_.Previous(text_.Caret));
     case 0x7F:
       return Delete(text_.PreviousWord(text_.Caret));  // with Ctrl
     case '\r':

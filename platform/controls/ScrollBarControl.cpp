@@ -19,7 +19,7 @@ LRESULT Procedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_PAINT: {
       PAINTSTRUCT paint{};
       HDC dc = wParam ? reinterpret_cast<HDC>(wParam) : BeginPaint(handle, &paint);
-      DrawScrollBar(dc, data->Bar, QRect(QPoint(), window->Client.size()), vertical, ScrollPart::None,
+      DrawScrollBar(dc, *window, data->Bar, QRect(QPoint(), window->Client.size()), vertical, ScrollPart::None,
                     ScrollPart::None);
       if (!wParam) EndPaint(handle, &paint);
       return 0;

@@ -253,12 +253,12 @@ void PaintFrame(Window& window) {
   for (int which : {SB_HORZ, SB_VERT}) {
     QRect area = ScrollBarArea(window, which);
     if (!area.isEmpty())
-      DrawScrollBar(dc, window.Bars[which], area, which == SB_VERT, ScrollPart::None, ScrollPart::None);
+      DrawScrollBar(dc, window, window.Bars[which], area, which == SB_VERT, ScrollPart::None, ScrollPart::None);
   }
   if (window.Style & WS_VSCROLL && window.Style & WS_HSCROLL) {  // the corner between the two
     RECT corner{window.Client.x() + window.Client.width(), window.Client.y() + window.Client.height(),
                 whole.right - border, whole.bottom - border};
-    FillRect(dc, &corner, GetSysColorBrush(COLOR_SCROLLBAR));
+    FillRect(dc, &corner, ScrollBarBrush(window));
   }
   ReleaseDC(window.Handle, dc);
 }

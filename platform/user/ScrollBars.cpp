@@ -37,7 +37,7 @@ void Redraw(Window& window, int which, ScrollPart hot = ScrollPart::None, Scroll
   QRect area = ScrollBarArea(window, which);
   if (area.isEmpty()) return;
   HDC dc = GetWindowDC(window.Handle);
-  DrawScrollBar(dc, window.Bars[which], area, which == SB_VERT, hot, pressed);
+  DrawScrollBar(dc, window, window.Bars[which], area, which == SB_VERT, hot, pressed);
   ReleaseDC(window.Handle, dc);
 }
 
@@ -70,9 +70,15 @@ ScrollPart ScrollPartAt(const ScrollBarParts& parts, QPoint point, bool vertical
   return before ? ScrollPart::Before : ScrollPart::After;
 }
 
-void DrawScrollBar(HDC dc, const ScrollBar& bar, QRect area, bool vertical, ScrollPart hot, ScrollPart pressed) {
+HBRUSH ScrollBarBrush(const Window& window) {
+  bool field = window.Data && (window.ExStyle & WS_EX_CLIENTEDGE || window.Style & WS_BORDER);
+  return GetSysColorBrush(field ? COLOR_WINDOW : COLOR_SCROLLBAR);
+}
+
+void DrawScrollBar(HDC dc, const Window& window, const ScrollBar& bar, QRect area, bool vertical, ScrollPart hot,
+                   ScrollPart pressed) {
   RECT whole = ToRect(area);
-  FillRect(dc, &whole, GetSysColorBrush(COLOR_SCROLLBAR));
+  FillRect(dc, &whole, ScrollBarBrush(window));
   ScrollBarParts parts = LayOutScrollBar(bar, area, vertical);
   COLORREF arrow = parts.Thumb.isEmpty() ? Look().Divider : Look().ScrollPressed;
   auto stateOf = [&](ScrollPart part) { return part == pressed ? lsPressed : part == hot ? lsHot : lsNormal; };

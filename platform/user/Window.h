@@ -151,7 +151,9 @@ struct ScrollBarParts {
 ScrollBarParts LayOutScrollBar(const ScrollBar& bar, QRect area, bool vertical);
 enum class ScrollPart { None, First, Last, Thumb, Before, After };
 ScrollPart ScrollPartAt(const ScrollBarParts& parts, QPoint point, bool vertical);
-void DrawScrollBar(HDC dc, const ScrollBar& bar, QRect area, bool vertical, ScrollPart hot, ScrollPart pressed);
+HBRUSH ScrollBarBrush(const Window& window);  // in a field or a list, their own colour
+void DrawScrollBar(HDC dc, const Window& window, const ScrollBar& bar, QRect area, bool vertical, ScrollPart hot,
+                   ScrollPart pressed);
 // Follows a press on a bar until its release; `area` on the screen.
 void TrackScrollBar(Window& window, int which, QPoint screen);
 QRect ScrollBarArea(const Window& window, int which);  // within Bounds; empty without a bar

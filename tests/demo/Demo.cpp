@@ -7,6 +7,7 @@
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Menus.h"
+#include "ui/framework/Screen.h"
 
 namespace {
 
@@ -31,6 +32,7 @@ int main(int count, char** words) {
   if (dark) SetInterfaceColor(RGB(32, 33, 36));
   {
     TDemoForm form;
+    CenterWindowOnScreen(form.GetHandle());
     form.Show();
     while (!App->Terminated) App->HandleMessage();
   }

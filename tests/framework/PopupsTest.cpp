@@ -77,6 +77,24 @@ TEST_F(PopupsTest, TheMouseMayCrossOtherEntriesOnItsWayToASubmenu) {
   menu.Popup(10, 10);
 }
 
+TEST_F(PopupsTest, TheFocusGoesBetweenABarOfTheFrameAndTheDocument) {
+  form.SetFormStyle(fsMDIForm);
+  auto* box = CreateControl<TComboBox>(&form);
+  box->SetAlign(alTop);
+  TForm document;
+  document.SetFormStyle(fsMDIChild);
+  for (int round = 0; round < 2; ++round) {
+    box->SetFocus();
+    EXPECT_TRUE(box->Focused());
+    document.SetFocus();
+    EXPECT_TRUE(document.Focused());
+  }
+  User.Activate(nullptr);
+  User.Activate(form.GetHandle());
+  Run();
+  EXPECT_TRUE(document.Focused());
+}
+
 TEST_F(PopupsTest, APopupFormGoesWhenTheUserGoesElsewhere) {
   auto* popup = new TPopupStayOnTopForm(&form);
   const TControlWatch watch(popup);

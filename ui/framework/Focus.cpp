@@ -232,9 +232,9 @@ void TWinControl::ChooseFirstControl() {
 // ---- Focus within and between forms
 
 void TForm::FocusControl(TWinControl* control) {
-  const bool wasActive = active_;
+  const bool byItself = active_ && control != activeControl_;
   SetActiveControl(control);
-  if (!wasActive) SetFocus();
+  if (!byItself) SetFocus();
 }
 
 void TForm::SetActiveControl(TWinControl* control) {
@@ -259,7 +259,9 @@ void TForm::SetActive(bool value) {
 }
 
 void TForm::SetFocus() {
-  if (!active_ && CanTakeFocus()) SetWindowFocus();
+  // A document stays the active one while the focus is in a bar of its frame.
+  const bool inside = App->ActiveForm == this && ::GetFocus();
+  if ((!active_ || !inside) && CanTakeFocus()) SetWindowFocus();
 }
 
 void TForm::DefocusControl(TWinControl* control, bool removing) {
@@ -274,6 +276,8 @@ void TForm::DefocusControl(TWinControl* control, bool removing) {
 bool TForm::FocusArrived(TWinControl* control) {
   ++App->FocusChangeCount;
   activeControl_ = control == this ? nullptr : control;
+  // When the frame is next activated, the focus returns to the document and not to a bar that once had it.
+  if (formStyle_ == fsMDIChild && App->MainForm) App->MainForm->activeControl_ = nullptr;
   App->LastFocusedControl = control;
   App->ActiveForm = this;
   App->Forms.Remove(this);
