@@ -13,6 +13,7 @@
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Desktop.h"
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/System.h"
@@ -86,6 +87,7 @@ bool SaveSettings() {
 }
 
 void StartProgram() {
+  ConnectToDesktop();
   StartGraphics();
   StartControls();
   StartMenus();
@@ -93,9 +95,10 @@ void StartProgram() {
   InstallDialogs();
   CheckUserFolderChange();
   LoadOptions();
-  UseColorsOfDesktop();
   LoadToolbarSettings();
+  UseColorsOfDesktop();
   InitGuiManagers();
+  ApplyOptions();  // to the managers of colours and fonts, which were not there when the options were read
   StartDocument();
 }
 

@@ -40,9 +40,10 @@ POINT PlaceBeside(TCommandBar& bar, SIZE size) {
         x, panel.bottom + distance + size.cy <= area.bottom ? panel.bottom + distance : panel.top - distance - size.cy};
   }
   if (!overflow) return {mouse.x, band.bottom + distance};
-  if (ViewOptions.ClassicToolbars && bar.GetIndex() == tbClassic) return {mouse.x, panel.bottom + distance};
-  const bool fits = panel.right + distance + size.cx <= area.right;
-  return {fits ? panel.right + distance : panel.left - distance - size.cx, band.bottom + distance};
+  const int right = panel.right + distance, left = panel.left - distance - size.cx;
+  const bool fits = right + size.cx <= area.right, classic = ViewOptions.ClassicToolbars && bar.GetIndex() == tbClassic;
+  if (classic || (!fits && left < area.left)) return {mouse.x, panel.bottom + distance};
+  return {fits ? right : left, band.bottom + distance};
 }
 
 class TCommandBarExtHintWindow : public THintWindow {

@@ -2,6 +2,8 @@
 
 #include <QGuiApplication>
 
+#include "platform/Desktop.h"
+
 QGuiApplication& Application() {
   if (QGuiApplication* existing = qGuiApp) return *existing;
   qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
@@ -19,3 +21,5 @@ QGuiApplication& Application() {
   application->setQuitOnLastWindowClosed(false);
   return *application;
 }
+
+void ConnectToDesktop() { Application(); }
