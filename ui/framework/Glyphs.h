@@ -29,4 +29,4 @@ HICON CreateIconFrom(const TPicture32& picture);
 // on the page (column * 3 + row). Drawn in the colours of the document when first asked for.
 TBitmap& GetWrapSample(int style);
 TBitmap& GetPositionSample(int position);
-void FreeLayoutSamples();  // the colours have changed
+void FreeLayoutSamples();

@@ -36,6 +36,15 @@ void DrawSamplePicture(TCanvas& canvas, int left, int top) {
   DrawPicture(canvas.GetHandle(), left, top, LoadVectorPicture("pictures", "Cat", PictureWidth, PictureHeight));
 }
 
+// The samples go when the colour mode has become another.
+const TColorPalette& CurrentPalette() {
+  static std::array<COLORREF, 3> drawnWith;
+  const TColorPalette& palette = ColorManager->ActivePalette();
+  const std::array colors{palette[crPaper], palette[crRulerMargins], palette[crPageOutline]};
+  if (std::exchange(drawnWith, colors) != colors) FreeLayoutSamples();
+  return palette;
+}
+
 TBitmap& Reduce(std::unique_ptr<TBitmap>& sample, TBitmap& page, int width, int height) {
   sample = page.ResizedCopy(LookPixels(width), LookPixels(height), true);
   return *sample;
@@ -44,9 +53,9 @@ TBitmap& Reduce(std::unique_ptr<TBitmap>& sample, TBitmap& page, int width, int 
 }  // namespace
 
 TBitmap& GetWrapSample(int style) {
+  const TColorPalette& palette = CurrentPalette();
   std::unique_ptr<TBitmap>& sample = wrapSamples[style];
   if (sample) return *sample;
-  const TColorPalette& palette = ColorManager->ActivePalette();
   TBitmap page(400, 400, pf24bit);
   TCanvas& canvas = page.GetCanvas();
   canvas.FillRectWithColor(palette[crPaper], {0, 0, 400, 400});
@@ -61,9 +70,9 @@ TBitmap& GetWrapSample(int style) {
 }
 
 TBitmap& GetPositionSample(int position) {
+  const TColorPalette& palette = CurrentPalette();
   std::unique_ptr<TBitmap>& sample = positionSamples[position];
   if (sample) return *sample;
-  const TColorPalette& palette = ColorManager->ActivePalette();
   TBitmap page(600, 800, pf24bit);
   TCanvas& canvas = page.GetCanvas();
   canvas.FillRectWithColor(palette[crPaper], {0, 0, 600, 800});
