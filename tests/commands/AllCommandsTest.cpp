@@ -126,10 +126,23 @@ void Write(TDoc& doc) {
   builder.Par(u"jusqu'à la deuxième page.");
 }
 
+// The commands are tried in groups, which can run side by side. A group reaches to the start of the next.
+constexpr int GroupStarts[] = {0, 1000, 3020, 3300, 3700, 4200, 6000, 8000, 9200, 9300, 12000, 12200, 15000, 90000};
+
+class CommandGroupTest : public CommandTest, public testing::WithParamInterface<int> {
+ protected:
+  std::vector<int> ListGroup() const {
+    std::vector<int> ids = ListCommands();
+    std::erase_if(ids, [](int id) { return std::ranges::upper_bound(GroupStarts, id)[-1] != GetParam(); });
+    return ids;
+  }
+};
+INSTANTIATE_TEST_SUITE_P(From, CommandGroupTest, testing::ValuesIn(GroupStarts));
+
 }  // namespace
 
 // In every situation a command does its work or is disabled for a reason; what it changed can be undone.
-TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
+TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   Write(Doc);
   Open();
   AnswerDialogs();
@@ -153,7 +166,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   for (const int id : {7340, 15130, 15131, 15132, 15640, 15641, 15642, 15650, 15651, 15652, 15653}) idle.erase(id);
 
   for (const TSituation& situation : Situations()) {
-    for (const int id : ListCommands()) {
+    for (const int id : ListGroup()) {
       SCOPED_TRACE("command " + std::to_string(id) + " with " + situation.Name);
       Doc.ClearSelection();
       Doc.SelectedShapes.Clear();
@@ -167,7 +180,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
         if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
         continue;
       }
-      const std::string before = Snapshot();
+      const std::string before = idle.contains(id) ? Snapshot() : "";
       const TVarCommand_Param param = id == 206100   ? TVarCommand_Param{.Value = 150}
                                       : id == 212100 ? TVarCommand_Param{.Text = u"Arial"}
                                       : id == 209050 ? TVarCommand_Param{.Text = u"Citation"}
@@ -175,7 +188,7 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       ASSERT_NO_THROW(ExecuteParamCommand(id, param));
       GetCheckState(id);
       Run();
-      if (Snapshot() != before) idle.erase(id);
+      if (idle.contains(id) && Snapshot() != before) idle.erase(id);
 
       // Back to where it was.
       if (Doc.EditedField) Doc.ToggleHeaderFooterEditing();
@@ -193,7 +206,9 @@ TEST_F(CommandTest, EveryCommandDoesSomethingOrSaysWhyNot) {
     }
   }
   std::string never;
-  for (const int id : idle) never += std::to_string(id) + " " + GetCommandHint(id) + "\n";
+  for (const int id : ListGroup()) {
+    if (idle.contains(id)) never += std::to_string(id) + " " + GetCommandHint(id) + "\n";
+  }
   EXPECT_EQ(never, "");
 }
 
