@@ -64,7 +64,9 @@ struct TCommandHost {
   // --- Dialogs. They change what they are given, and answer true when the user said OK.
   std::function<std::vector<std::u16string>(TFileQuestion question)> AskFiles;
   std::function<void(TDoc& doc)> Print;
-  std::function<bool(TDoc& doc, TCharFormat& format)> EditCharFormat;  // what is unset is mixed
+  std::function<bool(TDoc& doc, int& zoomMode, int& percent)> AskZoom;    // TZoomMode
+  std::function<bool(uint16_t& flags, int32_t& height)> EditSpotOptions;  // TSpotFlag; pixels at 96 to the inch
+  std::function<bool(TDoc& doc, TCharFormat& format)> EditCharFormat;     // what is unset is mixed
   std::function<bool(TDoc& doc, TParFormat& format)> EditParFormat;
   std::function<bool(TDoc& doc, TParFormat& format)> EditBorders;  // and shading
   std::function<bool(TDoc& doc, TPageSetup& setup, TApplyScope& scope)> EditPageSetup;

@@ -76,6 +76,7 @@ enum TDisabledReason : int {
   drNotAvailable = 110,  // not built yet
   drInNotes = 111,
   drNoProject = 112,
+  drTextFits = 113,
 };
 
 struct TCommandCall {

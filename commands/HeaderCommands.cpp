@@ -20,6 +20,11 @@ void Toggle(const TCommandCall& call) {
   call.Doc().ToggleHeaderFooterEditing();
 }
 
+void ToggleBodyText(const TCommandCall& call) {
+  call.Doc().HidesBodyText = !call.Doc().HidesBodyText;
+  call.Doc().Repaint();
+}
+
 // From the header of the page to its footer, and back.
 void SwitchEnd(const TCommandCall& call) {
   TDoc& doc = call.Doc();
@@ -28,17 +33,19 @@ void SwitchEnd(const TCommandCall& call) {
   if (other) doc.EnterHeaderFooterEditing(other, doc.EditedPage);
 }
 
-// The nearest page, before or behind, that shows another one at the same end.
+// The nearest page, before or behind, that shows another one at the same end, or belongs to another section.
 void GoToOther(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const int step = call.Id == 7400 ? -1 : 1;
   const bool header = IsHeader(*doc.Pages[static_cast<size_t>(doc.EditedPage)], doc.EditedField);
+  const TSection* section = doc.Pages[static_cast<size_t>(doc.EditedPage)]->Section;
   for (int index = doc.EditedPage + step; index >= 0; index += step) {
     if (index >= doc.PageCount()) doc.Paginate(doc.PageCount(), index);
     if (index >= doc.PageCount()) return;
     const TPage& page = *doc.Pages[static_cast<size_t>(index)];
     TField* field = header ? page.HeaderField : page.FooterField;
-    if (field && field != doc.EditedField) return doc.EnterHeaderFooterEditing(field, index);
+    if (field && (field != doc.EditedField || page.Section != section))
+      return doc.EnterHeaderFooterEditing(field, index);
   }
 }
 
@@ -50,6 +57,10 @@ void AddHeaderCommands() {
        NeedsDocument,
        Toggle,
        [](const TCommandCall& call) { return call.Target && call.Doc().EditedField ? csOn : csOff; }},
+      {{7300},
+       IsEditing,
+       ToggleBodyText,
+       [](const TCommandCall& call) { return call.Target && call.Doc().HidesBodyText ? csOn : csOff; }},
       {{7350}, IsEditing, SwitchEnd},
       {{7400, 7401}, IsEditing, GoToOther},
       {{7410}, IsEditing, Toggle},

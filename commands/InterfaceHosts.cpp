@@ -33,6 +33,7 @@ void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std:
                                           const RECT* avoid) {
   static std::map<std::string, std::unique_ptr<TPopupMenu>, std::less<>> loaded;
   std::vector<TPopupMenu*> menus;
+  bool afterFields = false;
   for (const std::string_view name : names) {
     if (!FindResource("menus", name).data()) continue;
     std::unique_ptr<TPopupMenu>& menu = loaded[std::string(name)];
@@ -41,7 +42,9 @@ void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std:
       LoadMenuResource(*menu, name);
       PrepareMenu(*menu);
     }
-    if (!menus.empty()) menus.push_back(nullptr);
+    const bool aboutFields = name == "FIELD" || name == "HLINK" || name == "TOC";  // they make one group
+    if (!menus.empty() && !(aboutFields && afterFields)) menus.push_back(nullptr);
+    afterFields = aboutFields;
     menus.push_back(menu.get());
   }
   const TCommandTarget target(&form.Doc);

@@ -3,7 +3,10 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/view/ReadingPlace.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/FullScreen.h"
+#include "foundation/settings/SpotOptions.h"
 #include "platform/System.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
@@ -12,7 +15,7 @@ namespace {
 
 // --- Zoom. The parameter of the zoom box: percent, or a kind of zoom in the upper half.
 
-constexpr int ZoomBox = 206100, FirstPreset = 6170;
+constexpr int ZoomBox = 206100, FirstPreset = 6170, ZoomDialog = 6200;
 
 void SetZoom(TDoc& doc, TZoomMode mode, int percent) {
   doc.ZoomMode = mode;
@@ -23,6 +26,16 @@ void SetZoom(TDoc& doc, TZoomMode mode, int percent) {
 void RunZoomBox(const TCommandCall& call) {
   SetZoom(call.Doc(), static_cast<TZoomMode>(std::clamp(call.Param.Value >> 16, 0, int{zmTwoPages})),
           call.Param.Value & 0xFFFF);
+}
+
+void AskZoom(const TCommandCall& call) {
+  int mode = call.Doc().ZoomMode, percent = call.Doc().Zoom;
+  if (CommandHost.AskZoom(call.Doc(), mode, percent)) SetZoom(call.Doc(), static_cast<TZoomMode>(mode), percent);
+}
+
+void OpenZoomList(const TCommandCall&) {
+  const bool noToolbars = ViewOptions.ToolbarsShown == 0 || HiddenByFullScreen(feToolbars);
+  if (!noToolbars || !ExecuteCommand(ZoomDialog)) CommandHost.DropDown(ZoomBox);
 }
 
 // Page width, text width, whole pages, two pages, 100 %.
@@ -63,24 +76,23 @@ TDisabledReason NeedsPagesNotInPreview(const TCommandCall& call) {
 
 TViewMode ViewModeOf(int id) { return id == 8100 ? vmDraftPartial : id == 8101 ? vmPageLayout : vmDraftNoLayout; }
 
+void SetViewMode(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  if (doc.ViewMode == ViewModeOf(call.Id)) return;
+  if (doc.EditedField) doc.ToggleHeaderFooterEditing();  // drafts show no headers
+  TReadingPlace place(doc);
+  {
+    const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfPaintLocked});
+    doc.SetViewMode(ViewModeOf(call.Id));
+    place.Restore();
+  }
+  doc.Repaint();
+}
+
 // --- Options that all documents share
 
-// What changes with an option.
-enum TEffect { efPaint, efArrangePages, efWindows };
-
-struct TOption {
-  int Id;
-  uint32_t Flag;  // TViewFlag
-  TEffect Effect;
-};
-constexpr TOption Options[] = {
-    {6000, voFormattingMarks, efPaint},
-    {6020, voMarginLimits, efPaint},
-    {8110, voHideWhiteSpace, efArrangePages},
-    {16100, voGridlines, efPaint},
-};
-const TOption& OptionOf(int id) {
-  return *std::find_if(std::begin(Options), std::end(Options), [&](const TOption& option) { return option.Id == id; });
+TViewFlag FlagOf(int id) {
+  return id == 6000 ? voFormattingMarks : id == 6020 ? voMarginLimits : id == 8110 ? voHideWhiteSpace : voGridlines;
 }
 
 void ForEachDocument(const TCommandCall& call, const std::function<void(TDoc&)>& work) {
@@ -89,20 +101,24 @@ void ForEachDocument(const TCommandCall& call, const std::function<void(TDoc&)>&
 }
 
 void ToggleOption(const TCommandCall& call) {
-  const TOption& option = OptionOf(call.Id);
-  ViewOptions.Flags ^= option.Flag;
-  ForEachDocument(call, [&](TDoc& doc) {
-    if (option.Effect == efArrangePages) {
-      doc.ArrangePages();
-      doc.ScrollCaretIntoView();
-      doc.UpdateCaretPixelPos();
-    }
+  ViewOptions.Flags ^= FlagOf(call.Id);
+  ForEachDocument(call, [](TDoc& doc) { doc.Repaint(); });
+}
+
+// Pages without white space have no headers, so they are made anew.
+void ToggleWhiteSpace(const TCommandCall& call) {
+  ViewOptions.Flags ^= voHideWhiteSpace;
+  ForEachDocument(call, [](TDoc& doc) {
+    TReadingPlace place(doc);
+    if (doc.EditedField) doc.ToggleHeaderFooterEditing();
+    doc.FreePages();
+    place.Restore();
     doc.Repaint();
   });
 }
 
 TCheckState HasOption(const TCommandCall& call) {
-  const bool on = ViewOptions.Flags & OptionOf(call.Id).Flag;
+  const bool on = ViewOptions.Flags & FlagOf(call.Id);
   return on != (call.Id == 8110) ? csOn : csOff;
 }
 
@@ -110,14 +126,33 @@ TCheckState HasOption(const TCommandCall& call) {
 
 constexpr uint8_t BarOf(int id) { return id == 6080 ? 1 : 2; }
 
+// The preview before printing has bars of its own.
+TViewControls& ControlsOf(const TCommandCall& call) {
+  return call.Target && call.Doc().PrintPreview ? PreviewControls : NormalControls;
+}
+
+template <TFullScreenElement Element, TDisabledReason (*Test)(const TCommandCall&)>
+TDisabledReason UnlessFullScreen(const TCommandCall& call) {
+  return HiddenByFullScreen(Element) ? drFullScreen : Test(call);
+}
+
+TDisabledReason CanScrollSideways(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  if (call.Doc().ViewMode == vmDraftNoLayout) return drDraftNoLayout;
+  const auto* form = dynamic_cast<TDocForm*>(call.Doc().Window);
+  return form && form->IsTextWiderThanView() ? Enabled : drTextFits;
+}
+
 void ToggleScrollBar(const TCommandCall& call) {
-  NormalControls.ScrollBars ^= BarOf(call.Id);
+  ControlsOf(call).ScrollBars ^= BarOf(call.Id);
   ForEachDocument(call, [](TDoc& doc) {
     if (auto* form = dynamic_cast<TDocForm*>(doc.Window)) form->Relayout();
   });
 }
 
-TCheckState HasScrollBar(const TCommandCall& call) { return NormalControls.ScrollBars & BarOf(call.Id) ? csOn : csOff; }
+TCheckState HasScrollBar(const TCommandCall& call) {
+  return ControlsOf(call).ScrollBars & BarOf(call.Id) ? csOn : csOff;
+}
 
 void ToggleStatusBar(const TCommandCall& call) {
   NormalControls.StatusBar = !NormalControls.StatusBar;
@@ -135,14 +170,29 @@ TDisabledReason IsSpotOn(const TCommandCall& call) {
   return !call.Target ? drNoDocument : call.Doc().SpotMode ? Enabled : drSpotOff;
 }
 
-void ToggleSpot(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  doc.SpotMode = !doc.SpotMode;
-  doc.InvalidateSpot();
+// A centred spot has room above the first page and below the last.
+void ChangeSpot(TDoc& doc, bool on) {
+  TReadingPlace place(doc);
+  doc.SpotMode = on;
   doc.ArrangePages();
-  doc.UpdateCaretPixelPos();
-  doc.ScrollCaretIntoView(spMiddle);
+  place.Restore();
+  doc.InvalidateSpot();
   doc.Repaint();
+  if (doc.Window) doc.Window->RecreateCaret();
+}
+
+bool EditSpotOptions(const TCommandCall& call) {
+  ViewOptions.Spotlight &= ~soNeverAsked;
+  if (!CommandHost.EditSpotOptions(ViewOptions.Spotlight, ViewOptions.SpotlightH)) return false;
+  ForEachDocument(call, [](TDoc& doc) {
+    if (doc.SpotMode) ChangeSpot(doc, true);
+  });
+  return true;
+}
+
+void ToggleSpot(const TCommandCall& call) {
+  const bool first = ViewOptions.Spotlight & soNeverAsked && CommandHost.EditSpotOptions;
+  if (!first || EditSpotOptions(call)) ChangeSpot(call.Doc(), !call.Doc().SpotMode);
 }
 
 // --- Colours of the interface: as the desktop has them, light, dark, the user's own
@@ -176,24 +226,28 @@ void AddViewCommands() {
       {{6171}, CanFitText, [](const TCommandCall& call) { SetZoom(call.Doc(), zmTextWidth, 0); }, HasPreset},
       {{6174}, NeedsDocument, [](const TCommandCall& call) { SetZoom(call.Doc(), zmPercent, 100); }, HasPreset},
       {{6195, 6196}, NeedsDocument, StepZoom},
-      {{6160}, With<&Host::DropDown>, [](const TCommandCall&) { CommandHost.DropDown(ZoomBox); }},
+      {{6160}, With<&Host::DropDown>, OpenZoomList},
+      {{ZoomDialog}, With<&Host::AskZoom>, AskZoom},
       {{8100, 8101, 8102},
        NotInPreview,
-       [](const TCommandCall& call) { call.Doc().SetViewMode(ViewModeOf(call.Id)); },
+       SetViewMode,
        [](const TCommandCall& call) {
          return call.Target && call.Doc().ViewMode == ViewModeOf(call.Id) ? csOn : csOff;
        }},
       {{6000, 16100}, NotInPreview, ToggleOption, HasOption},
-      {{6020, 8110}, NeedsPagesNotInPreview, ToggleOption, HasOption},
-      {{6080, 6081}, NeedsDocument, ToggleScrollBar, HasScrollBar},
+      {{6020}, NeedsPagesNotInPreview, ToggleOption, HasOption},
+      {{8110}, NeedsPagesNotInPreview, ToggleWhiteSpace, HasOption},
+      {{6080}, UnlessFullScreen<feScrollBars, CanScrollSideways>, ToggleScrollBar, HasScrollBar},
+      {{6081}, UnlessFullScreen<feScrollBars, NeedsDocument>, ToggleScrollBar, HasScrollBar},
       {{6140},
-       With<&Host::RelayoutWindows, Always>,
+       With<&Host::RelayoutWindows, UnlessFullScreen<feStatusBar, Always>>,
        ToggleStatusBar,
        [](const TCommandCall&) { return NormalControls.StatusBar ? csOn : csOff; }},
       {{8120},
        NotInPreview,
        ToggleSpot,
        [](const TCommandCall& call) { return call.Target && call.Doc().SpotMode ? csOn : csOff; }},
+      {{8121}, With<&Host::EditSpotOptions, Always>, [](const TCommandCall& call) { EditSpotOptions(call); }},
       {{8122}, IsSpotOn, ToggleSpot},
       {Numbers(AutomaticColors, AutomaticColors + 3), Always, SetColors, HasColors},
       {{7000},

@@ -72,6 +72,7 @@ struct PRINTER_INFO_2W {
   DWORD Attributes = 0, Status = 0, cJobs = 0;
 };
 constexpr DWORD PRINTER_ENUM_LOCAL = 2, PRINTER_ENUM_CONNECTIONS = 4, PRINTER_ATTRIBUTE_DEFAULT = 4;
+constexpr DWORD PRINTER_STATUS_ERROR = 2, PRINTER_STATUS_PRINTING = 0x400;  // 0: ready
 BOOL EnumPrintersW(DWORD flags, const WCHAR* name, DWORD level, BYTE* buffer, DWORD size, DWORD* needed,
                    DWORD* count);                     // level 2
 BOOL GetDefaultPrinterW(WCHAR* name, DWORD* length);  // units with the final zero

@@ -226,6 +226,12 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   TPrintQuestions silent;
   if (!questions) questions = &silent;
   TPrintSetup setup = wanted;
+  if (setup.PrinterTurns) {
+    const bool both = setup.TwoSided || setup.Booklet;
+    const bool shortSide = setup.Booklet ? setup.PagesPerSide == 2 || setup.PagesPerSide == 8 : setup.BindShortSide;
+    setup.Mode.dmFields |= DM_DUPLEX;
+    setup.Mode.dmDuplex = !both ? DMDUP_SIMPLEX : shortSide ? DMDUP_HORIZONTAL : DMDUP_VERTICAL;
+  }
   if (WritesFile(setup.Printer)) setup.PrinterTurns = true;  // a file has no sheets to be turned
   const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
   const TTemporaryViewMode layout(doc, vmPageLayout);

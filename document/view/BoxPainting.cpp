@@ -172,13 +172,15 @@ void TPagePainter::PaintPage(TPage& page, int x, int y) {
     }
     PaintShapes(page, x, y, true, false);
     highlightsText_ = true;
-    PaintShapes(page, x, y, false, true);
-    for (TBox* box : page) {
-      if (box != page.HeaderBox && box != page.FooterBox) {
-        PaintBox(*box, x + box->PixelRect.left, y + box->PixelRect.top);
+    if (!OnScreen() || !doc_.EditedField || !doc_.HidesBodyText) {
+      PaintShapes(page, x, y, false, true);
+      for (TBox* box : page) {
+        if (box != page.HeaderBox && box != page.FooterBox) {
+          PaintBox(*box, x + box->PixelRect.left, y + box->PixelRect.top);
+        }
       }
+      PaintShapes(page, x, y, false, false);
     }
-    PaintShapes(page, x, y, false, false);
     if (OnScreen() && !doc_.PrintPreview) PaintPageMarks(page, area);
   }
 

@@ -31,7 +31,14 @@ void TDocView::SetCaretAt(int par, int32_t offset, int32_t lineHint, int flags) 
   SetCaretPos(pos, flags);
 }
 
+void TDocView::DeactivateOvertypeMulSelection() {
+  if (OvertypePlaces.empty()) return;
+  OvertypePlaces.clear();
+  ScheduleRepaint(0);
+}
+
 void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
+  DeactivateOvertypeMulSelection();
   if (!StateFlags[sfKeepParagraphSelection]) StateFlags.reset(sfParagraphSelection);
   if (!StateFlags[sfKeepShapeSelection]) {
     if (!SelectedShapes.IsEmpty()) {
@@ -109,7 +116,7 @@ void TDocView::MoveCaret(const TDocPos& target, TMoveMode mode, int key) {
   const bool ahead = GlobalOptions.Edit.Flags & 0x40 && navigates;
   const TFlagScope scroll(*this, {sfNoBarRoom});
   StateFlags.set(sfAnticipateScroll, ahead);
-  LocatePos(pos, !(Window && Window->IsAtLineEnd()));
+  LocatePos(pos, true);
   if (mode == mmExtend) {
     const bool had = HasSelection();
     if (!had) Anchor = Caret;
@@ -150,11 +157,9 @@ void TDocView::UpdateCaretPixelPos() {
   if (Caret.Line >= par.GetLineCount()) return;
   const TLine& line = *par.Lines[Caret.Line];
   if (!line.Box) return;
-  const TBox& box = *line.Box;
-  const POINT origin = box.GetAbsolutePixelPos({box.PixelMargins.left, box.PixelMargins.top});
+  const POINT origin = GetLineOrigin(line);
   CaretX = origin.x + line.GetPixelX(std::clamp(Caret.Offset - line.FirstChar, 0, line.CharCount)) - CaretHotSpot.x;
-
-  CaretY = origin.y + TwipsToPixelsY(line.Top) + GetBaseline(line) - caretRise_ - CaretHotSpot.y;
+  CaretY = origin.y + GetBaseline(line) - caretRise_ - CaretHotSpot.y;
 }
 
 RECT TDocView::GetCaretRect() const {

@@ -78,6 +78,7 @@ class TDocView : public TDocLayout {
   void ScheduleRepaint(int milliseconds);  // at idle time, after so long
   void ViewChanged() override { ScheduleRepaint(0); }
   int64_t RepaintDeadline = 0;
+  POINT GetLineOrigin(const TLine& line) const;     // on the surface: where its box's text begins, at its top
   POINT GetTextViewOrigin() const;                  // where the surface's origin lies in the window
   int32_t GetBaseline(const TLine& line) const;     // pixels below the line's top
   RECT GetCollapseButton(const TLine& line) const;  // of a heading, on the surface
@@ -85,15 +86,18 @@ class TDocView : public TDocLayout {
   TTableBox* CurrentTableBox = nullptr;
   TTableInsertMarker TableInsertMarker;
   const TPar* HotHeading = nullptr;
+  int DraggedAnchorPar = -1;   // where the anchor of the selected shapes is being carried
+  bool HidesBodyText = false;  // while a header is edited
 
   // --- Zoom and view mode (ViewModes.cpp)
   void SetZoom(int percent) { ApplyZoom(percent, nullptr); }
-  void ApplyZoom(int percent, const POINT* keepPoint);  // a point of the surface that stays where it is on the screen
+  void ApplyZoom(int percent, const POINT* keepPoint);  // in the text view: what it shows stays there
   void SetViewMode(TViewMode mode);
   void SetPrintPreview(bool on);
   int32_t GetOwnZoom() const { return PrintPreview ? beforePreview_.Zoom : Zoom; }  // never that of the preview
   TZoomMode GetOwnZoomMode() const { return PrintPreview ? beforePreview_.ZoomMode : ZoomMode; }
   bool IsSpotMode() const { return SpotMode && !PrintPreview; }
+  bool CentresSpot() const;
   void InvalidateSpot();
   TFragment SpotRange;  // what is lit: the caret's line or paragraph
 
@@ -131,6 +135,9 @@ class TDocView : public TDocLayout {
   void CreateSystemCaret();        // with that picture
   int64_t CaretHighlightTime = 0;  // since when it is shown large, after a jump; 0 when it isn't
   bool PrevPos(TDocPos& pos) const;
+  // Typing over several ranges leaves a caret in each, until anything else moves the caret or changes the text.
+  std::vector<TDocPos> OvertypePlaces;
+  void DeactivateOvertypeMulSelection();
 
   // --- Selecting. Flags are TSelectFlag.
   TCompoundFragment DisplaySelection;    // with the collapsed text that follows its headings
@@ -211,6 +218,7 @@ class TDocView : public TDocLayout {
  private:
   friend class TPagePainter;
   void PaintPages(const RECT& clip);
+  void PaintOvertypePlaces();
   HRGN GetTextRegion(const TCompoundFragment& fragments);  // where it shows, in the window
   TFragment ComputeSpotRange();
   bool SpotMoved();

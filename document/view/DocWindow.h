@@ -16,7 +16,8 @@ class TDocWindow {
   virtual void ReleaseDrawingDC(HDC dc) = 0;
   // Moves what the text view shows, and marks as invalid what comes to light.
   virtual void ScrollContents(int dx, int dy) = 0;
-  virtual void UpdateNow() {}  // paints at once what is invalid
+  virtual void PaintOver(HDC dc) {}  // what belongs to the window and lies on the text
+  virtual void UpdateNow() {}        // paints at once what is invalid
   virtual void UpdateScrollBars() {}
   virtual void UpdateRulers() {}
   virtual void UpdateSize() {}  // the surface has another size, or the bars came or went
@@ -32,7 +33,6 @@ class TDocWindow {
   virtual void RecreateCaret() {}
   virtual void HideCaretMarks() {}  // what was drawn by inverting pixels goes before a paint
   virtual bool IsOvertyping() const { return false; }
-  virtual bool IsAtLineEnd() const { return false; }  // the End key left the caret behind the line's last character
 
   virtual bool IsUserDragging() const { return false; }  // text, objects, edges or rulers
   virtual bool IsUserDraggingText() const { return false; }

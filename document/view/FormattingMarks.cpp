@@ -88,7 +88,7 @@ void TPagePainter::PaintTabMark(const TPlace& place, int at) {
   }
 }
 
-// Index entries get a small flag, bookmarks a bracket at each end, the places of a multiple selection a red bar.
+// Index entries get a small flag, bookmarks a bracket at each end.
 void TPagePainter::PaintFieldMark(const TPlace& place, int at, const TContentItem& item) {
   const TField* field = TField::FromHandle(item.Value);
   if (!field) return;
@@ -96,11 +96,6 @@ void TPagePainter::PaintFieldMark(const TPlace& place, int at, const TContentIte
   const int u = std::max(1, Pixels(16)), x = place.X + Pixels(place.Line.Positions[at]);
   if (formatStale_) UseFormat(place);
   const int top = place.Baseline - Pixels(font_.Ascent), bottom = place.Baseline + Pixels(font_.Descent);
-  if (field->Kind == fkBookmark && field->Flags & ffOvertype) {
-    if (begins && doc_.StateFlags[sfOvertypeMulSelection])
-      Fill({x - 2 * u, top, x, bottom}, ColorManager->AdaptColor(0xFF));
-    return;
-  }
   if (!showMarks_) return;
   const COLORREF color = MarkColor(place);
   if (field->Kind == fkBookmark && !(field->Flags & ffHidden)) {

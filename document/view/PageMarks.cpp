@@ -211,10 +211,10 @@ void TPagePainter::PaintShapeHandles(const TPage& page, const RECT& area) {
 
 void TPagePainter::PaintAnchorMark(const TPage& page, int dx, int dy) {
   RECT mark;
-  if (doc_.SelectedShapes.IsEmpty() || !doc_.SelectedShapes[0]->AnchorPar ||
-      !page.GetAnchorMarkRect(*doc_.SelectedShapes[0]->AnchorPar, mark)) {
-    return;
-  }
+  if (doc_.SelectedShapes.IsEmpty()) return;
+  const TPar* anchor =
+      doc_.DraggedAnchorPar >= 0 ? doc_.Pars[doc_.DraggedAnchorPar] : doc_.SelectedShapes[0]->AnchorPar;
+  if (!anchor || !page.GetAnchorMarkRect(*anchor, mark)) return;
   OffsetRect(&mark, dx, dy);
   const int u = (mark.right - mark.left) / 7, h = u / 2;
   const int c = (mark.left + mark.right) / 2 - h, top = mark.top, bottom = mark.bottom;

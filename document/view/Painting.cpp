@@ -69,6 +69,11 @@ POINT TDocView::GetTextViewOrigin() const {
   return {view.left - ScrollX, view.top - ScrollY};
 }
 
+POINT TDocView::GetLineOrigin(const TLine& line) const {
+  const TBox& box = *line.Box;
+  return box.GetAbsolutePixelPos({box.PixelMargins.left, box.PixelMargins.top + TwipsToPixelsY(line.Top)});
+}
+
 int32_t TDocView::GetBaseline(const TLine& line) const {
   const TParFormat& format = line.Par->Format;
   const int32_t above = line.GetSpaceAbove(), spacing = format[ppLineSpacing];
@@ -147,6 +152,7 @@ void TDocView::Paint(HDC dc, HRGN region) {
     StateFlags.reset(sfSpotStale);
 
     if (!centred) {
+      Window->PaintOver(ServiceBitmap->DC);
       const HDC target = dc ? dc : Window->GetDrawingDC();
       if (region) SelectClipRgn(target, region);
       BitBlt(target, clip.left, clip.top, clip.right - clip.left, clip.bottom - clip.top, ServiceBitmap->DC, clip.left,
@@ -220,7 +226,22 @@ void TDocView::PaintPages(const RECT& clip) {
       DrawWrapOutline(*WrapEditingShape, screen.DC, rect);
     }
   }
+  PaintOvertypePlaces();
   RestoreDC(screen.DC, saved);
+}
+
+void TDocView::PaintOvertypePlaces() {
+  const POINT view = GetTextViewOrigin();
+  for (const TDocPos& place : OvertypePlaces) {
+    if (place.Par >= Pars.Count() || !Pars[place.Par]->IsPlaced()) continue;
+    const TLine& line = *Pars[place.Par]->Lines[Pars[place.Par]->LineAtOffset(place.Offset, INT32_MAX)];
+    if (!line.Box) continue;
+    const POINT origin = GetLineOrigin(line);
+    const int x = view.x + origin.x + line.GetPixelX(std::clamp(place.Offset - line.FirstChar, 0, line.CharCount));
+    const int y = view.y + origin.y;
+    FillRectWithColor(ServiceBitmap->DC, {x, y, x + ScaleFrom96Dpi(2), y + line.GetPixelHeight()},
+                      ColorManager->AdaptColor(RGB(255, 0, 0)));
+  }
 }
 
 void TDocView::Repaint() {

@@ -61,7 +61,7 @@ void TDocView::ScrollTo(int32_t x, int32_t y) {
 POINT TDocView::GetScrollPosForRect(const RECT& target, TScrollPlacement placement) {
   const SIZE view = GetWindowSize();
   POINT origin{ScrollX, ScrollY};
-  if (IsSpotMode() && GlobalOptions.View.Spotlight & 0x40) return origin;
+  if (CentresSpot()) return origin;
   const int32_t margin = placement == spSideMargin && ZoomMode != zmTextWidth ? view.cx / 5 : 0;
   if (target.left < ScrollX) {
     origin.x = target.left - margin;
@@ -92,7 +92,7 @@ POINT TDocView::GetScrollPosForRect(const RECT& target, TScrollPlacement placeme
 
 void TDocView::ScrollCaretIntoView(TScrollPlacement placement) {
   if (StateFlags[sfNoCaretScroll] || !Window) return;
-  if (IsSpotMode() && GlobalOptions.View.Spotlight & 0x40) {
+  if (CentresSpot()) {
     StateFlags.set(sfSpotScrollPending);
     return;
   }
@@ -147,9 +147,7 @@ bool TDocView::IsRangeVisible(const TFragment& range) {
     for (const TLine* line : lines) {
       const std::optional<TFragment> shown = IntersectFragments(line->GetFragment(), range);
       if (!shown) continue;
-      const TBox& box = *line->Box;
-      const POINT corner =
-          box.GetAbsolutePixelPos({box.PixelMargins.left, box.PixelMargins.top + TwipsToPixelsY(line->Top)});
+      const POINT corner = GetLineOrigin(*line);
       const int32_t left = corner.x + line->GetPixelX(shown->Start.Offset - line->FirstChar);
       const int32_t right = corner.x + line->GetPixelX(shown->End.Offset - line->FirstChar);
       const int32_t height = line->GetPixelHeight(), inset = std::min(10, (right - left) / 5);

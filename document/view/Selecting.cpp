@@ -84,6 +84,7 @@ void TDocView::RememberSelection() {
 }
 
 void TDocView::SelectionChanged() {
+  DeactivateOvertypeMulSelection();
   if (!StateFlags[sfKeepShapeSelection] && !SelectedShapes.IsEmpty()) {
     SelectedShapes.Clear();
     ScheduleRepaint(0);

@@ -4,23 +4,9 @@
 #include "document/view/DocView.h"
 #include "document/view/PagePainter.h"
 #include "document/view/Tinting.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/SpotOptions.h"
 
 namespace {
-
-enum TSpotFlag : uint16_t {
-  soBlur = 1,
-  soDim1 = 2,
-  soDim2 = 4,
-  soDim3 = 8,
-  soDim4 = 0x10,
-  soParagraph = 0x20,
-  soCentre = 0x40
-};
-
-int DimLevel(uint16_t flags) {
-  return flags & soDim4 ? 4 : flags & soDim3 ? 3 : flags & soDim2 ? 2 : flags & soDim1 ? 1 : 0;
-}
 
 struct TBand {
   const TBox* Container;  // the column, cell or header
@@ -48,7 +34,7 @@ bool TDocView::SpotMoved() { return IsSpotMode() && (StateFlags[sfSpotReduced] |
 // In the window. False when there is nothing to light.
 bool TDocView::GetSpotBand(RECT& band) {
   const uint16_t flags = ViewOptions.Spotlight;
-  if (!(flags & soBlur) && DimLevel(flags) == 0 && !StateFlags[sfSpotStale]) return false;
+  if (!(flags & soBlur) && SpotDimLevel(flags) == 0 && !StateFlags[sfSpotStale]) return false;
   const auto lineAt = [&](const TDocPos& pos) -> TLine* {
     const TPar& par = *Pars[pos.Par];
     return par.IsPlaced() ? par.Lines[par.LineAtOffset(pos.Offset)] : nullptr;
@@ -104,7 +90,7 @@ bool TDocView::CentreSpot(const RECT& band) {
 
 void DimOutside(TServiceBitmap& screen, const RECT& area, const RECT& band) {
   const uint16_t flags = ViewOptions.Spotlight;
-  const int level = DimLevel(flags);
+  const int level = SpotDimLevel(flags);
   const bool blur = flags & soBlur;
   if (!blur && level == 0) return;
   GdiFlush();

@@ -3,44 +3,62 @@
 
 #include "document/layout/Box.h"
 #include "document/view/DocView.h"
+#include "document/view/ReadingPlace.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Graphics.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/SpotOptions.h"
+
+namespace {
+
+// The visible page that lies nearest to a point of the surface.
+int FindPageNear(const TDocView& doc, POINT point) {
+  int page = doc.GetFirstVisiblePage();
+  for (int next = page + 1; next <= doc.GetLastVisiblePage(); next++) {
+    const RECT rect = doc.GetPageRect(next);
+    if (rect.top <= point.y && (rect.left <= point.x || rect.top > doc.GetPageRect(page).top)) page = next;
+  }
+  return page;
+}
+
+// A place along a page that gets another size. The gaps round pages keep theirs.
+int32_t FollowPage(int32_t at, int32_t oldStart, int32_t oldEnd, int32_t start, int32_t end) {
+  const int32_t inside = std::clamp(at, oldStart, std::max(oldStart, oldEnd));
+  return start + MulDiv(inside - oldStart, end - start, std::max(1, oldEnd - oldStart)) + at - inside;
+}
+
+}  // namespace
 
 void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
-  // What stands in the window's top left corner, or at the point to keep, in hundredths of its place at 100 %.
-  const SIZE view = GetWindowSize();
-  const POINT held = keepPoint ? *keepPoint : POINT{0, 0};
-  const int oldZoom = std::max(1, Zoom);
-  const int64_t x = int64_t{ScrollX + held.x} * 100 / oldZoom, y = int64_t{ScrollY + held.y} * 100 / oldZoom;
-  const int page = GetFirstVisiblePage();
+  // What stands in the window's top left corner, or at the point to keep, is found again on its page.
+  const POINT held = keepPoint ? *keepPoint : POINT{0, 0}, point{ScrollX + held.x, ScrollY + held.y};
+  const int oldZoom = std::max(1, Zoom), page = FindPageNear(*this, point);
+  const bool laidOut = page < PageCount();
+  const RECT before = GetPageRect(page);
+  std::optional<TReadingPlace> place;
+  if (ViewMode == vmDraftNoLayout && !StateFlags[sfDetached]) place.emplace(*this);
 
   Zoom = std::clamp(percent, 10, 500);
   if (Window && !StateFlags[sfOffscreen]) Zoom = GetFitZoom();
   DpiX = DpiY = ScreenPixelsPerInch * Zoom / 100;
   if (StateFlags[sfDetached]) return;
-  {
+  if (place && Zoom != oldZoom) {  // lines are as wide as the window
     const TFlagScope quiet(*this, {sfDeferWindowUpdate});
-    if (ViewMode == vmDraftNoLayout && Zoom != oldZoom) {
-      StateFlags.reset(sfDraftMetricsValid);
-      RewrapAll();
-      FreePages();
-      Paginate(0, page);
-      LocatePos(Caret);
-    } else {
-      ArrangePages();
-    }
-    if (!StateFlags[sfKeepScrollOrigin]) {
-      if (StateFlags[sfScrollToPageTop] && page < PageCount()) {
-        StateFlags.reset(sfScrollToPageTop);
-        const RECT rect = GetPageRect(page);
-        ScrollTo(ScrollX, rect.top - 10);
-      } else {
-        int32_t left = static_cast<int32_t>(x * Zoom / 100) - held.x;
-        if (!keepPoint && ViewWidth > view.cx && oldZoom != Zoom) left = (ViewWidth - view.cx) / 2;
-        ScrollTo(left, static_cast<int32_t>(y * Zoom / 100) - held.y);
-      }
-    }
+    StateFlags.reset(sfDraftMetricsValid);
+    RewrapAll();
+    FreePages();
+    LocatePos(Caret);
+    place->Restore();
+  } else {
+    const TFlagScope quiet(*this, {sfDeferWindowUpdate});
+    ArrangePages();
+    const RECT now = GetPageRect(page);
+    const int32_t spare = ViewWidth - GetWindowSize().cx;
+    POINT origin{oldZoom == Zoom ? ScrollX : spare / 2, ScrollY};
+    if (laidOut && keepPoint) origin.x = FollowPage(point.x, before.left, before.right, now.left, now.right) - held.x;
+    if (laidOut && point.y > 0) origin.y = FollowPage(point.y, before.top, before.bottom, now.top, now.bottom) - held.y;
+    if (laidOut && StateFlags[sfScrollToPageTop]) origin.y = now.top - 10;
+    StateFlags.reset(sfScrollToPageTop);
+    if (!StateFlags[sfKeepScrollOrigin]) ScrollTo(origin.x, origin.y);
   }
   if (StateFlags[sfCaretActive] && Window) {
     PrepareCaret();
@@ -52,8 +70,10 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   if (!StateFlags[sfNoZoomRepaint]) Repaint();
 }
 
+bool TDocView::CentresSpot() const { return IsSpotMode() && ViewOptions.Spotlight & soCentre; }
+
 void TDocView::InvalidateSpot() {
-  if (IsSpotMode() && GlobalOptions.View.Spotlight & 0x40) StateFlags.set(sfSpotStale);
+  if (CentresSpot()) StateFlags.set(sfSpotStale);
 }
 
 void TDocView::SetViewMode(TViewMode mode) {

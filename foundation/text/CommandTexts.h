@@ -123,6 +123,7 @@ inline constexpr const char* DisabledReasons[] = {
     "cette fonction n'est pas encore disponible",
     "le curseur ou la sélection se trouve dans une note",
     "aucun projet de documents n'est ouvert",
+    "le document tient dans la largeur de sa fenêtre",
 };
 
 // --- Categories of commands

@@ -5,6 +5,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "platform/InstalledFonts.h"
 #include "platform/gdi/Fonts.h"
 
 #include "platform/FontFiles.h"
@@ -488,3 +489,5 @@ BOOL RemoveFontResourceW(const WCHAR* file) {
   list.Reload();
   return 1;
 }
+
+bool IsCharacterInstalled(char32_t code) { return FontList::Current().MatchCharacter(code, FW_NORMAL, false); }

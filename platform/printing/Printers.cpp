@@ -72,7 +72,10 @@ PRINTER_INFO_2W Describe(const Printer& printer, RecordBuffer& buffer) {
   DEVMODEW mode = printer.Defaults();
   info.pPrinterName = buffer.Add(printer.name);
   info.pPortName = buffer.Add(printer.kind == Printer::Real ? u"CUPS:" : u"FILE:");
-  info.pDriverName = buffer.Add(u"PDF");
+  const QPrinterInfo real = printer.kind == Printer::Real ? InfoOf(printer) : QPrinterInfo();
+  info.pDriverName = buffer.Add(real.isNull() ? u"PDF" : real.makeAndModel().toStdU16String());
+  if (!real.isNull() && real.state() != QPrinter::Idle)
+    info.Status = real.state() == QPrinter::Active ? PRINTER_STATUS_PRINTING : PRINTER_STATUS_ERROR;
   info.pComment = buffer.Add(printer.comment);
   info.pLocation = buffer.Add(printer.location);
   info.pDevMode = static_cast<DEVMODEW*>(buffer.Add(&mode, sizeof mode));

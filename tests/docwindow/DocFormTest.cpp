@@ -50,7 +50,7 @@ TEST_F(DocFormTest, CodesBecomeCharactersAndBack) {
       {u"", "0233", u"\u00E9"},     // with Alt and the numeric pad
       {u"", "1", u"\u263A"},
       {u"", "008364", u"\u20AC"},
-      {u"", "X1F332", u"\U0001F332"},
+      {u"", "X1F600", u"\U0001F600"},
       {u"a", "X110000", u"a"},  // beyond the last character: nothing
   };
   Open();
@@ -225,7 +225,7 @@ TEST_F(DocFormTest, DraggingExtendsTheSelection) {
   User.Click(window, PointOf(0, 2));
   User.Click(window, PointOf(0, 5), MouseButton::Left, Shift);
   Run();
-  EXPECT_EQ(Selected(), u" de");
+  EXPECT_EQ(Selected(), u" deux");
   User.Click(window, PointOf(0, 4));  // on the selection: clears it
   Run();
   EXPECT_FALSE(Doc.HasSelection());

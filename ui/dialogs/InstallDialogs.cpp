@@ -2,6 +2,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
 
 namespace {
@@ -25,6 +26,8 @@ void InstallDialogs() {
   CommandHost.EditPageSetup = EditPageSetup;
   CommandHost.EditStyles = EditStyles;
   CommandHost.Print = PrintWithDialog;
+  CommandHost.AskZoom = AskZoom;
+  CommandHost.EditSpotOptions = EditSpotOptions;
   CommandHost.AskTableSize = AskTableSize;
   CommandHost.AskTextToTable = AskTextToTable;
   CommandHost.AskTableToText = AskTableToText;

@@ -9,30 +9,10 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "ui/dialogs/Dialogs.h"
-#include "ui/framework/DialogForms.h"
+#include "ui/dialogs/PrinterChoice.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
-
-std::vector<std::u16string> ListPrinters() {
-  DWORD needed = 0, count = 0;
-  EnumPrintersW(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 2, nullptr, 0, &needed, &count);
-  std::vector<PRINTER_INFO_2W> buffer(needed / sizeof(PRINTER_INFO_2W) + 1);
-  std::vector<std::u16string> names;
-  if (EnumPrintersW(PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS, nullptr, 2, reinterpret_cast<BYTE*>(buffer.data()),
-                    static_cast<DWORD>(buffer.size() * sizeof(PRINTER_INFO_2W)), &needed, &count)) {
-    for (DWORD i = 0; i < count; ++i) names.emplace_back(buffer[i].pPrinterName);
-  }
-  return names;
-}
-
-std::u16string GetUsualPrinter() {
-  DWORD length = 0;
-  GetDefaultPrinterW(nullptr, &length);
-  std::u16string name(length, u'\0');
-  if (!length || !GetDefaultPrinterW(name.data(), &length)) return {};
-  return name.substr(0, name.find(u'\0'));
-}
 
 // "1-3, 7" as pairs of pages from 0; false when it names a page that isn't there.
 bool ReadPageRanges(std::string text, int pageCount, std::vector<std::pair<int, int>>& pages) {
@@ -41,6 +21,7 @@ bool ReadPageRanges(std::string text, int pageCount, std::vector<std::pair<int, 
   for (size_t start = 0, end; start < text.size(); start = end + 1) {
     end = text.find(';', start);
     const std::string range = text.substr(start, end - start);
+    if (range.empty()) continue;
     const size_t dash = range.find('-');
     const int first = StrToIntDef(range.substr(0, dash), 0);
     const int last = dash == std::string::npos ? first : StrToIntDef(range.substr(dash + 1), 0);
@@ -52,7 +33,23 @@ bool ReadPageRanges(std::string text, int pageCount, std::vector<std::pair<int, 
 
 constexpr int pagesPerSide[] = {1, 2, 4, 6, 8, 16};
 
-class TPrintForm : public TStdDlgForm {
+// As they will be printed, whatever the window shows.
+struct TPageCounts {
+  explicit TPageCounts(TDoc& doc) {
+    const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfPaintLocked});
+    const TTemporaryViewMode layout(doc, vmPageLayout);
+    const int envelopes = CountEnvelopePages(doc);
+    All = doc.PageCount();
+    Text = All - envelopes;
+    TDocPos caret = doc.Caret;
+    doc.LocatePos(caret);
+    Caret = doc.EditedField ? doc.EditedPage : caret.Page;
+  }
+  int All, Text;  // with the envelopes at the end, and without
+  int Caret;      // its page, from 0
+};
+
+class TPrintForm : public TQuestionForm {
  public:
   explicit TPrintForm(TDoc& doc);
   bool ValidateFields() override;
@@ -60,17 +57,18 @@ class TPrintForm : public TStdDlgForm {
   bool IsSelectionOnly() const { return selection_->GetChecked(); }
 
  private:
-  TRadioButton* AddChoice(const std::string& caption, bool enabled = true);
-  TCheckBox* AddCheck(const char* caption, bool checked);
   TComboBox* AddList(std::initializer_list<const char*> items);
   void FillPagesPerSide(bool booklet);
   void BookletChanged();
   void SheetChanged();
+  void SidesChanged();
 
   TDoc& doc_;
-  const int pageCount_, caretPage_;
+  const TPageCounts counts_;
+  TPrinterChoice printer_{*this};
+  TLabel* perSideLabel_;
   std::vector<std::pair<int, int>> ranges_;
-  TComboBox *printer_, *oddEven_, *perSide_, *paper_, *bookletSize_;
+  TComboBox *oddEven_, *perSide_, *paper_, *bookletSize_;
   TRadioButton *all_, *current_, *selection_, *some_;
   TEdit* pages_;
   TCheckBox *reverse_, *collate_, *twoSided_, *booklet_, *cutLines_;
@@ -80,28 +78,12 @@ class TPrintForm : public TStdDlgForm {
   int perSideBefore_ = 1;
 };
 
-int CountPages(TDoc& doc) {
-  doc.PaginateAll();
-  return doc.PageCount();
-}
-
-int GetCaretPage(TDoc& doc) {
-  TDocPos caret = doc.Caret;
-  doc.LocatePos(caret);
-  return caret.Page;
-}
-
-TPrintForm::TPrintForm(TDoc& doc)
-    : doc_(doc), pageCount_(CountPages(doc) - CountEnvelopePages(doc)), caretPage_(GetCaretPage(doc)) {
-  SetCaption("Imprimer");
-  printer_ = AddList({});
-  printer_->SetWidth(ScaleDialogUnit(330));
-  for (const std::u16string& name : ListPrinters()) printer_->Items.AddW(name);
-  printer_->SetItemIndex(std::max(0, printer_->Items.IndexOfW(GetUsualPrinter())));
-
-  all_ = AddChoice("&Toutes les pages (" + std::to_string(pageCount_) + ")");
-  current_ = AddChoice("&Page en cours (" + std::to_string(caretPage_ + 1) + ")", caretPage_ < pageCount_);
-  selection_ = AddChoice("&Sélection", doc.HasSelection());
+TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts_(doc) {
+  all_ = AddChoice("&Toutes les pages (" + std::to_string(counts_.Text) + ")");
+  current_ = AddChoice("&Page en cours (" + std::to_string(counts_.Caret + 1) + ")");
+  current_->SetEnabled(counts_.Caret < counts_.Text);
+  selection_ = AddChoice("&Sélection");
+  selection_->SetEnabled(doc.HasSelection());
   some_ = AddChoice("P&ages :");
   all_->SetChecked(true);
   pages_ = new TEdit(this);
@@ -118,12 +100,7 @@ TPrintForm::TPrintForm(TDoc& doc)
   oddEven_ = AddList({"Pages paires et impaires", "Pages impaires", "Pages paires"});
   reverse_ = AddCheck("Ordre in&verse (... 3, 2, 1)", false);
 
-  copies_ = new TUpDownEdit(this);
-  copies_->SetSepDigits(0);
-  copies_->Increment = 1;
-  copies_->Min = 1;
-  copies_->Max = 9999;
-  copies_->SetValue(1);
+  copies_ = AddNumber(1, 1, 9999);
   collate_ = AddCheck("Assemb&ler", PrintOptions.Flags & pfCollate);
   collateBefore_ = collate_->GetChecked();
 
@@ -137,7 +114,7 @@ TPrintForm::TPrintForm(TDoc& doc)
   paper_->SetWidth(ScaleDialogUnit(240));
 
   twoSided_ = AddCheck("Rect&o verso", PrintOptions.Flags & pfTwoSided);
-  booklet_ = AddCheck("&Brochures", false);
+  booklet_ = AddCheck("&Brochures :", false);
   bookletSize_ = AddList({});
   for (int size = 4; size <= 64; size += 4) bookletSize_->Items.AddObject(std::to_string(size), size);
   bookletSize_->Items.AddObject("Max", INT_MAX);
@@ -146,8 +123,9 @@ TPrintForm::TPrintForm(TDoc& doc)
   bookletSize_->SetWidth(ScaleDialogUnit(66));
   cutLines_ = AddCheck("Lignes de &découpe", PrintOptions.Flags & pfCutLines);
 
+  perSideLabel_ = Label("Pages par &feuille :");
   Arrange(InColumn(
-      {InGroup("Imprimante", InRow({Label("&Nom :"), TLayout(printer_).Growing()})),
+      {printer_.GetLayout(),
        InRow(
            {InGroup("Pages à imprimer", InColumn({all_, current_, selection_, InRow({some_, pages_}), explanation,
                                                   InRow({Label("I&mprimer :"), oddEven_}), reverse_})),
@@ -155,29 +133,15 @@ TPrintForm::TPrintForm(TDoc& doc)
                       InGroup("Recto verso",
                               InColumn({twoSided_, booklet_, InRow({Label("Pages par broch&ure :"), bookletSize_}),
                                         cutLines_}))})}),
-       InGroup("Zoom",
-               InGrid(2, {Label("Pages par &feuille :"), perSide_, Label("Format du papi&er utilisé :"), paper_}))}));
-  SetActiveControl(printer_);
+       InGroup("Zoom", InGrid(2, {perSideLabel_, perSide_, Label("Format du papi&er utilisé :"), paper_}))}));
 
   booklet_->OnClick = [this](TComponent*) { BookletChanged(); };
+  twoSided_->OnClick = [this](TComponent*) { SidesChanged(); };
   perSide_->OnChange = [this](TComponent*) { SheetChanged(); };
   for (TWinControl* control : {static_cast<TWinControl*>(bookletSize_), static_cast<TWinControl*>(cutLines_)})
     control->SetEnabled(false);
+  SidesChanged();
   SheetChanged();
-}
-
-TRadioButton* TPrintForm::AddChoice(const std::string& caption, bool enabled) {
-  auto* choice = new TRadioButton(this);
-  choice->SetCaption(caption);
-  choice->SetEnabled(enabled);
-  return choice;
-}
-
-TCheckBox* TPrintForm::AddCheck(const char* caption, bool checked) {
-  auto* box = new TCheckBox(this);
-  box->SetCaption(caption);
-  box->SetChecked(checked);
-  return box;
 }
 
 TComboBox* TPrintForm::AddList(std::initializer_list<const char*> items) {
@@ -211,37 +175,43 @@ void TPrintForm::BookletChanged() {
   if (perSide_->GetItemIndex() < 0) perSide_->SetItemIndex(0);
   twoSided_->SetChecked(on || twoSidedBefore_);
   twoSided_->SetEnabled(!on);
+  SidesChanged();
   SheetChanged();
+}
+
+void TPrintForm::SidesChanged() {
+  perSideLabel_->SetCaption(twoSided_->GetChecked() ? "Pages sur une fa&ce :" : "Pages par &feuille :");
 }
 
 // Several pages on a side always come out collated.
 void TPrintForm::SheetChanged() {
   const bool several = perSide_->GetSelectedObject() > 1;
-  if (several && collate_->GetEnabled()) collateBefore_ = collate_->GetChecked();
+  if (collate_->GetEnabled()) collateBefore_ = collate_->GetChecked();
   collate_->SetChecked(several || collateBefore_);
-  collate_->SetEnabled(!several && pageCount_ > 1);
+  collate_->SetEnabled(!several && counts_.Text > 1);
 }
 
 bool TPrintForm::ValidateFields() {
   ranges_.clear();
-  if (some_->GetChecked() && !ReadPageRanges(pages_->GetCaption(), doc_.PageCount(), ranges_)) {
+  if (some_->GetChecked() && !ReadPageRanges(pages_->GetCaption(), counts_.All, ranges_)) {
     ShowWarning("Le choix de pages n'est pas correct.");
     pages_->SetFocus();
     return false;
   }
-  if (all_->GetChecked()) ranges_ = {{0, pageCount_ - 1}};
-  if (current_->GetChecked()) ranges_ = {{caretPage_, caretPage_}};
-  return TStdDlgForm::ValidateFields();
+  if (all_->GetChecked()) ranges_ = {{0, counts_.Text - 1}};
+  if (current_->GetChecked()) ranges_ = {{counts_.Caret, counts_.Caret}};
+  return TQuestionForm::ValidateFields();
 }
 
 TPrintSetup TPrintForm::GetSetup() {
+  // What the dialog has forced is not remembered.
   PrintOptions.Flags =
-      static_cast<uint8_t>((collate_->GetChecked() ? pfCollate : 0) |
+      static_cast<uint8_t>(((collate_->GetEnabled() ? collate_->GetChecked() : collateBefore_) ? pfCollate : 0) |
                            ((booklet_->GetChecked() ? twoSidedBefore_ : twoSided_->GetChecked()) ? pfTwoSided : 0) |
                            (cutLines_->GetChecked() ? pfCutLines : 0));
   PrintOptions.BookletSize = static_cast<int32_t>(bookletSize_->GetSelectedObject());
   TPrintSetup setup;
-  setup.Printer = printer_->GetSelectedTextW();
+  printer_.Accept(setup);
   setup.Title = ChangeFileExt(ExtractFileName(doc_.FileName.empty() ? doc_.MakeDefaultName() : doc_.FileName), u"");
   setup.Pages = ranges_;
   setup.Filter = static_cast<TPagesPrinted>(oddEven_->GetItemIndex());
@@ -251,7 +221,6 @@ TPrintSetup TPrintForm::GetSetup() {
   setup.PagesPerSide = static_cast<int>(perSide_->GetSelectedObject());
   setup.Paper = paper_->GetItemIndex() - 1;
   setup.TwoSided = twoSided_->GetChecked();
-  setup.PrinterTurns = DeviceCapabilitiesW(setup.Printer.c_str(), nullptr, DC_DUPLEX, nullptr, nullptr) > 0;
   setup.Booklet = booklet_->GetChecked();
   setup.BookletSize = PrintOptions.BookletSize;
   setup.CutLines = cutLines_->GetChecked();

@@ -1,51 +1,86 @@
-// The document follows a drag that comes near the edge of the window, the faster the farther the mouse is outside.
+// The document follows a drag that comes near the edge of the window, the faster the farther the mouse is outside; and
+// while the middle button is held, the farther it is from where that was pressed.
+#include "platform/Look.h"
+#include "platform/Resources.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 
 namespace {
 
-constexpr int Timer = 3, Interval = 20;  // milliseconds
-constexpr int Inset = 16;                // pixels from the edge where it begins
-constexpr int DragDelay = 200;           // for text that is only carried past the edge
-constexpr int MiddleButtonReach = 16;    // round the place where the middle button was pressed
+constexpr int Interval = 16;    // milliseconds
+constexpr int Inset = 16;       // pixels from the edge where it begins
+constexpr int DragDelay = 200;  // for text that is only carried past the edge
+constexpr int ScrollMarkSize = 32;
+constexpr SIZE TableReach{20, 50};  // a table that is being reshaped stays so near to the edges
+
+RECT Inside(RECT view) {
+  InflateRect(&view, -Inset, -Inset);
+  return view;
+}
 
 }  // namespace
 
 void TDocForm::StartAutoScroll() {
-  RECT inside = ViewRect;
-  InflateRect(&inside, -Inset, -Inset);
-  const bool middle = work_ == mwWheelScroll;
-  if (!middle && (work_ == mwNone || PtInRect(&inside, dragPoint_))) return RemoveTimer(Timer);
-  if (autoScrollStart_ == 0) autoScrollStart_ = GetTickCountPositive();
-  AddTimer(Timer, Interval);
+  const RECT inside = Inside(ViewRect);
+  if (work_ == mwNone || (work_ != mwWheelScroll && PtInRect(&inside, dragPoint_))) {
+    autoScrollStart_ = 0;
+    return RemoveTimer(tmAutoScroll);
+  }
+  if (autoScrollStart_ != 0) return;  // set anew, the timer would never expire while the mouse moves
+  autoScrollStart_ = GetTickCountPositive();
+  AddTimer(tmAutoScroll, Interval);
+}
+
+POINT TDocForm::GetAutoScrollStep() const {
+  if (work_ == mwWheelScroll) {
+    const auto step = [](int distance) { return std::abs(distance) > WheelScrollReach ? distance / 20 : 0; };
+    return {step(dragPoint_.x - scrollStart_.x), step(dragPoint_.y - scrollStart_.y)};
+  }
+  const auto step = [](int low, int high, int at) {
+    return MulDiv(at - std::clamp(at, low, std::max(low, high)), 5, 9);
+  };
+  const RECT inside = Inside(ViewRect);
+  return {step(inside.left, inside.right, dragPoint_.x), step(inside.top, inside.bottom, dragPoint_.y)};
 }
 
 void TDocForm::AutoScroll() {
-  if (!IsReady() || work_ == mwNone) {
-    autoScrollStart_ = 0;
-    return RemoveTimer(Timer);
-  }
-  // Half of the way beyond the edge, each time.
-  const auto step = [](int low, int high, int at) {
-    return at < low ? (at - low) / 2 - 1 : at > high ? (at - high) / 2 + 1 : 0;
-  };
-  const bool middle = work_ == mwWheelScroll;
-  RECT inside = ViewRect;
-  InflateRect(&inside, -Inset, -Inset);
-  if (middle) {
-    inside = {scrollStart_.x - MiddleButtonReach, scrollStart_.y - MiddleButtonReach,
-              scrollStart_.x + MiddleButtonReach, scrollStart_.y + MiddleButtonReach};
-  }
+  if (!IsReady() || work_ == mwNone) return RemoveTimer(tmAutoScroll);
   const bool carries = work_ == mwTextDrag || work_ == mwShapeMove;
   if (carries && GetTickCountPositive() - autoScrollStart_ < DragDelay) return;
-  POINT origin{Doc.ScrollX + step(inside.left, inside.right, dragPoint_.x),
-               Doc.ScrollY + step(inside.top, inside.bottom, dragPoint_.y)};
+  const POINT step = GetAutoScrollStep();
+  POINT origin{Doc.ScrollX + step.x, Doc.ScrollY + step.y};
+  if (work_ == mwTableDrag) {
+    const RECT& table = tableDrag_.Bounds;
+    const int width = ViewRect.right - ViewRect.left, height = ViewRect.bottom - ViewRect.top;
+    origin.x = std::clamp(origin.x, std::min(Doc.ScrollX, table.left - TableReach.cx),
+                          std::max(Doc.ScrollX, table.right - width + TableReach.cx));
+    origin.y = std::clamp(origin.y, std::min(Doc.ScrollY, table.top - TableReach.cy),
+                          std::max(Doc.ScrollY, table.bottom - height + TableReach.cy));
+    if (tableDrag_.Kind == TTableDrag::Move || tableDrag_.Kind == TTableDrag::Column) origin.y = Doc.ScrollY;
+  }
+  if (!Doc.StateFlags[sfPaginated]) Doc.Paginate(Doc.PageCount(), Doc.GetLastVisiblePage() + 1);
   Doc.ClampScrollPos(origin);
   if (origin.x == Doc.ScrollX && origin.y == Doc.ScrollY) return;
+  HideCaretMarks();
   Doc.ScrollTo(origin.x, origin.y);
   DocFormHost().UserActive();
-  if (!middle) {
-    const WPARAM keys = static_cast<WPARAM>(MK_LBUTTON | (IsKeyDown(VK_CONTROL) ? MK_CONTROL : 0));
-    Perform(WM_MOUSEMOVE, keys, PointToLParam(dragPoint_));
+  if (work_ == mwWheelScroll) return;
+  const WPARAM keys = static_cast<WPARAM>(MK_LBUTTON | (IsKeyDown(VK_CONTROL) ? MK_CONTROL : 0));
+  Perform(WM_MOUSEMOVE, keys, PointToLParam(dragPoint_));
+}
+
+// ---- The mark of the middle button
+
+RECT TDocForm::GetScrollMarkRect() const {
+  const int half = LookPixels(ScrollMarkSize) / 2;
+  return {scrollStart_.x - half, scrollStart_.y - half, scrollStart_.x + half, scrollStart_.y + half};
+}
+
+void TDocForm::PaintOver(HDC dc) {
+  if (work_ != mwWheelScroll) return;
+  const RECT mark = GetScrollMarkRect();
+  const int size = mark.right - mark.left;
+  for (const char* part : {"ScrollRing", "ScrollDot", "ScrollUp", "ScrollDown", "ScrollLeft", "ScrollRight"}) {
+    DrawPicture(dc, mark.left, mark.top, LoadVectorPicture("cursors", part, size, size));
   }
 }

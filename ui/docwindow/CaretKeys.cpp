@@ -47,10 +47,7 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
   if (!pages) pagePoint_ = {-1, -1};
   keepsColumn ? RememberColumn() : ForgetColumn();
 
-  if (extends_ && !ctrl && key >= VK_LEFT && doc.HasSelection() && doc.IsCellBlockSelection(doc.Selection)) {
-    ExtendCells(key);
-    return true;
-  }
+  if (extends_ && key >= VK_LEFT && doc.HasSelection() && (ExtendCells(key) || LeaveOtherTable(key))) return true;
   const bool collapses = !extends_ && doc.HasSelection() && !ctrl;
   switch (key) {
     case VK_LEFT:
@@ -60,11 +57,12 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
       Apply(ctrl ? ByWord(Ahead) : collapses ? from_ : ByCharacter(Ahead), key);
       break;
     case VK_UP:
-      Apply(ctrl ? ByParagraph(Back) : ByLine(Back), key);
+    case VK_DOWN: {
+      const TDirection direction = key == VK_UP ? Back : Ahead;
+      const TDocPos target = ctrl ? ByParagraph(direction) : ByLine(direction);
+      if (ctrl || extends_ || target != from_ || !TurnToHeader(direction)) Apply(target, key);
       break;
-    case VK_DOWN:
-      Apply(ctrl ? ByParagraph(Ahead) : ByLine(Ahead), key);
-      break;
+    }
     case VK_HOME:
       ctrl ? GoToRangeEnd(Back) : Apply(LineStart(), key);
       break;
@@ -75,7 +73,7 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
     case VK_NEXT: {
       const TDirection direction = key == VK_PRIOR ? Back : Ahead;
       const bool whole = !doc.IsDraft() && (doc.ZoomMode == zmWholePage || doc.ZoomMode == zmTwoPages);
-      whole ? TurnWholePage(direction) : TurnPage(direction);
+      whole && !doc.EditedField ? TurnWholePage(direction) : TurnPage(direction);
       break;
     }
   }
@@ -93,13 +91,22 @@ void TCaretKeys::FindStart(int key) {
   TDoc& doc = form_.Doc;
   from_ = doc.Caret;
   if (!doc.HasSelection()) return;
-  const int index = doc.Selection.IndexOfContaining({doc.Anchor, doc.Anchor});
-  const TFragment& range = doc.Selection[std::max(0, index)];
+  if (!doc.IsInTable(std::min(doc.Anchor.Par, doc.Pars.Count() - 1))) {  // there it may lie amid whole rows
+    if (doc.Selection.ContainsPos(doc.Anchor)) doc.UpdateAnchor();
+  }
   const bool back = key == VK_PRIOR || key == VK_HOME || key == VK_LEFT || key == VK_UP;
+  const int index = std::max(0, doc.Selection.IndexOfContaining({doc.Anchor, doc.Anchor}));
+  const TFragment range = extends_ ? doc.Selection[index] : doc.Selection.GetBounds();
   if (extends_) {
+    const bool endMoves = doc.Anchor <= range.Start || (doc.Anchor < range.End && doc.Caret >= doc.Anchor);
     const TDocPos behindMark = from_.Offset == 0 && from_.Par > 0 ? doc.GetParEndPos(from_.Par - 1) : from_;
-    if (from_ == range.Start || from_ == range.End || behindMark == range.End) return;
-    from_ = doc.Anchor == range.End ? range.Start : range.End;
+    if (endMoves ? from_ == range.End || behindMark == range.End : from_ == range.Start) return;
+    from_ = endMoves ? range.End : range.Start;
+    // Behind whole paragraphs the next line is the one that a step down takes in.
+    const int next = NextPar(from_.Par, Ahead);
+    if (from_.Offset == doc.GetParLength(from_.Par) && next >= 0 && !doc.IsInTable(from_.Par) && !doc.IsInTable(next)) {
+      from_ = {next, 0};
+    }
   } else {
     from_ = back ? range.Start : range.End;
     // A selected paragraph ends behind its mark, where no caret can stand.
@@ -270,7 +277,7 @@ int TCaretKeys::CellInRow(const TTable& table, int row) const {
     if (!box) continue;
     const int32_t left = box->GetAbsolutePixelPos({0, 0}).x, width = box->PixelRect.right - box->PixelRect.left;
     const int32_t x = column_.value_or(0) + TextLeft(*line.Box->GetTextContainer());
-    const int32_t distance = std::max({0, left - x, x - left - width});
+    const int32_t distance = std::max({0, left - x, x + 1 - left - width});
     if (distance >= smallest) continue;
     smallest = distance;
     best = first;
@@ -278,30 +285,95 @@ int TCaretKeys::CellInRow(const TTable& table, int row) const {
   return best;
 }
 
-// Shift and an arrow in a block of cells: its moving corner goes to the next cell.
-void TCaretKeys::ExtendCells(int key) {
+// Shift and an arrow in a block of cells: the corner opposite the anchor goes to the next cell.
+bool TCaretKeys::ExtendCells(int key) {
   TDoc& doc = form_.Doc;
-  if (!doc.IsInTable(doc.Caret.Par)) return Apply(ByLine(key == VK_UP || key == VK_LEFT ? Back : Ahead), key);
-  int cell = doc.GetCellRange(doc.Caret.Par).Start.Par;
+  const TDocPos anchor = doc.Anchor;
+  if (!doc.IsCellBlockSelection(doc.Selection) || !doc.IsSelectionInOneTable() || !doc.IsInTable(anchor.Par))
+    return false;
+  const TFragment bounds = doc.Selection.GetBounds();
+  const TTable& table = doc.GetTable(anchor.Par);
+  const int anchorRow = table.CellAt(anchor.Par).Row, firstRow = table.CellAt(bounds.Start.Par).Row;
+  const auto selectedCells = [&](int row) {
+    std::vector<int> cells;
+    for (const TTable::TCell& cell : table.Cells) {
+      if (cell.Row == row && !doc.IsRowEnd(cell.First) && doc.IsPosSelected({cell.First, 0}))
+        cells.push_back(cell.First);
+    }
+    return cells;
+  };
+  const std::vector<int> own = selectedCells(anchorRow);
+  const std::vector<int> moving = selectedCells(anchorRow == firstRow ? table.CellAt(bounds.End.Par).Row : firstRow);
+  if (own.empty() || moving.empty()) return false;
+  int cell = doc.InSameCell(own.front(), anchor.Par) ? moving.back() : moving.front();
+
   if (key == VK_LEFT || key == VK_RIGHT) {
-    const TFragment row = doc.GetRowRange(cell), own = doc.GetCellRange(cell);
-    const int next = key == VK_LEFT ? own.Start.Par - 1 : own.End.Par + 1;
-    if (next < row.Start.Par || next > row.End.Par || doc.IsRowEnd(next)) return;
+    const TFragment row = doc.GetRowRange(cell), corner = doc.GetCellRange(cell);
+    const int next = key == VK_LEFT ? corner.Start.Par - 1 : corner.End.Par + 1;
+    if (next < row.Start.Par || next > row.End.Par || doc.IsRowEnd(next)) return true;
     cell = doc.GetCellRange(next).Start.Par;
   } else {
+    from_ = {cell, 0};
+    doc.LocatePos(from_);
     column_.reset();
     RememberColumn();
     cell = CellAcrossRows(cell, key == VK_UP ? Back : Ahead);
-    if (cell < 0) return;
+    if (cell < 0) return true;
   }
-  if (doc.IsInTable(cell) && doc.InSameCell(cell, doc.Anchor.Par)) {
-    const TDocPos anchor = doc.Anchor;
-    doc.Select(doc.GetCellRange(cell));
-    doc.Anchor = anchor;
-    doc.SetCaretAt(cell, 0);
-  } else {
-    Apply({cell, 0}, key);
+  if (!doc.IsInTable(cell) || !doc.InSameCell(cell, anchor.Par)) {
+    Apply({cell, doc.IsInTable(cell) || key == VK_DOWN ? 0 : doc.GetParLength(cell) - 1}, key);
+    return true;
   }
+  TFragment text = doc.GetCellRange(cell);  // back in its first cell, the block is text again
+  text.End.Offset--;
+  doc.Select(text);
+  doc.Anchor = text.Start;
+  doc.SetCaretAt(text.End.Par, text.End.Offset);
+  return true;
+}
+
+// A selection that reached into a table from outside gives it up as a whole.
+bool TCaretKeys::LeaveOtherTable(int key) {
+  TDoc& doc = form_.Doc;
+  if (!doc.IsInTable(from_.Par)) return false;
+  const TTable& table = doc.GetTable(from_.Par);
+  const bool back = key == VK_LEFT || key == VK_UP;
+  if (back ? doc.Anchor.Par >= table.First : doc.Anchor.Par <= table.Last) return false;
+  const int par = NextPar(back ? table.First : table.Last, back ? Back : Ahead);
+  if (par >= 0) Apply({par, back ? doc.GetParLength(par) - 1 : 0}, key);
+  return true;
+}
+
+// ---- From header to header
+
+// Above the first line and below the last comes the header, or the footer, of the next page.
+bool TCaretKeys::TurnToHeader(TDirection direction) {
+  TDoc& doc = form_.Doc;
+  if (!doc.EditedField) return false;
+  const bool header = doc.Pages[static_cast<size_t>(doc.EditedPage)]->HeaderField == doc.EditedField;
+  for (int index = doc.EditedPage + direction; index >= 0; index += direction) {
+    if (index >= doc.PageCount()) doc.Paginate(doc.PageCount(), index);
+    if (index >= doc.PageCount()) break;
+    const TPage& page = *doc.Pages[static_cast<size_t>(index)];
+    TField* field = header ? page.HeaderField : page.FooterField;
+    if (!field) continue;
+    doc.EnterHeaderFooterEditing(field, index);
+    const TFragment text = doc.GetNavigationRange();
+    Apply(EnterPar(direction == Ahead ? text.Start.Par : text.End.Par, direction), direction == Back ? VK_UP : VK_DOWN);
+    return true;
+  }
+  return false;
+}
+
+// The one that is nearest to a point of the window.
+void TCaretKeys::EnterHeaderAt(POINT point) {
+  TDoc& doc = form_.Doc;
+  const int index = form_.HitTest(point.x, point.y, StorySet(stMainText)).Page;
+  if (index < 0) return;
+  const TPage& page = *doc.Pages[static_cast<size_t>(index)];
+  const bool upper = form_.ViewToDocPixels(point).y < (page.PixelRect.top + page.PixelRect.bottom) / 2;
+  TField* field = upper ? page.HeaderField : page.FooterField;
+  if (field && (field != doc.EditedField || index != doc.EditedPage)) doc.EnterHeaderFooterEditing(field, index);
 }
 
 // ---- Farther
@@ -323,8 +395,17 @@ void TCaretKeys::GoToRangeEnd(TDirection direction) {
     }
   }
   target.Line = INT32_MAX;
-  Apply(target, direction == Back ? VK_HOME : VK_END);
-  if (direction == Back && target == TDocPos{}) doc.ScrollToY(0);
+  const int32_t before = doc.ScrollY;
+  {
+    // After a jump the window shows the very start, or all that follows the end.
+    const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoSelectionRepaint});
+    Apply(target, direction == Back ? VK_HOME : VK_END);
+    if (doc.GetStory(target.Par) == stMainText && !doc.CentresSpot() && (direction == Back || doc.ScrollY != before)) {
+      doc.ScrollToY(direction == Back ? 0 : doc.ViewHeight);
+      doc.ScrollCaretIntoView(direction == Back ? spPageDown : spPageUp);
+    }
+  }
+  doc.Repaint();
 }
 
 // The text moves by most of the window, the caret stays where it is on the screen.
@@ -340,17 +421,23 @@ void TCaretKeys::TurnPage(TDirection direction) {
   const POINT kept = pagePoint_;
   {
     const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoCaretScroll, sfNoSelectionRepaint}, {sfCaretActive});
+    if (!doc.StateFlags[sfPaginated])
+      doc.Paginate(doc.PageCount(), doc.GetLastVisiblePage() + 2 * doc.GetPagesPerRow());
     doc.ScrollToY(before + direction * way);
-    if (!doc.StateFlags[sfPaginated]) doc.Paginate(doc.PageCount(), doc.GetLastVisiblePage());
     const int32_t rest = way - std::abs(doc.ScrollY - before);  // at the end the caret moves in the window
-    TDocPos target = direction == Back ? range_.Start : range_.End;
-    if (direction == Ahead && !extends_) doc.SetPosBeforeParMark(target, target.Par);
-    if (rest < way) {
-      const THitInfo hit = form_.HitTest(kept.x, std::clamp(kept.y + direction * rest, view.top + 1, view.bottom - 1),
-                                         StorySet(doc.GetStory(from_.Par)));
-      if (hit.HasPos) target = hit.Pos;
+    const POINT point{kept.x,
+                      std::clamp(kept.y + direction * rest, view.top + 1, std::max(view.top + 1, view.bottom - 1))};
+    const int key = direction == Back ? VK_PRIOR : VK_NEXT;
+    if (doc.EditedField) {
+      EnterHeaderAt(point);
+    } else if (rest == way) {
+      TDocPos end = direction == Back ? range_.Start : range_.End;
+      if (direction == Ahead && !extends_) doc.SetPosBeforeParMark(end, end.Par);
+      end.Line = INT32_MAX;
+      Apply(end, key);
+    } else if (const THitInfo hit = form_.HitTest(point.x, point.y, StorySet(doc.GetStory(from_.Par))); hit.HasPos) {
+      Apply(hit.Pos, key);
     }
-    Apply(target, direction == Back ? VK_PRIOR : VK_NEXT);
   }
   pagePoint_ = kept;
   doc.Repaint();

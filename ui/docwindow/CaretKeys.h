@@ -29,7 +29,10 @@ class TCaretKeys {
   void GoToRangeEnd(TDirection direction);
   void TurnPage(TDirection direction);
   void TurnWholePage(TDirection direction);
-  void ExtendCells(int key);
+  bool TurnToHeader(TDirection direction);
+  void EnterHeaderAt(POINT point);
+  bool ExtendCells(int key);
+  bool LeaveOtherTable(int key);
   void Apply(const TDocPos& pos, int key);
 
   void RememberColumn();

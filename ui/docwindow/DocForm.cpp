@@ -1,8 +1,10 @@
 #include "ui/docwindow/DocForm.h"
 
+#include "document/view/ReadingPlace.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/SpotOptions.h"
 #include "foundation/text/Encoding.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
@@ -12,10 +14,8 @@ namespace {
 
 constexpr int MinSize = 100;    // of the window, pixels
 constexpr int FrameMargin = 6;  // round a new one in its frame
-constexpr int LineStep = 16;    // of the scroll bars, pixels
 constexpr int PageGaps = 20;    // left and right of a page
 constexpr int DocClosedSound = 2040;
-constexpr uint16_t SpotHidesCaret = 0x100;
 
 TDocFormHost silentHost;
 TDocFormHost* host = &silentHost;
@@ -40,21 +40,7 @@ TDocForm::TDocForm(TComponent* owner, TDoc& doc) : TForm(owner), Doc(doc) {
   HotKeysEnabled = true;
   NoEraseBackground = true;
   StyleFlags = csAcceptsControls | csDoubleClicks | csOpaque;
-  vertBar_ = new TScrollBarEx(this, true);
-  horzBar_ = new TScrollBarEx(this, false);
-  for (TScrollBarEx* bar : {vertBar_, horzBar_}) {
-    bar->SetVisible(false);
-    bar->SetParent(this);
-    bar->SmallChange = LineStep;
-    bar->OnScroll = [this, bar](TComponent*) { BarScrolled(*bar); };
-  }
-  vertBar_->OnThumb = [this](TComponent*) { ShowPageHint(); };
-  vertBar_->OnEndScroll = [this](TComponent*) { HidePageHint(); };
-  vertBar_->OnButton = [](TScrollBarPart button) {
-    DocFormHost().RunCommand(button == sbButton1   ? wcPreviousObject
-                             : button == sbButton2 ? wcChooseObject
-                                                   : wcNextObject);
-  };
+  CreateScrollBars();
   OnWheel = [this](TShiftState shift, int distance, int lines, int direction) {
     Wheel(shift, distance, lines, direction);
   };
@@ -117,12 +103,7 @@ void TDocForm::LayoutViewArea(const RECT& client) {
   const int across = vertical ? GetSystemMetrics(SM_CXVSCROLL) : 0;
   ViewRect = {client.left, client.top, std::max(client.left, client.right - across), client.bottom};
 
-  bool horizontal = false;
-  if (bars & 1 && (Doc.IsDraft() || Doc.ZoomMode == zmPercent)) {
-    const int width = Doc.IsDraft() ? Doc.TwipsToPixelsX(2 * Doc.GetDraftMetrics().Margin + Doc.GetDraftMetrics().Width)
-                                    : Doc.GetMaxPageExtent().PixelWidth + PageGaps;
-    horizontal = width > ViewRect.right - ViewRect.left;
-  }
+  const bool horizontal = bars & 1 && IsTextWiderThanView();
   if (horizontal) ViewRect.bottom = std::max(client.top, client.bottom - GetSystemMetrics(SM_CYHSCROLL));
 
   horzBar_->SetBounds(client.left, ViewRect.bottom, ViewRect.right - client.left, client.bottom - ViewRect.bottom);
@@ -133,6 +114,13 @@ void TDocForm::LayoutViewArea(const RECT& client) {
   vertBar_->SetBounds(ViewRect.right, client.top, across, client.bottom - client.top);
   vertBar_->SetVisible(vertical);
   layingOut_ = false;
+}
+
+bool TDocForm::IsTextWiderThanView() const {
+  if (!Doc.IsDraft() && Doc.ZoomMode != zmPercent) return false;  // it was made to fit
+  const int width = Doc.IsDraft() ? Doc.TwipsToPixelsX(2 * Doc.GetDraftMetrics().Margin + Doc.GetDraftMetrics().Width)
+                                  : Doc.GetMaxPageExtent().PixelWidth + PageGaps;
+  return width > ViewRect.right - ViewRect.left;
 }
 
 void TDocForm::UpdateSize() {
@@ -165,10 +153,11 @@ void TDocForm::Resized() {
     LayoutViewArea(GetClientRect());
     if (ViewRect.right - ViewRect.left != width) {  // lines are as wide as the window
       const TFlagScope quiet(Doc, {sfDeferWindowUpdate});
+      TReadingPlace place(Doc);
       Doc.StateFlags.reset(sfDraftMetricsValid);
       Doc.RewrapAll();
       Doc.FreePages();
-      Doc.LocatePos(Doc.Caret);
+      place.Restore();
     }
   }
   Relayout();
@@ -197,7 +186,12 @@ void TDocForm::PaintWindow(HDC dc) {
 }
 
 void TDocForm::ScrollContents(int dx, int dy) {
-  if (IsReady()) ScrollWindowEx(ExistingHandle(), dx, dy, &ViewRect, &ViewRect, nullptr, nullptr, SW_INVALIDATE);
+  if (!IsReady()) return;
+  ScrollWindowEx(ExistingHandle(), dx, dy, &ViewRect, &ViewRect, nullptr, nullptr, SW_INVALIDATE);
+  if (work_ != mwWheelScroll) return;
+  RECT mark = GetScrollMarkRect();  // went with the text
+  InflateRect(&mark, std::abs(dx), std::abs(dy));
+  ::InvalidateRect(ExistingHandle(), &mark, false);
 }
 
 void TDocForm::UpdateNow() { Update(); }
@@ -209,6 +203,7 @@ bool TDocForm::DoIdle() {
     flags.reset(sfRelayoutWindowAtIdle);
     Relayout();
   }
+  if (flags[sfSpotScrollPending] && work_ == mwNone && !spotWaits_) CentreSpot();
   if (flags[sfRepaintScheduled] && GetTickCountPositive() >= Doc.RepaintDeadline) {
     flags.reset(sfRepaintScheduled);
     Doc.Repaint();
@@ -254,7 +249,7 @@ void TDocForm::PlaceCaret(int x, int y) {
 void TDocForm::UpdateCaretVisibility() {
   const bool drops = work_ == mwTextDrag && leftPressPoint_;  // it shows where the text would go
   const bool held = work_ != mwNone && work_ != mwSelecting && !drops;
-  const bool hidden = Doc.IsSpotMode() && ViewOptions.Spotlight & SpotHidesCaret;
+  const bool hidden = Doc.IsSpotMode() && ViewOptions.Spotlight & soHideCaret;
   const bool shown = caretExists_ && HasFocus() && !held && !hidden && (drops || !Doc.HasSelection()) &&
                      Doc.SelectedShapes.IsEmpty() && !Doc.StateFlags[sfOffscreen];
   if (shown == caretShown_) return;
@@ -287,6 +282,8 @@ void TDocForm::FocusArrived() {
 }
 
 void TDocForm::FocusLeft() {
+  altDigits_.clear();
+  deadKey_ = false;
   DestroyCaret();
   if (!IsReady()) return;
   CancelMouse();
@@ -389,20 +386,23 @@ void TDocForm::Dispatch(TWndMessage& message) {
       CancelMouse();
       return TForm::Dispatch(message);
     case WM_TIMER:
-      return AutoScroll();
+      if (message.WParam == tmAutoScroll) return AutoScroll();
+      if (message.WParam == tmSpot) return CentreSpot();
+      break;
+    case WM_MOUSEHWHEEL:
+      message.Result = 1;
+      return WheelSideways(GET_WHEEL_DELTA_WPARAM(message.WParam));
 
     case CN_KEYDOWN:
       return KeyArrived(message);
     case CN_SYSKEYDOWN:
-      if (message.Key() != VK_F10 || !IsKeyDown(VK_SHIFT) || !IsReady()) break;
-      OpenContextMenuAtCaret();
-      message.Result = 1;
-      return;
+      return SystemKeyArrived(message);
     case CN_CHAR:
       return CharacterArrived(message);
     case WM_KEYDOWN:
       return KeyPressed(message);
     case WM_KEYUP:
+    case WM_SYSKEYUP:
       return KeyReleased(message);
     case WM_DEADCHAR:
       deadKey_ = true;
@@ -415,13 +415,13 @@ void TDocForm::Dispatch(TWndMessage& message) {
     case WM_LBUTTONUP:
       return LeftUp(message);
     case WM_RBUTTONDOWN:
+    case WM_RBUTTONDBLCLK:
       return RightDown(message);
     case WM_RBUTTONUP:
       if (IsReady()) CancelMouse();
       return;
-    case WM_RBUTTONDBLCLK:
-      return;
     case WM_MBUTTONDOWN:
+    case WM_MBUTTONDBLCLK:
       return MiddleDown(message);
     case WM_MBUTTONUP:
       if (IsReady()) CancelMouse();

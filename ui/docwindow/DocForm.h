@@ -26,9 +26,13 @@ enum TMouseWork : uint8_t {
   mwWheelScroll,  // the middle button: scrolls by the distance from where it was pressed
   mwShapeMove,
   mwShapeResize,  // also of a picture in the text
-  mwWrapPoint,    // of the outline round which text flows
+  mwAnchorMove,
+  mwWrapPoint,  // of the outline round which text flows
   mwTableDrag,
 };
+
+// The middle button scrolls when the mouse is farther than this from where it was pressed; pixels.
+constexpr int WheelScrollReach = 16;
 
 // How far a selecting drag goes at a time.
 enum TSelectUnit : uint8_t { suCharacter, suSentence, suLine, suParagraph, suWord, suCell, suColumn, suRow };
@@ -50,9 +54,11 @@ class TDocForm : public TForm, public TDocWindow {
   RECT ViewRect{};  // the text, without bars
   POINT ViewToDocPixels(POINT point) const;
   POINT DocToViewPixels(POINT point) const;
+  bool IsTextWiderThanView() const;
   void Relayout();  // bars came or went
 
   // --- The mouse
+  // With stories only their text counts, and beside the pages the nearest one does.
   THitInfo HitTest(int x, int y, TStorySet stories = 0);
   THitInfo HitTestCaret();  // what would lie under the mouse if it were at the caret
   void CancelMouse();       // ends whatever the mouse is doing
@@ -65,7 +71,7 @@ class TDocForm : public TForm, public TDocWindow {
   // --- The keyboard
   TCaretKeys CaretKeys{*this};
   void TypeText(std::u16string_view text);
-  // Alt+X and Alt with digits: "X", "X" and hexadecimal digits, or decimal ones, see CharacterCodes.cpp.
+  // Alt+X and Alt with digits: "X", "X" and hexadecimal digits, or decimal ones, see Typing.cpp.
   void ConvertCharCode(std::string_view code);
 
   // --- TDocWindow
@@ -73,6 +79,7 @@ class TDocForm : public TForm, public TDocWindow {
   HDC GetDrawingDC() override;
   void ReleaseDrawingDC(HDC dc) override;
   void ScrollContents(int dx, int dy) override;
+  void PaintOver(HDC dc) override;
   void UpdateNow() override;
   void UpdateScrollBars() override;
   void UpdateSize() override;
@@ -110,16 +117,23 @@ class TDocForm : public TForm, public TDocWindow {
   void Activated(TWndMessage& message);
 
   // --- Scrolling (ScrollBars.cpp, AutoScroll.cpp)
+  enum TTimer : int { tmAutoScroll = 3, tmSpot };
+  void CreateScrollBars();
   void BarScrolled(TScrollBarEx& bar);
   void ShowPageHint();
   void HidePageHint();
   std::string GetPageHintText(int32_t middle);
   void Wheel(TShiftState shift, int distance, int lines, int direction);
+  void WheelSideways(int distance);
   void StartAutoScroll();
   void AutoScroll();
+  POINT GetAutoScrollStep() const;
+  RECT GetScrollMarkRect() const;  // where the middle button was pressed
+  void CentreSpot();
 
   // --- Keys (Keyboard.cpp, Typing.cpp)
   void KeyArrived(TWndMessage& message);
+  void SystemKeyArrived(TWndMessage& message);
   bool HandleKey(int key, TShiftState shift);
   bool HandleShapeKey(int key, TShiftState shift);  // ShapeKeys.cpp
   void SelectNextShape(bool back);
@@ -127,6 +141,7 @@ class TDocForm : public TForm, public TDocWindow {
   void KeyReleased(TWndMessage& message);
   void CharacterArrived(TWndMessage& message);
   void Escape();
+  void LeaveSideText();
   void ExchangeCharAndCode();
   void RefreshPointer();  // a key changes what a click would do
 
@@ -139,13 +154,18 @@ class TDocForm : public TForm, public TDocWindow {
   void MiddleDown(const TWndMessage& message);
   void MouseMoved(const TWndMessage& message);
   void StartWork(TMouseWork work);
-  void ClickInTableZone(const THitInfo& hit, bool triple);
+  void ClickInTableZone(const THitInfo& hit, bool triple, bool adds);
+  void CtrlClickReleased(const THitInfo& hit);
+  bool EnterClickedHeader(const THitInfo& hit);
   void ClickInText(const THitInfo& hit, POINT point, bool triple);
   bool CtrlClick(const THitInfo& hit, bool triple);
   void ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl);
   void ClickInSelectionBar(const THitInfo& hit, bool triple);
   void StartSelecting(TSelectUnit unit, const TDocPos& anchor);
   void SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add);
+  void SetSelection(const TCompoundFragment& ranges);
+  void RemoveFromSelection(const TCompoundFragment& ranges);
+  TCompoundFragment GetColumnCells(int fromPar, int toPar);
   void SelectColumns(int fromPar, int toPar);
   void SelectObject(const THitInfo& hit);
   void SelectShape(TShape* shape);
@@ -167,6 +187,8 @@ class TDocForm : public TForm, public TDocWindow {
   void ResizeShapes(TShape& shape, int handle, const RECT& rect);
   void DragShapes(POINT point);
   void DropShapes();
+  void DragAnchor(const THitInfo& hit);
+  void DropAnchor();
   bool ClickOnTable(const THitInfo& hit);
   void DragTable(POINT point);
   void DropTable();
@@ -183,6 +205,7 @@ class TDocForm : public TForm, public TDocWindow {
 
   // --- Steps of HitTest
   void HitPage(POINT point, THitInfo& hit);
+  void HitNearestPage(POINT point, THitInfo& hit);
   void HitShapes(POINT point, THitInfo& hit);
   void HitWrapPolygon(POINT client, THitInfo& hit);
   void HitBoxes(POINT point, TStorySet stories, THitInfo& hit);
@@ -197,7 +220,8 @@ class TDocForm : public TForm, public TDocWindow {
   bool layingOut_ = false;
   HRGN paintRegion_ = nullptr;
   bool caretExists_ = false, caretShown_ = false;
-  int wheelRest_ = 0;
+  int wheelRest_ = 0, zoomRest_ = 0;  // less than a step, from fine wheels and touchpads
+  bool spotWaits_ = false;            // for a second click, before it moves the text
 
   std::unique_ptr<THintWindow> pageHint_;
   int pageHintWidth_ = 0;
@@ -205,6 +229,8 @@ class TDocForm : public TForm, public TDocWindow {
   // keys
   char16_t highSurrogate_ = 0;  // of a character whose second half is still to come
   bool deadKey_ = false;        // the next character will carry an accent
+  std::string altDigits_;       // typed on the numeric pad while Alt is held
+  bool altClicked_ = false;     // so its release does not open the menu bar
   bool enterWaits_ = false;     // Enter was pressed meanwhile
 
   int64_t nudgeStart_ = 0;  // since when an arrow moves shapes
@@ -222,6 +248,7 @@ class TDocForm : public TForm, public TDocWindow {
   TFragment wordAnchor_;  // the word that began a drag by words
   TDocPos lastWordTarget_{-1, 0};
   int anchorCellPar_ = -1;
+  TCompoundFragment keptColumns_;  // the selection to which columns are being added
   int32_t blockAnchorX_ = 0;
   POINT dragPoint_;    // in the window; auto-scroll moves it on
   POINT scrollStart_;  // hand and middle button: where the document was

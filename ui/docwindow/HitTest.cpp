@@ -49,6 +49,7 @@ THitInfo TDocForm::HitTest(int x, int y, TStorySet stories) {
   const POINT point = ViewToDocPixels({x, y});
   HitWrapPolygon({x, y}, hit);
   HitPage(point, hit);
+  if (hit.Page < 0 && (stories || work_ != mwNone)) HitNearestPage(point, hit);
   if (hit.Page < 0) return hit;
   if (!Doc.EditedField || Doc.EditedPage == hit.Page) HitShapes(point, hit);
   HitBoxes(point, stories, hit);
@@ -95,6 +96,20 @@ void TDocForm::HitPage(POINT point, THitInfo& hit) {
     if (hit.Page >= 0) return;
   }
   if (Doc.IsDraft() && Doc.PageCount() > 0) hit.Page = point.y > Doc.GetPageRect(0).top ? Doc.PageCount() - 1 : 0;
+}
+
+void TDocForm::HitNearestPage(POINT point, THitInfo& hit) {
+  std::pair nearest{INT32_MAX, INT32_MAX};
+  const int last = std::min(Doc.PageCount() - 1, Doc.GetLastVisiblePage() + 1);
+  for (int index = std::clamp(Doc.GetFirstVisiblePage() - 1, 0, std::max(0, last)); index <= last; index++) {
+    const RECT page = Doc.GetPageRect(index);
+    const std::pair distance{std::max({0, page.top - point.y, point.y - page.bottom}),
+                             std::max({0, page.left - point.x, point.x - page.right})};
+    if (distance >= nearest) continue;
+    nearest = distance;
+    hit.Page = index;
+  }
+  hit.InPageGap = false;
 }
 
 // ---- Floating shapes
@@ -157,10 +172,17 @@ void TDocForm::HitBoxes(POINT point, TStorySet stories, THitInfo& hit) {
   if (!stories && IsMouseSelecting()) stories = StorySet(Doc.GetStory(Doc.Anchor.Par));
   hit.Box = page.HitTest(x, y, stories, true);
   if (!hit.Box) return;
+  if (Doc.EditedField && stories == StorySet(stHeadersFooters)) {  // a drag stays in the one that is edited
+    TBox* edited = page.HeaderField == Doc.EditedField ? page.HeaderBox : page.FooterBox;
+    if (hit.Page != Doc.EditedPage || !edited) return;
+    hit.Box = hit.LineBox = edited->HitTest(x - edited->PixelRect.left, y - edited->PixelRect.top, stories);
+    return;
+  }
   if (stories) {
     hit.LineBox = page.HitTest(x, y, stories);
   } else if (Doc.EditedField) {
-    if (hit.HeaderFooter == Doc.EditedField) hit.LineBox = page.HitTest(x, y, StorySet(stHeadersFooters));
+    if (hit.HeaderFooter == Doc.EditedField && hit.Page == Doc.EditedPage)
+      hit.LineBox = page.HitTest(x, y, StorySet(stHeadersFooters));
   } else if (!hit.HeaderFooter) {
     hit.LineBox = page.HitTest(x, y, StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes));
   }
@@ -189,7 +211,7 @@ void FindCellBorder(TBox& box, POINT point, THitInfo& hit) {
     auto* cell = static_cast<TCellBox*>(child);
     if (!cell->IsDrawn()) continue;
     const RECT rect = BoxRect(*cell);
-    const auto near = [&](int32_t edge, int32_t at) { return std::abs(edge - at) <= BorderReach; };
+    const auto near = [&](int32_t edge, int32_t at) { return at >= edge - BorderReach && at < edge + BorderReach; };
     const bool beside = point.y >= rect.top + 2 && point.y < rect.bottom - BorderReach;
     if (near(rect.bottom, point.y) && point.x >= rect.left && point.x < rect.right) {
       hit.CellBorder = THitInfo::BottomBorder;
@@ -216,7 +238,7 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
       hit.OnSelection = Doc.Selection.IndexOfContaining(range) >= 0 && Doc.HasSelection();
     }
     hit.InCellZone = Holds({cell.left + 2, cell.top + 1, cell.left + 6, cell.bottom - 1}, point);
-    hit.InColumnZone = hit.Cell->Has(bfFirstRow) && hit.Cell->InCellFirstPart() &&
+    hit.InColumnZone = hit.Cell->Has(bfFirstRow) && hit.Cell->Has(bfCellFirstPart) &&
                        Holds({cell.left + 1, cell.top + 1, cell.right - 1, cell.top + 5}, point);
   }
 
@@ -259,10 +281,11 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
 RECT TDocForm::GetObjectRect(const TShape& shape, const TDocPos& pos) const {
   const TLine& line = *Doc.Pars[pos.Par]->Lines[pos.Line];
   if (!line.Box) return {};
-  const POINT text = line.Box->GetAbsolutePixelPos({line.Box->PixelMargins.left, line.Box->PixelMargins.top});
+  const POINT text = Doc.GetLineOrigin(line);
   const SIZE size = shape.GetSize();
   const int32_t left = text.x + line.GetPixelX(pos.Offset - line.FirstChar);
-  const int32_t bottom = text.y + Doc.TwipsToPixelsY(line.Top) + Doc.GetBaseline(line);
+  const int32_t raised = Doc.Pars[pos.Par]->GetPlainFormat(pos.Offset + 1)[cpOffset];  // points
+  const int32_t bottom = text.y + Doc.GetBaseline(line) - (raised == Unset ? 0 : Doc.TwipsToPixelsY(20 * raised));
   return {left, bottom - Doc.TwipsToPixelsY(size.cy), left + Doc.TwipsToPixelsX(size.cx), bottom};
 }
 
@@ -357,7 +380,7 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
   character = std::min(character, std::max(0, line->CharCount - 1));
   hit.Pos = {parIndex, line->FirstChar + pos, hit.Page, line->Index};
   hit.CharPos = {parIndex, line->FirstChar + character, hit.Page, line->Index};
-  hit.PrevCharPos = {parIndex, line->FirstChar + std::max(0, pos - 1), hit.Page, line->Index};
+  hit.PrevCharPos = {parIndex, line->FirstChar + std::clamp(caretIndex - 1, 0, character), hit.Page, line->Index};
   if (BlankChars.Contains(par.GetChar(hit.PrevCharPos.Offset))) hit.PrevCharPos.Offset = -1;
   if (atCaret) {
     hit.OnSelection = Doc.HasSelection();

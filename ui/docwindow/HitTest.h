@@ -9,7 +9,7 @@ struct THitInfo {
   bool HasPos = false;
   TDocPos Pos;                // the place for a caret, with its page and line
   TDocPos CharPos;            // the character whose cell holds the point
-  TDocPos PrevCharPos;        // the one left of Pos; Offset is -1 when that is a blank
+  TDocPos PrevCharPos;        // the last that begins left of the point; Offset is -1 when that is a blank
   int32_t Page = -1;          // under the point
   int32_t LineX = 0;          // of the point in its line, pixels
   bool InLine = false;        // at the line's height

@@ -21,8 +21,8 @@ void TDocForm::KeyArrived(TWndMessage& message) {
   }
   const int key = message.Key();
   DocFormHost().UserActive();
-  if (deadKey_) {
-    // The accent goes into the text first, so Enter waits until its key is released.
+  if (deadKey_ && (key == VK_RETURN || key == VK_BACK || key == VK_TAB)) {
+    // These end the accent. It goes into the text first, so Enter waits until its key is released.
     enterWaits_ = key == VK_RETURN;
     return;
   }
@@ -38,6 +38,26 @@ void TDocForm::KeyArrived(TWndMessage& message) {
   message.Result = result;
   const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
   if (result && !watch.Gone() && !modifier && (key < VK_PRIOR || key > VK_DOWN)) CaretKeys.ForgetColumn();
+}
+
+// With Alt, the digits of the numeric pad spell a character's code, and X exchanges code and character.
+void TDocForm::SystemKeyArrived(TWndMessage& message) {
+  if (!IsReady() || DocFormHost().IsBlocked()) return TForm::Dispatch(message);
+  const int key = message.Key();
+  const TShiftState shift = Modifiers(message.LParam);
+  message.Result = 1;
+  if (key == VK_F10 && shift == ssShift) return OpenContextMenuAtCaret();
+  if (shift == ssAlt && key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9) {
+    altDigits_ += static_cast<char>('0' + key - VK_NUMPAD0);
+    return;
+  }
+  if (key != VK_MENU) altDigits_.clear();
+  message.Result = 0;
+  TControlWatch watch(this);
+  TForm::Dispatch(message);
+  if (watch.Gone() || message.Result || shift != ssAlt || key != 'X') return;
+  message.Result = 1;
+  ConvertCharCode("X");
 }
 
 // Keys with a meaning of their own where the caret stands.
@@ -68,7 +88,10 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   if (!changesLevel) return false;
   if (key == VK_TAB && !(shift & ~ssShift)) {
     const int command = shift & ssShift ? wcListLevelUp : wcListLevelDown;
-    return DocFormHost().IsCommandEnabled(command) && DocFormHost().RunCommand(command);
+    if (!DocFormHost().IsCommandEnabled(wcListLevelUp) && !DocFormHost().IsCommandEnabled(wcListLevelDown))
+      return false;
+    DocFormHost().RunCommand(command);  // at the last level the key does nothing
+    return true;
   }
   return false;
 }
@@ -81,9 +104,15 @@ void TDocForm::KeyPressed(TWndMessage& message) {
   if (message.Key() == VK_CONTROL) RefreshPointer();
 }
 
+// Ends one thing at a time.
 void TDocForm::Escape() {
   if (work_ != mwNone) {
     CancelMouse();
+  } else if (!Doc.OvertypePlaces.empty()) {
+    Doc.DeactivateOvertypeMulSelection();
+  } else if (Doc.WrapEditingShape) {
+    Doc.WrapEditingShape = nullptr;
+    Doc.Repaint();
   } else if (GetMouseTool() != mtNone) {
     if (!DocFormHost().RunCommand(wcNoTool)) SetMouseTool(mtNone);
     RefreshPointer();
@@ -91,13 +120,28 @@ void TDocForm::Escape() {
     DocFormHost().RunCommand(wcFullScreen);
   } else if (Doc.PrintPreview) {
     DocFormHost().RunCommand(wcLeavePreview);
+  } else if (!Doc.SelectedShapes.IsEmpty()) {
+    SelectShape(nullptr);
+  } else {
+    LeaveSideText();
   }
   UpdateCaretVisibility();
+}
+
+// From a header back to where the caret was, from a note to behind its reference.
+void TDocForm::LeaveSideText() {
+  if (Doc.EditedField) return Doc.ToggleHeaderFooterEditing();
+  const TField* note = Doc.IsNotePar(Doc.Caret.Par) ? Doc.FindMarkOfKind(Doc.Caret, fkNote) : nullptr;
+  if (!note || !note->Related) return;
+  const TDocPos behind = Doc.GetFieldRange(*note->Related).End;
+  Doc.SetCaretAt(behind.Par, behind.Offset, 0, cfClearSelection);
 }
 
 void TDocForm::KeyReleased(TWndMessage& message) {
   TControlWatch watch(this);
   nudgeStart_ = 0;
+  if (message.Key() == VK_MENU && std::exchange(altClicked_, false)) return;
+  if (message.Key() == VK_MENU && !altDigits_.empty()) return ConvertCharCode(std::exchange(altDigits_, {}));
   TForm::Dispatch(message);
   if (watch.Gone() || !IsReady()) return;
   if (std::exchange(enterWaits_, false)) {

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int ClickSound = 13000, DoubleClickSound = 13100, LinkSound = 10140;
+constexpr int SpotDelay = 500;  // milliseconds from a click until the spot is centred
 
 POINT MouseOnScreen() {
   POINT mouse;
@@ -30,6 +31,8 @@ bool TDocForm::BeginPress() {
   if (!IsReady() || DocFormHost().IsBlocked()) return false;
   DocFormHost().HideTypingPopups();
   DocFormHost().UserActive();
+  Doc.DeactivateOvertypeMulSelection();
+  altClicked_ = IsKeyDown(VK_MENU);
   SendCancelMode(this);
   if (!HasFocus()) {
     const TFlagScope still(Doc, {sfNoCaretScroll});
@@ -61,17 +64,27 @@ void TDocForm::LeftDown(const TWndMessage& message) {
       break;
   }
   const THitInfo hit = HitTest(point.x, point.y);
-  const bool plain = !(message.WParam & (MK_SHIFT | MK_CONTROL)) && !IsKeyDown(VK_MENU);
   if (ClickOnShape(hit, message.WParam & (MK_SHIFT | MK_CONTROL)) || ClickOnTable(hit)) return;
-  if (plain && hit.InTableZone()) {
-    ClickInTableZone(hit, triple);
+  if (hit.InTableZone() && !(message.WParam & MK_SHIFT) && !IsKeyDown(VK_MENU)) {
+    ClickInTableZone(hit, triple, message.WParam & MK_CONTROL);
+    CaretKeys.ForgetColumn();
   } else if (hit.HasPos) {
     if (!IsPaintingTool(GetMouseTool())) InterfaceHost().PlayEventSound(ClickSound);
     ClickInText(hit, point, triple);
     CaretKeys.ForgetColumn();
-  } else if (Doc.EditedField && hit.HeaderFooter) {  // the other one, or that of another page
-    Doc.EnterHeaderFooterEditing(hit.HeaderFooter, hit.Page);
+  } else if (EnterClickedHeader(hit)) {
+    LeftDown(message);
   }
+}
+
+// While one is edited: the other one of the page, or that of another page. The text does not move under the mouse.
+bool TDocForm::EnterClickedHeader(const THitInfo& hit) {
+  if (!Doc.EditedField || !hit.HeaderFooter) return false;
+  if (hit.HeaderFooter == Doc.EditedField && hit.Page == Doc.EditedPage) return false;
+  const POINT origin{Doc.ScrollX, Doc.ScrollY};
+  Doc.EnterHeaderFooterEditing(hit.HeaderFooter, hit.Page);
+  Doc.ScrollTo(origin.x, origin.y);
+  return Doc.EditedField == hit.HeaderFooter && Doc.EditedPage == hit.Page;
 }
 
 void TDocForm::ClickInText(const THitInfo& hit, POINT point, bool triple) {
@@ -170,27 +183,29 @@ void TDocForm::SelectObject(const THitInfo& hit) {
   Doc.ScrollTo(origin.x, origin.y);
 }
 
-// Strips along the edges of a table select cells, columns and rows.
-void TDocForm::ClickInTableZone(const THitInfo& hit, bool triple) {
+// Strips along the edges of a table select cells, columns and rows; with Ctrl they are added, or taken away again.
+void TDocForm::ClickInTableZone(const THitInfo& hit, bool triple, bool adds) {
   if (!hit.Cell || hit.Cell->HasNoLines()) return;
   const int par = hit.Cell->FirstLine()->Par->GetIndex();
   anchorCellPar_ = par;
-  if (triple) {
-    const TFlagScope rows(Doc, {sfWholeRowSelection});
-    if (hit.InCellZone) {
-      Doc.Select(Doc.GetTableRange(par));
-    } else {
-      Doc.SelectStory();
-    }
+  if (triple && !hit.InCellZone && !adds) {
+    Doc.SelectStory();
     return Doc.GoToSelectionStart();
   }
+  const TFragment range = triple          ? Doc.GetTableRange(par)
+                          : hit.InRowZone ? Doc.GetRowRange(par)
+                                          : Doc.GetCellRange(par);
+  const TCompoundFragment part = hit.InColumnZone ? GetColumnCells(par, par) : TCompoundFragment(range);
+  const auto isSelected = [&](const TFragment& piece) { return Doc.Selection.IndexOfContaining(piece) >= 0; };
+  if (adds && Doc.HasSelection() && std::all_of(part.begin(), part.end(), isSelected)) return RemoveFromSelection(part);
   if (hit.InColumnZone) {
+    keptColumns_ = adds ? Doc.Selection : TCompoundFragment();
+    MoveCaretTo({par, 0}, false);
     SelectColumns(par, par);
-    Doc.GoToSelectionStart();
-    return StartSelecting(suColumn, Doc.Selection[0].Start);
+    return StartSelecting(suColumn, part[0].Start);
   }
   const TFlagScope rows(Doc, {sfWholeRowSelection});
-  SelectAndDrag(hit.InRowZone ? Doc.GetRowRange(par) : Doc.GetCellRange(par), hit.InRowZone ? suRow : suCell, false);
+  SelectAndDrag(range, hit.InRowZone || triple ? suRow : suCell, adds);
 }
 
 // ---- The second click
@@ -211,6 +226,10 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
 
   if (hit.ShapeHandle || hit.OnAnchorMark || (hit.Shape && !hit.OnSelection)) {
     DocFormHost().RunCommand(wcPictureFormat);
+  } else if (hit.Marker.Kind != TTableInsertMarker::None) {
+    InsertAtMarker(hit);
+  } else if (hit.CellBorder) {
+    return;
   } else if (!Doc.EditedField && hit.InMargin) {
     Doc.ToggleHeaderFooterEditing(hit.HeaderFooter, hit.Page);
   } else if (Doc.EditedField && hit.Page >= 0 && !hit.InMargin) {
@@ -223,8 +242,6 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     anchorCellPar_ = par;
     const TFlagScope rows(Doc, {sfWholeRowSelection});
     SelectAndDrag(hit.InCellZone ? Doc.GetRowRange(par) : Doc.GetTableRange(par), suRow, adds);
-  } else if (hit.CellBorder) {
-    return;
   } else if (!hit.HasPos) {
     if (!hit.Box && !Doc.IsDraft()) DocFormHost().RunCommand(hit.InPageGap ? wcWhiteSpace : wcPageSetup);
   } else if (hit.InSelectionBar) {
@@ -258,6 +275,17 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
 
 // ---- The release
 
+// Ctrl and a click take a cell, or one of several ranges, out of the selection.
+void TDocForm::CtrlClickReleased(const THitInfo& hit) {
+  if (!hit.OnSelection) return;
+  const TDocPos at = hit.CharPos;
+  if (Doc.IsInTable(at.Par) && Doc.Selection.IndexOfContaining(Doc.GetCellRange(at.Par)) >= 0) {
+    return RemoveFromSelection(TCompoundFragment(Doc.GetCellRange(at.Par)));
+  }
+  const int index = Doc.Selection.IndexOfContaining(MakeCharFragment(at.Par, at.Offset));
+  if (index >= 0 && Doc.Selection.Count() > 1) RemoveFromSelection(TCompoundFragment(Doc.Selection[index]));
+}
+
 void TDocForm::LeftUp(const TWndMessage& message) {
   if (!IsReady()) return;
   const POINT point = message.Point();
@@ -266,10 +294,18 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   if (work == mwTextDrag && leftPressPoint_) return DropText();
   if (work == mwShapeMove || work == mwShapeResize || work == mwWrapPoint) return DropShapes();
   if (work == mwTableDrag) return DropTable();
+  if (work == mwAnchorMove) return DropAnchor();
   const bool clears = std::exchange(clearsOnRelease_, false) && !leftPressPoint_;
   const bool selected = work == mwSelecting || work == mwColumnBlock;
   CancelMouse();
   if (clears) MoveCaretTo(clickPos_);
+  if (work == mwTextDrag && !clears) CtrlClickReleased(HitTest(point.x, point.y));
+  if (Doc.IsSpotMode() && work != mwNone) {
+    Doc.Repaint();
+    Doc.StateFlags.set(sfSpotScrollPending, Doc.CentresSpot());
+    spotWaits_ = true;
+    AddTimer(tmSpot, SpotDelay);
+  }
   if (links && FollowLink(HitTest(point.x, point.y))) return;
   if (!selected) return;
 

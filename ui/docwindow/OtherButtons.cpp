@@ -1,6 +1,7 @@
 // The right button opens the menu for what it clicks on, the middle one scrolls; the hand moves the document, the
 // magnifier its zoom. And where links and notes lead.
 #include "document/model/FieldCodes.h"
+#include "foundation/core/Host.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "ui/docwindow/DocForm.h"
@@ -9,7 +10,7 @@
 
 namespace {
 
-constexpr int ZoomInSound = 10120, ZoomOutSound = 10100, HandSound = 10040, HandEndSound = 10060;
+constexpr int ZoomInSound = 10120, ZoomOutSound = 10100, HandSound = 10040;
 constexpr int MinZoom = 10, MaxZoom = 500;
 
 TMouseTool tool = mtNone;
@@ -40,7 +41,7 @@ void TDocForm::RightDown(const TWndMessage& message) {
     if (tool != mtNone) return;
   }
   const THitInfo hit = HitTest(point.x, point.y);
-  if (!hit.HasPos || Doc.IsParDimmed(hit.Pos.Par)) return;
+  if (!hit.HasPos || Doc.IsParDimmed(hit.Pos.Par)) return EnterClickedHeader(hit) ? RightDown(message) : void();
   OpenContextMenu(hit, ClientToScreen(point), nullptr);
 }
 
@@ -54,7 +55,7 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
     if (hit.Object) {
       SelectObject(hit);
     } else {
-      MoveCaretTo(hit.Pos);
+      MoveCaretTo(hit.Field || hit.LinkField ? hit.CharPos : hit.Pos);  // into the field, not behind it
       const bool checks = (GeneralOptions.SCFlags & scCheckWhileTyping) && (GeneralOptions.SCFlags & scUnderlineErrors);
       if (checks && !Doc.PrintPreview && DocFormHost().ShowSpellingMenu(*this, screen)) return;
     }
@@ -92,17 +93,35 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
 
 // The menu key, and Shift+F10: for what stands at the caret.
 void TDocForm::OpenContextMenuAtCaret() {
+  if (Doc.HasSelection() && Doc.Selection.IndexOfContaining({Doc.Caret, Doc.Caret}) < 0) {
+    const TDocPos end = Doc.Selection.Last().End;
+    Doc.SetCaretAt(end.Par, std::max(0, end.Offset - 1));
+  }
+  if (Doc.SelectedShapes.IsEmpty()) Doc.ScrollCaretIntoView();
+  THitInfo hit = HitTestCaret();
+  if (!Doc.HasSelection()) {  // the caret stays, whatever stands behind it
+    hit.Object = nullptr;
+    if (!Doc.SelectedShapes.IsEmpty()) hit.Shape = Doc.SelectedShapes[0];
+  } else {
+    hit.Object = Doc.IsSingleObjectSelected() ? Doc.GetShapeAt(Doc.Selection[0].Start) : nullptr;
+  }
   const POINT corner = ClientToScreen(DocToViewPixels({Doc.CaretX, Doc.CaretY}));
-  const RECT caret{corner.x, corner.y, corner.x + Doc.CaretSize.cx, corner.y + Doc.CaretSize.cy};
-  OpenContextMenu(HitTestCaret(), {caret.left, caret.bottom}, &caret);
+  const RECT line{ClientToScreen({0, 0}).x, corner.y, ClientToScreen({ViewRect.right, 0}).x,
+                  corner.y + Doc.CaretSize.cy};
+  OpenContextMenu(hit, {corner.x, line.bottom}, &line);
 }
 
+// The caret waits in the paragraph to which the shape belongs.
 void TDocForm::SelectShape(TShape* shape) {
   Doc.ClearSelection();
+  if (shape && shape->AnchorPar && shape->AnchorPar->GetIndex() != Doc.Caret.Par) {
+    MoveCaretTo({shape->AnchorPar->GetIndex(), shape->AnchorChar});
+  }
   Doc.SelectedShapes.Clear();
   if (shape) Doc.SelectedShapes.Add(shape);
   Doc.DropWrapEditingShape();
   UpdateCaretVisibility();
+  Host().RequestUIUpdate();
   Doc.Repaint();
 }
 
@@ -116,6 +135,7 @@ void TDocForm::MiddleDown(const TWndMessage& message) {
   StartWork(mwWheelScroll);
   StartAutoScroll();
   ShowPointer({});
+  Doc.Repaint();
 }
 
 void TDocForm::StartHand(POINT point) {
@@ -137,6 +157,7 @@ void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
   if (zoom == Doc.Zoom) return;
   Doc.ZoomMode = zmPercent;
   Doc.ApplyZoom(zoom, &kept);
+  Host().RequestUIUpdate();
   InterfaceHost().PlayEventSound(zoomIn ? ZoomInSound : ZoomOutSound);
 }
 

@@ -37,8 +37,6 @@ constexpr TToolPointers ColumnPointers{crSelectTableCol, crFBrSelCol, crHltSelCo
 constexpr TCursor HandlePointers[] = {crArrow,  crSizeNWSE, crSizeNS, crSizeNESW, crSizeWE,
                                       crSizeWE, crSizeNESW, crSizeNS, crSizeNWSE};
 
-constexpr int WheelReach = 16;  // round the place where the middle button was pressed
-
 }  // namespace
 
 int TDocForm::ChoosePointer(const THitInfo& hit) const {
@@ -47,7 +45,7 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
       return crFist;
     case mwWheelScroll: {
       const auto side = [](int32_t from, int32_t at) {
-        return at < from - WheelReach ? 0 : at > from + WheelReach ? 2 : 1;
+        return at < from - WheelScrollReach ? 0 : at > from + WheelScrollReach ? 2 : 1;
       };
       const bool wide = Doc.ViewWidth > ViewRect.right - ViewRect.left;
       return crWhlScl00 + 3 * side(scrollStart_.y, dragPoint_.y) + (wide ? side(scrollStart_.x, dragPoint_.x) : 1);
@@ -56,13 +54,18 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
       return !leftPressPoint_ ? crArrow : IsKeyDown(VK_CONTROL) ? crDupText : crDragText;
     case mwColumnBlock:
       return ArrowPointers.Get();
-    case mwShapeResize:
     case mwWrapPoint:
       return crMoveWrapPoint;
     case mwShapeMove:
+      return crMovePic;
+    case mwAnchorMove:
+      return crMoveAnchor;
+    case mwShapeResize:
     case mwTableDrag:
       return GetCursor();
     case mwSelecting:
+      if (unit_ != suCharacter && unit_ != suWord && unit_ != suSentence) return GetCursor();
+      break;
     case mwNone:
       break;
   }
@@ -70,7 +73,10 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
   if (tool == mtHand) return crHand;
   if (tool == mtMagnifier) return crMagnGlass;
   if (work_ == mwNone) {
-    if (hit.WrapVertex >= 0) return IsKeyDown(VK_CONTROL) ? crDelWrapPoint : crMoveWrapPoint;
+    if (hit.WrapVertex >= 0) {
+      const bool spare = Doc.WrapEditingShape->Props.WrapPolygon.size() != 3;
+      return IsKeyDown(VK_CONTROL) && spare ? crDelWrapPoint : crMoveWrapPoint;
+    }
     if (hit.WrapSegment >= 0) return crAddWrapPoint;
     if (hit.OnAnchorMark) return crSelectPic;
     if (hit.ShapeHandle) return HandlePointers[hit.ShapeHandle];
@@ -84,6 +90,8 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
     if (hit.InRowZone) return LinePointers.Get();
   }
   if (!hit.HasPos || Doc.IsParDimmed(hit.Pos.Par)) {
+    if (work_ != mwNone) return GetCursor();
+    if (Doc.EditedField && hit.HeaderFooter) return Doc.IsSpotMode() ? crSpotlightCaret : crIBeam;
     if (hit.InPageGap) return ViewOptions.Flags & voHideWhiteSpace ? crShowWhiteSpace : crHideWhiteSpace;
     return crArrow;
   }
@@ -115,8 +123,12 @@ void TDocForm::ShowPointer(const THitInfo& hit) {
 }
 
 void TDocForm::RefreshPointer() {
+  if (work_ == mwTextDrag && leftPressPoint_) DocFormHost().ShowStatusText(DragHints[IsKeyDown(VK_CONTROL) ? 1 : 0]);
   const POINT mouse = GetMousePosInControl(*this);
-  if (PtInRect(&ViewRect, mouse)) ShowPointer(HitTest(mouse.x, mouse.y));
+  if (!PtInRect(&ViewRect, mouse)) return;
+  const THitInfo hit = HitTest(mouse.x, mouse.y);
+  if (work_ == mwNone) UpdateHover(hit);
+  ShowPointer(hit);
 }
 
 // The document shows handles on the table, and a button beside the heading, that the mouse is over.
@@ -142,8 +154,12 @@ std::u16string GetBookmarkHint(TDoc& doc, const std::u16string& name) {
   const TField* bookmark = doc.FindBookmark(name);
   if (!bookmark) return u"#" + name;
   const TDocPos start = doc.GetFieldRange(*bookmark).Start;
-  std::u16string text =
-      start.Offset == 0 ? doc.GetParTextWithLabel(start.Par) : doc.GetText(doc.GetSentenceAt(start), stPlain);
+  // The rest of a short paragraph, else of the sentence.
+  TDocPos end{start.Par, std::max(start.Offset, doc.GetParLength(start.Par) - 1)};
+  if (static_cast<size_t>(end.Offset - start.Offset) > LongestLinkHint) end = doc.GetSentenceAt(start).End;
+  std::u16string text = doc.GetText(TFragment{start, end}, stPlain);
+  if (start.Offset == 0 && doc.Pars[start.Par]->GetList())
+    text = doc.Pars[start.Par]->GetListNumberText() + u" " + text;
   TrimSpacesW(text);
   text.resize(std::min(text.size(), LongestLinkHint));
   return text.empty() ? u"#" + name : text;
@@ -189,7 +205,8 @@ void TDocForm::ShowHint(THintInfo& info, LRESULT& refused) {
     } else if (hit.HasLink() && !Doc.HasSelection()) {
       TField* note = hit.LinkField ? nullptr : hit.Field->GetReferencedNote(Doc);
       text = note ? GetNoteHint(Doc, *note) : GetLinkHint(Doc, hit);
-      if (!text.empty() && EditOptions.Flags & eoCtrlClickLinks) text += u"\n\nCtrl+Clic pour suivre cet hyperlien";
+      if (!note && !text.empty() && EditOptions.Flags & eoCtrlClickLinks)
+        text += u"\n\nCtrl+Clic pour suivre cet hyperlien";
       info.Identity = reinterpret_cast<intptr_t>(hit.LinkField ? hit.LinkField : hit.Field);
     }
   }

@@ -5,6 +5,64 @@
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/Screen.h"
 
+namespace {
+
+constexpr int LineStep = 16;  // of the scroll bars, pixels
+
+int CommandOf(TScrollBarPart button) {
+  return button == sbButton1 ? wcPreviousObject : button == sbButton2 ? wcChooseObject : wcNextObject;
+}
+
+// Its buttons are commands and have their hints; the right button offers to hide it.
+class TDocScrollBar : public TScrollBarEx {
+ public:
+  TDocScrollBar(TDocForm& form, bool vertical) : TScrollBarEx(&form, vertical), form_(form) {
+    SetVisible(false);
+    SetParent(&form);
+    SmallChange = ScaleFrom96Dpi(LineStep);
+    OnButton = [](TScrollBarPart button) { DocFormHost().RunCommand(CommandOf(button)); };
+  }
+
+ protected:
+  void Dispatch(TWndMessage& message) override {
+    if (message.Msg == WM_RBUTTONUP) {
+      return DocFormHost().ShowContextMenu(form_, {Vertical ? "VSCRLBAR" : "HSCRLBAR"}, ClientToScreen(message.Point()),
+                                           nullptr);
+    }
+    if (message.Msg != CM_HINT_SHOW) return TScrollBarEx::Dispatch(message);
+    THintInfo& info = *message.Object<THintInfo>();
+    const TScrollBarPart part = PartAt(info.MouseAt);
+    const bool button = part >= sbButton1 && part <= sbButton3;
+    info.HintText = button ? DocFormHost().GetCommandHint(CommandOf(part)) : std::string();
+    info.PlaceBeside = info.BesideAtCursor = true;
+    info.Identity = part;
+    info.AskAgainAfter = 200;
+    message.Result = !button;
+  }
+
+ private:
+  TDocForm& form_;
+};
+
+}  // namespace
+
+void TDocForm::CreateScrollBars() {
+  vertBar_ = new TDocScrollBar(*this, true);
+  horzBar_ = new TDocScrollBar(*this, false);
+  for (TScrollBarEx* bar : {vertBar_, horzBar_}) bar->OnScroll = [this, bar](TComponent*) { BarScrolled(*bar); };
+  vertBar_->OnThumb = [this](TComponent*) { ShowPageHint(); };
+  vertBar_->OnEndScroll = [this](TComponent*) { HidePageHint(); };
+}
+
+void TDocForm::CentreSpot() {
+  RemoveTimer(tmSpot);
+  spotWaits_ = false;
+  if (!IsReady() || !Doc.StateFlags[sfSpotScrollPending] || work_ != mwNone) return;
+  Doc.StateFlags.reset(sfSpotScrollPending);
+  Doc.InvalidateSpot();
+  Doc.Repaint();
+}
+
 void TDocForm::BarScrolled(TScrollBarEx& bar) {
   if (!IsReady()) return;
   Doc.StateFlags.reset(sfRevealCaretAtIdle);
@@ -27,6 +85,9 @@ void TDocForm::Wheel(TShiftState shift, int distance, int lines, int direction) 
   if (!IsReady() || DocFormHost().IsBlocked()) return;
   DocFormHost().UserActive();
   if (shift == ssCtrl) {
+    zoomRest_ = (zoomRest_ * direction < 0 ? 0 : zoomRest_) + direction * distance;
+    if (std::abs(zoomRest_) < WHEEL_DELTA) return;
+    zoomRest_ = 0;
     DocFormHost().RunCommand(direction > 0 ? wcZoomOut : wcZoomIn);
     return;
   }
@@ -37,9 +98,15 @@ void TDocForm::Wheel(TShiftState shift, int distance, int lines, int direction) 
   wheelRest_ += direction * distance * notch;
   const int way = wheelRest_ / WHEEL_DELTA;
   wheelRest_ -= way * WHEEL_DELTA;
-  Doc.StateFlags.set(sfUserScroll);
   Doc.StateFlags.reset(sfSpotScrollPending);
   vertBar_->SetPosition(vertBar_->GetPosition() + way);
+  RefreshPointer();  // other text lies under the mouse
+}
+
+void TDocForm::WheelSideways(int distance) {
+  constexpr int Lines = 3;
+  if (IsReady())
+    horzBar_->SetPosition(horzBar_->GetPosition() - distance * Lines * horzBar_->SmallChange / WHEEL_DELTA);
 }
 
 // ---- The hint beside the thumb
@@ -54,6 +121,7 @@ void TDocForm::ShowPageHint() {
     pageHintWidth_ = 0;
   }
   const std::string text = GetPageHintText(vertBar_->GetPosition() + (ViewRect.bottom - ViewRect.top) / 2);
+  if (text.empty()) return HidePageHint();
   if (text == pageHint_->Hint) return;
   RECT rect = pageHint_->CalcHintRect(width / 2, text);
   pageHintWidth_ = std::max<int>(pageHintWidth_, rect.right);  // it only grows: else it would flicker
@@ -68,6 +136,8 @@ void TDocForm::HidePageHint() { pageHint_ = nullptr; }
 std::string TDocForm::GetPageHintText(int32_t middle) {
   int number = 0;
   while (number + 1 < Doc.PageCount() && Doc.GetPageRect(number + 1).top <= middle) number++;
+  number -= number % Doc.GetPagesPerRow();
+  while (number > 0 && !Doc.Pages[static_cast<size_t>(number)]->FirstLine(StorySet(stMainText))) number--;
   TPage& page = *Doc.Pages[static_cast<size_t>(number)];
 
   constexpr int Levels = 9;
@@ -78,7 +148,7 @@ std::string TDocForm::GetPageHintText(int32_t middle) {
   int heading = -1;
   for (const TLine* line : lines) {
     const int par = line->Par->GetIndex();
-    const bool above = !Doc.IsDraft() || line->Box->GetAbsolutePixelPos({0, Doc.TwipsToPixelsY(line->Top)}).y <= middle;
+    const bool above = !Doc.IsDraft() || Doc.GetLineOrigin(*line).y <= middle;
     if (!isHeading(par) || !above) continue;
     heading = par;
     if (!Doc.IsDraft()) break;

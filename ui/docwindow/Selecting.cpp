@@ -16,6 +16,8 @@ void TDocForm::CancelMouse() {
   const bool selecting = work_ == mwSelecting;
   HideCaretMarks();
   draggedShapes_.clear();
+  if (work_ == mwWheelScroll || work_ == mwAnchorMove) Doc.ScheduleRepaint(0);  // their marks go
+  Doc.DraggedAnchorPar = -1;
   work_ = mwNone;
   StartAutoScroll();  // ends it
   if (HandleAllocated() && GetCapture() == ExistingHandle()) SetMouseCapture(false);
@@ -23,11 +25,12 @@ void TDocForm::CancelMouse() {
   DocFormHost().ShowStatusText({});
   if (selecting) Doc.UpdateAnchor();
   UpdateCaretVisibility();
+  if (IsReady()) RefreshPointer();
 }
 
 void TDocForm::MoveCaretTo(const TDocPos& pos, bool clearSelection) {
   TDocPos target = Doc.ClampToVisible(pos);
-  if (target != pos) Doc.LocatePos(target);
+  Doc.LocatePos(target, true);
   const TFlagScope still(Doc, {sfNoCaretScroll});
   Doc.SetCaretPos(target, cfOnlyIfChanged | (clearSelection ? cfClearSelection : 0));
 }
@@ -47,6 +50,34 @@ void TDocForm::SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add)
   Doc.LocatePos(caret);
   MoveCaretTo(caret, false);
   StartSelecting(unit, range.Start);
+}
+
+void TDocForm::SetSelection(const TCompoundFragment& ranges) {
+  if (ranges == Doc.Selection) return;
+  Doc.Selection = ranges;
+  Doc.SelectionChanged();
+  Doc.Repaint();
+  Host().RequestUIUpdate();
+  UpdateCaretVisibility();
+}
+
+void TDocForm::RemoveFromSelection(const TCompoundFragment& ranges) {
+  TCompoundFragment pieces = Doc.Selection, rest;
+  Doc.SplitAtCells(pieces);
+  pieces.Subtract(ranges);
+  for (TFragment piece : pieces) {
+    Doc.OrderRange(piece, false);
+    if (IsFragmentEmpty(piece)) continue;
+    // The end of a row stays only with all of its cells.
+    const bool bareEnd =
+        Doc.IsRowEnd(piece.Start.Par) && std::any_of(ranges.begin(), ranges.end(), [&](const TFragment& gone) {
+          return IntersectFragments(gone, Doc.GetRowRange(piece.Start.Par)).has_value();
+        });
+    if (!bareEnd) rest.Gather(piece);
+  }
+  Doc.NormalizeSelection(rest);
+  SetSelection(rest);
+  Doc.UpdateAnchor();
 }
 
 TFragment TDocForm::GetLineRange(const TDocPos& pos) const {
@@ -87,6 +118,8 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
     DragText(hit);
   } else if (work_ == mwShapeMove || work_ == mwShapeResize || work_ == mwWrapPoint) {
     DragShapes(point);
+  } else if (work_ == mwAnchorMove) {
+    DragAnchor(hit);
   } else if (work_ == mwTableDrag) {
     DragTable(point);
   } else if (work_ == mwNone) {
@@ -112,6 +145,7 @@ void TDocForm::DragSelection(const THitInfo& hit) {
     Doc.LocatePos(caret);
     Doc.SetCaretPos(caret, cfOnlyIfChanged | cfNoLineEndStep);
   };
+  const auto inOwnTable = [&] { return PosInFragmentClosed(target, Doc.GetTableRange(anchorCellPar_)); };
   switch (unit_) {
     case suCharacter:
     case suWord:
@@ -127,11 +161,11 @@ void TDocForm::DragSelection(const THitInfo& hit) {
       return span(GetLineRange(start), GetLineRange(target));
     }
     case suColumn:
-      if (!Doc.IsInTable(target.Par)) return ExtendSelectionTo(target);
+      if (!inOwnTable()) return ExtendSelectionTo(target);
       return SelectColumns(anchorCellPar_, target.Par);
     case suCell:
     case suRow: {
-      if (!Doc.IsInTable(target.Par)) return ExtendSelectionTo(target);
+      if (!inOwnTable()) return ExtendSelectionTo(target);
       if (unit_ == suCell) return span(Doc.GetCellRange(anchorCellPar_), Doc.GetCellRange(target.Par));
       const TFlagScope whole(Doc, {sfWholeRowSelection});
       return span(Doc.GetRowRange(anchorCellPar_), Doc.GetRowRange(target.Par));
@@ -142,11 +176,11 @@ void TDocForm::DragSelection(const THitInfo& hit) {
 // The selection reaches from its anchor to a place. A drag that leaves its first word takes whole words; when it turns
 // back inside the last one, single characters again.
 void TDocForm::ExtendSelectionTo(const TDocPos& target) {
-  const bool drags = work_ == mwSelecting && leftPressPoint_, adds = drags && IsKeyDown(VK_CONTROL);
+  const bool adds = IsKeyDown(VK_CONTROL);
   const TDocPos anchor = Doc.Anchor;
   const bool ahead = target >= anchor;
   TFragment range{std::min(anchor, target), std::max(anchor, target)};
-  if (drags && (unit_ == suWord || EditOptions.Flags & eoWholeWords)) {
+  if (unit_ == suWord || EditOptions.Flags & eoWholeWords) {
     const auto wordAt = [&](const TDocPos& pos) { return MakeFragmentFromSpan(Doc.GetWordAt(pos)); };
     const TFragment first = unit_ == suWord ? wordAnchor_ : wordAt(anchor), last = wordAt(target);
     const bool turnedBack = unit_ == suCharacter && lastWordTarget_.Par == target.Par &&
@@ -155,7 +189,8 @@ void TDocForm::ExtendSelectionTo(const TDocPos& target) {
     if (unit_ == suWord || first != last) {
       const bool atEdge = unit_ == suCharacter && anchor == (ahead ? first.End : first.Start);
       if (!atEdge) range = {std::min(range.Start, first.Start), std::max(range.End, first.End)};
-      if (!turnedBack)
+      const bool reachesWord = target != (ahead ? last.Start : last.End);
+      if (!turnedBack && reachesWord)
         ahead ? range.End = std::max(range.End, last.End) : range.Start = std::min(range.Start, last.Start);
     }
     if (!turnedBack) lastWordTarget_ = target;
@@ -172,11 +207,11 @@ void TDocForm::ExtendSelectionTo(const TDocPos& target) {
 // ---- Columns of a table
 
 // All cells that stand in the columns from one cell to another.
-void TDocForm::SelectColumns(int fromPar, int toPar) {
+TCompoundFragment TDocForm::GetColumnCells(int fromPar, int toPar) {
   const TTable& table = Doc.GetTable(fromPar);
   Doc.LocateParEnd(table.Last);
   int32_t left1 = 0, right1 = 0, left2 = 0, right2 = 0;
-  if (!Doc.GetCellExtent(fromPar, left1, right1) || !Doc.GetCellExtent(toPar, left2, right2)) return;
+  if (!Doc.GetCellExtent(fromPar, left1, right1) || !Doc.GetCellExtent(toPar, left2, right2)) return {};
   const int32_t left = std::min(left1, left2), right = std::max(right1, right2);
   TCompoundFragment cells;
   for (const TTable::TCell& cell : table.Cells) {
@@ -185,12 +220,17 @@ void TDocForm::SelectColumns(int fromPar, int toPar) {
     if (WidthDiff(cellLeft, left) < 0 || WidthDiff(cellRight, right) > 0) continue;
     cells.Gather({{cell.First, 0}, Doc.GetParEndPos(cell.Last)});
   }
-  if (cells.IsCaretOnly() || cells == Doc.Selection) return;
-  Doc.Selection = cells;
-  Doc.SelectionChanged();
-  Doc.Repaint();
-  Host().RequestUIUpdate();
-  UpdateCaretVisibility();
+  return cells;
+}
+
+void TDocForm::SelectColumns(int fromPar, int toPar) {
+  TCompoundFragment cells = GetColumnCells(fromPar, toPar);
+  if (cells.IsCaretOnly()) return;
+  if (!keptColumns_.IsCaretOnly()) {
+    for (const TFragment& range : keptColumns_) cells.Gather(range);
+    Doc.NormalizeSelection(cells);
+  }
+  SetSelection(cells);
 }
 
 // ---- A rectangle of text
@@ -213,21 +253,22 @@ void TDocForm::DragColumnBlock(const THitInfo& hit) {
     }
   }
   block.ColumnBlock = block.Count() > 1;
-  if (block == Doc.Selection) return;
-  Doc.Selection = block;
-  Doc.SelectionChanged();
+  SetSelection(block);
   Doc.Anchor = anchor;
-  Doc.Repaint();
-  Host().RequestUIUpdate();
 }
 
 // ---- Paragraphs by their numbers
 
 void TDocForm::SelectListNumbers(const TDocPos& pos, int clicks, bool toggle) {
   TList<int32_t> pars;
-  if (Doc.StateFlags[sfListNumberSelection] && toggle) {
+  // A click on the number of a paragraph amid selected text takes the numbers of all that is selected.
+  const bool numbers = Doc.StateFlags[sfListNumberSelection];
+  const bool converts = clicks == 1 && !numbers && Doc.HasSelection() && Doc.IsPosSelected(pos);
+  if (converts || (numbers && toggle)) {
     for (const TFragment& range : Doc.Selection) {
-      for (int par = range.Start.Par; par <= range.End.Par; par++) pars.Add(par);
+      for (int par = range.Start.Par; par <= range.End.Par; par++) {
+        if (Doc.Pars[par]->GetList() && !pars.Contains(par)) pars.Add(par);
+      }
     }
   }
   const TAutoList* list = Doc.Pars[pos.Par]->GetList();
@@ -235,18 +276,20 @@ void TDocForm::SelectListNumbers(const TDocPos& pos, int clicks, bool toggle) {
   if (toggle && pars.Contains(pos.Par)) {
     pars.Remove(pos.Par);
   } else if (clicks == 1) {
-    pars.Add(pos.Par);
+    if (!pars.Contains(pos.Par)) pars.Add(pos.Par);
   } else {  // the whole list, or its paragraphs of this level
     const TFragment range = Doc.GetCaretStoryRange();
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       const TPar& item = *Doc.Pars[par];
-      if (item.GetList() == list && (clicks == 3 || item.Format[ppListLevel] == level)) pars.Add(par);
+      if (item.GetList() == list && (clicks == 3 || list->SingleLevel || item.Format[ppListLevel] == level))
+        pars.Add(par);
     }
   }
   MoveCaretTo(pos);
   std::sort(pars.begin(), pars.end());
   TCompoundFragment selection;
   for (const int par : pars) selection.Gather(Doc.GetParRange(par));
+  Doc.ExpandCollapsed(selection);
   Doc.Selection = selection;
   Doc.SelectionChanged();
   Doc.StateFlags.set(sfListNumberSelection, !pars.IsEmpty());

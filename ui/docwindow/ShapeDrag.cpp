@@ -21,6 +21,10 @@ RECT OnSurface(const TShape& shape) {
 // Floating shapes: true when the click was for one of them.
 bool TDocForm::ClickOnShape(const THitInfo& hit, bool adds) {
   if (ClickOnWrapOutline(hit, IsKeyDown(VK_CONTROL))) return true;
+  if (hit.OnAnchorMark) {
+    StartWork(mwAnchorMove);
+    return true;
+  }
   if (hit.ShapeHandle) {
     ResizeShapes(*hit.HandleShape, hit.ShapeHandle, OnSurface(*hit.HandleShape));
     return true;
@@ -204,4 +208,22 @@ void TDocForm::DropShapes() {
     anchor = {hit.Pos.Par, line.Index == 0 ? 0 : line.FirstChar};
   }
   Doc.Do.PlaceShapes(places, moves ? &anchor : nullptr);
+}
+
+// ---- The anchor alone: the shapes stay where they are, and belong to another paragraph
+
+void TDocForm::DragAnchor(const THitInfo& hit) {
+  if (!hit.HasPos || hit.Pos.Par == Doc.DraggedAnchorPar || Doc.IsInTable(hit.Pos.Par)) return;
+  if (Doc.GetStory(hit.Pos.Par) != Doc.GetStory(Doc.SelectedShapes[0]->AnchorPar->GetIndex())) return;
+  Doc.DraggedAnchorPar = hit.Pos.Par;
+  Doc.Repaint();
+}
+
+void TDocForm::DropAnchor() {
+  const TDocPos anchor{Doc.DraggedAnchorPar, 0};
+  CancelMouse();
+  if (anchor.Par < 0 || anchor.Par == Doc.SelectedShapes[0]->AnchorPar->GetIndex()) return;
+  std::vector<TShapePlace> places;
+  for (TShape* shape : Doc.SelectedShapes) places.push_back({shape, shape->Rect});
+  Doc.Do.PlaceShapes(places, &anchor);
 }

@@ -1,10 +1,13 @@
 // What is typed goes into the text: characters from the keyboard, from an input method, and by their code.
+#include "editing/MultipleTyping.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
+#include "platform/InstalledFonts.h"
 #include "platform/Nls.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/framework/MessageBoxes.h"
 
 void TDocForm::CharacterArrived(TWndMessage& message) {
   deadKey_ = false;
@@ -30,14 +33,9 @@ void TDocForm::TypeText(std::u16string_view text) {
   CaretKeys.ForgetColumn();
   const char16_t last = text.back();
   {
-    const TFlagScope typing(Doc, {sfTypingScroll});
-    const TFlagScope language(Doc, {});
-    if (IsCharAlphaW(last)) {
-      Doc.Do.TypeText(text);
-    } else {
-      const TFlagScope keepsLanguage(Doc, {sfKeepLanguage});
-      Doc.Do.TypeText(text);
-    }
+    const TFlagScope typing(Doc, {sfTypingScroll}, {sfKeepLanguage});
+    Doc.StateFlags.set(sfKeepLanguage, !IsCharAlphaW(last));
+    if (!TypeAtAllPlaces(Doc, text)) Doc.Do.TypeText(text);
   }
   if (!Doc.StateFlags[sfActionChanged]) return;
   if (!Doc.UndoSteps.empty()) Doc.UndoSteps.back()->Flags |= last == u' ' ? ofWordBreak : ofWordChar;
@@ -56,6 +54,16 @@ bool IsHexDigit(char16_t c) { return (c >= u'0' && c <= u'9') || ((c | 0x20) >= 
 constexpr char16_t OldPictures[] =
     u"\u263A\u263B\u2665\u2666\u2663\u2660\u2022\u25D8\u25CB\u25D9\u2642\u2640\u266A\u266B\u263C\u25BA"
     u"\u25C4\u2195\u203C\u00B6\u00A7\u25AC\u21A8\u2191\u2193\u2192\u2190\u221F\u2194\u25B2\u25BC";
+
+bool IsTypable(char32_t code) { return code >= 32 && code <= 0x10FFFF && (code < 0xD800 || code >= 0xE000); }
+
+bool CheckFontsHold(char32_t code, std::string_view digits) {
+  constexpr char32_t SoftHyphen = 0xAD, NoBreakHyphen = 0x2011;  // drawn with another character
+  if (code == SoftHyphen || code == NoBreakHyphen || IsCharacterInstalled(code)) return true;
+  ShowInfo("Désolé, mais aucune police installée sur votre système ne comprend de caractère de code " +
+           std::string(digits) + ".");
+  return false;
+}
 
 std::u16string FromCode(char32_t code) {
   if (code < 0x10000) return {static_cast<char16_t>(code)};
@@ -81,7 +89,7 @@ void TDocForm::ConvertCharCode(std::string_view digits) {
   constexpr unsigned OldSet = 850, System = 1252;
   std::u16string text;
   if (hexadecimal || zeros == 2 || code > 255) {
-    if (code < 32 || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) return;
+    if (!IsTypable(code) || !CheckFontsHold(code, digits.substr(zeros))) return;
     text = FromCode(code);
   } else if (code >= 32) {
     text = CodePageToWide(std::string(1, static_cast<char>(code)), zeros == 0 ? OldSet : System);
@@ -107,26 +115,23 @@ void TDocForm::ExchangeCharAndCode() {
   std::u16string text = Doc.GetText(range);
   const bool isCode =
       text.size() >= 2 && text.size() <= MaxCodeDigits && std::all_of(text.begin(), text.end(), IsHexDigit);
-  std::u16string result;
   if (isCode) {
     const char32_t code = static_cast<char32_t>(std::stoul(WideToUtf8(text), nullptr, 16));
-    if (code < 32 || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) return;
-    result = FromCode(code);
-  } else {
-    if (!Doc.HasSelection()) {
-      if (caret.Offset == 0) return;
-      const bool pair = caret.Offset > 1 && (par.GetChar(caret.Offset - 1) & 0xFC00) == 0xDC00;
-      range.Start.Offset = caret.Offset - (pair ? 2 : 1);
-      text = Doc.GetText(range);
-    }
-    char32_t code = text.size() == 1 ? text[0] : 0;
-    if (text.size() == 2 && (text[0] & 0xFC00) == 0xD800) {
-      code = 0x10000 + ((text[0] & 0x3FFu) << 10) + (text[1] & 0x3FFu);
-    }
-    if (code < 32) return;
-    char buffer[12];
-    std::snprintf(buffer, sizeof buffer, "%.4x", static_cast<unsigned>(code));
-    result = Utf8ToWide(buffer);
+    if (IsTypable(code) && CheckFontsHold(code, WideToUtf8(text))) Doc.Do.ReplaceText(range, FromCode(code));
+    return;
   }
-  Doc.Do.ReplaceText(range, result);
+  if (!Doc.HasSelection()) {
+    if (caret.Offset == 0) return;
+    const bool pair = caret.Offset > 1 && (par.GetChar(caret.Offset - 1) & 0xFC00) == 0xDC00;
+    range.Start.Offset = caret.Offset - (pair ? 2 : 1);
+    text = Doc.GetText(range);
+  }
+  char32_t code = text.size() == 1 ? text[0] : 0;
+  if (text.size() == 2 && (text[0] & 0xFC00) == 0xD800) {
+    code = 0x10000 + ((text[0] & 0x3FFu) << 10) + (text[1] & 0x3FFu);
+  }
+  if (code < 32) return;
+  char buffer[12];
+  std::snprintf(buffer, sizeof buffer, "%.4x", static_cast<unsigned>(code));
+  Doc.Do.ReplaceText(range, Utf8ToWide(buffer), Doc.HasSelection() ? ifSelect : 0);
 }

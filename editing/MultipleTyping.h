@@ -1,0 +1,10 @@
+// Typing over a selection of several ranges or cells: the text goes into each of them, and so does what is typed next
+// (TDocView::OvertypePlaces).
+#pragma once
+
+#include <string_view>
+
+class TDocEditing;
+
+// One step of the history. False, and nothing is done, where there is only one place.
+bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text);

@@ -1,0 +1,4 @@
+// What the machine's fonts can show between them. Drawing takes a character that a font lacks from another one.
+#pragma once
+
+bool IsCharacterInstalled(char32_t code);

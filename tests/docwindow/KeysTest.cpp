@@ -1,0 +1,122 @@
+// Keys where the text is not plain: tables, headers, notes, several selections.
+#include "tests/docwindow/Window.h"
+
+namespace {
+
+constexpr KeyModifiers Shift = KeyModifiers::Shift, Ctrl = KeyModifiers::Ctrl, Alt = KeyModifiers::Alt;
+
+}  // namespace
+
+TEST_F(DocFormTest, AltSpellsCharactersByTheirCode) {
+  Open();
+  Type(u"20ac");
+  Key('X', Alt);
+  User.KeyDown(VK_MENU);
+  for (const int digit : {0, 2, 3, 3}) User.Key(VK_NUMPAD0 + digit);
+  User.KeyUp(VK_MENU);
+  Run();
+  EXPECT_EQ(Text(), u"€é");
+}
+
+TEST_F(DocFormTest, ShiftGoesOnFromTheEndOfASelectionMadeWithTheMouse) {
+  TDocBuilder(Doc).Par(u"Un deux trois").Par(u"quatre").Par(u"cinq");
+  Open();
+  User.DoubleClick(Form->GetHandle(), PointOf(0, 5));
+  Key(VK_RIGHT, Shift | Ctrl);
+  Key(VK_RIGHT, Shift);
+  EXPECT_EQ(Selected(), u"deux t");
+  User.Click(Form->GetHandle(), {PointOf(0, 0).x - 30, PointOf(0, 0).y});
+  Key(VK_DOWN, Shift);
+  EXPECT_EQ(Doc.Selection[0], (TFragment{{0, 0}, Doc.GetParEndPos(1)}));
+}
+
+// Whatever the height of the window, and so also when the caret's place falls between two pages.
+TEST_F(DocFormTest, APageKeyNeverJumpsFartherThanAWindow) {
+  TDocBuilder(Doc).Pars(400, u"Une ligne");
+  Open();
+  const int32_t gap = Doc.GetPageRect(1).top - 5 - (Doc.CaretY + Doc.CaretSize.cy / 2);
+  Form->SetBounds(0, 0, 1000, Form->GetHeight() - Form->ViewRect.bottom + gap * 10 / 18);
+  Run();
+  Key(VK_NEXT);
+  Key(VK_NEXT);
+  EXPECT_LE(Doc.Caret.Page, 1);
+  EXPECT_GT(Doc.Caret.Par, 30);
+}
+
+TEST_F(DocFormTest, ABlockOfCellsGrowsAndShrinksAtItsFreeCorner) {
+  // Paragraphs: 0, then rows of 1-3, 5-7 and 9-11 with their ends, then 13.
+  TDocBuilder(Doc).Par(u"avant").Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Row({u"g", u"h", u"i"}).Par(u"fin");
+  Open();
+  const auto cells = [&] {
+    std::u16string letters;
+    for (int par = 1; par < 12; par++) letters += Doc.IsPosSelected({par, 0}) && !Doc.IsRowEnd(par) ? Text(par) : u"";
+    return letters;
+  };
+  Doc.SetCaretAt(6, 0);
+  const std::pair<int, const char16_t*> steps[] = {{VK_DOWN, u"eh"}, {VK_RIGHT, u"efhi"}, {VK_UP, u"ef"},
+                                                   {VK_UP, u"bcef"}, {VK_LEFT, u"be"},    {VK_LEFT, u"abde"},
+                                                   {VK_DOWN, u"de"}, {VK_RIGHT, u"e"}};
+  for (const auto& [key, expected] : steps) {
+    Key(key, Shift);
+    EXPECT_EQ(cells(), expected);
+  }
+
+  Doc.SetCaretAt(0, 2, 0, cfClearSelection);  // from outside: row by row, and back all at once
+  Key(VK_DOWN, Shift);
+  EXPECT_EQ(cells(), u"abc");
+  Key(VK_DOWN, Shift);
+  EXPECT_EQ(cells(), u"abcdef");
+  Key(VK_UP, Shift);
+  EXPECT_EQ(Selected(), u"ant");
+}
+
+TEST_F(DocFormTest, ArrowsGoFromHeaderToHeaderAndEscapeLeaves) {
+  TDocBuilder(Doc).Pars(120, u"Le texte");
+  Open();
+  Doc.SetCaretAt(2, 3);
+  Doc.ToggleHeaderFooterEditing();
+  Type(u"Titre");
+  Key(VK_UP);
+  EXPECT_EQ(Doc.EditedPage, 0);
+  Key(VK_DOWN);
+  EXPECT_EQ(Doc.EditedPage, 1);
+  EXPECT_EQ(Doc.Caret.Offset, 5);
+  EXPECT_TRUE(Doc.IsCaretVisible());
+  Key(VK_UP);
+  EXPECT_EQ(Doc.EditedPage, 0);
+  Key(VK_ESCAPE);
+  EXPECT_FALSE(Doc.EditedField);
+  EXPECT_EQ(Doc.Caret, (TDocPos{2, 3}));
+}
+
+TEST_F(DocFormTest, EscapeLeadsFromANoteToBehindItsReference) {
+  Open();
+  Type(u"mot");
+  Doc.Do.InsertNote(false);
+  Type(u"la note");
+  ASSERT_TRUE(Doc.IsNotePar(Doc.Caret.Par));
+  Key(VK_ESCAPE);
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 4}));
+}
+
+TEST_F(DocFormTest, TypingGoesIntoAllSelectedRangesUntilTheCaretMoves) {
+  TDocBuilder(Doc).Par(u"un chat, un chat").Par(u"le chat dort").Row({u"a", u"b"}).Row({u"", u"d"}).Par(u"fin");
+  Open();
+  Doc.Select(MakeParFragment(0, 3, 7));
+  for (const TFragment& range : {MakeParFragment(0, 12, 16), MakeParFragment(1, 3, 7)}) {
+    Doc.RememberSelection();
+    Doc.Select(range, slAdd);
+  }
+  Type(u"l");
+  Key('Z', Ctrl);
+  EXPECT_EQ(Text(0) + Text(1), u"un chat, un chatle chat dort");
+  Type(u"lion");
+  EXPECT_EQ(Text(0) + Text(1), u"un lion, un lionle lion dort");
+  Key(VK_HOME);
+  Type(u"x");
+  EXPECT_EQ(Text(0) + Text(1), u"xun lion, un lionle lion dort");
+
+  Doc.Select(2, 0, 6, 1);
+  Type(u"ok");
+  EXPECT_EQ(Text(2) + Text(3) + Text(5) + Text(6) + Text(8), u"okokokokfin");
+}

@@ -1,0 +1,131 @@
+// The mouse beyond plain clicks, and what stays in place when the view changes.
+#include <random>
+
+#include "tests/docwindow/Window.h"
+
+namespace {
+
+constexpr KeyModifiers Ctrl = KeyModifiers::Ctrl;
+
+}  // namespace
+
+TEST_F(DocFormTest, ADragGoesOnBesideThePage) {
+  TDocBuilder(Doc).Pars(10, u"Une ligne");
+  Open();
+  User.Drag(Form->GetHandle(), PointOf(5, 3), {5, PointOf(2, 0).y});
+  Run();
+  EXPECT_EQ(Doc.Selection[0], (TFragment{{2, 0}, {5, 3}}));
+}
+
+TEST_F(DocFormTest, ADoubleClickTakesTheCharacterUnderTheMouse) {
+  TDocBuilder(Doc).Par(u"dit (Marie), puis");
+  Open();
+  const std::pair<int, const char16_t*> cases[] = {{5, u"Marie"}, {11, u","}, {13, u"puis"}};
+  for (const auto& [offset, expected] : cases) {
+    User.Click(Form->GetHandle(), {500, 400});
+    User.DoubleClick(Form->GetHandle(), {PointOf(0, offset).x + 1, PointOf(0, offset).y});
+    Run();
+    EXPECT_EQ(Selected(), expected);
+  }
+}
+
+TEST_F(DocFormTest, CtrlAddsColumnsAndTakesCellsAway) {
+  TDocBuilder(Doc).Par(u"avant").Row({u"aaa", u"bbb", u"ccc"}).Row({u"ddd", u"eee", u"fff"}).Par(u"fin");
+  Open();
+  const HWND window = Form->GetHandle();
+  const auto above = [&](int par) {
+    const POINT corner = Form->DocToViewPixels(Doc.Pars[par]->Lines[0]->Box->GetCellBox()->GetAbsolutePixelPos({0, 0}));
+    return POINT{corner.x + 40, corner.y + 3};
+  };
+  const auto cells = [&] {
+    Run();
+    std::u16string letters;
+    for (const int par : {1, 2, 3, 5, 6, 7}) letters += Doc.IsPosSelected({par, 0}) ? Text(par).substr(0, 1) : u"";
+    return letters;
+  };
+  User.Click(window, above(1));
+  EXPECT_EQ(cells(), u"ad");
+  User.Click(window, above(3), MouseButton::Left, Ctrl);
+  EXPECT_EQ(cells(), u"acdf");
+  User.Click(window, PointOf(7, 2), MouseButton::Left, Ctrl);
+  EXPECT_EQ(cells(), u"acd");
+  User.Click(window, above(1), MouseButton::Left, Ctrl);
+  EXPECT_EQ(cells(), u"c");
+}
+
+TEST_F(DocFormTest, AnAnchorIsCarriedWithoutItsShape) {
+  TDocBuilder b(Doc);
+  TShape* shape = b.FloatingShape(3000, 1500, wkSquare, {4000, 0, 7000, 1500});
+  b.Pars(20, u"du texte");
+  Open();
+  const RECT place = shape->Rect, page = shape->PlacedPage->PixelRect, rect = shape->GetPixelRect();
+  User.Click(Form->GetHandle(), Form->DocToViewPixels({page.left + rect.left + 50, page.top + rect.top + 50}));
+  Run();
+  RECT mark;
+  ASSERT_TRUE(Doc.Pages[0]->GetAnchorMarkRect(*shape->AnchorPar, mark));
+  User.Drag(Form->GetHandle(), Form->DocToViewPixels({mark.left + 3, mark.top + 3}), PointOf(12, 2));
+  Run();
+  EXPECT_EQ(shape->AnchorPar->GetIndex(), 12);
+  EXPECT_EQ(shape->Rect, place);
+  Key('Z', Ctrl);
+  EXPECT_EQ(shape->AnchorPar->GetIndex(), 0);
+}
+
+// The gaps between pages don't grow with the zoom, which shows far down in a document.
+TEST_F(DocFormTest, ZoomingKeepsTheTextUnderTheMouse) {
+  TDocBuilder(Doc).Pars(2000, u"Une ligne parmi deux mille autres");
+  Open();
+  Doc.PaginateAll();
+  Doc.SetCaretAt(1900, 10);
+  Doc.ScrollCaretIntoView(spMiddle);
+  const POINT point = PointOf(1900, 10);
+  for (const bool in : {true, true, true, false, false, false, false}) {
+    Form->ZoomAtPoint(&point, in, 25);
+    EXPECT_NEAR(PointOf(1900, 10).y, point.y, 6) << Doc.Zoom;
+  }
+}
+
+TEST_F(DocFormTest, RandomKeysAndClicksKeepCaretAndSelectionInTheText) {
+  TDocBuilder b(Doc);
+  b.FloatingShape(1500, 1500, wkSquare, {4000, 0, 5500, 1500});
+  b.Pars(3, u"Le vent se lève, il faut tenter de vivre. ").Row({u"a", u"bb bb", u""}).Row({u"d", u"e"}).Par();
+  b.Row({u"f", u"g"}).Pars(60, u"Une ligne");
+  Open();
+  Doc.SetCaretAt(1, 2);
+  Doc.Do.InsertNote(false);
+  std::mt19937 random(7);
+  const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+  const auto point = [&] { return POINT{60 + pick(700), 5 + pick(380)}; };
+  const int steps = std::getenv("STEPS") ? std::atoi(std::getenv("STEPS")) : 600;
+  for (int step = 0; step < steps; step++) {
+    const auto modifiers = static_cast<KeyModifiers>(pick(4));
+    switch (pick(14)) {
+      case 0:
+        User.Click(Form->GetHandle(), point(), MouseButton::Left, modifiers);
+        break;
+      case 1:
+        User.DoubleClick(Form->GetHandle(), point());
+        break;
+      case 2:
+        if (pick(2)) User.KeyDown(pick(2) ? VK_CONTROL : VK_MENU);
+        User.Drag(Form->GetHandle(), point(), point());
+        User.KeyUp(VK_CONTROL);
+        User.KeyUp(VK_MENU);
+        break;
+      case 3:
+        pick(2) ? User.Type(u"x") : User.Key('Z', Ctrl);
+        break;
+      case 4:
+        pick(2) ? User.Key(VK_ESCAPE) : Doc.ScrollToY(0);
+        break;
+      default:
+        User.Key(pick(4) ? VK_LEFT + pick(4) : VK_PRIOR + pick(4), modifiers);
+    }
+    Run();
+    ASSERT_LT(Doc.Caret.Par, Doc.Pars.Count()) << step;
+    ASSERT_LT(Doc.Caret.Offset, Doc.GetParLength(Doc.Caret.Par) + Doc.HasSelection()) << step;
+    ASSERT_LT(Doc.Caret.Line, Doc.Pars[Doc.Caret.Par]->GetLineCount()) << step;
+    ASSERT_EQ(Doc.GetStory(Doc.Caret.Par) == stHeadersFooters, Doc.EditedField != nullptr) << step;
+    ASSERT_FALSE(Doc.IsUserDragging()) << step;
+  }
+}
