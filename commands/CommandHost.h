@@ -58,8 +58,7 @@ struct TCommandHost {
   std::function<void()> UpdateUINow;      // menus, bars and titles; Host().RequestUIUpdate lets them wait
   std::function<void()> RelayoutWindows;  // after a change of what stands round the documents
   std::function<void(bool on)> SetFullScreen;
-  std::function<bool()> IsFullScreen;
-  std::function<void(int command)> DropDown;  // opens the list or menu of a toolbar's button
+  std::function<bool(int command)> DropDown;  // opens the list or menu of a toolbar's button; false: none shows
 
   // --- Dialogs. They change what they are given, and answer true when the user said OK.
   std::function<std::vector<std::u16string>(TFileQuestion question)> AskFiles;

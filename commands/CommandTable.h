@@ -77,6 +77,8 @@ enum TDisabledReason : int {
   drInNotes = 111,
   drNoProject = 112,
   drTextFits = 113,
+  drNoToolbars = 114,
+  drClassicToolbars = 115,
 };
 
 struct TCommandCall {

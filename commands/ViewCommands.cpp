@@ -34,8 +34,7 @@ void AskZoom(const TCommandCall& call) {
 }
 
 void OpenZoomList(const TCommandCall&) {
-  const bool noToolbars = ViewOptions.ToolbarsShown == 0 || HiddenByFullScreen(feToolbars);
-  if (!noToolbars || !ExecuteCommand(ZoomDialog)) CommandHost.DropDown(ZoomBox);
+  if (!CommandHost.DropDown(ZoomBox)) ExecuteCommand(ZoomDialog);
 }
 
 // Page width, text width, whole pages, two pages, 100 %.
@@ -159,8 +158,46 @@ void ToggleStatusBar(const TCommandCall& call) {
   CommandHost.RelayoutWindows();
 }
 
+void ToggleWideStatusBar(const TCommandCall&) {
+  ViewOptions.Flags ^= voWideStatusBar;
+  CommandHost.RelayoutWindows();
+}
+
+// --- The toolbars: whether they show, at which side, in which style. Each choice is a row of commands.
+
+constexpr int FirstToolbarMode = 6070, FirstToolbarSide = 6075, PartitionedToolbars = 6078, ClassicToolbars = 6079;
+
+TDisabledReason ShowsToolbars(const TCommandCall&) { return ViewOptions.ToolbarsShown ? Enabled : drNoToolbars; }
+
+TDisabledReason CanMoveToolbars(const TCommandCall& call) {
+  return ViewOptions.ToolbarsShown && ViewOptions.ClassicToolbars ? drClassicToolbars : ShowsToolbars(call);
+}
+
+void ChooseForToolbars(const TCommandCall& call) {
+  if (call.Id >= PartitionedToolbars) {
+    ViewOptions.ClassicToolbars = call.Id == ClassicToolbars;
+  } else if (call.Id >= FirstToolbarSide) {
+    ViewOptions.ToolbarsSide = static_cast<uint8_t>(call.Id - FirstToolbarSide);
+  } else {
+    ViewOptions.ToolbarsShown = static_cast<uint8_t>(call.Id - FirstToolbarMode);
+  }
+  CommandHost.RelayoutWindows();
+}
+
+TCheckState IsChosenForToolbars(const TCommandCall& call) {
+  const bool chosen = call.Id == FirstToolbarMode + ViewOptions.ToolbarsShown ||
+                      call.Id == FirstToolbarSide + ViewOptions.ToolbarSide() ||
+                      call.Id == PartitionedToolbars + ViewOptions.ClassicToolbars;
+  return chosen ? csOn : csOff;
+}
+
+template <TDisabledReason (*Test)(const TCommandCall&)>
+constexpr auto ForToolbars = With<&TCommandHost::RelayoutWindows, UnlessFullScreen<feToolbars, Test>>;
+
+// --- Full screen
+
 void ToggleFullScreen(const TCommandCall& call) {
-  CommandHost.SetFullScreen(!CommandHost.IsFullScreen());
+  CommandHost.SetFullScreen(!FullScreenMode);
   PlayEventSound(esFullScreen);
 }
 
@@ -243,6 +280,14 @@ void AddViewCommands() {
        With<&Host::RelayoutWindows, UnlessFullScreen<feStatusBar, Always>>,
        ToggleStatusBar,
        [](const TCommandCall&) { return NormalControls.StatusBar ? csOn : csOff; }},
+      {{6141},
+       With<&Host::RelayoutWindows>,
+       ToggleWideStatusBar,
+       [](const TCommandCall&) { return ViewOptions.Flags & voWideStatusBar ? csOn : csOff; }},
+      {Numbers(FirstToolbarMode, FirstToolbarMode + 2), ForToolbars<Always>, ChooseForToolbars, IsChosenForToolbars},
+      {Numbers(FirstToolbarSide, FirstToolbarSide + 2), ForToolbars<CanMoveToolbars>, ChooseForToolbars,
+       IsChosenForToolbars},
+      {{PartitionedToolbars, ClassicToolbars}, ForToolbars<ShowsToolbars>, ChooseForToolbars, IsChosenForToolbars},
       {{8120},
        NotInPreview,
        ToggleSpot,
@@ -251,9 +296,9 @@ void AddViewCommands() {
       {{8122}, IsSpotOn, ToggleSpot},
       {Numbers(AutomaticColors, AutomaticColors + 3), Always, SetColors, HasColors},
       {{7000},
-       With<&Host::SetFullScreen, With<&Host::IsFullScreen, Always>>,
+       With<&Host::SetFullScreen, Always>,
        ToggleFullScreen,
-       [](const TCommandCall&) { return CommandHost.IsFullScreen && CommandHost.IsFullScreen() ? csOn : csOff; }},
+       [](const TCommandCall&) { return FullScreenMode ? csOn : csOff; }},
   };
   AddCommands(commands);
 }

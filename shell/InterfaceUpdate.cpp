@@ -110,11 +110,12 @@ void TMainForm::ShowCommandBars(TDoc* doc) {
 }
 
 // Toolbars that hide by themselves come for it, and stay while the list or menu is open.
-void TMainForm::OpenBarItem(int command) {
-  if (ViewOptions.ToolbarsShown == tmHidden) return;
+bool TMainForm::OpenBarItem(int command) {
+  if (ViewOptions.ToolbarsShown == tmHidden) return false;
   ShowCommandBars(ActiveDocument());
-  CommandBars->OpenBarItem(command);
+  const bool opened = CommandBars->OpenBarItem(command);
   RequestUpdate();
+  return opened;
 }
 
 // Toolbars that hide by themselves lie over the documents, so that the text does not move when they come.

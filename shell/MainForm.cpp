@@ -100,7 +100,7 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   InstallWindowDialogs();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
-  CommandHost.DropDown = [this](int command) { OpenBarItem(command); };
+  CommandHost.DropDown = [this](int command) { return OpenBarItem(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) { SaveOwnSettings(file); });
   PlaceOnScreen();
   TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, [this] {

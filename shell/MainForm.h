@@ -68,7 +68,7 @@ class TMainForm : public TForm {
 
   void UpdateCommandBars(TDoc* doc);
   void ShowCommandBars(TDoc* doc);
-  void OpenBarItem(int command);
+  bool OpenBarItem(int command);
   void PlaceCommandBars();
   bool ToolbarsAutoHide() const;
   bool ShouldHideToolbars();

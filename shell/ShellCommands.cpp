@@ -7,7 +7,6 @@
 #include "foundation/managers/Styles.h"
 #include "foundation/settings/Encryption.h"
 #include "foundation/settings/Files.h"
-#include "foundation/settings/FullScreen.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
@@ -193,7 +192,6 @@ void InstallShellCommands() {
   host.Quit = [] { MainForm().Close(); };
   host.AskFiles = AskFiles;
   host.SetFullScreen = SetFullScreen;
-  host.IsFullScreen = [] { return FullScreenMode; };
   host.RelayoutWindows = [] {
     MainForm().UpdateUI();
     DocDispatcher().UpdateAll();

@@ -124,6 +124,8 @@ inline constexpr const char* DisabledReasons[] = {
     "le curseur ou la sélection se trouve dans une note",
     "aucun projet de documents n'est ouvert",
     "le document tient dans la largeur de sa fenêtre",
+    "les barres d'outils sont masquées",
+    "les barres d'outils de style classique restent en haut de la fenêtre",
 };
 
 // --- Categories of commands

@@ -155,12 +155,14 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   Doc.ToggleHeaderFooterEditing();
   const std::string text = TDescriber(Doc).Describe();
   const int steps = Doc.UndoIndex;
-  const uint32_t viewFlags = ViewOptions.Flags;
+  const TViewOptions viewOptions = ViewOptions;
   std::set<int> idle;
   for (const int id : ListCommands()) idle.insert(id);
   for (const int id : {90000, 90020, 90040, 90080}) idle.erase(id);  // arrange what lies in the main window
   for (const int id : {90100, 90160, 90400, 90401, 90402, 90403, 90405, 90406, 90407}) idle.erase(id);  // the same
   for (const int id : {15056, 15057}) idle.erase(id);  // the picture has few colours
+
+  idle.erase(6080);  // needs a page that is wider than the window: ViewCommandsTest.cpp
 
   // These need a section break or a drop cap: SectionCommandsTest.cpp.
   for (const int id : {7340, 15130, 15131, 15132, 15640, 15641, 15642, 15650, 15651, 15652, 15653}) idle.erase(id);
@@ -197,7 +199,7 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       Doc.SetViewMode(vmPageLayout);
       Doc.ZoomMode = zmPercent;
       Doc.SetZoom(100);
-      ViewOptions.Flags = viewFlags;
+      ViewOptions = viewOptions;
       SetMouseTool(mtNone);
       Form->SetWindowState(wsNormal);
       while (Doc.UndoIndex > steps) Doc.Undo();

@@ -47,8 +47,9 @@ class CommandTest : public DocFormTest {
     CommandHost.Quit = [=] { note("quit"); };
     CommandHost.RelayoutWindows = [=] { note("relayout"); };
     CommandHost.SetFullScreen = [=](bool) { note("full screen"); };
-    CommandHost.IsFullScreen = [] { return false; };
-    CommandHost.DropDown = [=](int) { note("drop down"); };
+    CommandHost.AskZoom = [](TDoc&, int&, int& percent) { return percent = 120, true; };
+    CommandHost.EditSpotOptions = [=](uint16_t&, int32_t&) { return note("spot"), true; };
+    CommandHost.DropDown = [=](int) { return note("drop down"), true; };
     const std::u16string letter = Utf8ToWide(testing::TempDir() + "letter.rtf");
     SaveStringToFile(letter, "{\\rtf1 Bonjour}");
     CommandHost.AskFiles = [letter](TFileQuestion question) {
@@ -90,6 +91,7 @@ class CommandTest : public DocFormTest {
                                 int64_t{Doc.ViewMode},
                                 int64_t{Doc.PrintPreview},
                                 int64_t{Doc.SpotMode},
+                                int64_t{Doc.HidesBodyText},
                                 int64_t{ColorModes().Current},
                                 int64_t{ColorModes().FollowSystem},
                                 int64_t{Doc.UndoIndex},

@@ -20,7 +20,7 @@ class ToolbarsTest : public CommandTest {
     Main.Show();
     Run();
     User.Activate(Form->GetHandle());
-    CommandHost.DropDown = [this](int command) { Bars->OpenBarItem(command); };
+    CommandHost.DropDown = [this](int command) { return Bars->OpenBarItem(command); };
     Refresh();
   }
   void TearDown() override {

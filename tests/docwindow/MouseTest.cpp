@@ -129,3 +129,21 @@ TEST_F(DocFormTest, RandomKeysAndClicksKeepCaretAndSelectionInTheText) {
     ASSERT_FALSE(Doc.IsUserDragging()) << step;
   }
 }
+
+TEST_F(DocFormTest, HintsTellWhereLinksAndNotesLeadAndElsewhereAskNoMore) {
+  TDocBuilder(Doc)
+      .Field(fkField, ftHyperlink, u"HYPERLINK \\l \"perdu\"", u"lien")
+      .Text(u" mot")
+      .Note(u"La note")
+      .Par();
+  Open();
+  const std::pair<int, std::string> cases[] = {
+      {1, "#perdu\n\nCtrl+Clic pour suivre cet hyperlien"}, {6, ""}, {8, "La note"}};
+  for (const auto& [offset, expected] : cases) {
+    THintInfo info;
+    info.MouseAt = {PointOf(0, offset).x + 2, PointOf(0, offset).y};
+    Form->Perform(CM_HINT_SHOW, 0, &info);
+    EXPECT_EQ(info.HintText, expected);
+    EXPECT_EQ(info.AskAgainAfter > 0, !expected.empty());
+  }
+}

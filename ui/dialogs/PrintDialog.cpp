@@ -3,6 +3,7 @@
 #include "document/printing/PrintJob.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -268,7 +269,8 @@ void PrintWithDialog(TDoc& doc) {
   bool selection = false;
   {
     TPrintForm form(doc);
-    if (form.ShowModal() != mrOk) return;
+    const bool asks = !HasCmdSwitch(swPrint) || !HasCmdSwitch(swNoPrintDialog);
+    if (asks ? form.ShowModal() != mrOk : !form.ValidateFields()) return;
     setup = form.GetSetup();
     selection = form.IsSelectionOnly();
   }

@@ -11,15 +11,15 @@ bool AskZoom(TDoc& doc, int& zoomMode, int& percent) {
     TZoomMode Mode;
     int Percent = 0;
     TRadioButton* Button = nullptr;
-  } choices[] = {{"&200 %", zmPercent, 200}, {"Largeur de &page", zmPageWidth},
-                 {"1&50 %", zmPercent, 150}, {"Largeur du &texte", zmTextWidth},
-                 {"&100 %", zmPercent, 100}, {"Pages &entières", zmWholePage},
-                 {"&75 %", zmPercent, 75},   {"&Deux pages", zmTwoPages}};
+  } choices[] = {{"&200 %", zmPercent, 200},        {"1&50 %", zmPercent, 150},
+                 {"&100 %", zmPercent, 100},        {"&75 %", zmPercent, 75},
+                 {"Largeur de &page", zmPageWidth}, {"Largeur du &texte", zmTextWidth},
+                 {"Pages &entières", zmWholePage},  {"&Deux pages", zmTwoPages}};
   TQuestionForm form("Zoom");
   TUpDownEdit* field = form.AddNumber(percent, 10, 500, " %");
   field->Increment = 5;
   bool filling = false;
-  std::vector<TLayout> grid;
+  std::vector<TLayout> fixed, fitting;
   for (TChoice& choice : choices) {
     choice.Button =
         form.AddChoice(choice.Caption, choice.Mode == zoomMode && (!choice.Percent || choice.Percent == percent));
@@ -34,10 +34,10 @@ bool AskZoom(TDoc& doc, int& zoomMode, int& percent) {
       field->SetValue(result);
       filling = false;
     };
-    grid.emplace_back(choice.Button);
+    (choice.Percent ? fixed : fitting).emplace_back(choice.Button);
   }
-  form.Arrange(InColumn(
-      {form.InGroup("Facteur de zoom", InGrid(2, std::move(grid))), InRow({form.Label("P&ourcentage :"), field})}));
+  form.Arrange(InColumn({form.InGroup("Facteur de zoom", InRow({InColumn(fixed), InColumn(fitting)})),
+                         InRow({form.Label("P&ourcentage :"), field})}));
   field->OnValChange = [&](TComponent*) {
     if (std::exchange(filling, true)) return;
     for (const TChoice& choice : choices) choice.Button->SetChecked(choice.Percent == field->GetValue());

@@ -172,7 +172,6 @@ class TDocForm : public TForm, public TDocWindow {
   void DragSelection(const THitInfo& hit);
   void DragColumnBlock(const THitInfo& hit);
   TFragment GetLineRange(const TDocPos& pos) const;
-  bool FollowLink(const THitInfo& hit);
   void GoToNote(const TField& mark);
   void StartHand(POINT point);
   void HandScrollTo(POINT point);

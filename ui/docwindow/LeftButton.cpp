@@ -306,7 +306,10 @@ void TDocForm::LeftUp(const TWndMessage& message) {
     spotWaits_ = true;
     AddTimer(tmSpot, SpotDelay);
   }
-  if (links && FollowLink(HitTest(point.x, point.y))) return;
+  if (links) {
+    const THitInfo hit = HitTest(point.x, point.y);
+    if (hit.HasLink() && Doc.FollowHyperlink(hit.LinkField ? *hit.LinkField : *hit.Field)) return;
+  }
   if (!selected) return;
 
   Doc.UpdateAnchor();

@@ -1,8 +1,6 @@
 // The right button opens the menu for what it clicks on, the middle one scrolls; the hand moves the document, the
-// magnifier its zoom. And where links and notes lead.
-#include "document/model/FieldCodes.h"
+// magnifier its zoom. And where notes lead.
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
@@ -161,12 +159,7 @@ void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
   InterfaceHost().PlayEventSound(zoomIn ? ZoomInSound : ZoomOutSound);
 }
 
-// ---- Links and notes
-
-bool TDocForm::FollowLink(const THitInfo& hit) {
-  const TField* link = hit.LinkField ? hit.LinkField : hit.Field;
-  return link && Doc.FollowHyperlink(*link);
-}
+// ---- Notes
 
 // From a reference to its note, and from the note back.
 void TDocForm::GoToNote(const TField& mark) {

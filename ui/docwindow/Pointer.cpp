@@ -194,10 +194,8 @@ void TDocForm::ShowHint(THintInfo& info, LRESULT& refused) {
   if (!IsReady() || DocFormHost().IsBlocked() || work_ != mwNone || GetMouseTool() != mtNone) return;
   const THitInfo hit = HitTest(info.MouseAt.x, info.MouseAt.y);
   std::u16string text;
-  info.AskAgainAfter = 50;
   if (hit.InPageGap) {
     text = Utf8ToWide(PageGapHints[ViewOptions.Flags & voHideWhiteSpace ? 1 : 0]);
-    info.AskAgainAfter = 200;
   } else if (hit.HasPos && !Doc.IsParDimmed(hit.Pos.Par)) {
     if (hit.NoteRef) {
       text = GetNoteHint(Doc, *hit.NoteRef);
@@ -212,4 +210,5 @@ void TDocForm::ShowHint(THintInfo& info, LRESULT& refused) {
   }
   info.HintText = WideToUtf8(text);
   refused = text.empty();
+  info.AskAgainAfter = refused ? 0 : hit.InPageGap ? 200 : 50;  // it goes as soon as the mouse leaves what it is about
 }

@@ -1,0 +1,70 @@
+#!/usr/bin/env bash
+# Writing.sh PROGRAM: the real program on an X server of its own, with a window manager and a French keyboard, used
+# through mouse and keys. What it has selected is read from the clipboard.
+set -u
+export XDG_CACHE_HOME=${XDG_CACHE_HOME:-$HOME/.cache}  # of fonts
+export HOME=$(mktemp -d) LANG=C.UTF-8 QT_QPA_PLATFORM=xcb
+export XDG_RUNTIME_DIR=$HOME XDG_CONFIG_HOME=$HOME/config XDG_DATA_HOME=$HOME/data
+unset WAYLAND_DISPLAY QT_IM_MODULE XMODIFIERS
+trap 'kill -9 $(jobs -p | tail -n +2) 2>/dev/null; kill $(jobs -p) 2>/dev/null; wait 2>/dev/null; rm -rf "$HOME"' EXIT
+
+# Repeats a step until it holds, so that nothing depends on the machine's speed.
+eventually() {
+  local end=$((SECONDS + 60))
+  while ((SECONDS < end)); do "$@" && return; sleep 0.05; done
+  echo "Failed: $* (the clipboard holds \"${copied:-}\")"
+  exit 1
+}
+holds() { copied=$(xclip -o -selection clipboard 2>/dev/null | tr -d '\r' | tr '\n' '|'); [[ $copied =~ ^$1$ ]]; }
+# selects PATTERN: paragraph ends are "|" in it.
+selects() { xdotool key ctrl+c; eventually holds "$1"; }
+# A double click may come out as two single ones on a busy machine: it is made again.
+clicks_select() {
+  xdotool key Escape mousemove 500 200 click 1 mousemove "$2" 400 click --repeat "$1" --delay 20 1 key ctrl+c sleep 0.1
+  holds "$3"
+}
+
+Xvfb -displayfd 3 -screen 0 1280x800x24 -noreset 3>"$HOME/display" 2>/dev/null &
+eventually test -s "$HOME/display"
+export DISPLAY=:$(cat "$HOME/display")
+setxkbmap fr
+openbox --startup "touch $HOME/managed" &>/dev/null &
+eventually test -e "$HOME/managed"
+
+{
+  echo '{\rtf1\paperw11906\margl1417\margr1417\margt20\margb20{\fonttbl{\f0 Liberation Mono;}}\f0\fs24 une ligne assez longue\par bref\par '
+  for line in $(seq 100 299); do printf "mot$line %.0s" $(seq 12); echo '\par '; done
+  echo 'fin}'
+} >"$HOME/lignes.rtf"
+"$1" -m -dls -dss "$HOME/lignes.rtf" &
+is_active() { [[ $(xdotool getactivewindow getwindowname 2>/dev/null) == lignes* ]]; }
+eventually is_active
+
+echo "A dead key"
+xdotool key ctrl+End space f o r dead_circumflex e t ctrl+shift+Left
+selects 'forêt'
+
+echo "Up and Down keep their column; Shift and Ctrl select"
+xdotool key ctrl+Home ctrl+Right ctrl+Right Down Down Up Up shift+End
+selects 'assez longue'
+xdotool key Home shift+Down shift+Down
+selects 'une ligne assez longue\|bref\|?'
+
+echo "Two clicks take a word, three a paragraph, one in the margin a line; a drag extends"
+eventually clicks_select 2 500 'mot10[0-9]'
+eventually clicks_select 3 500 '(mot10[0-9] ){12}\|?'
+eventually clicks_select 1 290 '(mot10[0-9] ){3,9}\|?'
+xdotool mousemove 500 200 click 1 mousemove 400 400 mousedown 1 mousemove 420 440 mousemove 420 500 mouseup 1
+selects '(mot1[01][0-9] ?\|?){20,40}'
+
+echo "The wheel, PgDn and the thumb scroll"
+line_is() { xdotool key Home ctrl+shift+Right; selects "mot$1 "; }
+click_in_text() { xdotool mousemove 500 400 click 1 mousemove 500 430 click 1; }  # one may fall between two pages
+xdotool key Left click --repeat 25 --delay 1 5
+click_in_text
+line_is '1[3-4][0-9]'
+xdotool key Next Next Next Next Next
+line_is '2[0-3][0-9]'
+xdotool key ctrl+End mousemove 1272 690 mousedown 1 mousemove 1272 500 mousemove 1272 300 mouseup 1
+click_in_text
+line_is '1[3-8][0-9]'

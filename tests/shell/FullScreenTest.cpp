@@ -1,0 +1,27 @@
+#include "commands/Commands.h"
+#include "foundation/settings/FullScreen.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/docwindow/DocForm.h"
+
+TEST_F(ShellTest, FullScreenShowsOnlyTheTextAndPutsEveryWindowBack) {
+  std::vector<std::pair<TDocForm*, RECT>> windows;
+  for (int i = 0; i < 3; i++) windows.emplace_back(&Documents.FormOf(*Documents.NewDocument(-1, {})), RECT{});
+  ExecuteCommand(90000);  // a cascade
+  App->ProcessMessages();
+  for (auto& [window, place] : windows) GetWindowRect(window->GetHandle(), &place);
+  TDocForm& active = Documents.FormOf(*Documents.Active);
+
+  ASSERT_TRUE(ExecuteCommand(7000));
+  App->ProcessMessages();
+  EXPECT_EQ(active.ViewRect, (RECT{0, 0, Form.GetWidth(), Form.GetHeight()}));
+
+  User.Key(VK_ESCAPE);
+  App->ProcessMessages();
+  EXPECT_FALSE(FullScreenMode);
+  EXPECT_EQ(Documents.Active, &active.Doc);
+  for (const auto& [window, place] : windows) {
+    RECT now;
+    GetWindowRect(window->GetHandle(), &now);
+    EXPECT_EQ(now, place);
+  }
+}
