@@ -186,10 +186,20 @@ bool TDocView::IsSelectionOffScreen() {
 void TDocView::ScrollSelectionIntoView() {
   if (!Window || IsSelectionVisible()) return;
   const TFlagScope keep(*this, {sfKeepShapeSelection});
+  // The next one below the window; behind the last comes the first.
+  std::optional<TDocPos> target;
   for (const TFragment& range : Selection) {
     if (!HasSelection() || IsRangeVisible(range)) continue;
+    TDocPos start{range.Start.Par, range.Start.Offset, 0, INT32_MAX};
+    LocatePos(start);
+    const TLine& line = *Pars[start.Par]->Lines[start.Line];
+    const bool below = line.Box && GetLineOrigin(line).y > ScrollY;
+    if (below || !target) target = start;
+    if (below) break;
+  }
+  if (target) {
     const TDocPos caret = Caret;
-    SetCaretAt(range.Start.Par, range.Start.Offset, 0);
+    SetCaretPos(*target);
     ScrollCaretIntoView(spMiddle);
     const TFlagScope still(*this, {sfNoCaretScroll});
     SetCaretPos(caret);

@@ -31,7 +31,8 @@ int32_t FollowPage(int32_t at, int32_t oldStart, int32_t oldEnd, int32_t start, 
 void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   // What stands in the window's top left corner, or at the point to keep, is found again on its page.
   const POINT held = keepPoint ? *keepPoint : POINT{0, 0}, point{ScrollX + held.x, ScrollY + held.y};
-  const int oldZoom = std::max(1, Zoom), page = FindPageNear(*this, point);
+  const bool wholePages = !keepPoint && !IsDraft() && (ZoomMode == zmWholePage || ZoomMode == zmTwoPages);
+  const int oldZoom = std::max(1, Zoom), page = wholePages ? GetBestVisiblePage() : FindPageNear(*this, point);
   const bool laidOut = page < PageCount();
   const RECT before = GetPageRect(page);
   std::optional<TReadingPlace> place;
@@ -56,7 +57,7 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     POINT origin{oldZoom == Zoom ? ScrollX : spare / 2, ScrollY};
     if (laidOut && keepPoint) origin.x = FollowPage(point.x, before.left, before.right, now.left, now.right) - held.x;
     if (laidOut && point.y > 0) origin.y = FollowPage(point.y, before.top, before.bottom, now.top, now.bottom) - held.y;
-    if (laidOut && StateFlags[sfScrollToPageTop]) origin.y = now.top - 10;
+    if (laidOut && (wholePages || StateFlags[sfScrollToPageTop])) origin.y = now.top - 10;
     StateFlags.reset(sfScrollToPageTop);
     if (!StateFlags[sfKeepScrollOrigin]) ScrollTo(origin.x, origin.y);
   }

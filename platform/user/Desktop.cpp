@@ -10,6 +10,7 @@
 
 #include "platform/System.h"
 #include "platform/user/Application.h"
+#include "platform/user/ComposedText.h"
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
@@ -50,6 +51,7 @@ DWORD Now() { return static_cast<DWORD>(GetTickCount64()); }
 
 // Which of the desktop's windows is active, and when its session ends.
 void ListenToDesktop() {
+  ListenToKeyTimes();
   QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, [](QWindow* focused) {
     InputRecord record;
     record.What = InputRecord::Activation;
@@ -230,6 +232,7 @@ void DesktopWindow::AnswerInputMethod(QInputMethodQueryEvent& event) {
 }
 
 bool DesktopWindow::event(QEvent* event) {
+  if (event->isInputEvent()) ReleaseComposedText(static_cast<uint32_t>(static_cast<QInputEvent*>(event)->timestamp()));
   InputRecord record;
   record.Root = handle_;
   record.Time = Now();
@@ -281,7 +284,7 @@ bool DesktopWindow::event(QEvent* event) {
     case QEvent::InputMethod:
       record.What = InputRecord::Text;
       record.Characters = static_cast<QInputMethodEvent*>(event)->commitString().toStdU16String();
-      if (!record.Characters.empty()) AddInput(record);
+      if (!record.Characters.empty()) AddComposedText(record);
       event->accept();
       return true;
     case QEvent::InputMethodQuery:

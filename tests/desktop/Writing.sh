@@ -40,8 +40,10 @@ eventually test -e "$HOME/managed"
 is_active() { [[ $(xdotool getactivewindow getwindowname 2>/dev/null) == lignes* ]]; }
 eventually is_active
 
-echo "A dead key"
+echo "A dead key, also among keys that arrive all at once because the program was busy"
+kill -STOP $!
 xdotool key ctrl+End space f o r dead_circumflex e t ctrl+shift+Left
+kill -CONT $!
 selects 'forêt'
 
 echo "Up and Down keep their column; Shift and Ctrl select"

@@ -168,6 +168,16 @@ TEST_F(DialogsTest, SmallQuestions) {
   EXPECT_EQ(language, 0x40C);
 }
 
+TEST_F(DialogsTest, ZoomTakesAKindOrTheNumberTypedLast) {
+  int mode = zmPercent, percent = 100;
+  Steps("zoom", {Key('P', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(CommandHost.AskZoom(doc_, mode, percent));
+  EXPECT_EQ(mode, zmPageWidth);
+  Steps("zoom2", {Type(u"130"), Key(VK_RETURN)});
+  ASSERT_TRUE(CommandHost.AskZoom(doc_, mode, percent));
+  EXPECT_EQ(std::pair(mode, percent), std::pair(int{zmPercent}, 130));
+}
+
 TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {
   Steps("print", {Key('A', Alt), Type(u"1;7"), Key(VK_RETURN)});
   Steps("print-refused", {Key(VK_RETURN), Key(VK_ESCAPE)});

@@ -32,7 +32,12 @@ void TDocForm::KeyArrived(TWndMessage& message) {
     if (!shift && DocFormHost().HandlePopupKey(*this, key)) return true;
     if (HandleKey(key, shift)) return true;
     if (InterfaceHost().HandleHotKey(*this, message)) return true;
-    return !watch.Gone() && CaretKeys.Handle(key, shift);
+    if (watch.Gone()) return false;
+    const TDocPos left = Doc.Caret;
+    if (!CaretKeys.Handle(key, shift)) return false;
+    if (key != VK_HOME && key != VK_END) Doc.ForgetEditPlaces(left);  // the place moves along, and leaves no trail
+    Doc.RecordEditPlace(Doc.Caret);
+    return true;
   };
   const bool result = used();
   message.Result = result;
@@ -82,7 +87,8 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   if (key == VK_BACK && !shift) {
     if (changesLevel && DocFormHost().IsCommandEnabled(wcListLevelUp)) return DocFormHost().RunCommand(wcListLevelUp);
     if (!Doc.Pars[Doc.Caret.Par]->GetList()) return false;
-    Doc.Do.RemoveListFormat();  // the number goes before the text does
+    // The number goes before the text does. The command knows what to ask about the list of a style.
+    if (!DocFormHost().RunCommand(wcRemoveNumbers)) Doc.Do.RemoveListFormat();
     return true;
   }
   if (!changesLevel) return false;

@@ -1,5 +1,6 @@
 // The left button: a click places the caret, with Shift, Ctrl and Alt it selects in other ways, and a second or third
 // click takes words and paragraphs. What follows while the button is held is in Selecting.cpp.
+#include "document/model/FieldCodes.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
@@ -257,6 +258,12 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     DocFormHost().RunCommand(hit.Object->IsHorizontalRule() ? wcRuleFormat : wcPictureFormat);
   } else if (!adds && (hit.NoteRef || hit.NoteMark)) {
     GoToNote(hit.NoteRef ? *hit.NoteRef : *hit.NoteMark);
+  } else if (!adds && hit.Field && hit.Field->IsField(ftSymbol)) {
+    const TSymbolField symbol = ParseSymbolField(hit.Field->Code);
+    GeneralOptions.InsSymbol_Font = symbol.Font;  // the dialog opens on it
+    GeneralOptions.InsSymbol_Char = symbol.Code;
+    Doc.Select(Doc.GetFieldRange(*hit.Field));
+    DocFormHost().RunCommand(wcInsertSymbol);
   } else {
     // The word; or else the mark of punctuation left of the point.
     wordAnchor_ = MakeFragmentFromSpan(Doc.GetWordAt(hit.Pos));
@@ -313,6 +320,7 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   if (!selected) return;
 
   Doc.UpdateAnchor();
+  Doc.RecordEditPlace(Doc.Caret);
   if (Doc.HasSelection()) {
     switch (GetMouseTool()) {
       case mtFormatPainter:

@@ -118,6 +118,7 @@ void TDocForm::ShowPageHint() {
   if (!pageHint_) {
     pageHint_ = std::make_unique<THintWindow>();
     pageHint_->SetColor(SystemColor(COLOR_INFOBK));
+    pageHint_->Canvas.Font.SetStyle(fsBold);
     pageHintWidth_ = 0;
   }
   const std::string text = GetPageHintText(vertBar_->GetPosition() + (ViewRect.bottom - ViewRect.top) / 2);

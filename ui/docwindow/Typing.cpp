@@ -39,6 +39,8 @@ void TDocForm::TypeText(std::u16string_view text) {
   }
   if (!Doc.StateFlags[sfActionChanged]) return;
   if (!Doc.UndoSteps.empty()) Doc.UndoSteps.back()->Flags |= last == u' ' ? ofWordBreak : ofWordChar;
+  Doc.TickEditingTime();
+  Doc.TypedChars++;
   DocFormHost().CharacterTyped(*this, last);
 }
 
