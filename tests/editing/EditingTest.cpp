@@ -1,8 +1,11 @@
 // Text typed, deleted and formatted, and all of it undone to the last tag.
 #include <gtest/gtest.h>
 
+#include "editing/SmartSpacing.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
 #include "tests/editing/TestDoc.h"
+#include "tests/helpers/PictureWindow.h"
 
 TEST(Typing, WordsAreUndoneWhole) {
   TTestDoc doc;
@@ -97,4 +100,118 @@ TEST(Deleting, TheLastParagraphGoesWhole) {
   EXPECT_EQ(FindFault(doc), "");
   doc.Undo();
   EXPECT_EQ(Text(doc), u"un|deux|");
+}
+
+TEST(Typing, SymbolsLoseTheirPageBeforeCodesAreLookedFor) {
+  TTestDoc doc;
+  TDocBuilder(doc).Format({{cpFont, static_cast<int32_t>(FontManager->GetRegFont(u"Wingdings", 2)->Handle())}}).Par();
+  doc.SetCaretAt(0, 0);
+  doc.Do.TypeText(u"\uF041\uF001\uF000\uF01D\uF009\uF0AD");
+  EXPECT_EQ(Text(doc), u"A\t\u00AD|");
+}
+
+TEST(Typing, ACharacterThatTheFontLacksGetsAnother) {
+  constexpr char16_t Snowman = 0x2603;
+  const std::vector<TRegFont*> faces = FontManager->GetFontList();
+  const auto has = [](const TRegFont* face) { return face->HasCodePoint(Snowman); };
+  TTestDoc doc;
+  TDocBuilder(doc).Par();
+  const int32_t usual = DefaultCharFormat()[cpFont];
+  if (has(TRegFont::FromHandle(usual)) || std::none_of(faces.begin(), faces.end(), has)) GTEST_SKIP();
+  doc.Do.TypeText(std::u16string{Snowman, u'a'});
+  EXPECT_TRUE(has(TRegFont::FromHandle(doc.Pars[0]->GetPlainFormat(1)[cpFont])));
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpFont], usual);
+}
+
+TEST(Deleting, TakesRowsWholeOrNotAtAll) {
+  const struct {
+    TFragment Range;
+    const char16_t* Left;
+  } cases[] = {
+      {MakeFragment(1, 0, 2, 2), u"ab|\4\4\5|e\4\5f|"},    // cells are emptied
+      {MakeFragment(1, 1, 2, 0), u"ab|c\4d\4\5|e\4\5f|"},  // the mark of one stays
+      {MakeFragment(0, 1, 1, 1), u"ab|c\4d\4\5|e\4\5f|"},  // and no text moves in
+      {MakeFragment(0, 0, 3, 1), u"|e\4\5f|"},
+      {MakeFragment(4, 0, 4, 1), u"ab|c\4d\4\5e\4\5f|"},  // two tables become one
+      {MakeFragment(0, 1, 7, 0), u"af|"},
+  };
+  for (const auto& c : cases) {
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"ab").Row({u"c", u"d"}).Par().Row({u"e"}).Par(u"f");
+    doc.Do.DeleteText(c.Range);
+    EXPECT_EQ(Text(doc), c.Left);
+    EXPECT_EQ(FindFault(doc), "");
+  }
+}
+
+TEST(Deleting, ASectionLeavesTheHeadersThatTheNextOneShowed) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.HeaderFooter(hsHeader, u"premier").HeaderFooter(hsFooter, u"pied").SectionBreak(sbNextPage, u"un");
+  std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[1]->HeaderFooters);
+  builder.HeaderFooter(hsHeader, u"second").Par(u"deux");
+  const TFlagScope keep(doc, {sfKeepFieldOnReplace});
+  doc.Do.ReplaceText(MakeFragment(0, 2, 1, 0), u" ");
+  EXPECT_EQ(Text(doc) + Text(doc, stHeadersFooters), u"un deux|pied|second|");
+  EXPECT_EQ(FindFault(doc), "");
+}
+
+TEST(Deleting, EverythingLeavesAPlainParagraph) {
+  TTestDoc doc;
+  for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+  TDocBuilder builder(doc);
+  builder.Par(u"a").Text(u"b").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  builder.Par(u"", {{ppStyle, doc.Styles.IndexOfId(siHeading1)}});
+  const TFlagScope all(doc, {sfShapesGoWithText});
+  doc.Do.DeleteText(doc.GetMainTextRange(), dfTrailingPars);
+  EXPECT_EQ(Text(doc), u"|");
+  EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siNormal);
+  EXPECT_EQ(doc.FieldObjects.Count() + doc.Shapes.Count(), 0);
+}
+
+TEST(Spacing, FollowsTheLanguage) {
+  constexpr int32_t French = 1036, English = 1033;
+  const struct {
+    int32_t Language;
+    std::u16string Text;  // "X" gives way to the next
+    const char16_t *Inserted, *Result;
+  } cases[] = {
+      {French, u"un X deux", u"", u"un deux|"},    {French, u"un X.", u"", u"un.|"},
+      {French, u"X deux", u"", u"deux|"},          {French, u"un X : deux", u"", u"un : deux|"},
+      {English, u"one X : two", u"", u"one: two|"}, {English, u"End.  X two", u"", u"End.  two|"},
+      {French, u"unXdeux", u"et", u"un et deux|"},  {French, u"(X)", u"et", u"(et)|"},
+      {French, u"\"X\"", u"et", u"\"et\"|"},        {French, u"l’X", u"eau", u"l’eau|"},
+      {French, u"a\tX\tb", u"et", u"a\tet\tb|"},    {French, u"12X", u":30", u"12:30|"},
+  };
+  GetSeamPunctuation(English).TwoSpacesAfterSentence = true;
+  for (const auto& c : cases) {
+    TTestDoc doc;
+    TDocBuilder(doc).Format({{cpLanguage, c.Language}}).Par(c.Text);
+    const TFragment range = MakeCharFragment(0, static_cast<int32_t>(c.Text.find(u'X')));
+    *c.Inserted ? doc.Do.ReplaceText(range, c.Inserted, ifAdjustSpaces) : doc.Do.DeleteText(range, dfAdjustSpaces);
+    EXPECT_EQ(WideToUtf8(Text(doc)), WideToUtf8(c.Result));
+  }
+  GetSeamPunctuation(English).TwoSpacesAfterSentence = false;
+}
+
+TEST(Paragraphs, AreSortedInFrontOfTheEndsOfSectionsAndCells) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"d").SectionBreak(sbNextPage, u"c").Par(u"f", {{ppInTable, 1}}).Row({u"e"}).Par(u"b").Par(u"a");
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"c|d\3e|f\4\5a|b|");
+  EXPECT_EQ(FindFault(doc), "");
+}
+
+TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"a").Par(u"T", {{ppOutlineLevel, 0}, {ppCollapsed, 1}}).Par(u"b").Par(u"U", {{ppOutlineLevel, 0}}).Row({u"c"}).Row({u"d"}).Par();
+  const TPictureWindow window(doc, 200, 150);
+  doc.SetCaretAt(4, 0);
+  doc.Do.MoveParagraphs(false);
+  doc.SetCaretAt(1, 0, 0, cfClearSelection);
+  doc.Do.MoveParagraphs(true);
+  EXPECT_EQ(Text(doc), u"T|b|a|U|d\4\5c\4\5|");
+  EXPECT_EQ(doc.Caret, TDocPos());
 }

@@ -1,0 +1,171 @@
+// Which fields, bookmarks and notes outlive an edit, and the actions on fields.
+#include <gtest/gtest.h>
+
+#include "tests/editing/TestDoc.h"
+
+namespace {
+
+// "a[bc]d|e": brackets are the marks of one field, "|" ends a paragraph.
+TField* Build(TDocModel& doc, TFieldKind kind, std::u16string_view text) {
+  TDocBuilder builder(doc);
+  TField* field = nullptr;
+  for (size_t i = 0; i < text.size(); i++) {
+    if (text[i] == u'[') {
+      field = builder.Begin(kind, kind == fkField ? ftTitle : 0, u"code");
+    } else if (text[i] == u']') {
+      builder.End(field);
+    } else if (text[i] == u'|') {
+      builder.Par();
+    } else {
+      builder.Text(text.substr(i, 1));
+    }
+  }
+  builder.Par();
+  return field;
+}
+
+std::string Shown(TDocModel& doc) {
+  std::string text;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsText()) text += WideToUtf8(item.Text);
+      if (item.IsField()) text += item.Kind == tkFieldBegin ? "[" : "]";
+      if (item.IsTag(tkChar)) text += "|";
+    }
+  }
+  return text.substr(0, text.size() - text.ends_with('|'));
+}
+
+}  // namespace
+
+TEST(FieldMarks, OutliveEditsByTheRules) {
+  const struct {
+    TFieldKind Kind;
+    const char16_t* Before;
+    TFragment Range;
+    const char16_t* Text;  // in its place; null: it is only deleted
+    const char* After;
+    TDocStateFlag Mode = sfOffscreen;
+  } cases[] = {
+      {fkField, u"a[bc]d", MakeCaretFragment(0, 1), u"x", "ax[bc]d"},
+      {fkField, u"a[bc]d", MakeCaretFragment(0, 3), u"x", "a[bc]xd"},
+      {fkField, u"a[]d", MakeCaretFragment(0, 1), u"x", "ax[]d"},
+      {fkBookmark, u"a[bc]d", MakeCaretFragment(0, 1), u"x", "a[xbc]d"},
+      {fkBookmark, u"a[bc]d", MakeCaretFragment(0, 1), u"\r", "a|[bc]d"},
+      {fkBookmark, u"a[]d", MakeCaretFragment(0, 1), u"\r", "a|[]d"},
+      {fkProtected, u"a[bc]d", MakeCaretFragment(0, 1), u"\r", "a[|bc]d"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 2, 4), nullptr, "a[b]e"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 0, 2), nullptr, "[c]de"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 1, 2), nullptr, "a[c]de"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 1, 3), nullptr, "ade"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 1, 4), nullptr, "ae"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 0, 4), nullptr, "e"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 3, 4), nullptr, "a[bc]e"},
+      {fkBookmark, u"a[]bc", MakeParFragment(0, 1, 2), nullptr, "a[]c"},
+      {fkField, u"a|[]bc", MakeParFragment(1, 0, 1), nullptr, "a|[]c"},
+      {fkBookmark, u"a|[]b|c", MakeParFragment(1, 0, 2), nullptr, "a|c"},
+      {fkField, u"[a|b]b|c", MakeParFragment(1, 0, 3), nullptr, "[a|]c"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 1, 3), u"x", "axde"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 1, 3), u"x", "a[x]de", sfKeepFieldOnReplace},
+      {fkField, u"a[bc]de", MakeParFragment(0, 2, 3), u"xy", "a[bxy]de"},
+      {fkField, u"a[bc]de", MakeParFragment(0, 0, 1), u"x", "x[bc]de"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(WideToUtf8(c.Before) + " to " + c.After);
+    TTestDoc doc;
+    Build(doc, c.Kind, c.Before);
+    doc.StateFlags.set(c.Mode);
+    const std::string before = DumpState(doc);
+    c.Text ? doc.Do.ReplaceText(c.Range, c.Text) : doc.Do.DeleteText(c.Range);
+    EXPECT_EQ(Shown(doc), c.After);
+    EXPECT_EQ(FindFault(doc), "");
+    doc.Undo();
+    EXPECT_EQ(DumpState(doc), before);
+  }
+}
+
+TEST(FieldMarks, StayRoundSortedParagraphs) {
+  TTestDoc doc;
+  Build(doc, fkBookmark, u"[c|b|a]");
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Shown(doc), "[a|b|c|]");
+}
+
+TEST(FieldMarks, NotesFollowTheirReferences) {
+  TTestDoc doc;
+  TDocBuilder(doc).Text(u"a").Note(u"un").Note(u"fin", true).Par().Text(u"b").Note(u"deux").Par().Par(u"c");
+  doc.Do.MoveParagraphs(false);
+  EXPECT_EQ(Text(doc, stFootnotes), u"\x10 deux|\x10 un|");
+  doc.Do.DeleteText(MakeFragment(1, 0, 1, 3));
+  EXPECT_EQ(Text(doc, stFootnotes), u"\x10 deux|");
+  EXPECT_EQ(Text(doc, stEndnotes), u"");
+  EXPECT_EQ(FindFault(doc), "");
+}
+
+TEST(FieldMarks, ALinkThatShowsItsAddressFollowsItsText) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", u"a.fr").Field(fkField, ftHyperlink, u"HYPERLINK \"b.fr\"", u"ici").Par();
+  doc.UpdateFieldIndex();
+  const TField *address = doc.Fields[0], *named = doc.Fields[1];
+  doc.Do.ReplaceText(MakeParFragment(0, 5, 6), u"x");
+  doc.Do.ReplaceText(MakeParFragment(0, 2, 4), u"be#haut");
+  EXPECT_EQ(address->Code, u"HYPERLINK \"a.be\" \\l \"haut\"");
+  EXPECT_EQ(named->Code, u"HYPERLINK \"b.fr\"");
+  doc.Undo();
+  EXPECT_EQ(address->Code, u"HYPERLINK \"a.fr\"");
+}
+
+TEST(Fields, ComeWithTheirResultsAndAreBroughtUpToDate) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un  deux");
+  doc.SetCaretAt(0, 3);
+  TField* field = doc.Do.InsertField(ftNumWords);
+  EXPECT_EQ(Shown(doc), "un [3] deux");
+  EXPECT_EQ(doc.Caret, (TDocPos{0, 4}));
+  doc.Undo();
+  EXPECT_EQ(Shown(doc), "un  deux");
+  doc.Redo();
+
+  doc.Props.Title = u"Essai";
+  doc.Do.ChangeFieldProps({field}, ftTitle, {u"\\* Upper"});
+  EXPECT_EQ(Shown(doc), "un [ESSAI] deux");
+  doc.Do.UpdateFields(doc.GetMainTextRange());
+  EXPECT_FALSE(doc.StateFlags[sfActionChanged]);
+  doc.Do.ReplaceText(MakeCaretFragment(0, 5), u"\t\r");  // no plain result any more
+  doc.Props.Title.clear();
+  doc.SetCaretAt(1, 5);
+  doc.Do.UpdateFields(doc.GetMainTextRange());
+  EXPECT_EQ(Shown(doc), "un [Aucun(e)] deux");
+  EXPECT_EQ(doc.Caret, (TDocPos{0, 13}));
+}
+
+TEST(Fields, ARangeIsProtectedOnceAndABookmarkTakesItsNameFromAnother) {
+  TTestDoc doc;
+  TDocBuilder(doc).Field(fkBookmark, 0, u"a", u"un").Field(fkBookmark, 0, u"b", u"deux").Par();
+  doc.Select(MakeParFragment(0, 1, 3));
+  doc.Do.ProtectSelection();
+  doc.Do.ProtectSelection();
+  doc.Do.EditField(*doc.FindBookmark(u"b"), u"A");
+  EXPECT_EQ(Shown(doc), "u[n[d]eux]");
+  EXPECT_EQ(doc.FindBookmark(u"b"), nullptr);
+  EXPECT_EQ(doc.ProtectedRanges, TCompoundFragment(MakeParFragment(0, 1, 3)));
+}
+
+// Every page writes its own number into the header, without a step in the history.
+TEST(Fields, AHeaderIsUndoneWhicheverPageItShows) {
+  TTestDoc doc;
+  TDocBuilder(doc).Pars(12, u"x", {{ppPageBreakBefore, 1}}).HeaderFooter(hsHeader, u" suite");
+  doc.ToggleHeaderFooterEditing();
+  doc.Do.InsertField(ftPage);
+  doc.SetCaretAt(doc.Caret.Par, 7);
+  doc.Do.TypeText(u"!");
+  const TField& header = *doc.EditedField;
+  doc.ToggleHeaderFooterEditing();
+  doc.Paginate(0, 11);
+  ASSERT_EQ(doc.GetText(doc.GetFieldRange(header), stPlain), u"12 suite! ");
+  doc.Undo();
+  EXPECT_TRUE(doc.GetText(doc.GetFieldRange(header), stPlain).ends_with(u" suite "));
+  EXPECT_EQ(doc.GetStory(doc.Caret.Par), stMainText);
+}

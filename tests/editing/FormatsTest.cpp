@@ -1,0 +1,132 @@
+// Character, paragraph and page formats, styles and outline levels.
+#include <gtest/gtest.h>
+
+#include "foundation/managers/Tabs.h"
+#include "tests/editing/TestDoc.h"
+
+namespace {
+
+int AddStyle(TDocModel& doc, std::u16string_view name, const TCharFormat& chars = {}, const TParFormat& pars = {}) {
+  TStyle& style = *doc.Styles.NewStyle();
+  style.StoredName = name;
+  style.CharFormat = chars;
+  OverrideParProps(style.ParFormat, pars);
+  return doc.Styles.Count() - 1;
+}
+
+int32_t At(TDocModel& doc, int par, int32_t offset, TCharProp prop) { return doc.Pars[par]->GetPlainFormat(offset + 1)[prop]; }
+
+}  // namespace
+
+TEST(Formatting, WhatIsChosenForTheCaretLastsOverEnter) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un");
+  doc.SetCaretAt(0, 2);
+  doc.Do.FormatFont(TCharFormat{{cpBold, 1}});
+  EXPECT_FALSE(doc.CanUndo());
+  Type(doc, u"a\r\rb");
+  EXPECT_EQ(At(doc, 0, 1, cpBold), 0);
+  EXPECT_EQ(At(doc, 0, 2, cpBold), 1);
+  EXPECT_EQ(At(doc, 2, 0, cpBold), 1);
+}
+
+TEST(Formatting, StepsKeepDifferencesAndLimits) {
+  TTestDoc doc;
+  TDocBuilder(doc).Format({{cpSize, 2}}).Text(u"a").Format({{cpSize, 30}, {cpShadow, 1}}).Par(u"b", {{ppSpaceBefore, AutoSpace}});
+  doc.SelectStory();
+  doc.Do.StepCharProperty(-2, cpSize);
+  doc.Do.FormatFont(TCharFormat{{cpEngrave, 1}});
+  doc.Do.StepParProperty(0, psMoreBefore);
+  EXPECT_EQ(DumpDocument(doc), "{Engrave 1}{Size 2}a{Size 28}b¶  SpaceBefore 340\n");
+}
+
+TEST(Formatting, ShrinkingSavesAPageOrChangesNothing) {
+  TTestDoc doc;
+  TDocBuilder(doc).Pars(60, u"ligne");
+  doc.Do.ShrinkOnePage();
+  doc.PaginateAll();
+  EXPECT_EQ(doc.PageCount(), 1);
+  const std::string shrunk = DumpState(doc);
+  doc.Do.ShrinkOnePage();
+  EXPECT_EQ(DumpState(doc), shrunk);
+  EXPECT_EQ(doc.UndoSteps.size(), 1u);
+}
+
+TEST(Formatting, AMarginLeavesRoomForText) {
+  TTestDoc doc;
+  TDocBuilder(doc).SectionBreak().Par();
+  TPageSetup request;
+  ClearPageSetup(request);
+  request.Left = 20000;
+  request.MirrorMargins = 1;
+  doc.Do.PageSetup(request, {doc.GetSection(0)});
+  EXPECT_EQ(doc.GetSection(0)->PageSetup.Left, 10308);
+  EXPECT_EQ(doc.GetSection(1)->PageSetup.Left, 1417);
+  EXPECT_EQ(doc.GetSection(1)->PageSetup.MirrorMargins, 1);
+}
+
+TEST(Styles, KeepWhatWasFormattedByHandAndTheLookOfLinks) {
+  TTestDoc doc;
+  AddStyle(doc, u"Normal");
+  const int large = AddStyle(doc, u"Grand", {{cpSize, 40}, {cpColor, 255}});
+  TDocBuilder builder(doc);
+  builder.Text(u"a").Format({{cpBold, 1}}).Par(u"b").Format({{cpBold, 1}}).Par(u"c");
+  const TField* link = builder.Begin(fkField, ftHyperlink);
+  builder.Par(u"d").Format({{cpColor, 7}}).Text(u"e").End(link).Par(u"f");
+  doc.SelectStory();
+  doc.Do.ApplyStyle(large);
+  EXPECT_EQ(At(doc, 0, 1, cpBold), 1);
+  EXPECT_EQ(At(doc, 1, 0, cpBold), 0);
+  EXPECT_EQ(At(doc, 3, 0, cpColor), 7);
+  EXPECT_EQ(At(doc, 3, 1, cpColor), 255);
+
+  // The style changes its colour, and then goes.
+  TStyleChange change(doc.Styles);
+  change.Styles[large]->CharFormat[cpColor] = 9;
+  change.Changed(large);
+  doc.Do.ModifyStyles(change);
+  EXPECT_EQ(At(doc, 3, 0, cpColor), 7);
+  EXPECT_EQ(At(doc, 3, 1, cpColor), 9);
+  change.Styles.DeleteStyle(large);
+  doc.Do.ModifyStyles(change);
+  EXPECT_EQ(DumpPar(*doc.Pars[0]), "a{Bold 1}b¶");
+}
+
+TEST(Styles, TakeOverOnlyWhatDiffersAndCopyAListThatOthersUse) {
+  TTestDoc doc;
+  const int base = AddStyle(doc, u"Normal", {{cpItalic, 1}}), own = AddStyle(doc, u"Point");
+  doc.Styles[own]->BasedOn = base;
+  const auto list = static_cast<int32_t>(doc.NewAutoList()->Handle());
+  TDocBuilder builder(doc);
+  builder.Format({{cpItalic, 1}, {cpSize, 30}}).Par(u"a", {{ppStyle, own}, {ppList, list}, {ppLeftIndent, 900}});
+  builder.Par(u"b", {{ppStyle, own}}).Par(u"c", {{ppList, list}});
+  doc.SetCaretAt(0, 1);
+  doc.Do.UpdateStyle();
+  EXPECT_EQ(doc.Styles[own]->CharFormat, (TCharFormat{{cpSize, 30}}));
+  EXPECT_EQ(At(doc, 1, 0, cpSize), 30);
+  EXPECT_EQ(doc.Pars[1]->Format[ppLeftIndent], 900);
+  EXPECT_EQ(doc.Pars[1]->GetList(), doc.Pars[0]->GetList());
+  EXPECT_NE(doc.Pars[2]->GetList(), doc.Pars[0]->GetList());
+}
+
+TEST(Styles, OutlineLevelsComeThroughStylesWhereOneFits) {
+  TTestDoc doc;
+  for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+  const int first = AddStyle(doc, u"Annexe 1", {}, {{ppOutlineLevel, 0}});
+  const int third = AddStyle(doc, u"Annexe 3", {}, {{ppOutlineLevel, 2}});
+  TDocBuilder builder(doc);
+  builder.Par(u"a", {{ppStyle, doc.Styles.IndexOfId(siHeading1)}, {ppOutlineLevel, 0}});
+  builder.Par(u"b", {{ppStyle, first}, {ppOutlineLevel, 0}}).Par(u"c");
+  doc.SelectStory();
+  doc.Do.SetOutlineLevel(2);
+  EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siHeading1 + 2);
+  EXPECT_EQ(doc.Pars[1]->Format[ppStyle], third);
+  EXPECT_EQ(DumpPar(*doc.Pars[2]), "c¶  OutlineLevel 2");
+  doc.Do.SetOutlineLevel(BodyText);
+  EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siNormal);
+  EXPECT_EQ(doc.CaretParFormat[ppOutlineLevel], BodyText);
+
+  doc.EnsureHeaderFooterStyles();
+  const TTabTable& tabs = TabManager->GetTable(doc.Styles[doc.Styles.IndexOfId(siFooter)]->ParFormat[ppTabs]);
+  EXPECT_EQ(std::vector(tabs.begin(), tabs.end()), (std::vector<TTabStop>{{4535, tkCenter}, {9071, tkRight}}));
+}

@@ -1,0 +1,141 @@
+// The history beyond one undo: what counts as modified, failed and nested actions, and what is forgotten.
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+#include "foundation/settings/EditingTimes.h"
+#include "tests/editing/TestDoc.h"
+#include "tests/helpers/PictureWindow.h"
+
+TEST(History, KnowsWhereItWasSaved) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par();
+  doc.Do.TypeText(u"un");
+  doc.SavedStep = doc.UndoIndex;
+  doc.Undo();
+  EXPECT_TRUE(doc.Modified);
+  doc.Redo();
+  EXPECT_FALSE(doc.Modified);
+  doc.Redo();  // there is none
+  EXPECT_EQ(doc.Caret, (TDocPos{0, 2}));
+  doc.Undo();
+  doc.Do.TypeText(u"deux");
+  doc.Undo();
+  doc.Redo();
+  EXPECT_TRUE(doc.Modified);
+}
+
+TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
+  TTestDoc doc;
+  TDocBuilder(doc).Field(fkBookmark, 0, u"ici", u"un").Par(u" deux");
+  const std::string before = DumpState(doc);
+  const auto failing = [&] {
+    doc.Do.Run(daFormatFont, [&] {
+      doc.DetachMarksBeforeDelete(MakeParFragment(0, 1, 4), false);
+      doc.FormatFont(doc.GetParRange(0), {{cpBold, 1}});
+      throw std::runtime_error("failed");
+    });
+  };
+  EXPECT_THROW(failing(), std::runtime_error);
+  EXPECT_EQ(DumpState(doc), before);
+  EXPECT_EQ(FindFault(doc), "");
+  EXPECT_FALSE(doc.CanUndo() || doc.IsRecording() || doc.StateFlags[sfInEditAction]);
+
+  doc.Do.Run(daPaste, [&] {
+    doc.TypeText(u"a");
+    doc.Do.TypeText(u"b\r");
+    EXPECT_THROW(failing(), std::runtime_error);
+    EXPECT_TRUE(doc.StateFlags[sfInEditAction] && doc.StateFlags[sfInsertingText] && doc.StateFlags[sfPaintLocked]);
+    doc.TypeText(u"c");
+  });
+  EXPECT_EQ(Text(doc), u"ab|cun deux|");
+  doc.Undo();
+  EXPECT_EQ(DumpState(doc), before);
+}
+
+TEST(History, ADocumentStaysMarkedWhenAnActionCannotBeTakenBack) {
+  struct TOneWay : TSubOperation {
+    using TSubOperation::TSubOperation;
+    void Redo() override {}
+    void Undo() override { throw std::runtime_error("stuck"); }
+  };
+  TTestDoc doc;
+  TDocBuilder(doc).Par();
+  const auto work = [&] {
+    doc.Commit(std::make_unique<TOneWay>(doc));
+    throw std::runtime_error("failed");
+  };
+  EXPECT_THROW(doc.Do.Run(daPaste, work), std::runtime_error);
+  EXPECT_EQ(TDocModel::UnsafeDoc, &doc);
+}
+
+TEST(History, FreesWhatNoStepCanBringBack) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  const uint32_t picture = builder.Shape(100, 100)->Handle();
+  builder.Par();
+  doc.Do.DeleteText(MakeCharFragment(0, 0));
+  const uint32_t field = doc.Do.InsertField(ftPage)->Handle();
+  doc.Undo();
+  EXPECT_TRUE(TField::FromHandle(field));
+  doc.Do.TypeText(u"a");
+  EXPECT_FALSE(TField::FromHandle(field));
+  EXPECT_TRUE(TShape::FromHandle(picture));
+  doc.ClearUndo();
+  EXPECT_FALSE(TShape::FromHandle(picture));
+}
+
+TEST(History, AStepTakesItsPartnerAlong) {
+  TTestDoc source, target;
+  TDocBuilder(source).Par(u"mot");
+  TDocBuilder(target).Par();
+  target.Do.TypeText(u"mot");
+  source.Do.DeleteText(MakeParFragment(0, 0, 3));
+  source.UndoSteps[0]->Partner = target.UndoSteps[0].get();
+  target.UndoSteps[0]->Partner = source.UndoSteps[0].get();
+  target.Undo();
+  EXPECT_EQ(Text(source) + Text(target), u"mot||");
+  source.Redo();
+  EXPECT_EQ(Text(source) + Text(target), u"|mot|");
+}
+
+TEST(RecentPlaces, TheLastFiveStayWithTheirText) {
+  TTestDoc doc;
+  TDocBuilder(doc).Pars(7, u"texte");
+  const TPictureWindow window(doc, 200, 150);
+  for (const int par : {6, 5, 4, 3, 2, 1}) {
+    doc.SetCaretAt(par, 2);
+    Type(doc, u"ab");
+  }
+  doc.SetCaretAt(0, 0);
+  Type(doc, u"\r");  // and the one in 5 is the oldest now
+  std::vector<TDocPos> visited;
+  for (int i = 0; i < 6; i++) {
+    doc.GoToRecentPlace();
+    visited.push_back(doc.Caret);
+  }
+  EXPECT_EQ(visited, (std::vector<TDocPos>{{2, 4}, {3, 4}, {4, 4}, {5, 4}, {1, 0}, {2, 4}}));
+}
+
+TEST(EditingTime, ALongPauseCountsOneSecond) {
+  TTestDoc doc, later;
+  for (const int64_t now : {5000, 35000, 65001}) doc.TickEditingTime(now);
+  doc.FileName = later.FileName = u"/lettre.rtf";
+  doc.StoreEditingTime();
+  later.RecallEditingTime();
+  EXPECT_EQ(later.EditingTime, 32000);
+  EditingTimes = {};
+}
+
+TEST(Languages, TheDefaultOneIsTypedAndTheFirstOfEqualsDominates) {
+  constexpr int32_t German = 1031, Italian = 1040;
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const int32_t language : {Italian, German, Italian, German}) builder.Format({{cpLanguage, language}}).Par(u"x");
+  EXPECT_EQ(doc.GetDominantLanguage(), Italian);
+  doc.Do.SetDefaultLanguage(German);
+  doc.Do.SetDefaultLanguage(German);
+  EXPECT_EQ(doc.UndoSteps.size(), 1u);
+  doc.Do.TypeText(u"a");
+  EXPECT_EQ(doc.GetDominantLanguage(), German);
+}
