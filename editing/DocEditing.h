@@ -99,6 +99,7 @@ class TDocEditing : public TDocView {
   };
   // Where an edit says what the refresh has to do; while recording is paused, a record that nobody reads.
   TPostActions& GetPostActions() { return openSteps_.empty() || openSteps_.back() ? PostActions : scratchActions_; }
+  void OutlineChanged(int caretPar) override;
   void AfterEdit();  // does it (Refresh.cpp)
 
   // --- The ways in which text changes (TextSteps.cpp): everything else is built from these two

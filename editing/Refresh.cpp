@@ -164,3 +164,12 @@ void TDocEditing::AfterEdit() {
   StateFlags.set(sfInactivePaneStale);
   Host().RequestUIUpdate();
 }
+
+// A heading was collapsed or opened, which is no step of the history.
+void TDocEditing::OutlineChanged(int caretPar) {
+  if (IsRecording()) return;  // the refresh of the action follows
+  PostActions.Caret = caretPar < 0 ? Caret : TDocPos{caretPar, 0};
+  PostActions.Selection = caretPar < 0 ? Selection : TCompoundFragment();
+  const TFlagScope still(*this, {sfNoCaretScroll, sfKeepSelectionCaret});
+  AfterEdit();
+}

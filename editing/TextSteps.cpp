@@ -36,10 +36,10 @@ int32_t CommonEnd(const TContent& a, const TContent& b, int32_t start) {
   return 0;
 }
 
-std::vector<std::pair<int, uint32_t>> FieldTags(const TContent& content) {
-  std::vector<std::pair<int, uint32_t>> tags;
-  for (const TContentItem& item : content) {
-    if (item.IsField()) tags.emplace_back(item.Kind, item.Value);
+TFieldTags FieldTagsOf(const std::vector<const TContent*>& contents) {
+  TFieldTags tags;
+  for (const TContent* content : contents) {
+    for (const auto& tag : content->FieldTags()) tags.push_back(tag);
   }
   return tags;
 }
@@ -87,6 +87,8 @@ void TInsDelOperation::Undo() {
   const TCharFormat lookBefore = numberLook();
   if (whole_) count_ = par.Content.UnitCount();
   TContent removed = par.Content.Copy(unit_, count_);
+  const bool fieldTags = removed.FieldTags() != other_.FieldTags();
+  if (fieldTags) Doc.FieldTagsWillChange(par_);
   par.Content.Delete(unit_, count_);
   par.Content.Insert(unit_, other_);
   count_ = other_.UnitCount();
@@ -97,12 +99,7 @@ void TInsDelOperation::Undo() {
   }
 
   const bool marks = HasLayoutMarks(removed) || HasLayoutMarks(other_);
-  const bool fieldTags = FieldTags(removed) != FieldTags(other_);
-  if (fieldTags) {
-    Doc.StateFlags.set(sfFieldIndexStale);
-  } else if (par.Has(pfFields)) {
-    Doc.FieldsMoved(par_, par_);
-  }
+  if (par.Has(pfFields)) Doc.FieldsMoved(par_, par_);
   const bool anchored = par.Has(pfAnchoredShapes | pfDropCap);
   par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
   par.Normalize();
@@ -122,16 +119,16 @@ void TInsDelParsOperation::Undo() {
   Doc.InvalidateFromPar(std::min(first_, Doc.Pars.Count() - 1));
   if (first_ > Doc.GetStoryStart(story_)) Doc.InvalidateFromPar(first_ - 1);  // it may share a frame with them
   std::vector<const TContent*> out, in;
-  bool fields = Doc.StateFlags[sfFieldIndexStale], lists = Doc.StateFlags[sfListsStale], sections = false;
+  bool lists = Doc.StateFlags[sfListsStale], sections = false;
   const auto note = [&](TPar& par, std::vector<const TContent*>& contents) {
     contents.push_back(&par.Content);
-    fields = fields || !FieldTags(par.Content).empty();
     lists = lists || par.GetList() || par.EndsWithMark(scRowEnd);
     sections = sections || par.EndsWithMark(scSectionBreak);
   };
   for (int i = 0; i < count_; i++) note(*Doc.Pars[first_ + i], out);
   for (int i = 0; i < other_.Count(); i++) note(*other_[i], in);
-  if (!fields) Doc.UpdateFieldIndex();
+  const bool sameFields = !Doc.StateFlags[sfFieldIndexStale] && FieldTagsOf(out) == FieldTagsOf(in);
+  if (sameFields) Doc.UpdateFieldIndex();
   if (sections) Doc.InvalidateFromPar(Doc.GetPageSetupSection(std::min(first_, Doc.GetStoryEnd(stMainText)))->FirstPar);
 
   TParList taken = Doc.TakePars(first_, count_);
@@ -141,7 +138,7 @@ void TInsDelParsOperation::Undo() {
   MoveEditPlaces(Doc, first_, taken, count_);
   // Enter in plain text must not make anybody walk through a long document.
   Doc.StateFlags.set(sfListsStale, lists);
-  if (!fields) Doc.FieldsShifted(first_, count_ - taken.Count());
+  if (sameFields) Doc.FieldsShifted(first_, taken.Count(), count_);
   for (int i = 0; i < taken.Count(); i++) {
     taken[i]->DropLines();
     taken[i]->Flags &= ~uint32_t{pfLaidOut};

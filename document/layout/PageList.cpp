@@ -306,7 +306,9 @@ void TDocLayout::ParChanged(TPar& par) {
   const int index = par.GetIndex();
   if (index < 0) return par.Relayout(false);
   const int page = FirstPageToRebuild(index);
-  const bool quiet = PostActions.FirstPage == TPostActions::None && IsFragmentEmpty(PostActions.RepaintRange);
+  const TFragment& patched = PostActions.RepaintRange;
+  const bool quiet =
+      PostActions.FirstPage == TPostActions::None && (IsFragmentEmpty(patched) || patched.Start.Par == index);
   if (quiet && par.IsPlaced() && PatchLines(par)) {
     PostActions.RepaintRange = GetParRange(index);
     return;

@@ -100,3 +100,11 @@ TContentItem TContent::ItemBefore(int32_t unit) const {
   if (units_[static_cast<size_t>(unit) - 1] == 1) return ItemAt(unit - TagUnits);
   return {unit - 1, std::u16string_view(units_).substr(static_cast<size_t>(unit) - 1, 1)};
 }
+
+TFieldTags TContent::FieldTags() const {
+  TFieldTags tags;
+  for (const TContentItem& item : *this) {
+    if (item.IsField()) tags.emplace_back(item.Kind, item.Value);
+  }
+  return tags;
+}

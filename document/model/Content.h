@@ -10,6 +10,7 @@
 #include <iterator>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/managers/Formats.h"
 
@@ -57,6 +58,8 @@ struct TContentItem {
   char16_t PlainText() const;  // of a tag that counts a position
 };
 
+using TFieldTags = std::vector<std::pair<int, uint32_t>>;  // kind and handle
+
 class TContent {
  public:
   static constexpr int32_t TagUnits = 5;
@@ -84,6 +87,8 @@ class TContent {
 
   TContentItem ItemAt(int32_t unit) const;      // text reaches to the next tag
   TContentItem ItemBefore(int32_t unit) const;  // a tag, or one unit of text
+
+  TFieldTags FieldTags() const;
 
   // for (const TContentItem& item : content)
   class TIterator {

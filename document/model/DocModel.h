@@ -223,8 +223,10 @@ class TDocModel {
   // Marks positions in some paragraphs as changed; use it where field tags neither came nor went. Otherwise set
   // sfFieldIndexStale.
   void FieldsMoved(int firstPar, int lastPar);
-  // Paragraphs without field tags came or went at an index, and the index was up to date before.
-  void FieldsShifted(int par, int count);
+  // Before field tags come or go in a paragraph. Often the same ones are back by the time that somebody asks.
+  void FieldTagsWillChange(int par);
+  // The index was up to date, and paragraphs were replaced by others that hold the same field tags.
+  void FieldsShifted(int first, int oldCount, int newCount);
   TFragment GetFieldRange(const TField& field);
   TField* FindBookmark(std::u16string_view name);               // case is ignored
   TList<TField*> CollectFieldsInRange(const TFragment& range);  // also those that only touch it
@@ -287,12 +289,14 @@ class TDocModel {
   virtual TSection* GetPageSection(int page);              // of a page, or the last one
   virtual void AdaptTypedLanguage(TCharFormat& format) {}  // to the keyboard's layout
   virtual bool HasWindow() const { return false; }
+  virtual void OutlineChanged(int caretPar) { ViewChanged(); }  // by a heading; -1: the caret stays
   virtual void ViewChanged() {}  // the window should be painted
 
  private:
   static int unsafeDepth_;
   void IndexFields(int firstPar, int lastPar, bool rebuild);
   int fieldsFrom_ = 0, fieldsTo_ = -1;                           // paragraphs where fields only moved
+  std::map<int, TFieldTags> indexedTags_;  // of paragraphs whose tags may have changed since
   std::unordered_map<std::u16string, TField*> bookmarksByName_;  // in lower case; empty until somebody asks
   TList<TField*> indexEntries_;
   TFieldContext fieldContext_;

@@ -24,15 +24,18 @@ void TDocModel::FieldsMoved(int firstPar, int lastPar) {
   }
 }
 
-void TDocModel::FieldsShifted(int par, int count) {
+void TDocModel::FieldTagsWillChange(int par) {
+  if (!StateFlags[sfFieldIndexStale]) indexedTags_.try_emplace(par, Pars[par]->Content.FieldTags());
+}
+
+void TDocModel::FieldsShifted(int first, int oldCount, int newCount) {
   StateFlags.reset(sfFieldIndexStale);
-  if (count == 0) return;
+  FieldsMoved(first, first + std::max(0, newCount - 1));
   for (TField* field : Fields) {
     for (TDocPos* pos : {&field->Start, &field->End}) {
-      if (pos->Par >= par) pos->Par += count;
+      if (pos->Par >= first + oldCount) pos->Par += newCount - oldCount;
     }
   }
-  if (!ProtectedMarks.IsEmpty()) FieldsMoved(ProtectedMarks[0]->Start.Par, ProtectedMarks[0]->Start.Par);
 }
 
 void TDocModel::IndexFields(int firstPar, int lastPar, bool rebuild) {
@@ -70,6 +73,10 @@ void TDocModel::IndexFields(int firstPar, int lastPar, bool rebuild) {
 }
 
 void TDocModel::UpdateFieldIndex() {
+  for (const auto& [par, tags] : std::exchange(indexedTags_, {})) {
+    if (StateFlags[sfFieldIndexStale] || Pars[par]->Content.FieldTags() != tags) StateFlags.set(sfFieldIndexStale);
+    FieldsMoved(par, par);
+  }
   const bool rebuild = StateFlags[sfFieldIndexStale];
   if (!rebuild && fieldsTo_ < fieldsFrom_) return;
   if (rebuild) {

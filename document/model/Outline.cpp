@@ -73,7 +73,7 @@ void TDocModel::ToggleCollapse(int par) {
   heading.Set(ppCollapsed, heading[ppCollapsed] > 0 ? 0 : 1);
   StateFlags.set(sfCollapsedRangesStale);
   InvalidateFromPar(par);
-  ViewChanged();
+  OutlineChanged(par);
 }
 
 bool TDocModel::ExpandCollapsed(const TCompoundFragment& fragments) {
@@ -81,9 +81,11 @@ bool TDocModel::ExpandCollapsed(const TCompoundFragment& fragments) {
   int earliest = -1;
   const auto expand = [&](int par) {
     int first, last;
-    if (!FindCollapsedRange(par, first, last)) return;
-    Pars[first - 1]->Format.Set(ppCollapsed, 0);
-    earliest = earliest < 0 ? first - 1 : std::min(earliest, first - 1);
+    while (FindCollapsedRange(par, first, last)) {  // one heading may hide another
+      Pars[first - 1]->Format.Set(ppCollapsed, 0);
+      StateFlags.set(sfCollapsedRangesStale);
+      earliest = earliest < 0 ? first - 1 : std::min(earliest, first - 1);
+    }
   };
   for (const TFragment& fragment : fragments) {
     for (int par = fragment.End.Par; par >= fragment.Start.Par; par--) {
@@ -92,8 +94,7 @@ bool TDocModel::ExpandCollapsed(const TCompoundFragment& fragments) {
     }
   }
   if (earliest < 0) return false;
-  StateFlags.set(sfCollapsedRangesStale);
   InvalidateFromPar(earliest);
-  ViewChanged();
+  OutlineChanged(-1);
   return true;
 }

@@ -215,3 +215,16 @@ TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   EXPECT_EQ(Text(doc), u"T|b|a|U|d\4\5c\4\5|");
   EXPECT_EQ(doc.Caret, TDocPos());
 }
+
+TEST(Paragraphs, LeaveAndRejoinThePagesUnderTheirHeading) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Par(u"t", {{ppOutlineLevel, 1}}).Pars(100, u"x");
+  const TPictureWindow window(doc, 200, 150);
+  doc.SetCaretAt(90, 0);
+  doc.ToggleCollapse(1);
+  doc.ToggleCollapse(0);
+  EXPECT_EQ(doc.PageCount(), 1);
+  EXPECT_EQ(doc.Caret, TDocPos());
+  EXPECT_TRUE(doc.ExpandCollapsed(doc.GetParRange(90)));
+  EXPECT_GT(doc.PageCount(), 1);
+}
