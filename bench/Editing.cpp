@@ -61,7 +61,9 @@ void PressEnter(TLongDoc& text) { text.Doc.Do.TypeText(u"\r"); }
 void DeleteWord(TLongDoc& text) {
   text.Doc.Do.DeleteText(MakeFragmentFromSpan(text.Doc.GetWordAt(text.Doc.Caret)), dfAdjustSpaces);
 }
-void DeleteBeforeField(TLongDoc& text) { text.Doc.Do.DeleteText(TFragment{{text.Field.Start.Par, 2}, text.Field.Start}); }
+void DeleteBeforeField(TLongDoc& text) {
+  text.Doc.Do.DeleteText(TFragment{{text.Field.Start.Par, 2}, text.Field.Start});
+}
 
 void Sizes(benchmark::internal::Benchmark* b) {
   b->Args({10, 0})->Args({1000, 0})->Args({1000, 1})->Iterations(300)->Unit(benchmark::kMicrosecond);

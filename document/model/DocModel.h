@@ -290,13 +290,13 @@ class TDocModel {
   virtual void AdaptTypedLanguage(TCharFormat& format) {}  // to the keyboard's layout
   virtual bool HasWindow() const { return false; }
   virtual void OutlineChanged(int caretPar) { ViewChanged(); }  // by a heading; -1: the caret stays
-  virtual void ViewChanged() {}  // the window should be painted
+  virtual void ViewChanged() {}                                 // the window should be painted
 
  private:
   static int unsafeDepth_;
   void IndexFields(int firstPar, int lastPar, bool rebuild);
   int fieldsFrom_ = 0, fieldsTo_ = -1;                           // paragraphs where fields only moved
-  std::map<int, TFieldTags> indexedTags_;  // of paragraphs whose tags may have changed since
+  std::map<int, TFieldTags> indexedTags_;                        // of paragraphs whose tags may have changed since
   std::unordered_map<std::u16string, TField*> bookmarksByName_;  // in lower case; empty until somebody asks
   TList<TField*> indexEntries_;
   TFieldContext fieldContext_;

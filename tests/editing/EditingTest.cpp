@@ -176,8 +176,8 @@ TEST(Spacing, FollowsTheLanguage) {
     std::u16string Text;  // "X" gives way to the next
     const char16_t *Inserted, *Result;
   } cases[] = {
-      {French, u"un X deux", u"", u"un deux|"},    {French, u"un X.", u"", u"un.|"},
-      {French, u"X deux", u"", u"deux|"},          {French, u"un X : deux", u"", u"un : deux|"},
+      {French, u"un X deux", u"", u"un deux|"},     {French, u"un X.", u"", u"un.|"},
+      {French, u"X deux", u"", u"deux|"},           {French, u"un X : deux", u"", u"un : deux|"},
       {English, u"one X : two", u"", u"one: two|"}, {English, u"End.  X two", u"", u"End.  two|"},
       {French, u"unXdeux", u"et", u"un et deux|"},  {French, u"(X)", u"et", u"(et)|"},
       {French, u"\"X\"", u"et", u"\"et\"|"},        {French, u"l’X", u"eau", u"l’eau|"},
@@ -206,7 +206,14 @@ TEST(Paragraphs, AreSortedInFrontOfTheEndsOfSectionsAndCells) {
 
 TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   TTestDoc doc;
-  TDocBuilder(doc).Par(u"a").Par(u"T", {{ppOutlineLevel, 0}, {ppCollapsed, 1}}).Par(u"b").Par(u"U", {{ppOutlineLevel, 0}}).Row({u"c"}).Row({u"d"}).Par();
+  TDocBuilder(doc)
+      .Par(u"a")
+      .Par(u"T", {{ppOutlineLevel, 0}, {ppCollapsed, 1}})
+      .Par(u"b")
+      .Par(u"U", {{ppOutlineLevel, 0}})
+      .Row({u"c"})
+      .Row({u"d"})
+      .Par();
   const TPictureWindow window(doc, 200, 150);
   doc.SetCaretAt(4, 0);
   doc.Do.MoveParagraphs(false);

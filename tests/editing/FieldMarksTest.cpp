@@ -106,7 +106,9 @@ TEST(FieldMarks, NotesFollowTheirReferences) {
 TEST(FieldMarks, ALinkThatShowsItsAddressFollowsItsText) {
   TTestDoc doc;
   TDocBuilder builder(doc);
-  builder.Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", u"a.fr").Field(fkField, ftHyperlink, u"HYPERLINK \"b.fr\"", u"ici").Par();
+  builder.Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", u"a.fr")
+      .Field(fkField, ftHyperlink, u"HYPERLINK \"b.fr\"", u"ici")
+      .Par();
   doc.UpdateFieldIndex();
   const TField *address = doc.Fields[0], *named = doc.Fields[1];
   doc.Do.ReplaceText(MakeParFragment(0, 5, 6), u"x");

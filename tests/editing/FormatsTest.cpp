@@ -14,7 +14,9 @@ int AddStyle(TDocModel& doc, std::u16string_view name, const TCharFormat& chars 
   return doc.Styles.Count() - 1;
 }
 
-int32_t At(TDocModel& doc, int par, int32_t offset, TCharProp prop) { return doc.Pars[par]->GetPlainFormat(offset + 1)[prop]; }
+int32_t At(TDocModel& doc, int par, int32_t offset, TCharProp prop) {
+  return doc.Pars[par]->GetPlainFormat(offset + 1)[prop];
+}
 
 }  // namespace
 
@@ -32,7 +34,11 @@ TEST(Formatting, WhatIsChosenForTheCaretLastsOverEnter) {
 
 TEST(Formatting, StepsKeepDifferencesAndLimits) {
   TTestDoc doc;
-  TDocBuilder(doc).Format({{cpSize, 2}}).Text(u"a").Format({{cpSize, 30}, {cpShadow, 1}}).Par(u"b", {{ppSpaceBefore, AutoSpace}});
+  TDocBuilder(doc)
+      .Format({{cpSize, 2}})
+      .Text(u"a")
+      .Format({{cpSize, 30}, {cpShadow, 1}})
+      .Par(u"b", {{ppSpaceBefore, AutoSpace}});
   doc.SelectStory();
   doc.Do.StepCharProperty(-2, cpSize);
   doc.Do.FormatFont(TCharFormat{{cpEngrave, 1}});

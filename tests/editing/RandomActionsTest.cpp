@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <random>
+#include <sstream>
 
 #include "editing/FormatRequests.h"
 #include "tests/editing/TestDoc.h"
@@ -78,6 +79,7 @@ const TAction Actions[] = {
     {"join", [](TTurn& t) { t.Do.JoinParagraphs(); }},
     {"split", [](TTurn& t) { t.Do.SplitParagraphs(); }},
     {"sort", [](TTurn& t) { t.Do.SortParagraphs(t.Coin()); }},
+    {"collapse", [](TTurn& t) { if (t.Doc.CanCollapseHeading(0)) t.Doc.ToggleCollapse(0); }},
     {"move", [](TTurn& t) { t.Do.MoveParagraphs(t.Coin()); }},
 
     // Formats and styles
@@ -206,13 +208,37 @@ TFragment DrawRange(TTurn& t) {
   return range;
 }
 
+std::string Describe(const TFragment& range) {
+  const auto place = [](const TDocPos& pos) { return std::to_string(pos.Par) + "," + std::to_string(pos.Offset); };
+  return place(range.Start) + "-" + place(range.End);
+}
+
+// The pages as the edits have left them, and as they are when all is made anew.
+std::pair<std::string, std::string> LayOutAnew(TDocEditing& doc) {
+  const auto dump = [&] {
+    doc.PaginateAll();
+    std::istringstream lines(doc.DumpPages());
+    std::string text;
+    bool inHeader = false;  // its lines stand on one of its pages, any
+    for (std::string line; std::getline(lines, line);) {
+      if (!line.starts_with("    ")) inHeader = line.starts_with("  header");
+      if (!inHeader) text += line + "\n";
+    }
+    return text;
+  };
+  const std::string kept = dump();
+  doc.FreeLayout();
+  return {kept, dump()};
+}
+
 void RunSequence(unsigned seed) {
   constexpr int Turns = 12;
   std::mt19937 random(seed);
   TTestDoc doc;
   FillDocument(doc);
   std::optional<TPictureWindow> window;
-  if (seed % 16 == 0) window.emplace(doc, 200, 150);
+  if (seed % 4 == 0) window.emplace(doc, 200, 150);
+  if (seed % 7 == 0) doc.ViewMode = vmDraftPartial;
   ASSERT_EQ(FindFault(doc), "");
   std::vector<std::string> states{DumpState(doc)};  // by UndoIndex + 1
   std::string story = "seed " + std::to_string(seed);
@@ -223,13 +249,22 @@ void RunSequence(unsigned seed) {
     doc.EditedField = doc.FindMarkOfKind(range.Start, fkHeaderFooter);
     doc.SetCaretAt(range.Start.Par, range.Start.Offset, INT32_MAX, cfClearSelection);
     if (selects) doc.Select(range);
+    if (const TFragment more = DrawRange(t);
+        selects && t.Below(4) == 0 && t.InText() && doc.GetStory(more.End.Par) == stMainText) {
+      doc.RememberSelection();
+      doc.Select(more, slAdd);
+      story += "; with " + Describe(more);
+    }
     const TAction& action = Actions[t.Below(std::size(Actions))];
-    story += "; "s + action.Name + (selects ? " selected " : " ") + std::to_string(range.Start.Par) + "," +
-             std::to_string(range.Start.Offset) + "-" + std::to_string(range.End.Par) + "," +
-             std::to_string(range.End.Offset);
+    story += "; "s + action.Name + (selects ? " selected " : " ") + Describe(range);
     const std::string before = DumpDocument(doc);
+    doc.StateFlags.reset(sfActionChanged);
     action.Run(t);
     ASSERT_EQ(FindFault(doc), "") << story << "\n" << before << "\n" << DumpDocument(doc);
+    if (seed % 3 == 0 && !doc.EditedField) {
+      const auto [kept, fresh] = LayOutAnew(doc);
+      ASSERT_EQ(kept, fresh) << story;
+    }
     if (!doc.CanRedo()) states.resize(static_cast<size_t>(doc.UndoIndex + 2));
     if (doc.StateFlags[sfActionChanged]) states[static_cast<size_t>(doc.UndoIndex + 1)] = DumpState(doc);
     if (t.Below(4) > 0) continue;

@@ -4,6 +4,8 @@
 #include <numeric>
 #include <set>
 
+#include "document/layout/FieldResults.h"
+
 namespace {
 
 std::string In(int par) { return " in paragraph " + std::to_string(par); }
@@ -125,6 +127,20 @@ std::string FindFaultInStories(TDocModel& doc) {
   return next == doc.Pars.Count() ? "" : "text outside of notes and headers" + In(next);
 }
 
+// The layout writes the results of fields into headers, and headings collapse, without any step in the history.
+std::string DumpUndoablePar(TDocModel& doc, int index) {
+  TPar par(doc);
+  par.Content = doc.Pars[index]->Content;
+  par.Format = doc.Pars[index]->Format;
+  par.Format.Set(ppCollapsed, 0);
+  if (doc.GetStory(index) != stHeadersFooters) return DumpPar(par);
+  for (const auto& [kind, handle] : par.Content.FieldTags()) {
+    const TField& field = *TField::FromHandle(handle);
+    if (CanUpdateField(field)) ReplaceFieldResult(par.Content, field, {u"?", {}});
+  }
+  return DumpPar(par);
+}
+
 template <class... T>
 std::string Numbers(T... values) {
   return ((" " + std::to_string(values)) + ...);
@@ -144,7 +160,7 @@ std::string DumpState(TDocModel& doc) {
   std::string text;
   for (int par = 0; par < doc.Pars.Count(); par++) {
     doc.Pars[par]->Normalize();
-    text += DumpPar(*doc.Pars[par]);
+    text += DumpUndoablePar(doc, par);
     for (const TContentItem& item : doc.Pars[par]->Content) {
       if (item.IsText() || item.Kind < tkSectionBreak) continue;
       text += " #" + std::to_string(item.Value);
