@@ -8,7 +8,7 @@ import contextlib, ctypes, glob, mmap, os, statistics, subprocess, sys, tempfile
 
 DOCUMENT = r"{\rtf1\ansi{\fonttbl{\f0 Liberation Sans;}}{\colortbl;\red255\green0\blue0;}\f0\cf1\fs144\b \~\par}"
 RED = (b"\0\0\xff\0" * 6, b"\0\0\xff\xff" * 6)
-KEY_INTERVAL, GIVE_UP, SETTLE, IDLE = 0.004, 30, 15, 20  # seconds
+KEY_INTERVAL, GIVE_UP, SETTLE, IDLE = 0.004, 30, 35, 20  # seconds
 
 
 @contextlib.contextmanager

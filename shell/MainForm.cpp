@@ -129,6 +129,7 @@ void TMainForm::PlaceOnScreen() {
   const TMainWindowPlacement placement = ReadMainWindowPlacement(GetScreenSize(), GetWorkAreas());
   SetBoundsRect(placement.Bounds);
   if (placement.State == 2) SetWindowState(wsMaximized);
+  maximized_ = placement.State == 2;
 }
 
 void TMainForm::ShowNow() {
@@ -149,8 +150,7 @@ void TMainForm::SaveOwnSettings(TSettingsStorage& file) {
   if (!OnlyPrints) RememberSession();
   WINDOWPLACEMENT placement;
   GetWindowPlacement(GetHandle(), &placement);
-  WriteMainWindowPlacement(file, GetScreenSize(),
-                           {placement.rcNormalPosition, GetWindowState() == wsMaximized ? 2 : 0});
+  WriteMainWindowPlacement(file, GetScreenSize(), {placement.rcNormalPosition, maximized_ ? 2 : 0});
 }
 
 TPopupMenu& TMainForm::EnsurePopupMenu(std::string_view name) {
@@ -225,7 +225,7 @@ void TMainForm::ShowDeferredMessage() {
 // What is to be printed leaves everything as it was.
 void TMainForm::TakeFiles(const THandedFiles& request) {
   const bool minimized = GetWindowState() == wsMinimized;
-  App->Restore();
+  if (minimized) SetWindowState(maximized_ ? wsMaximized : wsNormal);
   SetForegroundWindow(GetHandle());
   TDocDispatcher& documents = DocDispatcher();
   for (const std::u16string& path : request.Files) {
@@ -256,6 +256,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       message.Object<MINMAXINFO>()->ptMinTrackSize = {LookPixels(MinSize), LookPixels(MinSize)};
       return;
     case WM_SIZE:
+      if (message.WParam != SIZE_MINIMIZED) maximized_ = message.WParam == SIZE_MAXIMIZED;
       updateRequested_ = true;  // toolbars that hide by themselves are placed by hand
       break;
     case WM_TIMER:

@@ -54,7 +54,8 @@ void TStatusBar::UpdatePanels() {
   UpdateBlinking();
   if (!GetVisible()) return;
   TDoc* doc = ActiveDocument();
-  if (doc && std::exchange(measuredView_, doc->ViewMode) != doc->ViewMode) panels_[pnPage] = panels_[pnLine] = {};
+  const std::pair<int, int> shown{doc ? doc->Serial : 0, doc ? doc->ViewMode : 0};
+  if (std::exchange(measuredFor_, shown) != shown) panels_ = {};
   Canvas.Font.SetData(GetInterfaceFont());
   for (int i = 0; i < StatusPanelCount; i++) {
     if (!doc || !IsShown(i)) {

@@ -102,7 +102,7 @@ class TStatusBar : public TCustomControl {
 
   const TTextCounter& counter_;
   std::array<TPanel, StatusPanelCount> panels_;
-  int measuredView_ = -1;  // the view mode for which the panels have their widths
+  std::pair<int, int> measuredFor_;  // the document and the view mode for which the panels have grown
   std::string message_;
   std::vector<TProgress> progress_;
   TStatusPanel hot_ = pnNone, pressed_ = pnNone;

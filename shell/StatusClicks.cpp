@@ -176,6 +176,9 @@ void TStatusBar::Dispatch(TWndMessage& message) {
       TCustomControl::Dispatch(message);
       PlacePanels();
       return Invalidate();
+    case WM_MOUSEMOVE:
+      TCustomControl::Dispatch(message);
+      return App->HintMouseMessage(this, message);  // on another panel the wait for a hint begins anew
     case WM_TIMER:
       if (message.WParam == tmBlink) {
         blinkLit_ = !blinkLit_;

@@ -198,7 +198,7 @@ void SetState(Window& window, ShowState state) {
   if (window.State == ShowState::Normal) window.Normal = window.Bounds;
   if (!ChangePlace(window, nullptr, PlaceFor(window, state), SWP_NOZORDER | SWP_NOACTIVATE, state)) return;
   if (window.Desktop)
-    window.Desktop->setWindowStates(state == ShowState::Minimized   ? Qt::WindowMinimized
+    window.Desktop->setWindowStates(state == ShowState::Minimized ? window.Desktop->windowStates() | Qt::WindowMinimized
                                     : state == ShowState::Maximized ? Qt::WindowMaximized
                                                                     : Qt::WindowNoState);
 }
