@@ -109,6 +109,11 @@ void TDocView::SelectionChanged() {
     CaretCharFormat = GetCommonCharFormat(Selection);
     if (HasFloatingShapes()) ShapesInSelection = CollectShapesInSelection(Selection);
   } else {
+    // Behind a paragraph's mark the caret stands only as the end of a selection.
+    if (Window && !StateFlags[sfInEditAction] && Caret.Offset > 0 && Caret.Offset == GetParLength(Caret.Par)) {
+      Caret.Offset--;
+      Window->RecreateCaret();
+    }
     CaretParFormat = Pars[Caret.Par]->Format;
     if (!StateFlags[sfKeepInsertFormat]) CaretCharFormat = GetCharFormatAt(Caret);
   }

@@ -6,7 +6,7 @@ export XDG_CACHE_HOME=${XDG_CACHE_HOME:-$HOME/.cache}  # of fonts
 export HOME=$(mktemp -d) LANG=C.UTF-8 QT_QPA_PLATFORM=xcb
 export XDG_RUNTIME_DIR=$HOME XDG_CONFIG_HOME=$HOME/config XDG_DATA_HOME=$HOME/data
 unset WAYLAND_DISPLAY QT_IM_MODULE XMODIFIERS
-trap 'kill -9 $(jobs -p | tail -n +2) 2>/dev/null; kill $(jobs -p) 2>/dev/null; wait 2>/dev/null; rm -rf "$HOME"' EXIT
+trap 'exec 2>/dev/null; kill -9 $(jobs -p | tail -n +2); kill $(jobs -p); wait; rm -rf "$HOME"' EXIT
 
 # Repeats a step until it holds, so that nothing depends on the machine's speed.
 eventually() {

@@ -7,7 +7,9 @@
 #include "formats/Document.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Units.h"
+#include "platform/Printing.h"
 #include "tests/framework/Program.h"
 #include "ui/dialogs/Dialogs.h"
 
@@ -176,6 +178,29 @@ TEST_F(DialogsTest, ZoomTakesAKindOrTheNumberTypedLast) {
   Steps("zoom2", {Type(u"130"), Key(VK_RETURN)});
   ASSERT_TRUE(CommandHost.AskZoom(doc_, mode, percent));
   EXPECT_EQ(std::pair(mode, percent), std::pair(int{zmPercent}, 130));
+}
+
+TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
+  static const std::string file = testing::TempDir() + "chosen-" + std::to_string(getpid()) + ".pdf";
+  const auto ask = std::exchange(ChoosePdfFile, [](std::u16string_view) { return Utf8ToWide(file); });
+  TDoc doc;
+  doc.LoadBytes("{\\rtf1 un\\par\\page deux\\par\\page trois}");
+  doc.Select(MakeParFragment(2, 2, 6));
+  const auto print = [&](std::vector<std::function<void()>> steps) {
+    steps.insert(steps.begin(), Key(VK_END));  // the last printer writes files
+    steps.push_back(Key(VK_RETURN));
+    Steps("print-chosen", steps);
+    PrintWithDialog(doc);
+    std::string words;
+    FILE* text = popen(("pdftotext " + file + " -").c_str(), "r");
+    for (char word[32]; std::fscanf(text, "%31s", word) == 1;) words += std::string(word) + ' ';
+    pclose(text);
+    std::remove(file.c_str());
+    return words;
+  };
+  EXPECT_EQ(print({Key('A', Alt), Type(u"3; 1-2, 2;")}), "trois un deux deux ");
+  EXPECT_EQ(print({Key('S', Alt)}), "rois ");
+  ChoosePdfFile = ask;
 }
 
 TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {

@@ -1,4 +1,5 @@
 // Keys where the text is not plain: tables, headers, notes, several selections.
+#include "foundation/managers/Fonts.h"
 #include "tests/docwindow/Window.h"
 
 namespace {
@@ -16,6 +17,16 @@ TEST_F(DocFormTest, AltSpellsCharactersByTheirCode) {
   User.KeyUp(VK_MENU);
   Run();
   EXPECT_EQ(Text(), u"€é");
+
+  TCharFormat normal;  // a symbol's code must be readable
+  Doc.Styles[0]->ResolveFormat(&normal, nullptr);
+  TRegFont* font = FontManager->GetRegFont(u"Signes");
+  font->Symbol = true;
+  const auto symbols = static_cast<int32_t>(font->Handle());
+  Doc.Do.FormatFont(TCompoundFragment(MakeCharFragment(0, 1)), {{cpFont, symbols}});
+  Key('X', Alt);
+  EXPECT_EQ(Text(), u"€00e9");
+  EXPECT_EQ(Doc.GetCharFormatAt({0, 3})[cpFont], normal[cpFont]);
 }
 
 TEST_F(DocFormTest, ShiftGoesOnFromTheEndOfASelectionMadeWithTheMouse) {

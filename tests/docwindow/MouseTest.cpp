@@ -20,7 +20,7 @@ TEST_F(DocFormTest, ADragGoesOnBesideThePage) {
 TEST_F(DocFormTest, ADoubleClickTakesTheCharacterUnderTheMouse) {
   TDocBuilder(Doc).Par(u"dit (Marie), puis");
   Open();
-  const std::pair<int, const char16_t*> cases[] = {{5, u"Marie"}, {11, u","}, {13, u"puis"}};
+  const std::pair<int, const char16_t*> cases[] = {{5, u"Marie"}, {11, u","}, {13, u"puis"}, {17, u"puis"}};
   for (const auto& [offset, expected] : cases) {
     User.Click(Form->GetHandle(), {500, 400});
     User.DoubleClick(Form->GetHandle(), {PointOf(0, offset).x + 1, PointOf(0, offset).y});
@@ -93,10 +93,10 @@ TEST_F(DocFormTest, RandomKeysAndClicksKeepCaretAndSelectionInTheText) {
   Open();
   Doc.SetCaretAt(1, 2);
   Doc.Do.InsertNote(false);
-  std::mt19937 random(7);
+  const int steps = std::getenv("STEPS") ? std::atoi(std::getenv("STEPS")) : 600;  // more, for a longer search
+  std::mt19937 random(static_cast<unsigned>(steps));
   const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
   const auto point = [&] { return POINT{60 + pick(700), 5 + pick(380)}; };
-  const int steps = std::getenv("STEPS") ? std::atoi(std::getenv("STEPS")) : 600;
   for (int step = 0; step < steps; step++) {
     const auto modifiers = static_cast<KeyModifiers>(pick(4));
     switch (pick(14)) {

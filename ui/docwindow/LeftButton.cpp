@@ -268,7 +268,8 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     // The word; or else the mark of punctuation left of the point.
     wordAnchor_ = MakeFragmentFromSpan(Doc.GetWordAt(hit.Pos));
     const TDocPos before = hit.PrevCharPos;
-    if (before.Offset >= 0 && !PosInFragment(before, wordAnchor_)) {
+    const bool behindText = before.Offset == Doc.GetParLength(before.Par) - 1;
+    if (before.Offset >= 0 && !behindText && !PosInFragment(before, wordAnchor_)) {
       wordAnchor_ = MakeCharFragment(before.Par, before.Offset);
     }
     wordAnchor_.End.Offset = std::min(wordAnchor_.End.Offset, std::max(0, Doc.GetParLength(hit.Pos.Par) - 1));

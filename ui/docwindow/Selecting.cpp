@@ -200,7 +200,7 @@ void TDocForm::ExtendSelectionTo(const TDocPos& target) {
   TDocPos caret = ahead ? range.End : range.Start;
   caret.Line = target.Line;
   if (caret != target) Doc.LocatePos(caret);
-  Doc.SetCaretPos(caret, cfOnlyIfChanged | cfNoLineEndStep);
+  Doc.SetCaretPos(caret, cfOnlyIfChanged | (Doc.HasSelection() ? cfNoLineEndStep : 0));
   UpdateCaretVisibility();
 }
 

@@ -1,6 +1,7 @@
 // What is typed goes into the text: characters from the keyboard, from an input method, and by their code.
 #include "editing/MultipleTyping.h"
 #include "foundation/core/Host.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "platform/InstalledFonts.h"
@@ -135,5 +136,15 @@ void TDocForm::ExchangeCharAndCode() {
   if (code < 32) return;
   char buffer[12];
   std::snprintf(buffer, sizeof buffer, "%.4x", static_cast<unsigned>(code));
-  Doc.Do.ReplaceText(range, Utf8ToWide(buffer), Doc.HasSelection() ? ifSelect : 0);
+  const std::u16string digits = Utf8ToWide(buffer);
+  const int flags = Doc.HasSelection() ? ifSelect : 0;
+  const TRegFont* font = TRegFont::FromHandle(Doc.GetCommonCharFormat(TCompoundFragment(range))[cpFont]);
+  Doc.Do.Run(daReplaceText, [&] {
+    Doc.ReplaceText(range, digits, flags);
+    if (!font || !font->Symbol || Doc.Styles.Count() == 0) return;
+    TCharFormat normal;  // a font of symbols has no digits
+    Doc.Styles[0]->ResolveFormat(&normal, nullptr);
+    const int32_t start = range.Start.Offset;
+    Doc.FormatParText(range.Start.Par, start, start + static_cast<int32_t>(digits.size()), {{cpFont, normal[cpFont]}});
+  });
 }
