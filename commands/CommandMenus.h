@@ -8,8 +8,10 @@ class TDoc;
 class TMenu;
 class TMenuItem;
 
+enum TMenuPlace { mpMenuBar, mpContext, mpBelowButton };
+
 void PrepareMenu(TMenu& menu);  // once, after it was loaded. The menus of a menu bar then update themselves
-void UpdateMenu(TMenu& menu);   // before it shows
+void UpdateMenu(TMenu& menu, TMenuPlace place = mpContext);  // before it shows
 void RemoveRedundantSeparators(TMenuItem& holder);
 
 // What undo or redo would do next: "la mise en forme de la police". Empty when there is nothing.

@@ -6,6 +6,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/text/CommandTexts.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/MouseTools.h"
 #include "ui/framework/Host.h"
 
 TCommandHost CommandHost;
@@ -15,8 +16,15 @@ namespace {
 
 // The commands with which the toolbars are customized.
 constexpr int FirstCustomizing = 1500, LastCustomizing = 1506;
+// Those that format paragraphs and characters.
+constexpr int FirstFormat = 9000, LastFormat = 14999;
 // Entries of menus and toolbars that do nothing themselves: sub-menus, buttons of panes.
 constexpr int FirstBarItem = 150100, LastBarItem = 151209, LastBarBreak = 150101;
+// What the format painter can carry; ascending.
+constexpr int PainterCommands[] = {702,   704,   705,   9000,  9080,  9081,  9082,   9083,   9180,   9200,   9220,
+                                   9270,  9271,  9272,  9273,  9274,  9285,  12000,  12120,  12140,  12150,  12160,
+                                   12161, 12162, 12163, 12164, 12165, 12166, 12167,  12168,  12169,  12170,  12171,
+                                   12180, 12200, 12210, 12215, 12285, 12520, 209050, 212100, 212200, 212400, 212500};
 
 std::unordered_map<int, TCommand> table;
 TDisabledReason lastReason = Enabled;
@@ -75,11 +83,13 @@ bool IsEnabled(const TCommandCall& call) {
 bool Run(TCommandCall call) {
   DocFormHost().HideTypingPopups();
   call.Target = GetCommandTargetDoc();
-  if (!IsEnabled(call)) return false;
-  if (const TCommand* command = Find(call.Id)) command->Run(call);
+  const bool enabled = IsEnabled(call);
+  if (const TCommand* command = enabled ? Find(call.Id) : nullptr) {
+    command->Run(call);
+    Host().RequestUIUpdate();
+  }
   DocFormHost().UserActive();
-  Host().RequestUIUpdate();
-  return true;
+  return enabled;
 }
 
 }  // namespace
@@ -115,7 +125,14 @@ std::string GetDisabledReasonText() { return lastReason == Enabled ? "" : Disabl
 TCheckState GetCheckState(int id) {
   const TCommand* command = Find(id);
   if (!command || !command->Check) return csOff;
-  return command->Check({.Id = id, .Target = GetCommandTargetDoc()});
+  TDoc* doc = GetCommandTargetDoc();
+  const bool ofText = id >= FirstFormat && id <= LastFormat && !ServesFormatPainter(id);
+  if (ofText && doc && !doc->SelectedShapes.IsEmpty()) return csMixed;  // objects have no font, no paragraph
+  return command->Check({.Id = id, .Target = doc});
+}
+
+bool ServesFormatPainter(int id) {
+  return GetMouseTool() == mtFormatPainter && std::ranges::binary_search(PainterCommands, id);
 }
 
 // --- The target

@@ -27,3 +27,4 @@ void AddToolCommands();
 
 // Reads resources/commands/RESOURCE.txt: calls work with each line that is neither empty nor a comment.
 void ForEachLine(std::string_view resource, const std::function<void(const std::string&)>& work);
+int GetNamedCommand(int id);  // the one whose hints it has: itself, unless it only stands for another picture of one

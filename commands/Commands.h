@@ -31,6 +31,8 @@ std::string GetDisabledReasonText();
 
 enum TCheckState : uint8_t { csOff, csOn, csMixed };
 TCheckState GetCheckState(int id);
+// The format painter is in hand, and the command shows and changes what that carries instead of the text.
+bool ServesFormatPainter(int id);
 
 // --- Its name and what it explains (resources/commands/Hints.txt and ExtHints.txt)
 enum THintFlag : uint8_t {
@@ -39,8 +41,8 @@ enum THintFlag : uint8_t {
   hfCategory = 4,
 };
 std::string GetCommandHint(int id, int flags = 0);
-// With markup (^b, ^p ...). helpTopic: what F1 shows, 0 for none.
-std::string GetCommandExtHint(int id, int& helpTopic);
+// With markup (^b, ^p ...): name and key, what it is for, and what it would do now or why it can't.
+std::string GetCommandExtHint(int id);
 std::string GetHotKeyText(int id);  // "Ctrl+G", or nothing
 
 // --- Its picture, as large as the square. False when it has none.

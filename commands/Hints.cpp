@@ -1,4 +1,4 @@
-// The names of commands, their categories, and the longer hints that say what a command would do now.
+// The names of commands, their keys and their categories. The longer hints are in ExtHints.cpp.
 #include <algorithm>
 #include <sstream>
 
@@ -68,66 +68,6 @@ std::string GetName(int id) {
   return name == Names().end() ? "" : name->second;
 }
 
-// --- What a command that formats text would do now
-
-constexpr int ParagraphIds[] = {9000, 9020, 9040, 9080, 9081, 9082, 9083, 9100, 9120, 9170, 9180, 9200, 9220,  9235,
-                                9260, 9270, 9271, 9272, 9273, 9274, 9285, 9300, 9310, 9320, 9321, 9322, 209050};
-constexpr int FontIds[] = {12000, 12040, 12120, 12140, 12150, 12160, 12161, 12162,  12163, 12164, 12165,
-                           12166, 12167, 12168, 12169, 12170, 12171, 12180, 12200,  12210, 12215, 12220,
-                           12240, 12285, 12320, 12340, 12360, 12380, 12400, 212100, 212200};
-
-struct TMixedText {
-  int First, Last;
-  const char* Text;
-};
-constexpr TMixedText MixedTexts[] = {
-    {9080, 9083, "Le texte sélectionné comprend des paragraphes associés à des alignements différents."},
-    {9180, 9220, "Le texte sélectionné comprend des paragraphes associés à des valeurs d'interligne différentes."},
-    {9270, 9270,
-     "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'attribut Paragraphes solidaires."},
-    {9271, 9271, "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'attribut Lignes solidaires."},
-    {9272, 9272, "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'attribut Saut de page avant."},
-    {9273, 9273,
-     "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'attribut Éviter veuves et orphelines."},
-    {9274, 9274,
-     "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'option Ne pas ajouter d'espace entre "
-     "paragraphes du même style."},
-    {9320, 9322, "Le texte sélectionné comprend des paragraphes avec des mises en forme de liste différentes."},
-    {12120, 12120, "Le texte sélectionné comprend des caractères gras et non gras."},
-    {12140, 12140, "Le texte sélectionné comprend des caractères italiques et non italiques."},
-    {12160, 12169, "Le texte sélectionné comprend des caractères au soulignage différent."},
-    {12170, 12170, "Le texte sélectionné comprend des caractères barrés et non barrés."},
-    {12171, 12171, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut barré double."},
-    {12180, 12200,
-     "Le texte sélectionné comprend un mélange de caractères avec/sans mise en forme d'exposant ou d'indice."},
-    {12210, 12210, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut Petites capitales."},
-    {12215, 12215, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut Grandes capitales."},
-    {12285, 12285, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut ombré."},
-    {16190, 16190, "Dans le tableau, la sélection contient un mélange de lignes d'en-tête et de lignes ordinaires."},
-};
-
-const char* GetScopeText(int id, bool selection) {
-  if (std::find(std::begin(ParagraphIds), std::end(ParagraphIds), id) != std::end(ParagraphIds)) {
-    return selection
-               ? "Cette commande s'appliquera au(x) paragraphe(s) actuellement sélectionné(s) dans la fenêtre du "
-                 "document actif."
-               : "Comme le document actif ne comporte pas de sélection, cette commande s'appliquera au paragraphe "
-                 "courant.";
-  }
-  if (std::find(std::begin(FontIds), std::end(FontIds), id) == std::end(FontIds)) return nullptr;
-  if (selection)
-    return "Cette commande s'appliquera au texte actuellement sélectionné dans la fenêtre du document actif.";
-  if (EditOptions.Flags & eoFormatWithoutSelection) {
-    return "Comme le document actif ne comporte pas de sélection, et que l'option \"Mettre en forme en l'absence de "
-           "sélection\" est active sous l'onglet \"Édition\" de la boîte de dialogue \"Outils | Options...\", cette "
-           "commande s'appliquera au mot qui jouxte ou inclut le curseur d'insertion.";
-  }
-  return "Comme le document actif ne comporte pas de sélection, et que l'option \"Mettre en forme en l'absence de "
-         "sélection\" est inactive sous l'onglet \"Édition\" de la boîte de dialogue \"Outils | Options...\", cette "
-         "commande n'aura pas d'effet immédiat. Cependant, cette mise en forme s'appliquera automatiquement à tout "
-         "nouveau texte que vous saisirez à la position actuelle du curseur d'insertion.";
-}
-
 }  // namespace
 
 void ForEachLine(std::string_view resource, const std::function<void(const std::string&)>& work) {
@@ -137,10 +77,12 @@ void ForEachLine(std::string_view resource, const std::function<void(const std::
   }
 }
 
+int GetNamedCommand(int id) { return Resolve(NamesOf, id); }
+
 const std::vector<int>& GetCategoryCommands(int category) { return Categories().at(static_cast<size_t>(category)); }
 
 std::string GetCommandHint(int id, int flags) {
-  id = Resolve(NamesOf, id);
+  id = GetNamedCommand(id);
   std::string hint = GetName(id);
   if (hint.empty()) return flags & hfMayBeEmpty ? "" : "Commande inconnue";
   if (flags & hfHotKey) {
@@ -160,23 +102,4 @@ std::string GetCommandHint(int id, int flags) {
 std::string GetHotKeyText(int id) {
   const std::vector<TKeyWord> keys = GetHotKeyManager().GetCommandKeys(Resolve(KeysOf, id));
   return keys.empty() ? "" : HotKeyToText(keys[0]);
-}
-
-std::string GetCommandExtHint(int id, int& helpTopic) {
-  helpTopic = 0;
-  std::string hint = "^b" + GetCommandHint(id) + "^d";
-  if (const std::string key = GetHotKeyText(id); !key.empty()) hint += "     ^b^C" + key + "^d";
-  if (!IsCommandEnabled(id)) {
-    if (!CustomizingToolbars)
-      hint += "^p^p^DCette commande est actuellement indisponible car " + GetDisabledReasonText() + ".^A";
-    return hint;
-  }
-  const TDoc* doc = GetCommandTargetDoc();
-  if (const char* scope = doc ? GetScopeText(id, doc->HasSelection()) : nullptr) hint += std::string("^p^p") + scope;
-  if (GetCheckState(id) == csMixed) {
-    for (const TMixedText& mixed : MixedTexts) {
-      if (id >= mixed.First && id <= mixed.Last) hint += std::string("^p^p") + mixed.Text;
-    }
-  }
-  return hint;
 }

@@ -9,15 +9,10 @@
 #include "foundation/core/Published.h"
 #include "foundation/managers/Colors.h"
 #include "platform/Look.h"
-#include "ui/docwindow/MouseTools.h"
 
 namespace {
 
 constexpr int Highlight = 704, FontColor = 705, AddFavorite = 1260;
-constexpr int PainterCommands[] = {702,   704,   705,   9000,  9080,  9081,   9082,   9083,  9180,  9200,  9220,
-                                   9270,  9271,  9272,  9273,  9274,  9285,   12000,  12120, 12140, 12150, 12160,
-                                   12161, 12162, 12163, 12164, 12165, 12166,  12167,  12168, 12169, 12170, 12171,
-                                   12180, 12200, 12210, 12215, 12285, 209050, 212100, 212200};
 
 // The layout's brightness makes pictures at rest paler, and what is disabled is paler still.
 int GetOpacity(bool enabled, bool lit) {
@@ -27,10 +22,6 @@ int GetOpacity(bool enabled, bool lit) {
 }
 
 }  // namespace
-
-bool ServesFormatPainter(int command) {
-  return GetMouseTool() == mtFormatPainter && std::ranges::binary_search(PainterCommands, command);
-}
 
 void DrawPainterFrame(HDC dc, const RECT& rect) { FillRoundRect(dc, rect, Look().Radius, CLR_NONE, RGB(218, 68, 83)); }
 

@@ -46,7 +46,5 @@ class TCommandBarButton : public TGraphicControl {
   bool hover_ = false;
 };
 
-// The format painter is in hand, and the command changes what it carries instead of the text. Buttons and boxes show
-// that by a frame.
-bool ServesFormatPainter(int command);
+// Round the buttons and boxes whose commands serve the format painter.
 void DrawPainterFrame(HDC dc, const RECT& rect);

@@ -100,8 +100,7 @@ void GiveCommandHint(TControl& control, bool conciseOnly) {
     if (style != hsConcise && !conciseOnly) {
       const int wait = (style == hsDetailed ? DetailedDelay : DetailedAfterConciseDelay) - bar.GetHoverTime();
       if (wait <= 0) {
-        int helpTopic;
-        info.HintText = GetCommandExtHint(command, helpTopic);
+        info.HintText = GetCommandExtHint(command);
         info.HintClass = NewHintWindow<TCommandBarExtHintWindow>;
         info.KeepRect = true;
         info.HideAfter = DetailedDuration;

@@ -171,7 +171,7 @@ std::unique_ptr<TPopupMenu> BuildDropDown(int command, const RECT& button) {
       LoadMenuResource(*menu, kind->Resource);
       PrepareMenu(*menu);
       RebuildMenuLists(items);
-      UpdateMenu(*menu);
+      UpdateMenu(*menu, mpBelowButton);
     }
     if (TDoc* doc = GetCommandTargetDoc(); doc && kind->Fill) kind->Fill(items, {command, *doc, button});
     RemoveRedundantSeparators(items);

@@ -14,7 +14,7 @@ inline constexpr const char* DisabledReasons[] = {
     "il n'y a aucune sélection dans le document actif",
     "la portion de document sélectionnée dans le document actif ne comprend que des caractères de type \"fin de "
     "ligne\"",
-    "le pique-notes ne contient aucun format de données utilisable",
+    "le Presse-papiers ne contient aucun format de données utilisable",
     "tous les éléments de la sélection actuelle sont visibles dans la fenêtre de document",
     "le document actif contient une sélection multiple",
     "un seul paragraphe est sélectionné",

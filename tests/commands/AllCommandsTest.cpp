@@ -198,7 +198,7 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       Doc.SetPrintPreview(false);
       Doc.SetViewMode(vmPageLayout);
       Doc.ZoomMode = zmPercent;
-      Doc.SetZoom(100);
+      if (Doc.Zoom != 100) Doc.SetZoom(100);
       ViewOptions = viewOptions;
       SetMouseTool(mtNone);
       Form->SetWindowState(wsNormal);

@@ -104,7 +104,7 @@ TEST_F(CommandTest, TheMenuBarTellsTheState) {
   PrepareMenu(menu);
   const auto item = [&](int id) -> TMenuItem& { return *FindMenuItemByCommand(menu, id); };
 
-  UpdateMenu(menu);
+  UpdateMenu(menu, mpMenuBar);
   EXPECT_EQ(item(3840).GetCaption(), "&Annuler\tCtrl+Z");
   EXPECT_FALSE(item(3840).GetEnabled());
   EXPECT_FALSE(item(640).GetEnabled());  // not built
@@ -114,12 +114,12 @@ TEST_F(CommandTest, TheMenuBarTellsTheState) {
   Type(u"Texte");
   Doc.SelectStory();
   ExecuteCommand(12120);
-  UpdateMenu(menu);
+  UpdateMenu(menu, mpMenuBar);
   EXPECT_EQ(item(3840).GetCaption(), "&Annuler la mise en forme de la police\tCtrl+Z");
   EXPECT_TRUE(item(3340).GetEnabled());
   item(3840).Click();
   EXPECT_EQ(GetCheckState(12120), csOff);
-  UpdateMenu(menu);
+  UpdateMenu(menu, mpMenuBar);
   EXPECT_EQ(item(3860).GetCaption(), "&Rétablir la mise en forme de la police\tCtrl+Y");
 
   // The list of windows, and no line that separates nothing from nothing.
@@ -147,11 +147,10 @@ TEST_F(CommandTest, HintsTellKeysReasonsAndMixtures) {
   EXPECT_EQ(GetCommandHint(812), "Commande inconnue");
   EXPECT_EQ(GetCommandHint(812, hfMayBeEmpty | hfHotKey), "");
   EXPECT_EQ(GetHotKeyText(212200), GetHotKeyText(12080));
-  int topic;
-  EXPECT_NE(GetCommandExtHint(12120, topic).find("car il n'y a pas de document actif."), std::string::npos);
+  EXPECT_NE(GetCommandExtHint(12120).find("car il n'y a pas de document actif."), std::string::npos);
   TDocBuilder(Doc).Text(u"a").Format({{cpBold, 1}}).Par(u"b");
   Open();
   Doc.SelectStory();
   EXPECT_EQ(GetCheckState(12120), csMixed);
-  EXPECT_NE(GetCommandExtHint(12120, topic).find("gras et non gras"), std::string::npos);
+  EXPECT_NE(GetCommandExtHint(12120).find("gras et non gras"), std::string::npos);
 }

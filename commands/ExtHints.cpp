@@ -1,0 +1,222 @@
+// The detailed hints of commands: what a command is for (resources/commands/ExtHints.txt), and what it would do now or
+// why it can't.
+#include <algorithm>
+#include <sstream>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "foundation/core/System.h"
+#include "foundation/managers/ParFormatClipboard.h"
+#include "foundation/settings/Options.h"
+#include "foundation/text/Text.h"
+#include "ui/docwindow/MouseTools.h"
+
+namespace {
+
+constexpr int Save = 180, SaveAll = 220, FormatPainter = 702, StyleBox = 209050, FontBox = 212100, SizeBox = 212200;
+
+using TParagraphs = std::vector<std::string>;
+
+std::string GetPurpose(int id) {
+  static const auto purposes = [] {
+    std::unordered_map<int, std::string> result;
+    std::vector<int> ids;
+    ForEachLine("ExtHints", [&](const std::string& line) {
+      const size_t blank = line.find(' ');
+      if (blank) {
+        ids.clear();
+        std::istringstream numbers(ReplaceCharA(line.substr(0, blank), ',', ' '));
+        for (int number; numbers >> number;) ids.push_back(number);
+      }
+      for (const int number : ids) result[number] += line.substr(blank + 1);
+    });
+    return result;
+  }();
+  const auto purpose = purposes.find(id);
+  if (purpose == purposes.end()) return {};
+  return id == SizeBox ? ReplaceCharA(purpose->second, '%', static_cast<char>(DecimalSeparator)) : purpose->second;
+}
+
+// --- The clip notes save themselves
+
+std::string ExplainClipNotes() {
+  const std::string option =
+      "l'option \"Copies de secours toutes les NN minutes\" sous l'onglet \"Chargement/Enregistrement\" de la boîte de "
+      "dialogue \"Outils | Options...\".";
+  if (LoadSaveOptions.AutoSave <= 0) {
+    return "Le pique-notes est enregistré automatiquement à la fermeture de Veltrano. Si vous voulez que Veltrano "
+           "enregistre automatiquement le pique-notes à intervalles réguliers, activez " +
+           option;
+  }
+  return "Le pique-notes est enregistré automatiquement toutes les " + std::to_string(LoadSaveOptions.AutoSave) +
+         " minute(s) ainsi qu'à la fermeture de Veltrano. La fréquence de ces enregistrements dépend de la valeur de " +
+         option;
+}
+
+// --- The format painter
+
+constexpr const char* ChangesPainter =
+    "Comme le mode \"pinceau à formats\" est actif, cette commande changera la mise en forme éventuellement appliquée "
+    "par le pinceau à formats.";
+constexpr const char* NotCarried =
+    "Cette mise en forme ne fait pas partie des propriétés actuellement définies pour le pinceau à formats. Par "
+    "conséquent, la mise en forme correspondante ne sera pas modifiée dans la sélection que vous opérerez avec le "
+    "pinceau à formats.";
+
+std::string ExplainPainter(const TDoc& doc) {
+  const std::string start =
+      "Cliquez sur cette commande pour activer le mode Pinceau à formats et charger le pinceau à formats avec les "
+      "caractéristiques de mise en forme ";
+  if (!doc.HasSelection()) return start + "trouvées au point d'insertion actuel.";
+  return start +
+         "de la sélection courante. Si la sélection ne comprend que des paragraphes entiers, le pinceau à formats sera "
+         "chargé avec les caractéristiques de mise en forme de police et de paragraphe desdits paragraphes. Autrement, "
+         "seules les caractéristiques de mise en forme de police de la sélection seront chargées sur le pinceau à "
+         "formats.";
+}
+
+// --- The highlighter and the font colour, which work alike
+
+struct TColorTool {
+  int Id;
+  TMouseTool Tool;
+  TCharProp Prop;
+  std::string Mode, Color, Include, Exclude;  // words of the explanations
+};
+const TColorTool ColorTools[] = {
+    {704, mtHighlighter, cpHighlight, "mode Surlignage", "couleur de surlignage", "du surlignage",
+     "Pour exclure tout surlignage des propriétés actuelles du pinceau à formats, cliquez sur cette commande."},
+    {705, mtFontColor, cpColor, "mode Couleur de police", "couleur de police", "une couleur de police",
+     "Pour exclure toute couleur de police des propriétés actuelles du pinceau à formats, cliquez sur ce bouton."},
+};
+
+TParagraphs ExplainColorTool(const TColorTool& tool, const TDoc& doc) {
+  const std::string palette = "la palette associée à cette commande (flèche pointe en bas).";
+  if (GetMouseTool() == mtFormatPainter) {
+    const std::string choose = " pinceau à formats, choisissez la couleur désirée dans " + palette;
+    if (TypingTool.Format[tool.Prop] != Unset)
+      return {ChangesPainter, tool.Exclude, "Pour modifier la " + tool.Color + " portée par le" + choose};
+    return {ChangesPainter,
+            NotCarried + ("^pPour inclure " + tool.Include) + " dans les propriétés actuelles du" + choose};
+  }
+  const std::string other = " une " + tool.Color + " différente en utilisant " + palette;
+  const std::string use = " pouvez appliquer la " + tool.Color +
+                          " choisie en sélectionnant le texte visé avec la souris. La " + tool.Color +
+                          " choisie sera également appliquée à toute nouvelle saisie de texte tant que le " +
+                          tool.Mode + " demeurera actif.";
+  const std::string click = "Cliquez sur cette commande pour ";
+  if (GetMouseTool() == tool.Tool) {
+    return {"Le " + tool.Mode + " est actif. Vous" + use,
+            click + "désactiver le " + tool.Mode + ", ou bien sélectionnez" + other};
+  }
+  if (doc.HasSelection()) {
+    return {click + "appliquer la " + tool.Color +
+            " choisie à la sélection courante. Vous pouvez également sélectionner" + other};
+  }
+  return {click + "activer le " + tool.Mode + " avec la " + tool.Color + " courante, ou bien sélectionnez" + other,
+          "Quand le " + tool.Mode + " est actif, vous" + use};
+}
+
+// --- Commands that format text
+
+constexpr int ParagraphIds[] = {9000, 9020, 9040, 9080, 9081, 9082, 9083, 9100, 9120, 9170, 9180, 9200, 9220,  9235,
+                                9260, 9270, 9271, 9272, 9273, 9274, 9285, 9300, 9310, 9320, 9321, 9322, 209050};
+constexpr int FontIds[] = {12000, 12040, 12120, 12140, 12150, 12160, 12161, 12162,  12163, 12164, 12165,
+                           12166, 12167, 12168, 12169, 12170, 12171, 12180, 12200,  12210, 12215, 12220,
+                           12240, 12285, 12320, 12340, 12360, 12380, 12400, 212100, 212200};
+
+struct TMixedText {
+  int First, Last;
+  const char* Text;
+};
+constexpr TMixedText MixedTexts[] = {
+    {9080, 9083, "Le texte sélectionné comprend des paragraphes associés à des alignements différents."},
+    {9180, 9220, "Le texte sélectionné comprend des paragraphes associés à des valeurs d'interligne différentes."},
+    {9270, 9270,
+     "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'attribut Paragraphes solidaires."},
+    {9271, 9271, "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'attribut Lignes solidaires."},
+    {9272, 9272, "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'attribut Saut de page avant."},
+    {9273, 9273,
+     "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'attribut Éviter veuves et orphelines."},
+    {9274, 9274,
+     "Le texte sélectionné comprend un mélange de paragraphes avec/sans l'option Ne pas ajouter d'espace entre "
+     "paragraphes du même style."},
+    {9320, 9322, "Le texte sélectionné comprend des paragraphes avec des mises en forme de liste différentes."},
+    {12120, 12120, "Le texte sélectionné comprend des caractères gras et non gras."},
+    {12140, 12140, "Le texte sélectionné comprend des caractères italiques et non italiques."},
+    {12160, 12169, "Le texte sélectionné comprend des caractères au soulignage différent."},
+    {12170, 12170, "Le texte sélectionné comprend des caractères barrés et non barrés."},
+    {12171, 12171, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut barré double."},
+    {12180, 12200,
+     "Le texte sélectionné comprend un mélange de caractères avec/sans mise en forme d'exposant ou d'indice."},
+    {12210, 12210, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut Petites capitales."},
+    {12215, 12215, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut Grandes capitales."},
+    {12285, 12285, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut ombré."},
+    {StyleBox, StyleBox, "Le texte sélectionné comprend des paragraphes associés à des styles différents."},
+    {FontBox, FontBox, "Le texte sélectionné utilise plusieurs polices de caractères différentes."},
+    {SizeBox, SizeBox, "Le texte sélectionné utilise plusieurs tailles de polices de caractères."},
+    {16190, 16190, "Dans le tableau, la sélection contient un mélange de lignes d'en-tête et de lignes ordinaires."},
+};
+
+const char* GetScopeText(int id, bool selection) {
+  if (std::ranges::count(ParagraphIds, id)) {
+    return selection
+               ? "Cette commande s'appliquera au(x) paragraphe(s) actuellement sélectionné(s) dans la fenêtre du "
+                 "document actif."
+               : "Comme le document actif ne comporte pas de sélection, cette commande s'appliquera au paragraphe "
+                 "courant.";
+  }
+  if (!std::ranges::count(FontIds, id)) return nullptr;
+  if (selection)
+    return "Cette commande s'appliquera au texte actuellement sélectionné dans la fenêtre du document actif.";
+  if (EditOptions.Flags & eoFormatWithoutSelection) {
+    return "Comme le document actif ne comporte pas de sélection, et que l'option \"Mettre en forme en l'absence de "
+           "sélection\" est active sous l'onglet \"Édition\" de la boîte de dialogue \"Outils | Options...\", cette "
+           "commande s'appliquera au mot qui jouxte ou inclut le curseur d'insertion.";
+  }
+  return "Comme le document actif ne comporte pas de sélection, et que l'option \"Mettre en forme en l'absence de "
+         "sélection\" est inactive sous l'onglet \"Édition\" de la boîte de dialogue \"Outils | Options...\", cette "
+         "commande n'aura pas d'effet immédiat. Cependant, cette mise en forme s'appliquera automatiquement à tout "
+         "nouveau texte que vous saisirez à la position actuelle du curseur d'insertion.";
+}
+
+// Whether what the command shows has no one value: the selection has several, or the painter carries none.
+bool IsMixed(int id, const TDoc& doc) {
+  const bool painter = ServesFormatPainter(id);
+  if (id == StyleBox) return painter ? ParFormatClipboard.Name.empty() : doc.CaretParFormat[ppStyle] == Unset;
+  if (id != FontBox && id != SizeBox) return GetCheckState(id) == csMixed;
+  return (painter ? TypingTool.Format : doc.CaretCharFormat)[id == FontBox ? cpFont : cpSize] == Unset;
+}
+
+TParagraphs ExplainState(int id, const TDoc& doc) {
+  const bool painter = ServesFormatPainter(id);
+  if (id == FormatPainter) return {painter ? "" : ExplainPainter(doc)};
+  const auto tool = std::ranges::find(ColorTools, id, &TColorTool::Id);
+  if (tool != std::end(ColorTools)) return ExplainColorTool(*tool, doc);
+
+  TParagraphs paragraphs;
+  if (const char* scope = GetScopeText(id, doc.HasSelection())) paragraphs.push_back(painter ? ChangesPainter : scope);
+  for (const TMixedText& mixed : MixedTexts) {
+    if (id >= mixed.First && id <= mixed.Last && IsMixed(id, doc))
+      paragraphs.push_back(painter ? NotCarried : mixed.Text);
+  }
+  return paragraphs;
+}
+
+}  // namespace
+
+std::string GetCommandExtHint(int id) {
+  id = GetNamedCommand(id);
+  std::string hint = "^b" + GetCommandHint(id) + "^d";
+  const auto add = [&](const std::string& paragraph) { hint += paragraph.empty() ? "" : "^p^p" + paragraph; };
+  if (const std::string key = GetHotKeyText(id); !key.empty()) hint += "     ^b^C" + key + "^d";
+  add(GetPurpose(id));
+  const TDoc* doc = GetCommandTargetDoc();
+  if ((id == Save || id == SaveAll) && doc && doc->StateFlags[sfClipNotesDoc]) add(ExplainClipNotes());
+  if (IsCommandEnabled(id)) {
+    if (doc) std::ranges::for_each(ExplainState(id, *doc), add);
+  } else if (!CustomizingToolbars) {
+    add("^DCette commande est actuellement indisponible car " + GetDisabledReasonText() + ".^A");
+  }
+  return hint;
+}

@@ -1,0 +1,148 @@
+// Every entry of the menu bar and of the toolbars, in the program as it runs: its main window, its own dialogs.
+#include <set>
+
+#include "commands/CommandMenus.h"
+#include "commands/CommandTable.h"
+#include "commands/MenuLists.h"
+#include "commands/toolbars/ToolbarManager.h"
+#include "foundation/text/CommandTexts.h"
+#include "foundation/text/Encoding.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/docwindow/MouseTools.h"
+#include "ui/framework/MenuResources.h"
+
+namespace {
+
+constexpr const char* Letter =
+    R"({\rtf1 Le vent {\b se l\'e8ve} ce soir.\par Demain{\super\chftn}{\footnote\chftn  Une note.}, non.\par)"
+    R"(\trowd\cellx2000\cellx5000\pard\intbl un\cell deux\cell\row\trowd\cellx2000\cellx5000\pard\intbl trois\cell )"
+    R"(quatre\cell\row\pard Une image : \par})";
+constexpr int FirstCell = 2, LastPar = 8;
+
+struct TPlace {
+  const char* Name;
+  int Answer;  // the key that dialogs get first
+  void (*GoThere)(TDoc& doc);
+};
+void PrintTo(const TPlace& place, std::ostream* out) { *out << place.Name; }
+
+const TPlace Places[] = {
+    {"Caret", VK_ESCAPE, [](TDoc& doc) { doc.SetCaretAt(0, 5); }},
+    {"Text", VK_RETURN, [](TDoc& doc) { doc.Select(0, 3, 1, 4); }},
+    {"Table", VK_RETURN, [](TDoc& doc) { doc.SetCaretAt(FirstCell, 1); }},
+    {"Picture", VK_RETURN, [](TDoc& doc) { doc.Select(MakeCharFragment(LastPar, 0)); }},
+    {"Note", VK_RETURN, [](TDoc& doc) { doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 4); }},
+};
+
+// These leave the program: they end it, or start the desktop's file manager, mail program or browser.
+bool Leaves(int id) { return id == 122 || (id >= 300 && id <= 325) || id == 360 || id == 101120 || id == 101121; }
+constexpr int Print = 280, FullScreen = 7000;
+
+// False when the document shows that the reason is wrong.
+bool MayBeTrue(std::string_view reason, TDoc& doc) {
+  const TFieldContext& context = doc.GetSelectionContext();
+  const std::pair<TDisabledReason, bool> facts[] = {
+      {drNoDocument, false},
+      {drNotModified, !doc.NeedsSave()},
+      {drNotPageLayout, doc.IsDraft()},
+      {drNothingToUndo, !doc.CanUndo()},
+      {drNothingToRedo, !doc.CanRedo()},
+      {drNoSelection, !doc.HasSelection()},
+      {drOnlyRowEnds, doc.IsAtRowEndOnly()},
+      {drMultiSelection, doc.Selection.Count() > 1},
+      {drFormatPainter, GetMouseTool() == mtFormatPainter},
+      {drEditingHeader, doc.EditedField != nullptr},
+      {drNoHeader, !doc.EditedField},
+      {drPrintPreview, doc.PrintPreview},
+      {drNoFootnote, context.Footnotes.IsEmpty()},
+      {drNoEndnote, context.Endnotes.IsEmpty()},
+      {drNoNote, context.Footnotes.IsEmpty() && context.Endnotes.IsEmpty()},
+      {drInNotes, doc.IsNotePar(doc.Caret.Par)},
+      {drNoTable, !doc.IsInTable(doc.Caret.Par)},
+      {drTables, doc.IsInTable(doc.Caret.Par)},
+      {drNoPicture, !doc.CollectSelectedObjects(nullptr, nullptr, 1)},
+      {drObjects, !doc.SelectedShapes.IsEmpty()},
+  };
+  return std::ranges::none_of(facts, [&](auto fact) { return reason == DisabledReasons[fact.first] && !fact.second; });
+}
+
+void CollectEntries(const TMenuItem& holder, std::set<int>& ids) {
+  for (const TMenuItem* item : holder.GetItems()) {
+    CollectEntries(*item, ids);
+    if (item->OnClick && !item->GetCount() && item->Tag > 0 && !IsListMark(item->Tag)) ids.insert(int(item->Tag));
+  }
+}
+
+class EveryEntryTest : public ShellTest, public testing::WithParamInterface<TPlace> {
+ protected:
+  std::set<int> ListEntries() {
+    std::set<int> ids;
+    CollectEntries(*Form.GetMenu()->GetItems(), ids);
+    for (int bar = 0; bar < CategoryCount; bar++) {
+      for (const int id : GetToolbarManager().BandedLayout.GetCommandList(bar)) {
+        if (id > 0 && id < BarSeparator) ids.insert(id);
+      }
+    }
+    return ids;
+  }
+
+  // The letter alone, as it was written, with the caret at the place.
+  TDoc& Prepare() {
+    TDoc* doc = ActiveDocument();
+    const bool untouched = Documents.Docs.Count() == 1 && doc->FileName == file_ &&
+                           doc->GetLastOperationId() == step_ && !doc->EditedField && !doc->PrintPreview &&
+                           !doc->IsDraft();
+    if (!untouched) {
+      Documents.CloseAll();
+      GlobalOptions.ViewMode = vmPageLayout;
+      EXPECT_TRUE(Documents.OpenFile(file_ = WriteFile("lettre.rtf", Letter)));
+      doc = ActiveDocument();
+      doc->SetCaretAt(LastPar, 0);
+      ExecuteParamCommand(3600, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+      step_ = doc->GetLastOperationId();
+    }
+    SetMouseTool(mtNone);
+    doc->ClearSelection();
+    GetParam().GoThere(*doc);
+    App->ProcessMessages();
+    return *doc;
+  }
+
+  // Whatever opens gets the answer, and then Escape until the command is done.
+  void Choose(int id, int answer) {
+    constexpr int patience = 10;
+    TestDriver user;
+    for (int i = 0; i < patience; i++) user.Later([&, i] { user.Key(i ? VK_ESCAPE : answer); });
+    user.Later([] { throw std::logic_error("something stays open"); });
+    TMenuItem* item = FindMenuItemByCommand(*Form.GetMenu(), id);
+    item ? item->Click() : void(ExecuteCommand(id));
+  }
+
+ private:
+  std::u16string file_;
+  int32_t step_ = 0;
+};
+INSTANTIATE_TEST_SUITE_P(At, EveryEntryTest, testing::ValuesIn(Places));
+
+}  // namespace
+
+TEST_P(EveryEntryTest, RunsOrIsDisabledForATrueReason) {
+  App->OnException = [](TComponent*, const std::exception& error) { ADD_FAILURE() << error.what(); };
+  for (const int id : ListEntries()) {
+    SCOPED_TRACE(std::to_string(id) + " " + GetCommandHint(id));
+    TDoc& doc = Prepare();
+    if (!IsCommandEnabled(id)) {
+      const std::string reason = GetDisabledReasonText();
+      EXPECT_TRUE(MayBeTrue(reason, doc)) << reason;
+      continue;
+    }
+    if (Leaves(id)) continue;
+    UpdateMenu(*Form.GetMenu(), mpMenuBar);
+    const TViewOptions view = ViewOptions;
+    ASSERT_NO_THROW(Choose(id, id == Print ? VK_ESCAPE : GetParam().Answer));
+    Wait();
+    ASSERT_TRUE(IsWindowEnabled(Form.GetHandle()));
+    if (GetCheckState(FullScreen) == csOn) ExecuteCommand(FullScreen);
+    ViewOptions = view;
+  }
+}
