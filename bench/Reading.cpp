@@ -1,5 +1,7 @@
-// How long it takes to open a document in RTF.
+// How long it takes to open and to save a document in RTF, and how much memory that takes.
 #include <benchmark/benchmark.h>
+
+#include <malloc.h>
 
 #include <random>
 
@@ -34,6 +36,22 @@ void ReadProse(benchmark::State& state) {
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(text.size()));
 }
 BENCHMARK(ReadProse)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+size_t UsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
+
+// The counters are bytes of memory for each byte of the file: what the document holds, and what writing adds.
+void WriteProse(benchmark::State& state) {
+  const std::string text = MakeProse(static_cast<int>(state.range(0)));
+  const size_t before = UsedMemory();
+  TDoc doc;
+  doc.LoadBytes(text);
+  const auto size = static_cast<double>(text.size());
+  state.counters["document"] = static_cast<double>(UsedMemory() - before) / size;
+  size_t written = 0;
+  for (auto _ : state) written = doc.WriteDocument(doc.FileOptions(dfRTF)).capacity();
+  state.counters["writing"] = static_cast<double>(written) / size;
+}
+BENCHMARK(WriteProse)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

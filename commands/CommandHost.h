@@ -28,7 +28,6 @@ struct TPageNumbering;
 struct TPageNumberPlace;
 
 enum TFileQuestion : int {
-  fqOpenDocuments,
   fqTemplate,  // to make a new document of
   fqInsertPictures,
   fqInsertFile,
@@ -50,6 +49,8 @@ struct TCommandHost {
   std::function<bool(TDoc& doc, TSaveKind kind)> Save;
   std::function<bool(const std::vector<TDoc*>& docs)> MayClose;  // asks about what isn't saved; closes nothing
   std::function<void(TDoc& doc)> Close;                          // without a question
+  std::function<void()> AfterClose;                              // when the user has closed some
+  std::function<bool()> SaveProject;                             // the open one, if any
   std::function<void(TDoc& doc)> Activate;
   std::function<void()> Quit;  // asks about what isn't saved
 

@@ -1,4 +1,4 @@
-// Documents and their files: new, open, close, save, print; the page setup; the lists of recent files.
+// Documents and their files: new, close, save, print; the page setup; the lists of recent files.
 #include <algorithm>
 
 #include "commands/CommandTable.h"
@@ -18,17 +18,12 @@ void NewFromTemplate() {
   if (!files.empty()) New(-1, files[0]);
 }
 
-void OpenDocuments(const TCommandCall& call) {
-  for (const std::u16string& file : CommandHost.AskFiles(fqOpenDocuments)) {
-    if (CommandHost.OpenFile(file)) PlayEventSound(esOpened);
-  }
-}
-
 // All or none: the first refusal keeps every document open.
 void Close(const std::vector<TDoc*>& docs) {
   if (!CommandHost.MayClose(docs)) return;
   for (auto doc = docs.rbegin(); doc != docs.rend(); ++doc) CommandHost.Close(**doc);
   PlayEventSound(esClosed);
+  if (CommandHost.AfterClose) CommandHost.AfterClose();
 }
 
 // With Ctrl on the menu's entry the active document stays.
@@ -61,7 +56,15 @@ void SaveAll(const TCommandCall& call) {
   for (TDoc* doc : docs) {
     if (doc->NeedsSave() && !CommandHost.Save(*doc, skSave)) return;
   }
+  if (CommandHost.SaveProject) CommandHost.SaveProject();
   PlayEventSound(esSaved);
+}
+
+TFileList& RecentListOf(const TCommandCall& call) {
+  return call.Id < 345   ? RecentDocsList
+         : call.Id < 349 ? InsertDocsList
+         : call.Id < 351 ? InsertPicsList
+                         : DocPathsList;
 }
 
 // --- Pages
@@ -85,6 +88,8 @@ void ToggleOrientation(const TCommandCall& call) {
 
 void TogglePreview(const TCommandCall& call) {
   TDoc& doc = call.Doc();
+  constexpr int leaveHeader = 7200;
+  if (!doc.PrintPreview && doc.EditedField) ExecuteCommand(leaveHeader);
   doc.SetPrintPreview(!doc.PrintPreview);
   PlayEventSound(esPreview);
 }
@@ -103,13 +108,6 @@ void AddFileCommands() {
        }},
       {{105}, With<&Host::AskFiles, With<&Host::NewDocument, Always>>, [](const TCommandCall&) { NewFromTemplate(); }},
       {{1000, 1004, 1006}, With<&Host::NewDocument, Always>, [](const TCommandCall& call) { New(call.Id - 1000); }},
-      {{120}, With<&Host::AskFiles, With<&Host::OpenFile, Always>>, OpenDocuments},
-      {{125},
-       With<&Host::AskFiles, With<&Host::OpenFile, Always>>,
-       [](const TCommandCall&) {
-         const std::vector<std::u16string> files = CommandHost.AskFiles(fqTemplate);
-         if (!files.empty() && CommandHost.OpenFile(files[0])) PlayEventSound(esOpened);
-       }},
       {{140}, With<&Host::Close, With<&Host::MayClose>>, [](const TCommandCall& call) { Close({call.Target}); }},
       {{160}, With<&Host::Close, With<&Host::MayClose, With<&Host::Documents>>>, CloseAll},
       {{180}, With<&Host::Save, NeedsSaving>, [](const TCommandCall& call) { Save(call.Doc(), skSave); }},
@@ -126,8 +124,8 @@ void AddFileCommands() {
          CommandHost.Print(call.Doc());
        }},
       {{290, 291}, NeedsDocument, TogglePreview, IsPreview},
-      {{340}, Always, [](const TCommandCall&) { RecentDocsList.DropMissing(); }},
-      {{343}, Always, [](const TCommandCall&) { RecentDocsList.Trim(0); }},
+      {{340, 345, 349, 351}, Always, [](const TCommandCall& call) { RecentListOf(call).DropMissing(); }},
+      {{343, 346, 350, 352}, Always, [](const TCommandCall& call) { RecentListOf(call).Trim(0); }},
       {{360}, With<&Host::Quit, Always>, [](const TCommandCall&) { CommandHost.Quit(); }},
   };
   AddCommands(commands);

@@ -14,6 +14,7 @@
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
 
+class TDocFiles;
 struct TLoadContext;
 
 // The formats that a document can have are those of TDocFormat (Options.h). When it is opened, also:
@@ -23,6 +24,14 @@ constexpr int ClipboardHtml = 0xF000;      // only from memory
 // How a recovery copy names the format of its document.
 inline constexpr std::string_view RecoveryFormatNames[DocFormatCount] = {"RTF", "DOC", "DOCX", "ODT",
                                                                          "COD", "WRI", "TXT"};
+
+// The formats that can be written, in the order of the dialogs.
+inline constexpr TDocFormat SavableFormats[] = {dfRTF, dfCOD, dfTXT};
+constexpr bool IsSavableFormat(TDocFormat format) { return format == dfRTF || format == dfCOD || format == dfTXT; }
+// Where TDefDocTemplates names the template of a format.
+constexpr size_t TemplateIndex(TDocFormat format) {
+  return format == dfDOC ? 1 : format == dfDOCX ? 2 : format == dfCOD ? 3 : format == dfTXT ? 4 : 0;
+}
 
 enum TTextCodec : int32_t {
   tcUtf8,
@@ -84,8 +93,8 @@ struct TFileQuestions {
   virtual ~TFileQuestions() = default;
   // The password of an encrypted document; false when the user gave up.
   virtual bool AskPassword(std::u16string_view fileName, std::string& password) { return false; }
-  // The template that gives a document without formats of its own those of the user; empty for none.
-  virtual std::u16string DefaultTemplate(int format) { return {}; }
+  // Loads the template that gives a document without formats of its own those of the user; false for none.
+  virtual bool LoadDefaultTemplate(TDocFiles& into, int format) { return false; }
   // Which encoding a text has: proposes one and takes the answer. False when the user gave up.
   virtual bool AskTextCodec(std::u16string_view fileName, std::string_view bytes, TTextCodec& codec) { return true; }
   // Whether the pictures that a document names, but does not hold, are to be fetched from these addresses and files.
@@ -151,6 +160,7 @@ class TDocFiles : public TDocEditing {
   // --- Its file. While a document is open, its file is held, so that no other program changes it.
   std::unique_ptr<TFileStream> File;  // null for a new document, a copy, and one on a removable drive
   TFileInfo FileStamp;                // the file as it was when it was last read or written
+  bool FileChosen = false;            // the user has saved it there himself
   std::unique_ptr<TFileStream> RecoveryFile;
   std::u16string RecoveryFileName;
   std::string Password;  // enciphered (Encryption.h)
@@ -173,6 +183,6 @@ class TDocFiles : public TDocEditing {
   void BindToFile(const std::u16string& fileName, std::unique_ptr<TFileStream> file);
 };
 
-// Gives a shape the picture that a file's bytes hold, and its natural size. PNG, JPEG and metafiles stay as they are,
-// others become PNG. False when it can't be read.
+// Gives a shape the picture that a file's bytes hold, and its natural size. PNG and JPEG stay as they are, metafiles
+// become enhanced ones, others PNG. False when it can't be read.
 bool SetPicture(TShape& shape, std::string_view bytes);

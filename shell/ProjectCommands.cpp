@@ -38,10 +38,9 @@ bool SaveDocuments() {
 // What the user doesn't want to save with the project he is asked about document by document.
 bool CloseProject(bool closeDocuments) {
   if (GetProjectFile().empty()) return true;
-  const std::string name = WideToUtf8(ChangeFileExt(ExtractFileName(GetProjectFile()), u""));
-  const TModalResult answer =
-      ShowMessageBox("Voulez-vous enregistrer le projet de documents actif \"" + name + "\" avant de le fermer ?",
-                     bkConfirmation, bbYes | bbNo | bbCancel);
+  const int answer = Host().ShowMessageBox(
+      "Voulez-vous enregistrer le projet de documents actif \"" + GetProjectName() + "\" avant de le fermer ?",
+      bkConfirmation, bbYes | bbNo | bbCancel);
   if (answer != mrYes && answer != mrNo) return false;
   if (answer == mrYes && !(SaveDocuments() && SaveCurrentProject())) return false;
   if (closeDocuments) {
@@ -67,9 +66,7 @@ void OpenAnyProject(const TCommandCall&) {
 
 void SaveProjectAs(const TCommandCall&) {
   std::u16string name = GetProjectFile();
-  if (!AskProjectName(name)) return;
-  SetProjectFile(name);
-  if (SaveDocuments()) SaveCurrentProject();
+  if (AskProjectName(name) && SaveDocuments() && SaveProject(name)) SetProjectFile(name);
 }
 
 void ShowStatistics(const TCommandCall& call) {
@@ -87,6 +84,15 @@ void ShowAbout(const TCommandCall&) {
 }
 
 }  // namespace
+
+std::string GetProjectName() { return WideToUtf8(ChangeFileExt(ExtractFileName(GetProjectFile()), u"")); }
+
+void AfterClose() {
+  if (GetProjectFile().empty() || !DocDispatcher().Docs.IsEmpty()) return;
+  const std::string question = "Voulez-vous fermer le projet de documents actif \"" + GetProjectName() + "\" ?";
+  // Written now, it would list nothing.
+  if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes) SetProjectFile({});
+}
 
 void AddProjectCommands() {
   static const TCommand commands[] = {

@@ -2,12 +2,18 @@
 #pragma once
 
 #include "commands/CommandHost.h"
+#include "shell/SaveCommands.h"
 
 void InstallShellCommands();
-void AddProjectCommands();  // ProjectCommands.cpp
+void AddDocumentCommands();  // DocumentCommands.cpp
+
+// --- ProjectCommands.cpp
+void AddProjectCommands();
+std::string GetProjectName();
+void AfterClose();  // of a project's last document: offers to close the project too
 
 // Where new documents are expected to be kept: the folder of the last one, at first that of the user's documents.
 std::u16string GetDocumentFolder();
-
-// Under its own name, or one that the user gives. False when he gave up.
-bool SaveDocument(TDoc& doc, TSaveKind kind);
+constexpr int DocumentFolderSlot = 2;  // of the folders that the file dialogs remember
+inline constexpr const char* DocumentFilter =
+    "Tous les types de document|*.rtf;*.doc;*.docx;*.dot;*.odt;*.cod;*.wri;*.txt|Tous les fichiers (*.*)|*.*";

@@ -9,11 +9,11 @@
 #include "platform/Clipboard.h"
 #include "platform/Instances.h"
 #include "shell/DocDispatcher.h"
+#include "shell/FileQuestions.h"
 #include "shell/MainForm.h"
 #include "shell/ShellCommands.h"
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
-#include "ui/dialogs/Dialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
@@ -80,16 +80,6 @@ struct TShellDocFormHost : TCommandDocFormHost {
   void ShowStatusText(std::string_view text) override { MainForm().StatusBar->SetMessage(text); }
 } shellDocFormHost;
 
-struct TShellFileQuestions : TFileQuestions {
-  bool AskPassword(std::u16string_view fileName, std::string& password) override {
-    return AskOpeningPassword(fileName, password);
-  }
-  std::u16string DefaultTemplate(int format) override {
-    const std::u16string path = GetTemplatesFolder() + GetDefaultTemplateName(format);
-    return GetFileInfo(path).Exists ? path : u"";
-  }
-} shellFileQuestions;
-
 TCommandInterfaceHost interfaceHost;
 
 }  // namespace
@@ -97,7 +87,7 @@ TCommandInterfaceHost interfaceHost;
 void InstallShellHosts() {
   SetHost(&shellHost);
   SetDocFormHost(&shellDocFormHost);
-  SetFileQuestions(&shellFileQuestions);
+  SetFileQuestions(&ShellFileQuestions());
   SetInterfaceHost(&interfaceHost);
 }
 

@@ -12,6 +12,7 @@
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
+#include "shell/Templates.h"
 
 namespace {
 
@@ -134,6 +135,7 @@ void RememberSession() {
 void OpenStartupDocuments(const TCommandLine& commandLine) {
   const bool printing = commandLine.Mode == lmPrintFiles;
   TDocDispatcher& documents = DocDispatcher();
+  EnsureTemplateFiles();
   if (!printing && !HasCmdSwitch(swShutDown)) OfferRecoveryCopies();  // else they would be closed unasked
   if (!printing) ReopenSession();
   if (!commandLine.Files.empty()) MainForm().ShowNow();

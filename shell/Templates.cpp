@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "formats/Document.h"
 #include "formats/native/Detection.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -11,85 +10,155 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"
+#include "shell/DocDispatcher.h"
+#include "shell/MainForm.h"
+#include "ui/framework/FileDialogs.h"
+#include "ui/framework/MessageBoxes.h"
 
 namespace {
 
 constexpr std::u16string_view NormalTemplate = u"Normal.rtf";
-
-// The built-in text of a template that has this file name; empty for others.
-std::string_view FindBuiltin(std::u16string_view name) {
-  return name.ends_with(u".rtf") ? FindResource("templates", WideToUtf8(name.substr(0, name.size() - 4))) : "";
-}
-
-// "Normal.rtf": resources have their names in small letters, files as the settings name them.
-std::u16string FileOfBuiltin(std::string_view name) {
-  const std::u16string file = Utf8ToWide(name) + u".rtf";
-  return UpperCaseW(file.substr(0, 1)) + file.substr(1);
-}
+constexpr std::u16string_view BuiltInTemplates[] = {NormalTemplate, u"Brouillon.rtf"};
+constexpr std::u16string_view TemplateMasks[] = {u"*.rtf", u"*.doc", u"*.docx", u"*.cod", u"*.wri", u"*.txt"};
 
 std::u16string FullName(std::u16string_view name) {
+  if (name.empty()) name = NormalTemplate;
   return name.starts_with(u'/') ? std::u16string(name) : GetTemplatesFolder() + std::u16string(name);
+}
+
+// The text of the built-in template that stands for this file; empty for others.
+std::string_view FindBuiltIn(std::u16string_view path) {
+  for (const std::u16string_view name : BuiltInTemplates) {
+    if (CompareOrdinalW(path, FullName(name), true) == 0) {
+      return FindResource("templates", WideToUtf8(ChangeFileExt(name, u"")));
+    }
+  }
+  return {};
+}
+
+TDoc* FindOpenTemplate(const std::u16string& path) {
+  TDoc* open = HasMainForm() ? DocDispatcher().Find(path) : nullptr;
+  return open && !open->StateFlags[sfUntitled] ? open : nullptr;
+}
+
+// The template as RTF; empty when it can't be read.
+std::string ReadTemplate(const std::u16string& path, TDocFormat& format) {
+  TDoc hidden;
+  TDoc* source = FindOpenTemplate(path);
+  if (!source) {
+    std::string bytes = LoadFileBytes(path);
+    if (bytes.empty()) return std::string(FindBuiltIn(path));
+    if (HasFormat(bytes, dfRTF)) return bytes;
+    for (const TDocStateFlag flag : {sfEndWithParMark, sfQuietLoad}) hidden.StateFlags.set(flag);
+    TDocOpeningOptions options{.FileName = path, .Flags = ofReadOnly | ofTemplate};
+    if (!hidden.Load(options)) return {};
+    source = &hidden;
+  }
+  format = source->Format;
+  return source->WriteDocument({.Flags = soCopy});
 }
 
 }  // namespace
 
+// --- The folder
+
 std::u16string GetTemplatesFolder() { return GetAppFolder(UserFolder) + u"Modèles de document/"; }
 bool IsInTemplatesFolder(std::u16string_view path) { return path.starts_with(GetTemplatesFolder()); }
 
-std::u16string GetDefaultTemplateName(int format) {
-  const auto& templates = GlobalOptions.DefDocTemplates.Templates;
-  switch (format) {
-    case dfDOC:
-      return templates[1];
-    case dfDOCX:
-      return templates[2];
-    case dfCOD:
-      return templates[3];
-    case dfTXT:
-      return templates[4];
-    default:
-      return templates[0];
+bool CreateTemplatesFolder() {
+  if (CreateDirectoryW(GetTemplatesFolder())) return true;
+  Host().ShowMessageBox("Impossible de créer le dossier \"" + WideToUtf8(GetTemplatesFolder()) + "\".", bkError, bbOk);
+  return false;
+}
+
+void TellWhereTemplatesLie() {
+  Host().ShowMessageBox(
+      "Les modèles de document doivent être placés dans le dossier suivant (ou l'un de ses sous-dossiers) :\r\r" +
+          WideToUtf8(GetTemplatesFolder()),
+      bkInformation, bbOk);
+}
+
+void EnsureTemplateFiles() {
+  if (HasCmdSwitch(swDontSaveSettings) || !CreateDirectoryW(GetTemplatesFolder())) return;
+  const auto ensure = [](std::u16string_view name, std::u16string_view builtIn) {
+    if (!GetFileInfo(FullName(name)).Exists) SaveFileBytes(FullName(name), FindBuiltIn(FullName(builtIn)));
+  };
+  try {
+    for (const std::u16string_view name : BuiltInTemplates) ensure(name, name);
+    ensure(u"Pique-notes.rtf", NormalTemplate);
+  } catch (const EAbort&) {  // the built-in texts do as well
   }
+}
+
+// --- Choosing
+
+std::u16string GetDefaultTemplateName(int format) {
+  return GlobalOptions.DefDocTemplates.Templates[TemplateIndex(TDocFormat(format))];
 }
 
 std::vector<std::u16string> ListTemplateFiles() {
   const std::u16string folder = GetTemplatesFolder();
-  std::vector<std::u16string> names;
-  for (const char16_t* mask : {u"*.rtf", u"*.doc", u"*.docx", u"*.cod", u"*.wri", u"*.txt"}) {
+  std::vector<std::u16string> names(std::begin(BuiltInTemplates), std::end(BuiltInTemplates));
+  for (const std::u16string_view mask : TemplateMasks) {
     for (const std::u16string& path : ListFiles(folder, mask)) names.push_back(path.substr(folder.size()));
   }
-  for (const std::string_view builtin : ListResources("templates")) names.push_back(FileOfBuiltin(builtin));
   std::sort(names.begin(), names.end());
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;
 }
 
-void WriteMissingTemplates() {
-  if (HasCmdSwitch(swDontSaveSettings)) return;
-  const std::u16string folder = GetTemplatesFolder();
-  if (!CreateDirectoryW(folder)) return;
-  for (const std::string_view name : ListResources("templates")) {
-    const std::u16string path = folder + FileOfBuiltin(name);
-    if (GetFileInfo(path).Exists) continue;
-    try {
-      SaveFileBytes(path, FindResource("templates", name));
-    } catch (const EAbort&) {  // the built-in text does as well
+bool ChooseTemplateFile(std::u16string& name) {
+  if (!CreateTemplatesFolder()) return false;
+  EnsureTemplateFiles();
+  for (;;) {
+    TOpenDialog dialog;
+    dialog.Title = "Choisir un modèle de document";
+    dialog.Filter = "Modèles de document|";
+    for (const std::u16string_view mask : TemplateMasks) dialog.Filter += WideToUtf8(mask) + ";";
+    dialog.Filter.pop_back();
+    dialog.FileName = !name.empty() && GetFileInfo(FullName(name)).Exists ? FullName(name) : GetTemplatesFolder();
+    dialog.FolderSlot = -1;
+    if (!dialog.Execute()) return false;
+    if (IsInTemplatesFolder(dialog.FileName)) {
+      name = dialog.FileName.substr(GetTemplatesFolder().size());
+      return true;
     }
+    TellWhereTemplatesLie();
   }
 }
 
-bool LoadTemplate(TDoc& doc, std::u16string_view name) {
-  const std::u16string path = FullName(name.empty() ? NormalTemplate : name);
-  std::string bytes = LoadFileBytes(path);
-  if (bytes.empty()) {
-    std::string_view builtin = FindBuiltin(ExtractFileName(path));
-    if (builtin.empty()) {
-      Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(path) + "\".", 1, 4);
-      builtin = FindBuiltin(NormalTemplate);
-    }
-    bytes = builtin;
+// --- Using
+
+bool LoadTemplate(TDocFiles& doc, std::u16string_view name) {
+  const std::u16string path = FullName(name);
+  TDocFormat format = dfRTF;
+  std::string rtf = ReadTemplate(path, format);
+  if (rtf.empty()) {
+    Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(path) + "\".", bkError, bbOk);
+    rtf = ReadTemplate(FullName(NormalTemplate), format);
+    if (rtf.empty()) rtf = FindBuiltIn(FullName(NormalTemplate));
   }
-  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(bytes, DetectFormat(bytes));
+  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(rtf);
   options.Flags = ofTemplate;
-  return doc.Load(options);
+  if (!doc.Load(options)) return false;
+  doc.Format = format;
+  doc.LostContent = false;  // the template's file keeps it
+  return true;
+}
+
+void ChangeDefaultTemplate(std::string_view message, const std::function<void(TDoc&)>& apply) {
+  const std::u16string path = FullName(GetDefaultTemplateName(GlobalOptions.DefDocTemplates.DefDocFmt));
+  const std::string question = std::string(message) +
+                               "\r\rCes changements affecteront tout nouveau document créé à partir du modèle de "
+                               "document \"" +
+                               WideToUtf8(ExtractFileName(path)) + "\".";
+  if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+  if (TDoc* open = FindOpenTemplate(path)) return apply(*open);
+  TDoc hidden;
+  for (const TDocStateFlag flag : {sfEndWithParMark, sfOffscreen}) hidden.StateFlags.set(flag);
+  TDocOpeningOptions options{.FileName = path, .Flags = ofTemplate};
+  if (!CreateTemplatesFolder() || !(GetFileInfo(path).Exists ? hidden.Load(options) : LoadTemplate(hidden, path)))
+    return;
+  apply(hidden);
+  hidden.SaveFile(path, IsSavableFormat(hidden.Format) ? hidden.Format : dfRTF);
 }

@@ -14,6 +14,6 @@ install_missing() {
 
 PROGRAM_PACKAGES=(g++ cmake ninja-build ccache mold qt6-base-dev libxkbcommon-dev libxcb1-dev libfreetype-dev libfontconfig-dev libicu-dev
   zlib1g-dev libjpeg-dev libqt6svg6-dev breeze-icon-theme libqt6widgets6 libqt6printsupport6 fonts-liberation fonts-crosextra-carlito
-  fonts-crosextra-caladea fonts-dejavu-core xdg-utils)
+  fonts-crosextra-caladea fonts-dejavu-core xdg-utils curl)
 TEST_PACKAGES=(libgtest-dev xvfb xauth xdotool x11-xkb-utils openbox xclip poppler-utils unzip)
 BENCH_PACKAGES=(libbenchmark-dev python3 xvfb openbox libxtst6 abiword)

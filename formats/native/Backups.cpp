@@ -48,7 +48,7 @@ bool HasRecentBackup(std::u16string_view name, int64_t modified) {
          latest->Stamp > Stamp(modified - IntervalMinutes() * Minute);
 }
 
-TDocFormat BackupFormat(const TDocFiles& doc) { return CanWriteFormat(doc.Format) ? doc.Format : dfRTF; }
+TDocFormat BackupFormat(const TDocFiles& doc) { return IsSavableFormat(doc.Format) ? doc.Format : dfRTF; }
 
 bool PutIntoFolder(const std::u16string& source, const std::u16string& target, int flags) {
   for (;;) {
@@ -113,6 +113,12 @@ std::vector<TBackup> ListBackups() {
   return backups;
 }
 
+void DeleteBackup(const TBackup& backup) {
+  DeleteFileW(backup.Path);
+  const std::u16string folder = RemoveTrailingBackslash(ExtractFilePath(backup.Path));
+  if (ExtractFileName(folder) == backup.Name) RemoveDirectoryW(folder);  // when it is empty now
+}
+
 void PruneBackups() {
   const std::vector<TBackup> backups = ListBackups();
   const bool byAge = LoadSaveOptions.Flags & lfRemoveOldBackups;
@@ -120,10 +126,7 @@ void PruneBackups() {
   int later = 0;  // of the same name
   for (auto backup = backups.rbegin(); backup != backups.rend(); ++backup) {
     later = backup != backups.rbegin() && SameName(backup->Name, backup[-1].Name) ? later + 1 : 0;
-    if (later < Limit() && !(byAge && backup->Made < oldest)) continue;
-    DeleteFileW(backup->Path);
-    const std::u16string folder = RemoveTrailingBackslash(ExtractFilePath(backup->Path));
-    if (ExtractFileName(folder) == backup->Name) RemoveDirectoryW(folder);  // when it is empty now
+    if (later >= Limit() || (byAge && backup->Made < oldest)) DeleteBackup(*backup);
   }
 }
 

@@ -47,3 +47,4 @@ struct TBackup {
   int64_t Made;  // as TFileInfo has times
 };
 std::vector<TBackup> ListBackups();  // those of one name together, the oldest first
+void DeleteBackup(const TBackup& backup);

@@ -11,6 +11,7 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
+#include "platform/Shares.h"
 
 namespace {
 
@@ -62,6 +63,7 @@ std::u16string FindPlace(const TLoadContext& context, std::u16string target, boo
   } else if (!target.empty() && target[0] != u'/') {
     target = ExtractFilePath(context.Doc.FileName) + target;
   }
+  if (target.empty() || IsOnNetworkShare(target)) return {};
   const TFileInfo info = GetFileInfo(target);
   return info.Exists && !info.Folder ? target : std::u16string();
 }

@@ -147,12 +147,10 @@ TReader ReaderOf(int format) {
 // What a file without formats of its own looks like: as the user's template for them.
 std::unique_ptr<TDocFiles> LoadTemplate(TDocFiles& doc, const TDocOpeningOptions& options) {
   if (options.Format < dfWRI || Host().IsInTemplatesFolder(options.FileName)) return nullptr;
-  const std::u16string name = FileQuestions().DefaultTemplate(options.Format);
-  if (name.empty()) return nullptr;
   auto source = std::make_unique<TDocFiles>();
-  source->StateFlags.set(sfQuietLoad);
-  TDocOpeningOptions templateOptions{.FileName = name, .Flags = ofReadOnly | ofTemplate};
-  if (!source->Load(templateOptions)) return nullptr;
+  if (!FileQuestions().LoadDefaultTemplate(*source, options.Format)) return nullptr;
+  // Its lists end with it.
+  for (int i = 0; i < source->Styles.Count(); i++) source->Styles[i]->ParFormat.Set(ppList, 0);
   doc.Styles = source->Styles;
   doc.Sections[0]->AssignFormat(*source->Sections[0]);
   doc.ZoomMode = source->ZoomMode;

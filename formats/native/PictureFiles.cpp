@@ -39,9 +39,13 @@ bool SetPicture(TShape& shape, std::string_view bytes) {
     const int width = picture->GetWidth(), height = picture->GetHeight();
     if (width <= 0 || height <= 0) return false;
     TDocGraphic& graphic = *shape.Graphic;
-    if (dynamic_cast<TMetafile*>(picture.get())) {
+    graphic.IsWindowsMetafile = false;
+    if (auto* metafile = dynamic_cast<TMetafile*>(picture.get())) {
+      TMemoryStream enhanced;
+      metafile->Enhanced = true;
+      metafile->SaveToStream(enhanced);
       graphic.Kind = pkMetafile;
-      graphic.StoreData(bytes);
+      graphic.StoreData(enhanced.Bytes());
     } else if (dynamic_cast<TJPEGImage*>(picture.get())) {
       graphic.Kind = pkJpeg;
       graphic.StoreData(bytes);

@@ -60,7 +60,7 @@ void TRtfReader::EndInstruction(std::u16string code) {
   if (code.empty()) return;
   const size_t blank = std::min(code.find(u' '), code.size());
   const int type = FieldNumber(WideToUtf8(std::u16string_view(code).substr(0, blank)));
-  if (type < 0) return;  // its result stays, as text
+  if (type < 0) return Lose();  // its result stays, as text
   const bool inHeader = InSubStory() && !InNote();
   if ((type == ftXE || type == ftToc) && (inHeader || doc_.StateFlags[sfPasteIntoHeaderFooter])) return;
   const std::string_view keyword = FieldKeyword(type);

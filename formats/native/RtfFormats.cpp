@@ -147,6 +147,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
     case rw_cs:
       Touch();
       state_.CharStyle = number_;
+      openReference_ = nullptr;
       referenceFrom_ = filler_.IsOpen() ? filler_.Par().Content.UnitCount() : 0;
       break;
     case rw_cf:

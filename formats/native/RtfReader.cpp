@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 
@@ -11,7 +12,9 @@ namespace {
 
 constexpr size_t MaxSavedStates = 4096;  // formats in deeper groups are not given back
 constexpr size_t MaxGathered = 1 << 20;  // of a name, a title, a field's instruction
+constexpr size_t MaxFrames = 256;        // deeper destinations are skipped
 constexpr size_t MaxWordLength = 31;
+constexpr ptrdiff_t ProgressStep = 1 << 16;  // bytes
 
 // Bytes that are text as they stand.
 constexpr std::array<bool, 256> PlainBytes = [] {
@@ -27,6 +30,13 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool HoldsContent(std::string_view word) {
   constexpr std::string_view words[] = {"background", "formfield", "momath", "momathpara", "mmath", "shpgrp"};
   return std::find(std::begin(words), std::end(words), word) != std::end(words);
+}
+
+// Formats of other programs that change what the user sees: hidden and revised text, frames, cropped pictures, the
+// direction of writing, borders of pages.
+bool IsMissedFormat(std::string_view word) {
+  constexpr std::string_view words[] = {"v", "revised", "posx", "posy", "absw", "rtlpar", "cltxtbrl", "cltxbtlr"};
+  return std::ranges::count(words, word) > 0 || word.starts_with("piccrop") || word.starts_with("pgbrdr");
 }
 
 bool IsSymbol(TRtfWord word) {
@@ -64,7 +74,11 @@ void TRtfReader::Read() {
 }
 
 void TRtfReader::Scan() {
-  while (at_ != end_) {
+  for (const char* reported = at_; at_ != end_;) {
+    if (at_ - reported > ProgressStep && !context_.Options.FromMemory) {
+      reported = at_;
+      Host().SetProgress(at_ - context_.Bytes.data());
+    }
     const char* run = at_;
     while (run != end_ && PlainBytes[static_cast<uint8_t>(*run)]) ++run;
     if (run != at_) {
@@ -162,7 +176,10 @@ void TRtfReader::ScanWord() {
   const bool known = ScanLetters(letters, count);
   ScanNumber();
   const TRtfWord word = known ? FindRtfWord({letters, count}) : rwUnknown;
-  if (word == rwUnknown) return;
+  if (word == rwUnknown) {
+    if (known && Flag() && Top().InBody && IsMissedFormat({letters, count})) Lose();
+    return;
+  }
   FlushMultiByte();
   if (word == rw_bin) return ReadBinary();
   HandleWord(word);
@@ -254,6 +271,10 @@ void TRtfReader::BeginGroup() {
   const bool known = ScanLetters(letters, count);
   ScanNumber();
   const TRtfWord word = known ? FindRtfWord({letters, count}) : rwUnknown;
+  if (frames_.size() >= MaxFrames) {
+    Lose();
+    return SkipGroup();
+  }
   if (word != rwUnknown && BeginDestination(word)) return;
   if (known && HoldsContent({letters, count})) Lose();
   at_ = start;  // an ordinary word, which is read again
@@ -396,7 +417,7 @@ void TRtfReader::AddText(std::u16string_view text) {
     case tmBody:
       if (state_.Deleted || text.empty()) return;
       if (InNote()) MarkNote(false);
-      return Fill().Text(text);
+      return openReference_ ? ExtendReference(text) : Fill().Text(text);
     case tmGather:
       if (gathered.size() < MaxGathered) gathered += text;
       return;
@@ -521,6 +542,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
         BeginField();
         return true;
       }
+      if (Top().Word == rw_fldinst) Lose();
       if (!Top().InBody || Top().Mode != tmBody || state_.Deleted) break;
       BeginField();
       return true;
@@ -553,6 +575,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
 
     case rw_footnote:
       if (BeginNote()) return true;
+      Lose();
       break;
     case rw_header:
     case rw_headerl:
@@ -571,6 +594,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       return true;
     case rw_shptxt:
     case rw_dptxbxtext:
+      Lose();  // the box itself; its text stays
       if (!Top().InBody || stories_.size() >= 8) break;
       BeginStory(rw_shptxt);
       return true;

@@ -154,7 +154,7 @@ class TRtfReader {
   void EndStory();
   bool BeginNote();
   bool BeginHeaderFooter(TRtfWord word);
-  void CloseLastPar();
+  void ExtendReference(std::u16string_view text);
   void MarkNote(bool isMark);  // before something is added to a note
   bool InNote() const { return !stories_.empty() && stories_.back()->Word == rw_footnote; }
   bool InSubStory() const;
@@ -256,8 +256,9 @@ class TRtfReader {
 
   TSection* section_;
   TPageSetup documentSetup_;
-  int32_t referenceFrom_ = 0;          // unit where the text in the style of references begins
-  int32_t sectionStart_ = sbNextPage;  // TBreakKind: how the section began
+  int32_t referenceFrom_ = 0;              // unit where the text in the style of references begins
+  const TField* openReference_ = nullptr;  // of the last note, while more of its text may follow
+  int32_t sectionStart_ = sbNextPage;      // TBreakKind: how the section began
   int column_ = 0;
   bool widowControl_ = false;
   int32_t defaultLanguage_ = 1033;

@@ -116,7 +116,8 @@ void TRtfReader::BeginStyle() {
   style_ = {};
   state_.Char = DefaultCharFormat();
   state_.Par = DefaultParFormat();
-  state_.Par.Set(ppWidowControl, widowControl_);
+  state_.Par.Set(ppWidowControl, Unset);  // that of its base, unless it says otherwise
+  SetFont(defaultFont_);
   state_.ParShading = state_.CharShading = {};
   state_.CharStyle = -1;
 }

@@ -54,6 +54,7 @@ void TRtfReader::EndStory() {
   shape_ = std::move(ended->OuterShape);
   if (ended->Word == rw_footnote) {
     ended->Field->Endnote = ended->Endnote;
+    if (!(ended->Field->Related->Flags & ffAutoNumber)) openReference_ = ended->Field->Related;
     AppendPars(context_.Stories[ended->Endnote ? stEndnotes : stFootnotes], std::move(pars));
   } else if (ended->Word == rw_header) {
     AppendPars(context_.Stories[stHeadersFooters], std::move(pars));
@@ -132,6 +133,19 @@ bool TRtfReader::BeginNote() {
   story.Field->Relate(reference);
   filler_.Begin(*story.Field);
   return true;
+}
+
+// A note may stand behind the first letter of its reference, and the others follow in the same style.
+void TRtfReader::ExtendReference(std::u16string_view text) {
+  const TField& reference = *std::exchange(openReference_, nullptr);
+  TContent& content = filler_.Par().Content;
+  const TContentItem last = content.IsEmpty() ? TContentItem() : content.ItemBefore(content.UnitCount());
+  const bool goesOn = IsReferenceStyle(state_.CharStyle) && last.IsTag(tkFieldEnd) && last.Value == reference.Handle();
+  if (goesOn) content.Delete(last.Unit, TContent::TagUnits);
+  Fill().Text(text);
+  if (!goesOn) return;
+  filler_.End(reference);
+  openReference_ = &reference;
 }
 
 // The number at the start of a note stands in a field of its own: the automatic one, or text in the style of

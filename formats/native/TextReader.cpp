@@ -3,14 +3,16 @@
 #include <array>
 
 #include "formats/LoadContext.h"
+#include "formats/native/TextWriter.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 
 namespace {
 
-constexpr size_t SampleSize = 65536;  // bytes that are looked at to find the encoding
+constexpr size_t SampleSize = 65536;  // bytes that are looked at to guess the code page
 
-// Well-formed sequences of one to four bytes; one that the sample cuts short counts as well-formed.
+// Well-formed sequences of one to four bytes.
 bool IsUtf8(std::string_view bytes) {
   const auto at = [&](size_t i) { return static_cast<uint8_t>(bytes[i]); };
   for (size_t i = 0; i < bytes.size();) {
@@ -22,7 +24,7 @@ bool IsUtf8(std::string_view bytes) {
                                                           : 0;
     if (length == 0) return false;
     for (size_t k = 1; k < length; k++) {
-      if (i + k == bytes.size()) return true;
+      if (i + k == bytes.size()) return false;
       const uint8_t next = at(i + k);
       if ((next & 0xC0) != 0x80) return false;
       const bool overlong = k == 1 && ((first == 0xE0 && next < 0xA0) || (first == 0xF0 && next < 0x90));
@@ -93,55 +95,48 @@ TTextCodec GuessCodePage(std::string_view bytes) {
 
 struct TRememberedChoice {
   std::u16string FileName;
+  TFileInfo File;
   TTextCodec Codec = tcUtf8;
 } lastChoice;
+
+size_t MarkLength(std::string_view bytes, TTextCodec codec) {
+  return bytes.starts_with(ByteOrderMark(codec)) ? ByteOrderMark(codec).size() : 0;
+}
 
 // Finds the encoding and takes the mark at the start away. False when the user gave up.
 bool FindCodec(TLoadContext& context, std::string_view& bytes) {
   TTextCodec& codec = context.Doc.TextCodec;
-  const std::string_view sample = bytes.substr(0, SampleSize);
-  bool sure = context.Options.FromMemory;
   if (context.Doc.StateFlags[sfUnicodeTextSource]) {
     codec = tcUtf16;
     return true;
   }
-  if (bytes.starts_with("\xEF\xBB\xBF")) {
+  const auto firstHigh = std::ranges::find_if(bytes, [](char c) { return static_cast<uint8_t>(c) >= 0x80; });
+  const std::string_view rest(firstHigh, bytes.end());
+  if (bytes.starts_with(ByteOrderMark(tcUtf8WithBom))) {
     codec = tcUtf8WithBom;
-    bytes.remove_prefix(3);
-    return true;
-  }
-  if (bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF")) {
+  } else if (bytes.starts_with(ByteOrderMark(tcUtf16)) || bytes.starts_with(ByteOrderMark(tcUtf16BigEndian))) {
     codec = bytes[0] == '\xFF' ? tcUtf16 : tcUtf16BigEndian;
-    bytes.remove_prefix(2);
-    return true;
-  }
-  if (IsUtf8(sample)) {
+  } else if (IsUtf8(rest)) {
     codec = tcUtf8;
-    sure |= !HasHighBytes(sample);
   } else {
-    codec = GuessCodePage(sample);
+    const size_t before = std::min(bytes.size() - rest.size(), SampleSize / 2);
+    codec = GuessCodePage(bytes.substr(bytes.size() - rest.size() - before, SampleSize));
   }
-  if (sure) return true;
   const std::u16string& name = context.Options.FileName;
-  if (name == lastChoice.FileName) {
+  const bool sure =
+      context.Options.FromMemory || context.Doc.StateFlags[sfQuietLoad] || codec == tcUtf8WithBom || rest.empty();
+  if (!sure && name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) {
     codec = lastChoice.Codec;
-    return true;
+  } else if (!sure) {
+    if (!FileQuestions().AskTextCodec(name, bytes.substr(MarkLength(bytes, codec)), codec)) return false;
+    lastChoice = {name, GetFileInfo(name), codec};
   }
-  if (!context.Doc.StateFlags[sfQuietLoad] && !FileQuestions().AskTextCodec(name, sample, codec)) return false;
-  lastChoice = {name, codec};
+  bytes.remove_prefix(MarkLength(bytes, codec));
   return true;
 }
 
-std::u16string Decode(std::string_view bytes, TTextCodec codec) {
-  if (codec <= tcUtf8WithBom) return Utf8ToWide(bytes);
-  if (codec > tcUtf16BigEndian) return CodePageToWide(bytes, 1246u + static_cast<unsigned>(codec));
-  std::u16string text(bytes.size() / 2, 0);
-  for (size_t i = 0; i < text.size(); i++) {
-    const auto low = static_cast<uint8_t>(bytes[2 * i]), high = static_cast<uint8_t>(bytes[2 * i + 1]);
-    text[i] = static_cast<char16_t>(codec == tcUtf16 ? high << 8 | low : low << 8 | high);
-  }
-  return text;
-}
+// What a document can't hold, and so a save would not give back.
+bool IsDropped(char16_t c) { return c < u' ' && c != u'\r' && c != u'\n' && CharToSpecialCode(c) == 0; }
 
 }  // namespace
 
@@ -153,7 +148,8 @@ bool ReadText(TLoadContext& context) {
     doc.StateFlags.set(sfLoadErrorShown);
     return false;
   }
-  const std::u16string text = Decode(bytes, doc.TextCodec);
+  const std::u16string text = DecodeText(bytes, doc.TextCodec);
+  doc.LostContent = std::ranges::any_of(text, IsDropped) || (doc.TextCodec <= tcUtf8WithBom && !IsUtf8(bytes));
   // What is no text would come back damaged.
   if (!context.Options.FromMemory && text.find(u'\0') != std::u16string::npos) doc.StateFlags.set(sfReadOnly);
 
@@ -164,6 +160,8 @@ bool ReadText(TLoadContext& context) {
     format = first.Format;
     for (const TParProp prop : {ppInTable, ppCollapsed, ppBorders, ppList}) format.Set(prop, 0);
     filler.Format = first.GetPlainFormat(0);
+    doc.SecondLanguage = context.Template->SecondLanguage;
+    if (doc.SecondLanguage == 0) filler.Format[cpLanguage] = DefaultCharFormat()[cpLanguage];
   }
   std::array<int, 4> breaks{};  // by TLineBreakStyle
   for (size_t from = 0; from < text.size();) {

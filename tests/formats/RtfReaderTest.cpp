@@ -93,6 +93,29 @@ TEST(RtfReader, DeepBracesCostNothing) {
   EXPECT_EQ(Read(bold + "ok"), "{Bold 1}ok\n");
 }
 
+TEST(RtfReader, WhatIsSkippedIsKnown) {
+  std::string deep;
+  for (int i = 0; i < 100000; i++) deep += "{\\field\\ilvl1";
+  const std::pair<std::string, bool> cases[] = {
+      {R"(a{\*\generator x}\v0\insrsid5 b)", false},
+      {R"(a{\v secret})", true},
+      {R"({\field{\*\fldinst INCONNU}{\fldrslt a}})", true},
+      {R"({\header a{\footnote b}})", true},
+      {deep, true},
+  };
+  for (const auto& [body, lost] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 " + body + "}"));
+    EXPECT_EQ(doc.LostContent, lost) << body.substr(0, 60);
+  }
+}
+
+TEST(RtfReader, AReferenceGoesOnBehindItsNote) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\*\cs9 Footnote Reference;}}a\cs9 ({\footnote n}*)\cs8 b\par})"));
+  EXPECT_EQ(doc.GetText(doc.GetFieldRange(*doc.FindMarkOfKind({0, 2}, fkNoteRef))), u"(*)");
+}
+
 TEST(RtfReader, RowsHaveTheirEdges) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(

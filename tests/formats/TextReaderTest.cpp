@@ -58,3 +58,10 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
 }
 
 }  // namespace
+
+TEST(TextReader, AnAccentFarFromTheStartDecidesToo) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(std::string(100000, 'e') + "t\xE9", dfTXT));
+  EXPECT_EQ(doc.TextCodec, tcWindows1252);
+  EXPECT_TRUE(doc.Pars[0]->GetText().ends_with(u"té"));
+}

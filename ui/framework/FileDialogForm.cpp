@@ -527,6 +527,15 @@ void TFileDialogForm::DlgButtonClick(TComponent* sender, int button) {
 
 // ---- What callers use
 
+TOpenDialog::TExtras TOpenDialog::CreateExtras(TComponent* owner) {
+  Option = false;
+  if (OptionCaption.empty()) return {};
+  auto* box = new TCheckBox(owner);
+  box->SetCaption(ReplaceCharA(OptionCaption, '\r', ' '));
+  box->OnClick = [this, box](TComponent*) { Option = box->GetChecked(); };
+  return {.Below = box};
+}
+
 bool TOpenDialog::Run(bool save) {
   const int slot = FolderSlot, filter = FilterIndex;
   bool chosen;

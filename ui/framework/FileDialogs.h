@@ -26,6 +26,8 @@ class TOpenDialog {
   std::u16string InitialDir;          // else the folder of FileName, else the last one of this kind of dialog
   int FolderSlot = 0;                 // in LastFolders; -1: not remembered
   bool MultiSelect = false;
+  std::string OptionCaption;  // of a check box; empty for none
+  bool Option = false;        // whether the user ticked it
 
   virtual bool Execute() { return Run(false); }  // false when the user gave up
 
@@ -40,7 +42,7 @@ class TOpenDialog {
   struct TExtras {
     TControl *Beside = nullptr, *Below = nullptr;
   };
-  virtual TExtras CreateExtras(TComponent* owner) { return {}; }
+  virtual TExtras CreateExtras(TComponent* owner);
   bool Run(bool save);
 
  private:

@@ -1,0 +1,199 @@
+// The commands for whole documents that need the list of documents or a dialog: opening, templates, deleting, backups,
+// archives, e-mail, favourites, properties.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "formats/native/Backups.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/ShellTexts.h"
+#include "foundation/text/Texts.h"
+#include "platform/System.h"
+#include "shell/DocDispatcher.h"
+#include "shell/DocProject.h"
+#include "shell/SaveCommands.h"
+#include "shell/ShellCommands.h"
+#include "shell/Templates.h"
+#include "ui/dialogs/DocumentDialogs.h"
+#include "ui/framework/FileDialogs.h"
+#include "ui/framework/MessageBoxes.h"
+
+namespace {
+
+constexpr int esEmail = 2120;
+constexpr auto drClipNotes = TDisabledReason(17), drNeverSaved = TDisabledReason(73),
+               drNothingToDelete = TDisabledReason(109);
+
+TDisabledReason HasDocument(const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }
+
+// --- Opening
+
+void OpenDocumentsCommand(const TCommandCall&) {
+  TDocDispatcher& documents = DocDispatcher();
+  if (!documents.CanOpenMore()) return;
+  TOpenDialog dialog;
+  for (const char* filter : FormatFilters) dialog.Filter += std::string(filter) + "|";
+  dialog.Filter += DocumentFilter;
+  dialog.FilterIndex = GeneralOptions.OpenDocFilter;
+  dialog.FolderSlot = DocumentFolderSlot;
+  dialog.MultiSelect = true;
+  dialog.OptionCaption = FileDialogOptions[0];
+  if (!dialog.Execute()) return;
+  GeneralOptions.OpenDocFilter = static_cast<uint8_t>(dialog.FilterIndex);
+  const int format = dialog.FilterIndex - 1, flags = dialog.Option ? odReadOnly : 0;
+  for (const std::u16string& file : dialog.Files) {
+    if (!documents.CanOpenMore()) break;
+    const bool opened =
+        format < AnyFormat ? documents.OpenDocumentFile(file, format, flags) : documents.OpenFile(file, flags);
+    if (opened) PlayEventSound(esOpened);
+  }
+}
+
+void OpenTemplateCommand(const TCommandCall&) {
+  std::u16string& name = GeneralOptions.DocTemplate;
+  if (ChooseTemplateFile(name) &&
+      DocDispatcher().OpenDocumentFile(GetTemplatesFolder() + name, AnyFormat, odNotRecent)) {
+    PlayEventSound(esOpened);
+  }
+}
+
+// --- Deleting
+
+TDisabledReason IsDeletable(const TCommandCall& call) {
+  return call.Target && call.Doc().File && !call.Doc().StateFlags[sfClipNotesDoc] ? Enabled : drNothingToDelete;
+}
+
+void CloseAndDeleteDocument(const TCommandCall& call) {
+  const std::u16string name = call.Doc().FileName;
+  const std::string question = "Êtes-vous sûr(e) de vouloir fermer et supprimer les documents suivants ?\r\r";
+  if (Host().ShowMessageBox(question + WideToUtf8(name), bkConfirmation, bbYes | bbNo) != mrYes) return;
+  DocDispatcher().Unregister(call.Doc());
+  DeleteToRecycleBin(name);
+  if (GetFileInfo(name).Exists) {
+    Host().ShowMessageBox("Impossible de supprimer les documents suivants :\r\r" + WideToUtf8(name), bkWarning, bbOk);
+  } else if (const int recent = RecentDocsList.IndexOfW(name); recent >= 0) {
+    RecentDocsList.Delete(recent);
+  }
+}
+
+// --- Backups
+
+void CreateBackupCommand(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const bool inFile = !doc.NeedsSave() && GetFileInfo(doc.FileName).Exists;
+  inFile ? BackupDocumentFile(doc, {}, buAtOnce | buEvenWhenOff) : BackupUnsavedDocument(doc, buEvenWhenOff);
+}
+
+void ShowBackups(const TCommandCall&) {
+  if (CreateDirectoryW(BackupFolder) && ShellOpen(BackupFolder)) return;
+  Host().ShowMessageBox("Impossible d'ouvrir le dossier \"" + WideToUtf8(BackupFolder) + "\".", bkError, bbOk);
+}
+
+// --- Archives and e-mail: the first number of each pair is for the active document, the second for all
+
+TList<TDoc*> DocumentsOf(const TCommandCall& call) {
+  if (call.Id == 225 || call.Id == 320 || call.Id == 325) return DocDispatcher().Docs;
+  TList<TDoc*> one;
+  one.Add(call.Target);
+  return one;
+}
+
+std::u16string ArchiveName(const TList<TDoc*>& docs, std::u16string_view several) {
+  if (docs.Count() == 1) return ChangeFileExt(docs[0]->FileName, u".zip");
+  return Utf8ToWide(std::to_string(docs.Count())).append(several);
+}
+
+void SaveAsZipCommand(const TCommandCall& call) {
+  const TList<TDoc*> docs = DocumentsOf(call);
+  TSaveDialog dialog;
+  dialog.Title = "Compresser au format Zip";
+  dialog.Filter = "Archive Zip (*.zip)|*.zip";
+  dialog.FileName = ArchiveName(docs, u"_documents.zip");
+  dialog.FolderSlot = DocumentFolderSlot;
+  if (dialog.Execute()) DocDispatcher().ZipDocuments(docs, dialog.FileName);
+}
+
+void EmailCommand(const TCommandCall& call) {
+  PlayEventSound(esEmail);
+  DocDispatcher().SendDocuments(DocumentsOf(call));
+}
+
+void ZipAndEmailCommand(const TCommandCall& call) {
+  PlayEventSound(esEmail);
+  const TList<TDoc*> docs = DocumentsOf(call);
+  const std::u16string archive = MakeTempFileNameOfKind(0);
+  if (DocDispatcher().ZipDocuments(docs, archive)) SendFilesByMail({{archive, ArchiveName(docs, u"_docs.zip")}});
+  DeleteFileW(archive);
+}
+
+// --- Favourites
+
+TDisabledReason CanAddToFavorites(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  if (!GetProjectFile().empty()) return Enabled;
+  return call.Doc().StateFlags[sfClipNotesDoc] ? drClipNotes
+         : call.Doc().StateFlags[sfUntitled]   ? drNeverSaved
+                                               : Enabled;
+}
+
+void AddToFavoritesCommand(const TCommandCall& call) {
+  const TDoc& doc = call.Doc();
+  int answer = mrNo;
+  if (!GetProjectFile().empty()) {
+    answer = Host().ShowMessageBox("Voulez-vous ajouter le projet de documents actif \"" + GetProjectName() +
+                                       "\" à vos favoris ?\r\rSi vous cliquez sur \"Non\", seul le document actif (\"" +
+                                       WideToUtf8(doc.FileName) + "\") sera ajouté à vos favoris.",
+                                   bkConfirmation, bbYes | bbNo | bbCancel);
+  }
+  const char* refusal = doc.StateFlags[sfClipNotesDoc]
+                            ? "Désolé, mais le pique-notes ne peut pas être ajouté aux favoris."
+                        : doc.StateFlags[sfUntitled]
+                            ? "Le document actif n'a pas encore été enregistré sur un support matériel. Il ne peut pas "
+                              "être ajouté à vos favoris."
+                            : nullptr;
+  if (answer == mrYes) {
+    AddToFavorites(GetProjectFile());
+  } else if (answer == mrNo && refusal) {
+    Host().ShowMessageBox(refusal, bkInformation, bbOk);
+  } else if (answer == mrNo) {
+    AddToFavorites(doc.FileName);
+  }
+}
+
+// --- The document about itself
+
+void EditDocProperties(const TCommandCall& call) {
+  TDocProps props = call.Doc().Props;
+  if (ExecuteDocPropertiesDialog(props)) call.Doc().Do.SetDocProps(props);
+}
+
+}  // namespace
+
+void AddDocumentCommands() {
+  static const TCommand commands[] = {
+      {{120}, Always, OpenDocumentsCommand},
+      {{122}, Always, ShowBackups},
+      {{123}, Always, [](const TCommandCall&) { ExecuteBackupDialog(LoadSaveOptions); }},
+      {{125}, Always, OpenTemplateCommand},
+      {{170}, IsDeletable, CloseAndDeleteDocument},
+      {{202, 225}, HasDocument, SaveAsZipCommand},
+      {{235}, HasDocument, CreateBackupCommand},
+      {{240}, HasDocument, EditDocProperties},
+      {{300, 320}, HasDocument, EmailCommand},
+      {{305, 325}, HasDocument, ZipAndEmailCommand},
+      {{643},
+       Always,
+       [](const TCommandCall&) { ExecuteDocFormatsDialog(GlobalOptions.DefDocTemplates, ListTemplateFiles()); }},
+      {{1260}, CanAddToFavorites, AddToFavoritesCommand},
+      {{1270}, Always, [](const TCommandCall&) { OrganizeFavorites(); }},
+      {{3680},
+       HasCopyableSelection,
+       [](const TCommandCall& call) {
+         if (SaveSelection(call.Doc())) PlayEventSound(esSaved);
+       }},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,54 @@
+#include "shell/FileQuestions.h"
+
+#include "formats/DocFiles.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/Encoding.h"
+#include "platform/System.h"
+#include "shell/Templates.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/DocumentDialogs.h"
+#include "ui/framework/MessageBoxes.h"
+
+namespace {
+
+struct TShellFileQuestions : TFileQuestions {
+  bool AskPassword(std::u16string_view fileName, std::string& password) override {
+    return AskOpeningPassword(fileName, password);
+  }
+  bool LoadDefaultTemplate(TDocFiles& into, int format) override {
+    return LoadTemplate(into, GetDefaultTemplateName(format));
+  }
+  bool AskTextCodec(std::u16string_view fileName, std::string_view bytes, TTextCodec& codec) override {
+    return MessagesSuppressed || ExecuteTextImportDialog(fileName, bytes, codec);
+  }
+
+  bool AskLoadLinkedPictures(const std::vector<std::u16string>& places) override {
+    constexpr size_t mostShown = 8, longest = 120;
+    std::string question = "Ce document désigne des images qu'il ne contient pas :\r";
+    for (size_t i = 0; i < std::min(places.size(), mostShown); i++)
+      question += "\r" + WideToUtf8(places[i].substr(0, longest));
+    if (places.size() > mostShown) question += "\r... et " + std::to_string(places.size() - mostShown) + " de plus";
+    question += "\r\rVoulez-vous les charger ? Elles feront alors partie du document.";
+    constexpr int buttonNo = 1;
+    NextBox.DefaultButton = buttonNo;
+    return Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes;
+  }
+
+  bool Download(std::u16string_view address, std::u16string_view fileName) override {
+    const std::u16string url(address);
+    Host().BeginProgress(1, u"Récupération de \"" + url + u"\" ...");
+    const bool done =
+        RunProgram({u"curl", u"--silent", u"--fail", u"--globoff", u"--location", u"--proto", u"=http,https",
+                    u"--proto-redir", u"=http,https", u"--max-time", u"20", u"--max-filesize", u"64M", u"--output",
+                    std::u16string(fileName), u"--url", url}) == 0;
+    Host().EndProgress(done);
+    return done;
+  }
+};
+
+}  // namespace
+
+TFileQuestions& ShellFileQuestions() {
+  static TShellFileQuestions questions;
+  return questions;
+}

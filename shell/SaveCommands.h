@@ -1,0 +1,9 @@
+// What stands between the user's wish to save and the writing: the file's name and format, and the questions about all
+// that could be lost.
+#pragma once
+
+#include "commands/CommandHost.h"
+
+// Under its own name, or one that the user gives. False when he gave up.
+bool SaveDocument(TDoc& doc, TSaveKind kind);
+bool SaveSelection(TDoc& doc);  // as a new document

@@ -1,0 +1,126 @@
+// Saving as the user meets it: names, questions, templates, favourites.
+#include "commands/Commands.h"
+#include "formats/native/Backups.h"
+#include "foundation/settings/Files.h"
+#include "shell/SaveCommands.h"
+#include "shell/Templates.h"
+#include "tests/shell/ShellTest.h"
+
+namespace {
+
+class SavingTest : public ShellTest {
+ protected:
+  void TearDown() override {
+    ShellTest::TearDown();
+    LoadSaveOptions.TxtEncoding = -1;
+  }
+  // Does something to the next dialog, once it is there.
+  void InDialog(std::function<void()> work) { User.Later(std::move(work)); }
+  void NameFile(const std::u16string& name) {
+    InDialog([=, this] {
+      User.Type(name);
+      User.Key(VK_RETURN);
+    });
+  }
+  TDoc& Open(const std::string& name, std::string_view bytes) {
+    EXPECT_TRUE(Documents.OpenFile(WriteFile(name, bytes)));
+    App->ProcessMessages();
+    return *Documents.Docs.Last();
+  }
+  static std::u16string PathOf(const std::string& name) { return PathFromNative((Folder / name).string()); }
+};
+
+TEST_F(SavingTest, ADocumentWithoutAFileAsksForOne) {
+  TDoc& doc = *Documents.NewDocument();
+  doc.Do.TypeText(u"Bonjour");
+  InDialog([&] { User.Key(VK_ESCAPE); });
+  EXPECT_FALSE(SaveDocument(doc, skSave));
+  EXPECT_TRUE(doc.Modified && doc.StateFlags[sfUntitled]);
+  NameFile(PathOf("lettre"));
+  ASSERT_TRUE(SaveDocument(doc, skSave));
+  EXPECT_EQ(doc.FileName, PathOf("lettre.rtf"));
+  EXPECT_EQ(doc.Props.Auto.Revision, 1);
+  doc.Do.TypeText(u"!");
+  ASSERT_TRUE(SaveDocument(doc, skSave));
+  EXPECT_EQ(doc.Props.Auto.Revision, 2);
+  EXPECT_NE(LoadFileBytes(doc.FileName).find("Bonjour!"), std::string::npos);
+}
+
+TEST_F(SavingTest, PlainTextAsksAboutWhatItWouldLose) {
+  TDoc& doc = Open("notes.txt", "abc");
+  doc.TextCodec = tcWindows1252;
+  doc.Do.TypeText(u"\u4E2D");
+  doc.Do.InsertNote(false);
+  {
+    TAnswers user({IDYES, IDCANCEL});
+    EXPECT_FALSE(SaveDocument(doc, skSave));
+    ASSERT_EQ(user.Asked.size(), 2u);
+    EXPECT_NE(user.Asked[0].find("les notes"), std::string::npos);
+    EXPECT_NE(user.Asked[1].find("\u4E2D"), std::string::npos);
+    EXPECT_EQ(LoadFileBytes(doc.FileName), "abc");
+    EXPECT_EQ(doc.TextCodec, tcWindows1252);
+  }
+  TAnswers user({IDYES, IDYES});
+  ASSERT_TRUE(SaveDocument(doc, skSave));
+  EXPECT_EQ(LoadFileBytes(doc.FileName), "\u4E2Dabc");
+}
+
+TEST_F(SavingTest, AFileThatAnotherProgramChangedIsNotReplacedUnasked) {
+  TDoc& doc = Open("change.rtf", "{\\rtf1 a\\par}");
+  doc.Do.TypeText(u"x");
+  WriteFile("change.rtf", "{\\rtf1 autre\\par}");
+  TAnswers user({IDCANCEL});
+  EXPECT_FALSE(SaveDocument(doc, skSave));
+  EXPECT_EQ(LoadFileBytes(doc.FileName), "{\\rtf1 autre\\par}");
+}
+
+TEST_F(SavingTest, ASelectionBecomesADocumentWithItsOwnTitle) {
+  TDoc& doc = Open("tout.rtf", "{\\rtf1{\\info{\\title Tout}}Avant. Le {\\b milieu}. Encore. Fin\\par}");
+  doc.Selection = MakeParFragment(0, 7, 25);
+  NameFile(PathOf("partie.rtf"));
+  ASSERT_TRUE(SaveSelection(doc));
+  TDoc part;
+  ASSERT_TRUE(part.LoadFile(PathOf("partie.rtf")));
+  EXPECT_EQ(TextOf(part), u"Le milieu. Encore. ");
+  EXPECT_EQ(part.Props.Title, u"Le milieu");
+  EXPECT_EQ(doc.Props.Title, u"Tout");
+  EXPECT_EQ(doc.FileName, PathOf("tout.rtf"));
+}
+
+TEST_F(SavingTest, ATemplateCountsAsItIsOnTheScreenAndAMissingOneIsReplaced) {
+  EnsureTemplateFiles();
+  ASSERT_TRUE(Documents.OpenFile(GetTemplatesFolder() + u"Normal.rtf"));
+  Documents.Docs.Last()->Do.TypeText(u"Madame,");
+  EXPECT_EQ(TextOf(*Documents.NewDocument()), u"Madame, ");
+  TAnswers user({IDOK});
+  EXPECT_EQ(TextOf(*Documents.NewDocument(-1, u"Absent.rtf")), u"Madame, ");
+  EXPECT_EQ(user.Asked.size(), 1u);
+}
+
+TEST_F(SavingTest, TheDefaultTemplateTakesAChange) {
+  DeleteFolderTree(GetTemplatesFolder());
+  TAnswers user({IDYES});
+  ChangeDefaultTemplate("Centrer ?", [](TDoc& doc) { doc.Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}}); });
+  EXPECT_EQ(Documents.NewDocument()->Pars[0]->Format[ppAlignment], paCenter);
+  DeleteFolderTree(GetTemplatesFolder());
+}
+
+TEST_F(SavingTest, BackupFavouriteAndDeletionByCommand) {
+  TDoc& doc = Open("fugace.rtf", "{\\rtf1 a\\par}");
+  const std::u16string name = doc.FileName;
+  doc.Do.TypeText(u"pas encore enregistr");
+  ASSERT_TRUE(ExecuteCommand(235));
+  const std::vector<TBackup> backups = ListBackups();
+  const auto backup = std::ranges::find(backups, u"fugace.rtf", &TBackup::Name);
+  ASSERT_NE(backup, backups.end());
+  EXPECT_NE(LoadFileBytes(backup->Path).find("pas encore"), std::string::npos);
+  for (int i = 0; i < 2; i++) ASSERT_TRUE(ExecuteCommand(1260));
+  ASSERT_EQ(ListFiles(FavoritesFolder()).size(), 1u);
+  EXPECT_EQ(ResolveShortcut(ListFiles(FavoritesFolder())[0]), name);
+  TAnswers user({IDYES});
+  ASSERT_TRUE(ExecuteCommand(170));
+  EXPECT_TRUE(Documents.Docs.IsEmpty());
+  EXPECT_FALSE(GetFileInfo(name).Exists);
+}
+
+}  // namespace
