@@ -175,7 +175,9 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
       situation.Prepare(Doc);
       TypingTool.Format = {{cpItalic, 1}};
       ParFormatClipboard = {.Valid = true, .Format = {{ppAlignment, paRight}}};
-      RecentDocsList.AddToTop(u"/gone.rtf");
+      for (TFileList* list : {&RecentDocsList, &InsertDocsList, &InsertPicsList, &DocPathsList}) {
+        list->AddToTop(u"/gone.rtf");
+      }
       if (!IsCommandEnabled(id)) {
         EXPECT_FALSE(GetDisabledReasonText().empty());
         EXPECT_FALSE(ExecuteCommand(id));

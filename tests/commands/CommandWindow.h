@@ -105,7 +105,8 @@ class CommandTest : public DocFormTest {
                                 static_cast<int64_t>(ParFormatClipboard.Format.Hash()),
                                 static_cast<int64_t>(TypingTool.Format.Hash()),
                                 static_cast<int64_t>(Doc.InsertFormat.Hash()),
-                                int64_t{RecentDocsList.Count()},
+                                int64_t{RecentDocsList.Count() + InsertDocsList.Count()},
+                                int64_t{InsertPicsList.Count() + DocPathsList.Count()},
                                 int64_t{GeneralOptions.NavObjType},
                                 int64_t{Form->GetWindowState()}}) {
       add(value);

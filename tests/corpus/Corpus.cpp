@@ -2,6 +2,7 @@
 // its first and last page, saves it as RTF, opens that, and compares.
 // Each file has a process of its own, so that a crash or an endless loop ends only that one. Prints a line for each
 // file that is not equal or came with a message (with -v for all, and the first difference), then the totals.
+// With -o FOLDER the saved files are left there, for other programs to be tried on.
 #include <poll.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -28,6 +29,8 @@ namespace {
 constexpr int SlowSeconds = 10, LimitSeconds = 60;
 constexpr const char* Told = "\n    told: ";
 
+std::filesystem::path outputFolder;
+
 // Remembers what a user would have been told, and cancels every question.
 struct TListener : THost {
   std::string Message;
@@ -51,6 +54,9 @@ struct TListener : THost {
 std::string Compare(TDoc& doc) {
   const std::string pages =
       std::to_string(doc.PageCount()) + " pages" + (doc.LostContent ? ", not all understood" : "");
+  if (!outputFolder.empty()) {
+    doc.SaveCopy((outputFolder / std::filesystem::path(doc.FileName).filename()).u16string(), dfRTF);
+  }
   // Both kinds of RTF that we write: that of files, and that of the clipboard.
   for (const bool toMemory : {false, true}) {
     const TDocSavingOptions options{.ToMemory = toMemory};
@@ -129,8 +135,13 @@ std::string Run(const std::filesystem::path& path) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  const bool all = argc > 2 && std::string_view(argv[2]) == "-v";
   if (argc < 2) return 2;
+  bool all = false;
+  for (int i = 2; i < argc; i++) {
+    const std::string_view option = argv[i];
+    all |= option == "-v";
+    if (option == "-o" && ++i < argc) std::filesystem::create_directories(outputFolder = argv[i]);
+  }
   // The user's own settings and files have no part in it.
   const std::filesystem::path home =
       std::filesystem::temp_directory_path() / ("veltrano-corpus-" + std::to_string(getpid()));

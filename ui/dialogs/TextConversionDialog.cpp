@@ -46,6 +46,8 @@ class TConversionForm : public TStdDlgForm {
       LineEnds->SetStyle(csDropDownList);
       LineEnds->SetWidth(ScaleDialogUnit(140));
       cells.push_back(InRow({Label("&Fins de ligne :"), TLayout(LineEnds).Widening()}));
+    } else {
+      cells.push_back(Label(""));
     }
     cells.push_back(remark_);
     Arrange(InGrid(2, std::move(cells)));
