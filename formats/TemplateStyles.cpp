@@ -2,10 +2,7 @@
 #include "formats/Document.h"
 
 TStyleList TDocFiles::LoadTemplateStyles() {
-  const std::u16string name = IsTemplate() ? u"" : FileQuestions().DefaultTemplate(Format);
-  if (name.empty()) return {};
   TDoc source;
-  source.StateFlags.set(sfOffscreen).set(sfQuietLoad);
-  TDocOpeningOptions options{.FileName = name, .Flags = ofTemplate | ofReadOnly};
-  return source.Load(options) ? source.Styles : TStyleList();
+  source.StateFlags.set(sfOffscreen);
+  return !IsTemplate() && FileQuestions().LoadDefaultTemplate(source, Format) ? source.Styles : TStyleList();
 }

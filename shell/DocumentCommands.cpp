@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "formats/native/Backups.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/EditingTimes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
@@ -25,7 +26,7 @@ namespace {
 
 constexpr int esEmail = 2120;
 constexpr auto drClipNotes = TDisabledReason(17), drNeverSaved = TDisabledReason(73),
-               drNothingToDelete = TDisabledReason(109);
+               drNothingToDelete = TDisabledReason(109), drNoWritingTime = TDisabledReason(113);
 
 TDisabledReason HasDocument(const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }
 
@@ -170,6 +171,29 @@ void EditDocProperties(const TCommandCall& call) {
   if (ExecuteDocPropertiesDialog(props)) call.Doc().Do.SetDocProps(props);
 }
 
+// --- The time spent on writing: 1400 is for the active document, 1401 for all, open or not
+
+TList<TDoc*> TimedDocumentsOf(const TCommandCall& call) {
+  TList<TDoc*> docs;
+  for (TDoc* doc : DocDispatcher().Docs) {
+    if (doc->EditingTime != 0 && (call.Id == 1401 || doc == call.Target)) docs.Add(doc);
+  }
+  return docs;
+}
+
+TDisabledReason HasWritingTime(const TCommandCall& call) {
+  const bool stored = call.Id == 1401 && !EditingTimes.ByFile.empty();
+  return stored || !TimedDocumentsOf(call).IsEmpty() ? Enabled : drNoWritingTime;
+}
+
+void ResetWritingTime(const TCommandCall& call) {
+  for (TDoc* doc : TimedDocumentsOf(call)) {
+    doc->EditingTime = doc->TypedChars = 0;
+    EditingTimes.ByFile.erase(doc->FileName);
+  }
+  if (call.Id == 1401) EditingTimes.ByFile.clear();
+}
+
 }  // namespace
 
 void AddDocumentCommands() {
@@ -189,6 +213,7 @@ void AddDocumentCommands() {
        [](const TCommandCall&) { ExecuteDocFormatsDialog(GlobalOptions.DefDocTemplates, ListTemplateFiles()); }},
       {{1260}, CanAddToFavorites, AddToFavoritesCommand},
       {{1270}, Always, [](const TCommandCall&) { OrganizeFavorites(); }},
+      {{1400, 1401}, HasWritingTime, ResetWritingTime},
       {{3680},
        HasCopyableSelection,
        [](const TCommandCall& call) {

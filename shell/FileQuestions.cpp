@@ -16,7 +16,8 @@ struct TShellFileQuestions : TFileQuestions {
     return AskOpeningPassword(fileName, password);
   }
   bool LoadDefaultTemplate(TDocFiles& into, int format) override {
-    return LoadTemplate(into, GetDefaultTemplateName(format));
+    const std::u16string name = GetDefaultTemplateName(format);
+    return TemplateExists(name) && LoadTemplate(into, name);
   }
   bool AskTextCodec(std::u16string_view fileName, std::string_view bytes, TTextCodec& codec) override {
     return MessagesSuppressed || ExecuteTextImportDialog(fileName, bytes, codec);

@@ -96,6 +96,10 @@ std::u16string GetDefaultTemplateName(int format) {
   return GlobalOptions.DefDocTemplates.Templates[TemplateIndex(TDocFormat(format))];
 }
 
+bool TemplateExists(std::u16string_view name) {
+  return GetFileInfo(FullName(name)).Exists || !FindBuiltIn(FullName(name)).empty();
+}
+
 std::vector<std::u16string> ListTemplateFiles() {
   const std::u16string folder = GetTemplatesFolder();
   std::vector<std::u16string> names(std::begin(BuiltInTemplates), std::end(BuiltInTemplates));

@@ -18,6 +18,7 @@ void TellWhereTemplatesLie();
 void EnsureTemplateFiles();  // writes the built-in ones that are missing
 
 std::u16string GetDefaultTemplateName(int format);
+bool TemplateExists(std::u16string_view name);    // as a file, or built in
 std::vector<std::u16string> ListTemplateFiles();  // names, with the built-in ones; sorted
 bool ChooseTemplateFile(std::u16string& name);    // false when the user gave up
 

@@ -41,13 +41,11 @@ std::string ReducedPng(TBitmap& bitmap, int level, const std::function<void(int)
 
 void TDocFiles::CompressPictures(int level) {
   const int limit = 2 << std::clamp(level, 0, 7);
-  std::vector<TShape*> shapes;
-  for (const TList<TShape*>* selected : {&SelectedShapes, &ShapesInSelection}) {
-    for (TShape* shape : *selected) {
-      if (std::find(shapes.begin(), shapes.end(), shape) == shapes.end()) shapes.push_back(shape);
-    }
-  }
-  if (shapes.empty()) {
+  constexpr int pictures = 1;
+  TList<TShape*> selected;
+  CollectSelectedObjects(&selected, nullptr, pictures);
+  std::vector<TShape*> shapes(selected.begin(), selected.end());
+  if (!HasSelection() && SelectedShapes.IsEmpty()) {
     for (int i = 0; i < Shapes.Count(); i++) shapes.push_back(Shapes[i]);
   }
   std::erase_if(shapes, [&](TShape* shape) { return shape->Deleted || shape->Graphic->GetColourCount() <= limit; });

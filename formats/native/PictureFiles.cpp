@@ -4,7 +4,6 @@
 #include "document/model/Pictures.h"
 #include "formats/DocFiles.h"
 #include "foundation/core/Host.h"
-#include "foundation/graphics/GIF.h"
 #include "foundation/graphics/JPEG.h"
 #include "foundation/graphics/Metafile.h"
 #include "foundation/graphics/PNG.h"
@@ -17,14 +16,7 @@ constexpr int LargestSide = 1 << 16;  // pixels
 
 std::string ToPng(const TGraphic& graphic) {
   TPNGImage png;
-  const auto* gif = dynamic_cast<const TGIFImage*>(&graphic);
-  if (gif) {
-    TBitmap canvas(graphic.GetWidth(), graphic.GetHeight(), pf24bit);
-    const_cast<TGIFImage*>(gif)->Draw(canvas.GetCanvas(), {0, 0, graphic.GetWidth(), graphic.GetHeight()});
-    png.Assign(&canvas);
-  } else {
-    png.Assign(&graphic);
-  }
+  png.Assign(&graphic);
   TMemoryStream stream;
   png.SaveToStream(stream);
   return std::string(stream.Bytes());

@@ -112,6 +112,7 @@ void TRtfReader::FillEmptyField(TField& field) {
   };
   switch (field.Type) {
     case ftXE:
+    case ftShape:  // its shape floats, or was left out
       break;
     case ftPrivate:
       return drop();

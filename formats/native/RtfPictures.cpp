@@ -4,6 +4,7 @@
 
 #include "document/model/Pictures.h"
 #include "formats/native/RtfReader.h"
+#include "foundation/graphics/PNG.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Tables.h"
@@ -31,6 +32,19 @@ std::vector<POINT> ParsePoints(std::u16string_view text) {
 TPictureKind KindOfBytes(std::string_view bytes) {
   if (bytes.substr(0, 4) == "\x89PNG") return pkPng;
   return bytes.substr(0, 2) == "\xFF\xD8" ? pkJpeg : pkNone;
+}
+
+// Bytes that are no bitmap stay as they are.
+void DibToPng(std::string& bytes) {
+  try {
+    TCustomMemoryStream dib(bytes.data(), std::ssize(bytes));
+    TPNGImage picture;
+    picture.ReadDIB(dib, dib.Size());
+    TMemoryStream png;
+    picture.SaveToStream(png);
+    bytes = png.Bytes();
+  } catch (const std::exception&) {
+  }
 }
 
 }  // namespace
@@ -84,6 +98,9 @@ bool TRtfReader::PictureWord(TRtfWord word) {
       picture.Kind = pkMetafile;
       picture.Windows = true;
       picture.MappingMode = hasNumber_ ? Number(1, 8) : 8;
+      break;
+    case rw_dibitmap:
+      picture.Bitmap = true;
       break;
     case rw_pngblip:
       picture.Kind = pkPng;
@@ -140,6 +157,7 @@ void TRtfReader::EndPicture() {
     return place();
   }
 
+  if (picture->Bitmap) DibToPng(picture->Data);
   if (!picture->JpegData.empty()) {
     picture->Kind = pkJpeg;
     picture->Data = std::move(picture->JpegData);

@@ -67,7 +67,8 @@ bool ReadRtf(TLoadContext& context) {
 
 void TRtfReader::Read() {
   Scan();
-  if (depth_ > 0) context_.CutShort = true;
+  // One closing brace too many ends it as early as a missing end does.
+  if (depth_ > 0 || std::string_view(at_, end_).find("\\par") != std::string_view::npos) context_.CutShort = true;
   while (depth_ > 0) EndGroup();
   CloseMarks(0);
   ResolveStyleLists();

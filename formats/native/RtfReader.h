@@ -187,6 +187,7 @@ class TRtfReader {
     std::string Data, JpegData;
     int Kind = -1;  // TPictureKind
     bool Windows = false;
+    bool Bitmap = false;  // the bytes of a DIB
     int32_t MappingMode = 8;
     int32_t Width = 0, Height = 0, GoalWidth = 0, GoalHeight = 0;
     int32_t ScaleX = 100, ScaleY = 100;

@@ -185,6 +185,7 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   SavedStep = UndoIndex;
   StoreEditingTime();
   SetModified(false);
+  StoreEditingTime();
   DeleteRecoveryCopy();
 }
 

@@ -126,6 +126,7 @@ inline constexpr const char* DisabledReasons[] = {
     "le document tient dans la largeur de sa fenêtre",
     "les barres d'outils sont masquées",
     "les barres d'outils de style classique restent en haut de la fenêtre",
+    "aucune durée d'écriture n'a été mesurée",
 };
 
 // --- Categories of commands

@@ -78,6 +78,22 @@ TEST(Files, FilesInUseAndCutShort) {
   EXPECT_FALSE(none.LoadFile(u"/nowhere/at/all.rtf"));
 }
 
+TEST(Files, PicturesOfEveryKindComeBackFromASavedDocument) {
+  for (const std::u16string name : {u"frames.gif", u"bmp8.bmp", u"colour.jpg", u"vector.wmf", u"vector.emf"}) {
+    TDoc doc, again;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+    TShape* shape = doc.CreatePictureShape(PathFromNative(FIXTURES "/pictures/") + name);
+    ASSERT_TRUE(shape);
+    doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
+    ASSERT_EQ(again.Shapes.Count(), 1);
+    TDocGraphic& graphic = *again.Shapes[0]->Graphic;
+    EXPECT_TRUE(graphic.SameData(*shape->Graphic));
+    EXPECT_EQ(graphic.GetPixelSize().cx * 15, shape->Props.NaturalWidth);
+    EXPECT_TRUE(graphic.Kind != pkMetafile || graphic.ReadData().substr(40, 4) == " EMF");
+  }
+}
+
 TEST(Files, PicturesAreCompressedAndComeBack) {
   TPNGImage picture;
   picture.SetPixelFormat24();

@@ -101,6 +101,8 @@ TEST(RtfReader, WhatIsSkippedIsKnown) {
       {R"(a{\v secret})", true},
       {R"({\field{\*\fldinst INCONNU}{\fldrslt a}})", true},
       {R"({\header a{\footnote b}})", true},
+      {R"({\pict\dibitmap0 28000000010000000100000001001800000000000400000000000000000000000000000000000000ff000000})",
+       false},
       {deep, true},
   };
   for (const auto& [body, lost] : cases) {
