@@ -34,6 +34,7 @@ enum TDisabledReason : int {
   drNoteEnd = 14,
   drComplexMarks = 15,
   drBreaks = 16,
+  drClipNotes = 17,
   drNoFontCopied = 19,
   drNoParagraphCopied = 20,
   drFormatPainter = 21,
@@ -55,6 +56,7 @@ enum TDisabledReason : int {
   drOneRow = 49,
   drOneCellPerRow = 53,
   drNoBookmark = 60,
+  drNeverSaved = 73,
   drNoFormatCopied = 74,
   drNoWindowToMinimize = 80,
   drNoWindowToRestore = 81,
@@ -73,12 +75,14 @@ enum TDisabledReason : int {
   drNoSuchDocument = 101,
   drObjects = 104,
   drSeveralStyles = 108,
+  drNothingToDelete = 109,
   drNotAvailable = 110,  // not built yet
   drInNotes = 111,
   drNoProject = 112,
   drTextFits = 113,
   drNoToolbars = 114,
   drClassicToolbars = 115,
+  drNoWritingTime = 116,
 };
 
 struct TCommandCall {

@@ -25,8 +25,6 @@
 namespace {
 
 constexpr int esEmail = 2120;
-constexpr auto drClipNotes = TDisabledReason(17), drNeverSaved = TDisabledReason(73),
-               drNothingToDelete = TDisabledReason(109), drNoWritingTime = TDisabledReason(113);
 
 TDisabledReason HasDocument(const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }
 

@@ -38,7 +38,7 @@ bool SaveDocuments() {
 // What the user doesn't want to save with the project he is asked about document by document.
 bool CloseProject(bool closeDocuments) {
   if (GetProjectFile().empty()) return true;
-  const int answer = Host().ShowMessageBox(
+  const int answer = ShowMessageBox(
       "Voulez-vous enregistrer le projet de documents actif \"" + GetProjectName() + "\" avant de le fermer ?",
       bkConfirmation, bbYes | bbNo | bbCancel);
   if (answer != mrYes && answer != mrNo) return false;
