@@ -1,161 +1,95 @@
-// Copying, cutting and pasting. The clipboard takes the selection as RTF, with all its formats, and as plain text.
+// Copying, cutting and pasting; of text through the clipboard, and of formats alone.
 #include <algorithm>
 
+#include "commands/ClipboardCommands.h"
+#include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
-#include "commands/TableCommands.h"
 #include "commands/TypingCommands.h"
 #include "foundation/core/Errors.h"
-#include "foundation/core/Host.h"
 #include "foundation/managers/ParFormatClipboard.h"
-#include "foundation/text/Encoding.h"
-#include "platform/Clipboard.h"
 #include "ui/docwindow/MouseTools.h"
+#include "ui/framework/MessageBoxes.h"
 
 namespace {
 
 constexpr int PasteFormatsKind = 14;  // its name in the history
-constexpr int CopyFont = 12020, PasteFont = 12040, CopyParagraph = 9020, PasteParagraph = 9040;
-
-UINT RtfFormat() {
-  static const UINT format = RegisterClipboardFormatW(u"Rich Text Format");
-  return format;
-}
-UINT PngFormat() {
-  static const UINT format = RegisterClipboardFormatW(u"PNG");
-  return format;
-}
-
-class TClipboardScope {
- public:
-  TClipboardScope() {
-    if (!OpenClipboard(nullptr)) throw Exception("Le Presse-papiers est utilisé par un autre programme.");
-  }
-  ~TClipboardScope() { CloseClipboard(); }
-  TClipboardScope(const TClipboardScope&) = delete;
-  TClipboardScope& operator=(const TClipboardScope&) = delete;
-};
-
-// Cells of a row are separated by tabs, as spreadsheets want them.
-std::u16string GetSelectedText(TDoc& doc) {
-  const bool cells = doc.IsCellBlockSelection(doc.Selection);
-  std::u16string text;
-  for (int i = 0; i < doc.Selection.Count(); i++) {
-    const TFragment& range = doc.Selection[i];
-    text += doc.GetRangeText(range);
-    const bool sameRow = cells && i + 1 < doc.Selection.Count() &&
-                         doc.GetRowRange(range.Start.Par) == doc.GetRowRange(doc.Selection[i + 1].Start.Par);
-    if (sameRow && text.ends_with(u"\r\n")) text.replace(text.size() - 2, 2, u"\t");
-  }
-  return text;
-}
+constexpr int CopyFont = 12020, PasteFont = 12040, CopyParagraph = 9020, PasteParagraph = 9040, PasteSpecial = 3400;
 
 // False, after telling the user, when the clipboard has not taken all of it.
-bool CopySelection(TDoc& doc) {
+bool CopyToClipboard(TDoc& doc) {
   try {
-    const std::string rtf = doc.WriteSelection();
-    const std::u16string text = doc.HasSelection() ? GetSelectedText(doc) : u"";
-    const TClipboardScope clipboard;
-    if (EmptyClipboard() && SetClipboardData(RtfFormat(), rtf) &&
-        (text.empty() ||
-         SetClipboardData(CF_UNICODETEXT, {reinterpret_cast<const char*>(text.data()), 2 * text.size()})))
-      return true;
-  } catch (const Exception&) {
+    GetClipboardManager().Copy(doc);
+    return true;
+  } catch (const std::exception&) {
+    ShowError(
+        "Erreur lors de la copie dans le Presse-papiers. La cause peut en être une insuffisance de ressources "
+        "système.");
+    return false;
   }
-  Host().ShowMessageBox(
-      "Erreur lors de la copie dans le Presse-papiers. La cause peut en être une insuffisance de "
-      "ressources système.",
-      1, 4);
-  return false;
 }
 
 void Copy(const TCommandCall& call) {
-  if (CopySelection(call.Doc())) PlayEventSound(esCopied);
+  if (CopyToClipboard(call.Doc()) && !GetClipboardManager().Collecting) PlayEventSound(esCopied);
 }
 
 void Cut(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  if (!CopySelection(doc)) return;
-  if (doc.HasSelection() && GetTableSelectionKind(doc) != dcShiftUp) {
-    ExecuteCommand(16150);
-  } else {
-    DeleteSelection(doc, true);
-  }
-  PlayEventSound(esCut);
+  if (!CopyToClipboard(call.Doc())) return;
+  DeleteCopiedSelection(call.Doc());
+  if (!call.Doc().HasSelection()) PlayEventSound(esCut);
 }
 
 // --- Pasting
 
-// Asked at each refresh of the toolbars, and other programs may be slow to answer.
-bool HasPastableContent() {
-  static DWORD known = 0;
-  static bool pastable = false;
-  const DWORD now = GetClipboardSequenceNumber();
-  if (now != known || known == 0) {
-    known = now;
-    pastable = IsClipboardFormatAvailable(CF_UNICODETEXT) || IsClipboardFormatAvailable(RtfFormat()) ||
-               IsClipboardFormatAvailable(PngFormat());
-  }
-  return pastable;
-}
-
 TDisabledReason CanPaste(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (call.Doc().IsRowEndOnlySelection()) return drOnlyRowEnds;
-  return HasPastableContent() ? Enabled : drNothingToPaste;
+  return GetClipboardManager().HasPastableContent() ? Enabled : drNothingToPaste;
 }
 
-void PasteText(TDoc& doc, const std::string& bytes) {
-  std::u16string text(bytes.size() / 2, u'\0');
-  memcpy(text.data(), bytes.data(), 2 * text.size());
-  text = text.substr(0, text.find(u'\0'));
-  doc.Do.Run(daPaste, [&] { doc.TypeText(text); });
+TDisabledReason CanPasteCells(const TCommandCall& call) {
+  if (const TDisabledReason reason = CanPaste(call); reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  const TCopiedCells cells = GetClipboardManager().GetCopiedCells();
+  if (cells == ccNone) return drNoCellsCopied;
+  if (doc.HasSelection() || !doc.IsSelectionInOneTable()) return drCaretNotInCell;
+  if (call.Id != pmNewColumns) return Enabled;
+  if (cells != ccColumns && cells != ccTable) return drNoColumnsCopied;
+  return doc.GetRowRange(doc.Caret.Par).Start == doc.GetTableRange(doc.Caret.Par).Start ? Enabled : drNotInFirstRow;
 }
 
-std::string PictureAsRtf(std::string_view png) {
-  static constexpr char digits[] = "0123456789abcdef";
-  std::string rtf = "{\\rtf1{\\pict\\pngblip ";
-  rtf.reserve(rtf.size() + 2 * png.size() + 2);
-  for (const char c : png) {
-    const auto byte = static_cast<uint8_t>(c);
-    rtf += digits[byte >> 4];
-    rtf += digits[byte & 15];
+// The first of the formats that can be read.
+void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& formats) {
+  TClipboardManager& clipboard = GetClipboardManager();
+  for (const TClipFormat format : formats) {
+    if (format == clFiles) return CommandHost.DropFiles ? CommandHost.DropFiles(clipboard.ReadFiles()) : void();
+    std::optional<TPasteData> data = clipboard.Read(format);
+    if (!data) continue;
+    data->Mode = mode;
+    if (doc.Paste(*data)) return PlayEventSound(esPasted);
   }
-  return rtf + "}}";
 }
 
 void Paste(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  std::string rtf, text, picture;
-  {
-    const TClipboardScope clipboard;
-    if (call.Id == 3360) rtf = GetClipboardData(RtfFormat());  // else in the format of the text around
-    if (rtf.empty()) text = GetClipboardData(CF_UNICODETEXT);
-    if (rtf.empty() && text.empty()) picture = GetClipboardData(PngFormat());
+  std::vector<TClipFormat> formats = GetClipboardManager().GetFormats();
+  if (call.Id == PasteSpecial) {
+    TClipFormat format = formats[0];
+    if (CommandHost.AskPasteFormat(formats, format)) PasteFirstOf(call.Doc(), pmPaste, {format});
+    return;
   }
-  if (rtf.empty() && !picture.empty()) rtf = PictureAsRtf(picture);
-  if (rtf.empty() || !doc.Paste(rtf)) {
-    if (text.empty()) return;
-    PasteText(doc, text);
-  }
-  PlayEventSound(esPasted);
+  if (call.Id == pmCurrentFormat)
+    std::stable_partition(formats.begin(), formats.end(), [](auto f) { return f == clText; });
+  PasteFirstOf(call.Doc(), TPasteMode(call.Id), formats);
 }
 
 // --- The selection once more, behind itself
 
 TDisabledReason CanDuplicate(const TCommandCall& call) {
-  const TDisabledReason reason = CanFormatText(call);
+  const TDisabledReason reason = NeedsText(call);
   if (reason != Enabled) return reason;
-  if (!call.Doc().HasSelection()) return drNoSelection;
-  return call.Doc().SelectionHasNoteEndMark() ? drNoteEnd : Enabled;
-}
-
-void Duplicate(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const std::string rtf = doc.WriteSelection();
-  const TDocPos end = doc.Selection.Last().End;
-  doc.SetCaretAt(end.Par, end.Offset, INT32_MAX, cfClearSelection);
-  doc.Paste(rtf);
+  if (!doc.HasSelection()) return drNoSelection;
+  return doc.SelectionHasNoteEndMark() ? drNoteEnd : doc.IsRowEndOnlySelection() ? drOnlyRowEnds : Enabled;
 }
 
 // --- Formats of font and paragraph together
@@ -184,12 +118,21 @@ void PasteFormats(const TCommandCall& call) {
 
 }  // namespace
 
+void DeleteCopiedSelection(TDoc& doc) {
+  constexpr int DeleteCells = 16150;
+  const TCopiedCells cells = doc.GetCopiedCells();
+  cells == ccNone || cells == ccSomeCells ? DeleteSelection(doc, true) : void(ExecuteCommand(DeleteCells));
+}
+
 void AddClipboardCommands() {
   static const TCommand commands[] = {
       {{3340}, HasCopyableSelection, Copy},
       {{3420}, HasCopyableSelection, Cut},
-      {{3360, 3380}, CanPaste, Paste},
-      {{3500}, CanDuplicate, Duplicate},
+      {{pmPaste, pmCurrentFormat}, CanPaste, Paste},
+      {{pmNewRows, pmNewColumns, pmCells, pmCellContent}, CanPasteCells, Paste},
+      {{PasteSpecial}, With<&TCommandHost::AskPasteFormat, CanPaste>, Paste},
+      {{355}, NeedsDocument, [](const TCommandCall&) { GetClipboardManager().History.clear(); }},
+      {{3500}, CanDuplicate, [](const TCommandCall& call) { call.Doc().DuplicateSelection(); }},
       {{3510},
        CanCopyFormats,
        [](const TCommandCall&) {

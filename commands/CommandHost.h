@@ -22,6 +22,7 @@ class TAutoList;
 class TDoc;
 class TDocForm;
 class TMainMenu;
+enum TClipFormat : int;
 struct TDropCapRequest;
 struct TListLevel;
 struct TPageNumbering;
@@ -46,6 +47,7 @@ struct TCommandHost {
   std::function<const TList<TDoc*>&()> Documents;  // in the order of their numbers in menus
   std::function<TDoc*(int format, std::u16string_view templateName)> NewDocument;  // format -1: the usual one
   std::function<bool(std::u16string_view fileName)> OpenFile;                      // of any kind
+  std::function<void(const std::vector<std::u16string>& fileNames)> DropFiles;
   std::function<bool(TDoc& doc, TSaveKind kind)> Save;
   std::function<bool(const std::vector<TDoc*>& docs)> MayClose;  // asks about what isn't saved; closes nothing
   std::function<void(TDoc& doc)> Close;                          // without a question
@@ -63,6 +65,9 @@ struct TCommandHost {
 
   // --- Dialogs. They change what they are given, and answer true when the user said OK.
   std::function<std::vector<std::u16string>(TFileQuestion question)> AskFiles;
+  std::function<bool(const std::vector<TClipFormat>& offered, TClipFormat& format)> AskPasteFormat;
+  std::function<bool(int32_t& language)> AskDateTime;  // the answer is in DateTimeFormats
+  std::function<bool(TDoc& doc, int& type, std::u16string& arguments)> AskField;
   std::function<void(TDoc& doc)> Print;
   std::function<bool(TDoc& doc, int& zoomMode, int& percent)> AskZoom;    // TZoomMode
   std::function<bool(uint16_t& flags, int32_t& height)> EditSpotOptions;  // TSpotFlag; pixels at 96 to the inch

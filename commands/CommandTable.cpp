@@ -45,6 +45,7 @@ void LoadTable() {
   AddListCommands();
   AddParagraphOrderCommands();
   AddInsertCommands();
+  AddDateAndFieldCommands();
   AddNavigationCommands();
   AddNoteCommands();
   AddHeaderCommands();
@@ -85,6 +86,7 @@ bool Run(TCommandCall call) {
   call.Target = GetCommandTargetDoc();
   const bool enabled = IsEnabled(call);
   if (const TCommand* command = enabled ? Find(call.Id) : nullptr) {
+    if (call.Target) call.Target->TickEditingTime();
     command->Run(call);
     Host().RequestUIUpdate();
   }

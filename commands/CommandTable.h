@@ -35,6 +35,7 @@ enum TDisabledReason : int {
   drComplexMarks = 15,
   drBreaks = 16,
   drClipNotes = 17,
+  drNoClipNotes = 18,
   drNoFontCopied = 19,
   drNoParagraphCopied = 20,
   drFormatPainter = 21,
@@ -83,6 +84,12 @@ enum TDisabledReason : int {
   drNoToolbars = 114,
   drClassicToolbars = 115,
   drNoWritingTime = 116,
+  drNoCellsCopied,
+  drNoColumnsCopied,
+  drCaretNotInCell,
+  drNotInFirstRow,
+  drWildcards,
+  drNoSearches,
 };
 
 struct TCommandCall {

@@ -15,6 +15,7 @@ void AddParagraphCommands();
 void AddListCommands();
 void AddParagraphOrderCommands();
 void AddInsertCommands();
+void AddDateAndFieldCommands();
 void AddNavigationCommands();
 void AddNoteCommands();
 void AddHeaderCommands();

@@ -6,7 +6,9 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/ValueHotKeys.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Settings.h"
 #include "platform/Keys.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Shortcuts.h"
@@ -57,6 +59,7 @@ TKeyWord ParseKeyWord(std::string_view text) {
 // Whose key says nothing when they can't be used: it is pressed out of habit.
 constexpr int SilentCommands[] = {140, 180, 220, 3840, 3860, 4225, 4226};
 constexpr int DisabledMessage = 43;
+constexpr const char* OverridesName = "HotKeyOverridesEx_fr";
 
 void TellDisabled(int id) {
   if (std::find(std::begin(SilentCommands), std::end(SilentCommands), id) != std::end(SilentCommands)) return;
@@ -77,6 +80,8 @@ bool IsReservedHotKey(TKeyWord key) {
   return std::find(std::begin(reserved), std::end(reserved), plain) != std::end(reserved);
 }
 
+bool IsUsableHotKey(TKeyWord key) { return KeyOf(key) && key < 0x1000000 && !IsReservedHotKey(key); }
+
 THotKeyManager& GetHotKeyManager() {
   static THotKeyManager manager;
   return manager;
@@ -91,6 +96,8 @@ THotKeyManager::THotKeyManager() {
     defaults_.push_back({ParseKeyWord(key), id});
   });
 }
+
+THotKeyManager::~THotKeyManager() = default;
 
 // --- Keys that arrive
 
@@ -126,19 +133,24 @@ bool THotKeyManager::IsChordPrefix(TKeyWord key) const {
   });
 }
 
+// A key that no command has may be that of a style of the document, or of a value.
+bool THotKeyManager::RunOwnKey(TKeyWord key) {
+  constexpr int ApplyStyle = 209050;
+  TDoc* doc = GetCommandTargetDoc();
+  if (!doc) return false;
+  if (const int style = doc->Styles.IndexOfHotKey(key); style >= 0) {
+    if (IsCommandEnabled(ApplyStyle)) doc->Do.ApplyStyle(style);
+    return true;
+  }
+  const auto found = std::find_if(valueKeys_.begin(), valueKeys_.end(), [&](auto& own) { return own.Key == key; });
+  if (found != valueKeys_.end()) found->Run(*doc);
+  return found != valueKeys_.end();
+}
+
 bool THotKeyManager::Dispatch(TKeyWord key) {
   const int id = FindCommand(key);
-  if (id < 0) {
-    if (IsChordPrefix(key)) {
-      pending_ = key;
-      return consumed_ = true;
-    }
-    TDoc* doc = GetCommandTargetDoc();
-    const int style = doc ? doc->Styles.IndexOfHotKey(key) : -1;
-    if (style < 0) return false;
-    doc->Do.ApplyStyle(style);
-    return consumed_ = true;
-  }
+  if (id < 0 && IsChordPrefix(key)) pending_ = key;
+  if (id < 0) return consumed_ = pending_ || RunOwnKey(key);
   consumed_ = true;
   const bool outer = std::exchange(dispatching_, true);
   struct TLeave {
@@ -190,6 +202,18 @@ void THotKeyManager::SetCommandKeys(int id, std::vector<TKeyWord> keys) {
   overrides_.insert(overrides_.begin(), {id, std::move(keys)});
 }
 
+// --- The settings
+
+void THotKeyManager::Load(TSettingsStorage& settings) {
+  LoadOverrides(settings.ReadBinary(OverridesName));
+  valueKeys_ = ReadValueHotKeys(settings);
+}
+
+void THotKeyManager::Save(TSettingsStorage& settings) const {
+  if (!overrides_.empty()) settings.WriteBinary(OverridesName, SaveOverrides());
+  WriteValueHotKeys(settings, valueKeys_);
+}
+
 // Records of a command, the count of its keys, and the keys; a zero ends them. All numbers have 32 bits.
 std::string THotKeyManager::SaveOverrides() const {
   std::string bytes;
@@ -218,7 +242,7 @@ void THotKeyManager::LoadOverrides(std::string_view bytes) {
     TKeys changed{static_cast<int>(id), {}};
     for (uint32_t k = 0; k < keys; k++) {
       const TKeyWord key = at(i++);
-      if (KeyOf(key) && key < 0x1000000 && !IsReservedHotKey(key)) changed.Keys.push_back(key);
+      if (IsUsableHotKey(key)) changed.Keys.push_back(key);
     }
     if (id) overrides_.push_back(std::move(changed));
   }

@@ -10,15 +10,20 @@
 
 #include "ui/framework/Shortcuts.h"
 
+class TSettingsStorage;
+struct TValueHotKey;
+
 using TKeyWord = uint32_t;
 constexpr TKeyWord MakeKeyWord(unsigned shift, unsigned key, unsigned chordKey = 0) {
   return shift | key << 8 | chordKey << 16;
 }
 bool IsReservedHotKey(TKeyWord key);  // the window system's own
+bool IsUsableHotKey(TKeyWord key);    // of one that comes from the settings
 
 class THotKeyManager {
  public:
   THotKeyManager();
+  ~THotKeyManager();
 
   // --- Keys that arrive. True when a command used the key, or the key would have been one's that is disabled.
   bool HandleMessage(TWndMessage& message);  // CN_KEYDOWN, CN_SYSKEYDOWN, CN_SYSCHAR
@@ -33,21 +38,23 @@ class THotKeyManager {
   void SetCommandKeys(int id, std::vector<TKeyWord> keys);
   void RemoveOverride(int id);  // the program's own keys again
 
-  bool HasOverrides() const { return !overrides_.empty(); }
-
-  // --- What the user changed, as the settings keep it ("HotKeyOverridesEx_fr")
-  std::string SaveOverrides() const;
-  void LoadOverrides(std::string_view bytes);  // what makes no sense is left out
+  // --- What the user changed, in the section of the settings that is open. What makes no sense is left out.
+  void Load(TSettingsStorage& settings);
+  void Save(TSettingsStorage& settings) const;
+  std::string SaveOverrides() const;  // the keys of commands alone
+  void LoadOverrides(std::string_view bytes);
 
  private:
   bool Dispatch(TKeyWord key);
+  bool RunOwnKey(TKeyWord key);
   struct TKeys {
     int Id;
     std::vector<TKeyWord> Keys;
   };
   std::vector<std::pair<TKeyWord, int>> defaults_;
   std::vector<TKeys> overrides_;  // the latest first
-  TKeyWord pending_ = 0;          // the first key of a chord
+  std::vector<TValueHotKey> valueKeys_;
+  TKeyWord pending_ = 0;  // the first key of a chord
   bool dispatching_ = false;
   bool consumed_ = false;  // the key before: the character that follows it is no shortcut of its own
 };

@@ -112,6 +112,7 @@ void AddSelectionCommands() {
       {{3810}, CanInsertBreak, SelectUnit},
       {{8050}, CanShowSelection, [](const TCommandCall& call) { call.Doc().ScrollSelectionIntoView(); }},
       {{3720}, NeedsText, ToggleOvertyping, [](const TCommandCall&) { return TDocForm::Overtyping ? csOff : csOn; }},
+      {{3820}, NeedsText, [](const TCommandCall& call) { call.Doc().GoToRecentPlace(); }},
       {{3840, 3880}, CanUndo, Replay},
       {{3860, 3900}, CanRedo, Replay},
   };

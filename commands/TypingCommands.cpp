@@ -6,6 +6,7 @@
 #include "commands/CommandTables.h"
 #include "commands/TypingCommands.h"
 #include "document/layout/Line.h"
+#include "editing/InsertCharacter.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Tables.h"
 
@@ -65,12 +66,11 @@ void InsertBreak(TDoc& doc, char16_t character) {
   PlayEventSound(esBreak);
 }
 
-void InsertCharacter(const TCommandCall& call) {
+void InsertCharacterCommand(const TCommandCall& call) {
   const char16_t character = Characters[call.Id - 3000];
   if (character == u'\r' || character == u'\v' || character == PageBreak || character == ColumnBreak)
     return InsertBreak(call.Doc(), character);
-  const TFlagScope inserting(call.Doc(), {sfInsertingCharacter});
-  call.Doc().Do.TypeText({&character, 1});
+  InsertCharacter(call.Doc(), character);
 }
 
 // --- Deleting
@@ -81,11 +81,19 @@ bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
   if (!doc.RangeHasNoteEndMark(range)) return false;
   Host().ShowMessageBox(
       "Désolé, mais il n'est pas possible de supprimer la dernière marque de paragraphe d'une note de bas de page ou "
-      "de "
-      "fin.\rPour retirer une note de bas de page ou de fin complètement, il vous faut supprimer l'appel de note "
+      "de fin.\rPour retirer une note de bas de page ou de fin complètement, il vous faut supprimer l'appel de note "
       "correspondant dans le corps du texte principal. La note sera alors automatiquement supprimée.",
       2, 4);
   return true;
+}
+
+// Who deletes blanks or punctuation is seeing to the spaces himself. The last range within one paragraph tells.
+bool IsSeparatorOnlySelection(TDoc& doc) {
+  for (int i = doc.Selection.Count(); i-- > 0;) {
+    const TFragment& range = doc.Selection[i];
+    if (range.Start.Par == range.End.Par) return std::ranges::all_of(doc.GetText(range), IsWordSeparator);
+  }
+  return false;
 }
 
 // One character, by a key: such steps are undone word by word.
@@ -163,8 +171,8 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   for (const TFragment& range : doc.Selection) {
     if (doc.HasSelection() && HoldsNoteEnd(doc, range)) return;
   }
-  doc.Do.DeleteText(doc.Selection, dfTrailingPars | (withShapes ? dfShapes : 0) |
-                                       (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : 0));
+  const bool spaces = EditOptions.Flags & eoSmartSpacing && !IsSeparatorOnlySelection(doc);
+  doc.Do.DeleteText(doc.Selection, dfTrailingPars | (withShapes ? dfShapes : 0) | (spaces ? dfSpacesByWord : 0));
   PlayEventSound(esDeleted);
 }
 
@@ -172,9 +180,9 @@ void AddTypingCommands() {
   std::vector<int> characters = Numbers(3000, 3000 + static_cast<int>(std::size(Characters)) - 1);
   std::erase_if(characters, [](int id) { return id == 3002 || id == 3022; });
   const TCommand commands[] = {
-      {characters, NeedsText, InsertCharacter}, {{3002, 3022}, CanInsertBreak, InsertCharacter},
-      {{3200}, NeedsDocument, DeleteForward},   {{3220}, NeedsText, DeleteBackward},
-      {{3240, 3260}, NeedsText, DeleteWord},    {{3280, 3300, 3320}, NeedsText, DeleteInLine},
+      {characters, NeedsText, InsertCharacterCommand}, {{3002, 3022}, CanInsertBreak, InsertCharacterCommand},
+      {{3200}, NeedsDocument, DeleteForward},          {{3220}, NeedsText, DeleteBackward},
+      {{3240, 3260}, NeedsText, DeleteWord},           {{3280, 3300, 3320}, NeedsText, DeleteInLine},
   };
   AddCommands(commands);
 }

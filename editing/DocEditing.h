@@ -181,6 +181,7 @@ class TDocEditing : public TDocView {
   TSection* NewSectionBefore(int par, TBreakKind kind);
   void SetSectionBreakType(int par, TBreakKind kind);
   void JoinSections(TSection& section, TSection& model);  // neighbours; what remains looks like the model
+  void SetSectionSettings(TSection& section, const TSectionSettings& settings);
   void SetSectHeaders(TSection& section, const THeaderFooters& headers);
   // What is Unset in the request stays; without a ColumnCount, all about the columns but EqualWidth and SeparatorLine.
   void FormatSections(const TList<TSection*>& sections, const TSectionFormat& request);

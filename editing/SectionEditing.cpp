@@ -70,6 +70,10 @@ void TDocEditing::SetSectHeaders(TSection& section, const THeaderFooters& header
   CommitValue(*this, section.HeaderFooters, headers, Repaginating(*this, section));
 }
 
+void TDocEditing::SetSectionSettings(TSection& section, const TSectionSettings& settings) {
+  CommitValue<TSectionSettings>(*this, section, settings, Repaginating(*this, section));
+}
+
 // The new section is the one in front of the break. It takes the headers along, and the later one inherits them.
 TSection* TDocEditing::NewSectionBefore(int par, TBreakKind kind) {
   TSection& later = *GetSection(par);
@@ -138,7 +142,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
     }
   }
   Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(earlier)->FirstPar));
-  CommitValue<TSectionSettings>(*this, later, settings, Repaginating(*this, later));
+  SetSectionSettings(later, settings);
   SetSectHeaders(earlier, {});
   SetSectHeaders(later, headers);
   ReplaceEndMark(*this, breakPar, tkChar, scParEnd);

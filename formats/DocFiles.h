@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "editing/DocEditing.h"
+#include "formats/PasteData.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
 
@@ -130,7 +131,8 @@ class TDocFiles : public TDocEditing {
   // --- Writing (native/Save.cpp). It changes nothing in the document.
   std::string WriteDocument(const TDocSavingOptions& options);
   std::string WriteBytes(TDocFormat format) { return WriteDocument({.Format = format}); }
-  std::string WriteSelection();                            // as RTF, for the clipboard
+  std::string WriteRanges(const TCompoundFragment& ranges);  // as RTF, to be pasted; none: the selected shapes
+  std::string WriteSelection() { return WriteRanges(Selection); }
   TDocSavingOptions FileOptions(TDocFormat format) const;  // for all of it in a file, in the document's encoding
 
   // --- Saving. Each raises EAbort when the user gave up after a failure; the old file is as it was then, and the
@@ -144,10 +146,13 @@ class TDocFiles : public TDocEditing {
   void WriteRecoveryCopy();
   void DeleteRecoveryCopy();
 
-  // --- Pasting (Paste.cpp): as one action, at the caret or in the place of the selection. False when it can't be read.
-  bool Paste(std::string_view bytes, int format = dfRTF);
-  void InsertDocument(TDocFiles& source);  // which is left empty
-  int FindPastePlace();                    // its paragraph
+  // --- Copying and pasting (paste/). What changes the document is one action.
+  TCopiedCells GetCopiedCells();
+  TPasteData CopySelection();
+  std::u16string CopySelectionAsText();
+  bool Paste(const TPasteData& data);  // at the caret, or in the place of the selection; false when it can't be read
+  void CopySelectionTo(const TDocPos& place, bool move);
+  void DuplicateSelection();
 
   // --- Pictures (native/PictureFiles.cpp)
   // A shape with the picture of a file, whatever its kind, for the caller to put into the text. Null when it is none:
@@ -174,9 +179,9 @@ class TDocFiles : public TDocEditing {
   bool FinalLineBreak = false;  // a plain text ended with one, and keeps it
   int32_t SecondLanguage = 0;   // kept and written back
   TWritingTarget WritingTarget;
-  static constexpr int32_t NoTableSelection = 255;
-  int32_t TableSelection = NoTableSelection;  // of a copied fragment: what was selected in its table
-  bool HoldsShapeSelection = false;           // of a copied fragment: shapes were selected, no text
+  int32_t TableSelection = ccNone;   // of a copied fragment: what was selected in its table
+  bool HoldsLastSection = false;     // of a copied fragment: its last section was written whole
+  bool HoldsShapeSelection = false;  // of a copied fragment: shapes were selected, no text
 
  private:
   TStyleList LoadTemplateStyles() override;

@@ -7,6 +7,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "platform/System.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
@@ -132,7 +133,9 @@ bool TBackgroundWork::MayInterrupt(const TDoc& doc) { return doc.Pars.Count() < 
 
 // A failure is told below the text, not in a box that interrupts the writing.
 void TBackgroundWork::WriteRecoveryCopies() {
-  const TList<TDoc*>& docs = DocDispatcher().Docs;
+  TList<TDoc*> docs = DocDispatcher().Docs;
+  TClippyBank* notes = FindClipNotesBank();  // which are saved themselves, shown or not
+  if (notes && !docs.Contains(notes->Doc.get())) docs.Add(notes->Doc.get());
   if (LoadSaveOptions.AutoSave <= 0 || std::none_of(docs.begin(), docs.end(), NeedsRecoveryCopy)) {
     recoveryDue_ = Never;
     return;
@@ -148,7 +151,7 @@ void TBackgroundWork::WriteRecoveryCopies() {
       continue;
     }
     try {
-      doc->WriteRecoveryCopy();
+      doc->StateFlags[sfClipNotesDoc] ? notes->Save() : doc->WriteRecoveryCopy();
     } catch (const std::exception&) {
       failed = true;
     }

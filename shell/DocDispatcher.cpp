@@ -21,13 +21,13 @@ namespace {
 TDocDispatcher* dispatcher = nullptr;
 
 struct TOwnedDoc {
-  std::unique_ptr<TDoc> Owned = std::make_unique<TDoc>();
+  std::shared_ptr<TDoc> Owned;
 };
 
 // The window with the document that it owns, which is made before it and freed after it.
 class TOpenDocForm : private TOwnedDoc, public TDocForm {
  public:
-  TOpenDocForm() : TDocForm(App->MainForm, *Owned) {}
+  explicit TOpenDocForm(std::shared_ptr<TDoc> doc) : TOwnedDoc{std::move(doc)}, TDocForm(App->MainForm, *Owned) {}
 };
 
 std::string Quoted(std::u16string_view fileName) { return "\"" + WideToUtf8(fileName) + "\""; }
@@ -38,7 +38,7 @@ bool HasExtension(std::u16string_view fileName, std::initializer_list<std::u16st
 }
 
 std::unique_ptr<TDocForm> MakeForm(bool plainText) {
-  auto form = std::make_unique<TOpenDocForm>();
+  auto form = std::make_unique<TOpenDocForm>(std::make_shared<TDoc>());
   form->Doc.StateFlags.set(sfEndWithParMark);
   form->Doc.ViewMode = TViewMode(plainText ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode);
   return form;
@@ -249,6 +249,12 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
 }
 
 // --- The list
+
+void TDocDispatcher::Show(std::shared_ptr<TDoc> doc) {
+  doc->ResetLayout();
+  doc->StateFlags.reset(sfDetached).set(sfRevealCaretAtIdle).set(sfResetScrollBarsAtIdle);
+  Register(std::make_unique<TOpenDocForm>(std::move(doc)));
+}
 
 void TDocDispatcher::Register(std::unique_ptr<TDocForm> made) {
   TDocForm* form = made.release();  // the main window owns it

@@ -37,7 +37,8 @@ class TDocDispatcher {
   bool OpenDocumentFile(std::u16string_view fileName, int format = AnyFormat, int flags = 0);
   // A copy of a template: of the one named, or of the usual one for the format.
   TDoc* NewDocument(int format = -1, std::u16string_view templateName = {});
-  void Unregister(TDoc& doc);  // closes it, with its window
+  void Show(std::shared_ptr<TDoc> doc);  // one that outlives its window
+  void Unregister(TDoc& doc);            // closes it, with its window
   void CloseAll();
   // Asks about each modified document, without closing any. False when the user wants to go on.
   bool MayCloseAll();

@@ -1,5 +1,6 @@
 #include "shell/MainForm.h"
 
+#include "commands/ClipboardManager.h"
 #include "commands/CommandHost.h"
 #include "commands/CommandMenus.h"
 #include "commands/Commands.h"
@@ -12,12 +13,14 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Clipboard.h"
 #include "platform/DesktopColors.h"
 #include "platform/DragDrop.h"
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/Session.h"
 #include "platform/System.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/FullScreen.h"
@@ -97,6 +100,8 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   LoadMenuResource(*menu, "MAIN");
   PrepareMenu(*menu);
   InstallShellCommands();
+  AddClipNotesCommands();
+  CommandHost.DropFiles = [](const auto& fileNames) { DocDispatcher().DropFiles(fileNames); };
   InstallWindowDialogs();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
@@ -117,11 +122,13 @@ TMainForm::~TMainForm() {
   WatchDesktopColors(nullptr);
   App->OnIdle = nullptr;
   App->OnException = nullptr;
+  FreeClipNotesBank();
   mainForm = nullptr;
 }
 
 void TMainForm::CreateWnd() {
   TForm::CreateWnd();
+  AddClipboardFormatListener(ExistingHandle());
   if (EditOptions.Flags & eoDragDrop) DragAcceptFiles(ExistingHandle(), true);
 }
 
@@ -192,6 +199,7 @@ void TMainForm::Idle() {
   if (DocDispatcher().Docs.IsEmpty() && GetActiveWindow() == window && GetFocus() != window) {
     ::SetFocus(window);  // so that keys still run commands
   }
+  if (std::exchange(clipboardChanged_, false)) CaptureClipboard();
   Background.Run();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
   SyncSideBySide();
@@ -243,8 +251,9 @@ void TMainForm::TakeFiles(const THandedFiles& request) {
 
 // The documents were asked before. The settings are to keep the windows as they ordinarily are.
 void TMainForm::AskToClose(bool& canClose) {
-  canClose = SaveCurrentProject();
+  canClose = SaveCurrentProject() && GetClipboardManager().QueryClose();
   if (!canClose) return;
+  if (TClippyBank* notes = FindClipNotesBank()) notes->Save();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
 }
@@ -262,6 +271,9 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_TIMER:
       if (IsAtRest()) Background.Run();
       return;
+    case WM_CLIPBOARDUPDATE:
+      clipboardChanged_ = updateRequested_ = true;
+      break;
     case WM_ACTIVATEAPP:
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       RequestUpdate();

@@ -80,6 +80,7 @@ class TMainForm : public TForm {
   std::map<std::string, TPopupMenu*, std::less<>> popupMenus_;
   std::vector<TDeferredMessage> deferred_;
   bool maximized_ = false;  // or was so before it was minimized
+  bool clipboardChanged_ = false;
   bool desktopChanged_ = false;
   bool closeAgreed_ = false;  // the user has said what becomes of each document, and has done nothing since
   bool updateRequested_ = true;

@@ -46,13 +46,10 @@ std::u16string GetDocumentFolder() {
 }
 
 void InstallShellCommands() {
-  constexpr const char* hotKeys = "HotKeyOverridesEx_fr";
   TSettingsStorage& settings = GetOptionsHolder().GetStorage();
   settings.OpenSection("General");
-  GetHotKeyManager().LoadOverrides(settings.ReadBinary(hotKeys));
-  GetOptionsHolder().AddWriter([](TSettingsStorage& file) {
-    if (GetHotKeyManager().HasOverrides()) file.WriteBinary(hotKeys, GetHotKeyManager().SaveOverrides());
-  });
+  GetHotKeyManager().Load(settings);
+  GetOptionsHolder().AddWriter([](TSettingsStorage& file) { GetHotKeyManager().Save(file); });
   StyleManager->HotKeyToText = HotKeyToText;
 
   AddDocumentCommands();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/ClipboardManager.h"
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
 #include "commands/MenuLists.h"
@@ -112,6 +113,19 @@ void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
 
 // --- Which button has what: the entries of a menu among the resources, and those made now
 
+void AddClipHistory(TMenuItem& items, const TDropDownCall&) {
+  constexpr int ClearHistory = 355;
+  const std::deque<TClipHistoryItem>& history = GetClipboardManager().History;
+  if (history.empty()) return;
+  AddMenuEntry(items, "-", nullptr);
+  for (size_t i = 0; i < history.size(); i++) {
+    AddMenuEntry(items, EscapeCaption(WideToUtf8(ReplaceCharW(history[i].Caption, u'\t', u' '))),
+                 [i] { GetClipboardManager().PasteHistoryItem(i); });
+  }
+  AddMenuEntry(items, "-", nullptr);
+  AddMenuEntry(items, "&Supprimer toutes les entrées", [] { ExecuteCommand(ClearHistory); });
+}
+
 constexpr struct TDropDown {
   int Command;
   const char* Resource;
@@ -124,7 +138,7 @@ constexpr struct TDropDown {
     {640, "SETTINGS"},
     {850, "AUTOCORRECT"},
     {1260, "FAVORITES"},
-    {3360, "PASTEOPTIONS"},
+    {3360, "PASTEOPTIONS", AddClipHistory},
     {3485, "CLIPPYBANKCOLLECTSDATA"},
     {3540, nullptr, AddDateFormats},
     {3560, nullptr, AddDateFormats},

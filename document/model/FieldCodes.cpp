@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/AutoLists.h"
+#include "foundation/core/System.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/text/Encoding.h"
@@ -388,4 +389,11 @@ std::u16string ApplyFieldCase(std::u16string_view text, TFieldCase fieldCase) {
     }
   }
   return result;
+}
+
+std::u16string DateSwitch(std::u16string_view picture) { return u"\\@ " + Quoted(ExpandNamedDateFormats(picture)); }
+
+std::u16string CaseSwitch(TFieldCase fieldCase) {
+  static constexpr const char16_t* switches[] = {u"", u"\\* Upper", u"\\* Lower", u"\\* FirstCap", u"\\* Caps"};
+  return switches[fieldCase];
 }

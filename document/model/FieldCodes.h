@@ -83,3 +83,7 @@ std::u16string NumberToTextByStyle(int number, int style);  // TListNumberStyle;
 
 enum TFieldCase { fcNone, fcUpper, fcLower, fcFirstCap, fcCaps };
 std::u16string ApplyFieldCase(std::u16string_view text, TFieldCase fieldCase);
+
+// What asks for a date's picture, and for a case, in a code.
+std::u16string DateSwitch(std::u16string_view picture);
+std::u16string CaseSwitch(TFieldCase fieldCase);  // empty for none

@@ -698,6 +698,9 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
     case rw_wrttargtype:
       doc_.WritingTarget.Kind = number_;
       break;
+    case rw_sectfullsaved:
+      doc_.HoldsLastSection = true;
+      break;
     case rw_tblseltype:
       doc_.TableSelection = number_;
       break;

@@ -265,7 +265,7 @@ class TRtfReader {
   int32_t defaultLanguage_ = 1033;
 
   TRowState row_;
-  bool flatTables_ = false;
+  bool flatTables_ = doc_.StateFlags[sfFlattenTables];
   std::vector<std::unique_ptr<TStoryFrame>> stories_;
 
   std::vector<TFieldFrame> fields_;

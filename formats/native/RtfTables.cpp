@@ -176,6 +176,7 @@ void TRtfReader::EndSection() {
   next->AssignFormat(*section_);
   section_->Format.BreakKind = sectionStart_;
   section_ = next.get();
+  doc_.HoldsLastSection = false;
   doc_.Sections.push_back(std::move(next));
   column_ = 0;
 }

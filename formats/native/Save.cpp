@@ -150,10 +150,10 @@ std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
   }
 }
 
-std::string TDocFiles::WriteSelection() {
+std::string TDocFiles::WriteRanges(const TCompoundFragment& ranges) {
   const TFlagScope writing(*this, {sfWritingSelection});
-  const bool shapesOnly = !HasSelection() && !SelectedShapes.IsEmpty();
-  return WriteDocument({.Flags = soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : 0), .Range = Selection});
+  const bool shapesOnly = ranges.IsCaretOnly() && !SelectedShapes.IsEmpty();
+  return WriteDocument({.Flags = soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : 0), .Range = ranges});
 }
 
 // --- The document's own file

@@ -127,6 +127,12 @@ inline constexpr const char* DisabledReasons[] = {
     "les barres d'outils sont masquées",
     "les barres d'outils de style classique restent en haut de la fenêtre",
     "aucune durée d'écriture n'a été mesurée",
+    "le Presse-papiers ne contient pas de cellules de tableau",
+    "le Presse-papiers ne contient pas de colonnes entières",
+    "le curseur d'insertion n'est pas dans une cellule de tableau, ou du texte est sélectionné",
+    "le curseur d'insertion n'est pas dans la première ligne du tableau",
+    "la recherche utilise des caractères génériques",
+    "l'historique des recherches est vide",
 };
 
 // --- Categories of commands

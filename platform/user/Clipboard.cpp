@@ -43,7 +43,7 @@ QClipboard& Board() {
     QClipboard* made = QGuiApplication::clipboard();
     QObject::connect(made, &QClipboard::dataChanged, [] {
       ++sequence;
-      if (!QGuiApplication::clipboard()->ownsClipboard()) clipboardOwner = nullptr;
+      if (!dynamic_cast<const OfferedData*>(QGuiApplication::clipboard()->mimeData())) clipboardOwner = nullptr;
       for (HWND listener : listeners) PostMessage(listener, WM_CLIPBOARDUPDATE, 0, 0);
     });
     return made;

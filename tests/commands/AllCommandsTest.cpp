@@ -163,6 +163,7 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   for (const int id : {15056, 15057}) idle.erase(id);  // the picture has few colours
 
   idle.erase(6080);  // needs a page that is wider than the window: ViewCommandsTest.cpp
+  for (const int id : {355, 3381, 3382, 3383, 3384}) idle.erase(id);  // need more on the clipboard: ClipboardTest.cpp
 
   // These need a section break or a drop cap: SectionCommandsTest.cpp.
   for (const int id : {7340, 15130, 15131, 15132, 15640, 15641, 15642, 15650, 15651, 15652, 15653}) idle.erase(id);

@@ -56,6 +56,11 @@ class CommandTest : public DocFormTest {
       const std::u16string picture = Utf8ToWide(FIXTURES "/pictures/bmp24.bmp");
       return std::vector<std::u16string>{question == fqInsertPictures ? picture : letter};
     };
+    CommandHost.AskPasteFormat = [](const std::vector<TClipFormat>& offered, TClipFormat& format) {
+      return format = offered.back(), true;
+    };
+    CommandHost.AskDateTime = [](int32_t&) { return true; };
+    CommandHost.AskField = [](TDoc&, int& type, std::u16string&) { return type = ftFileName, true; };
     CommandHost.Print = [=](TDoc&) { note("print"); };
     CommandHost.EditCharFormat = [](TDoc&, TCharFormat& format) {
       return format[cpBold] = 1, format[cpSize] = 40, true;

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "foundation/settings/Settings.h"
 #include "tests/commands/CommandWindow.h"
 
 namespace {
@@ -94,6 +95,29 @@ TEST_F(CommandTest, KeysCanBeChanged) {
   loaded.RemoveOverride(12140);
   loaded.RemoveOverride(12120);
   EXPECT_EQ(loaded.FindCommand(bold), 12120);
+}
+
+TEST_F(CommandTest, KeysOfTheSettingsGiveSizesAndSymbols) {
+  Open();
+  const std::string size = "40\t" + std::to_string(MakeKeyWord(ssCtrl, '3'));
+  const std::string symbol = "Arial\t937\t" + std::to_string(MakeKeyWord(ssCtrl, '4'));
+  TSettingsStorage settings;
+  settings.Parse("[General]\nComplexCmdHotKeys1=grand\t1||" + size + "\nSymbolHotKeys=Arial\t7\t13316||" + symbol +
+                 "||x\n");
+  settings.OpenSection("General");
+  THotKeyManager keys;
+  keys.Load(settings);
+  ASSERT_TRUE(keys.KeyDown(ssCtrl, '4'));
+  EXPECT_EQ(Doc.Pars[0]->GetChar(0), u'Ω');
+  Doc.Select(0, 0, 0, 1);
+  ASSERT_TRUE(keys.KeyDown(ssCtrl, '3'));
+  EXPECT_EQ(Doc.Pars[0]->GetPlainFormat(1)[cpSize], 40);
+
+  TSettingsStorage saved;
+  saved.OpenSection("General");
+  keys.Save(saved);
+  EXPECT_EQ(saved.ReadString("ComplexCmdHotKeys1"), size);
+  EXPECT_EQ(saved.ReadString("SymbolHotKeys"), symbol);
 }
 
 TEST_F(CommandTest, TheMenuBarTellsTheState) {

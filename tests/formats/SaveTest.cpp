@@ -120,23 +120,11 @@ TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
   source.Selection = TCompoundFragment(source.GetMainTextRange());
   target.Caret = {0, 6};
   const std::string before = DumpDocument(target);
-  ASSERT_TRUE(target.Paste(source.WriteSelection()));
+  ASSERT_TRUE(target.Paste(source.CopySelection()));
   const std::string text = DumpDocument(target);
   EXPECT_NE(text.find("avant du {Bold 1}gras{noteref}"), std::string::npos) << text;
   EXPECT_NE(text.find("a{cell}"), std::string::npos) << text;
   EXPECT_NE(text.find("une note"), std::string::npos) << text;
   target.Undo();
   EXPECT_EQ(DumpDocument(target), before);
-}
-
-TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
-  TDoc source, target;
-  TDocBuilder(source).Text(u"mot").Note(u"une note").Par();
-  TDocBuilder(target).Row({u"a", u"b"}).Par(u"fin");
-  source.Selection = TCompoundFragment(MakeFragment(0, 0, 0, source.GetParLength(0) - 1));
-  target.Caret = {0, 1};
-  ASSERT_TRUE(target.Paste(source.WriteSelection()));
-  ASSERT_GT(target.Pars.Count(), target.StoryCounts[stMainText]);
-  EXPECT_FALSE(target.IsInTable(target.StoryCounts[stMainText]));
-  EXPECT_TRUE(target.GetTableRow(0));
 }

@@ -2,6 +2,8 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/FindForm.h"
+#include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
 
@@ -25,6 +27,11 @@ void InstallDialogs() {
   CommandHost.EditTabs = EditTabs;
   CommandHost.EditPageSetup = EditPageSetup;
   CommandHost.EditStyles = EditStyles;
+  CommandHost.AskPasteFormat = ExecutePasteSpecialDialog;
+  CommandHost.AskDateTime = ExecuteDateTimeDialog;
+  CommandHost.AskField = ExecuteFieldDialog;
+  AddFindCommands();
+  AddSymbolCommands();
   CommandHost.Print = PrintWithDialog;
   CommandHost.AskZoom = AskZoom;
   CommandHost.EditSpotOptions = EditSpotOptions;

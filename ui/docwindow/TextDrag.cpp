@@ -4,12 +4,6 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 
-namespace {
-
-constexpr int MoveStep = 21;  // its name in the history
-
-}  // namespace
-
 void TDocForm::DragText(const THitInfo& hit) {
   if (!(EditOptions.Flags & eoDragDrop) || Doc.IsRowEndOnlySelection()) return;
   DocFormHost().ShowStatusText(DragHints[IsKeyDown(VK_CONTROL) ? 1 : 0]);
@@ -41,35 +35,6 @@ void TDocForm::DropText() {
   };
   if (std::any_of(source.begin(), source.end(), holdsTarget)) return MoveCaretTo(target);
 
-  const std::string text = Doc.WriteSelection();
-  const bool words = Doc.AreWholeWords(source) && EditOptions.Flags & eoSmartSpacing;
-  TDocPos place = target;
-  if (moves) {
-    const int pars = Doc.Pars.Count(), length = Doc.GetParLength(target.Par);
-    Doc.Do.DeleteText(source, words ? dfSpacesByWord : 0);
-    // What lay behind the text has come nearer.
-    if (source[0].Start < target) {
-      place.Par = std::clamp(target.Par - (pars - Doc.Pars.Count()), 0, Doc.Pars.Count() - 1);
-      if (target.Par == source.Last().End.Par) place.Offset = target.Offset + Doc.GetParLength(place.Par) - length;
-    }
-  }
-  Doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
-  const TDocPos start = Doc.Caret;
-  const auto paste = [&] { Doc.Paste(text); };
-  moves ? Doc.Do.RunChained(MoveStep, paste) : paste();
-  TFragment dropped{start, Doc.Caret};
-  if (words) {
-    Doc.Do.RunChained(MoveStep, [&] {
-      Doc.Do.Run(daPaste, [&] {
-        Doc.AdjustSpacesAtSeam(dropped.End);
-        const auto spaces = Doc.AdjustSpacesAtSeam(dropped.Start);
-        const int shift = spaces.Inserted - spaces.RemovedBefore;
-        dropped.Start.Offset += shift;
-        if (dropped.End.Par == dropped.Start.Par) dropped.End.Offset += shift;
-      });
-    });
-  }
-  if (IsFragmentEmpty(dropped)) return;
-  Doc.Select(dropped);
-  Doc.Anchor = dropped.Start;
+  Doc.CopySelectionTo(target, moves);
+  if (Doc.HasSelection()) Doc.Anchor = Doc.Selection[0].Start;
 }

@@ -19,20 +19,30 @@ void TPopupStayOnTopForm::Dispatch(TWndMessage& message) {
   TShadowedForm::Dispatch(message);
 }
 
-void TFloatingNonModalForm::ShowPlaced(bool show) {
-  if (GetVisible()) return;
+TFloatingNonModalForm::TFloatingNonModalForm(std::string_view title) : TStdDlgForm(App->MainForm) {
+  SetCaption(title);
+  SetBorderIcons(biSystemMenu);
+  DlgButtons->Buttons = 1 << dbCancel;
+}
+
+void TFloatingNonModalForm::ShowPlaced(TWinControl& focus) {
   if (!std::exchange(placed_, true)) {
-    // Over the documents, clear of the bars round them.
+    DlgButtons->Row[dbCancel]->SetCaption("Fermer");
+    // In the upper right corner of the documents, clear of the bars round them.
     RECT area = GetWorkArea();
     if (TForm* main = App->MainForm; main && main->HandleAllocated())
       GetWindowRect(main->ClientHandle ? main->ClientHandle : main->ExistingHandle(), &area);
-    InflateRect(&area, -LookPixels(32), -LookPixels(32));
-    const POINT spare{area.right - area.left - GetWidth(), area.bottom - area.top - GetHeight()};
-    const POINT offsets[] = {{spare.x, 0}, spare, {spare.x / 2, spare.y / 2}};
-    RECT bounds{0, 0, GetWidth(), GetHeight()};
-    OffsetRect(&bounds, area.left + offsets[Place].x, area.top + offsets[Place].y);
+    InflateRect(&area, -LookPixels(24), -LookPixels(32));
+    RECT bounds{area.right - GetWidth(), area.top, area.right, area.top + GetHeight()};
     MoveInto(bounds, GetWorkArea());
     SetBoundsRect(bounds);
   }
-  if (show) Show();
+  Show();
+  focus.SetFocus();
+}
+
+void TFloatingNonModalForm::DlgButtonClick(TComponent*, int button) {
+  if (button != dbCancel) return;
+  Hide();
+  if (App->MainForm) App->MainForm->SetFocus();
 }

@@ -21,13 +21,14 @@ class TPopupStayOnTopForm : public TShadowedForm {
   void Dispatch(TWndMessage& message) override;
 };
 
-// A tool window that stays while the user works in the main window. It is placed there once, then left where it is.
-class TFloatingNonModalForm : public TFormEx {
+// A dialog that stays while the user works in the main window. It is placed there once, then left where it is.
+class TFloatingNonModalForm : public TStdDlgForm {
  public:
-  using TFormEx::TFormEx;
-  enum TPlace { TopRight, BottomRight, Middle };
-  TPlace Place = TopRight;
-  void ShowPlaced(bool show = true);
+  explicit TFloatingNonModalForm(std::string_view title);
+  void ShowPlaced(TWinControl& focus);
+
+ protected:
+  void DlgButtonClick(TComponent* sender, int button) override;  // "Fermer" hides it
 
  private:
   bool placed_ = false;

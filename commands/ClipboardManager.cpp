@@ -1,0 +1,233 @@
+#include "commands/ClipboardManager.h"
+
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "document/model/Pictures.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Clipboard.h"
+#include "ui/framework/App.h"
+#include "ui/framework/MessageBoxes.h"
+
+namespace {
+
+struct TRegisteredFormats {
+  UINT Rtf = RegisterClipboardFormatW(u"Rich Text Format");
+  UINT Png = RegisterClipboardFormatW(u"PNG");
+  // Of the next two only the presence counts.
+  UINT ColumnBlock = RegisterClipboardFormatW(u"Column Block");
+  UINT PartialWords = RegisterClipboardFormatW(u"Non-whole Words");
+  UINT Cells = RegisterClipboardFormatW(u"Table Selection Type");
+};
+const TRegisteredFormats& Registered() {
+  static const TRegisteredFormats formats;
+  return formats;
+}
+
+class TOpenClipboard {
+ public:
+  TOpenClipboard() {
+    if (!OpenClipboard(App->Handle)) throw Exception("Le Presse-papiers est utilisé par un autre programme.");
+  }
+  ~TOpenClipboard() { CloseClipboard(); }
+  TOpenClipboard(const TOpenClipboard&) = delete;
+  TOpenClipboard& operator=(const TOpenClipboard&) = delete;
+};
+
+using TOffers = std::vector<std::pair<UINT, std::string>>;
+
+void Offer(TOffers offers) {
+  const TOpenClipboard open;
+  bool taken = EmptyClipboard();
+  for (auto& [format, data] : offers) taken = taken && SetClipboardData(format, std::move(data));
+  if (!taken) throw Exception("Le Presse-papiers refuse ces données.");
+}
+
+std::string BytesOf(std::u16string_view text) { return {reinterpret_cast<const char*>(text.data()), 2 * text.size()}; }
+
+std::u16string ReadText() {
+  const std::string bytes = GetClipboardData(CF_UNICODETEXT);
+  std::u16string text(bytes.size() / 2, u'\0');
+  memcpy(text.data(), bytes.data(), 2 * text.size());
+  return text.substr(0, text.find(u'\0'));
+}
+
+// A primary language alone gets its usual country.
+int32_t ReadLocale() {
+  const std::string bytes = GetClipboardData(CF_LOCALE);
+  uint16_t locale = 0;
+  if (bytes.size() >= sizeof locale) memcpy(&locale, bytes.data(), sizeof locale);
+  return locale > 0 && locale < 0x400 ? locale | 0x400 : locale;
+}
+
+std::string ReadBitmapFile() {
+  if (std::string png = GetClipboardData(Registered().Png); !png.empty()) return png;
+  const std::string bits = GetClipboardData(CF_DIB);
+  try {
+    TCustomMemoryStream from(bits.data(), static_cast<int64_t>(bits.size()));
+    TBitmap bitmap;
+    bitmap.ReadDIB(from, from.GetSize());
+    TMemoryStream file;
+    bitmap.SaveToStream(file);
+    return std::string(file.Bytes());
+  } catch (const std::exception&) {
+    return {};
+  }
+}
+
+// The one picture that is selected, or the first of those that float.
+TShape* FindCopiedPicture(TDoc& doc) {
+  TShape* shape = doc.IsSingleObjectSelected()                           ? doc.GetShapeAt(doc.Selection[0].Start)
+                  : !doc.HasSelection() && !doc.SelectedShapes.IsEmpty() ? doc.SelectedShapes[0]
+                                                                         : nullptr;
+  return shape && !shape->IsHorizontalRule() ? shape : nullptr;
+}
+
+void OfferPicture(TOffers& offers, TDocGraphic& graphic) {
+  if (graphic.Kind == pkPng) return void(offers.emplace_back(Registered().Png, graphic.ReadData()));
+  if (graphic.Kind == pkMetafile && !graphic.IsWindowsMetafile) offers.emplace_back(CF_ENHMETAFILE, graphic.ReadData());
+  if (const std::unique_ptr<TBitmap> bitmap = graphic.GetBitmap()) {
+    TMemoryStream bits;
+    bitmap->WriteDIB(bits);
+    offers.emplace_back(CF_BITMAP, bits.Bytes());
+  }
+}
+
+// The first line, in quotes; empty when there is no text.
+std::u16string MakeCaption(std::u16string_view text) {
+  constexpr size_t Longest = 75;
+  std::u16string_view line = text.substr(0, Longest);
+  while (!line.empty() && line.front() <= u' ') line.remove_prefix(1);
+  line = line.substr(0, line.find_first_of(u"\r\n"));
+  while (!line.empty() && line.back() <= u' ') line.remove_suffix(1);
+  if (line.empty()) return {};
+  return u"\"" + std::u16string(line) + (text.size() > Longest ? u"...\"" : u"\"");
+}
+
+}  // namespace
+
+TClipboardManager& GetClipboardManager() {
+  static TClipboardManager manager;
+  return manager;
+}
+
+// --- What it holds
+
+void TClipboardManager::LookUp() {
+  if (std::exchange(lookedUp_, GetClipboardSequenceNumber()) == lookedUp_) return;
+  const TOpenClipboard open;
+  const std::vector<UINT> offered = GetClipboardFormats();
+  const auto has = [&](UINT format) { return std::find(offered.begin(), offered.end(), format) != offered.end(); };
+  formats_.clear();
+  if (has(Registered().Rtf)) formats_.push_back(clRtf);
+  if (has(Registered().Png) || has(CF_BITMAP) || has(CF_DIB)) formats_.push_back(clBitmap);
+  if (has(CF_ENHMETAFILE)) formats_.push_back(clMetafile);
+  if (has(CF_HDROP) && !GetClipboardData(CF_HDROP).empty()) formats_.push_back(clFiles);
+  if (has(CF_UNICODETEXT)) formats_.push_back(clText);
+  const std::string cells = has(Registered().Cells) ? GetClipboardData(Registered().Cells) : "";
+  cells_ = !cells.empty() && static_cast<uint8_t>(cells[0]) <= ccTable ? TCopiedCells(cells[0]) : ccNone;
+}
+
+const std::vector<TClipFormat>& TClipboardManager::GetFormats() { return LookUp(), formats_; }
+TCopiedCells TClipboardManager::GetCopiedCells() { return LookUp(), cells_; }
+bool TClipboardManager::IsOwner() const { return GetClipboardOwner() == App->Handle; }
+
+std::optional<TPasteData> TClipboardManager::Read(TClipFormat format) {
+  TPasteData data{.Cells = GetCopiedCells()};
+  const TOpenClipboard open;
+  data.ColumnBlock = IsClipboardFormatAvailable(Registered().ColumnBlock);
+  data.PartialWords = IsClipboardFormatAvailable(Registered().PartialWords);
+  if (format == clText) {
+    data.Source = TPasteData::PlainText;
+    data.Text = ReadText();
+    data.Language = ReadLocale();
+  } else if (format == clRtf) {
+    data.Data = GetClipboardData(Registered().Rtf);
+  } else if (format == clBitmap || format == clMetafile) {
+    data.Source = TPasteData::Picture;
+    data.Data = format == clBitmap ? ReadBitmapFile() : GetClipboardData(CF_ENHMETAFILE);
+  }
+  if (data.Data.empty() && data.Text.empty()) return std::nullopt;
+  return data;
+}
+
+std::vector<std::u16string> TClipboardManager::ReadFiles() {
+  const TOpenClipboard open;
+  return GetDroppedFiles(GetClipboardData(CF_HDROP));
+}
+
+// --- Copying
+
+void TClipboardManager::Copy(TDoc& doc) {
+  TPasteData copied = doc.CopySelection();
+  TOffers offers;
+  offers.emplace_back(Registered().Rtf, std::move(copied.Data));
+  if (TShape* picture = FindCopiedPicture(doc)) {
+    OfferPicture(offers, *picture->Graphic);
+  } else if (const std::u16string text = doc.CopySelectionAsText(); !text.empty()) {
+    offers.emplace_back(CF_UNICODETEXT, BytesOf(text));
+  }
+  if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");
+  if (copied.PartialWords) offers.emplace_back(Registered().PartialWords, "1");
+  if (copied.Cells != ccNone) offers.emplace_back(Registered().Cells, std::string(1, static_cast<char>(copied.Cells)));
+  if (const int32_t language = doc.CaretCharFormat[cpLanguage]; language != Unset) {
+    offers.emplace_back(CF_LOCALE, std::string(reinterpret_cast<const char*>(&language), sizeof language));
+  }
+  Offer(std::move(offers));
+  fromEncrypted_ = doc.Format == dfCOD;
+}
+
+void TClipboardManager::SetUnicodeText(std::u16string_view text) {
+  if (text.empty()) return;
+  Offer({{CF_UNICODETEXT, BytesOf(text)}});
+  fromEncrypted_ = false;
+}
+
+bool TClipboardManager::QueryClose() {
+  constexpr int Question = 8;
+  if (!fromEncrypted_ || !IsOwner()) return true;
+  const TModalResult answer = Host().ShowOptionalMessageBox(
+      Question,
+      "Le Presse-papiers contient des données en clair copiées depuis un document crypté. Voulez-vous laisser ces "
+      "données à la disposition d'autres applications ?",
+      bkWarning, bbYes | bbNo | bbCancel);
+  if (answer == mrCancel) return false;
+  if (answer == mrNo) Offer({});
+  fromEncrypted_ = false;
+  return true;
+}
+
+// --- The history
+
+bool TClipboardManager::CheckChanged() {
+  for (const TClipFormat format : std::vector(GetFormats())) {
+    const std::optional<TPasteData> now = Read(format);
+    if (!now) continue;
+    const bool same = now->Source == lastSeen_.Source && now->Data == lastSeen_.Data && now->Text == lastSeen_.Text;
+    lastSeen_ = *now;
+    return !same;
+  }
+  return false;
+}
+
+void TClipboardManager::AddToHistory() {
+  const std::optional<TPasteData> text = Read(clText);
+  std::u16string caption = text ? MakeCaption(text->Text) : u"";
+  if (caption.empty()) {
+    const bool picture = std::find(formats_.begin(), formats_.end(), clBitmap) != formats_.end() ||
+                         lastSeen_.Source == TPasteData::Picture;
+    caption = Utf8ToWide("Insert " + std::to_string(++unnamedItems_) + (picture ? " (image)" : ""));
+  }
+  History.push_front({std::move(caption), lastSeen_});
+  History.resize(std::min(History.size(), static_cast<size_t>(GeneralOptions.Histories)));
+}
+
+void TClipboardManager::PasteHistoryItem(size_t index) {
+  TDoc* doc = GetCommandTargetDoc();
+  if (!doc || index >= History.size() || doc->IsRowEndOnlySelection()) return;
+  const auto item = History.begin() + static_cast<ptrdiff_t>(index);
+  std::rotate(History.begin(), item, item + 1);
+  if (doc->Paste(History.front().Content)) PlayEventSound(esPasted);
+}

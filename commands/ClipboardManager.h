@@ -1,0 +1,59 @@
+// The one gate between documents and the desktop's clipboard: what a copy offers there, what a paste takes from there,
+// and the history of what it held before.
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "formats/PasteData.h"
+
+class TDoc;
+
+// In the order of their names (PasteFormats).
+enum TClipFormat : int { clText, clRtf, clHtml, clMetafile, clBitmap, clFiles };
+
+struct TClipHistoryItem {
+  std::u16string Caption;
+  TPasteData Content;
+};
+
+class TClipboardManager {
+ public:
+  // --- What it holds. Asked at each refresh of the toolbars, and so only looked up when it has changed.
+  const std::vector<TClipFormat>& GetFormats();  // those that can be pasted, the best first
+  bool HasPastableContent() { return !GetFormats().empty(); }
+  TCopiedCells GetCopiedCells();
+  bool IsOwner() const;  // what it holds was copied in this program
+
+  std::optional<TPasteData> Read(TClipFormat format);  // not for files
+  std::vector<std::u16string> ReadFiles();
+
+  // Raises an exception unless the clipboard has taken all of it.
+  void Copy(TDoc& doc);
+  void SetUnicodeText(std::u16string_view text);
+
+  // --- What it held. Kept in memory only: it may be anything that was copied in any program.
+  bool CheckChanged();  // true when the content is another one than at the last call
+  const TPasteData& GetLastSeen() const { return lastSeen_; }
+  void AddToHistory();                   // what was seen last
+  std::deque<TClipHistoryItem> History;  // the newest first
+  void PasteHistoryItem(size_t index);
+
+  bool Collecting = false;  // the clip notes take whatever is copied, in any program
+
+  // At the end of the program; false when the user wants to go on.
+  bool QueryClose();
+
+ private:
+  void LookUp();
+  uint32_t lookedUp_ = 0;  // the clipboard's sequence number then
+  std::vector<TClipFormat> formats_;
+  TCopiedCells cells_ = ccNone;
+  bool fromEncrypted_ = false;
+  TPasteData lastSeen_;
+  int unnamedItems_ = 0;
+};
+
+TClipboardManager& GetClipboardManager();

@@ -1,0 +1,60 @@
+// The date, the time, and fields.
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "document/model/FieldCodes.h"
+#include "foundation/core/System.h"
+#include "foundation/settings/DateTimeOptions.h"
+#include "foundation/text/Tables.h"
+
+namespace {
+
+constexpr int AskDate = 3520, DefaultDate = 3540, DefaultTime = 3560, FirstDateFormat = 4260, LastDateFormat = 4300;
+
+int GetFormatIndex(const TLangDateTimeFormatInfo& formats, int command) {
+  const int index = command - FirstDateFormat;
+  if (index >= 0 && index < std::ssize(formats.Overrides)) return index;
+  return command == AskDate ? formats.LastFormat : command == DefaultTime ? formats.DefTimeFmt : formats.DefDateFmt;
+}
+
+void InsertDateTime(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  int32_t language = doc.GetCaretLanguage();
+  if (call.Id == AskDate && !CommandHost.AskDateTime(language)) return;
+  const TLangDateTimeFormatInfo& formats = DateTimeFormats.GetLangInfo(language);
+  const int index = GetFormatIndex(formats, call.Id);
+  const std::u16string picture = formats.GetFormat(index);
+  const auto letterCase = TFieldCase(DateTimeFormats.CaseMode);
+
+  const TFlagScope inLanguage(doc, {sfUseStoredLanguage});
+  doc.StoredLanguage = language;
+  if (DateTimeFormats.AutoUpdate) {
+    const bool time = index >= DateFormats(LangKind(language)).DateCount;
+    doc.Do.InsertField(time ? ftTime : ftDate,
+                       DateSwitch(picture) + (letterCase ? u" " + CaseSwitch(letterCase) : u""));
+  } else {
+    doc.Do.TypeText(ApplyFieldCase(FormatDateTimeW(picture, static_cast<LCID>(language), Now()), letterCase),
+                    EditOptions.Flags & eoSmartSpacing ? int{ifAdjustSpaces} : 0);
+  }
+  PlayEventSound(esDate);
+}
+
+void InsertChosenField(const TCommandCall& call) {
+  int type = 0;
+  std::u16string arguments;
+  if (CommandHost.AskField(call.Doc(), type, arguments)) call.Doc().Do.InsertField(type, arguments);
+}
+
+}  // namespace
+
+void AddDateAndFieldCommands() {
+  using Host = TCommandHost;
+  static const TCommand commands[] = {
+      {{AskDate}, With<&Host::AskDateTime, NeedsText>, InsertDateTime},
+      {{DefaultDate, DefaultTime}, NeedsText, InsertDateTime},
+      {Numbers(FirstDateFormat, LastDateFormat), NeedsText, InsertDateTime},
+      {{3570}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftPage); }},
+      {{3571}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftNumPages); }},
+      {{3630}, With<&Host::AskField, NeedsText>, InsertChosenField},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,44 @@
+// Something to paste, and how. Whoever has it (the clipboard, a drag, a command) fills this in; TDocFiles::Paste does
+// the rest, and knows nothing of where it came from.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <utility>
+
+#include "foundation/settings/Options.h"
+
+// Each has the number of its command.
+enum TPasteMode : int {
+  pmPaste = 3360,  // as suits the content and the place
+  pmCurrentFormat = 3380,
+  pmNewRows,
+  pmNewColumns,
+  pmCells,
+  pmCellContent,
+};
+
+// What was selected in the table that something was copied from.
+enum TCopiedCells : uint8_t { ccSomeCells, ccColumns, ccRows, ccTable, ccNone = 255 };
+
+// Something made beforehand, as a clip or a rule, blends in with the text round it.
+enum TPreparedItem : uint8_t { piNone, piBlend, piKeepFont, piKeepFormat };
+
+struct TPasteData {
+  enum TSource : uint8_t { Rtf, PlainText, Picture, File };
+  TSource Source = Rtf;
+  std::string Data;                 // RTF, or the bytes of a picture file
+  std::u16string Text;              // plain text, or the name of the file
+  int FileFormat = DocFormatCount;  // TDocFormat; this one: as its content says
+  int32_t Language = 0;             // of plain text; 0: that of the place
+
+  TPasteMode Mode = pmPaste;
+  TCopiedCells Cells = ccNone;
+  TPreparedItem Prepared = piNone;
+  bool ColumnBlock = false;   // each paragraph goes into a line of its own, one below the other
+  bool PartialWords = false;  // the spaces round it are left alone
+  bool Select = false;        // it is selected afterwards
+
+  static TPasteData FromRtf(std::string rtf) { return {.Data = std::move(rtf)}; }
+  static TPasteData FromText(std::u16string text) { return {.Source = PlainText, .Text = std::move(text)}; }
+};

@@ -1,0 +1,187 @@
+#include "formats/paste/Adoption.h"
+
+#include <algorithm>
+
+namespace {
+
+bool EndsWithMark(const TPar& par) {
+  const char16_t mark = par.GetLastChar();
+  return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
+}
+
+bool ReplacesAll(TDocFiles& doc) {
+  const TFragment all = doc.GetMainTextRange();
+  if (doc.EditedField || doc.Caret.Par > all.End.Par) return false;
+  return doc.HasSelection() ? doc.Selection == TCompoundFragment(all) : all.End <= TDocPos{0, 1};
+}
+
+template <class T>
+void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
+  if (object && from.Contains(object)) to.Add(from.Release(object));
+}
+
+}  // namespace
+
+TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place) : doc_(doc), source_(source) {
+  source.UpdateFieldIndex();
+  const int last = source.GetStoryEnd(stMainText);
+  // Part of one paragraph brings its characters only.
+  const bool paragraphs = source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
+  if (paragraphs) AdoptStyles();
+
+  // Every paragraph counts its formats from the default one, not from what stands before the place.
+  Block.Tail.AddFormat(DefaultCharFormat(), TCharFormat());
+  for (int index = 0; index <= last; index++) {
+    const TPar& par = *source.Pars[index];
+    Block.Tail.Add(par.Content);
+    TailFormat = AdoptFormat(par.Format);
+    if (doc.IsInTable(place)) TailFormat.Set(ppInTable, 1);
+    if (EndsWithMark(par)) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
+  }
+
+  if (paragraphs && source.HoldsLastSection && ReplacesAll(doc))
+    AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
+
+  // Objects move last: as long as the source has them all, it can tell where their texts stand.
+  for (int index = 0; index <= last; index++) {
+    for (const TContentItem& item : source.Pars[index]->Content) {
+      if (item.IsTag(tkSectionBreak)) AdoptHeaders(*TSection::FromHandle(item.Value));
+      TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      if (!field || field->Kind != fkNoteRef || !field->Related) continue;
+      const TStory story = field->Related->Endnote ? stEndnotes : stFootnotes;
+      AdoptStory(*field->Related, story);
+      lastNote_[story] = field;
+    }
+  }
+  for (int index = 0; index <= last; index++) AdoptObjects(source.Pars[index]->Content);
+  for (const TParList& pars : stories_) {
+    for (int i = 0; i < pars.Count(); i++) AdoptObjects(pars[i]->Content);
+  }
+}
+
+// Styles that the document lacks come with the text; of those of the same name its own hold.
+void TAdoption::AdoptStyles() {
+  const TStyleList& styles = source_.Styles;
+  std::vector<bool> used(static_cast<size_t>(styles.Count()));
+  for (int par = 0; par < source_.Pars.Count(); par++) {
+    const auto style = static_cast<size_t>(source_.Pars[par]->Format[ppStyle]);
+    if (style < used.size()) used[style] = true;
+  }
+  TImportStylesInfo info(styles);
+  for (int i = 0; i < styles.Count(); i++) {
+    const bool missing = doc_.Styles.FindStyle(styles[i]->StoredName) < 0;
+    if (missing && used[static_cast<size_t>(i)]) info.Requested.push_back(i);
+  }
+  TStyleChange change(doc_.Styles);
+  if (!info.Requested.empty() && change.Styles.ImportStyles(info)) {
+    for (const int index : info.Imported) {
+      const int32_t list = change.Styles[index]->ParFormat[ppList];
+      if (list > 0) AdoptList(list);
+    }
+    doc_.ModifyStyles(std::move(change));
+  }
+  for (int i = 0; i < styles.Count(); i++) styles_.push_back(std::max(0, doc_.Styles.FindStyle(styles[i]->StoredName)));
+}
+
+TParFormat TAdoption::AdoptFormat(TParFormat format) {
+  const auto old = static_cast<size_t>(format[ppStyle]);
+  const int index = old < styles_.size() ? styles_[old] : 0;
+  format.Set(ppStyle, index);
+  if (format[ppList] <= 0) return format;
+  if (index < doc_.Styles.Count() && doc_.Styles[index]->HasList()) {
+    for (const TParProp prop : {ppList, ppListLevel}) format.Set(prop, doc_.Styles[index]->ParFormat[prop]);
+    return format;
+  }
+  AdoptList(format[ppList]);
+  return format;
+}
+
+void TAdoption::AdoptList(int32_t handle) {
+  auto& lists = source_.AutoLists;
+  const auto found = std::find_if(lists.begin(), lists.end(),
+                                  [&](const auto& list) { return static_cast<int32_t>(list->Handle()) == handle; });
+  if (found == lists.end()) return;
+  for (TListLevel& level : (*found)->Levels) {
+    if (level.PictureBullet) level.PictureBullet->Doc = &doc_;
+  }
+  lists_.push_back(doc_.AutoLists.emplace_back(std::move(*found)).get());
+  lists.erase(found);
+}
+
+void TAdoption::AdoptHeaders(const TSection& section) {
+  for (const TField* area : section.HeaderFooters) {
+    if (area) AdoptStory(*area, stHeadersFooters);
+  }
+}
+
+void TAdoption::AdoptStory(const TField& field, TStory story) {
+  const TFragment body = source_.GetFieldRange(field);
+  const int last = body.End.Offset == 0 && body.End.Par > body.Start.Par ? body.End.Par - 1 : body.End.Par;
+  for (int index = body.Start.Par; index <= last; index++) {
+    TPar* copy = stories_[story].Add(std::make_unique<TPar>(doc_));
+    copy->Content = source_.Pars[index]->Content;
+    copy->Format = AdoptFormat(source_.Pars[index]->Format);
+  }
+}
+
+void TAdoption::AdoptObjects(const TContent& content) {
+  for (const TContentItem& item : content) {
+    if (item.IsTag(tkRowEnd)) Move(TTableRow::FromHandle(item.Value), source_.TableRows, doc_.TableRows);
+    if (item.IsTag(tkShape)) AdoptShape(TShape::FromHandle(item.Value));
+    if (item.IsTag(tkSectionBreak)) AdoptSection(TSection::FromHandle(item.Value));
+    if (TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr) {
+      Move(field, source_.FieldObjects, doc_.FieldObjects);
+      AdoptShape(field->Shape);
+    }
+  }
+}
+
+// What floats comes to lie on top of what is there.
+void TAdoption::AdoptShape(TShape* shape) {
+  if (!shape || !source_.Shapes.Contains(shape)) return;
+  if (!shape->IsInline()) {
+    if (FloatingShapes.empty()) {
+      for (int i = 0; i < doc_.Shapes.Count(); i++) topOrder_ = std::max(topOrder_, doc_.Shapes[i]->Props.ZOrder + 1);
+    }
+    shape->Props.ZOrder += topOrder_;
+    FloatingShapes.push_back(shape);
+  }
+  shape->Doc = &doc_;
+  shape->AnchorPar = nullptr;
+  Move(shape, source_.Shapes, doc_.Shapes);
+}
+
+void TAdoption::AdoptSection(TSection* section) {
+  auto& sections = source_.Sections;
+  const auto found = std::find_if(sections.begin(), sections.end(), [&](const auto& s) { return s.get() == section; });
+  if (found == sections.end()) return;
+  section->Doc = &doc_;
+  doc_.Sections.insert(doc_.Sections.end() - 1, std::move(*found));  // the last one has no break
+  sections.erase(found);
+  doc_.StateFlags.set(sfSectionRangesStale);
+}
+
+void TAdoption::Finish() {
+  const TPostActions after = doc_.GetPostActions();
+  const TDocPos caret = doc_.Caret;
+  for (const TStory story : {stFootnotes, stEndnotes, stHeadersFooters}) {
+    if (stories_[story].Count() == 0) continue;
+    const TField* reference = lastNote_[story];
+    const int place = reference ? doc_.FindNotePlace(doc_.GetFieldRange(*reference).Start, story == stEndnotes)
+                                : doc_.GetStoryStart(story);
+    doc_.ReplacePars(place, 0, std::move(stories_[story]), story);
+  }
+  if (lastSection_) {
+    TSection& section = *doc_.Sections.back();
+    const auto old = section.HeaderFooters;
+    doc_.SetSectionSettings(section, *lastSection_);
+    doc_.SetSectHeaders(section, lastSection_->HeaderFooters);
+    for (TField* area : old) {
+      if (area) doc_.DeleteHeaderFooter(*area);
+    }
+  }
+  doc_.MergePastedLists(lists_);
+  doc_.Caret = caret;
+  doc_.GetPostActions().Caret = after.Caret;
+  doc_.GetPostActions().Selection = after.Selection;
+}

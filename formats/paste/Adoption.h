@@ -1,0 +1,40 @@
+// Text from elsewhere is loaded into a hidden document of its own. Adopting it moves over what it needs: styles, lists,
+// sections, shapes, fields and rows change their owner, and the text becomes a block to insert.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "formats/DocFiles.h"
+
+class TAdoption {
+ public:
+  // place: the paragraph that the text will go into. The source must live until Finish.
+  TAdoption(TDocFiles& doc, TDocFiles& source, int place);
+
+  TTextBlock Block;
+  TParFormat TailFormat;  // of the paragraph that the block's tail comes from
+  std::vector<TShape*> FloatingShapes;
+
+  // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
+  // them. A whole document in the place of a whole one brings its page setup too.
+  void Finish();
+
+ private:
+  void AdoptStyles();
+  TParFormat AdoptFormat(TParFormat format);
+  void AdoptList(int32_t handle);
+  void AdoptObjects(const TContent& content);
+  void AdoptShape(TShape* shape);
+  void AdoptSection(TSection* section);
+  void AdoptHeaders(const TSection& section);
+  void AdoptStory(const TField& field, TStory story);
+
+  TDocFiles &doc_, &source_;
+  std::vector<TAutoList*> lists_;
+  const TSection* lastSection_ = nullptr;       // of the source, when the document is to look like it
+  std::vector<int> styles_;                     // by index in the source: that in the document
+  std::array<TParList, StoryCount> stories_;    // the paragraphs that wait for Finish
+  std::array<TField*, StoryCount> lastNote_{};  // the last reference to each kind of note
+  int32_t topOrder_ = 0;                        // above the shapes that the document had
+};

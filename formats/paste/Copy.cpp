@@ -1,0 +1,140 @@
+// The selection as something to paste: elsewhere, or in the same document.
+#include <algorithm>
+
+#include "formats/native/TextWriter.h"
+#include "formats/paste/Paster.h"
+#include "foundation/core/Errors.h"
+
+namespace {
+
+constexpr int MoveKind = 21;  // its name in the history
+
+// A range for each run of selected cells in a row: written, each is a row, and together they are a table.
+TCompoundFragment GetCellRuns(TDocFiles& doc) {
+  TCompoundFragment runs;
+  int before = -2;
+  for (const int index : doc.GetSelectedCells()) {
+    const TTable::TCell& cell = doc.GetTable(doc.GetFirstSelectedPar()).Cells[static_cast<size_t>(index)];
+    if (index != std::exchange(before, index) + 1) runs.Gather({{cell.First, 0}, doc.GetParEndPos(cell.Last)});
+    runs.Last().End = doc.GetParEndPos(cell.Last);
+  }
+  return runs;
+}
+
+// The lines of a column block that have nothing in its column count too, each as an empty range.
+TCompoundFragment GetBlockLines(TDocFiles& doc) {
+  TCompoundFragment lines = doc.Selection[0];
+  for (int i = 1; i < doc.Selection.Count(); i++) {
+    TDocPos above = doc.Selection[i - 1].End, below = doc.Selection[i].End;
+    doc.LocatePos(above);
+    doc.LocatePos(below);
+    int between = below.Line - above.Line - 1;
+    for (int par = above.Par; par < below.Par; par++) between += doc.Pars[par]->GetLineCount();
+    while (between-- > 0) lines.Add({above, above});
+    lines.Add(doc.Selection[i]);
+  }
+  return lines;
+}
+
+TCompoundFragment GetCopiedRanges(TDocFiles& doc) {
+  return doc.GetCopiedCells() != ccNone ? GetCellRuns(doc)
+         : doc.Selection.ColumnBlock    ? GetBlockLines(doc)
+                                        : doc.Selection;
+}
+
+}  // namespace
+
+TCopiedCells TDocFiles::GetCopiedCells() {
+  if (!IsCellBlockSelection(Selection) || IsRowEndOnlySelection()) return ccNone;
+  const TTable& table = GetTable(GetFirstSelectedPar());
+  const std::vector<int> rows = GetSelectedRows();
+  size_t cellsOfRows = 0;
+  for (const int row : rows) cellsOfRows += static_cast<size_t>(table.Rows[static_cast<size_t>(row)].Row->CellCount());
+  const bool allRows = rows.size() == table.Rows.size();
+  if (GetSelectedCells().size() == cellsOfRows) return allRows ? ccTable : ccRows;
+  return allRows ? ccColumns : ccSomeCells;
+}
+
+TPasteData TDocFiles::CopySelection() {
+  const TCopiedCells cells = GetCopiedCells();
+  TableSelection = cells;
+  return {.Data = WriteRanges(GetCopiedRanges(*this)),
+          .Cells = cells,
+          .ColumnBlock = HasSelection() && Selection.ColumnBlock,
+          .PartialWords = !HasSingleSelection() || IsSingleObjectSelected() || !AreWholeWords(Selection)};
+}
+
+// The cells of a row are separated by tabs, as spreadsheets want them.
+std::u16string TDocFiles::CopySelectionAsText() {
+  const TCompoundFragment ranges = GetCopiedRanges(*this);
+  const bool cells = GetCopiedCells() != ccNone;
+  std::u16string text;
+  for (const TFragment& range : ranges) {
+    std::u16string part = GatherText(*this, {.Range = range});
+    if (cells) part.back() = u'\n';
+    text += part;
+    if (!part.ends_with(u'\n') && &range != &ranges.Last()) text += u'\n';
+  }
+  std::u16string lines;
+  for (const char16_t c : text) c == u'\n' ? lines += u"\r\n" : lines += c;
+  return lines;
+}
+
+// The place is held by a bookmark while the text goes, which may lie before it, behind it, or on both sides.
+void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
+  const TCompoundFragment source = Selection;
+  if (move && source.ContainsPosClosed(place)) return;
+  TPasteData data = CopySelection();
+  data.Select = true;
+  if (!TPaster(*this, data).Prepare()) return;  // nothing goes that could not come back
+  Do.Run(
+      daCopyFragmentsTo,
+      [&] {
+        TDocPos target = place;
+        if (move) {
+          TField* mark = NewField(fkBookmark, 0, u"\x01");
+          mark->Flags = ffHidden;
+          InsertFieldMarks(*mark, {place, GetParEndPos(place.Par)});
+          if (data.Cells == ccNone || data.Cells == ccSomeCells) {
+            const TFlagScope cells(*this, {sfClearCellsOnDelete});
+            DeleteText(source, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : 0));
+          } else {
+            DeleteCells(data.Cells == ccColumns ? dcShiftLeft : dcRows);
+          }
+          target = FieldObjects.Contains(mark) ? GetFieldRange(*mark).Start : Caret;
+          if (FieldObjects.Contains(mark)) DeleteField(*mark);
+        }
+        Selection.Reset();
+        Caret = target;
+        TPaster paster(*this, data);  // once more: the names of the bookmarks that went are free again
+        if (!paster.Prepare()) throw EAbort();
+        paster.Run();
+      },
+      move ? MoveKind : -1);
+}
+
+void TDocFiles::DuplicateSelection() {
+  TPasteData data = CopySelection();
+  data.Select = true;
+  const TDocPos end = Selection[0].End;
+  Do.Run(daCopyFragmentsTo, [&] {
+    // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.
+    const bool behindMark = end.Offset == GetParLength(end.Par);
+    const bool needsPlace =
+        behindMark && !IsInTable(end.Par) && (end.Par == GetCaretStoryRange().End.Par || IsInTable(end.Par + 1));
+    Selection.Reset();
+    if (needsPlace) {
+      UpdateInsertFormat({end.Par, end.Offset - 1});
+      InsertText(u"\r", {end.Par, end.Offset - 1});
+    }
+    Caret = behindMark ? TDocPos{GetVMergeOriginPar(end.Par + 1), 0} : end;
+    TPaster paster(*this, data);
+    if (!paster.Prepare()) throw EAbort();
+    paster.Run();
+    if (!needsPlace || Caret.Offset > 0) return;
+    const TDocPos last = GetParEndPos(Caret.Par - 1);
+    DeleteText(GetParRange(Caret.Par), dfTrailingPars);
+    GetPostActions().Selection = TFragment{{end.Par + 1, 0}, last};
+    GetPostActions().Caret = Caret = {last.Par, last.Offset - 1};
+  });
+}

@@ -1,0 +1,313 @@
+// Pasting: reading the content, choosing the way, and the ways that need no table.
+#include <algorithm>
+
+#include "formats/native/TextWriter.h"
+#include "formats/paste/Adoption.h"
+#include "formats/paste/Paster.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+
+bool TDocFiles::Paste(const TPasteData& data) {
+  if (SelectionHasNoteEndMark()) {
+    Host().ShowMessageBox(
+        "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
+        "d'une note de bas de page ou de fin.",
+        2, 4);
+    return true;
+  }
+  TPaster paster(*this, data);
+  if (!paster.Prepare()) return false;
+  Do.Run(daPaste, [&] { paster.Run(); });
+  StateFlags.reset(sfKeepShapeSelection);
+  return true;
+}
+
+// --- The content
+
+std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
+  const int place = doc_.GetFirstSelectedPar();
+  const TStory story = doc_.GetStory(place);
+  const bool inCell = doc_.IsInTable(place) && !doc_.IsRowEnd(place);
+  auto content = std::make_unique<TDoc>();
+  TStateFlags& flags = content->StateFlags;
+  flags.set(sfOffscreen).set(sfAllowFinalCellEnd);
+  flags.set(sfPasteIntoSubStory, story != stMainText);
+  flags.set(sfPasteIntoHeaderFooter, story == stHeadersFooters);
+  flags.set(sfPasteIntoNote, doc_.IsNotePar(place));
+  flags.set(sfPasteIntoTable, inCell);
+  flags.set(sfFlattenTables, inCell && !tables);
+
+  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(data.Data);
+  if (data.Source == TPasteData::File) options = {.FileName = data.Text, .Format = data.FileFormat};
+  options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : 0);
+  options.InsertInto = &doc_;
+  if (!content->Load(options)) return nullptr;
+  if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
+  if (doc_.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc_.DefaultLanguage}});
+  return content;
+}
+
+bool TPaster::Prepare() {
+  if (data_.Source == TPasteData::PlainText) return !data_.Text.empty();
+  if (data_.Source == TPasteData::Picture) return SetPicture(*std::make_unique<TShape>(doc_), data_.Data);
+  content_ = Load(data_, true);
+  if (!content_) return false;
+  if (data_.Cells == ccNone && static_cast<uint32_t>(content_->TableSelection) <= ccTable) {
+    data_.Cells = TCopiedCells(content_->TableSelection);
+  }
+  if (data_.Source == TPasteData::File) {  // it is read once, whatever questions that takes
+    const TPreparedItem prepared = data_.Prepared;
+    if (content_->Format == dfTXT) {
+      data_ = TPasteData::FromText(GatherText(*content_, {}));
+      content_.reset();
+    } else {
+      data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
+    }
+    data_.Prepared = prepared;
+    data_.PartialWords = true;
+  }
+  return true;
+}
+
+// Other programs put an empty paragraph behind a table that they copy.
+bool TPaster::IsWholeTable() const {
+  if (!content_ || !content_->IsInTable(0)) return false;
+  const int behind = content_->GetTable(0).Last + 1, last = content_->GetStoryEnd(stMainText);
+  return behind > last || (behind == last && content_->GetParLength(last) <= 1);
+}
+
+TPasteData TPaster::Piece(const TFragment& range) {
+  return TPasteData::FromRtf(IsFragmentEmpty(range) ? "" : content_->WriteRanges(range));
+}
+
+std::vector<TPasteData> TPaster::Paragraphs() {
+  std::vector<TPasteData> pieces;
+  if (data_.Source == TPasteData::Picture) return {data_};
+  if (data_.Source == TPasteData::PlainText) {
+    const std::u16string& text = data_.Text;
+    for (size_t from = 0; from < text.size();) {
+      const size_t end = std::min(text.find_first_of(u"\r\n", from), text.size());
+      pieces.push_back(data_);
+      pieces.back().Text = text.substr(from, end - from);
+      from = end + (text.compare(end, 2, u"\r\n") == 0 ? 2 : 1);
+    }
+    return pieces;
+  }
+  for (int par = 0; par <= content_->GetStoryEnd(stMainText); par++) {
+    if (content_->IsRowEnd(par)) continue;
+    const char16_t mark = content_->Pars[par]->GetLastChar();
+    const bool marked = mark == scParEnd || mark == scCellEnd || mark == scSectionBreak;
+    pieces.push_back(Piece(MakeParFragment(par, 0, content_->GetParLength(par) - marked)));
+  }
+  return pieces;
+}
+
+// --- Choosing the way
+
+void TPaster::Run() {
+  const TFlagScope pasting(doc_, {sfPasteAction, sfNoOvertype});
+  const bool ordinary = data_.Mode == pmPaste || data_.Mode == pmCurrentFormat;
+  const bool inTable = doc_.IsSelectionInOneTable();
+  if (content_ && content_->HoldsShapeSelection) return PasteShapes();
+  if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
+  if (inTable && doc_.HasSelection()) return PasteOverCells();
+  if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
+  if (doc_.Selection.Count() > 1) return PasteIntoRanges();
+
+  const bool spaces = ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords &&
+                      data_.Source != TPasteData::Picture && !doc_.StateFlags[sfReplacingMatch];
+  const int flags = (spaces ? ifAdjustSpaces : 0) | (data_.Select ? ifSelect : 0);
+  PasteAtCaret(data_, flags, inTable ? nullptr : std::move(content_));
+}
+
+// --- The ordinary way
+
+void TPaster::PlaceCaret(const TDocPos& pos) {
+  doc_.Selection.Reset();
+  doc_.Caret = pos;
+  doc_.CaretCharFormat = doc_.GetCharFormatAt(pos);
+  doc_.StateFlags.reset(sfKeepInsertFormat);
+  doc_.GetPostActions().Caret = pos;
+  doc_.GetPostActions().Selection.Reset();
+}
+
+void TPaster::Choose(const TFragment& range) {
+  PlaceCaret(range.Start);
+  if (!IsFragmentEmpty(range)) doc_.Selection = TCompoundFragment(range);
+}
+
+// Behind the end of a row is no cell any more.
+int TPaster::FindPlace() {
+  doc_.PrepareSelectionForTyping();
+  if (!doc_.HasSelection()) doc_.SkipRowEndAtCaret();
+  return doc_.GetFirstSelectedPar();
+}
+
+SIZE TPaster::GetRoom(int par) {
+  const TSection& section = *doc_.GetSection(par);
+  SIZE room{section.GetColumnExtent(0).Width, doc_.GetPageSetupSection(section)->PageSetup.TextHeight()};
+  int32_t left = 0, right = 0;
+  if (doc_.IsInTable(par) && doc_.GetCellExtent(par, left, right) && right != Unset && left != Unset) {
+    const TTableRow& row = *doc_.GetTableRow(par);
+    const int cell = doc_.GetCellIndex(par);
+    room.cx = std::max(1, right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight));
+  }
+  return room;
+}
+
+void TPaster::PastePicture(const TPasteData& data, int flags) {
+  auto shape = std::make_unique<TShape>(doc_);
+  if (!SetPicture(*shape, data.Data)) throw EAbort();
+  shape->Props.SetProp(spLockAspectRatio, 1);
+  shape->FitScale(GetRoom(doc_.GetFirstSelectedPar()));
+  TTextBlock block;
+  block.Tail.AddFormat(doc_.InsertFormat, TCharFormat());
+  block.Tail.AddTag(tkShape, doc_.Shapes.Add(std::move(shape))->Handle());
+  doc_.InsertBlockAtCaret(block, flags);
+}
+
+std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flags, std::unique_ptr<TDoc> content) {
+  const int place = FindPlace();
+  TDocPos start = doc_.GetSelStartPos();
+  doc_.UpdateInsertFormat(start);
+  if (data.Source == TPasteData::Picture) return PastePicture(data, flags), std::nullopt;
+  if (data.Source == TPasteData::PlainText) {
+    const TFlagScope language(doc_, {sfUseStoredLanguage});
+    doc_.StoredLanguage = data.Language;
+    doc_.AdaptTypedLanguage(doc_.InsertFormat);
+    doc_.HasSelection() ? doc_.ReplaceText(doc_.Selection[0], data.Text, flags)
+                        : doc_.InsertText(data.Text, doc_.Caret, flags);
+    return std::nullopt;
+  }
+  if (data.Data.empty()) return std::nullopt;
+  if (!content) content = Load(data, false);
+  if (!content) return std::nullopt;
+
+  if (TShape* picture = content->GetParLength(0) == 1 ? content->GetShapeAt({0, 0}) : nullptr) {
+    if (!picture->IsHorizontalRule()) picture->FitScale(GetRoom(place));
+    flags &= ~ifAdjustSpaces;
+  }
+  const bool tableFirst = content->IsInTable(0);
+  if (tableFirst) flags &= ~ifAdjustSpaces;
+  const TParFormat parFormat = doc_.Pars[place]->Format;
+  const TCharFormat charFormat = doc_.InsertFormat;
+  TAdoption adoption(doc_, *content, place);
+  if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
+    TTextBlock mark;
+    mark.EndPar();
+    adoption.Block.Pars.insert(adoption.Block.Pars.begin(), mark.Pars[0]);
+  }
+  doc_.InsertBlockAtCaret(adoption.Block, flags);
+  adoption.Finish();
+  doc_.StateFlags.reset(sfKeepInsertFormat);
+  if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
+  if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
+  return adoption.TailFormat;
+}
+
+// What the item doesn't say otherwise than the default, it takes from the text round it.
+void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat) {
+  if (!(range.Start < range.End)) return;
+  const TPostActions after = doc_.GetPostActions();
+  if (range.End.Par > range.Start.Par) {
+    TParFormat request = doc_.GetCommonParFormat(range);
+    for (int i = 0; i < ParPropCount; i++) {
+      const auto prop = TParProp(i);
+      request.Set(prop, request[prop] == DefaultParFormat()[prop] ? parFormat[prop] : Unset);
+    }
+    for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppLineSpacing, ppLineSpacingMultiple}) {
+      request.Set(prop, parFormat[prop]);
+    }
+    for (const TParProp prop : {ppStyle, ppTabs, ppInTable}) request.Set(prop, Unset);
+    doc_.FormatParagraphs(range, request);
+  }
+  TCharFormat request = doc_.GetCommonCharFormat(range);
+  const TRegFont* face = TRegFont::FromHandle(static_cast<uint32_t>(charFormat[cpFont]));
+  const bool takesFont = data_.Prepared != piKeepFont && face && !face->Symbol;
+  for (int i = 0; i < CharPropCount; i++) {
+    const auto prop = TCharProp(i);
+    const bool takes =
+        prop == cpFont ? takesFont : prop == cpSize || prop == cpLanguage || request[prop] == DefaultCharFormat()[prop];
+    request[prop] = takes && request[prop] != Unset ? charFormat[prop] : Unset;
+  }
+  doc_.FormatFont(range, request);
+  doc_.GetPostActions().Caret = doc_.Caret = after.Caret;
+  doc_.GetPostActions().Selection = after.Selection;
+}
+
+// Shapes that were copied without text are anchored at the caret, and step aside from those that they would hide.
+void TPaster::PasteShapes() {
+  constexpr int32_t Near = 36, Step = 180;
+  PlaceCaret(doc_.GetSelStartPos());
+  const int place = FindPlace();
+  const TDocPos pos = doc_.Caret;
+  const TAdoption adoption(doc_, *content_, place);
+  for (TShape* shape : adoption.FloatingShapes) doc_.InsertFieldMarks(*shape->AnchorField, {pos, pos});
+
+  for (TShape* shape : adoption.FloatingShapes) {
+    if (doc_.IsInTable(place) || !doc_.HasWindow() || !shape->GetAnchorLine() || !shape->IsPlaced()) break;
+    RECT rect = shape->Rect;
+    const auto hides = [&](const TShape& other) {
+      return &other != shape && !other.IsInline() && other.PlacedPage == shape->PlacedPage &&
+             std::abs(other.Rect.left - rect.left) < Near && std::abs(other.Rect.top - rect.top) < Near;
+    };
+    for (int i = 0; i < doc_.Shapes.Count(); i++) {
+      if (!hides(*doc_.Shapes[i])) continue;
+      OffsetRect(&rect, Step, Step);
+      i = -1;
+    }
+    if (rect.left != shape->Rect.left) doc_.PlaceShape(*shape, rect, &pos);
+  }
+  PlaceCaret(pos);
+  doc_.SelectedShapes.Clear();
+  for (TShape* shape : adoption.FloatingShapes) doc_.SelectedShapes.Add(shape);
+  doc_.StateFlags.set(sfKeepShapeSelection);
+}
+
+// --- Several places
+
+void TPaster::PasteIntoRanges() {
+  TCompoundFragment ranges = doc_.Selection;
+  doc_.SplitAtCells(ranges);
+  for (int i = ranges.Count() - 1; i >= 0; i--) {
+    const int par = ranges[i].Start.Par;
+    if (doc_.IsRowEnd(par) || doc_.IsVMergeContinuation(par)) continue;
+    Choose(ranges[i]);
+    PasteAtCaret(data_, data_.Select && ranges.Count() == 1 ? ifSelect : 0);
+  }
+}
+
+// Below the caret, line after line; where the text or the cell ends too early, paragraphs are added.
+void TPaster::PasteColumnBlock() {
+  const std::vector<TPasteData> pieces = Paragraphs();
+  PlaceCaret(doc_.GetSelStartPos());
+  FindPlace();
+  TDocPos pos = doc_.Caret;
+  doc_.LocatePos(pos);
+  const TLine& first = *doc_.Pars[pos.Par]->Lines[pos.Line];
+  const int32_t x = first.GetPixelX(pos.Offset - first.FirstChar);
+  const bool inCell = doc_.IsInTable(pos.Par);
+  const int last = (inCell ? doc_.GetCellRange(pos.Par) : doc_.GetCaretStoryRange()).End.Par;
+
+  std::vector<TDocPos> places;
+  for (int par = pos.Par; par <= last && places.size() < pieces.size(); par++) {
+    if (doc_.IsRowEnd(par) || doc_.IsParHidden(par)) continue;
+    doc_.LocateParEnd(par);
+    const TList<TLine*>& lines = doc_.Pars[par]->Lines;
+    for (int i = par == pos.Par ? pos.Line : 0; i < lines.Count() && places.size() < pieces.size(); i++) {
+      places.push_back({par, lines[i]->FirstChar + lines[i]->CharIndexAtX(x)});
+    }
+  }
+  if (const size_t missing = pieces.size() - places.size(); missing > 0) {
+    const TDocPos end{last, doc_.GetParLength(last) - 1};
+    doc_.UpdateInsertFormat(end);
+    doc_.InsertText(std::u16string(missing, u'\r'), end);
+    for (int par = last + 1; places.size() < pieces.size(); par++) places.push_back({par, 0});
+  }
+  for (size_t i = pieces.size(); i-- > 0;) {
+    PlaceCaret(places[i]);
+    PasteAtCaret(pieces[i]);
+  }
+}

@@ -1,0 +1,256 @@
+// Pasting into tables: as new rows or columns, over the cells from the caret on, or into the cells that are selected.
+// A table is named by its first paragraph, which none of this moves.
+#include <algorithm>
+
+#include "formats/paste/Adoption.h"
+#include "formats/paste/Paster.h"
+#include "foundation/core/Host.h"
+
+namespace {
+
+void SayTooManyCells() {
+  Host().ShowMessageBox("Cette opération dépasserait le nombre maximal de colonnes autorisé dans une ligne de tableau.",
+                        2, 4);
+}
+
+// The first cell that reaches beyond an edge; behind the last one when none does.
+int CellBehind(const TRowFormat& row, int32_t edge) {
+  int index = 0;
+  while (index < row.CellCount() && WidthDiff(row.CellRight(index), edge) <= 0) index++;
+  return index;
+}
+
+int32_t CellWidth(const TRowFormat& row, int index) { return row.CellRight(index) - row.CellLeft(index); }
+
+// The cell looks like another one, and keeps its place.
+void TakeLook(TTableCell& cell, const TTableCell& other) {
+  const int32_t edge = cell.RightEdge;
+  cell = other;
+  cell.RightEdge = edge;
+}
+
+bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
+
+}  // namespace
+
+std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
+  const TTable table = content_->GetTable(0);
+  FitTableRowsToWidth(content_->GetTableRows(0), doc_.GetCaretPageSetup().TextWidth(), false);
+  std::vector<TCopiedRow> rows;
+  for (const TTable::TRow& row : table.Rows) rows.push_back({*row.Row, {}});
+  for (const TTable::TCell& cell : table.Cells) {
+    if (content_->IsRowEnd(cell.First)) continue;
+    const TFragment text{{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}};
+    rows[static_cast<size_t>(cell.Row)].Cells.push_back(Piece(text));
+  }
+  return rows;
+}
+
+// --- Which way
+
+void TPaster::PasteAtCell(TPasteMode mode) {
+  const int par = doc_.Caret.Par, table = doc_.GetTable(par).First;
+  if (!IsWholeTable()) {
+    mode = pmCellContent;
+  } else if (mode == pmPaste) {
+    const bool firstRow = doc_.GetRowRange(par).Start.Par == table;
+    mode = data_.Cells == ccSomeCells                   ? pmCells
+           : data_.Cells == ccColumns                   ? (firstRow ? pmNewColumns : pmCells)
+           : AreRows(data_.Cells) && doc_.IsRowEnd(par) ? pmCells
+                                                        : pmNewRows;
+  }
+  if (mode == pmCellContent) return void(PasteAtCaret(data_, data_.Select ? ifSelect : 0));
+  doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
+  {
+    const TFlagScope restructuring(doc_, {sfTableRestructuring});
+    mode == pmNewRows ? PasteRows() : mode == pmNewColumns ? PasteColumns() : PasteCells();
+  }
+  const TDocPos caret = doc_.Caret;
+  const bool shorter = doc_.NormalizeTable(table);
+  PlaceCaret(shorter ? TDocPos{table, 0} : caret);
+}
+
+void TPaster::PasteOverCells() {
+  if (!doc_.IsCellBlockSelection(doc_.Selection)) return PasteIntoRanges();
+  const TFragment bounds = doc_.Selection.GetBounds();
+  const int table = doc_.GetTable(bounds.Start.Par).First;
+  const bool wholeRows = doc_.Selection.Count() == 1 && bounds.Start == doc_.GetRowRange(bounds.Start.Par).Start &&
+                         bounds.End == doc_.GetRowRange(bounds.End.Par).End;
+  if (!IsWholeTable()) {
+    return doc_.InSameCell(bounds.Start.Par, bounds.End.Par) ? PasteIntoRanges() : FillCellsWithParagraphs();
+  }
+  if (wholeRows && AreRows(data_.Cells)) {  // rows take the place of rows
+    const int before = doc_.StoryCounts[doc_.GetStory(table)];
+    PlaceCaret(bounds.Start);
+    PasteRows();
+    const int added = doc_.StoryCounts[doc_.GetStory(table)] - before;
+    Choose({{bounds.Start.Par + added, 0}, doc_.GetParEndPos(bounds.End.Par + added)});
+    doc_.DeleteCells(dcRows);
+  } else {
+    FillCellsWithCells();
+  }
+  const bool shorter = doc_.NormalizeTable(table);
+  PlaceCaret(shorter ? TDocPos{table, 0} : bounds.Start);
+}
+
+// --- Cells, one by one
+
+void TPaster::FillCell(int par, const TPasteData& content, bool withParFormat) {
+  const TFragment cell = doc_.GetCellRange(par);
+  const TParFormat kept = doc_.Pars[cell.Start.Par]->Format;
+  const TFragment text{cell.Start, {cell.End.Par, doc_.GetParLength(cell.End.Par) - 1}};
+  if (!IsFragmentEmpty(text)) doc_.DeleteText(text);
+  PlaceCaret(cell.Start);
+  const std::optional<TParFormat> format = PasteAtCaret(content);
+  doc_.SetParFormat(doc_.GetCellRange(cell.Start.Par).End.Par, withParFormat ? format.value_or(kept) : kept);
+}
+
+void TPaster::FillRow(int table, size_t row, int index, const std::vector<TPasteData>& cells) {
+  for (size_t i = cells.size(); i-- > 0;) {
+    const TTable& now = doc_.GetTable(table);
+    FillCell(now.Cells[static_cast<size_t>(now.Rows[row].FirstCell + index) + i].First, cells[i], true);
+  }
+}
+
+// The row takes a format with more cells; the new ones stand in front of the one with that index.
+void TPaster::InsertEmptyCells(int table, size_t rowIndex, int index, const TRowFormat& format) {
+  const TTable& now = doc_.GetTable(table);
+  const TTable::TRow row = now.Rows[rowIndex];
+  const int before = now.Cells[static_cast<size_t>(row.FirstCell + index)].First;
+  TPar& beside = *doc_.Pars[index > 0 ? before - 1 : before];
+  TParList pars;
+  for (int count = row.Row->CellCount(); count < format.CellCount(); count++) {
+    TPar* par = pars.Add(std::make_unique<TPar>(doc_));
+    par->Content.AddFormat(beside.GetPlainFormat(0), DefaultCharFormat());
+    par->Content.AddTag(tkCellEnd);
+    par->Format = beside.Format;
+  }
+  if (pars.Count() > 0) doc_.ReplacePars(before, 0, std::move(pars), doc_.GetStory(table));
+  doc_.FormatTableRows(table, {{row.Row, format}});
+}
+
+void TPaster::AppendRows(int table, size_t count) {
+  while (doc_.GetTable(table).Rows.size() < count) doc_.AppendTableRow(table);
+}
+
+// --- At the caret
+
+void TPaster::PasteRows() {
+  const TDocPos place = doc_.GetRowRange(doc_.Caret.Par).Start;
+  const int behind = content_->GetTable(0).Last + 1;
+  if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);
+  TAdoption adoption(doc_, *content_, place.Par);
+  TParList pars;
+  for (TTextBlock::TBlockPar& part : adoption.Block.Pars) {
+    TPar* par = pars.Add(std::make_unique<TPar>(doc_));
+    par->Content = std::move(part.Content);
+    par->Format = *part.Format;
+  }
+  doc_.ReplacePars(place.Par, 0, std::move(pars), doc_.GetStory(place.Par));
+  adoption.Finish();
+  PlaceCaret(place);
+}
+
+void TPaster::PasteColumns() {
+  const std::vector<TCopiedRow> copied = CopiedRows();
+  const TTable before = doc_.GetTable(doc_.Caret.Par);
+  const TTable::TCell start = before.CellAt(doc_.Caret.Par);
+  const auto first = static_cast<size_t>(start.Row);
+  const int32_t edge = before.Rows[first].Row->CellLeft(start.Index);
+  for (size_t i = 0; i < copied.size(); i++) {
+    const TTableRow& row = *before.Rows[std::min(first + i, before.Rows.size() - 1)].Row;
+    if (row.CellCount() + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
+  }
+  AppendRows(before.First, first + copied.size());
+  for (size_t i = copied.size(); i-- > 0;) {
+    const TRowFormat& from = copied[i].Format;
+    TRowFormat format = *doc_.GetTable(before.First).Rows[first + i].Row;
+    const int index = CellBehind(format, edge);
+    const int32_t shift = format.CellLeft(index) - from.LeftEdge, width = from.Cells.back().RightEdge - from.LeftEdge;
+    const auto at = format.Cells.insert(format.Cells.begin() + index, from.Cells.begin(), from.Cells.end());
+    for (auto cell = at; cell != format.Cells.end(); ++cell) {
+      cell->RightEdge += cell - at < from.CellCount() ? shift : width;
+    }
+    InsertEmptyCells(before.First, first + i, index, format);
+    FillRow(before.First, first + i, index, copied[i].Cells);
+  }
+}
+
+void TPaster::PasteCells() {
+  const std::vector<TCopiedRow> copied = CopiedRows();
+  const TTable before = doc_.GetTable(doc_.Caret.Par);
+  const TTable::TCell start = before.CellAt(doc_.Caret.Par);
+  const auto first = static_cast<size_t>(start.Row);
+  const int32_t edge = before.Rows[first].Row->CellLeft(start.Index);
+  for (size_t i = 0; i < copied.size(); i++) {
+    const TTableRow& row = *before.Rows[std::min(first + i, before.Rows.size() - 1)].Row;
+    if (CellBehind(row, edge) + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
+  }
+  AppendRows(before.First, first + copied.size());
+  for (size_t i = copied.size(); i-- > 0;) {
+    const TRowFormat& from = copied[i].Format;
+    TRowFormat format = *doc_.GetTable(before.First).Rows[first + i].Row;
+    const int index = CellBehind(format, edge), count = format.CellCount();
+    for (int c = 0; c < from.CellCount(); c++) {
+      if (index + c >= count) format.Cells.push_back({.RightEdge = format.Cells.back().RightEdge + CellWidth(from, c)});
+      TakeLook(format.Cells[static_cast<size_t>(index + c)], from.Cells[static_cast<size_t>(c)]);
+    }
+    InsertEmptyCells(before.First, first + i, count, format);
+    FillRow(before.First, first + i, index, copied[i].Cells);
+  }
+}
+
+// --- Into the selected cells. When there are more of them than pieces, the pieces begin again.
+
+std::vector<TTable::TCell> TPaster::GetSelectedCells() {
+  std::vector<TTable::TCell> cells;
+  for (const int index : doc_.GetSelectedCells()) {
+    const TTable::TCell& cell = doc_.GetTable(doc_.GetFirstSelectedPar()).Cells[static_cast<size_t>(index)];
+    if (!cell.Continuation) cells.push_back(cell);
+  }
+  return cells;
+}
+
+void TPaster::FillCellsWithCells() {
+  std::vector<std::pair<TTableCell, TPasteData>> pieces;
+  for (TCopiedRow& row : CopiedRows()) {
+    for (size_t c = 0; c < row.Cells.size(); c++) pieces.emplace_back(row.Format.Cells[c], std::move(row.Cells[c]));
+  }
+  const int table = doc_.GetTable(doc_.GetFirstSelectedPar()).First;
+  const std::vector<TTable::TCell> cells = GetSelectedCells();
+  TRowFormats formats;
+  for (size_t i = cells.size(); i-- > 0;) {
+    auto [look, content] = pieces[i % pieces.size()];
+    TTableRow* row = doc_.GetTableRow(cells[i].First);
+    if (formats.empty() || formats.back().first != row) formats.emplace_back(row, *row);
+    TTableCell& cell = formats.back().second.Cells[static_cast<size_t>(cells[i].Index)];
+    look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
+    look.VMergeFirst = cell.VMergeFirst;
+    TakeLook(cell, look);
+    FillCell(cells[i].First, content, true);
+  }
+  doc_.FormatTableRows(table, std::move(formats));
+}
+
+// Values that are separated by tabs, as a spreadsheet gives them, count one by one.
+void TPaster::FillCellsWithParagraphs() {
+  if (content_) {
+    const TFragment all = content_->GetMainTextRange();
+    bool tabs = true;
+    for (int par = 0; par <= all.End.Par; par++)
+      tabs &= content_->Pars[par]->GetText().find(scTab) != std::u16string::npos;
+    for (int par = all.End.Par; tabs && par >= 0; par--) {
+      const std::u16string text = content_->Pars[par]->GetText();
+      for (int32_t at = static_cast<int32_t>(text.size()); at-- > 0;) {
+        if (text[static_cast<size_t>(at)] == scTab) content_->ReplaceText(MakeCharFragment(par, at), u"\r");
+      }
+    }
+  } else if (const std::vector<TPasteData> lines = Paragraphs();
+             std::all_of(lines.begin(), lines.end(),
+                         [](auto& line) { return line.Text.find(u'\t') != std::u16string::npos; })) {
+    std::replace(data_.Text.begin(), data_.Text.end(), u'\t', u'\r');
+  }
+  const std::vector<TPasteData> pieces = Paragraphs();
+  const std::vector<TTable::TCell> cells = GetSelectedCells();
+  for (size_t i = cells.size(); i-- > 0;) FillCell(cells[i].First, pieces[i % pieces.size()], false);
+}

@@ -1,0 +1,63 @@
+// One paste, inside of an action. It looks at the content and at the selection, and chooses its way (Paste.cpp); the
+// ways into tables stand in PasteCells.cpp. Wherever content goes to several places, it is cut into pieces, each a
+// TPasteData of its own, and the places are served from the last to the first, so that those before stay where they
+// are.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "formats/Document.h"
+
+class TPaster {
+ public:
+  TPaster(TDocFiles& doc, const TPasteData& data) : doc_(doc), data_(data) {}
+  bool Prepare();  // reads the content and changes nothing; false when it is of no use
+  void Run();
+
+ private:
+  // --- The content
+  std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // for the place of the caret; null when it fails
+  bool IsWholeTable() const;
+  TPasteData Piece(const TFragment& range);
+  std::vector<TPasteData> Paragraphs();  // without their marks
+
+  // --- The ordinary way: at the caret, or in the place of the selection
+  int FindPlace();
+  void PlaceCaret(const TDocPos& pos);
+  void Choose(const TFragment& range);
+  // Answers the format of the last paragraph, when the content has one.
+  std::optional<TParFormat> PasteAtCaret(const TPasteData& data, int flags = 0, std::unique_ptr<TDoc> content = {});
+  void PastePicture(const TPasteData& data, int flags);
+  void PasteShapes();
+  void BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat);
+  SIZE GetRoom(int par);
+
+  // --- Several places
+  void PasteIntoRanges();
+  void PasteColumnBlock();
+
+  // --- Tables
+  struct TCopiedRow {
+    TRowFormat Format;
+    std::vector<TPasteData> Cells;
+  };
+  std::vector<TCopiedRow> CopiedRows();
+  void PasteAtCell(TPasteMode mode);
+  void PasteOverCells();
+  void PasteRows();
+  void PasteColumns();
+  void PasteCells();
+  void FillCellsWithCells();
+  void FillCellsWithParagraphs();
+  std::vector<TTable::TCell> GetSelectedCells();
+  void AppendRows(int table, size_t count);
+  void InsertEmptyCells(int table, size_t row, int index, const TRowFormat& format);
+  void FillCell(int par, const TPasteData& content, bool withParFormat);
+  void FillRow(int table, size_t row, int index, const std::vector<TPasteData>& cells);
+
+  TDocFiles& doc_;
+  TPasteData data_;
+  std::unique_ptr<TDoc> content_;  // null for plain text and pictures
+};

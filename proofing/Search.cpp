@@ -1,0 +1,140 @@
+#include "proofing/Search.h"
+
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "foundation/text/Text.h"
+
+namespace {
+
+constexpr int ReplaceKind = 22, ReplaceAllKind = 23;  // names in the history
+
+template <class Format, class Prop>
+bool Fits(const Format& format, const Format& wanted, Prop count) {
+  for (int i = 0; i < count; i++) {
+    if (wanted[Prop(i)] != Unset && wanted[Prop(i)] != format[Prop(i)]) return false;
+  }
+  return true;
+}
+
+// "Chat" becomes "Chien" and "CHAT" "CHIEN", where the user typed both words without capitals.
+std::u16string InCaseOf(std::u16string_view found, std::u16string text) {
+  if (text.empty() || !IsAllLowerW(text) || IsAllLowerW(found)) return text;
+  if (IsAllUpperW(found) && found.size() > 1) return UpperCaseW(text);
+  if (IsUpperCaseCharW(found[0])) text[0] = UpCaseCharW(text[0]);
+  return text;
+}
+
+}  // namespace
+
+TSearch::TSearch(TDocEditing& doc, const TSearchCriteria& criteria, int flags)
+    : doc_(doc), flags_(flags), keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)) {
+  const TPattern pattern(criteria.Text, flags);
+  const TFragment range = doc.GetTextAndNotesRange();
+  firstPar_ = range.Start.Par;
+  for (int par = range.Start.Par; par <= range.End.Par; par++) {
+    parStarts_.push_back(text_.Text.size());
+    text_.Text += doc.Pars[par]->GetText();
+  }
+  if (criteria.Text.empty() && !criteria.HasFormat()) return;
+  if (criteria.HasFormat()) MarkAllowed(criteria);
+  text_.ObjectEnd = [this](char code, size_t at) { return ObjectEnd(code, at); };
+  for (size_t from = 0; const std::optional<TMatch> match = pattern.Find(text_, from);) {
+    matches_.push_back(*match);
+    from = match->To;
+  }
+}
+
+void TSearch::MarkAllowed(const TSearchCriteria& criteria) {
+  const int style = doc_.Styles.IndexOfDisplayName(criteria.Style);
+  for (size_t i = 0; i < parStarts_.size(); i++) {
+    const TPar& par = *doc_.Pars[firstPar_ + static_cast<int>(i)];
+    const bool fits =
+        Fits(par.Format, criteria.ParFormat, ParPropCount) && (criteria.Style.empty() || par.Format[ppStyle] == style);
+    TCharFormat format = DefaultCharFormat();
+    for (const TContentItem& item : par.Content) {
+      if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      if (item.Length() == 0) continue;
+      text_.Allowed.insert(text_.Allowed.end(), static_cast<size_t>(item.Length()),
+                           fits && Fits(format, criteria.CharFormat, CharPropCount));
+    }
+  }
+}
+
+size_t TSearch::ObjectEnd(char code, size_t at) {
+  const TDocPos pos = ToPos(at);
+  if (!doc_.Pars[pos.Par]->Has(pfFields)) return 0;
+  for (const TField* field : doc_.CollectFieldsInRange({pos, pos})) {
+    const bool note = field->Kind == fkNoteRef && field->Related && field->Related->Endnote == (code == 'e');
+    const bool wanted = code == 'd' ? field->Kind == fkField : note;
+    if (wanted && field->Start == pos && pos < field->End) return ToOffset(field->End);
+  }
+  return 0;
+}
+
+TDocPos TSearch::ToPos(size_t at) const {
+  const auto start = std::upper_bound(parStarts_.begin(), parStarts_.end(), at) - 1;
+  return {firstPar_ + static_cast<int>(start - parStarts_.begin()), static_cast<int32_t>(at - *start)};
+}
+
+size_t TSearch::ToOffset(const TDocPos& pos) const {
+  const auto par = static_cast<size_t>(std::max(0, pos.Par - firstPar_));
+  return par < parStarts_.size() ? parStarts_[par] + static_cast<size_t>(pos.Offset) : text_.Text.size();
+}
+
+// A match that ends with a paragraph's mark ends in that paragraph.
+TFragment TSearch::GetRange(int index) const {
+  const TMatch& match = matches_[static_cast<size_t>(index)];
+  TDocPos end = ToPos(match.To - 1);
+  end.Offset++;
+  return {ToPos(match.From), end};
+}
+
+int TSearch::IndexOfSelection() const {
+  if (!doc_.HasSingleSelection()) return -1;
+  const size_t from = ToOffset(doc_.Selection[0].Start), to = ToOffset(doc_.Selection[0].End);
+  const auto found = std::partition_point(matches_.begin(), matches_.end(), [&](auto& m) { return m.From < from; });
+  return found != matches_.end() && found->From == from && found->To == to ? static_cast<int>(found - matches_.begin())
+                                                                           : -1;
+}
+
+int TSearch::IndexOfNext(bool forward) const {
+  if (matches_.empty()) return -1;
+  const size_t from = ToOffset(doc_.GetSelStartPos());
+  const auto found = std::partition_point(matches_.begin(), matches_.end(), [&](auto& m) { return m.From < from; });
+  const int index = static_cast<int>(found - matches_.begin());
+  return (forward ? index + (IndexOfSelection() >= 0) : index - 1 + Count()) % Count();
+}
+
+// From the last to the first, so that the places of those before stay true.
+void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
+  const bool keepsText = replacement.Text.empty() ? replacement.HasFormat() : replacement.Text == u"^&";
+  const int style = replacement.Style.empty() ? -1 : doc_.Styles.IndexOfDisplayName(replacement.Style);
+  const auto replace = [&](int index) {
+    const TMatch& match = matches_[static_cast<size_t>(index)];
+    TFragment range = GetRange(index);
+    doc_.Selection.Reset();
+    doc_.StateFlags.reset(sfKeepInsertFormat);
+    if (!keepsText) {
+      if (doc_.RangeHasNoteEndMark(range)) return;
+      std::u16string text = ExpandReplacement(replacement.Text, flags_, text_.Text, match);
+      if (keepsCase_) text = InCaseOf(std::u16string_view(text_.Text).substr(match.From, match.To - match.From), text);
+      doc_.Caret = range.Start;
+      text.empty() ? doc_.DeleteText(range) : doc_.ReplaceText(range, text);
+      range.End = std::max(doc_.Caret, range.Start);
+    }
+    if (style >= 0) doc_.ApplyStyle(range, style);
+    if (!replacement.ParFormat.IsClear()) doc_.FormatParagraphs(range, replacement.ParFormat);
+    if (!replacement.CharFormat.IsClear() && range.Start < range.End) doc_.FormatFont(range, replacement.CharFormat);
+    range.End.Offset = std::min(range.End.Offset, doc_.GetParLength(range.End.Par) - 1);
+    doc_.GetPostActions().Caret = doc_.Caret = range.End;
+    doc_.GetPostActions().Selection.Reset();
+  };
+  const TFlagScope replacing(doc_, {sfReplacingMatch, sfKeepLanguage, sfNoOvertype});
+  doc_.Do.Run(
+      daReplaceText,
+      [&] {
+        for (int index = end; index-- > first;) replace(index);
+      },
+      end - first > 1 ? ReplaceAllKind : ReplaceKind);
+}

@@ -1,0 +1,54 @@
+// Finding and replacing in a document: in its text and notes, or in the header or footer that is being edited.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "document/model/Positions.h"
+#include "foundation/managers/Formats.h"
+#include "proofing/Pattern.h"
+
+class TDocEditing;
+
+// One side of a search: what is looked for, or what takes its place. What is unset in the formats doesn't count.
+struct TSearchCriteria {
+  std::u16string Text;
+  TCharFormat CharFormat;  // with the language
+  TParFormat ParFormat;
+  std::u16string Style;  // its name as it is shown
+
+  bool HasFormat() const { return !CharFormat.IsClear() || !ParFormat.IsClear() || !Style.empty(); }
+};
+
+// Looks through the document as it is now; after a change of it, make a new one.
+class TSearch {
+ public:
+  // flags: TFindFlag. May raise a TPatternError.
+  TSearch(TDocEditing& doc, const TSearchCriteria& criteria, int flags);
+
+  int Count() const { return static_cast<int>(matches_.size()); }
+  TFragment GetRange(int index) const;
+  int IndexOfSelection() const;  // -1 when the selection is no match
+  // The match behind the selection, or before it; past the end the search goes on at the other one. -1 when none.
+  int IndexOfNext(bool forward) const;
+
+  // Each is one step of the history. Without a text, a replacement that has a format only gives that.
+  void Replace(int index, const TSearchCriteria& replacement) { Replace(index, index + 1, replacement); }
+  void ReplaceAll(const TSearchCriteria& replacement) { Replace(0, Count(), replacement); }
+
+ private:
+  void MarkAllowed(const TSearchCriteria& criteria);
+  size_t ObjectEnd(char code, size_t at);
+  TDocPos ToPos(size_t at) const;
+  size_t ToOffset(const TDocPos& pos) const;
+  void Replace(int first, int end, const TSearchCriteria& replacement);
+
+  TDocEditing& doc_;
+  int flags_;
+  bool keepsCase_;  // the replacement takes the capitals of what it replaces
+  int firstPar_;
+  std::vector<size_t> parStarts_;  // in the text, from firstPar_ on
+  TSearchedText text_;
+  std::vector<TMatch> matches_;
+};

@@ -1,0 +1,33 @@
+// The clip notes ("pique-notes"): one document that collects what is copied into it, and lasts from run to run. It is
+// loaded when it is first needed and stays so, with its history, whether a window shows it or not.
+#pragma once
+
+#include <memory>
+
+#include "formats/Document.h"
+
+class TClippyBank {
+ public:
+  TClippyBank();
+  const std::shared_ptr<TDoc> Doc;
+
+  bool IsEmpty() const;
+  void CopyFragment(TDoc& source);  // adds its selection at the end, in a paragraph of its own
+  void Collect();                   // adds what the clipboard holds
+  void PasteInto(TDoc& target);
+  void Clear();
+  void Save();  // when it was modified
+
+ private:
+  void Append(const TDocPos& place, const std::function<void()>& paste);
+};
+
+TClippyBank& GetClipNotesBank();
+TClippyBank* FindClipNotesBank();  // null while nobody has needed it
+void FreeClipNotesBank();
+std::u16string GetClipNotesFilePath();
+
+// After each change of the clipboard: its history and the clip notes take the content, where the user wants that.
+void CaptureClipboard();
+
+void AddClipNotesCommands();

@@ -1,0 +1,244 @@
+// Copying and pasting, without a clipboard: the ways that a paste chooses, and that each is undone exactly.
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
+#include "tests/helpers/DescribeDocument.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+// "a|b|/c|d|/end¶": cells end with a bar, rows with a stroke.
+std::string Outline(TDoc& doc) {
+  std::u16string text;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    for (const char16_t c : doc.Pars[par]->GetText()) {
+      text += c == scCellEnd        ? u'|'
+              : c == scRowEnd       ? u'/'
+              : c == scParEnd       ? u'¶'
+              : c == scSectionBreak ? u'§'
+              : c < 32              ? u'*'
+                                    : c;
+    }
+    const TTableRow* row = doc.IsRowEnd(par) ? doc.GetTableRow(par) : nullptr;
+    if (row && row->CellCount() != doc.GetCellIndex(par)) text += u"(wrong count)";
+  }
+  return WideToUtf8(text);
+}
+
+// The other way round, for texts and tables.
+void Build(TDoc& doc, std::string_view outline) {
+  std::string rtf = "{\\rtf1\\ansi ";
+  for (size_t from = 0; from < outline.size();) {
+    const size_t end = std::min(outline.find('/', from), outline.find("¶", from));
+    const std::string_view part = outline.substr(from, end - from);
+    const bool row = outline[end] == '/';
+    if (row) rtf += "\\trowd";
+    for (int cell = 1; cell <= std::count(part.begin(), part.end(), '|'); cell++)
+      rtf += "\\cellx" + std::to_string(140 * cell);
+    rtf += row ? "\\pard\\intbl " : "\\pard ";
+    for (const char c : part) c == '|' ? rtf += "\\cell " : rtf += c;
+    rtf += row ? "\\row " : "\\par ";
+    from = end + (row ? 1 : 2);
+  }
+  doc.StateFlags.set(sfEndWithParMark);
+  ASSERT_TRUE(doc.LoadBytes(rtf + "}"));
+}
+
+void SelectPars(TDoc& doc, const std::vector<int>& pars) {
+  doc.Selection.Reset();
+  for (const int par : pars) doc.Selection.Gather(doc.GetParRange(par));
+  doc.NormalizeSelection(doc.Selection);
+  doc.Caret = doc.Selection[0].Start;
+}
+
+// Runs an action, undoes and redoes it.
+std::string Outcome(TDoc& doc, const std::function<void()>& action) {
+  const std::string before = DumpDocument(doc);
+  action();
+  const std::string after = DumpDocument(doc), outline = Outline(doc);
+  if (after == before) return outline;
+  EXPECT_EQ(doc.UndoSteps.size(), 1u);
+  doc.Undo();
+  EXPECT_EQ(DumpDocument(doc), before);
+  doc.Redo();
+  EXPECT_EQ(DumpDocument(doc), after);
+  return outline;
+}
+
+constexpr const char* Letters = "a|b|c|/d|e|f|/g|h|i|/end¶";  // paragraphs 0 to 3, 4 to 7, 8 to 11, 12
+constexpr const char* Digits = "1|2|/3|4|/end¶";              // 0 to 2, 3 to 5, 6
+
+TEST(Paste, CellsFindTheirWayIntoATable) {
+  struct TCase {
+    const char* What;
+    std::vector<int> Copied;  // of Letters
+    std::vector<int> Target;  // of Digits; one is the caret's, unless it is there twice
+    const char* Result;
+    TPasteMode Mode = pmPaste;
+  };
+  const TCase cases[] = {
+      {"rows go above the caret's", {0, 1, 2, 3, 4, 5, 6, 7}, {4}, "1|2|/a|b|c|/d|e|f|/3|4|/end¶"},
+      {"a column in the first row is a new one", {1, 5, 9}, {1}, "1|b|2|/3|e|4|/|h||/end¶"},
+      {"further down it fills cells", {1, 5, 9}, {4}, "1|2|/3|b|/|e|/|h|/end¶"},
+      {"a block grows the table", {1, 2, 5, 6}, {4}, "1|2|/3|b|c|/|e|f|/end¶"},
+      {"one cell fills all that are selected", {5}, {0, 1, 3, 4}, "e|e|/e|e|/end¶"},
+      {"rows take the place of rows", {8, 9, 10, 11}, {0, 1, 2}, "g|h|i|/3|4|/end¶"},
+      {"as the content of a cell", {0, 1}, {3}, "1|2|/a¶b¶3|4|/end¶", pmCellContent},
+      {"outside, cells are a table", {1, 2, 5, 6}, {6}, "1|2|/3|4|/b|c|/e|f|/end¶"},
+  };
+  for (const TCase& test : cases) {
+    SCOPED_TRACE(test.What);
+    TDoc source, target;
+    Build(source, Letters);
+    Build(target, Digits);
+    SelectPars(source, test.Copied);
+    TPasteData data = source.CopySelection();
+    data.Mode = test.Mode;
+    test.Target.size() > 1 ? SelectPars(target, test.Target) : void(target.Caret = {test.Target[0], 0});
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), test.Result);
+  }
+}
+
+TEST(Paste, TheSixtyFourthCellIsRefused) {
+  struct : THost {
+    std::string Said;
+    int ShowMessageBox(std::string_view text, int, int) override { return Said = text, 1; }
+  } host;
+  TDoc source, target;
+  Build(source, Digits);
+  const std::string wide = std::string(62, '|') + "/end¶";
+  Build(target, wide);
+  SelectPars(source, {0, 1, 3, 4});
+  TPasteData data = source.CopySelection();
+  data.Mode = pmNewColumns;
+  SetHost(&host);
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), wide);
+  SetHost(nullptr);
+  EXPECT_NE(host.Said.find("nombre maximal de colonnes"), std::string::npos);
+}
+
+TEST(Paste, ValuesWithTabsFillCellsAndCellsGiveThem) {
+  for (const TPasteData& data :
+       {TPasteData::FromText(u"x\ty\r\nz\tw\r\n"), TPasteData::FromRtf("{\\rtf1 x\\tab y\\par z\\tab w}")}) {
+    TDoc doc;
+    Build(doc, Letters);
+    SelectPars(doc, {1, 2, 5, 6});
+    EXPECT_EQ(doc.CopySelectionAsText(), u"b\tc\r\ne\tf\r\n");
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a|x|y|/d|z|w|/g|h|i|/end¶");
+  }
+}
+
+TEST(Paste, IntoEveryRangeAndAsAColumn) {
+  TDoc doc;
+  Build(doc, "un deux¶trois¶");
+  doc.Selection = MakeParFragment(0, 0, 2);
+  doc.Selection.Add(MakeParFragment(1, 1, 4));
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromRtf("{\\rtf1 X}")); }), "X deux¶tXs¶");
+
+  TDoc lines;
+  Build(lines, "aa¶bb¶");
+  lines.Caret = {0, 1};
+  TPasteData block = TPasteData::FromText(u"1\r\n2\r\n3\r\n4");
+  block.ColumnBlock = true;
+  EXPECT_EQ(Outcome(lines, [&] { lines.Paste(block); }), "a1a¶b2b¶3¶4¶");
+}
+
+TEST(Paste, WordsGetTheirSpacesAndKeepTheirLook) {
+  for (const bool whole : {true, false}) {
+    TDoc source, target;
+    Build(source, "un mot ici¶");
+    ASSERT_TRUE(target.LoadBytes("{\\rtf1\\b gras fin\\par}"));
+    source.Selection = MakeParFragment(0, 3, whole ? 6 : 5);
+    target.Caret = {0, 4};
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), whole ? "gras mot fin¶" : "grasmo fin¶");
+    EXPECT_EQ(target.Pars[0]->GetPlainFormat(6)[cpBold], 0);
+    EXPECT_EQ(target.Pars[0]->GetPlainFormat(target.GetParLength(0) - 1)[cpBold], 1);
+  }
+}
+
+TEST(Paste, NotesStylesAndHeadersComeAlong) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      "{\\rtf1{\\stylesheet{Normal;}{\\s1\\i Citation;}}{\\header haut\\par}\\s1 a{\\chftn{\\footnote un}}b{\\chftn"
+      "{\\footnote deux}}\\sect\\pard c\\par}"));
+  ASSERT_TRUE(target.LoadBytes("{\\rtf1 x{\\chftn{\\footnote avant}} y{\\chftn{\\footnote derriere}}\\par}"));
+  source.Selection = MakeFragment(0, 0, 1, 1);
+  target.Caret = {0, 3};
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "x* a*b*§c y*¶");
+  std::u16string notes;
+  for (int par = target.GetStoryStart(stFootnotes); par <= target.GetStoryEnd(stFootnotes); par++)
+    notes += target.GetText(target.GetParRange(par)).substr(0, 2);
+  EXPECT_EQ(notes, u"avundede");
+  EXPECT_EQ(target.Pars[0]->GetStyle()->StoredName, u"Citation");
+  const TField* header = target.GetSection(0)->HeaderFooters[hsHeader];
+  ASSERT_TRUE(header);
+  EXPECT_EQ(target.GetText(target.GetFieldRange(*header)).substr(0, 4), u"haut");
+}
+
+TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
+  TDoc source, target;
+  TDocBuilder(source).Text(u"mot").Note(u"une note").Par();
+  Build(target, Digits);
+  source.Selection = MakeFragment(0, 0, 0, source.GetParLength(0) - 1);
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "mot*1|2|/3|4|/end¶");
+  ASSERT_GT(target.Pars.Count(), target.StoryCounts[stMainText]);
+  EXPECT_FALSE(target.IsInTable(target.StoryCounts[stMainText]));
+}
+
+TEST(Paste, APictureShrinksIntoItsCell) {
+  TDoc doc;
+  Build(doc, Digits);
+  ASSERT_TRUE(
+      doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"))}));
+  EXPECT_LE(doc.Shapes[0]->GetSize().cx, 140);
+  EXPECT_FALSE(doc.Paste({.Source = TPasteData::Picture, .Data = "no picture"}));
+}
+
+TEST(Paste, APreparedItemBlendsIn) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\fs40\\i ab\\par}"));
+  doc.SetCaretAt(0, 1);
+  doc.Paste({.Data = "{\\rtf1\\b\\fs20 X}", .Prepared = piBlend, .PartialWords = true});
+  const TCharFormat format = doc.Pars[0]->GetPlainFormat(2);
+  EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));
+}
+
+TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
+  struct TCase {
+    const char* Text;
+    TFragment Selection;
+    std::optional<TDocPos> MovedTo;  // none: duplicated
+    const char* Result;
+  };
+  const TCase cases[] = {
+      {"un deux trois¶", MakeParFragment(0, 0, 2), TDocPos{0, 13}, "deux trois un¶"},
+      {"un¶deux¶trois¶", MakeParFragment(1, 0, 5), TDocPos{0, 0}, "deux¶un¶trois¶"},
+      {"un deux¶", MakeParFragment(0, 0, 4), TDocPos{0, 2}, "un deux¶"},
+      {"un deux¶", MakeParFragment(0, 3, 7), {}, "un deux deux¶"},
+      {"un¶deux¶", MakeParFragment(1, 0, 5), {}, "un¶deux¶deux¶"},
+      {"un¶a|/end¶", MakeParFragment(0, 0, 3), {}, "un¶un¶a|/end¶"},
+      {Digits, MakeFragment(0, 0, 2, 1), {}, "1|2|/1|2|/3|4|/end¶"},
+  };
+  for (const TCase& test : cases) {
+    TDoc doc;
+    Build(doc, test.Text);
+    doc.Selection = test.Selection;
+    doc.Caret = test.Selection.Start;
+    const auto action = [&] { test.MovedTo ? doc.CopySelectionTo(*test.MovedTo, true) : doc.DuplicateSelection(); };
+    EXPECT_EQ(Outcome(doc, action), test.Result);
+  }
+}
+
+TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a m{\\*\\bkmkstart ici}o{\\*\\bkmkend ici}t b\\par}"));
+  doc.Selection = MakeParFragment(0, 2, 5);
+  doc.CopySelectionTo({0, 0}, true);
+  ASSERT_TRUE(doc.FindBookmark(u"ici"));
+  EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"ici")), MakeParFragment(0, 1, 2));
+}
+
+}  // namespace

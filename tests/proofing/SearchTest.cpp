@@ -1,0 +1,89 @@
+// Finding and replacing.
+#include "proofing/Search.h"
+
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "foundation/text/Encoding.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+void Load(TDoc& doc, const std::string& text) {
+  doc.StateFlags.set(sfEndWithParMark);
+  ASSERT_TRUE(doc.LoadBytes(text, text.starts_with("{") ? dfRTF : dfTXT));
+}
+
+std::string TextOf(TDoc& doc) {
+  std::string text = WideToUtf8(doc.GetRangeText(doc.GetMainTextRange(), stNoBreakSpace));
+  std::erase(text, '\r');
+  return text.substr(0, text.size() - 1);
+}
+
+TEST(Search, ReplacesAllInOneStep) {
+  struct TCase {
+    const char *Text, *Find, *Replace, *Result;
+    int Flags = 0;
+  };
+  const TCase cases[] = {
+      {"Chat, chat, CHAT, achat", "chat", "chien", "Chien, chien, CHIEN, achien"},
+      {"Chat, chat, achat, l’chat", "chat", "x", "Chat, x, achat, l’x", ffWholeWord | ffExactMatch},
+      {"l’été a été à lui", "L'ÉTÉ a", "Il", "Il été à lui"},
+      {"a\n\nb\n\nc", "^p^p", "^p", "a\nb\nc"},
+      {"a \t b!", "^w", "^s", "a\u00A0b!"},
+      {"cou\u00ADpure", "coupure", "[^&]", "[coupure]"},
+      {"aaa", "a", "aa", "aaaaaa"},
+      {"un, deux", ",", "", "un deux"},
+      {"Dupont Jean\nMartin Eve", "(<*>) (<*>)", "\\2 \\1", "Jean Dupont\nEve Martin", ffWildcards},
+      {"1 22 333 a?", "[0-9]{2,}", "n", "1 n n a?", ffWildcards},
+      {"(a) et (b)\n(c", "\\(*\\)", "-", "- et -\n(c", ffWildcards},
+  };
+  for (const TCase& test : cases) {
+    SCOPED_TRACE(test.Find);
+    TDoc doc;
+    Load(doc, test.Text);
+    const std::string before = DumpDocument(doc);
+    TSearch(doc, {Utf8ToWide(test.Find)}, test.Flags).ReplaceAll({Utf8ToWide(test.Replace)});
+    EXPECT_EQ(TextOf(doc), test.Result);
+    doc.Undo();
+    EXPECT_EQ(DumpDocument(doc), before);
+  }
+}
+
+TEST(Search, GoesRoundThroughTextCellsAndNotes) {
+  TDoc doc;
+  Load(doc, "{\\rtf1 or{\\chftn{\\footnote or}}\\par\\trowd\\cellx900\\intbl or\\cell\\row\\pard fin\\par}");
+  const TSearch search(doc, {u"or"}, 0);
+  ASSERT_EQ(search.Count(), 3);
+  for (const int expected : {0, 1, 2, 0}) {
+    ASSERT_EQ(search.IndexOfNext(true), expected);
+    doc.Selection = search.GetRange(expected);
+  }
+  EXPECT_EQ(search.IndexOfNext(false), 2);
+  EXPECT_EQ(TSearch(doc, {u"^f"}, 0).Count(), 1);
+  EXPECT_EQ(TSearch(doc, {u"^e"}, 0).Count(), 0);
+}
+
+TEST(Search, FindsAndGivesFormats) {
+  TDoc doc;
+  Load(doc, "{\\rtf1 un {\\b deux} un {\\b un}\\par}");
+  const TCharFormat bold{{cpBold, 1}};
+  EXPECT_EQ(TSearch(doc, {u"un", bold}, 0).Count(), 1);
+  TSearch(doc, {u"", bold}, 0).ReplaceAll({u"", {{cpBold, 0}, {cpItalic, 1}}});
+  EXPECT_EQ(TextOf(doc), "un deux un un");
+  EXPECT_EQ(TSearch(doc, {u"", bold}, 0).Count(), 0);
+  EXPECT_EQ(TSearch(doc, {u"", {{cpItalic, 1}}}, 0).GetRange(0), MakeParFragment(0, 3, 7));
+}
+
+TEST(Search, BadPatternsAreToldAndSlyOnesEnd) {
+  TDoc doc;
+  Load(doc, std::string(300, 'a'));
+  for (const char16_t* pattern : {u"^", u"^z", u"[a", u"[]", u"(a", u"a)", u"@", u"a{2", u"a{3,2}", u"<{2}"}) {
+    EXPECT_THROW(TSearch(doc, {pattern}, ffWildcards), TPatternError) << WideToUtf8(pattern);
+  }
+  EXPECT_THROW(TSearch(doc, {u"a"}, 0).ReplaceAll({u"^#"}), TPatternError);
+  EXPECT_FALSE(doc.Modified);
+  EXPECT_EQ(TSearch(doc, {u"*a*a*a*a*a*a*a*a*b"}, ffWildcards).Count(), 0);
+}
+
+}  // namespace

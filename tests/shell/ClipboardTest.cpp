@@ -1,0 +1,161 @@
+// The clipboard with its history, the clip notes, and the dialogs that stay open beside the text.
+#include "commands/ClipboardManager.h"
+#include "commands/Commands.h"
+#include "foundation/settings/DateTimeOptions.h"
+#include "platform/Clipboard.h"
+#include "shell/ClipNotes.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/dialogs/FindForm.h"
+
+namespace {
+
+class ClipboardTest : public ShellTest {
+ protected:
+  TDoc& NewText(std::u16string_view text) {
+    TDoc& doc = *Documents.NewDocument();
+    doc.Do.TypeText(text);
+    App->ProcessMessages();
+    return doc;
+  }
+  // As another program would.
+  void Offer(const std::vector<std::pair<UINT, std::string>>& offers) {
+    OpenClipboard(nullptr);
+    EmptyClipboard();
+    for (const auto& [format, data] : offers) SetClipboardData(format, data);
+    CloseClipboard();
+    CaptureClipboard();
+  }
+  static std::pair<UINT, std::string> Text(std::u16string_view text) {
+    return {CF_UNICODETEXT, {reinterpret_cast<const char*>(text.data()), 2 * text.size()}};
+  }
+  static std::pair<UINT, std::string> Rtf(std::string rtf) {
+    return {RegisterClipboardFormatW(u"Rich Text Format"), rtf};
+  }
+};
+
+TEST_F(ClipboardTest, TheBestFormatThatCanBeReadIsPasted) {
+  TDoc& doc = NewText(u"");
+  Offer({Rtf("{\\rtf1\\b riche}"), Text(u"pur")});
+  ExecuteCommand(3360);
+  ExecuteCommand(3380);
+  Offer({Rtf("{\\rtf1}"), Text(u"secours")});
+  ExecuteCommand(3360);
+  EXPECT_EQ(TextOf(doc), u"riche pur secours ");
+  Offer({{RegisterClipboardFormatW(u"HTML Format"), "<p>rien</p>"}});
+  EXPECT_FALSE(IsCommandEnabled(3360));
+}
+
+TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {
+  TDoc& doc = NewText(u"");
+  doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(PathFromNative(FIXTURES "/pictures/bmp24.bmp"))});
+  doc.Select(0, 0, 0, 1);
+  ExecuteCommand(3420);
+  ASSERT_EQ(doc.Shapes.Count(), 0);
+  EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clRtf, clBitmap}));
+  EXPECT_TRUE(doc.Paste(*GetClipboardManager().Read(clBitmap)));
+  EXPECT_EQ(doc.Shapes.Count(), 1);
+}
+
+TEST_F(ClipboardTest, CutRowsGoAndOfferTheirWaysBack) {
+  TDoc& doc = NewText(u"");
+  doc.Do.InsertTable(3, 2);
+  doc.Select(doc.GetRowRange(0));
+  ExecuteCommand(3420);
+  ASSERT_EQ(doc.GetTable(0).Rows.size(), 2u);
+  EXPECT_FALSE(IsCommandEnabled(pmNewColumns));
+  for (const int command : {pmNewRows, pmCells, pmCellContent}) EXPECT_TRUE(ExecuteCommand(command));
+  EXPECT_EQ(doc.GetTable(0).Rows.size(), 3u);
+}
+
+TEST_F(ClipboardTest, TheHistoryKeepsTheLastContents) {
+  TDoc& doc = NewText(u"");
+  EditOptions.Flags |= eoClipboardHistory;
+  GeneralOptions.Histories = 2;
+  for (const char16_t* text : {u"un", u"  deux\r\nsuite", u"trois", u"trois"}) Offer({Text(text)});
+  const auto& history = GetClipboardManager().History;
+  ASSERT_EQ(history.size(), 2u);
+  EXPECT_EQ(history[1].Caption, u"\"deux\"");
+  GetClipboardManager().PasteHistoryItem(1);
+  EXPECT_EQ(doc.Pars.Count(), 2);
+  EXPECT_EQ(history[0].Caption, u"\"deux\"");
+  ExecuteCommand(355);
+  EXPECT_TRUE(history.empty());
+}
+
+TEST_F(ClipboardTest, TextOfAnEncryptedDocumentNeedNotStayBehind) {
+  TDoc& doc = NewText(u"secret");
+  doc.Format = dfCOD;
+  ExecuteCommand(3740);
+  ExecuteCommand(3340);
+  const TAnswers no({IDNO});
+  EXPECT_TRUE(GetClipboardManager().QueryClose());
+  EXPECT_FALSE(GetClipboardManager().HasPastableContent());
+}
+
+TEST_F(ClipboardTest, ClipNotesCollectPiecesAndLast) {
+  TDoc& doc = NewText(u"un deux");
+  EXPECT_FALSE(IsCommandEnabled(3480));
+  doc.Select(0, 0, 0, 2);
+  ExecuteCommand(3440);
+  doc.Select(0, 3, 0, 7);
+  ExecuteCommand(3445);
+  ExecuteCommand(3485);
+  Offer({Text(u"ailleurs")});
+  ExecuteCommand(3485);
+  EXPECT_EQ(TextOf(*GetClipNotesBank().Doc), u"un deux ailleurs ");
+  GetClipNotesBank().Doc->Undo();
+
+  for (int shown = 0; shown < 2; shown++) {
+    ExecuteCommand(6400);
+    App->ProcessMessages();
+    ASSERT_EQ(ActiveDocument(), GetClipNotesBank().Doc.get());
+    ExecuteCommand(6400);
+    App->ProcessMessages();
+  }
+  GetClipNotesBank().Save();
+  FreeClipNotesBank();
+  ASSERT_TRUE(ExecuteCommand(3480));
+  EXPECT_EQ(TextOf(doc), u"un un deux ");
+  ASSERT_TRUE(ExecuteCommand(3460));
+  EXPECT_FALSE(IsCommandEnabled(3480));
+  GetClipNotesBank().Doc->Undo();
+  EXPECT_EQ(TextOf(*GetClipNotesBank().Doc), u"un deux ");
+}
+
+TEST_F(ClipboardTest, FindingAndReplacingByKeys) {
+  TDoc& doc = NewText(u"le chat, un chat, ce chat");
+  doc.SetCaretAt(0, 0);
+  User.Key('H', KeyModifiers::Ctrl);
+  App->ProcessMessages();
+  ASSERT_TRUE(TFindReplaceForm::Find());
+  User.Type(u"chat");
+  User.Key(VK_TAB);
+  User.Type(u"rat");
+  User.Key(VK_RETURN);
+  App->ProcessMessages();
+  ASSERT_EQ(doc.Selection[0], MakeParFragment(0, 3, 7));
+  User.Key('L', KeyModifiers::Alt);
+  User.Key(VK_ESCAPE);
+  App->ProcessMessages();
+  EXPECT_FALSE(TFindReplaceForm::Get().GetVisible());
+  User.Key(VK_F1 + 2);
+  User.Type(u"x");
+  App->ProcessMessages();
+  EXPECT_EQ(TextOf(doc), u"le rat, un chat, ce x ");
+  EXPECT_EQ(FindReplaceOptions.Find, std::vector<std::u16string>{u"chat"});
+}
+
+TEST_F(ClipboardTest, SymbolsAndDatesAreInserted) {
+  TDoc& doc = NewText(u"");
+  ExecuteCommand(3580);
+  for (const int key : {VK_RIGHT, VK_RIGHT, VK_RETURN, VK_ESCAPE}) User.Key(key);
+  App->ProcessMessages();
+  EXPECT_EQ(TextOf(doc), u"£ ");
+  DateTimeFormats.AutoUpdate = true;
+  ExecuteCommand(3560);
+  doc.UpdateFieldIndex();
+  ASSERT_EQ(doc.Fields.Count(), 1);
+  EXPECT_TRUE(doc.Fields[0]->Code.starts_with(u"TIME \\@ \""));
+}
+
+}  // namespace

@@ -1,0 +1,43 @@
+// The dialog that finds and replaces. It holds the search, also while it is hidden: keys and menus repeat it from here.
+#pragma once
+
+#include <array>
+
+#include "proofing/Search.h"
+#include "ui/dialogs/OnlyForm.h"
+#include "ui/framework/PopupForms.h"
+
+enum TFindSide : int { fsFind, fsReplace };
+
+enum TFindAction : int { faFindNext, faReplaceNext, faRepeat, faReplaceAll, faFindPrevious };
+
+class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindReplaceForm> {
+ public:
+  TFindReplaceForm();
+
+  // Shows it, with the selected words as what to look for, and the focus on one side.
+  void ShowSide(TFindSide side);
+  void RunAction(TFindAction action);
+
+  std::array<TSearchCriteria, 2> Criteria;  // by TFindSide; the texts are those of the last action
+  void ShowOptions();                       // after a change of Criteria, or of FindReplaceOptions
+
+ private:
+  TButton* AddButton(std::string_view caption, std::function<void(TButton&)> click);
+  TCheckBox* AddOption(std::string_view caption, TFindFlag flag);
+  void ShowFormatMenu(TButton& button);
+  void ShowCodeMenu(TButton& button);
+  void TakeTexts(bool replacing);
+  void Tell(const std::string& text, bool important);
+  void GoToNext(TDocEditing& doc, const TSearch& search, bool forward);
+  void StepAside(TDocEditing& doc);
+
+  std::array<TComboBox*, 2> texts_;
+  std::array<TLabel*, 2> formats_;
+  std::vector<std::pair<TCheckBox*, TFindFlag>> options_;
+  TLabel* status_;
+  TFindSide side_ = fsFind;  // that was typed in last
+  TFindAction lastAction_ = faFindNext;
+};
+
+void AddFindCommands();
