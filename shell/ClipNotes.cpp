@@ -70,6 +70,7 @@ bool TClippyBank::IsEmpty() const {
 void TClippyBank::Save() {
   if (!Doc->Modified) return;
   CreateDirectoryW(GetAppFolder(UserFolder));
+  const TFlagScope own(*Doc, {sfSavingClipNotes});
   Doc->SaveCopy(GetClipNotesFilePath(), dfRTF);
   Doc->SavedStep = Doc->UndoIndex;
   Doc->SetModified(false);

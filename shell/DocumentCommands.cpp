@@ -13,6 +13,7 @@
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Texts.h"
 #include "platform/System.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/SaveCommands.h"
@@ -189,7 +190,9 @@ void ResetWritingTime(const TCommandCall& call) {
     doc->EditingTime = doc->TypedChars = 0;
     EditingTimes.ByFile.erase(doc->FileName);
   }
-  if (call.Id == 1401) EditingTimes.ByFile.clear();
+  if (call.Id != 1401) return;
+  EditingTimes.ByFile.clear();
+  if (TClippyBank* notes = FindClipNotesBank()) notes->Doc->EditingTime = notes->Doc->TypedChars = 0;
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Texts.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/ShellCommands.h"
 #include "shell/Templates.h"
@@ -308,8 +309,8 @@ void WriteWholeCopy(TDoc& doc, const TTarget& target) {
 }
 
 void SaveCopy(TDoc& doc) {
-  const TTarget target =
-      AskTarget(doc, skSaveCopy, "Enregistrer une copie...", {InDocumentFolder(doc.FileName), doc.Format});
+  const std::u16string name = doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName;
+  const TTarget target = AskTarget(doc, skSaveCopy, "Enregistrer une copie...", {InDocumentFolder(name), doc.Format});
   WriteWholeCopy(doc, target);
   NoteAsRecent(target.Name);
 }
@@ -325,7 +326,10 @@ void SaveAsTemplate(TDoc& doc) {
 
 bool SaveDocument(TDoc& doc, TSaveKind kind) {
   return Attempt([&] {
-    if (kind == skSaveCopy) return SaveCopy(doc);
+    // The clip notes never change their file.
+    const bool notes = doc.StateFlags[sfClipNotesDoc];
+    if (notes && kind == skSave) return GetClipNotesBank().Save();
+    if (kind == skSaveCopy || (notes && kind == skSaveAs)) return SaveCopy(doc);
     if (kind == skTemplate) return SaveAsTemplate(doc);
     kind == skSave ? Save(doc) : SaveAs(doc, {doc.FileName, doc.Format});
     if (!doc.IsTemplate()) NoteAsRecent(doc.FileName);

@@ -15,6 +15,13 @@ bool IsStandardHighlight(TDocColor color) {
   return std::ranges::find(colors, color) != std::end(colors);
 }
 
+// Enough for prose, so that its bytes needn't move while they grow.
+size_t EstimateSize(const TDocFiles& doc) {
+  size_t size = 1 << 14;
+  for (int par = 0; par < doc.Pars.Count(); par++) size += doc.Pars[par]->Content.Units().size() * 9 / 8;
+  return size;
+}
+
 }  // namespace
 
 TParFormat RtfDefaultParFormat() {
@@ -36,6 +43,7 @@ TRtfWriter::TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options)
 }
 
 std::string TRtfWriter::Write() {
+  if (!options_.Range) out_.Bytes.reserve(EstimateSize(doc_));
   out_.Raw("{\\rtf1\\ansi\\uc0");
   if (Has(soSelectedShapes)) {
     WriteSelectedShapes();

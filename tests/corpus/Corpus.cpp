@@ -67,9 +67,6 @@ std::string Compare(TDoc& doc) {
     if (!third.LoadBytes(second) || third.WriteDocument(options) != second) {
       return "different: " + pages + ", the third save is not the second";
     }
-    again.FileName = doc.FileName;  // which fields show
-    again.Props.Auto = doc.Props.Auto;
-    again.PaginateAll();
     const std::string difference = FirstDifference(DescribeDocument(doc), DescribeDocument(again));
     if (!difference.empty()) return "different: " + pages + "\n" + difference;
   }

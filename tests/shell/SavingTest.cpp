@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "formats/native/Backups.h"
 #include "foundation/settings/Files.h"
+#include "shell/ClipNotes.h"
 #include "shell/SaveCommands.h"
 #include "shell/Templates.h"
 #include "tests/shell/ShellTest.h"
@@ -103,6 +104,15 @@ TEST_F(SavingTest, TheDefaultTemplateTakesAChange) {
   ChangeDefaultTemplate("Centrer ?", [](TDoc& doc) { doc.Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}}); });
   EXPECT_EQ(Documents.NewDocument()->Pars[0]->Format[ppAlignment], paCenter);
   DeleteFolderTree(GetTemplatesFolder());
+}
+
+TEST_F(SavingTest, TheClipNotesAreSavedInTheirOwnFile) {
+  TDoc& notes = *GetClipNotesBank().Doc;
+  notes.Do.TypeText(u"retenir");
+  ASSERT_TRUE(SaveDocument(notes, skSave));
+  EXPECT_FALSE(notes.Modified);
+  EXPECT_NE(LoadFileBytes(GetClipNotesFilePath()).find("retenir"), std::string::npos);
+  DeleteFileW(GetClipNotesFilePath());
 }
 
 TEST_F(SavingTest, BackupFavouriteAndDeletionByCommand) {
