@@ -4,7 +4,7 @@ processor time of both while the user does nothing.
 
 Each opens an empty document whose font is huge and red, on a screen of its own. A key is pressed every few milliseconds
 until red appears in the screen's memory."""
-import contextlib, ctypes, glob, mmap, os, statistics, subprocess, sys, tempfile, time
+import contextlib, ctypes, mmap, os, statistics, subprocess, sys, tempfile, time
 
 DOCUMENT = r"{\rtf1\ansi{\fonttbl{\f0 Liberation Sans;}}{\colortbl;\red255\green0\blue0;}\f0\cf1\fs144\b \~\par}"
 RED = (b"\0\0\xff\0" * 6, b"\0\0\xff\xff" * 6)
@@ -35,7 +35,9 @@ class Keyboard:
 
 
 def processor_ms(process):
-    return sum(int(open(path).read().split()[0]) for path in glob.glob(f"/proc/{process.pid}/task/*/schedstat")) / 1e6
+    clock = ctypes.c_int()
+    ctypes.CDLL(None).clock_getcpuclockid(process.pid, ctypes.byref(clock))
+    return 1000 * time.clock_gettime(clock.value)
 
 
 def measure(program, document, screen, keyboard, idle=False):
