@@ -15,6 +15,7 @@
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/framework/PopupForms.h"
 
 namespace {
 
@@ -42,6 +43,13 @@ std::unique_ptr<TDocForm> MakeForm(bool plainText) {
   form->Doc.StateFlags.set(sfEndWithParMark);
   form->Doc.ViewMode = TViewMode(plainText ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode);
   return form;
+}
+
+// The windows for finding and inserting have nothing to work on.
+void HideFloatingForms() {
+  for (TForm* form : TList<TForm*>(App->Forms)) {
+    if (dynamic_cast<TFloatingNonModalForm*>(form)) form->Hide();
+  }
 }
 
 void NoteAsRecent(const TDoc& doc, int flags) {
@@ -279,6 +287,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   doc.DeleteRecoveryCopy();
   doc.File.reset();  // it may be opened again before the window has gone
   form.Release();    // the next window takes its place, maximized if it was
+  if (Docs.IsEmpty()) HideFloatingForms();
   Host().RequestUIUpdate();
 }
 

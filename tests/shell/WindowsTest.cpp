@@ -9,6 +9,7 @@
 #include "tests/shell/ShellTest.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/MenuResources.h"
+#include "ui/framework/PopupForms.h"
 
 namespace {
 
@@ -156,4 +157,14 @@ TEST_F(ShellTest, MailGetsCopiesWithNamesOfTheirOwn) {
   setenv("PATH", path.c_str(), 1);
   EXPECT_EQ(LoadFileBytes((Folder / "mail").u16string()), "--utf8\n--attach\na.txt\n--attach\na (1).txt\n");
   EXPECT_TRUE(user.Asked[0].starts_with("Impossible de lancer"));
+}
+
+TEST_F(ShellTest, FloatingWindowsGoWithTheLastDocument) {
+  TFloatingNonModalForm floating("Rechercher");
+  for (int i = 0; i < 2; i++) Documents.NewDocument();
+  floating.Show();
+  for (const bool stays : {true, false}) {
+    Documents.Unregister(*Documents.Docs[0]);
+    EXPECT_EQ(floating.GetVisible(), stays);
+  }
 }
