@@ -65,7 +65,8 @@ void TellDisabled(int id) {
   if (std::find(std::begin(SilentCommands), std::end(SilentCommands), id) != std::end(SilentCommands)) return;
   const std::string reason = GetDisabledReasonText(), name = GetCommandHint(id, hfMayBeEmpty);
   const std::string command = name.empty() ? "La commande" : "La commande \"" + name + "\"";
-  Host().ShowOptionalMessageBox(DisabledMessage, command + " est actuellement indisponible parce que " + reason + ".",
+  const char* because = reason.find_first_of("aeiou") == 0 ? "parce qu'" : "parce que ";
+  Host().ShowOptionalMessageBox(DisabledMessage, command + " est actuellement indisponible " + because + reason + ".",
                                 2, 4);
 }
 

@@ -192,6 +192,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       break;
     case rw_deflang:
       defaultLanguage_ = Language(number_);
+      saidDefaultLanguage_ = true;
       SetChar(cpLanguage, defaultLanguage_);
       break;
     case rw_plain:

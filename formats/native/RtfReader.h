@@ -263,6 +263,7 @@ class TRtfReader {
   int column_ = 0;
   bool widowControl_ = false;
   int32_t defaultLanguage_ = 1033;
+  bool saidDefaultLanguage_ = false;
 
   TRowState row_;
   bool flatTables_ = doc_.StateFlags[sfFlattenTables];
@@ -290,6 +291,7 @@ class TRtfReader {
     int Number = -1, CharNumber = -1, BasedOn = 222, Next = -1, List = 0;
     uint32_t Key = 0;
     bool OwnSettings = false;
+    std::optional<int32_t> Language;
     bool Dropped = false;
   };
   TStyleEntry style_;

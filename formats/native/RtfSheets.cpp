@@ -139,6 +139,9 @@ bool TRtfReader::StyleWord(TRtfWord word) {
     case rw_snext:
       style_.Next = number_;
       return true;
+    case rw_lang:
+      style_.Language = Language(number_);
+      return false;
     case rw_ls:  // lists are read later
       style_.List = number_;
       return true;
@@ -175,6 +178,7 @@ void TRtfReader::EndStyle(std::u16string name) {
   if (style_.Dropped || name.empty() || (style_.Number < 0 && !normal)) return;
   int index = 0;
   if (normal) {
+    if (style_.Language && !saidDefaultLanguage_) defaultLanguage_ = *style_.Language;  // some say it only here
     TStyle& first = *styles[0];
     first.CharFormat = style->CharFormat;
     first.ParFormat = style->ParFormat;

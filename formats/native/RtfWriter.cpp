@@ -191,8 +191,12 @@ void TRtfWriter::WriteStyles() {
     charFormat[cpSize] = size;
     parFormat.Set(ppStyle, 0);
     if (style.IsHeading()) parFormat.Set(ppOutlineLevel, BodyText);
-    WriteCharProps(charFormat);
-    WriteParFormat(parFormat, RtfDefaultParFormat(), true);
+    // A program that pastes keeps its own built-in styles, and drops from the text what ours say too. So for it they
+    // say nothing, and the text arrives as it looks.
+    if (style.Id == siUser || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection]) {
+      WriteCharProps(charFormat);
+      WriteParFormat(parFormat, RtfDefaultParFormat(), true);
+    }
     WriteOwnSettings(style);
     std::u16string name = style.StoredName;
     if (style.IsLowerCaseBuiltin()) {

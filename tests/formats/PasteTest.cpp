@@ -71,6 +71,17 @@ std::string Outcome(TDoc& doc, const std::function<void()>& action) {
 constexpr const char* Letters = "a|b|c|/d|e|f|/g|h|i|/end¶";  // paragraphs 0 to 3, 4 to 7, 8 to 11, 12
 constexpr const char* Digits = "1|2|/3|4|/end¶";              // 0 to 2, 3 to 5, 6
 
+TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0\i heading 7;}}\s1\i a\par})"));
+  Build(target, "end¶");
+  SelectPars(source, {0});
+  const TPasteData data = source.CopySelection();
+  EXPECT_NE(data.Data.find(R"(\snext1{\*\stloverrides\i)"), std::string::npos) << data.Data;
+  ASSERT_TRUE(target.Paste(data));
+  EXPECT_EQ(target.Styles[target.Pars[0]->Format[ppStyle]]->CharFormat[cpItalic], 1);
+}
+
 TEST(Paste, CellsFindTheirWayIntoATable) {
   struct TCase {
     const char* What;

@@ -205,6 +205,15 @@ TEST(RtfReader, Pictures) {
   EXPECT_EQ(doc.Shapes[1]->Props.RelRect.right, 400);
 }
 
+TEST(RtfReader, TheNormalStyleGivesTheLanguageWhenTheHeaderDoesNot) {
+  for (const auto& [header, language] : {std::pair{"", 1031}, {"\\deflang1040", 1040}}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(std::string("{\\rtf1") + header + R"({\stylesheet{\s0\lang1031 Normal;}}\pard\plain a\par})"));
+    EXPECT_EQ(doc.GetCharFormatAt({0, 0})[cpLanguage], language);
+  }
+}
+
 TEST(RtfReader, WhatAWindowNeeds) {
   EXPECT_EQ(Read("{\\rtf1 a}", {sfEndWithParMark}), "a¶\n");
   EXPECT_EQ(Read("{\\rtf1}", {sfEndWithParMark}), "¶\n");
