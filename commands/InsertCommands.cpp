@@ -4,6 +4,9 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
+#include "ui/framework/Markup.h"
+#include "ui/framework/MessageBoxes.h"
 
 namespace {
 
@@ -30,14 +33,12 @@ std::vector<std::u16string> GetFiles(const TCommandCall& call, TFileQuestion que
 void InsertPictures(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   for (const std::u16string& file : GetFiles(call, fqInsertPictures)) {
-    TShape* shape = doc.CreatePictureShape(file);
-    if (!shape) continue;
-    const TPageSetup& page = doc.GetCaretPageSetup();
-    shape->FitScale({page.TextWidth(), page.TextHeight()});
-    TTextBlock block;
-    block.Tail.AddTag(tkShape, shape->Handle());
     const TNameScope name(doc, PictureKind);
-    doc.Do.InsertBlock(block);
+    if (doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(file)})) {
+      InsertPicsList.AddToTop(file);
+    } else {
+      ShowError("Impossible d'ouvrir l'image \"" + WithoutMarkup(WideToUtf8(file)) + "\".");
+    }
   }
 }
 

@@ -34,6 +34,7 @@ void TDocEditing::AddMissingHeaders() {
       if (style >= 0) {
         Styles[style]->ResolveFormat(&format, &par->Format);
         par->Format.Set(ppStyle, style);
+        FillUnsetParProps(par->Format, DefaultParFormat());
       }
       par->Content.AddTag(tkFieldBegin, field->Handle());
       par->Content.AddFormat(format, DefaultCharFormat());

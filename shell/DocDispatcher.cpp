@@ -205,6 +205,7 @@ bool TDocDispatcher::OpenPicture(std::u16string_view fileName) {
   shape->FitScale({page.TextWidth(), page.TextHeight()});
   doc->Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}});
   TTextBlock block;
+  block.Tail.AddFormat(doc->GetCharFormatAt(doc->Caret), TCharFormat());
   block.Tail.AddTag(tkShape, static_cast<uint32_t>(shape->Handle()));
   doc->Do.InsertBlock(block);
   doc->ClearUndo();

@@ -170,6 +170,13 @@ void TFontManager::EnumFonts() {
   LOGFONTW all;
   all.lfCharSet = DEFAULT_CHARSET;
   EnumFontFamiliesExW(MeasuringDC(), &all, add, reinterpret_cast<LPARAM>(this), 0);
+
+  // The faces that new documents and most others name count as installed when one with the same widths stands in.
+  constexpr std::pair<const char16_t*, const char16_t*> standIns[] = {
+      {u"Arial", u"Liberation Sans"}, {u"Times New Roman", u"Liberation Serif"}, {u"Courier New", u"Liberation Mono"}};
+  for (const auto& [name, standIn] : standIns) {
+    if (const TRegFont* face = FindRegFont(standIn); face && face->Available) GetRegFont(name)->Available = true;
+  }
 }
 
 TRegFont* TFontManager::FindRegFont(std::u16string_view name) const {

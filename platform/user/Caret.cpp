@@ -40,7 +40,7 @@ QRect CaretRectOn(const Window& root) {
   if (caret.hidden || !caret.lit || !window || &window->Root() != &root) return {};
   QPoint origin = window->ClientOrigin() - root.Bounds.topLeft();
   QRect area(origin + caret.place, caret.picture.size());
-  return area & VisibleRegion(*window, false).boundingRect();
+  return (VisibleRegion(*window, false) & area).boundingRect();
 }
 
 void DrawCaretOn(QPainter& painter, const QRect& rect) {

@@ -2,6 +2,7 @@
 #include "commands/ClipboardManager.h"
 #include "commands/Commands.h"
 #include "foundation/settings/DateTimeOptions.h"
+#include "foundation/settings/RecentFiles.h"
 #include "platform/Clipboard.h"
 #include "shell/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
@@ -54,6 +55,18 @@ TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {
   EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clRtf, clBitmap}));
   EXPECT_TRUE(doc.Paste(*GetClipboardManager().Read(clBitmap)));
   EXPECT_EQ(doc.Shapes.Count(), 1);
+}
+
+TEST_F(ClipboardTest, AnInsertedPictureLeavesTheFontAloneAndIsRemembered) {
+  TDoc& doc = NewText(u"");
+  const TCharFormat before = doc.GetCharFormatAt(doc.Caret);
+  const std::u16string file = PathFromNative(FIXTURES "/pictures/bmp24.bmp");
+  ExecuteParamCommand(3600, {file});
+  doc.Do.TypeText(u"a");
+  for (const TCharProp prop : {cpFont, cpSize}) EXPECT_EQ(doc.GetCharFormatAt({0, 2})[prop], before[prop]);
+  ASSERT_GT(InsertPicsList.Count(), 0);
+  EXPECT_EQ(InsertPicsList[0], file);
+  InsertPicsList.Clear();
 }
 
 TEST_F(ClipboardTest, CutRowsGoAndOfferTheirWaysBack) {
