@@ -52,7 +52,6 @@ class TParFiller {
   // Ends the paragraph, whose mark was written before.
   void Close(const TParFormat& format) {
     Par().Format = format;
-    par_->Content = TContent(par_->Content);  // without the room that it kept for growing
     par_ = nullptr;
   }
   // The open paragraph goes, without a trace.
