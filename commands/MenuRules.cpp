@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "commands/TableCommands.h"
 #include "document/model/FieldCodes.h"
@@ -37,6 +38,22 @@ void NameUndo(Entry& entry) {
   const bool redo = entry.Id == 3860;
   entry.Caption = UndoRedoCaptions[redo];
   if (const std::string name = GetUndoName(entry.Doc, redo); !name.empty()) entry.Caption += " " + EscapeCaption(name);
+}
+
+// What a plain "Coller" does now: in a table, that depends on the cells that were copied.
+TPasteMode ChoosePasteCommand(const Entry& entry) {
+  if (!IsCommandEnabled(pmCells)) return pmPaste;
+  const TCopiedCells cells = GetClipboardManager().GetCopiedCells();
+  if (cells == ccColumns && IsCommandEnabled(pmNewColumns)) return pmNewColumns;
+  const bool rows = cells == ccRows || cells == ccTable;
+  return rows && !entry.Doc->IsRowEnd(entry.Doc->Caret.Par) ? pmNewRows : pmCells;
+}
+
+const char* PasteCommandCaption(TPasteMode command) {
+  return command == pmNewRows      ? "Coller comme nouvelles lignes"
+         : command == pmNewColumns ? "Coller comme nouvelles colonnes"
+         : command == pmCells      ? "Coller les cellules"
+                                   : "Co&ller";
 }
 
 // --- Paragraphs
@@ -124,6 +141,7 @@ const std::vector<TRule>& Rules() {
   static const std::vector<TRule> rules = {
       // Captions
       {{660}, [](Entry& e) { e.Caption.append(PortableCaptions[0]).append("..."); }},
+      {{pmPaste}, [](Entry& e) { e.Caption = PasteCommandCaption(ChoosePasteCommand(e)); }},
       {{3840, 3860}, NameUndo},
       {{5057}, NameByEndnotes<ConvertToFootnotes>},
       {{5058}, NameByFootnotes<ConvertToEndnotes>},
@@ -162,7 +180,7 @@ const std::vector<TRule>& Rules() {
       {{6060, 6065, 6080, 6081, 6100, 6140}, [](Entry& e) { e.Checked = e.Checked && e.Place == mpMenuBar; }},
 
       // What would only be in the way
-      {{3381, 3382, 3383, 3384, 4510, 4511, 15089}, [](Entry& e) { e.Visible = e.Enabled; }},
+      {{pmNewRows, pmNewColumns, pmCells, pmCellContent, 4510, 4511, 15089}, [](Entry& e) { e.Visible = e.Enabled; }},
       {Numbers(15050, 15057), [](Entry& e) { e.Visible = e.Enabled; }},
       {{150205}, [](Entry& e) { e.Visible = IsCommandEnabled(15050); }},
       {{150310, 150311}, [](Entry& e) { e.Visible = IsCommandEnabled(15650); }},
@@ -174,6 +192,7 @@ const std::vector<TRule>& Rules() {
       // In bold
       {Numbers(1000, 1099),
        [](Entry& e) { e.Default = e.Place != mpMenuBar && e.Id == 1000 + GlobalOptions.DefDocTemplates.DefDocFmt; }},
+      {{pmNewRows, pmNewColumns, pmCells}, [](Entry& e) { e.Default = e.Id == ChoosePasteCommand(e); }},
       {{15000}, [](Entry& e) { e.Default = e.Enabled && e.Place == mpContext; }},
   };
   return rules;

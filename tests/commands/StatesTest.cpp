@@ -80,6 +80,32 @@ TEST_F(CommandTest, MenusFollowTheDocument) {
   EXPECT_TRUE(FindMenuItemByCommand(*Popup("MAIN", mpMenuBar), 6081)->GetChecked());
 }
 
+TEST_F(CommandTest, PasteSaysWhatBecomesOfCopiedCells) {
+  TRowFormat row;
+  for (const int32_t edge : {2000, 4000}) row.Cells.push_back({.RightEdge = edge});
+  TDocBuilder(Doc).Row({u"a", u"b"}, row).Row({u"c", u"d"}, row).Par(u"Fin");
+  Open();
+  const auto pasteAt = [&](int par) {
+    Doc.ClearSelection();
+    Doc.SetCaretAt(par, 0);
+    std::string caption = FindMenuItemByCommand(*Popup("CLIPBRD"), 3360)->GetCaption();
+    std::erase(caption, '&');
+    return caption;
+  };
+  const auto copy = [&](int selectCommand) {
+    pasteAt(0);
+    return ExecuteCommand(selectCommand) && ExecuteCommand(3340);
+  };
+  ASSERT_TRUE(copy(15953));  // a row
+  EXPECT_EQ(pasteAt(3), "Coller comme nouvelles lignes\tCtrl+V");
+  EXPECT_NE(Shown("PASTEOPTIONS").find("|*Coller comme nouvelles &lignes|Coller les"), std::string::npos);
+  EXPECT_EQ(pasteAt(6), "Coller\tCtrl+V");
+  EXPECT_EQ(Shown("PASTEOPTIONS"), "Coller selon format &en cours|Collage &spécial...");
+  ASSERT_TRUE(copy(15952));  // a column
+  EXPECT_EQ(pasteAt(1), "Coller comme nouvelles colonnes\tCtrl+V");
+  EXPECT_EQ(pasteAt(4), "Coller les cellules\tCtrl+V");
+}
+
 TEST_F(CommandTest, ButtonsShowOnOffOrMixed) {
   TDocBuilder builder(Doc);
   builder.Format({{cpBold, 1}, {cpUnderline, ulDouble}}).Par(u"Un", {{ppLineSpacing, 240}, {ppLineSpacingMultiple, 0}});
