@@ -49,11 +49,13 @@ TPasteMode ChoosePasteCommand(const Entry& entry) {
   return rows && !entry.Doc->IsRowEnd(entry.Doc->Caret.Par) ? pmNewRows : pmCells;
 }
 
-const char* PasteCommandCaption(TPasteMode command) {
-  return command == pmNewRows      ? "Coller comme nouvelles lignes"
-         : command == pmNewColumns ? "Coller comme nouvelles colonnes"
-         : command == pmCells      ? "Coller les cellules"
-                                   : "Co&ller";
+void NamePaste(Entry& entry) {
+  const TPasteMode command = ChoosePasteCommand(entry);
+  entry.Caption = command == pmNewRows       ? "Coller comme nouvelles lignes"
+                  : command == pmNewColumns  ? "Coller comme nouvelles colonnes"
+                  : command == pmCells       ? "Coller les cellules"
+                  : entry.Place == mpMenuBar ? "C&oller"  // another entry has the L there
+                                             : "Co&ller";
 }
 
 // --- Paragraphs
@@ -141,7 +143,7 @@ const std::vector<TRule>& Rules() {
   static const std::vector<TRule> rules = {
       // Captions
       {{660}, [](Entry& e) { e.Caption.append(PortableCaptions[0]).append("..."); }},
-      {{pmPaste}, [](Entry& e) { e.Caption = PasteCommandCaption(ChoosePasteCommand(e)); }},
+      {{pmPaste}, NamePaste},
       {{3840, 3860}, NameUndo},
       {{5057}, NameByEndnotes<ConvertToFootnotes>},
       {{5058}, NameByFootnotes<ConvertToEndnotes>},
