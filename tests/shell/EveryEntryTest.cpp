@@ -146,3 +146,12 @@ TEST_P(EveryEntryTest, RunsOrIsDisabledForATrueReason) {
     ViewOptions = view;
   }
 }
+
+TEST_F(ShellTest, AltInADocumentUnderlinesTheLettersOfTheMenuBar) {
+  Documents.NewDocument();
+  Form.Perform(WM_UPDATEUISTATE, MAKEWPARAM(UIS_SET, UISF_HIDEACCEL));
+  Wait();
+  User.KeyDown(VK_MENU);
+  Wait();
+  EXPECT_FALSE(Form.Perform(WM_QUERYUISTATE) & UISF_HIDEACCEL);
+}

@@ -111,6 +111,7 @@ void TWinControl::KeyPress(char16_t& key) { Fire(OnKeyPress, this, key); }
 void TWinControl::UpdateKeyboardCues(WORD key) {
   const WORD cue = key == VK_TAB || IsArrow(key) ? UISF_HIDEFOCUS : key == VK_MENU ? UISF_HIDEACCEL : 0;
   TForm* form = cue ? ParentFormOf(this) : nullptr;
+  if (cue == UISF_HIDEACCEL && form && form->GetFormStyle() == fsMDIChild) form = App->MainForm;  // it has the menu bar
   if (!form || !form->HandleAllocated() || !(form->Perform(WM_QUERYUISTATE) & cue)) return;
   form->Perform(WM_UPDATEUISTATE, MAKEWPARAM(UIS_CLEAR, cue));
   form->RedrawCues();
