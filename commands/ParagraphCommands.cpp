@@ -142,8 +142,17 @@ TDisabledReason HasOneStyle(const TCommandCall& call) {
   return reason == Enabled && call.Doc().CaretParFormat[ppStyle] == Unset ? drSeveralStyles : reason;
 }
 
-// A new one, which looks like the selection.
-void AddStyle(TDoc& doc, std::u16string_view name) {
+bool IsListUsedOutsideSelection(TDoc& doc, int32_t list) {
+  const TCompoundFragment selection = doc.NewSelectionFragment();
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    const auto holds = [&](const TFragment& range) { return range.Start.Par <= par && par <= range.End.Par; };
+    if (doc.Pars[par]->Format[ppList] == list && std::none_of(selection.begin(), selection.end(), holds)) return true;
+  }
+  return false;
+}
+
+// A new one, which looks like the selection. It takes no list away from other paragraphs.
+void AddStyle(TDoc& doc, std::u16string_view name, bool apply) {
   TStyleChange change(doc.Styles);
   TStyle& style = *change.Styles.NewStyle();
   const int index = change.Styles.Count() - 1;
@@ -155,29 +164,45 @@ void AddStyle(TDoc& doc, std::u16string_view name) {
   style.ParFormat.Set(ppCollapsed, Unset);
   style.ParFormat.Set(ppStyle, index);
   style.BasedOn = std::max(-1, doc.CaretParFormat[ppStyle]);
-  style.NextStyle = index;
+  const int next = style.BasedOn >= 0 ? doc.Styles[style.BasedOn]->NextStyle : -1;
+  style.NextStyle = next >= 0 && next != style.BasedOn ? next : index;
+  if (style.HasList() && IsListUsedOutsideSelection(doc, style.ParFormat[ppList])) {
+    TAutoList* copy = doc.NewAutoList();
+    copy->AssignLevels(*TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList])));
+    style.ParFormat.Set(ppList, static_cast<int32_t>(copy->Handle()));
+  }
   change.Changed(index);
-  change.ApplyStyle = index;
+  if (apply) change.ApplyStyle = index;
   doc.Do.ModifyStyles(std::move(change));
 }
 
+bool AskToAddStyle(const std::u16string& name) {
+  constexpr int confirmation = 3, yesNo = 3, yes = 6;
+  return ::Host().ShowMessageBox(
+             "Le style \"" + WideToUtf8(name) +
+                 "\" ne se trouve pas dans la liste des styles du document. Voulez-vous l'y ajouter en utilisant les "
+                 "caractéristiques de mise en forme du texte sélectionné ?",
+             confirmation, yesNo) == yes;
+}
+
 void SetStyle(const TCommandCall& call) {
-  constexpr int information = 2, confirmation = 3, ok = 4, yesNo = 3, yes = 6;
-  const std::u16string& name = call.Param.Text;
-  if (name.empty()) {
-    ::Host().ShowMessageBox("Cette valeur ne peut pas être vide", information, ok);
-    return;
-  }
+  constexpr int information = 2, ok = 4;
   TDoc& doc = call.Doc();
+  std::u16string name = call.Param.Text;
   const int known = doc.Styles.IndexOfDisplayName(name);
-  const int index = known >= 0 ? known : doc.Styles.FindStyle(name);
-  if (index >= 0) return doc.Do.ApplyStyle(index);
-  const int answer = ::Host().ShowMessageBox(
-      "Le style \"" + WideToUtf8(name) +
-          "\" ne se trouve pas dans la liste des styles du document. Voulez-vous l'y ajouter en utilisant les "
-          "caractéristiques de mise en forme du texte sélectionné ?",
-      confirmation, yesNo);
-  if (answer == yes) AddStyle(doc, name);
+  if (name.empty()) {
+    if (!IsPainting() && doc.CaretParFormat[ppStyle] != Unset)
+      ::Host().ShowMessageBox("Cette valeur ne peut pas être vide", information, ok);
+  } else if (const int index = known >= 0 ? known : doc.Styles.FindStyle(name); index >= 0) {
+    name = doc.Styles[index]->DisplayName;
+    if (!IsPainting()) doc.Do.ApplyStyle(index);
+  } else {
+    if (!AskToAddStyle(name)) return;
+    AddStyle(doc, name, !IsPainting());
+  }
+  if (!IsPainting()) return;
+  TypingTool.Format = {};
+  ParFormatClipboard.Copy({}, name);
 }
 
 void SetOutlineLevel(const TCommandCall& call) {

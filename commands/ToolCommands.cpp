@@ -49,6 +49,7 @@ TDisabledReason CanTakeTool(const TCommandCall& call) {
 void PaintFormats(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   doc.Do.Run(daFormatPainter, [&] {
+    if (const int style = GetPainterStyle(doc); style >= 0) return doc.ApplyStyle(doc.NewSelectionFragment(), style);
     doc.FormatFont(doc.Selection, TypingTool.Format);
     if (ParFormatClipboard.Valid) doc.FormatParagraphs(doc.NewSelectionFragment(), ParFormatClipboard.Format);
   });
@@ -57,6 +58,11 @@ void PaintFormats(const TCommandCall& call) {
 }
 
 }  // namespace
+
+int GetPainterStyle(const TDoc& doc) {
+  const bool named = ParFormatClipboard.Valid && !ParFormatClipboard.Name.empty() && TypingTool.Format.IsClear();
+  return named ? doc.Styles.IndexOfDisplayName(ParFormatClipboard.Name) : -1;
+}
 
 void ApplyToolToSelection(TDoc& doc) {
   if (!doc.HasSelection()) return;

@@ -1,6 +1,10 @@
-// For commands that select: the tool in hand is used on what they selected.
+// What other commands need of the tools that the mouse takes in hand.
 #pragma once
 
 class TDoc;
 
-void ApplyToolToSelection(TDoc& doc);
+void ApplyToolToSelection(TDoc& doc);  // for commands that select
+
+// The style that the format painter carries, by its place among the document's; -1 for none. It carries either a style
+// or formats: the first format that it is given drops the style.
+int GetPainterStyle(const TDoc& doc);

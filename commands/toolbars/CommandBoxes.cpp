@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/ToolCommands.h"
 #include "commands/toolbars/CommandBarHints.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/Host.h"
@@ -41,7 +42,7 @@ std::u16string GetShownText(int command, const TDoc& doc) {
     case ZoomBox:
       return PercentText(doc.Zoom);
     case StyleBox: {
-      const int style = doc.CaretParFormat[ppStyle];
+      const int style = GetMouseTool() == mtFormatPainter ? GetPainterStyle(doc) : doc.CaretParFormat[ppStyle];
       return style >= 0 && style < doc.Styles.Count() ? doc.Styles[style]->DisplayName : u"";
     }
     case FontBox:

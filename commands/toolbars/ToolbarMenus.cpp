@@ -14,6 +14,7 @@
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
+#include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
@@ -111,6 +112,12 @@ void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
   }
 }
 
+// The formats of the palette, for the format painter.
+void AddNotAvailable(TMenuItem& items, const TDropDownCall&) {
+  AddMenuEntry(items, std::string("Palette de formats : ") + DisabledReasons[drNotAvailable], nullptr)
+      .SetEnabled(false);
+}
+
 // --- Which button has what: the entries of a menu among the resources, and those made now
 
 void AddClipHistory(TMenuItem& items, const TDropDownCall&) {
@@ -136,6 +143,7 @@ constexpr struct TDropDown {
     {200, "SAVEDOCAS"},
     {300, "EMAIL"},
     {640, "SETTINGS"},
+    {702, nullptr, AddNotAvailable},
     {850, "AUTOCORRECT"},
     {1260, "FAVORITES"},
     {3360, "PASTEOPTIONS", AddClipHistory},

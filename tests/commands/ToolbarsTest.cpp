@@ -4,6 +4,7 @@
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "commands/toolbars/ToolbarMenus.h"
+#include "foundation/core/Host.h"
 #include "tests/commands/CommandWindow.h"
 
 namespace {
@@ -26,6 +27,7 @@ class ToolbarsTest : public CommandTest {
   void TearDown() override {
     ViewOptions = {};
     GetToolbarManager().BandedLayout.Reset();
+    GetToolbarManager().ClassicLayout.Reset();
     CommandTest::TearDown();
   }
   void Refresh() {
@@ -176,4 +178,73 @@ TEST_F(ToolbarsTest, ArrowsOfferColoursAndUnderlines) {
   EXPECT_EQ(Doc.GetCharFormatAtOffset(0, 2)[cpColor], ColorPalette[10]);
   EXPECT_EQ(GeneralOptions.FontCol, ColorPalette[10]);
   EXPECT_EQ(Text(), u"Objet");
+}
+
+TEST_F(ToolbarsTest, NumbersTypedIntoBoxesAreChecked) {
+  struct TWarnings : THost {
+    int ShowMessageBox(std::string_view text, int, int) override { return Last = text, 1; }
+    std::string Last;
+  } warnings;
+  SetHost(&warnings);
+  GetToolbarManager().ClassicLayout.CommandLists[tbClassic] = {ZoomBox, SizeBox, OutlineBox};
+  ViewOptions.ClassicToolbars = true;
+  Type(u"Objet");
+  Doc.SelectStory();
+  const struct {
+    int Box;
+    const char16_t* Typed;
+    const char *Shown, *Warning;
+  } cases[] = {
+      {ZoomBox, u"150 %", "150%", ""},
+      {ZoomBox, u"5", "150%", "entre 10 et 500"},
+      {ZoomBox, u"grand", "150%", "valide"},
+      {SizeBox, u"1000", "1000", ""},
+      {SizeBox, u"1000,5", "1000", "entre 1 et 1000"},
+      {SizeBox, u"0.5", "1000", "entre 1 et 1000"},
+  };
+  for (const auto& each : cases) {
+    warnings.Last.clear();
+    Refresh();
+    ClickOn(each.Box);
+    Type(each.Typed);
+    Key(VK_RETURN);
+    Refresh();
+    EXPECT_EQ(TextOf(each.Box), each.Shown);
+    EXPECT_TRUE(*each.Warning ? warnings.Last.find(each.Warning) != std::string::npos : warnings.Last.empty())
+        << warnings.Last;
+  }
+  SetHost(nullptr);
+
+  Bars->OpenBarItem(OutlineBox);
+  Run();
+  for (const int key : {VK_DOWN, VK_DOWN, VK_RETURN}) Key(key);
+  EXPECT_EQ(Doc.CaretParFormat[ppOutlineLevel], 1);
+}
+
+TEST_F(ToolbarsTest, EveryMenuBelowAButtonHasEntriesThatDoSomething) {
+  Type(u"Objet");
+  for (int bar = 0; bar < CategoryCount; bar++) {
+    for (const int command : GetToolbarManager().BandedLayout.GetCommandList(bar)) {
+      if ((!HasDropDownArrow(command) && !IsMenuButton(command)) || HasColorPalette(command)) continue;
+      if (command == 15900) continue;  // writes into the user's folder
+      const std::unique_ptr<TPopupMenu> menu = BuildDropDown(command, {});
+      for (const TMenuItem* item : menu->GetItems()->GetItems()) {
+        if (!item->GetVisible() || item->IsSeparator()) continue;
+        EXPECT_NE(item->GetCaption(), "?") << command;
+        EXPECT_NE(item->GetCaption(), "(vide)") << command;
+        EXPECT_TRUE(item->OnClick || item->GetCount() || !item->GetEnabled()) << command;
+      }
+    }
+  }
+}
+
+TEST_F(ToolbarsTest, TheGalleryOfColumnsDividesThePage) {
+  Type(u"Objet");
+  BuildDropDown(15600, {})->GetItems()->GetItem(3)->Click();  // "Gauche"
+  const TSection& section = *Doc.Sections[0];
+  ASSERT_EQ(section.Format.ColumnCount, 2);
+  EXPECT_NEAR(2 * section.GetColumnExtent(0).Width, section.GetColumnExtent(1).Width, 3);
+  BuildDropDown(15600, {})->GetItems()->GetItem(1)->Click();
+  EXPECT_EQ(Doc.Sections[0]->Format.ColumnCount, 3);
+  EXPECT_NEAR(section.GetColumnExtent(0).Width, section.GetColumnExtent(2).Width, 3);
 }
