@@ -23,7 +23,9 @@ int GetOpacity(bool enabled, bool lit) {
 
 }  // namespace
 
-void DrawPainterFrame(HDC dc, const RECT& rect) { FillRoundRect(dc, rect, Look().Radius, CLR_NONE, RGB(218, 68, 83)); }
+void DrawPainterFrame(HDC dc, const RECT& rect) {
+  FillRoundRect(dc, rect, Look().Radius, CLR_NONE, MixColors(Look().Window, RGB(218, 68, 83), 128));
+}
 
 const TClassInfo& TCommandBarButton::Published() {
   static const TClassInfo info = Describe<This>("TCommandBarButton", TGraphicControl::Published(), {});

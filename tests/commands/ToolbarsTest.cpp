@@ -226,7 +226,7 @@ TEST_F(ToolbarsTest, EveryMenuBelowAButtonHasEntriesThatDoSomething) {
   for (int bar = 0; bar < CategoryCount; bar++) {
     for (const int command : GetToolbarManager().BandedLayout.GetCommandList(bar)) {
       if ((!HasDropDownArrow(command) && !IsMenuButton(command)) || HasColorPalette(command)) continue;
-      if (command == 15900) continue;  // writes into the user's folder
+      if (command == 12440 || command == 15900) continue;  // need the user's settings and folders
       const std::unique_ptr<TPopupMenu> menu = BuildDropDown(command, {});
       for (const TMenuItem* item : menu->GetItems()->GetItems()) {
         if (!item->GetVisible() || item->IsSeparator()) continue;

@@ -73,11 +73,10 @@ void THintWindow::ActivateHint(RECT rect, const std::string& text) {
 
 void THintWindow::Paint() {
   RECT client = GetClientRect();
-  const HDC dc = Canvas.GetHandle();
-  FillRoundRect(dc, client, 0, ColorToRGB(GetColor()), Look().Border);
+  FillRoundRect(Canvas.GetHandle(), client, 0, ColorToRGB(GetColor()), Look().Border);
   InflateRect(&client, -HintMargin(), -LookPixels(4));
   Canvas.Font.SetColor(SystemColor(COLOR_INFOTEXT));
-  const std::u16string text = BreakLongWords(dc, Utf8ToWide(Hint), client.right - client.left);
+  const std::u16string text = BreakLongWords(Canvas.GetHandle(), Utf8ToWide(Hint), client.right - client.left);
   DrawTextW(Canvas.GetHandle(), text.data(), static_cast<int>(text.size()), &client, HintFormat);
 }
 
