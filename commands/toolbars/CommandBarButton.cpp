@@ -12,13 +12,19 @@
 
 namespace {
 
-constexpr int Highlight = 704, FontColor = 705, AddFavorite = 1260;
+constexpr int Highlight = 704, FontColor = 705;
 
 // The layout's brightness makes pictures at rest paler, and what is disabled is paler still.
 int GetOpacity(bool enabled, bool lit) {
   const int paleness = TToolbarSettings::MaxBrightness - GetToolbarManager().CurrentSettings().Brightness;
   if (!enabled) return 96 - 8 * paleness;
   return lit ? Opaque : Opaque - 16 * paleness;
+}
+
+// The favourites open also without a document to add to them, and the gallery of columns needs no dialog.
+bool CanDropDown(int command) {
+  constexpr int addFavorite = 1260, columns = 15600, insertSection = 3080;
+  return command == addFavorite || IsCommandEnabled(command == columns ? insertSection : command);
 }
 
 }  // namespace
@@ -42,8 +48,7 @@ TCommandBarButton::TCommandBarButton(TWinControl* bar, int command, TFace face) 
 void TCommandBarButton::UpdateState() {
   if (Face == bfSeparator) return;
   const int command = static_cast<int>(Tag);
-  // The favourites can be opened also when there is no document to add to them.
-  SetEnabled(IsCommandEnabled(command) || (Face == bfDropDownArrow && command == AddFavorite));
+  SetEnabled(Face == bfDropDownArrow ? CanDropDown(command) : IsCommandEnabled(command));
   if (Face != bfCommand) return;
   const bool hasColor = command == Highlight || command == FontColor;
   const TState state{GetCheckState(command), hasColor ? GetButtonColor(command) : 0, ServesFormatPainter(command)};

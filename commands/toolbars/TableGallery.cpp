@@ -3,6 +3,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/toolbars/Galleries.h"
+#include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr int InsertFile = 3620;
 constexpr int PreviewWidth = 250, PreviewHeight = 100, PreviewMargin = 6, FadeHeight = 40;  // at 96 pixels per inch
 
 COLORREF GetPaper() { return ColorManager->ActivePalette()[crPaper]; }
@@ -69,6 +69,12 @@ std::u16string GetGalleryFolder() {
   return folder;
 }
 
+// It takes the font of the text round it.
+void InsertGalleryTable(const std::u16string& file) {
+  if (TDoc* doc = GetCommandTargetDoc()) doc->Paste({.Source = TPasteData::File, .Text = file, .Prepared = piBlend});
+  Host().RequestUIUpdate();
+}
+
 }  // namespace
 
 void AddTableGallery(TMenuItem& items, const TDropDownCall& call) {
@@ -83,8 +89,8 @@ void AddTableGallery(TMenuItem& items, const TDropDownCall& call) {
     const auto paint = [preview = GetPreview(file)](TCanvas& canvas, const RECT& picture) {
       canvas.Draw(picture.left, picture.top, preview.get());
     };
-    AddGalleryEntry(items, {size, paint, ChangeFileExt(ExtractFileName(file), u""), false,
-                            [file] { ExecuteParamCommand(InsertFile, {file}); }});
+    AddGalleryEntry(
+        items, {size, paint, ChangeFileExt(ExtractFileName(file), u""), false, [file] { InsertGalleryTable(file); }});
   }
   ArrangeMenuColumns(items, rows);
 }
