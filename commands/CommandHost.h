@@ -85,11 +85,15 @@ struct TCommandHost {
   std::function<bool(TDoc& doc, TListLevel& level)> ChooseBulletPicture;
   std::function<void(TDoc& doc)> EditStyles;  // changes the document itself
   std::function<bool(TDoc& doc, int32_t& interval, int& tabTable)> EditTabs;
-  std::function<bool(int& rows, int& columns)> AskTableSize;
-  std::function<bool(int& columns, char16_t& separator)> AskTextToTable;
+  std::function<bool(struct TNewTable& table)> AskNewTable;
   std::function<bool(char16_t& separator)> AskTableToText;
-  std::function<bool(int& columns, int& rows)> AskSplitCells;
+  std::function<bool(int& columns, int& rows, int mostColumns)> AskSplitCells;
+  std::function<bool(bool& shiftDown)> AskInsertCells;
   std::function<bool(bool& shiftLeft)> AskDeleteCells;
+  std::function<bool(struct TTableProps& props, bool cellsSelected)> EditTableProps;
+  std::function<bool(std::vector<struct TShapeChange>& pictures)> EditPictures;
+  std::function<bool(class TShapeProps& props, int32_t textWidth)> EditHorizRule;
+  std::function<bool(std::u16string& fileName, bool& styles, bool& pageSetup)> AskApplyTemplate;
   std::function<bool(int& percent)> AskFontScale;
   std::function<bool(int32_t& language)> AskLanguage;
 };

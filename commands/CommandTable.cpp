@@ -52,7 +52,9 @@ void LoadTable() {
   AddSectionCommands();
   AddDropCapCommands();
   AddPictureCommands();
+  AddRuleCommands();
   AddTableCommands();
+  AddTemplateCommands();
   AddViewCommands();
   AddToolCommands();
 }

@@ -22,7 +22,9 @@ void AddHeaderCommands();
 void AddSectionCommands();
 void AddDropCapCommands();
 void AddPictureCommands();
+void AddRuleCommands();
 void AddTableCommands();
+void AddTemplateCommands();
 void AddViewCommands();
 void AddToolCommands();
 

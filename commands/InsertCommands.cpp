@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int PictureKind = 17, FileKind = 18, RuleKind = 65;  // names in the history
+constexpr int PictureKind = 17, FileKind = 18;  // names in the history
 
 // The next action has this name.
 class TNameScope {
@@ -52,27 +52,11 @@ void InsertFiles(const TCommandCall& call) {
   }
 }
 
-// Across the column, with the look chosen last; in a paragraph of its own.
-void InsertRule(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  TDoc source;
-  const std::string props = GeneralOptions.HRProps + "{\\sp{\\sn fHorizRule}{\\sv 1}}";
-  if (!source.LoadBytes("{\\rtf1\\ansi {\\pict{\\*\\picprop" + props + "}}}") || source.Shapes.Count() == 0) return;
-  const TShape* rule = doc.Shapes.Add(CopyShape(*source.Shapes[0], doc));
-  TTextBlock block;
-  if (!doc.HasSelection() && doc.Caret.Offset > 0) block.EndPar();
-  block.Tail.AddTag(tkShape, rule->Handle());
-  block.EndPar();
-  const TNameScope name(doc, RuleKind);
-  doc.Do.InsertBlock(block);
-}
-
 }  // namespace
 
 void AddInsertCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{3590}, NeedsText, InsertRule},
       {{3600, 204500}, With<&Host::AskFiles, NeedsText>, InsertPictures},
       {{3620}, With<&Host::AskFiles, NeedsText>, InsertFiles},
   };

@@ -1,12 +1,16 @@
 // Pictures: how text runs round them, where they stand on the page, and in which order they cover each other.
+#include "commands/PictureCommands.h"
+
 #include <algorithm>
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/model/Pictures.h"
+#include "editing/ShapeFormats.h"
 
 namespace {
 
-constexpr int SelectPictures = 15045, CopyCommand = 3340;
+constexpr int CopyCommand = 3340;
 
 TList<TShape*> Selected(TDoc& doc) {
   TList<TShape*> shapes;
@@ -14,27 +18,55 @@ TList<TShape*> Selected(TDoc& doc) {
   return shapes;
 }
 
+void SetSelectedShapes(TDoc& doc, const TList<TShape*>& shapes) {
+  doc.Selection.Reset();
+  doc.SelectedShapes.Clear();
+  for (TShape* shape : shapes) {
+    if (!shape->IsInline()) {
+      doc.SelectedShapes.Add(shape);
+    } else if (shape->AnchorPar) {
+      doc.Selection.Gather(MakeCharFragment(shape->AnchorPar->GetIndex(), shape->AnchorChar));
+    }
+  }
+  doc.Selection.Normalize();
+  const TFlagScope keep(doc, {sfKeepShapeSelection});
+  doc.SelectionChanged();
+}
+
 TDisabledReason NeedsPictures(const TCommandCall& call) {
   return !call.Target ? drNoDocument : Selected(call.Doc()).IsEmpty() ? drNoPicture : Enabled;
 }
 
-TDisabledReason NeedsFloating(const TCommandCall& call) {
+// Enabled when one of the selected pictures passes a test.
+TDisabledReason NeedsSome(const TCommandCall& call, const std::function<bool(TShape*)>& test,
+                          TDisabledReason otherwise) {
   const TDisabledReason reason = NeedsPictures(call);
   if (reason != Enabled) return reason;
   const TList<TShape*> shapes = Selected(call.Doc());
-  return std::any_of(shapes.begin(), shapes.end(), [](const TShape* shape) { return !shape->IsInline(); })
-             ? Enabled
-             : drInlinePicture;
+  return std::any_of(shapes.begin(), shapes.end(), test) ? Enabled : otherwise;
+}
+
+TDisabledReason NeedsFloating(const TCommandCall& call) {
+  return NeedsSome(
+      call, [](TShape* shape) { return !shape->IsInline(); }, drInlinePicture);
+}
+
+std::vector<TShapeChange> CopyProps(TDoc& doc) {
+  std::vector<TShapeChange> changes;
+  for (TShape* shape : Selected(doc)) changes.push_back({shape, shape->Props});
+  return changes;
 }
 
 // Gives the selected pictures new properties, in one step.
-void Change(TDoc& doc, const std::function<void(const TShape&, TShapeProps&)>& change) {
-  std::vector<TShapeChange> changes;
-  for (TShape* shape : Selected(doc)) {
-    changes.push_back({shape, shape->Props});
-    change(*shape, changes.back().Props);
-  }
+void Change(TDoc& doc, const std::function<void(TShape&, TShapeProps&)>& change) {
+  std::vector<TShapeChange> changes = CopyProps(doc);
+  for (TShapeChange& picture : changes) change(*picture.Shape, picture.Props);
   doc.Do.FormatShapes(changes);
+}
+
+void Format(const TCommandCall& call) {
+  std::vector<TShapeChange> changes = CopyProps(call.Doc());
+  if (CommandHost.EditPictures(changes)) call.Doc().Do.FormatShapes(changes);
 }
 
 // The answer that all selected pictures give.
@@ -60,12 +92,47 @@ const TWrap& WrapOf(int id) {
   return *std::find_if(std::begin(Wraps), std::end(Wraps), [&](const TWrap& wrap) { return wrap.Id == id; });
 }
 
+bool HasWrapPoints(const TShape& shape) { return shape.Props.WrapKind == wkTight || shape.Props.WrapKind == wkThrough; }
+
+void ShowWrapPoints(TDoc& doc, TShape& shape) {
+  if (!HasWrapPoints(shape)) return;
+  SelectShapes(doc, {&shape});
+  doc.WrapEditingShape = &shape;
+  doc.Repaint();
+}
+
 void SetWrap(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
   const TWrap& wrap = WrapOf(call.Id);
-  Change(call.Doc(), [&](const TShape&, TShapeProps& props) {
-    props.WrapKind = wrap.Kind;
-    props.SetProp(spBehindDocument, wrap.Behind ? 1 : Unset);
-  });
+  const TList<TShape*> shapes = Selected(doc);
+  Change(doc, [&](TShape& shape, TShapeProps& props) { SetWrapKind(shape, props, wrap.Kind, wrap.Behind); });
+  if (shapes.Count() == 1 && GeneralOptions.FlagsDOff & goShowWrapPoints) ShowWrapPoints(doc, *shapes[0]);
+}
+
+TDisabledReason NeedsOnePicture(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsPictures(call);
+  return reason == Enabled && Selected(call.Doc()).Count() > 1 ? drSeveralPictures : reason;
+}
+
+void EditWrapPoints(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  TShape& picture = *Selected(doc)[0];
+  if (doc.WrapEditingShape == &picture) {
+    doc.WrapEditingShape = nullptr;
+    return doc.Repaint();
+  }
+  if (!HasWrapPoints(picture))
+    Change(doc, [](TShape& shape, TShapeProps& props) { SetWrapKind(shape, props, wkTight); });
+  ShowWrapPoints(doc, picture);
+}
+
+TDisabledReason NeedsWrapPolygon(const TCommandCall& call) {
+  return NeedsSome(
+      call, [](TShape* shape) { return shape->Props.HasWrapPolygon(); }, drNoWrapPoints);
+}
+
+void ResetWrapPoints(const TCommandCall& call) {
+  Change(call.Doc(), [](TShape&, TShapeProps& props) { props.WrapPolygon.clear(); });
 }
 
 TCheckState HasWrap(const TCommandCall& call) {
@@ -82,15 +149,12 @@ constexpr int FirstPlace = 15097;
 
 void SetPlace(const TCommandCall& call) {
   const int place = call.Id - FirstPlace;
-  Change(call.Doc(), [&](const TShape&, TShapeProps& props) {
+  Change(call.Doc(), [&](TShape& shape, TShapeProps& props) {
+    if (!HasWrapPoints(shape)) SetWrapKind(shape, props, wkSquare);
     props.SetProp(spPosH, place / 3 + 1);
     props.SetProp(spPosV, place % 3 + 1);
     props.SetProp(spPosRelH, 0);
     props.SetProp(spPosRelV, 0);
-    if (props.WrapKind != wkTight && props.WrapKind != wkThrough) {
-      props.WrapKind = wkSquare;
-      props.RemoveProp(spBehindDocument);
-    }
   });
 }
 
@@ -103,89 +167,106 @@ TCheckState HasPlace(const TCommandCall& call) {
   });
 }
 
-// --- Which covers which
+// --- Whether they move with their text
 
-void Restack(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  std::vector<int32_t> others;
-  const TList<TShape*> selected = Selected(doc);
-  for (int i = 0; i < doc.Shapes.Count(); i++) {
-    TShape* shape = doc.Shapes[i];
-    if (!shape->Deleted && !shape->IsInline() && !selected.Contains(shape)) others.push_back(shape->Props.ZOrder);
-  }
-  std::sort(others.begin(), others.end());
-  Change(doc, [&](const TShape&, TShapeProps& props) {
-    if (others.empty()) return;
-    const auto above = std::lower_bound(others.begin(), others.end(), props.ZOrder);
-    const auto below = std::upper_bound(others.begin(), others.end(), props.ZOrder);
-    switch (call.Id) {
-      case 15090:  // over the next one
-        if (above != others.end()) props.ZOrder = *above + 1;
-        break;
-      case 15091:
-        if (below != others.begin()) props.ZOrder = *(below - 1) - 1;
-        break;
-      case 15092:
-        props.ZOrder = std::max(props.ZOrder, others.back() + 1);
-        break;
-      case 15093:
-        props.ZOrder = std::min(props.ZOrder, others.front() - 1);
-        break;
-    }
+constexpr int MoveWithText = 15095;
+constexpr int32_t ByMargins = 0, ByParagraph = 2, ByLine = 3;  // values of spPosRelV
+
+bool FollowsText(const TShape& shape) {
+  const int32_t origin = shape.Props.GetProp(spPosRelV);
+  return origin == ByParagraph || origin == ByLine;
+}
+
+void SetFollowing(const TCommandCall& call) {
+  const bool follows = call.Id == MoveWithText;
+  Change(call.Doc(), [&](TShape& shape, TShapeProps& props) {
+    if (!shape.IsInline() && FollowsText(shape) != follows)
+      SetPlacedBy(shape, props, spPosRelV, follows ? ByParagraph : ByMargins);
   });
 }
 
-// --- Selecting, copying, deleting
+TCheckState HasFollowing(const TCommandCall& call) {
+  return Ask(call,
+             [&](const TShape& shape) { return !shape.IsInline() && FollowsText(shape) == (call.Id == MoveWithText); });
+}
 
-void Select(const TCommandCall& call) {
+// --- The rest
+
+constexpr int FirstRestack = 15090, FirstColorCount = 15050;  // as in TRestack; 2, 4, 8 ... colours
+
+void Restack(const TCommandCall& call) {
+  call.Doc().Do.RestackShapes(Selected(call.Doc()), TRestack(call.Id - FirstRestack));
+}
+
+// The pictures alone; what was selected stays so.
+void Copy(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  TCompoundFragment texts;
-  TList<TShape*> floating;
-  for (TShape* shape : Selected(doc)) {
-    if (!shape->IsInline()) {
-      floating.Add(shape);
-    } else if (shape->AnchorPar) {
-      texts.Gather(MakeCharFragment(shape->AnchorPar->GetIndex(), shape->AnchorChar));
-    }
-  }
-  texts.Normalize();
-  doc.ClearSelection();
-  doc.Selection = texts;
-  doc.SelectionChanged();
+  const TCompoundFragment selection = doc.Selection;
+  const TList<TShape*> floating = doc.SelectedShapes;
+  SetSelectedShapes(doc, Selected(doc));
+  ExecuteCommand(CopyCommand);
+  doc.Selection = selection;
   doc.SelectedShapes = floating;
-  doc.Repaint();
+  const TFlagScope keep(doc, {sfKeepShapeSelection});
+  doc.SelectionChanged();
 }
 
-void Delete(const TCommandCall& call) {
-  ExecuteCommand(SelectPictures);
-  call.Doc().Do.DeleteText(call.Doc().Selection, dfShapes);
-  PlayEventSound(esDeleted);
+TDisabledReason NeedsColors(const TCommandCall& call) {
+  const int limit = 2 << (call.Id - FirstColorCount);
+  return NeedsSome(
+      call, [&](TShape* shape) { return shape->Graphic->GetColourCount() > limit; }, drFewColors);
 }
 
-// 2, 4, 8 ... colours
 void ReduceColors(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  doc.CompressPictures(call.Id - 15050);
+  doc.CompressPictures(call.Id - FirstColorCount);
   doc.Repaint();
 }
 
 }  // namespace
 
+void SelectShapes(TDoc& doc, const TList<TShape*>& shapes) {
+  if (shapes.IsEmpty()) return;
+  SetSelectedShapes(doc, shapes);
+  const TFlagScope keep(doc, {sfKeepShapeSelection});
+  const TPar* anchor = shapes[0]->AnchorPar;
+  if (doc.HasSelection()) {
+    if (!doc.Selection.ContainsPosClosed(doc.Caret)) doc.GoToSelectionStart();
+  } else if (anchor && anchor->GetIndex() != doc.Caret.Par) {
+    const TFlagScope still(doc, {sfNoCaretScroll});
+    doc.SetCaretAt(anchor->GetIndex(), shapes[0]->AnchorChar);
+  }
+  if (doc.IsSelectionOffScreen()) doc.ScrollSelectionIntoView();
+  doc.Repaint();
+}
+
+void DeleteShapes(TDoc& doc, const TList<TShape*>& shapes) {
+  if (shapes.IsEmpty()) return;
+  SelectShapes(doc, shapes);
+  doc.Do.DeleteText(doc.Selection, dfShapes);
+  PlayEventSound(esDeleted);
+}
+
 void AddPictureCommands() {
   std::vector<int> wraps;
   for (const TWrap& wrap : Wraps) wraps.push_back(wrap.Id);
   const TCommand commands[] = {
-      {{SelectPictures}, NeedsPictures, Select},
-      {{15046},
-       NeedsPictures,
-       [](const TCommandCall&) {
-         ExecuteCommand(SelectPictures);
-         ExecuteCommand(CopyCommand);
-       }},
-      {{15047}, NeedsPictures, Delete},
-      {Numbers(15050, 15057), NeedsPictures, ReduceColors},
+      {{15000}, With<&TCommandHost::EditPictures, NeedsPictures>, Format},
+      {{15001, 15049},
+       With<&TCommandHost::DropDown, NeedsPictures>,
+       [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
+      {{15045}, NeedsPictures, [](const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.Doc())); }},
+      {{15046}, NeedsPictures, Copy},
+      {{15047}, NeedsPictures, [](const TCommandCall& call) { DeleteShapes(call.Doc(), Selected(call.Doc())); }},
+      {Numbers(FirstColorCount, FirstColorCount + 7), NeedsColors, ReduceColors},
       {wraps, NeedsPictures, SetWrap, HasWrap},
-      {{15090, 15091, 15092, 15093}, NeedsFloating, Restack},
+      {{15088},
+       NeedsOnePicture,
+       EditWrapPoints,
+       [](const TCommandCall& call) { return call.Target && call.Doc().WrapEditingShape ? csOn : csOff; }},
+      {{15089}, NeedsWrapPolygon, ResetWrapPoints},
+      {Numbers(FirstRestack, FirstRestack + rsToBack), NeedsFloating, Restack},
+      {{MoveWithText, 15096}, NeedsFloating, SetFollowing, HasFollowing},
       {Numbers(FirstPlace, FirstPlace + 8), NeedsPictures, SetPlace, HasPlace},
   };
   AddCommands(commands);

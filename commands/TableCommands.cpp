@@ -5,66 +5,30 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/NewTables.h"
 #include "commands/ToolCommands.h"
+#include "editing/TableProps.h"
 
 namespace {
 
-// --- Inserting
-
-TDisabledReason CanInsertTable(const TCommandCall& call) {
-  const TDisabledReason reason = NeedsText(call);
-  if (reason != Enabled) return reason;
-  TDoc& doc = call.Doc();
-  for (const TFragment& range : doc.NewSelectionFragment()) {
-    for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      if (doc.IsInTable(par)) return drTables;
-    }
-  }
-  if (!doc.HasSelection()) return CommandHost.AskTableSize ? Enabled : drNotAvailable;
-  if (doc.Selection.Count() > 1) return drMultiSelection;
-  if (doc.TouchesMarkRange(doc.Selection[0], false)) return drComplexMarks;
-  return CommandHost.AskTextToTable ? Enabled : drNotAvailable;
-}
-
-// The selected text becomes a table, or a new one comes at the caret.
-void InsertTable(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  if (doc.HasSelection()) {
-    int columns = 1;
-    char16_t separator = u'\t';
-    if (CommandHost.AskTextToTable(columns, separator)) doc.Do.TextToTable(columns, separator);
-    return;
-  }
-  int rows = GeneralOptions.InsTableRows, columns = GeneralOptions.InsTableCols;
-  if (!CommandHost.AskTableSize(rows, columns)) return;
-  GeneralOptions.InsTableRows = rows;
-  GeneralOptions.InsTableCols = static_cast<uint8_t>(columns);
-  doc.Do.InsertTable(rows, columns);
-}
+void DropDown(const TCommandCall& call) { CommandHost.DropDown(call.Id); }
 
 // --- Selecting
 
+enum TSelectCommand { SelectCell = 15951, SelectColumn, SelectRow, SelectTable };
+
 void Select(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const int par = doc.IsRowEnd(doc.Caret.Par) ? doc.GetRowRange(doc.Caret.Par).Start.Par : doc.Caret.Par;
-  const TTable& table = doc.GetTable(par);
-  const TTable::TCell& own = table.CellAt(par);
+  const int caret = doc.IsInTable(doc.Caret.Par) ? doc.Caret.Par : doc.GetFirstSelectedPar();
+  const int par = doc.IsRowEnd(caret) ? caret - 1 : caret;
+  doc.GetFittedTable(par);
   int32_t left = 0, right = 0;
   doc.GetCellExtent(par, left, right);
-  TCompoundFragment fragments;
-  if (call.Id == 15951) fragments = doc.GetCellRange(par);
-  if (call.Id == 15953) fragments = doc.GetRowRange(par);
-  if (call.Id == 15954) fragments = doc.GetTableRange(par);
-  if (call.Id == 15952) {
-    for (const TTable::TCell& cell : table.Cells) {
-      const TTableRow& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
-      if (cell.Index >= row.CellCount()) continue;
-      const int32_t middle = (row.CellLeft(cell.Index) + row.CellRight(cell.Index)) / 2;
-      if (&cell == &own || (middle > left && middle < right))
-        fragments.Gather(MakeFragment(cell.First, 0, cell.Last, doc.GetParLength(cell.Last)));
-    }
-  }
-  doc.Selection = fragments;
+  doc.Selection = call.Id == SelectCell     ? doc.GetCellRange(doc.GetVMergeOriginPar(par))
+                  : call.Id == SelectColumn ? doc.GetCellFragments(par, doc.GetColumnCells(par, left, right))
+                  : call.Id == SelectRow    ? doc.GetRowRange(par)
+                                            : doc.GetTableRange(par);
+  doc.Anchor = doc.Selection[0].Start;
   doc.SelectionChanged();
   doc.Repaint();
   ApplyToolToSelection(doc);
@@ -78,15 +42,27 @@ TDisabledReason NeedsCells(const TCommandCall& call) {
 }
 
 TDisabledReason CanMerge(const TCommandCall& call) {
-  const TDisabledReason reason = NeedsTable(call);
+  const TDisabledReason reason = NeedsDocument(call);
   if (reason != Enabled) return reason;
-  if (call.Doc().GetSelectedCells().size() < 2) return drOneCell;
-  return call.Doc().GetMergeableCells().CanMerge ? Enabled : drCannotMerge;
+  constexpr TDisabledReason reasons[] = {Enabled, drOneCell, drOnlyRowEnds, drCannotMerge};  // by verdict
+  return reasons[call.Doc().CanMergeCells().Verdict];
+}
+
+// Asks which way the other cells go, beginning with the last answer.
+bool AskShift(const std::function<bool(bool&)>& ask, TGeneralFlag flag, bool& answer) {
+  answer = GeneralOptions.Flags & flag;
+  if (!ask(answer)) return false;
+  GeneralOptions.Flags = answer ? GeneralOptions.Flags | flag : GeneralOptions.Flags & ~uint32_t{flag};
+  return true;
+}
+
+void InsertCells(const TCommandCall& call) {
+  if (bool down; AskShift(CommandHost.AskInsertCells, gfShiftCellsDown, down)) call.Doc().Do.InsertCells(down);
 }
 
 void SplitCells(const TCommandCall& call) {
   int columns = GeneralOptions.SplitCellCols, rows = GeneralOptions.SplitCellRows;
-  if (!CommandHost.AskSplitCells(columns, rows)) return;
+  if (!CommandHost.AskSplitCells(columns, rows, call.Doc().GetMostSplitColumns())) return;
   const bool nothing = columns == 1 && rows == 1;
   GeneralOptions.SplitCellCols = static_cast<uint8_t>(nothing ? 2 : columns);
   GeneralOptions.SplitCellRows = static_cast<uint8_t>(rows);
@@ -102,8 +78,8 @@ TDisabledReason CanDeleteCells(const TCommandCall& call) {
 void DeleteCells(const TCommandCall& call) {
   TDeleteCells kind = GetTableSelectionKind(call.Doc());
   if (kind == dcShiftUp) {
-    bool left = true;
-    if (!CommandHost.AskDeleteCells(left)) return;
+    bool left;
+    if (!AskShift(CommandHost.AskDeleteCells, gfShiftCellsLeft, left)) return;
     kind = left ? dcShiftLeft : dcShiftUp;
   }
   call.Doc().Do.DeleteCells(kind);
@@ -111,7 +87,7 @@ void DeleteCells(const TCommandCall& call) {
 
 // The rows of the selected cells, with a change to each of these.
 TRowFormats ChangeCells(TDoc& doc, const std::function<void(TTableCell&)>& change) {
-  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
+  const TTable& table = doc.GetFittedTable(doc.GetFirstSelectedPar());
   std::map<int, TRowFormat> formats;
   for (const int index : doc.GetSelectedCells()) {
     const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
@@ -129,14 +105,10 @@ void AlignCells(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const int place = call.Id - FirstAlignment;
   doc.Do.Run(daFormatRows, [&] {
-    const TTable table = doc.GetTable(doc.GetFirstSelectedPar());
-    TCompoundFragment texts;
-    for (const int index : doc.GetSelectedCells()) {
-      const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
-      texts.Gather(MakeFragment(cell.First, 0, cell.Last, doc.GetParLength(cell.Last)));
-    }
+    const int par = doc.GetFirstSelectedPar();
+    const TCompoundFragment texts = doc.GetCellFragments(par, doc.GetSelectedCells());
     TRowFormats rows = ChangeCells(doc, [&](TTableCell& cell) { cell.VertAlign = static_cast<uint8_t>(place / 3); });
-    doc.FormatTableRows(table.First, std::move(rows));
+    doc.FormatTableRows(par, std::move(rows));
     doc.FormatParagraphs(texts, {{ppAlignment, place % 3}});
   });
 }
@@ -163,19 +135,33 @@ TDisabledReason CanEqualizeRows(const TCommandCall& call) {
   const TDisabledReason reason = NeedsTable(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  if (doc.HasSelection()) return doc.GetSelectedRows().size() < 2 ? drOneRowSelected : Enabled;
-  return doc.GetTable(doc.Caret.Par).Rows.size() < 2 ? drOneRow : Enabled;
+  if (!doc.HasSelection()) return doc.GetTable(doc.Caret.Par).Rows.size() < 2 ? drOneRow : Enabled;
+  const std::vector<int> rows = doc.GetSelectedRows();
+  if (rows.size() < 2) return drOneRowSelected;
+  return rows.back() - rows.front() + 1 == static_cast<int>(rows.size()) ? Enabled : drRowsApart;
 }
 
+// Cells that are merged downwards must go on lying above each other.
 TDisabledReason CanEqualizeColumns(const TCommandCall& call) {
   const TDisabledReason reason = NeedsTable(call);
   if (reason != Enabled) return reason;
-  const TTable& table = call.Doc().GetTable(call.Doc().GetFirstSelectedPar());
-  const auto hasSeveral = [](const TTable::TRow& row) { return row.Row->CellCount() > 1; };
-  return std::any_of(table.Rows.begin(), table.Rows.end(), hasSeveral) ? Enabled : drOneCellPerRow;
+  TDoc& doc = call.Doc();
+  if (doc.HasSelection()) return doc.GetEqualizableBlock().empty() ? drNoColumnBlock : Enabled;
+  const TTable& table = doc.GetFittedTable(doc.Caret.Par);
+  const TList<TTableRow*> rows = doc.GetTableRows(doc.Caret.Par);
+  if (std::none_of(rows.begin(), rows.end(), [](const TTableRow* row) { return row->CellCount() > 1; }))
+    return drOneCellPerRow;
+  if (std::none_of(table.Cells.begin(), table.Cells.end(), [](const TTable::TCell& cell) { return cell.Continuation; }))
+    return Enabled;
+  for (const TTableRow* row : rows) {
+    if (row->CellCount() != rows[0]->CellCount()) return drOtherCellCounts;
+    for (int c = 0; c <= row->CellCount(); c++) {
+      if (!SameWidth(row->CellLeft(c), rows[0]->CellLeft(c))) return drOtherCellEdges;
+    }
+  }
+  return Enabled;
 }
 
-// The selected rows can head the table when they are its first ones, or follow those that do.
 TDisabledReason CanHeadTable(const TCommandCall& call) {
   const TDisabledReason reason = NeedsTable(call);
   if (reason != Enabled) return reason;
@@ -183,9 +169,7 @@ TDisabledReason CanHeadTable(const TCommandCall& call) {
   const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
   const std::vector<int> rows = doc.GetSelectedRows();
   const auto isHeader = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->HeaderRow; };
-  if (std::any_of(rows.begin(), rows.end(), isHeader)) return Enabled;
-  const bool together = !rows.empty() && rows.back() - rows.front() + 1 == static_cast<int>(rows.size());
-  return together && (rows.front() == 0 || isHeader(rows.front() - 1)) ? Enabled : drNotFirstRows;
+  return std::any_of(rows.begin(), rows.end(), isHeader) || CanBecomeHeaderRows(doc) ? Enabled : drNotFirstRows;
 }
 
 TCheckState HeadsTable(const TCommandCall& call) {
@@ -200,7 +184,7 @@ TCheckState HeadsTable(const TCommandCall& call) {
 
 void ToggleHeaderRows(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const bool on = HeadsTable(call) != csOn;
+  const bool on = HeadsTable(call) != csOn && CanBecomeHeaderRows(doc);
   const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
   TRowFormats rows;
   for (const int index : doc.GetSelectedRows()) {
@@ -213,24 +197,27 @@ void ToggleHeaderRows(const TCommandCall& call) {
 
 void ToText(const TCommandCall& call) {
   constexpr uint8_t paragraphs = 2;  // as the settings name a paragraph mark
-  char16_t separator = GeneralOptions.TableToText_CellSep == paragraphs ? u'\0' : GeneralOptions.TableToText_CellSep;
+  char16_t separator =
+      GeneralOptions.TableToText_CellSep == paragraphs ? ParagraphSeparator : GeneralOptions.TableToText_CellSep;
   if (!CommandHost.AskTableToText(separator)) return;
-  GeneralOptions.TableToText_CellSep = separator ? static_cast<uint8_t>(separator) : paragraphs;
+  if (separator <= UINT8_MAX)
+    GeneralOptions.TableToText_CellSep = separator ? static_cast<uint8_t>(separator) : paragraphs;
   call.Doc().Do.TableToText(separator);
+}
+
+void EditProperties(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  doc.LocateParEnd(doc.GetTable(doc.GetFirstSelectedPar()).Last);
+  TTableProps props = GetTableProps(doc);
+  const bool cellsSelected = doc.IsCellBlockSelection(doc.Selection) && doc.GetTableSelType() != tsTable;
+  if (CommandHost.EditTableProps(props, cellsSelected)) SetTableProps(doc, props);
 }
 
 }  // namespace
 
 TDeleteCells GetTableSelectionKind(TDocEditing& doc) {
-  if (!doc.HasSelection() || !doc.IsCellBlockSelection(doc.Selection)) return dcShiftUp;
-  const TTable& table = doc.GetTable(doc.Selection[0].Start.Par);
-  const std::vector<int> rows = doc.GetSelectedRows();
-  const size_t cells = doc.GetSelectedCells().size();
-  size_t cellsOfRows = 0;
-  for (const int row : rows) cellsOfRows += static_cast<size_t>(table.Rows[static_cast<size_t>(row)].Row->CellCount());
-  const bool allRows = rows.size() == table.Rows.size();
-  if (cells == cellsOfRows) return allRows ? dcTable : dcRows;
-  return allRows ? dcShiftLeft : dcShiftUp;
+  constexpr TDeleteCells kinds[] = {dcShiftUp, dcShiftLeft, dcRows, dcTable};  // by TTableSelType
+  return kinds[doc.GetTableSelType()];
 }
 
 void AddTableCommands() {
@@ -241,10 +228,11 @@ void AddTableCommands() {
       {{15911}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.InsertRows(false); }},
       {{15920}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.InsertColumns(true); }},
       {{15921}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.InsertColumns(false); }},
-      {{15940, 15950, 16170},
-       With<&Host::DropDown, NeedsTable>,
-       [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
-      {{15951, 15952, 15953, 15954}, NeedsTable, Select},
+      {{15930}, With<&Host::AskInsertCells, NeedsTable>, InsertCells},
+      {{15940, 15950, 16170}, With<&Host::DropDown, NeedsTable>, DropDown},
+      {{16180}, With<&Host::DropDown, NeedsCells>, DropDown},
+      {Numbers(SelectCell, SelectTable), NeedsTable, Select},
+      {{16000}, With<&Host::EditTableProps, NeedsTable>, EditProperties},
       {{16110}, CanMerge, [](const TCommandCall& call) { call.Doc().Do.MergeCells(); }},
       {{16111}, With<&Host::AskSplitCells, NeedsCells>, SplitCells},
       {{16112}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.SplitTable(); }},

@@ -251,61 +251,6 @@ void TDocActions::ListNumbersToText(const TAutoList& list) {
   Run(daListNumbersToText, [&] { doc_.ConvertListNumbersToText(list); });
 }
 
-// --- Tables
-
-void TDocActions::InsertTable(int rows, int columns) {
-  Run(daInsertTable, [&] { doc_.InsertTable(rows, columns); });
-}
-
-void TDocActions::NextCell() {
-  if (doc_.NextCell(doc_.Caret.Par)) return;
-  Run(daAppendRow, [&] { doc_.AppendTableRow(doc_.Caret.Par); });
-}
-
-void TDocActions::InsertRows(bool above) {
-  Run(above ? daInsertRowsAbove : daInsertRowsBelow, [&] { doc_.InsertRows(above); });
-}
-
-void TDocActions::InsertColumns(bool left) {
-  Run(left ? daInsertColumnsLeft : daInsertColumnsRight, [&] { doc_.InsertColumns(left); });
-}
-
-void TDocActions::DeleteCells(TDeleteCells mode) {
-  Run(daDeleteCells, [&] { doc_.DeleteCells(mode); });
-}
-
-void TDocActions::FormatRows(int par, TRowFormats rows) {
-  Run(daFormatRows, [&] { doc_.FormatTableRows(par, std::move(rows)); });
-}
-
-void TDocActions::EqualizeRows() {
-  Run(daEqualizeRows, [&] { doc_.EqualizeRows(); });
-}
-
-void TDocActions::EqualizeColumns() {
-  Run(daEqualizeColumns, [&] { doc_.EqualizeColumns(); });
-}
-
-void TDocActions::MergeCells() {
-  Run(daMergeCells, [&] { doc_.MergeCells(); });
-}
-
-void TDocActions::SplitCells(int columns, int rows) {
-  Run(daSplitCells, [&] { doc_.SplitCells(columns, rows); });
-}
-
-void TDocActions::SplitTable() {
-  Run(daSplitTable, [&] { doc_.SplitTable(); });
-}
-
-void TDocActions::TableToText(char16_t separator) {
-  Run(daTableToText, [&] { doc_.TableToText(separator); });
-}
-
-void TDocActions::TextToTable(int columns, char16_t separator) {
-  Run(daTextToTable, [&] { doc_.TextToTable(columns, separator); });
-}
-
 // --- Styles
 
 void TDocActions::ApplyStyle(int index) {

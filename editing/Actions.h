@@ -28,11 +28,14 @@ struct TNoteFormats;
 struct TPageNumbering;
 struct TPageNumberPlace;
 struct TSectionFormat;
+enum TRestack : int;
 struct TShapeChange;
 struct TShapePlace;
 struct TPageSetup;
 struct TRowFormat;
 struct TStyleChange;
+struct TTableInsertMarker;
+struct TTableTemplate;
 
 enum TDocAction : uint8_t {
   daPageSetup,
@@ -193,11 +196,14 @@ class TDocActions {
   void RemoveAutoList(const TAutoList& list);
   void ListNumbersToText(const TAutoList& list);
 
-  // --- Tables
-  void InsertTable(int rows, int columns);
+  // --- Tables (TableActions.cpp)
+  void InsertTable(int rows, int columns, const TTableTemplate* pattern = nullptr);
   void NextCell();  // Tab: behind the last cell a row is added
   void InsertRows(bool above);
   void InsertColumns(bool left);
+  void InsertCells(bool shiftDown);
+  void InsertAtTableMarker(int par, const TTableInsertMarker& marker);
+  void AlignJoinedTable(int par);
   void DeleteCells(TDeleteCells mode);
   void FormatRows(int par, std::vector<std::pair<TTableRow*, TRowFormat>> rows);
   void EqualizeRows();
@@ -206,12 +212,14 @@ class TDocActions {
   void SplitCells(int columns, int rows);
   void SplitTable();
   void TableToText(char16_t separator);
-  void TextToTable(int columns, char16_t separator);
+  void TextToTable(int columns, char16_t separator, const TTableTemplate* pattern = nullptr);
 
   // --- Pictures and other shapes (ShapeFormats.cpp)
   void FormatShapes(const std::vector<TShapeChange>& changes);
   // Floating ones after a drag. With an anchor they belong to the paragraph there from now on.
   void PlaceShapes(const std::vector<TShapePlace>& places, const TDocPos* anchor = nullptr);
+  void MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor);  // they keep their places
+  void RestackShapes(const TList<TShape*>& shapes, TRestack how);
 
   // --- Styles
   void ApplyStyle(int index);
@@ -234,6 +242,7 @@ class TDocActions {
 
  private:
   void CaretFormatChanged();
+  void RunOnShapes(const std::function<void()>& work);
   TCompoundFragment Target() const;  // the selection, or the caret's place
   TDocEditing& doc_;
 };

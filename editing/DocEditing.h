@@ -10,6 +10,7 @@
 #include "document/view/DocView.h"
 #include "editing/Actions.h"
 #include "editing/StyleChange.h"
+#include "editing/TableEditing.h"
 #include "editing/TextBlock.h"
 #include "editing/Undo.h"
 
@@ -35,6 +36,7 @@ struct TShapeChange {
   TShape* Shape;
   TShapeProps Props;
 };
+enum TRestack : int { rsForward, rsBackward, rsToFront, rsToBack };
 struct TShapePlace {
   TShape* Shape;
   RECT Rect;  // on its page, twips
@@ -42,16 +44,6 @@ struct TShapePlace {
 
 // Steps of the font size that lead to the next one of the list; others count half-points.
 constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
-
-// Rows of a table (from, to) and the columns between two edges.
-struct TCellBlock {
-  bool CanMerge = false;
-  int FirstRow = INT_MAX, LastRow = -1;
-  int32_t Left = INT32_MAX, Right = INT32_MIN;
-};
-
-enum TDeleteCells : int { dcShiftUp, dcShiftLeft, dcRows, dcTable };
-using TRowFormats = std::vector<std::pair<TTableRow*, TRowFormat>>;  // rows, and what they are to become
 
 enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
 
@@ -247,26 +239,40 @@ class TDocEditing : public TDocView {
   bool IsStyleList(const TAutoList& list) const;  // its format is the business of a style
   std::vector<int> CollectListParagraphs(const TAutoList& list, int firstPar, int lastPar) const;
 
-  // --- Tables (TableGrid.cpp, TableRows.cpp, TableMerge.cpp)
-  TCellBlock GetMergeableCells();
+  // --- What is selected in a table (TableSelection.cpp). Rows and cells are indexes in TTable::Rows and TTable::Cells.
+  const TTable& GetFittedTable(int par);        // its cells have edges, even if it was never laid out
+  std::vector<int> GetSelectedRows();           // of the table of the selection or caret
+  std::vector<int> GetSelectedCells();          // without the rows' ends
+  std::vector<TCellRef> GetSelectedCellRefs();  // the same by row and place in it
+  std::vector<int> GetColumnCells(int par, int32_t left, int32_t right);  // all that reach between two edges
+  TCompoundFragment GetCellFragments(int par, const std::vector<int>& cells);
+  TTableSelType GetTableSelType();
+  TMergeCellsInfo CanMergeCells();
+  std::vector<int> GetEqualizableBlock();                         // none when the selected cells form no block
+  bool NextCell(int par) { return SelectNeighbourCell(par, 1); }  // selects its text; false behind the last cell
+  void SelectPreviousCell(int par) { SelectNeighbourCell(par, -1); }
+
+  // --- Changing tables (TableText.cpp, TableGrid.cpp, TableMerge.cpp, TableRows.cpp), mostly through a TTableDraft
+  void InsertTable(int rows, int columns, const TTableTemplate& pattern = {});
+  void TextToTable(int columns, char16_t separator, const TTableTemplate& pattern = {});
+  void TableToText(char16_t separator);
+  void InsertRows(bool above);
+  void AppendTableRow(int par);
+  bool InsertColumns(bool left);   // false, with a message, when a row would get too many cells
+  bool CheckColumnLimit(int par);  // the same for one more in any row
+  void InsertCells(bool shiftDown);
+  void InsertAtTableMarker(int par, const TTableInsertMarker& marker);
+  void DeleteCells(TDeleteCells mode);
   void MergeCells();
+  int GetMostSplitColumns();  // into which the selected cells can be split
   void SplitCells(int columns, int rows);
   void SplitTable();
-  void TableToText(char16_t separator);  // 0: a paragraph for each cell
-  void TextToTable(int columns, char16_t separator);
-  void InsertTable(int rows, int columns);
-  void InsertRows(bool above);
-  bool InsertColumns(bool left);  // false, with a message, when a row would get too many cells
-  void DeleteCells(TDeleteCells mode);
-  void AppendTableRow(int par);
-  bool NextCell(int par);  // selects its text; false behind the last cell
-  void SelectPreviousCell(int par);
-  void FormatTableRows(int par, TRowFormats rows);
-  bool NormalizeTable(int par);  // true when rows had to go
+  bool FormatTableRows(int par, TRowFormats rows);  // false when nothing changes
+  bool NormalizeTable(int par);                     // mends merges and header rows; true when rows had to go
+  std::vector<TRowHeights> MeasureRowHeights(int par);
   void EqualizeRows();
   void EqualizeColumns();
-  std::vector<int> GetSelectedRows();   // of the table of the selection or caret: indexes in TTable::Rows
-  std::vector<int> GetSelectedCells();  // and in TTable::Cells, without the rows' ends
+  void AlignJoinedTable(int par);  // the rows from there on take the columns of the row above
 
   // --- Styles (StyleActions.cpp)
   void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
@@ -300,6 +306,9 @@ class TDocEditing : public TDocView {
   // --- Pictures and other shapes (ShapeFormats.cpp)
   void FormatShape(TShape& shape, const TShapeProps& props);  // also from the text to the page and back
   void PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor);
+  void MoveShapeAnchor(TShape& shape, const TDocPos& anchor);
+  int32_t GetNextZOrder(TStory story);  // above all that float there; headers count apart from the other stories
+  void RestackShapes(const TList<TShape*>& shapes, TRestack how);
 
   // --- Headers and footers are edited on a page, in place (HeaderEditing.cpp)
   TDocPos GetCaretInText() const { return EditedField ? caretInText_ : Caret; }
@@ -324,6 +333,7 @@ class TDocEditing : public TDocView {
  private:
   friend class TDocActions;
   friend class TOperation;
+  friend class TTableDraft;
   void CutRange(const TFragment& range);
   void ReplaceWithCopies(int first, int last, TParList&& pars);
   void DeletePars(int first, int last);
@@ -333,15 +343,14 @@ class TDocEditing : public TDocView {
   void MakeMultilevel(TAutoList& list, const TParFormat& format);
   TPar* AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
                    TTableRow* rowEnd = nullptr);
-  void InsertRowLike(int sourcePar, int before, bool merges);
-  void ShiftCellsUp(int firstPar, int row, int index);
-  void SelectCell(int par);
-  bool IsCellEmpty(const TTable::TCell& cell);
+  void InsertParMark(const TDocPos& pos);
+  TFragment IsolateTextForTable(TFragment range);
+  TParList RowToText(const TTable::TRow& row, char16_t separator);
+  std::vector<int> GetTouchedCells();
+  bool SelectNeighbourCell(int par, int step);
+  int passedRow_ = 0;  // of the merged RememberedCell: the one in which Tab came to it
   TParList CopyPars(int first, int last);
   void SetEndMark(TPar& par, int kind, uint32_t value);
-  std::vector<TParList> DealPars(const TTable::TCell& cell, int parts);
-  void SplitCellColumns(const TTable::TCell& cell, int columns);
-  void SplitCellRows(const TTable::TCell& cell, int rows);
   bool DeleteRange(TFragment range, int flags, std::vector<int>& tableSeams);
   bool ClearCells(const TFragment& range, int flags);
   bool FitRangeToDelete(TFragment& range, int flags);

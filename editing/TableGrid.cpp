@@ -1,358 +1,310 @@
-// Making tables, and adding to and taking from their grid.
+// Rows, columns and cells are added to a table, and taken from it.
 #include <algorithm>
+#include <map>
 
 #include "editing/DocEditing.h"
+#include "editing/TableDraft.h"
 #include "foundation/core/Host.h"
 
 namespace {
 
-TParFormat RowEndFormat() {
-  TParFormat format = DefaultParFormat();
-  format.Set(ppInTable, 1);
-  return format;
+using TRow = TTableDraft::TRow;
+
+constexpr int32_t NarrowestCarvedColumn = 180;  // twips
+
+void SayTooManyColumns() { Host().ShowMessageBox(TooManyColumns, 2, 4); }
+
+std::map<int, std::vector<int>> ByRow(const std::vector<TCellRef>& cells) {
+  std::map<int, std::vector<int>> rows;
+  for (const TCellRef& cell : cells) rows[cell.Row].push_back(cell.Index);
+  return rows;
 }
 
-TParFormat CellFormat(TParFormat format) {
-  for (const TParProp prop : {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore}) format.Set(prop, 0);
-  format.Set(ppInTable, 1);
-  return format;
+// --- Rows
+
+// An empty row like another one. Inside a merge it belongs to that.
+void InsertRowLike(TTableDraft& table, int source, int before) {
+  TRow row = table.Row(source).Blank();
+  if (before == table.RowCount()) row.ClearMerges();
+  const bool showsSomething =
+      std::any_of(row.Cells.begin(), row.Cells.end(), [](const TTableCell& c) { return !c.VMerged; });
+  for (int c = 0; c < row.CellCount(); c++) {
+    if (before > source && showsSomething) row.Cell(c).VMergeFirst = false;
+    row.Text(c).Marked = true;
+  }
+  table.InsertRow(before, std::move(row));
 }
 
-}  // namespace
+// --- Columns
 
-TPar* TDocEditing::AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
-                              TTableRow* rowEnd) {
-  TPar* par = pars.Add(std::make_unique<TPar>(*this));
-  par->Content.AddFormat(charFormat, DefaultCharFormat());
-  rowEnd ? par->Content.AddTag(tkRowEnd, rowEnd->Handle()) : par->Content.AddTag(tkCellEnd);
-  par->Format = format;
-  return par;
-}
+// Where new cells go in one row, and the cell that they look like.
+struct TInsertion {
+  int Row, Index, Like, Count;
+};
 
-void TDocEditing::InsertTable(int rows, int columns) {
-  TDocPos pos = HasSelection() ? Selection.Last().End : Caret;
-  if (IsRowEnd(pos.Par)) pos = {pos.Par + 1, 0};
-  if (IsInTable(pos.Par)) return;  // tables don't hold tables
-  const TStory story = GetStory(pos.Par);
-  UpdateInsertFormat(pos);
-  const TCharFormat charFormat = InsertFormat;
-  const auto splitAt = [&](const TDocPos& place) {
-    TTextBlock block;
-    block.EndPar();
-    InsertBlock(std::move(block), place);
-  };
-  // A table begins a paragraph of its own, apart from a table above, and an ordinary paragraph follows it.
-  if (pos.Offset > 0 || (pos.Par > 0 && IsInTable(pos.Par - 1) && !IsInTable(pos.Par))) {
-    const bool atEnd = pos.Offset >= GetParLength(pos.Par);
-    splitAt(atEnd ? TDocPos{pos.Par, GetParLength(pos.Par) - 1} : pos);
-    pos = {pos.Par + 1, 0};
-  }
-  if (pos.Par > GetStoryEnd(story)) pos = {GetStoryEnd(story), 0};
-
-  const TTableTemplate pattern = GetTableTemplate();
-  const auto pick = [](size_t count, int index, int of) -> size_t {
-    const int n = static_cast<int>(count);
-    return static_cast<size_t>(index == 0 ? 0 : index == of - 1 ? n - 1 : std::max(0, std::min(index, n - 2)));
-  };
-  const TParFormat cellFormat = CellFormat(Pars[pos.Par]->Format);
-  TParList pars;
-  for (int r = 0; r < rows; r++) {
-    TRowFormat format;
-    format.PreferredWidth = 5000;
-    format.CellPadding = {108, 0, 108, 0};
-    format.Cells.resize(static_cast<size_t>(columns));
-    const size_t patternRow = pattern.Rows.empty() ? 0 : pick(pattern.Rows.size(), r, rows);
-    if (!pattern.Rows.empty()) {
-      const TRowFormat& first = pattern.Rows[0].Format;
-      const TRowFormat& own = pattern.Rows[patternRow].Format;
-      format.Alignment = first.Alignment;
-      format.LeftEdge = first.LeftEdge;
-      format.PreferredWidth = first.PreferredWidth;
-      format.Height = own.Height;
-      format.CellPadding = own.CellPadding;
-      format.KeepTogether = own.KeepTogether;
-      format.HeaderRow = own.HeaderRow;
-    }
-    for (int c = 0; c < columns; c++) {
-      TTableCell& cell = format.Cells[static_cast<size_t>(c)];
-      for (TBorder& border : cell.Borders) border = {10, 1, AutoColor, 0};
-      TParFormat parFormat = cellFormat;
-      if (!pattern.Rows.empty() && !pattern.Rows[patternRow].Format.Cells.empty()) {
-        const size_t patternCell = pick(pattern.Rows[patternRow].Format.Cells.size(), c, columns);
-        const TTableCell& own = pattern.Rows[patternRow].Format.Cells[patternCell];
-        cell.Padding = own.Padding;
-        cell.VertAlign = own.VertAlign;
-        cell.Borders = own.Borders;
-        cell.Shading = own.Shading;
-      }
-      AddCellPar(pars, parFormat, charFormat);
-    }
-    AddCellPar(pars, RowEndFormat(), DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(format)));
-  }
-  ReplacePars(pos.Par, 0, std::move(pars));
-  Caret = {pos.Par, 0};
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
-}
-
-// An empty row like another one, in front of a paragraph.
-void TDocEditing::InsertRowLike(int sourcePar, int before, bool merges) {
-  const TTable& table = GetTable(sourcePar);
-  const TTable::TRow source = table.Rows[static_cast<size_t>(table.CellAt(sourcePar).Row)];
-  TRowFormat format = *source.Row;
-  if (!merges) {
-    for (TTableCell& cell : format.Cells) cell.VMerged = cell.VMergeFirst = false;
-  }
-  TParList pars;
-  for (int c = 0; c < format.CellCount(); c++) {
-    const int first = table.Cells[static_cast<size_t>(source.FirstCell + c)].First;
-    AddCellPar(pars, Pars[first]->Format, Pars[first]->GetPlainFormat(0));
-  }
-  AddCellPar(pars, RowEndFormat(), DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(format)));
-  ReplacePars(before, 0, std::move(pars));
-  Caret = {before, 0};
-}
-
-void TDocEditing::InsertRows(bool above) {
-  const int par = HasSelection() ? Selection[0].Start.Par : Caret.Par;
-  {
-    const TFlagScope running(*this, {sfTableRestructuring});
-    const std::vector<int> rows = GetSelectedRows();
-    for (size_t end = rows.size(); end > 0;) {  // runs of rows that follow each other, from the last
-      size_t first = end - 1;
-      while (first > 0 && rows[first - 1] == rows[first] - 1) first--;
-      for (size_t i = first; i < end; i++) {
-        const TTable& table = GetTable(par);
-        const TTable::TRow& source = table.Rows[static_cast<size_t>(above ? rows[first] : rows[end - 1])];
-        const int before = above ? source.First : source.Last + 1;
-        const bool inside = above ? source.First > table.First : source.Last < table.Last;
-        InsertRowLike(source.First, before, inside);
-      }
-      end = first;
-    }
-  }
-  const TDocPos caret = Caret;
-  NormalizeTable(caret.Par);
-  Caret = caret;
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
-}
-
-bool TDocEditing::InsertColumns(bool left) {
-  const int par = HasSelection() ? Selection[0].Start.Par : Caret.Par;
-  LocateParEnd(GetTable(par).Last);
-  const std::vector<int> selected = GetSelectedCells();
-  const TTable& table = GetTable(par);
-  const bool atEnd = selected.empty();  // only the marks at the rows' ends
-  int count = 1;
-  int32_t x = 0;
-  if (!atEnd) {
-    const TTable::TCell& first = table.Cells[static_cast<size_t>(selected.front())];
-    const TTable::TCell* last = &first;
-    for (const int c : selected) {
-      const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
-      if (cell.Row == first.Row) last = &cell;
-    }
-    if (HasSelection() && IsCellBlockSelection(Selection)) count = last->Index - first.Index + 1;
-    const TTableRow& row = *table.Rows[static_cast<size_t>(first.Row)].Row;
-    x = left ? row.CellLeft(first.Index) : row.CellRight(last->Index);
-  }
-
-  // In each row: the cell in front of which the new ones go, and the one that they look like.
-  struct TPlace {
-    size_t Row;
-    int Index, Like;
-  };
-  std::vector<TPlace> places;
+// All as wide as the narrowest that they look like; false when a row would get too many.
+bool InsertBeside(TTableDraft& table, const std::vector<TInsertion>& places, int caretRow) {
   int32_t width = INT32_MAX;
-  for (size_t r = 0; r < table.Rows.size(); r++) {
-    const TTableRow& row = *table.Rows[r].Row;
-    int index = atEnd ? row.CellCount() : -1;
-    for (int c = 0; c <= row.CellCount() && index < 0; c++) {
-      if (SameWidth(c == 0 ? row.LeftEdge : row.CellRight(c - 1), x)) index = c;
-    }
-    if (index < 0) continue;
-    const int like = std::clamp(left && !atEnd ? index : index - 1, 0, row.CellCount() - 1);
-    places.push_back({r, index, like});
-    width = std::min(width, row.CellRight(like) - row.CellLeft(like));
-    if (row.CellCount() + count <= TRowFormat::MaxCells) continue;
-    Host().ShowMessageBox(
-        "Cette opération dépasserait le nombre maximal de colonnes autorisé dans une ligne de tableau.", 2, 4);
-    return false;
+  for (const TInsertion& place : places) {
+    if (table.Row(place.Row).CellCount() + place.Count > TRowFormat::MaxCells) return false;
+    width = std::min(width, table.Row(place.Row).CellWidth(place.Like));
   }
-  TRowFormats formats;
-  const int firstPar = table.First;
-  std::vector<std::pair<int, TParList>> added;  // by paragraph, from the last row
-  for (size_t i = places.size(); i-- > 0;) {
-    const TPlace& place = places[i];
-    const TTable::TRow& tableRow = table.Rows[place.Row];
-    TRowFormat format = *tableRow.Row;
-    const int likePar = table.Cells[static_cast<size_t>(tableRow.FirstCell + place.Like)].Last;
-    TParList pars;
-    for (int n = 0; n < count; n++) {
-      AddCellPar(pars, Pars[likePar]->Format, Pars[likePar]->GetPlainFormat(GetParLength(likePar)));
-    }
-    added.emplace_back(table.Cells[static_cast<size_t>(tableRow.FirstCell + place.Index)].First, std::move(pars));
-    const TTableCell like = format.Cells[static_cast<size_t>(place.Like)];
-    const int32_t start = format.CellLeft(place.Index);
-    for (size_t c = static_cast<size_t>(place.Index); c < format.Cells.size(); c++)
-      format.Cells[c].RightEdge += count * width;
-    for (int n = count; n > 0; n--) {
-      const auto at = format.Cells.insert(format.Cells.begin() + place.Index, like);
-      at->RightEdge = start + n * width;
-    }
-    formats.emplace_back(tableRow.Row, std::move(format));
+  for (const TInsertion& place : places) {
+    TRow& row = table.Row(place.Row);
+    TTableCell like = row.Cell(place.Like);
+    if (places.size() == 1) like.VMerged = like.VMergeFirst = false;
+    TTableDraft::TText text = row.Text(place.Like).BlankLikeEnd();
+    text.Marked = place.Row >= caretRow;
+    for (int n = 0; n < place.Count; n++) row.InsertCell(place.Index, like, text, width);
   }
-  const TFlagScope running(*this, {sfTableRestructuring});
-  for (auto& [before, pars] : added) ReplacePars(before, 0, std::move(pars));
-  FormatTableRows(firstPar, std::move(formats));
-  {
-    const TFlagScope done(*this, {}, {sfTableRestructuring});
-    NormalizeTable(firstPar);
-  }
-  Caret = {firstPar, 0};
-  if (!places.empty()) {
-    const TTable& now = GetTable(firstPar);
-    Caret = {now.Cells[static_cast<size_t>(now.Rows[places[0].Row].FirstCell + places[0].Index)].First, 0};
-  }
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
   return true;
 }
 
-void TDocEditing::DeleteCells(TDeleteCells mode) {
-  const int par = HasSelection() ? Selection[0].Start.Par : Caret.Par;
-  if (!IsInTable(par)) return;
-  const int firstPar = GetTable(par).First;
-  const auto place = [&] {
-    const int at = std::min(firstPar, Pars.Count() - 1);
-    Caret = {at, 0};
-    GetPostActions().Caret = Caret;
-    GetPostActions().Selection.Reset();
-  };
-  if (mode == dcTable) {
-    DeletePars(firstPar, GetTable(par).Last);
-    return place();
-  }
-  std::vector<int> rows = GetSelectedRows(), cells = GetSelectedCells();
-  int caretRow = rows.empty() ? 0 : rows.front();
-  {
-    const TFlagScope running(*this, {sfTableRestructuring, sfRawTableEdit});
-    const TTable table = GetTable(par);
-    const auto cellsIn = [&](int row) {
-      return std::count_if(cells.begin(), cells.end(),
-                           [&](int c) { return table.Cells[static_cast<size_t>(c)].Row == row; });
+// Whether selected columns are wide enough, and alike in all rows, to give up the room for one more.
+bool CanCarveColumn(TTableDraft& table, const std::vector<int>& columns, int32_t x) {
+  const TRow& first = table.Row(0);
+  if (columns.empty() || first.FindBoundary(x) < 0) return false;
+  const auto count = static_cast<int32_t>(columns.size());
+  return std::all_of(columns.begin(), columns.end(), [&](int c) {
+    const auto alike = [&](const TRow& row) {
+      return c < row.CellCount() && SameWidth(row.CellRight(c), first.CellRight(c));
     };
-    if (mode != dcRows) {  // only what is selected whole goes as a row
-      std::erase_if(rows, [&](int r) { return cellsIn(r) < table.Rows[static_cast<size_t>(r)].Row->CellCount(); });
-    }
-    TRowFormats formats;
-    std::vector<std::pair<int, int>> gone;  // paragraphs
-    std::vector<std::pair<int, TContent>> passed;
-    for (int r = static_cast<int>(table.Rows.size()) - 1; r >= 0; r--) {
-      const TTable::TRow& row = table.Rows[static_cast<size_t>(r)];
-      if (std::find(rows.begin(), rows.end(), r) != rows.end()) {
-        gone.emplace_back(row.First, row.Last);
-        continue;
-      }
-      if (mode != dcShiftLeft) continue;
-      TRowFormat format = *row.Row;
-      for (size_t i = cells.size(); i-- > 0;) {
-        const TTable::TCell& cell = table.Cells[static_cast<size_t>(cells[i])];
-        if (cell.Row != r) continue;
-        const int32_t width = format.CellRight(cell.Index) - format.CellLeft(cell.Index);
-        format.Cells.erase(format.Cells.begin() + cell.Index);
-        for (size_t c = static_cast<size_t>(cell.Index); c < format.Cells.size(); c++)
-          format.Cells[c].RightEdge -= width;
-        gone.emplace_back(cell.First, cell.Last);
-      }
-      if (format.CellCount() != row.Row->CellCount()) formats.emplace_back(row.Row, std::move(format));
-    }
-    for (const auto& [first, last] : gone) DeletePars(first, last);
-    if (!formats.empty() && IsInTable(std::min(firstPar, Pars.Count() - 1)))
-      FormatTableRows(firstPar, std::move(formats));
-    if (mode == dcShiftUp) {
-      std::erase_if(cells, [&](int c) {
-        return std::find(rows.begin(), rows.end(), table.Cells[static_cast<size_t>(c)].Row) != rows.end();
-      });
-      for (size_t i = cells.size(); i-- > 0;) {
-        const TTable::TCell& cell = table.Cells[static_cast<size_t>(cells[i])];
-        const auto goneAbove = std::count_if(rows.begin(), rows.end(), [&](int r) { return r < cell.Row; });
-        ShiftCellsUp(firstPar, cell.Row - static_cast<int>(goneAbove), cell.Index);
-      }
-    }
+    return int64_t{count} * first.CellWidth(c) / (count + 1) >= NarrowestCarvedColumn &&
+           std::all_of(table.Rows.begin(), table.Rows.end(), alike);
+  });
+}
+
+// Of the cells that begin at an edge; behind the last column, of those that end there.
+int32_t GetNarrowestAt(const TTableDraft& table, int32_t x) {
+  int32_t beginning = INT32_MAX, ending = INT32_MAX;
+  for (const TRow& row : table.Rows) {
+    const int boundary = row.FindBoundary(x);
+    if (boundary >= 0 && boundary < row.CellCount()) beginning = std::min(beginning, row.CellWidth(boundary));
+    if (boundary > 0) ending = std::min(ending, row.CellWidth(boundary - 1));
   }
-  if (firstPar < Pars.Count() && IsInTable(firstPar)) NormalizeTable(firstPar);
-  place();
-  if (IsInTable(Caret.Par)) {
-    const TTable& table = GetTable(Caret.Par);
-    caretRow = std::min(caretRow, static_cast<int>(table.Rows.size()) - 1);
-    Caret = {table.Rows[static_cast<size_t>(caretRow)].First, 0};
-    GetPostActions().Caret = Caret;
+  return beginning != INT32_MAX ? beginning : ending != INT32_MAX ? ending : table.Rows[0].CellWidth(0);
+}
+
+// carved: the columns that give up the room for it; with none the table grows.
+void InsertColumnAt(TTableDraft& table, int32_t x, const std::vector<int>& carved) {
+  const int count = static_cast<int>(carved.size());
+  int32_t total = 0;
+  for (const int c : carved) total += table.Row(0).CellWidth(c);
+  const int32_t width = count > 0 ? total / (count + 1) : GetNarrowestAt(table, x);
+  for (TRow& row : table.Rows) {
+    const int boundary = row.FindBoundary(x);
+    if (boundary < 0) {  // the row moves, or the cell that lies across the place grows
+      if (row.LeftEdge > x) row.LeftEdge += width;
+      for (TTableCell& cell : row.Cells) cell.RightEdge += cell.RightEdge > x ? width : 0;
+      continue;
+    }
+    for (const int c : carved) row.MoveEdges(c, MulDiv(row.CellWidth(c), count, count + 1) - row.CellWidth(c));
+    const int like = std::max(boundary - 1, 0);
+    row.InsertCell(boundary, row.Cell(like), row.Text(like).Blank(), width);
+    row.Text(boundary).Marked = true;
+  }
+}
+
+// --- Single cells
+
+// The cell from `from` on that lies under a column, or the nearest to it.
+int FindCellUnder(const TRow& row, int from, int32_t left, int32_t right) {
+  int found = from;
+  while (found + 1 < row.CellCount() && WidthDiff(row.CellRight(found), left) <= 0) found++;
+  const bool beyond = WidthDiff(row.CellLeft(found), right) >= 0;
+  return beyond && found > from ? found - 1 : found;
+}
+
+// The cell, and one in each row below it. taken: by row, how many cells from the left are spoken for. Empty when a row
+// has none left and can't get another.
+std::vector<TCellRef> FindWayDown(TTableDraft& table, TCellRef top, std::vector<int>& taken) {
+  const int32_t left = table.Row(top.Row).CellLeft(top.Index), right = table.Row(top.Row).CellRight(top.Index);
+  for (int r = top.Row + 1; r < table.RowCount(); r++) {
+    if (taken[static_cast<size_t>(r)] >= TRowFormat::MaxCells) return {};
+  }
+  std::vector<TCellRef> way{top};
+  for (int r = top.Row + 1; r < table.RowCount(); r++) {
+    TRow& row = table.Row(r);
+    int& from = taken[static_cast<size_t>(r)];
+    if (from == row.CellCount()) {
+      row.InsertCell(from, row.Cells.back(), row.Texts.back().Blank(), row.CellWidth(from - 1));
+      row.Cells.back().VMerged = row.Cells.back().VMergeFirst = false;
+    }
+    const int index = FindCellUnder(row, from, left, right);
+    from = index + 1;
+    if (!row.Cell(index).IsMergeContinuation()) way.push_back({r, index});
+  }
+  return way;
+}
+
+// Each row with selected cells adds one at the bottom, into which their columns move down.
+void ShiftDown(TTableDraft& table, const std::vector<TCellRef>& cells) {
+  const TRow bottom = table.Rows.back().Blank();
+  for (const auto& [r, indexes] : ByRow(cells)) {
+    table.Rows.push_back(bottom);
+    table.Rows.back().ClearMerges();
+    std::vector<int> taken(table.Rows.size());
+    for (const int index : indexes) {
+      const std::vector<TCellRef> way = FindWayDown(table, {r, index}, taken);
+      for (size_t i = way.size(); i-- > 1;) {
+        TTableCell &cell = table.Cell(way[i]), moved = table.Cell(way[i - 1]);
+        moved.RightEdge = cell.RightEdge;
+        moved.VMerged = cell.VMerged;
+        moved.VMergeFirst = cell.VMergeFirst;
+        cell = moved;
+        table.Text(way[i]) = std::exchange(table.Text(way[i - 1]), table.Text(way[i - 1]).Blank());
+      }
+      if (!way.empty()) table.Text(way[0]).Marked = true;
+    }
   }
 }
 
 // What stands below a cell in its column moves up by one; the lowest is left empty.
-void TDocEditing::ShiftCellsUp(int firstPar, int row, int index) {
-  const TRowFormat column = *GetTable(firstPar).Rows[static_cast<size_t>(row)].Row;
-  const int32_t left = column.CellLeft(index), right = column.CellRight(index);
-  const auto cellAt = [&](int r, int c) {
-    const TTable& now = GetTable(firstPar);
-    return now.Cells[static_cast<size_t>(now.Rows[static_cast<size_t>(r)].FirstCell + c)];
-  };
-  const auto emptyCell = [&](const TTable::TCell& cell) {
-    TParList pars;
-    AddCellPar(pars, Pars[cell.Last]->Format, Pars[cell.Last]->GetPlainFormat(0));
-    return pars;
-  };
-  for (; row + 1 < static_cast<int>(GetTable(firstPar).Rows.size()); row++) {
-    const TRowFormat& below = *GetTable(firstPar).Rows[static_cast<size_t>(row) + 1].Row;
-    const int next = below.FindColumn(right);
-    if (next < 0 || below.CellLeft(next) != left || below.Cells[static_cast<size_t>(next)].IsMergeContinuation()) break;
-    const TTable::TCell to = cellAt(row, index), from = cellAt(row + 1, next);
-    TParList pars = CopyPars(from.First, from.Last);
-    pars.InsertList(pars.Count(), CopyPars(to.Last + 1, from.First - 1));
-    pars.InsertList(pars.Count(), emptyCell(from));
-    ReplaceWithCopies(to.First, from.Last, std::move(pars));
-    index = next;
+void ShiftUp(TTableDraft& table, TCellRef at) {
+  for (int r = at.Row + 1; r < table.RowCount(); r++) {
+    const TCellRef below{r, table.FindInColumn(at, r)};
+    if (below.Index < 0) break;
+    if (table.Cell(below).IsMergeContinuation()) continue;
+    table.Text(at) = table.Text(below);
+    at = below;
   }
-  const TTable::TCell last = cellAt(row, index);
-  ReplaceWithCopies(last.First, last.Last, emptyCell(last));
+  table.Text(at) = table.Text(at).Blank();
 }
 
-void TDocEditing::SelectCell(int par) {
-  const TFragment cell = GetCellRange(GetVMergeOriginPar(par));
-  const TDocPos end{cell.End.Par, GetParLength(cell.End.Par) - 1};
-  const TFlagScope quiet(*this, {sfNoSelectionRepaint});
-  Select(cell.Start.Par, 0, end.Par, end.Offset, slNoUpdate);
-  SetCaretAt(cell.Start.Par, 0);
-  ScrollCaretIntoView(spWithContext);
-  Repaint();
-}
+}  // namespace
 
-bool TDocEditing::NextCell(int par) {
-  const TTable& table = GetTable(par);
-  for (size_t c = static_cast<size_t>(&table.CellAt(par) - table.Cells.data()) + 1; c < table.Cells.size(); c++) {
-    if (IsRowEnd(table.Cells[c].First) || table.Cells[c].Continuation) continue;
-    SelectCell(table.Cells[c].First);
-    return true;
+void TDocEditing::InsertRows(bool above) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty()) return;
+  const std::vector<int> rows = GetSelectedRows();
+  for (size_t end = rows.size(); end > 0;) {  // runs of rows that follow each other, from the last
+    size_t first = end - 1;
+    while (first > 0 && rows[first - 1] == rows[first] - 1) first--;
+    const int source = above ? rows[first] : rows[end - 1];
+    for (size_t i = first; i < end; i++) InsertRowLike(table, source, above ? source : source + 1);
+    end = first;
   }
-  return false;
-}
-
-void TDocEditing::SelectPreviousCell(int par) {
-  const TTable& table = GetTable(par);
-  for (ptrdiff_t c = &table.CellAt(par) - table.Cells.data() - 1; c >= 0; c--) {
-    const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
-    if (IsRowEnd(cell.First) || cell.Continuation) continue;
-    return SelectCell(cell.First);
-  }
+  table.WriteAndGo();
 }
 
 void TDocEditing::AppendTableRow(int par) {
-  const TTable::TRow last = GetTable(par).Rows.back();
-  InsertRowLike(last.First, last.Last + 1, false);
+  TTableDraft table(*this, par);
+  if (table.Rows.empty()) return;
+  InsertRowLike(table, table.RowCount() - 1, table.RowCount());
+  table.WriteAndGo();
   StateFlags.set(sfScrollWithContext);
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
+}
+
+bool TDocEditing::CheckColumnLimit(int par) {
+  const TList<TTableRow*> rows = GetTableRows(par);
+  const auto full = [](const TTableRow* row) { return row->CellCount() >= TRowFormat::MaxCells; };
+  if (std::none_of(rows.begin(), rows.end(), full)) return true;
+  SayTooManyColumns();
+  return false;
+}
+
+void TDocEditing::InsertAtTableMarker(int par, const TTableInsertMarker& marker) {
+  TTableDraft table(*this, par);
+  if (table.Rows.empty()) return;
+  if (marker.Kind == TTableInsertMarker::Row) {
+    int before = 0;
+    while (before < table.RowCount() && table.Row(before).Record != marker.TableRow) before++;
+    InsertRowLike(table, std::min(before, table.RowCount() - 1), before);
+  } else {
+    if (!CheckColumnLimit(par)) return;
+    const TTableSelType type = GetTableRange(GetFirstSelectedPar()) == GetTableRange(par) ? GetTableSelType() : tsCells;
+    std::vector<int> columns;
+    if (HasSelection() && (type == tsColumns || type == tsTable)) columns = ByRow(GetSelectedCellRefs())[0];
+    if (!CanCarveColumn(table, columns, marker.Edge)) columns.clear();
+    InsertColumnAt(table, marker.Edge, columns);
+  }
+  table.WriteAndGo();
+}
+
+bool TDocEditing::InsertColumns(bool left) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty()) return false;
+  const std::vector<TCellRef> cells = GetSelectedCellRefs();
+  std::vector<TInsertion> places;
+  if (cells.empty()) {  // only the ends of rows
+    for (int r = 0; r < table.RowCount(); r++)
+      places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
+  } else {
+    const std::vector<int> columns = ByRow(cells).begin()->second;
+    const int count = IsCellBlockSelection(Selection) ? static_cast<int>(columns.size()) : 1;
+    const int32_t x = table.Row(cells[0].Row).CellLeft(left ? columns.front() : columns.back() + 1);
+    for (int r = 0; r < table.RowCount(); r++) {
+      const int index = table.Row(r).FindBoundary(x), like = left ? index : index - 1;
+      if (like >= 0 && like < table.Row(r).CellCount()) places.push_back({r, index, like, count});
+    }
+  }
+  if (!InsertBeside(table, places, cells.empty() ? 0 : cells[0].Row)) {
+    SayTooManyColumns();
+    return false;
+  }
+  table.WriteAndGo();
+  return true;
+}
+
+void TDocEditing::InsertCells(bool shiftDown) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty()) return;
+  std::vector<TCellRef> cells = GetSelectedCellRefs();
+  if (shiftDown && !cells.empty()) {
+    std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
+    ShiftDown(table, cells);
+    return table.WriteAndGo(true);
+  }
+  std::vector<TInsertion> places;
+  for (const auto& [r, indexes] : ByRow(cells))
+    places.push_back({r, indexes[0], indexes[0], static_cast<int>(indexes.size())});
+  if (cells.empty()) {
+    for (const int r : GetSelectedRows())
+      places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
+  }
+  for (const TInsertion& place : places) {
+    if (!InsertBeside(table, {place}, 0)) return SayTooManyColumns();
+  }
+  table.WriteAndGo();
+}
+
+void TDocEditing::DeleteCells(TDeleteCells mode) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  const std::vector<int> rows = GetSelectedRows();
+  if (table.Rows.empty() || rows.empty()) return;
+  std::vector<TCellRef> cells = GetSelectedCellRefs();
+  TCellRef caret = cells.empty() || mode == dcRows ? TCellRef{rows[0], 0} : cells[0];
+  if (mode == dcShiftLeft) {  // a merged cell goes whole, or not at all
+    std::vector<TCellRef> spans;
+    for (const TCellRef cell : cells) {
+      if (table.Cell(cell).IsMergeContinuation()) continue;
+      for (const TCellRef part : table.GetSpan(cell)) spans.push_back(part);
+    }
+    std::sort(spans.begin(), spans.end());
+    cells = std::move(spans);
+  }
+
+  std::map<int, std::vector<int>> selected = ByRow(cells);
+  for (int r = table.RowCount() - 1; r >= 0; r--) {
+    const std::vector<int>& indexes = selected[r];
+    const bool whole = mode == dcRows ? std::binary_search(rows.begin(), rows.end(), r)
+                                      : mode == dcTable || static_cast<int>(indexes.size()) == table.Row(r).CellCount();
+    if (whole) {
+      table.Rows.erase(table.Rows.begin() + r);
+      continue;
+    }
+    for (auto index = indexes.rbegin(); index != indexes.rend(); ++index) {
+      if (mode == dcShiftLeft) {
+        table.Row(r).RemoveCell(*index);
+      } else if (!table.Cell({r, *index}).IsMergeContinuation()) {
+        ShiftUp(table, {r, *index});
+      }
+    }
+  }
+  if (!table.Rows.empty()) {
+    caret.Row = std::min(caret.Row, table.RowCount() - 1);
+    TRow& row = table.Row(caret.Row);
+    for (int c = std::min(caret.Index, row.CellCount() - 1); c < row.CellCount(); c++) row.Text(c).Marked = true;
+  }
+  table.WriteAndGo();
 }

@@ -1,381 +1,180 @@
-// Merging and splitting cells and tables, and turning tables into text and back.
+// Merging cells, and splitting cells and tables.
 #include <algorithm>
+#include <cmath>
 
 #include "editing/DocEditing.h"
-#include "foundation/managers/Tabs.h"
+#include "editing/TableDraft.h"
 
-// The selected cells, when they fill a rectangle.
-TCellBlock TDocEditing::GetMergeableCells() {
-  TCellBlock block;
-  if (!HasSelection() || !IsSelectionInOneTable()) return block;
-  const int par = Selection[0].Start.Par;
-  LocateParEnd(GetTable(par).Last);
-  const TTable& table = GetTable(par);
-  const std::vector<int> cells = GetSelectedCells();
-  if (cells.size() < 2) return block;
-  for (const int c : cells) {
-    const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
-    const TTableRow& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
-    block.FirstRow = std::min(block.FirstRow, cell.Row);
-    block.LastRow = std::max(block.LastRow, cell.Row);
-    block.Left = std::min(block.Left, row.CellLeft(cell.Index));
-    block.Right = std::max(block.Right, row.CellRight(cell.Index));
-  }
-  for (int r = block.FirstRow; r <= block.LastRow; r++) {
-    const TTableRow& row = *table.Rows[static_cast<size_t>(r)].Row;
-    int32_t left = INT32_MAX, right = INT32_MIN;
-    int count = 0;
-    for (const int c : cells) {
-      const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
-      if (cell.Row != r) continue;
-      left = std::min(left, row.CellLeft(cell.Index));
-      right = std::max(right, row.CellRight(cell.Index));
-      count++;
-    }
-    if (count == 0 || left != block.Left || right != block.Right) return {};
-  }
-  block.CanMerge = true;
-  return block;
-}
+namespace {
 
-bool TDocEditing::IsCellEmpty(const TTable::TCell& cell) {
-  Pars[cell.First]->Normalize();
-  return cell.First == cell.Last && GetParLength(cell.First) == 1 && !Pars[cell.First]->Has(pfAnchoredShapes);
-}
+using TRow = TTableDraft::TRow;
+using TText = TTableDraft::TText;
 
-TParList TDocEditing::CopyPars(int first, int last) {
-  TParList pars;
-  for (int p = first; p <= last; p++) {
-    TPar* copy = pars.Add(std::make_unique<TPar>(*this));
-    copy->Content = Pars[p]->Content;
-    copy->Format = Pars[p]->Format;
-  }
-  return pars;
-}
+constexpr int32_t NarrowestPart = 10;  // twips: closer edges would count as one
 
-// The mark at the end of a paragraph becomes another one.
-void TDocEditing::SetEndMark(TPar& par, int kind, uint32_t value) {
-  for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
-    const TContentItem item = par.Content.ItemBefore(unit);
-    if (item.Length() == 1) {
-      par.Content.Delete(item.Unit, TContent::TagUnits);
-      par.Content.InsertTag(item.Unit, kind, value);
-      par.ContentChanged();
-      return;
-    }
-    unit = item.Unit;
-  }
-}
-
-void TDocEditing::MergeCells() {
-  const TCellBlock block = GetMergeableCells();
-  if (!block.CanMerge) return;
-  const int firstPar = GetTable(Selection[0].Start.Par).First;
-  {
-    const TFlagScope running(*this, {sfTableRestructuring, sfRawTableEdit});
-    const TTable table = GetTable(firstPar);
-    const bool vertical = block.LastRow > block.FirstRow;
-    TParList gathered;  // the text of all cells, in reading order
-    struct TPlace {
-      int First, Last;
-      TParList Pars;
-    };
-    std::vector<TPlace> places;
-    TRowFormats formats;
-    TBorder bottom;
-    for (int r = block.FirstRow; r <= block.LastRow; r++) {
-      const TTable::TRow& row = table.Rows[static_cast<size_t>(r)];
-      TRowFormat format = *row.Row;
-      int first = 0, last = format.CellCount() - 1;
-      while (first < last && WidthDiff(format.CellRight(first), block.Left) <= 0) first++;
-      while (last > first && WidthDiff(format.CellLeft(last), block.Right) >= 0) last--;
-      TPlace place{table.Cells[static_cast<size_t>(row.FirstCell + first)].First,
-                   table.Cells[static_cast<size_t>(row.FirstCell + last)].Last,
-                   {}};
-      for (int c = first; c <= last; c++) {
-        const TTable::TCell& cell = table.Cells[static_cast<size_t>(row.FirstCell + c)];
-        if (!IsCellEmpty(cell)) gathered.InsertList(gathered.Count(), CopyPars(cell.First, cell.Last));
-      }
-      AddCellPar(place.Pars, Pars[place.First]->Format, Pars[place.First]->GetPlainFormat(0));
-      places.push_back(std::move(place));
-
-      const TTableCell rightmost = format.Cells[static_cast<size_t>(last)];
-      format.Cells.erase(format.Cells.begin() + first + 1, format.Cells.begin() + last + 1);
-      TTableCell& merged = format.Cells[static_cast<size_t>(first)];
-      merged.RightEdge = rightmost.RightEdge;
-      merged.Borders[sideRight] = rightmost.Borders[sideRight];
-      merged.VMerged = vertical;
-      merged.VMergeFirst = vertical && r == block.FirstRow;
-      bottom = merged.Borders[sideBottom];
-      formats.emplace_back(row.Row, std::move(format));
-    }
-    for (auto& [row, format] : formats) {
-      for (TTableCell& cell : format.Cells) {
-        if (SameWidth(cell.RightEdge, block.Right)) cell.Borders[sideBottom] = bottom;
-      }
-    }
-    if (gathered.Count() > 0) {
-      for (int i = 0; i + 1 < gathered.Count(); i++) SetEndMark(*gathered[i], tkChar, scParEnd);
-      SetEndMark(*gathered.Last(), tkCellEnd, 0);
-      places[0].Pars = std::move(gathered);
-    }
-    // The cells between those of two rows stay as they are.
-    TParList all;
-    for (size_t i = 0; i < places.size(); i++) {
-      all.InsertList(all.Count(), std::move(places[i].Pars));
-      if (i + 1 < places.size()) all.InsertList(all.Count(), CopyPars(places[i].Last + 1, places[i + 1].First - 1));
-    }
-    ReplaceWithCopies(places.front().First, places.back().Last, std::move(all));
-    FormatTableRows(firstPar, std::move(formats));
-    Caret = {places[0].First, 0};
-  }
-  const TDocPos caret = Caret;
-  NormalizeTable(firstPar);
-  Caret = caret;
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = TCompoundFragment(GetCellRange(Caret.Par));
-}
-
-// Into columns, in which the cell's paragraphs are dealt in order. Rows: the cells beside the new ones span them.
-void TDocEditing::SplitCells(int columns, int rows) {
-  const int par = HasSelection() ? Selection[0].Start.Par : Caret.Par;
-  if (!IsInTable(par)) return;
-  LocateParEnd(GetTable(par).Last);
-  const int firstPar = GetTable(par).First;
-  const TDocPos start{GetCellRange(par).Start.Par, 0};
-  const std::vector<int> cells = GetSelectedCells();
-  {
-    const TFlagScope running(*this, {sfTableRestructuring, sfRawTableEdit});
-    const TTable table = GetTable(firstPar);
-    for (size_t i = cells.size(); i-- > 0;) {
-      const TTable::TCell& cell = table.Cells[static_cast<size_t>(cells[i])];
-      if (cell.Continuation) continue;
-      SplitCellRows(cell, rows);
-      for (int r = std::max(1, rows) - 1; r >= 0; r--) {
-        const TTable& now = GetTable(cell.First);
-        const TTable::TCell part =
-            now.Cells[static_cast<size_t>(now.Rows[static_cast<size_t>(cell.Row + r)].FirstCell + cell.Index)];
-        SplitCellColumns(part, columns);
-      }
-    }
-  }
-  NormalizeTable(firstPar);
-  Caret = start;
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
-}
-
-// The paragraphs of a cell dealt into parts, each ending with a cell mark; the first parts are the longer ones.
-std::vector<TParList> TDocEditing::DealPars(const TTable::TCell& cell, int parts) {
-  const int count = cell.Last - cell.First + 1;
-  std::vector<TParList> dealt;
-  for (int part = 0, par = cell.First; part < parts; part++) {
+// The paragraphs of a cell dealt into parts; the first parts are the longer ones.
+std::vector<TText> Deal(const TText& text, int parts) {
+  const int count = static_cast<int>(text.Pars.size());
+  std::vector<TText> dealt;
+  auto next = text.Pars.begin();
+  for (int part = 0; part < parts; part++) {
     const int size = count / parts + (part < count % parts);
-    TParList pars = size > 0 ? CopyPars(par, par + size - 1) : TParList();
-    if (size == 0) AddCellPar(pars, Pars[cell.Last]->Format, Pars[cell.Last]->GetPlainFormat(0));
-    SetEndMark(*pars.Last(), tkCellEnd, 0);
-    dealt.push_back(std::move(pars));
-    par += size;
+    dealt.push_back(size > 0 ? TText{{next, next + size}} : text.Blank());
+    dealt.back().Marked = true;
+    next += size;
   }
   return dealt;
 }
 
-void TDocEditing::SplitCellColumns(const TTable::TCell& cell, int columns) {
-  if (columns < 2) return;
-  TTableRow* row = GetTableRow(cell.First);
-  TRowFormat format = *row;
-  if (format.CellCount() + columns - 1 > TRowFormat::MaxCells) return;
-  const auto at = static_cast<size_t>(cell.Index);
-  const int32_t right = format.CellRight(cell.Index), part = (right - format.CellLeft(cell.Index)) / columns;
-  const TTableCell pattern = format.Cells[at];
-  format.Cells.insert(format.Cells.begin() + cell.Index, static_cast<size_t>(columns) - 1, pattern);
-  for (int c = 0; c < columns; c++)
-    format.Cells[at + static_cast<size_t>(c)].RightEdge = right - (columns - 1 - c) * part;
-  std::vector<TParList> dealt = DealPars(cell, columns);
-  TParList pars = std::move(dealt[0]);
-  for (size_t i = 1; i < dealt.size(); i++) pars.InsertList(pars.Count(), std::move(dealt[i]));
-  ReplaceWithCopies(cell.First, cell.Last, std::move(pars));
-  TRowFormats formats;
-  formats.emplace_back(row, std::move(format));
-  FormatTableRows(cell.First, std::move(formats));
+// Rows come into the span of a cell until it has so many. The cells beside it span them too.
+void WidenSpan(TTableDraft& table, TCellRef top, int rows) {
+  const std::vector<TCellRef> span = table.GetSpan(top);
+  const int size = static_cast<int>(span.size()), missing = rows - size;
+  for (int i = size - 1; i >= 0 && missing > 0; i--) {
+    const int count = missing / size + (i < missing % size);
+    if (count == 0) continue;
+    TRow& above = table.Row(top.Row + i);
+    TRow added = above.Blank();
+    for (int c = 0; c < above.CellCount(); c++) {
+      if (!above.Cell(c).VMerged) above.Cell(c).VMerged = above.Cell(c).VMergeFirst = true;
+      added.Cell(c).VMerged = true;
+      added.Cell(c).VMergeFirst = false;
+    }
+    table.Rows.insert(table.Rows.begin() + top.Row + i + 1, static_cast<size_t>(count), added);
+  }
 }
 
-void TDocEditing::SplitCellRows(const TTable::TCell& cell, int rows) {
-  if (rows < 2) return;
-  const TTable::TRow row = GetTable(cell.First).Rows[static_cast<size_t>(cell.Row)];
-  std::vector<TParList> dealt = DealPars(cell, rows);
-  TRowFormat below = *row.Row, own = *row.Row;
-  for (int c = 0; c < own.CellCount(); c++) {
-    if (c == cell.Index) continue;
-    TTableCell& beside = own.Cells[static_cast<size_t>(c)];
-    if (!beside.VMerged) beside.VMerged = beside.VMergeFirst = true;
-    below.Cells[static_cast<size_t>(c)].VMerged = true;
-    below.Cells[static_cast<size_t>(c)].VMergeFirst = false;
+// The rows of a span, counted from its top, in which the parts begin: each as near as can be to an even share.
+std::vector<size_t> FindPartStarts(size_t spanRows, int parts) {
+  const double share = parts / static_cast<double>(spanRows);
+  std::vector<size_t> starts{0};
+  for (size_t row = 1; row < spanRows && static_cast<int>(starts.size()) < parts; row++) {
+    const auto part = static_cast<double>(starts.size());
+    const auto distance = [&](size_t at) { return std::abs(part - share * static_cast<double>(at)); };
+    if (row + 1 == spanRows || distance(row) < distance(row + 1)) starts.push_back(row);
   }
-  own.Cells[static_cast<size_t>(cell.Index)].VMerged = own.Cells[static_cast<size_t>(cell.Index)].VMergeFirst = false;
-  below.Cells[static_cast<size_t>(cell.Index)].VMerged = below.Cells[static_cast<size_t>(cell.Index)].VMergeFirst =
-      false;
-  TParList added;
-  const std::vector<TTable::TCell> cells = GetTable(cell.First).Cells;
-  for (size_t part = 1; part < dealt.size(); part++) {
-    for (int c = 0; c < below.CellCount(); c++) {
-      const TPar& like = *Pars[cells[static_cast<size_t>(row.FirstCell + c)].First];
-      if (c == cell.Index) {
-        added.InsertList(added.Count(), std::move(dealt[part]));
-      } else {
-        AddCellPar(added, like.Format, DefaultCharFormat());
+  return starts;
+}
+
+// Answers the cells of all rows that the parts take.
+std::vector<TCellRef> SplitIntoRows(TTableDraft& table, TCellRef top, int rows) {
+  WidenSpan(table, top, rows);
+  const std::vector<TCellRef> span = table.GetSpan(top);
+  const std::vector<size_t> starts = FindPartStarts(span.size(), rows);
+  const std::vector<TText> parts = Deal(table.Text(top), static_cast<int>(starts.size()));
+  for (size_t i = 0; i < starts.size(); i++) {
+    if (i > 0) table.Cell(span[starts[i]]).VMergeFirst = true;
+    table.Text(span[starts[i]]) = parts[i];
+  }
+  return span;
+}
+
+void SplitIntoColumns(TRow& row, int index, int columns) {
+  const int32_t width = row.CellWidth(index) / columns;
+  if (row.CellCount() + columns - 1 > TRowFormat::MaxCells || width < NarrowestPart) return;
+  const std::vector<TText> parts = Deal(row.Text(index), columns);
+  row.Text(index) = parts[0];
+  row.MoveEdges(index, -(columns - 1) * width);
+  for (int c = 1; c < columns; c++) row.InsertCell(index + c, row.Cell(index), parts[static_cast<size_t>(c)], width);
+}
+
+}  // namespace
+
+void TDocEditing::MergeCells() {
+  const TMergeCellsInfo block = CanMergeCells();
+  if (!block.CanMerge()) return;
+  const std::vector<TRowHeights> heights = MeasureRowHeights(GetFirstSelectedPar());
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty()) return;
+
+  TText gathered;  // in reading order
+  std::vector<TCellRef> merged;
+  for (int r = block.FirstRow; r <= block.LastRow; r++) {
+    TRow& row = table.Row(r);
+    const int first = std::max(0, row.FindBoundary(block.LeftEdge)),
+              last = std::max(first, row.FindColumn(block.RightEdge));
+    // A row whose cells are all merged has no text to give it a height: it keeps the one that it has.
+    bool allMerged = block.LastRow > block.FirstRow;
+    for (int c = 0; c < row.CellCount(); c++) {
+      const TText& text = row.Text(c);
+      if (c < first || c > last) {
+        allMerged &= row.Cell(c).VMerged;
+      } else if (!table.IsEmpty(text)) {
+        gathered.Pars.insert(gathered.Pars.end(), text.Pars.begin(), text.Pars.end());
       }
     }
-    AddCellPar(added, Pars[row.Last]->Format, DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(below)));
+    if (allMerged && row.Height == 0) row.Height = heights[static_cast<size_t>(r)].Mean();
+
+    TTableCell& cell = row.Cell(first);
+    cell.RightEdge = row.CellRight(last);
+    cell.Borders[sideRight] = row.Cell(last).Borders[sideRight];
+    cell.VMerged = true;
+    cell.VMergeFirst = r == block.FirstRow;
+    if (!table.IsEmpty(row.Text(first))) row.Text(first) = row.Text(first).Blank();
+    row.Cells.erase(row.Cells.begin() + first + 1, row.Cells.begin() + last + 1);
+    row.Texts.erase(row.Texts.begin() + first + 1, row.Texts.begin() + last + 1);
+    merged.push_back({r, first});
   }
-  TParList all = std::move(dealt[0]);
-  all.InsertList(all.Count(), CopyPars(cell.Last + 1, row.Last));
-  all.InsertList(all.Count(), std::move(added));
-  ReplaceWithCopies(cell.First, row.Last, std::move(all));
-  TRowFormats formats;
-  formats.emplace_back(row.Row, std::move(own));
-  FormatTableRows(cell.First, std::move(formats));
+  for (const TCellRef cell : merged)
+    table.Cell(cell).Borders[sideBottom] = table.Cell(merged.back()).Borders[sideBottom];
+  if (!gathered.Pars.empty()) table.Text(merged[0]) = std::move(gathered);
+  table.Text(merged[0]).Marked = true;
+  table.WriteAndGo(true);
+}
+
+int TDocEditing::GetMostSplitColumns() {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty()) return 1;
+  std::vector<int> split(table.Rows.size());  // by row
+  int most = TRowFormat::MaxCells;
+  for (const TCellRef cell : GetSelectedCellRefs()) {
+    if (table.Cell(cell).IsMergeContinuation()) continue;
+    for (const TCellRef part : table.GetSpan(cell)) {
+      const int room = TRowFormat::MaxCells - table.Row(part.Row).CellCount();
+      most = std::min(most, 1 + room / ++split[static_cast<size_t>(part.Row)]);
+    }
+  }
+  return most;
+}
+
+void TDocEditing::SplitCells(int columns, int rows) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty() || columns < 1 || rows < 1) return;
+  std::vector<TCellRef> cells = GetSelectedCellRefs();
+  std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
+  for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) {
+    for (const TCellRef part : SplitIntoRows(table, *cell, rows))
+      SplitIntoColumns(table.Row(part.Row), part.Index, columns);
+  }
+  table.WriteAndGo(true);
 }
 
 // An ordinary paragraph comes between the row of the caret and the one above.
 void TDocEditing::SplitTable() {
-  const int par = HasSelection() ? Selection[0].Start.Par : Caret.Par;
-  if (!IsInTable(par)) return;
-  const TTable table = GetTable(par);
-  const TTable::TRow& row = table.Rows[static_cast<size_t>(table.CellAt(par).Row)];
-  TRowFormat format = *row.Row;
-  for (int c = 0; c < format.CellCount(); c++) {
-    const TTable::TCell& cell = table.Cells[static_cast<size_t>(row.FirstCell + c)];
-    if (!cell.Continuation) continue;
-    const TTable::TCell& origin = table.Cells[static_cast<size_t>(cell.Origin)];
-    const int32_t right = format.CellRight(c);
-    format.Cells[static_cast<size_t>(c)] =
-        table.Rows[static_cast<size_t>(origin.Row)].Row->Cells[static_cast<size_t>(origin.Index)];
-    format.Cells[static_cast<size_t>(c)].RightEdge = right;
+  const int par = GetFirstSelectedPar();
+  TTableDraft table(*this, par);
+  if (table.Rows.empty()) return;
+  const TTable& map = GetTable(par);
+  const int r = map.CellAt(par).Row;
+  const TTable::TRow place = map.Rows[static_cast<size_t>(r)];
+  TRow& row = table.Row(r);
+  for (int c = 0; c < row.CellCount(); c++) {
+    const TTable::TCell& origin =
+        map.Cells[static_cast<size_t>(map.Cells[static_cast<size_t>(place.FirstCell + c)].Origin)];
+    if (origin.Row == r) continue;
+    const int32_t right = row.CellRight(c);
+    row.Cell(c) = table.Cell({origin.Row, origin.Index});
+    row.Cell(c).RightEdge = right;
   }
-  TRowFormats formats;
-  formats.emplace_back(row.Row, std::move(format));
-  FormatTableRows(row.First, std::move(formats));
-  TParList pars;
-  TPar* between = pars.Add(std::make_unique<TPar>(*this));
-  between->Content.AddFormat(Pars[row.First]->GetPlainFormat(0), DefaultCharFormat());
-  between->Content.AddTag(tkChar, scParEnd);
-  ReplacePars(row.First, 0, std::move(pars));
-  if (row.First > 0) NormalizeTable(row.First - 1);
-  NormalizeTable(row.First + 1);
-  Caret = {row.First, 0};
-  GetPostActions().Caret = Caret;
+  for (TText& text : row.Texts) text.Marked = true;
+  table.WriteAndGo();
+
+  const int first = GetRowRange(Caret.Par).Start.Par;
+  InsertParMark({first, 0});
+  TParFormat between = Pars[first]->Format;
+  between.Set(ppInTable, 0);
+  SetParFormat(first, between);
+  NormalizeTable(first + 1);
+  Caret = GetPostActions().Caret = {first, 0};
   GetPostActions().Selection.Reset();
-}
-
-// separator: a character between the cells of a row, or 0 for a paragraph each.
-void TDocEditing::TableToText(char16_t separator) {
-  const int par = HasSelection() ? Selection[0].Start.Par : Caret.Par;
-  if (!IsInTable(par)) return;
-  const TTable table = GetTable(par);
-  TParList pars;
-  for (size_t r = 0; r < table.Rows.size(); r++) {
-    const TTable::TRow& row = table.Rows[r];
-    bool joins = false;  // the text before goes on in this paragraph
-    for (int p = row.First; p < row.Last; p++) {
-      const bool cellEnd = Pars[p]->EndsWithMark(scCellEnd);
-      TParList copied = CopyPars(p, p);
-      TPar& copy = *copied[0];
-      copy.Format.Set(ppInTable, 0);
-      if (cellEnd && separator && p + 1 < row.Last) {
-        SetEndMark(copy, tkChar, scParEnd);
-        const int32_t mark = copy.CharToUnit(copy.Length() - 1);
-        copy.Content.Delete(mark, TContent::TagUnits);
-        copy.Content.AddText({&separator, 1});
-      } else if (cellEnd) {
-        SetEndMark(copy, tkChar, scParEnd);
-      }
-      if (joins) {
-        // What follows begins with the default format, as every paragraph does.
-        TCharFormat current = DefaultCharFormat();
-        for (const TContentItem& item : pars.Last()->Content) {
-          if (item.IsProp()) current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-        }
-        pars.Last()->Content.AddFormat(DefaultCharFormat(), current);
-        pars.Last()->Content.Add(copy.Content);
-        pars.Last()->ContentChanged();
-      } else {
-        pars.InsertList(pars.Count(), std::move(copied));
-      }
-      joins = cellEnd && separator && p + 1 < row.Last;
-    }
-  }
-  const int count = pars.Count();
-  {
-    const TFlagScope running(*this, {sfTableRestructuring, sfRawTableEdit});
-    ReplaceWithCopies(table.First, table.Last, std::move(pars));
-  }
-  Caret = {table.First, 0};
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = TCompoundFragment(TFragment{Caret, GetParEndPos(table.First + count - 1)});
-}
-
-// Each paragraph becomes a row, cut at the separator; with none (0) so many paragraphs make a row.
-void TDocEditing::TextToTable(int columns, char16_t separator) {
-  const TCompoundFragment ranges = NewSelectionFragment();
-  const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
-  for (int par = first; par <= last; par++) {
-    if (IsInTable(par) || IsNotePar(par) || Pars[par]->EndsWithMark(scSectionBreak) || GetStory(par) != GetStory(first))
-      return;
-  }
-  columns = std::clamp(columns, 1, TRowFormat::MaxCells);
-  TParList pars;
-  TRowFormat format;
-  format.PreferredWidth = 5000;
-  format.CellPadding = {108, 0, 108, 0};
-  format.Cells.resize(static_cast<size_t>(columns));
-  for (TTableCell& cell : format.Cells) {
-    for (TBorder& border : cell.Borders) border = {10, 1, AutoColor, 0};
-  }
-  TParFormat cellFormat, rowEnd = DefaultParFormat();
-  rowEnd.Set(ppInTable, 1);
-  const auto closeRow = [&](int cells) {
-    for (; cells < columns; cells++) AddCellPar(pars, cellFormat, DefaultCharFormat());
-    AddCellPar(pars, rowEnd, DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(format)));
-  };
-  int cells = 0;
-  for (int par = first; par <= last; par++) {
-    cellFormat = Pars[par]->Format;
-    for (const TParProp prop : {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore}) cellFormat.Set(prop, 0);
-    cellFormat.Set(ppInTable, 1);
-    const auto closeCell = [&](TContent content) {
-      TPar* cell = pars.Add(std::make_unique<TPar>(*this));
-      cell->Content = std::move(content);
-      cell->Content.AddTag(tkCellEnd);
-      cell->Format = cellFormat;
-      cells++;
-    };
-    const std::u16string text = Pars[par]->GetText();
-    TContent content;
-    int32_t from = 0;
-    const auto take = [&](int32_t to) {  // the text up to there, with the format that is in force at its start
-      content.AddFormat(Pars[par]->GetPlainFormat(from + 1), DefaultCharFormat());
-      const int32_t unit = from == 0 ? 0 : Pars[par]->CharEndUnit(from - 1), end = Pars[par]->CharToUnit(to);
-      content.Add(Pars[par]->Content.Copy(unit, end - unit));
-    };
-    for (int32_t at = 0; separator && at + 1 < static_cast<int32_t>(text.size()) && cells + 1 < columns; at++) {
-      if (text[static_cast<size_t>(at)] != separator) continue;
-      take(at);
-      closeCell(std::exchange(content, {}));
-      from = at + 1;
-    }
-    take(static_cast<int32_t>(text.size()) - 1);
-    closeCell(std::move(content));
-    if (separator || cells == columns || par == last) closeRow(std::exchange(cells, 0));
-  }
-  const int count = pars.Count();
-  ReplaceWithCopies(first, last, std::move(pars));
-  if (first + count >= Pars.Count() || GetStory(first + count) != GetStory(first)) {
-    TParList end;
-    end.Add(std::make_unique<TPar>(*this))->Content.AddTag(tkChar, scParEnd);
-    ReplacePars(first + count, 0, std::move(end), GetStory(first));
-  }
-  Caret = {first, 0};
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = TCompoundFragment(GetTableRange(first));
 }

@@ -1,21 +1,27 @@
-// The geometry and look of table rows, and what keeps a table whole after its grid has changed.
+// The geometry and look of table rows.
 #include <algorithm>
+#include <map>
+#include <span>
 
 #include "editing/DocEditing.h"
+#include "editing/TableDraft.h"
 
 namespace {
 
-// Exchanges the formats of rows.
+// Exchanges the formats of rows, and the width that they were fitted to.
 class TFormatRowsOperation : public TSubOperation {
  public:
-  TFormatRowsOperation(TDocEditing& doc, int par, TRowFormats rows)
-      : TSubOperation(doc), par_(par), rows_(std::move(rows)) {}
+  TFormatRowsOperation(TDocEditing& doc, int par, TRowFormats rows) : TSubOperation(doc), par_(par) {
+    for (auto& [row, format] : rows) {
+      const int32_t target =
+          format.PreferredWidth > 0 ? MulDiv(row->AvailableWidth, format.PreferredWidth, FullTableWidth) : 0;
+      changes_.push_back({row, std::move(format), target});
+    }
+  }
   void Undo() override {
-    for (auto& [row, format] : rows_) {
-      TRowFormat old = *row;
-      static_cast<TRowFormat&>(*row) = std::move(format);
-      row->AvailableWidth = row->TargetWidth = 0;  // to be fitted again
-      format = std::move(old);
+    for (TChange& change : changes_) {
+      std::swap(static_cast<TRowFormat&>(*change.Row), change.Format);
+      std::swap(change.Row->TargetWidth, change.TargetWidth);
     }
     Doc.ClearTableCaches();
     Doc.StateFlags.set(sfListsStale);
@@ -25,199 +31,171 @@ class TFormatRowsOperation : public TSubOperation {
   }
 
  private:
+  struct TChange {
+    TTableRow* Row;
+    TRowFormat Format;
+    int32_t TargetWidth;
+  };
   int par_;
-  TRowFormats rows_;
+  std::vector<TChange> changes_;
 };
 
-bool IsMergedOnly(const TRowFormat& row) {
-  return std::all_of(row.Cells.begin(), row.Cells.end(),
-                     [](const TTableCell& cell) { return cell.IsMergeContinuation(); });
+// A table with a relative width goes on having one: the share that it takes now, or the one asked for. It shrinks
+// rather than grow beyond the text.
+void KeepRelativeWidth(TRowFormats& rows) {
+  const TTableRow& first = *rows[0].first;
+  int32_t share = rows[0].second.PreferredWidth, left = INT32_MAX, right = INT32_MIN;
+  for (const auto& [row, format] : rows) {
+    if (format.Cells.empty()) return;
+    left = std::min(left, format.LeftEdge);
+    right = std::max(right, format.Cells.back().RightEdge);
+  }
+  const int32_t width = right - left, room = first.AvailableWidth;
+  if (share <= 0 || width <= 0 || room <= 0 || SameWidth(width, MulDiv(room, share, FullTableWidth))) return;
+  if (share == first.PreferredWidth) share = std::clamp(MulDiv(width, FullTableWidth, room), 1, FullTableWidth);
+  const int32_t target = MulDiv(room, share, FullTableWidth);
+  for (auto& [row, format] : rows) {
+    format.PreferredWidth = share;
+    if (!SameWidth(width, target)) ScaleRow(format, left, width, target);
+  }
+}
+
+// Cells first to last become equally wide.
+void DistributeCellEdges(TRowFormat& row, int first, int last) {
+  const int32_t left = row.CellLeft(first), width = row.CellRight(last) - left;
+  for (int c = first; c < last; c++) {
+    row.Cells[static_cast<size_t>(c)].RightEdge = left + MulDiv(width, c - first + 1, last - first + 1);
+  }
 }
 
 }  // namespace
 
-void TDocEditing::FormatTableRows(int par, TRowFormats rows) {
-  const TList<int32_t> edges = GetColumnEdges(GetTableRows(par), true);
-  for (auto& [row, format] : rows) {
-    format.LeftEdge = SnapToColumnEdge(format.LeftEdge, edges);
-    for (TTableCell& cell : format.Cells) {
-      if (cell.RightEdge != Unset) cell.RightEdge = SnapToColumnEdge(cell.RightEdge, edges);
-    }
-  }
-  std::erase_if(rows,
-                [](const auto& change) { return static_cast<const TRowFormat&>(*change.first) == change.second; });
-  if (!rows.empty()) Commit(std::make_unique<TFormatRowsOperation>(*this, par, std::move(rows)));
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
+void ScaleRow(TRowFormat& row, int32_t left, int32_t from, int32_t to) {
+  row.LeftEdge = left + MulDiv(row.LeftEdge - left, to, from);
+  for (TTableCell& cell : row.Cells) cell.RightEdge = left + MulDiv(cell.RightEdge - left, to, from);
 }
 
-// The cell of the row above or below that continues a column; null when the edges differ.
-static TTableCell* CellInColumn(TRowFormat& row, const TRowFormat& other, int index) {
-  const int found = row.FindColumn(other.CellRight(index));
-  return found >= 0 && SameWidth(row.CellLeft(found), other.CellLeft(index)) ? &row.Cells[static_cast<size_t>(found)]
-                                                                             : nullptr;
+bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
+  GetFittedTable(par);
+  const TList<TTableRow*> records = GetTableRows(par);
+  const TList<int32_t> edges = GetColumnEdges(records, true);
+  std::map<const TTableRow*, TRowFormat*> wanted;
+  for (auto& [row, format] : changes) {
+    format.LeftEdge = SnapToColumnEdge(format.LeftEdge, edges);
+    for (TTableCell& cell : format.Cells) cell.RightEdge = SnapToColumnEdge(cell.RightEdge, edges);
+    if (format != *row) wanted[row] = &format;
+  }
+  if (wanted.empty() || records.IsEmpty()) return false;
+
+  TRowFormats rows;
+  for (TTableRow* row : records)
+    rows.emplace_back(row, wanted.contains(row) ? std::move(*wanted[row]) : TRowFormat(*row));
+  KeepRelativeWidth(rows);
+  std::erase_if(rows, [](const auto& change) { return change.second == *change.first; });
+  if (rows.empty()) return false;
+  Commit(std::make_unique<TFormatRowsOperation>(*this, GetTable(par).First, std::move(rows)));
+  return true;
 }
 
 bool TDocEditing::NormalizeTable(int par) {
-  if (StateFlags[sfTableRestructuring] || par >= Pars.Count() || !IsInTable(par)) return false;
-  const TFlagScope running(*this, {sfTableRestructuring, sfRawTableEdit});
-  bool deleted = false;
-  const int first = GetTableRange(par).Start.Par;
-  for (int i = static_cast<int>(GetTable(first).Rows.size()) - 1; i >= 0; i--) {
-    const TTable::TRow row = GetTable(first).Rows[static_cast<size_t>(i)];
-    if (!row.Row || !IsMergedOnly(*row.Row)) continue;
-    DeletePars(row.First, row.Last);
-    deleted = true;
-    if (!IsInTable(std::min(first, Pars.Count() - 1))) return true;
-  }
-
-  const TTable& table = GetTable(first);
-  TRowFormats rows;
-  for (const TTable::TRow& row : table.Rows) {
-    if (!row.Row) return deleted;  // unfinished
-    rows.emplace_back(row.Row, *row.Row);
-  }
-  for (size_t r = 0; r < rows.size(); r++) {
-    TRowFormat& row = rows[r].second;
-    row.CellPadding = rows[0].second.CellPadding;
-    const bool allMerged =
-        std::all_of(row.Cells.begin(), row.Cells.end(), [](const TTableCell& c) { return c.VMerged; });
-    if (row.Height == 0 && allMerged && !row.Cells.empty()) row.Height = 360;
-    for (int c = row.CellCount() - 1; c >= 0; c--) {
-      TTableCell& cell = row.Cells[static_cast<size_t>(c)];
-      if (!cell.VMerged) continue;
-      if (!cell.VMergeFirst) {
-        const TTable::TCell& place = table.Cells[static_cast<size_t>(table.Rows[r].FirstCell + c)];
-        TTableCell* above = r > 0 ? CellInColumn(rows[r - 1].second, row, c) : nullptr;
-        const bool empty = place.First == place.Last && GetParLength(place.First) == 1;
-        if (empty && above && above->VMerged) {
-          cell.Borders = above->Borders;
-        } else {
-          cell.VMergeFirst = true;
-        }
-      }
-      if (cell.VMergeFirst) {
-        size_t last = r;
-        while (last + 1 < rows.size()) {
-          const TTableCell* below = CellInColumn(rows[last + 1].second, row, c);
-          if (!below || !below->IsMergeContinuation()) break;
-          cell.Borders[sideBottom] = below->Borders[sideBottom];
-          last++;
-        }
-        if (last == r) cell.VMerged = cell.VMergeFirst = false;
-      }
-    }
-    if (r > 0) {
-      const bool continues =
-          std::any_of(row.Cells.begin(), row.Cells.end(), [](const TTableCell& c) { return c.IsMergeContinuation(); });
-      if (!rows[r - 1].second.HeaderRow) {
-        row.HeaderRow = false;
-      } else if (continues) {
-        row.HeaderRow = true;
-      }
-    }
-  }
-  FormatTableRows(first, std::move(rows));
-  return deleted;
+  if (StateFlags[sfTableRestructuring] || par < 0 || par >= Pars.Count()) return false;
+  TTableDraft table(*this, par);
+  return !table.Rows.empty() && table.Write();
 }
 
-std::vector<int> TDocEditing::GetSelectedRows() {
-  const TTable& table = GetTable(HasSelection() ? Selection[0].Start.Par : Caret.Par);
-  std::vector<int> rows;
-  for (size_t r = 0; r < table.Rows.size(); r++) {
-    const TFragment range{{table.Rows[r].First, 0}, GetParEndPos(table.Rows[r].Last)};
-    const bool touched =
-        HasSelection() ? std::any_of(Selection.begin(), Selection.end(),
-                                     [&](const TFragment& part) { return IntersectFragments(part, range).has_value(); })
-                       : PosInFragmentClosed(Caret, range);
-    if (touched) rows.push_back(static_cast<int>(r));
+std::vector<TRowHeights> TDocEditing::MeasureRowHeights(int par) {
+  LocateParEnd(GetTable(par).Last);
+  const TTable& table = GetTable(par);
+  std::vector<TRowHeights> heights(table.Rows.size());
+  if (heights.empty() || !Pars[table.First]->IsPlaced()) return heights;
+  for (const TTableBox* part = Pars[table.First]->Lines[0]->Box->GetTableBox(); part; part = part->NextPart) {
+    for (const TTableBox::TRow& row : part->Rows) {
+      int32_t total = 0, content = 0;
+      for (const TCellBox* cell : row.Cells) {
+        if (!cell->Cell() || cell->Cell()->VMerged) continue;
+        TList<TLine*> lines;
+        cell->CollectLines(0, lines);
+        int32_t text = 0;
+        for (const TLine* line : lines) text += line->Height;
+        total = std::max(total, cell->Height());
+        content = std::max(content, text);
+      }
+      if (total == 0) continue;
+      TRowHeights& sums = heights[static_cast<size_t>(row.Number)];
+      sums.Total += total;
+      sums.Content += content;
+      sums.Pieces++;
+    }
   }
-  return rows;
-}
-
-std::vector<int> TDocEditing::GetSelectedCells() {
-  const TTable& table = GetTable(HasSelection() ? Selection[0].Start.Par : Caret.Par);
-  std::vector<int> cells;
-  for (size_t c = 0; c < table.Cells.size(); c++) {
-    const TTable::TCell& cell = table.Cells[c];
-    if (IsRowEnd(cell.First)) continue;
-    const TFragment range{{cell.First, 0}, GetParEndPos(cell.Last)};
-    const bool touched =
-        HasSelection() ? std::any_of(Selection.begin(), Selection.end(),
-                                     [&](const TFragment& part) { return IntersectFragments(part, range).has_value(); })
-                       : PosInFragmentClosed(Caret, range);
-    if (touched) cells.push_back(static_cast<int>(c));
-  }
-  return cells;
+  return heights;
 }
 
 // As high as the mean of what they are, and high enough for the fullest.
 void TDocEditing::EqualizeRows() {
-  const int par = HasSelection() ? Selection[0].Start.Par : Caret.Par;
-  LocateParEnd(GetTable(par).Last);
-  std::vector<int> rows = GetSelectedRows();
-  const TTable& table = GetTable(par);
-  if (!HasSelection()) {
-    rows.resize(table.Rows.size());
-    for (size_t r = 0; r < rows.size(); r++) rows[r] = static_cast<int>(r);
-  }
+  const int par = GetFirstSelectedPar();
+  const std::vector<TRowHeights> heights = MeasureRowHeights(par);
+  const std::vector<int> selected = GetSelectedRows();
+  const TList<TTableRow*> records = GetTableRows(par);
+  TRowFormats rows;
   int64_t sum = 0;
-  int32_t content = 0;
-  for (const int r : rows) {
-    int32_t height = 0;
-    const TTable::TRow& row = table.Rows[static_cast<size_t>(r)];
-    for (int p = row.First; p <= row.Last; p++) {
-      const TPar& cellPar = *Pars[p];
-      if (!cellPar.IsPlaced() || IsRowEnd(p)) continue;
-      const TCellBox* box = cellPar.Lines[0]->Box->GetCellBox();
-      if (!box || GetCellRange(p).Start.Par != p || IsVMergeContinuation(p)) continue;
-      height = std::max(height, box->Height());
-      int32_t lines = 0;
-      for (int q = p; q <= GetCellRange(p).End.Par; q++) {
-        for (const TLine* line : Pars[q]->Lines) lines += line->Height;
-      }
-      content = std::max(content, lines);
-    }
-    sum += height;
+  int32_t fullest = 0;
+  for (int r = 0; r < records.Count(); r++) {
+    if (HasSelection() && !std::binary_search(selected.begin(), selected.end(), r)) continue;
+    const TRowHeights& row = heights[static_cast<size_t>(r)];
+    sum += row.Mean();
+    if (row.Pieces > 0) fullest = std::max(fullest, MulDiv(row.Content, 1, row.Pieces));
+    rows.emplace_back(records[r], *records[r]);
   }
-  if (rows.empty()) return;
-  const int32_t height = std::max(static_cast<int32_t>(sum / static_cast<int64_t>(rows.size())), content);
-  TRowFormats formats;
-  for (const int r : rows) {
-    TTableRow* row = table.Rows[static_cast<size_t>(r)].Row;
-    formats.emplace_back(row, *row);
-    formats.back().second.Height = row->Height < 0 ? -height : height;
-  }
-  FormatTableRows(par, std::move(formats));
+  if (sum == 0) return;
+  const auto count = static_cast<int64_t>(rows.size());
+  const int32_t height = std::max(static_cast<int32_t>((sum + count / 2) / count), fullest);
+  for (auto& [row, format] : rows) format.Height = format.Height < 0 ? -height : height;
+  FormatTableRows(par, std::move(rows));
 }
 
 void TDocEditing::EqualizeColumns() {
-  const int par = HasSelection() ? Selection[0].Start.Par : Caret.Par;
-  LocateParEnd(GetTable(par).Last);
-  const std::vector<int> selected = GetSelectedCells();
-  const TTable& table = GetTable(par);
-  TRowFormats formats;
-  for (size_t r = 0; r < table.Rows.size(); r++) {
-    TTableRow* row = table.Rows[r].Row;
-    int first = 0, last = row->CellCount() - 1;
-    if (HasSelection()) {
-      first = INT_MAX;
-      last = -1;
-      for (const int c : selected) {
-        const TTable::TCell& cell = table.Cells[static_cast<size_t>(c)];
-        if (cell.Row != static_cast<int>(r)) continue;
-        first = std::min(first, cell.Index);
-        last = std::max(last, cell.Index);
-      }
+  const int par = GetFirstSelectedPar();
+  TTableDraft table(*this, par);
+  if (table.Rows.empty()) return;
+  if (HasSelection()) {
+    std::map<int, std::pair<int, int>> runs;  // by row: first and last
+    for (const int c : GetEqualizableBlock()) {
+      const TTable::TCell& cell = GetTable(par).Cells[static_cast<size_t>(c)];
+      runs.try_emplace(cell.Row, cell.Index, 0).first->second.second = cell.Index;
     }
-    if (first >= last) continue;
-    formats.emplace_back(row, *row);
-    const int32_t left = row->CellLeft(first), width = row->CellRight(last) - left;
-    for (int c = first; c < last; c++) {
-      formats.back().second.Cells[static_cast<size_t>(c)].RightEdge =
-          left + MulDiv(width, c - first + 1, last - first + 1);
-    }
+    for (const auto& [row, run] : runs) DistributeCellEdges(table.Row(row), run.first, run.second);
+  } else {
+    for (TRowFormat& row : table.Rows) DistributeCellEdges(row, 0, row.CellCount() - 1);
   }
-  FormatTableRows(par, std::move(formats));
-  NormalizeTable(par);
+  table.Write();
+}
+
+void TDocEditing::AlignJoinedTable(int par) {
+  TTableDraft table(*this, par);
+  const int first = table.Rows.empty() ? 0 : GetTable(par).CellAt(par).Row;
+  if (first == 0) return;
+  const auto edgesOf = [](const TRowFormat& row) {
+    std::vector<int32_t> edges{row.LeftEdge};
+    for (const TTableCell& cell : row.Cells) edges.push_back(cell.RightEdge);
+    return edges;
+  };
+  const std::vector<int32_t> upper = edgesOf(table.Row(first - 1)), lower = edgesOf(table.Row(first));
+  const auto lowerRows = std::span(table.Rows).subspan(static_cast<size_t>(first));
+  if (std::any_of(lowerRows.begin(), lowerRows.end(), [&](const TRowFormat& row) { return edgesOf(row) != lower; }))
+    return;
+
+  std::vector<int32_t> edges = upper;
+  if (upper.size() !=
+      lower.size()) {  // other columns keep their proportions, when the widths differ by less than a tenth
+    const int32_t upperWidth = upper.back() - upper[0], lowerWidth = lower.back() - lower[0];
+    if (std::abs(upperWidth - lowerWidth) >= MulDiv(upperWidth, 10, 100)) return;
+    edges = lower;
+    for (int32_t& edge : edges) edge = upper.back() - MulDiv(lower.back() - edge, upperWidth, lowerWidth);
+  }
+  for (TTableDraft::TRow& row : lowerRows) {
+    row.LeftEdge = edges[0];
+    row.PreferredWidth = table.Row(first - 1).PreferredWidth;
+    for (size_t c = 0; c < row.Cells.size(); c++) row.Cells[c].RightEdge = edges[c + 1];
+  }
+  table.Write();
 }

@@ -22,8 +22,11 @@ constexpr bool CanWriteFormat(TDocFormat format) { return format != dfODT && for
 // --- General ---
 
 enum TGeneralFlag : uint32_t {  // General.Flags
+  gfRulesWithoutDialog = 0x8,
   gfMonthlyUpdateCheck = 0x10,
   gfWriteListGallery = 0x200,
+  gfShiftCellsLeft = 0x2000,  // the last answers when cells were deleted, and inserted
+  gfShiftCellsDown = 0x4000,
   gfSaveAsSameFolder = 0x8000,
   gfSortBookmarks = 0x20000,
   gfSortIndexEntries = 0x40000,
@@ -127,8 +130,8 @@ struct TDefDocTemplates {
 
 enum TViewFlag : uint32_t {  // View.Flags
   voCenterDraft = 0x2,
-  voGridlines = 0x4,         // of tables
-  voHideWhiteSpace = 0x8,    // between pages
+  voGridlines = 0x4,       // of tables
+  voHideWhiteSpace = 0x8,  // between pages
   voMarginLimits = 0x20,
   voFormattingMarks = 0x40,
   voFileExtensions = 0x80,  // on the document bar

@@ -43,10 +43,10 @@ const std::vector<TSituation>& Situations() {
       {"a cell of the last row", [](TDoc& doc) { doc.SetCaretAt(TablePar + 4, 1); }},
       {"a row", [](TDoc& doc) { doc.Select(doc.GetRowRange(TablePar)); }},
       {"two cells", [](TDoc& doc) { SelectCells(doc, TablePar, TablePar + 1); }},
-      {"a picture",
+      {"a picture and a rule",
        [](TDoc& doc) {
          const TShape& shape = *doc.Shapes[0];
-         doc.Select(MakeCharFragment(shape.AnchorPar->GetIndex(), shape.AnchorChar));
+         doc.Select(MakeParFragment(shape.AnchorPar->GetIndex(), shape.AnchorChar, shape.AnchorChar + 2));
        }},
       {"the lower picture on the page", [](TDoc& doc) { doc.SelectedShapes = {FloatingPictures(doc).front()}; }},
       {"the upper one", [](TDoc& doc) { doc.SelectedShapes = {FloatingPictures(doc).back()}; }},
@@ -106,7 +106,7 @@ void Write(TDoc& doc) {
   for (TTableCell& cell : row.Cells) cell.VertAlign = 0;
   builder.Row({u"quatre", u"cinq", u"six"}, row);
   builder.Par(u"Après le tableau.");
-  for (const TWrapKind wrap : {wkInline, wkSquare, wkSquare}) {
+  for (const TWrapKind wrap : {wkInline, wkTight, wkTight}) {
     TShape* picture = doc.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
     if (wrap == wkInline) {
       builder.Tag(tkShape, picture->Handle());
@@ -115,12 +115,17 @@ void Write(TDoc& doc) {
     static int32_t order = 0;
     picture->Props.WrapKind = wrap;
     picture->Props.ZOrder = order++;
+    picture->Props.SetProp(spPosRelV, order % 2 ? 1 : 2);
+    picture->Props.WrapPolygon = {{0, 0}, {9000, 0}, {0, 9000}};
     picture->Props.RelRect = {1000, 1000, 2000, 2000};
     TField* anchor = builder.Begin(fkShapeAnchor);
     anchor->Shape = picture;
     picture->AnchorField = anchor;
     builder.End(anchor);
   }
+  TShape* rule = builder.Shape(1000, 100);
+  rule->Props.SetProp(spHorizRule, 1);
+  rule->MakeFillPicture();
   builder.Par(u" une image.");
   for (int i = 0; i < 500; i++) builder.Text(u"Encore un peu, ");
   builder.Par(u"jusqu'à la deuxième page.");

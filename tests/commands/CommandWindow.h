@@ -6,7 +6,9 @@
 #include "commands/CommandTable.h"
 #include "commands/HotKeys.h"
 #include "commands/InterfaceHosts.h"
+#include "commands/TableQuestions.h"
 #include "editing/FormatRequests.h"
+#include "editing/TableProps.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Files.h"
@@ -73,10 +75,16 @@ class CommandTest : public DocFormTest {
     CommandHost.EditDropCap = [](TDropCapRequest& request, std::u16string_view) { return request.Lines = 2, true; };
     CommandHost.EditStyles = [=](TDoc&) { note("styles"); };
     CommandHost.EditTabs = [](TDoc&, int32_t& interval, int&) { return interval = 500, true; };
-    CommandHost.AskTableSize = [](int& rows, int& columns) { return rows = 2, columns = 3, true; };
-    CommandHost.AskTextToTable = [](int& columns, char16_t& separator) { return columns = 2, separator = u' ', true; };
+    CommandHost.AskNewTable = [](TNewTable& table) {
+      return table.Rows = 2, table.Columns = 3, table.Separator = u' ', true;
+    };
     CommandHost.AskTableToText = [](char16_t& separator) { return separator = u'\t', true; };
-    CommandHost.AskSplitCells = [](int& columns, int&) { return columns = 2, true; };
+    CommandHost.AskSplitCells = [](int& columns, int&, int) { return columns = 2, true; };
+    CommandHost.AskInsertCells = [](bool&) { return true; };
+    CommandHost.EditTableProps = [](TTableProps& props, bool) { return props.Alignment = 1, true; };
+    CommandHost.EditPictures = [](std::vector<TShapeChange>& pictures) { return pictures[0].Props.ScaleX = 50, true; };
+    CommandHost.EditHorizRule = [](TShapeProps& props, int32_t) { return props.SetProp(spRuleHeight, 90), true; };
+    CommandHost.AskApplyTemplate = [letter](std::u16string& file, bool&, bool&) { return file = letter, true; };
     CommandHost.AskDeleteCells = [](bool&) { return true; };
     CommandHost.AskFontScale = [](int& percent) { return percent = 150, true; };
     CommandHost.AskLanguage = [](int32_t& language) { return language = 0x409, true; };
@@ -102,6 +110,7 @@ class CommandTest : public DocFormTest {
                                 int64_t{Doc.UndoIndex},
                                 int64_t{Doc.ScrollY},
                                 int64_t{Doc.SelectedShapes.Count()},
+                                int64_t{Doc.WrapEditingShape != nullptr},
                                 int64_t{ViewOptions.Flags},
                                 int64_t{NormalControls.ScrollBars},
                                 int64_t{TDocForm::Overtyping},

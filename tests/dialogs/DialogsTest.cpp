@@ -3,7 +3,9 @@
 #include <cstdlib>
 
 #include "commands/CommandHost.h"
+#include "commands/TableQuestions.h"
 #include "document/model/Borders.h"
+#include "editing/TableProps.h"
 #include "formats/Document.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/managers/Tabs.h"
@@ -12,6 +14,7 @@
 #include "platform/Printing.h"
 #include "tests/framework/Program.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/ObjectDialogs.h"
 
 namespace {
 
@@ -147,17 +150,55 @@ TEST_F(DialogsTest, Styles) {
   EXPECT_EQ(doc_.Styles.Count(), count);
 }
 
-TEST_F(DialogsTest, SmallQuestions) {
-  int rows = 2, columns = 3;
-  Steps("table", {Type(u"4"), Key(VK_TAB), Key(VK_UP), Key(VK_RETURN)});
-  EXPECT_TRUE(CommandHost.AskTableSize(rows, columns));
-  EXPECT_EQ(columns, 4);
-  EXPECT_EQ(rows, 3);
+TEST_F(DialogsTest, TableProperties) {
+  doc_.Do.InsertTable(3, 3);
+  const auto nextPage = Key(VK_TAB, KeyModifiers::Ctrl);
+  TTableProps props = GetTableProps(doc_);
+  Steps("table-props", {Key(VK_RETURN)});
+  ASSERT_TRUE(EditTableProps(props, false));
+  SetTableProps(doc_, props);
+  EXPECT_EQ(doc_.UndoIndex, 0) << "what was left alone changes nothing";
 
-  char16_t separator = u'\t';
+  Steps("table-props2", {nextPage, Key('R', Alt), nextPage, nextPage, Key('I', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(EditTableProps(props, false));
+  EXPECT_EQ(props.HeaderRow, 1);
+  EXPECT_FALSE(props.TableLook.Lines[blBetweenRows].IsVisible());
+  EXPECT_TRUE(props.TableLook.Lines[blBetweenColumns].IsVisible());
+}
+
+TEST_F(DialogsTest, PictureFormat) {
+  TTextBlock block;
+  TShape* shape = doc_.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
+  shape->Props.SetProp(spLockAspectRatio, 1);
+  block.Tail.AddTag(tkShape, shape->Handle());
+  doc_.Do.InsertBlock(block);
+  std::vector<TShapeChange> pictures{{shape, shape->Props}};
+  Steps("picture", {Key(VK_RETURN)});
+  ASSERT_TRUE(ExecutePictureFormatDialog(pictures));
+  EXPECT_EQ(pictures[0].Props, shape->Props);
+
+  Steps("picture2",
+        {Key('L', Alt), Key(VK_TAB), Type(u"250"), Key(VK_TAB, KeyModifiers::Ctrl), Key('E', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(ExecutePictureFormatDialog(pictures));
+  const TShapeProps& props = pictures[0].Props;
+  EXPECT_EQ(props.WrapKind, wkSquare);
+  EXPECT_EQ(props.RelRect.bottom - props.RelRect.top, MulDiv(props.NaturalHeight, 250, 100));
+}
+
+TEST_F(DialogsTest, SmallQuestions) {
+  TNewTable table{2, 3};
+  Steps("table", {Type(u"4"), Key(VK_TAB), Key(VK_UP), Key(VK_RETURN)});
+  EXPECT_TRUE(CommandHost.AskNewTable(table));
+  EXPECT_EQ(table.Columns, 4);
+  EXPECT_EQ(table.Rows, 3);
+
+  table.Converts = true;
+  table.CountColumns = [](char16_t separator) { return separator == u',' ? 7 : 1; };
+  table.CountRows = [](char16_t, int) { return 2; };
   Steps("separator", {Key('V', Alt), Key(VK_RETURN)});
-  EXPECT_TRUE(AskTextToTable(columns, separator));
-  EXPECT_EQ(separator, u';');
+  EXPECT_TRUE(AskNewTable(table));
+  EXPECT_EQ(table.Separator, u',');
+  EXPECT_EQ(table.Columns, 7);
 
   bool left = true;
   Steps("cells", {Key(VK_DOWN), Key(VK_RETURN)});

@@ -7,6 +7,8 @@
 #include <sstream>
 
 #include "editing/FormatRequests.h"
+#include "editing/ShapeFormats.h"
+#include "editing/TableProps.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/PictureWindow.h"
 
@@ -140,9 +142,26 @@ const TAction Actions[] = {
     {"numbers to text", [](TTurn& t) { if (t.CaretList()) t.Do.ListNumbersToText(*t.CaretList()); }},
 
     // Tables
-    {"table", [](TTurn& t) { if (t.InText()) t.Do.InsertTable(1 + t.Below(3), 1 + t.Below(4)); }},
+    {"table", [](TTurn& t) { t.Do.InsertTable(1 + t.Below(3), 1 + t.Below(4)); }},
     {"rows", [](TTurn& t) { if (t.InTable()) t.Do.InsertRows(t.Coin()); }},
     {"columns", [](TTurn& t) { if (t.InTable()) t.Do.InsertColumns(t.Coin()); }},
+    {"cells", [](TTurn& t) { if (t.InTable()) t.Do.InsertCells(t.Coin()); }},
+    {"table marker", [](TTurn& t) {
+       if (!t.InTable()) return;
+       const int par = t.Doc.GetFirstSelectedPar();
+       t.Doc.GetFittedTable(par);
+       TTableInsertMarker marker{.Kind = t.Coin() ? marker.Row : marker.Column, .TableRow = t.Doc.GetTableRow(par)};
+       marker.Edge = marker.TableRow->CellLeft(t.Doc.GetCellIndex(par));
+       t.Do.InsertAtTableMarker(par, marker);
+     }},
+    {"align table", [](TTurn& t) { t.Do.AlignJoinedTable(t.Doc.Caret.Par); }},
+    {"table properties", [](TTurn& t) {
+       if (!t.InTable()) return;
+       TTableProps props = GetTableProps(t.Doc);
+       (t.Coin() ? props.ColumnWidth : props.PreferredWidth) = 500 + t.Below(3000);
+       props.HeaderRow = t.Below(2);
+       SetTableProps(t.Doc, props);
+     }},
     {"delete cells", [](TTurn& t) { if (t.InTable()) t.Do.DeleteCells(TDeleteCells(t.Below(4))); }},
     {"next cell", [](TTurn& t) { if (t.InTable()) t.Do.NextCell(); }},
     {"equalize", [](TTurn& t) { if (t.InTable()) t.Coin() ? t.Do.EqualizeColumns() : t.Do.EqualizeRows(); }},
@@ -150,16 +169,23 @@ const TAction Actions[] = {
     {"split cells", [](TTurn& t) { if (t.InTable()) t.Do.SplitCells(1 + t.Below(3), 1 + t.Below(3)); }},
     {"split table", [](TTurn& t) { if (t.InTable()) t.Do.SplitTable(); }},
     {"table to text", [](TTurn& t) { if (t.InTable()) t.Do.TableToText(t.Coin() ? u';' : u'\0'); }},
-    {"text to table", [](TTurn& t) { if (t.InText()) t.Do.TextToTable(1 + t.Below(3), t.Coin() ? u' ' : u'\0'); }},
+    {"text to table", [](TTurn& t) { t.Do.TextToTable(1 + t.Below(3), t.Coin() ? u' ' : u'\0'); }},
 
     // Shapes
     {"wrap shape", [](TTurn& t) {
        TShape* shape = t.AnyShape();
        if (!shape) return;
        TShapeProps props = shape->Props;
-       props.WrapKind = shape->IsInline() ? wkSquare : wkInline;
+       SetWrapKind(*shape, props, shape->IsInline() ? TWrapKind(1 + t.Below(wkThrough)) : wkInline);
        t.Do.FormatShapes({{shape, props}});
      }},
+    {"move shape", [](TTurn& t) {
+       TShape* shape = t.AnyShape();
+       const TDocPos anchor = t.Doc.Caret;
+       if (!shape || shape->IsInline()) return;
+       t.Coin() ? t.Do.MoveShapeAnchors({shape}, anchor) : t.Do.PlaceShapes({{shape, {900, 900, 2000, 2000}}}, t.Coin() ? &anchor : nullptr);
+     }},
+    {"restack", [](TTurn& t) { if (TShape* shape = t.AnyShape()) t.Do.RestackShapes({shape}, TRestack(t.Below(4))); }},
     {"delete shape", [](TTurn& t) {
        if (TShape* shape = t.AnyShape(); shape && !shape->IsInline()) t.Doc.SelectedShapes.Add(shape);
        t.Do.DeleteText(t.Doc.Selection, dfShapes);

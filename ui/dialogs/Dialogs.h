@@ -19,11 +19,6 @@ bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope);
 void EditStyles(TDoc& doc);
 void PrintWithDialog(TDoc& doc);
 
-bool AskTableSize(int& rows, int& columns);
-bool AskTextToTable(int& columns, char16_t& separator);
-bool AskTableToText(char16_t& separator);
-bool AskSplitCells(int& columns, int& rows);
-bool AskDeleteCells(bool& shiftLeft);
 bool AskFontScale(int& percent);
 bool AskLanguage(int32_t& language);
 

@@ -4,6 +4,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/InsertDialogs.h"
+#include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
 
@@ -35,11 +36,7 @@ void InstallDialogs() {
   CommandHost.Print = PrintWithDialog;
   CommandHost.AskZoom = AskZoom;
   CommandHost.EditSpotOptions = EditSpotOptions;
-  CommandHost.AskTableSize = AskTableSize;
-  CommandHost.AskTextToTable = AskTextToTable;
-  CommandHost.AskTableToText = AskTableToText;
-  CommandHost.AskSplitCells = AskSplitCells;
-  CommandHost.AskDeleteCells = AskDeleteCells;
+  InstallObjectDialogs();
   CommandHost.AskFontScale = AskFontScale;
   CommandHost.AskLanguage = AskLanguage;
 }

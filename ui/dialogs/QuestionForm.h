@@ -1,8 +1,9 @@
-// A dialog so small that one function makes it, shows it and reads its answers.
+// A dialog that makes its usual controls in a line each, and can be put together by a function.
 #pragma once
 
 #include <algorithm>
 
+#include "foundation/graphics/ScreenMeasures.h"
 #include "ui/framework/DialogForms.h"
 
 class TQuestionForm : public TStdDlgForm {
@@ -23,15 +24,23 @@ class TQuestionForm : public TStdDlgForm {
     return Add<TRadioButton>(caption, checked);
   }
   TCheckBox* AddCheck(std::string_view caption, bool checked = false) { return Add<TCheckBox>(caption, checked); }
+  TButton* AddButton(std::string_view caption, std::function<void()> click) {
+    auto* button = new TButton(this);
+    button->SetCaption(caption);
+    const int text = MeasureCaption(button->Font, button->GetTextW()).cx;
+    button->SetSize(std::max(DlgButtons->ButtonWidth, text + ScaleDialogUnit(24)), DlgButtons->ButtonHeight);
+    button->OnClick = [click = std::move(click)](TComponent*) { click(); };
+    return button;
+  }
 
   using TStdDlgForm::Arrange;
   using TStdDlgForm::InGroup;
   using TStdDlgForm::Label;
 
  private:
-  template <class TButtonKind>
-  TButtonKind* Add(std::string_view caption, bool checked) {
-    auto* box = new TButtonKind(this);
+  template <class TBox>
+  TBox* Add(std::string_view caption, bool checked) {
+    auto* box = new TBox(this);
     box->SetCaption(caption);
     box->SetChecked(checked);
     return box;

@@ -1,63 +1,41 @@
 // The small questions of the table commands, of the font's scale and of the language.
-#include "foundation/graphics/ScreenMeasures.h"
+#include "commands/TableQuestions.h"
+#include "editing/TableEditing.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/OptionsHolder.h"
+#include "platform/Files.h"
 #include "ui/dialogs/Dialogs.h"
-#include "ui/framework/DialogForms.h"
+#include "ui/dialogs/ObjectDialogs.h"
+#include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
 
-constexpr int MaxColumns = 63, MaxRows = 16384;
-constexpr char16_t ParagraphSeparator = 0;
-
-class TQuestionForm : public TStdDlgForm {
- public:
-  explicit TQuestionForm(std::string_view title) { SetCaption(title); }
-
-  TUpDownEdit* AddNumber(int value, int min, int max, std::string_view unit = {}) {
-    auto* field = new TUpDownEdit(this);
-    field->SetSepDigits(0);
-    field->SetTailString(unit);
-    field->Increment = 1;
-    field->Min = min;
-    field->Max = max;
-    field->SetValue(std::clamp(value, min, max));
-    return field;
-  }
-  TRadioButton* AddChoice(std::string_view caption, bool checked = false) {
-    auto* choice = new TRadioButton(this);
-    choice->SetCaption(caption);
-    choice->SetChecked(checked);
-    return choice;
-  }
-
-  using TStdDlgForm::Arrange;
-  using TStdDlgForm::InGroup;
-  using TStdDlgForm::Label;
-};
+constexpr int MaxColumns = TRowFormat::MaxCells, MaxRows = 16384;
 
 // How the cells of a row are told apart in a text.
 class TSeparatorForm : public TQuestionForm {
  public:
-  TSeparatorForm(std::string_view title, char16_t separator) : TQuestionForm(title) {
+  using TQuestionForm::TQuestionForm;
+
+  TLayout AddSeparators(std::string_view title, char16_t separator) {
     tab_ = AddChoice("&Tabulations", separator == u'\t');
     paragraph_ = AddChoice("&Paragraphes", separator == ParagraphSeparator);
-    semicolon_ = AddChoice("Point-&virgules", separator == u';');
-    other_ = AddChoice("&Autre :", !tab_->GetChecked() && !paragraph_->GetChecked() && !semicolon_->GetChecked());
+    comma_ = AddChoice("&Virgules", separator == u',');
+    other_ = AddChoice("&Autre :", !tab_->GetChecked() && !paragraph_->GetChecked() && !comma_->GetChecked());
     character_ = new TEdit(this);
     character_->SetMaxLength(1);
     character_->SetWidth(ScaleDialogUnit(30));
-    character_->SetTextW(other_->GetChecked() ? std::u16string(1, separator) : u"-");
+    character_->SetTextW(other_->GetChecked() ? std::u16string(1, separator) : u";");
     character_->OnEnter = [this](TComponent*) { other_->SetChecked(true); };
-  }
-
-  TLayout Separators() {
-    return InGroup("Séparer le texte au niveau des",
-                   InGrid(2, {paragraph_, semicolon_, tab_, InRow({other_, character_})}));
+    tab_->OnClick = paragraph_->OnClick = comma_->OnClick = other_->OnClick =
+        character_->OnChange = [this](TComponent*) { SeparatorChanged(); };
+    return InGroup(title, InGrid(3, {paragraph_, comma_, Label(""), tab_, other_, character_}));
   }
 
   bool ValidateFields() override {
-    if (other_->GetChecked() && character_->GetTextW().empty()) {
+    if (other_ && other_->GetChecked() && character_->GetTextW().empty()) {
       character_->SetFocus();
       ShowWarning("Tapez le caractère qui sépare les cellules.");
       return false;
@@ -66,69 +44,131 @@ class TSeparatorForm : public TQuestionForm {
   }
 
   char16_t GetSeparator() const {
-    return tab_->GetChecked()         ? u'\t'
-           : paragraph_->GetChecked() ? ParagraphSeparator
-           : semicolon_->GetChecked() ? u';'
-                                      : character_->GetTextW()[0];
+    if (other_->GetChecked()) return character_->GetTextW()[0];
+    return tab_->GetChecked() ? u'\t' : comma_->GetChecked() ? u',' : ParagraphSeparator;
   }
 
+ protected:
+  virtual void SeparatorChanged() {}
+
  private:
-  TRadioButton *tab_, *paragraph_, *semicolon_, *other_;
+  TRadioButton *tab_, *paragraph_, *comma_, *other_ = nullptr;
   TEdit* character_;
 };
 
-}  // namespace
+class TInsTableForm : public TSeparatorForm {
+ public:
+  explicit TInsTableForm(const TNewTable& table)
+      : TSeparatorForm(table.Converts ? "Convertir le texte en tableau" : "Insérer un tableau"), table_(table) {
+    columns_ = AddNumber(table.Columns, 1, MaxColumns);
+    rows_ = AddNumber(table.Rows, 1, table.Converts ? INT32_MAX : MaxRows);
+    rows_->SetEnabled(!table.Converts);
+    TButton* defaults = AddButton("Propriétés par &défaut", [this] {
+      table_.EditDefaults = true;
+      ModalResult = mrYes;
+    });
+    defaults->SetEnabled(table.CanEditDefaults);
+    reset_ = AddButton("&Rétablir", [this] { ResetDefaults(); });
+    reset_->SetEnabled(GetFileInfo(GetDefaultTableTemplatePath()).Exists);
 
-bool AskTableSize(int& rows, int& columns) {
-  TQuestionForm form("Insérer un tableau");
-  auto* columnField = form.AddNumber(columns, 1, MaxColumns);
-  auto* rowField = form.AddNumber(rows, 1, MaxRows);
-  form.Arrange(
-      InGrid(2, {form.Label("Nombre de &colonnes :"), columnField, form.Label("Nombre de &lignes :"), rowField}));
+    std::vector<TLayout> groups{InGroup("Taille du tableau", InGrid(2, {Label("Nombre de &colonnes :"), columns_,
+                                                                        Label("Nombre de &lignes :"), rows_}))};
+    if (table.Converts) groups.push_back(AddSeparators("Séparer le texte au niveau des", table.Separator));
+    groups.push_back(InGroup("Aspect des nouveaux tableaux", InRow({defaults, reset_})));
+    Arrange(InColumn(std::move(groups)));
+    if (!table.Converts) return;
+    columns_->OnValChange = [this](TComponent*) { CountRows(); };
+    CountRows();
+  }
+
+  TNewTable GetTable() const {
+    TNewTable table = table_;
+    table.Rows = rows_->GetValue();
+    table.Columns = columns_->GetValue();
+    if (table.Converts) table.Separator = GetSeparator();
+    return table;
+  }
+
+ private:
+  void SeparatorChanged() override {
+    columns_->SetValue(table_.CountColumns(GetSeparator()));
+    CountRows();
+  }
+  void CountRows() { rows_->SetValue(table_.CountRows(GetSeparator(), std::max(1, columns_->GetValue()))); }
+  void ResetDefaults() {
+    const char* question = "Voulez-vous que les nouveaux tableaux reprennent leur aspect d'origine ?";
+    if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+    if (!DeleteToRecycleBin(GetDefaultTableTemplatePath()))
+      return ShowError("Le fichier \"Tableau par défaut.rtf\" n'a pas pu être supprimé.");
+    columns_->SetFocus();
+    reset_->SetEnabled(false);
+  }
+
+  TNewTable table_;
+  TUpDownEdit *columns_, *rows_;
+  TButton* reset_;
+};
+
+// first: the first of the two is chosen.
+bool AskEither(const char* title, const char* one, const char* other, bool& first) {
+  TQuestionForm form(title);
+  TRadioButton* choice = form.AddChoice(one, first);
+  form.Arrange(InColumn({choice, form.AddChoice(other, !first)}));
   if (form.ShowModal() != mrOk) return false;
-  rows = rowField->GetValue();
-  columns = columnField->GetValue();
+  first = choice->GetChecked();
   return true;
 }
 
-bool AskTextToTable(int& columns, char16_t& separator) {
-  TSeparatorForm form("Convertir le texte en tableau", separator);
-  auto* field = form.AddNumber(columns, 1, MaxColumns);
-  form.Arrange(InColumn({InRow({form.Label("Nombre de &colonnes :"), field}), form.Separators()}));
-  if (form.ShowModal() != mrOk) return false;
-  columns = field->GetValue();
-  separator = form.GetSeparator();
+}  // namespace
+
+bool AskNewTable(TNewTable& table) {
+  TInsTableForm form(table);
+  const TModalResult result = form.ShowModal();
+  if (result != mrOk && result != mrYes) return false;
+  table = form.GetTable();
   return true;
 }
 
 bool AskTableToText(char16_t& separator) {
-  TSeparatorForm form("Convertir le tableau en texte", separator);
-  form.Arrange(form.Separators());
+  TSeparatorForm form("Convertir le tableau en texte");
+  form.Arrange(form.AddSeparators("Séparer les cellules par des", separator));
   if (form.ShowModal() != mrOk) return false;
   separator = form.GetSeparator();
   return true;
 }
 
-bool AskSplitCells(int& columns, int& rows) {
-  TQuestionForm form("Fractionner les cellules");
-  auto* columnField = form.AddNumber(columns, 1, MaxColumns);
-  auto* rowField = form.AddNumber(rows, 1, MaxRows);
+bool AskSplitCells(int& columns, int& rows, int mostColumns) {
+  struct TSplitForm : TQuestionForm {
+    using TQuestionForm::TQuestionForm;
+    bool ValidateFields() override {
+      if (!TQuestionForm::ValidateFields()) return false;
+      if (Columns->GetValue() <= Most) return true;
+      ShowInfo(TooManyColumns);
+      Columns->SetFocus();
+      return false;
+    }
+    TUpDownEdit* Columns = nullptr;
+    int Most = 0;
+  } form("Fractionner les cellules");
+  form.Most = mostColumns;
+  form.Columns = form.AddNumber(columns, 1, MaxColumns);
+  auto* rowField = form.AddNumber(rows, 1, MaxColumns);
   form.Arrange(
-      InGrid(2, {form.Label("Nombre de &colonnes :"), columnField, form.Label("Nombre de &lignes :"), rowField}));
+      InGrid(2, {form.Label("Nombre de &colonnes :"), form.Columns, form.Label("Nombre de &lignes :"), rowField}));
   if (form.ShowModal() != mrOk) return false;
-  columns = columnField->GetValue();
+  columns = form.Columns->GetValue();
   rows = rowField->GetValue();
   return true;
 }
 
+bool AskInsertCells(bool& shiftDown) {
+  return AskEither("Insérer des cellules", "Décaler les cellules vers le &bas", "Décaler les cellules vers la &droite",
+                   shiftDown);
+}
+
 bool AskDeleteCells(bool& shiftLeft) {
-  TQuestionForm form("Supprimer les cellules");
-  auto* left = form.AddChoice("Décaler les cellules vers la &gauche", shiftLeft);
-  auto* up = form.AddChoice("Décaler les cellules vers le &haut", !shiftLeft);
-  form.Arrange(InColumn({left, up}));
-  if (form.ShowModal() != mrOk) return false;
-  shiftLeft = left->GetChecked();
-  return true;
+  return AskEither("Supprimer les cellules", "Décaler les cellules vers la &gauche",
+                   "Décaler les cellules vers le &haut", shiftLeft);
 }
 
 bool AskFontScale(int& percent) {

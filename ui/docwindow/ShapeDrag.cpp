@@ -223,7 +223,5 @@ void TDocForm::DropAnchor() {
   const TDocPos anchor{Doc.DraggedAnchorPar, 0};
   CancelMouse();
   if (anchor.Par < 0 || anchor.Par == Doc.SelectedShapes[0]->AnchorPar->GetIndex()) return;
-  std::vector<TShapePlace> places;
-  for (TShape* shape : Doc.SelectedShapes) places.push_back({shape, shape->Rect});
-  Doc.Do.PlaceShapes(places, &anchor);
+  Doc.Do.MoveShapeAnchors(TList<TShape*>(Doc.SelectedShapes), anchor);
 }

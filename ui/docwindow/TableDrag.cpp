@@ -255,22 +255,6 @@ void TDocForm::HitTableMarker(POINT point, THitInfo& hit) {
 }
 
 void TDocForm::InsertAtMarker(const THitInfo& hit) {
-  const TTable& table = Doc.GetTable(hit.Table->FirstPar);
-  const TTable::TRow* row = &table.Rows.back();
-  bool before = false;
-  int par = row->First;
-  if (hit.Marker.Kind == TTableInsertMarker::Row) {
-    for (const TTable::TRow& entry : table.Rows) {
-      if (entry.Row == hit.Marker.TableRow) par = entry.First, before = true;
-    }
-  } else {
-    row = &table.Rows.front();
-    const std::vector<int32_t> edges = GetEdges(*row->Row);
-    const int at = std::max(0, FindEdge(edges, hit.Marker.Edge));
-    before = at == 0;
-    par = table.Cells[static_cast<size_t>(row->FirstCell + std::max(0, at - 1))].First;
-  }
   Doc.TableInsertMarker = {};
-  Doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
-  hit.Marker.Kind == TTableInsertMarker::Row ? Doc.Do.InsertRows(before) : Doc.Do.InsertColumns(before);
+  Doc.Do.InsertAtTableMarker(hit.Table->FirstPar, hit.Marker);
 }

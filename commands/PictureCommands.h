@@ -1,0 +1,11 @@
+// What the commands of pictures and of horizontal rules share.
+#pragma once
+
+#include "foundation/containers/List.h"
+
+class TDoc;
+class TShape;
+
+// These and nothing else: those in the text as characters, floating ones as objects. With none, nothing happens.
+void SelectShapes(TDoc& doc, const TList<TShape*>& shapes);
+void DeleteShapes(TDoc& doc, const TList<TShape*>& shapes);

@@ -1,0 +1,14 @@
+// Preparing the properties that FormatShape is given.
+#pragma once
+
+#include "document/model/Shapes.h"
+
+// With all that follows from it: a shape that leaves the text or returns to it keeps its place and size, and text that
+// is to hug it gets its outline. behind: of the text, when that doesn't flow round it.
+void SetWrapKind(TShape& shape, TShapeProps& props, TWrapKind kind, bool behind = false);
+
+// The shape stays where it is, but is placed by something else from now on. origin: spPosRelH or spPosRelV.
+void SetPlacedBy(TShape& shape, TShapeProps& props, TShapeProp origin, int32_t value);
+
+// What every horizontal rule has.
+void InitHorizRuleProps(TShapeProps& props);

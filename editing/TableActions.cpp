@@ -1,0 +1,72 @@
+// The changes of tables as steps of the history.
+#include "editing/DocEditing.h"
+
+void TDocActions::InsertTable(int rows, int columns, const TTableTemplate* pattern) {
+  Run(daInsertTable, [&] { doc_.InsertTable(rows, columns, pattern ? *pattern : TTableTemplate()); });
+}
+
+void TDocActions::NextCell() {
+  if (doc_.NextCell(doc_.Caret.Par) || !doc_.IsInTable(doc_.Caret.Par)) return;
+  Run(daAppendRow, [&] { doc_.AppendTableRow(doc_.Caret.Par); });
+}
+
+void TDocActions::InsertRows(bool above) {
+  Run(above ? daInsertRowsAbove : daInsertRowsBelow, [&] { doc_.InsertRows(above); });
+}
+
+void TDocActions::InsertColumns(bool left) {
+  Run(left ? daInsertColumnsLeft : daInsertColumnsRight, [&] { doc_.InsertColumns(left); });
+}
+
+void TDocActions::InsertCells(bool shiftDown) {
+  Run(daInsertCells, [&] { doc_.InsertCells(shiftDown); });
+}
+
+void TDocActions::InsertAtTableMarker(int par, const TTableInsertMarker& marker) {
+  Run(daInsertAtTableMarker, [&] { doc_.InsertAtTableMarker(par, marker); });
+}
+
+void TDocActions::AlignJoinedTable(int par) {
+  Run(daAlignJoinedTable, [&] { doc_.AlignJoinedTable(par); });
+}
+
+void TDocActions::DeleteCells(TDeleteCells mode) {
+  Run(daDeleteCells, [&] { doc_.DeleteCells(mode); });
+}
+
+void TDocActions::FormatRows(int par, TRowFormats rows) {
+  Run(daFormatRows, [&] {
+    if (doc_.FormatTableRows(par, std::move(rows))) doc_.NormalizeTable(par);
+  });
+}
+
+void TDocActions::EqualizeRows() {
+  Run(daEqualizeRows, [&] { doc_.EqualizeRows(); });
+}
+
+void TDocActions::EqualizeColumns() {
+  Run(daEqualizeColumns, [&] { doc_.EqualizeColumns(); });
+}
+
+void TDocActions::MergeCells() {
+  Run(daMergeCells, [&] { doc_.MergeCells(); });
+}
+
+void TDocActions::SplitCells(int columns, int rows) {
+  Run(daSplitCells, [&] { doc_.SplitCells(columns, rows); });
+  if (!doc_.StateFlags[sfActionChanged] || !doc_.HasSelection() || !doc_.CanUndo()) return;
+  RunChained(doc_.UndoSteps.back()->Kind, [&] { EqualizeRows(); });
+  doc_.UndoKindOverride = -1;
+}
+
+void TDocActions::SplitTable() {
+  Run(daSplitTable, [&] { doc_.SplitTable(); });
+}
+
+void TDocActions::TableToText(char16_t separator) {
+  Run(daTableToText, [&] { doc_.TableToText(separator); });
+}
+
+void TDocActions::TextToTable(int columns, char16_t separator, const TTableTemplate* pattern) {
+  Run(daTextToTable, [&] { doc_.TextToTable(columns, separator, pattern ? *pattern : TTableTemplate()); });
+}

@@ -1,0 +1,222 @@
+// What is selected in a table, in terms of its grid; and the way from cell to cell with the Tab key.
+#include <algorithm>
+#include <set>
+
+#include "editing/DocEditing.h"
+
+namespace {
+
+const TTable::TCell& CellOf(const TTable& table, int cell) { return table.Cells[static_cast<size_t>(cell)]; }
+const TTableRow* RecordOf(const TTable& table, const TTable::TCell& cell) {
+  return table.Rows[static_cast<size_t>(cell.Row)].Row;
+}
+bool IsEndOfRow(const TTable& table, const TTable::TCell& cell) {
+  return !RecordOf(table, cell) || cell.Index >= RecordOf(table, cell)->CellCount();
+}
+int IndexAt(const TTable& table, int par) { return static_cast<int>(&table.CellAt(par) - table.Cells.data()); }
+
+// The cells that are shown of these, each with those that its merge hides.
+std::vector<int> WithMerges(const TTable& table, const std::vector<int>& cells) {
+  std::vector<int> all;
+  for (int c = cells.empty() ? INT_MAX : cells[0]; c < static_cast<int>(table.Cells.size()); c++) {
+    if (std::binary_search(cells.begin(), cells.end(), CellOf(table, c).Origin)) all.push_back(c);
+  }
+  return all;
+}
+
+// Cells that stand side by side in a row.
+struct TRun {
+  int Row, First, Last;
+};
+std::vector<TRun> GetRuns(const TTable& table, const std::vector<int>& cells) {
+  std::vector<TRun> runs;
+  for (const int c : cells) {
+    const TTable::TCell& cell = CellOf(table, c);
+    if (runs.empty() || runs.back().Row != cell.Row || runs.back().Last + 1 != cell.Index) {
+      runs.push_back({cell.Row, cell.Index, cell.Index});
+    }
+    runs.back().Last = cell.Index;
+  }
+  return runs;
+}
+int32_t EdgeOf(const TTable& table, const TRun& run, int index) {
+  return table.Rows[static_cast<size_t>(run.Row)].Row->CellLeft(index);
+}
+
+// One run in each row, and no row left out.
+bool FollowEachOther(const std::vector<TRun>& runs) {
+  return std::adjacent_find(runs.begin(), runs.end(),
+                            [](const TRun& a, const TRun& b) { return b.Row != a.Row + 1; }) == runs.end();
+}
+
+}  // namespace
+
+const TTable& TDocEditing::GetFittedTable(int par) {
+  const TTable& table = GetTable(par);
+  const auto unplaced = [](const TTable::TRow& row) { return row.Row && row.Row->AvailableWidth == 0; };
+  if (std::any_of(table.Rows.begin(), table.Rows.end(), unplaced) && !table.Edges) {
+    const int32_t known = table.Rows[0].Row ? table.Rows[0].Row->AvailableWidth : 0;
+    FitTableRowsToWidth(GetTableRows(par), known > 0 ? known : GetSection(par)->GetColumnExtent(0).Width);
+  }
+  return table;
+}
+
+// With the ends of the rows.
+std::vector<int> TDocEditing::GetTouchedCells() {
+  const TTable& table = GetTable(GetFirstSelectedPar());
+  if (table.Cells.empty()) return {};
+  if (!HasSelection()) return {IndexAt(table, Caret.Par)};
+  std::set<int> cells;
+  for (const TFragment& range : Selection) {
+    if (IsFragmentEmpty(range)) continue;
+    const int first = range.Start.Par + (range.Start.Offset >= GetParLength(range.Start.Par));
+    const int last = std::min(range.End.Par - (range.End.Offset == 0), table.Last);
+    if (first > last || last < table.First) continue;
+    for (int c = IndexAt(table, first), end = IndexAt(table, last); c <= end; c++) cells.insert(cells.end(), c);
+  }
+  return {cells.begin(), cells.end()};
+}
+
+std::vector<int> TDocEditing::GetSelectedRows() {
+  const TTable& table = GetTable(GetFirstSelectedPar());
+  std::vector<int> rows;
+  for (const int c : GetTouchedCells()) {
+    if (rows.empty() || rows.back() != CellOf(table, c).Row) rows.push_back(CellOf(table, c).Row);
+  }
+  return rows;
+}
+
+std::vector<int> TDocEditing::GetSelectedCells() {
+  const TTable& table = GetTable(GetFirstSelectedPar());
+  std::vector<int> cells = GetTouchedCells();
+  std::erase_if(cells, [&](int c) { return IsEndOfRow(table, CellOf(table, c)); });
+  return cells;
+}
+
+std::vector<TCellRef> TDocEditing::GetSelectedCellRefs() {
+  const TTable& table = GetTable(GetFirstSelectedPar());
+  std::vector<TCellRef> cells;
+  for (const int c : GetSelectedCells()) cells.push_back({CellOf(table, c).Row, CellOf(table, c).Index});
+  return cells;
+}
+
+std::vector<int> TDocEditing::GetColumnCells(int par, int32_t left, int32_t right) {
+  const TTable& table = GetFittedTable(par);
+  std::vector<int> cells;
+  for (int c = 0; c < static_cast<int>(table.Cells.size()); c++) {
+    const TTable::TCell& cell = CellOf(table, c);
+    if (IsEndOfRow(table, cell)) continue;
+    const TTableRow& row = *RecordOf(table, cell);
+    if (WidthDiff(row.CellRight(cell.Index), left) > 0 && WidthDiff(right, row.CellLeft(cell.Index)) > 0)
+      cells.push_back(c);
+  }
+  return cells;
+}
+
+TCompoundFragment TDocEditing::GetCellFragments(int par, const std::vector<int>& cells) {
+  const TTable& table = GetTable(par);
+  TCompoundFragment fragments;
+  for (const int c : cells) fragments.Gather(GetCellRange(CellOf(table, c).First));
+  return fragments;
+}
+
+TTableSelType TDocEditing::GetTableSelType() {
+  if (!IsSelectionInOneTable()) return tsCells;
+  const int par = GetFirstSelectedPar();
+  const TTable& table = GetFittedTable(par);
+  const std::vector<int> rows = GetSelectedRows(), cells = GetSelectedCells();
+  const TTableSelType whole = rows.size() == table.Rows.size() ? tsTable : tsRows;
+  if (!HasSelection()) return GetTableRow(par) && GetTableRow(par)->CellCount() == 1 ? whole : tsCells;
+  if (cells.empty()) return whole;
+  if (!IsCellBlockSelection(Selection)) return tsCells;
+
+  // What a merge hides counts as selected with its neighbours.
+  const auto isCovered = [&](int row) {
+    for (int c = table.Rows[static_cast<size_t>(row)].FirstCell; !IsEndOfRow(table, CellOf(table, c)); c++) {
+      if (!CellOf(table, c).Continuation && !std::binary_search(cells.begin(), cells.end(), c)) return false;
+    }
+    return true;
+  };
+  const auto isHidden = [&](int c) { return CellOf(table, c).Continuation; };
+  if (std::all_of(rows.begin(), rows.end(), isCovered)) return whole;
+
+  std::set<int> columns;
+  for (const TRun& run : GetRuns(table, cells)) {
+    if (run.Row != CellOf(table, cells[0]).Row) break;
+    for (const int c : GetColumnCells(par, EdgeOf(table, run, run.First), EdgeOf(table, run, run.Last + 1)))
+      columns.insert(c);
+  }
+  std::vector<int> shown = cells;
+  std::erase_if(shown, isHidden);
+  std::erase_if(columns, isHidden);
+  return std::equal(columns.begin(), columns.end(), shown.begin(), shown.end()) ? tsColumns : tsCells;
+}
+
+TMergeCellsInfo TDocEditing::CanMergeCells() {
+  if (!HasSelection() || !IsSelectionInOneTable()) return {TMergeCellsInfo::OneCell};
+  const TTable& table = GetFittedTable(GetFirstSelectedPar());
+  const std::vector<int> cells = GetSelectedCells();
+  if (cells.empty()) return {TMergeCellsInfo::OnlyRowEnds};
+  if (std::count_if(cells.begin(), cells.end(), [&](int c) { return !CellOf(table, c).Continuation; }) < 2) {
+    return {TMergeCellsInfo::OneCell};
+  }
+  const std::vector<TRun> runs = GetRuns(table, WithMerges(table, cells));
+  const int32_t left = EdgeOf(table, runs[0], runs[0].First), right = EdgeOf(table, runs[0], runs[0].Last + 1);
+  const bool flush = std::all_of(runs.begin(), runs.end(), [&](const TRun& run) {
+    return EdgeOf(table, run, run.First) == left && EdgeOf(table, run, run.Last + 1) == right;
+  });
+  if (!flush || !FollowEachOther(runs)) return {TMergeCellsInfo::NoRectangle};
+  return {TMergeCellsInfo::Possible, runs[0].Row, runs.back().Row, left, right};
+}
+
+std::vector<int> TDocEditing::GetEqualizableBlock() {
+  if (!IsCellBlockSelection(Selection)) return {};
+  const TTable& table = GetFittedTable(GetFirstSelectedPar());
+  const std::vector<int> selected = GetSelectedCells();
+  // A hidden cell at the top belongs to a merge that begins outside.
+  std::vector<int> cells = WithMerges(table, selected);
+  if (!std::includes(cells.begin(), cells.end(), selected.begin(), selected.end())) return {};
+  const std::vector<TRun> runs = GetRuns(table, cells);
+  const auto several = [](const TRun& run) { return run.Last > run.First; };
+  if (!FollowEachOther(runs) || std::none_of(runs.begin(), runs.end(), several)) return {};
+  if (std::none_of(cells.begin(), cells.end(), [&](int c) { return CellOf(table, c).Continuation; })) return cells;
+
+  const auto edges = [&](const TRun& run) {
+    std::vector<int32_t> all;
+    for (int i = run.First; i <= run.Last + 1; i++) all.push_back(EdgeOf(table, run, i));
+    return all;
+  };
+  const auto likeFirst = [&](const TRun& run) { return edges(run) == edges(runs[0]); };
+  return std::all_of(runs.begin(), runs.end(), likeFirst) ? cells : std::vector<int>();
+}
+
+// --- Tab and Shift+Tab. The way leads through every row of a merged cell, whose text is selected each time.
+
+bool TDocEditing::SelectNeighbourCell(int par, int step) {
+  const TTable& table = GetTable(par);
+  const int count = static_cast<int>(table.Cells.size());
+  if (count == 0) return false;
+  int at = IndexAt(table, par);
+  if (RememberedCell == CellOf(table, at).First) {
+    for (int c = at; c < count && CellOf(table, c).Row <= passedRow_; c++) {
+      if (CellOf(table, c).Row != passedRow_ || CellOf(table, c).Origin != at) continue;
+      at = c;
+      break;
+    }
+  }
+  do {
+    at += step;
+    if (at < 0 || at >= count) return false;
+  } while (IsEndOfRow(table, CellOf(table, at)));
+
+  const int row = CellOf(table, at).Row;
+  const TTable::TCell shown = CellOf(table, CellOf(table, at).Origin);
+  const TFlagScope quiet(*this, {sfNoSelectionRepaint});
+  Select(shown.First, 0, shown.Last, GetParLength(shown.Last) - 1, slNoUpdate);
+  SetCaretAt(shown.First, 0);
+  RememberedCell = shown.First;
+  passedRow_ = row;
+  ScrollCaretIntoView(spWithContext);
+  Repaint();
+  return true;
+}

@@ -1,0 +1,337 @@
+// New tables, empty or made of text, and tables that become text again.
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "foundation/managers/Tabs.h"
+
+namespace {
+
+constexpr int32_t SidePadding = 108, LineWidth = 10;  // twips
+
+TParFormat CellFormat(TParFormat format) {
+  for (const TParProp prop : {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppCollapsed}) format.Set(prop, 0);
+  format.Set(ppInTable, 1);
+  return format;
+}
+
+// The first of a template stands for the first, its last for the last, and the last but one for all that are left.
+size_t Pick(size_t available, int index, int count) {
+  const int last = static_cast<int>(available) - 1;
+  return static_cast<size_t>(index == 0 ? 0 : index == count - 1 ? last : std::max(0, std::min(index, last - 1)));
+}
+
+// Null when the template has none.
+const TTableTemplate::TRow* PickRow(const TTableTemplate& pattern, int index, int rows) {
+  if (pattern.Rows.empty()) return nullptr;
+  const TTableTemplate::TRow& row = pattern.Rows[Pick(pattern.Rows.size(), index, rows)];
+  return row.Cells.empty() || row.Format.Cells.empty() ? nullptr : &row;
+}
+
+// The layout spreads its cells over the width of the text.
+TRowFormat NewRow(const TTableTemplate& pattern, int index, int rows, int columns) {
+  TRowFormat row;
+  row.PreferredWidth = FullTableWidth;
+  row.CellPadding = {SidePadding, 0, SidePadding, 0};
+  row.Cells.resize(static_cast<size_t>(columns));
+  for (TTableCell& cell : row.Cells) cell.Borders.fill({LineWidth, bsSingle, AutoColor, 0});
+  const TTableTemplate::TRow* picked = PickRow(pattern, index, rows);
+  if (!picked) return row;
+
+  const TRowFormat &first = pattern.Rows[0].Format, &own = picked->Format;
+  row.Alignment = first.Alignment;
+  row.LeftEdge = first.LeftEdge;
+  row.PreferredWidth = first.PreferredWidth;
+  row.Height = own.Height;
+  row.CellPadding = own.CellPadding;
+  row.KeepTogether = own.KeepTogether;
+  row.HeaderRow = own.HeaderRow;
+  for (int c = 0; c < columns; c++) {
+    TTableCell& cell = row.Cells[static_cast<size_t>(c)];
+    const TTableCell& like = own.Cells[Pick(own.Cells.size(), c, columns)];
+    cell.Padding = like.Padding;
+    cell.VertAlign = like.VertAlign;
+    cell.Borders = like.Borders;
+    cell.Shading = like.Shading;
+  }
+  return row;
+}
+
+// What belongs to the document, or to the place in it, is not taken from a template.
+void TakeTextFormats(const std::pair<TParFormat, TCharFormat>& pattern, TParFormat& parFormat,
+                     TCharFormat& charFormat) {
+  auto [par, chars] = pattern;
+  for (const TParProp prop : {ppPageBreakBefore, ppStyle, ppOutlineLevel, ppList, ppListLevel, ppCollapsed})
+    par.Set(prop, Unset);
+  for (const TCharProp prop : {cpFont, cpSize, cpCharStyle, cpLanguage}) chars[prop] = Unset;
+  OverrideParProps(parFormat, par);
+  OverrideCharProps(charFormat, chars);
+}
+
+TRowFormat RowLikeNeighbour(TRowFormat row, int columns) {
+  for (TTableCell& cell : row.Cells) cell.VMerged = cell.VMergeFirst = false;
+  if (row.CellCount() == columns) return row;
+  const int32_t width = row.Cells.back().RightEdge - row.LeftEdge;
+  row.Cells.resize(static_cast<size_t>(columns), TTableCell(row.Cells.back()));
+  for (int c = 0; c < columns; c++)
+    row.Cells[static_cast<size_t>(c)].RightEdge = row.LeftEdge + MulDiv(width, c + 1, columns);
+  return row;
+}
+
+// The text between two positions, with its formats and the marks that stand in it and at its ends.
+TContent Slice(TPar& par, int32_t from, int32_t to) {
+  TContent content;
+  content.AddFormat(par.GetPlainFormat(from + 1), DefaultCharFormat());
+  const int32_t unit = from == 0 ? 0 : par.CharEndUnit(from - 1);
+  const int32_t end = to >= par.Length() ? par.Content.UnitCount() : par.CharToUnit(to);
+  content.Add(par.Content.Copy(unit, end - unit));
+  return content;
+}
+
+// A cell can't go on in another column or on another page.
+void MakeLineBreaks(TContent& content) {
+  for (const TContentItem& item : content) {
+    if (item.IsTag(tkChar) && (item.Value == scPageBreak || item.Value == scColumnBreak))
+      content.SetValue(item.Unit, scLineBreak);
+  }
+}
+
+// The cells that a paragraph gives, at most so many. The last one ends with the paragraph's mark, the others with none.
+std::vector<TContent> CutAtSeparators(TPar& par, char16_t separator, int most) {
+  std::vector<TContent> cells;
+  const std::u16string text = par.GetText();
+  int32_t from = 0;
+  for (int32_t at = 0; at + 1 < par.Length() && static_cast<int>(cells.size()) + 1 < most; at++) {
+    if (!IsCellSeparator(text[static_cast<size_t>(at)], separator)) continue;
+    cells.push_back(Slice(par, from, at));
+    from = at + 1;
+  }
+  TContent& last = cells.emplace_back(Slice(par, from, par.Length()));
+  for (int32_t unit = 0; separator == u'\t' && unit < last.UnitCount();) {
+    const TContentItem item = last.ItemAt(unit);
+    if (item.IsTag(tkChar) && item.Value == scTab) {
+      last.Delete(unit, TContent::TagUnits);
+    } else {
+      unit = item.Length() == 0 ? item.EndUnit() : last.UnitCount();
+    }
+  }
+  return cells;
+}
+
+// The next paragraph goes on in this one, behind a separator in the place of its mark.
+void Join(TPar& par, char16_t separator, const TContent& next) {
+  par.Content.Delete(par.CharToUnit(par.Length() - 1), TContent::TagUnits);
+  par.Content.AddText({&separator, 1});
+  TCharFormat current = DefaultCharFormat();
+  for (const TContentItem& item : par.Content) {
+    if (item.IsProp()) current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+  }
+  par.Content.AddFormat(DefaultCharFormat(), current);
+  par.Content.Add(next);
+  par.ContentChanged();
+}
+
+int32_t TabsAtCellEdges(const TRowFormat& row) {
+  constexpr int32_t FirstPossibleStop = 15;
+  TTabTable stops;
+  for (const TTableCell& cell : row.Cells) {
+    if (cell.RightEdge >= FirstPossibleStop) stops.AddStop(cell.RightEdge);
+  }
+  return TabManager->AddTable(stops);
+}
+
+}  // namespace
+
+bool IsCellSeparator(char16_t character, char16_t separator) {
+  const auto plain = [](char16_t c) {
+    constexpr char16_t dashes[] = {scNoBreakHyphen, scOptionalHyphen, 0x2010, 0x2011, 0x2013, 0x2014, 0x2015};
+    return std::find(std::begin(dashes), std::end(dashes), c) != std::end(dashes) ? u'-' : c;
+  };
+  return separator != ParagraphSeparator && plain(character) == plain(separator);
+}
+
+// --- Paragraphs that are not in the document yet
+
+TPar* TDocEditing::AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
+                              TTableRow* rowEnd) {
+  TPar* par = pars.Add(std::make_unique<TPar>(*this));
+  par->Content.AddFormat(charFormat, DefaultCharFormat());
+  rowEnd ? par->Content.AddTag(tkRowEnd, rowEnd->Handle()) : par->Content.AddTag(tkCellEnd);
+  par->Format = format;
+  par->Format.Set(ppCollapsed, 0);
+  return par;
+}
+
+TParList TDocEditing::CopyPars(int first, int last) {
+  TParList pars;
+  for (int p = first; p <= last; p++) {
+    TPar* copy = pars.Add(std::make_unique<TPar>(*this));
+    copy->Content = Pars[p]->Content;
+    copy->Format = Pars[p]->Format;
+  }
+  return pars;
+}
+
+// The mark at the end of a paragraph becomes another one.
+void TDocEditing::SetEndMark(TPar& par, int kind, uint32_t value) {
+  for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
+    const TContentItem item = par.Content.ItemBefore(unit);
+    if (item.Length() == 1) {
+      par.Content.Delete(item.Unit, TContent::TagUnits);
+      par.Content.InsertTag(item.Unit, kind, value);
+      par.ContentChanged();
+      return;
+    }
+    unit = item.Unit;
+  }
+}
+
+void TDocEditing::InsertParMark(const TDocPos& pos) {
+  UpdateInsertFormat(pos, true);
+  InsertText(u"\r", pos);
+}
+
+// --- Making tables
+
+void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& pattern) {
+  TDocPos pos = HasSelection() ? Selection.Last().End : Caret;
+  if (pos.Offset >= GetParLength(pos.Par) || IsRowEnd(pos.Par)) {
+    pos = GetAreaEnd(pos.Par) == pos.Par ? TDocPos{pos.Par, GetParLength(pos.Par) - 1} : TDocPos{pos.Par + 1, 0};
+  }
+  if (IsInTable(pos.Par) || rows < 1) return;  // tables don't hold tables
+  columns = std::clamp(columns, 1, TRowFormat::MaxCells);
+  UpdateInsertFormat(pos);
+  const TCharFormat placeFormat = InsertFormat;
+  // A table begins a paragraph of its own, apart from a table above.
+  if (pos.Offset > 0 || (pos.Par > 0 && IsInTable(pos.Par - 1))) {
+    InsertParMark(pos);
+    pos = {pos.Par + 1, 0};
+  }
+
+  TTextBlock block;
+  for (int r = 0; r < rows; r++) {
+    const TTableTemplate::TRow* like = PickRow(pattern, r, rows);
+    for (int c = 0; c < columns; c++) {
+      TParFormat parFormat = CellFormat(Pars[pos.Par]->Format);
+      TCharFormat charFormat = placeFormat;
+      if (like) TakeTextFormats(like->Cells[Pick(like->Cells.size(), c, columns)], parFormat, charFormat);
+      block.Tail.AddFormat(charFormat, DefaultCharFormat());
+      block.EndPar(tkCellEnd, 0, parFormat);
+    }
+    const TTableRow* row = TableRows.Add(std::make_unique<TTableRow>(NewRow(pattern, r, rows, columns)));
+    block.EndPar(tkRowEnd, row->Handle(), CellParFormat());
+  }
+  InsertBlock(std::move(block), pos, ifOwnEndFormat);
+  GetFittedTable(pos.Par);
+  Caret = GetPostActions().Caret = {pos.Par, 0};
+  GetPostActions().Selection.Reset();
+}
+
+// The selected text gets paragraphs of its own, in one section, with an ordinary one behind them.
+TFragment TDocEditing::IsolateTextForTable(TFragment range) {
+  TDocPos &start = range.Start, &end = range.End;
+  if (end.Offset == 0 && end.Par > start.Par) end = GetParEndPos(end.Par - 1);
+  const int32_t mark = GetParLength(end.Par) - 1;
+  if (end.Offset < mark || GetAreaEnd(end.Par) == end.Par) InsertParMark({end.Par, std::min(end.Offset, mark)});
+  if (start.Offset > 0) {
+    InsertParMark(start);
+    start = {start.Par + 1, 0};
+    end.Par++;
+  }
+  for (int par = end.Par; par >= start.Par; par--) {
+    if (TSection* ended = Pars[par]->GetSectionBreak()) JoinSections(*ended, *GetSection(par + 1));
+  }
+  return range;
+}
+
+void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTemplate& pattern) {
+  const TFragment selected = NewSelectionFragment()[0];
+  if (selected.End.Par > GetAreaEnd(selected.Start.Par)) return;
+  for (int par = selected.Start.Par; par <= selected.End.Par; par++) {
+    if (IsInTable(par)) return;
+  }
+  columns = std::clamp(columns, 1, TRowFormat::MaxCells);
+  const TFlagScope ownLanguage(*this, {sfKeepLanguage});
+  const TFragment range = IsolateTextForTable(selected);
+  const int first = range.Start.Par, last = range.End.Par;
+  const int neighbour = first > 0 && IsInTable(first - 1) ? first - 1 : last + 1;
+  GetFittedTable(neighbour);
+  const TTableRow* like = GetTableRow(neighbour);
+
+  const int parsInRow = separator == ParagraphSeparator ? columns : 1, rows = (last - first) / parsInRow + 1;
+  TParList pars;
+  for (int r = 0; r < rows; r++) {
+    const int rowStart = pars.Count();
+    for (int par = first + r * parsInRow; par <= last && par < first + (r + 1) * parsInRow; par++) {
+      for (TContent& content : CutAtSeparators(*Pars[par], separator, columns)) {
+        TPar& cell = *pars.Add(std::make_unique<TPar>(*this));
+        cell.Format = CellFormat(Pars[par]->Format);
+        cell.Content = std::move(content);
+        MakeLineBreaks(cell.Content);
+        cell.EndsWithMark(scParEnd) ? SetEndMark(cell, tkCellEnd, 0) : cell.Content.AddTag(tkCellEnd);
+      }
+    }
+    TPar& lastCell = *pars.Last();
+    while (pars.Count() - rowStart < columns)
+      AddCellPar(pars, lastCell.Format, lastCell.GetPlainFormat(lastCell.Length()));
+    const TRowFormat format = like ? RowLikeNeighbour(*like, columns) : NewRow(pattern, r, rows, columns);
+    AddCellPar(pars, CellParFormat(), DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(format)));
+  }
+  const int end = first + pars.Count() - 1;
+  ReplaceWithCopies(first, last, std::move(pars));
+  for (int par = end; par >= first; par--) RemoveInvalidDropCaps(par, par);
+  NormalizeTable(first);
+  Caret = GetPostActions().Caret = {GetTable(first).First, 0};
+  GetPostActions().Selection = GetTableRange(first);
+}
+
+// --- Back to text
+
+TParList TDocEditing::RowToText(const TTable::TRow& row, char16_t separator) {
+  TParList pars;
+  for (int p = row.First; p < row.Last; p++) {
+    if (separator != ParagraphSeparator && p > row.First && Pars[p - 1]->EndsWithMark(scCellEnd)) {
+      Join(*pars.Last(), separator, Pars[p]->Content);
+    } else {
+      pars.InsertList(pars.Count(), CopyPars(p, p));
+    }
+  }
+  for (int i = 0; i < pars.Count(); i++) {
+    if (pars[i]->EndsWithMark(scCellEnd)) SetEndMark(*pars[i], tkChar, scParEnd);
+    pars[i]->Format.Set(ppInTable, 0);
+    if (separator == u'\t' && row.Row) pars[i]->Format.Set(ppTabs, TabsAtCellEdges(*row.Row));
+  }
+  for (const TContentItem& item : Pars[row.Last]->Content) {
+    if (item.IsField() && pars.Count() > 0) pars.Last()->Content.AddTag(item.Kind, item.Value);
+  }
+  return pars;
+}
+
+void TDocEditing::TableToText(char16_t separator) {
+  const TTable table = GetFittedTable(GetFirstSelectedPar());
+  if (table.Rows.empty()) return;
+  const std::vector<int> selected = GetSelectedRows();
+  const bool all = !HasSelection() || GetTableSelType() != tsRows;
+  const int firstRow = all ? 0 : selected.front(),
+            lastRow = all ? static_cast<int>(table.Rows.size()) - 1 : selected.back();
+  const int first = table.Rows[static_cast<size_t>(firstRow)].First;
+  TParList pars;
+  for (int r = firstRow; r <= lastRow; r++) {
+    const TTable::TRow& row = table.Rows[static_cast<size_t>(r)];
+    const bool converted = all || std::binary_search(selected.begin(), selected.end(), r);
+    pars.InsertList(pars.Count(), converted ? RowToText(row, separator) : CopyPars(row.First, row.Last));
+  }
+  const int count = pars.Count();
+  ReplaceWithCopies(first, table.Rows[static_cast<size_t>(lastRow)].Last, std::move(pars));
+
+  // What is left of the table may have lost the beginnings or the ends of merges.
+  int shift = 0, gone = 0;  // paragraphs that went with hidden rows: before the text, and inside it
+  for (int par = std::min(first + count, Pars.Count() - 1); par >= std::max(first - 1, 0); par--) {
+    if (!IsInTable(par)) continue;
+    par = GetTable(par).First;
+    const int before = Pars.Count();
+    NormalizeTable(par);
+    if (par < first + count) (par < first ? shift : gone) += before - Pars.Count();
+  }
+  Caret = GetPostActions().Caret = {first - shift, 0};
+  GetPostActions().Selection = TFragment{Caret, GetParEndPos(Caret.Par + count - gone - 1)};
+}

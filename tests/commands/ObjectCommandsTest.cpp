@@ -1,0 +1,102 @@
+// The commands of tables, pictures and horizontal rules: why they are disabled, and what they remember.
+#include "commands/NewTables.h"
+#include "foundation/settings/Options.h"
+#include "foundation/settings/OptionsHolder.h"
+#include "foundation/text/CommandTexts.h"
+#include "tests/commands/CommandWindow.h"
+
+namespace {
+
+TDisabledReason ReasonOf(int id) {
+  if (IsCommandEnabled(id)) return Enabled;
+  const auto found = std::find(std::begin(DisabledReasons), std::end(DisabledReasons), GetDisabledReasonText());
+  return TDisabledReason(found - std::begin(DisabledReasons));
+}
+
+void SelectPars(TDoc& doc, std::initializer_list<int> pars) {
+  doc.SetCaretAt(*pars.begin(), 0, INT32_MAX, cfClearSelection);
+  for (const int par : pars) doc.Selection.Gather(doc.GetParRange(par));
+  doc.SelectionChanged();
+}
+
+}  // namespace
+
+TEST_F(CommandTest, TableCommandsSayWhyNot) {
+  TDocBuilder(Doc).Row({u"a", u"b"}).Row({u"c", u"d"}).Row({u"e", u"f", u"g"}).Par();
+  Open();
+  AnswerDialogs();
+  SelectPars(Doc, {0, 6});
+  EXPECT_EQ(ReasonOf(16155), drRowsApart);
+  EXPECT_EQ(ReasonOf(16156), drNoColumnBlock);
+  EXPECT_EQ(ReasonOf(16110), drCannotMerge);
+  EXPECT_EQ(ReasonOf(16190), drNotFirstRows);
+  SelectPars(Doc, {2});
+  EXPECT_EQ(ReasonOf(16110), drOnlyRowEnds);
+  EXPECT_EQ(ReasonOf(16111), drOnlyRowEnds);
+  SelectPars(Doc, {0, 3});
+  ASSERT_TRUE(ExecuteCommand(16110));
+  Doc.ClearSelection();
+  EXPECT_EQ(ReasonOf(16156), drOtherCellCounts);
+
+  // The merge that begins in a header row takes the next row along.
+  ASSERT_TRUE(ExecuteCommand(16190));
+  EXPECT_TRUE(Doc.GetTableRows(0)[1]->HeaderRow);
+  ASSERT_TRUE(ExecuteCommand(16190));
+  EXPECT_FALSE(Doc.GetTableRows(0)[0]->HeaderRow || Doc.GetTableRows(0)[1]->HeaderRow);
+}
+
+TEST_F(CommandTest, NewTablesLookLikeTheDefaultOne) {
+  TDocBuilder(Doc).Par(u"a;b").Par(u"c;d").Par();
+  Open();
+  TDoc pattern;
+  pattern.LoadBytes("{\\rtf1\\trowd\\trrh777\\cellx900\\intbl\\cell\\row\\pard\\par}");
+  pattern.FileName = GetDefaultTableTemplatePath();
+  Docs.Add(&pattern);
+  int asked = 0;
+  CommandHost.AskNewTable = [&](TNewTable&) { return ++asked; };
+  SelectPars(Doc, {0, 2});
+  ExecuteCommand(15900);
+  EXPECT_EQ(asked, 0);
+
+  SelectPars(Doc, {0, 1});
+  ExecuteCommand(15900);
+  ASSERT_EQ(Doc.GetTableRows(0).Count(), 2);
+  EXPECT_EQ(Doc.GetTableRow(0)->CellCount(), 2);
+  EXPECT_EQ(Doc.GetTableRow(0)->Height, 777);
+  Docs.Remove(&pattern);
+}
+
+TEST_F(CommandTest, PicturesStaySelectedWhileTheyChange) {
+  TShape* picture = Doc.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
+  TDocBuilder(Doc).Text(u"Une ").Tag(tkShape, picture->Handle()).Par(u" image.");
+  Open();
+  Doc.Select(0, 0, 0, 7);
+  const TCompoundFragment selection = Doc.Selection;
+  ASSERT_TRUE(ExecuteCommand(15046));
+  EXPECT_EQ(Doc.Selection, selection);
+  EXPECT_EQ(ReasonOf(15090), drInlinePicture);
+  EXPECT_EQ(ReasonOf(15089), drNoWrapPoints);
+
+  ASSERT_TRUE(ExecuteCommand(15088));
+  EXPECT_EQ(picture->Props.WrapKind, wkTight);
+  EXPECT_EQ(Doc.WrapEditingShape, picture);
+  ASSERT_TRUE(ExecuteCommand(15096));
+  EXPECT_EQ(GetCheckState(15095), csOff);
+  ASSERT_TRUE(ExecuteCommand(15052));
+  EXPECT_EQ(ReasonOf(15052), drFewColors);
+  ASSERT_TRUE(ExecuteCommand(15047));
+  EXPECT_EQ(DumpPar(*Doc.Pars[0]), "Une  image.¶");
+}
+
+TEST_F(CommandTest, ARuleGetsAParagraphOfItsOwn) {
+  TDocBuilder(Doc).Par(u"ab");
+  Open();
+  AnswerDialogs();
+  Doc.SetCaretAt(0, 1);
+  ASSERT_TRUE(ExecuteCommand(3590));
+  EXPECT_EQ(DumpDocument(Doc), "a¶\n{shape}¶\nb¶\n");
+  EXPECT_EQ(Doc.GetShapeAt({1, 0})->Props.GetProp(spRuleHeight), 90);
+  Doc.SelectStory();
+  ASSERT_TRUE(ExecuteCommand(15120));
+  EXPECT_EQ(DumpDocument(Doc), "a¶\n¶\nb¶\n");
+}

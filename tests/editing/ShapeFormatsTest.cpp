@@ -1,0 +1,89 @@
+// Pictures leave the text and return to it, move, and cover each other.
+#include "editing/ShapeFormats.h"
+
+#include <gtest/gtest.h>
+
+#include "editing/DocEditing.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+struct ShapeFormats : testing::Test {
+  ShapeFormats() { Doc.StateFlags.set(sfOffscreen); }
+  void Wrap(TShape* shape, TWrapKind kind) {
+    TShapeProps props = shape->Props;
+    SetWrapKind(*shape, props, kind);
+    Doc.Do.FormatShapes({{shape, props}});
+    Doc.PaginateAll();
+  }
+  TDocEditing Doc;
+  TDocBuilder Builder{Doc};
+};
+
+}  // namespace
+
+TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
+  TShape* shape = Builder.Par(u"avant").Text(u"ab").Shape(1440, 1440);
+  Builder.Par(u"cd");
+  TDocBuilder header(Doc, stHeadersFooters);
+  header.FloatingShape(100, 100, wkSquare, {0, 0, 100, 100})->Props.ZOrder = 7;
+  header.Par();
+  Doc.PaginateAll();
+  const int32_t left = Doc.GetCaretPageSetup().Left + Doc.Pars[1]->Lines[0]->GetTwipsX(2);
+
+  Wrap(shape, wkSquare);
+  EXPECT_EQ(DumpPar(*Doc.Pars[1]), "ab{shape anchor}{/shape anchor}cd¶");
+  EXPECT_EQ(shape->Rect.left, left);
+  EXPECT_EQ(shape->Props.ZOrder, 0);
+  EXPECT_TRUE(Doc.SelectedShapes.Contains(shape) && !Doc.HasSelection());
+
+  const RECT place = shape->Rect;
+  TShapeProps props = shape->Props;
+  SetPlacedBy(*shape, props, spPosRelV, 1);
+  Doc.Do.FormatShapes({{shape, props}});
+  Doc.PaginateAll();
+  EXPECT_EQ(shape->Rect, place);
+  Doc.Do.MoveShapeAnchors({shape}, {0, 1});
+  Doc.PaginateAll();
+  EXPECT_EQ(shape->Rect, place);
+
+  Wrap(shape, wkInline);
+  EXPECT_EQ(DumpPar(*Doc.Pars[0]), "a{shape}vant¶");
+  EXPECT_EQ(Doc.Selection, TCompoundFragment(MakeCharFragment(0, 1)));
+  Doc.UndoAll();
+  EXPECT_EQ(DumpPar(*Doc.Pars[1]), "ab{shape}cd¶");
+}
+
+TEST_F(ShapeFormats, InANoteItStaysInTheText) {
+  Builder.Note(u"note").Par();
+  TDocBuilder note(Doc, stFootnotes);
+  TShape* shape = note.Shape(500, 500);
+  note.Par();
+  Doc.PaginateAll();
+  Wrap(shape, wkSquare);
+  EXPECT_TRUE(shape->IsInline());
+}
+
+TEST_F(ShapeFormats, Restacking) {
+  TList<TShape*> shapes;
+  for (int i = 0; i < 4; i++) {
+    shapes.Add(Builder.FloatingShape(500, 500, wkNone, {0, 0, 500, 500}));
+    shapes[i]->Props.ZOrder = i;
+  }
+  shapes[1]->Props.SetProp(spBehindDocument, 1);
+  Builder.Par(u"texte");
+  Doc.PaginateAll();
+  const std::tuple<TList<TShape*>, TRestack, const char*> cases[] = {
+      {{shapes[0]}, rsForward, "2013"},  // past the next one on its side of the text
+      {{shapes[2], shapes[3]}, rsBackward, "2301"},
+      {{shapes[0], shapes[2]}, rsToFront, "2031"},
+      {{shapes[3]}, rsToBack, "1230"},
+  };
+  for (const auto& [chosen, how, expected] : cases) {
+    Doc.Do.RestackShapes(chosen, how);
+    std::string orders;
+    for (const TShape* shape : shapes) orders += std::to_string(shape->Props.ZOrder);
+    EXPECT_EQ(orders, expected);
+    Doc.Undo();
+  }
+}

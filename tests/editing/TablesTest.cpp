@@ -1,0 +1,400 @@
+// Tables are made, changed and taken apart; each change is undone and redone exactly.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "editing/DocEditing.h"
+#include "editing/TableProps.h"
+#include "foundation/core/Host.h"
+#include "foundation/managers/Tabs.h"
+#include "tests/editing/TestDoc.h"
+
+namespace {
+
+std::vector<std::string> Cut(const std::string& text, char separator) {
+  std::vector<std::string> parts(1);
+  for (const char c : text) c == separator ? void(parts.emplace_back()) : parts.back().push_back(c);
+  return parts;
+}
+
+// Written as "a|b,c/d|^/end.": "/" ends a row, "|" a cell, "," a paragraph in a cell; "^" continues the cell above,
+// and what ends with "." is an ordinary paragraph. A cell is 1000 twips wide, unless ":width" follows its text.
+struct TTableDoc : TTestDoc {
+  explicit TTableDoc(const std::string& sketch) {
+    TDocBuilder builder(*this);
+    TTableRow* above = nullptr;
+    for (const std::string& line : Cut(sketch + "/.", '/')) {
+      if (line.ends_with('.')) {
+        builder.Par(Utf8ToWide(line.substr(0, line.size() - 1)));
+        continue;
+      }
+      TTableRow* row = TableRows.Add(std::make_unique<TTableRow>());
+      for (const std::string& cell : Cut(line, '|')) {
+        const std::vector<std::string> parts = Cut(cell, ':');
+        const int32_t right = row->CellLeft(row->CellCount()) + (parts.size() > 1 ? std::stoi(parts[1]) : 1000);
+        row->Cells.push_back({.RightEdge = right, .VMerged = parts[0] == "^"});
+        if (parts[0] == "^") {
+          TTableCell& top = above->Cells[static_cast<size_t>(above->FindColumn(right))];
+          if (!top.VMerged) top.VMerged = top.VMergeFirst = true;
+        }
+        const std::vector<std::string> pars = Cut(parts[0] == "^" ? "" : parts[0], ',');
+        for (size_t i = 0; i + 1 < pars.size(); i++) builder.Par(Utf8ToWide(pars[i]), {{ppInTable, 1}});
+        builder.Text(Utf8ToWide(pars.back())).Tag(tkCellEnd).Close({{ppInTable, 1}});
+      }
+      builder.Tag(tkRowEnd, row->Handle()).Close({{ppInTable, 1}});
+      above = row;
+    }
+    StructureChanged();
+  }
+
+  std::string Sketch() {
+    std::string text;
+    for (int par = 0; par < GetStoryEnd(stMainText); par++) {
+      const std::u16string own = Pars[par]->GetText();
+      text += IsVMergeContinuation(par) ? "^" : "";
+      text += WideToUtf8(own.substr(0, own.size() - 1));
+      int32_t left = 0, right = 0;
+      if (own.back() == scCellEnd && GetCellExtent(par, left, right) && right - left != 1000)
+        text += ":" + std::to_string(right - left);
+      text += own.back() == scRowEnd   ? "/"
+              : !IsInTable(par)        ? "./"
+              : own.back() == scParEnd ? ","
+              : IsRowEnd(par + 1)      ? ""
+                                       : "|";
+    }
+    return text.substr(0, text.size() - 1);
+  }
+
+  // Two digits for each cell, its row and its place in it; one cell without a "*" only gets the caret.
+  void Choose(const std::string& cells) {
+    int first = 0;
+    while (!IsInTable(first)) first++;
+    TCompoundFragment chosen;
+    for (const std::string& cell : Cut(cells, ' ')) {
+      chosen.Gather(GetCellRangeByIndex(GetTable(first).Rows[static_cast<size_t>(cell[0] - '0')].First, cell[1] - '0'));
+    }
+    Caret = chosen[0].Start;
+    Selection = cells.size() == 2 ? TCompoundFragment() : chosen;
+    SelectionChanged();
+  }
+
+  std::vector<TRowFormat> Formats() {
+    std::vector<TRowFormat> rows;
+    for (int par = 0; par < Pars.Count(); par++) {
+      if (IsRowEnd(par)) rows.push_back(*GetTableRow(par));
+    }
+    return rows;
+  }
+  auto State() { return std::pair(DumpDocument(*this), Formats()); }
+  std::string CaretText() {
+    return WideToUtf8(Pars[Caret.Par]->GetText().substr(0, static_cast<size_t>(GetParLength(Caret.Par) - 1)));
+  }
+};
+
+struct TMessages : THost {
+  TMessages() { SetHost(this); }
+  ~TMessages() override { SetHost(nullptr); }
+  int ShowMessageBox(std::string_view text, int, int) override { return Shown.emplace_back(text), 1; }
+  std::vector<std::string> Shown;
+};
+
+void ColumnAt(TTableDoc& doc, int32_t x) {
+  doc.Do.InsertAtTableMarker(0, {.Kind = TTableInsertMarker::Column, .Edge = x});
+}
+
+}  // namespace
+
+TEST(Tables, GridChanges) {
+  using D = TTableDoc;
+  const struct {
+    const char *Before, *Cells;
+    void (*Change)(TTableDoc&);
+    const char* After;
+  } cases[] = {
+      {"a/b/c", "00 10", [](D& d) { d.Do.InsertRows(true); }, "//a/b/c"},
+      {"a/b/c", "00 20", [](D& d) { d.Do.InsertRows(true); }, "/a/b//c"},
+      {"a|b/^|c", "01", [](D& d) { d.Do.InsertRows(false); }, "a|b/^|/^|c"},
+      {"a|b/^|c", "11", [](D& d) { d.Do.InsertRows(false); }, "a|b/^|c/|"},
+      {"a|b", "01", [](D& d) { d.Do.NextCell(); }, "a|b/|"},
+      {"a/b", "00",
+       [](D& d) { d.Do.InsertAtTableMarker(0, {.Kind = TTableInsertMarker::Row, .TableRow = d.GetTableRow(2)}); },
+       "a//b"},
+      {"a|b:500/c:1500", "01", [](D& d) { d.Do.InsertColumns(true); }, "a|:500|b:500/c:1500"},
+      {"a|b/c|d", "00 01", [](D& d) { d.Do.InsertColumns(false); }, "a|b||/c|d||"},
+      {"a|b/c|d", "02", [](D& d) { d.Do.InsertColumns(true); }, "a|b|/c|d|"},
+      {"a|b:500/c:1500", "00", [](D& d) { ColumnAt(d, 1000); }, "a|:500|b:500/c:2000"},
+      {"a:900|b:900|c/d:900|e:900|f", "00 01 10 11", [](D& d) { ColumnAt(d, 900); },
+       "a:600|:600|b:600|c/d:600|:600|e:600|f"},
+      {"a|b/c|d", "01", [](D& d) { d.Do.InsertCells(false); }, "a||b/c|d"},
+      {"a|b|c/d|e|f", "00 01", [](D& d) { d.Do.InsertCells(true); }, "||c/a|b|f/d|e|"},
+      {"a|b/c|d", "00 10", [](D& d) { d.Do.InsertCells(true); }, "|b/|d/a|/c|"},
+      {"a|b/c:2000", "00 01", [](D& d) { d.Do.InsertCells(true); }, "|/a:2000|b:2000/c:2000|:2000"},
+      {"a|b|c", "01", [](D& d) { d.Do.DeleteCells(dcShiftLeft); }, "a|c"},
+      {"a|b/^|c", "00", [](D& d) { d.Do.DeleteCells(dcShiftLeft); }, "b/c"},
+      {"a|b/c,x|d/e|f", "00", [](D& d) { d.Do.DeleteCells(dcShiftUp); }, "c,x|b/e|d/|f"},
+      {"a/b", "00", [](D& d) { d.Do.DeleteCells(dcShiftUp); }, "b"},
+      {"a|b/^|c/^|d", "01", [](D& d) { d.Do.DeleteCells(dcRows); }, "|c/^|d"},
+      {"x./a|b/c|d", "11", [](D& d) { d.Do.DeleteCells(dcTable); }, "x."},
+      {"|b|", "00 01 02", [](D& d) { d.Do.MergeCells(); }, "b:3000"},
+      {"a|b|x/c||y", "00 01 10 11", [](D& d) { d.Do.MergeCells(); }, "a,b,c:2000|x/^:2000|y"},
+      {"a|b/c|d/e|f", "00 01 10 11", [](D& d) { d.Do.MergeCells(); }, "a,b,c,d:2000/e|f"},
+      {"a|x/^|y/b|z", "00 20", [](D& d) { d.Do.MergeCells(); }, "a,b|x/^|y/^|z"},
+      {"a,b,c,d,e", "00", [](D& d) { d.Do.SplitCells(2, 1); }, "a,b,c:500|d,e:500"},
+      {"a", "00", [](D& d) { d.Do.SplitCells(3, 1); }, "a:334|:333|:333"},
+      {"a,b|c", "00", [](D& d) { d.Do.SplitCells(1, 2); }, "a|c/b|^"},
+      {"a,b|c,d|e", "00 01", [](D& d) { d.Do.SplitCells(1, 2); }, "a|c|e/b|d|^"},
+      {"a,b,c|1/^|2/^|3/^|4/^|5", "00", [](D& d) { d.Do.SplitCells(1, 3); }, "a|1/^|2/b|3/c|4/^|5"},
+      {"a,b,c|1/^|2", "00", [](D& d) { d.Do.SplitCells(1, 3); }, "a|1/b|^/c|2"},
+      {"a,b|1/^|2", "00", [](D& d) { d.Do.SplitCells(2, 1); }, "a:500|b:500|1/^:500|^:500|2"},
+      {"a|1/^|2/^|3", "11", [](D& d) { d.Do.SplitTable(); }, "a|1/./|2/^|3"},
+      {"a/b", "00", [](D& d) { d.Do.SplitTable(); }, "./a/b"},
+      {"a|b:200|c:300|d:1500", "01 02 03", [](D& d) { d.Do.EqualizeColumns(); }, "a|b:667|c:666|d:667"},
+      {"a|b|c/d:700|e:700|f:700|g:700", "10", [](D& d) { d.Do.AlignJoinedTable(4); }, "a|b|c/d:750|e:750|f:750|g:750"},
+      {"a|b|c/d:1350|e:1350", "10", [](D& d) { d.Do.AlignJoinedTable(4); }, "a|b|c/d:1350|e:1350"},
+      {"a|b/c:50|d:70", "10", [](D& d) { d.Do.AlignJoinedTable(3); }, "a|b/c|d"},
+      {"a|b,c|d/e|f|g", "00", [](D& d) { d.Do.TableToText(u';'); }, "a;b./c;d./e;f;g."},
+      {"a|b/^|d/^|f", "10 11", [](D& d) { d.Do.TableToText(ParagraphSeparator); }, "a|b/./d./|f"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(std::string(test.Before) + " at " + test.Cells);
+    TTableDoc doc(test.Before);
+    doc.Choose(test.Cells);
+    const auto before = doc.State();
+    test.Change(doc);
+    EXPECT_EQ(doc.Sketch(), test.After);
+    EXPECT_EQ(FindFault(doc), "");
+    const auto after = doc.State();
+    doc.Undo();
+    EXPECT_EQ(doc.State(), before);
+    doc.Redo();
+    EXPECT_EQ(doc.State(), after);
+  }
+}
+
+TEST(Tables, WhatASelectionAmountsTo) {
+  using M = TMergeCellsInfo;
+  const struct {
+    const char *Table, *Cells;
+    TTableSelType Type;
+    int Merging;
+  } cases[] = {
+      {"a|b/c|d", "00", tsCells, M::OneCell},
+      {"a/b", "00", tsRows, M::OneCell},
+      {"a/b", "00 10", tsTable, M::Possible},
+      {"a|b/c|d", "02*", tsRows, M::OnlyRowEnds},
+      {"a|b/c|d", "02 12", tsTable, M::OnlyRowEnds},
+      {"a|b/c|d", "01 11", tsColumns, M::Possible},
+      {"a|b/c|d", "00 11", tsCells, M::NoRectangle},
+      {"a|b/c:1001|d", "00 10", tsColumns, M::NoRectangle},
+      {"a|b/c:500|d:500|e", "00 10", tsCells, M::NoRectangle},
+      {"a|b|c", "00 02", tsColumns, M::NoRectangle},
+      {"a|b/^|d/e|f", "11*", tsRows, M::OneCell},
+      {"a|b/^|d/e|f", "00 01", tsRows, M::NoRectangle},
+  };
+  for (const auto& test : cases) {
+    TTableDoc doc(test.Table);
+    doc.Choose(test.Cells);
+    EXPECT_EQ(doc.GetTableSelType(), test.Type) << test.Table << " at " << test.Cells;
+    EXPECT_EQ(doc.CanMergeCells().Verdict, test.Merging) << test.Table << " at " << test.Cells;
+  }
+}
+
+TEST(Tables, TabPassesThroughEveryRowOfAMergedCell) {
+  TTableDoc doc("a|b|c/d|^|e");
+  doc.Choose("00");
+  std::string way;
+  for (int i = 0; i < 5; i++) doc.Do.NextCell(), way += doc.CaretText();
+  for (int i = 0; i < 6; i++) doc.SelectPreviousCell(doc.Caret.Par), way += doc.CaretText();
+  EXPECT_EQ(way, "bcdbebdcbaa");
+}
+
+TEST(Tables, ARowTakes63CellsAndTheTableStaysOnThePage) {
+  TMessages messages;
+  TTableDoc doc(".");
+  doc.Do.InsertTable(2, 1);
+  for (int i = 1; i < 63; i++) doc.Do.InsertColumns(false);
+  ASSERT_EQ(doc.GetTableRow(0)->CellCount(), 63);
+  EXPECT_EQ(doc.GetTableRow(0)->Cells.back().RightEdge, doc.GetCaretPageSetup().TextWidth());
+  EXPECT_EQ(doc.GetMostSplitColumns(), 1);
+  const int steps = doc.UndoIndex;
+  doc.Do.InsertColumns(true);
+  doc.Do.InsertCells(false);
+  ColumnAt(doc, 0);
+  EXPECT_EQ(doc.UndoIndex, steps);
+  EXPECT_EQ(messages.Shown, std::vector<std::string>(3, TooManyColumns));
+}
+
+TEST(Tables, RowsAreFormattedOnTheirGrid) {
+  TTableDoc doc("a|b/^|c,d,e/f|g");
+  const auto moveEdge = [&](int32_t to) {
+    TRowFormat format = *doc.GetTableRow(8);
+    format.Cells[0].RightEdge = to;
+    doc.Do.FormatRows(0, {{doc.GetTableRow(8), format}});
+  };
+  moveEdge(1002);
+  EXPECT_FALSE(doc.CanUndo());
+  moveEdge(1004);
+  EXPECT_EQ(doc.GetTableRow(8)->CellRight(0), 1004);
+
+  const int32_t fullest = doc.MeasureRowHeights(0)[1].Content;
+  doc.Do.EqualizeRows();
+  for (const TRowHeights& row : doc.MeasureRowHeights(0)) EXPECT_EQ(row.Total, fullest);
+
+  TTableDoc merged("a|b/^|^/c|d");
+  merged.Do.Run(daFormatRows, [&] { EXPECT_TRUE(merged.NormalizeTable(0)); });
+  EXPECT_EQ(merged.Sketch(), "a|b/c|d");
+  EXPECT_EQ(merged.GetTableRow(0)->Height, 360);
+  EXPECT_FALSE(merged.GetTableRow(0)->Cells[0].VMerged);
+}
+
+TEST(Tables, NewOnesStandApartAndLookLikeTheirTemplate) {
+  TTableDoc pattern("a|b/c|d/e|f");
+  pattern.GetTableRow(0)->Cells[1].Shading = 0xFF;
+  pattern.GetTableRow(3)->Height = 500;
+  pattern.FormatFont(pattern.GetCellRange(0), {{cpBold, 1}, {cpSize, 90}});
+  const TTableTemplate look = pattern.GetTableTemplate();
+
+  TTableDoc doc("x");
+  doc.Caret = {2, 0};
+  doc.Do.InsertTable(4, 3, &look);
+  ASSERT_FALSE(doc.IsInTable(2));
+  const TList<TTableRow*> rows = doc.GetTableRows(3);
+  EXPECT_EQ(rows[0]->Cells[1].Shading, AutoColor);
+  EXPECT_EQ(rows[0]->Cells[2].Shading, 0xFF);
+  EXPECT_EQ(std::tuple(rows[0]->Height, rows[1]->Height, rows[2]->Height, rows[3]->Height), std::tuple(0, 500, 500, 0));
+  EXPECT_EQ(DumpPar(*doc.Pars[3]), "{Bold 1}{cell}  InTable 1");
+  EXPECT_FALSE(doc.IsInTable(doc.Pars.Count() - 1));
+}
+
+TEST(Tables, TextBecomesCells) {
+  const struct {
+    const char* Text;
+    TFragment Range;
+    int Columns;
+    char16_t Separator;
+    const char* After;
+  } cases[] = {
+      {"a;b;c;d./e.", MakeFragment(0, 0, 1, 2), 3, u';', "a|b|c;d/e||"},
+      {"a./b./c.", MakeFragment(0, 0, 2, 1), 2, ParagraphSeparator, "a|b/c|"},
+      {"xa\t\t\tby.", MakeFragment(0, 1, 0, 6), 2, u'\t', "x./a|b/y."},
+      {"a–b—c.", MakeFragment(0, 0, 0, 6), 3, u'-', "a|b|c"},
+  };
+  for (const auto& test : cases) {
+    TTableDoc doc(test.Text);
+    TPageSetup& page = doc.Sections[0]->PageSetup;
+    page.Right = page.Width - page.Left - 1000 * test.Columns;
+    doc.Select(test.Range);
+    doc.Do.TextToTable(test.Columns, test.Separator);
+    EXPECT_EQ(doc.Sketch(), test.After);
+    doc.Undo();
+    EXPECT_EQ(doc.Sketch(), test.Text);
+  }
+  TTableDoc below("a:500|b:1500/c d.");
+  below.Select(3, 0, 3, 3);
+  below.Do.TextToTable(2, u' ');
+  EXPECT_EQ(below.Sketch(), "a:500|b:1500/c:500|d:1500");
+  below.Do.TableToText(u'\t');
+  EXPECT_TRUE(TabManager->GetTable(below.Pars[1]->Format[ppTabs]).HasStopAt(500));
+
+  TTableDoc doc("x.");
+  TDocBuilder builder(doc);
+  builder.Field(fkDropCap, 0, u"", u"I").Text(u"l").Special(scPageBreak).SectionBreak(sbNextPage, u"a").Par(u"b");
+  doc.StructureChanged();
+  doc.Select(2, 0, 3, 2);
+  doc.Do.TextToTable(2, ParagraphSeparator);
+  EXPECT_EQ(DumpPar(*doc.Pars[2]), "Il{line}a{cell}  InTable 1");
+  EXPECT_EQ(doc.Sections.size(), 1u);
+  EXPECT_EQ(doc.Pars.Count(), 6);
+}
+
+TEST(Tables, AHeaderKeepsATableAtItsStart) {
+  TTableDoc doc("x.");
+  TDocBuilder(doc).HeaderFooter(hsHeader, u"titre");
+  doc.StructureChanged();
+  doc.PaginateAll();
+  doc.ToggleHeaderFooterEditing();
+  const TDocPos start = doc.Caret;
+  doc.Do.InsertTable(2, 2);
+  doc.Do.InsertColumns(true);
+  doc.Do.InsertRows(true);
+  doc.Do.DeleteCells(dcRows);
+  doc.Do.SplitTable();
+  ASSERT_TRUE(doc.EditedField);
+  EXPECT_EQ(doc.GetEditedFieldRange().Start, start);
+  EXPECT_EQ(doc.TableRows.Count(), 2);
+}
+
+TEST(Tables, PropertiesChangeOnlyWhatWasAskedFor) {
+  TTableDoc doc(".");
+  doc.Do.InsertTable(3, 3);
+  doc.Choose("11");
+  const int steps = doc.UndoIndex;
+  TTableProps props = GetTableProps(doc);
+  SetTableProps(doc, props);
+  EXPECT_EQ(doc.UndoIndex, steps);
+
+  props.PreferredWidth = FullTableWidth / 2;
+  props.CellsLook.Lines[sideLeft] = {};
+  props.HeightRule = hrExactly;
+  props.Height = 700;
+  SetTableProps(doc, props);
+  const TList<TTableRow*> rows = doc.GetTableRows(0);
+  EXPECT_NEAR(rows[2]->CellRight(2), doc.GetCaretPageSetup().TextWidth() / 2, 1);
+  EXPECT_FALSE(rows[1]->Cells[0].Borders[sideRight].IsVisible());  // or it would still be drawn
+  EXPECT_EQ(std::pair(rows[0]->Height, rows[1]->Height), std::pair(0, -700));
+  props = GetTableProps(doc);
+  EXPECT_EQ(props.TableLook.Lines[blBetweenColumns].Style, Unset);
+  EXPECT_TRUE(props.TableLook.Lines[blBetweenRows].IsVisible());
+
+  props.ColumnWidth = 6000;
+  SetTableProps(doc, props);
+  EXPECT_EQ(rows[0]->CellRight(1) - rows[0]->CellLeft(1), 6000);
+}
+
+// Whatever is done to the grid short of deleting, all letters stay in sight and merged cells lie above each other.
+TEST(Tables, RandomChangesKeepTextAndMerges) {
+  const int seeds = std::getenv("TABLE_SEEDS") ? std::atoi(std::getenv("TABLE_SEEDS")) : 60;
+  for (int seed = 0; seed < seeds; seed++) {
+    std::mt19937 random(static_cast<unsigned>(seed));
+    const auto below = [&](size_t count) { return static_cast<int>(random() % count); };
+    TTableDoc doc("a|b,c|d/^|e|f/g|h:2000/i|j|k");
+    for (TTableRow* row : doc.GetTableRows(0)) row->PreferredWidth = seed % 2 * FullTableWidth;
+    doc.PaginateAll();
+    const auto start = doc.State();
+    for (int step = 0; step < 14; step++) {
+      const TTable table = doc.GetTable(0);
+      const int from = table.Cells[static_cast<size_t>(below(table.Cells.size()))].First;
+      doc.SetCaretAt(doc.GetVMergeOriginPar(from), 0, INT32_MAX, cfClearSelection);
+      if (below(3) > 0) doc.Select(from, 0, std::min(table.Last, from + below(9)), 1);
+      const std::function<void()> changes[] = {
+          [&] { doc.Do.InsertRows(below(2)); },
+          [&] { doc.Do.InsertColumns(below(2)); },
+          [&] { doc.Do.InsertCells(below(2)); },
+          [&] { ColumnAt(doc, doc.GetTableRow(from)->CellLeft(doc.GetCellIndex(from))); },
+          [&] { doc.Do.MergeCells(); },
+          [&] { doc.Do.MergeCells(); },
+          [&] { doc.Do.SplitCells(1 + below(2), 1 + below(3)); },
+          [&] { doc.Do.EqualizeColumns(); },
+      };
+      changes[below(std::size(changes))]();
+      std::string letters = doc.Sketch();
+      SCOPED_TRACE("seed " + std::to_string(seed) + ": " + letters);
+      std::erase_if(letters, [](char c) { return !std::isalpha(c); });
+      std::sort(letters.begin(), letters.end());
+      ASSERT_EQ(letters, "abcdefghijk");
+      const TTable& now = doc.GetTable(0);
+      for (const TTable::TCell& cell : now.Cells) {
+        if (!cell.Continuation) continue;
+        int32_t left = 0, right = 0, originLeft = 0, originRight = 0;
+        doc.GetCellExtent(cell.First, left, right);
+        doc.GetCellExtent(doc.GetVMergeOriginPar(cell.First), originLeft, originRight);
+        ASSERT_TRUE(SameWidth(left, originLeft) && SameWidth(right, originRight) && doc.GetParLength(cell.First) == 1);
+      }
+    }
+    const auto end = doc.State();
+    doc.UndoAll();
+    ASSERT_EQ(doc.State(), start) << seed;
+    doc.RedoAll();
+    ASSERT_EQ(doc.State(), end) << seed;
+  }
+}
