@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,7 @@ class TDocForm;
 class TMainMenu;
 enum TClipFormat : int;
 struct TDropCapRequest;
+struct THyperlink;
 struct TListLevel;
 struct TPageNumbering;
 struct TPageNumberPlace;
@@ -82,7 +84,11 @@ struct TCommandHost {
   std::function<bool(TDoc& doc, std::string_view title, std::unique_ptr<TAutoList>& list, int& level, bool* wholeList)>
       EditList;
   std::function<bool(TListLevel& level)> ChooseBulletSymbol;
-  std::function<bool(TDoc& doc, TListLevel& level)> ChooseBulletPicture;
+  std::function<bool(TDoc& doc, std::u16string& name)> AskBookmarkName;
+  std::function<void(TDoc& doc)> ShowBookmarks;  // to go to one, rename or delete it
+  // Without a text the link shows what is selected. A text that is given does not come back empty.
+  std::function<bool(TDoc& doc, std::string_view title, THyperlink& link, std::optional<std::u16string>& text)>
+      EditHyperlink;
   std::function<void(TDoc& doc)> EditStyles;  // changes the document itself
   std::function<bool(TDoc& doc, int32_t& interval, int& tabTable)> EditTabs;
   std::function<bool(struct TNewTable& table)> AskNewTable;

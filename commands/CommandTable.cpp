@@ -51,6 +51,7 @@ void LoadTable() {
   AddHeaderCommands();
   AddSectionCommands();
   AddDropCapCommands();
+  AddLinkCommands();
   AddPictureCommands();
   AddRuleCommands();
   AddTableCommands();

@@ -44,10 +44,16 @@ enum TDisabledReason : int {
   drFullScreen = 25,
   drDraftNoLayout = 26,
   drOneDocument = 27,
+  drNoHistory = 28,
   drFirstHeader = 29,
+  drSeveralLinks = 30,
+  drShowAddresses = 31,
   drSeveralNotes = 32,
+  drSeveralLevels = 33,
   drTopListLevel = 38,
   drBottomListLevel = 39,
+  drNoLevelStyle = 40,
+  drNoBulletPicture = 41,
   drStyleList = 42,
   drFirstOfList = 43,
   drNoEarlierList = 44,
@@ -73,6 +79,7 @@ enum TDisabledReason : int {
   drInlinePicture = 84,
   drFewColors = 85,
   drNoSectionBreak = 86,
+  drNoBullets = 87,
   drNoList = 88,
   drNoHeader = 89,
   drNotFirstRows = 90,
@@ -81,6 +88,7 @@ enum TDisabledReason : int {
   drObjects = 104,
   drSeveralPictures = 105,
   drNoWrapPoints = 106,
+  drNoFirstLetter = 107,
   drSeveralStyles = 108,
   drNothingToDelete = 109,
   drNotAvailable = 110,  // not built yet
@@ -96,6 +104,7 @@ enum TDisabledReason : int {
   drNotInFirstRow,
   drWildcards,
   drNoSearches,
+  drNoHyperlink,
 };
 
 struct TCommandCall {

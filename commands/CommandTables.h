@@ -21,6 +21,7 @@ void AddNoteCommands();
 void AddHeaderCommands();
 void AddSectionCommands();
 void AddDropCapCommands();
+void AddLinkCommands();
 void AddPictureCommands();
 void AddRuleCommands();
 void AddTableCommands();

@@ -3,12 +3,11 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/NavigationCommands.h"
 #include "editing/FormatRequests.h"
 #include "foundation/managers/Fonts.h"
 
 namespace {
-
-constexpr auto drNoFirstLetter = TDisabledReason(107);
 
 TDisabledReason CanInsert(const TCommandCall& call) {
   const TDisabledReason reason = CanInsertBreak(call);
@@ -60,17 +59,7 @@ void Insert(const TCommandCall& call) {
   Apply(doc, {}, request);
 }
 
-void Select(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  TCompoundFragment ranges;
-  for (const TField* field : doc.GetSelectionContext().DropCaps) ranges.Gather(doc.GetFieldRange(*field));
-  if (ranges.IsCaretOnly()) return;
-  doc.Selection = ranges;
-  doc.SelectionChanged();
-  if (!ranges.ContainsPosClosed(doc.Caret)) doc.GoToSelectionStart();
-  if (doc.IsSelectionOffScreen()) doc.ScrollSelectionIntoView();
-  doc.Repaint();
-}
+void Select(const TCommandCall& call) { SelectFieldList(call.Doc(), call.Doc().GetSelectionContext().DropCaps); }
 
 }  // namespace
 

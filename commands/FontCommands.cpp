@@ -6,6 +6,7 @@
 #include "commands/CommandTables.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/managers/Languages.h"
 #include "foundation/text/Encoding.h"
 #include "ui/docwindow/MouseTools.h"
 
@@ -44,15 +45,15 @@ const TAttribute Attributes[] = {
     {12120, cpBold, 1, {}, esBold},
     {12140, cpItalic, 1, {}, esItalic},
     {12160, cpUnderline, ulSingle, {}, esUnderline},
-    {12161, cpUnderline, ulWords},
-    {12162, cpUnderline, ulDouble},
-    {12163, cpUnderline, ulDotted},
-    {12164, cpUnderline, ulDash},
-    {12165, cpUnderline, ulDotDash},
-    {12166, cpUnderline, ulWave},
-    {12167, cpUnderline, ulLongDash},
-    {12168, cpUnderline, ulDoubleWave},
-    {12169, cpUnderline, ulWaveHeavy},
+    {12161, cpUnderline, ulWords, {}, esUnderline},
+    {12162, cpUnderline, ulDouble, {}, esUnderline},
+    {12163, cpUnderline, ulDotted, {}, esUnderline},
+    {12164, cpUnderline, ulDash, {}, esUnderline},
+    {12165, cpUnderline, ulDotDash, {}, esUnderline},
+    {12166, cpUnderline, ulWave, {}, esUnderline},
+    {12167, cpUnderline, ulLongDash, {}, esUnderline},
+    {12168, cpUnderline, ulDoubleWave, {}, esUnderline},
+    {12169, cpUnderline, ulWaveHeavy, {}, esUnderline},
     {12170, cpStrikeout, 1, {cpDoubleStrikeout}},
     {12171, cpDoubleStrikeout, 1, {cpStrikeout}},
     {12180, cpVertPos, vpSuperscript},
@@ -121,6 +122,11 @@ TDisabledReason CanShrink(const TCommandCall& call) {
   return doc.IsLayoutComplete() && doc.PageCount() <= 1 ? drOnePage : Enabled;
 }
 
+void Shrink(const TCommandCall& call) {
+  call.Doc().LeaveHeaderFooter();
+  call.Doc().Do.ShrinkOnePage();
+}
+
 // --- Dialogs, copies, colours
 
 void EditFormat(const TCommandCall& call) {
@@ -139,6 +145,12 @@ void EditLanguage(const TCommandCall& call) {
   doc.UndoKindOverride = -1;
 }
 
+void EditDefaultLanguage(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  int32_t language = doc.DefaultLanguage ? doc.DefaultLanguage : doc.GetCaretLanguage();
+  if (CommandHost.AskLanguage(language)) doc.Do.SetDefaultLanguage(language);
+}
+
 TDisabledReason CanPasteFormat(const TCommandCall& call) {
   const TDisabledReason reason = CanStep(call);
   return reason == Enabled && TypingTool.Format.IsClear() ? drNoFontCopied : reason;
@@ -149,8 +161,11 @@ void ApplyColor(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TCharProp prop = call.Id == 12500 ? cpHighlight : cpColor;
   const TDocColor color = call.Id == 12500 ? GeneralOptions.HiliteCol : GeneralOptions.FontCol;
-  const bool again = doc.HasSelection() && doc.CaretCharFormat[prop] == color;
-  doc.Do.FormatFont({{prop, again ? AutoColor : color}});
+  const bool again = doc.HasSelection() && CurrentFormat(doc)[prop] == color;
+  const TCharFormat request{{prop, again ? AutoColor : color}};
+  if (prop == cpColor && IsPainting()) return Apply(doc, prop, request[prop]);
+  doc.Do.FormatFont(request);
+  if (prop == cpHighlight) doc.ClearSelection();  // which would hide it
 }
 
 // --- Fonts and sizes that were typed or chosen in a list
@@ -196,15 +211,18 @@ void AddFontCommands() {
       {{12040}, CanPasteFormat, [](const TCommandCall& call) { Apply(call.Doc(), TypingTool.Format); }},
       {{12060}, With<&Host::DropDown, CanFormatText>, [](const TCommandCall&) { CommandHost.DropDown(212100); }},
       {{12080}, With<&Host::DropDown, CanFormatText>, [](const TCommandCall&) { CommandHost.DropDown(212200); }},
+      {{12150}, With<&Host::DropDown, CanFormatText>, [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
       {{12300},
        With<&Host::AskFontScale, CanStep>,
        [](const TCommandCall& call) {
          if (int percent = 100; CommandHost.AskFontScale(percent))
            call.Doc().Do.StepCharProperty(StepToLargerSize + percent, cpSize);
        }},
-      {{12310}, CanShrink, [](const TCommandCall& call) { call.Doc().Do.ShrinkOnePage(); }},
+      {{12310}, CanShrink, Shrink},
       {{12320}, CanStep, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(true); }},
       {{12440}, With<&Host::AskLanguage, CanFormatText>, EditLanguage},
+      {{12445}, With<&Host::AskLanguage, CanFormatText>, EditDefaultLanguage},
+      {{12600}, Always, [](const TCommandCall&) { GetLangManager().History.clear(); }},
       {{12500, 12520}, CanFormatText, ApplyColor},
       {{212100}, CanFormatText, SetFont},
       {{212200, 212300, 212400, 212500}, CanFormatText, SetValue},

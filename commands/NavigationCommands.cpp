@@ -119,6 +119,23 @@ void GoTo(TDoc& doc, const TDocPos& pos) {
   doc.ScrollCaretIntoView(spMiddle);
 }
 
+TCompoundFragment RangesOfFields(TDoc& doc, const TList<TField*>& fields) {
+  TCompoundFragment ranges;
+  for (const TField* field : fields) ranges.Gather(doc.GetFieldRange(*field));
+  ranges.Normalize();
+  return ranges;
+}
+
+void SelectFieldList(TDoc& doc, const TList<TField*>& fields) {
+  const TCompoundFragment ranges = RangesOfFields(doc, fields);
+  if (ranges.IsCaretOnly()) return;
+  doc.Selection = ranges;
+  doc.SelectionChanged();
+  if (!ranges.ContainsPosClosed(doc.Caret)) doc.GoToSelectionStart();
+  if (doc.IsSelectionOffScreen()) doc.ScrollSelectionIntoView();
+  doc.Repaint();
+}
+
 void AddNavigationCommands() {
   static const TCommand commands[] = {
       {{4225, 4226},

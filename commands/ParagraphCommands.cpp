@@ -20,20 +20,20 @@ const TParFormat& CurrentFormat(const TDoc& doc) {
   return ParFormatClipboard.Valid ? ParFormatClipboard.Format : none;
 }
 
-void Apply(TDoc& doc, const TParFormat& changes) {
-  if (!IsPainting()) {
-    TParFormat request = changes;
-    UnsetEqualParProps(request, doc.CaretParFormat);
-    doc.Do.FormatParagraphs(doc.NewSelectionFragment(), request);
-    return;
-  }
-  // What the painter carries already, it drops.
-  TParFormat format = CurrentFormat(doc);
-  for (int i = 0; i < ParPropCount; i++) {
-    const auto prop = static_cast<TParProp>(i);
-    if (changes[prop] != Unset) format.Set(prop, format[prop] == changes[prop] ? Unset : changes[prop]);
-  }
-  ParFormatClipboard.Copy(format, {});
+TParFormat NewRequest(const TDoc& doc) { return IsPainting() ? CurrentFormat(doc) : TParFormat(); }
+
+void Apply(TDoc& doc, TParFormat request) {
+  if (IsPainting()) return ParFormatClipboard.Copy(request, {});
+  UnsetEqualParProps(request, doc.CaretParFormat);
+  doc.Do.FormatParagraphs(doc.NewSelectionFragment(), request);
+}
+
+// The painter drops what it carries already.
+void Choose(TDoc& doc, std::initializer_list<std::pair<TParProp, int32_t>> values) {
+  TParFormat request = NewRequest(doc);
+  const bool drop = request[values.begin()->first] == values.begin()->second;
+  for (const auto& [prop, value] : values) request.Set(prop, drop ? Unset : value);
+  Apply(doc, request);
 }
 
 TDisabledReason WithoutPainter(const TCommandCall& call) {
@@ -52,13 +52,13 @@ TCheckState Compare(const TCommandCall& call, TParProp prop, int32_t on) {
 void Align(const TCommandCall& call) {
   const int alignment = call.Id - 9080;
   PlayEventSound(esAlignment + alignment);
-  Apply(call.Doc(), {{ppAlignment, alignment}});
+  Choose(call.Doc(), {{ppAlignment, alignment}});
 }
 
 int32_t SpacingOf(int id) { return id == 9180 ? 240 : id == 9200 ? 360 : 480; }
 
 void SpaceLines(const TCommandCall& call) {
-  Apply(call.Doc(), {{ppLineSpacing, SpacingOf(call.Id)}, {ppLineSpacingMultiple, 1}});
+  Choose(call.Doc(), {{ppLineSpacing, SpacingOf(call.Id)}, {ppLineSpacingMultiple, 1}});
 }
 
 TCheckState HasLineSpacing(const TCommandCall& call) {
@@ -110,7 +110,10 @@ constexpr int FirstFlag = 9270;
 
 void ToggleFlag(const TCommandCall& call) {
   const TParProp prop = Flags[call.Id - FirstFlag];
-  Apply(call.Doc(), {{prop, CurrentFormat(call.Doc())[prop] == 1 ? 0 : 1}});
+  const int32_t now = CurrentFormat(call.Doc())[prop];
+  TParFormat request = NewRequest(call.Doc());
+  request.Set(prop, IsPainting() && now == 0 ? Unset : now <= 0);
+  Apply(call.Doc(), request);
 }
 
 TCheckState HasFlag(const TCommandCall& call) { return Compare(call, Flags[call.Id - FirstFlag], 1); }

@@ -4,7 +4,6 @@
 #include "editing/DocEditing.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
-#include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
 std::u16string TDocEditing::MakeBookmarkName(const TFragment& range) {
@@ -13,9 +12,8 @@ std::u16string TDocEditing::MakeBookmarkName(const TFragment& range) {
   if (name.size() > 40) name.resize(40);
   while (!name.empty() && name.back() < 32) name.pop_back();
   if (name.empty()) name = Pars[range.Start.Par]->GetListNumberText().substr(0, 40);
-  static constexpr std::u16string_view quotes = u"\"'`«»‘’“”„";
   for (char16_t& c : name) {
-    if (c < 32 || IsWordSeparator(c) || quotes.find(c) != std::u16string_view::npos) c = u'_';
+    if (!IsCharAlphaNumericW(c)) c = u'_';
   }
   if (!name.empty() && name[0] >= u'0' && name[0] <= u'9') name.insert(0, 1, u'_');
   while (!name.empty() && name.back() == u'_') name.pop_back();

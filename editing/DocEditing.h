@@ -218,6 +218,7 @@ class TDocEditing : public TDocView {
   bool CanGoForward() const { return FindInLinkHistory(linkIndex_ + 1, 1) >= 0; }
   void LinkHistoryBack();
   void LinkHistoryForward();
+  void ClearLinkHistory();
 
   // --- Notes (Notes.cpp)
   void InsertNote(bool endnote);

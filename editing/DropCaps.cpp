@@ -79,7 +79,10 @@ void FitDropCap(TPar& par, int32_t count, TCharFormat& format, TDropCap& record)
 }
 
 bool CanHaveDropCap(const TDocModel& doc, int par, int32_t count) {
-  return par <= doc.GetStoryEnd(stMainText) && !doc.IsInTable(par) && doc.GetParLength(par) > count;
+  if (count == 0 || par > doc.GetStoryEnd(stMainText) || doc.IsInTable(par) || doc.GetParLength(par) <= count)
+    return false;
+  const std::u16string text = doc.Pars[par]->GetText();
+  return std::all_of(text.begin(), text.begin() + count, [](char16_t c) { return c > scNoBreakHyphen || c == scTab; });
 }
 
 void MarkDropCap(TDocEditing& doc, int par, int32_t count, const TDropCap& record, const TCharFormat& format) {
@@ -104,7 +107,7 @@ void BuildDropCap(TDocEditing& doc, int par, const TDropCapRequest& request) {
   if (request.Distance != Unset) record.Distance = static_cast<int16_t>(std::clamp(request.Distance, 0, INT16_MAX));
   const int32_t count = old ? doc.GetFieldRange(*old).End.Offset : FirstCharLength(*doc.Pars[par]);
   if (old) doc.RemoveDropCap(*old);
-  if (count == 0 || !CanHaveDropCap(doc, par, count) || (!old && doc.Pars[par]->GetChar(0) <= u' ')) return;
+  if (!CanHaveDropCap(doc, par, count) || (!old && doc.Pars[par]->GetChar(0) <= u' ')) return;
   FitDropCap(*doc.Pars[par], count, format, record);
   MarkDropCap(doc, par, count, record, format);
 }
@@ -143,7 +146,7 @@ void TDocEditing::RemoveInvalidDropCaps(int first, int last) {
     for (TField* dropCap : dropCaps) {
       const auto [start, end] = GetFieldRange(*dropCap);
       const bool valid =
-          start.Offset == 0 && end.Par == par && end.Offset > 0 && CanHaveDropCap(*this, par, end.Offset);
+          dropCap == dropCaps[0] && start.Offset == 0 && end.Par == par && CanHaveDropCap(*this, par, end.Offset);
       if (!valid) RemoveDropCap(*dropCap);
     }
   }
@@ -163,10 +166,8 @@ TDocEditing::TSavedDropCap TDocEditing::SaveDropCapForEdit(const TDocPos& pos) {
 }
 
 void TDocEditing::RestoreDropCapAfterEdit(const TSavedDropCap& saved) {
-  if (saved.Par < 0 || saved.Count == 0 || !CanHaveDropCap(*this, saved.Par, saved.Count)) return;
-  const std::u16string letters = Pars[saved.Par]->GetText().substr(0, static_cast<size_t>(saved.Count));
-  const bool plain = std::ranges::all_of(letters, [](char16_t c) { return c >= u' '; });
-  if (plain && !Pars[saved.Par]->GetDropCap()) MarkDropCap(*this, saved.Par, saved.Count, saved.Record, saved.Format);
+  if (saved.Par < 0 || !CanHaveDropCap(*this, saved.Par, saved.Count) || Pars[saved.Par]->GetDropCap()) return;
+  MarkDropCap(*this, saved.Par, saved.Count, saved.Record, saved.Format);
 }
 
 // --- The actions

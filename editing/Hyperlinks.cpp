@@ -185,6 +185,11 @@ void TDocEditing::LinkHistoryForward() {
   Host().RequestUIUpdate();
 }
 
+void TDocEditing::ClearLinkHistory() {
+  linkHistory_.clear();
+  linkIndex_ = -1;
+}
+
 // --- The actions
 
 void TDocActions::RemoveHyperlinks() {

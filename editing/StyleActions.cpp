@@ -144,14 +144,14 @@ class TFormatStyleListOperation : public TSubOperation {
 // What the paragraphs of an old style are to take from the new sheet; nothing when they stay as they are.
 std::optional<TStyleLook> FindNewLook(TDocEditing& doc, const TStyleList& old, int before, const TStyleChange& change) {
   const auto changed = [&](const TStyle& style) {
-    return std::find(change.ChangedStyles.begin(), change.ChangedStyles.end(), style.StoredName) !=
+    return std::find(change.ChangedStyles.begin(), change.ChangedStyles.end(), change.NameNow(style)) !=
            change.ChangedStyles.end();
   };
   // A style that is gone leaves its paragraphs to the nearest one that it was based on.
-  int after = doc.Styles.IndexOfName(old[before]->StoredName);
+  int after = doc.Styles.IndexOfName(change.NameNow(*old[before]));
   const bool gone = after < 0;
   for (const int ancestor : old.GetAncestors(before)) {
-    if (after < 0) after = doc.Styles.IndexOfName(old[ancestor]->StoredName);
+    if (after < 0) after = doc.Styles.IndexOfName(change.NameNow(*old[ancestor]));
   }
   after = std::max(after, 0);
   if (!gone && !changed(*old[before]) && after == before) return {};

@@ -1,6 +1,8 @@
 // What a dialog of styles hands over: a changed copy of the style sheet, and which styles look different in it.
 #pragma once
 
+#include <algorithm>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -13,4 +15,17 @@ struct TStyleChange {
   int ApplyStyle = -1;                        // to the selection, once the sheet is in place
   bool WholeFormats = false;  // their paragraphs take all formats of the changed styles, not only what changed
   void Changed(int index);    // with all styles that are based on it
+
+  // A renamed style keeps its paragraphs.
+  std::map<std::u16string, std::u16string> NewNames;  // by the one in the document
+  void Rename(int index, const std::u16string& name) {
+    TStyle& style = *Styles[index];
+    const auto earlier = std::ranges::find(NewNames, style.StoredName, [](const auto& names) { return names.second; });
+    earlier != NewNames.end() ? void(earlier->second = name) : void(NewNames.try_emplace(style.StoredName, name));
+    style.StoredName = style.DisplayName = name;
+  }
+  const std::u16string& NameNow(const TStyle& old) const {
+    const auto renamed = NewNames.find(old.StoredName);
+    return renamed == NewNames.end() ? old.StoredName : renamed->second;
+  }
 };

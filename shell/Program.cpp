@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/ListGallery.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "document/model/DocModel.h"
 #include "formats/native/Backups.h"
@@ -96,6 +97,7 @@ void StartProgram() {
   CheckUserFolderChange();
   LoadOptions();
   LoadToolbarSettings();
+  KeepListGallery();
   UseColorsOfDesktop();
   InitGuiManagers();
   ApplyOptions();  // to the managers of colours and fonts, which were not there when the options were read

@@ -133,6 +133,7 @@ inline constexpr const char* DisabledReasons[] = {
     "le curseur d'insertion n'est pas dans la première ligne du tableau",
     "la recherche utilise des caractères génériques",
     "l'historique des recherches est vide",
+    "aucun hyperlien n'est sélectionné",
 };
 
 // --- Categories of commands

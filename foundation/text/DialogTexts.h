@@ -64,7 +64,7 @@ inline constexpr const char* NotePrompts[] = {
     "Quelle note de bas de &page :",
     "Quelle note de &fin :",
 };
-inline constexpr const char* NotePlaces[] = {
+inline constexpr const char* DropCapPlaces[] = {
     "&Aucune",
     "&Dans le texte",
     "Dans la &marge",

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "document/layout/Box.h"
+#include "foundation/core/StartStop.h"
 #include "foundation/settings/Options.h"
 #include "tests/commands/CommandWindow.h"
 
@@ -151,6 +152,7 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   Write(Doc);
   Open();
   AnswerDialogs();
+  InitSettings();  // where the history of languages comes from
   while (Docs.Count() < 9) Docs.Add(&Doc);
   Type(u"x");  // something to undo
   Doc.Sections[0]->PageSetup.TitlePage = 1;
@@ -170,6 +172,9 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   idle.erase(6080);  // needs a page that is wider than the window: ViewCommandsTest.cpp
   for (const int id : {355, 3381, 3382, 3383, 3384}) idle.erase(id);  // need more on the clipboard: ClipboardTest.cpp
 
+  for (const int id : {9530, 9531, 9532}) idle.erase(id);   // need bullets: ListCommandsTest.cpp
+  for (const int id : Numbers(4531, 4565)) idle.erase(id);  // LinkCommandsTest.cpp
+  idle.erase(12600);                                        // no language was used
   // These need a section break or a drop cap: SectionCommandsTest.cpp.
   for (const int id : {7340, 15130, 15131, 15132, 15640, 15641, 15642, 15650, 15651, 15652, 15653}) idle.erase(id);
 

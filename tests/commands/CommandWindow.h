@@ -7,6 +7,7 @@
 #include "commands/HotKeys.h"
 #include "commands/InterfaceHosts.h"
 #include "commands/TableQuestions.h"
+#include "document/model/FieldCodes.h"
 #include "editing/FormatRequests.h"
 #include "editing/TableProps.h"
 #include "foundation/managers/ParFormatClipboard.h"
@@ -73,6 +74,15 @@ class CommandTest : public DocFormTest {
     CommandHost.EditPageNumbering = [](TPageNumbering& numbering) { return numbering.Start++, true; };
     CommandHost.AskPageNumberPlace = [](TPageNumberPlace&) { return true; };
     CommandHost.EditDropCap = [](TDropCapRequest& request, std::u16string_view) { return request.Lines = 2, true; };
+    CommandHost.EditList = [](TDoc&, std::string_view, std::unique_ptr<TAutoList>& list, int&, bool*) {
+      return list = nullptr, true;
+    };
+    CommandHost.ChooseBulletSymbol = [](TListLevel& level) { return level.NumberText = u"+", true; };
+    CommandHost.AskBookmarkName = [](TDoc&, std::u16string&) { return true; };
+    CommandHost.EditHyperlink = [](TDoc&, std::string_view, THyperlink& link, std::optional<std::u16string>& text) {
+      if (text) text = u"lien";
+      return link.Anchor = u"ici", true;
+    };
     CommandHost.EditStyles = [=](TDoc&) { note("styles"); };
     CommandHost.EditTabs = [](TDoc&, int32_t& interval, int&) { return interval = 500, true; };
     CommandHost.AskNewTable = [](TNewTable& table) {

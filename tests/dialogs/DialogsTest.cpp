@@ -3,8 +3,11 @@
 #include <cstdlib>
 
 #include "commands/CommandHost.h"
+#include "commands/ListGallery.h"
 #include "commands/TableQuestions.h"
 #include "document/model/Borders.h"
+#include "document/model/FieldCodes.h"
+#include "editing/FormatRequests.h"
 #include "editing/TableProps.h"
 #include "formats/Document.h"
 #include "foundation/core/StartStop.h"
@@ -14,6 +17,7 @@
 #include "platform/Printing.h"
 #include "tests/framework/Program.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 
 namespace {
@@ -148,6 +152,80 @@ TEST_F(DialogsTest, Styles) {
   EXPECT_GE(doc_.Styles.IndexOfDisplayName(u"Signature"), 0);
   doc_.Undo();
   EXPECT_EQ(doc_.Styles.Count(), count);
+
+  doc_.Redo();
+  doc_.Do.ApplyStyle(count);
+  Steps("styles-renamed", {Key('M', Alt)});
+  Steps("style", {Type(u"Salut"), Key('L', Alt)});
+  Steps("style-list", {Key(VK_RIGHT), Key(VK_RETURN), Key('N', Alt), Key(VK_RETURN), Key('T', Alt), Key(VK_RETURN)});
+  EditStyles(doc_);
+  EXPECT_EQ(doc_.Pars[0]->GetStyle()->DisplayName, u"Salut") << "a renamed style keeps its paragraphs";
+  ASSERT_TRUE(doc_.Pars[0]->GetList());
+  EXPECT_TRUE(doc_.Pars[0]->GetList()->IsAllBullets());
+}
+
+TEST_F(DialogsTest, List) {
+  const TAutoList& outline = LoadListGallery().Get(lkMultilevel, 0);
+  auto list = std::make_unique<TAutoList>();
+  list->AssignLevels(outline);
+  int level = 1;
+  bool whole = true;
+  Steps("list", {Key(VK_RETURN)});
+  ASSERT_TRUE(ExecuteListDialog(doc_, "Liste", list, level, &whole));
+  EXPECT_TRUE(list->Equals(outline));
+
+  Steps("list2", {Key('E', Alt), Type(u"%1-%2 100%% %3"), Key('C', Alt), Type(u"4"), Key(VK_RETURN)});
+  ASSERT_TRUE(ExecuteListDialog(doc_, "Liste", list, level, &whole));
+  EXPECT_EQ(list->Levels[1].NumberText, std::u16string(u"\0-\1 100% %3", 11));
+  EXPECT_EQ(list->Levels[1].Start, 4);
+  EXPECT_EQ(list->Levels[1].ParFormat, outline.Levels[1].ParFormat);
+
+  list = nullptr;
+  level = 0;
+  Steps("list3", {Key(VK_RIGHT), Key('Y', Alt)});
+  Steps("bullet", {Key(VK_RIGHT), Key(VK_RETURN)});
+  Steps("list4", {Key('E', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(ExecuteListDialog(doc_, "Liste", list, level, nullptr));
+  EXPECT_EQ(list->Levels[0].NumberText, u"◦");
+}
+
+TEST_F(DialogsTest, BookmarksAndHyperlinks) {
+  doc_.Do.InsertBookmark(u"début");
+  std::u16string name = u"1er";
+  Steps("bookmark", {Key(VK_RETURN)});
+  Steps("bookmark-refused", {Key(VK_RETURN), Type(u"fin"), Key(VK_RETURN)});
+  ASSERT_TRUE(CommandHost.AskBookmarkName(doc_, name));
+  EXPECT_EQ(name, u"fin");
+
+  Steps("bookmarks", {Key('R', Alt), Type(u"tête"), Key(VK_RETURN), Key(VK_ESCAPE)});
+  CommandHost.ShowBookmarks(doc_);
+  EXPECT_TRUE(doc_.FindBookmark(u"tête"));
+
+  THyperlink link;
+  std::optional<std::u16string> text = u"";
+  Steps("hyperlink", {Type(u" exemple.fr"), Key(VK_RETURN)});
+  ASSERT_TRUE(CommandHost.EditHyperlink(doc_, "Lien", link, text));
+  EXPECT_EQ(link.Target, u"exemple.fr");
+  EXPECT_EQ(text, link.Target);
+}
+
+TEST_F(DialogsTest, DropCapsAndPageNumbers) {
+  TDropCapRequest request{dpDropped, Unset, 0, {}};
+  Steps("dropcap", {Key('M', Alt)});
+  Steps("dropcap2", {Key(VK_RETURN)});
+  ASSERT_TRUE(ExecuteDropCapDialog(request, u"U"));
+  EXPECT_EQ(request.Position, dpInMargin);
+  EXPECT_EQ(request.Lines, Unset);
+
+  TPageNumberPlace place;
+  Steps("page-numbers", {Key('N', Alt), Key(VK_RETURN)});
+  ASSERT_TRUE(ExecutePageNumberDialog(place));
+  EXPECT_TRUE(place.InFooter && !place.OnFirstPage);
+
+  TPageNumbering numbering;
+  Steps("numbering", {Key('P', Alt), Key(VK_TAB), Type(u"5"), Key(VK_RETURN)});
+  ASSERT_TRUE(ExecutePageNumFormatDialog(numbering));
+  EXPECT_EQ(numbering.Start, 5);
 }
 
 TEST_F(DialogsTest, TableProperties) {

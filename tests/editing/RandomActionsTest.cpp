@@ -131,12 +131,48 @@ const TAction Actions[] = {
 
     // Sections
     {"section break", [](TTurn& t) { t.Do.InsertSectionBreak(TBreakKind(t.Below(4))); }},
+    {"break kind", [](TTurn& t) { t.Do.SetSectionBreak(t.Doc.GetSection(0)->LastPar, TBreakKind(t.Below(4))); }},
+    {"join sections", [](TTurn& t) {
+       t.Doc.UpdateSectionRanges();
+       if (t.Doc.Sections.size() < 2 || !t.InText()) return;
+       const auto first = t.Doc.Sections.begin() + t.Below(static_cast<int>(t.Doc.Sections.size()) - 1);
+       const int model = t.Below(2);
+       t.Do.JoinSections(*first[1 - model], *first[model]);
+     }},
+    {"landscape", [](TTurn& t) {
+       TPageSetup request;
+       ClearPageSetup(request);
+       request.Landscape = t.Below(2);
+       t.Do.ApplySectionFormat(TApplyScope(t.Below(ApplyScopeCount)), request);
+     }},
+    {"text columns", [](TTurn& t) {
+       t.Do.ApplySectionFormat(TApplyScope(t.Below(ApplyScopeCount)), TSectionFormat{Unset, 1 + t.Below(3), t.Coin() ? 1 : KeepEqualColumns, 300, {}, Unset});
+     }},
+    {"note options", [](TTurn& t) {
+       TNoteFormats formats{{npPageBottom, 0, 1 + t.Below(3), t.Below(3)}, {t.Coin() ? npDocumentEnd : npSectionEnd}, {{cpBold, t.Below(2)}}, {{cpItalic, 1}}};
+       t.Do.ApplySectionFormat(TApplyScope(t.Below(ApplyScopeCount)), formats);
+     }},
+    {"note separator", [](TTurn& t) { t.Do.SetNoteSeparator(static_cast<uint8_t>(t.Below(4))); }},
+    {"page numbering", [](TTurn& t) { t.Do.SetPageNumbering({t.Below(5), t.Below(4) - 1}); }},
+    {"page numbers", [](TTurn& t) { t.Do.InsertPageNumbers({t.Coin(), TPageNumberAlignment(t.Below(5)), t.Coin()}); }},
+    {"link header", [](TTurn& t) {
+       t.Doc.PaginateAll();
+       const int page = t.Below(t.Doc.PageCount());
+       t.Doc.EnterHeaderFooterEditing(t.Coin() ? t.Doc.Pages[static_cast<size_t>(page)]->FooterField : nullptr, page);
+       t.Do.LinkToPrevious();
+     }},
+    {"properties", [](TTurn& t) {
+       TDocProps props;
+       props.Title = t.Coin() ? u"Titre" : u"";
+       t.Do.SetDocProps(props);
+     }},
 
     // Lists
     {"list", [](TTurn& t) { t.Do.ApplyAutoList(MakeList(t.Coin())); }},
     {"no list", [](TTurn& t) { t.Do.RemoveListFormat(); }},
     {"list level", [](TTurn& t) { t.Do.StepListLevel(t.Coin() ? 1 : -1); }},
     {"format list", [](TTurn& t) { if (t.CaretList()) t.Do.FormatAutoList(*t.CaretList(), MakeList(t.Coin())); }},
+    {"number size", [](TTurn& t) { t.Do.FormatListLevel(t.Coin()); }},
     {"split list", [](TTurn& t) { if (t.CaretList()) t.Do.SplitAutoList(*t.CaretList()); }},
     {"remove list", [](TTurn& t) { if (t.CaretList()) t.Do.RemoveAutoList(*t.CaretList()); }},
     {"numbers to text", [](TTurn& t) { if (t.CaretList()) t.Do.ListNumbersToText(*t.CaretList()); }},

@@ -1,6 +1,7 @@
 // The font dialog: face, size, colours and effects of characters, with a sample.
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
@@ -46,8 +47,6 @@ class TFontForm : public TStdDlgForm {
   TFormatSample* sample_;
 };
 
-constexpr int usualSizes[] = {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72};
-
 std::string SizeText(int32_t halfPoints) { return DecimalText(halfPoints / 2.0); }
 
 TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
@@ -73,7 +72,7 @@ TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
   size_->SetWidth(ScaleDialogUnit(64));
   sizes_ = new TListBox(this);
   sizes_->SetSize(ScaleDialogUnit(64), ScaleDialogUnit(130));
-  for (const int size : usualSizes) sizes_->Items.Add(std::to_string(size));
+  for (const int32_t size : GeneralOptions.FontSizes) sizes_->Items.Add(SizeText(size));
   if (format[cpSize] != Unset) size_->SetCaption(SizeText(format[cpSize]));
   sizes_->SetItemIndex(sizes_->Items.IndexOfW(size_->GetTextW()));
   size_->LinkedList = sizes_;
@@ -126,6 +125,10 @@ TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
   ExcludeEachOther(cpStrikeout, cpDoubleStrikeout);
   ExcludeEachOther(cpSmallCaps, cpAllCaps);
   ExcludeEachOther(cpEmboss, cpEngrave);
+  for (const TCharProp relief : {cpEmboss, cpEngrave}) {
+    ExcludeEachOther(relief, cpShadow);
+    ExcludeEachOther(relief, cpOutline);
+  }
   sample_ = new TFormatSample(this);
 
   Arrange(
@@ -159,9 +162,9 @@ void TFontForm::ExcludeEachOther(TCharProp a, TCharProp b) {
     if (prop == b) boxes[1] = box;
   }
   for (int i = 0; i < 2; ++i) {
-    boxes[i]->OnClick = [this, self = boxes[i], other = boxes[1 - i]](TComponent*) {
+    boxes[i]->OnClick = [self = boxes[i], other = boxes[1 - i], then = boxes[i]->OnClick](TComponent* sender) {
       if (self->GetChecked()) other->SetChecked(false);
-      Update();
+      then(sender);
     };
   }
 }

@@ -4,8 +4,10 @@
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Colors.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "ui/framework/ColorDialog.h"
 
 TPropertyBox::TPropertyBox(TComponent* owner, std::string_view caption, int32_t value) : TCheckBox(owner) {
   SetCaption(caption);
@@ -17,6 +19,15 @@ TChoiceBox::TChoiceBox(TComponent* owner, std::initializer_list<const char*> nam
   SetStyle(csDropDownList);
   for (const char* name : names) Items.Add(name);
   SetItemIndex(value == Unset ? -1 : value);
+}
+
+TFontBox::TFontBox(TComponent* owner, std::u16string_view name, const char* none) : TComboBox(owner) {
+  SetStyle(csDropDownList);
+  SetWidth(ScaleDialogUnit(190));
+  Items.Add(none);
+  for (const TRegFont* font : FontManager->GetFontList()) Items.AddW(font->Name);
+  const int index = name.empty() ? 0 : Items.IndexOfW(name);
+  SetItemIndex(index >= 0 ? index : Items.AddW(name));
 }
 
 // ---- Lengths
@@ -59,15 +70,32 @@ int32_t TLengthEdit::GetTwips() const {
 TColorBox::TColorBox(TComponent* owner, TDocColor color, const char* automatic) : TComboBox(owner) {
   SetStyle(csOwnerDrawFixed);
   colors_.assign(BasicColors.begin(), BasicColors.end());
-  if (color != Unset && std::find(colors_.begin(), colors_.end(), color) == colors_.end()) colors_.push_back(color);
   for (const TDocColor item : colors_) Items.Add(item == AutoColor ? std::string(automatic) : GetColorName(item));
-  SetItemIndex(color == Unset ? -1
-                              : static_cast<int>(std::find(colors_.begin(), colors_.end(), color) - colors_.begin()));
+  Items.Add("Autre couleur...");
+  Choose(color);
 }
 
-TDocColor TColorBox::GetProperty() const {
+void TColorBox::Choose(TDocColor color) {
+  chosen_ = color;
+  if (color == Unset) return SetItemIndex(-1);
+  const auto index = static_cast<int>(std::find(colors_.begin(), colors_.end(), color) - colors_.begin());
+  if (index == static_cast<int>(colors_.size())) {
+    colors_.push_back(color);
+    Items.Insert(index, GetColorName(color));
+  }
+  SetItemIndex(index);
+}
+
+void TColorBox::Change() {
   const int index = GetItemIndex();
-  return index < 0 ? Unset : colors_[static_cast<size_t>(index)];
+  if (index >= static_cast<int>(colors_.size())) {
+    TColorDialog dialog;
+    if (chosen_ != Unset && chosen_ != AutoColor) dialog.Color = static_cast<TColor>(chosen_);
+    Choose(dialog.Execute() ? static_cast<TDocColor>(dialog.Color) : chosen_);
+  } else if (index >= 0) {
+    chosen_ = colors_[static_cast<size_t>(index)];
+  }
+  TComboBox::Change();
 }
 
 void TColorBox::DrawItem(int index, const RECT& rect, UINT state) {
@@ -76,67 +104,81 @@ void TColorBox::DrawItem(int index, const RECT& rect, UINT state) {
   const int inset = LookPixels(4), height = rect.bottom - rect.top;
   const RECT square{rect.left + inset, rect.top + inset, rect.left + inset + (height - 2 * inset) * 3 / 2,
                     rect.bottom - inset};
-  const TDocColor color = colors_[static_cast<size_t>(index)];
-  FillRoundRect(Canvas.GetHandle(), square, LookPixels(2),
-                color == AutoColor ? Look().Field : static_cast<COLORREF>(color), Look().Border);
+  if (index < static_cast<int>(colors_.size())) {
+    const TDocColor color = colors_[static_cast<size_t>(index)];
+    FillRoundRect(Canvas.GetHandle(), square, LookPixels(2),
+                  color == AutoColor ? Look().Field : static_cast<COLORREF>(color), Look().Border);
+  }
   Canvas.Brush.SetStyle(bsClear);
   Canvas.TextOutW(square.right + LookPixels(6), Canvas.TextTopInRect(rect), Items.GetW(index));
 }
 
-// ---- The sample
+// ---- Samples
 
-TFormatSample::TFormatSample(TComponent* owner) : TCustomControl(owner) {
-  SetSize(ScaleDialogUnit(380), ScaleDialogUnit(60));
-}
-
-void TFormatSample::ShowChar(const TCharFormat& format) {
-  charFormat_ = format;
-  FillUnsetCharProps(charFormat_, DefaultCharFormat());
-  Invalidate();
-}
-
-void TFormatSample::ShowPar(const TCharFormat& charFormat, const TParFormat& parFormat) {
-  ShowChar(charFormat);
-  parFormat_ = parFormat;
-  paragraphs_ = true;
-}
-
-void TFormatSample::Paint() {
+void TDocSample::Paint() {
   const RECT client = GetClientRect();
-  FillRoundRect(Canvas.GetHandle(), client, Look().Radius, RGB(255, 255, 255), Look().Border);
   const HDC dc = Canvas.GetHandle();
-
+  FillRoundRect(dc, client, Look().Radius, RGB(255, 255, 255), Look().Border);
   TDoc doc;
-  doc.LoadBytes(
-      paragraphs_
-          ? "{\\rtf1\\ansi\\uc1{\\colortbl;\\red170\\green170\\blue170;}\\fs14\\cf1 Paragraphe pr\\u233?c\\u233?dent, "
-            "qui se termine avant celui que vous mettez en forme ici.\\par\\cf0 Voici le paragraphe en "
-            "question. Ses retraits, son alignement et ses espacements sont ceux que vous avez choisis, et il "
-            "est assez long pour montrer l'interligne.\\par\\cf1 Paragraphe suivant, qui commence apr\\u232?s lui.}"
-          : "{\\rtf1\\ansi Portez ce vieux whisky au juge blond.}");
+  doc.LoadBytes("{\\rtf1 }");
   TPageSetup& setup = doc.Sections[0]->PageSetup;
   const int margin = PixelsToTwips(LookPixels(10));
   setup.Width = PixelsToTwips(client.right);
   setup.Height = PixelsToTwips(client.bottom);
   setup.Left = setup.Right = margin;
   setup.Top = setup.Bottom = margin / 2;
-  if (!paragraphs_) setup.Top = std::max(setup.Top, (setup.Height - charFormat_[cpSize] * 12) / 2);
   setup.HeaderDistance = setup.FooterDistance = 0;
+  if (Write) Write(doc);
   doc.StructureChanged();
-  if (paragraphs_) {
-    TParFormat format = parFormat_;
-    for (const TParProp own : {ppStyle, ppList, ppListLevel, ppInTable, ppTabs, ppPageBreakBefore})
-      format.Set(own, Unset);
-    const TFragment middle = doc.GetParRange(std::min(1, doc.Pars.Count() - 1));
-    doc.FormatFont(middle, charFormat_);
-    doc.FormatParagraphs(middle, format);
-  } else {
-    doc.FormatFont(doc.GetMainTextRange(), charFormat_);
-    doc.FormatParagraphs(doc.GetMainTextRange(), {{ppAlignment, paCenter}});
-  }
-  doc.PaginateAll();
+  doc.RenumberLists();
+  doc.Paginate(0, 0);
   const int saved = SaveDC(dc);
   IntersectClipRect(dc, Look().Line, Look().Line, client.right - Look().Line, client.bottom - Look().Line);
   doc.PaintPage(0, dc, 0, 0);
   RestoreDC(dc, saved);
+}
+
+TFormatSample::TFormatSample(TComponent* owner) : TDocSample(owner) {
+  SetSize(ScaleDialogUnit(380), ScaleDialogUnit(60));
+}
+
+void TFormatSample::ShowChar(const TCharFormat& format) {
+  charFormat_ = format;
+  FillUnsetCharProps(charFormat_, DefaultCharFormat());
+  Write = [this](TDoc& doc) { WriteWords(doc); };
+  Invalidate();
+}
+
+void TFormatSample::ShowPar(const TCharFormat& charFormat, const TParFormat& parFormat) {
+  ShowChar(charFormat);
+  parFormat_ = parFormat;
+  Write = [this](TDoc& doc) { WriteParagraphs(doc); };
+}
+
+void TFormatSample::WriteWords(TDoc& doc) const {
+  doc.TypeText(u"Portez ce vieux whisky au juge blond.");
+  TPageSetup& setup = doc.Sections[0]->PageSetup;
+  setup.Top = std::max(setup.Top, (setup.Height - charFormat_[cpSize] * 12) / 2);
+  doc.FormatFont(doc.GetMainTextRange(), charFormat_);
+  doc.FormatParagraphs(doc.GetMainTextRange(), {{ppAlignment, paCenter}});
+}
+
+void TFormatSample::WriteParagraphs(TDoc& doc) const {
+  doc.TypeText(
+      u"Paragraphe précédent, qui se termine avant celui que vous mettez en forme ici.\rVoici le paragraphe en "
+      u"question. Ses retraits, son alignement et ses espacements sont ceux que vous avez choisis, et il est assez "
+      u"long pour montrer l'interligne.\rParagraphe suivant, qui commence après lui.");
+  doc.FormatFont(doc.GetMainTextRange(), {{cpSize, 14}, {cpColor, RGB(170, 170, 170)}});
+  TParFormat format = parFormat_;
+  for (const TParProp own : {ppStyle, ppInTable, ppTabs, ppPageBreakBefore, ppKeepWithNext, ppKeepTogether}) {
+    format.Set(own, Unset);
+  }
+  format.Set(ppWidowControl, 0);  // whatever fits is shown
+  doc.FormatFont(doc.GetParRange(1), charFormat_);
+  doc.FormatParagraphs(doc.GetParRange(1), format);
+}
+
+void TPageSample::Paint() {
+  Canvas.Brush.SetColor(static_cast<TColor>(Look().Window));
+  PaintPageMiniature(Canvas, GetClientRect(), Miniature);
 }

@@ -1,8 +1,11 @@
 // Fields for the properties of formats: each shows Unset as "mixed", and gives it back when the user leaves it so.
 #pragma once
 
+#include "document/view/PageMiniature.h"
 #include "foundation/managers/Formats.h"
 #include "ui/framework/DialogForms.h"
+
+class TDoc;
 
 // A check box for a property that is on or off.
 class TPropertyBox : public TCheckBox {
@@ -32,31 +35,59 @@ class TLengthEdit : public TUpDownEdit {
   int32_t given_ = Unset;  // comes back exactly as long as the field isn't touched
 };
 
-// A colour: automatic, the basic ones, and the one that the text has.
+// The installed fonts, behind an entry that stands for none of them.
+class TFontBox : public TComboBox {
+ public:
+  TFontBox(TComponent* owner, std::u16string_view name, const char* none);
+  std::u16string GetFontName() const { return GetItemIndex() > 0 ? Items.GetW(GetItemIndex()) : std::u16string(); }
+};
+
+// A colour: automatic, the basic ones, the one that the text has, and any other from the colour dialog.
 class TColorBox : public TComboBox {
  public:
   TColorBox(TComponent* owner, TDocColor color, const char* automatic);
-  TDocColor GetProperty() const;
+  TDocColor GetProperty() const { return chosen_; }
 
  protected:
   void DrawItem(int index, const RECT& rect, UINT state) override;
+  void Change() override;
 
  private:
+  void Choose(TDocColor color);
   std::vector<TDocColor> colors_;
+  TDocColor chosen_ = Unset;
 };
 
-// A few words that look as the formats say, laid out and painted as in a document.
-class TFormatSample : public TCustomControl {
+// A small page, laid out and painted as in a document.
+class TDocSample : public TCustomControl {
+ public:
+  using TCustomControl::TCustomControl;
+  std::function<void(TDoc& doc)> Write;  // into an empty document of the control's size, each time it is painted
+
+ protected:
+  void Paint() override;
+};
+
+// A few words that look as the formats say.
+class TFormatSample : public TDocSample {
  public:
   explicit TFormatSample(TComponent* owner);
   void ShowChar(const TCharFormat& format);
   void ShowPar(const TCharFormat& charFormat, const TParFormat& parFormat);
 
- protected:
-  void Paint() override;
-
  private:
+  void WriteWords(TDoc& doc) const;
+  void WriteParagraphs(TDoc& doc) const;
   TCharFormat charFormat_;
   TParFormat parFormat_;
-  bool paragraphs_ = false;
+};
+
+// The outline of a page with its margins.
+class TPageSample : public TCustomControl {
+ public:
+  using TCustomControl::TCustomControl;
+  TPageMiniature Miniature;
+
+ protected:
+  void Paint() override;
 };

@@ -4,6 +4,8 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/InsertDialogs.h"
+#include "ui/dialogs/LinkDialogs.h"
+#include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
@@ -27,6 +29,14 @@ void InstallDialogs() {
   CommandHost.EditBorders = EditBorders;
   CommandHost.EditTabs = EditTabs;
   CommandHost.EditPageSetup = EditPageSetup;
+  CommandHost.EditPageNumbering = ExecutePageNumFormatDialog;
+  CommandHost.AskPageNumberPlace = ExecutePageNumberDialog;
+  CommandHost.EditDropCap = ExecuteDropCapDialog;
+  CommandHost.EditList = ExecuteListDialog;
+  CommandHost.ChooseBulletSymbol = ChooseBulletSymbol;
+  CommandHost.AskBookmarkName = AskBookmarkName;
+  CommandHost.ShowBookmarks = ShowBookmarks;
+  CommandHost.EditHyperlink = EditHyperlink;
   CommandHost.EditStyles = EditStyles;
   CommandHost.AskPasteFormat = ExecutePasteSpecialDialog;
   CommandHost.AskDateTime = ExecuteDateTimeDialog;

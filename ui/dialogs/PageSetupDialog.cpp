@@ -1,4 +1,4 @@
-// The page setup dialog: paper, orientation and margins, of some sections or of the whole document.
+// The page setup dialog: paper, margins, headers and line numbers, of some sections or of the whole document.
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
@@ -6,6 +6,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/framework/Tabs.h"
 
 namespace {
 
@@ -20,6 +21,9 @@ class TPageForm : public TStdDlgForm {
 
  private:
   TLengthEdit* AddLength(int32_t twips, int32_t max) { return new TLengthEdit(this, twips, 0, max); }
+  TUpDownEdit* AddCount(int32_t value, int32_t min);
+  TLayout MakeLineNumbers(const TPageSetup& setup);
+  void Update();
   void PaperChosen();
   void SizeTyped();
   void TurnPaper();
@@ -30,6 +34,11 @@ class TPageForm : public TStdDlgForm {
   TLengthEdit *width_, *height_, *left_, *right_, *top_, *bottom_, *header_, *footer_;
   TRadioButton *portrait_, *landscape_;
   TPropertyBox *mirror_, *evenOdd_, *titlePage_;
+  TPropertyBox *noEndnotes_, *lineNumbers_;
+  TUpDownEdit *firstLine_, *lineInterval_;
+  TLengthEdit* lineDistance_;
+  TChoiceBox* lineRestart_;
+  TPageSample* sample_;
   TLabel *leftLabel_, *rightLabel_;
   bool changing_ = false;
 };
@@ -73,29 +82,72 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   }
   scope_->SelectObject(preferred);
 
-  Arrange(InColumn({InGroup("Papier", InColumn({InRow({Label("&Format :"), paper_}),
-                                                InGrid(4, {Label("&Largeur :"), width_, Label("&Hauteur :"), height_}),
-                                                InRow({portrait_, landscape_})})),
-                    InGroup("Marges", InColumn({InGrid(4, {Label("Ha&ut :"), top_, Label("&Bas :"), bottom_, leftLabel_,
-                                                           left_, rightLabel_, right_}),
-                                                mirror_})),
-                    InGroup("En-têtes et pieds de page",
-                            InColumn({InGrid(4, {Label("En-&tête :"), header_, Label("Pied de p&age :"), footer_}),
-                                      evenOdd_, titlePage_})),
-                    InRow({Label("Appli&quer :"), scope_})}));
+  noEndnotes_ = new TPropertyBox(this, "Reporter les &notes de fin à la section suivante", setup.NoEndnotes);
+  sample_ = new TPageSample(this);
+  sample_->SetSize(ScaleDialogUnit(190), ScaleDialogUnit(190));
+
+  TLayout paper = InColumn({InRow({Label("&Format :"), TLayout(paper_).Widening()}),
+                            InGrid(4, {Label("&Largeur :"), width_, Label("&Hauteur :"), height_}),
+                            InRow({portrait_, landscape_})});
+  TLayout margins = InColumn(
+      {InGrid(4, {Label("Ha&ut :"), top_, Label("&Bas :"), bottom_, leftLabel_, left_, rightLabel_, right_}), mirror_});
+  TLayout headers =
+      InColumn({InGrid(4, {Label("En-&tête :"), header_, Label("Pied de p&age :"), footer_}), evenOdd_, titlePage_});
+  TLayout pages =
+      InPages(new TPageControl(this),
+              {{"Page", InColumn({InGroup("Papier", std::move(paper)), InGroup("Marges", std::move(margins))})},
+               {"Disposition", InColumn({InGroup("En-têtes et pieds de page", std::move(headers)),
+                                         InGroup("Numéros de ligne", MakeLineNumbers(setup)), noEndnotes_})}});
+  Arrange(InColumn({InRow({std::move(pages), sample_}), InRow({Label("Appli&quer :"), scope_})}));
   NameMargins();
 
   paper_->OnChange = [this](TComponent*) { PaperChosen(); };
   for (TLengthEdit* field : {width_, height_}) field->OnValChange = [this](TComponent*) { SizeTyped(); };
   for (TRadioButton* button : {portrait_, landscape_}) button->OnClick = [this](TComponent*) { TurnPaper(); };
   mirror_->OnClick = [this](TComponent*) { NameMargins(); };
+  for (TLengthEdit* field : {left_, right_, top_, bottom_}) field->OnValChange = [this](TComponent*) { Update(); };
+  lineNumbers_->OnClick = [this](TComponent*) { Update(); };
   SetActiveControl(paper_);
+}
+
+TUpDownEdit* TPageForm::AddCount(int32_t value, int32_t min) {
+  auto* field = new TUpDownEdit(this);
+  field->SetSepDigits(0);
+  field->Increment = 1;
+  field->Min = std::min(min, value == Unset ? min : value);
+  field->Max = std::max<int32_t>(INT16_MAX, value);
+  value == Unset ? field->SetUndefined(true) : field->SetValue(value);
+  return field;
+}
+
+TLayout TPageForm::MakeLineNumbers(const TPageSetup& setup) {
+  lineNumbers_ = new TPropertyBox(this, "Numér&oter les lignes", setup.LineNumberInterval);
+  firstLine_ = AddCount(setup.LineNumberStart, 1);
+  lineInterval_ = AddCount(setup.LineNumberInterval == 0 ? 1 : setup.LineNumberInterval, 1);
+  lineDistance_ = AddLength(setup.LineNumberDistance, MaxPage);
+  lineDistance_->Hint = "À zéro, la distance est automatique.";
+  lineRestart_ = new TChoiceBox(this, {"Par page", "Par section", "En continu"}, setup.LineNumberRestart);
+  lineRestart_->SetWidth(ScaleDialogUnit(100));
+  return InColumn(
+      {lineNumbers_, InGrid(4, {Label("&Commencer à :"), firstLine_, Label("Toute&s les :"), lineInterval_,
+                                Label("Distance du te&xte :"), lineDistance_, Label("Compter :"), lineRestart_})});
+}
+
+void TPageForm::Update() {
+  for (TControl* field : std::initializer_list<TControl*>{firstLine_, lineInterval_, lineDistance_, lineRestart_}) {
+    field->SetEnabled(lineNumbers_->GetChecked());
+  }
+  TPageSetup& shown = sample_->Miniature.PageSetup = GetSetup();
+  const auto values = {shown.Width, shown.Height, shown.Left, shown.Right, shown.Top, shown.Bottom};
+  if (std::ranges::find(values, Unset) == values.end()) ClampPageSetup(shown);  // while it is being typed
+  sample_->Invalidate();
 }
 
 // Facing pages have an inner and an outer margin.
 void TPageForm::NameMargins() {
   leftLabel_->SetCaption(LeftMarginLabels[mirror_->GetChecked()]);
   rightLabel_->SetCaption(RightMarginLabels[mirror_->GetChecked()]);
+  Update();
 }
 
 void TPageForm::PaperChosen() {
@@ -107,6 +159,7 @@ void TPageForm::PaperChosen() {
   width_->SetTwips(landscape ? paper.Height : paper.Width);
   height_->SetTwips(landscape ? paper.Width : paper.Height);
   changing_ = false;
+  Update();
 }
 
 void TPageForm::SizeTyped() {
@@ -116,6 +169,7 @@ void TPageForm::SizeTyped() {
   paper_->SetItemIndex(FindPaperSize(width, height));
   if (width != height) (width > height ? landscape_ : portrait_)->SetChecked(true);
   changing_ = false;
+  Update();
 }
 
 // The margins turn with the paper.
@@ -133,6 +187,7 @@ void TPageForm::TurnPaper() {
   bottom_->SetTwips(margins[toLandscape ? 2 : 0]);
   left_->SetTwips(margins[toLandscape ? 3 : 1]);
   changing_ = false;
+  Update();
 }
 
 bool TPageForm::ValidateFields() {
@@ -162,6 +217,15 @@ TPageSetup TPageForm::GetSetup() const {
   setup.MirrorMargins = mirror_->GetProperty();
   setup.EvenOddHeaders = evenOdd_->GetProperty();
   setup.TitlePage = titlePage_->GetProperty();
+  setup.NoEndnotes = noEndnotes_->GetProperty();
+  const auto count = [](const TUpDownEdit* field) { return field->IsUndefined() ? Unset : field->GetValue(); };
+  setup.LineNumberInterval = lineNumbers_->GetProperty();
+  if (lineNumbers_->GetChecked()) {
+    setup.LineNumberInterval = std::max(1, count(lineInterval_));
+    setup.LineNumberStart = count(firstLine_);
+    setup.LineNumberDistance = lineDistance_->GetTwips();
+    setup.LineNumberRestart = lineRestart_->GetProperty();
+  }
   return setup;
 }
 

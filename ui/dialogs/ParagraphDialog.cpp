@@ -8,6 +8,8 @@
 namespace {
 
 enum TLineSpacing { liSingle, liOneAndHalf, liDouble, liMultiple, liAtLeast, liExactly };
+enum TFirstLine : int32_t { fiNone, fiIndented, fiHanging };
+constexpr int32_t UsualIndent = 720;
 constexpr int32_t SingleLine = 240;  // of ppLineSpacing as a multiple
 constexpr int32_t MaxIndent = 31680, MaxSpace = 31680;
 
@@ -23,7 +25,7 @@ class TParForm : public TStdDlgForm {
   void Update() { sample_->ShowPar({{cpSize, 14}}, GetFormat()); }  // small: its shape counts
 
   const TParFormat given_;
-  TChoiceBox *alignment_, *level_, *lineKind_;
+  TChoiceBox *alignment_, *level_, *firstKind_, *lineKind_;
   TLengthEdit *left_, *right_, *first_, *before_, *after_, *lineHeight_;
   TUpDownEdit* lineMultiple_;
   std::vector<std::pair<TParProp, TPropertyBox*>> flags_;
@@ -42,10 +44,26 @@ TParForm::TParForm(const TParFormat& format) : given_(format) {
                           format[ppOutlineLevel] == Unset      ? Unset
                           : format[ppOutlineLevel] == BodyText ? 0
                                                                : format[ppOutlineLevel] + 1);
-  left_ = AddLength(format[ppLeftIndent], -MaxIndent, MaxIndent);
+  // The left indent that is shown is that of the text's edge, whichever line has it.
+  const int32_t first = format[ppFirstIndent];
+  const bool known = first != Unset && format[ppLeftIndent] != Unset;
+  left_ = AddLength(known ? format[ppLeftIndent] + std::min(first, 0) : Unset, -MaxIndent, MaxIndent);
   right_ = AddLength(format[ppRightIndent], -MaxIndent, MaxIndent);
-  first_ = AddLength(format[ppFirstIndent], -MaxIndent, MaxIndent);
-  first_->Hint = "Une valeur négative laisse dépasser la première ligne à gauche des autres.";
+  firstKind_ = new TChoiceBox(this, {"Sans retrait", "En retrait", "En saillie"},
+                              first == Unset ? Unset
+                              : first > 0    ? fiIndented
+                              : first < 0    ? fiHanging
+                                             : fiNone);
+  first_ = AddLength(first == Unset ? Unset : std::abs(first), 0, MaxIndent);
+  firstKind_->OnChange = [this](TComponent*) {
+    const int32_t now = first_->GetTwips();
+    first_->SetTwips(firstKind_->GetProperty() == fiNone ? 0 : now > 0 ? now : UsualIndent);
+    Update();
+  };
+  first_->OnValChange = [this](TComponent*) {
+    if (first_->GetTwips() > 0 && firstKind_->GetProperty() <= fiNone) firstKind_->SetItemIndex(fiIndented);
+    Update();
+  };
   before_ = AddLength(SpaceOf(format[ppSpaceBefore]), 0, MaxSpace, TLengthEdit::Points);
   after_ = AddLength(SpaceOf(format[ppSpaceAfter]), 0, MaxSpace, TLengthEdit::Points);
 
@@ -71,7 +89,7 @@ TParForm::TParForm(const TParFormat& format) : given_(format) {
   lineMultiple_->OnValChange = [this](TComponent*) { Update(); };
   lineKind_->OnChange = [this](TComponent*) { SpacingKindChanged(); };
   for (TChoiceBox* box : {alignment_, level_}) box->OnChange = [this](TComponent*) { Update(); };
-  for (TChoiceBox* box : {alignment_, level_, lineKind_}) box->SetWidth(ScaleDialogUnit(130));
+  for (TChoiceBox* box : {alignment_, level_, firstKind_, lineKind_}) box->SetWidth(ScaleDialogUnit(130));
 
   TLayout pages = InGrid(
       2, {AddFlag(ppWidowControl, "Éviter veuves et &orphelines"), AddFlag(ppPageBreakBefore, "&Saut de page avant"),
@@ -82,13 +100,16 @@ TParForm::TParForm(const TParFormat& format) : given_(format) {
   sample_ = new TFormatSample(this);
   sample_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(100));
 
-  Arrange(InColumn({InGrid(4, {Label("Ali&gnement :"), alignment_, Label("&Niveau :"), level_}),
-                    InRow({InGroup("Retraits", InGrid(2, {Label("À g&auche :"), left_, Label("À &droite :"), right_,
-                                                          Label("Pre&mière ligne :"), first_})),
-                           InGroup("Espacement", InGrid(2, {Label("A&vant :"), before_, Label("Ap&rès :"), after_,
-                                                            Label("&Interligne :"), lineKind_, Label("&Hauteur :"),
-                                                            InRow({lineHeight_, lineMultiple_})}))}),
-                    contextual, InGroup("Enchaînements", std::move(pages)), sample_}));
+  Arrange(InColumn(
+      {InGrid(4, {Label("Ali&gnement :"), alignment_, Label("&Niveau :"), level_}),
+       InRow({InGroup("Retraits", InGrid(2, {Label("À g&auche :"), left_, Label("À &droite :"), right_,
+                                             Label("Pre&mière ligne :"), firstKind_, Label("De :"), first_})),
+              InGroup("Espacement", InGrid(2, {Label("A&vant :"), before_, Label("Ap&rès :"), after_,
+                                               Label("&Interligne :"), lineKind_, Label("&Hauteur :"), lineHeight_}))}),
+       contextual, InGroup("Enchaînements", std::move(pages)), sample_}));
+  lineMultiple_->SetParent(lineHeight_->GetParent());  // they take turns in one place
+  lineMultiple_->SetBounds(lineHeight_->GetLeft(), lineHeight_->GetTop(), lineHeight_->GetWidth(),
+                           lineHeight_->GetHeight());
   SetActiveControl(alignment_);
   SpacingKindChanged();
 }
@@ -109,7 +130,8 @@ TPropertyBox* TParForm::AddFlag(TParProp prop, const char* caption) {
 void TParForm::SpacingKindChanged() {
   const int32_t kind = lineKind_->GetProperty();
   lineHeight_->SetEnabled(kind == liAtLeast || kind == liExactly);
-  lineMultiple_->SetEnabled(kind == liMultiple);
+  lineHeight_->SetVisible(kind != liMultiple);
+  lineMultiple_->SetVisible(kind == liMultiple);
   Update();
 }
 
@@ -118,9 +140,14 @@ TParFormat TParForm::GetFormat() const {
   format.Set(ppAlignment, alignment_->GetProperty());
   const int32_t level = level_->GetProperty();
   format.Set(ppOutlineLevel, level == Unset ? Unset : level ? level - 1 : BodyText);
-  format.Set(ppLeftIndent, left_->GetTwips());
+  const int32_t left = left_->GetTwips();
+  int32_t first = first_->GetTwips();
+  if (first != Unset && firstKind_->GetProperty() == fiHanging) first = -first;
+  if (left != Unset || first != given_[ppFirstIndent]) {
+    format.Set(ppLeftIndent, left == Unset || first == Unset ? left : left - std::min(first, 0));
+  }
   format.Set(ppRightIndent, right_->GetTwips());
-  format.Set(ppFirstIndent, first_->GetTwips());
+  format.Set(ppFirstIndent, first);
   const auto setSpace = [&](TParProp prop, const TLengthEdit* field) {
     const int32_t value = field->GetTwips();
     if (value != SpaceOf(given_[prop])) format.Set(prop, value);

@@ -1,5 +1,8 @@
-// The dialog of styles: what each looks like, and making, changing, renaming and deleting them. All changes reach the
-// document together, as one action, when the dialog closes.
+// The dialog of styles: what each looks like, and making, changing and deleting them. All changes reach the document
+// together, as one action, when the dialog closes.
+#include <numeric>
+
+#include "commands/ListCommands.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"
@@ -10,230 +13,237 @@
 
 namespace {
 
-class TStylesForm : public TStdDlgForm {
+std::vector<int> SortByName(const TStyleList& styles) {
+  std::vector<int> order(static_cast<size_t>(styles.Count()));
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::sort(order,
+                    [&](int a, int b) { return CompareTextW(styles[a]->DisplayName, styles[b]->DisplayName) < 0; });
+  return order;
+}
+
+// What both dialogs have: a working copy of the styles, and a sample with a description of one of them.
+class TStyleSheetForm : public TStdDlgForm {
  public:
-  explicit TStylesForm(TDoc& doc);
   TStyleChange Change;
-  bool IsChanged() const { return changed_; }
 
  protected:
-  void DlgButtonClick(TComponent* sender, int button) override;
-
- private:
-  int GetIndex() const {
-    return static_cast<int>(list_->GetItemIndex() < 0 ? -1 : const_cast<TListBox*>(list_)->GetSelectedObject());
+  TStyleSheetForm(TDoc& doc, TStyleChange change) : Change(std::move(change)), doc_(doc) {
+    sample_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(140));
+    description_->SetAutoSize(false);
+    description_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(76));
   }
-  TStyle* GetStyle() { return GetIndex() < 0 ? nullptr : Change.Styles[GetIndex()]; }
-  TButton* AddButton(const char* caption, void (TStylesForm::*action)());
-  void FillLists(int select);
-  void ShowStyle();
-  void StyleChanged();
-  void NewStyle();
-  void EditFont();
-  void EditParagraph();
-  void RenameStyle();
-  void DeleteStyle();
-  bool AskName(std::string_view title, std::u16string& name);
+  TButton* AddButton(const char* caption, std::function<void()> action) {
+    auto* button = new TButton(this);
+    button->SetCaption(caption);
+    button->SetSize(ScaleDialogUnit(90), ScaleDialogUnit(25));
+    button->OnClick = [action = std::move(action)](TComponent*) { action(); };
+    return button;
+  }
+  void Describe(const TStyle& style) {
+    TCharFormat charFormat;
+    TParFormat parFormat;
+    style.ResolveFormat(&charFormat, &parFormat, TStyle::ListIndents);
+    sample_->ShowPar(charFormat, parFormat);
+    description_->SetCaption(style.GetDescription(true));
+  }
 
   TDoc& doc_;
-  bool changed_ = false, showing_ = false;
-  TListBox* list_;
-  TComboBox *basedOn_, *next_;
-  TLabel* description_;
-  TFormatSample* sample_;
-  TButton *rename_, *delete_;
+  TFormatSample* const sample_ = new TFormatSample(this);
+  TLabel* const description_ = new TNonDlgLabel(this);
 };
 
-TStylesForm::TStylesForm(TDoc& doc) : Change(doc.Styles), doc_(doc) {
-  SetCaption("Styles");
+// ---- One style
+
+class TStyleForm : public TStyleSheetForm {
+ public:
+  TStyleForm(TDoc& doc, const TStyleChange& change, int index, std::string_view title);
+  bool ValidateFields() override;
+
+ private:
+  TStyle& Style() { return *Change.Styles[index_]; }
+  void EditFont();
+  void EditParagraph(const std::function<bool(TParFormat&)>& dialog);
+  bool EditTabStops(TParFormat& format);
+
+  const int index_;
+  TEdit* name_;
+};
+
+TStyleForm::TStyleForm(TDoc& doc, const TStyleChange& change, int index, std::string_view title)
+    : TStyleSheetForm(doc, change), index_(index) {
+  SetCaption(title);
+  name_ = new TEdit(this);
+  name_->SetTextW(Style().DisplayName);
+  name_->SetEnabled(Style().Id == siUser);
+  auto *basedOn = new TComboBox(this), *next = new TComboBox(this);
+  for (TComboBox* box : {basedOn, next}) box->SetStyle(csDropDownList);
+  basedOn->Items.AddObject("(aucun style)", -1);
+  for (const int other : SortByName(Change.Styles)) {
+    const std::u16string& name = Change.Styles[other]->DisplayName;
+    next->Items.AddObjectW(other == index ? u"(le même)" : name, other);
+    if (other == Style().BasedOn || Change.Styles.CanBaseOn(index, other)) basedOn->Items.AddObjectW(name, other);
+  }
+  basedOn->SelectObject(Style().BasedOn);
+  next->SelectObject(Style().NextStyle < 0 ? index : Style().NextStyle);
+  basedOn->OnChange = [this, basedOn](TComponent*) {
+    Style().BasedOn = static_cast<int32_t>(basedOn->GetSelectedObject());
+    Describe(Style());
+  };
+  next->OnChange = [this, next](TComponent*) { Style().NextStyle = static_cast<int32_t>(next->GetSelectedObject()); };
+
+  const auto editing = [this](std::function<bool(TParFormat&)> dialog) {
+    return [this, dialog] { EditParagraph(dialog); };
+  };
+  TLayout buttons = InRow({
+      AddButton("&Police...", [this] { EditFont(); }),
+      AddButton("Para&graphe...", editing([this](TParFormat& format) { return EditParFormat(doc_, format); })),
+      AddButton("&Tabulations...", editing([this](TParFormat& format) { return EditTabStops(format); })),
+      AddButton("B&ordures...", editing([this](TParFormat& format) { return EditBorders(doc_, format); })),
+      AddButton("&Liste...",
+                [this] {
+                  if (EditStyleList(doc_, Change, index_)) Describe(Style());
+                }),
+  });
+  Arrange(InColumn({InGrid(2, {Label("&Nom :"), TLayout(name_).Widening(), Label("&Basé sur :"), basedOn,
+                               Label("Style du paragraphe s&uivant :"), next}),
+                    std::move(buttons), sample_, description_}));
+  SetActiveControl(name_->GetEnabled() ? static_cast<TWinControl*>(name_) : basedOn);
+  Describe(Style());
+}
+
+bool TStyleForm::ValidateFields() {
+  std::u16string name = name_->GetTextW();
+  TrimSpacesW(name);
+  const int owner = Change.Styles.FindStyle(name);
+  if (Style().Id == siUser && name != Style().DisplayName) {
+    const bool unfit = name.empty() || name.find_first_of(u";,") != std::u16string::npos;
+    if (unfit || (owner >= 0 && owner != index_)) {
+      name_->SetFocus();
+      ShowWarning(unfit ? "Le nom d'un style ne peut être vide, ni contenir de virgule ou de point-virgule."
+                        : "Un style porte déjà ce nom.");
+      return false;
+    }
+    Change.Rename(index_, name);
+  }
+  Change.Changed(index_);
+  return true;
+}
+
+// The dialogs show the whole format; the style keeps what differs from its base.
+void TStyleForm::EditFont() {
+  TCharFormat format, base = DefaultCharFormat();
+  Style().ResolveFormat(&format, nullptr);
+  if (!EditCharFormat(doc_, format)) return;
+  if (Style().BasedOn >= 0) Change.Styles[Style().BasedOn]->ResolveFormat(&base, nullptr);
+  UnsetEqualCharProps(format, base);
+  format[cpLanguage] = Style().CharFormat[cpLanguage];
+  Style().CharFormat = format;
+  Describe(Style());
+}
+
+// Only what the user changed becomes the style's own: the rest goes on following its base.
+void TStyleForm::EditParagraph(const std::function<bool(TParFormat&)>& dialog) {
+  TParFormat before;
+  Style().ResolveFormat(nullptr, &before);
+  TParFormat format = before;
+  if (!dialog(format)) return;
+  UnsetEqualParProps(format, before);
+  OverrideParProps(Style().ParFormat, format);
+  Describe(Style());
+}
+
+bool TStyleForm::EditTabStops(TParFormat& format) {
+  int32_t interval = Unset;
+  int table = format[ppTabs];
+  if (!EditTabs(doc_, interval, table)) return false;
+  format.Set(ppTabs, table);
+  return true;
+}
+
+// ---- All styles
+
+class TStylesForm : public TStyleSheetForm {
+ public:
+  explicit TStylesForm(TDoc& doc);
+
+ protected:
+  void DlgButtonClick(TComponent*, int button) override {
+    if (button == dbApply) Change.ApplyStyle = GetIndex();
+  }
+
+ private:
+  int GetIndex() { return static_cast<int>(list_->GetSelectedObject()); }
+  void FillList(int select);
+  void ShowStyle();
+  void EditStyle(const TStyleChange& change, int index, std::string_view title);
+  void NewStyle();
+  void DeleteStyle();
+
+  TListBox* list_;
+  TButton* delete_;
+};
+
+TStylesForm::TStylesForm(TDoc& doc) : TStyleSheetForm(doc, TStyleChange(doc.Styles)) {
+  SetCaption("Styles du document");
   DlgButtons->Buttons = 1 << dbOk | 1 << dbApply | 1 << dbCancel;
   list_ = new TListBox(this);
-  list_->SetSize(ScaleDialogUnit(200), ScaleDialogUnit(330));
+  list_->SetSize(ScaleDialogUnit(200), ScaleDialogUnit(280));
   list_->OnClick = [this](TComponent*) { ShowStyle(); };
   list_->OnDblClick = [this](TComponent*) { DlgButtons->Row[dbApply]->Click(); };
-  basedOn_ = new TComboBox(this);
-  next_ = new TComboBox(this);
-  for (TComboBox* box : {basedOn_, next_}) {
-    box->SetStyle(csDropDownList);
-    box->SetWidth(ScaleDialogUnit(260));
-  }
-  basedOn_->OnChange = [this](TComponent*) {
-    TStyle* style = GetStyle();
-    if (showing_ || !style) return;
-    style->BasedOn = static_cast<int32_t>(basedOn_->GetSelectedObject());
-    StyleChanged();
-  };
-  next_->OnChange = [this](TComponent*) {
-    TStyle* style = GetStyle();
-    if (showing_ || !style) return;
-    style->NextStyle = static_cast<int32_t>(next_->GetSelectedObject());
-    changed_ = true;
-  };
-  sample_ = new TFormatSample(this);
-  sample_->SetSize(ScaleDialogUnit(380), ScaleDialogUnit(130));
-  description_ = new TNonDlgLabel(this);
-  description_->SetAutoSize(false);
-  description_->SetSize(ScaleDialogUnit(380), ScaleDialogUnit(76));
-
-  auto* create = AddButton("&Nouveau...", &TStylesForm::NewStyle);
-  rename_ = AddButton("&Renommer...", &TStylesForm::RenameStyle);
-  delete_ = AddButton("&Supprimer", &TStylesForm::DeleteStyle);
-  auto* font = AddButton("&Police...", &TStylesForm::EditFont);
-  auto* paragraph = AddButton("Para&graphe...", &TStylesForm::EditParagraph);
-  Arrange(InRow({InColumn({Label("S&tyles :"), list_}),
-                 InColumn({InGrid(2, {Label("&Basé sur :"), basedOn_, Label("Style du paragraphe s&uivant :"), next_}),
-                           InRow({font, paragraph}), sample_, description_, InRow({create, rename_, delete_})})}));
-  FillLists(doc.CaretParFormat[ppStyle] == Unset ? 0 : doc.CaretParFormat[ppStyle]);
+  auto* create = AddButton("&Nouveau...", [this] { NewStyle(); });
+  auto* edit = AddButton("&Modifier...", [this] { EditStyle(Change, GetIndex(), "Modifier le style"); });
+  delete_ = AddButton("&Supprimer", [this] { DeleteStyle(); });
+  Arrange(InRow({InColumn({Label("S&tyles :"), list_}), InColumn({Label("Aperçu :"), TLayout(sample_).Growing(),
+                                                                  description_, InRow({create, edit, delete_})})}));
+  FillList(std::max(0, doc.CaretParFormat[ppStyle]));
   SetActiveControl(list_);
 }
 
-TButton* TStylesForm::AddButton(const char* caption, void (TStylesForm::*action)()) {
-  auto* button = new TButton(this);
-  button->SetCaption(caption);
-  button->SetSize(ScaleDialogUnit(100), ScaleDialogUnit(25));
-  button->OnClick = [this, action](TComponent*) { (this->*action)(); };
-  return button;
-}
-
-void TStylesForm::FillLists(int select) {
-  std::vector<int> order;
-  for (int i = 0; i < Change.Styles.Count(); ++i) order.push_back(i);
-  std::sort(order.begin(), order.end(), [this](int a, int b) {
-    return CompareTextW(Change.Styles[a]->DisplayName, Change.Styles[b]->DisplayName) < 0;
-  });
+void TStylesForm::FillList(int select) {
   list_->Items.BeginUpdate();
   list_->Items.Clear();
-  for (const int index : order) list_->Items.AddObjectW(Change.Styles[index]->DisplayName, index);
+  for (const int index : SortByName(Change.Styles)) list_->Items.AddObjectW(Change.Styles[index]->DisplayName, index);
   list_->Items.EndUpdate();
-  next_->Items.Clear();
-  for (const int index : order) next_->Items.AddObjectW(Change.Styles[index]->DisplayName, index);
   list_->SelectObject(select);
   ShowStyle();
 }
 
 void TStylesForm::ShowStyle() {
-  const TStyle* style = GetStyle();
-  rename_->SetEnabled(style && style->Id == siUser);
-  delete_->SetEnabled(style && style->Id == siUser);
-  if (!style) return;
-  showing_ = true;
-  const int index = GetIndex();
-  basedOn_->Items.Clear();
-  basedOn_->Items.AddObject("(aucun style)", -1);
-  for (int i = 0; i < next_->Items.Count(); ++i) {
-    const int base = static_cast<int>(next_->Items.GetObject(i));
-    if (base == style->BasedOn || Change.Styles.CanBaseOn(index, base))
-      basedOn_->Items.AddObjectW(next_->Items.GetW(i), base);
-  }
-  basedOn_->SelectObject(style->BasedOn);
-  next_->SelectObject(style->NextStyle < 0 ? index : style->NextStyle);
-  TCharFormat charFormat;
-  TParFormat parFormat;
-  style->ResolveFormat(&charFormat, &parFormat);
-  sample_->ShowPar(charFormat, parFormat);
-  description_->SetCaption(style->GetDescription(true));
-  showing_ = false;
+  if (Change.Styles.Count() == 0) return;
+  const TStyle& style = *Change.Styles[GetIndex()];
+  delete_->SetEnabled(style.Id != siNormal && GetIndex() > 0);
+  Describe(style);
 }
 
-void TStylesForm::StyleChanged() {
-  changed_ = true;
-  Change.Changed(GetIndex());
-  ShowStyle();
-}
-
-bool TStylesForm::AskName(std::string_view title, std::u16string& name) {
-  class TNameForm : public TStdDlgForm {
-   public:
-    TNameForm(std::string_view title, std::u16string_view name) {
-      SetCaption(title);
-      Name = new TEdit(this);
-      Name->SetWidth(ScaleDialogUnit(260));
-      Name->SetTextW(name);
-      Arrange(InColumn({Label("&Nom du style :"), Name}));
-    }
-    TEdit* Name;
-  } form(title, name);
-  while (form.ShowModal() == mrOk) {
-    std::u16string typed = form.Name->GetTextW();
-    TrimSpacesW(typed);
-    if (typed == name) return true;
-    if (typed.empty() || typed.find_first_of(u";,") != std::u16string::npos) {
-      ShowWarning("Le nom d'un style ne peut être vide, ni contenir de virgule ou de point-virgule.");
-    } else if (Change.Styles.FindStyle(typed) >= 0) {
-      ShowWarning("Un style porte déjà ce nom.");
-    } else {
-      name = typed;
-      return true;
-    }
-  }
-  return false;
+void TStylesForm::EditStyle(const TStyleChange& change, int index, std::string_view title) {
+  if (index >= change.Styles.Count()) return;
+  TStyleForm form(doc_, change, index, title);
+  if (form.ShowModal() != mrOk) return;
+  Change = form.Change;
+  FillList(index);
 }
 
 // A new style begins as the selected one.
 void TStylesForm::NewStyle() {
-  std::u16string name = Change.Styles.MakeUniqueName();
-  if (!AskName("Nouveau style", name)) return;
-  const int base = GetIndex();
-  TStyle* style = Change.Styles.NewStyle();
-  const int index = Change.Styles.Count() - 1;
-  style->StoredName = style->DisplayName = name;
-  style->BasedOn = base;
-  style->NextStyle = index;
-  style->ParFormat.Set(ppStyle, index);
-  changed_ = true;
-  FillLists(index);
-}
-
-void TStylesForm::RenameStyle() {
-  TStyle* style = GetStyle();
-  if (!style) return;
-  std::u16string name = style->DisplayName;
-  if (!AskName("Renommer le style", name) || name == style->DisplayName) return;
-  style->StoredName = style->DisplayName = name;
-  StyleChanged();
-  FillLists(GetIndex());
+  TStyleChange change = Change;
+  const std::u16string name = change.Styles.MakeUniqueName();
+  TStyle& style = *change.Styles.NewStyle();
+  const int index = change.Styles.Count() - 1;
+  style.StoredName = style.DisplayName = name;
+  style.BasedOn = index > 0 ? GetIndex() : -1;
+  style.NextStyle = index;
+  style.ParFormat.Set(ppStyle, index);
+  EditStyle(change, index, "Nouveau style");
 }
 
 void TStylesForm::DeleteStyle() {
-  const TStyle* style = GetStyle();
-  if (!style || ShowMessageBox("Supprimer le style \"" + WideToUtf8(style->DisplayName) + "\" ?", bkConfirmation,
-                               bbYes | bbNo) != mrYes)
-    return;
-  const int index = GetIndex(), base = style->BasedOn;
+  const int index = GetIndex(), base = Change.Styles[index]->BasedOn;
+  const std::string question = "Supprimer le style \"" + WideToUtf8(Change.Styles[index]->DisplayName) + "\" ?";
+  if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
   Change.Changed(index);
   Change.Styles.DeleteStyle(index);
-  changed_ = true;
-  FillLists(base < 0 ? 0 : base > index ? base - 1 : base);
-}
-
-// The dialogs show the whole format; the style keeps what differs from its base.
-void TStylesForm::EditFont() {
-  TStyle* style = GetStyle();
-  if (!style) return;
-  TCharFormat format, base = DefaultCharFormat();
-  style->ResolveFormat(&format, nullptr);
-  if (!EditCharFormat(doc_, format)) return;
-  if (style->BasedOn >= 0) Change.Styles[style->BasedOn]->ResolveFormat(&base, nullptr);
-  UnsetEqualCharProps(format, base);
-  style->CharFormat = format;
-  StyleChanged();
-}
-
-void TStylesForm::EditParagraph() {
-  TStyle* style = GetStyle();
-  if (!style) return;
-  TParFormat format, base = DefaultParFormat();
-  style->ResolveFormat(nullptr, &format);
-  if (!EditParFormat(doc_, format)) return;
-  if (style->BasedOn >= 0) Change.Styles[style->BasedOn]->ResolveFormat(nullptr, &base);
-  UnsetEqualParProps(format, base);
-  format.Set(ppStyle, GetIndex());
-  style->ParFormat = format;
-  StyleChanged();
-}
-
-void TStylesForm::DlgButtonClick(TComponent* sender, int button) {
-  if (button == dbApply) Change.ApplyStyle = GetIndex();
+  list_->SetFocus();
+  FillList(base < 0 ? 0 : base > index ? base - 1 : base);
 }
 
 }  // namespace
@@ -241,7 +251,7 @@ void TStylesForm::DlgButtonClick(TComponent* sender, int button) {
 void EditStyles(TDoc& doc) {
   TStylesForm form(doc);
   if (form.ShowModal() != mrOk) return;
-  if (form.IsChanged()) {
+  if (!form.Change.ChangedStyles.empty()) {
     doc.Do.ModifyStyles(std::move(form.Change));
   } else if (form.Change.ApplyStyle >= 0) {
     doc.Do.ApplyStyle(form.Change.ApplyStyle);

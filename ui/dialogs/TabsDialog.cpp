@@ -54,6 +54,7 @@ TTabsForm::TTabsForm(int32_t interval, int table) : given_(table) {
     changed_ = true;
     FillList(0);
   });
+  interval_->SetEnabled(interval != Unset);  // a style has none
   Arrange(InColumn(
       {InRow({InColumn({Label("&Position :"), position_, list_}),
               InColumn({Label("&Alignement :"), kind_, Label("Points de s&uite :"), leader_, set, remove, clear})}),

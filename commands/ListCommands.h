@@ -1,0 +1,17 @@
+// What menus and dialogs share with the commands on lists.
+#pragma once
+
+class TAutoList;
+class TDoc;
+struct TListLevel;
+struct TStyleChange;
+
+// Gives the selected paragraphs that format, or takes them out of their lists (null). Where a style rules their list,
+// it offers to change the style instead.
+void ApplyGalleryList(TDoc& doc, const TAutoList* definition);
+
+// The list dialog for a style of a working copy of the document's styles. A changed list is a new one, which takes the
+// place of the old one in all of these styles: so the document's own stay as they are. False when nothing changed.
+bool EditStyleList(TDoc& doc, TStyleChange& change, int style);
+
+bool ChooseBulletPicture(TDoc& doc, TListLevel& level);

@@ -1,0 +1,92 @@
+// The commands on lists, and the gallery that they take their formats from.
+#include "commands/ListGallery.h"
+#include "foundation/core/Host.h"
+#include "tests/commands/CommandWindow.h"
+
+namespace {
+
+std::string Labels(TDoc& doc) {
+  std::string labels;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    const std::u16string number = doc.Pars[par]->GetList() ? doc.Pars[par]->NumberPar->GetText() : u"-";
+    labels += (par ? " " : "") + WideToUtf8(number.substr(0, number.find_first_of(u" \t")));
+  }
+  return labels;
+}
+
+}  // namespace
+
+TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
+  TDocBuilder(Doc).Pars(4, u"point");
+  Open();
+  AnswerDialogs();
+  Doc.SelectStory();
+  ExecuteCommand(9321);
+  Doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  EXPECT_FALSE(IsCommandEnabled(9351));
+  ExecuteCommand(9350);
+  EXPECT_EQ(Labels(Doc), "1. 2. 1. 2.");
+  ExecuteCommand(9351);
+  EXPECT_EQ(Labels(Doc), "1. 2. 3. 4.");
+
+  Doc.Select(0, 0, 1, 2);
+  ExecuteCommand(9320);
+  EXPECT_EQ(Labels(Doc), "• • 1. 2.");
+  Doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(9530);
+  EXPECT_EQ(Labels(Doc), "+ • 1. 2.");
+  EXPECT_FALSE(IsCommandEnabled(9532));
+  ExecuteCommand(9531);
+  const DWORD clipboard = GetClipboardSequenceNumber();
+  ASSERT_TRUE(ExecuteCommand(9532));
+  EXPECT_NE(GetClipboardSequenceNumber(), clipboard);
+  ExecuteCommand(9380);
+  EXPECT_TRUE(Doc.GetShapeAt({0, 0})) << "a picture bullet becomes a picture";
+}
+
+TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
+  TDocBuilder(Doc).Pars(2, u"point");
+  TAutoList& own = *Doc.NewAutoList();
+  own.AssignLevels(LoadListGallery().Get(lkMultilevel, 0));
+  TStyle& style = *Doc.Styles.NewStyle();
+  style.StoredName = style.DisplayName = u"Point";
+  style.ParFormat.Set(ppList, static_cast<int32_t>(own.Handle()));
+  style.ParFormat.Set(ppListLevel, 0);
+  Open();
+  Doc.SelectStory();
+  Doc.Do.ApplyStyle(Doc.Styles.Count() - 1);
+  EXPECT_FALSE(IsCommandEnabled(9341)) << "no style has the next level";
+
+  struct : THost {
+    int Answer = 7, Asked = 0;
+    int ShowMessageBox(std::string_view, int, int) override { return Asked++, Answer; }
+  } user;
+  THost& before = Host();
+  SetHost(&user);
+  CommandHost.EditList = [](TDoc&, std::string_view, std::unique_ptr<TAutoList>& list, int&, bool*) {
+    return list->Levels[0].Start = 7, true;
+  };
+  for (const int id : {9315, 9320, 9373, 9536}) ExecuteCommand(id);
+  EXPECT_EQ(user.Asked, 4);
+  EXPECT_EQ(Labels(Doc), "1. 2.");
+  user.Answer = 6;
+  ExecuteCommand(9561);
+  SetHost(&before);
+  EXPECT_EQ(Labels(Doc), "7. 8.");
+  Doc.Undo();
+  EXPECT_EQ(Labels(Doc), "1. 2.");
+}
+
+TEST_F(CommandTest, TheGalleryComesBackFromTheSettings) {
+  TListGallery gallery, read;
+  gallery.Restore();
+  gallery.SetDefault(lkNumbers, 3);
+  gallery.Exchange(lkNumbers, 3, 4);
+  gallery.Delete(lkNumbers, 0);
+  read.Read(gallery.Write());
+  EXPECT_EQ(read.DefaultIndex(lkNumbers), 3);
+  for (const TListKind kind : {lkBullets, lkNumbers, lkMultilevel}) {
+    ASSERT_EQ(read.Count(kind), gallery.Count(kind));
+    for (int i = 0; i < read.Count(kind); i++) EXPECT_TRUE(read.Get(kind, i).Equals(gallery.Get(kind, i))) << kind << i;
+  }
+}

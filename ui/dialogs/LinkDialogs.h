@@ -1,0 +1,13 @@
+// The dialogs of bookmarks and hyperlinks; see CommandHost.h for what they are given.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+class TDoc;
+struct THyperlink;
+
+bool AskBookmarkName(TDoc& doc, std::u16string& name);
+void ShowBookmarks(TDoc& doc);
+bool EditHyperlink(TDoc& doc, std::string_view title, THyperlink& link, std::optional<std::u16string>& text);
