@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <random>
 
+#include "foundation/core/StartStop.h"
 #include "tests/commands/CommandWindow.h"
 
 TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
@@ -15,6 +16,7 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
       return limit > 0 ? static_cast<int>(random() % static_cast<uint32_t>(limit)) : 0;
     };
     AnswerDialogs();
+  InitSettings();  // where the history of languages comes from
     if (!Form) {
       TDocBuilder builder(Doc);
       builder.Par(u"Le vent se lève ce soir.");
