@@ -120,6 +120,9 @@ void TTableDraft::MendContinuations(int r) {
     const TCellRef above{r - 1, FindInColumn({r, c}, r - 1)};
     if (IsEmpty(row.Text(c)) && above.Index >= 0 && Cell(above).VMerged) {
       cell.Borders = Cell(above).Borders;
+      // Edges that differ by a hair could be snapped apart.
+      cell.RightEdge = Cell(above).RightEdge;
+      (c == 0 ? row.LeftEdge : row.Cell(c - 1).RightEdge) = Row(above.Row).CellLeft(above.Index);
     } else {
       cell.VMergeFirst = true;
     }
