@@ -31,7 +31,8 @@ TDisabledReason HasParagraphs(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   const TFragment pars = SelectedPars(doc);
   if (pars.Start.Par == pars.End.Par) return drOneParagraph;
-  for (int par = pars.Start.Par; par <= pars.End.Par; par++) {
+  const bool oneCell = doc.IsInTable(pars.Start.Par) && doc.InSameCell(pars.Start.Par, pars.End.Par);
+  for (int par = pars.Start.Par; par <= pars.End.Par && !oneCell; par++) {
     if (doc.IsInTable(par)) return drTables;
   }
   return doc.SelectionSpansTwoNotes() ? drSeveralNotes : Enabled;
@@ -43,6 +44,7 @@ TDisabledReason CanSort(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (doc.SelectionInNotes()) return drInNotes;
   const TFragment pars = SelectedPars(doc);
+  if (doc.IsInTable(pars.Start.Par)) return drTables;
   if (doc.TouchesMarkRange(MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), false))
     return drComplexMarks;
   for (int par = pars.Start.Par; par <= pars.End.Par; par++) {
@@ -84,13 +86,6 @@ void Move(const TCommandCall& call) {
   doc.Do.MoveParagraphs(call.Id == 3935);
 }
 
-TDisabledReason CanMove(const TCommandCall& call) {
-  const TDisabledReason reason = NeedsOneRange(call);
-  if (reason != Enabled) return reason;
-  if (call.Doc().EditedField) return drEditingHeader;
-  return call.Doc().SelectionInNotes() ? drInNotes : Enabled;
-}
-
 // --- Case: of the selection, or the word at the caret
 
 TLetterCase CaseOf(int id) {
@@ -126,7 +121,7 @@ void AddParagraphOrderCommands() {
       {{3920}, HasParagraphs, Join},
       {{3925}, NeedsOneRange, Split},
       {{3930, 3931}, CanSort, Sort},
-      {{3935, 3936}, CanMove, Move},
+      {{3935, 3936}, NeedsText, Move},
       {{3980, 4000, 4020, 4025, 4030}, HasLetters, Change},
       {{4040},
        With<&TCommandHost::DropDown, HasLetters>,

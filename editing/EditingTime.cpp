@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "editing/DocEditing.h"
-#include "foundation/core/System.h"
-#include "foundation/settings/EditingTimes.h"
+#include "foundation/settings/DocInfo.h"
+#include "foundation/settings/OptionsHolder.h"
 #include "platform/System.h"
 
 void TDocEditing::TickEditingTime() { TickEditingTime(static_cast<int64_t>(GetTickCount64())); }
@@ -18,12 +18,12 @@ void TDocEditing::TickEditingTime(int64_t now) {
 
 void TDocEditing::StoreEditingTime() const {
   const auto seconds = static_cast<int32_t>(std::lround(EditingTime / 1000));
-  EditingTimes.ByFile[FileName] = {seconds, TypedChars, static_cast<int32_t>(Now())};
+  WritingDataList[FileName] = {seconds, TypedChars, DayKey(GetLocalTime())};
 }
 
 void TDocEditing::RecallEditingTime() {
-  const auto found = EditingTimes.ByFile.find(FileName);
-  if (found == EditingTimes.ByFile.end()) return;
+  const auto found = WritingDataList.find(FileName);
+  if (found == WritingDataList.end()) return;
   EditingTime = 1000.0 * found->second.Seconds;
-  TypedChars = found->second.TypedChars;
+  TypedChars = found->second.Characters;
 }

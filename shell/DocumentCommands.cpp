@@ -5,7 +5,7 @@
 #include "commands/CommandTable.h"
 #include "formats/native/Backups.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/EditingTimes.h"
+#include "foundation/settings/DocInfo.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
@@ -181,17 +181,17 @@ TList<TDoc*> TimedDocumentsOf(const TCommandCall& call) {
 }
 
 TDisabledReason HasWritingTime(const TCommandCall& call) {
-  const bool stored = call.Id == 1401 && !EditingTimes.ByFile.empty();
+  const bool stored = call.Id == 1401 && !WritingDataList.empty();
   return stored || !TimedDocumentsOf(call).IsEmpty() ? Enabled : drNoWritingTime;
 }
 
 void ResetWritingTime(const TCommandCall& call) {
   for (TDoc* doc : TimedDocumentsOf(call)) {
     doc->EditingTime = doc->TypedChars = 0;
-    EditingTimes.ByFile.erase(doc->FileName);
+    WritingDataList.erase(doc->FileName);
   }
   if (call.Id != 1401) return;
-  EditingTimes.ByFile.clear();
+  WritingDataList.clear();
   if (TClippyBank* notes = FindClipNotesBank()) notes->Doc->EditingTime = notes->Doc->TypedChars = 0;
 }
 

@@ -116,6 +116,7 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
 void TDocFiles::DuplicateSelection() {
   TPasteData data = CopySelection();
   data.Select = true;
+  if (!TPaster(*this, data).Prepare()) return;
   const TDocPos end = Selection[0].End;
   Do.Run(daCopyFragmentsTo, [&] {
     // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.

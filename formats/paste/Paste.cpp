@@ -119,7 +119,8 @@ void TPaster::Run() {
   const bool spaces = ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords &&
                       data_.Source != TPasteData::Picture && !doc_.StateFlags[sfReplacingMatch];
   const int flags = (spaces ? ifAdjustSpaces : 0) | (data_.Select ? ifSelect : 0);
-  PasteAtCaret(data_, flags, inTable ? nullptr : std::move(content_));
+  const bool readForTable = doc_.IsInTable(doc_.GetFirstSelectedPar());
+  PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
 }
 
 // --- The ordinary way
@@ -138,9 +139,21 @@ void TPaster::Choose(const TFragment& range) {
   if (!IsFragmentEmpty(range)) doc_.Selection = TCompoundFragment(range);
 }
 
-// Behind the end of a row is no cell any more.
+// Rows and sections that are pasted over go first: only then is it known what kind of place remains. Behind the end of
+// a row is no cell any more.
 int TPaster::FindPlace() {
   doc_.PrepareSelectionForTyping();
+  if (doc_.HasSelection()) {
+    const TFragment range = doc_.Selection[0];
+    const int first = range.Start.Par, last = std::min(range.End.Par, doc_.GetAreaEnd(first));
+    const bool rows = (doc_.IsInTable(first) || doc_.IsInTable(last)) && !doc_.InSameCell(first, last);
+    const bool sections = doc_.GetStory(first) == stMainText && doc_.Sections.size() > 1 && !doc_.IsInTable(first) &&
+                          (first < last || range.End.Offset == doc_.GetParLength(last));
+    if (rows || sections) {
+      doc_.ReplaceText(range, u"");
+      PlaceCaret(doc_.Caret);
+    }
+  }
   if (!doc_.HasSelection()) doc_.SkipRowEndAtCaret();
   return doc_.GetFirstSelectedPar();
 }

@@ -140,13 +140,7 @@ void TPaster::PasteRows() {
   const int behind = content_->GetTable(0).Last + 1;
   if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);
   TAdoption adoption(doc_, *content_, place.Par);
-  TParList pars;
-  for (TTextBlock::TBlockPar& part : adoption.Block.Pars) {
-    TPar* par = pars.Add(std::make_unique<TPar>(doc_));
-    par->Content = std::move(part.Content);
-    par->Format = *part.Format;
-  }
-  doc_.ReplacePars(place.Par, 0, std::move(pars), doc_.GetStory(place.Par));
+  doc_.InsertBlock(std::move(adoption.Block), place);
   adoption.Finish();
   PlaceCaret(place);
 }

@@ -1,5 +1,4 @@
 #include "foundation/settings/OptionsFile.h"
-#include "foundation/settings/EditingTimes.h"
 
 #include <algorithm>
 
@@ -428,10 +427,6 @@ void RecentLists(TSettingsStorage& file, bool writing, bool old, uint32_t flags)
     else if (!(flags & (list.Kind == TFileList::Files ? goForgetRecentDocs : goForgetRecentFolders)))
       list.Save(section, file);
   }
-  if (!writing)
-    EditingTimes.Load(file);
-  else if (!(flags & goForgetRecentDocs))
-    EditingTimes.Save(file);
 }
 
 // Reads or writes every record, section by section.

@@ -3,7 +3,7 @@
 
 #include <stdexcept>
 
-#include "foundation/settings/EditingTimes.h"
+#include "foundation/settings/DocInfo.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/PictureWindow.h"
 
@@ -124,7 +124,7 @@ TEST(EditingTime, ALongPauseCountsOneSecond) {
   doc.StoreEditingTime();
   later.RecallEditingTime();
   EXPECT_EQ(later.EditingTime, 32000);
-  EditingTimes = {};
+  WritingDataList.clear();
 }
 
 TEST(Languages, TheDefaultOneIsTypedAndTheFirstOfEqualsDominates) {

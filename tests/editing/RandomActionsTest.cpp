@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "editing/FormatRequests.h"
+#include "editing/InsertCharacter.h"
 #include "editing/ShapeFormats.h"
 #include "editing/TableProps.h"
 #include "tests/editing/TestDoc.h"
@@ -18,7 +19,7 @@ namespace {
 
 // One turn: a range of one story is selected, or only the caret stands somewhere.
 struct TTurn {
-  TDocEditing& Doc;
+  TDocFiles& Doc;
   TDocActions& Do;
   std::mt19937& Random;
   TFragment Range;  // as it was drawn, also when nothing is selected
@@ -46,6 +47,28 @@ TAutoList MakeList(bool singleLevel) {
   list.SingleLevel = singleLevel;
   list.Levels[0].NumberText = u"\0."s;
   return list;
+}
+
+TFragment DrawRange(TTurn& t);
+
+// Of any other place: text, or cells, or what floats.
+TPasteData CopyAny(TTurn& t, bool cells) {
+  TDocFiles& doc = t.Doc;
+  const TCompoundFragment selection = doc.Selection;
+  const TDocPos caret = doc.Caret;
+  TFragment range = DrawRange(t);
+  for (int tries = 0; cells && tries < 9 && !(doc.IsInTable(range.Start.Par) && doc.IsInTable(range.End.Par));
+       tries++) {
+    range = DrawRange(t);
+  }
+  doc.Select(range);
+  if (TShape* shape = t.AnyShape(); shape && !shape->IsInline() && !doc.HasSelection()) doc.SelectedShapes.Add(shape);
+  TPasteData data = doc.CopySelection();
+  doc.SelectedShapes.Clear();
+  doc.Selection = selection;
+  doc.Caret = caret;
+  doc.SelectionChanged();
+  return data;
 }
 
 struct TAction {
@@ -83,6 +106,28 @@ const TAction Actions[] = {
     {"sort", [](TTurn& t) { t.Do.SortParagraphs(t.Coin()); }},
     {"collapse", [](TTurn& t) { if (t.Doc.CanCollapseHeading(0)) t.Doc.ToggleCollapse(0); }},
     {"move", [](TTurn& t) { t.Do.MoveParagraphs(t.Coin()); }},
+
+    // Pasting
+    {"paste", [](TTurn& t) { t.Doc.Paste(CopyAny(t, false)); }},
+    {"paste cells", [](TTurn& t) { t.Doc.Paste(CopyAny(t, true)); }},
+    {"paste as", [](TTurn& t) {
+       TPasteData data = CopyAny(t, true);
+       data.Mode = TPasteMode(pmCurrentFormat + t.Below(5));
+       t.Doc.Paste(data);
+     }},
+    {"paste lines", [](TTurn& t) {
+       TPasteData data = t.Coin() ? TPasteData::FromText(u"a\tb\r\nc\td") : CopyAny(t, false);
+       data.ColumnBlock = t.Coin();
+       t.Doc.Paste(data);
+     }},
+    {"paste document", [](TTurn& t) { t.Doc.Paste(TPasteData::FromRtf(t.Doc.WriteBytes(dfRTF))); }},
+    {"drag", [](TTurn& t) {
+       const TDocPos place = DrawRange(t).Start;
+       const bool reached = t.Doc.FindMarkOfKind(place, fkHeaderFooter) == t.Doc.EditedField;
+       if (t.Doc.HasSelection() && reached) t.Doc.CopySelectionTo(place, t.Coin());
+     }},
+    {"duplicate", [](TTurn& t) { if (t.Doc.HasSelection() && !t.Doc.SelectionHasNoteEndMark()) t.Doc.DuplicateSelection(); }},
+    {"character", [](TTurn& t) { InsertCharacter(t.Doc, u'§', t.Coin() ? u"Symbol" : u""); }},
 
     // Formats and styles
     {"font", [](TTurn& t) { t.Do.FormatFont(TCharFormat{{cpItalic, t.Below(2)}, {cpSize, 20 + t.Below(9)}}); }},
@@ -317,7 +362,7 @@ void RunSequence(unsigned seed) {
       doc.Select(more, slAdd);
       story += "; with " + Describe(more);
     }
-    const TAction& action = Actions[t.Below(std::size(Actions))];
+    const TAction& action = Actions[getenv("PASTE") && t.Coin() ? 15 + t.Below(8) : t.Below(std::size(Actions))];
     story += "; "s + action.Name + (selects ? " selected " : " ") + Describe(range);
     const std::string before = DumpDocument(doc);
     doc.StateFlags.reset(sfActionChanged);

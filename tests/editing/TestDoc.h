@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <string>
 
-#include "editing/DocEditing.h"
+#include "formats/DocFiles.h"
 #include "tests/helpers/DocBuilder.h"
 
-struct TTestDoc : TDocEditing {
+struct TTestDoc : TDocFiles {
   TTestDoc() { StateFlags.set(sfOffscreen); }
 };
 
