@@ -85,6 +85,7 @@ enum TDisabledReason : int {
   drNotFirstRows = 90,
   drSpotOff = 100,
   drNoSuchDocument = 101,
+  drCollapsedText = 103,
   drObjects = 104,
   drSeveralPictures = 105,
   drNoWrapPoints = 106,

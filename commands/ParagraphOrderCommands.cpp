@@ -45,6 +45,9 @@ TDisabledReason CanSort(const TCommandCall& call) {
   if (doc.SelectionInNotes()) return drInNotes;
   const TFragment pars = SelectedPars(doc);
   if (doc.IsInTable(pars.Start.Par)) return drTables;
+  for (const auto& [first, last] : doc.GetCollapsedRanges()) {
+    if (first > pars.Start.Par && first <= pars.End.Par + 1) return drCollapsedText;
+  }
   if (doc.TouchesMarkRange(MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), false))
     return drComplexMarks;
   for (int par = pars.Start.Par; par <= pars.End.Par; par++) {

@@ -140,9 +140,7 @@ void TAdoption::AdoptObjects(const TContent& content) {
 void TAdoption::AdoptShape(TShape* shape) {
   if (!shape || !source_.Shapes.Contains(shape)) return;
   if (!shape->IsInline()) {
-    if (FloatingShapes.empty()) {
-      for (int i = 0; i < doc_.Shapes.Count(); i++) topOrder_ = std::max(topOrder_, doc_.Shapes[i]->Props.ZOrder + 1);
-    }
+    if (FloatingShapes.empty()) topOrder_ = doc_.GetNextZOrder(doc_.GetStory(doc_.Caret.Par));
     shape->Props.ZOrder += topOrder_;
     FloatingShapes.push_back(shape);
   }

@@ -46,13 +46,7 @@ TCompoundFragment GetCopiedRanges(TDocFiles& doc) {
 
 TCopiedCells TDocFiles::GetCopiedCells() {
   if (!IsCellBlockSelection(Selection) || IsRowEndOnlySelection()) return ccNone;
-  const TTable& table = GetTable(GetFirstSelectedPar());
-  const std::vector<int> rows = GetSelectedRows();
-  size_t cellsOfRows = 0;
-  for (const int row : rows) cellsOfRows += static_cast<size_t>(table.Rows[static_cast<size_t>(row)].Row->CellCount());
-  const bool allRows = rows.size() == table.Rows.size();
-  if (GetSelectedCells().size() == cellsOfRows) return allRows ? ccTable : ccRows;
-  return allRows ? ccColumns : ccSomeCells;
+  return TCopiedCells(GetTableSelType());
 }
 
 TPasteData TDocFiles::CopySelection() {

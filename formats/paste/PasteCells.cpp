@@ -2,16 +2,14 @@
 // A table is named by its first paragraph, which none of this moves.
 #include <algorithm>
 
+#include "editing/TableDraft.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Host.h"
 
 namespace {
 
-void SayTooManyCells() {
-  Host().ShowMessageBox("Cette opération dépasserait le nombre maximal de colonnes autorisé dans une ligne de tableau.",
-                        2, 4);
-}
+void SayTooManyCells() { Host().ShowMessageBox(TooManyColumns, 2, 4); }
 
 // The first cell that reaches beyond an edge; behind the last one when none does.
 int CellBehind(const TRowFormat& row, int32_t edge) {
@@ -105,28 +103,18 @@ void TPaster::FillCell(int par, const TPasteData& content, bool withParFormat) {
   doc_.SetParFormat(doc_.GetCellRange(cell.Start.Par).End.Par, withParFormat ? format.value_or(kept) : kept);
 }
 
-void TPaster::FillRow(int table, size_t row, int index, const std::vector<TPasteData>& cells) {
-  for (size_t i = cells.size(); i-- > 0;) {
-    const TTable& now = doc_.GetTable(table);
-    FillCell(now.Cells[static_cast<size_t>(now.Rows[row].FirstCell + index) + i].First, cells[i], true);
+// Each copied row goes to the cells from its index on.
+void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
+                       const std::vector<TCopiedRow>& copied) {
+  for (size_t row = copied.size(); row-- > 0;) {
+    for (size_t i = copied[row].Cells.size(); i-- > 0;) {
+      const TTable& now = doc_.GetTable(table);
+      if (first + row >= now.Rows.size()) break;  // a row that showed nothing went
+      const auto cell = static_cast<size_t>(now.Rows[first + row].FirstCell + indexes[row]) + i;
+      if (indexes[row] + std::ssize(copied[row].Cells) > now.Rows[first + row].Row->CellCount()) break;
+      FillCell(now.Cells[cell].First, copied[row].Cells[i], true);
+    }
   }
-}
-
-// The row takes a format with more cells; the new ones stand in front of the one with that index.
-void TPaster::InsertEmptyCells(int table, size_t rowIndex, int index, const TRowFormat& format) {
-  const TTable& now = doc_.GetTable(table);
-  const TTable::TRow row = now.Rows[rowIndex];
-  const int before = now.Cells[static_cast<size_t>(row.FirstCell + index)].First;
-  TPar& beside = *doc_.Pars[index > 0 ? before - 1 : before];
-  TParList pars;
-  for (int count = row.Row->CellCount(); count < format.CellCount(); count++) {
-    TPar* par = pars.Add(std::make_unique<TPar>(doc_));
-    par->Content.AddFormat(beside.GetPlainFormat(0), DefaultCharFormat());
-    par->Content.AddTag(tkCellEnd);
-    par->Format = beside.Format;
-  }
-  if (pars.Count() > 0) doc_.ReplacePars(before, 0, std::move(pars), doc_.GetStory(table));
-  doc_.FormatTableRows(table, {{row.Row, format}});
 }
 
 void TPaster::AppendRows(int table, size_t count) {
@@ -156,18 +144,19 @@ void TPaster::PasteColumns() {
     if (row.CellCount() + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
   }
   AppendRows(before.First, first + copied.size());
-  for (size_t i = copied.size(); i-- > 0;) {
+  TTableDraft draft(doc_, before.First);
+  std::vector<int> indexes;
+  for (size_t i = 0; i < copied.size(); i++) {
     const TRowFormat& from = copied[i].Format;
-    TRowFormat format = *doc_.GetTable(before.First).Rows[first + i].Row;
-    const int index = CellBehind(format, edge);
-    const int32_t shift = format.CellLeft(index) - from.LeftEdge, width = from.Cells.back().RightEdge - from.LeftEdge;
-    const auto at = format.Cells.insert(format.Cells.begin() + index, from.Cells.begin(), from.Cells.end());
-    for (auto cell = at; cell != format.Cells.end(); ++cell) {
-      cell->RightEdge += cell - at < from.CellCount() ? shift : width;
+    TTableDraft::TRow& row = draft.Rows[first + i];
+    const int index = indexes.emplace_back(CellBehind(row, edge));
+    for (int c = 0; c < from.CellCount(); c++) {
+      row.InsertCell(index + c, from.Cells[static_cast<size_t>(c)], row.Text(std::max(0, index - 1)).Blank(),
+                     CellWidth(from, c));
     }
-    InsertEmptyCells(before.First, first + i, index, format);
-    FillRow(before.First, first + i, index, copied[i].Cells);
   }
+  draft.Write();
+  FillRows(before.First, first, indexes, copied);
 }
 
 void TPaster::PasteCells() {
@@ -181,17 +170,20 @@ void TPaster::PasteCells() {
     if (CellBehind(row, edge) + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
   }
   AppendRows(before.First, first + copied.size());
-  for (size_t i = copied.size(); i-- > 0;) {
+  TTableDraft draft(doc_, before.First);
+  std::vector<int> indexes;
+  for (size_t i = 0; i < copied.size(); i++) {
     const TRowFormat& from = copied[i].Format;
-    TRowFormat format = *doc_.GetTable(before.First).Rows[first + i].Row;
-    const int index = CellBehind(format, edge), count = format.CellCount();
+    TTableDraft::TRow& row = draft.Rows[first + i];
+    const int index = indexes.emplace_back(CellBehind(row, edge));
     for (int c = 0; c < from.CellCount(); c++) {
-      if (index + c >= count) format.Cells.push_back({.RightEdge = format.Cells.back().RightEdge + CellWidth(from, c)});
-      TakeLook(format.Cells[static_cast<size_t>(index + c)], from.Cells[static_cast<size_t>(c)]);
+      if (index + c >= row.CellCount())
+        row.InsertCell(row.CellCount(), {}, row.Texts.back().Blank(), CellWidth(from, c));
+      TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
     }
-    InsertEmptyCells(before.First, first + i, count, format);
-    FillRow(before.First, first + i, index, copied[i].Cells);
   }
+  draft.Write();
+  FillRows(before.First, first, indexes, copied);
 }
 
 // --- Into the selected cells. When there are more of them than pieces, the pieces begin again.

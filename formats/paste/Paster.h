@@ -53,9 +53,8 @@ class TPaster {
   void FillCellsWithParagraphs();
   std::vector<TTable::TCell> GetSelectedCells();
   void AppendRows(int table, size_t count);
-  void InsertEmptyCells(int table, size_t row, int index, const TRowFormat& format);
   void FillCell(int par, const TPasteData& content, bool withParFormat);
-  void FillRow(int table, size_t row, int index, const std::vector<TPasteData>& cells);
+  void FillRows(int table, size_t first, const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);
 
   TDocFiles& doc_;
   TPasteData data_;
