@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "editing/FormatPainter.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "ui/docwindow/MouseTools.h"
 
@@ -31,6 +32,7 @@ void TakeTool(const TCommandCall& call) {
   if (!puts && tool == mtFormatPainter) {
     TypingTool.Format = doc.CaretCharFormat;
     TypingTool.Format[cpLanguage] = Unset;
+    LoadPainterCells(doc);
     ParFormatClipboard.Valid = false;
     if (SpansParagraphs(doc)) ParFormatClipboard.Copy(doc.CaretParFormat, {});
   }
@@ -48,11 +50,7 @@ TDisabledReason CanTakeTool(const TCommandCall& call) {
 
 void PaintFormats(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  doc.Do.Run(daFormatPainter, [&] {
-    if (const int style = GetPainterStyle(doc); style >= 0) return doc.ApplyStyle(doc.NewSelectionFragment(), style);
-    doc.FormatFont(doc.Selection, TypingTool.Format);
-    if (ParFormatClipboard.Valid) doc.FormatParagraphs(doc.NewSelectionFragment(), ParFormatClipboard.Format);
-  });
+  doc.Do.Run(daFormatPainter, [&] { ApplyFormatPainter(doc, GetPainterStyle(doc)); });
   doc.ClearSelection();
   PlayEventSound(esPainted);
 }

@@ -405,23 +405,37 @@ void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
   GetPostActions().Caret = Caret;
 }
 
+// Those that the user has given to all paragraphs of a level.
+static std::optional<std::pair<int32_t, int32_t>> FindCommonIndents(const TDocEditing& doc, const TAutoList& list, int level) {
+  std::set<std::pair<int32_t, int32_t>> indents;
+  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+    if (doc.Pars[par]->Format[ppListLevel] == level) indents.insert(IndentsOf(doc.Pars[par]->Format));
+  }
+  return indents.size() == 1 ? std::optional(*indents.begin()) : std::nullopt;
+}
+
 // One level deeper or higher, for the paragraphs of the ranges that are in a list.
 void TDocEditing::StepListLevel(const TCompoundFragment& ranges, int delta) {
+  const auto key = [&](int par) { return std::pair(Pars[par]->GetList(), Pars[par]->Format[ppListLevel]); };
+  int done = -1;  // two ranges may share a paragraph
   for (const TFragment& range : ranges) {
-    for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      TAutoList* list = Pars[par]->GetList();
-      if (!list) continue;
-      const int level = Pars[par]->Format[ppListLevel] + delta;
-      if (level < 0 || level >= TAutoList::LevelCount) continue;
-      if (const int style = Styles.IndexOfListLevel(list->Handle(), level); style >= 0) {
-        ApplyStyle(TCompoundFragment(GetParRange(par)), style);
+    for (int first = std::max(range.Start.Par, done + 1); first <= range.End.Par; first = done + 1) {
+      for (done = first; done < range.End.Par && key(done + 1) == key(first);) done++;
+      const TFragment run{{first, 0}, GetParEndPos(done)};
+      TAutoList* list = Pars[first]->GetList();
+      const int level = Pars[first]->Format[ppListLevel] + delta;
+      if (!list || level < 0 || level >= TAutoList::LevelCount) continue;
+      const TStyle* own = Pars[first]->GetStyle();
+      if (const int style = Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList()) {
+        ApplyStyle(run, style);
         continue;
       }
-      if (list->SingleLevel) MakeMultilevel(*list, Pars[par]->Format);
+      if (list->SingleLevel && level > 0) MakeMultilevel(*list, Pars[first]->Format);
       TParFormat request = list->Level(level).ParFormat;
+      if (const auto indents = FindCommonIndents(*this, *list, level)) SetIndents(request, *indents);
       request.Set(ppList, list->Handle());
       request.Set(ppListLevel, level);
-      FormatParagraphs(TCompoundFragment(GetParRange(par)), request);
+      FormatParagraphs(run, request);
     }
   }
 }

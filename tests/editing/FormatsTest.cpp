@@ -1,6 +1,7 @@
 // Character, paragraph and page formats, styles and outline levels.
 #include <gtest/gtest.h>
 
+#include "editing/FormatPainter.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
 
@@ -135,4 +136,33 @@ TEST(Styles, OutlineLevelsComeThroughStylesWhereOneFits) {
   doc.EnsureHeaderFooterStyles();
   const TTabTable& tabs = TabManager->GetTable(doc.Styles[doc.Styles.IndexOfId(siFooter)]->ParFormat[ppTabs]);
   EXPECT_EQ(std::vector(tabs.begin(), tabs.end()), (std::vector<TTabStop>{{4535, tkCenter}, {9071, tkRight}}));
+}
+
+TEST(Formatting, ThePainterCarriesCellsInTurn) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Par(u"g");
+  doc.GetTableRow(0)->Cells[0].Shading = 1;
+  doc.GetTableRow(0)->Cells[1].Shading = 2;
+  const auto paint = [&](const TFragment& range) {
+    doc.Select(range);
+    doc.Do.Run(daFormatPainter, [&] { ApplyFormatPainter(doc); });
+  };
+  doc.Select(MakeFragment(0, 0, 1, 2));
+  LoadPainterCells(doc);
+  paint(MakeFragment(4, 0, 6, 2));
+  std::vector<TDocColor> shadings;
+  for (const TTableCell& cell : doc.GetTableRow(4)->Cells) shadings.push_back(cell.Shading);
+  EXPECT_EQ(shadings, (std::vector<TDocColor>{1, 2, 2}));
+  doc.ClearSelection();
+  LoadPainterCells(doc);
+}
+
+TEST(Formatting, AnItemTakesTheIndentsThatItsNewLevelHas) {
+  TTestDoc doc;
+  TAutoList& list = *doc.NewAutoList();
+  list.SingleLevel = false;
+  const auto handle = static_cast<int32_t>(list.Handle());
+  TDocBuilder(doc).Par(u"a", {{ppList, handle}}).Par(u"b", {{ppList, handle}, {ppListLevel, 1}, {ppLeftIndent, 2000}});
+  doc.Do.StepListLevel(1);
+  EXPECT_EQ(doc.Pars[0]->Format, doc.Pars[1]->Format);
 }

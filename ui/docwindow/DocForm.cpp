@@ -223,7 +223,12 @@ bool TDocForm::DoIdle() {
     RecreateCaret();
     Doc.ScrollCaretIntoView(spWithContext);
   }
-  return flags[sfRepaintScheduled];
+  constexpr int64_t HighlightLasts = 1200;  // milliseconds
+  if (Doc.CaretHighlightTime != 0 && std::abs(GetTickCountPositive() - Doc.CaretHighlightTime) > HighlightLasts) {
+    Doc.CaretHighlightTime = 0;
+    RecreateCaret();
+  }
+  return flags[sfRepaintScheduled] || Doc.CaretHighlightTime != 0;
 }
 
 // ---- The caret
