@@ -108,18 +108,24 @@ void TDocActions::InsertBlock(const TTextBlock& block, int flags) {
   });
 }
 
-void TDocActions::DeleteText(const TFragment& range, int flags) {
-  Run(daDeleteText, [&] {
-    const TFlagScope cells(doc_, {sfClearCellsOnDelete});
-    doc_.DeleteText(range, flags);
-  });
-}
+void TDocActions::DeleteText(const TFragment& range, int flags) { DeleteText(TCompoundFragment(range), flags); }
 
+// Where two tables become one, the lower one takes the columns of the upper one: a correction, undone by itself.
 void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
+  constexpr uint16_t AlignsJoinedTables = 0x800;
+  const bool inText = !doc_.IsInTable(fragments[0].Start.Par);
   Run(daDeleteText, [&] {
-    const TFlagScope cells(doc_, {sfClearCellsOnDelete});
+    const bool all = doc_.StateFlags[sfShapesGoWithText] || fragments == TCompoundFragment(doc_.GetCaretStoryRange());
+    const TFlagScope how(doc_, {sfClearCellsOnDelete}, {sfShapesGoWithText});
+    doc_.StateFlags.set(sfShapesGoWithText, all);
     doc_.DeleteText(fragments, flags);
   });
+  const int par = doc_.Caret.Par;
+  const bool joined = inText && doc_.StateFlags[sfActionChanged] && par > 0 && doc_.IsInTable(par) &&
+                      doc_.IsRowEnd(par - 1) && fragments.Count() == 1;
+  if (!joined || !(AutocorrectOptions.Flags & AlignsJoinedTables)) return;
+  AlignJoinedTable(par);
+  doc_.StateFlags.set(sfActionChanged);
 }
 
 void TDocActions::ReplaceText(const TFragment& range, std::u16string_view text, int flags) {

@@ -395,7 +395,7 @@ void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
   for (auto& [par, block] : numbers) {
     if (caret.Par == par) caret.Offset += block.Tail.Length();
     if (TField* dropCap = Pars[par]->GetDropCap()) RemoveDropCap(*dropCap);
-    InsertBlock(std::move(block), {par, 0}, ifOwnEndFormat);
+    InsertBlock(std::move(block), {par, 0});
   }
   Selection.Reset();
   Caret = caret;

@@ -112,7 +112,7 @@ void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
   } else {
     block.Tail.AddFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset), DefaultCharFormat());
   }
-  InsertBlock(std::move(block), pos, ifOwnEndFormat);
+  InsertBlock(std::move(block), pos);
 }
 
 void TDocEditing::SetSectionBreakType(int par, TBreakKind kind) {

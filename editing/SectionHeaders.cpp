@@ -184,7 +184,7 @@ void TDocEditing::PutPageNumbers(const TPageNumberPlace& place) {
     block.Tail.AddFormat(Pars[first]->GetPlainFormat(0), DefaultCharFormat());
     block.Tail.AddText(u"1");
     block.Tail.AddTag(tkFieldEnd, number->Handle());
-    InsertBlock(std::move(block), {first, 0}, ifOwnEndFormat);
+    InsertBlock(std::move(block), {first, 0});
     FormatParagraphs(GetParRange(first), {{ppAlignment, alignment}});
   }
   InvalidateFromPar(0);

@@ -220,7 +220,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
     const TTableRow* row = TableRows.Add(std::make_unique<TTableRow>(NewRow(pattern, r, rows, columns)));
     block.EndPar(tkRowEnd, row->Handle(), CellParFormat());
   }
-  InsertBlock(std::move(block), pos, ifOwnEndFormat);
+  InsertBlock(std::move(block), pos);
   GetFittedTable(pos.Par);
   Caret = GetPostActions().Caret = {pos.Par, 0};
   GetPostActions().Selection.Reset();

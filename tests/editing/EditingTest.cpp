@@ -162,7 +162,6 @@ TEST(Deleting, EverythingLeavesAPlainParagraph) {
   TDocBuilder builder(doc);
   builder.Par(u"a").Text(u"b").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
   builder.Par(u"", {{ppStyle, doc.Styles.IndexOfId(siHeading1)}});
-  const TFlagScope all(doc, {sfShapesGoWithText});
   doc.Do.DeleteText(doc.GetMainTextRange(), dfTrailingPars);
   EXPECT_EQ(Text(doc), u"|");
   EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siNormal);
@@ -234,4 +233,15 @@ TEST(Paragraphs, LeaveAndRejoinThePagesUnderTheirHeading) {
   EXPECT_EQ(doc.Caret, TDocPos());
   EXPECT_TRUE(doc.ExpandCollapsed(doc.GetParRange(90)));
   EXPECT_GT(doc.PageCount(), 1);
+}
+
+TEST(Deleting, TablesThatAreJoinedShareTheirColumns) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a", u"b"}).Par().Row({u"c", u"d"}).Par();
+  doc.PaginateAll();
+  doc.GetTableRow(4)->Cells[0].RightEdge = 1000;
+  doc.Do.DeleteText(doc.GetParRange(3));
+  EXPECT_EQ(doc.GetTableRow(3)->CellRight(0), doc.GetTableRow(0)->CellRight(0));
+  doc.Undo();
+  EXPECT_EQ(doc.GetTableRow(3)->CellRight(0), 1000);
 }

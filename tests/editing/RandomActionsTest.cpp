@@ -6,6 +6,7 @@
 #include <random>
 #include <sstream>
 
+#include "editing/FormatPainter.h"
 #include "editing/FormatRequests.h"
 #include "editing/InsertCharacter.h"
 #include "editing/ShapeFormats.h"
@@ -91,11 +92,7 @@ const TAction Actions[] = {
     {"delete range", [](TTurn& t) { t.Do.DeleteText(t.Range, t.Coin() ? dfAdjustSpaces : dfListFormat); }},
     {"delete selection", [](TTurn& t) { t.Do.DeleteText(t.Doc.Selection, dfTrailingPars | dfSpacesByWord); }},
     {"delete key", [](TTurn& t) { t.Do.DeleteText(MakeCharFragment(t.Doc.Caret.Par, t.Doc.Caret.Offset), dfTrailingPars); }},
-    {"delete all", [](TTurn& t) {
-       if (t.Below(4) > 0) return;
-       const TFlagScope all(t.Doc, {sfShapesGoWithText});
-       t.Do.DeleteText(t.Doc.GetCaretStoryRange(), dfTrailingPars);
-     }},
+    {"delete all", [](TTurn& t) { if (t.Below(4) == 0) t.Do.DeleteText(t.Doc.GetCaretStoryRange(), dfTrailingPars); }},
     {"replace", [](TTurn& t) { t.Do.ReplaceText(t.Range, t.Coin() ? u"remplacé" : u"", t.Coin() ? ifAdjustSpaces : 0); }},
     {"replace match", [](TTurn& t) {
        const TFlagScope match(t.Doc, {sfReplacingMatch, sfKeepMarksOnReplace});
@@ -144,6 +141,7 @@ const TAction Actions[] = {
        request.MirrorMargins = t.Below(2);
        t.Do.PageSetup(request, t.Doc.GetFragmentSections(t.Doc.NewSelectionFragment()));
      }},
+    {"painter", [](TTurn& t) { t.Coin() ? LoadPainterCells(t.Doc) : t.Do.Run(daFormatPainter, [&] { ApplyFormatPainter(t.Doc); }); }},
     {"style", [](TTurn& t) { t.Do.ApplyStyle(t.Below(t.Doc.Styles.Count())); }},
     {"update style", [](TTurn& t) { t.Do.UpdateStyle(); }},
     {"delete style", [](TTurn& t) {
@@ -343,6 +341,7 @@ void RunSequence(unsigned seed) {
   std::mt19937 random(seed);
   TTestDoc doc;
   FillDocument(doc);
+  LoadPainterCells(doc);  // none
   std::optional<TPictureWindow> window;
   if (seed % 4 == 0) window.emplace(doc, 200, 150);
   if (seed % 7 == 0) doc.ViewMode = vmDraftPartial;
