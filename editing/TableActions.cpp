@@ -6,7 +6,7 @@ void TDocActions::InsertTable(int rows, int columns, const TTableTemplate* patte
 }
 
 void TDocActions::NextCell() {
-  if (doc_.NextCell(doc_.Caret.Par) || !doc_.IsInTable(doc_.Caret.Par)) return;
+  if (!doc_.IsInTable(doc_.Caret.Par) || doc_.NextCell(doc_.Caret.Par)) return;
   Run(daAppendRow, [&] { doc_.AppendTableRow(doc_.Caret.Par); });
 }
 

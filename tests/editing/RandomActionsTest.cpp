@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <map>
 #include <random>
 #include <sstream>
 
@@ -346,7 +347,7 @@ void RunSequence(unsigned seed) {
   if (seed % 4 == 0) window.emplace(doc, 200, 150);
   if (seed % 7 == 0) doc.ViewMode = vmDraftPartial;
   ASSERT_EQ(FindFault(doc), "");
-  std::vector<std::string> states{DumpState(doc)};  // by UndoIndex + 1
+  std::map<int32_t, std::string> states{{0, DumpState(doc)}};  // by the last step of each action
   std::string story = "seed " + std::to_string(seed);
   for (int turn = 0; turn < Turns; turn++) {
     TTurn t{doc, doc.Do, random, {}};
@@ -371,13 +372,14 @@ void RunSequence(unsigned seed) {
       const auto [kept, fresh] = LayOutAnew(doc);
       ASSERT_EQ(kept, fresh) << story;
     }
-    if (!doc.CanRedo()) states.resize(static_cast<size_t>(doc.UndoIndex + 2));
-    if (doc.StateFlags[sfActionChanged]) states[static_cast<size_t>(doc.UndoIndex + 1)] = DumpState(doc);
+    if (doc.StateFlags[sfActionChanged]) states[doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id] = DumpState(doc);
     if (t.Below(4) > 0) continue;
     doc.Undo();  // and mostly something else is done in its place
     story += "; undo";
     ASSERT_EQ(FindFault(doc), "") << story;
-    ASSERT_EQ(DumpState(doc), states[static_cast<size_t>(doc.UndoIndex + 1)]) << story;
+    const auto state = states.find(doc.CanUndo() ? doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id : 0);
+    if (state == states.end()) continue;  // between a deletion and the correction that followed it
+    ASSERT_EQ(DumpState(doc), state->second) << story;
   }
   doc.ClearRedo();
   const std::string last = DumpState(doc);
