@@ -15,7 +15,6 @@
 #include "editing/Undo.h"
 
 enum TInsertFlag : int {
-  ifOwnEndFormat = 1,
   ifSelect = 2,           // what was inserted
   ifAdjustSpaces = 0x40,  // at both seams
   ifKeepBreaks = 0x4000,  // page, column and section breaks also in a table

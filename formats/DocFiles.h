@@ -177,7 +177,6 @@ class TDocFiles : public TDocEditing {
   TTextCodec TextCodec = tcUtf8;
   TLineBreakStyle LineBreaks = lbCrLf;
   bool FinalLineBreak = false;  // a plain text ended with one, and keeps it
-  int32_t SecondLanguage = 0;   // kept and written back
   TWritingTarget WritingTarget;
   int32_t TableSelection = ccNone;   // of a copied fragment: what was selected in its table
   bool HoldsLastSection = false;     // of a copied fragment: its last section was written whole

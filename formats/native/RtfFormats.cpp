@@ -642,7 +642,7 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
       doc_.DefaultTabInterval = number_ < 1 ? 720 : std::min(number_, LongestPage);
       break;
     case rw_deflangcoding:
-      doc_.SecondLanguage = number_;
+      doc_.DefaultLanguage = number_;
       break;
     case rw_hyphauto:
       doc_.Hyphenation.Automatic = Flag();

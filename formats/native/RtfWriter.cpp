@@ -131,7 +131,7 @@ int TRtfWriter::ColorIndex(TDocColor color) {
 
 void TRtfWriter::WriteHeader() {
   out_.Word(rw_deflang, DefaultCharFormat()[cpLanguage]);
-  if (doc_.SecondLanguage != 0) out_.Word(rw_deflangcoding, doc_.SecondLanguage);
+  if (doc_.DefaultLanguage != 0) out_.Word(rw_deflangcoding, doc_.DefaultLanguage);
   WriteFontTable();
   out_.Group(rw_colortbl);
   out_.Raw(";");

@@ -160,8 +160,8 @@ bool ReadText(TLoadContext& context) {
     format = first.Format;
     for (const TParProp prop : {ppInTable, ppCollapsed, ppBorders, ppList}) format.Set(prop, 0);
     filler.Format = first.GetPlainFormat(0);
-    doc.SecondLanguage = context.Template->SecondLanguage;
-    if (doc.SecondLanguage == 0) filler.Format[cpLanguage] = DefaultCharFormat()[cpLanguage];
+    doc.DefaultLanguage = context.Template->DefaultLanguage;
+    if (doc.DefaultLanguage == 0) filler.Format[cpLanguage] = DefaultCharFormat()[cpLanguage];
   }
   std::array<int, 4> breaks{};  // by TLineBreakStyle
   for (size_t from = 0; from < text.size();) {

@@ -35,7 +35,7 @@ class TDescriber {
     }
     const THyphenation& h = doc_.Hyphenation;
     Add("\nsettings");
-    AddAll({doc_.DefaultTabInterval, doc_.NoteSeparators, doc_.SecondLanguage, h.Automatic, h.Capitals, h.Zone,
+    AddAll({doc_.DefaultTabInterval, doc_.NoteSeparators, doc_.DefaultLanguage, h.Automatic, h.Capitals, h.Zone,
             h.ConsecutiveLimit, doc_.WritingTarget.Value});
     AddFormat(doc_.FootnoteRefFormat, TCharFormat());
     AddFormat(doc_.EndnoteRefFormat, TCharFormat());
