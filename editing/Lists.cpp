@@ -406,7 +406,8 @@ void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
 }
 
 // Those that the user has given to all paragraphs of a level.
-static std::optional<std::pair<int32_t, int32_t>> FindCommonIndents(const TDocEditing& doc, const TAutoList& list, int level) {
+static std::optional<std::pair<int32_t, int32_t>> FindCommonIndents(const TDocEditing& doc, const TAutoList& list,
+                                                                    int level) {
   std::set<std::pair<int32_t, int32_t>> indents;
   for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
     if (doc.Pars[par]->Format[ppListLevel] == level) indents.insert(IndentsOf(doc.Pars[par]->Format));
