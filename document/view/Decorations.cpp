@@ -8,6 +8,7 @@
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
+#include "platform/Look.h"
 
 namespace {
 
@@ -313,7 +314,11 @@ void TPagePainter::PaintInlineShapes(const TPlace& place) {
       PrepareContext();
       const TFragment own = MakeCharFragment(par.Has(pfGenerated) ? -1 : par.GetIndex(), line.FirstChar + at);
       if (highlights_[hlSelection] && doc_.IsSingleObjectSelected() && doc_.Selection[0].Start == own.Start) {
-        for (const RECT& bar : GetSelectionFrame(*shape, rect)) AddHighlight(hlSelection, bar);
+        for (const RECT& bar : GetSelectionFrame(*shape, rect)) {
+          Fill(bar, PaletteColor(crPaper));  // a tint alone would be lost on a photograph
+          Frame(bar, 1, Look().Accent);
+          AddHighlight(hlSelection, bar);
+        }
       }
     }
     at += item.Length();
