@@ -261,9 +261,9 @@ void TPagePainter::PaintFieldShading(const TPlace& place) {
       if (field->Type == ftSymbol || field->Type == ftHyperlink) continue;
       const std::optional<TFragment> part = IntersectFragments(doc_.GetFieldRange(*field), own);
       if (!part) continue;
-      const auto grey = static_cast<TColor>(ColorManager->AdaptColorOver(0xC0C0C0, place.Ground));
+      constexpr TColor Grey = 0xC0C0C0;
       Fill(GetHighlightRect(place, part->Start.Offset - line.FirstChar, part->End.Offset - line.FirstChar),
-           place.Dimmed ? LightenColor(grey) : grey);
+           ColorManager->AdaptColorOver(place.Dimmed ? LightenColor(Grey) : Grey, place.Ground));
       shaded = true;
     }
   }
