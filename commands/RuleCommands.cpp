@@ -44,7 +44,12 @@ void Insert(const TCommandCall& call) {
   if (asks && !CommandHost.EditHorizRule(rule->Props, GetWidestText(doc))) return;
   rule->MakeFillPicture();
   TTextBlock block;
-  if (!doc.HasSelection() && doc.Caret.Offset > 0) block.EndPar();
+  const TCharFormat format = doc.GetCharFormatAt(doc.GetSelStartPos());  // what is typed next goes on in it
+  block.Tail.AddFormat(format, TCharFormat());
+  if (!doc.HasSelection() && doc.Caret.Offset > 0) {
+    block.EndPar();
+    block.Tail.AddFormat(format, TCharFormat());
+  }
   block.Tail.AddTag(tkShape, doc.Shapes.Add(std::move(rule))->Handle());
   if (!doc.HasSelection() && doc.Caret.Offset < doc.GetParLength(doc.Caret.Par) - 1) block.EndPar();
   doc.UndoKindOverride = RuleKind;

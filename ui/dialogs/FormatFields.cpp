@@ -118,7 +118,7 @@ void TColorBox::DrawItem(int index, const RECT& rect, UINT state) {
 void TDocSample::Paint() {
   const RECT client = GetClientRect();
   const HDC dc = Canvas.GetHandle();
-  FillRoundRect(dc, client, Look().Radius, RGB(255, 255, 255), Look().Border);
+  FillRoundRect(dc, client, Look().Radius, ColorManager->ActivePalette()[crPaper], Look().Border);
   TDoc doc;
   doc.LoadBytes("{\\rtf1 }");
   TPageSetup& setup = doc.Sections[0]->PageSetup;
