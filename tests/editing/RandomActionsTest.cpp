@@ -10,6 +10,7 @@
 #include "editing/FormatPainter.h"
 #include "editing/FormatRequests.h"
 #include "editing/InsertCharacter.h"
+#include "editing/LetterCase.h"
 #include "editing/ShapeFormats.h"
 #include "editing/TableProps.h"
 #include "tests/editing/TestDoc.h"
@@ -102,6 +103,7 @@ const TAction Actions[] = {
     {"join", [](TTurn& t) { t.Do.JoinParagraphs(); }},
     {"split", [](TTurn& t) { t.Do.SplitParagraphs(); }},
     {"sort", [](TTurn& t) { t.Do.SortParagraphs(t.Coin()); }},
+    {"case", [](TTurn& t) { t.Do.Run(daChangeCase, [&] { ChangeCase(t.Doc, t.Range, TLetterCase(lcUpper + t.Below(5))); }); }},
     {"collapse", [](TTurn& t) { if (t.Doc.CanCollapseHeading(0)) t.Doc.ToggleCollapse(0); }},
     {"move", [](TTurn& t) { t.Do.MoveParagraphs(t.Coin()); }},
 
@@ -362,7 +364,7 @@ void RunSequence(unsigned seed) {
       doc.Select(more, slAdd);
       story += "; with " + Describe(more);
     }
-    const TAction& action = Actions[getenv("PASTE") && t.Coin() ? 15 + t.Below(8) : t.Below(std::size(Actions))];
+    const TAction& action = Actions[t.Below(std::size(Actions))];
     story += "; "s + action.Name + (selects ? " selected " : " ") + Describe(range);
     const std::string before = DumpDocument(doc);
     doc.StateFlags.reset(sfActionChanged);
