@@ -92,10 +92,10 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
       StateFlags.set(sfCaretFormatStale);
       return;
     }
+    if (StateFlags[sfCaretFormatStale]) FillUnsetCharProps(request, CaretCharFormat);
   } else {
     ranges.Normalize();
   }
-  if (StateFlags[sfCaretFormatStale]) FillUnsetCharProps(request, CaretCharFormat);
 
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {

@@ -61,7 +61,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
-    mode == pmNewRows ? PasteRows() : mode == pmNewColumns ? PasteColumns() : PasteCells();
+    mode == pmNewRows ? PasteRows() : PasteCells(mode == pmNewColumns);
   }
   const TDocPos caret = doc_.Caret;
   const bool shorter = doc_.NormalizeTable(table);
@@ -133,7 +133,8 @@ void TPaster::PasteRows() {
   PlaceCaret(place);
 }
 
-void TPaster::PasteColumns() {
+// In front of the cells that are there, or over them.
+void TPaster::PasteCells(bool asNewColumns) {
   const std::vector<TCopiedRow> copied = CopiedRows();
   const TTable before = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell start = before.CellAt(doc_.Caret.Par);
@@ -141,7 +142,8 @@ void TPaster::PasteColumns() {
   const int32_t edge = before.Rows[first].Row->CellLeft(start.Index);
   for (size_t i = 0; i < copied.size(); i++) {
     const TTableRow& row = *before.Rows[std::min(first + i, before.Rows.size() - 1)].Row;
-    if (row.CellCount() + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
+    const int kept = asNewColumns ? row.CellCount() : CellBehind(row, edge);
+    if (kept + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
   }
   AppendRows(before.First, first + copied.size());
   TTableDraft draft(doc_, before.First);
@@ -151,34 +153,9 @@ void TPaster::PasteColumns() {
     TTableDraft::TRow& row = draft.Rows[first + i];
     const int index = indexes.emplace_back(CellBehind(row, edge));
     for (int c = 0; c < from.CellCount(); c++) {
-      row.InsertCell(index + c, from.Cells[static_cast<size_t>(c)], row.Text(std::max(0, index - 1)).Blank(),
-                     CellWidth(from, c));
-    }
-  }
-  draft.Write();
-  FillRows(before.First, first, indexes, copied);
-}
-
-void TPaster::PasteCells() {
-  const std::vector<TCopiedRow> copied = CopiedRows();
-  const TTable before = doc_.GetTable(doc_.Caret.Par);
-  const TTable::TCell start = before.CellAt(doc_.Caret.Par);
-  const auto first = static_cast<size_t>(start.Row);
-  const int32_t edge = before.Rows[first].Row->CellLeft(start.Index);
-  for (size_t i = 0; i < copied.size(); i++) {
-    const TTableRow& row = *before.Rows[std::min(first + i, before.Rows.size() - 1)].Row;
-    if (CellBehind(row, edge) + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
-  }
-  AppendRows(before.First, first + copied.size());
-  TTableDraft draft(doc_, before.First);
-  std::vector<int> indexes;
-  for (size_t i = 0; i < copied.size(); i++) {
-    const TRowFormat& from = copied[i].Format;
-    TTableDraft::TRow& row = draft.Rows[first + i];
-    const int index = indexes.emplace_back(CellBehind(row, edge));
-    for (int c = 0; c < from.CellCount(); c++) {
-      if (index + c >= row.CellCount())
-        row.InsertCell(row.CellCount(), {}, row.Texts.back().Blank(), CellWidth(from, c));
+      if (asNewColumns || index + c == row.CellCount()) {
+        row.InsertCell(index + c, {}, row.Text(std::max(0, index - 1)).Blank(), CellWidth(from, c));
+      }
       TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
     }
   }

@@ -47,8 +47,7 @@ class TPaster {
   void PasteAtCell(TPasteMode mode);
   void PasteOverCells();
   void PasteRows();
-  void PasteColumns();
-  void PasteCells();
+  void PasteCells(bool asNewColumns);
   void FillCellsWithCells();
   void FillCellsWithParagraphs();
   std::vector<TTable::TCell> GetSelectedCells();
