@@ -7,6 +7,7 @@
 #include "commands/CommandTables.h"
 #include "commands/ListGallery.h"
 #include "document/model/Pictures.h"
+#include "editing/ListPatterns.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "ui/docwindow/MouseTools.h"
@@ -377,6 +378,16 @@ bool ChooseBulletPicture(TDoc& doc, TListLevel& level) {
 }
 
 void AddListCommands() {
+  FindMultilevelPattern = [](bool bullets) -> const TAutoList* {
+    const auto fits = [&](const TListLevel& level) {
+      return (level.NumberStyle == nsBullet) == bullets && !level.PictureBullet;
+    };
+    const TListGallery& gallery = LoadListGallery();
+    for (int i = 0; i < gallery.Count(lkMultilevel); i++) {
+      if (std::ranges::all_of(gallery.Get(lkMultilevel, i).Levels, fits)) return &gallery.Get(lkMultilevel, i);
+    }
+    return nullptr;
+  };
   using Host = TCommandHost;
   static const TCommand commands[] = {
       {{ListDialog}, With<&Host::EditList, CanFormatList>, EditList},

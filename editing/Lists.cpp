@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editing/DocEditing.h"
+#include "editing/ListPatterns.h"
 
 namespace {
 
@@ -441,18 +442,20 @@ void TDocEditing::StepListLevel(const TCompoundFragment& ranges, int delta) {
   }
 }
 
-// The further levels look like the first one, each half a centimetre and a bit further in.
+// The further levels are those of a pattern, or else like the first one; each stands a step further in.
 void TDocEditing::MakeMultilevel(TAutoList& list, const TParFormat& format) {
   TAutoList definition;
   definition.AssignLevels(list);
   definition.SingleLevel = false;
   SetIndents(definition.Levels[0].ParFormat, IndentsOf(format));
+  const bool bullets = list.Levels[0].NumberStyle == nsBullet;
+  const TAutoList* pattern = FindMultilevelPattern ? FindMultilevelPattern(bullets) : nullptr;
   for (int level = 1; level < TAutoList::LevelCount; level++) {
     TListLevel& next = definition.Levels[static_cast<size_t>(level)];
-    next = definition.Levels[0];
+    next = pattern ? pattern->Level(level) : definition.Levels[0];
     SetIndents(next.ParFormat, {format[ppFirstIndent], format[ppLeftIndent] + 360 * level});
     for (char16_t& c : next.NumberText) {
-      if (c == 0) c = static_cast<char16_t>(level);
+      if (c == 0 && !pattern) c = static_cast<char16_t>(level);
     }
   }
   Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));

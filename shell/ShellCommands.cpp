@@ -25,6 +25,7 @@ std::vector<std::u16string> AskFiles(TFileQuestion question) {
     return {GeneralOptions.DocTemplate};
   }
   TOpenDialog dialog;
+  dialog.Title = question == fqInsertPictures ? "Insérer une image" : "Insérer un fichier";
   dialog.MultiSelect = true;
   dialog.Filter = question == fqInsertPictures ? PictureMasks : DocumentFilter;
   dialog.FolderSlot = question == fqInsertPictures ? PictureFolderSlot : DocumentFolderSlot;

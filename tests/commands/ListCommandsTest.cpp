@@ -44,6 +44,19 @@ TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
   EXPECT_TRUE(Doc.GetShapeAt({0, 0})) << "a picture bullet becomes a picture";
 }
 
+TEST_F(CommandTest, AListOfOneLevelTakesItsOtherLevelsFromTheGallery) {
+  TDocBuilder(Doc).Pars(2, u"point");
+  Open();
+  for (const auto& [command, labels] : {std::pair(9321, "1. 1.1."), std::pair(9320, "• ○")}) {
+    Doc.SelectStory();
+    ExecuteCommand(command);
+    Doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+    Doc.Do.StepListLevel(1);
+    EXPECT_EQ(Labels(Doc), labels);
+    Doc.UndoAll();
+  }
+}
+
 TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
   TDocBuilder(Doc).Pars(2, u"point");
   TAutoList& own = *Doc.NewAutoList();
