@@ -261,7 +261,8 @@ int TLinePlacer::PrepareLines() {
     for (int i = first; i < par_.GetLineCount(); i++) {
       TLine* line = par_.Lines[i];
       const bool cut = line->FirstChar < endLineAt_ && line->EndChar() > endLineAt_;
-      if (line->Width != width_ || cut || line->Has(lfBesideShape | lfRelativePicture | lfCutShort)) {
+      if (line->Width != width_ || cut ||
+          line->Has(lfBesideShape | lfRelativePicture | lfCutShort | lfJoinedPrevious)) {
         if (!fresh) Wrap(i);
         break;
       }
