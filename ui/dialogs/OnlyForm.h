@@ -4,13 +4,13 @@
 template <class Form>
 class TOnlyForm {
  public:
-  static Form& Get() { return instance_ ? *instance_ : *new Form; }
-  static Form* Find() { return instance_; }  // null while nobody has needed it
+  static Form& Get() { return instance_ ? *Find() : *new Form; }
+  static Form* Find() { return static_cast<Form*>(instance_); }  // null while nobody has needed it
 
  protected:
-  TOnlyForm() { instance_ = static_cast<Form*>(this); }
+  TOnlyForm() { instance_ = this; }
   ~TOnlyForm() { instance_ = nullptr; }
 
  private:
-  static inline Form* instance_ = nullptr;
+  static inline TOnlyForm* instance_ = nullptr;
 };
