@@ -254,3 +254,17 @@ TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
 }
 
 }  // namespace
+
+TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
+  TDoc doc;
+  Build(doc, "a|b|/milieu¶fin¶");
+  doc.Select(0, 0, 4, 0);
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromRtf("{\\rtf1 x\\par}")); }), "x¶fin¶");
+  EXPECT_FALSE(doc.IsInTable(0));
+
+  const std::string sections = "{\\rtf1{\\header h\\par}un\\sect{\\header i\\par}deux\\par}";
+  TDoc other;
+  ASSERT_TRUE(other.LoadBytes(sections));
+  other.Select(0, 1, 1, 1);
+  EXPECT_EQ(Outcome(other, [&] { other.Paste(TPasteData::FromRtf(sections)); }), "u un§deux¶eux¶");
+}
