@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+#include "bench/Main.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Graphics.h"
@@ -104,11 +105,4 @@ BENCHMARK(RememberTyping)->Args({1000, 0})->Iterations(1)->Unit(benchmark::kMill
 
 }  // namespace
 
-int main(int argc, char** argv) {
-  StartGraphics();
-  InitGuiManagers();
-  benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
-  DoneGuiManagers();
-  StopGraphics();
-}
+int main(int argc, char** argv) { RunBenchmarks(argc, argv); }

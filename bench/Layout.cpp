@@ -2,7 +2,7 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-
+#include "bench/Main.h"
 #include "document/layout/DocLayout.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Graphics.h"
@@ -54,11 +54,4 @@ BENCHMARK(TypeInTheMiddle)->Arg(10)->Arg(1000)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 
-int main(int argc, char** argv) {
-  StartGraphics();
-  InitGuiManagers();
-  benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
-  DoneGuiManagers();
-  StopGraphics();
-}
+int main(int argc, char** argv) { RunBenchmarks(argc, argv); }

@@ -5,6 +5,7 @@
 #include <QFontMetricsF>
 #include <QGuiApplication>
 
+#include "bench/Main.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/managers/Fonts.h"
@@ -81,10 +82,5 @@ BENCHMARK(ChangeFormats)->Name("another font for each run");
 int main(int argc, char** argv) {
   qputenv("QT_QPA_PLATFORM", "offscreen");
   QGuiApplication application(argc, argv);
-  StartGraphics();
-  InitGuiManagers();
-  benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
-  DoneGuiManagers();
-  StopGraphics();
+  RunBenchmarks(argc, argv);
 }

@@ -283,9 +283,10 @@ class TDocEditing : public TDocView {
   void SetOutlineLevel(int first, int last, int level);  // through a style where one fits; the first paragraph decides
 
   // --- Fields and protected ranges (FieldActions.cpp)
-  TField* InsertField(int type, std::u16string_view arguments);  // at the caret, with a placeholder for its result
-  void InsertFieldObject(TField& field);                         // an empty one, at the caret
-  void EditField(TField& field, std::u16string_view code);       // or a bookmark's name
+  // At the caret, round one character, which TDocActions::InsertField then replaces with the result.
+  TField* InsertField(int type, std::u16string_view arguments);
+  void InsertFieldObject(TField& field);                    // an empty one, at the caret
+  void EditField(TField& field, std::u16string_view code);  // or a bookmark's name
   void ChangeFieldProps(const TList<TField*>& fields, int type, const std::vector<std::u16string>& switches);
   void UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types);
   void ProtectSelection();

@@ -1,7 +1,6 @@
 // New text: typed, inserted as a block, or in the place of other text.
 #include <algorithm>
 
-#include "document/layout/Box.h"
 #include "editing/DocEditing.h"
 #include "editing/FontChoice.h"
 #include "editing/LinkTexts.h"
@@ -127,13 +126,16 @@ void TDocEditing::FinishInsertion(TDocPos start, int flags) {
 }
 
 SIZE TDocEditing::GetCaretTextAreaSize() {
-  const TPageSetup& page = GetCaretPageSetup();
-  const TPar& par = *Pars[Caret.Par];
-  if (!par.IsPlaced() || (ViewMode == vmDraftNoLayout && !IsInTable(Caret.Par))) {
-    return {page.TextWidth(), page.TextHeight()};
+  const int par = GetFirstSelectedPar();
+  const TSection& section = *GetSection(par);
+  SIZE room{section.GetColumnExtent(0).Width, GetPageSetupSection(section)->PageSetup.TextHeight()};
+  int32_t left = 0, right = 0;
+  if (IsInTable(par) && GetCellExtent(par, left, right) && right != Unset && left != Unset) {
+    const TTableRow& row = *GetTableRow(par);
+    const int cell = GetCellIndex(par);
+    room.cx = std::max(1, right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight));
   }
-  const TBox& box = *par.Lines[0]->Box;
-  return {box.Bounds.right - box.Bounds.left - box.Margins.left - box.Margins.right, page.TextHeight()};
+  return room;
 }
 
 void TDocEditing::SkipRowEndAtCaret() {

@@ -47,7 +47,6 @@ class TPattern {
   TPattern(std::u16string_view text, int flags);
 
   std::optional<TMatch> Find(const TSearchedText& text, size_t from) const;  // the first that begins there or later
-  int GroupCount() const { return groups_; }
 
  private:
   struct TAtom {

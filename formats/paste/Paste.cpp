@@ -158,23 +158,11 @@ int TPaster::FindPlace() {
   return doc_.GetFirstSelectedPar();
 }
 
-SIZE TPaster::GetRoom(int par) {
-  const TSection& section = *doc_.GetSection(par);
-  SIZE room{section.GetColumnExtent(0).Width, doc_.GetPageSetupSection(section)->PageSetup.TextHeight()};
-  int32_t left = 0, right = 0;
-  if (doc_.IsInTable(par) && doc_.GetCellExtent(par, left, right) && right != Unset && left != Unset) {
-    const TTableRow& row = *doc_.GetTableRow(par);
-    const int cell = doc_.GetCellIndex(par);
-    room.cx = std::max(1, right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight));
-  }
-  return room;
-}
-
 void TPaster::PastePicture(const TPasteData& data, int flags) {
   auto shape = std::make_unique<TShape>(doc_);
   if (!SetPicture(*shape, data.Data)) throw EAbort();
   shape->Props.SetProp(spLockAspectRatio, 1);
-  shape->FitScale(GetRoom(doc_.GetFirstSelectedPar()));
+  shape->FitScale(doc_.GetCaretTextAreaSize());
   TTextBlock block;
   block.Tail.AddFormat(doc_.InsertFormat, TCharFormat());
   block.Tail.AddTag(tkShape, doc_.Shapes.Add(std::move(shape))->Handle());
@@ -199,7 +187,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flag
   if (!content) return std::nullopt;
 
   if (TShape* picture = content->GetParLength(0) == 1 ? content->GetShapeAt({0, 0}) : nullptr) {
-    if (!picture->IsHorizontalRule()) picture->FitScale(GetRoom(place));
+    if (!picture->IsHorizontalRule()) picture->FitScale(doc_.GetCaretTextAreaSize());
     flags &= ~ifAdjustSpaces;
   }
   const bool tableFirst = content->IsInTable(0);

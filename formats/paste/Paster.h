@@ -32,7 +32,6 @@ class TPaster {
   void PastePicture(const TPasteData& data, int flags);
   void PasteShapes();
   void BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat);
-  SIZE GetRoom(int par);
 
   // --- Several places
   void PasteIntoRanges();

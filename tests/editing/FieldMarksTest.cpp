@@ -119,6 +119,20 @@ TEST(FieldMarks, ALinkThatShowsItsAddressFollowsItsText) {
   EXPECT_EQ(address->Code, u"HYPERLINK \"a.fr\"");
 }
 
+TEST(Fields, OfEveryTypeThatCanBeInsertedGetAResult) {
+  for (const int type : {ftPage,     ftNumPages,   ftSection,     ftSectionPages, ftPageRef,  ftStyleRef, ftDate,
+                         ftTime,     ftCreateDate, ftSaveDate,    ftPrintDate,    ftTitle,    ftSubject,  ftAuthor,
+                         ftKeywords, ftComments,   ftLastSavedBy, ftFileName,     ftFileSize, ftNumWords, ftNumChars}) {
+    TTestDoc doc;
+    doc.EnsureBuiltinStyle(siNormal);
+    TDocBuilder(doc).Field(fkBookmark, 0, u"Normal", u"un").Par().Par();
+    doc.SetCaretAt(1, 0);
+    const TField* field = doc.Do.InsertField(type, type == ftPageRef || type == ftStyleRef ? u"Normal" : u"");
+    const std::u16string result = doc.GetText(doc.GetFieldRange(*field));
+    EXPECT_TRUE(result != u"?" && result != u"a") << type;
+  }
+}
+
 TEST(Fields, ComeWithTheirResultsAndAreBroughtUpToDate) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"un  deux");
