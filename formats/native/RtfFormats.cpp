@@ -97,7 +97,7 @@ bool TRtfReader::FormatWord(TRtfWord word) {
 void TRtfReader::SetChar(TCharProp prop, int32_t value) {
   Touch();
   // The entries of a table of contents look like links by their style, not by formats of their own.
-  if (inToc_ && state_.CharStyle >= 0 && prop != cpHighlight && prop != cpLanguage) {
+  if (state_.CharStyle >= 0 && prop != cpHighlight && prop != cpLanguage && builder_.InField(ftToc)) {
     const auto style = charStyles_.find(state_.CharStyle);
     if (style != charStyles_.end() && LowerCaseW(style->second->StoredName) == u"hyperlink" &&
         style->second->CharFormat[prop] == value) {
@@ -298,10 +298,10 @@ bool TRtfReader::ParWord(TRtfWord word) {
       break;
     }
     case rw_intbl:
-      if (!flatTables_) SetPar(ppInTable, Flag());
+      if (!builder_.HasFlatTables()) SetPar(ppInTable, Flag());
       break;
     case rw_itap:  // how many tables the paragraph is in
-      if (!flatTables_) SetPar(ppInTable, number_ > 0);
+      if (!builder_.HasFlatTables()) SetPar(ppInTable, number_ > 0);
       break;
     case rw_collapsedh:
       if (EditOptions.ColH == 0 && !doc_.StateFlags[sfPasteIntoSubStory] && !doc_.StateFlags[sfPasteIntoTable]) {
@@ -394,7 +394,7 @@ bool TRtfReader::BorderWord(TRtfWord word) {
       choose(
           cellSides, [&]() -> auto& { return row_.Cell.Borders; }) ||
       choose(
-          rowSides, [&]() -> auto& { return row_.Row.TableBorders; })) {
+          rowSides, [&]() -> auto& { return builder_.Row.Format.TableBorders; })) {
     return true;
   }
   const auto set = [&](uint8_t part, int32_t TBorder::*field, int32_t value) {
@@ -537,7 +537,7 @@ bool TRtfReader::SectionWord(TRtfWord word) {
       format.SeparatorLine = 1;
       break;
     case rw_sectd: {
-      if (InSubStory() || doc_.Sections.size() < 2) break;
+      if (builder_.InSubStory() || doc_.Sections.size() < 2) break;
       TSectionSettings fresh;
       fresh.PageSetup = documentSetup_;
       fresh.PageSetup.MirrorMargins = setup.MirrorMargins;
@@ -555,10 +555,9 @@ bool TRtfReader::SectionWord(TRtfWord word) {
   return true;
 }
 
-// How a section starts is said by the break in front of it.
 void TRtfReader::StartSection(int32_t kind) {
   sectionStart_ = kind;
-  if (doc_.Sections.size() > 1) doc_.Sections[doc_.Sections.size() - 2]->Format.BreakKind = kind;
+  builder_.SetSectionStart(kind);
 }
 
 bool TRtfReader::NoteOptionWord(TRtfWord word) {

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int32_t PictureFrame = 75;
+constexpr int32_t PictureFrame = 75, ShapeField = 95;
 constexpr int32_t LargestPicture = 1 << 20;  // twips
 
 // The numbers of "8;4;(0,0);(21600,-5)" that stand in pairs.
@@ -55,9 +55,7 @@ bool TRtfReader::BeginPicture() {
   const bool inList = IsIn(rw_listpicture);
   if (picture_ || (!Top().InBody && !inList)) return false;
   // The picture of a drawing that is kept as a shape comes a second time, for programs that know no shapes.
-  const bool inShapeField =
-      std::any_of(fields_.begin(), fields_.end(), [](const TFieldFrame& f) { return f.Field && f.Field->Type == 95; });
-  if (!shape_ && inShapeField && !inList) return false;
+  if (!shape_ && builder_.InField(ShapeField) && !inList) return false;
   picture_ = std::make_unique<TPicture>();
   if (shape_ && !inList) {
     picture_->Shape = shape_.get();
@@ -144,7 +142,7 @@ void TRtfReader::EndPicture() {
     if (IsIn(rw_listpicture)) {
       listPictures_.emplace_back(std::move(picture->Own));
     } else {
-      Fill().Tag(tkShape, doc_.Shapes.Add(std::move(picture->Own))->Handle());
+      Build().AddShape(std::move(picture->Own));
     }
   };
   props.ScaleX = picture->ScaleX;
@@ -272,18 +270,7 @@ void TRtfReader::EndShape() {
   const bool isPicture = !props.HasProp(spShapeType) || props.GetProp(spShapeType) == PictureFrame;
   if (!isPicture || shape->Graphic->Kind == pkNone) return Lose();
   props.SetProp(spShapeType, PictureFrame);
-  const bool inShapeField =
-      std::any_of(fields_.begin(), fields_.end(), [](const TFieldFrame& f) { return f.Field && f.Field->Type == 95; });
-  if (inShapeField) {
-    props.WrapKind = wkInline;
-    Fill().Tag(tkShape, doc_.Shapes.Add(std::move(shape))->Handle());
-    return;
-  }
   if (props.WrapKind <= 0) props.WrapKind = wkSquare;
-  if (InSubStory()) shape->PlacedStory = stHeadersFooters;
-  TField* anchor = doc_.NewField(fkShapeAnchor);
-  anchor->Shape = doc_.Shapes.Add(std::move(shape));
-  anchor->Shape->AnchorField = anchor;
-  filler_.Begin(*anchor);
-  filler_.End(*anchor);
+  if (builder_.InField(ShapeField)) props.WrapKind = wkInline;
+  Build().AddShape(std::move(shape));
 }

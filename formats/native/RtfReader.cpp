@@ -51,7 +51,7 @@ TRtfReader::TRtfReader(TLoadContext& context)
       doc_(context.Doc),
       at_(context.Bytes.data()),
       end_(context.Bytes.data() + context.Bytes.size()),
-      filler_(context.Doc, context.Stories[stMainText]),
+      builder_(context),
       section_(context.Doc.Sections.back().get()) {
   frames_.push_back({rwUnknown, tmBody, true, 0, {}});
   state_.CodePage = &GetCodePage(ansiPage_);
@@ -70,7 +70,7 @@ void TRtfReader::Read() {
   // One closing brace too many ends it as early as a missing end does.
   if (depth_ > 0 || std::string_view(at_, end_).find("\\par") != std::string_view::npos) context_.CutShort = true;
   while (depth_ > 0) EndGroup();
-  CloseMarks(0);
+  builder_.Finish();
   ResolveStyleLists();
 }
 
@@ -295,8 +295,10 @@ void TRtfReader::EndGroup() {
   }
   if (Top().Word == rw_fonttbl && depth_ == Top().Depth + 1) EndFont();
   if (depth_ == 1) {
-    AbandonRow();
-    if (filler_.IsOpen()) ClosePar();
+    builder_.AbandonRow();
+    TParFormat last = ParFormat();
+    last.Set(ppInTable, 0);
+    if (filler_.IsOpen()) builder_.ClosePar(last);
   }
   RestoreState();
   depth_--;
@@ -346,10 +348,10 @@ void TRtfReader::RestoreState() {
 
 // --- Text
 
-TParFiller& TRtfReader::Fill() {
+TDocBuilder& TRtfReader::Build() {
   if (charStale_) filler_.Format = state_.Char;
   charStale_ = false;
-  return filler_;
+  return builder_;
 }
 
 const TRtfReader::TCodePage& TRtfReader::GetCodePage(unsigned number) {
@@ -539,16 +541,16 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
 
     case rw_field:
       if (Top().Word == rw_fldinst && ButtonText(Top().Text)) {  // the field is what the button shows
-        fields_.back().Plain = true;
-        BeginField();
-        return true;
+        builder_.KeepOnlyResult();
+      } else {
+        if (Top().Word == rw_fldinst) Lose();
+        if (!Top().InBody || Top().Mode != tmBody || state_.Deleted) break;
       }
-      if (Top().Word == rw_fldinst) Lose();
-      if (!Top().InBody || Top().Mode != tmBody || state_.Deleted) break;
-      BeginField();
+      builder_.BeginField({});
+      Push(word, tmBody, true);
       return true;
     case rw_fldinst:
-      if (fields_.empty() || fields_.back().Field) break;
+      if (!builder_.HasOpenField() || builder_.HasCode()) break;
       Push(word, tmGather, false);
       return true;
     case rw_fldrslt:
@@ -560,7 +562,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       Push(word, tmGather, false);
       return true;
     case rw_xe:
-      if (Top().Mode != tmBody || state_.Deleted || (InSubStory() && !InNote())) break;
+      if (Top().Mode != tmBody || state_.Deleted || builder_.InHeader()) break;
       indexText_ = indexRange_ = indexSee_ = {};
       indexBold_ = indexItalic_ = indexOther_ = false;
       Push(word, tmGather, false);
@@ -596,7 +598,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_shptxt:
     case rw_dptxbxtext:
       Lose();  // the box itself; its text stays
-      if (!Top().InBody || stories_.size() >= 8) break;
+      if (!Top().InBody || !builder_.BeginTextBox(InTable())) break;
       BeginStory(rw_shptxt);
       return true;
 
@@ -726,16 +728,16 @@ void TRtfReader::EndDestination(TFrame& frame) {
       EndSheetGroup(frame);
       break;
     case rw_field:
-      EndField();
+      Build().EndField();
       break;
     case rw_fldinst:
-      EndInstruction(std::move(text));
+      builder_.SetCode(std::move(text));
       break;
     case rw_bkmkstart:
-      BeginBookmark(text);
+      builder_.BeginBookmark(text);
       break;
     case rw_bkmkend:
-      EndBookmark(text);
+      builder_.EndBookmark(text);
       break;
     case rw_rxe:
       indexRange_ = std::move(text);

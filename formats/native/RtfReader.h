@@ -13,7 +13,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "formats/LoadContext.h"
+#include "formats/builder/DocBuilder.h"
 #include "formats/native/RtfWords.h"
 #include "foundation/managers/Tabs.h"
 
@@ -73,7 +73,8 @@ class TRtfReader {
   void SkipGroup();  // up to its end, whose opening brace was read
   void Touch();      // before any change of the state
   void RestoreState();
-  TParFiller& Fill();  // with the format in force: for what counts a position
+  TDocBuilder& Build();  // with the format in force: for what counts a position
+  TParFiller& Fill() { return Build().Filler; }
   void OnBytes(std::string_view bytes);
   bool EndsInLeadByte(std::string_view bytes) const;
   void FlushMultiByte();
@@ -115,72 +116,39 @@ class TRtfReader {
 
   // --- Paragraphs and tables (RtfTables.cpp)
   struct TRowState {
-    TRowFormat Row;
     TTableCell Cell;
-    std::vector<uint8_t> Merges;  // of the cells: 1 begins a horizontal merge, 2 goes on
-    uint8_t Merge = 0;
-    int CellsEnded = 0;
+    bool Joined = false;  // that cell, with the one to its left
     int32_t WidthType = 0;
     bool Defined = false;  // since the last row
-    int LastCellPar = -1;  // where the last cell ended, in the story
   };
   bool TableWord(TRtfWord word);
   bool TextWord(TRtfWord word);
   void EndPar(bool mayBeDropCap = true);
-  void ClosePar(bool inTable = false);
+  const TParFormat& ParFormat();  // in force
   void EndCell();
   void EndRow();
-  void WriteRow(int index);  // puts the row's end at a place in the story
-  void AbandonRow();         // gives a row without an end one
   void EndSection();
   bool InTable() const { return state_.Par[ppInTable] == 1; }
+  bool InRow() const { return InTable() || row_.Defined || builder_.CellsEnded() > 0; }
 
   // --- Stories beside the text (RtfStories.cpp)
   struct TStoryFrame {
-    TRtfWord Word;
-    TParFiller Outer;
-    bool OuterFlat;
-    size_t FirstMark;  // in openMarks_: those before it began outside
     TRowState OuterRow;
-    TParList Pars;
-    TField* Field = nullptr;  // round its text
-    int Slot = 0;             // of a header or footer
-    bool Endnote = false;
-    TField* Mark = nullptr;  // the note's own number
-    bool MarkOpen = false;
     std::unique_ptr<TShape> OuterShape;
+    const TField* Reference = nullptr;  // of a note
   };
-  TStoryFrame& BeginStory(TRtfWord word);
+  void BeginStory(TRtfWord word);
   void EndStory();
   bool BeginNote();
   bool BeginHeaderFooter(TRtfWord word);
   void ExtendReference(std::u16string_view text);
   void MarkNote(bool isMark);  // before something is added to a note
-  bool InNote() const { return !stories_.empty() && stories_.back()->Word == rw_footnote; }
-  bool InSubStory() const;
+  bool InNote() const { return builder_.InNote(); }
   bool IsReferenceStyle(int style) const;
 
-  // --- Fields, bookmarks, index entries (RtfFields.cpp)
-  struct TFieldFrame {
-    TField* Field = nullptr;
-    const TPar* Par = nullptr;  // where it began
-    int ParCount = 0;
-    int32_t Length = 0;
-    bool OuterToc = false;
-    bool Plain = false;  // only what it shows counts
-  };
-  void BeginField();
-  void EndField();
-  void EndInstruction(std::u16string code);
-  // Behind the keyword and the target of a button that runs something; null for any other field.
-  static std::optional<std::u16string> ButtonText(std::u16string_view code);
-  void FillEmptyField(TField& field);
-  void WriteEnd(const TField& field);
-  void InsertField(int type, std::u16string_view code, std::u16string_view result);
-  void BeginBookmark(const std::u16string& name);
-  void EndBookmark(const std::u16string& name);
+  // --- Fields and index entries (RtfFields.cpp)
+  void InsertField(std::u16string_view code, std::u16string_view result);
   void EndIndexEntry(const std::u16string& text);
-  void CloseMarks(size_t first);  // those without an end, but the first ones
 
   // --- Pictures and shapes (RtfPictures.cpp)
   struct TPicture {
@@ -240,7 +208,8 @@ class TRtfReader {
   TState state_;
   std::vector<TSavedState> saved_;
   std::vector<TFrame> frames_;
-  TParFiller filler_;
+  TDocBuilder builder_;
+  TParFiller& filler_ = builder_.Filler;
   bool charStale_ = true;   // its format is not yet that of the state
   std::string multiByte_;   // bytes of a code page in which some characters have two
   std::u16string decoded_;  // scratch
@@ -266,13 +235,8 @@ class TRtfReader {
   bool saidDefaultLanguage_ = false;
 
   TRowState row_;
-  bool flatTables_ = doc_.StateFlags[sfFlattenTables];
-  std::vector<std::unique_ptr<TStoryFrame>> stories_;
+  std::vector<TStoryFrame> stories_;
 
-  std::vector<TFieldFrame> fields_;
-  std::vector<TField*> openMarks_;  // fields and bookmarks without an end yet
-  std::unordered_map<std::u16string, TField*> bookmarks_;
-  bool inToc_ = false;
   std::u16string indexText_, indexRange_, indexSee_;
   bool indexBold_ = false, indexItalic_ = false, indexOther_ = false;
 

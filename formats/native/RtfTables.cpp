@@ -1,6 +1,5 @@
 // Paragraph marks, special characters, and the rows of tables. Files define a row before its cells, after them, or
-// both; what is in force at the row's end counts. Rows without an end, cells without a row and text behind the last
-// cell are all put in order here, so that nothing of the text is lost.
+// both; what is in force at the row's end counts.
 #include <algorithm>
 
 #include "formats/native/RtfReader.h"
@@ -8,39 +7,11 @@
 
 namespace {
 
-constexpr int32_t WidestTable = 31680, NewCellWidth = 720, NarrowestCell = 72;
-
-TTableCell NewCell() {
-  TTableCell cell;
-  for (TBorder& border : cell.Borders) border.Style = 0;  // not given: the row's (see AfterLoad.h)
-  return cell;
-}
-
-// Gives the paragraph another mark in the place of the one it ends with.
-void SetMark(TPar& par, int kind, uint32_t value = 0) {
-  for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
-    const TContentItem item = par.Content.ItemBefore(unit);
-    unit = item.Unit;
-    if (item.Length() == 0) continue;
-    par.Content.Delete(unit, TContent::TagUnits);
-    par.Content.InsertTag(unit, kind, value);
-    return;
-  }
-}
-
-bool IsBlank(const TPar& par) {
-  return std::all_of(par.Content.begin(), par.Content.end(), [](const TContentItem& item) {
-    return item.IsText() ? item.Text.find_first_not_of(u' ') == std::u16string_view::npos : item.Length() == 0;
-  });
-}
+constexpr int32_t WidestTable = 31680, NarrowestCell = 72;
 
 }  // namespace
 
 bool TRtfReader::TextWord(TRtfWord word) {
-  const auto inFlow = [&] {
-    return !InTable() && stories_.empty() && !doc_.StateFlags[sfPasteIntoSubStory] &&
-           !doc_.StateFlags[sfPasteIntoTable];
-  };
   switch (word) {
     case rw_par:
     case rw_nestcell:  // a table in a cell: its cells become paragraphs
@@ -73,10 +44,10 @@ bool TRtfReader::TextWord(TRtfWord word) {
       }
       return true;
     case rw_page:
-      AddSpecial(inFlow() ? scPageBreak : scLineBreak);
+      AddSpecial(builder_.IsInFlow(InTable()) ? scPageBreak : scLineBreak);
       return true;
     case rw_column:
-      AddSpecial(inFlow() ? scColumnBreak : scLineBreak);
+      AddSpecial(builder_.IsInFlow(InTable()) ? scColumnBreak : scLineBreak);
       return true;
     case rw_chftn:
       AddSpecial(scNoteMark);
@@ -87,19 +58,19 @@ bool TRtfReader::TextWord(TRtfWord word) {
       if (IsIn(rw_aftnsep)) doc_.NoteSeparators |= 2;
       return true;
     case rw_ftnalt:
-      if (InNote()) stories_.back()->Endnote = true;
+      if (InNote()) builder_.SetEndnote();
       return true;
     case rw_chpgn:
-      InsertField(ftPage, u"PAGE", u"1");
+      InsertField(u"PAGE", u"1");
       return true;
     case rw_sectnum:
-      InsertField(ftSection, u"SECTION", u"1");
+      InsertField(u"SECTION", u"1");
       return true;
     case rw_chdate:
-      InsertField(ftDate, u"DATE", ShortDateText(Now()));
+      InsertField(u"DATE", ShortDateText(Now()));
       return true;
     case rw_chtime:
-      InsertField(ftTime, u"TIME", FormatDateTimeW(u"ttttt", static_cast<LCID>(state_.Char[cpLanguage]), Now()));
+      InsertField(u"TIME", FormatDateTimeW(u"ttttt", static_cast<LCID>(state_.Char[cpLanguage]), Now()));
       return true;
     case rw_uc:
       Touch();
@@ -135,79 +106,55 @@ bool TRtfReader::TextWord(TRtfWord word) {
 
 void TRtfReader::EndPar(bool mayBeDropCap) {
   if (Top().Mode != tmBody || state_.Deleted) return;
-  const TDropCap& cap = state_.DropCap;
-  if (mayBeDropCap && (cap.Position == 1 || cap.Position == 2) && stories_.empty() && !InTable() &&
-      !filler_.IsEmpty() && !doc_.StateFlags[sfPasteIntoSubStory] && !doc_.StateFlags[sfPasteIntoTable]) {
-    // The framed letters begin the paragraph that follows.
-    TField* field = doc_.NewField(fkDropCap);
-    field->DropCap = cap;
-    if (state_.Par[ppLineSpacing] < 0 && state_.Par[ppLineSpacingMultiple] == 0) {
-      field->DropCap.VerticalOffset = state_.Par[ppLineSpacing];
-    }
-    filler_.Par().Content.InsertTag(0, tkFieldBegin, field->Handle());
-    filler_.End(*field);
+  if (mayBeDropCap && state_.DropCap.Position != 0 && builder_.EndDropCap(state_.DropCap, ParFormat())) {
     Touch();
     state_.DropCap = {};
     return;
   }
   if (InNote()) MarkNote(false);
-  Fill().Special(scParEnd);
-  ClosePar(InTable());
+  Build().EndPar(ParFormat());
 }
 
-void TRtfReader::ClosePar(bool inTable) {
+const TParFormat& TRtfReader::ParFormat() {
   SettleParFormat();
-  TParFormat format = state_.Par;
-  format.Set(ppInTable, inTable && !flatTables_);
-  if (format[ppInTable] == 1) context_.HasTables = true;
-  filler_.Close(format);
+  return state_.Par;
 }
 
 void TRtfReader::EndSection() {
   if (Top().Mode != tmBody || state_.Deleted) return;
-  const bool openRow = row_.CellsEnded > 0 && InTable();
-  if (openRow || !stories_.empty() || doc_.StateFlags[sfPasteIntoSubStory] || doc_.StateFlags[sfPasteIntoTable]) {
-    return EndPar(false);
-  }
-  AbandonRow();
-  Fill().Tag(tkSectionBreak, section_->Handle());
-  ClosePar();
-  auto next = std::make_unique<TSection>(doc_);
-  next->AssignFormat(*section_);
-  section_->Format.BreakKind = sectionStart_;
-  section_ = next.get();
-  doc_.HoldsLastSection = false;
-  doc_.Sections.push_back(std::move(next));
+  if (InNote()) MarkNote(false);
+  if (!Build().EndSection(ParFormat())) return;
+  builder_.SetSectionStart(sectionStart_);
+  section_ = &builder_.Section();
   column_ = 0;
 }
 
 // --- Tables
 
 bool TRtfReader::TableWord(TRtfWord word) {
-  TRowFormat& row = row_.Row;
+  TRowFormat& row = builder_.Row.Format;
   TTableCell& cell = row_.Cell;
   const auto padding = [&] { return Number(0, WidestTable); };
   switch (word) {
     case rw_trowd:
       // The paragraphs behind the last cell don't belong to its row: that one never ended.
-      if (row_.CellsEnded > 0 && row_.LastCellPar + 1 < filler_.Story().Count() - filler_.IsOpen()) AbandonRow();
-      row = {};
-      for (TBorder& border : row.TableBorders) border.Style = 0;
-      cell = NewCell();
-      row_.Merges.clear();
-      row_.Merge = 0;
+      if (builder_.HasParsBehindCells()) builder_.AbandonRow();
+      row = RowWithoutBorders();
+      cell = CellWithoutBorders();
+      builder_.Row.Joined.clear();
+      row_.Joined = false;
       row_.Defined = true;
       border_ = nullptr;
       break;
     case rw_cellx: {
       border_ = nullptr;
-      if (flatTables_ || row.CellCount() >= TRowFormat::MaxCells) break;
+      if (builder_.HasFlatTables() || row.CellCount() >= TRowFormat::MaxCells) break;
       const int32_t left = row.CellCount() == 0 ? row.LeftEdge : row.Cells.back().RightEdge;
       cell.RightEdge = std::max(std::min(number_, WidestTable), left + NarrowestCell);
       row.Cells.push_back(cell);
-      row_.Merges.push_back(row_.Merge);
-      cell = NewCell();
-      row_.Merge = 0;
+      builder_.Row.Joined.push_back(row_.Joined);
+      cell = CellWithoutBorders();
+      row_.Joined = false;
       break;
     }
     case rw_trql:
@@ -286,10 +233,10 @@ bool TRtfReader::TableWord(TRtfWord word) {
       cell.VMerged = true;
       break;
     case rw_clmgf:
-      row_.Merge = 1;
+      row_.Joined = false;
       break;
     case rw_clmrg:
-      row_.Merge = 2;
+      row_.Joined = true;
       break;
     case rw_clcbpat:
       cell.Shading = Color(number_);
@@ -308,98 +255,17 @@ bool TRtfReader::TableWord(TRtfWord word) {
 
 void TRtfReader::EndCell() {
   if (Top().Mode != tmBody || state_.Deleted) return;
-  const bool inRow = InTable() || row_.Defined || row_.CellsEnded > 0;
-  if (flatTables_ || !inRow || row_.CellsEnded >= TRowFormat::MaxCells) return EndPar(false);
-  TParList& story = filler_.Story();
+  if (!InRow()) return EndPar(false);
   if (InNote()) MarkNote(false);
-  Fill().Tag(tkCellEnd);
-  // Some programs mark only the last paragraph of a cell as one of a table.
-  for (int i = row_.LastCellPar + 1; row_.CellsEnded > 0 && i < story.Count(); i++) story[i]->Format.Set(ppInTable, 1);
-  ClosePar(true);
-  row_.CellsEnded++;
-  row_.LastCellPar = story.Count() - 1;
+  Build().EndCell(ParFormat());
 }
 
 void TRtfReader::EndRow() {
-  if (Top().Mode != tmBody || state_.Deleted) return;
-  if (flatTables_) return;
-  TParList& story = filler_.Story();
-  if (filler_.IsOpen() && IsBlank(filler_.Par())) {
-    // Marks that ended here go with the last cell.
-    if (row_.LastCellPar >= 0) {
-      for (const TContentItem& item : filler_.Par().Content) {
-        if (item.IsField()) story[row_.LastCellPar]->Content.AddTag(item.Kind, item.Value);
-      }
-      filler_.Drop();
-    } else if (filler_.Par().Content.IsEmpty()) {
-      filler_.Drop();
-    }
+  if (Top().Mode != tmBody || state_.Deleted || builder_.HasFlatTables()) return;
+  if (InRow()) {
+    Build().EndRow(ParFormat());
+  } else if (!filler_.IsEmpty()) {
+    EndPar(false);
   }
-  if (filler_.IsOpen()) {
-    if (row_.CellsEnded == 0) {
-      if (!row_.Defined && !InTable()) return EndPar(false);
-      EndCell();
-    } else {
-      Fill().Special(scParEnd);
-      ClosePar(true);
-    }
-  }
-  if (row_.CellsEnded == 0) {
-    row_.Defined = false;
-    return;
-  }
-  // Text behind the last cell stays in it.
-  const int last = story.Count() - 1;
-  if (last > row_.LastCellPar) {
-    SetMark(*story[row_.LastCellPar], tkChar, scParEnd);
-    SetMark(*story[last], tkCellEnd);
-    for (int i = row_.LastCellPar; i <= last; i++) story[i]->Format.Set(ppInTable, 1);
-    row_.LastCellPar = last;
-  }
-  WriteRow(story.Count());
-}
-
-void TRtfReader::AbandonRow() {
-  if (row_.CellsEnded > 0) WriteRow(row_.LastCellPar + 1);
-}
-
-void TRtfReader::WriteRow(int index) {
-  TParList& story = filler_.Story();
-  auto row = std::make_unique<TTableRow>(row_.Row);
-  std::vector<TTableCell>& cells = row->Cells;
-  const bool measured = !cells.empty();  // else the cells share the width of the text
-  while (static_cast<int>(cells.size()) < row_.CellsEnded) {
-    const int32_t left = cells.empty() ? row->LeftEdge : cells.back().RightEdge;
-    cells.push_back(NewCell());
-    if (measured) cells.back().RightEdge = std::min(left + NewCellWidth, WidestTable);
-  }
-  for (; row_.CellsEnded < static_cast<int>(cells.size()); row_.CellsEnded++) {
-    TPar* par = story.Insert(index++, std::make_unique<TPar>(doc_));
-    par->Content.AddTag(tkCellEnd);
-    par->Format = CellParFormat();
-  }
-  // Cells that were joined with the one to their left: an empty one vanishes, and leaves it its width.
-  int par = index - 1;
-  for (size_t i = cells.size(); i-- > 0;) {
-    const int last = par;
-    do par--;
-    while (par >= 0 && !story[par]->EndsWithMark(scCellEnd) && !story[par]->EndsWithMark(scRowEnd));
-    const bool joined = i > 0 && i < row_.Merges.size() && row_.Merges[i] == 2;
-    if (!joined || last - par != 1 || story[last]->Length() != 1) continue;
-    cells[i - 1].RightEdge = cells[i].RightEdge;
-    cells[i - 1].Borders[sideRight] = cells[i].Borders[sideRight];
-    cells.erase(cells.begin() + static_cast<ptrdiff_t>(i));
-    for (const TContentItem& item : story[last]->Content) {
-      if (item.IsField() && last > 0) story[last - 1]->Content.AddTag(item.Kind, item.Value);
-    }
-    story.Delete(last);
-    index--;
-  }
-  TPar* end = story.Insert(index, std::make_unique<TPar>(doc_));
-  end->Content.AddTag(tkRowEnd, doc_.TableRows.Add(std::move(row))->Handle());
-  end->Format = CellParFormat();
-  context_.HasTables = true;
-  row_.CellsEnded = 0;
-  row_.LastCellPar = -1;
   row_.Defined = false;
 }

@@ -9,12 +9,6 @@
 
 namespace {
 
-bool IsStandardHighlight(TDocColor color) {
-  constexpr TDocColor colors[] = {0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0xFF00FF, 0x0000FF, 0x00FFFF, 0xFFFFFF,
-                                  0x800000, 0x808000, 0x008000, 0x800080, 0x000080, 0x008080, 0x808080, 0xC0C0C0};
-  return std::ranges::find(colors, color) != std::end(colors);
-}
-
 // Enough for prose, so that its bytes needn't move while they grow.
 size_t EstimateSize(const TDocFiles& doc) {
   size_t size = 1 << 14;
@@ -88,9 +82,6 @@ void TRtfWriter::GatherUsed() {
     if (format[ppBorders] > 0) {
       for (const TBorder& border : GetBorderSet(format[ppBorders]).Borders) ColorIndex(border.Color);
     }
-    if (format[ppList] != 0 && format[ppList] != Unset) {
-      useList(TAutoList::FromHandle(static_cast<uint32_t>(format[ppList])));
-    }
   };
   useFormat(DefaultCharFormat());
   for (int i = 0; i < doc_.Styles.Count(); i++) {
@@ -104,6 +95,7 @@ void TRtfWriter::GatherUsed() {
     GatherContent(*doc_.Pars[par]);
     if (doc_.Pars[par]->NumberPar) GatherContent(*doc_.Pars[par]->NumberPar);
   }
+  for (const TAutoList* list : UsedLists(doc_)) useList(list);
   if (doc_.StateFlags[sfWriteAllLists]) {
     for (const auto& list : doc_.AutoLists) useList(list.get());
   }

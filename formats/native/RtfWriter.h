@@ -7,7 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "formats/DocFiles.h"
+#include "formats/Writing.h"
 #include "formats/native/RtfOutput.h"
 
 struct TRegFont;
@@ -52,11 +52,6 @@ class TRtfWriter {
   void WriteBorder(TRtfWord side, const TBorder& border, bool withSpace);
 
   // --- The text (RtfWriterBody.cpp)
-  struct TRun {  // text, an object or a mark
-    TContentItem Item;
-    TCharFormat Format;
-  };
-  static std::vector<TRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to);
   void WriteBody();
   void WriteRange(const TFragment& range);
   void WriteParagraph(int par, int32_t from, int32_t to);
@@ -74,7 +69,6 @@ class TRtfWriter {
   // --- Tables (RtfWriterTables.cpp)
   bool KeepsRows(const TFragment& range);
   void WriteRowDefinition(int par, const TFragment& range);
-  const TRowFormat* GetFittedRow(int par);
   void CloseCutRow(const TFragment& range);
 
   // --- Sections (RtfWriterSections.cpp)
@@ -118,8 +112,7 @@ class TRtfWriter {
   std::vector<const TField*> openMarks_;  // bookmarks and note references
   bool inSymbol_ = false;
   bool withRows_ = true;  // else the cells of the range are written as paragraphs
-  int fittedTable_ = -1;  // its first paragraph
-  std::vector<std::unique_ptr<TTableRow>> fittedRows_;
+  TFittedRows fittedRows_{doc_};
 };
 
 // The formats that "\pard" stands for.

@@ -115,31 +115,6 @@ void TRtfWriter::WriteRange(const TFragment& range) {
   withRows_ = outerRows;
 }
 
-std::vector<TRtfWriter::TRun> TRtfWriter::SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
-  std::vector<TRun> runs;
-  TCharFormat format = DefaultCharFormat();
-  int32_t offset = 0;
-  for (const TContentItem& item : par.Content) {
-    if (item.IsProp()) {
-      format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-      continue;
-    }
-    const int32_t length = item.Length(), start = offset;
-    offset += length;
-    if (length == 0 ? start < from || start > to || (start == to && item.Kind == tkFieldBegin && to < par.Length())
-                    : offset <= from || start >= to) {
-      continue;
-    }
-    TRun run{item, format};
-    if (item.IsText()) {
-      const auto skipped = static_cast<size_t>(std::max(0, from - start));
-      run.Item.Text = item.Text.substr(skipped, static_cast<size_t>(std::min(to, offset) - start) - skipped);
-    }
-    runs.push_back(run);
-  }
-  return runs;
-}
-
 // The letter stands in a frame, which is a paragraph of its own.
 void TRtfWriter::WriteDropCapFrame(const TPar& par, const TDropCap& cap) {
   constexpr int inMargin = 2;
@@ -189,14 +164,14 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(WithListTab(par.Format));
   }
 
-  const std::vector<TRun> runs = SplitIntoRuns(par, from, to);
+  const std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to);
   std::optional<TState> outside;  // of the group for a format that is left again at once
   const auto closeGroup = [&] {
     if (!outside) return;
     out_.Close();
     now_ = *std::exchange(outside, std::nullopt);
   };
-  const auto isField = [](const TRun& run) { return run.Item.IsField(); };
+  const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
   for (auto run = runs.begin(); run != runs.end(); ++run) {
     const TContentItem& item = run->Item;
     if (item.IsField()) {
@@ -221,7 +196,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     if (run->Format != now_.Char) closeGroup();
     if (run->Format != now_.Char) {
       const auto next =
-          std::find_if(run, runs.end(), [&](const TRun& r) { return isField(r) || r.Format != run->Format; });
+          std::find_if(run, runs.end(), [&](const TFormatRun& r) { return isField(r) || r.Format != run->Format; });
       if (next != runs.end() && !isField(*next) && next->Format == now_.Char) {
         outside = now_;
         out_.Open();
@@ -332,8 +307,7 @@ void TRtfWriter::WriteNote(const TField& reference) {
   out_.Group(rw_footnote);
   if (note->Endnote) out_.Word(rw_ftnalt);
   WriteParReset();
-  TFragment body = doc_.GetFieldRange(*note);
-  if (body.End.Offset == 0 && body.End.Par > body.Start.Par) body.End = doc_.GetParEndPos(body.End.Par - 1);
+  TFragment body = NoteBodyRange(doc_, *note);
   // The group's end stands for the last mark, but not for a paragraph that holds nothing else.
   const int32_t length = doc_.GetParLength(body.End.Par);
   if (length > 1) body.End.Offset = length - 1;

@@ -11,24 +11,6 @@ bool TRtfWriter::KeepsRows(const TFragment& range) {
   return range.Start == cell.Start && range.End >= cell.End;
 }
 
-// The row as it is on a page of its section, whatever the view has made of it. The document stays as it is.
-const TRowFormat* TRtfWriter::GetFittedRow(int par) {
-  const TTable& table = doc_.GetTable(par);
-  if (table.First != fittedTable_) {
-    fittedTable_ = table.First;
-    fittedRows_.clear();
-    TList<TTableRow*> copies;
-    for (const TTable::TRow& row : table.Rows) {
-      fittedRows_.push_back(row.Row ? std::make_unique<TTableRow>(static_cast<const TRowFormat&>(*row.Row)) : nullptr);
-      if (row.Row) copies.Add(fittedRows_.back().get());
-    }
-    const bool inColumns = doc_.GetStory(par) == stMainText;
-    FitTableRowsToWidth(copies, inColumns ? doc_.GetSection(par)->GetColumnExtent(0).Width
-                                          : doc_.GetPageSetupSection(par)->PageSetup.TextWidth());
-  }
-  return fittedRows_[static_cast<size_t>(table.CellAt(par).Row)].get();
-}
-
 // A range that ends among the cells of a row.
 void TRtfWriter::CloseCutRow(const TFragment& range) {
   const int par = range.End.Offset > 0 ? range.End.Par : range.End.Par - 1;
@@ -41,7 +23,7 @@ void TRtfWriter::CloseCutRow(const TFragment& range) {
 }
 
 void TRtfWriter::WriteRowDefinition(int par, const TFragment& range) {
-  const TRowFormat* fitted = GetFittedRow(par);
+  const TRowFormat* fitted = fittedRows_.Get(par);
   if (!fitted) return;
   const TRowFormat& row = *fitted;
   const int lastPar = std::min(range.End.Offset > 0 ? range.End.Par : range.End.Par - 1, doc_.GetRowRange(par).End.Par);

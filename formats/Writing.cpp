@@ -1,0 +1,70 @@
+#include "formats/Writing.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
+  std::vector<TFormatRun> runs;
+  TCharFormat format = DefaultCharFormat();
+  int32_t offset = 0;
+  for (const TContentItem& item : par.Content) {
+    if (item.IsProp()) {
+      format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      continue;
+    }
+    const int32_t length = item.Length(), start = offset;
+    offset += length;
+    if (length == 0 ? start < from || start > to || (start == to && item.Kind == tkFieldBegin && to < par.Length())
+                    : offset <= from || start >= to) {
+      continue;
+    }
+    TFormatRun run{item, format};
+    if (item.IsText()) {
+      const auto skipped = static_cast<size_t>(std::max(0, from - start));
+      run.Item.Text = item.Text.substr(skipped, static_cast<size_t>(std::min(to, offset) - start) - skipped);
+    }
+    runs.push_back(run);
+  }
+  return runs;
+}
+
+std::vector<const TAutoList*> UsedLists(const TDocFiles& doc) {
+  std::vector<const TAutoList*> lists;
+  std::unordered_set<const TAutoList*> seen;
+  const auto use = [&](const TParFormat& format) {
+    const TAutoList* list = format[ppList] > 0 ? TAutoList::FromHandle(static_cast<uint32_t>(format[ppList])) : nullptr;
+    if (list && seen.insert(list).second) lists.push_back(list);
+  };
+  for (int i = 0; i < doc.Styles.Count(); i++) use(doc.Styles[i]->ParFormat);
+  for (int i = 0; i < doc.Pars.Count(); i++) use(doc.Pars[i]->Format);
+  return lists;
+}
+
+TFragment NoteBodyRange(TDocFiles& doc, const TField& note) {
+  TFragment body = doc.GetFieldRange(note);
+  if (body.End.Offset == 0 && body.End.Par > body.Start.Par) body.End = doc.GetParEndPos(body.End.Par - 1);
+  return body;
+}
+
+bool IsStandardHighlight(TDocColor color) {
+  constexpr TDocColor colors[] = {0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0xFF00FF, 0x0000FF, 0x00FFFF, 0xFFFFFF,
+                                  0x800000, 0x808000, 0x008000, 0x800080, 0x000080, 0x008080, 0x808080, 0xC0C0C0};
+  return std::ranges::find(colors, color) != std::end(colors);
+}
+
+const TRowFormat* TFittedRows::Get(int par) {
+  const TTable& table = doc_.GetTable(par);
+  if (table.First != table_) {
+    table_ = table.First;
+    rows_.clear();
+    TList<TTableRow*> copies;
+    for (const TTable::TRow& row : table.Rows) {
+      rows_.push_back(row.Row ? std::make_unique<TTableRow>(static_cast<const TRowFormat&>(*row.Row)) : nullptr);
+      if (row.Row) copies.Add(rows_.back().get());
+    }
+    const bool inColumns = doc_.GetStory(par) == stMainText;
+    FitTableRowsToWidth(copies, inColumns ? doc_.GetSection(par)->GetColumnExtent(0).Width
+                                          : doc_.GetPageSetupSection(par)->PageSetup.TextWidth());
+  }
+  return rows_[static_cast<size_t>(table.CellAt(par).Row)].get();
+}

@@ -1,0 +1,37 @@
+// What the writers of all formats need of a document. Nothing here changes it.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "formats/DocFiles.h"
+
+// Text, an object or a mark of a field, with its format.
+struct TFormatRun {
+  TContentItem Item;
+  TCharFormat Format;
+};
+// Of the positions from..to; the runs are good until the paragraph changes.
+std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to);
+
+// The lists of the styles and of the paragraphs, in the order of their first use.
+std::vector<const TAutoList*> UsedLists(const TDocFiles& doc);
+
+// The paragraphs of a note, with the mark of the last one.
+TFragment NoteBodyRange(TDocFiles& doc, const TField& note);
+
+// One of the sixteen colours that other programs know as highlights; all others they take as shading.
+bool IsStandardHighlight(TDocColor color);
+
+// Rows as they are on a page of their section, whatever the view has made of them.
+class TFittedRows {
+ public:
+  explicit TFittedRows(TDocFiles& doc) : doc_(doc) {}
+  // Of a paragraph in a table; null when its row has no end. Good until another table is asked for.
+  const TRowFormat* Get(int par);
+
+ private:
+  TDocFiles& doc_;
+  int table_ = -1;  // its first paragraph
+  std::vector<std::unique_ptr<TTableRow>> rows_;
+};

@@ -1,0 +1,228 @@
+// Fields with their codes and results, and bookmarks.
+#include <algorithm>
+
+#include "document/model/FieldCodes.h"
+#include "formats/builder/DocBuilder.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+
+namespace {
+
+constexpr int ftPrivate = 77, ftIncludePicture = 67, ftShape = 95;
+
+bool IsAsciiLetter(char16_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+
+// Puts the English words in place of those that translated programs write behind the switches.
+void TranslateSwitches(std::u16string& code) {
+  bool quoted = false;
+  for (size_t i = code.find(u' '); i < code.size(); i++) {
+    if (code[i] == u'"') quoted = !quoted;
+    if (quoted || !(IsAsciiLetter(code[i]) || code[i] >= 0x80)) continue;
+    size_t end = i;
+    while (end < code.size() && (IsAsciiLetter(code[end]) || code[end] >= 0x80)) end++;
+    if (const auto english = EnglishFormatWord(std::u16string_view(code).substr(i, end - i)); !english.empty()) {
+      code.replace(i, end - i, Utf8ToWide(english));
+      end = i + english.size();
+    }
+    i = end - 1;
+  }
+}
+
+bool HoldsTag(const TPar& par, int kind, const TField& field) {
+  return std::any_of(par.Content.begin(), par.Content.end(),
+                     [&](const TContentItem& item) { return item.IsTag(kind) && item.Value == field.Handle(); });
+}
+
+// Stands for a linked picture until that is fetched.
+std::unique_ptr<TShape> BlankPicture(TDocModel& doc, int32_t width = 0, int32_t height = 0) {
+  auto shape = std::make_unique<TShape>(doc);
+  shape->Props.NaturalWidth = shape->Props.NaturalHeight = 1440;
+  shape->Props.SetProp(spFillColor, 0xFFFFFF);
+  shape->MakeFillPicture();
+  SetStatedSize(*shape, width, height);
+  return shape;
+}
+
+}  // namespace
+
+std::optional<std::u16string> ButtonText(std::u16string_view code) {
+  code.remove_prefix(std::min(code.find_first_not_of(u' '), code.size()));
+  if (!code.starts_with(u"GOTOBUTTON ") && !code.starts_with(u"MACROBUTTON ")) return std::nullopt;
+  const size_t target = code.find_first_not_of(u' ', code.find(u' '));
+  const size_t text = code.find(u' ', std::min(target, code.size()));
+  return std::u16string(text >= code.size() ? std::u16string_view() : code.substr(text + 1));
+}
+
+void TDocBuilder::BeginField(std::u16string_view code) {
+  fields_.emplace_back();
+  SetCode(std::u16string(code));
+}
+
+void TDocBuilder::SetCode(std::u16string code) {
+  if (!HasOpenField() || fields_.back().Plain || fields_.back().Field) return;
+  std::erase_if(code, [](char16_t c) { return c < 32 && c != u'\t'; });
+  TrimSpacesW(code);
+  if (code.empty()) return;
+  const size_t blank = std::min(code.find(u' '), code.size());
+  const int type = FieldNumber(WideToUtf8(std::u16string_view(code).substr(0, blank)));
+  if (type < 0) return Lose();  // its result stays, as text
+  if ((type == ftXE || type == ftToc) && (InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter])) return;
+  const std::string_view keyword = FieldKeyword(type);
+  if (keyword != "?") {
+    const auto letters = std::find_if_not(code.begin(), code.end(), IsAsciiLetter);
+    code.replace(code.begin(), letters, Utf8ToWide(keyword));
+  }
+  TranslateSwitches(code);
+
+  TField* field = doc_.NewField(fkField, static_cast<uint8_t>(type), code);
+  openMarks_.push_back(field);
+  if (type == ftShape) context_.FieldsToDelete.push_back(field);
+  Filler.Begin(*field);
+  TOpenField& frame = fields_.back();
+  frame.Field = field;
+  frame.Par = &Filler.Par();
+  frame.ParCount = Filler.Story().Count();
+  frame.Length = Filler.Par().Length();
+}
+
+void TDocBuilder::BeginInstruction() {
+  TOpenField field;
+  field.InInstruction = true;
+  if (InInstruction()) {
+    TOpenField& outer = fields_.back();
+    field.Skipped = outer.Skipped || !ButtonText(outer.Instruction);
+    field.Skipped ? Lose() : KeepOnlyResult();
+  }
+  fields_.push_back(std::move(field));
+}
+
+void TDocBuilder::EndInstruction() {
+  if (!HasOpenField() || !std::exchange(fields_.back().InInstruction, false) || fields_.back().Skipped) return;
+  SetCode(std::exchange(fields_.back().Instruction, {}));
+}
+
+void TDocBuilder::EndField() {
+  if (!HasOpenField()) return;
+  EndInstruction();
+  const TOpenField frame = std::move(fields_.back());
+  fields_.pop_back();
+  if (!frame.Field) return;
+  std::erase(openMarks_, frame.Field);
+  const bool empty = Filler.IsOpen() && &Filler.Par() == frame.Par && Filler.Par().Length() == frame.Length &&
+                     Filler.Story().Count() == frame.ParCount;
+  empty ? FillEmptyField(*frame.Field) : WriteEnd(*frame.Field);
+}
+
+void TDocBuilder::AddField(std::u16string_view code, std::u16string_view result) {
+  BeginField(code);
+  Filler.Text(result);
+  EndField();
+}
+
+void TDocBuilder::AddLinkedPicture(std::u16string_view place, int32_t width, int32_t height) {
+  BeginField(u"INCLUDEPICTURE \"" + EscapeFieldArg(place) + u"\"");
+  AddShape(BlankPicture(doc_, width, height));
+  EndField();
+}
+
+bool TDocBuilder::InField(int type) const {
+  return std::ranges::any_of(fields_, [&](const TOpenField& open) { return open.Field && open.Field->Type == type; });
+}
+
+// A field shows something, or it can't be seen and changed.
+void TDocBuilder::FillEmptyField(TField& field) {
+  TContent& content = Filler.Par().Content;
+  const auto drop = [&] {
+    for (int32_t unit = content.UnitCount(); unit > 0;) {
+      const TContentItem item = content.ItemBefore(unit);
+      unit = item.Unit;
+      if (!item.IsTag(tkFieldBegin) || item.Value != field.Handle()) continue;
+      content.Delete(unit, TContent::TagUnits);
+      doc_.FieldObjects.Release(&field);
+      return;
+    }
+  };
+  switch (field.Type) {
+    case ftXE:
+    case ftShape:  // its shape floats, or was left out
+      break;
+    case ftPrivate:
+      return drop();
+    case ftSymbol: {
+      const TSymbolField symbol = ParseSymbolField(field.Code);
+      const char16_t code = static_cast<char16_t>(std::clamp(symbol.Code, 32, 0xFFFF));
+      const int32_t font = Filler.Format[cpFont];
+      if (!symbol.Font.empty())
+        Filler.Format[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(symbol.Font)->Handle());
+      Filler.Text({&code, 1});
+      Filler.Format[cpFont] = font;
+      break;
+    }
+    case ftIncludePicture:
+      AddShape(BlankPicture(doc_));
+      break;
+    case ftHyperlink: {
+      // A picture in front of an empty link is what the link is on.
+      int32_t begin = content.UnitCount();
+      while (begin > 0 && !content.ItemBefore(begin).IsTag(tkFieldBegin)) begin = content.ItemBefore(begin).Unit;
+      begin -= TContent::TagUnits;
+      const TContentItem before = begin > 0 ? content.ItemBefore(begin) : TContentItem();
+      if (begin <= 0 || !before.IsTag(tkShape)) return drop();
+      const uint32_t shape = before.Value;
+      content.Delete(before.Unit, TContent::TagUnits);
+      content.InsertTag(begin, tkShape, shape);
+      break;
+    }
+    default: {
+      const std::u16string button = ButtonText(field.Code).value_or(u"");
+      Filler.Text(button.empty() ? std::u16string(u"?") : button);
+    }
+  }
+  Filler.End(field);
+}
+
+// Marks that end at the start of a paragraph end behind the one before, where they didn't begin here.
+void TDocBuilder::WriteEnd(const TField& field) {
+  TParList& story = Filler.Story();
+  const int before = story.Count() - 1 - Filler.IsOpen();
+  const auto beganHere = [&] { return Filler.IsOpen() && HoldsTag(Filler.Par(), tkFieldBegin, field); };
+  if (Filler.IsEmpty() && before >= 0 && !beganHere() && !story[before]->EndsWithMark(scRowEnd)) {
+    story[before]->Content.AddTag(tkFieldEnd, field.Handle());
+  } else {
+    Filler.End(field);
+  }
+}
+
+void TDocBuilder::CloseMarks() {
+  fields_.resize(story_.FirstField);
+  if (openMarks_.size() <= story_.FirstMark) return;
+  const TParList& story = Filler.Story();
+  const bool behindLast = !Filler.IsOpen() && story.Count() > 0 && !story.Last()->EndsWithMark(scRowEnd);
+  TPar& par = behindLast ? *story.Last() : Filler.Par();
+  for (; openMarks_.size() > story_.FirstMark; openMarks_.pop_back()) {
+    par.Content.AddTag(tkFieldEnd, openMarks_.back()->Handle());
+  }
+}
+
+// --- Bookmarks
+
+void TDocBuilder::BeginBookmark(const std::u16string& name) {
+  if (name.empty() || InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter]) return;
+  const auto [place, fresh] = bookmarks_.try_emplace(LowerCaseW(name));
+  if (!fresh) return;
+  place->second = doc_.NewField(fkBookmark, 0, name);
+  openMarks_.push_back(place->second);
+  Filler.Begin(*place->second);
+}
+
+void TDocBuilder::EndBookmark(const std::u16string& name) {
+  const auto place = bookmarks_.find(LowerCaseW(name));
+  if (place == bookmarks_.end()) return;
+  // One that began outside of a note doesn't end in it.
+  const auto open = std::find(openMarks_.begin() + static_cast<ptrdiff_t>(story_.FirstMark), openMarks_.end(), place->second);
+  if (open == openMarks_.end()) return;
+  openMarks_.erase(open);
+  WriteEnd(*place->second);
+}

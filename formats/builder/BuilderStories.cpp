@@ -1,0 +1,125 @@
+// Notes, headers and footers, and text boxes: text that stands beside the text it is written in.
+#include "formats/builder/DocBuilder.h"
+
+namespace {
+
+constexpr size_t DeepestStory = 8;
+
+void AppendPars(TParList& to, TParList&& pars) { to.InsertList(to.Count(), std::move(pars)); }
+
+}  // namespace
+
+void TDocBuilder::BeginStory(TStoryKind kind) {
+  TStoryState story{.Kind = kind,
+                    .InSubStory = InSubStory() || kind != skTextBox,
+                    .InHeader = InHeader() || kind == skHeaderFooter,
+                    .FlatTables = kind == skTextBox,
+                    .FirstMark = openMarks_.size(),
+                    .FirstField = fields_.size(),
+                    .Pars = std::make_unique<TParList>()};
+  outer_.push_back({std::exchange(story_, std::move(story)), Filler, std::exchange(Row, {})});
+  Filler = TParFiller(doc_, *story_.Pars);
+  Filler.Format = outer_.back().Filler.Format;
+}
+
+void TDocBuilder::EndStory(const TParFormat& format) {
+  if (InMainText()) return;
+  EndNoteMark();
+  CloseMarks();
+  AbandonRow();
+  TParList& pars = *story_.Pars;
+  // An empty line at the end comes from programs that end each paragraph, and then the story.
+  if (Filler.IsOpen() && Filler.Par().Content.IsEmpty() && pars.Count() > 1) Filler.Drop();
+  if (Filler.IsOpen() || pars.Count() == 0 || pars.Last()->Format[ppInTable] == 1) {
+    TParFormat last = format;
+    last.Set(ppInTable, 0);
+    EndPar(last);
+  }
+  if (story_.Field) pars.Last()->Content.AddTag(tkFieldEnd, story_.Field->Handle());
+
+  const TStoryState ended = std::exchange(story_, std::move(outer_.back().State));
+  Filler = outer_.back().Filler;
+  Row = std::move(outer_.back().Row);
+  outer_.pop_back();
+  if (ended.Kind == skTextBox) return PlaceTextBox(std::move(pars), ended.InCell);
+  const TStory story = ended.Kind == skHeaderFooter ? stHeadersFooters : ended.Field->Endnote ? stEndnotes : stFootnotes;
+  AppendPars(context_.Stories[story], std::move(pars));
+}
+
+// --- Text boxes
+
+bool TDocBuilder::BeginTextBox(bool inTable) {
+  Lose();
+  if (outer_.size() >= DeepestStory) return false;
+  BeginStory(skTextBox);
+  story_.InCell = inTable;
+  return true;
+}
+
+void TDocBuilder::PlaceTextBox(TParList&& pars, bool inCell) {
+  for (int i = 0; inCell && !story_.FlatTables && i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, 1);
+  TParList& story = Filler.Story();
+  const int place = story.Count() - Filler.IsOpen();
+  TPar* first = place == 0 && story.Count() > 0 ? story[0] : nullptr;
+  story.InsertList(place, std::move(pars));
+  // A header or note still begins with its first paragraph.
+  if (first && story_.Field && !first->Content.IsEmpty() && first->Content.ItemAt(0).IsTag(tkFieldBegin)) {
+    first->Content.Delete(0, TContent::TagUnits);
+    story[0]->Content.InsertTag(0, tkFieldBegin, story_.Field->Handle());
+  }
+}
+
+// --- Headers and footers
+
+bool TDocBuilder::BeginHeaderFooter(THeaderSlot slot) {
+  TField*& area = Section().HeaderFooters[slot];
+  if (!IsInFlow(false) || area) return false;
+  BeginStory(skHeaderFooter);
+  area = story_.Field = doc_.NewField(fkHeaderFooter);
+  Filler.Begin(*area);
+  return true;
+}
+
+// --- Notes
+
+bool TDocBuilder::BeginNote(bool endnote, std::u16string_view mark) {
+  if (!AllowsNote()) return false;
+  const int32_t start = Filler.Par().Content.UnitCount(), length = Filler.Par().Length();
+  Filler.Text(mark);
+  const bool automatic = Filler.Par().Length() == length;
+  if (automatic) Filler.Special(scNoteMark);
+  BeginNoteAt(start, automatic);
+  story_.Field->Endnote = endnote;
+  if (!automatic) story_.OwnMark = mark;
+  return true;
+}
+
+TField& TDocBuilder::BeginNoteAt(int32_t unit, bool automatic) {
+  TField* reference = doc_.NewField(fkNoteRef);
+  if (automatic) reference->Flags = ffAutoNumber;
+  Filler.Par().Content.InsertTag(unit, tkFieldBegin, reference->Handle());
+  Filler.End(*reference);
+  BeginStory(skNote);
+  story_.Field = doc_.NewField(fkNote);
+  story_.Field->Relate(reference);
+  Filler.Begin(*story_.Field);
+  return *reference;
+}
+
+void TDocBuilder::AddNoteMark() {
+  if (!InNote() || story_.Mark) return;
+  BeginNoteMark();
+  story_.OwnMark.empty() ? Filler.Special(scNoteMark) : Filler.Text(story_.OwnMark);
+  EndNoteMark();
+}
+
+void TDocBuilder::BeginNoteMark() {
+  if (!InNote() || story_.Mark) return;
+  story_.Mark = doc_.NewField(fkNoteMark);
+  Filler.Begin(*story_.Mark);
+  story_.MarkOpen = true;
+}
+
+void TDocBuilder::EndNoteMark() {
+  if (std::exchange(story_.MarkOpen, false)) Filler.End(*story_.Mark);
+}

@@ -1,0 +1,114 @@
+// Text, pictures, paragraphs and sections.
+#include "formats/builder/DocBuilder.h"
+
+#include <algorithm>
+
+void SetStatedSize(TShape& shape, int32_t width, int32_t height) {
+  constexpr int32_t largest = 1 << 20;
+  TShapeProps& props = shape.Props;
+  if (width <= 0 && height <= 0) return;
+  if (props.NaturalWidth > 0 && props.NaturalHeight > 0) {
+    if (width <= 0) width = MulDiv(props.NaturalWidth, std::min(height, largest), props.NaturalHeight);
+    if (height <= 0) height = MulDiv(props.NaturalHeight, std::min(width, largest), props.NaturalWidth);
+  }
+  width = std::clamp(width, 1, largest);
+  height = std::clamp(height, 1, largest);
+  props.ScaleX = std::clamp(MulDiv(width, 100, std::max(1, props.NaturalWidth)), 1, 1000);
+  props.ScaleY = std::clamp(MulDiv(height, 100, std::max(1, props.NaturalHeight)), 1, 1000);
+  if (MulDiv(props.NaturalWidth, props.ScaleX, 100) != width || MulDiv(props.NaturalHeight, props.ScaleY, 100) != height) {
+    props.NaturalWidth = width;
+    props.NaturalHeight = height;
+    props.ScaleX = props.ScaleY = 100;
+  }
+  props.UniformScaleValue = props.ScaleX;
+}
+
+TDocBuilder::TDocBuilder(TLoadContext& context)
+    : Filler(context.Doc, context.Stories[stMainText]), context_(context), doc_(context.Doc) {
+  story_.FlatTables = doc_.StateFlags[sfFlattenTables];
+}
+
+void TDocBuilder::Finish() {
+  while (!InMainText()) EndStory();
+  AbandonRow();
+  CloseMarks();
+}
+
+// --- Text
+
+void TDocBuilder::Text(std::u16string_view text) {
+  constexpr size_t longestInstruction = 1 << 20;
+  if (!InInstruction()) return Filler.Text(text);
+  if (fields_.back().Instruction.size() < longestInstruction) fields_.back().Instruction += text;
+}
+
+void TDocBuilder::Special(TSpecialChar code) {
+  if (!InInstruction()) return Filler.Special(code);
+  if (code == scTab) Text(u"\t");
+  if (code == scNoBreakSpace) Text(u"\u00A0");
+  if (code == scNoBreakHyphen) Text(u"-");
+}
+
+void TDocBuilder::Break(TSpecialChar code, bool inTable) { Special(IsInFlow(inTable) ? code : scLineBreak); }
+
+void TDocBuilder::AddShape(std::unique_ptr<TShape> shape) {
+  if ((InSubStory() && !InHeader()) || doc_.StateFlags[sfPasteIntoNote]) shape->Props.WrapKind = wkInline;
+  if (shape->IsInline()) return Filler.Tag(tkShape, doc_.Shapes.Add(std::move(shape))->Handle());
+  if (InHeader()) shape->PlacedStory = stHeadersFooters;
+  TField* anchor = doc_.NewField(fkShapeAnchor);
+  anchor->Shape = doc_.Shapes.Add(std::move(shape));
+  anchor->Shape->AnchorField = anchor;
+  Filler.Begin(*anchor);
+  Filler.End(*anchor);
+}
+
+// --- Paragraphs and sections
+
+void TDocBuilder::EndPar(const TParFormat& format) {
+  Filler.Special(scParEnd);
+  ClosePar(format);
+}
+
+void TDocBuilder::ClosePar(const TParFormat& format) {
+  const bool inTable = format[ppInTable] == 1 && !story_.FlatTables;
+  TPar& par = Filler.Par();
+  Filler.Close(format);
+  par.Format.Set(ppInTable, inTable);
+  if (inTable) context_.HasTables = true;
+}
+
+bool TDocBuilder::EndDropCap(TDropCap cap, const TParFormat& format) {
+  if ((cap.Position != 1 && cap.Position != 2) || Filler.IsEmpty() || !IsInFlow(format[ppInTable] == 1)) return false;
+  if (format[ppLineSpacing] < 0 && format[ppLineSpacingMultiple] == 0) cap.VerticalOffset = format[ppLineSpacing];
+  TField* field = doc_.NewField(fkDropCap);
+  field->DropCap = cap;
+  Filler.Par().Content.InsertTag(0, tkFieldBegin, field->Handle());
+  Filler.End(*field);
+  return true;
+}
+
+bool TDocBuilder::IsInFlow(bool inTable) const {
+  return !inTable && InMainText() && !doc_.StateFlags[sfPasteIntoSubStory] && !doc_.StateFlags[sfPasteIntoTable];
+}
+
+// How a section starts is said by the break in front of it.
+void TDocBuilder::SetSectionStart(int32_t kind) {
+  if (doc_.Sections.size() > 1) doc_.Sections[doc_.Sections.size() - 2]->Format.BreakKind = kind;
+}
+
+bool TDocBuilder::EndSection(const TParFormat& format) {
+  if (!IsInFlow(story_.CellsEnded > 0 && format[ppInTable] == 1)) {
+    EndPar(format);
+    return false;
+  }
+  AbandonRow();
+  Filler.Tag(tkSectionBreak, Section().Handle());
+  TParFormat outside = format;
+  outside.Set(ppInTable, 0);
+  ClosePar(outside);
+  auto next = std::make_unique<TSection>(doc_);
+  next->AssignFormat(Section());
+  doc_.HoldsLastSection = false;
+  doc_.Sections.push_back(std::move(next));
+  return true;
+}

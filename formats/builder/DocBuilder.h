@@ -1,0 +1,146 @@
+// What every reader builds its document with: paragraphs, sections, rows, fields, bookmarks, notes, headers. A reader
+// says what it meets, in the order of the text; the builder sees to it that the result is a sound document, whatever
+// the file left open, and that what is pasted brings nothing that its place can't hold.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "formats/LoadContext.h"
+
+// Borders that are not given are the row's, and a row then has none (see native/AfterLoad.h).
+TTableCell CellWithoutBorders();
+TRowFormat RowWithoutBorders();
+
+// Shows a picture at the size that a file states (twips; 0 for a side that it doesn't state): by a scale where a whole
+// percentage gives that size, else as its natural size.
+void SetStatedSize(TShape& shape, int32_t width, int32_t height);
+
+// What a field that is a button shows behind its keyword and its target; null for any other code.
+std::optional<std::u16string> ButtonText(std::u16string_view code);
+
+class TDocBuilder {
+ public:
+  explicit TDocBuilder(TLoadContext& context);
+  // At the end of the file: ends all that is still open, but for a last paragraph without a mark.
+  void Finish();
+  void Lose() { doc_.LostContent = true; }  // something of the file is left out
+
+  // --- Text (DocBuilder.cpp)
+  TParFiller Filler;  // of the story being read; Filler.Format is that of all that is added next, marks included
+  void Text(std::u16string_view text);             // inside an instruction it is part of that
+  void Special(TSpecialChar code);                 // for the breaks of pages and columns see Break
+  void Break(TSpecialChar code, bool inTable);     // a line break where pages and columns can't end
+  void AddShape(std::unique_ptr<TShape> shape);    // in the text or floating, as its WrapKind says; in notes never floating
+  void AddLinkedPicture(std::u16string_view place, int32_t width = 0, int32_t height = 0);  // fetched if the user agrees
+
+  // --- Paragraphs and sections. Formats are complete; their ppInTable says whether the paragraph is in a cell.
+  void EndPar(const TParFormat& format);    // with its mark
+  void ClosePar(const TParFormat& format);  // whose mark was written, or which has none
+  // In the place of EndPar, for a frame of letters that begin the next paragraph. False where there can be none.
+  bool EndDropCap(TDropCap cap, const TParFormat& format);
+  bool IsInFlow(bool inTable) const;  // pages, columns and sections can end here
+  TSection& Section() const { return *doc_.Sections.back(); }
+  void SetSectionStart(int32_t kind);  // TBreakKind: how the section being read begins
+  // Ends the paragraph with a section break; the next section begins with the same settings, and without headers.
+  // Where no section can end, only the paragraph does, and the answer is false.
+  bool EndSection(const TParFormat& format);
+
+  // --- Tables (BuilderTables.cpp). There are none within cells: a reader ends the inner cells with EndPar.
+  struct TRow {
+    TRowFormat Format;         // what it says when the row ends counts; cells that it lacks are added
+    std::vector<bool> Joined;  // for each cell: it belongs to the one to its left, and vanishes if it is empty
+  } Row;                       // each story has its own
+  bool HasFlatTables() const { return story_.FlatTables; }  // cells become paragraphs here, and rows nothing
+  int CellsEnded() const { return story_.CellsEnded; }
+  bool HasParsBehindCells() const;
+  void EndCell(const TParFormat& format);  // in the place of EndPar, for the last paragraph of a cell
+  // The same afterwards: the paragraph just ended was the last one of its cell. An empty cell gets a paragraph.
+  void CloseCell();
+  void EndRow(const TParFormat& format = CellParFormat());  // what stands behind the last cell, in that format, joins it
+  void AbandonRow();                                        // a row without an end gets one behind its last cell
+
+  // --- Fields and bookmarks (BuilderFields.cpp). A field of unknown kind leaves its result as text.
+  void BeginField(std::u16string_view code);  // its result follows; an empty code can be given later, by SetCode
+  void SetCode(std::u16string code);
+  void EndField();  // one without a result gets what it needs to be seen
+  void AddField(std::u16string_view code, std::u16string_view result);
+  // For files in which the code stands in the text: BeginInstruction, Text, perhaps EndInstruction and the result,
+  // EndField. A field within an instruction is left out, unless it is what a button shows.
+  void BeginInstruction();
+  void EndInstruction();
+  bool InInstruction() const { return HasOpenField() && (fields_.back().InInstruction || fields_.back().Skipped); }
+  void KeepOnlyResult() { fields_.back().Plain = true; }  // of the innermost field
+  bool HasCode() const { return HasOpenField() && fields_.back().Field; }
+  bool HasOpenField() const { return fields_.size() > story_.FirstField; }
+  bool InField(int type) const;
+  void BeginBookmark(const std::u16string& name);  // the first of a name counts; headers have none
+  void EndBookmark(const std::u16string& name);
+
+  // --- Stories beside the text (BuilderStories.cpp). After a Begin that answers true, all goes there until EndStory.
+  bool InMainText() const { return outer_.empty(); }
+  bool InNote() const { return story_.Kind == skNote; }
+  bool InSubStory() const { return story_.InSubStory; }  // a note, header or footer, or a text box in one
+  bool InHeader() const { return story_.InHeader; }
+  bool BeginHeaderFooter(THeaderSlot slot);  // of the section being read, unless it has that one
+  bool AllowsNote() const { return !InSubStory() && !doc_.StateFlags[sfPasteIntoSubStory]; }
+  // Adds the reference, an automatic number unless a mark is given, and begins the note.
+  bool BeginNote(bool endnote, std::u16string_view mark = {});
+  TField& BeginNoteAt(int32_t unit, bool automatic);  // what the paragraph holds from there on is the reference
+  void SetEndnote() { story_.Field->Endnote = true; }
+  // The number at the start of a note: as its reference reads, or what is added between the other two. Once a note.
+  void AddNoteMark();
+  void BeginNoteMark();
+  void EndNoteMark();
+  // The box is lost; its paragraphs come to stand in front of the one in which it is anchored.
+  bool BeginTextBox(bool inTable);
+  void EndStory(const TParFormat& format = DefaultParFormat());  // that of a last paragraph that was not ended
+
+ private:
+  enum TStoryKind : uint8_t { skMainText, skNote, skHeaderFooter, skTextBox };
+  struct TStoryState {
+    TStoryKind Kind = skMainText;
+    bool InSubStory = false, InHeader = false, FlatTables = false;
+    bool InCell = false;                    // of a text box
+    size_t FirstMark = 0, FirstField = 0;   // in openMarks_ and fields_: those before began outside
+    int CellsEnded = 0, LastCellPar = -1;   // of the open row
+    std::unique_ptr<TParList> Pars;         // null for the main text
+    TField* Field = nullptr;                // round its text
+    TField* Mark = nullptr;                 // a note's own number
+    bool MarkOpen = false;
+    std::u16string OwnMark;  // what a note's reference shows in the place of a number
+  };
+  struct TOuterStory {
+    TStoryState State;
+    TParFiller Filler;
+    TRow Row;
+  };
+  struct TOpenField {
+    TField* Field = nullptr;
+    const TPar* Par = nullptr;  // where it began
+    int ParCount = 0;
+    int32_t Length = 0;
+    bool Plain = false;  // only what it shows counts
+    bool InInstruction = false, Skipped = false;
+    std::u16string Instruction;
+  };
+
+  void BeginStory(TStoryKind kind);
+  void PlaceTextBox(TParList&& pars, bool inCell);
+  void WriteRow(int index);  // puts the row's end at a place in the story
+  void FillEmptyField(TField& field);
+  void WriteEnd(const TField& field);
+  void CloseMarks();  // those of the story that have no end
+
+  TLoadContext& context_;
+  TDocFiles& doc_;
+  TStoryState story_;
+  std::vector<TOuterStory> outer_;
+  std::vector<TOpenField> fields_;
+  std::vector<TField*> openMarks_;  // fields and bookmarks without an end yet
+  std::unordered_map<std::u16string, TField*> bookmarks_;  // by their names in lower case
+};
