@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
-#include "formats/builder/DocBuilder.h"
+#include "formats/builder/LoadBuilder.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -55,12 +55,12 @@ std::optional<std::u16string> ButtonText(std::u16string_view code) {
   return std::u16string(text >= code.size() ? std::u16string_view() : code.substr(text + 1));
 }
 
-void TDocBuilder::BeginField(std::u16string_view code) {
+void TLoadBuilder::BeginField(std::u16string_view code) {
   fields_.emplace_back();
   SetCode(std::u16string(code));
 }
 
-void TDocBuilder::SetCode(std::u16string code) {
+void TLoadBuilder::SetCode(std::u16string code) {
   if (!HasOpenField() || fields_.back().Plain || fields_.back().Field) return;
   std::erase_if(code, [](char16_t c) { return c < 32 && c != u'\t'; });
   TrimSpacesW(code);
@@ -87,7 +87,7 @@ void TDocBuilder::SetCode(std::u16string code) {
   frame.Length = Filler.Par().Length();
 }
 
-void TDocBuilder::BeginInstruction() {
+void TLoadBuilder::BeginInstruction() {
   TOpenField field;
   field.InInstruction = true;
   if (InInstruction()) {
@@ -98,12 +98,12 @@ void TDocBuilder::BeginInstruction() {
   fields_.push_back(std::move(field));
 }
 
-void TDocBuilder::EndInstruction() {
+void TLoadBuilder::EndInstruction() {
   if (!HasOpenField() || !std::exchange(fields_.back().InInstruction, false) || fields_.back().Skipped) return;
   SetCode(std::exchange(fields_.back().Instruction, {}));
 }
 
-void TDocBuilder::EndField() {
+void TLoadBuilder::EndField() {
   if (!HasOpenField()) return;
   EndInstruction();
   const TOpenField frame = std::move(fields_.back());
@@ -115,24 +115,24 @@ void TDocBuilder::EndField() {
   empty ? FillEmptyField(*frame.Field) : WriteEnd(*frame.Field);
 }
 
-void TDocBuilder::AddField(std::u16string_view code, std::u16string_view result) {
+void TLoadBuilder::AddField(std::u16string_view code, std::u16string_view result) {
   BeginField(code);
   Filler.Text(result);
   EndField();
 }
 
-void TDocBuilder::AddLinkedPicture(std::u16string_view place, int32_t width, int32_t height) {
+void TLoadBuilder::AddLinkedPicture(std::u16string_view place, int32_t width, int32_t height) {
   BeginField(u"INCLUDEPICTURE \"" + EscapeFieldArg(place) + u"\"");
   AddShape(BlankPicture(doc_, width, height));
   EndField();
 }
 
-bool TDocBuilder::InField(int type) const {
+bool TLoadBuilder::InField(int type) const {
   return std::ranges::any_of(fields_, [&](const TOpenField& open) { return open.Field && open.Field->Type == type; });
 }
 
 // A field shows something, or it can't be seen and changed.
-void TDocBuilder::FillEmptyField(TField& field) {
+void TLoadBuilder::FillEmptyField(TField& field) {
   TContent& content = Filler.Par().Content;
   const auto drop = [&] {
     for (int32_t unit = content.UnitCount(); unit > 0;) {
@@ -184,7 +184,7 @@ void TDocBuilder::FillEmptyField(TField& field) {
 }
 
 // Marks that end at the start of a paragraph end behind the one before, where they didn't begin here.
-void TDocBuilder::WriteEnd(const TField& field) {
+void TLoadBuilder::WriteEnd(const TField& field) {
   TParList& story = Filler.Story();
   const int before = story.Count() - 1 - Filler.IsOpen();
   const auto beganHere = [&] { return Filler.IsOpen() && HoldsTag(Filler.Par(), tkFieldBegin, field); };
@@ -195,7 +195,7 @@ void TDocBuilder::WriteEnd(const TField& field) {
   }
 }
 
-void TDocBuilder::CloseMarks() {
+void TLoadBuilder::CloseMarks() {
   fields_.resize(story_.FirstField);
   if (openMarks_.size() <= story_.FirstMark) return;
   const TParList& story = Filler.Story();
@@ -208,7 +208,7 @@ void TDocBuilder::CloseMarks() {
 
 // --- Bookmarks
 
-void TDocBuilder::BeginBookmark(const std::u16string& name) {
+void TLoadBuilder::BeginBookmark(const std::u16string& name) {
   if (name.empty() || InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter]) return;
   const auto [place, fresh] = bookmarks_.try_emplace(LowerCaseW(name));
   if (!fresh) return;
@@ -217,7 +217,7 @@ void TDocBuilder::BeginBookmark(const std::u16string& name) {
   Filler.Begin(*place->second);
 }
 
-void TDocBuilder::EndBookmark(const std::u16string& name) {
+void TLoadBuilder::EndBookmark(const std::u16string& name) {
   const auto place = bookmarks_.find(LowerCaseW(name));
   if (place == bookmarks_.end()) return;
   // One that began outside of a note doesn't end in it.

@@ -1,5 +1,5 @@
 // Notes, headers and footers, and text boxes: text that stands beside the text it is written in.
-#include "formats/builder/DocBuilder.h"
+#include "formats/builder/LoadBuilder.h"
 
 namespace {
 
@@ -9,7 +9,7 @@ void AppendPars(TParList& to, TParList&& pars) { to.InsertList(to.Count(), std::
 
 }  // namespace
 
-void TDocBuilder::BeginStory(TStoryKind kind) {
+void TLoadBuilder::BeginStory(TStoryKind kind) {
   TStoryState story{.Kind = kind,
                     .InSubStory = InSubStory() || kind != skTextBox,
                     .InHeader = InHeader() || kind == skHeaderFooter,
@@ -22,7 +22,7 @@ void TDocBuilder::BeginStory(TStoryKind kind) {
   Filler.Format = outer_.back().Filler.Format;
 }
 
-void TDocBuilder::EndStory(const TParFormat& format) {
+void TLoadBuilder::EndStory(const TParFormat& format) {
   if (InMainText()) return;
   EndNoteMark();
   CloseMarks();
@@ -48,7 +48,7 @@ void TDocBuilder::EndStory(const TParFormat& format) {
 
 // --- Text boxes
 
-bool TDocBuilder::BeginTextBox(bool inTable) {
+bool TLoadBuilder::BeginTextBox(bool inTable) {
   Lose();
   if (outer_.size() >= DeepestStory) return false;
   BeginStory(skTextBox);
@@ -56,7 +56,7 @@ bool TDocBuilder::BeginTextBox(bool inTable) {
   return true;
 }
 
-void TDocBuilder::PlaceTextBox(TParList&& pars, bool inCell) {
+void TLoadBuilder::PlaceTextBox(TParList&& pars, bool inCell) {
   for (int i = 0; inCell && !story_.FlatTables && i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, 1);
   TParList& story = Filler.Story();
   const int place = story.Count() - Filler.IsOpen();
@@ -71,7 +71,7 @@ void TDocBuilder::PlaceTextBox(TParList&& pars, bool inCell) {
 
 // --- Headers and footers
 
-bool TDocBuilder::BeginHeaderFooter(THeaderSlot slot) {
+bool TLoadBuilder::BeginHeaderFooter(THeaderSlot slot) {
   TField*& area = Section().HeaderFooters[slot];
   if (!IsInFlow(false) || area) return false;
   BeginStory(skHeaderFooter);
@@ -82,7 +82,7 @@ bool TDocBuilder::BeginHeaderFooter(THeaderSlot slot) {
 
 // --- Notes
 
-bool TDocBuilder::BeginNote(bool endnote, std::u16string_view mark) {
+bool TLoadBuilder::BeginNote(bool endnote, std::u16string_view mark) {
   if (!AllowsNote()) return false;
   const int32_t start = Filler.Par().Content.UnitCount(), length = Filler.Par().Length();
   Filler.Text(mark);
@@ -94,7 +94,7 @@ bool TDocBuilder::BeginNote(bool endnote, std::u16string_view mark) {
   return true;
 }
 
-TField& TDocBuilder::BeginNoteAt(int32_t unit, bool automatic) {
+TField& TLoadBuilder::BeginNoteAt(int32_t unit, bool automatic) {
   TField* reference = doc_.NewField(fkNoteRef);
   if (automatic) reference->Flags = ffAutoNumber;
   Filler.Par().Content.InsertTag(unit, tkFieldBegin, reference->Handle());
@@ -106,20 +106,20 @@ TField& TDocBuilder::BeginNoteAt(int32_t unit, bool automatic) {
   return *reference;
 }
 
-void TDocBuilder::AddNoteMark() {
+void TLoadBuilder::AddNoteMark() {
   if (!InNote() || story_.Mark) return;
   BeginNoteMark();
   story_.OwnMark.empty() ? Filler.Special(scNoteMark) : Filler.Text(story_.OwnMark);
   EndNoteMark();
 }
 
-void TDocBuilder::BeginNoteMark() {
+void TLoadBuilder::BeginNoteMark() {
   if (!InNote() || story_.Mark) return;
   story_.Mark = doc_.NewField(fkNoteMark);
   Filler.Begin(*story_.Mark);
   story_.MarkOpen = true;
 }
 
-void TDocBuilder::EndNoteMark() {
+void TLoadBuilder::EndNoteMark() {
   if (std::exchange(story_.MarkOpen, false)) Filler.End(*story_.Mark);
 }

@@ -2,7 +2,7 @@
 // so that nothing of the text is lost.
 #include <algorithm>
 
-#include "formats/builder/DocBuilder.h"
+#include "formats/builder/LoadBuilder.h"
 
 namespace {
 
@@ -45,16 +45,16 @@ TRowFormat RowWithoutBorders() {
   return row;
 }
 
-bool TDocBuilder::HasParsBehindCells() const {
+bool TLoadBuilder::HasParsBehindCells() const {
   return story_.CellsEnded > 0 && story_.LastCellPar + 1 < Filler.Story().Count() - Filler.IsOpen();
 }
 
-void TDocBuilder::EndCell(const TParFormat& format) {
+void TLoadBuilder::EndCell(const TParFormat& format) {
   EndPar(InCell(format));
   CloseCell();
 }
 
-void TDocBuilder::CloseCell() {
+void TLoadBuilder::CloseCell() {
   if (story_.FlatTables || story_.CellsEnded >= TRowFormat::MaxCells) return;
   TParList& story = Filler.Story();
   if (Filler.IsOpen() || story.Count() == 0 || story.Last()->Format[ppInTable] != 1 ||
@@ -68,7 +68,7 @@ void TDocBuilder::CloseCell() {
   story_.LastCellPar = story.Count() - 1;
 }
 
-void TDocBuilder::EndRow(const TParFormat& format) {
+void TLoadBuilder::EndRow(const TParFormat& format) {
   if (story_.FlatTables) return;
   TParList& story = Filler.Story();
   if (Filler.IsOpen() && IsBlank(Filler.Par())) {
@@ -95,11 +95,11 @@ void TDocBuilder::EndRow(const TParFormat& format) {
   WriteRow(story.Count());
 }
 
-void TDocBuilder::AbandonRow() {
+void TLoadBuilder::AbandonRow() {
   if (story_.CellsEnded > 0) WriteRow(story_.LastCellPar + 1);
 }
 
-void TDocBuilder::WriteRow(int index) {
+void TLoadBuilder::WriteRow(int index) {
   TParList& story = Filler.Story();
   auto row = std::make_unique<TTableRow>(Row.Format);
   std::vector<TTableCell>& cells = row->Cells;

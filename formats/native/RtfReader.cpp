@@ -348,7 +348,7 @@ void TRtfReader::RestoreState() {
 
 // --- Text
 
-TDocBuilder& TRtfReader::Build() {
+TLoadBuilder& TRtfReader::Build() {
   if (charStale_) filler_.Format = state_.Char;
   charStale_ = false;
   return builder_;

@@ -13,7 +13,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "formats/builder/DocBuilder.h"
+#include "formats/builder/LoadBuilder.h"
 #include "formats/native/RtfWords.h"
 #include "foundation/managers/Tabs.h"
 
@@ -73,7 +73,7 @@ class TRtfReader {
   void SkipGroup();  // up to its end, whose opening brace was read
   void Touch();      // before any change of the state
   void RestoreState();
-  TDocBuilder& Build();  // with the format in force: for what counts a position
+  TLoadBuilder& Build();  // with the format in force: for what counts a position
   TParFiller& Fill() { return Build().Filler; }
   void OnBytes(std::string_view bytes);
   bool EndsInLeadByte(std::string_view bytes) const;
@@ -208,7 +208,7 @@ class TRtfReader {
   TState state_;
   std::vector<TSavedState> saved_;
   std::vector<TFrame> frames_;
-  TDocBuilder builder_;
+  TLoadBuilder builder_;
   TParFiller& filler_ = builder_.Filler;
   bool charStale_ = true;   // its format is not yet that of the state
   std::string multiByte_;   // bytes of a code page in which some characters have two

@@ -71,6 +71,11 @@ const TXMLAttr* TXML::FindAttr(std::string_view prefix, std::string_view name) c
   return nullptr;
 }
 
+std::u16string_view TXML::Attr(std::string_view name) const {
+  const TXMLAttr* attr = FindAttr("", name);
+  return attr != nullptr ? attr->Value : std::u16string_view();
+}
+
 bool TXML::GetAttr(std::string_view name, std::string& value) const {
   const TXMLAttr* attr = FindAttr("", name);
   if (attr != nullptr) value = WideToUtf8(attr->Value);

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <memory_resource>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -59,6 +60,8 @@ class TXML {
   bool GetWAttr(std::string_view name, std::string& value) const;
   bool GetWAttrW(std::string_view name, std::u16string& value) const;
   int GetTextInt(int fallback) const;
+  bool HasAttr(std::string_view name) const { return FindAttr("", name) != nullptr; }
+  std::u16string_view Attr(std::string_view name) const;  // empty when it is absent
 
   TXML* AddChild(std::string_view name);
   TXML* AddWChild(std::string_view name);
@@ -88,11 +91,17 @@ class TXML {
 
 extern TXML* const XMLNullNode;
 
+struct TXMLPrefix {
+  std::u16string_view Namespace;
+  std::string_view Prefix;
+};
+
 // How a text is read.
 struct TXMLReading {
   bool TrimText = false;   // no blanks at the ends of runs, unless the element preserves them
   bool TextNodes = false;  // runs become children named "content:vlt", in order with the elements
-  bool OdfText = false;    // blanks count inside ODF's paragraphs, and only there
+  bool OdfText = false;    // blanks count everywhere below ODF's paragraphs, and only there
+  std::span<const TXMLPrefix> Prefixes;  // names of these namespaces get these, whatever the text calls them
 };
 
 class TXMLTree {
@@ -104,6 +113,7 @@ class TXMLTree {
 
   TXML* Root() const { return root_; }  // XMLNullNode when the text held no element
   TXML* operator->() const { return root_; }
+  bool IsCutShort() const { return cutShort_; }  // the text ended within an element, or elements lay too deep
 
   // UTF-8, the prolog first. Elements whose text begins or ends with a blank get xml:space="preserve" when the root
   // has PreserveSpace set.
@@ -118,9 +128,11 @@ class TXMLTree {
   };
   std::unique_ptr<TMemoryOfTree> memory_;
   TXML* root_ = XMLNullNode;
+  bool cutShort_ = false;
 };
 
 TXMLTree ParseXML(std::string text, const TXMLReading& reading = {});
+size_t EstimateXMLTreeSize(std::string_view text);  // bytes, before they are spent
 TXMLTree LoadXMLFile(std::u16string_view path, const TXMLReading& reading = {});
 
 inline constexpr std::string_view XMLProlog = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\r\n";

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr size_t MaxDepth = 1000;  // what lies deeper is left out: whoever walks the tree by calls must survive
+constexpr size_t MaxRenamed = 64;
 constexpr size_t npos = std::string_view::npos;
 
 bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
@@ -67,12 +68,9 @@ void AppendDecoded(std::u16string& output, std::string_view text) {
   }
 }
 
-// ODF's elements in which blanks count.
-bool IsOdfParagraphPart(std::string_view name) {
-  constexpr std::string_view names[] = {"text:a", "text:h", "text:p", "text:span", "text:bookmark", "number:text"};
-  return std::find(std::begin(names), std::end(names), name) != std::end(names) ||
-         (name.size() > 13 && (name.starts_with("text:ref-point") || name.starts_with("text:bookmark-e") ||
-                               name.starts_with("text:bookmark-s")));
+// ODF's elements below which blanks count.
+bool HoldsOdfText(std::string_view name) {
+  return name == "text:p" || name == "text:h" || name == "text:span" || name == "number:text";
 }
 
 }  // namespace
@@ -104,6 +102,7 @@ class TXMLParser {
         ReadElement();
       }
     }
+    if (!open_.empty()) tree_.cutShort_ = true;
     while (!open_.empty()) CloseElement();
     return std::move(tree_);
   }
@@ -112,6 +111,10 @@ class TXMLParser {
   struct TOpen {
     TXML* Node;
     std::u16string Text;
+  };
+  struct TRenamed {
+    std::string_view Theirs, Ours;
+    size_t Depth;  // of the element that declared it
   };
 
   // The text from skip characters further on up to the end mark, which is passed as well.
@@ -173,10 +176,36 @@ class TXMLParser {
     if (!open_.empty()) node->PreserveSpace = open_.back().Node->PreserveSpace;
     const bool empty = ReadAttributes(node);
     if (name.empty()) return;
+    if (!reading_.Prefixes.empty()) UseOurPrefixes(*node);
+    if (reading_.OdfText && HoldsOdfText(node->Name)) node->PreserveSpace = true;
+    if (open_.size() >= MaxDepth) tree_.cutShort_ = true;
     if (tree_.root_ == XMLNullNode) tree_.root_ = node;
     if (!open_.empty() && open_.size() < MaxDepth) Append(open_.back().Node, node);
     open_.push_back({node, {}});
     if (empty) CloseElement();
+  }
+
+  void UseOurPrefixes(TXML& node) {
+    for (const TXMLAttr* attr = node.firstAttr_; attr != nullptr; attr = attr->Next) {
+      if (attr->Name != "xmlns" && !attr->Name.starts_with("xmlns:")) continue;
+      const std::string_view theirs = attr->Name.substr(std::min<size_t>(6, attr->Name.size()));
+      const auto known = std::ranges::find(reading_.Prefixes, attr->Value, &TXMLPrefix::Namespace);
+      const std::string_view ours = known != reading_.Prefixes.end() ? known->Prefix : theirs;
+      const bool hides = std::ranges::count(renamed_, theirs, &TRenamed::Theirs) > 0;
+      if ((ours != theirs || hides) && renamed_.size() < MaxRenamed) renamed_.push_back({theirs, ours, open_.size()});
+    }
+    if (renamed_.empty()) return;
+    const auto rename = [&](std::string_view& name) {
+      const size_t colon = name.find(':');
+      const std::string_view prefix = name.substr(0, colon == npos ? 0 : colon);
+      const auto found = std::ranges::find(renamed_.rbegin(), renamed_.rend(), prefix, &TRenamed::Theirs);
+      if (found == renamed_.rend() || found->Ours == prefix) return;
+      name = node.Keep(std::string(found->Ours) + (found->Ours.empty() ? "" : ":") + std::string(name.substr(colon + 1)));
+    };
+    rename(node.Name);
+    for (TXMLAttr* attr = node.firstAttr_; attr != nullptr; attr = attr->Next) {
+      if (attr->Name.find(':') != npos) rename(attr->Name);
+    }
   }
 
   // Up to the end of the tag; true when it ends with "/>".
@@ -219,7 +248,7 @@ class TXMLParser {
   void AddText(std::string_view run, bool markup) {
     if (open_.empty()) return;
     TXML* node = open_.back().Node;
-    const bool keepBlanks = reading_.OdfText ? IsOdfParagraphPart(node->Name) : node->PreserveSpace;
+    const bool keepBlanks = node->PreserveSpace;
     if (markup && !keepBlanks && std::all_of(run.begin(), run.end(), IsBlank) && run.find_first_of("\r\n") != npos) {
       return;  // only there to make the file readable
     }
@@ -245,6 +274,7 @@ class TXMLParser {
     TOpen& element = open_.back();
     if (!element.Text.empty()) element.Node->SetText(element.Text);
     open_.pop_back();
+    while (!renamed_.empty() && renamed_.back().Depth >= open_.size()) renamed_.pop_back();
     finished_ = open_.empty();
   }
 
@@ -253,11 +283,21 @@ class TXMLParser {
   std::string_view text_;
   size_t position_ = 0;
   std::vector<TOpen> open_;
+  std::vector<TRenamed> renamed_;
   std::u16string buffer_;
   bool finished_ = false;  // the first element is the root, and the last
 };
 
 TXMLTree ParseXML(std::string text, const TXMLReading& reading) { return TXMLParser(std::move(text), reading).Parse(); }
+
+size_t EstimateXMLTreeSize(std::string_view text) {
+  size_t nodes = 0;
+  for (size_t i = text.find('<'); i != npos && i + 1 < text.size(); i = text.find('<', i + 1)) {
+    nodes += (text[i + 1] != '/') + (i > 0 && text[i - 1] != '>');
+  }
+  return nodes * sizeof(TXML) + static_cast<size_t>(std::ranges::count(text, '=')) * sizeof(TXMLAttr) + 2 * text.size();
+}
+
 TXMLTree LoadXMLFile(std::u16string_view path, const TXMLReading& reading) {
   return ParseXML(LoadFileBytes(path), reading);
 }

@@ -21,6 +21,7 @@ class TZipFile {
   ~TZipFile();  // without Finish nothing remains
 
   bool Open(std::u16string_view path);
+  void Open(TStream& target);  // such as a TMemoryStream, which holds the archive after Finish
   // A name that is there already becomes "name (2).ext". A file that cannot be read is reported to the user. One
   // failure, and Finish fails too.
   bool AddFile(std::u16string_view source, std::u16string_view name);
@@ -35,6 +36,7 @@ class TZipFile {
   void EndEntry();
 
   std::unique_ptr<TReplaceFileStream> file_;
+  TStream* target_ = nullptr;
   std::vector<std::u16string> names_;
   std::string directory_;
   std::unique_ptr<TEntry> entry_;
@@ -52,13 +54,17 @@ struct TZipFolderOptions {
 bool ZipFolder(std::u16string_view folder, std::u16string_view archive, const TZipFolderOptions& options = {});
 
 // Reads an archive. Entries are found ignoring case. Folders, empty entries, and names that lead out of the archive's
-// folder are not listed; damage ends the listing.
+// folder are not listed; damage ends the listing. Of an archive that has lost its directory, the entries are found
+// that still follow each other.
 class TUnpackedZip {
  public:
   // folder is where Extract puts entries. The handle may be closed afterwards.
   explicit TUnpackedZip(HFILE file, std::u16string_view folder = {});
   explicit TUnpackedZip(std::u16string_view path, std::u16string_view folder = {});
+  explicit TUnpackedZip(std::string_view bytes);  // which must live as long as it does
+  TUnpackedZip(const TUnpackedZip&) = delete;
 
+  bool IsDamaged() const { return damaged_; }  // entries may be missing
   std::vector<std::u16string> Names() const;  // sorted
   bool Contains(std::u16string_view name) const;
   int64_t SizeOf(std::u16string_view name) const;  // -1 when there is no such entry
@@ -74,13 +80,19 @@ class TUnpackedZip {
     std::u16string Name;
     std::string_view Data;
     int64_t Size = 0;
+    uint32_t Crc = 0;
     bool Deflated = false;
     mutable bool Extracted = false;
   };
-  void ReadDirectory();
+  void List();
+  bool ReadDirectory();
+  void Salvage();
+  void Add(std::string_view name, uint32_t flags, TEntry entry);
   const TEntry* Find(std::u16string_view name) const;
 
-  std::string archive_;
+  std::string own_;
+  std::string_view archive_;
+  bool damaged_ = false;
   std::u16string folder_;
   std::map<std::u16string, TEntry> entries_;  // by lower-case name
 };

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr size_t LocalHeaderSize = 30, RecordSize = 46, EndSize = 22;
+constexpr uint32_t Encrypted = 1, SizesBehind = 8, Utf8Name = 0x0800;  // flags of an entry
 
 // Little-endian numbers; the caller has checked that they are there.
 uint32_t Number(std::string_view bytes, size_t position, int size) {
@@ -42,50 +43,92 @@ std::u16string KeyOf(std::u16string_view name) { return LCMapStringW(0x0409, LCM
 TUnpackedZip::TUnpackedZip(HFILE file, std::u16string_view folder) : folder_(folder) {
   const int64_t position = SetFilePointer(file, 0, FILE_CURRENT), size = SetFilePointer(file, 0, FILE_END);
   SetFilePointer(file, 0, FILE_BEGIN);
-  archive_.resize(static_cast<size_t>(std::max<int64_t>(size, 0)));
-  archive_.resize(static_cast<size_t>(ReadFile(file, archive_.data(), size)));
+  own_.resize(static_cast<size_t>(std::max<int64_t>(size, 0)));
+  own_.resize(static_cast<size_t>(ReadFile(file, own_.data(), size)));
   SetFilePointer(file, position, FILE_BEGIN);
-  ReadDirectory();
+  archive_ = own_;
+  List();
 }
 
 TUnpackedZip::TUnpackedZip(std::u16string_view path, std::u16string_view folder)
-    : archive_(LoadFileBytes(path)), folder_(folder) {
-  ReadDirectory();
+    : own_(LoadFileBytes(path)), archive_(own_), folder_(folder) {
+  List();
 }
 
-void TUnpackedZip::ReadDirectory() {
+TUnpackedZip::TUnpackedZip(std::string_view bytes) : archive_(bytes) { List(); }
+
+void TUnpackedZip::List() {
   if (!folder_.empty() && folder_.back() != '/') folder_ += '/';
+  if (!archive_.starts_with("PK\3\4")) return;
+  damaged_ = !ReadDirectory();
+  if (damaged_) Salvage();
+}
+
+void TUnpackedZip::Add(std::string_view name, uint32_t flags, TEntry entry) {
+  entry.Name = ReplaceCharW((flags & Utf8Name) != 0 ? Utf8ToWide(name) : CodePageToWide(name, GetOEMCP()), '\\', '/');
+  // Deflate packs at most 1032 to 1: more is a lie that would only cost memory.
+  const int64_t packed = std::ssize(entry.Data);
+  const bool possible = entry.Deflated ? entry.Size <= 1032 * packed : entry.Size == packed;
+  if (entry.Name.empty() || entry.Name.back() == '/' || entry.Size <= 0 || !possible || IsUnsafe(entry.Name)) return;
+  std::u16string key = KeyOf(entry.Name);
+  entries_.try_emplace(std::move(key), std::move(entry));
+}
+
+// Each entry has a header of its own, with its sizes there or behind its data.
+void TUnpackedZip::Salvage() {
   const std::string_view bytes = archive_;
-  if (bytes.size() < EndSize || !bytes.starts_with("PK\3\4")) return;
+  for (size_t header = 0; Fits(bytes, header, LocalHeaderSize); header = bytes.find("PK\3\4", header)) {
+    const uint32_t flags = Number(bytes, header + 6, 2), method = Number(bytes, header + 8, 2);
+    const uint32_t nameLength = Number(bytes, header + 26, 2);
+    const size_t data = header + LocalHeaderSize + nameLength + Number(bytes, header + 28, 2);
+    if (data > bytes.size() || (flags & Encrypted) != 0 || (method != 0 && method != 8)) return;
+    size_t sizes = header + 14;  // checksum, packed size, size
+    if (flags & SizesBehind) {
+      size_t end = bytes.find("PK\7\b", data);
+      while (Fits(bytes, end, 16) && Number(bytes, end + 8, 4) != end - data) end = bytes.find("PK\7\b", end + 1);
+      sizes = Fits(bytes, end, 16) ? end + 4 : std::string_view::npos;
+    }
+    TEntry entry{.Deflated = method == 8};
+    if (sizes != std::string_view::npos && Fits(bytes, data, Number(bytes, sizes + 4, 4))) {
+      entry.Crc = Number(bytes, sizes, 4);
+      entry.Data = bytes.substr(data, Number(bytes, sizes + 4, 4));
+      entry.Size = Number(bytes, sizes + 8, 4);
+    } else {  // the one that was cut: its size is a guess
+      entry.Data = bytes.substr(data);
+      entry.Size = std::ssize(entry.Data) * (entry.Deflated ? 50 : 1);
+    }
+    const std::string_view name = bytes.substr(header + LocalHeaderSize, nameLength);
+    header = data + entry.Data.size();
+    Add(name, flags, std::move(entry));
+  }
+}
+
+bool TUnpackedZip::ReadDirectory() {
+  const std::string_view bytes = archive_;
+  if (bytes.size() < EndSize) return false;
   // The last record may be followed by a comment of up to 65535 bytes.
   const size_t end = bytes.rfind(std::string_view("PK\5\6"), bytes.size() - EndSize);
-  if (end == std::string_view::npos || bytes.size() - end > EndSize + 0xFFFF) return;
+  if (end == std::string_view::npos || bytes.size() - end > EndSize + 0xFFFF) return false;
   const uint32_t count = Number(bytes, end + 10, 2);
   uint64_t position = Number(bytes, end + 16, 4);
   for (uint32_t i = 0; i < count; ++i) {
-    if (!Fits(bytes, position, RecordSize) || bytes.substr(position, 4) != "PK\1\2") return;
+    if (!Fits(bytes, position, RecordSize) || bytes.substr(position, 4) != "PK\1\2") return false;
     const uint32_t flags = Number(bytes, position + 8, 2), method = Number(bytes, position + 10, 2);
-    if ((flags & 1) != 0 || (method != 0 && method != 8)) return;
+    if ((flags & Encrypted) != 0 || (method != 0 && method != 8)) return false;
     const uint32_t nameLength = Number(bytes, position + 28, 2), packed = Number(bytes, position + 20, 4);
     const uint64_t header = Number(bytes, position + 42, 4);
-    if (!Fits(bytes, position + RecordSize, nameLength) || !Fits(bytes, header, LocalHeaderSize)) return;
+    if (!Fits(bytes, position + RecordSize, nameLength) || !Fits(bytes, header, LocalHeaderSize)) return false;
     const uint64_t data = header + LocalHeaderSize + Number(bytes, header + 26, 2) + Number(bytes, header + 28, 2);
-    if (bytes.substr(header, 4) != "PK\3\4" || !Fits(bytes, data, packed)) return;
+    if (bytes.substr(header, 4) != "PK\3\4" || !Fits(bytes, data, packed)) return false;
 
-    const std::string_view name = bytes.substr(position + RecordSize, nameLength);
-    TEntry entry;
-    entry.Name = ReplaceCharW((flags & 0x0800) != 0 ? Utf8ToWide(name) : CodePageToWide(name, GetOEMCP()), '\\', '/');
-    entry.Data = bytes.substr(data, packed);
-    entry.Size = Number(bytes, position + 24, 4);
-    entry.Deflated = method == 8;
-    // Deflate packs at most 1032 to 1: more is a lie that would only cost memory.
-    const bool possible = entry.Deflated ? entry.Size <= 1032 * int64_t{packed} : entry.Size == packed;
-    if (!entry.Name.empty() && entry.Name.back() != '/' && entry.Size > 0 && possible && !IsUnsafe(entry.Name)) {
-      std::u16string key = KeyOf(entry.Name);
-      entries_.try_emplace(std::move(key), std::move(entry));
-    }
+    Add(bytes.substr(position + RecordSize, nameLength), flags,
+        {.Data = bytes.substr(data, packed),
+         .Size = Number(bytes, position + 24, 4),
+         .Crc = Number(bytes, position + 16, 4),
+         .Deflated = method == 8});
     position += RecordSize + nameLength + Number(bytes, position + 30, 2) + Number(bytes, position + 32, 2);
   }
+  return true;
 }
 
 const TUnpackedZip::TEntry* TUnpackedZip::Find(std::u16string_view name) const {
@@ -110,16 +153,16 @@ bool TUnpackedZip::Read(std::u16string_view name, std::string& bytes) const {
   bytes.clear();
   const TEntry* entry = Find(name);
   if (entry == nullptr) return false;
-  if (!entry->Deflated) {
+  if (entry->Deflated) {
+    TCustomMemoryStream source(entry->Data.data(), static_cast<int64_t>(entry->Data.size()));
+    TZDecompressionStream inflated(source, RawDeflate);
+    bytes.resize(static_cast<size_t>(entry->Size));
+    inflated.Read(bytes.data(), entry->Size);
+    bytes.resize(static_cast<size_t>(inflated.GetPosition()));
+  } else {
     bytes = entry->Data;
-    return true;
   }
-  TCustomMemoryStream source(entry->Data.data(), static_cast<int64_t>(entry->Data.size()));
-  TZDecompressionStream inflated(source, RawDeflate);
-  bytes.resize(static_cast<size_t>(entry->Size));
-  inflated.Read(bytes.data(), entry->Size);
-  bytes.resize(static_cast<size_t>(inflated.GetPosition()));
-  return static_cast<int64_t>(bytes.size()) == entry->Size;
+  return std::ssize(bytes) == entry->Size && UpdateCRC32(0, bytes.data(), bytes.size()) == entry->Crc;
 }
 
 std::u16string TUnpackedZip::PathOf(std::u16string_view name) const {

@@ -64,18 +64,26 @@ struct TZipFile::TEntry {
 TZipFile::TZipFile() = default;
 TZipFile::~TZipFile() = default;
 
-bool TZipFile::Open(std::u16string_view path) {
+void TZipFile::Open(TStream& target) {
   names_.clear();
   directory_.clear();
   entry_.reset();
+  file_.reset();
   count_ = 0;
   failed_ = false;
+  target_ = &target;
+}
+
+bool TZipFile::Open(std::u16string_view path) {
   try {
-    file_ = std::make_unique<TReplaceFileStream>(path);
+    auto file = std::make_unique<TReplaceFileStream>(path);
+    Open(*file);
+    file_ = std::move(file);
+    return true;
   } catch (const EAbort&) {
-    file_.reset();
+    target_ = nullptr;
+    return false;
   }
-  return file_ != nullptr;
 }
 
 std::u16string TZipFile::UniqueName(std::u16string_view name) const {
@@ -95,30 +103,30 @@ void TZipFile::BeginEntry(std::u16string_view name, int64_t modified) {
   entry_->Flags = (HasHighBytes(entry_->Name) ? Utf8Names : 0) | (Stored ? 0 : MaximalDeflate);
   entry_->Method = Stored ? 0 : 8;
   entry_->Time = DosDateTime(modified);
-  entry_->Header = file_->GetPosition();
+  entry_->Header = target_->GetPosition();
   if (entry_->Name.size() > 0xFFFF || count_ == 0xFFFF) throw EAbort();
   const std::string header = entry_->LocalHeader(0);
-  file_->WriteBuffer(header.data(), static_cast<int64_t>(header.size()));
-  entry_->Data = file_->GetPosition();
-  if (!Stored) entry_->Deflated = std::make_unique<TZCompressionStream>(*file_, 6, RawDeflate);
+  target_->WriteBuffer(header.data(), static_cast<int64_t>(header.size()));
+  entry_->Data = target_->GetPosition();
+  if (!Stored) entry_->Deflated = std::make_unique<TZCompressionStream>(*target_, 6, RawDeflate);
   names_.push_back(unique);
 }
 
 void TZipFile::WriteEntryData(std::string_view data) {
   entry_->Crc = UpdateCRC32(entry_->Crc, data.data(), data.size());
   entry_->Size += static_cast<int64_t>(data.size());
-  TStream& target = entry_->Deflated ? static_cast<TStream&>(*entry_->Deflated) : *file_;
+  TStream& target = entry_->Deflated ? static_cast<TStream&>(*entry_->Deflated) : *target_;
   target.WriteBuffer(data.data(), static_cast<int64_t>(data.size()));
 }
 
 void TZipFile::EndEntry() {
   if (entry_->Deflated) entry_->Deflated->Finish();
-  const int64_t end = file_->GetPosition(), packed = end - entry_->Data;
+  const int64_t end = target_->GetPosition(), packed = end - entry_->Data;
   if (end > 0xFFFFFFFF || entry_->Size > 0xFFFFFFFF) throw EAbort();  // the format counts in 32 bits
   const std::string header = entry_->LocalHeader(static_cast<uint32_t>(packed));
-  file_->SetPosition(entry_->Header);
-  file_->WriteBuffer(header.data(), static_cast<int64_t>(header.size()));
-  file_->SetPosition(end);
+  target_->SetPosition(entry_->Header);
+  target_->WriteBuffer(header.data(), static_cast<int64_t>(header.size()));
+  target_->SetPosition(end);
   directory_ += "PK\1\2";
   Append(directory_, 20, 2);
   Append(directory_, 20, 2);
@@ -169,11 +177,11 @@ bool TZipFile::AddBytes(std::string_view bytes, std::u16string_view name) {
 }
 
 bool TZipFile::Finish() {
-  if (file_ == nullptr) return false;
+  TStream* target = std::exchange(target_, nullptr);
   const std::unique_ptr<TReplaceFileStream> file = std::move(file_);
-  if (failed_) return false;
+  if (!target || failed_) return false;
   try {
-    const int64_t start = file->GetPosition();
+    const int64_t start = target->GetPosition();
     std::string end = "PK\5\6";
     Append(end, 0, 4);
     Append(end, static_cast<uint64_t>(count_), 2);
@@ -182,9 +190,9 @@ bool TZipFile::Finish() {
     Append(end, static_cast<uint64_t>(start), 4);
     Append(end, 0, 2);
     if (start + static_cast<int64_t>(directory_.size()) > 0xFFFFFFFF) return false;
-    file->WriteBuffer(directory_.data(), static_cast<int64_t>(directory_.size()));
-    file->WriteBuffer(end.data(), static_cast<int64_t>(end.size()));
-    file->Commit();
+    target->WriteBuffer(directory_.data(), static_cast<int64_t>(directory_.size()));
+    target->WriteBuffer(end.data(), static_cast<int64_t>(end.size()));
+    if (file) file->Commit();
     return true;
   } catch (const EAbort&) {
     return false;

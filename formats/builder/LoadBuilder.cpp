@@ -1,5 +1,5 @@
 // Text, pictures, paragraphs and sections.
-#include "formats/builder/DocBuilder.h"
+#include "formats/builder/LoadBuilder.h"
 
 #include <algorithm>
 
@@ -23,12 +23,12 @@ void SetStatedSize(TShape& shape, int32_t width, int32_t height) {
   props.UniformScaleValue = props.ScaleX;
 }
 
-TDocBuilder::TDocBuilder(TLoadContext& context)
+TLoadBuilder::TLoadBuilder(TLoadContext& context)
     : Filler(context.Doc, context.Stories[stMainText]), context_(context), doc_(context.Doc) {
   story_.FlatTables = doc_.StateFlags[sfFlattenTables];
 }
 
-void TDocBuilder::Finish() {
+void TLoadBuilder::Finish() {
   while (!InMainText()) EndStory();
   AbandonRow();
   CloseMarks();
@@ -36,22 +36,22 @@ void TDocBuilder::Finish() {
 
 // --- Text
 
-void TDocBuilder::Text(std::u16string_view text) {
+void TLoadBuilder::Text(std::u16string_view text) {
   constexpr size_t longestInstruction = 1 << 20;
   if (!InInstruction()) return Filler.Text(text);
   if (fields_.back().Instruction.size() < longestInstruction) fields_.back().Instruction += text;
 }
 
-void TDocBuilder::Special(TSpecialChar code) {
+void TLoadBuilder::Special(TSpecialChar code) {
   if (!InInstruction()) return Filler.Special(code);
   if (code == scTab) Text(u"\t");
   if (code == scNoBreakSpace) Text(u"\u00A0");
   if (code == scNoBreakHyphen) Text(u"-");
 }
 
-void TDocBuilder::Break(TSpecialChar code, bool inTable) { Special(IsInFlow(inTable) ? code : scLineBreak); }
+void TLoadBuilder::Break(TSpecialChar code, bool inTable) { Special(IsInFlow(inTable) ? code : scLineBreak); }
 
-void TDocBuilder::AddShape(std::unique_ptr<TShape> shape) {
+void TLoadBuilder::AddShape(std::unique_ptr<TShape> shape) {
   if ((InSubStory() && !InHeader()) || doc_.StateFlags[sfPasteIntoNote]) shape->Props.WrapKind = wkInline;
   if (shape->IsInline()) return Filler.Tag(tkShape, doc_.Shapes.Add(std::move(shape))->Handle());
   if (InHeader()) shape->PlacedStory = stHeadersFooters;
@@ -64,12 +64,12 @@ void TDocBuilder::AddShape(std::unique_ptr<TShape> shape) {
 
 // --- Paragraphs and sections
 
-void TDocBuilder::EndPar(const TParFormat& format) {
+void TLoadBuilder::EndPar(const TParFormat& format) {
   Filler.Special(scParEnd);
   ClosePar(format);
 }
 
-void TDocBuilder::ClosePar(const TParFormat& format) {
+void TLoadBuilder::ClosePar(const TParFormat& format) {
   const bool inTable = format[ppInTable] == 1 && !story_.FlatTables;
   TPar& par = Filler.Par();
   Filler.Close(format);
@@ -77,7 +77,7 @@ void TDocBuilder::ClosePar(const TParFormat& format) {
   if (inTable) context_.HasTables = true;
 }
 
-bool TDocBuilder::EndDropCap(TDropCap cap, const TParFormat& format) {
+bool TLoadBuilder::EndDropCap(TDropCap cap, const TParFormat& format) {
   if ((cap.Position != 1 && cap.Position != 2) || Filler.IsEmpty() || !IsInFlow(format[ppInTable] == 1)) return false;
   if (format[ppLineSpacing] < 0 && format[ppLineSpacingMultiple] == 0) cap.VerticalOffset = format[ppLineSpacing];
   TField* field = doc_.NewField(fkDropCap);
@@ -87,16 +87,16 @@ bool TDocBuilder::EndDropCap(TDropCap cap, const TParFormat& format) {
   return true;
 }
 
-bool TDocBuilder::IsInFlow(bool inTable) const {
+bool TLoadBuilder::IsInFlow(bool inTable) const {
   return !inTable && InMainText() && !doc_.StateFlags[sfPasteIntoSubStory] && !doc_.StateFlags[sfPasteIntoTable];
 }
 
 // How a section starts is said by the break in front of it.
-void TDocBuilder::SetSectionStart(int32_t kind) {
+void TLoadBuilder::SetSectionStart(int32_t kind) {
   if (doc_.Sections.size() > 1) doc_.Sections[doc_.Sections.size() - 2]->Format.BreakKind = kind;
 }
 
-bool TDocBuilder::EndSection(const TParFormat& format) {
+bool TLoadBuilder::EndSection(const TParFormat& format) {
   if (!IsInFlow(story_.CellsEnded > 0 && format[ppInTable] == 1)) {
     EndPar(format);
     return false;

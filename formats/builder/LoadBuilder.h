@@ -23,14 +23,14 @@ void SetStatedSize(TShape& shape, int32_t width, int32_t height);
 // What a field that is a button shows behind its keyword and its target; null for any other code.
 std::optional<std::u16string> ButtonText(std::u16string_view code);
 
-class TDocBuilder {
+class TLoadBuilder {
  public:
-  explicit TDocBuilder(TLoadContext& context);
+  explicit TLoadBuilder(TLoadContext& context);
   // At the end of the file: ends all that is still open, but for a last paragraph without a mark.
   void Finish();
   void Lose() { doc_.LostContent = true; }  // something of the file is left out
 
-  // --- Text (DocBuilder.cpp)
+  // --- Text (LoadBuilder.cpp)
   TParFiller Filler;  // of the story being read; Filler.Format is that of all that is added next, marks included
   void Text(std::u16string_view text);             // inside an instruction it is part of that
   void Special(TSpecialChar code);                 // for the breaks of pages and columns see Break
