@@ -221,7 +221,8 @@ void TLoadBuilder::EndBookmark(const std::u16string& name) {
   const auto place = bookmarks_.find(LowerCaseW(name));
   if (place == bookmarks_.end()) return;
   // One that began outside of a note doesn't end in it.
-  const auto open = std::find(openMarks_.begin() + static_cast<ptrdiff_t>(story_.FirstMark), openMarks_.end(), place->second);
+  const auto open =
+      std::find(openMarks_.begin() + static_cast<ptrdiff_t>(story_.FirstMark), openMarks_.end(), place->second);
   if (open == openMarks_.end()) return;
   openMarks_.erase(open);
   WriteEnd(*place->second);

@@ -42,7 +42,9 @@ void TLoadBuilder::EndStory(const TParFormat& format) {
   Row = std::move(outer_.back().Row);
   outer_.pop_back();
   if (ended.Kind == skTextBox) return PlaceTextBox(std::move(pars), ended.InCell);
-  const TStory story = ended.Kind == skHeaderFooter ? stHeadersFooters : ended.Field->Endnote ? stEndnotes : stFootnotes;
+  const TStory story = ended.Kind == skHeaderFooter ? stHeadersFooters
+                       : ended.Field->Endnote       ? stEndnotes
+                                                    : stFootnotes;
   AppendPars(context_.Stories[story], std::move(pars));
 }
 

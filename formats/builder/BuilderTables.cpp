@@ -63,7 +63,8 @@ void TLoadBuilder::CloseCell() {
   }
   SetMark(*story.Last(), tkCellEnd);
   // Some programs mark only the last paragraph of a cell as one of a table.
-  for (int i = story_.LastCellPar + 1; story_.CellsEnded > 0 && i < story.Count(); i++) story[i]->Format.Set(ppInTable, 1);
+  for (int i = story_.LastCellPar + 1; story_.CellsEnded > 0 && i < story.Count(); i++)
+    story[i]->Format.Set(ppInTable, 1);
   story_.CellsEnded++;
   story_.LastCellPar = story.Count() - 1;
 }

@@ -15,7 +15,8 @@ void SetStatedSize(TShape& shape, int32_t width, int32_t height) {
   height = std::clamp(height, 1, largest);
   props.ScaleX = std::clamp(MulDiv(width, 100, std::max(1, props.NaturalWidth)), 1, 1000);
   props.ScaleY = std::clamp(MulDiv(height, 100, std::max(1, props.NaturalHeight)), 1, 1000);
-  if (MulDiv(props.NaturalWidth, props.ScaleX, 100) != width || MulDiv(props.NaturalHeight, props.ScaleY, 100) != height) {
+  if (MulDiv(props.NaturalWidth, props.ScaleX, 100) != width ||
+      MulDiv(props.NaturalHeight, props.ScaleY, 100) != height) {
     props.NaturalWidth = width;
     props.NaturalHeight = height;
     props.ScaleX = props.ScaleY = 100;

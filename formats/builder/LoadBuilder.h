@@ -32,11 +32,13 @@ class TLoadBuilder {
 
   // --- Text (LoadBuilder.cpp)
   TParFiller Filler;  // of the story being read; Filler.Format is that of all that is added next, marks included
-  void Text(std::u16string_view text);             // inside an instruction it is part of that
-  void Special(TSpecialChar code);                 // for the breaks of pages and columns see Break
-  void Break(TSpecialChar code, bool inTable);     // a line break where pages and columns can't end
-  void AddShape(std::unique_ptr<TShape> shape);    // in the text or floating, as its WrapKind says; in notes never floating
-  void AddLinkedPicture(std::u16string_view place, int32_t width = 0, int32_t height = 0);  // fetched if the user agrees
+  void Text(std::u16string_view text);          // inside an instruction it is part of that
+  void Special(TSpecialChar code);              // for the breaks of pages and columns see Break
+  void Break(TSpecialChar code, bool inTable);  // a line break where pages and columns can't end
+  void AddShape(
+      std::unique_ptr<TShape> shape);  // in the text or floating, as its WrapKind says; in notes never floating
+  void AddLinkedPicture(std::u16string_view place, int32_t width = 0,
+                        int32_t height = 0);  // fetched if the user agrees
 
   // --- Paragraphs and sections. Formats are complete; their ppInTable says whether the paragraph is in a cell.
   void EndPar(const TParFormat& format);    // with its mark
@@ -61,8 +63,9 @@ class TLoadBuilder {
   void EndCell(const TParFormat& format);  // in the place of EndPar, for the last paragraph of a cell
   // The same afterwards: the paragraph just ended was the last one of its cell. An empty cell gets a paragraph.
   void CloseCell();
-  void EndRow(const TParFormat& format = CellParFormat());  // what stands behind the last cell, in that format, joins it
-  void AbandonRow();                                        // a row without an end gets one behind its last cell
+  void EndRow(
+      const TParFormat& format = CellParFormat());  // what stands behind the last cell, in that format, joins it
+  void AbandonRow();                                // a row without an end gets one behind its last cell
 
   // --- Fields and bookmarks (BuilderFields.cpp). A field of unknown kind leaves its result as text.
   void BeginField(std::u16string_view code);  // its result follows; an empty code can be given later, by SetCode
@@ -105,12 +108,12 @@ class TLoadBuilder {
   struct TStoryState {
     TStoryKind Kind = skMainText;
     bool InSubStory = false, InHeader = false, FlatTables = false;
-    bool InCell = false;                    // of a text box
-    size_t FirstMark = 0, FirstField = 0;   // in openMarks_ and fields_: those before began outside
-    int CellsEnded = 0, LastCellPar = -1;   // of the open row
-    std::unique_ptr<TParList> Pars;         // null for the main text
-    TField* Field = nullptr;                // round its text
-    TField* Mark = nullptr;                 // a note's own number
+    bool InCell = false;                   // of a text box
+    size_t FirstMark = 0, FirstField = 0;  // in openMarks_ and fields_: those before began outside
+    int CellsEnded = 0, LastCellPar = -1;  // of the open row
+    std::unique_ptr<TParList> Pars;        // null for the main text
+    TField* Field = nullptr;               // round its text
+    TField* Mark = nullptr;                // a note's own number
     bool MarkOpen = false;
     std::u16string OwnMark;  // what a note's reference shows in the place of a number
   };
@@ -141,6 +144,6 @@ class TLoadBuilder {
   TStoryState story_;
   std::vector<TOuterStory> outer_;
   std::vector<TOpenField> fields_;
-  std::vector<TField*> openMarks_;  // fields and bookmarks without an end yet
+  std::vector<TField*> openMarks_;                         // fields and bookmarks without an end yet
   std::unordered_map<std::u16string, TField*> bookmarks_;  // by their names in lower case
 };

@@ -26,11 +26,11 @@ void TRtfReader::EndStory() {
 bool TRtfReader::BeginHeaderFooter(TRtfWord word) {
   if (state_.Deleted || !Top().InBody) return false;
   const THeaderSlot slot = word == rw_headerl                        ? hsEvenHeader
-                   : word == rw_header || word == rw_headerr ? hsHeader
-                   : word == rw_footerl                      ? hsEvenFooter
-                   : word == rw_footer || word == rw_footerr ? hsFooter
-                   : word == rw_headerf                      ? hsFirstHeader
-                                                             : hsFirstFooter;
+                           : word == rw_header || word == rw_headerr ? hsHeader
+                           : word == rw_footerl                      ? hsEvenFooter
+                           : word == rw_footer || word == rw_footerr ? hsFooter
+                           : word == rw_headerf                      ? hsFirstHeader
+                                                                     : hsFirstFooter;
   if (!builder_.BeginHeaderFooter(slot)) return false;
   BeginStory(rw_header);
   state_.Par = DefaultParFormat();

@@ -98,9 +98,9 @@ struct TXMLPrefix {
 
 // How a text is read.
 struct TXMLReading {
-  bool TrimText = false;   // no blanks at the ends of runs, unless the element preserves them
-  bool TextNodes = false;  // runs become children named "content:vlt", in order with the elements
-  bool OdfText = false;    // blanks count everywhere below ODF's paragraphs, and only there
+  bool TrimText = false;                 // no blanks at the ends of runs, unless the element preserves them
+  bool TextNodes = false;                // runs become children named "content:vlt", in order with the elements
+  bool OdfText = false;                  // blanks count everywhere below ODF's paragraphs, and only there
   std::span<const TXMLPrefix> Prefixes;  // names of these namespaces get these, whatever the text calls them
 };
 

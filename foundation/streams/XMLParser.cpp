@@ -200,7 +200,8 @@ class TXMLParser {
       const std::string_view prefix = name.substr(0, colon == npos ? 0 : colon);
       const auto found = std::ranges::find(renamed_.rbegin(), renamed_.rend(), prefix, &TRenamed::Theirs);
       if (found == renamed_.rend() || found->Ours == prefix) return;
-      name = node.Keep(std::string(found->Ours) + (found->Ours.empty() ? "" : ":") + std::string(name.substr(colon + 1)));
+      name =
+          node.Keep(std::string(found->Ours) + (found->Ours.empty() ? "" : ":") + std::string(name.substr(colon + 1)));
     };
     rename(node.Name);
     for (TXMLAttr* attr = node.firstAttr_; attr != nullptr; attr = attr->Next) {

@@ -65,7 +65,7 @@ class TUnpackedZip {
   TUnpackedZip(const TUnpackedZip&) = delete;
 
   bool IsDamaged() const { return damaged_; }  // entries may be missing
-  std::vector<std::u16string> Names() const;  // sorted
+  std::vector<std::u16string> Names() const;   // sorted
   bool Contains(std::u16string_view name) const;
   int64_t SizeOf(std::u16string_view name) const;  // -1 when there is no such entry
   // The bytes of an entry. False when it is missing or damaged; bytes then holds what could be read.
