@@ -93,11 +93,34 @@ TEST_F(Zip, SizesAndOffsetsThatLie) {
   for (const std::string& bytes : {Archive({"a"}, 0xFFFFFFFF), Archive({"a"}, 1, 0x7FFFFFF0), Archive({"a"}, 1, 40),
                                    std::string("PK\3\4"), std::string(), Archive({"a"}).substr(0, 60)}) {
     SaveFileBytes(archive_, bytes);
-    EXPECT_TRUE(TUnpackedZip(archive_).Names().empty());
+    const TUnpackedZip zip(archive_);
+    EXPECT_TRUE(zip.Names().empty() || zip.IsDamaged());
+    EXPECT_LE(zip.SizeOf(u"a"), std::ssize(bytes));
   }
   // Something behind the archive: a comment, or a careless mail program.
   SaveFileBytes(archive_, Archive({"a"}) + "tail");
   EXPECT_TRUE(TUnpackedZip(archive_).Contains(u"a"));
+}
+
+TEST_F(Zip, InMemoryWithDamage) {
+  TMemoryStream memory;
+  TZipFile file;
+  file.Open(memory);
+  file.AddBytes("first entry", u"a");
+  file.Stored = true;
+  file.AddBytes("second entry", u"b");
+  ASSERT_TRUE(file.Finish());
+  std::string bytes(memory.Bytes()), content;
+  EXPECT_TRUE(TUnpackedZip(bytes).Read(u"b", content));
+
+  const TUnpackedZip cut(std::string_view(bytes).substr(0, bytes.find(" entry", 50)));
+  EXPECT_TRUE(cut.IsDamaged());
+  EXPECT_TRUE(cut.Read(u"a", content));
+  EXPECT_FALSE(cut.Read(u"b", content));
+  EXPECT_EQ(content, "second");
+
+  bytes[bytes.find("second")] = 'S';
+  EXPECT_FALSE(TUnpackedZip(bytes).Read(u"b", content));
 }
 
 }  // namespace
