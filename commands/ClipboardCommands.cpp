@@ -8,13 +8,11 @@
 #include "commands/TypingCommands.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
-
-constexpr int PasteFormatsKind = 14;  // its name in the history
-constexpr int CopyFont = 12020, PasteFont = 12040, CopyParagraph = 9020, PasteParagraph = 9040, PasteSpecial = 3400;
 
 // False, after telling the user, when the clipboard has not taken all of it.
 bool CopyToClipboard(TDoc& doc) {
@@ -72,7 +70,7 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
 
 void Paste(const TCommandCall& call) {
   std::vector<TClipFormat> formats = GetClipboardManager().GetFormats();
-  if (call.Id == PasteSpecial) {
+  if (call.Id == cmPasteSpecial) {
     TClipFormat format = formats[0];
     if (CommandHost.AskPasteFormat(formats, format)) PasteFirstOf(call.Doc(), pmPaste, {format});
     return;
@@ -106,22 +104,20 @@ TDisabledReason CanPasteFormats(const TCommandCall& call) {
 void PasteFormats(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const int32_t before = doc.GetLastOperationId();
-  doc.UndoKindOverride = PasteFormatsKind;
-  ExecuteCommand(PasteParagraph);
-  if (doc.GetLastOperationId() != before && IsCommandEnabled(PasteFont)) {
-    doc.Do.RunChained(PasteFormatsKind, [] { ExecuteCommand(PasteFont); });
+  const TUndoNameScope name(doc, ukPasteFormats);
+  ExecuteCommand(cmPasteParagraphFormat);
+  if (doc.GetLastOperationId() != before && IsCommandEnabled(cmPasteFont)) {
+    doc.Do.RunChained(ukPasteFormats, [] { ExecuteCommand(cmPasteFont); });
   } else {
-    ExecuteCommand(PasteFont);
+    ExecuteCommand(cmPasteFont);
   }
-  doc.UndoKindOverride = -1;
 }
 
 }  // namespace
 
 void DeleteCopiedSelection(TDoc& doc) {
-  constexpr int DeleteCells = 16150;
   const TCopiedCells cells = doc.GetCopiedCells();
-  cells == ccNone || cells == ccSomeCells ? DeleteSelection(doc, true) : void(ExecuteCommand(DeleteCells));
+  cells == ccNone || cells == ccSomeCells ? DeleteSelection(doc, true) : void(ExecuteCommand(cmDeleteCells));
 }
 
 void AddClipboardCommands() {
@@ -130,14 +126,14 @@ void AddClipboardCommands() {
       {{3420}, HasCopyableSelection, Cut},
       {{pmPaste, pmCurrentFormat}, CanPaste, Paste},
       {{pmNewRows, pmNewColumns, pmCells, pmCellContent}, CanPasteCells, Paste},
-      {{PasteSpecial}, With<&TCommandHost::AskPasteFormat, CanPaste>, Paste},
+      {{cmPasteSpecial}, With<&TCommandHost::AskPasteFormat, CanPaste>, Paste},
       {{355}, NeedsDocument, [](const TCommandCall&) { GetClipboardManager().History.clear(); }},
       {{3500}, CanDuplicate, [](const TCommandCall& call) { call.Doc().DuplicateSelection(); }},
       {{3510},
        CanCopyFormats,
        [](const TCommandCall&) {
-         ExecuteCommand(CopyParagraph);
-         ExecuteCommand(CopyFont);
+         ExecuteCommand(cmCopyParagraphFormat);
+         ExecuteCommand(cmCopyFont);
        }},
       {{3511}, CanPasteFormats, PasteFormats},
   };

@@ -186,10 +186,9 @@ void TClipboardManager::SetUnicodeText(std::u16string_view text) {
 }
 
 bool TClipboardManager::QueryClose() {
-  constexpr int Question = 8;
   if (!fromEncrypted_ || !IsOwner()) return true;
   const TModalResult answer = Host().ShowOptionalMessageBox(
-      Question,
+      omSecretOnClipboard,
       "Le Presse-papiers contient des données en clair copiées depuis un document crypté. Voulez-vous laisser ces "
       "données à la disposition d'autres applications ?",
       bkWarning, bbYes | bbNo | bbCancel);

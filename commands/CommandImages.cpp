@@ -6,18 +6,18 @@
 #include "foundation/graphics/Bitmap.h"
 #include "platform/Look.h"
 #include "platform/Resources.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/Glyphs.h"
 
 namespace {
 
-constexpr int FirstWrap = 15081, FirstPlace = 15097, FirstCellAlignment = 16120;
 constexpr int WrapSamples[] = {0, 1, 4, 5, 6, 2, 3};  // by command
 
 bool IsIn(int id, int first, int count) { return id >= first && id < first + count; }
 
 TBitmap* GetSample(int id) {
-  if (IsIn(id, FirstWrap, 7)) return &GetWrapSample(WrapSamples[id - FirstWrap]);
-  if (IsIn(id, FirstPlace, 9)) return &GetPositionSample(id - FirstPlace);
+  if (IsIn(id, cmFirstWrap, 7)) return &GetWrapSample(WrapSamples[id - cmFirstWrap]);
+  if (IsIn(id, cmFirstPicturePlace, 9)) return &GetPositionSample(id - cmFirstPicturePlace);
   return nullptr;
 }
 
@@ -50,7 +50,7 @@ TPicture32 Faded(TPicture32 picture, int opacity, bool grey) {
 }  // namespace
 
 bool HasCommandImage(int id) {
-  return IsIn(id, FirstWrap, 7) || IsIn(id, FirstPlace, 9) || IsIn(id, FirstCellAlignment, 9) ||
+  return IsIn(id, cmFirstWrap, 7) || IsIn(id, cmFirstPicturePlace, 9) || IsIn(id, cmFirstCellAlignment, 9) ||
          FindResource("icons22", std::to_string(id)).data();
 }
 
@@ -69,8 +69,8 @@ bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled, in
     return true;
   }
   const COLORREF text = Look().Text;
-  if (IsIn(id, FirstCellAlignment, 9)) {
-    DrawCellAlignment(canvas.GetHandle(), box, id - FirstCellAlignment, enabled ? text : Look().GrayText);
+  if (IsIn(id, cmFirstCellAlignment, 9)) {
+    DrawCellAlignment(canvas.GetHandle(), box, id - cmFirstCellAlignment, enabled ? text : Look().GrayText);
     return true;
   }
   const uint32_t textColor = static_cast<uint32_t>(GetRValue(text) << 16 | GetGValue(text) << 8 | GetBValue(text));

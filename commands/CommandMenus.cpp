@@ -116,7 +116,7 @@ void ShowAsPicture(TMenuItem& item) {
 std::string GetUndoName(const TDoc* doc, bool redo) {
   if (!doc || !(redo ? doc->CanRedo() : doc->CanUndo())) return {};
   const TOperation& step = *doc->UndoSteps[static_cast<size_t>(doc->UndoIndex + redo)];
-  return UndoNames[std::min<size_t>(step.Kind, std::size(UndoNames) - 1)];
+  return UndoName(step.Kind);
 }
 
 void PrepareMenu(TMenu& menu) {

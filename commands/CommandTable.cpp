@@ -5,6 +5,7 @@
 #include "commands/CommandTables.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/CommandTexts.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/Host.h"
@@ -15,11 +16,9 @@ bool CustomizingToolbars = false;
 namespace {
 
 // The commands with which the toolbars are customized.
-constexpr int FirstCustomizing = 1500, LastCustomizing = 1506;
 // Those that format paragraphs and characters.
 constexpr int FirstFormat = 9000, LastFormat = 14999;
 // Entries of menus and toolbars that do nothing themselves: sub-menus, buttons of panes.
-constexpr int FirstBarItem = 150100, LastBarItem = 151209, LastBarBreak = 150101;
 // What the format painter can carry; ascending.
 constexpr int PainterCommands[] = {702,   704,   705,   9000,  9080,  9081,  9082,   9083,   9180,   9200,   9220,
                                    9270,  9271,  9272,  9273,  9274,  9285,  12000,  12120,  12140,  12150,  12160,
@@ -67,14 +66,15 @@ const TCommand* Find(int id) {
 }
 
 TDisabledReason Test(const TCommandCall& call) {
-  if (call.Id >= FirstBarItem && call.Id <= LastBarItem) return call.Id <= LastBarBreak ? drNotAvailable : Enabled;
+  if (call.Id >= cmBarSeparator && call.Id <= cmLastBarItem)
+    return call.Id <= cmBarLineBreak ? drNotAvailable : Enabled;
   const TCommand* command = Find(call.Id);
   return command ? command->Test(call) : drNotAvailable;
 }
 
 // A test may ask about other commands; the reason that callers read is that of the question they asked themselves.
 bool IsEnabled(const TCommandCall& call) {
-  if (CustomizingToolbars) return call.Id >= FirstCustomizing && call.Id <= LastCustomizing;
+  if (CustomizingToolbars) return call.Id >= cmFirstCustomizing && call.Id <= cmLastCustomizing;
   questionDepth++;
   struct TLeave {
     ~TLeave() { questionDepth--; }
@@ -125,7 +125,7 @@ bool ExecuteParamCommand(int id, const TVarCommand_Param& param) { return Run({.
 
 bool IsCommandEnabled(int id) { return IsEnabled({.Id = id, .Target = GetCommandTargetDoc()}); }
 
-std::string GetDisabledReasonText() { return lastReason == Enabled ? "" : DisabledReasons[lastReason]; }
+std::string GetDisabledReasonText() { return DisabledReasonText(lastReason); }
 
 TCheckState GetCheckState(int id) {
   const TCommand* command = Find(id);

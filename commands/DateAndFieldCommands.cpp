@@ -5,21 +5,20 @@
 #include "foundation/core/System.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/Tables.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
-constexpr int AskDate = 3520, DefaultDate = 3540, DefaultTime = 3560, FirstDateFormat = 4260, LastDateFormat = 4300;
-
 int GetFormatIndex(const TLangDateTimeFormatInfo& formats, int command) {
-  const int index = command - FirstDateFormat;
+  const int index = command - cmFirstDateFormat;
   if (index >= 0 && index < std::ssize(formats.Overrides)) return index;
-  return command == AskDate ? formats.LastFormat : command == DefaultTime ? formats.DefTimeFmt : formats.DefDateFmt;
+  return command == cmAskDate ? formats.LastFormat : command == cmInsertTime ? formats.DefTimeFmt : formats.DefDateFmt;
 }
 
 void InsertDateTime(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   int32_t language = doc.GetCaretLanguage();
-  if (call.Id == AskDate && !CommandHost.AskDateTime(language)) return;
+  if (call.Id == cmAskDate && !CommandHost.AskDateTime(language)) return;
   const TLangDateTimeFormatInfo& formats = DateTimeFormats.GetLangInfo(language);
   const int index = GetFormatIndex(formats, call.Id);
   const std::u16string picture = formats.GetFormat(index);
@@ -49,9 +48,9 @@ void InsertChosenField(const TCommandCall& call) {
 void AddDateAndFieldCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{AskDate}, With<&Host::AskDateTime, NeedsText>, InsertDateTime},
-      {{DefaultDate, DefaultTime}, NeedsText, InsertDateTime},
-      {Numbers(FirstDateFormat, LastDateFormat), NeedsText, InsertDateTime},
+      {{cmAskDate}, With<&Host::AskDateTime, NeedsText>, InsertDateTime},
+      {{cmInsertDate, cmInsertTime}, NeedsText, InsertDateTime},
+      {Numbers(cmFirstDateFormat, cmLastDateFormat), NeedsText, InsertDateTime},
       {{3570}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftPage); }},
       {{3571}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftNumPages); }},
       {{3630}, With<&Host::AskField, NeedsText>, InsertChosenField},

@@ -9,11 +9,10 @@
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Text.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {
-
-constexpr int Save = 180, SaveAll = 220, FormatPainter = 702, StyleBox = 209050, FontBox = 212100, SizeBox = 212200;
 
 using TParagraphs = std::vector<std::string>;
 
@@ -34,7 +33,7 @@ std::string GetPurpose(int id) {
   }();
   const auto purpose = purposes.find(id);
   if (purpose == purposes.end()) return {};
-  return id == SizeBox ? ReplaceCharA(purpose->second, '%', static_cast<char>(DecimalSeparator)) : purpose->second;
+  return id == cmSetSize ? ReplaceCharA(purpose->second, '%', static_cast<char>(DecimalSeparator)) : purpose->second;
 }
 
 // --- The clip notes save themselves
@@ -152,9 +151,9 @@ constexpr TMixedText MixedTexts[] = {
     {12210, 12210, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut Petites capitales."},
     {12215, 12215, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut Grandes capitales."},
     {12285, 12285, "Le texte sélectionné comprend un mélange de caractères avec/sans l'attribut ombré."},
-    {StyleBox, StyleBox, "Le texte sélectionné comprend des paragraphes associés à des styles différents."},
-    {FontBox, FontBox, "Le texte sélectionné utilise plusieurs polices de caractères différentes."},
-    {SizeBox, SizeBox, "Le texte sélectionné utilise plusieurs tailles de polices de caractères."},
+    {cmSetStyle, cmSetStyle, "Le texte sélectionné comprend des paragraphes associés à des styles différents."},
+    {cmSetFont, cmSetFont, "Le texte sélectionné utilise plusieurs polices de caractères différentes."},
+    {cmSetSize, cmSetSize, "Le texte sélectionné utilise plusieurs tailles de polices de caractères."},
     {16190, 16190, "Dans le tableau, la sélection contient un mélange de lignes d'en-tête et de lignes ordinaires."},
 };
 
@@ -183,14 +182,14 @@ const char* GetScopeText(int id, bool selection) {
 // Whether what the command shows has no one value: the selection has several, or the painter carries none.
 bool IsMixed(int id, const TDoc& doc) {
   const bool painter = ServesFormatPainter(id);
-  if (id == StyleBox) return painter ? ParFormatClipboard.Name.empty() : doc.CaretParFormat[ppStyle] == Unset;
-  if (id != FontBox && id != SizeBox) return GetCheckState(id) == csMixed;
-  return (painter ? TypingTool.Format : doc.CaretCharFormat)[id == FontBox ? cpFont : cpSize] == Unset;
+  if (id == cmSetStyle) return painter ? ParFormatClipboard.Name.empty() : doc.CaretParFormat[ppStyle] == Unset;
+  if (id != cmSetFont && id != cmSetSize) return GetCheckState(id) == csMixed;
+  return (painter ? TypingTool.Format : doc.CaretCharFormat)[id == cmSetFont ? cpFont : cpSize] == Unset;
 }
 
 TParagraphs ExplainState(int id, const TDoc& doc) {
   const bool painter = ServesFormatPainter(id);
-  if (id == FormatPainter) return {painter ? "" : ExplainPainter(doc)};
+  if (id == cmFormatPainter) return {painter ? "" : ExplainPainter(doc)};
   const auto tool = std::ranges::find(ColorTools, id, &TColorTool::Id);
   if (tool != std::end(ColorTools)) return ExplainColorTool(*tool, doc);
 
@@ -212,7 +211,7 @@ std::string GetCommandExtHint(int id) {
   if (const std::string key = GetHotKeyText(id); !key.empty()) hint += "     ^b^C" + key + "^d";
   add(GetPurpose(id));
   const TDoc* doc = GetCommandTargetDoc();
-  if ((id == Save || id == SaveAll) && doc && doc->StateFlags[sfClipNotesDoc]) add(ExplainClipNotes());
+  if ((id == cmSave || id == cmSaveAll) && doc && doc->StateFlags[sfClipNotesDoc]) add(ExplainClipNotes());
   if (IsCommandEnabled(id)) {
     if (doc) std::ranges::for_each(ExplainState(id, *doc), add);
   } else if (!CustomizingToolbars) {

@@ -6,6 +6,7 @@
 #include "commands/HotKeys.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Keys.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -88,8 +89,7 @@ void ToggleOrientation(const TCommandCall& call) {
 
 void TogglePreview(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  constexpr int leaveHeader = 7200;
-  if (!doc.PrintPreview && doc.EditedField) ExecuteCommand(leaveHeader);
+  if (!doc.PrintPreview && doc.EditedField) ExecuteCommand(cmHeaderFooter);
   doc.SetPrintPreview(!doc.PrintPreview);
   PlayEventSound(esPreview);
 }

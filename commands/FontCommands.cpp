@@ -136,13 +136,11 @@ void EditFormat(const TCommandCall& call) {
 }
 
 void EditLanguage(const TCommandCall& call) {
-  constexpr int languageKind = 38;  // its name in the history
   TDoc& doc = call.Doc();
   int32_t language = doc.CaretCharFormat[cpLanguage];
   if (!CommandHost.AskLanguage(language)) return;
-  doc.UndoKindOverride = languageKind;
+  const TUndoNameScope name(doc, ukLanguage);
   doc.Do.FormatFont({{cpLanguage, language}});
-  doc.UndoKindOverride = -1;
 }
 
 void EditDefaultLanguage(const TCommandCall& call) {
@@ -172,13 +170,12 @@ void ApplyColor(const TCommandCall& call) {
 
 struct TFontQuestions : TFontNamePrompt {
   bool AskUseMissingFont(std::u16string_view name) override {
-    constexpr int confirmation = 3, yesNo = 3, yes = 6;
     return Host().ShowMessageBox(
                "La police \"" + WideToUtf8(name) +
                    "\" est indisponible sur ce système. Voulez-vous utiliser cette police quand même ?",
-               confirmation, yesNo) == yes;
+               bkConfirmation, bbYes | bbNo) == mrYes;
   }
-  void TellNameIsEmpty() override { Host().ShowMessageBox("Cette valeur ne peut pas être vide", 2, 4); }
+  void TellNameIsEmpty() override { Host().ShowMessageBox("Cette valeur ne peut pas être vide", bkInformation, bbOk); }
 };
 
 void SetFont(const TCommandCall& call) {

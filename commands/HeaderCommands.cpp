@@ -4,10 +4,9 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "document/layout/Box.h"
+#include "ui/CommandIds.h"
 
 namespace {
-
-constexpr int ShowWhiteSpace = 8110;
 
 TDisabledReason IsEditing(const TCommandCall& call) {
   return !call.Target ? drNoDocument : call.Doc().EditedField ? Enabled : drNoHeader;
@@ -16,7 +15,7 @@ TDisabledReason IsEditing(const TCommandCall& call) {
 bool IsHeader(const TPage& page, const TField* field) { return page.HeaderField == field; }
 
 void Toggle(const TCommandCall& call) {
-  if (ViewOptions.Flags & voHideWhiteSpace) ExecuteCommand(ShowWhiteSpace);
+  if (ViewOptions.Flags & voHideWhiteSpace) ExecuteCommand(cmWhiteSpace);
   call.Doc().ToggleHeaderFooterEditing();
 }
 

@@ -8,8 +8,10 @@
 #include "commands/CommandTables.h"
 #include "commands/ValueHotKeys.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Settings.h"
 #include "platform/Keys.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Shortcuts.h"
 
@@ -58,7 +60,6 @@ TKeyWord ParseKeyWord(std::string_view text) {
 
 // Whose key says nothing when they can't be used: it is pressed out of habit.
 constexpr int SilentCommands[] = {140, 180, 220, 3840, 3860, 4225, 4226};
-constexpr int DisabledMessage = 43;
 constexpr const char* OverridesName = "HotKeyOverridesEx_fr";
 
 void TellDisabled(int id) {
@@ -66,8 +67,8 @@ void TellDisabled(int id) {
   const std::string reason = GetDisabledReasonText(), name = GetCommandHint(id, hfMayBeEmpty);
   const std::string command = name.empty() ? "La commande" : "La commande \"" + name + "\"";
   const char* because = reason.find_first_of("aeiou") == 0 ? "parce qu'" : "parce que ";
-  Host().ShowOptionalMessageBox(DisabledMessage, command + " est actuellement indisponible " + because + reason + ".",
-                                2, 4);
+  Host().ShowOptionalMessageBox(omCommandDisabled, command + " est actuellement indisponible " + because + reason + ".",
+                                bkInformation, bbOk);
 }
 
 }  // namespace
@@ -136,11 +137,10 @@ bool THotKeyManager::IsChordPrefix(TKeyWord key) const {
 
 // A key that no command has may be that of a style of the document, or of a value.
 bool THotKeyManager::RunOwnKey(TKeyWord key) {
-  constexpr int ApplyStyle = 209050;
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return false;
   if (const int style = doc->Styles.IndexOfHotKey(key); style >= 0) {
-    if (IsCommandEnabled(ApplyStyle)) doc->Do.ApplyStyle(style);
+    if (IsCommandEnabled(cmSetStyle)) doc->Do.ApplyStyle(style);
     return true;
   }
   const auto found = std::find_if(valueKeys_.begin(), valueKeys_.end(), [&](auto& own) { return own.Key == key; });

@@ -10,20 +10,6 @@
 
 namespace {
 
-constexpr int PictureKind = 17, FileKind = 18;  // names in the history
-
-// The next action has this name.
-class TNameScope {
- public:
-  TNameScope(TDoc& doc, int kind) : doc_(doc) { doc.UndoKindOverride = kind; }
-  ~TNameScope() { doc_.UndoKindOverride = -1; }
-  TNameScope(const TNameScope&) = delete;
-  TNameScope& operator=(const TNameScope&) = delete;
-
- private:
-  TDoc& doc_;
-};
-
 // A list of recent files names the one that is meant.
 std::vector<std::u16string> GetFiles(const TCommandCall& call, TFileQuestion question) {
   const bool named = call.Id != 204500 && !call.Param.Text.empty();
@@ -33,7 +19,7 @@ std::vector<std::u16string> GetFiles(const TCommandCall& call, TFileQuestion que
 void InsertPictures(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   for (const std::u16string& file : GetFiles(call, fqInsertPictures)) {
-    const TNameScope name(doc, PictureKind);
+    const TUndoNameScope name(doc, ukInsertPicture);
     if (doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(file)})) {
       InsertPicsList.AddToTop(file);
     } else {
@@ -45,7 +31,7 @@ void InsertPictures(const TCommandCall& call) {
 void InsertFiles(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   for (const std::u16string& file : GetFiles(call, fqInsertFile)) {
-    const TNameScope name(doc, FileKind);
+    const TUndoNameScope name(doc, ukInsertFile);
     const bool several = doc.Selection.Count() > 1;
     if (doc.Paste({.Source = TPasteData::File, .Text = file})) InsertDocsList.AddToTop(file);
     if (several) break;  // each range has got this one

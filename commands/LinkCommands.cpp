@@ -6,10 +6,10 @@
 #include "commands/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
+#include "ui/CommandIds.h"
 
 namespace {
-
-constexpr int HyperlinkKind = 43, DeletionKind = 20;  // names in the history
 
 TList<TField*> SelectedLinks(TDoc& doc) { return doc.GetSelectionContext().Hyperlinks; }
 
@@ -86,7 +86,7 @@ void EditLink(const TCommandCall& call) {
     }
     if (BuildHyperlinkField(link) != field.Code) doc.EditField(field, BuildHyperlinkField(link));
   };
-  doc.Do.Run(daEditField, work, HyperlinkKind);
+  doc.Do.Run(daEditField, work, ukHyperlink);
 }
 
 void InsertLink(const TCommandCall& call) {
@@ -114,23 +114,23 @@ TDisabledReason HidesAddresses(const TCommandCall& call) {
 // --- The selected ones
 
 void Open(const TCommandCall& call) {
-  constexpr int Question = 42, Confirmation = 3, YesNo = 3, Yes = 6;
   const TList<TField*> links = SelectedLinks(call.Doc());
   const char* const warning =
       "Ouvrir plusieurs hyperliens d'un seul coup pourrait prendre du temps et ralentir votre "
       "ordinateur.\r\rVoulez-vous "
       "continuer ?";
-  if (links.Count() > 1 && Host().ShowOptionalMessageBox(Question, warning, Confirmation, YesNo) != Yes) return;
+  if (links.Count() > 1 &&
+      Host().ShowOptionalMessageBox(omOpenSeveralLinks, warning, bkConfirmation, bbYes | bbNo) != mrYes)
+    return;
   for (const TField* link : links) call.Doc().FollowHyperlink(*link);
 }
 
 void Copy(const TCommandCall& call) {
-  constexpr int CopySelection = 3340;
   TDoc& doc = call.Doc();
   const TCompoundFragment selection = doc.Selection;
   doc.Selection = RangesOfFields(doc, SelectedLinks(doc));
   doc.SelectionChanged();
-  ExecuteCommand(CopySelection);
+  ExecuteCommand(cmCopy);
   doc.Selection = selection;
   doc.SelectionChanged();
 }
@@ -143,7 +143,7 @@ void Delete(const TCommandCall& call) {
     for (TField* link : links) doc.DeleteField(*link);
     doc.DeleteText(ranges);
   };
-  doc.Do.Run(daDeleteText, work, DeletionKind);
+  doc.Do.Run(daDeleteText, work, ukDelete);
   PlayEventSound(esDeleted);
 }
 

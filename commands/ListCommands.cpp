@@ -10,11 +10,10 @@
 #include "editing/ListPatterns.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {
-
-enum TListCommand : int { ListDialog = 9315, Bullets = 9320, Numbered = 9321, Outline = 9322 };
 
 // The list and level of the selected paragraphs: null and Unset where they differ.
 struct TSelectedList {
@@ -58,7 +57,6 @@ void EditStyleListFormat(TDoc& doc, int style) {
 
 // Explains why nothing was done, and leads to where it can be.
 void OfferStyleList(TDoc& doc, int style, const std::string& refusal, std::string_view ofList, std::string_view there) {
-  constexpr int Confirmation = 3, YesNo = 3, Yes = 6;
   const std::string name = WideToUtf8(doc.Styles[style]->DisplayName);
   const std::string text =
       refusal + "\r\rSi vous voulez modifier les caractéristiques " + std::string(ofList) +
@@ -68,7 +66,7 @@ void OfferStyleList(TDoc& doc, int style, const std::string& refusal, std::strin
       "associé à ce style selon vos besoins.\r\rVoulez-vous modifier dès maintenant les caractéristiques du format de "
       "liste associé au style \"" +
       name + "\" ?";
-  if (Host().ShowMessageBox(text, Confirmation, YesNo) == Yes) EditStyleListFormat(doc, style);
+  if (Host().ShowMessageBox(text, bkConfirmation, bbYes | bbNo) == mrYes) EditStyleListFormat(doc, style);
 }
 
 // True when the selected paragraphs may be given a list by hand.
@@ -115,13 +113,13 @@ TCheckState HasList(const TCommandCall& call) {
   const TSelectedList selected(call.Doc());
   if (selected.Mixed) return csMixed;
   if (!selected.List) return csOff;
-  if (call.Id == Outline) return selected.List->SingleLevel ? csOff : csOn;
+  if (call.Id == cmOutlineList) return selected.List->SingleLevel ? csOff : csOn;
   if (selected.Level == Unset) return csMixed;
-  return selected.List->IsBulletLevel(selected.Level) == (call.Id == Bullets) ? csOn : csOff;
+  return selected.List->IsBulletLevel(selected.Level) == (call.Id == cmBullets) ? csOn : csOff;
 }
 
 void ToggleList(const TCommandCall& call) {
-  const TListKind kind = call.Id == Bullets ? lkBullets : call.Id == Numbered ? lkNumbers : lkMultilevel;
+  const TListKind kind = call.Id == cmBullets ? lkBullets : call.Id == cmNumbers ? lkNumbers : lkMultilevel;
   const TListGallery& gallery = LoadListGallery();
   const bool on = HasList(call) == csOff && gallery.DefaultIndex(kind) >= 0;
   ApplyGalleryList(call.Doc(), on ? &gallery.Get(kind, gallery.DefaultIndex(kind)) : nullptr);
@@ -306,7 +304,6 @@ void ChooseBullet(const TCommandCall& call) {
 }
 
 void CopyBulletPicture(const TCommandCall& call) {
-  constexpr int Copy = 3340;
   const TSelectedList selected(call.Doc());
   TDoc holder;
   holder.LoadBytes("{\\rtf1 }");
@@ -315,7 +312,7 @@ void CopyBulletPicture(const TCommandCall& call) {
       tkShape, holder.Shapes.Add(CopyShape(*selected.List->Level(selected.Level).PictureBullet, holder))->Handle());
   holder.Do.InsertBlock(block, ifSelect);
   const TCommandTarget target(&holder);
-  ExecuteCommand(Copy);
+  ExecuteCommand(cmCopy);
 }
 
 }  // namespace
@@ -390,8 +387,8 @@ void AddListCommands() {
   };
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{ListDialog}, With<&Host::EditList, CanFormatList>, EditList},
-      {{Bullets, Numbered, Outline}, CanFormatList, ToggleList, HasList},
+      {{cmListDialog}, With<&Host::EditList, CanFormatList>, EditList},
+      {{cmBullets, cmNumbers, cmOutlineList}, CanFormatList, ToggleList, HasList},
       {{9340, 9341, 9342, 9343},
        CanStepLevel,
        [](const TCommandCall& call) { call.Doc().Do.StepListLevel(call.Id % 2 == 0 ? -1 : 1); }},

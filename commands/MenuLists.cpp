@@ -8,6 +8,7 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Menus.h"
 
@@ -66,7 +67,6 @@ TEntries ListRecentDocuments() {
 }
 
 TEntries ListWindows() {
-  constexpr int chooseWindow = 90100, firstWindow = 90105;
   if (!CommandHost.Documents) return {};
   const TList<TDoc*>& docs = CommandHost.Documents();
   const int active = docs.IndexOf(GetCommandTargetDoc());
@@ -74,10 +74,10 @@ TEntries ListWindows() {
   for (int i = 0; i < std::min(docs.Count(), MaxNumberedWindows); i++) {
     auto* form = dynamic_cast<TDocForm*>(docs[i]->Window);
     const std::string name = CaptionOf(form && !form->GetTextW().empty() ? form->GetTextW() : docs[i]->FileName);
-    entries.push_back({"&" + std::to_string(i + 1) + " " + name, firstWindow + i, {}, i == active});
+    entries.push_back({"&" + std::to_string(i + 1) + " " + name, cmFirstWindow + i, {}, i == active});
   }
   if (docs.Count() > MaxNumberedWindows) {
-    entries.push_back({"Autres &fenêtres...", chooseWindow, {}, active >= MaxNumberedWindows});
+    entries.push_back({"Autres &fenêtres...", cmChooseWindow, {}, active >= MaxNumberedWindows});
   }
   return entries;
 }
@@ -124,12 +124,12 @@ void RebuildMenuLists(TMenuItem& holder) {
   std::vector<const TMenuItem*> marks;
   for (TMenuItem* item : holder.GetItems()) {
     RebuildMenuLists(*item);
-    if (item->Tag == FavoritesMark || item->Tag == RecentMark || item->Tag == WindowsMark) marks.push_back(item);
+    if (item->Tag == cmFavoritesMark || item->Tag == cmRecentMark || item->Tag == cmWindowsMark) marks.push_back(item);
   }
   for (const TMenuItem* mark : marks) {
     ReplaceList(holder, *mark,
-                mark->Tag == FavoritesMark ? ListFavorites(FavoritesFolder())
-                : mark->Tag == RecentMark  ? ListRecentDocuments()
-                                           : ListWindows());
+                mark->Tag == cmFavoritesMark ? ListFavorites(FavoritesFolder())
+                : mark->Tag == cmRecentMark  ? ListRecentDocuments()
+                                             : ListWindows());
   }
 }

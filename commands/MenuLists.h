@@ -4,12 +4,13 @@
 
 #include <cstdint>
 
+#include "ui/CommandIds.h"
+
 class TMenuItem;
 
-constexpr int FavoritesMark = 1250, RecentMark = 1300, WindowsMark = 90300;
 constexpr bool IsListMark(intptr_t id) {
   const intptr_t start = id - id % 2;
-  return start == FavoritesMark || start == RecentMark || start == WindowsMark;
+  return start == cmFavoritesMark || start == cmRecentMark || start == cmWindowsMark;
 }
 constexpr int MaxNumberedWindows = 9;
 

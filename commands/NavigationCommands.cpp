@@ -6,6 +6,7 @@
 #include "commands/NavigationCommands.h"
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -24,7 +25,6 @@ enum TBrowseKind : int {
   bkTable,
   BrowseKindCount
 };
-constexpr int FirstKind = 4230;
 
 TList<TField*> CollectFieldsOfKind(TDoc& doc, int kind) {
   const TCompoundFragment text(doc.GetMainTextRange());
@@ -141,9 +141,11 @@ void AddNavigationCommands() {
       {{4225, 4226},
        CanBrowse,
        [](const TCommandCall& call) { Browse(call.Doc(), GeneralOptions.NavObjType, call.Id == 4226); }},
-      {Numbers(FirstKind + 1, FirstKind + BrowseKindCount - 1), Always,
-       [](const TCommandCall& call) { GeneralOptions.NavObjType = static_cast<uint8_t>(call.Id - FirstKind); },
-       [](const TCommandCall& call) { return GeneralOptions.NavObjType == call.Id - FirstKind ? csOn : csOff; }},
+      {Numbers(cmFirstBrowseKind + 1, cmFirstBrowseKind + BrowseKindCount - 1), Always,
+       [](const TCommandCall& call) { GeneralOptions.NavObjType = static_cast<uint8_t>(call.Id - cmFirstBrowseKind); },
+       [](const TCommandCall& call) {
+         return GeneralOptions.NavObjType == call.Id - cmFirstBrowseKind ? csOn : csOff;
+       }},
       {{4510, 4511}, HasBookmarks, [](const TCommandCall& call) { Browse(call.Doc(), bkBookmark, call.Id == 4511); }},
       {{5067, 5068}, NeedsText, [](const TCommandCall& call) { Browse(call.Doc(), bkFootnote, call.Id == 5068); }},
       {{5069, 5070}, NeedsText, [](const TCommandCall& call) { Browse(call.Doc(), bkEndnote, call.Id == 5070); }},

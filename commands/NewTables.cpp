@@ -9,7 +9,7 @@
 
 namespace {
 
-void Inform(std::string_view text) { Host().ShowMessageBox(text, 2, 4); }
+void Inform(std::string_view text) { Host().ShowMessageBox(text, bkInformation, bbOk); }
 
 TDoc* FindOpenTemplate() {
   if (!CommandHost.Documents) return nullptr;

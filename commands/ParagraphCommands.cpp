@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {
@@ -106,17 +107,16 @@ void ToggleSpace(const TCommandCall& call) {
 // --- What keeps lines and paragraphs together
 
 constexpr TParProp Flags[] = {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppWidowControl, ppContextualSpacing};
-constexpr int FirstFlag = 9270;
 
 void ToggleFlag(const TCommandCall& call) {
-  const TParProp prop = Flags[call.Id - FirstFlag];
+  const TParProp prop = Flags[call.Id - cmFirstParagraphFlag];
   const int32_t now = CurrentFormat(call.Doc())[prop];
   TParFormat request = NewRequest(call.Doc());
   request.Set(prop, IsPainting() && now == 0 ? Unset : now <= 0);
   Apply(call.Doc(), request);
 }
 
-TCheckState HasFlag(const TCommandCall& call) { return Compare(call, Flags[call.Id - FirstFlag], 1); }
+TCheckState HasFlag(const TCommandCall& call) { return Compare(call, Flags[call.Id - cmFirstParagraphFlag], 1); }
 
 // --- Dialogs and copies
 
@@ -180,22 +180,20 @@ void AddStyle(TDoc& doc, std::u16string_view name, bool apply) {
 }
 
 bool AskToAddStyle(const std::u16string& name) {
-  constexpr int confirmation = 3, yesNo = 3, yes = 6;
   return ::Host().ShowMessageBox(
              "Le style \"" + WideToUtf8(name) +
                  "\" ne se trouve pas dans la liste des styles du document. Voulez-vous l'y ajouter en utilisant les "
                  "caractéristiques de mise en forme du texte sélectionné ?",
-             confirmation, yesNo) == yes;
+             bkConfirmation, bbYes | bbNo) == mrYes;
 }
 
 void SetStyle(const TCommandCall& call) {
-  constexpr int information = 2, ok = 4;
   TDoc& doc = call.Doc();
   std::u16string name = call.Param.Text;
   const int known = doc.Styles.IndexOfDisplayName(name);
   if (name.empty()) {
     if (!IsPainting() && doc.CaretParFormat[ppStyle] != Unset)
-      ::Host().ShowMessageBox("Cette valeur ne peut pas être vide", information, ok);
+      ::Host().ShowMessageBox("Cette valeur ne peut pas être vide", bkInformation, bbOk);
   } else if (const int index = known >= 0 ? known : doc.Styles.FindStyle(name); index >= 0) {
     name = doc.Styles[index]->DisplayName;
     if (!IsPainting()) doc.Do.ApplyStyle(index);
@@ -235,7 +233,7 @@ void AddParagraphCommands() {
       {{9235}, With<&Host::DropDown, WithoutPainter>, [](const TCommandCall&) { CommandHost.DropDown(9235); }},
       {{9240, 9243, 9246}, WithoutPainter, ToggleSpace},
       {{9260}, WithoutPainter, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(false); }},
-      {Numbers(FirstFlag, FirstFlag + 4), CanFormatText, ToggleFlag, HasFlag},
+      {Numbers(cmFirstParagraphFlag, cmFirstParagraphFlag + 4), CanFormatText, ToggleFlag, HasFlag},
       {{9280, 209100}, With<&Host::EditTabs, WithoutPainter>, EditTabs},
       {{9285}, With<&Host::EditBorders, CanFormatText>, Edit<&Host::EditBorders>},
       {{9300},

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int FirstCaseKind = 28;  // names in the history, by TLetterCase
-
 // The whole paragraphs that one range of the selection touches, or the caret's.
 TFragment SelectedPars(TDoc& doc) {
   TFragment range = doc.NewSelectionFragment()[0];
@@ -83,7 +81,7 @@ void Move(const TCommandCall& call) {
     Host().ShowMessageBox(
         "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "
         "complexe.",
-        2, 4);
+        bkInformation, bbOk);
     return;
   }
   doc.Do.MoveParagraphs(call.Id == 3935);
@@ -114,7 +112,7 @@ void Change(const TCommandCall& call) {
     ranges = letterCase == lcSentences ? doc.GetSentenceAt(doc.Caret) : MakeFragmentFromSpan(doc.GetWordAt(doc.Caret));
   }
   doc.Do.Run(
-      daChangeCase, [&] { ChangeCase(doc, ranges, letterCase); }, FirstCaseKind + letterCase);
+      daChangeCase, [&] { ChangeCase(doc, ranges, letterCase); }, TUndoKind(ukConvertLayout + int{letterCase}));
 }
 
 }  // namespace

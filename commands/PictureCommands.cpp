@@ -7,10 +7,9 @@
 #include "commands/CommandTables.h"
 #include "document/model/Pictures.h"
 #include "editing/ShapeFormats.h"
+#include "ui/CommandIds.h"
 
 namespace {
-
-constexpr int CopyCommand = 3340;
 
 TList<TShape*> Selected(TDoc& doc) {
   TList<TShape*> shapes;
@@ -145,10 +144,8 @@ TCheckState HasWrap(const TCommandCall& call) {
 
 // --- Where they stand: three columns of three places, by the margins
 
-constexpr int FirstPlace = 15097;
-
 void SetPlace(const TCommandCall& call) {
-  const int place = call.Id - FirstPlace;
+  const int place = call.Id - cmFirstPicturePlace;
   Change(call.Doc(), [&](TShape& shape, TShapeProps& props) {
     if (!HasWrapPoints(shape)) SetWrapKind(shape, props, wkSquare);
     props.SetProp(spPosH, place / 3 + 1);
@@ -159,7 +156,7 @@ void SetPlace(const TCommandCall& call) {
 }
 
 TCheckState HasPlace(const TCommandCall& call) {
-  const int place = call.Id - FirstPlace;
+  const int place = call.Id - cmFirstPicturePlace;
   return Ask(call, [&](const TShape& shape) {
     const TShapeProps& props = shape.Props;
     return !shape.IsInline() && props.GetProp(spPosH) == place / 3 + 1 && props.GetProp(spPosV) == place % 3 + 1 &&
@@ -169,7 +166,6 @@ TCheckState HasPlace(const TCommandCall& call) {
 
 // --- Whether they move with their text
 
-constexpr int MoveWithText = 15095;
 constexpr int32_t ByMargins = 0, ByParagraph = 2, ByLine = 3;  // values of spPosRelV
 
 bool FollowsText(const TShape& shape) {
@@ -178,7 +174,7 @@ bool FollowsText(const TShape& shape) {
 }
 
 void SetFollowing(const TCommandCall& call) {
-  const bool follows = call.Id == MoveWithText;
+  const bool follows = call.Id == cmMoveWithText;
   Change(call.Doc(), [&](TShape& shape, TShapeProps& props) {
     if (!shape.IsInline() && FollowsText(shape) != follows)
       SetPlacedBy(shape, props, spPosRelV, follows ? ByParagraph : ByMargins);
@@ -186,16 +182,15 @@ void SetFollowing(const TCommandCall& call) {
 }
 
 TCheckState HasFollowing(const TCommandCall& call) {
-  return Ask(call,
-             [&](const TShape& shape) { return !shape.IsInline() && FollowsText(shape) == (call.Id == MoveWithText); });
+  return Ask(call, [&](const TShape& shape) {
+    return !shape.IsInline() && FollowsText(shape) == (call.Id == cmMoveWithText);
+  });
 }
 
 // --- The rest
 
-constexpr int FirstRestack = 15090, FirstColorCount = 15050;  // as in TRestack; 2, 4, 8 ... colours
-
 void Restack(const TCommandCall& call) {
-  call.Doc().Do.RestackShapes(Selected(call.Doc()), TRestack(call.Id - FirstRestack));
+  call.Doc().Do.RestackShapes(Selected(call.Doc()), TRestack(call.Id - cmFirstRestack));
 }
 
 // The pictures alone; what was selected stays so.
@@ -204,7 +199,7 @@ void Copy(const TCommandCall& call) {
   const TCompoundFragment selection = doc.Selection;
   const TList<TShape*> floating = doc.SelectedShapes;
   SetSelectedShapes(doc, Selected(doc));
-  ExecuteCommand(CopyCommand);
+  ExecuteCommand(cmCopy);
   doc.Selection = selection;
   doc.SelectedShapes = floating;
   const TFlagScope keep(doc, {sfKeepShapeSelection});
@@ -212,14 +207,14 @@ void Copy(const TCommandCall& call) {
 }
 
 TDisabledReason NeedsColors(const TCommandCall& call) {
-  const int limit = 2 << (call.Id - FirstColorCount);
+  const int limit = 2 << (call.Id - cmFirstColorCount);
   return NeedsSome(
       call, [&](TShape* shape) { return shape->Graphic->GetColourCount() > limit; }, drFewColors);
 }
 
 void ReduceColors(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  doc.CompressPictures(call.Id - FirstColorCount);
+  doc.CompressPictures(call.Id - cmFirstColorCount);
   doc.Repaint();
 }
 
@@ -258,16 +253,16 @@ void AddPictureCommands() {
       {{15045}, NeedsPictures, [](const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.Doc())); }},
       {{15046}, NeedsPictures, Copy},
       {{15047}, NeedsPictures, [](const TCommandCall& call) { DeleteShapes(call.Doc(), Selected(call.Doc())); }},
-      {Numbers(FirstColorCount, FirstColorCount + 7), NeedsColors, ReduceColors},
+      {Numbers(cmFirstColorCount, cmFirstColorCount + 7), NeedsColors, ReduceColors},
       {wraps, NeedsPictures, SetWrap, HasWrap},
       {{15088},
        NeedsOnePicture,
        EditWrapPoints,
        [](const TCommandCall& call) { return call.Target && call.Doc().WrapEditingShape ? csOn : csOff; }},
       {{15089}, NeedsWrapPolygon, ResetWrapPoints},
-      {Numbers(FirstRestack, FirstRestack + rsToBack), NeedsFloating, Restack},
-      {{MoveWithText, 15096}, NeedsFloating, SetFollowing, HasFollowing},
-      {Numbers(FirstPlace, FirstPlace + 8), NeedsPictures, SetPlace, HasPlace},
+      {Numbers(cmFirstRestack, cmFirstRestack + rsToBack), NeedsFloating, Restack},
+      {{cmMoveWithText, 15096}, NeedsFloating, SetFollowing, HasFollowing},
+      {Numbers(cmFirstPicturePlace, cmFirstPicturePlace + 8), NeedsPictures, SetPlace, HasPlace},
   };
   AddCommands(commands);
 }

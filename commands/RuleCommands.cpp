@@ -8,8 +8,7 @@
 
 namespace {
 
-constexpr int RuleKind = 65;  // the name in the history
-constexpr int Rules = 2;      // for CollectSelectedObjects
+constexpr int Rules = 2;  // for CollectSelectedObjects
 
 TList<TShape*> Selected(TDoc& doc) {
   TList<TShape*> rules;
@@ -52,9 +51,8 @@ void Insert(const TCommandCall& call) {
   }
   block.Tail.AddTag(tkShape, doc.Shapes.Add(std::move(rule))->Handle());
   if (!doc.HasSelection() && doc.Caret.Offset < doc.GetParLength(doc.Caret.Par) - 1) block.EndPar();
-  doc.UndoKindOverride = RuleKind;
+  const TUndoNameScope name(doc, ukHorizRule);
   doc.Do.InsertBlock(block);
-  doc.UndoKindOverride = -1;
 }
 
 void Format(const TCommandCall& call) {
@@ -66,9 +64,8 @@ void Format(const TCommandCall& call) {
   InitHorizRuleProps(props);
   std::vector<TShapeChange> changes;
   for (TShape* rule : rules) changes.push_back({rule, props});
-  doc.UndoKindOverride = RuleKind;
+  const TUndoNameScope name(doc, ukHorizRule);
   doc.Do.FormatShapes(changes);
-  doc.UndoKindOverride = -1;
 }
 
 void Select(const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.Doc())); }

@@ -3,10 +3,10 @@
 #include "commands/CommandTables.h"
 #include "editing/FormatRequests.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
+#include "ui/CommandIds.h"
 
 namespace {
-
-constexpr int FirstInsertBreak = 3080, FirstBreakKind = 15650;
 
 TDisabledReason NeedsBreak(const TCommandCall& call) {
   const TDisabledReason reason = NeedsText(call);
@@ -16,17 +16,17 @@ TDisabledReason NeedsBreak(const TCommandCall& call) {
 
 void InsertBreak(const TCommandCall& call) {
   const TFlagScope language(call.Doc(), {sfKeepLanguage});
-  call.Doc().Do.InsertSectionBreak(TBreakKind(call.Id - FirstInsertBreak));
+  call.Doc().Do.InsertSectionBreak(TBreakKind(call.Id - cmInsertContinuousBreak));
   PlayEventSound(esBreak);
 }
 
 void SetBreakKind(const TCommandCall& call) {
-  call.Doc().Do.SetSectionBreak(call.Doc().Caret.Par, TBreakKind(call.Id - FirstBreakKind));
+  call.Doc().Do.SetSectionBreak(call.Doc().Caret.Par, TBreakKind(call.Id - cmFirstBreakKind));
 }
 
 TCheckState HasBreakKind(const TCommandCall& call) {
   if (NeedsBreak(call) != Enabled) return csOff;
-  return call.Doc().GetSection(call.Doc().Caret.Par)->Format.BreakKind == call.Id - FirstBreakKind ? csOn : csOff;
+  return call.Doc().GetSection(call.Doc().Caret.Par)->Format.BreakKind == call.Id - cmFirstBreakKind ? csOn : csOff;
 }
 
 void RemoveBreak(const TCommandCall& call) {
@@ -44,10 +44,10 @@ TDisabledReason CanLink(const TCommandCall& call) {
 }
 
 void Link(const TCommandCall& call) {
-  constexpr int Question = 15, Confirmation = 3, YesNo = 3, Yes = 6;
   const char* const text =
       "Voulez-vous supprimer cet en-tête ou pied de page et utiliser en remplacement celui de la section précédente ?";
-  if (call.Doc().IsHeaderInherited() || Host().ShowOptionalMessageBox(Question, text, Confirmation, YesNo) == Yes) {
+  if (call.Doc().IsHeaderInherited() ||
+      Host().ShowOptionalMessageBox(omLinkToPrevious, text, bkConfirmation, bbYes | bbNo) == mrYes) {
     call.Doc().Do.LinkToPrevious();
   }
 }
@@ -72,14 +72,14 @@ void AddSectionCommands() {
   using Host = TCommandHost;
   const auto dropDown = [](const TCommandCall& call) { CommandHost.DropDown(call.Id); };
   const TCommand commands[] = {
-      {Numbers(FirstInsertBreak, FirstInsertBreak + sbOddPage), CanInsertBreak, InsertBreak},
+      {Numbers(cmInsertContinuousBreak, cmInsertContinuousBreak + sbOddPage), CanInsertBreak, InsertBreak},
       {{7340},
        CanLink,
        Link,
        [](const TCommandCall& call) { return call.Target && call.Doc().IsHeaderInherited() ? csOn : csOff; }},
       {{15640}, With<&Host::DropDown, NeedsBreak>, dropDown},
       {{15641, 15642}, NeedsBreak, RemoveBreak},
-      {Numbers(FirstBreakKind, FirstBreakKind + sbOddPage), NeedsBreak, SetBreakKind, HasBreakKind},
+      {Numbers(cmFirstBreakKind, cmFirstBreakKind + sbOddPage), NeedsBreak, SetBreakKind, HasBreakKind},
       {{15670}, With<&Host::DropDown, CanInsertBreak>, dropDown},
       {{15700}, With<&Host::EditPageNumbering>, EditPageNumbering},
       {{15750}, With<&Host::AskPageNumberPlace>, InsertPageNumbers},

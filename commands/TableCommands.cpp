@@ -8,14 +8,13 @@
 #include "commands/NewTables.h"
 #include "commands/ToolCommands.h"
 #include "editing/TableProps.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
 void DropDown(const TCommandCall& call) { CommandHost.DropDown(call.Id); }
 
 // --- Selecting
-
-enum TSelectCommand { SelectCell = 15951, SelectColumn, SelectRow, SelectTable };
 
 void Select(const TCommandCall& call) {
   TDoc& doc = call.Doc();
@@ -24,10 +23,10 @@ void Select(const TCommandCall& call) {
   doc.GetFittedTable(par);
   int32_t left = 0, right = 0;
   doc.GetCellExtent(par, left, right);
-  doc.Selection = call.Id == SelectCell     ? doc.GetCellRange(doc.GetVMergeOriginPar(par))
-                  : call.Id == SelectColumn ? doc.GetCellFragments(par, doc.GetColumnCells(par, left, right))
-                  : call.Id == SelectRow    ? doc.GetRowRange(par)
-                                            : doc.GetTableRange(par);
+  doc.Selection = call.Id == cmSelectCell     ? doc.GetCellRange(doc.GetVMergeOriginPar(par))
+                  : call.Id == cmSelectColumn ? doc.GetCellFragments(par, doc.GetColumnCells(par, left, right))
+                  : call.Id == cmSelectRow    ? doc.GetRowRange(par)
+                                              : doc.GetTableRange(par);
   doc.Anchor = doc.Selection[0].Start;
   doc.SelectionChanged();
   doc.Repaint();
@@ -99,11 +98,9 @@ TRowFormats ChangeCells(TDoc& doc, const std::function<void(TTableCell&)>& chang
   return rows;
 }
 
-constexpr int FirstAlignment = 16120;  // three rows of three: top to bottom, left to right
-
 void AlignCells(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const int place = call.Id - FirstAlignment;
+  const int place = call.Id - cmFirstCellAlignment;
   doc.Do.Run(daFormatRows, [&] {
     const int par = doc.GetFirstSelectedPar();
     const TCompoundFragment texts = doc.GetCellFragments(par, doc.GetSelectedCells());
@@ -116,7 +113,7 @@ void AlignCells(const TCommandCall& call) {
 TCheckState HasAlignment(const TCommandCall& call) {
   if (NeedsCells(call) != Enabled) return csOff;
   TDoc& doc = call.Doc();
-  const int place = call.Id - FirstAlignment;
+  const int place = call.Id - cmFirstCellAlignment;
   if (doc.CaretParFormat[ppAlignment] != place % 3) return csOff;
   bool all = true;
   ChangeCells(doc, [&](TTableCell& cell) { all = all && cell.VertAlign == place / 3; });
@@ -231,12 +228,12 @@ void AddTableCommands() {
       {{15930}, With<&Host::AskInsertCells, NeedsTable>, InsertCells},
       {{15940, 15950, 16170}, With<&Host::DropDown, NeedsTable>, DropDown},
       {{16180}, With<&Host::DropDown, NeedsCells>, DropDown},
-      {Numbers(SelectCell, SelectTable), NeedsTable, Select},
+      {Numbers(cmSelectCell, cmSelectTable), NeedsTable, Select},
       {{16000}, With<&Host::EditTableProps, NeedsTable>, EditProperties},
       {{16110}, CanMerge, [](const TCommandCall& call) { call.Doc().Do.MergeCells(); }},
       {{16111}, With<&Host::AskSplitCells, NeedsCells>, SplitCells},
       {{16112}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.SplitTable(); }},
-      {Numbers(FirstAlignment, FirstAlignment + 8), NeedsCells, AlignCells, HasAlignment},
+      {Numbers(cmFirstCellAlignment, cmFirstCellAlignment + 8), NeedsCells, AlignCells, HasAlignment},
       {{16150}, CanDeleteCells, DeleteCells},
       {{16155}, CanEqualizeRows, [](const TCommandCall& call) { call.Doc().Do.EqualizeRows(); }},
       {{16156}, CanEqualizeColumns, [](const TCommandCall& call) { call.Doc().Do.EqualizeColumns(); }},

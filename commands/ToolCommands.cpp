@@ -6,12 +6,10 @@
 #include "commands/CommandTables.h"
 #include "editing/FormatPainter.h"
 #include "foundation/managers/ParFormatClipboard.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {
-
-constexpr int FirstTool = 700, ApplyPainter = 15550, Highlight = 12500, FontColor = 12520;
-constexpr int HighlightKind = 11, FontColorKind = 12;  // names in the history
 
 // Whether the selection reaches the end of some paragraph: then its format is meant too.
 bool SpansParagraphs(const TDoc& doc) {
@@ -23,7 +21,7 @@ bool SpansParagraphs(const TDoc& doc) {
 
 void TakeTool(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const auto tool = static_cast<TMouseTool>(call.Id - FirstTool);
+  const auto tool = static_cast<TMouseTool>(call.Id - cmNoTool);
   if (GetMouseTool() == mtFormatPainter && (tool == mtHighlighter || tool == mtFontColor)) {
     TypingTool.Format[tool == mtHighlighter ? cpHighlight : cpColor] = Unset;
     return;
@@ -67,14 +65,13 @@ void ApplyToolToSelection(TDoc& doc) {
   const TCommandTarget target(&doc);
   switch (GetMouseTool()) {
     case mtFormatPainter:
-      ExecuteCommand(ApplyPainter);
+      ExecuteCommand(cmApplyPainter);
       break;
     case mtHighlighter:
     case mtFontColor: {
       const bool highlight = GetMouseTool() == mtHighlighter;
-      doc.UndoKindOverride = highlight ? HighlightKind : FontColorKind;
-      ExecuteCommand(highlight ? Highlight : FontColor);
-      doc.UndoKindOverride = -1;
+      const TUndoNameScope name(doc, highlight ? ukHighlight : ukFontColor);
+      ExecuteCommand(highlight ? cmHighlight : cmFontColor);
       break;
     }
     default:
@@ -84,9 +81,9 @@ void ApplyToolToSelection(TDoc& doc) {
 
 void AddToolCommands() {
   static const TCommand commands[] = {
-      {Numbers(FirstTool, FirstTool + mtFontColor), CanTakeTool, TakeTool,
-       [](const TCommandCall& call) { return GetMouseTool() == call.Id - FirstTool ? csOn : csOff; }},
-      {{ApplyPainter}, CanFormatText, PaintFormats},
+      {Numbers(cmNoTool, cmNoTool + mtFontColor), CanTakeTool, TakeTool,
+       [](const TCommandCall& call) { return GetMouseTool() == call.Id - cmNoTool ? csOn : csOff; }},
+      {{cmApplyPainter}, CanFormatText, PaintFormats},
   };
   AddCommands(commands);
 }

@@ -9,10 +9,9 @@
 #include "editing/InsertCharacter.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Tables.h"
+#include "ui/CommandIds.h"
 
 namespace {
-
-constexpr int SplitTable = 16112, DeleteCells = 16150;
 
 // --- Breaks and characters
 
@@ -39,7 +38,7 @@ void TrimSelectionBeforeTable(TDoc& doc) {
 void InsertBreak(TDoc& doc, char16_t character) {
   const bool inTable = doc.IsSelectionInOneTable();
   if (character == u'\r' && inTable && !doc.HasSelection() && doc.Caret == doc.GetTableRange(doc.Caret.Par).Start) {
-    ExecuteCommand(SplitTable);
+    ExecuteCommand(cmSplitTable);
     return;
   }
   TrimSelectionBeforeTable(doc);
@@ -49,7 +48,7 @@ void InsertBreak(TDoc& doc, char16_t character) {
   }
   const bool pageOrColumn = character == PageBreak || character == ColumnBreak;
   const int32_t before = doc.GetLastOperationId();
-  if (pageOrColumn && inTable) ExecuteCommand(SplitTable);
+  if (pageOrColumn && inTable) ExecuteCommand(cmSplitTable);
   const bool split = doc.GetLastOperationId() != before;
 
   // A page or column break stands in a paragraph of its own.
@@ -62,7 +61,7 @@ void InsertBreak(TDoc& doc, char16_t character) {
     const TFlagScope language(doc, {sfKeepLanguage});
     doc.Do.TypeText(text);
   };
-  split ? doc.Do.RunChained(61, type) : type();
+  split ? doc.Do.RunChained(ukTableFormat, type) : type();
   PlayEventSound(esBreak);
 }
 
@@ -83,7 +82,7 @@ bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
       "Désolé, mais il n'est pas possible de supprimer la dernière marque de paragraphe d'une note de bas de page ou "
       "de fin.\rPour retirer une note de bas de page ou de fin complètement, il vous faut supprimer l'appel de note "
       "correspondant dans le corps du texte principal. La note sera alors automatiquement supprimée.",
-      2, 4);
+      bkInformation, bbOk);
   return true;
 }
 
@@ -122,7 +121,7 @@ void DeleteForward(const TCommandCall& call) {
 void DeleteBackward(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (doc.HasSelection()) {
-    if (!doc.IsCellBlockSelection(doc.Selection) || !ExecuteCommand(DeleteCells)) DeleteSelection(doc, false);
+    if (!doc.IsCellBlockSelection(doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteSelection(doc, false);
     return;
   }
   if (doc.Caret <= doc.GetCaretStoryRange().Start) return;

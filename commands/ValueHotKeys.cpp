@@ -8,6 +8,7 @@
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {
@@ -42,19 +43,17 @@ std::optional<TValueHotKey> ParseLine(TKind kind, std::u16string_view line) {
 }  // namespace
 
 void TValueHotKey::Run(TDoc& doc) const {
-  constexpr int SetFont = 212100, SetSize = 212200, TakeHighlighter = 704, TakeFontColor = 705, InsertSymbol = 3004;
-  constexpr int GiveHighlight = 12500, GiveFontColor = 12520;
   if (Kind == Symbol) {
-    if (IsCommandEnabled(InsertSymbol)) InsertCharacter(doc, static_cast<char32_t>(Value), Font);
+    if (IsCommandEnabled(cmInsertSymbolCode)) InsertCharacter(doc, static_cast<char32_t>(Value), Font);
   } else if (Kind == FontName || Kind == FontSize) {
-    ExecuteParamCommand(Kind == FontName ? SetFont : SetSize, {Font, Value});
+    ExecuteParamCommand(Kind == FontName ? cmSetFont : cmSetSize, {Font, Value});
   } else {
     const bool highlight = Kind == Highlight;
     (highlight ? GeneralOptions.HiliteCol : GeneralOptions.FontCol) = Value;
     if (GetMouseTool() != (highlight ? mtHighlighter : mtFontColor)) {
-      ExecuteCommand(highlight ? TakeHighlighter : TakeFontColor);
+      ExecuteCommand(highlight ? cmHighlighter : cmFontColorTool);
     } else if (doc.HasSelection()) {
-      ExecuteCommand(highlight ? GiveHighlight : GiveFontColor);
+      ExecuteCommand(highlight ? cmHighlight : cmFontColor);
     }
   }
 }

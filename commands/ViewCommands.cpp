@@ -8,14 +8,13 @@
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/SpotOptions.h"
 #include "platform/System.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 
 namespace {
 
 // --- Zoom. The parameter of the zoom box: percent, or a kind of zoom in the upper half.
-
-constexpr int ZoomBox = 206100, FirstPreset = 6170, ZoomDialog = 6200;
 
 void SetZoom(TDoc& doc, TZoomMode mode, int percent) {
   doc.ZoomMode = mode;
@@ -34,11 +33,11 @@ void AskZoom(const TCommandCall& call) {
 }
 
 void OpenZoomList(const TCommandCall&) {
-  if (!CommandHost.DropDown(ZoomBox)) ExecuteCommand(ZoomDialog);
+  if (!CommandHost.DropDown(cmSetZoom)) ExecuteCommand(cmZoomOptions);
 }
 
 // Page width, text width, whole pages, two pages, 100 %.
-TZoomMode PresetOf(int id) { return static_cast<TZoomMode>((id - FirstPreset + 1) % 5); }
+TZoomMode PresetOf(int id) { return static_cast<TZoomMode>((id - cmFirstZoomPreset + 1) % 5); }
 
 TDisabledReason NeedsPages(const TCommandCall& call) {
   return !call.Target ? drNoDocument : call.Doc().IsDraft() ? drNotPageLayout : Enabled;
@@ -165,8 +164,6 @@ void ToggleWideStatusBar(const TCommandCall&) {
 
 // --- The toolbars: whether they show, at which side, in which style. Each choice is a row of commands.
 
-constexpr int FirstToolbarMode = 6070, FirstToolbarSide = 6075, PartitionedToolbars = 6078, ClassicToolbars = 6079;
-
 TDisabledReason ShowsToolbars(const TCommandCall&) { return ViewOptions.ToolbarsShown ? Enabled : drNoToolbars; }
 
 TDisabledReason CanMoveToolbars(const TCommandCall& call) {
@@ -174,20 +171,20 @@ TDisabledReason CanMoveToolbars(const TCommandCall& call) {
 }
 
 void ChooseForToolbars(const TCommandCall& call) {
-  if (call.Id >= PartitionedToolbars) {
-    ViewOptions.ClassicToolbars = call.Id == ClassicToolbars;
-  } else if (call.Id >= FirstToolbarSide) {
-    ViewOptions.ToolbarsSide = static_cast<uint8_t>(call.Id - FirstToolbarSide);
+  if (call.Id >= cmPartitionedToolbars) {
+    ViewOptions.ClassicToolbars = call.Id == cmClassicToolbars;
+  } else if (call.Id >= cmFirstToolbarSide) {
+    ViewOptions.ToolbarsSide = static_cast<uint8_t>(call.Id - cmFirstToolbarSide);
   } else {
-    ViewOptions.ToolbarsShown = static_cast<uint8_t>(call.Id - FirstToolbarMode);
+    ViewOptions.ToolbarsShown = static_cast<uint8_t>(call.Id - cmFirstToolbarMode);
   }
   CommandHost.RelayoutWindows();
 }
 
 TCheckState IsChosenForToolbars(const TCommandCall& call) {
-  const bool chosen = call.Id == FirstToolbarMode + ViewOptions.ToolbarsShown ||
-                      call.Id == FirstToolbarSide + ViewOptions.ToolbarSide() ||
-                      call.Id == PartitionedToolbars + ViewOptions.ClassicToolbars;
+  const bool chosen = call.Id == cmFirstToolbarMode + ViewOptions.ToolbarsShown ||
+                      call.Id == cmFirstToolbarSide + ViewOptions.ToolbarSide() ||
+                      call.Id == cmPartitionedToolbars + ViewOptions.ClassicToolbars;
   return chosen ? csOn : csOff;
 }
 
@@ -234,19 +231,17 @@ void ToggleSpot(const TCommandCall& call) {
 
 // --- Colours of the interface: as the desktop has them, light, dark, the user's own
 
-constexpr int AutomaticColors = 8139;
-
 void SetColors(const TCommandCall& call) {
   TColorModes& modes = ColorModes();
-  modes.FollowSystem = call.Id == AutomaticColors;
-  SelectColorMode(modes.FollowSystem ? DesktopIsDark() : call.Id - AutomaticColors - 1);
+  modes.FollowSystem = call.Id == cmAutomaticColors;
+  SelectColorMode(modes.FollowSystem ? DesktopIsDark() : call.Id - cmAutomaticColors - 1);
   SetInterfaceColor(modes.Modes[modes.Current].InterfaceColor);
   ForEachDocument(call, [](TDoc& doc) { doc.Repaint(); });
 }
 
 TCheckState HasColors(const TCommandCall& call) {
   const TColorModes& modes = ColorModes();
-  const int current = modes.FollowSystem ? AutomaticColors : AutomaticColors + 1 + modes.Current;
+  const int current = modes.FollowSystem ? cmAutomaticColors : cmAutomaticColors + 1 + modes.Current;
   return call.Id == current ? csOn : csOff;
 }
 
@@ -255,7 +250,7 @@ TCheckState HasColors(const TCommandCall& call) {
 void AddViewCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{ZoomBox}, NeedsDocument, RunZoomBox},
+      {{cmSetZoom}, NeedsDocument, RunZoomBox},
       {{6170, 6172, 6173},
        NeedsPages,
        [](const TCommandCall& call) { SetZoom(call.Doc(), PresetOf(call.Id), 0); },
@@ -264,7 +259,7 @@ void AddViewCommands() {
       {{6174}, NeedsDocument, [](const TCommandCall& call) { SetZoom(call.Doc(), zmPercent, 100); }, HasPreset},
       {{6195, 6196}, NeedsDocument, StepZoom},
       {{6160}, With<&Host::DropDown>, OpenZoomList},
-      {{ZoomDialog}, With<&Host::AskZoom>, AskZoom},
+      {{cmZoomOptions}, With<&Host::AskZoom>, AskZoom},
       {{8100, 8101, 8102},
        NotInPreview,
        SetViewMode,
@@ -284,17 +279,18 @@ void AddViewCommands() {
        With<&Host::RelayoutWindows>,
        ToggleWideStatusBar,
        [](const TCommandCall&) { return ViewOptions.Flags & voWideStatusBar ? csOn : csOff; }},
-      {Numbers(FirstToolbarMode, FirstToolbarMode + 2), ForToolbars<Always>, ChooseForToolbars, IsChosenForToolbars},
-      {Numbers(FirstToolbarSide, FirstToolbarSide + 2), ForToolbars<CanMoveToolbars>, ChooseForToolbars,
+      {Numbers(cmFirstToolbarMode, cmFirstToolbarMode + 2), ForToolbars<Always>, ChooseForToolbars,
        IsChosenForToolbars},
-      {{PartitionedToolbars, ClassicToolbars}, ForToolbars<ShowsToolbars>, ChooseForToolbars, IsChosenForToolbars},
+      {Numbers(cmFirstToolbarSide, cmFirstToolbarSide + 2), ForToolbars<CanMoveToolbars>, ChooseForToolbars,
+       IsChosenForToolbars},
+      {{cmPartitionedToolbars, cmClassicToolbars}, ForToolbars<ShowsToolbars>, ChooseForToolbars, IsChosenForToolbars},
       {{8120},
        NotInPreview,
        ToggleSpot,
        [](const TCommandCall& call) { return call.Target && call.Doc().SpotMode ? csOn : csOff; }},
       {{8121}, With<&Host::EditSpotOptions, Always>, [](const TCommandCall& call) { EditSpotOptions(call); }},
       {{8122}, IsSpotOn, ToggleSpot},
-      {Numbers(AutomaticColors, AutomaticColors + 3), Always, SetColors, HasColors},
+      {Numbers(cmAutomaticColors, cmAutomaticColors + 3), Always, SetColors, HasColors},
       {{7000},
        With<&Host::SetFullScreen, Always>,
        ToggleFullScreen,

@@ -5,14 +5,13 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/MenuLists.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/SideBySide.h"
 
 TDoc* (*ChooseOpenDocument)(std::string_view title, const TDoc* leftOut) = nullptr;
 
 namespace {
-
-constexpr int FirstActivate = 90105, FirstWindowState = 90160;
 
 // What "Tout réduire" made small, and how it was; by the documents' serial numbers.
 std::map<int32_t, TWindowState> minimized;
@@ -86,7 +85,7 @@ void ActivateChosen(const TCommandCall& call) {
 }
 
 TDisabledReason HasNumber(const TCommandCall& call) {
-  return call.Id - FirstActivate < CommandHost.Documents().Count() ? Enabled : drNoSuchDocument;
+  return call.Id - cmFirstWindow < CommandHost.Documents().Count() ? Enabled : drNoSuchDocument;
 }
 
 // --- Side by side
@@ -113,16 +112,14 @@ void ToggleScrollingTogether(const TCommandCall& call) {
   TieSideBySideScrolling();
 }
 
-constexpr int OneAboveTheOther = 90402;
-
 void SetDirection(const TCommandCall& call) {
   GeneralOptions.Flags &= ~gfOneAboveTheOther;
-  if (call.Id == OneAboveTheOther) GeneralOptions.Flags |= gfOneAboveTheOther;
+  if (call.Id == cmOneAboveTheOther) GeneralOptions.Flags |= gfOneAboveTheOther;
   ArrangeSideBySide();
 }
 
 TCheckState HasDirection(const TCommandCall& call) {
-  return bool(GeneralOptions.Flags & gfOneAboveTheOther) == (call.Id == OneAboveTheOther) ? csOn : csOff;
+  return bool(GeneralOptions.Flags & gfOneAboveTheOther) == (call.Id == cmOneAboveTheOther) ? csOn : csOff;
 }
 
 }  // namespace
@@ -133,17 +130,19 @@ void AddWindowCommands() {
       {{90000, 90020, 90040}, NeedsDocument, Arrange},
       {{90060}, With<&Host::Documents, CanMinimize>, MinimizeAll},
       {{90080}, With<&Host::Documents, CanRestore>, RestoreAll},
-      {Numbers(FirstActivate, FirstActivate + MaxNumberedWindows - 1),
+      {Numbers(cmFirstWindow, cmFirstWindow + MaxNumberedWindows - 1),
        With<&Host::Activate, With<&Host::Documents, HasNumber>>,
-       [](const TCommandCall& call) { CommandHost.Activate(*CommandHost.Documents()[call.Id - FirstActivate]); },
+       [](const TCommandCall& call) { CommandHost.Activate(*CommandHost.Documents()[call.Id - cmFirstWindow]); },
        [](const TCommandCall& call) {
          const TList<TDoc*>& docs = CommandHost.Documents();
-         const int index = call.Id - FirstActivate;
+         const int index = call.Id - cmFirstWindow;
          return index < docs.Count() && docs[index] == call.Target ? csOn : csOff;
        }},
       {{90100}, With<&Host::Activate, CanChoose>, ActivateChosen, IsBeyondTheNumbered},
-      {Numbers(FirstWindowState, FirstWindowState + wsMaximized), NeedsDocument,
-       [](const TCommandCall& call) { FormOf(call.Doc())->SetWindowState(TWindowState(call.Id - FirstWindowState)); }},
+      {Numbers(cmFirstWindowState, cmFirstWindowState + wsMaximized), NeedsDocument,
+       [](const TCommandCall& call) {
+         FormOf(call.Doc())->SetWindowState(TWindowState(call.Id - cmFirstWindowState));
+       }},
       {{90400},
        With<&Host::Documents, HasSeveralDocuments>,
        ToggleSideBySide,
@@ -152,7 +151,7 @@ void AddWindowCommands() {
        NeedsDocument,
        ToggleScrollingTogether,
        [](const TCommandCall&) { return GeneralOptions.Flags & gfScrollTogether ? csOn : csOff; }},
-      {{OneAboveTheOther, 90403}, NeedsDocument, SetDirection, HasDirection},
+      {{cmOneAboveTheOther, 90403}, NeedsDocument, SetDirection, HasDirection},
       {{90405}, NeedsDocument, [](const TCommandCall&) { ArrangeSideBySide(); }},
       {{90406}, NeedsDocument, [](const TCommandCall&) { SwapSideBySide(); }},
       {{90407}, With<&Host::Documents>, ToggleSideBySide},

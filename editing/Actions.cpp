@@ -1,45 +1,127 @@
 #include "editing/Actions.h"
 
 #include "editing/DocEditing.h"
+#include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
 
 namespace {
 
-struct TActionInfo {
-  uint8_t Kind;            // the name of its step: UndoNames
-  bool InsertsText;        // text comes, goes or is taken apart: the place counts as one where the user worked
-  bool KeepsView = false;  // the window does not follow the caret
+enum TActionTrait : uint8_t {
+  Plain,
+  InsertsText,  // text comes, goes or is taken apart: the place counts as one where the user worked
+  KeepsView,    // the window does not follow the caret
 };
 
-// By TDocAction.
-constexpr TActionInfo Infos[DocActionCount] = {
-    {1, false, true}, {5, false},  {9, false},  {9, false},  {10, false},       {4, false, true}, {6, false},
-    {9, false},       {5, false},  {7, false},  {8, false},  {27, false, true}, {15, true},       {15, true},
-    {13, true},       {13, true},  {20, true},  {15, true},  {13, true},        {24, true},       {25, true},
-    {26, false},      {58, false}, {28, false}, {39, false}, {40, false},       {40, false},      {41, false},
-    {42, false},      {42, false}, {63, false}, {63, false}, {0, false},        {43, false},      {44, false},
-    {43, false},      {43, false}, {45, true},  {47, false}, {46, true},        {46, true},       {48, false},
-    {47, false},      {49, false}, {51, false}, {41, false}, {16, true},        {52, false},      {53, true},
-    {56, false},      {48, false}, {57, false}, {57, false}, {57, false},       {57, false},      {57, false},
-    {35, false},      {57, false}, {57, false}, {59, true},  {59, false},       {61, true},       {61, false},
-    {61, false},      {61, true},  {61, true},  {61, true},  {61, true},        {61, false},      {61, false},
-    {61, true},       {61, true},  {61, true},  {61, true},  {61, true},        {61, true},       {40, false},
-    {61, true},       {61, true},  {62, false}, {63, false}, {64, false},       {41, false},      {0, false},
-    {0, false},       {35, false}, {67, false},
+struct TActionInfo {
+  TDocAction Id;
+  TUndoKind Kind;
+  TActionTrait Trait = Plain;
 };
+
+constexpr TActionInfo Infos[] = {
+    {daPageSetup, ukPageSetup, KeepsView},
+    {daFormatParagraphs, ukParagraphFormat},
+    {daFormatFont, ukFontFormat},
+    {daStepCharProperty, ukFontFormat},
+    {daFormatPainter, ukFormatPainter},
+    {daShrinkOnePage, ukShrinkOnePage, KeepsView},
+    {daFormatTabs, ukTabs},
+    {daResetToStyle, ukFontFormat},
+    {daStepParProperty, ukParagraphFormat},
+    {daApplyStyle, ukApplyStyle},
+    {daModifyStyles, ukModifyStyles},
+    {daUpdateStyles, ukUpdateStyles, KeepsView},
+    {daInsertBlock, ukTyping, InsertsText},
+    {daTypeText, ukTyping, InsertsText},
+    {daPaste, ukPaste, InsertsText},
+    {daPasteClipBank, ukPaste, InsertsText},
+    {daDeleteText, ukDelete, InsertsText},
+    {daReplaceText, ukTyping, InsertsText},
+    {daCopyFragmentsTo, ukPaste, InsertsText},
+    {daJoinParagraphs, ukJoinParagraphs, InsertsText},
+    {daSplitParagraphs, ukSplitParagraphs, InsertsText},
+    {daSortParagraphs, ukSort},
+    {daMoveParagraphs, ukMoveParagraphs},
+    {daChangeCase, ukConvertLayout},
+    {daSetDefaultLanguage, ukDefaultLanguage},
+    {daAutoCorrectTyped, ukAutocorrect},
+    {daApplyAutoCorrectRule, ukAutocorrect},
+    {daFormatSections, ukSectionFormat},
+    {daInsertBookmark, ukBookmark},
+    {daDeleteMark, ukBookmark},
+    {daInsertIndexEntry, ukIndex},
+    {daMarkIndexEntries, ukIndex},
+    {daEditField, ukCommand},
+    {daRemoveHyperlink, ukHyperlink},
+    {daRemoveHyperlinks, ukRemoveHyperlinks},
+    {daInsertHyperlink, ukHyperlink},
+    {daRefreshHyperlinkTexts, ukHyperlink},
+    {daInsertToc, ukToc, InsertsText},
+    {daDeleteToc, ukDeleteFields},
+    {daInsertFieldObject, ukInsertField, InsertsText},
+    {daInsertField, ukInsertField, InsertsText},
+    {daUpdateFields, ukUpdateFields},
+    {daDeleteFields, ukDeleteFields},
+    {daSetSectionBreak, ukSectionBreak},
+    {daLinkToPrevious, ukLinkToPrevious},
+    {daJoinSections, ukSectionFormat},
+    {daInsertCharacter, ukInsertCharacter, InsertsText},
+    {daPageNumbers, ukPageNumbers},
+    {daEnvelope, ukEnvelopes, InsertsText},
+    {daHyphenation, ukHyphenation},
+    {daChangeFieldProps, ukUpdateFields},
+    {daApplyAutoList, ukList},
+    {daRemoveListFormat, ukList},
+    {daRemoveAutoList, ukList},
+    {daSplitAutoList, ukList},
+    {daListNumbersToText, ukList},
+    {daCompressPictures, ukPictureFormat},
+    {daFormatListLevel, ukList},
+    {daFormatAutoList, ukList},
+    {daInsertNote, ukNotes, InsertsText},
+    {daConvertNotes, ukNotes},
+    {daInsertTable, ukTableFormat, InsertsText},
+    {daAppendRow, ukTableFormat},
+    {daFormatRows, ukTableFormat},
+    {daMergeCells, ukTableFormat, InsertsText},
+    {daSplitCells, ukTableFormat, InsertsText},
+    {daSplitTable, ukTableFormat, InsertsText},
+    {daDeleteCells, ukTableFormat, InsertsText},
+    {daEqualizeRows, ukTableFormat},
+    {daEqualizeColumns, ukTableFormat},
+    {daInsertAtTableMarker, ukTableFormat, InsertsText},
+    {daInsertRowsAbove, ukTableFormat, InsertsText},
+    {daInsertRowsBelow, ukTableFormat, InsertsText},
+    {daInsertColumnsLeft, ukTableFormat, InsertsText},
+    {daInsertColumnsRight, ukTableFormat, InsertsText},
+    {daInsertCells, ukTableFormat, InsertsText},
+    {daAlignJoinedTable, ukAutocorrect},
+    {daTableToText, ukTableFormat, InsertsText},
+    {daTextToTable, ukTableFormat, InsertsText},
+    {daSetDocProps, ukDocProps},
+    {daInsertIndex, ukIndex},
+    {daProtectSelection, ukProtect},
+    {daNoteSeparator, ukSectionFormat},
+    {daOvertypeMulSelection, ukCommand},
+    {daSetFastNavPlace, ukCommand},
+    {daFormatShape, ukPictureFormat},
+    {daDropCaps, ukDropCaps},
+};
+static_assert(HasRowForEach(Infos, DocActionCount));
 
 }  // namespace
 
-void TDocActions::Run(TDocAction action, const std::function<void()>& work, int kind) {
+void TDocActions::Run(TDocAction action, const std::function<void()>& work, std::optional<TUndoKind> kind) {
   const TActionInfo& info = Infos[action];
+  const bool insertsText = info.Trait == InsertsText;
   TStateFlags& flags = doc_.StateFlags;
   TOperation* const outer = doc_.IsRecording() ? doc_.openSteps_.back() : nullptr;
   const size_t deletions = doc_.pendingMarks_.size();
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
-  std::unique_ptr<TOperation> step = doc_.BeginOperation(kind >= 0 ? kind : info.Kind);
+  std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
   if (!flags[sfKeepParagraphSelection]) flags.reset(sfParagraphSelection);
-  if (info.InsertsText) doc_.ForgetEditPlaces(doc_.Caret);
+  if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
   const auto keepCaret = [&] {
     doc_.PostActions.Caret = doc_.Caret;
     doc_.PostActions.Selection = doc_.Selection;
@@ -47,7 +129,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, int 
   keepCaret();
   try {
     const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked}, {sfInsertingText});
-    flags.set(sfInsertingText, info.InsertsText);
+    flags.set(sfInsertingText, insertsText);
     work();
     if (!outer) {
       doc_.DeleteOrphanedNotes();
@@ -63,7 +145,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, int 
 
   const bool changed = !step->Steps.empty();
   if (changed || doc_.PostActions.FirstPage != TPostActions::None) {
-    const bool still = info.KeepsView || flags[sfNoCaretScroll];
+    const bool still = info.Trait == KeepsView || flags[sfNoCaretScroll];
     const TFlagScope view(doc_, {}, {sfNoCaretScroll});
     flags.set(sfNoCaretScroll, still);
     doc_.AfterEdit();
@@ -71,13 +153,13 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, int 
       std::move(step->Steps.begin(), step->Steps.end(), std::back_inserter(outer->Steps));
       keepCaret();
     } else if (changed) {
-      if (doc_.UndoKindOverride >= 0) step->Kind = static_cast<uint8_t>(std::exchange(doc_.UndoKindOverride, -1));
-      if (info.InsertsText) step->Flags |= ofEditPlace;
+      if (doc_.UndoKindOverride) step->Kind = *std::exchange(doc_.UndoKindOverride, std::nullopt);
+      if (insertsText) step->Flags |= ofEditPlace;
       doc_.CommitOperation(std::move(step));
     }
   }
   flags.set(sfActionChanged, changed);
-  if (info.InsertsText) doc_.RecordEditPlace(doc_.Caret);
+  if (insertsText) doc_.RecordEditPlace(doc_.Caret);
   doc_.EndUnsafeChange();
 
   if (outer || !doc_.Window) return;
@@ -86,13 +168,13 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, int 
   flags.reset(sfRulersStale).reset(sfCaretLostInAction);
 }
 
-void TDocActions::RunChained(int kind, const std::function<void()>& action) {
+void TDocActions::RunChained(std::optional<TUndoKind> kind, const std::function<void()>& action) {
   const int32_t before = doc_.CanUndo() ? doc_.UndoSteps[static_cast<size_t>(doc_.UndoIndex)]->Id : 0;
   action();
   for (int i = doc_.UndoIndex; i >= 0 && doc_.UndoSteps[static_cast<size_t>(i)]->Id > before; i--) {
     TOperation& step = *doc_.UndoSteps[static_cast<size_t>(i)];
     step.Flags |= ofChained;
-    if (kind >= 0) step.Kind = static_cast<uint8_t>(kind);
+    if (kind) step.Kind = *kind;
   }
   doc_.StateFlags.set(sfActionChanged);
 }
@@ -159,7 +241,7 @@ void TDocActions::CaretFormatChanged() {
 void TDocActions::ShrinkOnePage() {
   bool done = true;
   Run(daShrinkOnePage, [&] { done = doc_.ShrinkOnePage(); });
-  if (!done) Host().ShowMessageBox("Impossible de réduire le nombre de pages.", 2, 4);
+  if (!done) Host().ShowMessageBox("Impossible de réduire le nombre de pages.", bkInformation, bbOk);
 }
 
 void TDocActions::FormatParagraphs(const TParFormat& request) { FormatParagraphs(Target(), request); }
@@ -174,7 +256,7 @@ void TDocActions::StepParProperty(int delta, TParStep what) {
 
 void TDocActions::ResetToStyle(bool characters) {
   const auto work = [&] { doc_.ResetToStyleFormat(Target(), characters); };
-  characters ? Run(daResetToStyle, work) : Run(daResetToStyle, work, 5);
+  characters ? Run(daResetToStyle, work) : Run(daResetToStyle, work, ukParagraphFormat);
 }
 
 void TDocActions::PageSetup(const TPageSetup& request, const TList<TSection*>& sections) {
@@ -238,7 +320,7 @@ void TDocActions::RemoveListFormat() {
 
 void TDocActions::StepListLevel(int delta) {
   Run(
-      daStepParProperty, [&] { doc_.StepListLevel(doc_.NewSelectionFragment(), delta); }, 57);
+      daStepParProperty, [&] { doc_.StepListLevel(doc_.NewSelectionFragment(), delta); }, ukList);
 }
 
 void TDocActions::FormatAutoList(TAutoList& list, const TAutoList& definition) {

@@ -4,11 +4,13 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
 #include "document/model/Positions.h"
 #include "editing/TextBlock.h"
+#include "editing/UndoKinds.h"
 #include "foundation/containers/List.h"
 
 class TAutoList;
@@ -134,9 +136,9 @@ class TDocActions {
 
   // Runs any work as one action. kind: another name for the undo history than the action's own. Inside of another
   // action it becomes a part of that one. When the work fails, what it did is taken back before the error goes on.
-  void Run(TDocAction action, const std::function<void()>& work, int kind = -1);
+  void Run(TDocAction action, const std::function<void()>& work, std::optional<TUndoKind> kind = {});
   // The same as a continuation of the action before: both are undone together, under one name.
-  void RunChained(int kind, const std::function<void()>& action);
+  void RunChained(std::optional<TUndoKind> kind, const std::function<void()>& action);
 
   // --- Text. Flags: TInsertFlag, TDeleteFlag.
   void TypeText(std::u16string_view text, int flags = 0);

@@ -13,6 +13,7 @@
 #include "editing/TableEditing.h"
 #include "editing/TextBlock.h"
 #include "editing/Undo.h"
+#include "foundation/core/ValueScope.h"
 
 enum TInsertFlag : int {
   ifSelect = 2,           // what was inserted
@@ -68,10 +69,10 @@ class TDocEditing : public TDocView {
   void ClearRedo();
   int32_t GetLastOperationId() const { return UndoSteps.empty() ? 0 : UndoSteps.back()->Id; }
   int CountOperationsAfter(int32_t id) const;
-  int UndoKindOverride = -1;  // the name of the next step that is committed
+  std::optional<TUndoKind> UndoKindOverride;  // set by TUndoNameScope
 
   // --- Recording
-  std::unique_ptr<TOperation> BeginOperation(int kind);  // elementary steps gather in it until EndOperation
+  std::unique_ptr<TOperation> BeginOperation(TUndoKind kind);  // elementary steps gather in it until EndOperation
   void EndOperation() { openSteps_.pop_back(); }
   void CommitOperation(std::unique_ptr<TOperation> step);
   // Applies an elementary step and adds it to the open operation. With none its change stays, but can't be undone.
@@ -404,4 +405,9 @@ class TDocEditing : public TDocView {
   // What steps of the history may still bring back: an undo, and a redo.
   struct TDetached;
   std::unique_ptr<TDetached> deleted_, undone_;
+};
+
+// The next step that is committed in this scope has another name than its action's own.
+struct TUndoNameScope : TValueScope<std::optional<TUndoKind>> {
+  TUndoNameScope(TDocEditing& doc, TUndoKind kind) : TValueScope(doc.UndoKindOverride, kind) {}
 };

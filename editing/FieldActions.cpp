@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int InsertFieldStep = 46;  // its name in the history
-
 std::u16string MakeFieldCode(int type, std::u16string_view arguments) {
   std::u16string code = Utf8ToWide(FieldKeyword(type));
   return arguments.empty() ? code : code.append(u" ").append(arguments);
@@ -147,7 +145,7 @@ void TDocEditing::ProtectSelection() {
 TField* TDocActions::InsertField(int type, std::u16string_view arguments) {
   TField* field = nullptr;
   Run(daInsertField, [&] { field = doc_.InsertField(type, arguments); });
-  RunChained(InsertFieldStep, [&] { Run(daUpdateFields, [&] { UpdateResults(doc_, {field}); }); });
+  RunChained(ukInsertField, [&] { Run(daUpdateFields, [&] { UpdateResults(doc_, {field}); }); });
   return field;
 }
 

@@ -6,18 +6,14 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 
-namespace {
-
-constexpr int HeaderStep = 50;  // its name in the history
-
-}  // namespace
+namespace {}  // namespace
 
 // The first section has all of them, if only empty ones: what a later section lacks it takes from there.
 void TDocEditing::AddMissingHeaders() {
   TSection& section = *Sections[0];
   std::array<TField*, HeaderSlotCount> fields = section.HeaderFooters;
   if (std::find(fields.begin(), fields.end(), nullptr) == fields.end()) return;
-  std::unique_ptr<TOperation> step = BeginOperation(HeaderStep);
+  std::unique_ptr<TOperation> step = BeginOperation(ukHeaderFooter);
   const TCompoundFragment selection = Selection;
   const TDocPos caret = Caret;
   {

@@ -10,7 +10,7 @@
 
 // --- One step
 
-TOperation::TOperation(TDocEditing& doc, int kind) : Doc(doc), Kind(static_cast<uint8_t>(kind)) {
+TOperation::TOperation(TDocEditing& doc, TUndoKind kind) : Doc(doc), Kind(kind) {
   static int32_t lastId = 0;
   Id = ++lastId;
   SelectionBefore = doc.Selection;
@@ -26,7 +26,7 @@ namespace {
 
 TProgressScope ShowReplay(const TOperation& step, std::u16string_view verb) {
   const std::u16string text =
-      step.IsLong() ? std::u16string(verb) + u" de " + Utf8ToWide(UndoNames[step.Kind]) + u" ..." : u"";
+      step.IsLong() ? std::u16string(verb) + u" de " + Utf8ToWide(UndoName(step.Kind)) + u" ..." : u"";
   return {step.IsLong(), std::ssize(step.Steps), text};
 }
 
@@ -99,7 +99,7 @@ void TDocEditing::TakeBack(TOperation& step, size_t marks) {
 
 // --- Recording
 
-std::unique_ptr<TOperation> TDocEditing::BeginOperation(int kind) {
+std::unique_ptr<TOperation> TDocEditing::BeginOperation(TUndoKind kind) {
   auto step = std::make_unique<TOperation>(*this, kind);
   openSteps_.push_back(step.get());
   return step;

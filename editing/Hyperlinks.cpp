@@ -4,12 +4,11 @@
 #include "document/model/FieldCodes.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 
 namespace {
-
-constexpr int Information = 2, Confirmation = 3, Ok = 4, YesNo = 3, Yes = 6;
 
 std::u16string AddressOf(const THyperlink& link) {
   return link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor;
@@ -86,7 +85,7 @@ void TDocEditing::RefreshHyperlinkTexts() {
       Host().ShowMessageBox(
           "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
           "d'une note de bas de page ou de fin.",
-          Information, Ok);
+          bkInformation, bbOk);
     } else if (!address.empty() && !CrossesTableRows(range) && GetRangeText(range) != address) {
       const TFlagScope keep(*this, {sfKeepLanguage, sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
       ReplaceText(range, address);
@@ -95,7 +94,6 @@ void TDocEditing::RefreshHyperlinkTexts() {
 }
 
 void TDocEditing::CheckBrokenHyperlinks() {
-  constexpr int Question = 31;
   const auto collect = [&] {
     UpdateFieldIndex();
     std::vector<TFragment> ranges;
@@ -111,15 +109,15 @@ void TDocEditing::CheckBrokenHyperlinks() {
   const std::vector<TFragment> broken = collect();
   if (broken.empty()) return;
   const int answer = Host().ShowOptionalMessageBox(
-      Question,
+      omBrokenHyperlinks,
       "Un ou plusieurs hyperliens de ce document font référence à des signets qui n'existent plus. Voulez-vous que "
       "Veltrano sélectionne ces hyperliens ?\r\rUne fois sélectionnés, vous pouvez les désactiver ou les supprimer "
       "tous "
       "d'un coup.\r\rSi vous décidez de traiter ces hyperliens un par un, n'oubliez pas dans un premier temps de "
       "mettre "
       "en forme la présente sélection multiple de façon à garder trace de ces hyperliens.",
-      Confirmation, YesNo);
-  if (answer != Yes) return;
+      bkConfirmation, bbYes | bbNo);
+  if (answer != mrYes) return;
   LeaveHeaderFooter();
   SetCaretAt(broken[0].Start.Par, broken[0].Start.Offset, INT32_MAX, cfClearSelection);
   for (const TFragment& range : broken) Selection.Gather(range);

@@ -6,14 +6,13 @@
 #include "editing/DocEditing.h"
 #include "editing/Progress.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Texts.h"
 #include "platform/Nls.h"
 
 namespace {
-
-constexpr int Information = 2, Confirmation = 3, ButtonOk = 4, ButtonsYesNo = 3, AnswerYes = 6;
 
 std::u16string TextOf(const TPar& par) {
   std::u16string text = par.GetText();
@@ -53,10 +52,10 @@ const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& rang
 
 // Blank paragraphs separate groups, and stay.
 void TDocEditing::JoinParagraphs(int first, int last) {
-  constexpr int ManyJoins = 50, JoinStep = 24;
+  constexpr int ManyJoins = 50;
   const int total = last - first;
   TProgressScope progress(total > ManyJoins, total,
-                          u"Veuillez patienter pendant " + Utf8ToWide(UndoNames[JoinStep]) + u" ...");
+                          u"Veuillez patienter pendant " + Utf8ToWide(UndoName(ukJoinParagraphs)) + u" ...");
   int par = first;
   for (int done = 0; done < total; progress.Set(++done)) {
     if (RunsOn(*this, par) && !IsBlankPar(*Pars[par]) && !IsBlankPar(*Pars[par + 1])) {
@@ -144,7 +143,6 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
 }
 
 void TDocActions::SortParagraphs(bool descending) {
-  constexpr int DuplicatesQuestion = 36;
   const TFragment range = doc_.NewSelectionFragment().GetBounds();
   bool sorted = false;
   Run(daSortParagraphs, [&] { sorted = doc_.SortParagraphs(range.Start.Par, range.End.Par, descending); });
@@ -157,11 +155,11 @@ void TDocActions::SortParagraphs(bool descending) {
   }
   if (duplicates.IsCaretOnly()) return;
   const int answer = Host().ShowOptionalMessageBox(
-      DuplicatesQuestion,
+      omDuplicateParagraphs,
       "La sélection actuelle contient plusieurs paragraphes au contenu identique. Voulez-vous que Veltrano sélectionne "
       "les éléments en double ?",
-      Confirmation, ButtonsYesNo);
-  if (answer != AnswerYes) return;
+      bkConfirmation, bbYes | bbNo);
+  if (answer != mrYes) return;
   doc_.Selection = duplicates;
   doc_.SelectionChanged();
   doc_.GoToSelectionStart();
@@ -182,7 +180,7 @@ TCompoundFragment TDocEditing::GetMoveRange() {
 void TDocEditing::MoveParagraphs(bool up) {
   const TCompoundFragment ranges = GetMoveRange();
   if (const char* obstacle = FindObstacleToMoving(*this, ranges)) {
-    Host().ShowMessageBox(obstacle, Information, ButtonOk);
+    Host().ShowMessageBox(obstacle, bkInformation, bbOk);
     return;
   }
   const int first = ranges[0].Start.Par, last = ranges[0].End.Par, end = GetStoryEnd(stMainText);

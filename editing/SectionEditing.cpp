@@ -335,11 +335,10 @@ void TDocActions::ApplySectionFormat(TApplyScope scope, const TSectionFormat& re
 }
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TNoteFormats& formats) {
-  constexpr int NotesKind = 59;
   const auto work = [&] {
     doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.ApplyNoteOptions(sections, formats); });
   };
-  Run(daFormatSections, work, NotesKind);
+  Run(daFormatSections, work, ukNotes);
 }
 
 void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {

@@ -198,7 +198,6 @@ void TDocActions::LinkToPrevious() {
 
 void TDocActions::InsertPageNumbers(const TPageNumberPlace& place) {
   if (!doc_.HoldOnlyPageNumbers(place.InFooter)) {
-    constexpr int Information = 2, Ok = 4;
     Host().ShowMessageBox(
         "Le présent document contient un ou plusieurs en-têtes ou pieds de page non vides. Aucun numéro de page ne "
         "peut "
@@ -208,7 +207,7 @@ void TDocActions::InsertPageNumbers(const TPageNumberPlace& place) {
         "| En-tête et pied de page\",\r b) placer la barre d'insertion à l'intérieur de l'en-tête ou du pied de page "
         "voulu,\r c) utiliser le bouton \"Insérer le numéro de page\" situé sur la barre d'outils \"En-tête/Pied de "
         "page\".",
-        Information, Ok);
+        bkInformation, bbOk);
     return;
   }
   doc_.LeaveHeaderFooter();
@@ -223,8 +222,7 @@ void TDocActions::InsertPageNumbers(const TPageNumberPlace& place) {
       doc_.GetPostActions().Selection = selection;
     });
   };
-  constexpr int PageNumbersKind = 52;
-  doc_.GetLastOperationId() == before ? insert() : RunChained(PageNumbersKind, insert);
+  doc_.GetLastOperationId() == before ? insert() : RunChained(ukPageNumbers, insert);
 
   // The user sees the result, and can go on there.
   doc_.ToggleHeaderFooterEditing();

@@ -56,7 +56,6 @@ void TDocActions::SplitCells(int columns, int rows) {
   Run(daSplitCells, [&] { doc_.SplitCells(columns, rows); });
   if (!doc_.StateFlags[sfActionChanged] || !doc_.HasSelection() || !doc_.CanUndo()) return;
   RunChained(doc_.UndoSteps.back()->Kind, [&] { EqualizeRows(); });
-  doc_.UndoKindOverride = -1;
 }
 
 void TDocActions::SplitTable() {

@@ -12,7 +12,7 @@ using TRow = TTableDraft::TRow;
 
 constexpr int32_t NarrowestCarvedColumn = 180;  // twips
 
-void SayTooManyColumns() { Host().ShowMessageBox(TooManyColumns, 2, 4); }
+void SayTooManyColumns() { Host().ShowMessageBox(TooManyColumns, bkInformation, bbOk); }
 
 std::map<int, std::vector<int>> ByRow(const std::vector<TCellRef>& cells) {
   std::map<int, std::vector<int>> rows;

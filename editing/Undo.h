@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "document/model/Fragments.h"
+#include "editing/UndoKinds.h"
 
 class TDocEditing;
 class TShape;
@@ -38,7 +39,7 @@ enum TOperationFlag : uint8_t {
 
 class TOperation {
  public:
-  TOperation(TDocEditing& doc, int kind);
+  TOperation(TDocEditing& doc, TUndoKind kind);
   ~TOperation();
   TOperation(const TOperation&) = delete;
   TOperation& operator=(const TOperation&) = delete;
@@ -47,7 +48,7 @@ class TOperation {
   int32_t Id;  // grows over all documents, from 1
   uint8_t Flags = 0;
   bool KeyboardDeletion = false;
-  uint8_t Kind;  // its name: UndoNames
+  TUndoKind Kind;
   std::vector<std::unique_ptr<TSubOperation>> Steps;
   TCompoundFragment SelectionBefore, SelectionAfter;
   TDocPos CaretBefore, CaretAfter;
@@ -58,7 +59,9 @@ class TOperation {
   TDocEditing *ActivateOnUndo = nullptr, *ActivateOnRedo = nullptr;
 
   bool IsLong() const { return Steps.size() >= 50; }
-  bool IsMarkOnly() const { return Kind == 64 || Kind == 66; }  // nothing that a user would mind losing
+  bool IsMarkOnly() const {
+    return Kind == ukProtect || Kind == ukFastNavigation;
+  }  // nothing that a user would mind losing
   void Undo();
   void Redo();
   void RollBack(size_t kept = 0);  // takes back and forgets the elementary steps behind the first ones

@@ -18,21 +18,9 @@
 class TDocFiles;
 struct TLoadContext;
 
-// The formats that a document can have are those of TDocFormat (Options.h). When it is opened, also:
+// The formats that a document can have are those of TDocFormat (DocFormats.h). When it is opened, also:
 constexpr int AnyFormat = DocFormatCount;  // found by the content
 constexpr int ClipboardHtml = 0xF000;      // only from memory
-
-// How a recovery copy names the format of its document.
-inline constexpr std::string_view RecoveryFormatNames[DocFormatCount] = {"RTF", "DOC", "DOCX", "ODT",
-                                                                         "COD", "WRI", "TXT"};
-
-// The formats that can be written, in the order of the dialogs.
-inline constexpr TDocFormat SavableFormats[] = {dfRTF, dfCOD, dfTXT};
-constexpr bool IsSavableFormat(TDocFormat format) { return format == dfRTF || format == dfCOD || format == dfTXT; }
-// Where TDefDocTemplates names the template of a format.
-constexpr size_t TemplateIndex(TDocFormat format) {
-  return format == dfDOC ? 1 : format == dfDOCX ? 2 : format == dfCOD ? 3 : format == dfTXT ? 4 : 0;
-}
 
 enum TTextCodec : int32_t {
   tcUtf8,

@@ -75,7 +75,6 @@ class TParFiller {
 };
 
 // The readers. False when nothing could be made of the file.
-using TReader = bool (*)(TLoadContext&);
 bool ReadRtf(TLoadContext& context);
 bool ReadText(TLoadContext& context);
 bool ReadWri(TLoadContext& context);

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int ReplaceKind = 22, ReplaceAllKind = 23;  // names in the history
-
 template <class Format, class Prop>
 bool Fits(const Format& format, const Format& wanted, Prop count) {
   for (int i = 0; i < count; i++) {
@@ -136,5 +134,5 @@ void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
       [&] {
         for (int index = end; index-- > first;) replace(index);
       },
-      end - first > 1 ? ReplaceAllKind : ReplaceKind);
+      end - first > 1 ? ukReplaceAll : ukReplace);
 }

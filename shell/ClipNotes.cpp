@@ -14,7 +14,6 @@ namespace {
 
 constexpr char16_t Name[] = u"Pique-notes", TemplateName[] = u"Pique-notes.rtf";
 constexpr int AddedSound = 2380, CutSound = 2385, ClearedSound = 2400, PastedSound = 2420;
-constexpr int WhereQuestion = 27;
 
 std::unique_ptr<TClippyBank> bank;
 
@@ -108,7 +107,7 @@ void TClippyBank::Collect() {
         "\"Oui\" si vous voulez que ces éléments soient placés à la suite du contenu actuel du pique-notes de "
         "Veltrano.\r\rAppuyez sur \"Non\" si vous voulez que ces éléments soient insérés dans le pique-notes à la "
         "position qu'y occupe actuellement le curseur d'insertion.",
-        bkConfirmation, WhereQuestion);
+        bkConfirmation, omWhereInClipNotes);
     if (answer == mrCancel) return;
     if (answer != mrYes) place = Doc->Caret;
   }

@@ -31,8 +31,6 @@ class TOpenDocForm : private TOwnedDoc, public TDocForm {
   explicit TOpenDocForm(std::shared_ptr<TDoc> doc) : TOwnedDoc{std::move(doc)}, TDocForm(App->MainForm, *Owned) {}
 };
 
-std::string Quoted(std::u16string_view fileName) { return "\"" + WideToUtf8(fileName) + "\""; }
-
 bool HasExtension(std::u16string_view fileName, std::initializer_list<std::u16string_view> extensions) {
   const std::u16string extension = LowerCaseW(ExtractFileExt(fileName));
   return std::find(extensions.begin(), extensions.end(), extension) != extensions.end();
@@ -62,14 +60,13 @@ void NoteAsRecent(const TDoc& doc, int flags) {
 void WarnIfBlocked(const std::u16string& name) {
   if (GetFileInfo(name).ReadOnly) return;
   if (TFileStream(name, OpenForReadWrite | ShareDenyNone).IsOpen() || GetLastError() != ERROR_ACCESS_DENIED) return;
-  constexpr int blockedMessage = 45;
   MainForm().TellLater(
       {"Veltrano s'est vu refuser l'accès complet aux fichiers suivants :\r\r" + WideToUtf8(name) +
            "\r\rVeuillez vous assurer que Veltrano n'est pas bloqué par votre logiciel de sécurité (antivirus, "
            "pare-feu, etc.)\r\rIl sera peut-être nécessaire d'ajouter le dossier d'installation et l'exécutable "
            "principal de Veltrano à la liste blanche de votre logiciel de sécurité :\r\r" +
            WideToUtf8(ProgramFolder) + "\r" + WideToUtf8(ProgramPath),
-       bkWarning, blockedMessage});
+       bkWarning, omAccessBlocked});
 }
 
 bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
@@ -86,9 +83,7 @@ bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
 
 TDocDispatcher& DocDispatcher() { return *dispatcher; }
 
-bool IsDocumentExtension(std::u16string_view fileName) {
-  return HasExtension(fileName, {u".rtf", u".doc", u".docx", u".odt", u".cod", u".wri", u".txt"});
-}
+bool IsDocumentExtension(std::u16string_view fileName) { return HasDocumentExtension(fileName); }
 bool IsPictureFile(std::u16string_view fileName) {
   return HasExtension(fileName, {u".bmp", u".emf", u".wmf", u".jpg", u".jpeg", u".gif", u".png"});
 }
@@ -170,10 +165,10 @@ bool TDocDispatcher::OpenAgain(TDoc& open, int flags) {
       ". Ce document est déjà en cours d'édition dans Veltrano.\rVoulez-vous ignorer tout changement éventuellement "
       "introduit dans le document actuellement ouvert, et revenir à la dernière version enregistrée de " +
       Quoted(open.FileName) + " ?";
-  constexpr int buttonNo = 1, revertMessage = 1;
+  constexpr int buttonNo = 1;
   NextBox.DefaultButton = buttonNo;  // Enter loses nothing
   NextBox.AlwaysShown = open.StateFlags[sfRecovered];
-  const int answer = Host().ShowOptionalMessageBox(revertMessage, question, bkConfirmation, bbYes | bbNo);
+  const int answer = Host().ShowOptionalMessageBox(omRevertToSaved, question, bkConfirmation, bbYes | bbNo);
   return answer != IDYES || Reload(open, flags);
 }
 
@@ -238,7 +233,7 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
     Host().ShowMessageBox("Impossible de créer le document : son modèle ne peut pas être lu.", bkError, bbOk);
     return nullptr;
   }
-  if (!named || !CanWriteFormat(doc.Format)) doc.Format = TDocFormat(format);
+  if (!named || !DocFormats[doc.Format].CanBeDefault) doc.Format = TDocFormat(format);
   doc.Props.Author = doc.Props.Auto.LastAuthor = GeneralOptions.UsrName;
   doc.Props.Auto.Created = doc.Props.Auto.LastSaved = Now();
   doc.Props.Auto.Revision = 0;

@@ -35,7 +35,7 @@ void OpenDocumentsCommand(const TCommandCall&) {
   TDocDispatcher& documents = DocDispatcher();
   if (!documents.CanOpenMore()) return;
   TOpenDialog dialog;
-  for (const char* filter : FormatFilters) dialog.Filter += std::string(filter) + "|";
+  for (const TDocFormatFacts& format : DocFormats) dialog.Filter += std::string(format.Filter) + "|";
   dialog.Filter += DocumentFilter;
   dialog.FilterIndex = GeneralOptions.OpenDocFilter;
   dialog.FolderSlot = DocumentFolderSlot;

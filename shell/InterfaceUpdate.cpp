@@ -6,6 +6,7 @@
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 
@@ -40,14 +41,13 @@ enum TContextBar {
 
 uint32_t GetContextBars(TDoc& doc) {
   constexpr int pictures = 1, rules = 2;
-  constexpr int linkBack = 4546, linkForward = 4547, sectionBreakKind = 15640;
   const TFieldContext fields = doc.GetSelectionContext();  // a copy: the commands' tests may ask again
   const bool footnotes = !fields.Footnotes.IsEmpty(), endnotes = !fields.Endnotes.IsEmpty();
   const TPar& par = *doc.Pars[doc.GetFirstSelectedPar()];
   const TAutoList* list = par.GetList();
   const bool bullets = list && list->IsBulletLevel(par.Format[ppListLevel]);
   const std::pair<TContextBar, bool> bars[] = {
-      {cbLinkHistory, IsCommandEnabled(linkBack) || IsCommandEnabled(linkForward)},
+      {cbLinkHistory, IsCommandEnabled(cmLinkBack) || IsCommandEnabled(cmLinkForward)},
       {cbHyperlink, !fields.Hyperlinks.IsEmpty()},
       {cbContents, !fields.Tocs.IsEmpty()},
       {cbIndex, !fields.Indexes.IsEmpty()},
@@ -61,7 +61,7 @@ uint32_t GetContextBars(TDoc& doc) {
       {cbFootnote, footnotes && !endnotes},
       {cbEndnote, endnotes && !footnotes},
       {cbBothNotes, footnotes && endnotes},
-      {cbSectionBreak, IsCommandEnabled(sectionBreakKind)},
+      {cbSectionBreak, IsCommandEnabled(cmSectionBreakKind)},
       {cbSpot, doc.IsSpotMode()},
       {cbSplit, doc.Window && doc.Window->IsSplit()},
       {cbDropCap, !fields.DropCaps.IsEmpty()},

@@ -27,6 +27,7 @@
 #include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/WindowDialogs.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
@@ -38,7 +39,6 @@ namespace {
 constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
 constexpr int MinSize = 370;
 constexpr UINT WM_TAKEFILES = WM_USER + 1000;
-constexpr int PrintCommand = 280, CloseCommand = 140, AutomaticColorsCommand = 8139;
 
 TMainForm* mainForm = nullptr;
 bool starting = true;
@@ -208,7 +208,7 @@ void TMainForm::Idle() {
 
 void TMainForm::FollowDesktopColors() {
   if (!std::exchange(desktopChanged_, false) || !ColorModes().FollowSystem) return;
-  if (ColorModes().Current != DesktopIsDark()) ExecuteCommand(AutomaticColorsCommand);
+  if (ColorModes().Current != DesktopIsDark()) ExecuteCommand(cmAutomaticColors);
 }
 
 void TMainForm::TellLater(TDeferredMessage message) {
@@ -220,7 +220,7 @@ void TMainForm::ShowDeferredMessage() {
   if (deferred_.empty() || !IsWindowEnabled(GetHandle()) || GetCapture() || PopupList->InMenuLoop) return;
   const TDeferredMessage message = std::move(deferred_.front());
   deferred_.erase(deferred_.begin());
-  if (message.Optional < 0) {
+  if (message.Optional == NotOptional) {
     Host().ShowMessageBox(message.Text, message.Kind, bbOk);
   } else {
     Host().ShowOptionalMessageBox(message.Optional, message.Text, message.Kind, bbOk);
@@ -240,10 +240,10 @@ void TMainForm::TakeFiles(const THandedFiles& request) {
     TDoc* open = documents.Find(path);
     if (request.Print && open) {
       documents.Activate(*open);
-      ExecuteCommand(PrintCommand);
+      ExecuteCommand(cmPrint);
     } else if (documents.OpenFile(path) && request.Print) {
-      ExecuteCommand(PrintCommand);
-      ExecuteCommand(CloseCommand);
+      ExecuteCommand(cmPrint);
+      ExecuteCommand(cmClose);
     }
   }
   if (request.Print && minimized) App->Minimize();

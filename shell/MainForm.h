@@ -7,6 +7,7 @@
 
 #include <map>
 
+#include "foundation/core/OptionalMessages.h"
 #include "shell/BackgroundWork.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Menus.h"
@@ -43,8 +44,8 @@ class TMainForm : public TForm {
   // A message that waits until the user has finished what he is doing.
   struct TDeferredMessage {
     std::string Text;
-    int Kind = bkError;
-    int Optional = -1;  // its number among those that the user may switch off
+    TMessageKind Kind = bkError;
+    TOptionalMessage Optional = NotOptional;
   };
   void TellLater(TDeferredMessage message);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formats/FileFormats.h"
 #include "formats/native/Backups.h"
 #include "formats/native/TextWriter.h"
 #include "foundation/core/Errors.h"
@@ -24,8 +25,6 @@
 
 // Whatever the user gives up raises EAbort, which ends in Attempt.
 namespace {
-
-enum TOptionalMessage : int { omFormattingLost = 2, omChangedByOther = 3 };
 
 struct TTarget {
   std::u16string Name;
@@ -53,7 +52,6 @@ bool IsYes(int answer) {
   return answer == mrYes;
 }
 
-std::string Quoted(std::u16string_view fileName) { return "\"" + WideToUtf8(fileName) + "\""; }
 void Tell(const std::string& text, TMessageKind kind) { Host().ShowMessageBox(text, kind, bbOk); }
 
 void TellInUse(const TDoc& doc) {
@@ -71,7 +69,7 @@ TDocFormat DefaultFormat() {
 TDocFormat RicherFormat() { return DefaultFormat() == dfTXT ? dfRTF : DefaultFormat(); }
 
 TTarget InFormat(const std::u16string& name, TDocFormat format) {
-  const std::string_view filter = FormatFilters[format];
+  const std::string_view filter = DocFormats[format].Filter;
   return {ChangeFileExt(name, Utf8ToWide(filter.substr(filter.rfind('.')))), format};
 }
 
@@ -122,7 +120,7 @@ std::string DescribeLoss(const TLostObjects& lost) {
 
 // False when the user must choose another format.
 bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range, TDocFormat format) {
-  const std::string label = "\"" + std::string(FormatNames[format]) + "\"";
+  const std::string label = "\"" + std::string(DocFormats[format].Name) + "\"";
   if (!IsSavableFormat(format)) {
     Tell("Veltrano ne peut pas pour le moment enregistrer de document au format " + label +
              ". Veuillez, s'il vous plaît, choisir un autre format.",
@@ -181,14 +179,15 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
   for (;;) {
     TSaveDialog dialog;
     dialog.Title = title;
-    for (const TDocFormat format : SavableFormats) dialog.Filter += std::string(FormatFilters[format]) + "|";
+    for (const TDocFormat format : SavableFormats()) dialog.Filter += std::string(DocFormats[format].Filter) + "|";
     dialog.Filter.pop_back();
-    dialog.FilterIndex = static_cast<int>(std::ranges::find(SavableFormats, target.Format) - SavableFormats) + 1;
+    dialog.FilterIndex =
+        static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
     dialog.FileName = target.Name;
     dialog.FolderSlot = kind == skTemplate ? -1 : DocumentFolderSlot;
     if (kind == skSaveAs && doc.File) dialog.OptionCaption = FileDialogOptions[1];
     Require(dialog.Execute());
-    target = {dialog.FileName, SavableFormats[dialog.FilterIndex - 1]};
+    target = {dialog.FileName, SavableFormats()[dialog.FilterIndex - 1]};
     target.Move = dialog.Option && DocDispatcher().Find(target.Name) != &doc;
     if (!MayTakeName(doc, kind, target.Name)) continue;
     const TFlagScope anew(doc, {}, {sfFormatWarningGiven});  // it is another file

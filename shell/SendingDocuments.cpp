@@ -36,7 +36,7 @@ class TDocumentFiles {
       Files.push_back({doc.FileName, name});
       return true;
     }
-    const bool writable = CanWriteFormat(doc.Format);
+    const bool writable = DocFormats[doc.Format].CanBeDefault;
     if (!writable) name = ChangeFileExt(name, u".rtf");
     try {
       copies_.push_back(MakeTempFileName(".tmp"));

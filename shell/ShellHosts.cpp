@@ -31,10 +31,11 @@ struct TShellHost : THost {
     if (HasMainForm()) MainForm().StatusBar->EndProgress(showFull);
   }
 
-  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
+  int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
     return ::ShowMessageBox(text, kind, buttons);
   }
-  int ShowOptionalMessageBox(int message, std::string_view text, int kind, int buttons) override {
+  int ShowOptionalMessageBox(TOptionalMessage message, std::string_view text, TMessageKind kind,
+                             TMessageButtons buttons) override {
     return ShowOptionalMessage(text, kind, message);
   }
   bool BrowseForFolder(std::string_view title, std::u16string& folder) override {

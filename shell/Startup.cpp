@@ -13,10 +13,10 @@
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
-constexpr int PrintCommand = 280;
 constexpr int PlacementLines = 5;  // file name, left, top, width, height
 
 // Stored paths stand between semicolons; one within a name is doubled.
@@ -145,7 +145,7 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
   if (printing) {
     for (TDoc* doc : TList<TDoc*>(documents.Docs)) {
       documents.Activate(*doc);
-      ExecuteCommand(PrintCommand);
+      ExecuteCommand(cmPrint);
     }
   }
   if (documents.Docs.IsEmpty() && !printing && !HasCmdSwitch(swDontCreateNewDoc)) documents.NewDocument();

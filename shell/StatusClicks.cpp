@@ -7,6 +7,7 @@
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
 #include "shell/StatusTexts.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/WindowDialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
@@ -15,21 +16,12 @@ namespace {
 
 constexpr int FirstRepeat = 350, NextRepeat = 50;  // milliseconds
 
-enum TCommandId : int {
-  cmSave = 180,
-  cmStatistics = 600,
-  cmOvertype = 3720,
-  cmZoomOptions = 6200,
-  cmLanguage = 12440,
-  cmGoTo = 203600,
-  cmZoom = 206100,
-};
 enum TGoToKind : int { gkPage = 0, gkSection = 1, gkLine = 3 };
 
 void SetZoom(int zoom) {
   const TDoc* doc = ActiveDocument();
   if (!doc || (doc->Zoom == zoom && doc->ZoomMode == zmPercent)) return;
-  ExecuteParamCommand(cmZoom, {.Value = zoom});
+  ExecuteParamCommand(cmSetZoom, {.Value = zoom});
   MainForm().UpdateUI();
 }
 
@@ -106,10 +98,10 @@ void TStatusBar::ClickPanel(TDoc& doc, TStatusPanel panel, TShiftState shift, bo
   switch (panel) {
     case pnPage: {
       const bool page = !doc.IsDraft() && (leftHalf || doc.Sections.size() == 1);
-      return void(ExecuteParamCommand(cmGoTo, {.Value = page ? gkPage : gkSection}));
+      return void(ExecuteParamCommand(cmGoToKind, {.Value = page ? gkPage : gkSection}));
     }
     case pnLine:
-      return void(ExecuteParamCommand(cmGoTo, {.Value = gkLine}));
+      return void(ExecuteParamCommand(cmGoToKind, {.Value = gkLine}));
     case pnModified:
       return void(ExecuteCommand(cmSave));
     case pnTyping:

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "formats/native/Detection.h"
+#include "formats/FileFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Environment.h"
@@ -93,7 +93,7 @@ void EnsureTemplateFiles() {
 // --- Choosing
 
 std::u16string GetDefaultTemplateName(int format) {
-  return GlobalOptions.DefDocTemplates.Templates[TemplateIndex(TDocFormat(format))];
+  return GlobalOptions.DefDocTemplates.Templates[DocFormats[format].TemplateIndex];
 }
 
 bool TemplateExists(std::u16string_view name) {

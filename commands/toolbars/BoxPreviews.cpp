@@ -11,6 +11,7 @@
 #include "foundation/text/Text.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/Screen.h"
 
 namespace {
@@ -127,9 +128,9 @@ void PaintComboPreview(TComboBoxHint& window) {
   TAdvComboBox& box = *window.Combo;
   const int index = box.GetItemIndex();
   const std::u16string text = index >= 0 ? box.GetSelectedTextW() : box.GetTextW();
-  if (box.Tag == FontBox && !text.empty()) return PaintFont(window, *doc, text);
+  if (box.Tag == cmSetFont && !text.empty()) return PaintFont(window, *doc, text);
   if (index < 0) return;
-  if (box.Tag == StyleBox) {
+  if (box.Tag == cmSetStyle) {
     if (const int style = doc->Styles.IndexOfDisplayName(text); style >= 0)
       PaintStyle(window, *doc, *doc->Styles[style]);
   } else if (index < std::ssize(GeneralOptions.FontSizes)) {

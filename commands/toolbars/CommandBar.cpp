@@ -10,6 +10,7 @@
 #include "foundation/core/Published.h"
 #include "platform/Look.h"
 #include "platform/System.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 
@@ -56,7 +57,7 @@ void TCommandBar::Populate(std::span<const int> commands, int rows, int width) {
   size_t next = 0;
   while (next < commands.size()) {
     const int entry = commands[next];
-    const bool endsRow = entry == BarNewRow || entry == BarLineBreak;
+    const bool endsRow = entry == BarNewRow || entry == cmBarLineBreak;
     const int itemWidth = Settings().GetItemWidth(GetIndex(), entry);
     if (!endsRow && (x == start || !wraps || x + itemWidth + 2 * metrics.Gap <= width - start)) {
       AddItem(entry, x + metrics.Gap, metrics.HeightOfRows(row));
@@ -83,7 +84,7 @@ void TCommandBar::AddItem(int entry, int left, int top) {
     box->SetBounds(left, top + (metrics.Button - height) / 2, Settings().GetComboWidth(GetIndex(), entry), height);
     return;
   }
-  const bool separator = entry == BarSeparator;
+  const bool separator = entry == cmBarSeparator;
   auto* button =
       new TCommandBarButton(this, entry, separator ? TCommandBarButton::bfSeparator : TCommandBarButton::bfCommand);
   button->SetBounds(left, top, separator ? metrics.Arrow : metrics.Button, metrics.Button);
@@ -102,7 +103,7 @@ int TCommandBar::GetUsedWidth() const {
 void TCommandBar::UpdateButtonStates() {
   for (TControl* button : PlainChildren) static_cast<TCommandBarButton*>(button)->UpdateState();
   for (TWinControl* box : WindowChildren) static_cast<TCommandBarComboBox*>(box)->UpdateState();
-  const bool painter = !WindowChildren.IsEmpty() && ServesFormatPainter(FontBox);
+  const bool painter = !WindowChildren.IsEmpty() && ServesFormatPainter(cmSetFont);
   if (painter != std::exchange(painter_, painter)) Invalidate();
   if (IsOverflowOpen()) overflow_->UpdateContent();
 }

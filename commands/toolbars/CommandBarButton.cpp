@@ -9,10 +9,9 @@
 #include "foundation/core/Published.h"
 #include "foundation/managers/Colors.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 
 namespace {
-
-constexpr int Highlight = 704, FontColor = 705;
 
 // The layout's brightness makes pictures at rest paler, and what is disabled is paler still.
 int GetOpacity(bool enabled, bool lit) {
@@ -23,8 +22,7 @@ int GetOpacity(bool enabled, bool lit) {
 
 // The favourites open also without a document to add to them, and the gallery of columns needs no dialog.
 bool CanDropDown(int command) {
-  constexpr int addFavorite = 1260, columns = 15600, insertSection = 3080;
-  return command == addFavorite || IsCommandEnabled(command == columns ? insertSection : command);
+  return command == cmAddFavorite || IsCommandEnabled(command == cmColumns ? cmInsertContinuousBreak : command);
 }
 
 }  // namespace
@@ -50,7 +48,7 @@ void TCommandBarButton::UpdateState() {
   const int command = static_cast<int>(Tag);
   SetEnabled(Face == bfDropDownArrow ? CanDropDown(command) : IsCommandEnabled(command));
   if (Face != bfCommand) return;
-  const bool hasColor = command == Highlight || command == FontColor;
+  const bool hasColor = command == cmHighlighter || command == cmFontColorTool;
   const TState state{GetCheckState(command), hasColor ? GetButtonColor(command) : 0, ServesFormatPainter(command)};
   if (state != std::exchange(state_, state)) Invalidate();
 }
@@ -122,7 +120,7 @@ void TCommandBarButton::PaintImage() {
   const RECT image{margin, margin, margin + size, margin + size};
   const int opacity = GetOpacity(GetEnabled(), hover_ || state_.Check == csOn);
   DrawCommandImage(Canvas, image, command, GetEnabled(), opacity);
-  if (command == Highlight || command == FontColor) PaintColorBar(image);
+  if (command == cmHighlighter || command == cmFontColorTool) PaintColorBar(image);
   if (!IsMenuButton(command)) return;
   // A small corner says that a menu opens.
   const int corner = GetWidth() - LookPixels(2), side = LookPixels(4);
@@ -137,7 +135,7 @@ void TCommandBarButton::PaintColorBar(const RECT& image) {
   const RECT bar{image.left + size / 8, image.top + size * 18 / 24, image.right - size / 8, image.bottom - size / 24};
   COLORREF color = Look().Window;
   if (state_.Color == AutoColor) {
-    color = ColorManager->ActivePalette()[Tag == FontColor ? crText : crPaper];
+    color = ColorManager->ActivePalette()[Tag == cmFontColorTool ? crText : crPaper];
   } else if (state_.Color != Unset) {
     color = static_cast<COLORREF>(state_.Color);
   }

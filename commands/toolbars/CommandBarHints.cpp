@@ -7,13 +7,14 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/System.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/RichViewer.h"
 #include "ui/framework/Screen.h"
 
 namespace {
 
-constexpr int Undo = 3840, Redo = 3860, SideLeft = 1;
+constexpr int SideLeft = 1;
 constexpr int DetailedDelay = 500, DetailedAfterConciseDelay = 3000, DetailedDuration = 60'000;  // milliseconds
 constexpr int StartWidth = 340, MinWidth = 100, WidthStep = 8, Distance = 4;  // at 96 pixels per inch
 
@@ -81,8 +82,8 @@ class TCommandBarExtHintWindow : public THintWindow {
 // "Annuler la saisie (Ctrl+Z)"
 std::string GetConciseHint(int command, bool withKey) {
   std::string hint = GetCommandHint(command);
-  if ((command == Undo || command == Redo) && IsCommandEnabled(command))
-    hint += " " + GetUndoName(GetCommandTargetDoc(), command == Redo);
+  if ((command == cmUndo || command == cmRedo) && IsCommandEnabled(command))
+    hint += " " + GetUndoName(GetCommandTargetDoc(), command == cmRedo);
   const std::string key = withKey ? GetHotKeyText(command) : "";
   return key.empty() ? hint : hint + " (" + key + ")";
 }

@@ -14,6 +14,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/App.h"
@@ -39,13 +40,13 @@ std::u16string SizeText(int halfPoints) { return Utf8ToWide(DecimalText(halfPoin
 std::u16string GetShownText(int command, const TDoc& doc) {
   const TCharFormat& format = GetShownCharFormat(doc);
   switch (command) {
-    case ZoomBox:
+    case cmSetZoom:
       return PercentText(doc.Zoom);
-    case StyleBox: {
+    case cmSetStyle: {
       const int style = GetMouseTool() == mtFormatPainter ? GetPainterStyle(doc) : doc.CaretParFormat[ppStyle];
       return style >= 0 && style < doc.Styles.Count() ? doc.Styles[style]->DisplayName : u"";
     }
-    case FontBox:
+    case cmSetFont:
       return format[cpFont] == Unset ? u"" : FontManager->FontOf(format)->Name;
     default:
       return format[cpSize] == Unset ? u"" : SizeText(format[cpSize]);
@@ -55,16 +56,16 @@ std::u16string GetShownText(int command, const TDoc& doc) {
 std::vector<std::u16string> GetListTexts(int command, const TDoc& doc) {
   std::vector<std::u16string> texts;
   switch (command) {
-    case ZoomBox:
+    case cmSetZoom:
       for (const int percent : ZoomSteps) texts.push_back(PercentText(percent));
       for (const TNamedZoom& zoom : NamedZooms) {
         if (!doc.IsDraft() || (zoom.Mode == zmTextWidth && doc.ViewMode != vmDraftNoLayout)) texts.push_back(zoom.Name);
       }
       break;
-    case StyleBox:
+    case cmSetStyle:
       for (int i = 0; i < doc.Styles.Count(); i++) texts.push_back(doc.Styles[i]->DisplayName);
       break;
-    case FontBox:
+    case cmSetFont:
       for (const TRegFont* font : FontManager->GetFontList()) texts.push_back(font->Name);
       break;
     default:
@@ -91,12 +92,11 @@ int ReadTenths(std::u16string_view text) {
 }
 
 bool CheckNumber(int number, int min, int max, std::string_view minText, std::string_view maxText) {
-  constexpr int warning = 0, ok = 4;
   if (number >= min && number <= max) return true;
   Host().ShowMessageBox(number == NoNumber ? "Le nombre spécifié n'est pas valide."
                                            : "Le nombre doit être compris entre " + std::string(minText) + " et " +
                                                  std::string(maxText) + ".",
-                        warning, ok);
+                        bkWarning, bbOk);
   return false;
 }
 
@@ -146,15 +146,15 @@ TCommandBarComboBox::TCommandBarComboBox(TWinControl* bar, int command) : TAdvCo
   Font.SetData(GetInterfaceFont());
   GiveCommandHint(*this);
   SetTabStop(false);
-  SetSorted(command == StyleBox);
-  if (command == OutlineBox) SetStyle(csDropDownList);
+  SetSorted(command == cmSetStyle);
+  if (command == cmSetOutlineLevel) SetStyle(csDropDownList);
   SetParent(bar);
-  if (GetToolbarManager().CurrentSettings().Previews && command != ZoomBox && command != OutlineBox) {
-    const SIZE size = command == SizeBox ? SIZE{120, 120} : command == FontBox ? SIZE{230, 50} : SIZE{200, 30};
+  if (GetToolbarManager().CurrentSettings().Previews && command != cmSetZoom && command != cmSetOutlineLevel) {
+    const SIZE size = command == cmSetSize ? SIZE{120, 120} : command == cmSetFont ? SIZE{230, 50} : SIZE{200, 30};
     new TComboBoxHint(this, LookPixels(size.cx), LookPixels(size.cy),
                       [](TComponent* window) { PaintComboPreview(static_cast<TComboBoxHint&>(*window)); });
   }
-  if (command != OutlineBox) return;
+  if (command != cmSetOutlineLevel) return;
   Items.Add("Corps de texte");
   for (int level = 1; level <= BodyText; level++) Items.Add("Niveau " + std::to_string(level));
 }
@@ -164,7 +164,7 @@ void TCommandBarComboBox::UpdateState() {
   const TDoc* doc = GetCommandTargetDoc();
   SetEnabled(IsCommandEnabled(command));
   if (GetDroppedDown() || (HandleAllocated() && IsChild(ExistingHandle(), GetFocus()))) return;
-  if (command == OutlineBox) {
+  if (command == cmSetOutlineLevel) {
     const int index = doc ? ToIndex(doc->CaretParFormat[ppOutlineLevel]) : -1;
     if (index != GetItemIndex()) SetItemIndex(index);
     return;
@@ -195,10 +195,10 @@ void TCommandBarComboBox::Click() { Run(); }
 void TCommandBarComboBox::Run() {
   const int command = static_cast<int>(Tag);
   TVarCommand_Param param{GetTextW()};
-  const bool valid = command == ZoomBox   ? ReadZoom(param.Text, param)
-                     : command == SizeBox ? ReadSize(param.Text, param)
-                                          : command != OutlineBox || GetItemIndex() >= 0;
-  if (command == OutlineBox) param.Value = ToLevel(GetItemIndex());
+  const bool valid = command == cmSetZoom   ? ReadZoom(param.Text, param)
+                     : command == cmSetSize ? ReadSize(param.Text, param)
+                                            : command != cmSetOutlineLevel || GetItemIndex() >= 0;
+  if (command == cmSetOutlineLevel) param.Value = ToLevel(GetItemIndex());
   FocusDocument();
   if (valid) ExecuteParamCommand(command, param);
 }

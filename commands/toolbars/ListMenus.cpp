@@ -5,11 +5,12 @@
 #include "commands/toolbars/Galleries.h"
 #include "formats/Document.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 
 void AddListGallery(TMenuItem& items, const TDropDownCall& call) {
-  constexpr int Bullets = 9320, Rows = 3;
+  constexpr int Rows = 3;
   constexpr SIZE sizes[] = {{70, 60}, {90, 76}, {120, 100}};  // by kind
-  const auto kind = TListKind(call.Command - Bullets);
+  const auto kind = TListKind(call.Command - cmBullets);
   const TListGallery& gallery = LoadListGallery();
   const TPar& par = *call.Doc.Pars[call.Doc.GetFirstSelectedPar()];
   const int level = par.GetList() ? par.Format[ppListLevel] : -1;

@@ -5,17 +5,16 @@
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {
 
-constexpr int Highlight = 704, FontColor = 705, UnderlineColor = 12150, CellColor = 16180;
-constexpr int ApplyHighlight = 12500, ApplyFontColor = 12520;
-constexpr int SetUnderline = 212400, SetUnderlineColor = 212500, SetCellColor = 215100;
-
 bool IsPainting() { return GetMouseTool() == mtFormatPainter; }
-TDocColor& ToolColor(int command) { return command == Highlight ? GeneralOptions.HiliteCol : GeneralOptions.FontCol; }
-TDocColor& PainterColor(int command) { return TypingTool.Format[command == Highlight ? cpHighlight : cpColor]; }
+TDocColor& ToolColor(int command) {
+  return command == cmHighlighter ? GeneralOptions.HiliteCol : GeneralOptions.FontCol;
+}
+TDocColor& PainterColor(int command) { return TypingTool.Format[command == cmHighlighter ? cpHighlight : cpColor]; }
 
 // Cells that a merge covers don't count.
 TDocColor GetCommonShading(TDoc& doc) {
@@ -35,8 +34,8 @@ TDocColor GetCommonShading(TDoc& doc) {
 void PickUnderlineColor(TDoc& doc, TDocColor color) {
   const int32_t kind = GetShownCharFormat(doc)[cpUnderline];
   const bool underlines = kind == ulNone || (IsPainting() && kind == Unset);
-  ExecuteParamCommand(SetUnderlineColor, {.Value = color});
-  if (underlines && color != AutoColor) ExecuteParamCommand(SetUnderline, {.Value = ulSingle});
+  ExecuteParamCommand(cmSetUnderlineColor, {.Value = color});
+  if (underlines && color != AutoColor) ExecuteParamCommand(cmSetUnderline, {.Value = ulSingle});
 }
 
 void PickToolColor(TDoc& doc, int command, TDocColor color) {
@@ -45,19 +44,19 @@ void PickToolColor(TDoc& doc, int command, TDocColor color) {
     return;
   }
   ToolColor(command) = color;
-  if (GetMouseTool() != (command == Highlight ? mtHighlighter : mtFontColor)) {
+  if (GetMouseTool() != (command == cmHighlighter ? mtHighlighter : mtFontColor)) {
     ExecuteCommand(command);
   } else if (doc.HasSelection()) {
-    ExecuteCommand(command == Highlight ? ApplyHighlight : ApplyFontColor);
+    ExecuteCommand(command == cmHighlighter ? cmHighlight : cmFontColor);
   }
 }
 
 void ColourPicked(int command, TDocColor color) {
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return;
-  if (command == CellColor) {
-    ExecuteParamCommand(SetCellColor, {.Value = color});
-  } else if (command == UnderlineColor) {
+  if (command == cmCellColor) {
+    ExecuteParamCommand(cmSetCellColor, {.Value = color});
+  } else if (command == cmUnderlineColor) {
     PickUnderlineColor(*doc, color);
   } else {
     PickToolColor(*doc, command, color);
@@ -68,18 +67,20 @@ void ColourPicked(int command, TDocColor color) {
 }  // namespace
 
 bool HasColorPalette(int command) {
-  return command == Highlight || command == FontColor || command == UnderlineColor || command == CellColor;
+  return command == cmHighlighter || command == cmFontColorTool || command == cmUnderlineColor ||
+         command == cmCellColor;
 }
 
 TDocColor GetButtonColor(int command) {
-  if (command == Highlight || command == FontColor) return IsPainting() ? PainterColor(command) : ToolColor(command);
+  if (command == cmHighlighter || command == cmFontColorTool)
+    return IsPainting() ? PainterColor(command) : ToolColor(command);
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return Unset;
-  return command == CellColor ? GetCommonShading(*doc) : GetShownCharFormat(*doc)[cpUnderlineColor];
+  return command == cmCellColor ? GetCommonShading(*doc) : GetShownCharFormat(*doc)[cpUnderlineColor];
 }
 
 void DropDownColors(int command, const RECT& button) {
-  const bool background = command == Highlight || command == CellColor;
+  const bool background = command == cmHighlighter || command == cmCellColor;
   TColorPal palette(background ? "Aucun(e)" : "Automatique",
                     ColorManager->ActivePalette()[background ? crPaper : crText], GetButtonColor(command));
   if (const std::optional<TDocColor> color = palette.DropDown(button)) ColourPicked(command, *color);

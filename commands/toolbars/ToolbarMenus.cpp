@@ -19,11 +19,10 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/MenuResources.h"
 
 namespace {
-
-constexpr int InsertDate = 3540, InsertFile = 3620, FirstDateFormat = 4260, SetUnderline = 212400;
 
 void PutAt(int index, TMenuItem& item) {
   TMenuItem& holder = *item.GetParent();
@@ -38,11 +37,11 @@ void AddDateFormats(TMenuItem& items, const TDropDownCall& call) {
   const int32_t common = doc.CaretCharFormat[cpLanguage];
   const int32_t language = common != Unset ? common : doc.GetLanguageAt(doc.GetFirstSelectedPar(), 0);
   const TLangDateTimeFormatInfo& info = DateTimeFormats.GetLangInfo(language);
-  const bool dates = call.Command == InsertDate;
+  const bool dates = call.Command == cmInsertDate;
   for (const auto& format : info.GetFormatList(dates ? info.Dates : info.Times, true)) {
     const std::u16string now = FormatDateTimeW(format.Text, static_cast<LCID>(language), Now());
     AddMenuEntry(items, EscapeCaption(WideToUtf8(now)), [index = format.Index] {
-      ExecuteCommand(FirstDateFormat + index);
+      ExecuteCommand(cmFirstDateFormat + index);
     }).SetChecked(format.Index == (dates ? info.DefDateFmt : info.DefTimeFmt));
   }
 }
@@ -52,7 +51,7 @@ void AddDateFormats(TMenuItem& items, const TDropDownCall& call) {
 void AddRecentFiles(TMenuItem& items, const TDropDownCall& call) {
   const int command = call.Command;
   constexpr int maxLetters = 60;
-  const TFileList& list = command == InsertFile ? InsertDocsList : InsertPicsList;
+  const TFileList& list = command == cmInsertFile ? InsertDocsList : InsertPicsList;
   const auto measure = [](std::u16string_view text) { return static_cast<int>(text.size()); };
   PutAt(0, AddMenuEntry(items, "-", nullptr));
   for (int i = 0; i < list.Count(); i++) {
@@ -69,7 +68,7 @@ void AddRecentFiles(TMenuItem& items, const TDropDownCall& call) {
 
 void AddUnderlines(TMenuItem& items, const TDropDownCall& call) {
   for (const int32_t kind : UnderlineCodes) {
-    TMenuItem& item = AddMenuEntry(items, " ", [kind] { ExecuteParamCommand(SetUnderline, {.Value = kind}); });
+    TMenuItem& item = AddMenuEntry(items, " ", [kind] { ExecuteParamCommand(cmSetUnderline, {.Value = kind}); });
     item.SetChecked(kind == GetShownCharFormat(call.Doc)[cpUnderline]);
     item.OnMeasureItem = [](TMenuItem*, TCanvas& canvas, int& width, int& height) {
       width = LookPixels(140);
@@ -93,13 +92,11 @@ void AddUnderlines(TMenuItem& items, const TDropDownCall& call) {
 // --- The languages used last
 
 void SetLanguage(int32_t language) {
-  constexpr int languageKind = 38;  // its name in the history
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return;
   GetLangManager().AddToHistory(language);
-  doc->UndoKindOverride = languageKind;
+  const TUndoNameScope name(*doc, ukLanguage);
   doc->Do.FormatFont({{cpLanguage, language}});
-  doc->UndoKindOverride = -1;
 }
 
 void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
@@ -114,14 +111,13 @@ void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
 
 // The formats of the palette, for the format painter.
 void AddNotAvailable(TMenuItem& items, const TDropDownCall&) {
-  AddMenuEntry(items, std::string("Palette de formats : ") + DisabledReasons[drNotAvailable], nullptr)
+  AddMenuEntry(items, std::string("Palette de formats : ") + DisabledReasonText(drNotAvailable), nullptr)
       .SetEnabled(false);
 }
 
 // --- Which button has what: the entries of a menu among the resources, and those made now
 
 void AddClipHistory(TMenuItem& items, const TDropDownCall&) {
-  constexpr int ClearHistory = 355;
   const std::deque<TClipHistoryItem>& history = GetClipboardManager().History;
   if (history.empty()) return;
   AddMenuEntry(items, "-", nullptr);
@@ -130,7 +126,7 @@ void AddClipHistory(TMenuItem& items, const TDropDownCall&) {
                  [i] { GetClipboardManager().PasteHistoryItem(i); });
   }
   AddMenuEntry(items, "-", nullptr);
-  AddMenuEntry(items, "&Supprimer toutes les entrées", [] { ExecuteCommand(ClearHistory); });
+  AddMenuEntry(items, "&Supprimer toutes les entrées", [] { ExecuteCommand(cmClearHistory); });
 }
 
 constexpr struct TDropDown {
@@ -190,7 +186,7 @@ std::unique_ptr<TPopupMenu> BuildDropDown(int command, const RECT& button) {
   auto menu = std::make_unique<TPopupMenu>();
   TMenuItem& items = *menu->GetItems();
   const auto* kind = std::ranges::find(DropDowns, command, &TDropDown::Command);
-  const bool noHistory = command == InsertFile && !InsertDocsList.Count();
+  const bool noHistory = command == cmInsertFile && !InsertDocsList.Count();
   if (kind != std::end(DropDowns) && !noHistory) {
     if (kind->Resource) {
       LoadMenuResource(*menu, kind->Resource);

@@ -6,6 +6,7 @@
 
 #include "commands/CommandTables.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/Screen.h"
 
 namespace {
@@ -43,9 +44,9 @@ constexpr struct TBoxWidths {
   TWidths Widths;
   int Room;
 } BoxWidthTable[] = {
-    {ZoomBox, {60, 54, 68, 62, 76, 70}, 18},    {StyleBox, {128, 112, 143, 128, 161, 145}, 0},
-    {OutlineBox, {95, 95, 95, 95, 95, 95}, 32}, {FontBox, {88, 75, 103, 93, 116, 108}, 47},
-    {SizeBox, {44, 42, 46, 42, 51, 45}, 17},
+    {cmSetZoom, {60, 54, 68, 62, 76, 70}, 18},         {cmSetStyle, {128, 112, 143, 128, 161, 145}, 0},
+    {cmSetOutlineLevel, {95, 95, 95, 95, 95, 95}, 32}, {cmSetFont, {88, 75, 103, 93, 116, 108}, 47},
+    {cmSetSize, {44, 42, 46, 42, 51, 45}, 17},
 };
 
 const TBoxWidths* FindBox(int command) {
@@ -71,11 +72,11 @@ bool HasDropDownArrow(int command) { return std::ranges::binary_search(ArrowComm
 bool IsMenuButton(int command) { return std::ranges::binary_search(MenuCommands, command); }
 
 TToolbarSettings::TToolbarSettings(TKind kind) : Kind(kind) {
-  constexpr int narrowScreen = 1300;
   constexpr uint32_t usersBars = 0b111 << tbClassic;
   const bool banded = kind == Banded;
   Brightness = banded ? 1 : MaxBrightness;
   Rows = banded ? 3 : 2;
+  constexpr int narrowScreen = 1300;
   ButtonSize = banded && GetScreenWidth() * 96 / Look().PixelsPerInch > narrowScreen;
   HiddenBars = banded ? usersBars : 0;
 }
@@ -112,7 +113,7 @@ const std::vector<int>& TToolbarSettings::GetCommandList(int bar) const {
 int TToolbarSettings::GetItemWidth(int bar, int entry) const {
   if (IsBoxCommand(entry)) return GetComboWidth(bar, entry);
   const TBarMetrics metrics = GetMetrics();
-  return entry == BarSeparator ? metrics.Arrow : metrics.Button + (HasDropDownArrow(entry) ? metrics.Arrow : 0);
+  return entry == cmBarSeparator ? metrics.Arrow : metrics.Button + (HasDropDownArrow(entry) ? metrics.Arrow : 0);
 }
 
 int TToolbarSettings::DefaultBarWidth(int bar) const {
@@ -138,7 +139,7 @@ int TToolbarSettings::GetMinBarWidth(int bar) const {
 
 int TToolbarSettings::GetSideWidth() const {
   if (SideWidth) return std::min(SideWidth, GetScreenWidth() / 2);
-  return Scaled(Choose(SideWidths, *this) + GetRoomForBoxes({FontBox, SizeBox}));
+  return Scaled(Choose(SideWidths, *this) + GetRoomForBoxes({cmSetFont, cmSetSize}));
 }
 
 int TToolbarSettings::GetSideRowCount(int bar) const { return SideRows[bar] ? SideRows[bar] : DefaultSideRows[bar]; }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "commands/Commands.h"
+#include "ui/CommandIds.h"
 
 class TSettingsStorage;
 
@@ -20,16 +21,7 @@ enum TToolbar : int {
   tbDocuments = 31,
 };
 
-// The commands that stand on a bar as boxes.
-enum TBoxCommand : int {
-  ZoomBox = 206100,
-  StyleBox = 209050,
-  OutlineBox = 209150,
-  FontBox = 212100,
-  SizeBox = 212200,
-};
-// Entries of a bar's list that are no commands.
-enum TBarEntry : int { BarSeparator = 150100, BarLineBreak = 150101, BarNewRow = -2 };
+constexpr int BarNewRow = -2;  // an entry of a bar's list, like cmBarSeparator and cmBarLineBreak
 
 bool IsBoxCommand(int command);
 bool HasDropDownArrow(int command);  // behind its button

@@ -84,14 +84,7 @@ TSection* TDocModel::GetPageSection(int page) { return Sections.back().get(); }
 
 // --- Names
 
-namespace {
-
-std::u16string FormatExtension(TDocFormat format) {
-  static constexpr const char16_t* extensions[] = {u".rtf", u".doc", u".docx", u".odt", u".cod", u".wri", u".txt"};
-  return extensions[format];
-}
-
-}  // namespace
+namespace {}  // namespace
 
 std::u16string CleanTitleText(std::u16string text, bool asTitle) {
   for (char16_t& c : text) {
@@ -108,7 +101,7 @@ std::u16string TDocModel::MakeDefaultName() const {
     const int number = attempt < 100 ? next : attempt;
     next = next >= 99 ? 1 : next + 1;
     const std::u16string digits = Utf8ToWide((number < 10 ? "0" : "") + std::to_string(number));
-    std::u16string name = folder + u"Doc" + digits + FormatExtension(Format);
+    std::u16string name = folder + u"Doc" + digits + std::u16string(DocFormats[Format].Extension);
     if (!Host().IsDocumentOpen(name)) return name;
   }
 }

@@ -21,7 +21,7 @@ std::u16string Trimmed(std::u16string text) {
   return text;
 }
 
-std::u16string Quoted(std::u16string_view text) { return u"\"" + EscapeFieldArg(text) + u"\""; }
+std::u16string QuotedArg(std::u16string_view text) { return u"\"" + EscapeFieldArg(text) + u"\""; }
 std::u16string Digits(int number) { return Utf8ToWide(std::to_string(number)); }
 
 // The arguments of a code one after the other. A switch is a backslash and a letter, sometimes with a digit.
@@ -117,12 +117,12 @@ std::u16string BuildHyperlinkField(const THyperlink& link) {
   if (Contains(target, u"@") && !Contains(target, u"//") && !Contains(target, u"mailto:")) target = u"mailto:" + target;
   std::u16string code = u"HYPERLINK ";
   if (link.Anchor.empty()) {
-    code += Quoted(target);
+    code += QuotedArg(target);
   } else {
-    if (!target.empty()) code += Quoted(target) + u" ";
-    code += u"\\l " + Quoted(link.Anchor);
+    if (!target.empty()) code += QuotedArg(target) + u" ";
+    code += u"\\l " + QuotedArg(link.Anchor);
   }
-  if (!link.Tooltip.empty()) code += u" \\o " + Quoted(link.Tooltip);
+  if (!link.Tooltip.empty()) code += u" \\o " + QuotedArg(link.Tooltip);
   return code;
 }
 
@@ -169,7 +169,7 @@ std::u16string BuildTocField(const TTOC_Options& options) {
     code += u"\\o \"1-" + Digits(options.Levels) + u"\"";
     if (options.UseOutlineLevels) code += u" \\u";
   } else {
-    code += u"\\t " + Quoted(options.Styles);
+    code += u"\\t " + QuotedArg(options.Styles);
   }
   if (!options.PageNumbers) {
     code += u" \\n";
@@ -178,8 +178,8 @@ std::u16string BuildTocField(const TTOC_Options& options) {
   } else {
     code += u" \\p \" \"";
   }
-  if (!options.Bookmark.empty()) code += u" \\b " + Quoted(options.Bookmark);
-  if (options.HasSeparator && !options.Separator.empty()) code += u" \\e " + Quoted(options.Separator);
+  if (!options.Bookmark.empty()) code += u" \\b " + QuotedArg(options.Bookmark);
+  if (options.HasSeparator && !options.Separator.empty()) code += u" \\e " + QuotedArg(options.Separator);
   return code;
 }
 
@@ -391,7 +391,7 @@ std::u16string ApplyFieldCase(std::u16string_view text, TFieldCase fieldCase) {
   return result;
 }
 
-std::u16string DateSwitch(std::u16string_view picture) { return u"\\@ " + Quoted(ExpandNamedDateFormats(picture)); }
+std::u16string DateSwitch(std::u16string_view picture) { return u"\\@ " + QuotedArg(ExpandNamedDateFormats(picture)); }
 
 std::u16string CaseSwitch(TFieldCase fieldCase) {
   static constexpr const char16_t* switches[] = {u"", u"\\* Upper", u"\\* Lower", u"\\* FirstCap", u"\\* Caps"};

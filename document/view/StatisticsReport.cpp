@@ -35,7 +35,7 @@ TStatisticsReport DescribeStatistics(TDocView& doc, std::string_view encoding) {
   const int64_t size = std::max<int64_t>(0, saved ? GetFileSizeByName(doc.FileName) : 0);
   text += "\n\n";
   line("Taille du fichier", saved ? FormatGroupedNumber(size) + " octets" : "(document non enregistré)");
-  std::string format = FormatNames[doc.Format];
+  std::string format = DocFormats[doc.Format].Name;
   if (doc.Format == dfTXT && !encoding.empty()) format.append(" / ").append(encoding);
   line("Format du fichier", format);
 

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "formats/DocFiles.h"
+#include "formats/FileFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Environment.h"
@@ -18,7 +19,6 @@ namespace {
 constexpr std::u16string_view StampPattern = u" 00-00-00 0000";
 constexpr size_t LongestFileName = 255;  // bytes
 constexpr int64_t Minute = 60'000'000'000, Day = 24 * 60 * Minute;
-constexpr int BoxError = 1, RetryOrCancel = 32 | 8, AnswerRetry = 4;
 
 template <size_t Count>
 int Chosen(const int (&values)[Count], int index) {
@@ -59,7 +59,7 @@ bool PutIntoFolder(const std::u16string& source, const std::u16string& target, i
         ".\r\rS'il vous plaît, veuillez vérifier que le fichier n'est pas en cours d'utilisation "
         "dans une autre application ou qu'il y a assez d'espace libre sur le lecteur de "
         "destination.";
-    if (flags & buQuiet || Host().ShowMessageBox(message, BoxError, RetryOrCancel) != AnswerRetry) return false;
+    if (flags & buQuiet || Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != mrRetry) return false;
   }
 }
 

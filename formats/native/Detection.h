@@ -1,7 +1,11 @@
-// What kind of document some bytes are.
+// Whether some bytes are a document of a kind. formats/FileFormats.cpp says in which order they are asked.
 #pragma once
 
 #include <string_view>
 
-bool HasFormat(std::string_view bytes, int format);  // TDocFormat; plain text is anything
-int DetectFormat(std::string_view bytes);
+bool IsRtf(std::string_view bytes);
+bool IsDoc(std::string_view bytes);
+bool IsEncrypted(std::string_view bytes);
+bool IsWri(std::string_view bytes);
+bool IsDocx(std::string_view bytes);
+bool IsOdt(std::string_view bytes);

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <new>
 
+#include "formats/FileFormats.h"
 #include "formats/LoadContext.h"
 #include "formats/native/AfterLoad.h"
-#include "formats/native/Detection.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Encryption.h"
@@ -22,19 +22,13 @@ namespace {
 TFileQuestions silent;
 TFileQuestions* fileQuestions = &silent;
 
-enum TMessageKind { mkWarning, mkError, mkInformation, mkConfirmation };
-enum TButtons { mbYes = 1, mbNo = 2, mbOK = 4, mbCancel = 8, mbRetry = 32 };
-constexpr int AnswerRetry = 4, AnswerYes = 6;
-
-std::string Quoted(std::u16string_view name) { return "\"" + WideToUtf8(name) + "\""; }
-
 // --- The file
 
 bool AskCopy(TDocFiles& doc, const TDocOpeningOptions& options) {
   if (doc.StateFlags[sfQuietLoad] || options.Flags & ofForPaste) return true;
   const std::string question = "Le fichier " + Quoted(options.FileName) +
                                " est en cours d'utilisation par une autre application. Faire une copie ?";
-  return Host().ShowMessageBox(question, mkConfirmation, mbYes | mbNo) == AnswerYes;
+  return Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes;
 }
 
 // Holds the file for us alone to write; else reads it as it is, and the document can't be saved under its name.
@@ -57,7 +51,7 @@ std::unique_ptr<TFileStream> OpenFile(TDocFiles& doc, const TDocOpeningOptions& 
       }
     }
     const std::string message = "Impossible d'ouvrir le fichier " + Quoted(name) + ".";
-    if (doc.StateFlags[sfQuietLoad] || Host().ShowMessageBox(message, mkError, mbRetry | mbCancel) != AnswerRetry) {
+    if (doc.StateFlags[sfQuietLoad] || Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != mrRetry) {
       return nullptr;
     }
   }
@@ -113,7 +107,7 @@ std::string AskAndDecipher(TDocFiles& doc, std::string_view bytes, const std::u1
     }
     constexpr const char* question =
         "Mot de passe incorrect. Voulez-vous essayer d'ouvrir ce document crypté avec un autre mot de passe ?";
-    if (Host().ShowMessageBox(question, mkConfirmation, mbYes | mbNo) != AnswerYes) throw EAbort();
+    if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) throw EAbort();
   }
 }
 
@@ -124,24 +118,9 @@ int FindFormat(TDocFiles& doc, std::string_view bytes, const TDocOpeningOptions&
   if (HasFormat(bytes, options.Format)) return options.Format;
   if (doc.StateFlags[sfStrictFormat]) return -1;
   const std::string question = "Le fichier " + Quoted(options.FileName) + " n'est pas un fichier valide de format \"" +
-                               FormatNames[options.Format] +
+                               DocFormats[options.Format].Name +
                                "\". Voulez-vous que Veltrano essaie de détecter le format réel de ce fichier ?";
-  return Host().ShowMessageBox(question, mkWarning, mbYes | mbNo) == AnswerYes ? DetectFormat(bytes) : -1;
-}
-
-// Null for a format that can't be read yet.
-TReader ReaderOf(int format) {
-  switch (format) {
-    case dfRTF:
-    case dfCOD:
-      return ReadRtf;
-    case dfWRI:
-      return ReadWri;
-    case dfTXT:
-      return ReadText;
-    default:
-      return nullptr;
-  }
+  return Host().ShowMessageBox(question, bkWarning, bbYes | bbNo) == mrYes ? DetectFormat(bytes) : -1;
 }
 
 // What a file without formats of its own looks like: as the user's template for them.
@@ -329,7 +308,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
   }
   progress.reset();
   if (!message.empty()) {
-    if (!options.FromMemory && !StateFlags[sfQuietLoad]) Host().ShowMessageBox(message, mkError, mbOK);
+    if (!options.FromMemory && !StateFlags[sfQuietLoad]) Host().ShowMessageBox(message, bkError, bbOk);
     return false;
   }
   if (context.CutShort && !options.FromMemory) {
@@ -337,7 +316,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     if (!StateFlags[sfQuietLoad]) {
       Host().ShowMessageBox("Le fichier " + Quoted(options.FileName) +
                                 " est incomplet : sa fin manque. Vérifiez le texte avant d'enregistrer le document.",
-                            mkWarning, mbOK);
+                            bkWarning, bbOk);
     }
   }
   return true;

@@ -63,6 +63,6 @@ TShape* TDocFiles::CreatePictureShape(std::u16string_view fileName, bool quiet) 
     shape->Props.SetProp(spLockAspectRatio, 1);
     return Shapes.Add(std::move(shape));
   }
-  if (!quiet) Host().ShowMessageBox("Impossible d'ouvrir l'image \"" + WideToUtf8(fileName) + "\".", 1, 4);
+  if (!quiet) Host().ShowMessageBox("Impossible d'ouvrir l'image \"" + WideToUtf8(fileName) + "\".", bkError, bbOk);
   return nullptr;
 }

@@ -703,7 +703,7 @@ void TRtfReader::EndDestination(TFrame& frame) {
       break;
     case rw_autosavedorigfmt:
       for (int format = 0; format < DocFormatCount; format++) {
-        if (WideToUtf8(text) == RecoveryFormatNames[format]) context_.OriginalFormat = format;
+        if (WideToUtf8(text) == DocFormats[format].ShortName) context_.OriginalFormat = format;
       }
       break;
     case rw_fonttbl:

@@ -325,7 +325,7 @@ void TRtfWriter::WriteInfo() {
   out_.Group(rw_info);
   if (doc_.StateFlags[sfWritingRecoveryCopy]) {
     out_.Info(rw_autosavedorigname, doc_.FileName, true);
-    out_.Info(rw_autosavedorigfmt, Utf8ToWide(RecoveryFormatNames[doc_.Format]), true);
+    out_.Info(rw_autosavedorigfmt, Utf8ToWide(DocFormats[doc_.Format].ShortName), true);
   }
   WriteInfoText(rw_operator, own.LastAuthor.empty() ? props.Author : own.LastAuthor);
   WriteDate(rw_creatim, own.Created);

@@ -12,6 +12,9 @@
 
 struct TRegFont;
 
+std::string WriteRtf(TDocFiles& doc, const TDocSavingOptions& options);
+std::string WriteEncryptedRtf(TDocFiles& doc, const TDocSavingOptions& options);
+
 class TRtfWriter {
  public:
   TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options);

@@ -2,34 +2,17 @@
 // was there before is never damaged. Only then does the document count as saved.
 #include <algorithm>
 
+#include "formats/FileFormats.h"
 #include "formats/native/Backups.h"
-#include "formats/native/RtfWriter.h"
-#include "formats/native/TextWriter.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/System.h"
-#include "foundation/settings/Encryption.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
-
-constexpr int BoxError = 1, ButtonOk = 4, RetryOrCancel = 32 | 8, AnswerRetry = 4;
-
-std::string Quoted(std::u16string_view name) { return "\"" + WideToUtf8(name) + "\""; }
-
-std::string Encipher(std::string body, const std::string& password) {
-  TCipher cipher;
-  const TEncryptionHeader header = TCipher::MakeHeader(password, false, cipher);
-  cipher.EncryptBuffer(body.data(), body.size());
-  TCipherKey check = cipher.CheckValue();
-  cipher.EncryptBuffer(check.data(), check.size());
-  body.insert(body.begin(), header.begin(), header.end());
-  body.append(check.begin(), check.end());
-  return body;
-}
 
 std::unique_ptr<TFileStream> Hold(std::u16string_view fileName) {
   auto file = std::make_unique<TFileStream>(fileName, OpenForRead | ShareDenyWrite);
@@ -81,7 +64,7 @@ class TFileReplacement {
                              ? "\r\rIl est en cours d'utilisation par une autre application."
                              : "";
     if (quiet_ ||
-        Host().ShowMessageBox(failure + Quoted(target_) + "." + reason, BoxError, RetryOrCancel) != AnswerRetry) {
+        Host().ShowMessageBox(failure + Quoted(target_) + "." + reason, bkError, bbRetry | bbCancel) != mrRetry) {
       throw EAbort();
     }
   }
@@ -137,17 +120,9 @@ TDocSavingOptions TDocFiles::FileOptions(TDocFormat format) const {
 }
 
 std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
-  switch (options.Format) {
-    case dfTXT:
-      return WriteText(*this, options);
-    case dfDOC:
-    case dfDOCX:
-      throw Exception("Ce format ne peut pas encore être enregistré.");
-    case dfCOD:
-      return Encipher(TRtfWriter(*this, options).Write(), DecryptString(Password));
-    default:
-      return TRtfWriter(*this, options).Write();
-  }
+  const TWriter write = WriterOf(options.Format);
+  if (!write) throw Exception("Ce format ne peut pas être enregistré.");
+  return write(*this, options);
 }
 
 std::string TDocFiles::WriteRanges(const TCompoundFragment& ranges) {
@@ -193,7 +168,7 @@ void TDocFiles::MoveFile(std::u16string_view fileName) {
   const std::u16string target(fileName);
   if (!BackupDocumentFile(*this, target, buSaveAsFile)) throw EAbort();
   if (!MoveFileExW(FileName, target)) {
-    Host().ShowMessageBox("Échec du déplacement de " + Quoted(FileName) + ".", BoxError, ButtonOk);
+    Host().ShowMessageBox("Échec du déplacement de " + Quoted(FileName) + ".", bkError, bbOk);
     throw EAbort();
   }
   File.reset();

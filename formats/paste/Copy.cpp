@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int MoveKind = 21;  // its name in the history
-
 // A range for each run of selected cells in a row: written, each is a row, and together they are a table.
 TCompoundFragment GetCellRuns(TDocFiles& doc) {
   TCompoundFragment runs;
@@ -104,7 +102,7 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
         if (!paster.Prepare()) throw EAbort();
         paster.Run();
       },
-      move ? MoveKind : -1);
+      move ? std::optional(ukMove) : std::nullopt);
 }
 
 void TDocFiles::DuplicateSelection() {

@@ -14,7 +14,7 @@ bool TDocFiles::Paste(const TPasteData& data) {
     Host().ShowMessageBox(
         "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
         "d'une note de bas de page ou de fin.",
-        2, 4);
+        bkInformation, bbOk);
     return true;
   }
   TPaster paster(*this, data);

@@ -9,7 +9,7 @@
 
 namespace {
 
-void SayTooManyCells() { Host().ShowMessageBox(TooManyColumns, 2, 4); }
+void SayTooManyCells() { Host().ShowMessageBox(TooManyColumns, bkInformation, bbOk); }
 
 // The first cell that reaches beyond an edge; behind the last one when none does.
 int CellBehind(const TRowFormat& row, int32_t edge) {

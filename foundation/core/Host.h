@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/core/MessageKinds.h"
+
 struct THost {
   virtual ~THost() = default;
 
@@ -14,11 +16,15 @@ struct THost {
   virtual void SetProgress(int64_t position) {}
   virtual void EndProgress(bool showFull) {}
 
-  // The message box service: kind 0 warning, 1 error, 2 information, 3 confirmation; buttons is a set of 1 Oui, 2 Non,
-  // 4 OK, 8 Annuler, 16 Abandonner, 32 Réessayer, 64 Ignorer. Answers 1 OK, 2 Annuler, 4 Réessayer, 6 Oui, 7 Non.
-  virtual int ShowMessageBox(std::string_view text, int kind, int buttons) { return 2; }
+  // The message box service.
+  virtual TModalResult ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) {
+    return mrCancel;
+  }
   // The same for a question that the user may ask not to see again.
-  virtual int ShowOptionalMessageBox(int message, std::string_view text, int kind, int buttons) { return 2; }
+  virtual TModalResult ShowOptionalMessageBox(TOptionalMessage message, std::string_view text, TMessageKind kind,
+                                              TMessageButtons buttons) {
+    return mrCancel;
+  }
 
   virtual int CountRunningInstances() { return 1; }  // this one included
   virtual bool IsClosing() { return false; }         // the main window is on its way out

@@ -161,9 +161,7 @@ POINT PointFromLParam(LPARAM value) {
 }
 LPARAM PointToLParam(POINT point) { return static_cast<LPARAM>(MAKELONG(point.x, point.y)); }
 
-void ShowErrorBox(std::string_view text) {
-  MessageBoxW(nullptr, Utf8ToWide(text).c_str(), u"", MB_OK | MB_ICONERROR);
-}
+void ShowErrorBox(std::string_view text) { MessageBoxW(nullptr, Utf8ToWide(text).c_str(), u"", MB_OK | MB_ICONERROR); }
 
 // --- Starting again
 
@@ -180,15 +178,14 @@ void RestartIfRequested() {
 }
 
 bool AskRestartAfterChange() {
-  constexpr int ok = 4, cancel = 8;
   if (!Host().IsClosing() &&
-      Host().ShowMessageBox("Veltrano doit redémarrer pour que les changements de configuration prennent effet.", 3,
-                            ok | cancel) != 1) {
+      Host().ShowMessageBox("Veltrano doit redémarrer pour que les changements de configuration prennent effet.",
+                            bkConfirmation, bbOk | bbCancel) != mrOk) {
     return false;
   }
   while (Host().CountRunningInstances() > 1) {
-    if (Host().ShowMessageBox("S'il vous plaît, fermez tout autre exemplaire de Veltrano éventuellement ouvert.", 3,
-                              ok | cancel) != 1) {
+    if (Host().ShowMessageBox("S'il vous plaît, fermez tout autre exemplaire de Veltrano éventuellement ouvert.",
+                              bkConfirmation, bbOk | bbCancel) != mrOk) {
       return false;
     }
   }

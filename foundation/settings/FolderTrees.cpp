@@ -97,7 +97,7 @@ struct TCopy {
     if (!Overwrite && GetFileInfo(to).Exists) return true;
     while (!CopyFileW(from, to, false)) {
       const std::string question = "Impossible de créer le fichier \"" + WideToUtf8(to) + "\".";
-      if (Host().ShowMessageBox(question, 1, 8 | 32) != 4) return false;
+      if (Host().ShowMessageBox(question, bkError, bbRetry | bbCancel) != mrRetry) return false;
     }
     Copied.push_back(from);
     return true;

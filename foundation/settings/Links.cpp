@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
@@ -18,7 +19,6 @@ namespace {
 constexpr std::u16string_view KnownSchemes[] = {u"ftp", u"http", u"https", u"mailto", u"file"};
 constexpr std::u16string_view KnownTopLevelDomains[] = {u"au",  u"com", u"de",  u"edu", u"fr", u"gov",
                                                         u"net", u"nz",  u"org", u"tv",  u"uk"};
-constexpr std::u16string_view DocumentExtensions[] = {u".rtf", u".doc", u".docx", u".odt", u".cod", u".wri", u".txt"};
 // What the desktop only shows or plays.
 constexpr std::u16string_view HarmlessExtensions[] = {u".htm", u".html", u".wav", u".midi", u".wmv",
                                                       u".avi", u".mp3",  u".mpg", u".mpeg", u".pdf"};
@@ -262,10 +262,8 @@ std::u16string ReadUrlShortcut(std::string_view text) { return Utf8ToWide(ReadDe
 
 namespace {
 
-enum TButtons { Yes = 1, No = 2, Ok = 4 };
-
 void ReportFailure(std::string_view before, std::u16string_view target, std::string_view after) {
-  Host().ShowMessageBox(std::string(before) + WideToUtf8(target) + std::string(after), 1, Ok);
+  Host().ShowMessageBox(std::string(before) + WideToUtf8(target) + std::string(after), bkError, bbOk);
 }
 
 void OpenFileLink(const std::u16string& path) {
@@ -273,7 +271,7 @@ void OpenFileLink(const std::u16string& path) {
   const std::u16string extension = Lower(ExtractFileExt(path));
   const bool picture = Contains(PictureExtensions, extension);
   const bool harmless = picture || Contains(HarmlessExtensions, extension);
-  if ((LoadSaveOptions.Flags & lfOpenLinkedDocs) != 0 && (picture || Contains(DocumentExtensions, extension))) {
+  if ((LoadSaveOptions.Flags & lfOpenLinkedDocs) != 0 && (picture || HasDocumentExtension(path))) {
     Host().OpenDocument(path);
     return;
   }
@@ -281,7 +279,8 @@ void OpenFileLink(const std::u16string& path) {
                                "\r\rCertains fichiers peuvent contenir des virus ou bien provoquer des dégâts \rsur "
                                "votre PC. Assurez-vous que ce "
                                "fichier provient d'une source fiable.\r\rVoulez-vous toujours ouvrir ce fichier ?";
-  if (!harmless && Host().ShowOptionalMessageBox(11, question, 3, Yes | No) != 6) return;
+  if (!harmless && Host().ShowOptionalMessageBox(omOpenLinkedFile, question, bkConfirmation, bbYes | bbNo) != mrYes)
+    return;
   if (!ShellOpen(path)) {
     ReportFailure("Impossible d'ouvrir \"", path,
                   "\".\rIl est possible que cet hyperlien soit associé à un fichier qui n'est plus présent sur votre "

@@ -2,8 +2,6 @@
 
 #include "foundation/settings/Environment.h"
 
-const std::array<const char*, DocFormatCount> DocFormatNames = {"RTF", "DOC", "DOCX", "ODT", "COD", "WRI", "TXT"};
-
 TGlobalDynamicOptions GlobalOptions, EditedOptions;
 TEnvelopeOptions EnvelopeOptions;
 TPrintOptions PrintOptions;

@@ -10,14 +10,9 @@
 #include <string>
 #include <vector>
 
+#include "foundation/core/DocFormats.h"
 #include "foundation/managers/Formats.h"
 #include "platform/Types.h"
-
-// --- Formats of documents ---
-
-enum TDocFormat : uint8_t { dfRTF, dfDOC, dfDOCX, dfODT, dfCOD, dfWRI, dfTXT, DocFormatCount };
-extern const std::array<const char*, DocFormatCount> DocFormatNames;  // "RTF"
-constexpr bool CanWriteFormat(TDocFormat format) { return format != dfODT && format != dfWRI; }
 
 // --- General ---
 

@@ -43,14 +43,13 @@ template <typename Record, typename Field>
 void Format(TSettingsTable<Record>& t, std::string_view name, Field field) {
   auto& format = std::invoke(field, t.Value);
   if (t.Writing) {
-    if (t.ShouldWrite(format == dfRTF)) t.Storage.WriteString(name, DocFormatNames[static_cast<size_t>(format)]);
+    if (t.ShouldWrite(format == dfRTF)) t.Storage.WriteString(name, DocFormats[format].ShortName);
     return;
   }
   format = dfRTF;
   const std::string stored = t.Storage.ReadString(name);
   for (int i = 0; i < DocFormatCount; ++i)
-    if (stored == DocFormatNames[static_cast<size_t>(i)] && CanWriteFormat(static_cast<TDocFormat>(i)))
-      format = static_cast<TDocFormat>(i);
+    if (stored == DocFormats[i].ShortName && DocFormats[i].CanBeDefault) format = static_cast<TDocFormat>(i);
 }
 
 void FontSizes(TSettingsTable<TGeneralOptions>& t) {

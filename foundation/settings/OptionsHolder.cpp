@@ -51,7 +51,7 @@ TSettingsStorage& TOptionsHolder::GetStorage() {
   if (GetFileInfo(path).Exists)
     *storage_ = TSettingsStorage(path);
   else if (HasCmdSwitch(swSettingsFileName))
-    Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(path) + "\".", 1, 4);
+    Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(path) + "\".", bkError, bbOk);
   return *storage_;
 }
 
@@ -108,7 +108,7 @@ std::u16string GetDefaultTableTemplatePath() { return GetAppFolder(UserFolder) +
 
 bool CheckLocationAllowed(std::u16string_view folder) {
   if (RemoveTrailingBackslash(folder) != GetDriveInfo(folder).Root) return true;
-  Host().ShowMessageBox("Cet emplacement n'est pas autorisé.", 2, 4);
+  Host().ShowMessageBox("Cet emplacement n'est pas autorisé.", bkInformation, bbOk);
   return false;
 }
 

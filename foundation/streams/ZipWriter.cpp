@@ -141,7 +141,7 @@ void TZipFile::EndEntry() {
 bool TZipFile::AddFile(std::u16string_view source, std::u16string_view name) {
   TFileStream file(source, OpenForRead | ShareDenyNone);
   if (!file.IsOpen()) {
-    Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(source) + "\".", 1, 4);
+    Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(source) + "\".", bkError, bbOk);
     failed_ = true;
     return false;
   }

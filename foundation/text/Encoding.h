@@ -12,6 +12,7 @@
 // Each stray byte is left out.
 std::string WideToUtf8(std::u16string_view text);
 std::u16string Utf8ToWide(std::string_view text);
+inline std::string Quoted(std::u16string_view name) { return "\"" + WideToUtf8(name) + "\""; }  // for messages
 void AppendUtf8(std::string& text, char32_t code);
 void AppendUtf16(std::u16string& text, char32_t code);
 

@@ -30,18 +30,6 @@ inline constexpr const char* ButtonLists[] = {
 
 // --- Documents and their formats
 
-// By document format (TDocFormat).
-inline constexpr const char* FormatNames[] = {
-    "Document RTF",     "Document MS Word DOC", "Document MS Word DOCX",
-    "OpenDocument ODF", "Document COD crypté",  "Document MS Write",
-    "Texte pur",
-};
-inline constexpr const char* FormatFilters[] = {
-    "Document RTF (*.rtf)|*.rtf",     "Document MS Word DOC (*.doc)|*.doc", "Document MS Word DOCX (*.docx)|*.docx",
-    "OpenDocument ODF (*.odt)|*.odt", "Document COD crypté (*.cod)|*.cod",  "Document MS Write (*.wri)|*.wri",
-    "Texte pur (*.txt)|*.txt",
-};
-
 // By text encoding.
 inline constexpr const char* EncodingNames[] = {
     "UTF-8 (sans BOM)",
@@ -98,78 +86,4 @@ inline constexpr const char* UnitNames[] = {"Centimètres", "Pouces", "Points", 
 inline constexpr const char* QuoteStyles[] = {
     "“curvilignes”", "«français»",  "„allemands 1“", "»allemands 2«", "„polonais”",
     "”suédois 1”",   "»suédois 2»", "‘anglais’",     "‹suisses›",     "「japonais」",
-};
-
-// --- Undo
-
-// By kind of operation; they follow "Annuler" and "Rétablir".
-inline constexpr const char* UndoNames[] = {
-    "la commande",
-    "la mise en page",
-    "l'enregistrement de la sélection",
-    "l'enregistrement de l'image",
-    "la réduction du nombre de pages",
-    "la mise en forme du paragraphe",
-    "la mise en forme des tabulations",
-    "l'application du style au document",
-    "la modification des styles",
-    "la mise en forme de la police",
-    "l'application du pinceau à format",
-    "le surlignage",
-    "la modification de la couleur de police",
-    "l'opération de collage",
-    "la commande Coller tout le format",
-    "la saisie de texte",
-    "l'insertion de caractère",
-    "l'insertion d'image",
-    "l'insertion de fichier",
-    "l'insertion de fonction",
-    "l'effacement de texte",
-    "le déplacement de texte",
-    "le remplacement de texte",
-    "la commande Rechercher/Remplacer",
-    "la réunion des paragraphes",
-    "la séparation des paragraphes",
-    "le tri des paragraphes",
-    "la mise à jour des styles",
-    "la conversion entre configurations clavier",
-    "la mise en majuscules",
-    "la mise en minuscules",
-    "l'inversion de la casse",
-    "la commande Majuscule en début de phrase",
-    "la commande 1ère lettre des mots en majuscule",
-    "le calcul du résultat",
-    "la mise en forme de l'image",
-    "l'application de modèle",
-    "la correction de l'orthographe",
-    "le changement de langue",
-    "le changement de langue par défaut",
-    "la correction automatique",
-    "la mise en forme des sections",
-    "la mise en forme du signet",
-    "la mise en forme de l'hyperlien",
-    "la désactivation des hyperliens",
-    "la création de table des matières",
-    "l'insertion de champ",
-    "la suppression des champs",
-    "la mise à jour des champs",
-    "la modification du saut de section",
-    "la commande en-tête et pied de page",
-    "la commande identique au précédent",
-    "l'insertion de numéro de page",
-    "la commande enveloppes",
-    "la commande enregistrer comme insert",
-    "l'insertion",
-    "la coupe de mots",
-    "la création de liste",
-    "le déplacement des paragraphes",
-    "les notes de bas de page/de fin",
-    "synonymes",
-    "la mise en forme du tableau",
-    "modifier les propriétés du document",
-    "index",
-    "protéger la sélection",
-    "ligne horizontale",
-    "navigation éclair",
-    "lettrines",
 };

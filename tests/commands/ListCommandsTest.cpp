@@ -72,7 +72,7 @@ TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
 
   struct : THost {
     int Answer = 7, Asked = 0;
-    int ShowMessageBox(std::string_view, int, int) override { return Asked++, Answer; }
+    int ShowMessageBox(std::string_view, TMessageKind, TMessageButtons) override { return Asked++, Answer; }
   } user;
   THost& before = Host();
   SetHost(&user);

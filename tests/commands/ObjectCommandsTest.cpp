@@ -9,8 +9,10 @@ namespace {
 
 TDisabledReason ReasonOf(int id) {
   if (IsCommandEnabled(id)) return Enabled;
-  const auto found = std::find(std::begin(DisabledReasons), std::end(DisabledReasons), GetDisabledReasonText());
-  return TDisabledReason(found - std::begin(DisabledReasons));
+  int reason = 0;
+  while (reason < DisabledReasonCount && DisabledReasonText(TDisabledReason(reason)) != GetDisabledReasonText())
+    reason++;
+  return TDisabledReason(reason);
 }
 
 void SelectPars(TDoc& doc, std::initializer_list<int> pars) {

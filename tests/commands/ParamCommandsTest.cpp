@@ -3,6 +3,7 @@
 #include "foundation/core/Host.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/DocBuilder.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ class ParamCommandsTest : public CommandTest, THost {
     SetHost(nullptr);
     CommandTest::TearDown();
   }
-  int ShowMessageBox(std::string_view, int, int) override { return Answer; }
+  int ShowMessageBox(std::string_view, TMessageKind, TMessageButtons) override { return Answer; }
   std::u16string StyleOf(int par) { return Doc.Styles[Doc.Pars[par]->Format[ppStyle]]->DisplayName; }
   int Answer = No;
 };
@@ -34,10 +35,10 @@ class ParamCommandsTest : public CommandTest, THost {
 
 TEST_F(ParamCommandsTest, AnUnknownStyleIsMadeOfTheSelectionAndTakesNoListFromOthers) {
   Doc.SetCaretAt(2, 0);
-  ExecuteParamCommand(StyleBox, {u"Point"});
+  ExecuteParamCommand(cmSetStyle, {u"Point"});
   EXPECT_FALSE(Doc.CanUndo());
   Answer = Yes;
-  ExecuteParamCommand(StyleBox, {u"Point"});
+  ExecuteParamCommand(cmSetStyle, {u"Point"});
   EXPECT_EQ(StyleOf(2), u"Point");
   ASSERT_TRUE(Doc.Pars[1]->GetList() && Doc.Pars[2]->GetList());
   EXPECT_NE(Doc.Pars[1]->GetList(), Doc.Pars[2]->GetList());
@@ -48,7 +49,7 @@ TEST_F(ParamCommandsTest, AnUnknownStyleIsMadeOfTheSelectionAndTakesNoListFromOt
 
 TEST_F(ParamCommandsTest, ThePainterCarriesAStyleUntilItIsGivenAFormat) {
   ExecuteCommand(TakePainter);
-  ExecuteParamCommand(StyleBox, {u"citation"});
+  ExecuteParamCommand(cmSetStyle, {u"citation"});
   EXPECT_FALSE(Doc.CanUndo());
   Doc.Select(0, 0, 0, 2);
   ExecuteCommand(Paint);
@@ -63,12 +64,12 @@ TEST_F(ParamCommandsTest, ThePainterCarriesAStyleUntilItIsGivenAFormat) {
 
 TEST_F(ParamCommandsTest, ValuesAreKeptInTheirLimitsAndThoseInForceChangeNothing) {
   for (const auto& [asked, zoom] : {std::pair{700, 500}, {5, 10}}) {
-    ExecuteParamCommand(ZoomBox, {.Value = asked});
+    ExecuteParamCommand(cmSetZoom, {.Value = asked});
     EXPECT_EQ(Doc.Zoom, zoom);
   }
   Doc.Select(0, 0, 0, 3);
-  ExecuteParamCommand(SizeBox, {.Value = Doc.CaretCharFormat[cpSize]});
-  ExecuteParamCommand(FontBox, {u"Nulle part"});
-  ExecuteParamCommand(OutlineBox, {.Value = BodyText});
+  ExecuteParamCommand(cmSetSize, {.Value = Doc.CaretCharFormat[cpSize]});
+  ExecuteParamCommand(cmSetFont, {u"Nulle part"});
+  ExecuteParamCommand(cmSetOutlineLevel, {.Value = BodyText});
   EXPECT_FALSE(Doc.CanUndo());
 }

@@ -3,6 +3,7 @@
 #include "foundation/settings/Settings.h"
 #include "platform/Resources.h"
 #include "tests/commands/CommandWindow.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -32,9 +33,9 @@ TEST_F(ToolbarSettingsTest, OnlyACustomisedLayoutIsKeptAndItComesBackWhole) {
   layout.BarWidths[13] = 300;
   layout.SideRows[21] = 4;
   layout.SideWidth = 222;
-  layout.CommandLists[8] = {12120, BarSeparator, FontBox};
+  layout.CommandLists[8] = {12120, cmBarSeparator, cmSetFont};
   layout.CommandLists[0].emplace();
-  layout.SetComboWidth(8, FontBox, 99);
+  layout.SetComboWidth(8, cmSetFont, 99);
   EXPECT_NE(layout.GetBytes().find(Record(40, {8, 9, 10})), std::string::npos);
   EXPECT_NE(layout.GetBytes().find(Record(70, {28, 300})), std::string::npos);
 
@@ -48,8 +49,8 @@ TEST_F(ToolbarSettingsTest, OnlyACustomisedLayoutIsKeptAndItComesBackWhole) {
   next.Load(read);
   EXPECT_EQ(next.BandedLayout.GetBytes(), layout.GetBytes());
   EXPECT_TRUE(next.BandedLayout.GetCommandList(0).empty());
-  EXPECT_EQ(next.BandedLayout.GetComboWidth(8, FontBox), 99);
-  EXPECT_NE(next.BandedLayout.GetComboWidth(2, FontBox), 99);
+  EXPECT_EQ(next.BandedLayout.GetComboWidth(8, cmSetFont), 99);
+  EXPECT_NE(next.BandedLayout.GetComboWidth(2, cmSetFont), 99);
   EXPECT_FALSE(next.ClassicLayout.Customised);
 }
 
@@ -64,7 +65,7 @@ TEST_F(ToolbarSettingsTest, RecordsThatMakeNoSenseChangeNothing) {
       {"too narrow, the help bar, no bar", Record(70, {1, 20, 26, 100, 99, 100, -1, 100})},
       {"absurd sizes", Record(70, {1, INT32_MAX}) + Record(75, {1, INT32_MAX, 2, 0})},
       {"commands of no bar", Record(80, {255, 100})},
-      {"half a width of a box", Record(110, {3, FontBox, 80, 3}, 2) + Record(110, {3, FontBox, 80, 3})},
+      {"half a width of a box", Record(110, {3, cmSetFont, 80, 3}, 2) + Record(110, {3, cmSetFont, 80, 3})},
       {"hidden: the document bar and no bar", Record(40, {8, 9, 10, 27, 77})},
       {"unknown record", Record(999, {1, 2})},
       {"cut off", Record(20, {1, 1}).substr(0, 9)},

@@ -6,6 +6,7 @@
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Host.h"
 #include "tests/commands/CommandWindow.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -159,7 +160,7 @@ TEST_F(ToolbarsTest, TheClassicBarHoldsAllItsButtonsInTwoRows) {
   ViewOptions.ClassicToolbars = true;
   Refresh();
   for (const int command : GetToolbarManager().ClassicLayout.GetCommandList(tbClassic))
-    EXPECT_TRUE(command == BarLineBreak || Shows(command)) << command;
+    EXPECT_TRUE(command == cmBarLineBreak || Shows(command)) << command;
   EXPECT_GT(Bars->FindItem(Style)->GetTop(), Bars->FindItem(100000)->GetBoundsRect().bottom);
 }
 
@@ -182,11 +183,11 @@ TEST_F(ToolbarsTest, ArrowsOfferColoursAndUnderlines) {
 
 TEST_F(ToolbarsTest, NumbersTypedIntoBoxesAreChecked) {
   struct TWarnings : THost {
-    int ShowMessageBox(std::string_view text, int, int) override { return Last = text, 1; }
+    int ShowMessageBox(std::string_view text, TMessageKind, TMessageButtons) override { return Last = text, 1; }
     std::string Last;
   } warnings;
   SetHost(&warnings);
-  GetToolbarManager().ClassicLayout.CommandLists[tbClassic] = {ZoomBox, SizeBox, OutlineBox};
+  GetToolbarManager().ClassicLayout.CommandLists[tbClassic] = {cmSetZoom, cmSetSize, cmSetOutlineLevel};
   ViewOptions.ClassicToolbars = true;
   Type(u"Objet");
   Doc.SelectStory();
@@ -195,12 +196,12 @@ TEST_F(ToolbarsTest, NumbersTypedIntoBoxesAreChecked) {
     const char16_t* Typed;
     const char *Shown, *Warning;
   } cases[] = {
-      {ZoomBox, u"150 %", "150%", ""},
-      {ZoomBox, u"5", "150%", "entre 10 et 500"},
-      {ZoomBox, u"grand", "150%", "valide"},
-      {SizeBox, u"1000", "1000", ""},
-      {SizeBox, u"1000,5", "1000", "entre 1 et 1000"},
-      {SizeBox, u"0.5", "1000", "entre 1 et 1000"},
+      {cmSetZoom, u"150 %", "150%", ""},
+      {cmSetZoom, u"5", "150%", "entre 10 et 500"},
+      {cmSetZoom, u"grand", "150%", "valide"},
+      {cmSetSize, u"1000", "1000", ""},
+      {cmSetSize, u"1000,5", "1000", "entre 1 et 1000"},
+      {cmSetSize, u"0.5", "1000", "entre 1 et 1000"},
   };
   for (const auto& each : cases) {
     warnings.Last.clear();
@@ -215,7 +216,7 @@ TEST_F(ToolbarsTest, NumbersTypedIntoBoxesAreChecked) {
   }
   SetHost(nullptr);
 
-  Bars->OpenBarItem(OutlineBox);
+  Bars->OpenBarItem(cmSetOutlineLevel);
   Run();
   for (const int key : {VK_DOWN, VK_DOWN, VK_RETURN}) Key(key);
   EXPECT_EQ(Doc.CaretParFormat[ppOutlineLevel], 1);

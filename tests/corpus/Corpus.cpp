@@ -34,11 +34,12 @@ std::filesystem::path outputFolder;
 // Remembers what a user would have been told, and cancels every question.
 struct TListener : THost {
   std::string Message;
-  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
+  int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
     Message += text;
     return IDCANCEL;
   }
-  int ShowOptionalMessageBox(int message, std::string_view text, int kind, int buttons) override {
+  int ShowOptionalMessageBox(TOptionalMessage message, std::string_view text, TMessageKind kind,
+                             TMessageButtons buttons) override {
     return ShowMessageBox(text, kind, buttons);
   }
   void CancelDialogs() {

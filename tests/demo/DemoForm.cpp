@@ -219,11 +219,13 @@ TLayout TDemoForm::Action(std::string_view caption, std::function<std::string()>
 }
 
 TLayout TDemoForm::DialogsPage() {
-  const auto box = [this](const char* caption, const char* text, int kind, int buttons) {
+  const auto box = [this](const char* caption, const char* text, TMessageKind kind, TMessageButtons buttons) {
     return Action(caption, [=] { return std::to_string(ShowMessageBox(text, kind, buttons)); });
   };
   const auto optional = [this](const char* caption, int message) {
-    return Action(caption, [=] { return std::to_string(ShowOptionalMessage("Continuer ?", bkConfirmation, message)); });
+    return Action(caption, [=] {
+      return std::to_string(ShowOptionalMessage("Continuer ?", bkConfirmation, TOptionalMessage(message)));
+    });
   };
   const auto reset = [] {
     GeneralOptions.OptMsgAnswers.fill(0);
@@ -254,7 +256,7 @@ TLayout TDemoForm::DialogsPage() {
                       box("E&rreur", "Le disque est plein.", bkError, bbAbort | bbRetry | bbIgnore),
                       box("I&nformation", "Le document est enregistré.", bkInformation, bbOk),
                       box("&Question", "Voulez-vous tout remplacer ?", bkConfirmation, bbYes | bbNo | bbCancel),
-                      box("Onze &boutons", "Sans icône.", bkPlain, 2 * bbHelp - 1),
+                      box("Onze &boutons", "Sans icône.", bkPlain, TMessageButtons(2 * bbHelp - 1)),
                       Action("E&xception", []() -> std::string { throw Exception("Une erreur inattendue."); }),
                       optional("Question fac&ultative", 3), optional("&Message facultatif", 21),
                       Action("Oublier les réponses", reset)})),

@@ -283,7 +283,7 @@ TEST_F(DocFormTest, CellsAreReachedAndSelectedByKeys) {
 TEST_F(DocFormTest, ClosingAsksAboutChanges) {
   struct TAnswers : THost {
     int Answer = IDCANCEL, Asked = 0;
-    int ShowMessageBox(std::string_view, int, int) override { return Asked++, Answer; }
+    int ShowMessageBox(std::string_view, TMessageKind, TMessageButtons) override { return Asked++, Answer; }
   } host;
   Open();
   EXPECT_TRUE(Form->CloseQuery());

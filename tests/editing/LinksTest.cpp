@@ -79,7 +79,7 @@ TEST(Hyperlinks, TheHistoryLeadsBackAndForth) {
   EXPECT_EQ(doc.Caret.Par, 0);
 
   struct : THost {
-    int ShowOptionalMessageBox(int, std::string_view, int, int) override { return 6; }
+    int ShowOptionalMessageBox(TOptionalMessage, std::string_view, TMessageKind, TMessageButtons) override { return 6; }
   } agreeing;
   SetHost(&agreeing);
   doc.CheckBrokenHyperlinks();

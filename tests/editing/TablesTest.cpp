@@ -94,7 +94,9 @@ struct TTableDoc : TTestDoc {
 struct TMessages : THost {
   TMessages() { SetHost(this); }
   ~TMessages() override { SetHost(nullptr); }
-  int ShowMessageBox(std::string_view text, int, int) override { return Shown.emplace_back(text), 1; }
+  int ShowMessageBox(std::string_view text, TMessageKind, TMessageButtons) override {
+    return Shown.emplace_back(text), 1;
+  }
   std::vector<std::string> Shown;
 };
 

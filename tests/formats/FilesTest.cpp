@@ -25,7 +25,7 @@ struct TAnswers : THost, TFileQuestions {
     SetHost(nullptr);
     SetFileQuestions(nullptr);
   }
-  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
+  int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
     Messages.emplace_back(text);
     return 6;
   }

@@ -116,7 +116,7 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
 TEST(Paste, TheSixtyFourthCellIsRefused) {
   struct : THost {
     std::string Said;
-    int ShowMessageBox(std::string_view text, int, int) override { return Said = text, 1; }
+    int ShowMessageBox(std::string_view text, TMessageKind, TMessageButtons) override { return Said = text, 1; }
   } host;
   TDoc source, target;
   Build(source, Digits);

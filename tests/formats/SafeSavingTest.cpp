@@ -37,7 +37,7 @@ class SafeSaving : public testing::Test, public THost {
     LoadSaveOptions = {};
     DeleteFolderTree(Folder);
   }
-  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
+  int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
     Messages.emplace_back(text);
     return Answer();
   }

@@ -32,7 +32,7 @@ class Environment : public testing::Test, protected THost {
     unsetenv("XDG_DATA_HOME");
     DeleteFolderTree(home_);
   }
-  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
+  int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
     ++questions_;
     return answer_;
   }

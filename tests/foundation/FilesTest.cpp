@@ -100,7 +100,7 @@ TEST(Urls, WhatLooksLikeAnAddress) {
 struct TCarefulHost : THost {
   TCarefulHost() { SetHost(this); }
   ~TCarefulHost() override { SetHost(nullptr); }
-  int ShowOptionalMessageBox(int message, std::string_view text, int, int) override {
+  int ShowOptionalMessageBox(TOptionalMessage message, std::string_view text, TMessageKind, TMessageButtons) override {
     Questions += std::to_string(message) + std::string(text.substr(0, text.find('\r'))) + "|";
     return 7;
   }

@@ -21,7 +21,7 @@ void Shoot(const char* name) {
 
 TEST_F(DialogTest, MessageBoxAnswers) {
   const struct {
-    int Buttons;
+    TMessageButtons Buttons;
     std::function<void(TestDriver&)> Act;
     TModalResult Result;
   } cases[] = {
@@ -48,13 +48,13 @@ TEST_F(DialogTest, AnswerOfAnOptionalMessageIsRemembered) {
   User.Later([&] { User.Key('P'); });  // "Ne plus poser la question"
   User.Later([&] { Shoot("optional"); });
   User.Later([&] { User.Key(VK_ESCAPE); });
-  EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, 3), mrCancel);
+  EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, omChangedByOther), mrCancel);
   EXPECT_EQ(GeneralOptions.OptMsgAnswers[3], 0) << "giving up is no answer";
 
   User.Later([&] { User.Key('P'); });
   User.Later([&] { User.Key('N'); });
-  EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, 3), mrNo);
-  EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, 3), mrNo) << "without a box";
+  EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, omChangedByOther), mrNo);
+  EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, omChangedByOther), mrNo) << "without a box";
   GeneralOptions.OptMsgAnswers[3] = 0;
 }
 

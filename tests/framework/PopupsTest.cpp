@@ -140,7 +140,7 @@ TEST_F(PopupsTest, EveryKindOfBoxAndEveryButton) {
       InActiveForm<TButton>().at(10)->Click();  // "Aide" answers nothing
     });
     User.Later([&] { User.Click(InActiveForm<TButton>().at(i)->GetHandle()); });
-    EXPECT_EQ(ShowMessageBox("?", static_cast<int>(i % 5), 2 * bbHelp - 1), results[i]);
+    EXPECT_EQ(ShowMessageBox("?", TMessageKind(i % 5), TMessageButtons(2 * bbHelp - 1)), results[i]);
   }
 }
 
@@ -168,8 +168,8 @@ TEST_F(PopupsTest, TheExplanationNamesTheAnswersAndOtherBoxesAreNotOptional) {
     User.Key(VK_RETURN);
   });
   User.Later([&] { User.Key('G'); });
-  EXPECT_EQ(ShowOptionalMessage("?", bkWarning, 5), mrIgnore);
-  EXPECT_EQ(ShowOptionalMessage("?", bkWarning, 5), mrIgnore);
+  EXPECT_EQ(ShowOptionalMessage("?", bkWarning, TOptionalMessage{5}), mrIgnore);
+  EXPECT_EQ(ShowOptionalMessage("?", bkWarning, TOptionalMessage{5}), mrIgnore);
   GeneralOptions.OptMsgAnswers[5] = 0;
 }
 

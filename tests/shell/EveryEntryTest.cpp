@@ -63,7 +63,8 @@ bool MayBeTrue(std::string_view reason, TDoc& doc) {
       {drNoPicture, !doc.CollectSelectedObjects(nullptr, nullptr, 1)},
       {drObjects, !doc.SelectedShapes.IsEmpty()},
   };
-  return std::ranges::none_of(facts, [&](auto fact) { return reason == DisabledReasons[fact.first] && !fact.second; });
+  return std::ranges::none_of(facts,
+                              [&](auto fact) { return reason == DisabledReasonText(fact.first) && !fact.second; });
 }
 
 void CollectEntries(const TMenuItem& holder, std::set<int>& ids) {
@@ -80,7 +81,7 @@ class EveryEntryTest : public ShellTest, public testing::WithParamInterface<TPla
     CollectEntries(*Form.GetMenu()->GetItems(), ids);
     for (int bar = 0; bar < CategoryCount; bar++) {
       for (const int id : GetToolbarManager().BandedLayout.GetCommandList(bar)) {
-        if (id > 0 && id < BarSeparator) ids.insert(id);
+        if (id > 0 && id < cmBarSeparator) ids.insert(id);
       }
     }
     return ids;

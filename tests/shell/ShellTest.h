@@ -22,14 +22,15 @@
 struct TAnswers : THost {
   explicit TAnswers(std::vector<int> answers) : Next(std::move(answers)), Before(Host()) { SetHost(this); }
   ~TAnswers() override { SetHost(&Before); }
-  int ShowMessageBox(std::string_view text, int kind, int buttons) override {
+  int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
     Asked.emplace_back(text);
     if (Next.empty()) return IDCANCEL;
     const int answer = Next.front();
     Next.erase(Next.begin());
     return answer;
   }
-  int ShowOptionalMessageBox(int message, std::string_view text, int kind, int buttons) override {
+  int ShowOptionalMessageBox(TOptionalMessage message, std::string_view text, TMessageKind kind,
+                             TMessageButtons buttons) override {
     return ShowMessageBox(text, kind, buttons);
   }
   void RequestUIUpdate() override { Before.RequestUIUpdate(); }

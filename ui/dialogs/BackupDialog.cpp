@@ -6,14 +6,13 @@
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/DocumentDialogs.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
-
-constexpr int ShowBackupsCommand = 122;
 
 std::string IntervalText(int minutes) {
   const int count = minutes < 60 ? minutes : minutes / 60;
@@ -74,7 +73,7 @@ class TBackupFilesForm : public TStdDlgForm {
     space_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(18));
     limit_->OnChange = [this](TComponent*) { UpdateStates(); };
     delete_ = NewButton("&Supprimer des sauvegardes...", 190, [] { RunModalForm<TDelBackupFilesForm>(); });
-    TButton* const show = NewButton("&Voir les sauvegardes...", 160, [] { ExecuteCommand(ShowBackupsCommand); });
+    TButton* const show = NewButton("&Voir les sauvegardes...", 160, [] { ExecuteCommand(cmShowBackups); });
     TButton* const browse = NewButton("&Parcourir...", 100, [this] { ChooseFolder(); });
     Arrange(InColumn(
         {InGrid(2,

@@ -1,6 +1,7 @@
 // The properties of a document, and the formats and templates of new ones.
 #include "ui/dialogs/DocumentDialogs.h"
 
+#include "formats/FileFormats.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
@@ -52,19 +53,19 @@ class TDocFormatsForm : public TStdDlgForm {
   TDocFormatsForm(const TDefDocTemplates& defaults, const std::vector<std::u16string>& templates) {
     SetCaption("Formats et modèles");
     std::vector<TLayout> cells;
-    for (const TDocFormat format : SavableFormats) {
-      cells.insert(cells.end(), {Label(std::string(FormatNames[format]) + " :"),
+    for (const TDocFormat format : SavableFormats()) {
+      cells.insert(cells.end(), {Label(std::string(DocFormats[format].Name) + " :"),
                                  TLayout(templates_.emplace_back(NewChoice())).Widening()});
     }
     AskEachTime->SetCaption("&Toujours proposer la liste des modèles");
     Arrange(InColumn({InRow({Label("&Format des nouveaux documents :"), TLayout(format_).Widening()}),
                       InGroup("Modèle de chaque format", InGrid(2, std::move(cells))), AskEachTime}));
     for (size_t i = 0; i < templates_.size(); i++) {
-      const TDocFormat format = SavableFormats[i];
-      format_->Items.Add(FormatNames[format]);
+      const TDocFormat format = SavableFormats()[i];
+      format_->Items.Add(DocFormats[format].Name);
       if (i == 0 || format == defaults.DefDocFmt) format_->SetItemIndex(static_cast<int>(i));
       TComboBox& choice = *templates_[i];
-      const std::u16string& current = defaults.Templates[TemplateIndex(format)];
+      const std::u16string& current = defaults.Templates[DocFormats[format].TemplateIndex];
       for (const std::u16string& name : templates) choice.Items.AddW(name);
       const int index = choice.Items.IndexOfW(current);
       choice.SetItemIndex(index >= 0 ? index : choice.Items.AddW(current));
@@ -72,9 +73,9 @@ class TDocFormatsForm : public TStdDlgForm {
   }
 
   void Store(TDefDocTemplates& defaults) const {
-    defaults.DefDocFmt = SavableFormats[format_->GetItemIndex()];
+    defaults.DefDocFmt = SavableFormats()[format_->GetItemIndex()];
     for (size_t i = 0; i < templates_.size(); i++) {
-      defaults.Templates[TemplateIndex(SavableFormats[i])] = templates_[i]->GetSelectedTextW();
+      defaults.Templates[DocFormats[SavableFormats()[i]].TemplateIndex] = templates_[i]->GetSelectedTextW();
     }
   }
   TCheckBox* const AskEachTime = new TCheckBox(this);

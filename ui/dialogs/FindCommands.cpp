@@ -1,14 +1,13 @@
 // The commands of finding and replacing: all of them work through the dialog, shown or not.
 #include "commands/CommandTable.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FindForm.h"
 
 namespace {
 
-constexpr int FirstOption = 3670;  // in the order of TFindFlag
-
-TFindFlag OptionOf(const TCommandCall& call) { return TFindFlag(1 << (call.Id - FirstOption)); }
+TFindFlag OptionOf(const TCommandCall& call) { return TFindFlag(1 << (call.Id - cmFirstFindOption)); }
 
 TDisabledReason CanToggleOption(const TCommandCall& call) {
   const bool meaningless = OptionOf(call) == ffWholeWord && FindReplaceOptions.FindTextFlags & ffWildcards;

@@ -10,6 +10,7 @@
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/framework/PopupForms.h"
@@ -17,8 +18,6 @@
 #include "ui/framework/Tabs.h"
 
 namespace {
-
-constexpr int InsertSymbol = 3580;
 
 std::u16string TextOf(char32_t code) {
   std::u16string text;
@@ -175,7 +174,7 @@ void TInsertSymbolForm::ShowFace() {
 
 void TInsertSymbolForm::DlgButtonClick(TComponent* sender, int button) {
   if (button != dbOk) return TFloatingNonModalForm::DlgButtonClick(sender, button);
-  if (!IsCommandEnabled(InsertSymbol)) return;
+  if (!IsCommandEnabled(cmInsertSymbol)) return;
   TDoc& doc = *GetCommandTargetDoc();
   if (pages_->GetActivePageIndex() > 0) return InsertCharacter(doc, static_cast<char32_t>(named_->GetSelectedObject()));
   GeneralOptions.InsSymbol_Char = static_cast<int32_t>(grid_->GetCode());
@@ -186,6 +185,6 @@ void TInsertSymbolForm::DlgButtonClick(TComponent* sender, int button) {
 
 void AddSymbolCommands() {
   static const TCommand commands[] = {
-      {{InsertSymbol}, NeedsText, [](const TCommandCall&) { TInsertSymbolForm::Get().Open(); }}};
+      {{cmInsertSymbol}, NeedsText, [](const TCommandCall&) { TInsertSymbolForm::Get().Open(); }}};
   AddCommands(commands);
 }

@@ -1,6 +1,7 @@
 #include "ui/docwindow/CaretKeys.h"
 
 #include "foundation/settings/Options.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 
@@ -37,7 +38,7 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
     return true;
   }
   if (ctrl && pages) {
-    DocFormHost().RunCommand(key == VK_PRIOR ? wcPreviousObject : wcNextObject);
+    DocFormHost().RunCommand(key == VK_PRIOR ? cmPreviousObject : cmNextObject);
     return true;
   }
   extends_ = shift & ssShift;

@@ -332,8 +332,7 @@ void TDocForm::AskToClose(bool& canClose) {
     return;
   }
   // Looking for the header is no change either.
-  constexpr int HeaderStep = 50;
-  if (Doc.UndoSteps.size() == 1 && Doc.UndoSteps[0]->Kind == HeaderStep && !Doc.StateFlags[sfRecovered]) return;
+  if (Doc.UndoSteps.size() == 1 && Doc.UndoSteps[0]->Kind == ukHeaderFooter && !Doc.StateFlags[sfRecovered]) return;
   if (GetFormStyle() == fsMDIChild) {  // the question is about what the user sees
     SendMessage(App->MainForm->ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(GetHandle()), 0);
   } else {
@@ -342,8 +341,7 @@ void TDocForm::AskToClose(bool& canClose) {
   const std::u16string name = Doc.StateFlags[sfUntitled] ? GetTextW() : Doc.FileName;
   const std::string question =
       "Le document \"" + WideToUtf8(name) + "\" a changé. Voulez-vous enregistrer les modifications ?";
-  constexpr int Confirmation = 3, YesNoCancel = 1 | 2 | 8;
-  const int answer = Host().ShowMessageBox(question, Confirmation, YesNoCancel);
+  const int answer = Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel);
   canClose = answer == IDNO || (answer == IDYES && DocFormHost().SaveDoc(Doc));
 }
 

@@ -12,29 +12,6 @@
 class TDoc;
 class TDocForm;
 
-// The commands that the window runs, by their number in the program's table.
-enum TWindowCommand : int {
-  wcPageSetup = 260,
-  wcLeavePreview = 290,
-  wcNoTool = 700,
-  wcInsertSymbol = 3580,
-  wcPreviousObject = 4225,
-  wcNextObject = 4226,
-  wcChooseObject = 4227,
-  wcZoomOut = 6195,
-  wcZoomIn = 6196,
-  wcFullScreen = 7000,
-  wcWhiteSpace = 8110,
-  wcListLevelUp = 9340,
-  wcListLevelDown = 9341,
-  wcRemoveNumbers = 9536,
-  wcHighlight = 12500,
-  wcFontColor = 12520,
-  wcPictureFormat = 15000,
-  wcRuleFormat = 15110,
-  wcApplyPainter = 15550,
-};
-
 struct TDocFormHost {
   virtual ~TDocFormHost() = default;
 

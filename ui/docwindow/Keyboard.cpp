@@ -1,6 +1,7 @@
 // The way of a key: open lists of completions, what keys mean in tables and lists, the program's hot keys, and last the
 // caret.
 #include "foundation/settings/FullScreen.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
@@ -85,16 +86,16 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   if (!atStart) return false;
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {
-    if (changesLevel && DocFormHost().IsCommandEnabled(wcListLevelUp)) return DocFormHost().RunCommand(wcListLevelUp);
+    if (changesLevel && DocFormHost().IsCommandEnabled(cmListLevelUp)) return DocFormHost().RunCommand(cmListLevelUp);
     if (!Doc.Pars[Doc.Caret.Par]->GetList()) return false;
     // The number goes before the text does. The command knows what to ask about the list of a style.
-    if (!DocFormHost().RunCommand(wcRemoveNumbers)) Doc.Do.RemoveListFormat();
+    if (!DocFormHost().RunCommand(cmRemoveNumbers)) Doc.Do.RemoveListFormat();
     return true;
   }
   if (!changesLevel) return false;
   if (key == VK_TAB && !(shift & ~ssShift)) {
-    const int command = shift & ssShift ? wcListLevelUp : wcListLevelDown;
-    if (!DocFormHost().IsCommandEnabled(wcListLevelUp) && !DocFormHost().IsCommandEnabled(wcListLevelDown))
+    const int command = shift & ssShift ? cmListLevelUp : cmListLevelDown;
+    if (!DocFormHost().IsCommandEnabled(cmListLevelUp) && !DocFormHost().IsCommandEnabled(cmListLevelDown))
       return false;
     DocFormHost().RunCommand(command);  // at the last level the key does nothing
     return true;
@@ -120,12 +121,12 @@ void TDocForm::Escape() {
     Doc.WrapEditingShape = nullptr;
     Doc.Repaint();
   } else if (GetMouseTool() != mtNone) {
-    if (!DocFormHost().RunCommand(wcNoTool)) SetMouseTool(mtNone);
+    if (!DocFormHost().RunCommand(cmNoTool)) SetMouseTool(mtNone);
     RefreshPointer();
   } else if (FullScreenMode) {
-    DocFormHost().RunCommand(wcFullScreen);
+    DocFormHost().RunCommand(cmFullScreen);
   } else if (Doc.PrintPreview) {
-    DocFormHost().RunCommand(wcLeavePreview);
+    DocFormHost().RunCommand(cmPrintPreview);
   } else if (!Doc.SelectedShapes.IsEmpty()) {
     SelectShape(nullptr);
   } else {

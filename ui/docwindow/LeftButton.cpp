@@ -4,6 +4,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/Host.h"
@@ -226,7 +227,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
   CaretKeys.ForgetColumn();
 
   if (hit.ShapeHandle || hit.OnAnchorMark || (hit.Shape && !hit.OnSelection)) {
-    DocFormHost().RunCommand(wcPictureFormat);
+    DocFormHost().RunCommand(cmPictureFormat);
   } else if (hit.Marker.Kind != TTableInsertMarker::None) {
     InsertAtMarker(hit);
   } else if (hit.CellBorder) {
@@ -244,7 +245,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     const TFlagScope rows(Doc, {sfWholeRowSelection});
     SelectAndDrag(hit.InCellZone ? Doc.GetRowRange(par) : Doc.GetTableRange(par), suRow, adds);
   } else if (!hit.HasPos) {
-    if (!hit.Box && !Doc.IsDraft()) DocFormHost().RunCommand(hit.InPageGap ? wcWhiteSpace : wcPageSetup);
+    if (!hit.Box && !Doc.IsDraft()) DocFormHost().RunCommand(hit.InPageGap ? cmWhiteSpace : cmPageSetup);
   } else if (hit.InSelectionBar) {
     if (hit.OnCollapseButton) {
       ClickInSelectionBar(hit, false);
@@ -255,7 +256,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     }
   } else if (hit.Object) {
     SelectObject(hit);
-    DocFormHost().RunCommand(hit.Object->IsHorizontalRule() ? wcRuleFormat : wcPictureFormat);
+    DocFormHost().RunCommand(hit.Object->IsHorizontalRule() ? cmRuleFormat : cmPictureFormat);
   } else if (!adds && (hit.NoteRef || hit.NoteMark)) {
     GoToNote(hit.NoteRef ? *hit.NoteRef : *hit.NoteMark);
   } else if (!adds && hit.Field && hit.Field->IsField(ftSymbol)) {
@@ -263,7 +264,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     GeneralOptions.InsSymbol_Font = symbol.Font;  // the dialog opens on it
     GeneralOptions.InsSymbol_Char = symbol.Code;
     Doc.Select(Doc.GetFieldRange(*hit.Field));
-    DocFormHost().RunCommand(wcInsertSymbol);
+    DocFormHost().RunCommand(cmInsertSymbol);
   } else {
     // The word; or else the mark of punctuation left of the point.
     wordAnchor_ = MakeFragmentFromSpan(Doc.GetWordAt(hit.Pos));
@@ -325,15 +326,15 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   if (Doc.HasSelection()) {
     switch (GetMouseTool()) {
       case mtFormatPainter:
-        DocFormHost().RunCommand(wcApplyPainter);
+        DocFormHost().RunCommand(cmApplyPainter);
         break;
       case mtHighlighter:
-      case mtFontColor:
-        Doc.UndoKindOverride = GetMouseTool() == mtHighlighter ? 11 : 12;
-        DocFormHost().RunCommand(GetMouseTool() == mtHighlighter ? wcHighlight : wcFontColor);
-        Doc.UndoKindOverride = -1;
+      case mtFontColor: {
+        const TUndoNameScope name(Doc, GetMouseTool() == mtHighlighter ? ukHighlight : ukFontColor);
+        DocFormHost().RunCommand(GetMouseTool() == mtHighlighter ? cmHighlight : cmFontColor);
         Doc.ClearSelection();
         break;
+      }
       default:
         break;
     }

@@ -2,6 +2,7 @@
 // magnifier its zoom. And where notes lead.
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/Host.h"
@@ -35,7 +36,7 @@ void TDocForm::RightDown(const TWndMessage& message) {
     return ZoomAtPoint(&point, false, IsKeyDown(VK_CONTROL) ? 10 : IsKeyDown(VK_SHIFT) ? 100 : 25);
   if (tool == mtHand && Doc.PrintPreview) return StartHand(point);
   if (tool == mtHand || tool == mtFormatPick) {
-    if (!DocFormHost().RunCommand(wcNoTool)) SetMouseTool(mtNone);
+    if (!DocFormHost().RunCommand(cmNoTool)) SetMouseTool(mtNone);
     if (tool != mtNone) return;
   }
   const THitInfo hit = HitTest(point.x, point.y);

@@ -1,6 +1,7 @@
 // Scrolling by bars and wheel, and the hint that names page and headings while the thumb is dragged.
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/Screen.h"
@@ -10,7 +11,7 @@ namespace {
 constexpr int LineStep = 16;  // of the scroll bars, pixels
 
 int CommandOf(TScrollBarPart button) {
-  return button == sbButton1 ? wcPreviousObject : button == sbButton2 ? wcChooseObject : wcNextObject;
+  return button == sbButton1 ? cmPreviousObject : button == sbButton2 ? cmChooseObject : cmNextObject;
 }
 
 // Its buttons are commands and have their hints; the right button offers to hide it.
@@ -88,7 +89,7 @@ void TDocForm::Wheel(TShiftState shift, int distance, int lines, int direction) 
     zoomRest_ = (zoomRest_ * direction < 0 ? 0 : zoomRest_) + direction * distance;
     if (std::abs(zoomRest_) < WHEEL_DELTA) return;
     zoomRest_ = 0;
-    DocFormHost().RunCommand(direction > 0 ? wcZoomOut : wcZoomIn);
+    DocFormHost().RunCommand(direction > 0 ? cmZoomOut : cmZoomIn);
     return;
   }
   if (shift & ~ssShift) return;

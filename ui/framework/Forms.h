@@ -2,6 +2,7 @@
 // A form class with a description in resources/forms calls LoadForm in its constructor.
 #pragma once
 
+#include "foundation/core/MessageKinds.h"
 #include "ui/framework/CustomControl.h"
 #include "ui/framework/ScrollingControl.h"
 
@@ -12,10 +13,6 @@ enum TFormBorderStyle : uint8_t { bsBorderless, bsFixed, bsSizeable, bsDialog, b
 enum TWindowState : uint8_t { wsNormal, wsMinimized, wsMaximized };
 enum TFormStyle : uint8_t { fsNormal, fsMDIChild, fsMDIForm, fsStayOnTop };
 enum TCloseAction : uint8_t { caNone, caHide, caFree, caMinimize };
-
-// What a modal form was left with. 0 keeps it open.
-using TModalResult = int;
-enum : TModalResult { mrNone, mrOk, mrCancel, mrAbort, mrRetry, mrIgnore, mrYes, mrNo, mrAll, mrNoToAll, mrYesToAll };
 
 using TCloseEvent = std::function<void(TComponent* sender, TCloseAction& action)>;
 using TCloseQueryEvent = std::function<void(TComponent* sender, bool& canClose)>;

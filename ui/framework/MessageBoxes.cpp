@@ -32,7 +32,6 @@ constexpr std::array<TModalResult, ButtonCount> buttonResults{mrYes,    mrNo,  m
                                                               mrIgnore, mrAll, mrNoToAll, mrYesToAll, mrNone};
 
 constexpr uint8_t switchedOff = 0x80;
-constexpr int NotOptional = -1;
 
 struct TRequest {
   std::string Text;
@@ -266,11 +265,11 @@ TModalResult Ask(TRequest request) {
 
 }  // namespace
 
-TModalResult ShowMessageBox(std::string_view text, int kind, int buttons) {
+TModalResult ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) {
   return Ask({std::string(text), kind, buttons, NotOptional});
 }
 
-void QueueMessageBox(std::string_view text, int kind, int buttons, int message) {
+void QueueMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons, TOptionalMessage message) {
   if (!MessagesSuppressed) queued.push_back({std::string(text), kind, buttons, message});
 }
 
@@ -286,7 +285,7 @@ void ShowInfo(std::string_view text) { ShowMessageBox(text, bkInformation, bbOk)
 void ShowWarning(std::string_view text) { ShowMessageBox(text, bkWarning, bbOk); }
 void ShowError(std::string_view text) { ShowMessageBox(text, bkError, bbOk); }
 
-int GetOptionalMessageButtons(int message) {
+TMessageButtons GetOptionalMessageButtons(int message) {
   switch (message) {
     case 3:
     case 8:
@@ -309,6 +308,6 @@ int GetOptionalMessageButtons(int message) {
   }
 }
 
-TModalResult ShowOptionalMessage(std::string_view text, int kind, int message) {
+TModalResult ShowOptionalMessage(std::string_view text, TMessageKind kind, TOptionalMessage message) {
   return Ask({std::string(text), kind, GetOptionalMessageButtons(message), message});
 }

@@ -3,39 +3,23 @@
 
 #include <string_view>
 
+#include "foundation/core/OptionalMessages.h"
 #include "ui/framework/Forms.h"
 
-enum TMessageKind : int { bkWarning, bkError, bkInformation, bkConfirmation, bkPlain };
-
-// A set of buttons.
-enum : int {
-  bbYes = 1,
-  bbNo = 2,
-  bbOk = 4,
-  bbCancel = 8,
-  bbAbort = 16,
-  bbRetry = 32,
-  bbIgnore = 64,
-  bbAll = 128,
-  bbNoToAll = 256,
-  bbYesToAll = 512,
-  bbHelp = 1024
-};
-
 // Closed without a button, a box with "Annuler" answers mrCancel, else mrNo where there is "Non", else mrOk.
-TModalResult ShowMessageBox(std::string_view text, int kind, int buttons);
+TModalResult ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons);
 void ShowInfo(std::string_view text);
 void ShowWarning(std::string_view text);
 void ShowError(std::string_view text);
 
 // A message that the user may switch off; the answer given then holds from there on. The table of these messages gives
 // the buttons.
-constexpr int OptionalMessageCount = 46;
-TModalResult ShowOptionalMessage(std::string_view text, int kind, int message);
-int GetOptionalMessageButtons(int message);
+TModalResult ShowOptionalMessage(std::string_view text, TMessageKind kind, TOptionalMessage message);
+TMessageButtons GetOptionalMessageButtons(int message);
 
-// Shown when the program is next idle, with no dialog open and no button held. message: an optional one, or -1.
-void QueueMessageBox(std::string_view text, int kind, int buttons, int message = -1);
+// Shown when the program is next idle, with no dialog open and no button held.
+void QueueMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons,
+                     TOptionalMessage message = NotOptional);
 void ShowQueuedMessageBoxes();
 
 // What the next box is to look like; taken back after it.

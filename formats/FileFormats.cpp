@@ -1,0 +1,65 @@
+#include "formats/FileFormats.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "formats/LoadContext.h"
+#include "formats/native/Detection.h"
+#include "formats/native/RtfWriter.h"
+#include "formats/native/TextWriter.h"
+
+namespace {
+
+struct TFormatCode {
+  int Id;
+  bool (*Recognises)(std::string_view bytes);
+  TReader Read;
+  TWriter Write;
+};
+
+// In the order in which a file is tried.
+constexpr TFormatCode Formats[] = {
+    {dfRTF, IsRtf, ReadRtf, WriteRtf},
+
+    {dfDOCX, IsDocx, nullptr, nullptr},
+
+    {dfCOD, IsEncrypted, ReadRtf, WriteEncryptedRtf},  // deciphered before it is read
+
+    {dfDOC, IsDoc, nullptr, nullptr},
+
+    {dfODT, IsOdt, nullptr, nullptr},
+
+    {dfWRI, IsWri, ReadWri, nullptr},
+
+    {dfTXT, [](std::string_view) { return true; }, ReadText, WriteText},
+};
+
+TFormatCode CodeOf(int format) {
+  const auto row = std::ranges::find(Formats, format, &TFormatCode::Id);
+  return row != std::end(Formats) ? *row : TFormatCode{};
+}
+
+}  // namespace
+
+bool HasFormat(std::string_view bytes, int format) {
+  const TFormatCode code = CodeOf(format);
+  return !code.Recognises || code.Recognises(bytes);
+}
+
+int DetectFormat(std::string_view bytes) {
+  return std::ranges::find_if(Formats, [&](const TFormatCode& code) { return code.Recognises(bytes); })->Id;
+}
+
+TReader ReaderOf(int format) { return CodeOf(format).Read; }
+TWriter WriterOf(int format) { return CodeOf(format).Write; }
+
+std::span<const TDocFormat> SavableFormats() {
+  static const std::vector<TDocFormat> savable = [] {
+    std::vector<TDocFormat> formats;
+    for (const TDocFormatFacts& format : DocFormats) {
+      if (IsSavableFormat(format.Id)) formats.push_back(format.Id);
+    }
+    return formats;
+  }();
+  return savable;
+}

@@ -1,0 +1,25 @@
+// What recognises, reads and writes each format of a file: one row a format, in FileFormats.cpp.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "foundation/core/DocFormats.h"
+
+class TDocFiles;
+struct TDocSavingOptions;
+struct TLoadContext;
+
+using TReader = bool (*)(TLoadContext&);                                // false when nothing could be made of the file
+using TWriter = std::string (*)(TDocFiles&, const TDocSavingOptions&);  // changes nothing in the document
+
+bool HasFormat(std::string_view bytes, int format);  // TDocFormat; plain text is anything
+int DetectFormat(std::string_view bytes);
+
+// Null where there is none.
+TReader ReaderOf(int format);
+TWriter WriterOf(int format);
+
+inline bool IsSavableFormat(TDocFormat format) { return WriterOf(format) != nullptr; }
+std::span<const TDocFormat> SavableFormats();  // in the order of the dialogs

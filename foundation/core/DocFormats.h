@@ -1,0 +1,33 @@
+// The formats that a document's file can have, and the facts about each. What reads and writes them stands in
+// formats/FileFormats.h.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "foundation/core/EnumTable.h"
+
+enum TDocFormat : uint8_t { dfRTF, dfDOC, dfDOCX, dfODT, dfCOD, dfWRI, dfTXT, DocFormatCount };
+
+struct TDocFormatFacts {
+  TDocFormat Id;
+  const char* ShortName;  // in the settings and in recovery copies
+  const char* Name;       // for the user
+  std::u16string_view Extension;
+  const char* Filter;    // of the file dialogs
+  size_t TemplateIndex;  // in TDefDocTemplates
+  bool CanBeDefault;     // the format of new documents
+};
+
+inline constexpr TDocFormatFacts DocFormats[] = {
+    {dfRTF, "RTF", "Document RTF", u".rtf", "Document RTF (*.rtf)|*.rtf", 0, true},
+    {dfDOC, "DOC", "Document MS Word DOC", u".doc", "Document MS Word DOC (*.doc)|*.doc", 1, true},
+    {dfDOCX, "DOCX", "Document MS Word DOCX", u".docx", "Document MS Word DOCX (*.docx)|*.docx", 2, true},
+    {dfODT, "ODT", "OpenDocument ODF", u".odt", "OpenDocument ODF (*.odt)|*.odt", 0, false},
+    {dfCOD, "COD", "Document COD crypté", u".cod", "Document COD crypté (*.cod)|*.cod", 3, true},
+    {dfWRI, "WRI", "Document MS Write", u".wri", "Document MS Write (*.wri)|*.wri", 0, false},
+    {dfTXT, "TXT", "Texte pur", u".txt", "Texte pur (*.txt)|*.txt", 4, true},
+};
+static_assert(HasRowForEach(DocFormats, DocFormatCount));
+
+bool HasDocumentExtension(std::u16string_view fileName);  // one of these, in any case

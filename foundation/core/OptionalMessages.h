@@ -1,0 +1,19 @@
+// The messages that the user may switch off. The settings keep the answers under these numbers.
+#pragma once
+
+enum TOptionalMessage : int {
+  NotOptional = -1,
+  omRevertToSaved = 1,
+  omFormattingLost = 2,
+  omChangedByOther = 3,
+  omSecretOnClipboard = 8,
+  omOpenLinkedFile = 11,
+  omLinkToPrevious = 15,
+  omWhereInClipNotes = 27,
+  omBrokenHyperlinks = 31,
+  omDuplicateParagraphs = 36,
+  omOpenSeveralLinks = 42,
+  omCommandDisabled = 43,
+  omAccessBlocked = 45,
+  OptionalMessageCount = 46
+};
