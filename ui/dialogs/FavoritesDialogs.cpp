@@ -9,6 +9,7 @@
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/framework/StringPrompt.h"
 
 namespace {
 
@@ -48,23 +49,13 @@ std::u16string FindFreeName(const std::u16string& folder, const std::u16string& 
   }
 }
 
-class TFolderNameForm : public TStdDlgForm {
- public:
-  TFolderNameForm(std::string_view title, std::u16string_view name) {
-    SetCaption(title);
-    name_->SetWidth(ScaleDialogUnit(260));
-    name_->SetTextW(name);
-    Arrange(InColumn({Label("&Nom du dossier :"), name_}));
-  }
-  std::u16string GetName() const {
-    std::u16string name = StripInvalidFileNameChars(name_->GetTextW());
-    TrimSpacesW(name);
-    return name.substr(std::min(name.find_first_not_of(u'.'), name.size()));
-  }
-
- private:
-  TEdit* const name_ = new TEdit(this);
-};
+// Empty when the user gave up.
+std::u16string AskFolderName(std::string_view title, std::u16string name) {
+  if (!PromptForString(name, {.Title = title, .Label = "&Nom du dossier :"})) return {};
+  name = StripInvalidFileNameChars(name);
+  TrimSpacesW(name);
+  return name.substr(std::min(name.find_first_not_of(u'.'), name.size()));
+}
 
 class TFavoritesForm : public TStdDlgForm {
  public:
@@ -163,17 +154,17 @@ class TOrgFavForm : public TFavoritesForm {
   }
 
   std::u16string CreateFolder(TFavorite entry) {
-    TFolderNameForm form("Nouveau dossier", u"Nouveau dossier");
-    if (form.ShowModal() != mrOk || form.GetName().empty()) return entry.Path;
-    const std::u16string path = ExtractFilePath(entry.Path) + form.GetName() + u"/";
+    const std::u16string name = AskFolderName("Nouveau dossier", u"Nouveau dossier");
+    if (name.empty()) return entry.Path;
+    const std::u16string path = ExtractFilePath(entry.Path) + name + u"/";
     if (!CreateDirectoryW(FavoritesFolder() + path))
       ShowError("Impossible de créer le dossier \"" + WideToUtf8(path) + "\".");
     return path;
   }
 
   std::u16string Rename(TFavorite entry) {
-    TFolderNameForm form("Renommer le dossier", entry.Caption);
-    return form.ShowModal() == mrOk ? MoveTo(entry, ParentOf(entry), form.GetName()) : entry.Path;
+    const std::u16string name = AskFolderName("Renommer le dossier", entry.Caption);
+    return name.empty() ? entry.Path : MoveTo(entry, ParentOf(entry), name);
   }
 
   std::u16string Move(TFavorite entry) {

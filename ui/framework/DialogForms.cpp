@@ -3,6 +3,7 @@
 #include "foundation/core/Published.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "platform/Look.h"
+#include "ui/framework/Host.h"
 
 const TClassInfo& TFormEx::Published() {
   static const TClassInfo info = Describe<This>("TFormEx", TForm::Published(), {});
@@ -40,6 +41,12 @@ bool TFormEx::ValidateFields() {
     if (field && field->GetEnabled() && !field->ValidateOrUndefined()) return false;
   }
   return true;
+}
+
+void TFormEx::Dispatch(TWndMessage& message) {
+  if (message.Msg != WM_HELP) return TForm::Dispatch(message);
+  if (HelpContext) InterfaceHost().ShowHelpTopic(HelpContext);
+  message.Result = 1;
 }
 
 // ---- The row of buttons

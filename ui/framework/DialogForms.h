@@ -19,7 +19,10 @@ class TFormEx : public TForm {
   // False when a field holds something that can't be; the user has been told.
   virtual bool ValidateFields();
 
+  int HelpContext = 0;  // the topic that F1 shows; 0 for none
+
  protected:
+  void Dispatch(TWndMessage& message) override;
   bool validated_ = false;  // by the click that is closing the form
 };
 

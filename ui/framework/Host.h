@@ -28,6 +28,7 @@ struct TInterfaceHost {
   virtual void PrepareCommandMenu(TPopupMenu& menu) {}
 
   virtual void PlayEventSound(int event) {}
+  virtual void ShowHelpTopic(int topic) {}
 };
 
 TInterfaceHost& InterfaceHost();

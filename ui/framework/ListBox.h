@@ -22,7 +22,7 @@ class TListBox : public TItemControl {
   int GetSelCount();
   bool GetSelected(int index);
   void SetSelected(int index, bool value);
-  void SelectAll();
+  virtual void SelectAll();
   int GetTopIndex();
   void SetTopIndex(int index);
   int ItemAtPos(POINT point);   // -1 for none
