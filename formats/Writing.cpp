@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "foundation/core/Errors.h"
+#include "foundation/managers/Tabs.h"
+
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
   std::vector<TFormatRun> runs;
   TCharFormat format = DefaultCharFormat();
@@ -38,6 +41,42 @@ std::vector<const TAutoList*> UsedLists(const TDocFiles& doc) {
   for (int i = 0; i < doc.Styles.Count(); i++) use(doc.Styles[i]->ParFormat);
   for (int i = 0; i < doc.Pars.Count(); i++) use(doc.Pars[i]->Format);
   return lists;
+}
+
+TParFormat WithListTab(TParFormat format) {
+  const int32_t indent = format[ppLeftIndent];
+  if (format[ppList] == 0 || format[ppFirstIndent] >= 0 || indent <= 0) return format;
+  TTabTable tabs = TabManager->GetTable(format[ppTabs]);
+  if (tabs.HasStopAt(indent)) return format;
+  tabs.AddStop(indent, tkList);
+  tabs.SortStops();
+  format.Set(ppTabs, TabManager->AddTable(tabs));
+  return format;
+}
+
+namespace {
+
+// The file will take the place of the document itself.
+bool StandsIn(const TDocFiles& doc) { return doc.StateFlags[sfWritingRecoveryCopy] || doc.StateFlags[sfSavingClipNotes]; }
+
+}  // namespace
+
+bool KeepsCaret(const TDocFiles& doc, const TDocSavingOptions& options) {
+  return StandsIn(doc) || (LoadSaveOptions.Flags & lfKeepCaret && !(options.Flags & soCopy));
+}
+
+bool KeepsWritingTarget(const TDocFiles& doc, const TDocSavingOptions& options) {
+  return doc.WritingTarget.Value != 0 && (StandsIn(doc) || doc.StateFlags[sfWritingBackup] || !(options.Flags & soCopy));
+}
+
+std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options) {
+  options.Format = dfRTF;
+  options.ToMemory = false;
+  options.Flags |= soCopy;
+  auto part = std::make_unique<TDocFiles>();
+  part->StateFlags.set(sfEndWithParMark);
+  if (!part->LoadBytes(doc.WriteDocument(options))) throw Exception("La sélection ne peut pas être enregistrée.");
+  return part;
 }
 
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note) {

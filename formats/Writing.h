@@ -17,7 +17,17 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
 // The lists of the styles and of the paragraphs, in the order of their first use.
 std::vector<const TAutoList*> UsedLists(const TDocFiles& doc);
 
-// The paragraphs of a note, with the mark of the last one.
+// Other programs end a list's number at a tab stop, not at the indent: this adds one there.
+TParFormat WithListTab(TParFormat format);
+
+// Whether the file that is being written remembers these.
+bool KeepsCaret(const TDocFiles& doc, const TDocSavingOptions& options);
+bool KeepsWritingTarget(const TDocFiles& doc, const TDocSavingOptions& options);
+
+// For writers of whole documents only: the ranges or shapes that the options name, as a document of their own.
+std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options);
+
+// The paragraphs of a note or a header, with the mark of the last one.
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note);
 
 // One of the sixteen colours that other programs know as highlights; all others they take as shading.

@@ -46,6 +46,7 @@ void BringInOrder(TLoadContext& context) {
     }
   }
   LoadLinkedPictures(context);
+  if (doc.Format == dfDOC) FixNoteMarks(context);
   FixLoadedShapes(doc);
   if (context.HasTables) FixLoadedTables(doc);
   doc.StructureChanged();
@@ -53,33 +54,60 @@ void BringInOrder(TLoadContext& context) {
 
 // --- Bookmarks
 
-// Some programs keep the picture bullets of the lists as text behind a bookmark.
+namespace {
+
+// Takes the pictures between two positions out of a paragraph.
+void TakePictures(TDocFiles& doc, TPar& par, int32_t from, int32_t to, std::vector<std::shared_ptr<TShape>>& pictures) {
+  const TContent content = par.Content;
+  int32_t offset = 0, removed = 0;
+  for (const TContentItem& item : content) {
+    const int32_t at = std::exchange(offset, offset + item.Length());
+    TShape* shape = item.IsTag(tkShape) && at >= from && at < to ? TShape::FromHandle(item.Value) : nullptr;
+    if (!shape) continue;
+    shape->AnchorPar = nullptr;
+    pictures.push_back(doc.Shapes.Release(shape));
+    par.Content.Delete(item.Unit - TContent::TagUnits * removed++, TContent::TagUnits);
+  }
+  par.ContentChanged();
+}
+
+}  // namespace
+
+// Some formats keep the picture bullets of the lists in the text, within a bookmark.
 void ReadPictureBullets(TDocFiles& doc) {
   TField* bookmark = doc.FindBookmark(u"_PictureBullets");
   if (!bookmark) return;
   const TFragment range = doc.GetFieldRange(*bookmark);
-  std::vector<TShape*> pictures;
+  constexpr int linkedPicture = 67;
+  std::vector<TField*> marks = {bookmark};
+  for (TField* field : doc.CollectFields(range, fkField, linkedPicture)) {
+    if (field->Start >= range.Start && field->End <= range.End) marks.push_back(field);
+  }
+  RemoveMarks(doc, marks);
+
+  std::vector<std::shared_ptr<TShape>> pictures;
+  std::vector<int> emptied;  // paragraphs that lay in the bookmark with their marks, and held nothing else
   for (int i = range.Start.Par; i <= range.End.Par && i < doc.Pars.Count(); i++) {
-    for (const TContentItem& item : doc.Pars[i]->Content) {
-      TShape* shape = item.IsTag(tkShape) ? TShape::FromHandle(item.Value) : nullptr;
-      if (shape) pictures.push_back(shape);
+    TPar& par = *doc.Pars[i];
+    const int32_t length = par.Length(), from = i == range.Start.Par ? range.Start.Offset : 0;
+    const int32_t to = i == range.End.Par ? range.End.Offset : length;
+    TakePictures(doc, par, from, to, pictures);
+    if (from == 0 && to >= length && length > 1 && par.Length() == 1 && par.EndsWithMark(scParEnd) &&
+        par.Content.FieldTags().empty()) {
+      emptied.push_back(i);
     }
+  }
+  for (; !emptied.empty(); emptied.pop_back()) {
+    const int par = emptied.back();
+    const bool needed = par == doc.GetStoryEnd(stMainText) && (par == 0 || !doc.Pars[par - 1]->EndsWithMark(scParEnd));
+    if (!needed) doc.TakePars(par, 1);
   }
   for (const auto& list : doc.AutoLists) {
     for (TListLevel& level : list->Levels) {
       const auto index = static_cast<size_t>(std::max(0, level.PictureIndex));
-      if (level.PictureFlags == 0 || level.PictureBullet || index >= pictures.size()) continue;
-      level.PictureBullet = CopyShape(*pictures[index], doc);
+      if (level.PictureFlags != 0 && !level.PictureBullet && index < pictures.size()) level.PictureBullet = pictures[index];
     }
   }
-  // The paragraphs that held nothing else go with it.
-  const bool whole = range.Start.Offset == 0 && range.End.Par > range.Start.Par && range.End.Offset == 0 &&
-                     doc.StoryCounts[stMainText] > range.End.Par - range.Start.Par;
-  if (whole) {
-    for (TShape* shape : pictures) doc.Shapes.Release(shape);
-    doc.TakePars(range.Start.Par, range.End.Par - range.Start.Par);
-  }
-  RemoveMarks(doc, {bookmark});
 }
 
 // Where the format has no place for something of ours, a bookmark's name says it.
@@ -229,6 +257,28 @@ void KeepOwnSettings(TStyleList& styles) {
 
 }  // namespace
 
+void ResolveStyleToggles(TStyleList& styles) {
+  styles.Normalize();
+  styles.CutCircles();
+  std::vector<std::pair<size_t, int>> order;  // each after its ancestors
+  for (int i = 0; i < styles.Count(); i++) order.emplace_back(styles.GetAncestors(i).size(), i);
+  std::sort(order.begin(), order.end());
+  for (const auto& [depth, index] : order) {
+    TStyle& style = *styles[index];
+    TCharFormat chars = DefaultCharFormat();
+    TParFormat par = DefaultParFormat();
+    if (style.BasedOn >= 0) styles[style.BasedOn]->ResolveFormat(&chars, &par);
+    for (const TCharProp prop : {cpBold, cpItalic, cpStrikeout, cpDoubleStrikeout, cpSmallCaps, cpAllCaps, cpShadow,
+                                 cpOutline, cpEmboss, cpEngrave}) {
+      if (style.CharFormat[prop] == InvertedChar) style.CharFormat[prop] = !chars[prop];
+    }
+    for (const TParProp prop : {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppWidowControl, ppNoHyphenation,
+                                ppContextualSpacing, ppSuppressLineNumbers}) {
+      if (style.ParFormat[prop] == InvertedPar) style.ParFormat.Set(prop, !par[prop]);
+    }
+  }
+}
+
 void NormalizeLoadedStyles(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
   TStyleList& styles = doc.Styles;
@@ -343,6 +393,57 @@ void MergeOldStyleLists(TDocFiles& doc) {
   for (int i = 0; i < doc.Pars.Count(); i++) replace(doc.Pars[i]->Format);
   for (int i = 0; i < doc.Styles.Count(); i++) replace(doc.Styles[i]->ParFormat);
   std::erase_if(doc.AutoLists, [](const auto& list) { return list->MergedInto != nullptr; });
+}
+
+// --- Notes
+
+namespace {
+
+// In the first paragraph of a note: its automatic number; else what its reference reads, or is raised, at the start.
+std::pair<int32_t, int32_t> FindNoteMark(TPar& par, std::u16string_view reference) {
+  const std::u16string text = par.GetText();
+  if (const size_t number = text.find(scNoteMark); number != text.npos) return {number, number + 1};
+  if (text.starts_with(reference)) return {0, reference.size()};
+  int32_t raised = 0;
+  while (raised + 1 < par.Length() && par.GetPlainFormat(raised + 1)[cpVertPos] == vpSuperscript) raised++;
+  return {0, raised + 1 < par.Length() ? raised : 0};
+}
+
+}  // namespace
+
+void FixNoteMarks(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  for (const auto& style : context.CharStyles) {
+    const std::u16string name = LowerCaseW(style->StoredName);
+    if (name != u"footnote reference" && name != u"endnote reference") continue;
+    TCharFormat& format = name[0] == u'f' ? doc.FootnoteRefFormat : doc.EndnoteRefFormat;
+    format = style->CharFormat;
+    format[cpLanguage] = Unset;
+    for (int prop = cpBold; prop <= cpEngrave; prop++) {
+      if (format[TCharProp(prop)] == InvertedChar && prop != cpUnderlineColor) format[TCharProp(prop)] = 1;
+    }
+  }
+  if (doc.StoryCounts[stFootnotes] + doc.StoryCounts[stEndnotes] == 0) return;
+  doc.UpdateFieldIndex();
+  std::vector<std::pair<TPar*, std::u16string>> notes;
+  for (const TField* note : doc.Fields) {
+    if (note->Kind != fkNote || !note->Related) continue;
+    const TField& reference = *note->Related;
+    const auto from = static_cast<size_t>(reference.Start.Offset), to = static_cast<size_t>(reference.End.Offset);
+    notes.emplace_back(doc.Pars[note->Start.Par], reference.Flags & ffAutoNumber
+                                                      ? std::u16string(1, scNoteMark)
+                                                      : doc.Pars[reference.Start.Par]->GetText().substr(from, to - from));
+  }
+  for (const auto& [par, reference] : notes) {
+    const auto isMark = [](const auto& tag) { return TField::FromHandle(tag.second)->Kind == fkNoteMark; };
+    const auto [from, to] = FindNoteMark(*par, reference);
+    if (from == to || std::ranges::any_of(par->Content.FieldTags(), isMark)) continue;
+    const uint32_t mark = doc.NewField(fkNoteMark)->Handle();
+    par->Content.InsertTag(par->CharEndUnit(to - 1), tkFieldEnd, mark);
+    par->Content.InsertTag(par->CharToUnit(from), tkFieldBegin, mark);
+    par->ContentChanged();
+  }
+  doc.StateFlags.set(sfFieldIndexStale);
 }
 
 // --- Shapes

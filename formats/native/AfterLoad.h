@@ -5,7 +5,7 @@
 // - a border of a row or cell with style 0 was not given: the cell takes the row's, the row has none;
 // - a table may lack the end of its last row;
 // - TStyle::BasedOn and ppStyle are indices; styles hold all that they amount to, unless StylesHoldOwnSettings;
-// - fields round the marks of notes must be there: fkNoteRef and fkNote, related, and fkNoteMark;
+// - fields round the marks of notes must be there: fkNoteRef and fkNote, related, and fkNoteMark (but for DOC);
 // - lists made of old numbered paragraphs, one each, when ListsRead is not set.
 #pragma once
 
@@ -20,7 +20,13 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr);  // also apa
 void NormalizeLoadedStyles(TLoadContext& context);
 void MergeOldStyleLists(TDocFiles& doc);
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
+void FixNoteMarks(TLoadContext& context);  // how references look, by CharStyles; fkNoteMark in the notes that lack it
 void FixLoadedShapes(TDocFiles& doc);
 void FixLoadedTables(TDocFiles& doc);
+
+// For readers whose styles can say "the opposite of my base" of a property that is on or off. Also makes their names
+// unique, and cuts their circles.
+constexpr int32_t InvertedChar = 129, InvertedPar = 127;
+void ResolveStyleToggles(TStyleList& styles);
 
 void RemoveMarks(TDocFiles& doc, const std::vector<TField*>& fields);  // the fields go, their text stays

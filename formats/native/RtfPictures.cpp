@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "formats/native/PictureBytes.h"
 #include "formats/native/RtfReader.h"
-#include "foundation/graphics/PNG.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Tables.h"
@@ -27,24 +27,6 @@ std::vector<POINT> ParsePoints(std::u16string_view text) {
     if (x != Unset && y != Unset) points.push_back({x, y});
   }
   return points;
-}
-
-TPictureKind KindOfBytes(std::string_view bytes) {
-  if (bytes.substr(0, 4) == "\x89PNG") return pkPng;
-  return bytes.substr(0, 2) == "\xFF\xD8" ? pkJpeg : pkNone;
-}
-
-// Bytes that are no bitmap stay as they are.
-void DibToPng(std::string& bytes) {
-  try {
-    TCustomMemoryStream dib(bytes.data(), std::ssize(bytes));
-    TPNGImage picture;
-    picture.ReadDIB(dib, dib.Size());
-    TMemoryStream png;
-    picture.SaveToStream(png);
-    bytes = png.Bytes();
-  } catch (const std::exception&) {
-  }
 }
 
 }  // namespace
@@ -155,13 +137,13 @@ void TRtfReader::EndPicture() {
     return place();
   }
 
-  if (picture->Bitmap) DibToPng(picture->Data);
+  if (picture->Bitmap) picture->Data = DibToPng(picture->Data);
   if (!picture->JpegData.empty()) {
     picture->Kind = pkJpeg;
     picture->Data = std::move(picture->JpegData);
   }
   if (picture->Kind < 0 || picture->Kind == pkPng || picture->Kind == pkJpeg) {
-    const TPictureKind found = KindOfBytes(picture->Data);
+    const TPictureKind found = KindOfPicture(picture->Data);
     if (found != pkNone) picture->Kind = found;
   }
   if (picture->Kind < 0 || picture->Data.empty()) {

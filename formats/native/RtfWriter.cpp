@@ -351,14 +351,13 @@ void TRtfWriter::WriteInfo() {
   count(rw_nofpages, own.Pages);
   const TStateFlags& flags = doc_.StateFlags;
   if (!flags[sfWritingSelection]) count(rw_version, own.Revision);
-  const bool recovery = flags[sfWritingRecoveryCopy], standsIn = recovery || flags[sfSavingClipNotes];
-  if (flags[sfClipNotesDoc] && recovery) out_.Word(rw_clippybank);
-  if (standsIn || (LoadSaveOptions.Flags & lfKeepCaret && !Has(soCopy))) {
+  if (flags[sfClipNotesDoc] && flags[sfWritingRecoveryCopy]) out_.Word(rw_clippybank);
+  if (KeepsCaret(doc_, options_)) {
     const TDocPos caret = doc_.GetCaretInText();
     if (caret.Par > 0) out_.Word(rw_dskparnr, caret.Par);
     if (caret.Offset > 0) out_.Word(rw_dskcharnr, caret.Offset);
   }
-  if (doc_.WritingTarget.Value != 0 && (standsIn || flags[sfWritingBackup] || !Has(soCopy))) {
+  if (KeepsWritingTarget(doc_, options_)) {
     out_.Word(rw_wrttargtype, doc_.WritingTarget.Kind);
     out_.Word(rw_wrttarg, doc_.WritingTarget.Value);
     out_.Word(rw_wrttargrelto, doc_.WritingTarget.Relation);

@@ -10,18 +10,6 @@ namespace {
 
 constexpr int ParsPerProgressStep = 256;
 
-// Other programs end a list's number at a tab stop, not at the indent.
-TParFormat WithListTab(TParFormat format) {
-  const int32_t indent = format[ppLeftIndent];
-  if (format[ppList] == 0 || format[ppFirstIndent] >= 0 || indent <= 0) return format;
-  TTabTable tabs = TabManager->GetTable(format[ppTabs]);
-  if (tabs.HasStopAt(indent)) return format;
-  tabs.AddStop(indent, tkList);
-  tabs.SortStops();
-  format.Set(ppTabs, TabManager->AddTable(tabs));
-  return format;
-}
-
 bool IsDateField(const TField& field) {
   return std::ranges::count(std::initializer_list<int>{ftCreateDate, ftSaveDate, ftPrintDate, ftDate, ftTime},
                             field.Type);

@@ -2,12 +2,15 @@
 // its first and last page, saves it as RTF, opens that, and compares.
 // Each file has a process of its own, so that a crash or an endless loop ends only that one. Prints a line for each
 // file that is not equal or came with a message (with -v for all, and the first difference), then the totals.
-// With -o FOLDER the saved files are left there, for other programs to be tried on.
+// With --as EXT it saves in the format of that extension. With -o FOLDER the saved files are left there, for other
+// programs to be tried on: named like their sources, and with --as that extension behind. With -d FOLDER the two
+// descriptions of each document that came back different are left there, to be compared in full.
 #include <poll.h>
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -15,8 +18,11 @@
 #include <vector>
 
 #include "formats/Document.h"
+#include "formats/FileFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
+#include "foundation/settings/Encryption.h"
+#include "foundation/settings/Environment.h"
 #include "foundation/text/Encoding.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
@@ -29,7 +35,8 @@ namespace {
 constexpr int SlowSeconds = 10, LimitSeconds = 60;
 constexpr const char* Told = "\n    told: ";
 
-std::filesystem::path outputFolder;
+std::filesystem::path outputFolder, descriptionFolder;
+const TDocFormatFacts* savedAs = nullptr;  // null: RTF, and no extension is added
 
 // Remembers what a user would have been told, and cancels every question.
 struct TListener : THost {
@@ -52,24 +59,46 @@ struct TListener : THost {
   }
 };
 
+// From a file, as a user would get it back; from memory, as the clipboard gives it.
+bool Reopen(TDoc& from, const TDocSavingOptions& options, TDoc& into, std::string& bytes) {
+  bytes = from.WriteDocument(options);
+  into.StateFlags.set(sfEndWithParMark);
+  if (options.Format == dfRTF) return into.LoadBytes(bytes);
+  const std::u16string file = MakeTempFileNameOfKind(0);
+  SaveFileBytes(file, bytes);
+  into.Password = from.Password;
+  TDocOpeningOptions opening{.FileName = file, .Format = options.Format, .Flags = ofReadOnly};
+  const bool loaded = into.Load(opening);
+  into.Props.Auto = from.Props.Auto;  // the dates are those of another file
+  return loaded;
+}
+
 std::string Compare(TDoc& doc) {
   const std::string pages =
       std::to_string(doc.PageCount()) + " pages" + (doc.LostContent ? ", not all understood" : "");
+  const std::u16string name = std::filesystem::path(doc.FileName).filename().u16string();
+  const TDocFormat format = savedAs ? savedAs->Id : dfRTF;
+  if (format == dfCOD) doc.Password = EncryptString("corpus");
   if (!outputFolder.empty()) {
-    doc.SaveCopy((outputFolder / std::filesystem::path(doc.FileName).filename()).u16string(), dfRTF);
+    doc.SaveCopy((outputFolder / name).u16string() + std::u16string(savedAs ? savedAs->Extension : u""), format);
   }
-  // Both kinds of RTF that we write: that of files, and that of the clipboard.
+  // We write two kinds of RTF: that of files, and that of the clipboard.
   for (const bool toMemory : {false, true}) {
-    const TDocSavingOptions options{.ToMemory = toMemory};
+    if (toMemory && format != dfRTF) break;
+    const TDocSavingOptions options{.Format = format, .ToMemory = toMemory};
     TDoc again, third;
-    for (TDoc* each : {&again, &third}) each->StateFlags.set(sfEndWithParMark);
-    if (!again.LoadBytes(doc.WriteDocument(options))) return "different: " + pages + ", not readable again";
-    const std::string second = again.WriteDocument(options);
-    if (!third.LoadBytes(second) || third.WriteDocument(options) != second) {
+    std::string first, second;
+    if (!Reopen(doc, options, again, first)) return "different: " + pages + ", not readable again";
+    const std::string before = DescribeDocument(doc), after = DescribeDocument(again);
+    if (before != after && !descriptionFolder.empty()) {
+      SaveFileBytes((descriptionFolder / name).u16string() + u".before", before);
+      SaveFileBytes((descriptionFolder / name).u16string() + u".after", after);
+    }
+    if (savedAs && again.LostContent) return "different: " + pages + ", our own file is not all understood";
+    if (!Reopen(again, options, third, second) || (format != dfCOD && third.WriteDocument(options) != second)) {
       return "different: " + pages + ", the third save is not the second";
     }
-    const std::string difference = FirstDifference(DescribeDocument(doc), DescribeDocument(again));
-    if (!difference.empty()) return "different: " + pages + "\n" + difference;
+    if (before != after) return "different: " + pages + "\n" + FirstDifference(before, after);
   }
   return "equal: " + pages;
 }
@@ -141,6 +170,14 @@ int main(int argc, char** argv) {
     const std::string_view option = argv[i];
     all |= option == "-v";
     if (option == "-o" && ++i < argc) std::filesystem::create_directories(outputFolder = argv[i]);
+    if (option == "-d" && ++i < argc) std::filesystem::create_directories(descriptionFolder = argv[i]);
+    if (option != "--as") continue;
+    const std::u16string extension = ++i < argc ? u"." + Utf8ToWide(argv[i]) : u"";
+    savedAs = std::ranges::find(DocFormats, extension, &TDocFormatFacts::Extension);
+    if (savedAs == std::end(DocFormats) || !IsSavableFormat(savedAs->Id)) {
+      std::fputs("--as wants the extension of a format that can be saved, such as rtf\n", stderr);
+      return 2;
+    }
   }
   // The user's own settings and files have no part in it.
   const std::filesystem::path home =

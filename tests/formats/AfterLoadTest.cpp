@@ -28,6 +28,22 @@ TEST(AfterLoad, TablesHaveSingleBordersAndOneHeader) {
   EXPECT_FALSE(rows[3]->HeaderRow);
 }
 
+TEST(AfterLoad, PictureBulletsLeaveTheTextAndNoTextGoesWithThem) {
+  const std::string start = R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc23\levelpicture0}\listid1}})"
+                            R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1 )";
+  const std::string begin = R"({\*\bkmkstart _PictureBullets})", end = R"({\*\bkmkend _PictureBullets})";
+  const std::string picture = R"({\pict\pngblip\picwgoal90\pichgoal90 89504e47})";
+  for (const std::string& text : {"fin" + begin + picture + end + "\\par", "fin\\par" + begin + picture + "\\par" + end,
+                                  begin + "fin" + picture + "\\par" + end}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(start + text + "}"));
+    ASSERT_EQ(doc.Pars.Count(), 1) << text;
+    EXPECT_EQ(doc.Pars[0]->GetText(), u"fin\2") << text;
+    EXPECT_TRUE(doc.Pars[0]->GetList()->Levels[0].PictureBullet) << text;
+    EXPECT_EQ(doc.Shapes.Count() + doc.FieldObjects.Count(), 0) << text;
+  }
+}
+
 TEST(AfterLoad, BookmarksGetNamesThatTheTargetLacks) {
   TDoc target, fragment;
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\*\bkmkstart Ref1}a{\*\bkmkend Ref1}\par})"));

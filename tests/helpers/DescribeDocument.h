@@ -6,6 +6,7 @@
 
 #include "document/model/Pictures.h"
 #include "formats/DocFiles.h"
+#include "formats/Writing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
@@ -17,7 +18,16 @@ class TDescriber {
 
   std::string Describe() {
     doc_.UpdateSectionRanges();
-    for (int i = 0; i < doc_.Pars.Count(); i++) DescribePar(i);
+    for (int i = 0; i < doc_.GetStoryStart(stHeadersFooters); i++) DescribePar(i);
+    // The order in which the texts of headers stand has no meaning.
+    for (const auto& section : doc_.Sections) {
+      for (const TField* header : section->HeaderFooters) {
+        if (!header) continue;
+        const TFragment range = NoteBodyRange(doc_, *header);
+        for (int i = range.Start.Par; i <= range.End.Par; i++) DescribePar(i);
+      }
+    }
+    Add("header paragraphs " + std::to_string(doc_.StoryCounts[stHeadersFooters]) + "\n");
     for (const auto& section : doc_.Sections) DescribeSection(*section);
     for (int i = 0; i < doc_.Styles.Count(); i++) {
       const TStyle& style = *doc_.Styles[i];
@@ -130,7 +140,8 @@ class TDescriber {
   void DescribePar(int index) {
     TPar& par = *doc_.Pars[index];
     par.Normalize();
-    if (index == doc_.GetStoryStart(doc_.GetStory(index))) Add("story " + std::to_string(doc_.GetStory(index)) + "\n");
+    const TStory story = doc_.GetStory(index);
+    if (story != stHeadersFooters && index == doc_.GetStoryStart(story)) Add("story " + std::to_string(story) + "\n");
     TCharFormat format = DefaultCharFormat(), shown = format;
     const auto show = [&] {
       AddFormat(format, shown);
