@@ -57,7 +57,9 @@ TParFormat WithListTab(TParFormat format) {
 namespace {
 
 // The file will take the place of the document itself.
-bool StandsIn(const TDocFiles& doc) { return doc.StateFlags[sfWritingRecoveryCopy] || doc.StateFlags[sfSavingClipNotes]; }
+bool StandsIn(const TDocFiles& doc) {
+  return doc.StateFlags[sfWritingRecoveryCopy] || doc.StateFlags[sfSavingClipNotes];
+}
 
 }  // namespace
 
@@ -66,7 +68,8 @@ bool KeepsCaret(const TDocFiles& doc, const TDocSavingOptions& options) {
 }
 
 bool KeepsWritingTarget(const TDocFiles& doc, const TDocSavingOptions& options) {
-  return doc.WritingTarget.Value != 0 && (StandsIn(doc) || doc.StateFlags[sfWritingBackup] || !(options.Flags & soCopy));
+  return doc.WritingTarget.Value != 0 &&
+         (StandsIn(doc) || doc.StateFlags[sfWritingBackup] || !(options.Flags & soCopy));
 }
 
 std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options) {

@@ -105,7 +105,8 @@ void ReadPictureBullets(TDocFiles& doc) {
   for (const auto& list : doc.AutoLists) {
     for (TListLevel& level : list->Levels) {
       const auto index = static_cast<size_t>(std::max(0, level.PictureIndex));
-      if (level.PictureFlags != 0 && !level.PictureBullet && index < pictures.size()) level.PictureBullet = pictures[index];
+      if (level.PictureFlags != 0 && !level.PictureBullet && index < pictures.size())
+        level.PictureBullet = pictures[index];
     }
   }
 }
@@ -430,9 +431,10 @@ void FixNoteMarks(TLoadContext& context) {
     if (note->Kind != fkNote || !note->Related) continue;
     const TField& reference = *note->Related;
     const auto from = static_cast<size_t>(reference.Start.Offset), to = static_cast<size_t>(reference.End.Offset);
-    notes.emplace_back(doc.Pars[note->Start.Par], reference.Flags & ffAutoNumber
-                                                      ? std::u16string(1, scNoteMark)
-                                                      : doc.Pars[reference.Start.Par]->GetText().substr(from, to - from));
+    notes.emplace_back(doc.Pars[note->Start.Par],
+                       reference.Flags & ffAutoNumber
+                           ? std::u16string(1, scNoteMark)
+                           : doc.Pars[reference.Start.Par]->GetText().substr(from, to - from));
   }
   for (const auto& [par, reference] : notes) {
     const auto isMark = [](const auto& tag) { return TField::FromHandle(tag.second)->Kind == fkNoteMark; };

@@ -175,7 +175,8 @@ void AddAllocation(TSectors& sectors, TByteWriter& header) {
 }  // namespace
 
 std::string WriteCompoundFile(std::vector<TCompoundStream> streams, std::string_view classId) {
-  std::ranges::sort(streams, {}, [](const auto& stream) { return std::pair(stream.Name.size(), UpperCaseW(stream.Name)); });
+  std::ranges::sort(streams, {},
+                    [](const auto& stream) { return std::pair(stream.Name.size(), UpperCaseW(stream.Name)); });
   TSectors sectors{SectorSize, TByteWriter(HeaderSize)}, small{SmallSectorSize};
   size_t total = 0;
   for (const TCompoundStream& stream : streams) total += stream.Bytes.size() + 2 * SectorSize;
@@ -184,7 +185,8 @@ std::string WriteCompoundFile(std::vector<TCompoundStream> streams, std::string_
   TByteWriter directory;
   AddEntry(directory, u"Root Entry", ekRoot, 0, 0);
   for (const auto& [name, bytes] : streams) {
-    AddEntry(directory, name, ekStream, (bytes.size() < SmallStreamLimit ? small : sectors).AddChain(bytes), bytes.size());
+    AddEntry(directory, name, ekStream, (bytes.size() < SmallStreamLimit ? small : sectors).AddChain(bytes),
+             bytes.size());
   }
   while (directory.Size() % SectorSize != 0) AddEntry(directory, {}, 0, 0, 0);
   directory.Data.replace(efChild + 4, classId.size(), classId);

@@ -49,8 +49,8 @@ TEST(CompoundFile, SectorsOf4096Bytes) {
 TEST(CompoundFile, LoopsEndAndSizesAreNotBelieved) {
   TByteWriter file;
   file.Add(WriteCompoundFile({{u"A", Noise(5120)}}));
-  file.SetLong(EntryAt(file, 1) + 68, 1);                                // its own left neighbour
-  file.SetLong(EntryAt(file, 1) + 120, 0xFFFFFFF0);                      // its size
+  file.SetLong(EntryAt(file, 1) + 68, 1);                             // its own left neighbour
+  file.SetLong(EntryAt(file, 1) + 120, 0xFFFFFFF0);                   // its size
   file.SetLong((TBytes{file.Data}.Long(0x4C) + 1) * 512 + 9 * 4, 0);  // behind its last sector the first one
   EXPECT_TRUE(TCompoundFile(file.Data).Read(u"A") == Noise(5120));
   EXPECT_FALSE(TCompoundFile(file.Data.substr(0, 600)).Contains(u"A"));
