@@ -10,6 +10,7 @@
 #include "foundation/managers/ParFormatClipboard.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
+#include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -59,8 +60,17 @@ TDisabledReason CanPasteCells(const TCommandCall& call) {
 // The first of the formats that can be read.
 void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& formats) {
   TClipboardManager& clipboard = GetClipboardManager();
-  for (const TClipFormat format : formats) {
-    if (format == clFiles) return CommandHost.DropFiles ? CommandHost.DropFiles(clipboard.ReadFiles()) : void();
+  DocFormHost().ShowStatusText({});
+  for (TClipFormat format : formats) {
+    if (format == clFiles) {  // where they bring nothing, a picture that comes with them does
+      const int32_t before = doc.GetLastOperationId();
+      const int open = CommandHost.Documents().Count();
+      if (CommandHost.DropFiles) CommandHost.DropFiles(clipboard.ReadFiles());
+      const bool brought = CommandHost.Documents().Count() != open || GetCommandTargetDoc() != &doc ||
+                           doc.GetLastOperationId() != before;
+      if (brought || std::ranges::find(formats, clBitmap) == formats.end()) return;
+      format = clBitmap;
+    }
     std::optional<TPasteData> data = clipboard.Read(format);
     if (!data) continue;
     data->Mode = mode;

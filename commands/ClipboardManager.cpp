@@ -153,6 +153,13 @@ std::optional<TPasteData> TClipboardManager::Read(TClipFormat format) {
   return data;
 }
 
+std::optional<TPasteData> TClipboardManager::ReadBest() {
+  for (const TClipFormat format : std::vector(GetFormats())) {
+    if (std::optional<TPasteData> data = Read(format)) return data;
+  }
+  return std::nullopt;
+}
+
 std::vector<std::u16string> TClipboardManager::ReadFiles() {
   const TOpenClipboard open;
   return GetDroppedFiles(GetClipboardData(CF_HDROP));
@@ -201,14 +208,11 @@ bool TClipboardManager::QueryClose() {
 // --- The history
 
 bool TClipboardManager::CheckChanged() {
-  for (const TClipFormat format : std::vector(GetFormats())) {
-    const std::optional<TPasteData> now = Read(format);
-    if (!now) continue;
-    const bool same = now->Source == lastSeen_.Source && now->Data == lastSeen_.Data && now->Text == lastSeen_.Text;
-    lastSeen_ = *now;
-    return !same;
-  }
-  return false;
+  const std::optional<TPasteData> now = ReadBest();
+  if (!now) return false;
+  const bool same = now->Source == lastSeen_.Source && now->Data == lastSeen_.Data && now->Text == lastSeen_.Text;
+  lastSeen_ = *now;
+  return !same;
 }
 
 void TClipboardManager::AddToHistory() {

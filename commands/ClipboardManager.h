@@ -28,6 +28,7 @@ class TClipboardManager {
   bool IsOwner() const;  // what it holds was copied in this program
 
   std::optional<TPasteData> Read(TClipFormat format);  // not for files
+  std::optional<TPasteData> ReadBest();
   std::vector<std::u16string> ReadFiles();
 
   // Raises an exception unless the clipboard has taken all of it.

@@ -38,6 +38,9 @@ void LoadTable() {
   AddWindowCommands();
   AddTypingCommands();
   AddSelectionCommands();
+  AddLikenessCommands();
+  AddProtectionCommands();
+  AddOutlineCommands();
   AddClipboardCommands();
   AddFontCommands();
   AddParagraphCommands();
@@ -87,6 +90,7 @@ bool IsEnabled(const TCommandCall& call) {
 bool Run(TCommandCall call) {
   DocFormHost().HideTypingPopups();
   call.Target = GetCommandTargetDoc();
+  if (call.Target) call.Target->CancelPreview();
   const bool enabled = IsEnabled(call);
   if (const TCommand* command = enabled ? Find(call.Id) : nullptr) {
     if (call.Target) call.Target->TickEditingTime();

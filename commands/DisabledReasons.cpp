@@ -147,6 +147,8 @@ struct {
     {drNoWritingTime, "aucune durée d'écriture n'a été mesurée"},
     {drNoCellsCopied, "le Presse-papiers ne contient pas de cellules de tableau"},
     {drNoColumnsCopied, "le Presse-papiers ne contient pas de colonnes entières"},
+    {drNothingToCollapse, "il n'y a aucun titre à réduire"},
+    {drNothingToExpand, "il n'y a aucun titre à développer"},
     {drCaretNotInCell, "le curseur d'insertion n'est pas dans une cellule de tableau, ou du texte est sélectionné"},
     {drNotInFirstRow, "le curseur d'insertion n'est pas dans la première ligne du tableau"},
     {drWildcards, "la recherche utilise des caractères génériques"},

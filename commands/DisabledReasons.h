@@ -122,6 +122,8 @@ enum TDisabledReason : int {
   drNoWritingTime,
   drNoCellsCopied,
   drNoColumnsCopied,
+  drNothingToCollapse,
+  drNothingToExpand,
   drCaretNotInCell,
   drNotInFirstRow,
   drWildcards,

@@ -16,11 +16,20 @@ std::vector<std::u16string> GetFiles(const TCommandCall& call, TFileQuestion que
   return named ? std::vector{call.Param.Text} : CommandHost.AskFiles(question);
 }
 
+// Nothing, when it is gone.
+std::string ReadPicture(const std::u16string& file) {
+  try {
+    return LoadFileBytes(file);
+  } catch (const std::exception&) {
+    return {};
+  }
+}
+
 void InsertPictures(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   for (const std::u16string& file : GetFiles(call, fqInsertPictures)) {
     const TUndoNameScope name(doc, ukInsertPicture);
-    if (doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(file)})) {
+    if (doc.Paste({.Source = TPasteData::Picture, .Data = ReadPicture(file)})) {
       InsertPicsList.AddToTop(file);
     } else {
       ShowError("Impossible d'ouvrir l'image \"" + WithoutMarkup(WideToUtf8(file)) + "\".");

@@ -122,7 +122,10 @@ void Open(const TCommandCall& call) {
   if (links.Count() > 1 &&
       Host().ShowOptionalMessageBox(omOpenSeveralLinks, warning, bkConfirmation, bbYes | bbNo) != mrYes)
     return;
-  for (const TField* link : links) call.Doc().FollowHyperlink(*link);
+  for (const TField* link : links) {
+    if (!ParseHyperlinkField(link->Code).Target.empty()) PlayEventSound(esLinkOpened);
+    call.Doc().FollowHyperlink(*link);
+  }
 }
 
 void Copy(const TCommandCall& call) {

@@ -326,36 +326,36 @@ void ApplyGalleryList(TDoc& doc, const TAutoList* definition) {
 
 bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
   TStyle& style = *change.Styles[index];
-  const TAutoList* old =
+  TAutoList* const old =
       style.HasList() ? TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList])) : nullptr;
   TParFormat resolved;
   style.ResolveFormat(nullptr, &resolved);
   int level = style.ParFormat[ppListLevel] != Unset ? style.ParFormat[ppListLevel]
               : style.IsHeading()                   ? style.Id - siHeading1
                                                     : resolved[ppOutlineLevel] % BodyText;
-  std::unique_ptr<TAutoList> list = old ? CopyOf(*old) : nullptr;
+  const auto defined = [&](TAutoList* list) -> const TAutoList& {  // as an earlier call left it
+    return change.Lists.contains(list) ? *change.Lists[list] : *list;
+  };
+  std::unique_ptr<TAutoList> list = old ? CopyOf(defined(old)) : nullptr;
   const std::string title = "Style \"" + WideToUtf8(style.DisplayName) + "\" - Format de liste";
   if (!CommandHost.EditList || !CommandHost.EditList(doc, title, list, level, nullptr)) return false;
 
-  const TAutoList* chosen = !list ? nullptr : old && old->Equals(*list) ? old : nullptr;
+  TAutoList* chosen = list ? old : nullptr;
+  const bool redefined = chosen && !defined(old).Equals(*list);
   // Another level of a list that other styles have: they count together.
   for (int i = 0; list && !old && !chosen && i < change.Styles.Count(); i++) {
     const TStyle& other = *change.Styles[i];
-    const TAutoList* shared =
+    TAutoList* shared =
         other.HasList() ? TAutoList::FromHandle(static_cast<uint32_t>(other.ParFormat[ppList])) : nullptr;
-    if (shared && !shared->SingleLevel && shared->Equals(*list) &&
+    if (shared && !list->SingleLevel && defined(shared).Equals(*list) &&
         change.Styles.IndexOfListLevel(HandleOf(*shared), level) < 0) {
       chosen = shared;
     }
   }
   if (list && !chosen) chosen = &AddToDocument(doc, *list);
-  if (chosen && chosen->SingleLevel) level = 0;
-  if (chosen == old && (!old || level == style.ParFormat[ppListLevel])) return false;
-  for (int i = 0; old && chosen && !chosen->SingleLevel && i < change.Styles.Count(); i++) {
-    if (change.Styles[i]->ParFormat[ppList] != HandleOf(*old)) continue;
-    change.Styles[i]->ParFormat.Set(ppList, HandleOf(*chosen));
-    change.Changed(i);
-  }
+  if (list && list->SingleLevel) level = 0;
+  if (!redefined && chosen == old && (!old || level == style.ParFormat[ppListLevel])) return false;
+  if (redefined) change.Lists[old] = std::move(list);
   style.ParFormat.Set(ppList, chosen ? HandleOf(*chosen) : 0);
   style.ParFormat.Set(ppListLevel, chosen ? level : Unset);
   if (chosen) {  // those of the level hold

@@ -56,11 +56,7 @@ TDisabledReason CanSort(const TCommandCall& call) {
   return Enabled;
 }
 
-void Sort(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const TFragment pars = SelectedPars(doc);
-  doc.Do.Run(daSortParagraphs, [&] { doc.SortParagraphs(pars.Start.Par, pars.End.Par, call.Id == 3931); });
-}
+void Sort(const TCommandCall& call) { call.Doc().Do.SortParagraphs(call.Id == 3931); }
 
 void Join(const TCommandCall& call) {
   TDoc& doc = call.Doc();

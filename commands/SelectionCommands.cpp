@@ -48,6 +48,7 @@ void SelectUnit(const TCommandCall& call) {
   doc.Select(range);
   if (!doc.HasSelection()) return;
   doc.GoToSelectionStart();
+  doc.StartOccurrenceCount();
   ApplyToolToSelection(doc);
 }
 

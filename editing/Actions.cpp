@@ -116,6 +116,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   const bool insertsText = info.Trait == InsertsText;
   TStateFlags& flags = doc_.StateFlags;
   TOperation* const outer = doc_.IsRecording() ? doc_.openSteps_.back() : nullptr;
+  doc_.CancelPreview();
   const size_t deletions = doc_.pendingMarks_.size();
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();

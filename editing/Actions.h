@@ -12,6 +12,7 @@
 #include "editing/TextBlock.h"
 #include "editing/UndoKinds.h"
 #include "foundation/containers/List.h"
+#include "platform/Types.h"
 
 class TAutoList;
 class TCompoundFragment;
@@ -208,6 +209,8 @@ class TDocActions {
   void AlignJoinedTable(int par);
   void DeleteCells(TDeleteCells mode);
   void FormatRows(int par, std::vector<std::pair<TTableRow*, TRowFormat>> rows);
+  // By the mouse, between two points of the surface, to which undoing and redoing scroll.
+  void FormatRows(int par, std::vector<std::pair<TTableRow*, TRowFormat>> rows, POINT from, POINT to);
   void EqualizeRows();
   void EqualizeColumns();
   void MergeCells();

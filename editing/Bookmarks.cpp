@@ -66,6 +66,7 @@ bool TDocEditing::GoToBookmark(std::u16string_view name, bool select, const TFie
   InvalidateSpot();
   SetCaretAt(range.Start.Par, range.Start.Offset);
   if (link) PushLinkHistory(*link);
+  LastBookmark = bookmark->Code;
   return true;
 }
 

@@ -92,7 +92,8 @@ class TDocEditing : public TDocView {
   // Where an edit says what the refresh has to do; while recording is paused, a record that nobody reads.
   TPostActions& GetPostActions() { return openSteps_.empty() || openSteps_.back() ? PostActions : scratchActions_; }
   void OutlineChanged(int caretPar) override;
-  void AfterEdit();  // does it (Refresh.cpp)
+  void AfterEdit();       // does it (Refresh.cpp)
+  int32_t EditCount = 0;  // how often: whoever keeps something about the text sees by it when that is stale
 
   // --- The ways in which text changes (TextSteps.cpp): everything else is built from these two
   void SetParContent(int par, TContent content);
@@ -204,6 +205,7 @@ class TDocEditing : public TDocView {
   void InsertBookmark(std::u16string_view name);
   bool GoToBookmark(std::u16string_view name, bool select, const TField* link = nullptr);  // link: what led there
   void GoToNextBookmark(bool forward);  // or the previous one; from the last to the first
+  std::u16string LastBookmark;          // the name of the one last gone to
 
   // --- Hyperlinks (Hyperlinks.cpp)
   void InsertHyperlink(std::u16string_view code, std::u16string_view text);

@@ -54,6 +54,14 @@ void ShowAgain(TDocEditing& doc, const TCompoundFragment& selection, const TDocP
   doc.StateFlags.set(sfKeepShapeSelection, !shapes.empty());
 }
 
+void AskToShow(TDocEditing& doc, int par, POINT point) {
+  TPostActions& asked = doc.GetPostActions();
+  asked.ScrollPar = par;
+  asked.ScrollOffset = 0;
+  asked.ScrollX = point.x;
+  asked.ScrollY = point.y;
+}
+
 }  // namespace
 
 void TOperation::Undo() {
@@ -66,6 +74,7 @@ void TOperation::Undo() {
   }
   if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretBefore);
   ShowAgain(Doc, SelectionBefore, CaretBefore, ShapesBefore);
+  if (Dragged) AskToShow(Doc, Dragged->Par, Dragged->From);
   ReplayPartner(*this, true);
 }
 
@@ -79,6 +88,7 @@ void TOperation::Redo() {
   }
   if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretAfter);
   ShowAgain(Doc, SelectionAfter, CaretAfter, ShapesAfter);
+  if (Dragged) AskToShow(Doc, Dragged->Par, Dragged->To);
   ReplayPartner(*this, false);
 }
 
@@ -180,6 +190,8 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
   };
   TOperation* step = nextStep();
   if (!step) return;
+  CancelPreview();
+  const bool severalPlaces = !OvertypePlaces.empty();
   BeginUnsafeChange();
   {
     const TFlagScope replaying(*this, {sfUndoRedo}, {sfUndoing, sfTypingScroll});
@@ -202,6 +214,8 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
       StateFlags.set(sfNoCaretScroll, !(step->Flags & ofScrolled));
       AfterEdit();
       SetModified(UndoIndex != SavedStep);
+      if (severalPlaces) OvertypePlaces = undo ? step->PlacesBefore : step->PlacesAfter;
+      if (severalPlaces) Repaint();
     }
   }
   StateFlags.set(sfChangedSinceRecovery, UndoIndex != RecoveryStep);

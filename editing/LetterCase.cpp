@@ -3,53 +3,74 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "document/model/Words.h"
+#include "editing/SmartSpacing.h"
+#include "platform/Nls.h"
 #include "foundation/text/Text.h"
 
 namespace {
 
-bool HasLower(std::u16string_view text) { return std::any_of(text.begin(), text.end(), IsLowerCaseCharW); }
+// The words of a paragraph. In French and Italian an apostrophe parts two.
+class TWords {
+ public:
+  explicit TWords(TPar& par) : par_(par), text_(par) {}
 
-// The first letter in capitals, and the rest too where the text shouted.
-void Capitalize(std::u16string& text, size_t from, size_t to, bool lowersRest) {
-  bool first = true;
-  for (size_t i = from; i < to; i++) {
-    const bool letter = UpCaseCharW(text[i]) != LowerCaseCharW(text[i]);
-    const bool digit = text[i] >= u'0' && text[i] <= u'9';
-    if (first && (letter || digit)) {
-      text[i] = UpCaseCharW(text[i]);
-      first = false;
-    } else if (lowersRest) {
-      text[i] = LowerCaseCharW(text[i]);
+  // From and to; a separator is a word of its own.
+  std::pair<int, int> Around(int at) const {
+    int from = at, to = at + 1;
+    if (Parts(at)) return {from, to};
+    while (from > 0 && !Parts(from - 1)) from--;
+    while (to < text_.MarkOffset() && !Parts(to)) to++;
+    return {from, to};
+  }
+  bool HasLower(int from, int to) const {
+    return std::any_of(text_.Text().begin() + from, text_.Text().begin() + to, IsLowerCaseCharW);
+  }
+
+ private:
+  bool Parts(int at) const {
+    if (text_[at] != u'\'' && text_[at] != u'’') return text_.Separates(at);
+    return GetSeamPunctuation(par_.GetPlainFormat(at)[cpLanguage]).Elides;
+  }
+
+  TPar& par_;
+  const TWordText text_;
+};
+
+// Sentences or words begin with a capital. In a sentence with small letters, words in capitals are meant to be so.
+void Capitalize(TDocEditing& doc, int par, int32_t from, int32_t to, bool everyWord, std::u16string& text) {
+  const TWords words(*doc.Pars[par]);
+  for (int32_t at = from; at < to;) {
+    const TFragment sentence = doc.GetSentenceAt({par, at});
+    const int32_t end = sentence.End.Par > par ? doc.GetParLength(par) : std::max(sentence.End.Offset, at + 1);
+    const bool shouts = !words.HasLower(sentence.Start.Par < par ? 0 : std::min(sentence.Start.Offset, at), end);
+    for (bool sentenceBegins = true; at < std::min(end, to);) {
+      const auto [wordStart, wordEnd] = words.Around(at);
+      const bool acronym = !shouts && !words.HasLower(wordStart, wordEnd);
+      for (bool wordBegins = true; at < std::min(wordEnd, to); at++) {
+        char16_t& c = text[static_cast<size_t>(at)];
+        if (!IsCharAlphaNumericW(c)) continue;
+        if (sentenceBegins || (wordBegins && everyWord)) {
+          c = UpCaseCharW(c);
+        } else if (shouts || (!wordBegins && !acronym)) {
+          c = LowerCaseCharW(c);
+        }
+        sentenceBegins = wordBegins = false;
+      }
     }
   }
 }
 
 std::u16string ConvertCase(TDocEditing& doc, int par, int32_t from, int32_t to, TLetterCase letterCase) {
   std::u16string text = doc.Pars[par]->GetText();
-  const std::u16string old = text;
+  if (letterCase == lcSentences || letterCase == lcWords) {
+    Capitalize(doc, par, from, to, letterCase == lcWords, text);
+    return text;
+  }
   for (int32_t i = from; i < to; i++) {
     char16_t& c = text[static_cast<size_t>(i)];
     const bool upper = letterCase == lcUpper || (letterCase == lcInverted && IsLowerCaseCharW(c));
-    if (letterCase <= lcInverted) c = upper ? UpCaseCharW(c) : LowerCaseCharW(c);
-  }
-  if (letterCase <= lcInverted) return text;
-
-  for (int32_t i = from; i < to;) {
-    TFragment unit =
-        letterCase == lcSentences ? doc.GetSentenceAt({par, i}) : MakeFragmentFromSpan(doc.GetWordAt({par, i}));
-    const int32_t end = std::min(to, std::max(unit.End.Offset, i + 1));
-    const int32_t start = std::max(from, std::min(unit.Start.Offset, i));
-    const std::u16string_view whole = std::u16string_view(old).substr(
-        static_cast<size_t>(unit.Start.Offset), static_cast<size_t>(std::max(0, unit.End.Offset - unit.Start.Offset)));
-    // Capitals inside ordinary text are meant.
-    const bool ordinary = HasLower(whole);
-    const bool inOrdinaryText = ordinary || HasLower(old);
-    if (letterCase == lcSentences) {
-      Capitalize(text, static_cast<size_t>(start), static_cast<size_t>(end), !ordinary);
-    } else if (ordinary || !inOrdinaryText) {
-      Capitalize(text, static_cast<size_t>(start), static_cast<size_t>(end), true);
-    }
-    i = end;
+    c = upper ? UpCaseCharW(c) : LowerCaseCharW(c);
   }
   return text;
 }

@@ -36,6 +36,7 @@ struct TPlaceFromEnd {
 bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
   const std::vector<TFragment> places = CollectPlaces(doc);
   if (places.size() < 2) return false;
+  const std::vector<TDocPos> before = doc.OvertypePlaces;
   std::vector<TPlaceFromEnd> ends;
   {
     const TFlagScope quiet(doc, {sfNoOvertype, sfNoRefreshPaint});
@@ -50,6 +51,10 @@ bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
   }
   doc.OvertypePlaces.clear();
   for (auto end = ends.rbegin(); end != ends.rend(); ++end) doc.OvertypePlaces.push_back(end->Find(doc));
+  if (doc.StateFlags[sfActionChanged] && doc.CanUndo()) {
+    doc.UndoSteps.back()->PlacesBefore = before;
+    doc.UndoSteps.back()->PlacesAfter = doc.OvertypePlaces;
+  }
   doc.Repaint();
   return true;
 }

@@ -143,7 +143,8 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
 }
 
 void TDocActions::SortParagraphs(bool descending) {
-  const TFragment range = doc_.NewSelectionFragment().GetBounds();
+  TFragment range = doc_.NewSelectionFragment().GetBounds();
+  if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End.Par--;
   bool sorted = false;
   Run(daSortParagraphs, [&] { sorted = doc_.SortParagraphs(range.Start.Par, range.End.Par, descending); });
   if (!sorted) return;
@@ -160,10 +161,7 @@ void TDocActions::SortParagraphs(bool descending) {
       "les éléments en double ?",
       bkConfirmation, bbYes | bbNo);
   if (answer != mrYes) return;
-  doc_.Selection = duplicates;
-  doc_.SelectionChanged();
-  doc_.GoToSelectionStart();
-  doc_.Repaint();
+  doc_.SelectRanges(duplicates);
 }
 
 TCompoundFragment TDocEditing::GetMoveRange() {

@@ -119,8 +119,10 @@ void TDocEditing::AfterEdit() {
   TPostActions& asked = PostActions;
   StateFlags.reset(sfFloatingShapesCached);
   if (!Occurrences.IsCaretOnly() || !FindHits.IsCaretOnly()) asked.RepaintRange = {};
-  Occurrences.Reset();
+  ClearOccurrences();
   FindHits.Reset();
+  ResetFindStart();
+  EditCount++;
   if (EditedField && !FieldObjects.Contains(EditedField)) EditedField = nullptr;
   if (StateFlags[sfListsStale]) RenumberLists();
 
@@ -168,6 +170,7 @@ void TDocEditing::AfterEdit() {
 // A heading was collapsed or opened, which is no step of the history.
 void TDocEditing::OutlineChanged(int caretPar) {
   if (IsRecording()) return;  // the refresh of the action follows
+  AcceptPreview(false);
   PostActions.Caret = caretPar < 0 ? Caret : TDocPos{caretPar, 0};
   PostActions.Selection = caretPar < 0 ? Selection : TCompoundFragment();
   const TFlagScope still(*this, {sfNoCaretScroll, sfKeepSelectionCaret});

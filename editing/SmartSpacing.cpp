@@ -54,6 +54,13 @@ class TSeams {
   bool WantsTwoSpaces(int at) const {
     return signs_.TwoSpacesAfterSentence && at > 0 && Holds(u".!?", text_[static_cast<size_t>(at) - 1]);
   }
+  // Of several spaces, one that holds its neighbours together stays rather than another.
+  int SpaceToKeep(int first, int last) const {
+    for (int at = first; at < last; at++) {
+      if (NoBreakBlankChars.Contains(text_[static_cast<size_t>(at)])) return at;
+    }
+    return first;
+  }
 
  private:
   // tight: the answer for a sign that takes a space on neither side.
@@ -110,13 +117,18 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   while (seams.LeftOf(first) == smSpace) first--;
   while (seams.RightOf(last) == smSpace) last++;
   if (first == last) return result;
+  int keptFrom = first, keptTo = first;
   if (wantSpace(seams.LeftOf(first), seams.RightOf(last))) {
     const int counted = pos.Offset > first ? pos.Offset - first : last - pos.Offset;
-    first += counted == 2 && seams.WantsTwoSpaces(first) ? 2 : 1;
+    const bool two = counted == 2 && seams.WantsTwoSpaces(first);
+    keptFrom = two ? first : seams.SpaceToKeep(first, last);
+    keptTo = keptFrom + (two ? 2 : 1);
   }
-  if (first >= last || marksAt(first) || marksAt(last)) return result;
-  result.RemovedBefore = std::max(0, pos.Offset - first);
-  result.RemovedAfter = last - std::max(pos.Offset, first);
-  DeleteText(MakeParFragment(pos.Par, first, last));
+  for (const auto& [from, to] : {std::pair(keptTo, last), std::pair(first, keptFrom)}) {
+    if (from >= to || marksAt(from) || marksAt(to)) continue;
+    result.RemovedBefore += std::max(0, std::min(to, pos.Offset) - from);
+    result.RemovedAfter += std::max(0, to - std::max(pos.Offset, from));
+    DeleteText(MakeParFragment(pos.Par, from, to));
+  }
   return result;
 }

@@ -174,6 +174,7 @@ std::optional<TStyleLook> FindNewLook(TDocEditing& doc, const TStyleList& old, i
 }  // namespace
 
 void TDocEditing::ModifyStyles(TStyleChange change) {
+  for (const auto& [list, definition] : change.Lists) FormatAutoList(*list, *definition);
   if (!change.ChangedStyles.empty() || change.Styles.Count() != Styles.Count()) {
     const TStyleList old = Styles;
     Commit(std::make_unique<TFormatStyleListOperation>(*this, change.Styles));

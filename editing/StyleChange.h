@@ -3,10 +3,13 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "foundation/managers/Styles.h"
+
+class TAutoList;
 
 struct TStyleChange {
   explicit TStyleChange(const TStyleList& styles) : Styles(styles) {}
@@ -15,6 +18,9 @@ struct TStyleChange {
   int ApplyStyle = -1;                        // to the selection, once the sheet is in place
   bool WholeFormats = false;  // their paragraphs take all formats of the changed styles, not only what changed
   void Changed(int index);    // with all styles that are based on it
+
+  // New definitions for lists of the document that styles use.
+  std::map<TAutoList*, std::shared_ptr<const TAutoList>> Lists;
 
   // A renamed style keeps its paragraphs.
   std::map<std::u16string, std::u16string> NewNames;  // by the one in the document

@@ -1,4 +1,6 @@
 // The changes of tables as steps of the history.
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
 #include "editing/DocEditing.h"
 
 void TDocActions::InsertTable(int rows, int columns, const TTableTemplate* pattern) {
@@ -38,6 +40,22 @@ void TDocActions::FormatRows(int par, TRowFormats rows) {
   Run(daFormatRows, [&] {
     if (doc_.FormatTableRows(par, std::move(rows))) doc_.NormalizeTable(par);
   });
+}
+
+void TDocActions::FormatRows(int par, TRowFormats rows, POINT from, POINT to) {
+  const auto fromLine = [&](POINT point) {
+    TDocPos start{par, 0};
+    doc_.LocatePos(start);
+    const TLine& line = *doc_.Pars[par]->Lines[0];
+    const POINT corner = line.Box ? line.Box->GetAbsolutePixelPos({0, doc_.TwipsToPixelsY(line.Top)}) : point;
+    return POINT{doc_.PixelsToTwips(point.x - corner.x), doc_.PixelsToTwips(point.y - corner.y)};
+  };
+  from = fromLine(from);
+  FormatRows(par, std::move(rows));
+  if (!doc_.StateFlags[sfActionChanged] || doc_.IsRecording()) return;
+  TOperation& step = *doc_.UndoSteps.back();
+  step.Dragged = {par, from, fromLine(to)};
+  step.Flags |= ofScrolled;
 }
 
 void TDocActions::EqualizeRows() {

@@ -3,6 +3,7 @@
 // them that belong to one action of the user make one TOperation, a step of the history.
 #pragma once
 
+#include <optional>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -11,6 +12,7 @@
 
 #include "document/model/Fragments.h"
 #include "editing/UndoKinds.h"
+#include "platform/Types.h"
 
 class TDocEditing;
 class TShape;
@@ -53,6 +55,14 @@ class TOperation {
   TCompoundFragment SelectionBefore, SelectionAfter;
   TDocPos CaretBefore, CaretAfter;
   std::vector<TShape*> ShapesBefore, ShapesAfter;  // the selected ones
+  std::vector<TDocPos> PlacesBefore, PlacesAfter;  // of typing at several places
+  // Where the mouse took hold of something and where it left it, to be scrolled to: twips from the first line of a
+  // paragraph.
+  struct TDragged {
+    int Par;
+    POINT From, To;
+  };
+  std::optional<TDragged> Dragged;
 
   // What belongs to this step in another document, as when text was dragged there.
   TOperation* Partner = nullptr;

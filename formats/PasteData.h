@@ -25,10 +25,10 @@ enum TCopiedCells : uint8_t { ccSomeCells, ccColumns, ccRows, ccTable, ccNone = 
 enum TPreparedItem : uint8_t { piNone, piBlend, piKeepFont, piKeepFormat };
 
 struct TPasteData {
-  enum TSource : uint8_t { Rtf, PlainText, Picture, File };
+  enum TSource : uint8_t { Rtf, PlainText, Picture, File, Link };
   TSource Source = Rtf;
   std::string Data;                 // RTF, or the bytes of a picture file
-  std::u16string Text;              // plain text, or the name of the file
+  std::u16string Text;              // plain text, the name of the file, or the address that becomes a hyperlink
   int FileFormat = DocFormatCount;  // TDocFormat; this one: as its content says
   int32_t Language = 0;             // of plain text; 0: that of the place
 
@@ -38,6 +38,7 @@ struct TPasteData {
   bool ColumnBlock = false;   // each paragraph goes into a line of its own, one below the other
   bool PartialWords = false;  // the spaces round it are left alone
   bool Select = false;        // it is selected afterwards
+  bool AtCaret = false;       // what is selected stays in the text: for a drop
 
   static TPasteData FromRtf(std::string rtf) { return {.Data = std::move(rtf)}; }
   static TPasteData FromText(std::u16string text) { return {.Source = PlainText, .Text = std::move(text)}; }

@@ -252,7 +252,18 @@ std::optional<TMatch> TPattern::Find(const TSearchedText& text, size_t from) con
 
 bool IsReplacementCode(char16_t letter) {
   const TCharCode* code = FindCode(&TCharCode::Letter, letter);
-  return letter == u'&' || (code && code->Typed);
+  return letter == u'&' || letter == u'c' || (code && code->Typed);
+}
+
+std::vector<std::u16string_view> SplitAtClipboardCodes(std::u16string_view replacement, int flags) {
+  std::vector<std::u16string_view> pieces;
+  size_t from = 0;
+  for (size_t at = 0; at < replacement.size(); at++) {
+    if (replacement.substr(at, 2) == u"^c") pieces.push_back(replacement.substr(from, at - from)), from = at + 2;
+    if (replacement[at] == u'^' || (replacement[at] == u'\\' && flags & ffWildcards)) at++;
+  }
+  pieces.push_back(replacement.substr(from));
+  return pieces;
 }
 
 std::u16string ExpandReplacement(std::u16string_view replacement, int flags, std::u16string_view text,
@@ -272,7 +283,7 @@ std::u16string ExpandReplacement(std::u16string_view replacement, int flags, std
     } else if (c == u'^' && next == u'&') {
       addFound(match.From, match.To);
     } else if (c == u'^') {
-      if (!IsReplacementCode(next)) RefuseCode(next, "dans un remplacement");
+      if (!IsReplacementCode(next) || next == u'c') RefuseCode(next, "dans un remplacement");
       result += FindCode(&TCharCode::Letter, next)->Typed;
     } else {
       result += c;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "editing/DocEditing.h"
+#include "formats/DocFiles.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -25,7 +25,7 @@ std::u16string InCaseOf(std::u16string_view found, std::u16string text) {
 
 }  // namespace
 
-TSearch::TSearch(TDocEditing& doc, const TSearchCriteria& criteria, int flags)
+TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags)
     : doc_(doc), flags_(flags), keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)) {
   const TPattern pattern(criteria.Text, flags);
   const TFragment range = doc.GetTextAndNotesRange();
@@ -104,6 +104,24 @@ int TSearch::IndexOfNext(bool forward) const {
   return (forward ? index + (IndexOfSelection() >= 0) : index - 1 + Count()) % Count();
 }
 
+// The caret ends behind what has come in its place.
+void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement) {
+  const std::vector<std::u16string_view> pieces = SplitAtClipboardCodes(replacement, flags_);
+  doc_.Caret = range.Start;
+  for (size_t i = 0; i < pieces.size(); i++) {
+    std::u16string text = ExpandReplacement(pieces[i], flags_, text_.Text, match);
+    if (i == 0) {
+      if (keepsCase_) text = InCaseOf(std::u16string_view(text_.Text).substr(match.From, match.To - match.From), text);
+      text.empty() ? doc_.DeleteText(range) : doc_.ReplaceText(range, text);
+      continue;
+    }
+    const TFlagScope pasting(doc_, {sfPasteInReplace});
+    doc_.CaretCharFormat = doc_.GetCharFormatAt(doc_.Caret);
+    if (Clipboard) doc_.Paste(*Clipboard);
+    if (!text.empty()) doc_.TypeText(text);
+  }
+}
+
 // From the last to the first, so that the places of those before stay true.
 void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   const bool keepsText = replacement.Text.empty() ? replacement.HasFormat() : replacement.Text == u"^&";
@@ -115,10 +133,7 @@ void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     doc_.StateFlags.reset(sfKeepInsertFormat);
     if (!keepsText) {
       if (doc_.RangeHasNoteEndMark(range)) return;
-      std::u16string text = ExpandReplacement(replacement.Text, flags_, text_.Text, match);
-      if (keepsCase_) text = InCaseOf(std::u16string_view(text_.Text).substr(match.From, match.To - match.From), text);
-      doc_.Caret = range.Start;
-      text.empty() ? doc_.DeleteText(range) : doc_.ReplaceText(range, text);
+      ReplaceText(match, range, replacement.Text);
       range.End = std::max(doc_.Caret, range.Start);
     }
     if (style >= 0) doc_.ApplyStyle(range, style);

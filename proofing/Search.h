@@ -6,10 +6,11 @@
 #include <vector>
 
 #include "document/model/Positions.h"
+#include "formats/PasteData.h"
 #include "foundation/managers/Formats.h"
 #include "proofing/Pattern.h"
 
-class TDocEditing;
+class TDocFiles;
 
 // One side of a search: what is looked for, or what takes its place. What is unset in the formats doesn't count.
 struct TSearchCriteria {
@@ -25,7 +26,7 @@ struct TSearchCriteria {
 class TSearch {
  public:
   // flags: TFindFlag. May raise a TPatternError.
-  TSearch(TDocEditing& doc, const TSearchCriteria& criteria, int flags);
+  TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags);
 
   int Count() const { return static_cast<int>(matches_.size()); }
   TFragment GetRange(int index) const;
@@ -33,6 +34,7 @@ class TSearch {
   // The match behind the selection, or before it; past the end the search goes on at the other one. -1 when none.
   int IndexOfNext(bool forward) const;
 
+  std::optional<TPasteData> Clipboard;  // what "^c" stands for in a replacement
   // Each is one step of the history. Without a text, a replacement that has a format only gives that.
   void Replace(int index, const TSearchCriteria& replacement) { Replace(index, index + 1, replacement); }
   void ReplaceAll(const TSearchCriteria& replacement) { Replace(0, Count(), replacement); }
@@ -42,9 +44,10 @@ class TSearch {
   size_t ObjectEnd(char code, size_t at);
   TDocPos ToPos(size_t at) const;
   size_t ToOffset(const TDocPos& pos) const;
+  void ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement);
   void Replace(int first, int end, const TSearchCriteria& replacement);
 
-  TDocEditing& doc_;
+  TDocFiles& doc_;
   int flags_;
   bool keepsCase_;  // the replacement takes the capitals of what it replaces
   int firstPar_;

@@ -10,6 +10,7 @@
 #include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
+#include "proofing/Occurrences.h"
 #include "shell/StatusBar.h"
 
 namespace {
@@ -20,6 +21,7 @@ constexpr int Timer = 1;
 constexpr int Second = 1000, Minute = 60 * Second;
 constexpr int SliceLength = 8;  // a key waits no longer for the work in hand
 constexpr int RepaintPoll = 20, BackupPoll = Minute;
+constexpr int PauseForOccurrences = 100, OccurrenceTick = 300;
 constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
 
 constexpr int MaxBackgroundPages = 1000;
@@ -87,7 +89,10 @@ void TBackgroundWork::Run() {
     WriteBackup(*doc);
     if (!CanBeSeen(*doc)) continue;
     if (DocDispatcher().FormOf(*doc).DoIdle()) ComeBackIn(RepaintPoll);
-    if (!doc->IsUserDragging()) FinishPages(*doc);
+    if (doc->IsUserDragging()) continue;
+    ShowPreview(*doc);
+    CountOccurrences(*doc);
+    FinishPages(*doc);
   }
   CountText();
   TrimFonts();
@@ -95,6 +100,24 @@ void TBackgroundWork::Run() {
 }
 
 // --- The jobs
+
+void TBackgroundWork::ShowPreview(TDoc& doc) {
+  TPreview& preview = doc.Preview;
+  if (!preview.IsRunning()) return;
+  if (preview.StepDue != 0) {
+    if (!IsDue(preview.StepDue)) return;
+    doc.PreviewStep();
+  }
+  IsDue(preview.StepDue = Now() + TPreview::StepTime);
+}
+
+void TBackgroundWork::CountOccurrences(TDoc& doc) {
+  TOccurrenceCount& count = doc.OccurrenceCount;
+  if (count.State != TOccurrenceCount::Counting || !UserPausedFor(PauseForOccurrences)) return;
+  if (WorkInSlice([&] { return ::CountOccurrences(doc); }) || Now() < count.TickDue) return;
+  if (std::exchange(count.TickDue, Now() + OccurrenceTick) != 0) count.Ticks++;
+  form_.RequestUpdate();
+}
 
 void TBackgroundWork::FinishPages(TDoc& doc) {
   TStateFlags& flags = doc.StateFlags;

@@ -36,6 +36,8 @@ class TBackgroundWork {
   bool WorkInSlice(TStep step);
   void SetTimer();
 
+  void ShowPreview(TDoc& doc);
+  void CountOccurrences(TDoc& doc);
   void FinishPages(TDoc& doc);
   void CountText();
   bool MayInterrupt(const TDoc& doc);

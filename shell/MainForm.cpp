@@ -276,6 +276,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       break;
     case WM_ACTIVATEAPP:
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
+      if (!message.WParam && ActiveDocument()) ActiveDocument()->CancelPreview();
       RequestUpdate();
       [[fallthrough]];  // not every desktop tells of new colours
     case WM_SETTINGCHANGE:

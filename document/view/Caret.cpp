@@ -145,6 +145,7 @@ void TDocView::MoveCaret(const TDocPos& target, TMoveMode mode, int key) {
       StateFlags.reset(sfSpotStale);
     }
   }
+  if (mode == mmExtend) StartOccurrenceCount();
 }
 
 void TDocView::GoToSelectionStart() {

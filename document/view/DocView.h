@@ -2,7 +2,8 @@
 // document too, which paints into any device context and has nothing to scroll.
 //
 // Where things are: Painting.cpp, Tinting.cpp and Spot.cpp paint the window, the painter of PagePainter.h what stands
-// on a page; Scrolling.cpp, Caret.cpp, CaretShape.cpp, Selecting.cpp, SelectionQueries.cpp, ViewModes.cpp.
+// on a page; Scrolling.cpp, Caret.cpp, CaretShape.cpp, Selecting.cpp, SelectionQueries.cpp, ViewModes.cpp,
+// Preview.cpp, Highlights.cpp.
 #pragma once
 
 #include <string>
@@ -10,6 +11,7 @@
 
 #include "document/layout/DocLayout.h"
 #include "document/view/DocWindow.h"
+#include "document/view/Glimpses.h"
 #include "foundation/graphics/Bitmap.h"
 
 enum TScrollPlacement : uint8_t {
@@ -135,16 +137,14 @@ class TDocView : public TDocLayout {
   void CreateSystemCaret();        // with that picture
   int64_t CaretHighlightTime = 0;  // since when it is shown large, after a jump; 0 when it isn't
   bool PrevPos(TDocPos& pos) const;
-  // Typing over several ranges leaves a caret in each, until anything else moves the caret or changes the text.
+  // Typing over several ranges leaves a caret in each, until anything else moves the caret or changes the text,
+  // or its beginning is undone.
   std::vector<TDocPos> OvertypePlaces;
   void DeactivateOvertypeMulSelection();
 
   // --- Selecting. Flags are TSelectFlag.
   TCompoundFragment DisplaySelection;    // with the collapsed text that follows its headings
   TCompoundFragment SecondarySelection;  // drawn with stripes
-  TCompoundFragment Occurrences;         // of the selected text, elsewhere; lightly dotted, as is the next
-  TCompoundFragment FindHits;            // that the search panel shows
-  bool FrameSelection = false;           // to draw the eye, while a panel previews a place
   TList<TShape*> SelectedShapes;         // as objects
   TList<TShape*> ShapesInSelection;      // anchored in wholly selected paragraphs
   TShape* WrapEditingShape = nullptr;
@@ -152,6 +152,7 @@ class TDocView : public TDocLayout {
   void Select(const TFragment& range, int flags = 0) {
     Select(range.Start.Par, range.Start.Offset, range.End.Par, range.End.Offset, flags);
   }
+  void SelectRanges(TCompoundFragment ranges);  // sorted ones; the caret goes to the first, and some come into view
   void ClearSelection(int flags = 0);
   void SelectStory();
   void InvertSelection();
@@ -167,6 +168,32 @@ class TDocView : public TDocLayout {
   void ExtendOverCollapsedRanges(TCompoundFragment& fragments);
   void ExtendOverFollowingCollapsed(TCompoundFragment& fragments);
   void DropWrapEditingShape();
+
+  // --- A side panel previews a place (Preview.cpp). Commands, edits, keys and clicks cancel that.
+  TPreview Preview;
+  // Call it at every move of the mouse: it shows half a second after the ranges were first asked for.
+  void StartPreview(TCompoundFragment ranges, bool withMarks = false);
+  void PreviewStep();                 // by the idle work
+  void CancelPreview();               // caret, selection and view are as before the first of the previews
+  void AcceptPreview(bool collapse);  // what shows stays; collapse: only the caret, at its start
+  bool IsPreviewShown() const { return StateFlags[sfPreviewShown]; }  // also while the next one is requested
+
+  // --- Lightly dotted, behind the selection (Highlights.cpp). An edit takes both away.
+  TOccurrenceCount OccurrenceCount;  // done by the idle work (proofing/Occurrences.h)
+  TCompoundFragment Occurrences;     // without the selected one
+  void StartOccurrenceCount();       // when the user has selected something; nothing unless that is a few whole words
+  void FinishOccurrenceCount();
+  void ClearOccurrences();
+  bool HasOccurrences() const;  // there are others, and they show
+  void SelectOccurrences();
+  TCompoundFragment FindHits;                       // of the search panel
+  void ShowFindHighlight(TCompoundFragment hits);  // sorted
+  void ClearFindHighlight() { ShowFindHighlight({}); }
+  bool IsFindHighlightActive() const { return !PrintPreview && !FindHits.IsCaretOnly(); }
+  // Where a run of searches began: they say so when they have come round to it. Keys and clicks reset it.
+  std::optional<TDocPos> FindStart;
+  void ResetFindStart() { FindStart.reset(); }
+  void SetFindStartAtCaret() { FindStart = FindStart.value_or(GetSelStartPos()); }
 
   // --- What is selected
   bool HasSingleSelection() const { return HasSelection() && Selection.Count() == 1; }

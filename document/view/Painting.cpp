@@ -207,7 +207,7 @@ void TDocView::PaintPages(const RECT& clip) {
       const HRGN area = painter.GetHighlight(layer);
       if (!area) continue;
       TintRegion(screen, area, layer <= hlShapeFrames ? tint : lighter, Patterns[layer], origin);
-      if (layer != hlSelection || !FrameSelection) continue;
+      if (layer != hlSelection || !Preview.IsFramed()) continue;
       const HRGN inner = CreateRectRgn(0, 0, 0, 0);  // what lies two pixels inside on all sides
       CombineRgn(inner, area, nullptr, RGN_COPY);
       for (const POINT& shift : {POINT{2, 0}, POINT{-4, 0}, POINT{2, 2}, POINT{0, -4}}) {

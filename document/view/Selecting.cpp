@@ -62,6 +62,22 @@ void TDocView::Select(int par1, int32_t offset1, int par2, int32_t offset2, int 
   if (Window) Window->SelectionMoved();
 }
 
+void TDocView::SelectRanges(TCompoundFragment ranges) {
+  if (ranges.IsCaretOnly()) return;
+  Selection = std::move(ranges);
+  SelectionChanged();
+  {
+    const TFlagScope still(*this, {sfNoCaretScroll});
+    GoToSelectionStart();
+  }
+  if (Window && !IsCaretVisible() && IsSelectionOffScreen()) {
+    const TFlagScope later(*this, {sfDeferWindowUpdate});
+    ScrollCaretIntoView(spWithContext);
+  }
+  Repaint();
+  Host().RequestUIUpdate();
+}
+
 void TDocView::ClearSelection(int flags) {
   if (HasSelection()) Select(0, 0, 0, 0, flags);
 }
@@ -85,6 +101,7 @@ void TDocView::RememberSelection() {
 
 void TDocView::SelectionChanged() {
   DeactivateOvertypeMulSelection();
+  ClearOccurrences();
   if (!StateFlags[sfKeepShapeSelection] && !SelectedShapes.IsEmpty()) {
     SelectedShapes.Clear();
     ScheduleRepaint(0);

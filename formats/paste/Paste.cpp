@@ -7,10 +7,12 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
+#include "document/model/FieldCodes.h"
 #include "foundation/text/Encoding.h"
 
 bool TDocFiles::Paste(const TPasteData& data) {
-  if (SelectionHasNoteEndMark()) {
+  CancelPreview();
+  if (!data.AtCaret && SelectionHasNoteEndMark()) {
     Host().ShowMessageBox(
         "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
         "d'une note de bas de page ou de fin.",
@@ -19,7 +21,7 @@ bool TDocFiles::Paste(const TPasteData& data) {
   }
   TPaster paster(*this, data);
   if (!paster.Prepare()) return false;
-  Do.Run(daPaste, [&] { paster.Run(); });
+  StateFlags[sfPasteInReplace] ? paster.Run() : Do.Run(daPaste, [&] { paster.Run(); });
   StateFlags.reset(sfKeepShapeSelection);
   return true;
 }
@@ -27,7 +29,7 @@ bool TDocFiles::Paste(const TPasteData& data) {
 // --- The content
 
 std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
-  const int place = doc_.GetFirstSelectedPar();
+  const int place = data_.AtCaret ? doc_.Caret.Par : doc_.GetFirstSelectedPar();
   const TStory story = doc_.GetStory(place);
   const bool inCell = doc_.IsInTable(place) && !doc_.IsRowEnd(place);
   auto content = std::make_unique<TDoc>();
@@ -50,7 +52,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
 }
 
 bool TPaster::Prepare() {
-  if (data_.Source == TPasteData::PlainText) return !data_.Text.empty();
+  if (data_.Source == TPasteData::PlainText || data_.Source == TPasteData::Link) return !data_.Text.empty();
   if (data_.Source == TPasteData::Picture) return SetPicture(*std::make_unique<TShape>(doc_), data_.Data);
   content_ = Load(data_, true);
   if (!content_) return false;
@@ -58,14 +60,16 @@ bool TPaster::Prepare() {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
   if (data_.Source == TPasteData::File) {  // it is read once, whatever questions that takes
-    const TPreparedItem prepared = data_.Prepared;
+    const TPasteData asked = data_;
     if (content_->Format == dfTXT) {
       data_ = TPasteData::FromText(GatherText(*content_, {}));
       content_.reset();
     } else {
       data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
     }
-    data_.Prepared = prepared;
+    data_.Prepared = asked.Prepared;
+    data_.Select = asked.Select;
+    data_.AtCaret = asked.AtCaret;
     data_.PartialWords = true;
   }
   return true;
@@ -108,6 +112,13 @@ std::vector<TPasteData> TPaster::Paragraphs() {
 
 void TPaster::Run() {
   const TFlagScope pasting(doc_, {sfPasteAction, sfNoOvertype});
+  if (data_.AtCaret) PlaceCaret(doc_.Caret);
+  doc_.StateFlags[sfPasteInReplace] ? void(PasteAtCaret(data_)) : ChooseWay();
+  StepAside();
+}
+
+void TPaster::ChooseWay() {
+  if (data_.Source == TPasteData::Link) return PasteLink();
   const bool ordinary = data_.Mode == pmPaste || data_.Mode == pmCurrentFormat;
   const bool inTable = doc_.IsSelectionInOneTable();
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();
@@ -116,8 +127,7 @@ void TPaster::Run() {
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1) return PasteIntoRanges();
 
-  const bool spaces = ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords &&
-                      data_.Source != TPasteData::Picture && !doc_.StateFlags[sfReplacingMatch];
+  const bool spaces = ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
   const int flags = (spaces ? ifAdjustSpaces : 0) | (data_.Select ? ifSelect : 0);
   const bool readForTable = doc_.IsInTable(doc_.GetFirstSelectedPar());
   PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
@@ -169,6 +179,14 @@ void TPaster::PastePicture(const TPasteData& data, int flags) {
   doc_.InsertBlockAtCaret(block, flags);
 }
 
+void TPaster::PasteLink() {
+  FindPlace();
+  const TDocPos start = doc_.GetSelStartPos();
+  const bool several = doc_.Selection.Count() > 1;
+  doc_.InsertHyperlink(BuildHyperlinkField({.Target = data_.Text}), data_.Text);
+  if (data_.Select && !several) doc_.GetPostActions().Selection = TFragment{start, doc_.Caret};
+}
+
 std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flags, std::unique_ptr<TDoc> content) {
   const int place = FindPlace();
   TDocPos start = doc_.GetSelStartPos();
@@ -188,6 +206,9 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flag
 
   if (TShape* picture = content->GetParLength(0) == 1 ? content->GetShapeAt({0, 0}) : nullptr) {
     if (!picture->IsHorizontalRule()) picture->FitScale(doc_.GetCaretTextAreaSize());
+    TCharFormat format = doc_.InsertFormat;
+    format[cpCharStyle] = Unset;  // an index in another sheet of styles
+    content->FormatFont(content->GetParRange(0), format);
     flags &= ~ifAdjustSpaces;
   }
   const bool tableFirst = content->IsInTable(0);
@@ -202,6 +223,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flag
   }
   doc_.InsertBlockAtCaret(adoption.Block, flags);
   adoption.Finish();
+  floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   doc_.StateFlags.reset(sfKeepInsertFormat);
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
@@ -238,33 +260,54 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
   doc_.GetPostActions().Selection = after.Selection;
 }
 
-// Shapes that were copied without text are anchored at the caret, and step aside from those that they would hide.
+// Shapes that were copied without text are anchored at the caret.
 void TPaster::PasteShapes() {
-  constexpr int32_t Near = 36, Step = 180;
   PlaceCaret(doc_.GetSelStartPos());
   const int place = FindPlace();
   const TDocPos pos = doc_.Caret;
-  const TAdoption adoption(doc_, *content_, place);
-  for (TShape* shape : adoption.FloatingShapes) doc_.InsertFieldMarks(*shape->AnchorField, {pos, pos});
+  floating_ = TAdoption(doc_, *content_, place).FloatingShapes;
+  for (TShape* shape : floating_) doc_.InsertFieldMarks(*shape->AnchorField, {pos, pos});
+  PlaceCaret(pos);
+  doc_.SelectedShapes.Clear();
+  for (TShape* shape : floating_) doc_.SelectedShapes.Add(shape);
+  doc_.StateFlags.set(sfKeepShapeSelection);
+}
 
-  for (TShape* shape : adoption.FloatingShapes) {
-    if (doc_.IsInTable(place) || !doc_.HasWindow() || !shape->GetAnchorLine() || !shape->IsPlaced()) break;
+// The shapes that were pasted hide none of those that were there.
+void TPaster::StepAside() {
+  constexpr int32_t Near = 36, Step = 180;
+  if (floating_.empty() || !doc_.HasWindow()) return;
+  const TPostActions asked = doc_.GetPostActions();
+  const TDocPos caret = doc_.Caret;
+  const TList<TShape*> selected = doc_.SelectedShapes;
+  if (doc_.StateFlags[sfListsStale]) doc_.RenumberLists();
+  doc_.StateFlags.reset(sfFloatingShapesCached);
+  if (asked.FirstPage != TPostActions::None) doc_.Paginate(asked.FirstPage, asked.FirstPage);
+
+  std::vector<TShapePlace> moves;
+  for (TShape* shape : floating_) {
+    if (!doc_.Shapes.Contains(shape) || !shape->GetAnchorLine() || doc_.IsInTable(shape->AnchorPar->GetIndex())) continue;
     RECT rect = shape->Rect;
-    const auto hides = [&](const TShape& other) {
-      return &other != shape && !other.IsInline() && other.PlacedPage == shape->PlacedPage &&
-             std::abs(other.Rect.left - rect.left) < Near && std::abs(other.Rect.top - rect.top) < Near;
+    const auto hides = [&](const TShape* other) {
+      return !other->IsInline() && other->PlacedPage == shape->PlacedPage &&
+             std::abs(other->Rect.left - rect.left) < Near && std::abs(other->Rect.top - rect.top) < Near &&
+             std::ranges::find(floating_, other) == floating_.end();
     };
     for (int i = 0; i < doc_.Shapes.Count(); i++) {
-      if (!hides(*doc_.Shapes[i])) continue;
+      if (!hides(doc_.Shapes[i])) continue;
       OffsetRect(&rect, Step, Step);
       i = -1;
     }
-    if (rect.left != shape->Rect.left) doc_.PlaceShape(*shape, rect, &pos);
+    if (rect.left != shape->Rect.left) moves.push_back({shape, rect});
   }
-  PlaceCaret(pos);
-  doc_.SelectedShapes.Clear();
-  for (TShape* shape : adoption.FloatingShapes) doc_.SelectedShapes.Add(shape);
-  doc_.StateFlags.set(sfKeepShapeSelection);
+  for (const auto& [shape, rect] : moves) {
+    const TDocPos anchor{shape->AnchorPar->GetIndex(), shape->AnchorChar};
+    doc_.PlaceShape(*shape, rect, &anchor);
+  }
+  doc_.Caret = caret;
+  doc_.GetPostActions().Caret = asked.Caret;
+  doc_.GetPostActions().Selection = asked.Selection;
+  doc_.SelectedShapes = selected;
 }
 
 // --- Several places

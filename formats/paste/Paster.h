@@ -23,6 +23,9 @@ class TPaster {
   TPasteData Piece(const TFragment& range);
   std::vector<TPasteData> Paragraphs();  // without their marks
 
+  void ChooseWay();
+  void StepAside();
+
   // --- The ordinary way: at the caret, or in the place of the selection
   int FindPlace();
   void PlaceCaret(const TDocPos& pos);
@@ -30,6 +33,7 @@ class TPaster {
   // Answers the format of the last paragraph, when the content has one.
   std::optional<TParFormat> PasteAtCaret(const TPasteData& data, int flags = 0, std::unique_ptr<TDoc> content = {});
   void PastePicture(const TPasteData& data, int flags);
+  void PasteLink();
   void PasteShapes();
   void BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat);
 
@@ -57,4 +61,5 @@ class TPaster {
   TDocFiles& doc_;
   TPasteData data_;
   std::unique_ptr<TDoc> content_;  // null for plain text and pictures
+  std::vector<TShape*> floating_;  // that were pasted
 };

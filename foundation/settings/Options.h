@@ -200,7 +200,10 @@ enum TEditFlag : uint32_t {  // Edit.Flags
   eoClipboardHistory = 0x800,
   eoWordCompletion = 0x1000,
   eoCtrlClickLinks = 0x8000,  // a plain click only places the caret
+  eoNoOccurrences = 0x10000,  // of the selected text are neither counted nor shown
+  eoExactOccurrences = 0x20000,
   eoEnterSelectsOccurrences = 0x40000,
+  eoPreviewOccurrences = 0x80000,  // while the mouse is on their number in the status bar
   eoNoFastNavigation = 0x100000,
 };
 

@@ -214,6 +214,7 @@ inline constexpr TSearchCode SearchCodes[] = {
     {'v', "Lettre minuscule (&j)"},
     {'^', "Accent circonfle&xe (^)"},
     {'&', "Texte trou&vé"},
+    {'c', "Contenu du Presse-papier&s"},
 };
 
 // --- Special characters that the symbol dialog offers by name

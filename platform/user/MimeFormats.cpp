@@ -10,7 +10,7 @@
 
 namespace {
 
-enum class Kind { Plain, Text, Html, Picture, Files, Private };
+enum class Kind { Plain, Text, Html, Picture, Files, Link, Private };
 
 // The first type of a format is the one we offer; the others are understood too.
 struct Mapping {
@@ -33,12 +33,19 @@ const std::vector<Mapping>& Mappings() {
        {"image/png", "image/bmp", "image/jpeg", "image/tiff", "application/x-qt-image"}},
       {u"PNG", 0, Kind::Plain, {"image/png"}},
       {nullptr, CF_HDROP, Kind::Files, {"text/uri-list"}},
+      {u"Link", 0, Kind::Link, {"text/uri-list"}},
       {nullptr, CF_UNICODETEXT, Kind::Text, {"text/plain;charset=utf-8", "text/plain"}},
   };
   return table;
 }
 
 constexpr char privateType[] = "application/x-veltrano;name=";
+
+std::string FirstLink(const QMimeData& data) {
+  for (const QUrl& url : data.urls())
+    if (!url.isLocalFile() && !url.isRelative()) return url.toString().toStdString();
+  return {};
+}
 
 const Mapping* MappingOf(UINT format) {
   if (format == CF_DIB) format = CF_BITMAP;
@@ -182,6 +189,7 @@ std::vector<UINT> ReceivedData::GetFormats() {
     for (const char* type : mapping.types)
       if (types.contains(type)) {
         if (mapping.kind == Kind::Files && !data_->hasUrls()) break;
+        if (mapping.kind == Kind::Link && FirstLink(*data_).empty()) break;
         formats.push_back(FormatOf(mapping));
         if (mapping.kind == Kind::Picture) formats.push_back(CF_DIB);
         break;
@@ -215,6 +223,8 @@ std::string ReceivedData::GetData(UINT format) {
         if (url.isLocalFile()) files += url.toLocalFile().toStdString() + '\0';
       return files;
     }
+    case Kind::Link:
+      return FirstLink(*data_);
     default:
       break;
   }

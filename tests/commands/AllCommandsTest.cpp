@@ -174,6 +174,8 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
 
   for (const int id : {9530, 9531, 9532}) idle.erase(id);   // need bullets: ListCommandsTest.cpp
   for (const int id : Numbers(4531, 4565)) idle.erase(id);  // LinkCommandsTest.cpp
+  for (const int id : Numbers(5351, 5355)) idle.erase(id);  // need protected ranges: TextCommandsTest.cpp
+  for (const int id : Numbers(5800, 5813)) idle.erase(id);  // LikenessTest.cpp
   idle.erase(12600);                                        // no language was used
   // These need a section break or a drop cap: SectionCommandsTest.cpp.
   for (const int id : {7340, 15130, 15131, 15132, 15640, 15641, 15642, 15650, 15651, 15652, 15653}) idle.erase(id);

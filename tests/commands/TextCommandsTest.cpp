@@ -1,4 +1,7 @@
+#include "commands/ProtectionCommands.h"
+#include "foundation/core/ValueScope.h"
 #include "tests/commands/CommandWindow.h"
+#include "tests/helpers/Answers.h"
 
 // "|" ends a paragraph; what stands between "[" and "]" is selected, or the caret is at "^".
 TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
@@ -18,6 +21,11 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
       {4020, u"[La Forêt]", u"lA fORÊT"},
       {4025, u"[LE VENT. la SNCF roule.]", u"Le vent. La SNCF roule."},
       {4030, u"[le vent se lève]", u"Le Vent Se Lève"},
+      {4025, u"[bonJOUR à l'ONU de Paris.]", u"Bonjour à l'ONU de Paris."},
+      {4030, u"[l'homme de l'ONU]", u"L'Homme De L'ONU"},
+      {4030, u"[Il dit oui. BONJOUR A TOUS.]", u"Il Dit Oui. Bonjour A Tous."},
+      {3200, u"un [mot]\u00A0: fin", u"un\x0B: fin"},
+      {3220, u"x😀^y", u"xy"},
       {3280, u"un|de^ux|trois", u"un|trois"},
       {3300, u"un deux tr^ois", u"ois"},
       {3320, u"un deux tr^ois|fin", u"un deux tr|fin"},
@@ -45,7 +53,9 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
     if (from.Par >= 0) Doc.Select(TFragment{from, to});
     ExecuteCommand(item.Command);
     std::u16string text;
-    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) text += (par ? u"|" : u"") + Text(par);
+    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) text += Doc.Pars[par]->GetText();
+    std::ranges::replace(text, char16_t{scParEnd}, u'|');
+    text.pop_back();
     EXPECT_EQ(text, item.After) << item.Command;
   }
 }
@@ -65,4 +75,108 @@ TEST_F(CommandTest, ATableIsCopiedCutAndPasted) {
   ExecuteCommand(3420);  // the table goes, not only its text
   EXPECT_EQ(Text(0), u"avant");
   EXPECT_EQ(Text(1), u"après");
+}
+
+TEST_F(CommandTest, SortingOffersToSelectTheDuplicates) {
+  TDocBuilder(Doc).Par(u"b").Par(u"a").Par(u"b").Par();
+  Open();
+  const TAnswers answers({mrYes});
+  Doc.Select(0, 0, 3, 0);
+  ExecuteCommand(3930);
+  EXPECT_EQ(Doc.Selection, Doc.GetParRange(2));
+}
+
+TEST_F(CommandTest, BookmarksAreVisitedRoundAndRoundOutsideOfHeaders) {
+  TDocBuilder(Doc).Field(fkBookmark, 0, u"un", u"a").Par().Field(fkBookmark, 0, u"deux", u"b").Par(u"fin");
+  Open();
+  Doc.ToggleHeaderFooterEditing();
+  Doc.Do.InsertBookmark(u"tête");
+  Doc.ToggleHeaderFooterEditing();
+  Doc.SetCaretAt(1, 3);
+  ExecuteCommand(4511);
+  EXPECT_EQ(Doc.LastBookmark, u"un");
+  ExecuteCommand(4510);
+  EXPECT_EQ(Doc.Caret, (TDocPos{1, 0}));
+}
+
+TEST_F(CommandTest, TypingAtSeveralPlacesEndsOnlyWhenItsBeginningIsUndone) {
+  TDocBuilder(Doc).Par(u"a, b");
+  Open();
+  const TValueScope options(EditOptions.Flags, EditOptions.Flags & ~eoUndoWords);
+  TCompoundFragment ranges = MakeParFragment(0, 0, 1);
+  ranges.Add(MakeParFragment(0, 3, 4));
+  Doc.SelectRanges(ranges);
+  Type(u"xy");
+  ExecuteCommand(3840);
+  Type(u"z");
+  EXPECT_EQ(Text(), u"xz, xz");
+  ExecuteCommand(3880);
+  EXPECT_EQ(Text(), u"a, b");
+  EXPECT_TRUE(Doc.OvertypePlaces.empty());
+}
+
+TEST_F(CommandTest, RangesAreProtectedAndFreed) {
+  TDocBuilder(Doc).Par(u"un deux trois");
+  Open();
+  TCompoundFragment ranges = MakeParFragment(0, 0, 2);
+  ranges.Add(MakeParFragment(0, 8, 13));
+  Doc.SelectRanges(ranges);
+  ExecuteCommand(cmProtectSelection);
+  EXPECT_EQ(GetCheckState(cmProtectSelection), csOn);
+  EXPECT_EQ(Doc.ProtectedRanges, ranges);
+  ExecuteCommand(cmProtectSelection);
+  EXPECT_EQ(GetCheckState(cmProtectSelection), csOff);
+
+  Doc.Undo();
+  const TValueScope board(ChosenProtectedMarks, decltype(ChosenProtectedMarks)([](TDoc& doc) {
+                            TList<TField*> last;
+                            last.Add(doc.ProtectedMarks.Last());
+                            return last;
+                          }));
+  Doc.SetCaretAt(0, 3, 0, cfClearSelection);
+  ExecuteCommand(cmCopyProtected);
+  ExecuteCommand(3360);
+  ExecuteCommand(cmDeleteProtected);
+  EXPECT_EQ(Text(), u"un trois deux ");
+}
+
+TEST_F(CommandTest, APastedPictureHidesNoOtherAndTakesTheFormatOfItsPlace) {
+  TDocBuilder text(Doc);
+  TShape* original = text.FloatingShape(1000, 1000, wkNone, {2000, 2000, 3000, 3000});
+  original->Props.SetProp(spPosRelV, 1);  // to the page
+  text.Par(u"texte").Shape(300, 300);
+  text.Format({{cpBold, 1}}).Par(u"gras");
+  Open();
+  Doc.Select(Doc.GetParRange(0));
+  const TPasteData paragraph = Doc.CopySelection();
+  Doc.SetCaretAt(1, 0, 0, cfClearSelection);
+  Doc.Paste(paragraph);
+  const TShape* copy = Doc.Pars[1]->AnchoredShapes()[0];
+  EXPECT_EQ(copy->Rect.left - original->Rect.left, 180);
+  EXPECT_EQ(copy->Rect.top - original->Rect.top, 180);
+  EXPECT_EQ(Doc.Caret, (TDocPos{2, 0}));
+  Doc.Undo();
+  EXPECT_FALSE(Doc.CanUndo());
+
+  Doc.Select(1, 0, 1, 1);
+  TPasteData picture = Doc.CopySelection();
+  picture.AtCaret = true;
+  Doc.SetCaretAt(1, 3);
+  Doc.Paste(picture);
+  EXPECT_TRUE(Doc.GetShapeAt({1, 0}) && Doc.GetShapeAt({1, 3}));
+  EXPECT_EQ(Doc.Pars[1]->GetPlainFormat(4)[cpBold], 1);
+  Doc.Paste({.Source = TPasteData::Link, .Text = u"https://a.fr"});
+  EXPECT_EQ(ParseHyperlinkField(Doc.FindFieldOfType({1, 6}, ftHyperlink)->Code).Target, u"https://a.fr");
+}
+
+TEST_F(CommandTest, UndoingADragOfRowsScrollsToItsPlace) {
+  TDocBuilder(Doc).Pars(100, u"texte").Row({u"a", u"b"}).Par();
+  Open();
+  const POINT origin = Doc.GetTextViewOrigin(), cell = PointOf(101, 0), place{cell.x - origin.x, cell.y - origin.y};
+  TRowFormat row = *Doc.GetTableRow(100);
+  row.Cells[0].RightEdge -= 500;
+  Doc.Do.FormatRows(100, {{Doc.GetTableRow(100), row}}, place, place);
+  EXPECT_EQ(Doc.ScrollY, 0);
+  Doc.Undo();
+  EXPECT_TRUE(Doc.ScrollY < place.y && place.y <= Doc.ScrollY + 700) << Doc.ScrollY;
 }

@@ -12,6 +12,7 @@
 #include "platform/Look.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Menus.h"
+#include "commands/ClipboardManager.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -143,7 +144,7 @@ void TFindReplaceForm::ShowFormatMenu(TButton& button) {
 void TFindReplaceForm::ShowCodeMenu(TButton& button) {
   TPopupMenu& menu = NewMenuOf(button);
   for (const TSearchCode& code : SearchCodes) {
-    if (side_ == fsFind ? code.Code == '&' : !IsReplacementCode(static_cast<char16_t>(code.Code))) continue;
+    if (side_ == fsFind ? code.Code == '&' || code.Code == 'c' : !IsReplacementCode(static_cast<char16_t>(code.Code))) continue;
     const std::string text = {'^', code.Code};
     AddItem(menu, code.Name + ("\t" + ReplaceTextA(text, "&", "&&")), [box = texts_[side_], text] {
       box->ReplaceEditTextW(Utf8ToWide(text));
@@ -224,6 +225,9 @@ void TFindReplaceForm::RunAction(TFindAction action) {
   try {
     const int flags = FindReplaceOptions.FindTextFlags;
     TSearch search(*doc, Criteria[fsFind], flags);
+    if (replacing && SplitAtClipboardCodes(Criteria[fsReplace].Text, flags).size() > 1) {
+      search.Clipboard = GetClipboardManager().ReadBest();
+    }
     const int count = search.Count(), selected = search.IndexOfSelection();
     if (action == faReplaceAll && count > 0) {
       search.ReplaceAll(Criteria[fsReplace]);

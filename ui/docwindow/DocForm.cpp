@@ -300,6 +300,7 @@ void TDocForm::FocusLeft() {
 void TDocForm::Activated(TWndMessage& message) {
   const auto handle = reinterpret_cast<LPARAM>(ExistingHandle());
   if (message.LParam != handle) {
+    if (IsReady()) Doc.CancelPreview();
     if (message.LParam) return;  // the other one reports
     active = nullptr;
     return DocFormHost().DocActivated(nullptr);

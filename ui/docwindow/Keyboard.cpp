@@ -21,7 +21,9 @@ void TDocForm::KeyArrived(TWndMessage& message) {
     return;
   }
   const int key = message.Key();
+  const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
   DocFormHost().UserActive();
+  if (!modifier) Doc.CancelPreview();
   if (deadKey_ && (key == VK_RETURN || key == VK_BACK || key == VK_TAB)) {
     // These end the accent. It goes into the text first, so Enter waits until its key is released.
     enterWaits_ = key == VK_RETURN;
@@ -36,13 +38,13 @@ void TDocForm::KeyArrived(TWndMessage& message) {
     if (watch.Gone()) return false;
     const TDocPos left = Doc.Caret;
     if (!CaretKeys.Handle(key, shift)) return false;
+    Doc.ResetFindStart();
     if (key != VK_HOME && key != VK_END) Doc.ForgetEditPlaces(left);  // the place moves along, and leaves no trail
     Doc.RecordEditPlace(Doc.Caret);
     return true;
   };
   const bool result = used();
   message.Result = result;
-  const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
   if (result && !watch.Gone() && !modifier && (key < VK_PRIOR || key > VK_DOWN)) CaretKeys.ForgetColumn();
 }
 
@@ -73,6 +75,10 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     return true;
   }
   if (HandleShapeKey(key, shift)) return true;
+  if (key == VK_RETURN && !shift && EditOptions.Flags & eoEnterSelectsOccurrences && Doc.HasOccurrences()) {
+    Doc.SelectOccurrences();
+    return true;
+  }
   if (key == VK_RETURN && !shift && !Doc.HasSelection() && Doc.IsRowEnd(Doc.Caret.Par)) {
     Doc.Do.InsertRows(false);
     return true;

@@ -34,6 +34,8 @@ bool TDocForm::BeginPress() {
   DocFormHost().HideTypingPopups();
   DocFormHost().UserActive();
   Doc.DeactivateOvertypeMulSelection();
+  Doc.CancelPreview();
+  Doc.ResetFindStart();
   altClicked_ = IsKeyDown(VK_MENU);
   SendCancelMode(this);
   if (!HasFocus()) {
@@ -317,12 +319,17 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   }
   if (links) {
     const THitInfo hit = HitTest(point.x, point.y);
-    if (hit.HasLink() && Doc.FollowHyperlink(hit.LinkField ? *hit.LinkField : *hit.Field)) return;
+    const TField* link = !hit.HasLink() ? nullptr : hit.LinkField ? hit.LinkField : hit.Field;
+    if (link && link->IsField(ftHyperlink) && !ParseHyperlinkField(link->Code).Target.empty()) {
+      InterfaceHost().PlayEventSound(LinkSound);
+    }
+    if (link && Doc.FollowHyperlink(*link)) return;
   }
   if (!selected) return;
 
   Doc.UpdateAnchor();
   Doc.RecordEditPlace(Doc.Caret);
+  Doc.StartOccurrenceCount();
   if (Doc.HasSelection()) {
     switch (GetMouseTool()) {
       case mtFormatPainter:

@@ -191,7 +191,9 @@ void TDocForm::DropTable() {
     SetEdges(format, edges);
     rows.emplace_back(row, std::move(format));
   }
-  Doc.Do.FormatRows(drag.Par, std::move(rows));
+  const POINT mouse = ScreenToClient(MouseOnScreen()), origin = Doc.GetTextViewOrigin();
+  const POINT to{mouse.x - origin.x, mouse.y - origin.y};
+  Doc.Do.FormatRows(drag.Par, std::move(rows), {to.x - Doc.TwipsToPixelsX(drag.X), to.y - Doc.TwipsToPixelsY(drag.Y)}, to);
 }
 
 // As it is shown; 0 when the row is on no page.

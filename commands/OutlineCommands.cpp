@@ -1,0 +1,45 @@
+// Headings are collapsed and expanded: those of the selection, or all.
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+
+namespace {
+
+bool Collapses(int id) { return id == cmCollapse || id == cmCollapseAll; }
+
+// Those that the command would change, in the order of the text.
+std::vector<int> FindHeadings(TDoc& doc, int id) {
+  std::vector<int> headings;
+  const auto consider = [&](int par) {
+    if (doc.CanCollapseHeading(par) && (doc.Pars[par]->Format[ppCollapsed] > 0) != Collapses(id)) headings.push_back(par);
+  };
+  if (id == cmCollapse || id == cmExpand) {
+    for (const int par : doc.GetSelectionContext().Headings) consider(par);
+  } else {
+    for (int par = 0, last = doc.GetStoryEnd(stMainText); par < last; par++) consider(par);
+  }
+  return headings;
+}
+
+TDisabledReason HasHeadings(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  if (!FindHeadings(call.Doc(), call.Id).empty()) return Enabled;
+  return Collapses(call.Id) ? drNothingToCollapse : drNothingToExpand;
+}
+
+void ToggleHeadings(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const std::vector<int> headings = FindHeadings(doc, call.Id);
+  for (const int par : headings) doc.Pars[par]->Format.Set(ppCollapsed, Collapses(call.Id));
+  doc.StateFlags.set(sfCollapsedRangesStale).set(sfDocMapStale);
+  doc.InvalidateFromPar(headings[0]);
+  const bool hidden = doc.IsParHidden(doc.Caret.Par);
+  doc.OutlineChanged(hidden ? doc.GetVisibleParBefore(headings[0]) : -1);
+  if (hidden) doc.ScrollCaretIntoView();
+}
+
+}  // namespace
+
+void AddOutlineCommands() {
+  static const TCommand commands[] = {{{cmCollapse, cmExpand, cmCollapseAll, cmExpandAll}, HasHeadings, ToggleHeadings}};
+  AddCommands(commands);
+}

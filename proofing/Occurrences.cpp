@@ -1,0 +1,38 @@
+#include "proofing/Occurrences.h"
+
+#include "document/view/DocView.h"
+#include "proofing/Pattern.h"
+
+namespace {
+
+constexpr int CharsAtOnce = 8192;
+
+// False at the end of the text.
+bool CountSome(TDocView& doc, TOccurrenceCount& count) {
+  const TPattern pattern(count.Text, ffWholeWord | (EditOptions.Flags & eoExactOccurrences ? ffExactMatch : 0));
+  const int last = doc.GetTextAndNotesRange().End.Par;
+  TSearchedText searched;
+  for (int chars = 0; count.NextPar <= last && chars < CharsAtOnce; count.NextPar++) {
+    const int par = count.NextPar;
+    chars += doc.GetParLength(par);
+    if (doc.IsParHidden(par)) continue;
+    searched.Text = doc.Pars[par]->GetText();
+    for (size_t from = 0; const std::optional<TMatch> match = pattern.Find(searched, from); from = match->To) {
+      count.Found.Gather(MakeParFragment(par, static_cast<int32_t>(match->From), static_cast<int32_t>(match->To)));
+    }
+  }
+  return count.NextPar <= last;
+}
+
+}  // namespace
+
+bool CountOccurrences(TDocView& doc) {
+  if (doc.OccurrenceCount.State != TOccurrenceCount::Counting) return false;
+  try {
+    if (CountSome(doc, doc.OccurrenceCount)) return true;
+    doc.FinishOccurrenceCount();
+  } catch (const TPatternError&) {  // a thousand tabs are too long a pattern
+    doc.ClearOccurrences();
+  }
+  return false;
+}

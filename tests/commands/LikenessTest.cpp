@@ -1,0 +1,141 @@
+// Previews, the occurrences of the selected text, and what has the same formatting.
+#include "editing/RevealedFormatting.h"
+#include "proofing/Occurrences.h"
+#include "tests/commands/CommandWindow.h"
+#include "foundation/core/ValueScope.h"
+#include "tests/helpers/Answers.h"
+
+namespace {
+
+int Count(TDoc& doc, const TFragment& range) {
+  doc.Select(range);
+  doc.StartOccurrenceCount();
+  while (CountOccurrences(doc)) {
+  }
+  return doc.OccurrenceCount.Count();
+}
+
+std::vector<TRevealedEntry> EntriesOf(std::vector<TRevealedEntry> entries, int id) {
+  std::erase_if(entries, [&](const TRevealedEntry& entry) { return entry.Id != id; });
+  return entries;
+}
+
+}  // namespace
+
+TEST_F(CommandTest, OccurrencesAreWholeWordsAndEnterSelectsThem) {
+  TDocBuilder(Doc).Par(u"chat, chats, chat, Chat").Par(u"l'eau, eau").Row({u"eau"}).Par(std::u16string(1025, u'a'));
+  Open();
+  const TValueScope options(EditOptions.Flags, EditOptions.Flags | eoEnterSelectsOccurrences);
+  EXPECT_EQ(Count(Doc, MakeParFragment(0, 4, 6)), 0);
+  EXPECT_EQ(Count(Doc, MakeParFragment(0, 1, 4)), 0);
+  EXPECT_EQ(Count(Doc, MakeFragment(0, 0, 1, 5)), 0);
+  EXPECT_EQ(Count(Doc, MakeParFragment(4, 0, 1025)), 0);
+  EXPECT_EQ(Count(Doc, MakeParFragment(1, 2, 5)), 3);
+  EXPECT_EQ(Count(Doc, Doc.GetCellRange(2)), 3);
+  EXPECT_EQ(Count(Doc, MakeParFragment(0, 6, 11)), 1);
+  EXPECT_FALSE(Doc.HasOccurrences());
+
+  EXPECT_EQ(Count(Doc, MakeParFragment(0, 0, 4)), 3);
+  EXPECT_EQ(Doc.Occurrences.Count(), 2);
+  ExecuteCommand(cmExactOccurrences);
+  EXPECT_EQ(Count(Doc, MakeParFragment(0, 0, 4)), 2);
+  Key(VK_RETURN);
+  EXPECT_EQ(Doc.Selection.Count(), 2);
+  EXPECT_FALSE(Doc.CanUndo());
+
+  Count(Doc, MakeParFragment(0, 0, 4));
+  ExecuteCommand(12120);
+  EXPECT_TRUE(Doc.Occurrences.IsCaretOnly());
+}
+
+TEST_F(CommandTest, PreviewsLeaveNoTrace) {
+  TDocBuilder(Doc).Pars(300, u"Un paragraphe parmi d'autres.");
+  Open();
+  Doc.SetCaretAt(1, 5);
+  Doc.Select(1, 3, 1, 5);
+  const std::string before = Snapshot();
+  for (const int previews : {1, 2}) {
+    for (int i = 1; i <= previews; i++) {
+      Doc.StartPreview(Doc.GetParRange(300 - 100 * i), true);
+      Doc.PreviewStep();
+      EXPECT_EQ(Doc.Selection, Doc.GetParRange(300 - 100 * i));
+      EXPECT_TRUE(Doc.IsSelectionVisible());
+    }
+    Doc.CancelPreview();
+    EXPECT_EQ(Snapshot(), before);
+  }
+
+  Doc.StartPreview(Doc.GetParRange(200));
+  Doc.PreviewStep();
+  Type(u"x");  // goes where the user was
+  EXPECT_EQ(Text(1), u"Un xragraphe parmi d'autres.");
+  Doc.StartPreview(Doc.GetParRange(200));
+  Doc.PreviewStep();
+  Doc.AcceptPreview(true);
+  EXPECT_EQ(Doc.Caret, (TDocPos{200, 0}));
+  EXPECT_FALSE(Doc.HasSelection());
+}
+
+TEST_F(CommandTest, HeadingsAreCollapsedTogetherAndPreviewsLeaveThemSo) {
+  const TParFormat first{{ppOutlineLevel, 0}}, second{{ppOutlineLevel, 1}};
+  TDocBuilder(Doc).Par(u"Un", first).Par(u"Un.1", second).Par(u"texte").Par(u"Deux", first).Par(u"texte");
+  Open();
+  const std::string before = DumpDocument(Doc);
+  Doc.SetCaretAt(4, 2);
+  EXPECT_FALSE(IsCommandEnabled(cmExpandAll));
+  ExecuteCommand(cmCollapseAll);
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 0}));
+  Doc.StartPreview(Doc.GetParRange(2));
+  Doc.PreviewStep();
+  EXPECT_EQ(Doc.Selection, MakeParFragment(0, 2, 3));
+  EXPECT_EQ(Doc.GetCollapsedRanges().size(), 2u);
+  ExecuteCommand(cmExpand);
+  EXPECT_EQ(Doc.GetCollapsedRanges(), (std::vector{std::pair(2, 2), std::pair(4, 4)}));
+  ExecuteCommand(cmExpandAll);
+  EXPECT_EQ(DumpDocument(Doc), before);
+}
+
+TEST_F(CommandTest, WhatLooksLikeTheSelectionIsSelected) {
+  const TCharFormat bold{{cpBold, 1}}, plain{{cpBold, 0}};
+  TDocBuilder text(Doc);
+  text.Format(bold).Text(u"un").Format(plain).Text(u" et ").Format(bold).Text(u"deux").Format(plain).Par();
+  text.Text(u"et ").Format(bold).Text(u"trois").Format(plain).Par(u".", {{ppAlignment, paRight}});
+  Open();
+  const TAnswers answers({});
+  Doc.Select(0, 0, 0, 2);
+  ExecuteCommand(cmSelectSameFormats);
+  EXPECT_EQ(Doc.Selection.Count(), 2);
+  ExecuteCommand(cmSelectSameFont);
+  EXPECT_EQ(Doc.Selection.Last(), MakeParFragment(1, 3, 8));
+  EXPECT_EQ(answers.Asked.back(), "Veltrano a trouvé 3 fragment(s) à la mise en forme identique.");
+  Doc.SetCaretAt(1, 0, 0, cfClearSelection);
+  ExecuteCommand(cmSelectSameParagraphs);
+  EXPECT_TRUE(answers.Asked.back().starts_with("Ce document ne contient aucun fragment"));
+}
+
+TEST_F(CommandTest, FormattingIsRevealed) {
+  TDocBuilder text(Doc);
+  text.Par(u"a\tb\t\t—", {{ppLeftIndent, 500}}).Par(u"c", {{ppLeftIndent, 500}, {ppFirstIndent, 100}});
+  text.Row({u"d", u"e"}).Row({u"f", u"g"}).Field(fkBookmark, 0, u"ici", u"h");
+  for (const auto code : {u"HYPERLINK \\l \"ici\"", u"HYPERLINK \\l \"perdu\"", u"HYPERLINK \"http://a.fr\" \\l \"x\""}) {
+    text.Field(fkField, ftHyperlink, code, u"lien");
+  }
+  text.Par();
+  Open();
+  TRevealedFormatting revealed;
+  EXPECT_TRUE(revealed.Update(Doc, Doc.GetMainTextRange()));
+  EXPECT_EQ(EntriesOf(revealed.Pars, ppLeftIndent).size(), 3u);
+  EXPECT_EQ(EntriesOf(revealed.Chars, cpBold).at(0).Ranges, Doc.GetMainTextRange());  // over the ends of the rows
+  EXPECT_EQ(EntriesOf(revealed.Specials, scTab).at(0).Ranges.Count(), 3);
+  EXPECT_EQ(revealed.Specials.size(), 2u);
+  EXPECT_EQ(revealed.Tables.size(), 1u);
+  ASSERT_EQ(revealed.BrokenReferences.Count(), 1);
+  EXPECT_EQ(revealed.BrokenReferences[0]->Code, u"HYPERLINK \\l \"perdu\"");
+
+  EXPECT_FALSE(revealed.Update(Doc, Doc.GetMainTextRange()));
+  Doc.Do.FormatFont(MakeParFragment(1, 0, 1), {{cpItalic, 1}});
+  EXPECT_TRUE(revealed.Update(Doc, Doc.GetMainTextRange(), roDirectOnly));
+  EXPECT_TRUE(EntriesOf(revealed.Chars, cpBold).empty());
+  EXPECT_EQ(EntriesOf(revealed.Chars, cpItalic).at(0).Ranges, MakeParFragment(1, 0, 1));
+  EXPECT_EQ(EntriesOf(revealed.Pars, ppLeftIndent).size(), 2u);
+}
