@@ -57,6 +57,7 @@ enum TEventSound : int {
   esItalic = 4220,
   esUnderline = 4240,
   esPainted = 10080,
+  esLink = 10140,
   esBreak = 12400,
 };
 void PlayEventSound(int event);

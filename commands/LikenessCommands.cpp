@@ -1,8 +1,9 @@
 // What is like the selection: the same text, the same formatting.
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "ui/CommandIds.h"
+#include "foundation/core/Host.h"
 #include "editing/RevealedFormatting.h"
-#include "ui/framework/MessageBoxes.h"
 
 namespace {
 
@@ -25,9 +26,9 @@ void ToggleOption(const TCommandCall& call) {
   for (TDoc* doc : CommandHost.Documents()) doc->ClearOccurrences();
   call.Doc().StartOccurrenceCount();
   if (EditOptions.Flags & option & eoNoOccurrences) {
-    ShowInfo(
+    Host().ShowMessageBox(
         "L'option \"Surligner tout texte identique à la sélection\" est désactivée.\r\rVous pouvez la réactiver sur "
-        "l'onglet \"Édition\" de la boîte de dialogue \"Outils | Options...\".");
+        "l'onglet \"Édition\" de la boîte de dialogue \"Outils | Options...\".", bkInformation, bbOk);
   }
 }
 

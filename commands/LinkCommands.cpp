@@ -123,7 +123,7 @@ void Open(const TCommandCall& call) {
       Host().ShowOptionalMessageBox(omOpenSeveralLinks, warning, bkConfirmation, bbYes | bbNo) != mrYes)
     return;
   for (const TField* link : links) {
-    if (!ParseHyperlinkField(link->Code).Target.empty()) PlayEventSound(esLinkOpened);
+    if (!ParseHyperlinkField(link->Code).Target.empty()) PlayEventSound(esLink);
     call.Doc().FollowHyperlink(*link);
   }
 }

@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "ui/CommandIds.h"
 #include "commands/NavigationCommands.h"
 #include "foundation/core/ValueScope.h"
 #include "ui/docwindow/DocForm.h"

@@ -116,8 +116,9 @@ void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16s
       continue;
     }
     const TFlagScope pasting(doc_, {sfPasteInReplace});
-    doc_.CaretCharFormat = doc_.GetCharFormatAt(doc_.Caret);
+    const TCharFormat around = doc_.CaretCharFormat = doc_.GetCharFormatAt(doc_.Caret);
     if (Clipboard) doc_.Paste(*Clipboard);
+    doc_.CaretCharFormat = around;
     if (!text.empty()) doc_.TypeText(text);
   }
 }

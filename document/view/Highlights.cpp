@@ -3,7 +3,7 @@
 
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
-#include "foundation/text/Text.h"
+#include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "tests/commands/CommandWindow.h"
 #include "foundation/core/ValueScope.h"
 #include "tests/helpers/Answers.h"
+#include "ui/CommandIds.h"
 
 namespace {
 

@@ -1,6 +1,8 @@
 // The commands on lists, and the gallery that they take their formats from.
 #include "commands/ListGallery.h"
 #include "foundation/core/Host.h"
+#include "commands/ListCommands.h"
+#include "ui/CommandIds.h"
 #include "tests/commands/CommandWindow.h"
 
 namespace {
@@ -102,4 +104,23 @@ TEST_F(CommandTest, TheGalleryComesBackFromTheSettings) {
     ASSERT_EQ(read.Count(kind), gallery.Count(kind));
     for (int i = 0; i < read.Count(kind); i++) EXPECT_TRUE(read.Get(kind, i).Equals(gallery.Get(kind, i))) << kind << i;
   }
+}
+
+TEST_F(CommandTest, TheListOfAStyleChangesForThoseWhoUseItDirectlyToo) {
+  TDocBuilder(Doc).Par(u"un").Par(u"deux");
+  Open();
+  Doc.SelectStory();
+  ExecuteCommand(cmNumbers);
+  Doc.Styles[0]->ParFormat.Set(ppList, Doc.Pars[0]->Format[ppList]);
+  Doc.Pars[1]->Format.Set(ppStyle, Doc.Styles.NewStyle()->ParFormat[ppStyle]);
+  CommandHost.EditList = [](TDoc&, std::string_view, std::unique_ptr<TAutoList>& list, int&, bool*) {
+    return list->Levels[0].NumberStyle = nsUpperLetters, true;
+  };
+  TStyleChange change(Doc.Styles);
+  ASSERT_TRUE(EditStyleList(Doc, change, 0));
+  EXPECT_EQ(Labels(Doc), "1. 2.");
+  Doc.Do.ModifyStyles(change);
+  EXPECT_EQ(Labels(Doc), "A. B.");
+  Doc.Undo();
+  EXPECT_EQ(Labels(Doc), "1. 2.");
 }

@@ -2,6 +2,7 @@
 #include "foundation/core/ValueScope.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"
+#include "ui/CommandIds.h"
 
 // "|" ends a paragraph; what stands between "[" and "]" is selected, or the caret is at "^".
 TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
@@ -144,13 +145,16 @@ TEST_F(CommandTest, APastedPictureHidesNoOtherAndTakesTheFormatOfItsPlace) {
   TDocBuilder text(Doc);
   TShape* original = text.FloatingShape(1000, 1000, wkNone, {2000, 2000, 3000, 3000});
   original->Props.SetProp(spPosRelV, 1);  // to the page
-  text.Par(u"texte").Shape(300, 300);
+  for (TShape* shape : {original, text.Par(u"texte").Shape(300, 300)}) {
+    SetPicture(*shape, LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")));
+  }
   text.Format({{cpBold, 1}}).Par(u"gras");
   Open();
   Doc.Select(Doc.GetParRange(0));
   const TPasteData paragraph = Doc.CopySelection();
   Doc.SetCaretAt(1, 0, 0, cfClearSelection);
   Doc.Paste(paragraph);
+  ASSERT_EQ(Doc.Pars[1]->AnchoredShapes().Count(), 1);
   const TShape* copy = Doc.Pars[1]->AnchoredShapes()[0];
   EXPECT_EQ(copy->Rect.left - original->Rect.left, 180);
   EXPECT_EQ(copy->Rect.top - original->Rect.top, 180);

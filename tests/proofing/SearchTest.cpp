@@ -87,3 +87,16 @@ TEST(Search, BadPatternsAreToldAndSlyOnesEnd) {
 }
 
 }  // namespace
+
+TEST(Search, PastesTheClipboardAsTheReplacement) {
+  TDoc doc;
+  Load(doc, "a X b X");
+  TSearch search(doc, {.Text = u"X"}, 0);
+  search.Clipboard = TPasteData::FromRtf("{\\rtf1 {\\b gras}}");
+  search.ReplaceAll({.Text = u"(^c)^^c"});
+  EXPECT_EQ(TextOf(doc), "a (gras)^c b (gras)^c");
+  EXPECT_EQ(doc.GetCommonCharFormat(MakeParFragment(0, 3, 7))[cpBold], 1);
+  EXPECT_EQ(doc.GetCommonCharFormat(MakeParFragment(0, 7, 14))[cpBold], 0);
+  doc.Undo();
+  EXPECT_EQ(TextOf(doc), "a X b X");
+}

@@ -125,3 +125,22 @@ TEST_F(ShellTest, ColorsFollowTheDesktop) {
     EXPECT_EQ(IsDarkColor(ColorManager->ActivePalette()[crPaper]), dark);
   }
 }
+
+TEST_F(ShellTest, OccurrencesAreCountedAndPreviewsShownInPauses) {
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("pages.rtf", Pages(40))));
+  TDoc& doc = *ActiveDocument();
+  Form.UserActive();
+  ExecuteCommand(3760);  // the word
+  Wait(99);
+  EXPECT_FALSE(doc.HasOccurrences());
+  Wait(1);
+  EXPECT_EQ(doc.OccurrenceCount.Count(), 39);
+
+  doc.StartPreview(doc.OccurrenceCount.Found);
+  Wait(499);
+  EXPECT_EQ(doc.Selection.Count(), 1);
+  Wait(1);
+  EXPECT_EQ(doc.Selection.Count(), 39);
+  ExecuteCommand(12120);  // for what the user had selected
+  EXPECT_EQ(doc.Selection.Count(), 1);
+}

@@ -191,7 +191,10 @@ void TDocForm::DropTable() {
     SetEdges(format, edges);
     rows.emplace_back(row, std::move(format));
   }
-  const POINT mouse = ScreenToClient(MouseOnScreen()), origin = Doc.GetTextViewOrigin();
+  POINT mouse;
+  GetCursorPos(&mouse);
+  mouse = ScreenToClient(mouse);
+  const POINT origin = Doc.GetTextViewOrigin();
   const POINT to{mouse.x - origin.x, mouse.y - origin.y};
   Doc.Do.FormatRows(drag.Par, std::move(rows), {to.x - Doc.TwipsToPixelsX(drag.X), to.y - Doc.TwipsToPixelsY(drag.Y)}, to);
 }
