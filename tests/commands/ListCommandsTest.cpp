@@ -111,8 +111,9 @@ TEST_F(CommandTest, TheListOfAStyleChangesForThoseWhoUseItDirectlyToo) {
   Open();
   Doc.SelectStory();
   ExecuteCommand(cmNumbers);
-  Doc.Styles[0]->ParFormat.Set(ppList, Doc.Pars[0]->Format[ppList]);
+  Doc.Styles.NewStyle()->ParFormat.Set(ppList, Doc.Pars[0]->Format[ppList]);
   Doc.Pars[1]->Format.Set(ppStyle, Doc.Styles.NewStyle()->ParFormat[ppStyle]);
+  Doc.Styles[1]->StoredName = u"Sans liste";
   CommandHost.EditList = [](TDoc&, std::string_view, std::unique_ptr<TAutoList>& list, int&, bool*) {
     return list->Levels[0].NumberStyle = nsUpperLetters, true;
   };
