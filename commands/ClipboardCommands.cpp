@@ -9,8 +9,8 @@
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "ui/CommandIds.h"
-#include "ui/docwindow/MouseTools.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/MouseTools.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {

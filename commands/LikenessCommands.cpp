@@ -1,15 +1,15 @@
 // What is like the selection: the same text, the same formatting.
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
-#include "ui/CommandIds.h"
-#include "foundation/core/Host.h"
 #include "editing/RevealedFormatting.h"
+#include "foundation/core/Host.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
 TEditFlag OptionOf(int id) {
-  return id == cmHighlightOccurrences ? eoNoOccurrences
-         : id == cmExactOccurrences   ? eoExactOccurrences
+  return id == cmHighlightOccurrences      ? eoNoOccurrences
+         : id == cmExactOccurrences        ? eoExactOccurrences
          : id == cmEnterSelectsOccurrences ? eoEnterSelectsOccurrences
                                            : eoPreviewOccurrences;
 }
@@ -28,7 +28,8 @@ void ToggleOption(const TCommandCall& call) {
   if (EditOptions.Flags & option & eoNoOccurrences) {
     Host().ShowMessageBox(
         "L'option \"Surligner tout texte identique à la sélection\" est désactivée.\r\rVous pouvez la réactiver sur "
-        "l'onglet \"Édition\" de la boîte de dialogue \"Outils | Options...\".", bkInformation, bbOk);
+        "l'onglet \"Édition\" de la boîte de dialogue \"Outils | Options...\".",
+        bkInformation, bbOk);
   }
 }
 

@@ -11,7 +11,8 @@ bool Collapses(int id) { return id == cmCollapse || id == cmCollapseAll; }
 std::vector<int> FindHeadings(TDoc& doc, int id) {
   std::vector<int> headings;
   const auto consider = [&](int par) {
-    if (doc.CanCollapseHeading(par) && (doc.Pars[par]->Format[ppCollapsed] > 0) != Collapses(id)) headings.push_back(par);
+    if (doc.CanCollapseHeading(par) && (doc.Pars[par]->Format[ppCollapsed] > 0) != Collapses(id))
+      headings.push_back(par);
   };
   if (id == cmCollapse || id == cmExpand) {
     for (const int par : doc.GetSelectionContext().Headings) consider(par);
@@ -41,6 +42,7 @@ void ToggleHeadings(const TCommandCall& call) {
 }  // namespace
 
 void AddOutlineCommands() {
-  static const TCommand commands[] = {{{cmCollapse, cmExpand, cmCollapseAll, cmExpandAll}, HasHeadings, ToggleHeadings}};
+  static const TCommand commands[] = {
+      {{cmCollapse, cmExpand, cmCollapseAll, cmExpandAll}, HasHeadings, ToggleHeadings}};
   AddCommands(commands);
 }

@@ -4,9 +4,9 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
-#include "ui/CommandIds.h"
 #include "commands/NavigationCommands.h"
 #include "foundation/core/ValueScope.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 
 std::function<TList<TField*>(TDoc& doc)> ChosenProtectedMarks;

@@ -127,7 +127,9 @@ void DeleteBackward(const TCommandCall& call) {
   if (doc.Caret <= doc.GetCaretStoryRange().Start) return;
   TDocPos from = doc.Caret;
   if (!doc.PrevPos(from)) return;
-  const auto isHalf = [&](int32_t offset, char16_t which) { return (doc.Pars[from.Par]->GetChar(offset) & 0xFC00) == which; };
+  const auto isHalf = [&](int32_t offset, char16_t which) {
+    return (doc.Pars[from.Par]->GetChar(offset) & 0xFC00) == which;
+  };
   if (from.Offset > 0 && isHalf(from.Offset, 0xDC00) && isHalf(from.Offset - 1, 0xD800)) from.Offset--;
   DeleteCharacter(doc, {from, doc.Caret}, dfListFormat);
 }

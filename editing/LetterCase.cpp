@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "editing/DocEditing.h"
 #include "document/model/Words.h"
+#include "editing/DocEditing.h"
 #include "editing/SmartSpacing.h"
-#include "platform/Nls.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 

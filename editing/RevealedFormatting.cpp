@@ -228,7 +228,8 @@ TCompoundFragment FindSameFormatting(TDocEditing& doc, bool withCharacters, bool
     const auto prop = TParProp(i);
     const TParFormat& format = doc.CaretParFormat;
     const bool mixed = format[prop] == Unset || (SecondProp(prop) != ParPropCount && SecondKey(format, prop) == Unset);
-    if (IsListed(prop) && prop != ppStyle && !mixed) common.Narrow(all.Pars, prop, format[prop], SecondKey(format, prop));
+    if (IsListed(prop) && prop != ppStyle && !mixed)
+      common.Narrow(all.Pars, prop, format[prop], SecondKey(format, prop));
   }
   return AsSelection(doc, common.Get());
 }
@@ -261,7 +262,8 @@ void SelectSameFormatting(TDocEditing& doc, bool withCharacters, bool withParagr
   const TCompoundFragment found = FindSameFormatting(doc, withCharacters, withParagraphs);
   if (found.IsCaretOnly() || doc.SameSelection(found, withCharacters ? doc.Selection : doc.NewSelectionFragment())) {
     Host().ShowMessageBox(
-        "Ce document ne contient aucun fragment dont la mise en forme serait identique à celle de la sélection actuelle.",
+        "Ce document ne contient aucun fragment dont la mise en forme serait identique à celle de la sélection "
+        "actuelle.",
         bkInformation, bbOk);
     return;
   }

@@ -1,6 +1,6 @@
-// What some text is made of: every value of every property with the ranges that have it, its special characters, tables,
-// fields and shapes. The inspector of the control board describes it; run over the whole text, it finds what looks like
-// the selection.
+// What some text is made of: every value of every property with the ranges that have it, its special characters,
+// tables, fields and shapes. The inspector of the control board describes it; run over the whole text, it finds what
+// looks like the selection.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,8 @@ struct TRevealedEntry {
 };
 
 enum TRevealOption : int {
-  // Only what differs from the paragraph's style, and apart for each style. Styles and languages are listed all the same.
+  // Only what differs from the paragraph's style, and apart for each style. Styles and languages are listed all the
+  // same.
   roDirectOnly = 1,
   roTypingFormat = 2,  // without a selection, the characters count as having the format of what is typed next
 };

@@ -3,9 +3,9 @@
 // them that belong to one action of the user make one TOperation, a step of the history.
 #pragma once
 
-#include <optional>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>

@@ -7,10 +7,10 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "platform/System.h"
+#include "proofing/Occurrences.h"
 #include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
-#include "proofing/Occurrences.h"
 #include "shell/StatusBar.h"
 
 namespace {

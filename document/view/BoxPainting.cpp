@@ -65,12 +65,13 @@ TPagePainter::TPagePainter(TDocView& doc, HDC dc, const RECT& clip, TServiceBitm
       clip_(clip),
       screenBounds_(screen ? screen->Bounds : RECT{}),
       showMarks_(screen && !doc.PrintPreview &&
- (ViewOptions.Flags & voFormattingMarks || (doc.IsPreviewShown() && doc.Preview.WithMarks))) {
+                 (ViewOptions.Flags & voFormattingMarks || (doc.IsPreviewShown() && doc.Preview.WithMarks))) {
   GetViewportOrgEx(dc, &origin_);
   PrepareContext();
   if (!screen) return;
   IntersectRect(&screen->Bounds, &screenBounds_, &clip);
-  highlights_ = {&doc.Selection, nullptr, &doc.SecondarySelection, doc.HasOccurrences() ? &doc.Occurrences : nullptr, doc.IsFindHighlightActive() ? &doc.FindHits : nullptr};
+  highlights_ = {&doc.Selection, nullptr, &doc.SecondarySelection, doc.HasOccurrences() ? &doc.Occurrences : nullptr,
+                 doc.IsFindHighlightActive() ? &doc.FindHits : nullptr};
   for (const TCompoundFragment*& ranges : highlights_) {
     if (ranges && ranges->IsCaretOnly()) ranges = nullptr;
   }

@@ -186,7 +186,7 @@ class TDocView : public TDocLayout {
   void ClearOccurrences();
   bool HasOccurrences() const;  // there are others, and they show
   void SelectOccurrences();
-  TCompoundFragment FindHits;                       // of the search panel
+  TCompoundFragment FindHits;                      // of the search panel
   void ShowFindHighlight(TCompoundFragment hits);  // sorted
   void ClearFindHighlight() { ShowFindHighlight({}); }
   bool IsFindHighlightActive() const { return !PrintPreview && !FindHits.IsCaretOnly(); }

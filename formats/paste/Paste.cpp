@@ -1,13 +1,13 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
 
+#include "document/model/FieldCodes.h"
 #include "formats/native/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
-#include "document/model/FieldCodes.h"
 #include "foundation/text/Encoding.h"
 
 bool TDocFiles::Paste(const TPasteData& data) {
@@ -127,7 +127,8 @@ void TPaster::ChooseWay() {
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1) return PasteIntoRanges();
 
-  const bool spaces = ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
+  const bool spaces =
+      ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
   const int flags = (spaces ? ifAdjustSpaces : 0) | (data_.Select ? ifSelect : 0);
   const bool readForTable = doc_.IsInTable(doc_.GetFirstSelectedPar());
   PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
@@ -286,7 +287,8 @@ void TPaster::StepAside() {
 
   std::vector<TShapePlace> moves;
   for (TShape* shape : floating_) {
-    if (!doc_.Shapes.Contains(shape) || !shape->GetAnchorLine() || doc_.IsInTable(shape->AnchorPar->GetIndex())) continue;
+    if (!doc_.Shapes.Contains(shape) || !shape->GetAnchorLine() || doc_.IsInTable(shape->AnchorPar->GetIndex()))
+      continue;
     RECT rect = shape->Rect;
     const auto hides = [&](const TShape* other) {
       return !other->IsInline() && other->PlacedPage == shape->PlacedPage &&

@@ -1,8 +1,8 @@
 // Previews, the occurrences of the selected text, and what has the same formatting.
 #include "editing/RevealedFormatting.h"
+#include "foundation/core/ValueScope.h"
 #include "proofing/Occurrences.h"
 #include "tests/commands/CommandWindow.h"
-#include "foundation/core/ValueScope.h"
 #include "tests/helpers/Answers.h"
 #include "ui/CommandIds.h"
 
@@ -118,7 +118,8 @@ TEST_F(CommandTest, FormattingIsRevealed) {
   TDocBuilder text(Doc);
   text.Par(u"a\tb\t\t—", {{ppLeftIndent, 500}}).Par(u"c", {{ppLeftIndent, 500}, {ppFirstIndent, 100}});
   text.Row({u"d", u"e"}).Row({u"f", u"g"}).Field(fkBookmark, 0, u"ici", u"h");
-  for (const auto code : {u"HYPERLINK \\l \"ici\"", u"HYPERLINK \\l \"perdu\"", u"HYPERLINK \"http://a.fr\" \\l \"x\""}) {
+  for (const auto code :
+       {u"HYPERLINK \\l \"ici\"", u"HYPERLINK \\l \"perdu\"", u"HYPERLINK \"http://a.fr\" \\l \"x\""}) {
     text.Field(fkField, ftHyperlink, code, u"lien");
   }
   text.Par();

@@ -1,9 +1,9 @@
 // The commands on lists, and the gallery that they take their formats from.
+#include "commands/ListCommands.h"
 #include "commands/ListGallery.h"
 #include "foundation/core/Host.h"
-#include "commands/ListCommands.h"
-#include "ui/CommandIds.h"
 #include "tests/commands/CommandWindow.h"
+#include "ui/CommandIds.h"
 
 namespace {
 

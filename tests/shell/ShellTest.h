@@ -15,8 +15,8 @@
 #include "shell/MainForm.h"
 #include "shell/Program.h"
 #include "shell/ShellHosts.h"
-#include "ui/framework/App.h"
 #include "tests/helpers/Answers.h"
+#include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 
 class ShellTest : public testing::Test {

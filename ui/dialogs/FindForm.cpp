@@ -1,5 +1,6 @@
 #include "ui/dialogs/FindForm.h"
 
+#include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -12,7 +13,6 @@
 #include "platform/Look.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Menus.h"
-#include "commands/ClipboardManager.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -144,7 +144,8 @@ void TFindReplaceForm::ShowFormatMenu(TButton& button) {
 void TFindReplaceForm::ShowCodeMenu(TButton& button) {
   TPopupMenu& menu = NewMenuOf(button);
   for (const TSearchCode& code : SearchCodes) {
-    if (side_ == fsFind ? code.Code == '&' || code.Code == 'c' : !IsReplacementCode(static_cast<char16_t>(code.Code))) continue;
+    if (side_ == fsFind ? code.Code == '&' || code.Code == 'c' : !IsReplacementCode(static_cast<char16_t>(code.Code)))
+      continue;
     const std::string text = {'^', code.Code};
     AddItem(menu, code.Name + ("\t" + ReplaceTextA(text, "&", "&&")), [box = texts_[side_], text] {
       box->ReplaceEditTextW(Utf8ToWide(text));

@@ -196,7 +196,8 @@ void TDocForm::DropTable() {
   mouse = ScreenToClient(mouse);
   const POINT origin = Doc.GetTextViewOrigin();
   const POINT to{mouse.x - origin.x, mouse.y - origin.y};
-  Doc.Do.FormatRows(drag.Par, std::move(rows), {to.x - Doc.TwipsToPixelsX(drag.X), to.y - Doc.TwipsToPixelsY(drag.Y)}, to);
+  Doc.Do.FormatRows(drag.Par, std::move(rows), {to.x - Doc.TwipsToPixelsX(drag.X), to.y - Doc.TwipsToPixelsY(drag.Y)},
+                    to);
 }
 
 // As it is shown; 0 when the row is on no page.
