@@ -1,0 +1,102 @@
+#include "ui/board/BoardPage.h"
+
+#include "commands/CommandMenus.h"
+#include "commands/Commands.h"
+#include "commands/MenuLists.h"
+#include "foundation/core/Host.h"
+#include "platform/Look.h"
+#include "ui/CommandIds.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/framework/App.h"
+#include "ui/framework/ComboBox.h"
+#include "ui/framework/MenuResources.h"
+
+namespace {
+
+std::array<TPageFactory, PaneCount> factories;
+std::array<TBoardPage*, PaneCount> pages;
+
+class TEmptyPage : public TBoardPage {
+ public:
+  using TBoardPage::TBoardPage;
+  void Refresh(TDoc&) override {}
+};
+
+// What is typed into a box belongs to the box.
+void SetPageKeyForwarding(TWinControl& control) {
+  if (dynamic_cast<TComboBox*>(&control)) return;
+  control.HotKeysEnabled = true;
+  for (TWinControl* child : control.WindowChildren) SetPageKeyForwarding(*child);
+}
+
+}  // namespace
+
+TBoardPage::TBoardPage(TComponent* owner) : TCustomControl(owner) {
+  StyleFlags |= csAcceptsControls;
+  SetColor(SystemColor(COLOR_WINDOW));
+  SetVisible(false);
+}
+
+TBoardPage::~TBoardPage() { std::ranges::replace(pages, this, nullptr); }
+
+void TBoardPage::RequestSteps() {
+  if (!std::exchange(WantsSteps, true)) PostMessage(App->Handle, WM_NULL, 0, 0);  // the loop may be about to wait
+}
+
+void TBoardPage::Paint() {
+  const int margin = LookPixels(4);
+  for (const int y : Rules) Canvas.FillRectWithColor(Look().Divider, {margin, y, GetWidth() - margin, y + Look().Line});
+}
+
+void TBoardPage::Dispatch(TWndMessage& message) {
+  if (message.Msg == CM_CHILD_KEY && message.Key() == VK_ESCAPE && !GetCapture()) {
+    const auto* box = dynamic_cast<TComboBox*>(message.Object<TControl>());
+    message.Result = !box || !box->GetDroppedDown();
+    if (message.Result) FocusDocument();
+    return;
+  }
+  TCustomControl::Dispatch(message);
+  if (message.Msg == WM_SIZE) LayoutControls(GetWidth(), GetHeight());
+  if (message.Msg == CM_SYS_COLOR_CHANGE) {
+    ApplyColorMode();
+    Host().RequestUIUpdate();
+  }
+}
+
+void RegisterPage(TPane pane, TPageFactory create) { factories[pane] = create; }
+TBoardPage* FindPage(TPane pane) { return pages[pane]; }
+
+TBoardPage& EnsurePage(TPane pane, TComponent* owner) {
+  if (!pages[pane]) {
+    pages[pane] = (factories[pane] ? factories[pane] : NewPage<TEmptyPage>)(owner);
+    SetPageKeyForwarding(*pages[pane]);
+  }
+  return *pages[pane];
+}
+
+void ShowPaneOnItsBoard(TPane pane) {
+  if (!ViewOptions.ControlBoardShown) ExecuteCommand(cmControlBoard);
+  if (BoardOfPane(pane) == NoBoard) TogglePane(pane, 0);
+  ViewOptions.CurrentPanes[BoardOfPane(pane)] = pane;
+  CommandHost.UpdateUINow();
+}
+
+void FocusDocument() {
+  const TDoc* doc = CommandHost.ActiveDocument();
+  if (auto* form = dynamic_cast<TDocForm*>(doc ? doc->Window : nullptr)) ::SetFocus(form->GetHandle());
+}
+
+bool WantsHoverPreviews() { return ViewOptions.Flags & voHoverPreviews && App->Active && !GetCapture(); }
+
+COLORREF BoardStripeColor() { return MixColors(Look().Field, Look().Text, Look().Dark ? 14 : 8); }
+
+TPopupMenu* NewCommandMenu(TComponent* owner, std::string_view name) {
+  auto* menu = new TPopupMenu(owner);
+  LoadMenuResource(*menu, name);
+  PrepareMenu(*menu);
+  menu->OnPopup = [menu](TComponent*) {
+    RebuildMenuLists(*menu->GetItems());
+    UpdateMenu(*menu);
+  };
+  return menu;
+}

@@ -1,0 +1,286 @@
+#include "ui/board/ControlBoard.h"
+
+#include "commands/toolbars/CommandBar.h"
+#include "commands/toolbars/ToolbarManager.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/FullScreen.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Look.h"
+#include "ui/CommandIds.h"
+#include "ui/docwindow/MouseTools.h"
+#include "ui/framework/EdgeSizer.h"
+#include "ui/framework/Menus.h"
+#include "ui/framework/SpeedButton.h"
+
+namespace {
+
+constexpr int HelpTopic = 222100;
+constexpr int ButtonsPerRow = 7;
+
+// At 96 pixels per inch
+constexpr int Margin = 6, HeaderHeight = 30, HeaderButton = 20, TitleHeight = 32, CardRadius = 8, CardPadding = 4;
+
+const std::vector<int> PaneCommandRows[PaneCount] = {
+    /* headings       */ {6582, 6583, 6570, 6571, 6575, 6580, 6581},
+    /* bookmarks      */ {4537, 4532, 4533, 4536, 4534, 4535, 4530},
+    /* index          */ {5301, 5305, 5310, 5303, 5315, 5316, 5320},
+    /* sections       */ {15670, 15664, 15662, 15663, 15661},
+    /* styles         */ {9600, 9601, 9610, 9609, 9625, 9615, 9620},
+    /* lists          */ {9332, 9333, 9334, 9335, 9331, 9330},
+    /* formatting     */ {17000, 17001, 17002, 17005},
+    /* selections     */ {5350, 5351, 5352, 5353, 5354, 5355},
+    /* find           */ {},
+    /* format palette */ {15800, 706, 15810, 15820, 15835, 15830, 15825},
+    /* clip library   */ {5200, 5210, 5212, 5205, 5213, 5250, 5215},
+};
+
+std::array<TControlBoard*, 2> boards;
+
+TBarMetrics Metrics() { return GetToolbarManager().CurrentSettings().GetMetrics(); }
+
+void DrawDots(HDC dc, const RECT& box) {
+  for (const float x : {3.0f, 8.0f, 13.0f}) DrawSign(dc, box, {{x, 8}, {x + 0.1f, 8}}, 2.2f, Look().GrayText);
+}
+
+void DrawQuestionMark(HDC dc, const RECT& box) {
+  const std::vector<TShapePoint> hook = {{5.4f, 5.4f}, {5.9f, 4.1f}, {7.2f, 3.3f}, {8.8f, 3.3f}, {10.1f, 4.1f},
+                                         {10.6f, 5.4f}, {10.1f, 6.7f}, {8.5f, 7.9f}, {8, 8.8f},    {8, 9.8f}};
+  DrawSign(dc, box, hook, 1.4f, Look().GrayText);
+  DrawSign(dc, box, {{8, 12.5f}, {8, 12.6f}}, 1.8f, Look().GrayText);
+}
+
+void DrawClose(HDC dc, const RECT& box) { DrawCross(dc, box, Look().GrayText); }
+
+void RenumberBoardMenu(TMenuItem& holder) {
+  for (TMenuItem* item : holder.GetItems()) {
+    if (item->Tag >= cmFirstBoardPane && item->Tag < cmSecondBoardPane) item->Tag += cmSecondBoardPane - cmFirstBoardPane;
+    RenumberBoardMenu(*item);
+  }
+}
+
+}  // namespace
+
+int ControlBoardMinWidth() { return ButtonsPerRow * Metrics().Button + (ButtonsPerRow + 1) * Metrics().Gap; }
+
+TControlBoard::TControlBoard(TWinControl* mainForm, int index)
+    : TCustomControl(mainForm),
+      BoardIndex(index),
+      TabBar(new TCommandBar(this, tbBoard)),
+      PageCommandBar(new TCommandBar(this, tbBoard)) {
+  StyleFlags |= csAcceptsControls | csOpaque;
+  NoEraseBackground = true;
+  HotKeysEnabled = true;
+  SetColor(SystemColor(COLOR_BTNFACE));
+  SetVisible(false);
+  SetParent(mainForm);
+  AddHeaderButton("Fermer", DrawClose, [index] { ExecuteCommand(cmCloseFirstBoard + index); });
+  AddHeaderButton(GetCommandHint(cmHelpContents), DrawQuestionMark, [] { Host().ShowHelpTopic(HelpTopic); });
+  AddHeaderButton("Options du pupitre de commande", DrawDots, [this] {
+    const POINT corner = buttons_.back()->ClientToScreen({0, buttons_.back()->GetHeight()});
+    GetPopupMenu()->Popup(corner.x, corner.y);
+  });
+  TEdgeSizer& sizer = GetEdgeSizer();
+  sizer.Enabled = true;
+  sizer.ExtraWidth = LookPixels(Margin) - 2;
+  sizer.OnResized = [index](TControl*, int width) {
+    ViewOptions.BoardExtraWidths[index] = static_cast<uint16_t>(std::max(0, width - ControlBoardMinWidth()));
+    Host().RequestUIUpdate();
+  };
+}
+
+TControlBoard::~TControlBoard() { boards[static_cast<size_t>(BoardIndex)] = nullptr; }
+
+void TControlBoard::AddHeaderButton(std::string hint, void (*draw)(HDC, const RECT&),
+                                             std::function<void()> click) {
+  auto* button = CreateControl<TSpeedButton>(this);
+  button->SetFlat(true);
+  button->Hint = std::move(hint);
+  button->OnDrawGlyph = [draw](TSpeedButton* sender, const RECT& box) { draw(sender->Canvas.GetHandle(), box); };
+  button->OnClick = [click](TComponent*) { click(); };
+  buttons_.push_back(button);
+}
+
+TPopupMenu* TControlBoard::GetPopupMenu() {
+  if (!GetContextMenu()) {
+    SetPopupMenu(NewCommandMenu(this, "CBOARD"));
+    if (BoardIndex == 1) RenumberBoardMenu(*GetContextMenu()->GetItems());
+  }
+  return GetContextMenu();
+}
+
+// --- Following the options
+
+void TControlBoard::Refresh(TDoc& doc) {
+  TakePlace();
+  Show();
+  Layout();
+  TabBar->UpdateButtonStates();
+  if (page_ && GetHeight() > 0 && !doc.StateFlags[sfPreviewShown]) page_->Refresh(doc);
+  PageCommandBar->UpdateButtonStates();
+}
+
+void TControlBoard::Withdraw() {
+  if (ContainsControl(GetCaptureControl())) SetCaptureControl(nullptr);
+  HidePage();
+  arranged_ = {};
+  Hide();
+}
+
+// Next to the documents: whatever else keeps to that side stands further out.
+void TControlBoard::TakePlace() {
+  const int room = GetParent()->GetClientWidth();
+  const int width = std::min(room / 2, ControlBoardMinWidth() + ViewOptions.BoardExtraWidths[BoardIndex]);
+  GetEdgeSizer().MinWidth = std::min(room / 2, ControlBoardMinWidth());
+  GetEdgeSizer().MaxWidth = room / 2;
+  const TAlign side = IsBoardOnTheRight(BoardIndex) ? alRight : alLeft;
+  int taken = 0;
+  for (TWinControl* other : GetParent()->WindowChildren) {
+    if (other != this && other->GetVisible() && other->GetAlign() == side) taken += other->GetWidth();
+  }
+  const int left = side == alLeft ? taken : room - taken - width;
+  if (GetAlign() == side && GetWidth() == width && GetLeft() == left) return;
+  GetParent()->DisableAlign();
+  SetAlign(side);
+  SetBounds(side == alLeft ? room : -width, GetTop(), width, GetHeight());
+  GetParent()->EnableAlign();
+}
+
+void TControlBoard::Layout() {
+  const TBarMetrics metrics = Metrics();
+  const auto pane = TPane(ViewOptions.CurrentPanes[BoardIndex]);
+  const TArrangement wanted{PanesOfBoard(BoardIndex), pane,        GetWidth(), GetHeight(), metrics.Button,
+                            metrics.Gap,              IsBoardOnTheRight(BoardIndex)};
+  if (wanted == arranged_ || GetWidth() < 1 || GetHeight() < 1) return;
+  const TArrangement before = std::exchange(arranged_, wanted);
+  const int margin = LookPixels(Margin), header = LookPixels(HeaderHeight), size = LookPixels(HeaderButton);
+  int right = GetWidth() - margin;
+  for (TSpeedButton* button : buttons_) button->SetBounds(right -= size, (header - size) / 2 + Look().Line, size, size);
+
+  // Buttons are made anew only when need be: the one that was clicked may still be at work.
+  const bool resized = before.Button != wanted.Button || before.Gap != wanted.Gap;
+  if (resized || before.Panes != wanted.Panes) {
+    std::vector<int> tabs;
+    for (const TPane own : wanted.Panes) tabs.push_back(cmPaneTab + own);
+    TabBar->Populate(tabs, 1, 0);
+  }
+  const std::vector<int>& commands = PaneCommandRows[pane];
+  if (resized || before.Current != pane) PageCommandBar->Populate(commands, 1, 0);
+  const int barHeight = commands.empty() ? 0 : PageCommandBar->GetHeight();
+  PageCommandBar->MoveTo(std::max(0, GetWidth() - PageCommandBar->GetWidth()) / 2, GetHeight() - barHeight - margin / 2);
+  PageCommandBar->SetVisible(barHeight > 0);
+  card_ = {margin, LayoutTabs(header) + margin / 2, GetWidth() - margin, GetHeight() - barHeight - margin};
+  ShowPage(pane);
+  Invalidate();
+}
+
+// In as few rows as possible, equally full, each in the middle. Answers where they end.
+int TControlBoard::LayoutTabs(int top) {
+  const TBarMetrics metrics = Metrics();
+  const int count = TabBar->GetControlCount(), margin = LookPixels(Margin), width = GetWidth() - 2 * margin;
+  const int columns = std::max(1, (GetWidth() - metrics.Gap) / (metrics.Button + metrics.Gap));
+  const int rows = std::max(1, (count + columns - 1) / columns), perRow = std::max(1, (count + rows - 1) / rows);
+  const int pitch = std::min(width / perRow, metrics.Button + margin);
+  for (int i = 0; i < count; i++) {
+    const int row = i / perRow, inRow = std::min(perRow, count - row * perRow);
+    const int left = (width - (inRow - 1) * pitch - metrics.Button) / 2 + i % perRow * pitch;
+    TControl& tab = *TabBar->GetControl(i);
+    tab.MoveTo(left, metrics.HeightOfRows(row));
+    tab.OnHintRequest = nullptr;
+    tab.Hint = GetCommandHint(static_cast<int>(tab.Tag));
+  }
+  TabBar->SetBounds(margin, top, width, metrics.HeightOfRows(rows));
+  TabBar->Show();
+  return top + TabBar->GetHeight();
+}
+
+void TControlBoard::ShowPage(TPane pane) {
+  TBoardPage& page = EnsurePage(pane, GetParent());
+  if (&page != page_) {
+    HidePage();
+    if (GetMouseTool() == mtFormatPick && !ViewOptions.IsPaneShown(pnFormatPalette)) ExecuteCommand(cmNoTool);
+    for (TControlBoard* other : boards) {
+      if (other && other->page_ == &page) other->HidePage();
+    }
+    page_ = &page;
+    page.SetParent(this);
+  }
+  RECT inside = card_;
+  InflateRect(&inside, -LookPixels(CardPadding), -LookPixels(CardPadding));
+  inside.top = card_.top + LookPixels(TitleHeight);
+  inside.bottom = std::max(inside.top, inside.bottom);
+  page.SetBoundsRect(inside);
+  page.LayoutControls(page.GetWidth(), page.GetHeight());
+  page.Show();
+}
+
+void TControlBoard::HidePage() {
+  if (!page_) return;
+  if (page_->ContainsControl(FindControl(GetFocus()))) FocusDocument();
+  page_->Hide();
+  std::exchange(page_, nullptr)->Leave();
+}
+
+// --- Looks
+
+void TControlBoard::Paint() {
+  const TLook& look = Look();
+  Canvas.FillRectWithColor(look.Window, GetClientRect());
+  Canvas.FillRectWithColor(look.Divider, {0, 0, GetWidth(), look.Line});
+  const int edge = arranged_.OnTheRight ? 0 : GetWidth() - look.Line;
+  Canvas.FillRectWithColor(look.Divider, {edge, 0, edge + look.Line, GetHeight()});
+  FillRoundRect(Canvas.GetHandle(), card_, LookPixels(CardRadius), look.Field, look.Divider);
+
+  Canvas.Font = Font;
+  Canvas.Font.SetStyle(fsBold);
+  Canvas.Brush.SetStyle(bsClear);
+  const auto write = [&](const RECT& rect, std::string_view text, COLORREF color) {
+    Canvas.Font.SetColor(color);
+    Canvas.TextOutW(rect.left, Canvas.TextTopInRect(rect), Canvas.EllipsizeTextW(Utf8ToWide(text), rect.right - rect.left));
+  };
+  const int indent = LookPixels(CardPadding + 8);
+  write({card_.left + indent, card_.top + look.Line, card_.right - indent, card_.top + LookPixels(TitleHeight)},
+        GetCommandHint(cmPaneTab + arranged_.Current), look.Text);
+  Canvas.Font.SetHeight(Font.GetHeight() * 11 / 12);
+  write({LookPixels(Margin + 4), look.Line, buttons_.back()->GetLeft(), LookPixels(HeaderHeight)},
+        GetCommandHint(cmControlBoard), look.GrayText);
+}
+
+void TControlBoard::Dispatch(TWndMessage& message) {
+  TCustomControl::Dispatch(message);
+  if (message.Msg == WM_SIZE && page_) Layout();
+}
+
+// --- Both boards
+
+TControlBoard* GetControlBoard(int index) {
+  TControlBoard* board = boards[static_cast<size_t>(index)];
+  return board && board->GetVisible() ? board : nullptr;
+}
+
+void UpdateControlBoards(TWinControl& mainForm, TDoc* doc) {
+  const bool shown = ViewOptions.ControlBoardShown && doc && !doc->PrintPreview && !CustomizingToolbars &&
+                     !HiddenByFullScreen(feControlBoard);
+  const size_t count = !shown ? 0 : ViewOptions.BoardMode == bmBoth ? 2 : 1;
+  for (size_t i = count; i < boards.size(); i++) {
+    if (boards[i] && boards[i]->GetVisible()) boards[i]->Withdraw();
+  }
+  for (size_t i = 0; i < count; i++) {
+    if (!boards[i]) boards[i] = new TControlBoard(&mainForm, static_cast<int>(i));
+    boards[i]->Refresh(*doc);
+  }
+}
+
+bool BoardPagesWantSteps() {
+  return std::ranges::any_of(ViewOptions.CurrentPanes, [](int pane) {
+    const TBoardPage* page = ShownPage(TPane(pane));
+    return page && page->WantsSteps;
+  });
+}
+
+bool StepBoardPages(TDoc& doc) {
+  for (const int pane : ViewOptions.CurrentPanes) {
+    TBoardPage* page = ShownPage(TPane(pane));
+    if (page && std::exchange(page->WantsSteps, false) && page->Step(doc)) page->WantsSteps = true;
+  }
+  return BoardPagesWantSteps();
+}

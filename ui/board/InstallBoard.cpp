@@ -1,0 +1,7 @@
+#include "ui/board/InstallBoard.h"
+
+#include "ui/board/ControlBoard.h"
+
+void InstallBoard() {
+  AddBoardCommands();
+}
