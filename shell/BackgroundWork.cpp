@@ -12,6 +12,7 @@
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
+#include "ui/board/ControlBoard.h"
 
 namespace {
 
@@ -95,6 +96,7 @@ void TBackgroundWork::Run() {
     FinishPages(*doc);
   }
   CountText();
+  ServeBoards();
   TrimFonts();
   SetTimer();
 }
@@ -149,6 +151,13 @@ void TBackgroundWork::CountText() {
   if (!doc || Counter.IsUpToDate() || !(form_.StatusBar->ShowsCounts() || Counter.HasOpenTarget(*doc))) return;
   if (!UserPausedFor(doc->Pars.Count() < LongText ? PauseForCounts : PauseForPages)) return;
   if (WorkInSlice([&] { return Counter.Step(*doc); })) form_.StatusBar->UpdatePanels();
+}
+
+void TBackgroundWork::ServeBoards() {
+  TDoc* doc = ActiveDocument();
+  if (!doc || !BoardPagesWantSteps() || doc->IsUserDragging()) return;
+  if (!UserPausedFor(doc->Pars.Count() < LongText ? PauseForCounts : PauseForPages)) return;
+  WorkInSlice([&] { return StepBoardPages(*doc); });
 }
 
 // Writing a huge document takes long enough to be felt.

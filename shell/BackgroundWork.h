@@ -40,6 +40,7 @@ class TBackgroundWork {
   void CountOccurrences(TDoc& doc);
   void FinishPages(TDoc& doc);
   void CountText();
+  void ServeBoards();
   bool MayInterrupt(const TDoc& doc);
   void WriteRecoveryCopies();
   void WriteBackup(TDoc& doc);

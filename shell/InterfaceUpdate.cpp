@@ -7,6 +7,7 @@
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
 #include "ui/CommandIds.h"
+#include "ui/board/ControlBoard.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 
@@ -90,6 +91,7 @@ void TMainForm::UpdateUI() {
       Realign();
     }
     StatusBar->UpdatePanels();
+    UpdateControlBoards(*this, doc);
   } catch (const std::exception&) {  // a message would come again with every key
   }
 }

@@ -28,6 +28,7 @@
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
 #include "ui/CommandIds.h"
+#include "ui/board/ControlBoard.h"
 #include "ui/dialogs/WindowDialogs.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
@@ -103,6 +104,7 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   AddClipNotesCommands();
   CommandHost.DropFiles = [](const auto& fileNames) { DocDispatcher().DropFiles(fileNames); };
   InstallWindowDialogs();
+  InstallBoard();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
   CommandHost.DropDown = [this](int command) { return OpenBarItem(command); };

@@ -32,6 +32,10 @@ POINT PlaceBeside(TCommandBar& bar, SIZE size) {
   const int distance = LookPixels(Distance), side = ViewOptions.ToolbarSide();
   POINT mouse;
   GetCursorPos(&mouse);
+  if (bar.GetIndex() == tbBoard) {
+    const bool fits = band.right + distance + size.cx <= area.right;
+    return {fits ? band.right + distance : band.left - distance - size.cx, band.bottom - size.cy};
+  }
   TExtCommandBarForm* overflow = bar.GetOpenOverflow();
   const RECT panel = overflow ? GetBoundsOnScreen(*overflow) : RECT{};
   if (side) {

@@ -14,6 +14,7 @@
 class TSettingsStorage;
 
 enum TToolbar : int {
+  tbBoard = -1,   // no toolbar: a bar of the control board
   tbClassic = 7,  // the first of the user's own; in the classic mode the only main bar
   tbFirstContext = 10,
   tbLastContext = 29,

@@ -25,6 +25,10 @@ enum TGeneralFlag : uint32_t {  // General.Flags
   gfSaveAsSameFolder = 0x8000,
   gfSortBookmarks = 0x20000,
   gfSortIndexEntries = 0x40000,
+  gfStyleTree = 0x80000,  // these four are of the control board's pages
+  gfUsedStylesOnly = 0x100000,
+  gfRevealWholeDocument = 0x200000,
+  gfRevealDirectOnly = 0x400000,
   gfAskForTemplate = 0x2000000,   // a new document begins with the list of templates
   gfKeepNewDocIndex = 0x4000000,  // untitled documents are numbered on from run to run
   gfFullFileNames = 0x8000000,
@@ -72,7 +76,7 @@ struct TGeneralOptions {
   uint8_t PicNumberDigits = 3;                                      // at least, in the names made for pictures
   std::string SavePicTmplt = "Image%s%s";                           // number, extension
   std::u16string DocTemplate, ImportStylesFile;
-  uint8_t CBCats[2] = {255, 255};  // categories shown by the clipboard's page
+  uint8_t CBCats[2] = {255, 255};  // the open groups of the control board's sections and formatting
   std::u16string InsSymbol_Font;
   int32_t InsSymbol_Char = 32;
   int32_t FntScale = 200;
@@ -308,8 +312,9 @@ struct TSaveAsWebOptions {
 };
 extern TSaveAsWebOptions SaveAsWebOptions;
 
+enum TClipLibraryFlag : uint8_t { clThumbnails = 1, clPreview = 2, clCompletion = 4 };  // the last: while typing
 struct TClipLibraryOptions {
-  uint8_t Flags = 3;  // 1 miniatures, 2 preview, 4 completion while typing
+  uint8_t Flags = clThumbnails | clPreview;
   std::u16string RecentClip, AddTextClip_RecentFolder, AddGraphicClip_RecentFolder = u"Images";
 };
 extern TClipLibraryOptions ClipLibraryOptions;

@@ -9,6 +9,7 @@
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/EdgeSizer.h"
+#include "ui/framework/Host.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/SpeedButton.h"
 
@@ -74,7 +75,7 @@ TControlBoard::TControlBoard(TWinControl* mainForm, int index)
   SetVisible(false);
   SetParent(mainForm);
   AddHeaderButton("Fermer", DrawClose, [index] { ExecuteCommand(cmCloseFirstBoard + index); });
-  AddHeaderButton(GetCommandHint(cmHelpContents), DrawQuestionMark, [] { Host().ShowHelpTopic(HelpTopic); });
+  AddHeaderButton(GetCommandHint(cmHelpContents), DrawQuestionMark, [] { InterfaceHost().ShowHelpTopic(HelpTopic); });
   AddHeaderButton("Options du pupitre de commande", DrawDots, [this] {
     const POINT corner = buttons_.back()->ClientToScreen({0, buttons_.back()->GetHeight()});
     GetPopupMenu()->Popup(corner.x, corner.y);
