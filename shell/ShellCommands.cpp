@@ -71,6 +71,7 @@ void InstallShellCommands() {
   host.Quit = [] { MainForm().Close(); };
   host.AskFiles = AskFiles;
   host.SetFullScreen = SetFullScreen;
+  host.UpdateUINow = [] { MainForm().UpdateUI(); };
   host.RelayoutWindows = [] {
     MainForm().UpdateUI();
     DocDispatcher().UpdateAll();
