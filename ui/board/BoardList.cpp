@@ -143,8 +143,8 @@ void TBoardList::KeyDown(WORD& key, TShiftState shift) {
   TCustomControl::KeyDown(key, shift);
   if (!GetCount()) return;
   const int page = std::max(1, GetVisibleRows() - 1) * columns_;
-  const std::pair<WORD, int> moves[] = {{VK_UP, -columns_}, {VK_DOWN, columns_},    {VK_LEFT, -1},
-                                        {VK_RIGHT, 1},      {VK_PRIOR, -page},      {VK_NEXT, page},
+  const std::pair<WORD, int> moves[] = {{VK_UP, -columns_},   {VK_DOWN, columns_},   {VK_LEFT, -1},
+                                        {VK_RIGHT, 1},        {VK_PRIOR, -page},     {VK_NEXT, page},
                                         {VK_END, GetCount()}, {VK_HOME, -GetCount()}};
   for (const auto& [own, distance] : moves) {
     if (key == own) return Choose(std::clamp(current_ + distance, 0, GetCount() - 1), shift & ssShift);
@@ -222,7 +222,8 @@ void TBoardList::Paint() {
     if (rect.top >= GetHeight()) break;
     InflateRect(&rect, CellWidth ? -look.Line : 0, -look.Line);
     if (IsSelected(i) || i == hot_) {
-      const COLORREF fill = IsSelected(i) ? MixColors(back, look.Accent, look.Dark ? 80 : 44) : MixColors(back, look.Text, 14);
+      const COLORREF fill =
+          IsSelected(i) ? MixColors(back, look.Accent, look.Dark ? 80 : 44) : MixColors(back, look.Text, 14);
       FillRoundRect(Canvas.GetHandle(), rect, look.Radius, fill, i == current_ && Focused() ? look.Accent : fill);
     }
     if (!CellWidth) InflateRect(&rect, -Padding(), 0);

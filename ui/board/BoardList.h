@@ -24,7 +24,7 @@ class TBoardList : public TCustomControl {
   void SetTopRow(int row) { bar_->SetPosition(row); }
   void ScrollIntoView(int index);
   int GetHotIndex() const { return hot_; }  // under the mouse
-  int ItemAtPos(POINT point) const;  // -1 for none
+  int ItemAtPos(POINT point) const;         // -1 for none
   RECT GetItemRect(int index) const;
 
   std::function<std::u16string(int index)> ItemText;  // drawn without OnDrawItem; the hint, when it doesn't fit

@@ -39,7 +39,7 @@ class TBoardPage : public TCustomControl {
   void Dispatch(TWndMessage& message) override;
 };
 
-using TPageFactory = TBoardPage* (*)(TComponent * owner);
+using TPageFactory = TBoardPage* (*)(TComponent* owner);
 void RegisterPage(TPane pane, TPageFactory create);
 template <class T>
 TBoardPage* NewPage(TComponent* owner) {

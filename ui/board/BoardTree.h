@@ -8,8 +8,8 @@ class TBoardTree : public TBoardList {
  public:
   explicit TBoardTree(TComponent* owner);
 
-  TTreeNodeEx Root;         // not shown itself
-  void Rebuild(int key);    // with that node selected, and the branches open that it lies in; -1: none
+  TTreeNodeEx Root;       // not shown itself
+  void Rebuild(int key);  // with that node selected, and the branches open that it lies in; -1: none
   int GetSelectedKey() const { return GetItemIndex() < 0 ? -1 : NodeOf(GetItemIndex()).Key; }
   TTreeNodeEx& NodeOf(int row) const { return *rows_[static_cast<size_t>(row)].Node; }
 

@@ -44,7 +44,7 @@ void DrawDots(HDC dc, const RECT& box) {
 }
 
 void DrawQuestionMark(HDC dc, const RECT& box) {
-  const std::vector<TShapePoint> hook = {{5.4f, 5.4f}, {5.9f, 4.1f}, {7.2f, 3.3f}, {8.8f, 3.3f}, {10.1f, 4.1f},
+  const std::vector<TShapePoint> hook = {{5.4f, 5.4f},  {5.9f, 4.1f},  {7.2f, 3.3f}, {8.8f, 3.3f}, {10.1f, 4.1f},
                                          {10.6f, 5.4f}, {10.1f, 6.7f}, {8.5f, 7.9f}, {8, 8.8f},    {8, 9.8f}};
   DrawSign(dc, box, hook, 1.4f, Look().GrayText);
   DrawSign(dc, box, {{8, 12.5f}, {8, 12.6f}}, 1.8f, Look().GrayText);
@@ -54,7 +54,8 @@ void DrawClose(HDC dc, const RECT& box) { DrawCross(dc, box, Look().GrayText); }
 
 void RenumberBoardMenu(TMenuItem& holder) {
   for (TMenuItem* item : holder.GetItems()) {
-    if (item->Tag >= cmFirstBoardPane && item->Tag < cmSecondBoardPane) item->Tag += cmSecondBoardPane - cmFirstBoardPane;
+    if (item->Tag >= cmFirstBoardPane && item->Tag < cmSecondBoardPane)
+      item->Tag += cmSecondBoardPane - cmFirstBoardPane;
     RenumberBoardMenu(*item);
   }
 }
@@ -91,8 +92,7 @@ TControlBoard::TControlBoard(TWinControl* mainForm, int index)
 
 TControlBoard::~TControlBoard() { boards[static_cast<size_t>(BoardIndex)] = nullptr; }
 
-void TControlBoard::AddHeaderButton(std::string hint, void (*draw)(HDC, const RECT&),
-                                             std::function<void()> click) {
+void TControlBoard::AddHeaderButton(std::string hint, void (*draw)(HDC, const RECT&), std::function<void()> click) {
   auto* button = CreateControl<TSpeedButton>(this);
   button->SetFlat(true);
   button->Hint = std::move(hint);
@@ -149,8 +149,8 @@ void TControlBoard::TakePlace() {
 void TControlBoard::Layout() {
   const TBarMetrics metrics = Metrics();
   const auto pane = TPane(ViewOptions.CurrentPanes[BoardIndex]);
-  const TArrangement wanted{PanesOfBoard(BoardIndex), pane,        GetWidth(), GetHeight(), metrics.Button,
-                            metrics.Gap,              IsBoardOnTheRight(BoardIndex)};
+  const TArrangement wanted{PanesOfBoard(BoardIndex),     pane, GetWidth(), GetHeight(), metrics.Button, metrics.Gap,
+                            IsBoardOnTheRight(BoardIndex)};
   if (wanted == arranged_ || GetWidth() < 1 || GetHeight() < 1) return;
   const TArrangement before = std::exchange(arranged_, wanted);
   const int margin = LookPixels(Margin), header = LookPixels(HeaderHeight), size = LookPixels(HeaderButton);
@@ -167,7 +167,8 @@ void TControlBoard::Layout() {
   const std::vector<int>& commands = PaneCommandRows[pane];
   if (resized || before.Current != pane) PageCommandBar->Populate(commands, 1, 0);
   const int barHeight = commands.empty() ? 0 : PageCommandBar->GetHeight();
-  PageCommandBar->MoveTo(std::max(0, GetWidth() - PageCommandBar->GetWidth()) / 2, GetHeight() - barHeight - margin / 2);
+  PageCommandBar->MoveTo(std::max(0, GetWidth() - PageCommandBar->GetWidth()) / 2,
+                         GetHeight() - barHeight - margin / 2);
   PageCommandBar->SetVisible(barHeight > 0);
   card_ = {margin, LayoutTabs(header) + margin / 2, GetWidth() - margin, GetHeight() - barHeight - margin};
   ShowPage(pane);
@@ -236,7 +237,8 @@ void TControlBoard::Paint() {
   Canvas.Brush.SetStyle(bsClear);
   const auto write = [&](const RECT& rect, std::string_view text, COLORREF color) {
     Canvas.Font.SetColor(color);
-    Canvas.TextOutW(rect.left, Canvas.TextTopInRect(rect), Canvas.EllipsizeTextW(Utf8ToWide(text), rect.right - rect.left));
+    Canvas.TextOutW(rect.left, Canvas.TextTopInRect(rect),
+                    Canvas.EllipsizeTextW(Utf8ToWide(text), rect.right - rect.left));
   };
   const int indent = LookPixels(CardPadding + 8);
   write({card_.left + indent, card_.top + look.Line, card_.right - indent, card_.top + LookPixels(TitleHeight)},

@@ -1,6 +1,6 @@
 // The control board: a panel beside the documents that shows one of its panes at a time. It has a header, a tab for
-// each pane, the pane's page (BoardPage.h), and a bar with the page's commands. What it shows stands in the view options
-// (Panes.h): commands change those, and the boards follow at the next update of the interface.
+// each pane, the pane's page (BoardPage.h), and a bar with the page's commands. What it shows stands in the view
+// options (Panes.h): commands change those, and the boards follow at the next update of the interface.
 #pragma once
 
 #include "ui/board/BoardPage.h"

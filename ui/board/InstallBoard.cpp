@@ -2,6 +2,4 @@
 
 #include "ui/board/ControlBoard.h"
 
-void InstallBoard() {
-  AddBoardCommands();
-}
+void InstallBoard() { AddBoardCommands(); }

@@ -19,7 +19,7 @@ class TPageLayout {
   explicit TPageLayout(TBoardPage& page);
 
   void Add(TControl* control, int height);  // from edge to edge
-  void AddField(TControl* control);  // as wide as the margins allow
+  void AddField(TControl* control);         // as wide as the margins allow
   // Some from the left edge, others up to the right one; all keep their sizes.
   void AddLine(const std::vector<TControl*>& left, const std::vector<TControl*>& right = {});
   void AddRule();
