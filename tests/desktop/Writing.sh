@@ -39,6 +39,7 @@ eventually test -e "$HOME/managed"
 "$1" -m -dls -dss "$HOME/lignes.rtf" &
 is_active() { [[ $(xdotool getactivewindow getwindowname 2>/dev/null) == lignes* ]]; }
 eventually is_active
+xdotool key F6  # the places below are those without the control board
 
 echo "A dead key, also among keys that arrive all at once because the program was busy"
 kill -STOP $!

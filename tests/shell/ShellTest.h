@@ -37,6 +37,7 @@ class ShellTest : public testing::Test {
 
   void SetUp() override {
     Form.Background.Clock = [] { return Time; };
+    ViewOptions.ControlBoardShown = false;  // for the tests that are about it
     Form.StartupEnded();
     User.Activate(Form.GetHandle());
     App->ProcessMessages();

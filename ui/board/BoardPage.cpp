@@ -33,6 +33,7 @@ void SetPageKeyForwarding(TWinControl& control) {
 
 TBoardPage::TBoardPage(TComponent* owner) : TCustomControl(owner) {
   StyleFlags |= csAcceptsControls;
+  SetParentColor(false);
   SetColor(SystemColor(COLOR_WINDOW));
   SetVisible(false);
 }
