@@ -41,6 +41,7 @@ enum TSaveKind : int {
   skSaveAs,
   skSaveCopy,  // the document keeps its name
   skTemplate,
+  skInsert,
 };
 
 struct TCommandHost {

@@ -32,10 +32,6 @@ void SetSelectedShapes(TDoc& doc, const TList<TShape*>& shapes) {
   doc.SelectionChanged();
 }
 
-TDisabledReason NeedsPictures(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : Selected(call.Doc()).IsEmpty() ? drNoPicture : Enabled;
-}
-
 // Enabled when one of the selected pictures passes a test.
 TDisabledReason NeedsSome(const TCommandCall& call, const std::function<bool(TShape*)>& test,
                           TDisabledReason otherwise) {
@@ -219,6 +215,10 @@ void ReduceColors(const TCommandCall& call) {
 }
 
 }  // namespace
+
+TDisabledReason NeedsPictures(const TCommandCall& call) {
+  return !call.Target ? drNoDocument : Selected(call.Doc()).IsEmpty() ? drNoPicture : Enabled;
+}
 
 void SelectShapes(TDoc& doc, const TList<TShape*>& shapes) {
   if (shapes.IsEmpty()) return;

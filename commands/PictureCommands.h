@@ -1,6 +1,7 @@
 // What the commands of pictures and of horizontal rules share.
 #pragma once
 
+#include "commands/CommandTable.h"
 #include "foundation/containers/List.h"
 
 class TDoc;
@@ -9,3 +10,5 @@ class TShape;
 // These and nothing else: those in the text as characters, floating ones as objects. With none, nothing happens.
 void SelectShapes(TDoc& doc, const TList<TShape*>& shapes);
 void DeleteShapes(TDoc& doc, const TList<TShape*>& shapes);
+
+TDisabledReason NeedsPictures(const TCommandCall& call);  // at least one is selected

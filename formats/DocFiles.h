@@ -136,6 +136,7 @@ class TDocFiles : public TDocEditing {
 
   // --- Copying and pasting (paste/). What changes the document is one action.
   TCopiedCells GetCopiedCells();
+  TCompoundFragment GetCopiedRanges();  // a block of cells row by row
   TPasteData CopySelection();
   std::u16string CopySelectionAsText();
   bool Paste(const TPasteData& data);  // at the caret, or in the place of the selection; false when it can't be read
@@ -157,8 +158,11 @@ class TDocFiles : public TDocEditing {
   std::unique_ptr<TFileStream> RecoveryFile;
   std::u16string RecoveryFileName;
   std::string Password;  // enciphered (Encryption.h)
-  // Something in the file was not understood and will be missing when it is saved: a backup is made first.
+  // Something in the file was not understood and will be missing when it is saved. That file is backed up for good
+  // before anything is written over it, also when the document has got another one meanwhile.
   bool LostContent = false;
+  std::u16string FormerOriginal;  // the file of which that was true before "save as", or before a recovery
+  bool HoldsLostContent(std::u16string_view fileName) const;
   TDateTime LastBackupTime = Now();  // see native/Backups.h
 
   // --- What only files say

@@ -44,7 +44,8 @@ bool FlushFile(HFILE file);  // returns when the bytes are on the disk
 
 // --- Replacing a file as a whole
 
-// Creates an empty file beside target (beside the file that it links to), with its permissions.
+// Creates an empty file beside target (beside the file that it links to), with its permissions. Such files that a killed
+// program has left in that folder go.
 HFILE CreateFileBeside(std::u16string_view target, std::u16string& temporary);
 // Flushes file and gives it target's name in one step: whoever looks sees the old content or the new one. Closes
 // nothing; on failure both files stay.
@@ -83,6 +84,7 @@ bool SetFileModified(std::u16string_view path, int64_t modified);
 bool MoveToTrash(std::u16string_view path);
 
 std::u16string FullPath(std::u16string_view path);  // absolute, without "." and "..", links kept
+std::u16string RealPath(std::u16string_view path);  // with the links followed too, as far as the path exists
 std::u16string GetCurrentDirectoryW();
 bool SetCurrentDirectoryW(std::u16string_view path);
 

@@ -22,6 +22,9 @@
 #include "ui/dialogs/DocumentDialogs.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "shell/SavingPictures.h"
+#include "ui/CommandIds.h"
+#include "commands/PictureCommands.h"
 
 namespace {
 
@@ -220,6 +223,12 @@ void AddDocumentCommands() {
        [](const TCommandCall& call) {
          if (SaveSelection(call.Doc())) PlayEventSound(esSaved);
        }},
+      {{cmSaveAsInsert},
+       HasCopyableSelection,
+       [](const TCommandCall& call) {
+         if (SaveAsInsert(call.Doc())) PlayEventSound(esSaved);
+       }},
+      {{cmSavePictures}, NeedsPictures, [](const TCommandCall& call) { SaveImages(call.Doc()); }},
   };
   AddCommands(commands);
 }

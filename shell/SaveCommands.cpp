@@ -22,6 +22,9 @@
 #include "ui/dialogs/DocumentDialogs.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "foundation/settings/ClipFolder.h"
+#include "shell/SavingPictures.h"
+#include "foundation/text/Text.h"
 
 // Whatever the user gives up raises EAbort, which ends in Attempt.
 namespace {
@@ -69,8 +72,7 @@ TDocFormat DefaultFormat() {
 TDocFormat RicherFormat() { return DefaultFormat() == dfTXT ? dfRTF : DefaultFormat(); }
 
 TTarget InFormat(const std::u16string& name, TDocFormat format) {
-  const std::string_view filter = DocFormats[format].Filter;
-  return {ChangeFileExt(name, Utf8ToWide(filter.substr(filter.rfind('.')))), format};
+  return {ChangeFileExt(name, DocFormats[format].Extension), format};
 }
 
 // --- The questions
@@ -146,6 +148,17 @@ bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range,
   return agreed;
 }
 
+void ConfirmLoss(const TDoc& doc, std::u16string_view fileName) {
+  if (!doc.HoldsLostContent(fileName)) return;
+  const std::string question =
+      "Le fichier " + Quoted(ExtractFileName(fileName)) +
+      " contient des éléments que Veltrano ne peut pas conserver (par exemple des commentaires, des dessins ou des "
+      "objets). Ils n'y seront plus après l'enregistrement.\r\rL'original sera d'abord copié dans le dossier " +
+      Quoted(RemoveTrailingBackslash(BackupFolder)) +
+      ", où il restera tant que vous ne le supprimerez pas.\r\rEnregistrer le document ?";
+  Require(Host().ShowMessageBox(question, bkWarning, bbOk | bbCancel) == mrOk);
+}
+
 std::string AskNewPassword(std::u16string_view fileName) {
   std::string password;
   Require(AskSavingPassword(fileName, password));
@@ -154,12 +167,21 @@ std::string AskNewPassword(std::u16string_view fileName) {
 
 // --- The name
 
+bool MayBeInsert(std::u16string_view name) {
+  if (IsInClipLibrary(name)) return true;
+  Tell("Les inserts doivent être placés dans le dossier " + Quoted(RemoveTrailingBackslash(ClipLibraryFolder())) +
+           ", ou dans un de ses sous-dossiers.",
+       bkInformation);
+  return false;
+}
+
 // Whether the document, or a copy of it, may take this name; the user knows why not.
 bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
   if (kind == skTemplate && !IsInTemplatesFolder(name)) return TellWhereTemplatesLie(), false;
+  if (kind == skInsert && !MayBeInsert(name)) return false;
   const TDoc* open = DocDispatcher().Find(name);
   if (!open) return true;
-  if (open != &doc || (kind == skSaveCopy && !doc.StateFlags[sfUntitled])) {
+  if (open != &doc || ((kind == skSaveCopy || kind == skInsert) && !doc.StateFlags[sfUntitled])) {
     Tell("Un document situé dans le même dossier et portant le même nom (" + Quoted(ExtractFileName(name)) +
              ") est déjà ouvert. Il est impossible d'enregistrer deux documents sous le même nom dans le même dossier. "
              "Vous pouvez soit enregistrer le présent document sous un nom différent dans ce même dossier, soit "
@@ -184,7 +206,7 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
     dialog.FilterIndex =
         static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
     dialog.FileName = target.Name;
-    dialog.FolderSlot = kind == skTemplate ? -1 : DocumentFolderSlot;
+    dialog.FolderSlot = kind == skTemplate || kind == skInsert ? -1 : DocumentFolderSlot;
     if (kind == skSaveAs && doc.File) dialog.OptionCaption = FileDialogOptions[1];
     Require(dialog.Execute());
     target = {dialog.FileName, SavableFormats()[dialog.FilterIndex - 1]};
@@ -208,11 +230,13 @@ bool IsInTemporaryFolder(const TDoc& doc) {
 // --- The document's own file
 
 void NoteAsRecent(const std::u16string& name) {
+  if (IsInClipLibrary(name)) return;
   RecentDocsList.AddToTop(name);
   DocPathsList.AddToTop(ExtractFilePath(name));
 }
 
 void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions options) {
+  ConfirmLoss(doc, name);
   AskAboutMissingChars(doc, options);
   {
     const TValueScope codec(doc.TextCodec, options.Codec);
@@ -257,7 +281,7 @@ void SaveAs(TDoc& doc, TTarget target) {
   if (target.Move && !doc.Modified && target.Format == doc.Format) {
     doc.MoveFile(target.Name);
   } else {
-    if (target.Move && doc.LostContent) Require(BackupDocumentFile(doc, {}, buAtOnce | buEvenWhenOff));
+    if (target.Move && doc.LostContent) Require(BackupDocumentFile(doc, {}, buOriginal));
     WriteUnderNewName(doc, target);
   }
   doc.FileChosen = true;
@@ -297,6 +321,7 @@ template <class TWrite>
 void WriteCopy(TDoc& doc, const TTarget& target, const std::optional<TCompoundFragment>& range, TWrite write) {
   TDocSavingOptions options = doc.FileOptions(target.Format);
   options.Range = range;
+  ConfirmLoss(doc, target.Name);
   if (target.Format == dfTXT) AskTextEncoding(doc, options);
   AskAboutMissingChars(doc, options);
   const TValueScope password(doc.Password, target.Format == dfCOD ? AskNewPassword(target.Name) : doc.Password);
@@ -321,7 +346,82 @@ void SaveAsTemplate(TDoc& doc) {
   DocDispatcher().Find(target.Name) == &doc ? Save(doc) : WriteWholeCopy(doc, target);
 }
 
+// Up to the end of its first sentence.
+std::u16string SelectionOpening(TDoc& doc) {
+  if (!doc.HasSelection()) return {};
+  const TDocPos start = doc.Selection[0].Start;
+  const TDocPos end = std::min({doc.GetSentenceAt(start).End, doc.Selection[0].End, doc.GetParEndPos(start.Par)});
+  return doc.GetText({start, std::max(start, end)}, stPlain);
+}
+
+// --- Inserts
+
+constexpr const char* InsertTitle = "Enregistrer comme insert";
+constexpr std::u16string_view PictureInserts = u"Images", TableInserts = u"Tableaux";
+
+std::u16string InsertFolder(std::u16string_view wanted, std::u16string_view otherwise = {}) {
+  const bool exists = GetFileInfo(ClipLibraryFolder() + std::u16string(wanted)).Folder;
+  std::u16string folder = ClipLibraryFolder() + std::u16string(exists ? wanted : otherwise);
+  AddTrailingBackslash(folder);
+  return folder;
+}
+
+std::u16string FreeInsertName(const std::u16string& folder, std::u16string_view extension) {
+  for (int number = 1;; number++) {
+    const std::u16string name = u"Insert " + Utf8ToWide(std::to_string(number));
+    if (!GetFileInfo(folder + name + std::u16string(extension)).Exists) return name;
+  }
+}
+
+std::u16string InsertNameFromSelection(TDoc& doc) {
+  constexpr size_t longest = 50;
+  std::u16string name = SelectionOpening(doc);
+  while (!name.empty() && !IsCharAlphaNumericW(name.back())) name.pop_back();
+  std::ranges::replace_if(name, [](char16_t c) { return c < u' ' || c == u'/'; }, u' ');
+  name.erase(0, name.find_first_not_of(u". "));  // a dot would hide the file
+  if (name.size() > longest) name.resize((name[longest] & 0xFC00) == 0xDC00 ? longest - 1 : longest);
+  TrimSpacesW(name);
+  return name;
+}
+
+void SaveTextInsert(TDoc& doc) {
+  const bool cells = doc.GetCopiedCells() != ccNone;
+  const std::u16string folder = InsertFolder(cells ? TableInserts : ClipLibraryOptions.AddTextClip_RecentFolder);
+  const TDocFormat format = IsSavableFormat(GeneralOptions.SaveSelAsFmt) ? GeneralOptions.SaveSelAsFmt : dfRTF;
+  const std::u16string extension(DocFormats[format].Extension);
+  std::u16string name = InsertNameFromSelection(doc);
+  if (name.empty()) name = FreeInsertName(folder, extension);
+  const TTarget target = AskTarget(doc, skInsert, InsertTitle, {folder + name + extension, format}, doc.Selection);
+  WriteCopy(doc, target, doc.Selection,
+            [&](const TDocSavingOptions& options) { doc.WriteSelectionToFile(target.Name, options); });
+  ClipLibraryOptions.RecentClip = target.Name;
+  if (!cells) ClipLibraryOptions.AddTextClip_RecentFolder = ClipSubFolder(target.Name);
+}
+
+void SavePictureInsert(TShape& picture) {
+  const std::u16string folder = InsertFolder(ClipLibraryOptions.AddGraphicClip_RecentFolder, PictureInserts);
+  TPictureFileType type = LastPictureFileType();
+  std::u16string name;
+  do {
+    name = folder + FreeInsertName(folder, PictureFileExtensions[type]);
+    Require(AskPictureFile(InsertTitle, name, type, -1));
+  } while (!MayBeInsert(name));
+  Require(SavePicture(picture, name, type));
+  ClipLibraryOptions.RecentClip = name;
+  ClipLibraryOptions.AddGraphicClip_RecentFolder = ClipSubFolder(name);
+}
+
 }  // namespace
+
+bool SaveAsInsert(TDoc& doc) {
+  for (const std::u16string_view folder : {PictureInserts, TableInserts}) {
+    CreateDirectoryW(ClipLibraryFolder() + std::u16string(folder));
+  }
+  TList<TShape*> pictures;
+  doc.CollectSelectedObjects(&pictures, nullptr, 1);
+  const bool alone = pictures.Count() == 1 && (!doc.HasSelection() || doc.IsSingleObjectSelected());
+  return Attempt([&] { alone ? SavePictureInsert(*pictures[0]) : SaveTextInsert(doc); });
+}
 
 bool SaveDocument(TDoc& doc, TSaveKind kind) {
   return Attempt([&] {
@@ -342,13 +442,9 @@ bool SaveSelection(TDoc& doc) {
     const TTarget target =
         AskTarget(doc, skSaveCopy, "Enregistrer la sélection dans un fichier", proposed, doc.Selection);
     const TValueScope props(doc.Props, doc.Props);
-    if (doc.HasSelection()) {
-      const TDocPos start = doc.Selection[0].Start;
-      const TDocPos end = std::min(doc.GetSentenceAt(start).End, doc.Selection[0].End);
-      std::u16string title = CleanTitleText(doc.GetText({start, std::max(start, end)}, stPlain), true);
-      title.erase(title.find_last_not_of(u".!? ") + 1);
-      if (!title.empty()) doc.Props.Title = title;
-    }
+    std::u16string title = CleanTitleText(SelectionOpening(doc), true);
+    title.erase(title.find_last_not_of(u".!? ") + 1);
+    if (!title.empty()) doc.Props.Title = title;
     AskDocProps(doc, true);
     WriteCopy(doc, target, doc.Selection,
               [&](const TDocSavingOptions& options) { doc.WriteSelectionToFile(target.Name, options); });

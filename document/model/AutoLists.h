@@ -51,6 +51,7 @@ struct TListLevel {
   std::string TextBefore, TextAfter;
   int32_t PictureIndex = 0;
   uint8_t PictureFlags = 0;
+  bool ShowsLevelAbove = false;  // of old numbering
   bool LegacyIndent = false;
   bool IsSet = false;
   bool UsedBySelection = false;
@@ -68,6 +69,7 @@ class TAutoList : public THandled<TAutoList> {
   int32_t Id = 0, FileNumber = 0;
   std::vector<int32_t> Aliases;
   TAutoList* MergedInto = nullptr;
+  bool OldNumbering = false;  // made for one numbered paragraph
   bool Used = false;
   uint8_t Usage = 0;  // 1 by a paragraph, 2 through a style
   int32_t LinkedStyle = -1;

@@ -209,7 +209,8 @@ void TLoadBuilder::CloseMarks() {
 // --- Bookmarks
 
 void TLoadBuilder::BeginBookmark(const std::u16string& name) {
-  if (name.empty() || InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter]) return;
+  if (name.empty() || doc_.StateFlags[sfPasteIntoHeaderFooter]) return;
+  if (InHeader()) return Lose();
   const auto [place, fresh] = bookmarks_.try_emplace(LowerCaseW(name));
   if (!fresh) return;
   place->second = doc_.NewField(fkBookmark, 0, name);

@@ -1,6 +1,8 @@
 // Notes, headers and footers, and text boxes: text that stands beside the text it is written in.
 #include "formats/builder/LoadBuilder.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr size_t DeepestStory = 8;
@@ -75,11 +77,36 @@ void TLoadBuilder::PlaceTextBox(TParList&& pars, bool inCell) {
 
 bool TLoadBuilder::BeginHeaderFooter(THeaderSlot slot) {
   TField*& area = Section().HeaderFooters[slot];
-  if (!IsInFlow(false) || area) return false;
+  if (!IsInFlow(false)) return false;
+  if (area) DropHeaderFooter(*area);
   BeginStory(skHeaderFooter);
   area = story_.Field = doc_.NewField(fkHeaderFooter);
   Filler.Begin(*area);
   return true;
+}
+
+void TLoadBuilder::DropHeaderFooter(const TField& area) {
+  TParList& pars = context_.Stories[stHeadersFooters];
+  const uint32_t handle = area.Handle();
+  const auto holds = [&](int par, int tag) {
+    return std::any_of(pars[par]->Content.begin(), pars[par]->Content.end(),
+                       [&](const TContentItem& item) { return item.IsTag(tag) && item.Value == handle; });
+  };
+  int par = 0;
+  while (par < pars.Count() && !holds(par, tkFieldBegin)) par++;
+  for (bool ended = false; !ended && par < pars.Count(); pars.Delete(par)) {
+    ended = holds(par, tkFieldEnd);
+    if (pars[par]->Length() > 1) Lose();
+    for (const TContentItem& item : pars[par]->Content) {
+      if (item.IsTag(tkShape)) doc_.Shapes.Release(TShape::FromHandle(item.Value));
+      if (item.IsTag(tkRowEnd)) doc_.TableRows.Release(TTableRow::FromHandle(item.Value));
+      if (!item.IsTag(tkFieldEnd)) continue;
+      TField* field = TField::FromHandle(item.Value);
+      if (field->Shape) Lose(), doc_.Shapes.Release(field->Shape);
+      std::erase(context_.FieldsToDelete, field);
+      doc_.FieldObjects.Release(field);
+    }
+  }
 }
 
 // --- Notes

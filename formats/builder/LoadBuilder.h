@@ -89,7 +89,7 @@ class TLoadBuilder {
   bool InNote() const { return story_.Kind == skNote; }
   bool InSubStory() const { return story_.InSubStory; }  // a note, header or footer, or a text box in one
   bool InHeader() const { return story_.InHeader; }
-  bool BeginHeaderFooter(THeaderSlot slot);  // of the section being read, unless it has that one
+  bool BeginHeaderFooter(THeaderSlot slot);  // of the section being read, in the place of one that it has
   bool AllowsNote() const { return !InSubStory() && !doc_.StateFlags[sfPasteIntoSubStory]; }
   // Adds the reference, an automatic number unless a mark is given, and begins the note.
   bool BeginNote(bool endnote, std::u16string_view mark = {});
@@ -133,6 +133,7 @@ class TLoadBuilder {
   };
 
   void BeginStory(TStoryKind kind);
+  void DropHeaderFooter(const TField& area);
   void PlaceTextBox(TParList&& pars, bool inCell);
   void WriteRow(int index);  // puts the row's end at a place in the story
   void FillEmptyField(TField& field);

@@ -120,8 +120,8 @@ class TWriReader {
     format.Set(ppRightIndent, props.Short(4));
     format.Set(ppLeftIndent, props.Short(6));
     format.Set(ppFirstIndent, props.Short(8));
-    const int32_t spacing = props.Short(10);  // the program knew no others
-    if (spacing == 360 || spacing == 480) format.Set(ppLineSpacing, spacing);
+    const int32_t spacing = props.Short(10);
+    if (spacing > 0) format.Set(ppLineSpacing, spacing);
     TTabTable tabs;
     for (size_t at = 22; at < 22 + 14 * 4 && props.Word(at) != 0; at += 4) {
       tabs.AddStop(props.Word(at), props.Byte(at + 2) & 7 ? tkDecimal : tkLeft);

@@ -37,7 +37,8 @@ void BringInOrder(TLoadContext& context) {
   RemoveMarks(doc, context.FieldsToDelete);
   NormalizeLoadedStyles(context);
   const bool ownFormat = doc.Format == dfRTF || doc.Format == dfCOD || doc.Format == dfDOC;
-  if (!context.ListsRead && ownFormat && !doc.AutoLists.empty()) MergeOldStyleLists(doc);
+  for (const auto& list : doc.AutoLists) list->OldNumbering |= !context.ListsRead && ownFormat;
+  if (std::ranges::any_of(doc.AutoLists, [](const auto& list) { return list->OldNumbering; })) MergeOldStyleLists(doc);
   for (const auto& list : doc.AutoLists) {
     for (TListLevel& level : list->Levels) {
       for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
@@ -144,6 +145,7 @@ void ReadOwnBookmarks(TLoadContext& context) {
 namespace {
 
 constexpr size_t MaxBookmarkName = 40;
+constexpr int ftRef = 3;
 
 std::u16string ValidName(std::u16string name) {
   for (char16_t& c : name) {
@@ -160,6 +162,16 @@ std::u16string BaseName(std::u16string name) {
   while (!name.empty() && name.back() >= u'0' && name.back() <= u'9') name.pop_back();
   if (name.size() < length && name.size() >= 5 && name.ends_with(u"_vlt")) name.erase(name.size() - 4);
   return name;
+}
+
+void ReplaceArgument(std::u16string& code, const std::u16string& old, const std::u16string& text) {
+  const auto parts = [&](size_t at) { return at >= code.size() || code[at] == u' ' || code[at] == u'"'; };
+  for (size_t at = code.find(old, 1); !old.empty() && at != code.npos; at = code.find(old, at + 1)) {
+    const size_t end = at + old.size();
+    if (!parts(at - 1) || !(parts(end) || code[end] == u'\\')) continue;
+    code.replace(at, old.size(), text);
+    return;
+  }
 }
 
 }  // namespace
@@ -200,11 +212,9 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
         link.Anchor = found->second;
         field.Code = BuildHyperlinkField(link);
       }
-    } else if (field.IsField(ftPageRef) || field.IsField(ftNoteRef)) {
+    } else if (field.IsField(ftPageRef) || field.IsField(ftNoteRef) || field.IsField(ftRef)) {
       const std::u16string old = ParseBookmarkRefField(field.Code).Bookmark;
-      const auto found = renamed.find(old);
-      const size_t place = found == renamed.end() || old.empty() ? std::u16string::npos : field.Code.find(old);
-      if (place != std::u16string::npos) field.Code.replace(place, old.size(), found->second);
+      if (const auto found = renamed.find(old); found != renamed.end()) ReplaceArgument(field.Code, old, found->second);
     }
   }
 }
@@ -338,7 +348,8 @@ void NumberLevels(TAutoList& list) {
     const std::u16string before = Utf8ToWide(level.TextBefore);
     std::u16string after = Utf8ToWide(level.TextAfter);
     if (before.empty() && after.empty() && level.NumberStyle != nsNone) after = u".";
-    level.NumberText = before;
+    const bool follows = i > 0 && level.ShowsLevelAbove && IsNumberStyle(list.Levels[i - 1].NumberStyle);
+    level.NumberText = follows ? list.Levels[i - 1].NumberText + before : before;
     if (level.NumberStyle != nsNone) level.NumberText += static_cast<char16_t>(list.SingleLevel ? 0 : i);
     level.NumberText += after;
   }
@@ -352,7 +363,7 @@ void MergeOldStyleLists(TDocFiles& doc) {
     for (int i = doc.GetStoryStart(TStory(story)); i <= doc.GetStoryEnd(TStory(story)); i++) {
       const TParFormat& format = doc.Pars[i]->Format;
       TAutoList* list = Merged(TAutoList::FromHandle(static_cast<uint32_t>(std::max(0, format[ppList]))));
-      if (!list) {
+      if (!list || !list->OldNumbering) {
         run = nullptr;
         continue;
       }
@@ -368,7 +379,7 @@ void MergeOldStyleLists(TDocFiles& doc) {
   // Bulleted lists that look the same are one.
   std::vector<TAutoList*> bullets;
   for (const auto& list : doc.AutoLists) {
-    if (list->MergedInto) continue;
+    if (list->MergedInto || !list->OldNumbering) continue;
     // A list whose only level is a deeper one has that level.
     if (list->SingleLevel && !list->Levels[0].IsSet) {
       const auto set = std::find_if(list->Levels.begin(), list->Levels.end(), [](const auto& l) { return l.IsSet; });
@@ -387,7 +398,7 @@ void MergeOldStyleLists(TDocFiles& doc) {
   }
   const auto replace = [](TParFormat& format) {
     TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(std::max(0, format[ppList])));
-    if (!list) return;
+    if (!list || !list->OldNumbering) return;
     format.Set(ppList, static_cast<int32_t>(Merged(list)->Handle()));
     if (Merged(list)->SingleLevel) format.Set(ppListLevel, 0);
   };

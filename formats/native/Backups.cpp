@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr std::u16string_view StampPattern = u" 00-00-00 0000";
+constexpr std::u16string_view StampPattern = u" 00-00-00 0000", OriginalMark = u" (original)";
 constexpr size_t LongestFileName = 255;  // bytes
 constexpr int64_t Minute = 60'000'000'000, Day = 24 * 60 * Minute;
 
@@ -48,6 +48,25 @@ bool HasRecentBackup(std::u16string_view name, int64_t modified) {
          latest->Stamp > Stamp(modified - IntervalMinutes() * Minute);
 }
 
+std::u16string StampedName(std::u16string_view documentPath, const std::u16string& stamp) {
+  std::u16string name = ChangeFileExt(ExtractFileName(documentPath), u"");
+  const std::u16string end = stamp + ExtractFileExt(documentPath);
+  if (NativePath(name + end).size() <= LongestFileName) return name + end;
+  while (!name.empty() && (name.back() == u'.' || (name.back() & 0xFC00) == 0xD800 ||
+                           NativePath(name + u"..." + end).size() > LongestFileName)) {
+    name.pop_back();
+  }
+  return name + u"..." + end;
+}
+
+// No original takes the place of another one, as that of a namesake in another folder would.
+std::u16string PlaceOfOriginal(const std::u16string& folder, std::u16string_view documentPath, std::u16string_view file) {
+  for (int64_t time = GetFileInfo(file).Modified;; time += Minute) {
+    const std::u16string path = folder + StampedName(documentPath, Stamp(time) + std::u16string(OriginalMark));
+    if (!GetFileInfo(path).Exists || FilesEqual(path, file)) return path;
+  }
+}
+
 TDocFormat BackupFormat(const TDocFiles& doc) { return IsSavableFormat(doc.Format) ? doc.Format : dfRTF; }
 
 bool PutIntoFolder(const std::u16string& source, const std::u16string& target, int flags) {
@@ -74,14 +93,7 @@ bool IsBackupStamp(std::u16string_view text) {
 }
 
 std::u16string BackupFileName(std::u16string_view documentPath, std::u16string_view sourceFile) {
-  std::u16string name = ChangeFileExt(ExtractFileName(documentPath), u"");
-  const std::u16string end = Stamp(GetFileInfo(sourceFile).Modified) + ExtractFileExt(documentPath);
-  if (NativePath(name + end).size() <= LongestFileName) return name + end;
-  while (!name.empty() && (name.back() == u'.' || (name.back() & 0xFC00) == 0xD800 ||
-                           NativePath(name + u"..." + end).size() > LongestFileName)) {
-    name.pop_back();
-  }
-  return name + u"..." + end;
+  return StampedName(documentPath, Stamp(GetFileInfo(sourceFile).Modified));
 }
 
 bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16string& name) {
@@ -89,8 +101,9 @@ bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16st
   const size_t length = StampPattern.size();
   // The dots of a name without an extension stand in front of the stamp.
   for (const size_t end : {name.size() - ExtractFileExt(name).size(), name.size()}) {
-    if (end < length || !IsBackupStamp(stamp = name.substr(end - length, length))) continue;
-    name.erase(end - length, length);
+    const size_t whole = length + (name.substr(0, end).ends_with(OriginalMark) ? OriginalMark.size() : 0);
+    if (end < whole || !IsBackupStamp(stamp = name.substr(end - whole, length))) continue;
+    name.erase(end - whole, whole);
     return true;
   }
   stamp.clear();
@@ -104,7 +117,9 @@ std::vector<TBackup> ListBackups() {
   if (BackupFolder.empty()) return backups;
   for (const std::u16string& path : ListFiles(BackupFolder)) {
     TBackup backup{.Path = path, .Made = GetFileInfo(path).Modified};
-    if (SplitBackupName(path, backup.Stamp, backup.Name)) backups.push_back(std::move(backup));
+    if (!SplitBackupName(path, backup.Stamp, backup.Name)) continue;
+    backup.Original = ExtractFileName(path).size() > backup.Name.size() + backup.Stamp.size();
+    backups.push_back(std::move(backup));
   }
   std::ranges::sort(backups, [](const TBackup& a, const TBackup& b) {
     const int names = CompareOrdinalW(a.Name, b.Name, true);
@@ -120,7 +135,8 @@ void DeleteBackup(const TBackup& backup) {
 }
 
 void PruneBackups() {
-  const std::vector<TBackup> backups = ListBackups();
+  std::vector<TBackup> backups = ListBackups();
+  std::erase_if(backups, [](const TBackup& backup) { return backup.Original; });
   const bool byAge = LoadSaveOptions.Flags & lfRemoveOldBackups;
   const int64_t oldest = CurrentTime() - LoadSaveOptions.Backup_AutoRemoveAfter * Day;
   int later = 0;  // of the same name
@@ -133,6 +149,7 @@ void PruneBackups() {
 // --- Making one
 
 bool BackupDocumentFile(TDocFiles& doc, std::u16string_view fileName, int flags) {
+  if (flags & buOriginal) flags |= buAtOnce | buEvenWhenOff;
   if (BackupFolder.empty() || !(LoadSaveOptions.Flags & lfBackups || flags & buEvenWhenOff)) return true;
   const std::u16string source(fileName.empty() ? doc.FileName : fileName);
   const TFileInfo file = GetFileInfo(source);
@@ -146,7 +163,7 @@ bool BackupDocumentFile(TDocFiles& doc, std::u16string_view fileName, int flags)
   if (!(flags & buAtOnce) && HasRecentBackup(name, file.Modified)) return true;
   AddTrailingBackslash(target);
   if (LoadSaveOptions.Flags & lfBackupFolders && Limit() > 1) target += name + u"/";
-  target += stamped;
+  target = flags & buOriginal ? PlaceOfOriginal(target, named, source) : target + stamped;
   if (!PutIntoFolder(source, target, flags)) return false;
   // A backup ages from now on, however old the state is that it keeps.
   SetFileModified(target, CurrentTime());

@@ -1,5 +1,6 @@
 // Earlier states of documents, kept in the backup folder. A backup is named after its document and the time when that
-// state was written: "Rapport 24-03-05 1407.rtf". Whatever else lies in the folder is never touched.
+// state was written: "Rapport 24-03-05 1407.rtf", or "Rapport 24-03-05 1407 (original).rtf" for one that is kept for
+// good. Whatever else lies in the folder is never touched.
 #pragma once
 
 #include <string>
@@ -17,6 +18,7 @@ enum TBackupFlag : int {
   buAtOnce = 1,         // however young the last one is
   buMoveFile = 2,       // the file that is given is not needed afterwards
   buEvenWhenOff = 4,    // whatever the options say
+  buOriginal = 8,       // it holds what no later state has: at once, even when off, and only the user removes it
   buSaveAsFile = 0x10,  // the file that is given is about to be replaced, and gives the backup its name
   buQuiet = 0x20,       // a failure is not shown
 };
@@ -44,7 +46,8 @@ bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16st
 
 struct TBackup {
   std::u16string Path, Name, Stamp;
-  int64_t Made;  // as TFileInfo has times
+  int64_t Made;   // as TFileInfo has times
+  bool Original;  // see buOriginal
 };
 std::vector<TBackup> ListBackups();  // those of one name together, the oldest first
 void DeleteBackup(const TBackup& backup);

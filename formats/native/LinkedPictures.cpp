@@ -46,10 +46,29 @@ TShape* ShapeInResult(TDocFiles& doc, const TField& field) {
 
 struct TLink {
   TField* Field;
-  TShape* BlankPicture;
+  TShape* BlankPicture;  // null when the result is a text
   std::u16string Place;  // a file, or a web address
   bool Web;
 };
+
+// In the place of the blank one, or of the result's first character.
+bool ShowPicture(TDocFiles& doc, const TLink& link, std::string_view bytes) {
+  if (link.BlankPicture) return SetPicture(*link.BlankPicture, bytes);
+  auto shape = std::make_unique<TShape>(doc);
+  if (!SetPicture(*shape, bytes)) return false;
+  TPar& par = *doc.Pars[link.Field->Start.Par];
+  bool inside = false;
+  for (const TContentItem& item : par.Content) {
+    inside |= item.IsTag(tkFieldBegin) && item.Value == link.Field->Handle();
+    if (!inside || (item.Length() == 0 && !item.IsTag(tkFieldEnd))) continue;
+    const int32_t unit = item.Unit;
+    if (item.IsText()) par.Content.Delete(unit, (item.Text[0] & 0xFC00) == 0xD800 && item.Text.size() > 1 ? 2 : 1);
+    par.Content.InsertTag(unit, tkShape, doc.Shapes.Add(std::move(shape))->Handle());
+    par.ContentChanged();
+    return true;
+  }
+  return false;
+}
 
 // Where the picture lies; empty when it may not or cannot be loaded.
 std::u16string FindPlace(const TLoadContext& context, std::u16string target, bool& web) {
@@ -94,7 +113,10 @@ void LoadLinkedPictures(TLoadContext& context) {
     const auto target = std::find_if(arguments.begin(), arguments.end(), [](const std::u16string& argument) {
       return !argument.starts_with(u'\\') || argument.starts_with(u"\\\\");
     });
-    if (target == arguments.end() || !shape) continue;
+    if (target == arguments.end()) continue;
+    if (!context.Options.Source.empty()) {
+      field.Code = u"INCLUDEPICTURE \"" + EscapeFieldArg(ResolveUrl(context.Options.Source, *target)) + u"\"";
+    }
     TLink link{&field, shape, {}, false};
     link.Place = FindPlace(context, *target, link.Web);
     if (!link.Place.empty()) links.push_back(std::move(link));
@@ -115,7 +137,7 @@ void LoadLinkedPictures(TLoadContext& context) {
       } else if (fresh) {
         picture->second = LoadFileBytes(link.Place);
       }
-      if (SetPicture(*link.BlankPicture, picture->second)) done.push_back(link.Field);
+      if (ShowPicture(doc, link, picture->second)) done.push_back(link.Field);
     }
   }
   RemoveMarks(doc, done);

@@ -14,6 +14,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
+#include "foundation/core/OptionalMessages.h"
 
 TKnownPasswords KnownPasswords;
 
@@ -28,7 +29,7 @@ bool AskCopy(TDocFiles& doc, const TDocOpeningOptions& options) {
   if (doc.StateFlags[sfQuietLoad] || options.Flags & ofForPaste) return true;
   const std::string question = "Le fichier " + Quoted(options.FileName) +
                                " est en cours d'utilisation par une autre application. Faire une copie ?";
-  return Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes;
+  return Host().ShowOptionalMessageBox(omFileInUse, question, bkConfirmation, bbYes | bbNo) == mrYes;
 }
 
 // Holds the file for us alone to write; else reads it as it is, and the document can't be saved under its name.

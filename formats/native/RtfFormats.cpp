@@ -294,6 +294,8 @@ bool TRtfReader::ParWord(TRtfWord word) {
         SetPar(ppList, static_cast<int32_t>(list->second->Handle()));
       } else if (number_ == 0) {
         SetPar(ppList, 0);
+      } else if (Top().InBody) {
+        Lose();  // the paragraph's number
       }
       break;
     }

@@ -9,6 +9,7 @@
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
+#include "editing/ShapeFormats.h"
 
 namespace {
 
@@ -133,6 +134,7 @@ void TRtfReader::EndPicture() {
   props.NaturalWidth = picture->GoalWidth;
   props.NaturalHeight = picture->GoalHeight;
   if (shape.IsHorizontalRule()) {
+    InitHorizRuleProps(props);
     shape.MakeFillPicture();
     return place();
   }
@@ -247,7 +249,7 @@ void TRtfReader::SetShapeProp(const std::u16string& value) {
 
 void TRtfReader::EndShape() {
   std::unique_ptr<TShape> shape = std::move(shape_);
-  if (!shape) return;
+  if (!shape) return Lose();  // in a note: a drawing, or the place of a picture
   TShapeProps& props = shape->Props;
   const bool isPicture = !props.HasProp(spShapeType) || props.GetProp(spShapeType) == PictureFrame;
   if (!isPicture || shape->Graphic->Kind == pkNone) return Lose();

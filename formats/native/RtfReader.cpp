@@ -500,6 +500,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_operator:
     case rw_autosavedorigname:
     case rw_autosavedorigfmt:
+    case rw_autosavedoriginal:
     case rw_leveltext:
     case rw_pntxtb:
     case rw_pntxta:
@@ -700,6 +701,9 @@ void TRtfReader::EndDestination(TFrame& frame) {
       break;
     case rw_autosavedorigname:
       doc_.FileName = text.empty() ? doc_.MakeDefaultName() : std::move(text);
+      break;
+    case rw_autosavedoriginal:
+      if (doc_.StateFlags[sfRecovered]) doc_.FormerOriginal = std::move(text);
       break;
     case rw_autosavedorigfmt:
       for (int format = 0; format < DocFormatCount; format++) {

@@ -453,7 +453,7 @@ bool TRtfReader::OldNumberingWord(TRtfWord word) {
       level.NumberStyle = nsBullet;
       break;
     case rw_pnprev:
-      level.Legal = Flag();
+      level.ShowsLevelAbove = Flag();
       break;
     case rw_pnstart:
       level.Start = Number(0, 32767);
@@ -479,7 +479,7 @@ void TRtfReader::EndOldNumbering() {
   level->NumberText = oldBefore_ + oldAfter_;
   level->IsSet = true;
   TAutoList* list = doc_.NewAutoList();
-  list->SingleLevel = true;
+  list->SingleLevel = list->OldNumbering = true;
   list->Levels[static_cast<size_t>(oldLevelIndex_)] = *level;
   SetPar(ppList, static_cast<int32_t>(list->Handle()));
   SetPar(ppListLevel, oldLevelIndex_);

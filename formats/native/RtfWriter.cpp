@@ -31,7 +31,8 @@ TParFormat RtfDefaultParFormat() {
 TRtfWriter::TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options)
     : doc_(doc), options_(options), ranges_(options.Range.value_or(doc.GetMainTextRange())) {
   const TStateFlags& flags = doc.StateFlags;
-  binary_ = flags[sfWritingRecoveryCopy] || flags[sfSavingClipNotes];
+  const bool wanted = LoadSaveOptions.Flags & lfCompactRTF && LoadSaveOptions.Flags & lfBinaryPictures;
+  binary_ = flags[sfWritingRecoveryCopy] || flags[sfSavingClipNotes] || (wanted && !options.ToMemory);
   const bool compact = LoadSaveOptions.Flags & lfCompactRTF || options.Format == dfCOD || flags[sfWritingRecoveryCopy];
   out_.RawText = flags[sfStoredInSettings] || (compact && !options.ToMemory);
 }
@@ -326,6 +327,7 @@ void TRtfWriter::WriteInfo() {
   if (doc_.StateFlags[sfWritingRecoveryCopy]) {
     out_.Info(rw_autosavedorigname, doc_.FileName, true);
     out_.Info(rw_autosavedorigfmt, Utf8ToWide(DocFormats[doc_.Format].ShortName), true);
+    out_.Info(rw_autosavedoriginal, doc_.HoldsLostContent(doc_.FileName) ? doc_.FileName : doc_.FormerOriginal, true);
   }
   WriteInfoText(rw_operator, own.LastAuthor.empty() ? props.Author : own.LastAuthor);
   WriteDate(rw_creatim, own.Created);

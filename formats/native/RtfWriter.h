@@ -75,6 +75,7 @@ class TRtfWriter {
   void CloseCutRow(const TFragment& range);
 
   // --- Sections (RtfWriterSections.cpp)
+  void WriteSectionSettings(const TSection& section, bool first);  // without its headers
   void WriteSectionFormat(const TSection& section, bool first);
   void WriteBreakKind(const TSection& ended);
   void WriteHeadersAndFooters(const TSection& section);
@@ -92,7 +93,7 @@ class TRtfWriter {
   TDocFiles& doc_;
   const TDocSavingOptions& options_;
   const TCompoundFragment ranges_;
-  bool binary_;  // pictures as bytes, which only we need to read
+  bool binary_;  // pictures as bytes, not as digits
   TRtfOutput out_;
   std::deque<TUsedFont> fonts_;
   std::unordered_map<int32_t, TUsedFont*> fontsByHandle_;
@@ -110,6 +111,7 @@ class TRtfWriter {
   struct TOpenField {
     const TField* Field;
     TState Outside;
+    int BrokenAt = -1;  // the paragraph of the last section break inside
   };
   std::vector<TOpenField> openFields_;
   std::vector<const TField*> openMarks_;  // bookmarks and note references

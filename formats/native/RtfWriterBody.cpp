@@ -209,6 +209,7 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
     case scParEnd:
       return out_.Paragraph();
     case scSectionBreak:
+      for (TOpenField& open : openFields_) open.BrokenAt = par;
       out_.Word(rw_sect);
       out_.Word(rw_sectd);
       if (const TSection* ended = TSection::FromHandle(item.Value)) WriteBreakKind(*ended);
@@ -270,6 +271,12 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
 void TRtfWriter::CloseField() {
   out_.Raw("}}");
   now_ = openFields_.back().Outside;
+  // For other programs the settings of a section that began inside have ended with the group.
+  if (const int par = openFields_.back().BrokenAt; par >= 0 && par + 1 < doc_.StoryCounts[stMainText]) {
+    out_.Word(rw_sectd);
+    WriteBreakKind(*doc_.GetSection(par));
+    WriteSectionSettings(*doc_.GetSection(par + 1), false);
+  }
   openFields_.pop_back();
   inSymbol_ = false;
 }

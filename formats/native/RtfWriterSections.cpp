@@ -108,7 +108,7 @@ void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {
   }
 }
 
-void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
+void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
   const TPageSetup& page = section.PageSetup;
   if (first) documentSetup_ = page;
   // The first one says everything: each program has its own idea of a page.
@@ -156,6 +156,10 @@ void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
     if (page.LineNumberRestart == lnEachSection) out_.Word(rw_linerestart);
     if (page.LineNumberRestart == lnContinuous) out_.Word(rw_linecont);
   }
+}
+
+void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
+  WriteSectionSettings(section, first);
   if (!EndsInRange(section)) return;
   out_.Word(rw_sectfullsaved);
   WriteHeadersAndFooters(section);

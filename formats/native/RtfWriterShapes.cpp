@@ -16,6 +16,11 @@ void AddHex(std::string& text, std::string_view bytes) {
   }
 }
 
+int32_t RuleHeight(const TShapeProps& props) {
+  const int32_t height = props.GetProp(spRuleHeight);
+  return height >= 2 && height <= 31680 ? height : 30;
+}
+
 }  // namespace
 
 void TRtfWriter::WritePicture(TShape& shape) {
@@ -33,10 +38,11 @@ void TRtfWriter::WritePicture(TShape& shape) {
     out_.Word(kind == pkJpeg ? rw_jpegblip : rw_pngblip);
   }
   const TShapeProps& props = shape.Props;
+  const int32_t height = shape.IsHorizontalRule() ? RuleHeight(props) : props.NaturalHeight;
   out_.Word(rw_picw, int64_t{props.NaturalWidth} * 2540 / 1440);
-  out_.Word(rw_pich, int64_t{props.NaturalHeight} * 2540 / 1440);
+  out_.Word(rw_pich, int64_t{height} * 2540 / 1440);
   out_.Word(rw_picwgoal, props.NaturalWidth);
-  out_.Word(rw_pichgoal, props.NaturalHeight);
+  out_.Word(rw_pichgoal, height);
   int32_t x = 100, y = 100;
   props.GetScale(x, y);
   if (x != 100) out_.Word(rw_picscalex, x);

@@ -11,6 +11,7 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/settings/ClipFolder.h"
 
 namespace {
 
@@ -93,6 +94,7 @@ class TSaving {
     TFileReplacement replacement(fileName, doc_.StateFlags[sfWritingRecoveryCopy]);
     std::unique_ptr<TFileStream> file = replacement.Write(doc_.WriteDocument(options), ownsFile);
     done_ = true;
+    NoteFileSaved(fileName);
     return file;
   }
 
@@ -133,13 +135,18 @@ std::string TDocFiles::WriteRanges(const TCompoundFragment& ranges) {
 
 // --- The document's own file
 
+bool TDocFiles::HoldsLostContent(std::u16string_view fileName) const {
+  const TFileInfo file = GetFileInfo(fileName);
+  return (LostContent && !StateFlags[sfUntitled] && IsSameFile(file, GetFileInfo(FileName))) ||
+         IsSameFile(file, GetFileInfo(FormerOriginal));
+}
+
 void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   const std::u16string target(fileName);
   const TFileInfo old = GetFileInfo(target);
-  const bool own = !StateFlags[sfUntitled] && (target == FileName || IsSameFile(old, GetFileInfo(FileName)));
-  // What was not understood in the file is about to go with it: a backup is made, whatever the options say.
-  const int urgency = own && LostContent ? buAtOnce | buEvenWhenOff : 0;
-  if (!BackupDocumentFile(*this, target, buSaveAsFile | urgency)) throw EAbort();
+  const bool original = HoldsLostContent(target);
+  if (!BackupDocumentFile(*this, target, buSaveAsFile | (original ? buOriginal : 0))) throw EAbort();
+  const std::u16string former = original ? u"" : HoldsLostContent(FileName) ? FileName : FormerOriginal;
 
   TAutoDocProps& props = Props.Auto;
   const TAutoDocProps before = props;
@@ -155,6 +162,7 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   }
   Format = format;
   LostContent = false;
+  FormerOriginal = former;
   for (const TDocStateFlag flag : {sfUntitled, sfReadOnly, sfOpenedAsCopy, sfRecovered}) StateFlags.reset(flag);
   if (!(EditOptions.Flags & eoUndoAfterSaving)) ClearUndo();
   SavedStep = UndoIndex;
@@ -166,7 +174,7 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
 
 void TDocFiles::MoveFile(std::u16string_view fileName) {
   const std::u16string target(fileName);
-  if (!BackupDocumentFile(*this, target, buSaveAsFile)) throw EAbort();
+  if (!BackupDocumentFile(*this, target, buSaveAsFile | (HoldsLostContent(target) ? buOriginal : 0))) throw EAbort();
   if (!MoveFileExW(FileName, target)) {
     Host().ShowMessageBox("Échec du déplacement de " + Quoted(FileName) + ".", bkError, bbOk);
     throw EAbort();
@@ -190,12 +198,16 @@ void TDocFiles::BindToFile(const std::u16string& fileName, std::unique_ptr<TFile
 void TDocFiles::SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions options) {
   const TFlagScope copy(*this, {sfWritingCopy});
   options.Flags |= soCopy;
+  const bool original = HoldsLostContent(fileName);
+  if (original && !BackupDocumentFile(*this, fileName, buSaveAsFile | buOriginal)) throw EAbort();
   TSaving(*this, fileName).Write(fileName, options, false);
+  if (original) FormerOriginal.clear();
 }
 
 void TDocFiles::WriteSelectionToFile(std::u16string_view fileName, TDocSavingOptions options) {
   const TFlagScope selection(*this, {sfWritingSelection});
-  options.Range = Selection;
+  options.Range = GetCopiedRanges();
+  TableSelection = GetCopiedCells();
   if (!HasSelection()) options.Flags |= soSelectedShapes;
   SaveCopyToFile(fileName, options);
 }

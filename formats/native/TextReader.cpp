@@ -123,9 +123,10 @@ bool FindCodec(TLoadContext& context, std::string_view& bytes) {
     codec = GuessCodePage(bytes.substr(bytes.size() - rest.size() - before, SampleSize));
   }
   const std::u16string& name = context.Options.FileName;
-  const bool sure =
-      context.Options.FromMemory || context.Doc.StateFlags[sfQuietLoad] || codec == tcUtf8WithBom || rest.empty();
-  if (!sure && name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) {
+  const bool confirms = LoadSaveOptions.Flags & lfConfirmTextImport;
+  const bool sure = context.Options.FromMemory || context.Doc.StateFlags[sfQuietLoad] ||
+                    (!confirms && (codec == tcUtf8WithBom || rest.empty()));
+  if (!sure && !confirms && name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) {
     codec = lastChoice.Codec;
   } else if (!sure) {
     if (!FileQuestions().AskTextCodec(name, bytes.substr(MarkLength(bytes, codec)), codec)) return false;

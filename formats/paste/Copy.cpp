@@ -34,13 +34,11 @@ TCompoundFragment GetBlockLines(TDocFiles& doc) {
   return lines;
 }
 
-TCompoundFragment GetCopiedRanges(TDocFiles& doc) {
-  return doc.GetCopiedCells() != ccNone ? GetCellRuns(doc)
-         : doc.Selection.ColumnBlock    ? GetBlockLines(doc)
-                                        : doc.Selection;
-}
-
 }  // namespace
+
+TCompoundFragment TDocFiles::GetCopiedRanges() {
+  return GetCopiedCells() != ccNone ? GetCellRuns(*this) : Selection.ColumnBlock ? GetBlockLines(*this) : Selection;
+}
 
 TCopiedCells TDocFiles::GetCopiedCells() {
   if (!IsCellBlockSelection(Selection) || IsRowEndOnlySelection()) return ccNone;
@@ -50,7 +48,7 @@ TCopiedCells TDocFiles::GetCopiedCells() {
 TPasteData TDocFiles::CopySelection() {
   const TCopiedCells cells = GetCopiedCells();
   TableSelection = cells;
-  return {.Data = WriteRanges(GetCopiedRanges(*this)),
+  return {.Data = WriteRanges(GetCopiedRanges()),
           .Cells = cells,
           .ColumnBlock = HasSelection() && Selection.ColumnBlock,
           .PartialWords = !HasSingleSelection() || IsSingleObjectSelected() || !AreWholeWords(Selection)};
@@ -58,7 +56,7 @@ TPasteData TDocFiles::CopySelection() {
 
 // The cells of a row are separated by tabs, as spreadsheets want them.
 std::u16string TDocFiles::CopySelectionAsText() {
-  const TCompoundFragment ranges = GetCopiedRanges(*this);
+  const TCompoundFragment ranges = GetCopiedRanges();
   const bool cells = GetCopiedCells() != ccNone;
   std::u16string text;
   for (const TFragment& range : ranges) {

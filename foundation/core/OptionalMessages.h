@@ -3,6 +3,7 @@
 
 enum TOptionalMessage : int {
   NotOptional = -1,
+  omFileInUse = 0,
   omRevertToSaved = 1,
   omFormattingLost = 2,
   omChangedByOther = 3,

@@ -240,6 +240,8 @@ enum TLoadSaveFlag : uint32_t {  // LoadSave.Flags
   lfOpenLinkedDocs = 0x100,  // in the program itself
   lfDownloadPictures = 0x200,
   lfRemoveOldBackups = 0x4000,
+  lfConfirmTextImport = 0x1000000,  // also where the encoding is certain
+  lfBinaryPictures = 0x2000000,     // in compact RTF
 };
 
 struct TLoadSaveOptions {

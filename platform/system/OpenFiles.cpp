@@ -9,6 +9,8 @@
 #include <cstdlib>
 #include <cstring>
 #include <vector>
+#include <filesystem>
+#include <ctime>
 
 #include "platform/Files.h"
 #include "platform/System.h"
@@ -22,7 +24,7 @@ thread_local DWORD lastError = ERROR_SUCCESS;
 // it has, and on one for every kind that it denies to others; all far beyond any content. It conflicts with whoever
 // holds the opposite byte. The locks belong to the open file and vanish with it.
 constexpr off_t LockBase = off_t{1} << 60;
-enum : int { Reads = 0, Writes = 1, DeniesReading = 2, DeniesWriting = 3 };
+enum : int { Reads = 0, Writes = 1, DeniesReading = 2, DeniesWriting = 3, Unfinished = 4 };
 
 struct flock LockOf(int byte, short type) {
   struct flock lock {};
@@ -165,6 +167,25 @@ std::string FolderOf(const std::string& name) {
   return slash == std::string::npos ? "." : name.substr(0, slash + 1);
 }
 
+constexpr std::u16string_view BesidePrefix = u".~Vel", BesideSuffix = u".new";
+
+// One that is being written is locked, from a moment after its creation and before its first byte.
+void RemoveAbandonedFiles(const std::string& folder) {
+  for (const TFolderEntry& entry : ListFolder(PathFromNative(folder))) {
+    if (!entry.Name.starts_with(BesidePrefix) || !entry.Name.ends_with(BesideSuffix)) continue;
+    const std::string path = folder + "/" + NativePath(entry.Name);
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+    if (file < 0) continue;
+    struct flock lock = LockOf(Unfinished, F_WRLCK);
+    struct stat status;
+    if (fcntl(file, F_OFD_GETLK, &lock) == 0 && lock.l_type == F_UNLCK && fstat(file, &status) == 0 &&
+        (status.st_size > 0 || status.st_mtime + 60 < std::time(nullptr))) {
+      unlink(path.c_str());
+    }
+    close(file);
+  }
+}
+
 // Access lists, and the marks that file managers leave.
 void CopyAttributes(const std::string& from, HFILE to) {
   std::vector<char> names(65536), value(65536);
@@ -186,8 +207,10 @@ HFILE CreateFileBeside(std::u16string_view target, std::u16string& temporary) {
     lastError = ERROR_ACCESS_DENIED;  // a file that is protected against writing is protected against this too
     return InvalidFile;
   }
+  RemoveAbandonedFiles(FolderOf(name));
   const HFILE file =
-      CreateUniqueFile(PathFromNative(FolderOf(name)), u".~Vel", u".new", temporary, exists ? 0600 : 0666);
+      CreateUniqueFile(PathFromNative(FolderOf(name)), BesidePrefix, BesideSuffix, temporary, exists ? 0600 : 0666);
+  if (struct flock lock = LockOf(Unfinished, F_RDLCK); file >= 0) fcntl(file, F_OFD_SETLK, &lock);
   if (file >= 0 && exists) {
     // Whose it is and who may read it stay as they were.
     if (fchown(file, status.st_uid, status.st_gid) != 0) status.st_mode &= 0777u;
@@ -195,6 +218,12 @@ HFILE CreateFileBeside(std::u16string_view target, std::u16string& temporary) {
     CopyAttributes(name, file);
   }
   return file;
+}
+
+std::u16string RealPath(std::u16string_view path) {
+  std::error_code error;
+  const std::filesystem::path real = std::filesystem::weakly_canonical(NativePath(path), error);
+  return error ? FullPath(path) : PathFromNative(real.string());
 }
 
 bool PutInPlace(HFILE file, std::u16string_view temporary, std::u16string_view target) {

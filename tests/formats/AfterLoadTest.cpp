@@ -55,6 +55,48 @@ TEST(AfterLoad, BookmarksGetNamesThatTheTargetLacks) {
   EXPECT_EQ(fragment.Fields[1]->Code, u"PAGEREF Ref_vlt1");
 }
 
+TEST(AfterLoad, FieldsFollowARenamedBookmark) {
+  TDoc target, fragment;
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\*\bkmkstart A}a{\*\bkmkend A}\par})"));
+  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(
+      R"({\rtf1{\*\bkmkstart A}a{\*\bkmkend A}{\*\bkmkstart a-b}b{\*\bkmkend a-b})"
+      R"({\field{\*\fldinst PAGEREF A \\h}{\fldrslt 1}}{\field{\*\fldinst REF a-b}{\fldrslt b}}\par})");
+  options.InsertInto = &target;
+  ASSERT_TRUE(fragment.Load(options));
+  fragment.UpdateFieldIndex();
+  EXPECT_EQ(fragment.Fields[2]->Code, u"PAGEREF A_vlt1 \\h");
+  EXPECT_EQ(fragment.Fields[3]->Code, u"REF a_b");
+}
+
+TEST(AfterLoad, OldNumberingShowsTheLevelAbove) {
+  for (const std::string table : {"", R"({\*\listtable{\list{\listlevel\levelnfc0}\listid1}})"
+                                      R"({\*\listoverridetable{\listoverride\listid1\ls1}})"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1)" + table + R"(\pard{\*\pn\pnlvl1\pnucrm{\pntxta .}}x\par)"
+                              R"(\pard{\*\pn\pnlvl2\pnlcltr\pnprev1{\pntxta .}}y\par})"));
+    EXPECT_EQ(doc.GetParTextWithLabel(0).substr(0, 2), u"I.");
+    EXPECT_EQ(doc.GetParTextWithLabel(1).substr(0, 4), u"I.a.");
+  }
+}
+
+TEST(AfterLoad, WhatIsLeftOutIsNoted) {
+  const std::pair<const char*, bool> cases[] = {
+      {R"({\rtf1{\header a\par}{\footer b\par}lettre\par})", false},
+      {R"({\rtf1{\header a{\field{\*\fldinst PAGE}}\par}{\footer f\par}{\header b\par}c\par})", true},
+      {R"({\rtf1 a{\footnote{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 1}}}}b}\par})", true},
+      {R"({\rtf1{\header{\*\bkmkstart b}a{\*\bkmkend b}\par}c\par})", true},
+      {R"({\rtf1{\listtext 7.\tab}\pard\ls3 a\par})", true},
+  };
+  for (const auto& [rtf, lost] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    EXPECT_EQ(doc.LostContent, lost) << rtf;
+  }
+  TDoc twice;
+  ASSERT_TRUE(twice.LoadBytes(cases[1].first));
+  EXPECT_EQ(twice.GetRangeText(twice.GetStoryRange(stHeadersFooters), stPlain), u"f b ");
+}
+
 TEST(AfterLoad, StylesAreRenumberedWhenNormalComesLate) {
   TDoc doc;
   TDocOpeningOptions options;
@@ -96,6 +138,12 @@ TEST(AfterLoad, LinkedPicturesAreLoadedOnlyAfterAsking) {
     doc.UpdateFieldIndex();
     EXPECT_EQ(doc.Fields.Count(), answer ? 1 : 2);
   }
+  TQuestions questions(true);
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a{\\field{\\*\\fldinst INCLUDEPICTURE \"" + std::string(file.begin(), file.end()) +
+                            "\"}{\\fldrslt xy}}\\par}"));
+  EXPECT_EQ(doc.Shapes.Count(), 1);
+  EXPECT_EQ(doc.GetParLength(0), 4);
 }
 
 }  // namespace

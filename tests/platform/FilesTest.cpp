@@ -95,6 +95,18 @@ TEST_F(Files, ReplacingKeepsTheOldFileUntilTheEnd) {
   EXPECT_EQ(ListFolder(folder_).size(), 2u);
 }
 
+TEST_F(Files, WhatAKilledSaveLeftGoesAtTheNextOne) {
+  std::u16string killed, running, next;
+  const HFILE first = CreateFileBeside(Path(u"a"), killed), second = CreateFileBeside(Path(u"b"), running);
+  WriteFile(first, "half", 4);
+  WriteFile(second, "half", 4);
+  CloseFile(first);
+  CloseFile(CreateFileBeside(Path(u"c"), next));
+  EXPECT_FALSE(GetFileInfo(killed).Exists);
+  EXPECT_TRUE(GetFileInfo(running).Exists);
+  CloseFile(second);
+}
+
 TEST_F(Files, NamesThatAreNoText) {
   const std::string odd = NativePath(folder_) + "caf\xE9 😀";
   close(creat(odd.c_str(), 0600));

@@ -1,0 +1,157 @@
+// Pictures and inserts saved as files, and the original of a file that was not wholly read.
+#include "commands/Commands.h"
+#include "document/model/Pictures.h"
+#include "formats/native/Backups.h"
+#include "foundation/graphics/Picture.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/RecentFiles.h"
+#include "shell/SaveCommands.h"
+#include "shell/SavingPictures.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
+
+namespace {
+
+constexpr const char* Commented = R"({\rtf1 a{\*\annotation remarque}\par})";
+
+class SavingPartsTest : public ShellTest {
+ protected:
+  void Name(const std::u16string& name) {
+    User.Later([=, this] {
+      if (!name.empty()) User.Type(name);
+      User.Key(VK_RETURN);
+    });
+  }
+  TDoc& Open(const std::string& name, std::string_view bytes) {
+    EXPECT_TRUE(Documents.OpenFile(WriteFile(name, bytes)));
+    App->ProcessMessages();
+    return *Documents.Docs.Last();
+  }
+  static std::u16string PathOf(const std::string& name) { return PathFromNative((Folder / name).string()); }
+  static void SelectAll(TDoc& doc) {
+    doc.Selection = doc.GetMainTextRange();
+    doc.SelectionChanged();
+  }
+  static std::string RedPicture(TDoc& doc, TPictureFileType type) {
+    TShape shape(doc);
+    shape.Props.SetProp(spFillColor, 0xFF);
+    shape.MakeFillPicture();
+    return PictureFileBytes(shape, type);
+  }
+  static bool IsBackedUp(std::u16string_view name) {
+    return std::ranges::any_of(ListBackups(), [&](const TBackup& backup) {
+      return backup.Name == name && LoadFileBytes(backup.Path) == Commented;
+    });
+  }
+};
+
+TEST_F(SavingPartsTest, EveryKindOfPictureOpensAgainInEveryType) {
+  TDoc doc;
+  for (const TPictureFileType stored : {pfPng, pfJpeg, pfEmf}) {
+    TShape shape(doc);
+    const std::string bytes = RedPicture(doc, stored);
+    ASSERT_TRUE(SetPicture(shape, bytes));
+    EXPECT_EQ(PictureFileBytes(shape, stored), shape.Graphic->ReadData());
+    for (int type = 0; type < PictureFileTypeCount; type++) {
+      TShape again(doc);
+      ASSERT_TRUE(SetPicture(again, PictureFileBytes(shape, TPictureFileType(type)))) << stored << " as " << type;
+      const std::unique_ptr<TBitmap> bitmap = again.Graphic->GetBitmap();
+      const uint8_t* pixel = bitmap->GetScanLine(bitmap->GetHeight() / 2) + bitmap->GetWidth() / 2 * 3;
+      EXPECT_TRUE(pixel[0] < 9 && pixel[1] < 9 && pixel[2] > 246) << stored << " as " << type;
+    }
+  }
+}
+
+TEST_F(SavingPartsTest, PicturesAreNumberedOnFromTheFirstName) {
+  TDoc& doc = *Documents.NewDocument();
+  for (int i = 0; i < 3; i++) doc.Paste({.Source = TPasteData::Picture, .Data = RedPicture(doc, pfPng)});
+  SelectAll(doc);
+  WriteFile("100% Фото08.png", "mine");
+  Name(PathOf("100% Фото07.png"));
+  ExecuteCommand(cmSavePictures);
+  for (const char* name : {"07", "09", "10"}) {
+    EXPECT_EQ(LoadFileBytes(PathOf("100% Фото" + std::string(name) + ".png")), RedPicture(doc, pfPng)) << name;
+  }
+  EXPECT_EQ(LoadFileBytes(PathOf("100% Фото08.png")), "mine");
+
+  TAnswers user({});
+  EXPECT_FALSE(SavePicture(*doc.Shapes[0], PathOf("nowhere/a.png"), pfPng));
+  EXPECT_EQ(user.Asked.size(), 1u);
+}
+
+TEST_F(SavingPartsTest, InsertsLieInTheLibrary) {
+  TDoc& doc = *Documents.NewDocument();
+  doc.Do.TypeText(u"Oui/non " + std::u16string(60, u'x') + u". Suite");
+  SelectAll(doc);
+  TAnswers user({});
+  Name(ClipLibraryFolder() + u"../dehors.rtf");
+  User.Later([&] { User.Key(VK_ESCAPE); });
+  EXPECT_FALSE(SaveAsInsert(doc));
+  EXPECT_EQ(user.Asked.size(), 1u);
+  Name({});
+  ASSERT_TRUE(SaveAsInsert(doc));
+  EXPECT_EQ(ClipLibraryOptions.RecentClip, ClipLibraryFolder() + u"Oui non " + std::u16string(42, u'x') + u".rtf");
+
+  doc.Paste({.Source = TPasteData::Picture, .Data = RedPicture(doc, pfPng)});
+  doc.Selection = MakeCharFragment(0, 0);
+  doc.SelectionChanged();
+  Name({});
+  ASSERT_TRUE(SaveAsInsert(doc));
+  EXPECT_EQ(ChangeFileExt(ClipLibraryOptions.RecentClip, u""), ClipLibraryFolder() + u"Images/Insert 1");
+}
+
+TEST_F(SavingPartsTest, TwoColumnsStayTwoColumns) {
+  const std::string row = R"(\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row)";
+  TDoc& doc = Open("table.rtf", R"({\rtf1)" + row + row + R"(\pard\par})");
+  doc.Selection.Reset();
+  for (const int par : {0, 1, 4, 5}) doc.Selection.Gather(doc.GetCellRange(par));
+  doc.SelectionChanged();
+  Name({});
+  ASSERT_TRUE(SaveAsInsert(doc));
+  EXPECT_EQ(ExtractFilePath(ClipLibraryOptions.RecentClip), ClipLibraryFolder() + u"Tableaux/");
+  TDoc saved;
+  ASSERT_TRUE(saved.LoadFile(ClipLibraryOptions.RecentClip));
+  const TList<TTableRow*> rows = saved.GetTableRows(0);
+  ASSERT_EQ(rows.Count(), 2);
+  EXPECT_EQ(rows[1]->CellCount(), 2);
+}
+
+TEST_F(SavingPartsTest, TheFirstSaveOverWhatWasNotUnderstoodAsksAndKeepsItForGood) {
+  TDoc& doc = Open("remarque.rtf", Commented);
+  TAnswers user({mrCancel, mrOk});
+  EXPECT_FALSE(SaveDocument(doc, skSave));
+  EXPECT_EQ(LoadFileBytes(doc.FileName), Commented);
+  constexpr int64_t minute = 60'000'000'000;
+  for (int i = 1; i <= 12; i++) {
+    ASSERT_TRUE(SaveDocument(doc, skSave));
+    SetFileModified(doc.FileName, doc.FileStamp.Modified + i * 6 * minute);
+    doc.FileStamp = GetFileInfo(doc.FileName);
+  }
+  EXPECT_EQ(user.Asked.size(), 2u);
+  for (const TBackup& backup : ListBackups()) SetFileModified(backup.Path, backup.Made - 121 * 24 * 60 * minute);
+  PruneBackups();
+  EXPECT_EQ(ListBackups().size(), 1u);
+  EXPECT_TRUE(IsBackedUp(u"remarque.rtf"));
+}
+
+TEST_F(SavingPartsTest, TheOriginalIsKeptAfterSavingElsewhereAndAfterARecovery) {
+  const TValueScope off(LoadSaveOptions.Flags, LoadSaveOptions.Flags & ~uint32_t{lfBackups});
+  TDoc& doc = Open("ailleurs.rtf", Commented);
+  doc.SaveFile(PathOf("autre.rtf"), dfRTF);
+  EXPECT_FALSE(IsBackedUp(u"ailleurs.rtf"));
+  doc.SaveFile(PathOf("ailleurs.rtf"), dfRTF);
+  EXPECT_TRUE(IsBackedUp(u"ailleurs.rtf"));
+
+  TDoc& crashed = Open("panne.rtf", Commented);
+  crashed.Do.TypeText(u"x");
+  crashed.WriteRecoveryCopy();
+  const std::u16string copy = WriteFile("copie.vad", LoadFileBytes(crashed.RecoveryFileName));
+  Documents.CloseAll();
+  TDoc recovered;
+  recovered.StateFlags.set(sfRecovered);
+  ASSERT_TRUE(recovered.LoadFile(copy));
+  recovered.SaveFile(PathOf("panne.rtf"), dfRTF);
+  EXPECT_TRUE(IsBackedUp(u"panne.rtf"));
+}
+
+}  // namespace
