@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "commands/PictureCommands.h"
 #include "formats/native/Backups.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/DocInfo.h"
@@ -17,14 +18,13 @@
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/SaveCommands.h"
+#include "shell/SavingPictures.h"
 #include "shell/ShellCommands.h"
 #include "shell/Templates.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/DocumentDialogs.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
-#include "shell/SavingPictures.h"
-#include "ui/CommandIds.h"
-#include "commands/PictureCommands.h"
 
 namespace {
 

@@ -8,23 +8,23 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/ClipFolder.h"
 #include "foundation/settings/Encryption.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
+#include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
+#include "shell/SavingPictures.h"
 #include "shell/ShellCommands.h"
 #include "shell/Templates.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/DocumentDialogs.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
-#include "foundation/settings/ClipFolder.h"
-#include "shell/SavingPictures.h"
-#include "foundation/text/Text.h"
 
 // Whatever the user gives up raises EAbort, which ends in Attempt.
 namespace {
@@ -377,7 +377,8 @@ std::u16string InsertNameFromSelection(TDoc& doc) {
   constexpr size_t longest = 50;
   std::u16string name = SelectionOpening(doc);
   while (!name.empty() && !IsCharAlphaNumericW(name.back())) name.pop_back();
-  std::ranges::replace_if(name, [](char16_t c) { return c < u' ' || c == u'/'; }, u' ');
+  std::ranges::replace_if(
+      name, [](char16_t c) { return c < u' ' || c == u'/'; }, u' ');
   name.erase(0, name.find_first_not_of(u". "));  // a dot would hide the file
   if (name.size() > longest) name.resize((name[longest] & 0xFC00) == 0xDC00 ? longest - 1 : longest);
   TrimSpacesW(name);

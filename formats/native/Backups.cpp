@@ -60,7 +60,8 @@ std::u16string StampedName(std::u16string_view documentPath, const std::u16strin
 }
 
 // No original takes the place of another one, as that of a namesake in another folder would.
-std::u16string PlaceOfOriginal(const std::u16string& folder, std::u16string_view documentPath, std::u16string_view file) {
+std::u16string PlaceOfOriginal(const std::u16string& folder, std::u16string_view documentPath,
+                               std::u16string_view file) {
   for (int64_t time = GetFileInfo(file).Modified;; time += Minute) {
     const std::u16string path = folder + StampedName(documentPath, Stamp(time) + std::u16string(OriginalMark));
     if (!GetFileInfo(path).Exists || FilesEqual(path, file)) return path;

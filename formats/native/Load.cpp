@@ -8,13 +8,13 @@
 #include "formats/native/AfterLoad.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Encryption.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
-#include "foundation/core/OptionalMessages.h"
 
 TKnownPasswords KnownPasswords;
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "editing/ShapeFormats.h"
 #include "formats/native/PictureBytes.h"
 #include "formats/native/RtfReader.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
-#include "editing/ShapeFormats.h"
 
 namespace {
 

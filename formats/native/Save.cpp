@@ -7,11 +7,11 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/System.h"
+#include "foundation/settings/ClipFolder.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
-#include "foundation/settings/ClipFolder.h"
 
 namespace {
 

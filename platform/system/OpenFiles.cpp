@@ -8,9 +8,9 @@
 #include <climits>
 #include <cstdlib>
 #include <cstring>
-#include <vector>
-#include <filesystem>
 #include <ctime>
+#include <filesystem>
+#include <vector>
 
 #include "platform/Files.h"
 #include "platform/System.h"

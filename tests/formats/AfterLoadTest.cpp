@@ -72,7 +72,8 @@ TEST(AfterLoad, OldNumberingShowsTheLevelAbove) {
   for (const std::string table : {"", R"({\*\listtable{\list{\listlevel\levelnfc0}\listid1}})"
                                       R"({\*\listoverridetable{\listoverride\listid1\ls1}})"}) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1)" + table + R"(\pard{\*\pn\pnlvl1\pnucrm{\pntxta .}}x\par)"
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1)" + table +
+                              R"(\pard{\*\pn\pnlvl1\pnucrm{\pntxta .}}x\par)"
                               R"(\pard{\*\pn\pnlvl2\pnlcltr\pnprev1{\pntxta .}}y\par})"));
     EXPECT_EQ(doc.GetParTextWithLabel(0).substr(0, 2), u"I.");
     EXPECT_EQ(doc.GetParTextWithLabel(1).substr(0, 4), u"I.a.");

@@ -29,7 +29,8 @@ struct TAnswers : THost, TFileQuestions {
     Messages.emplace_back(text);
     return 6;
   }
-  int ShowOptionalMessageBox(TOptionalMessage, std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
+  int ShowOptionalMessageBox(TOptionalMessage, std::string_view text, TMessageKind kind,
+                             TMessageButtons buttons) override {
     return ShowMessageBox(text, kind, buttons);
   }
   bool AskPassword(std::u16string_view fileName, std::string& password) override {
