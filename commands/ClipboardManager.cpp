@@ -192,6 +192,11 @@ void TClipboardManager::SetUnicodeText(std::u16string_view text) {
   fromEncrypted_ = false;
 }
 
+void TClipboardManager::SetPartialWords(std::u16string_view text) {
+  Offer({{CF_UNICODETEXT, BytesOf(text)}, {Registered().PartialWords, "1"}});
+  fromEncrypted_ = false;
+}
+
 bool TClipboardManager::QueryClose() {
   if (!fromEncrypted_ || !IsOwner()) return true;
   const TModalResult answer = Host().ShowOptionalMessageBox(

@@ -34,6 +34,7 @@ class TClipboardManager {
   // Raises an exception unless the clipboard has taken all of it.
   void Copy(TDoc& doc);
   void SetUnicodeText(std::u16string_view text);
+  void SetPartialWords(std::u16string_view text);  // pasting it adds no spaces
 
   // --- What it held. Kept in memory only: it may be anything that was copied in any program.
   bool CheckChanged();  // true when the content is another one than at the last call

@@ -50,6 +50,8 @@ void LoadTable() {
   AddDateAndFieldCommands();
   AddNavigationCommands();
   AddNoteCommands();
+  AddFieldCommands();
+  AddCalculatorCommands();
   AddHeaderCommands();
   AddSectionCommands();
   AddDropCapCommands();

@@ -50,6 +50,7 @@ enum TEventSound : int {
   esOvertype = 2520,
   esUndone = 2540,
   esRedone = 2560,
+  esCalculated = 2660,
   esFullScreen = 3020,
   esAlignment = 4000,  // with the number of the alignment
   esBullets = 4100,

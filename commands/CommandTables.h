@@ -21,6 +21,8 @@ void AddInsertCommands();
 void AddDateAndFieldCommands();
 void AddNavigationCommands();
 void AddNoteCommands();
+void AddFieldCommands();
+void AddCalculatorCommands();
 void AddHeaderCommands();
 void AddSectionCommands();
 void AddDropCapCommands();

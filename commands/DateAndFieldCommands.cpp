@@ -37,12 +37,6 @@ void InsertDateTime(const TCommandCall& call) {
   PlayEventSound(esDate);
 }
 
-void InsertChosenField(const TCommandCall& call) {
-  int type = 0;
-  std::u16string arguments;
-  if (CommandHost.AskField(call.Doc(), type, arguments)) call.Doc().Do.InsertField(type, arguments);
-}
-
 }  // namespace
 
 void AddDateAndFieldCommands() {
@@ -53,7 +47,6 @@ void AddDateAndFieldCommands() {
       {Numbers(cmFirstDateFormat, cmLastDateFormat), NeedsText, InsertDateTime},
       {{3570}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftPage); }},
       {{3571}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftNumPages); }},
-      {{3630}, With<&Host::AskField, NeedsText>, InsertChosenField},
   };
   AddCommands(commands);
 }

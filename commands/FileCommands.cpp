@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/HotKeys.h"
+#include "editing/FieldUpdate.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Keys.h"
 #include "ui/CommandIds.h"
@@ -90,6 +91,7 @@ void ToggleOrientation(const TCommandCall& call) {
 void TogglePreview(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (!doc.PrintPreview && doc.EditedField) ExecuteCommand(cmHeaderFooter);
+  if (!doc.PrintPreview) UpdateFieldsForPrinting(doc);
   doc.SetPrintPreview(!doc.PrintPreview);
   PlayEventSound(esPreview);
 }

@@ -3,6 +3,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/FieldCommands.h"
 #include "commands/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/core/Host.h"
@@ -128,28 +129,6 @@ void Open(const TCommandCall& call) {
   }
 }
 
-void Copy(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const TCompoundFragment selection = doc.Selection;
-  doc.Selection = RangesOfFields(doc, SelectedLinks(doc));
-  doc.SelectionChanged();
-  ExecuteCommand(cmCopy);
-  doc.Selection = selection;
-  doc.SelectionChanged();
-}
-
-void Delete(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const TList<TField*> links = SelectedLinks(doc);
-  const TCompoundFragment ranges = RangesOfFields(doc, links);
-  const auto work = [&] {
-    for (TField* link : links) doc.DeleteField(*link);
-    doc.DeleteText(ranges);
-  };
-  doc.Do.Run(daDeleteText, work, ukDelete);
-  PlayEventSound(esDeleted);
-}
-
 TDisabledReason HasHistory(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   return (call.Id == 4546 ? call.Doc().CanGoBack() : call.Doc().CanGoForward()) ? Enabled : drNoHistory;
@@ -172,10 +151,10 @@ void AddLinkCommands() {
       {{4547}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryForward(); }},
       {{4548}, NeedsDocument, [](const TCommandCall& call) { call.Doc().ClearLinkHistory(); }},
       {{4550}, HasLinks, [](const TCommandCall& call) { SelectFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
-      {{4555}, HasLinks, Copy},
+      {{4555}, HasLinks, [](const TCommandCall& call) { CopyFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
       {{4560}, HasLinks, [](const TCommandCall& call) { call.Doc().Do.RemoveHyperlinks(); }},
       {{4561}, HidesAddresses, [](const TCommandCall& call) { call.Doc().Do.RefreshHyperlinkTexts(); }},
-      {{4565}, HasLinks, Delete},
+      {{4565}, HasLinks, [](const TCommandCall& call) { DeleteFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
   };
   AddCommands(commands);
 }

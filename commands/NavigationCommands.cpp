@@ -147,8 +147,6 @@ void AddNavigationCommands() {
          return GeneralOptions.NavObjType == call.Id - cmFirstBrowseKind ? csOn : csOff;
        }},
       {{4510, 4511}, HasBookmarks, [](const TCommandCall& call) { call.Doc().GoToNextBookmark(call.Id == 4511); }},
-      {{5067, 5068}, NeedsText, [](const TCommandCall& call) { Browse(call.Doc(), bkFootnote, call.Id == 5068); }},
-      {{5069, 5070}, NeedsText, [](const TCommandCall& call) { Browse(call.Doc(), bkEndnote, call.Id == 5070); }},
   };
   AddCommands(commands);
 }

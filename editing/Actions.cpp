@@ -268,10 +268,6 @@ void TDocActions::FormatTabs(int32_t interval, int tabTable) {
   Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
 }
 
-void TDocActions::InsertNote(bool endnote) {
-  Run(daInsertNote, [&] { doc_.InsertNote(endnote); });
-}
-
 void TDocActions::JoinParagraphs() {
   const TFragment range = doc_.NewSelectionFragment().GetBounds();
   Run(daJoinParagraphs, [&] { doc_.JoinParagraphs(range.Start.Par, range.End.Par); });

@@ -160,7 +160,9 @@ class TDocActions {
   void PageSetup(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(int32_t interval, int tabTable);
 
-  void InsertNote(bool endnote);
+  // In the place of the selection. Without a mark of its own it is numbered; the font is that of a symbol.
+  void InsertNote(bool endnote, std::u16string_view mark = {}, std::u16string_view font = {});
+  void ConvertNotes(const TList<TField*>& notes);  // footnotes become endnotes, and the other way round
   void JoinParagraphs();
   void SplitParagraphs();
   void SortParagraphs(bool descending);

@@ -223,7 +223,8 @@ class TDocEditing : public TDocView {
   void ClearLinkHistory();
 
   // --- Notes (Notes.cpp)
-  void InsertNote(bool endnote);
+  void InsertNote(bool endnote, std::u16string_view mark = {}, std::u16string_view font = {});
+  void ConvertNotes(const TList<TField*>& notes);
   int FindNotePlace(const TDocPos& reference, bool endnote);
 
   // --- Lists (Lists.cpp)
@@ -281,6 +282,7 @@ class TDocEditing : public TDocView {
   void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
   void ModifyStyles(TStyleChange change);
   void UpdateStyleFromCaret(int index = -1);
+  virtual TStyleList LoadTemplateStyles() { return {}; }  // of the template that new documents are made from
   void EnsureBuiltinStyle(int id);
   void EnsureHeaderFooterStyles();
   void SetOutlineLevel(int first, int last, int level);  // through a style where one fits; the first paragraph decides
@@ -331,8 +333,7 @@ class TDocEditing : public TDocView {
   void PutPageNumbers(const TPageNumberPlace& place);  // in the place of what these hold
 
  protected:
-  virtual void EditedText() {}                            // proofing begins anew
-  virtual TStyleList LoadTemplateStyles() { return {}; }  // of the template that new documents are made from
+  virtual void EditedText() {}  // proofing begins anew
 
  private:
   friend class TDocActions;

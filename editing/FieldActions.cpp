@@ -1,7 +1,10 @@
 // Fields come into the text, change their codes, and show new results; ranges are protected.
 #include <algorithm>
+#include <map>
+#include <set>
 
 #include "document/layout/FieldResults.h"
+#include "document/layout/Statistics.h"
 #include "editing/DocEditing.h"
 #include "editing/ValueStep.h"
 #include "foundation/text/Encoding.h"
@@ -16,12 +19,14 @@ std::u16string MakeFieldCode(int type, std::u16string_view arguments) {
 
 bool DependsOnPages(const TField* field) {
   static const TFieldTypes types = FieldTypes({ftStyleRef, ftNumPages, ftPage, ftPageRef, ftSectionPages, ftNoteRef});
-  return types[field->Type];
+  return field->Type < types.size() && types[field->Type];
 }
 
+bool CountsText(const TField* field) { return field->Type == ftNumWords || field->Type == ftNumChars; }
+
 // In a header the results are those of the page on which it is edited.
-TFieldPlace PlaceOf(TDocEditing& doc, const TField& field) {
-  if (doc.GetStory(field.Start.Par) != stHeadersFooters) return {};
+TFieldPlace PlaceOf(TDocEditing& doc, const TField& field, const TDocStats& counts) {
+  if (doc.GetStory(field.Start.Par) != stHeadersFooters) return {.Counts = &counts};
   const int page = doc.EditedField ? doc.EditedPage : 0;
   return {page + 1, doc.GetPageSection(page), true};
 }
@@ -51,8 +56,7 @@ void KeepPlace(TDocPos& pos, const TFragment& old, const TDocPos& end) {
   pos.Par += end.Par - old.End.Par;
 }
 
-void UpdateResults(TDocEditing& doc, std::vector<TField*> fields) {
-  std::erase_if(fields, [](const TField* field) { return !CanUpdateField(*field); });
+void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields) {
   std::vector<TFieldResult> results;
   {
     std::optional<TTemporaryViewMode> pages;
@@ -62,8 +66,9 @@ void UpdateResults(TDocEditing& doc, std::vector<TField*> fields) {
       const bool ownPage = fields.size() == 1 && fields[0]->Type == ftPage;
       ownPage ? doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par) : doc.PaginateAll();
     }
+    const TDocStats counts = std::ranges::any_of(fields, CountsText) ? CountMainText(doc) : TDocStats();
     doc.UpdateFieldIndex();
-    for (TField* field : fields) results.push_back(ComputeFieldResult(doc, *field, PlaceOf(doc, *field)));
+    for (TField* field : fields) results.push_back(ComputeFieldResult(doc, *field, PlaceOf(doc, *field, counts)));
   }
 
   TDocPos caret = doc.Caret;
@@ -121,9 +126,9 @@ void TDocEditing::ChangeFieldProps(const TList<TField*>& fields, int type,
 void TDocEditing::UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types) {
   std::vector<TField*> fields;
   for (TField* field : CollectFields(ranges, fkField)) {
-    if (field->Type < types.size() && types[field->Type]) fields.push_back(field);
+    if (CanUpdateField(*field) && types[field->Type]) fields.push_back(field);
   }
-  UpdateResults(*this, std::move(fields));
+  UpdateResults(*this, fields);
 }
 
 void TDocEditing::ProtectSelection() {
@@ -170,7 +175,20 @@ namespace {
 
 // The list may be one that the document keeps, and changes meanwhile.
 void DeleteEach(TDocEditing& doc, TList<TField*> fields) {
-  for (int i = fields.Count() - 1; i >= 0; i--) doc.DeleteField(*fields[i]);
+  doc.UpdateFieldIndex();
+  std::map<int, std::set<uint32_t>> byPar;  // found at once: each deletion makes the index stale
+  for (const TField* field : fields) {
+    if (!doc.FieldObjects.Contains(field)) continue;
+    for (const int par : {field->Start.Par, field->End.Par}) byPar[par].insert(field->Handle());
+  }
+  for (const auto& [par, handles] : byPar) {
+    TContent kept;
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsField() && handles.contains(item.Value)) continue;
+      item.IsText() ? kept.AddText(item.Text) : kept.AddTag(item.Kind, item.Value);
+    }
+    doc.SetParContent(par, std::move(kept));
+  }
 }
 
 }  // namespace
@@ -184,6 +202,7 @@ void TDocActions::DeleteMark(std::u16string_view bookmark) {
 }
 
 void TDocActions::UpdateFields(const TCompoundFragment& ranges, int type) {
+  if (type >= std::ssize(TFieldTypes())) return;
   const TFieldTypes types = type < 0 ? ~TFieldTypes() : FieldTypes({TFieldType(type)});
   Run(daUpdateFields, [&] { doc_.UpdateFieldResults(ranges, types); });
 }

@@ -12,6 +12,7 @@ constexpr int32_t KeepEqualColumns = -1;
 struct TNoteFormats {
   TNoteOptions FootnoteOptions, EndnoteOptions;
   TCharFormat FootnoteRefFormat, EndnoteRefFormat;
+  bool operator==(const TNoteFormats&) const = default;
 };
 
 struct TPageNumbering {

@@ -342,7 +342,14 @@ void TDocActions::ApplySectionFormat(TApplyScope scope, const TNoteFormats& form
 }
 
 void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {
-  Run(daPageNumbers, [&] { doc_.SetPageNumbering(doc_.GetFragmentSections(Target()), numbering); });
+  const TList<TSection*> sections =
+      doc_.EditedField ? TList<TSection*>{doc_.GetPageSection(doc_.EditedPage)} : doc_.GetFragmentSections(Target());
+  Run(daPageNumbers, [&] { doc_.SetPageNumbering(sections, numbering); });
+  if (!doc_.StateFlags[sfActionChanged]) return;
+  const TFragment text{{sections[0]->FirstPar, 0}, doc_.GetParEndPos(sections.Last()->LastPar)};
+  RunChained(ukPageNumbers, [&] {
+    Run(daUpdateFields, [&] { doc_.UpdateFieldResults(text, FieldTypes({ftPage, ftPageRef})); });
+  });
 }
 
 void TDocActions::SetNoteSeparator(uint8_t separators) {

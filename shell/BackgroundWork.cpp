@@ -24,6 +24,7 @@ constexpr int SliceLength = 8;  // a key waits no longer for the work in hand
 constexpr int RepaintPoll = 20, BackupPoll = Minute;
 constexpr int PauseForOccurrences = 100, OccurrenceTick = 300;
 constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
+constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
 
 constexpr int MaxBackgroundPages = 1000;
 constexpr int LongText = 2000, HugeText = 16384;  // paragraphs
@@ -136,7 +137,8 @@ void TBackgroundWork::FinishPages(TDoc& doc) {
     });
     if (finished) form_.RequestUpdate();  // the number of pages
   }
-  if (NeedPageFieldUpdate(doc) && UserPausedFor(PauseForFields)) {
+  if (NeedPageFieldUpdate(doc) &&
+      UserPausedFor(doc.PageCount() < MaxBackgroundPages ? PauseForFields : PauseForManyFields)) {
     flags.reset(sfPageFieldsStale);  // also when it fails
     UpdatePageFields(doc);
     if (doc.EditedField) doc.SyncEditedHeaderFooter();

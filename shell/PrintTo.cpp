@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "document/printing/PrintJob.h"
+#include "editing/FieldUpdate.h"
 #include "formats/Document.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
@@ -27,6 +28,7 @@ int PrintTo(const std::vector<std::u16string>& files) {
   doc.StateFlags.set(sfEndWithParMark);  // else shapes anchored in an empty last paragraph would be lost
   if (!doc.LoadFile(files[0])) return Fail(1, "Impossible d'ouvrir le fichier \"" + WideToUtf8(files[0]) + "\".");
   try {
+    UpdateFieldsForPrinting(doc);
     if (PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0])})) return 0;
     return Fail(1, "L'impression a été abandonnée.");
   } catch (const std::exception& error) {

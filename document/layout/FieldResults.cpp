@@ -17,6 +17,32 @@ const TFieldTypes Updatable = FieldTypes(
      ftSaveDate, ftPrintDate, ftNumPages, ftNumWords,     ftNumChars, ftFileName, ftDate,        ftTime,
      ftPage,     ftPageRef,   ftSection,  ftSectionPages, ftFileSize, ftNoteRef});
 
+// The line with the character at a position; under a collapsed heading, that of the heading. Null when it isn't placed.
+const TLine* GetLine(TDocLayout& doc, TDocPos pos) {
+  if (!doc.Pars[pos.Par]->IsPlaced()) pos = {doc.GetVisibleParBefore(pos.Par), 0};
+  const TPar& par = *doc.Pars[pos.Par];
+  return par.IsPlaced() ? par.Lines[par.LineAtOffset(pos.Offset, INT_MAX)] : nullptr;
+}
+
+const TPage* GetLinePage(TDocLayout& doc, const TDocPos& pos) {
+  const TLine* line = GetLine(doc, pos);
+  return line ? doc.GetPageOfLine(*line) : nullptr;
+}
+
+struct TPageNumber {
+  int Number, Format;  // the format of the section that it is counted from
+};
+
+// Of a page (from 1): counts from the last section that starts anew.
+TPageNumber NumberPage(TDocLayout& doc, int page, const TSection& section) {
+  size_t index = static_cast<size_t>(section.Index);
+  while (index > 0 && doc.Sections[index]->PageNumberStart < 0) index--;
+  const TSection& first = *doc.Sections[index];
+  if (first.PageNumberStart < 0) return {page, first.PageNumberFormat};
+  const TPage* start = GetLinePage(doc, {first.FirstPar, 0});
+  return {page + first.PageNumberStart - (start ? start->PageIndex + 1 : doc.PageCount()), first.PageNumberFormat};
+}
+
 class TFieldComputer {
  public:
   TFieldComputer(TDocLayout& doc, TField& field, const TFieldPlace& place)
@@ -63,13 +89,13 @@ class TFieldComputer {
       case ftNumPages:
         return Number(UsesCachedCounts() ? doc_.FieldPageCount : doc_.PageCount());
       case ftNumWords:
-        return Number(place_.InHeader ? doc_.FieldWords : CountMainText(doc_).Words);
+        return Number(place_.InHeader ? doc_.FieldWords : Counts().Words);
       case ftNumChars:
-        return Number(place_.InHeader ? doc_.FieldChars : CountMainText(doc_).CharsNoSpaces);
+        return Number(place_.InHeader ? doc_.FieldChars : Counts().CharsNoSpaces);
       case ftFileName:
-        return HasSwitch(u"\\p") ? doc_.FileName : ExtractFileName(doc_.FileName);
+        return HasSwitch(u'p') ? doc_.FileName : ExtractFileName(doc_.FileName);
       case ftFileSize: {
-        const int64_t unit = HasSwitch(u"\\k") ? 1024 : HasSwitch(u"\\m") ? 1 << 20 : 1;
+        const int64_t unit = HasSwitch(u'k') ? 1024 : HasSwitch(u'm') ? 1 << 20 : 1;
         return Number(static_cast<int>(std::min<int64_t>(props.Auto.FileSize / unit, INT32_MAX)));
       }
       case ftSection:
@@ -81,7 +107,7 @@ class TFieldComputer {
         }
         return Number(section_->PageCount);
       case ftPage:
-        return Number(NumberPage(GetPage(range_.End), *section_), section_->PageNumberFormat);
+        return Number(NumberPage(doc_, GetOwnPage(), *section_).Number, section_->PageNumberFormat);
       case ftPageRef:
         return PageReference();
       case ftNoteRef:
@@ -93,7 +119,8 @@ class TFieldComputer {
     }
   }
 
-  bool HasSwitch(std::u16string_view text) const { return field_.Code.find(text) != field_.Code.npos; }
+  bool HasSwitch(char16_t letter) const { return HasFieldSwitch(field_.Code, letter); }
+  TDocStats Counts() const { return place_.Counts ? *place_.Counts : CountMainText(doc_); }
   bool UsesCachedCounts() const { return place_.InHeader || doc_.StateFlags[sfUseCachedCounts]; }
   std::u16string Number(int number, int format = pnArabic) const {
     return NumberToText(number, GetFieldNumberFormat(field_.Code, format));
@@ -103,48 +130,27 @@ class TFieldComputer {
     return field_.DateResult(doc_.GetLanguageAt(range_.Start.Par, range_.Start.Offset), date);
   }
 
-  // The line of a position when its paragraph is laid out; null otherwise.
-  TLine* GetLine(const TDocPos& pos) const {
-    const TPar& par = *doc_.Pars[pos.Par];
-    return par.IsPlaced() ? par.Lines[par.LineAtOffset(pos.Offset)] : nullptr;
-  }
-  const TPage* GetLinePage(const TDocPos& pos) const {
-    const TLine* line = GetLine(pos);
-    return line ? doc_.GetPageOfLine(*line) : nullptr;
-  }
-  int GetPage(const TDocPos& pos) const {  // from 1
+  int GetOwnPage() const {  // from 1
     if (place_.Page > 0) return place_.Page;
-    const TPage* page = GetLinePage(pos);
+    const TPage* page = GetLinePage(doc_, {range_.End.Par, std::max(0, range_.End.Offset - 1)});
     return page ? page->PageIndex + 1 : doc_.PageCount();
-  }
-
-  // Counts from the last section that starts anew; format is left with the section whose numbers these are.
-  int NumberPage(int page, const TSection& section, const TSection** counting = nullptr) const {
-    size_t index = static_cast<size_t>(section.Index);
-    while (index > 0 && doc_.Sections[index]->PageNumberStart < 0) index--;
-    const TSection& first = *doc_.Sections[index];
-    if (counting) *counting = &first;
-    if (first.PageNumberStart < 0) return page;
-    const TPage* start = GetLinePage({first.FirstPar, 0});
-    return page + first.PageNumberStart - (start ? start->PageIndex + 1 : doc_.PageCount());
   }
 
   std::u16string PageReference() {
     const TBookmarkRefField code = ParseBookmarkRefField(field_.Code);
     const TField* bookmark = doc_.FindBookmark(code.Bookmark);
     const TDocPos target = bookmark ? bookmark->Start : TDocPos();
-    const TPage* page = bookmark ? GetLinePage(target) : nullptr;
+    const TPage* page = bookmark ? GetLinePage(doc_, target) : nullptr;
     if (!page) {
       if (bookmark) doc_.StateFlags.set(sfPageFieldsStale);  // it may have a page next time
       return u"?";
     }
-    const TSection* counting;
-    const int number = NumberPage(page->PageIndex + 1, *doc_.GetSection(target.Par), &counting);
-    const std::u16string text = Number(number, counting->PageNumberFormat);
+    const auto [number, format] = NumberPage(doc_, page->PageIndex + 1, *doc_.GetSection(target.Par));
+    const std::u16string text = Number(number, format);
     if (!code.RelativePosition || doc_.GetStory(range_.Start.Par) == stHeadersFooters) return text;
-    if (GetLinePage(range_.Start) != page) return u"en page " + text;
+    if (GetLinePage(doc_, range_.Start) != page) return u"en page " + text;
     const auto top = [&](const TDocPos& pos) {
-      const TLine* line = GetLine(pos);
+      const TLine* line = GetLine(doc_, pos);
       return line->Box->GetTwipsOrigin({0, line->Top}, page).y;
     };
     const int32_t targetTop = top(target), ownTop = top(range_.Start);
@@ -215,6 +221,16 @@ class TFieldComputer {
 };
 
 }  // namespace
+
+int FindPageOf(TDocLayout& doc, const TDocPos& pos) {
+  const TPage* page = GetLinePage(doc, pos);
+  return page ? page->PageIndex : std::max(0, doc.PageCount() - 1);
+}
+
+std::u16string GetPageNumberText(TDocLayout& doc, int page) {
+  const auto [number, format] = NumberPage(doc, page + 1, *doc.GetPageSection(page));
+  return NumberToText(number, format);
+}
 
 // The new text takes the format of the old one's beginning.
 TResultChange ReplaceFieldResult(TContent& content, const TField& field, const TFieldResult& result) {

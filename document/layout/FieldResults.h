@@ -9,12 +9,14 @@
 
 class TContent;
 class TDocLayout;
+struct TDocStats;
 
 // For which page and section results are wanted; without, they are those of the field's own place.
 struct TFieldPlace {
   int Page = 0;  // from 1
   TSection* Section = nullptr;
   bool InHeader = false;  // counts are those of the last full layout, so that they don't change from page to page
+  const TDocStats* Counts = nullptr;  // of the main text, where many fields share one counting
 };
 
 struct TFieldResult {
@@ -24,6 +26,11 @@ struct TFieldResult {
 
 bool CanUpdateField(const TField& field);
 TFieldResult ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place = {});
+
+// Of a document that is laid out: the page (from 0) with the character at a place, or with the heading that hides it;
+// and the number that a page shows.
+int FindPageOf(TDocLayout& doc, const TDocPos& pos);
+std::u16string GetPageNumberText(TDocLayout& doc, int page);
 
 // Writes a result between the tags of its field, unless they hold more than text or stand in different paragraphs.
 enum TResultChange { rcSame, rcReplaced, rcComplex };

@@ -50,6 +50,17 @@ class TArguments {
   std::u16string current_;
 };
 
+// Which of the keywords stands behind a switch "\*"; -1 for none.
+int FindFormatWord(std::u16string_view code, std::initializer_list<std::u16string_view> keywords) {
+  for (TArguments args(code); args.Next();) {
+    if (!args.Text().starts_with(u"\\*")) continue;
+    const std::u16string word = args.IsSwitch() ? args.Value() : args.Text().substr(2);
+    const auto found = std::ranges::find(keywords, word);
+    if (found != keywords.end()) return static_cast<int>(found - keywords.begin());
+  }
+  return -1;
+}
+
 }  // namespace
 
 std::vector<std::u16string> SplitFieldCode(std::u16string_view code) {
@@ -92,6 +103,17 @@ std::u16string EscapeFieldArg(std::u16string_view text) {
   return escaped;
 }
 
+std::u16string QuoteIfNeeded(std::u16string_view text) {
+  return text.find_first_of(u" \"\\") == text.npos ? std::u16string(text) : QuotedArg(text);
+}
+
+bool HasFieldSwitch(std::u16string_view code, char16_t letter) {
+  for (TArguments args(code); args.Next();) {
+    if (args.Switch() == letter) return true;
+  }
+  return false;
+}
+
 THyperlink ParseHyperlinkField(std::u16string_view code) {
   THyperlink link;
   for (TArguments args(code); args.Next();) {
@@ -127,7 +149,7 @@ std::u16string BuildHyperlinkField(const THyperlink& link) {
 }
 
 TTOC_Options ParseTocField(std::u16string_view code) {
-  TTOC_Options options;
+  TTOC_Options options{.UseOutlineLevels = false};
   for (TArguments args(code); args.Next();) {
     if (const int leader = args.SwitchDigit(u'r'); leader >= 0) {
       options.RightAligned = true;
@@ -152,8 +174,8 @@ TTOC_Options ParseTocField(std::u16string_view code) {
         options.Bookmark = args.Value();
         break;
       case u'e':
-        options.HasSeparator = true;
-        options.Separator = args.Value();
+        options.HasTitle = true;
+        options.Title = args.Value();
         break;
       case u'p':
         args.Next();
@@ -179,7 +201,7 @@ std::u16string BuildTocField(const TTOC_Options& options) {
     code += u" \\p \" \"";
   }
   if (!options.Bookmark.empty()) code += u" \\b " + QuotedArg(options.Bookmark);
-  if (options.HasSeparator && !options.Separator.empty()) code += u" \\e " + QuotedArg(options.Separator);
+  if (options.HasTitle && !options.Title.empty()) code += u" \\e " + QuotedArg(options.Title);
   return code;
 }
 
@@ -213,6 +235,16 @@ TXEOptions ParseXEField(std::u16string_view code) {
   return options;
 }
 
+std::u16string BuildXEField(const TXEOptions& options) {
+  std::u16string code = u"XE " + QuotedArg(options.Text);
+  if (!options.Type.empty()) code += u" \\f " + QuotedArg(options.Type);
+  if (!options.PageRangeBookmark.empty()) code += u" \\r " + QuotedArg(options.PageRangeBookmark);
+  if (!options.CrossReference.empty()) code += u" \\t " + QuotedArg(options.CrossReference);
+  if (options.Bold) code += u" \\b";
+  if (options.Italic) code += u" \\i";
+  return code;
+}
+
 int CompareIndexEntries(std::u16string_view a, std::u16string_view b, uint32_t locale) {
   while (!a.empty() && !b.empty()) {
     const size_t levelA = std::min(a.find(u':'), a.size()), levelB = std::min(b.find(u':'), b.size());
@@ -227,7 +259,7 @@ int CompareIndexEntries(std::u16string_view a, std::u16string_view b, uint32_t l
 TIndexOptions ParseIndexField(std::u16string_view code) {
   TIndexOptions options;
   for (TArguments args(code); args.Next();) {
-    if (const int digit = args.SwitchDigit(u'y'); digit >= 0) options.LevelDigit = digit - 1;
+    if (const int digit = args.SwitchDigit(u'y'); digit >= 0) options.Leader = std::clamp(digit - 1, 0, 3);
     switch (args.Switch()) {
       case u'b':
         options.Bookmark = args.Value();
@@ -257,6 +289,18 @@ TIndexOptions ParseIndexField(std::u16string_view code) {
   }
   if (options.Language == 0) options.Language = DefaultCharFormat()[cpLanguage];
   return options;
+}
+
+std::u16string BuildIndexField(const TIndexOptions& options) {
+  std::u16string code = u"INDEX";
+  if (options.Headings) code += u" \\h \"A\"";
+  if (options.RunIn) code += u" \\r";
+  if (options.TabSeparator) code += u" \\e \"\t\" \\y" + Digits(options.Leader + 1);
+  if (options.Columns > 0) code += u" \\c " + QuotedArg(Digits(options.Columns));
+  if (options.Language != 0) code += u" \\z " + QuotedArg(Digits(options.Language));
+  if (!options.Type.empty()) code += u" \\f " + QuotedArg(options.Type);
+  if (!options.Bookmark.empty()) code += u" \\b " + QuotedArg(options.Bookmark);
+  return code;
 }
 
 TSymbolField ParseSymbolField(std::u16string_view code) {
@@ -329,11 +373,12 @@ TBookmarkRefField ParseBookmarkRefField(std::u16string_view code) {
 }
 
 int GetFieldNumberFormat(std::u16string_view code, int defaultFormat) {
-  static constexpr std::u16string_view keywords[] = {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN"};
-  for (int format = 0; format < 5; format++) {
-    if (Contains(code, keywords[format])) return format;
-  }
-  return defaultFormat;
+  const int format = FindFormatWord(code, {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN"});
+  return format < 0 ? defaultFormat : format;
+}
+
+TFieldCase GetFieldCase(std::u16string_view code) {
+  return TFieldCase(fcUpper + FindFormatWord(code, {u"Upper", u"Lower", u"FirstCap", u"Caps"}));
 }
 
 std::u16string GetFieldDatePicture(std::u16string_view code) {

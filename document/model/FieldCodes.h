@@ -12,6 +12,8 @@ class TStyleList;
 // The arguments behind the keyword, without their quotes.
 std::vector<std::u16string> SplitFieldCode(std::u16string_view code);
 std::u16string EscapeFieldArg(std::u16string_view text);
+std::u16string QuoteIfNeeded(std::u16string_view text);  // as one argument
+bool HasFieldSwitch(std::u16string_view code, char16_t letter);
 
 struct THyperlink {
   std::u16string Target, Anchor, Tooltip;
@@ -26,8 +28,8 @@ struct TTOC_Options {
   bool PageNumbers = true;
   bool RightAligned = false;
   int Leader = 0;  // 0 to 3
-  bool HasSeparator = false;
-  std::u16string Separator;
+  bool HasTitle = false;
+  std::u16string Title;
   std::u16string Bookmark;
 };
 TTOC_Options ParseTocField(std::u16string_view code);
@@ -38,6 +40,7 @@ struct TXEOptions {
   bool Bold = false, Italic = false;
 };
 TXEOptions ParseXEField(std::u16string_view code);
+std::u16string BuildXEField(const TXEOptions& options);
 
 // Entries have levels, separated by ":"; an entry comes before those under it.
 int CompareIndexEntries(std::u16string_view a, std::u16string_view b, uint32_t locale);
@@ -45,11 +48,12 @@ int CompareIndexEntries(std::u16string_view a, std::u16string_view b, uint32_t l
 struct TIndexOptions {
   int Columns = 0;  // 0 to 4
   bool RunIn = false, TabSeparator = false, Headings = false;
-  int LevelDigit = 1;
+  int Leader = 1;  // 0 to 3
   int Language = 0;
   std::u16string Type, Bookmark;
 };
 TIndexOptions ParseIndexField(std::u16string_view code);
+std::u16string BuildIndexField(const TIndexOptions& options);
 
 struct TSymbolField {
   int Code = '?';
@@ -82,6 +86,7 @@ std::u16string NumberToText(int number, int format);        // TPageNumberFormat
 std::u16string NumberToTextByStyle(int number, int style);  // TListNumberStyle; any other gives the symbols of notes
 
 enum TFieldCase { fcNone, fcUpper, fcLower, fcFirstCap, fcCaps };
+TFieldCase GetFieldCase(std::u16string_view code);
 std::u16string ApplyFieldCase(std::u16string_view text, TFieldCase fieldCase);
 
 // What asks for a date's picture, and for a case, in a code.

@@ -31,11 +31,7 @@ bool TField::HasHyperlinkSwitch() const {
 }
 
 std::u16string TField::ApplyCaseSwitch(std::u16string_view text) const {
-  static constexpr std::u16string_view keywords[] = {u"Upper", u"Lower", u"FirstCap", u"Caps"};
-  for (int i = 0; i < 4; i++) {
-    if (Code.find(keywords[i]) != Code.npos) return ApplyFieldCase(text, TFieldCase(i + 1));
-  }
-  return std::u16string(text);
+  return ApplyFieldCase(text, GetFieldCase(Code));
 }
 
 std::u16string TField::NumberResult(int number, int defaultFormat) const {

@@ -6,6 +6,7 @@
 #include "foundation/core/StartStop.h"
 #include "foundation/settings/Options.h"
 #include "tests/commands/CommandWindow.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -176,7 +177,10 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   for (const int id : Numbers(4531, 4565)) idle.erase(id);  // LinkCommandsTest.cpp
   for (const int id : Numbers(5351, 5355)) idle.erase(id);  // need protected ranges: TextCommandsTest.cpp
   for (const int id : Numbers(5800, 5813)) idle.erase(id);  // LikenessTest.cpp
-  idle.erase(12600);                                        // no language was used
+  for (const int id : Numbers(cmInsertToc, cmUpdateFields)) idle.erase(id);   // tests/shell/ReferencesTest.cpp
+  for (const int id : Numbers(cmUpdateIndex, cmDeleteIndex)) idle.erase(id);  // the same
+  idle.erase(cmCalculate);                                                    // the same
+  idle.erase(12600);                                                          // no language was used
   // These need a section break or a drop cap: SectionCommandsTest.cpp.
   for (const int id : {7340, 15130, 15131, 15132, 15640, 15641, 15642, 15650, 15651, 15652, 15653}) idle.erase(id);
 
@@ -234,7 +238,7 @@ TEST_F(CommandTest, WithoutADocumentOrItsRoomNothingRuns) {
     EXPECT_FALSE(IsCommandEnabled(id)) << id;
     EXPECT_EQ(GetDisabledReasonText(), "il n'y a pas de document actif");
   }
-  for (const int id : {120, 180, 640, 5300}) {
+  for (const int id : {120, 180, 640}) {
     EXPECT_FALSE(ExecuteCommand(id)) << id;
     EXPECT_EQ(GetDisabledReasonText(), "cette fonction n'est pas encore disponible");
   }

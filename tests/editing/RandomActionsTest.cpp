@@ -7,12 +7,16 @@
 #include <random>
 #include <sstream>
 
+#include "editing/Envelopes.h"
 #include "editing/FormatPainter.h"
 #include "editing/FormatRequests.h"
 #include "editing/InsertCharacter.h"
 #include "editing/LetterCase.h"
 #include "editing/ShapeFormats.h"
 #include "editing/TableProps.h"
+#include "editing/generated/Index.h"
+#include "editing/generated/TableOfContents.h"
+#include "formats/addresses/EnvelopeStyles.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/PictureWindow.h"
 
@@ -37,6 +41,10 @@ struct TTurn {
     std::copy_if(Doc.Fields.begin(), Doc.Fields.end(), std::back_inserter(fields),
                  [&](auto* f) { return f->Kind == kind; });
     return fields.empty() ? nullptr : fields[static_cast<size_t>(Below(static_cast<int>(fields.size())))];
+  }
+  TField* FieldOfType(TFieldType type) {  // the first one; null for none
+    const TList<TField*> fields = Doc.CollectFields(Doc.GetMainTextRange(), fkField, type);
+    return fields.IsEmpty() ? nullptr : fields[0];
   }
   TAutoList* CaretList() { return Doc.Pars[Doc.Caret.Par]->GetList(); }
   TShape* AnyShape() {
@@ -170,7 +178,17 @@ const TAction Actions[] = {
     {"bookmark", [](TTurn& t) { t.Do.InsertBookmark(t.Doc.MakeBookmarkName(t.Range)); }},
     {"hyperlink", [](TTurn& t) { t.Do.InsertHyperlink(u"HYPERLINK \"lien\"", t.Coin() ? u"lien" : u""); }},
     {"remove hyperlink", [](TTurn& t) { t.Do.RemoveHyperlink(); }},
-    {"note", [](TTurn& t) { t.Do.InsertNote(t.Coin()); }},
+    {"note", [](TTurn& t) { t.Do.InsertNote(t.Coin(), t.Coin() ? u"*" : u"", t.Coin() ? u"Symbol" : u""); }},
+    {"convert notes", [](TTurn& t) { t.Do.ConvertNotes(t.Doc.GetSelectionContext().Notes); }},
+    {"contents", [](TTurn& t) { InsertTableOfContents(t.Doc, {.RightAligned = t.Coin()}, t.FieldOfType(ftToc)); }},
+    {"update contents", [](TTurn& t) {
+       TField* table = t.FieldOfType(ftToc);
+       !table ? InsertTableOfContents(t.Doc, {}) : t.Coin() ? RebuildTableOfContents(t.Doc, *table) : DeleteTableOfContents(t.Doc, *table, t.Coin());
+     }},
+    {"index entry", [](TTurn& t) { t.Coin() ? InsertIndexEntry(t.Doc, u"XE a:b") : void(MarkIndexEntries(t.Doc, {{u"note", u"XE note"}})); }},
+    {"index", [](TTurn& t) { InsertIndex(t.Doc, t.Coin() ? u"INDEX \\c 2" : u"INDEX \\h A \\e \"\"", t.FieldOfType(ftIndex)); }},
+    {"delete index", [](TTurn& t) { if (TField* index = t.FieldOfType(ftIndex)) DeleteIndex(t.Doc, *index); }},
+    {"envelope", [](TTurn& t) { MakeEnvelope(t.Doc, {u"Zoé\r\nParis", t.Coin() ? u"Jo" : u""}, LoadEnvelopeStyles(), true); }},
 
     {"refresh links", [](TTurn& t) { t.Coin() ? t.Do.RefreshHyperlinkTexts() : t.Do.RemoveHyperlinks(); }},
     {"drop cap", [](TTurn& t) { t.Below(4) ? t.Do.FormatDropCaps({}, {}) : t.Do.RemoveDropCaps(); }},

@@ -34,7 +34,6 @@ class TBulletForm : public TStdDlgForm {
 };
 
 TBulletForm::TBulletForm(const TListLevel& level) : wanted_(level.NumberText.empty() ? u' ' : level.NumberText[0]) {
-  SetCaption("Symbole de la puce");
   const bool ownFont = level.CharFormat[cpFont] != Unset;
   font_ = new TFontBox(this, ownFont ? FontManager->FontOf(level.CharFormat)->Name : u"", "(celle du texte)");
   font_->OnChange = [this](TComponent*) { ListPages(); };
@@ -114,8 +113,11 @@ char16_t TBulletForm::GetBullet() const {
 
 }  // namespace
 
-bool ChooseBulletSymbol(TListLevel& level) {
+bool ChooseBulletSymbol(TListLevel& level) { return ChooseSymbolOf(level, "Symbole de la puce"); }
+
+bool ChooseSymbolOf(TListLevel& level, std::string_view title) {
   TBulletForm form(level);
+  form.SetCaption(title);
   if (form.ShowModal() != mrOk || !form.GetBullet()) return false;
   level.NumberText.assign(1, form.GetBullet());
   level.CharFormat[cpFont] = form.GetFont();

@@ -7,6 +7,7 @@
 #include "ui/dialogs/LinkDialogs.h"
 #include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
+#include "ui/dialogs/ReferenceDialogs.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
 
@@ -43,6 +44,11 @@ void InstallDialogs() {
   CommandHost.AskField = ExecuteFieldDialog;
   AddFindCommands();
   AddSymbolCommands();
+  AddNotesDialogCommands();
+  AddTocDialogCommands();
+  AddIndexDialogCommands();
+  AddEnvelopeCommands();
+  AddAddressCommands();
   CommandHost.Print = PrintWithDialog;
   CommandHost.AskZoom = AskZoom;
   CommandHost.EditSpotOptions = EditSpotOptions;

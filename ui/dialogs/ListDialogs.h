@@ -14,6 +14,7 @@ struct TPageNumberPlace;
 bool ExecuteListDialog(TDoc& doc, std::string_view title, std::unique_ptr<TAutoList>& list, int& level,
                        bool* wholeList);
 bool ChooseBulletSymbol(TListLevel& level);
+bool ChooseSymbolOf(TListLevel& level, std::string_view title);  // the same for another mark than a bullet
 bool ExecuteDropCapDialog(TDropCapRequest& request, std::u16string_view letters);
 bool ExecutePageNumberDialog(TPageNumberPlace& place);
 bool ExecutePageNumFormatDialog(TPageNumbering& numbering);

@@ -1,6 +1,7 @@
 // The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
 #include "commands/CommandHost.h"
 #include "document/printing/PrintJob.h"
+#include "editing/FieldUpdate.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Environment.h"
@@ -265,6 +266,7 @@ struct TQuestions : TPrintQuestions {
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
+  UpdateFieldsForPrinting(doc);
   TPrintSetup setup;
   bool selection = false;
   {

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "commands/CommandTable.h"
+
+TDisabledReason CanEditNotes(const TCommandCall& call);  // anywhere but in headers and footers

@@ -1,0 +1,109 @@
+#include "editing/generated/GeneratedText.h"
+
+#include <algorithm>
+
+#include "foundation/managers/Tabs.h"
+#include "foundation/text/Tables.h"
+
+TStyledPar::TStyledPar(TDocEditing& doc, int styleId, int32_t language) : par_(std::make_unique<TPar>(doc)) {
+  if (const int style = doc.Styles.IndexOfId(styleId); style >= 0) {
+    doc.Styles[style]->ResolveFormat(&style_, &par_->Format, TStyle::ListIndents);
+    par_->Format.Set(ppStyle, style);
+    FillUnsetParProps(par_->Format, DefaultParFormat());
+  }
+  style_[cpLanguage] = language;
+}
+
+void TStyledPar::Switch(const TCharFormat& special) {
+  TCharFormat wanted = style_;
+  OverrideCharProps(wanted, special);
+  par_->Content.AddFormat(wanted, std::exchange(current_, wanted));
+}
+
+void TStyledPar::Add(std::u16string_view text, const TCharFormat& special) {
+  Switch(special);
+  for (const char16_t& c : text) {
+    const bool coded = c == scNoBreakSpace || c == scNoBreakHyphen;
+    const int code = coded ? c : c >= u' ' ? CharToSpecialCode(c) : 0;
+    code ? par_->Content.AddTag(tkChar, static_cast<uint32_t>(code)) : par_->Content.AddText({&c, 1});
+  }
+}
+
+void TStyledPar::AddShape(const TShape& shape, const TCharFormat& special) {
+  Switch(special);
+  par_->Content.AddTag(tkShape, par_->Doc->Shapes.Add(CopyShape(shape, *par_->Doc))->Handle());
+}
+
+std::unique_ptr<TPar> TStyledPar::Finish(const TSection* endedSection) {
+  Switch({});
+  endedSection ? par_->Content.AddTag(tkSectionBreak, endedSection->Handle()) : par_->Content.AddTag(tkChar, scParEnd);
+  return std::move(par_);
+}
+
+int MakeRoomForPars(TDocEditing& doc, TDocPos place) {
+  if (doc.IsRowEnd(place.Par)) return place.Par + 1;
+  place.Offset = std::min(place.Offset, doc.GetParLength(place.Par) - 1);
+  if (place.Offset == 0) return place.Par;
+  doc.UpdateInsertFormat(place, true);
+  doc.InsertText(u"\r", place);
+  return place.Par + 1;
+}
+
+// The new text comes before the old one goes: else the tables round them would join, or a cell lose its last paragraph.
+void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& field, TField* old) {
+  const int last = par + pars.Count() - 1;
+  for (int i = 0; i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, doc.IsInTable(par));
+  pars[0]->Content.InsertTag(0, tkFieldBegin, field.Handle());
+  pars.Last()->Content.AddTag(tkFieldEnd, field.Handle());
+  doc.Selection.Reset();
+  doc.ReplacePars(par, 0, std::move(pars), stMainText);
+  if (old) DeleteGeneratedText(doc, *old);
+  doc.GetPostActions().Caret = doc.Caret = {last, doc.GetParLength(last) - 1};
+  doc.GetPostActions().Selection.Reset();
+}
+
+void DeleteGeneratedText(TDocEditing& doc, TField& field) {
+  TFragment range = doc.GetFieldRange(field);
+  const bool endsAtMark = range.End.Offset > 0 && range.End.Offset == doc.GetParLength(range.End.Par) - 1;
+  if (range.Start.Offset == 0 && endsAtMark && doc.Pars[range.End.Par]->EndsWithMark(scParEnd)) range.End.Offset++;
+  const TSectionSettings first = *doc.GetSection(range.Start.Par);
+  const size_t sections = doc.Sections.size();
+  const int32_t breakBehind =
+      doc.GetSection(std::min(range.End.Par + 1, doc.GetStoryEnd(stMainText)))->Format.BreakKind;
+  doc.DeleteField(field);
+  doc.DeleteText(range);
+  if (doc.Sections.size() == sections || first.Format.BreakKind != sbContinuous) return;
+
+  // The section that it had cut in three is one again.
+  TSection& joined = *doc.GetSection(range.Start.Par);
+  TSectionSettings settings = joined;
+  settings.Format.BreakKind = breakBehind;
+  settings.PageSetup = first.PageSetup;
+  settings.PageNumberFormat = first.PageNumberFormat;
+  settings.PageNumberStart = first.PageNumberStart;
+  doc.SetSectionSettings(joined, settings);
+}
+
+int32_t GetRightTabPosition(TDocEditing& doc, int par, const TSectionFormat& columns) {
+  int32_t left = 0, right = 0;
+  if (doc.IsInTable(par)) doc.GetFittedTable(par);
+  if (!doc.IsInTable(par) || !doc.GetCellExtent(par, left, right) || left == Unset || right == Unset) {
+    return GetColumnExtent(columns, doc.GetPageSetupSection(par)->PageSetup, 0).Width;
+  }
+  const TTableRow& row = *doc.GetTableRow(par);
+  const int cell = doc.GetCellIndex(par);
+  return right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight);
+}
+
+void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leader) {
+  const int index = change.Styles.IndexOfId(styleId);
+  if (index < 0) return;
+  TParFormat format;
+  change.Styles[index]->ResolveFormat(nullptr, &format);
+  const TTabTable& own = TabManager->GetTable(format[ppTabs]);
+  if (own.Count() == 1 && own[0].Kind == tkRight && own[0].Position <= position && own[0].Leader == leader) return;
+  TTabTable tabs;
+  tabs.AddStop(position, tkRight, static_cast<uint8_t>(leader));
+  change.Styles[index]->ParFormat.Set(ppTabs, TabManager->AddTable(tabs));
+  change.Changed(index);
+}

@@ -1,0 +1,41 @@
+// What tables of contents and indexes have in common: each is a field round paragraphs that the program writes, and
+// writes anew in the place of the old ones.
+#pragma once
+
+#include "editing/DocEditing.h"
+
+constexpr TDocColor ErrorColor = 0xC0;  // dark red: what the user has to mend
+
+// One paragraph in one of the built-in styles, on its way into the text.
+class TStyledPar {
+ public:
+  TStyledPar(TDocEditing& doc, int styleId, int32_t language);
+
+  // What is set in `special` holds over the style.
+  void Add(std::u16string_view text, const TCharFormat& special = {});
+  void AddShape(const TShape& shape, const TCharFormat& special);
+  void Begin(const TField& field) { par_->Content.AddTag(tkFieldBegin, field.Handle()); }
+  void End(const TField& field) { par_->Content.AddTag(tkFieldEnd, field.Handle()); }
+  std::unique_ptr<TPar> Finish(const TSection* endedSection = nullptr);
+
+ private:
+  void Switch(const TCharFormat& special);
+  std::unique_ptr<TPar> par_;
+  TCharFormat style_ = DefaultCharFormat(), current_ = DefaultCharFormat();
+};
+
+// The paragraph in front of which new ones go; one that holds text before the place is split there.
+int MakeRoomForPars(TDocEditing& doc, TDocPos place);
+
+// Puts paragraphs in front of one, with the field round them, and deletes the old field with its text. The caret goes
+// to their end.
+void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& field, TField* old);
+
+// With its text, the paragraph that it would leave empty, and the sections that it brought.
+void DeleteGeneratedText(TDocEditing& doc, TField& field);
+
+// Where a right tab stands in that paragraph: at the end of its cell, or else of the first of these columns.
+int32_t GetRightTabPosition(TDocEditing& doc, int par, const TSectionFormat& columns);
+
+// The style gets that one stop, unless it has such a one already, and maybe further left.
+void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leader);

@@ -1,0 +1,246 @@
+// From the entries of a document to the lines of its index, and from these to paragraphs.
+#include "editing/generated/Index.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "document/layout/FieldResults.h"
+#include "document/model/FieldCodes.h"
+#include "editing/generated/GeneratedText.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+constexpr int LevelCount = 9;
+constexpr int English = 9, French = 12;  // primary languages
+const TCharFormat ErrorFormat{{cpBold, 1}, {cpColor, ErrorColor}};
+
+int PrimaryLanguage(const TIndexOptions& options) { return options.Language & 0x3FF; }
+
+// --- What the entries say
+
+struct TPages {
+  int First, Last;  // from 0
+  bool operator<(const TPages& other) const { return std::tie(First, Last) < std::tie(other.First, other.Last); }
+};
+
+// All entries of one text.
+struct TTopic {
+  std::map<TPages, TCharFormat> Pages;  // as the first entry on them wants them to look
+  std::set<std::u16string> CrossReferences, Errors;
+};
+
+// "chat : noir:" is "chat", "noir".
+std::vector<std::u16string> SplitLevels(std::u16string_view text) {
+  std::vector<std::u16string> levels;
+  for (size_t start = 0, end; start < text.size(); start = end + 1) {
+    end = std::min(text.find(u':', start), text.size());
+    std::u16string level(text.substr(start, end - start));
+    TrimSpacesW(level);
+    if (!level.empty()) levels.push_back(std::move(level));
+  }
+  return levels;
+}
+
+bool SameType(std::u16string_view a, std::u16string_view b) {
+  const auto plain = [](std::u16string_view type) { return LowerCaseW(type) == u"i." ? std::u16string_view() : type; };
+  return plain(a) == plain(b);
+}
+
+void AddEntry(TDocEditing& doc, TTopic& topic, const TField& field, const TXEOptions& entry) {
+  if (!entry.CrossReference.empty()) {
+    topic.CrossReferences.insert(entry.CrossReference);
+    return;
+  }
+  const int page = FindPageOf(doc, field.Start);
+  TPages pages{page, page};
+  if (!entry.PageRangeBookmark.empty()) {
+    const TField* range = doc.FindBookmark(entry.PageRangeBookmark);
+    if (!range) {
+      topic.Errors.insert(u"Erreur: signet invalide (\"" + entry.PageRangeBookmark +
+                          u"\") pour l'entrée d'index à la page " + Utf8ToWide(std::to_string(page + 1)) + u"!");
+      return;
+    }
+    TDocPos last = range->End;
+    if (range->Start < last) doc.PrevPos(last);
+    pages = {FindPageOf(doc, range->Start), FindPageOf(doc, last)};
+  }
+  topic.Pages.try_emplace(pages, TCharFormat{{cpBold, entry.Bold ? 1 : Unset}, {cpItalic, entry.Italic ? 1 : Unset}});
+}
+
+using TTopics = std::vector<std::pair<std::vector<std::u16string>, TTopic>>;  // sorted by their levels
+
+TTopics CollectTopics(TDocEditing& doc, const TIndexOptions& options) {
+  const TField* part = doc.FindBookmark(options.Bookmark);
+  std::map<std::vector<std::u16string>, TTopic> byText;
+  for (const TField* field : doc.Fields) {
+    if (!field->IsField(ftXE) || (part && !PosInFragmentClosed(field->Start, {part->Start, part->End}))) continue;
+    const TXEOptions entry = ParseXEField(field->Code);
+    std::vector<std::u16string> levels = SplitLevels(entry.Text);
+    if (!levels.empty() && SameType(entry.Type, options.Type)) AddEntry(doc, byText[std::move(levels)], *field, entry);
+  }
+  TTopics topics(std::make_move_iterator(byText.begin()), std::make_move_iterator(byText.end()));
+  const auto before = [&](const std::u16string& a, const std::u16string& b) {
+    return a != b && CompareIndexEntries(a, b, static_cast<uint32_t>(options.Language)) < 0;
+  };
+  std::ranges::stable_sort(topics, [&](const auto& a, const auto& b) {
+    return std::ranges::lexicographical_compare(a.first, b.first, before);
+  });
+  return topics;
+}
+
+// --- The lines
+
+struct TRun {
+  std::u16string Text;
+  TCharFormat Format = {};
+  bool operator==(const TRun&) const = default;
+};
+
+struct TIndexLine {
+  int Style;  // its id
+  std::vector<TRun> Runs = {};
+  bool operator==(const TIndexLine&) const = default;
+};
+
+void AddPageText(TDocEditing& doc, std::vector<TRun>& runs, const TTopic& topic, const TIndexOptions& options) {
+  const size_t start = runs.size();
+  const auto separate = [&](const char16_t* separator) {
+    if (runs.size() > start) runs.push_back({separator});
+  };
+  for (const auto& [pages, format] : topic.Pages) {
+    separate(u", ");
+    runs.push_back({GetPageNumberText(doc, pages.First), format});
+    if (pages.Last != pages.First) runs.back().Text += u"-" + GetPageNumberText(doc, pages.Last);
+  }
+  const std::u16string see = PrimaryLanguage(options) == French    ? u"Voir"
+                             : PrimaryLanguage(options) == English ? u"See"
+                                                                   : u"";
+  for (const std::u16string& reference : topic.CrossReferences) {
+    separate(u". ");
+    const size_t italic = reference.starts_with(see + u" ") ? see.size() : 0;
+    runs.push_back({reference.substr(0, italic), {{cpItalic, 1}}});
+    runs.push_back({reference.substr(italic)});
+  }
+  for (const std::u16string& error : topic.Errors) {
+    separate(u". ");
+    runs.push_back({error, ErrorFormat});
+  }
+}
+
+// "école" stands under "E", and "œuvre" under "O".
+std::u16string InitialOf(const std::u16string& text) {
+  if ((text[0] & 0xFC00) == 0xD800) return text.substr(0, 2);
+  const char16_t letter = StripDiacriticW(UpCaseCharW(text[0]));
+  return {letter == u'Œ' ? u'O' : letter == u'Æ' ? u'A' : letter};
+}
+
+std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& options) {
+  const TTemporaryViewMode pages(doc, vmPageLayout);
+  doc.PaginateAll();
+  std::vector<TIndexLine> lines;
+  std::vector<std::u16string> previous;
+  for (const auto& [levels, topic] : CollectTopics(doc, options)) {
+    if (options.Headings && (previous.empty() || InitialOf(previous[0]) != InitialOf(levels[0]))) {
+      lines.push_back({siIndexHeading, {{InitialOf(levels[0])}}});
+    }
+    const auto shared = static_cast<size_t>(std::ranges::mismatch(levels, previous).in1 - levels.begin());
+    for (size_t level = shared; level < levels.size(); level++) {
+      if (!options.RunIn || level == 0) {
+        lines.push_back({siIndex1 + std::min(static_cast<int>(level), LevelCount - 1)});
+      } else if (level > shared || level == previous.size()) {  // the first one under its entry
+        lines.back().Runs.push_back({PrimaryLanguage(options) == French ? u" : " : u": "});
+      } else {
+        lines.back().Runs.push_back({u"; "});
+      }
+      lines.back().Runs.push_back({levels[level]});
+    }
+    lines.back().Runs.push_back({options.TabSeparator && !options.RunIn ? u"\t" : u", "});
+    AddPageText(doc, lines.back().Runs, topic, options);
+    previous = levels;
+  }
+  if (lines.empty()) lines.push_back({siNormal, {{u"Aucune entrée d'index n'a été trouvée.", ErrorFormat}}});
+  return lines;
+}
+
+// --- The paragraphs
+
+void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const TIndexOptions& options,
+                   int32_t right) {
+  std::set<int> ids{siNormal};
+  for (const TIndexLine& line : lines) ids.insert(line.Style);
+  for (const int id : ids) doc.EnsureBuiltinStyle(id);
+  if (!options.TabSeparator || options.RunIn) return;
+  TStyleChange change(doc.Styles);
+  for (const int id : ids) {
+    if (id == siNormal || id == siIndexHeading) continue;
+    change.Styles[change.Styles.IndexOfId(id)]->ParFormat.Set(ppTabs, 0);  // the columns may be wider than they were
+    GiveRightTab(change, id, right, options.Leader);
+  }
+  doc.ModifyStyles(std::move(change));
+}
+
+// The two sections that end in front of a paragraph: the text before the index, and the index. The pages count on
+// through them.
+std::pair<TSection*, TSection*> MakeSections(TDocEditing& doc, int par, const TSectionFormat& columns) {
+  TSection& behind = *doc.GetSection(par);
+  TSection* before = doc.NewSectionBefore(par, sbContinuous);
+  TSectionSettings settings = behind;
+  settings.PageNumberStart = -1;
+  doc.SetSectionSettings(behind, settings);
+  TSection* own = doc.NewSectionBefore(par, sbContinuous);
+  own->Format = columns;
+  return {before, own};
+}
+
+TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const std::u16string& code,
+                   const TIndexOptions& options, TField* old) {
+  const int par = MakeRoomForPars(doc, old ? doc.GetFieldRange(*old).Start : doc.GetSelStartPos());
+  const bool ownSection = options.Columns > 0 && !doc.IsInTable(par);
+  TSectionFormat columns = doc.GetSection(par)->Format;
+  if (ownSection) {
+    columns.BreakKind = sbContinuous;
+    columns.ColumnCount = options.Columns;
+    columns.EqualWidth = 1;
+  }
+  PrepareStyles(doc, lines, options, GetRightTabPosition(doc, par, columns));
+
+  TParList pars;
+  const auto [before, own] = ownSection ? MakeSections(doc, par, columns) : std::pair<TSection*, TSection*>();
+  if (before) pars.Add(TStyledPar(doc, siNormal, options.Language).Finish(before));
+  for (const TIndexLine& line : lines) {
+    TStyledPar styled(doc, line.Style, options.Language);
+    for (const TRun& run : line.Runs) styled.Add(run.Text, run.Format);
+    pars.Add(styled.Finish(&line == &lines.back() ? own : nullptr));
+  }
+  TField& index = *doc.NewField(fkField, ftIndex, code);
+  PutGeneratedText(doc, par, std::move(pars), index, old);
+  return index;
+}
+
+}  // namespace
+
+// An index that stands in front of its entries moves them, and is then made again. That need not come to an end.
+void InsertIndex(TDocEditing& doc, std::u16string code, TField* old) {
+  constexpr int MostRebuilds = 5;
+  const TDocPos place = old ? doc.GetFieldRange(*old).Start : doc.GetSelStartPos();
+  if (doc.GetStory(place.Par) != stMainText) return;
+  TIndexOptions options = ParseIndexField(code);
+  if (!HasFieldSwitch(code, u'z')) options.Language = doc.GetLanguageAt(place.Par, place.Offset);
+
+  std::vector<TIndexLine> lines = ComposeLines(doc, options);
+  const auto write = [&] { doc.Do.Run(daInsertIndex, [&] { old = &WriteIndex(doc, lines, code, options, old); }); };
+  write();
+  for (int i = 0; i < MostRebuilds; i++) {
+    const std::vector<TIndexLine> written = std::exchange(lines, ComposeLines(doc, options));
+    if (lines == written) break;
+    doc.Do.RunChained(ukIndex, write);
+  }
+}
+
+void DeleteIndex(TDocEditing& doc, TField& index) {
+  doc.Do.Run(daDeleteText, [&] { DeleteGeneratedText(doc, index); });
+}

@@ -1,0 +1,28 @@
+// The alphabetical index, and its entries: empty XE fields at the places that it is to name. Each function is one step
+// to undo.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class TDocEditing;
+class TField;
+
+// At the start of each selected range, or at the caret.
+void InsertIndexEntry(TDocEditing& doc, std::u16string_view code);
+
+struct TIndexWord {
+  std::u16string Word, Code;  // what is looked for, and the entry that it gets
+};
+// Where a word first stands in each paragraph, whole and in that case. Answers how many entries are new.
+int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words);
+
+// The rows of the first table of two columns: a word, and its entry. False when there is no such table.
+bool ReadConcordance(TDocEditing& doc, std::vector<TIndexWord>& words);
+
+// In the place of the old index, or without one at the caret.
+void InsertIndex(TDocEditing& doc, std::u16string code, TField* old = nullptr);
+
+// With its text, and its section when it stands in columns.
+void DeleteIndex(TDocEditing& doc, TField& index);

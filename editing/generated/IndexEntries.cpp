@@ -1,0 +1,87 @@
+// Marking the places that an index names.
+#include <algorithm>
+#include <set>
+
+#include "document/model/FieldCodes.h"
+#include "editing/DocEditing.h"
+#include "editing/generated/Index.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+void PutEntry(TDocEditing& doc, const TDocPos& pos, std::u16string_view code) {
+  doc.InsertFieldMarks(*doc.NewField(fkField, ftXE, code), {pos, pos});
+}
+
+size_t FindWholeWord(std::u16string_view text, std::u16string_view word) {
+  const auto joins = [&](char16_t edge, size_t beside) {
+    return beside < text.size() && IsCharAlphaNumericW(edge) && IsCharAlphaNumericW(text[beside]);
+  };
+  size_t at = word.empty() ? text.npos : text.find(word);
+  while (at != text.npos && (joins(word.front(), at - 1) || joins(word.back(), at + word.size()))) {
+    at = text.find(word, at + 1);
+  }
+  return at;
+}
+
+std::u16string CellText(TDocEditing& doc, int par) {
+  std::u16string text = doc.GetText(doc.GetParRange(par), stPlain);
+  TrimSpacesW(text);
+  return text;
+}
+
+}  // namespace
+
+void InsertIndexEntry(TDocEditing& doc, std::u16string_view code) {
+  doc.Do.Run(daInsertIndexEntry, [&] {
+    for (const TFragment& range : doc.HasSelection() ? doc.Selection : TCompoundFragment({doc.Caret, doc.Caret})) {
+      const int par = range.Start.Par;
+      if (doc.IsRowEnd(par) || doc.GetStory(par) == stHeadersFooters) continue;
+      PutEntry(doc, {par, std::min(range.Start.Offset, doc.GetParLength(par) - 1)}, code);
+    }
+  });
+}
+
+int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words) {
+  std::set<std::pair<TDocPos, std::u16string_view>> known;
+  std::vector<TFragment> generated;
+  doc.UpdateFieldIndex();
+  for (const TField* field : doc.Fields) {
+    if (field->IsField(ftXE)) known.emplace(field->Start, field->Code);
+    if (field->IsField(ftIndex) || field->IsField(ftToc)) generated.push_back({field->Start, field->End});
+  }
+  int count = 0;
+  doc.Do.Run(daMarkIndexEntries, [&] {
+    for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
+      std::u16string text = doc.Pars[par]->GetText();
+      std::ranges::replace(text, char16_t{scNoBreakSpace}, u' ');
+      std::ranges::replace(text, char16_t{scNoBreakHyphen}, u'-');
+      for (const TIndexWord& word : words) {
+        const size_t at = FindWholeWord(text, word.Word);
+        if (at == text.npos) continue;
+        const TDocPos pos{par, static_cast<int32_t>(at)};
+        const auto holds = [&](const TFragment& range) { return PosInFragment(pos, range); };
+        if (std::ranges::any_of(generated, holds) || !known.emplace(pos, word.Code).second) continue;
+        PutEntry(doc, pos, word.Code);
+        count++;
+      }
+    }
+  });
+  return count;
+}
+
+bool ReadConcordance(TDocEditing& doc, std::vector<TIndexWord>& words) {
+  const auto cells = [&](int par) { return doc.GetTableRow(par) ? doc.GetTableRow(par)->CellCount() : 0; };
+  const int end = doc.GetStoryEnd(stEndnotes);
+  int par = 0;
+  while (par <= end && !(doc.IsInTable(par) && cells(par) == 2)) par = doc.GetTableRange(par).End.Par + 1;
+  if (par > end) return false;
+  std::set<std::u16string> listed;
+  for (const int last = doc.GetTableRange(par).End.Par; par <= last; par = doc.GetRowRange(par).End.Par + 1) {
+    if (cells(par) != 2 || !doc.IsRowEnd(par + 2)) continue;
+    const std::u16string word = CellText(doc, par), entry = CellText(doc, par + 1);
+    if (!word.empty() && !entry.empty() && listed.insert(word).second) words.push_back({word, BuildXEField({entry})});
+  }
+  return true;
+}

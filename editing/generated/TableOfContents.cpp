@@ -1,0 +1,425 @@
+#include "editing/generated/TableOfContents.h"
+
+#include <algorithm>
+#include <set>
+
+#include "editing/generated/GeneratedText.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
+#include "foundation/managers/Tabs.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+
+namespace {
+
+constexpr int LevelCount = 9;
+constexpr int32_t LevelIndent = 240;
+constexpr std::u16string_view TableBookmark = u"_Table_des_matières";
+
+bool IsEntryStyle(const TStyle* style) { return style && style->Id >= siToc1 && style->Id <= siToc9; }
+
+// --- The headings
+
+struct THeading {
+  int Par;
+  int Level;  // from 1
+  std::u16string Bookmark = {};
+};
+
+// Which paragraphs are headings, and of which level.
+class TLevels {
+ public:
+  TLevels(const TStyleList& styles, const TTOC_Options& options) : byStyle_(styles.ParseLevelStyles(options.Styles)) {
+    if (!byStyle_.empty()) {
+      Deepest = std::ranges::max(byStyle_);
+      for (int i = 0; i < styles.Count(); i++) {
+        if (byStyle_[static_cast<size_t>(i)] > 0) Names += (Names.empty() ? u"" : u", ") + styles[i]->DisplayName;
+      }
+      return;
+    }
+    Deepest = options.Styles.empty() ? std::clamp(options.Levels, 1, LevelCount) : TTOC_Options().Levels;
+    Names = u"comme \"Titre 1\", \"Titre 2\", etc.";
+    byParagraph_ = options.Styles.empty() && options.UseOutlineLevels;
+    for (int i = 0; i < styles.Count(); i++) byStyle_.push_back(OfOutline(styles[i]->ParFormat[ppOutlineLevel]));
+  }
+
+  int Of(const TPar& par) const {  // 0 for none
+    const auto style = static_cast<size_t>(par.Format[ppStyle]);
+    if (style < byStyle_.size() && byStyle_[style] > 0) return byStyle_[style];
+    return byParagraph_ ? OfOutline(par.Format[ppOutlineLevel]) : 0;
+  }
+
+  int Deepest;
+  std::u16string Names;  // of the styles, for the user who has applied none
+
+ private:
+  int OfOutline(int32_t level) const { return level >= 0 && level < Deepest ? level + 1 : 0; }
+  std::vector<int> byStyle_;
+  bool byParagraph_ = false;
+};
+
+bool IsStructureMark(char16_t c) { return c >= scParEnd && c <= scPageBreak; }
+
+std::vector<THeading> FindHeadings(TDocEditing& doc, const TLevels& levels, const TFragment& range, const TField* old) {
+  const TFragment table = old ? doc.GetFieldRange(*old) : TFragment();
+  std::vector<THeading> headings;
+  for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.GetStoryEnd(stMainText)); par++) {
+    const int level = levels.Of(*doc.Pars[par]);
+    if (level == 0 || doc.IsRowEnd(par) || PosInFragment({par, 0}, table)) continue;
+    const bool empty = std::ranges::all_of(doc.Pars[par]->GetText(), IsStructureMark);
+    if (!empty || doc.Pars[par]->HasVisibleListNumber()) headings.push_back({par, level});
+  }
+  return headings;
+}
+
+std::u16string Numbered(std::u16string_view name, int number) {
+  return std::u16string(name) + u"_" + Utf8ToWide(std::to_string(number));
+}
+
+// All names are chosen before the first bookmark comes, so that the fields are not indexed anew for each heading.
+void MarkHeadings(TDocEditing& doc, std::vector<THeading>& headings) {
+  std::vector<std::pair<TFragment, std::u16string>> lacking;
+  std::set<std::u16string> taken;
+  for (THeading& heading : headings) {
+    for (const TField* field : doc.CollectFieldsInRange(doc.GetParRange(heading.Par))) {
+      const bool own = field->Kind == fkBookmark && !(field->Flags & ffHidden) && field->Start.Par == heading.Par;
+      if (own && heading.Bookmark.empty()) heading.Bookmark = field->Code;
+    }
+    if (!heading.Bookmark.empty()) continue;
+    const std::u16string text = doc.Pars[heading.Par]->GetText();
+    const auto first =
+        static_cast<int32_t>(std::find_if_not(text.begin(), text.end() - 1, IsStructureMark) - text.begin());
+    const auto end = static_cast<int32_t>(text.size()) - 1;
+    const std::u16string proposal = doc.MakeBookmarkName(MakeParFragment(heading.Par, first, std::max(end, first + 1)));
+    heading.Bookmark = proposal;
+    for (int number = 1; doc.FindBookmark(heading.Bookmark) || !taken.insert(LowerCaseW(heading.Bookmark)).second;) {
+      heading.Bookmark = Numbered(proposal, number++);
+    }
+    lacking.emplace_back(MakeParFragment(heading.Par, first, end), heading.Bookmark);
+  }
+  for (const auto& [range, name] : lacking) doc.InsertFieldMarks(*doc.NewField(fkBookmark, 0, name), range);
+}
+
+// --- An entry
+
+struct TPiece {
+  std::u16string Text;
+  const TShape* Picture;
+  TCharFormat Format;
+};
+
+// The text of a heading on one line, without the references of its notes.
+std::vector<TPiece> ReadHeading(TPar& par) {
+  par.Normalize();
+  std::vector<TPiece> pieces;
+  TCharFormat format = DefaultCharFormat();
+  int references = 0;
+  bool blank = false;  // is owed for a tab or a break
+  for (const TContentItem& item : par.Content) {
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
+    if (field && field->Kind == fkNoteRef) references += item.Kind == tkFieldBegin ? 1 : -1;
+    if (item.Length() == 0 || references > 0) continue;
+    const char16_t code = item.IsText() ? u'\0' : item.PlainText();
+    const TShape* picture = code == scShape ? TShape::FromHandle(item.Value) : nullptr;
+    if (IsStructureMark(code) || code == scTab) blank = !pieces.empty();
+    const bool noBreak = code == scNoBreakSpace || code == scNoBreakHyphen;
+    if (!item.IsText() && !noBreak && (!picture || picture->IsHorizontalRule())) continue;
+    if (std::exchange(blank, false)) pieces.push_back({u" ", nullptr, format});
+    pieces.push_back({noBreak ? std::u16string(1, code) : std::u16string(item.Text), picture, format});
+  }
+  return pieces;
+}
+
+// What makes a heading look like one stays behind; what sets some of its words apart comes along, and so does a font
+// of symbols.
+void KeepEmphasis(std::vector<TPiece>& pieces, TPar& heading) {
+  if (pieces.empty()) return;
+  TCharFormat style = DefaultCharFormat(), common = pieces[0].Format;
+  if (heading.GetStyle()) heading.GetStyle()->ResolveFormat(&style, nullptr);
+  for (const TPiece& piece : pieces) UnsetDifferingCharProps(common, piece.Format);
+  for (TPiece& piece : pieces) {
+    const TCharFormat whole = piece.Format;
+    UnsetEqualCharProps(piece.Format, style);
+    UnsetEqualCharProps(piece.Format, common);
+    piece.Format[cpSize] = Unset;
+    piece.Format[cpLanguage] = whole[cpLanguage];
+    if (heading.Has(pfSymbolText) && whole[cpFont] != style[cpFont]) piece.Format[cpFont] = whole[cpFont];
+  }
+}
+
+std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, const TTOC_Options& options) {
+  TPar& source = *doc.Pars[heading.Par];
+  std::vector<TPiece> pieces = ReadHeading(source);
+  KeepEmphasis(pieces, source);
+  TStyledPar entry(doc, siToc1 + heading.Level - 1, source.GetPlainFormat(0)[cpLanguage]);
+  const TField& link = *doc.NewField(fkField, ftHyperlink, BuildHyperlinkField({.Anchor = heading.Bookmark}));
+  entry.Begin(link);
+  entry.Add(source.GetListNumberText());
+  for (const TPiece& piece : pieces) {
+    piece.Picture ? entry.AddShape(*piece.Picture, piece.Format) : entry.Add(piece.Text, piece.Format);
+  }
+  if (options.PageNumbers) {
+    const TField& page = *doc.NewField(fkField, ftPageRef, u"PAGEREF " + QuoteIfNeeded(heading.Bookmark));
+    entry.Add(options.RightAligned ? u"\t" : u" ");
+    entry.Begin(page);
+    entry.Add(u"?");
+    entry.End(page);
+  }
+  entry.End(link);
+  return entry.Finish();
+}
+
+std::u16string ExplainNoHeadings(TDocEditing& doc, const TTOC_Options& options, const TLevels& levels) {
+  const std::u16string name = u"\"" + options.Bookmark + u"\"";
+  if (!options.Bookmark.empty() && !doc.FindBookmark(options.Bookmark)) return u"Le signet " + name + u" n'existe pas.";
+  return (options.Bookmark.empty()
+              ? u"Aucun paragraphe de titre ne se trouve dans ce document."
+              : u"Le fragment de document associé au signet " + name + u" ne contient aucun paragraphe de titre.") +
+         u" Veuillez créer des titres en appliquant des styles de niveau hiérarchique (" + levels.Names + u").";
+}
+
+// --- The styles
+
+void ImportTocStyles(TStyleChange& change, TStyleList sheet, const std::vector<int>& ids, bool replace) {
+  for (int i = 0; i < sheet.Count(); i++) {  // the lists of another document can't come along
+    sheet[i]->ParFormat.Set(ppList, Unset);
+    sheet[i]->ParFormat.Set(ppListLevel, Unset);
+  }
+  TImportStylesInfo info(sheet);
+  info.ReplaceExisting = replace;
+  for (const int id : ids) {
+    if (const int index = sheet.IndexOfId(id); index >= 0) info.Requested.push_back(index);
+  }
+  change.Styles.ImportStyles(info);
+  for (const int index : info.Imported) change.Changed(index);
+}
+
+// Each level looks like the one above it, a little further right.
+void AddDefaultTocStyle(TStyleChange& change, int id) {
+  TStyleList& styles = change.Styles;
+  const int above = id > siToc1 && id <= siToc9 ? styles.IndexOfId(id - 1) : -1;
+  const int base = above >= 0 ? above : styles.IndexOfId(siNormal);
+  ImportTocStyles(change, StyleManager->DefaultSheet, {id}, false);
+  const int index = styles.IndexOfId(id);
+  if (index < 0 || base < 0) return;
+  styles[index]->BasedOn = base;
+  if (id == siTocTitle) return;
+  TParFormat inherited;
+  styles[base]->ResolveFormat(nullptr, &inherited);
+  styles[index]->ParFormat.Set(ppLeftIndent, inherited[ppLeftIndent] + (above >= 0 ? 1 : id - siToc1) * LevelIndent);
+}
+
+void EnsureTocStyles(TDocEditing& doc, TStyleChange& change, int deepest, const TStyleList* templateStyles) {
+  std::vector<int> ids{siTocTitle};
+  for (int level = 0; level < deepest; level++) ids.push_back(siToc1 + level);
+  const auto missing = [&](int id) { return change.Styles.IndexOfId(id) < 0; };
+  if (templateStyles) ImportTocStyles(change, *templateStyles, ids, true);
+  if (std::ranges::any_of(ids, missing)) ImportTocStyles(change, doc.LoadTemplateStyles(), ids, false);
+  for (const int id : ids) {
+    if (missing(id)) AddDefaultTocStyle(change, id);
+  }
+}
+
+// What the user did by hand to the first paragraph of a style becomes the style's, and so outlives the paragraph.
+void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TFragment& table) {
+  std::map<int32_t, int> firstPars;  // by the id of their style: levels before those that are based on them
+  for (int par = table.Start.Par; TDocPos{par, 0} < table.End; par++) {
+    const TStyle* style = doc.Pars[par]->GetStyle();
+    if (IsEntryStyle(style) || (style && style->Id == siTocTitle)) firstPars.try_emplace(style->Id, par);
+  }
+  for (const auto& [id, par] : firstPars) {
+    const int index = doc.Pars[par]->Format[ppStyle];
+    TCharFormat chars = doc.GetCommonCharFormat(MakeParFragment(par, 0, std::max(1, doc.GetParLength(par) - 1)));
+    TParFormat pars = doc.Pars[par]->Format;
+    TCharFormat styleChars;
+    TParFormat stylePars;
+    change.Styles[index]->ResolveFormat(&styleChars, &stylePars, TStyle::ListIndents);
+    UnsetEqualCharProps(chars, styleChars);
+    UnsetEqualParProps(pars, stylePars);
+    chars[cpLanguage] = chars[cpCharStyle] = Unset;
+    for (const TParProp own : {ppStyle, ppOutlineLevel, ppList, ppListLevel, ppInTable, ppCollapsed})
+      pars.Set(own, Unset);
+    if (id != siTocTitle) pars.Set(ppPageBreakBefore, Unset);
+    if (chars.IsClear() && pars.IsClear()) continue;
+    OverrideCharProps(change.Styles[index]->CharFormat, chars);
+    OverrideParProps(change.Styles[index]->ParFormat, pars);
+    change.Changed(index);
+  }
+}
+
+// --- The table
+
+// Those that lie on a table as a whole: links to it lead there.
+std::vector<std::u16string> TakeTableBookmarks(TDocEditing& doc, const TField& table) {
+  const TFragment range = doc.GetFieldRange(table);
+  std::vector<TField*> marks;
+  for (TField* field : doc.CollectFieldsInRange({range.Start, range.Start})) {
+    const bool same = field->Start == range.Start && field->End.Par <= range.End.Par;
+    if (field->Kind == fkBookmark && !(field->Flags & ffHidden) && same) marks.push_back(field);
+  }
+  std::vector<std::u16string> names;
+  for (TField* mark : marks) {
+    names.push_back(mark->Code);
+    doc.DeleteField(*mark);
+  }
+  return names;
+}
+
+std::u16string MakeTableBookmarkName(TDocEditing& doc) {
+  std::u16string name(TableBookmark);
+  for (int number = 2; doc.FindBookmark(name); number++) name = Numbered(TableBookmark, number);
+  return name;
+}
+
+struct TTableRequest {
+  TTOC_Options Options;
+  std::u16string Code;
+  TField* Old = nullptr;
+  bool KeepsLook = false;  // of the old one
+  const TStyleList* TemplateStyles = nullptr;
+};
+
+void PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int deepest) {
+  TStyleChange change(doc.Styles);
+  if (request.KeepsLook) TakeStylesFromTable(doc, change, doc.GetFieldRange(*request.Old));
+  EnsureTocStyles(doc, change, deepest, request.TemplateStyles);
+  const int32_t right = GetRightTabPosition(doc, par, doc.GetSection(par)->Format);
+  for (int id = siToc1; id < siToc1 + deepest && request.Options.PageNumbers && request.Options.RightAligned; id++) {
+    // In a table that keeps its look, each level keeps its leader.
+    TParFormat format;
+    if (const int index = change.Styles.IndexOfId(id); index >= 0)
+      change.Styles[index]->ResolveFormat(nullptr, &format);
+    const TTabTable& own = TabManager->GetTable(format[ppTabs]);
+    GiveRightTab(change, id, right,
+                 request.KeepsLook && own.Count() > 0 ? own[own.Count() - 1].Leader : request.Options.Leader);
+  }
+  doc.ModifyStyles(std::move(change));
+}
+
+TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place) {
+  const TTOC_Options& options = request.Options;
+  std::vector<std::u16string> names =
+      request.Old ? TakeTableBookmarks(doc, *request.Old) : std::vector<std::u16string>();
+  const int par = MakeRoomForPars(doc, place);
+  const int32_t language = doc.GetLanguageAt(par, 0);
+  doc.EnsureBuiltinStyle(siNormal);
+
+  const TLevels levels(doc.Styles, options);
+  const TField* part = doc.FindBookmark(options.Bookmark);
+  std::vector<THeading> headings;
+  if (part || options.Bookmark.empty()) {
+    headings = FindHeadings(doc, levels, part ? doc.GetFieldRange(*part) : doc.GetMainTextRange(), request.Old);
+  }
+
+  TParList pars;
+  const auto add = [&](int styleId, std::u16string_view text, const TCharFormat& special = {}) {
+    TStyledPar line(doc, styleId, language);
+    line.Add(text, special);
+    pars.Add(line.Finish());
+  };
+  if (headings.empty()) {
+    add(siNormal, ExplainNoHeadings(doc, options, levels), {{cpBold, 1}, {cpColor, ErrorColor}});
+  } else {
+    PrepareStyles(doc, request, par, levels.Deepest);
+    MarkHeadings(doc, headings);
+    if (options.HasTitle && !options.Title.empty()) add(siTocTitle, options.Title);
+    for (const THeading& heading : headings) pars.Add(WriteEntry(doc, heading, options));
+  }
+  const int count = pars.Count();
+  TField& table = *doc.NewField(fkField, ftToc, request.Code);
+  PutGeneratedText(doc, par, std::move(pars), table, request.Old);
+  if (!request.Old && !headings.empty()) {  // room between it and the text
+    pars = {};
+    add(siNormal, u"");
+    pars[0]->Format.Set(ppInTable, doc.IsInTable(par));
+    doc.ReplacePars(par + count, 0, std::move(pars), stMainText);
+  }
+  if (names.empty()) names.push_back(MakeTableBookmarkName(doc));
+  for (const std::u16string& name : names)
+    doc.InsertFieldMarks(*doc.NewField(fkBookmark, 0, name), doc.GetFieldRange(table));
+  return table;
+}
+
+// The page numbers need pages that hold the table, so they come with a step of their own.
+void MakeTable(TDocEditing& doc, const TTableRequest& request) {
+  const TDocPos place = request.Old ? doc.GetFieldRange(*request.Old).Start
+                                    : TDocPos{doc.HasSelection() ? doc.Selection.Last().End.Par : doc.Caret.Par, 0};
+  if (doc.GetStory(place.Par) != stMainText) return;
+  TField* table = nullptr;
+  doc.Do.Run(daInsertToc, [&] { table = &WriteTable(doc, request, place); });
+  doc.Do.RunChained(ukToc, [&] { doc.Do.UpdateFields(doc.GetFieldRange(*table), ftPageRef); });
+}
+
+TList<TField*> CollectInnerFields(TDocEditing& doc, const TFragment& table, TFieldType type) {
+  TList<TField*> inner;
+  for (TField* field : doc.CollectFields(table, fkField, type)) {
+    if (PosInFragment(field->Start, table)) inner.Add(field);
+  }
+  return inner;
+}
+
+}  // namespace
+
+void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField* old,
+                           const TStyleList* templateStyles) {
+  MakeTable(doc, {.Options = options, .Code = BuildTocField(options), .Old = old, .TemplateStyles = templateStyles});
+}
+
+void RebuildTableOfContents(TDocEditing& doc, TField& table) {
+  MakeTable(doc, {.Options = AnalyseTableOfContents(doc, table), .Code = table.Code, .Old = &table, .KeepsLook = true});
+}
+
+TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
+  constexpr int Dots = 1;
+  TTOC_Options options = ParseTocField(table.Code);
+  if (!options.RightAligned && !HasFieldSwitch(table.Code, u'p')) {  // other programs need no switch for that
+    options.RightAligned = true;
+    options.Leader = Dots;
+  }
+  const TFragment range = doc.GetFieldRange(table);
+  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
+    if (!IsEntryStyle(doc.Pars[par]->GetStyle())) continue;
+    const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
+    const auto stop = std::ranges::find(tabs, tkRight, &TTabStop::Kind);
+    options.RightAligned = stop != tabs.end() && doc.Pars[par]->GetText().find(scTab) != std::u16string::npos;
+    if (options.RightAligned) options.Leader = std::min<int>(stop->Leader, 3);
+    options.PageNumbers = options.RightAligned || !CollectInnerFields(doc, range, ftPageRef).IsEmpty();
+    break;
+  }
+  return options;
+}
+
+void DeleteTableOfContents(TDocEditing& doc, TField& table, bool withText) {
+  const TFragment range = doc.GetFieldRange(table);
+  TList<TField*> inner = CollectInnerFields(doc, range, ftHyperlink);
+  std::vector<std::u16string> bookmarks;
+  for (const TField* link : inner) {
+    if (const THyperlink parts = ParseHyperlinkField(link->Code); parts.Target.empty())
+      bookmarks.push_back(parts.Anchor);
+  }
+  for (const TField* bookmark : doc.Bookmarks) {
+    if (bookmark->Start == range.Start) bookmarks.push_back(bookmark->Code);
+  }
+  inner.AddList(CollectInnerFields(doc, range, ftPageRef));
+
+  const TUndoKind kind = withText ? ukDelete : ukDeleteFields;
+  const auto remove = [&] {
+    if (withText) return DeleteGeneratedText(doc, table);
+    inner.Add(&table);
+    doc.Do.DeleteFields(inner);
+  };
+  doc.Do.Run(daDeleteToc, remove, kind);
+
+  TList<TField*> unused;
+  for (const std::u16string& name : bookmarks) {
+    if (TField* bookmark = doc.FindBookmark(name)) unused.Add(bookmark);
+  }
+  const char* const question =
+      "Veltrano est en train de supprimer une table des matières.\r\rVoulez-vous que les signets correspondants soient "
+      "eux aussi supprimés ?";
+  if (unused.IsEmpty() ||
+      Host().ShowOptionalMessageBox(omTocBookmarks, question, bkConfirmation, bbYes | bbNo) != mrYes)
+    return;
+  doc.Do.RunChained(kind, [&] { doc.Do.DeleteFields(unused); });
+}

@@ -1,0 +1,22 @@
+// A table of contents: a paragraph for each heading, which shows its page and is a link to a bookmark on it. Each
+// function that changes the document is one step to undo.
+#pragma once
+
+#include "document/model/FieldCodes.h"
+
+class TDocEditing;
+class TField;
+
+// In the place of the old table, or without one in front of the caret's paragraph. The styles of a template, when one
+// is given, replace the document's own.
+void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField* old = nullptr,
+                           const TStyleList* templateStyles = nullptr);
+
+// Anew from the headings. It keeps its code, and the look that the user gave its paragraphs.
+void RebuildTableOfContents(TDocEditing& doc, TField& table);
+
+// What its code says; of the page numbers, what its text shows.
+TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table);
+
+// With its links and page references; its text may stay. Offers to delete the bookmarks that it used.
+void DeleteTableOfContents(TDocEditing& doc, TField& table, bool withText);

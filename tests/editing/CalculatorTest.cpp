@@ -1,0 +1,54 @@
+#include "editing/Calculator.h"
+
+#include "foundation/core/ValueScope.h"
+#include "tests/editing/Thesis.h"
+
+namespace {
+
+// The result; or the error, and in brackets the text that it is about.
+std::string Work(const std::u16string& text) {
+  const TValueScope french(DecimalSeparator, u',');
+  TThesis doc("\\par");
+  doc.Do.TypeText(text);
+  const TCalculation calculation = Calculate(doc, doc.GetMainTextRange());
+  if (calculation.Error.empty()) return WideToUtf8(calculation.Result);
+  return calculation.Error + " [" + WideToUtf8(doc.GetText(calculation.ErrorRange)).substr(0, 9) + "]";
+}
+
+TEST(Calculator, WorksOutWhatPeopleWrite) {
+  const std::pair<std::u16string, const char*> cases[] = {
+      {u"3,5 + 1.5", "5"},
+      {u"2(3+4)", "14"},
+      {u"-2 + 3 x 4 : 8", "-0,5"},
+      {u"2·3×4 − 2*-3", "30"},
+      {u"/4", "0,25"},
+      {u"1E3 + 1", "1001"},
+      {u"200 + 10%", "220"},
+      {u"200 - 10 %", "180"},
+      {u"200 * 10%", "20"},
+      {u"12,50 € + 3 €", "15,50 €"},
+      {u"1\u00A0250 euros - 2 USD", "USD1248"},
+      {u"$1/3", "$0,333333"},
+      {u"10\r\r20", "30"},
+      {u"1e10 + 1e10", "2,000000e+10"},
+      {u"100 / (5 - 5) + 1", "division par zéro [(5 - 5)]"},
+      {u"2e", "\"e\" n'est pas un nombre valide [e]"},
+      {u"10\t200", "\"10 200\" n'est pas un nombre valide [10\t200]"},
+      {u"1,2,3", "\"1,2,3\" n'est pas un nombre valide [1,2,3]"},
+      {u"(1 + 2", "parenthèse fermante \")\" manquante []"},
+      {u"1 +", "expression manquante []"},
+      {u"1e4000 * 1e4000", "dépassement de capacité [1e4000 * ]"},
+      {std::u16string(100000, u'('), "dépassement de capacité [(((((((((]"},
+  };
+  for (const auto& [text, result] : cases) EXPECT_EQ(Work(text), result);
+}
+
+TEST(Calculator, FindsTheExpressionAtTheCaret) {
+  TThesis doc("Le total : 12 + (3 * 4) suffit\\par");
+  doc.Caret = {0, 15};
+  EXPECT_EQ(doc.GetText(FindExpressionAtCaret(doc).value()), u"12 + (3 * 4)");
+  doc.Caret = {0, 4};
+  EXPECT_FALSE(FindExpressionAtCaret(doc));
+}
+
+}  // namespace

@@ -1,0 +1,87 @@
+#include "editing/generated/Index.h"
+
+#include "document/model/FieldCodes.h"
+#include "editing/FormatRequests.h"
+#include "tests/editing/Thesis.h"
+
+namespace {
+
+struct TAnimals : TThesis {
+  TAnimals()
+      : TThesis(R"(un{\xe{chat:noir}}{\xe{chat:noir}}\page deux{\xe{chat:blanc}}\page trois{\xe{chat:noir}}\page )"
+                R"({\*\bkmkstart classe}quatre{\field{\*\fldinst XE "\'e9cole" \\r "classe"}}\page cinq\page six)"
+                R"({\*\bkmkend classe}\par Index\par)") {
+    SetCaretAt(GetStoryEnd(stMainText), 0);
+  }
+};
+
+TEST(Index, SortsAndGroupsEntries) {
+  const std::pair<const char16_t*, const char*> cases[] = {
+      {u"INDEX \\h \"A\"", "C|chat|blanc, 2|noir, 1, 3|E|école, 4-6|"},
+      {u"INDEX \\r \\z 1036", "chat : blanc, 2; noir, 1, 3|école, 4-6|"},
+      {u"INDEX \\r \\z 1033 \\f \"I.\"", "chat: blanc, 2; noir, 1, 3|école, 4-6|"},
+      {u"INDEX \\e \"\t\" \\b classe", "école\t4-6|"},
+      {u"INDEX \\f noms", "Aucune entrée d'index n'a été trouvée.|"},
+  };
+  for (const auto& [code, text] : cases) {
+    TAnimals doc;
+    doc.Act([&] { InsertIndex(doc, code); });
+    EXPECT_EQ(doc.TextOf(ftIndex), text);
+  }
+}
+
+TEST(Index, ShowsCrossReferencesAndMissingBookmarks) {
+  TThesis doc("a\\par b\\par");
+  for (const char16_t* code : {u"XE \"loup\" \\b", u"XE \"loup\" \\t \"Voir chien\"", u"XE \"ours\" \\r \"x\""}) {
+    InsertIndexEntry(doc, code);
+  }
+  InsertIndex(doc, u"INDEX \\z 1036");
+  EXPECT_EQ(doc.TextOf(ftIndex),
+            "loup, 1. Voir chien|ours, Erreur: signet invalide (\"x\") pour l'entrée d'index à la page 1!|");
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(7)[cpBold], 1);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(10)[cpItalic], 1);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(16)[cpItalic], 0);
+}
+
+TEST(Index, InColumnsKeepsItsSectionsAndThePageNumbers) {
+  TAnimals first;
+  first.Do.SetPageNumbering({pnArabic, 11});
+  first.Act([&] { InsertIndex(first, u"INDEX \\c 2"); });
+  TThesis doc(first.Saved());
+  const auto counts = first.Counts();
+  for (int i = 0; i < 3; i++) doc.Act([&] { InsertIndex(doc, u"INDEX \\c 2", doc.Find(ftIndex)); });
+  EXPECT_EQ(doc.TextOf(ftIndex), "§chat|blanc, 12|noir, 11, 13|école, 14-16§");
+  EXPECT_EQ(doc.Counts(), counts);
+  for (size_t i = 0; i < 3; i++) {
+    EXPECT_EQ(doc.Sections[i]->Format.ColumnCount, i == 1 ? 2 : 1);
+    EXPECT_EQ(doc.Sections[i]->PageNumberStart, i == 0 ? 11 : -1);
+  }
+  doc.Act([&] { DeleteIndex(doc, *doc.Find(ftIndex)); });
+  ASSERT_EQ(doc.Sections.size(), 1u);
+  EXPECT_EQ(doc.Sections[0]->PageNumberStart, 11);
+  EXPECT_EQ(doc.Sections[0]->Format.ColumnCount, 1);
+}
+
+TEST(Index, CountsThePagesThatItTakesItself) {
+  TThesis doc("texte\\par");
+  for (int i = 100; i < 180; i++) InsertIndexEntry(doc, u"XE mot" + NumberToText(i, pnArabic));
+  doc.Act([&] { InsertIndex(doc, u"INDEX"); });
+  EXPECT_TRUE(doc.TextOf(ftIndex).starts_with("mot100, 2|"));
+}
+
+TEST(Index, MarksWholeWordsOnceAParagraph) {
+  TThesis doc(R"(achat, chat et chat\par ch\'e2teau, chats, Chat\par Le chat\par)");
+  TThesis list(R"(\trowd\cellx900\cellx1800\cellx2700\intbl a\cell b\cell c\cell\row\pard\par)"
+               R"(\trowd\cellx900\cellx1800\intbl chat\cell f\'e9lin\cell\row\intbl chat\cell non\cell\row\pard\par)");
+  std::vector<TIndexWord> words;
+  EXPECT_FALSE(ReadConcordance(doc, words));
+  ASSERT_TRUE(ReadConcordance(list, words));
+  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, words), 2); });
+  EXPECT_EQ(doc.GetIndexEntries()[0]->Start, (TDocPos{0, 7}));
+  EXPECT_EQ(doc.GetIndexEntries()[1]->Code, u"XE \"félin\"");
+  EXPECT_EQ(MarkIndexEntries(doc, words), 0);
+  InsertIndex(doc, u"INDEX");
+  EXPECT_EQ(MarkIndexEntries(doc, {{u"félin", u"XE x"}}), 0);
+}
+
+}  // namespace

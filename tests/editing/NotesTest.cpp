@@ -1,0 +1,61 @@
+#include "foundation/managers/Fonts.h"
+#include "tests/editing/Thesis.h"
+
+namespace {
+
+// What the references show, in the order of the text.
+std::u16string Marks(TThesis& doc) {
+  doc.PaginateAll();
+  std::u16string marks;
+  for (const TField* field : doc.CollectFields(doc.GetMainTextRange(), fkNoteRef)) {
+    marks += (field->Flags & ffAutoNumber ? field->MarkText : doc.GetText(doc.GetFieldRange(*field))) + u" ";
+  }
+  return marks;
+}
+
+void AddNote(TThesis& doc, int par, bool endnote, std::u16string_view mark = {}, std::u16string_view font = {}) {
+  doc.SetCaretAt(par, 1);
+  doc.Act([&] { doc.Do.InsertNote(endnote, mark, font); });
+  doc.Do.TypeText(doc.GetText(MakeCharFragment(par, 0)));
+}
+
+TEST(Notes, MarksOfTheirOwnTakeNoNumberAndAreSaved) {
+  TThesis first("a\\par b\\par c\\par d\\par");
+  AddNote(first, 3, false);
+  AddNote(first, 1, false, u"**");
+  AddNote(first, 2, false, u"a", u"Symbol");
+  AddNote(first, 0, false);
+  TThesis saved(first.Saved());
+  for (TThesis* doc : {&first, &saved}) {
+    EXPECT_EQ(Marks(*doc), u"1 ** a 2 ");
+    EXPECT_EQ(Text(*doc, stFootnotes), u"\x10 a|** b|a c|\x10 d|");
+    const int note = doc->GetStoryStart(stFootnotes) + 2;
+    doc->Act([&] { doc->Do.ConvertNotes({doc->FindMarkOfKind({note, 1}, fkNote)}); });
+    const int converted = doc->GetStoryStart(stEndnotes);
+    EXPECT_EQ(doc->CollectFields(doc->GetDocumentRange(), fkField, ftSymbol).Count(), 2);
+    EXPECT_EQ(FontManager->FontOf(doc->Pars[converted]->GetPlainFormat(1))->Name, u"Symbol");
+    EXPECT_NE(FontManager->FontOf(doc->Pars[converted]->GetPlainFormat(3))->Name, u"Symbol");
+  }
+}
+
+TEST(Notes, TakeThePlaceOfTheSelection) {
+  TThesis doc("un deux\\par");
+  doc.Select(0, 2, 0, 7);
+  doc.Act([&] { doc.Do.InsertNote(false); });
+  EXPECT_EQ(Text(doc), u"un\x10|");
+}
+
+TEST(Notes, ChangeTheirKind) {
+  TThesis doc("a\\par b\\par c\\par d\\par");
+  for (int par = 0; par < 4; par++) AddNote(doc, par, par % 2 == 0);
+  EXPECT_EQ(Marks(doc), u"i 1 ii 2 ");
+  TField* note = doc.FindMarkOfKind({doc.GetStoryStart(stFootnotes), 1}, fkNote);
+  doc.Act([&] { doc.Do.ConvertNotes({note}); });
+  EXPECT_EQ(Text(doc, stEndnotes), u"\x10 a|\x10 b|\x10 c|");
+  EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetStyle()->Id, siEndnoteText);
+  EXPECT_EQ(Marks(doc), u"i ii iii 1 ");
+  doc.Undo();
+  EXPECT_EQ(Marks(doc), u"i 1 ii 2 ");
+}
+
+}  // namespace

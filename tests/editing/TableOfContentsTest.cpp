@@ -1,0 +1,121 @@
+#include "editing/generated/TableOfContents.h"
+
+#include <filesystem>
+
+#include "foundation/managers/Tabs.h"
+#include "tests/editing/Thesis.h"
+
+namespace {
+
+TTOC_Options Usual() { return ParseTocField(Utf8ToWide(TGeneralOptions().TocField)); }
+
+struct TNovel : TThesis {
+  TNovel()
+      : TThesis(
+            R"(\pard Pr\'e9face\par\pard\s1\pagebb{\b\fs32 Le {\i roman}}\par\pard\s1\pagebb{\b\fs32 Suite})"
+            R"({\super\chftn}{\footnote\chftn  Une note.}{\xe{entr\'e9e}}\par\pard Fin.\par\pard\outlinelevel0 Annexe\par\pard .\par)") {
+    TAutoList list;
+    list.Levels[0].NumberText = {0, u'.'};
+    SetCaretAt(2, 0);
+    Do.ApplyAutoList(list);
+    SetCaretAt(0, 0);
+  }
+};
+
+TEST(TableOfContents, ListsHeadingsWithTheirPages) {
+  TNovel doc;
+  doc.Act([&] { InsertTableOfContents(doc, Usual()); });
+  EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|Le roman\t2|1. Suite\t3|Annexe\t3|");
+  EXPECT_EQ(doc.StoryCounts[stFootnotes], 1);
+  EXPECT_EQ(doc.GetIndexEntries().Count(), 1);
+  EXPECT_EQ(doc.Pars[1]->GetStyle()->Id, siToc1);
+  const TTabTable& tabs = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
+  ASSERT_EQ(tabs.Count(), 1);
+  EXPECT_EQ(tabs[0], (TTabStop{9071, tkRight, 1}));
+
+  // The word that stood out does so still; the heading's own look stays behind.
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(5)[cpItalic], 1);
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(5)[cpBold], 0);
+  EXPECT_NE(doc.FindBookmark(u"_Table_des_matières"), nullptr);
+  ASSERT_TRUE(doc.FollowHyperlink(*doc.FindFieldOfType({1, 0}, ftHyperlink)));
+  EXPECT_EQ(doc.GetText(doc.GetParRange(doc.Caret.Par), stPlain), u"Le roman ");
+}
+
+TEST(TableOfContents, FollowsItsOptions) {
+  const std::pair<const char16_t*, std::string> cases[] = {
+      {u"TOC \\o \"1-3\" \\p \" \"", "Le roman 2|1. Suite 3|"},  // without \u
+      {u"TOC \\t \"Titre 1,2\" \\n", "Le roman|1. Suite|"},
+      {u"TOC \\b \"absent\"", "Le signet \"absent\" n'existe pas.|"},
+      {u"TOC \\t \"Titre 2,1\"",
+       "Aucun paragraphe de titre ne se trouve dans ce document. Veuillez créer des titres en appliquant des styles de "
+       "niveau hiérarchique (Titre 2).|"},
+  };
+  for (const auto& [code, text] : cases) {
+    TNovel doc;
+    doc.Act([&] { InsertTableOfContents(doc, ParseTocField(code)); });
+    EXPECT_EQ(doc.TextOf(ftToc), text);
+    RebuildTableOfContents(doc, *doc.Find(ftToc));
+    EXPECT_EQ(doc.TextOf(ftToc), text);
+  }
+}
+
+TEST(TableOfContents, GetsItsEntriesOnceThereAreHeadings) {
+  TThesis doc("Un\\par Deux\\par");
+  InsertTableOfContents(doc, Usual());
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpColor], 0xC0);
+  doc.SetCaretAt(1, 0);
+  doc.Do.ApplyStyle(doc.Styles.IndexOfId(siHeading1));
+  doc.Act([&] { RebuildTableOfContents(doc, *doc.Find(ftToc)); });
+  EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|Un\t1|");
+}
+
+TEST(TableOfContents, IsUpdatedInPlaceAlsoAfterSaving) {
+  TNovel first;
+  InsertTableOfContents(first, Usual());
+  first.Do.FormatFont(first.GetParRange(1), {{cpColor, 0xFF00}});
+  TThesis doc(first.Saved());
+  const int heading = doc.GetFieldRange(*doc.FindBookmark(u"Le_roman")).Start.Par;
+  doc.Do.ReplaceText(MakeParFragment(heading, 1, 2), u"E");
+  doc.SetCaretAt(heading - 1, 1);
+  doc.Do.TypeText(u"\f");
+  doc.Do.UpdateFields(doc.GetFieldRange(*doc.Find(ftToc)), ftPageRef);
+  EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|Le roman\t3|1. Suite\t4|Annexe\t4|");
+
+  const auto counts = doc.Counts();
+  for (int i = 0; i < 3; i++) doc.Act([&] { RebuildTableOfContents(doc, *doc.Find(ftToc)); });
+  EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|LE roman\t3|1. Suite\t4|Annexe\t4|");
+  EXPECT_EQ(doc.Counts(), counts);
+  EXPECT_EQ(doc.Pars[2]->GetPlainFormat(1)[cpColor], 0xFF00);
+}
+
+TEST(TableOfContents, GoesWithOrWithoutItsText) {
+  for (const bool withText : {false, true}) {
+    TNovel doc;
+    InsertTableOfContents(doc, Usual());
+    doc.Act([&] { DeleteTableOfContents(doc, *doc.Find(ftToc), withText); });
+    for (const TFieldType type : {ftToc, ftHyperlink, ftPageRef}) EXPECT_EQ(doc.Find(type), nullptr);
+    EXPECT_EQ(Text(doc).starts_with(u"Table des"), !withText);
+  }
+}
+
+TEST(TableOfContents, OfOtherProgramsIsUpdated) {
+  const std::filesystem::path folder = "/work/shared/corpus/rtf";
+  if (!std::filesystem::exists(folder)) GTEST_SKIP();
+  int tables = 0;
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    const std::string bytes = LoadFileBytes(entry.path().u16string());
+    TTestDoc doc;
+    if (bytes.find("TOC ") == bytes.npos || !doc.LoadBytes(bytes)) continue;
+    const std::string fault = FindFault(doc), before = DumpState(doc);
+    for (TField* table : doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc)) {
+      if (doc.FieldObjects.Contains(table)) RebuildTableOfContents(doc, *table);
+      tables++;
+    }
+    EXPECT_EQ(FindFault(doc).empty(), fault.empty()) << entry.path();
+    doc.UndoAll();
+    EXPECT_EQ(DumpState(doc), before) << entry.path();
+  }
+  EXPECT_GT(tables, 0);
+}
+
+}  // namespace

@@ -1,0 +1,188 @@
+// The commands of notes, fields, contents, index, addresses and envelopes, with their dialogs.
+// SHOTS=FOLDER writes a picture of each.
+#include "commands/ClipboardManager.h"
+#include "commands/CommandTable.h"
+#include "editing/Envelopes.h"
+#include "formats/addresses/AddressBooks.h"
+#include "foundation/text/Encoding.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
+#include "ui/dialogs/addresses/AddressDialogs.h"
+
+namespace {
+
+constexpr KeyModifiers Alt = KeyModifiers::Alt;
+
+class ReferencesTest : public ShellTest {
+ protected:
+  TDoc& Open(const std::string& text) {
+    EXPECT_TRUE(Documents.OpenFile(
+        WriteFile("these.rtf", R"({\rtf1\ansi{\stylesheet{\s0 Normal;}{\s1 heading 1;}})" + text + "}")));
+    return *ActiveDocument();
+  }
+  using TStep = std::function<void()>;
+  void Expect(std::vector<TStep> steps) {
+    for (TStep& step : steps) User.Later(std::move(step));
+  }
+  void Run(int command, std::vector<TStep> steps = {}) {
+    Expect(std::move(steps));
+    EXPECT_TRUE(ExecuteCommand(command)) << command;
+  }
+  TStep Key(int key, KeyModifiers modifiers = KeyModifiers::None) {
+    return [this, key, modifiers] { User.Key(key, modifiers); };
+  }
+  TStep Type(std::u16string text) {
+    return [this, text] { User.Type(text); };
+  }
+  static TStep Shot(std::string name) {
+    return [name] {
+      if (const char* folder = std::getenv("SHOTS"))
+        TakeScreenshot(GetActiveWindow()).Save(folder + ("/" + name) + ".png");
+    };
+  }
+  static TList<TField*> All(TDoc& doc, TFieldType type) {
+    return doc.CollectFields(doc.GetMainTextRange(), fkField, type);
+  }
+  static std::u16string ParText(TDoc& doc, int par) {
+    return doc.GetText(MakeParFragment(par, 0, doc.GetParLength(par) - 1));
+  }
+};
+
+TEST_F(ReferencesTest, CommandsActOnTheTableAtTheCaret) {
+  TDoc& doc = Open(R"(\s1 Un\par\pard Texte\par)");
+  Run(cmInsertToc, {Shot("toc"), Key(VK_RETURN)});
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  Run(cmInsertToc, {Key('T', Alt), Key(VK_RETURN)});
+  GeneralOptions.TocField = TGeneralOptions().TocField;
+  const TField* first = All(doc, ftToc)[0];
+  const auto toSecond = [&] { doc.SetCaretAt(doc.GetFieldRange(*All(doc, ftToc)[1]).Start.Par, 0); };
+  toSecond();
+  EXPECT_EQ(ParText(doc, doc.Caret.Par), u"Un\t1");
+  Run(cmRebuildToc);
+  toSecond();
+  Run(cmEditToc, {Key('P', Alt), Key(VK_RETURN)});
+  toSecond();
+  EXPECT_EQ(ParText(doc, doc.Caret.Par), u"Un");
+  EXPECT_FALSE(IsCommandEnabled(cmUpdateTocPages));
+  ASSERT_EQ(All(doc, ftToc).Count(), 2);
+
+  const TAnswers yes({mrYes});
+  Run(cmDeleteToc);
+  ASSERT_EQ(All(doc, ftToc).Count(), 1);
+  EXPECT_EQ(All(doc, ftToc)[0], first);
+  EXPECT_EQ(doc.FindBookmark(u"Un"), nullptr);
+  doc.Undo();
+  EXPECT_EQ(All(doc, ftToc).Count(), 2);
+  EXPECT_NE(doc.FindBookmark(u"Un"), nullptr);
+}
+
+TEST_F(ReferencesTest, WordsAreMarkedAndIndexed) {
+  TDoc& doc = Open(R"(Le chat dort.\par Un chat\par Fin\par)");
+  TAnswers answers({mrOk, mrCancel, mrYes});
+  doc.SetCaretAt(0, 4);
+  Run(cmNewIndexEntry, {Key('S', Alt), Type(u"noir"), Shot("entry"), Key('T', Alt)});
+  EXPECT_EQ(answers.Asked.at(0), "Nouvelles entrées ajoutées : 2");
+  doc.SetCaretAt(2, 0);
+  Run(cmInsertIndex, {Key('L', Alt), Key('D', Alt), Shot("index"), Key(VK_RETURN)});
+  GeneralOptions.INDEX_Instr = TGeneralOptions().INDEX_Instr;
+  EXPECT_EQ(ParText(doc, 4), u"noir\t1");
+  doc.SetCaretAt(0, 0);
+  Run(cmInsertIndex);  // given up
+  EXPECT_EQ(doc.Caret, TDocPos());
+  Run(cmInsertIndex, {Key('D', Alt), Key(VK_RETURN)});
+  EXPECT_EQ(All(doc, ftIndex).Count(), 1);
+  EXPECT_EQ(ParText(doc, 4), u"noir, 1");
+}
+
+TEST_F(ReferencesTest, NotesAreInsertedVisitedAndReferredTo) {
+  TDoc& doc = Open(R"(Un deux trois\par)");
+  doc.SetCaretAt(0, 7);
+  Run(cmInsertFootnote);
+  Run(cmInsertFootnote);  // back
+  EXPECT_EQ(doc.Caret, (TDocPos{0, 8}));
+  doc.SetCaretAt(0, 2);
+  Run(cmNotesDialog,
+      {Key('C', Alt), Type(u"5"), Key('R', Alt), Key(VK_TAB), Type(u"*"), Shot("notes"), Key(VK_RETURN)});
+  EXPECT_EQ(ParText(doc, 1), u"* ");
+  EXPECT_EQ(doc.Sections[0]->FootnoteOptions.StartAt, 5);
+  doc.Undo();
+  EXPECT_EQ(doc.Sections[0]->FootnoteOptions.StartAt, 1);
+  doc.Redo();
+
+  doc.SetCaretAt(0, 0);
+  const std::pair<int, TDocPos> way[] = {{cmGoToFootnote, {1, 0}},
+                                         {cmPreviousFootnote, {1, 0}},
+                                         {cmNextFootnote, {2, 0}},
+                                         {cmGoToFootnote, {0, 8}},
+                                         {cmPreviousFootnote, {0, 2}}};
+  for (const auto& [command, place] : way) {
+    Run(command);
+    EXPECT_EQ(doc.Caret, place) << command;
+  }
+
+  doc.SetCaretAt(0, 0);
+  std::vector<TStep> steps(5, Key(VK_DOWN));
+  steps.insert(steps.end(), {Key(VK_TAB), Key(VK_DOWN), Shot("field"), Key(VK_RETURN)});
+  Run(cmInsertField, steps);
+  EXPECT_TRUE(ParText(doc, 0).starts_with(u"5Un"));
+  Run(cmEditField, {Key('H', Alt), Key(VK_RETURN)});
+  EXPECT_EQ(All(doc, ftNoteRef)[0]->Code, u"NOTEREF _Note_1 \\h");
+  doc.Undo();
+  doc.Undo();
+  EXPECT_EQ(doc.FindBookmark(u"_Note_1"), nullptr);
+}
+
+TEST_F(ReferencesTest, FieldsAreUpdatedSelectedAndRemoved) {
+  TDoc& doc = Open(R"({\field{\*\fldinst PAGE}{\fldrslt 77}} et {\field{\*\fldinst NUMPAGES}{\fldrslt 88}}\par)");
+  Run(cmUpdateField);
+  EXPECT_EQ(ParText(doc, 0), u"1 et 88");
+  Run(cmUpdateFields);
+  EXPECT_EQ(ParText(doc, 0), u"1 et 1");
+  Run(cmCopyField);
+  EXPECT_FALSE(doc.HasSelection());
+  Run(cmSelectField);
+  EXPECT_EQ(doc.Selection[0], MakeCharFragment(0, 0));
+  Run(cmFieldToText);
+  EXPECT_TRUE(All(doc, ftPage).IsEmpty());
+  doc.SelectStory();
+  Run(cmDeleteField);
+  EXPECT_EQ(ParText(doc, 0), u"1 et ");
+}
+
+TEST_F(ReferencesTest, TheCalculatorCopiesOrShowsWhatIsWrong) {
+  TDoc& doc = Open(R"(2 + 3\par 100 / (5 - 5)\par)");
+  TAnswers answers({mrYes});
+  Run(cmCalculate);
+  Run(cmCalculate);
+  EXPECT_TRUE(GetClipboardManager().Read(clText).value().PartialWords);
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  doc.Paste(GetClipboardManager().Read(clText).value());
+  EXPECT_EQ(ParText(doc, 0), u"52 + 3");
+  doc.SelectStory();
+  Run(cmCalculate);
+  EXPECT_EQ(answers.Asked.back(), "Erreur lors du calcul : division par zéro.");
+  EXPECT_EQ(doc.Selection[0], MakeParFragment(1, 6, 13));
+}
+
+TEST_F(ReferencesTest, AddressesComeFromACsvFileIntoALetterAndOntoItsEnvelope) {
+  TAddresses addresses;
+  Expect({Shot("csv"), Key('I', Alt)});
+  ASSERT_TRUE(ExecuteCsvImportDialog(ParseCsv("Nom,Rue\nZoé,\"3, rue des Lilas\"\nÉric,1 quai Bas\n"), addresses));
+  SaveAddressBook(AddressBookFile(u"Amis"), addresses);
+  Run(cmAddressBooks, {Shot("books"), Key(VK_ESCAPE)});
+
+  TDoc& doc = Open(R"(Fin\par)");
+  Run(cmInsertAddresses, {Key(VK_DOWN, KeyModifiers::Shift), Shot("addresses"), Key(VK_RETURN)});
+  EXPECT_EQ(doc.GetRangeText(doc.GetMainTextRange()), u"Éric\r\n1 quai Bas\r\n\r\nZoé\r\n3, rue des Lilas\r\nFin\r\n");
+
+  doc.Select(3, 0, 4, 16);
+  const TStep nextPage = Key(VK_TAB, KeyModifiers::Ctrl);
+  Run(cmEnvelopes, {Key('X', Alt), Key(VK_TAB), Type(u"Jo"), Shot("envelope"), nextPage, Shot("envelope2"), nextPage,
+                    Shot("envelope3"), Key('J', Alt)});
+  const TEnvelope envelope = ReadEnvelope(doc, doc.Caret.Par).value();
+  EXPECT_EQ(envelope.Address, u"Zoé\r\n3, rue des Lilas");
+  EXPECT_EQ(envelope.ReturnAddress, u"Jo");
+  EnvelopeOptions = {};
+}
+
+}  // namespace
