@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "formats/LoadContext.h"
+#include "formats/interchange/doc/Doc.h"
 #include "formats/native/Detection.h"
 #include "formats/native/RtfWriter.h"
 #include "formats/native/TextWriter.h"
@@ -25,7 +26,7 @@ constexpr TFormatCode Formats[] = {
 
     {dfCOD, IsEncrypted, ReadRtf, WriteEncryptedRtf},  // deciphered before it is read
 
-    {dfDOC, IsDoc, nullptr, nullptr},
+    {dfDOC, IsWordDoc, ReadWordDoc, WriteWordDoc},
 
     {dfODT, IsOdt, nullptr, nullptr},
 

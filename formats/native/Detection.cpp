@@ -23,12 +23,6 @@ bool HasEntry(std::string_view bytes, std::string_view name) {
 
 bool IsRtf(std::string_view bytes) { return bytes.size() >= 6 && bytes.starts_with("{\\rtf"); }
 
-// A compound file with the stream that holds the text.
-bool IsDoc(std::string_view bytes) {
-  return bytes.starts_with("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1") &&
-         Contains(bytes, std::string_view("W\0o\0r\0d\0D\0o\0c\0u\0m\0e\0n\0t\0", 24));
-}
-
 bool IsEncrypted(std::string_view bytes) { return bytes.size() >= 59 && HasEncryptionSignature(bytes); }
 
 bool IsWri(std::string_view bytes) {

@@ -4,7 +4,6 @@
 #include <string_view>
 
 bool IsRtf(std::string_view bytes);
-bool IsDoc(std::string_view bytes);
 bool IsEncrypted(std::string_view bytes);
 bool IsWri(std::string_view bytes);
 bool IsDocx(std::string_view bytes);

@@ -1,0 +1,241 @@
+#include "formats/interchange/doc/DrawingReader.h"
+
+#include <algorithm>
+
+#include "document/model/Pictures.h"
+#include "editing/ShapeFormats.h"
+#include "formats/interchange/doc/Escher.h"
+#include "formats/native/PictureBytes.h"
+
+namespace worddoc {
+namespace {
+
+constexpr int DeepestGroup = 32;
+constexpr size_t LargestMetafile = 64 << 20, MostPolygonPoints = 10000;
+constexpr int32_t LargestMeasure = 1 << 20;
+
+std::string Inflate(std::string_view packed) {
+  TCustomMemoryStream source(packed.data(), std::ssize(packed));
+  TZDecompressionStream stream(source);
+  std::string bytes;
+  char buffer[1 << 14];
+  for (int64_t count; (count = stream.Read(buffer, sizeof buffer)) > 0;) {
+    if (bytes.append(buffer, static_cast<size_t>(count)).size() > LargestMetafile) return {};
+  }
+  return bytes;
+}
+
+std::vector<POINT> ReadPolygon(TBytes array) {
+  const size_t size = array.Word(4) == 8 ? 8 : 4;
+  std::vector<POINT> points;
+  for (size_t at = 6; at + size <= array.Data.size() && points.size() < MostPolygonPoints; at += size) {
+    const auto number = [&](size_t from) {
+      return size == 4 ? array.Short(from) : std::clamp(static_cast<int32_t>(array.Long(from)), -LargestMeasure, LargestMeasure);
+    };
+    points.push_back({number(at), number(at + size / 2)});
+  }
+  return points;
+}
+
+}  // namespace
+
+struct TDrawingReader::TRecord {
+  uint16_t Type, Instance;
+  TBytes Data;
+  TBytes Rest;  // its data, and all behind it
+};
+
+// A byte that begins no record is passed over: one stands in front of each drawing.
+std::vector<TDrawingReader::TRecord> TDrawingReader::ReadRecords(TBytes bytes) {
+  std::vector<TRecord> records;
+  for (size_t at = 0; at + RecordHeaderSize <= bytes.Data.size();) {
+    if (bytes.Word(at + 2) < rtDrawingGroup) {
+      at++;
+      continue;
+    }
+    const TBytes rest{bytes.Part(at + RecordHeaderSize, bytes.Data.size())};
+    records.push_back({bytes.Word(at + 2), static_cast<uint16_t>(bytes.Word(at) >> 4), {rest.Part(0, bytes.Long(at + 4))}, rest});
+    at += RecordHeaderSize + records.back().Data.Data.size();
+  }
+  return records;
+}
+
+TDrawingReader::TDrawingReader(TDocFiles& doc, const TWordFile& file)
+    : doc_(doc), file_(file), budget_((512 << 20) + file.Main.Data.size() + file.Data.Data.size()) {
+  for (const TRecord& top : ReadRecords(file.Block(DrawingGroup))) {
+    for (const TRecord& record : ReadRecords(top.Data)) {
+      if (top.Type == rtDrawing && record.Type == rtGroup) ReadGroup(record.Data, 0, nullptr);
+      if (top.Type != rtDrawingGroup || record.Type != rtPictureStore) continue;
+      for (const TRecord& picture : ReadRecords(record.Data)) pictures_.push_back(picture.Data);
+    }
+  }
+}
+
+// The answer is its number.
+uint32_t TDrawingReader::ReadShape(TBytes records, TDrawn& shape) {
+  uint32_t number = 0;
+  for (const TRecord& record : ReadRecords(records)) {
+    if (record.Type == rtShapeData) {
+      shape.Type = record.Instance;
+      number = record.Data.Long(0);
+    }
+    if (record.Type != rtProperties && record.Type != rtMoreProperties && record.Type != rtThirdProperties) continue;
+    const size_t count = std::min<size_t>(record.Instance, record.Data.Data.size() / 6);
+    for (size_t i = 0, dataAt = 6 * count; i < count; i++) {
+      const unsigned id = record.Data.Word(6 * i);
+      const uint32_t value = record.Data.Long(6 * i + 2);
+      if (id & HasData) {
+        if ((id & 0x3FFF) == spWrapPolygonVertices) shape.Polygon = {record.Data.Part(dataAt, value)};
+        dataAt += value;
+      } else {
+        int32_t& prop = shape.Props[id & 0x3FFF];
+        prop = static_cast<int32_t>(value) | (id == spGroupBits ? prop : 0);
+      }
+    }
+  }
+  return number;
+}
+
+// The group at depth 0 is the drawing itself. The first shape of any other stands for the group.
+void TDrawingReader::ReadGroup(TBytes records, int depth, TDrawn* outermost) {
+  for (const TRecord& record : ReadRecords(records)) {
+    if (record.Type == rtGroup && depth < DeepestGroup) ReadGroup(record.Data, depth + 1, outermost);
+    if (record.Type != rtShape) continue;
+    TDrawn read{.Order = static_cast<int32_t>(shapes_.size())};
+    const uint32_t number = ReadShape(record.Data, read);
+    const size_t box = static_cast<uint32_t>(read.Get(spTextBox)) >> 16;
+    TDrawn& owner = outermost ? *outermost : shapes_.emplace(number, std::move(read)).first->second;
+    if (box > 0) owner.Boxes.push_back(box - 1);
+    if (depth > 0) outermost = &owner;
+  }
+}
+
+// --- The bytes of pictures
+
+bool TDrawingReader::Afford(size_t size) {
+  if (size == 0 || size > budget_) return false;
+  budget_ -= size;
+  return true;
+}
+
+bool TDrawingReader::StoreMetafile(TShape& shape, std::string_view bytes, bool enhanced) {
+  doc_.LostContent = true;  // it will be saved as the picture that it draws
+  if (!Afford(bytes.size())) return false;
+  TDocGraphic& graphic = *shape.Graphic;
+  graphic.Kind = pkMetafile;
+  graphic.IsWindowsMetafile = !enhanced;
+  graphic.StoreData(bytes);
+  return true;
+}
+
+bool TDrawingReader::ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere) {
+  constexpr size_t sizeAt = 20, placeAt = 28, nameSizeAt = 33, metafileHeaderSize = 34;
+  const size_t size = stored.Long(sizeAt) != 0 ? stored.Long(sizeAt) : stored.Data.size();
+  TBytes blip{stored.Part(StoredPictureSize + stored.Byte(nameSizeAt), size)};
+  if (mayBeElsewhere && blip.Data.empty()) blip.Data = file_.Main.Part(stored.Long(placeAt), size);
+  const size_t ids = blip.Word(0) & 0x10 ? 2 : 1;
+  const TBytes data{blip.Part(RecordHeaderSize + ids * PictureIdSize, size)};
+  const uint16_t type = blip.Word(2);
+  if (type == rtEmf || type == rtWmf) {
+    const std::string_view bytes = data.Part(metafileHeaderSize, size);
+    return StoreMetafile(shape, data.Byte(32) == 0 ? Inflate(bytes) : bytes, type == rtEmf);
+  }
+  const std::string_view bytes = data.Part(1, size);
+  if ((type != rtPng && type != rtJpeg && type != rtCmykJpeg && type != rtDib) || !Afford(bytes.size())) return false;
+  TDocGraphic& graphic = *shape.Graphic;
+  const std::string png = type == rtDib ? DibToPng(bytes) : "";
+  graphic.Kind = KindOfPicture(type == rtDib ? png : bytes);
+  if (graphic.Kind == pkNone) return SetPicture(shape, bytes);
+  graphic.StoreData(type == rtDib ? png : bytes);
+  return true;
+}
+
+// --- Shapes
+
+void TDrawingReader::TakeProps(TShape& shape, const TDrawn& drawn, std::initializer_list<int32_t> ids) {
+  for (const int32_t id : ids) {
+    if (drawn.Props.contains(id)) shape.Props.SetProp(id, drawn.Get(id));
+  }
+  if (drawn.Get(spLockBits) & AspectLocked) shape.Props.SetProp(spLockAspectRatio, 1);
+  for (int32_t id = spCropFirst; id <= spCropLast; id++) doc_.LostContent |= drawn.Get(id) != 0;
+}
+
+std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT scale) {
+  enum { modeAt = 6, sourceAt = 8, sizeAt = 0x1C, scaleAt = 0x20, cropAt = 0x24, flagsAt = 0x2C };
+  enum { lastMappingMode = 8, ofRecords = 100, ofNamedRecords = 102 };
+  const TBytes block{file_.Data.Part(place, file_.Data.Long(place))};
+  TBytes data{block.Part(block.Word(4), block.Data.size())};
+  const int mode = block.Word(modeAt);
+  auto shape = std::make_unique<TShape>(doc_);
+  TShapeProps& props = shape->Props;
+  bool read = false;
+  if (mode >= 1 && mode <= lastMappingMode) {
+    read = StoreMetafile(*shape, data.Data, false);
+    shape->Graphic->MappingMode = mode;
+  } else if (mode >= ofRecords && !file_.Old) {
+    if (mode == ofNamedRecords) data.Data = data.Part(1 + data.Byte(0), data.Data.size());
+    for (const TRecord& record : ReadRecords(data)) {
+      if (record.Type == rtStoredPicture) read = ReadBlip(*shape, record.Rest, false);
+      if (record.Type != rtShape) break;
+      TDrawn drawn;
+      ReadShape(record.Data, drawn);
+      TakeProps(*shape, drawn, {spLockAspectRatio, spFillColor, spRulePercent, spRuleAlign, spRuleHeight, spRuleWidth});
+      if (drawn.Get(spGroupBits) & IsRule) props.SetProp(spHorizRule, 1);
+    }
+  }
+  if (shape->IsHorizontalRule()) {
+    InitHorizRuleProps(props);
+    shape->MakeFillPicture();
+  } else if (!read) {
+    return nullptr;
+  }
+  doc_.LostContent |= block.Long(cropAt) != 0 || block.Long(cropAt + 4) != 0;
+  shape->Graphic->SourceWidth = block.Word(sourceAt);
+  shape->Graphic->SourceHeight = block.Word(sourceAt + 2);
+  props.NaturalWidth = std::max<int32_t>(1, block.Word(sizeAt));
+  props.NaturalHeight = std::max<int32_t>(1, block.Word(sizeAt + 2));
+  props.ScaleX = std::clamp((scale.x != 0 ? scale.x : block.Word(scaleAt)) / 10, 1, 1000);
+  props.ScaleY = std::clamp((scale.y != 0 ? scale.y : block.Word(scaleAt + 2)) / 10, 1, 1000);
+  props.UniformScale = (block.Byte(flagsAt) & 15) == 1;
+  if (props.UniformScale) props.UniformScaleValue = props.ScaleX;
+  return shape;
+}
+
+TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor) {
+  constexpr uint32_t numbersPerDrawing = 1024;
+  const uint32_t number = anchor.Long(0);
+  auto found = shapes_.find(number);
+  if (found == shapes_.end() && number > numbersPerDrawing) found = shapes_.find(number - numbersPerDrawing);
+  if (found == shapes_.end()) return {};
+  TDrawn& drawn = found->second;
+  TAnchored anchored{std::make_unique<TShape>(doc_), std::exchange(drawn.Boxes, {})};
+  const auto picture = static_cast<size_t>(drawn.Get(spPib) - 1);
+  if (drawn.Type != PictureFrame || picture >= pictures_.size() || !ReadBlip(*anchored.Picture, pictures_[picture], true)) {
+    anchored.Picture.reset();
+    return anchored;
+  }
+
+  TShapeProps& props = anchored.Picture->Props;
+  const auto measure = [&](size_t at) { return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure); };
+  const RECT rect = {measure(4), measure(8), measure(12), measure(16)};
+  props.NaturalWidth = std::max(1, rect.right - rect.left);
+  props.NaturalHeight = std::max(1, rect.bottom - rect.top);
+  const int flags = anchor.Word(20), wrap = flags >> 5 & 15, side = flags >> 9 & 15;
+  props.WrapKind = wrap <= wkThrough ? wrap : wkSquare;
+  if (props.WrapKind != wkInline) {
+    props.RelRect = rect;
+    props.WrapSide = side <= wsLarger ? side : wsBoth;
+    props.ZOrder = drawn.Order;
+    props.WrapPolygon = ReadPolygon(drawn.Polygon);
+    props.SetProp(spPosRelH, flags >> 1 & 3);
+    props.SetProp(spPosRelV, flags >> 3 & 3);
+    props.SetProp(spBehindDocument, flags >> 14 & 1);
+    const auto bits = static_cast<uint32_t>(drawn.Get(spGroupBits));
+    if (bits >> 16 & InCell) props.SetProp(spLayoutInCell, (bits & InCell) != 0);
+  }
+  TakeProps(*anchored.Picture, drawn,
+            {spLockAspectRatio, spWrapDistLeft, spWrapDistTop, spWrapDistRight, spWrapDistBottom, spPosH, spPosRelH, spPosV, spPosRelV});
+  return anchored;
+}
+
+}  // namespace worddoc

@@ -1,0 +1,204 @@
+#include "formats/interchange/doc/ReadRows.h"
+
+#include <algorithm>
+#include <span>
+
+#include "formats/builder/LoadBuilder.h"
+#include "formats/interchange/doc/Structures.h"
+
+namespace worddoc {
+namespace {
+
+constexpr size_t MostCells = 255;  // that a byte can count
+constexpr int32_t FarthestEdge = 1 << 20;
+
+class TRowReader {
+ public:
+  explicit TRowReader(bool old) : old_(old) {}
+
+  void Apply(const TSprm& sprm);
+  TRowFormat Finish();
+
+ private:
+  void Define(TBytes bytes);
+  void MoveEdges(size_t first, int32_t distance);
+  void Insert(size_t first, size_t count, int32_t width);
+  void Delete(size_t first, size_t end);
+  void SetWidths(size_t first, size_t end, int32_t width);
+  void SetShadings(size_t first, TBytes bytes, size_t size);
+  static void SetPadding(std::array<int32_t, 4>& padding, TBytes bytes);
+  std::span<TTableCell> Cells(size_t first, size_t end) {
+    end = std::min(end, row_.Cells.size());
+    return std::span(row_.Cells).first(end).subspan(std::min(first, end));
+  }
+  int32_t Left(size_t cell) const { return row_.CellLeft(static_cast<int>(cell)); }
+
+  const bool old_;
+  TRowFormat row_ = RowWithoutBorders();
+  int32_t gap_ = 0;  // half of that between the texts of two cells
+  std::array<int32_t, 4> padding_ = {Unset, Unset, Unset, Unset};
+};
+
+void TRowReader::Define(TBytes bytes) {
+  const size_t count = bytes.Byte(0), cellsAt = 3 + 2 * count, borderSize = old_ ? 2 : 4;
+  row_.LeftEdge = bytes.Short(1);
+  row_.Cells.assign(count, CellWithoutBorders());
+  for (size_t i = 0; i < count; i++) {
+    TTableCell& cell = row_.Cells[i];
+    cell.RightEdge = std::max<int32_t>(bytes.Short(3 + 2 * i), Left(i));
+    const TBytes look{bytes.Part(cellsAt + i * 5 * borderSize, 5 * borderSize)};
+    for (size_t side = 0; side < 4; side++) {
+      cell.Borders[FileSides[side]] = ReadBorder({look.Part((side + 1) * borderSize, borderSize)});
+    }
+    const unsigned flags = old_ ? 0 : look.Word(0);
+    cell.VMerged = flags & 0x60;
+    cell.VMergeFirst = flags & 0x40;
+    cell.VertAlign = static_cast<uint8_t>((flags >> 7 & 3) % 3);
+    cell.RelativeWidth = flags >> 14 == 1;
+  }
+}
+
+// The right edges of a cell and of those behind it.
+void TRowReader::MoveEdges(size_t first, int32_t distance) {
+  for (TTableCell& cell : Cells(first, MostCells)) {
+    cell.RightEdge = std::clamp(cell.RightEdge + distance, -FarthestEdge, FarthestEdge);
+  }
+}
+
+void TRowReader::Insert(size_t first, size_t count, int32_t width) {
+  first = std::min(first, row_.Cells.size());
+  count = std::min(count, MostCells - row_.Cells.size());
+  TTableCell cell = CellWithoutBorders();
+  cell.RightEdge = Left(first);
+  row_.Cells.insert(row_.Cells.begin() + static_cast<ptrdiff_t>(first), count, cell);
+  SetWidths(first, first + count, width);
+}
+
+void TRowReader::Delete(size_t first, size_t end) {
+  const auto count = std::ssize(Cells(first, end));
+  if (count == 0) return;
+  SetWidths(first, end, 0);
+  const auto from = row_.Cells.begin() + static_cast<ptrdiff_t>(first);
+  row_.Cells.erase(from, from + count);
+}
+
+void TRowReader::SetWidths(size_t first, size_t end, int32_t width) {
+  const std::span<TTableCell> cells = Cells(first, end);
+  if (cells.empty()) return;
+  const int32_t before = cells.back().RightEdge;
+  int32_t edge = Left(first);
+  for (TTableCell& cell : cells) cell.RightEdge = edge = std::min(edge + std::max(0, width), FarthestEdge);
+  MoveEdges(end, edge - before);
+}
+
+void TRowReader::SetShadings(size_t first, TBytes bytes, size_t size) {
+  size_t at = 0;
+  for (TTableCell& cell : Cells(first, first + bytes.Data.size() / size)) {
+    cell.Shading = ReadShading({bytes.Part(std::exchange(at, at + size), size)}).Color();
+  }
+}
+
+void TRowReader::SetPadding(std::array<int32_t, 4>& padding, TBytes bytes) {
+  for (size_t side = 0; side < 4; side++) {
+    if (bytes.Byte(2) >> side & 1) padding[FileSides[side]] = std::max<int32_t>(0, bytes.Short(4));
+  }
+}
+
+void TRowReader::Apply(const TSprm& sprm) {
+  constexpr int inPercent = 2;
+  const TBytes bytes = sprm.Operand;
+  const size_t first = bytes.Byte(0), end = bytes.Byte(1);  // of the sprms that name cells
+  if (const int side = sprm.IndexIn(sprmTBrcCv, 4); side >= 0) {
+    for (size_t i = 0; TTableCell & cell : Cells(0, bytes.Data.size() / 4)) {
+      if (const uint32_t color = bytes.Long(4 * i++); color != UINT32_MAX) cell.Borders[FileSides[side]].Color = FullColor(color);
+    }
+  }
+  if (const auto* part = std::ranges::find(CellShadingSprms, sprm.Code); part != std::end(CellShadingSprms)) {
+    SetShadings(static_cast<size_t>(part - CellShadingSprms) * CellsPerShadingSprm, bytes, 10);
+  }
+  switch (sprm.Code) {
+    case sprmTJc80:
+      row_.Alignment = sprm.Int() <= 2 ? sprm.Int() : 0;
+      break;
+    case sprmTDxaLeft:
+      MoveEdges(0, sprm.Signed() - gap_ - row_.LeftEdge);
+      row_.LeftEdge = sprm.Signed() - gap_;
+      break;
+    case sprmTDxaGapHalf:
+      if (!row_.Cells.empty()) row_.LeftEdge += gap_ - sprm.Signed();
+      gap_ = sprm.Signed();
+      break;
+    case sprmTFCantSplit:
+      row_.KeepTogether = sprm.Value() != 0;
+      break;
+    case sprmTTableHeader:
+      row_.HeaderRow = sprm.Value() != 0;
+      break;
+    case sprmTTableBorders80:
+    case sprmTTableBorders:
+      for (size_t i = 0, size = bytes.Data.size() / 6; i < 6; i++) {
+        row_.TableBorders[i < 4 ? size_t{FileSides[i]} : i] = ReadBorder({bytes.Part(i * size, size)});
+      }
+      break;
+    case sprmTDyaRowHeight:
+      row_.Height = sprm.Signed();
+      break;
+    case sprmTDefTable:
+      return Define(bytes);
+    case sprmTDefTableShd80:
+      return SetShadings(0, bytes, 2);
+    case sprmTVertMerge:
+      for (TTableCell& cell : Cells(first, first + 1)) {
+        cell.VMerged = bytes.Byte(1) != 0;
+        cell.VMergeFirst = bytes.Byte(1) == 3;
+      }
+      break;
+    case sprmTVertAlign:
+      for (TTableCell& cell : Cells(first, end)) cell.VertAlign = bytes.Byte(2) % 3;
+      break;
+    case sprmTCellPadding:
+      for (TTableCell& cell : Cells(first, end)) SetPadding(cell.Padding, bytes);
+      break;
+    case sprmTCellPaddingDefault:
+      return SetPadding(padding_, bytes);
+    case sprmTSetShdTable:
+      row_.TableShading = ReadShading(bytes).Background;
+      break;
+    case sprmTCellBrcType:
+      for (size_t i = 0; TTableCell & cell : Cells(0, bytes.Data.size() / 4)) {
+        for (size_t side = 0; side < 4; side++) cell.Borders[FileSides[side]].Style = bytes.Byte(i++);
+      }
+      break;
+    case sprmTTableWidth:
+      row_.PreferredWidth = bytes.Byte(0) == inPercent ? std::max<int32_t>(0, bytes.Short(1)) : 0;
+      break;
+    case sprmTInsert:
+      return Insert(first, bytes.Byte(1), bytes.Short(2));
+    case sprmTDelete:
+      return Delete(first, end);
+    case sprmTDxaCol:
+      return SetWidths(first, end, bytes.Short(2));
+  }
+}
+
+TRowFormat TRowReader::Finish() {
+  row_.CellPadding[sideLeft] = row_.CellPadding[sideRight] = std::max(0, gap_);
+  for (size_t side = 0; side < 4; side++) {
+    if (padding_[side] != Unset) row_.CellPadding[side] = padding_[side];
+  }
+  if (row_.CellCount() > TRowFormat::MaxCells) {
+    row_.Cells[TRowFormat::MaxCells - 1].RightEdge = row_.Cells.back().RightEdge;
+    row_.Cells.resize(TRowFormat::MaxCells);
+  }
+  return row_;
+}
+
+}  // namespace
+
+TRowFormat ReadRow(const TSprms& sprms, bool old) {
+  TRowReader reader(old);
+  for (const TSprm& sprm : sprms) reader.Apply(sprm);
+  return reader.Finish();
+}
+
+}  // namespace worddoc

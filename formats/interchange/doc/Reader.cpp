@@ -1,0 +1,598 @@
+// Walks over the text of a file, paragraph by paragraph and run by run, and tells the builder what it meets. Notes,
+// headers and text boxes are read when the place comes to which they belong.
+#include <algorithm>
+#include <set>
+
+#include "document/model/FieldCodes.h"
+#include "formats/builder/LoadBuilder.h"
+#include "formats/interchange/doc/Doc.h"
+#include "formats/interchange/doc/DrawingReader.h"
+#include "formats/interchange/doc/Escher.h"
+#include "formats/interchange/doc/FormatReader.h"
+#include "formats/interchange/doc/ReadRows.h"
+#include "formats/interchange/doc/Settings.h"
+#include "foundation/core/Host.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+
+namespace worddoc {
+namespace {
+
+constexpr size_t DeepestField = 100;
+constexpr int ftBookmark = 2, ftRef = 3, ftMacroButton = 51, ftIncludePicture = 67, ftPrivate = 77, ftShape = 95;
+
+class TWordReader {
+ public:
+  TWordReader(TLoadContext& context, const TWordFile& file);
+  void Read();
+
+ private:
+  // A stretch of one story while it is read. Another one, a note for example, may be read in the middle of it.
+  struct TPassage {
+    TWordStory Story;
+    TCpRange Range;
+    bool IsBox = false, InCell = false;  // a text box, which is anchored in a cell
+    TParProps Par;
+    TCharProps Chars;
+    bool PageBreakBefore = false;  // said by the frame of a drop cap
+    std::set<uint32_t> Unended;    // beginnings of fields that have neither a result nor an end
+    struct TOpenField {
+      int Type;
+      int64_t Shown;  // shown_ at its beginning
+    };
+    std::vector<TOpenField> Fields;
+    size_t SurplusFields = 0;  // open ones beyond the deepest
+  };
+  // What happens in front of the character at a CP; of several, in this order.
+  struct TEvent {
+    uint32_t Cp;
+    enum TKind { BookmarkEnd, BookmarkBegin, EmptyBookmarkEnd, Footnote, Endnote } Kind;
+    size_t Index;  // of the bookmark or the note
+    auto operator<=>(const TEvent&) const = default;
+  };
+  struct TNotes {
+    TPlc References;
+    std::vector<TCpRange> Texts;
+    size_t Read = 0;
+  };
+
+  void FindBookmarks();
+  TNotes FindNotes(TWordStory story, TEvent::TKind kind);
+  void FindSections();
+  void FindHeaders();
+  std::span<const TEvent> EventsAt(uint32_t cp) const {
+    const auto [first, end] = std::equal_range(events_.begin(), events_.end(), TEvent{cp}, [](const TEvent& a, const TEvent& b) { return a.Cp < b.Cp; });
+    return {first, end};
+  }
+
+  void ReadPassage(TPassage passage);
+  uint32_t FindParEnd(const TPassage& passage, uint32_t cp) const;
+  uint32_t ReadRun(TPassage& passage, uint32_t cp, uint32_t end);
+  uint32_t HandleEvents(TPassage& passage, uint32_t cp, uint32_t end);
+  void HandleBookmark(const TEvent& event);
+  uint32_t ReadChars(TPassage& passage, uint32_t cp, uint32_t end);
+  void AddText(const TPassage& passage, TCpRange range);
+  void AddSymbol(const TCharProps& chars);
+  void ReadControl(TPassage& passage, uint32_t cp);
+  void AddSpecial(TSpecialChar code);
+  void AddPicture(const TPassage& passage);
+  void AddAnchored(TPassage& passage, uint32_t cp);
+  void EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms);
+  bool EndsSection(const TPassage& passage, uint32_t cp) const;
+  void FinishSection(size_t index);
+
+  uint32_t BeginField(TPassage& passage, uint32_t cp);
+  void EndField(TPassage& passage);
+  uint32_t ReadNote(TPassage& passage, const TEvent& event, uint32_t end);
+  TCpRange WithoutClosingMark(TCpRange range) const;
+  void ReadBox(TWordStory story, size_t index, bool inCell);
+  void ReadOtherBoxes(TWordStory story);
+
+  TLoadContext& context_;
+  TDocFiles& doc_;
+  const TWordFile& file_;
+  const std::u16string& text_;
+  const TSectionSettings ofDocument_;
+  TFormatReader formats_;
+  TDrawingReader drawings_;
+  TLoadBuilder builder_;
+
+  std::vector<TEvent> events_;
+  std::vector<std::u16string> bookmarks_;
+  bool inPictureBullets_ = false;
+  TNotes footnotes_, endnotes_;
+  std::array<std::vector<TCpRange>, WordStoryCount> boxes_;  // one that was read is empty
+  std::vector<uint32_t> sectionEnds_;                        // of all but the last
+  std::vector<TSprms> sectionSprms_;
+  std::vector<TCpRange> headers_;  // for each section a text of each slot
+  size_t nextSection_ = 0;
+  int64_t shown_ = 0;  // grows with all that is added to the text
+  uint32_t nextProgress_ = 0;
+  TSprms runSprms_;
+};
+
+TWordReader::TWordReader(TLoadContext& context, const TWordFile& file)
+    : context_(context), doc_(context.Doc), file_(file), text_(file.Text), ofDocument_(*doc_.Sections[0]),
+      formats_(context, file), drawings_(doc_, file), builder_(context),
+      footnotes_(FindNotes(wsFootnotes, TEvent::Footnote)), endnotes_(FindNotes(wsEndnotes, TEvent::Endnote)) {
+  FindBookmarks();
+  std::sort(events_.begin(), events_.end());
+  FindSections();
+  FindHeaders();
+  for (const TWordStory story : {wsBoxes, wsHeaderBoxes}) {
+    boxes_[story] = file.Parts(story, TPlc(file.Block(StoryPlaces[story].Texts), file.Old ? 0 : 22));
+  }
+}
+
+// --- Where things are
+
+void TWordReader::FindBookmarks() {
+  bookmarks_ = ReadStrings(file_.Block(BookmarkNames), file_.Old);
+  const TPlc starts(file_.Block(BookmarkStarts), 4), ends(file_.Block(BookmarkEnds), 0);
+  for (size_t i = 0; i < std::min(starts.Count(), bookmarks_.size()); i++) {
+    const size_t index = starts.Item(i).Word(0);
+    const uint32_t start = starts.Position(i), end = index < ends.Count() ? std::max(start, ends.Position(index)) : start;
+    events_.push_back({start, TEvent::BookmarkBegin, i});
+    events_.push_back({end, end == start ? TEvent::EmptyBookmarkEnd : TEvent::BookmarkEnd, i});
+  }
+}
+
+TWordReader::TNotes TWordReader::FindNotes(TWordStory story, TEvent::TKind kind) {
+  TNotes notes{TPlc(file_.Block(StoryPlaces[story].References), 2),
+               file_.Parts(story, TPlc(file_.Block(StoryPlaces[story].Texts), 0))};
+  for (size_t i = 0; i < notes.References.Count(); i++) events_.push_back({notes.References.Position(i), kind, i});
+  return notes;
+}
+
+void TWordReader::FindSections() {
+  const TPlc table(file_.Block(SectionTable), 12);
+  for (size_t i = 0; i < table.Count(); i++) {
+    const size_t at = table.Item(i).Long(2);
+    sectionSprms_.push_back(ParseSprms(file_.Main.Part(at + 2, std::min<size_t>(file_.Main.Word(at), 2048)), file_.Old));
+    if (i > 0) sectionEnds_.push_back(std::max(table.Position(i), i > 1 ? sectionEnds_.back() : 0));
+  }
+  if (sectionSprms_.empty()) sectionSprms_.emplace_back();
+}
+
+void TWordReader::FindHeaders() {
+  const std::vector<TCpRange> texts = file_.Parts(wsHeaders, TPlc(file_.Block(StoryPlaces[wsHeaders].Texts), 0));
+  size_t next = 0;
+  // An old file has only the texts that exist, and bits that say which these are.
+  const auto take = [&](unsigned existing) {
+    for (int slot = 0; slot < HeaderSlotCount; slot++) {
+      headers_.push_back((!file_.Old || existing >> slot & 1) && next < texts.size() ? texts[next++] : TCpRange());
+    }
+  };
+  take(file_.Block(Settings).Byte(1));
+  constexpr uint32_t emptySeparator = 2;
+  if (headers_[0].Length() == emptySeparator) doc_.NoteSeparators &= ~1;
+  if (headers_[SeparatorCount / 2].Length() == emptySeparator) doc_.NoteSeparators &= ~2;
+  headers_.clear();
+  for (const TSprms& sprms : sectionSprms_) take(file_.Old ? ReadSection(sprms, ofDocument_).HeaderSlots : 0);
+}
+
+// --- The text
+
+void TWordReader::Read() {
+  TCpRange range = file_.Stories[wsMain];
+  // A last section with nothing in it would only be an empty page, unless it evens out the columns before it.
+  const auto isEmpty = [](TCpRange header) { return header.Length() == 0; };
+  if (!sectionEnds_.empty() && sectionEnds_.back() > 0 && sectionEnds_.back() <= range.To &&
+      text_[sectionEnds_.back() - 1] == wcPageBreak) {
+    const std::u16string_view rest = std::u16string_view(text_).substr(sectionEnds_.back(), range.To - sectionEnds_.back());
+    if (rest.empty() || (rest == u"\r" && std::all_of(headers_.end() - HeaderSlotCount, headers_.end(), isEmpty) &&
+                         ReadSection(sectionSprms_.back(), ofDocument_).Start != sbContinuous)) {
+      range.To = sectionEnds_.back();
+      sectionSprms_.pop_back();
+    }
+  }
+  ReadPassage({wsMain, range});
+  for (const TEvent& event : EventsAt(range.To)) {
+    if (range.To < file_.Stories[wsMain].To && event.Kind < TEvent::Footnote) HandleBookmark(event);  // in that section
+  }
+  FinishSection(sectionSprms_.size() - 1);
+  ReadOtherBoxes(wsBoxes);
+  if (builder_.IsInFlow(false)) ReadOtherBoxes(wsHeaderBoxes);
+  builder_.Finish();
+  const bool notesLeft = footnotes_.Read < footnotes_.References.Count() || endnotes_.Read < endnotes_.References.Count() ||
+                         (footnotes_.Read == 0 && file_.Stories[wsFootnotes].Length() > 2) ||
+                         (endnotes_.Read == 0 && file_.Stories[wsEndnotes].Length() > 2);
+  if (notesLeft || file_.Stories[wsComments].Length() > 1) builder_.Lose();
+}
+
+void TWordReader::ReadPassage(TPassage passage) {
+  const auto [from, to] = passage.Range;
+  std::vector<std::pair<uint32_t, bool>> open;  // fields, and whether they have a result
+  for (uint32_t cp = from; cp < to; cp++) {
+    if (text_[cp] == wcFieldBegin) open.emplace_back(cp, false);
+    if (text_[cp] == wcFieldSeparator && !open.empty()) open.back().second = true;
+    if (text_[cp] == wcFieldEnd && !open.empty()) open.pop_back();
+  }
+  for (const auto& [cp, hasResult] : open) {
+    if (!hasResult) passage.Unended.insert(cp);
+  }
+
+  for (uint32_t cp = from; cp < to;) {
+    const uint32_t mark = FindParEnd(passage, cp), end = std::min(mark + 1, to);
+    const TSprms sprms = file_.ParSprms(end - 1);
+    passage.Par = formats_.ParProps(sprms);
+    TParFormat& format = passage.Par.Format;
+    if (passage.IsBox) format.Set(ppInTable, passage.InCell);
+    if (!passage.IsBox && format[ppInTable] != 1) builder_.AbandonRow();
+    while (cp < end) cp = ReadRun(passage, cp, end);
+    EndPar(passage, mark, sprms);
+    if (passage.Story == wsMain && cp >= nextProgress_) {
+      nextProgress_ = cp + (1 << 16);
+      Host().SetProgress(static_cast<int64_t>(context_.Bytes.size() * cp / to));
+    }
+  }
+  while (!passage.Fields.empty()) EndField(passage);
+  for (const TEvent& event : EventsAt(to)) {
+    if (event.Kind == TEvent::BookmarkEnd) HandleBookmark(event);
+  }
+}
+
+bool TWordReader::EndsSection(const TPassage& passage, uint32_t cp) const {
+  return passage.Story == wsMain && text_[cp] == wcPageBreak && std::ranges::binary_search(sectionEnds_, cp + 1);
+}
+
+// Where its mark is; the end of the passage when it has none.
+uint32_t TWordReader::FindParEnd(const TPassage& passage, uint32_t cp) const {
+  for (; cp < passage.Range.To; cp++) {
+    const char16_t c = text_[cp];
+    if (c == wcParEnd || c == wcCellEnd || (c == wcPageBreak && EndsSection(passage, cp))) break;
+  }
+  return cp;
+}
+
+// These read from a CP on, at most up to an end, and answer how far they came.
+uint32_t TWordReader::ReadRun(TPassage& passage, uint32_t cp, uint32_t end) {
+  const uint32_t runEnd = std::min(end, file_.CharSprms(cp, runSprms_));
+  passage.Chars = formats_.CharProps(passage.Par, runSprms_, builder_.InField(ftToc));
+  builder_.Filler.Format = passage.Chars.Format;
+  if (passage.Chars.Deleted || passage.Chars.Inserted || passage.Chars.IsObject) builder_.Lose();
+  while (cp < runEnd) {
+    if (const uint32_t behindNote = HandleEvents(passage, cp, end); behindNote > cp) return behindNote;
+    const auto next = std::ranges::upper_bound(events_, cp, {}, &TEvent::Cp);
+    const uint32_t stop = next == events_.end() ? runEnd : std::min(runEnd, next->Cp);
+    while (cp < stop) cp = ReadChars(passage, cp, stop);
+  }
+  return cp;
+}
+
+uint32_t TWordReader::HandleEvents(TPassage& passage, uint32_t cp, uint32_t end) {
+  for (const TEvent& event : EventsAt(cp)) {
+    if (event.Kind < TEvent::Footnote) {
+      HandleBookmark(event);
+    } else if (passage.Story == wsMain && builder_.AllowsNote() && !builder_.InInstruction() && !passage.Chars.Deleted &&
+               (text_[cp] == wcNoteMark || text_[cp] >= u' ')) {
+      return ReadNote(passage, event, end);
+    }
+  }
+  return cp;
+}
+
+void TWordReader::HandleBookmark(const TEvent& event) {
+  const std::u16string& name = bookmarks_[event.Index];
+  const bool begins = event.Kind == TEvent::BookmarkBegin;
+  if (name == u"_PictureBullets") inPictureBullets_ = begins;
+  if (begins && builder_.InHeader()) builder_.Lose();
+  begins ? builder_.BeginBookmark(name) : builder_.EndBookmark(name);
+}
+
+uint32_t TWordReader::ReadChars(TPassage& passage, uint32_t cp, uint32_t end) {
+  const TCharProps& chars = passage.Chars;
+  const char16_t c = text_[cp];
+  if (c == wcFieldBegin) return BeginField(passage, cp);
+  const int64_t shown = shown_;
+  uint32_t next = cp + 1;
+  if (c < u' ') {
+    ReadControl(passage, cp);
+  } else if (chars.Deleted) {
+    // revised away
+  } else if (chars.Special && chars.Symbol >= u' ') {
+    AddSymbol(chars);
+  } else if (!chars.Special || c == u' ' || c > u')') {  // the others stand for dates and the like in old files
+    while (!chars.Special && next < end && text_[next] >= u' ') next++;
+    AddText(passage, {cp, next});
+  }
+  if (chars.Hidden && shown_ > shown && !inPictureBullets_) builder_.Lose();
+  return next;
+}
+
+void TWordReader::AddText(const TPassage& passage, TCpRange range) {
+  std::u16string text = text_.substr(range.From, range.Length());
+  const bool symbols = passage.Chars.Charset == SymbolCharset;
+  if (file_.Old) text = CodePageToWide(std::string(text.begin(), text.end()), symbols ? 1252 : CharsetCodePage(passage.Chars.Charset));
+  for (char16_t& c : text) {
+    if (c == 150 || c == 151) c = c == 150 ? u'–' : u'—';
+    if (symbols && c >= SymbolPage + u' ' && c <= SymbolPage + 0xFF) c -= SymbolPage;
+  }
+  builder_.Text(text);
+  shown_ += !builder_.InInstruction();
+}
+
+void TWordReader::AddSymbol(const TCharProps& chars) {
+  const bool onSymbolPage = chars.Symbol >= SymbolPage + u' ' && chars.Symbol <= SymbolPage + 0xFF;
+  const char16_t code = onSymbolPage ? chars.Symbol - SymbolPage : chars.Symbol;
+  if (builder_.InInstruction() || builder_.InField(ftSymbol)) {
+    builder_.Text({&code, 1});
+  } else {
+    builder_.AddField(BuildSymbolField(code, FontManager->FontOf(chars.Format)->Name), {&code, 1});
+  }
+  shown_ += !builder_.InInstruction();
+}
+
+void TWordReader::AddSpecial(TSpecialChar code) {
+  builder_.Special(code);
+  shown_ += !builder_.InInstruction();
+}
+
+void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
+  const char16_t c = text_[cp];
+  if (c == wcFieldSeparator && !passage.Fields.empty() && passage.SurplusFields == 0) builder_.EndInstruction();
+  if (c == wcFieldEnd) EndField(passage);
+  if (c == wcAnchor) AddAnchored(passage, cp);
+  if (passage.Chars.Deleted) return;
+  const bool inFlow = builder_.IsInFlow(passage.Par.Format[ppInTable] == 1);
+  switch (c) {
+    case wcPicture:
+      return AddPicture(passage);
+    case wcNoteMark:
+      if (builder_.InNote()) AddSpecial(scNoteMark);
+      break;
+    case wcTab:
+      return AddSpecial(scTab);
+    case wcLineBreak:
+      return AddSpecial(scLineBreak);
+    case wcPageBreak:
+      if (!EndsSection(passage, cp)) AddSpecial(inFlow ? scPageBreak : scLineBreak);
+      break;
+    case wcColumnBreak:
+      return AddSpecial(inFlow ? scColumnBreak : scLineBreak);
+    case wcNoBreakHyphen:
+      return AddSpecial(scNoBreakHyphen);
+    case wcOptionalHyphen:
+      return AddSpecial(scOptionalHyphen);
+  }
+}
+
+// --- Pictures and text boxes
+
+void TWordReader::AddPicture(const TPassage& passage) {
+  const TCharProps& chars = passage.Chars;
+  const int field = passage.Fields.empty() ? -1 : passage.Fields.back().Type;
+  if (builder_.InInstruction() || chars.IsData) {
+    // A link has all of this in its code too; a field of a form doesn't.
+    if (field != ftHyperlink && field != ftPageRef && field != ftNoteRef && field != ftRef) builder_.Lose();
+    return;
+  }
+  if (!chars.Special || chars.IsObject) return;
+  if (std::unique_ptr<TShape> picture = drawings_.ReadInlinePicture(chars.PictureAt, chars.PictureScale)) {
+    builder_.AddShape(std::move(picture));
+    shown_++;
+  } else if (field != ftShape) {  // where it only keeps room for a drawing
+    builder_.Lose();
+  }
+}
+
+void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
+  const TPlc anchors(file_.Block(StoryPlaces[passage.Story].Anchors), AnchorSize);
+  auto [picture, boxes] = drawings_.ReadAnchored(anchors.ItemAt(cp - file_.Stories[passage.Story].From));
+  const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
+  if (!picture || builder_.InInstruction()) builder_.Lose();
+  if (builder_.InInstruction()) return;
+  if (picture && !passage.Chars.Deleted) {
+    if (builder_.InField(ftShape)) picture->Props.WrapKind = wkInline;
+    builder_.AddShape(std::move(picture));
+    shown_++;
+  }
+  for (const size_t box : boxes) {
+    if (passage.Chars.Deleted && box < boxes_[story].size()) boxes_[story][box] = {};
+    ReadBox(story, box, passage.Par.Format[ppInTable] == 1);
+  }
+  builder_.Filler.Format = passage.Chars.Format;
+}
+
+// The texts of headers and boxes have one more mark behind their last paragraph.
+TCpRange TWordReader::WithoutClosingMark(TCpRange range) const {
+  if (range.Length() >= 2 && text_[range.To - 1] == wcParEnd && text_[range.To - 2] == wcParEnd) range.To--;
+  return range;
+}
+
+// Its text goes on where the paragraph being read stands.
+void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell) {
+  if (index >= boxes_[story].size()) return;
+  const TCpRange range = WithoutClosingMark(std::exchange(boxes_[story][index], {}));
+  if (std::u16string_view(text_).substr(range.From, range.Length()).find_first_not_of(u"\r ") == std::u16string::npos) return;
+  builder_.Lose();
+  if (!builder_.Filler.IsEmpty() && builder_.Filler.Par().GetLastChar() > u' ') builder_.Text(u" ");
+  ReadPassage({story, range, true, inCell});
+}
+
+void TWordReader::ReadOtherBoxes(TWordStory story) {
+  for (size_t index = 0; index < boxes_[story].size(); index++) ReadBox(story, index, false);
+}
+
+// --- The ends of paragraphs and sections
+
+void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
+  TParProps& par = passage.Par;
+  TParFormat& format = par.Format;
+  const bool hasMark = cp < passage.Range.To, endsCell = hasMark && text_[cp] == wcCellEnd;
+  if (std::exchange(passage.PageBreakBefore, false)) format.Set(ppPageBreakBefore, 1);
+  if (par.RightToLeft || par.IsInnerRowEnd) builder_.Lose();
+
+  if (hasMark && EndsSection(passage, cp) && cp + 1 < passage.Range.To) {
+    if (builder_.IsInFlow(builder_.CellsEnded() > 0 && format[ppInTable] == 1)) {
+      FinishSection(static_cast<size_t>(std::ranges::lower_bound(sectionEnds_, cp + 1) - sectionEnds_.begin()));
+    }
+    builder_.EndSection(format);
+  } else if (passage.Chars.Deleted && cp + 1 < passage.Range.To) {
+    return;
+  } else if (endsCell && !passage.IsBox && format[ppInTable] == 1) {
+    if (par.IsRowEnd) builder_.Row.Format = ReadRow(sprms, file_.Old);
+    if (!par.IsRowEnd && builder_.CellsEnded() >= TRowFormat::MaxCells) builder_.Lose();
+    par.IsRowEnd ? builder_.EndRow() : builder_.EndCell(format);
+  } else if (builder_.InInstruction() && hasMark) {
+    builder_.Text(u" ");
+    builder_.Lose();
+  } else if (((endsCell && par.IsRowEnd) || par.IsInnerRowEnd) && builder_.Filler.IsEmpty()) {
+    // of a table whose cells have become paragraphs
+  } else if (!passage.IsBox && builder_.EndDropCap(par.DropCap, format)) {
+    passage.PageBreakBefore = format[ppPageBreakBefore] == 1;
+    return;
+  } else {
+    builder_.EndPar(format);
+  }
+  if (par.Framed) builder_.Lose();
+  shown_++;
+}
+
+// Gives the section that ends the settings and the headers of the file's section of that index. Those before it that
+// couldn't end, within a table for example, leave it their headers.
+void TWordReader::FinishSection(size_t index) {
+  TSprms sprms = sectionSprms_[index];
+  const uint32_t end = std::min(index < sectionEnds_.size() ? sectionEnds_[index] : UINT32_MAX, file_.Stories[wsMain].To);
+  if (end > 0) file_.AddModifier(end - 1, sprms);
+  const TWordSection section = ReadSection(sprms, ofDocument_);
+  builder_.Section().AssignFormat(section.Settings);
+  builder_.SetSectionStart(section.Start);
+  if (section.HasPageBorders) builder_.Lose();
+
+  const auto hasText = [](TCpRange header) { return header.Length() > 0; };
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+    TCpRange range;
+    for (size_t each = nextSection_; each <= index; each++) {
+      const TCpRange own = std::exchange(headers_[each * HeaderSlotCount + slot], {});
+      if (hasText(own) && hasText(std::exchange(range, own))) builder_.Lose();
+    }
+    if (!hasText(range) || !builder_.BeginHeaderFooter(THeaderSlot(slot))) continue;
+    ReadPassage({wsHeaders, WithoutClosingMark(range)});
+    if (!boxes_[wsHeaderBoxes].empty() && std::none_of(headers_.begin() + static_cast<ptrdiff_t>(nextSection_ * HeaderSlotCount), headers_.end(), hasText)) {
+      ReadOtherBoxes(wsHeaderBoxes);
+    }
+    builder_.EndStory();
+  }
+  nextSection_ = index + 1;
+}
+
+// --- Fields and notes
+
+uint32_t TWordReader::BeginField(TPassage& passage, uint32_t cp) {
+  if (passage.Unended.contains(cp)) {
+    builder_.Lose();
+    return cp + 1;
+  }
+  if (passage.Fields.size() >= DeepestField) {
+    passage.SurplusFields++;
+    builder_.Lose();
+    return cp + 1;
+  }
+  builder_.BeginInstruction();
+  if (passage.Chars.Deleted) builder_.KeepOnlyResult();
+
+  uint32_t first = cp + 1;
+  while (first < passage.Range.To && text_[first] == u' ') first++;
+  uint32_t last = first;
+  while (last < passage.Range.To && text_[last] > u' ' && text_[last] != u'\\' && text_[last] != u'"') last++;
+  int type = FieldNumber(WideToUtf8(std::u16string_view(text_).substr(first, last - first)));
+  uint32_t next = cp + 1;
+  if (type < 0) {
+    // The table of fields knows what is meant: by a bookmark's name alone, a formula, or a keyword in another language.
+    const TPlc table(file_.Block(StoryPlaces[passage.Story].Fields), 2);
+    type = table.ItemAt(cp - file_.Stories[passage.Story].From).Byte(1);
+    const std::u16string keyword = Utf8ToWide(FieldKeyword(type));
+    if (type == ftBookmark || type == ftRef) {
+      builder_.Text(u"REF ");
+    } else if (keyword != u"?" && last > first) {
+      builder_.Text(keyword + u" ");
+      next = keyword == u"=" ? first + (text_[first] == u'=') : last;
+    }
+  }
+  passage.Fields.push_back({type, shown_});
+  return next;
+}
+
+void TWordReader::EndField(TPassage& passage) {
+  if (passage.SurplusFields > 0) {
+    passage.SurplusFields--;
+    return;
+  }
+  if (passage.Fields.empty()) return;
+  const auto [type, shown] = passage.Fields.back();
+  passage.Fields.pop_back();
+  builder_.EndInstruction();
+  // One without a result gets a blank, unless the builder knows better.
+  const std::initializer_list<int> others = {ftXE, ftSymbol, ftShape, ftPrivate, ftMacroButton, ftHyperlink, ftIncludePicture};
+  if (shown == shown_ && builder_.HasCode() && type != ftXE) {
+    if (std::ranges::count(others, type) == 0) builder_.Text(u" ");
+    shown_++;
+  }
+  builder_.EndField();
+}
+
+uint32_t TWordReader::ReadNote(TPassage& passage, const TEvent& event, uint32_t end) {
+  TNotes& notes = event.Kind == TEvent::Footnote ? footnotes_ : endnotes_;
+  const bool automatic = text_[event.Cp] == wcNoteMark;
+  const int32_t unit = builder_.Filler.Par().Content.UnitCount();
+  uint32_t cp = event.Cp + 1;
+  if (automatic) {
+    AddSpecial(scNoteMark);
+  } else {
+    // A mark of the author's own goes on as far as the style of references.
+    ReadChars(passage, event.Cp, cp);
+    while (passage.Chars.IsNoteReference && cp < end && text_[cp] >= u' ' &&
+           EventsAt(cp).empty()) {
+      file_.CharSprms(cp, runSprms_);
+      passage.Chars = formats_.CharProps(passage.Par, runSprms_, false);
+      builder_.Filler.Format = passage.Chars.Format;
+      if (passage.Chars.IsNoteReference) cp = ReadChars(passage, cp, cp + 1);
+    }
+  }
+  builder_.BeginNoteAt(unit, automatic);
+  if (event.Kind == TEvent::Endnote) builder_.SetEndnote();
+  if (event.Index < notes.Texts.size()) {
+    ReadPassage({event.Kind == TEvent::Footnote ? wsFootnotes : wsEndnotes, notes.Texts[event.Index]});
+  }
+  builder_.EndStory();
+  notes.Read++;
+  return cp;
+}
+
+}  // namespace
+}  // namespace worddoc
+
+bool IsWordDoc(std::string_view bytes) {
+  using namespace worddoc;
+  const std::string start = TCompoundFile(bytes).Read(u"WordDocument", FibSize);
+  const TBytes fib{start};
+  return (fib.Word(0) == Word6Ident || fib.Word(0) == Word97Ident) && fib.Word(fibVersion) > 100;
+}
+
+bool ReadWordDoc(TLoadContext& context) {
+  using namespace worddoc;
+  TDocFiles& doc = context.Doc;
+  const TCompoundFile container(context.Bytes);
+  TWordFile file(container);
+  if (file.HasFlag(ffEncrypted)) {
+    if (!doc.StateFlags[sfQuietLoad] && !context.Options.FromMemory) {
+      Host().ShowMessageBox("Le document " + Quoted(context.Options.FileName) +
+                                " est un document MS Word crypté. Désolé, mais ces fichiers MS Word cryptés ne peuvent "
+                                "pas être ouverts par Veltrano.",
+                            bkInformation, bbOk);
+    }
+    doc.StateFlags.set(sfLoadErrorShown);
+    return false;
+  }
+  if (file.Table.Data.empty()) return false;
+  ReadProperties(doc, file, container);
+  if (doc.StateFlags[sfSkipContent]) return true;
+  file.ReadText();
+  context.CutShort = file.CutShort;
+  if (container.Contains(u"Macros")) doc.LostContent = true;
+  TWordReader(context, file).Read();
+  return true;
+}

@@ -1,0 +1,173 @@
+#include "formats/interchange/doc/WordFile.h"
+
+#include <algorithm>
+
+#include "foundation/text/Encoding.h"
+
+namespace worddoc {
+
+TWordFile::TWordFile(const TCompoundFile& container) : main_(container.Read(u"WordDocument")) {
+  Main = Table = Data = {main_};
+  Old = Main.Word(0) == Word6Ident;
+  if (Old || HasFlag(ffEncrypted)) return;
+  Table.Data = table_ = container.Read(HasFlag(ffTable1) ? u"1Table" : u"0Table");
+  Data.Data = data_ = container.Read(u"Data");
+}
+
+TBytes TWordFile::TableFrom(TFibPlace place) const {
+  const size_t at = Old ? place.OldOffset : place.Offset;
+  return {at == 0 || Main.Long(at + 4) == 0 ? "" : Table.Part(Main.Long(at), Table.Data.size())};
+}
+
+TBytes TWordFile::Block(TFibPlace place) const {
+  return {TableFrom(place).Part(0, Main.Long((Old ? place.OldOffset : place.Offset) + 4))};
+}
+
+// --- The text
+
+void TWordFile::ReadText() {
+  uint32_t length = 0;
+  for (size_t story = 0; story < WordStoryCount; story++) {
+    const TFibPlace place = StoryPlaces[story].Length;
+    Stories[story].From = length;
+    length += std::min(Main.Long(Old ? place.OldOffset : place.Offset), uint32_t{INT32_MAX} - length);
+    Stories[story].To = length;
+  }
+  if (!Old || HasFlag(ffComplex)) ReadPieceTable(length);
+  if (pieces_.empty()) {
+    AddPiece({.Cp = 0, .End = length, .Fc = Main.Long(fibTextStart), .Width = 1});
+    CutShort |= !Old;
+  }
+  const auto read = static_cast<uint32_t>(Text.size());
+  CutShort |= read < length;
+  for (TCpRange& story : Stories) story = {std::min(story.From, read), std::min(story.To, read)};
+  charRuns_ = ReadRuns(CharPages, false);
+  parRuns_ = ReadRuns(ParPages, true);
+}
+
+void TWordFile::ReadPieceTable(uint32_t length) {
+  constexpr int isModifier = 1;
+  const TBytes block = Block(PieceTable);
+  std::vector<std::string_view> modifiers;
+  size_t at = 0;
+  for (; block.Byte(at) == isModifier; at += 3 + size_t{block.Word(at + 1)}) {
+    modifiers.push_back(block.Part(at + 3, block.Word(at + 1)));
+  }
+  const TPlc table({block.Part(at + 5, block.Long(at + 1))}, 8);
+  for (size_t i = 0; i < table.Count(); i++) {
+    const TBytes item = table.Item(i);
+    const uint32_t fc = item.Long(2);
+    const bool narrow = fc & NarrowPiece;
+    TPiece piece{.Cp = static_cast<uint32_t>(Text.size()),
+                 .End = std::min(table.Position(i + 1), length),
+                 .Fc = narrow ? (fc & ~NarrowPiece) / 2 : fc,
+                 .Width = narrow || Old ? 1u : 2u};
+    const unsigned modifier = item.Word(6);
+    if (modifier % 2 == 0) {
+      piece.Short = {ShortSprmCode(modifier >> 1 & 0x7F, Old), {item.Part(7, 1)}};
+    } else if (modifier / 2 < modifiers.size()) {
+      piece.List = modifiers[modifier / 2];
+    }
+    AddPiece(piece);
+  }
+}
+
+void TWordFile::AddPiece(TPiece piece) {
+  // Pieces may share their bytes, but not without end.
+  piece.End = static_cast<uint32_t>(std::min<size_t>(piece.End, 4 * Main.Data.size()));
+  if (piece.End <= piece.Cp) return;
+  const std::string_view bytes = Main.Part(piece.Fc, (piece.End - piece.Cp) * piece.Width);
+  if (piece.Width == 2) {
+    Text += ReadUtf16(bytes);
+  } else {
+    Text += CodePageToWide(bytes, Old ? 28591 : 1252);
+  }
+  CutShort |= Text.size() < piece.End;
+  Text.resize(piece.End);  // what is missing shows as nothing
+  pieces_.push_back(piece);
+}
+
+std::vector<TCpRange> TWordFile::Parts(TWordStory story, const TPlc& starts) const {
+  const TCpRange whole = Stories[story];
+  std::vector<TCpRange> parts;
+  uint32_t end = std::min(starts.Position(0), whole.Length());
+  for (size_t i = 1; i <= starts.Count(); i++) {
+    const uint32_t start = std::exchange(end, std::clamp(starts.Position(i), end, whole.Length()));
+    parts.push_back({whole.From + start, whole.From + end});
+  }
+  return parts;
+}
+
+// --- Formats. They apply to runs of bytes in the main stream, listed on pages of their own.
+
+std::vector<TWordFile::TRun> TWordFile::ReadRuns(TFibPlace pages, bool ofPars) const {
+  const TPlc table(Block(pages), Old ? 2 : 4);
+  std::vector<TRun> runs;
+  size_t page = 0;
+  for (size_t i = 0; i < table.Count(); i++) ReadPage(page = table.Item(i).Long(0) & 0x3FFFFF, ofPars, runs);
+  // A file that was saved whole need not list all of its pages: they follow each other.
+  while (!HasFlag(ffComplex) && !runs.empty() && runs.back().End < Main.Long(fibTextEnd) &&
+         Main.Long(++page * PageSize) == runs.back().End && ReadPage(page, ofPars, runs)) {
+  }
+  return runs;
+}
+
+bool TWordFile::ReadPage(size_t number, bool ofPars, std::vector<TRun>& runs) const {
+  const TBytes page{Main.Part(number * PageSize, PageSize - 1)};
+  const size_t count = Main.Byte((number + 1) * PageSize - 1), before = runs.size();
+  const size_t entrySize = !ofPars ? 1 : Old ? 7 : 13;
+  for (size_t i = 0; i < count && 4 * (count + 1) + i * entrySize < page.Data.size(); i++) {
+    TRun run{std::max<size_t>(page.Long(4 * i), runs.empty() ? 0 : runs.back().End), page.Long(4 * i + 4)};
+    if (run.End <= run.Fc) continue;
+    if (size_t at = 2 * size_t{page.Byte(4 * (count + 1) + i * entrySize)}; at != 0) {
+      size_t size = page.Byte(at++);
+      if (ofPars) size = Old ? 2 * size : size == 0 ? 2 * size_t{page.Byte(at++)} : 2 * size - 1;
+      run.Sprms = page.Part(at, size);
+    }
+    runs.push_back(run);
+  }
+  return runs.size() > before;
+}
+
+const TWordFile::TPiece& TWordFile::PieceAt(uint32_t cp) const {
+  return *std::ranges::upper_bound(pieces_, cp, {}, &TPiece::End);
+}
+
+// A gap between runs is one without sprms.
+TWordFile::TRun TWordFile::RunAt(const std::vector<TRun>& runs, size_t fc) {
+  const auto run = std::ranges::upper_bound(runs, fc, {}, &TRun::End);
+  return run == runs.end() ? TRun{fc, fc + UINT32_MAX} : run->Fc > fc ? TRun{fc, run->Fc} : *run;
+}
+
+void TWordFile::AddModifier(uint32_t cp, TSprms& sprms) const {
+  const TPiece& piece = PieceAt(cp);
+  if (piece.Short.Code != sprmNone) sprms.push_back(piece.Short);
+  ParseSprms(piece.List, Old, sprms);
+}
+
+uint32_t TWordFile::CharSprms(uint32_t cp, TSprms& sprms) const {
+  const TPiece& piece = PieceAt(cp);
+  const size_t fc = piece.Fc + (cp - piece.Cp) * piece.Width;
+  const TRun run = RunAt(charRuns_, fc);
+  sprms.clear();
+  ParseSprms(run.Sprms, Old, sprms);
+  AddModifier(cp, sprms);
+  return static_cast<uint32_t>(std::min<size_t>(piece.End, cp + (run.End - fc + piece.Width - 1) / piece.Width));
+}
+
+TSprms TWordFile::ParSprms(uint32_t markCp) const {
+  const TPiece& piece = PieceAt(markCp);
+  const TBytes list{RunAt(parRuns_, piece.Fc + (markCp - piece.Cp) * piece.Width).Sprms};
+  TSprms sprms = {{sprmPIstd, {list.Part(0, Old ? 1 : 2)}}};
+  ParseSprms(list.Part(2, PageSize), Old, sprms);
+  // A list that doesn't fit on a page is elsewhere, and names no further one.
+  const auto huge = std::ranges::find_if(sprms, [](const TSprm& sprm) { return sprm.IndexIn(sprmPHugePapx80, 2) >= 0; });
+  if (huge != sprms.end()) {
+    const size_t at = huge->Value();
+    ParseSprms(Data.Part(at + 2, Data.Word(at)), Old, sprms);
+  }
+  AddModifier(markCp, sprms);
+  return sprms;
+}
+
+}  // namespace worddoc

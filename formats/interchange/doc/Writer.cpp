@@ -1,0 +1,505 @@
+// Gathers the text of all stories in one piece, with the runs of its formats and the places of all that refers to it,
+// and makes the streams of a file of that. It changes nothing in the document.
+#include <algorithm>
+#include <map>
+
+#include "document/model/FieldCodes.h"
+#include "formats/Writing.h"
+#include "formats/interchange/doc/Doc.h"
+#include "formats/interchange/doc/DrawingWriter.h"
+#include "formats/interchange/doc/FormatPages.h"
+#include "formats/interchange/doc/FormatWriter.h"
+#include "formats/interchange/doc/Settings.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/streams/CompoundFile.h"
+#include "foundation/streams/PropertySet.h"
+#include "foundation/text/Encoding.h"
+
+namespace worddoc {
+namespace {
+
+using namespace std::literals;
+
+constexpr int ParsPerProgressStep = 256;
+constexpr std::string_view DocumentClass = "\x06\x09\x02\0\0\0\0\0\xC0\0\0\0\0\0\0\x46"sv;
+
+std::u16string Numbered(std::u16string name, std::initializer_list<int> numbers) {
+  for (const int number : numbers) name += u"_" + Utf8ToWide(std::to_string(number));
+  return name;
+}
+
+// In code page 1252; nothing when that lacks a character.
+std::optional<std::string> Narrowed(std::u16string_view text) {
+  std::string bytes(32, '\0');
+  for (size_t i = 0; i < bytes.size(); i++) bytes[i] = static_cast<char>(0x80 + i);
+  const std::u16string others = CodePageToWide(bytes, 1252);
+  bytes.resize(text.size());
+  for (size_t i = 0; i < text.size(); i++) {
+    const bool same = text[i] < 0x80 || (text[i] >= 0xA0 && text[i] <= 0xFF);
+    const size_t place = same ? 0 : others.find(text[i]);
+    if (place == std::u16string::npos) return std::nullopt;
+    bytes[i] = static_cast<char>(same ? text[i] : 0x80 + place);
+  }
+  return bytes;
+}
+
+class TWordWriter {
+ public:
+  TWordWriter(TDocFiles& doc, const TDocSavingOptions& options) : doc_(doc), options_(options), formats_(doc), rows_(doc) {}
+  std::string Write();
+
+ private:
+  // --- The text
+  void WriteNotes(TWordStory story);
+  void WriteHeaders();
+  void BeginStory(TWordStory story);
+  void EndStory();
+  void WriteRange(const TFragment& range);
+  void WriteParagraph(int index, bool last);
+  void WriteRowEnd(int index);
+  void WriteSpecial(const TContentItem& item);
+  void WriteMark(char16_t mark, const TSprmWriter& sprms);
+  void WriteEmptyParagraph();
+  void WriteDropCapMark(const TParFormat& format, const TDropCap& cap);
+  void WritePicture(TShape& shape, bool hidden);
+  void WriteChars(std::u16string_view text, const TSprmWriter& more = {});
+  void WriteSpecialChar(char16_t code, TSprmWriter more = {});
+  size_t StoryCp() const { return text_.size() - storyStart_; }
+
+  // --- What brackets text
+  void BeginField(const TField& field);
+  void EndField(const TField& field);
+  void WriteFieldChar(char16_t code, int value);
+  void CloseFields();
+  size_t BeginBookmark(std::u16string name);
+  void EndBookmark(size_t index);
+  void AddBookmark(std::u16string name) { EndBookmark(BeginBookmark(std::move(name))); }
+  void WriteOwnBookmarks();
+
+  // --- The streams
+  void WriteTables(size_t charSize);
+  void WriteSections();
+  void WriteBookmarks();
+  void PutBlock(TFibPlace place, std::string_view bytes);
+
+  TDocFiles& doc_;
+  const TDocSavingOptions& options_;
+  TFormatWriter formats_;
+  TFittedRows rows_;
+  TDrawingWriter drawings_;
+  TByteWriter main_{FibSize}, table_, data_;
+
+  std::u16string text_;
+  TFormatPages charPages_{false}, parPages_{true};
+  std::map<std::string, size_t> hugeSprms_;  // where they are in the data stream
+  bool hasPictures_ = false;
+
+  // Of what is written next.
+  TWordStory story_ = wsMain;
+  size_t storyStart_ = 0;
+  TCharFormat format_;
+  int style_ = 0;
+  TFormatWriter::TReference reference_ = TFormatWriter::NoReference;
+  std::pair<int, int32_t> tableIndent_ = {-1, 0};  // of the table that begins with that paragraph
+
+  struct TWrittenStory {
+    size_t Length = 0;
+    TPlcWriter Fields, References;
+    TByteWriter Texts;  // where its notes or headers begin
+    std::vector<const TField*> Notes;
+  };
+  std::array<TWrittenStory, WordStoryCount> stories_;
+  std::vector<std::pair<size_t, const TSection*>> sections_;  // with the CPs at which they begin
+  std::vector<const TField*> openFields_;
+  std::map<const TField*, size_t> openBookmarks_;
+  std::vector<std::u16string> bookmarkNames_;
+  TPlcWriter bookmarkStarts_, bookmarkEnds_;
+  int collapsedHeadings_ = 0;
+};
+
+std::string TWordWriter::Write() {
+  doc_.UpdateFieldIndex();
+  doc_.UpdateSectionRanges();
+  sections_ = {{0, doc_.GetSection(0)}};
+  WriteRange(doc_.GetMainTextRange());
+  EndStory();
+  WriteNotes(wsFootnotes);
+  WriteHeaders();
+  WriteNotes(wsEndnotes);
+  if (text_.size() > stories_[wsMain].Length) WriteEmptyParagraph();
+
+  const std::optional<std::string> narrow = Narrowed(text_);
+  narrow ? main_.Add(*narrow) : main_.Utf16(text_);
+  WriteTables(narrow ? 1 : 2);
+
+  const std::string summary = WriteSummary(doc_.Props), more = WriteDocumentSummary(doc_);
+  std::vector<TCompoundStream> streams = {{u"WordDocument", main_.Data},
+                                          {u"1Table", table_.Data},
+                                          {SummaryInformation.StreamName, summary},
+                                          {DocumentSummaryInformation.StreamName, more}};
+  if (data_.Size() > 0) streams.push_back({u"Data", data_.Data});
+  return WriteCompoundFile(streams, DocumentClass);
+}
+
+// --- Stories. All but the main text end with a paragraph that belongs to none of their notes or headers.
+
+void TWordWriter::BeginStory(TWordStory story) {
+  story_ = story;
+  storyStart_ = text_.size();
+}
+
+void TWordWriter::EndStory() {
+  if (story_ != wsMain) {
+    stories_[story_].Texts.Long(StoryCp()).Long(StoryCp() + (story_ == wsHeaders ? 1 : 3));
+    WriteEmptyParagraph();
+  }
+  stories_[story_].Length = StoryCp();
+}
+
+void TWordWriter::WriteNotes(TWordStory story) {
+  if (stories_[story].Notes.empty()) return;
+  BeginStory(story);
+  for (const TField* note : stories_[story].Notes) {
+    stories_[story].Texts.Long(StoryCp());
+    WriteRange(NoteBodyRange(doc_, *note));
+  }
+  EndStory();
+}
+
+void TWordWriter::WriteHeaders() {
+  if (doc_.StoryCounts[stHeadersFooters] == 0 && doc_.NoteSeparators == 3) return;
+  BeginStory(wsHeaders);
+  TByteWriter& starts = stories_[wsHeaders].Texts;
+  // Without a text a separator is the usual line.
+  for (int separator = 0; separator < SeparatorCount; separator++) {
+    starts.Long(StoryCp());
+    if (doc_.NoteSeparators & (separator < SeparatorCount / 2 ? 1 : 2)) continue;
+    WriteEmptyParagraph();
+    WriteEmptyParagraph();
+  }
+  for (const auto& [start, section] : sections_) {
+    for (const TField* header : section->HeaderFooters) {
+      starts.Long(StoryCp());
+      if (!header) continue;
+      WriteRange(NoteBodyRange(doc_, *header));
+      WriteEmptyParagraph();
+    }
+  }
+  EndStory();
+}
+
+// --- Paragraphs
+
+void TWordWriter::WriteRange(const TFragment& range) {
+  for (int par = range.Start.Par; par <= range.End.Par; par++) {
+    doc_.IsRowEnd(par) ? WriteRowEnd(par) : WriteParagraph(par, par == range.End.Par);
+    if (story_ == wsMain && par % ParsPerProgressStep == 0 && !options_.ToMemory) Host().SetProgress(par);
+  }
+  if (doc_.IsRowEnd(range.End.Par)) {
+    CloseFields();
+    WriteEmptyParagraph();
+  }
+  while (!openBookmarks_.empty()) EndField(*openBookmarks_.begin()->first);
+}
+
+void TWordWriter::WriteParagraph(int index, bool last) {
+  TPar& par = *doc_.Pars[index];
+  par.Normalize();
+  TParFormat format = par.Format;
+  style_ = format[ppStyle];
+  format_ = DefaultCharFormat();
+  if (format[ppCollapsed] > 0 && format[ppOutlineLevel] < BodyText && format[ppInTable] != 1 && story_ == wsMain &&
+      EditOptions.ColH == 0) {
+    std::u16string name;
+    do name = Numbered(u"_collapsedh", {++collapsedHeadings_});
+    while (doc_.FindBookmark(name));
+    AddBookmark(name);
+  }
+
+  const std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
+  const auto handleField = [&](const TContentItem& item) {
+    if (const TField* field = TField::FromHandle(item.Value)) item.Kind == tkFieldBegin ? BeginField(*field) : EndField(*field);
+  };
+  const char16_t code = par.GetLastChar();
+  const bool hasMark = code == scParEnd || code == scCellEnd || code == scSectionBreak;
+  const auto mark = hasMark ? std::find_if_not(runs.rbegin(), runs.rend(), isField).base() - 1 : runs.end();
+  const TField* dropCap = story_ == wsMain && format[ppInTable] != 1 ? par.GetDropCap() : nullptr;
+  for (auto run = runs.begin(); run != mark; ++run) {
+    const TContentItem& item = run->Item;
+    if (dropCap && item.IsTag(tkFieldEnd) && item.Value == dropCap->Handle()) {
+      WriteDropCapMark(format, dropCap->DropCap);
+      format.Set(ppPageBreakBefore, 0);
+    } else if (item.IsField()) {
+      // A field begins in the format of what it shows: other programs give that to a new result.
+      const auto shown = item.Kind == tkFieldBegin ? std::find_if_not(run, runs.end(), isField) : runs.end();
+      if (shown != runs.end()) format_ = shown->Format;
+      handleField(item);
+    } else {
+      format_ = run->Format;
+      item.IsText() ? WriteChars(item.Text) : WriteSpecial(item);
+    }
+  }
+
+  // A field's end is a character, and can't follow a mark that a story or a cell has to end with.
+  const std::span behind(hasMark ? mark + 1 : mark, runs.end());
+  const bool closed = last || code == scCellEnd;
+  for (const TFormatRun& run : behind) {
+    if (closed && run.Item.Kind == tkFieldEnd && std::ranges::count(openFields_, TField::FromHandle(run.Item.Value))) handleField(run.Item);
+  }
+  if (last) CloseFields();
+  if (hasMark) format_ = mark->Format;
+  if (last && story_ == wsMain) WriteOwnBookmarks();
+  const bool endsSection = code == scSectionBreak && !last;
+  WriteMark(code == scCellEnd ? wcCellEnd : endsSection ? wcPageBreak : wcParEnd, formats_.ParSprms(format));
+  if (endsSection) sections_.emplace_back(text_.size(), doc_.GetSection(index + 1));
+  for (const TFormatRun& run : behind) {
+    const TField* field = TField::FromHandle(run.Item.Value);
+    if (field && (!closed || run.Item.Kind == tkFieldEnd || field->Kind == fkBookmark)) handleField(run.Item);
+  }
+}
+
+void TWordWriter::WriteRowEnd(int index) {
+  const TTable& table = doc_.GetTable(index);
+  if (std::exchange(tableIndent_.first, table.First) != table.First) {
+    tableIndent_.second = INT32_MAX;
+    for (const TTable::TRow& row : table.Rows) {
+      if (row.Row) tableIndent_.second = std::min(tableIndent_.second, row.Row->LeftEdge);
+    }
+  }
+  style_ = 0;
+  format_ = {};
+  const TRowFormat* row = rows_.Get(index);
+  WriteMark(wcCellEnd, TFormatWriter::RowSprms(row ? *row : TRowFormat(), tableIndent_.second));
+  for (const auto& [kind, handle] : doc_.Pars[index]->Content.FieldTags()) {
+    if (const TField* field = TField::FromHandle(handle)) kind == tkFieldBegin ? BeginField(*field) : EndField(*field);
+  }
+}
+
+void TWordWriter::WriteMark(char16_t mark, const TSprmWriter& sprms) {
+  WriteChars({&mark, 1});
+  if (sprms.Size() <= TFormatPages::LongestParSprms) return parPages_.AddRun(text_.size(), sprms.Data);
+  const auto [huge, added] = hugeSprms_.emplace(sprms.Data.substr(2), data_.Size());
+  if (added) data_.Word(huge->first.size()).Add(huge->first);
+  TSprmWriter pointer;
+  pointer.Add(sprms.Data.substr(0, 2));
+  pointer.Put(sprmPHugePapx, static_cast<int64_t>(huge->second));
+  parPages_.AddRun(text_.size(), pointer.Data);
+}
+
+void TWordWriter::WriteEmptyParagraph() {
+  style_ = 0;
+  format_ = {};
+  WriteMark(wcParEnd, formats_.ParSprms({}));
+}
+
+// Its letters stand in a frame, which is a paragraph of its own.
+void TWordWriter::WriteDropCapMark(const TParFormat& format, const TDropCap& cap) {
+  constexpr int inMargin = 2;
+  TParFormat frame = DefaultParFormat();
+  for (const TParProp prop : {ppStyle, ppLeftIndent, ppPageBreakBefore}) frame.Set(prop, format[prop]);
+  frame.Set(ppKeepWithNext, 1);
+  if (cap.VerticalOffset < 0) OverrideParProps(frame, {{ppLineSpacing, cap.VerticalOffset}, {ppLineSpacingMultiple, 0}});
+  TSprmWriter sprms = formats_.ParSprms(frame);
+  sprms.Put(sprmPPc, cap.Position == inMargin ? 0xA0 : 0x20);
+  sprms.Put(sprmPDcs, cap.Position | cap.Lines << 3);
+  if (cap.Distance > 0) sprms.Put(sprmPDxaFromText, cap.Distance);
+  WriteMark(wcParEnd, sprms);
+}
+
+// --- Characters
+
+void TWordWriter::WriteChars(std::u16string_view text, const TSprmWriter& more) {
+  text_ += text;
+  charPages_.AddRun(text_.size(), formats_.CharSprms(format_, style_, reference_).Data + more.Data);
+}
+
+void TWordWriter::WriteSpecialChar(char16_t code, TSprmWriter more) {
+  more.Put(sprmCFSpec, 1);
+  WriteChars({&code, 1}, more);
+}
+
+void TWordWriter::WriteSpecial(const TContentItem& item) {
+  static constexpr std::pair<char16_t, char16_t> codes[] = {
+      {scColumnBreak, wcColumnBreak},       {scLineBreak, wcLineBreak}, {scPageBreak, wcPageBreak},          {scTab, wcTab},
+      {scNoBreakHyphen, wcNoBreakHyphen}, {scNoBreakSpace, u'\u00A0'}, {scOptionalHyphen, wcOptionalHyphen}};
+  const char16_t special = item.PlainText();
+  if (TShape* shape = special == scShape ? TShape::FromHandle(item.Value) : nullptr) WritePicture(*shape, false);
+  if (special == scNoteMark) WriteSpecialChar(wcNoteMark);
+  for (const auto& [ours, theirs] : codes) {
+    if (ours == special) WriteChars({&theirs, 1});
+  }
+}
+
+void TWordWriter::WritePicture(TShape& shape, bool hidden) {
+  if (!CanWriteShape(shape)) return;
+  TSprmWriter sprms;
+  sprms.Put(sprmCPicLocation, static_cast<int64_t>(data_.Size()));
+  if (hidden) sprms.Put(sprmCFVanish, 1);
+  WriteSpecialChar(wcPicture, sprms);
+  data_.Add(WriteInlinePicture(shape));
+  hasPictures_ = true;
+}
+
+// --- Fields, notes, anchors and bookmarks
+
+void TWordWriter::WriteFieldChar(char16_t code, int value) {
+  constexpr int hasResult = 0x80;
+  stories_[story_].Fields.Add(StoryCp()).Byte(code == wcFieldBegin ? code : code | hasResult).Byte(value);
+  WriteSpecialChar(code);
+}
+
+void TWordWriter::BeginField(const TField& field) {
+  if (field.Kind == fkField) {
+    std::u16string code = u" " + field.Code + u" ";
+    std::erase_if(code, [](char16_t c) { return c < u' ' && c != wcTab; });
+    if (field.Type == ftXE) {  // it shows nothing, and is in no table
+      TSprmWriter hidden;
+      hidden.Put(sprmCFFldVanish, 1);
+      WriteSpecialChar(wcFieldBegin, hidden);
+      WriteChars(code, hidden);
+      return WriteSpecialChar(wcFieldEnd, hidden);
+    }
+    if (const std::u16string font = field.Type == ftSymbol ? ParseSymbolField(field.Code).Font : u""; !font.empty()) {
+      formats_.UseFont(static_cast<int32_t>(FontManager->GetRegFont(font, 1)->Handle()));
+    }
+    WriteFieldChar(wcFieldBegin, field.Type);
+    WriteChars(code);
+    WriteFieldChar(wcFieldSeparator, 0xFF);
+    openFields_.push_back(&field);
+  } else if (field.Kind == fkBookmark && !(field.Flags & ffHidden) && bookmarkNames_.size() < INT16_MAX) {
+    openBookmarks_[&field] = BeginBookmark(field.Code);
+  } else if (field.Kind == fkNoteRef && field.Related && story_ == wsMain) {
+    TWrittenStory& notes = stories_[field.Related->Endnote ? wsEndnotes : wsFootnotes];
+    notes.References.Add(StoryCp()).Word(field.Flags & ffAutoNumber);
+    notes.Notes.push_back(field.Related);
+    reference_ = field.Related->Endnote ? TFormatWriter::EndnoteReference : TFormatWriter::FootnoteReference;
+  } else if (field.Kind == fkNoteMark) {
+    reference_ = story_ == wsEndnotes ? TFormatWriter::EndnoteReference : TFormatWriter::FootnoteReference;
+  } else if (field.Kind == fkShapeAnchor && field.Shape && CanWriteShape(*field.Shape)) {
+    if (story_ != wsMain && story_ != wsHeaders) return WritePicture(*field.Shape, false);
+    drawings_.AddAnchor(*field.Shape, StoryCp(), story_ == wsHeaders);
+    WriteSpecialChar(wcAnchor);
+    hasPictures_ = true;
+  }
+}
+
+// Fields that overlap can't be written so: those that begin later end here too.
+void TWordWriter::EndField(const TField& field) {
+  if (field.Kind == fkNoteRef || field.Kind == fkNoteMark) reference_ = TFormatWriter::NoReference;
+  if (const auto bookmark = openBookmarks_.extract(&field)) EndBookmark(bookmark.mapped());
+  for (; std::ranges::count(openFields_, &field) > 0; openFields_.pop_back()) WriteFieldChar(wcFieldEnd, 0x80);
+}
+
+void TWordWriter::CloseFields() {
+  if (!openFields_.empty()) EndField(*openFields_.front());
+}
+
+size_t TWordWriter::BeginBookmark(std::u16string name) {
+  bookmarkStarts_.Add(text_.size()).Long(0);
+  bookmarkNames_.push_back(std::move(name));
+  return bookmarkNames_.size() - 1;
+}
+
+void TWordWriter::EndBookmark(size_t index) {
+  bookmarkStarts_.Items.SetWord(4 * index, bookmarkEnds_.Count());
+  bookmarkEnds_.Add(text_.size());
+}
+
+// What the format has no place for; ReadPictureBullets and ReadOwnBookmarks take it back.
+void TWordWriter::WriteOwnBookmarks() {
+  if (const TDocPos caret = doc_.GetCaretInText(); KeepsCaret(doc_, options_) && caret != TDocPos()) {
+    AddBookmark(Numbered(u"_CursorPos", {caret.Par, caret.Offset}));
+  }
+  if (const TWritingTarget& target = doc_.WritingTarget; KeepsWritingTarget(doc_, options_)) {
+    AddBookmark(Numbered(u"_WritingTarget", {target.Kind, target.Value, target.Relation}));
+  }
+  if (formats_.PictureBullets().empty()) return;
+  const size_t bookmark = BeginBookmark(u"_PictureBullets");
+  for (TShape* bullet : formats_.PictureBullets()) WritePicture(*bullet, true);
+  EndBookmark(bookmark);
+}
+
+// --- The streams
+
+void TWordWriter::PutBlock(TFibPlace place, std::string_view bytes) {
+  main_.SetLong(place.Offset, table_.Size());
+  main_.SetLong(place.Offset + 4u, bytes.size());
+  table_.Add(bytes);
+}
+
+void TWordWriter::WriteSections() {
+  TPlcWriter table;
+  const TSection* before = sections_[0].second;
+  for (const auto& [start, section] : sections_) {
+    const std::string sprms = WriteSection(*section, std::exchange(before, section)->Format.BreakKind);
+    table.Add(start).Word(0).Long(main_.Size()).Zeros(6);
+    main_.Word(sprms.size()).Add(sprms);
+  }
+  PutBlock(SectionTable, table.Finish(text_.size()));
+}
+
+void TWordWriter::WriteBookmarks() {
+  if (bookmarkNames_.empty()) return;
+  PutBlock(BookmarkNames, WriteStrings(bookmarkNames_));
+  PutBlock(BookmarkStarts, bookmarkStarts_.Finish(text_.size()));
+  PutBlock(BookmarkEnds, bookmarkEnds_.Finish(text_.size()));
+}
+
+void TWordWriter::WriteTables(size_t charSize) {
+  const size_t textEnd = main_.Size();
+  PutBlock(StyleSheet, formats_.StyleSheet());
+  if (!drawings_.IsEmpty()) PutBlock(DrawingGroup, drawings_.WriteDrawingGroup(main_));
+  for (const TWordStory story : {wsMain, wsFootnotes, wsHeaders, wsEndnotes}) {
+    const TStoryPlaces& places = StoryPlaces[story];
+    const TWrittenStory& written = stories_[story];
+    main_.SetLong(places.Length.Offset, written.Length);
+    PutBlock(places.Fields, written.Fields.Finish(written.Length));
+    if (places.References.Offset) PutBlock(places.References, written.References.Finish(text_.size()));
+    if (places.Texts.Offset) PutBlock(places.Texts, written.Texts.Data);
+    if (places.Anchors.Offset) PutBlock(places.Anchors, drawings_.WriteAnchors(story == wsHeaders, text_.size()));
+  }
+
+  // The FIB counts each series of pages. The third is a cache of list numbers, with nothing in it.
+  const auto putPages = [&](TFibPlace place, size_t countAt, const std::string& table) {
+    PutBlock(place, table);
+    main_.SetLong(countAt, table.size() / 8);
+  };
+  putPages(CharPages, 0x74, charPages_.Write(main_, charSize));
+  putPages(ParPages, 0x80, parPages_.Write(main_, charSize));
+  putPages(ListCachePages, 0x8C, TByteWriter().Long(FibSize).Long(textEnd).Long(main_.Size() / PageSize).Data);
+  main_.Long(FibSize).Long(textEnd).Byte(254).Zeros(PageSize - 13).Long(0x01010102);
+
+  WriteSections();
+  WriteBookmarks();
+  if (formats_.ListCount() > 0) {
+    PutBlock(ListTable, formats_.WriteLists());
+    PutBlock(ListOverrides, formats_.WriteListOverrides());
+    PutBlock(ListNames, WriteStrings(std::vector<std::u16string>(formats_.ListCount())));
+  }
+  const size_t piece = charSize == 1 ? 2 * FibSize | NarrowPiece : FibSize;
+  PutBlock(PieceTable, TByteWriter().Byte(2).Long(16).Long(0).Long(text_.size()).Word(0).Long(piece).Word(0).Data);
+  PutBlock(FontTable, formats_.WriteFontTable());
+  PutBlock(Settings, WriteDop(doc_));
+  PutBlock(AssociatedTexts, WriteAssociatedTexts(doc_.Props));
+
+  // Its versions, and the sizes of its own parts.
+  constexpr std::pair<size_t, uint16_t> fixed[] = {{0, Word97Ident}, {fibVersion, 193}, {fibLanguage, 0x0409}, {0x0C, 0x65},
+                                                   {0x20, 14},       {0x3E, 22},        {0x98, 0xA4},          {0x3FA, 2},
+                                                   {0x3FC, 0xD9},    {0x5BA, 2},        {0x5BC, 0x010C}};
+  for (const auto& [at, value] : fixed) main_.SetWord(at, value);
+  main_.SetWord(fibFlags, ffTable1 | ffExtendedChars | (hasPictures_ ? ffPictures : 0));
+  main_.SetLong(fibTextStart, FibSize);
+  main_.SetLong(fibTextEnd, textEnd);
+  main_.SetLong(0x40, main_.Size());
+}
+
+}  // namespace
+}  // namespace worddoc
+
+std::string WriteWordDoc(TDocFiles& doc, const TDocSavingOptions& options) {
+  if (!options.Range && !(options.Flags & (soSelectedShapes | soFieldsAsText))) return worddoc::TWordWriter(doc, options).Write();
+  return worddoc::TWordWriter(*ExtractPart(doc, options), options).Write();
+}
