@@ -1,4 +1,4 @@
-// For readers, which store a picture without decoding it.
+// The bytes of pictures, for readers and writers, which decode one only where they have to.
 #pragma once
 
 #include <string>
@@ -7,4 +7,5 @@
 #include "document/model/Pictures.h"
 
 TPictureKind KindOfPicture(std::string_view bytes);  // PNG or JPEG, by the first bytes; else pkNone
+std::string ToPng(const TGraphic& graphic);
 std::string DibToPng(std::string_view bytes);        // bytes that are no bitmap stay as they are

@@ -3,6 +3,7 @@
 
 #include "document/model/Pictures.h"
 #include "formats/DocFiles.h"
+#include "formats/native/PictureBytes.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/JPEG.h"
 #include "foundation/graphics/Metafile.h"
@@ -13,14 +14,6 @@ namespace {
 
 constexpr int32_t TwipsPerPixel = 15;
 constexpr int LargestSide = 1 << 16;  // pixels
-
-std::string ToPng(const TGraphic& graphic) {
-  TPNGImage png;
-  png.Assign(&graphic);
-  TMemoryStream stream;
-  png.SaveToStream(stream);
-  return std::string(stream.Bytes());
-}
 
 }  // namespace
 

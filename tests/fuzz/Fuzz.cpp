@@ -6,17 +6,20 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
 #include <functional>
 #include <map>
 #include <random>
 #include <string>
 
 #include "formats/Document.h"
+#include "formats/FileFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Settings.h"
+#include "foundation/streams/CompoundFile.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/streams/XML.h"
 #include "foundation/streams/Zip.h"
@@ -49,8 +52,37 @@ void ReadDocument(const std::string& bytes, int format) {
   if (doc.LoadBytes(bytes, format)) doc.PaginateAll();
 }
 
+// Most damage to the container leaves nothing to read. So it is also done to the streams of the last whole file, and
+// what was read is written again.
+void ReadDamagedDoc(const std::string& bytes) {
+  static std::map<std::u16string_view, std::string> whole;
+  ReadDocument(bytes, dfDOC);
+  const TCompoundFile container(bytes);
+  if (HasFormat(bytes, dfDOC)) {
+    for (const char16_t* name : {u"WordDocument", u"0Table", u"1Table", u"Data"}) whole[name] = container.Read(name);
+  }
+  auto damaged = whole;
+  std::vector<TCompoundStream> streams;
+  for (auto& [name, stream] : damaged) {
+    for (size_t count = stream.empty() ? 0 : Below(40); count > 0; --count) {
+      size_t place = Below(stream.size());
+      for (int tries = 0; tries < 5 && stream[place] == 0; ++tries) place = Below(stream.size());  // most is padding
+      stream[std::min(place + Below(2), stream.size() - 1)] = static_cast<char>(Below(4) == 0 ? 0xFF : Below(Below(2) ? 24 : 256));
+    }
+    streams.push_back({name, stream});
+  }
+  const std::string file = WriteCompoundFile(streams);
+  std::ofstream("fuzz-input") << file;
+  TDoc doc;
+  doc.StateFlags.set(sfEndWithParMark);
+  if (!doc.LoadBytes(file, dfDOC)) return;
+  doc.PaginateAll();
+  ReadDocument(doc.WriteBytes(dfDOC), dfDOC);
+}
+
 const std::map<std::string, std::function<void(const std::string&)>> Readers = {
     {"rtf", [](const std::string& bytes) { ReadDocument(bytes, dfRTF); }},
+    {"doc", ReadDamagedDoc},
     {"text", [](const std::string& bytes) { ReadDocument(bytes, dfTXT); }},
     {"wri", [](const std::string& bytes) { ReadDocument(bytes, dfWRI); }},
     {"xml",

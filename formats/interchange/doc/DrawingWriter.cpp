@@ -112,9 +112,10 @@ bool CanWriteShape(TShape& shape) {
 
 std::string WriteInlinePicture(TShape& shape) {
   const TShapeProps& props = shape.Props;
+  constexpr int anyNumber = 1025;  // of a shape without one, other programs ignore the size
   const bool rule = shape.IsHorizontalRule();
   TEscherRecord record(rtShape, TEscherRecord::Container);
-  record.AddChild(rtShapeData, 2, rule ? Rectangle : PictureFrame).Data.Long(0).Long(HasAnchor | HasType);
+  record.AddChild(rtShapeData, 2, rule ? Rectangle : PictureFrame).Data.Long(anyNumber).Long(HasAnchor | HasType);
   TEscherRecord& table = record.AddChild(rtProperties, 3);
   if (!rule) AddPictureProps(table, props, 1);
   AddProps(table, props, spFillColor, spFillColor);

@@ -48,7 +48,7 @@ void TFormatWriter::PutCharProps(TSprmWriter& sprms, const TCharFormat& format) 
       {cpScale, sprmCCharScale},  {cpSpacing, sprmCDxaSpace}, {cpKerning, sprmCHpsKern},     {cpLanguage, sprmCLid80},
       {cpLanguage, sprmCLid}};
   if (format[cpFont] != Unset) {
-    for (const TSprmCode code : {sprmCFtcAscii, sprmCFtcOther}) sprms.Put(code, static_cast<int64_t>(UseFont(format[cpFont])));
+    for (const TSprmCode code : {sprmCFtcAscii, sprmCFtcFarEast, sprmCFtcOther}) sprms.Put(code, static_cast<int64_t>(UseFont(format[cpFont])));
   }
   for (const auto& [prop, code] : CharToggles) {
     if (format[prop] != Unset) sprms.Put(code, format[prop] != 0);

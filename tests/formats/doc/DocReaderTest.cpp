@@ -1,0 +1,291 @@
+// Word binary files as other programs write them.
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "formats/FileFormats.h"
+#include "formats/interchange/doc/Escher.h"
+#include "formats/interchange/doc/ReadRows.h"
+#include "formats/native/Backups.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "tests/formats/doc/WordFileBuilder.h"
+#include "tests/helpers/DescribeDocument.h"
+
+namespace worddoc {
+namespace {
+
+using namespace std::literals;
+
+const std::string Special = Sprm(sprmCFSpec, 1), InTable = Sprm(sprmPFInTable, 1);
+
+// "|" ends a paragraph, "§" a section, "]" a cell, "/" a row; "^" is a page break, "*" a note's number, "@" a picture.
+std::string Outline(TDocModel& doc) {
+  std::u16string text;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    if (doc.Pars[par]->GetList()) text += doc.Pars[par]->GetListNumberText();
+    text += doc.Pars[par]->GetText();
+  }
+  for (char16_t& c : text) c = c < 17 ? u"..|§]/..^ @.....*"[c] : c;
+  return WideToUtf8(text);
+}
+
+std::unique_ptr<TDoc> Read(const TWordFileBuilder& file) {
+  auto doc = std::make_unique<TDoc>();
+  doc->StateFlags.set(sfEndWithParMark);
+  EXPECT_TRUE(doc->LoadBytes(file.Bytes(), dfDOC));
+  return doc;
+}
+
+TCharFormat FormatAt(TDoc& doc, int par, int offset) { return doc.Pars[par]->GetPlainFormat(offset + 1); }
+
+TEST(DocReader, PiecesOfBothWidthsWithTheirModifiers) {
+  TByteWriter fonts;
+  fonts.Long(1).Byte(39 + 8).Zeros(3).Byte(204).Zeros(35).Utf16(u"Cyr").Word(0);
+  TWordFileBuilder file;
+  file.Block(FontTable, fonts.Data).Text(u"é\x9C", {.Chars = Sprm(sprmCFtcAscii, 0)}).Text(u"Пé", {.Wide = true});
+  file.Text(u"b", {.Modifier = 85 << 1 | 1 << 8}).Text(u"c\r", {.Modifier = 1});
+  const auto doc = Read(file);
+  EXPECT_EQ(Outline(*doc), "éœПébc|");
+  EXPECT_EQ(FormatAt(*doc, 0, 3)[cpBold], 0);
+  EXPECT_EQ(FormatAt(*doc, 0, 4)[cpBold], 1);
+  EXPECT_EQ(FormatAt(*doc, 0, 4)[cpSize], 20);
+  EXPECT_EQ(FormatAt(*doc, 0, 5)[cpSize], 36);
+  EXPECT_FALSE(doc->LostContent);
+}
+
+TEST(DocReader, TogglesInvertTheStyleAndStylesTheirBase) {
+  const std::string invert = Sprm(sprmCFBold, 0x81);
+  TWordFileBuilder file;
+  file.Style(0, NoStyle, u"Standard", "", "").Style(UserStyle, 0, u"Fort,f", Sprm(sprmPFKeep, 0x81), invert);
+  file.Style(48, 1, u"", Sprm(sprmPFKeep, 0x81), invert).Style(UserStyle, 4, u"A", "", "").Style(UserStyle, 3, u"B", "", "");
+  file.Text(u"a", {.Chars = invert}).Text(u"b", {.Chars = Sprm(sprmCFBold, 0x80)}).Text(u"c", {.Chars = invert + invert});
+  const auto doc = Read(file.Text(u"\r", {.Style = 1}));
+  for (int i = 0; i < 3; i++) EXPECT_EQ(FormatAt(*doc, 0, i)[cpBold], i > 0) << i;
+  const TStyleList& styles = doc->Styles;
+  EXPECT_EQ(styles[1]->StoredName, u"Fort");
+  EXPECT_EQ(styles[2]->StoredName, u"List Bullet");
+  for (const int style : {1, 2}) {
+    EXPECT_EQ(styles[style]->CharFormat[cpBold], style == 1);
+    EXPECT_EQ(styles[style]->ParFormat[ppKeepTogether], style == 1);
+  }
+  EXPECT_TRUE(styles[3]->BasedOn == -1 || styles[4]->BasedOn == -1);
+}
+
+TEST(DocReader, TwelveEndsASectionOnlyAtItsBoundary) {
+  TWordFileBuilder file;
+  file.Text(u"a\fb\f").Text(u"c\f").Text(u"\r");
+  file.Sections({{4, ""}, {6, Sprm(sprmSBkc, 4) + Sprm(sprmSXaPage, 9000) + Sprm(sprmSDxaColWidth, 200)}, {7, ""}});
+  const auto doc = Read(file);
+  EXPECT_EQ(Outline(*doc), "a^b§c|");
+  ASSERT_EQ(doc->Sections.size(), 2u);
+  EXPECT_EQ(doc->Sections[0]->PageSetup.Width, 12240);
+  EXPECT_EQ(doc->Sections[0]->Format.BreakKind, sbOddPage);
+  EXPECT_EQ(doc->Sections[1]->PageSetup.Width, 9000);
+}
+
+TEST(DocReader, OverridesShareAListUnlessTheyRestartIt) {
+  TByteWriter lists, overrides;
+  lists.Word(1).Long(7).Zeros(22).Word(1).Long(1).Zeros(21).Byte(4).Zeros(2).Add(Sprm(sprmPDxaLeft80, 720));
+  lists.Word(2).Utf16(u"\0."sv);
+  overrides.Long(3).Long(7).Zeros(12).Long(7).Zeros(12).Long(7).Zeros(8).Long(1).Long(-1).Long(-1).Long(-1).Long(5).Long(0x10);
+  TWordFileBuilder file;
+  file.Block(ListTable, lists.Data).Block(ListOverrides, overrides.Data).Style(0, NoStyle, u"", Sprm(sprmPIlfo, 1), "");
+  file.Text(u"a\r").Text(u"b\r", {.Par = Sprm(sprmPIlfo, 2) + Sprm(sprmPDxaLeft80, 100)});
+  const auto doc = Read(file.Text(u"c\r", {.Par = Sprm(sprmPIlfo, 3)}).Text(u"d\r", {.Par = Sprm(sprmPIlfo, 0)}));
+  EXPECT_EQ(Outline(*doc), "1.a|2.b|5.c|d|");
+  EXPECT_EQ(doc->Pars[0]->Format[ppLeftIndent], 720);
+  EXPECT_EQ(doc->Pars[1]->Format[ppLeftIndent], 100);
+}
+
+TEST(DocReader, Word6WithNumberingAnOddHeaderAndAnEndnoteBehindComments) {
+  TByteWriter fonts, numbered;
+  fonts.Word(12).Byte(9).Zeros(3).Byte(204).Byte(0).Add("Cyr\0"sv);
+  numbered.Byte(13).Byte(10).Byte(12).Byte(52).Byte(nsUpperRoman).Byte(0).Byte(1).Zeros(7).Word(3).Zeros(8).Add(")").Zeros(31);
+  TWordFileBuilder file(true);
+  file.Text(u"\xC4\xE0\r", {.Chars = "\x55\1", .Par = numbered.Data}).Text(u"b\2\r", {.Par = numbered.Data + "\5\1"});
+  file.Story(wsHeaders).Text(u"tete\r\r\r").Story(wsComments).Text(u"un long commentaire\r");
+  file.Story(wsEndnotes).Text(u"\2 fin\r\r").Sections({{6, "\x99\2"}}).Block(FontTable, fonts.Data);
+  file.Block(StoryPlaces[wsHeaders].Texts, Plc({0, 6, 7})).Block(StoryPlaces[wsEndnotes].Texts, Plc({0, 6, 7}));
+  file.Block(StoryPlaces[wsEndnotes].References, Plc({4, 9}, "\1\0"sv));
+  ASSERT_EQ(DetectFormat(file.Bytes()), dfDOC);
+  const auto doc = Read(file);
+  EXPECT_EQ(Outline(*doc), "III)Да|IV)b*|* fin|tete|");
+  EXPECT_EQ(FormatAt(*doc, 0, 0)[cpBold], 1);
+  EXPECT_EQ(doc->Pars[1]->Format[ppAlignment], paCenter);
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) EXPECT_EQ(doc->Sections[0]->HeaderFooters[slot] != nullptr, slot == hsHeader);
+  EXPECT_TRUE(doc->FindMarkOfKind({2, 0}, fkNoteMark));
+}
+
+TEST(DocReader, WhatIsLeftOutIsNotedAndNoOtherTextGoesWithIt) {
+  const auto text = [](std::u16string_view text, std::string chars = {}, std::string par = {}) {
+    return TWordFileBuilder().Text(u"a").Text(text, {chars, par});
+  };
+  const auto note = [](TWordFileBuilder file) {
+    file.Text(u"\r").Story(wsFootnotes).Text(u"\2note\r\r").Block(StoryPlaces[wsFootnotes].Texts, Plc({0, 6, 7}));
+    return file.Block(StoryPlaces[wsFootnotes].References, Plc({1, 3}, "\1\0"sv));
+  };
+  const struct {
+    TWordFileBuilder File;
+    std::string Outline;
+    bool Lost;
+  } cases[] = {
+      {text(u"\x13 PAGE \x14" "1\x15\x13 XE \"x\" \x15\x13 TITLE \x15\r"), "a1 |", false},
+      {text(u"xyz\r", Special), "axyz|", false},
+      {note(text(u"\2", Special)), "a*|*note|", false},
+      {note(text(u"\2", Special + Sprm(sprmCFRMarkDel, 1))), "a|", true},
+      {text(u"\x13 PAGE b\rc\r"), "a PAGE b|c|", true},
+      {text(u"\x13 INCONNU \x14" "b\x15\r"), "ab|", true},
+      {text(u"\x13 IF \x13 PAGE \x14" "1\x15 \x14" "b\x15\r"), "ab|", true},
+      {text(u"\1b\r", Sprm(sprmCPicLocation, 99999)), "ab|", true},
+      {text(u"b\r", Sprm(sprmCFRMarkIns, 1)), "ab|", true},
+      {text(u"b\r", Sprm(sprmCFVanish, 1)), "ab|", true},
+      {text(u"b\r", "", Sprm(sprmPFBiDi, 1)), "ab|", true},
+      {text(u"b\r", "", Sprm(sprmPDxaAbs, 500)), "ab|", true},
+      {text(u"\r").Sections({{2, Sprm(sprmSBrc80, 0x0108)}}), "a|", true},
+      {text(u"\r", "", InTable).Text(u"\r", {.Par = InTable + Sprm(sprmPFInnerTtp, 1)}).Text(u"\7", {.Par = InTable})
+           .Text(u"\7", {.Par = InTable + Sprm(sprmPFTtp, 1)}).Text(u"\r"), "a|]/|", true},
+  };
+  for (const auto& [file, outline, lost] : cases) {
+    const auto doc = Read(file);
+    EXPECT_EQ(Outline(*doc), outline);
+    EXPECT_EQ(doc->LostContent, lost) << outline;
+  }
+}
+
+TEST(DocReader, CellsBeyondTheLastKeepTheirText) {
+  TWordFileBuilder file;
+  for (int cell = 0; cell < 65; cell++) file.Text(cell < 62 ? u"\7" : u"x\7", {.Par = InTable});
+  file.Text(u"\7", {.Par = Sprm(sprmPHugePapx, 0)}).Text(u"\r");
+  const std::string row = InTable + Sprm(sprmPFTtp, 1) + Sprm(sprmTInsert, 65 << 8 | 100 << 16) + Sprm(sprmPHugePapx, 0);
+  file.Data = TByteWriter().Word(row.size()).Add(row).Data;
+  const auto doc = Read(file);
+  EXPECT_EQ(Outline(*doc), std::string(62, ']') + "x|x|x]/|");
+  EXPECT_EQ(doc->GetTableRow(0)->CellRight(62), 6500);
+  EXPECT_TRUE(doc->LostContent);
+}
+
+TEST(DocReader, CellsAreInsertedDeletedAndSized) {
+  const std::string sprms = Sprm(sprmTInsert, 3 << 8 | 1000 << 16) + Sprm(sprmTInsert, 1 | 1 << 8 | 2000 << 16) +
+                            Sprm(sprmTDxaCol, 2 << 8 | 1500 << 16) + Sprm(sprmTDelete, 2 | 3 << 8) + Sprm(sprmTDelete, 9 | 200 << 8);
+  std::vector<int32_t> edges;
+  for (const TTableCell& cell : ReadRow(ParseSprms(sprms, false), false).Cells) edges.push_back(cell.RightEdge);
+  EXPECT_EQ(edges, (std::vector{1500, 3000, 4000}));
+}
+
+TEST(DocReader, AnEmptyLeftBorderLeavesTheOthers) {
+  const auto doc = Read(TWordFileBuilder().Text(u"\r", {.Par = Sprm(sprmPBrc80 + 1, 0) + Sprm(sprmPBrc80 + 2, 0x0108)}));
+  const TBorderSet& borders = GetBorderSet(doc->Pars[0]->Format[ppBorders]);
+  EXPECT_FALSE(borders[sideLeft].IsVisible());
+  EXPECT_EQ(borders[sideBottom].Width, 20);
+}
+
+// A text box, a group of two, and one that no shape names.
+TWordFileBuilder FileWithBoxes() {
+  const auto addShape = [](TEscherRecord& group, int type, int number, int box) {
+    TEscherRecord& shape = group.AddChild(rtShape, TEscherRecord::Container);
+    shape.AddChild(rtShapeData, 2, type).Data.Long(number).Long(0);
+    shape.AddChild(rtProperties, 3).AddProperty(spTextBox, box << 16);
+  };
+  TEscherRecord drawing(rtDrawing, TEscherRecord::Container);
+  TEscherRecord& all = drawing.AddChild(rtGroup, TEscherRecord::Container);
+  addShape(all, 202, 1026, 3);
+  TEscherRecord& group = all.AddChild(rtGroup, TEscherRecord::Container);
+  for (const int box : {0, 1, 2}) addShape(group, box, 1027 + box, box);
+  TByteWriter records, anchors;
+  drawing.WriteTo(records.Byte(0));
+  anchors.Long(2050).Zeros(22).Long(1027).Zeros(22);
+  TWordFileBuilder file;
+  file.Text(u"a\b\r").Text(u"\bb\r").Story(wsComments).Text(u"c\r\r").Story(wsBoxes).Text(u"un\r\rdeux\r\rtrois\r\rseul\r\r");
+  file.Block(DrawingGroup, records.Data).Block(StoryPlaces[wsMain].Anchors, Plc({1, 3, 6}, anchors.Data));
+  return file.Block(StoryPlaces[wsBoxes].Texts, Plc({0, 4, 10, 17, 23}, std::string(4 * 22, '\0')));
+}
+
+TEST(DocReader, TextBoxesGiveTheirTextAtTheirAnchors) {
+  EXPECT_EQ(Outline(*Read(FileWithBoxes())), "a trois||un|deux|b|seul|");
+}
+
+TEST(DocReader, ASpreadsheetWithADocumentInItIsNone) {
+  const std::string stream = TCompoundFile(TWordFileBuilder().Text(u"\r").Bytes()).Read(u"WordDocument");
+  TByteWriter file;
+  file.Add(WriteCompoundFile({{u"MBD1", ""}, {u"Workbook", "x"}, {u"WordDocument", stream}}));
+  ASSERT_TRUE(HasFormat(file.Data, dfDOC));
+  const size_t directory = (TBytes{file.Data}.Long(0x30) + 1) * 512;
+  file.SetByte(directory + 128 + 66, 1);   // the first entry becomes a storage,
+  file.SetLong(directory + 128 + 76, 3);   // with the third in it,
+  file.SetLong(directory + 256 + 72, -1);  // which is no longer beside the second
+  EXPECT_FALSE(HasFormat(file.Data, dfDOC));
+}
+
+class DocFiles : public testing::Test, public THost {
+ protected:
+  void SetUp() override {
+    SetHost(this);
+    BackupFolder = Folder + u"Sauvegardes/";
+    LoadSaveOptions.Flags &= ~uint32_t{lfBackups};
+    Doc.StateFlags.set(sfEndWithParMark);
+  }
+  void TearDown() override {
+    SetHost(nullptr);
+    BackupFolder.clear();
+    LoadSaveOptions = {};
+    DeleteFolderTree(Folder);
+  }
+  int ShowMessageBox(std::string_view text, TMessageKind, TMessageButtons) override {
+    Messages.emplace_back(text);
+    return mrOk;
+  }
+  bool Open(const std::string& bytes) {
+    SaveFileBytes(Name, bytes);
+    return Doc.LoadFile(Name);
+  }
+
+  const std::u16string Folder = RemoveTrailingBackslash(CreateTempFolder()) + u"/", Name = Folder + u"Lettre.doc";
+  TDoc Doc;
+  std::vector<std::string> Messages;
+};
+
+TEST_F(DocFiles, TheOriginalOfAFileWithBoxesAndCommentsIsBackedUp) {
+  const std::string original = FileWithBoxes().Bytes();
+  ASSERT_TRUE(Open(original));
+  Doc.SaveFile(Name, dfDOC);
+  EXPECT_TRUE(LoadFileBytes(Name) != original);
+  ASSERT_EQ(ListBackups().size(), 1u);
+  EXPECT_TRUE(LoadFileBytes(ListBackups()[0].Path) == original);
+}
+
+TEST_F(DocFiles, AnEncryptedFileGetsOneMessage) {
+  TWordFileBuilder file;
+  file.Flags = ffEncrypted;
+  EXPECT_FALSE(Open(file.Text(u"a\r").Bytes()));
+  ASSERT_EQ(Messages.size(), 1u);
+  EXPECT_NE(Messages[0].find("MS Word crypté"), std::string::npos);
+}
+
+TEST_F(DocFiles, TextThatEndsTooEarlyIsToldOf) {
+  TByteWriter file;
+  file.Add(TWordFileBuilder().Text(u"a\r").Bytes());
+  file.SetLong(file.Data.find("\xEC\xA5") + StoryPlaces[wsMain].Length.Offset, 0x7FFFFFF0);
+  ASSERT_TRUE(Open(file.Data));
+  EXPECT_EQ(Outline(Doc), "a|");
+  EXPECT_EQ(Messages.size(), 1u);
+}
+
+TEST_F(DocFiles, OnlyWhatACellCanHoldIsInsertedIntoOne) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\info{\title T}}{\header h\par}a\page b\sect\trowd\cellx900\intbl c\cell\row\pard d\par})"));
+  SaveFileBytes(Name, source.WriteBytes(dfDOC));
+  ASSERT_TRUE(Doc.LoadBytes(R"({\rtf1\trowd\cellx4000\intbl xy\cell\row\pard\par})"));
+  Doc.Caret = {0, 1};
+  ASSERT_TRUE(Doc.Paste({.Source = TPasteData::File, .Text = Name}));
+  EXPECT_EQ(Outline(Doc), "xa.b|c|d|y]/|");
+
+  TDoc properties;
+  properties.StateFlags.set(sfSkipContent);
+  ASSERT_TRUE(properties.LoadFile(Name));
+  EXPECT_EQ(properties.Props.Title, u"T");
+  EXPECT_EQ(Outline(properties), "");
+}
+
+}  // namespace
+}  // namespace worddoc

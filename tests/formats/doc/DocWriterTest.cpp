@@ -1,0 +1,139 @@
+// Word binary files as we write them, and what comes back from them.
+#include <gtest/gtest.h>
+
+#include "editing/ShapeFormats.h"
+#include "formats/Document.h"
+#include "formats/interchange/doc/WordFile.h"
+#include "tests/helpers/DescribeDocument.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace worddoc {
+namespace {
+
+std::unique_ptr<TDoc> Load(const std::string& bytes, TDocFormat format) {
+  auto doc = std::make_unique<TDoc>();
+  doc->StateFlags.set(sfEndWithParMark);
+  EXPECT_TRUE(doc->LoadBytes(bytes, format));
+  return doc;
+}
+
+std::string Fixture(std::u16string_view name) { return LoadFileBytes(u"" FIXTURES "/pictures/" + std::u16string(name)); }
+
+std::string Picture(std::u16string_view name) {
+  std::string text = std::string("{\\pict") + (name.ends_with(u".png") ? "\\pngblip" : "\\jpegblip");
+  const std::string bytes = Fixture(name);
+  return text + "\\picwgoal600\\pichgoal400\\bin" + std::to_string(bytes.size()) + " " + bytes + "}";
+}
+
+std::string Floating(std::string_view words, std::u16string_view picture) {
+  return R"({\shp{\*\shpinst\shpleft100\shptop50\shpright700\shpbottom450)" + std::string(words) + R"({\sp{\sn pib}{\sv )" +
+         Picture(picture) + "}}}}";
+}
+
+std::string RichDocument() {
+  std::string rtf =
+      R"({\rtf1\facingp\hyphauto1\deftab600{\fonttbl{\f0 Times New Roman;}{\f1 Arial;}{\f2\fcharset2 Symbol;}})"
+      R"({\colortbl;\red255;\red1\green2\blue3;\red255\green255\blue255;}{\info{\title \u1055 ?t}{\author Moi}{\*\company Nous}})"
+      R"({\stylesheet{\f1\fs22{\*\stloverrides\f1\fs22} Normal;}{\s1\sbasedon0\snext0{\*\stloverrides\b\keepn\ls1} heading 1;})"
+      R"({\s2\sbasedon0{\*\stloverrides\i\fi-200\li400\tx900\cbpat2\brdrb\brdrs\brdrw10\brsp40} Cité;})"
+      R"({\*\cs9\super\cf1 footnote reference;}}{\*\listtable{\*\listpicture)" + Picture(u"rgb8.png") +
+      R"(}{\list{\listlevel\levelnfc1\levelstartat4{\leveltext\'02\'00.;}\fi-360\li360\tx500\b})"
+      R"({\listlevel\levelnfc4\levelfollow1\levellegal1{\leveltext\'03\'00-\'01;}\li900}\listid1})"
+      R"({\list\listsimple{\listlevel\levelnfc23\levelpicture0{\leveltext\'01\'b7;}\f2}\listid2}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})"
+      R"(\titlepg{\header En)" + Floating(R"(\shpwr3{\sp{\sn fBehindDocument}{\sv 1}})", u"rgb8.png") +
+      R"(\par}{\footerf{\field{\*\fldinst PAGE}{\fldrslt 1}}\par\par})"
+      R"(\pard\s1\ls1\outlinelevel0\collapsedh\fi-360\li360{\*\bkmkstart Un}Titre{\*\bkmkend Un}\par)"
+      R"(\pard\ls1\ilvl1\li900 deux\par\pard\ls2 puce\par)"
+      R"(\pard\sl-900\slmult0\dropcapli3\dropcapt2\dxfrtext60\fs90 L\par\pard\fs24\pagebb ettrine\par)"
+      R"(\pard\s2\qj\sbauto1\sa120\sl360\slmult1\tqr\tldot\tx3000\brdrt\brdrdb\brdrw20\brdrcf2\brsp60 )"
+      R"({\b\uldb\ulc2\cf2\highlight1 a}{\scaps\up6\expndtw-10\charscalex90\chcbpat2\lang1033 b}{\highlight3 c}\~\_\-\tab\line\page)"
+      R"({\cs9\super\chftn}{\footnote{\cs9\super\chftn} une\par note\par}{\cs9 (*)}{\footnote\ftnalt{\cs9 (*)} fin})"
+      R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt x{\field{\*\fldinst PAGEREF Un}{\fldrslt 1}}}}{\xe{mot}})"
+      R"({\field{\*\fldinst SYMBOL 183 \\f "Symbol"}}{\*\bkmkstart Vide}{\*\bkmkend Vide})" +
+      Picture(u"colour.jpg") + Floating(R"(\shpwr2\shpwrk1\shpz2{\sp{\sn posrelh}{\sv 1}}{\sp{\sn posh}{\sv 2}})", u"colour.jpg") +
+      Floating(R"(\shpwr4\shpz1{\sp{\sn pWrapPolygonVertices}{\sv 8;3;(0,0);(900,0);(0,900)}})", u"rgba8.png") +
+      R"(\sect\sectd\sbknone\cols2\colno1\colw3000\colsr500\colno2\colw4000\linebetcol\linemod5\pgnlcrm\pgnrestart\pgnstarts3)"
+      R"(\pard{\field{\*\fldinst TOC}{\fldrslt t\par}}e\par\trowd\trhdr\trgaph70\trqc\trrh-300\trbrdrt\brdrs\brdrw20\clvmgf\clvertalb)"
+      R"(\clbrdrl\brdrs\brdrw30\brdrcf2\clpadl50\clpadfl3\cellx1000\cellx3000\intbl m\cell n\cell\row)"
+      R"(\trowd\trgaph70\clvmrg\cellx1000\cellx3000\intbl\cell o\par p\cell\row\pard\par\trowd)";
+  for (int cell = 1; cell <= 63; cell++) rtf += "\\clcbpat" + std::to_string(1 + cell % 2) + "\\cellx" + std::to_string(100 * cell);
+  for (int cell = 1; cell <= 63; cell++) rtf += "\\intbl x\\cell";
+  return rtf + R"(\row\pard\sect\sectd\sbkodd\lndscpsxn\pgwsxn16838\pghsxn11906{\footer Pied\par}dernier\par})";
+}
+
+TEST(DocWriter, ADocumentComesBackTheSame) {
+  const auto doc = Load(RichDocument(), dfRTF);
+  doc->WritingTarget = {.Value = 500, .Relation = 1, .Kind = 2};
+  doc->NoteSeparators = 1;
+  const std::string before = DescribeDocument(*doc);
+  const auto again = Load(doc->WriteBytes(dfDOC), dfDOC);
+  EXPECT_EQ(FirstDifference(before, DescribeDocument(*doc)), "");
+  EXPECT_EQ(FirstDifference(before, DescribeDocument(*again)), "");
+  EXPECT_EQ(again->WritingTarget, doc->WritingTarget);
+  EXPECT_FALSE(again->LostContent);
+  const std::string second = again->WriteBytes(dfDOC);
+  EXPECT_TRUE(Load(second, dfDOC)->WriteBytes(dfDOC) == second);
+}
+
+TEST(DocWriter, RunsFillManyPagesWithoutGaps) {
+  std::string rtf = "{\\rtf1 ";
+  for (int i = 1; i <= 400; i++) rtf += "\\pard\\li" + std::to_string(i) + "\\fs" + std::to_string(i + 1) + " a{\\b \\u1055 ?}\\par";
+  const auto doc = Load(rtf + "}", dfRTF);
+  EXPECT_EQ(DumpDocument(*Load(doc->WriteBytes(dfDOC), dfDOC)), DumpDocument(*doc));
+}
+
+TEST(DocWriter, TextIsOnePieceOfEightBitsWhereThatHoldsIt) {
+  for (const auto& [text, position] : {std::pair{u"forêt", 0x40000C00u}, {u"cœur€", 0x40000C00u}, {u"forêtП", 0x600u}}) {
+    TDoc doc;
+    TDocBuilder(doc).Par(text);
+    const std::string bytes = doc.WriteBytes(dfDOC);
+    TWordFile file{TCompoundFile(bytes)};
+    EXPECT_EQ(file.Block(PieceTable).Data.size(), 21u);
+    EXPECT_EQ(file.Block(PieceTable).Long(15), position);
+    file.ReadText();
+    EXPECT_EQ(file.Text, text + std::u16string(u"\r"));
+  }
+}
+
+TEST(DocWriter, DatesAreKeptToTheMinute) {
+  const TDateTime date = SystemTimeToDateTime({.wYear = 2024, .wMonth = 3, .wDay = 5, .wHour = 14, .wMinute = 7});
+  EXPECT_EQ(DateTimeToDttm(date), 0x07C32B87u);
+  EXPECT_EQ(DttmToDateTime(0x07C32B87), date);
+  EXPECT_EQ(DateTimeToDttm(0), 0u);
+}
+
+TEST(DocWriter, HugePicturesAreScaledRulesStayRulesAndMetafilesAreDrawn) {
+  TDoc doc;
+  TDocBuilder builder(doc);
+  TShape *huge = builder.Shape(0, 0), *rule = builder.Shape(9000, 30), *drawn = builder.Shape(0, 0);
+  builder.Par();
+  ASSERT_TRUE(SetPicture(*huge, Fixture(u"rgb8.png")) && SetPicture(*drawn, Fixture(u"vector.emf")));
+  huge->Props.NaturalWidth = 63360;
+  huge->Props.NaturalHeight = 31680;
+  rule->Props.SetProp(spRulePercent, 500);
+  rule->Props.SetProp(spFillColor, 0x123456);
+  InitHorizRuleProps(rule->Props);
+  const std::string bytes = doc.WriteBytes(dfDOC);
+  const TWordFile file{TCompoundFile(bytes)};
+  EXPECT_EQ(file.Data.Long(0x1C), 31680u | 15840u << 16);
+  EXPECT_EQ(file.Data.Long(0x20), 2000u | 2000u << 16);
+  const auto again = Load(bytes, dfDOC);
+  ASSERT_EQ(again->Shapes.Count(), 3);
+  EXPECT_EQ(again->Shapes[0]->GetSize().cx, 63360);
+  EXPECT_EQ(again->Shapes[1]->Props, rule->Props);
+  EXPECT_EQ(again->Shapes[2]->Graphic->Kind, pkPng);
+}
+
+TEST(DocWriter, ASelectionOfSeveralRanges) {
+  const auto doc = Load(R"({\rtf1 un {\b deux} trois\par quatre\chftn{\footnote\chftn note}\par})", dfRTF);
+  TCompoundFragment ranges = MakeParFragment(0, 3, 7);
+  ranges.Add(doc->GetParRange(1));
+  const auto part = Load(doc->WriteDocument({.Format = dfDOC, .Range = ranges}), dfDOC);
+  ASSERT_EQ(part->Pars.Count(), 3);
+  EXPECT_EQ(part->Pars[0]->GetText() + part->Pars[1]->GetText() + part->Pars[2]->GetText(), u"deux\2quatre\x10\2\x10note\2");
+  EXPECT_EQ(part->Pars[0]->GetPlainFormat(1)[cpBold], 1);
+}
+
+}  // namespace
+}  // namespace worddoc
