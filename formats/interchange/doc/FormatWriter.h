@@ -47,6 +47,7 @@ class TFormatWriter {
   const TWrittenStyle& StyleAt(int index) const;
 
   TDocFiles& doc_;
+  const TStyleList& sheet_;
   std::vector<int32_t> fonts_;
   std::unordered_map<int32_t, size_t> fontNumbers_;
   std::vector<const TAutoList*> lists_;

@@ -29,7 +29,7 @@ std::string StyleRecord(int32_t sti, std::u16string_view name, size_t base, size
 
 }  // namespace
 
-TFormatWriter::TFormatWriter(TDocFiles& doc) : doc_(doc), lists_(UsedLists(doc)) {
+TFormatWriter::TFormatWriter(TDocFiles& doc) : doc_(doc), sheet_(doc.Styles.Count() > 0 ? doc.Styles : StyleManager->DefaultSheet), lists_(UsedLists(doc)) {
   for (const TRegFont* face : {FontManager->TextFont, FontManager->SymbolFont}) UseFont(static_cast<int32_t>(face->Handle()));
   if (lists_.size() > INT16_MAX) lists_.resize(INT16_MAX);
   for (const TAutoList* list : lists_) {
@@ -121,7 +121,7 @@ const TFormatWriter::TWrittenStyle& TFormatWriter::StyleAt(int index) const {
 
 // After its base. It says all that it sets itself, and all else in which a reader would get it wrong.
 void TFormatWriter::MakeStyle(int index) {
-  const TStyle& style = *doc_.Styles[index];
+  const TStyle& style = *sheet_[index];
   TWrittenStyle& written = styles_[static_cast<size_t>(index)];
   if (!written.Record.empty()) return;
   const TWrittenStyle* base = style.BasedOn >= 0 ? &styles_[static_cast<size_t>(style.BasedOn)] : nullptr;
@@ -133,13 +133,14 @@ void TFormatWriter::MakeStyle(int index) {
   TCharFormat chars = written.Chars;
   UnsetEqualCharProps(chars, base ? base->Chars : StyleBaseCharFormat());
   FillUnsetCharProps(chars, style.CharFormat);
+  if (!base) chars[cpLanguage] = written.Chars[cpLanguage];
   TSprmWriter charSprms, parSprms;
   PutCharProps(charSprms, chars);
 
   TParFormat inherited = DefaultParFormat(), own;
   inherited.Set(ppWidowControl, 1);
   written.Par = base ? base->Par : inherited;
-  if (base) doc_.Styles[style.BasedOn]->ResolveFormat(nullptr, &inherited);
+  if (base) sheet_[style.BasedOn]->ResolveFormat(nullptr, &inherited);
   for (int i = 0; i < ParPropCount; i++) {
     const auto prop = TParProp(i);
     const bool ofList = prop == ppList || prop == ppListLevel;
@@ -160,13 +161,13 @@ void TFormatWriter::MakeStyle(int index) {
 
 void TFormatWriter::MakeStyleSheet() {
   std::vector<std::string> records(FirstFreeStyle);
-  for (int i = 0; i < doc_.Styles.Count(); i++) {
-    const int32_t id = doc_.Styles[i]->Id;
-    const bool fixed = id >= siNormal && id <= siHeading9 && doc_.Styles.IndexOfId(id) == i;
+  for (int i = 0; i < sheet_.Count(); i++) {
+    const int32_t id = sheet_[i]->Id;
+    const bool fixed = id >= siNormal && id <= siHeading9 && sheet_.IndexOfId(id) == i;
     styles_.push_back({fixed ? static_cast<size_t>(id) : records.size()});
     if (!fixed && records.size() < UserStyle) records.emplace_back();
   }
-  for (int i = 0; i < doc_.Styles.Count(); i++) {
+  for (int i = 0; i < sheet_.Count(); i++) {
     const TWrittenStyle& style = styles_[static_cast<size_t>(i)];
     if (style.Number >= UserStyle) continue;  // its paragraphs get the first style, and look as they did
     MakeStyle(i);

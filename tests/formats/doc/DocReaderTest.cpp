@@ -93,7 +93,7 @@ TEST(DocReader, OverridesShareAListUnlessTheyRestartIt) {
   file.Block(ListTable, lists.Data).Block(ListOverrides, overrides.Data).Style(0, NoStyle, u"", Sprm(sprmPIlfo, 1), "");
   file.Text(u"a\r").Text(u"b\r", {.Par = Sprm(sprmPIlfo, 2) + Sprm(sprmPDxaLeft80, 100)});
   const auto doc = Read(file.Text(u"c\r", {.Par = Sprm(sprmPIlfo, 3)}).Text(u"d\r", {.Par = Sprm(sprmPIlfo, 0)}));
-  EXPECT_EQ(Outline(*doc), "1.a|2.b|5.c|d|");
+  EXPECT_EQ(Outline(*doc), "1. a|2. b|5. c|d|");
   EXPECT_EQ(doc->Pars[0]->Format[ppLeftIndent], 720);
   EXPECT_EQ(doc->Pars[1]->Format[ppLeftIndent], 100);
 }
@@ -110,7 +110,7 @@ TEST(DocReader, Word6WithNumberingAnOddHeaderAndAnEndnoteBehindComments) {
   file.Block(StoryPlaces[wsEndnotes].References, Plc({4, 9}, "\1\0"sv));
   ASSERT_EQ(DetectFormat(file.Bytes()), dfDOC);
   const auto doc = Read(file);
-  EXPECT_EQ(Outline(*doc), "III)Да|IV)b*|* fin|tete|");
+  EXPECT_EQ(Outline(*doc), "III) Да|IV) b*|* fin|tete|");
   EXPECT_EQ(FormatAt(*doc, 0, 0)[cpBold], 1);
   EXPECT_EQ(doc->Pars[1]->Format[ppAlignment], paCenter);
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) EXPECT_EQ(doc->Sections[0]->HeaderFooters[slot] != nullptr, slot == hsHeader);

@@ -35,7 +35,7 @@ std::string RichDocument() {
       R"({\rtf1\facingp\hyphauto1\deftab600{\fonttbl{\f0 Times New Roman;}{\f1 Arial;}{\f2\fcharset2 Symbol;}})"
       R"({\colortbl;\red255;\red1\green2\blue3;\red255\green255\blue255;}{\info{\title \u1055 ?t}{\author Moi}{\*\company Nous}})"
       R"({\stylesheet{\f1\fs22{\*\stloverrides\f1\fs22} Normal;}{\s1\sbasedon0\snext0{\*\stloverrides\b\keepn\ls1} heading 1;})"
-      R"({\s2\sbasedon0{\*\stloverrides\i\fi-200\li400\tx900\cbpat2\brdrb\brdrs\brdrw10\brsp40} Cité;})"
+      R"({\s2\sbasedon0{\*\stloverrides\i\fi-200\li400\tx900\cbpat2\brdrb\brdrs\brdrw10\brsp40} Cit\'e9;})"
       R"({\*\cs9\super\cf1 footnote reference;}}{\*\listtable{\*\listpicture)" + Picture(u"rgb8.png") +
       R"(}{\list{\listlevel\levelnfc1\levelstartat4{\leveltext\'02\'00.;}\fi-360\li360\tx500\b})"
       R"({\listlevel\levelnfc4\levelfollow1\levellegal1{\leveltext\'03\'00-\'01;}\li900}\listid1})"
@@ -48,12 +48,12 @@ std::string RichDocument() {
       R"(\pard\sl-900\slmult0\dropcapli3\dropcapt2\dxfrtext60\fs90 L\par\pard\fs24\pagebb ettrine\par)"
       R"(\pard\s2\qj\sbauto1\sa120\sl360\slmult1\tqr\tldot\tx3000\brdrt\brdrdb\brdrw20\brdrcf2\brsp60 )"
       R"({\b\uldb\ulc2\cf2\highlight1 a}{\scaps\up6\expndtw-10\charscalex90\chcbpat2\lang1033 b}{\highlight3 c}\~\_\-\tab\line\page)"
-      R"({\cs9\super\chftn}{\footnote{\cs9\super\chftn} une\par note\par}{\cs9 (*)}{\footnote\ftnalt{\cs9 (*)} fin})"
+      R"({\cs9\super\chftn}{\footnote{\cs9\super\chftn} une\par note\par}{\cs9 (*){\footnote\ftnalt{\cs9 (*)}\plain  fin}})"
       R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt x{\field{\*\fldinst PAGEREF Un}{\fldrslt 1}}}}{\xe{mot}})"
       R"({\field{\*\fldinst SYMBOL 183 \\f "Symbol"}}{\*\bkmkstart Vide}{\*\bkmkend Vide})" +
       Picture(u"colour.jpg") + Floating(R"(\shpwr2\shpwrk1\shpz2{\sp{\sn posrelh}{\sv 1}}{\sp{\sn posh}{\sv 2}})", u"colour.jpg") +
       Floating(R"(\shpwr4\shpz1{\sp{\sn pWrapPolygonVertices}{\sv 8;3;(0,0);(900,0);(0,900)}})", u"rgba8.png") +
-      R"(\sect\sectd\sbknone\cols2\colno1\colw3000\colsr500\colno2\colw4000\linebetcol\linemod5\pgnlcrm\pgnrestart\pgnstarts3)"
+      R"(\sect\sectd\sbknone\cols2\colno1\colw3571\colsr500\colno2\colw5000\linebetcol\linemod5\pgnlcrm\pgnrestart\pgnstarts3)"
       R"(\pard{\field{\*\fldinst TOC}{\fldrslt t\par}}e\par\trowd\trhdr\trgaph70\trqc\trrh-300\trbrdrt\brdrs\brdrw20\clvmgf\clvertalb)"
       R"(\clbrdrl\brdrs\brdrw30\brdrcf2\clpadl50\clpadfl3\cellx1000\cellx3000\intbl m\cell n\cell\row)"
       R"(\trowd\trgaph70\clvmrg\cellx1000\cellx3000\intbl\cell o\par p\cell\row\pard\par\trowd)";
@@ -80,7 +80,7 @@ TEST(DocWriter, RunsFillManyPagesWithoutGaps) {
   std::string rtf = "{\\rtf1 ";
   for (int i = 1; i <= 400; i++) rtf += "\\pard\\li" + std::to_string(i) + "\\fs" + std::to_string(i + 1) + " a{\\b \\u1055 ?}\\par";
   const auto doc = Load(rtf + "}", dfRTF);
-  EXPECT_EQ(DumpDocument(*Load(doc->WriteBytes(dfDOC), dfDOC)), DumpDocument(*doc));
+  EXPECT_EQ(FirstDifference(DumpDocument(*doc), DumpDocument(*Load(doc->WriteBytes(dfDOC), dfDOC))), "");
 }
 
 TEST(DocWriter, TextIsOnePieceOfEightBitsWhereThatHoldsIt) {
