@@ -65,12 +65,12 @@ void TLoadBuilder::SetCode(std::u16string code) {
   std::erase_if(code, [](char16_t c) { return c < 32 && c != u'\t'; });
   TrimSpacesW(code);
   if (code.empty()) return;
-  const size_t blank = std::min(code.find(u' '), code.size());
+  const size_t blank = code[0] == u'=' ? 1 : std::min(code.find(u' '), code.size());  // a formula needs none
   const int type = FieldNumber(WideToUtf8(std::u16string_view(code).substr(0, blank)));
   if (type < 0) return Lose();  // its result stays, as text
   if ((type == ftXE || type == ftToc) && (InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter])) return;
   const std::string_view keyword = FieldKeyword(type);
-  if (keyword != "?") {
+  if (IsAsciiLetter(static_cast<char16_t>(keyword[0]))) {
     const auto letters = std::find_if_not(code.begin(), code.end(), IsAsciiLetter);
     code.replace(code.begin(), letters, Utf8ToWide(keyword));
   }

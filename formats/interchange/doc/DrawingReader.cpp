@@ -201,7 +201,7 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   return shape;
 }
 
-TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor) {
+TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFloat) {
   constexpr uint32_t numbersPerDrawing = 1024;
   const uint32_t number = anchor.Long(0);
   auto found = shapes_.find(number);
@@ -221,20 +221,20 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor) {
   props.NaturalWidth = std::max(1, rect.right - rect.left);
   props.NaturalHeight = std::max(1, rect.bottom - rect.top);
   const int flags = anchor.Word(20), wrap = flags >> 5 & 15, side = flags >> 9 & 15;
+  TakeProps(*anchored.Picture, drawn, {spLockAspectRatio});
+  if (!mayFloat || wrap == wkInline) return anchored;
   props.WrapKind = wrap <= wkThrough ? wrap : wkSquare;
-  if (props.WrapKind != wkInline) {
-    props.RelRect = rect;
-    props.WrapSide = side <= wsLarger ? side : wsBoth;
-    props.ZOrder = drawn.Order;
-    props.WrapPolygon = ReadPolygon(drawn.Polygon);
-    props.SetProp(spPosRelH, flags >> 1 & 3);
-    props.SetProp(spPosRelV, flags >> 3 & 3);
-    props.SetProp(spBehindDocument, flags >> 14 & 1);
-    const auto bits = static_cast<uint32_t>(drawn.Get(spGroupBits));
-    if (bits >> 16 & InCell) props.SetProp(spLayoutInCell, (bits & InCell) != 0);
-  }
+  props.RelRect = rect;
+  props.WrapSide = side <= wsLarger ? side : wsBoth;
+  props.ZOrder = drawn.Order;
+  props.WrapPolygon = ReadPolygon(drawn.Polygon);
+  props.SetProp(spPosRelH, flags >> 1 & 3);
+  props.SetProp(spPosRelV, flags >> 3 & 3);
+  props.SetProp(spBehindDocument, flags >> 14 & 1);
+  const auto bits = static_cast<uint32_t>(drawn.Get(spGroupBits));
+  if (bits >> 16 & InCell) props.SetProp(spLayoutInCell, (bits & InCell) != 0);
   TakeProps(*anchored.Picture, drawn,
-            {spLockAspectRatio, spWrapDistLeft, spWrapDistTop, spWrapDistRight, spWrapDistBottom, spPosH, spPosRelH, spPosV, spPosRelV});
+            {spWrapDistLeft, spWrapDistTop, spWrapDistRight, spWrapDistBottom, spPosH, spPosRelH, spPosV, spPosRelV});
   return anchored;
 }
 

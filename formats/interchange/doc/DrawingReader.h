@@ -21,7 +21,7 @@ class TDrawingReader {
     std::unique_ptr<TShape> Picture;
     std::vector<size_t> Boxes;  // by their order in their story; a group has those of its shapes
   };
-  TAnchored ReadAnchored(TBytes anchor);
+  TAnchored ReadAnchored(TBytes anchor, bool mayFloat);
 
  private:
   struct TRecord;

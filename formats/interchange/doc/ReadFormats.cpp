@@ -299,13 +299,13 @@ TAutoList* TFormatReader::ReadOldNumbering(TBytes numbering, int kind, const TPa
   }
 
   TAutoList* list = doc_.NewAutoList();
-  list->SingleLevel = true;
+  list->SingleLevel = list->OldNumbering = true;
   TListLevel& level = list->Levels[static_cast<size_t>(format[ppListLevel])];
   level.IsSet = true;
   level.NumberStyle = kind == bulleted ? int32_t{nsBullet} : numbering.Byte(0);
   level.Start = numbering.Word(10);
   level.Alignment = static_cast<uint8_t>(std::min(numbering.Byte(3) & 3, 2));
-  level.Legal = numbering.Byte(3) & 4;
+  level.ShowsLevelAbove = numbering.Byte(3) & 4;
   level.TextBefore = WideToUtf8(before);
   level.TextAfter = WideToUtf8(after);
   level.NumberText = before + after;

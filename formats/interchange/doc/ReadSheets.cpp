@@ -17,6 +17,7 @@ TFormatReader::TFormatReader(TLoadContext& context, const TWordFile& file)
   plain_.Chars.Format = DefaultCharFormat();
   plain_.Chars.Format[cpSize] = 20;
   plain_.Chars.Format[cpLanguage] = ReadLanguage(file.Main.Word(fibLanguage));
+  context.ParsNameTheirLists = true;
   ReadLists();
   ReadStyles();
 }

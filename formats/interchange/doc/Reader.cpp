@@ -21,7 +21,9 @@ namespace worddoc {
 namespace {
 
 constexpr size_t DeepestField = 100;
-constexpr int ftBookmark = 2, ftRef = 3, ftMacroButton = 51, ftIncludePicture = 67, ftPrivate = 77, ftShape = 95;
+constexpr int ftBookmark = 2, ftRef = 3, ftShape = 95;
+
+bool HasText(TCpRange range) { return range.Length() > 0; }
 
 class TWordReader {
  public:
@@ -38,11 +40,7 @@ class TWordReader {
     TCharProps Chars;
     bool PageBreakBefore = false;  // said by the frame of a drop cap
     std::set<uint32_t> Unended;    // beginnings of fields that have neither a result nor an end
-    struct TOpenField {
-      int Type;
-      int64_t Shown;  // shown_ at its beginning
-    };
-    std::vector<TOpenField> Fields;
+    std::vector<int> Fields;  // the types of those that are open
     size_t SurplusFields = 0;  // open ones beyond the deepest
   };
   // What happens in front of the character at a CP; of several, in this order.
@@ -62,6 +60,7 @@ class TWordReader {
   TNotes FindNotes(TWordStory story, TEvent::TKind kind);
   void FindSections();
   void FindHeaders();
+  bool IsLastSectionSurplus() const;
   std::span<const TEvent> EventsAt(uint32_t cp) const {
     const auto [first, end] = std::equal_range(events_.begin(), events_.end(), TEvent{cp}, [](const TEvent& a, const TEvent& b) { return a.Cp < b.Cp; });
     return {first, end};
@@ -76,7 +75,6 @@ class TWordReader {
   void AddText(const TPassage& passage, TCpRange range);
   void AddSymbol(const TCharProps& chars);
   void ReadControl(TPassage& passage, uint32_t cp);
-  void AddSpecial(TSpecialChar code);
   void AddPicture(const TPassage& passage);
   void AddAnchored(TPassage& passage, uint32_t cp);
   void EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms);
@@ -108,7 +106,6 @@ class TWordReader {
   std::vector<TSprms> sectionSprms_;
   std::vector<TCpRange> headers_;  // for each section a text of each slot
   size_t nextSection_ = 0;
-  int64_t shown_ = 0;  // grows with all that is added to the text
   uint32_t nextProgress_ = 0;
   TSprms runSprms_;
 };
@@ -117,6 +114,7 @@ TWordReader::TWordReader(TLoadContext& context, const TWordFile& file)
     : context_(context), doc_(context.Doc), file_(file), text_(file.Text), ofDocument_(*doc_.Sections[0]),
       formats_(context, file), drawings_(doc_, file), builder_(context),
       footnotes_(FindNotes(wsFootnotes, TEvent::Footnote)), endnotes_(FindNotes(wsEndnotes, TEvent::Endnote)) {
+  builder_.EmptyResult = u" ";
   FindBookmarks();
   std::sort(events_.begin(), events_.end());
   FindSections();
@@ -175,18 +173,22 @@ void TWordReader::FindHeaders() {
 
 // --- The text
 
+// One with nothing in it, behind one with text, would only be an empty page; unless it evens out the columns before it.
+bool TWordReader::IsLastSectionSurplus() const {
+  const uint32_t end = file_.Stories[wsMain].To, start = sectionEnds_.empty() ? 0 : sectionEnds_.back();
+  if (start == 0 || start > end || text_[start - 1] != wcPageBreak) return false;
+  if (start == end) return true;
+  const uint32_t before = sectionEnds_.size() > 1 ? sectionEnds_.end()[-2] : 0;
+  return end - start == 1 && text_[start] == wcParEnd && start - before > 1 &&
+         std::none_of(headers_.end() - HeaderSlotCount, headers_.end(), HasText) &&
+         ReadSection(sectionSprms_.back(), ofDocument_).Start != sbContinuous;
+}
+
 void TWordReader::Read() {
   TCpRange range = file_.Stories[wsMain];
-  // A last section with nothing in it would only be an empty page, unless it evens out the columns before it.
-  const auto isEmpty = [](TCpRange header) { return header.Length() == 0; };
-  if (!sectionEnds_.empty() && sectionEnds_.back() > 0 && sectionEnds_.back() <= range.To &&
-      text_[sectionEnds_.back() - 1] == wcPageBreak) {
-    const std::u16string_view rest = std::u16string_view(text_).substr(sectionEnds_.back(), range.To - sectionEnds_.back());
-    if (rest.empty() || (rest == u"\r" && std::all_of(headers_.end() - HeaderSlotCount, headers_.end(), isEmpty) &&
-                         ReadSection(sectionSprms_.back(), ofDocument_).Start != sbContinuous)) {
-      range.To = sectionEnds_.back();
-      sectionSprms_.pop_back();
-    }
+  if (IsLastSectionSurplus()) {
+    range.To = sectionEnds_.back();
+    sectionSprms_.pop_back();
   }
   ReadPassage({wsMain, range});
   for (const TEvent& event : EventsAt(range.To)) {
@@ -286,7 +288,6 @@ uint32_t TWordReader::ReadChars(TPassage& passage, uint32_t cp, uint32_t end) {
   const TCharProps& chars = passage.Chars;
   const char16_t c = text_[cp];
   if (c == wcFieldBegin) return BeginField(passage, cp);
-  const int64_t shown = shown_;
   uint32_t next = cp + 1;
   if (c < u' ') {
     ReadControl(passage, cp);
@@ -298,7 +299,8 @@ uint32_t TWordReader::ReadChars(TPassage& passage, uint32_t cp, uint32_t end) {
     while (!chars.Special && next < end && text_[next] >= u' ') next++;
     AddText(passage, {cp, next});
   }
-  if (chars.Hidden && shown_ > shown && !inPictureBullets_) builder_.Lose();
+  const bool shows = c >= u' ' || c == wcPicture;
+  if (chars.Hidden && shows && !builder_.InInstruction() && !inPictureBullets_) builder_.Lose();
   return next;
 }
 
@@ -311,7 +313,6 @@ void TWordReader::AddText(const TPassage& passage, TCpRange range) {
     if (symbols && c >= SymbolPage + u' ' && c <= SymbolPage + 0xFF) c -= SymbolPage;
   }
   builder_.Text(text);
-  shown_ += !builder_.InInstruction();
 }
 
 void TWordReader::AddSymbol(const TCharProps& chars) {
@@ -322,12 +323,6 @@ void TWordReader::AddSymbol(const TCharProps& chars) {
   } else {
     builder_.AddField(BuildSymbolField(code, FontManager->FontOf(chars.Format)->Name), {&code, 1});
   }
-  shown_ += !builder_.InInstruction();
-}
-
-void TWordReader::AddSpecial(TSpecialChar code) {
-  builder_.Special(code);
-  shown_ += !builder_.InInstruction();
 }
 
 void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
@@ -336,26 +331,26 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
   if (c == wcFieldEnd) EndField(passage);
   if (c == wcAnchor) AddAnchored(passage, cp);
   if (passage.Chars.Deleted) return;
-  const bool inFlow = builder_.IsInFlow(passage.Par.Format[ppInTable] == 1);
+  const bool inTable = passage.Par.Format[ppInTable] == 1;
   switch (c) {
     case wcPicture:
       return AddPicture(passage);
     case wcNoteMark:
-      if (builder_.InNote()) AddSpecial(scNoteMark);
+      if (builder_.InNote()) builder_.Special(scNoteMark);
       break;
     case wcTab:
-      return AddSpecial(scTab);
+      return builder_.Special(scTab);
     case wcLineBreak:
-      return AddSpecial(scLineBreak);
+      return builder_.Special(scLineBreak);
     case wcPageBreak:
-      if (!EndsSection(passage, cp)) AddSpecial(inFlow ? scPageBreak : scLineBreak);
+      if (!EndsSection(passage, cp)) builder_.Break(scPageBreak, inTable);
       break;
     case wcColumnBreak:
-      return AddSpecial(inFlow ? scColumnBreak : scLineBreak);
+      return builder_.Break(scColumnBreak, inTable);
     case wcNoBreakHyphen:
-      return AddSpecial(scNoBreakHyphen);
+      return builder_.Special(scNoBreakHyphen);
     case wcOptionalHyphen:
-      return AddSpecial(scOptionalHyphen);
+      return builder_.Special(scOptionalHyphen);
   }
 }
 
@@ -363,7 +358,7 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
 
 void TWordReader::AddPicture(const TPassage& passage) {
   const TCharProps& chars = passage.Chars;
-  const int field = passage.Fields.empty() ? -1 : passage.Fields.back().Type;
+  const int field = passage.Fields.empty() ? -1 : passage.Fields.back();
   if (builder_.InInstruction() || chars.IsData) {
     // A link has all of this in its code too; a field of a form doesn't.
     if (field != ftHyperlink && field != ftPageRef && field != ftNoteRef && field != ftRef) builder_.Lose();
@@ -372,7 +367,6 @@ void TWordReader::AddPicture(const TPassage& passage) {
   if (!chars.Special || chars.IsObject) return;
   if (std::unique_ptr<TShape> picture = drawings_.ReadInlinePicture(chars.PictureAt, chars.PictureScale)) {
     builder_.AddShape(std::move(picture));
-    shown_++;
   } else if (field != ftShape) {  // where it only keeps room for a drawing
     builder_.Lose();
   }
@@ -380,15 +374,11 @@ void TWordReader::AddPicture(const TPassage& passage) {
 
 void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   const TPlc anchors(file_.Block(StoryPlaces[passage.Story].Anchors), AnchorSize);
-  auto [picture, boxes] = drawings_.ReadAnchored(anchors.ItemAt(cp - file_.Stories[passage.Story].From));
+  auto [picture, boxes] = drawings_.ReadAnchored(anchors.ItemAt(cp - file_.Stories[passage.Story].From), !builder_.InField(ftShape));
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
   if (!picture || builder_.InInstruction()) builder_.Lose();
   if (builder_.InInstruction()) return;
-  if (picture && !passage.Chars.Deleted) {
-    if (builder_.InField(ftShape)) picture->Props.WrapKind = wkInline;
-    builder_.AddShape(std::move(picture));
-    shown_++;
-  }
+  if (picture && !passage.Chars.Deleted) builder_.AddShape(std::move(picture));
   for (const size_t box : boxes) {
     if (passage.Chars.Deleted && box < boxes_[story].size()) boxes_[story][box] = {};
     ReadBox(story, box, passage.Par.Format[ppInTable] == 1);
@@ -448,7 +438,6 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
     builder_.EndPar(format);
   }
   if (par.Framed) builder_.Lose();
-  shown_++;
 }
 
 // Gives the section that ends the settings and the headers of the file's section of that index. Those before it that
@@ -462,16 +451,15 @@ void TWordReader::FinishSection(size_t index) {
   builder_.SetSectionStart(section.Start);
   if (section.HasPageBorders) builder_.Lose();
 
-  const auto hasText = [](TCpRange header) { return header.Length() > 0; };
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
     TCpRange range;
     for (size_t each = nextSection_; each <= index; each++) {
       const TCpRange own = std::exchange(headers_[each * HeaderSlotCount + slot], {});
-      if (hasText(own) && hasText(std::exchange(range, own))) builder_.Lose();
+      if (HasText(own) && HasText(std::exchange(range, own))) builder_.Lose();
     }
-    if (!hasText(range) || !builder_.BeginHeaderFooter(THeaderSlot(slot))) continue;
+    if (!HasText(range) || !builder_.BeginHeaderFooter(THeaderSlot(slot))) continue;
     ReadPassage({wsHeaders, WithoutClosingMark(range)});
-    if (!boxes_[wsHeaderBoxes].empty() && std::none_of(headers_.begin() + static_cast<ptrdiff_t>(nextSection_ * HeaderSlotCount), headers_.end(), hasText)) {
+    if (!boxes_[wsHeaderBoxes].empty() && std::none_of(headers_.begin() + static_cast<ptrdiff_t>(nextSection_ * HeaderSlotCount), headers_.end(), HasText)) {
       ReadOtherBoxes(wsHeaderBoxes);
     }
     builder_.EndStory();
@@ -501,37 +489,28 @@ uint32_t TWordReader::BeginField(TPassage& passage, uint32_t cp) {
   int type = FieldNumber(WideToUtf8(std::u16string_view(text_).substr(first, last - first)));
   uint32_t next = cp + 1;
   if (type < 0) {
-    // The table of fields knows what is meant: by a bookmark's name alone, a formula, or a keyword in another language.
+    // The table of fields knows what is meant: by a bookmark's name alone, or by a keyword in another language.
     const TPlc table(file_.Block(StoryPlaces[passage.Story].Fields), 2);
     type = table.ItemAt(cp - file_.Stories[passage.Story].From).Byte(1);
     const std::u16string keyword = Utf8ToWide(FieldKeyword(type));
     if (type == ftBookmark || type == ftRef) {
       builder_.Text(u"REF ");
-    } else if (keyword != u"?" && last > first) {
+    } else if (keyword != u"?" && keyword != u"=" && last > first) {
       builder_.Text(keyword + u" ");
-      next = keyword == u"=" ? first + (text_[first] == u'=') : last;
+      next = last;
     }
   }
-  passage.Fields.push_back({type, shown_});
+  passage.Fields.push_back(type);
   return next;
 }
 
 void TWordReader::EndField(TPassage& passage) {
   if (passage.SurplusFields > 0) {
     passage.SurplusFields--;
-    return;
+  } else if (!passage.Fields.empty()) {
+    passage.Fields.pop_back();
+    builder_.EndField();
   }
-  if (passage.Fields.empty()) return;
-  const auto [type, shown] = passage.Fields.back();
-  passage.Fields.pop_back();
-  builder_.EndInstruction();
-  // One without a result gets a blank, unless the builder knows better.
-  const std::initializer_list<int> others = {ftXE, ftSymbol, ftShape, ftPrivate, ftMacroButton, ftHyperlink, ftIncludePicture};
-  if (shown == shown_ && builder_.HasCode() && type != ftXE) {
-    if (std::ranges::count(others, type) == 0) builder_.Text(u" ");
-    shown_++;
-  }
-  builder_.EndField();
 }
 
 uint32_t TWordReader::ReadNote(TPassage& passage, const TEvent& event, uint32_t end) {
@@ -540,7 +519,7 @@ uint32_t TWordReader::ReadNote(TPassage& passage, const TEvent& event, uint32_t 
   const int32_t unit = builder_.Filler.Par().Content.UnitCount();
   uint32_t cp = event.Cp + 1;
   if (automatic) {
-    AddSpecial(scNoteMark);
+    builder_.Special(scNoteMark);
   } else {
     // A mark of the author's own goes on as far as the style of references.
     ReadChars(passage, event.Cp, cp);

@@ -125,7 +125,7 @@ TBorder ReadOldBorder(unsigned value) {
   return border;
 }
 
-int32_t Eighths(const TBorder& border) { return std::clamp(border.Width * 8 / 20, 0, 255); }
+int32_t Eighths(const TBorder& border) { return std::clamp((border.Width * 8 + 10) / 20, 0, 255); }
 int32_t Points(const TBorder& border) { return std::clamp(border.Space / 20, 0, 31); }
 
 }  // namespace

@@ -46,10 +46,10 @@ std::string RichDocument() {
       R"(\pard\s1\ls1\outlinelevel0\collapsedh\fi-360\li360{\*\bkmkstart Un}Titre{\*\bkmkend Un}\par)"
       R"(\pard\ls1\ilvl1\li900 deux\par\pard\ls2 puce\par)"
       R"(\pard\sl-900\slmult0\dropcapli3\dropcapt2\dxfrtext60\fs90 L\par\pard\fs24\pagebb ettrine\par)"
-      R"(\pard\s2\qj\sbauto1\sa120\sl360\slmult1\tqr\tldot\tx3000\brdrt\brdrdb\brdrw20\brdrcf2\brsp60 )"
+      R"(\pard\s2\qj\sbauto1\sa120\sl360\slmult1\tqr\tldot\tx3000\brdrt\brdrdb\brdrw7\brdrcf2\brsp60 )"
       R"({\b\uldb\ulc2\cf2\highlight1 a}{\scaps\up6\expndtw-10\charscalex90\chcbpat2\lang1033 b}{\highlight3 c}\~\_\-\tab\line\page)"
       R"({\cs9\super\chftn}{\footnote{\cs9\super\chftn} une\par note\par}{\cs9 (*){\footnote\ftnalt{\cs9 (*)}\plain  fin}})"
-      R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt x{\field{\*\fldinst PAGEREF Un}{\fldrslt 1}}}}{\xe{mot}})"
+      R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt x{\field{\*\fldinst PAGEREF Un}{\fldrslt 1}}}}{\xe{mot}}{\field{\*\fldinst =1+1}{\fldrslt 2}})"
       R"({\field{\*\fldinst SYMBOL 183 \\f "Symbol"}}{\*\bkmkstart Vide}{\*\bkmkend Vide})" +
       Picture(u"colour.jpg") + Floating(R"(\shpwr2\shpwrk1\shpz2{\sp{\sn posrelh}{\sv 1}}{\sp{\sn posh}{\sv 2}})", u"colour.jpg") +
       Floating(R"(\shpwr4\shpz1{\sp{\sn pWrapPolygonVertices}{\sv 8;3;(0,0);(900,0);(0,900)}})", u"rgba8.png") +
