@@ -26,7 +26,7 @@ constexpr TFormatCode Formats[] = {
 
     {dfCOD, IsEncrypted, ReadRtf, WriteEncryptedRtf},  // deciphered before it is read
 
-    {dfDOC, IsWordDoc, ReadWordDoc, WriteWordDoc},
+    {dfDOC, worddoc::Recognises, worddoc::Read, worddoc::Write},
 
     {dfODT, IsOdt, nullptr, nullptr},
 

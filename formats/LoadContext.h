@@ -24,6 +24,7 @@ struct TLoadContext {
   std::vector<std::unique_ptr<TStyle>> CharStyles;  // named by cpCharStyle; kept while loading only
   bool ListsRead = false;                           // with definitions; else they come from old numbered paragraphs
   bool StylesHoldOwnSettings = true;  // else their full formats, which are cut down to what differs from their base
+  bool ParsNameTheirLists = false;    // else a style that has a list imposes it
   bool HasTables = false;
   bool CutShort = false;              // the file ends too early
   int CaretPar = 0, CaretOffset = 0;  // where the caret stood when it was saved

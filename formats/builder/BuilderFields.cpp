@@ -177,7 +177,7 @@ void TLoadBuilder::FillEmptyField(TField& field) {
     }
     default: {
       const std::u16string button = ButtonText(field.Code).value_or(u"");
-      Filler.Text(button.empty() ? std::u16string(u"?") : button);
+      Filler.Text(button.empty() ? std::u16string(EmptyResult) : button);
     }
   }
   Filler.End(field);

@@ -11,6 +11,10 @@
 
 #include "formats/LoadContext.h"
 
-bool IsWordDoc(std::string_view bytes);
-bool ReadWordDoc(TLoadContext& context);
-std::string WriteWordDoc(TDocFiles& doc, const TDocSavingOptions& options);
+namespace worddoc {
+
+bool Recognises(std::string_view bytes);
+bool Read(TLoadContext& context);
+std::string Write(TDocFiles& doc, const TDocSavingOptions& options);
+
+}  // namespace worddoc

@@ -542,17 +542,14 @@ uint32_t TWordReader::ReadNote(TPassage& passage, const TEvent& event, uint32_t 
 }
 
 }  // namespace
-}  // namespace worddoc
 
-bool IsWordDoc(std::string_view bytes) {
-  using namespace worddoc;
+bool Recognises(std::string_view bytes) {
   const std::string start = TCompoundFile(bytes).Read(u"WordDocument", FibSize);
   const TBytes fib{start};
   return (fib.Word(0) == Word6Ident || fib.Word(0) == Word97Ident) && fib.Word(fibVersion) > 100;
 }
 
-bool ReadWordDoc(TLoadContext& context) {
-  using namespace worddoc;
+bool Read(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
   const TCompoundFile container(context.Bytes);
   TWordFile file(container);
@@ -575,3 +572,5 @@ bool ReadWordDoc(TLoadContext& context) {
   TWordReader(context, file).Read();
   return true;
 }
+
+}  // namespace worddoc

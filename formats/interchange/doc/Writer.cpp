@@ -497,9 +497,10 @@ void TWordWriter::WriteTables(size_t charSize) {
 }
 
 }  // namespace
-}  // namespace worddoc
 
-std::string WriteWordDoc(TDocFiles& doc, const TDocSavingOptions& options) {
-  if (!options.Range && !(options.Flags & (soSelectedShapes | soFieldsAsText))) return worddoc::TWordWriter(doc, options).Write();
-  return worddoc::TWordWriter(*ExtractPart(doc, options), options).Write();
+std::string Write(TDocFiles& doc, const TDocSavingOptions& options) {
+  if (!options.Range && !(options.Flags & (soSelectedShapes | soFieldsAsText))) return TWordWriter(doc, options).Write();
+  return TWordWriter(*ExtractPart(doc, options), options).Write();
 }
+
+}  // namespace worddoc
