@@ -8,4 +8,4 @@
 
 TPictureKind KindOfPicture(std::string_view bytes);  // PNG or JPEG, by the first bytes; else pkNone
 std::string ToPng(const TGraphic& graphic);
-std::string DibToPng(std::string_view bytes);        // bytes that are no bitmap stay as they are
+std::string DibToPng(std::string_view bytes);  // bytes that are no bitmap stay as they are

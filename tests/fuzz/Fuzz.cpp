@@ -1,7 +1,7 @@
 // Feeds damaged files to the readers of outside data, for as long as you like:
 //   cmake --build build/sanitize --target fuzz && build/sanitize/fuzz READER SECONDS FILE...
-// Each round takes one of the files, damages it and reads it. A crash or a report of the sanitizers is a fault, and so is
-// a round of more than ten seconds; the input that did it is left in fuzz-input.
+// Each round takes one of the files, damages it and reads it. A crash or a report of the sanitizers is a fault, and so
+// is a round of more than ten seconds; the input that did it is left in fuzz-input.
 #include <unistd.h>
 
 #include <cstdio>
@@ -35,14 +35,26 @@ void Damage(std::string& bytes, const std::string& other) {
   for (size_t count = 1 + Below(8); count > 0; --count) {
     const size_t place = Below(bytes.size() + 1), length = Below(1 + Below(200));
     switch (Below(7)) {
-      case 0: bytes.erase(place, length); break;
-      case 1: bytes.insert(place, other.substr(Below(other.size()), length)); break;
-      case 2: bytes.insert(place, bytes.substr(Below(bytes.size()), length)); break;
-      case 3: bytes.resize(place); break;
-      case 4: bytes.insert(place, Below(3000), bytes.empty() ? 'x' : bytes[Below(bytes.size())]); break;
+      case 0:
+        bytes.erase(place, length);
+        break;
+      case 1:
+        bytes.insert(place, other.substr(Below(other.size()), length));
+        break;
+      case 2:
+        bytes.insert(place, bytes.substr(Below(bytes.size()), length));
+        break;
+      case 3:
+        bytes.resize(place);
+        break;
+      case 4:
+        bytes.insert(place, Below(3000), bytes.empty() ? 'x' : bytes[Below(bytes.size())]);
+        break;
       default:
         if (place >= bytes.size()) break;
-        bytes[place] = static_cast<char>(Below(3) == 0 ? 0xFF : Below(2) == 0 ? bytes[place] ^ 1 << Below(8) : Below(256));
+        bytes[place] = static_cast<char>(Below(3) == 0   ? 0xFF
+                                         : Below(2) == 0 ? bytes[place] ^ 1 << Below(8)
+                                                         : Below(256));
     }
   }
 }
@@ -67,7 +79,8 @@ void ReadDamagedDoc(const std::string& bytes) {
     for (size_t count = stream.empty() ? 0 : Below(40); count > 0; --count) {
       size_t place = Below(stream.size());
       for (int tries = 0; tries < 5 && stream[place] == 0; ++tries) place = Below(stream.size());  // most is padding
-      stream[std::min(place + Below(2), stream.size() - 1)] = static_cast<char>(Below(4) == 0 ? 0xFF : Below(Below(2) ? 24 : 256));
+      stream[std::min(place + Below(2), stream.size() - 1)] =
+          static_cast<char>(Below(4) == 0 ? 0xFF : Below(Below(2) ? 24 : 256));
     }
     streams.push_back({name, stream});
   }

@@ -30,7 +30,8 @@ std::vector<POINT> ReadPolygon(TBytes array) {
   std::vector<POINT> points;
   for (size_t at = 6; at + size <= array.Data.size() && points.size() < MostPolygonPoints; at += size) {
     const auto number = [&](size_t from) {
-      return size == 4 ? array.Short(from) : std::clamp(static_cast<int32_t>(array.Long(from)), -LargestMeasure, LargestMeasure);
+      return size == 4 ? array.Short(from)
+                       : std::clamp(static_cast<int32_t>(array.Long(from)), -LargestMeasure, LargestMeasure);
     };
     points.push_back({number(at), number(at + size / 2)});
   }
@@ -54,7 +55,8 @@ std::vector<TDrawingReader::TRecord> TDrawingReader::ReadRecords(TBytes bytes) {
       continue;
     }
     const TBytes rest{bytes.Part(at + RecordHeaderSize, bytes.Data.size())};
-    records.push_back({bytes.Word(at + 2), static_cast<uint16_t>(bytes.Word(at) >> 4), {rest.Part(0, bytes.Long(at + 4))}, rest});
+    records.push_back(
+        {bytes.Word(at + 2), static_cast<uint16_t>(bytes.Word(at) >> 4), {rest.Part(0, bytes.Long(at + 4))}, rest});
     at += RecordHeaderSize + records.back().Data.Data.size();
   }
   return records;
@@ -210,13 +212,16 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
   TDrawn& drawn = found->second;
   TAnchored anchored{std::make_unique<TShape>(doc_), std::exchange(drawn.Boxes, {})};
   const auto picture = static_cast<size_t>(drawn.Get(spPib) - 1);
-  if (drawn.Type != PictureFrame || picture >= pictures_.size() || !ReadBlip(*anchored.Picture, pictures_[picture], true)) {
+  if (drawn.Type != PictureFrame || picture >= pictures_.size() ||
+      !ReadBlip(*anchored.Picture, pictures_[picture], true)) {
     anchored.Picture.reset();
     return anchored;
   }
 
   TShapeProps& props = anchored.Picture->Props;
-  const auto measure = [&](size_t at) { return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure); };
+  const auto measure = [&](size_t at) {
+    return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure);
+  };
   const RECT rect = {measure(4), measure(8), measure(12), measure(16)};
   props.NaturalWidth = std::max(1, rect.right - rect.left);
   props.NaturalHeight = std::max(1, rect.bottom - rect.top);

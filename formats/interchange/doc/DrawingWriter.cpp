@@ -36,7 +36,13 @@ TBlip MakeBlip(TDocGraphic& graphic) {
 }
 
 void DescribeBlip(TEscherRecord& stored, const TBlip& blip, size_t users, size_t place) {
-  stored.Data.Byte(blip.Type).Byte(blip.Type).Zeros(PictureIdSize + 2).Long(blip.Record.size()).Long(users).Long(place).Long(0);
+  stored.Data.Byte(blip.Type)
+      .Byte(blip.Type)
+      .Zeros(PictureIdSize + 2)
+      .Long(blip.Record.size())
+      .Long(users)
+      .Long(place)
+      .Long(0);
 }
 
 void AddPictureProps(TEscherRecord& table, const TShapeProps& props, size_t picture) {
@@ -77,7 +83,8 @@ void AddBackground(TEscherRecord& drawing, size_t number) {
   TEscherRecord& shape = drawing.AddChild(rtShape, TEscherRecord::Container);
   shape.AddChild(rtShapeData, 2, Rectangle).Data.Long(number).Long(HasAnchor | IsBackground | HasType);
   TEscherRecord& table = shape.AddChild(rtProperties, 3);
-  constexpr std::pair<int, uint32_t> unseen[] = {{spFillBits, 0x100000}, {459, 0}, {spLineBits, NoLine}, {772, 9}, {831, 0x10001}};
+  constexpr std::pair<int, uint32_t> unseen[] = {
+      {spFillBits, 0x100000}, {459, 0}, {spLineBits, NoLine}, {772, 9}, {831, 0x10001}};
   for (const auto& [id, value] : unseen) table.AddProperty(id, value);
   shape.AddChild(rtClientData, 0).Data.Long(1);
 }
@@ -97,7 +104,8 @@ TByteWriter PictureHeader(const TShape& shape) {
   TByteWriter header;
   header.Long(0).Word(PictureHeaderSize).Word(ofRecords).Zeros(20);
   for (const int64_t side : {props.NaturalWidth, height}) header.Word(side * LongestSide / longest);
-  for (const int64_t scale : {scaleX, scaleY}) header.Word(std::min<int64_t>(scale * 10 * longest / LongestSide, UINT16_MAX));
+  for (const int64_t scale : {scaleX, scaleY})
+    header.Word(std::min<int64_t>(scale * 10 * longest / LongestSide, UINT16_MAX));
   header.Zeros(8).Byte(props.UniformScale).Align(PictureHeaderSize);
   return header;
 }
@@ -160,7 +168,8 @@ void TDrawingWriter::AddAnchor(TShape& shape, size_t cp, bool inHeader) {
   drawing.Shapes.emplace_back(drawing.Next++, &shape);
 }
 
-TEscherRecord TDrawingWriter::WriteDrawing(const TDrawing& drawing, size_t id, size_t& pictures, TEscherRecord& store, TByteWriter& mainStream) {
+TEscherRecord TDrawingWriter::WriteDrawing(const TDrawing& drawing, size_t id, size_t& pictures, TEscherRecord& store,
+                                           TByteWriter& mainStream) {
   TEscherRecord record(rtDrawing, TEscherRecord::Container);
   record.AddChild(rtDrawingData, 0, id).Data.Long(drawing.Shapes.size() + 1).Long(drawing.Next - 1);
   TEscherRecord& group = record.AddChild(rtGroup, TEscherRecord::Container);

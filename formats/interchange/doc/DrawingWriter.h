@@ -18,7 +18,9 @@ class TDrawingWriter {
   // All anchors of the main text come before those of the headers. The CP counts from the start of the story.
   void AddAnchor(TShape& shape, size_t cp, bool inHeader);
   bool IsEmpty() const { return main_.Shapes.empty() && headers_.Shapes.empty(); }
-  std::string WriteAnchors(bool ofHeaders, size_t end) const { return (ofHeaders ? headers_ : main_).Anchors.Finish(end); }
+  std::string WriteAnchors(bool ofHeaders, size_t end) const {
+    return (ofHeaders ? headers_ : main_).Anchors.Finish(end);
+  }
   std::string WriteDrawingGroup(TByteWriter& mainStream) const;  // to which it adds the pictures
 
  private:
@@ -29,7 +31,8 @@ class TDrawingWriter {
     std::vector<std::pair<size_t, TShape*>> Shapes;
     TPlcWriter Anchors;
   };
-  static TEscherRecord WriteDrawing(const TDrawing& drawing, size_t id, size_t& pictures, TEscherRecord& store, TByteWriter& mainStream);
+  static TEscherRecord WriteDrawing(const TDrawing& drawing, size_t id, size_t& pictures, TEscherRecord& store,
+                                    TByteWriter& mainStream);
 
   TDrawing main_{NumbersPerCluster, NumbersPerCluster + 2};  // one number is the background's
   TDrawing headers_{};

@@ -18,18 +18,28 @@ enum TRecordType : uint16_t {
   rtMoreProperties = 0xF121, rtThirdProperties,
 };
 // clang-format on
-constexpr size_t RecordHeaderSize = 8, StoredPictureSize = 36, PictureIdSize = 16, PictureHeaderSize = 68, AnchorSize = 26;
+constexpr size_t RecordHeaderSize = 8, StoredPictureSize = 36, PictureIdSize = 16, PictureHeaderSize = 68,
+                 AnchorSize = 26;
 constexpr int32_t Rectangle = 1, PictureFrame = 75;  // types of shapes
 
 // Properties beside those of TShapeProp. Some are sets of bits; the upper half says which of the lower half are given.
-enum { spLockBits = 127, spTextBox = 128, spCropFirst = 256, spCropLast = 259, spFillBits = 447, spLineBits = 511, spGroupBits = 959 };
+enum {
+  spLockBits = 127,
+  spTextBox = 128,
+  spCropFirst = 256,
+  spCropLast = 259,
+  spFillBits = 447,
+  spLineBits = 511,
+  spGroupBits = 959
+};
 enum : uint32_t { AspectLocked = 0x80, BehindText = 0x20, IsRule = 0x800, RuleBits = 0x3800, InCell = 0x8000 };
 enum : uint16_t { NamesPicture = 0x4000, HasData = 0x8000 };  // in the number of a property
 
 class TEscherRecord {
  public:
   static constexpr int Container = 15;  // as its version
-  TEscherRecord(TRecordType type, int version, size_t instance = 0) : type_(type), version_(version), instance_(instance) {}
+  TEscherRecord(TRecordType type, int version, size_t instance = 0)
+      : type_(type), version_(version), instance_(instance) {}
 
   TByteWriter Data;
   TEscherRecord& AddChild(TRecordType type, int version, size_t instance = 0) {

@@ -1,4 +1,5 @@
-// Makes formats of sprms (ReadFormats.cpp), with the fonts, lists and styles that these name by number (ReadSheets.cpp).
+// Makes formats of sprms (ReadFormats.cpp), with the fonts, lists and styles that these name by number
+// (ReadSheets.cpp).
 #pragma once
 
 #include <map>
@@ -69,7 +70,7 @@ class TFormatReader {
   const TWordFile& file_;
   TParProps plain_;  // what a style without a base begins with
   std::vector<TFont> fonts_;
-  std::vector<TAutoList*> lists_;  // by their numbers, from 1; some are null
+  std::vector<TAutoList*> lists_;            // by their numbers, from 1; some are null
   std::map<uint32_t, TParProps> parStyles_;  // all that they amount to, by their numbers
   std::map<uint32_t, TCharStyle> charStyles_;
 };

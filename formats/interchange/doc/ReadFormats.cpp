@@ -43,7 +43,8 @@ int32_t ChangeTabs(int32_t tabs, const TSprm& sprm) {
     const unsigned look = bytes.Byte(at + 1 + 2 * added + i), kind = look & 7;
     if (kind == tkList) continue;
     table.DeleteStopAt(position);
-    table.AddStop(position, kind > tkBar ? tkLeft : TTabKind(kind), static_cast<uint8_t>(look & 32 ? 3 : look >> 3 & 3));
+    table.AddStop(position, kind > tkBar ? tkLeft : TTabKind(kind),
+                  static_cast<uint8_t>(look & 32 ? 3 : look >> 3 & 3));
   }
   table.SortStops();
   return TabManager->AddTable(table);
@@ -234,7 +235,8 @@ void TFormatReader::ApplyPar(TParProps& props, const TParFormat& base, const TSp
       return format.Set(ppTabs, ChangeTabs(current(ppTabs), sprm));
     case sprmPShd80:
     case sprmPShd:
-      if (const TShading shading = ReadShading(sprm.Operand); shading.IsPlain()) format.Set(ppShading, shading.Background);
+      if (const TShading shading = ReadShading(sprm.Operand); shading.IsPlain())
+        format.Set(ppShading, shading.Background);
       break;
     case sprmPFInTable:
       return format.Set(ppInTable, value != 0);
@@ -277,7 +279,8 @@ void TFormatReader::ApplyList(TParFormat& format, const TSprms& sprms) {
   if (numbering && (file_.Old || (list && list->Value() == numberedTheOldWay && lists_.size() < numberedTheOldWay))) {
     TParProps indented{format};
     for (const TSprm& sprm : sprms) ApplyPar(indented, format, sprm);
-    return format.Set(ppList, static_cast<int32_t>(ReadOldNumbering(numbering->Operand, kind, indented.Format)->Handle()));
+    return format.Set(ppList,
+                      static_cast<int32_t>(ReadOldNumbering(numbering->Operand, kind, indented.Format)->Handle()));
   }
   if (list) {
     const TAutoList* named = list->Value() - 1 < lists_.size() ? lists_[list->Value() - 1] : nullptr;

@@ -110,7 +110,8 @@ void TRowReader::Apply(const TSprm& sprm) {
   const size_t first = bytes.Byte(0), end = bytes.Byte(1);  // of the sprms that name cells
   if (const int side = sprm.IndexIn(sprmTBrcCv, 4); side >= 0) {
     for (size_t i = 0; TTableCell & cell : Cells(0, bytes.Data.size() / 4)) {
-      if (const uint32_t color = bytes.Long(4 * i++); color != UINT32_MAX) cell.Borders[FileSides[side]].Color = FullColor(color);
+      if (const uint32_t color = bytes.Long(4 * i++); color != UINT32_MAX)
+        cell.Borders[FileSides[side]].Color = FullColor(color);
     }
   }
   if (const auto* part = std::ranges::find(CellShadingSprms, sprm.Code); part != std::end(CellShadingSprms)) {

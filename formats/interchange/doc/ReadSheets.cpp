@@ -144,7 +144,10 @@ struct TFormatReader::TStyleRecord {
 
   TStyleRecord() = default;
   TStyleRecord(TBytes bytes, size_t nameAt, bool old)
-      : Kind(bytes.Word(2) & 15), Id(StyleIdOfSti(bytes.Word(0) & 0xFFF)), Base(bytes.Word(2) >> 4), Next(bytes.Word(4) >> 4) {
+      : Kind(bytes.Word(2) & 15),
+        Id(StyleIdOfSti(bytes.Word(0) & 0xFFF)),
+        Base(bytes.Word(2) >> 4),
+        Next(bytes.Word(4) >> 4) {
     const size_t unit = old ? 1 : 2, size = unit * (old ? bytes.Byte(nameAt) : bytes.Word(nameAt));
     const std::string_view name = bytes.Part(nameAt + unit, size);
     Name = Id != siUser ? Utf8ToWide(BuiltinStyleNamesEn[Id]) : old ? CodePageToWide(name, 1252) : ReadUtf16(name);
@@ -166,7 +169,8 @@ void TFormatReader::ReadStyles() {
   const TBytes header{sheet.Part(2, sheet.Word(0))};
   SetFont(plain_.Chars, header.Word(12));
   std::vector<TStyleRecord> records;
-  for (size_t at = 2 + header.Data.size(); at < sheet.Data.size() && records.size() < std::min<size_t>(header.Word(0), NoStyle);
+  for (size_t at = 2 + header.Data.size();
+       at < sheet.Data.size() && records.size() < std::min<size_t>(header.Word(0), NoStyle);
        at += 2 + size_t{sheet.Word(at)}) {
     records.emplace_back(TBytes{sheet.Part(at + 2, sheet.Word(at))}, header.Word(2), file_.Old);
   }

@@ -40,8 +40,8 @@ class TWordReader {
     TCharProps Chars;
     bool PageBreakBefore = false;  // said by the frame of a drop cap
     std::set<uint32_t> Unended;    // beginnings of fields that have neither a result nor an end
-    std::vector<int> Fields;  // the types of those that are open
-    size_t SurplusFields = 0;  // open ones beyond the deepest
+    std::vector<int> Fields;       // the types of those that are open
+    size_t SurplusFields = 0;      // open ones beyond the deepest
   };
   // What happens in front of the character at a CP; of several, in this order.
   struct TEvent {
@@ -62,7 +62,8 @@ class TWordReader {
   void FindHeaders();
   bool IsLastSectionSurplus() const;
   std::span<const TEvent> EventsAt(uint32_t cp) const {
-    const auto [first, end] = std::equal_range(events_.begin(), events_.end(), TEvent{cp}, [](const TEvent& a, const TEvent& b) { return a.Cp < b.Cp; });
+    const auto [first, end] = std::equal_range(events_.begin(), events_.end(), TEvent{cp},
+                                               [](const TEvent& a, const TEvent& b) { return a.Cp < b.Cp; });
     return {first, end};
   }
 
@@ -111,9 +112,16 @@ class TWordReader {
 };
 
 TWordReader::TWordReader(TLoadContext& context, const TWordFile& file)
-    : context_(context), doc_(context.Doc), file_(file), text_(file.Text), ofDocument_(*doc_.Sections[0]),
-      formats_(context, file), drawings_(doc_, file), builder_(context),
-      footnotes_(FindNotes(wsFootnotes, TEvent::Footnote)), endnotes_(FindNotes(wsEndnotes, TEvent::Endnote)) {
+    : context_(context),
+      doc_(context.Doc),
+      file_(file),
+      text_(file.Text),
+      ofDocument_(*doc_.Sections[0]),
+      formats_(context, file),
+      drawings_(doc_, file),
+      builder_(context),
+      footnotes_(FindNotes(wsFootnotes, TEvent::Footnote)),
+      endnotes_(FindNotes(wsEndnotes, TEvent::Endnote)) {
   builder_.EmptyResult = u" ";
   FindBookmarks();
   std::sort(events_.begin(), events_.end());
@@ -131,7 +139,8 @@ void TWordReader::FindBookmarks() {
   const TPlc starts(file_.Block(BookmarkStarts), 4), ends(file_.Block(BookmarkEnds), 0);
   for (size_t i = 0; i < std::min(starts.Count(), bookmarks_.size()); i++) {
     const size_t index = starts.Item(i).Word(0);
-    const uint32_t start = starts.Position(i), end = index < ends.Count() ? std::max(start, ends.Position(index)) : start;
+    const uint32_t start = starts.Position(i),
+                   end = index < ends.Count() ? std::max(start, ends.Position(index)) : start;
     events_.push_back({start, TEvent::BookmarkBegin, i});
     events_.push_back({end, end == start ? TEvent::EmptyBookmarkEnd : TEvent::BookmarkEnd, i});
   }
@@ -148,7 +157,8 @@ void TWordReader::FindSections() {
   const TPlc table(file_.Block(SectionTable), 12);
   for (size_t i = 0; i < table.Count(); i++) {
     const size_t at = table.Item(i).Long(2);
-    sectionSprms_.push_back(ParseSprms(file_.Main.Part(at + 2, std::min<size_t>(file_.Main.Word(at), 2048)), file_.Old));
+    sectionSprms_.push_back(
+        ParseSprms(file_.Main.Part(at + 2, std::min<size_t>(file_.Main.Word(at), 2048)), file_.Old));
     if (i > 0) sectionEnds_.push_back(std::max(table.Position(i), i > 1 ? sectionEnds_.back() : 0));
   }
   if (sectionSprms_.empty()) sectionSprms_.emplace_back();
@@ -198,7 +208,8 @@ void TWordReader::Read() {
   ReadOtherBoxes(wsBoxes);
   if (builder_.IsInFlow(false)) ReadOtherBoxes(wsHeaderBoxes);
   builder_.Finish();
-  const bool notesLeft = footnotes_.Read < footnotes_.References.Count() || endnotes_.Read < endnotes_.References.Count() ||
+  const bool notesLeft = footnotes_.Read < footnotes_.References.Count() ||
+                         endnotes_.Read < endnotes_.References.Count() ||
                          (footnotes_.Read == 0 && file_.Stories[wsFootnotes].Length() > 2) ||
                          (endnotes_.Read == 0 && file_.Stories[wsEndnotes].Length() > 2);
   if (notesLeft || file_.Stories[wsComments].Length() > 1) builder_.Lose();
@@ -268,8 +279,8 @@ uint32_t TWordReader::HandleEvents(TPassage& passage, uint32_t cp, uint32_t end)
   for (const TEvent& event : EventsAt(cp)) {
     if (event.Kind < TEvent::Footnote) {
       HandleBookmark(event);
-    } else if (passage.Story == wsMain && builder_.AllowsNote() && !builder_.InInstruction() && !passage.Chars.Deleted &&
-               (text_[cp] == wcNoteMark || text_[cp] >= u' ')) {
+    } else if (passage.Story == wsMain && builder_.AllowsNote() && !builder_.InInstruction() &&
+               !passage.Chars.Deleted && (text_[cp] == wcNoteMark || text_[cp] >= u' ')) {
       return ReadNote(passage, event, end);
     }
   }
@@ -307,7 +318,9 @@ uint32_t TWordReader::ReadChars(TPassage& passage, uint32_t cp, uint32_t end) {
 void TWordReader::AddText(const TPassage& passage, TCpRange range) {
   std::u16string text = text_.substr(range.From, range.Length());
   const bool symbols = passage.Chars.Charset == SymbolCharset;
-  if (file_.Old) text = CodePageToWide(std::string(text.begin(), text.end()), symbols ? 1252 : CharsetCodePage(passage.Chars.Charset));
+  if (file_.Old)
+    text =
+        CodePageToWide(std::string(text.begin(), text.end()), symbols ? 1252 : CharsetCodePage(passage.Chars.Charset));
   for (char16_t& c : text) {
     if (c == 150 || c == 151) c = c == 150 ? u'–' : u'—';
     if (symbols && c >= SymbolPage + u' ' && c <= SymbolPage + 0xFF) c -= SymbolPage;
@@ -374,7 +387,8 @@ void TWordReader::AddPicture(const TPassage& passage) {
 
 void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   const TPlc anchors(file_.Block(StoryPlaces[passage.Story].Anchors), AnchorSize);
-  auto [picture, boxes] = drawings_.ReadAnchored(anchors.ItemAt(cp - file_.Stories[passage.Story].From), !builder_.InField(ftShape));
+  auto [picture, boxes] =
+      drawings_.ReadAnchored(anchors.ItemAt(cp - file_.Stories[passage.Story].From), !builder_.InField(ftShape));
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
   if (!picture || builder_.InInstruction()) builder_.Lose();
   if (builder_.InInstruction()) return;
@@ -396,7 +410,8 @@ TCpRange TWordReader::WithoutClosingMark(TCpRange range) const {
 void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell) {
   if (index >= boxes_[story].size()) return;
   const TCpRange range = WithoutClosingMark(std::exchange(boxes_[story][index], {}));
-  if (std::u16string_view(text_).substr(range.From, range.Length()).find_first_not_of(u"\r ") == std::u16string::npos) return;
+  if (std::u16string_view(text_).substr(range.From, range.Length()).find_first_not_of(u"\r ") == std::u16string::npos)
+    return;
   builder_.Lose();
   if (!builder_.Filler.IsEmpty() && builder_.Filler.Par().GetLastChar() > u' ') builder_.Text(u" ");
   ReadPassage({story, range, true, inCell});
@@ -444,7 +459,8 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
 // couldn't end, within a table for example, leave it their headers.
 void TWordReader::FinishSection(size_t index) {
   TSprms sprms = sectionSprms_[index];
-  const uint32_t end = std::min(index < sectionEnds_.size() ? sectionEnds_[index] : UINT32_MAX, file_.Stories[wsMain].To);
+  const uint32_t end =
+      std::min(index < sectionEnds_.size() ? sectionEnds_[index] : UINT32_MAX, file_.Stories[wsMain].To);
   if (end > 0) file_.AddModifier(end - 1, sprms);
   const TWordSection section = ReadSection(sprms, ofDocument_);
   builder_.Section().AssignFormat(section.Settings);
@@ -459,7 +475,9 @@ void TWordReader::FinishSection(size_t index) {
     }
     if (!HasText(range) || !builder_.BeginHeaderFooter(THeaderSlot(slot))) continue;
     ReadPassage({wsHeaders, WithoutClosingMark(range)});
-    if (!boxes_[wsHeaderBoxes].empty() && std::none_of(headers_.begin() + static_cast<ptrdiff_t>(nextSection_ * HeaderSlotCount), headers_.end(), HasText)) {
+    if (!boxes_[wsHeaderBoxes].empty() &&
+        std::none_of(headers_.begin() + static_cast<ptrdiff_t>(nextSection_ * HeaderSlotCount), headers_.end(),
+                     HasText)) {
       ReadOtherBoxes(wsHeaderBoxes);
     }
     builder_.EndStory();
@@ -523,8 +541,7 @@ uint32_t TWordReader::ReadNote(TPassage& passage, const TEvent& event, uint32_t 
   } else {
     // A mark of the author's own goes on as far as the style of references.
     ReadChars(passage, event.Cp, cp);
-    while (passage.Chars.IsNoteReference && cp < end && text_[cp] >= u' ' &&
-           EventsAt(cp).empty()) {
+    while (passage.Chars.IsNoteReference && cp < end && text_[cp] >= u' ' && EventsAt(cp).empty()) {
       file_.CharSprms(cp, runSprms_);
       passage.Chars = formats_.CharProps(passage.Par, runSprms_, false);
       builder_.Filler.Format = passage.Chars.Format;

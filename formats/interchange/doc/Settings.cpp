@@ -21,11 +21,18 @@ constexpr TZoomMode ZoomModes[] = {zmPercent, zmWholePage, zmPageWidth, zmTextWi
 
 // The texts by their numbers in the three places that have some.
 using TTextNumber = std::pair<uint32_t, std::u16string TDocProps::*>;
-constexpr TTextNumber AssociatedNumbers[] = {{2, &TDocProps::Title},    {3, &TDocProps::Subject}, {4, &TDocProps::Keywords},
-                                             {5, &TDocProps::Comments}, {6, &TDocProps::Author}};
-constexpr TTextNumber SummaryNumbers[] = {{2, &TDocProps::Title},    {3, &TDocProps::Subject}, {4, &TDocProps::Author},
-                                          {5, &TDocProps::Keywords}, {6, &TDocProps::Comments}};
-constexpr TTextNumber DocumentSummaryNumbers[] = {{2, &TDocProps::Category}, {14, &TDocProps::Manager}, {15, &TDocProps::Company}};
+constexpr TTextNumber AssociatedNumbers[] = {{2, &TDocProps::Title},
+                                             {3, &TDocProps::Subject},
+                                             {4, &TDocProps::Keywords},
+                                             {5, &TDocProps::Comments},
+                                             {6, &TDocProps::Author}};
+constexpr TTextNumber SummaryNumbers[] = {{2, &TDocProps::Title},
+                                          {3, &TDocProps::Subject},
+                                          {4, &TDocProps::Author},
+                                          {5, &TDocProps::Keywords},
+                                          {6, &TDocProps::Comments}};
+constexpr TTextNumber DocumentSummaryNumbers[] = {
+    {2, &TDocProps::Category}, {14, &TDocProps::Manager}, {15, &TDocProps::Company}};
 constexpr std::pair<uint32_t, int32_t TAutoDocProps::*> SummaryCounts[] = {
     {14, &TAutoDocProps::Pages}, {15, &TAutoDocProps::Words}, {16, &TAutoDocProps::CharsWithSpaces}};
 enum { AssociatedLastAuthor = 7, AssociatedCount = 18 };
@@ -52,7 +59,8 @@ void ReadDop(TDocFiles& doc, TBytes dop) {
   const int footnotes = dop.Word(dopFootnotes), endnotes = dop.Word(dopEndnotes), place = dop.Word(dopEndnotePlace);
   section.FootnoteOptions = {dop.Byte(dopPages) >> 5 & 3, hasStyles ? dop.Word(dopFootnoteStyle) : place >> 2 & 15,
                              footnotes >> 2, footnotes & 3};
-  section.EndnoteOptions = {place & 3, hasStyles ? dop.Word(dopEndnoteStyle) : place >> 6 & 15, endnotes >> 2, endnotes & 3};
+  section.EndnoteOptions = {place & 3, hasStyles ? dop.Word(dopEndnoteStyle) : place >> 6 & 15, endnotes >> 2,
+                            endnotes & 3};
 
   if (dop.Short(dopTab) > 0) doc.DefaultTabInterval = dop.Short(dopTab);
   if (dop.Word(dopLanguage) >= NoProofing) doc.DefaultLanguage = dop.Word(dopLanguage);
@@ -95,7 +103,9 @@ void ReadProperties(TDocFiles& doc, const TWordFile& file, const TCompoundFile& 
   props.Auto.LastAuthor = texts[AssociatedLastAuthor];
   if (file.Old) return;
 
-  const auto read = [&](const TPropertySetKind& kind) { return ReadPropertySet(kind, container.Read(kind.StreamName)); };
+  const auto read = [&](const TPropertySetKind& kind) {
+    return ReadPropertySet(kind, container.Read(kind.StreamName));
+  };
   const TPropertySet summary = read(SummaryInformation), more = read(DocumentSummaryInformation);
   for (const auto& [number, text] : SummaryNumbers) Take(summary, number, props.*text);
   for (const auto& [number, count] : SummaryCounts) Take(summary, number, props.Auto.*count);
@@ -163,9 +173,14 @@ std::string WriteDocumentSummary(const TDocFiles& doc) {
 namespace {
 
 constexpr std::pair<TSprmCode, int32_t TPageSetup::*> PageMeasures[] = {
-    {sprmSXaPage, &TPageSetup::Width},  {sprmSYaPage, &TPageSetup::Height},    {sprmSDxaLeft, &TPageSetup::Left},
-    {sprmSDxaRight, &TPageSetup::Right}, {sprmSDyaTop, &TPageSetup::Top},       {sprmSDyaBottom, &TPageSetup::Bottom},
-    {sprmSDyaHdrTop, &TPageSetup::HeaderDistance}, {sprmSDyaHdrBottom, &TPageSetup::FooterDistance}};
+    {sprmSXaPage, &TPageSetup::Width},
+    {sprmSYaPage, &TPageSetup::Height},
+    {sprmSDxaLeft, &TPageSetup::Left},
+    {sprmSDxaRight, &TPageSetup::Right},
+    {sprmSDyaTop, &TPageSetup::Top},
+    {sprmSDyaBottom, &TPageSetup::Bottom},
+    {sprmSDyaHdrTop, &TPageSetup::HeaderDistance},
+    {sprmSDyaHdrBottom, &TPageSetup::FooterDistance}};
 constexpr struct {
   TSprmCode Code;
   TNoteOptions TSectionSettings::*Notes;
@@ -177,7 +192,8 @@ constexpr struct {
                    {sprmSNfcEdnRef, &TSectionSettings::EndnoteOptions, &TNoteOptions::NumberStyle},
                    {sprmSNEdn, &TSectionSettings::EndnoteOptions, &TNoteOptions::StartAt},
                    {sprmSRncEdn, &TSectionSettings::EndnoteOptions, &TNoteOptions::Restart}};
-constexpr TBreakKind SectionStarts[] = {sbContinuous, sbNextPage /* the next column */, sbNextPage, sbEvenPage, sbOddPage};
+constexpr TBreakKind SectionStarts[] = {sbContinuous, sbNextPage /* the next column */, sbNextPage, sbEvenPage,
+                                        sbOddPage};
 constexpr int32_t UsualDistance = 720, LandscapeCode = 2;
 
 void ApplySectionSprm(TWordSection& section, const TSprm& sprm) {
@@ -226,7 +242,12 @@ void ApplySectionSprm(TWordSection& section, const TSprm& sprm) {
 TWordSection ReadSection(const TSprms& sprms, const TSectionSettings& ofDocument) {
   TWordSection section;
   TSectionSettings& settings = section.Settings;
-  settings.PageSetup = {.Width = 12240, .Height = 15840, .Left = 1800, .Right = 1800, .Top = 1440, .Bottom = 1440,
+  settings.PageSetup = {.Width = 12240,
+                        .Height = 15840,
+                        .Left = 1800,
+                        .Right = 1800,
+                        .Top = 1440,
+                        .Bottom = 1440,
                         .MirrorMargins = ofDocument.PageSetup.MirrorMargins,
                         .EvenOddHeaders = ofDocument.PageSetup.EvenOddHeaders};
   settings.FootnoteOptions = ofDocument.FootnoteOptions;

@@ -106,7 +106,9 @@ uint16_t ShortSprmCode(unsigned number, bool old) {
   return OldSprms[number].Size == 1 ? OldSprms[number].Code : uint16_t{sprmNone};
 }
 
-void TSprmWriter::Put(unsigned code, int64_t value) { Word(code).Number(static_cast<uint64_t>(value), OperandSize(code)); }
+void TSprmWriter::Put(unsigned code, int64_t value) {
+  Word(code).Number(static_cast<uint64_t>(value), OperandSize(code));
+}
 void TSprmWriter::Put(unsigned code, std::string_view operand) { Word(code).Byte(operand.size()).Add(operand); }
 
 }  // namespace worddoc

@@ -1,6 +1,6 @@
 // Formats are stored as lists of sprms: a code, and an operand whose size the code tells. The letter behind "sprm" says
-// what it formats: characters, a paragraph, a table's row, a section. Where two say the same, the one that ends in 80 is
-// the older form.
+// what it formats: characters, a paragraph, a table's row, a section. Where two say the same, the one that ends in 80
+// is the older form.
 #pragma once
 
 #include <cstdint>
@@ -60,12 +60,15 @@ enum TSprmCode : uint16_t {
 
 // Properties that are on or off, with their sprms.
 constexpr std::pair<TCharProp, TSprmCode> CharToggles[] = {
-    {cpBold, sprmCFBold},           {cpItalic, sprmCFItalic}, {cpStrikeout, sprmCFStrike}, {cpDoubleStrikeout, sprmCFDStrike},
-    {cpSmallCaps, sprmCFSmallCaps}, {cpAllCaps, sprmCFCaps},  {cpShadow, sprmCFShadow},    {cpOutline, sprmCFOutline},
+    {cpBold, sprmCFBold},           {cpItalic, sprmCFItalic},
+    {cpStrikeout, sprmCFStrike},    {cpDoubleStrikeout, sprmCFDStrike},
+    {cpSmallCaps, sprmCFSmallCaps}, {cpAllCaps, sprmCFCaps},
+    {cpShadow, sprmCFShadow},       {cpOutline, sprmCFOutline},
     {cpEmboss, sprmCFEmboss},       {cpEngrave, sprmCFImprint}};
 constexpr std::pair<TParProp, TSprmCode> ParFlags[] = {
-    {ppKeepWithNext, sprmPFKeepFollow},       {ppKeepTogether, sprmPFKeep},        {ppPageBreakBefore, sprmPFPageBreakBefore},
-    {ppWidowControl, sprmPFWidowControl},     {ppNoHyphenation, sprmPFNoAutoHyph}, {ppContextualSpacing, sprmPFContextualSpacing},
+    {ppKeepWithNext, sprmPFKeepFollow},         {ppKeepTogether, sprmPFKeep},
+    {ppPageBreakBefore, sprmPFPageBreakBefore}, {ppWidowControl, sprmPFWidowControl},
+    {ppNoHyphenation, sprmPFNoAutoHyph},        {ppContextualSpacing, sprmPFContextualSpacing},
     {ppSuppressLineNumbers, sprmPFNoLineNumb}};
 
 // A length byte can't count the shadings of more than 22 cells: each of these sprms has as many.

@@ -102,13 +102,18 @@ void ImposeListLevel(TParFormat& format) {
     if (!tabs.HasStopAt(stop.Position)) tabs.AddStop(stop);
   }
   tabs.SortStops();
-  const TParFormat kept{{ppTabs, TabManager->AddTable(tabs)}, {ppList, format[ppList]}, {ppListLevel, format[ppListLevel]}, {ppStyle, format[ppStyle]}};
+  const TParFormat kept{{ppTabs, TabManager->AddTable(tabs)},
+                        {ppList, format[ppList]},
+                        {ppListLevel, format[ppListLevel]},
+                        {ppStyle, format[ppStyle]}};
   OverrideParProps(format, imposed);
   OverrideParProps(format, kept);
 }
 
 TDocColor IndexedColor(unsigned index) { return index < BasicColors.size() ? BasicColors[index] : AutoColor; }
-TDocColor FullColor(uint32_t value) { return value >> 24 == 0xFF ? AutoColor : static_cast<TDocColor>(value & 0xFFFFFF); }
+TDocColor FullColor(uint32_t value) {
+  return value >> 24 == 0xFF ? AutoColor : static_cast<TDocColor>(value & 0xFFFFFF);
+}
 
 // --- Borders: their widths are eighths of a point, their spaces points.
 
@@ -143,7 +148,8 @@ TBorder ReadBorder(TBytes bytes) {
 uint32_t BorderToBrc80(const TBorder& border) {
   if (!border.IsVisible()) return 0xFFFFFFFF;
   const int32_t style = border.Style == bsOutset ? 14 : border.Style == bsInset ? 15 : border.Style;
-  return static_cast<uint32_t>(Eighths(border) | style << 8 | NearestBasicColor(border.Color) << 16 | Points(border) << 24);
+  return static_cast<uint32_t>(Eighths(border) | style << 8 | NearestBasicColor(border.Color) << 16 |
+                               Points(border) << 24);
 }
 
 std::string BorderToBrc(const TBorder& border) {
@@ -157,6 +163,8 @@ TShading ReadShading(TBytes bytes) {
   return {FullColor(bytes.Long(0)), FullColor(bytes.Long(4)), bytes.Word(8)};
 }
 
-std::string WriteShading(TDocColor color) { return TByteWriter().Long(AutoColor).Long(color).Word(TShading::Clear).Data; }
+std::string WriteShading(TDocColor color) {
+  return TByteWriter().Long(AutoColor).Long(color).Word(TShading::Clear).Data;
+}
 
 }  // namespace worddoc

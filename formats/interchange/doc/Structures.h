@@ -27,10 +27,10 @@ struct TFibPlace {
   uint16_t Offset, OldOffset;
 };
 // Blocks of the table stream; their position is followed by their size.
-constexpr TFibPlace StyleSheet{0xA2, 0x60}, SectionTable{0xCA, 0x88}, CharPages{0xFA, 0xB8},
-    ParPages{0x102, 0xC0}, FontTable{0x112, 0xD0}, BookmarkNames{0x142, 0x100}, BookmarkStarts{0x14A, 0x108},
-    BookmarkEnds{0x152, 0x110}, Settings{0x192, 0x150}, AssociatedTexts{0x19A, 0x158}, PieceTable{0x1A2, 0x160},
-    DrawingGroup{0x22A, 0}, ListTable{0x2E2, 0}, ListOverrides{0x2EA, 0}, ListCachePages{0x34A, 0}, ListNames{0x372, 0};
+constexpr TFibPlace StyleSheet{0xA2, 0x60}, SectionTable{0xCA, 0x88}, CharPages{0xFA, 0xB8}, ParPages{0x102, 0xC0},
+    FontTable{0x112, 0xD0}, BookmarkNames{0x142, 0x100}, BookmarkStarts{0x14A, 0x108}, BookmarkEnds{0x152, 0x110},
+    Settings{0x192, 0x150}, AssociatedTexts{0x19A, 0x158}, PieceTable{0x1A2, 0x160}, DrawingGroup{0x22A, 0},
+    ListTable{0x2E2, 0}, ListOverrides{0x2EA, 0}, ListCachePages{0x34A, 0}, ListNames{0x372, 0};
 
 // In the order of their texts.
 enum TWordStory { wsMain, wsFootnotes, wsHeaders, wsComments, wsEndnotes, wsBoxes, wsHeaderBoxes, WordStoryCount };
@@ -69,14 +69,16 @@ enum TWordChar : char16_t {
 constexpr uint32_t NarrowPiece = 0x40000000;  // a piece of text in 8 bits has this, and twice its position
 constexpr char16_t SymbolPage = 0xF000;       // where Unicode has the letters of symbol fonts
 constexpr int32_t SymbolCharset = 2;
-constexpr int SeparatorCount = 6;             // in front of the headers' texts: three of footnotes, three of endnotes
+constexpr int SeparatorCount = 6;  // in front of the headers' texts: three of footnotes, three of endnotes
 
 // --- A PLC: positions in ascending order, and for each stretch between two of them an item.
 
 class TPlc {
  public:
   TPlc(TBytes bytes, size_t itemSize)
-      : bytes_(bytes), itemSize_(itemSize), count_(bytes.Data.size() < 4 ? 0 : (bytes.Data.size() - 4) / (4 + itemSize)) {}
+      : bytes_(bytes),
+        itemSize_(itemSize),
+        count_(bytes.Data.size() < 4 ? 0 : (bytes.Data.size() - 4) / (4 + itemSize)) {}
 
   size_t Count() const { return count_; }
   uint32_t Position(size_t index) const { return bytes_.Long(4 * index); }  // up to Count

@@ -161,7 +161,8 @@ TSprms TWordFile::ParSprms(uint32_t markCp) const {
   TSprms sprms = {{sprmPIstd, {list.Part(0, Old ? 1 : 2)}}};
   ParseSprms(list.Part(2, PageSize), Old, sprms);
   // A list that doesn't fit on a page is elsewhere, and names no further one.
-  const auto huge = std::ranges::find_if(sprms, [](const TSprm& sprm) { return sprm.IndexIn(sprmPHugePapx80, 2) >= 0; });
+  const auto huge =
+      std::ranges::find_if(sprms, [](const TSprm& sprm) { return sprm.IndexIn(sprmPHugePapx80, 2) >= 0; });
   if (huge != sprms.end()) {
     const size_t at = huge->Value();
     ParseSprms(Data.Part(at + 2, Data.Word(at)), Old, sprms);

@@ -23,7 +23,13 @@ std::string TabChanges(const TTabTable& base, const TTabTable& tabs) {
     added.Word(Twips(stop.Position));
     looks.Byte(stop.Kind | stop.Leader << 3);
   }
-  return TByteWriter().Byte(deleted.Size() / 2).Add(deleted.Data).Byte(looks.Size()).Add(added.Data).Add(looks.Data).Data;
+  return TByteWriter()
+      .Byte(deleted.Size() / 2)
+      .Add(deleted.Data)
+      .Byte(looks.Size())
+      .Add(added.Data)
+      .Add(looks.Data)
+      .Data;
 }
 
 bool NeedsFullForm(const TBorder& border) {
@@ -44,11 +50,12 @@ void PutBorders(TSprmWriter& sprms, const TBorderSet& set) {
 
 void TFormatWriter::PutCharProps(TSprmWriter& sprms, const TCharFormat& format) {
   static constexpr std::pair<TCharProp, TSprmCode> plain[] = {
-      {cpSize, sprmCHps},         {cpUnderline, sprmCKul},    {cpUnderlineColor, sprmCCvUl}, {cpVertPos, sprmCIss},
-      {cpScale, sprmCCharScale},  {cpSpacing, sprmCDxaSpace}, {cpKerning, sprmCHpsKern},     {cpLanguage, sprmCLid80},
-      {cpLanguage, sprmCLid}};
+      {cpSize, sprmCHps},        {cpUnderline, sprmCKul},   {cpUnderlineColor, sprmCCvUl},
+      {cpVertPos, sprmCIss},     {cpScale, sprmCCharScale}, {cpSpacing, sprmCDxaSpace},
+      {cpKerning, sprmCHpsKern}, {cpLanguage, sprmCLid80},  {cpLanguage, sprmCLid}};
   if (format[cpFont] != Unset) {
-    for (const TSprmCode code : {sprmCFtcAscii, sprmCFtcFarEast, sprmCFtcOther}) sprms.Put(code, static_cast<int64_t>(UseFont(format[cpFont])));
+    for (const TSprmCode code : {sprmCFtcAscii, sprmCFtcFarEast, sprmCFtcOther})
+      sprms.Put(code, static_cast<int64_t>(UseFont(format[cpFont])));
   }
   for (const auto& [prop, code] : CharToggles) {
     if (format[prop] != Unset) sprms.Put(code, format[prop] != 0);
@@ -77,7 +84,8 @@ TSprmWriter TFormatWriter::CharSprms(const TCharFormat& format, int style, TRefe
     const bool foot = reference == FootnoteReference;
     sprms.Put(sprmCIstd, foot ? FootnoteReferenceStyle : EndnoteReferenceStyle);
     for (int prop = 0; prop < CharPropCount; prop++) {
-      if ((foot ? doc_.FootnoteRefFormat : doc_.EndnoteRefFormat)[TCharProp(prop)] != Unset) own[TCharProp(prop)] = format[TCharProp(prop)];
+      if ((foot ? doc_.FootnoteRefFormat : doc_.EndnoteRefFormat)[TCharProp(prop)] != Unset)
+        own[TCharProp(prop)] = format[TCharProp(prop)];
     }
   }
   PutCharProps(sprms, own);
@@ -102,9 +110,9 @@ void TFormatWriter::PutList(TSprmWriter& sprms, const TParFormat& format, TParFo
 
 void TFormatWriter::PutParProps(TSprmWriter& sprms, const TParFormat& format, int32_t baseTabs) {
   static constexpr std::pair<TParProp, TSprmCode> plain[] = {
-      {ppFirstIndent, sprmPDxaFirst80}, {ppFirstIndent, sprmPDxaFirst}, {ppLeftIndent, sprmPDxaLeft80},
+      {ppFirstIndent, sprmPDxaFirst80}, {ppFirstIndent, sprmPDxaFirst},   {ppLeftIndent, sprmPDxaLeft80},
       {ppLeftIndent, sprmPDxaLeft},     {ppRightIndent, sprmPDxaRight80}, {ppRightIndent, sprmPDxaRight},
-      {ppAlignment, sprmPJc80},         {ppAlignment, sprmPJc},         {ppOutlineLevel, sprmPOutLvl},
+      {ppAlignment, sprmPJc80},         {ppAlignment, sprmPJc},           {ppOutlineLevel, sprmPOutLvl},
       {ppInTable, sprmPFInTable}};
   for (const auto& [prop, code] : plain) {
     if (format[prop] != Unset) sprms.Put(code, format[prop]);
@@ -167,7 +175,9 @@ void PutRowBorders(TSprmWriter& sprms, const TRowFormat& row) {
     sprms.Put(sprmTTableBorders80, old.Data);
     sprms.Put(sprmTTableBorders, full.Data);
   }
-  if (std::ranges::none_of(row.Cells, [](const TTableCell& cell) { return std::ranges::any_of(cell.Borders, NeedsFullForm); })) return;
+  if (std::ranges::none_of(row.Cells,
+                           [](const TTableCell& cell) { return std::ranges::any_of(cell.Borders, NeedsFullForm); }))
+    return;
   TByteWriter styles, colors[4];
   for (const TTableCell& cell : row.Cells) {
     for (size_t side = 0; side < 4; side++) {
@@ -199,7 +209,9 @@ void PutShadings(TSprmWriter& sprms, const TRowFormat& row) {
 void PutPadding(TSprmWriter& sprms, TSprmCode code, size_t cell, const std::array<int32_t, 4>& padding) {
   for (size_t side = 0; side < 4; side++) {
     if (padding[FileSides[side]] == Unset) continue;
-    sprms.Put(code, TByteWriter().Byte(cell).Byte(cell + 1).Byte(1 << side).Byte(InTwips).Word(padding[FileSides[side]]).Data);
+    sprms.Put(
+        code,
+        TByteWriter().Byte(cell).Byte(cell + 1).Byte(1 << side).Byte(InTwips).Word(padding[FileSides[side]]).Data);
   }
 }
 

@@ -16,11 +16,14 @@ constexpr size_t FirstListId = 0x10000;
 size_t LevelCount(const TAutoList& list) { return list.SingleLevel ? 1 : list.Levels.size(); }
 
 // A paragraph style has two lists of sprms, a character style one.
-std::string StyleRecord(int32_t sti, std::u16string_view name, size_t base, size_t next, std::initializer_list<std::string_view> lists) {
+std::string StyleRecord(int32_t sti, std::u16string_view name, size_t base, size_t next,
+                        std::initializer_list<std::string_view> lists) {
   constexpr int builtIn = 0x4000;
   name = name.substr(0, 253);
   TByteWriter record;
-  record.Word(sti == UserStyle ? sti : sti | builtIn).Word((3 - lists.size()) | base << 4).Word(lists.size() | next << 4);
+  record.Word(sti == UserStyle ? sti : sti | builtIn)
+      .Word((3 - lists.size()) | base << 4)
+      .Word(lists.size() | next << 4);
   record.Long(0).Word(name.size()).Utf16(name).Word(0);
   for (const std::string_view list : lists) record.Word(list.size()).Add(list).Align(2);
   record.SetWord(6, record.Size());
@@ -29,8 +32,10 @@ std::string StyleRecord(int32_t sti, std::u16string_view name, size_t base, size
 
 }  // namespace
 
-TFormatWriter::TFormatWriter(TDocFiles& doc) : doc_(doc), sheet_(doc.Styles.Count() > 0 ? doc.Styles : StyleManager->DefaultSheet), lists_(UsedLists(doc)) {
-  for (const TRegFont* face : {FontManager->TextFont, FontManager->SymbolFont}) UseFont(static_cast<int32_t>(face->Handle()));
+TFormatWriter::TFormatWriter(TDocFiles& doc)
+    : doc_(doc), sheet_(doc.Styles.Count() > 0 ? doc.Styles : StyleManager->DefaultSheet), lists_(UsedLists(doc)) {
+  for (const TRegFont* face : {FontManager->TextFont, FontManager->SymbolFont})
+    UseFont(static_cast<int32_t>(face->Handle()));
   if (lists_.size() > INT16_MAX) lists_.resize(INT16_MAX);
   for (const TAutoList* list : lists_) {
     listNumbers_.emplace(list->Handle(), listNumbers_.size() + 1);
@@ -58,7 +63,12 @@ std::string TFormatWriter::WriteFontTable() const {
   for (const int32_t handle : fonts_) {
     const TRegFont& face = *FontManager->FontOf({{cpFont, handle}});
     const std::u16string name = face.Name.substr(0, longestName);
-    table.Byte(2 * name.size() + 41).Zeros(3).Byte(face.Symbol ? SymbolCharset : face.Charset).Zeros(35).Utf16(name).Word(0);
+    table.Byte(2 * name.size() + 41)
+        .Zeros(3)
+        .Byte(face.Symbol ? SymbolCharset : face.Charset)
+        .Zeros(35)
+        .Utf16(name)
+        .Word(0);
   }
   return table.Data;
 }
@@ -71,7 +81,9 @@ void TFormatWriter::WriteLevel(TByteWriter& table, const TListLevel& level) {
   format.Set(ppInTable, Unset);
   PutParProps(pars, format, 0);
   if (pars.Size() > UINT8_MAX) {
-    PutParProps(pars = {}, {{ppFirstIndent, format[ppFirstIndent]}, {ppLeftIndent, format[ppLeftIndent]}, {ppTabs, format[ppTabs]}}, 0);
+    PutParProps(
+        pars = {},
+        {{ppFirstIndent, format[ppFirstIndent]}, {ppLeftIndent, format[ppLeftIndent]}, {ppTabs, format[ppTabs]}}, 0);
   }
   PutCharProps(chars, level.CharFormat);
   if (level.PictureBullet) {
@@ -79,7 +91,8 @@ void TFormatWriter::WriteLevel(TByteWriter& table, const TListLevel& level) {
     chars.Put(sprmCPbiGrf, 1);
   }
   std::u16string text = level.NumberText.substr(0, UINT8_MAX);
-  if (IsBulletStyle(level.NumberStyle) && level.CharFormat[cpFont] != Unset && FontManager->FontOf(level.CharFormat)->Symbol) {
+  if (IsBulletStyle(level.NumberStyle) && level.CharFormat[cpFont] != Unset &&
+      FontManager->FontOf(level.CharFormat)->Symbol) {
     for (char16_t& c : text) c = c >= u' ' && c <= 0xFF ? c | SymbolPage : c;
   }
   std::string places = LevelNumbersFromText(text);
@@ -154,9 +167,11 @@ void TFormatWriter::MakeStyle(int index) {
   PutParProps(parSprms, own, written.Par[ppTabs]);
   OverrideParProps(written.Par, own);
 
-  const bool isCharStyle = style.Id == siFootnoteReference || style.Id == siEndnoteReference || style.Id == siDefaultFont;
-  written.Record = StyleRecord(isCharStyle ? UserStyle : StiOfStyleId(style.Id), style.StoredName, base ? base->Number : NoStyle,
-                               style.NextStyle < 0 ? written.Number : StyleAt(style.NextStyle).Number, {parSprms.Data, charSprms.Data});
+  const bool isCharStyle =
+      style.Id == siFootnoteReference || style.Id == siEndnoteReference || style.Id == siDefaultFont;
+  written.Record = StyleRecord(
+      isCharStyle ? UserStyle : StiOfStyleId(style.Id), style.StoredName, base ? base->Number : NoStyle,
+      style.NextStyle < 0 ? written.Number : StyleAt(style.NextStyle).Number, {parSprms.Data, charSprms.Data});
 }
 
 void TFormatWriter::MakeStyleSheet() {

@@ -47,7 +47,8 @@ std::optional<std::string> Narrowed(std::u16string_view text) {
 
 class TWordWriter {
  public:
-  TWordWriter(TDocFiles& doc, const TDocSavingOptions& options) : doc_(doc), options_(options), formats_(doc), rows_(doc) {}
+  TWordWriter(TDocFiles& doc, const TDocSavingOptions& options)
+      : doc_(doc), options_(options), formats_(doc), rows_(doc) {}
   std::string Write();
 
  private:
@@ -221,7 +222,8 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
   const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
   const auto handleField = [&](const TContentItem& item) {
-    if (const TField* field = TField::FromHandle(item.Value)) item.Kind == tkFieldBegin ? BeginField(*field) : EndField(*field);
+    if (const TField* field = TField::FromHandle(item.Value))
+      item.Kind == tkFieldBegin ? BeginField(*field) : EndField(*field);
   };
   const char16_t code = par.GetLastChar();
   const bool hasMark = code == scParEnd || code == scCellEnd || code == scSectionBreak;
@@ -247,7 +249,8 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const std::span behind(hasMark ? mark + 1 : mark, runs.end());
   const bool closed = last || code == scCellEnd;
   for (const TFormatRun& run : behind) {
-    if (closed && run.Item.Kind == tkFieldEnd && std::ranges::count(openFields_, TField::FromHandle(run.Item.Value))) handleField(run.Item);
+    if (closed && run.Item.Kind == tkFieldEnd && std::ranges::count(openFields_, TField::FromHandle(run.Item.Value)))
+      handleField(run.Item);
   }
   if (last) CloseFields();
   if (hasMark) format_ = mark->Format;
@@ -301,7 +304,8 @@ void TWordWriter::WriteDropCapMark(const TParFormat& format, const TDropCap& cap
   TParFormat frame = DefaultParFormat();
   for (const TParProp prop : {ppStyle, ppLeftIndent, ppPageBreakBefore}) frame.Set(prop, format[prop]);
   frame.Set(ppKeepWithNext, 1);
-  if (cap.VerticalOffset < 0) OverrideParProps(frame, {{ppLineSpacing, cap.VerticalOffset}, {ppLineSpacingMultiple, 0}});
+  if (cap.VerticalOffset < 0)
+    OverrideParProps(frame, {{ppLineSpacing, cap.VerticalOffset}, {ppLineSpacingMultiple, 0}});
   TSprmWriter sprms = formats_.ParSprms(frame);
   sprms.Put(sprmPPc, cap.Position == inMargin ? 0xA0 : 0x20);
   sprms.Put(sprmPDcs, cap.Position | cap.Lines << 3);
@@ -323,8 +327,10 @@ void TWordWriter::WriteSpecialChar(char16_t code, TSprmWriter more) {
 
 void TWordWriter::WriteSpecial(const TContentItem& item) {
   static constexpr std::pair<char16_t, char16_t> codes[] = {
-      {scColumnBreak, wcColumnBreak},       {scLineBreak, wcLineBreak}, {scPageBreak, wcPageBreak},          {scTab, wcTab},
-      {scNoBreakHyphen, wcNoBreakHyphen}, {scNoBreakSpace, u'\u00A0'}, {scOptionalHyphen, wcOptionalHyphen}};
+      {scColumnBreak, wcColumnBreak},      {scLineBreak, wcLineBreak},
+      {scPageBreak, wcPageBreak},          {scTab, wcTab},
+      {scNoBreakHyphen, wcNoBreakHyphen},  {scNoBreakSpace, u'\u00A0'},
+      {scOptionalHyphen, wcOptionalHyphen}};
   const char16_t special = item.PlainText();
   if (TShape* shape = special == scShape ? TShape::FromHandle(item.Value) : nullptr) WritePicture(*shape, false);
   if (special == scNoteMark) WriteSpecialChar(wcNoteMark);
@@ -486,9 +492,9 @@ void TWordWriter::WriteTables(size_t charSize) {
   PutBlock(AssociatedTexts, WriteAssociatedTexts(doc_.Props));
 
   // Its versions, and the sizes of its own parts.
-  constexpr std::pair<size_t, uint16_t> fixed[] = {{0, Word97Ident}, {fibVersion, 193}, {fibLanguage, 0x0409}, {0x0C, 0x65},
-                                                   {0x20, 14},       {0x3E, 22},        {0x98, 0xA4},          {0x3FA, 2},
-                                                   {0x3FC, 0xD9},    {0x5BA, 2},        {0x5BC, 0x010C}};
+  constexpr std::pair<size_t, uint16_t> fixed[] = {
+      {0, Word97Ident}, {fibVersion, 193}, {fibLanguage, 0x0409}, {0x0C, 0x65}, {0x20, 14},     {0x3E, 22},
+      {0x98, 0xA4},     {0x3FA, 2},        {0x3FC, 0xD9},         {0x5BA, 2},   {0x5BC, 0x010C}};
   for (const auto& [at, value] : fixed) main_.SetWord(at, value);
   main_.SetWord(fibFlags, ffTable1 | ffExtendedChars | (hasPictures_ ? ffPictures : 0));
   main_.SetLong(fibTextStart, FibSize);
@@ -499,7 +505,8 @@ void TWordWriter::WriteTables(size_t charSize) {
 }  // namespace
 
 std::string Write(TDocFiles& doc, const TDocSavingOptions& options) {
-  if (!options.Range && !(options.Flags & (soSelectedShapes | soFieldsAsText))) return TWordWriter(doc, options).Write();
+  if (!options.Range && !(options.Flags & (soSelectedShapes | soFieldsAsText)))
+    return TWordWriter(doc, options).Write();
   return TWordWriter(*ExtractPart(doc, options), options).Write();
 }
 

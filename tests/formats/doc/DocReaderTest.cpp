@@ -58,8 +58,12 @@ TEST(DocReader, TogglesInvertTheStyleAndStylesTheirBase) {
   const std::string invert = Sprm(sprmCFBold, 0x81);
   TWordFileBuilder file;
   file.Style(0, NoStyle, u"Standard", "", "").Style(UserStyle, 0, u"Fort,f", Sprm(sprmPFKeep, 0x81), invert);
-  file.Style(48, 1, u"", Sprm(sprmPFKeep, 0x81), invert).Style(UserStyle, 4, u"A", "", "").Style(UserStyle, 3, u"B", "", "");
-  file.Text(u"a", {.Chars = invert}).Text(u"b", {.Chars = Sprm(sprmCFBold, 0x80)}).Text(u"c", {.Chars = invert + invert});
+  file.Style(48, 1, u"", Sprm(sprmPFKeep, 0x81), invert)
+      .Style(UserStyle, 4, u"A", "", "")
+      .Style(UserStyle, 3, u"B", "", "");
+  file.Text(u"a", {.Chars = invert})
+      .Text(u"b", {.Chars = Sprm(sprmCFBold, 0x80)})
+      .Text(u"c", {.Chars = invert + invert});
   const auto doc = Read(file.Text(u"\r", {.Style = 1}));
   for (int i = 0; i < 3; i++) EXPECT_EQ(FormatAt(*doc, 0, i)[cpBold], i > 0) << i;
   const TStyleList& styles = doc->Styles;
@@ -88,7 +92,19 @@ TEST(DocReader, OverridesShareAListUnlessTheyRestartIt) {
   TByteWriter lists, overrides;
   lists.Word(1).Long(7).Zeros(22).Word(1).Long(1).Zeros(21).Byte(4).Zeros(2).Add(Sprm(sprmPDxaLeft80, 720));
   lists.Word(2).Utf16(u"\0."sv);
-  overrides.Long(3).Long(7).Zeros(12).Long(7).Zeros(12).Long(7).Zeros(8).Long(1).Long(-1).Long(-1).Long(-1).Long(5).Long(0x10);
+  overrides.Long(3)
+      .Long(7)
+      .Zeros(12)
+      .Long(7)
+      .Zeros(12)
+      .Long(7)
+      .Zeros(8)
+      .Long(1)
+      .Long(-1)
+      .Long(-1)
+      .Long(-1)
+      .Long(5)
+      .Long(0x10);
   TWordFileBuilder file;
   file.Block(ListTable, lists.Data).Block(ListOverrides, overrides.Data).Style(0, NoStyle, u"", Sprm(sprmPIlfo, 1), "");
   file.Text(u"a\r").Text(u"b\r", {.Par = Sprm(sprmPIlfo, 2) + Sprm(sprmPDxaLeft80, 100)});
@@ -101,7 +117,18 @@ TEST(DocReader, OverridesShareAListUnlessTheyRestartIt) {
 TEST(DocReader, Word6WithNumberingAnOddHeaderAndAnEndnoteBehindComments) {
   TByteWriter fonts, numbered;
   fonts.Word(12).Byte(9).Zeros(3).Byte(204).Byte(0).Add("Cyr\0"sv);
-  numbered.Byte(13).Byte(10).Byte(12).Byte(52).Byte(nsUpperRoman).Byte(0).Byte(1).Zeros(7).Word(3).Zeros(8).Add(")").Zeros(31);
+  numbered.Byte(13)
+      .Byte(10)
+      .Byte(12)
+      .Byte(52)
+      .Byte(nsUpperRoman)
+      .Byte(0)
+      .Byte(1)
+      .Zeros(7)
+      .Word(3)
+      .Zeros(8)
+      .Add(")")
+      .Zeros(31);
   TWordFileBuilder file(true);
   file.Text(u"\xC4\xE0\r", {.Chars = "\x55\1", .Par = numbered.Data}).Text(u"b\2\r", {.Par = numbered.Data + "\5\1"});
   file.Story(wsHeaders).Text(u"tete\r\r\r").Story(wsComments).Text(u"un long commentaire\r");
@@ -113,7 +140,8 @@ TEST(DocReader, Word6WithNumberingAnOddHeaderAndAnEndnoteBehindComments) {
   EXPECT_EQ(Outline(*doc), "III) Да|IV) b*|* fin|tete|");
   EXPECT_EQ(FormatAt(*doc, 0, 0)[cpBold], 1);
   EXPECT_EQ(doc->Pars[1]->Format[ppAlignment], paCenter);
-  for (size_t slot = 0; slot < HeaderSlotCount; slot++) EXPECT_EQ(doc->Sections[0]->HeaderFooters[slot] != nullptr, slot == hsHeader);
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++)
+    EXPECT_EQ(doc->Sections[0]->HeaderFooters[slot] != nullptr, slot == hsHeader);
   EXPECT_TRUE(doc->FindMarkOfKind({2, 0}, fkNoteMark));
 }
 
@@ -130,21 +158,32 @@ TEST(DocReader, WhatIsLeftOutIsNotedAndNoOtherTextGoesWithIt) {
     std::string Outline;
     bool Lost;
   } cases[] = {
-      {text(u"\x13 PAGE \x14" "1\x15\x13 XE \"x\" \x15\x13 TITLE \x15\r"), "a1 |", false},
+      {text(u"\x13 PAGE \x14"
+            "1\x15\x13 XE \"x\" \x15\x13 TITLE \x15\r"),
+       "a1 |", false},
       {text(u"xyz\r", Special), "axyz|", false},
       {note(text(u"\2", Special)), "a*|*note|", false},
       {note(text(u"\2", Special + Sprm(sprmCFRMarkDel, 1))), "a|", true},
       {text(u"\x13 PAGE b\rc\r"), "a PAGE b|c|", true},
-      {text(u"\x13 INCONNU \x14" "b\x15\r"), "ab|", true},
-      {text(u"\x13 IF \x13 PAGE \x14" "1\x15 \x14" "b\x15\r"), "ab|", true},
+      {text(u"\x13 INCONNU \x14"
+            "b\x15\r"),
+       "ab|", true},
+      {text(u"\x13 IF \x13 PAGE \x14"
+            "1\x15 \x14"
+            "b\x15\r"),
+       "ab|", true},
       {text(u"\1b\r", Sprm(sprmCPicLocation, 99999)), "ab|", true},
       {text(u"b\r", Sprm(sprmCFRMarkIns, 1)), "ab|", true},
       {text(u"b\r", Sprm(sprmCFVanish, 1)), "ab|", true},
       {text(u"b\r", "", Sprm(sprmPFBiDi, 1)), "ab|", true},
       {text(u"b\r", "", Sprm(sprmPDxaAbs, 500)), "ab|", true},
       {text(u"\r").Sections({{2, Sprm(sprmSBrc80, 0x0108)}}), "a|", true},
-      {text(u"\r", "", InTable).Text(u"\r", {.Par = InTable + Sprm(sprmPFInnerTtp, 1)}).Text(u"\7", {.Par = InTable})
-           .Text(u"\7", {.Par = InTable + Sprm(sprmPFTtp, 1)}).Text(u"\r"), "a|]/|", true},
+      {text(u"\r", "", InTable)
+           .Text(u"\r", {.Par = InTable + Sprm(sprmPFInnerTtp, 1)})
+           .Text(u"\7", {.Par = InTable})
+           .Text(u"\7", {.Par = InTable + Sprm(sprmPFTtp, 1)})
+           .Text(u"\r"),
+       "a|]/|", true},
   };
   for (const auto& [file, outline, lost] : cases) {
     const auto doc = Read(file);
@@ -157,7 +196,8 @@ TEST(DocReader, CellsBeyondTheLastKeepTheirText) {
   TWordFileBuilder file;
   for (int cell = 0; cell < 65; cell++) file.Text(cell < 62 ? u"\7" : u"x\7", {.Par = InTable});
   file.Text(u"\7", {.Par = Sprm(sprmPHugePapx, 0)}).Text(u"\r");
-  const std::string row = InTable + Sprm(sprmPFTtp, 1) + Sprm(sprmTInsert, 65 << 8 | 100 << 16) + Sprm(sprmPHugePapx, 0);
+  const std::string row =
+      InTable + Sprm(sprmPFTtp, 1) + Sprm(sprmTInsert, 65 << 8 | 100 << 16) + Sprm(sprmPHugePapx, 0);
   file.Data = TByteWriter().Word(row.size()).Add(row).Data;
   const auto doc = Read(file);
   EXPECT_EQ(Outline(*doc), std::string(62, ']') + "x|x|x]/|");
@@ -167,14 +207,16 @@ TEST(DocReader, CellsBeyondTheLastKeepTheirText) {
 
 TEST(DocReader, CellsAreInsertedDeletedAndSized) {
   const std::string sprms = Sprm(sprmTInsert, 3 << 8 | 1000 << 16) + Sprm(sprmTInsert, 1 | 1 << 8 | 2000 << 16) +
-                            Sprm(sprmTDxaCol, 2 << 8 | 1500 << 16) + Sprm(sprmTDelete, 2 | 3 << 8) + Sprm(sprmTDelete, 9 | 200 << 8);
+                            Sprm(sprmTDxaCol, 2 << 8 | 1500 << 16) + Sprm(sprmTDelete, 2 | 3 << 8) +
+                            Sprm(sprmTDelete, 9 | 200 << 8);
   std::vector<int32_t> edges;
   for (const TTableCell& cell : ReadRow(ParseSprms(sprms, false), false).Cells) edges.push_back(cell.RightEdge);
   EXPECT_EQ(edges, (std::vector{1500, 3000, 4000}));
 }
 
 TEST(DocReader, AnEmptyLeftBorderLeavesTheOthers) {
-  const auto doc = Read(TWordFileBuilder().Text(u"\r", {.Par = Sprm(sprmPBrc80 + 1, 0) + Sprm(sprmPBrc80 + 2, 0x0108)}));
+  const auto doc =
+      Read(TWordFileBuilder().Text(u"\r", {.Par = Sprm(sprmPBrc80 + 1, 0) + Sprm(sprmPBrc80 + 2, 0x0108)}));
   const TBorderSet& borders = GetBorderSet(doc->Pars[0]->Format[ppBorders]);
   EXPECT_FALSE(borders[sideLeft].IsVisible());
   EXPECT_EQ(borders[sideBottom].Width, 20);
@@ -196,7 +238,12 @@ TWordFileBuilder FileWithBoxes() {
   drawing.WriteTo(records.Byte(0));
   anchors.Long(2050).Zeros(22).Long(1027).Zeros(22);
   TWordFileBuilder file;
-  file.Text(u"a\b\r").Text(u"\bb\r").Story(wsComments).Text(u"c\r\r").Story(wsBoxes).Text(u"un\r\rdeux\r\rtrois\r\rseul\r\r");
+  file.Text(u"a\b\r")
+      .Text(u"\bb\r")
+      .Story(wsComments)
+      .Text(u"c\r\r")
+      .Story(wsBoxes)
+      .Text(u"un\r\rdeux\r\rtrois\r\rseul\r\r");
   file.Block(DrawingGroup, records.Data).Block(StoryPlaces[wsMain].Anchors, Plc({1, 3, 6}, anchors.Data));
   return file.Block(StoryPlaces[wsBoxes].Texts, Plc({0, 4, 10, 17, 23}, std::string(4 * 22, '\0')));
 }
@@ -273,7 +320,8 @@ TEST_F(DocFiles, TextThatEndsTooEarlyIsToldOf) {
 
 TEST_F(DocFiles, OnlyWhatACellCanHoldIsInsertedIntoOne) {
   TDoc source;
-  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\info{\title T}}{\header h\par}a\page b\sect\trowd\cellx900\intbl c\cell\row\pard d\par})"));
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\info{\title T}}{\header h\par}a\page b\sect\trowd\cellx900\intbl c\cell\row\pard d\par})"));
   SaveFileBytes(Name, source.WriteBytes(dfDOC));
   ASSERT_TRUE(Doc.LoadBytes(R"({\rtf1\trowd\cellx4000\intbl xy\cell\row\pard\par})"));
   Doc.Caret = {0, 1};

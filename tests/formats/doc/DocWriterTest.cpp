@@ -17,7 +17,9 @@ std::unique_ptr<TDoc> Load(const std::string& bytes, TDocFormat format) {
   return doc;
 }
 
-std::string Fixture(std::u16string_view name) { return LoadFileBytes(u"" FIXTURES "/pictures/" + std::u16string(name)); }
+std::string Fixture(std::u16string_view name) {
+  return LoadFileBytes(u"" FIXTURES "/pictures/" + std::u16string(name));
+}
 
 std::string Picture(std::u16string_view name) {
   std::string text = std::string("{\\pict") + (name.ends_with(u".png") ? "\\pngblip" : "\\jpegblip");
@@ -26,8 +28,8 @@ std::string Picture(std::u16string_view name) {
 }
 
 std::string Floating(std::string_view words, std::u16string_view picture) {
-  return R"({\shp{\*\shpinst\shpleft100\shptop50\shpright700\shpbottom450)" + std::string(words) + R"({\sp{\sn pib}{\sv )" +
-         Picture(picture) + "}}}}";
+  return R"({\shp{\*\shpinst\shpleft100\shptop50\shpright700\shpbottom450)" + std::string(words) +
+         R"({\sp{\sn pib}{\sv )" + Picture(picture) + "}}}}";
 }
 
 std::string RichDocument() {
@@ -36,12 +38,14 @@ std::string RichDocument() {
       R"({\colortbl;\red255;\red1\green2\blue3;\red255\green255\blue255;}{\info{\title \u1055 ?t}{\author Moi}{\*\company Nous}})"
       R"({\stylesheet{\f1\fs22{\*\stloverrides\f1\fs22} Normal;}{\s1\sbasedon0\snext0{\*\stloverrides\b\keepn\ls1} heading 1;})"
       R"({\s2\sbasedon0{\*\stloverrides\i\fi-200\li400\tx900\cbpat2\brdrb\brdrs\brdrw10\brsp40} Cit\'e9;})"
-      R"({\*\cs9\super\cf1 footnote reference;}}{\*\listtable{\*\listpicture)" + Picture(u"rgb8.png") +
+      R"({\*\cs9\super\cf1 footnote reference;}}{\*\listtable{\*\listpicture)" +
+      Picture(u"rgb8.png") +
       R"(}{\list{\listlevel\levelnfc1\levelstartat4{\leveltext\'02\'00.;}\fi-360\li360\tx500\b})"
       R"({\listlevel\levelnfc4\levelfollow1\levellegal1{\leveltext\'03\'00-\'01;}\li900}\listid1})"
       R"({\list\listsimple{\listlevel\levelnfc23\levelpicture0{\leveltext\'01\'b7;}\f2}\listid2}})"
       R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})"
-      R"(\titlepg{\header En)" + Floating(R"(\shpwr3{\sp{\sn fBehindDocument}{\sv 1}})", u"rgb8.png") +
+      R"(\titlepg{\header En)" +
+      Floating(R"(\shpwr3{\sp{\sn fBehindDocument}{\sv 1}})", u"rgb8.png") +
       R"(\par}{\footerf{\field{\*\fldinst PAGE}{\fldrslt 1}}\par\par})"
       R"(\pard\s1\ls1\outlinelevel0\collapsedh\fi-360\li360{\*\bkmkstart Un}Titre{\*\bkmkend Un}\par)"
       R"(\pard\ls1\ilvl1\li900 deux\par\pard\ls2 puce\par)"
@@ -51,13 +55,15 @@ std::string RichDocument() {
       R"({\cs9\super\chftn}{\footnote{\cs9\super\chftn} une\par note\par}{\cs9 (*){\footnote\ftnalt{\cs9 (*)}\plain  fin}})"
       R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt x{\field{\*\fldinst PAGEREF Un}{\fldrslt 1}}}}{\xe{mot}}{\field{\*\fldinst =1+1}{\fldrslt 2}})"
       R"({\field{\*\fldinst SYMBOL 183 \\f "Symbol"}}{\*\bkmkstart Vide}{\*\bkmkend Vide})" +
-      Picture(u"colour.jpg") + Floating(R"(\shpwr2\shpwrk1\shpz2{\sp{\sn posrelh}{\sv 1}}{\sp{\sn posh}{\sv 2}})", u"colour.jpg") +
+      Picture(u"colour.jpg") +
+      Floating(R"(\shpwr2\shpwrk1\shpz2{\sp{\sn posrelh}{\sv 1}}{\sp{\sn posh}{\sv 2}})", u"colour.jpg") +
       Floating(R"(\shpwr4\shpz1{\sp{\sn pWrapPolygonVertices}{\sv 8;3;(0,0);(900,0);(0,900)}})", u"rgba8.png") +
       R"(\sect\sectd\sbknone\cols2\colno1\colw3571\colsr500\colno2\colw5000\linebetcol\linemod5\pgnlcrm\pgnrestart\pgnstarts3)"
       R"(\pard{\field{\*\fldinst TOC}{\fldrslt t\par}}e\par\trowd\trhdr\trgaph70\trqc\trrh-300\trbrdrt\brdrs\brdrw20\clvmgf\clvertalb)"
       R"(\clbrdrl\brdrs\brdrw30\brdrcf2\clpadl50\clpadfl3\cellx1000\cellx3000\intbl m\cell n\cell\row)"
       R"(\trowd\trgaph70\clvmrg\cellx1000\cellx3000\intbl\cell o\par p\cell\row\pard\par\trowd)";
-  for (int cell = 1; cell <= 63; cell++) rtf += "\\clcbpat" + std::to_string(1 + cell % 2) + "\\cellx" + std::to_string(100 * cell);
+  for (int cell = 1; cell <= 63; cell++)
+    rtf += "\\clcbpat" + std::to_string(1 + cell % 2) + "\\cellx" + std::to_string(100 * cell);
   for (int cell = 1; cell <= 63; cell++) rtf += "\\intbl x\\cell";
   return rtf + R"(\row\pard\sect\sectd\sbkodd\lndscpsxn\pgwsxn16838\pghsxn11906{\footer Pied\par}dernier\par})";
 }
@@ -78,13 +84,15 @@ TEST(DocWriter, ADocumentComesBackTheSame) {
 
 TEST(DocWriter, RunsFillManyPagesWithoutGaps) {
   std::string rtf = "{\\rtf1 ";
-  for (int i = 1; i <= 400; i++) rtf += "\\pard\\li" + std::to_string(i) + "\\fs" + std::to_string(i + 1) + " a{\\b \\u1055 ?}\\par";
+  for (int i = 1; i <= 400; i++)
+    rtf += "\\pard\\li" + std::to_string(i) + "\\fs" + std::to_string(i + 1) + " a{\\b \\u1055 ?}\\par";
   const auto doc = Load(rtf + "}", dfRTF);
   EXPECT_EQ(FirstDifference(DumpDocument(*doc), DumpDocument(*Load(doc->WriteBytes(dfDOC), dfDOC))), "");
 }
 
 TEST(DocWriter, TextIsOnePieceOfEightBitsWhereThatHoldsIt) {
-  for (const auto& [text, position] : {std::pair{u"forêt", 0x40000C00u}, {u"cœur€", 0x40000C00u}, {u"forêtП", 0x600u}}) {
+  for (const auto& [text, position] :
+       {std::pair{u"forêt", 0x40000C00u}, {u"cœur€", 0x40000C00u}, {u"forêtП", 0x600u}}) {
     TDoc doc;
     TDocBuilder(doc).Par(text);
     const std::string bytes = doc.WriteBytes(dfDOC);
@@ -131,7 +139,8 @@ TEST(DocWriter, ASelectionOfSeveralRanges) {
   ranges.Add(doc->GetParRange(1));
   const auto part = Load(doc->WriteDocument({.Format = dfDOC, .Range = ranges}), dfDOC);
   ASSERT_EQ(part->Pars.Count(), 3);
-  EXPECT_EQ(part->Pars[0]->GetText() + part->Pars[1]->GetText() + part->Pars[2]->GetText(), u"deux\2quatre\x10\2\x10note\2");
+  EXPECT_EQ(part->Pars[0]->GetText() + part->Pars[1]->GetText() + part->Pars[2]->GetText(),
+            u"deux\2quatre\x10\2\x10note\2");
   EXPECT_EQ(part->Pars[0]->GetPlainFormat(1)[cpBold], 1);
 }
 

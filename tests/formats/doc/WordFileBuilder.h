@@ -95,7 +95,9 @@ class TWordFileBuilder {
     Block(CharPages, AddPages(false));
     Block(ParPages, AddPages(true));
     const std::string pieces = pieces_.Finish(length_);
-    if (!old_) Block(PieceTable, TByteWriter().Byte(1).Word(4).Add(Sprm(sprmCHps, 36)).Byte(2).Long(pieces.size()).Add(pieces).Data);
+    if (!old_)
+      Block(PieceTable,
+            TByteWriter().Byte(1).Word(4).Add(Sprm(sprmCHps, 36)).Byte(2).Long(pieces.size()).Add(pieces).Data);
     TPlcWriter sections;
     size_t start = 0;
     for (const auto& [end, sprms] : sections_) {
