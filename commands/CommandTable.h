@@ -14,6 +14,7 @@
 #include "commands/Commands.h"
 #include "commands/DisabledReasons.h"
 #include "formats/Document.h"
+#include "foundation/sounds/SoundEvents.h"
 
 struct TCommandCall {
   int Id;
@@ -35,32 +36,6 @@ std::vector<int> ListCommands();  // all that can be executed, ascending
 std::vector<int> Numbers(int first, int last, int step = 1);
 
 // --- Sounds that go with commands; InterfaceHost plays them.
-enum TEventSound : int {
-  esNew = 2000,
-  esOpened = 2020,
-  esClosed = 2040,
-  esSaved = 2060,
-  esPrint = 2080,
-  esPreview = 2100,
-  esDeleted = 2300,
-  esCopied = 2320,
-  esPasted = 2340,
-  esCut = 2360,
-  esDate = 2460,
-  esOvertype = 2520,
-  esUndone = 2540,
-  esRedone = 2560,
-  esCalculated = 2660,
-  esFullScreen = 3020,
-  esAlignment = 4000,  // with the number of the alignment
-  esBullets = 4100,
-  esBold = 4200,
-  esItalic = 4220,
-  esUnderline = 4240,
-  esPainted = 10080,
-  esLink = 10140,
-  esBreak = 12400,
-};
 void PlayEventSound(int event);
 
 // --- Tests that many commands share

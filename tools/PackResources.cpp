@@ -1,9 +1,10 @@
 // Packs files into one assembler source, which the build turns into an object of the program.
-//   PackResources OUTPUT FOLDER THEME
+//   PackResources OUTPUT FOLDER THEME [TYPE FILE]...
 // Every file FOLDER/TYPE/.../NAME.EXTENSION becomes the resource NAME of TYPE. README files are left out, and so are
 // files right in FOLDER, but for the table icons.txt: each of its lines "NAME ICON [+BADGE]" takes a picture from
 // FOLDER/icons, or else from the icon theme in the folder THEME, as drawn for 16 and for 22 pixels (types icons16 and
 // icons22), and a small sign for its corner from FOLDER/badges (type iconbadges).
+// Files that the build has made are named one by one, each after its type.
 // Layout, read by platform/system/Resources.cpp: the number of resources, for each by order of its key (four 32-bit
 // numbers) where its key and its bytes begin and how long they are, the keys ("type/name" in lower case), the bytes.
 #include <cstdint>
@@ -61,7 +62,7 @@ static void AddIcons(const fs::path& table, const fs::path& theme) {
 }
 
 int main(int count, char** words) {
-  if (count != 4) return 2;
+  if (count < 4) return 2;
   const fs::path folder = words[2];
   for (const auto& entry : fs::recursive_directory_iterator(folder)) {
     const fs::path inside = entry.path().lexically_relative(folder);
@@ -69,6 +70,7 @@ int main(int count, char** words) {
     Add(*inside.begin(), inside.stem(), entry.path());
   }
   AddIcons(folder / "icons.txt", words[3]);
+  for (int i = 4; i + 1 < count; i += 2) Add(words[i], fs::path(words[i + 1]).stem(), words[i + 1]);
 
   std::string keys, bytes, index;
   const auto number = [&](size_t value) {

@@ -6,8 +6,11 @@
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
+#include "ui/docwindow/TypingSounds.h"
 
 namespace {
+
+constexpr LPARAM KeyWasDown = 1 << 30;
 
 TShiftState Modifiers(LPARAM keyData) {
   return static_cast<TShiftState>(ShiftStateFromKeyData(keyData) & (ssShift | ssCtrl | ssAlt));
@@ -24,6 +27,7 @@ void TDocForm::KeyArrived(TWndMessage& message) {
   const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
   DocFormHost().UserActive();
   if (!modifier) Doc.CancelPreview();
+  NoteKeyForSounds(key, message.LParam & KeyWasDown);
   if (deadKey_ && (key == VK_RETURN || key == VK_BACK || key == VK_TAB)) {
     // These end the accent. It goes into the text first, so Enter waits until its key is released.
     enterWaits_ = key == VK_RETURN;
@@ -153,6 +157,7 @@ void TDocForm::LeaveSideText() {
 void TDocForm::KeyReleased(TWndMessage& message) {
   TControlWatch watch(this);
   nudgeStart_ = 0;
+  NoteKeyReleaseForSounds();
   if (message.Key() == VK_MENU && std::exchange(altClicked_, false)) return;
   if (message.Key() == VK_MENU && !altDigits_.empty()) return ConvertCharCode(std::exchange(altDigits_, {}));
   TForm::Dispatch(message);

@@ -9,6 +9,7 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/docwindow/TypingSounds.h"
 
 void TDocForm::CharacterArrived(TWndMessage& message) {
   deadKey_ = false;
@@ -26,6 +27,7 @@ void TDocForm::CharacterArrived(TWndMessage& message) {
     text.insert(text.begin(), highSurrogate_);
   }
   highSurrogate_ = 0;
+  PlayTypingSounds(Doc, character, Overtyping);
   TypeText(text);
 }
 
