@@ -204,6 +204,23 @@ TParagraphs ExplainState(int id, const TDoc& doc) {
 
 }  // namespace
 
+std::string GetCommandPurpose(int id) { return GetPurpose(GetNamedCommand(id)); }
+
+int GetCommandHelpTopic(int id) {
+  int found = 0;
+  ForEachLine("HelpTopics", [&](const std::string& line) {
+    std::istringstream numbers(line);
+    int topic = 0;
+    numbers >> topic;
+    for (int first, last; !found && numbers >> first;) {
+      last = first;
+      if (numbers.peek() == '-') numbers.ignore() >> last;
+      if (id >= first && id <= last) found = topic;
+    }
+  });
+  return found;
+}
+
 std::string GetCommandExtHint(int id) {
   id = GetNamedCommand(id);
   std::string hint = "^b" + GetCommandHint(id) + "^d";
@@ -217,5 +234,6 @@ std::string GetCommandExtHint(int id) {
   } else if (!CustomizingToolbars) {
     add("^DCette commande est actuellement indisponible car " + GetDisabledReasonText() + ".^A");
   }
+  if (GetCommandHelpTopic(id)) add("Appuyez sur ^bF1^d pour plus de précisions.");
   return hint;
 }

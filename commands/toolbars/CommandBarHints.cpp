@@ -118,3 +118,9 @@ void GiveCommandHint(TControl& control, bool conciseOnly) {
     info.PlaceBeside = true;
   };
 }
+
+int GetShownHintTopic() {
+  auto* window = dynamic_cast<TCommandBarExtHintWindow*>(App->HintWindow.get());
+  const bool shown = window && App->HintTarget && window->HandleAllocated() && IsWindowVisible(window->GetHandle());
+  return shown ? GetCommandHelpTopic(static_cast<int>(App->HintTarget->Tag)) : 0;
+}

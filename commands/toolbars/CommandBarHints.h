@@ -6,3 +6,5 @@ class TControl;
 
 // The control's Tag is its command. conciseOnly: it never shows the explanation.
 void GiveCommandHint(TControl& control, bool conciseOnly = false);
+
+int GetShownHintTopic();  // of the detailed hint that is on the screen; 0 for none
