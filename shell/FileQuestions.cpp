@@ -3,7 +3,7 @@
 #include "formats/DocFiles.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
-#include "platform/System.h"
+#include "foundation/net/Download.h"
 #include "shell/Templates.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/DocumentDialogs.h"
@@ -36,12 +36,17 @@ struct TShellFileQuestions : TFileQuestions {
   }
 
   bool Download(std::u16string_view address, std::u16string_view fileName) override {
+    constexpr int steps = 100, longest = 20;  // seconds
     const std::u16string url(address);
-    Host().BeginProgress(1, u"Récupération de \"" + url + u"\" ...");
-    const bool done =
-        RunProgram({u"curl", u"--silent", u"--fail", u"--globoff", u"--location", u"--proto", u"=http,https",
-                    u"--proto-redir", u"=http,https", u"--max-time", u"20", u"--max-filesize", u"64M", u"--output",
-                    std::u16string(fileName), u"--url", url}) == 0;
+    Host().BeginProgress(steps, u"Récupération de \"" + url + u"\" ...");
+    const bool done = HttpDownloadFile({.Address = url,
+                                        .FileName = std::u16string(fileName),
+                                        .Silent = true,
+                                        .MaxSeconds = longest,
+                                        .Progress = [](int64_t received, int64_t length) {
+                                          if (length > 0) Host().SetProgress(received * steps / length);
+                                          return true;
+                                        }});
     Host().EndProgress(done);
     return done;
   }
