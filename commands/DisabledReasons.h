@@ -131,6 +131,7 @@ enum TDisabledReason : int {
   drCaretNotInCell,
   drNotInFirstRow,
   drWildcards,
+  drNoSite,
   drNoSearches,
   drNoHyperlink,
   DisabledReasonCount

@@ -9,6 +9,7 @@
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"
+#include "foundation/settings/Environment.h"
 
 namespace {
 
@@ -63,7 +64,7 @@ std::string GetName(int id) {
   const size_t kind = std::min<size_t>(GeneralOptions.NavObjType, std::size(BrowsePrevious) - 1);
   if (id == 4225) return BrowsePrevious[kind];
   if (id == 4226) return BrowseNext[kind];
-  if (id == 660) return PortableCaptions[0];
+  if (id == 660) return PortableCaptions[PortableMode];
   const auto name = Names().find(id);
   return name == Names().end() ? "" : name->second;
 }

@@ -14,6 +14,7 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "ui/docwindow/SideBySide.h"
+#include "foundation/settings/Environment.h"
 
 namespace {
 
@@ -142,7 +143,7 @@ struct TRule {
 const std::vector<TRule>& Rules() {
   static const std::vector<TRule> rules = {
       // Captions
-      {{660}, [](Entry& e) { e.Caption.append(PortableCaptions[0]).append("..."); }},
+      {{660}, [](Entry& e) { e.Caption.append(PortableCaptions[PortableMode]).append("..."); }},
       {{pmPaste}, NamePaste},
       {{3840, 3860}, NameUndo},
       {{5057}, NameByEndnotes<ConvertToFootnotes>},

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -10,13 +11,15 @@
 struct THandedFiles {
   std::vector<std::u16string> Files;
   bool Print = false;  // and close again
+  std::shared_ptr<void> Sender;  // of files that were taken: it waits as long as this lives
 };
 
-// True when a running instance has taken the files.
+// True when a running instance has taken the files, and is done with them.
 bool HandOverFiles(const THandedFiles& request);
 int CountOtherInstances();  // on any screen
+bool IsSettingsFreeInstanceRunning();  // another one, that neither loads nor saves settings
 
 // From now on this run counts, and takes files of later ones. accepts is asked each time; files taken arrive as
 // `message`, whose wParam points to a THandedFiles that the receiver deletes.
-void TakeFilesOfOthers(HWND window, UINT message, std::function<bool()> accepts);
+void TakeFilesOfOthers(HWND window, UINT message, bool settingsFree, std::function<bool()> accepts);
 void StopTakingFiles();

@@ -16,6 +16,8 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/PopupForms.h"
+#include "platform/RecentDocuments.h"
+#include "shell/installation/Installation.h"
 
 namespace {
 
@@ -54,6 +56,8 @@ void NoteAsRecent(const TDoc& doc, int flags) {
   if (flags & (odRecoveryCopy | odNotRecent)) return;
   RecentDocsList.AddToTop(doc.FileName);
   DocPathsList.AddToTop(ExtractFilePath(doc.FileName));
+  if (PortableMode || GeneralOptions.FlagsDOff & goForgetRecentDocs) return;  // no trace is wanted
+  AddToDesktopRecents(doc.FileName, GetMimeType(doc.FileName));
 }
 
 // By its permissions the file could be written: something else stands in the way.

@@ -28,7 +28,6 @@
 
 namespace {
 
-constexpr int esEmail = 2120;
 
 TDisabledReason HasDocument(const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }
 

@@ -34,6 +34,10 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
+#include "foundation/core/Restart.h"
+#include "shell/updates/UpdateCheck.h"
+#include "shell/help/HelpWindow.h"
+#include "commands/toolbars/CommandBarHints.h"
 
 namespace {
 
@@ -70,6 +74,27 @@ void CancelMouseOnEscape(MSG& message, bool& handled) {
   handled = true;
 }
 
+void ResendHover() {
+  POINT mouse;
+  GetCursorPos(&mouse);
+  const HWND window = WindowFromPoint(mouse);
+  const auto showsDoc = [&](TDoc* doc) { return DocDispatcher().FormOf(*doc).ExistingHandle() == window; };
+  if (GetCapture() || std::ranges::none_of(DocDispatcher().Docs, showsDoc)) return;
+  ScreenToClient(window, &mouse);
+  const WPARAM keys = (IsKeyDown(VK_SHIFT) ? MK_SHIFT : 0) | (IsKeyDown(VK_CONTROL) ? MK_CONTROL : 0);
+  SendMessage(window, WM_MOUSEMOVE, keys, PointToLParam(mouse));
+}
+
+// Before the key takes the hint away.
+void ExplainHintOnF1(const MSG& message, bool& handled) {
+  if (message.message != WM_KEYDOWN || message.wParam != VK_F1 || ShiftStateFromKeyData(message.lParam)) return;
+  const int topic = GetShownHintTopic();
+  if (!topic) return;
+  App->CancelHint();
+  ShowHelpTopic(topic);
+  handled = true;
+}
+
 }  // namespace
 
 TMainForm& MainForm() { return *mainForm; }
@@ -85,7 +110,10 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   mainForm = this;
   App->MainForm = this;
   App->SetTitle(ProgramTitle);
-  App->OnMessage = CancelMouseOnEscape;
+  App->OnMessage = [](MSG& message, bool& handled) {
+    CancelMouseOnEscape(message, handled);
+    ExplainHintOnF1(message, handled);
+  };
   App->OnIdle = [this] { Idle(); };
   App->OnException = [this](TComponent*, const std::exception& error) { ErrorArrived(error); };
   SetBorderStyle(bsSizeable);
@@ -110,7 +138,8 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   CommandHost.DropDown = [this](int command) { return OpenBarItem(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) { SaveOwnSettings(file); });
   PlaceOnScreen();
-  TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, [this] {
+  const bool settingsFree = HasCmdSwitch(swDontLoadSettings) && HasCmdSwitch(swDontSaveSettings);
+  TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, settingsFree, [this] {
     const TDoc* active = ActiveDocument();
     return !App->Terminated && !App->QuitPosted && !handlingError_ && !OnlyPrints && IsWindowEnabled(GetHandle()) &&
            DocDispatcher().Docs.Count() < TDocDispatcher::MaxDocuments && !(active && active->IsUserDragging());
@@ -204,6 +233,7 @@ void TMainForm::Idle() {
   if (std::exchange(clipboardChanged_, false)) CaptureClipboard();
   Background.Run();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
+  if (std::exchange(hoverRequested_, false)) ResendHover();
   SyncSideBySide();
   ShowDeferredMessage();
 }
@@ -251,11 +281,20 @@ void TMainForm::TakeFiles(const THandedFiles& request) {
   if (request.Print && minimized) App->Minimize();
 }
 
+void TMainForm::CloseMainWindow() {
+  if (IsClosing()) return;
+  Close();
+  if (App->QuitPosted) return;
+  CancelRestart();
+  SettingsReplaced = false;
+}
+
 // The documents were asked before. The settings are to keep the windows as they ordinarily are.
 void TMainForm::AskToClose(bool& canClose) {
   canClose = SaveCurrentProject() && GetClipboardManager().QueryClose();
   if (!canClose) return;
   if (TClippyBank* notes = FindClipNotesBank()) notes->Save();
+  if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
 }

@@ -29,6 +29,7 @@ class TMainForm : public TForm {
   void ShowNow();        // with what is in it so far, before the work that follows
   void StartupEnded();
   void UpdateCaption();
+  void CloseMainWindow();  // when the user refuses, a restart that was asked for is forgotten
 
   // Brings bars, menus and titles in line with the active document; RequestUpdate lets it wait until nothing else is
   // to be done.
@@ -38,6 +39,7 @@ class TMainForm : public TForm {
     Background.Counter.Restart();
   }
   void UserActive();
+  void RequestHover() { hoverRequested_ = true; }  // after long work something else may lie under the pointer
 
   TPopupMenu& EnsurePopupMenu(std::string_view name);  // of resources/menus; it keeps itself up to date
 
@@ -85,6 +87,7 @@ class TMainForm : public TForm {
   bool desktopChanged_ = false;
   bool closeAgreed_ = false;  // the user has said what becomes of each document, and has done nothing since
   bool updateRequested_ = true;
+  bool hoverRequested_ = false;
   bool updating_ = false;
   bool handlingError_ = false;
 };

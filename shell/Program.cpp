@@ -29,6 +29,11 @@
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/Screen.h"
+#include "foundation/core/Restart.h"
+#include "foundation/sounds/SoundManager.h"
+#include "shell/installation/Installation.h"
+#include "shell/updates/UpdateCheck.h"
+#include "platform/Bundle.h"
 
 namespace {
 
@@ -45,19 +50,40 @@ void UseColorsOfDesktop() {
   SetLook(modes.Modes[modes.Current].InterfaceColor, ScreenPixelsPerInch);
 }
 
+void LoadSounds() {
+  SoundManager().Settings.Load(GetOptionsHolder().GetStorage());
+  GetOptionsHolder().AddWriter([](TSettingsStorage& file) { SoundManager().Settings.Save(file); });
+}
+
+void PlayExitSound() {
+  constexpr int longest = 10'000;  // milliseconds
+  if (SoundManager().PlayEvent(esExit)) WaitForSilence(longest);
+}
+
+void Uninstall() {
+  const TMuteScope mute;
+  App->SetTitle("Désinstallation de Veltrano");
+  UninstallProgram();
+}
+
+bool IsUninstalling() { return HasCmdSwitch(swUninstall) && !PortableMode; }
 bool IsDriveRemoved() { return PortableMode && !GetFileInfo(ProgramPath).Exists; }
 
 // A project wants a window of its own, and printing without a dialog no window of the user's.
 bool HandOffToRunningInstance(const TCommandLine& commandLine) {
   const std::vector<std::u16string>& files = commandLine.Files;
   const bool print = commandLine.Mode == lmPrintFiles;
-  if (files.empty() || std::any_of(files.begin(), files.end(), IsProjectFile)) return false;
+  if (files.empty() || IsUninstalling() || std::any_of(files.begin(), files.end(), IsProjectFile)) return false;
   if (print && (commandLine.PrintTo || HasCmdSwitch(swNoPrintDialog))) return false;
   return HandOverFiles({files, print});
 }
 
 // An error that leaves the loop is reported, and the settings of that run are not kept.
 void RunWindows(const TCommandLine& commandLine) {
+  if (!PortableMode) PostUpdateStep();
+  DeleteDownloadedInstaller();
+  if (!HasCmdSwitch(swDontSaveSettings)) EnsureBasicScheme();
+  SoundManager().PlayEvent(esStart);
   TDocDispatcher dispatcher;
   TMainForm form;
   form.OnlyPrints = commandLine.Mode == lmPrintFiles;
@@ -71,7 +97,10 @@ void RunWindows(const TCommandLine& commandLine) {
   while (!App->Terminated) App->HandleMessage();
   StopTakingFiles();
   const bool saved = SaveSettings();
-  dispatcher.CloseAll();
+  {
+    const TMuteScope mute;
+    dispatcher.CloseAll();
+  }
   if (!saved) ShowErrorBox("Impossible de créer le fichier \"" + WideToUtf8(GetSettingsFilePath()) + "\".");
   App->MainForm = nullptr;
 }
@@ -80,7 +109,7 @@ void RunWindows(const TCommandLine& commandLine) {
 
 bool SaveSettings() {
   try {
-    if (!HasCmdSwitch(swDontSaveSettings) && !IsDriveRemoved()) GetOptionsHolder().Save();
+    if (!SettingsReplaced && !IsDriveRemoved()) GetOptionsHolder().Save();
     return true;
   } catch (const EAbort&) {
     return false;
@@ -88,14 +117,19 @@ bool SaveSettings() {
 }
 
 void StartProgram() {
+  if (GetFileInfo(ProgramFolder + std::u16string(BundleSettings)).Exists) UseBundledFonts(ProgramFolder);
   ConnectToDesktop();
   StartGraphics();
   StartControls();
   StartMenus();
   InstallShellHosts();
   InstallDialogs();
-  CheckUserFolderChange();
-  LoadOptions();
+  {
+    const TMuteScope mute;  // nobody knows yet what the user wants to hear
+    CheckUserFolderChange();
+    LoadOptions();
+  }
+  LoadSounds();
   LoadToolbarSettings();
   KeepListGallery();
   UseColorsOfDesktop();
@@ -105,6 +139,7 @@ void StartProgram() {
 }
 
 void StopProgram() {
+  StopAudio();
   DeleteTempFiles();
   DoneGuiManagers();
   DoneSettings();
@@ -121,11 +156,15 @@ int RunProgram() {
   int status = 0;
   try {
     StartProgram();
-    if (commandLine.PrintTo) {
+    if (IsUninstalling()) {
+      Uninstall();
+    } else if (commandLine.PrintTo) {
+      const TMuteScope mute;
       status = PrintTo(commandLine.Files);
     } else {
       RunWindows(commandLine);
       if (LoadSaveOptions.Flags & lfRemoveOldBackups) PruneBackups();
+      PlayExitSound();
     }
   } catch (const std::exception& error) {
     if (!ErrorText(error).empty() && !IsDriveRemoved()) ShowErrorBox(ErrorText(error));

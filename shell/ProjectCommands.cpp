@@ -76,6 +76,7 @@ void ShowStatistics(const TCommandCall& call) {
 }
 
 void ShowAbout(const TCommandCall&) {
+  PlayEventSound(esAbout);
   constexpr int version = CurrentVersion;
   NextBox.Caption = "À propos de Veltrano";
   ShowInfo("Traitement de texte Veltrano\r\rVersion " + std::to_string(version / 10'000'000) + "." +

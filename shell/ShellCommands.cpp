@@ -12,6 +12,10 @@
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
 #include "ui/framework/FileDialogs.h"
+#include "shell/help/HelpWindow.h"
+#include "shell/installation/InstallTo.h"
+#include "shell/updates/UpdateCheck.h"
+#include "ui/dialogs/DefaultButton.h"
 
 namespace {
 
@@ -55,6 +59,10 @@ void InstallShellCommands() {
 
   AddDocumentCommands();
   AddProjectCommands();
+  AddHelpCommands();
+  AddInstallCommands();
+  AddUpdateCommands();
+  DefaultTemplateChanger = ChangeDefaultTemplate;
   TCommandHost& host = CommandHost;
   host.ActiveDocument = [] { return HasMainForm() ? ActiveDocument() : nullptr; };
   host.Documents = []() -> const TList<TDoc*>& { return DocDispatcher().Docs; };
@@ -68,7 +76,7 @@ void InstallShellCommands() {
   host.MayClose = MayClose;
   host.Close = [](TDoc& doc) { DocDispatcher().Unregister(doc); };
   host.Activate = [](TDoc& doc) { DocDispatcher().Activate(doc); };
-  host.Quit = [] { MainForm().Close(); };
+  host.Quit = [] { MainForm().CloseMainWindow(); };
   host.AskFiles = AskFiles;
   host.SetFullScreen = SetFullScreen;
   host.UpdateUINow = [] { MainForm().UpdateUI(); };

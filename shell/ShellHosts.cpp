@@ -17,6 +17,12 @@
 #include "ui/framework/App.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "foundation/sounds/SoundManager.h"
+#include "ui/dialogs/SystemFolderDialog.h"
+#include "platform/Look.h"
+#include "platform/System.h"
+#include "foundation/settings/ColorModes.h"
+#include "shell/help/HelpWindow.h"
 
 namespace {
 
@@ -28,7 +34,9 @@ struct TShellHost : THost {
     if (HasMainForm()) MainForm().StatusBar->SetProgress(position);
   }
   void EndProgress(bool showFull) override {
-    if (HasMainForm()) MainForm().StatusBar->EndProgress(showFull);
+    if (!HasMainForm()) return;
+    MainForm().StatusBar->EndProgress(showFull);
+    MainForm().RequestHover();
   }
 
   int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
@@ -40,6 +48,11 @@ struct TShellHost : THost {
   }
   bool BrowseForFolder(std::string_view title, std::u16string& folder) override {
     return ::BrowseForFolder(title, folder);
+  }
+
+  bool AskUserFolderChange(TFolderChange& mode, bool& overwrite) override {
+    SetLook(BuiltinColorModes()[DesktopIsDark()].InterfaceColor, ScreenPixelsPerInch);  // the settings come later
+    return AskSystemFolderChange(mode, overwrite, "Changement du dossier utilisateur");
   }
 
   int CountRunningInstances() override { return CountOtherInstances() + 1; }
@@ -81,7 +94,10 @@ struct TShellDocFormHost : TCommandDocFormHost {
   void ShowStatusText(std::string_view text) override { MainForm().StatusBar->SetMessage(text); }
 } shellDocFormHost;
 
-TCommandInterfaceHost interfaceHost;
+struct TShellInterfaceHost : TCommandInterfaceHost {
+  void PlayEventSound(int event) override { SoundManager().PlayEvent(event); }
+  void ShowHelpTopic(int topic) override { ::ShowHelpTopic(topic); }
+} interfaceHost;
 
 }  // namespace
 

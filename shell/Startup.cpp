@@ -14,6 +14,9 @@
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
 #include "ui/CommandIds.h"
+#include "foundation/sounds/SoundManager.h"
+#include "shell/ClipNotes.h"
+#include "commands/CommandTable.h"
 
 namespace {
 
@@ -68,11 +71,16 @@ void OfferRecoveryCopies() {
   MainForm().ShowNow();
   const std::string question = "Veltrano a trouvé des copies de secours de documents (" +
                                std::to_string(copies.size()) + "). Voulez-vous récupérer ces documents ?";
+  std::optional<TMuteScope> mute;  // the box has no sound of its own beside this one
+  if (SoundManager().PlayEvent(esRecoveryCopiesFound)) mute.emplace();
   const int answer = Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel);
+  mute.reset();
+  bool recovered = false;
   for (const std::u16string& path : copies) {
-    if (answer == IDYES) DocDispatcher().OpenDocumentFile(path, AnyFormat, odRecoveryCopy);
+    if (answer == IDYES) recovered = DocDispatcher().OpenDocumentFile(path, AnyFormat, odRecoveryCopy);
     if (answer == IDNO) DeleteFileW(path);
   }
+  if (recovered) PlayEventSound(esRecovered);
 }
 
 void RestorePlacement(const TDoc& doc, const TStringList& placements) {
@@ -95,6 +103,7 @@ void RestorePlacement(const TDoc& doc, const TStringList& placements) {
 void ReopenSession() {
   if (!(LoadSaveOptions.Flags & lfReopenDocs) || ReloadOptions.DocsToReload.empty()) return;
   MainForm().ShowNow();
+  const TMuteScope mute;
   TDocDispatcher& documents = DocDispatcher();
   for (const std::u16string& path : SplitStoredPaths(ReloadOptions.DocsToReload)) {
     if (GetFileInfo(path).Exists) documents.OpenFile(path, odNotRecent);
@@ -105,16 +114,28 @@ void ReopenSession() {
   if (TDoc* active = documents.Find(ReloadOptions.ReloadDoc_ToActivate)) documents.Activate(*active);
 }
 
+// Behind the document that the user came for.
+void ShowClipNotesAgain() {
+  const TMuteScope mute;
+  TDoc* active = ActiveDocument();
+  ExecuteCommand(cmClipNotes);
+  TStringList placements;
+  placements.SetText(ReloadOptions.DocWndPlacement);
+  RestorePlacement(*GetClipNotesBank().Doc, placements);
+  if (active) DocDispatcher().Activate(*active);
+}
+
 }  // namespace
 
 void RememberSession() {
   const TDocDispatcher& documents = DocDispatcher();
   ReloadOptions = {};
+  GlobalOptions.ClipNotesShown = GetCheckState(cmClipNotes) == csOn;
   std::vector<std::u16string> paths;
   TStringList placements;
   for (const TDoc* doc : documents.Docs) {
     if (doc->StateFlags[sfUntitled]) continue;
-    paths.push_back(doc->FileName);
+    if (!doc->StateFlags[sfClipNotesDoc]) paths.push_back(doc->FileName);
     WINDOWPLACEMENT placement;
     GetWindowPlacement(documents.FormOf(*doc).GetHandle(), &placement);
     const RECT& place = placement.rcNormalPosition;
@@ -123,10 +144,10 @@ void RememberSession() {
       placements.Add(std::to_string(value));
     }
   }
+  ReloadOptions.DocWndPlacement = placements.GetText();
   if (paths.empty()) return;
   if (!GetProjectFile().empty()) paths = {GetProjectFile()};
   ReloadOptions.DocsToReload = JoinStoredPaths(paths);
-  ReloadOptions.DocWndPlacement = placements.GetText();
   if (const TDoc* active = documents.Active; active && !active->StateFlags[sfUntitled]) {
     ReloadOptions.ReloadDoc_ToActivate = active->FileName;
   }
@@ -147,6 +168,10 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
       documents.Activate(*doc);
       ExecuteCommand(cmPrint);
     }
+    return;
   }
-  if (documents.Docs.IsEmpty() && !printing && !HasCmdSwitch(swDontCreateNewDoc)) documents.NewDocument();
+  if (documents.Docs.IsEmpty() && GlobalOptions.NewDocAtStart && !HasCmdSwitch(swDontCreateNewDoc)) {
+    documents.NewDocument();
+  }
+  if (GlobalOptions.ClipNotesShown) ShowClipNotesAgain();
 }

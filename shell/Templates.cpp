@@ -111,6 +111,15 @@ std::vector<std::u16string> ListTemplateFiles() {
   return names;
 }
 
+std::vector<std::u16string> ListTemplatesAndOpenDocs() {
+  std::vector<std::u16string> paths = ListTemplateFiles();
+  for (std::u16string& path : paths) path = FullName(path);
+  for (const TDoc* doc : DocDispatcher().Docs) {
+    if (!std::ranges::count(paths, doc->FileName)) paths.push_back(doc->FileName);
+  }
+  return paths;
+}
+
 bool ChooseTemplateFile(std::u16string& name) {
   if (!CreateTemplatesFolder()) return false;
   EnsureTemplateFiles();
@@ -150,19 +159,23 @@ bool LoadTemplate(TDocFiles& doc, std::u16string_view name) {
   return true;
 }
 
-void ChangeDefaultTemplate(std::string_view message, const std::function<void(TDoc&)>& apply) {
+bool ChangeDefaultTemplate(std::string_view message, const std::function<void(TDoc&)>& apply) {
   const std::u16string path = FullName(GetDefaultTemplateName(GlobalOptions.DefDocTemplates.DefDocFmt));
   const std::string question = std::string(message) +
                                "\r\rCes changements affecteront tout nouveau document créé à partir du modèle de "
                                "document \"" +
                                WideToUtf8(ExtractFileName(path)) + "\".";
-  if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
-  if (TDoc* open = FindOpenTemplate(path)) return apply(*open);
+  if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return false;
+  if (TDoc* open = FindOpenTemplate(path)) {
+    apply(*open);
+    return true;
+  }
   TDoc hidden;
   for (const TDocStateFlag flag : {sfEndWithParMark, sfOffscreen}) hidden.StateFlags.set(flag);
   TDocOpeningOptions options{.FileName = path, .Flags = ofTemplate};
   if (!CreateTemplatesFolder() || !(GetFileInfo(path).Exists ? hidden.Load(options) : LoadTemplate(hidden, path)))
-    return;
+    return false;
   apply(hidden);
   hidden.SaveFile(path, IsSavableFormat(hidden.Format) ? hidden.Format : dfRTF);
+  return true;
 }

@@ -20,6 +20,7 @@ void EnsureTemplateFiles();  // writes the built-in ones that are missing
 std::u16string GetDefaultTemplateName(int format);
 bool TemplateExists(std::u16string_view name);    // as a file, or built in
 std::vector<std::u16string> ListTemplateFiles();  // names, with the built-in ones; sorted
+std::vector<std::u16string> ListTemplatesAndOpenDocs();  // full paths: what styles can be copied from
 bool ChooseTemplateFile(std::u16string& name);    // false when the user gave up
 
 // Fills a document just made with the content of a template; with what is on the screen when that is open. When it
@@ -27,5 +28,5 @@ bool ChooseTemplateFile(std::u16string& name);    // false when the user gave up
 bool LoadTemplate(TDocFiles& doc, std::u16string_view name);
 
 // For "Par défaut" in the dialogs: asks, with the message in front, and lets apply change the template of new
-// documents. One that is open is left for the user to save.
-void ChangeDefaultTemplate(std::string_view message, const std::function<void(TDoc&)>& apply);
+// documents. One that is open is left for the user to save. False when nothing was changed.
+bool ChangeDefaultTemplate(std::string_view message, const std::function<void(TDoc&)>& apply);

@@ -8,6 +8,8 @@
 
 #include "foundation/core/MessageKinds.h"
 
+enum TFolderChange { fcIgnore, fcCopy, fcMove };  // the files of a folder that gets another place
+
 struct THost {
   virtual ~THost() = default;
 
@@ -28,8 +30,8 @@ struct THost {
 
   virtual int CountRunningInstances() { return 1; }  // this one included
   virtual bool IsClosing() { return false; }         // the main window is on its way out
-  // Asks what is to happen to the content of the old user folder: mode 0 ignore, 1 copy, 2 move. False: give up.
-  virtual bool AskUserFolderChange(int& mode, bool& overwrite) { return false; }
+  // Asks what is to happen to the content of the old user folder. False: give up.
+  virtual bool AskUserFolderChange(TFolderChange& mode, bool& overwrite) { return false; }
   // The open document of that file comes to the front; false when there is none.
   virtual bool ActivateDocument(std::u16string_view fileName) { return false; }
   virtual bool OpenDocument(std::u16string_view fileName) { return false; }

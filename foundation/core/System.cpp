@@ -162,33 +162,3 @@ POINT PointFromLParam(LPARAM value) {
 LPARAM PointToLParam(POINT point) { return static_cast<LPARAM>(MAKELONG(point.x, point.y)); }
 
 void ShowErrorBox(std::string_view text) { MessageBoxW(nullptr, Utf8ToWide(text).c_str(), u"", MB_OK | MB_ICONERROR); }
-
-// --- Starting again
-
-static const std::u16string startFolder = GetCurrentDirectoryW();  // the arguments may be relative to it
-static std::vector<std::u16string> restartCommand;
-
-void SaveCommandLineForRestart() {
-  restartCommand = GetCommandLineWords();
-  if (!restartCommand.empty()) restartCommand[0] = GetModuleFileNameW();
-}
-
-void RestartIfRequested() {
-  if (!restartCommand.empty()) StartProgram(restartCommand, startFolder);
-}
-
-bool AskRestartAfterChange() {
-  if (!Host().IsClosing() &&
-      Host().ShowMessageBox("Veltrano doit redémarrer pour que les changements de configuration prennent effet.",
-                            bkConfirmation, bbOk | bbCancel) != mrOk) {
-    return false;
-  }
-  while (Host().CountRunningInstances() > 1) {
-    if (Host().ShowMessageBox("S'il vous plaît, fermez tout autre exemplaire de Veltrano éventuellement ouvert.",
-                              bkConfirmation, bbOk | bbCancel) != mrOk) {
-      return false;
-    }
-  }
-  SaveCommandLineForRestart();
-  return true;
-}

@@ -1,4 +1,4 @@
-// The program and its machine: the command line, dates and times, the interface's scale, starting again.
+// The program and its machine: the command line, dates and times, the interface's scale.
 #pragma once
 
 #include <string>
@@ -46,10 +46,3 @@ void ShowErrorBox(std::string_view text);  // the last resort, when nothing else
 
 POINT PointFromLParam(LPARAM value);
 LPARAM PointToLParam(POINT point);
-
-// --- Starting again
-
-// Asks the user to agree to a restart after a change that needs one; true when the program should close now.
-bool AskRestartAfterChange();
-void SaveCommandLineForRestart();
-void RestartIfRequested();  // at the very end

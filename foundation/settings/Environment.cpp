@@ -12,12 +12,14 @@
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/System.h"
+#include "foundation/core/Restart.h"
 
 std::u16string ProgramPath = GetModuleFileNameW();
 std::u16string ProgramFolder = ExtractFilePath(ProgramPath);
 std::u16string ProgramDrive = GetDriveInfo(ProgramPath).Root;
 bool PortableMode = GetDriveInfo(ProgramPath).Removable;
 std::u16string UserDataFolder;
+bool ExportingSettings = false;
 
 // --- Folders
 
@@ -157,7 +159,8 @@ std::u16string CreateTempFolder() {
 
 void DeleteTempFiles() {
   if (tempFolder.empty()) return;
-  DeleteFolderTree(tempFolder);
+  const auto liesThere = [](const std::u16string& word) { return word.starts_with(tempFolder); };
+  if (std::ranges::none_of(GetRestartCommand(), liesThere)) DeleteFolderTree(tempFolder);
   CloseFile(tempFolderLock);
   tempFolder.clear();
 }
@@ -170,7 +173,7 @@ std::u16string EncodeStoredPath(std::u16string_view path) {
   if (const std::u16string folder = GetAppFolder(UserFolder); path.starts_with(folder)) {
     return u"%" + std::u16string(path.substr(folder.size()));
   }
-  if (PortableMode && path.starts_with(ProgramDrive + u"/")) {
+  if (PortableMode && !ExportingSettings && path.starts_with(ProgramDrive + u"/")) {
     return u"%%" + std::u16string(path.substr(ProgramDrive.size()));
   }
   return std::u16string(path);
@@ -199,11 +202,16 @@ void FixPortableDrive(std::u16string& path) {
 
 // True when the content has come along, or nobody wants it to.
 static bool TakeContentAlong(const std::u16string& from, const std::u16string& to) {
-  if (!FolderExists(from)) return true;
-  int mode = 2;
+  if (Host().CountRunningInstances() > 1) return false;
+  TFolderChange mode = FolderIsEmpty(from) ? fcIgnore : fcMove;
   bool overwrite = true;
-  if (Host().CountRunningInstances() > 1 || !Host().AskUserFolderChange(mode, overwrite)) return false;
-  return mode == 0 || CopyFolderTree(from, to, overwrite, mode == 2);
+  if (mode != fcIgnore && !Host().AskUserFolderChange(mode, overwrite)) return false;
+  if (!CreateDirectoryW(to) || GetFileInfo(to).ReadOnly || (mode != fcIgnore && LiesInFolder(to, from))) {
+    Host().ShowMessageBox("Impossible de créer le dossier \"" + WideToUtf8(to) + "\".", bkError, bbOk);
+    RemoveDirectoryW(to);
+    return false;
+  }
+  return mode == fcIgnore || CopyFolderTree(from, to, overwrite, mode == fcMove);
 }
 
 void CheckUserFolderChange() {

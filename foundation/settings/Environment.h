@@ -49,7 +49,7 @@ std::u16string MakeTempFileName(std::string_view extension);
 // 0 ".tmp", 1 ".vad" (a recovery copy, in the folder for these), 2 ".rtf", 3 ".bmp"
 std::u16string MakeTempFileNameOfKind(int kind);
 std::u16string CreateTempFolder();
-void DeleteTempFiles();  // at exit
+void DeleteTempFiles();  // at exit; when the program that starts then is given one of them, a later run does it
 
 std::string MakeUniqueId();
 
@@ -67,6 +67,7 @@ bool IsOnRemovableDrive(std::u16string_view path);
 // mode.
 std::u16string EncodeStoredPath(std::u16string_view path);
 std::u16string DecodeStoredPath(std::u16string_view text);
+extern bool ExportingSettings;  // for a copy of the program that lies elsewhere: no "%%"
 // A file of a drive that was mounted elsewhere then; path itself when the drive does not have it.
 std::u16string FindOnDrive(std::u16string_view path, std::u16string_view drive);
 void FixPortableDrive(std::u16string& path);  // in portable mode: a missing path may lie on the program's drive now

@@ -46,9 +46,13 @@ bool MatchesMask(std::u16string_view name, std::u16string_view mask);
 void RemoveEmptySubfolders(std::u16string_view folder);
 bool DeleteToRecycleBin(std::u16string_view path);
 void DeleteFolderTree(std::u16string_view folder);  // links are removed, never followed
-// Asks Retry or Cancel for a file that cannot be copied; false when cancelled, or when target lies in source. Moving
-// deletes what was copied, and nothing else.
+bool LiesInFolder(std::u16string_view path, std::u16string_view folder);  // or is it, by whatever name
+// Asks Retry or Cancel for a file that cannot be copied; false when cancelled, or when target lies in source, and then
+// no new file stays. Moving deletes what was copied, and nothing else, once all has arrived.
 bool CopyFolderTree(std::u16string_view source, std::u16string_view target, bool overwrite, bool move);
+// The same for some of its files, by their full paths.
+bool CopyFilesOfTree(const std::vector<std::u16string>& files, std::u16string_view source, std::u16string_view target,
+                     bool overwrite, bool move);
 
 // --- Shortcuts: desktop files of type Link, and ".url" files
 

@@ -7,6 +7,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
+#include "platform/Drives.h"
 
 bool MatchesMask(std::u16string_view name, std::u16string_view mask) {
   if (mask == u"*.*") return true;
@@ -85,60 +86,63 @@ void DeleteFolderTree(std::u16string_view folder) {
   RemoveDirectoryW(root);
 }
 
-namespace {
-
-struct TCopy {
-  bool Overwrite;
-  std::vector<std::u16string> Copied;   // files of the source
-  std::vector<std::u16string> Folders;  // of the source, inner ones first
-
-  // False when the user gives up.
-  bool CopyFile(const std::u16string& from, const std::u16string& to) {
-    if (!Overwrite && GetFileInfo(to).Exists) return true;
-    while (!CopyFileW(from, to, false)) {
-      const std::string question = "Impossible de créer le fichier \"" + WideToUtf8(to) + "\".";
-      if (Host().ShowMessageBox(question, bkError, bbRetry | bbCancel) != mrRetry) return false;
-    }
-    Copied.push_back(from);
-    return true;
-  }
-
-  bool CopyTree(const std::u16string& from, const std::u16string& to) {
-    CreateDirectoryW(to);
-    for (const TFolderEntry& entry : ListFolder(from)) {
-      const bool done = entry.Folder ? CopyTree(from + entry.Name + u"/", to + entry.Name + u"/")
-                                     : CopyFile(from + entry.Name, to + entry.Name);
-      if (!done) return false;
-    }
-    Folders.push_back(from);
-    return true;
-  }
-};
-
 // Looks at the folders themselves, not at their names: one may be reached by several.
-bool LiesIn(std::u16string_view path, const TFileInfo& folder) {
+bool LiesInFolder(std::u16string_view path, std::u16string_view folder) {
+  const TFileInfo wanted = GetFileInfo(folder);
   std::u16string place = FullPath(RemoveTrailingBackslash(path));
   for (;;) {
     const TFileInfo info = GetFileInfo(place.empty() ? std::u16string(u"/") : place);
-    if (info.Exists && info.Device == folder.Device && info.Node == folder.Node) return true;
+    if (info.Exists && info.Device == wanted.Device && info.Node == wanted.Node) return true;
     if (place.empty()) return false;
     place.resize(place.rfind(u'/'));
   }
 }
 
-}  // namespace
+// A file that is to be moved must be on its new drive before the old one goes.
+static bool CopyOrAsk(const std::u16string& from, const std::u16string& to, bool move) {
+  const auto copy = [&] {
+    if (FolderExists(from)) return CreateDirectoryW(to);
+    return CreateDirectoryW(ExtractFilePath(to)) && CopyFileW(from, to, false) && (!move || FlushPath(to));
+  };
+  while (!copy()) {
+    const std::string question = "Impossible de créer le fichier \"" + WideToUtf8(to) + "\".";
+    if (Host().ShowMessageBox(question, bkError, bbRetry | bbCancel) != mrRetry) return false;
+  }
+  return true;
+}
 
-bool CopyFolderTree(std::u16string_view source, std::u16string_view target, bool overwrite, bool move) {
+// With the folders above it that it leaves empty, but for top.
+static void DeleteFromTree(std::u16string path, const std::u16string& top) {
+  FolderExists(path) ? RemoveDirectoryW(path) : DeleteFileW(path);
+  do {
+    path.resize(path.rfind(u'/'));
+  } while (path.size() > top.size() && RemoveDirectoryW(path));
+}
+
+bool CopyFilesOfTree(const std::vector<std::u16string>& files, std::u16string_view source, std::u16string_view target,
+                     bool overwrite, bool move) {
   std::u16string from(source), to(target);
   AddTrailingBackslash(from);
   AddTrailingBackslash(to);
-  const TFileInfo info = GetFileInfo(from);
-  if (!info.Folder || to.empty() || LiesIn(to, info)) return false;
-  TCopy copy{overwrite, {}, {}};
-  if (!copy.CopyTree(from, to)) return false;
-  if (move) {
-    for (const std::u16string& path : copy.Copied) DeleteFileW(path);
-    for (const std::u16string& folder : copy.Folders) RemoveDirectoryW(folder);  // those that are empty now
+  std::vector<std::u16string> copied, made;
+  for (const std::u16string& file : files) {
+    const std::u16string copy = to + file.substr(from.size());
+    const TFileInfo there = GetFileInfo(copy);
+    if (there.Exists && (!overwrite || there.SameAs(GetFileInfo(file)))) continue;
+    if (!there.Exists) made.push_back(copy);
+    if (!CopyOrAsk(file, copy, move)) {
+      for (const std::u16string& path : made) DeleteFromTree(path, to);
+      return false;
+    }
+    copied.push_back(file);
   }
+  for (size_t i = 0; move && i < copied.size(); i++) DeleteFromTree(copied[i], from);
+  return true;
+}
+
+bool CopyFolderTree(std::u16string_view source, std::u16string_view target, bool overwrite, bool move) {
+  if (!FolderExists(source) || target.empty() || LiesInFolder(target, source)) return false;
+  if (!CopyFilesOfTree(ListFiles(source, u"*.*", true), source, target, overwrite, move)) return false;
+  if (move) RemoveDirectoryW(source);  // when it is empty now
   return true;
 }

@@ -456,6 +456,8 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
   file.OpenSection("NewDocParams");
   TSettingsTable<TGlobalDynamicOptions> newDocs(file, options, writing);
   newDocs.Bool("Maximize", &TGlobalDynamicOptions::NewDocMaximized);
+  newDocs.Bool("AtStart", &TGlobalDynamicOptions::NewDocAtStart);
+  newDocs.Bool("ClipNotesShown", &TGlobalDynamicOptions::ClipNotesShown);
   newDocs.Always().Int("NewDoc_Index", &TGlobalDynamicOptions::NewDocIndex, 1, 99);
   newDocs.Int("ViewMode", &TGlobalDynamicOptions::ViewMode, 0, 2);
   newDocs.Int("ViewModeTXT", &TGlobalDynamicOptions::ViewModeTXT, 0, 2);

@@ -1,8 +1,10 @@
 // Every run listens on a socket of its own in the user's runtime folder, which nobody else can enter. The sender writes
-// a letter for what it wants, then the paths, each with a zero behind it, and closes its side; the answer is one byte.
+// a letter for what it wants, then the paths, each with a zero behind it, and closes its side; the answer is one byte,
+// and the other side closes when it is done with the files.
 #include "platform/Instances.h"
 
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/time.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -21,7 +23,8 @@ namespace {
 constexpr int TimeoutSeconds = 2;
 constexpr size_t MaxBytes = 1 << 20;
 constexpr char Open = 'o', Print = 'p', Accepted = '1';
-constexpr std::string_view Prefix = "veltrano.";  // then the process, "@" and the screen
+constexpr std::string_view Prefix = "veltrano.";  // then the process, perhaps this mark, "@" and the screen
+constexpr std::string_view SettingsFreeMark = ".free";
 
 struct TSocket {
   int Handle = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -32,8 +35,8 @@ struct TSocket {
   }
   TSocket(const TSocket&) = delete;
   TSocket& operator=(const TSocket&) = delete;
-  void LimitWaiting() {
-    const timeval limit{TimeoutSeconds, 0};
+  void LimitWaiting(int seconds = TimeoutSeconds) {  // 0: no limit
+    const timeval limit{seconds, 0};
     setsockopt(Handle, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
     setsockopt(Handle, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
   }
@@ -48,12 +51,25 @@ std::string GetScreenSuffix() {
   return screen;
 }
 
-std::string GetOwnName() { return std::string(Prefix) + std::to_string(getpid()) + GetScreenSuffix(); }
+std::string GetOwnPrefix() { return std::string(Prefix) + std::to_string(getpid()); }
 
-// False when the user has no runtime folder, or its name is too long for a socket.
+std::string GetSpareFolder() {
+  return NativePath(GetUserFolder(TUserFolder::Temporary)) + "/veltrano-" + std::to_string(geteuid());
+}
+
+// For a session without a runtime folder, one among the temporary files. Anybody could have made that: empty unless it
+// is this user's alone.
+std::string GetSocketFolder() {
+  if (const std::u16string folder = GetUserFolder(TUserFolder::Runtime); !folder.empty()) return NativePath(folder);
+  const std::string folder = GetSpareFolder();
+  struct stat status;
+  const bool own = lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid();
+  return own && !(status.st_mode & 077) ? folder : "";
+}
+
+// False when there is no folder for sockets, or its name is too long for one.
 bool GetAddress(const std::string& name, sockaddr_un& address) {
-  const std::u16string folder = GetUserFolder(TUserFolder::Runtime);
-  const std::string path = NativePath(folder) + "/" + name;
+  const std::string folder = GetSocketFolder(), path = folder + "/" + name;
   address = {};
   address.sun_family = AF_UNIX;
   if (folder.empty() || path.size() >= sizeof address.sun_path) return false;
@@ -63,11 +79,12 @@ bool GetAddress(const std::string& name, sockaddr_un& address) {
 
 std::vector<std::string> ListOtherSockets() {
   std::vector<std::string> names;
-  const std::u16string folder = GetUserFolder(TUserFolder::Runtime);
+  const std::string folder = GetSocketFolder();
   if (folder.empty()) return names;
-  for (const TFolderEntry& entry : ListFolder(folder)) {
+  for (const TFolderEntry& entry : ListFolder(PathFromNative(folder))) {
     const std::string name = NativePath(entry.Name);
-    if (name.starts_with(Prefix) && name.find('@') != std::string::npos && name != GetOwnName()) names.push_back(name);
+    const bool own = name.substr(0, name.find_first_of(".@", Prefix.size())) == GetOwnPrefix();
+    if (name.starts_with(Prefix) && name.find('@') != std::string::npos && !own) names.push_back(name);
   }
   return names;
 }
@@ -99,15 +116,20 @@ struct TListener {
   std::string Path;
   std::unique_ptr<QSocketNotifier> Notifier;
 
-  ~TListener() { unlink(Path.c_str()); }
+  ~TListener() {
+    unlink(Path.c_str());
+    if (Path.starts_with(GetSpareFolder() + "/")) rmdir(GetSpareFolder().c_str());  // after the last run
+  }
 
   void Answer() {
-    TSocket other(accept4(Socket.Handle, nullptr, nullptr, SOCK_CLOEXEC));
+    const auto sender = std::make_shared<TSocket>(accept4(Socket.Handle, nullptr, nullptr, SOCK_CLOEXEC));
+    TSocket& other = *sender;
     if (other.Handle < 0) return;
     other.LimitWaiting();
     const std::string bytes = ReadAll(other);
     if (bytes.empty() || !Accepts()) return;
     auto request = std::make_unique<THandedFiles>();
+    request->Sender = sender;
     request->Print = bytes[0] == Print;
     for (size_t start = 1, end; (end = bytes.find('\0', start)) != std::string::npos; start = end + 1) {
       request->Files.push_back(PathFromNative(bytes.substr(start, end - start)));
@@ -130,7 +152,10 @@ bool HandOverFiles(const THandedFiles& request) {
     if (!name.ends_with(GetScreenSuffix()) || !Connect(socket, name)) continue;
     if (send(socket.Handle, bytes.data(), bytes.size(), MSG_NOSIGNAL) != std::ssize(bytes)) continue;
     shutdown(socket.Handle, SHUT_WR);
-    if (ReadAll(socket) == std::string(1, Accepted)) return true;
+    if (char answer; read(socket.Handle, &answer, 1) != 1 || answer != Accepted) continue;
+    socket.LimitWaiting(0);  // the user may be asked something
+    ReadAll(socket);
+    return true;
   }
   return false;
 }
@@ -144,9 +169,18 @@ int CountOtherInstances() {
   return count;
 }
 
-void TakeFilesOfOthers(HWND window, UINT message, std::function<bool()> accepts) {
+bool IsSettingsFreeInstanceRunning() {
+  return std::ranges::any_of(ListOtherSockets(), [](const std::string& name) {
+    TSocket socket;
+    return name.substr(0, name.find('@')).ends_with(SettingsFreeMark) && Connect(socket, name);
+  });
+}
+
+void TakeFilesOfOthers(HWND window, UINT message, bool settingsFree, std::function<bool()> accepts) {
+  if (GetSocketFolder().empty()) mkdir(GetSpareFolder().c_str(), 0700);
+  const std::string name = GetOwnPrefix().append(settingsFree ? SettingsFreeMark : "") + GetScreenSuffix();
   sockaddr_un address;
-  if (listener || !GetAddress(GetOwnName(), address)) return;
+  if (listener || !GetAddress(name, address)) return;
   unlink(address.sun_path);  // of an earlier process with our number
   auto made = std::make_unique<TListener>();
   made->Window = window;

@@ -1,20 +1,8 @@
 #!/usr/bin/env bash
 # Writing.sh PROGRAM: the real program on an X server of its own, with a window manager and a French keyboard, used
 # through mouse and keys. What it has selected is read from the clipboard.
-set -u
-export XDG_CACHE_HOME=${XDG_CACHE_HOME:-$HOME/.cache}  # of fonts
-export HOME=$(mktemp -d) LANG=C.UTF-8 QT_QPA_PLATFORM=xcb
-export XDG_RUNTIME_DIR=$HOME XDG_CONFIG_HOME=$HOME/config XDG_DATA_HOME=$HOME/data
-unset WAYLAND_DISPLAY QT_IM_MODULE XMODIFIERS
-trap 'exec 2>/dev/null; kill -9 $(jobs -p | tail -n +2); kill $(jobs -p); wait; rm -rf "$HOME"' EXIT
+. "$(dirname "$0")/Desktop.sh"
 
-# Repeats a step until it holds, so that nothing depends on the machine's speed.
-eventually() {
-  local end=$((SECONDS + 60))
-  while ((SECONDS < end)); do "$@" && return; sleep 0.05; done
-  echo "Failed: $* (the clipboard holds \"${copied:-}\")"
-  exit 1
-}
 holds() { copied=$(xclip -o -selection clipboard 2>/dev/null | tr -d '\r' | tr '\n' '|'); [[ $copied =~ ^$1$ ]]; }
 # selects PATTERN: paragraph ends are "|" in it.
 selects() { xdotool key ctrl+c; eventually holds "$1"; }
@@ -24,12 +12,7 @@ clicks_select() {
   holds "$3"
 }
 
-Xvfb -displayfd 3 -screen 0 1280x800x24 -noreset 3>"$HOME/display" 2>/dev/null &
-eventually test -s "$HOME/display"
-export DISPLAY=:$(cat "$HOME/display")
-setxkbmap fr
-openbox --startup "touch $HOME/managed" &>/dev/null &
-eventually test -e "$HOME/managed"
+start_desktop
 
 {
   echo '{\rtf1\paperw11906\margl1417\margr1417\margt20\margb20{\fonttbl{\f0 Liberation Mono;}}\f0\fs24 une ligne assez longue\par bref\par '

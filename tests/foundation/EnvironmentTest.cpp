@@ -36,8 +36,8 @@ class Environment : public testing::Test, protected THost {
     ++questions_;
     return answer_;
   }
-  bool AskUserFolderChange(int& mode, bool& overwrite) override {
-    mode = mode_;
+  bool AskUserFolderChange(TFolderChange& mode, bool& overwrite) override {
+    mode = TFolderChange(mode_);
     return mode_ >= 0;
   }
   void Write(const std::u16string& path, std::string_view bytes) {

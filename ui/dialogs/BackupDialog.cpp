@@ -11,6 +11,10 @@
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/HelpTopics.h"
+#include "ui/dialogs/SystemFolderDialog.h"
+#include "ui/framework/CheckListBox.h"
+#include "foundation/settings/OptionsHolder.h"
 
 namespace {
 
@@ -24,8 +28,7 @@ class TDelBackupFilesForm : public TStdDlgForm {
   TDelBackupFilesForm() {
     SetCaption("Supprimer des sauvegardes");
     DlgButtons->OkCaption = "Supprimer";
-    list_->SetMultiSelect(true);
-    list_->SelectAllKey = true;
+    HelpContext = htBackups;
     list_->SetSize(ScaleDialogUnit(380), ScaleDialogUnit(200));
     Arrange(InColumn(
         {Label("&Choisissez les documents dont vous voulez supprimer les sauvegardes :"), TLayout(list_).Growing()}));
@@ -35,26 +38,28 @@ class TDelBackupFilesForm : public TStdDlgForm {
   }
 
   bool ValidateFields() override {
-    if (list_->GetSelCount() == 0) {
+    const auto ticked = [this](const TBackup& backup) { return list_->GetChecked(list_->Items.IndexOfW(backup.Name)); };
+    if (std::ranges::none_of(backups_, ticked)) {
       ShowInfo(
           "Veuillez, s'il vous plaît, indiquer quels sont les documents dont vous voulez supprimer les sauvegardes.");
       return false;
     }
     for (const TBackup& backup : backups_) {
-      if (list_->GetSelected(list_->Items.IndexOfW(backup.Name))) DeleteBackup(backup);
+      if (ticked(backup)) DeleteBackup(backup);
     }
     return true;
   }
 
  private:
   const std::vector<TBackup> backups_ = ListBackups();
-  TListBox* const list_ = new TListBox(this);
+  TCheckListBox* const list_ = new TCheckListBox(this);
 };
 
 class TBackupFilesForm : public TStdDlgForm {
  public:
   explicit TBackupFilesForm(const TLoadSaveOptions& options) : limitBefore_(options.Backup_MaxFiles) {
     SetCaption("Sauvegardes");
+    HelpContext = htBackups;
     for (const auto& [box, flag] : Flags()) {
       box->SetChecked(options.Flags & flag);
       box->OnClick = [this](TComponent*) { UpdateStates(); };
@@ -145,7 +150,7 @@ class TBackupFilesForm : public TStdDlgForm {
     std::u16string folder = BackupFolder;
     if (!BrowseForFolder("Choisissez un dossier pour vos sauvegardes :", folder)) return;
     AddTrailingBackslash(folder);
-    if (folder == BackupFolder) return;
+    if (folder == BackupFolder || !CheckLocationAllowed(folder)) return;
     if (!FolderIsEmpty(folder) &&
         ShowMessageBox("Le dossier spécifié pour les sauvegardes de vos fichiers n'est pas vide.\r\rPrenez garde : "
                        "Veltrano prendra pour des sauvegardes, et pourra effacer, les fichiers dont le nom se termine "
@@ -154,23 +159,25 @@ class TBackupFilesForm : public TStdDlgForm {
                        bkConfirmation, bbYes | bbNo) != mrYes) {
       return;
     }
-    const std::vector<TBackup> backups = ListBackups();
-    NextBox.Caption = "Changement du dossier des sauvegardes";
-    const TModalResult move =
-        backups.empty() ? mrNo
-                        : ShowMessageBox("Voulez-vous déplacer les sauvegardes existantes dans le nouveau dossier ?",
-                                         bkConfirmation, bbYes | bbNo | bbCancel);
-    NextBox = {};
-    if (move != mrYes && move != mrNo) return;
-    for (const TBackup& backup : move == mrYes ? backups : std::vector<TBackup>()) {
-      const std::u16string target = folder + backup.Path.substr(BackupFolder.size());
-      if (target == backup.Path || GetFileInfo(target).Exists) continue;
-      if (!CreateDirectoryW(ExtractFilePath(target)) || !CopyFileW(backup.Path, target, true)) {
-        return ShowError("Échec du déplacement de \"" + WideToUtf8(backup.Path) + "\".");
-      }
-      DeleteBackup(backup);
-    }
+    if (!TakeBackupsAlong(folder)) return;
     BackupFolder = folder;
+    DlgButtons->Row[dbCancel]->SetCaption("Fermer");
+  }
+
+  static bool TakeBackupsAlong(const std::u16string& folder) {
+    std::vector<std::u16string> files;
+    for (const TBackup& backup : ListBackups()) files.push_back(backup.Path);
+    TFolderChange mode = fcMove;
+    bool overwrite = true;
+    if (files.empty()) return true;
+    if (!AskSystemFolderChange(mode, overwrite, "Changement du dossier des sauvegardes")) return false;
+    return mode == fcIgnore || CopyFilesOfTree(files, BackupFolder, folder, overwrite, mode == fcMove);
+  }
+
+  // The user may have deleted some in the file manager.
+  void Dispatch(TWndMessage& message) override {
+    TStdDlgForm::Dispatch(message);
+    if (message.Msg == WM_ACTIVATEAPP && message.WParam && GetVisible()) UpdateFolder();
   }
 
   const int limitBefore_;

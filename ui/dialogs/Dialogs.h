@@ -12,6 +12,7 @@ class TDoc;
 void InstallDialogs();
 
 bool EditCharFormat(TDoc& doc, TCharFormat& format);
+bool EditFontOfText(TDoc& doc, TCharFormat& format);  // the same, and it can be made the font of new documents
 bool EditParFormat(TDoc& doc, TParFormat& format);
 bool EditBorders(TDoc& doc, TParFormat& format);  // and shading
 bool EditTabs(TDoc& doc, int32_t& interval, int& tabTable);

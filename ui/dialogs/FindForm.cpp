@@ -14,6 +14,8 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/MessageBoxes.h"
+#include "foundation/sounds/SoundEvents.h"
+#include "ui/framework/Host.h"
 
 namespace {
 
@@ -201,6 +203,7 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
   doc.Anchor = range.End;
   doc.ScrollCaretIntoView(spWithContext);
   StepAside(doc);
+  InterfaceHost().PlayEventSound(esTextFound);
   Tell("Occurrence " + std::to_string(index + 1) + " sur " + std::to_string(search.Count()), false);
 }
 

@@ -9,6 +9,9 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/dialogs/DefaultButton.h"
+#include "editing/StyleChange.h"
+#include "formats/Document.h"
 
 namespace {
 
@@ -215,11 +218,37 @@ TCharFormat TFontForm::GetFormat() const {
   return format;
 }
 
+// The other styles are based on the first.
+void SetUsualFont(TDoc& doc, const TCharFormat& format) {
+  if (doc.Styles.Count() == 0) return;
+  TStyleChange change(doc.Styles);
+  TCharFormat before;
+  doc.Styles[0]->ResolveFormat(&before, nullptr);
+  for (int i = 0; i < CharPropCount; i++) {
+    const auto prop = TCharProp(i);
+    if (prop == cpLanguage || format[prop] == Unset || format[prop] == before[prop]) continue;
+    change.Styles[0]->CharFormat[prop] = format[prop];
+  }
+  change.Changed(0);
+  doc.Do.ModifyStyles(std::move(change));
+}
+
+bool Run(TFontForm& form, TCharFormat& format) {
+  if (form.ShowModal() != mrOk) return false;
+  format = form.GetFormat();
+  return true;
+}
+
 }  // namespace
 
 bool EditCharFormat(TDoc&, TCharFormat& format) {
   TFontForm form(format);
-  if (form.ShowModal() != mrOk) return false;
-  format = form.GetFormat();
-  return true;
+  return Run(form, format);
+}
+
+bool EditFontOfText(TDoc&, TCharFormat& format) {
+  TFontForm form(format);
+  AddDefaultButton(form, "Voulez-vous faire de cette police la police par défaut ?",
+                   [&](TDoc& model) { SetUsualFont(model, form.GetFormat()); });
+  return Run(form, format);
 }

@@ -10,6 +10,7 @@
 #include "ui/dialogs/ReferenceDialogs.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/SoundDialog.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ std::u16string AskPdfFile(std::u16string_view title) {
 
 void InstallDialogs() {
   ChoosePdfFile = AskPdfFile;
-  CommandHost.EditCharFormat = EditCharFormat;
+  CommandHost.EditCharFormat = EditFontOfText;
   CommandHost.EditParFormat = EditParFormat;
   CommandHost.EditBorders = EditBorders;
   CommandHost.EditTabs = EditTabs;
@@ -49,6 +50,7 @@ void InstallDialogs() {
   AddIndexDialogCommands();
   AddEnvelopeCommands();
   AddAddressCommands();
+  AddSoundCommands();
   CommandHost.Print = PrintWithDialog;
   CommandHost.AskZoom = AskZoom;
   CommandHost.EditSpotOptions = EditSpotOptions;

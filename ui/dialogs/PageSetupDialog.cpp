@@ -7,6 +7,7 @@
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Tabs.h"
+#include "ui/dialogs/DefaultButton.h"
 
 namespace {
 
@@ -233,6 +234,8 @@ TPageSetup TPageForm::GetSetup() const {
 
 bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope) {
   TPageForm form(doc, setup);
+  AddDefaultButton(form, "Voulez-vous faire de cette mise en page la mise en page par défaut ?",
+                   [&](TDoc& model) { model.Do.ApplySectionFormat(apWholeDocument, form.GetSetup()); });
   if (form.ShowModal() != mrOk) return false;
   setup = form.GetSetup();
   scope = form.GetScope();

@@ -24,6 +24,14 @@ class TQuestionForm : public TStdDlgForm {
     return Add<TRadioButton>(caption, checked);
   }
   TCheckBox* AddCheck(std::string_view caption, bool checked = false) { return Add<TCheckBox>(caption, checked); }
+  // Wrapped to a width in dialog units.
+  TLabel* AddText(std::string_view text, int width, bool bold = false) {
+    TLabel* label = Label(text);
+    if (bold) label->Font.SetStyle(fsBold);
+    label->SetAutoSize(false);
+    label->SetSize(ScaleDialogUnit(width), MeasureCaption(label->Font, label->GetTextW(), DT_WORDBREAK, ScaleDialogUnit(width)).cy);
+    return label;
+  }
   TButton* AddButton(std::string_view caption, std::function<void()> click) {
     auto* button = new TButton(this);
     button->SetCaption(caption);
