@@ -44,8 +44,8 @@ std::string GetCommandHint(int id, int flags = 0);
 // With markup (^b, ^p ...): name and key, what it is for, and what it would do now or why it can't.
 std::string GetCommandExtHint(int id);
 std::string GetCommandPurpose(int id);  // only what it is for
-int GetCommandHelpTopic(int id);  // 0 for none
-std::string GetHotKeyText(int id);  // "Ctrl+G", or nothing
+int GetCommandHelpTopic(int id);        // 0 for none
+std::string GetHotKeyText(int id);      // "Ctrl+G", or nothing
 
 // --- Its picture, as large as the square. False when it has none.
 bool HasCommandImage(int id);

@@ -5,11 +5,11 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/HotKeys.h"
+#include "foundation/settings/Environment.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"
-#include "foundation/settings/Environment.h"
 
 namespace {
 

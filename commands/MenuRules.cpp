@@ -7,6 +7,7 @@
 #include "commands/TableCommands.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/CommandTexts.h"
@@ -14,7 +15,6 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "ui/docwindow/SideBySide.h"
-#include "foundation/settings/Environment.h"
 
 namespace {
 

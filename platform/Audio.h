@@ -1,5 +1,5 @@
-// The loudspeaker. Sounds are mixed on a thread that lives, and holds the device, only while there is something to hear.
-// Without a device, or without the system's sound library, every sound just ends at once.
+// The loudspeaker. Sounds are mixed on a thread that lives, and holds the device, only while there is something to
+// hear. Without a device, or without the system's sound library, every sound just ends at once.
 #pragma once
 
 #include <atomic>

@@ -10,13 +10,13 @@
 
 struct THandedFiles {
   std::vector<std::u16string> Files;
-  bool Print = false;  // and close again
+  bool Print = false;            // and close again
   std::shared_ptr<void> Sender;  // of files that were taken: it waits as long as this lives
 };
 
 // True when a running instance has taken the files, and is done with them.
 bool HandOverFiles(const THandedFiles& request);
-int CountOtherInstances();  // on any screen
+int CountOtherInstances();             // on any screen
 bool IsSettingsFreeInstanceRunning();  // another one, that neither loads nor saves settings
 
 // From now on this run counts, and takes files of later ones. accepts is asked each time; files taken arrive as

@@ -8,16 +8,16 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/RecentDocuments.h"
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
+#include "shell/installation/Installation.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/PopupForms.h"
-#include "platform/RecentDocuments.h"
-#include "shell/installation/Installation.h"
 
 namespace {
 

@@ -28,7 +28,6 @@
 
 namespace {
 
-
 TDisabledReason HasDocument(const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }
 
 // --- Opening

@@ -2,8 +2,8 @@
 
 #include "formats/DocFiles.h"
 #include "foundation/core/Host.h"
-#include "foundation/text/Encoding.h"
 #include "foundation/net/Download.h"
+#include "foundation/text/Encoding.h"
 #include "shell/Templates.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/DocumentDialogs.h"

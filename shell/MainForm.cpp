@@ -5,8 +5,10 @@
 #include "commands/CommandMenus.h"
 #include "commands/Commands.h"
 #include "commands/toolbars/CommandBarBand.h"
+#include "commands/toolbars/CommandBarHints.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
+#include "foundation/core/Restart.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -27,6 +29,8 @@
 #include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
+#include "shell/help/HelpWindow.h"
+#include "shell/updates/UpdateCheck.h"
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/WindowDialogs.h"
@@ -34,10 +38,6 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
-#include "foundation/core/Restart.h"
-#include "shell/updates/UpdateCheck.h"
-#include "shell/help/HelpWindow.h"
-#include "commands/toolbars/CommandBarHints.h"
 
 namespace {
 

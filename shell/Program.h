@@ -7,5 +7,6 @@ int RunProgram();  // the exit status
 void StartProgram();
 void StopProgram();
 
-// Unless the command line forbids it, they were replaced, or the drive that the program ran from is gone. False when writing failed.
+// Unless the command line forbids it, they were replaced, or the drive that the program ran from is gone. False when
+// writing failed.
 bool SaveSettings();

@@ -1,5 +1,6 @@
 #include "shell/Startup.h"
 
+#include "commands/CommandTable.h"
 #include "commands/Commands.h"
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Host.h"
@@ -7,16 +8,15 @@
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
+#include "foundation/sounds/SoundManager.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
 #include "ui/CommandIds.h"
-#include "foundation/sounds/SoundManager.h"
-#include "shell/ClipNotes.h"
-#include "commands/CommandTable.h"
 
 namespace {
 

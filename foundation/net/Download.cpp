@@ -61,10 +61,10 @@ class TAttempts {
   bool AskRetry() const {
     if (download_.Silent || obstacle_ == GivenUp) return false;
     const std::string question =
-        obstacle_ == Connection
-            ? "Impossible de se connecter au site " + WideToUtf8(ParseUrl(download_.Address).Host) +
-                  ".\rSi vous n'êtes pas connecté à l'Internet, veuillez vous connecter, puis appuyer sur \"Réessayer\"."
-            : "Erreur lors de l'écriture du fichier \"" + WideToUtf8(download_.FileName) + "\".";
+        obstacle_ == Connection ? "Impossible de se connecter au site " + WideToUtf8(ParseUrl(download_.Address).Host) +
+                                      ".\rSi vous n'êtes pas connecté à l'Internet, veuillez vous connecter, puis "
+                                      "appuyer sur \"Réessayer\"."
+                                : "Erreur lors de l'écriture du fichier \"" + WideToUtf8(download_.FileName) + "\".";
     return Host().ShowMessageBox(question, bkError, bbAbort | bbRetry) == mrRetry;
   }
 

@@ -5,6 +5,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Restart.h"
 #include "foundation/core/System.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/SystemData.h"
@@ -12,7 +13,6 @@
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/System.h"
-#include "foundation/core/Restart.h"
 
 std::u16string ProgramPath = GetModuleFileNameW();
 std::u16string ProgramFolder = ExtractFilePath(ProgramPath);

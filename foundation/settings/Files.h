@@ -45,7 +45,7 @@ std::vector<std::u16string> ListFiles(std::u16string_view folder, std::u16string
 bool MatchesMask(std::u16string_view name, std::u16string_view mask);
 void RemoveEmptySubfolders(std::u16string_view folder);
 bool DeleteToRecycleBin(std::u16string_view path);
-void DeleteFolderTree(std::u16string_view folder);  // links are removed, never followed
+void DeleteFolderTree(std::u16string_view folder);                        // links are removed, never followed
 bool LiesInFolder(std::u16string_view path, std::u16string_view folder);  // or is it, by whatever name
 // Asks Retry or Cancel for a file that cannot be copied; false when cancelled, or when target lies in source, and then
 // no new file stays. Moving deletes what was copied, and nothing else, once all has arrived.

@@ -6,8 +6,8 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
-#include "platform/Files.h"
 #include "platform/Drives.h"
+#include "platform/Files.h"
 
 bool MatchesMask(std::u16string_view name, std::u16string_view mask) {
   if (mask == u"*.*") return true;

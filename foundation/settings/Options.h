@@ -275,8 +275,8 @@ struct TGlobalDynamicOptions {
   TGeneralOptions General;
   TDefDocTemplates DefDocTemplates;
   bool NewDocMaximized = true;
-  bool NewDocAtStart = true;    // when there is nothing else to open
-  bool ClipNotesShown = false;  // at the end of the last run, and so at the start
+  bool NewDocAtStart = true;              // when there is nothing else to open
+  bool ClipNotesShown = false;            // at the end of the last run, and so at the start
   int32_t NewDocIndex = 1;                // number of the next untitled document
   uint8_t ViewMode = 0, ViewModeTXT = 2;  // of new documents and of plain texts
   TViewOptions View;

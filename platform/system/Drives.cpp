@@ -31,5 +31,6 @@ bool FlushPath(std::u16string_view path) {
 bool MakeExecutable(std::u16string_view path) {
   const std::string name = NativePath(path);
   struct stat status;
-  return Check(stat(name.c_str(), &status) == 0 && chmod(name.c_str(), status.st_mode | (status.st_mode & 0444) >> 2) == 0);
+  return Check(stat(name.c_str(), &status) == 0 &&
+               chmod(name.c_str(), status.st_mode | (status.st_mode & 0444) >> 2) == 0);
 }

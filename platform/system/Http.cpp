@@ -57,9 +57,10 @@ class TTransfer {
     Set(CURLOPT_TIMEOUT, long{request.MaxSeconds});
     if (request.From) Set(CURLOPT_RANGE, (std::to_string(request.From) + "-").c_str());
     Set(CURLOPT_WRITEDATA, this);
-    Set(CURLOPT_WRITEFUNCTION, +[](char* data, size_t, size_t size, void* self) {
-      return static_cast<TTransfer*>(self)->Receive({data, size}) ? size : 0;
-    });
+    Set(
+        CURLOPT_WRITEFUNCTION, +[](char* data, size_t, size_t size, void* self) {
+          return static_cast<TTransfer*>(self)->Receive({data, size}) ? size : 0;
+        });
     Curl().curl_multi_add_handle(multi_, easy_);
   }
   ~TTransfer() {

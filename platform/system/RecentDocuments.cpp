@@ -59,9 +59,8 @@ void AddToDesktopRecents(std::u16string_view path, std::string_view mimeType) {
   std::string entry = TakeEntry(list, address);
   if (entry.empty()) {
     entry = "<bookmark href=\"" + address + "\" added=\"" + now + "\" modified=\"\" visited=\"\">\n" +
-            "    <info>\n      <metadata owner=\"http://freedesktop.org\">\n" +
-            "        <mime:mime-type type=\"" + std::string(mimeType) + "\"/>\n" +
-            "        <bookmark:applications>\n        </bookmark:applications>\n" +
+            "    <info>\n      <metadata owner=\"http://freedesktop.org\">\n" + "        <mime:mime-type type=\"" +
+            std::string(mimeType) + "\"/>\n" + "        <bookmark:applications>\n        </bookmark:applications>\n" +
             "      </metadata>\n    </info>\n  </bookmark>";
   }
   if (const size_t end = entry.find("</bookmark:applications>"); end != None && entry.find(OwnApplication) == None) {

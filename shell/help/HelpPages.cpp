@@ -95,7 +95,8 @@ std::string DescribeKeys() {
     std::string lines;
     for (const int command : commands) {
       const std::string keys = ListKeys(command), name = GetCommandHint(command, hfMayBeEmpty);
-      if (!keys.empty() && !name.empty() && listed.insert(command).second) lines += Indented(name + " : " + keys) + '\r';
+      if (!keys.empty() && !name.empty() && listed.insert(command).second)
+        lines += Indented(name + " : " + keys) + '\r';
     }
     if (!lines.empty()) text += Bold(title) + '\r' + lines + '\r';
   };
@@ -180,5 +181,6 @@ int FindHelpPage(std::string_view name) {
 std::string GetHelpText(int index) {
   const THelpPage& page = GetHelpPages().at(static_cast<size_t>(index));
   if (page.Category >= 0) return DescribeCategory(page.Category);
-  return ReadPage(FindResource("help", page.Name)) + (index == FindHelpPage(htKeys) ? DescribeKeys() : ListChildren(index));
+  return ReadPage(FindResource("help", page.Name)) +
+         (index == FindHelpPage(htKeys) ? DescribeKeys() : ListChildren(index));
 }

@@ -1,6 +1,7 @@
 #include "shell/help/HelpWindow.h"
 
 #include "commands/CommandTable.h"
+#include "commands/HotKeys.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -8,12 +9,11 @@
 #include "platform/System.h"
 #include "shell/help/HelpPages.h"
 #include "shell/updates/Site.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Screen.h"
-#include "ui/CommandIds.h"
-#include "commands/HotKeys.h"
 #include "ui/framework/DialogForms.h"
+#include "ui/framework/Screen.h"
 
 namespace {
 

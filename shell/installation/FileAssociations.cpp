@@ -44,8 +44,11 @@ std::string MakeDesktopEntry(std::u16string_view program) {
   return "[Desktop Entry]\nType=Application\nName=Veltrano\nGenericName=Traitement de texte\n"
          "Comment=Traitement de texte compact, rapide, puissant, et par dessus tout pratique\n"
          "Icon=veltrano\nCategories=Office;WordProcessor;\nStartupWMClass=veltrano\nActions=Uninstall;\n"
-         "Exec=" + command + " %F\nMimeType=" + types + "\n\n"
-         "[Desktop Action Uninstall]\nName=Désinstaller Veltrano\nExec=" + command + " -ui\n";
+         "Exec=" +
+         command + " %F\nMimeType=" + types +
+         "\n\n"
+         "[Desktop Action Uninstall]\nName=Désinstaller Veltrano\nExec=" +
+         command + " -ui\n";
 }
 
 }  // namespace

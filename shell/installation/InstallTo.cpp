@@ -1,8 +1,8 @@
 #include "shell/installation/InstallTo.h"
 
 #include "commands/CommandTable.h"
-#include "foundation/core/Threads.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Threads.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
@@ -13,9 +13,9 @@
 #include "shell/installation/InstallLog.h"
 #include "shell/installation/PortableCopy.h"
 #include "shell/installation/WizardForm.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/CommandIds.h"
 
 std::function<std::vector<std::u16string>(bool)> ListInstallDrives = [](bool removable) {
   std::vector<std::u16string> roots = ListDriveRoots();
@@ -40,11 +40,13 @@ constexpr TTexts ToStick{
     "faire est de brancher le lecteur amovible sur le PC hôte, puis de lancer Veltrano depuis le lecteur amovible "
     "lui-même : Veltrano utilisera automatiquement les paramètres de configuration stockés sur le lecteur amovible. Si "
     "vous modifiez ces paramètres de configuration, ils seront automatiquement sauvegardés sur le lecteur amovible. En "
-    "conséquence, vous ne laisserez aucune trace du passage de Veltrano sur le PC hôte.\r\r\rCliquez sur \"Suite\" pour "
+    "conséquence, vous ne laisserez aucune trace du passage de Veltrano sur le PC hôte.\r\r\rCliquez sur \"Suite\" "
+    "pour "
     "continuer.",
     "Veuillez choisir le lecteur amovible et le dossier où vous voulez installer Veltrano :",
     "Tous les fichiers et les paramètres de configuration de votre version standard de Veltrano seront automatiquement "
-    "copiés sur ce lecteur amovible. En fait, un clone nomade de votre exemplaire standard de Veltrano sera créé sur le "
+    "copiés sur ce lecteur amovible. En fait, un clone nomade de votre exemplaire standard de Veltrano sera créé sur "
+    "le "
     "lecteur amovible.\r\rNotez que tous les fichiers de Veltrano qui se trouveraient déjà sur le lecteur amovible "
     "seront alors remplacés par les fichiers correspondants de votre exemplaire standard de Veltrano.",
     "Computer",
@@ -76,7 +78,8 @@ class TInstallThread : public TThread {
     Copying.AskAfterFailure = [this](const std::u16string& target) {
       int answer = mrAbort;
       const std::string text = "Erreur lors de l'écriture du fichier \"" + WideToUtf8(target) + "\".";
-      if (MayGoOn()) RunInMainThread([&] { answer = Host().ShowMessageBox(text, bkError, bbAbort | bbRetry | bbIgnore); });
+      if (MayGoOn())
+        RunInMainThread([&] { answer = Host().ShowMessageBox(text, bkError, bbAbort | bbRetry | bbIgnore); });
       return answer;
     };
   }
@@ -197,7 +200,8 @@ class TInstallToForm : public TWizardForm {
     destination_->SetTextW(folder);
     folder_ = folder + u'/';
     if (LiesInCopiedFolder(folder_)) {
-      Host().ShowMessageBox("Veltrano ne peut pas être installé à l'intérieur du dossier qu'il doit copier.", bkError, bbOk);
+      Host().ShowMessageBox("Veltrano ne peut pas être installé à l'intérieur du dossier qu'il doit copier.", bkError,
+                            bbOk);
       return;
     }
     if (PortableMode) log_.emplace(folder_);
@@ -208,7 +212,10 @@ class TInstallToForm : public TWizardForm {
     thread_ = new TInstallThread(PlanCopy(folder_), log_ ? &*log_ : nullptr, *progress_);
     DlgButtons->Row[dbOk]->SetEnabled(false);
     ShowPage({AddText("Installation en cours. Veuillez patienter...", PageWidth), progress_});
-    thread_->OnTerminate = [this](TThread& thread) { copyEnded_ = true; ModalResult = thread.ReturnValue ? mrOk : mrCancel; };
+    thread_->OnTerminate = [this](TThread& thread) {
+      copyEnded_ = true;
+      ModalResult = thread.ReturnValue ? mrOk : mrCancel;
+    };
     thread_->Resume();
   }
 

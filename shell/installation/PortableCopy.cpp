@@ -61,10 +61,16 @@ void AddProgram(TCopyPlan& plan, const std::u16string& folder) {
 
 // On a stick the user's files lie among the program's.
 bool IsUsersOwn(const std::u16string& name) {
-  const std::u16string others[] = {
-      std::u16string(BundleFolder), std::u16string(BundleSettings), std::u16string(PortableProgramName),
-      ExtractFileName(ProgramPath), std::u16string(UpdateFolderName), LicenceName, SystemDataName, SettingsName,
-      u"Temp", u"Récupération"};
+  const std::u16string others[] = {std::u16string(BundleFolder),
+                                   std::u16string(BundleSettings),
+                                   std::u16string(PortableProgramName),
+                                   ExtractFileName(ProgramPath),
+                                   std::u16string(UpdateFolderName),
+                                   LicenceName,
+                                   SystemDataName,
+                                   SettingsName,
+                                   u"Temp",
+                                   u"Récupération"};
   return !MatchesMask(name, u"*.tmp") &&
          std::ranges::none_of(others, [&](const auto& other) { return LowerCaseW(other) == LowerCaseW(name); });
 }

@@ -1,6 +1,7 @@
 #include "shell/updates/UpdateCheck.h"
 
 #include "commands/CommandTable.h"
+#include "foundation/core/Host.h"
 #include "foundation/core/Restart.h"
 #include "foundation/net/Download.h"
 #include "foundation/settings/Environment.h"
@@ -11,14 +12,13 @@
 #include "platform/Drives.h"
 #include "platform/Signatures.h"
 #include "platform/System.h"
+#include "shell/installation/Installation.h"
 #include "shell/installation/WizardForm.h"
 #include "shell/updates/Site.h"
 #include "shell/updates/UpdateDescription.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/App.h"
-#include "shell/installation/Installation.h"
-#include "foundation/core/Host.h"
-#include "ui/CommandIds.h"
 
 namespace {
 
@@ -32,7 +32,8 @@ std::u16string GetUpdateFolder() { return GetAppFolder(AppDataFolder).append(Upd
 void TellNotAuthentic() {
   Host().ShowMessageBox(
       "Les fichiers reçus du site ne portent pas la signature de Veltrano, ou ont été altérés.\r\rLa mise à jour est "
-      "abandonnée : rien n'a été installé.", bkError, bbOk);
+      "abandonnée : rien n'a été installé.",
+      bkError, bbOk);
 }
 
 class TCheckUpdateForm : public TWizardForm {
@@ -42,13 +43,14 @@ class TCheckUpdateForm : public TWizardForm {
     monthly_->SetChecked(GeneralOptions.Flags & gfMonthlyUpdateCheck);
     details_->SetReadOnly(true);
     details_->SetScrollBars(ssVertical);
-    ShowPage({AddText("Lorsque vous aurez cliqué sur le bouton \"Continuer\" ci-dessous, Veltrano tentera d'établir une "
-                      "liaison Internet avec notre serveur afin de déterminer s'il y existe une version plus "
-                      "récente.\r\r\rCliquez sur \"Continuer\" pour vérifier tout de suite s'il existe une version plus "
-                      "récente de Veltrano, ou bien cliquez sur \"Fermer\" si vous ne souhaitez pas faire cette "
-                      "vérification pour le moment.\r",
-                      PageWidth),
-              monthly_});
+    ShowPage(
+        {AddText("Lorsque vous aurez cliqué sur le bouton \"Continuer\" ci-dessous, Veltrano tentera d'établir une "
+                 "liaison Internet avec notre serveur afin de déterminer s'il y existe une version plus "
+                 "récente.\r\r\rCliquez sur \"Continuer\" pour vérifier tout de suite s'il existe une version plus "
+                 "récente de Veltrano, ou bien cliquez sur \"Fermer\" si vous ne souhaitez pas faire cette "
+                 "vérification pour le moment.\r",
+                 PageWidth),
+         monthly_});
     DlgButtons->Row[dbCancel]->SetCaption("Fermer");
   }
   ~TCheckUpdateForm() override {
@@ -74,7 +76,7 @@ class TCheckUpdateForm : public TWizardForm {
 
   bool MayCancel() override {
     stopped_ = !downloading_ || Host().ShowMessageBox("Voulez-vous vraiment renoncer à la mise à jour de Veltrano ?",
-                                               bkConfirmation, bbYes | bbNo) == mrYes;
+                                                      bkConfirmation, bbYes | bbNo) == mrYes;
     return stopped_;
   }
 
@@ -83,17 +85,19 @@ class TCheckUpdateForm : public TWizardForm {
                              .FileName = fileName,
                              .Secure = true,
                              .MaxBytes = maxBytes,
-                             .Progress = [this](int64_t received, int64_t length) {
-                               if (length > 0) progress_->SetPosition(int(received * ProgressSteps / length));
-                               App->ProcessMessages();
-                               if (ModalResult && !stopped_ && !MayCancel()) ModalResult = mrNone;
-                               return !stopped_ && !App->Terminated;
-                             }}) &&
+                             .Progress =
+                                 [this](int64_t received, int64_t length) {
+                                   if (length > 0) progress_->SetPosition(int(received * ProgressSteps / length));
+                                   App->ProcessMessages();
+                                   if (ModalResult && !stopped_ && !MayCancel()) ModalResult = mrNone;
+                                   return !stopped_ && !App->Terminated;
+                                 }}) &&
            !stopped_;
   }
 
   bool FetchDescription() {
-    ShowPage({AddText("Appel du site " + WideToUtf8(ParseUrl(Site.Address).Host) + ". Veuillez patienter...", PageWidth)});
+    ShowPage(
+        {AddText("Appel du site " + WideToUtf8(ParseUrl(Site.Address).Host) + ". Veuillez patienter...", PageWidth)});
     const std::u16string file = MakeTempFileName(".tmp");
     if (!Fetch(DescriptionName, file, MaxDescriptionBytes)) return false;
     const std::string text = LoadFileBytes(file);
@@ -105,7 +109,8 @@ class TCheckUpdateForm : public TWizardForm {
     if (update_.Version.empty()) {
       Host().ShowMessageBox(
           "Vous utilisez la version la plus récente de Veltrano.\r\rN'hésitez pas à vérifier de nouveau à une date "
-          "ultérieure.", bkInformation, bbOk);
+          "ultérieure.",
+          bkInformation, bbOk);
     }
     return !update_.Version.empty();
   }
@@ -174,8 +179,9 @@ bool RunUpdateCheck() {
   GeneralOptions.LastChkForUpd = DayKey(GetLocalTime());
   TCheckUpdateForm form;
   if (form.ShowModal() != mrOk ||
-      Host().ShowMessageBox("Veltrano va maintenant se fermer pour permettre au processus de mise à jour de se poursuivre.",
-                     bkInformation, bbOk | bbCancel) != mrOk) {
+      Host().ShowMessageBox(
+          "Veltrano va maintenant se fermer pour permettre au processus de mise à jour de se poursuivre.",
+          bkInformation, bbOk | bbCancel) != mrOk) {
     return false;
   }
   RequestRestart({form.Installer, u"-d" + ProgramFolder});

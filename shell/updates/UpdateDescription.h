@@ -9,8 +9,8 @@
 #include <string_view>
 
 struct TUpdate {
-  std::u16string Version;  // the latest; empty when this program is not older
-  std::u16string Changes;  // of every newer version, the newest first
+  std::u16string Version;         // the latest; empty when this program is not older
+  std::u16string Changes;         // of every newer version, the newest first
   std::u16string DetailsAddress;  // a web page, or empty
   std::u16string InstallerPath;
   std::string InstallerHash;

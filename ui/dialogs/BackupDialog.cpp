@@ -5,16 +5,16 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
+#include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DocumentDialogs.h"
+#include "ui/dialogs/SystemFolderDialog.h"
+#include "ui/framework/CheckListBox.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/HelpTopics.h"
-#include "ui/dialogs/SystemFolderDialog.h"
-#include "ui/framework/CheckListBox.h"
-#include "foundation/settings/OptionsHolder.h"
 
 namespace {
 

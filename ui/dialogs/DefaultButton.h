@@ -1,5 +1,5 @@
-// "Par défaut...": what a dialog shows goes into the template of new documents, after a question, and then holds for the
-// document in hand as if "OK" had been clicked.
+// "Par défaut...": what a dialog shows goes into the template of new documents, after a question, and then holds for
+// the document in hand as if "OK" had been clicked.
 #pragma once
 
 #include <functional>

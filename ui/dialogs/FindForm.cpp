@@ -5,6 +5,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -12,10 +13,9 @@
 #include "platform/Controls.h"
 #include "platform/Look.h"
 #include "ui/docwindow/DocForm.h"
+#include "ui/framework/Host.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/MessageBoxes.h"
-#include "foundation/sounds/SoundEvents.h"
-#include "ui/framework/Host.h"
 
 namespace {
 

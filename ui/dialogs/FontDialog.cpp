@@ -1,4 +1,6 @@
 // The font dialog: face, size, colours and effects of characters, with a sample.
+#include "editing/StyleChange.h"
+#include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
@@ -6,12 +8,10 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/dialogs/DefaultButton.h"
-#include "editing/StyleChange.h"
-#include "formats/Document.h"
 
 namespace {
 

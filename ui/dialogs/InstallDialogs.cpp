@@ -8,9 +8,9 @@
 #include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/ReferenceDialogs.h"
+#include "ui/dialogs/SoundDialog.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
-#include "ui/dialogs/SoundDialog.h"
 
 namespace {
 

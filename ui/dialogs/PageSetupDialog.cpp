@@ -3,11 +3,11 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Units.h"
+#include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Tabs.h"
-#include "ui/dialogs/DefaultButton.h"
 
 namespace {
 

@@ -29,7 +29,8 @@ class TQuestionForm : public TStdDlgForm {
     TLabel* label = Label(text);
     if (bold) label->Font.SetStyle(fsBold);
     label->SetAutoSize(false);
-    label->SetSize(ScaleDialogUnit(width), MeasureCaption(label->Font, label->GetTextW(), DT_WORDBREAK, ScaleDialogUnit(width)).cy);
+    label->SetSize(ScaleDialogUnit(width),
+                   MeasureCaption(label->Font, label->GetTextW(), DT_WORDBREAK, ScaleDialogUnit(width)).cy);
     return label;
   }
   TButton* AddButton(std::string_view caption, std::function<void()> click) {

@@ -5,12 +5,12 @@
 #include "foundation/settings/Files.h"
 #include "foundation/sounds/SoundManager.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/CommandIds.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/TypingSounds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
-#include "ui/docwindow/TypingSounds.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "platform/Nls.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
-#include "ui/framework/MessageBoxes.h"
 #include "ui/docwindow/TypingSounds.h"
+#include "ui/framework/MessageBoxes.h"
 
 void TDocForm::CharacterArrived(TWndMessage& message) {
   deadKey_ = false;

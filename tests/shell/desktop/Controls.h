@@ -5,8 +5,8 @@
 
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/framework/Buttons.h"
 #include "ui/CommandIds.h"
+#include "ui/framework/Buttons.h"
 
 template <class TKind>
 std::vector<TKind*> ShownControls() {
@@ -32,7 +32,8 @@ inline void ClickOn(TestDriver& user, std::string_view caption) {
 }
 
 // Clicks a dialog's default button whenever it can be clicked, and notes the texts that were shown then.
-inline auto PressOnUntilDone(std::string& shown, const auto& run, const std::function<void()>& before = [] {}) {
+inline auto PressOnUntilDone(
+    std::string& shown, const auto& run, const std::function<void()>& before = [] {}) {
   const auto outer = std::exchange(App->OnIdle, [&] {
     for (TButton* button : ShownControls<TButton>()) {
       if (!button->GetDefault() || !button->GetEnabled()) continue;

@@ -6,8 +6,8 @@
 #include "shell/help/HelpPages.h"
 #include "shell/help/HelpWindow.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/HelpTopics.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 
 TEST_F(ShellTest, EveryTopicHasItsPageAndNoLinkIsDead) {
   std::ifstream header(FIXTURES "/../../ui/HelpTopics.h");

@@ -26,13 +26,15 @@ class InstallationTest : public ShellTest {
 
   // Goes through the dialog that copies the program; the answers are those of its questions.
   std::vector<std::string> CopyProgramTo(const std::u16string& folder, std::vector<int> answers) {
-    const TValueScope<decltype(ListInstallDrives)> drives(
-        ListInstallDrives, [](bool) { return std::vector{GetDriveInfo(At("")).Root}; });
+    const TValueScope<decltype(ListInstallDrives)> drives(ListInstallDrives,
+                                                          [](bool) { return std::vector{GetDriveInfo(At("")).Root}; });
     TAnswers user(answers);
     std::string shown;
-    PressOnUntilDone(shown, [] { return ExecuteCommand(cmInstallTo); }, [&] {
-      for (TEdit* field : ShownControls<TEdit>()) field->SetTextW(user.Asked.empty() ? folder : At("autre"));
-    });
+    PressOnUntilDone(
+        shown, [] { return ExecuteCommand(cmInstallTo); },
+        [&] {
+          for (TEdit* field : ShownControls<TEdit>()) field->SetTextW(user.Asked.empty() ? folder : At("autre"));
+        });
     return user.Asked;
   }
 
@@ -49,7 +51,8 @@ TEST_F(InstallationTest, AnUpdateBringsItsNewFilesAndRemovingLeavesTheUsers) {
 
   TInstallLog log(ProgramFolder);
   ASSERT_TRUE(log.MakeFolder(ProgramFolder + u"Hidden") && log.MakeFolder(shared));
-  for (const char16_t* name : {u"old", u"new", u"mine", u"../out"}) Put(shared + name, "update"), log.AddFile(shared + name);
+  for (const char16_t* name : {u"old", u"new", u"mine", u"../out"})
+    Put(shared + name, "update"), log.AddFile(shared + name);
   Put(ProgramFolder + u"Hidden/install_stamp", Stamp(4));
   log.AddFile(ProgramFolder + u"Hidden/install_stamp");
   log.Save();
@@ -89,7 +92,8 @@ TEST_F(InstallationTest, ToAStickAndBack) {
   CreateDirectoryW(stick + u"deux/gêne");
 
   std::vector<std::string> said = CopyProgramTo(stick, {mrRetry, mrAbort});
-  EXPECT_EQ(said, std::vector<std::string>(2, "Erreur lors de l'écriture du fichier \"" + NativePath(stick) + "deux\"."));
+  EXPECT_EQ(said,
+            std::vector<std::string>(2, "Erreur lors de l'écriture du fichier \"" + NativePath(stick) + "deux\"."));
   said = CopyProgramTo(stick, {mrIgnore});
   EXPECT_TRUE(said.back().ends_with("n'ont pas été copiés :\r\r" + NativePath(stick) + "deux"));
   EXPECT_EQ(LoadFileBytes(stick + u"vlt.exe") + LoadFileBytes(stick + u"lib/libune.so"), "programcode");
@@ -152,7 +156,8 @@ TEST_F(InstallationTest, DialogsGiveTheirSettingsToNewDocuments) {
 }
 
 TEST_F(InstallationTest, OpenedFilesReachTheDesktopsList) {
-  const std::string other = "<bookmark:application name=\"Autre\" exec=\"x\" modified=\"2020-01-01T00:00:00Z\" count=\"3\"/>";
+  const std::string other =
+      "<bookmark:application name=\"Autre\" exec=\"x\" modified=\"2020-01-01T00:00:00Z\" count=\"3\"/>";
   const std::u16string list = At("recently-used.xbel"), file = WriteFile("l'été & co.rtf", "{\\rtf1 a}");
   DeleteFileW(list);
   Documents.OpenFile(file);

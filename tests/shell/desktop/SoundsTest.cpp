@@ -16,7 +16,9 @@ std::string Format(int kind, int channels, int rate, int bits) {
 std::string Riff(std::string chunks) { return Chunk("RIFF", "WAVE" + chunks); }
 std::string Wave(int sample) { return Riff(Format(1, 1, AudioRate, 16) + Chunk("data", Number(sample, 2))); }
 
-std::string Element(std::string name, std::string data) { return Chunk("", '\0' + Number(name.size(), 1) + name + data); }
+std::string Element(std::string name, std::string data) {
+  return Chunk("", '\0' + Number(name.size(), 1) + name + data);
+}
 std::string Sound(std::string event, std::string wave) {
   const auto deflated = CompressToMemoryStream(wave.data(), std::ssize(wave));
   return Element("SOUND", Element("EVENT", event) + Element("WAVE", std::string(deflated->Bytes())));
@@ -47,7 +49,8 @@ class SoundsTest : public ShellTest {
   std::vector<int> Heard() {
     App->ProcessMessages();
     std::vector<int> samples;
-    for (const auto& voice : std::exchange(voices_, {})) samples.push_back(voice->Samples->front()), voice->Ended = true;
+    for (const auto& voice : std::exchange(voices_, {}))
+      samples.push_back(voice->Samples->front()), voice->Ended = true;
     return samples;
   }
   TSoundManager& Sounds = SoundManager();

@@ -64,7 +64,8 @@ namespace {
 const std::string Installer = "#!/bin/sh\nprintf %s \"$1\" >\"$HOME/installed\"\n";
 const std::string Description =
     "[General]\r\nUpdate_Count=3\r\nUpdate_URL=setup\r\nUpdate_SHA256=" + Sha256(Installer) +
-    "\r\nDetails_URL=file:///bin/sh\r\n[Update_1]\r\nVersion=4.3.9.0\r\nDetails=vieux\r\n[Update_2]\r\nVersion=4.3.9.5\r\n"
+    "\r\nDetails_URL=file:///bin/"
+    "sh\r\n[Update_1]\r\nVersion=4.3.9.0\r\nDetails=vieux\r\n[Update_2]\r\nVersion=4.3.9.5\r\n"
     "Details=un||deux\r\n[Update_3]\r\nVersion=4.4.0.0\r\nRelease_Date=20270131\r\nDetails=neuf\r\n";
 
 }  // namespace
@@ -86,7 +87,8 @@ TEST_F(ShellTest, OnlyASignedInstallerIsRun) {
   unsigned char key[crypto_sign_PUBLICKEYBYTES], secret[crypto_sign_SECRETKEYBYTES], signature[crypto_sign_BYTES];
   ASSERT_GE(sodium_init(), 0);
   crypto_sign_keypair(key, secret);
-  crypto_sign_detached(signature, nullptr, reinterpret_cast<const uint8_t*>(Description.data()), Description.size(), secret);
+  crypto_sign_detached(signature, nullptr, reinterpret_cast<const uint8_t*>(Description.data()), Description.size(),
+                       secret);
   for (const std::string changed : {"/update_veltrano_fr.txt", "/setup", ""}) {
     SCOPED_TRACE(changed);
     TWebServer server([&](const std::string& path, size_t) {
