@@ -25,6 +25,12 @@ std::string Replaced(std::string text, std::string_view from, std::string_view t
   return text;
 }
 
+// No line begins with a sign that belongs to the word before it.
+std::string Unbreakable(std::string text) {
+  for (const std::string sign : {":", ";", "?", "!", "»", "%"}) text = Replaced(text, " " + sign, "\u00A0" + sign);
+  return Replaced(text, "« ", "«\u00A0");
+}
+
 // --- The contents
 
 std::vector<THelpPage> ReadContents() {
@@ -88,6 +94,15 @@ std::string ListKeys(int command) {
   return text;
 }
 
+// Of the markup of hints, bold and the ends of lines are kept.
+std::string FromHint(std::string hint) {
+  for (size_t at = 0; (at = hint.find('^', at)) < hint.size();) {
+    const char code = hint[at + 1];
+    hint.replace(at, 2, code == 'p' || code == 'b', code == 'p' ? hmLineEnd : hmBold);
+  }
+  return Unbreakable(hint);
+}
+
 std::string DescribeKeys() {
   std::string text;
   std::set<int> listed;
@@ -110,7 +125,7 @@ std::string DescribeCategory(int category) {
   for (const int command : GetCategoryCommands(category)) {
     const std::string name = GetCommandHint(command, hfMayBeEmpty), key = GetHotKeyText(command);
     if (name.empty()) continue;
-    std::string purpose = Replaced(Replaced(GetCommandPurpose(command), "^p", "\r"), "^b", std::string(1, hmBold));
+    std::string purpose = FromHint(GetCommandPurpose(command));
     if (const int page = FindHelpPage(GetCommandHelpTopic(command)); page > 0) {
       purpose += (purpose.empty() ? "Voir " : " Voir ") + MakeLinkText(page, GetHelpPages()[page].Title) + ".";
     }
@@ -141,9 +156,7 @@ std::string Translate(std::string_view line) {
       text += line[i];
     }
   }
-  // No line begins with a sign that belongs to the word before it.
-  for (const std::string sign : {":", ";", "?", "!", "»", "%"}) text = Replaced(text, " " + sign, "\u00A0" + sign);
-  return Replaced(text, "« ", "«\u00A0");
+  return Unbreakable(text);
 }
 
 std::string ReadPage(std::string_view source) {

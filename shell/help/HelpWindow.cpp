@@ -18,8 +18,8 @@
 namespace {
 
 // At 96 pixels per inch
-constexpr SIZE UsualSize{940, 680}, LeastSize{520, 320};
-constexpr int ContentsWidth = 290, Gap = 8, PageMargin = 24, TitleHeight = 62, LongestLine = 720;
+constexpr SIZE UsualSize{800, 560}, LeastSize{520, 320};
+constexpr int ContentsWidth = 280, Gap = 8, PageMargin = 24, TitleHeight = 62, LongestLine = 720;
 
 void ShowOnline(std::string_view page) {
   constexpr uint64_t pause = 3000;  // a key that is held opens one browser
@@ -75,7 +75,7 @@ void THelpWindow::ShowPage(int page) {
 
 // The arrows go through the contents, the page keys through the page.
 bool THelpWindow::PreviewChildKey(TControl*, TWndMessage& message) {
-  if (message.Msg != CN_KEYDOWN) return false;
+  if (message.Msg != WM_KEYDOWN) return false;
   const int key = message.Key(), lines = Page->GetVisibleLines() - 1;
   if (key == VK_ESCAPE) {
     Close();
