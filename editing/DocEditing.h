@@ -322,7 +322,7 @@ class TDocEditing : public TDocView {
   void ToggleHeaderFooterEditing(TField* field = nullptr, int page = -1);
   void EnterHeaderFooterEditing(TField* field, int page);
   void SyncEditedHeaderFooter();  // after pages were made anew
-  void LeaveHeaderFooter();       // if one is being edited
+  void LeaveHeaderFooter() override;       // if one is being edited
 
   // --- Which headers and footers the sections have (SectionHeaders.cpp)
   bool IsHeaderInherited();                            // the one being edited belongs to an earlier section

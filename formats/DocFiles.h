@@ -154,6 +154,7 @@ class TDocFiles : public TDocEditing {
   // --- Its file. While a document is open, its file is held, so that no other program changes it.
   std::unique_ptr<TFileStream> File;  // null for a new document, a copy, and one on a removable drive
   TFileInfo FileStamp;                // the file as it was when it was last read or written
+  int64_t MemorySize = 0;             // of the bytes that it was loaded from, while it has no file
   bool FileChosen = false;            // the user has saved it there himself
   std::unique_ptr<TFileStream> RecoveryFile;
   std::u16string RecoveryFileName;

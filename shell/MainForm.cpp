@@ -38,6 +38,8 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
+#include "platform/InstalledFonts.h"
+#include "foundation/managers/Fonts.h"
 
 namespace {
 
@@ -315,7 +317,11 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_CLIPBOARDUPDATE:
       clipboardChanged_ = updateRequested_ = true;
       break;
+    case WM_FONTCHANGE:
+      FontManager->Refresh();
+      break;
     case WM_ACTIVATEAPP:
+      if (message.WParam && RescanFonts()) PostMessage(GetHandle(), WM_FONTCHANGE, 0, 0);
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       if (!message.WParam && ActiveDocument()) ActiveDocument()->CancelPreview();
       RequestUpdate();

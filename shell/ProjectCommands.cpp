@@ -12,6 +12,8 @@
 #include "shell/ShellCommands.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "foundation/text/Texts.h"
+#include "shell/ClipNotes.h"
 
 namespace {
 
@@ -70,9 +72,14 @@ void SaveProjectAs(const TCommandCall&) {
 }
 
 void ShowStatistics(const TCommandCall& call) {
-  const TStatisticsReport report = DescribeStatistics(call.Doc());
+  TDoc& doc = call.Doc();
+  TStatisticsFile file{EncodingNames[doc.TextCodec]};
+  if (doc.MemorySize > 0) file.Size = doc.MemorySize;
+  if (doc.StateFlags[sfClipNotesDoc]) file.Size = GetFileSizeByName(GetClipNotesFilePath());
+  const TStatisticsReport report = DescribeStatistics(doc, file);
+  PlayEventSound(esStatistics);
   NextBox.Caption = report.Caption;
-  ShowInfo(report.Text);
+  Host().ShowMessageBox(report.Text, bkPlain, bbOk);
 }
 
 void ShowAbout(const TCommandCall&) {

@@ -23,6 +23,8 @@
 #include "ui/framework/App.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/dialogs/FindForm.h"
+#include "commands/toolbars/CommandBarBand.h"
 
 namespace {
 
@@ -89,6 +91,13 @@ struct TShellDocFormHost : TCommandDocFormHost {
     MainForm().RequestUpdate();
   }
   void UserActive() override { MainForm().UserActive(); }
+  std::optional<int> GetOverlayBottom() override {
+    if (!MainForm().ToolbarsAutoHide() || ViewOptions.ToolbarSide() != 0) return {};
+    return MainForm().GetClientOrigin().y + MainForm().CommandBars->GetThickness();
+  }
+  void CloseSearchWindows() override {
+    if (TFindReplaceForm* find = TFindReplaceForm::Find()) find->Close();
+  }
   void CloseDoc(TDoc& doc) override { DocDispatcher().Unregister(doc); }
   bool SaveDoc(TDoc& doc) override { return SaveDocument(doc, skSave); }
   void ShowStatusText(std::string_view text) override { MainForm().StatusBar->SetMessage(text); }

@@ -380,7 +380,10 @@ void TPagePainter::PaintUnderlines(const TPlace& place) {
       if (run.Format[cpShadow] == 1) {
         PaintUnderline(run, x1 + effect, x2 + effect, run.Baseline + effect, ColorManager->AdaptColor(0xC0C0C0));
       }
-      PaintUnderline(run, x1, x2, run.Baseline, color);
+      const int side = run.Format[cpEmboss] == 1 ? -1 : run.Format[cpEngrave] == 1 ? 1 : 0;
+      const int relief = side * std::max(1, Percent(run.Ascent, 2.5));
+      if (relief != 0) PaintUnderline(run, x1, x2, run.Baseline, ColorManager->AdaptColor(0x808080));
+      PaintUnderline(run, x1 + relief, x2 + relief, run.Baseline + relief, color);
     };
     if (run.Format[cpUnderline] != ulWords) {
       paint(run.From, run.To);

@@ -90,6 +90,8 @@ class TDocView : public TDocLayout {
   const TPar* HotHeading = nullptr;
   int DraggedAnchorPar = -1;   // where the anchor of the selected shapes is being carried
   bool HidesBodyText = false;  // while a header is edited
+  bool ShowsGridlines = false;  // whatever the options say: a sample of a table
+  virtual void LeaveHeaderFooter() {}
 
   // --- Zoom and view mode (ViewModes.cpp)
   void SetZoom(int percent) { ApplyZoom(percent, nullptr); }
@@ -253,7 +255,10 @@ class TDocView : public TDocLayout {
   bool CentreSpot(const RECT& band);
   void RefreshCaret();
 
-  bool IsShapeVisible(const TShape& shape) const;
+  bool IsShapeVisible(const TShape& shape);
+  RECT GetSurfaceRect(const TShape& shape);
+  RECT GetSurfaceRect(TDocPos pos);  // of the line at that place, without a width
+  int GetOverlayHeight() const;
   TCompoundFragment savedSelection_;  // to which further ranges are added
   int32_t caretRise_ = 0;             // its top above the baseline, pixels
   std::unique_ptr<TBitmap> caretPicture_;

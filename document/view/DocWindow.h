@@ -21,6 +21,8 @@ class TDocWindow {
   virtual void UpdateScrollBars() {}
   virtual void UpdateRulers() {}
   virtual void UpdateSize() {}  // the surface has another size, or the bars came or went
+  virtual int GetOverlayHeight() const { return 0; }  // of toolbars that come out over the top of the text view
+  virtual void HeaderEntered() {}
   virtual bool IsSplit() const { return false; }
 
   // The caret of the system, which blinks. Its picture and place are the document's.

@@ -9,7 +9,7 @@
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Texts.h"
 
-TStatisticsReport DescribeStatistics(TDocView& doc, std::string_view encoding) {
+TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file) {
   const TDocStats stats = ComputeStatistics(doc, sdFull, true);
   TStatisticsReport report;
   std::string& text = report.Text;
@@ -31,12 +31,12 @@ TStatisticsReport DescribeStatistics(TDocView& doc, std::string_view encoding) {
   count("Tableaux", stats.Tables);
   count("Images", stats.Pictures);
 
-  const bool saved = !doc.StateFlags[sfUntitled] && !doc.StateFlags[sfRecovered];
-  const int64_t size = std::max<int64_t>(0, saved ? GetFileSizeByName(doc.FileName) : 0);
+  const bool saved = doc.StateFlags[sfClipNotesDoc] || (!doc.StateFlags[sfUntitled] && !doc.StateFlags[sfRecovered]);
+  const int64_t size = std::max<int64_t>(0, file.Size.value_or(GetFileSizeByName(doc.FileName)));
   text += "\n\n";
   line("Taille du fichier", saved ? FormatGroupedNumber(size) + " octets" : "(document non enregistré)");
   std::string format = DocFormats[doc.Format].Name;
-  if (doc.Format == dfTXT && !encoding.empty()) format.append(" / ").append(encoding);
+  if (doc.Format == dfTXT && !file.Encoding.empty()) format.append(" / ").append(file.Encoding);
   line("Format du fichier", format);
 
   const TAutoDocProps& props = doc.Props.Auto;

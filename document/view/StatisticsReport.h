@@ -3,11 +3,17 @@
 
 #include <string>
 #include <string_view>
+#include <optional>
+#include <cstdint>
 
 class TDocView;
 
 struct TStatisticsReport {
   std::string Caption, Text;
 };
-// Counts the selection, or else the document. The encoding is that of a plain text.
-TStatisticsReport DescribeStatistics(TDocView& doc, std::string_view encoding = {});
+struct TStatisticsFile {
+  std::string_view Encoding;    // of a plain text
+  std::optional<int64_t> Size;  // where it isn't that of the file which the document names
+};
+// Counts the selection, or else the document.
+TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file = {});

@@ -100,6 +100,7 @@ void TDocView::SetViewMode(TViewMode mode) {
 
 TTemporaryViewMode::TTemporaryViewMode(TDocView& doc, TViewMode mode)
     : doc_(doc), mode_(doc.ViewMode), origin_{doc.ScrollX, doc.ScrollY} {
+  if (mode != vmPageLayout) doc.LeaveHeaderFooter();
   if (mode_ == mode) return;
   doc.ViewMode = mode;
   doc.StateFlags.reset(sfDraftMetricsValid);

@@ -6,7 +6,6 @@
 // - a table may lack the end of its last row;
 // - TStyle::BasedOn and ppStyle are indices; styles hold all that they amount to, unless StylesHoldOwnSettings;
 // - fields round the marks of notes must be there: fkNoteRef and fkNote, related, and fkNoteMark (but for DOC);
-// - fields round the marks of notes must be there: fkNoteRef and fkNote, related, and fkNoteMark;
 // - lists made of old numbered paragraphs, one each: those marked OldNumbering, and all when ListsRead is not set.
 #pragma once
 

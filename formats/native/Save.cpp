@@ -186,6 +186,7 @@ void TDocFiles::MoveFile(std::u16string_view fileName) {
 // While a document is open nobody else changes its file. A removable drive must stay free to be removed.
 void TDocFiles::BindToFile(const std::u16string& fileName, std::unique_ptr<TFileStream> file) {
   FileName = fileName;
+  MemorySize = 0;
   File = IsOnRemovableDrive(fileName) ? nullptr : std::move(file);
   FileStamp = GetFileInfo(fileName);
   Props.Auto.FileSize = FileStamp.Size;

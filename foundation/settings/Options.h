@@ -58,6 +58,7 @@ enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user swi
   goForgetRecentDocs = 0x200,
   goForgetRecentFolders = 0x400,
   goForgetSearches = 0x800,
+  goFavoriteFontsOnly = 0x10000000,
 };
 enum TSpellFlag : uint16_t { scCheckWhileTyping = 0x80, scUnderlineErrors = 0x100 };  // General.SCFlags
 

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include <optional>
 
 #include "platform/Types.h"
 
@@ -30,6 +31,8 @@ struct TDocFormHost {
   virtual bool IsBlocked() { return false; }             // toolbars are being customized, or a long operation runs
   virtual void ShowStatusText(std::string_view text) {}  // instead of the status bar's panels; empty brings them back
   virtual void UserActive() {}
+  virtual std::optional<int> GetOverlayBottom() { return {}; }  // of toolbars that come out at the top; on the screen
+  virtual void CloseSearchWindows() {}
 
   // --- Proofing
   virtual bool HandlePopupKey(TDocForm& form, int key) { return false; }  // a list of completions is open and uses it
