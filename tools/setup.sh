@@ -23,4 +23,5 @@ PROGRAM_PACKAGES=(g++ cmake ninja-build ccache mold qt6-base-dev libxkbcommon-de
 TEST_PACKAGES=(libgtest-dev xvfb xauth xdotool x11-xkb-utils openbox xclip poppler-utils unzip)
 PROGRAM_PACKAGES+=(libasound2-dev libcanberra0 libcurl4-openssl-dev libsodium-dev shared-mime-info desktop-file-utils)
 TEST_PACKAGES+=(perl)
+TEST_PACKAGES+=(cups-daemon cups-client cups-ipp-utils cups-server-common)
 BENCH_PACKAGES=(libbenchmark-dev python3 xvfb openbox libxtst6 abiword)

@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/settings/SpotOptions.h"
+#include "document/printing/PrinterPaper.h"
 
 namespace {
 
@@ -124,6 +125,7 @@ TTemporaryViewMode::~TTemporaryViewMode() {
 
 void TDocView::SetPrintPreview(bool on) {
   if (on == PrintPreview) return;
+  ForgetDefaultPrinter();
   {
     const TFlagScope quiet(*this, {sfDeferWindowUpdate, sfNoZoomRepaint});
     PrintPreview = on;
