@@ -34,6 +34,7 @@ enum TFileQuestion : int {
   fqTemplate,  // to make a new document of
   fqInsertPictures,
   fqBulletPicture,
+  fqOnePicture,
   fqInsertFile,
 };
 

@@ -8,6 +8,7 @@
 #include "formats/native/Detection.h"
 #include "formats/native/RtfWriter.h"
 #include "formats/native/TextWriter.h"
+#include "formats/interchange/html/ClipboardPage.h"
 
 namespace {
 
@@ -33,6 +34,8 @@ constexpr TFormatCode Formats[] = {
     {dfWRI, IsWri, ReadWri, nullptr},
 
     {dfTXT, [](std::string_view) { return true; }, ReadText, WriteText},
+
+    {ClipboardHtml, nullptr, html::ReadClipboardHtml, nullptr},  // never that of a file
 };
 
 TFormatCode CodeOf(int format) {

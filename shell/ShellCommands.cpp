@@ -26,10 +26,11 @@ constexpr const char* PictureMasks =
     "Tous les fichiers (*.*)|*.*";
 constexpr int PictureFolderSlot = 5;
 
-std::vector<std::u16string> AskPictures(bool bullet) {
+std::vector<std::u16string> AskPictures(TFileQuestion question) {
+  const bool bullet = question == fqBulletPicture, several = question == fqInsertPictures;
   TOpenDialog dialog;
-  dialog.Title = bullet ? "Choisir l'image de la puce" : "Insérer une image";
-  dialog.MultiSelect = !bullet;
+  dialog.Title = bullet ? "Choisir l'image de la puce" : several ? "Insérer une image" : "Choisir une image";
+  dialog.MultiSelect = several;
   dialog.Filter = PictureMasks;
   dialog.FilterIndex = GeneralOptions.OpenPicFilter;
   dialog.FolderSlot = PictureFolderSlot;
@@ -45,7 +46,7 @@ std::vector<std::u16string> AskFiles(TFileQuestion question) {
     if (!ChooseTemplateFile(GeneralOptions.DocTemplate)) return {};
     return {GeneralOptions.DocTemplate};
   }
-  if (question != fqInsertFile) return AskPictures(question == fqBulletPicture);
+  if (question != fqInsertFile) return AskPictures(question);
   TOpenDialog dialog;
   dialog.Title = "Insérer un fichier";
   dialog.MultiSelect = true;

@@ -7,6 +7,8 @@ enum TCommandId : int {
   cmClose = 140,
   cmSave = 180,
   cmSaveAll = 220,
+  cmSaveAsWebPage = 230,
+  cmSaveAsEbook = 231,
   cmPageSetup = 260,
   cmPrint = 280,
   cmPrintPreview = 290,

@@ -12,6 +12,7 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+#include "formats/Writing.h"
 
 namespace {
 
@@ -203,6 +204,10 @@ void TDocFiles::SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions o
   if (original && !BackupDocumentFile(*this, fileName, buSaveAsFile | buOriginal)) throw EAbort();
   TSaving(*this, fileName).Write(fileName, options, false);
   if (original) FormerOriginal.clear();
+}
+
+void SaveExportedFile(std::u16string_view fileName, std::string_view bytes) {
+  TFileReplacement(fileName, false).Write(bytes, false);
 }
 
 void TDocFiles::WriteSelectionToFile(std::u16string_view fileName, TDocSavingOptions options) {

@@ -23,6 +23,7 @@ enum TOptionalMessage : int {
   omUpdateLinks = 38,
   omOpenSeveralLinks = 42,
   omCommandDisabled = 43,
+  omMobiConverter = 44,
   omAccessBlocked = 45,
   OptionalMessageCount = 46
 };

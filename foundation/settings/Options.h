@@ -59,6 +59,8 @@ enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user swi
   goForgetRecentFolders = 0x400,
   goForgetSearches = 0x800,
   goFavoriteFontsOnly = 0x10000000,
+  goEbookManualLists = 0x20000000,  // they keep their labels as text
+  goEbookSizeLimit = 0x40000000,    // no file of a book is larger than old readers can open
 };
 enum TSpellFlag : uint16_t { scCheckWhileTyping = 0x80, scUnderlineErrors = 0x100 };  // General.SCFlags
 
@@ -243,6 +245,9 @@ enum TLoadSaveFlag : uint32_t {  // LoadSave.Flags
   lfRemoveOldBackups = 0x4000,
   lfConfirmTextImport = 0x1000000,  // also where the encoding is certain
   lfBinaryPictures = 0x2000000,     // in compact RTF
+  lfEbookMargins = 0x4000000,
+  lfEbookContinuousNotes = 0x8000000,
+  lfEbookNoteBraces = 0x10000000,
 };
 
 struct TLoadSaveOptions {

@@ -11,6 +11,7 @@
 #include "ui/dialogs/SoundDialog.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/ExportDialogs.h"
 
 namespace {
 
@@ -44,6 +45,7 @@ void InstallDialogs() {
   CommandHost.AskDateTime = ExecuteDateTimeDialog;
   CommandHost.AskField = ExecuteFieldDialog;
   AddFindCommands();
+  AddExportCommands();
   AddSymbolCommands();
   AddNotesDialogCommands();
   AddTocDialogCommands();

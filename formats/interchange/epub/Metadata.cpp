@@ -47,7 +47,7 @@ TOptions ProposeEbookOptions(TDocFiles& doc, const std::u16string& key, std::u16
   const TDocProps& props = doc.Props;
   const TOptions other = Recall(LoadSaveOptions.Ebook_LastSavedDoc).value_or(TOptions());
   return {.Title = props.Title.empty() ? ChangeFileExt(ExtractFileName(bookFile), u"") : props.Title,
-          .Author = props.Author.empty() ? GeneralOptions.UserName : props.Author,
+          .Author = props.Author.empty() ? GeneralOptions.UsrName : props.Author,
           .Subject = props.Subject,
           .Description = props.Comments,
           .Publisher = other.Publisher,

@@ -6,7 +6,6 @@
 
 #include "formats/interchange/html/PageWriter.h"
 #include "formats/interchange/html/Reader.h"
-#include "foundation/managers/Fonts.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
@@ -47,7 +46,6 @@ bool ReadClipboardHtml(TLoadContext& context) {
 bool HoldsOnlyPictures(std::string_view data) { return !HoldsText(TTree(data.substr(PageOffset(data))).Root()); }
 
 std::string MakeClipboardHtml(std::string_view rtf) try {
-  if (!FontManager) return {};  // asked for when the program has ended
   const std::u16string folder = GetTempFolder() + u"VelHTMLClip/";
   DeleteFolderTree(folder);
   TPictureFolder pictures = TPictureFolder::ForClipboard(folder);

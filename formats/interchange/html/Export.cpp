@@ -75,7 +75,7 @@ std::string DrawSymbol(const TCharFormat& format, char16_t code) {
   const HDC dc = picture.GetCanvas().GetHandle();
   const HGDIOBJ before = SelectObject(dc, font.Handle);
   SetTextColor(dc, static_cast<COLORREF>(std::max(0, format[cpColor])));
-  TextOutW(dc, 0, 0, {&code, 1});
+  TextOutW(dc, 0, 0, &code, 1);
   SelectObject(dc, before);
   CompactBitmapColors(picture);
   TMemoryStream file;

@@ -86,6 +86,14 @@ std::string WebAddress(std::u16string_view target) {
   return ReplaceTextA(PercentEncoded(address, "/-._~%:?#@!$&()*+,;="), "&", "&amp;");
 }
 
+void AddCssDecl(std::string& css, std::string_view name, std::string_view value) {
+  css.append(css.empty() ? "" : ";").append(name).append(":").append(value);
+}
+
+const char* DecorationName(bool underlined, bool struck) {
+  return underlined ? (struck ? "underline line-through" : "underline") : struck ? "line-through" : "none";
+}
+
 std::string DecimalNumber(double value, int decimals) {
   char digits[64];
   std::string text(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, decimals).ptr);

@@ -16,6 +16,8 @@ std::string HtmlUrlPath(std::u16string_view path);  // of a file, or a fragment
 std::string WebAddress(std::u16string_view target);
 bool IsFileTarget(std::u16string_view target);
 
+void AddCssDecl(std::string& css, std::string_view name, std::string_view value);  // with ";" between them
+const char* DecorationName(bool underlined, bool struck);
 std::string DecimalNumber(double value, int decimals);  // with a full stop, and without zeros at the end
 
 }  // namespace html

@@ -19,10 +19,6 @@ namespace {
 
 std::string TwipsToCssPoints(int32_t twips) { return twips == 0 ? "0" : DecimalNumber(twips * 0.05, 2) + "pt"; }
 
-void AddCssDecl(std::string& css, std::string_view name, std::string_view value) {
-  css.append(css.empty() ? "" : ";").append(name).append(":").append(value);
-}
-
 std::string ParFormatToCss(const TParFormat& format) {
   constexpr const char* Alignments[] = {"left", "center", "right", "justify"};
   std::string css;

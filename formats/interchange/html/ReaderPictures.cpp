@@ -81,7 +81,11 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   }
   props.ScaleX = x ? x : y ? y : 100;
   props.ScaleY = y ? y : props.ScaleX;
-  shape->FitScale(room_);
+  const SIZE size = shape->GetSize();
+  const double shrink = std::min({1.0, room_.cx / std::max(1.0, 1.0 * size.cx), room_.cy / std::max(1.0, 1.0 * size.cy)});
+  for (int32_t* each : {&props.ScaleX, &props.ScaleY}) {
+    if (shrink < 1) *each = std::max(5, static_cast<int32_t>(std::lround(*each * shrink)));
+  }
   props.SetProp(spLockAspectRatio, 1);
   if (side) {
     props.WrapKind = wkSquare;
@@ -112,7 +116,6 @@ void TReader::AddRule(const TNode& node, const TDeclarations& declarations, cons
     }
   }
   InitHorizRuleProps(props);
-  shape->MakeFillPicture();
   builder_.AddShape(std::move(shape));
 }
 
