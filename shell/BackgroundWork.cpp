@@ -13,6 +13,7 @@
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
 #include "ui/board/ControlBoard.h"
+#include "foundation/sounds/SoundEvents.h"
 
 namespace {
 
@@ -186,6 +187,7 @@ void TBackgroundWork::WriteRecoveryCopies() {
     }
     try {
       doc->StateFlags[sfClipNotesDoc] ? notes->Save() : doc->WriteRecoveryCopy();
+      PlayEventSound(esRecoveryCopy);
     } catch (const std::exception&) {
       failed = true;
     }

@@ -18,6 +18,7 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/PopupForms.h"
+#include "foundation/sounds/SoundEvents.h"
 
 namespace {
 
@@ -110,6 +111,7 @@ TDoc* TDocDispatcher::Find(std::u16string_view fileName) const {
 }
 
 void TDocDispatcher::Activate(TDoc& doc) {
+  if (Active && Active != &doc) PlayEventSound(esDocActivated);
   TDocForm& form = FormOf(doc);
   if (form.GetWindowState() == wsMinimized) form.SetWindowState(wsNormal);
   SendMessage(MainForm().ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(form.GetHandle()), 0);

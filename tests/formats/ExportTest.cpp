@@ -130,7 +130,7 @@ TEST_F(ExportTest, OnlyThePicturesOfAnEarlierExportAreRemoved) {
   const TNames second = {u"Image000001.png", u"Image000003.png", u"Image000009.png", u"notes.txt"};
   EXPECT_EQ(Pictures(), second);
 
-  const TFileStream held(PageFile, OpenForReading);
+  const TFileStream held(PageFile, OpenForRead | ShareDenyWrite);
   const TAnswers answers({mrCancel});
   EXPECT_THROW(Page(Picture(4) + "\\par"), EAbort);
   EXPECT_EQ(Pictures(), second);
