@@ -19,8 +19,8 @@ class TListGallery {
 
   int Count(TListKind kind) const { return static_cast<int>(shelves_[kind].size()); }
   const TAutoList& Get(TListKind kind, int index) const { return *shelves_[kind][static_cast<size_t>(index)]; }
-  int DefaultIndex(TListKind kind) const;  // -1 when the kind has no lists
-  int IndexOf(const TAutoList& list) const;                                  // within its kind; -1 for none
+  int DefaultIndex(TListKind kind) const;    // -1 when the kind has no lists
+  int IndexOf(const TAutoList& list) const;  // within its kind; -1 for none
 
   void Add(const TAutoList& list);  // nothing when its kind is full
   void Replace(int index, const TAutoList& list);

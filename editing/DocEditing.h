@@ -321,8 +321,8 @@ class TDocEditing : public TDocView {
   // Goes into the one given, or that of the caret's page; or back to the text.
   void ToggleHeaderFooterEditing(TField* field = nullptr, int page = -1);
   void EnterHeaderFooterEditing(TField* field, int page);
-  void SyncEditedHeaderFooter();  // after pages were made anew
-  void LeaveHeaderFooter() override;       // if one is being edited
+  void SyncEditedHeaderFooter();      // after pages were made anew
+  void LeaveHeaderFooter() override;  // if one is being edited
 
   // --- Which headers and footers the sections have (SectionHeaders.cpp)
   bool IsHeaderInherited();                            // the one being edited belongs to an earlier section

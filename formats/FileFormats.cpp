@@ -5,10 +5,10 @@
 
 #include "formats/LoadContext.h"
 #include "formats/interchange/doc/Doc.h"
+#include "formats/interchange/html/ClipboardPage.h"
 #include "formats/native/Detection.h"
 #include "formats/native/RtfWriter.h"
 #include "formats/native/TextWriter.h"
-#include "formats/interchange/html/ClipboardPage.h"
 
 namespace {
 

@@ -1,7 +1,8 @@
 // Printers, their paper, and device contexts that print.
 //
 // The printer PdfFilePrinter is always there; it writes the file that StartDocW names. A printer whose name is a path
-// ending in ".pdf" writes that file. The others are the queues of CUPS. Pages hold real text, with the used parts of the fonts inside.
+// ending in ".pdf" writes that file. The others are the queues of CUPS. Pages hold real text, with the used parts of
+// the fonts inside.
 //
 //   HDC dc = CreateDCW(nullptr, u"/tmp/letter.pdf", nullptr, nullptr);
 //   DOCINFOW info{.lpszDocName = u"Letter"};
@@ -57,7 +58,7 @@ struct DOCINFOW {
   const WCHAR* lpszDatatype = nullptr;
   DWORD fwType = 0;
 };
-constexpr DWORD DI_KEEP_ORDER = 1;  // fwType: the pages come out in this order, whatever the queue is set to
+constexpr DWORD DI_KEEP_ORDER = 1;            // fwType: the pages come out in this order, whatever the queue is set to
 int StartDocW(HDC dc, const DOCINFOW* info);  // > 0, or SP_ERROR: all four
 // Asks the user where PdfFilePrinter is to write (StartDocW calls it when told no file); an empty answer gives up.
 // Without it the file goes to the user's documents, named after the document.

@@ -6,6 +6,7 @@
 #include "formats/native/Backups.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "platform/System.h"
 #include "proofing/Occurrences.h"
 #include "shell/ClipNotes.h"
@@ -13,7 +14,6 @@
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
 #include "ui/board/ControlBoard.h"
-#include "foundation/sounds/SoundEvents.h"
 
 namespace {
 

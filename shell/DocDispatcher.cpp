@@ -6,6 +6,7 @@
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/RecentDocuments.h"
@@ -18,7 +19,6 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/PopupForms.h"
-#include "foundation/sounds/SoundEvents.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -18,6 +19,7 @@
 #include "platform/Clipboard.h"
 #include "platform/DesktopColors.h"
 #include "platform/DragDrop.h"
+#include "platform/InstalledFonts.h"
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/Session.h"
@@ -38,8 +40,6 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
-#include "platform/InstalledFonts.h"
-#include "foundation/managers/Fonts.h"
 
 namespace {
 

@@ -7,13 +7,13 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Texts.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/ShellCommands.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
-#include "foundation/text/Texts.h"
-#include "shell/ClipNotes.h"
 
 namespace {
 

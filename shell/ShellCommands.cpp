@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/HotKeys.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
@@ -16,7 +17,6 @@
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/framework/FileDialogs.h"
-#include "foundation/managers/Fonts.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "shell/ShellHosts.h"
 
 #include "commands/InterfaceHosts.h"
+#include "commands/toolbars/CommandBarBand.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
@@ -19,12 +20,11 @@
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
 #include "shell/help/HelpWindow.h"
+#include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/SystemFolderDialog.h"
 #include "ui/framework/App.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/dialogs/FindForm.h"
-#include "commands/toolbars/CommandBarBand.h"
 
 namespace {
 

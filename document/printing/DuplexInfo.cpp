@@ -41,7 +41,8 @@ std::optional<TPrinterDuplexInfo> FindDuplexInfo(std::string_view list, std::u16
 void StoreDuplexInfo(std::string& list, std::u16string_view printer, const TPrinterDuplexInfo& info) {
   const std::string own = WideToUtf8(printer);
   std::string stored = own + std::string(Separator);
-  for (const int value : {int{info.IsDuplex}, int{info.Binding}, int{info.FeedCode}}) stored += static_cast<char>('0' + value);
+  for (const int value : {int{info.IsDuplex}, int{info.Binding}, int{info.FeedCode}})
+    stored += static_cast<char>('0' + value);
   for (const auto& [name, digits] : Entries(list)) {
     if (name != own) stored.append(Separator).append(name).append(Separator).append(digits);
   }

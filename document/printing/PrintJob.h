@@ -10,9 +10,9 @@
 #include <utility>
 #include <vector>
 
+#include "document/printing/DuplexInfo.h"
 #include "document/view/DocView.h"
 #include "platform/Printing.h"
-#include "document/printing/DuplexInfo.h"
 
 enum TPagesPrinted : uint8_t { ppAllPages, ppOddPages, ppEvenPages };
 

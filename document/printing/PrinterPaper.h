@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "document/model/Sections.h"
-#include "platform/Printing.h"
 #include "document/printing/DuplexInfo.h"
+#include "platform/Printing.h"
 
 class TPrinterPaper {
  public:

@@ -132,7 +132,8 @@ double TSheetLayout::FitMargins(int index) const {
   for (int side = 0; side < 4; side++) {
     const double blank = (side % 2 == 0 ? freeX : freeY) + margins[side] * cell.Scale;
     const double half = (side % 2 == 0 ? across : down) / 2;  // the sheet shrinks about its centre
-    if (unreached[side] > blank + 0.5 && unreached[side] < half) fit = std::min(fit, (half - unreached[side]) / (half - blank));
+    if (unreached[side] > blank + 0.5 && unreached[side] < half)
+      fit = std::min(fit, (half - unreached[side]) / (half - blank));
   }
   return fit;
 }
@@ -148,7 +149,9 @@ void TSheetLayout::SetResolution(double scale) {
 RECT TSheetLayout::GetSheetRect() const {
   const double width = 1.0 * paper_.Width * GetDeviceCaps(dc_, LOGPIXELSX) / 1440;
   const double height = 1.0 * paper_.Height * GetDeviceCaps(dc_, LOGPIXELSY) / 1440;
-  const auto edge = [&](double length, int side) { return static_cast<int>(std::lround(length * (1 + side * extraScale_) / 2)); };
+  const auto edge = [&](double length, int side) {
+    return static_cast<int>(std::lround(length * (1 + side * extraScale_) / 2));
+  };
   RECT rect{edge(width, -1), edge(height, -1), edge(width, 1), edge(height, 1)};
   OffsetRect(&rect, -GetDeviceCaps(dc_, PHYSICALOFFSETX), -GetDeviceCaps(dc_, PHYSICALOFFSETY));
   return rect;
@@ -165,8 +168,11 @@ void TSheetLayout::PrintPage(int index, int number) {
   const int width = page.PixelRect.right - page.PixelRect.left, height = page.PixelRect.bottom - page.PixelRect.top;
   const bool turned = IsTurned(setup);
   const RECT sheet = GetSheetRect();
-  const int x = sheet.left + (MulDiv(sheet.right - sheet.left, 2 * (number % columns_) + 1, columns_) - (turned ? height : width)) / 2;
-  const int y = sheet.top + (MulDiv(sheet.bottom - sheet.top, 2 * (number / columns_) + 1, rows_) - (turned ? width : height)) / 2;
+  const int x =
+      sheet.left +
+      (MulDiv(sheet.right - sheet.left, 2 * (number % columns_) + 1, columns_) - (turned ? height : width)) / 2;
+  const int y = sheet.top +
+                (MulDiv(sheet.bottom - sheet.top, 2 * (number / columns_) + 1, rows_) - (turned ? width : height)) / 2;
   if (!turned) {
     TPagePainter(doc_, dc_, {x, y, x + width, y + height}).PaintPage(page, x, y);
     return;

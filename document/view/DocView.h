@@ -88,8 +88,8 @@ class TDocView : public TDocLayout {
   TTableBox* CurrentTableBox = nullptr;
   TTableInsertMarker TableInsertMarker;
   const TPar* HotHeading = nullptr;
-  int DraggedAnchorPar = -1;   // where the anchor of the selected shapes is being carried
-  bool HidesBodyText = false;  // while a header is edited
+  int DraggedAnchorPar = -1;    // where the anchor of the selected shapes is being carried
+  bool HidesBodyText = false;   // while a header is edited
   bool ShowsGridlines = false;  // whatever the options say: a sample of a table
   virtual void LeaveHeaderFooter() {}
 

@@ -5,10 +5,10 @@
 #include "document/model/FieldCodes.h"
 #include "document/view/PagePainter.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/SpotOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
-#include "foundation/settings/SpotOptions.h"
 
 namespace {
 
@@ -23,7 +23,8 @@ TPagePainter::TPlace TPagePainter::PlaceLine(TLine& line, int x, int top, TDocCo
   const TPar& par = *line.Par;
   const TDocColor shading = par.Format[ppShading];
   const bool shaded = shading != AutoColor && shading != Unset && !line.Has(lfDropCapLine);
-  const bool greySpot = doc_.IsSpotMode() && !(ViewOptions.Spotlight & soBlur) && SpotDimLevel(ViewOptions.Spotlight) == 0;
+  const bool greySpot =
+      doc_.IsSpotMode() && !(ViewOptions.Spotlight & soBlur) && SpotDimLevel(ViewOptions.Spotlight) == 0;
   const bool dimmed = OnScreen() && (doc_.IsParDimmed(par.GetIndex()) ||
                                      (greySpot && !IntersectFragments(line.GetFragment(), doc_.SpotRange)));
   return {line, x, top, line.GetPixelHeight(), top + doc_.GetBaseline(line), dimmed, shaded ? shading : cellShading};

@@ -5,8 +5,8 @@
 #include "document/layout/Line.h"
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/Options.h"
 
 SIZE TDocView::GetWindowSize() const {
   if (!Window) return {};

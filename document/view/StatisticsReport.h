@@ -1,10 +1,10 @@
 // What the command "Statistiques" shows.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
-#include <optional>
-#include <cstdint>
 
 class TDocView;
 

@@ -2,12 +2,12 @@
 #include <algorithm>
 
 #include "document/layout/Box.h"
+#include "document/printing/PrinterPaper.h"
 #include "document/view/DocView.h"
 #include "document/view/ReadingPlace.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/settings/SpotOptions.h"
-#include "document/printing/PrinterPaper.h"
 
 namespace {
 

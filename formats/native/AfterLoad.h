@@ -32,6 +32,7 @@ constexpr int32_t InvertedChar = 129, InvertedPar = 127;
 void ResolveStyleToggles(TStyleList& styles);
 
 // The bytes of the pictures that can be had, by the names given. The user is asked first, once for all.
-std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& context, const std::vector<std::u16string>& targets);
+std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& context,
+                                                          const std::vector<std::u16string>& targets);
 
 void RemoveMarks(TDocFiles& doc, const std::vector<TField*>& fields);  // the fields go, their text stays

@@ -89,7 +89,8 @@ std::u16string FindPlace(const TLoadContext& context, std::u16string target, boo
 
 }  // namespace
 
-std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& context, const std::vector<std::u16string>& targets) {
+std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& context,
+                                                          const std::vector<std::u16string>& targets) {
   struct TPlace {
     bool Web = false;
     std::set<std::u16string> Targets;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "formats/FileFormats.h"
+#include "formats/Writing.h"
 #include "formats/native/Backups.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -12,7 +13,6 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
-#include "formats/Writing.h"
 
 namespace {
 

@@ -41,7 +41,8 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   flags.set(sfPasteIntoTable, inCell);
   flags.set(sfFlattenTables, inCell && !tables);
 
-  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : dfRTF);
+  TDocOpeningOptions options =
+      TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : dfRTF);
   if (data.Source == TPasteData::File) options = {.FileName = data.Text, .Format = data.FileFormat};
   options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : 0);
   options.InsertInto = &doc_;

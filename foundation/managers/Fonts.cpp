@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <bit>
 
+#include "foundation/settings/Options.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
-#include "foundation/settings/Options.h"
 
 TFontManager* FontManager;
 

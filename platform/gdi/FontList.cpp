@@ -132,7 +132,8 @@ class FontList {
 
   // After the font library has forgotten the program's own files.
   void RestoreAdded() {
-    for (const std::string& path : added) FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str()));
+    for (const std::string& path : added)
+      FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str()));
     Reload();
   }
 

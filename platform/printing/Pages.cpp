@@ -9,8 +9,8 @@
 #include "platform/gdi/Raster.h"
 #include "platform/printing/PdfDocument.h"
 #include "platform/printing/Printers.h"
-#include "platform/user/Application.h"
 #include "platform/printing/Spooler.h"
+#include "platform/user/Application.h"
 
 std::u16string (*ChoosePdfFile)(std::u16string_view title) = nullptr;
 

@@ -7,8 +7,8 @@
 #include <cstring>
 #include <map>
 
-#include "platform/user/Application.h"
 #include "platform/printing/Spooler.h"
+#include "platform/user/Application.h"
 
 namespace {
 

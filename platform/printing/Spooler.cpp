@@ -29,7 +29,8 @@ struct Cups {
   PrintFile* const printFile = Find<PrintFile>("cupsPrintFile");
   void (*const freeOptions)(int, Option*) = Find<void(int, Option*)>("cupsFreeOptions");
   Message* (*const newRequest)(int) = Find<Message*(int)>("ippNewRequest");
-  Message* (*const doRequest)(void*, Message*, const char*) = Find<Message*(void*, Message*, const char*)>("cupsDoRequest");
+  Message* (*const doRequest)(void*, Message*,
+                              const char*) = Find<Message*(void*, Message*, const char*)>("cupsDoRequest");
   void (*const deleteMessage)(Message*) = Find<void(Message*)>("ippDelete");
 };
 
@@ -90,17 +91,17 @@ bool SpoolerAnswers() {
 
 bool SendToPrinter(const SpoolJob& job) {
   if (!Library().library) return false;
-  std::future<bool> sent = Start([wanted = OptionsOf(job), file = job.file,
-                                  queue = QString::fromStdU16String(job.queue).toStdString(),
-                                  title = QString::fromStdU16String(job.title).toStdString()] {
-    const Cups& cups = Library();
-    Cups::Option* options = nullptr;
-    int count = 0;
-    for (const auto& [name, value] : wanted) count = cups.addOption(name, value.c_str(), count, &options);
-    const int number = cups.printFile(queue.c_str(), file.c_str(), title.c_str(), count, options);
-    cups.freeOptions(count, options);
-    return number > 0;
-  });
+  std::future<bool> sent =
+      Start([wanted = OptionsOf(job), file = job.file, queue = QString::fromStdU16String(job.queue).toStdString(),
+             title = QString::fromStdU16String(job.title).toStdString()] {
+        const Cups& cups = Library();
+        Cups::Option* options = nullptr;
+        int count = 0;
+        for (const auto& [name, value] : wanted) count = cups.addOption(name, value.c_str(), count, &options);
+        const int number = cups.printFile(queue.c_str(), file.c_str(), title.c_str(), count, options);
+        cups.freeOptions(count, options);
+        return number > 0;
+      });
   // A long job takes its time, as long as the server is alive.
   while (!EndsInTime(sent)) {
     if (!SpoolerAnswers()) return false;

@@ -2,17 +2,17 @@
 // settings.
 #include "platform/DesktopColors.h"
 
+#include <QDBusConnection>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QDBusVariant>
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QFileInfo>
 #include <QFileSystemWatcher>
 #include <QGuiApplication>
 #include <QPalette>
 #include <QStandardPaths>
-#include <QDBusConnection>
-#include <QDBusPendingCallWatcher>
-#include <QDBusPendingReply>
-#include <QDBusVariant>
-#include <QDeadlineTimer>
 #include <QThread>
 #include <QTimer>
 
@@ -82,7 +82,8 @@ class Portal {
 
   void Ask() {
     QDBusMessage call = QDBusMessage::createMethodCall(Service, Path, Settings, "Read");
-    reply_ = QDBusConnection::sessionBus().asyncCall(call << "org.freedesktop.appearance" << "color-scheme");
+    reply_ = QDBusConnection::sessionBus().asyncCall(call << "org.freedesktop.appearance"
+                                                          << "color-scheme");
     auto* watcher = new QDBusPendingCallWatcher(reply_, &Application());
     QObject::connect(watcher, &QDBusPendingCallWatcher::finished, [watcher] {
       watcher->deleteLater();

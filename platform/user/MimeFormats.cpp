@@ -104,7 +104,8 @@ std::string Utf8Of(const QByteArray& bytes) {
 
 // Each browser has its own word for it; one writes UTF-16 without saying so.
 std::string SourceOfPage(const QMimeData& data) {
-  std::string address = Utf8Of(data.data(data.hasFormat("text/x-moz-url-priv") ? "text/x-moz-url-priv" : "chromium/x-source-url"));
+  std::string address =
+      Utf8Of(data.data(data.hasFormat("text/x-moz-url-priv") ? "text/x-moz-url-priv" : "chromium/x-source-url"));
   std::erase_if(address, [](char c) { return static_cast<unsigned char>(c) < ' '; });
   return address;
 }

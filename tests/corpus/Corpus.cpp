@@ -20,6 +20,8 @@
 
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
+#include "formats/interchange/epub/Ebook.h"
+#include "formats/interchange/html/PageWriter.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/settings/Encryption.h"
@@ -30,8 +32,6 @@
 #include "shell/Program.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "ui/framework/App.h"
-#include "formats/interchange/epub/Ebook.h"
-#include "formats/interchange/html/PageWriter.h"
 
 namespace {
 
@@ -39,7 +39,7 @@ constexpr int SlowSeconds = 10, LimitSeconds = 60;
 constexpr const char* Told = "\n    told: ";
 
 std::filesystem::path outputFolder, descriptionFolder;
-std::u16string exportedAs;  // ".htm" or ".epub"
+std::u16string exportedAs;                 // ".htm" or ".epub"
 const TDocFormatFacts* savedAs = nullptr;  // null: RTF, and no extension is added
 
 // Remembers what a user would have been told, and cancels every question.
@@ -110,7 +110,8 @@ std::string Compare(TDoc& doc) {
 std::string Export(TDoc& doc) {
   const std::u16string file = (outputFolder / std::filesystem::path(doc.FileName).filename()).u16string() + exportedAs;
   const std::string before = DescribeDocument(doc);
-  exportedAs == u".htm" ? ExportWebPage(doc, file, ProposeWebInfo(doc)) : ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file));
+  exportedAs == u".htm" ? ExportWebPage(doc, file, ProposeWebInfo(doc))
+                        : ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file));
   return DescribeDocument(doc) == before ? "equal: exported" : "different: the export has changed it";
 }
 

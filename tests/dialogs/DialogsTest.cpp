@@ -326,7 +326,8 @@ TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
 
 TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {
   Steps("print", {Key('A', Alt), Type(u"1;7"), Key(VK_RETURN)});
-  Steps("print-refused", {[] { EXPECT_EQ(App->ActiveForm->GetCaption(), "Avertissement"); }, Key(VK_RETURN), Key(VK_ESCAPE)});
+  Steps("print-refused",
+        {[] { EXPECT_EQ(App->ActiveForm->GetCaption(), "Avertissement"); }, Key(VK_RETURN), Key(VK_ESCAPE)});
   PrintWithDialog(doc_);
   EXPECT_EQ(doc_.Props.Auto.LastPrinted, 0);
 }

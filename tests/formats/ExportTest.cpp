@@ -82,25 +82,30 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"", "<p>&nbsp;</p>"},
       {"", "<title>&lt;T&gt;</title>\r\n<meta name=\"keywords\" content=\"&quot;k&quot;\">"},
       {"   a  b<&\\line", "<p>&nbsp;&nbsp;&nbsp;a\u00A0 b&lt;&amp;<br>&nbsp;</p>"},
-      {"normal {\\cf1 r}{\\cf2\\i\\ul s}", "<span style=\"color:red\">r</span><span style=\"color:#563412\"><i><u>s</u></i></span>"},
+      {"normal {\\cf1 r}{\\cf2\\i\\ul s}",
+       "<span style=\"color:red\">r</span><span style=\"color:#563412\"><i><u>s</u></i></span>"},
       {"\\b\\cf1 beaucoup\\b0\\cf0 peu", "<p>beaucoup<span style=\"font-weight:normal;color:black\">peu</span>"},
-      {"a\\par b\\par\\pard\\qc\\sb120\\sl360\\slmult1 c", "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
+      {"a\\par b\\par\\pard\\qc\\sb120\\sl360\\slmult1 c",
+       "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
       {"\\cbpat2 a", "<div style=\"background:#563412\">"},
       {"\\tldot\\tx1440 a\\tab b", "a.........."},
       {"\\ls1\\fi-360\\li720 a\\par b", "<p>2.&nbsp;"},
       {"a" + Note, "<a id=\"_0\"></a><a href=\"#_1\"><sup>"},
       {"a" + Note, "<a id=\"_1\"></a><a href=\"#_0\"><sup><span style=\"font-size:9.6pt;\">1</span></sup></a> note"},
-      {Link("\"www.a.fr/x y?a=1&b\" \\\\o \"\\\\\"t\"", "a"), "href=\"http://www.a.fr/x%20y?a=1&amp;b\" title=\"&quot;t\""},
+      {Link("\"www.a.fr/x y?a=1&b\" \\\\o \"\\\\\"t\"", "a"),
+       "href=\"http://www.a.fr/x%20y?a=1&amp;b\" title=\"&quot;t\""},
       {Link("\"autre doc.rtf\" \\\\l \"s\"", "a"), "href=\"source/autre%20doc.rtf#s\""},
       {"\\trowd\\clvmgf\\cellx1000\\cellx3000\\intbl a\\par a\\cell b\\cell\\row"
        "\\trowd\\clvmrg\\cellx1000\\cellx2000\\intbl x\\par y\\cell c\\cell\\row\\pard",
-       "<tr>\r\n<td valign=\"top\" style=\"padding:0;border:none;\">\r\n<p>c</p>\r\n</td>\r\n<td colspan=\"1\" style=\"width:50pt;"},
+       "<tr>\r\n<td valign=\"top\" style=\"padding:0;border:none;\">\r\n<p>c</p>\r\n</td>\r\n<td colspan=\"1\" "
+       "style=\"width:50pt;"},
   };
   for (const auto& [rtf, part] : cases) EXPECT_HOLDS(Page(rtf + "\\par"), part);
 }
 
 TEST_F(ExportTest, ADocumentBringsNoMarkupOfItsOwn) {
-  const std::string rtf = "texte {\\f1 a}" + Link("\"javascript:x\"", "b") + Link("\" JavaScript:alert('a@b.fr')\"", "c") +
+  const std::string rtf = "texte {\\f1 a}" + Link("\"javascript:x\"", "b") +
+                          Link("\" JavaScript:alert('a@b.fr')\"", "c") +
                           "{\\*\\bkmkstart \"><script>}{\\*\\bkmkend \"><script>}\\par";
   std::string all = Page(rtf) + html::MakeClipboardHtml(Start + rtf + "}");
   for (const auto& [name, bytes] : Book(*Doc)) all += bytes;
@@ -141,7 +146,8 @@ TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
   const std::string data = html::MakeClipboardHtml(Start + "\\b\\cf1 tout gras" + Picture(1) + "\\par}");
   EXPECT_EQ(data.substr(0, 35), "Version:0.9\r\nStartHTML:0000000105\r\n");
   EXPECT_EQ(data.substr(105, 6), "<html>");
-  const size_t from = std::stoul(data.substr(data.find("StartFragment:") + 14)), to = std::stoul(data.substr(data.find("EndFragment:") + 12));
+  const size_t from = std::stoul(data.substr(data.find("StartFragment:") + 14)),
+               to = std::stoul(data.substr(data.find("EndFragment:") + 12));
   const std::string fragment = data.substr(from, to - from);
   EXPECT_TRUE(fragment.starts_with("\r\n<p") && fragment.ends_with("</p>\r\n")) << fragment;
   EXPECT_HOLDS(fragment, "color:red\"><b>tout gras<img alt=\"\" src=\"file:///");
@@ -151,12 +157,16 @@ TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
 }
 
 TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
-  auto files = Book(Load(Picture(300) + "\\par\\s1 Un\\par\\s2 Sous\\par\\pard{\\*\\bkmkstart s}{\\*\\bkmkend s}{\\scaps Mot}" + Note + Picture(2) +
-                         " et du texte\\par\\ls1\\fi-360\\li720 a\\par b\\par\\pard\\page\\par\\s1{\\strike Muet}\\par\\s8 Bas\\par\\pard " +
-                         Picture(2) + Link("\\\\l \"s\"", "retour") + Link("\"local.rtf\"", "fichier") + "\\par"));
+  auto files =
+      Book(Load(Picture(300) + "\\par\\s1 Un\\par\\s2 Sous\\par\\pard{\\*\\bkmkstart s}{\\*\\bkmkend s}{\\scaps Mot}" +
+                Note + Picture(2) +
+                " et du texte\\par\\ls1\\fi-360\\li720 a\\par b\\par\\pard\\page\\par\\s1{\\strike Muet}\\par\\s8 "
+                "Bas\\par\\pard " +
+                Picture(2) + Link("\\\\l \"s\"", "retour") + Link("\"local.rtf\"", "fichier") + "\\par"));
   EXPECT_HOLDS(files["Ops/001.html"], "href=\"cover.css\"");
   EXPECT_TRUE(files["Ops/images/cover.jpg"].starts_with("\xFF\xD8"));
-  for (const char* part : {"<a id=\"ncx2\"></a>Sous</h2>", ">M<span class=\"t0\">OT</span>", "href=\"notes.html#a", "<ol>\r\n<li class=\"li0\">a</li>"}) {
+  for (const char* part : {"<a id=\"ncx2\"></a>Sous</h2>", ">M<span class=\"t0\">OT</span>", "href=\"notes.html#a",
+                           "<ol>\r\n<li class=\"li0\">a</li>"}) {
     EXPECT_HOLDS(files["Ops/002.html"], part);
   }
   for (const char* part : {"Bas</h6>", "src=\"images/img1.png\"", "<a href=\"002.html#a0\">retour</a>fichier"}) {
@@ -164,8 +174,10 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   }
   EXPECT_EQ(files["Ops/004.html"].find("Muet</h"), std::string::npos);
   EXPECT_FALSE(files.contains("Ops/images/img2.png"));
-  for (const char* part : {"<text>Page titre<", "src=\"002.html#ncx2\"", "<text>Muet<"}) EXPECT_HOLDS(files["Ops/toc.ncx"], part);
-  for (const char* part : {"idref=\"id001\" linear=\"no\"", ">fr<", ">VLT-", ">Anonymous<"}) EXPECT_HOLDS(files["Ops/content.opf"], part);
+  for (const char* part : {"<text>Page titre<", "src=\"002.html#ncx2\"", "<text>Muet<"})
+    EXPECT_HOLDS(files["Ops/toc.ncx"], part);
+  for (const char* part : {"idref=\"id001\" linear=\"no\"", ">fr<", ">VLT-", ">Anonymous<"})
+    EXPECT_HOLDS(files["Ops/content.opf"], part);
 }
 
 TEST_F(ExportTest, TheChoiceOfACoverIsOneStep) {
@@ -196,7 +208,8 @@ TEST_F(ExportTest, NoFileOfABookIsTooLarge) {
 
 TEST_F(ExportTest, WhatABookSaysOfItself) {
   for (const auto& [author, filed] : {std::pair{u"Jean de La Fontaine", u"La Fontaine, Jean de"},
-                                      {u"Martin Luther King Jr", u"King, Martin Luther Jr"}, {u"Colette", u"Colette"}}) {
+                                      {u"Martin Luther King Jr", u"King, Martin Luther Jr"},
+                                      {u"Colette", u"Colette"}}) {
     EXPECT_EQ(AuthorFileAs(author), filed);
   }
   for (const char16_t* date : {u"2005", u"2005-05", u"2012-07-31"}) EXPECT_TRUE(IsEbookDate(date));

@@ -12,7 +12,8 @@ namespace {
 
 // 200 pixels by 100.
 const std::string Png =
-    "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAMgAAABkCAMAAAD0WI85AAAAA1BMVEX/AAAZ4gk3AAAAKUlEQVR42u3BAQEAAACCIP+vbkhAAQAAAAAAAAAAAAAAAAAAAAAAAPBiToQAAUDCSS0AAAAASUVORK5CYII=";
+    "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAMgAAABkCAMAAAD0WI85AAAAA1BMVEX/"
+    "AAAZ4gk3AAAAKUlEQVR42u3BAQEAAACCIP+vbkhAAQAAAAAAAAAAAAAAAAAAAAAAAPBiToQAAUDCSS0AAAAASUVORK5CYII=";
 
 std::string OnClipboard(std::string_view page, std::string_view source = {}) {
   const std::string rest = source.empty() ? "" : "SourceURL:" + std::string(source) + "\r\n";
@@ -25,7 +26,12 @@ std::string Outline(TDoc& doc) {
   std::u16string text;
   for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
     for (const char16_t c : doc.Pars[par]->GetText()) {
-      text += c == scCellEnd ? u'|' : c == scRowEnd ? u'/' : c == scParEnd ? u'¶' : c == scLineBreak ? u'↵' : c < 32 ? u'*' : c;
+      text += c == scCellEnd     ? u'|'
+              : c == scRowEnd    ? u'/'
+              : c == scParEnd    ? u'¶'
+              : c == scLineBreak ? u'↵'
+              : c < 32           ? u'*'
+                                 : c;
     }
   }
   return WideToUtf8(text);
@@ -85,11 +91,15 @@ TEST(HtmlReader, Formats) {
        {{cpColor, 0xFF0000}, {cpBold, 0}, {cpItalic, 1}}},
       {"<div style='font-size:200%'><span style='font-size:50%'>x", {{cpSize, 24}}},
       {"<b style='font:italic 400 10pt/150% \"Courier New\", serif'>x",
-       {{cpBold, 0}, {cpItalic, 1}, {cpSize, 20}, {cpFont, static_cast<int32_t>(FontManager->GetRegFont(u"Courier New")->Handle())}},
+       {{cpBold, 0},
+        {cpItalic, 1},
+        {cpSize, 20},
+        {cpFont, static_cast<int32_t>(FontManager->GetRegFont(u"Courier New")->Handle())}},
        {{ppLineSpacing, 360}, {ppLineSpacingMultiple, 1}}},
       {"<p style='color:white'>x", {{cpColor, AutoColor}}},
       {"<p style='color:white;background:url(a b) navy'>x", {{cpColor, 0xFFFFFF}, {cpHighlight, 0x800000}}},
-      {"<del><sup><u style='text-decoration:underline wavy #123456'>x", {{cpVertPos, vpSuperscript}, {cpUnderline, ulWave}, {cpUnderlineColor, 0x563412}}},
+      {"<del><sup><u style='text-decoration:underline wavy #123456'>x",
+       {{cpVertPos, vpSuperscript}, {cpUnderline, ulWave}, {cpUnderlineColor, 0x563412}}},
       {"<del>x", {{cpStrikeout, 1}}},
       {"<p style='margin:12pt 0;text-indent:10%' align=CENTER><i>x",
        {},
@@ -102,13 +112,15 @@ TEST(HtmlReader, Formats) {
     TParFormat wantedPar = doc->Pars[0]->Format;
     OverrideCharProps(wantedChars, chars);
     OverrideParProps(wantedPar, par);
-    EXPECT_TRUE(doc->Pars[0]->GetPlainFormat(1) == wantedChars && doc->Pars[0]->Format == wantedPar) << page << DescribeDocument(*doc);
+    EXPECT_TRUE(doc->Pars[0]->GetPlainFormat(1) == wantedChars && doc->Pars[0]->Format == wantedPar)
+        << page << DescribeDocument(*doc);
   }
   EXPECT_EQ(Read("<h2>x")->Pars[0]->GetStyle()->Id, siHeading1 + 1);
 }
 
 TEST(HtmlReader, Lists) {
-  const std::unique_ptr<TDoc> doc = Read("<ul><li>a<ul><li>b</ul></ul><ol style='list-style:upper-roman'><li>c<li>d</ol>");
+  const std::unique_ptr<TDoc> doc =
+      Read("<ul><li>a<ul><li>b</ul></ul><ol style='list-style:upper-roman'><li>c<li>d</ol>");
   EXPECT_EQ(doc->Pars[0]->GetList(), doc->Pars[1]->GetList());
   EXPECT_NE(doc->Pars[0]->GetList(), doc->Pars[2]->GetList());
   EXPECT_EQ(doc->Pars[1]->Format[ppListLevel], 1);
@@ -122,7 +134,9 @@ TEST(HtmlReader, Tables) {
   EXPECT_EQ(doc->GetTableRows(0)[0]->CellCount(), 63);
   EXPECT_EQ(doc->GetTableRows(0)[1]->CellCount(), 7);
 
-  doc = Read("<table width=50%><tr><td style='border-top:2px solid red;padding:1px 2px' bgcolor=yellow>a<td>b<tr><td colspan=2>c");
+  doc = Read(
+      "<table width=50%><tr><td style='border-top:2px solid red;padding:1px 2px' bgcolor=yellow>a<td>b<tr><td "
+      "colspan=2>c");
   const TTableRow& row = *doc->GetTableRows(0)[0];
   EXPECT_EQ(std::pair(row.CellRight(0), row.CellRight(1)), std::pair(2250, 4500));
   EXPECT_EQ(doc->GetTableRows(0)[1]->CellRight(0), 4500);
@@ -179,8 +193,10 @@ TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
     ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = data}));
     EXPECT_EQ(Outline(doc), outline);
     EXPECT_EQ(network.Questions, 1);
-    EXPECT_EQ(network.Requests, allowed ? std::vector<std::u16string>{u"http://127.0.0.1/a/g.png"} : std::vector<std::u16string>());
-    const THyperlink link = ParseHyperlinkField(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink)[0]->Code);
+    EXPECT_EQ(network.Requests,
+              allowed ? std::vector<std::u16string>{u"http://127.0.0.1/a/g.png"} : std::vector<std::u16string>());
+    const THyperlink link =
+        ParseHyperlinkField(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink)[0]->Code);
     EXPECT_EQ(link.Target + u"#" + link.Anchor, u"http://127.0.0.1/b.htm#c");
     doc.Undo();
     EXPECT_EQ(Outline(doc), before);

@@ -145,8 +145,8 @@ TEST_F(Printing, PrintersPapersAndForms) {
   std::vector<BYTE> buffer(needed);
   ASSERT_TRUE(EnumPrintersW(PRINTER_ENUM_LOCAL, nullptr, 2, buffer.data(), needed, &needed, &count));
   auto infos = reinterpret_cast<PRINTER_INFO_2W*>(buffer.data());
-  EXPECT_TRUE(
-      std::any_of(infos, infos + count, [](auto& info) { return info.pPrinterName == std::u16string(PdfFilePrinter); }));
+  EXPECT_TRUE(std::any_of(infos, infos + count,
+                          [](auto& info) { return info.pPrinterName == std::u16string(PdfFilePrinter); }));
 
   HPRINTER printer;
   ASSERT_TRUE(OpenPrinterW(PdfFilePrinter, &printer, nullptr));

@@ -22,7 +22,8 @@ class PageAndViewTest : public ShellTest {
     shape.Props.SetProp(spFillColor, 0xFF);
     shape.MakeFillPicture();
     std::string rtf = "{\\pict\\pngblip\\picwgoal225\\pichgoal225 ";
-    for (const uint8_t byte : PictureFileBytes(shape, pfPng)) rtf += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+    for (const uint8_t byte : PictureFileBytes(shape, pfPng))
+      rtf += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
     return rtf + "}";
   }
   // For each row of pixels of the first page: how many in a row, at most, pass the test.

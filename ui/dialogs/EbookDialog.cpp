@@ -37,8 +37,8 @@ class TEbookPgMargForm : public TQuestionForm {
     units_->SetWidth(ScaleDialogUnit(70));
     for (const char* unit : EbookMarginUnits) units_->Items.Add(unit);
     units_->SetItemIndex(LoadSaveOptions.EbookMargUnit);
-    Arrange(InGrid(4, {Label("&Haute :"), edits_[Top], Label("&Basse :"), edits_[Bottom], Label("&Gauche :"), edits_[Left],
-                       Label("&Droite :"), edits_[Right], Label("&Unités :"), units_}));
+    Arrange(InGrid(4, {Label("&Haute :"), edits_[Top], Label("&Basse :"), edits_[Bottom], Label("&Gauche :"),
+                       edits_[Left], Label("&Droite :"), edits_[Right], Label("&Unités :"), units_}));
   }
 
   bool ValidateFields() override {
@@ -79,8 +79,10 @@ void ExecuteEmbeddingDialog() {
   form.HelpContext = htEbook;
   auto* list = new TCheckListBox(&form);
   list->SetSize(ScaleDialogUnit(300), ScaleDialogUnit(260));
-  for (const std::u16string& name : names) list->SetChecked(list->Items.AddW(name), std::ranges::count(excepted, name) > 0);
-  form.Arrange(InColumn({form.Label("Cochez les cases correspondant aux &fontes à ne jamais incorporer dans vos eBooks :"), list}));
+  for (const std::u16string& name : names)
+    list->SetChecked(list->Items.AddW(name), std::ranges::count(excepted, name) > 0);
+  form.Arrange(InColumn(
+      {form.Label("Cochez les cases correspondant aux &fontes à ne jamais incorporer dans vos eBooks :"), list}));
   if (form.ShowModal() != mrOk) return;
   std::u16string chosen;
   for (int i = 0; i < list->Items.Count(); i++) {
@@ -113,7 +115,8 @@ class TCoverBox : public TComboBox {
 
   void Apply(TDoc& doc) const {
     if (chosen_ == current_) return;
-    ChosenFile().empty() ? ChooseCover(doc, covers_[static_cast<size_t>(chosen_)].Place) : InsertCover(doc, ChosenFile());
+    ChosenFile().empty() ? ChooseCover(doc, covers_[static_cast<size_t>(chosen_)].Place)
+                         : InsertCover(doc, ChosenFile());
   }
 
  protected:
@@ -127,7 +130,8 @@ class TCoverBox : public TComboBox {
     Canvas.FillRect(rect);
     if (index < 0) return;
     const int x = (rect.left + rect.right) / 2, y = (rect.top + rect.bottom) / 2;
-    if (TBitmap* picture = index < std::ssize(covers_) ? covers_[static_cast<size_t>(index)].Thumbnail.get() : nullptr) {
+    if (TBitmap* picture =
+            index < std::ssize(covers_) ? covers_[static_cast<size_t>(index)].Thumbnail.get() : nullptr) {
       return Canvas.Draw(x - picture->GetWidth() / 2, y - picture->GetHeight() / 2, picture);
     }
     const std::u16string text = Items.GetW(index);
@@ -221,9 +225,10 @@ class TEbookForm : public TQuestionForm {
         AddSwitch("Limiter les éléments à 300 &Ko", GeneralOptions.FlagsDOff, goEbookSizeLimit),
         AddButton("Aperç&u...", [this] { Preview(); }),
     });
-    Arrange(InColumn({Label("Veuillez préciser les informations suivantes concernant votre eBook.\rCes informations sont "
-                            "facultatives à l'exception du \"Titre\" lui-même."),
-                      InRow({InGrid(2, std::move(fields)), InGroup("Options", std::move(choices))})}));
+    Arrange(
+        InColumn({Label("Veuillez préciser les informations suivantes concernant votre eBook.\rCes informations sont "
+                        "facultatives à l'exception du \"Titre\" lui-même."),
+                  InRow({InGrid(2, std::move(fields)), InGroup("Options", std::move(choices))})}));
     ControlChange();
   }
 
@@ -239,7 +244,8 @@ class TEbookForm : public TQuestionForm {
     const TOptions options = Options();
     if (options.Title.empty()) return Refuse(&TOptions::Title, "Cette valeur ne peut pas être vide");
     if (!options.Date.empty() && !IsEbookDate(options.Date)) {
-      return Refuse(&TOptions::Date, "La date de publication doit suivre un des formats suivants : aaaa, aaaa-MM, ou bien aaaa-MM-jj.");
+      return Refuse(&TOptions::Date,
+                    "La date de publication doit suivre un des formats suivants : aaaa, aaaa-MM, ou bien aaaa-MM-jj.");
     }
     return Cover->ChosenFile().empty() || CheckPictureExists(Cover->ChosenFile());
   }
@@ -275,8 +281,9 @@ class TEbookForm : public TQuestionForm {
     const std::u16string book = MakeTempFileName(".epub");
     ExportEbook(*copy, book, Options());
     if (ShellOpen(book)) return;
-    ShowInfo("Désolé, mais Veltrano n'a pas trouvé de lecteur de fichiers EPUB sur votre système, ou alors il y a des "
-             "difficultés à le lancer.");
+    ShowInfo(
+        "Désolé, mais Veltrano n'a pas trouvé de lecteur de fichiers EPUB sur votre système, ou alors il y a des "
+        "difficultés à le lancer.");
   }
 
   TDoc& doc_;
@@ -289,7 +296,8 @@ class TEbookForm : public TQuestionForm {
 }  // namespace
 
 void SaveAsEbook(TDoc& doc) {
-  const std::u16string file = AskExportFile(doc, "Enregistrer comme eBook...", "eBook (*.epub)|*.epub", u".epub", EbookFolderSlot);
+  const std::u16string file =
+      AskExportFile(doc, "Enregistrer comme eBook...", "eBook (*.epub)|*.epub", u".epub", EbookFolderSlot);
   if (file.empty()) return;
   const std::u16string key = doc.StateFlags[sfClipNotesDoc] ? u"Pique-notes" : doc.FileName;
   const TLoadSaveOptions before = LoadSaveOptions;

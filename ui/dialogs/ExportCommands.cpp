@@ -6,7 +6,8 @@
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
-std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension, int folderSlot) {
+std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
+                             int folderSlot) {
   TSaveDialog dialog;
   dialog.Title = title;
   dialog.Filter = filter;

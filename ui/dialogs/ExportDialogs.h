@@ -12,5 +12,6 @@ void SaveAsEbook(TDoc& doc);
 // --- ExportCommands.cpp
 void AddExportCommands();
 // Proposes the document's name with another extension. Empty when the user gave up.
-std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension, int folderSlot);
+std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
+                             int folderSlot);
 bool CheckPictureExists(const std::u16string& fileName);  // or tells the user

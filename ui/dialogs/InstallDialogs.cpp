@@ -2,6 +2,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/LinkDialogs.h"
@@ -11,7 +12,6 @@
 #include "ui/dialogs/SoundDialog.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
-#include "ui/dialogs/ExportDialogs.h"
 
 namespace {
 

@@ -1,8 +1,10 @@
 // The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
 #include "commands/CommandHost.h"
+#include "commands/Commands.h"
 #include "document/printing/PrintJob.h"
 #include "editing/FieldUpdate.h"
 #include "formats/Document.h"
+#include "foundation/core/Errors.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -10,14 +12,12 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
+#include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/PrinterChoice.h"
-#include "ui/framework/MessageBoxes.h"
 #include "ui/dialogs/TwoSidedDialogs.h"
-#include "ui/CommandIds.h"
-#include "commands/Commands.h"
-#include "foundation/core/Errors.h"
-#include "ui/HelpTopics.h"
+#include "ui/framework/MessageBoxes.h"
 
 namespace {
 
@@ -138,7 +138,8 @@ TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts
   cutLines_ = AddCheck("Lignes de &découpe", PrintOptions.Flags & pfCutLines);
 
   TButton* options = AddButton("Opt&ions...", [this] {
-    printer_.WritesFile() ? ShowInfo("Un fichier PDF n'a pas besoin d'options recto verso.") : void(EditPrinterDuplexSettings());
+    printer_.WritesFile() ? ShowInfo("Un fichier PDF n'a pas besoin d'options recto verso.")
+                          : void(EditPrinterDuplexSettings());
   });
   perSideLabel_ = Label("Pages par &feuille :");
   Arrange(InColumn(
@@ -148,8 +149,8 @@ TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts
                                                   InRow({Label("I&mprimer :"), oddEven_}), reverse_})),
             InColumn({InGroup("Exemplaires", InColumn({InRow({Label("Nombre d'e&xemplaires :"), copies_}), collate_})),
                       InGroup("Recto verso",
-                              InColumn({InRow({TLayout(twoSided_).Widening(), options}), booklet_, InRow({Label("Pages par broch&ure :"), bookletSize_}),
-                                        cutLines_}))})}),
+                              InColumn({InRow({TLayout(twoSided_).Widening(), options}), booklet_,
+                                        InRow({Label("Pages par broch&ure :"), bookletSize_}), cutLines_}))})}),
        InGroup("Zoom", InGrid(2, {perSideLabel_, perSide_, Label("Format du papi&er utilisé :"), paper_}))}));
 
   booklet_->OnClick = [this](TComponent*) { BookletChanged(); };
@@ -223,7 +224,8 @@ bool TPrintForm::GetPrinterDuplexSettings() {
   if (!FindDuplexInfo(duplexList_, name)) {
     ShowInfo(
         "Les paramètres d'impression recto verso dépendent de l'imprimante utilisée.\rCes paramètres n'ont pas encore "
-        "été définis pour l'imprimante " + Quoted(name) +
+        "été définis pour l'imprimante " +
+        Quoted(name) +
         ".\rVeuillez appuyer sur OK afin d'indiquer quels sont les paramètres appropriés à votre imprimante.\rVeltrano "
         "les mémorisera une fois pour toute.");
     if (!EditPrinterDuplexSettings()) return false;
@@ -247,7 +249,8 @@ bool TPrintForm::WantsOtherPaper() {
       "les documents en mode recto verso, Veltrano a besoin de connaître la taille exacte des feuilles de papier se "
       "trouvant dans le bac d'alimentation de l'imprimante.\r\rSi le format de page du document et le format des "
       "feuilles de papier utilisées est le même, veuillez cliquer sur \"Ignorer\".\r\rSi le format de page du document "
-      "et le format des feuilles de papier utilisées n'est pas le même, veuillez cliquer sur \"Non\". Vous devrez alors "
+      "et le format des feuilles de papier utilisées n'est pas le même, veuillez cliquer sur \"Non\". Vous devrez "
+      "alors "
       "indiquer quelle est la taille exacte des feuilles de papier se trouvant dans le bac d'alimentation de "
       "l'imprimante.";
   return ShowOptionalMessage(question, bkInformation, omTwoSidedPaper) == mrNo;
@@ -303,21 +306,23 @@ struct TQuestions : TPrintQuestions {
 
   TScaling AskScaling(int section) override {
     const std::string start =
-        section ? "Les marges de la section " + std::to_string(section) +
-                      " ont été définies en dehors de la zone imprimable de votre imprimante. Des fragments de votre "
-                      "document pourraient bien ne pas s'imprimer correctement si vous l'imprimez tel quel.\r\rCliquez "
-                      "sur \"Oui\" si vous voulez que Veltrano imprime votre document avec mise à l'échelle"
-                : "Une ou plusieurs marges de page de votre document sont trop petites pour vos options actuelles "
-                  "d'impression. Des fragments de votre document pourraient bien ne pas s'imprimer correctement si vous "
-                  "l'imprimez tel quel avec les options d'impression actuelles.\r\rCliquez sur \"Oui\" si vous voulez "
-                  "que Veltrano imprime le contenu de votre document avec mise à l'échelle supplémentaire";
+        section
+            ? "Les marges de la section " + std::to_string(section) +
+                  " ont été définies en dehors de la zone imprimable de votre imprimante. Des fragments de votre "
+                  "document pourraient bien ne pas s'imprimer correctement si vous l'imprimez tel quel.\r\rCliquez "
+                  "sur \"Oui\" si vous voulez que Veltrano imprime votre document avec mise à l'échelle"
+            : "Une ou plusieurs marges de page de votre document sont trop petites pour vos options actuelles "
+              "d'impression. Des fragments de votre document pourraient bien ne pas s'imprimer correctement si vous "
+              "l'imprimez tel quel avec les options d'impression actuelles.\r\rCliquez sur \"Oui\" si vous voulez "
+              "que Veltrano imprime le contenu de votre document avec mise à l'échelle supplémentaire";
     constexpr const char* rest =
         " afin qu'il ne soit pas tronqué à l'impression. Notez que texte et graphismes s'imprimeront avec une taille "
         "légèrement plus petite.\r\rCliquez sur \"Non\" si vous voulez imprimer votre document tel quel malgré tout. "
         "N'oubliez pas que certaines portions de votre document pourraient bien ne pas s'imprimer correctement.\r\r"
         "Cliquez sur \"Annuler\" si vous voulez abandonner l'impression et ajuster les marges de votre document "
         "manuellement.";
-    const TModalResult answer = ShowOptionalMessage(start + rest, bkConfirmation, section ? omPageMargins : omSheetMargins);
+    const TModalResult answer =
+        ShowOptionalMessage(start + rest, bkConfirmation, section ? omPageMargins : omSheetMargins);
     GaveUp = answer != mrYes && answer != mrNo;
     return GaveUp ? GiveUp : answer == mrYes ? ScaleDown : AsItIs;
   }

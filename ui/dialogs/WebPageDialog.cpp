@@ -21,7 +21,9 @@ constexpr int WebPageFolderSlot = 3;
 // A page in small: its background, and some lines.
 class TBackgroundSample : public TCustomControl {
  public:
-  explicit TBackgroundSample(TComponent* owner) : TCustomControl(owner) { SetSize(ScaleDialogUnit(120), ScaleDialogUnit(120)); }
+  explicit TBackgroundSample(TComponent* owner) : TCustomControl(owner) {
+    SetSize(ScaleDialogUnit(120), ScaleDialogUnit(120));
+  }
 
   void ShowOptions() {
     picture_.SetGraphic(std::unique_ptr<TGraphic>());
@@ -48,7 +50,8 @@ class TBackgroundSample : public TCustomControl {
     }
     Canvas.Font.SetColor(picture_.GetGraphic() ? 0 : PickReadableTextColor(Look().Text, paper));
     Canvas.Brush.SetStyle(bsClear);
-    const int left = (GetWidth() - Canvas.TextWidth("Aperçu")) / 2, top = (GetHeight() - Lines * Canvas.TextHeight()) / 2;
+    const int left = (GetWidth() - Canvas.TextWidth("Aperçu")) / 2,
+              top = (GetHeight() - Lines * Canvas.TextHeight()) / 2;
     for (int line = 0; line < Lines; line++) {
       Canvas.TextOut(left + line % 2 * ScaleDialogUnit(5), top + line * Canvas.TextHeight(), "Aperçu");
     }
@@ -130,7 +133,8 @@ class TSaveAsWebForm : public TQuestionForm {
 
 void SaveAsWebPage(TDoc& doc) {
   static std::map<int32_t, TSaveAsWeb_Info> infos;  // what was said at the last export, by the document's Serial
-  const std::u16string file = AskExportFile(doc, "Enregistrer comme Page Web...", "Page Web (*.htm)|*.htm;*.html", u".htm", WebPageFolderSlot);
+  const std::u16string file =
+      AskExportFile(doc, "Enregistrer comme Page Web...", "Page Web (*.htm)|*.htm;*.html", u".htm", WebPageFolderSlot);
   if (file.empty()) return;
   TSaveAsWeb_Info& info = infos[doc.Serial];
   const TSaveAsWebOptions before = SaveAsWebOptions;

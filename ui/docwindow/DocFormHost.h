@@ -3,10 +3,10 @@
 // itself. Keys that are no business of the window go to TInterfaceHost::HandleHotKey (ui/framework/Host.h).
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
-#include <optional>
 
 #include "platform/Types.h"
 

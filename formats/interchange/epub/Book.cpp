@@ -10,7 +10,15 @@
 namespace epub {
 namespace {
 
-constexpr std::pair<int, const char*> LanguageCodes[] = {{1, "ar"}, {2, "bg"}, {3, "ca"}, {4, "zh"}, {5, "cs"}, {6, "da"}, {7, "de"}, {8, "el"}, {9, "en"}, {10, "es"}, {11, "fi"}, {12, "fr"}, {13, "he"}, {14, "hu"}, {15, "is"}, {16, "it"}, {17, "ja"}, {18, "ko"}, {19, "nl"}, {20, "no"}, {21, "pl"}, {22, "pt"}, {24, "ro"}, {25, "ru"}, {26, "sh"}, {27, "sk"}, {28, "sq"}, {29, "sv"}, {30, "th"}, {31, "tr"}, {32, "ur"}, {33, "id"}, {34, "uk"}, {35, "be"}, {36, "sl"}, {37, "et"}, {38, "lv"}, {39, "lt"}, {41, "fa"}, {42, "vi"}, {43, "hy"}, {44, "az"}, {45, "eu"}, {47, "mk"}, {54, "af"}, {55, "ka"}, {56, "fo"}, {57, "hi"}, {62, "ms"}, {63, "kk"}, {64, "ky"}, {65, "sw"}, {67, "uz"}, {68, "tt"}, {69, "bn"}, {71, "gu"}, {72, "or"}, {73, "ta"}, {74, "te"}, {75, "kn"}, {76, "ml"}, {77, "as"}, {78, "mr"}, {79, "sa"}, {80, "mn"}, {86, "gl"}, {89, "sd"}, {96, "ks"}, {97, "ne"}, {118, "la"}};
+constexpr std::pair<int, const char*> LanguageCodes[] = {
+    {1, "ar"},  {2, "bg"},  {3, "ca"},  {4, "zh"},  {5, "cs"},  {6, "da"},  {7, "de"},  {8, "el"},  {9, "en"},
+    {10, "es"}, {11, "fi"}, {12, "fr"}, {13, "he"}, {14, "hu"}, {15, "is"}, {16, "it"}, {17, "ja"}, {18, "ko"},
+    {19, "nl"}, {20, "no"}, {21, "pl"}, {22, "pt"}, {24, "ro"}, {25, "ru"}, {26, "sh"}, {27, "sk"}, {28, "sq"},
+    {29, "sv"}, {30, "th"}, {31, "tr"}, {32, "ur"}, {33, "id"}, {34, "uk"}, {35, "be"}, {36, "sl"}, {37, "et"},
+    {38, "lv"}, {39, "lt"}, {41, "fa"}, {42, "vi"}, {43, "hy"}, {44, "az"}, {45, "eu"}, {47, "mk"}, {54, "af"},
+    {55, "ka"}, {56, "fo"}, {57, "hi"}, {62, "ms"}, {63, "kk"}, {64, "ky"}, {65, "sw"}, {67, "uz"}, {68, "tt"},
+    {69, "bn"}, {71, "gu"}, {72, "or"}, {73, "ta"}, {74, "te"}, {75, "kn"}, {76, "ml"}, {77, "as"}, {78, "mr"},
+    {79, "sa"}, {80, "mn"}, {86, "gl"}, {89, "sd"}, {96, "ks"}, {97, "ne"}, {118, "la"}};
 
 }  // namespace
 
@@ -117,7 +125,8 @@ bool TBook::ForcesChapter(int par) const {
   const TSection* ended = before.GetSectionBreak();
   return text.Format[ppPageBreakBefore] == 1 || text.GetChar(0) == scColumnBreak ||
          (text.GetChar(0) == scPageBreak && (text.Length() > 2 || last)) ||
-         (before.Length() == 2 && before.GetChar(0) == scPageBreak) || (ended && ended->Format.BreakKind != sbContinuous) ||
+         (before.Length() == 2 && before.GetChar(0) == scPageBreak) ||
+         (ended && ended->Format.BreakKind != sbContinuous) ||
          (last && Doc->GetStoryEnd(stEndnotes) > par && HeadingLevel(par) != BodyText);
 }
 

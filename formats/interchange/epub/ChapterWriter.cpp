@@ -54,10 +54,12 @@ class TChapterWriter : html::TWalk {
       }
       const TPar& text = *doc_.Pars[par];
       const bool apart = text.ListNumber > 1 && (par == 0 || doc_.Pars[par - 1]->GetList() != text.GetList());
-      if (text.NumberPar && (text.CountedLevel > 0 || text.Format[ppFirstIndent] >= 0 || apart)) irregular_.insert(text.GetList());
+      if (text.NumberPar && (text.CountedLevel > 0 || text.Format[ppFirstIndent] >= 0 || apart))
+        irregular_.insert(text.GetList());
     }
     for (int level = 0; level < LevelCount; level++) {
-      if (const TCharFormat* base = formats[static_cast<size_t>(level)].MostFrequent()) written_.Styles.SetBase(level, *base);
+      if (const TCharFormat* base = formats[static_cast<size_t>(level)].MostFrequent())
+        written_.Styles.SetBase(level, *base);
     }
     for (const TChapter& chapter : chapters_) {
       if (chapter.Merged) merged_[chapter.First] = chapter.Anchor();
@@ -77,11 +79,16 @@ class TChapterWriter : html::TWalk {
     const std::string head =
         "<?xml version=\"1.0\" encoding=\"utf-8\"?>\r\n"
         "<!DOCTYPE html PUBLIC \"-//W3C//DTD XHTML 1.1//EN\" \"http://www.w3.org/TR/xhtml11/DTD/xhtml11.dtd\">\r\n"
-        "<html xmlns=\"http://www.w3.org/1999/xhtml\" xml:lang=\"" + book_.LanguageCode() + "\">\r\n<head>\r\n"
+        "<html xmlns=\"http://www.w3.org/1999/xhtml\" xml:lang=\"" +
+        book_.LanguageCode() +
+        "\">\r\n<head>\r\n"
         "<meta http-equiv=\"Content-Type\" content=\"application/xhtml+xml; charset=utf-8\"/>\r\n"
         "<meta name=\"Generator\" content=\"Veltrano Word Processor 4.3.9.4\"/>\r\n"
-        "<link rel=\"stylesheet\" type=\"text/css\" href=\"" + (isCover_ ? "cover.css" : "style.css") + "\"/>\r\n"
-        "<title>" + html::EscapeAttribute(chapter.Title) + "</title>\r\n</head>\r\n<body>\r\n";
+        "<link rel=\"stylesheet\" type=\"text/css\" href=\"" +
+        (isCover_ ? "cover.css" : "style.css") +
+        "\"/>\r\n"
+        "<title>" +
+        html::EscapeAttribute(chapter.Title) + "</title>\r\n</head>\r\n<body>\r\n";
     written_.Pages.push_back({chapter.File, head + std::exchange(out_, {}) + "</body>\r\n</html>"});
   }
 
@@ -124,7 +131,8 @@ class TChapterWriter : html::TWalk {
     EndLists();
     PassOver(par);
     for (const std::string& id : std::exchange(pending_, {})) Write("<div id=\"" + id + "\"></div>");
-    const std::string spaces = ";margin-top:" + Length(format[ppSpaceBefore]) + ";margin-bottom:" + Length(format[ppSpaceAfter]);
+    const std::string spaces =
+        ";margin-top:" + Length(format[ppSpaceBefore]) + ";margin-bottom:" + Length(format[ppSpaceAfter]);
     Write("<hr class=\"" + written_.Styles.Class("hr", RuleCss(rule) + spaces) + "\"/>\r\n");
   }
 
@@ -140,7 +148,8 @@ class TChapterWriter : html::TWalk {
     const bool plain = level.Start == 1 && level.NumberText == std::u16string{0, u'.'} && level.Follow == followTab;
     const bool goesOn = par.ListNumber == 1 || (numbered_ == par.GetList() && !lists_.empty());
     const auto type = std::ranges::find(NumberTypes, level.NumberStyle, &std::pair<int32_t, const char*>::first);
-    return plain && goesOn && !irregular_.contains(par.GetList()) && type != std::end(NumberTypes) ? type->second : nullptr;
+    return plain && goesOn && !irregular_.contains(par.GetList()) && type != std::end(NumberTypes) ? type->second
+                                                                                                   : nullptr;
   }
 
   const char* EnterList(const TPar& par) {
@@ -197,7 +206,8 @@ class TChapterWriter : html::TWalk {
     std::vector<TFile>& files = written_.Pictures;
     const auto known = std::ranges::find(files, bytes, &TFile::Bytes);
     if (known != files.end()) return known->Name;
-    return files.emplace_back(TFile{"img" + std::to_string(++pictureCount_) + WideToUtf8(extension), std::move(bytes)}).Name;
+    return files.emplace_back(TFile{"img" + std::to_string(++pictureCount_) + WideToUtf8(extension), std::move(bytes)})
+        .Name;
   }
 
   std::string ShapeElement(int par, TShape& shape, SIZE pixels) override {
@@ -205,7 +215,8 @@ class TChapterWriter : html::TWalk {
     const SIZE own = shape.Graphic->GetPixelSize();
     if (picture.Bytes.empty() || own.cx == 0) return {};
     if (&shape == book_.Cover) written_.Pictures.push_back({"cover.jpg", PictureFileBytes(shape, pfJpeg)});
-    const std::string name = &shape == book_.Cover ? "cover.jpg" : AddPicture(std::move(picture.Bytes), picture.Extension);
+    const std::string name =
+        &shape == book_.Cover ? "cover.jpg" : AddPicture(std::move(picture.Bytes), picture.Extension);
     std::string element = "<img src=\"images/" + name + "\"";
     if (shape.IsInline() && shape.Props.UniformScale && (chapter_->Picture || doc_.IsInTable(par))) {
       const bool upright = chapter_->Picture && pixels.cx < pixels.cy;
@@ -239,7 +250,8 @@ class TChapterWriter : html::TWalk {
     }
     const std::string address = html::WebAddress(link.Target);
     if (!address.starts_with("http") && !address.starts_with("mailto:")) return {};
-    return link.Anchor.empty() || address.find('#') != address.npos ? address : address + "#" + html::HtmlUrlPath(link.Anchor);
+    return link.Anchor.empty() || address.find('#') != address.npos ? address
+                                                                    : address + "#" + html::HtmlUrlPath(link.Anchor);
   }
 
   std::string NoteNumber(const TField& reference) override {
@@ -258,7 +270,9 @@ class TChapterWriter : html::TWalk {
     return std::string(name) + ":" + BorderStyleName(border.Style) + color + ";";
   }
 
-  std::string CellLook(std::string css) override { return " class=\"" + written_.Styles.Class("td", std::move(css)) + "\""; }
+  std::string CellLook(std::string css) override {
+    return " class=\"" + written_.Styles.Class("td", std::move(css)) + "\"";
+  }
 
   const TBook& book_;
   const std::vector<TChapter>& chapters_;
@@ -279,7 +293,8 @@ class TChapterWriter : html::TWalk {
 }  // namespace
 
 std::string AddressInBook(const TBook& book, const std::vector<TChapter>& chapters, const TField& anchor) {
-  const auto chapter = std::ranges::lower_bound(chapters, book.Doc->GetFieldRange(anchor).Start.Par, {}, &TChapter::Last);
+  const auto chapter =
+      std::ranges::lower_bound(chapters, book.Doc->GetFieldRange(anchor).Start.Par, {}, &TChapter::Last);
   return chapter == chapters.end() ? "" : chapter->File + "#" + AnchorId(anchor);
 }
 

@@ -25,7 +25,8 @@ class TDivision {
       std::snprintf(name, sizeof name, "%.3zu.html", i + 1);
       chapters_[i].File = chapters_[i].Merged ? chapters_[i - 1].File : name;
     }
-    if (chapters_[0].Title.empty() && !book_.IsSilent(0)) chapters_[0].Title = chapters_.size() == 1 ? bookTitle : TitlePage();
+    if (chapters_[0].Title.empty() && !book_.IsSilent(0))
+      chapters_[0].Title = chapters_.size() == 1 ? bookTitle : TitlePage();
     AddNotes();
     if (std::ranges::all_of(chapters_, [](const TChapter& chapter) { return chapter.Title.empty(); })) {
       chapters_[0].Title = bookTitle;
@@ -36,10 +37,13 @@ class TDivision {
  private:
   bool IsHeading(int par) const { return book_.HeadingLevel(par) != BodyText; }
   bool IsWithinTable(int par) const { return doc_.IsInTable(par) && doc_.IsInTable(par - 1); }
-  bool Fits(const TChapter& chapter, int par) const { return chapter.Size + doc_.GetParLength(par) <= limit_ || IsWithinTable(par); }
+  bool Fits(const TChapter& chapter, int par) const {
+    return chapter.Size + doc_.GetParLength(par) <= limit_ || IsWithinTable(par);
+  }
   void Extend(TChapter& chapter) const { chapter.Size += doc_.GetParLength(++chapter.Last); }
   bool StandsApart(size_t index) const {
-    return index == 0 || chapters_[index].Picture || chapters_[index - 1].Picture || book_.ForcesChapter(chapters_[index].First);
+    return index == 0 || chapters_[index].Picture || chapters_[index - 1].Picture ||
+           book_.ForcesChapter(chapters_[index].First);
   }
 
   std::u16string TitlePage() const {
@@ -68,7 +72,8 @@ class TDivision {
   void JoinLoneHeadings() {
     for (size_t i = 1; i < chapters_.size(); i++) {
       const int first = chapters_[i].First;
-      chapters_[i].Merged = !StandsApart(i) && IsHeading(first) && book_.HeadingLevel(first - 1) < book_.HeadingLevel(first);
+      chapters_[i].Merged =
+          !StandsApart(i) && IsHeading(first) && book_.HeadingLevel(first - 1) < book_.HeadingLevel(first);
     }
   }
 

@@ -52,7 +52,8 @@ std::optional<TDocPos> FindCover(TDocFiles& doc) {
     return shape && !shape->IsHorizontalRule() ? std::optional(range.Start) : std::nullopt;
   }
   const TDocPos first{IsStruckHeading(doc, 0) ? 1 : 0, 0};
-  if (first.Par > doc.GetStoryEnd(stMainText) || doc.IsInTable(first.Par) || doc.GetParLength(first.Par) != 2) return {};
+  if (first.Par > doc.GetStoryEnd(stMainText) || doc.IsInTable(first.Par) || doc.GetParLength(first.Par) != 2)
+    return {};
   return IsCoverCandidate(doc.GetShapeAt(first)) ? std::optional(first) : std::nullopt;
 }
 
@@ -73,7 +74,9 @@ std::vector<TDocPos> ListAvailableCovers(TDocFiles& doc) {
 }
 
 void ChooseCover(TDocFiles& doc, std::optional<TDocPos> picture) {
-  ChangeCover(doc, [&] { return picture ? MakeParFragment(picture->Par, picture->Offset, picture->Offset + 1) : MakeCaretFragment(0, 0); });
+  ChangeCover(doc, [&] {
+    return picture ? MakeParFragment(picture->Par, picture->Offset, picture->Offset + 1) : MakeCaretFragment(0, 0);
+  });
 }
 
 void InsertCover(TDocFiles& doc, const std::u16string& pictureFile) {

@@ -13,7 +13,8 @@ std::vector<TDocPos> ListAvailableCovers(TDocFiles& doc);  // the first large pi
 
 // Each is one action.
 void ChooseCover(TDocFiles& doc, std::optional<TDocPos> picture);
-void InsertCover(TDocFiles& doc, const std::u16string& pictureFile);  // as a new first paragraph; EAbort when it is none
+void InsertCover(TDocFiles& doc,
+                 const std::u16string& pictureFile);  // as a new first paragraph; EAbort when it is none
 
 // It gives its chapter a title, but is not shown.
 bool IsStruckHeading(TDocFiles& doc, int par);

@@ -71,9 +71,11 @@ bool IsEbookDate(std::u16string_view text) {
   while (date.size() < 10) date += u"-01";
   const auto within = [&](size_t from, size_t count, int most) {
     const std::u16string digits = date.substr(from, count);
-    return digits.find_first_not_of(u"0123456789") == digits.npos && StrToIntDefW(digits, 0) >= 1 && StrToIntDefW(digits, 0) <= most;
+    return digits.find_first_not_of(u"0123456789") == digits.npos && StrToIntDefW(digits, 0) >= 1 &&
+           StrToIntDefW(digits, 0) <= most;
   };
-  return date.size() == 10 && date[4] == u'-' && date[7] == u'-' && within(0, 4, 9999) && within(5, 2, 12) && within(8, 2, 31);
+  return date.size() == 10 && date[4] == u'-' && date[7] == u'-' && within(0, 4, 9999) && within(5, 2, 12) &&
+         within(8, 2, 31);
 }
 
 std::u16string AuthorFileAs(std::u16string_view author) {

@@ -39,7 +39,7 @@ class TPackage {
   }
 
   std::string Write() {
-    GeneralOptions.FlagsDOff & goEbookSizeLimit ? BuildWithinLimit() : void(BuildEpub(INT32_MAX));
+    GeneralOptions.FlagsDOff& goEbookSizeLimit ? BuildWithinLimit() : void(BuildEpub(INT32_MAX));
     const std::string styles = written_.Styles.Text(fonts_);
     TMemoryStream archive;
     TZipFile zip;
@@ -53,7 +53,8 @@ class TPackage {
     add("Ops/content.opf", Description());
     add("Ops/toc.ncx", Navigation());
     add("Ops/style.css", styles);
-    if (!written_.CoverPage.empty()) add("Ops/cover.css", "body{margin:0}\r\n.p0{text-indent:0;margin:0;text-align:center}");
+    if (!written_.CoverPage.empty())
+      add("Ops/cover.css", "body{margin:0}\r\n.p0{text-indent:0;margin:0;text-align:center}");
     for (const TFile& page : written_.Pages) add("Ops/" + page.Name, page.Bytes);
     for (const TFile& picture : written_.Pictures) add("Ops/images/" + picture.Name, picture.Bytes, true);
     for (const auto& font : fonts_) add("Ops/fonts/" + font.Name, LoadFileBytes(PathFromNative(font.Path)));
@@ -83,12 +84,14 @@ class TPackage {
   }
 
   void AddMetadata(TXML* package) const {
-    TXML* data = Add(package, "metadata", {{"xmlns:dc", "http://purl.org/dc/elements/1.1/"}, {"xmlns:opf", OpfNamespace}});
+    TXML* data =
+        Add(package, "metadata", {{"xmlns:dc", "http://purl.org/dc/elements/1.1/"}, {"xmlns:opf", OpfNamespace}});
     const auto addGiven = [&](std::string_view name, const std::u16string& text) {
       if (!text.empty()) Add(data, name, {}, text);
     };
     Add(data, "dc:title", {}, options_.Title);
-    Add(data, "dc:creator", {{"opf:file-as", WideToUtf8(AuthorFileAs(options_.Author))}, {"opf:role", "aut"}}, options_.Author);
+    Add(data, "dc:creator", {{"opf:file-as", WideToUtf8(AuthorFileAs(options_.Author))}, {"opf:role", "aut"}},
+        options_.Author);
     addGiven("dc:subject", options_.Subject);
     addGiven("dc:description", options_.Description);
     addGiven("dc:publisher", options_.Publisher);
@@ -98,7 +101,8 @@ class TPackage {
     addGiven("dc:coverage", options_.Coverage);
     addGiven("dc:rights", options_.Rights);
     if (!options_.Price.empty()) Add(data, "meta", {{"name", "price"}, {"content", WideToUtf8(options_.Price)}});
-    if (std::ranges::count(written_.Pictures, "cover.jpg", &TFile::Name)) Add(data, "meta", {{"name", "cover"}, {"content", "cover"}});
+    if (std::ranges::count(written_.Pictures, "cover.jpg", &TFile::Name))
+      Add(data, "meta", {{"name", "cover"}, {"content", "cover"}});
   }
 
   void AddManifest(TXML* package) const {
@@ -120,7 +124,8 @@ class TPackage {
 
   std::string Description() const {
     TXMLTree package("package");
-    for (const auto& [name, value] : TAttributes{{"xmlns", OpfNamespace}, {"version", "2.0"}, {"unique-identifier", "BookId"}}) {
+    for (const auto& [name, value] :
+         TAttributes{{"xmlns", OpfNamespace}, {"version", "2.0"}, {"unique-identifier", "BookId"}}) {
       package->AddAttr(name, value);
     }
     AddMetadata(package.Root());
@@ -164,9 +169,12 @@ class TPackage {
     }
     Add(head, "meta", {{"name", "dtb:uid"}, {"content", WideToUtf8(options_.Identifier)}});
     Add(head, "meta", {{"name", "dtb:depth"}, {"content", std::to_string(depth)}});
-    for (const char* name : {"dtb:totalPageCount", "dtb:maxPageNumber"}) Add(head, "meta", {{"name", name}, {"content", "0"}});
-    return ncx.ToText(std::string(Prolog) + "<!DOCTYPE ncx PUBLIC \"-//NISO//DTD ncx 2005-1//EN\" "
-                                            "\"http://www.daisy.org/z3986/2005/ncx-2005-1.dtd\">\r\n", true);
+    for (const char* name : {"dtb:totalPageCount", "dtb:maxPageNumber"})
+      Add(head, "meta", {{"name", name}, {"content", "0"}});
+    return ncx.ToText(std::string(Prolog) +
+                          "<!DOCTYPE ncx PUBLIC \"-//NISO//DTD ncx 2005-1//EN\" "
+                          "\"http://www.daisy.org/z3986/2005/ncx-2005-1.dtd\">\r\n",
+                      true);
   }
 
   const TBook book_;

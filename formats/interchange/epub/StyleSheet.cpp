@@ -64,16 +64,20 @@ std::string EbookCharFormatToCss(const TCharFormat& whole, const TCharFormat& ba
   };
   add(cpFont, "font-family", [&](int32_t) { return FontFamily(*FontManager->FontOf(format)); });
   add(cpSize, "font-size", [&](int32_t size) {
-    return base[cpSize] == Unset ? Percent(size, UsualSize) : TwipsToEm(raised ? size * 65 / 10 : size * 10, base[cpSize]);
+    return base[cpSize] == Unset ? Percent(size, UsualSize)
+                                 : TwipsToEm(raised ? size * 65 / 10 : size * 10, base[cpSize]);
   });
   if (format[cpSize] != Unset && lineSpacing != Unset) AddCssDecl(css, "line-height", Percent(lineSpacing, 240));
   add(cpBold, "font-weight", [](int32_t on) { return on ? "bold" : "normal"; });
   add(cpItalic, "font-style", [](int32_t on) { return on ? "italic" : "normal"; });
   add(cpColor, "color", html::HtmlColorName);
   add(cpHighlight, "background", [](int32_t color) { return color < 0 ? "transparent" : html::HtmlColorName(color); });
-  add(cpVertPos, "vertical-align", [](int32_t place) { return place == 0 ? "baseline" : place == vpSuperscript ? "super" : "sub"; });
+  add(cpVertPos, "vertical-align", [](int32_t place) {
+    return place == 0 ? "baseline" : place == vpSuperscript ? "super" : "sub";
+  });
   add(cpSpacing, "letter-spacing", [&](int32_t twips) { return TwipsToEm(twips, whole[cpSize]); });
-  add(cpOffset, "vertical-align", [&](int32_t points) { return points ? TwipsToEm(points * 20, whole[cpSize]) : "baseline"; });
+  add(cpOffset, "vertical-align",
+      [&](int32_t points) { return points ? TwipsToEm(points * 20, whole[cpSize]) : "baseline"; });
   if (format[cpUnderline] != Unset || format[cpStrikeout] != Unset) {
     AddCssDecl(css, "text-decoration", html::DecorationName(whole[cpUnderline] > 0, whole[cpStrikeout] > 0));
   }
@@ -155,8 +159,9 @@ std::string TStyleSheet::EmbedFonts(std::vector<TFontFile>& embedded) const {
       std::string file = WideToUtf8(ExtractFileName(PathFromNative(path)));
       std::erase_if(file, [](char c) { return html::HtmlUrlPath(Utf8ToWide({&c, 1})) != std::string(1, c); });
       if (std::ranges::count(embedded, file, &TFontFile::Name) == 0) embedded.push_back({file, path});
-      rules += "@font-face{font-family:" + html::CssFontName(face, '"') + ";font-style:" + (style & 2 ? "italic" : "normal") +
-               ";font-weight:" + (style & 1 ? "bold" : "normal") + ";src:url(fonts/" + file + ")}\r\n";
+      rules += "@font-face{font-family:" + html::CssFontName(face, '"') +
+               ";font-style:" + (style & 2 ? "italic" : "normal") + ";font-weight:" + (style & 1 ? "bold" : "normal") +
+               ";src:url(fonts/" + file + ")}\r\n";
     }
   }
   return rules;
@@ -174,7 +179,8 @@ std::string TStyleSheet::Text(std::vector<TFontFile>& embedded) const {
     if (level > 0) plain[cpBold] = Unset;
     const std::string css = EbookCharFormatToCss(base, plain);
     text += "\r\n" + TagOf(level) + "{" + css + "}";
-    if (level == 0 && classes_.contains("li")) text += "\r\nol,ul{margin:0}\r\nli{" + css + "}\r\n.linone{list-style-type:none}";
+    if (level == 0 && classes_.contains("li"))
+      text += "\r\nol,ul{margin:0}\r\nli{" + css + "}\r\n.linone{list-style-type:none}";
   }
   for (const auto& [prefix, known] : classes_) {
     std::vector<const std::string*> ordered(known.size());

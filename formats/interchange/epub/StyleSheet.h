@@ -36,7 +36,7 @@ class TStyleSheet {
 
  private:
   std::string EmbedFonts(std::vector<TFontFile>& embedded) const;
-  std::array<TCharFormat, LevelCount> bases_;  // clear for a level without paragraphs
+  std::array<TCharFormat, LevelCount> bases_;                     // clear for a level without paragraphs
   std::map<std::string, std::map<std::string, size_t>> classes_;  // their numbers, by prefix and declarations
   std::set<std::pair<std::u16string, size_t>> faces_;             // with 1 for bold and 2 for italic
 };

@@ -89,9 +89,15 @@ TCssLength ParseCssLength(std::string_view value, int32_t size, int32_t baseSize
   length.Valid = true;
   length.Number = std::clamp(length.Number, -Largest, Largest);
   length.Unit = value.substr(digits);
-  const std::pair<std::string_view, double> units[] = {
-      {"", 15},    {"px", 15},   {"pt", 20},          {"pc", 240},           {"in", 1440},
-      {"cm", 144000 / 254.0}, {"mm", 14400 / 254.0}, {"em", size * 10.0}, {"rem", baseSize * 10.0}};
+  const std::pair<std::string_view, double> units[] = {{"", 15},
+                                                       {"px", 15},
+                                                       {"pt", 20},
+                                                       {"pc", 240},
+                                                       {"in", 1440},
+                                                       {"cm", 144000 / 254.0},
+                                                       {"mm", 14400 / 254.0},
+                                                       {"em", size * 10.0},
+                                                       {"rem", baseSize * 10.0}};
   for (const auto& [unit, twips] : units) {
     if (unit != length.Unit) continue;
     length.Twips = static_cast<int32_t>(std::lround(std::clamp(length.Number * twips, -Largest, Largest)));

@@ -20,8 +20,8 @@ struct TPictureData {
   std::string Bytes;
   std::u16string_view Extension;  // ".png" or ".jpg"
 };
-TPictureData WebPictureOf(TShape& shape);  // no bytes when it can't be read
-SIZE ShownPixels(const TShape& shape);     // at 96 to the inch
+TPictureData WebPictureOf(TShape& shape);                          // no bytes when it can't be read
+SIZE ShownPixels(const TShape& shape);                             // at 96 to the inch
 std::string DrawSymbol(const TCharFormat& format, char16_t code);  // a PNG
 
 }  // namespace html

@@ -151,7 +151,8 @@ void TElementLook::Apply(const TDeclaration& declaration, bool block) {
     const TCssLength indent = Length(value);
     const double share = std::min(indent.Number, 100.0) / 100;
     if (indent.Twips != Unset) par_.Set(ppFirstIndent, indent.Twips);
-    if (indent.Unit == "%" && share >= 0) par_.Set(ppFirstIndent, static_cast<int32_t>(std::lround(textWidth_ * share)));
+    if (indent.Unit == "%" && share >= 0)
+      par_.Set(ppFirstIndent, static_cast<int32_t>(std::lround(textWidth_ * share)));
   } else if (name == "quotes") {
     quotes_.clear();
     bool inside = false;

@@ -1,4 +1,5 @@
-// Texts of a document, made fit for their places in a page: none of them can become markup there. All answers are UTF-8.
+// Texts of a document, made fit for their places in a page: none of them can become markup there. All answers are
+// UTF-8.
 #pragma once
 
 #include <string>
@@ -12,7 +13,8 @@ std::string CssFontName(std::u16string_view name, char quote);  // in quotes whe
 
 // Fit for an attribute.
 std::string HtmlUrlPath(std::u16string_view path);  // of a file, or a fragment
-// Where a link leads, with "http://" or "mailto:" if that was left out. Empty for a file, and for what would run a script.
+// Where a link leads, with "http://" or "mailto:" if that was left out. Empty for a file, and for what would run a
+// script.
 std::string WebAddress(std::u16string_view target);
 bool IsFileTarget(std::u16string_view target);
 

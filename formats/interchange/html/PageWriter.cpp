@@ -28,7 +28,9 @@ std::string ParFormatToCss(const TParFormat& format) {
   add(ppFirstIndent, "text-indent", TwipsToCssPoints);
   add(ppLeftIndent, "margin-left", TwipsToCssPoints);
   add(ppLineSpacing, "line-height", [&](int32_t spacing) {
-    return format[ppLineSpacingMultiple] == 1 ? DecimalNumber(spacing / 240.0, 3) : spacing < 0 ? TwipsToCssPoints(-spacing) : "1";
+    return format[ppLineSpacingMultiple] == 1 ? DecimalNumber(spacing / 240.0, 3)
+           : spacing < 0                      ? TwipsToCssPoints(-spacing)
+                                              : "1";
   });
   add(ppRightIndent, "margin-right", TwipsToCssPoints);
   add(ppAlignment, "text-align", [&](int32_t alignment) { return Alignments[alignment & 3]; });
@@ -53,9 +55,12 @@ std::string CharFormatToCss(const TCharFormat& format, bool withTags) {
   add(cpAllCaps, "text-transform", false, either("none", "uppercase"));
   add(cpColor, "color", false, HtmlColorName);
   add(cpHighlight, "background", false, HtmlColorName);
-  add(cpVertPos, "vertical-align", true, [](int32_t place) { return place == 0 ? "baseline" : place == vpSuperscript ? "super" : "sub"; });
+  add(cpVertPos, "vertical-align", true, [](int32_t place) {
+    return place == 0 ? "baseline" : place == vpSuperscript ? "super" : "sub";
+  });
   add(cpSpacing, "letter-spacing", false, TwipsToCssPoints);
-  add(cpOffset, "vertical-align", true, [](int32_t points) { return points ? TwipsToCssPoints(points * 20) : "baseline"; });
+  add(cpOffset, "vertical-align", true,
+      [](int32_t points) { return points ? TwipsToCssPoints(points * 20) : "baseline"; });
   return css;
 }
 
@@ -127,7 +132,8 @@ class TPageWriter : TWalk {
     Write("<meta name=Generator content=\"Veltrano Word Processor 4.3.9.4\">\r\n");
     if (!info.Title.empty()) Write("<title>" + HtmlEscapeText(info.Title) + "</title>\r\n");
     if (!info.Author.empty()) Write("<meta name=\"Author\" content=\"" + EscapeAttribute(info.Author) + "\">\r\n");
-    if (!info.Keywords.empty()) Write("<meta name=\"keywords\" content=\"" + EscapeAttribute(info.Keywords) + "\">\r\n");
+    if (!info.Keywords.empty())
+      Write("<meta name=\"keywords\" content=\"" + EscapeAttribute(info.Keywords) + "\">\r\n");
     if (!rule.empty()) Write("<style>p{" + rule + "}</style>\r\n");
     Write("</head>\r\n");
   }
@@ -196,7 +202,8 @@ class TPageWriter : TWalk {
     }
     const TLine& line = *par.Lines[offset < 0 ? 0 : par.LineAtOffset(offset, 0, true)];
     const int32_t at = std::clamp(offset - line.FirstChar, 0, std::max(0, line.CharCount - 1));
-    const int32_t start = offset < 0 ? LabelEnd(index) : line.GetTwipsX(at), end = line.GetTwipsX(offset < 0 ? 0 : at + 1);
+    const int32_t start = offset < 0 ? LabelEnd(index) : line.GetTwipsX(at),
+                  end = line.GetTwipsX(offset < 0 ? 0 : at + 1);
     const TTabStop stop = TabManager->GetTable(par.Format[ppTabs]).NextStop(start);
     const char leader = stop.Leader >= 1 && stop.Leader <= 3 ? ".-_"[stop.Leader - 1] : ' ';
     std::string fill;
@@ -234,7 +241,9 @@ class TPageWriter : TWalk {
            std::to_string(pixels.cx) + "\" height=\"" + std::to_string(pixels.cy) + "\">";
   }
 
-  std::string SymbolElement(std::string png) override { return "<img alt=\"\" src=\"" + pictures_.AddSymbol(png) + "\">"; }
+  std::string SymbolElement(std::string png) override {
+    return "<img alt=\"\" src=\"" + pictures_.AddSymbol(png) + "\">";
+  }
 
   // --- Links
 
@@ -270,7 +279,8 @@ class TPageWriter : TWalk {
     if (std::max(0, format[cpColor]) != std::max(0, usual[cpColor])) {
       AddCssDecl(css, "color", HtmlColorName(std::max(0, format[cpColor])));
     }
-    if (struck || format[cpUnderline] != usual[cpUnderline]) AddCssDecl(css, "text-decoration", DecorationName(underlined, struck));
+    if (struck || format[cpUnderline] != usual[cpUnderline])
+      AddCssDecl(css, "text-decoration", DecorationName(underlined, struck));
     return css.empty() ? css : " style=\"" + css + "\"";
   }
 

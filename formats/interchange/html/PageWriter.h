@@ -18,7 +18,8 @@ void ExportWebPage(TDocFiles& doc, const std::u16string& fileName, const TSaveAs
 
 namespace html {
 
-inline constexpr std::string_view StartFragment = "<!--StartFragment-->\r\n", EndFragment = "\r\n<!--EndFragment-->\r\n";
+inline constexpr std::string_view StartFragment = "<!--StartFragment-->\r\n",
+                                  EndFragment = "\r\n<!--EndFragment-->\r\n";
 
 struct TPageOptions {
   bool ForClipboard = false;

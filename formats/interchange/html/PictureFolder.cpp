@@ -16,7 +16,8 @@ TPictureFolder::TPictureFolder(std::u16string base, std::u16string prefix, bool 
       stamp_(absolute ? std::to_string(GetTickCountPositive()) : "") {}
 
 TPictureFolder TPictureFolder::ForPage(std::u16string_view pageFile, bool separate) {
-  return {ExtractFilePath(pageFile), separate ? ChangeFileExt(ExtractFileName(pageFile), u"") + u"_fichiers/" : u"", false};
+  return {ExtractFilePath(pageFile), separate ? ChangeFileExt(ExtractFileName(pageFile), u"") + u"_fichiers/" : u"",
+          false};
 }
 
 TPictureFolder TPictureFolder::ForClipboard(std::u16string folder) { return {std::move(folder), u"", true}; }
@@ -30,7 +31,9 @@ std::string TPictureFolder::AddPicture(std::string_view bytes, std::u16string_vi
   return Add(bytes, "Image" + stamp_, 6, extension, pictures_);
 }
 
-std::string TPictureFolder::AddSymbol(std::string_view png) { return Add(png, "symbol" + stamp_, 1, u".png", symbols_); }
+std::string TPictureFolder::AddSymbol(std::string_view png) {
+  return Add(png, "symbol" + stamp_, 1, u".png", symbols_);
+}
 
 // A picture that an earlier export has left in the page's own folder keeps its name.
 std::string TPictureFolder::Add(std::string_view bytes, const std::string& start, size_t digits,

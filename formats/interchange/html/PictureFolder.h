@@ -25,7 +25,8 @@ class TPictureFolder {
 
  private:
   TPictureFolder(std::u16string base, std::u16string prefix, bool absolute);
-  std::string Add(std::string_view bytes, const std::string& start, size_t digits, std::u16string_view extension, int& counter);
+  std::string Add(std::string_view bytes, const std::string& start, size_t digits, std::u16string_view extension,
+                  int& counter);
 
   const std::u16string base_, prefix_;
   const bool absolute_;

@@ -82,7 +82,8 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   props.ScaleX = x ? x : y ? y : 100;
   props.ScaleY = y ? y : props.ScaleX;
   const SIZE size = shape->GetSize();
-  const double shrink = std::min({1.0, room_.cx / std::max(1.0, 1.0 * size.cx), room_.cy / std::max(1.0, 1.0 * size.cy)});
+  const double shrink =
+      std::min({1.0, room_.cx / std::max(1.0, 1.0 * size.cx), room_.cy / std::max(1.0, 1.0 * size.cy)});
   for (int32_t* each : {&props.ScaleX, &props.ScaleY}) {
     if (shrink < 1) *each = std::max(5, static_cast<int32_t>(std::lround(*each * shrink)));
   }

@@ -18,7 +18,8 @@ int32_t TReader::StatedWidth(const TDeclarations& declarations, const TElementLo
   for (const auto& [name, value] : declarations) {
     const TCssLength length = name == "width" ? look.Length(value) : TCssLength();
     if (length.Twips > 0) width = std::min(length.Twips, WidestTable);
-    if (length.Unit == "%" && length.Number >= 1) width = -static_cast<int32_t>(std::lround(std::min(length.Number, 100.0)));
+    if (length.Unit == "%" && length.Number >= 1)
+      width = -static_cast<int32_t>(std::lround(std::min(length.Number, 100.0)));
   }
   return width;
 }
@@ -43,7 +44,9 @@ void TReader::BeginCell(const TNode& node, const TDeclarations& declarations, TS
   }
   while (AddRowSpanContinuation(MaxCells - 1)) {
   }
-  const auto span = [&](std::string_view name, int most) { return std::clamp(StrToIntDef(node.Attribute(name), 1), 1, most); };
+  const auto span = [&](std::string_view name, int most) {
+    return std::clamp(StrToIntDef(node.Attribute(name), 1), 1, most);
+  };
   const TCellSpan spans{StatedWidth(declarations, scope.Look), span("colspan", MaxCells), span("rowspan", INT16_MAX)};
   TTableCell cell = scope.Look.TakeCell(declarations);
   cell.VMergeFirst = cell.VMerged = spans.Rows > 1;
@@ -94,7 +97,8 @@ void TReader::EndTable(int32_t stated) {
   const int32_t width = stated == Unset ? room_.cx : std::min<int32_t>(twips(stated, room_.cx), room_.cx);
   std::vector<int32_t> columns;
   for (const TCellSpan& span : rows_[0].Spans) {
-    const int32_t each = span.Width == Unset ? Unset : std::max(NarrowestColumn, twips(span.Width, width) / span.Columns);
+    const int32_t each =
+        span.Width == Unset ? Unset : std::max(NarrowestColumn, twips(span.Width, width) / span.Columns);
     columns.insert(columns.end(), static_cast<size_t>(span.Columns), each);
   }
   for (const TReadRow& row : rows_) {

@@ -132,7 +132,8 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
     } else if (item.IsTag(tkShape)) {
       TShape& shape = *TShape::FromHandle(item.Value);
       const int32_t scale = label ? doc_.Pars[par]->NumberPar->PictureScale : 0;
-      const SIZE bullet = {MulDiv(shape.Props.NaturalWidth, scale, 1500), MulDiv(shape.Props.NaturalHeight, scale, 1500)};
+      const SIZE bullet = {MulDiv(shape.Props.NaturalWidth, scale, 1500),
+                           MulDiv(shape.Props.NaturalHeight, scale, 1500)};
       Put(run->Format, ShapeElement(par, shape, label ? bullet : ShownPixels(shape)));
     } else if (item.IsTag(tkChar)) {
       const std::string text = item.Value == scNoBreakSpace    ? noBreakSpace_
@@ -272,7 +273,9 @@ std::string TWalk::FloatCss(const TShape& shape) {
   const std::string left = between                ? (place == PlacedLeft ? "0" : "auto")
                            : place == PlacedRight ? distance(spWrapDistLeft)
                                                   : "0";
-  return std::string(between ? "display:block" : place == PlacedRight ? "float:right" : "float:left") +
+  return std::string(between                ? "display:block"
+                     : place == PlacedRight ? "float:right"
+                                            : "float:left") +
          ";margin:" + distance(spWrapDistTop) + " " + right + " " + distance(spWrapDistBottom) + " " + left;
 }
 
@@ -283,9 +286,10 @@ std::string TWalk::RuleCss(const TShape& rule) {
   const int32_t height = props.GetProp(spRuleHeight), alignment = props.GetProp(spRuleAlign);
   const std::string margin = std::to_string((100 - share / 10) / 2) + "%";
   std::string css = "width:";
-  css += share >= 10 && share <= 1000 ? std::to_string(share / 10) + "%;margin-left:" + margin + ";margin-right:" + margin
-         : width >= 1                 ? Length(width)
-                                      : "100%";
+  css += share >= 10 && share <= 1000
+             ? std::to_string(share / 10) + "%;margin-left:" + margin + ";margin-right:" + margin
+         : width >= 1 ? Length(width)
+                      : "100%";
   css += ";height:" + Length(height < 2 || height > Highest ? UsualHeight : height);
   css += ";background:" + HtmlColorName(props.GetProp(spFillColor)) + ";border:0";
   if (alignment == paLeft) return css + ";text-align:left;margin-left:0";

@@ -26,7 +26,7 @@ class TWalk {
   void WritePars(int first, int last);  // whole tables, if any
   // Automatic colours have become readable ones on their background, and are unset where there is none.
   std::vector<TFormatRun> RunsOf(int par, bool label = false);
-  void WriteRuns(int par, bool withLabel);  // floating pictures and the label first
+  void WriteRuns(int par, bool withLabel);                       // floating pictures and the label first
   void Put(const TCharFormat& format, std::string_view markup);  // within the tags of that format
   void Write(std::string_view markup);                           // outside of them
   void WriteAnchor(std::string_view id);
@@ -80,8 +80,8 @@ class TWalk {
   TFittedRows rows_;
   TTags run_;  // those that are open
   std::optional<TCharFormat> runFormat_;
-  const TField* suppressed_ = nullptr;  // its result is not written
-  const TField* reference_ = nullptr;   // whose number a note's mark shows here
+  const TField* suppressed_ = nullptr;                     // its result is not written
+  const TField* reference_ = nullptr;                      // whose number a note's mark shows here
   std::map<std::array<int32_t, 6>, std::string> symbols_;  // their elements, by code and look
 };
 

@@ -19,13 +19,17 @@ class TGrid {
   }
   int Columns() const { return static_cast<int>(edges_.size()) - 1; }
   int32_t Edge(int index) const { return edges_[static_cast<size_t>(index)]; }
-  int ColumnIndexOfEdge(int32_t edge) const { return static_cast<int>(std::ranges::upper_bound(edges_, edge) - edges_.begin()) - 1; }
+  int ColumnIndexOfEdge(int32_t edge) const {
+    return static_cast<int>(std::ranges::upper_bound(edges_, edge) - edges_.begin()) - 1;
+  }
 
  private:
   std::vector<int32_t> edges_;
 };
 
-std::string Span(std::string_view name, int count) { return " " + std::string(name) + "=\"" + std::to_string(count) + "\""; }
+std::string Span(std::string_view name, int count) {
+  return " " + std::string(name) + "=\"" + std::to_string(count) + "\"";
+}
 
 }  // namespace
 
@@ -91,8 +95,11 @@ void TWalk::WriteCell(const TTable& table, size_t index, const TRowFormat& row, 
                        row.CellPaddingAt(number, sideRight), row.CellPaddingAt(number, sideBottom)});
   if (cell.Shading >= 0) css += "background:" + HtmlColorName(cell.Shading) + ";";
   const int merged = cell.VMergeFirst ? doc_.GetVMergeContinuationCells(place.First).Count() : 0;
-  Write(std::string("<td valign=\"") + (cell.VertAlign == 0 ? "top" : cell.VertAlign == 1 ? "middle" : "bottom") + "\"" +
-        (merged > 0 ? Span("rowspan", 1 + merged) : "") + (columns > 1 ? Span("colspan", columns) : "") +
+  Write(std::string("<td valign=\"") +
+        (cell.VertAlign == 0   ? "top"
+         : cell.VertAlign == 1 ? "middle"
+                               : "bottom") +
+        "\"" + (merged > 0 ? Span("rowspan", 1 + merged) : "") + (columns > 1 ? Span("colspan", columns) : "") +
         CellLook(css + BordersToCss(cell.Borders)) + ">\r\n");
   WriteBoxed(place.First, place.Last);
   Write("</td>\r\n");
