@@ -5,6 +5,8 @@
 
 #include "formats/LoadContext.h"
 #include "formats/interchange/doc/Doc.h"
+#include "formats/interchange/docx/Docx.h"
+#include "formats/interchange/odt/Odt.h"
 #include "formats/native/Detection.h"
 #include "formats/native/RtfWriter.h"
 #include "formats/native/TextWriter.h"
@@ -22,13 +24,13 @@ struct TFormatCode {
 constexpr TFormatCode Formats[] = {
     {dfRTF, IsRtf, ReadRtf, WriteRtf},
 
-    {dfDOCX, IsDocx, nullptr, nullptr},
+    {dfDOCX, docx::Recognises, docx::Read, docx::Write},
 
     {dfCOD, IsEncrypted, ReadRtf, WriteEncryptedRtf},  // deciphered before it is read
 
     {dfDOC, worddoc::Recognises, worddoc::Read, worddoc::Write},
 
-    {dfODT, IsOdt, nullptr, nullptr},
+    {dfODT, odt::Recognises, odt::Read, nullptr},
 
     {dfWRI, IsWri, ReadWri, nullptr},
 

@@ -5,6 +5,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/Pictures.h"
+#include "formats/builder/LoadBuilder.h"
 #include "formats/native/AfterLoad.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Environment.h"
@@ -137,7 +138,10 @@ void LoadLinkedPictures(TLoadContext& context) {
       } else if (fresh) {
         picture->second = LoadFileBytes(link.Place);
       }
-      if (ShowPicture(doc, link, picture->second)) done.push_back(link.Field);
+      if (!ShowPicture(doc, link, picture->second)) continue;
+      const auto stated = context.LinkedPictureSizes.find(link.BlankPicture);
+      if (stated != context.LinkedPictureSizes.end()) SetStatedSize(*link.BlankPicture, stated->second.cx, stated->second.cy);
+      done.push_back(link.Field);
     }
   }
   RemoveMarks(doc, done);
