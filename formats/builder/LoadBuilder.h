@@ -80,7 +80,7 @@ class TLoadBuilder {
   void EndInstruction();
   bool InInstruction() const { return HasOpenField() && (fields_.back().InInstruction || fields_.back().Skipped); }
   bool InSkippedField() const { return HasOpenField() && fields_.back().Skipped; }
-  void KeepOnlyResult() { fields_.back().Plain = true; }  // of the innermost field
+  void KeepOnlyResult() { fields_.back().Plain = true; }                                 // of the innermost field
   TField* OpenField() const { return HasOpenField() ? fields_.back().Field : nullptr; }  // the innermost
   bool HasCode() const { return OpenField(); }
   bool HasOpenField() const { return fields_.size() > story_.FirstField; }

@@ -140,7 +140,8 @@ void LoadLinkedPictures(TLoadContext& context) {
       }
       if (!ShowPicture(doc, link, picture->second)) continue;
       const auto stated = context.LinkedPictureSizes.find(link.BlankPicture);
-      if (stated != context.LinkedPictureSizes.end()) SetStatedSize(*link.BlankPicture, stated->second.cx, stated->second.cy);
+      if (stated != context.LinkedPictureSizes.end())
+        SetStatedSize(*link.BlankPicture, stated->second.cx, stated->second.cy);
       done.push_back(link.Field);
     }
   }

@@ -13,10 +13,10 @@ constexpr int32_t WholeWidth = 1000;  // of a rule, in tenths of a percent
 constexpr size_t LongestPolygon = 10000;
 
 constexpr TKeyword VmlColors[] = {
-    {u"black", 0x000000}, {u"silver", 0xC0C0C0}, {u"gray", 0x808080}, {u"white", 0xFFFFFF}, {u"maroon", 0x000080},
-    {u"red", 0x0000FF}, {u"purple", 0x800080}, {u"fuchsia", 0xFF00FF}, {u"green", 0x008000}, {u"lime", 0x00FF00},
-    {u"olive", 0x008080}, {u"yellow", 0x00FFFF}, {u"navy", 0x800000}, {u"blue", 0xFF0000}, {u"teal", 0x808000},
-    {u"aqua", 0xFFFF00}};
+    {u"black", 0x000000},  {u"silver", 0xC0C0C0}, {u"gray", 0x808080},   {u"white", 0xFFFFFF},
+    {u"maroon", 0x000080}, {u"red", 0x0000FF},    {u"purple", 0x800080}, {u"fuchsia", 0xFF00FF},
+    {u"green", 0x008000},  {u"lime", 0x00FF00},   {u"olive", 0x008080},  {u"yellow", 0x00FFFF},
+    {u"navy", 0x800000},   {u"blue", 0xFF0000},   {u"teal", 0x808000},   {u"aqua", 0xFFFF00}};
 
 int32_t EmuToTwips(std::u16string_view text) { return office::Rounded(ToNumber(text, 0) / double{EmuPerTwip}); }
 
@@ -108,8 +108,10 @@ std::unique_ptr<TShape> ReadHorizontalRule(TDocModel& doc, const TXML* shape) {
 
 std::unique_ptr<TShape> ReadPictureBullet(TParts& parts, const TPart& numbering, const TXML* bullet) {
   const TXML* alternatives = bullet->FindChild("mc:AlternateContent");
-  const TXML* shape = (Exists(alternatives) ? ChooseBranch(alternatives) : bullet)->FindChild("w:pict")->FindChild("v:shape");
-  std::unique_ptr<TShape> picture = parts.ReadPicture(numbering.Related(shape->FindChild("v:imagedata")->Attr("r:id")).Target);
+  const TXML* shape =
+      (Exists(alternatives) ? ChooseBranch(alternatives) : bullet)->FindChild("w:pict")->FindChild("v:shape");
+  std::unique_ptr<TShape> picture =
+      parts.ReadPicture(numbering.Related(shape->FindChild("v:imagedata")->Attr("r:id")).Target);
   const SIZE size = ReadVmlSize(shape);
   if (picture) SetStatedSize(*picture, size.cx, size.cy);
   return picture;

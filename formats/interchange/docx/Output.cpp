@@ -64,7 +64,9 @@ void AddRelationship(TXMLTree& tree, std::string_view id, std::string_view type,
   entry->AddAttr("Target", target);
 }
 
-std::string PathOf(const TOutputPart& part) { return part.Name.find('/') == std::string::npos ? "word/" + part.Name : part.Name; }
+std::string PathOf(const TOutputPart& part) {
+  return part.Name.find('/') == std::string::npos ? "word/" + part.Name : part.Name;
+}
 
 }  // namespace
 
@@ -127,7 +129,8 @@ TOutputPart& TOutput::AddPart(std::string_view kind, std::string_view root, std:
 
 TXML* TOutput::AddCoreProperties() {
   const TOutputPart& part = NewPart("docProps/core.xml", CorePropertiesType, "cp:coreProperties");
-  AddRelationship(relationships_, "rId2", OoxmlSchemaUrl("/package/2006/relationships/metadata/core-properties"), part.Name);
+  AddRelationship(relationships_, "rId2", OoxmlSchemaUrl("/package/2006/relationships/metadata/core-properties"),
+                  part.Name);
   Declare(part.Tree.Root(), {"cp", "dc", "dcterms", "dcmitype", "xsi"});
   return part.Tree.Root();
 }
@@ -142,7 +145,8 @@ TXML* TOutput::AddExtendedProperties() {
 
 std::string TOutput::AddPicture(TOutputPart& from, TDocGraphic& graphic) {
   std::string bytes = graphic.Kind == pkMetafile ? graphic.GetPngData() : graphic.ReadData();
-  if (graphic.Kind != pkMetafile && KindOfPicture(bytes) == pkNone && graphic.Load()) {  // a file called it what it isn't
+  if (graphic.Kind != pkMetafile && KindOfPicture(bytes) == pkNone &&
+      graphic.Load()) {  // a file called it what it isn't
     TPNGImage png;
     png.Assign(graphic.Load());
     TMemoryStream stream;
@@ -170,7 +174,9 @@ std::string TOutput::Pack() {
   TMemoryStream memory;
   TZipFile zip;
   zip.Open(memory);
-  const auto add = [&](const std::string& name, const TXMLTree& tree) { zip.AddBytes(tree.ToText(XMLProlog), Utf8ToWide(name)); };
+  const auto add = [&](const std::string& name, const TXMLTree& tree) {
+    zip.AddBytes(tree.ToText(XMLProlog), Utf8ToWide(name));
+  };
   add("[Content_Types].xml", types_);
   add("_rels/.rels", relationships_);
   for (const TOutputPart& part : parts_) {

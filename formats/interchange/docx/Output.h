@@ -39,7 +39,7 @@ class TOutput {
 
   TXMLTree types_, relationships_;
   std::deque<TOutputPart> parts_;
-  std::deque<std::pair<std::string, std::string>> media_;        // names and bytes
+  std::deque<std::pair<std::string, std::string>> media_;         // names and bytes
   std::unordered_map<std::string_view, std::string> mediaNames_;  // by their bytes
   int relationshipCount_ = 0;
 };

@@ -9,7 +9,7 @@ namespace {
 
 void ReadIndents(TParFormat& format, const TXML* indents) {
   static constexpr std::tuple<std::string_view, TParProp, int> attrs[] = {
-      {"w:start", ppLeftIndent, 1}, {"w:left", ppLeftIndent, 1}, {"w:end", ppRightIndent, 1},
+      {"w:start", ppLeftIndent, 1},  {"w:left", ppLeftIndent, 1},       {"w:end", ppRightIndent, 1},
       {"w:right", ppRightIndent, 1}, {"w:firstLine", ppFirstIndent, 1}, {"w:hanging", ppFirstIndent, -1}};
   for (const auto& [name, prop, sign] : attrs) {
     if (indents->HasAttr(name)) format.Set(prop, sign * Number(indents, name, 0));
@@ -137,7 +137,9 @@ int32_t TSheets::Language(std::u16string_view tag) {
 void TSheets::ReadFonts(TCharFormat& format, const TXML* fonts) {
   if (eastAsianFont_.empty()) eastAsianFont_ = fonts->Attr("w:eastAsia");
   const std::u16string_view theme = fonts->Attr("w:asciiTheme"), none;
-  const std::u16string_view themed = theme.starts_with(u"minor") ? minorFont_ : theme.starts_with(u"major") ? majorFont_ : none;
+  const std::u16string_view themed = theme.starts_with(u"minor")   ? minorFont_
+                                     : theme.starts_with(u"major") ? majorFont_
+                                                                   : none;
   const std::u16string_view hinted = fonts->Attr("w:hint") == u"eastAsia" ? eastAsianFont_ : none;
   for (const std::u16string_view face : {hinted, themed, fonts->Attr("w:ascii")}) {
     if (face.empty()) continue;

@@ -15,15 +15,32 @@ constexpr size_t ElementCost = 32;  // bytes of the document that an element mak
 enum TFate { Walk, Skip, WalkAndLose, SkipAndLose };
 
 TFate FateOf(std::string_view name) {
-  static const std::unordered_map<std::string_view, TFate> fates = {
-      {"w:pPr", Skip}, {"w:rPr", Skip}, {"w:tblPr", Skip}, {"w:tblPrEx", Skip}, {"w:tblGrid", Skip}, {"w:trPr", Skip},
-      {"w:tcPr", Skip}, {"w:sdtPr", Skip}, {"w:sdtEndPr", Skip}, {"w:rubyPr", Skip},
-      {"w:ins", WalkAndLose}, {"w:moveTo", WalkAndLose}, {"w:sdt", WalkAndLose}, {"w:customXml", WalkAndLose},
-      {"w:ruby", WalkAndLose},
-      {"w:del", SkipAndLose}, {"w:moveFrom", SkipAndLose}, {"w:rt", SkipAndLose}, {"w:altChunk", SkipAndLose},
-      {"w:subDoc", SkipAndLose}, {"w:contentPart", SkipAndLose}, {"w:commentRangeStart", SkipAndLose},
-      {"w:commentReference", SkipAndLose}, {"w:delText", SkipAndLose}, {"m:oMath", SkipAndLose},
-      {"m:oMathPara", SkipAndLose}};
+  static const std::unordered_map<std::string_view, TFate> fates = {{"w:pPr", Skip},
+                                                                    {"w:rPr", Skip},
+                                                                    {"w:tblPr", Skip},
+                                                                    {"w:tblPrEx", Skip},
+                                                                    {"w:tblGrid", Skip},
+                                                                    {"w:trPr", Skip},
+                                                                    {"w:tcPr", Skip},
+                                                                    {"w:sdtPr", Skip},
+                                                                    {"w:sdtEndPr", Skip},
+                                                                    {"w:rubyPr", Skip},
+                                                                    {"w:ins", WalkAndLose},
+                                                                    {"w:moveTo", WalkAndLose},
+                                                                    {"w:sdt", WalkAndLose},
+                                                                    {"w:customXml", WalkAndLose},
+                                                                    {"w:ruby", WalkAndLose},
+                                                                    {"w:del", SkipAndLose},
+                                                                    {"w:moveFrom", SkipAndLose},
+                                                                    {"w:rt", SkipAndLose},
+                                                                    {"w:altChunk", SkipAndLose},
+                                                                    {"w:subDoc", SkipAndLose},
+                                                                    {"w:contentPart", SkipAndLose},
+                                                                    {"w:commentRangeStart", SkipAndLose},
+                                                                    {"w:commentReference", SkipAndLose},
+                                                                    {"w:delText", SkipAndLose},
+                                                                    {"m:oMath", SkipAndLose},
+                                                                    {"m:oMathPara", SkipAndLose}};
   const auto fate = fates.find(name);
   return fate != fates.end() ? fate->second : Walk;
 }
@@ -44,7 +61,12 @@ bool Read(TLoadContext& context) {
 }
 
 TReader::TReader(TLoadContext& context)
-    : context_(context), doc_(context.Doc), parts_(context), sheets_(context, parts_), builder_(context), at_{&parts_.Main()} {
+    : context_(context),
+      doc_(context.Doc),
+      parts_(context),
+      sheets_(context, parts_),
+      builder_(context),
+      at_{&parts_.Main()} {
   builder_.EmptyResult = u" ";
 }
 
@@ -83,8 +105,9 @@ void TReader::Element(const TXML* node) {
   if (name == "w:bookmarkStart" || name == "w:bookmarkEnd") return Bookmark(node);
   if (name == "w:fldSimple") return Field(node, node->Attr("w:instr"));
   if (name == "w:hyperlink") {
-    return Field(node, BuildHyperlinkField({at_.Part->Related(node->Attr("r:id")).Target,
-                                            std::u16string(node->Attr("w:anchor")), std::u16string(node->Attr("w:tooltip"))}));
+    return Field(
+        node, BuildHyperlinkField({at_.Part->Related(node->Attr("r:id")).Target, std::u16string(node->Attr("w:anchor")),
+                                   std::u16string(node->Attr("w:tooltip"))}));
   }
   if (name == "mc:AlternateContent") return Children(ChooseBranch(node));
   if (name == "w:sectPr") {
@@ -101,7 +124,8 @@ void TReader::Element(const TXML* node) {
 void TReader::NoteWhatIsLost(const TXML* props) {
   for (const TXML* prop : *props) {
     const std::string_view name = prop->Name;
-    if (name.ends_with("Change") || IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel", "w:tblpPr"}) ||
+    if (name.ends_with("Change") ||
+        IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel", "w:tblpPr"}) ||
         (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) ||
         (name == "w:pgBorders" && prop->HasChildren()) || (name == "w:textDirection" && Val(prop) != u"lrTb")) {
       builder_.Lose();
@@ -199,7 +223,8 @@ void TReader::Run(const TXML* node) {
     const bool atStart = builder_.Filler.Story().Count() <= 1 && builder_.Filler.IsEmpty();
     if (!style || !style->IsNoteReference) {
       builder_.EndNoteMark();
-    } else if (atStart && Exists(node->FindChild2("w:t", "w:sym")) && !Exists(node->FindChild2("w:footnoteRef", "w:endnoteRef"))) {
+    } else if (atStart && Exists(node->FindChild2("w:t", "w:sym")) &&
+               !Exists(node->FindChild2("w:footnoteRef", "w:endnoteRef"))) {
       builder_.BeginNoteMark();
     }
   }
@@ -215,7 +240,10 @@ bool TReader::RunItem(const TXML* node) {
     builder_.Special(scTab);
   } else if (name == "w:br" || name == "w:cr") {
     const std::u16string_view type = node->Attr("w:type");
-    builder_.Special(!InFlow() ? scLineBreak : type == u"page" ? scPageBreak : type == u"column" ? scColumnBreak : scLineBreak);
+    builder_.Special(!InFlow()           ? scLineBreak
+                     : type == u"page"   ? scPageBreak
+                     : type == u"column" ? scColumnBreak
+                                         : scLineBreak);
   } else if (name == "w:noBreakHyphen") {
     builder_.Special(scNoBreakHyphen);
   } else if (name == "w:softHyphen") {

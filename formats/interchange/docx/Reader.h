@@ -47,7 +47,7 @@ class TReader {
   // --- Tables (ReaderTables.cpp)
   using TConditions = uint16_t;  // a bit for each kind of place for which a table's style may have formats
   struct TTableState {
-    std::vector<int32_t> Grid;  // widths
+    std::vector<int32_t> Grid;        // widths
     std::vector<const TXML*> Styles;  // the bases first
     TRowFormat Template;
     TConditions Conditions = 0;
@@ -90,7 +90,7 @@ class TReader {
     const TPart* Part;
     std::unordered_map<int32_t, const TXML*> ById;
   };
-  std::array<TNotes, 2> notes_;  // by NoteKinds
+  std::array<TNotes, 2> notes_;       // by NoteKinds
   const TXML* markedNote_ = nullptr;  // a reference that waits for its own mark, the next text
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
   TSectionSettings defaultSection_;

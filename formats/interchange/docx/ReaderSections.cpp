@@ -1,7 +1,7 @@
 // What a package says about the document as a whole, and about its sections.
 #include "formats/interchange/docx/Reader.h"
-#include "foundation/text/IsoDates.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/IsoDates.h"
 
 namespace docx {
 
@@ -57,7 +57,8 @@ void ReadColumns(TSectionFormat& format, const TXML* columns) {
   size_t count = 0;
   for (const TXML* column : *columns) {
     const int32_t width = Length(column, "w:w", 0);
-    if (width > 0 && count < format.Columns.size()) format.Columns[count++] = {width, std::max(0, Length(column, "w:space", 720))};
+    if (width > 0 && count < format.Columns.size())
+      format.Columns[count++] = {width, std::max(0, Length(column, "w:space", 720))};
   }
   format.ColumnCount = std::max(1, static_cast<int>(count));
   format.EqualWidth = count < 2;

@@ -75,7 +75,8 @@ void TReader::VmlShape(const TXML* node) {
   for (const std::string_view crop : {"cropleft", "croptop", "cropright", "cropbottom"}) {
     if (IsSet(image->Attr(crop))) builder_.Lose();
   }
-  if (node->Attr("style").find(u"position:absolute") != std::u16string_view::npos) builder_.Lose();  // it stands in the text
+  if (node->Attr("style").find(u"position:absolute") != std::u16string_view::npos)
+    builder_.Lose();  // it stands in the text
   std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node));
   if (!shape) return;
   if (node->FindChild("o:lock")->Attr("aspectratio") == u"t") shape->Props.SetProp(spLockAspectRatio, 1);

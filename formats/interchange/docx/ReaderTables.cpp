@@ -12,14 +12,15 @@ constexpr int DeepestBase = 32;
 constexpr size_t WidestSpan = 1000;
 
 // With their places in the value of w:cnfStyle; the later hold over the earlier.
-constexpr TKeyword Conditions[] = {
-    {u"band1Vert", 4}, {u"band2Vert", 5}, {u"band1Horz", 6}, {u"band2Horz", 7}, {u"firstCol", 2}, {u"lastCol", 3},
-    {u"firstRow", 0}, {u"lastRow", 1}, {u"neCell", 8}, {u"nwCell", 9}, {u"seCell", 10}, {u"swCell", 11}};
+constexpr TKeyword Conditions[] = {{u"band1Vert", 4}, {u"band2Vert", 5}, {u"band1Horz", 6}, {u"band2Horz", 7},
+                                   {u"firstCol", 2},  {u"lastCol", 3},   {u"firstRow", 0},  {u"lastRow", 1},
+                                   {u"neCell", 8},    {u"nwCell", 9},    {u"seCell", 10},   {u"swCell", 11}};
 
 void ReadWidth(const TXML* node, int32_t& width, int32_t least = 0) {
   const std::u16string_view type = node->Attr("w:type");
   if (type == u"nil") width = 0;
-  if (type == u"dxa" && Number(node, "w:w", Unset) != Unset) width = std::clamp(Number(node, "w:w", 0), least, LongestLength);
+  if (type == u"dxa" && Number(node, "w:w", Unset) != Unset)
+    width = std::clamp(Number(node, "w:w", 0), least, LongestLength);
 }
 
 size_t ReadSpan(const TXML* node, int32_t least) {
@@ -34,7 +35,8 @@ void ReadTableProps(TRowFormat& row, const TXML* props) {
   }
   ReadBorder(borders->FindChild("w:insideH"), row.TableBorders[BetweenRows]);
   ReadBorder(borders->FindChild("w:insideV"), row.TableBorders[BetweenColumns]);
-  for (const std::u16string_view place : {Val(props->FindChild("w:jc")), props->FindChild("w:tblpPr")->Attr("w:tblpXSpec")}) {
+  for (const std::u16string_view place :
+       {Val(props->FindChild("w:jc")), props->FindChild("w:tblpPr")->Attr("w:tblpXSpec")}) {
     row.Alignment = CodeOf(Alignments, place, row.Alignment) % paJustify;
   }
   if (row.Alignment == paLeft) ReadWidth(props->FindChild("w:tblInd"), row.LeftEdge, -LongestLength);
@@ -110,7 +112,8 @@ void TReader::Table(const TXML* node) {
   TTableState table{.Template = RowWithoutBorders()};
   for (TBorder& border : table.Template.TableBorders) border.Width = UsualBorder;
   for (const TXML* column : *node->FindChild("w:tblGrid")) {
-    if (column->Name == "w:gridCol") table.Grid.push_back(std::clamp(Number(column, "w:w", UnknownWidth), 0, LongestLength));
+    if (column->Name == "w:gridCol")
+      table.Grid.push_back(std::clamp(Number(column, "w:w", UnknownWidth), 0, LongestLength));
   }
   if (std::ranges::count(table.Grid, 0) == std::ssize(table.Grid)) table.Grid.clear();
   at_.Table = &table;

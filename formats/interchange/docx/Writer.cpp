@@ -34,15 +34,17 @@ void WritePage(TXML* props, const TPageSetup& page) {
   if (page.Landscape) size->AddAttr("w:orient", "landscape");
   TXML* margins = props->AddChild("w:pgMar");
   const std::pair<std::string_view, int32_t> distances[] = {
-      {"w:top", page.Top}, {"w:right", page.Right}, {"w:bottom", page.Bottom}, {"w:left", page.Left},
-      {"w:header", page.HeaderDistance}, {"w:footer", page.FooterDistance}, {"w:gutter", 0}};
+      {"w:top", page.Top},   {"w:right", page.Right},           {"w:bottom", page.Bottom},
+      {"w:left", page.Left}, {"w:header", page.HeaderDistance}, {"w:footer", page.FooterDistance},
+      {"w:gutter", 0}};
   for (const auto& [name, twips] : distances) margins->AddAttrInt(name, twips);
   if (page.LineNumberInterval <= 0) return;
   TXML* lines = props->AddChild("w:lnNumType");
   lines->AddAttrInt("w:countBy", page.LineNumberInterval);
   if (page.LineNumberDistance > 0) lines->AddAttrInt("w:distance", page.LineNumberDistance);
   lines->AddAttrInt("w:start", page.LineNumberStart - 1);
-  if (page.LineNumberRestart != lnEachPage) lines->AddAttrW("w:restart", NameOf(LineNumberRestarts, page.LineNumberRestart));
+  if (page.LineNumberRestart != lnEachPage)
+    lines->AddAttrW("w:restart", NameOf(LineNumberRestarts, page.LineNumberRestart));
 }
 
 void WriteColumns(TXML* props, const TSectionFormat& format) {
@@ -71,7 +73,8 @@ std::string Write(TDocFiles& doc, const TDocSavingOptions& options) {
   return TWriter(*part, options).Write();
 }
 
-TWriter::TWriter(TDocFiles& doc, const TDocSavingOptions& options) : doc_(doc), options_(options), lists_(UsedLists(doc)) {
+TWriter::TWriter(TDocFiles& doc, const TDocSavingOptions& options)
+    : doc_(doc), options_(options), lists_(UsedLists(doc)) {
   for (const TAutoList* list : lists_) listNumbers_.emplace(list->Handle(), static_cast<int>(listNumbers_.size()) + 1);
   notes_[0].Used = doc.StoryCounts[stFootnotes] > 0;
   notes_[1].Used = doc.StoryCounts[stEndnotes] > 0;
@@ -176,7 +179,8 @@ void TWriter::WriteSection(TXML* parent, const TSection& section) {
   WriteHeadersAndFooters(props, section);
   WriteNoteOptions(props->AddChild("w:footnotePr"), section.FootnoteOptions, false);
   WriteNoteOptions(props->AddChild("w:endnotePr"), section.EndnoteOptions, true);
-  const int32_t start = section.Index > 0 ? doc_.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind : sbNextPage;
+  const int32_t start =
+      section.Index > 0 ? doc_.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind : sbNextPage;
   if (start != sbNextPage) AddVal(props, "w:type", NameOf(SectionStarts, start));
   WritePage(props, section.PageSetup);
   TXML* numbers = props->AddChild("w:pgNumType");
@@ -193,12 +197,13 @@ void TWriter::WriteHeadersAndFooters(TXML* props, const TSection& section) {
     // An empty one only matters where it takes the place of an earlier section's.
     const TFragment range = NoteBodyRange(doc_, area);
     TPar& first = *doc_.Pars[range.Start.Par];
-    const bool empty = range.End.Par == range.Start.Par && first.Length() <= 1 && first.Content.FieldTags().size() <= 2 &&
-                       first.Format[ppBorders] == 0;
+    const bool empty = range.End.Par == range.Start.Par && first.Length() <= 1 &&
+                       first.Content.FieldTags().size() <= 2 && first.Format[ppBorders] == 0;
     if (empty && section.Index == 0) continue;
     const bool footer = IsFooterSlot(slot);
     const std::string kind = footer ? "footer" : "header";
-    TOutputPart& part = out_.AddPart(kind, footer ? "w:ftr" : "w:hdr", kind + std::to_string(footer ? ++footerCount_ : ++headerCount_));
+    TOutputPart& part =
+        out_.AddPart(kind, footer ? "w:ftr" : "w:hdr", kind + std::to_string(footer ? ++footerCount_ : ++headerCount_));
     TXML* reference = props->AddWChild(kind + "Reference");
     reference->AddAttrW("w:type", NameOf(footer ? FooterSlots : HeaderSlots, slot));
     reference->AddAttr("r:id", out_.Main().Ids[part.Name]);

@@ -1,5 +1,5 @@
-// Writes a whole document as a package. Children stand in the order of the schema, and paragraphs and runs say only what
-// differs from their style.
+// Writes a whole document as a package. Children stand in the order of the schema, and paragraphs and runs say only
+// what differs from their style.
 #pragma once
 
 #include <array>
@@ -52,7 +52,7 @@ class TWriter {
     TOutputPart* Part;
     int LastPar;
     std::vector<const TField*> OpenFields, LateEnds;  // those behind a paragraph's mark end in the next one
-    const TNoteKind* ReferenceStyle = nullptr;       // of the runs being written
+    const TNoteKind* ReferenceStyle = nullptr;        // of the runs being written
     TXML *Par = nullptr, *Run = nullptr;
     TCharFormat Base, Format;  // of the paragraph's style, and of the run
     std::u16string Text;       // of the run, not yet written

@@ -118,7 +118,8 @@ TXML* TWriter::Run(const TCharFormat& format) {
   TCharFormat base = story.Base;
   const TNoteKind* note = story.ReferenceStyle;
   if (note) OverrideCharProps(base, doc_.*note->Format);
-  WriteRunProps(story.Run, Difference(format, base), note ? notes_[static_cast<size_t>(note - NoteKinds)].StyleId : u"");
+  WriteRunProps(story.Run, Difference(format, base),
+                note ? notes_[static_cast<size_t>(note - NoteKinds)].StyleId : u"");
   return story.Run;
 }
 
@@ -151,7 +152,9 @@ void TWriter::WriteSpecial(const TFormatRun& run, int par) {
     case scLineBreak:
     case scPageBreak:
     case scColumnBreak:
-      inRun()->AddChild("w:br")->AddAttr("w:type", code == scPageBreak ? "page" : code == scColumnBreak ? "column" : "textWrapping");
+      inRun()->AddChild("w:br")->AddAttr("w:type", code == scPageBreak     ? "page"
+                                                   : code == scColumnBreak ? "column"
+                                                                           : "textWrapping");
       break;
     case scNoteMark:  // in the text the reference stands for it
       if (doc_.IsNotePar(par)) inRun()->AddChild(NoteKinds[doc_.GetStory(par) == stEndnotes].Mark);

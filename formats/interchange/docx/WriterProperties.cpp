@@ -78,7 +78,9 @@ std::string ColorText(TDocColor color) {
   return text;
 }
 
-void WriteShading(TXML* parent, TDocColor color) { AddVal(parent, "w:shd", u"clear")->AddAttr("w:fill", ColorText(color)); }
+void WriteShading(TXML* parent, TDocColor color) {
+  AddVal(parent, "w:shd", u"clear")->AddAttr("w:fill", ColorText(color));
+}
 
 void WriteBorder(TXML* parent, std::string_view name, const TBorder& border, bool withSpace) {
   TXML* node = AddVal(parent, name, NameOf(BorderStyles, border.Style));
@@ -95,7 +97,8 @@ TWriter::TParProps TWriter::OwnParProps(const TParFormat& format) const {
   TParFormat base = styles_[static_cast<size_t>(style)].Par;
   const bool listed = listNumbers_.contains(format[ppList]), styleListed = base[ppList] != 0;
   if (listed) {
-    const TParFormat& level = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))->Level(format[ppListLevel]).ParFormat;
+    const TParFormat& level =
+        TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))->Level(format[ppListLevel]).ParFormat;
     TTabTable tabs = TabManager->GetTable(base[ppTabs]);
     for (const TTabStop& stop : TabManager->GetTable(level[ppTabs])) {
       tabs.DeleteStopAt(stop.Position);
@@ -126,7 +129,9 @@ TXML* TWriter::WriteParProps(TXML* parent, const TParProps& props, bool evenEmpt
   TXML* node = parent->AddChild("w:pPr");
   const auto has = [&](TParProp prop) { return format[prop] != Unset; };
   const auto flag = [&](TParProp prop) {
-    if (has(prop)) AddFlag(node, std::ranges::find_if(ParFlags, [&](const auto& row) { return row.second == prop; })->first, format[prop]);
+    if (has(prop))
+      AddFlag(node, std::ranges::find_if(ParFlags, [&](const auto& row) { return row.second == prop; })->first,
+              format[prop]);
   };
   if (has(ppStyle)) AddVal(node, "w:pStyle", styles_[static_cast<size_t>(format[ppStyle])].Id);
   flag(ppKeepWithNext);
@@ -169,7 +174,8 @@ void WriteRunProps(TXML* parent, const TCharFormat& given, std::u16string_view s
   if (!style.empty()) AddVal(node, "w:rStyle", style);
   if (has(cpFont)) {
     TXML* fonts = node->AddChild("w:rFonts");
-    for (const std::string_view script : {"w:ascii", "w:hAnsi", "w:eastAsia"}) fonts->AddAttrW(script, FontManager->FontOf(format)->Name);
+    for (const std::string_view script : {"w:ascii", "w:hAnsi", "w:eastAsia"})
+      fonts->AddAttrW(script, FontManager->FontOf(format)->Name);
   }
   for (const auto& [name, flag] : CharFlags) {
     if (has(flag)) AddFlag(node, name, format[flag]);
@@ -190,7 +196,8 @@ void WriteRunProps(TXML* parent, const TCharFormat& given, std::u16string_view s
   }
   if (has(cpHighlight) && !highlight) WriteShading(node, format[cpHighlight]);
   if (has(cpVertPos)) AddVal(node, "w:vertAlign", NameOf(VerticalPositions, format[cpVertPos]));
-  if (format[cpLanguage] > NoProofing) node->AddChild("w:lang")->AddWVal(LcidToLangTag(static_cast<LCID>(format[cpLanguage])));
+  if (format[cpLanguage] > NoProofing)
+    node->AddChild("w:lang")->AddWVal(LcidToLangTag(static_cast<LCID>(format[cpLanguage])));
 }
 
 }  // namespace docx

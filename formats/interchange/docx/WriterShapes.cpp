@@ -59,7 +59,8 @@ void WriteWrap(TXML* anchor, const TShapeProps& props) {
   wrap->AddAttrW("wrapText", NameOf(WrapSides, props.WrapSide));
   if (props.WrapKind != wkTight && props.WrapKind != wkThrough) return;
   constexpr int32_t whole = WrapPolygonUnits;
-  const std::vector<POINT> points = props.HasWrapPolygon() ? props.WrapPolygon : std::vector<POINT>{{whole, 0}, {whole, whole}, {0, whole}, {0, 0}};
+  const std::vector<POINT> points =
+      props.HasWrapPolygon() ? props.WrapPolygon : std::vector<POINT>{{whole, 0}, {whole, whole}, {0, whole}, {0, 0}};
   TXML* polygon = wrap->AddChild("wp:wrapPolygon");
   polygon->AddAttrInt("edited", props.HasWrapPolygon());
   AddPoint(polygon, "wp:start", points.back());
@@ -130,7 +131,8 @@ void TWriter::WriteShape(TXML* run, TShape& shape) {
     AddExtent(placement, "wp:extent", size);
   } else {
     RECT rect = props.RelRect;
-    if (rect.left == Unset || rect.top == Unset || rect.right == Unset || rect.bottom == Unset) rect = {0, 0, size.cx, size.cy};
+    if (rect.left == Unset || rect.top == Unset || rect.right == Unset || rect.bottom == Unset)
+      rect = {0, 0, size.cx, size.cy};
     size = {rect.right - rect.left, rect.bottom - rect.top};
     placement = WriteAnchor(drawing, props, rect);
   }

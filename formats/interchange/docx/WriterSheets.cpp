@@ -80,7 +80,8 @@ void TWriter::WriteStyles() {
   TXML* defaults = root->AddChild("w:docDefaults");
   WriteRunProps(defaults->AddChild("w:rPrDefault"),
                 {{cpFont, defaultChar_[cpFont]}, {cpSize, DefaultSize}, {cpLanguage, defaultChar_[cpLanguage]}});
-  WriteParProps(defaults->AddChild("w:pPrDefault"), {{{ppLineSpacing, 240}, {ppLineSpacingMultiple, 1}, {ppWidowControl, 0}}});
+  WriteParProps(defaults->AddChild("w:pPrDefault"),
+                {{{ppLineSpacing, 240}, {ppLineSpacingMultiple, 1}, {ppWidowControl, 0}}});
   if (doc_.DefaultLanguage != 0) AddOwnItem(defaults, "vlt:defLang", std::to_string(doc_.DefaultLanguage));
   for (int i = 0; i < doc_.Styles.Count(); i++) WriteStyle(root, i);
   for (size_t i = 0; i < notes_.size(); i++) {
@@ -94,9 +95,11 @@ void TWriter::WriteStyle(TXML* root, int index) {
   const TStyle& style = *doc_.Styles[index];
   const TStyleInfo& info = styles_[static_cast<size_t>(index)];
   const TStyleInfo* base = style.BasedOn >= 0 ? &styles_[static_cast<size_t>(style.BasedOn)] : nullptr;
-  TXML* node = AddStyle(root, "paragraph", index == 0, info.Id, style.IsLowerCaseBuiltin() ? LowerCaseW(style.StoredName) : style.StoredName);
+  TXML* node = AddStyle(root, "paragraph", index == 0, info.Id,
+                        style.IsLowerCaseBuiltin() ? LowerCaseW(style.StoredName) : style.StoredName);
   if (base) AddVal(node, "w:basedOn", base->Id);
-  if (style.NextStyle >= 0 && style.NextStyle != index) AddVal(node, "w:next", styles_[static_cast<size_t>(style.NextStyle)].Id);
+  if (style.NextStyle >= 0 && style.NextStyle != index)
+    AddVal(node, "w:next", styles_[static_cast<size_t>(style.NextStyle)].Id);
 
   // A reader hands down what our styles don't, and takes each of two properties that go together by itself.
   TParFormat par = style.ParFormat;
@@ -105,8 +108,10 @@ void TWriter::WriteStyle(TXML* root, int index) {
     par.Set(one, info.Par[one]);
     par.Set(other, info.Par[other]);
   };
-  if (par[ppFirstIndent] != Unset || (par[ppLeftIndent] != Unset && inherited[ppFirstIndent] != 0)) writeBoth(ppFirstIndent, ppLeftIndent);
-  if (par[ppLineSpacing] != Unset || par[ppLineSpacingMultiple] != Unset) writeBoth(ppLineSpacing, ppLineSpacingMultiple);
+  if (par[ppFirstIndent] != Unset || (par[ppLeftIndent] != Unset && inherited[ppFirstIndent] != 0))
+    writeBoth(ppFirstIndent, ppLeftIndent);
+  if (par[ppLineSpacing] != Unset || par[ppLineSpacingMultiple] != Unset)
+    writeBoth(ppLineSpacing, ppLineSpacingMultiple);
   const bool outlined = info.Par[ppOutlineLevel] != BodyText || inherited[ppOutlineLevel] != BodyText;
   par.Set(ppOutlineLevel, outlined ? info.Par[ppOutlineLevel] : Unset);
   par.Set(ppList, style.HasList() || inherited[ppList] != 0 ? info.Par[ppList] : Unset);

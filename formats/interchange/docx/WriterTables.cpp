@@ -61,7 +61,10 @@ void WriteRowProps(TXML* props, const TRowFormat& row, const TGrid& grid) {
   if (before > 0) AddTwips(props, "w:wBefore", row.LeftEdge - grid.Edges.front());
   if (after > 0) AddTwips(props, "w:wAfter", grid.Edges.back() - right);
   if (row.KeepTogether) AddFlag(props, "w:cantSplit");
-  AddVal(props, "w:trHeight", std::abs(row.Height))->AddAttr("w:hRule", row.Height == 0 ? "auto" : row.Height < 0 ? "exact" : "atLeast");
+  AddVal(props, "w:trHeight", std::abs(row.Height))
+      ->AddAttr("w:hRule", row.Height == 0  ? "auto"
+                           : row.Height < 0 ? "exact"
+                                            : "atLeast");
   if (row.HeaderRow) AddFlag(props, "w:tblHeader");
 }
 
@@ -99,7 +102,8 @@ int TWriter::WriteTable(TXML* parent, int first) {
     TXML* node = parent->AddChild("w:tbl");
     WriteTableProps(node, rows.front(), nullptr, grid);
     TXML* columns = node->AddChild("w:tblGrid");
-    for (size_t i = 1; i < grid.Edges.size(); i++) columns->AddChild("w:gridCol")->AddAttrInt("w:w", grid.Edges[i] - grid.Edges[i - 1]);
+    for (size_t i = 1; i < grid.Edges.size(); i++)
+      columns->AddChild("w:gridCol")->AddAttrInt("w:w", grid.Edges[i] - grid.Edges[i - 1]);
     for (size_t r = 0; r < rows.size(); r++, par++) {
       TXML* row = node->AddChild("w:tr");
       WriteTableProps(row, rows[r], &rows.front(), grid);

@@ -16,13 +16,16 @@ namespace {
 using office::ParseMeasure;
 using office::Rounded;
 
-constexpr TKeyword Alignments[] = {{u"center", paCenter}, {u"end", paRight}, {u"right", paRight}, {u"justify", paJustify}};
+constexpr TKeyword Alignments[] = {
+    {u"center", paCenter}, {u"end", paRight}, {u"right", paRight}, {u"justify", paJustify}};
 constexpr TKeyword TabKinds[] = {{u"center", tkCenter}, {u"right", tkRight}, {u"char", tkDecimal}};
 constexpr TKeyword TabLeaders[] = {{u".", 1}, {u"-", 2}, {u"_", 3}};
 
-constexpr std::pair<std::string_view, TParProp> Lengths[] = {
-    {"fo:margin-top", ppSpaceBefore}, {"fo:margin-bottom", ppSpaceAfter}, {"fo:margin-left", ppLeftIndent},
-    {"fo:margin-right", ppRightIndent}, {"fo:text-indent", ppFirstIndent}};
+constexpr std::pair<std::string_view, TParProp> Lengths[] = {{"fo:margin-top", ppSpaceBefore},
+                                                             {"fo:margin-bottom", ppSpaceAfter},
+                                                             {"fo:margin-left", ppLeftIndent},
+                                                             {"fo:margin-right", ppRightIndent},
+                                                             {"fo:text-indent", ppFirstIndent}};
 
 constexpr struct {
   std::u16string_view Style;
@@ -107,7 +110,8 @@ int32_t ToTwips(std::u16string_view length) {
 }
 
 int32_t ToPageNumberFormat(std::u16string_view letter) {
-  constexpr TKeyword formats[] = {{u"a", pnLowerLetters}, {u"A", pnUpperLetters}, {u"i", pnLowerRoman}, {u"I", pnUpperRoman}};
+  constexpr TKeyword formats[] = {
+      {u"a", pnLowerLetters}, {u"A", pnUpperLetters}, {u"i", pnLowerRoman}, {u"I", pnUpperRoman}};
   return CodeOf(formats, letter.substr(0, 1), pnArabic);
 }
 
@@ -133,7 +137,8 @@ int32_t TSheets::Font(std::u16string_view name) {
   const std::u16string_view families = Common(u"style:font-face", name)->Attr("svg:font-family");
   std::u16string face = RemoveCharW(RemoveCharW(families.substr(0, families.find(u',')), u'\''), u'"');
   TrimSpacesW(face);
-  return place->second = static_cast<int32_t>(FontManager->GetRegFont(LeftStrW(face.empty() ? name : face, 255))->Handle());
+  return place->second =
+             static_cast<int32_t>(FontManager->GetRegFont(LeftStrW(face.empty() ? name : face, 255))->Handle());
 }
 
 TFormats TSheets::ReadFormats(const TXML* style) {
@@ -195,7 +200,8 @@ void TSheets::ReadTextProperties(TFormats& formats, const TXML* props) {
     } else if (name == "style:letter-kerning") {
       format[cpKerning] = value == u"true" ? 20 : 0;
     } else if (name == "fo:language") {
-      const auto language = static_cast<int32_t>(LangTagToLcid(WideToUtf8(value) + "-" + WideToUtf8(props->Attr("fo:country"))));
+      const auto language =
+          static_cast<int32_t>(LangTagToLcid(WideToUtf8(value) + "-" + WideToUtf8(props->Attr("fo:country"))));
       if (language > NoProofing && props->HasAttr("fo:country")) format[cpLanguage] = language;
       if (value == u"zxx") format[cpLanguage] = NoProofing;
     } else if (name == "fo:hyphenate") {

@@ -28,7 +28,8 @@ bool IsSkipped(std::string_view name) {
 }
 
 bool IsLeftOut(const TXML* node) {
-  return IsOneOf(node->Name, {"office:annotation", "office:binary-data", "text:ruby-text", "text:script", "draw:object", "draw:object-ole"}) ||
+  return IsOneOf(node->Name, {"office:annotation", "office:binary-data", "text:ruby-text", "text:script", "draw:object",
+                              "draw:object-ole"}) ||
          (IsOneOf(node->Name, {"text:tracked-changes", "office:forms"}) && node->HasChildren());
 }
 
@@ -44,8 +45,12 @@ bool Read(TLoadContext& context) {
 }
 
 TReader::TReader(TLoadContext& context)
-    : context_(context), doc_(context.Doc), package_(context), content_(ReadContent(package_)),
-      sheets_(context, package_, content_, ReadSettings()), builder_(context) {
+    : context_(context),
+      doc_(context.Doc),
+      package_(context),
+      content_(ReadContent(package_)),
+      sheets_(context, package_, content_, ReadSettings()),
+      builder_(context) {
   builder_.EmptyResult = u" ";
 }
 
@@ -96,7 +101,8 @@ void TReader::Element(const TXML* node) {
 bool TReader::TextElement(const TXML* node) {
   const std::string_view name = node->Name;
   if (name == TextNode) {
-    if ((at_.Par && !at_.InShape) || node->Text.find_first_not_of(u" \t") != std::u16string_view::npos) builder_.Text(node->Text);
+    if ((at_.Par && !at_.InShape) || node->Text.find_first_not_of(u" \t") != std::u16string_view::npos)
+      builder_.Text(node->Text);
   } else if (name == "text:span") {
     const TFormats style = sheets_.TextStyle(node->Attr("text:style-name"));
     if (style.Hidden) builder_.Lose();
@@ -138,7 +144,9 @@ void TReader::Formatted(const TXML* node, TCharFormat format) {
 void TReader::Paragraph(const TXML* node) {
   package_.Spend(sizeof(TPar));
   const bool heading = node->Name == "text:h";
-  const int32_t level = node->HasAttr("text:outline-level") ? ToOutlineLevel(node->Attr("text:outline-level")) : heading ? 0 : BodyText;
+  const int32_t level = node->HasAttr("text:outline-level") ? ToOutlineLevel(node->Attr("text:outline-level"))
+                        : heading                           ? 0
+                                                            : BodyText;
   std::u16string name(node->Attr("text:style-name"));
   if (name.empty() && heading && level < BodyText) name = u"Heading " + Utf8ToWide(std::to_string(level + 1));
   const TParStyle& style = sheets_.ParStyle(name);
@@ -249,7 +257,8 @@ void TReader::Story(const TXML* node) {
 
 // It holds one thing in several forms, the best first. Wherever it stands on the page, its picture joins the text.
 void TReader::Frame(const TXML* node) {
-  const TXML* look = sheets_.Automatic(u"graphic", node->Attr("draw:style-name"))->FindChild("style:graphic-properties");
+  const TXML* look =
+      sheets_.Automatic(u"graphic", node->Attr("draw:style-name"))->FindChild("style:graphic-properties");
   const bool cropped = look->Attr("fo:clip").find_first_of(u"123456789") != std::u16string_view::npos;
   if (cropped || node->Attr("text:anchor-type") != u"as-char") builder_.Lose();
   const int32_t width = ToTwips(node->Attr("svg:width")), height = ToTwips(node->Attr("svg:height"));
@@ -261,7 +270,8 @@ void TReader::Frame(const TXML* node) {
     } else if (shown) {
       continue;
     } else if (target.starts_with(u"../") || target.starts_with(u'/') || target.find(u':') != std::u16string::npos) {
-      builder_.AddLinkedPicture(target.substr(target.starts_with(u"../") ? 3 : 0), width, height);  // the package counts as a folder
+      builder_.AddLinkedPicture(target.substr(target.starts_with(u"../") ? 3 : 0), width,
+                                height);  // the package counts as a folder
       shown = true;
     } else if (std::unique_ptr<TShape> shape = package_.ReadPicture(office::ResolvePath({}, target))) {
       SetStatedSize(*shape, width, height);

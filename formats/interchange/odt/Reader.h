@@ -73,14 +73,15 @@ class TReader {
   TList lastList_;
 
   int outlineLimit_ = BodyText;  // of the last table of contents
-  std::vector<std::pair<uint32_t, int>> outlineLinks_;  // handles of links that name a heading by its text, with that limit
+  std::vector<std::pair<uint32_t, int>>
+      outlineLinks_;  // handles of links that name a heading by its text, with that limit
 
   std::u16string_view dueMasterPage_;
   bool hasMasterPage_ = false;
   std::array<bool, HeaderSlotCount> hasArea_ = {};  // the last master page has that header or footer
-  TSectionSettings page_;          // as the master page has it
-  const TXML* section_ = nullptr;  // the properties of the text:section being read
-  bool sectionDue_ = false;        // one has begun or ended
+  TSectionSettings page_;                           // as the master page has it
+  const TXML* section_ = nullptr;                   // the properties of the text:section being read
+  bool sectionDue_ = false;                         // one has begun or ended
 };
 
 }  // namespace odt

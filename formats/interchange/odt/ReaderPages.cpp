@@ -31,7 +31,8 @@ void ReadColumns(TSectionSettings& section, const TXML* props) {
     const int32_t share = std::clamp(ToNumber(column->Attr("style:rel-width"), 0), 0, 1 << 24);
     const bool spaced = column->HasAttr("fo:end-indent");
     if (found > 0) format.Columns[found - 1].Spacing += std::max(0, ToTwips(column->Attr("fo:start-indent")));
-    format.Columns[found++] = {share, spaced ? std::max(0, ToTwips(column->Attr("fo:end-indent"))) : format.ColumnSpacing};
+    format.Columns[found++] = {share,
+                               spaced ? std::max(0, ToTwips(column->Attr("fo:end-indent"))) : format.ColumnSpacing};
     total += share;
   }
   format.EqualWidth = count == 1 || found < count || total == 0;
@@ -54,8 +55,9 @@ void MakeRoom(const TXML* style, std::string_view gap, int32_t& margin, int32_t&
 
 void ReadPageLayout(TSectionSettings& section, const TXML* layout) {
   static constexpr std::pair<std::string_view, int32_t TPageSetup::*> lengths[] = {
-      {"fo:page-width", &TPageSetup::Width}, {"fo:page-height", &TPageSetup::Height}, {"fo:margin-left", &TPageSetup::Left},
-      {"fo:margin-right", &TPageSetup::Right}, {"fo:margin-top", &TPageSetup::Top}, {"fo:margin-bottom", &TPageSetup::Bottom}};
+      {"fo:page-width", &TPageSetup::Width}, {"fo:page-height", &TPageSetup::Height},
+      {"fo:margin-left", &TPageSetup::Left}, {"fo:margin-right", &TPageSetup::Right},
+      {"fo:margin-top", &TPageSetup::Top},   {"fo:margin-bottom", &TPageSetup::Bottom}};
   const TXML* props = layout->FindChild("style:page-layout-properties");
   TPageSetup& page = section.PageSetup;
   for (const auto& [name, member] : lengths) {
@@ -75,7 +77,8 @@ void ReadPageLayout(TSectionSettings& section, const TXML* layout) {
 bool TReader::ReadSettings() {
   constexpr TKeyword zoomModes[] = {{u"1", zmTextWidth}, {u"2", zmWholePage}, {u"3", zmPageWidth}};
   const TXML* settings = package_.ReadXML(u"settings.xml", {.TrimText = true})->FindChild("office:settings");
-  const TXML* view = Setting(Setting(settings, "config:config-item-set", u"ooo:view-settings"), "config:config-item-map-indexed", u"Views")
+  const TXML* view = Setting(Setting(settings, "config:config-item-set", u"ooo:view-settings"),
+                             "config:config-item-map-indexed", u"Views")
                          ->FindChild("config:config-item-map-entry");
   doc_.ZoomMode = TZoomMode(CodeOf(zoomModes, Setting(view, "config:config-item", u"ZoomType")->Text, zmPercent));
   doc_.Zoom = std::clamp(Setting(view, "config:config-item", u"ZoomFactor")->GetTextInt(100), 10, 500);
@@ -84,9 +87,11 @@ bool TReader::ReadSettings() {
 }
 
 void TReader::ReadNoteOptions() {
-  constexpr TKeyword positions[] = {{u"page", npPageBottom}, {u"document", npDocumentEnd}, {u"section", npSectionEnd}, {u"text", npBeneathText}};
+  constexpr TKeyword positions[] = {
+      {u"page", npPageBottom}, {u"document", npDocumentEnd}, {u"section", npSectionEnd}, {u"text", npBeneathText}};
   constexpr TKeyword restarts[] = {{u"document", nrContinuous}, {u"chapter", nrEachSection}, {u"page", nrEachPage}};
-  for (const auto& [kind, options] : {std::pair{u"footnote", &page_.FootnoteOptions}, {u"endnote", &page_.EndnoteOptions}}) {
+  for (const auto& [kind, options] :
+       {std::pair{u"footnote", &page_.FootnoteOptions}, {u"endnote", &page_.EndnoteOptions}}) {
     const TXML* node = sheets_.Styles->FindChildWithAttr("text:notes-configuration", "text:note-class", kind);
     if (node->HasAttr("style:num-format")) options->NumberStyle = ToNumberStyle(node->Attr("style:num-format"));
     options->Position = CodeOf(positions, node->Attr("text:footnotes-position"), options->Position);
@@ -97,11 +102,14 @@ void TReader::ReadNoteOptions() {
 
 void TReader::ReadProperties() {
   TDocProps& props = doc_.Props;
-  const std::pair<std::string_view, std::u16string*> texts[] = {
-      {"dc:title", &props.Title}, {"dc:subject", &props.Subject}, {"meta:initial-creator", &props.Author},
-      {"dc:description", &props.Comments}, {"dc:creator", &props.Auto.LastAuthor}};
-  const std::pair<std::string_view, TDateTime*> dates[] = {
-      {"meta:creation-date", &props.Auto.Created}, {"dc:date", &props.Auto.LastSaved}, {"meta:print-date", &props.Auto.LastPrinted}};
+  const std::pair<std::string_view, std::u16string*> texts[] = {{"dc:title", &props.Title},
+                                                                {"dc:subject", &props.Subject},
+                                                                {"meta:initial-creator", &props.Author},
+                                                                {"dc:description", &props.Comments},
+                                                                {"dc:creator", &props.Auto.LastAuthor}};
+  const std::pair<std::string_view, TDateTime*> dates[] = {{"meta:creation-date", &props.Auto.Created},
+                                                           {"dc:date", &props.Auto.LastSaved},
+                                                           {"meta:print-date", &props.Auto.LastPrinted}};
   for (const TXML* node : *package_.ReadXML(u"meta.xml", {})->FindChild("office:meta")) {
     for (const auto& [name, text] : texts) {
       if (node->Name == name) *text = node->Text;
@@ -154,9 +162,11 @@ void TReader::StartSectionIfDue(const TParStyle& style) {
 void TReader::ApplyMasterPage(std::u16string_view name) {
   const TXML* master = sheets_.MasterPage(name);
   if (!Exists(master) && !hasMasterPage_) master = sheets_.FirstMasterPage;
-  const TSectionSettings before = std::exchange(page_, {.FootnoteOptions = page_.FootnoteOptions, .EndnoteOptions = page_.EndnoteOptions});
+  const TSectionSettings before =
+      std::exchange(page_, {.FootnoteOptions = page_.FootnoteOptions, .EndnoteOptions = page_.EndnoteOptions});
   ReadPageLayout(page_, sheets_.PageLayout(master->Attr("style:page-layout-name")));
-  const bool leftDiffers = IsShown(master->FindChild("style:header-left")) || IsShown(master->FindChild("style:footer-left"));
+  const bool leftDiffers =
+      IsShown(master->FindChild("style:header-left")) || IsShown(master->FindChild("style:footer-left"));
   page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : leftDiffers;
   builder_.Section().AssignFormat(page_);
   if (hasMasterPage_ && page_.PageNumberFormat != before.PageNumberFormat) builder_.Section().PageNumberStart = 1;
@@ -166,7 +176,8 @@ void TReader::ApplyMasterPage(std::u16string_view name) {
     const std::string kind = footer ? "footer" : "header";
     const TXML *right = master->FindChild("style:" + kind), *left = master->FindChild("style:" + kind + "-left");
     HeaderFooter(right, footer ? hsFooter : hsHeader);
-    if (page_.PageSetup.EvenOddHeaders) HeaderFooter(IsShown(left) ? left : right, footer ? hsEvenFooter : hsEvenHeader);
+    if (page_.PageSetup.EvenOddHeaders)
+      HeaderFooter(IsShown(left) ? left : right, footer ? hsEvenFooter : hsEvenHeader);
     if (IsShown(master->FindChild2("style:" + kind + "-first", "loext:" + kind + "-first"))) builder_.Lose();
   }
 }

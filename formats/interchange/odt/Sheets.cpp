@@ -24,7 +24,8 @@ void ReadNumber(TListLevel& level, const TXML* node, int index) {
   level.NumberStyle = letter.empty() ? nsNone : ToNumberStyle(letter);
   level.NumberText = node->Attr("style:num-prefix").substr(0, 100);
   const int shown = std::clamp(ToNumber(node->Attr("text:display-levels"), 1), 1, index + 1);
-  for (int above = index - shown + 1; above < index; above++) level.NumberText.append({static_cast<char16_t>(above), u'.'});
+  for (int above = index - shown + 1; above < index; above++)
+    level.NumberText.append({static_cast<char16_t>(above), u'.'});
   if (!letter.empty()) level.NumberText += static_cast<char16_t>(index);
   level.NumberText += node->Attr("style:num-suffix").substr(0, 100);
   level.Start = std::max(0, ToNumber(node->Attr("text:start-value"), 1));
@@ -59,8 +60,8 @@ TSheets::TSheets(TLoadContext& context, office::TPackage& package, const TXML* c
   const TXML* root = package.ReadXML(u"styles.xml", {.TextNodes = true, .OdfText = true});
   Styles = root->FindChild("office:styles");
   FirstMasterPage = root->FindChild("office:master-styles")->FindChild("style:master-page");
-  for (const TXML* parent : {root->FindChild("office:styles"), root->FindChild("office:master-styles"), root->FindChild("office:font-face-decls"),
-                             content->FindChild("office:font-face-decls")}) {
+  for (const TXML* parent : {root->FindChild("office:styles"), root->FindChild("office:master-styles"),
+                             root->FindChild("office:font-face-decls"), content->FindChild("office:font-face-decls")}) {
     AddToIndex(common_, parent);
   }
   AddToIndex(automatic_, content->FindChild("office:automatic-styles"));
@@ -76,7 +77,8 @@ void TSheets::AddToIndex(TIndex& index, const TXML* parent) {
   for (const TXML* node : *parent) {
     const std::u16string_view name = node->Attr("style:name");
     if (name.empty()) continue;
-    index[{node->Name == "style:style" ? std::u16string(node->Attr("style:family")) : Utf8ToWide(node->Name), name}] = node;
+    index[{node->Name == "style:style" ? std::u16string(node->Attr("style:family")) : Utf8ToWide(node->Name), name}] =
+        node;
   }
 }
 
@@ -88,7 +90,9 @@ const TXML* TSheets::Find(const TIndex& index, std::u16string_view kind, std::u1
 const TXML* TSheets::Automatic(std::u16string_view kind, std::u16string_view name) const {
   return Find(InHeader ? ofHeaders_ : automatic_, kind, name);
 }
-const TXML* TSheets::Common(std::u16string_view kind, std::u16string_view name) const { return Find(common_, kind, name); }
+const TXML* TSheets::Common(std::u16string_view kind, std::u16string_view name) const {
+  return Find(common_, kind, name);
+}
 const TXML* TSheets::PageLayout(std::u16string_view name) const { return Find(ofHeaders_, u"style:page-layout", name); }
 
 // --- Paragraphs and text
@@ -111,7 +115,8 @@ TParStyle TSheets::Inherit(const TXML* node, const TFormats& base) {
 void TSheets::ReadCommonStyles() {
   TParFormat plain = DefaultParFormat();
   plain.Set(ppStyle, 0);
-  defaults_ = Inherit(Styles->FindChildWithAttr("style:default-style", "style:family", u"paragraph"), {DefaultCharFormat(), plain});
+  defaults_ = Inherit(Styles->FindChildWithAttr("style:default-style", "style:family", u"paragraph"),
+                      {DefaultCharFormat(), plain});
   TStyleList& styles = doc_.Styles;
   styles.Clear();
   std::vector<const TXML*> nodes;
@@ -163,7 +168,8 @@ const TParStyle& TSheets::ParStyle(std::u16string_view name) {
   };
   if (const TParStyle* style = common(name)) return *style;
   const TXML* node = Automatic(u"paragraph", name);
-  if (!Exists(node)) return *commonStyles_[static_cast<size_t>(std::max(0, name.empty() ? 0 : doc_.Styles.IndexOfName(name)))];
+  if (!Exists(node))
+    return *commonStyles_[static_cast<size_t>(std::max(0, name.empty() ? 0 : doc_.Styles.IndexOfName(name)))];
   const auto [place, fresh] = parStyles_.try_emplace(node);
   TParStyle& style = place->second;
   if (fresh) {

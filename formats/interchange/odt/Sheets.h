@@ -52,7 +52,8 @@ class TSheets {
   const TParStyle& ParStyle(std::u16string_view name);  // the first one for an unknown name
   TFormats TextStyle(std::u16string_view name);
   const TListStyle& ListStyle(std::u16string_view name);
-  const TXML* Automatic(std::u16string_view kind, std::u16string_view name) const;  // kind: a family, or an element's name
+  const TXML* Automatic(std::u16string_view kind,
+                        std::u16string_view name) const;  // kind: a family, or an element's name
   const TXML* Common(std::u16string_view kind, std::u16string_view name) const;
   const TXML* MasterPage(std::u16string_view name) const { return Common(u"style:master-page", name); }
   const TXML* PageLayout(std::u16string_view name) const;

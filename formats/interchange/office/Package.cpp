@@ -22,7 +22,8 @@ std::string InUtf8(std::string bytes) {
   if (!little && !bytes.starts_with("\xFE\xFF")) return bytes;
   std::u16string text;
   for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
-    text += static_cast<char16_t>(static_cast<uint8_t>(bytes[i + little]) << 8 | static_cast<uint8_t>(bytes[i + !little]));
+    text +=
+        static_cast<char16_t>(static_cast<uint8_t>(bytes[i + little]) << 8 | static_cast<uint8_t>(bytes[i + !little]));
   }
   return WideToUtf8(text);
 }

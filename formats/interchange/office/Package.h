@@ -1,5 +1,5 @@
-// A zip archive of XML parts and pictures, as DOCX and ODT files are, while it is read. All stays in memory. A part that
-// is damaged gives what can be read of it, and the file counts as incomplete.
+// A zip archive of XML parts and pictures, as DOCX and ODT files are, while it is read. All stays in memory. A part
+// that is damaged gives what can be read of it, and the file counts as incomplete.
 #pragma once
 
 #include <map>

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr std::string_view Rich = R"({\rtf1\ansi\deflang1036{\fonttbl{\f0 Arial;}}{\colortbl;\red255\green0\blue0;\red1\green2\blue3;}
+constexpr std::string_view Rich =
+    R"({\rtf1\ansi\deflang1036{\fonttbl{\f0 Arial;}}{\colortbl;\red255\green0\blue0;\red1\green2\blue3;}
 {\stylesheet{\f0 Normal;}{\s1\sbasedon0\snext0\b\tx500\ls1{\*\keycode\ctrl K} Mon style;}{\s2\sbasedon0\i Monstyle;}}
 {\*\listtable{\list{\listlevel\levelnfc1\levelstartat3{\leveltext\'02\'00.;}\fi-360\li720}\listid1}}
 {\*\listoverridetable{\listoverride\listid1\ls1}}{\info{\title Un <titre>}\wrttarg500\wrttargtype1}
@@ -32,9 +33,10 @@ TEST(DocxWriter, ADocumentComesBackAndStaysAsItWas) {
   EXPECT_EQ(again.WritingTarget.Value, 500);
 
   TEntries parts = Unzipped(bytes);
-  for (const std::string_view text :
-       {"😀", "<w:top w:val=\"single\" w:sz=\"4\"", "<w:position w:val=\"6\"/>", "<w:shd w:val=\"clear\" w:fill=\"010203\"/>",
-        "w:gutter=\"0\"", "<w:pPr><w:pStyle w:val=\"Monstyle\"/><w:numPr>", "<w:pStyle w:val=\"Style0\"/>", "<w:gridSpan w:val=\"2\"/>"}) {
+  for (const std::string_view text : {"😀", "<w:top w:val=\"single\" w:sz=\"4\"", "<w:position w:val=\"6\"/>",
+                                      "<w:shd w:val=\"clear\" w:fill=\"010203\"/>", "w:gutter=\"0\"",
+                                      "<w:pPr><w:pStyle w:val=\"Monstyle\"/><w:numPr>", "<w:pStyle w:val=\"Style0\"/>",
+                                      "<w:gridSpan w:val=\"2\"/>"}) {
     EXPECT_NE(parts["word/document.xml"].find(text), std::string::npos) << text;
   }
 }
@@ -63,7 +65,8 @@ TEST(DocxWriter, ARangeIsADocumentOfItsOwn) {
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 un deux\\par trois\\par}"));
   for (const int flags : {0, int{soInsert}}) {
     TDoc part;
-    ASSERT_TRUE(part.LoadBytes(doc.WriteDocument({.Format = dfDOCX, .Flags = flags, .Range = TFragment{{0, 3}, {0, 8}}}), dfDOCX));
+    ASSERT_TRUE(part.LoadBytes(
+        doc.WriteDocument({.Format = dfDOCX, .Flags = flags, .Range = TFragment{{0, 3}, {0, 8}}}), dfDOCX));
     EXPECT_EQ(Outline(part), flags ? "deux¶¶" : "deux¶");
   }
 }

@@ -25,7 +25,8 @@ TEST_P(OdtReading, Gives) {
 
 const TCase cases[] = {
     {"BlanksCountBelowAParagraph",
-     "\n <text:p><text:meta>a <x>b</x> c</text:meta><text:s text:c='2'/>d<text:s text:c='70000'/><text:title> e</text:title></text:p>\n",
+     "\n <text:p><text:meta>a <x>b</x> c</text:meta><text:s text:c='2'/>d<text:s text:c='70000'/><text:title> "
+     "e</text:title></text:p>\n",
      "a b c  d{field} e{/field}¶"},
     {"ANoteOfTwoParagraphs",
      "<text:p>a<text:note text:note-class='footnote'><text:note-citation>1</text:note-citation><text:note-body>\n"
@@ -36,12 +37,16 @@ const TCase cases[] = {
      "<table:table-cell><text:p>b</text:p></table:table-cell></table:table-row></table:table>",
      "a¶b¶", true},
     {"TheTextOfShapesFollowsTheirParagraph",
-     "<text:p>a<draw:custom-shape> <svg:desc>no</svg:desc> <text:p>b</text:p></draw:custom-shape>c</text:p>", "ac¶b¶", true},
+     "<text:p>a<draw:custom-shape> <svg:desc>no</svg:desc> <text:p>b</text:p></draw:custom-shape>c</text:p>", "ac¶b¶",
+     true},
     {"WhatIsNotText",
-     "<text:tracked-changes><text:p>no</text:p></text:tracked-changes><text:alphabetical-index><text:alphabetical-index-source>no"
-     "</text:alphabetical-index-source><text:p>a<office:annotation><text:p>no</text:p></office:annotation></text:p></text:alphabetical-index>",
+     "<text:tracked-changes><text:p>no</text:p></"
+     "text:tracked-changes><text:alphabetical-index><text:alphabetical-index-source>no"
+     "</text:alphabetical-index-source><text:p>a<office:annotation><text:p>no</text:p></office:annotation></text:p></"
+     "text:alphabetical-index>",
      "a¶", true},
-    {"NoSectionIsEmpty", "<text:p>a</text:p><text:section/><text:p>b</text:p><text:section><text:p>c</text:p></text:section>",
+    {"NoSectionIsEmpty",
+     "<text:p>a</text:p><text:section/><text:p>b</text:p><text:section><text:p>c</text:p></text:section>",
      "a¶b{section}c¶"},
     {"AFixedDateIsText", "<text:p><text:date text:fixed='true'>hier</text:date></text:p>", "hier¶"},
     {"EntriesFindTheirHeadings", "<text:p><text:a xlink:href='#1.a|outline'>a</text:a></text:p><text:h>a</text:h>",
@@ -52,24 +57,36 @@ INSTANTIATE_TEST_SUITE_P(Odt, OdtReading, testing::ValuesIn(cases), [](const aut
 TEST(OdtReader, StylesListsAndPages) {
   const std::string automatic =
       "<style:style style:name='P' style:family='paragraph' style:parent-style-name='B' style:master-page-name='Bare'/>"
-      "<style:style style:name='T' style:family='text'><style:text-properties fo:font-size='50%' fo:font-weight='400'/></style:style>"
+      "<style:style style:name='T' style:family='text'><style:text-properties fo:font-size='50%' "
+      "fo:font-weight='400'/></style:style>"
       "<text:list-style style:name='L'><text:list-level-style-number text:level='1' style:num-format='I'/>"
-      "<text:list-level-style-number text:level='2' style:num-format='a' text:display-levels='2' style:num-suffix=')'/></text:list-style>";
+      "<text:list-level-style-number text:level='2' style:num-format='a' text:display-levels='2' "
+      "style:num-suffix=')'/></text:list-style>";
   const std::string styles =
-      "<office:styles><style:style style:name='A' style:family='paragraph'><style:text-properties fo:font-size='12pt' fo:font-weight='bold'/>"
+      "<office:styles><style:style style:name='A' style:family='paragraph'><style:text-properties fo:font-size='12pt' "
+      "fo:font-weight='bold'/>"
       "<style:paragraph-properties fo:margin-left='2.54cm' fo:margin-top='10mm'/></style:style>"
-      "<style:style style:name='B' style:family='paragraph' style:parent-style-name='A'><style:text-properties fo:font-size='120%'/></style:style>"
+      "<style:style style:name='B' style:family='paragraph' style:parent-style-name='A'><style:text-properties "
+      "fo:font-size='120%'/></style:style>"
       "</office:styles><office:automatic-styles><style:page-layout style:name='M'><style:page-layout-properties>"
       "<style:columns fo:column-count='3'><style:column style:rel-width='1*'/><style:column style:rel-width='2*'/>"
-      "<style:column style:rel-width='1*'/></style:columns></style:page-layout-properties></style:page-layout></office:automatic-styles>"
-      "<office:master-styles><style:master-page style:name='Standard' style:page-layout-name='M'><style:header><text:p>haut</text:p>"
+      "<style:column "
+      "style:rel-width='1*'/></style:columns></style:page-layout-properties></style:page-layout></"
+      "office:automatic-styles>"
+      "<office:master-styles><style:master-page style:name='Standard' "
+      "style:page-layout-name='M'><style:header><text:p>haut</text:p>"
       "</style:header></style:master-page><style:master-page style:name='Bare'/></office:master-styles>";
-  const std::string item = "<text:list-item><text:p>c</text:p><text:list><text:list-item><text:p>d</text:p></text:list-item></text:list></text:list-item>";
+  const std::string item =
+      "<text:list-item><text:p>c</text:p><text:list><text:list-item><text:p>d</text:p></text:list-item></text:list></"
+      "text:list-item>";
   TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:p text:style-name='B'>a<text:span text:style-name='T'>b</text:span></text:p><text:p text:style-name='P'/>"
-                                    "<text:list text:style-name='L'>" + item + "</text:list><text:list text:continue-numbering='true'>" + item + "</text:list>",
-                                    automatic, styles),
-                            dfODT));
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeOdt("<text:p text:style-name='B'>a<text:span text:style-name='T'>b</text:span></text:p><text:p "
+                            "text:style-name='P'/>"
+                            "<text:list text:style-name='L'>" +
+                                item + "</text:list><text:list text:continue-numbering='true'>" + item + "</text:list>",
+                            automatic, styles),
+                    dfODT));
   EXPECT_EQ(Outline(doc), "ab{section}¶c¶d¶c¶d¶{header/footer}haut¶{/header/footer}{header/footer}¶{/header/footer}");
   TPar& first = *doc.Pars[0];
   EXPECT_EQ(first.Format[ppLeftIndent], 1440);
