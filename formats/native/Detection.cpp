@@ -1,18 +1,7 @@
 #include "formats/native/Detection.h"
 
-#include <algorithm>
-
 #include "foundation/settings/Encryption.h"
 #include "foundation/streams/Bytes.h"
-
-namespace {
-
-bool Contains(std::string_view bytes, std::string_view part) {
-  return std::search(bytes.begin(), bytes.end(), std::boyer_moore_horspool_searcher(part.begin(), part.end())) !=
-         bytes.end();
-}
-
-}  // namespace
 
 bool IsRtf(std::string_view bytes) { return bytes.size() >= 6 && bytes.starts_with("{\\rtf"); }
 

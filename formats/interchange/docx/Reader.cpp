@@ -47,6 +47,13 @@ TFate FateOf(std::string_view name) {
 
 bool IsDeleted(const TXML* props) { return Exists(props->FindChild2("w:del", "w:moveFrom")); }
 
+bool HasBackgroundOrMacros(const TPart& main) {
+  const TXML* background = main.Root->FindChild("w:background");
+  const TDocColor color = ToColor(background->Attr("w:color"));
+  return background->HasChildren() || (color != AutoColor && color != 0xFFFFFF) ||
+         std::ranges::any_of(main.Relationships, [](const auto& entry) { return entry.second.Target.ends_with(u"vbaProject.bin"); });
+}
+
 TDropCap ReadDropCap(const TXML* frame) {
   return {.Position = static_cast<uint8_t>(CodeOf(DropCapKinds, frame->Attr("w:dropCap"), 0)),
           .Lines = static_cast<uint8_t>(std::clamp(Number(frame, "w:lines", 0), 0, 20)),
@@ -73,7 +80,7 @@ TReader::TReader(TLoadContext& context)
 void TReader::Read() {
   const TXML* body = parts_.Main().Root->FindChild("w:body");
   if (!Exists(body)) parts_.Refuse("est endommagé : son texte est introuvable.");
-  if (Exists(parts_.Main().Root->FindChild("w:background")->FindChild("v:background"))) builder_.Lose();
+  if (HasBackgroundOrMacros(parts_.Main())) builder_.Lose();
   ReadSettings();
   ReadProperties(parts_.ByType(CorePropertiesType, false).Root);
   ReadProperties(parts_.ByType(ExtendedPropertiesType, false).Root);

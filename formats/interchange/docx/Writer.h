@@ -41,7 +41,7 @@ class TWriter {
   // --- Properties (WriterProperties.cpp). Those that are set are written; without any, not even their element.
   struct TParProps {
     TParFormat Format;
-    int32_t InheritedTabs = 0;
+    TParFormat Inherited;
     const TDropCap* DropCap = nullptr;
   };
   TXML* WriteParProps(TXML* parent, const TParProps& props, bool evenEmpty = false);

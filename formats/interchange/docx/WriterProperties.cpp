@@ -46,13 +46,15 @@ void WriteTabs(TXML* props, const TTabTable& own, const TTabTable& inherited) {
   }
 }
 
-void WriteSpacing(TXML* props, const TParFormat& format) {
+void WriteSpacing(TXML* props, const TParFormat& format, const TParFormat& inherited) {
   if (format[ppSpaceBefore] == Unset && format[ppSpaceAfter] == Unset && format[ppLineSpacing] == Unset) return;
   TXML* spacing = props->AddChild("w:spacing");
   for (const auto& [prop, name] : {std::pair{ppSpaceBefore, "before"}, {ppSpaceAfter, "after"}}) {
     if (format[prop] == Unset) continue;
     spacing->AddWAttrInt(name, format[prop] == AutoSpace ? AutoSpaceTwips : std::max(0, format[prop]));
-    spacing->AddWAttrInt(std::string(name) + "Autospacing", format[prop] == AutoSpace);
+    // Only where it matters: some readers take the attribute for set, whatever it says.
+    const bool automatic = format[prop] == AutoSpace;
+    if (automatic || inherited[prop] == AutoSpace) spacing->AddWAttrInt(std::string(name) + "Autospacing", automatic);
   }
   const int32_t line = format[ppLineSpacing];
   if (line == Unset) return;
@@ -120,7 +122,7 @@ TWriter::TParProps TWriter::OwnParProps(const TParFormat& format) const {
   own.Set(ppListLevel, listed ? format[ppListLevel] : Unset);
   own.Set(ppStyle, style > 0 ? style : Unset);
   own.Set(ppInTable, Unset);
-  return {own, base[ppTabs]};
+  return {own, base};
 }
 
 TXML* TWriter::WriteParProps(TXML* parent, const TParProps& props, bool evenEmpty) {
@@ -148,9 +150,9 @@ TXML* TWriter::WriteParProps(TXML* parent, const TParProps& props, bool evenEmpt
   flag(ppSuppressLineNumbers);
   if (has(ppBorders)) WriteParBorders(node, GetBorderSet(format[ppBorders]));
   if (has(ppShading)) WriteShading(node, format[ppShading]);
-  if (has(ppTabs)) WriteTabs(node, TabManager->GetTable(format[ppTabs]), TabManager->GetTable(props.InheritedTabs));
+  if (has(ppTabs)) WriteTabs(node, TabManager->GetTable(format[ppTabs]), TabManager->GetTable(props.Inherited[ppTabs]));
   flag(ppNoHyphenation);
-  WriteSpacing(node, format);
+  WriteSpacing(node, format, props.Inherited);
   WriteIndents(node, format);
   flag(ppContextualSpacing);
   if (has(ppAlignment)) AddVal(node, "w:jc", NameOf(Alignments, format[ppAlignment]));
@@ -187,6 +189,7 @@ void WriteRunProps(TXML* parent, const TCharFormat& given, std::u16string_view s
   number(cpKerning, "w:kern");
   number(cpOffset, "w:position", 2);
   number(cpSize, "w:sz");
+  number(cpSize, "w:szCs");  // of Hebrew and Arabic letters
   const bool highlight = IsStandardHighlight(format[cpHighlight]);
   if (highlight) AddVal(node, "w:highlight", NameOf(Highlights, format[cpHighlight]));
   if (has(cpUnderline) || has(cpUnderlineColor)) {

@@ -117,7 +117,7 @@ void TWriter::WriteStyle(TXML* root, int index) {
   par.Set(ppList, style.HasList() || inherited[ppList] != 0 ? info.Par[ppList] : Unset);
   par.Set(ppListLevel, style.HasList() ? info.Par[ppListLevel] : Unset);
   for (const TParProp prop : {ppStyle, ppCollapsed}) par.Set(prop, Unset);
-  WriteParProps(node, {par, inherited[ppTabs]});
+  WriteParProps(node, {par, inherited});
 
   // Some readers take a flag that a style repeats for its opposite.
   TCharFormat chars = style.CharFormat;

@@ -154,7 +154,8 @@ void TReader::Paragraph(const TXML* node) {
   TParFormat format = style.Par;
   format.Set(ppOutlineLevel, level);
   TakeListFormat(format, style);
-  if (builder_.IsInFlow(false)) StartSectionIfDue(style);
+  // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.
+  if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) StartSectionIfDue(style);
 
   builder_.Filler.Format = style.Char;
   at_.HasTab = false;

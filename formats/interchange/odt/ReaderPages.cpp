@@ -149,7 +149,7 @@ void TReader::StartSectionIfDue(const TParStyle& style) {
   const std::u16string_view masterPage = std::exchange(dueMasterPage_, {});
   if (!std::exchange(sectionDue_, false) && masterPage.empty()) return;
   package_.Spend(sizeof(TSection));
-  builder_.EndSectionBefore();
+  if (hasMasterPage_) builder_.EndSectionBefore();
   builder_.SetSectionStart(masterPage.empty() ? sbContinuous : sbNextPage);
   if (masterPage.empty()) {
     builder_.Section().AssignFormat(page_);
@@ -171,6 +171,8 @@ void TReader::ApplyMasterPage(std::u16string_view name) {
   builder_.Section().AssignFormat(page_);
   if (hasMasterPage_ && page_.PageNumberFormat != before.PageNumberFormat) builder_.Section().PageNumberStart = 1;
   hasMasterPage_ = true;
+  const std::u16string_view next = master->Attr("style:next-style-name");
+  if (!next.empty() && next != name) builder_.Lose();  // the headers and margins of the pages that follow
 
   for (const bool footer : {false, true}) {
     const std::string kind = footer ? "footer" : "header";

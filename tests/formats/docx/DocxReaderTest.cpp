@@ -171,6 +171,20 @@ TEST(DocxReader, PicturesKeepTheirStatedSizeWhereverTheyLie) {
   EXPECT_FALSE(doc.LostContent);
 }
 
+TEST(DocxReader, APictureBulletIsThereToBePainted) {
+  const TEntries parts = {
+      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/_rels/numbering.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"},
+      {"word/numbering.xml",
+       "<w:numbering><w:numPicBullet><w:pict><v:shape><v:imagedata r:id='1'/></v:shape></w:pict></w:numPicBullet>"
+       "<w:abstractNum><w:lvl><w:lvlPicBulletId/></w:lvl></w:abstractNum>"
+       "<w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num></w:numbering>"}};
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(R("a"), "<w:numPr><w:numId w:val='1'/></w:numPr>"), parts), dfDOCX));
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+  EXPECT_TRUE(again.Pars[0]->NumberPar->Has(pfInlineShapes));
+}
+
 TEST(DocxReader, NamespacesMayHaveAnyPrefix) {
   TDoc doc;
   ASSERT_TRUE(
