@@ -51,7 +51,8 @@ bool HasBackgroundOrMacros(const TPart& main) {
   const TXML* background = main.Root->FindChild("w:background");
   const TDocColor color = ToColor(background->Attr("w:color"));
   return background->HasChildren() || (color != AutoColor && color != 0xFFFFFF) ||
-         std::ranges::any_of(main.Relationships, [](const auto& entry) { return entry.second.Target.ends_with(u"vbaProject.bin"); });
+         std::ranges::any_of(main.Relationships,
+                             [](const auto& entry) { return entry.second.Target.ends_with(u"vbaProject.bin"); });
 }
 
 TDropCap ReadDropCap(const TXML* frame) {
