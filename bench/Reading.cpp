@@ -1,4 +1,4 @@
-// How long it takes to open and to save a document in RTF, and how much memory that takes.
+// How long it takes to open and to save a document in RTF and DOCX, and how much memory that takes.
 #include <benchmark/benchmark.h>
 
 #include <malloc.h>
@@ -71,6 +71,33 @@ void WriteProse(benchmark::State& state) {
   state.counters["writing"] = static_cast<double>(written) / size;
 }
 BENCHMARK(WriteProse)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// Paragraphs with a note and a bookmark each.
+std::string MakeNotes(int count) {
+  std::string text = "{\\rtf1 ";
+  for (int i = 0; i < count; i++) {
+    const std::string name = "b" + std::to_string(i);
+    text += "{\\*\\bkmkstart " + name + "}texte{\\*\\bkmkend " + name + "}\\chftn{\\footnote\\chftn note}\\par ";
+  }
+  return text + "}";
+}
+
+void ReadDocx(benchmark::State& state, std::string (*make)(int)) {
+  TDoc source;
+  source.LoadBytes(make(static_cast<int>(state.range(0))));
+  const std::string bytes = source.WriteBytes(dfDOCX);
+  for (auto _ : state) benchmark::DoNotOptimize(TDoc().LoadBytes(bytes, dfDOCX));
+}
+BENCHMARK_CAPTURE(ReadDocx, prose, MakeProse)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ReadDocx, notes, MakeNotes)->Arg(2000)->Arg(20000)->Unit(benchmark::kMillisecond);
+
+void WriteDocx(benchmark::State& state, std::string (*make)(int)) {
+  TDoc doc;
+  doc.LoadBytes(make(static_cast<int>(state.range(0))));
+  for (auto _ : state) benchmark::DoNotOptimize(doc.WriteBytes(dfDOCX));
+}
+BENCHMARK_CAPTURE(WriteDocx, prose, MakeProse)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WriteDocx, notes, MakeNotes)->Arg(2000)->Arg(20000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

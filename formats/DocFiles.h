@@ -60,6 +60,7 @@ struct TDocOpeningOptions {
 
 enum TSaveFlag : int {
   soCopy = 1,               // not the document's own file: neither the caret nor the writing target goes into it
+  soInsert = 2,             // a text for the clip library, whose last paragraph mark will be dropped
   soNoParAfterTable = 4,    // no paragraph follows a row that the range cuts short
   soOpenLastRow = 8,        // and that row gets no end
   soFieldsAsText = 0x10,    // without fields, bookmarks, notes and floating shapes

@@ -5,6 +5,8 @@
 
 #include "formats/LoadContext.h"
 #include "formats/interchange/doc/Doc.h"
+#include "formats/interchange/docx/Docx.h"
+#include "formats/interchange/odt/Odt.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/native/Detection.h"
 #include "formats/native/RtfWriter.h"
@@ -23,13 +25,13 @@ struct TFormatCode {
 constexpr TFormatCode Formats[] = {
     {dfRTF, IsRtf, ReadRtf, WriteRtf},
 
-    {dfDOCX, IsDocx, nullptr, nullptr},
+    {dfDOCX, docx::Recognises, docx::Read, docx::Write},
 
     {dfCOD, IsEncrypted, ReadRtf, WriteEncryptedRtf},  // deciphered before it is read
 
     {dfDOC, worddoc::Recognises, worddoc::Read, worddoc::Write},
 
-    {dfODT, IsOdt, nullptr, nullptr},
+    {dfODT, odt::Recognises, odt::Read, nullptr},
 
     {dfWRI, IsWri, ReadWri, nullptr},
 

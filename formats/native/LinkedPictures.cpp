@@ -6,6 +6,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/Pictures.h"
+#include "formats/builder/LoadBuilder.h"
 #include "formats/native/AfterLoad.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Environment.h"
@@ -153,7 +154,12 @@ void LoadLinkedPictures(TLoadContext& context) {
   const std::map<std::u16string, std::string> pictures = FetchLinkedPictures(context, targets);
   for (const TLink& link : links) {
     const auto picture = pictures.find(link.Target);
-    if (picture != pictures.end() && ShowPicture(doc, link, picture->second)) done.push_back(link.Field);
+    if (picture == pictures.end() || !ShowPicture(doc, link, picture->second)) continue;
+    const auto stated = context.LinkedPictureSizes.find(link.BlankPicture);
+    if (stated != context.LinkedPictureSizes.end()) {
+      SetStatedSize(*link.BlankPicture, stated->second.cx, stated->second.cy);
+    }
+    done.push_back(link.Field);
   }
   RemoveMarks(doc, done);
 }

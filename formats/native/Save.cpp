@@ -215,6 +215,7 @@ void TDocFiles::WriteSelectionToFile(std::u16string_view fileName, TDocSavingOpt
   options.Range = GetCopiedRanges();
   TableSelection = GetCopiedCells();
   if (!HasSelection()) options.Flags |= soSelectedShapes;
+  if (IsInClipLibrary(fileName)) options.Flags |= soInsert;
   SaveCopyToFile(fileName, options);
 }
 
