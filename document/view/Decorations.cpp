@@ -256,7 +256,8 @@ void TPagePainter::PaintFieldShading(const TPlace& place) {
   TLine& line = place.Line;
   bool shaded = false;
   if (line.Par->Has(pfFields) || !doc_.Fields.IsEmpty()) {
-    const TFragment own = line.GetFragment();
+    TFragment own = line.GetFragment();
+    if (line.Par->GetChar(own.End.Offset - 1) == scSectionBreak) own.End.Offset--;  // it may reach beyond the page
     for (TField* field : doc_.CollectFields(own, fkField)) {
       if (field->Type == ftSymbol || field->Type == ftHyperlink) continue;
       const std::optional<TFragment> part = IntersectFragments(doc_.GetFieldRange(*field), own);
