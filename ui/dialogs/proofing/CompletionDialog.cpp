@@ -45,7 +45,7 @@ void EditCompletionList(const TCommandCall& call) {
   if (!CheckAvailable(language)) return;
   TTypedWords& words = GetCompletionManager().GetWords(language);
   TQuestionForm form("Assistance dactylographique - " + GetLanguageName(language));
-  form.HelpContext = htCompletion;
+  form.HelpContext = htWordCompletion;
   TWordListEditor editor(form, words.List());
   editor.Field->SetMaxLength(LongestCompletion);
   TCheckBox* enable = form.AddCheck("&Activer l'assistance dactylographique", EditOptions.Flags & eoWordCompletion);

@@ -13,7 +13,7 @@ namespace {
 
 bool ExecuteKeyLayoutConversionDialog(int& source, int& target) {
   TQuestionForm form("Conversion d'une configuration clavier à l'autre");
-  form.HelpContext = htKeyboardLayouts;
+  form.HelpContext = htLanguage;
   const auto makeList = [&](int chosen) {
     auto* list = new TListBox(&form);
     list->SetSize(ScaleDialogUnit(220), ScaleDialogUnit(110));

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/Types.h"
+#include "ui/HelpTopics.h"
 
 class TDoc;
 class TForm;
@@ -19,15 +20,6 @@ void EditUserDictionary(int32_t language, size_t index = 0, std::u16string_view 
 void DrawLanguageItem(TItemControl& list, int index, const RECT& rect);
 
 // --- Among themselves
-
-enum TProofingTopic : int {
-  htSpelling = 20000,
-  htCompletion = 20010,
-  htAutocorrect = 20100,
-  htHyphenation = 20150,
-  htSynonyms = 20175,
-  htKeyboardLayouts = 20200,
-};
 
 void AddSpellingCommands();
 void AddSpellingMenuCommands();

@@ -21,7 +21,7 @@ class TThesaurusForm : public TQuestionForm {
  public:
   TThesaurusForm(const std::u16string& word, int32_t language)
       : TQuestionForm("Synonymes - " + GetLanguageName(language)), language_(language) {
-    HelpContext = htSynonyms;
+    HelpContext = htThesaurus;
     DlgButtons->OkCaption = "Remplacer";
     meanings_->SetSize(ScaleDialogUnit(190), ScaleDialogUnit(240));
     synonyms_->SetSize(ScaleDialogUnit(220), ScaleDialogUnit(240));
