@@ -133,6 +133,7 @@ enum TDisabledReason : int {
   drWildcards,
   drNoSite,
   drNoSearches,
+  drNoSpellingWhileTyping,
   drNoHyperlink,
   DisabledReasonCount
 };

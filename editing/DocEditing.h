@@ -257,7 +257,8 @@ class TDocEditing : public TDocView {
   void SelectPreviousCell(int par) { SelectNeighbourCell(par, -1); }
 
   // --- Changing tables (TableText.cpp, TableGrid.cpp, TableMerge.cpp, TableRows.cpp), mostly through a TTableDraft
-  void InsertTable(int rows, int columns, const TTableTemplate& pattern = {});
+  // edges: of the columns, from the left one on; such a table joins one that stands right above.
+  void InsertTable(int rows, int columns, const TTableTemplate& pattern = {}, const std::vector<int32_t>& edges = {});
   void TextToTable(int columns, char16_t separator, const TTableTemplate& pattern = {});
   void TableToText(char16_t separator);
   void InsertRows(bool above);
@@ -331,9 +332,6 @@ class TDocEditing : public TDocView {
   void DeleteHeaderFooter(TField& field);              // its text, once no section has it
   bool HoldOnlyPageNumbers(bool footers);              // all headers, or all footers
   void PutPageNumbers(const TPageNumberPlace& place);  // in the place of what these hold
-
- protected:
-  virtual void EditedText() {}  // proofing begins anew
 
  private:
   friend class TDocActions;

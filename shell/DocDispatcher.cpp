@@ -10,6 +10,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/RecentDocuments.h"
+#include "proofing/Completion.h"
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
@@ -286,6 +287,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   Docs.Remove(&doc);
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
+  GetCompletionManager().DocumentClosed(doc);
   doc.DeleteRecoveryCopy();
   doc.File.reset();  // it may be opened again before the window has gone
   form.Release();    // the next window takes its place, maximized if it was

@@ -181,6 +181,7 @@ void TMainForm::ShowNow() {
 
 void TMainForm::StartupEnded() {
   starting = false;
+  UserActive();
   UpdateUI();
   Show();
   WatchDesktopColors(GetHandle());

@@ -13,6 +13,7 @@
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/System.h"
+#include "proofing/autocorrect/LangOptions.h"
 #include "shell/DocDispatcher.h"
 #include "shell/FileQuestions.h"
 #include "shell/MainForm.h"
@@ -22,6 +23,7 @@
 #include "shell/help/HelpWindow.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/SystemFolderDialog.h"
+#include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/framework/App.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
@@ -76,6 +78,9 @@ struct TShellHost : THost {
   void RequestUIUpdate() override {
     if (HasMainForm()) MainForm().RequestUpdate();
   }
+  bool IsAbbreviation(std::u16string_view word, int language) override {
+    return GetAutocorrectManager().GetLangOptions(language).Abbreviations.Matches(word);
+  }
   void CopyText(std::u16string_view text) override {
     if (!OpenClipboard(nullptr)) return;
     EmptyClipboard();
@@ -84,7 +89,7 @@ struct TShellHost : THost {
   }
 } shellHost;
 
-struct TShellDocFormHost : TCommandDocFormHost {
+struct TShellDocFormHost : TProofingDocFormHost {
   void DocActivated(TDoc* doc) override {
     // A window may still be activated after its document was closed.
     DocDispatcher().Active = doc && DocDispatcher().Docs.Contains(doc) ? doc : nullptr;

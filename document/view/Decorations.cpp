@@ -4,6 +4,7 @@
 
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
+#include "document/view/SpellWatcher.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/managers/Tabs.h"
@@ -441,11 +442,14 @@ void TPagePainter::PaintSpellMarks(const TPlace& place) {
   TPar& par = *line.Par;
   constexpr uint16_t Shown = scCheckWhileTyping | scUnderlineErrors;
   if ((GeneralOptions.SCFlags & Shown) != Shown || par.Has(pfGenerated)) return;
-  if (!par.IsSpellChecked(line.FirstChar, line.EndChar())) doc_.CheckSpellingToPaint(line.GetFragment());
+  if (SpellWatcher && !par.IsSpellChecked(line.FirstChar, line.EndChar())) {
+    SpellWatcher->CheckSpellingToPaint(doc_, line.GetFragment());
+  }
   if (!par.Spelling || par.Spelling->Generation != SpellGeneration) return;
   for (const TSpellMark& mark : par.Spelling->Marks) {
     const int from = std::max(0, mark.From - line.FirstChar), to = std::min(mark.To - line.FirstChar, line.CharCount);
     if (from >= to || mark.Color == NoProofingMark) continue;
+    if (SpellWatcher && SpellWatcher->IsPending(doc_, par.GetIndex(), mark)) continue;
     const int unit = std::max(1, ScaleFrom96Dpi(1));
     DrawWaveLine(dc_, place.X + line.GetPixelX(from), place.X + line.GetPixelX(to),
                  place.Baseline + std::max(2 * unit, Pixels(line.Descent) / 2),

@@ -239,10 +239,7 @@ class TDocView : public TDocLayout {
   void LayoutViewArea() override {
     if (Window) Window->UpdateSize();
   }
-  virtual void CaretMoved(const TDocPos& before) {}  // proofing looks at the word that it left
   void BoxGone(TBox* box) override;
-  // Called for text that was not checked yet, when it is about to be shown.
-  virtual void CheckSpellingToPaint(const TFragment& range) {}
 
  private:
   friend class TPagePainter;

@@ -222,7 +222,7 @@ struct TCaretOptions {
 };
 
 struct TEditOptions {
-  uint32_t Flags = 0x2095BF;
+  uint32_t Flags = 0x20D5BF;
   TCharFormat HLinkFormat{{cpUnderline, 0}, {cpColor, 0xFF0000}};  // look of hyperlinks
   int32_t WordCompletion_SuggAddedLength = 2;
   TCaretOptions Caret;

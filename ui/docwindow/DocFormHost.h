@@ -12,6 +12,7 @@
 
 class TDoc;
 class TDocForm;
+struct TDocPos;
 
 struct TDocFormHost {
   virtual ~TDocFormHost() = default;
@@ -39,8 +40,10 @@ struct TDocFormHost {
   virtual void HideTypingPopups() {}
   // A character went into the text at the caret: autocorrection, spelling, completions.
   virtual void CharacterTyped(TDocForm& form, char16_t character) {}
-  // The menu of suggestions, when the word at the caret is misspelled.
-  virtual bool ShowSpellingMenu(TDocForm& form, POINT screen) { return false; }
+  // The same by a command. pos: behind the character; in front of a break.
+  virtual void CharacterInserted(TDoc& doc, char16_t character, const TDocPos& pos) {}
+  // The menu of suggestions, with these menus below it, when the word at the caret is misspelled.
+  virtual bool ShowSpellingMenu(TDocForm& form, const std::vector<std::string_view>& menus) { return false; }
 };
 
 TDocFormHost& DocFormHost();
