@@ -31,6 +31,7 @@
 #include "shell/StatusBar.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/updates/UpdateCheck.h"
+#include "shell/docbar/DocBar.h"
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/WindowDialogs.h"
@@ -135,6 +136,7 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   InstallBoard();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
+  DocBar = new TDocBar(this);
   CommandHost.DropDown = [this](int command) { return OpenBarItem(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) { SaveOwnSettings(file); });
   PlaceOnScreen();
@@ -160,7 +162,6 @@ TMainForm::~TMainForm() {
 void TMainForm::CreateWnd() {
   TForm::CreateWnd();
   AddClipboardFormatListener(ExistingHandle());
-  if (EditOptions.Flags & eoDragDrop) DragAcceptFiles(ExistingHandle(), true);
 }
 
 void TMainForm::PlaceOnScreen() {

@@ -15,6 +15,7 @@
 #include "shell/installation/InstallTo.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/DefaultButton.h"
+#include "shell/docbar/DocBar.h"
 #include "ui/framework/FileDialogs.h"
 
 namespace {
@@ -63,9 +64,11 @@ void InstallShellCommands() {
   AddInstallCommands();
   AddUpdateCommands();
   DefaultTemplateChanger = ChangeDefaultTemplate;
+  AddDocBarCommands();
   TCommandHost& host = CommandHost;
   host.ActiveDocument = [] { return HasMainForm() ? ActiveDocument() : nullptr; };
   host.Documents = []() -> const TList<TDoc*>& { return DocDispatcher().Docs; };
+  host.SelectedDocuments = []() -> const TList<TDoc*>& { return DocDispatcher().Selected; };
   host.NewDocument = [](int format, std::u16string_view templateName) {
     return DocDispatcher().NewDocument(format, templateName);
   };

@@ -88,14 +88,16 @@ class TDocView : public TDocLayout {
   TTableBox* CurrentTableBox = nullptr;
   TTableInsertMarker TableInsertMarker;
   const TPar* HotHeading = nullptr;
-  int DraggedAnchorPar = -1;   // where the anchor of the selected shapes is being carried
-  bool HidesBodyText = false;  // while a header is edited
+  int DraggedAnchorPar = -1;              // where the anchor of the selected shapes is being carried
+  std::vector<POINT> DraggedWrapPolygon;  // shown in the place of the outline that is edited
+  bool HidesBodyText = false;             // while a header is edited
 
   // --- Zoom and view mode (ViewModes.cpp)
   void SetZoom(int percent) { ApplyZoom(percent, nullptr); }
   void ApplyZoom(int percent, const POINT* keepPoint);  // in the text view: what it shows stays there
   void SetViewMode(TViewMode mode);
   void SetPrintPreview(bool on);
+  TViewMode GetOwnViewMode() const { return PrintPreview ? beforePreview_.ViewMode : ViewMode; }
   int32_t GetOwnZoom() const { return PrintPreview ? beforePreview_.Zoom : Zoom; }  // never that of the preview
   TZoomMode GetOwnZoomMode() const { return PrintPreview ? beforePreview_.ZoomMode : ZoomMode; }
   bool IsSpotMode() const { return SpotMode && !PrintPreview; }

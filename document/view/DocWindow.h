@@ -22,6 +22,7 @@ class TDocWindow {
   virtual void UpdateRulers() {}
   virtual void UpdateSize() {}  // the surface has another size, or the bars came or went
   virtual bool IsSplit() const { return false; }
+  virtual void SyncSplitPane() {}  // a link is about to be followed: perhaps in the other pane
 
   // The caret of the system, which blinks. Its picture and place are the document's.
   virtual bool HasFocus() const { return false; }

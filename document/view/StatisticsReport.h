@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 class TDocView;
 
@@ -11,3 +12,4 @@ struct TStatisticsReport {
 };
 // Counts the selection, or else the document. The encoding is that of a plain text.
 TStatisticsReport DescribeStatistics(TDocView& doc, std::string_view encoding = {});
+TStatisticsReport DescribeStatistics(const std::vector<TDocView*>& docs);  // whole, and together
