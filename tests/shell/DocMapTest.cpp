@@ -11,7 +11,9 @@ class DocMapTest : public ShellTest {
  protected:
   void SetUp() override {
     ShellTest::SetUp();
-    Documents.OpenFile(WriteFile("plan.rtf", R"({\rtf1\pard\outlinelevel0 Un\par\pard a\par\pard\outlinelevel1 Sous\par\pard b\par\pard\outlinelevel0 Deux\par\pard c\par})"));
+    Documents.OpenFile(WriteFile(
+        "plan.rtf",
+        R"({\rtf1\pard\outlinelevel0 Un\par\pard a\par\pard\outlinelevel1 Sous\par\pard b\par\pard\outlinelevel0 Deux\par\pard c\par})"));
     Doc = Documents.Active;
     ShowPaneOnItsBoard(pnHeadings);
     Wait();

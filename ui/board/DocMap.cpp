@@ -7,9 +7,9 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/board/InstallBoard.h"
 #include "ui/framework/Hints.h"
 #include "ui/framework/Screen.h"
-#include "ui/board/InstallBoard.h"
 
 namespace {
 
@@ -54,7 +54,8 @@ class TDocMap::TRows : public TBoardList {
     const int row = ItemAtPos({x, y});
     if (row < 0) return;
     const int text = map_.GetTextLeft(map_.HeadingOf(row).Level);
-    const bool onFold = x < text && x >= text - LookPixels(FoldWidth) && map_.rows_[static_cast<size_t>(row)].HasChildren;
+    const bool onFold =
+        x < text && x >= text - LookPixels(FoldWidth) && map_.rows_[static_cast<size_t>(row)].HasChildren;
     if (onFold || (shift & ssDouble && !(shift & (ssCtrl | ssShift)))) return map_.ToggleFold(*doc, row);
     pressedRow_ = row;
     pressPoint_ = {x, y};
@@ -107,7 +108,8 @@ class TDocMap::TRows : public TBoardList {
   void DragRows(int y) {
     const bool outside = y < 0 || y >= GetHeight();
     if (std::exchange(scrolls_, outside) != outside) {
-      outside ? void(SetTimer(GetHandle(), ScrollTimer, ScrollDelay, nullptr)) : void(KillTimer(GetHandle(), ScrollTimer));
+      outside ? void(SetTimer(GetHandle(), ScrollTimer, ScrollDelay, nullptr))
+              : void(KillTimer(GetHandle(), ScrollTimer));
     }
     const int row = std::min(GetTopRow() + MulDiv(std::clamp(y, 0, GetHeight()), 1, RowHeight), GetCount());
     if (std::exchange(dropRow_, row) != row) Invalidate();
@@ -124,7 +126,8 @@ class TDocMap::TRows : public TBoardList {
     }
     const std::string text = "Niveau " + std::to_string(level + LevelShift + 1);
     RECT rect = hint_->CalcHintRect(GetScreenRect().right, text);
-    const POINT corner = ClientToScreen({map_.GetTextLeft(level + LevelShift), GetItemRect(pressedRow_).bottom + RowHeight / 2});
+    const POINT corner =
+        ClientToScreen({map_.GetTextLeft(level + LevelShift), GetItemRect(pressedRow_).bottom + RowHeight / 2});
     OffsetRect(&rect, corner.x, corner.y);
     hint_->ActivateHint(rect, text);
   }
@@ -163,7 +166,8 @@ TBoardList& TDocMap::GetList() const { return *list_; }
 
 void TDocMap::LayoutControls(int width, int height) {
   const int thickness = GetSystemMetrics(SM_CYHSCROLL);
-  const int room = width - (list_->GetCount() * list_->RowHeight > height - thickness ? GetSystemMetrics(SM_CXVSCROLL) : 0);
+  const int room =
+      width - (list_->GetCount() * list_->RowHeight > height - thickness ? GetSystemMetrics(SM_CXVSCROLL) : 0);
   const bool wide = contentWidth_ > room;
   list_->SetBounds(0, 0, width, height - (wide ? thickness : 0));
   bar_->SetBounds(0, height - thickness, room, thickness);
@@ -201,7 +205,8 @@ void TDocMap::Refresh(TDoc& doc) {
     bar_->SetPosition(scrolled.x);
     list_->SetTopRow(scrolled.y);
   }
-  if (moved && current >= 0) list_->ScrollIntoView(static_cast<int>(std::ranges::find(rows_, current, &TRow::Index) - rows_.begin()));
+  if (moved && current >= 0)
+    list_->ScrollIntoView(static_cast<int>(std::ranges::find(rows_, current, &TRow::Index) - rows_.begin()));
   scrolled_[doc] = {bar_->GetPosition(), list_->GetTopRow()};
 }
 
@@ -220,7 +225,8 @@ void TDocMap::ShowRows(TDoc& doc) {
     list_->Canvas.Font = list_->Font;
     contentWidth_ = 0;
     for (int row = 0; row < list_->GetCount(); row++) {
-      const int right = GetTextLeft(HeadingOf(row).Level) + bar_->GetPosition() + list_->Canvas.TextWidthW(HeadingOf(row).Text);
+      const int right =
+          GetTextLeft(HeadingOf(row).Level) + bar_->GetPosition() + list_->Canvas.TextWidthW(HeadingOf(row).Text);
       contentWidth_ = std::max(contentWidth_, right + LookPixels(4));
     }
   }
@@ -247,7 +253,7 @@ void TDocMap::Hover(int row) {
   if (!doc) return;
   const bool valid = row >= 0 && doc->Serial == shownDoc_ && !doc->StateFlags[sfDocMapStale] && WantsHoverPreviews();
   const int caret = doc->IsPreviewShown() ? doc->Preview.Caret.Par : doc->Caret.Par;
-  valid && HeadingOf(row).Par != caret ? doc->StartPreview(doc->GetParRange(HeadingOf(row).Par)) : doc->CancelPreview();
+  valid&& HeadingOf(row).Par != caret ? doc->StartPreview(doc->GetParRange(HeadingOf(row).Par)) : doc->CancelPreview();
 }
 
 void TDocMap::ToggleFold(TDoc& doc, int row) {
@@ -271,7 +277,8 @@ void TDocMap::Choose(TDoc& doc, int row, TShiftState shift) {
     outline.SetSelected(chosen.Index, !chosen.Selected);
   } else if (shift & ssShift) {
     const auto [from, to] = std::minmax({chosen.Index, current_ >= 0 ? current_ : chosen.Index});
-    for (const TRow& each : rows_) outline.SetSelected(each.Index, each.Selected || (each.Index >= from && each.Index <= to));
+    for (const TRow& each : rows_)
+      outline.SetSelected(each.Index, each.Selected || (each.Index >= from && each.Index <= to));
   } else {
     outline.SelectOnly(chosen.Index);
   }
@@ -287,7 +294,8 @@ void TDocMap::Choose(TDoc& doc, int row, TShiftState shift) {
 std::u16string TDocMap::GetAsText() const {
   std::u16string text;
   for (int row = 0; row < std::ssize(rows_); row++) {
-    text += (row ? u"\r\n" : u"") + std::u16string(static_cast<size_t>(HeadingOf(row).Level), u'\t') + HeadingOf(row).Text;
+    text +=
+        (row ? u"\r\n" : u"") + std::u16string(static_cast<size_t>(HeadingOf(row).Level), u'\t') + HeadingOf(row).Text;
   }
   return rows_.empty() ? Utf8ToWide(NoHeadings) : text;
 }
@@ -299,7 +307,9 @@ namespace {
 TDocMap* Map() { return ShownPage<TDocMap>(pnHeadings); }
 TOutline OutlineOf(const TCommandCall& call) { return Map()->GetOutline(call.Doc()); }
 
-TDisabledReason NeedsMap(const TCommandCall& call) { return !call.Target ? drNoDocument : Map() ? Enabled : drNotAvailable; }
+TDisabledReason NeedsMap(const TCommandCall& call) {
+  return !call.Target ? drNoDocument : Map() ? Enabled : drNotAvailable;
+}
 
 TDisabledReason NeedsHeadings(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
@@ -307,12 +317,16 @@ TDisabledReason NeedsHeadings(const TCommandCall& call) {
   return ViewOptions.DocMapLvls == 0 ? drNoHeading1 : ViewOptions.DocMapLvls == 1 ? drNoHeading1Or2 : drNoHeadingsUpTo;
 }
 
-TDisabledReason CanFold(const TCommandCall& call) { return ViewOptions.DocMapLvls == 0 ? drNoHeading1 : NeedsHeadings(call); }
+TDisabledReason CanFold(const TCommandCall& call) {
+  return ViewOptions.DocMapLvls == 0 ? drNoHeading1 : NeedsHeadings(call);
+}
 
 TDisabledReason CanShift(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsHeadings(call); reason != Enabled) return reason;
   const auto [up, down] = OutlineOf(call).GetShiftLimits();
-  return call.Id == cmPromoteHeadings ? (up < 0 ? Enabled : drTopHeadingLevel) : down > 0 ? Enabled : drBottomHeadingLevel;
+  return call.Id == cmPromoteHeadings ? (up < 0 ? Enabled : drTopHeadingLevel)
+         : down > 0                   ? Enabled
+                                      : drBottomHeadingLevel;
 }
 
 TOutline OutlineToEdit(const TCommandCall& call) {
@@ -340,10 +354,14 @@ void InstallDocMap() {
   using Call = const TCommandCall&;
   static const TCommand commands[] = {
       {{cmUnfoldMap, cmFoldMap}, CanFold, [](Call call) { Map()->FoldAll(call.Doc(), call.Id == cmFoldMap); }},
-      {{cmDeleteHeadings, cmDeleteHeadingsWithBody}, NeedsHeadings, [](Call call) { OutlineToEdit(call).Delete(call.Id == cmDeleteHeadingsWithBody); }},
+      {{cmDeleteHeadings, cmDeleteHeadingsWithBody},
+       NeedsHeadings,
+       [](Call call) { OutlineToEdit(call).Delete(call.Id == cmDeleteHeadingsWithBody); }},
       {{cmHeadingsToBody}, NeedsHeadings, [](Call call) { OutlineToEdit(call).ConvertToBody(); }},
       {{cmSelectHeadings, cmSelectHeadingsWithBody}, NeedsHeadings, SelectHeadings},
-      {{cmPromoteHeadings, cmDemoteHeadings}, CanShift, [](Call call) { OutlineToEdit(call).Shift(call.Id == cmPromoteHeadings ? -1 : 1); }},
+      {{cmPromoteHeadings, cmDemoteHeadings},
+       CanShift,
+       [](Call call) { OutlineToEdit(call).Shift(call.Id == cmPromoteHeadings ? -1 : 1); }},
       {{cmCopyOutline}, NeedsMap, CopyOutline},
   };
   AddCommands(commands);

@@ -22,7 +22,9 @@ class TDocMap : public TBoardPage {
 
  private:
   class TRows;
-  const THeading& HeadingOf(int row) const { return headings_[static_cast<size_t>(rows_[static_cast<size_t>(row)].Index)]; }
+  const THeading& HeadingOf(int row) const {
+    return headings_[static_cast<size_t>(rows_[static_cast<size_t>(row)].Index)];
+  }
   void ShowRows(TDoc& doc);
   void DrawRow(int row, RECT rect);
   int GetTextLeft(int level) const;
