@@ -11,11 +11,11 @@
 #include "shell/FullScreen.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
+#include "shell/docbar/DocBar.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/installation/InstallTo.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/DefaultButton.h"
-#include "shell/docbar/DocBar.h"
 #include "ui/framework/FileDialogs.h"
 
 namespace {

@@ -3,6 +3,7 @@
 
 #include "commands/ClipboardManager.h"
 #include "commands/Commands.h"
+#include "foundation/sounds/SoundManager.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
 #include "platform/Look.h"
@@ -12,7 +13,6 @@
 #include "ui/CommandIds.h"
 #include "ui/framework/Hints.h"
 #include "ui/framework/Screen.h"
-#include "foundation/sounds/SoundManager.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
-#include "ui/docwindow/TypingSounds.h"
 #include "ui/docwindow/FastNavPad.h"
+#include "ui/docwindow/TypingSounds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
 
