@@ -124,6 +124,8 @@ enum TDisabledReason : int {
   drNoIndexEntryChosen,
   drNoStyleChosen,
   drListNotUsed,
+  drOtherDocBar,
+  drNoDocumentsSelected,
   drNoCellsCopied,
   drNoColumnsCopied,
   drNothingToCollapse,

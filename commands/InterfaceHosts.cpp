@@ -1,7 +1,9 @@
 #include "commands/InterfaceHosts.h"
 
+#include "commands/ClipboardManager.h"
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
+#include "commands/Drops.h"
 #include "commands/HotKeys.h"
 #include "platform/Resources.h"
 #include "ui/docwindow/DocForm.h"
@@ -26,6 +28,17 @@ void TCommandInterfaceHost::PrepareCommandMenu(TPopupMenu& menu) { UpdateMenu(me
 bool TCommandDocFormHost::RunCommand(int command) { return ExecuteCommand(command); }
 bool TCommandDocFormHost::IsCommandEnabled(int command) { return ::IsCommandEnabled(command); }
 std::string TCommandDocFormHost::GetCommandHint(int command) { return ::GetCommandHint(command, hfHotKey); }
+
+bool TCommandDocFormHost::RunParamCommand(int command, int value) {
+  return ExecuteParamCommand(command, {.Value = value});
+}
+bool TCommandDocFormHost::IsCustomizing() { return CustomizingToolbars; }
+
+std::unique_ptr<DataObject> TCommandDocFormHost::OfferSelection(TDoc& doc) { return ::OfferSelection(doc); }
+TDropKind TCommandDocFormHost::InspectDrop(DataObject& data) { return ::InspectDrop(data); }
+void TCommandDocFormHost::InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
+  ::InsertDropped(doc, data, asLinks);
+}
 
 std::vector<TPopupMenu*> TCommandDocFormHost::LoadContextMenus(const std::vector<std::string_view>& names) {
   std::vector<TPopupMenu*> menus;

@@ -165,6 +165,8 @@ class TDocEditing : public TDocView {
   bool SortParagraphs(int first, int last, bool descending);
   void MoveParagraphs(bool up);
   TCompoundFragment GetMoveRange();
+  // Blocks (first, last) of the main text, in order, come together before a paragraph, or behind the last.
+  void MoveParBlocks(const std::vector<std::pair<int, int>>& blocks, int target);
   void SortNoteStories();  // into the order of their references; every action ends with it where it is needed
 
   // --- Sections (SectionEditing.cpp)

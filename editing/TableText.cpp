@@ -173,6 +173,7 @@ TParList TDocEditing::CopyPars(int first, int last) {
     TPar* copy = pars.Add(std::make_unique<TPar>(*this));
     copy->Content = Pars[p]->Content;
     copy->Format = Pars[p]->Format;
+    copy->Flags |= Pars[p]->Flags & (pfFolded | pfMapSelected);
   }
   return pars;
 }

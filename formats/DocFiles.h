@@ -142,6 +142,7 @@ class TDocFiles : public TDocEditing {
   std::u16string CopySelectionAsText();
   bool Paste(const TPasteData& data);  // at the caret, or in the place of the selection; false when it can't be read
   void CopySelectionTo(const TDocPos& place, bool move);
+  void DeleteMovedSelection();  // inside of an action, when a copy of it has gone elsewhere
   void DuplicateSelection();
 
   // --- Pictures (native/PictureFiles.cpp)

@@ -1,5 +1,6 @@
 #include "shell/DocDispatcher.h"
 
+#include "editing/FastPlaces.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Encryption.h"
@@ -90,9 +91,6 @@ bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
 TDocDispatcher& DocDispatcher() { return *dispatcher; }
 
 bool IsDocumentExtension(std::u16string_view fileName) { return HasDocumentExtension(fileName); }
-bool IsPictureFile(std::u16string_view fileName) {
-  return HasExtension(fileName, {u".bmp", u".emf", u".wmf", u".jpg", u".jpeg", u".gif", u".png"});
-}
 
 TDocDispatcher::TDocDispatcher() { dispatcher = this; }
 TDocDispatcher::~TDocDispatcher() { dispatcher = nullptr; }
@@ -109,6 +107,15 @@ TDoc* TDocDispatcher::Find(std::u16string_view fileName) const {
     if (open.Exists && open.Device == file.Device && open.Node == file.Node) return doc;
   }
   return nullptr;
+}
+
+void TDocDispatcher::Select(TList<TDoc*> docs) {
+  Selected.Clear();
+  for (TDoc* doc : Docs) {
+    if (docs.Contains(doc)) Selected.Add(doc);
+  }
+  if (Selected.Count() == 1) Selected.Clear();
+  Host().RequestUIUpdate();
 }
 
 void TDocDispatcher::Activate(TDoc& doc) {
@@ -285,6 +292,8 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   // Closed behind the active one, a document says nothing of how the user wants his windows.
   if (Active == &doc) GlobalOptions.NewDocMaximized = form.GetWindowState() == wsMaximized;
   Docs.Remove(&doc);
+  Select(Selected);
+  FreeFastPlaces(doc);
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
   GetCompletionManager().DocumentClosed(doc);
@@ -297,6 +306,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
 
 void TDocDispatcher::CloseAll() {
   CompareSideBySide(nullptr, nullptr);
+  Selected.Clear();
   while (!Docs.IsEmpty()) {
     TDoc& doc = *Docs.Last();
     TDocForm& form = FormOf(doc);

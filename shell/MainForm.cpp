@@ -31,6 +31,7 @@
 #include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
+#include "shell/docbar/DocBar.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/CommandIds.h"
@@ -137,6 +138,7 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   InstallBoard();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
+  DocBar = new TDocBar(this);
   CommandHost.DropDown = [this](int command) { return OpenBarItem(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) { SaveOwnSettings(file); });
   PlaceOnScreen();
@@ -162,7 +164,6 @@ TMainForm::~TMainForm() {
 void TMainForm::CreateWnd() {
   TForm::CreateWnd();
   AddClipboardFormatListener(ExistingHandle());
-  if (EditOptions.Flags & eoDragDrop) DragAcceptFiles(ExistingHandle(), true);
 }
 
 void TMainForm::PlaceOnScreen() {

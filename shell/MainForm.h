@@ -14,6 +14,7 @@
 #include "ui/framework/MessageBoxes.h"
 
 class TCommandBarBand;
+class TDocBar;
 class TSettingsStorage;
 class TStatusBar;
 struct THandedFiles;
@@ -55,6 +56,7 @@ class TMainForm : public TForm {
   TBackgroundWork Background;
   TStatusBar* StatusBar;
   TCommandBarBand* CommandBars;
+  TDocBar* DocBar;
   bool OnlyPrints = false;  // the program was started for that: it takes no files, and remembers no documents
 
  protected:

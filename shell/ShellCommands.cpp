@@ -12,6 +12,7 @@
 #include "shell/FullScreen.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
+#include "shell/docbar/DocBar.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/installation/InstallTo.h"
 #include "shell/updates/UpdateCheck.h"
@@ -82,9 +83,11 @@ void InstallShellCommands() {
   AddInstallCommands();
   AddUpdateCommands();
   DefaultTemplateChanger = ChangeDefaultTemplate;
+  AddDocBarCommands();
   TCommandHost& host = CommandHost;
   host.ActiveDocument = [] { return HasMainForm() ? ActiveDocument() : nullptr; };
   host.Documents = []() -> const TList<TDoc*>& { return DocDispatcher().Docs; };
+  host.SelectedDocuments = []() -> const TList<TDoc*>& { return DocDispatcher().Selected; };
   host.NewDocument = [](int format, std::u16string_view templateName) {
     return DocDispatcher().NewDocument(format, templateName);
   };

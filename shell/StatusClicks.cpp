@@ -117,6 +117,7 @@ void TStatusBar::ClickPanel(TDoc& doc, TStatusPanel panel, TShiftState shift, bo
     case pnCharsWithSpaces:
     case pnWords:
     case pnFileSize:
+      if ((panel == pnFileSize || !doc.HasSelection()) && ExecuteCommand(cmSelectedStatistics)) return;
       return void(ExecuteCommand(cmStatistics));
     case pnWritingTarget:
       if (counter_.HasReachedTarget(doc)) doc.WritingTarget = {};

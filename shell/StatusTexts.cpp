@@ -7,6 +7,7 @@
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Units.h"
 #include "proofing/spelling/BackgroundSpelling.h"
+#include "shell/DocDispatcher.h"
 #include "shell/StatusBar.h"
 #include "shell/TextCounter.h"
 #include "ui/docwindow/DocForm.h"
@@ -78,10 +79,17 @@ std::string GetTargetText(const TDoc& doc, const TTextCounter& counter) {
          "   ";
 }
 
-std::string GetSizeText(const TDoc& doc) {
-  const int64_t size =
-      doc.StateFlags[sfUntitled] || doc.StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc.FileName);
-  return size < 0 ? "" : FormatGroupedNumber(size) + " octets";
+// With those of the documents that are selected on their bar.
+std::string GetSizeText(TDoc& active) {
+  TList<TDoc*> docs = DocDispatcher().Selected;
+  if (!docs.Contains(&active)) docs.Add(&active);
+  std::optional<int64_t> total;
+  for (const TDoc* doc : docs) {
+    const int64_t size =
+        doc->StateFlags[sfUntitled] || doc->StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc->FileName);
+    if (size >= 0) total = total.value_or(0) + size;
+  }
+  return total ? FormatGroupedNumber(*total) + " octets" : "";
 }
 
 }  // namespace
@@ -149,7 +157,8 @@ std::string GetStatusText(TDoc& doc, int panel, const TTextCounter& counter) {
 std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter) {
   constexpr const char* options = ".\r\rClic droit pour voir les options.";
   constexpr const char* details = ".\r\rCliquez pour voir les statistiques détaillées.";
-  const bool selection = doc.HasSelection();
+  const bool several = !DocDispatcher().Selected.IsEmpty();
+  const int counted = doc.HasSelection() ? 2 : several;
   switch (panel) {
     case pnPage:
     case pnLine:
@@ -168,13 +177,13 @@ std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter) {
              (state == spsErrors ? ".\r\rCliquez pour atteindre la faute suivante" : "") + options;
     }
     case pnChars:
-      return std::string(CharCountHints[selection ? 2 : 0]) + details;
+      return std::string(CharCountHints[counted]) + details;
     case pnCharsWithSpaces:
-      return std::string(CharSpaceCountHints[selection ? 2 : 0]) + details;
+      return std::string(CharSpaceCountHints[counted]) + details;
     case pnWords:
-      return std::string(WordCountHints[selection ? 2 : 0]) + details;
+      return std::string(WordCountHints[counted]) + details;
     case pnFileSize:
-      return std::string(FileSizeHints[0]) + details;
+      return std::string(FileSizeHints[several]) + details;
     case pnWritingTime:
       return std::string("Durée d'écriture (Heures:Minutes:Secondes)") + options;
     case pnWritingSpeed:

@@ -89,6 +89,7 @@ class TDocView : public TDocLayout {
   TTableInsertMarker TableInsertMarker;
   const TPar* HotHeading = nullptr;
   int DraggedAnchorPar = -1;    // where the anchor of the selected shapes is being carried
+  std::vector<POINT> DraggedWrapPolygon;  // shown in the place of the outline that is edited
   bool HidesBodyText = false;   // while a header is edited
   bool ShowsGridlines = false;  // whatever the options say: a sample of a table
   virtual void LeaveHeaderFooter() {}
@@ -98,6 +99,7 @@ class TDocView : public TDocLayout {
   void ApplyZoom(int percent, const POINT* keepPoint);  // in the text view: what it shows stays there
   void SetViewMode(TViewMode mode);
   void SetPrintPreview(bool on);
+  TViewMode GetOwnViewMode() const { return PrintPreview ? beforePreview_.ViewMode : ViewMode; }
   int32_t GetOwnZoom() const { return PrintPreview ? beforePreview_.Zoom : Zoom; }  // never that of the preview
   TZoomMode GetOwnZoomMode() const { return PrintPreview ? beforePreview_.ZoomMode : ZoomMode; }
   bool IsSpotMode() const { return SpotMode && !PrintPreview; }

@@ -24,6 +24,7 @@ class TDocWindow {
   virtual int GetOverlayHeight() const { return 0; }  // of toolbars that come out over the top of the text view
   virtual void HeaderEntered() {}
   virtual bool IsSplit() const { return false; }
+  virtual void SyncSplitPane() {}  // a link is about to be followed: perhaps in the other pane
 
   // The caret of the system, which blinks. Its picture and place are the document's.
   virtual bool HasFocus() const { return false; }

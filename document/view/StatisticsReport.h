@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class TDocView;
 
@@ -17,3 +18,4 @@ struct TStatisticsFile {
 };
 // Counts the selection, or else the document.
 TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file = {});
+TStatisticsReport DescribeStatistics(const std::vector<TDocView*>& docs);  // whole, and together

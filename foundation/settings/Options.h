@@ -140,13 +140,14 @@ enum TViewFlag : uint32_t {  // View.Flags
   voHideDocBarForOne = 0x100,
   voHoverPreviews = 0x200,  // on the control board
   voSortDocBar = 0x400,
-  voVerticalDocButtons = 0x800,
+  voLevelDocButtons = 0x800,  // at the left or right they are not turned
   voSplitVertically = 0x1000,
   voDimInactivePane = 0x2000,
   voLinksInOtherPane = 0x4000,
   voCenterDocButtons = 0x8000,
   voWideDocBar = 0x10000,
   voWideStatusBar = 0x20000,
+  voDoubleClickSaves = 0x40000,  // on a button of the document bar
 };
 
 struct TViewOptions {

@@ -1,6 +1,7 @@
 #include "commands/CommandHost.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
+#include "ui/dialogs/ColumnsDialog.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/FindForm.h"
@@ -53,6 +54,7 @@ void InstallDialogs() {
   AddEnvelopeCommands();
   AddAddressCommands();
   AddSoundCommands();
+  AddColumnsCommand();
   CommandHost.Print = PrintWithDialog;
   CommandHost.AskZoom = AskZoom;
   CommandHost.EditSpotOptions = EditSpotOptions;

@@ -182,6 +182,7 @@ void TDocForm::GoToNote(const TField& mark) {
     target = note ? note->Related : nullptr;
   }
   if (!target) return;
+  SyncSplitPane();
   const TDocPos start = Doc.GetFieldRange(*target).Start;
   Doc.SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
   Doc.ScrollCaretIntoView(spMiddle);
