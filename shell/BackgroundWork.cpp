@@ -6,7 +6,6 @@
 #include "formats/native/Backups.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/sounds/SoundEvents.h"
 #include "platform/System.h"
 #include "proofing/Occurrences.h"
 #include "shell/ClipNotes.h"
@@ -18,6 +17,7 @@
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
+#include "commands/CommandTable.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 
+#include <QSizeF>
 #include <QDeadlineTimer>
 #include <QPageSize>
 #include <future>

@@ -7,7 +7,6 @@
 #include "shell/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/dialogs/FindForm.h"
-#include "ui/CommandIds.h"
 
 namespace {
 
@@ -57,7 +56,7 @@ TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) 
   ExecuteCommand(3360);
   EXPECT_EQ(TextOf(doc), u"gras secours ");
 
-  ExecuteCommand(cmSelectAll);
+  doc.Select(doc.GetMainTextRange());
   ExecuteCommand(3340);
   EXPECT_NE(GetClipboardManager().Read(clHtml)->Data.find("<b>gras"), std::string::npos);
 

@@ -100,7 +100,8 @@ TEST_F(PageAndViewTest, TheViewFindsWhatIsSelected) {
   doc.ScrollToY(0);
   doc.Selection = doc.GetMainTextRange();
   doc.ScrollSelectionIntoView();
-  EXPECT_EQ(doc.ScrollY, doc.GetWindowSize().cy * 9 / 10);
+  const RECT view = doc.Window->GetTextViewRect();
+  EXPECT_EQ(doc.ScrollY, (view.bottom - view.top) * 9 / 10);
 }
 
 TEST_F(PageAndViewTest, StatisticsNameTheEncoding) {

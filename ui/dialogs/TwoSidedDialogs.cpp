@@ -30,7 +30,7 @@ class TDrawing : public TCustomControl {
   const char* name_ = "";
 };
 
-TLabel* AddText(TComponent* form, int width, int height, bool bold) {
+TLabel* AddParagraph(TComponent* form, int width, int height, bool bold) {
   auto* label = new TNonDlgLabel(form);
   label->SetAutoSize(false);
   if (bold) label->Font.SetStyle(fsBold);
@@ -95,7 +95,7 @@ class TTwoSidePrnOptFrm : public TQuestionForm {
     HelpContext = htBothSides;
     std::vector<TLayout> cells;
     for (size_t i = 0; i < rows_.size(); i++) {
-      TRow& row = rows_[i] = {AddChoice(""), new TDrawing(this), AddText(this, 340, 104, false)};
+      TRow& row = rows_[i] = {AddChoice(""), new TDrawing(this), AddParagraph(this, 340, 104, false)};
       row.Choice->SetWidth(ScaleDialogUnit(20));
       row.Choice->OnClick = [this, i](TComponent*) {
         if (rows_[i].Choice->GetChecked()) Choose(i == 1);
@@ -164,7 +164,7 @@ class TTwoSidePrnOptFrm : public TQuestionForm {
   };
   std::array<TRow, 2> rows_;
   TWizardPage page_ = wpKind;
-  TLabel* const question_ = AddText(this, 500, 56, true);
+  TLabel* const question_ = AddParagraph(this, 500, 56, true);
   TButton* const help_ = AddButton("&Aide...", [] { ShowInfo(FeedTest); });
   TButton* const back_ = AddButton("< &Retour", [this] { ShowPage(page_ == wpOutput ? wpFeed : wpKind); });
 };
@@ -207,7 +207,7 @@ bool AskTwoSidePass(std::u16string_view printer, int sheets, bool secondPass, co
   const bool onTop = info.FeedCode & fcPrintsOnTop;
   auto* picture = new TDrawing(&form);
   picture->Show(!secondPass ? "FeedBlankSheets" : onTop ? "FeedBlankSideUp" : "FeedBlankSideDown");
-  TLabel* text = AddText(&form, 320, 96, true);
+  TLabel* text = AddParagraph(&form, 320, 96, true);
   text->SetCaption(DescribePass(sheets, secondPass, onTop));
   form.Arrange(InRow({picture, text}));
   if (secondPass) {

@@ -7,6 +7,7 @@
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/System.h"
+#include "foundation/core/OptionalMessages.h"
 
 namespace {
 
