@@ -38,6 +38,7 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
+#include "ui/docwindow/FakeCaret.h"
 
 namespace {
 
@@ -234,6 +235,7 @@ void TMainForm::Idle() {
   Background.Run();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
   if (std::exchange(hoverRequested_, false)) ResendHover();
+  UpdateFakeCaret(ActiveDocForm());
   SyncSideBySide();
   ShowDeferredMessage();
 }

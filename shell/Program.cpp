@@ -34,6 +34,7 @@
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/Screen.h"
+#include "shell/help/HelpWindow.h"
 
 namespace {
 
@@ -140,6 +141,7 @@ void StartProgram() {
 
 void StopProgram() {
   StopAudio();
+  delete THelpWindow::Find();  // when it was opened before there was a main window to own it
   DeleteTempFiles();
   DoneGuiManagers();
   DoneSettings();

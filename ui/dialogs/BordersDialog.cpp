@@ -5,6 +5,7 @@
 #include "foundation/text/DialogTexts.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ class TBordersForm : public TStdDlgForm {
 };
 
 TBordersForm::TBordersForm(const TParFormat& format) : given_(format) {
+  HelpContext = htBorders;
   SetCaption("Bordures et arrière-plan");
   const bool mixed = format[ppBorders] == Unset;
   if (!mixed) borders_ = GetBorderSet(format[ppBorders]);

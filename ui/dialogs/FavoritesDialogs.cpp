@@ -10,6 +10,7 @@
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/StringPrompt.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -63,6 +64,7 @@ class TFavoritesForm : public TStdDlgForm {
 
  protected:
   TFavoritesForm(std::string_view title, bool withFiles) : withFiles_(withFiles) {
+  HelpContext = htFavorites;
     SetCaption(title);
     List->SetSize(ScaleDialogUnit(withFiles ? 420 : 260), ScaleDialogUnit(240));
     List->SetItemHeight(ScaleDialogUnit(22));

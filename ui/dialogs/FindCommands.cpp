@@ -4,6 +4,7 @@
 #include "ui/CommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FindForm.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -42,6 +43,7 @@ void ClearHistory(const TCommandCall&) {
 class TStyleNameForm : public TStdDlgForm {
  public:
   explicit TStyleNameForm(const TStyleList& styles) {
+  HelpContext = htFindReplace;
     SetCaption("Style");
     Names->SetSize(ScaleDialogUnit(240), ScaleDialogUnit(220));
     Names->Items.Add("(n'importe quel style)");

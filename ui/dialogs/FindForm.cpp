@@ -16,6 +16,7 @@
 #include "ui/framework/Host.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -59,6 +60,7 @@ void PopupBelow(TPopupMenu& menu, TButton& button) {
 }  // namespace
 
 TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remplacer") {
+  HelpContext = htFindReplace;
   DlgButtons->ButtonWidth = ScaleDialogUnit(110);
   for (const TFindSide side : {fsFind, fsReplace}) {
     texts_[side] = new TComboBox(this);

@@ -12,6 +12,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -53,6 +54,7 @@ class TFontForm : public TStdDlgForm {
 std::string SizeText(int32_t halfPoints) { return DecimalText(halfPoints / 2.0); }
 
 TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
+  HelpContext = htFont;
   SetCaption("Police");
   const auto update = [this](TComponent*) { Update(); };
 

@@ -14,6 +14,7 @@
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Panels.h"
 #include "ui/framework/Tabs.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -106,6 +107,7 @@ class TListForm : public TStdDlgForm {
 
 TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList)
     : LevelIndex(std::clamp(level, 0, TAutoList::LevelCount - 1)), doc_(doc) {
+  HelpContext = htLists;
   SetCaption(title);
   if (list) (List = std::make_unique<TAutoList>())->AssignLevels(*list);
   std::vector<TLayout> rows{MakeGallery(), InGroup("Format", MakeLevel())};

@@ -8,6 +8,7 @@
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Tabs.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ class TPageForm : public TStdDlgForm {
 };
 
 TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
+  HelpContext = htPageSetup;
   SetCaption("Mise en page");
   const bool known = setup.Width != Unset && setup.Height != Unset;
   paper_ = new TComboBox(this);

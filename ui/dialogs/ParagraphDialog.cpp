@@ -4,6 +4,7 @@
 #include "platform/Look.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -36,6 +37,7 @@ class TParForm : public TStdDlgForm {
 int32_t SpaceOf(int32_t value) { return value == AutoSpace ? 280 : value; }
 
 TParForm::TParForm(const TParFormat& format) : given_(format) {
+  HelpContext = htParagraph;
   SetCaption("Paragraphe");
   alignment_ = new TChoiceBox(this, {"À gauche", "Centré", "À droite", "Justifié"}, format[ppAlignment]);
   level_ = new TChoiceBox(this,

@@ -8,12 +8,14 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
 class TPasswordForm : public TStdDlgForm {
  public:
   explicit TPasswordForm(std::u16string_view fileName) : Name(new TLabel(this)) {
+  HelpContext = htEncryption;
     SetCaption("Mot de passe");
     Name->SetCaption(EscapeCaption(WideToUtf8(ExtractFileName(fileName))));
   }

@@ -13,6 +13,7 @@
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/Tabs.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -97,6 +98,7 @@ class TPictureForm : public TQuestionForm {
 
 TPictureForm::TPictureForm(std::vector<TShapeChange> pictures)
     : TQuestionForm(pictures.size() > 1 ? "Format des images" : "Format de l'image"), Pictures(std::move(pictures)) {
+  HelpContext = htPictures;
   Arrange(InPages(Pages, {{"Taille", MakeSizePage()}, {"Habillage", MakeWrapPage()}, {"Position", MakePlacePage()}}));
   ShowValues();
 }

@@ -10,6 +10,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -28,6 +29,7 @@ class TStyleSheetForm : public TStdDlgForm {
 
  protected:
   TStyleSheetForm(TDoc& doc, TStyleChange change) : Change(std::move(change)), doc_(doc) {
+  HelpContext = htStyles;
     sample_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(140));
     description_->SetAutoSize(false);
     description_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(76));

@@ -16,6 +16,7 @@
 #include "ui/framework/PopupForms.h"
 #include "ui/framework/ScrollBarEx.h"
 #include "ui/framework/Tabs.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -140,6 +141,7 @@ class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsert
 };
 
 TInsertSymbolForm::TInsertSymbolForm() : TFloatingNonModalForm("Symbole ou caractère") {
+  HelpContext = htSymbols;
   DlgButtons->Buttons |= 1 << dbOk;
   DlgButtons->OkCaption = "&Insérer";
   faces_->SetStyle(csDropDownList);

@@ -9,6 +9,7 @@
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ constexpr int MaxColumns = TRowFormat::MaxCells, MaxRows = 16384;
 // How the cells of a row are told apart in a text.
 class TSeparatorForm : public TQuestionForm {
  public:
-  using TQuestionForm::TQuestionForm;
+  explicit TSeparatorForm(std::string_view title) : TQuestionForm(title) { HelpContext = htTables; }
 
   TLayout AddSeparators(std::string_view title, char16_t separator) {
     tab_ = AddChoice("&Tabulations", separator == u'\t');
@@ -112,6 +113,7 @@ class TInsTableForm : public TSeparatorForm {
 // first: the first of the two is chosen.
 bool AskEither(const char* title, const char* one, const char* other, bool& first) {
   TQuestionForm form(title);
+  form.HelpContext = htTables;
   TRadioButton* choice = form.AddChoice(one, first);
   form.Arrange(InColumn({choice, form.AddChoice(other, !first)}));
   if (form.ShowModal() != mrOk) return false;
@@ -173,6 +175,7 @@ bool AskDeleteCells(bool& shiftLeft) {
 
 bool AskFontScale(int& percent) {
   TQuestionForm form("Taille de la police");
+  form.HelpContext = htFont;
   auto* field = form.AddNumber(percent, 1, 1000, " %");
   field->Increment = 10;
   form.Arrange(InRow({form.Label("&Modifier la taille de la police à :"), field}));
@@ -183,6 +186,7 @@ bool AskFontScale(int& percent) {
 
 bool AskLanguage(int32_t& language) {
   TQuestionForm form("Langue du texte");
+  form.HelpContext = htLanguage;
   auto* list = new TListBox(&form);
   list->SetSize(ScaleDialogUnit(260), ScaleDialogUnit(240));
   GetLangManager().FillLanguageList(list->Items, true, language == Unset ? 0 : language);

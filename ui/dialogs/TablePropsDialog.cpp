@@ -6,6 +6,7 @@
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/Tabs.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -115,6 +116,7 @@ class TTablePropsForm : public TQuestionForm {
 
 TTablePropsForm::TTablePropsForm(const TTableProps& props, bool cellsSelected)
     : TQuestionForm("Propriétés du tableau"), props_(props) {
+  HelpContext = htTables;
   Arrange(InPages(Pages, {{"Tableau", MakeTablePage()},
                           {"Lignes", MakeRowsPage()},
                           {"Cellules", MakeCellsPage()},

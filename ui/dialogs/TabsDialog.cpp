@@ -4,6 +4,7 @@
 #include "foundation/text/Units.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -33,6 +34,7 @@ class TTabsForm : public TStdDlgForm {
 };
 
 TTabsForm::TTabsForm(int32_t interval, int table) : given_(table) {
+  HelpContext = htTabs;
   SetCaption("Tabulations");
   if (table != Unset) stops_ = TabManager->GetTable(table);
   position_ = new TLengthEdit(this, 720, MinPosition, MaxPosition);

@@ -9,6 +9,7 @@
 #include "ui/framework/ColorPickers.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/Panels.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -69,6 +70,7 @@ class TColorForm : public TStdDlgForm {
 };
 
 TColorForm::TColorForm(COLORREF color) : proposed_(color) {
+  HelpContext = htColors;
   SetCaption("Couleurs");
   shades_->OnChange = hues_->OnChange = [this](TComponent* sender) { ShowChosen(sender); };
   code_->SetMaxLength(7);

@@ -16,6 +16,7 @@
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Screen.h"
+#include "ui/HelpTopics.h"
 
 // The captions over the list; a click sorts by that column.
 class TFileHeader : public TCustomControl {
@@ -127,6 +128,7 @@ const TClassInfo& TFileDialogForm::Published() {
 }
 
 TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog_(dialog), purpose_(purpose) {
+  HelpContext = htFiles;
   constexpr const char* titles[] = {"Ouvrir", "Enregistrer sous", "Choisir un dossier"};
   constexpr const char* actions[] = {"&Ouvrir", "&Enregistrer", "&Choisir"};
   SetCaption(dialog.Title.empty() ? titles[purpose] : dialog.Title);

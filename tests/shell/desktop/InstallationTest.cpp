@@ -11,6 +11,10 @@
 #include "shell/installation/Installation.h"
 #include "tests/shell/desktop/Controls.h"
 #include "ui/framework/Edits.h"
+#include "formats/native/Backups.h"
+#include "foundation/settings/CommandLine.h"
+#include "shell/Startup.h"
+#include "ui/framework/CheckListBox.h"
 
 namespace {
 
@@ -169,4 +173,27 @@ TEST_F(InstallationTest, OpenedFilesReachTheDesktopsList) {
   EXPECT_NE(text.find(other), text.npos);
   EXPECT_EQ(text.find("<bookmark href"), text.rfind("<bookmark href"));
   EXPECT_EQ(text.find("Veltrano\""), text.rfind("Veltrano\""));
+}
+
+TEST_F(InstallationTest, TheBackupsOfTickedDocumentsGo) {
+  for (const char16_t* name : {u"a 24-03-05 1407.rtf", u"b 24-03-05 1407.rtf", u"b.rtf"}) Put(BackupFolder + name, "x");
+  User.Later([&] { ClickOn(User, "&Supprimer des sauvegardes..."); });
+  User.Later([&] { ShownControls<TCheckListBox>().at(0)->ToggleCheck(1), User.Key(VK_RETURN); });
+  User.Later([&] { User.Key(VK_ESCAPE); });
+  ExecuteCommand(123);
+  EXPECT_EQ(ListFiles(BackupFolder), (std::vector{BackupFolder + u"a 24-03-05 1407.rtf", BackupFolder + u"b.rtf"}));
+}
+
+TEST_F(InstallationTest, TheStartShowsTheClipNotesAgainAndCanDoWithoutADocument) {
+  const TValueScope options(GlobalOptions, GlobalOptions);
+  ExecuteCommand(cmClipNotes);
+  RememberSession();
+  Documents.CloseAll();
+  OpenStartupDocuments({});
+  ASSERT_EQ(Documents.Docs.Count(), 2);
+  EXPECT_TRUE(ActiveDocument()->StateFlags[sfUntitled]);
+  Documents.CloseAll();
+  GlobalOptions.NewDocAtStart = GlobalOptions.ClipNotesShown = false;
+  OpenStartupDocuments({});
+  EXPECT_TRUE(Documents.Docs.IsEmpty());
 }
