@@ -124,6 +124,9 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   SetCaption(ProgramTitle);
   HotKeysEnabled = true;  // also without a document
   OnCloseQuery = [this](TComponent*, bool& canClose) { AskToClose(canClose); };
+  OnClose = [](TComponent*, TCloseAction&) {  // not when the session ends: no installer could run then
+    if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
+  };
   StatusBar->SetParent(this);
   StatusBar->SetAlign(alBottom);
   auto* menu = new TMainMenu(this);
@@ -296,7 +299,6 @@ void TMainForm::AskToClose(bool& canClose) {
   canClose = SaveCurrentProject() && GetClipboardManager().QueryClose();
   if (!canClose) return;
   if (TClippyBank* notes = FindClipNotesBank()) notes->Save();
-  if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
 }
