@@ -34,11 +34,11 @@
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/WindowDialogs.h"
+#include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
-#include "ui/docwindow/FakeCaret.h"
 
 namespace {
 

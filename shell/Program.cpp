@@ -28,13 +28,13 @@
 #include "shell/PrintTo.h"
 #include "shell/ShellHosts.h"
 #include "shell/Startup.h"
+#include "shell/help/HelpWindow.h"
 #include "shell/installation/Installation.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/Screen.h"
-#include "shell/help/HelpWindow.h"
 
 namespace {
 

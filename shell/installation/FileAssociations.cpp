@@ -1,16 +1,16 @@
 #include <sstream>
 
 #include "foundation/core/Errors.h"
+#include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/streams/Streams.h"
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/Resources.h"
 #include "platform/System.h"
 #include "shell/installation/InstallLog.h"
 #include "shell/installation/Installation.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/text/Encoding.h"
 
 namespace {
 
@@ -58,7 +58,8 @@ std::string MakeDesktopEntry(std::u16string_view program) {
 // The programs that open the types now, by their entries.
 std::vector<std::string> AskDefaultPrograms() {
   const std::u16string answer = MakeTempFileName(".tmp");
-  std::vector<std::u16string> command{u"sh", u"-c", u"for type; do echo $(xdg-mime query default $type 2>&-); done >\"$0\"", answer};
+  std::vector<std::u16string> command{u"sh", u"-c",
+                                      u"for type; do echo $(xdg-mime query default $type 2>&-); done >\"$0\"", answer};
   for (const auto& known : MimeTypes) command.push_back(Utf8ToWide(known.Type));
   RunProgram(command);
   std::istringstream lines(LoadFileBytes(answer));

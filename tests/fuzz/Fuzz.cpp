@@ -19,16 +19,16 @@
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Settings.h"
+#include "foundation/sounds/SoundEvents.h"
+#include "foundation/sounds/SoundScheme.h"
+#include "foundation/sounds/Wave.h"
 #include "foundation/streams/CompoundFile.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/streams/XML.h"
 #include "foundation/streams/Zip.h"
 #include "platform/Files.h"
 #include "platform/System.h"
-#include "foundation/sounds/SoundScheme.h"
-#include "foundation/sounds/Wave.h"
 #include "shell/updates/UpdateDescription.h"
-#include "foundation/sounds/SoundEvents.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "document/model/Borders.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/UnicodeBlocks.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/TileGrid.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
-#include "ui/framework/DialogForms.h"
 #include "ui/HelpTopics.h"
+#include "ui/framework/DialogForms.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ constexpr TTextProp TextProps[] = {
 class TDocPropertiesForm : public TStdDlgForm {
  public:
   explicit TDocPropertiesForm(const TDocProps& props) {
-  HelpContext = htDocProperties;
+    HelpContext = htDocProperties;
     SetCaption("Propriétés du document");
     std::vector<TLayout> cells;
     for (const TTextProp& prop : TextProps) {
@@ -53,7 +53,7 @@ class TDocPropertiesForm : public TStdDlgForm {
 class TDocFormatsForm : public TStdDlgForm {
  public:
   TDocFormatsForm(const TDefDocTemplates& defaults, const std::vector<std::u16string>& templates) {
-  HelpContext = htTemplates;
+    HelpContext = htTemplates;
     SetCaption("Formats et modèles");
     std::vector<TLayout> cells;
     for (const TDocFormat format : SavableFormats()) {

@@ -4,9 +4,9 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/DialogTexts.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

@@ -12,11 +12,11 @@
 #include "foundation/text/Units.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

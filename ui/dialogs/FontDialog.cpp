@@ -8,11 +8,11 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

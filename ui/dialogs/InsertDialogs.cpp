@@ -8,8 +8,8 @@
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
-#include "ui/dialogs/FormatFields.h"
 #include "ui/HelpTopics.h"
+#include "ui/dialogs/FormatFields.h"
 
 namespace {
 

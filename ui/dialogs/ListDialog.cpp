@@ -7,6 +7,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
@@ -14,7 +15,6 @@
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Panels.h"
 #include "ui/framework/Tabs.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

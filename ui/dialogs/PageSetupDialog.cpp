@@ -3,12 +3,12 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Units.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Tabs.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

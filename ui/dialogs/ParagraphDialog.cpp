@@ -2,9 +2,9 @@
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

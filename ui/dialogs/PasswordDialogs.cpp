@@ -5,17 +5,17 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 
 class TPasswordForm : public TStdDlgForm {
  public:
   explicit TPasswordForm(std::u16string_view fileName) : Name(new TLabel(this)) {
-  HelpContext = htEncryption;
+    HelpContext = htEncryption;
     SetCaption("Mot de passe");
     Name->SetCaption(EscapeCaption(WideToUtf8(ExtractFileName(fileName))));
   }

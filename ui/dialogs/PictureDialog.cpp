@@ -9,11 +9,11 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/Tabs.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include "document/model/Shapes.h"
 #include "foundation/settings/Options.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

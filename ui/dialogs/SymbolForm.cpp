@@ -11,12 +11,12 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/framework/PopupForms.h"
 #include "ui/framework/ScrollBarEx.h"
 #include "ui/framework/Tabs.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

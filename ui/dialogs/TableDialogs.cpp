@@ -5,11 +5,11 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Files.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

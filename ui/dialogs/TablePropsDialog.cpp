@@ -2,11 +2,11 @@
 #include "editing/TableProps.h"
 #include "foundation/text/DialogTexts.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/Tabs.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

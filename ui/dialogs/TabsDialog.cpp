@@ -2,9 +2,9 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Units.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

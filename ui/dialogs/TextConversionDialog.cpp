@@ -4,9 +4,9 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Texts.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DocumentDialogs.h"
 #include "ui/framework/DialogForms.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ class TConversionForm : public TStdDlgForm {
   using TShow = std::function<std::u16string(TTextCodec codec, std::string& remark)>;
 
   TConversionForm(bool saving, TTextCodec codec, TShow show) : show_(std::move(show)) {
-  HelpContext = htTextConversion;
+    HelpContext = htTextConversion;
     SetCaption("Conversion de fichier");
     codecs_->SetSize(ScaleDialogUnit(230), ScaleDialogUnit(240));
     codecs_->OnClick = [this](TComponent*) { UpdatePreview(); };

@@ -3,8 +3,8 @@
 
 #include "formats/Document.h"
 #include "foundation/settings/SpotOptions.h"
-#include "ui/dialogs/QuestionForm.h"
 #include "ui/HelpTopics.h"
+#include "ui/dialogs/QuestionForm.h"
 
 bool AskZoom(TDoc& doc, int& zoomMode, int& percent) {
   struct TChoice {

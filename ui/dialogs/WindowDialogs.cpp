@@ -7,9 +7,9 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/ShellTexts.h"
+#include "ui/HelpTopics.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/ListBox.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ namespace {
 class TChooseDocumentForm : public TStdDlgForm {
  public:
   TChooseDocumentForm(std::string_view title, const TDoc* leftOut) {
-  HelpContext = htWindows;
+    HelpContext = htWindows;
     SetCaption(title);
     list_->SetSize(ScaleDialogUnit(380), ScaleDialogUnit(200));
     list_->ShowClippedHints = true;
@@ -45,7 +45,7 @@ class TChooseDocumentForm : public TStdDlgForm {
 class TCustomizeStatusBar : public TStdDlgForm {
  public:
   TCustomizeStatusBar() {
-  HelpContext = htStatusBar;
+    HelpContext = htStatusBar;
     constexpr int spelling = 6, firstOfView = 14, firstCount = 7;
     SetCaption("Barre d'état");
     std::vector<TLayout> groups[3];
@@ -80,7 +80,7 @@ void CustomizeStatusBar(const TCommandCall&) {
 class TTargetForm : public TStdDlgForm {
  public:
   explicit TTargetForm(const TWritingTarget& target) {
-  HelpContext = htWritingTarget;
+    HelpContext = htWritingTarget;
     const bool set = target.Value > 0;
     SetCaption("Objectif d'écriture");
     Wanted->SetCaption("&Nombre de mots ou de caractères que vous voulez\rajouter à ce document :");

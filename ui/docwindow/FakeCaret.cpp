@@ -13,8 +13,8 @@ bool IsWanted(const TDocForm& form) {
   const TDoc& doc = form.Doc;
   const HWND front = GetActiveWindow();
   const bool inDialog = front && App->MainForm && front != App->MainForm->ExistingHandle();
-  return App->Active && inDialog && form.IsReady() && !form.HasFocus() &&
-         !doc.HasSelection() && doc.SelectedShapes.IsEmpty() && !doc.PrintPreview;
+  return App->Active && inDialog && form.IsReady() && !form.HasFocus() && !doc.HasSelection() &&
+         doc.SelectedShapes.IsEmpty() && !doc.PrintPreview;
 }
 
 }  // namespace

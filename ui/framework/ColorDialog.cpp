@@ -6,10 +6,10 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/ColorModes.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/framework/ColorPickers.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/Panels.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

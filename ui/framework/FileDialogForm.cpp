@@ -12,11 +12,11 @@
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
 #include "platform/System.h"
+#include "ui/HelpTopics.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Screen.h"
-#include "ui/HelpTopics.h"
 
 // The captions over the list; a click sorts by that column.
 class TFileHeader : public TCustomControl {
