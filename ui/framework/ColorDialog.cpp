@@ -6,7 +6,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/ColorModes.h"
 #include "platform/Look.h"
-#include "ui/HelpTopics.h"
+#include "ui/framework/DialogTopics.h"
 #include "ui/framework/ColorPickers.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/Panels.h"
@@ -70,7 +70,7 @@ class TColorForm : public TStdDlgForm {
 };
 
 TColorForm::TColorForm(COLORREF color) : proposed_(color) {
-  HelpContext = htColors;
+  HelpContext = ColorDialogTopic;
   SetCaption("Couleurs");
   shades_->OnChange = hues_->OnChange = [this](TComponent* sender) { ShowChosen(sender); };
   code_->SetMaxLength(7);
