@@ -6,9 +6,9 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/ColorModes.h"
 #include "platform/Look.h"
-#include "ui/framework/DialogTopics.h"
 #include "ui/framework/ColorPickers.h"
 #include "ui/framework/DialogForms.h"
+#include "ui/framework/DialogTopics.h"
 #include "ui/framework/Panels.h"
 
 namespace {
