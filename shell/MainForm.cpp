@@ -37,6 +37,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/WindowDialogs.h"
+#include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
@@ -126,6 +127,9 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   SetCaption(ProgramTitle);
   HotKeysEnabled = true;  // also without a document
   OnCloseQuery = [this](TComponent*, bool& canClose) { AskToClose(canClose); };
+  OnClose = [](TComponent*, TCloseAction&) {  // not when the session ends: no installer could run then
+    if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
+  };
   StatusBar->SetParent(this);
   StatusBar->SetAlign(alBottom);
   auto* menu = new TMainMenu(this);
@@ -238,6 +242,7 @@ void TMainForm::Idle() {
   Background.Run();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
   if (std::exchange(hoverRequested_, false)) ResendHover();
+  UpdateFakeCaret(ActiveDocForm());
   SyncSideBySide();
   ShowDeferredMessage();
 }
@@ -298,7 +303,6 @@ void TMainForm::AskToClose(bool& canClose) {
   canClose = SaveCurrentProject() && GetClipboardManager().QueryClose();
   if (!canClose) return;
   if (TClippyBank* notes = FindClipNotesBank()) notes->Save();
-  if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
 }

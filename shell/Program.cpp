@@ -29,6 +29,7 @@
 #include "shell/PrintTo.h"
 #include "shell/ShellHosts.h"
 #include "shell/Startup.h"
+#include "shell/help/HelpWindow.h"
 #include "shell/installation/Installation.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/Dialogs.h"
@@ -144,6 +145,7 @@ void StartProgram() {
 
 void StopProgram() {
   StopAudio();
+  delete THelpWindow::Find();  // when it was opened before there was a main window to own it
   StopProofing();
   DeleteTempFiles();
   DoneGuiManagers();

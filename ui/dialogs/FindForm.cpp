@@ -12,6 +12,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Menus.h"
@@ -59,6 +60,7 @@ void PopupBelow(TPopupMenu& menu, TButton& button) {
 }  // namespace
 
 TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remplacer") {
+  HelpContext = htFindReplace;
   DlgButtons->ButtonWidth = ScaleDialogUnit(110);
   for (const TFindSide side : {fsFind, fsReplace}) {
     texts_[side] = new TComboBox(this);

@@ -8,6 +8,7 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
@@ -53,6 +54,7 @@ class TFontForm : public TStdDlgForm {
 std::string SizeText(int32_t halfPoints) { return DecimalText(halfPoints / 2.0); }
 
 TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
+  HelpContext = htFont;
   SetCaption("Police");
   const auto update = [this](TComponent*) { Update(); };
 

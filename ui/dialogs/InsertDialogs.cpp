@@ -8,6 +8,7 @@
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 
 namespace {
@@ -30,6 +31,7 @@ class TListForm : public TStdDlgForm {
 
 bool ExecuteDateTimeDialog(int32_t& language) {
   TListForm form("Date et heure");
+  form.HelpContext = htDateTime;
   TListBox* formats = form.AddList(280, 230);
   auto* languages = new TComboBox(&form);
   languages->SetStyle(csDropDownList);
@@ -68,6 +70,7 @@ bool ExecuteDateTimeDialog(int32_t& language) {
 
 bool ExecutePasteSpecialDialog(const std::vector<TClipFormat>& offered, TClipFormat& format) {
   TListForm form("Collage spécial");
+  form.HelpContext = htClipboard;
   TListBox* formats = form.AddList(280, 110);
   for (const TClipFormat each : offered) formats->Items.AddObject(PasteFormats[each], each);
   formats->SetItemIndex(0);

@@ -6,6 +6,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
+#include "ui/HelpTopics.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
@@ -48,6 +49,7 @@ bool ValidateBookmarkName(TDoc& doc, const std::u16string& name, const TField* r
 class TBookmarkNameForm : public TStdDlgForm {
  public:
   TBookmarkNameForm(TDoc& doc, std::u16string_view name, const TField* renamed) : doc_(doc), renamed_(renamed) {
+    HelpContext = htBookmarks;
     SetCaption(renamed ? "Renommer le signet" : "Nouveau signet");
     Name->SetMaxLength(MaxNameLength);
     Name->SetWidth(ScaleDialogUnit(300));
@@ -80,6 +82,7 @@ class TBookmarkNameForm : public TStdDlgForm {
 class TBookmarkListForm : public TStdDlgForm {
  public:
   explicit TBookmarkListForm(TDoc& doc) : doc_(doc) {
+    HelpContext = htBookmarks;
     SetCaption("Signets");
     DlgButtons->OkCaption = "&Atteindre";
     List->SetSize(ScaleDialogUnit(260), ScaleDialogUnit(220));
@@ -148,6 +151,7 @@ class THyperlinkForm : public TStdDlgForm {
 
 THyperlinkForm::THyperlinkForm(TDoc& doc, std::string_view title, const THyperlink& link,
                                const std::optional<std::u16string>& text) {
+  HelpContext = htHyperlinks;
   SetCaption(title);
   text_ = AddField(text.value_or(u"(la sélection)"));
   text_->SetEnabled(text.has_value());

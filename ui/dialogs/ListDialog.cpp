@@ -7,6 +7,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
@@ -106,6 +107,7 @@ class TListForm : public TStdDlgForm {
 
 TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList)
     : LevelIndex(std::clamp(level, 0, TAutoList::LevelCount - 1)), doc_(doc) {
+  HelpContext = htLists;
   SetCaption(title);
   if (list) (List = std::make_unique<TAutoList>())->AssignLevels(*list);
   std::vector<TLayout> rows{MakeGallery(), InGroup("Format", MakeLevel())};

@@ -11,6 +11,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/framework/PopupForms.h"
@@ -140,6 +141,7 @@ class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsert
 };
 
 TInsertSymbolForm::TInsertSymbolForm() : TFloatingNonModalForm("Symbole ou caractère") {
+  HelpContext = htSymbols;
   DlgButtons->Buttons |= 1 << dbOk;
   DlgButtons->OkCaption = "&Insérer";
   faces_->SetStyle(csDropDownList);
