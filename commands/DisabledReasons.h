@@ -127,6 +127,8 @@ enum TDisabledReason : int {
   drOtherDocBar,
   drNoDocumentsSelected,
   drNoCellsCopied,
+  drNotSideBySide,
+  drSameWindowState,
   drNoColumnsCopied,
   drNothingToCollapse,
   drNothingToExpand,
@@ -135,6 +137,8 @@ enum TDisabledReason : int {
   drWildcards,
   drNoSite,
   drNoSearches,
+  drNothingToFind,
+  drNoSavedSearch,
   drNoHyperlink,
   DisabledReasonCount
 };

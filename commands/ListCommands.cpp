@@ -324,6 +324,8 @@ void ApplyGalleryList(TDoc& doc, const TAutoList* definition) {
   if (definition->GetListKind() == lkBullets) PlayEventSound(esBullets);
 }
 
+decltype(AskStyleList) AskStyleList;
+
 bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
   TStyle& style = *change.Styles[index];
   TAutoList* const old =
@@ -337,8 +339,7 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
     return change.Lists.contains(list) ? *change.Lists[list] : *list;
   };
   std::unique_ptr<TAutoList> list = old ? CopyOf(defined(old)) : nullptr;
-  const std::string title = "Style \"" + WideToUtf8(style.DisplayName) + "\" - Format de liste";
-  if (!CommandHost.EditList || !CommandHost.EditList(doc, title, list, level, nullptr)) return false;
+  if (!AskStyleList || !AskStyleList(doc, style.DisplayName, list, level)) return false;
 
   TAutoList* chosen = list ? old : nullptr;
   const bool redefined = chosen && !defined(old).Equals(*list);

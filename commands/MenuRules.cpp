@@ -195,6 +195,9 @@ const std::vector<TRule>& Rules() {
       {{cmVerticalDocButtons, cmCenterDocButtons, cmWideDocBar}, [](Entry& e) { e.Visible = e.Enabled; }},
       {{646, 150333}, [](Entry& e) { e.Visible = e.Place == mpMenuBar || ViewOptions.DocBarPlace == 0; }},
       {{150340}, NameSelectedDocuments},
+      {{cmClearSearches}, [](Entry& e) { e.Visible = e.Enabled; }},
+      {{cmSavedSearchesLine}, [](Entry& e) { e.Visible = !GeneralOptions.SavedSearches.empty(); }},
+      {{cmBatchesLine}, [](Entry& e) { e.Visible = !FindReplaceOptions.Batches.empty(); }},
       {{150205}, [](Entry& e) { e.Visible = IsCommandEnabled(15050); }},
       {{150310, 150311}, [](Entry& e) { e.Visible = IsCommandEnabled(15650); }},
       {{12600, 12601, 12602}, [](Entry& e) { e.Visible = !GetLangManager().History.empty(); }},
@@ -206,6 +209,7 @@ const std::vector<TRule>& Rules() {
       {Numbers(1000, 1099),
        [](Entry& e) { e.Default = e.Place != mpMenuBar && e.Id == 1000 + GlobalOptions.DefDocTemplates.DefDocFmt; }},
       {{pmNewRows, pmNewColumns, pmCells}, [](Entry& e) { e.Default = e.Id == ChoosePasteCommand(e); }},
+      {{cmHighlightOccurrences}, [](Entry& e) { e.Default = true; }},
       {{15000}, [](Entry& e) { e.Default = e.Enabled && e.Place == mpContext; }},
   };
   return rules;

@@ -12,6 +12,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/docwindow/SideBySide.h"
+#include "ui/dialogs/GoToForm.h"
 #include "ui/framework/App.h"
 
 namespace {
@@ -98,6 +99,7 @@ void TMainForm::UpdateUI() {
     }
     DocBar->Refresh();
     StatusBar->UpdatePanels();
+    if (TGoToForm* goTo = TGoToForm::Find()) goTo->Refresh();
     UpdateControlBoards(*this, doc);
   } catch (const std::exception&) {  // a message would come again with every key
   }

@@ -33,6 +33,8 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
+#include "commands/FormatPalette.h"
+#include "commands/FavoriteSymbols.h"
 #include "ui/framework/Screen.h"
 
 namespace {
@@ -132,6 +134,8 @@ void StartProgram() {
   LoadSounds();
   LoadToolbarSettings();
   KeepListGallery();
+  KeepFormatPalette();
+  KeepFavoriteSymbols();
   UseColorsOfDesktop();
   InitGuiManagers();
   ApplyOptions();  // to the managers of colours and fonts, which were not there when the options were read

@@ -20,6 +20,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "commands/FormatPalette.h"
 #include "ui/framework/MenuResources.h"
 
 namespace {
@@ -109,10 +110,18 @@ void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
   }
 }
 
-// The formats of the palette, for the format painter.
-void AddNotAvailable(TMenuItem& items, const TDropDownCall&) {
-  AddMenuEntry(items, std::string("Palette de formats : ") + DisabledReasonText(drNotAvailable), nullptr)
-      .SetEnabled(false);
+// --- The templates of the format palette
+
+void AddFormatTemplates(TMenuItem& items, const TDropDownCall& call) {
+  const SIZE size{LookPixels(220), LookPixels(32)};
+  for (const TFormatTemplate& each : GetFormatPalette().Templates) {
+    const auto paint = [each](TCanvas& canvas, const RECT& picture) { each.Draw(canvas, picture); };
+    const auto use = [each] {
+      if (TDoc* doc = GetCommandTargetDoc()) each.Use(*doc);
+    };
+    AddGalleryEntry(items, {size, paint, {}, each.IsInPainter(), use});
+  }
+  if (items.GetCount() > 0) ArrangeMenuColumns(items, CountGalleryRows(GetGalleryEntryHeight(size.cy, false), call.Button));
 }
 
 // --- Which button has what: the entries of a menu among the resources, and those made now
@@ -139,7 +148,7 @@ constexpr struct TDropDown {
     {200, "SAVEDOCAS"},
     {300, "EMAIL"},
     {640, "SETTINGS"},
-    {702, nullptr, AddNotAvailable},
+    {702, nullptr, AddFormatTemplates},
     {850, "AUTOCORRECT"},
     {1260, "FAVORITES"},
     {3360, "PASTEOPTIONS", AddClipHistory},

@@ -1,8 +1,10 @@
 #include "ui/board/InstallBoard.h"
 
+#include "ui/board/FormatPalettePage.h"
 #include "ui/board/ControlBoard.h"
 
 void InstallBoard() {
   AddBoardCommands();
   InstallDocMap();
+  InstallFormatPalettePage();
 }

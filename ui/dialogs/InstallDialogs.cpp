@@ -11,6 +11,10 @@
 #include "ui/dialogs/ReferenceDialogs.h"
 #include "ui/dialogs/SoundDialog.h"
 #include "ui/dialogs/ViewDialogs.h"
+#include "ui/dialogs/GoToForm.h"
+#include "ui/dialogs/SavedSearchDialogs.h"
+#include "ui/dialogs/BatchConversionDialog.h"
+#include "commands/ListCommands.h"
 #include "ui/framework/FileDialogs.h"
 
 namespace {
@@ -36,6 +40,7 @@ void InstallDialogs() {
   CommandHost.AskPageNumberPlace = ExecutePageNumberDialog;
   CommandHost.EditDropCap = ExecuteDropCapDialog;
   CommandHost.EditList = ExecuteListDialog;
+  AskStyleList = ExecuteStyleListDialog;
   CommandHost.ChooseBulletSymbol = ChooseBulletSymbol;
   CommandHost.AskBookmarkName = AskBookmarkName;
   CommandHost.ShowBookmarks = ShowBookmarks;
@@ -45,6 +50,10 @@ void InstallDialogs() {
   CommandHost.AskDateTime = ExecuteDateTimeDialog;
   CommandHost.AskField = ExecuteFieldDialog;
   AddFindCommands();
+  AddSavedSearchCommands();
+  AddGoToCommands();
+  AddBatchConversionCommand();
+  AddDefaultLanguageCommand();
   AddSymbolCommands();
   AddNotesDialogCommands();
   AddTocDialogCommands();

@@ -8,6 +8,7 @@
 #include "platform/Nls.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
+#include "foundation/core/Host.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -38,10 +39,16 @@ bool ValidateBookmarkName(TDoc& doc, const std::u16string& name, const TField* r
     return false;
   }
   const TField* other = doc.FindBookmark(name);
-  return !other || other == renamed ||
-         ShowMessageBox("Le signet " + quoted +
+  if (!other || other == renamed) return true;
+  doc.LastBookmark = other->Code;  // the control board marks it
+  Host().RequestUIUpdate();
+  doc.StartPreview(doc.GetFieldRange(*other), true);
+  doc.PreviewStep();
+  const TModalResult answer = ShowMessageBox("Le signet " + quoted +
                             " existe déjà.\rVoulez-vous supprimer au préalable le signet existant " + quoted + " ?",
-                        bkConfirmation, bbYes | bbNo) == mrYes;
+                        bkConfirmation, bbYes | bbNo);
+  doc.CancelPreview();
+  return answer == mrYes;
 }
 
 // The name of a new bookmark, or the new name of one.

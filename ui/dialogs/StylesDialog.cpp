@@ -9,6 +9,7 @@
 #include "foundation/text/Text.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
+#include "ui/dialogs/OwnKeyDialog.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -104,8 +105,14 @@ TStyleForm::TStyleForm(TDoc& doc, const TStyleChange& change, int index, std::st
                   if (EditStyleList(doc_, Change, index_)) Describe(Style());
                 }),
   });
+  TLabel* key = new TNonDlgLabel(this);
+  const auto showKey = [this, key] { key->SetCaption(Style().HotKey ? HotKeyToText(Style().HotKey) : "Aucun"); };
+  showKey();
+  TButton* chooseKey = AddButton("&Choisir...", [this, showKey] {
+    if (ExecuteOwnKeyDialog(name_->GetTextW(), Style().HotKey, &Change.Styles)) showKey();
+  });
   Arrange(InColumn({InGrid(2, {Label("&Nom :"), TLayout(name_).Widening(), Label("&Basé sur :"), basedOn,
-                               Label("Style du paragraphe s&uivant :"), next}),
+                               Label("Style du paragraphe s&uivant :"), next, Label("Raccourci clavier :"), InRow({chooseKey, key})}),
                     std::move(buttons), sample_, description_}));
   SetActiveControl(name_->GetEnabled() ? static_cast<TWinControl*>(name_) : basedOn);
   Describe(Style());

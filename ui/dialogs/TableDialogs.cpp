@@ -8,6 +8,8 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
+#include "commands/CommandTable.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -181,8 +183,8 @@ bool AskFontScale(int& percent) {
   return true;
 }
 
-bool AskLanguage(int32_t& language) {
-  TQuestionForm form("Langue du texte");
+bool ExecuteChooseLangDialog(int32_t& language, std::string_view title) {
+  TQuestionForm form(title);
   auto* list = new TListBox(&form);
   list->SetSize(ScaleDialogUnit(260), ScaleDialogUnit(240));
   GetLangManager().FillLanguageList(list->Items, true, language == Unset ? 0 : language);
@@ -193,4 +195,15 @@ bool AskLanguage(int32_t& language) {
   language = static_cast<int32_t>(list->GetSelectedObject());
   GetLangManager().AddToHistory(language);
   return true;
+}
+
+bool AskLanguage(int32_t& language) { return ExecuteChooseLangDialog(language, "Langue du texte"); }
+
+void AddDefaultLanguageCommand() {
+  static const TCommand commands[] = {{{cmDefaultLanguage}, CanFormatText, [](const TCommandCall& call) {
+    TDoc& doc = call.Doc();
+    int32_t language = doc.DefaultLanguage ? doc.DefaultLanguage : doc.GetCaretLanguage();
+    if (ExecuteChooseLangDialog(language, "Langue par défaut")) doc.Do.SetDefaultLanguage(language);
+  }}};
+  AddCommands(commands);
 }
