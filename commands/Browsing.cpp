@@ -22,26 +22,26 @@ struct TObject {
 
 bool IsOfKind(const TField& field, TBrowseKind kind, bool amongNotes) {
   switch (kind) {
-    case bkField:
+    case brField:
       return field.Kind == fkField && field.Type != ftXE && field.Type != ftSymbol && field.Type != ftHyperlink;
-    case bkHyperlink:
+    case brHyperlink:
       return field.IsField(ftHyperlink);
-    case bkBookmark:
+    case brBookmark:
       return field.Kind == fkBookmark && !(field.Flags & ffHidden);
     default:
       const TField* note = amongNotes ? &field : field.Related;
-      return field.Kind == (amongNotes ? fkNote : fkNoteRef) && note && note->Endnote == (kind == bkEndnote);
+      return field.Kind == (amongNotes ? fkNote : fkNoteRef) && note && note->Endnote == (kind == brEndnote);
   }
 }
 
 // Among the notes, one goes from note to note; in the text from reference to reference.
 void AddFields(TDoc& doc, TBrowseKind kind, std::vector<TObject>& objects) {
-  const bool amongNotes = (kind == bkFootnote || kind == bkEndnote) &&
-                          doc.GetStory(doc.Caret.Par) == (kind == bkEndnote ? stEndnotes : stFootnotes);
+  const bool amongNotes = (kind == brFootnote || kind == brEndnote) &&
+                          doc.GetStory(doc.Caret.Par) == (kind == brEndnote ? stEndnotes : stFootnotes);
   doc.UpdateFieldIndex();
   for (const TField* field : doc.Fields) {
     if (!IsOfKind(*field, kind, amongNotes)) continue;
-    if (amongNotes || kind == bkBookmark) {
+    if (amongNotes || kind == brBookmark) {
       objects.push_back({{field->Start, field->Start}});
     } else if (field->Start < field->End) {
       objects.push_back({{field->Start, field->End}});
@@ -64,7 +64,7 @@ void AddPictures(TDoc& doc, int index, std::vector<TObject>& objects) {
 }
 
 bool BeginsObject(TDoc& doc, TBrowseKind kind, int par) {
-  if (kind == bkTable) return doc.IsInTable(par) && doc.GetTable(par).First == par;
+  if (kind == brTable) return doc.IsInTable(par) && doc.GetTable(par).First == par;
   const TStyle* style = doc.Pars[par]->GetStyle();
   return (style && style->IsHeading()) || doc.Pars[par]->Format[ppOutlineLevel] < BodyText;
 }
@@ -73,9 +73,9 @@ bool BeginsObject(TDoc& doc, TBrowseKind kind, int par) {
 std::vector<TObject> FindObjects(TDoc& doc, TBrowseKind kind) {
   std::vector<TObject> objects;
   const int last = doc.GetTextAndNotesRange().End.Par;
-  if (kind == bkPicture || kind == bkHeading || kind == bkTable) {
+  if (kind == brPicture || kind == brHeading || kind == brTable) {
     for (int par = 0; par <= last; par++) {
-      if (kind == bkPicture) {
+      if (kind == brPicture) {
         AddPictures(doc, par, objects);
       } else if (BeginsObject(doc, kind, par)) {
         objects.push_back({MakeCaretFragment(par, 0)});
@@ -93,9 +93,9 @@ bool IsCurrent(TDoc& doc, TBrowseKind kind, const TObject& object) {
   const TDocPos& start = object.Range.Start;
   if (object.Floating) return doc.SelectedShapes.Contains(object.Floating);
   if (start < object.Range.End) return doc.HasSelection() && doc.Selection.GetBounds() == object.Range;
-  if (kind == bkBookmark) return start == doc.Caret;
-  if (kind == bkHeading) return start.Par == doc.Caret.Par;
-  if (kind == bkTable) return doc.IsInTable(doc.Caret.Par) && doc.GetTable(doc.Caret.Par).First == start.Par;
+  if (kind == brBookmark) return start == doc.Caret;
+  if (kind == brHeading) return start.Par == doc.Caret.Par;
+  if (kind == brTable) return doc.IsInTable(doc.Caret.Par) && doc.GetTable(doc.Caret.Par).First == start.Par;
   const TField* note = doc.FindMarkOfKind(doc.Caret, fkNote);
   return note && note->Start == start;
 }
@@ -140,15 +140,15 @@ const TLine* FirstLineOf(TDoc& doc, int page) {
 }  // namespace
 
 void BrowseObject(TDoc& doc, TBrowseKind kind, bool forward, bool extend) {
-  if (kind == bkSearch) return BrowseSearch ? BrowseSearch(forward) : void();
+  if (kind == brSearch) return BrowseSearch ? BrowseSearch(forward) : void();
   doc.LeaveHeaderFooter();
   const int step = forward ? 1 : -1;
-  if (kind == bkSection) {
+  if (kind == brSection) {
     const int section = GetCaretSection(doc) + step;
     const bool exists = section >= 0 && section < std::ssize(doc.Sections);
     return exists ? void(GoToSection(doc, section)) : ShowPlace(doc, doc.Caret.Par, 0);
   }
-  if (kind == bkPage) {  // a page that is left blank is passed over
+  if (kind == brPage) {  // a page that is left blank is passed over
     doc.LocatePos(doc.Caret);
     const int page = doc.Caret.Page + step;
     return void(GoToPage(doc, FirstLineOf(doc, page) ? page : page + step, extend));

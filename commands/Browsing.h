@@ -7,17 +7,17 @@ class TDoc;
 
 // GeneralOptions.NavObjType
 enum TBrowseKind : int {
-  bkSearch,
-  bkPicture,
-  bkHeading,
-  bkSection,
-  bkPage,
-  bkField,
-  bkHyperlink,
-  bkBookmark,
-  bkFootnote,
-  bkEndnote,
-  bkTable,
+  brSearch,
+  brPicture,
+  brHeading,
+  brSection,
+  brPage,
+  brField,
+  brHyperlink,
+  brBookmark,
+  brFootnote,
+  brEndnote,
+  brTable,
   BrowseKindCount
 };
 

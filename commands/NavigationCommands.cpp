@@ -10,7 +10,7 @@ namespace {
 
 TDisabledReason CanBrowse(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return GeneralOptions.NavObjType == bkPage && call.Doc().IsDraft() ? drNotPageLayout : Enabled;
+  return GeneralOptions.NavObjType == brPage && call.Doc().IsDraft() ? drNotPageLayout : Enabled;
 }
 
 void Browse(const TCommandCall& call) {

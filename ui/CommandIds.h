@@ -68,6 +68,8 @@ enum TCommandId : int {
   cmCalculate = 4120,
   cmUndoAll = 3880,
   cmRedoAll = 3900,
+  cmMoveParagraphsUp = 3935,
+  cmMoveParagraphsDown = 3936,
   cmCenterView = 4220,
   cmPreviousObject = 4225,
   cmNextObject = 4226,

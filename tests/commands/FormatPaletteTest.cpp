@@ -8,7 +8,7 @@ TEST_F(CommandTest, ThePaletteComesBackFromTheSettingsOrIsTheDefaultOne) {
   TFormatPalette palette, read;
   palette.RestoreDefaults();
   palette.AddTemplate(LabelCharFormat(true), DefaultParFormat());
-  palette.Templates.back().Key = MakeKeyWord(ssCtrl | ssAlt, VK_F9);
+  palette.Templates.back().Key = MakeKeyWord(ssCtrl | ssAlt, VK_F1 + 8);
   const std::string stored = palette.Write();
   read.Read(stored);
   EXPECT_EQ(read.Templates, palette.Templates);
@@ -24,10 +24,10 @@ TEST_F(CommandTest, ThePaletteComesBackFromTheSettingsOrIsTheDefaultOne) {
 TEST_F(CommandTest, TheKeyOfATemplateAppliesItOrLoadsThePainter) {
   TDocBuilder(Doc).Par(u"un deux");
   Open();
-  GetFormatPalette().Templates = {{u"Essai", {{cpBold, 1}}, {{ppAlignment, paRight}}, MakeKeyWord(ssCtrl | ssAlt, VK_F9)}};
+  GetFormatPalette().Templates = {{u"Essai", {{cpBold, 1}}, {{ppAlignment, paRight}}, MakeKeyWord(ssCtrl | ssAlt, VK_F1 + 8)}};
   const std::string before = DumpDocument(Doc);
   Doc.Select(0, 3, 0, 7);
-  GetHotKeyManager().KeyDown(ssCtrl | ssAlt, VK_F9);
+  GetHotKeyManager().KeyDown(ssCtrl | ssAlt, VK_F1 + 8);
   EXPECT_EQ(Selected(), u"deux");
   EXPECT_EQ(Doc.CaretCharFormat[cpBold], 1);
   EXPECT_EQ(Doc.CaretParFormat[ppAlignment], paRight);
@@ -35,7 +35,7 @@ TEST_F(CommandTest, TheKeyOfATemplateAppliesItOrLoadsThePainter) {
   EXPECT_EQ(DumpDocument(Doc), before);
 
   Doc.ClearSelection();
-  GetHotKeyManager().KeyDown(ssCtrl | ssAlt, VK_F9);
+  GetHotKeyManager().KeyDown(ssCtrl | ssAlt, VK_F1 + 8);
   EXPECT_TRUE(GetFormatPalette().Templates[0].IsInPainter());
   EXPECT_FALSE(IsCommandEnabled(cmPickFormat));
   GetFormatPalette().RestoreDefaults();

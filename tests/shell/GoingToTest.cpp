@@ -54,16 +54,16 @@ TEST_F(ShellTest, BrowsingSelectsTheObjectsOfOneKind) {
     return doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret};
   };
   doc.SetCaretAt(0, 0);
-  EXPECT_EQ(browse(bkField), MakeParFragment(0, 8, 9));
-  EXPECT_EQ(browse(bkField).Start.Par, doc.GetStoryStart(stFootnotes));
-  EXPECT_EQ(browse(bkHyperlink, cmPreviousObject), MakeParFragment(0, 2, 6));
-  EXPECT_EQ(browse(bkPicture), picture);
-  EXPECT_EQ(browse(bkFootnote, cmPreviousObject), MakeCharFragment(1, 5));
+  EXPECT_EQ(browse(brField), MakeParFragment(0, 8, 9));
+  EXPECT_EQ(browse(brField).Start.Par, doc.GetStoryStart(stFootnotes));
+  EXPECT_EQ(browse(brHyperlink, cmPreviousObject), MakeParFragment(0, 2, 6));
+  EXPECT_EQ(browse(brPicture), picture);
+  EXPECT_EQ(browse(brFootnote, cmPreviousObject), MakeCharFragment(1, 5));
   doc.SetCaretAt(0, 0, 0, cfClearSelection);
-  EXPECT_EQ(browse(bkHeading), MakeCaretFragment(1, 0));
-  EXPECT_EQ(browse(bkHeading), MakeCaretFragment(1, 0));
+  EXPECT_EQ(browse(brHeading), MakeCaretFragment(1, 0));
+  EXPECT_EQ(browse(brHeading), MakeCaretFragment(1, 0));
   doc.SetViewMode(vmDraftNoLayout);
-  ExecuteCommand(cmFirstBrowseKind + bkPage);
+  ExecuteCommand(cmFirstBrowseKind + brPage);
   EXPECT_FALSE(IsCommandEnabled(cmNextObject));
   doc.SetViewMode(vmPageLayout);
 }

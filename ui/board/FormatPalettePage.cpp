@@ -9,11 +9,10 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/board/BoardList.h"
-#include "ui/board/BoardPage.h"
+#include "ui/board/PageControls.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/OwnKeyDialog.h"
 #include "ui/docwindow/MouseTools.h"
-#include "ui/framework/Buttons.h"
 #include "ui/framework/Edits.h"
 #include "ui/framework/Markup.h"
 #include "ui/framework/MessageBoxes.h"
@@ -33,6 +32,13 @@ TFormatTemplate& Chosen() {
   return Templates()[static_cast<size_t>(chosen)];
 }
 
+void MoveChosen(int step) {
+  TFormatTemplate& moved = Chosen();
+  chosen += step;
+  std::swap(moved, Chosen());
+  Host().RequestUIUpdate();
+}
+
 class TFormatPalManager : public TBoardPage {
  public:
   explicit TFormatPalManager(TComponent* owner);
@@ -40,12 +46,11 @@ class TFormatPalManager : public TBoardPage {
   void LayoutControls(int width, int height) override;
 
  private:
-  TButton* AddMover(std::string_view caption, int step);
   void DrawTemplate(const TFormatTemplate& shown, RECT rect);
 
   TBoardList* const list_ = new TBoardList(this);
-  TCheckBox* const samples_ = new TCheckBox(this);
-  TButton *up_, *down_;
+  TCheckBox* samples_;
+  TSpeedButton *up_, *down_;
   std::vector<TFormatTemplate> shown_;
   int inPainter_ = -1;
 };
@@ -64,49 +69,29 @@ TFormatPalManager::TFormatPalManager(TComponent* owner) : TBoardPage(owner) {
     FocusDocument();
   };
   list_->OnDelete = [](TComponent*) { ExecuteCommand(cmDeleteFormatTemplate); };
-  up_ = AddMover("Monter", -1);
-  down_ = AddMover("Descendre", 1);
-  samples_->SetParent(this);
-  samples_->SetCaption("Montrer la mise en forme");
-  samples_->SetChecked(GeneralOptions.FlagsDOn & goPaletteSamples);
-  samples_->OnClick = [this](TComponent*) {
-    GeneralOptions.FlagsDOn = (GeneralOptions.FlagsDOn & ~goPaletteSamples) | (samples_->GetChecked() ? goPaletteSamples : 0u);
-    shown_.clear();
-    list_->SetCount(0);
+  samples_ = AddCheckBox(*this, "Montrer les formats", GeneralOptions.FlagsDOn & goPaletteSamples, [](bool on) {
+    GeneralOptions.FlagsDOn = (GeneralOptions.FlagsDOn & ~goPaletteSamples) | (on ? goPaletteSamples : 0u);
     Host().RequestUIUpdate();
-  };
+  });
+  up_ = AddIconButton(*this, cmMoveParagraphsUp, "Monter le modèle sélectionné", [] { MoveChosen(-1); });
+  down_ = AddIconButton(*this, cmMoveParagraphsDown, "Descendre le modèle sélectionné", [] { MoveChosen(1); });
 }
 
-TButton* TFormatPalManager::AddMover(std::string_view caption, int step) {
-  auto* button = new TButton(this);
-  button->SetParent(this);
-  button->SetCaption(caption);
-  button->OnClick = [step](TComponent*) {
-    TFormatTemplate& moved = Chosen();
-    chosen += step;
-    std::swap(moved, Chosen());
-    Host().RequestUIUpdate();
-  };
-  return button;
-}
-
-void TFormatPalManager::LayoutControls(int width, int height) {
-  const int gap = LookPixels(6), row = FieldHeight(Font), half = (width - 3 * gap) / 2;
-  const int top = height - 2 * (row + gap);
-  list_->SetBounds(0, 0, width, std::max(0, top - gap));
-  up_->SetBounds(gap, top, half, row);
-  down_->SetBounds(2 * gap + half, top, half, row);
-  samples_->SetBounds(gap, top + row + gap, width - 2 * gap, row);
+void TFormatPalManager::LayoutControls(int, int) {
+  TPageLayout layout(*this);
+  layout.Add(list_, layout.GetRoom() - TPageLayout::RuleHeight() - TPageLayout::LineHeight());
+  layout.AddRule();
+  layout.AddLine({samples_}, {up_, down_});
 }
 
 void TFormatPalManager::Refresh(TDoc&) {
   const int count = static_cast<int>(Templates().size());
   const int inPainter = static_cast<int>(std::ranges::find_if(Templates(), &TFormatTemplate::IsInPainter) - Templates().begin());
   if (std::exchange(inPainter_, inPainter) != inPainter) list_->Invalidate();
-  if (shown_ != Templates()) {
+  const int height = samples_->GetChecked() ? LookPixels(40) : FieldHeight(Font);
+  if (std::exchange(list_->RowHeight, height) != height || shown_ != Templates()) {
     if (Templates().size() == shown_.size() + 1) chosen = count - 1;  // one was added
     shown_ = Templates();
-    list_->RowHeight = samples_->GetChecked() ? LookPixels(40) : FieldHeight(Font);
     list_->SetCount(count);
   }
   chosen = std::min(std::max(chosen, 0), count - 1);
