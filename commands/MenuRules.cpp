@@ -15,6 +15,7 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "ui/CommandIds.h"
+#include "document/layout/FieldResults.h"
 #include "ui/docwindow/SideBySide.h"
 
 namespace {
@@ -119,6 +120,11 @@ void NameFields(Entry& entry) {
   entry.Caption += fields.Count() == 1 ? name : "s" + name + InBrackets(fields.Count());
 }
 
+void ShowForComputedFields(Entry& entry) {
+  const TList<TField*>& fields = ContextOf(entry).Requested;
+  entry.Visible = !fields.IsEmpty() && CanUpdateField(*fields[0]);
+}
+
 enum TObjectKind { okPictures = 1, okRules = 2 };
 int CountObjects(const Entry& entry, TObjectKind kind) {
   return entry.Doc ? entry.Doc->CollectSelectedObjects(nullptr, nullptr, kind) : 0;
@@ -196,6 +202,7 @@ const std::vector<TRule>& Rules() {
       {{646, 150333}, [](Entry& e) { e.Visible = e.Place == mpMenuBar || ViewOptions.DocBarPlace == 0; }},
       {{150340}, NameSelectedDocuments},
       {{cmClearSearches}, [](Entry& e) { e.Visible = e.Enabled; }},
+      {{cmUpdateField, cmEditField}, ShowForComputedFields},
       {{cmSavedSearchesLine}, [](Entry& e) { e.Visible = !GeneralOptions.SavedSearches.empty(); }},
       {{cmBatchesLine}, [](Entry& e) { e.Visible = !FindReplaceOptions.Batches.empty(); }},
       {{150205}, [](Entry& e) { e.Visible = IsCommandEnabled(15050); }},

@@ -78,6 +78,7 @@ TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
   } user;
   THost& before = Host();
   SetHost(&user);
+  AnswerDialogs();
   AskStyleList = [](TDoc&, std::u16string_view, std::unique_ptr<TAutoList>& list, int&) {
     return list->Levels[0].Start = 7, true;
   };

@@ -69,7 +69,7 @@ TFormatPalManager::TFormatPalManager(TComponent* owner) : TBoardPage(owner) {
     FocusDocument();
   };
   list_->OnDelete = [](TComponent*) { ExecuteCommand(cmDeleteFormatTemplate); };
-  samples_ = AddCheckBox(*this, "Montrer les formats", GeneralOptions.FlagsDOn & goPaletteSamples, [](bool on) {
+  samples_ = AddCheckBox(*this, "Aperçus", GeneralOptions.FlagsDOn & goPaletteSamples, [](bool on) {
     GeneralOptions.FlagsDOn = (GeneralOptions.FlagsDOn & ~goPaletteSamples) | (on ? goPaletteSamples : 0u);
     Host().RequestUIUpdate();
   });

@@ -166,6 +166,7 @@ class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsert
   TComboBox* ranges_ = new TComboBox(this);
   TTileGrid* favorites_ = new TTileGrid(this, TCharGrid::Columns, 1, {ScaleDialogUnit(28), ScaleDialogUnit(30)});
   TButton *favorite_ = new TButton(this), *key_ = new TButton(this);
+  TLabel* favoritesTitle_ = Label("Fa&voris : aucun");
   TLabel* code_ = new TNonDlgLabel(this);
   TListBox* named_ = new TListBox(this);
 };
@@ -199,7 +200,7 @@ TLayout TInsertSymbolForm::MakeSymbolPage() {
   code_->SetCaption(" ");
   code_->SetAutoSize(false);
   code_->SetWidth(ScaleDialogUnit(160));
-  return InColumn({InGrid(2, {Label("&Police :"), faces_, Label("P&lage :"), ranges_}), grid_, Label("Fa&voris :"), favorites_,
+  return InColumn({InGrid(2, {Label("&Police :"), faces_, Label("P&lage :"), ranges_}), grid_, favoritesTitle_, favorites_,
                    InRow({favorite_, key_, code_})});
 }
 
@@ -242,6 +243,7 @@ void TInsertSymbolForm::ShowChosen() {
   ranges_->SelectObject(block ? static_cast<intptr_t>(block->First) : -1);
   const int count = static_cast<int>(FavoriteSymbols.size());
   const int index = static_cast<int>(std::ranges::find(FavoriteSymbols, Chosen()) - FavoriteSymbols.begin());
+  favoritesTitle_->SetCaption(count > 0 ? "Fa&voris :" : "Fa&voris : aucun");
   favorites_->Show(count, index < count ? index : -1);
   favorite_->SetCaption(index < count ? "Retirer des &favoris" : "Ajouter aux &favoris");
   favorite_->SetEnabled(code && (index < count || count < favorites_->Capacity()));
