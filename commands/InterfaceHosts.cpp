@@ -9,6 +9,8 @@
 #include "commands/HotKeys.h"
 #include "platform/Resources.h"
 #include "ui/docwindow/DocForm.h"
+#include "commands/FormatPalette.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/MenuResources.h"
 
 // --- The framework
@@ -40,6 +42,11 @@ std::unique_ptr<DataObject> TCommandDocFormHost::OfferSelection(TDoc& doc) { ret
 TDropKind TCommandDocFormHost::InspectDrop(DataObject& data) { return ::InspectDrop(data); }
 void TCommandDocFormHost::InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
   ::InsertDropped(doc, data, asLinks);
+}
+
+void TCommandDocFormHost::PickFormat(const TCharFormat& format) {
+  GetFormatPalette().AddTemplate(format);
+  ExecuteCommand(cmNoTool);
 }
 
 void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& names, POINT screen,

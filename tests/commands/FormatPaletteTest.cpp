@@ -40,3 +40,16 @@ TEST_F(CommandTest, TheKeyOfATemplateAppliesItOrLoadsThePainter) {
   EXPECT_FALSE(IsCommandEnabled(cmPickFormat));
   GetFormatPalette().RestoreDefaults();
 }
+
+TEST_F(CommandTest, AFormatIsPickedFromTheText) {
+  TDocBuilder(Doc).Text(u"un ").Format({{cpItalic, 1}}).Par(u"deux");
+  Open();
+  GetFormatPalette().Templates.clear();
+  ExecuteCommand(cmPickFormat);
+  User.Click(Form->GetHandle(), PointOf(0, 5));
+  Run();
+  ASSERT_EQ(GetFormatPalette().Templates.size(), 1u);
+  EXPECT_EQ(GetFormatPalette().Templates[0].CharFormat[cpItalic], 1);
+  EXPECT_EQ(GetMouseTool(), mtNone);
+  GetFormatPalette().RestoreDefaults();
+}

@@ -257,7 +257,7 @@ bool EditCharFormat(TDoc& doc, TCharFormat& format) {
   return Run(form, format);
 }
 
-bool EditFontOfText(TDoc&, TCharFormat& format) {
+bool EditFontOfText(TDoc& doc, TCharFormat& format) {
   TFontForm form(format, GetSampleText(doc));
   AddDefaultButton(form, "Voulez-vous faire de cette police la police par défaut ?",
                    [&](TDoc& model) { SetUsualFont(model, form.GetFormat()); });

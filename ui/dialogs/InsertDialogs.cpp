@@ -36,6 +36,7 @@ void MakeDefaultFormat(TLangDateTimeFormatInfo& info, int index) {
 // Without a text it is again as it was made.
 void EditDateFormat(TLangDateTimeFormatInfo& info, int index) {
   TQuestionForm form("Format de date et d'heure");
+  form.HelpContext = htDateTime;
   auto* picture = new TEdit(&form);
   picture->SetWidth(ScaleDialogUnit(340));
   picture->SetMaxLength(120);
