@@ -84,7 +84,9 @@ std::vector<TObject> FindObjects(TDoc& doc, TBrowseKind kind) {
   } else {
     AddFields(doc, kind, objects);
   }
-  std::erase_if(objects, [&](const TObject& each) { return each.Range.Start.Par > last || doc.IsParHidden(each.Range.Start.Par); });
+  std::erase_if(objects, [&](const TObject& each) {
+    return each.Range.Start.Par > last || doc.IsParHidden(each.Range.Start.Par);
+  });
   return objects;
 }
 
@@ -157,7 +159,8 @@ void BrowseObject(TDoc& doc, TBrowseKind kind, bool forward, bool extend) {
   const std::vector<TObject> objects = FindObjects(doc, kind);
   const auto current = std::ranges::find_if(objects, [&](const TObject& each) { return IsCurrent(doc, kind, each); });
   const auto behind = std::ranges::find_if(objects, [&](const TObject& each) { return doc.Caret <= each.Range.Start; });
-  const ptrdiff_t next = current != objects.end() ? current - objects.begin() + step : behind - objects.begin() - !forward;
+  const ptrdiff_t next =
+      current != objects.end() ? current - objects.begin() + step : behind - objects.begin() - !forward;
   if (next >= 0 && next < std::ssize(objects)) {
     Show(doc, objects[static_cast<size_t>(next)], forward ? spPageDown : spPageUp);
   } else if (current != objects.end()) {
@@ -193,7 +196,8 @@ int GoToSection(TDoc& doc, int section) {
 int GetCaretSection(TDoc& doc) {
   doc.UpdateSectionRanges();
   const TSection* section = doc.GetSection(doc.Caret.Par);
-  return static_cast<int>(std::ranges::find(doc.Sections, section, &std::unique_ptr<TSection>::get) - doc.Sections.begin());
+  return static_cast<int>(std::ranges::find(doc.Sections, section, &std::unique_ptr<TSection>::get) -
+                          doc.Sections.begin());
 }
 
 int GoToLine(TDoc& doc, int line) {

@@ -34,7 +34,9 @@ std::string StoredPalette() {
 }
 
 std::vector<TFormatTemplate> DefaultTemplates() {
-  const auto font = [](std::u16string_view name) { return static_cast<int32_t>(FontManager->GetRegFont(name)->Handle()); };
+  const auto font = [](std::u16string_view name) {
+    return static_cast<int32_t>(FontManager->GetRegFont(name)->Handle());
+  };
   constexpr TDocColor navy = RGB(31, 56, 100), gray = RGB(89, 89, 89);
   return {
       {u"Grand titre",

@@ -1,5 +1,5 @@
-// The format palette: looks that the user keeps at hand, for all documents. The gallery of the format painter, a page of
-// the control board and their own keys apply them. Unlike a style, a template leaves no tie with the text.
+// The format palette: looks that the user keeps at hand, for all documents. The gallery of the format painter, a page
+// of the control board and their own keys apply them. Unlike a style, a template leaves no tie with the text.
 #pragma once
 
 #include <string>

@@ -6,6 +6,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/FormatPalette.h"
 #include "commands/ValueHotKeys.h"
 #include "editing/FastPlaces.h"
 #include "foundation/core/Host.h"
@@ -14,7 +15,6 @@
 #include "platform/Keys.h"
 #include "ui/CommandIds.h"
 #include "ui/framework/App.h"
-#include "commands/FormatPalette.h"
 #include "ui/framework/Shortcuts.h"
 
 namespace {
@@ -154,7 +154,9 @@ bool THotKeyManager::RunOwnKey(TKeyWord key) {
   return format != nullptr;
 }
 
-bool THotKeyManager::HasValueKey(TKeyWord key) const { return std::ranges::count(valueKeys_, key, &TValueHotKey::Key) > 0; }
+bool THotKeyManager::HasValueKey(TKeyWord key) const {
+  return std::ranges::count(valueKeys_, key, &TValueHotKey::Key) > 0;
+}
 
 TKeyWord THotKeyManager::FindValueKey(const TValueHotKey& value) const {
   const auto found = std::ranges::find_if(valueKeys_, [&](const TValueHotKey& own) { return own.IsFor(value); });

@@ -3,12 +3,12 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
-#include "ui/framework/Markup.h"
-#include "foundation/settings/OptionsHolder.h"
-#include "foundation/settings/Environment.h"
 #include "ui/CommandIds.h"
+#include "ui/framework/Markup.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {

@@ -6,11 +6,11 @@
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
 #include "commands/Drops.h"
+#include "commands/FormatPalette.h"
 #include "commands/HotKeys.h"
 #include "platform/Resources.h"
-#include "ui/docwindow/DocForm.h"
-#include "commands/FormatPalette.h"
 #include "ui/CommandIds.h"
+#include "ui/docwindow/DocForm.h"
 #include "ui/framework/MenuResources.h"
 
 // --- The framework

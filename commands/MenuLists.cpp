@@ -1,7 +1,7 @@
 #include "commands/MenuLists.h"
 
-#include <map>
 #include <algorithm>
+#include <map>
 
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"

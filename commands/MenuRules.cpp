@@ -5,6 +5,7 @@
 #include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "commands/TableCommands.h"
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/Environment.h"
@@ -15,7 +16,6 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "ui/CommandIds.h"
-#include "document/layout/FieldResults.h"
 #include "ui/docwindow/SideBySide.h"
 
 namespace {

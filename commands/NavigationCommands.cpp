@@ -1,10 +1,10 @@
 // The commands that move through the text, from one object to the next. The user chooses their kind once.
-#include "commands/CommandTable.h"
-#include "commands/CommandTables.h"
 #include "commands/NavigationCommands.h"
 #include "commands/Browsing.h"
-#include "ui/framework/App.h"
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
 #include "ui/CommandIds.h"
+#include "ui/framework/App.h"
 
 namespace {
 

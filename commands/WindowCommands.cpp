@@ -95,7 +95,9 @@ TDisabledReason HasOtherState(const TCommandCall& call) {
 
 // --- Side by side
 
-TDisabledReason NeedsPair(const TCommandCall& call) { return !call.Target ? drNoDocument : IsSideBySide() ? Enabled : drNotSideBySide; }
+TDisabledReason NeedsPair(const TCommandCall& call) {
+  return !call.Target ? drNoDocument : IsSideBySide() ? Enabled : drNotSideBySide;
+}
 
 TDisabledReason HasSeveralDocuments(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;

@@ -15,8 +15,8 @@ namespace {
 
 std::vector<TBatchFormat> exported;
 
-// Meanwhile there is no progress bar and no message: the last one is kept, as the reason of a failure. Only passwords are
-// asked for.
+// Meanwhile there is no progress bar and no message: the last one is kept, as the reason of a failure. Only passwords
+// are asked for.
 class TUnattended : THost, TFileQuestions {
  public:
   TUnattended() {
@@ -38,7 +38,9 @@ class TUnattended : THost, TFileQuestions {
     Message = "Le mot de passe n'a pas été donné.";
     return questions_.AskPassword(fileName, password);
   }
-  bool LoadDefaultTemplate(TDocFiles& into, int format) override { return questions_.LoadDefaultTemplate(into, format); }
+  bool LoadDefaultTemplate(TDocFiles& into, int format) override {
+    return questions_.LoadDefaultTemplate(into, format);
+  }
 
   THost& host_ = Host();
   TFileQuestions& questions_ = FileQuestions();
@@ -49,7 +51,8 @@ TFileId IdOf(const TFileInfo& file) { return {file.Device, file.Node}; }
 
 // Anything can be read as plain text: that is no conversion of a damaged document.
 bool IsGarbled(const TDoc& doc, const std::u16string& source) {
-  return doc.Format == dfTXT && HasDocumentExtension(source) && LowerCaseW(ExtractFileExt(source)) != DocFormats[dfTXT].Extension;
+  return doc.Format == dfTXT && HasDocumentExtension(source) &&
+         LowerCaseW(ExtractFileExt(source)) != DocFormats[dfTXT].Extension;
 }
 
 }  // namespace

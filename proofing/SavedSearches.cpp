@@ -55,7 +55,8 @@ std::vector<TBatch> GetBatches() {
   for (const std::u16string& line : FindReplaceOptions.Batches) {
     const std::vector<std::u16string> texts = SplitTexts(line);
     TBatch& batch = batches.emplace_back(TBatch{texts[0], {}});
-    for (size_t i = 1; i + 2 < texts.size(); i += 3) batch.Steps.push_back({texts[i], texts[i + 1], FlagsOf(texts[i + 2])});
+    for (size_t i = 1; i + 2 < texts.size(); i += 3)
+      batch.Steps.push_back({texts[i], texts[i + 1], FlagsOf(texts[i + 2])});
   }
   SortByName(batches);
   return batches;
@@ -65,7 +66,8 @@ void SetBatches(const std::vector<TBatch>& batches) {
   FindReplaceOptions.Batches.clear();
   for (const TBatch& batch : batches) {
     std::vector<std::u16string> texts{batch.Name};
-    for (const TBatchStep& step : batch.Steps) texts.insert(texts.end(), {step.Find, step.Replace, FlagsText(step.Flags)});
+    for (const TBatchStep& step : batch.Steps)
+      texts.insert(texts.end(), {step.Find, step.Replace, FlagsText(step.Flags)});
     FindReplaceOptions.Batches.push_back(JoinTexts(texts));
   }
   std::ranges::sort(FindReplaceOptions.Batches);

@@ -11,8 +11,8 @@
 #include "shell/docbar/DocBar.h"
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
-#include "ui/docwindow/SideBySide.h"
 #include "ui/dialogs/GoToForm.h"
+#include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 
 namespace {

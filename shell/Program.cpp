@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "commands/FavoriteSymbols.h"
+#include "commands/FormatPalette.h"
 #include "commands/ListGallery.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "document/model/DocModel.h"
@@ -33,8 +35,6 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
-#include "commands/FormatPalette.h"
-#include "commands/FavoriteSymbols.h"
 #include "ui/framework/Screen.h"
 
 namespace {

@@ -8,15 +8,14 @@
 #include "shell/StatusBar.h"
 #include "shell/StatusTexts.h"
 #include "ui/CommandIds.h"
+#include "ui/dialogs/GoToForm.h"
 #include "ui/dialogs/WindowDialogs.h"
 #include "ui/framework/App.h"
-#include "ui/dialogs/GoToForm.h"
 #include "ui/framework/MenuResources.h"
 
 namespace {
 
 constexpr int FirstRepeat = 350, NextRepeat = 50;  // milliseconds
-
 
 void SetZoom(int zoom) {
   const TDoc* doc = ActiveDocument();

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "commands/HotKeys.h"
+#include "commands/ValueHotKeys.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/SampleDocument.h"
 #include "commands/toolbars/ToolbarSettings.h"
@@ -12,7 +13,6 @@
 #include "platform/Controls.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
-#include "commands/ValueHotKeys.h"
 #include "ui/framework/Screen.h"
 
 namespace {
@@ -151,6 +151,7 @@ void PaintComboPreview(TComboBoxHint& window) {
     const TCharFormat& format = GetShownCharFormat(*doc);
     UseFont(window.Canvas, format, FontManager->FontOf(format)->Name,
             GeneralOptions.FontSizes[static_cast<size_t>(index)]);
-    PaintText(window, WithKey(text, {TValueHotKey::FontSize, {}, GeneralOptions.FontSizes[static_cast<size_t>(index)]}));
+    PaintText(window,
+              WithKey(text, {TValueHotKey::FontSize, {}, GeneralOptions.FontSizes[static_cast<size_t>(index)]}));
   }
 }

@@ -5,6 +5,7 @@
 #include "commands/ClipboardManager.h"
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
+#include "commands/FormatPalette.h"
 #include "commands/MenuLists.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/Galleries.h"
@@ -20,7 +21,6 @@
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
-#include "commands/FormatPalette.h"
 #include "ui/framework/MenuResources.h"
 
 namespace {
@@ -121,7 +121,8 @@ void AddFormatTemplates(TMenuItem& items, const TDropDownCall& call) {
     };
     AddGalleryEntry(items, {size, paint, {}, each.IsInPainter(), use});
   }
-  if (items.GetCount() > 0) ArrangeMenuColumns(items, CountGalleryRows(GetGalleryEntryHeight(size.cy, false), call.Button));
+  if (items.GetCount() > 0)
+    ArrangeMenuColumns(items, CountGalleryRows(GetGalleryEntryHeight(size.cy, false), call.Button));
 }
 
 // --- Which button has what: the entries of a menu among the resources, and those made now

@@ -12,7 +12,8 @@ TEST_F(CommandTest, ThePaletteComesBackFromTheSettingsOrIsTheDefaultOne) {
   const std::string stored = palette.Write();
   read.Read(stored);
   EXPECT_EQ(read.Templates, palette.Templates);
-  for (const std::string& damaged : {std::string("rien"), stored.substr(0, stored.size() - 200), std::string("{\\rtf1 3\\par}")}) {
+  for (const std::string& damaged :
+       {std::string("rien"), stored.substr(0, stored.size() - 200), std::string("{\\rtf1 3\\par}")}) {
     read.Templates.clear();
     read.Read(damaged);
     EXPECT_TRUE(read.IsDefault());
@@ -24,7 +25,8 @@ TEST_F(CommandTest, ThePaletteComesBackFromTheSettingsOrIsTheDefaultOne) {
 TEST_F(CommandTest, TheKeyOfATemplateAppliesItOrLoadsThePainter) {
   TDocBuilder(Doc).Par(u"un deux");
   Open();
-  GetFormatPalette().Templates = {{u"Essai", {{cpBold, 1}}, {{ppAlignment, paRight}}, MakeKeyWord(ssCtrl | ssAlt, VK_F1 + 8)}};
+  GetFormatPalette().Templates = {
+      {u"Essai", {{cpBold, 1}}, {{ppAlignment, paRight}}, MakeKeyWord(ssCtrl | ssAlt, VK_F1 + 8)}};
   const std::string before = DumpDocument(Doc);
   Doc.Select(0, 3, 0, 7);
   GetHotKeyManager().KeyDown(ssCtrl | ssAlt, VK_F1 + 8);

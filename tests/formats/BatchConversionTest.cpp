@@ -20,7 +20,9 @@ class BatchConversion : public testing::Test {
   void TearDown() override { std::filesystem::remove_all(folder_); }
 
   std::u16string Path(const std::string& name) { return Utf8ToWide(folder_ + name); }
-  void AddSource(const std::string& name, std::string_view bytes) { SaveFileBytes(Work.Sources.emplace_back(Path(name)), bytes); }
+  void AddSource(const std::string& name, std::string_view bytes) {
+    SaveFileBytes(Work.Sources.emplace_back(Path(name)), bytes);
+  }
   void Convert(std::string_view format) {
     for (const TBatchFormat& each : GetBatchFormats()) {
       if (each.Id == format) Work.Format = each;
@@ -43,7 +45,8 @@ TEST_F(BatchConversion, NamesItsFailuresAndAsksBeforeItReplaces) {
   AddSource("a.doc", "{\\rtf1 deux}");
   AddSource("b.rtf", "{\\rtf1 trois}");
   Convert("TXT");
-  EXPECT_EQ(LoadFileBytes(Path("a.txt")) + LoadFileBytes(Path("a (2).txt")) + LoadFileBytes(Path("b.txt")), "undeuxtrois");
+  EXPECT_EQ(LoadFileBytes(Path("a.txt")) + LoadFileBytes(Path("a (2).txt")) + LoadFileBytes(Path("b.txt")),
+            "undeuxtrois");
   ASSERT_EQ(Work.Failures.size(), 1u);
   EXPECT_EQ(Work.Failures[0].Source, Path("abîmé.rtf"));
   EXPECT_EQ(Asked, 0);

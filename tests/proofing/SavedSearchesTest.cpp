@@ -10,7 +10,10 @@ namespace {
 std::u16string TextOf(TDoc& doc) { return doc.GetText(MakeParFragment(0, 0, doc.GetParLength(0) - 1)); }
 
 TEST(SavedSearches, ComeBackWithTheirTextsOptionsAndFormats) {
-  const TSearchCriteria find{u"<[a-z]@>\t%0041|\u00A0😀", {{cpBold, 1}, {cpItalic, 0}, {cpLanguage, 0x409}}, {{ppAlignment, paLeft}}, u"Titre 1"};
+  const TSearchCriteria find{u"<[a-z]@>\t%0041|\u00A0😀",
+                             {{cpBold, 1}, {cpItalic, 0}, {cpLanguage, 0x409}},
+                             {{ppAlignment, paLeft}},
+                             u"Titre 1"};
   SetSavedSearches({{u"z", {}, {}, 0}, {u"Mots gras", find, {.Text = u"\\1"}, ffWildcards}});
   const std::vector<TSavedSearch> read = GetSavedSearches();
   ASSERT_EQ(read.size(), 2u);

@@ -1,9 +1,9 @@
 // Going to a page, a line or a bookmark, and from one object to the next.
 #include "commands/Browsing.h"
 #include "commands/Commands.h"
+#include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
-#include "foundation/text/Encoding.h"
 #include "ui/dialogs/GoToForm.h"
 
 TEST_F(ShellTest, TheDialogGoesToThePlaceOrTheNearestEnd) {
@@ -17,10 +17,10 @@ TEST_F(ShellTest, TheDialogGoesToThePlaceOrTheNearestEnd) {
     int Line;  // where the caret is then, from 0; two a page
     bool Told = false;
   } cases[] = {
-      {gkPage, u"7", 12},       {gkPage, u"-2", 8},          {gkPage, u"sept", 8, true},
-      {gkPage, u"99", 18, true}, {gkPage, u"0", 0, true},     {gkPage, u"99999999999999", 18, true},
-      {gkSection, u"2", 10},    {gkLine, u"4", 3},           {gkLine, u"", 4},
-      {gkLine, u"500", 19, true}, {gkSection, u"1", 0},      {gkBookmark, u"nulle_part", 0, true},
+      {gkPage, u"7", 12},         {gkPage, u"-2", 8},      {gkPage, u"sept", 8, true},
+      {gkPage, u"99", 18, true},  {gkPage, u"0", 0, true}, {gkPage, u"99999999999999", 18, true},
+      {gkSection, u"2", 10},      {gkLine, u"4", 3},       {gkLine, u"", 4},
+      {gkLine, u"500", 19, true}, {gkSection, u"1", 0},    {gkBookmark, u"nulle_part", 0, true},
       {gkBookmark, u"fin", 19},
   };
   for (const auto& item : cases) {

@@ -8,6 +8,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/PageControls.h"
 #include "ui/dialogs/Dialogs.h"
@@ -16,7 +17,6 @@
 #include "ui/framework/Edits.h"
 #include "ui/framework/Markup.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/CommandIds.h"
 #include "ui/framework/StringPrompt.h"
 
 namespace {
@@ -86,7 +86,8 @@ void TFormatPalManager::LayoutControls(int, int) {
 
 void TFormatPalManager::Refresh(TDoc&) {
   const int count = static_cast<int>(Templates().size());
-  const int inPainter = static_cast<int>(std::ranges::find_if(Templates(), &TFormatTemplate::IsInPainter) - Templates().begin());
+  const int inPainter =
+      static_cast<int>(std::ranges::find_if(Templates(), &TFormatTemplate::IsInPainter) - Templates().begin());
   if (std::exchange(inPainter_, inPainter) != inPainter) list_->Invalidate();
   const int height = samples_->GetChecked() ? LookPixels(40) : FieldHeight(Font);
   if (std::exchange(list_->RowHeight, height) != height || shown_ != Templates()) {
@@ -148,7 +149,8 @@ void EditTemplate(const TCommandCall& call) {
 }
 
 void DeleteTemplate(const TCommandCall&) {
-  const std::string question = "Voulez-vous vraiment supprimer le modèle \"" + WithoutMarkup(WideToUtf8(Chosen().Name)) + "\" ?";
+  const std::string question =
+      "Voulez-vous vraiment supprimer le modèle \"" + WithoutMarkup(WideToUtf8(Chosen().Name)) + "\" ?";
   if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes) Templates().erase(Templates().begin() + chosen);
 }
 
@@ -176,7 +178,9 @@ void InstallFormatPalettePage() {
       {{cmEditFormatTemplate},
        All<WithoutPainter, HasTemplates>,
        [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
-      {{cmTemplateFont, cmTemplateParagraph, cmTemplateName, cmTemplateKey}, All<NeedsText, HasTemplates>, EditTemplate},
+      {{cmTemplateFont, cmTemplateParagraph, cmTemplateName, cmTemplateKey},
+       All<NeedsText, HasTemplates>,
+       EditTemplate},
       {{cmDeleteFormatTemplate}, All<WithoutPainter, HasTemplates>, DeleteTemplate},
       {{cmRestoreFormatPalette}, All<WithoutPainter, IsChanged>, RestoreDefaults},
       {{cmPaintWithTemplate},

@@ -1,7 +1,7 @@
 #include "ui/board/InstallBoard.h"
 
-#include "ui/board/FormatPalettePage.h"
 #include "ui/board/ControlBoard.h"
+#include "ui/board/FormatPalettePage.h"
 
 void InstallBoard() {
   AddBoardCommands();

@@ -41,11 +41,13 @@ TModalResult AskReplace(const std::u16string& target) {
 void Report(const TBatchConversion& work) {
   constexpr size_t mostNamed = 12;
   const size_t done = work.Converted.size(), failed = work.Failures.size();
-  std::string text = Documents(done) + (done > 1 ? " convertis" : " converti") + " sur " + std::to_string(work.Sources.size()) + ".";
+  std::string text =
+      Documents(done) + (done > 1 ? " convertis" : " converti") + " sur " + std::to_string(work.Sources.size()) + ".";
   if (failed == 0) return ShowInfo(text);
   text += "\r\rLa conversion a échoué pour " + Documents(failed) + " :";
   for (size_t i = 0; i < std::min(failed, mostNamed); i++) {
-    text += "\r" + WithoutMarkup(WideToUtf8(ExtractFileName(work.Failures[i].Source)) + " : " + work.Failures[i].Reason);
+    text +=
+        "\r" + WithoutMarkup(WideToUtf8(ExtractFileName(work.Failures[i].Source)) + " : " + work.Failures[i].Reason);
   }
   ShowWarning(failed > mostNamed ? text + "\r... Tous restent dans la liste." : text);
 }
@@ -197,6 +199,7 @@ void TBatConvForm::Convert() {
 }  // namespace
 
 void AddBatchConversionCommand() {
-  static const TCommand commands[] = {{{cmBatchConversion}, Always, [](const TCommandCall&) { RunModalForm<TBatConvForm>(); }}};
+  static const TCommand commands[] = {
+      {{cmBatchConversion}, Always, [](const TCommandCall&) { RunModalForm<TBatConvForm>(); }}};
   AddCommands(commands);
 }

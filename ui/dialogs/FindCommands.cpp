@@ -1,9 +1,9 @@
 // The commands of finding and replacing: all of them work through the dialog, shown or not.
+#include "commands/Browsing.h"
 #include "commands/CommandTable.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/Dialogs.h"
-#include "commands/Browsing.h"
 #include "ui/dialogs/FindForm.h"
 
 std::function<bool(TFindSide side)> ShowFindPanel;

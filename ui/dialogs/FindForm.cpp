@@ -1,7 +1,9 @@
 #include "ui/dialogs/FindForm.h"
 
 #include "commands/ClipboardManager.h"
+#include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
+#include "commands/MenuLists.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Languages.h"
@@ -14,10 +16,8 @@
 #include "platform/Look.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Host.h"
-#include "ui/framework/Menus.h"
-#include "commands/CommandMenus.h"
-#include "commands/MenuLists.h"
 #include "ui/framework/MenuResources.h"
+#include "ui/framework/Menus.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -97,7 +97,7 @@ TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remp
                                AddOption("Caractères &génériques", ffWildcards)}),
                      InColumn({AddButton("For&mat...", [this](TButton& button) { ShowFormatMenu(button); }),
                                AddButton("Spéc&ial...", [this](TButton& button) { ShowCodeMenu(button); }),
- AddButton("Rec&herches...", [this](TButton& button) { ShowSavedMenu(button); })})}));
+                               AddButton("Rec&herches...", [this](TButton& button) { ShowSavedMenu(button); })})}));
   const TButton& close = *DlgButtons->Row[dbCancel];
   status_->SetParent(this);
   status_->MoveTo(DlgButtons->RightMargin, close.GetTop() + (close.GetHeight() - status_->GetHeight()) / 2);
@@ -239,7 +239,9 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
   InterfaceHost().PlayEventSound(esTextFound);
   const bool round = doc.FindStart == range.Start && search.Count() > 1;
   doc.SetFindStartAtCaret();
-  Tell("Occurrence " + std::to_string(index + 1) + " sur " + std::to_string(search.Count()) + (round ? " : retour au point de départ" : ""), false);
+  Tell("Occurrence " + std::to_string(index + 1) + " sur " + std::to_string(search.Count()) +
+           (round ? " : retour au point de départ" : ""),
+       false);
 }
 
 // The dialog never hides what it has found: the text scrolls out from under it.

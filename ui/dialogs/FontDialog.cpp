@@ -1,4 +1,5 @@
 // The font dialog: face, size, colours and effects of characters, with a sample.
+#include "commands/toolbars/CommandBoxes.h"
 #include "editing/StyleChange.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -11,7 +12,6 @@
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
-#include "commands/toolbars/CommandBoxes.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -56,7 +56,8 @@ class TFontForm : public TStdDlgForm {
 
 std::string SizeText(int32_t halfPoints) { return DecimalText(halfPoints / 2.0); }
 
-TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words) : given_(format), words_(words.substr(0, LongestSample)) {
+TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
+    : given_(format), words_(words.substr(0, LongestSample)) {
   SetCaption("Police");
   const auto update = [this](TComponent*) { Update(); };
 

@@ -33,7 +33,8 @@ std::string GoToBookmark(TDoc& doc, const std::u16string& name) {
 
 }  // namespace
 
-TGoToForm::TGoToForm() : TFloatingNonModalForm("Atteindre"), prompt_(Label(Kinds[gkSection].Prompt)), remark_(new TNonDlgLabel(this)) {
+TGoToForm::TGoToForm()
+    : TFloatingNonModalForm("Atteindre"), prompt_(Label(Kinds[gkSection].Prompt)), remark_(new TNonDlgLabel(this)) {
   HelpContext = htGoTo;
   DlgButtons->Buttons |= 1 << dbOk;
   DlgButtons->OkCaption = "&Atteindre";
@@ -50,8 +51,9 @@ TGoToForm::TGoToForm() : TFloatingNonModalForm("Atteindre"), prompt_(Label(Kinds
     button->OnClick = [this, step](TComponent*) { Go(step); };
     return button;
   };
-  Arrange(InRow({InColumn({Label("&Objet :"), kinds_}),
-                 InColumn({prompt_, target_, remark_, InRow({stepper("&Précédent", u"-1"), stepper("&Suivant", u"+1")})})}));
+  Arrange(InRow(
+      {InColumn({Label("&Objet :"), kinds_}),
+       InColumn({prompt_, target_, remark_, InRow({stepper("&Précédent", u"-1"), stepper("&Suivant", u"+1")})})}));
   SelectKind(gkPage);
 }
 
@@ -94,13 +96,16 @@ std::string TGoToForm::GoTo(TDoc& doc, std::u16string target) {
 
   const int sign = target[0] == u'+' ? 1 : target[0] == u'-' ? -1 : 0;
   const std::u16string digits = target.substr(sign != 0);
-  if (digits.empty() || digits.find_first_not_of(u"0123456789") != digits.npos) return "Le nombre spécifié n'est pas valide.";
+  if (digits.empty() || digits.find_first_not_of(u"0123456789") != digits.npos)
+    return "Le nombre spécifié n'est pas valide.";
   constexpr int beyondAll = 99'999'999;
   int wanted = std::min(StrToIntDefW(digits.substr(0, 9), 0), beyondAll);
   doc.LocatePos(doc.Caret);
   const int here = kind == gkPage ? doc.Caret.Page : kind == gkSection ? GetCaretSection(doc) : GetCaretLine(doc);
   wanted = sign ? here + sign * wanted : wanted - 1;
-  const int reached = kind == gkPage ? GoToPage(doc, wanted) : kind == gkSection ? GoToSection(doc, wanted) : GoToLine(doc, wanted);
+  const int reached = kind == gkPage      ? GoToPage(doc, wanted)
+                      : kind == gkSection ? GoToSection(doc, wanted)
+                                          : GoToLine(doc, wanted);
   if (reached == wanted) return "";
   if (wanted < 0) return std::string("Le document commence à la ") + Kinds[kind].Unit + " 1.";
   return std::string("Le document s'arrête à la ") + Kinds[kind].Unit + " " + std::to_string(reached + 1) + ".";

@@ -8,8 +8,9 @@
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
-#include "ui/dialogs/QuestionForm.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
+#include "ui/dialogs/QuestionForm.h"
 
 namespace {
 
@@ -44,13 +45,15 @@ void EditDateFormat(TLangDateTimeFormatInfo& info, int index) {
   const std::u16string original = TLangDateTimeFormatInfo(info.Lang).GetFormat(index);
   picture->OnChange = [&](TComponent*) {
     const std::u16string typed = picture->GetTextW();
-    sample->SetTextW(u"Aperçu : " + FormatDateTimeW(typed.empty() ? original : typed, static_cast<LCID>(info.Lang), Now()));
+    sample->SetTextW(u"Aperçu : " +
+                     FormatDateTimeW(typed.empty() ? original : typed, static_cast<LCID>(info.Lang), Now()));
   };
   picture->SetTextW(info.GetFormat(index));
   picture->OnChange(picture);
-  form.Arrange(InColumn({form.Label("&Format :"), InRow({picture, form.AddButton("&Rétablir", [&] { picture->SetTextW(original); })}), sample,
-                         form.Label("Jour : d, dd, ddd, dddd.   Mois : M, MM, MMM, MMMM.   Année : yy, yyyy."),
-                         form.Label("Heure : H, HH.   Minutes : mm.   Secondes : ss.   Autre texte : 'entre apostrophes'.")}));
+  form.Arrange(InColumn(
+      {form.Label("&Format :"), InRow({picture, form.AddButton("&Rétablir", [&] { picture->SetTextW(original); })}),
+       sample, form.Label("Jour : d, dd, ddd, dddd.   Mois : M, MM, MMM, MMMM.   Année : yy, yyyy."),
+       form.Label("Heure : H, HH.   Minutes : mm.   Secondes : ss.   Autre texte : 'entre apostrophes'.")}));
   if (form.ShowModal() != mrOk) return;
   info.Overrides.at(static_cast<size_t>(index)) = picture->GetTextW() == original ? u"" : picture->GetTextW();
 }
@@ -80,13 +83,15 @@ bool ExecuteDateTimeDialog(int32_t& language) {
     for (const auto& format : info.GetFormatList(TLangDateTimeFormatInfo::DatesAndTimes, true)) {
       const std::u16string text = FormatDateTimeW(info.GetFormat(format.Index), static_cast<LCID>(info.Lang), Now());
       const bool usual = format.Index == info.DefDateFmt || format.Index == info.DefTimeFmt;
-      formats->Items.AddObjectW(ApplyFieldCase(text, TFieldCase(letterCase->GetItemIndex())) + (usual ? u"   (par défaut)" : u""), format.Index);
+      formats->Items.AddObjectW(
+          ApplyFieldCase(text, TFieldCase(letterCase->GetItemIndex())) + (usual ? u"   (par défaut)" : u""),
+          format.Index);
     }
     formats->SelectObject(chosen);
     if (formats->GetItemIndex() < 0) formats->SetItemIndex(0);
   };
   languages->OnChange(languages);
-  const auto editing = [&](std::string_view caption, void (*edit)(TLangDateTimeFormatInfo& info, int index)) {
+  const auto editing = [&](std::string_view caption, void (*edit)(TLangDateTimeFormatInfo & info, int index)) {
     auto* button = new TButton(&form);
     button->SetCaption(caption);
     button->SetSize(ScaleDialogUnit(100), form.DlgButtons->ButtonHeight);
@@ -96,9 +101,10 @@ bool ExecuteDateTimeDialog(int32_t& language) {
     };
     return button;
   };
-  form.Arrange(
-      InColumn({form.Label("&Format :"), InRow({formats, InColumn({editing("Par &défaut", MakeDefaultFormat), editing("&Modifier...", EditDateFormat)})}),
-                InGrid(2, {form.Label("&Langue :"), languages, form.Label("&Casse :"), letterCase}), asField}));
+  form.Arrange(InColumn(
+      {form.Label("&Format :"),
+       InRow({formats, InColumn({editing("Par &défaut", MakeDefaultFormat), editing("&Modifier...", EditDateFormat)})}),
+       InGrid(2, {form.Label("&Langue :"), languages, form.Label("&Casse :"), letterCase}), asField}));
   if (form.ShowModal() != mrOk) return false;
   language = chosenLanguage();
   DateTimeFormats = edited;

@@ -2,13 +2,13 @@
 
 #include "document/model/FieldCodes.h"
 #include "formats/Document.h"
+#include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
-#include "foundation/core/Host.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -44,9 +44,9 @@ bool ValidateBookmarkName(TDoc& doc, const std::u16string& name, const TField* r
   Host().RequestUIUpdate();
   doc.StartPreview(doc.GetFieldRange(*other), true);
   doc.PreviewStep();
-  const TModalResult answer = ShowMessageBox("Le signet " + quoted +
-                            " existe déjà.\rVoulez-vous supprimer au préalable le signet existant " + quoted + " ?",
-                        bkConfirmation, bbYes | bbNo);
+  const TModalResult answer = ShowMessageBox(
+      "Le signet " + quoted + " existe déjà.\rVoulez-vous supprimer au préalable le signet existant " + quoted + " ?",
+      bkConfirmation, bbYes | bbNo);
   doc.CancelPreview();
   return answer == mrYes;
 }

@@ -6,16 +6,16 @@
 #include "formats/Document.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/TileGrid.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Panels.h"
-#include "foundation/text/Encoding.h"
-#include "foundation/text/Text.h"
-#include "ui/CommandIds.h"
 #include "ui/framework/Tabs.h"
 
 namespace {
@@ -66,7 +66,8 @@ int32_t IndentOf(const TListLevel& level, TParProp indent) {
 
 class TListForm : public TStdDlgForm {
  public:
-  TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList, std::string_view style = {});
+  TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList,
+            std::string_view style = {});
   std::unique_ptr<TAutoList> List;  // null for none
   int LevelIndex;
   bool IsForWholeList() const { return whole_ && whole_->GetChecked(); }
@@ -109,7 +110,8 @@ class TListForm : public TStdDlgForm {
   bool showing_ = false;
 };
 
-TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList, std::string_view style)
+TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList,
+                     std::string_view style)
     : LevelIndex(std::clamp(level, 0, TAutoList::LevelCount - 1)), doc_(doc) {
   SetCaption(title);
   if (list) (List = std::make_unique<TAutoList>())->AssignLevels(*list);

@@ -14,15 +14,19 @@ namespace {
 // Why it can't be given; empty when it can.
 std::string FindObstacle(TKeyWord key, const TStyleList* styles) {
   const THotKeyManager& keys = GetHotKeyManager();
-  const auto taken = [](const char* by, const std::string& name) { return "Déjà pris par " + (by + (" \"" + name)) + "\"."; };
+  const auto taken = [](const char* by, const std::string& name) {
+    return "Déjà pris par " + (by + (" \"" + name)) + "\".";
+  };
   const unsigned code = key >> 8 & 0xFF;
   if (!IsUsableHotKey(key) || keys.IsChordPrefix(key)) return "Ce raccourci est réservé.";
-  if (!(key & (ssCtrl | ssAlt)) && (code < VK_F1 || code > VK_F24)) return "Cette touche sert à la frappe : ajoutez Ctrl ou Alt.";
+  if (!(key & (ssCtrl | ssAlt)) && (code < VK_F1 || code > VK_F24))
+    return "Cette touche sert à la frappe : ajoutez Ctrl ou Alt.";
   if (const int id = keys.FindCommand(key); id >= 0) return taken("la commande", GetCommandHint(id));
   if (const int style = styles ? styles->IndexOfHotKey(key) : -1; style >= 0) {
     return taken("le style", WideToUtf8((*styles)[style]->DisplayName));
   }
-  if (const TFormatTemplate* owner = GetFormatPalette().FindKey(key)) return taken("le modèle", WideToUtf8(owner->Name));
+  if (const TFormatTemplate* owner = GetFormatPalette().FindKey(key))
+    return taken("le modèle", WideToUtf8(owner->Name));
   return keys.HasValueKey(key) ? "Déjà pris par un symbole, une police, une taille ou une couleur." : "";
 }
 

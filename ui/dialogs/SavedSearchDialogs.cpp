@@ -44,7 +44,8 @@ bool AskName(std::vector<T>& items, std::u16string& name, std::string_view title
     if (typed.empty() || taken) ShowInfo(taken ? "Ce nom est déjà pris." : "Cette valeur ne peut pas être vide");
     return !typed.empty() && !taken;
   };
-  return PromptForString(name, {.Title = title, .MaxLength = LongestName, .Validate = isFree, .HelpContext = htFindReplace});
+  return PromptForString(name,
+                         {.Title = title, .MaxLength = LongestName, .Validate = isFree, .HelpContext = htFindReplace});
 }
 
 void FillList(TListBox& list, const std::vector<std::u16string>& lines, int chosen) {
@@ -59,9 +60,12 @@ void SaveSearch(const TCommandCall&) {
   TSavedSearch search = TFindReplaceForm::Get().GetSearch();
   std::vector<TSavedSearch> searches = GetSavedSearches();
   search.Name = search.Find.Text.substr(0, LongestName);
-  if (!PromptForString(search.Name, {.Title = "Enregistrer la recherche", .MaxLength = LongestName, .HelpContext = htFindReplace})) return;
+  if (!PromptForString(search.Name,
+                       {.Title = "Enregistrer la recherche", .MaxLength = LongestName, .HelpContext = htFindReplace}))
+    return;
   if (const auto old = FindNamed(searches, search.Name); old != searches.end()) {
-    const std::string question = "La recherche " + WithoutMarkup(Quoted(old->Name)) + " existe déjà. Voulez-vous la remplacer ?";
+    const std::string question =
+        "La recherche " + WithoutMarkup(Quoted(old->Name)) + " existe déjà. Voulez-vous la remplacer ?";
     if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
     searches.erase(old);
   }
@@ -117,9 +121,11 @@ void ExecuteSavedSearchesEditor(const TCommandCall&) {
 
 void Run(const TBatch& batch) {
   if (!IsCommandEnabled(cmReplaceAll)) return;
-  const bool pastes = std::ranges::any_of(batch.Steps, [](const TBatchStep& step) { return SplitAtClipboardCodes(step.Replace, step.Flags).size() > 1; });
+  const bool pastes = std::ranges::any_of(
+      batch.Steps, [](const TBatchStep& step) { return SplitAtClipboardCodes(step.Replace, step.Flags).size() > 1; });
   try {
-    ShowInfo(TellReplacements(RunBatch(*GetCommandTargetDoc(), batch, pastes ? GetClipboardManager().ReadBest() : std::nullopt)));
+    ShowInfo(TellReplacements(
+        RunBatch(*GetCommandTargetDoc(), batch, pastes ? GetClipboardManager().ReadBest() : std::nullopt)));
   } catch (const TPatternError& error) {
     ShowWarning(error.what());
   }
@@ -134,7 +140,9 @@ class TBatchForm : public TQuestionForm {
   const TBatch* ToRun = nullptr;
 
  private:
-  TBatch* Batch() { return names_->GetItemIndex() < 0 ? nullptr : &Batches[static_cast<size_t>(names_->GetItemIndex())]; }
+  TBatch* Batch() {
+    return names_->GetItemIndex() < 0 ? nullptr : &Batches[static_cast<size_t>(names_->GetItemIndex())];
+  }
   auto Step() { return Batch()->Steps.begin() + steps_->GetItemIndex(); }
   static std::u16string LineOf(const TBatchStep& step) { return step.Find + u"  →  " + step.Replace; }
   void Show(int batch, int step);
@@ -186,9 +194,13 @@ TBatchForm::TBatchForm() : TQuestionForm("Remplacements par lots") {
   ofBatch_ = {rename, remove, add, steps_};
   ofStep_ = {drop, find_, replace_, options_[0], options_[1], options_[2]};
   Arrange(InRow({InColumn({Label("&Lots :"), names_, create, rename, remove, run_}),
-                 InColumn({Label("Rempla&cements, dans l'ordre où ils se font :"), TLayout(steps_).Growing(), InRow({add, drop, up_, down_}),
-                           InGrid(2, {Label("&Rechercher :"), TLayout(find_).Widening(), Label("Remplacer &par :"), TLayout(replace_).Widening()}).Widening(),
-                           InRow({options_[0], options_[1], options_[2]})}).Growing()}));
+                 InColumn({Label("Rempla&cements, dans l'ordre où ils se font :"), TLayout(steps_).Growing(),
+                           InRow({add, drop, up_, down_}),
+                           InGrid(2, {Label("&Rechercher :"), TLayout(find_).Widening(), Label("Remplacer &par :"),
+                                      TLayout(replace_).Widening()})
+                               .Widening(),
+                           InRow({options_[0], options_[1], options_[2]})})
+                     .Growing()}));
   Show(0, 0);
   if (Batches.empty()) SetActiveControl(create);
 }
@@ -285,7 +297,9 @@ void AddSavedSearchCommands() {
       {{cmEditBatches}, Always, ExecuteBatchFindReplaceDialog},
   };
   AddCommands(commands);
-  SetMenuNames(cmSavedSearchesLine, {[] { return NamesOf(GetSavedSearches()); },
-                                     [](size_t index) { TFindReplaceForm::Get().RunSearch(GetSavedSearches().at(index)); }});
-  SetMenuNames(cmBatchesLine, {[] { return NamesOf(GetBatches()); }, [](size_t index) { Run(GetBatches().at(index)); }});
+  SetMenuNames(cmSavedSearchesLine,
+               {[] { return NamesOf(GetSavedSearches()); },
+                [](size_t index) { TFindReplaceForm::Get().RunSearch(GetSavedSearches().at(index)); }});
+  SetMenuNames(cmBatchesLine,
+               {[] { return NamesOf(GetBatches()); }, [](size_t index) { Run(GetBatches().at(index)); }});
 }

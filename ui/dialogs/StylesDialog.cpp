@@ -112,7 +112,8 @@ TStyleForm::TStyleForm(TDoc& doc, const TStyleChange& change, int index, std::st
     if (ExecuteOwnKeyDialog(name_->GetTextW(), Style().HotKey, &Change.Styles)) showKey();
   });
   Arrange(InColumn({InGrid(2, {Label("&Nom :"), TLayout(name_).Widening(), Label("&Basé sur :"), basedOn,
-                               Label("Style du paragraphe s&uivant :"), next, Label("Raccourci clavier :"), InRow({chooseKey, key})}),
+                               Label("Style du paragraphe s&uivant :"), next, Label("Raccourci clavier :"),
+                               InRow({chooseKey, key})}),
                     std::move(buttons), sample_, description_}));
   SetActiveControl(name_->GetEnabled() ? static_cast<TWinControl*>(name_) : basedOn);
   Describe(Style());

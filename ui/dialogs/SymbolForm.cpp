@@ -3,25 +3,25 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "commands/FavoriteSymbols.h"
+#include "commands/ValueHotKeys.h"
+#include "commands/toolbars/CommandBoxes.h"
 #include "editing/InsertCharacter.h"
 #include "foundation/graphics/FontCodePoints.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/UnicodeBlocks.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/OnlyForm.h"
-#include "ui/framework/PopupForms.h"
-#include "ui/framework/ScrollBarEx.h"
-#include "commands/FavoriteSymbols.h"
-#include "commands/ValueHotKeys.h"
-#include "commands/toolbars/CommandBoxes.h"
-#include "foundation/text/UnicodeBlocks.h"
 #include "ui/dialogs/OwnKeyDialog.h"
 #include "ui/dialogs/TileGrid.h"
 #include "ui/framework/AdvComboBox.h"
+#include "ui/framework/PopupForms.h"
+#include "ui/framework/ScrollBarEx.h"
 #include "ui/framework/Tabs.h"
 
 namespace {
@@ -176,7 +176,8 @@ TInsertSymbolForm::TInsertSymbolForm() : TFloatingNonModalForm("Symbole ou carac
   DlgButtons->OkCaption = "&Insérer";
   for (const TNamedChar& named : NamedChars) named_->Items.AddObject(named.Name, named.Code);
   named_->SetItemIndex(0);
-  grid_->OnDblClick = favorites_->OnDblClick = named_->OnDblClick = [this](TComponent* sender) { DlgButtonClick(sender, dbOk); };
+  grid_->OnDblClick = favorites_->OnDblClick =
+      named_->OnDblClick = [this](TComponent* sender) { DlgButtonClick(sender, dbOk); };
   Arrange(InPages(pages_, {{"Symboles", MakeSymbolPage()}, {"Caractères spéciaux", TLayout(named_).Growing()}}));
 }
 
@@ -191,8 +192,12 @@ TLayout TInsertSymbolForm::MakeSymbolPage() {
   });
   ranges_->OnChange = [this](TComponent*) { grid_->ShowCode(static_cast<char32_t>(ranges_->GetSelectedObject())); };
   grid_->OnChange = [this](TComponent*) { ShowChosen(); };
-  favorites_->OnDrawTile = [this](int index, const RECT& rect) { DrawFavorite(FavoriteSymbols[static_cast<size_t>(index)], rect); };
-  favorites_->OnChange = [this](TComponent*) { ShowFontChar(FavoriteSymbols[static_cast<size_t>(favorites_->GetIndex())]); };
+  favorites_->OnDrawTile = [this](int index, const RECT& rect) {
+    DrawFavorite(FavoriteSymbols[static_cast<size_t>(index)], rect);
+  };
+  favorites_->OnChange = [this](TComponent*) {
+    ShowFontChar(FavoriteSymbols[static_cast<size_t>(favorites_->GetIndex())]);
+  };
   favorite_->OnClick = [this](TComponent*) { ToggleFavorite(); };
   key_->SetCaption("Raccourci &clavier...");
   key_->OnClick = [this](TComponent*) { ChooseKey(); };
@@ -200,8 +205,8 @@ TLayout TInsertSymbolForm::MakeSymbolPage() {
   code_->SetCaption(" ");
   code_->SetAutoSize(false);
   code_->SetWidth(ScaleDialogUnit(160));
-  return InColumn({InGrid(2, {Label("&Police :"), faces_, Label("P&lage :"), ranges_}), grid_, favoritesTitle_, favorites_,
-                   InRow({favorite_, key_, code_})});
+  return InColumn({InGrid(2, {Label("&Police :"), faces_, Label("P&lage :"), ranges_}), grid_, favoritesTitle_,
+                   favorites_, InRow({favorite_, key_, code_})});
 }
 
 // On the symbol that was inserted last, or clicked in the text.

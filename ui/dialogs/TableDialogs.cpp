@@ -1,15 +1,15 @@
 // The small questions of the table commands, of the font's scale and of the language.
+#include "commands/CommandTable.h"
 #include "commands/TableQuestions.h"
 #include "editing/TableEditing.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Files.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
-#include "commands/CommandTable.h"
-#include "ui/CommandIds.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -201,9 +201,11 @@ bool AskLanguage(int32_t& language) { return ExecuteChooseLangDialog(language, "
 
 void AddDefaultLanguageCommand() {
   static const TCommand commands[] = {{{cmDefaultLanguage}, CanFormatText, [](const TCommandCall& call) {
-    TDoc& doc = call.Doc();
-    int32_t language = doc.DefaultLanguage ? doc.DefaultLanguage : doc.GetCaretLanguage();
-    if (ExecuteChooseLangDialog(language, "Langue par défaut")) doc.Do.SetDefaultLanguage(language);
-  }}};
+                                         TDoc& doc = call.Doc();
+                                         int32_t language =
+                                             doc.DefaultLanguage ? doc.DefaultLanguage : doc.GetCaretLanguage();
+                                         if (ExecuteChooseLangDialog(language, "Langue par défaut"))
+                                           doc.Do.SetDefaultLanguage(language);
+                                       }}};
   AddCommands(commands);
 }
