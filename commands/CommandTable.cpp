@@ -29,6 +29,7 @@ constexpr int PainterCommands[] = {702,   704,   705,   9000,  9080,  9081,  908
 
 std::unordered_map<int, TCommand> table;
 TDisabledReason lastReason = Enabled;
+std::string lastDetail;
 int questionDepth = 0;
 
 TDoc* target = nullptr;  // of the innermost TCommandTarget
@@ -138,11 +139,17 @@ bool ExecuteParamCommand(int id, const TVarCommand_Param& param) { return Run({.
 
 bool IsCommandEnabled(int id) { return IsEnabled({.Id = id, .Target = GetCommandTargetDoc()}); }
 
+TDisabledReason WithDetail(TDisabledReason reason, std::string detail) {
+  lastDetail = std::move(detail);
+  return reason;
+}
+
 // A number in it is the deepest level of headings that the map shows.
 std::string GetDisabledReasonText() {
   std::string text = DisabledReasonText(lastReason);
   if (const size_t number = text.find("%d"); number != text.npos)
     text.replace(number, 2, std::to_string(ViewOptions.DocMapLvls + 1));
+  if (const size_t at = text.find("%s"); at != std::string::npos) text.replace(at, 2, lastDetail);
   return text;
 }
 

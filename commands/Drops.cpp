@@ -1,5 +1,7 @@
 #include "commands/Drops.h"
 
+#include "foundation/text/Encoding.h"
+#include "platform/System.h"
 #include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "document/model/FieldCodes.h"
@@ -33,7 +35,7 @@ void InsertFile(TDoc& doc, const std::u16string& name) {
 
 }  // namespace
 
-UINT GetClipDragFormat() { return RegisterClipboardFormatW(u"VELCLIPLIB"); }
+UINT GetClipDragFormat() { return RegisterClipboardFormatW(Utf8ToWide("VELCLIPLIB" + std::to_string(GetCurrentProcessId())).c_str()); }
 
 // File managers offer paths as text too, and browsers their links.
 TDropKind InspectDrop(DataObject& data) {

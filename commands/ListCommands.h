@@ -6,10 +6,14 @@
 #include <string_view>
 
 class TAutoList;
-class TAutoList;
 class TDoc;
 struct TListLevel;
 struct TStyleChange;
+
+// True when the selected paragraphs may be given a list by hand; else the user was offered to change their style.
+bool CheckStyleControlledList(TDoc& doc);
+// The list with the indents that its paragraphs really have: those that are selected, or all.
+std::unique_ptr<TAutoList> CopyAsUsed(TDoc& doc, const TAutoList& list);
 
 // Gives the selected paragraphs that format, or takes them out of their lists (null). Where a style rules their list,
 // it offers to change the style instead.

@@ -1,4 +1,5 @@
 // The one pass that brings the bars of the main window in line with the active document, and puts them in their places.
+#include "commands/ClipboardManager.h"
 #include "commands/toolbars/CommandBarBand.h"
 #include "commands/toolbars/ToolbarSettings.h"
 #include "foundation/core/ValueScope.h"
@@ -87,6 +88,7 @@ void TMainForm::UpdateUI() {
   const TCommandTarget target(doc);
   updateRequested_ = false;
   DragAcceptFiles(GetHandle(), EditOptions.Flags & eoDragDrop);
+  GetClipboardManager().TrimHistory();
   try {
     UpdateCommandBars(doc);
     StatusBar->SetVisible(NormalControls.StatusBar && !HiddenByFullScreen(feStatusBar));

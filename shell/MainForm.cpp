@@ -9,6 +9,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
+#include "foundation/settings/ClipFolder.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -292,9 +293,8 @@ void TMainForm::CloseMainWindow() {
 
 // The documents were asked before. The settings are to keep the windows as they ordinarily are.
 void TMainForm::AskToClose(bool& canClose) {
-  canClose = SaveCurrentProject() && GetClipboardManager().QueryClose();
+  canClose = SaveCurrentProject() && GetClipboardManager().QueryClose() && SaveClipNotesAtExit();
   if (!canClose) return;
-  if (TClippyBank* notes = FindClipNotesBank()) notes->Save();
   if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
@@ -317,6 +317,8 @@ void TMainForm::Dispatch(TWndMessage& message) {
       clipboardChanged_ = updateRequested_ = true;
       break;
     case WM_ACTIVATEAPP:
+      if (message.WParam) ClipLibraryChanged = true;  // perhaps, by another program
+      if (TDoc* doc = message.WParam ? nullptr : ActiveDocument()) doc->CancelPreview();
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       if (!message.WParam && ActiveDocument()) ActiveDocument()->CancelPreview();
       RequestUpdate();

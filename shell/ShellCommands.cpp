@@ -16,24 +16,22 @@
 #include "shell/installation/InstallTo.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/DefaultButton.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/StyleDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 
 namespace {
-
-constexpr const char* PictureMasks =
-    "Toutes les images|*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.emf;*.wmf|Tous les fichiers|*.*";
-constexpr int PictureFolderSlot = 5;
 
 std::vector<std::u16string> AskFiles(TFileQuestion question) {
   if (question == fqTemplate) {
     if (!ChooseTemplateFile(GeneralOptions.DocTemplate)) return {};
     return {GeneralOptions.DocTemplate};
   }
-  TOpenDialog dialog;
-  dialog.Title = question == fqInsertPictures ? "Insérer une image" : "Insérer un fichier";
+  if (question == fqInsertPictures) return AskPictureFiles();
+  TExOpenDialog dialog;
+  dialog.Title = "Insérer un fichier";
   dialog.MultiSelect = true;
-  dialog.Filter = question == fqInsertPictures ? PictureMasks : DocumentFilter;
-  dialog.FolderSlot = question == fqInsertPictures ? PictureFolderSlot : DocumentFolderSlot;
+  dialog.Filter = DocumentFilter;
+  dialog.FolderSlot = DocumentFolderSlot;
   return dialog.Execute() ? dialog.Files : std::vector<std::u16string>();
 }
 
@@ -65,6 +63,7 @@ void InstallShellCommands() {
   AddUpdateCommands();
   DefaultTemplateChanger = ChangeDefaultTemplate;
   AddDocBarCommands();
+  ListStyleSources = ListTemplatesAndOpenDocs;
   TCommandHost& host = CommandHost;
   host.ActiveDocument = [] { return HasMainForm() ? ActiveDocument() : nullptr; };
   host.Documents = []() -> const TList<TDoc*>& { return DocDispatcher().Docs; };

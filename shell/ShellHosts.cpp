@@ -20,8 +20,8 @@
 #include "shell/Templates.h"
 #include "shell/help/HelpWindow.h"
 #include "ui/dialogs/SystemFolderDialog.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/App.h"
-#include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {

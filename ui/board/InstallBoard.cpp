@@ -7,4 +7,14 @@ void InstallBoard() {
   AddBoardCommands();
   InstallDocMap();
   InstallFormatPalettePage();
+  AddBoardTextCommands();
+  InstallBookmarkPage();
+  InstallIndexPage();
+  InstallSectionsPage();
+  InstallStylesPage();
+  InstallListsPage();
+  InstallRevealPage();
+  InstallSelectionsPage();
+  InstallFindPage();
+  InstallClipLibraryPage();
 }

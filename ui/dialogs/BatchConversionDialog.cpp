@@ -14,7 +14,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/App.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/Markup.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/RangeBars.h"
@@ -123,7 +123,7 @@ void TBatConvForm::AddSources(const std::vector<std::u16string>& files) {
 }
 
 void TBatConvForm::AddFiles() {
-  TOpenDialog dialog;
+  TExOpenDialog dialog;
   dialog.Title = "Documents à convertir";
   dialog.Filter = ReadableFilter();
   dialog.MultiSelect = true;

@@ -177,14 +177,16 @@ void TFindReplaceForm::ShowSavedMenu(TButton& button) {
   PopupBelow(menu, button);
 }
 
-void TFindReplaceForm::ShowSide(TFindSide side) {
-  TDoc* doc = GetCommandTargetDoc();
-  if (doc && doc->HasSingleSelection() && !(FindReplaceOptions.FindTextFlags & ffWildcards)) {
-    const TFragment range = doc->Selection[0];
-    if (range.Start.Par == range.End.Par && range.End.Offset - range.Start.Offset <= LongestProposal) {
-      texts_[fsFind]->SetTextW(doc->GetText(range, stCodes));
-    }
+void TFindReplaceForm::ProposeSelection(TDoc& doc) {
+  if (!doc.HasSingleSelection() || FindReplaceOptions.FindTextFlags & ffWildcards) return;
+  const TFragment range = doc.Selection[0];
+  if (range.Start.Par == range.End.Par && range.End.Offset - range.Start.Offset <= LongestProposal) {
+    texts_[fsFind]->SetTextW(doc.GetText(range, stCodes));
   }
+}
+
+void TFindReplaceForm::ShowSide(TFindSide side) {
+  if (TDoc* doc = GetCommandTargetDoc()) ProposeSelection(*doc);
   status_->SetCaption("");
   TComboBox* box = texts_[texts_[fsFind]->GetTextW().empty() ? fsFind : side];
   ShowPlaced(*box);

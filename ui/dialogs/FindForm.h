@@ -17,6 +17,10 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
 
   // Shows it, with the selected words as what to look for, and the focus on one side.
   void ShowSide(TFindSide side);
+  void ProposeSelection(TDoc& doc);
+  std::u16string GetText(TFindSide side) const { return texts_[side]->GetTextW(); }
+  void SetText(TFindSide side, std::u16string_view text) { texts_[side]->SetTextW(text); }
+  void TakeTexts(bool replacing);  // into Criteria and the histories
   void RunAction(TFindAction action);
   TSavedSearch GetSearch() const;  // as it is typed now
   void RunSearch(const TSavedSearch& search);
@@ -30,7 +34,6 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   void ShowFormatMenu(TButton& button);
   void ShowCodeMenu(TButton& button);
   void ShowSavedMenu(TButton& button);
-  void TakeTexts(bool replacing);
   void Tell(const std::string& text, bool important);
   void GoToNext(TDocEditing& doc, const TSearch& search, bool forward);
   void StepAside(TDocEditing& doc);

@@ -4,6 +4,7 @@
 #include "platform/Printing.h"
 #include "ui/dialogs/BatchConversionDialog.h"
 #include "ui/dialogs/ColumnsDialog.h"
+#include "ui/dialogs/BookmarkDialogs.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/GoToForm.h"
@@ -62,6 +63,7 @@ void InstallDialogs() {
   AddAddressCommands();
   AddSoundCommands();
   AddColumnsCommand();
+  AddObjectChooserCommand();
   CommandHost.Print = PrintWithDialog;
   CommandHost.AskZoom = AskZoom;
   CommandHost.EditSpotOptions = EditSpotOptions;

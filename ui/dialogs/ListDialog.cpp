@@ -135,6 +135,9 @@ TLayout TListForm::MakeGallery() {
   for (const TListKind kind : {lkBullets, lkNumbers, lkMultilevel}) {
     TTileGrid* grid = grids_[kind] = new TTileGrid(this, Columns, 2, {ScaleDialogUnit(86), ScaleDialogUnit(66)});
     grid->OnDrawTile = [this, kind](int index, const RECT& rect) { DrawTile(kind, index - 1, rect); };
+    grid->OnDrawEnlarged = [this, kind](int index, TCanvas& canvas, const RECT& rect) {
+      DrawListPreview(canvas, rect, &gallery_.Get(kind, index - 1));
+    };
     grid->OnChange = [this](TComponent*) { TileChosen(); };
     grid->OnDblClick = [this](TComponent*) { DlgButtons->Row[dbOk]->Click(); };
   }
