@@ -7,6 +7,7 @@
 #include "shell/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/dialogs/FindForm.h"
+#include "foundation/text/Encoding.h"
 
 namespace {
 
@@ -44,6 +45,14 @@ TEST_F(ClipboardTest, TheBestFormatThatCanBeReadIsPasted) {
   EXPECT_EQ(TextOf(doc), u"riche pur secours ");
   Offer({{RegisterClipboardFormatW(u"HTML Format"), "<p>rien</p>"}});
   EXPECT_FALSE(IsCommandEnabled(3360));
+}
+
+TEST_F(ClipboardTest, CopiedFilesAreInserted) {
+  TDoc& doc = NewText(u"ancien");
+  doc.SelectStory();
+  Offer({{CF_HDROP, WideToUtf8(WriteFile("copie.txt", "nouveau")) + '\0'}});
+  ExecuteCommand(3360);
+  EXPECT_EQ(TextOf(doc), u"nouveau ");
 }
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {
