@@ -5,6 +5,7 @@
 #include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/Drops.h"
 #include "commands/TypingCommands.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
@@ -12,7 +13,6 @@
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/MessageBoxes.h"
-#include "commands/Drops.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include "commands/Commands.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"
 #include "shell/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/dialogs/FindForm.h"
-#include "foundation/text/Encoding.h"
 
 namespace {
 

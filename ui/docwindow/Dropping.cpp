@@ -6,8 +6,8 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/docwindow/OutgoingDrag.h"
-#include "ui/framework/Host.h"
 #include "ui/framework/App.h"
+#include "ui/framework/Host.h"
 
 class TDocForm::TDropping : public DropTarget {
  public:
