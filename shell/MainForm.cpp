@@ -132,7 +132,6 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   PrepareMenu(*menu);
   InstallShellCommands();
   AddClipNotesCommands();
-  CommandHost.DropFiles = [](const auto& fileNames) { DocDispatcher().DropFiles(fileNames); };
   InstallWindowDialogs();
   InstallBoard();
   SetMenu(menu);

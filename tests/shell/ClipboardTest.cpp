@@ -3,6 +3,7 @@
 #include "commands/Commands.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"
 #include "shell/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
@@ -44,6 +45,14 @@ TEST_F(ClipboardTest, TheBestFormatThatCanBeReadIsPasted) {
   EXPECT_EQ(TextOf(doc), u"riche pur secours ");
   Offer({{RegisterClipboardFormatW(u"HTML Format"), "<p>rien</p>"}});
   EXPECT_FALSE(IsCommandEnabled(3360));
+}
+
+TEST_F(ClipboardTest, CopiedFilesAreInserted) {
+  TDoc& doc = NewText(u"ancien");
+  doc.SelectStory();
+  Offer({{CF_HDROP, WideToUtf8(WriteFile("copie.txt", "nouveau")) + '\0'}});
+  ExecuteCommand(3360);
+  EXPECT_EQ(TextOf(doc), u"nouveau ");
 }
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {
