@@ -5,6 +5,7 @@
 #include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/Drops.h"
 #include "commands/TypingCommands.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
@@ -64,11 +65,8 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
   for (TClipFormat format : formats) {
     if (format == clFiles) {  // where they bring nothing, a picture that comes with them does
       const int32_t before = doc.GetLastOperationId();
-      const int open = CommandHost.Documents().Count();
-      if (CommandHost.DropFiles) CommandHost.DropFiles(clipboard.ReadFiles());
-      const bool brought = CommandHost.Documents().Count() != open || GetCommandTargetDoc() != &doc ||
-                           doc.GetLastOperationId() != before;
-      if (brought || std::ranges::find(formats, clBitmap) == formats.end()) return;
+      InsertFiles(doc, clipboard.ReadFiles(), false);
+      if (doc.GetLastOperationId() != before || std::ranges::find(formats, clBitmap) == formats.end()) return;
       format = clBitmap;
     }
     std::optional<TPasteData> data = clipboard.Read(format);

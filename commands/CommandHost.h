@@ -53,7 +53,6 @@ struct TCommandHost {
   std::function<const TList<TDoc*>&()> SelectedDocuments;  // on the document bar: none, or several
   std::function<TDoc*(int format, std::u16string_view templateName)> NewDocument;  // format -1: the usual one
   std::function<bool(std::u16string_view fileName)> OpenFile;                      // of any kind
-  std::function<void(const std::vector<std::u16string>& fileNames)> DropFiles;
   std::function<bool(TDoc& doc, TSaveKind kind)> Save;
   std::function<bool(const std::vector<TDoc*>& docs)> MayClose;  // asks about what isn't saved; closes nothing
   std::function<void(TDoc& doc)> Close;                          // without a question

@@ -1,5 +1,7 @@
 #include "commands/Drops.h"
 
+#include "foundation/text/Encoding.h"
+#include "platform/System.h"
 #include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "document/model/FieldCodes.h"
@@ -13,9 +15,8 @@ namespace {
 
 UINT GetLinkFormat() { return RegisterClipboardFormatW(u"Link"); }
 
-bool Paste(TDoc& doc, TPasteData data, bool select) {
-  data.AtCaret = true;
-  data.Select = select;
+bool PasteSelected(TDoc& doc, TPasteData data) {
+  data.AtCaret = data.Select = true;
   return doc.Paste(data);
 }
 
@@ -23,17 +24,17 @@ void InsertFile(TDoc& doc, const std::u16string& name) {
   const TFileInfo file = GetFileInfo(name);
   if (file.Folder || (file.Exists && file.Size <= 0)) return;  // pipes and devices have no size
   if (LowerCaseW(ExtractFileExt(name)) == u".url") {
-    Paste(doc, TPasteData::FromText(ReadUrlShortcut(LoadFileBytes(name))), false);
+    doc.Paste(TPasteData::FromText(ReadUrlShortcut(LoadFileBytes(name))));
   } else if (IsPictureFile(name)) {
-    Paste(doc, {.Source = TPasteData::Picture, .Data = LoadFileBytes(name)}, false);
+    doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(name)});
   } else {
-    Paste(doc, {.Source = TPasteData::File, .Text = name}, false);
+    doc.Paste({.Source = TPasteData::File, .Text = name});
   }
 }
 
 }  // namespace
 
-UINT GetClipDragFormat() { return RegisterClipboardFormatW(u"VELCLIPLIB"); }
+UINT GetClipDragFormat() { return RegisterClipboardFormatW(Utf8ToWide("VELCLIPLIB" + std::to_string(GetCurrentProcessId())).c_str()); }
 
 // File managers offer paths as text too, and browsers their links.
 TDropKind InspectDrop(DataObject& data) {
@@ -52,11 +53,11 @@ void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
     case dkFiles:
       return InsertFiles(doc, GetDroppedFiles(data.GetData(CF_HDROP)), asLinks);
     case dkLink:
-      return void(Paste(doc, {.Source = TPasteData::Link, .Text = Utf8ToWide(data.GetData(GetLinkFormat()))}, true));
+      return void(PasteSelected(doc, {.Source = TPasteData::Link, .Text = Utf8ToWide(data.GetData(GetLinkFormat()))}));
     default:
       for (const TClipFormat format : ListClipFormats(data)) {
         std::optional<TPasteData> content = ReadClipFormat(data, format);
-        if (content && Paste(doc, std::move(*content), true)) return;
+        if (content && PasteSelected(doc, std::move(*content))) return;
       }
   }
 }
@@ -68,7 +69,7 @@ void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLi
     const auto insert = [&] {
       if (!asLinks) return InsertFile(doc, name);
       if (&dropped != &fileNames.front()) doc.Do.TypeText(u" ");
-      Paste(doc, {.Source = TPasteData::Link, .Text = name}, false);
+      doc.Paste({.Source = TPasteData::Link, .Text = name});
     };
     doc.GetLastOperationId() == before ? insert() : doc.Do.RunChained(doc.UndoSteps.back()->Kind, insert);
   }

@@ -10,5 +10,5 @@ UINT GetClipDragFormat();
 
 TDropKind InspectDrop(DataObject& data);
 void InsertDropped(TDoc& doc, DataObject& data, bool asLinks);
-// What they hold, or a hyperlink to each. One undo takes them all back.
+// Dropped or pasted ones: what they hold, or a hyperlink to each. One undo takes them all back.
 void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLinks);

@@ -10,6 +10,7 @@
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/ClipFolder.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -137,7 +138,6 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   PrepareMenu(*menu);
   InstallShellCommands();
   AddClipNotesCommands();
-  CommandHost.DropFiles = [](const auto& fileNames) { DocDispatcher().DropFiles(fileNames); };
   InstallWindowDialogs();
   InstallBoard();
   SetMenu(menu);
@@ -300,9 +300,9 @@ void TMainForm::CloseMainWindow() {
 
 // The documents were asked before. The settings are to keep the windows as they ordinarily are.
 void TMainForm::AskToClose(bool& canClose) {
-  canClose = SaveCurrentProject() && GetClipboardManager().QueryClose();
+  canClose = SaveCurrentProject() && GetClipboardManager().QueryClose() && SaveClipNotesAtExit();
   if (!canClose) return;
-  if (TClippyBank* notes = FindClipNotesBank()) notes->Save();
+  if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
 }
@@ -328,6 +328,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       break;
     case WM_ACTIVATEAPP:
       if (message.WParam && RescanFonts()) PostMessage(GetHandle(), WM_FONTCHANGE, 0, 0);
+      if (message.WParam) ClipLibraryChanged = true;  // perhaps, by another program
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       if (!message.WParam && ActiveDocument()) ActiveDocument()->CancelPreview();
       RequestUpdate();

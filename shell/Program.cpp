@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "commands/FavoriteSymbols.h"
+#include "commands/FormatPalette.h"
 #include "commands/ListGallery.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "document/model/DocModel.h"
@@ -137,6 +139,8 @@ void StartProgram() {
   KeepListGallery();
   StartProofing();
   InstallProofing();
+  KeepFormatPalette();
+  KeepFavoriteSymbols();
   UseColorsOfDesktop();
   InitGuiManagers();
   ApplyOptions();  // to the managers of colours and fonts, which were not there when the options were read

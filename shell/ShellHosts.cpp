@@ -23,9 +23,9 @@
 #include "shell/help/HelpWindow.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/SystemFolderDialog.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/framework/App.h"
-#include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {

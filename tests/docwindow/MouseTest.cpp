@@ -99,7 +99,11 @@ TEST_F(DocFormTest, RandomKeysAndClicksKeepCaretAndSelectionInTheText) {
   const auto point = [&] { return POINT{60 + pick(700), 5 + pick(380)}; };
   for (int step = 0; step < steps; step++) {
     const auto modifiers = static_cast<KeyModifiers>(pick(4));
-    switch (pick(14)) {
+    if (step == steps / 2) {  // from now on in two panes, with rulers
+      NormalControls.HorizontalRuler = NormalControls.VerticalRuler = true;
+      Form->Split.Toggle();
+    }
+    switch (pick(Form->IsSplit() ? 18 : 14)) {
       case 0:
         User.Click(Form->GetHandle(), point(), MouseButton::Left, modifiers);
         break;
@@ -118,6 +122,16 @@ TEST_F(DocFormTest, RandomKeysAndClicksKeepCaretAndSelectionInTheText) {
       case 4:
         pick(2) ? User.Key(VK_ESCAPE) : Doc.ScrollToY(0);
         break;
+      case 14:
+        pick(2) ? Form->Split.Refresh() : Form->Split.SwitchPane(pick(2));
+        break;
+      case 15:
+        Doc.LeaveHeaderFooter();
+        Doc.SetViewMode(TViewMode(pick(3)));
+        break;
+      case 16:
+        User.Drag(Form->GetHandle(), {100 + pick(800), 5 + pick(18)}, point());
+        break;
       default:
         User.Key(pick(4) ? VK_LEFT + pick(4) : VK_PRIOR + pick(4), modifiers);
     }
@@ -128,6 +142,7 @@ TEST_F(DocFormTest, RandomKeysAndClicksKeepCaretAndSelectionInTheText) {
     ASSERT_EQ(Doc.GetStory(Doc.Caret.Par) == stHeadersFooters, Doc.EditedField != nullptr) << step;
     ASSERT_FALSE(Doc.IsUserDragging()) << step;
   }
+  NormalControls = {};
 }
 
 TEST_F(DocFormTest, HintsTellWhereLinksAndNotesLeadAndElsewhereAskNoMore) {

@@ -3,6 +3,7 @@
 #include "commands/Commands.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"
 #include "shell/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
@@ -65,6 +66,14 @@ TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) 
   EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clBitmap, clHtml}));
   Offer({page("<table><tr><td>1</table>"), png});
   EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clHtml, clBitmap}));
+}
+
+TEST_F(ClipboardTest, CopiedFilesAreInserted) {
+  TDoc& doc = NewText(u"ancien");
+  doc.SelectStory();
+  Offer({{CF_HDROP, WideToUtf8(WriteFile("copie.txt", "nouveau")) + '\0'}});
+  ExecuteCommand(3360);
+  EXPECT_EQ(TextOf(doc), u"nouveau ");
 }
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {

@@ -191,7 +191,9 @@ void TDocMap::Refresh(TDoc& doc) {
   if (other || doc.StateFlags[sfDocMapStale]) {
     doc.StateFlags.reset(sfDocMapStale);
     std::vector<THeading> now = ListHeadings(doc);
-    if (now != headings_) list_->EndDrag(), rows_.clear();
+    const auto looksSame = [](const THeading& a, const THeading& b) { return a.Level == b.Level && a.Text == b.Text; };
+    if (now != headings_) list_->EndDrag();
+    if (!std::ranges::equal(now, headings_, looksSame)) rows_.clear();
     headings_ = std::move(now);
   }
   // A lone selected row goes with the caret.

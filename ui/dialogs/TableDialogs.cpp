@@ -1,10 +1,12 @@
 // The small questions of the table commands, of the font's scale and of the language.
+#include "commands/CommandTable.h"
 #include "commands/TableQuestions.h"
 #include "editing/TableEditing.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Files.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
@@ -185,8 +187,8 @@ bool AskFontScale(int& percent) {
   return true;
 }
 
-bool AskLanguage(int32_t& language) {
-  TQuestionForm form("Langue du texte");
+bool ExecuteChooseLangDialog(int32_t& language, std::string_view title) {
+  TQuestionForm form(title);
   form.HelpContext = htLanguage;
   auto* list = new TListBox(&form);
   list->SetSize(ScaleDialogUnit(260), ScaleDialogUnit(240));
@@ -202,4 +204,17 @@ bool AskLanguage(int32_t& language) {
   language = static_cast<int32_t>(list->GetSelectedObject());
   GetLangManager().AddToHistory(language);
   return true;
+}
+
+bool AskLanguage(int32_t& language) { return ExecuteChooseLangDialog(language, "Langue du texte"); }
+
+void AddDefaultLanguageCommand() {
+  static const TCommand commands[] = {{{cmDefaultLanguage}, CanFormatText, [](const TCommandCall& call) {
+                                         TDoc& doc = call.Doc();
+                                         int32_t language =
+                                             doc.DefaultLanguage ? doc.DefaultLanguage : doc.GetCaretLanguage();
+                                         if (ExecuteChooseLangDialog(language, "Langue par défaut"))
+                                           doc.Do.SetDefaultLanguage(language);
+                                       }}};
+  AddCommands(commands);
 }

@@ -6,6 +6,7 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/docwindow/OutgoingDrag.h"
+#include "ui/framework/App.h"
 #include "ui/framework/Host.h"
 
 class TDocForm::TDropping : public DropTarget {
@@ -79,9 +80,11 @@ class TDocForm::TDropping : public DropTarget {
     form_.MoveCaretTo(place);
     const TControlWatch watch(&form_);
     const int32_t before = doc_.GetLastOperationId();
-    {
+    try {
       const TMuteScope mute;
       DocFormHost().InsertDropped(doc_, data, asLinks);
+    } catch (...) {  // the source waits for its answer
+      App->HandleException(&form_);
     }
     if (watch.Gone() || doc_.GetLastOperationId() == before) return false;
     if (own) own->Target.emplace(doc_);

@@ -110,6 +110,7 @@ void TDocForm::ShowDropPlace(const THitInfo& hit, bool betweenWords) {
       dropPos_->Offset = (toStart ? word.Start : word.End).Offset;
     }
   }
+  if (!dropPos_ && work_ == mwDropOver) dropPos_ = Doc.Caret;
   if (!dropPos_) return;
   Doc.LocatePos(*dropPos_);
   const TLine& line = *Doc.Pars[dropPos_->Par]->Lines[dropPos_->Line];
