@@ -109,7 +109,9 @@ void AddFileCommands() {
          GeneralOptions.Flags& gfAskForTemplate&& CommandHost.AskFiles ? NewFromTemplate() : New(-1);
        }},
       {{105}, With<&Host::AskFiles, With<&Host::NewDocument, Always>>, [](const TCommandCall&) { NewFromTemplate(); }},
-      {{1000, 1001, 1002, 1004, 1006}, With<&Host::NewDocument, Always>, [](const TCommandCall& call) { New(call.Id - 1000); }},
+      {{1000, 1001, 1002, 1004, 1006},
+       With<&Host::NewDocument, Always>,
+       [](const TCommandCall& call) { New(call.Id - 1000); }},
       {{140}, With<&Host::Close, With<&Host::MayClose>>, [](const TCommandCall& call) { Close({call.Target}); }},
       {{160}, With<&Host::Close, With<&Host::MayClose, With<&Host::Documents>>>, CloseAll},
       {{180}, With<&Host::Save, NeedsSaving>, [](const TCommandCall& call) { Save(call.Doc(), skSave); }},
