@@ -146,7 +146,8 @@ TFinding FindSentenceStart(TRuleSite& site) {
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
-  if (bounds.From > 2 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(bounds.From - 2))) return {};  // quickly
+  if (bounds.From > 2 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(bounds.From - 2)))
+    return {};  // quickly
   const TDocPos start{site.Par, bounds.From};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
   if (!site.Doc.IsSentenceStart(start) || site.Doc.IsListMarkerWord({start, bounds.To - bounds.From}) ||
@@ -218,8 +219,11 @@ TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site) {
         std::all_of(word.begin(), word.end() - 1, IsDigit) && (word.back() == u'a' || word.back() == u'o');
     return ordinal ? site.Replacing(bounds.To - 1, bounds.To, word.back() == u'a' ? u"ª" : u"º") : TFinding();
   }
-  const auto mayJoin = [](char16_t a, char16_t b) { return ((a | 0x20) == u'o' || (a | 0x20) == u'a') && (b | 0x20) == u'e'; };
-  if (!site.Options().Applies(plFrench, lrLigatures) || std::ranges::adjacent_find(word, mayJoin) == word.end()) return {};
+  const auto mayJoin = [](char16_t a, char16_t b) {
+    return ((a | 0x20) == u'o' || (a | 0x20) == u'a') && (b | 0x20) == u'e';
+  };
+  if (!site.Options().Applies(plFrench, lrLigatures) || std::ranges::adjacent_find(word, mayJoin) == word.end())
+    return {};
   const std::u16string joined = WithLigatures(word);
   if (joined == word || site.IsInAddress(bounds.From) || site.IsKnownWord(word) || !site.IsKnownWord(joined)) return {};
   return site.Replacing(bounds.From, bounds.To, ReplaceCharW(joined, scOptionalHyphen, u'\u00AD'));

@@ -165,19 +165,23 @@ TEST_F(ProofingTest, ASmallPictureBecomesABullet) {
 
 // Whatever is typed and corrected wherever, all of it can be undone.
 TEST_F(ProofingTest, RandomTypingAndAPassAreUndone) {
-  constexpr const char16_t* pieces[] = {u" ", u"\r", u"\t", u"\"", u"'", u"dasn", u"coeur", u"1er", u"1/2", u"(c)", u"...",
-                                        u" !", u"www.a.fr", u"\r* ", u"\r1. ", u"\r---\r", u"\r+\t+\r", u"ABc", u".", u","};
+  constexpr const char16_t* pieces[] = {u" ",     u"\r",      u"\t",       u"\"",  u"'",  u"dasn",     u"coeur",
+                                        u"1er",   u"1/2",     u"(c)",      u"...", u" !", u"www.a.fr", u"\r* ",
+                                        u"\r1. ", u"\r---\r", u"\r+\t+\r", u"ABc", u".",  u","};
   struct TRandomAnswers : TPassQuestions {
     std::minstd_rand Random;
     TPassAnswer Ask(const std::string&, const std::u16string&) override { return Random() % 2 ? paAccept : paReject; }
   } user;
   for (int round = 0; round < 4; round++) {
-    TDoc& doc = Open(R"(un {\field{\*\fldinst HYPERLINK "x"}{\fldrslt dasn}}{\super\chftn}{\footnote\chftn  avce.} {\b c}oeur )"
-                     R"(\par\trowd\cellx2000\cellx5000\pard\intbl a ,b\cell\cell\row\pard fin\sect suite)");
+    TDoc& doc =
+        Open(R"(un {\field{\*\fldinst HYPERLINK "x"}{\fldrslt dasn}}{\super\chftn}{\footnote\chftn  avce.} {\b c}oeur )"
+             R"(\par\trowd\cellx2000\cellx5000\pard\intbl a ,b\cell\cell\row\pard fin\sect suite)");
     const std::string before = Text(doc);
     for (int i = 0; i < 40; i++) {
       const auto par = static_cast<int>(user.Random() % static_cast<unsigned>(doc.GetStoryEnd(stEndnotes) + 1));
-      if (i % 4 == 0) doc.SetCaretAt(par, static_cast<int32_t>(user.Random() % static_cast<unsigned>(doc.GetParLength(par))), 0, cfClearSelection);
+      if (i % 4 == 0)
+        doc.SetCaretAt(par, static_cast<int32_t>(user.Random() % static_cast<unsigned>(doc.GetParLength(par))), 0,
+                       cfClearSelection);
       Type(pieces[user.Random() % std::size(pieces)]);
     }
     doc.ClearSelection();
