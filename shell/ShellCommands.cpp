@@ -19,6 +19,7 @@
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/StyleDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/InsertDialogs.h"
 
 namespace {
 
@@ -27,7 +28,12 @@ std::vector<std::u16string> AskFiles(TFileQuestion question) {
     if (!ChooseTemplateFile(GeneralOptions.DocTemplate)) return {};
     return {GeneralOptions.DocTemplate};
   }
-  if (question == fqInsertPictures) return AskPictureFiles();
+  if (question == fqBulletPicture) {
+    const std::vector<std::u16string> files = AskPictureFiles(false, GeneralOptions.LastBulPic);
+    if (!files.empty()) GeneralOptions.LastBulPic = files[0];
+    return files;
+  }
+  if (question == fqInsertPictures) return AskPictureFiles(true);
   TExOpenDialog dialog;
   dialog.Title = "Insérer un fichier";
   dialog.MultiSelect = true;
@@ -90,6 +96,7 @@ void InstallShellCommands() {
       doc->LocatePos(doc->Caret);
       doc->SetZoom(doc->Zoom);
     }
+    RefreshSymbolFonts();
     DocDispatcher().UpdateAll();
   };
   host.RelayoutWindows = [] {

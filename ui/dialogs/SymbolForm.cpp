@@ -143,6 +143,7 @@ class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsert
  public:
   TInsertSymbolForm();
   void Open();
+  void FontsChanged();
 
  protected:
   void DlgButtonClick(TComponent* sender, int button) override;
@@ -217,6 +218,12 @@ void TInsertSymbolForm::Open() {
   RefillFontList();
   ShowFontChar({GeneralOptions.InsSymbol_Font, code > u' ' ? static_cast<char32_t>(code) : U'¡'});
   ShowPlaced(pages_->GetActivePageIndex() > 0 ? static_cast<TWinControl&>(*named_) : *grid_);
+}
+
+void TInsertSymbolForm::FontsChanged() {
+  const TFontChar chosen = Chosen();
+  RefillFontList();
+  ShowFontChar(chosen);
 }
 
 void TInsertSymbolForm::RefillFontList() {
@@ -294,6 +301,10 @@ void TInsertSymbolForm::DlgButtonClick(TComponent* sender, int button) {
 }
 
 }  // namespace
+
+void RefreshSymbolFonts() {
+  if (TInsertSymbolForm* form = TInsertSymbolForm::Find()) form->FontsChanged();
+}
 
 void AddSymbolCommands() {
   static const TCommand commands[] = {
