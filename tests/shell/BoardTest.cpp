@@ -197,6 +197,23 @@ TEST_F(FindPageTest, TwoDocumentsAreListedAndOneMatchIsReplaced) {
   EXPECT_EQ(list.GetCount(), 4);
 }
 
+TEST_F(FindPageTest, TheKeysLeadToThePage) {
+  TDoc& doc = Open("le chat, un chat", pnBookmarks);
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Type(u"chat");
+  User.Key(VK_RETURN);
+  Settle();
+  EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 3, 7));
+  User.Key(VK_TAB);
+  User.Type(u"rat");
+  User.Key(VK_RETURN);
+  User.Key(VK_ESCAPE);
+  User.Type(u"x");
+  Settle();
+  EXPECT_EQ(TextOf(doc), u"le rat, un x ");
+  EXPECT_FALSE(TFindReplaceForm::Get().GetVisible());
+}
+
 TEST_F(FindPageTest, TooManyMatchesAndBadPatternsAreTold) {
   TDoc& doc = Open(Repeated(Repeated("a", 256) + "\\par ", 128), pnFind);
   EXPECT_EQ(Search(u"a").GetCount(), 1);

@@ -11,5 +11,5 @@ bool ExecuteNewStyleDialog(TDoc& doc, int basedOn);  // true: it is the last of 
 void ExecuteStyleDialog(TDoc& doc, int index);
 void AskAndDeleteStyle(TDoc& doc, int index);
 
-void ExecuteImportStylesDialog(TDoc& doc);  // asks for a source, and which of its styles
+void ExecuteImportStylesDialog(TDoc& doc);                             // asks for a source, and which of its styles
 inline std::function<std::vector<std::u16string>()> ListStyleSources;  // that it offers: templates and open documents

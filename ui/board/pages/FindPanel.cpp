@@ -354,6 +354,7 @@ void TFindPanel::SelectAll() {
 void InstallFindPage() {
   RegisterPage(pnFind, NewPage<TFindPanel>);
   ShowFindPanel = [](TFindSide side) {
+    if (!ViewOptions.ControlBoardShown || BoardOfPane(pnFind) == NoBoard) return false;  // the user has put it away
     ShowPaneOnItsBoard(pnFind);
     auto* page = ShownPage<TFindPanel>(pnFind);
     if (page) page->Begin(*CommandHost.ActiveDocument(), side);
