@@ -37,6 +37,25 @@ void ReadProse(benchmark::State& state) {
 }
 BENCHMARK(ReadProse)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
+// A megabyte as browsers copy it, with all of its look in each element.
+void PasteHtml(benchmark::State& state) {
+  const std::string look =
+      " style=\"color: rgb(32, 33, 34); font-family: sans-serif; font-size: 14px; font-weight: 400\">";
+  std::string page = "StartHTML:14\r\n";
+  while (page.size() < 1'000'000) {
+    page += "<h2" + look + "Titre</h2><p" + look +
+            "Le vent <a href=\"http://127.0.0.1/\">soufflait</a> sur la <b>colline</b>.</p><ul" + look +
+            "<li>un<li>deux</ul><table" + look + "<tr><td>a<td>b<tr><td colspan=2>c</table>";
+  }
+  for (auto _ : state) {
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    doc.LoadBytes("{\\rtf1\\par}");
+    doc.Paste({.Source = TPasteData::Html, .Data = page});
+  }
+}
+BENCHMARK(PasteHtml)->Unit(benchmark::kMillisecond);
+
 size_t UsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
 
 // The counters are bytes of memory for each byte of the file: what the document holds, and what writing adds.

@@ -10,11 +10,13 @@
 #include "platform/Clipboard.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
+#include "formats/interchange/html/ClipboardPage.h"
 
 namespace {
 
 struct TRegisteredFormats {
   UINT Rtf = RegisterClipboardFormatW(u"Rich Text Format");
+  UINT Html = RegisterClipboardFormatW(u"HTML Format");
   UINT Png = RegisterClipboardFormatW(u"PNG");
   // Of the next two only the presence counts.
   UINT ColumnBlock = RegisterClipboardFormatW(u"Column Block");
@@ -36,35 +38,64 @@ class TOpenClipboard {
   TOpenClipboard& operator=(const TOpenClipboard&) = delete;
 };
 
+// The clipboard, as long as it is open.
+class TClipboardData : public DataObject {
+ public:
+  std::vector<UINT> GetFormats() override { return GetClipboardFormats(); }
+  std::string GetData(UINT format) override { return GetClipboardData(format); }
+
+ private:
+  const TOpenClipboard open_;
+};
+
+// HTML is offered without data, and made of the RTF when somebody wants it.
 using TOffers = std::vector<std::pair<UINT, std::string>>;
+std::string RenderHtml(DataObject& copied) { return html::MakeClipboardHtml(copied.GetData(Registered().Rtf)); }
+
+struct TOfferedData : DataObject {
+  TOffers Offers;
+  std::vector<UINT> GetFormats() override {
+    std::vector<UINT> formats;
+    for (const auto& offer : Offers) formats.push_back(offer.first);
+    return formats;
+  }
+  std::string GetData(UINT format) override {
+    const auto found = std::ranges::find(Offers, format == CF_DIB ? CF_BITMAP : format, &TOffers::value_type::first);
+    if (found == Offers.end()) return {};
+    if (format == Registered().Html && found->second.empty()) found->second = RenderHtml(*this);
+    return found->second;
+  }
+};
 
 void Offer(TOffers offers) {
   const TOpenClipboard open;
   bool taken = EmptyClipboard();
-  for (auto& [format, data] : offers) taken = taken && SetClipboardData(format, std::move(data));
+  for (auto& [format, data] : offers) {
+    taken = taken && (format == Registered().Html ? SetClipboardRenderer(format, RenderHtml) : SetClipboardData(format, std::move(data)));
+  }
   if (!taken) throw Exception("Le Presse-papiers refuse ces données.");
 }
 
 std::string BytesOf(std::u16string_view text) { return {reinterpret_cast<const char*>(text.data()), 2 * text.size()}; }
 
-std::u16string ReadText() {
-  const std::string bytes = GetClipboardData(CF_UNICODETEXT);
+std::u16string ReadText(DataObject& source) {
+  const std::string bytes = source.GetData(CF_UNICODETEXT);
   std::u16string text(bytes.size() / 2, u'\0');
   memcpy(text.data(), bytes.data(), 2 * text.size());
   return text.substr(0, text.find(u'\0'));
 }
 
 // A primary language alone gets its usual country.
-int32_t ReadLocale() {
-  const std::string bytes = GetClipboardData(CF_LOCALE);
+int32_t ReadLocale(DataObject& source) {
+  const std::string bytes = source.GetData(CF_LOCALE);
   uint16_t locale = 0;
   if (bytes.size() >= sizeof locale) memcpy(&locale, bytes.data(), sizeof locale);
   return locale > 0 && locale < 0x400 ? locale | 0x400 : locale;
 }
 
-std::string ReadBitmapFile() {
-  if (std::string png = GetClipboardData(Registered().Png); !png.empty()) return png;
-  const std::string bits = GetClipboardData(CF_DIB);
+std::string ReadBitmapFile(DataObject& source) {
+  if (std::string png = source.GetData(Registered().Png); !png.empty()) return png;
+  const std::string bits = source.GetData(CF_DIB);
   try {
     TCustomMemoryStream from(bits.data(), static_cast<int64_t>(bits.size()));
     TBitmap bitmap;
@@ -95,6 +126,30 @@ void OfferPicture(TOffers& offers, TDocGraphic& graphic) {
   }
 }
 
+TOffers MakeOffers(TDoc& doc) {
+  TPasteData copied = doc.CopySelection();
+  TOffers offers;
+  offers.emplace_back(Registered().Rtf, std::move(copied.Data));
+  if (TShape* picture = FindCopiedPicture(doc)) {
+    OfferPicture(offers, *picture->Graphic);
+  } else if (const std::u16string text = doc.CopySelectionAsText(); !text.empty()) {
+    offers.emplace_back(Registered().Html, "");
+    offers.emplace_back(CF_UNICODETEXT, BytesOf(text));
+  }
+  if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");
+  if (copied.PartialWords) offers.emplace_back(Registered().PartialWords, "1");
+  if (copied.Cells != ccNone) offers.emplace_back(Registered().Cells, std::string(1, static_cast<char>(copied.Cells)));
+  if (const int32_t language = doc.CaretCharFormat[cpLanguage]; language != Unset) {
+    offers.emplace_back(CF_LOCALE, std::string(reinterpret_cast<const char*>(&language), sizeof language));
+  }
+  return offers;
+}
+
+TCopiedCells ReadCells(DataObject& source) {
+  const std::string cells = HasFormat(source, Registered().Cells) ? source.GetData(Registered().Cells) : "";
+  return !cells.empty() && static_cast<uint8_t>(cells[0]) <= ccTable ? TCopiedCells(cells[0]) : ccNone;
+}
+
 // The first line, in quotes; empty when there is no text.
 std::u16string MakeCaption(std::u16string_view text) {
   constexpr size_t Longest = 75;
@@ -113,21 +168,60 @@ TClipboardManager& GetClipboardManager() {
   return manager;
 }
 
+// --- Any data: the clipboard's, or those of a drag
+
+bool HasFormat(DataObject& source, UINT format) { return std::ranges::count(source.GetFormats(), format) > 0; }
+
+std::vector<TClipFormat> ListClipFormats(DataObject& source) {
+  const std::vector<UINT> offered = source.GetFormats();
+  const auto has = [&](UINT format) { return std::find(offered.begin(), offered.end(), format) != offered.end(); };
+  std::vector<TClipFormat> formats;
+  if (has(Registered().Rtf)) formats.push_back(clRtf);
+  if (has(Registered().Html)) formats.push_back(clHtml);
+  if (has(Registered().Png) || has(CF_BITMAP) || has(CF_DIB)) {
+    const bool before = formats == std::vector{clHtml} && html::HoldsOnlyPictures(source.GetData(Registered().Html));
+    formats.insert(formats.end() - before, clBitmap);
+  }
+  if (has(CF_ENHMETAFILE)) formats.push_back(clMetafile);
+  if (has(CF_HDROP) && !source.GetData(CF_HDROP).empty()) formats.push_back(clFiles);
+  if (has(CF_UNICODETEXT)) formats.push_back(clText);
+  return formats;
+}
+
+std::optional<TPasteData> ReadClipFormat(DataObject& source, TClipFormat format) {
+  TPasteData data{.Cells = ReadCells(source)};
+  data.ColumnBlock = HasFormat(source, Registered().ColumnBlock);
+  data.PartialWords = HasFormat(source, Registered().PartialWords);
+  if (format == clText) {
+    data.Source = TPasteData::PlainText;
+    data.Text = ReadText(source);
+    data.Language = ReadLocale(source);
+  } else if (format == clRtf) {
+    data.Data = source.GetData(Registered().Rtf);
+  } else if (format == clHtml) {
+    data.Source = TPasteData::Html;
+    data.Data = source.GetData(Registered().Html);
+  } else if (format == clBitmap || format == clMetafile) {
+    data.Source = TPasteData::Picture;
+    data.Data = format == clBitmap ? ReadBitmapFile(source) : source.GetData(CF_ENHMETAFILE);
+  }
+  if (data.Data.empty() && data.Text.empty()) return std::nullopt;
+  return data;
+}
+
+std::unique_ptr<DataObject> OfferSelection(TDoc& doc) {
+  auto data = std::make_unique<TOfferedData>();
+  data->Offers = MakeOffers(doc);
+  return data;
+}
+
 // --- What it holds
 
 void TClipboardManager::LookUp() {
   if (std::exchange(lookedUp_, GetClipboardSequenceNumber()) == lookedUp_) return;
-  const TOpenClipboard open;
-  const std::vector<UINT> offered = GetClipboardFormats();
-  const auto has = [&](UINT format) { return std::find(offered.begin(), offered.end(), format) != offered.end(); };
-  formats_.clear();
-  if (has(Registered().Rtf)) formats_.push_back(clRtf);
-  if (has(Registered().Png) || has(CF_BITMAP) || has(CF_DIB)) formats_.push_back(clBitmap);
-  if (has(CF_ENHMETAFILE)) formats_.push_back(clMetafile);
-  if (has(CF_HDROP) && !GetClipboardData(CF_HDROP).empty()) formats_.push_back(clFiles);
-  if (has(CF_UNICODETEXT)) formats_.push_back(clText);
-  const std::string cells = has(Registered().Cells) ? GetClipboardData(Registered().Cells) : "";
-  cells_ = !cells.empty() && static_cast<uint8_t>(cells[0]) <= ccTable ? TCopiedCells(cells[0]) : ccNone;
+  TClipboardData clipboard;
+  formats_ = ListClipFormats(clipboard);
+  cells_ = ReadCells(clipboard);
 }
 
 const std::vector<TClipFormat>& TClipboardManager::GetFormats() { return LookUp(), formats_; }
@@ -135,22 +229,8 @@ TCopiedCells TClipboardManager::GetCopiedCells() { return LookUp(), cells_; }
 bool TClipboardManager::IsOwner() const { return GetClipboardOwner() == App->Handle; }
 
 std::optional<TPasteData> TClipboardManager::Read(TClipFormat format) {
-  TPasteData data{.Cells = GetCopiedCells()};
-  const TOpenClipboard open;
-  data.ColumnBlock = IsClipboardFormatAvailable(Registered().ColumnBlock);
-  data.PartialWords = IsClipboardFormatAvailable(Registered().PartialWords);
-  if (format == clText) {
-    data.Source = TPasteData::PlainText;
-    data.Text = ReadText();
-    data.Language = ReadLocale();
-  } else if (format == clRtf) {
-    data.Data = GetClipboardData(Registered().Rtf);
-  } else if (format == clBitmap || format == clMetafile) {
-    data.Source = TPasteData::Picture;
-    data.Data = format == clBitmap ? ReadBitmapFile() : GetClipboardData(CF_ENHMETAFILE);
-  }
-  if (data.Data.empty() && data.Text.empty()) return std::nullopt;
-  return data;
+  TClipboardData clipboard;
+  return ReadClipFormat(clipboard, format);
 }
 
 std::optional<TPasteData> TClipboardManager::ReadBest() {
@@ -168,21 +248,7 @@ std::vector<std::u16string> TClipboardManager::ReadFiles() {
 // --- Copying
 
 void TClipboardManager::Copy(TDoc& doc) {
-  TPasteData copied = doc.CopySelection();
-  TOffers offers;
-  offers.emplace_back(Registered().Rtf, std::move(copied.Data));
-  if (TShape* picture = FindCopiedPicture(doc)) {
-    OfferPicture(offers, *picture->Graphic);
-  } else if (const std::u16string text = doc.CopySelectionAsText(); !text.empty()) {
-    offers.emplace_back(CF_UNICODETEXT, BytesOf(text));
-  }
-  if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");
-  if (copied.PartialWords) offers.emplace_back(Registered().PartialWords, "1");
-  if (copied.Cells != ccNone) offers.emplace_back(Registered().Cells, std::string(1, static_cast<char>(copied.Cells)));
-  if (const int32_t language = doc.CaretCharFormat[cpLanguage]; language != Unset) {
-    offers.emplace_back(CF_LOCALE, std::string(reinterpret_cast<const char*>(&language), sizeof language));
-  }
-  Offer(std::move(offers));
+  Offer(MakeOffers(doc));
   fromEncrypted_ = doc.Format == dfCOD;
 }
 

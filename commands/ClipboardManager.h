@@ -3,16 +3,24 @@
 #pragma once
 
 #include <deque>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "formats/PasteData.h"
+#include "platform/Clipboard.h"
 
 class TDoc;
 
 // In the order of their names (PasteFormats).
 enum TClipFormat : int { clText, clRtf, clHtml, clMetafile, clBitmap, clFiles };
+
+// --- A drag carries the same formats
+bool HasFormat(DataObject& source, UINT format);
+std::vector<TClipFormat> ListClipFormats(DataObject& source);                      // the best first
+std::optional<TPasteData> ReadClipFormat(DataObject& source, TClipFormat format);  // not for files
+std::unique_ptr<DataObject> OfferSelection(TDoc& doc);
 
 struct TClipHistoryItem {
   std::u16string Caption;

@@ -33,6 +33,8 @@ struct TPageNumberPlace;
 enum TFileQuestion : int {
   fqTemplate,  // to make a new document of
   fqInsertPictures,
+  fqBulletPicture,
+  fqOnePicture,
   fqInsertFile,
 };
 
@@ -47,7 +49,8 @@ enum TSaveKind : int {
 struct TCommandHost {
   // --- The open documents (shell)
   std::function<TDoc*()> ActiveDocument;
-  std::function<const TList<TDoc*>&()> Documents;  // in the order of their numbers in menus
+  std::function<const TList<TDoc*>&()> Documents;          // in the order of their numbers in menus
+  std::function<const TList<TDoc*>&()> SelectedDocuments;  // on the document bar: none, or several
   std::function<TDoc*(int format, std::u16string_view templateName)> NewDocument;  // format -1: the usual one
   std::function<bool(std::u16string_view fileName)> OpenFile;                      // of any kind
   std::function<void(const std::vector<std::u16string>& fileNames)> DropFiles;
@@ -91,7 +94,7 @@ struct TCommandHost {
   std::function<bool(TDoc& doc, std::string_view title, THyperlink& link, std::optional<std::u16string>& text)>
       EditHyperlink;
   std::function<void(TDoc& doc)> EditStyles;  // changes the document itself
-  std::function<bool(TDoc& doc, int32_t& interval, int& tabTable)> EditTabs;
+  std::function<bool(TDoc& doc, int32_t& interval, int& tabTable, int32_t shownStop)> EditTabs;
   std::function<bool(struct TNewTable& table)> AskNewTable;
   std::function<bool(char16_t& separator)> AskTableToText;
   std::function<bool(int& columns, int& rows, int mostColumns)> AskSplitCells;

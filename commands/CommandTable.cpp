@@ -131,7 +131,13 @@ bool ExecuteParamCommand(int id, const TVarCommand_Param& param) { return Run({.
 
 bool IsCommandEnabled(int id) { return IsEnabled({.Id = id, .Target = GetCommandTargetDoc()}); }
 
-std::string GetDisabledReasonText() { return DisabledReasonText(lastReason); }
+// A number in it is the deepest level of headings that the map shows.
+std::string GetDisabledReasonText() {
+  std::string text = DisabledReasonText(lastReason);
+  if (const size_t number = text.find("%d"); number != text.npos)
+    text.replace(number, 2, std::to_string(ViewOptions.DocMapLvls + 1));
+  return text;
+}
 
 TCheckState GetCheckState(int id) {
   const TCommand* command = Find(id);

@@ -4,6 +4,9 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
+
+class TDoc;
 
 void AddFileCommands();
 void AddWindowCommands();
@@ -33,6 +36,8 @@ void AddTableCommands();
 void AddTemplateCommands();
 void AddViewCommands();
 void AddToolCommands();
+
+void CloseDocuments(const std::vector<TDoc*>& docs);  // all or none, after the questions about their changes
 
 // Reads resources/commands/RESOURCE.txt: calls work with each line that is neither empty nor a comment.
 void ForEachLine(std::string_view resource, const std::function<void(const std::string&)>& work);

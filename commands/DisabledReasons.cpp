@@ -149,6 +149,8 @@ struct {
     {drNoIndexEntryChosen, "aucune marque d'index n'est sélectionnée sur le pupitre de commande ci-dessus"},
     {drNoStyleChosen, "aucun style n'est sélectionné sur le pupitre de commande ci-dessus"},
     {drListNotUsed, "aucun paragraphe du texte ne fait partie de la liste sélectionnée ci-dessus"},
+    {drOtherDocBar, "la barre des documents est masquée ou disposée autrement"},
+    {drNoDocumentsSelected, "plusieurs documents doivent être sélectionnés dans la barre des documents"},
     {drNoCellsCopied, "le Presse-papiers ne contient pas de cellules de tableau"},
     {drNoColumnsCopied, "le Presse-papiers ne contient pas de colonnes entières"},
     {drNothingToCollapse, "il n'y a aucun titre à réduire"},
@@ -158,6 +160,7 @@ struct {
     {drWildcards, "la recherche utilise des caractères génériques"},
     {drNoSite, "cet exemplaire de Veltrano n'est rattaché à aucun site Web"},
     {drNoSearches, "l'historique des recherches est vide"},
+    {drNoSpellingWhileTyping, "l'orthographe n'est pas vérifiée pendant la frappe"},
     {drNoHyperlink, "aucun hyperlien n'est sélectionné"},
 };
 static_assert(HasRowForEach(DisabledReasons, DisabledReasonCount));

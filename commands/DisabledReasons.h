@@ -124,6 +124,8 @@ enum TDisabledReason : int {
   drNoIndexEntryChosen,
   drNoStyleChosen,
   drListNotUsed,
+  drOtherDocBar,
+  drNoDocumentsSelected,
   drNoCellsCopied,
   drNoColumnsCopied,
   drNothingToCollapse,
@@ -133,6 +135,7 @@ enum TDisabledReason : int {
   drWildcards,
   drNoSite,
   drNoSearches,
+  drNoSpellingWhileTyping,
   drNoHyperlink,
   DisabledReasonCount
 };

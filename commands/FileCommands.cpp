@@ -21,13 +21,6 @@ void NewFromTemplate() {
 }
 
 // All or none: the first refusal keeps every document open.
-void Close(const std::vector<TDoc*>& docs) {
-  if (!CommandHost.MayClose(docs)) return;
-  for (auto doc = docs.rbegin(); doc != docs.rend(); ++doc) CommandHost.Close(**doc);
-  PlayEventSound(esClosed);
-  if (CommandHost.AfterClose) CommandHost.AfterClose();
-}
-
 // With Ctrl on the menu's entry the active document stays.
 void CloseAll(const TCommandCall& call) {
   const bool keepActive = IsKeyDown(VK_CONTROL) && !GetHotKeyManager().IsRunningKey();
@@ -35,7 +28,7 @@ void CloseAll(const TCommandCall& call) {
   for (TDoc* doc : CommandHost.Documents()) {
     if (!keepActive || doc != call.Target) docs.push_back(doc);
   }
-  Close(docs);
+  CloseDocuments(docs);
 }
 
 void Save(TDoc& doc, TSaveKind kind) {
@@ -92,6 +85,7 @@ void TogglePreview(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (!doc.PrintPreview && doc.EditedField) ExecuteCommand(cmHeaderFooter);
   if (!doc.PrintPreview) UpdateFieldsForPrinting(doc);
+  if (doc.Window && doc.Window->IsSplit()) ExecuteCommand(cmRemoveSplit);
   doc.SetPrintPreview(!doc.PrintPreview);
   PlayEventSound(esPreview);
 }
@@ -99,6 +93,13 @@ void TogglePreview(const TCommandCall& call) {
 TCheckState IsPreview(const TCommandCall& call) { return call.Target && call.Doc().PrintPreview ? csOn : csOff; }
 
 }  // namespace
+
+void CloseDocuments(const std::vector<TDoc*>& docs) {
+  if (!CommandHost.MayClose(docs)) return;
+  for (auto doc = docs.rbegin(); doc != docs.rend(); ++doc) CommandHost.Close(**doc);
+  PlayEventSound(esClosed);
+  if (CommandHost.AfterClose) CommandHost.AfterClose();
+}
 
 void AddFileCommands() {
   using Host = TCommandHost;
@@ -109,10 +110,10 @@ void AddFileCommands() {
          GeneralOptions.Flags& gfAskForTemplate&& CommandHost.AskFiles ? NewFromTemplate() : New(-1);
        }},
       {{105}, With<&Host::AskFiles, With<&Host::NewDocument, Always>>, [](const TCommandCall&) { NewFromTemplate(); }},
-      {{1000, 1001, 1002, 1004, 1006},
-       With<&Host::NewDocument, Always>,
-       [](const TCommandCall& call) { New(call.Id - 1000); }},
-      {{140}, With<&Host::Close, With<&Host::MayClose>>, [](const TCommandCall& call) { Close({call.Target}); }},
+      {{1000, 1001, 1002, 1004, 1006}, With<&Host::NewDocument, Always>, [](const TCommandCall& call) { New(call.Id - 1000); }},
+      {{140},
+       With<&Host::Close, With<&Host::MayClose>>,
+       [](const TCommandCall& call) { CloseDocuments({call.Target}); }},
       {{160}, With<&Host::Close, With<&Host::MayClose, With<&Host::Documents>>>, CloseAll},
       {{180}, With<&Host::Save, NeedsSaving>, [](const TCommandCall& call) { Save(call.Doc(), skSave); }},
       {{200}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skSaveAs); }},

@@ -7,6 +7,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/ValueHotKeys.h"
+#include "editing/FastPlaces.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Settings.h"
@@ -124,6 +125,8 @@ bool THotKeyManager::KeyDown(unsigned shift, unsigned key) {
   if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU || key > 0xFF) return false;
   if (key == VK_CLEAR && shift != ssAlt) key = VK_NUMPAD0 + 5;
   const TKeyWord first = std::exchange(pending_, 0);
+  const bool numbered = !first && shift == ssCtrl && key >= '0' && key <= '9' && !CustomizingToolbars;
+  if (numbered && GoToFastPlace(GetCommandTargetDoc(), static_cast<int>(key - '0'))) return consumed_ = true;
   const TKeyWord pressed = first ? MakeKeyWord(ShiftOf(first), KeyOf(first), key) : MakeKeyWord(shift, key);
   // The second key of a chord is never typed, even when the chord means nothing.
   return Dispatch(pressed) || first;

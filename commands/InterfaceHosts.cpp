@@ -1,9 +1,9 @@
 #include "commands/InterfaceHosts.h"
 
-#include <map>
-
+#include "commands/ClipboardManager.h"
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
+#include "commands/Drops.h"
 #include "commands/HotKeys.h"
 #include "platform/Resources.h"
 #include "ui/docwindow/DocForm.h"
@@ -29,14 +29,23 @@ bool TCommandDocFormHost::RunCommand(int command) { return ExecuteCommand(comman
 bool TCommandDocFormHost::IsCommandEnabled(int command) { return ::IsCommandEnabled(command); }
 std::string TCommandDocFormHost::GetCommandHint(int command) { return ::GetCommandHint(command, hfHotKey); }
 
-void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& names, POINT screen,
-                                          const RECT* avoid) {
-  static std::map<std::string, std::unique_ptr<TPopupMenu>, std::less<>> loaded;
+bool TCommandDocFormHost::RunParamCommand(int command, int value) {
+  return ExecuteParamCommand(command, {.Value = value});
+}
+bool TCommandDocFormHost::IsCustomizing() { return CustomizingToolbars; }
+
+std::unique_ptr<DataObject> TCommandDocFormHost::OfferSelection(TDoc& doc) { return ::OfferSelection(doc); }
+TDropKind TCommandDocFormHost::InspectDrop(DataObject& data) { return ::InspectDrop(data); }
+void TCommandDocFormHost::InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
+  ::InsertDropped(doc, data, asLinks);
+}
+
+std::vector<TPopupMenu*> TCommandDocFormHost::LoadContextMenus(const std::vector<std::string_view>& names) {
   std::vector<TPopupMenu*> menus;
   bool afterFields = false;
   for (const std::string_view name : names) {
     if (!FindResource("menus", name).data()) continue;
-    std::unique_ptr<TPopupMenu>& menu = loaded[std::string(name)];
+    std::unique_ptr<TPopupMenu>& menu = KeptMenus[std::string(name)];
     if (!menu) {
       menu = std::make_unique<TPopupMenu>();
       LoadMenuResource(*menu, name);
@@ -47,6 +56,11 @@ void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std:
     afterFields = aboutFields;
     menus.push_back(menu.get());
   }
+  return menus;
+}
+
+void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& names, POINT screen,
+                                          const RECT* avoid) {
   const TCommandTarget target(&form.Doc);
-  ShowCommandPopup(screen.x, screen.y, menus, avoid);
+  ShowCommandPopup(screen.x, screen.y, LoadContextMenus(names), avoid);
 }

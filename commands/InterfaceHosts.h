@@ -14,8 +14,16 @@ struct TCommandInterfaceHost : TInterfaceHost {
 
 struct TCommandDocFormHost : TDocFormHost {
   bool RunCommand(int command) override;
+  bool RunParamCommand(int command, int value) override;
+  bool IsCustomizing() override;
+  std::unique_ptr<DataObject> OfferSelection(TDoc& doc) override;
+  TDropKind InspectDrop(DataObject& data) override;
+  void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) override;
   bool IsCommandEnabled(int command) override;
   std::string GetCommandHint(int command) override;
   void ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& menus, POINT screen,
                        const RECT* avoid) override;
+
+ protected:
+  static std::vector<TPopupMenu*> LoadContextMenus(const std::vector<std::string_view>& names);  // null for a line
 };

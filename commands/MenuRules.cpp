@@ -14,6 +14,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/SideBySide.h"
 
 namespace {
@@ -135,6 +136,12 @@ void NameSideBySide(Entry& entry) {
 
 // --- The rules. An entry may have several; they apply in this order.
 
+void NameSelectedDocuments(TMenuEntry& entry) {
+  const int count = CommandHost.SelectedDocuments ? CommandHost.SelectedDocuments().Count() : 0;
+  entry.Caption = "Doc&uments sélectionnés (" + std::to_string(count) + ")";
+  entry.Visible = count > 1;
+}
+
 struct TRule {
   std::vector<int> Ids;
   void (*Apply)(Entry& entry);
@@ -185,6 +192,9 @@ const std::vector<TRule>& Rules() {
       // What would only be in the way
       {{pmNewRows, pmNewColumns, pmCells, pmCellContent, 4510, 4511, 15089}, [](Entry& e) { e.Visible = e.Enabled; }},
       {Numbers(15050, 15057), [](Entry& e) { e.Visible = e.Enabled; }},
+      {{cmVerticalDocButtons, cmCenterDocButtons, cmWideDocBar}, [](Entry& e) { e.Visible = e.Enabled; }},
+      {{646, 150333}, [](Entry& e) { e.Visible = e.Place == mpMenuBar || ViewOptions.DocBarPlace == 0; }},
+      {{150340}, NameSelectedDocuments},
       {{150205}, [](Entry& e) { e.Visible = IsCommandEnabled(15050); }},
       {{150310, 150311}, [](Entry& e) { e.Visible = IsCommandEnabled(15650); }},
       {{12600, 12601, 12602}, [](Entry& e) { e.Visible = !GetLangManager().History.empty(); }},

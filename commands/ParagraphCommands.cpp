@@ -130,7 +130,8 @@ void EditTabs(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   int32_t interval = doc.DefaultTabInterval;
   int table = doc.CaretParFormat[ppTabs];
-  if (CommandHost.EditTabs(doc, interval, table)) doc.Do.FormatTabs(interval, table);
+  const int32_t stop = call.Id == cmTabsAtStop ? call.Param.Value : Unset;
+  if (CommandHost.EditTabs(doc, interval, table, stop)) doc.Do.FormatTabs(interval, table);
 }
 
 TDisabledReason CanPaste(const TCommandCall& call) {
@@ -234,7 +235,7 @@ void AddParagraphCommands() {
       {{9240, 9243, 9246}, WithoutPainter, ToggleSpace},
       {{9260}, WithoutPainter, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(false); }},
       {Numbers(cmFirstParagraphFlag, cmFirstParagraphFlag + 4), CanFormatText, ToggleFlag, HasFlag},
-      {{9280, 209100}, With<&Host::EditTabs, WithoutPainter>, EditTabs},
+      {{9280, cmTabsAtStop}, With<&Host::EditTabs, WithoutPainter>, EditTabs},
       {{9285}, With<&Host::EditBorders, CanFormatText>, Edit<&Host::EditBorders>},
       {{9300},
        With<&Host::EditStyles, WithoutPainter>,

@@ -95,7 +95,10 @@ TViewFlag FlagOf(int id) {
 
 void ForEachDocument(const TCommandCall& call, const std::function<void(TDoc&)>& work) {
   if (!CommandHost.Documents) return call.Target ? work(call.Doc()) : void();
-  for (TDoc* doc : CommandHost.Documents()) work(*doc);
+  for (TDoc* doc : CommandHost.Documents()) {
+    work(*doc);
+    doc->StateFlags.set(sfInactivePaneStale);
+  }
 }
 
 void ToggleOption(const TCommandCall& call) {
@@ -141,11 +144,31 @@ TDisabledReason CanScrollSideways(const TCommandCall& call) {
   return form && form->IsTextWiderThanView() ? Enabled : drTextFits;
 }
 
-void ToggleScrollBar(const TCommandCall& call) {
-  ControlsOf(call).ScrollBars ^= BarOf(call.Id);
+void RelayoutAll(const TCommandCall& call) {
   ForEachDocument(call, [](TDoc& doc) {
     if (auto* form = dynamic_cast<TDocForm*>(doc.Window)) form->Relayout();
   });
+}
+
+void ToggleScrollBar(const TCommandCall& call) {
+  ControlsOf(call).ScrollBars ^= BarOf(call.Id);
+  RelayoutAll(call);
+}
+
+bool& RulerOf(const TCommandCall& call) {
+  return call.Id == cmRuler ? ControlsOf(call).HorizontalRuler : ControlsOf(call).VerticalRuler;
+}
+
+void ToggleRuler(const TCommandCall& call) {
+  RulerOf(call) = !RulerOf(call);
+  RelayoutAll(call);
+}
+
+TCheckState HasRuler(const TCommandCall& call) { return RulerOf(call) ? csOn : csOff; }
+
+TDisabledReason CanShowVerticalRuler(const TCommandCall& call) {
+  const TDisabledReason reason = CanFitText(call);
+  return reason == Enabled ? NeedsPages(call) : reason;
 }
 
 TCheckState HasScrollBar(const TCommandCall& call) {
@@ -160,6 +183,41 @@ void ToggleStatusBar(const TCommandCall& call) {
 void ToggleWideStatusBar(const TCommandCall&) {
   ViewOptions.Flags ^= voWideStatusBar;
   CommandHost.RelayoutWindows();
+}
+
+// --- Two panes
+
+TSplitView& SplitOf(const TCommandCall& call) { return static_cast<TDocForm*>(call.Doc().Window)->Split; }
+
+TDisabledReason NeedsWindow(const TCommandCall& call) {
+  return call.Target && dynamic_cast<TDocForm*>(call.Doc().Window) ? Enabled : drNoDocument;
+}
+
+TDisabledReason NeedsSplit(const TCommandCall& call) {
+  return NeedsWindow(call) != Enabled ? drNoDocument : SplitOf(call).IsOn() ? Enabled : drNotSplit;
+}
+
+void ToggleSplit(const TCommandCall& call) {
+  if (call.Doc().PrintPreview) ExecuteCommand(cmPrintPreview);
+  SplitOf(call).Toggle();
+}
+
+void TurnSplit(const TCommandCall& call) {
+  const bool beside = call.Id == cmSplitVertically;
+  SplitOf(call).SetSideBySide(beside);
+  ViewOptions.Flags = beside ? ViewOptions.Flags | voSplitVertically : ViewOptions.Flags & ~voSplitVertically;
+}
+
+TCheckState IsSplitSo(const TCommandCall& call) {
+  if (NeedsSplit(call) != Enabled) return csOff;
+  return call.Id == cmSplit || SplitOf(call).IsSideBySide() == (call.Id == cmSplitVertically) ? csOn : csOff;
+}
+
+TViewFlag SplitFlagOf(int id) { return id == cmDimInactivePane ? voDimInactivePane : voLinksInOtherPane; }
+
+void ToggleSplitOption(const TCommandCall& call) {
+  ViewOptions.Flags ^= SplitFlagOf(call.Id);
+  RelayoutAll(call);
 }
 
 // --- The toolbars: whether they show, at which side, in which style. Each choice is a row of commands.
@@ -271,6 +329,20 @@ void AddViewCommands() {
       {{8110}, NeedsPagesNotInPreview, ToggleWhiteSpace, HasOption},
       {{6080}, UnlessFullScreen<feScrollBars, CanScrollSideways>, ToggleScrollBar, HasScrollBar},
       {{6081}, UnlessFullScreen<feScrollBars, NeedsDocument>, ToggleScrollBar, HasScrollBar},
+      {{cmRuler}, UnlessFullScreen<feRulers, CanFitText>, ToggleRuler, HasRuler},
+      {{cmVerticalRuler}, UnlessFullScreen<feRulers, CanShowVerticalRuler>, ToggleRuler, HasRuler},
+      {{cmSplit}, NeedsWindow, ToggleSplit, IsSplitSo},
+      {{cmRemoveSplit}, NeedsSplit, ToggleSplit},
+      {{cmSwapPanes}, NeedsSplit, [](const TCommandCall& call) { SplitOf(call).SwapPanes(); }},
+      {{cmSwitchPane}, NeedsSplit, [](const TCommandCall& call) { SplitOf(call).SwitchPane(false); }},
+      {{cmSplitOptions},
+       With<&Host::DropDown, NeedsSplit>,
+       [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
+      {{cmSplitHorizontally, cmSplitVertically}, NeedsSplit, TurnSplit, IsSplitSo},
+      {{cmDimInactivePane, cmLinksInOtherPane},
+       NeedsSplit,
+       ToggleSplitOption,
+       [](const TCommandCall& call) { return ViewOptions.Flags & SplitFlagOf(call.Id) ? csOn : csOff; }},
       {{6140},
        With<&Host::RelayoutWindows, UnlessFullScreen<feStatusBar, Always>>,
        ToggleStatusBar,

@@ -1,6 +1,7 @@
 #include "editing/Actions.h"
 
 #include "editing/DocEditing.h"
+#include "editing/FastPlaces.h"
 #include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
 
@@ -117,6 +118,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   TStateFlags& flags = doc_.StateFlags;
   TOperation* const outer = doc_.IsRecording() ? doc_.openSteps_.back() : nullptr;
   doc_.CancelPreview();
+  if (doc_.HasWindow()) ForgetReturnPoint();
   const size_t deletions = doc_.pendingMarks_.size();
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();

@@ -57,6 +57,7 @@ bool TDocEditing::GoToBookmark(std::u16string_view name, bool select, const TFie
   LeaveHeaderFooter();
   const TFragment range = GetFieldRange(*bookmark);
   if (GetStory(range.Start.Par) == stHeadersFooters) return false;
+  if (Window) Window->SyncSplitPane();
   {
     const TFlagScope still(*this, {sfNoCaretScroll});
     select ? Select(range) : ClearSelection();

@@ -141,6 +141,7 @@ bool TDocEditing::FollowHyperlink(const TField& link) {
   const TField* reference = link.IsField(ftNoteRef) ? link.GetReferencedNote(*this) : nullptr;
   if (!reference || !reference->Related) return GoToBookmark(ParseBookmarkRefField(link.Code).Bookmark, false, &link);
   LeaveHeaderFooter();
+  if (Window) Window->SyncSplitPane();
   const TDocPos start = GetFieldRange(*reference->Related).Start;
   SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
   ScrollCaretIntoView(spMiddle);

@@ -212,6 +212,38 @@ void TDocEditing::MoveParagraphs(bool up) {
   StateFlags.set(sfScrollWithContext);
 }
 
+void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& blocks, int target) {
+  const int end = GetStoryEnd(stMainText), to = std::max(blocks.back().second, target - 1);
+  std::vector<std::pair<int, int>> order, behind;
+  int next = std::min(blocks[0].first, target), place = next;
+  const auto passOver = [&](int stop) {
+    const int middle = std::clamp(target, next, stop);
+    if (next < middle) order.emplace_back(next, middle - 1);
+    if (middle < stop) behind.emplace_back(middle, stop - 1);
+    place += middle - next;
+  };
+  for (const auto& [first, last] : blocks) {
+    passOver(first);
+    next = last + 1;
+  }
+  passOver(to + 1);
+  order.insert(order.end(), blocks.begin(), blocks.end());
+  order.insert(order.end(), behind.begin(), behind.end());
+  if (std::ranges::is_sorted(order)) return;
+
+  if (to == end && !Pars[order.back().second]->EndsWithMark(scParEnd)) {  // the text ends with a paragraph
+    UpdateInsertFormat({end, GetParLength(end) - 1});
+    InsertText(u"\r", {end, GetParLength(end) - 1});
+    if (Pars[end + 1]->Format[ppOutlineLevel] < BodyText) SetOutlineLevel(end + 1, end + 1, BodyText);
+  }
+  {
+    const TFlagScope moving(*this, {sfMovingParagraphs});
+    Rearrange(order);
+  }
+  GetPostActions().Selection.Reset();
+  GetPostActions().Caret = {place, 0};
+}
+
 void TDocEditing::SortNoteStories() {
   if (!pendingMarks_.empty() || StateFlags[sfNoNoteReorder]) return;
   struct TBody {

@@ -3,6 +3,8 @@
 #include <deque>
 
 #include "editing/DocEditing.h"
+#include "editing/FastPlaces.h"
+#include "editing/FollowedSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/System.h"
 
@@ -40,9 +42,12 @@ void TDocEditing::ForgetEditPlaces(const TDocPos& pos) {
 
 void TDocEditing::ForgetAllEditPlaces() {
   std::erase_if(Places(), [&](const TPlace& place) { return place.Doc == this; });
+  FreeFastPlaces(*this);
+  TFollowedSelection::DocEnded(*this);
 }
 
 void TDocEditing::MoveEditPlaces(const TFragment& deleted, const TDocPos& insertedEnd) {
+  TFollowedSelection::TextReplaced(*this, deleted, insertedEnd);
   std::erase_if(Places(), [&](const TPlace& place) {
     return place.Doc == this && deleted.Start < place.Pos && place.Pos < deleted.End;
   });
@@ -54,6 +59,7 @@ void TDocEditing::MoveEditPlaces(const TFragment& deleted, const TDocPos& insert
 }
 
 void TDocEditing::GoToRecentPlace() {
+  if (GoToReturnPoint()) return;
   std::erase_if(Places(), [](const TPlace& place) { return !IsInText(place) || !place.Doc->HasWindow(); });
   std::vector<TPlace> places(Places().begin(), Places().end());
   std::sort(places.begin(), places.end(), [](const TPlace& a, const TPlace& b) { return a.Order() < b.Order(); });

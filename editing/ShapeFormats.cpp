@@ -2,7 +2,10 @@
 #include "editing/ShapeFormats.h"
 
 #include <algorithm>
+#include <map>
 
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
 #include "document/model/Pictures.h"
 #include "editing/DocEditing.h"
 
@@ -88,6 +91,17 @@ void PlaceInDraft(const TShape& shape, const RECT& rect, bool moved, TShapeProps
   props.RelRect = {0, 0, rect.right - rect.left, rect.bottom - rect.top};
 }
 
+// From the page as it is shown to what the layout counts from: the whole page, or the box of a cell's lines.
+RECT ToLayoutPlace(TDocEditing& doc, RECT rect, TDocPos anchor) {
+  anchor.Line = INT32_MAX;
+  doc.LocatePos(anchor);
+  const TBox* box = doc.Pars[anchor.Par]->Lines[anchor.Line]->Box;
+  if (!box) return rect;
+  const POINT origin = doc.IsInTable(anchor.Par) ? box->GetTwipsOrigin({0, 0}, box->Page) : POINT{0, 0};
+  OffsetRect(&rect, -origin.x, box->Page->TopCut - origin.y);
+  return rect;
+}
+
 }  // namespace
 
 void SetWrapKind(TShape& shape, TShapeProps& props, TWrapKind kind, bool behind) {
@@ -163,6 +177,9 @@ void TDocEditing::FormatShape(TShape& shape, const TShapeProps& wanted) {
 void TDocEditing::PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor) {
   TShapeProps props = shape.Props;
   RECT place = rect;
+  if (!IsDraft() && shape.AnchorPar) {
+    place = ToLayoutPlace(*this, rect, anchor ? *anchor : TDocPos{shape.AnchorPar->GetIndex(), shape.AnchorChar});
+  }
   if (IsDraft()) {
     PlaceInDraft(shape, std::exchange(place, {}), anchor != nullptr, props);
   } else if (anchor) {  // moved: it keeps to its place from now on
@@ -265,10 +282,12 @@ void TDocActions::PlaceShapes(const std::vector<TShapePlace>& places, const TDoc
 }
 
 void TDocActions::MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor) {
+  std::map<TShape*, RECT> places;
+  for (TShape* shape : shapes) places[shape] = ToLayoutPlace(doc_, shape->Rect, anchor);
   RunOnShapes([&] {
     for (TShape* shape : shapes) {
       if (!doc_.IsDraft())
-        doc_.Commit(std::make_unique<TFormatShapeOperation>(doc_, *shape, shape->Props, shape->Rect));
+        doc_.Commit(std::make_unique<TFormatShapeOperation>(doc_, *shape, shape->Props, places[shape]));
       doc_.MoveShapeAnchor(*shape, anchor);
     }
   });

@@ -142,6 +142,7 @@ class TDocFiles : public TDocEditing {
   std::u16string CopySelectionAsText();
   bool Paste(const TPasteData& data);  // at the caret, or in the place of the selection; false when it can't be read
   void CopySelectionTo(const TDocPos& place, bool move);
+  void DeleteMovedSelection();  // inside of an action, when a copy of it has gone elsewhere
   void DuplicateSelection();
 
   // --- Pictures (native/PictureFiles.cpp)
@@ -155,6 +156,7 @@ class TDocFiles : public TDocEditing {
   // --- Its file. While a document is open, its file is held, so that no other program changes it.
   std::unique_ptr<TFileStream> File;  // null for a new document, a copy, and one on a removable drive
   TFileInfo FileStamp;                // the file as it was when it was last read or written
+  int64_t MemorySize = 0;             // of the bytes that it was loaded from, while it has no file
   bool FileChosen = false;            // the user has saved it there himself
   std::unique_ptr<TFileStream> RecoveryFile;
   std::u16string RecoveryFileName;

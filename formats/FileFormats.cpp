@@ -7,6 +7,7 @@
 #include "formats/interchange/doc/Doc.h"
 #include "formats/interchange/docx/Docx.h"
 #include "formats/interchange/odt/Odt.h"
+#include "formats/interchange/html/ClipboardPage.h"
 #include "formats/native/Detection.h"
 #include "formats/native/RtfWriter.h"
 #include "formats/native/TextWriter.h"
@@ -35,6 +36,8 @@ constexpr TFormatCode Formats[] = {
     {dfWRI, IsWri, ReadWri, nullptr},
 
     {dfTXT, [](std::string_view) { return true; }, ReadText, WriteText},
+
+    {ClipboardHtml, nullptr, html::ReadClipboardHtml, nullptr},  // never that of a file
 };
 
 TFormatCode CodeOf(int format) {

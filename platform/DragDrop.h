@@ -30,8 +30,8 @@ class DropSource {
   virtual DragAction QueryContinueDrag(bool escapePressed, DWORD keys) = 0;
 };
 
-// Runs a drag that began with a button held. Returns the effect of the drop, DROPEFFECT_NONE when it was given up.
-// Painting, timers and posted messages go on meanwhile.
+// Runs a drag that began with a button held. Returns the effect of the drop, DROPEFFECT_NONE when it was given up, or
+// when another program did not take the data. Painting, timers and posted messages go on meanwhile.
 DWORD DoDragDrop(DataObject& data, DropSource& source, DWORD allowedEffects);
 
 // The simple form: the window gets WM_DROPFILES with the paths of dropped files.

@@ -1,5 +1,6 @@
 #include "shell/DocDispatcher.h"
 
+#include "editing/FastPlaces.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Encryption.h"
@@ -9,6 +10,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/RecentDocuments.h"
+#include "proofing/Completion.h"
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
@@ -18,6 +20,7 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/PopupForms.h"
+#include "commands/CommandTable.h"
 
 namespace {
 
@@ -88,9 +91,6 @@ bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
 TDocDispatcher& DocDispatcher() { return *dispatcher; }
 
 bool IsDocumentExtension(std::u16string_view fileName) { return HasDocumentExtension(fileName); }
-bool IsPictureFile(std::u16string_view fileName) {
-  return HasExtension(fileName, {u".bmp", u".emf", u".wmf", u".jpg", u".jpeg", u".gif", u".png"});
-}
 
 TDocDispatcher::TDocDispatcher() { dispatcher = this; }
 TDocDispatcher::~TDocDispatcher() { dispatcher = nullptr; }
@@ -109,7 +109,17 @@ TDoc* TDocDispatcher::Find(std::u16string_view fileName) const {
   return nullptr;
 }
 
+void TDocDispatcher::Select(TList<TDoc*> docs) {
+  Selected.Clear();
+  for (TDoc* doc : Docs) {
+    if (docs.Contains(doc)) Selected.Add(doc);
+  }
+  if (Selected.Count() == 1) Selected.Clear();
+  Host().RequestUIUpdate();
+}
+
 void TDocDispatcher::Activate(TDoc& doc) {
+  if (Active && Active != &doc) PlayEventSound(esDocActivated);
   TDocForm& form = FormOf(doc);
   if (form.GetWindowState() == wsMinimized) form.SetWindowState(wsNormal);
   SendMessage(MainForm().ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(form.GetHandle()), 0);
@@ -282,8 +292,11 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   // Closed behind the active one, a document says nothing of how the user wants his windows.
   if (Active == &doc) GlobalOptions.NewDocMaximized = form.GetWindowState() == wsMaximized;
   Docs.Remove(&doc);
+  Select(Selected);
+  FreeFastPlaces(doc);
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
+  GetCompletionManager().DocumentClosed(doc);
   doc.DeleteRecoveryCopy();
   doc.File.reset();  // it may be opened again before the window has gone
   form.Release();    // the next window takes its place, maximized if it was
@@ -293,6 +306,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
 
 void TDocDispatcher::CloseAll() {
   CompareSideBySide(nullptr, nullptr);
+  Selected.Clear();
   while (!Docs.IsEmpty()) {
     TDoc& doc = *Docs.Last();
     TDocForm& form = FormOf(doc);

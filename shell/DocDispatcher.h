@@ -26,8 +26,10 @@ class TDocDispatcher {
   TDocDispatcher();
   ~TDocDispatcher();
 
-  TList<TDoc*> Docs;       // in the order in which they were opened
+  TList<TDoc*> Docs;       // in the order of the document bar
   TDoc* Active = nullptr;  // the one in front
+  TList<TDoc*> Selected;   // on that bar, in its order: none, or several
+  void Select(TList<TDoc*> docs);
   TDocForm& FormOf(const TDoc& doc) const;
 
   // Any file that the program opens: a document, a picture (in a new document), a project of documents. True when it is
@@ -69,7 +71,6 @@ TDocDispatcher& DocDispatcher();
 inline TDoc* ActiveDocument() { return DocDispatcher().Active; }
 
 bool IsDocumentExtension(std::u16string_view fileName);
-bool IsPictureFile(std::u16string_view fileName);
 
 // Opens a new e-mail in the user's program for them, with copies of the files attached under the names given.
 struct TAttachment {

@@ -100,9 +100,9 @@ bool OpenProject(std::u16string_view fileName) {
   return !documents.Docs.IsEmpty() || !IsStarting();
 }
 
-bool SaveProject(std::u16string_view fileName) {
+bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs) {
   TStringList lines;
-  for (const TDoc* doc : DocDispatcher().Docs) {
+  for (const TDoc* doc : docs) {
     const TStateFlags& flags = doc->StateFlags;
     const bool lost = flags[sfRecovered] && !GetFileInfo(doc->FileName).Exists;
     if (flags[sfUntitled] || flags[sfClipNotesDoc] || lost) continue;
@@ -122,4 +122,4 @@ bool SaveProject(std::u16string_view fileName) {
   }
 }
 
-bool SaveCurrentProject() { return projectFile.empty() || SaveProject(projectFile); }
+bool SaveCurrentProject() { return projectFile.empty() || SaveProject(projectFile, DocDispatcher().Docs); }

@@ -6,6 +6,10 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/containers/List.h"
+
+class TDoc;
+
 bool IsProjectFile(std::u16string_view fileName);
 std::u16string GetProjectFile();  // of the current project; empty for none
 
@@ -19,6 +23,6 @@ std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16st
 
 // Closes the open documents, after asking about the modified ones, and opens those of the project.
 bool OpenProject(std::u16string_view fileName);
-bool SaveProject(std::u16string_view fileName);  // the open documents; false when the user gave up
-bool SaveCurrentProject();                       // true also when there is none
+bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs);  // false when the user gave up
+bool SaveCurrentProject();                                                 // true also when there is none
 void SetProjectFile(std::u16string_view fileName);

@@ -1,6 +1,7 @@
 // The commands for whole documents that need the list of documents or a dialog: opening, templates, deleting, backups,
 // archives, e-mail, favourites, properties.
 #include <algorithm>
+#include <map>
 
 #include "commands/CommandTable.h"
 #include "commands/PictureCommands.h"
@@ -63,21 +64,42 @@ void OpenTemplateCommand(const TCommandCall&) {
 
 // --- Deleting
 
-TDisabledReason IsDeletable(const TCommandCall& call) {
-  return call.Target && call.Doc().File && !call.Doc().StateFlags[sfClipNotesDoc] ? Enabled : drNothingToDelete;
+TList<TDoc*> DocumentsOf(const TCommandCall& call) {
+  if (call.Id >= cmZipSelected && call.Id <= cmDeleteSelected) return DocDispatcher().Selected;
+  if (call.Id == 225 || call.Id == 320 || call.Id == 325) return DocDispatcher().Docs;
+  TList<TDoc*> one;
+  if (call.Target) one.Add(call.Target);
+  return one;
 }
 
-void CloseAndDeleteDocument(const TCommandCall& call) {
-  const std::u16string name = call.Doc().FileName;
-  const std::string question = "Êtes-vous sûr(e) de vouloir fermer et supprimer les documents suivants ?\r\r";
-  if (Host().ShowMessageBox(question + WideToUtf8(name), bkConfirmation, bbYes | bbNo) != mrYes) return;
-  DocDispatcher().Unregister(call.Doc());
-  DeleteToRecycleBin(name);
-  if (GetFileInfo(name).Exists) {
-    Host().ShowMessageBox("Impossible de supprimer les documents suivants :\r\r" + WideToUtf8(name), bkWarning, bbOk);
-  } else if (const int recent = RecentDocsList.IndexOfW(name); recent >= 0) {
-    RecentDocsList.Delete(recent);
+std::map<std::u16string, TDoc*> FindDeletable(const TCommandCall& call) {
+  std::map<std::u16string, TDoc*> files;
+  for (TDoc* doc : DocumentsOf(call)) {
+    if (doc->File && !doc->StateFlags[sfClipNotesDoc]) files[doc->FileName] = doc;
   }
+  return files;
+}
+
+TDisabledReason IsDeletable(const TCommandCall& call) {
+  return FindDeletable(call).empty() ? drNothingToDelete : Enabled;
+}
+
+void CloseAndDeleteDocuments(const TCommandCall& call) {
+  const std::map<std::u16string, TDoc*> files = FindDeletable(call);
+  std::string question = "Êtes-vous sûr(e) de vouloir fermer et supprimer les documents suivants ?\r", left;
+  for (const auto& [name, doc] : files) question += "\r" + WideToUtf8(name);
+  if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+  for (const auto& [name, doc] : files) {
+    DocDispatcher().Unregister(*doc);
+    DeleteToRecycleBin(name);
+    if (GetFileInfo(name).Exists) {
+      left += "\r" + WideToUtf8(name);
+    } else if (const int recent = RecentDocsList.IndexOfW(name); recent >= 0) {
+      RecentDocsList.Delete(recent);
+    }
+  }
+  if (!left.empty())
+    Host().ShowMessageBox("Impossible de supprimer les documents suivants :\r" + left, bkWarning, bbOk);
 }
 
 // --- Backups
@@ -93,14 +115,7 @@ void ShowBackups(const TCommandCall&) {
   Host().ShowMessageBox("Impossible d'ouvrir le dossier \"" + WideToUtf8(BackupFolder) + "\".", bkError, bbOk);
 }
 
-// --- Archives and e-mail: the first number of each pair is for the active document, the second for all
-
-TList<TDoc*> DocumentsOf(const TCommandCall& call) {
-  if (call.Id == 225 || call.Id == 320 || call.Id == 325) return DocDispatcher().Docs;
-  TList<TDoc*> one;
-  one.Add(call.Target);
-  return one;
-}
+// --- Archives and e-mail: of the active document, of all, or of the selected ones
 
 std::u16string ArchiveName(const TList<TDoc*>& docs, std::u16string_view several) {
   if (docs.Count() == 1) return ChangeFileExt(docs[0]->FileName, u".zip");
@@ -204,7 +219,10 @@ void AddDocumentCommands() {
       {{122}, Always, ShowBackups},
       {{123}, Always, [](const TCommandCall&) { ExecuteBackupDialog(LoadSaveOptions); }},
       {{125}, Always, OpenTemplateCommand},
-      {{170}, IsDeletable, CloseAndDeleteDocument},
+      {{170, cmDeleteSelected}, IsDeletable, CloseAndDeleteDocuments},
+      {{cmZipSelected}, NeedsSelectedDocuments, SaveAsZipCommand},
+      {{cmEmailSelected}, NeedsSelectedDocuments, EmailCommand},
+      {{cmZipAndEmailSelected}, NeedsSelectedDocuments, ZipAndEmailCommand},
       {{202, 225}, HasDocument, SaveAsZipCommand},
       {{235}, HasDocument, CreateBackupCommand},
       {{240}, HasDocument, EditDocProperties},

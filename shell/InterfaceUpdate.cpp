@@ -1,11 +1,14 @@
 // The one pass that brings the bars of the main window in line with the active document, and puts them in their places.
 #include "commands/toolbars/CommandBarBand.h"
+#include "commands/toolbars/ToolbarSettings.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/FullScreen.h"
+#include "platform/DragDrop.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
+#include "shell/docbar/DocBar.h"
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/docwindow/SideBySide.h"
@@ -82,14 +85,18 @@ void TMainForm::UpdateUI() {
   const TValueScope updating(updating_, true);
   const TCommandTarget target(doc);
   updateRequested_ = false;
+  DragAcceptFiles(GetHandle(), EditOptions.Flags & eoDragDrop);
   try {
     UpdateCommandBars(doc);
     StatusBar->SetVisible(NormalControls.StatusBar && !HiddenByFullScreen(feStatusBar));
     // Placed last, it leaves the corner to toolbars at a side.
-    if (bool(StatusBar->StateFlags & stAlignLast) == bool(ViewOptions.Flags & voWideStatusBar)) {
+    const bool belowWideBar =
+        TDocBar::IsWanted() && ViewOptions.DocBarPlace == dpBottom && ViewOptions.Flags & voWideDocBar;
+    if (bool(StatusBar->StateFlags & stAlignLast) == (ViewOptions.Flags & voWideStatusBar || belowWideBar)) {
       StatusBar->StateFlags ^= stAlignLast;
       Realign();
     }
+    DocBar->Refresh();
     StatusBar->UpdatePanels();
     UpdateControlBoards(*this, doc);
   } catch (const std::exception&) {  // a message would come again with every key
@@ -105,7 +112,8 @@ void TMainForm::UpdateCommandBars(TDoc* doc) {
 }
 
 void TMainForm::ShowCommandBars(TDoc* doc) {
-  CommandBars->UpdateBars((doc ? GetContextBars(*doc) : 0) | uint32_t{!GetProjectFile().empty()} << cbProject);
+  CommandBars->UpdateBars((doc ? GetContextBars(*doc) : 0) | uint32_t{!GetProjectFile().empty()} << cbProject |
+                          uint32_t{TDocBar::IsAmongToolbars()} << tbDocuments);
   CommandBars->UpdateAllBarStates();
   PlaceCommandBars();
   CommandBars->SetVisible(true);

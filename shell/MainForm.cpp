@@ -9,6 +9,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -18,6 +19,7 @@
 #include "platform/Clipboard.h"
 #include "platform/DesktopColors.h"
 #include "platform/DragDrop.h"
+#include "platform/InstalledFonts.h"
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/Session.h"
@@ -29,6 +31,7 @@
 #include "shell/ShellCommands.h"
 #include "shell/Startup.h"
 #include "shell/StatusBar.h"
+#include "shell/docbar/DocBar.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/CommandIds.h"
@@ -135,6 +138,7 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   InstallBoard();
   SetMenu(menu);
   CommandBars = new TCommandBarBand(this);
+  DocBar = new TDocBar(this);
   CommandHost.DropDown = [this](int command) { return OpenBarItem(command); };
   GetOptionsHolder().AddWriter([this](TSettingsStorage& file) { SaveOwnSettings(file); });
   PlaceOnScreen();
@@ -160,7 +164,6 @@ TMainForm::~TMainForm() {
 void TMainForm::CreateWnd() {
   TForm::CreateWnd();
   AddClipboardFormatListener(ExistingHandle());
-  if (EditOptions.Flags & eoDragDrop) DragAcceptFiles(ExistingHandle(), true);
 }
 
 void TMainForm::PlaceOnScreen() {
@@ -179,6 +182,7 @@ void TMainForm::ShowNow() {
 
 void TMainForm::StartupEnded() {
   starting = false;
+  UserActive();
   UpdateUI();
   Show();
   WatchDesktopColors(GetHandle());
@@ -315,7 +319,11 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_CLIPBOARDUPDATE:
       clipboardChanged_ = updateRequested_ = true;
       break;
+    case WM_FONTCHANGE:
+      FontManager->Refresh();
+      break;
     case WM_ACTIVATEAPP:
+      if (message.WParam && RescanFonts()) PostMessage(GetHandle(), WM_FONTCHANGE, 0, 0);
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       if (!message.WParam && ActiveDocument()) ActiveDocument()->CancelPreview();
       RequestUpdate();

@@ -14,6 +14,7 @@
 #include "ui/framework/MessageBoxes.h"
 
 class TCommandBarBand;
+class TDocBar;
 class TSettingsStorage;
 class TStatusBar;
 struct THandedFiles;
@@ -50,10 +51,12 @@ class TMainForm : public TForm {
     TOptionalMessage Optional = NotOptional;
   };
   void TellLater(TDeferredMessage message);
+  bool ToolbarsAutoHide() const;
 
   TBackgroundWork Background;
   TStatusBar* StatusBar;
   TCommandBarBand* CommandBars;
+  TDocBar* DocBar;
   bool OnlyPrints = false;  // the program was started for that: it takes no files, and remembers no documents
 
  protected:
@@ -73,7 +76,6 @@ class TMainForm : public TForm {
   void ShowCommandBars(TDoc* doc);
   bool OpenBarItem(int command);
   void PlaceCommandBars();
-  bool ToolbarsAutoHide() const;
   bool ShouldHideToolbars();
 
   void ErrorArrived(const std::exception& error);

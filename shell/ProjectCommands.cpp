@@ -7,9 +7,12 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Texts.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/ShellCommands.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
@@ -66,13 +69,25 @@ void OpenAnyProject(const TCommandCall&) {
 
 void SaveProjectAs(const TCommandCall&) {
   std::u16string name = GetProjectFile();
-  if (AskProjectName(name) && SaveDocuments() && SaveProject(name)) SetProjectFile(name);
+  if (AskProjectName(name) && SaveDocuments() && SaveProject(name, DocDispatcher().Docs)) SetProjectFile(name);
+}
+
+void SaveSelectionAsProject(const TCommandCall&) {
+  std::u16string name = GetDocumentFolder() + u"Nouveau projet.vdpr";
+  const TList<TDoc*> docs = DocDispatcher().Selected;
+  const auto hasFile = [](TDoc* doc) { return !doc->StateFlags[sfUntitled] || SaveDocument(*doc, skSave); };
+  if (AskProjectName(name) && std::all_of(docs.begin(), docs.end(), hasFile)) SaveProject(name, docs);
 }
 
 void ShowStatistics(const TCommandCall& call) {
-  const TStatisticsReport report = DescribeStatistics(call.Doc());
+  TDoc& doc = call.Doc();
+  TStatisticsFile file{EncodingNames[doc.TextCodec]};
+  if (doc.MemorySize > 0) file.Size = doc.MemorySize;
+  if (doc.StateFlags[sfClipNotesDoc]) file.Size = GetFileSizeByName(GetClipNotesFilePath());
+  const TStatisticsReport report = DescribeStatistics(doc, file);
+  PlayEventSound(esStatistics);
   NextBox.Caption = report.Caption;
-  ShowInfo(report.Text);
+  Host().ShowMessageBox(report.Text, bkPlain, bbOk);
 }
 
 void ShowAbout(const TCommandCall&) {
@@ -104,6 +119,7 @@ void AddProjectCommands() {
       {{1314}, NeedsProject, SaveProjectAs},
       {{1315}, NeedsProject, [](const TCommandCall&) { CloseProject(true); }},
       {{1316}, NeedsProject, [](const TCommandCall&) { CloseProject(false); }},
+      {{cmSelectedAsProject}, NeedsSelectedDocuments, SaveSelectionAsProject},
       {{101220}, Always, ShowAbout},
   };
   AddCommands(commands);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "commands/CommandHost.h"
+#include "commands/CommandTable.h"
 #include "shell/SaveCommands.h"
 
 void InstallShellCommands();
@@ -14,4 +15,5 @@ void AfterClose();  // of a project's last document: offers to close the project
 
 // Where new documents are expected to be kept: the folder of the last one, at first that of the user's documents.
 std::u16string GetDocumentFolder();
-constexpr int DocumentFolderSlot = 2;  // of the folders that the file dialogs remember
+constexpr int DocumentFolderSlot = 2;                              // of the folders that the file dialogs remember
+TDisabledReason NeedsSelectedDocuments(const TCommandCall& call);  // on the document bar

@@ -6,9 +6,12 @@
 #include "foundation/text/NumberText.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Units.h"
+#include "proofing/spelling/BackgroundSpelling.h"
+#include "shell/DocDispatcher.h"
 #include "shell/StatusBar.h"
 #include "shell/TextCounter.h"
 #include "ui/docwindow/DocForm.h"
+#include "ui/framework/Glyphs.h"
 
 namespace {
 
@@ -76,10 +79,17 @@ std::string GetTargetText(const TDoc& doc, const TTextCounter& counter) {
          "   ";
 }
 
-std::string GetSizeText(const TDoc& doc) {
-  const int64_t size =
-      doc.StateFlags[sfUntitled] || doc.StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc.FileName);
-  return size < 0 ? "" : FormatGroupedNumber(size) + " octets";
+// With those of the documents that are selected on their bar.
+std::string GetSizeText(TDoc& active) {
+  TList<TDoc*> docs = DocDispatcher().Selected;
+  if (!docs.Contains(&active)) docs.Add(&active);
+  std::optional<int64_t> total;
+  for (const TDoc* doc : docs) {
+    const int64_t size =
+        doc->StateFlags[sfUntitled] || doc->StateFlags[sfOpenedAsCopy] ? -1 : GetFileSizeByName(doc->FileName);
+    if (size >= 0) total = total.value_or(0) + size;
+  }
+  return total ? FormatGroupedNumber(*total) + " octets" : "";
 }
 
 }  // namespace
@@ -92,6 +102,14 @@ std::vector<int> ListStateIcons(const TDoc& doc) {
     if (shown[icon]) icons.push_back(icon);
   }
   return icons;
+}
+
+// Three pictures take turns while the pass goes through the document.
+int GetSpellingGlyph(const TDoc& doc) {
+  const TSpellingState state = BackgroundSpelling().GetState(doc);
+  constexpr int ParsPerPicture = 200;
+  if (state == spsRunning) return glSpellingWait1 + BackgroundSpelling().CountCheckedPars() / ParsPerPicture % 3;
+  return state == spsNoErrors ? glSpelling : state == spsErrors ? glSpellingErrors : glSpellingOff;
 }
 
 bool OffersBookmarks(TDoc& doc) {
@@ -139,7 +157,8 @@ std::string GetStatusText(TDoc& doc, int panel, const TTextCounter& counter) {
 std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter) {
   constexpr const char* options = ".\r\rClic droit pour voir les options.";
   constexpr const char* details = ".\r\rCliquez pour voir les statistiques détaillées.";
-  const bool selection = doc.HasSelection();
+  const bool several = !DocDispatcher().Selected.IsEmpty();
+  const int counted = doc.HasSelection() ? 2 : several;
   switch (panel) {
     case pnPage:
     case pnLine:
@@ -152,14 +171,19 @@ std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter) {
       return "Insertion/Refrappe.\r\rCliquez pour changer de mode.";
     case pnLanguage:
       return std::string("Langue actuelle.\r\rCliquez pour la changer") + options;
+    case pnSpelling: {
+      const TSpellingState state = BackgroundSpelling().GetState(doc);
+      return std::string(SpellingStates[state]) +
+             (state == spsErrors ? ".\r\rCliquez pour atteindre la faute suivante" : "") + options;
+    }
     case pnChars:
-      return std::string(CharCountHints[selection ? 2 : 0]) + details;
+      return std::string(CharCountHints[counted]) + details;
     case pnCharsWithSpaces:
-      return std::string(CharSpaceCountHints[selection ? 2 : 0]) + details;
+      return std::string(CharSpaceCountHints[counted]) + details;
     case pnWords:
-      return std::string(WordCountHints[selection ? 2 : 0]) + details;
+      return std::string(WordCountHints[counted]) + details;
     case pnFileSize:
-      return std::string(FileSizeHints[0]) + details;
+      return std::string(FileSizeHints[several]) + details;
     case pnWritingTime:
       return std::string("Durée d'écriture (Heures:Minutes:Secondes)") + options;
     case pnWritingSpeed:

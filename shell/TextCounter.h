@@ -1,5 +1,5 @@
-// Counts the words and characters of the active document for the status bar, a few paragraphs at a time, and watches
-// its writing target.
+// Counts the words and characters of the active document for the status bar, a few paragraphs at a time, with those of
+// the documents that are selected on their bar; and watches its writing target.
 #pragma once
 
 #include <map>
@@ -27,10 +27,11 @@ class TTextCounter {
 
   enum { Stale, Counting, Done } state_ = Stale;
   struct TPiece {
+    TDoc* Doc;
     TFragment Range;
     TDocStats* Sum;
   };
   std::vector<TPiece> left_;
-  TDocStats shown_, whole_;
+  TDocStats shown_, whole_, others_;
   std::map<int32_t, TWritingTarget> reached_;  // by the document's serial number
 };

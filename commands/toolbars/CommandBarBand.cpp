@@ -7,6 +7,7 @@
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/settings/Options.h"
 #include "platform/Look.h"
@@ -83,7 +84,8 @@ int TCommandBarBand::GetThickness() const {
 
 void TCommandBarBand::UpdateBars(uint32_t contextBars) {
   const uint32_t mainBars = ViewOptions.ClassicToolbars ? 1u << tbClassic : BandedBars;
-  const uint32_t mask = (mainBars | (contextBars & ContextBars)) & ~Settings().HiddenBars;
+  const uint32_t mask =
+      ((mainBars | (contextBars & ContextBars)) & ~Settings().HiddenBars) | (contextBars & 1u << tbDocuments);
   const std::array<int, 3> state{ViewOptions.ClassicToolbars, ViewOptions.ToolbarSide(), Look().PixelsPerInch};
   if (state != std::exchange(builtFor_, state)) {
     wanted_.clear();
@@ -146,7 +148,8 @@ void TCommandBarBand::Layout(const TCommandBar* keepInView) {
   size_t next = first;
   for (; next < wanted_.size() && (next == first || start + BarLength(wanted_[next]) <= end); next++) {
     TCommandBar* bar = wanted_[next];
-    if (bar->GetIndex() == tbHelp && !scrolling && !IsVertical()) start = end - BarLength(bar);
+    if (bar->GetIndex() == tbHelp && !scrolling && !IsVertical())
+      start = end - TotalLength(std::span(wanted_).subspan(next));
     const RECT place = InBand(start + GetBarMargin(), 0, across, 0);
     if (place.left != bar->GetLeft() || place.top != bar->GetTop()) bar->CloseOverflow();
     bar->MoveTo(place.left, place.top);
@@ -177,6 +180,12 @@ void TCommandBarBand::Scroll(int bars) {
   const auto first = std::ranges::find(wanted_, firstShown_, &TCommandBar::GetIndex) - wanted_.begin();
   firstShown_ = wanted_[std::clamp<ptrdiff_t>(first + bars, 0, std::ssize(wanted_) - 1)]->GetIndex();
   Layout();
+  Host().RequestUIUpdate();
+}
+
+RECT TCommandBarBand::GetDocumentsRect() const {
+  const TCommandBar* bar = bars_[tbDocuments];
+  return bar && bar->GetVisible() ? bar->GetBoundsRect() : RECT{};
 }
 
 // A line towards the documents, short ones between the bars, and a mark on those that came with the selection.

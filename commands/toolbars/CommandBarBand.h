@@ -19,11 +19,13 @@ class TCommandBarBand : public TCustomControl {
   ~TCommandBarBand() override;
 
   // --- With each refresh of the interface
-  // Shows the main bars of the toolbar mode and those of contextBars (a bit for each toolbar, from 10 to 29), but for
-  // the ones that the user has hidden. After a change of the mode, the side or the scale the bars are built anew.
+  // Shows the main bars of the toolbar mode and those of contextBars (a bit for each toolbar, from 10 to 29, and that
+  // of the documents), but for the ones that the user has hidden. After a change of the mode, the side or the scale the
+  // bars are built anew.
   void UpdateBars(uint32_t contextBars);
   int GetThickness() const;  // the height that it needs at the top, the width at a side
   void UpdateAllBarStates();
+  RECT GetDocumentsRect() const;  // the room that is kept for the document bar; empty while it is out of sight
   uint32_t GetVisibleMask() const { return visibleMask_; }
 
   // Opens the list or menu that belongs to a command, as if the user had clicked there. False when no bar has it.

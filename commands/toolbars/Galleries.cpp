@@ -39,19 +39,7 @@ void DrawEntry(const TGalleryEntry& entry, TCanvas& canvas, RECT rect, bool sele
 // --- Columns
 
 // In the order of their captions; "Gauche" and "Droite" have a narrow column at that side.
-constexpr int NarrowLeft = -1, NarrowRight = -2;
-constexpr int PresetColumns[] = {1, 3, 5, NarrowLeft, 2, 4, 6, NarrowRight};
-
-TSectionFormat MakePreset(int columns, const TPageSetup& page) {
-  TSectionFormat format{.BreakKind = Unset, .ColumnCount = columns, .SeparatorLine = Unset};
-  if (columns > 0) return format;
-  const int32_t narrow = (page.TextWidth() - format.ColumnSpacing) / 3;
-  format.ColumnCount = 2;
-  format.EqualWidth = 0;
-  format.Columns[0] = {columns == NarrowLeft ? narrow : 2 * narrow, format.ColumnSpacing};
-  format.Columns[1] = {columns == NarrowLeft ? 2 * narrow : narrow, 0};
-  return format;
-}
+constexpr int PresetColumns[] = {1, 3, 5, NarrowLeftColumn, 2, 4, 6, NarrowRightColumn};
 
 // As many columns, and the narrow one at the same side.
 bool HasPreset(const TSectionFormat& format, const TSectionFormat& preset) {
@@ -112,7 +100,7 @@ void AddColumnPresets(TMenuItem& items, const TDropDownCall& call) {
   const SIZE size{MulDiv(LookPixels(longSide), page.Width, longer), MulDiv(LookPixels(longSide), page.Height, longer)};
   const TSectionFormat current = doc.GetCommonSectionFormat();
   for (size_t i = 0; i < std::size(PresetColumns); i++) {
-    const TSectionFormat preset = MakePreset(PresetColumns[i], page);
+    const TSectionFormat preset = MakeColumnsPreset(PresetColumns[i], page);
     const auto paint = [=](TCanvas& canvas, RECT picture) {
       InflateRect(&picture, miniatureMargin, miniatureMargin);
       PaintPageMiniature(canvas, picture, {.PageSetup = page, .Frame = false, .Section = &preset});

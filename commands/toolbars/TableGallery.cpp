@@ -11,6 +11,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
+#include "ui/docwindow/DocPreviewer.h"
 #include "ui/framework/Screen.h"
 
 namespace {
@@ -35,8 +36,9 @@ std::shared_ptr<TBitmap> RenderPreview(const std::u16string& file) {
   auto bitmap = std::make_shared<TBitmap>(LookPixels(PreviewWidth), LookPixels(PreviewHeight), pf24bit);
   TCanvas& canvas = bitmap->GetCanvas();
   canvas.FillRectWithColor(GetPaper(), {0, 0, bitmap->GetWidth(), bitmap->GetHeight()});
-  TDoc doc;
-  if (!doc.LoadBytes(LoadFileBytes(file))) return bitmap;
+  TDocPreviewer previewer;
+  if (!previewer.Load(file)) return bitmap;
+  TDoc& doc = *previewer.Doc;
   const TPageSetup& page = doc.Sections[0]->PageSetup;
   const int margin = LookPixels(PreviewMargin);
   doc.SetZoom(MulDiv(100, bitmap->GetWidth() - 3 * margin, std::max(1, doc.TwipsToPixelsX(page.TextWidth()))));

@@ -59,6 +59,7 @@ void TPageBuilder::LayoutBody() {
   page_.DropCheckpoint(start);
   page_.PlacedShapes.reset();
   for (TShape* placed : page_.Shapes) placed->StoredRect = {};
+  page_.SettleShapes();
 }
 
 TPageBuilder::TAnswer TPageBuilder::BuildPageBody() {

@@ -48,6 +48,17 @@ TColumnExtent GetColumnExtent(const TSectionFormat& format, const TPageSetup& se
   return extent;
 }
 
+TSectionFormat MakeColumnsPreset(int columns, const TPageSetup& setup) {
+  TSectionFormat format{.BreakKind = Unset, .ColumnCount = columns, .SeparatorLine = Unset};
+  if (columns > 0) return format;
+  const int32_t narrow = (setup.TextWidth() - format.ColumnSpacing) / 3;
+  format.ColumnCount = 2;
+  format.EqualWidth = 0;
+  format.Columns[0] = {columns == NarrowLeftColumn ? narrow : 2 * narrow, format.ColumnSpacing};
+  format.Columns[1] = {columns == NarrowLeftColumn ? 2 * narrow : narrow, 0};
+  return format;
+}
+
 void FitColumnsToTextWidth(TSectionFormat& format, const TPageSetup& setup) {
   const int count = std::clamp(format.ColumnCount, 1, TSectionFormat::MaxColumns);
   if (count == 1 || format.EqualWidth != 0) return;

@@ -63,6 +63,10 @@ struct TColumnExtent {
 TColumnExtent GetColumnExtent(const TSectionFormat& format, const TPageSetup& setup, int column);
 void FitColumnsToTextWidth(TSectionFormat& format, const TPageSetup& setup);  // unequal ones
 
+// So many equal columns, or two of which one is half as wide as the other. Break and separator line are unset.
+constexpr int NarrowLeftColumn = -1, NarrowRightColumn = -2;
+TSectionFormat MakeColumnsPreset(int columns, const TPageSetup& setup);
+
 enum TNotePosition : int32_t { npSectionEnd, npPageBottom, npBeneathText, npDocumentEnd };
 enum TNoteRestart : int32_t { nrContinuous, nrEachSection, nrEachPage };
 

@@ -88,14 +88,18 @@ class TDocView : public TDocLayout {
   TTableBox* CurrentTableBox = nullptr;
   TTableInsertMarker TableInsertMarker;
   const TPar* HotHeading = nullptr;
-  int DraggedAnchorPar = -1;   // where the anchor of the selected shapes is being carried
-  bool HidesBodyText = false;  // while a header is edited
+  int DraggedAnchorPar = -1;    // where the anchor of the selected shapes is being carried
+  std::vector<POINT> DraggedWrapPolygon;  // shown in the place of the outline that is edited
+  bool HidesBodyText = false;   // while a header is edited
+  bool ShowsGridlines = false;  // whatever the options say: a sample of a table
+  virtual void LeaveHeaderFooter() {}
 
   // --- Zoom and view mode (ViewModes.cpp)
   void SetZoom(int percent) { ApplyZoom(percent, nullptr); }
   void ApplyZoom(int percent, const POINT* keepPoint);  // in the text view: what it shows stays there
   void SetViewMode(TViewMode mode);
   void SetPrintPreview(bool on);
+  TViewMode GetOwnViewMode() const { return PrintPreview ? beforePreview_.ViewMode : ViewMode; }
   int32_t GetOwnZoom() const { return PrintPreview ? beforePreview_.Zoom : Zoom; }  // never that of the preview
   TZoomMode GetOwnZoomMode() const { return PrintPreview ? beforePreview_.ZoomMode : ZoomMode; }
   bool IsSpotMode() const { return SpotMode && !PrintPreview; }
@@ -237,10 +241,7 @@ class TDocView : public TDocLayout {
   void LayoutViewArea() override {
     if (Window) Window->UpdateSize();
   }
-  virtual void CaretMoved(const TDocPos& before) {}  // proofing looks at the word that it left
   void BoxGone(TBox* box) override;
-  // Called for text that was not checked yet, when it is about to be shown.
-  virtual void CheckSpellingToPaint(const TFragment& range) {}
 
  private:
   friend class TPagePainter;
@@ -253,7 +254,10 @@ class TDocView : public TDocLayout {
   bool CentreSpot(const RECT& band);
   void RefreshCaret();
 
-  bool IsShapeVisible(const TShape& shape) const;
+  bool IsShapeVisible(const TShape& shape);
+  RECT GetSurfaceRect(const TShape& shape);
+  RECT GetSurfaceRect(TDocPos pos);  // of the line at that place, without a width
+  int GetOverlayHeight() const;
   TCompoundFragment savedSelection_;  // to which further ranges are added
   int32_t caretRise_ = 0;             // its top above the baseline, pixels
   std::unique_ptr<TBitmap> caretPicture_;

@@ -45,8 +45,7 @@ class TPaletteScope {
   const bool switches_;
 };
 
-void DrawWrapOutline(const TShape& shape, HDC dc, const RECT& rect) {
-  const std::vector<POINT> points = GetWrapPolygonPixels(shape, rect);
+void DrawWrapOutline(HDC dc, const std::vector<POINT>& points) {
   const HPEN pen = CreatePen(PS_DOT, 1, RGB(255, 0, 0));
   const HGDIOBJ before = SelectObject(dc, pen);
   Polyline(dc, points.data(), static_cast<int>(points.size()));
@@ -223,7 +222,9 @@ void TDocView::PaintPages(const RECT& clip) {
       RECT rect = WrapEditingShape->GetPixelRect();
       const RECT& page = WrapEditingShape->PlacedPage->PixelRect;
       OffsetRect(&rect, origin.x + page.left, origin.y + page.top);
-      DrawWrapOutline(*WrapEditingShape, screen.DC, rect);
+      const bool dragged = !DraggedWrapPolygon.empty();
+      DrawWrapOutline(screen.DC,
+                      GetWrapPolygonPixels(dragged ? DraggedWrapPolygon : GetWrapPolygon(*WrapEditingShape), rect));
     }
   }
   PaintOvertypePlaces();

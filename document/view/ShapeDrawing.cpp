@@ -110,11 +110,12 @@ RECT GetResizedRect(const TShape& shape, const RECT& start, int handle, double w
   return rect;
 }
 
-std::vector<POINT> GetWrapPolygonPixels(const TShape& shape, const RECT& rect) {
-  std::vector<POINT> polygon = shape.Props.WrapPolygon;
-  if (!shape.Props.HasWrapPolygon()) {
-    polygon = {{WrapPolygonUnits, 0}, {WrapPolygonUnits, WrapPolygonUnits}, {0, WrapPolygonUnits}, {0, 0}};
-  }
+std::vector<POINT> GetWrapPolygon(const TShape& shape) {
+  if (shape.Props.HasWrapPolygon()) return shape.Props.WrapPolygon;
+  return {{WrapPolygonUnits, 0}, {WrapPolygonUnits, WrapPolygonUnits}, {0, WrapPolygonUnits}, {0, 0}};
+}
+
+std::vector<POINT> GetWrapPolygonPixels(std::vector<POINT> polygon, const RECT& rect) {
   for (POINT& point : polygon) {
     point.x = rect.left + MulDiv(rect.right - rect.left, point.x, WrapPolygonUnits);
     point.y = rect.top + MulDiv(rect.bottom - rect.top, point.y, WrapPolygonUnits);

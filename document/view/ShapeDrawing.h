@@ -22,5 +22,6 @@ std::vector<TShapeHandle> GetShapeHandles(const RECT& pixelRect);
 // start.
 RECT GetResizedRect(const TShape& shape, const RECT& start, int handle, double widthFactor, double heightFactor);
 
-// The wrap polygon of a shape drawn in this rectangle, or the rectangle itself; the last point repeats the first.
-std::vector<POINT> GetWrapPolygonPixels(const TShape& shape, const RECT& pixelRect);
+std::vector<POINT> GetWrapPolygon(const TShape& shape);  // its own, or else its corners
+// That of a shape drawn in this rectangle; the last point repeats the first.
+std::vector<POINT> GetWrapPolygonPixels(std::vector<POINT> polygon, const RECT& pixelRect);

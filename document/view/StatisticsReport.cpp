@@ -1,42 +1,85 @@
 #include "document/view/StatisticsReport.h"
 
 #include <algorithm>
+#include <map>
 
 #include "document/layout/Statistics.h"
 #include "document/view/DocView.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Texts.h"
 
-TStatisticsReport DescribeStatistics(TDocView& doc, std::string_view encoding) {
-  const TDocStats stats = ComputeStatistics(doc, sdFull, true);
+namespace {
+
+constexpr std::pair<const char*, int32_t TDocStats::*> Counts[] = {
+    {"Mots", &TDocStats::Words},
+    {"Phrases", &TDocStats::Sentences},
+    {"Car. (espaces non comprises)", &TDocStats::CharsNoSpaces},
+    {"Car. (espaces comprises)", &TDocStats::CharsWithSpaces},
+    {"Paragraphes", &TDocStats::Paragraphs},
+    {"Lignes", &TDocStats::Lines},
+    {"Notes de bas de page", &TDocStats::Footnotes},
+    {"Notes de fin", &TDocStats::Endnotes},
+    {"Tableaux", &TDocStats::Tables},
+    {"Images", &TDocStats::Pictures},
+};
+
+void AddLine(std::string& text, std::string_view label, std::string_view value) {
+  if (!text.empty()) text += "\n";
+  text.append(label).append(" : ").append(value);
+}
+
+void AddCounts(std::string& text, const TDocStats& stats, bool pages) {
+  if (pages) AddLine(text, "Pages", FormatGroupedNumber(stats.Pages));
+  for (const auto& [label, count] : Counts) AddLine(text, label, FormatGroupedNumber(stats.*count));
+  text += "\n\n";
+}
+
+bool IsSaved(const TDocView& doc) { return !doc.StateFlags[sfUntitled] && !doc.StateFlags[sfRecovered]; }
+int64_t GetSize(const TDocView& doc) {
+  return std::max<int64_t>(0, IsSaved(doc) ? GetFileSizeByName(doc.FileName) : 0);
+}
+
+}  // namespace
+
+TStatisticsReport DescribeStatistics(const std::vector<TDocView*>& docs) {
+  TDocStats total;
+  int64_t size = 0;
+  std::map<TDocFormat, int> formats;
+  for (TDocView* doc : docs) {
+    const TValueScope whole(doc->Selection, {});
+    const TDocStats stats = ComputeStatistics(*doc, sdFull, true);
+    for (const auto& [label, count] : Counts) total.*count += stats.*count;
+    if (doc->ViewMode == vmPageLayout) total.Pages += stats.Pages;
+    size += GetSize(*doc);
+    formats[doc->Format]++;
+  }
+  std::string names;
+  for (const auto& [format, count] : formats) {
+    names.append(names.empty() ? "" : ", ").append(DocFormats[format].Name);
+    if (formats.size() > 1) names += " (" + std::to_string(count) + ")";
+  }
+  TStatisticsReport report{"Statistiques (documents sélectionnés)"};
+  AddCounts(report.Text, total, total.Pages > 0);
+  AddLine(report.Text, "Taille du fichier", FormatGroupedNumber(size) + " octets");
+  AddLine(report.Text, "Format du fichier", names);
+  return report;
+}
+
+TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file) {
   TStatisticsReport report;
   std::string& text = report.Text;
-  const auto line = [&](std::string_view label, std::string_view value) {
-    if (!text.empty()) text += "\n";
-    text.append(label).append(" : ").append(value);
-  };
-  const auto count = [&](std::string_view label, int32_t value) { line(label, FormatGroupedNumber(value)); };
+  const auto line = [&](std::string_view label, std::string_view value) { AddLine(text, label, value); };
   if (doc.HasSelection()) line("Fragments sélectionnés", std::to_string(doc.Selection.Count()));
-  if (doc.ViewMode == vmPageLayout) count("Pages", stats.Pages);
-  count("Mots", stats.Words);
-  count("Phrases", stats.Sentences);
-  count("Car. (espaces non comprises)", stats.CharsNoSpaces);
-  count("Car. (espaces comprises)", stats.CharsWithSpaces);
-  count("Paragraphes", stats.Paragraphs);
-  count("Lignes", stats.Lines);
-  count("Notes de bas de page", stats.Footnotes);
-  count("Notes de fin", stats.Endnotes);
-  count("Tableaux", stats.Tables);
-  count("Images", stats.Pictures);
+  AddCounts(text, ComputeStatistics(doc, sdFull, true), doc.ViewMode == vmPageLayout);
 
-  const bool saved = !doc.StateFlags[sfUntitled] && !doc.StateFlags[sfRecovered];
-  const int64_t size = std::max<int64_t>(0, saved ? GetFileSizeByName(doc.FileName) : 0);
-  text += "\n\n";
+  const bool saved = doc.StateFlags[sfClipNotesDoc] || IsSaved(doc);
+  const int64_t size = std::max<int64_t>(0, file.Size.value_or(GetSize(doc)));
   line("Taille du fichier", saved ? FormatGroupedNumber(size) + " octets" : "(document non enregistré)");
   std::string format = DocFormats[doc.Format].Name;
-  if (doc.Format == dfTXT && !encoding.empty()) format.append(" / ").append(encoding);
+  if (doc.Format == dfTXT && !file.Encoding.empty()) format.append(" / ").append(file.Encoding);
   line("Format du fichier", format);
 
   const TAutoDocProps& props = doc.Props.Auto;

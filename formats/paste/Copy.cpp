@@ -70,6 +70,13 @@ std::u16string TDocFiles::CopySelectionAsText() {
   return lines;
 }
 
+void TDocFiles::DeleteMovedSelection() {
+  const TCopiedCells cells = GetCopiedCells();
+  if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
+  const TFlagScope clearing(*this, {sfClearCellsOnDelete});
+  DeleteText(Selection, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : 0));
+}
+
 // The place is held by a bookmark while the text goes, which may lie before it, behind it, or on both sides.
 void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
   const TCompoundFragment source = Selection;
@@ -85,12 +92,8 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
           TField* mark = NewField(fkBookmark, 0, u"\x01");
           mark->Flags = ffHidden;
           InsertFieldMarks(*mark, {place, GetParEndPos(place.Par)});
-          if (data.Cells == ccNone || data.Cells == ccSomeCells) {
-            const TFlagScope cells(*this, {sfClearCellsOnDelete});
-            DeleteText(source, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : 0));
-          } else {
-            DeleteCells(data.Cells == ccColumns ? dcShiftLeft : dcRows);
-          }
+          Selection = source;
+          DeleteMovedSelection();
           target = FieldObjects.Contains(mark) ? GetFieldRange(*mark).Start : Caret;
           if (FieldObjects.Contains(mark)) DeleteField(*mark);
         }

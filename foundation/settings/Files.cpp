@@ -8,6 +8,7 @@
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
+#include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 
@@ -122,4 +123,9 @@ std::u16string ShortenPath(std::u16string_view path, const std::function<int(std
     shown = name.substr(0, middle) + u"…" + name.substr(middle);
   }
   return head + shown;
+}
+
+bool IsPictureFile(std::u16string_view fileName) {
+  constexpr std::u16string_view extensions[] = {u".bmp", u".emf", u".wmf", u".jpg", u".jpeg", u".gif", u".png"};
+  return std::ranges::count(extensions, LowerCaseW(ExtractFileExt(fileName))) > 0;
 }

@@ -54,6 +54,8 @@ bool CopyFolderTree(std::u16string_view source, std::u16string_view target, bool
 bool CopyFilesOfTree(const std::vector<std::u16string>& files, std::u16string_view source, std::u16string_view target,
                      bool overwrite, bool move);
 
+bool IsPictureFile(std::u16string_view fileName);  // by its extension
+
 // --- Shortcuts: desktop files of type Link, and ".url" files
 
 inline constexpr std::u16string_view ShortcutExtension = u".desktop";

@@ -1,6 +1,9 @@
-// Draws the vector pictures among the resources.
+// Draws the vector pictures among the resources, and the icons of the kinds of files.
+#include <QFile>
 #include <QImage>
+#include <QMimeDatabase>
 #include <QPainter>
+#include <QStandardPaths>
 #include <QSvgRenderer>
 #include <algorithm>
 #include <cmath>
@@ -9,6 +12,7 @@
 #include <map>
 #include <string>
 
+#include "platform/FileIcons.h"
 #include "platform/Resources.h"
 
 namespace {
@@ -73,6 +77,16 @@ const TPicture32& Keep(std::string_view type, std::string_view name, int width, 
   return place->second;
 }
 
+// The theme's smaller ones are dark lines, which vanish on a dark ground.
+QByteArray ReadThemeIcon(const QMimeType& type) {
+  const QString folder = "icons/breeze/mimetypes/32/";
+  for (const QString& name : {type.iconName(), type.genericIconName(), QString("unknown")}) {
+    QFile file(QStandardPaths::locate(QStandardPaths::GenericDataLocation, folder + name + ".svg"));
+    if (!file.fileName().isEmpty() && file.open(QIODevice::ReadOnly)) return file.readAll();
+  }
+  return {};
+}
+
 }  // namespace
 
 const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height,
@@ -90,5 +104,16 @@ const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t text
     const double exact = 1.0 * size / IconUnits;
     const double unit = size < SmallIconUnits ? exact : std::max(1.0, std::round(2 * exact) / 2);
     return TDrawing{FindResource("icons22", name), size, size, unit * IconUnits, unit * IconUnits, textColor, badge};
+  });
+}
+
+const TPicture32& LoadFileTypeIcon(std::u16string_view fileName, int size) {
+  const size_t dot = fileName.find_last_of(u"./");
+  const std::u16string extension(dot == fileName.npos || fileName[dot] == u'/' ? u"" : fileName.substr(dot));
+  const QString name = "file" + QString::fromStdU16String(extension).toLower();
+  QByteArray svg;
+  return Keep("files", name.toStdString(), size, size, IconTextColor, [&] {
+    svg = ReadThemeIcon(QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension));
+    return TDrawing{{svg.data(), static_cast<size_t>(svg.size())}, size, size, 1.0 * size, 1.0 * size, IconTextColor};
   });
 }

@@ -89,11 +89,27 @@ DWORD KeysOf(Qt::KeyboardModifiers modifiers) {
                             (modifiers & Qt::ControlModifier ? MK_CONTROL : 0));
 }
 
+// Tells whether anybody has asked for the data.
+class WatchedData : public DataObject {
+ public:
+  explicit WatchedData(DataObject& data) : data_(data) {}
+  bool Asked = false;
+  std::vector<UINT> GetFormats() override { return data_.GetFormats(); }
+  std::string GetData(UINT format) override {
+    Asked = true;
+    return data_.GetData(format);
+  }
+
+ private:
+  DataObject& data_;
+};
+
 // The desktop's part of a drag. Messages go on from a timer, as its loop knows nothing of them.
 DWORD DragOutside(DataObject& data, DropSource& source, DWORD allowed, Window& root) {
   DesktopCall inside;
   auto* drag = new QDrag(root.Desktop.get());
-  QPointer<OfferedData> offered = new OfferedData(&data);
+  WatchedData watched(data);
+  QPointer<OfferedData> offered = new OfferedData(&watched);
   drag->setMimeData(offered);
   QTimer pump;
   QObject::connect(&pump, &QTimer::timeout, [&] {
@@ -113,8 +129,9 @@ DWORD DragOutside(DataObject& data, DropSource& source, DWORD allowed, Window& r
     PumpDesktop(20);
     QCoreApplication::sendPostedEvents(drag, QEvent::DeferredDelete);
   }
+  const bool taken = watched.Asked && !offered;
   if (offered) offered->Withdraw();
-  return ToEffects(done);
+  return taken ? ToEffects(done) : DROPEFFECT_NONE;
 }
 
 }  // namespace

@@ -84,7 +84,7 @@ class CommandTest : public DocFormTest {
       return link.Anchor = u"ici", true;
     };
     CommandHost.EditStyles = [=](TDoc&) { note("styles"); };
-    CommandHost.EditTabs = [](TDoc&, int32_t& interval, int&) { return interval = 500, true; };
+    CommandHost.EditTabs = [](TDoc&, int32_t& interval, int&, int32_t) { return interval = 500, true; };
     CommandHost.AskNewTable = [](TNewTable& table) {
       return table.Rows = 2, table.Columns = 3, table.Separator = u' ', true;
     };

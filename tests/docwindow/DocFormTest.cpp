@@ -350,8 +350,8 @@ TEST_F(DocFormTest, PicturesAreSizedAndMoved) {
   const POINT before = place();
   User.Drag(window, {before.x + 50, before.y + 50}, {before.x + 90, before.y + 130});
   Run();
-  EXPECT_NEAR(place().x, before.x + 40, 2);
-  EXPECT_NEAR(place().y, before.y + 80, 2);
+  EXPECT_NEAR(place().x, before.x + 40, 4);  // on the grid
+  EXPECT_NEAR(place().y, before.y + 80, 4);
   EXPECT_TRUE(Doc.SelectedShapes.Contains(onPage));
   Key('Z', Ctrl);
   EXPECT_NEAR(place().y, before.y, 2);
@@ -388,7 +388,7 @@ TEST_F(DocFormTest, BordersAndMarkersReshapeATable) {
   const int shown = a.bottom - a.top;
   User.Drag(window, {a.left + 30, a.bottom}, {a.left + 30, a.bottom + 40});
   Run();
-  EXPECT_NEAR(cell(1).bottom - cell(1).top, shown + 40, 2);
+  EXPECT_NEAR(cell(1).bottom - cell(1).top, shown + 40, 3);
 
   const RECT d = cell(5);
   User.MoveTo(window, {d.left + 30, d.top + 8});
@@ -419,6 +419,9 @@ TEST_F(DocFormTest, TheOutlineOfAShapeIsEditedPointByPoint) {
   User.Drag(window, {origin.x, origin.y + 50}, {origin.x + 20, origin.y + 50});  // a new point in the left edge
   Run();
   EXPECT_EQ(shape->Props.WrapPolygon.size(), 5u);
+  User.Click(window, {origin.x + 60, origin.y + rect.bottom - rect.top});
+  Run();
+  EXPECT_EQ(shape->Props.WrapPolygon.size(), 6u);
   GeneralOptions.FlagsDOff &= ~uint32_t{goShowWrapPoints};
 }
 

@@ -136,6 +136,14 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
     {"rtf", [](const std::string& bytes) { ReadDocument(bytes, dfRTF); }},
     {"doc", ReadDamagedDoc},
     {"text", [](const std::string& bytes) { ReadDocument(bytes, dfTXT); }},
+    {"html",
+     [](const std::string& bytes) {
+       TDoc doc;
+       doc.StateFlags.set(sfEndWithParMark);
+       doc.LoadBytes("{\\rtf1\\par}");
+       doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + bytes});
+       doc.PaginateAll();
+     }},
     {"wri", [](const std::string& bytes) { ReadDocument(bytes, dfWRI); }},
     {"docx", [](const std::string& bytes) { ReadPackage(bytes, dfDOCX); }},
     {"odt", [](const std::string& bytes) { ReadPackage(bytes, dfODT); }},

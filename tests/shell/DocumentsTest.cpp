@@ -122,7 +122,7 @@ TEST_F(ShellTest, SessionAndProjectBringDocumentsBack) {
   check();
 
   const std::u16string project = WriteFile("projet.vdpr", "");
-  ASSERT_TRUE(SaveProject(project));
+  ASSERT_TRUE(SaveProject(project, Documents.Docs));
   Documents.CloseAll();
   ASSERT_TRUE(OpenProject(project));
   check();

@@ -2,4 +2,7 @@
 
 #include "ui/board/ControlBoard.h"
 
-void InstallBoard() { AddBoardCommands(); }
+void InstallBoard() {
+  AddBoardCommands();
+  InstallDocMap();
+}

@@ -15,7 +15,7 @@ bool EditCharFormat(TDoc& doc, TCharFormat& format);
 bool EditFontOfText(TDoc& doc, TCharFormat& format);  // the same, and it can be made the font of new documents
 bool EditParFormat(TDoc& doc, TParFormat& format);
 bool EditBorders(TDoc& doc, TParFormat& format);  // and shading
-bool EditTabs(TDoc& doc, int32_t& interval, int& tabTable);
+bool EditTabs(TDoc& doc, int32_t& interval, int& tabTable, int32_t shownStop = Unset);
 bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope);
 void EditStyles(TDoc& doc);
 void PrintWithDialog(TDoc& doc);

@@ -1,7 +1,9 @@
 #include "commands/CommandHost.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
+#include "ui/dialogs/ColumnsDialog.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/LinkDialogs.h"
@@ -44,6 +46,7 @@ void InstallDialogs() {
   CommandHost.AskDateTime = ExecuteDateTimeDialog;
   CommandHost.AskField = ExecuteFieldDialog;
   AddFindCommands();
+  AddExportCommands();
   AddSymbolCommands();
   AddNotesDialogCommands();
   AddTocDialogCommands();
@@ -51,6 +54,7 @@ void InstallDialogs() {
   AddEnvelopeCommands();
   AddAddressCommands();
   AddSoundCommands();
+  AddColumnsCommand();
   CommandHost.Print = PrintWithDialog;
   CommandHost.AskZoom = AskZoom;
   CommandHost.EditSpotOptions = EditSpotOptions;

@@ -11,7 +11,7 @@ constexpr int32_t MinPosition = 15, MaxPosition = 31680;
 
 class TTabsForm : public TStdDlgForm {
  public:
-  TTabsForm(int32_t interval, int table);
+  TTabsForm(int32_t interval, int table, int32_t shownStop);
   int32_t GetInterval() const { return interval_->GetTwips(); }
   int GetTable() const { return changed_ ? TabManager->AddTable(stops_) : given_; }
 
@@ -32,7 +32,7 @@ class TTabsForm : public TStdDlgForm {
   TChoiceBox *kind_, *leader_;
 };
 
-TTabsForm::TTabsForm(int32_t interval, int table) : given_(table) {
+TTabsForm::TTabsForm(int32_t interval, int table, int32_t shownStop) : given_(table) {
   SetCaption("Tabulations");
   if (table != Unset) stops_ = TabManager->GetTable(table);
   position_ = new TLengthEdit(this, 720, MinPosition, MaxPosition);
@@ -59,7 +59,7 @@ TTabsForm::TTabsForm(int32_t interval, int table) : given_(table) {
       {InRow({InColumn({Label("&Position :"), position_, list_}),
               InColumn({Label("&Alignement :"), kind_, Label("Points de s&uite :"), leader_, set, remove, clear})}),
        InRow({Label("Tabulations par dé&faut tous les :"), interval_})}));
-  FillList(stops_.Count() ? stops_[0].Position : 0);
+  FillList(shownStop != Unset ? shownStop : stops_.Count() ? stops_[0].Position : 0);
   SetActiveControl(position_);
   position_->OnValChange = [this](TComponent*) { typed_ = true; };
 }
@@ -112,8 +112,8 @@ void TTabsForm::DlgButtonClick(TComponent*, int button) {
 
 }  // namespace
 
-bool EditTabs(TDoc&, int32_t& interval, int& tabTable) {
-  TTabsForm form(interval, tabTable);
+bool EditTabs(TDoc&, int32_t& interval, int& tabTable, int32_t shownStop) {
+  TTabsForm form(interval, tabTable, shownStop);
   if (form.ShowModal() != mrOk) return false;
   interval = form.GetInterval();
   tabTable = form.GetTable();

@@ -4,6 +4,8 @@
 #include "platform/Resources.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/TableDrag.h"
+#include "ui/docwindow/rulers/Ruler.h"
 
 namespace {
 
@@ -22,7 +24,9 @@ RECT Inside(RECT view) {
 
 void TDocForm::StartAutoScroll() {
   const RECT inside = Inside(ViewRect);
-  if (work_ == mwNone || (work_ != mwWheelScroll && PtInRect(&inside, dragPoint_))) {
+  const bool rests = draggedRuler_ ? draggedRuler_->GetOvershoot(dragPoint_) == POINT{0, 0}
+                                   : work_ != mwWheelScroll && PtInRect(&inside, dragPoint_);
+  if (work_ == mwNone || rests) {
     autoScrollStart_ = 0;
     return RemoveTimer(tmAutoScroll);
   }
@@ -36,6 +40,10 @@ POINT TDocForm::GetAutoScrollStep() const {
     const auto step = [](int distance) { return std::abs(distance) > WheelScrollReach ? distance / 20 : 0; };
     return {step(dragPoint_.x - scrollStart_.x), step(dragPoint_.y - scrollStart_.y)};
   }
+  if (draggedRuler_) {
+    const POINT beyond = draggedRuler_->GetOvershoot(dragPoint_);
+    return {MulDiv(beyond.x, 5, 9), MulDiv(beyond.y, 5, 9)};
+  }
   const auto step = [](int low, int high, int at) {
     return MulDiv(at - std::clamp(at, low, std::max(low, high)), 5, 9);
   };
@@ -45,18 +53,18 @@ POINT TDocForm::GetAutoScrollStep() const {
 
 void TDocForm::AutoScroll() {
   if (!IsReady() || work_ == mwNone) return RemoveTimer(tmAutoScroll);
-  const bool carries = work_ == mwTextDrag || work_ == mwShapeMove;
+  const bool carries = IsUserDraggingText() || work_ == mwShapeMove;
   if (carries && GetTickCountPositive() - autoScrollStart_ < DragDelay) return;
   const POINT step = GetAutoScrollStep();
   POINT origin{Doc.ScrollX + step.x, Doc.ScrollY + step.y};
   if (work_ == mwTableDrag) {
-    const RECT& table = tableDrag_.Bounds;
+    const RECT& table = tableDrag_->GetTableRect();
     const int width = ViewRect.right - ViewRect.left, height = ViewRect.bottom - ViewRect.top;
     origin.x = std::clamp(origin.x, std::min(Doc.ScrollX, table.left - TableReach.cx),
                           std::max(Doc.ScrollX, table.right - width + TableReach.cx));
     origin.y = std::clamp(origin.y, std::min(Doc.ScrollY, table.top - TableReach.cy),
                           std::max(Doc.ScrollY, table.bottom - height + TableReach.cy));
-    if (tableDrag_.Kind == TTableDrag::Move || tableDrag_.Kind == TTableDrag::Column) origin.y = Doc.ScrollY;
+    if (tableDrag_->IsHorizontal()) origin.y = Doc.ScrollY;
   }
   if (!Doc.StateFlags[sfPaginated]) Doc.Paginate(Doc.PageCount(), Doc.GetLastVisiblePage() + 1);
   Doc.ClampScrollPos(origin);
@@ -64,6 +72,7 @@ void TDocForm::AutoScroll() {
   HideCaretMarks();
   Doc.ScrollTo(origin.x, origin.y);
   DocFormHost().UserActive();
+  UpdateRulers();
   if (work_ == mwWheelScroll) return;
   const WPARAM keys = static_cast<WPARAM>(MK_LBUTTON | (IsKeyDown(VK_CONTROL) ? MK_CONTROL : 0));
   Perform(WM_MOUSEMOVE, keys, PointToLParam(dragPoint_));

@@ -131,13 +131,16 @@ int TCaretKeys::NextPar(int par, TDirection direction) const {
 // ---- Along the text
 
 TDocPos TCaretKeys::ByCharacter(TDirection direction) const {
-  const TDoc& doc = form_.Doc;
+  TDoc& doc = form_.Doc;
   const TPar& par = *doc.Pars[from_.Par];
   int32_t offset = from_.Offset + direction;
   const int32_t last = extends_ ? par.Length() : par.Length() - 1;
   while (offset > 0 && offset < last && BelongsToPrevious(par, offset)) offset += direction;
   if (offset >= 0 && offset <= last) return {from_.Par, offset, 0, INT32_MAX};
 
+  if (direction == Back && from_.Par > 0 && doc.IsVMergeContinuation(from_.Par - 1) && !extends_) {
+    return {doc.GetVMergeOriginPar(from_.Par - 1), 0, 0, INT32_MAX};
+  }
   const int next = NextPar(from_.Par, direction);
   if (next < 0) return from_;
   if (direction == Back) return {next, std::max(0, doc.GetParLength(next) - 1), 0, INT32_MAX};

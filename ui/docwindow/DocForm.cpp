@@ -3,11 +3,18 @@
 #include "document/view/ReadingPlace.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/SpotOptions.h"
 #include "foundation/text/Encoding.h"
+#include "platform/DragDrop.h"
+#include "platform/FileIcons.h"
+#include "platform/Look.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/TableDrag.h"
+#include "ui/docwindow/rulers/Ruler.h"
 #include "ui/framework/App.h"
+#include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
 
 namespace {
@@ -41,6 +48,8 @@ TDocForm::TDocForm(TComponent* owner, TDoc& doc) : TForm(owner), Doc(doc) {
   NoEraseBackground = true;
   StyleFlags = csAcceptsControls | csDoubleClicks | csOpaque;
   CreateScrollBars();
+  ruler_ = new TRuler(*this, false);
+  vertRuler_ = new TRuler(*this, true);
   OnWheel = [this](TShiftState shift, int distance, int lines, int direction) {
     Wheel(shift, distance, lines, direction);
   };
@@ -73,8 +82,29 @@ void TDocForm::CreateParams(TCreateParams& params) {
 
 void TDocForm::CreateWnd() {
   TForm::CreateWnd();
+  AcceptDrops();
   if (GetFormStyle() == fsMDIChild) PlaceInFrame();
   Resized();
+}
+
+void TDocForm::DestroyWindowHandle() {
+  RevokeDragDrop(ExistingHandle());
+  TForm::DestroyWindowHandle();
+}
+
+// A maximized window has no title bar to show it.
+void TDocForm::UpdateWindowIcon() {
+  if (GetWindowState() == wsMaximized || std::exchange(iconFor_, Doc.FileName) == Doc.FileName) return;
+  const TPicture32& picture = LoadFileTypeIcon(Doc.FileName, LookPixels(16));
+  if (picture.IsEmpty()) return;
+  const HICON before = std::exchange(FormIcon, CreateIconFrom(picture));
+  for (const WPARAM size : {ICON_SMALL, ICON_BIG}) Perform(WM_SETICON, size, reinterpret_cast<LPARAM>(FormIcon));
+  if (before) DestroyIcon(before);
+}
+
+void TDocForm::ComeToFront() {
+  if (GetFormStyle() != fsMDIChild) return BringToFront();
+  SendMessage(App->MainForm->ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(GetHandle()), 0);
 }
 
 // New windows stand in a cascade, and begin anew before they get too small.
@@ -96,24 +126,39 @@ void TDocForm::PlaceInFrame() {
 
 void TDocForm::LayoutViewArea(const RECT& client) {
   if (layingOut_) return;
-  layingOut_ = true;
+  const TValueScope layingOut(layingOut_, true);
+  customizing_ = DocFormHost().IsCustomizing();
+  ArrangePane(Split.Divide(client).Active);
+  if (Doc.StateFlags[sfRenderingInactivePane]) return;
+  vertBar_->SetParts(pane_.VertBarParts);
+  const std::pair<TControl*, RECT> places[] = {
+      {horzBar_, pane_.HorzBar}, {vertBar_, pane_.VertBar}, {ruler_, pane_.HorzRuler}, {vertRuler_, pane_.VertRuler}};
+  for (const auto& [control, place] : places) {
+    if (!IsRectEmpty(&place)) control->SetBoundsRect(place);
+    control->SetVisible(!IsRectEmpty(&place));
+  }
+  Split.PlaceControls();
+}
+
+void TDocForm::ArrangePane(const RECT& area) {
   const TViewControls& controls = Doc.PrintPreview ? PreviewControls : NormalControls;
-  const uint8_t bars = HiddenByFullScreen(feScrollBars) ? 0 : controls.ScrollBars;
-  const bool vertical = bars & 2;
-  const int across = vertical ? GetSystemMetrics(SM_CXVSCROLL) : 0;
-  ViewRect = {client.left, client.top, std::max(client.left, client.right - across), client.bottom};
-
+  const uint8_t bars = customizing_ || HiddenByFullScreen(feScrollBars) ? 0 : controls.ScrollBars;
+  const bool rulers = !customizing_ && !HiddenByFullScreen(feRulers) && Doc.ViewMode != vmDraftNoLayout;
+  RECT& view = ViewRect = area;
+  if (bars & 2) view.right = std::max(view.left, view.right - GetSystemMetrics(SM_CXVSCROLL));
+  if (rulers && controls.HorizontalRuler) view.top = std::min(view.bottom, view.top + GetRulerThickness());
+  if (rulers && controls.VerticalRuler && !Doc.IsDraft())
+    view.left = std::min(view.right, view.left + GetRulerThickness());
   const bool horizontal = bars & 1 && IsTextWiderThanView();
-  if (horizontal) ViewRect.bottom = std::max(client.top, client.bottom - GetSystemMetrics(SM_CYHSCROLL));
+  if (horizontal) view.bottom = std::max(view.top, view.bottom - GetSystemMetrics(SM_CYHSCROLL));
 
-  horzBar_->SetBounds(client.left, ViewRect.bottom, ViewRect.right - client.left, client.bottom - ViewRect.bottom);
-  horzBar_->SetVisible(horizontal);
   const bool buttons = GeneralOptions.FlagsDOn & goBrowseButtons;
-  vertBar_->SetParts(
-      static_cast<uint8_t>(ScrollBarArrows | (buttons ? ScrollBarButtons : 0) | (horizontal ? ScrollBarCorner : 0)));
-  vertBar_->SetBounds(ViewRect.right, client.top, across, client.bottom - client.top);
-  vertBar_->SetVisible(vertical);
-  layingOut_ = false;
+  pane_ = {.HorzRuler = {area.left, area.top, view.right, view.top},
+           .VertRuler = {area.left, view.top, view.left, view.bottom},
+           .HorzBar = {area.left, view.bottom, view.right, area.bottom},
+           .VertBar = {view.right, area.top, area.right, area.bottom},
+           .VertBarParts = static_cast<uint8_t>(ScrollBarArrows | (buttons ? ScrollBarButtons : 0) |
+                                                (horizontal ? ScrollBarCorner : 0))};
 }
 
 bool TDocForm::IsTextWiderThanView() const {
@@ -129,7 +174,18 @@ void TDocForm::UpdateSize() {
   UpdateScrollBars();
 }
 
+void TDocForm::UpdateRulers() {
+  if (!IsReady() || Doc.StateFlags[sfRenderingInactivePane] || Doc.StateFlags[sfInEditAction]) return;
+  ruler_->Refresh();
+  vertRuler_->Refresh();
+}
+
+void TDocForm::SyncSplitPane() {
+  if (IsSplit() && ViewOptions.Flags & voLinksInOtherPane) Split.SwitchPane(true);
+}
+
 void TDocForm::UpdateScrollBars() {
+  if (Doc.StateFlags[sfRenderingInactivePane]) return;
   const int width = ViewRect.right - ViewRect.left, height = ViewRect.bottom - ViewRect.top;
   vertBar_->SetScroll(0, Doc.ViewHeight - 1, height, Doc.ScrollY);
   horzBar_->SetScroll(0, Doc.ViewWidth - 1, width, Doc.ScrollX);
@@ -142,8 +198,10 @@ void TDocForm::Relayout() {
     LayoutViewArea(GetClientRect());
     Doc.SetZoom(Doc.Zoom);  // a zoom that fits the page to the window is another one now
   }
+  Split.LayoutChanged();
   Invalidate();
   RecreateCaret();
+  UpdateRulers();
 }
 
 void TDocForm::Resized() {
@@ -199,7 +257,7 @@ void TDocForm::UpdateNow() { Update(); }
 bool TDocForm::DoIdle() {
   if (!IsReady()) return false;
   TStateFlags& flags = Doc.StateFlags;
-  if (flags[sfRelayoutWindowAtIdle]) {
+  if (flags[sfRelayoutWindowAtIdle] || customizing_ != DocFormHost().IsCustomizing()) {
     flags.reset(sfRelayoutWindowAtIdle);
     Relayout();
   }
@@ -228,6 +286,9 @@ bool TDocForm::DoIdle() {
     Doc.CaretHighlightTime = 0;
     RecreateCaret();
   }
+  UpdateRulers();
+  UpdateWindowIcon();
+  Split.Idle();
   return flags[sfRepaintScheduled] || Doc.CaretHighlightTime != 0;
 }
 
@@ -252,10 +313,10 @@ void TDocForm::PlaceCaret(int x, int y) {
 }
 
 void TDocForm::UpdateCaretVisibility() {
-  const bool drops = work_ == mwTextDrag && leftPressPoint_;  // it shows where the text would go
-  const bool held = work_ != mwNone && work_ != mwSelecting && !drops;
-  const bool hidden = Doc.IsSpotMode() && ViewOptions.Spotlight & soHideCaret;
-  const bool shown = caretExists_ && HasFocus() && !held && !hidden && (drops || !Doc.HasSelection()) &&
+  if (Doc.StateFlags[sfRenderingInactivePane]) return;
+  const bool held = work_ != mwNone && work_ != mwSelecting;
+  const bool hidden = customizing_ || (Doc.IsSpotMode() && ViewOptions.Spotlight & soHideCaret);
+  const bool shown = caretExists_ && HasFocus() && !held && !hidden && !Doc.HasSelection() &&
                      Doc.SelectedShapes.IsEmpty() && !Doc.StateFlags[sfOffscreen];
   if (shown == caretShown_) return;
   caretShown_ = shown;
@@ -275,7 +336,18 @@ void TDocForm::RecreateCaret() {
   UpdateCaretVisibility();
 }
 
+int TDocForm::GetOverlayHeight() const {
+  const std::optional<int> bottom = DocFormHost().GetOverlayBottom();
+  if (!bottom || !HandleAllocated()) return 0;
+  POINT top{0, GetTextViewRect().top};
+  ::ClientToScreen(ExistingHandle(), &top);
+  return std::max<int>(0, *bottom - top.y);
+}
+
+void TDocForm::HeaderEntered() { DocFormHost().CloseSearchWindows(); }
+
 void TDocForm::SelectionMoved() {
+  if (Doc.StateFlags[sfRenderingInactivePane]) return;
   UpdateCaretVisibility();
   DocFormHost().HideTypingPopups();
 }
@@ -289,6 +361,7 @@ void TDocForm::FocusArrived() {
 void TDocForm::FocusLeft() {
   altDigits_.clear();
   deadKey_ = false;
+  CountCtrlTap(false);
   DestroyCaret();
   if (!IsReady()) return;
   CancelMouse();
@@ -311,13 +384,23 @@ void TDocForm::Activated(TWndMessage& message) {
   DocFormHost().DocActivated(&Doc);
   if (!Doc.StateFlags[sfLoading]) DocFormHost().ShowStatusText({});
   SetFocus();
-  if (!Doc.PrintPreview) {
-    const bool plain = Doc.Format == dfTXT;
-    if (GeneralOptions.FlagsDOn & (plain ? goLastViewModeTXT : goLastViewMode)) {
-      (plain ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode) = Doc.ViewMode;
-    }
+  const bool plain = Doc.Format == dfTXT;
+  if (GeneralOptions.FlagsDOn & (plain ? goLastViewModeTXT : goLastViewMode)) {
+    (plain ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode) = Doc.GetOwnViewMode();
   }
+  if (Doc.PrintPreview) PreviewOptions = {Doc.Zoom, Doc.ZoomMode};
   Host().RequestUIUpdate();
+}
+
+// Marks alone are nothing that a user would mind losing; nor is it a change to have looked for the header.
+bool TDocForm::HasChangesToLose() const {
+  if (!Doc.Modified || Doc.StateFlags[sfClipNotesDoc]) return false;
+  if (Doc.StateFlags[sfRecovered]) return true;
+  const auto& steps = Doc.UndoSteps;
+  if (steps.size() == 1 && steps[0]->Kind == ukHeaderFooter) return false;
+  const int first = std::min(Doc.SavedStep, Doc.UndoIndex) + 1, end = std::max(Doc.SavedStep, Doc.UndoIndex) + 1;
+  if (first < 0 || first == end || end > std::ssize(steps)) return true;
+  return !std::all_of(steps.begin() + first, steps.begin() + end, [](const auto& step) { return step->IsMarkOnly(); });
 }
 
 void TDocForm::AskToClose(bool& canClose) {
@@ -325,20 +408,8 @@ void TDocForm::AskToClose(bool& canClose) {
     canClose = false;
     return;
   }
-  if (Host().IsClosing() || !Doc.Modified || Doc.StateFlags[sfClipNotesDoc]) return;
-  // Marks alone are nothing that a user would mind losing.
-  const int first = std::min(Doc.SavedStep, Doc.UndoIndex) + 1, last = std::max(Doc.SavedStep, Doc.UndoIndex);
-  if (Doc.SavedStep != TDoc::NoStep && first == last && last < static_cast<int>(Doc.UndoSteps.size()) &&
-      Doc.UndoSteps[static_cast<size_t>(last)]->IsMarkOnly()) {
-    return;
-  }
-  // Looking for the header is no change either.
-  if (Doc.UndoSteps.size() == 1 && Doc.UndoSteps[0]->Kind == ukHeaderFooter && !Doc.StateFlags[sfRecovered]) return;
-  if (GetFormStyle() == fsMDIChild) {  // the question is about what the user sees
-    SendMessage(App->MainForm->ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(GetHandle()), 0);
-  } else {
-    BringToFront();
-  }
+  if (Host().IsClosing() || !HasChangesToLose()) return;
+  ComeToFront();  // the question is about what the user sees
   const std::u16string name = Doc.StateFlags[sfUntitled] ? GetTextW() : Doc.FileName;
   const std::string question =
       "Le document \"" + WideToUtf8(name) + "\" a changé. Voulez-vous enregistrer les modifications ?";
@@ -392,6 +463,7 @@ void TDocForm::Dispatch(TWndMessage& message) {
     case WM_TIMER:
       if (message.WParam == tmAutoScroll) return AutoScroll();
       if (message.WParam == tmSpot) return CentreSpot();
+      if (message.WParam == tmInactivePane) return Split.Refresh();
       break;
     case WM_MOUSEHWHEEL:
       message.Result = 1;

@@ -3,18 +3,25 @@
 //
 // Where things are: DocForm.cpp the window itself; ScrollBars.cpp and AutoScroll.cpp what scrolls; Keyboard.cpp the way
 // of a key, CaretKeys.cpp where it leads, Typing.cpp what it types; HitTest.cpp what lies under the mouse;
-// LeftButton.cpp, Selecting.cpp and OtherButtons.cpp what the mouse does; Pointer.cpp what it shows.
+// LeftButton.cpp, Selecting.cpp and OtherButtons.cpp what the mouse does; Pointer.cpp what it shows;
+// TextDrag.cpp, ShapeDrag.cpp and TableMouse.cpp what it drags, Dropping.cpp what is dragged in from outside.
 #pragma once
 
 #include <memory>
 
 #include "formats/Document.h"
 #include "ui/docwindow/CaretKeys.h"
+#include "ui/docwindow/DragMarks.h"
 #include "ui/docwindow/HitTest.h"
 #include "ui/docwindow/MouseTools.h"
+#include "ui/docwindow/SplitView.h"
 #include "ui/framework/Forms.h"
 #include "ui/framework/Hints.h"
 #include "ui/framework/ScrollBarEx.h"
+
+class DropTarget;
+class TRuler;
+class TTableDrag;
 
 // What the mouse is doing while a button is held.
 enum TMouseWork : uint8_t {
@@ -29,6 +36,8 @@ enum TMouseWork : uint8_t {
   mwAnchorMove,
   mwWrapPoint,  // of the outline round which text flows
   mwTableDrag,
+  mwRulerDrag,
+  mwDropOver,  // something is dragged in from outside; its source holds the mouse
 };
 
 // The middle button scrolls when the mouse is farther than this from where it was pressed; pixels.
@@ -36,6 +45,12 @@ constexpr int WheelScrollReach = 16;
 
 // How far a selecting drag goes at a time.
 enum TSelectUnit : uint8_t { suCharacter, suSentence, suLine, suParagraph, suWord, suCell, suColumn, suRow };
+
+// The parts of a pane in its window; those that don't show are empty.
+struct TPaneLayout {
+  RECT HorzRuler{}, VertRuler{}, HorzBar{}, VertBar{};
+  uint8_t VertBarParts = 0;
+};
 
 class TDocForm : public TForm, public TDocWindow {
   PUBLISHED(TDocForm)
@@ -49,6 +64,7 @@ class TDocForm : public TForm, public TDocWindow {
   bool IsReady() const;  // else messages leave the document alone
   // The work that can wait: what was scheduled to be painted or shown. True while some of it is not due yet.
   bool DoIdle();
+  void ComeToFront();
 
   // --- Places. View points are client points, document points lie on the document's surface.
   RECT ViewRect{};  // the text, without bars
@@ -56,6 +72,7 @@ class TDocForm : public TForm, public TDocWindow {
   POINT DocToViewPixels(POINT point) const;
   bool IsTextWiderThanView() const;
   void Relayout();  // bars came or went
+  TSplitView Split{*this};
 
   // --- The mouse
   // With stories only their text counts, and beside the pages the nearest one does.
@@ -82,6 +99,9 @@ class TDocForm : public TForm, public TDocWindow {
   void PaintOver(HDC dc) override;
   void UpdateNow() override;
   void UpdateScrollBars() override;
+  void UpdateRulers() override;
+  bool IsSplit() const override { return Split.IsOn(); }
+  void SyncSplitPane() override;
   void UpdateSize() override;
   bool HasFocus() const override;
   bool IsActive() const override;
@@ -93,22 +113,31 @@ class TDocForm : public TForm, public TDocWindow {
   void HideCaretMarks() override;
   bool IsOvertyping() const override { return Overtyping; }
   bool IsUserDragging() const override { return work_ != mwNone; }
-  bool IsUserDraggingText() const override { return work_ == mwTextDrag; }
+  bool IsUserDraggingText() const override { return work_ == mwTextDrag || work_ == mwDropOver; }
   bool IsMouseSelecting() const override { return work_ == mwSelecting || work_ == mwColumnBlock; }
   void SelectionMoved() override;
+  int GetOverlayHeight() const override;
+  void HeaderEntered() override;
   static bool Overtyping;  // typed characters replace those at the caret, in all documents
 
  protected:
   void CreateParams(TCreateParams& params) override;
   void CreateWnd() override;
+  void DestroyWindowHandle() override;
   void Dispatch(TWndMessage& message) override;
   void PaintWindow(HDC dc) override;
 
  private:
   friend class TCaretKeys;
+  friend class TRuler;
+  friend class TSplitView;
+  class TDropping;
 
   // --- The window (DocForm.cpp)
   void LayoutViewArea(const RECT& client);
+  void ArrangePane(const RECT& area);
+  void UpdateWindowIcon();
+  bool HasChangesToLose() const;
   void Resized();
   void PlaceInFrame();
   void AskToClose(bool& canClose);
@@ -117,7 +146,7 @@ class TDocForm : public TForm, public TDocWindow {
   void Activated(TWndMessage& message);
 
   // --- Scrolling (ScrollBars.cpp, AutoScroll.cpp)
-  enum TTimer : int { tmAutoScroll = 3, tmSpot };
+  enum TTimer : int { tmAutoScroll = 3, tmSpot, tmInactivePane };
   void CreateScrollBars();
   void BarScrolled(TScrollBarEx& bar);
   void ShowPageHint();
@@ -140,6 +169,7 @@ class TDocForm : public TForm, public TDocWindow {
   void KeyPressed(TWndMessage& message);
   void KeyReleased(TWndMessage& message);
   void CharacterArrived(TWndMessage& message);
+  void CountCtrlTap(bool tapped);  // false: something else happened
   void Escape();
   void LeaveSideText();
   void ExchangeCharAndCode();
@@ -154,6 +184,8 @@ class TDocForm : public TForm, public TDocWindow {
   void MiddleDown(const TWndMessage& message);
   void MouseMoved(const TWndMessage& message);
   void StartWork(TMouseWork work);
+  void StartRulerDrag(TRuler& ruler);
+  void ShowDragMarks(TDragMarks marks);
   void ClickInTableZone(const THitInfo& hit, bool triple, bool adds);
   void CtrlClickReleased(const THitInfo& hit);
   bool EnterClickedHeader(const THitInfo& hit);
@@ -178,23 +210,28 @@ class TDocForm : public TForm, public TDocWindow {
   void OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* avoid);
   void OpenContextMenuAtCaret();
 
-  // --- Dragging (TextDrag.cpp, ShapeDrag.cpp)
-  void DragText(const THitInfo& hit);
-  void DropText();
+  // --- Dragging (TextDrag.cpp, Dropping.cpp, ShapeDrag.cpp, TableMouse.cpp)
+  void DragText(POINT point, const THitInfo& hit);
+  void ShowDropPlace(const THitInfo& hit, bool betweenWords);
+  void DropText(std::optional<TDocPos> target, bool copies);
+  void DragTextOutside();
+  void AcceptDrops();
   bool ClickOnShape(const THitInfo& hit, bool adds);
   bool ClickOnWrapOutline(const THitInfo& hit, bool removes);
-  void ResizeShapes(TShape& shape, int handle, const RECT& rect);
+  void HoldShapes(TShape& held);
+  void ResizeShapes(TShape& shape, int handle, const THitInfo& hit);
   void DragShapes(POINT point);
+  void MoveShapes(POINT point);
+  void SizeShapes(POINT point);
   void DropShapes();
-  void DragAnchor(const THitInfo& hit);
+  std::optional<TDocPos> FindAnchor(TPage& page, POINT point);
+  void DragAnchor(POINT point);
+  TPage* FindPageForShapes(POINT point);
   void DropAnchor();
   bool ClickOnTable(const THitInfo& hit);
   void DragTable(POINT point);
   void DropTable();
-  int32_t GetRowHeight(int par, const TTableRow& row) const;
   void InsertAtMarker(const THitInfo& hit);
-  void ToggleDragFrames();
-  RECT GetResized(const TShape& shape, const RECT& start) const;
 
   // --- Pointer and hints (Pointer.cpp)
   void ShowPointer(const THitInfo& hit);
@@ -216,7 +253,12 @@ class TDocForm : public TForm, public TDocWindow {
 
   TScrollBarEx* vertBar_;
   TScrollBarEx* horzBar_;
+  TRuler* ruler_;
+  TRuler* vertRuler_;
+  TPaneLayout pane_;
   bool layingOut_ = false;
+  bool customizing_ = false;  // at the last layout
+  std::u16string iconFor_;    // the file name
   HRGN paintRegion_ = nullptr;
   bool caretExists_ = false, caretShown_ = false;
   int wheelRest_ = 0, zoomRest_ = 0;  // less than a step, from fine wheels and touchpads
@@ -231,6 +273,10 @@ class TDocForm : public TForm, public TDocWindow {
   std::string altDigits_;       // typed on the numeric pad while Alt is held
   bool altClicked_ = false;     // so its release does not open the menu bar
   bool enterWaits_ = false;     // Enter was pressed meanwhile
+
+  int ctrlTaps_ = 0;
+  bool ctrlAlone_ = false;  // nothing has happened since it was pressed
+  LONG ctrlTapTime_ = 0;
 
   int64_t nudgeStart_ = 0;  // since when an arrow moves shapes
 
@@ -253,29 +299,24 @@ class TDocForm : public TForm, public TDocWindow {
   POINT scrollStart_;  // hand and middle button: where the document was
   int64_t autoScrollStart_ = 0;
 
-  // shapes that are dragged
+  // what is dragged
+  TDragMarks dragMarks_;  // that show now
+  POINT dragMarksOrigin_;
+  TRuler* draggedRuler_ = nullptr;
+  std::unique_ptr<TTableDrag> tableDrag_;
+  std::unique_ptr<DropTarget> dropTarget_;
+  std::optional<TDocPos> dropPos_;
+  bool dragAnnounced_ = false;
   struct TDraggedShape {
     TShape* Shape;
-    RECT Start;  // on the surface
-    RECT Now;
+    RECT Start, Now;  // twips, on shapePage_
   };
-  std::vector<TDraggedShape> draggedShapes_;
-  struct TTableDrag {
-    enum { Move, Size, Column, RowHeight } Kind = Move;
-    int Par = 0;  // the table's first paragraph
-    std::vector<TTableRow*> Rows;
-    RECT Bounds{}, Frame{};                       // at the start and now, on the surface
-    int32_t X = 0, Y = 0;                         // how far, twips
-    int32_t Edge = 0;                             // of a column
-    int32_t Least = INT32_MIN, Most = INT32_MAX;  // where it may go
-  };
-  TTableDrag tableDrag_;
-  std::vector<POINT> wrapPolygon_;
-  size_t wrapPoint_ = 0;
-  int dragHandle_ = 0;
+  std::vector<TDraggedShape> draggedShapes_;  // the one that is held comes first
+  int shapePage_ = 0;
+  std::optional<TDocPos> shapeAnchor_;
   POINT shapeGrab_;  // where it was taken, on the surface
-  double widthFactor_ = 1, heightFactor_ = 1;
-  bool framesShown_ = false;
+  int dragHandle_ = 0;
+  size_t wrapPoint_ = 0;
 };
 
 // The window in front; null when there is none.

@@ -3,20 +3,29 @@
 // itself. Keys that are no business of the window go to TInterfaceHost::HandleHotKey (ui/framework/Host.h).
 #pragma once
 
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "platform/Types.h"
+#include "foundation/managers/Formats.h"
+#include "platform/Clipboard.h"
 
 class TDoc;
 class TDocForm;
+struct TDocPos;
+
+// What is dragged over a document. Only content is ever moved.
+enum TDropKind : uint8_t { dkNothing, dkContent, dkLink, dkFiles, dkClip };
 
 struct TDocFormHost {
   virtual ~TDocFormHost() = default;
 
   // --- Commands
   virtual bool RunCommand(int command) { return false; }  // false: it can't be run now
+  virtual bool RunParamCommand(int command, int value) { return false; }
+  virtual void PickFormat(const TCharFormat& format) {}  // the tool that picks formats was used
   virtual bool IsCommandEnabled(int command) { return false; }
   virtual std::string GetCommandHint(int command) { return {}; }
   // The menus named, one below the other. avoid: what the menu leaves free, when the keyboard asked for it.
@@ -27,17 +36,27 @@ struct TDocFormHost {
   virtual void DocActivated(TDoc* doc) {}                // the window in front shows this document; null for none
   virtual bool SaveDoc(TDoc& doc) { return false; }      // false also when the user gave up
   virtual void CloseDoc(TDoc& doc) {}                    // takes it off the list and frees it, with its window
-  virtual bool IsBlocked() { return false; }             // toolbars are being customized, or a long operation runs
+  virtual bool IsCustomizing() { return false; }         // the toolbars
+  virtual bool IsBlocked() { return IsCustomizing(); }   // or a long operation runs
   virtual void ShowStatusText(std::string_view text) {}  // instead of the status bar's panels; empty brings them back
   virtual void UserActive() {}
+  virtual std::optional<int> GetOverlayBottom() { return {}; }  // of toolbars that come out at the top; on the screen
+  virtual void CloseSearchWindows() {}
+
+  // --- Drag and drop, in the formats of the clipboard
+  virtual std::unique_ptr<DataObject> OfferSelection(TDoc& doc) { return nullptr; }
+  virtual TDropKind InspectDrop(DataObject& data) { return dkNothing; }
+  virtual void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {}  // at the caret; files may become links
 
   // --- Proofing
   virtual bool HandlePopupKey(TDocForm& form, int key) { return false; }  // a list of completions is open and uses it
   virtual void HideTypingPopups() {}
   // A character went into the text at the caret: autocorrection, spelling, completions.
   virtual void CharacterTyped(TDocForm& form, char16_t character) {}
-  // The menu of suggestions, when the word at the caret is misspelled.
-  virtual bool ShowSpellingMenu(TDocForm& form, POINT screen) { return false; }
+  // The same by a command. pos: behind the character; in front of a break.
+  virtual void CharacterInserted(TDoc& doc, char16_t character, const TDocPos& pos) {}
+  // The menu of suggestions, with these menus below it, when the word at the caret is misspelled.
+  virtual bool ShowSpellingMenu(TDocForm& form, const std::vector<std::string_view>& menus) { return false; }
 };
 
 TDocFormHost& DocFormHost();

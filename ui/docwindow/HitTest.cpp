@@ -26,13 +26,6 @@ RECT Grown(RECT rect, int x, int y) {
 
 bool Holds(const RECT& rect, POINT point) { return PtInRect(&rect, point); }
 
-// On the surface.
-RECT BoxRect(const TBox& box) {
-  const POINT corner = box.GetAbsolutePixelPos({0, 0});
-  return {corner.x, corner.y, corner.x + box.PixelRect.right - box.PixelRect.left,
-          corner.y + box.PixelRect.bottom - box.PixelRect.top};
-}
-
 bool IsNearSegment(POINT point, POINT from, POINT to, int reach) {
   const double dx = to.x - from.x, dy = to.y - from.y, length = dx * dx + dy * dy;
   const double along =
@@ -42,6 +35,12 @@ bool IsNearSegment(POINT point, POINT from, POINT to, int reach) {
 }
 
 }  // namespace
+
+RECT GetBoxRect(const TBox& box) {
+  const POINT corner = box.GetAbsolutePixelPos({0, 0});
+  return {corner.x, corner.y, corner.x + box.PixelRect.right - box.PixelRect.left,
+          corner.y + box.PixelRect.bottom - box.PixelRect.top};
+}
 
 THitInfo TDocForm::HitTest(int x, int y, TStorySet stories) {
   THitInfo hit;
@@ -143,7 +142,7 @@ void TDocForm::HitWrapPolygon(POINT client, THitInfo& hit) {
   if (!shape || Doc.SelectedShapes.Count() != 1 || Doc.PrintPreview || !shape->PlacedPage) return;
   const RECT& page = shape->PlacedPage->PixelRect;
   const RECT rect = Moved(shape->GetPixelRect(), DocToViewPixels({page.left, page.top}));
-  const std::vector<POINT> points = GetWrapPolygonPixels(*shape, rect);
+  const std::vector<POINT> points = GetWrapPolygonPixels(GetWrapPolygon(*shape), rect);
   const int half = ScaleFrom96Dpi(VertexSize) / 2, reach = ScaleFrom96Dpi(SegmentReach);
   for (int i = static_cast<int>(points.size()) - 2; i >= 0; i--) {
     const POINT from = points[static_cast<size_t>(i)], to = points[static_cast<size_t>(i) + 1];
@@ -205,12 +204,12 @@ bool IsDimmed(const TDoc& doc, const TBox& box) {
 void FindCellBorder(TBox& box, POINT point, THitInfo& hit) {
   for (int i = box.Count() - 1; i >= 0 && !hit.BorderCell; i--) {
     TBox* child = box[i];
-    if (!Holds(Grown(BoxRect(*child), BorderReach + 1, BorderReach + 1), point)) continue;
+    if (!Holds(Grown(GetBoxRect(*child), BorderReach + 1, BorderReach + 1), point)) continue;
     FindCellBorder(*child, point, hit);
     if (hit.BorderCell || child->Kind != bkCell) continue;
     auto* cell = static_cast<TCellBox*>(child);
     if (!cell->IsDrawn()) continue;
-    const RECT rect = BoxRect(*cell);
+    const RECT rect = GetBoxRect(*cell);
     const auto near = [&](int32_t edge, int32_t at) { return at >= edge - BorderReach && at < edge + BorderReach; };
     const bool beside = point.y >= rect.top + 2 && point.y < rect.bottom - BorderReach;
     if (near(rect.bottom, point.y) && point.x >= rect.left && point.x < rect.right) {
@@ -232,7 +231,7 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
   hit.Cell = hit.Box->GetCellBox();
   TTableBox* own = hit.Box->GetTableBox();
   if (hit.Cell && !IsDimmed(Doc, *hit.Cell)) {
-    const RECT cell = BoxRect(*hit.Cell);
+    const RECT cell = GetBoxRect(*hit.Cell);
     if (Holds(cell, point) && !hit.Cell->HasNoLines()) {
       const TFragment range = Doc.GetCellRange(hit.Cell->FirstLine()->Par->GetIndex());
       hit.OnSelection = Doc.Selection.IndexOfContaining(range) >= 0 && Doc.HasSelection();
@@ -246,17 +245,17 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
   TTableBox* current = Doc.CurrentTableBox;
   const int reach = ScaleFrom96Dpi(TableReach), below = ScaleFrom96Dpi(TableReachBelow);
   const bool keeps = current && current->Page == Doc.Pages[static_cast<size_t>(hit.Page)].get() &&
-                     Holds(Grown(BoxRect(*current), reach, below), point);
-  hit.Table = keeps ? current : own && Holds(Grown(BoxRect(*own), reach, 0), point) ? own : nullptr;
+                     Holds(Grown(GetBoxRect(*current), reach, below), point);
+  hit.Table = keeps ? current : own && Holds(Grown(GetBoxRect(*own), reach, 0), point) ? own : nullptr;
   if (!hit.Table || IsDimmed(Doc, *hit.Table)) {
     hit.Table = nullptr;
     return;
   }
   TTableBox& table = *hit.Table;
-  const RECT bounds = BoxRect(table);
+  const RECT bounds = GetBoxRect(table);
   for (const TTableBox::TRow& row : table.Rows) {
     if (row.Cells.empty()) continue;
-    const RECT first = BoxRect(*row.Cells[0]);
+    const RECT first = GetBoxRect(*row.Cells[0]);
     if (point.x < first.left - 5 && point.y >= first.top && point.y < first.bottom) {
       hit.InRowZone = true;
       hit.Cell = row.Cells[0];
@@ -295,6 +294,7 @@ void TDocForm::HitObjectHandles(POINT point, THitInfo& hit) {
   TDocPos pos = Doc.Selection[0].Start;
   TShape* shape = Doc.GetShapeAt(pos);
   if (!shape || shape->IsHorizontalRule() || !Doc.Pars[pos.Par]->IsPlaced()) return;
+  if (shape->Props.UniformScale) return;  // it is as large as its page allows
   pos.Line = INT32_MAX;
   Doc.LocatePos(pos);
   const RECT rect = GetObjectRect(*shape, pos);

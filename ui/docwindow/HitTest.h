@@ -63,3 +63,5 @@ struct THitInfo {
   bool InTableZone() const { return InCellZone || InColumnZone || InRowZone; }
   bool HasLink() const { return LinkField || (Field && Field->HasHyperlinkSwitch()); }
 };
+
+RECT GetBoxRect(const TBox& box);  // on the surface

@@ -4,6 +4,7 @@
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/FastNavPad.h"
 #include "ui/docwindow/TypingSounds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
@@ -28,6 +29,8 @@ void TDocForm::KeyArrived(TWndMessage& message) {
   DocFormHost().UserActive();
   if (!modifier) Doc.CancelPreview();
   NoteKeyForSounds(key, message.LParam & KeyWasDown);
+  if (key != VK_CONTROL) CountCtrlTap(false);
+  if (key == VK_CONTROL && !(message.LParam & KeyWasDown)) ctrlAlone_ = true;
   if (deadKey_ && (key == VK_RETURN || key == VK_BACK || key == VK_TAB)) {
     // These end the accent. It goes into the text first, so Enter waits until its key is released.
     enterWaits_ = key == VK_RETURN;
@@ -57,6 +60,7 @@ void TDocForm::SystemKeyArrived(TWndMessage& message) {
   if (!IsReady() || DocFormHost().IsBlocked()) return TForm::Dispatch(message);
   const int key = message.Key();
   const TShiftState shift = Modifiers(message.LParam);
+  CountCtrlTap(false);
   message.Result = 1;
   if (key == VK_F10 && shift == ssShift) return OpenContextMenuAtCaret();
   if (shift == ssAlt && key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9) {
@@ -167,5 +171,19 @@ void TDocForm::KeyReleased(TWndMessage& message) {
     InterfaceHost().HandleHotKey(*this, enter);
   } else if (message.Key() == VK_CONTROL) {
     RefreshPointer();
+    CountCtrlTap(ctrlAlone_ && !Modifiers(message.LParam) && !GetCapture());
   }
+}
+
+// Three quick ones open the pad of the fast navigation.
+void TDocForm::CountCtrlTap(bool tapped) {
+  ctrlAlone_ = false;
+  if (!tapped || Doc.EditedField || EditOptions.Flags & eoNoFastNavigation) return void(ctrlTaps_ = 0);
+  const LONG now = GetMessageTime();
+  const bool quick =
+      static_cast<DWORD>(now) - static_cast<DWORD>(std::exchange(ctrlTapTime_, now)) <= GetDoubleClickTime();
+  ctrlTaps_ = quick ? ctrlTaps_ + 1 : 1;
+  if (ctrlTaps_ < 3) return;
+  ctrlTaps_ = 0;
+  OpenFastNavPad(Doc);
 }

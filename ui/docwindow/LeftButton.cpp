@@ -7,6 +7,7 @@
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/rulers/Ruler.h"
 #include "ui/framework/Host.h"
 
 namespace {
@@ -35,6 +36,7 @@ bool TDocForm::BeginPress() {
   DocFormHost().UserActive();
   Doc.DeactivateOvertypeMulSelection();
   Doc.CancelPreview();
+  CountCtrlTap(false);
   Doc.ResetFindStart();
   altClicked_ = IsKeyDown(VK_MENU);
   SendCancelMode(this);
@@ -64,6 +66,11 @@ void TDocForm::LeftDown(const TWndMessage& message) {
       return StartHand(point);
     case mtMagnifier:
       return ZoomAtPoint(&point, true, IsKeyDown(VK_CONTROL) ? 10 : IsKeyDown(VK_SHIFT) ? 100 : 25);
+    case mtFormatPick:
+      if (const THitInfo hit = HitTest(point.x, point.y); hit.HasPos) {
+        DocFormHost().PickFormat(Doc.GetCharFormatAt({hit.CharPos.Par, hit.CharPos.Offset + 1}));
+      }
+      return;
     default:
       break;
   }
@@ -154,7 +161,7 @@ bool TDocForm::CtrlClick(const THitInfo& hit, bool triple) {
 // The selection may be dragged away; a mere click clears it.
 void TDocForm::ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl) {
   if (triple) return SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, false);
-  if (hit.ObjectHandle) return ResizeShapes(*hit.Object, hit.ObjectHandle, hit.ObjectRect);
+  if (hit.ObjectHandle) return ResizeShapes(*hit.Object, hit.ObjectHandle, hit);
   if (!(EditOptions.Flags & eoDragDrop) && Doc.Selection.Count() == 1) {
     MoveCaretTo(hit.Pos);
     return StartSelecting(suCharacter, Doc.Caret);
@@ -302,7 +309,9 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   const POINT point = message.Point();
   const TMouseWork work = work_;
   const bool links = fieldClick_ == point && (!(EditOptions.Flags & eoCtrlClickLinks) || IsKeyDown(VK_CONTROL));
-  if (work == mwTextDrag && leftPressPoint_) return DropText();
+  if (work == mwDropOver) return;
+  if (work == mwRulerDrag) return draggedRuler_->Drop();
+  if (work == mwTextDrag && leftPressPoint_) return DropText(dropPos_, IsKeyDown(VK_CONTROL));
   if (work == mwShapeMove || work == mwShapeResize || work == mwWrapPoint) return DropShapes();
   if (work == mwTableDrag) return DropTable();
   if (work == mwAnchorMove) return DropAnchor();

@@ -62,6 +62,8 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
       return crMoveAnchor;
     case mwShapeResize:
     case mwTableDrag:
+    case mwRulerDrag:
+    case mwDropOver:
       return GetCursor();
     case mwSelecting:
       if (unit_ != suCharacter && unit_ != suWord && unit_ != suSentence) return GetCursor();
@@ -123,7 +125,7 @@ void TDocForm::ShowPointer(const THitInfo& hit) {
 }
 
 void TDocForm::RefreshPointer() {
-  if (work_ == mwTextDrag && leftPressPoint_) DocFormHost().ShowStatusText(DragHints[IsKeyDown(VK_CONTROL) ? 1 : 0]);
+  if (work_ == mwTextDrag && dragAnnounced_) DocFormHost().ShowStatusText(DragHints[IsKeyDown(VK_CONTROL) ? 1 : 0]);
   const POINT mouse = GetMousePosInControl(*this);
   if (!PtInRect(&ViewRect, mouse)) return;
   const THitInfo hit = HitTest(mouse.x, mouse.y);

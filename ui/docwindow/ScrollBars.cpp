@@ -85,6 +85,8 @@ void TDocForm::BarScrolled(TScrollBarEx& bar) {
 void TDocForm::Wheel(TShiftState shift, int distance, int lines, int direction) {
   if (!IsReady() || DocFormHost().IsBlocked()) return;
   DocFormHost().UserActive();
+  CountCtrlTap(false);
+  if (work_ == mwNone && Split.IsInInactivePane(GetMousePosInControl(*this))) Split.SwitchPane(false);
   if (shift == ssCtrl) {
     zoomRest_ = (zoomRest_ * direction < 0 ? 0 : zoomRest_) + direction * distance;
     if (std::abs(zoomRest_) < WHEEL_DELTA) return;

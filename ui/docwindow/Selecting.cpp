@@ -1,29 +1,59 @@
 // Selecting while the button is held: by characters, words, sentences, lines, paragraphs or cells, and as a rectangle.
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/TableDrag.h"
+#include "ui/docwindow/rulers/Ruler.h"
+#include "ui/framework/Host.h"
 
 void TDocForm::StartWork(TMouseWork work) {
   work_ = work;
   autoScrollStart_ = 0;
-  SetMouseCapture(true);
+  if (work != mwDropOver) SetMouseCapture(true);
   UpdateCaretVisibility();
 }
 
+void TDocForm::StartRulerDrag(TRuler& ruler) {
+  draggedRuler_ = &ruler;
+  leftPressPoint_ = true;
+  StartWork(mwRulerDrag);
+  SetControlCursor(*this, ruler.GetCursor());
+}
+
+// A painting of the document must find none.
+void TDocForm::ShowDragMarks(TDragMarks marks) {
+  std::swap(marks, dragMarks_);
+  if (marks.IsEmpty() && dragMarks_.IsEmpty()) return;
+  const HDC dc = GetDrawingDC();
+  marks.Invert(dc, ViewRect, dragMarksOrigin_);
+  dragMarks_.Invert(dc, ViewRect, dragMarksOrigin_ = DocToViewPixels({0, 0}));
+  ReleaseDrawingDC(dc);
+}
+
+void TDocForm::HideCaretMarks() { ShowDragMarks({}); }
+
 void TDocForm::CancelMouse() {
   if (work_ == mwNone) return;
-  const bool selecting = work_ == mwSelecting;
   HideCaretMarks();
+  const TMouseWork work = std::exchange(work_, mwNone);
+  if (work == mwWheelScroll || work == mwWrapPoint || Doc.DraggedAnchorPar >= 0) Doc.ScheduleRepaint(0);  // marks go
+  if (work == mwHand) InterfaceHost().PlayEventSound(esHandRelease);
+  if (work == mwRulerDrag) altClicked_ |= IsKeyDown(VK_MENU);
+  if (TRuler* ruler = std::exchange(draggedRuler_, nullptr)) ruler->CancelDrag();
+  tableDrag_.reset();
   draggedShapes_.clear();
-  if (work_ == mwWheelScroll || work_ == mwAnchorMove) Doc.ScheduleRepaint(0);  // their marks go
+  shapeAnchor_.reset();
+  dropPos_.reset();
+  dragAnnounced_ = false;
   Doc.DraggedAnchorPar = -1;
-  work_ = mwNone;
+  Doc.DraggedWrapPolygon.clear();
   StartAutoScroll();  // ends it
-  if (HandleAllocated() && GetCapture() == ExistingHandle()) SetMouseCapture(false);
+  if (work != mwDropOver && HandleAllocated() && GetCapture() == ExistingHandle()) SetMouseCapture(false);
   ClipCursor(nullptr);
   DocFormHost().ShowStatusText({});
-  if (selecting) Doc.UpdateAnchor();
+  if (work == mwSelecting) Doc.UpdateAnchor();
   UpdateCaretVisibility();
   if (IsReady()) RefreshPointer();
 }
@@ -104,6 +134,8 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
   if (work_ == mwHand) return HandScrollTo(point);
   if (work_ == mwWheelScroll) return ShowPointer({});
   if (work_ != mwNone) StartAutoScroll();
+  if (work_ == mwRulerDrag) return draggedRuler_->DragTo(point);
+  if (work_ == mwTableDrag) return DragTable(point);
 
   // Outside the text the nearest place counts.
   const POINT inside{std::clamp(point.x, ViewRect.left, std::max(ViewRect.left, ViewRect.right - 1)),
@@ -115,13 +147,13 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
   } else if (work_ == mwColumnBlock) {
     DragColumnBlock(hit);
   } else if (work_ == mwTextDrag) {
-    DragText(hit);
+    return DragText(point, hit);
+  } else if (work_ == mwDropOver) {
+    return ShowDropPlace(hit, false);
   } else if (work_ == mwShapeMove || work_ == mwShapeResize || work_ == mwWrapPoint) {
     DragShapes(point);
   } else if (work_ == mwAnchorMove) {
-    DragAnchor(hit);
-  } else if (work_ == mwTableDrag) {
-    DragTable(point);
+    DragAnchor(point);
   } else if (work_ == mwNone) {
     UpdateHover(hit);
   }

@@ -7,26 +7,43 @@
 
 namespace {
 
-constexpr int SnapReach = 5;                      // pixels from the margins, where a shape that is moved stops
 constexpr int32_t MinScale = 5, MaxScale = 1000;  // percent of a picture's natural size
 
-RECT OnSurface(const TShape& shape) {
-  RECT rect = shape.GetPixelRect();
-  if (shape.PlacedPage) OffsetRect(&rect, shape.PlacedPage->PixelRect.left, shape.PlacedPage->PixelRect.top);
-  return rect;
+int32_t Width(const RECT& rect) { return rect.right - rect.left; }
+int32_t Height(const RECT& rect) { return rect.bottom - rect.top; }
+
+// Where a shape of this size has its left or top when it touches an edge of a box or of its text, from either side.
+void CollectSnapPlaces(const TBox& box, SIZE size, TList<int32_t>& lefts, TList<int32_t>& tops) {
+  const POINT corner = box.GetTwipsOrigin({0, -box.Page->TopCut}, box.Page);
+  for (const int32_t x : {0, box.Margins.left, box.Width() - box.Margins.right, box.Width()}) {
+    lefts.Add(corner.x + x);
+    lefts.Add(corner.x + x - size.cx);
+  }
+  for (const int32_t y : {0, box.Margins.top, box.Height() - box.Margins.bottom, box.Height()}) {
+    tops.Add(corner.y + y);
+    tops.Add(corner.y + y - size.cy);
+  }
+  for (const TBox* child : box) CollectSnapPlaces(*child, size, lefts, tops);
 }
+
+int32_t GetScale(int32_t length, int32_t natural) {
+  return std::clamp(MulDiv(length, 100, std::max(1, natural)), MinScale, MaxScale);
+}
+
+TDocPos GetAnchor(const TShape& shape) { return {shape.AnchorPar->GetIndex(), shape.AnchorChar}; }
 
 }  // namespace
 
 // Floating shapes: true when the click was for one of them.
 bool TDocForm::ClickOnShape(const THitInfo& hit, bool adds) {
   if (ClickOnWrapOutline(hit, IsKeyDown(VK_CONTROL))) return true;
+  shapePage_ = hit.Page;
   if (hit.OnAnchorMark) {
     StartWork(mwAnchorMove);
     return true;
   }
   if (hit.ShapeHandle) {
-    ResizeShapes(*hit.HandleShape, hit.ShapeHandle, OnSurface(*hit.HandleShape));
+    ResizeShapes(*hit.HandleShape, hit.ShapeHandle, hit);
     return true;
   }
   if (!hit.Shape || hit.OnSelection) return false;
@@ -43,185 +60,193 @@ bool TDocForm::ClickOnShape(const THitInfo& hit, bool adds) {
       Doc.WrapEditingShape = hit.Shape;
     }
   }
-  draggedShapes_.clear();
-  for (TShape* shape : Doc.SelectedShapes) draggedShapes_.push_back({shape, OnSurface(*shape), OnSurface(*shape)});
-  shapeGrab_ = ViewToDocPixels(dragPoint_);
-  if (!draggedShapes_.empty()) StartWork(mwShapeMove);
+  if (Doc.SelectedShapes.Contains(hit.Shape)) {
+    HoldShapes(*hit.Shape);
+    StartWork(mwShapeMove);
+  }
   return true;
+}
+
+void TDocForm::HoldShapes(TShape& held) {
+  draggedShapes_ = {{&held, held.Rect, held.Rect}};
+  for (TShape* other : Doc.SelectedShapes) {
+    if (other != &held) draggedShapes_.push_back({other, other->Rect, other->Rect});
+  }
+  shapeGrab_ = ViewToDocPixels(dragPoint_);
 }
 
 // A point of the outline is moved, or taken away; a press between two points makes a new one.
 bool TDocForm::ClickOnWrapOutline(const THitInfo& hit, bool removes) {
   if (hit.WrapVertex < 0 && hit.WrapSegment < 0) return false;
   TShape& shape = *Doc.WrapEditingShape;
-  constexpr LONG All = WrapPolygonUnits;
-  wrapPolygon_ = shape.Props.HasWrapPolygon() ? shape.Props.WrapPolygon
-                                              : std::vector<POINT>{{All, 0}, {All, All}, {0, All}, {0, 0}};
+  std::vector<POINT> polygon = GetWrapPolygon(shape);
   if (hit.WrapVertex >= 0 && removes) {
-    if (wrapPolygon_.size() <= 3) return true;
+    if (polygon.size() <= 3) return true;
+    polygon.erase(polygon.begin() + hit.WrapVertex);
     TShapeProps props = shape.Props;
-    props.WrapPolygon = wrapPolygon_;
-    props.WrapPolygon.erase(props.WrapPolygon.begin() + hit.WrapVertex);
+    props.WrapPolygon = std::move(polygon);
     Doc.Do.FormatShapes({{&shape, props}});
     return true;
   }
   wrapPoint_ = static_cast<size_t>(hit.WrapVertex >= 0 ? hit.WrapVertex : hit.WrapSegment + 1);
-  if (hit.WrapVertex < 0) {
-    wrapPolygon_.insert(wrapPolygon_.begin() + static_cast<ptrdiff_t>(wrapPoint_), hit.ShapePoint);
-  }
-  draggedShapes_ = {{&shape, {}, {}}};
+  if (hit.WrapVertex < 0) polygon.insert(polygon.begin() + static_cast<ptrdiff_t>(wrapPoint_), hit.ShapePoint);
+  Doc.DraggedWrapPolygon = std::move(polygon);
+  HoldShapes(shape);
   StartWork(mwWrapPoint);
+  Doc.Repaint();
   return true;
 }
 
-void TDocForm::ResizeShapes(TShape& shape, int handle, const RECT& rect) {
-  draggedShapes_ = {{&shape, rect, rect}};  // the one that is held comes first
-  if (!shape.IsInline()) {
-    for (TShape* other : Doc.SelectedShapes) {
-      if (other != &shape) draggedShapes_.push_back({other, OnSurface(*other), OnSurface(*other)});
-    }
+void TDocForm::ResizeShapes(TShape& shape, int handle, const THitInfo& hit) {
+  HoldShapes(shape);
+  shapePage_ = hit.Page;
+  if (shape.IsInline()) {
+    const RECT page = Doc.GetPageRect(hit.Page);
+    const int32_t left = Doc.PixelsToTwips(hit.ObjectRect.left - page.left);
+    const int32_t top = Doc.PixelsToTwips(hit.ObjectRect.top - page.top);
+    const RECT rect{left, top, left + shape.GetSize().cx, top + shape.GetSize().cy};
+    draggedShapes_ = {{&shape, rect, rect}};
   }
   dragHandle_ = handle;
-  shapeGrab_ = ViewToDocPixels(dragPoint_);
-  widthFactor_ = heightFactor_ = 1;
   StartWork(mwShapeResize);
 }
 
+// ---- While the button is held. Points are on the surface.
+
 void TDocForm::DragShapes(POINT point) {
-  const POINT now = ViewToDocPixels(point);
-  POINT by{now.x - shapeGrab_.x, now.y - shapeGrab_.y};
-  HideCaretMarks();
-  const RECT first = draggedShapes_[0].Start;
   if (work_ == mwWrapPoint) {
     THitInfo hit;
     HitWrapPolygon(point, hit);
-    wrapPolygon_[wrapPoint_] = hit.ShapePoint;
-    draggedShapes_[0].Now = {now.x - SnapReach, now.y - SnapReach, now.x + SnapReach, now.y + SnapReach};
-  } else if (work_ == mwShapeMove) {
-    // The edges of the text hold a shape that comes near.
-    const TShape& shape = *draggedShapes_[0].Shape;
-    if (shape.PlacedPage && !Doc.IsDraft()) {
-      const TPage& page = *shape.PlacedPage;
-      const TSideMargins sides = GetPageSideMargins(page.Section->PageSetup, page.PageIndex);
-      const int left = page.PixelRect.left + Doc.TwipsToPixelsX(sides.Left);
-      const int right = page.PixelRect.right - Doc.TwipsToPixelsX(sides.Right);
-      const int reach = ScaleFrom96Dpi(SnapReach);
-      if (std::abs(first.left + by.x - left) <= reach) by.x = left - first.left;
-      if (std::abs(first.right + by.x - right) <= reach) by.x = right - first.right;
-    }
-    for (TDraggedShape& dragged : draggedShapes_) {
-      dragged.Now = dragged.Start;
-      OffsetRect(&dragged.Now, by.x, by.y);
-    }
-  } else {
-    const bool left = dragHandle_ == 1 || dragHandle_ == 4 || dragHandle_ == 6, top = dragHandle_ <= 3;
-    const bool wide = dragHandle_ != 2 && dragHandle_ != 7, high = dragHandle_ != 4 && dragHandle_ != 5;
-    const double width = std::max<int>(1, first.right - first.left),
-                 height = std::max<int>(1, first.bottom - first.top);
-    widthFactor_ = wide ? std::max(0.0, (width + (left ? -by.x : by.x)) / width) : 1;
-    heightFactor_ = high ? std::max(0.0, (height + (top ? -by.y : by.y)) / height) : 1;
-    for (TDraggedShape& dragged : draggedShapes_) dragged.Now = GetResized(*dragged.Shape, dragged.Start);
-    if (const TShape& shape = *draggedShapes_[0].Shape; shape.IsInline()) {
-      const RECT size = draggedShapes_[0].Now;
-      const auto percent = [&](int pixels, int32_t natural) {
-        return std::to_string(MulDiv(Doc.PixelsToTwips(pixels), 100, std::max(1, natural))) + "%";
-      };
-      DocFormHost().ShowStatusText("Échelle : largeur = " + percent(size.right - size.left, shape.Props.NaturalWidth) +
-                                   ", hauteur = " + percent(size.bottom - size.top, shape.Props.NaturalHeight));
+    Doc.DraggedWrapPolygon[wrapPoint_] = hit.ShapePoint;
+    return Doc.Repaint();
+  }
+  work_ == mwShapeMove ? MoveShapes(ViewToDocPixels(point)) : SizeShapes(ViewToDocPixels(point));
+  TDragMarks marks;
+  for (const TDraggedShape& dragged : draggedShapes_) {
+    const TPage* own = work_ == mwShapeResize && !dragged.Shape->IsInline() ? dragged.Shape->PlacedPage : nullptr;
+    const RECT page = own ? own->PixelRect : Doc.GetPageRect(shapePage_);
+    marks.Frames.push_back(Doc.TwipsRectToPixels(dragged.Now));
+    OffsetRect(&marks.Frames.back(), page.left, page.top);
+  }
+  ShowDragMarks(std::move(marks));
+}
+
+// The one under the mouse if it has text, else the last such.
+TPage* TDocForm::FindPageForShapes(POINT point) {
+  const int last = std::min(Doc.GetLastVisiblePage(), Doc.PageCount() - 1);
+  for (int index = Doc.GetFirstVisiblePage(); index <= last && !Doc.EditedField; index++) {
+    const TPage& page = *Doc.Pages[static_cast<size_t>(index)];
+    if (PtInRect(&page.PixelRect, point) && page.FirstLine(StorySet(stMainText))) shapePage_ = index;
+  }
+  return Doc.Pages[static_cast<size_t>(std::clamp(shapePage_, 0, Doc.PageCount() - 1))].get();
+}
+
+// At the line that begins at the point, or else the nearest above it, or else below. The mark shows there.
+std::optional<TDocPos> TDocForm::FindAnchor(TPage& page, POINT point) {
+  const TStorySet story = StorySet(Doc.EditedField ? stHeadersFooters : stMainText);
+  TBox* area = !Doc.EditedField ? &page : page.HeaderField == Doc.EditedField ? page.HeaderBox : page.FooterBox;
+  if (!area) return std::nullopt;
+  const POINT corner = area->GetAbsolutePixelPos({0, 0});
+  const TLine* best = nullptr;
+  const auto rank = [&](const TLine& line) {
+    const int below = Doc.GetLineOrigin(line).y - point.y;
+    return std::pair(below > 0, std::abs(below));
+  };
+  for (const TBox* box : {area->HitTest(point.x - corner.x, point.y - corner.y, story), area}) {
+    TList<TLine*> lines;
+    if (box && !best) box->CollectLines(story, lines);
+    for (const TLine* line : lines) {
+      if (!Doc.IsRowEnd(line->Par->GetIndex()) && (!best || rank(*line) < rank(*best))) best = line;
     }
   }
-  ToggleDragFrames();
+  if (!best) return std::nullopt;
+  const int par = best->Par->GetIndex();
+  if (std::exchange(Doc.DraggedAnchorPar, par) != par) Doc.Repaint();
+  return TDocPos{par, Doc.IsDraft() || best->Box == best->Par->Lines[0]->Box ? 0 : best->FirstChar};
 }
 
-// A rectangle on the surface, as the handle has made it.
-RECT TDocForm::GetResized(const TShape& shape, const RECT& start) const {
-  const RECT twips{0, 0, Doc.PixelsToTwips(start.right - start.left), Doc.PixelsToTwips(start.bottom - start.top)};
-  const RECT sized = GetResizedRect(shape, twips, dragHandle_, widthFactor_, heightFactor_);
-  return {start.left + Doc.TwipsToPixelsX(sized.left), start.top + Doc.TwipsToPixelsY(sized.top),
-          start.left + Doc.TwipsToPixelsX(sized.right), start.top + Doc.TwipsToPixelsY(sized.bottom)};
+void TDocForm::MoveShapes(POINT point) {
+  const TDraggedShape& held = draggedShapes_[0];
+  TPage& page = *FindPageForShapes(point);
+  const RECT from = held.Shape->PlacedPage ? held.Shape->PlacedPage->PixelRect : page.PixelRect;
+  TList<int32_t> lefts, tops;
+  CollectSnapPlaces(page, {Width(held.Start), Height(held.Start)}, lefts, tops);
+  const int32_t x = Doc.PixelsToTwips(point.x - page.PixelRect.left - (shapeGrab_.x - from.left));
+  const int32_t y = Doc.PixelsToTwips(point.y - page.PixelRect.top - (shapeGrab_.y - from.top));
+  const POINT corner{SnapRulerPos(held.Start.left + x, held.Start.left, lefts),
+                     SnapRulerPos(held.Start.top + y, held.Start.top, tops)};
+  for (TDraggedShape& dragged : draggedShapes_) {
+    dragged.Now = dragged.Start;
+    OffsetRect(&dragged.Now, corner.x - held.Start.left, corner.y - held.Start.top);
+  }
+  shapeAnchor_ = FindAnchor(
+      page, {page.PixelRect.left + Doc.TwipsToPixelsX(corner.x), page.PixelRect.top + Doc.TwipsToPixelsY(corner.y)});
 }
 
-// Drawn twice they vanish, so a painting of the document must find none.
-void TDocForm::ToggleDragFrames() {
-  const HDC dc = GetDrawingDC();
-  const int saved = SaveDC(dc);
-  IntersectClipRect(dc, ViewRect.left, ViewRect.top, ViewRect.right, ViewRect.bottom);
-  const POINT origin = DocToViewPixels({0, 0});
-  const auto draw = [&](RECT frame) {
-    OffsetRect(&frame, origin.x, origin.y);
-    DrawFocusRect(dc, &frame);
+void TDocForm::SizeShapes(POINT point) {
+  const TDraggedShape& held = draggedShapes_[0];
+  const TShapeProps& props = held.Shape->Props;
+  const bool inText = held.Shape->IsInline();
+  const bool left = dragHandle_ == 1 || dragHandle_ == 4 || dragHandle_ == 6, top = dragHandle_ <= 3;
+  const bool wide = dragHandle_ != 2 && dragHandle_ != 7, high = dragHandle_ != 4 && dragHandle_ != 5;
+  const auto factor = [&](int32_t length, int pixels) {
+    const int32_t wanted = std::max(0, length + Doc.PixelsToTwips(pixels));
+    return double(inText ? wanted : SnapRulerPos(wanted, length, {})) / std::max(1, length);
   };
-  if (work_ == mwTableDrag) draw(tableDrag_.Frame);
-  for (const TDraggedShape& dragged : draggedShapes_) draw(dragged.Now);
-  RestoreDC(dc, saved);
-  ReleaseDrawingDC(dc);
-  framesShown_ = !framesShown_;
-}
-
-void TDocForm::HideCaretMarks() {
-  if (framesShown_) ToggleDragFrames();
+  double x = wide ? factor(Width(held.Start), left ? shapeGrab_.x - point.x : point.x - shapeGrab_.x) : 1;
+  double y = high ? factor(Height(held.Start), top ? shapeGrab_.y - point.y : point.y - shapeGrab_.y) : 1;
+  if (inText) {
+    const auto limit = [](double value, int32_t length, int32_t natural) {
+      const double percent = std::max(1, natural) / 100.0 / std::max(1, length);
+      return std::clamp(value, MinScale * percent, MaxScale * percent);
+    };
+    const auto limitX = [&](double value) { return limit(value, Width(held.Start), props.NaturalWidth); };
+    const auto limitY = [&](double value) { return limit(value, Height(held.Start), props.NaturalHeight); };
+    const bool together = wide && high && props.GetProp(spLockAspectRatio) > 0;
+    if (together) x = y = limitY(limitX(std::max(x, y)));
+    if (wide) x = limitX(x);
+    if (high) y = limitY(y);
+  }
+  for (TDraggedShape& dragged : draggedShapes_)
+    dragged.Now = GetResizedRect(*dragged.Shape, dragged.Start, dragHandle_, x, y);
+  if (!inText) return;
+  DocFormHost().ShowStatusText("Échelle : largeur = " + std::to_string(GetScale(Width(held.Now), props.NaturalWidth)) +
+                               "%, hauteur = " + std::to_string(GetScale(Height(held.Now), props.NaturalHeight)) + "%");
 }
 
 void TDocForm::DropShapes() {
   const std::vector<TDraggedShape> dragged = draggedShapes_;
-  const bool outline = work_ == mwWrapPoint;
-  const bool moves = work_ == mwShapeMove, changed = leftPressPoint_ && dragged[0].Now != dragged[0].Start;
-  CancelMouse();
-  if (!changed) return;
+  const std::optional<TDocPos> anchor = shapeAnchor_;
+  const TMouseWork work = work_;
   TShape& held = *dragged[0].Shape;
-  if (outline) {
-    TShapeProps props = held.Props;
-    props.WrapPolygon = wrapPolygon_;
-    return Doc.Do.FormatShapes({{&held, props}});
-  }
+  TShapeProps props = held.Props;
+  if (work == mwWrapPoint && Doc.DraggedWrapPolygon != GetWrapPolygon(held)) props.WrapPolygon = Doc.DraggedWrapPolygon;
+  CancelMouse();
+  if (work == mwWrapPoint) return Doc.Do.FormatShapes({{&held, props}});
+  const bool otherPage = held.PlacedPage && held.PlacedPage->PageIndex != shapePage_ && work == mwShapeMove;
+  if (dragged[0].Now == dragged[0].Start && !otherPage) return;
   if (held.IsInline()) {
-    TShapeProps props = held.Props;
-    const auto scale = [&](int pixels, int32_t natural) {
-      return std::clamp(MulDiv(Doc.PixelsToTwips(pixels), 100, std::max(1, natural)), MinScale, MaxScale);
-    };
-    const RECT now = dragged[0].Now;
     props.UniformScale = false;
-    props.ScaleX = scale(now.right - now.left, props.NaturalWidth);
-    props.ScaleY = scale(now.bottom - now.top, props.NaturalHeight);
+    props.ScaleX = GetScale(Width(dragged[0].Now), props.NaturalWidth);
+    props.ScaleY = GetScale(Height(dragged[0].Now), props.NaturalHeight);
     return Doc.Do.FormatShapes({{&held, props}});
   }
-
-  // On the page where the shape was let go; its anchor is the line there.
-  int pageIndex = held.PlacedPage ? held.PlacedPage->PageIndex : 0;
-  const POINT corner = DocToViewPixels({dragged[0].Now.left, dragged[0].Now.top});
-  const THitInfo hit = HitTest(std::clamp(corner.x, ViewRect.left, ViewRect.right - 1),
-                               std::clamp(corner.y, ViewRect.top, ViewRect.bottom - 1),
-                               StorySet(Doc.EditedField ? stHeadersFooters : stMainText));
-  if (moves && hit.Page >= 0 && hit.HasPos) pageIndex = hit.Page;
-  const RECT& page = Doc.Pages[static_cast<size_t>(pageIndex)]->PixelRect;
   std::vector<TShapePlace> places;
-  for (const TDraggedShape& shape : dragged) {
-    RECT place = shape.Now;
-    OffsetRect(&place, -page.left, -page.top);
-    places.push_back({shape.Shape,
-                      {Doc.PixelsToTwips(place.left), Doc.PixelsToTwips(place.top), Doc.PixelsToTwips(place.right),
-                       Doc.PixelsToTwips(place.bottom)}});
-  }
-  TDocPos anchor = held.AnchorPar ? TDocPos{held.AnchorPar->GetIndex(), held.AnchorChar} : Doc.Caret;
-  if (hit.HasPos && !Doc.IsInTable(hit.Pos.Par)) {
-    const TLine& line = *Doc.Pars[hit.Pos.Par]->Lines[hit.Pos.Line];
-    anchor = {hit.Pos.Par, line.Index == 0 ? 0 : line.FirstChar};
-  }
-  Doc.Do.PlaceShapes(places, moves ? &anchor : nullptr);
+  for (const TDraggedShape& shape : dragged) places.push_back({shape.Shape, shape.Now});
+  const TDocPos place = anchor.value_or(GetAnchor(held));
+  Doc.Do.PlaceShapes(places, work == mwShapeMove ? &place : nullptr);
 }
 
 // ---- The anchor alone: the shapes stay where they are, and belong to another paragraph
 
-void TDocForm::DragAnchor(const THitInfo& hit) {
-  if (!hit.HasPos || hit.Pos.Par == Doc.DraggedAnchorPar || Doc.IsInTable(hit.Pos.Par)) return;
-  if (Doc.GetStory(hit.Pos.Par) != Doc.GetStory(Doc.SelectedShapes[0]->AnchorPar->GetIndex())) return;
-  Doc.DraggedAnchorPar = hit.Pos.Par;
-  Doc.Repaint();
+void TDocForm::DragAnchor(POINT point) {
+  const POINT onSurface = ViewToDocPixels(point);
+  shapeAnchor_ = FindAnchor(*FindPageForShapes(onSurface), onSurface);
 }
 
 void TDocForm::DropAnchor() {
-  const TDocPos anchor{Doc.DraggedAnchorPar, 0};
+  const std::optional<TDocPos> anchor = shapeAnchor_;
   CancelMouse();
-  if (anchor.Par < 0 || anchor.Par == Doc.SelectedShapes[0]->AnchorPar->GetIndex()) return;
-  Doc.Do.MoveShapeAnchors(TList<TShape*>(Doc.SelectedShapes), anchor);
+  if (!anchor || *anchor == GetAnchor(*Doc.SelectedShapes[0])) return;
+  Doc.Do.MoveShapeAnchors(TList<TShape*>(Doc.SelectedShapes), *anchor);
 }

@@ -122,6 +122,10 @@ TLayout TStdDlgForm::InGroup(std::string_view title, TLayout inside) {
   return TLayout(group, std::move(inside));
 }
 
+static int GetRoomBelow(const TDlgButtons& row) {
+  return row.BottomMargin + (row.Buttons ? LookPixels(16) + row.ButtonHeight : 0);
+}
+
 void TStdDlgForm::Arrange(TLayout layout) {
   layout.SetParent(this);
   const SIZE size = layout.Measure();
@@ -129,8 +133,7 @@ void TStdDlgForm::Arrange(TLayout layout) {
   int buttons = 0;
   for (int i = 0; i < DlgButtonCount; ++i) buttons += DlgButtons->Buttons >> i & 1;
   const int row = buttons * (DlgButtons->ButtonWidth + DlgButtons->Gap) - DlgButtons->Gap;
-  SetClientSize(std::max(static_cast<int>(size.cx), row) + 2 * margin,
-                margin + size.cy + LookPixels(16) + DlgButtons->ButtonHeight + DlgButtons->BottomMargin);
+  SetClientSize(std::max(static_cast<int>(size.cx), row) + 2 * margin, margin + size.cy + GetRoomBelow(*DlgButtons));
   layout_ = std::make_unique<TLayout>(std::move(layout));
   smallest_ = {GetWidth(), GetHeight()};
   PlaceAll();
@@ -139,8 +142,7 @@ void TStdDlgForm::Arrange(TLayout layout) {
 void TStdDlgForm::PlaceAll() {
   if (!layout_) return;
   const int margin = DlgButtons->RightMargin;
-  layout_->Place({margin, margin, GetClientWidth() - margin,
-                  GetClientHeight() - DlgButtons->BottomMargin - DlgButtons->ButtonHeight - LookPixels(16)});
+  layout_->Place({margin, margin, GetClientWidth() - margin, GetClientHeight() - GetRoomBelow(*DlgButtons)});
   DlgButtons->CreateButtons();
 }
 

@@ -1,0 +1,74 @@
+// The page of the headings, under the mouse.
+#include "ui/board/DocMap.h"
+
+#include "commands/Commands.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
+
+namespace {
+
+class DocMapTest : public ShellTest {
+ protected:
+  void SetUp() override {
+    ShellTest::SetUp();
+    Documents.OpenFile(WriteFile(
+        "plan.rtf",
+        R"({\rtf1\pard\outlinelevel0 Un\par\pard a\par\pard\outlinelevel1 Sous\par\pard b\par\pard\outlinelevel0 Deux\par\pard c\par})"));
+    Doc = Documents.Active;
+    ShowPaneOnItsBoard(pnHeadings);
+    Wait();
+    Map = ShownPage<TDocMap>(pnHeadings);
+    ASSERT_TRUE(Map);
+  }
+  void TearDown() override {
+    ViewOptions.ControlBoardShown = false;
+    ShellTest::TearDown();
+  }
+  POINT Row(int row) { return {70, Map->GetList().GetItemRect(row).top + 5}; }
+  void Drag(int row, int x, int y) {
+    User.Drag(Map->GetList().GetHandle(), Row(row), {Row(row).x + x, Row(row).y + y});
+    Wait();
+  }
+
+  TDoc* Doc;
+  TDocMap* Map;
+};
+
+TEST_F(DocMapTest, ItFollowsTheCaretAndLeadsIt) {
+  EXPECT_EQ(Map->GetAsText(), u"Un\r\n\tSous\r\nDeux");
+  Doc->SetCaretAt(3, 0);
+  Wait();
+  EXPECT_EQ(Map->GetList().GetSelection(), std::vector{1});
+  User.Click(Map->GetList().GetHandle(), Row(2));
+  User.Type(u"Les ");
+  Wait();
+  EXPECT_EQ(Map->GetAsText(), u"Un\r\n\tSous\r\nLes Deux");
+  Doc->SelectStory();
+  Doc->Do.DeleteText(Doc->Selection);
+  User.Click(Map->GetList().GetHandle(), Row(2));  // before the map has heard of it
+  Wait();
+  EXPECT_LE(Map->GetList().GetCount(), 1);
+}
+
+TEST_F(DocMapTest, HeadingsAreDraggedDownAndSideways) {
+  const std::u16string before = TextOf(*Doc);
+  User.Click(Map->GetList().GetHandle(), {9, Row(0).y});
+  Wait();
+  ASSERT_EQ(Map->GetList().GetCount(), 2);
+  Drag(0, 0, 2 * Map->GetList().RowHeight);
+  EXPECT_EQ(Map->GetAsText(), u"Deux\r\nUn");
+  ExecuteCommand(cmUnfoldMap);
+  EXPECT_EQ(Map->GetAsText(), u"Deux\r\nUn\r\n\tSous");
+  Doc->Undo();
+  Wait();
+  EXPECT_EQ(TextOf(*Doc), before);
+
+  ExecuteCommand(cmUnfoldMap);
+  Drag(1, -60, 0);
+  EXPECT_EQ(Map->GetAsText(), u"Un\r\nSous\r\nDeux") << "no higher than the first level";
+  EXPECT_FALSE(IsCommandEnabled(cmPromoteHeadings));
+  EXPECT_TRUE(ExecuteCommand(cmDeleteHeadingsWithBody));
+  EXPECT_EQ(Doc->Pars.Count(), 4);
+}
+
+}  // namespace

@@ -1,0 +1,34 @@
+// A preview leaves no trace, and asks nothing.
+#include "foundation/settings/Encryption.h"
+#include "foundation/settings/RecentFiles.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/docwindow/DocPreviewer.h"
+
+namespace {
+
+using PreviewerTest = ShellTest;
+
+TEST_F(PreviewerTest, ItShowsWhatItCanAndSaysNothingElse) {
+  TDoc secret;
+  secret.LoadBytes("{\\rtf1 secret}");
+  secret.Password = EncryptString("mot de passe");
+  const std::u16string good = WriteFile("bon.rtf", "{\\rtf1\\fs200 Titre}");
+  const TAnswers answers({});
+  TDocPreviewer previewer;
+  EXPECT_FALSE(previewer.Load(WriteFile("secret.cod", secret.WriteBytes(dfCOD))));
+  EXPECT_FALSE(previewer.Load(WriteFile("casse.docx", std::string("PK\3\4\0\0\0\1\2", 9))));
+  EXPECT_FALSE(previewer.Load(u"/dev/zero"));
+  ASSERT_TRUE(previewer.Load(good));
+  EXPECT_TRUE(answers.Asked.empty());
+  EXPECT_FALSE(previewer.Doc->File);
+  EXPECT_LT(RecentDocsList.IndexOfW(good), 0);
+
+  TBitmap bitmap;
+  bitmap.SetSize(200, 200);
+  previewer.RenderFirstPage(bitmap, true);
+  int inked = 0;
+  for (int y = 0; y < 200; y++) inked += bitmap.GetCanvas().GetPixel(30, y) != bitmap.GetCanvas().GetPixel(199, 199);
+  EXPECT_GT(inked, 0);
+}
+
+}  // namespace

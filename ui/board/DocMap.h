@@ -1,0 +1,48 @@
+// The page of the headings: the outline of the document. A click goes to a heading; dragged up or down it moves with
+// its text, dragged sideways it takes another level.
+#pragma once
+
+#include "editing/Outline.h"
+#include "ui/board/BoardList.h"
+#include "ui/board/BoardPage.h"
+
+class TDocMap : public TBoardPage {
+ public:
+  explicit TDocMap(TComponent* owner);
+
+  void Refresh(TDoc& doc) override;
+  void LayoutControls(int width, int height) override;
+  void Leave() override;
+
+  TOutline GetOutline(TDoc& doc);  // up to date
+  bool HasRows() const { return !rows_.empty(); }
+  void FoldAll(TDoc& doc, bool folded);
+  std::u16string GetAsText() const;
+  TBoardList& GetList() const;
+
+ private:
+  class TRows;
+  const THeading& HeadingOf(int row) const {
+    return headings_[static_cast<size_t>(rows_[static_cast<size_t>(row)].Index)];
+  }
+  void ShowRows(TDoc& doc);
+  void DrawRow(int row, RECT rect);
+  int GetTextLeft(int level) const;
+  void Hover(int row);
+  void ToggleFold(TDoc& doc, int row);
+  void Choose(TDoc& doc, int row, TShiftState shift);
+
+  struct TRow {
+    int Index;  // of its heading
+    bool HasChildren, Folded, Selected;
+    bool operator==(const TRow&) const = default;
+  };
+  TRows* const list_;
+  TScrollBarEx* const bar_;  // sideways
+  std::vector<THeading> headings_;
+  std::vector<TRow> rows_;
+  int32_t shownDoc_ = -1;  // its serial number
+  int current_ = -1;       // the heading of the caret
+  int contentWidth_ = 0;
+  TPerDocument<POINT> scrolled_;  // pixels, rows
+};
