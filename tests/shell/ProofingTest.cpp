@@ -205,6 +205,14 @@ TEST_F(ProofingTest, EnterAcceptsACompletionOnlyWhileItIsOffered) {
   EXPECT_FALSE(IsWordCompletionShown());
   Type(u"\r");
   EXPECT_EQ(Text(doc), "Anticonstitutionnellement anticonstitutionnellement anti|c|");
+
+  Open("").Format = dfCOD;
+  Type(u"Confidentiellement ");
+  Documents.CloseAll();
+  GetCompletionManager().SaveWords();
+  const std::string kept = LoadFileBytes(GetAppFolder(SpellingFolder) + u"Mots dactylographiés (fr).txt");
+  EXPECT_NE(kept.find("anticonstitutionnellement"), std::string::npos);
+  EXPECT_EQ(kept.find("onfidentiellement"), std::string::npos);
 }
 
 TEST_F(ProofingTest, ThePassAsksInItsWindow) {
