@@ -153,6 +153,25 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
   EXPECT_EQ(table.Pars[0]->GetChar(0), u'x');
 }
 
+TEST_F(ProofingTest, TypingOverSeveralRangesIsCorrectedInEach) {
+  TDoc& doc = Open("Un x et x.");
+  doc.Selection = MakeCharFragment(0, 3);
+  doc.Selection.Add(MakeCharFragment(0, 8));
+  doc.SelectionChanged();
+  Type(u"coeur pur");
+  EXPECT_EQ(Text(doc), "Un cœur pur et cœur pur.|");
+}
+
+TEST_F(ProofingTest, ATextOf64CharactersIsNoCompletion) {
+  TDoc& doc = Open(std::string(64, 'z'));
+  TAnswers answers({});
+  for (const int32_t length : {63, 64}) {
+    doc.Select(0, 0, 0, length);
+    ExecuteCommand(cmAddToWordCompletion);
+    EXPECT_EQ(std::ssize(answers.Asked), length - 63);
+  }
+}
+
 TEST_F(ProofingTest, ASmallPictureBecomesABullet) {
   TDoc& doc = Open("");
   ExecuteParamCommand(3600, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
@@ -205,6 +224,14 @@ TEST_F(ProofingTest, EnterAcceptsACompletionOnlyWhileItIsOffered) {
   EXPECT_FALSE(IsWordCompletionShown());
   Type(u"\r");
   EXPECT_EQ(Text(doc), "Anticonstitutionnellement anticonstitutionnellement anti|c|");
+
+  Open("").Format = dfCOD;
+  Type(u"Confidentiellement ");
+  Documents.CloseAll();
+  GetCompletionManager().SaveWords();
+  const std::string kept = LoadFileBytes(GetAppFolder(SpellingFolder) + u"Mots dactylographiés (fr).txt");
+  EXPECT_NE(kept.find("anticonstitutionnellement"), std::string::npos);
+  EXPECT_EQ(kept.find("onfidentiellement"), std::string::npos);
 }
 
 TEST_F(ProofingTest, ThePassAsksInItsWindow) {
