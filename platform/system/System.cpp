@@ -164,6 +164,10 @@ int RunProgram(const std::vector<std::u16string>& command, std::u16string_view f
 }
 
 bool ShellOpen(std::u16string_view target) {
+  if (target.starts_with(u'/') && !GetFileInfo(target).Exists) {
+    SetLastError(ERROR_FILE_NOT_FOUND);
+    return false;
+  }
   // A name that begins with "-" would be taken for an option.
   const std::u16string word = target.starts_with(u'-') ? u"./" + std::u16string(target) : std::u16string(target);
   const pid_t process = Spawn({u"xdg-open", word}, {});

@@ -172,6 +172,7 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
 
   idle.erase(6080);          // needs a page that is wider than the window: ViewCommandsTest.cpp
   idle.erase(cmCenterView);  // the same
+  for (const int id : Numbers(cmSplitHorizontally, cmSwitchPane)) idle.erase(id);  // need a split window
   for (const int id : {355, 3381, 3382, 3383, 3384}) idle.erase(id);  // need more on the clipboard: ClipboardTest.cpp
 
   for (const int id : {9530, 9531, 9532}) idle.erase(id);   // need bullets: ListCommandsTest.cpp

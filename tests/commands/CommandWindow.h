@@ -123,6 +123,7 @@ class CommandTest : public DocFormTest {
                                 int64_t{Doc.WrapEditingShape != nullptr},
                                 int64_t{ViewOptions.Flags},
                                 int64_t{NormalControls.ScrollBars},
+                                int64_t{NormalControls.VerticalRuler},
                                 int64_t{TDocForm::Overtyping},
                                 int64_t{GetMouseTool()},
                                 int64_t{GetClipboardSequenceNumber()},

@@ -37,7 +37,7 @@ std::string Link(std::string_view code, std::string_view text) {
 const std::string Start =
     "{\\rtf1\\ansi\\deflang1036{\\fonttbl{\\f0 Arial;}{\\f1 x\"><script>;}{\\f2\\fcharset2 Symbol;}}"
     "{\\colortbl;\\red255\\green0\\blue0;\\red86\\green52\\blue18;}"
-    "{\\stylesheet{Normal;}{\\s1 heading 1;}{\\s2 heading 2;}{\\s8 heading 8;}}"
+    "{\\stylesheet{Normal;}{\\s1\\outlinelevel0 heading 1;}{\\s2 heading 2;}{\\s8 heading 8;}}"
     "{\\*\\listtable{\\list{\\listlevel\\levelnfc0{\\leveltext\\'02\\'00.;}{\\levelnumbers\\'01;}}\\listid1}}"
     "{\\*\\listoverridetable{\\listoverride\\listid1\\ls1}}";
 const std::string Note = "{\\super\\chftn}{\\footnote\\pard{\\super\\chftn} note}";
@@ -116,7 +116,9 @@ TEST_F(ExportTest, CollapsedTextIsThereAndTheDocumentStaysAsItIs) {
   TDoc& doc = Load("\\s1\\outlinelevel0 Titre\\par\\pard cach\\'e9\\page suite" + Note + "\\par");
   doc.Do.TypeText(u"x");
   doc.Undo();
+  const TValueScope<uint8_t> collapsing(EditOptions.ColH, 0);
   doc.ToggleCollapse(0);
+  ASSERT_TRUE(doc.IsParHidden(1));
   const std::string before = DescribeDocument(doc);
   const bool modified = doc.Modified;
   ExportWebPage(doc, PageFile, {});

@@ -18,6 +18,15 @@ struct TNoQuestions {
   ~TNoQuestions() { SetFileQuestions(&Before); }
 };
 
+std::string PngOf(const TBitmap& bitmap) {
+  TPNGImage picture;
+  picture.Assign(&bitmap);
+  CompactBitmapColors(picture);
+  TMemoryStream file;
+  picture.SaveToStream(file);
+  return std::string(file.Bytes());
+}
+
 }  // namespace
 
 std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf) {
@@ -56,6 +65,10 @@ TPictureData WebPictureOf(TShape& shape) {
   TDocGraphic& graphic = *shape.Graphic;
   if (graphic.Kind == pkJpeg) return {graphic.ReadData(), u".jpg"};
   TPictureData picture{graphic.Kind == pkMetafile ? graphic.GetPngData() : graphic.ReadData(), u".png"};
+  if (!picture.Bytes.starts_with("\x89PNG")) {  // files of other programs hold other kinds under that name
+    const std::unique_ptr<TBitmap> bitmap = graphic.GetBitmap();
+    picture.Bytes = bitmap ? PngOf(*bitmap) : "";
+  }
   if (PicturesMemoryExceeded()) graphic.Unload();
   return picture;
 }
@@ -68,7 +81,7 @@ SIZE ShownPixels(const TShape& shape) {
 }
 
 std::string DrawSymbol(const TCharFormat& format, char16_t code) {
-  TPNGImage picture;
+  TBitmap picture;
   picture.SetPixelFormat24();
   TSharedFont& font = FontManager->SelectFont(format, MulDiv(std::max(1, format[cpSize] / 2), 96, 72));
   picture.SetSize(std::max(1, font.GetCharWidth(code)), std::max<int>(1, font.Metrics.tmHeight));
@@ -77,10 +90,7 @@ std::string DrawSymbol(const TCharFormat& format, char16_t code) {
   SetTextColor(dc, static_cast<COLORREF>(std::max(0, format[cpColor])));
   TextOutW(dc, 0, 0, &code, 1);
   SelectObject(dc, before);
-  CompactBitmapColors(picture);
-  TMemoryStream file;
-  picture.SaveToStream(file);
-  return std::string(file.Bytes());
+  return PngOf(picture);
 }
 
 }  // namespace html
