@@ -33,6 +33,7 @@ struct TPageNumberPlace;
 enum TFileQuestion : int {
   fqTemplate,  // to make a new document of
   fqInsertPictures,
+  fqBulletPicture,
   fqInsertFile,
 };
 

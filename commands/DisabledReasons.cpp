@@ -162,6 +162,7 @@ struct {
     {drWildcards, "la recherche utilise des caractères génériques"},
     {drNoSite, "cet exemplaire de Veltrano n'est rattaché à aucun site Web"},
     {drNoSearches, "l'historique des recherches est vide"},
+    {drNoSpellingWhileTyping, "l'orthographe n'est pas vérifiée pendant la frappe"},
     {drNothingToFind, "aucun texte ni aucun format n'est recherché"},
     {drNoSavedSearch, "aucune recherche n'est enregistrée"},
     {drNoHyperlink, "aucun hyperlien n'est sélectionné"},

@@ -137,6 +137,7 @@ enum TDisabledReason : int {
   drWildcards,
   drNoSite,
   drNoSearches,
+  drNoSpellingWhileTyping,
   drNothingToFind,
   drNoSavedSearch,
   drNoHyperlink,

@@ -206,8 +206,10 @@ void AddFontCommands() {
       {{12300},
        With<&Host::AskFontScale, CanStep>,
        [](const TCommandCall& call) {
-         if (CommandHost.AskFontScale(GeneralOptions.FntScale))
-           call.Doc().Do.StepCharProperty(StepToLargerSize + GeneralOptions.FntScale, cpSize);
+         int percent = GeneralOptions.FntScale;
+         if (!CommandHost.AskFontScale(percent)) return;
+         GeneralOptions.FntScale = percent;
+         call.Doc().Do.StepCharProperty(StepToLargerSize + percent, cpSize);
        }},
       {{12310}, CanShrink, Shrink},
       {{12320}, CanStep, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(true); }},

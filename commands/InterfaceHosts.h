@@ -24,4 +24,7 @@ struct TCommandDocFormHost : TDocFormHost {
   void PickFormat(const TCharFormat& format) override;
   void ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& menus, POINT screen,
                        const RECT* avoid) override;
+
+ protected:
+  static std::vector<TPopupMenu*> LoadContextMenus(const std::vector<std::string_view>& names);  // null for a line
 };

@@ -10,10 +10,10 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "formats/interchange/epub/Ebook.h"
+#include "formats/interchange/html/PageWriter.h"
 
 namespace {
-
-std::vector<TBatchFormat> exported;
 
 // Meanwhile there is no progress bar and no message: the last one is kept, as the reason of a failure. Only passwords
 // are asked for.
@@ -68,13 +68,9 @@ std::vector<TBatchFormat> GetBatchFormats() {
     const TDocFormatFacts& facts = DocFormats[format];
     formats.push_back({facts.ShortName, facts.Name, std::u16string(facts.Extension), write});
   }
-  formats.insert(formats.end(), exported.begin(), exported.end());
+  formats.push_back({"HTML", "Page Web", u".htm", [](TDoc& doc, const std::u16string& file) { ExportWebPage(doc, file, ProposeWebInfo(doc)); }});
+  formats.push_back({"EPUB", "eBook", u".epub", [](TDoc& doc, const std::u16string& file) { ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file)); }});
   return formats;
-}
-
-void AddBatchFormat(TBatchFormat format) {
-  std::erase_if(exported, [&](const TBatchFormat& other) { return other.Id == format.Id; });
-  exported.push_back(std::move(format));
 }
 
 // "a.txt", or "a (2).txt" where that is a source, or the target of another one.

@@ -9,6 +9,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/settings/ClipFolder.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
@@ -19,6 +20,7 @@
 #include "platform/Clipboard.h"
 #include "platform/DesktopColors.h"
 #include "platform/DragDrop.h"
+#include "platform/InstalledFonts.h"
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/Session.h"
@@ -36,6 +38,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/WindowDialogs.h"
+#include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
@@ -125,6 +128,9 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   SetCaption(ProgramTitle);
   HotKeysEnabled = true;  // also without a document
   OnCloseQuery = [this](TComponent*, bool& canClose) { AskToClose(canClose); };
+  OnClose = [](TComponent*, TCloseAction&) {  // not when the session ends: no installer could run then
+    if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
+  };
   StatusBar->SetParent(this);
   StatusBar->SetAlign(alBottom);
   auto* menu = new TMainMenu(this);
@@ -180,6 +186,7 @@ void TMainForm::ShowNow() {
 
 void TMainForm::StartupEnded() {
   starting = false;
+  UserActive();
   UpdateUI();
   Show();
   WatchDesktopColors(GetHandle());
@@ -235,6 +242,7 @@ void TMainForm::Idle() {
   Background.Run();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
   if (std::exchange(hoverRequested_, false)) ResendHover();
+  UpdateFakeCaret(ActiveDocForm());
   SyncSideBySide();
   ShowDeferredMessage();
 }
@@ -315,9 +323,12 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_CLIPBOARDUPDATE:
       clipboardChanged_ = updateRequested_ = true;
       break;
+    case WM_FONTCHANGE:
+      FontManager->Refresh();
+      break;
     case WM_ACTIVATEAPP:
+      if (message.WParam && RescanFonts()) PostMessage(GetHandle(), WM_FONTCHANGE, 0, 0);
       if (message.WParam) ClipLibraryChanged = true;  // perhaps, by another program
-      if (TDoc* doc = message.WParam ? nullptr : ActiveDocument()) doc->CancelPreview();
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       if (!message.WParam && ActiveDocument()) ActiveDocument()->CancelPreview();
       RequestUpdate();

@@ -23,6 +23,7 @@
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/System.h"
+#include "proofing/Proofing.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/FullScreen.h"
@@ -30,9 +31,11 @@
 #include "shell/PrintTo.h"
 #include "shell/ShellHosts.h"
 #include "shell/Startup.h"
+#include "shell/help/HelpWindow.h"
 #include "shell/installation/Installation.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/Screen.h"
@@ -134,6 +137,8 @@ void StartProgram() {
   LoadSounds();
   LoadToolbarSettings();
   KeepListGallery();
+  StartProofing();
+  InstallProofing();
   KeepFormatPalette();
   KeepFavoriteSymbols();
   UseColorsOfDesktop();
@@ -144,6 +149,8 @@ void StartProgram() {
 
 void StopProgram() {
   StopAudio();
+  delete THelpWindow::Find();  // when it was opened before there was a main window to own it
+  StopProofing();
   DeleteTempFiles();
   DoneGuiManagers();
   DoneSettings();

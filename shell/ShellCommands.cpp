@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/HotKeys.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
@@ -18,6 +19,7 @@
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/StyleDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/InsertDialogs.h"
 
 namespace {
 
@@ -26,7 +28,12 @@ std::vector<std::u16string> AskFiles(TFileQuestion question) {
     if (!ChooseTemplateFile(GeneralOptions.DocTemplate)) return {};
     return {GeneralOptions.DocTemplate};
   }
-  if (question == fqInsertPictures) return AskPictureFiles();
+  if (question == fqBulletPicture) {
+    const std::vector<std::u16string> files = AskPictureFiles(false, GeneralOptions.LastBulPic);
+    if (!files.empty()) GeneralOptions.LastBulPic = files[0];
+    return files;
+  }
+  if (question == fqInsertPictures) return AskPictureFiles(true);
   TExOpenDialog dialog;
   dialog.Title = "Insérer un fichier";
   dialog.MultiSelect = true;
@@ -82,6 +89,16 @@ void InstallShellCommands() {
   host.AskFiles = AskFiles;
   host.SetFullScreen = SetFullScreen;
   host.UpdateUINow = [] { MainForm().UpdateUI(); };
+  FontManager->OnRefresh = [] {
+    for (TDoc* doc : DocDispatcher().Docs) {
+      doc->LeaveHeaderFooter();
+      doc->FreeLayout();
+      doc->LocatePos(doc->Caret);
+      doc->SetZoom(doc->Zoom);
+    }
+    RefreshSymbolFonts();
+    DocDispatcher().UpdateAll();
+  };
   host.RelayoutWindows = [] {
     MainForm().UpdateUI();
     DocDispatcher().UpdateAll();

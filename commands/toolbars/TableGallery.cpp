@@ -40,6 +40,7 @@ std::shared_ptr<TBitmap> RenderPreview(const std::u16string& file) {
   TDocPreviewer previewer;
   if (!previewer.Load(file)) return bitmap;
   TDoc& doc = *previewer.Doc;
+  doc.ShowsGridlines = true;
   const TPageSetup& page = doc.Sections[0]->PageSetup;
   const int margin = LookPixels(PreviewMargin);
   doc.SetZoom(MulDiv(100, bitmap->GetWidth() - 3 * margin, std::max(1, doc.TwipsToPixelsX(page.TextWidth()))));

@@ -3,6 +3,7 @@
 #include "commands/CommandTable.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FindForm.h"
 
@@ -52,6 +53,7 @@ void ClearHistory(const TCommandCall&) {
 class TStyleNameForm : public TStdDlgForm {
  public:
   explicit TStyleNameForm(const TStyleList& styles) {
+    HelpContext = htFindReplace;
     SetCaption("Style");
     Names->SetSize(ScaleDialogUnit(240), ScaleDialogUnit(220));
     Names->Items.Add("(n'importe quel style)");

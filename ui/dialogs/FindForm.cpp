@@ -14,6 +14,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/MenuResources.h"
@@ -67,6 +68,7 @@ std::string TellReplacements(int count) {
 }
 
 TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remplacer") {
+  HelpContext = htFindReplace;
   DlgButtons->ButtonWidth = ScaleDialogUnit(110);
   for (const TFindSide side : {fsFind, fsReplace}) {
     texts_[side] = new TComboBox(this);

@@ -9,6 +9,7 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
@@ -58,6 +59,7 @@ std::string SizeText(int32_t halfPoints) { return DecimalText(halfPoints / 2.0);
 
 TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
     : given_(format), words_(words.substr(0, LongestSample)) {
+  HelpContext = htFont;
   SetCaption("Police");
   const auto update = [this](TComponent*) { Update(); };
 
@@ -65,7 +67,7 @@ TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
   face_ = new TEdit(this);
   faces_ = new TListBox(this);
   faces_->SetSize(ScaleDialogUnit(210), ScaleDialogUnit(130));
-  for (const TRegFont* font : FontManager->GetFontList()) faces_->Items.AddW(font->Name);
+  for (const TRegFont* font : FontManager->GetOfferedFonts()) faces_->Items.AddW(font->Name);
   if (format[cpFont] != Unset) face_->SetTextW(FontManager->FontOf(format)->Name);
   faces_->SetItemIndex(faces_->Items.IndexOfW(face_->GetTextW()));
   face_->LinkedList = faces_;

@@ -62,6 +62,7 @@ void EditDateFormat(TLangDateTimeFormatInfo& info, int index) {
 
 bool ExecuteDateTimeDialog(int32_t& language) {
   TListForm form("Date et heure");
+  form.HelpContext = htDateTime;
   TListBox* formats = form.AddList(280, 230);
   auto* languages = new TComboBox(&form);
   languages->SetStyle(csDropDownList);
@@ -116,6 +117,7 @@ bool ExecuteDateTimeDialog(int32_t& language) {
 
 bool ExecutePasteSpecialDialog(const std::vector<TClipFormat>& offered, TClipFormat& format) {
   TListForm form("Collage spécial");
+  form.HelpContext = htClipboard;
   TListBox* formats = form.AddList(280, 110);
   for (const TClipFormat each : offered) formats->Items.AddObject(PasteFormats[each], each);
   formats->SetItemIndex(0);

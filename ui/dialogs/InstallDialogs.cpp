@@ -6,6 +6,7 @@
 #include "ui/dialogs/BookmarkDialogs.h"
 #include "ui/dialogs/ColumnsDialog.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/GoToForm.h"
 #include "ui/dialogs/InsertDialogs.h"
@@ -51,6 +52,7 @@ void InstallDialogs() {
   CommandHost.AskDateTime = ExecuteDateTimeDialog;
   CommandHost.AskField = ExecuteFieldDialog;
   AddFindCommands();
+  AddExportCommands();
   AddSavedSearchCommands();
   AddGoToCommands();
   AddBatchConversionCommand();

@@ -9,6 +9,7 @@
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -26,6 +27,7 @@ class THyperlinkForm : public TStdDlgForm {
 
 THyperlinkForm::THyperlinkForm(TDoc& doc, std::string_view title, const THyperlink& link,
                                const std::optional<std::u16string>& text) {
+  HelpContext = htHyperlinks;
   SetCaption(title);
   text_ = AddField(text.value_or(u"(la sélection)"));
   text_->SetEnabled(text.has_value());

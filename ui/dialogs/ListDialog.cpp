@@ -10,6 +10,7 @@
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
@@ -113,6 +114,7 @@ class TListForm : public TStdDlgForm {
 TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList,
                      std::string_view style)
     : LevelIndex(std::clamp(level, 0, TAutoList::LevelCount - 1)), doc_(doc) {
+  HelpContext = htLists;
   SetCaption(title);
   if (list) (List = std::make_unique<TAutoList>())->AssignLevels(*list);
   std::vector<TLayout> rows{MakeGallery(), InGroup("Format", MakeLevel())};

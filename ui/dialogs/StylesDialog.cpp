@@ -7,6 +7,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/OwnKeyDialog.h"
@@ -30,6 +31,7 @@ class TStyleSheetForm : public TStdDlgForm {
 
  protected:
   TStyleSheetForm(TDoc& doc, TStyleChange change) : Change(std::move(change)), doc_(doc) {
+    HelpContext = htStyles;
     sample_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(140));
     description_->SetAutoSize(false);
     description_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(76));

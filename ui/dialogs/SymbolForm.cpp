@@ -15,6 +15,7 @@
 #include "foundation/text/UnicodeBlocks.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/dialogs/OwnKeyDialog.h"
@@ -142,6 +143,7 @@ class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsert
  public:
   TInsertSymbolForm();
   void Open();
+  void FontsChanged();
 
  protected:
   void DlgButtonClick(TComponent* sender, int button) override;
@@ -172,6 +174,7 @@ class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsert
 };
 
 TInsertSymbolForm::TInsertSymbolForm() : TFloatingNonModalForm("Symbole ou caractère") {
+  HelpContext = htSymbols;
   DlgButtons->Buttons |= 1 << dbOk;
   DlgButtons->OkCaption = "&Insérer";
   for (const TNamedChar& named : NamedChars) named_->Items.AddObject(named.Name, named.Code);
@@ -215,6 +218,12 @@ void TInsertSymbolForm::Open() {
   RefillFontList();
   ShowFontChar({GeneralOptions.InsSymbol_Font, code > u' ' ? static_cast<char32_t>(code) : U'¡'});
   ShowPlaced(pages_->GetActivePageIndex() > 0 ? static_cast<TWinControl&>(*named_) : *grid_);
+}
+
+void TInsertSymbolForm::FontsChanged() {
+  const TFontChar chosen = Chosen();
+  RefillFontList();
+  ShowFontChar(chosen);
 }
 
 void TInsertSymbolForm::RefillFontList() {
@@ -292,6 +301,10 @@ void TInsertSymbolForm::DlgButtonClick(TComponent* sender, int button) {
 }
 
 }  // namespace
+
+void RefreshSymbolFonts() {
+  if (TInsertSymbolForm* form = TInsertSymbolForm::Find()) form->FontsChanged();
+}
 
 void AddSymbolCommands() {
   static const TCommand commands[] = {

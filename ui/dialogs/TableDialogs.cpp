@@ -7,9 +7,11 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Files.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -19,7 +21,7 @@ constexpr int MaxColumns = TRowFormat::MaxCells, MaxRows = 16384;
 // How the cells of a row are told apart in a text.
 class TSeparatorForm : public TQuestionForm {
  public:
-  using TQuestionForm::TQuestionForm;
+  explicit TSeparatorForm(std::string_view title) : TQuestionForm(title) { HelpContext = htTables; }
 
   TLayout AddSeparators(std::string_view title, char16_t separator) {
     tab_ = AddChoice("&Tabulations", separator == u'\t');
@@ -114,6 +116,7 @@ class TInsTableForm : public TSeparatorForm {
 // first: the first of the two is chosen.
 bool AskEither(const char* title, const char* one, const char* other, bool& first) {
   TQuestionForm form(title);
+  form.HelpContext = htTables;
   TRadioButton* choice = form.AddChoice(one, first);
   form.Arrange(InColumn({choice, form.AddChoice(other, !first)}));
   if (form.ShowModal() != mrOk) return false;
@@ -175,6 +178,7 @@ bool AskDeleteCells(bool& shiftLeft) {
 
 bool AskFontScale(int& percent) {
   TQuestionForm form("Taille de la police");
+  form.HelpContext = htFont;
   auto* field = form.AddNumber(percent, 1, 1000, " %");
   field->Increment = 10;
   form.Arrange(InRow({form.Label("&Modifier la taille de la police à :"), field}));
@@ -185,8 +189,13 @@ bool AskFontScale(int& percent) {
 
 bool ExecuteChooseLangDialog(int32_t& language, std::string_view title) {
   TQuestionForm form(title);
+  form.HelpContext = htLanguage;
   auto* list = new TListBox(&form);
   list->SetSize(ScaleDialogUnit(260), ScaleDialogUnit(240));
+  list->SetStyle(lbOwnerDrawFixed);
+  list->OnDrawItem = [](TItemControl* control, int index, const RECT& rect, UINT) {
+    DrawLanguageItem(*control, index, rect);
+  };
   GetLangManager().FillLanguageList(list->Items, true, language == Unset ? 0 : language);
   if (language != Unset) list->SelectObject(language);
   list->OnDblClick = [&form](TComponent*) { form.DlgButtons->Row[dbOk]->Click(); };

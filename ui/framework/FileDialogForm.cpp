@@ -13,6 +13,7 @@
 #include "platform/Look.h"
 #include "platform/System.h"
 #include "ui/framework/App.h"
+#include "ui/framework/DialogTopics.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Screen.h"
@@ -127,6 +128,7 @@ const TClassInfo& TFileDialogForm::Published() {
 }
 
 TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog_(dialog), purpose_(purpose) {
+  HelpContext = FileDialogTopic;
   constexpr const char* titles[] = {"Ouvrir", "Enregistrer sous", "Choisir un dossier"};
   constexpr const char* actions[] = {"&Ouvrir", "&Enregistrer", "&Choisir"};
   SetCaption(dialog.Title.empty() ? titles[purpose] : dialog.Title);

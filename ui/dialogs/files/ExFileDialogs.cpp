@@ -132,14 +132,16 @@ void TExOpenDialog::FolderComboClick() {
   FillFolderCombo();
 }
 
-std::vector<std::u16string> AskPictureFiles() {
+std::vector<std::u16string> AskPictureFiles(bool several, std::u16string_view proposed) {
   TExOpenDialog dialog;
   dialog.Title = "Ouvrir l'image";
   dialog.Filter = std::string(SavePictureFilter) +
                   "|Tous les fichiers image|*.bmp;*.emf;*.wmf;*.jpg;*.jpeg;*.gif;*.png|Tous les fichiers (*.*)|*.*";
   dialog.FilterIndex = GeneralOptions.OpenPicFilter;
   dialog.FolderSlot = PictureFolderSlot;
-  dialog.MultiSelect = dialog.PictureMode = true;
+  dialog.FileName = proposed;
+  dialog.MultiSelect = several;
+  dialog.PictureMode = true;
   if (dialog.Execute()) GeneralOptions.OpenPicFilter = static_cast<uint8_t>(dialog.FilterIndex);
   return dialog.Files;
 }
