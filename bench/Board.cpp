@@ -22,11 +22,13 @@ constexpr int Chapters = 700, ParsOfChapter = 10;  // of about 8 lines
 // Each chapter has a heading, a bookmark, an index entry and an item of a list.
 std::string ThousandPages() {
   std::string text;
-  for (int i = 0; i < 7; i++) text += "Le vent soufflait sur la colline et {\\i personne} ne sortait plus de la maison depuis hier. ";
+  for (int i = 0; i < 7; i++)
+    text += "Le vent soufflait sur la colline et {\\i personne} ne sortait plus de la maison depuis hier. ";
   std::string rtf = R"({\rtf1{\stylesheet{\s0 Normal;}{\s1\b\outlinelevel0 heading 1;}})";
   for (int chapter = 0; chapter < Chapters; chapter++) {
     const std::string name = "c" + std::to_string(chapter);
-    rtf += R"(\pard\s1\outlinelevel0{\*\bkmkstart )" + name + R"(}Titre{\*\bkmkend )" + name + R"(}{\xe\v )" + name + "}\\par";
+    rtf += R"(\pard\s1\outlinelevel0{\*\bkmkstart )" + name + R"(}Titre{\*\bkmkend )" + name + R"(}{\xe\v )" + name +
+           "}\\par";
     rtf += R"(\pard{\*\pn\pnlvlbody\pndec{\pntxta .}}Un point\par\pard )";
     for (int i = 0; i < ParsOfChapter; i++) rtf += text + "\\par ";
   }
@@ -38,7 +40,8 @@ void TypeBesidePane(benchmark::State& state) {
   user.Activate(MainForm().GetHandle());
   ShowPaneOnItsBoard(TPane(state.range(0)));
   TDoc& doc = *ActiveDocument();
-  doc.SetCaretAt(doc.StoryCounts[stMainText] / 2 + 2 + 12 * static_cast<int>(state.range(0)), 100, INT32_MAX, cfClearSelection);
+  doc.SetCaretAt(doc.StoryCounts[stMainText] / 2 + 2 + 12 * static_cast<int>(state.range(0)), 100, INT32_MAX,
+                 cfClearSelection);
   FocusDocument();
   const auto type = [&] {
     user.Type(u"e");
@@ -57,7 +60,8 @@ int main(int argc, char** argv) {
   const auto folder = std::filesystem::temp_directory_path() / ("veltrano-bench-" + std::to_string(getpid()));
   std::filesystem::create_directories(folder);
   std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-  for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "HOME"}) setenv(name, folder.c_str(), 1);
+  for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "HOME"})
+    setenv(name, folder.c_str(), 1);
   StartWindowsUnit();
   StartProgram();
   {
