@@ -107,7 +107,7 @@ TEST_F(BoardTest, ASectionGetsAHeaderOfItsOwn) {
   THyperBox& text = TextOn(pnSections);
   EXPECT_TRUE(Says(text, u"Sauts de section"));
   EXPECT_TRUE(FindLink(text, slFirstSection));
-  Follow(text, slFirstHeaderLink + hsHeader * HeaderLinkCount + hlCreateOwn);
+  Follow(text, slFirstHeaderLink + int{hsHeader} * HeaderLinkCount + int{hlCreateOwn});
   ASSERT_TRUE(doc.Sections[2]->HeaderFooters[hsHeader]);
   EXPECT_EQ(doc.EditedField, doc.Sections[2]->HeaderFooters[hsHeader]);
   EXPECT_FALSE(doc.Sections[1]->HeaderFooters[hsHeader]);
@@ -235,6 +235,13 @@ TEST_F(BoardTest, TheStatusBarCountsTheSelectedWord) {
   EXPECT_TRUE(panel.GetVisible() && Says(panel, u"3 occurrences"));
   Follow(panel, 1);
   EXPECT_EQ(doc.Selection.Count(), 3);
+
+  const std::string words = Repeated("mots ", 204) + "chats";  // 1025 characters
+  TDoc& twice = Open(words + "\\par " + words, pnBookmarks);
+  twice.Select(0, 0, 0, static_cast<int>(words.size()));
+  twice.StartOccurrenceCount();
+  Settle();
+  EXPECT_FALSE(panel.GetVisible());
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 // their number and which of them are selected, so that a long list costs no more than a short one.
 #pragma once
 
+#include <optional>
+
 #include "ui/framework/ScrollBarEx.h"
 
 class TBoardList : public TCustomControl {

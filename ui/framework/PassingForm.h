@@ -2,6 +2,8 @@
 // a click beside it, and when the user goes to another program.
 #pragma once
 
+#include <optional>
+
 #include "ui/framework/PopupForms.h"
 
 class TPassingForm : public TShadowedForm {

@@ -1,5 +1,7 @@
 #include "ui/framework/PreviewView.h"
 
+#include <cmath>
+
 #include "platform/Files.h"
 #include "platform/Look.h"
 

@@ -132,7 +132,7 @@ TFilePreviewPanel::TFilePreviewPanel(TComponent* owner, uint8_t* mode)
   SetSize(LookPixels(ModeWidth + 2 * ButtonSize), LookPixels(200));
   ModeBox->SetStyle(csDropDownList);
   for (const char* name : ModeNames) ModeBox->Items.Add(name);
-  ModeBox->SetItemIndex(mode ? *mode : pvNone);
+  ModeBox->SetItemIndex(mode ? TPreviewMode(*mode) : pvNone);
   ModeBox->SetVisible(mode);
   ModeBox->SetParent(this);
   ModeBox->OnChange = [this](TComponent*) {

@@ -1,0 +1,85 @@
+// A typed letter in a thousand pages, with the update of the whole main window, beside each pane of the control board.
+#include <benchmark/benchmark.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "foundation/core/StartStop.h"
+#include "foundation/settings/Files.h"
+#include "platform/Files.h"
+#include "platform/TestDriver.h"
+#include "shell/DocDispatcher.h"
+#include "shell/MainForm.h"
+#include "shell/Program.h"
+#include "ui/board/BoardPage.h"
+#include "ui/dialogs/FindForm.h"
+#include "ui/framework/App.h"
+
+namespace {
+
+constexpr int Chapters = 700, ParsOfChapter = 10;  // of about 8 lines
+
+// Each chapter has a heading, a bookmark, an index entry and an item of a list.
+std::string ThousandPages() {
+  std::string text;
+  for (int i = 0; i < 7; i++)
+    text += "Le vent soufflait sur la colline et {\\i personne} ne sortait plus de la maison depuis hier. ";
+  std::string rtf = R"({\rtf1{\stylesheet{\s0 Normal;}{\s1\b\outlinelevel0 heading 1;}})";
+  for (int chapter = 0; chapter < Chapters; chapter++) {
+    const std::string name = "c" + std::to_string(chapter);
+    rtf += R"(\pard\s1\outlinelevel0{\*\bkmkstart )" + name + R"(}Titre{\*\bkmkend )" + name + R"(}{\xe\v )" + name +
+           "}\\par";
+    rtf += R"(\pard{\*\pn\pnlvlbody\pndec{\pntxta .}}Un point\par\pard )";
+    for (int i = 0; i < ParsOfChapter; i++) rtf += text + "\\par ";
+  }
+  return rtf + "}";
+}
+
+void TypeBesidePane(benchmark::State& state) {
+  TestDriver user;
+  user.Activate(MainForm().GetHandle());
+  ShowPaneOnItsBoard(TPane(state.range(0)));
+  TDoc& doc = *ActiveDocument();
+  doc.SetCaretAt(doc.StoryCounts[stMainText] / 2 + 2 + 12 * static_cast<int>(state.range(0)), 100, INT32_MAX,
+                 cfClearSelection);
+  FocusDocument();
+  const auto type = [&] {
+    user.Type(u"e");
+    App->ProcessMessages();
+    App->OnIdle();
+    App->ProcessMessages();
+  };
+  type();
+  for (auto _ : state) type();
+}
+BENCHMARK(TypeBesidePane)->DenseRange(0, PaneCount - 1)->Iterations(100)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const auto folder = std::filesystem::temp_directory_path() / ("veltrano-bench-" + std::to_string(getpid()));
+  std::filesystem::create_directories(folder);
+  std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+  for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "HOME"})
+    setenv(name, folder.c_str(), 1);
+  StartWindowsUnit();
+  StartProgram();
+  {
+    TDocDispatcher documents;
+    TMainForm form;
+    form.StartupEnded();
+    const std::u16string file = PathFromNative((folder / "long.rtf").string());
+    SaveFileBytes(file, ThousandPages());
+    documents.OpenFile(file);
+    ActiveDocument()->PaginateAll();
+    benchmark::AddCustomContext("pages", std::to_string(ActiveDocument()->PageCount()));
+    TFindReplaceForm::Get().SetText(fsFind, u"colline");
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    ActiveDocument()->Modified = false;
+    documents.CloseAll();
+    App->ProcessMessages();
+  }
+  StopProgram();
+  std::filesystem::remove_all(folder);
+}
