@@ -310,7 +310,7 @@ TDocMap* Map() { return ShownPage<TDocMap>(pnHeadings); }
 TOutline OutlineOf(const TCommandCall& call) { return Map()->GetOutline(call.Doc()); }
 
 TDisabledReason NeedsMap(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : Map() ? Enabled : drNotAvailable;
+  return !call.Target ? drNoDocument : Map() ? Enabled : drNoBoard;
 }
 
 TDisabledReason NeedsHeadings(const TCommandCall& call) {
