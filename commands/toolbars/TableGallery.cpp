@@ -12,8 +12,8 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
-#include "ui/docwindow/DocPreviewer.h"
 #include "ui/CommandIds.h"
+#include "ui/docwindow/DocPreviewer.h"
 #include "ui/framework/Screen.h"
 
 namespace {
@@ -70,7 +70,8 @@ void InsertGalleryTable(const std::u16string& file) {
 std::vector<std::u16string> ListTables() {
   std::vector<std::u16string> files;
   for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
-    std::ranges::move(ListFiles(GetTableClipsFolder(), u"*" + std::u16string(DocFormats[format].Extension)), std::back_inserter(files));
+    std::ranges::move(ListFiles(GetTableClipsFolder(), u"*" + std::u16string(DocFormats[format].Extension)),
+                      std::back_inserter(files));
   }
   return files;
 }

@@ -62,7 +62,8 @@ TEST_F(ShellTest, NoCommandIsStillToCome) {
   std::string missing;
   for (const int id : ListNamedCommands()) {
     const bool grey = !IsCommandEnabled(id) && GetDisabledReasonText() == DisabledReasonText(drNotAvailable);
-    if ((grey || !std::ranges::binary_search(built, id)) && !StillMissing.contains(id)) missing += std::to_string(id) + ", ";
+    if ((grey || !std::ranges::binary_search(built, id)) && !StillMissing.contains(id))
+      missing += std::to_string(id) + ", ";
   }
   EXPECT_EQ(missing, "");
 }
