@@ -120,10 +120,9 @@ void TFormatPalette::AddTemplate(TCharFormat charFormat, const TParFormat& parFo
   charFormat[cpLanguage] = charFormat[cpCharStyle] = Unset;
   TParFormatClipboard portable;
   portable.Copy(parFormat, {});
-  TFormatTemplate added{{}, charFormat, portable.Format};
-  added.Name = Utf8ToWide(TFormatTemplate{{}, charFormat, {}}.Describe());
-  if (added.Name.empty()) added.Name = u"Modèle " + Utf8ToWide(std::to_string(Templates.size() + 1));
-  Templates.push_back(std::move(added));
+  std::u16string name = charFormat[cpFont] == Unset ? u"Modèle" : FontManager->FontOf(charFormat)->Name;
+  if (charFormat[cpSize] != Unset) name += u" " + Utf8ToWide(DecimalText(charFormat[cpSize] / 2.0));
+  Templates.push_back({std::move(name), charFormat, portable.Format});
 }
 
 void TFormatPalette::RestoreDefaults() { Templates = DefaultTemplates(); }

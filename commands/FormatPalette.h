@@ -31,7 +31,7 @@ class TFormatPalette {
  public:
   std::vector<TFormatTemplate> Templates;
 
-  void AddTemplate(TCharFormat charFormat, const TParFormat& parFormat = {});  // named after its look
+  void AddTemplate(TCharFormat charFormat, const TParFormat& parFormat = {});  // named after its font and size
   void RestoreDefaults();
   bool IsDefault() const;
   const TFormatTemplate* FindKey(TKeyWord key) const;

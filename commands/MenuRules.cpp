@@ -202,6 +202,7 @@ const std::vector<TRule>& Rules() {
       {{646, 150333}, [](Entry& e) { e.Visible = e.Place == mpMenuBar || ViewOptions.DocBarPlace == 0; }},
       {{150340}, NameSelectedDocuments},
       {{cmClearSearches}, [](Entry& e) { e.Visible = e.Enabled; }},
+      {{cmSynonyms, cmSynonymsLine}, [](Entry& e) { e.Visible = IsCommandEnabled(cmSynonyms); }},
       {{cmUpdateField, cmEditField}, ShowForComputedFields},
       {{cmSavedSearchesLine}, [](Entry& e) { e.Visible = !GeneralOptions.SavedSearches.empty(); }},
       {{cmBatchesLine}, [](Entry& e) { e.Visible = !FindReplaceOptions.Batches.empty(); }},
@@ -216,7 +217,7 @@ const std::vector<TRule>& Rules() {
       {Numbers(1000, 1099),
        [](Entry& e) { e.Default = e.Place != mpMenuBar && e.Id == 1000 + GlobalOptions.DefDocTemplates.DefDocFmt; }},
       {{pmNewRows, pmNewColumns, pmCells}, [](Entry& e) { e.Default = e.Id == ChoosePasteCommand(e); }},
-      {{cmHighlightOccurrences}, [](Entry& e) { e.Default = true; }},
+      {{cmPlaceClip, cmHighlightOccurrences}, [](Entry& e) { e.Default = true; }},
       {{15000}, [](Entry& e) { e.Default = e.Enabled && e.Place == mpContext; }},
   };
   return rules;

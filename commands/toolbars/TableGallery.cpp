@@ -12,6 +12,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocPreviewer.h"
 #include "ui/framework/Screen.h"
 
@@ -66,6 +67,15 @@ void InsertGalleryTable(const std::u16string& file) {
   Host().RequestUIUpdate();
 }
 
+std::vector<std::u16string> ListTables() {
+  std::vector<std::u16string> files;
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    std::ranges::move(ListFiles(GetTableClipsFolder(), u"*" + std::u16string(DocFormats[format].Extension)),
+                      std::back_inserter(files));
+  }
+  return files;
+}
+
 }  // namespace
 
 void AddTableGallery(TMenuItem& items, const TDropDownCall& call) {
@@ -73,9 +83,12 @@ void AddTableGallery(TMenuItem& items, const TDropDownCall& call) {
   const int rows = CountGalleryRows(GetGalleryEntryHeight(size.cy, true), call.Button);
   const RECT area = GetWorkArea();
   const int columns = std::max<int>(1, (area.right - area.left) / (size.cx + LookPixels(2 * PreviewMargin)));
-  std::vector<std::u16string> files = ListFiles(GetTableClipsFolder(), u"*.rtf");
+  std::vector<std::u16string> files = ListTables();
+  if (files.empty()) return;
+  const auto room = static_cast<size_t>(std::max(1, rows * columns - 1));  // the last place leads to the library
+  const bool more = files.size() > room;
   std::ranges::sort(files);
-  files.resize(std::min<size_t>(files.size(), rows * columns));
+  if (more) files.resize(room);
   for (const std::u16string& file : files) {
     const auto paint = [preview = GetPreview(file)](TCanvas& canvas, const RECT& picture) {
       canvas.Draw(picture.left, picture.top, preview.get());
@@ -83,5 +96,12 @@ void AddTableGallery(TMenuItem& items, const TDropDownCall& call) {
     AddGalleryEntry(
         items, {size, paint, ChangeFileExt(ExtractFileName(file), u""), false, [file] { InsertGalleryTable(file); }});
   }
+  const auto paintLibrary = [](TCanvas& canvas, RECT picture) {
+    const int side = LookPixels(48);
+    InflateRect(&picture, (side - (picture.right - picture.left)) / 2, (side - (picture.bottom - picture.top)) / 2);
+    DrawCommandImage(canvas, picture, cmInsertTable, true);
+  };
+  AddGalleryEntry(items, {size, paintLibrary, more ? u"Plus..." : u"Modifier la tableauthèque...", false,
+                          [] { ExecuteCommand(cmTableLibrary); }});
   ArrangeMenuColumns(items, rows);
 }

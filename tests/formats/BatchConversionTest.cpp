@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "formats/Document.h"
+#include "foundation/settings/Encryption.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -61,6 +62,17 @@ TEST_F(BatchConversion, NamesItsFailuresAndAsksBeforeItReplaces) {
   EXPECT_EQ(Asked, 4);
   EXPECT_EQ(Work.Converted.size(), 2u);
   EXPECT_EQ(LoadFileBytes(Path("a.txt")), "un");
+}
+
+TEST_F(BatchConversion, WritesEveryFormatThatItOffers) {
+  AddSource("a.rtf", "{\\rtf1 un}");
+  Work.Password = EncryptString("secret");
+  for (const TBatchFormat& format : GetBatchFormats()) {
+    Convert(format.Id);
+    EXPECT_EQ(Work.Converted.size(), 1u) << format.Id;
+    EXPECT_TRUE(GetFileInfo(Path("a") + format.Extension).Size > 0) << format.Id;
+  }
+  EXPECT_NE(LoadFileBytes(Path("a.htm")).find(">un<"), std::string::npos);
 }
 
 TEST_F(BatchConversion, NeverWritesOverASource) {

@@ -309,9 +309,7 @@ namespace {
 TDocMap* Map() { return ShownPage<TDocMap>(pnHeadings); }
 TOutline OutlineOf(const TCommandCall& call) { return Map()->GetOutline(call.Doc()); }
 
-TDisabledReason NeedsMap(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : Map() ? Enabled : drNotAvailable;
-}
+TDisabledReason NeedsMap(const TCommandCall& call) { return !call.Target ? drNoDocument : Map() ? Enabled : drNoBoard; }
 
 TDisabledReason NeedsHeadings(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;

@@ -1,0 +1,69 @@
+// Every number that a menu, a category, a toolbar, a key or the code names is a command with work behind it.
+#include <fstream>
+#include <regex>
+#include <set>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "commands/MenuLists.h"
+#include "platform/Resources.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
+#include "ui/framework/MenuResources.h"
+
+namespace {
+
+// Not built yet. This list is to become empty.
+const std::set<int> StillMissing = {620, 640, 642, 645, 646, 647, 831, 1500, 1506, 8143};
+
+constexpr int FirstPaneTab = 150230, LastPaneTab = 150240;
+
+// Lines and holders of sub-menus do nothing themselves.
+void CollectEntries(const TMenuItem& holder, std::set<int>& commands, std::set<int>& others) {
+  for (const TMenuItem* item : holder.GetItems()) {
+    CollectEntries(*item, commands, others);
+    (item->GetCount() || item->IsSeparator() ? others : commands).insert(static_cast<int>(item->Tag));
+  }
+}
+
+std::set<int> ListNamedCommands() {
+  // Marks of lists, bounds of ranges, and the buttons that the list dialog runs itself.
+  std::set<int> ids, others = {cmLastDateFormat, cmLinkStyleList, cmUnlinkStyleList};
+  for (const std::string_view name : ListResources("menus")) {
+    TPopupMenu menu;
+    LoadMenuResource(menu, name);
+    CollectEntries(*menu.GetItems(), ids, others);
+  }
+  const auto addMatches = [&](const std::string& line, const std::regex& number) {
+    for (std::sregex_iterator match(line.begin(), line.end(), number), end; match != end; ++match) {
+      ids.insert(std::stoi((*match)[1]));
+    }
+  };
+  const std::regex inList(R"( (\d{3,6})\b(?!:))"), named(R"(cm\w+ = (\d+))");
+  for (const char* resource : {"Categories", "Toolbars", "HotKeys"}) {
+    ForEachLine(resource, [&](const std::string& line) { addMatches(line.substr(0, line.find('#')), inList); });
+  }
+  std::ifstream header(FIXTURES "/../../ui/CommandIds.h");
+  EXPECT_TRUE(header.is_open());
+  for (std::string line; std::getline(header, line);) addMatches(line, named);
+  for (int id = FirstPaneTab; id <= LastPaneTab; id++) ids.insert(id);
+  std::erase_if(ids, [&](int id) {
+    const bool barItem = id >= cmBarSeparator && id <= cmLastBarItem && (id < FirstPaneTab || id > LastPaneTab);
+    return id <= 0 || barItem || others.contains(id) || IsListMark(id);
+  });
+  return ids;
+}
+
+}  // namespace
+
+TEST_F(ShellTest, NoCommandIsStillToCome) {
+  Documents.NewDocument();
+  const std::vector<int> built = ListCommands();
+  std::string missing;
+  for (const int id : ListNamedCommands()) {
+    const bool grey = !IsCommandEnabled(id) && GetDisabledReasonText() == DisabledReasonText(drNotAvailable);
+    if ((grey || !std::ranges::binary_search(built, id)) && !StillMissing.contains(id))
+      missing += std::to_string(id) + ", ";
+  }
+  EXPECT_EQ(missing, "");
+}
