@@ -200,16 +200,16 @@ TLayout TCustomizeToolbarsForm::MakeStyleControls() {
   toolbarList_->OnClick = toolbarList_->OnClickCheck = Changing([this] { TakeChecks(); });
   contextBars_->SetCaption("Barres d'outils conte&xtuelles");
   contextBars_->OnClick = ChangingLayout([this] { Settings().ShowContextBars = contextBars_->GetChecked(); });
-  return InColumn({Label("Style des barres d'outils :"), InRow({banded_, classic_}), Label("Barres d'outils &actives :"),
-                   TLayout(toolbarList_).Growing(), contextBars_});
+  return InColumn({Label("Style des barres d'outils :"), InRow({banded_, classic_}),
+                   Label("Barres d'outils &actives :"), TLayout(toolbarList_).Growing(), contextBars_});
 }
 
 TLayout TCustomizeToolbarsForm::MakeOptionControls() {
   buttonSize_->SetStyle(csDropDownList);
   buttonSize_->SetWidth(ScaleDialogUnit(120));
   for (const char* size : {"petits", "normaux", "grands"}) buttonSize_->Items.Add(size);
-  buttonSize_->OnChange =
-      ChangingLayout([this] { Settings().ButtonSize = static_cast<uint8_t>(std::max(0, buttonSize_->GetItemIndex())); });
+  buttonSize_->OnChange = ChangingLayout(
+      [this] { Settings().ButtonSize = static_cast<uint8_t>(std::max(0, buttonSize_->GetItemIndex())); });
 
   rows_->SetSepDigits(0);
   rows_->Min = rows_->Increment = 1;

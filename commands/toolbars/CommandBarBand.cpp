@@ -219,7 +219,8 @@ void TCommandBarBand::Paint() {
       Canvas.FillRectWithColor(look.Divider,
                                InBand(end + margin, end + margin + look.Line, 2 * margin, thickness - 2 * margin));
     const int outer = side == SideRight ? thickness - GetInset() : 0;
-    if (IsContextBar(*bar) && !CustomizingToolbars) Canvas.FillRectWithColor(look.Accent, InBand(start, end, outer, outer + GetInset()));
+    if (IsContextBar(*bar) && !CustomizingToolbars)
+      Canvas.FillRectWithColor(look.Accent, InBand(start, end, outer, outer + GetInset()));
   }
 }
 

@@ -83,7 +83,8 @@ void TCommandBarButton::Paint() {
   if (Face == bfSeparator) {
     if (CustomizingToolbars) PaintBackground();
     const int x = client.right / 2, margin = client.bottom / 5;
-    return Canvas.FillRectWithColor(CustomizingToolbars ? Look().GrayText : Look().Divider, {x, margin, x + Look().Line, client.bottom - margin});
+    return Canvas.FillRectWithColor(CustomizingToolbars ? Look().GrayText : Look().Divider,
+                                    {x, margin, x + Look().Line, client.bottom - margin});
   }
   PaintBackground();
   if (Face == bfCommand) return PaintImage();

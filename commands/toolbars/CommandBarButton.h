@@ -13,8 +13,8 @@ class TCommandBarButton : public TGraphicControl {
     bfCommand,
     bfDropDownArrow,  // behind the button of the same command, its Partner
     bfSeparator,
-    bfLineBreak,  // these two only while the toolbars are customised
-    bfBox,        // stands in for a box, with its name
+    bfLineBreak,   // these two only while the toolbars are customised
+    bfBox,         // stands in for a box, with its name
     bfScrollLeft,  // the arrows of the band, in the order of TArrow
     bfScrollUp,
     bfScrollRight,

@@ -16,7 +16,7 @@ class TToolbarManager {
 
   TToolbarSettings BandedLayout{TToolbarSettings::Banded}, ClassicLayout{TToolbarSettings::Classic};
   TToolbarSettings& CurrentSettings();  // of the mode in the view options
-  int Revision = 0;  // counts the calls of ApplyToolbarLayout
+  int Revision = 0;                     // counts the calls of ApplyToolbarLayout
   void Load(TSettingsStorage& storage);
   void Save(TSettingsStorage& file) const;  // into its open section
 
