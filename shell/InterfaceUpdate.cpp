@@ -108,7 +108,7 @@ void TMainForm::UpdateUI() {
 }
 
 void TMainForm::UpdateCommandBars(TDoc* doc) {
-  if (ViewOptions.ToolbarsShown == tmHidden || (ToolbarsAutoHide() && ShouldHideToolbars())) {
+  if ((ViewOptions.ToolbarsShown == tmHidden && !CustomizingToolbars) || (ToolbarsAutoHide() && ShouldHideToolbars())) {
     CommandBars->CloseAllOverflows();
     return CommandBars->Hide();
   }
@@ -116,8 +116,10 @@ void TMainForm::UpdateCommandBars(TDoc* doc) {
 }
 
 void TMainForm::ShowCommandBars(TDoc* doc) {
+  const bool documents = CustomizingToolbars ? ViewOptions.DocBarShown && ViewOptions.DocBarPlace == dpToolbars
+                                             : TDocBar::IsAmongToolbars();
   CommandBars->UpdateBars((doc ? GetContextBars(*doc) : 0) | uint32_t{!GetProjectFile().empty()} << cbProject |
-                          uint32_t{TDocBar::IsAmongToolbars()} << tbDocuments);
+                          uint32_t{documents} << tbDocuments);
   CommandBars->UpdateAllBarStates();
   PlaceCommandBars();
   CommandBars->SetVisible(true);
@@ -152,6 +154,7 @@ void TMainForm::PlaceCommandBars() {
 }
 
 bool TMainForm::ToolbarsAutoHide() const {
+  if (CustomizingToolbars) return false;
   return ViewOptions.ToolbarsShown == tmAutoHide ||
          (ViewOptions.ToolbarsShown == tmShown && HiddenByFullScreen(feToolbars));
 }

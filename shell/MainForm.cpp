@@ -41,6 +41,7 @@
 #include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
+#include "ui/framework/ControlDrag.h"
 #include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
 
@@ -73,6 +74,10 @@ std::vector<RECT> GetWorkAreas() {
 void CancelMouseOnEscape(MSG& message, bool& handled) {
   if (message.message != WM_KEYDOWN || message.wParam != VK_ESCAPE || !IsKeyDown(VK_LBUTTON)) return;
   TControl* control = GetCaptureControl();
+  if (!control && CustomizingToolbars) {  // a button is being dragged
+    handled = true;
+    return AbortDrag();
+  }
   if (!control || dynamic_cast<TDocForm*>(control)) return;
   control->Perform(WM_CANCELMODE);
   SetCaptureControl(nullptr);
@@ -242,7 +247,7 @@ void TMainForm::Idle() {
   Background.Run();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
   if (std::exchange(hoverRequested_, false)) ResendHover();
-  UpdateFakeCaret(ActiveDocForm());
+  UpdateFakeCaret(CustomizingToolbars ? nullptr : ActiveDocForm());
   SyncSideBySide();
   ShowDeferredMessage();
 }
@@ -316,6 +321,9 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_SIZE:
       if (message.WParam != SIZE_MINIMIZED) maximized_ = message.WParam == SIZE_MAXIMIZED;
       updateRequested_ = true;  // toolbars that hide by themselves are placed by hand
+      break;
+    case WM_CLOSE:
+      if (CustomizingToolbars) return;
       break;
     case WM_TIMER:
       if (IsAtRest()) Background.Run();

@@ -7,6 +7,7 @@
 #include "foundation/managers/Styles.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "shell/CustomizeToolbars.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/FullScreen.h"
@@ -17,9 +18,9 @@
 #include "shell/installation/InstallTo.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/DefaultButton.h"
+#include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/StyleDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
-#include "ui/dialogs/InsertDialogs.h"
 
 namespace {
 
@@ -70,6 +71,7 @@ void InstallShellCommands() {
   AddUpdateCommands();
   DefaultTemplateChanger = ChangeDefaultTemplate;
   AddDocBarCommands();
+  AddCustomizeToolbarsCommands();
   ListStyleSources = ListTemplatesAndOpenDocs;
   TCommandHost& host = CommandHost;
   host.ActiveDocument = [] { return HasMainForm() ? ActiveDocument() : nullptr; };

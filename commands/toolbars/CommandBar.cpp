@@ -5,13 +5,16 @@
 #include "commands/toolbars/CommandBarButton.h"
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/CommandBoxes.h"
+#include "commands/toolbars/ToolbarEditing.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "formats/Document.h"
 #include "foundation/core/Published.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/System.h"
 #include "ui/CommandIds.h"
 #include "ui/framework/App.h"
+#include "ui/framework/Labels.h"
 #include "ui/framework/Menus.h"
 
 namespace {
@@ -57,13 +60,17 @@ void TCommandBar::Populate(std::span<const int> commands, int rows, int width) {
   size_t next = 0;
   while (next < commands.size()) {
     const int entry = commands[next];
-    const bool endsRow = entry == BarNewRow || entry == cmBarLineBreak;
-    const int itemWidth = Settings().GetItemWidth(GetIndex(), entry);
+    const bool endsRow = entry == BarNewRow || (entry == cmBarLineBreak && !IsCommandList);
+    const int itemWidth = GetItemWidth(entry), listIndex = FirstListIndex + static_cast<int>(next);
     if (!endsRow && (x == start || !wraps || x + itemWidth + 2 * metrics.Gap <= width - start)) {
-      AddItem(entry, x + metrics.Gap, metrics.HeightOfRows(row));
+      AddItem(entry, listIndex, x + metrics.Gap, metrics.HeightOfRows(row), itemWidth);
       x += itemWidth + metrics.Gap;
       next++;
       continue;
+    }
+    if (endsRow && entry == cmBarLineBreak && CustomizingToolbars) {  // also in a full row there is something to grasp
+      const int end = width - start - metrics.Gap, left = std::min(x + metrics.Gap, end - metrics.Arrow);
+      AddItem(entry, listIndex, left, metrics.HeightOfRows(row), std::min(itemWidth, end - left));
     }
     next += endsRow;
     if (row + 1 >= rows && entry != BarNewRow) break;
@@ -76,21 +83,32 @@ void TCommandBar::Populate(std::span<const int> commands, int rows, int width) {
   SetSize(wraps ? width : std::max(width, GetUsedWidth()), rows ? metrics.HeightOfRows(rows) : 0);
 }
 
-void TCommandBar::AddItem(int entry, int left, int top) {
+int TCommandBar::GetItemWidth(int entry) {
+  if (!IsCommandList) return Settings().GetItemWidth(GetIndex(), entry);
+  if (!IsBoxCommand(entry)) return Settings().GetMetrics().Button;
+  return MeasureCaption(Font, Utf8ToWide(GetCommandHint(entry))).cx + LookPixels(32);
+}
+
+void TCommandBar::AddItem(int entry, int listIndex, int left, int top, int width) {
   const TBarMetrics metrics = Settings().GetMetrics();
-  if (IsBoxCommand(entry)) {
+  if (IsBoxCommand(entry) && !CustomizingToolbars) {
     const int height = std::min(metrics.Button, LookPixels(26));
     auto* box = new TCommandBarComboBox(this, entry);
-    box->SetBounds(left, top + (metrics.Button - height) / 2, Settings().GetComboWidth(GetIndex(), entry), height);
+    box->SetBounds(left, top + (metrics.Button - height) / 2, width, height);
     return;
   }
-  const bool separator = entry == cmBarSeparator;
-  auto* button =
-      new TCommandBarButton(this, entry, separator ? TCommandBarButton::bfSeparator : TCommandBarButton::bfCommand);
-  button->SetBounds(left, top, separator ? metrics.Arrow : metrics.Button, metrics.Button);
-  if (!HasDropDownArrow(entry)) return;
+  const auto face = entry == cmBarSeparator   ? TCommandBarButton::bfSeparator
+                    : entry == cmBarLineBreak ? TCommandBarButton::bfLineBreak
+                    : IsBoxCommand(entry)     ? TCommandBarButton::bfBox
+                                              : TCommandBarButton::bfCommand;
+  const bool arrow = HasDropDownArrow(entry) && !IsCommandList;
+  auto* button = new TCommandBarButton(this, entry, face);
+  button->ListIndex = listIndex;
+  button->SetBounds(left, top, arrow ? metrics.Button : width, metrics.Button);
+  if (!arrow) return;
   button->Partner = new TCommandBarButton(this, entry, TCommandBarButton::bfDropDownArrow);
   button->Partner->Partner = button;
+  button->Partner->ListIndex = listIndex;
   button->Partner->SetBounds(left + metrics.Button, top, metrics.Arrow, metrics.Button);
 }
 
@@ -138,6 +156,7 @@ bool TCommandBar::HasOpenMenu() const {
 
 void TCommandBar::Paint() {
   Canvas.FillRectWithColor(Look().Window, GetClientRect());
+  if (CustomizingToolbars) return PaintEditingMarks(*this);
   for (const TWinControl* box : WindowChildren) {
     if (!ServesFormatPainter(static_cast<int>(box->Tag))) continue;
     RECT frame = box->GetBoundsRect();
@@ -145,6 +164,8 @@ void TCommandBar::Paint() {
     DrawPainterFrame(Canvas.GetHandle(), frame);
   }
 }
+
+int TCommandBar::GetCursorAt(int x, int y) { return IsOnRowGrip(*this, {x, y}) ? crSizeNS : crArrow; }
 
 void TCommandBar::BeginHover() {
   hoverStart_ = GetTickCount64();
@@ -167,7 +188,7 @@ bool TCommandBar::IsOverflowOpen() const { return overflow_ && overflow_->GetVis
 void TCommandBar::OpenOverflow() {
   if (!HasOverflow) return;
   for (TWinControl* other : GetParent()->WindowChildren) {
-    if (other != this) static_cast<TCommandBar*>(other)->CloseOverflow();
+    if (auto* bar = dynamic_cast<TCommandBar*>(other); bar && bar != this) bar->CloseOverflow();
   }
   ticks_ = 0;
   GetOverflow().Open();
@@ -192,6 +213,7 @@ bool TCommandBar::IsMouseInside() {
 
 // True while another tick is needed.
 bool TCommandBar::StepOverflow() {
+  if (CustomizingToolbars) return false;  // that of the chosen bar stays open, and no other opens
   const HWND window = ExistingHandle();
   if (!IsWindowVisible(window) || !IsWindowEnabled(GetAncestor(window, GA_ROOT)) || !IsThreadWindowActive()) {
     CloseOverflow();

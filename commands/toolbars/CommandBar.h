@@ -23,6 +23,12 @@ class TCommandBar : public TCustomControl {
   int GetUsedWidth() const;
   bool HasOverflow = false;
 
+  // --- While the toolbars are customised (ToolbarEditing.h)
+  bool IsCommandList = false;  // of the dialog: no arrows, and every entry is a plain item
+  bool RightSide = false;      // it grows to the left
+  int FirstListIndex = 0;      // of its first entry, in the toolbar's list
+  int GetCursorAt(int x, int y) override;
+
   // --- These include the overflow
   void UpdateButtonStates();
   bool HasItem(int command) const;
@@ -47,7 +53,8 @@ class TCommandBar : public TCustomControl {
   void Notification(TComponent* component, TComponentOperation operation) override;
 
  private:
-  void AddItem(int entry, int left, int top);
+  int GetItemWidth(int entry);
+  void AddItem(int entry, int listIndex, int left, int top, int width);
   TExtCommandBarForm& GetOverflow();
   bool IsMouseInside();
   bool StepOverflow();

@@ -6,6 +6,7 @@
 #include "commands/toolbars/CommandBarButton.h"
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/CommandBoxes.h"
+#include "commands/toolbars/ToolbarEditing.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
@@ -64,7 +65,7 @@ TCommandBarBand::TCommandBarBand(TWinControl* form) : TCustomControl(form), oute
   SetAlign(alTop);
   // Who leaves the mouse on a bar and goes on writing wants to see the text.
   App->OnMessage = [this](MSG& message, bool& handled) {
-    const bool types = message.message == WM_CHAR && !IsMenuActive();
+    const bool types = message.message == WM_CHAR && !IsMenuActive() && !CustomizingToolbars;
     if (types && std::ranges::none_of(wanted_, &TCommandBar::HasFocusInside)) CloseAllOverflows();
     if (outerFilter_) outerFilter_(message, handled);
   };
@@ -82,18 +83,28 @@ int TCommandBarBand::GetThickness() const {
   return bars + 2 * GetInset() + Look().Line;
 }
 
+int TCommandBarBand::GetMinSideWidth() const {
+  int width = 0;
+  for (const TCommandBar* bar : wanted_) width = std::max(width, Settings().GetMinBarWidth(bar->GetIndex()));
+  return width;
+}
+
 void TCommandBarBand::UpdateBars(uint32_t contextBars) {
+  if (CustomizingToolbars && Settings().ShowContextBars) contextBars |= ContextBars;
   const uint32_t mainBars = ViewOptions.ClassicToolbars ? 1u << tbClassic : BandedBars;
   const uint32_t mask =
       ((mainBars | (contextBars & ContextBars)) & ~Settings().HiddenBars) | (contextBars & 1u << tbDocuments);
   const std::array<int, 3> state{ViewOptions.ClassicToolbars, ViewOptions.ToolbarSide(), Look().PixelsPerInch};
-  if (state != std::exchange(builtFor_, state)) {
+  const bool moved = state != std::exchange(builtFor_, state);
+  const int revision = GetToolbarManager().Revision;
+  if (revision != std::exchange(builtRevision_, revision) || moved) {
     wanted_.clear();
     for (TCommandBar*& bar : bars_) delete std::exchange(bar, nullptr);
     visibleMask_ = 0;
-    firstShown_ = 0;
+    if (moved) firstShown_ = 0;
+  } else if (mask == visibleMask_) {
+    return;
   }
-  if (mask == visibleMask_) return;
 
   const TCommandBar* newcomer = nullptr;
   wanted_.clear();
@@ -102,7 +113,8 @@ void TCommandBarBand::UpdateBars(uint32_t contextBars) {
     if ((mask & ~visibleMask_ & ContextBars) >> i & 1) newcomer = bars_[i];
   }
   visibleMask_ = mask;
-  Layout(newcomer);
+  const int chosen = ToolbarEditing.Toolbar;
+  Layout(!CustomizingToolbars ? newcomer : chosen >= 0 && mask >> chosen & 1 ? bars_[chosen] : nullptr);
 }
 
 TCommandBar& TCommandBarBand::GetBar(int index) {
@@ -150,6 +162,8 @@ void TCommandBarBand::Layout(const TCommandBar* keepInView) {
     TCommandBar* bar = wanted_[next];
     if (bar->GetIndex() == tbHelp && !scrolling && !IsVertical())
       start = end - TotalLength(std::span(wanted_).subspan(next));
+    bar->RightSide = IsVertical() ? ViewOptions.ToolbarSide() == SideRight
+                                  : bar->GetIndex() > tbHelp && !scrolling && shown >> tbHelp & 1;
     const RECT place = InBand(start + GetBarMargin(), 0, across, 0);
     if (place.left != bar->GetLeft() || place.top != bar->GetTop()) bar->CloseOverflow();
     bar->MoveTo(place.left, place.top);
@@ -162,6 +176,7 @@ void TCommandBarBand::Layout(const TCommandBar* keepInView) {
     if (!visible) bar->CloseOverflow();
     if (visible && !bar->GetVisible()) bar->UpdateButtonStates();
     bar->SetVisible(visible);
+    if (visible && CustomizingToolbars) PrepareForEditing(*bar);
   }
 
   const auto& [back, forward] = scrollButtons_;
@@ -204,11 +219,13 @@ void TCommandBarBand::Paint() {
       Canvas.FillRectWithColor(look.Divider,
                                InBand(end + margin, end + margin + look.Line, 2 * margin, thickness - 2 * margin));
     const int outer = side == SideRight ? thickness - GetInset() : 0;
-    if (IsContextBar(*bar)) Canvas.FillRectWithColor(look.Accent, InBand(start, end, outer, outer + GetInset()));
+    if (IsContextBar(*bar) && !CustomizingToolbars)
+      Canvas.FillRectWithColor(look.Accent, InBand(start, end, outer, outer + GetInset()));
   }
 }
 
 TPopupMenu* TCommandBarBand::GetPopupMenu() {
+  if (CustomizingToolbars) return nullptr;
   if (!GetContextMenu()) {
     SetPopupMenu(new TPopupMenu(this));
     LoadMenuResource(*GetContextMenu(), "TBAR");

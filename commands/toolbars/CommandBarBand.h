@@ -20,10 +20,11 @@ class TCommandBarBand : public TCustomControl {
 
   // --- With each refresh of the interface
   // Shows the main bars of the toolbar mode and those of contextBars (a bit for each toolbar, from 10 to 29, and that
-  // of the documents), but for the ones that the user has hidden. After a change of the mode, the side or the scale the
-  // bars are built anew.
+  // of the documents), but for the ones that the user has hidden. After a change of the mode, the side or the scale,
+  // and after ApplyToolbarLayout, the bars are built anew.
   void UpdateBars(uint32_t contextBars);
-  int GetThickness() const;  // the height that it needs at the top, the width at a side
+  int GetThickness() const;     // the height that it needs at the top, the width at a side
+  int GetMinSideWidth() const;  // in which every item of its bars has room
   void UpdateAllBarStates();
   RECT GetDocumentsRect() const;  // the room that is kept for the document bar; empty while it is out of sight
   uint32_t GetVisibleMask() const { return visibleMask_; }
@@ -56,5 +57,6 @@ class TCommandBarBand : public TCustomControl {
   uint32_t visibleMask_ = 0;
   int firstShown_ = 0;                            // a toolbar
   std::array<int, 3> builtFor_{};                 // mode, side, pixels per inch
+  int builtRevision_ = 0;                         // of the layout
   std::function<void(MSG&, bool&)> outerFilter_;  // of the application's messages, before this one
 };

@@ -8,8 +8,10 @@
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Published.h"
 #include "foundation/managers/Colors.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/framework/Screen.h"
 
 namespace {
 
@@ -39,12 +41,12 @@ const TClassInfo& TCommandBarButton::Published() {
 TCommandBarButton::TCommandBarButton(TWinControl* bar, int command, TFace face) : TGraphicControl(bar), Face(face) {
   Tag = command;
   StyleFlags = face == bfSeparator ? 0 : csCaptureMouse | csClickEvents;
-  if (face == bfCommand || face == bfDropDownArrow) GiveCommandHint(*this, face == bfDropDownArrow);
+  if (face <= (CustomizingToolbars ? bfBox : bfDropDownArrow)) GiveCommandHint(*this, face == bfDropDownArrow);
   SetParent(bar);
 }
 
 void TCommandBarButton::UpdateState() {
-  if (Face == bfSeparator) return;
+  if (Face == bfSeparator || CustomizingToolbars) return;
   const int command = static_cast<int>(Tag);
   SetEnabled(Face == bfDropDownArrow ? CanDropDown(command) : IsCommandEnabled(command));
   if (Face != bfCommand) return;
@@ -77,9 +79,12 @@ void TCommandBarButton::OpenMenu() {
 
 void TCommandBarButton::Paint() {
   const RECT client = GetClientRect();
+  if (Face == bfLineBreak || Face == bfBox) return PaintStandIn();
   if (Face == bfSeparator) {
+    if (CustomizingToolbars) PaintBackground();
     const int x = client.right / 2, margin = client.bottom / 5;
-    return Canvas.FillRectWithColor(Look().Divider, {x, margin, x + Look().Line, client.bottom - margin});
+    return Canvas.FillRectWithColor(CustomizingToolbars ? Look().GrayText : Look().Divider,
+                                    {x, margin, x + Look().Line, client.bottom - margin});
   }
   PaintBackground();
   if (Face == bfCommand) return PaintImage();
@@ -101,6 +106,8 @@ void TCommandBarButton::PaintBackground() {
   if (state_.Check == csOn) {
     const COLORREF fill = MixColors(look.Window, look.Accent, !GetEnabled() ? 20 : hot ? 72 : 48);
     FillRoundRect(dc, client, look.Radius, fill, fill);
+  } else if (Dragging() || (Partner && Partner->Dragging())) {
+    FillRoundRect(dc, client, look.Radius, look.Pressed, look.Accent);
   } else if (open || hot) {
     DrawFlatFace(dc, client, open || IsMouseCapture() ? lsPressed : lsHot);
   } else if (Partner && Partner->hover_ && Partner->GetEnabled()) {
@@ -120,13 +127,36 @@ void TCommandBarButton::PaintImage() {
   const RECT image{margin, margin, margin + size, margin + size};
   const int opacity = GetOpacity(GetEnabled(), hover_ || state_.Check == csOn);
   DrawCommandImage(Canvas, image, command, GetEnabled(), opacity);
-  if (command == cmHighlighter || command == cmFontColorTool) PaintColorBar(image);
+  if ((command == cmHighlighter || command == cmFontColorTool) && !CustomizingToolbars) PaintColorBar(image);
   if (!IsMenuButton(command)) return;
   // A small corner says that a menu opens.
   const int corner = GetWidth() - LookPixels(2), side = LookPixels(4);
   const COLORREF ink = MixColors(Look().Window, Look().Text, opacity);
   for (int i = 1; i <= side; i++)
     Canvas.FillRectWithColor(ink, {corner - i, corner - side + i - 1, corner, corner - side + i});
+}
+
+void TCommandBarButton::PaintStandIn() {
+  const TLook& look = Look();
+  RECT rect = GetClientRect();
+  std::u16string text = u"↵";
+  UINT format = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
+  if (Face == bfBox) {
+    InflateRect(&rect, 0, std::min<int>(0, LookPixels(26) - rect.bottom) / 2);
+    FillRoundRect(Canvas.GetHandle(), rect, look.Radius, look.Field, Dragging() ? look.Accent : look.Border);
+    const int arrow = rect.right - LookPixels(20);
+    DrawArrow(Canvas.GetHandle(), {arrow, rect.top, rect.right, rect.bottom}, arDown, look.Text);
+    rect = {LookPixels(6), rect.top, arrow, rect.bottom};
+    text = Utf8ToWide(GetCommandHint(static_cast<int>(Tag)));
+    format |= DT_END_ELLIPSIS;
+  } else {
+    PaintBackground();
+    format |= DT_CENTER;
+  }
+  Canvas.Font.SetData(GetInterfaceFont());
+  Canvas.Font.SetColor(Face == bfBox ? look.Text : look.Accent);
+  Canvas.Brush.SetStyle(bsClear);
+  DrawTextW(Canvas.GetHandle(), text.data(), static_cast<int>(text.size()), &rect, format);
 }
 
 // The colour that a click applies; hollow when the format painter carries none.

@@ -13,6 +13,8 @@ class TCommandBarButton : public TGraphicControl {
     bfCommand,
     bfDropDownArrow,  // behind the button of the same command, its Partner
     bfSeparator,
+    bfLineBreak,   // these two only while the toolbars are customised
+    bfBox,         // stands in for a box, with its name
     bfScrollLeft,  // the arrows of the band, in the order of TArrow
     bfScrollUp,
     bfScrollRight,
@@ -25,6 +27,7 @@ class TCommandBarButton : public TGraphicControl {
 
   TFace Face;
   TCommandBarButton* Partner = nullptr;
+  int ListIndex = 0;  // of its entry in the toolbar's list
 
  protected:
   void Paint() override;
@@ -33,6 +36,7 @@ class TCommandBarButton : public TGraphicControl {
  private:
   void PaintBackground();
   void PaintImage();
+  void PaintStandIn();
   void PaintColorBar(const RECT& image);
   void InvalidateWithPartner();
   void OpenMenu();

@@ -27,7 +27,7 @@ int GetBarMargin() { return LookPixels(4); }
 std::string GetCategoryHint(int toolbar) {
   const std::string name = CommandCategories[toolbar];
   TDoc* doc = GetCommandTargetDoc();
-  if (!doc || toolbar < tbFirstContext) return name;
+  if (!doc || toolbar < tbFirstContext || CustomizingToolbars) return name;
   const auto several = [&](const char* plural, int count) { return count > 1 ? Counted(plural, count) : name; };
   const TFieldContext& context = doc->GetSelectionContext();
   switch (toolbar) {
@@ -68,6 +68,7 @@ TExtCommandBarForm::TExtCommandBarForm(TCommandBar& owner, std::span<const int> 
   SetVisible(false);
   SetParent(owner.GetParent()->GetParent());
   Bar->OwnerBar = &owner;
+  Bar->FirstListIndex = static_cast<int>(Settings().GetCommandList(owner.GetIndex()).size() - commands.size());
   const bool atSide = ViewOptions.ToolbarSide();
   Bar->Populate(commands, TCommandBar::AnyRows,
                 atSide ? Settings().DefaultBarWidth(owner.GetIndex()) : owner.GetWidth());

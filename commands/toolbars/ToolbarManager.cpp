@@ -5,6 +5,8 @@
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Look.h"
+#include "ui/framework/App.h"
+#include "ui/framework/Forms.h"
 
 namespace {
 
@@ -63,4 +65,12 @@ TToolbarManager& GetToolbarManager() {
 void LoadToolbarSettings() {
   GetToolbarManager().Load(GetOptionsHolder().GetStorage());
   GetOptionsHolder().AddWriter([](TSettingsStorage& file) { GetToolbarManager().Save(file); });
+}
+
+void ApplyToolbarLayout() {
+  GetToolbarManager().Revision++;
+  App->CancelHint();
+  Fire(CommandHost.RelayoutWindows);
+  if (App->MainForm && App->MainForm->HandleAllocated())
+    RedrawWindow(App->MainForm->ExistingHandle(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
 }

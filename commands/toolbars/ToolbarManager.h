@@ -16,6 +16,7 @@ class TToolbarManager {
 
   TToolbarSettings BandedLayout{TToolbarSettings::Banded}, ClassicLayout{TToolbarSettings::Classic};
   TToolbarSettings& CurrentSettings();  // of the mode in the view options
+  int Revision = 0;                     // counts the calls of ApplyToolbarLayout
   void Load(TSettingsStorage& storage);
   void Save(TSettingsStorage& file) const;  // into its open section
 
@@ -31,3 +32,5 @@ class TToolbarManager {
 TToolbarManager& GetToolbarManager();
 // At the start, after the options: reads the layouts, and has them written with the settings.
 void LoadToolbarSettings();
+// After a change of the current layout: builds the bars anew, at once, and all that takes its sizes from them.
+void ApplyToolbarLayout();

@@ -35,7 +35,10 @@ const TPlace Places[] = {
 };
 
 // These leave the program: they end it, or start the desktop's file manager, mail program or browser.
-bool Leaves(int id) { return id == 122 || (id >= 300 && id <= 325) || id == 360 || id == 101120 || id == 101121; }
+// And 645 stays open, and lets no other command run.
+bool Leaves(int id) {
+  return id == 122 || id == 645 || (id >= 300 && id <= 325) || id == 360 || id == 101120 || id == 101121;
+}
 constexpr int Print = 280, FullScreen = 7000;
 
 // False when the document shows that the reason is wrong.
