@@ -10,11 +10,13 @@
 #include "platform/Clipboard.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
+#include "formats/interchange/html/ClipboardPage.h"
 
 namespace {
 
 struct TRegisteredFormats {
   UINT Rtf = RegisterClipboardFormatW(u"Rich Text Format");
+  UINT Html = RegisterClipboardFormatW(u"HTML Format");
   UINT Png = RegisterClipboardFormatW(u"PNG");
   // Of the next two only the presence counts.
   UINT ColumnBlock = RegisterClipboardFormatW(u"Column Block");
@@ -46,7 +48,9 @@ class TClipboardData : public DataObject {
   const TOpenClipboard open_;
 };
 
+// HTML is offered without data, and made of the RTF when somebody wants it.
 using TOffers = std::vector<std::pair<UINT, std::string>>;
+std::string RenderHtml(DataObject& copied) { return html::MakeClipboardHtml(copied.GetData(Registered().Rtf)); }
 
 struct TOfferedData : DataObject {
   TOffers Offers;
@@ -57,14 +61,18 @@ struct TOfferedData : DataObject {
   }
   std::string GetData(UINT format) override {
     const auto found = std::ranges::find(Offers, format == CF_DIB ? CF_BITMAP : format, &TOffers::value_type::first);
-    return found == Offers.end() ? std::string() : found->second;
+    if (found == Offers.end()) return {};
+    if (format == Registered().Html && found->second.empty()) found->second = RenderHtml(*this);
+    return found->second;
   }
 };
 
 void Offer(TOffers offers) {
   const TOpenClipboard open;
   bool taken = EmptyClipboard();
-  for (auto& [format, data] : offers) taken = taken && SetClipboardData(format, std::move(data));
+  for (auto& [format, data] : offers) {
+    taken = taken && (format == Registered().Html ? SetClipboardRenderer(format, RenderHtml) : SetClipboardData(format, std::move(data)));
+  }
   if (!taken) throw Exception("Le Presse-papiers refuse ces données.");
 }
 
@@ -125,6 +133,7 @@ TOffers MakeOffers(TDoc& doc) {
   if (TShape* picture = FindCopiedPicture(doc)) {
     OfferPicture(offers, *picture->Graphic);
   } else if (const std::u16string text = doc.CopySelectionAsText(); !text.empty()) {
+    offers.emplace_back(Registered().Html, "");
     offers.emplace_back(CF_UNICODETEXT, BytesOf(text));
   }
   if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");
@@ -168,7 +177,11 @@ std::vector<TClipFormat> ListClipFormats(DataObject& source) {
   const auto has = [&](UINT format) { return std::find(offered.begin(), offered.end(), format) != offered.end(); };
   std::vector<TClipFormat> formats;
   if (has(Registered().Rtf)) formats.push_back(clRtf);
-  if (has(Registered().Png) || has(CF_BITMAP) || has(CF_DIB)) formats.push_back(clBitmap);
+  if (has(Registered().Html)) formats.push_back(clHtml);
+  if (has(Registered().Png) || has(CF_BITMAP) || has(CF_DIB)) {
+    const bool before = formats == std::vector{clHtml} && html::HoldsOnlyPictures(source.GetData(Registered().Html));
+    formats.insert(formats.end() - before, clBitmap);
+  }
   if (has(CF_ENHMETAFILE)) formats.push_back(clMetafile);
   if (has(CF_HDROP) && !source.GetData(CF_HDROP).empty()) formats.push_back(clFiles);
   if (has(CF_UNICODETEXT)) formats.push_back(clText);
@@ -185,6 +198,9 @@ std::optional<TPasteData> ReadClipFormat(DataObject& source, TClipFormat format)
     data.Language = ReadLocale(source);
   } else if (format == clRtf) {
     data.Data = source.GetData(Registered().Rtf);
+  } else if (format == clHtml) {
+    data.Source = TPasteData::Html;
+    data.Data = source.GetData(Registered().Html);
   } else if (format == clBitmap || format == clMetafile) {
     data.Source = TPasteData::Picture;
     data.Data = format == clBitmap ? ReadBitmapFile(source) : source.GetData(CF_ENHMETAFILE);

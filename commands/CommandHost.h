@@ -33,6 +33,8 @@ struct TPageNumberPlace;
 enum TFileQuestion : int {
   fqTemplate,  // to make a new document of
   fqInsertPictures,
+  fqBulletPicture,
+  fqOnePicture,
   fqInsertFile,
 };
 

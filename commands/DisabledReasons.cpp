@@ -160,6 +160,7 @@ struct {
     {drWildcards, "la recherche utilise des caractères génériques"},
     {drNoSite, "cet exemplaire de Veltrano n'est rattaché à aucun site Web"},
     {drNoSearches, "l'historique des recherches est vide"},
+    {drNoSpellingWhileTyping, "l'orthographe n'est pas vérifiée pendant la frappe"},
     {drNoHyperlink, "aucun hyperlien n'est sélectionné"},
 };
 static_assert(HasRowForEach(DisabledReasons, DisabledReasonCount));

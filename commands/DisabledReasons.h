@@ -135,6 +135,7 @@ enum TDisabledReason : int {
   drWildcards,
   drNoSite,
   drNoSearches,
+  drNoSpellingWhileTyping,
   drNoHyperlink,
   DisabledReasonCount
 };

@@ -212,8 +212,10 @@ void AddFontCommands() {
       {{12300},
        With<&Host::AskFontScale, CanStep>,
        [](const TCommandCall& call) {
-         if (int percent = 100; CommandHost.AskFontScale(percent))
-           call.Doc().Do.StepCharProperty(StepToLargerSize + percent, cpSize);
+         int percent = GeneralOptions.FntScale;
+         if (!CommandHost.AskFontScale(percent)) return;
+         GeneralOptions.FntScale = percent;
+         call.Doc().Do.StepCharProperty(StepToLargerSize + percent, cpSize);
        }},
       {{12310}, CanShrink, Shrink},
       {{12320}, CanStep, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(true); }},

@@ -29,6 +29,7 @@ void SwitchEnd(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TPage& page = *doc.Pages[static_cast<size_t>(doc.EditedPage)];
   TField* other = IsHeader(page, doc.EditedField) ? page.FooterField : page.HeaderField;
+  const TFlagScope placed(doc, {other == page.HeaderField ? sfScrollCaretTop : sfScrollCaretBottom});
   if (other) doc.EnterHeaderFooterEditing(other, doc.EditedPage);
 }
 

@@ -1,7 +1,5 @@
 #include "commands/InterfaceHosts.h"
 
-#include <map>
-
 #include "commands/ClipboardManager.h"
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
@@ -42,14 +40,12 @@ void TCommandDocFormHost::InsertDropped(TDoc& doc, DataObject& data, bool asLink
   ::InsertDropped(doc, data, asLinks);
 }
 
-void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& names, POINT screen,
-                                          const RECT* avoid) {
-  static std::map<std::string, std::unique_ptr<TPopupMenu>, std::less<>> loaded;
+std::vector<TPopupMenu*> TCommandDocFormHost::LoadContextMenus(const std::vector<std::string_view>& names) {
   std::vector<TPopupMenu*> menus;
   bool afterFields = false;
   for (const std::string_view name : names) {
     if (!FindResource("menus", name).data()) continue;
-    std::unique_ptr<TPopupMenu>& menu = loaded[std::string(name)];
+    std::unique_ptr<TPopupMenu>& menu = KeptMenus[std::string(name)];
     if (!menu) {
       menu = std::make_unique<TPopupMenu>();
       LoadMenuResource(*menu, name);
@@ -60,6 +56,11 @@ void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std:
     afterFields = aboutFields;
     menus.push_back(menu.get());
   }
+  return menus;
+}
+
+void TCommandDocFormHost::ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& names, POINT screen,
+                                          const RECT* avoid) {
   const TCommandTarget target(&form.Doc);
-  ShowCommandPopup(screen.x, screen.y, menus, avoid);
+  ShowCommandPopup(screen.x, screen.y, LoadContextMenus(names), avoid);
 }

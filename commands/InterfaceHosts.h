@@ -23,4 +23,7 @@ struct TCommandDocFormHost : TDocFormHost {
   std::string GetCommandHint(int command) override;
   void ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& menus, POINT screen,
                        const RECT* avoid) override;
+
+ protected:
+  static std::vector<TPopupMenu*> LoadContextMenus(const std::vector<std::string_view>& names);  // null for a line
 };

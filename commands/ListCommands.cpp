@@ -368,7 +368,7 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
 
 bool ChooseBulletPicture(TDoc& doc, TListLevel& level) {
   if (!CommandHost.AskFiles) return false;
-  const std::vector<std::u16string> files = CommandHost.AskFiles(fqInsertPictures);
+  const std::vector<std::u16string> files = CommandHost.AskFiles(fqBulletPicture);
   TShape* picture = files.empty() ? nullptr : doc.CreatePictureShape(files[0]);
   if (picture) level.PictureBullet = doc.Shapes.Release(picture);
   return picture;

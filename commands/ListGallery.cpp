@@ -13,8 +13,12 @@
 namespace {
 
 constexpr const char* SettingName = "ListGallery_Fr";
-constexpr char16_t DefaultSign = u'*';  // the text of its paragraph in the stored document
 constexpr int32_t IndentStep = 360;
+
+int32_t& DefaultOf(TListKind kind) {
+  TGeneralOptions& options = GeneralOptions;
+  return kind == lkBullets ? options.DefBulList : kind == lkNumbers ? options.DefNumList : options.DefOutlList;
+}
 
 // Owns the pictures of the bullets, and writes the numbers of previews. It stays to the end of the program.
 TDoc& GalleryDoc() {
@@ -93,6 +97,11 @@ std::string StoredGallery() {
 }  // namespace
 
 void TListGallery::Restore() {
+  for (const TListKind kind : {lkBullets, lkNumbers, lkMultilevel}) SetDefault(kind, 0);
+  AddOriginals();
+}
+
+void TListGallery::AddOriginals() {
   shelves_ = {};
   for (const char16_t* bullet : {u"•", u"○", u"▪", u"–", u"◆", u"➢", u"✓", u"→"}) {
     Add(Cycling({{nsBullet, bullet}}, true));
@@ -120,27 +129,30 @@ int TListGallery::IndexOf(const TAutoList& list) const {
 
 void TListGallery::Add(const TAutoList& list) {
   TShelf& shelf = shelves_[list.GetListKind()];
-  if (shelf.Lists.size() < Capacity) shelf.Lists.push_back(CopyOf(list));
-  shelf.Default = std::max(shelf.Default, 0);
+  if (shelf.size() < Capacity) shelf.push_back(CopyOf(list));
 }
 
 void TListGallery::Replace(int index, const TAutoList& list) {
-  shelves_[list.GetListKind()].Lists.at(static_cast<size_t>(index)) = CopyOf(list);
+  shelves_[list.GetListKind()].at(static_cast<size_t>(index)) = CopyOf(list);
 }
 
 void TListGallery::Delete(TListKind kind, int index) {
   TShelf& shelf = shelves_[kind];
-  shelf.Lists.erase(shelf.Lists.begin() + index);
-  if (shelf.Default >= index) shelf.Default = shelf.Lists.empty() ? -1 : shelf.Default == index ? 0 : shelf.Default - 1;
+  shelf.erase(shelf.begin() + index);
+  int32_t& chosen = DefaultOf(kind);
+  if (chosen >= index) chosen = chosen == index ? 0 : chosen - 1;
 }
 
 void TListGallery::Exchange(TListKind kind, int a, int b) {
   TShelf& shelf = shelves_[kind];
-  std::swap(shelf.Lists[static_cast<size_t>(a)], shelf.Lists[static_cast<size_t>(b)]);
-  if (shelf.Default == a || shelf.Default == b) shelf.Default = a + b - shelf.Default;
+  std::swap(shelf[static_cast<size_t>(a)], shelf[static_cast<size_t>(b)]);
+  int32_t& chosen = DefaultOf(kind);
+  if (chosen == a || chosen == b) chosen = a + b - chosen;
 }
 
-void TListGallery::SetDefault(TListKind kind, int index) { shelves_[kind].Default = index; }
+void TListGallery::SetDefault(TListKind kind, int index) { DefaultOf(kind) = index; }
+
+int TListGallery::DefaultIndex(TListKind kind) const { return std::min(DefaultOf(kind), Count(kind) - 1); }
 
 // --- In the settings
 
@@ -148,12 +160,12 @@ std::string TListGallery::Write() const {
   TDoc doc;
   doc.LoadBytes("{\\rtf1 }");
   for (const TShelf& shelf : shelves_) {
-    for (int i = 0; const auto& list : shelf.Lists) {
+    for (const auto& list : shelf) {
       TAutoList& copy = *doc.NewAutoList();
       copy.AssignWithPictures(*list, doc);
       TPar& par = *doc.InsertPar(doc.GetStoryEnd(stMainText), stMainText);
       par.Format.Set(ppList, static_cast<int32_t>(copy.Handle()));
-      par.Content.AddText(std::u16string(1, i++ == shelf.Default ? DefaultSign : u'-'));
+      par.Content.AddText(u"-");
       par.Content.AddTag(tkChar, scParEnd);
     }
   }
@@ -163,13 +175,11 @@ std::string TListGallery::Write() const {
 
 void TListGallery::Read(const std::string& rtf) {
   TDoc doc;
-  if (!rtf.starts_with("{\\rtf") || !doc.LoadBytes(rtf)) return Restore();
+  if (!rtf.starts_with("{\\rtf") || !doc.LoadBytes(rtf)) return AddOriginals();
   shelves_ = {};
   for (int par = 0; par < doc.Pars.Count(); par++) {
     const TAutoList* list = doc.Pars[par]->GetList();
-    if (!list) continue;
-    Add(*list);
-    if (doc.Pars[par]->GetChar(0) == DefaultSign) SetDefault(list->GetListKind(), Count(list->GetListKind()) - 1);
+    if (list) Add(*list);
   }
 }
 

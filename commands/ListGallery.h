@@ -17,10 +17,10 @@ class TListGallery {
   static constexpr int KindCount = 3;  // TListKind
   static constexpr int Capacity = 13;  // of each kind
 
-  int Count(TListKind kind) const { return static_cast<int>(shelves_[kind].Lists.size()); }
-  const TAutoList& Get(TListKind kind, int index) const { return *shelves_[kind].Lists[static_cast<size_t>(index)]; }
-  int DefaultIndex(TListKind kind) const { return shelves_[kind].Default; }  // -1 when the kind has no lists
-  int IndexOf(const TAutoList& list) const;                                  // within its kind; -1 for none
+  int Count(TListKind kind) const { return static_cast<int>(shelves_[kind].size()); }
+  const TAutoList& Get(TListKind kind, int index) const { return *shelves_[kind][static_cast<size_t>(index)]; }
+  int DefaultIndex(TListKind kind) const;    // -1 when the kind has no lists
+  int IndexOf(const TAutoList& list) const;  // within its kind; -1 for none
 
   void Add(const TAutoList& list);  // nothing when its kind is full
   void Replace(int index, const TAutoList& list);
@@ -34,10 +34,8 @@ class TListGallery {
   void Read(const std::string& rtf);
 
  private:
-  struct TShelf {
-    std::vector<std::unique_ptr<TAutoList>> Lists;
-    int Default = -1;
-  };
+  void AddOriginals();
+  using TShelf = std::vector<std::unique_ptr<TAutoList>>;
   std::array<TShelf, KindCount> shelves_;
 };
 

@@ -1,4 +1,5 @@
-// Horizontal rules.
+#include "commands/RuleCommands.h"
+
 #include <algorithm>
 
 #include "commands/CommandTable.h"
@@ -22,16 +23,6 @@ int32_t GetWidestText(TDoc& doc) {
     widest = std::max(widest, doc.GetPageSetupSection(*section)->PageSetup.TextWidth());
   }
   return widest;
-}
-
-// The settings hold them as a file would.
-TShapeProps GetDefaultRuleProps() {
-  TDoc source;
-  const std::string text = GeneralOptions.HRProps + "{\\sp{\\sn fHorizRule}{\\sv 1}}";
-  const bool read = source.LoadBytes("{\\rtf1\\ansi {\\pict{\\*\\picprop" + text + "}}}") && source.Shapes.Count() > 0;
-  TShapeProps props = read ? source.Shapes[0]->Props : TShapeProps();
-  InitHorizRuleProps(props);
-  return props;
 }
 
 // In a paragraph of its own.
@@ -72,6 +63,16 @@ void Select(const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.D
 void Delete(const TCommandCall& call) { DeleteShapes(call.Doc(), Selected(call.Doc())); }
 
 }  // namespace
+
+// The settings hold them as a file would.
+TShapeProps GetDefaultRuleProps() {
+  TDoc source;
+  const std::string text = GeneralOptions.HRProps + "{\\sp{\\sn fHorizRule}{\\sv 1}}";
+  const bool read = source.LoadBytes("{\\rtf1\\ansi {\\pict{\\*\\picprop" + text + "}}}") && source.Shapes.Count() > 0;
+  TShapeProps props = read ? source.Shapes[0]->Props : TShapeProps();
+  InitHorizRuleProps(props);
+  return props;
+}
 
 void AddRuleCommands() {
   static const TCommand commands[] = {

@@ -62,8 +62,13 @@ void EditPageNumbering(const TCommandCall& call) {
 }
 
 void InsertPageNumbers(const TCommandCall& call) {
-  static TPageNumberPlace place;
-  if (CommandHost.AskPageNumberPlace(place)) call.Doc().Do.InsertPageNumbers(place);
+  auto& [inFooter, alignment, onFirstPage] = GeneralOptions.InsPgNum;
+  TPageNumberPlace place{inFooter != 0, TPageNumberAlignment(alignment), onFirstPage != 0};
+  if (!CommandHost.AskPageNumberPlace(place)) return;
+  inFooter = place.InFooter;
+  alignment = static_cast<uint8_t>(place.Alignment);
+  onFirstPage = place.OnFirstPage;
+  call.Doc().Do.InsertPageNumbers(place);
 }
 
 }  // namespace

@@ -25,8 +25,8 @@ void ApplyTemplate(const TCommandCall& call) {
   TDoc source;
   source.StateFlags.set(sfQuietLoad);
   source.StateFlags.set(sfOffscreen);
-  if (!CommandHost.AskApplyTemplate(GeneralOptions.DocTemplate, styles, pageSetup)) return;
-  if (!source.LoadFile(GeneralOptions.DocTemplate)) return;
+  if (!CommandHost.AskApplyTemplate(GeneralOptions.ImportStylesFile, styles, pageSetup)) return;
+  if (!source.LoadFile(GeneralOptions.ImportStylesFile)) return;
   doc.Do.Run(styles ? daModifyStyles : daPageSetup, [&] {
     if (styles) TakeStyles(doc, source);
     if (pageSetup)

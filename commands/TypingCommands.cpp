@@ -10,6 +10,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/text/Tables.h"
 #include "ui/CommandIds.h"
+#include "ui/docwindow/DocFormHost.h"
 
 namespace {
 
@@ -53,8 +54,8 @@ void InsertBreak(TDoc& doc, char16_t character) {
 
   // A page or column break stands in a paragraph of its own.
   std::u16string text;
-  const int32_t offset = doc.HasSelection() ? doc.Selection[0].Start.Offset : doc.Caret.Offset;
-  if (pageOrColumn && offset > 0) text += u'\r';
+  const TDocPos place = doc.GetSelStartPos();
+  if (pageOrColumn && place.Offset > 0) text += u'\r';
   text += character;
   if (character == PageBreak) text += u'\r';
   const auto type = [&] {
@@ -63,6 +64,7 @@ void InsertBreak(TDoc& doc, char16_t character) {
   };
   split ? doc.Do.RunChained(ukTableFormat, type) : type();
   PlayEventSound(esBreak);
+  DocFormHost().CharacterInserted(doc, character, place);
 }
 
 void InsertCharacterCommand(const TCommandCall& call) {
@@ -70,6 +72,8 @@ void InsertCharacterCommand(const TCommandCall& call) {
   if (character == u'\r' || character == u'\v' || character == PageBreak || character == ColumnBreak)
     return InsertBreak(call.Doc(), character);
   InsertCharacter(call.Doc(), character);
+  if (character != u'\'')
+    DocFormHost().CharacterInserted(call.Doc(), character, call.Doc().Caret);  // it is meant straight
 }
 
 // --- Deleting
@@ -99,6 +103,7 @@ bool IsSeparatorOnlySelection(TDoc& doc) {
 void DeleteCharacter(TDoc& doc, const TFragment& range, int flags) {
   if (HoldsNoteEnd(doc, range)) return;
   const char16_t character = doc.Pars[range.Start.Par]->GetChar(range.Start.Offset);
+  const TFlagScope inWord(doc, {sfInWord});
   doc.Do.DeleteText(range, flags);
   if (!doc.StateFlags[sfActionChanged] || doc.UndoSteps.empty()) return;
   TOperation& step = *doc.UndoSteps.back();

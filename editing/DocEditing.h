@@ -259,7 +259,8 @@ class TDocEditing : public TDocView {
   void SelectPreviousCell(int par) { SelectNeighbourCell(par, -1); }
 
   // --- Changing tables (TableText.cpp, TableGrid.cpp, TableMerge.cpp, TableRows.cpp), mostly through a TTableDraft
-  void InsertTable(int rows, int columns, const TTableTemplate& pattern = {});
+  // edges: of the columns, from the left one on; such a table joins one that stands right above.
+  void InsertTable(int rows, int columns, const TTableTemplate& pattern = {}, const std::vector<int32_t>& edges = {});
   void TextToTable(int columns, char16_t separator, const TTableTemplate& pattern = {});
   void TableToText(char16_t separator);
   void InsertRows(bool above);
@@ -323,8 +324,8 @@ class TDocEditing : public TDocView {
   // Goes into the one given, or that of the caret's page; or back to the text.
   void ToggleHeaderFooterEditing(TField* field = nullptr, int page = -1);
   void EnterHeaderFooterEditing(TField* field, int page);
-  void SyncEditedHeaderFooter();  // after pages were made anew
-  void LeaveHeaderFooter();       // if one is being edited
+  void SyncEditedHeaderFooter();      // after pages were made anew
+  void LeaveHeaderFooter() override;  // if one is being edited
 
   // --- Which headers and footers the sections have (SectionHeaders.cpp)
   bool IsHeaderInherited();                            // the one being edited belongs to an earlier section
@@ -333,9 +334,6 @@ class TDocEditing : public TDocView {
   void DeleteHeaderFooter(TField& field);              // its text, once no section has it
   bool HoldOnlyPageNumbers(bool footers);              // all headers, or all footers
   void PutPageNumbers(const TPageNumberPlace& place);  // in the place of what these hold
-
- protected:
-  virtual void EditedText() {}  // proofing begins anew
 
  private:
   friend class TDocActions;

@@ -86,6 +86,7 @@ void TDocEditing::EnterHeaderFooterEditing(TField* field, int page) {
   TPage& shown = *Pages[static_cast<size_t>(page)];
   if (field != shown.FooterField) field = shown.HeaderField;
   if (!field) return;
+  if (Window) Window->HeaderEntered();
   {
     const TFlagScope quiet(*this, {sfNoSelectionRepaint, sfDeferWindowUpdate});
     ClearSelection();
@@ -98,6 +99,8 @@ void TDocEditing::EnterHeaderFooterEditing(TField* field, int page) {
       const TFlagScope still(*this, {sfNoCaretScroll});
       SetCaretAt(start.Par, start.Offset);
     }
+    if (StateFlags[sfScrollCaretTop]) ScrollCaretIntoView(spTop);
+    if (StateFlags[sfScrollCaretBottom]) ScrollCaretIntoView(spBottom);
     const TPage& now = *Pages[static_cast<size_t>(std::min(page, PageCount() - 1))];  // it may have been made anew
     const TBox* box = field == now.HeaderField ? now.HeaderBox : now.FooterBox;
     if (!box) return;

@@ -220,7 +220,6 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
   }
   StateFlags.set(sfChangedSinceRecovery, UndoIndex != RecoveryStep);
   StateFlags.reset(sfFreshDocument);
-  EditedText();
   EndUnsafeChange();
 }
 

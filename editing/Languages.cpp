@@ -4,10 +4,10 @@
 #include "editing/DocEditing.h"
 #include "editing/ValueStep.h"
 #include "foundation/text/Encoding.h"
-#include "platform/Keys.h"
+#include "platform/InputLanguage.h"
 
 void TDocEditing::SetDefaultLanguage(int32_t language) {
-  CommitValue(*this, DefaultLanguage, language, [this] { EditedText(); });
+  CommitValue(*this, DefaultLanguage, language, [] {});
 }
 
 void TDocActions::SetDefaultLanguage(int32_t language) {
@@ -24,7 +24,8 @@ void TDocEditing::AdaptTypedLanguage(TCharFormat& format) {
     language = StoredLanguage;
   } else if (HasWindow()) {
     constexpr unsigned Western = 1252;
-    const auto keyboard = static_cast<LCID>(GetKeyboardLayout() & 0xFFFF);
+    auto keyboard = static_cast<LCID>(GetKeyboardLayout() & 0xFFFF);
+    if (!LocaleNamesLanguage() && LocaleAnsiCodePage(keyboard) == Western) keyboard = UserLocale;  // French
     const bool follows = language == Unset || StateFlags[sfFreshDocument] || LocaleAnsiCodePage(keyboard) != Western ||
                          LocaleAnsiCodePage(static_cast<LCID>(language)) != Western;
     if (follows) language = static_cast<int32_t>(keyboard);

@@ -78,12 +78,17 @@ std::u16string ConvertCase(TDocEditing& doc, int par, int32_t from, int32_t to, 
 }  // namespace
 
 void ChangeCase(TDocEditing& doc, const TCompoundFragment& ranges, TLetterCase letterCase) {
+  ChangeLetters(doc, ranges,
+                [&](int par, int32_t from, int32_t to) { return ConvertCase(doc, par, from, to, letterCase); });
+}
+
+void ChangeLetters(TDocEditing& doc, const TCompoundFragment& ranges, const TLetterChange& change) {
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       TPar& p = *doc.Pars[par];
       const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = std::min(par == range.End.Par ? range.End.Offset : p.Length(), p.Length());
-      const std::u16string text = ConvertCase(doc, par, from, to, letterCase);
+      const std::u16string text = change(par, from, to);
       TContent content;
       size_t at = 0;
       for (const TContentItem& item : p.Content) {

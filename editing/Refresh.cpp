@@ -5,6 +5,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/view/SpellWatcher.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"
 
@@ -137,6 +138,7 @@ void TDocEditing::AfterEdit() {
   PlaceCaretAfterEdit(repaginated);
   bool scrolls = !SelectAfterEdit() && !StateFlags[sfNoCaretScroll];
   LocatePos(Caret);
+  if (SpellWatcher) SpellWatcher->EditedText(*this);
 
   if (Window) {
     if (asked.FirstPage == 0 && ZoomMode != zmPercent && GetFitZoom() != Zoom) SetZoom(GetFitZoom());  // other pages

@@ -8,27 +8,30 @@
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
-TSeamPunctuation& GetSeamPunctuation(int32_t language) {
+TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
   constexpr int German = 7, French = 12, Italian = 16;
-  static std::map<int, TSeamPunctuation> byLanguage;
   const int primary = language & 0x3FF;
-  const auto [entry, isNew] = byLanguage.try_emplace(primary);
-  TSeamPunctuation& signs = entry->second;
-  if (!isNew) return signs;
+  TSeamPunctuation signs;
   const std::u16string tight = {scColumnBreak, scLineBreak, scPageBreak, scTab, scNoBreakHyphen, u'/'};
-  signs.Opening = tight + u"([{¿¡„" + (primary == German ? u"" : u"“");
-  signs.Closing = tight + char16_t{scNoteMark} + u")]},.…”" + (primary == German ? u"“" : u"");
+  signs.Opening = tight + u"([{¿¡„“";
+  signs.Closing = tight + char16_t{scNoteMark} + u")]},.…”";
   if (primary != French) {  // which sets a space beside these
     signs.Opening += u"«";
     signs.Closing += u"»!?:;%";
   }
+  signs.Quotes = primary == French ? qsFrench : primary == German ? qsGerman : qsCurly;
   signs.Elides = primary == French || primary == Italian;
   return signs;
 }
 
-namespace {
+TSeamPunctuation& GetSeamPunctuation(int32_t language) {
+  static std::map<int, TSeamPunctuation> byLanguage;
+  const auto [entry, isNew] = byLanguage.try_emplace(language & 0x3FF);
+  if (isNew) entry->second = DefaultSeamPunctuation(language);
+  return entry->second;
+}
 
-enum TSeamClass { smSpace, smOpening, smClosing, smSeparator, smWord };
+namespace {
 
 // Separators between words that count as text here.
 bool IsPunctuation(char16_t c) {
@@ -40,63 +43,55 @@ bool IsPunctuation(char16_t c) {
 
 bool Holds(std::u16string_view set, char16_t c) { return set.find(c) != std::u16string_view::npos; }
 
-// What stands on the two sides of the places in a paragraph's text.
-class TSeams {
- public:
-  TSeams(std::u16string text, int32_t language)
-      : text_(std::move(text)), language_(language), signs_(GetSeamPunctuation(language)) {
-    text_.pop_back();  // the paragraph's mark
-  }
-  TSeamClass LeftOf(int at) const { return at <= 0 ? smOpening : Classify(static_cast<size_t>(at) - 1, smOpening); }
-  TSeamClass RightOf(int at) const {
-    return at >= std::ssize(text_) ? smClosing : Classify(static_cast<size_t>(at), smClosing);
-  }
-  bool WantsTwoSpaces(int at) const {
-    return signs_.TwoSpacesAfterSentence && at > 0 && Holds(u".!?", text_[static_cast<size_t>(at) - 1]);
-  }
-  // Of several spaces, one that holds its neighbours together stays rather than another.
-  int SpaceToKeep(int first, int last) const {
-    for (int at = first; at < last; at++) {
-      if (NoBreakBlankChars.Contains(text_[static_cast<size_t>(at)])) return at;
-    }
-    return first;
-  }
-
- private:
-  // tight: the answer for a sign that takes a space on neither side.
-  TSeamClass Classify(size_t at, TSeamClass tight) const {
-    char16_t c = text_[at];
-    if (BlankChars.Contains(c)) return smSpace;
-    const char16_t before = at > 0 ? text_[at - 1] : u' ', behind = text_[at + 1];
-    const auto isDigit = [](char16_t d) { return d >= u'0' && d <= u'9'; };
-    if (isDigit(before) && isDigit(behind) && Holds(GetLocaleInfoW(static_cast<LCID>(language_), LOCALE_STIME), c)) {
-      return tight;
-    }
-    if ((c == u'\'' || c == u'’') && signs_.Elides && IsCharAlphaW(before)) return tight;
-    if (c == u'"' || c == u'\'') {
-      const bool opens = BlankChars.Contains(before) || (Holds(signs_.Opening, before) && !QuoteChars.Contains(before));
-      return opens ? smOpening : smClosing;
-    }
-    if (c == u'‘') c = u'“';
-    if (c == u'’') c = u'”';
-    const bool opening = Holds(signs_.Opening, c), closing = Holds(signs_.Closing, c);
-    if (opening || closing) return opening && closing ? tight : opening ? smOpening : smClosing;
-    return IsWordSeparator(c) && !IsPunctuation(c) ? smSeparator : smWord;
-  }
-
-  std::u16string text_;
-  int32_t language_;
-  const TSeamPunctuation& signs_;
-};
-
 }  // namespace
+
+TSeams::TSeams(std::u16string_view text, int32_t language)
+    : text_(text.substr(0, text.size() - 1)), language_(language), signs_(GetSeamPunctuation(language)) {}
+
+bool TSeams::WantsTwoSpaces(int at) const {
+  return signs_.TwoSpacesAfterSentence && at > 0 && Holds(u".!?", text_[static_cast<size_t>(at) - 1]);
+}
+
+int TSeams::SpaceToKeep(int first, int last) const {
+  for (int at = first; at < last; at++) {
+    if (NoBreakBlankChars.Contains(text_[static_cast<size_t>(at)])) return at;
+  }
+  return first;
+}
+
+TSeamClass TSeams::Classify(size_t at, TSeamClass tight) const {
+  const char16_t c = text_[at];
+  if (BlankChars.Contains(c)) return smSpace;
+  const char16_t before = at > 0 ? text_[at - 1] : u' ', behind = at + 1 < text_.size() ? text_[at + 1] : u' ';
+  const auto isDigit = [](char16_t d) { return d >= u'0' && d <= u'9'; };
+  if (isDigit(before) && isDigit(behind) && Holds(GetLocaleInfoW(static_cast<LCID>(language_), LOCALE_STIME), c)) {
+    return tight;
+  }
+  if ((c == u'\'' || c == u'’') && signs_.Elides && IsCharAlphaW(before)) return tight;
+  if (c == u'"' || c == u'\'') {
+    const bool opens = BlankChars.Contains(before) || (Holds(signs_.Opening, before) && !QuoteChars.Contains(before));
+    return opens ? smOpening : smClosing;
+  }
+  return ClassOfSign(c, tight);
+}
+
+TSeamClass TSeams::ClassOfSign(char16_t c, TSeamClass tight) const {
+  if (signs_.Quotes == qsGerman && c == u'“') c = u'”';
+  if (signs_.Quotes == qsGermanReversed && (c == u'«' || c == u'»')) c = c == u'«' ? u'»' : u'«';
+  if (c == u'‘') c = u'“';
+  if (c == u'’') c = u'”';
+  const bool opening = Holds(signs_.Opening, c), closing = Holds(signs_.Closing, c);
+  if (opening || closing) return opening && closing ? tight : opening ? smOpening : smClosing;
+  return IsWordSeparator(c) && !IsPunctuation(c) ? smSeparator : smWord;
+}
 
 TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& place) {
   const TDocPos pos = place;  // it may be the caret, which moves
   const TFlagScope adjusting(*this, {sfAdjustingSpaces});
   TSpacesAdjusted result;
   GetPostActions().Caret = pos;
-  const TSeams seams(Pars[pos.Par]->GetText(), Pars[pos.Par]->GetPlainFormat(pos.Offset)[cpLanguage]);
+  const std::u16string text = Pars[pos.Par]->GetText();
+  const TSeams seams(text, Pars[pos.Par]->GetPlainFormat(pos.Offset)[cpLanguage]);
   const auto wantSpace = [](TSeamClass left, TSeamClass right) {
     return (left == smClosing || left == smWord) && (right == smOpening || right == smWord);
   };

@@ -4,9 +4,39 @@
 #include <cstdint>
 #include <string>
 
+enum TQuoteStyle : int { qsCurly, qsFrench, qsGerman, qsGermanReversed, QuoteStyleCount };
+
+// The user changes them with the options of the automatic correction.
 struct TSeamPunctuation {
   std::u16string Opening, Closing;  // they stick to the text behind them, and to the text before them
+  TQuoteStyle Quotes = qsCurly;     // the German ones use quotes of the two sets the other way round
   bool Elides = false;              // an apostrophe behind a letter joins two words
   bool TwoSpacesAfterSentence = false;
+  bool operator==(const TSeamPunctuation&) const = default;
 };
+TSeamPunctuation DefaultSeamPunctuation(int32_t language);
 TSeamPunctuation& GetSeamPunctuation(int32_t language);
+
+// smWord: also a sign that takes a space on both sides.
+enum TSeamClass { smSpace, smOpening, smClosing, smSeparator, smWord };
+
+// What stands on the two sides of the places in a paragraph's text.
+class TSeams {
+ public:
+  TSeams(std::u16string_view text, int32_t language);  // the text, with its mark, must outlive it
+  TSeamClass LeftOf(int at) const { return at <= 0 ? smOpening : Classify(static_cast<size_t>(at) - 1, smOpening); }
+  TSeamClass RightOf(int at) const {
+    return at >= std::ssize(text_) ? smClosing : Classify(static_cast<size_t>(at), smClosing);
+  }
+  bool WantsTwoSpaces(int at) const;
+  // Of several spaces, one that holds its neighbours together stays rather than another.
+  int SpaceToKeep(int first, int last) const;
+  TSeamClass ClassOfSign(char16_t sign, TSeamClass tight) const;  // tight: for one that takes a space on neither side
+
+ private:
+  TSeamClass Classify(size_t at, TSeamClass tight) const;
+
+  std::u16string_view text_;
+  int32_t language_;
+  const TSeamPunctuation& signs_;
+};

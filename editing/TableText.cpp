@@ -56,6 +56,12 @@ TRowFormat NewRow(const TTableTemplate& pattern, int index, int rows, int column
   return row;
 }
 
+void SetEdges(TRowFormat& row, const std::vector<int32_t>& edges) {
+  row.PreferredWidth = 0;
+  row.LeftEdge = edges[0];
+  for (size_t c = 0; c < row.Cells.size(); c++) row.Cells[c].RightEdge = edges[c + 1];
+}
+
 // What belongs to the document, or to the place in it, is not taken from a template.
 void TakeTextFormats(const std::pair<TParFormat, TCharFormat>& pattern, TParFormat& parFormat,
                      TCharFormat& charFormat) {
@@ -193,7 +199,7 @@ void TDocEditing::InsertParMark(const TDocPos& pos) {
 
 // --- Making tables
 
-void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& pattern) {
+void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& pattern, const std::vector<int32_t>& edges) {
   TDocPos pos = HasSelection() ? Selection.Last().End : Caret;
   if (pos.Offset >= GetParLength(pos.Par) || IsRowEnd(pos.Par)) {
     pos = GetAreaEnd(pos.Par) == pos.Par ? TDocPos{pos.Par, GetParLength(pos.Par) - 1} : TDocPos{pos.Par + 1, 0};
@@ -203,7 +209,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   UpdateInsertFormat(pos);
   const TCharFormat placeFormat = InsertFormat;
   // A table begins a paragraph of its own, apart from a table above.
-  if (pos.Offset > 0 || (pos.Par > 0 && IsInTable(pos.Par - 1))) {
+  if (pos.Offset > 0 || (edges.empty() && pos.Par > 0 && IsInTable(pos.Par - 1))) {
     InsertParMark(pos);
     pos = {pos.Par + 1, 0};
   }
@@ -218,7 +224,8 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
       block.Tail.AddFormat(charFormat, DefaultCharFormat());
       block.EndPar(tkCellEnd, 0, parFormat);
     }
-    const TTableRow* row = TableRows.Add(std::make_unique<TTableRow>(NewRow(pattern, r, rows, columns)));
+    TTableRow* row = TableRows.Add(std::make_unique<TTableRow>(NewRow(pattern, r, rows, columns)));
+    if (!edges.empty()) SetEdges(*row, edges);
     block.EndPar(tkRowEnd, row->Handle(), CellParFormat());
   }
   InsertBlock(std::move(block), pos);

@@ -62,6 +62,8 @@ void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count)
 
 bool HasLayoutMarks(const TContent& content) {
   return std::any_of(content.begin(), content.end(), [](const TContentItem& item) {
+    if (const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr)
+      return field->Kind == fkNoteRef;
     return item.IsTag(tkChar) && (item.Value == scColumnBreak || item.Value == scPageBreak || item.Value == scNoteMark);
   });
 }

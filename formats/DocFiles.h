@@ -60,6 +60,7 @@ struct TDocOpeningOptions {
 
 enum TSaveFlag : int {
   soCopy = 1,               // not the document's own file: neither the caret nor the writing target goes into it
+  soInsert = 2,             // a text for the clip library, whose last paragraph mark will be dropped
   soNoParAfterTable = 4,    // no paragraph follows a row that the range cuts short
   soOpenLastRow = 8,        // and that row gets no end
   soFieldsAsText = 0x10,    // without fields, bookmarks, notes and floating shapes
@@ -155,6 +156,7 @@ class TDocFiles : public TDocEditing {
   // --- Its file. While a document is open, its file is held, so that no other program changes it.
   std::unique_ptr<TFileStream> File;  // null for a new document, a copy, and one on a removable drive
   TFileInfo FileStamp;                // the file as it was when it was last read or written
+  int64_t MemorySize = 0;             // of the bytes that it was loaded from, while it has no file
   bool FileChosen = false;            // the user has saved it there himself
   std::unique_ptr<TFileStream> RecoveryFile;
   std::u16string RecoveryFileName;

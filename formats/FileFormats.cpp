@@ -5,6 +5,9 @@
 
 #include "formats/LoadContext.h"
 #include "formats/interchange/doc/Doc.h"
+#include "formats/interchange/docx/Docx.h"
+#include "formats/interchange/odt/Odt.h"
+#include "formats/interchange/html/ClipboardPage.h"
 #include "formats/native/Detection.h"
 #include "formats/native/RtfWriter.h"
 #include "formats/native/TextWriter.h"
@@ -22,17 +25,19 @@ struct TFormatCode {
 constexpr TFormatCode Formats[] = {
     {dfRTF, IsRtf, ReadRtf, WriteRtf},
 
-    {dfDOCX, IsDocx, nullptr, nullptr},
+    {dfDOCX, docx::Recognises, docx::Read, docx::Write},
 
     {dfCOD, IsEncrypted, ReadRtf, WriteEncryptedRtf},  // deciphered before it is read
 
     {dfDOC, worddoc::Recognises, worddoc::Read, worddoc::Write},
 
-    {dfODT, IsOdt, nullptr, nullptr},
+    {dfODT, odt::Recognises, odt::Read, nullptr},
 
     {dfWRI, IsWri, ReadWri, nullptr},
 
     {dfTXT, [](std::string_view) { return true; }, ReadText, WriteText},
+
+    {ClipboardHtml, nullptr, html::ReadClipboardHtml, nullptr},  // never that of a file
 };
 
 TFormatCode CodeOf(int format) {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "formats/DocFiles.h"
@@ -25,6 +26,7 @@ struct TLoadContext {
   bool ListsRead = false;                           // with definitions; else they come from old numbered paragraphs
   bool StylesHoldOwnSettings = true;  // else their full formats, which are cut down to what differs from their base
   bool ParsNameTheirLists = false;    // else a style that has a list imposes it
+  std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them
   bool HasTables = false;
   bool CutShort = false;              // the file ends too early
   int CaretPar = 0, CaretOffset = 0;  // where the caret stood when it was saved

@@ -25,9 +25,9 @@ enum TCopiedCells : uint8_t { ccSomeCells, ccColumns, ccRows, ccTable, ccNone = 
 enum TPreparedItem : uint8_t { piNone, piBlend, piKeepFont, piKeepFormat };
 
 struct TPasteData {
-  enum TSource : uint8_t { Rtf, PlainText, Picture, File, Link };
+  enum TSource : uint8_t { Rtf, Html, PlainText, Picture, File, Link };
   TSource Source = Rtf;
-  std::string Data;                 // RTF, or the bytes of a picture file
+  std::string Data;                 // RTF, "HTML Format", or the bytes of a picture file
   std::u16string Text;              // plain text, the name of the file, or the address that becomes a hyperlink
   int FileFormat = DocFormatCount;  // TDocFormat; this one: as its content says
   int32_t Language = 0;             // of plain text; 0: that of the place

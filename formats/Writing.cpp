@@ -82,6 +82,16 @@ std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options
   return part;
 }
 
+std::vector<THeaderSlot> SlotsInTextOrder(TDocFiles& doc, const TSection& section) {
+  std::vector<THeaderSlot> slots;
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+    if (section.HeaderFooters[slot]) slots.push_back(THeaderSlot(slot));
+  }
+  const auto start = [&](THeaderSlot slot) { return doc.GetFieldRange(*section.HeaderFooters[slot]).Start; };
+  std::sort(slots.begin(), slots.end(), [&](THeaderSlot a, THeaderSlot b) { return start(a) < start(b); });
+  return slots;
+}
+
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note) {
   TFragment body = doc.GetFieldRange(note);
   if (body.End.Offset == 0 && body.End.Par > body.Start.Par) body.End = doc.GetParEndPos(body.End.Par - 1);

@@ -27,7 +27,13 @@ bool KeepsWritingTarget(const TDocFiles& doc, const TDocSavingOptions& options);
 // For writers of whole documents only: the ranges or shapes that the options name, as a document of their own.
 std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options);
 
-// The paragraphs of a note or a header, with the mark of the last one.
+// Replaces the file in one stroke. After a failure the user may try again; EAbort when he gives up.
+void SaveExportedFile(std::u16string_view fileName, std::string_view bytes);
+
+// The headers and footers that a section has, as their texts follow each other.
+std::vector<THeaderSlot> SlotsInTextOrder(TDocFiles& doc, const TSection& section);
+
+// The paragraphs of a note, a header or a footer, with the mark of the last one.
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note);
 
 // One of the sixteen colours that other programs know as highlights; all others they take as shading.

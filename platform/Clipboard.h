@@ -39,6 +39,8 @@ bool EmptyClipboard();
 HWND GetClipboardOwner();  // nullptr when another program's data are on it
 
 bool SetClipboardData(UINT format, std::string data);
+// For data that take time: render makes them of the other formats, once, when they are first asked for.
+bool SetClipboardRenderer(UINT format, std::string (*render)(DataObject& others));
 std::string GetClipboardData(UINT format);
 std::vector<UINT> GetClipboardFormats();
 bool IsClipboardFormatAvailable(UINT format);

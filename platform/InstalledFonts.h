@@ -2,3 +2,6 @@
 #pragma once
 
 bool IsCharacterInstalled(char32_t code);
+
+// Reads the list of fonts again when some were installed or removed; true then.
+bool RescanFonts();

@@ -1,7 +1,8 @@
 // Printers, their paper, and device contexts that print.
 //
-// A printer called "PDF" is always there; it writes the file that StartDocW names. A printer whose name is a path
-// ending in ".pdf" writes that file. Pages hold real text, with the used parts of the fonts inside.
+// The printer PdfFilePrinter is always there; it writes the file that StartDocW names. A printer whose name is a path
+// ending in ".pdf" writes that file. The others are the queues of CUPS. Pages hold real text, with the used parts of
+// the fonts inside.
 //
 //   HDC dc = CreateDCW(nullptr, u"/tmp/letter.pdf", nullptr, nullptr);
 //   DOCINFOW info{.lpszDocName = u"Letter"};
@@ -11,6 +12,10 @@
 
 #include "platform/Gdi.h"
 
+// No queue has a blank in its name. "PDF" means the same where no queue is called so.
+inline constexpr const WCHAR* PdfFilePrinter = u"Fichier PDF";
+bool PrintsToFile(std::u16string_view printer);
+
 using HPRINTER = struct HPRINTER_*;
 
 constexpr DWORD DM_ORIENTATION = 1, DM_PAPERSIZE = 2, DM_PAPERLENGTH = 4, DM_PAPERWIDTH = 8, DM_SCALE = 0x10,
@@ -18,6 +23,7 @@ constexpr DWORD DM_ORIENTATION = 1, DM_PAPERSIZE = 2, DM_PAPERLENGTH = 4, DM_PAP
                 DM_DUPLEX = 0x1000, DM_YRESOLUTION = 0x2000, DM_COLLATE = 0x8000, DM_FORMNAME = 0x10000;  // dmFields
 constexpr short DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2;
 constexpr short DMDUP_SIMPLEX = 1, DMDUP_VERTICAL = 2, DMDUP_HORIZONTAL = 3;  // one side, long edge, short edge
+// With none of these the queue prints as it is set to.
 constexpr short DMCOLOR_MONOCHROME = 1, DMCOLOR_COLOR = 2, DMCOLLATE_FALSE = 0, DMCOLLATE_TRUE = 1;
 constexpr short DMPAPER_LETTER = 1, DMPAPER_LEGAL = 5, DMPAPER_A3 = 8, DMPAPER_A4 = 9, DMPAPER_A5 = 11,
                 DMPAPER_USER = 256;
@@ -52,13 +58,14 @@ struct DOCINFOW {
   const WCHAR* lpszDatatype = nullptr;
   DWORD fwType = 0;
 };
+constexpr DWORD DI_KEEP_ORDER = 1;            // fwType: the pages come out in this order, whatever the queue is set to
 int StartDocW(HDC dc, const DOCINFOW* info);  // > 0, or SP_ERROR: all four
-// Asks the user where the printer "PDF" is to write (StartDocW calls it when told no file); an empty answer gives up.
+// Asks the user where PdfFilePrinter is to write (StartDocW calls it when told no file); an empty answer gives up.
 // Without it the file goes to the user's documents, named after the document.
 extern std::u16string (*ChoosePdfFile)(std::u16string_view title);
 int StartPage(HDC dc);
 int EndPage(HDC dc);
-int EndDoc(HDC dc);    // the file is complete, or the job handed over
+int EndDoc(HDC dc);    // the file is complete, or the jobs handed over: one for each change of paper
 int AbortDoc(HDC dc);  // nothing is left of it
 constexpr int SP_ERROR = -1;
 

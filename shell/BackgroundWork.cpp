@@ -12,7 +12,12 @@
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
 #include "shell/StatusBar.h"
+#include "shell/StatusTexts.h"
 #include "ui/board/ControlBoard.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
+#include "ui/framework/App.h"
+#include "ui/framework/Menus.h"
+#include "commands/CommandTable.h"
 
 namespace {
 
@@ -25,6 +30,7 @@ constexpr int RepaintPoll = 20, BackupPoll = Minute;
 constexpr int PauseForOccurrences = 100, OccurrenceTick = 300;
 constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
 constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
+constexpr int PauseForSpelling = 5 * Second;
 
 constexpr int MaxBackgroundPages = 1000;
 constexpr int LongText = 2000, HugeText = 16384;  // paragraphs
@@ -98,6 +104,7 @@ void TBackgroundWork::Run() {
   }
   CountText();
   ServeBoards();
+  CheckSpelling();
   TrimFonts();
   SetTimer();
 }
@@ -162,6 +169,35 @@ void TBackgroundWork::ServeBoards() {
   WorkInSlice([&] { return StepBoardPages(*doc); });
 }
 
+// The same for steps that may have to wait for a dictionary; true when all is done.
+template <class TStep>
+bool TBackgroundWork::ProofInSlice(TStep step) {
+  TBackgroundSpelling::TProgress progress = TBackgroundSpelling::More;
+  WorkInSlice([&] { return (progress = step()) == TBackgroundSpelling::More; });
+  if (progress == TBackgroundSpelling::Loading) ComeBackIn(RepaintPoll);
+  return progress == TBackgroundSpelling::Done;
+}
+
+// Not while a dialog or a message is open. What it has to say or ask waits for a long pause.
+void TBackgroundWork::CheckSpelling() {
+  TBackgroundSpelling& spelling = BackgroundSpelling();
+  TDoc* doc = ActiveDocument();
+  if (!doc || spelling.GetState(*doc) == spsOff || IsStarting() || !IsWindowEnabled(form_.GetHandle())) return;
+  if (spelling.HasPendingWord(*doc) && UserPausedFor(PauseForSpelling)) {
+    spelling.CheckPendingWord(*doc);
+    ComeBackIn(1);  // to paint it
+  }
+  const bool done = spelling.GetState(*doc) != spsRunning ||
+                    (UserPausedFor(PauseForCounts) && ProofInSlice([&] { return spelling.Step(*doc); }));
+  if (const int glyph = GetSpellingGlyph(*doc); std::exchange(spellingShown_, glyph) != glyph)
+    form_.StatusBar->Invalidate();
+
+  const int32_t untold = spelling.FindUntoldLanguage();
+  if (!done || !(untold || languageCheck_.IsDue(*doc)) || !UserPausedFor(PauseForSpelling)) return;
+  if (GetCapture() || PopupList->InMenuLoop || !App->Active) return;
+  untold ? TellMissingChecker(untold) : void(ProofInSlice([&] { return languageCheck_.Step(*doc); }));
+}
+
 // Writing a huge document takes long enough to be felt.
 bool TBackgroundWork::MayInterrupt(const TDoc& doc) { return doc.Pars.Count() < HugeText || UserPausedFor(LongPause); }
 
@@ -186,6 +222,7 @@ void TBackgroundWork::WriteRecoveryCopies() {
     }
     try {
       doc->StateFlags[sfClipNotesDoc] ? notes->Save() : doc->WriteRecoveryCopy();
+      PlayEventSound(esRecoveryCopy);
     } catch (const std::exception&) {
       failed = true;
     }

@@ -1,11 +1,12 @@
-// What the program does while the user does nothing: it finishes the pages of the documents, counts their words, and
-// keeps copies for the case that the program or the machine dies.
+// What the program does while the user does nothing: it finishes the pages of the documents, counts their words, checks
+// their spelling, and keeps copies for the case that the program or the machine dies.
 //
 // Every job says when it is next due, and one timer is set for the earliest of them: with nothing to do, none runs.
 #pragma once
 
 #include <cstdint>
 
+#include "proofing/spelling/LanguageCheck.h"
 #include "shell/TextCounter.h"
 
 class TDoc;
@@ -41,6 +42,9 @@ class TBackgroundWork {
   void FinishPages(TDoc& doc);
   void CountText();
   void ServeBoards();
+  void CheckSpelling();
+  template <class TStep>
+  bool ProofInSlice(TStep step);
   bool MayInterrupt(const TDoc& doc);
   void WriteRecoveryCopies();
   void WriteBackup(TDoc& doc);
@@ -51,5 +55,7 @@ class TBackgroundWork {
   int64_t nextDue_ = Never, timerDue_ = Never;
   int64_t recoveryDue_ = Never;
   int64_t fontsTrimmedAfter_ = 0;  // which input
+  TLanguageCheck languageCheck_;
+  int spellingShown_ = -1;  // the glyph on the status bar
   bool running_ = false;
 };

@@ -10,6 +10,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/RecentDocuments.h"
+#include "proofing/Completion.h"
 #include "shell/DocProject.h"
 #include "shell/MainForm.h"
 #include "shell/Templates.h"
@@ -19,6 +20,7 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/PopupForms.h"
+#include "commands/CommandTable.h"
 
 namespace {
 
@@ -117,6 +119,7 @@ void TDocDispatcher::Select(TList<TDoc*> docs) {
 }
 
 void TDocDispatcher::Activate(TDoc& doc) {
+  if (Active && Active != &doc) PlayEventSound(esDocActivated);
   TDocForm& form = FormOf(doc);
   if (form.GetWindowState() == wsMinimized) form.SetWindowState(wsNormal);
   SendMessage(MainForm().ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(form.GetHandle()), 0);
@@ -293,6 +296,7 @@ void TDocDispatcher::Unregister(TDoc& doc) {
   FreeFastPlaces(doc);
   if (startDocument_ == &doc) startDocument_ = nullptr;
   if (Active == &doc) Active = nullptr;
+  GetCompletionManager().DocumentClosed(doc);
   doc.DeleteRecoveryCopy();
   doc.File.reset();  // it may be opened again before the window has gone
   form.Release();    // the next window takes its place, maximized if it was

@@ -9,6 +9,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -18,6 +19,7 @@
 #include "platform/Clipboard.h"
 #include "platform/DesktopColors.h"
 #include "platform/DragDrop.h"
+#include "platform/InstalledFonts.h"
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/Session.h"
@@ -179,6 +181,7 @@ void TMainForm::ShowNow() {
 
 void TMainForm::StartupEnded() {
   starting = false;
+  UserActive();
   UpdateUI();
   Show();
   WatchDesktopColors(GetHandle());
@@ -315,7 +318,11 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_CLIPBOARDUPDATE:
       clipboardChanged_ = updateRequested_ = true;
       break;
+    case WM_FONTCHANGE:
+      FontManager->Refresh();
+      break;
     case WM_ACTIVATEAPP:
+      if (message.WParam && RescanFonts()) PostMessage(GetHandle(), WM_FONTCHANGE, 0, 0);
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       if (!message.WParam && ActiveDocument()) ActiveDocument()->CancelPreview();
       RequestUpdate();

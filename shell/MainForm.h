@@ -51,6 +51,7 @@ class TMainForm : public TForm {
     TOptionalMessage Optional = NotOptional;
   };
   void TellLater(TDeferredMessage message);
+  bool ToolbarsAutoHide() const;
 
   TBackgroundWork Background;
   TStatusBar* StatusBar;
@@ -75,7 +76,6 @@ class TMainForm : public TForm {
   void ShowCommandBars(TDoc* doc);
   bool OpenBarItem(int command);
   void PlaceCommandBars();
-  bool ToolbarsAutoHide() const;
   bool ShouldHideToolbars();
 
   void ErrorArrived(const std::exception& error);

@@ -29,7 +29,8 @@ int PrintTo(const std::vector<std::u16string>& files) {
   if (!doc.LoadFile(files[0])) return Fail(1, "Impossible d'ouvrir le fichier \"" + WideToUtf8(files[0]) + "\".");
   try {
     UpdateFieldsForPrinting(doc);
-    if (PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0])})) return 0;
+    if (PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0]), .QueueChoosesSides = true}))
+      return 0;
     return Fail(1, "L'impression a été abandonnée.");
   } catch (const std::exception& error) {
     return Fail(1, ErrorText(error));

@@ -21,6 +21,7 @@
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/System.h"
+#include "proofing/Proofing.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/FullScreen.h"
@@ -31,6 +32,7 @@
 #include "shell/installation/Installation.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/Screen.h"
@@ -132,6 +134,8 @@ void StartProgram() {
   LoadSounds();
   LoadToolbarSettings();
   KeepListGallery();
+  StartProofing();
+  InstallProofing();
   UseColorsOfDesktop();
   InitGuiManagers();
   ApplyOptions();  // to the managers of colours and fonts, which were not there when the options were read
@@ -140,6 +144,7 @@ void StartProgram() {
 
 void StopProgram() {
   StopAudio();
+  StopProofing();
   DeleteTempFiles();
   DoneGuiManagers();
   DoneSettings();

@@ -7,6 +7,8 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Texts.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/DocProject.h"
 #include "shell/ShellCommands.h"
@@ -78,9 +80,14 @@ void SaveSelectionAsProject(const TCommandCall&) {
 }
 
 void ShowStatistics(const TCommandCall& call) {
-  const TStatisticsReport report = DescribeStatistics(call.Doc());
+  TDoc& doc = call.Doc();
+  TStatisticsFile file{EncodingNames[doc.TextCodec]};
+  if (doc.MemorySize > 0) file.Size = doc.MemorySize;
+  if (doc.StateFlags[sfClipNotesDoc]) file.Size = GetFileSizeByName(GetClipNotesFilePath());
+  const TStatisticsReport report = DescribeStatistics(doc, file);
+  PlayEventSound(esStatistics);
   NextBox.Caption = report.Caption;
-  ShowInfo(report.Text);
+  Host().ShowMessageBox(report.Text, bkPlain, bbOk);
 }
 
 void ShowAbout(const TCommandCall&) {

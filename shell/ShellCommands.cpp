@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/HotKeys.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
@@ -21,19 +22,37 @@
 namespace {
 
 constexpr const char* PictureMasks =
-    "Toutes les images|*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.emf;*.wmf|Tous les fichiers|*.*";
+    "Bitmap (*.bmp)|*.bmp|Métafichier amélioré (*.emf)|*.emf|Métafichier (*.wmf)|*.wmf|Image JPEG (*.jpg)|*.jpg;*.jpeg|"
+    "Image GIF (*.gif)|*.gif|Image PNG (*.png)|*.png|Toutes les images|*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.emf;*.wmf|"
+    "Tous les fichiers (*.*)|*.*";
 constexpr int PictureFolderSlot = 5;
+
+std::vector<std::u16string> AskPictures(TFileQuestion question) {
+  const bool bullet = question == fqBulletPicture, several = question == fqInsertPictures;
+  TOpenDialog dialog;
+  dialog.Title = bullet ? "Choisir l'image de la puce" : several ? "Insérer une image" : "Choisir une image";
+  dialog.MultiSelect = several;
+  dialog.Filter = PictureMasks;
+  dialog.FilterIndex = GeneralOptions.OpenPicFilter;
+  dialog.FolderSlot = PictureFolderSlot;
+  if (bullet) dialog.FileName = GeneralOptions.LastBulPic;
+  if (!dialog.Execute()) return {};
+  GeneralOptions.OpenPicFilter = static_cast<uint8_t>(dialog.FilterIndex);
+  if (bullet) GeneralOptions.LastBulPic = dialog.FileName;
+  return dialog.Files;
+}
 
 std::vector<std::u16string> AskFiles(TFileQuestion question) {
   if (question == fqTemplate) {
     if (!ChooseTemplateFile(GeneralOptions.DocTemplate)) return {};
     return {GeneralOptions.DocTemplate};
   }
+  if (question != fqInsertFile) return AskPictures(question);
   TOpenDialog dialog;
-  dialog.Title = question == fqInsertPictures ? "Insérer une image" : "Insérer un fichier";
+  dialog.Title = "Insérer un fichier";
   dialog.MultiSelect = true;
-  dialog.Filter = question == fqInsertPictures ? PictureMasks : DocumentFilter;
-  dialog.FolderSlot = question == fqInsertPictures ? PictureFolderSlot : DocumentFolderSlot;
+  dialog.Filter = DocumentFilter;
+  dialog.FolderSlot = DocumentFolderSlot;
   return dialog.Execute() ? dialog.Files : std::vector<std::u16string>();
 }
 
@@ -83,6 +102,15 @@ void InstallShellCommands() {
   host.AskFiles = AskFiles;
   host.SetFullScreen = SetFullScreen;
   host.UpdateUINow = [] { MainForm().UpdateUI(); };
+  FontManager->OnRefresh = [] {
+    for (TDoc* doc : DocDispatcher().Docs) {
+      doc->LeaveHeaderFooter();
+      doc->FreeLayout();
+      doc->LocatePos(doc->Caret);
+      doc->SetZoom(doc->Zoom);
+    }
+    DocDispatcher().UpdateAll();
+  };
   host.RelayoutWindows = [] {
     MainForm().UpdateUI();
     DocDispatcher().UpdateAll();

@@ -1,6 +1,7 @@
 #include "shell/ShellHosts.h"
 
 #include "commands/InterfaceHosts.h"
+#include "commands/toolbars/CommandBarBand.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
@@ -12,6 +13,7 @@
 #include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/System.h"
+#include "proofing/autocorrect/LangOptions.h"
 #include "shell/DocDispatcher.h"
 #include "shell/FileQuestions.h"
 #include "shell/MainForm.h"
@@ -19,7 +21,9 @@
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
 #include "shell/help/HelpWindow.h"
+#include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/SystemFolderDialog.h"
+#include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/framework/App.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
@@ -74,6 +78,9 @@ struct TShellHost : THost {
   void RequestUIUpdate() override {
     if (HasMainForm()) MainForm().RequestUpdate();
   }
+  bool IsAbbreviation(std::u16string_view word, int language) override {
+    return GetAutocorrectManager().GetLangOptions(language).Abbreviations.Matches(word);
+  }
   void CopyText(std::u16string_view text) override {
     if (!OpenClipboard(nullptr)) return;
     EmptyClipboard();
@@ -82,13 +89,20 @@ struct TShellHost : THost {
   }
 } shellHost;
 
-struct TShellDocFormHost : TCommandDocFormHost {
+struct TShellDocFormHost : TProofingDocFormHost {
   void DocActivated(TDoc* doc) override {
     // A window may still be activated after its document was closed.
     DocDispatcher().Active = doc && DocDispatcher().Docs.Contains(doc) ? doc : nullptr;
     MainForm().RequestUpdate();
   }
   void UserActive() override { MainForm().UserActive(); }
+  std::optional<int> GetOverlayBottom() override {
+    if (!MainForm().ToolbarsAutoHide() || ViewOptions.ToolbarSide() != 0) return {};
+    return MainForm().GetClientOrigin().y + MainForm().CommandBars->GetThickness();
+  }
+  void CloseSearchWindows() override {
+    if (TFindReplaceForm* find = TFindReplaceForm::Find()) find->Close();
+  }
   void CloseDoc(TDoc& doc) override { DocDispatcher().Unregister(doc); }
   bool SaveDoc(TDoc& doc) override { return SaveDocument(doc, skSave); }
   void ShowStatusText(std::string_view text) override { MainForm().StatusBar->SetMessage(text); }

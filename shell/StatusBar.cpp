@@ -20,7 +20,6 @@ constexpr int FirstRightPanel = pnDraftPartial;  // from there on panels stand a
 constexpr int TextMargin = 8, IconWidth = 18;
 
 constexpr uint32_t Counts = 1u << pnChars | 1u << pnCharsWithSpaces | 1u << pnWords;
-constexpr uint32_t NotBuilt = 1u << pnSpelling;
 constexpr uint32_t NotClickable = 1u << pnIcons | 1u << pnWritingTime | 1u << pnWritingSpeed;
 
 constexpr COLORREF TargetGreen = RGB(0, 176, 64), TargetRed = RGB(216, 48, 48);
@@ -47,7 +46,7 @@ TStatusBar::TStatusBar(TComponent* owner, const TTextCounter& counter) : TCustom
 
 // --- What stands where
 
-bool TStatusBar::IsShown(int panel) const { return ViewOptions.SBarPanels3 & ~NotBuilt & 1u << panel; }
+bool TStatusBar::IsShown(int panel) const { return ViewOptions.SBarPanels3 & 1u << panel; }
 bool TStatusBar::ShowsCounts() const { return GetVisible() && ViewOptions.SBarPanels3 & Counts; }
 
 void TStatusBar::UpdatePanels() {
@@ -73,6 +72,7 @@ void TStatusBar::UpdatePanels() {
 
 int TStatusBar::MeasurePanel(const TDoc& doc, int panel, const std::string& text) {
   if (panel >= FirstRightPanel) return ScaleDialogUnit(panel == pnZoomSlider ? 130 : panel == pnZoom ? 36 : 24);
+  if (panel == pnSpelling) return LookPixels(IconWidth + TextMargin);
   if (panel == pnIcons) {
     const auto icons = static_cast<int>(ListStateIcons(doc).size());
     return icons ? LookPixels(icons * IconWidth + TextMargin) : 0;
@@ -200,6 +200,7 @@ void TStatusBar::PaintPanel(const TDoc& doc, TStatusPanel panel) {
     const TPicture32& icon = LoadIconPicture(std::to_string(GetViewCommand(panel)), size, Look().Text);
     return DrawPicture(dc, (rect.left + rect.right - size) / 2, (rect.top + rect.bottom - size) / 2, icon);
   }
+  if (panel == pnSpelling) return DrawGlyph(Canvas, rect, GetSpellingGlyph(doc));
   if (panel == pnColorMode) {
     const int glyph = ColorModes().FollowSystem ? glColorModeAuto : glColorModeLight + ColorModes().Current;
     return DrawGlyph(Canvas, rect, glyph);

@@ -108,6 +108,11 @@ void TStatusBar::ClickPanel(TDoc& doc, TStatusPanel panel, TShiftState shift, bo
       return void(ExecuteCommand(cmOvertype));
     case pnLanguage:
       return void(ExecuteCommand(cmLanguage));
+    case pnSpelling: {
+      const RECT rect = GetPanelRect(panel);
+      if (GeneralOptions.SCFlags & scCheckWhileTyping) return void(ExecuteCommand(cmNextMisspelling));
+      return OpenContextMenu(panel, ClientToScreen({rect.left, rect.top}));
+    }
     case pnChars:
     case pnCharsWithSpaces:
     case pnWords:
@@ -147,6 +152,8 @@ void TStatusBar::OpenContextMenu(TStatusPanel panel, POINT screen) {
     madeMenu_ = MakeBookmarkMenu(*doc);
   } else if (panel == pnLanguage) {
     madeMenu_ = BuildDropDown(cmLanguage, {});
+  } else if (panel == pnSpelling && !doc->PrintPreview) {
+    return MainForm().EnsurePopupMenu("STATBAR_SPLCHCK").Popup(screen.x, screen.y);
   } else {
     return MainForm().EnsurePopupMenu(writing ? "STATBAR_WRITINGDATA" : "STATBAR").Popup(screen.x, screen.y);
   }

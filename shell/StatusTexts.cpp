@@ -6,10 +6,12 @@
 #include "foundation/text/NumberText.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Units.h"
+#include "proofing/spelling/BackgroundSpelling.h"
 #include "shell/DocDispatcher.h"
 #include "shell/StatusBar.h"
 #include "shell/TextCounter.h"
 #include "ui/docwindow/DocForm.h"
+#include "ui/framework/Glyphs.h"
 
 namespace {
 
@@ -102,6 +104,14 @@ std::vector<int> ListStateIcons(const TDoc& doc) {
   return icons;
 }
 
+// Three pictures take turns while the pass goes through the document.
+int GetSpellingGlyph(const TDoc& doc) {
+  const TSpellingState state = BackgroundSpelling().GetState(doc);
+  constexpr int ParsPerPicture = 200;
+  if (state == spsRunning) return glSpellingWait1 + BackgroundSpelling().CountCheckedPars() / ParsPerPicture % 3;
+  return state == spsNoErrors ? glSpelling : state == spsErrors ? glSpellingErrors : glSpellingOff;
+}
+
 bool OffersBookmarks(TDoc& doc) {
   doc.UpdateFieldIndex();
   return !doc.Bookmarks.IsEmpty() && !doc.EditedField;
@@ -161,6 +171,11 @@ std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter) {
       return "Insertion/Refrappe.\r\rCliquez pour changer de mode.";
     case pnLanguage:
       return std::string("Langue actuelle.\r\rCliquez pour la changer") + options;
+    case pnSpelling: {
+      const TSpellingState state = BackgroundSpelling().GetState(doc);
+      return std::string(SpellingStates[state]) +
+             (state == spsErrors ? ".\r\rCliquez pour atteindre la faute suivante" : "") + options;
+    }
     case pnChars:
       return std::string(CharCountHints[counted]) + details;
     case pnCharsWithSpaces:

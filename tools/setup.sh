@@ -18,10 +18,12 @@ install_missing() {
 }
 
 PROGRAM_PACKAGES=(g++ cmake ninja-build ccache mold qt6-base-dev libxkbcommon-dev libxcb1-dev libfreetype-dev libfontconfig-dev libicu-dev
-  zlib1g-dev libjpeg-dev qt6-svg-dev breeze-icon-theme libqt6widgets6 libqt6printsupport6 fonts-liberation fonts-crosextra-carlito
+  zlib1g-dev libdeflate-dev libjpeg-dev qt6-svg-dev breeze-icon-theme libqt6widgets6 libqt6printsupport6 fonts-liberation fonts-crosextra-carlito
   fonts-crosextra-caladea fonts-dejavu-core xdg-utils)
+PROGRAM_PACKAGES+=(libhunspell-dev hunspell-fr libhyphen-dev hyphen-fr libmythes-dev mythes-fr libxcb-xkb-dev)
 PROGRAM_PACKAGES+=(shared-mime-info)  # the kinds of files, for their icons
 TEST_PACKAGES=(libgtest-dev xvfb xauth xdotool x11-xkb-utils openbox xclip poppler-utils unzip)
 PROGRAM_PACKAGES+=(libasound2-dev libcanberra0 libcurl4-openssl-dev libsodium-dev shared-mime-info desktop-file-utils)
 TEST_PACKAGES+=(perl)
+TEST_PACKAGES+=(cups-daemon cups-client cups-ipp-utils cups-server-common)
 BENCH_PACKAGES=(libbenchmark-dev python3 xvfb openbox libxtst6 abiword)

@@ -66,7 +66,7 @@ std::vector<std::u16string> GetListTexts(int command, const TDoc& doc) {
       for (int i = 0; i < doc.Styles.Count(); i++) texts.push_back(doc.Styles[i]->DisplayName);
       break;
     case cmSetFont:
-      for (const TRegFont* font : FontManager->GetFontList()) texts.push_back(font->Name);
+      for (const TRegFont* font : FontManager->GetOfferedFonts()) texts.push_back(font->Name);
       break;
     default:
       for (const int32_t size : GeneralOptions.FontSizes) texts.push_back(SizeText(size));

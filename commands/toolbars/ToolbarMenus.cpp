@@ -19,7 +19,9 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "proofing/spelling/Spellchecker.h"
 #include "ui/CommandIds.h"
+#include "ui/framework/Glyphs.h"
 #include "ui/framework/MenuResources.h"
 
 namespace {
@@ -105,6 +107,7 @@ void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
   for (const int32_t language : GetLangManager().History) {
     TMenuItem& item = AddMenuEntry(items, EscapeCaption(GetLanguageName(language)), [=] { SetLanguage(language); });
     item.SetChecked(language == call.Doc.CaretCharFormat[cpLanguage]);
+    if (GetSpellcheckManager().HasChecker(language)) item.GlyphIndex = glSpelling;
     PutAt(place++, item);
   }
 }

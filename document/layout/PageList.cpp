@@ -24,6 +24,8 @@ TSideMargins GetPageSideMargins(const TPageSetup& setup, int pageIndex) {
 // --- Making pages
 
 void TDocLayout::Paginate(int from, int last) {
+  TDocModel* const unsafeBefore = UnsafeDoc;
+  BeginUnsafeChange();
   if (StateFlags[sfListsStale]) {  // longer numbers may change earlier pages too
     RenumberLists();
     if (PostActions.FirstPage != TPostActions::None) from = std::min(from, PostActions.FirstPage);
@@ -67,6 +69,8 @@ void TDocLayout::Paginate(int from, int last) {
     EditedField = edited->Field;
     FieldsMoved(edited->FirstPar, par - 1);
   }
+  EndUnsafeChange();
+  UnsafeDoc = unsafeBefore;  // a hidden document may be laid out in the middle of another one's change
   ArrangePages();
 }
 

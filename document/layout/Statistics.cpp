@@ -16,12 +16,14 @@ class TCounter {
  public:
   TCounter(TDocLayout& doc, TStatsDepth depth) : doc_(doc), depth_(depth) {}
   TDocStats Stats;
+  std::optional<int> ProgressFrom;  // the paragraph at the start of the progress bar
 
   void CountFragment(const TFragment& fragment) {
     if (depth_ > sdQuick) CountPages(fragment);
     for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
       const int from = par == fragment.Start.Par ? fragment.Start.Offset : 0;
       const int to = par == fragment.End.Par ? fragment.End.Offset : doc_.GetParLength(par);
+      if (ProgressFrom && par % 64 == 0) Host().SetProgress(par - *ProgressFrom);
       CountPar(par, from, to);
     }
     if (depth_ == sdQuick) return;
@@ -101,10 +103,8 @@ TDocStats Count(TDocLayout& doc, const TCompoundFragment& fragments, TStatsDepth
   TCounter counter(doc, depth);
   const int first = fragments[0].Start.Par;
   if (showProgress) Host().BeginProgress(fragments.Last().End.Par - first + 1, u"Création des statistiques...");
-  for (const TFragment& fragment : fragments) {
-    if (showProgress) Host().SetProgress(fragment.Start.Par - first);
-    counter.CountFragment(fragment);
-  }
+  if (showProgress) counter.ProgressFrom = first;
+  for (const TFragment& fragment : fragments) counter.CountFragment(fragment);
   if (showProgress) Host().EndProgress(true);
   return counter.Stats;
 }

@@ -141,6 +141,7 @@ void TDocModel::RenumberLists() {
     par.NumberPar->Format = format;
     par.NumberPar->NumberAlignment = level.Alignment;
     if (level.PictureBullet) {
+      par.NumberPar->Flags |= pfInlineShapes;
       const int32_t size = level.CharFormat[cpSize] == Unset ? mark[cpSize] : level.CharFormat[cpSize];
       const int32_t height = level.PictureBullet->Props.NaturalHeight;
       par.NumberPar->PictureScale = height > 0 ? MulDiv(size * 10, 85, height) : 100;

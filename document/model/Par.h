@@ -50,7 +50,6 @@ struct TSpellState {
   int32_t Generation = 0;
   int32_t CheckedFrom = 0, CheckedTo = 0;
   std::vector<TSpellMark> Marks;
-  std::vector<uint32_t> DictionaryStates, DictionaryStates2;  // one for each dictionary
 };
 constexpr TDocColor NoProofingMark = 0x800000;
 
@@ -123,8 +122,8 @@ class TPar {
   void BuildLines(int fromLine, int32_t width, TWrapState* wrap = nullptr, int32_t endLineAt = 0);
   void DropLines(int from = 0);
   int GetLineCount() const { return Lines.Count(); }
-  // At the start of a line the answer is the end of the line before, when that one doesn't end with a break or afterBreak
-  // is set, and the line lies behind minLine.
+  // At the start of a line the answer is the end of the line before, when that one doesn't end with a break or
+  // afterBreak is set, and the line lies behind minLine.
   int LineAtOffset(int32_t offset, int minLine = 0, bool afterBreak = false) const;
   bool IsPlaced() const { return Has(pfLaidOut) && IsFirstLinePlaced(); }
   int32_t GetIndentPixels(int32_t offset) const;  // of the line that begins there, measuring units

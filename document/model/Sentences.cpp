@@ -50,7 +50,9 @@ bool IsStart(TDocModel& doc, int par, const TWordText& text, int offset) {
   if (!IsEndMark(text[at - 1])) return false;
   int marks = letters;
   while (marks < at && IsEndMark(text[marks])) marks++;
-  if (marks < text.MarkOffset() && QuoteChars.Contains(text[marks]) && text[marks - 1] != u'.') return false;
+  const bool spaced = marks + 1 < text.MarkOffset() && text[marks + 1] == u'»' && BlankChars.Contains(text[marks]);
+  if (marks < text.MarkOffset() && (spaced || QuoteChars.Contains(text[marks])) && text[marks - 1] != u'.')
+    return false;
   const std::u16string_view before = std::u16string_view(text.Text()).substr(0, static_cast<size_t>(at));
   if (before.ends_with(u"...")) return false;
   const int language = doc.GetLanguageAt(par, from + 1);

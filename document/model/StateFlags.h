@@ -67,7 +67,6 @@ enum TDocStateFlag : uint8_t {
   sfRulersStale,
   sfSpotStale,
   sfInactivePaneStale,
-  sfSpellMarksStale,
 
   // Pagination
   sfPaginated,         // down to the end of the document
@@ -193,8 +192,7 @@ enum TDocStateFlag : uint8_t {
 
   // Proofing
   sfNoBackgroundSpellcheck,
-  sfCheckingPendingWord,
-  sfCheckingCaretWord,
+  sfInWord,  // a key adds a letter to a word, or takes one away: it isn't marked yet
 
   StateFlagCount
 };

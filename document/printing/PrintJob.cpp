@@ -1,6 +1,7 @@
 #include "document/printing/PrintJob.h"
 
 #include <algorithm>
+#include <span>
 
 #include "document/layout/FieldResults.h"
 #include "document/printing/SheetLayout.h"
@@ -8,14 +9,11 @@
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
 
 namespace {
 
 constexpr int32_t EnvelopeAddressStyle = 36, EnvelopeReturnStyle = 37;
-
-bool WritesFile(std::u16string_view printer) {
-  return printer == u"PDF" || printer.ends_with(u".pdf") || printer.ends_with(u".PDF");
-}
 
 int DivideUp(int value, int divisor) { return (value + divisor - 1) / divisor; }
 
@@ -87,18 +85,19 @@ class TPrinterContext {
   TPrinterContext(const TPrinterContext&) = delete;
   TPrinterContext& operator=(const TPrinterContext&) = delete;
 
-  void Start() {
-    DOCINFOW info;
+  void Start(bool byHand) {
+    DOCINFOW info{.fwType = byHand ? DI_KEEP_ORDER : 0};
     info.lpszDocName = setup_.Title.c_str();
     if (StartDocW(DC, &info) <= 0) {
-      if (setup_.Printer == u"PDF") throw EAbort();  // it asked for a file, and got none
+      if (setup_.Printer == PdfFilePrinter) throw EAbort();  // it asked for a file, and got none
       throw Exception("Impossible d'écrire sur l'imprimante ou dans le fichier.");
     }
     started_ = true;
   }
   void Finish() {
     started_ = false;
-    if (EndDoc(DC) <= 0) throw Exception("L'impression a échoué.");
+    if (EndDoc(DC) > 0) return;
+    throw Exception("L'impression a échoué : " + Quoted(setup_.Printer) + " n'a pas accepté le document.");
   }
   HDC DC;
 
@@ -140,11 +139,9 @@ std::vector<int> BuildBookletCells(int count, int pagesPerSide, int columns, int
   while (spreads.size() % static_cast<size_t>(2 * pagesPerSide) != 0) spreads.push_back(Empty);
 
   const int perRow = columns / 2, spreadsPerSide = pagesPerSide / 2;
-  const int distance = DivideUp(std::max(4, DivideUp(count, 4) * 4 / spreadsPerSide), 4) * 4;
+  const int distance = static_cast<int>(spreads.size()) / spreadsPerSide;
   std::vector<int> cells;
-  const auto at = [&](int index) {
-    return static_cast<size_t>(index) < spreads.size() ? spreads[static_cast<size_t>(index)] : Empty;
-  };
+  const auto at = [&](int index) { return spreads[static_cast<size_t>(index)]; };
   for (int side = 0; side < static_cast<int>(spreads.size()) / pagesPerSide; side++) {
     for (int i = 0; i < spreadsPerSide; i++) {
       const int place = side % 2 == 0 ? i : i + perRow - 2 * (i % perRow) - 1;  // the back of a sheet is mirrored
@@ -162,45 +159,38 @@ std::vector<TPrintPass> PlanPasses(const TPrintSetup& setup, int count, int colu
   std::vector<TPrintSide> sides = MakeSides(all, setup.PagesPerSide);
   const int copies = std::max(1, setup.Copies);
   const bool collate = setup.Collate || setup.PagesPerSide > 1;
-  const auto add = [&](TPrintPass& pass, const std::vector<TPrintSide>& wanted) {
-    for (int copy = 0; copy < (collate ? copies : 1); copy++) {
-      for (const TPrintSide& side : wanted) {
-        for (int i = 0; i < (collate ? 1 : copies); i++) pass.Sides.push_back(side);
-      }
+  // What is repeated is all, or else so many sides at a time.
+  const auto add = [&](TPrintPass& pass, const std::vector<TPrintSide>& wanted, size_t together = 1) {
+    if (collate) together = wanted.size();
+    for (size_t from = 0; from < wanted.size(); from += together) {
+      const auto group = std::span(wanted).subspan(from, std::min(together, wanted.size() - from));
+      for (int copy = 0; copy < copies; copy++) pass.Sides.insert(pass.Sides.end(), group.begin(), group.end());
     }
   };
 
-  const bool byHand = (setup.TwoSided || setup.Booklet) && !setup.PrinterTurns && sides.size() > 1;
+  const bool both = setup.TwoSided || setup.Booklet, turns = both && setup.Duplex.IsDuplex;
+  const bool byHand = both && !turns && sides.size() > 1;
+  if (sides.size() % 2 != 0 && (byHand || (turns && copies > 1))) sides.emplace_back();  // the last sheet's back
   if (!byHand) {
-    if (setup.Booklet) {
-      for (size_t i = 0; i < sides.size(); i += 2) sides[i].CutLines = setup.CutLines;
-    }
-    // A printer that turns the sheets begins each copy on a new one.
-    const bool apart = setup.TwoSided && setup.PrinterTurns && collate && sides.size() % 2 != 0;
-    if (apart && copies > 1) sides.emplace_back();
+    for (size_t i = 0; setup.Booklet && i < sides.size(); i += 2) sides[i].CutLines = setup.CutLines;
     std::vector<TPrintPass> passes(1);
-    add(passes[0], sides);
+    add(passes[0], sides, turns ? 2 : 1);
     return passes;
   }
 
   // First one side of all sheets, then the other; which, and in what order, depends on how the printer takes and gives
-  // them. An odd last side gets an empty back.
-  const int feed = setup.FeedCode & 3;
-  const bool evenFirst = feed < 2, backwards = feed == 0 || feed == 3;
+  // them.
+  const bool frontsFirst = !(setup.Duplex.FeedCode & fcComesOutFaceUp);
+  const bool backwards = frontsFirst != bool(setup.Duplex.FeedCode & fcPrintsOnTop);
   std::vector<TPrintSide> first, second;
-  for (size_t i = 0; i < sides.size(); i++) {
-    (i % 2 == 0) == evenFirst ? first.push_back(sides[i]) : second.push_back(sides[i]);
-  }
+  for (size_t i = 0; i < sides.size(); i++) ((i % 2 == 0) == frontsFirst ? first : second).push_back(sides[i]);
   if (backwards) std::reverse(first.begin(), first.end());
   std::reverse(second.begin(), second.end());
-  if (sides.size() % 2 != 0) first.insert(backwards ? first.begin() : first.end(), TPrintSide());
-  if (setup.Booklet) {
-    for (TPrintSide& side : second) side.CutLines = setup.CutLines;
-  }
+  for (TPrintSide& side : second) side.CutLines = setup.Booklet && setup.CutLines;
   std::vector<TPrintPass> passes(2);
   add(passes[0], first);
   add(passes[1], second);
-  for (TPrintPass& pass : passes) pass.Sheets = DivideUp(static_cast<int>(sides.size()), 2) * copies;
+  for (TPrintPass& pass : passes) pass.Sheets = static_cast<int>(first.size()) * copies;
   return passes;
 }
 
@@ -226,13 +216,12 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   TPrintQuestions silent;
   if (!questions) questions = &silent;
   TPrintSetup setup = wanted;
-  if (setup.PrinterTurns) {
-    const bool both = setup.TwoSided || setup.Booklet;
-    const bool shortSide = setup.Booklet ? setup.PagesPerSide == 2 || setup.PagesPerSide == 8 : setup.BindShortSide;
+  if (PrintsToFile(setup.Printer)) setup.Duplex.IsDuplex = true;  // it has no sheets to be turned
+  if (setup.Booklet) setup.Duplex.Binding = bnBook;               // as its fold needs
+  if (!setup.QueueChoosesSides) {
     setup.Mode.dmFields |= DM_DUPLEX;
-    setup.Mode.dmDuplex = !both ? DMDUP_SIMPLEX : shortSide ? DMDUP_HORIZONTAL : DMDUP_VERTICAL;
+    setup.Mode.dmDuplex = DMDUP_SIMPLEX;
   }
-  if (WritesFile(setup.Printer)) setup.PrinterTurns = true;  // a file has no sheets to be turned
   const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
   const TTemporaryViewMode layout(doc, vmPageLayout);
   const TWholePages whole(doc);
@@ -259,7 +248,7 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   Host().BeginProgress(total, u"Impression...");
   for (size_t i = 0; i < passes.size(); i++) {
     if (passes[i].Sheets > 0 && !questions->AskTurnPaper(i > 0, passes[i].Sheets)) return false;
-    printer.Start();
+    printer.Start(passes.size() > 1);
     for (const TPrintSide& side : passes[i].Sides) {
       const auto pageAt = [&](int cell) {
         return static_cast<size_t>(cell) < pages.size() ? pages[static_cast<size_t>(cell)] : -1;

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "document/printing/DuplexInfo.h"
 #include "document/view/DocView.h"
 #include "platform/Printing.h"
 
@@ -30,9 +31,8 @@ struct TPrintSetup {
   int Paper = -1;        // index in PaperSizes; -1 the page's own format
 
   bool TwoSided = false;
-  bool PrinterTurns = false;  // it prints both sides by itself
-  bool BindShortSide = false;
-  int FeedCode = 0;  // else: 1 it prints on the upper side of the sheets, 2 they come out printed side up
+  TPrinterDuplexInfo Duplex;
+  bool QueueChoosesSides = false;  // nobody was asked
   bool Booklet = false;
   int BookletSize = INT_MAX;  // pages
   bool CutLines = true;       // between booklets on one sheet

@@ -20,6 +20,8 @@ void SetPaper(DEVMODEW& mode, SIZE size, bool landscape) {
   mode.dmPaperLength = static_cast<short>(size.cy);
 }
 
+bool defaultPrinterKnown = false;
+
 }  // namespace
 
 RECT GetMinMargins(HDC dc) {
@@ -33,6 +35,8 @@ RECT GetMinMargins(HDC dc) {
           twips(std::max(0, bottom), LOGPIXELSY)};
 }
 
+void ForgetDefaultPrinter() { defaultPrinterKnown = false; }
+
 RECT GetMinMargins(const TPageSetup& setup) {
   struct TKnown {
     int32_t Width, Height, Landscape;
@@ -42,8 +46,7 @@ RECT GetMinMargins(const TPageSetup& setup) {
   static std::vector<TKnown> known;  // of that printer: asking it takes a while
   WCHAR name[256];
   DWORD length = 256;
-  if (!GetDefaultPrinterW(name, &length)) return {};
-  if (printer != name) {
+  if (!std::exchange(defaultPrinterKnown, true) && GetDefaultPrinterW(name, &length) && printer != name) {
     printer = name;
     known.clear();
   }
@@ -56,7 +59,7 @@ RECT GetMinMargins(const TPageSetup& setup) {
   const auto [low, high] = std::minmax(setup.Width, setup.Height);
   SetPaper(mode, {ToTenths(low), ToTenths(high)}, setup.Landscape == 1);
   RECT margins{};
-  if (const HDC dc = CreateDCW(nullptr, name, nullptr, &mode)) {
+  if (const HDC dc = CreateDCW(nullptr, printer.c_str(), nullptr, &mode)) {
     margins = GetMinMargins(dc);
     DeleteDC(dc);
   }
@@ -93,6 +96,7 @@ void TPrinterPaper::Use(int32_t width, int32_t height, bool landscape) {
   const SIZE own{ToTenths(low), ToTenths(high)};
   bool exact;
   const SIZE nearest = FindNearest(own, exact);
+  if (Binding) mode_.dmDuplex = (*Binding == bnTablet) == landscape ? DMDUP_VERTICAL : DMDUP_HORIZONTAL;
   SetPaper(mode_, exact ? nearest : own, landscape);
   ResetDCW(dc_, &mode_);
   // A printer that only knows its own sheets has kept the one it had.

@@ -5,11 +5,13 @@
 #include <vector>
 
 #include "document/model/Sections.h"
+#include "document/printing/DuplexInfo.h"
 #include "platform/Printing.h"
 
 class TPrinterPaper {
  public:
   TPrinterPaper(HDC dc, std::u16string printer, const DEVMODEW& mode);
+  std::optional<TBinding> Binding;  // when the printer is to turn the sheets
 
   // Asks for a sheet of this size, or else for the smallest of the printer's own that holds it. Between pages only.
   void Use(int32_t width, int32_t height, bool landscape);
@@ -29,3 +31,4 @@ class TPrinterPaper {
 RECT GetMinMargins(HDC printer);
 // Of the default printer for a page; nothing when there is no such printer.
 RECT GetMinMargins(const TPageSetup& setup);
+void ForgetDefaultPrinter();  // the next question looks for it again

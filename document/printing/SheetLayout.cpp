@@ -33,7 +33,9 @@ std::vector<TGrid> GetGrids(int pagesPerSide) {
 }  // namespace
 
 TSheetLayout::TSheetLayout(TDocView& doc, const TPrintSetup& setup, HDC dc, const std::vector<int>& pages)
-    : doc_(doc), setup_(setup), dc_(dc), pages_(pages), paper_(dc, setup.Printer, setup.Mode) {}
+    : doc_(doc), setup_(setup), dc_(dc), pages_(pages), paper_(dc, setup.Printer, setup.Mode) {
+  if ((setup.TwoSided || setup.Booklet) && setup.Duplex.IsDuplex) paper_.Binding = setup.Duplex.Binding;
+}
 
 const TPageSetup& TSheetLayout::SetupOf(int page) const { return doc_.GetPageSection(page)->PageSetup; }
 
@@ -125,19 +127,34 @@ double TSheetLayout::FitMargins(int index) const {
   const double freeX = (across / columns_ - cell.Width * cell.Scale) / 2;
   const double freeY = (down / rows_ - cell.Height * cell.Scale) / 2;
   const RECT& borders = paper_.MinMargins;
-  const double covered[] = {borders.left - freeX, borders.top - freeY, borders.right - freeX, borders.bottom - freeY};
+  const double unreached[] = {1.0 * borders.left, 1.0 * borders.top, 1.0 * borders.right, 1.0 * borders.bottom};
   double fit = 1;
   for (int side = 0; side < 4; side++) {
-    const double missing = covered[side] - margins[side] * cell.Scale, length = side % 2 == 0 ? across : down;
-    if (missing > 0.5) fit = std::min(fit, (length - 2 * missing) / length);
+    const double blank = (side % 2 == 0 ? freeX : freeY) + margins[side] * cell.Scale;
+    const double half = (side % 2 == 0 ? across : down) / 2;  // the sheet shrinks about its centre
+    if (unreached[side] > blank + 0.5 && unreached[side] < half)
+      fit = std::min(fit, (half - unreached[side]) / (half - blank));
   }
   return fit;
 }
 
 // A twip of the document becomes as many of the printer's dots as it should.
 void TSheetLayout::SetResolution(double scale) {
-  doc_.DpiX = std::max(1, static_cast<int32_t>(std::lround(GetDeviceCaps(dc_, LOGPIXELSX) * scale)));
-  doc_.DpiY = std::max(1, static_cast<int32_t>(std::lround(GetDeviceCaps(dc_, LOGPIXELSY) * scale)));
+  const double slack = extraScale_ < 1 ? 0 : 0.5;  // what has to shrink is never rounded up
+  doc_.DpiX = std::max(1, static_cast<int32_t>(GetDeviceCaps(dc_, LOGPIXELSX) * scale + slack));
+  doc_.DpiY = std::max(1, static_cast<int32_t>(GetDeviceCaps(dc_, LOGPIXELSY) * scale + slack));
+}
+
+// What the cells share: the whole sheet, or less about its centre. In the printer's dots.
+RECT TSheetLayout::GetSheetRect() const {
+  const double width = 1.0 * paper_.Width * GetDeviceCaps(dc_, LOGPIXELSX) / 1440;
+  const double height = 1.0 * paper_.Height * GetDeviceCaps(dc_, LOGPIXELSY) / 1440;
+  const auto edge = [&](double length, int side) {
+    return static_cast<int>(std::lround(length * (1 + side * extraScale_) / 2));
+  };
+  RECT rect{edge(width, -1), edge(height, -1), edge(width, 1), edge(height, 1)};
+  OffsetRect(&rect, -GetDeviceCaps(dc_, PHYSICALOFFSETX), -GetDeviceCaps(dc_, PHYSICALOFFSETY));
+  return rect;
 }
 
 void TSheetLayout::PrintPage(int index, int number) {
@@ -150,13 +167,12 @@ void TSheetLayout::PrintPage(int index, int number) {
 
   const int width = page.PixelRect.right - page.PixelRect.left, height = page.PixelRect.bottom - page.PixelRect.top;
   const bool turned = IsTurned(setup);
-  const double cellWidth = double{1} * paper_.Width * GetDeviceCaps(dc_, LOGPIXELSX) / 1440 / columns_;
-  const double cellHeight = double{1} * paper_.Height * GetDeviceCaps(dc_, LOGPIXELSY) / 1440 / rows_;
-  const int column = number % columns_, row = number / columns_;
-  const int x = static_cast<int>(std::lround(cellWidth * column + (cellWidth - (turned ? height : width)) / 2)) -
-                GetDeviceCaps(dc_, PHYSICALOFFSETX);
-  const int y = static_cast<int>(std::lround(cellHeight * row + (cellHeight - (turned ? width : height)) / 2)) -
-                GetDeviceCaps(dc_, PHYSICALOFFSETY);
+  const RECT sheet = GetSheetRect();
+  const int x =
+      sheet.left +
+      (MulDiv(sheet.right - sheet.left, 2 * (number % columns_) + 1, columns_) - (turned ? height : width)) / 2;
+  const int y = sheet.top +
+                (MulDiv(sheet.bottom - sheet.top, 2 * (number / columns_) + 1, rows_) - (turned ? width : height)) / 2;
   if (!turned) {
     TPagePainter(doc_, dc_, {x, y, x + width, y + height}).PaintPage(page, x, y);
     return;
@@ -172,9 +188,8 @@ void TSheetLayout::PrintPage(int index, int number) {
 // Dots along which the stack of sheets is cut: between the spreads, and round them where the sheet is larger.
 void TSheetLayout::DrawCutLines() {
   if (setup_.PagesPerSide <= 2) return;
-  const int left = -GetDeviceCaps(dc_, PHYSICALOFFSETX), top = -GetDeviceCaps(dc_, PHYSICALOFFSETY);
-  const int width = MulDiv(paper_.Width, GetDeviceCaps(dc_, LOGPIXELSX), 1440);
-  const int height = MulDiv(paper_.Height, GetDeviceCaps(dc_, LOGPIXELSY), 1440);
+  const RECT sheet = GetSheetRect();
+  const int left = sheet.left, top = sheet.top, width = sheet.right - left, height = sheet.bottom - top;
   const int dot = std::max(1, GetDeviceCaps(dc_, LOGPIXELSX) / 200), step = 8 * dot;
   const HBRUSH brush = CreateSolidBrush(0);
   const auto line = [&](int position, bool vertical) {

@@ -23,6 +23,7 @@ class TSheetLayout {
   TCell FitPage(const TPageSetup& setup) const;
   void ChooseGrid();
   double FitMargins(int page) const;
+  RECT GetSheetRect() const;
   void SetResolution(double scale);
 
   TDocView& doc_;

@@ -4,6 +4,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "document/view/DocView.h"
+#include "document/view/SpellWatcher.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/settings/Options.h"
@@ -77,7 +78,7 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
     if (refresh) RefreshCaret();
   }
   if (!StateFlags[sfNoCaretScroll] && SpotMoved()) Repaint();
-  CaretMoved(before);
+  if (SpellWatcher && Caret != before) SpellWatcher->CaretMoved(*this);
   StateFlags.reset(sfFreshDocument);
   if (RememberedCell != INT32_MIN && (!IsInTable(Caret.Par) || GetCellRange(Caret.Par).Start.Par != RememberedCell)) {
     RememberedCell = INT32_MIN;

@@ -4,6 +4,7 @@
 
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
+#include "document/view/SpellWatcher.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/managers/Tabs.h"
@@ -256,7 +257,8 @@ void TPagePainter::PaintFieldShading(const TPlace& place) {
   TLine& line = place.Line;
   bool shaded = false;
   if (line.Par->Has(pfFields) || !doc_.Fields.IsEmpty()) {
-    const TFragment own = line.GetFragment();
+    TFragment own = line.GetFragment();
+    if (line.Par->GetChar(own.End.Offset - 1) == scSectionBreak) own.End.Offset--;  // it may reach beyond the page
     for (TField* field : doc_.CollectFields(own, fkField)) {
       if (field->Type == ftSymbol || field->Type == ftHyperlink) continue;
       const std::optional<TFragment> part = IntersectFragments(doc_.GetFieldRange(*field), own);
@@ -380,7 +382,10 @@ void TPagePainter::PaintUnderlines(const TPlace& place) {
       if (run.Format[cpShadow] == 1) {
         PaintUnderline(run, x1 + effect, x2 + effect, run.Baseline + effect, ColorManager->AdaptColor(0xC0C0C0));
       }
-      PaintUnderline(run, x1, x2, run.Baseline, color);
+      const int side = run.Format[cpEmboss] == 1 ? -1 : run.Format[cpEngrave] == 1 ? 1 : 0;
+      const int relief = side * std::max(1, Percent(run.Ascent, 2.5));
+      if (relief != 0) PaintUnderline(run, x1, x2, run.Baseline, ColorManager->AdaptColor(0x808080));
+      PaintUnderline(run, x1 + relief, x2 + relief, run.Baseline + relief, color);
     };
     if (run.Format[cpUnderline] != ulWords) {
       paint(run.From, run.To);
@@ -437,11 +442,14 @@ void TPagePainter::PaintSpellMarks(const TPlace& place) {
   TPar& par = *line.Par;
   constexpr uint16_t Shown = scCheckWhileTyping | scUnderlineErrors;
   if ((GeneralOptions.SCFlags & Shown) != Shown || par.Has(pfGenerated)) return;
-  if (!par.IsSpellChecked(line.FirstChar, line.EndChar())) doc_.CheckSpellingToPaint(line.GetFragment());
+  if (SpellWatcher && !par.IsSpellChecked(line.FirstChar, line.EndChar())) {
+    SpellWatcher->CheckSpellingToPaint(doc_, line.GetFragment());
+  }
   if (!par.Spelling || par.Spelling->Generation != SpellGeneration) return;
   for (const TSpellMark& mark : par.Spelling->Marks) {
     const int from = std::max(0, mark.From - line.FirstChar), to = std::min(mark.To - line.FirstChar, line.CharCount);
     if (from >= to || mark.Color == NoProofingMark) continue;
+    if (SpellWatcher && SpellWatcher->IsPending(doc_, par.GetIndex(), mark)) continue;
     const int unit = std::max(1, ScaleFrom96Dpi(1));
     DrawWaveLine(dc_, place.X + line.GetPixelX(from), place.X + line.GetPixelX(to),
                  place.Baseline + std::max(2 * unit, Pixels(line.Descent) / 2),

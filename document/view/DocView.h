@@ -88,9 +88,11 @@ class TDocView : public TDocLayout {
   TTableBox* CurrentTableBox = nullptr;
   TTableInsertMarker TableInsertMarker;
   const TPar* HotHeading = nullptr;
-  int DraggedAnchorPar = -1;              // where the anchor of the selected shapes is being carried
+  int DraggedAnchorPar = -1;    // where the anchor of the selected shapes is being carried
   std::vector<POINT> DraggedWrapPolygon;  // shown in the place of the outline that is edited
-  bool HidesBodyText = false;             // while a header is edited
+  bool HidesBodyText = false;   // while a header is edited
+  bool ShowsGridlines = false;  // whatever the options say: a sample of a table
+  virtual void LeaveHeaderFooter() {}
 
   // --- Zoom and view mode (ViewModes.cpp)
   void SetZoom(int percent) { ApplyZoom(percent, nullptr); }
@@ -239,10 +241,7 @@ class TDocView : public TDocLayout {
   void LayoutViewArea() override {
     if (Window) Window->UpdateSize();
   }
-  virtual void CaretMoved(const TDocPos& before) {}  // proofing looks at the word that it left
   void BoxGone(TBox* box) override;
-  // Called for text that was not checked yet, when it is about to be shown.
-  virtual void CheckSpellingToPaint(const TFragment& range) {}
 
  private:
   friend class TPagePainter;
@@ -255,7 +254,10 @@ class TDocView : public TDocLayout {
   bool CentreSpot(const RECT& band);
   void RefreshCaret();
 
-  bool IsShapeVisible(const TShape& shape) const;
+  bool IsShapeVisible(const TShape& shape);
+  RECT GetSurfaceRect(const TShape& shape);
+  RECT GetSurfaceRect(TDocPos pos);  // of the line at that place, without a width
+  int GetOverlayHeight() const;
   TCompoundFragment savedSelection_;  // to which further ranges are added
   int32_t caretRise_ = 0;             // its top above the baseline, pixels
   std::unique_ptr<TBitmap> caretPicture_;

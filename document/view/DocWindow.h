@@ -20,7 +20,9 @@ class TDocWindow {
   virtual void UpdateNow() {}        // paints at once what is invalid
   virtual void UpdateScrollBars() {}
   virtual void UpdateRulers() {}
-  virtual void UpdateSize() {}  // the surface has another size, or the bars came or went
+  virtual void UpdateSize() {}                        // the surface has another size, or the bars came or went
+  virtual int GetOverlayHeight() const { return 0; }  // of toolbars that come out over the top of the text view
+  virtual void HeaderEntered() {}
   virtual bool IsSplit() const { return false; }
   virtual void SyncSplitPane() {}  // a link is about to be followed: perhaps in the other pane
 

@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/view/PagePainter.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/SpotOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
@@ -22,7 +23,10 @@ TPagePainter::TPlace TPagePainter::PlaceLine(TLine& line, int x, int top, TDocCo
   const TPar& par = *line.Par;
   const TDocColor shading = par.Format[ppShading];
   const bool shaded = shading != AutoColor && shading != Unset && !line.Has(lfDropCapLine);
-  const bool dimmed = OnScreen() && doc_.IsParDimmed(par.GetIndex());
+  const bool greySpot =
+      doc_.IsSpotMode() && !(ViewOptions.Spotlight & soBlur) && SpotDimLevel(ViewOptions.Spotlight) == 0;
+  const bool dimmed = OnScreen() && (doc_.IsParDimmed(par.GetIndex()) ||
+                                     (greySpot && !IntersectFragments(line.GetFragment(), doc_.SpotRange)));
   return {line, x, top, line.GetPixelHeight(), top + doc_.GetBaseline(line), dimmed, shaded ? shading : cellShading};
 }
 
@@ -138,13 +142,18 @@ void TPagePainter::PaintRun(const TPlace& place, int at, std::u16string_view tex
     PaintGlyphs(place, at, text, font_);
   }
   const int to = at + static_cast<int>(text.size());
-  const int baseline = RunBaseline(place, font_), ascent = Pixels(font_.Font->Ascent);
-  if (IsSet(format_, cpStrikeout) || IsSet(format_, cpDoubleStrikeout)) PaintStrike(place, at, to, baseline, ascent);
-  if (format_[cpUnderline] > ulNone) AddUnderline(place, at, to, baseline, ascent);
+  AddStrokes(place, at, to);
   if (!showMarks_ || !(GeneralOptions.FlagsDOn & goMarkBlanks)) return;
   for (size_t i = 0; i < text.size(); i++) {
     if (text[i] == u' ') PaintMark(place, at + static_cast<int>(i), text[i]);
   }
+}
+
+// The lines through and under some characters.
+void TPagePainter::AddStrokes(const TPlace& place, int from, int to) {
+  const int baseline = RunBaseline(place, font_), ascent = Pixels(font_.Font->Ascent);
+  if (IsSet(format_, cpStrikeout) || IsSet(format_, cpDoubleStrikeout)) PaintStrike(place, from, to, baseline, ascent);
+  if (format_[cpUnderline] > ulNone) AddUnderline(place, from, to, baseline, ascent);
 }
 
 // In small capitals, what was a small letter is drawn with the smaller font.
@@ -240,9 +249,7 @@ void TPagePainter::PaintCode(const TPlace& place, int at, const TContentItem& it
       if (showMarks_) PaintMark(place, at, code);
   }
   const char16_t code = item.PlainText();
-  if (format_[cpUnderline] > ulNone && (code == scNoBreakSpace || code == scNoBreakHyphen || code == scNoteMark)) {
-    AddUnderline(place, at, at + 1, RunBaseline(place, font_), Pixels(font_.Font->Ascent));
-  }
+  if (code == scNoBreakSpace || code == scNoBreakHyphen || code == scNoteMark) AddStrokes(place, at, at + 1);
 }
 
 void TPagePainter::PaintNoteMark(const TPlace& place, int at, int32_t unit) {
@@ -286,7 +293,7 @@ void TPagePainter::PaintTab(const TPlace& place, int at) {
 void TPagePainter::PaintListNumber(const TPlace& place) {
   TLine& number = *place.Line.Par->NumberPar->Lines[0];
   TPlace beside{number, place.X, place.Top, place.Height, place.Baseline, place.Dimmed, place.Ground};
-  if (number.Par->Has(pfInlineShapes)) PaintInlineShapes(beside);
+  PaintInlineShapes(beside);
   PaintText(beside);
   const TDocPos start{place.Line.Par->GetIndex(), 0};
   if (!doc_.StateFlags[sfListNumberSelection] || !highlights_[hlSelection] || !doc_.Selection.ContainsPos(start))
@@ -296,10 +303,10 @@ void TPagePainter::PaintListNumber(const TPlace& place) {
 }
 
 void TPagePainter::PaintLineNumber(const TPlace& place) {
-  TSection* section = place.Line.Box->Page->Section;
-  const TPageSetup& setup = doc_.GetPageSetupSection(*section)->PageSetup;
+  const TSection& section = *doc_.GetSection(place.Line.Par->GetIndex());
+  const TPageSetup& setup = section.PageSetup;
   if (setup.LineNumberInterval <= 0 || place.Line.LineNumber % setup.LineNumberInterval != 0) return;
-  const int32_t automatic = doc_.GetSection(place.Line.Par->GetIndex())->Format.ColumnCount > 1 ? 180 : 360;
+  const int32_t automatic = section.Format.ColumnCount > 1 ? 180 : 360;
   const int32_t distance = setup.LineNumberDistance > 0 ? setup.LineNumberDistance : automatic;
   TCharFormat format = DefaultCharFormat();
   const int style = doc_.Styles.IndexOfId(LineNumberStyle);

@@ -44,7 +44,7 @@ class TPagePainter {
     int X, Top;        // of the text column, and of the line
     int Height;        // down to the next line
     int Baseline;      // y
-    bool Dimmed;       // the other of the main text and the headers is being edited
+    bool Dimmed;       // outside the spot, or the other of the main text and the headers is being edited
     TDocColor Ground;  // the colour behind the text
   };
   struct TUnderlineRun {
@@ -99,6 +99,7 @@ class TPagePainter {
   TPlace PlaceLine(TLine& line, int x, int top, TDocColor cellShading) const;
   void PaintText(const TPlace& place);
   void PaintRun(const TPlace& place, int at, std::u16string_view text);
+  void AddStrokes(const TPlace& place, int from, int to);
   void PaintCapitals(const TPlace& place, int at, std::u16string_view text);
   void PaintGlyphs(const TPlace& place, int at, std::u16string_view text, const TFormatFont& font);
   void PaintCode(const TPlace& place, int at, const TContentItem& item);

@@ -5,6 +5,7 @@
 #include "document/layout/Line.h"
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/Options.h"
 
 SIZE TDocView::GetWindowSize() const {
@@ -57,6 +58,8 @@ void TDocView::ScrollTo(int32_t x, int32_t y) {
     Window->UpdateCaretVisibility();
   }
 }
+
+int TDocView::GetOverlayHeight() const { return Window && !StateFlags[sfNoBarRoom] ? Window->GetOverlayHeight() : 0; }
 
 POINT TDocView::GetScrollPosForRect(const RECT& target, TScrollPlacement placement) {
   const SIZE view = GetWindowSize();
@@ -129,6 +132,7 @@ void TDocView::ScrollCaretIntoView(TScrollPlacement placement) {
       target.left -= std::min(view.cx * 9 / 10, number.GetPixelX(number.CharCount));
     }
   }
+  if (placement != spBottom) target.top -= GetOverlayHeight();
   const bool visible = target.left >= ScrollX && target.top >= ScrollY && target.right <= ScrollX + view.cx &&
                        target.bottom <= ScrollY + view.cy;
   if (visible && placement != spMiddle && placement != spTop) return;
@@ -160,9 +164,28 @@ bool TDocView::IsRangeVisible(const TFragment& range) {
   return false;
 }
 
-bool TDocView::IsShapeVisible(const TShape& shape) const {
+RECT TDocView::GetSurfaceRect(const TShape& shape) {
+  if (!shape.PlacedPage && shape.AnchorPar) GetSurfaceRect(GetParEndPos(shape.AnchorPar->GetIndex()));  // lays it out
+  if (!shape.PlacedPage) return {};
+  RECT rect = shape.GetPixelRect();
+  OffsetRect(&rect, shape.PlacedPage->PixelRect.left, shape.PlacedPage->PixelRect.top);
+  return rect;
+}
+
+RECT TDocView::GetSurfaceRect(TDocPos pos) {
+  pos.Line = INT32_MAX;
+  LocatePos(pos);
+  const TPar& par = *Pars[pos.Par];
+  if (pos.Line >= par.GetLineCount() || !par.Lines[pos.Line]->Box) return {};
+  TLine& line = *par.Lines[pos.Line];
+  const POINT corner = GetLineOrigin(line);
+  const int32_t x = corner.x + line.GetPixelX(std::clamp(pos.Offset - line.FirstChar, 0, line.CharCount));
+  return {x, corner.y, x, corner.y + line.GetPixelHeight()};
+}
+
+bool TDocView::IsShapeVisible(const TShape& shape) {
   const SIZE view = GetWindowSize();
-  const RECT rect = shape.GetPixelRect();
+  const RECT rect = GetSurfaceRect(shape);
   return rect.left < ScrollX + view.cx && rect.right > ScrollX && rect.top < ScrollY + view.cy && rect.bottom > ScrollY;
 }
 
@@ -183,32 +206,47 @@ bool TDocView::IsSelectionOffScreen() {
                       [&](const TShape* shape) { return IsShapeVisible(*shape); });
 }
 
+// Called again and again, it walks through all that is selected; behind the last piece comes the first.
 void TDocView::ScrollSelectionIntoView() {
-  if (!Window || IsSelectionVisible()) return;
-  const TFlagScope keep(*this, {sfKeepShapeSelection});
-  // The next one below the window; behind the last comes the first.
-  std::optional<TDocPos> target;
-  for (const TFragment& range : Selection) {
-    if (!HasSelection() || IsRangeVisible(range)) continue;
-    TDocPos start{range.Start.Par, range.Start.Offset, 0, INT32_MAX};
-    LocatePos(start);
-    const TLine& line = *Pars[start.Par]->Lines[start.Line];
-    const bool below = line.Box && GetLineOrigin(line).y > ScrollY;
-    if (below || !target) target = start;
-    if (below) break;
-  }
-  if (target) {
-    const TDocPos caret = Caret;
-    SetCaretPos(*target);
-    ScrollCaretIntoView(spMiddle);
-    const TFlagScope still(*this, {sfNoCaretScroll});
-    SetCaretPos(caret);
-    return;
+  if (!Window) return;
+  PaginateAll();
+  const int32_t top = ScrollY, height = GetWindowSize().cy, bottom = top + height;
+  struct TPiece {
+    RECT Start;
+    int32_t End;
+    bool Visible;
+  };
+  std::vector<TPiece> pieces;
+  for (const TFragment& range : HasSelection() ? Selection : TCompoundFragment()) {
+    if (range.Start == range.End) continue;
+    TDocPos last = range.End;
+    PrevPos(last);
+    const RECT end = GetSurfaceRect(last);
+    pieces.push_back({GetSurfaceRect(range.Start), (end.top + end.bottom) / 2, IsRangeVisible(range)});
   }
   for (const TShape* shape : SelectedShapes) {
-    if (IsShapeVisible(*shape)) continue;
-    const POINT origin = GetScrollPosForRect(shape->GetPixelRect(), spMiddle);
-    ScrollTo(origin.x, origin.y);
-    return;
+    pieces.push_back({GetSurfaceRect(*shape), GetSurfaceRect(*shape).bottom, IsShapeVisible(*shape)});
   }
+  if (std::ranges::any_of(pieces, [&](const TPiece& piece) { return piece.Visible && piece.End > bottom; })) {
+    ScrollToY(top + height * 9 / 10);
+    if (ScrollY != top) return;
+  }
+
+  // Hidden below the window, hidden elsewhere, cut off at the top; then all is in sight.
+  const auto rank = [&](const TPiece& piece) {
+    return std::pair{piece.Visible ? 2 + (piece.Start.top >= top) : piece.Start.top < top, piece.Start.top};
+  };
+  const auto target = std::ranges::min_element(pieces, {}, rank);
+  if (target == pieces.end() || rank(*target).first == 3) return;
+  const TValueScope anywhere(SpotMode, false);
+  RECT rect = target->Start;
+  InflateRect(&rect, 14, 2);
+  rect.top -= GetOverlayHeight();
+  const POINT origin = GetScrollPosForRect(rect, spMiddle);
+  {
+    const TFlagScope later(*this, {sfDeferWindowUpdate});
+    ScrollTo(origin.x, origin.y);
+  }
+  StateFlags.reset(sfSpotStale).reset(sfSpotScrollPending);
+  ScheduleRepaint(0);
 }

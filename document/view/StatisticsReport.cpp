@@ -68,17 +68,18 @@ TStatisticsReport DescribeStatistics(const std::vector<TDocView*>& docs) {
   return report;
 }
 
-TStatisticsReport DescribeStatistics(TDocView& doc, std::string_view encoding) {
+TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file) {
   TStatisticsReport report;
   std::string& text = report.Text;
   const auto line = [&](std::string_view label, std::string_view value) { AddLine(text, label, value); };
   if (doc.HasSelection()) line("Fragments sélectionnés", std::to_string(doc.Selection.Count()));
   AddCounts(text, ComputeStatistics(doc, sdFull, true), doc.ViewMode == vmPageLayout);
 
-  const bool saved = IsSaved(doc);
-  line("Taille du fichier", saved ? FormatGroupedNumber(GetSize(doc)) + " octets" : "(document non enregistré)");
+  const bool saved = doc.StateFlags[sfClipNotesDoc] || IsSaved(doc);
+  const int64_t size = std::max<int64_t>(0, file.Size.value_or(GetSize(doc)));
+  line("Taille du fichier", saved ? FormatGroupedNumber(size) + " octets" : "(document non enregistré)");
   std::string format = DocFormats[doc.Format].Name;
-  if (doc.Format == dfTXT && !encoding.empty()) format.append(" / ").append(encoding);
+  if (doc.Format == dfTXT && !file.Encoding.empty()) format.append(" / ").append(file.Encoding);
   line("Format du fichier", format);
 
   const TAutoDocProps& props = doc.Props.Auto;

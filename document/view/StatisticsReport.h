@@ -1,6 +1,8 @@
 // What the command "Statistiques" shows.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,6 +12,10 @@ class TDocView;
 struct TStatisticsReport {
   std::string Caption, Text;
 };
-// Counts the selection, or else the document. The encoding is that of a plain text.
-TStatisticsReport DescribeStatistics(TDocView& doc, std::string_view encoding = {});
+struct TStatisticsFile {
+  std::string_view Encoding;    // of a plain text
+  std::optional<int64_t> Size;  // where it isn't that of the file which the document names
+};
+// Counts the selection, or else the document.
+TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file = {});
 TStatisticsReport DescribeStatistics(const std::vector<TDocView*>& docs);  // whole, and together

@@ -70,7 +70,7 @@ int ThicknessAt(const TBorderLines& lines, int position, int at) {
 }  // namespace
 
 void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>& cells, bool dimmed) {
-  const bool gridlines = OnScreen() && !doc_.PrintPreview && ViewOptions.Flags & voGridlines;
+  const bool gridlines = doc_.ShowsGridlines || (OnScreen() && !doc_.PrintPreview && ViewOptions.Flags & voGridlines);
   TBorderLines across, down;
   for (const TCellPlace& place : cells) {
     const TTableCell* cell = place.Cell->Cell();
@@ -78,7 +78,8 @@ void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>&
     const RECT& r = place.Rect;
     const auto add = [&](TBorderLines& lines, int position, int from, int to, TBorderSide side) {
       const TBorder& border = cell->Borders[side];
-      if (from >= to || (!border.IsVisible() && !gridlines)) return;
+      const bool drawn = border.Style == Unset ? !OnScreen() : border.IsVisible() || gridlines;
+      if (from >= to || !drawn) return;
       const int pixels = &lines == &down ? doc_.TwipsToPixelsX(border.Width) : doc_.TwipsToPixelsY(border.Width);
       lines[position].push_back({from, to, border, cell, border.IsVisible() ? std::max(1, pixels) : 1});
     };
@@ -117,9 +118,19 @@ void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>&
     const int low = bar.Position - s.Thickness / 2, high = low + s.Thickness;
     const RECT rect = bar.Vertical ? RECT{low, s.From, high, s.To} : RECT{s.From, low, s.To, high};
     if (IsOutside(rect)) continue;
-    if (s.Border.IsVisible()) {
+    const auto along = [&](int from, int to, int offset) {
+      const int at = bar.Position + offset;
+      return bar.Vertical ? RECT{at, from, at + 1, to} : RECT{from, at, to, at + 1};
+    };
+    if (s.Border.Style == Unset) {  // in a sample: the cells that it stands for differ here
+      for (int i = -4; i <= 4; i++) {
+        Fill(along(s.From + 1, s.To - 1, i), ColorManager->AdaptColor(0x010101 * (228 + 6 * std::abs(i))));
+      }
+    } else if (s.Border.IsVisible()) {
       const bool automatic = s.Border.Color == AutoColor || dimmed;
       Fill(rect, automatic ? AutoTextColor(dimmed) : ColorManager->AdaptColor(s.Border.Color));
+    } else if (!OnScreen()) {
+      for (int at = s.From; at < s.To; at += 2) Fill(along(at, at + 1, 0), ColorManager->AdaptColor(0x808080));
     } else if (bar.Vertical) {
       screen_->DrawPatternVLine(low, s.From, s.To - 1, TServiceBitmap::SparseDots, ColorManager->AdaptColor(0x808080));
     } else {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/layout/Box.h"
+#include "document/printing/PrinterPaper.h"
 #include "document/view/DocView.h"
 #include "document/view/ReadingPlace.h"
 #include "foundation/core/Host.h"
@@ -100,6 +101,7 @@ void TDocView::SetViewMode(TViewMode mode) {
 
 TTemporaryViewMode::TTemporaryViewMode(TDocView& doc, TViewMode mode)
     : doc_(doc), mode_(doc.ViewMode), origin_{doc.ScrollX, doc.ScrollY} {
+  if (mode != vmPageLayout) doc.LeaveHeaderFooter();
   if (mode_ == mode) return;
   doc.ViewMode = mode;
   doc.StateFlags.reset(sfDraftMetricsValid);
@@ -123,6 +125,7 @@ TTemporaryViewMode::~TTemporaryViewMode() {
 
 void TDocView::SetPrintPreview(bool on) {
   if (on == PrintPreview) return;
+  ForgetDefaultPrinter();
   {
     const TFlagScope quiet(*this, {sfDeferWindowUpdate, sfNoZoomRepaint});
     PrintPreview = on;

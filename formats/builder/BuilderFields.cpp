@@ -123,7 +123,9 @@ void TLoadBuilder::AddField(std::u16string_view code, std::u16string_view result
 
 void TLoadBuilder::AddLinkedPicture(std::u16string_view place, int32_t width, int32_t height) {
   BeginField(u"INCLUDEPICTURE \"" + EscapeFieldArg(place) + u"\"");
-  AddShape(BlankPicture(doc_, width, height));
+  std::unique_ptr<TShape> blank = BlankPicture(doc_, width, height);
+  context_.LinkedPictureSizes[blank.get()] = {width, height};
+  AddShape(std::move(blank));
   EndField();
 }
 

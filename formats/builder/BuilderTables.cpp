@@ -13,18 +13,6 @@ TParFormat InCell(TParFormat format) {
   return format;
 }
 
-// Gives the paragraph another mark in the place of the one it ends with.
-void SetMark(TPar& par, int kind, uint32_t value = 0) {
-  for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
-    const TContentItem item = par.Content.ItemBefore(unit);
-    unit = item.Unit;
-    if (item.Length() == 0) continue;
-    par.Content.Delete(unit, TContent::TagUnits);
-    par.Content.InsertTag(unit, kind, value);
-    return;
-  }
-}
-
 bool IsBlank(const TPar& par) {
   return std::all_of(par.Content.begin(), par.Content.end(), [](const TContentItem& item) {
     return item.IsText() ? item.Text.find_first_not_of(u' ') == std::u16string_view::npos : item.Length() == 0;

@@ -78,6 +78,17 @@ void TLoadBuilder::ClosePar(const TParFormat& format) {
   if (inTable) context_.HasTables = true;
 }
 
+void TLoadBuilder::SetMark(TPar& par, int kind, uint32_t value) {
+  for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
+    const TContentItem item = par.Content.ItemBefore(unit);
+    unit = item.Unit;
+    if (item.Length() == 0) continue;
+    par.Content.Delete(unit, TContent::TagUnits);
+    par.Content.InsertTag(unit, kind, value);
+    return;
+  }
+}
+
 bool TLoadBuilder::EndDropCap(TDropCap cap, const TParFormat& format) {
   if ((cap.Position != 1 && cap.Position != 2) || Filler.IsEmpty() || !IsInFlow(format[ppInTable] == 1)) return false;
   if (format[ppLineSpacing] < 0 && format[ppLineSpacingMultiple] == 0) cap.VerticalOffset = format[ppLineSpacing];
@@ -107,9 +118,23 @@ bool TLoadBuilder::EndSection(const TParFormat& format) {
   TParFormat outside = format;
   outside.Set(ppInTable, 0);
   ClosePar(outside);
+  BeginSection();
+  return true;
+}
+
+bool TLoadBuilder::EndSectionBefore() {
+  const int last = Filler.Story().Count() - 1 - Filler.IsOpen();
+  if (last < 0) return false;
+  TPar& par = *Filler.Story()[last];
+  if (!IsInFlow(par.Format[ppInTable] == 1) || !par.EndsWithMark(scParEnd)) return false;
+  SetMark(par, tkSectionBreak, Section().Handle());
+  BeginSection();
+  return true;
+}
+
+void TLoadBuilder::BeginSection() {
   auto next = std::make_unique<TSection>(doc_);
   next->AssignFormat(Section());
   doc_.HoldsLastSection = false;
   doc_.Sections.push_back(std::move(next));
-  return true;
 }

@@ -51,6 +51,7 @@ class TLoadBuilder {
   // Ends the paragraph with a section break; the next section begins with the same settings, and without headers.
   // Where no section can end, only the paragraph does, and the answer is false.
   bool EndSection(const TParFormat& format);
+  bool EndSectionBefore();  // the same afterwards, with the paragraph that was ended last
 
   // --- Tables (BuilderTables.cpp). There are none within cells: a reader ends the inner cells with EndPar.
   struct TRow {
@@ -78,8 +79,10 @@ class TLoadBuilder {
   void BeginInstruction();
   void EndInstruction();
   bool InInstruction() const { return HasOpenField() && (fields_.back().InInstruction || fields_.back().Skipped); }
-  void KeepOnlyResult() { fields_.back().Plain = true; }  // of the innermost field
-  bool HasCode() const { return HasOpenField() && fields_.back().Field; }
+  bool InSkippedField() const { return HasOpenField() && fields_.back().Skipped; }
+  void KeepOnlyResult() { fields_.back().Plain = true; }                                 // of the innermost field
+  TField* OpenField() const { return HasOpenField() ? fields_.back().Field : nullptr; }  // the innermost
+  bool HasCode() const { return OpenField(); }
   bool HasOpenField() const { return fields_.size() > story_.FirstField; }
   bool InField(int type) const;
   void BeginBookmark(const std::u16string& name);  // the first of a name counts; headers have none
@@ -133,6 +136,8 @@ class TLoadBuilder {
     std::u16string Instruction;
   };
 
+  static void SetMark(TPar& par, int kind, uint32_t value = 0);  // in the place of the one it ends with
+  void BeginSection();
   void BeginStory(TStoryKind kind);
   void DropHeaderFooter(const TField& area);
   void PlaceTextBox(TParList&& pars, bool inCell);

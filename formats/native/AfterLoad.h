@@ -6,9 +6,10 @@
 // - a table may lack the end of its last row;
 // - TStyle::BasedOn and ppStyle are indices; styles hold all that they amount to, unless StylesHoldOwnSettings;
 // - fields round the marks of notes must be there: fkNoteRef and fkNote, related, and fkNoteMark (but for DOC);
-// - fields round the marks of notes must be there: fkNoteRef and fkNote, related, and fkNoteMark;
 // - lists made of old numbered paragraphs, one each: those marked OldNumbering, and all when ListsRead is not set.
 #pragma once
+
+#include <map>
 
 #include "formats/LoadContext.h"
 
@@ -29,5 +30,9 @@ void FixLoadedTables(TDocFiles& doc);
 // unique, and cuts their circles.
 constexpr int32_t InvertedChar = 129, InvertedPar = 127;
 void ResolveStyleToggles(TStyleList& styles);
+
+// The bytes of the pictures that can be had, by the names given. The user is asked first, once for all.
+std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& context,
+                                                          const std::vector<std::u16string>& targets);
 
 void RemoveMarks(TDocFiles& doc, const std::vector<TField*>& fields);  // the fields go, their text stays

@@ -1,25 +1,7 @@
 #include "formats/native/Detection.h"
 
-#include <algorithm>
-
 #include "foundation/settings/Encryption.h"
 #include "foundation/streams/Bytes.h"
-
-namespace {
-
-bool Contains(std::string_view bytes, std::string_view part) {
-  return std::search(bytes.begin(), bytes.end(), std::boyer_moore_horspool_searcher(part.begin(), part.end())) !=
-         bytes.end();
-}
-
-// The names of a zip archive's entries stand in its directory, at the end.
-bool HasEntry(std::string_view bytes, std::string_view name) {
-  constexpr size_t largestDirectory = 1 << 22;
-  if (!bytes.starts_with("PK\3\4")) return false;
-  return Contains(bytes.substr(bytes.size() - std::min(bytes.size(), largestDirectory)), name);
-}
-
-}  // namespace
 
 bool IsRtf(std::string_view bytes) { return bytes.size() >= 6 && bytes.starts_with("{\\rtf"); }
 
@@ -29,11 +11,4 @@ bool IsWri(std::string_view bytes) {
   const TBytes file{bytes};
   return bytes.size() >= 128 && bytes.size() % 128 == 0 && (file.Word(0) == 0xBE31 || file.Word(0) == 0xBE32) &&
          file.Word(4) == 0xAB00 && file.Word(96) != 0;
-}
-
-bool IsDocx(std::string_view bytes) { return HasEntry(bytes, "word/") && HasEntry(bytes, "[Content_Types].xml"); }
-
-bool IsOdt(std::string_view bytes) {
-  return bytes.starts_with("PK\3\4") && bytes.size() > 80 &&
-         bytes.substr(0, 128).find("application/vnd.oasis.opendocument.text") != std::string_view::npos;
 }

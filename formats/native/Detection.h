@@ -6,5 +6,3 @@
 bool IsRtf(std::string_view bytes);
 bool IsEncrypted(std::string_view bytes);
 bool IsWri(std::string_view bytes);
-bool IsDocx(std::string_view bytes);
-bool IsOdt(std::string_view bytes);

@@ -2,9 +2,11 @@
 // somebody else wrote down, so the user is asked first, and shares of other machines are never touched.
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "document/model/FieldCodes.h"
 #include "document/model/Pictures.h"
+#include "formats/builder/LoadBuilder.h"
 #include "formats/native/AfterLoad.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Environment.h"
@@ -47,8 +49,7 @@ TShape* ShapeInResult(TDocFiles& doc, const TField& field) {
 struct TLink {
   TField* Field;
   TShape* BlankPicture;  // null when the result is a text
-  std::u16string Place;  // a file, or a web address
-  bool Web;
+  std::u16string Target;
 };
 
 // In the place of the blank one, or of the result's first character.
@@ -89,9 +90,38 @@ std::u16string FindPlace(const TLoadContext& context, std::u16string target, boo
 
 }  // namespace
 
+std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& context,
+                                                          const std::vector<std::u16string>& targets) {
+  struct TPlace {
+    bool Web = false;
+    std::set<std::u16string> Targets;
+  };
+  std::map<std::u16string, TPlace> found;
+  std::vector<std::u16string> places;
+  for (const std::u16string& target : targets) {
+    bool web = false;
+    const std::u16string place = target.empty() ? target : FindPlace(context, target, web);
+    if (place.empty()) continue;
+    const auto [entry, fresh] = found.try_emplace(place, TPlace{web});
+    if (fresh) places.push_back(place);
+    entry->second.Targets.insert(target);
+  }
+  std::map<std::u16string, std::string> pictures;
+  if (places.empty() || !FileQuestions().AskLoadLinkedPictures(places)) return pictures;
+  for (const std::u16string& place : places) {
+    const bool web = found[place].Web;
+    const std::u16string file = web ? MakeTempFileNameOfKind(0) : place;
+    const std::string bytes = !web || FileQuestions().Download(place, file) ? LoadFileBytes(file) : "";
+    if (web) DeleteFileW(file);
+    for (const std::u16string& target : found[place].Targets) pictures[target] = bytes;
+  }
+  return pictures;
+}
+
 void LoadLinkedPictures(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
   std::vector<TLink> links;
+  std::vector<std::u16string> targets;
   std::vector<TField*> done;
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     TField& field = *doc.FieldObjects[i];
@@ -117,28 +147,19 @@ void LoadLinkedPictures(TLoadContext& context) {
     if (!context.Options.Source.empty()) {
       field.Code = u"INCLUDEPICTURE \"" + EscapeFieldArg(ResolveUrl(context.Options.Source, *target)) + u"\"";
     }
-    TLink link{&field, shape, {}, false};
-    link.Place = FindPlace(context, *target, link.Web);
-    if (!link.Place.empty()) links.push_back(std::move(link));
+    links.push_back({&field, shape, *target});
+    targets.push_back(*target);
   }
 
-  std::vector<std::u16string> places;
+  const std::map<std::u16string, std::string> pictures = FetchLinkedPictures(context, targets);
   for (const TLink& link : links) {
-    if (std::find(places.begin(), places.end(), link.Place) == places.end()) places.push_back(link.Place);
-  }
-  if (!places.empty() && FileQuestions().AskLoadLinkedPictures(places)) {
-    std::map<std::u16string, std::string> loaded;  // each place once
-    for (const TLink& link : links) {
-      const auto [picture, fresh] = loaded.try_emplace(link.Place);
-      if (fresh && link.Web) {
-        const std::u16string file = MakeTempFileNameOfKind(0);
-        if (FileQuestions().Download(link.Place, file)) picture->second = LoadFileBytes(file);
-        DeleteFileW(file);
-      } else if (fresh) {
-        picture->second = LoadFileBytes(link.Place);
-      }
-      if (ShowPicture(doc, link, picture->second)) done.push_back(link.Field);
+    const auto picture = pictures.find(link.Target);
+    if (picture == pictures.end() || !ShowPicture(doc, link, picture->second)) continue;
+    const auto stated = context.LinkedPictureSizes.find(link.BlankPicture);
+    if (stated != context.LinkedPictureSizes.end()) {
+      SetStatedSize(*link.BlankPicture, stated->second.cx, stated->second.cy);
     }
+    done.push_back(link.Field);
   }
   RemoveMarks(doc, done);
 }

@@ -274,6 +274,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
   try {
     if (options.FromMemory) {
       context.Bytes = options.Memory;
+      MemorySize = std::ssize(options.Memory);
     } else {
       file = OpenFile(*this, options);
       if (!file) return false;

@@ -323,7 +323,7 @@ void TRtfReader::EndSheetGroup(TFrame& frame) {
       break;
     case rw_stloverrides:
       SettleParFormat();
-      style_.OwnSettings = context_.StylesHoldOwnSettings = true;
+      style_.OwnSettings = context_.StylesHoldOwnSettings = context_.ParsNameTheirLists = true;
       ownChar_ = state_.Char;
       ownPar_ = state_.Par;
       break;

@@ -84,18 +84,10 @@ void TRtfWriter::WriteBreakKind(const TSection& ended) {
 }
 
 void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {
-  static constexpr std::pair<THeaderSlot, TRtfWord> slots[] = {
-      {hsHeader, rw_header}, {hsEvenHeader, rw_headerl}, {hsFirstHeader, rw_headerf},
-      {hsFooter, rw_footer}, {hsEvenFooter, rw_footerl}, {hsFirstFooter, rw_footerf}};
-  std::vector<std::pair<THeaderSlot, TRtfWord>> areas;  // in the order in which their texts stand
-  for (const auto& slot : slots) {
-    if (section.HeaderFooters[slot.first]) areas.push_back(slot);
-  }
-  std::sort(areas.begin(), areas.end(), [&](const auto& a, const auto& b) {
-    return doc_.GetFieldRange(*section.HeaderFooters[a.first]).Start <
-           doc_.GetFieldRange(*section.HeaderFooters[b.first]).Start;
-  });
-  for (const auto& [slot, word] : areas) {
+  static constexpr TRtfValue words[] = {{rw_header, hsHeader}, {rw_headerl, hsEvenHeader}, {rw_headerf, hsFirstHeader},
+                                        {rw_footer, hsFooter}, {rw_footerl, hsEvenFooter}, {rw_footerf, hsFirstFooter}};
+  for (const THeaderSlot slot : SlotsInTextOrder(doc_, section)) {
+    const TRtfWord word = RtfWordFor(words, slot, rw_header);
     const TField* area = section.HeaderFooters[slot];
     const bool odd = (slot == hsHeader && section.HeaderFooters[hsEvenHeader]) ||
                      (slot == hsFooter && section.HeaderFooters[hsEvenFooter]);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "formats/FileFormats.h"
+#include "formats/Writing.h"
 #include "formats/native/Backups.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -186,6 +187,7 @@ void TDocFiles::MoveFile(std::u16string_view fileName) {
 // While a document is open nobody else changes its file. A removable drive must stay free to be removed.
 void TDocFiles::BindToFile(const std::u16string& fileName, std::unique_ptr<TFileStream> file) {
   FileName = fileName;
+  MemorySize = 0;
   File = IsOnRemovableDrive(fileName) ? nullptr : std::move(file);
   FileStamp = GetFileInfo(fileName);
   Props.Auto.FileSize = FileStamp.Size;
@@ -204,11 +206,16 @@ void TDocFiles::SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions o
   if (original) FormerOriginal.clear();
 }
 
+void SaveExportedFile(std::u16string_view fileName, std::string_view bytes) {
+  TFileReplacement(fileName, false).Write(bytes, false);
+}
+
 void TDocFiles::WriteSelectionToFile(std::u16string_view fileName, TDocSavingOptions options) {
   const TFlagScope selection(*this, {sfWritingSelection});
   options.Range = GetCopiedRanges();
   TableSelection = GetCopiedCells();
   if (!HasSelection()) options.Flags |= soSelectedShapes;
+  if (IsInClipLibrary(fileName)) options.Flags |= soInsert;
   SaveCopyToFile(fileName, options);
 }
 

@@ -41,7 +41,8 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   flags.set(sfPasteIntoTable, inCell);
   flags.set(sfFlattenTables, inCell && !tables);
 
-  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(data.Data);
+  TDocOpeningOptions options =
+      TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : dfRTF);
   if (data.Source == TPasteData::File) options = {.FileName = data.Text, .Format = data.FileFormat};
   options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : 0);
   options.InsertInto = &doc_;
@@ -59,7 +60,11 @@ bool TPaster::Prepare() {
   if (data_.Cells == ccNone && static_cast<uint32_t>(content_->TableSelection) <= ccTable) {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
-  if (data_.Source == TPasteData::File) {  // it is read once, whatever questions that takes
+  // These are read once, whatever questions that takes.
+  if (data_.Source == TPasteData::Html) {
+    data_.Source = TPasteData::Rtf;
+    data_.Data = content_->WriteBytes(dfRTF);
+  } else if (data_.Source == TPasteData::File) {
     const TPasteData asked = data_;
     if (content_->Format == dfTXT) {
       data_ = TPasteData::FromText(GatherText(*content_, {}));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "foundation/settings/Options.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 
@@ -216,6 +217,10 @@ std::vector<TRegFont*> TFontManager::GetFontList(bool favoritesOnly) const {
   std::sort(list.begin() + static_cast<ptrdiff_t>(favorites), list.end(),
             [](const TRegFont* a, const TRegFont* b) { return CompareTextW(a->Name, b->Name) < 0; });
   return list;
+}
+
+std::vector<TRegFont*> TFontManager::GetOfferedFonts() const {
+  return GetFontList(GeneralOptions.FlagsDOff & goFavoriteFontsOnly && !Favorites.empty());
 }
 
 bool TFontManager::ValidateFont(int32_t& font, std::u16string_view name, TFontNamePrompt& prompt) {

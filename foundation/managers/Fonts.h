@@ -102,6 +102,7 @@ class TFontManager {
   std::vector<std::u16string> Favorites;
   // For lists of fonts: the favourites, then the other installed faces by name.
   std::vector<TRegFont*> GetFontList(bool favoritesOnly = false) const;
+  std::vector<TRegFont*> GetOfferedFonts() const;  // as the user wants the lists
   // Stores the face of a typed name in font. False when the user has to type again.
   bool ValidateFont(int32_t& font, std::u16string_view name, TFontNamePrompt& prompt);
 

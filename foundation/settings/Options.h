@@ -58,6 +58,9 @@ enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user swi
   goForgetRecentDocs = 0x200,
   goForgetRecentFolders = 0x400,
   goForgetSearches = 0x800,
+  goFavoriteFontsOnly = 0x10000000,
+  goEbookManualLists = 0x20000000,  // they keep their labels as text
+  goEbookSizeLimit = 0x40000000,    // no file of a book is larger than old readers can open
 };
 enum TSpellFlag : uint16_t { scCheckWhileTyping = 0x80, scUnderlineErrors = 0x100 };  // General.SCFlags
 
@@ -220,7 +223,7 @@ struct TCaretOptions {
 };
 
 struct TEditOptions {
-  uint32_t Flags = 0x2095BF;
+  uint32_t Flags = 0x20D5BF;
   TCharFormat HLinkFormat{{cpUnderline, 0}, {cpColor, 0xFF0000}};  // look of hyperlinks
   int32_t WordCompletion_SuggAddedLength = 2;
   TCaretOptions Caret;
@@ -243,6 +246,9 @@ enum TLoadSaveFlag : uint32_t {  // LoadSave.Flags
   lfRemoveOldBackups = 0x4000,
   lfConfirmTextImport = 0x1000000,  // also where the encoding is certain
   lfBinaryPictures = 0x2000000,     // in compact RTF
+  lfEbookMargins = 0x4000000,
+  lfEbookContinuousNotes = 0x8000000,
+  lfEbookNoteBraces = 0x10000000,
 };
 
 struct TLoadSaveOptions {

@@ -166,7 +166,8 @@ bool TZipFile::AddFile(std::u16string_view source, std::u16string_view name) {
 
 bool TZipFile::AddBytes(std::string_view bytes, std::u16string_view name) {
   try {
-    BeginEntry(name, NanosecondsFromLocalTime(GetLocalTime()));
+    BeginEntry(name,
+               file_ ? NanosecondsFromLocalTime(GetLocalTime()) : 0);  // in memory, equal entries give equal bytes
     WriteEntryData(bytes);
     EndEntry();
     return true;

@@ -55,12 +55,12 @@ inline constexpr const char* FileSizeHints[] = {
     "Taille du fichier",
     "Taille combinée des fichiers sélectionnés",
 };
+// By TSpellingState.
 inline constexpr const char* SpellingStates[] = {
     "La vérification automatique de l'orthographe est désactivée",
     "La vérification automatique de l'orthographe est impossible : aucun dictionnaire n'est installé pour cette langue",
     "Vérification de l'orthographe en cours",
     "Vérification terminée : aucune erreur",
-    "Vérification terminée : certains mots appartiennent à une autre variante de la langue",
     "Vérification terminée : le document contient des erreurs",
 };
 

@@ -130,6 +130,13 @@ class FontList {
     Load();
   }
 
+  // After the font library has forgotten the program's own files.
+  void RestoreAdded() {
+    for (const std::string& path : added)
+      FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str()));
+    Reload();
+  }
+
   const std::vector<Installed*>* Family(std::string_view name) const {
     auto found = families_.find(Lower(name));
     return found == families_.end() ? nullptr : &found->second;
@@ -484,10 +491,14 @@ BOOL RemoveFontResourceW(const WCHAR* file) {
   if (found == list.added.end()) return 0;
   list.added.erase(found);
   FcConfigAppFontClear(nullptr);
-  for (const std::string& other : list.added)
-    FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(other.c_str()));
-  list.Reload();
+  list.RestoreAdded();
   return 1;
+}
+
+bool RescanFonts() {
+  if (FcConfigUptoDate(nullptr) || !FcInitReinitialize()) return false;
+  FontList::Current().RestoreAdded();
+  return true;
 }
 
 bool IsCharacterInstalled(char32_t code) { return FontList::Current().MatchCharacter(code, FW_NORMAL, false); }

@@ -9,6 +9,7 @@
 #include <map>
 #include <mutex>
 
+#include "platform/InputLanguage.h"
 #include "platform/Nls.h"
 #include "platform/nls/Locale.h"
 
@@ -23,7 +24,7 @@ std::string ReadUserLocale() {
     if (locale == "C" || locale == "POSIX") break;
     return locale;
   }
-  return "fr_FR";
+  return {};
 }
 
 // Everything that pictures need, in the words of one language.
@@ -219,9 +220,14 @@ std::string IcuLocale(LCID locale) {
   return {name, static_cast<size_t>(length)};
 }
 
+bool LocaleNamesLanguage() {
+  static const bool named = !ReadUserLocale().empty();
+  return named;
+}
+
 LCID GetUserDefaultLCID() {
   static const LCID locale = [] {
-    const uint32_t id = uloc_getLCID(ReadUserLocale().c_str());
+    const uint32_t id = LocaleNamesLanguage() ? uloc_getLCID(ReadUserLocale().c_str()) : 0;
     return id != 0 ? static_cast<LCID>(id & 0xFFFF) : 0x040C;
   }();
   return locale;

@@ -9,6 +9,7 @@
 #include "platform/gdi/Raster.h"
 #include "platform/printing/PdfDocument.h"
 #include "platform/printing/Printers.h"
+#include "platform/printing/Spooler.h"
 #include "platform/user/Application.h"
 
 std::u16string (*ChoosePdfFile)(std::u16string_view title) = nullptr;
@@ -46,6 +47,8 @@ class Pages : public Output {
 
  private:
   std::u16string FileFor(const DOCINFOW& info) const;
+  bool OpenFile(const std::u16string& path);
+  bool FinishFile();
   bool Ready(HDC dc);  // inside a page, with the painter clipped as the context is
 
   Printer printer_;
@@ -54,6 +57,9 @@ class Pages : public Output {
   std::u16string title_;
   std::unique_ptr<QFileDevice> file_;
   std::unique_ptr<PdfDocument> writer_;
+  std::vector<SpoolJob> jobs_;  // the last one is being written
+  std::vector<std::unique_ptr<QFileDevice>> jobFiles_;
+  bool keepOrder_ = false;
   QPainter painter_;
   bool inPage_ = false;
   std::optional<QRegion> clip_;
@@ -117,7 +123,12 @@ bool Pages::StartDocument(const DOCINFOW& info) {
   title_ = info.lpszDocName ? info.lpszDocName : u"";
   std::u16string path = FileFor(info);
   if (path.empty() && printer_.kind == Printer::AskedFile) return false;  // given up
-  // A file only takes its name, or the place of an older one, when it is complete.
+  keepOrder_ = info.fwType & DI_KEEP_ORDER;
+  return OpenFile(path);
+}
+
+// A file only takes its name, or the place of an older one, when it is complete.
+bool Pages::OpenFile(const std::u16string& path) {
   if (path.empty()) {
     auto file = std::make_unique<QTemporaryFile>();
     if (file->open()) file_ = std::move(file);
@@ -130,7 +141,12 @@ bool Pages::StartDocument(const DOCINFOW& info) {
 
 bool Pages::StartPage() {
   if (!file_ || inPage_) return false;
+  const auto paperOf = [](const DEVMODEW& mode) { return std::pair(mode.dmPaperWidth, mode.dmPaperLength); };
+  if (!jobs_.empty() && paperOf(jobs_.back().mode) != paperOf(mode_) && !(FinishFile() && OpenFile({}))) return false;
   if (!writer_) {
+    if (dynamic_cast<QTemporaryFile*>(file_.get())) {
+      jobs_.push_back({printer_.name, title_, file_->fileName().toStdString(), mode_, keepOrder_});
+    }
     writer_ = std::make_unique<PdfDocument>(*file_, QString::fromStdU16String(title_));
     if (!painter_.begin(writer_.get())) return false;
   }
@@ -139,20 +155,17 @@ bool Pages::StartPage() {
   return inPage_ = true;
 }
 
+bool Pages::FinishFile() {
+  painter_.end();
+  const bool written = std::exchange(writer_, nullptr)->Finish();  // else the disk is full: the older file stays
+  if (auto* saved = dynamic_cast<QSaveFile*>(file_.get())) return written && saved->commit();
+  return jobFiles_.emplace_back(std::move(file_))->flush() && written;
+}
+
 bool Pages::EndDocument() {
   if (!file_) return false;
-  bool done = true;
-  if (writer_) {  // a document without any page leaves nothing
-    painter_.end();
-    done = writer_->Finish();
-    writer_.reset();
-    if (!done) {
-      // the disk is full: the older file stays
-    } else if (auto* saved = dynamic_cast<QSaveFile*>(file_.get()))
-      done = saved->commit();
-    else
-      done = file_->flush() && SendToPrinter(printer_, mode_, file_->fileName().toStdString(), title_);
-  }
+  // A document without any page leaves nothing.
+  const bool done = !writer_ || (FinishFile() && std::ranges::all_of(jobs_, SendToPrinter));
   Abort();
   return done;
 }
@@ -161,6 +174,8 @@ void Pages::Abort() {
   if (painter_.isActive()) painter_.end();
   writer_.reset();
   file_.reset();  // without a commit nothing is left of it
+  jobs_.clear();
+  jobFiles_.clear();
   inPage_ = false;
 }
 

@@ -1,5 +1,7 @@
 #include "platform/printing/PdfDocument.h"
 
+#include <libdeflate.h>
+
 #include <QBuffer>
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -13,6 +15,16 @@
 #include "platform/printing/PdfFont.h"
 
 namespace {
+
+QByteArray Deflate(const QByteArray& data) {
+  constexpr int Level = 3;  // higher ones save little, at several times the cost
+  static const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> packer(libdeflate_alloc_compressor(Level), libdeflate_free_compressor);
+  const auto size = static_cast<size_t>(data.size());
+  QByteArray packed(static_cast<qsizetype>(libdeflate_zlib_compress_bound(packer.get(), size)), Qt::Uninitialized);
+  const size_t length = libdeflate_zlib_compress(packer.get(), data.data(), size, packed.data(), static_cast<size_t>(packed.size()));
+  packed.resize(static_cast<qsizetype>(length));
+  return packed;
+}
 
 // Appends numbers as short as they can be; that is most of what a page consists of.
 void Add(QByteArray& text, double value) {
@@ -133,8 +145,7 @@ class PdfDocument::Engine : public QPaintEngine {
     return number;
   }
   int PutStream(const QByteArray& dictionary, const QByteArray& data, bool packed = false) {
-    constexpr int lengthBytes = 4;  // that Qt puts before the packed data
-    const QByteArray bytes = packed ? data : qCompress(data, 6).mid(lengthBytes);
+    const QByteArray bytes = packed ? data : Deflate(data);
     return PutObject("<<" + dictionary + (packed ? "" : "/Filter/FlateDecode") + "/Length " +
                      QByteArray::number(bytes.size()) + ">>stream\n" + bytes + "\nendstream");
   }

@@ -1,7 +1,5 @@
 #include "platform/printing/Printers.h"
 
-#include <dlfcn.h>
-
 #include <QPageSize>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -9,6 +7,7 @@
 #include <cstring>
 #include <map>
 
+#include "platform/printing/Spooler.h"
 #include "platform/user/Application.h"
 
 namespace {
@@ -88,24 +87,24 @@ PRINTER_INFO_2W Describe(const Printer& printer, RecordBuffer& buffer) {
 std::vector<Printer> Printer::All() {
   Application();
   std::vector<Printer> all;
-  for (const QPrinterInfo& info : QPrinterInfo::availablePrinters()) {
+  for (const QPrinterInfo& info : SpoolerAnswers() ? QPrinterInfo::availablePrinters() : QList<QPrinterInfo>()) {
     Printer printer{info.printerName().toStdU16String(), info.description().toStdU16String(),
                     info.location().toStdU16String(), Real, info.isDefault()};
     all.insert(printer.isDefault ? all.begin() : all.end(), printer);
   }
-  all.push_back({u"PDF", u"", u"", AskedFile, all.empty() || !all[0].isDefault});
+  all.push_back({PdfFilePrinter, u"", u"", AskedFile, all.empty() || !all[0].isDefault});
   return all;
 }
 
 std::optional<Printer> Printer::Find(std::u16string_view name) {
   Printer printer{std::u16string(name), u"", u"", Real, false};
-  if (name == u"PDF")
+  if (name == PdfFilePrinter)
     printer.kind = AskedFile;
   else if (QString::fromStdU16String(printer.name).endsWith(".pdf", Qt::CaseInsensitive))
     printer.kind = NamedFile;
   if (printer.kind != Real) return printer;
-  QPrinterInfo info = InfoOf(printer);
-  if (info.isNull()) return {};
+  const QPrinterInfo info = SpoolerAnswers() ? InfoOf(printer) : QPrinterInfo();
+  if (info.isNull()) return name == u"PDF" ? Find(PdfFilePrinter) : std::nullopt;
   printer.comment = info.description().toStdU16String();
   printer.location = info.location().toStdU16String();
   printer.isDefault = info.isDefault();
@@ -147,7 +146,7 @@ DEVMODEW Printer::Defaults() const {
   mode.dmCopies = 1;
   mode.dmPrintQuality = mode.dmYResolution = 600;
   mode.dmColor = HasColor() ? DMCOLOR_COLOR : DMCOLOR_MONOCHROME;
-  mode.dmDuplex = DMDUP_SIMPLEX;
+  mode.dmDuplex = kind == Real ? 0 : DMDUP_SIMPLEX;
   mode.dmCollate = DMCOLLATE_TRUE;
   return mode;
 }
@@ -207,46 +206,17 @@ Sheet Printer::SheetFor(const DEVMODEW& mode) const {
   return {size.transposed(), {margins.top(), margins.right(), margins.bottom(), margins.left()}};
 }
 
-bool SendToPrinter(const Printer& printer, const DEVMODEW& mode, const std::string& file, const std::u16string& title) {
-  // The printing system is asked through its own library, which Qt's printing brings along.
-  struct Option;
-  using AddOption = int (*)(const char* name, const char* value, int count, Option** options);
-  using PrintFile = int (*)(const char* printer, const char* file, const char* title, int count, Option* options);
-  using FreeOptions = void (*)(int count, Option* options);
-  static void* library = dlopen("libcups.so.2", RTLD_NOW);
-  if (!library) return false;
-  auto addOption = reinterpret_cast<AddOption>(dlsym(library, "cupsAddOption"));
-  auto printFile = reinterpret_cast<PrintFile>(dlsym(library, "cupsPrintFile"));
-  auto freeOptions = reinterpret_cast<FreeOptions>(dlsym(library, "cupsFreeOptions"));
-  if (!addOption || !printFile || !freeOptions) return false;
-
-  QSizeF size(mode.dmPaperWidth / 10.0, mode.dmPaperLength / 10.0);
-  QPageSize paper(size, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch);
-  std::string media = paper.id() == QPageSize::Custom
-                          ? QString("Custom.%1x%2mm").arg(size.width()).arg(size.height()).toStdString()
-                          : paper.key().toStdString();
-  static constexpr const char* sides[] = {"one-sided", "one-sided", "two-sided-long-edge", "two-sided-short-edge"};
-  std::pair<const char*, std::string> wanted[] = {
-      {"media", media},
-      {"sides", sides[std::clamp<int>(mode.dmDuplex, 0, 3)]},
-      {"copies", std::to_string(std::max<int>(1, mode.dmCopies))},
-      {"collate", mode.dmCollate ? "true" : "false"},
-      {"print-color-mode", mode.dmColor == DMCOLOR_MONOCHROME ? "monochrome" : "color"}};
-  Option* options = nullptr;
-  int count = 0;
-  for (const auto& [name, value] : wanted) count = addOption(name, value.c_str(), count, &options);
-  QByteArray queue = QString::fromStdU16String(printer.name).toUtf8(), job = QString::fromStdU16String(title).toUtf8();
-  int number = printFile(queue.constData(), file.c_str(), job.constData(), count, options);
-  freeOptions(count, options);
-  return number > 0;
-}
-
 // ---------------------------------------------------------------------------------------------------------------------
 // What the program calls
 
 struct HPRINTER_ {
   Printer printer;
 };
+
+bool PrintsToFile(std::u16string_view name) {
+  const std::optional<Printer> printer = Printer::Find(name);
+  return printer && printer->kind != Printer::Real;
+}
 
 BOOL EnumPrintersW(DWORD, const WCHAR*, DWORD level, BYTE* buffer, DWORD size, DWORD* needed, DWORD* count) {
   *needed = *count = 0;
@@ -262,8 +232,8 @@ BOOL EnumPrintersW(DWORD, const WCHAR*, DWORD level, BYTE* buffer, DWORD size, D
 
 BOOL GetDefaultPrinterW(WCHAR* name, DWORD* length) {
   Application();
-  std::u16string found = QPrinterInfo::defaultPrinterName().toStdU16String();
-  if (found.empty()) found = u"PDF";
+  std::u16string found = SpoolerAnswers() ? QPrinterInfo::defaultPrinterName().toStdU16String() : u"";
+  if (found.empty()) found = PdfFilePrinter;
   DWORD room = std::exchange(*length, static_cast<DWORD>(found.size() + 1));
   if (!name || room < *length) return 0;
   std::copy_n(found.c_str(), found.size() + 1, name);

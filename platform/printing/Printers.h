@@ -41,6 +41,3 @@ class Printer {
   bool HasDuplex() const;
   bool HasColor() const;
 };
-
-// Hands a finished PDF to the printing system.
-bool SendToPrinter(const Printer& printer, const DEVMODEW& mode, const std::string& file, const std::u16string& title);

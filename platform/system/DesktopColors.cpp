@@ -1,12 +1,20 @@
-// Whether the desktop is dark: Qt knows where it has the desktop's theme, else the theme's own settings tell.
+// Whether the desktop is dark: the settings portal says so, or Qt where it has the desktop's theme, or the theme's own
+// settings.
 #include "platform/DesktopColors.h"
 
+#include <QDBusConnection>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QDBusVariant>
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QFileInfo>
 #include <QFileSystemWatcher>
 #include <QGuiApplication>
 #include <QPalette>
 #include <QStandardPaths>
+#include <QThread>
+#include <QTimer>
 
 #include "platform/System.h"
 #include "platform/User.h"
@@ -42,9 +50,62 @@ QByteArray ConfigValue(const char* file, const char* name) {
   return {};
 }
 
+// --- The portal
+
+HWND watching = nullptr;
+
+class Portal {
+ public:
+  enum Scheme : uint { NoPreference, Dark, Light };
+
+  // The first call waits a moment for the answer; one that comes later counts as a change.
+  static Scheme Read() {
+    const bool hasBus = qEnvironmentVariableIsSet("DBUS_SESSION_BUS_ADDRESS") ||
+                        QFileInfo::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus");
+    static Portal* const portal = hasBus ? new Portal : nullptr;
+    return portal ? portal->Answer() : NoPreference;
+  }
+
+ private:
+  static constexpr const char *Service = "org.freedesktop.portal.Desktop", *Path = "/org/freedesktop/portal/desktop",
+                              *Settings = "org.freedesktop.portal.Settings";
+
+  Portal() {
+    Ask();
+    for (const QDeadlineTimer moment(20); !reply_.isFinished() && !moment.hasExpired();) QThread::usleep(200);
+    // The timer lends its slot. No sender is named: looking up its owner would make the start wait.
+    auto* changed = new QTimer(&Application());
+    changed->setSingleShot(true);
+    QObject::connect(changed, &QTimer::timeout, [this] { Ask(); });
+    QDBusConnection::sessionBus().connect({}, Path, Settings, "SettingChanged", changed, SLOT(start()));
+  }
+
+  void Ask() {
+    QDBusMessage call = QDBusMessage::createMethodCall(Service, Path, Settings, "Read");
+    reply_ = QDBusConnection::sessionBus().asyncCall(call << "org.freedesktop.appearance"
+                                                          << "color-scheme");
+    auto* watcher = new QDBusPendingCallWatcher(reply_, &Application());
+    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, [watcher] {
+      watcher->deleteLater();
+      if (watching) PostMessage(watching, WM_SETTINGCHANGE, 0, 0);
+    });
+  }
+
+  Scheme Answer() {
+    if (!reply_.isFinished() || reply_.isError()) return scheme_;
+    QVariant value = reply_.value().variant();
+    while (value.userType() == qMetaTypeId<QDBusVariant>()) value = value.value<QDBusVariant>().variant();
+    return scheme_ = value.toUInt() <= Light ? Scheme(value.toUInt()) : NoPreference;
+  }
+
+  QDBusPendingReply<QDBusVariant> reply_;
+  Scheme scheme_ = NoPreference;
+};
+
 }  // namespace
 
 bool DesktopIsDark() {
+  if (const Portal::Scheme scheme = Portal::Read(); scheme != Portal::NoPreference) return scheme == Portal::Dark;
   if (Application().palette().color(QPalette::Window).lightness() < 128) return true;
   for (const char* file : GtkFiles) {
     const QByteArray dark = ConfigValue(file, "gtk-application-prefer-dark-theme");
@@ -56,6 +117,7 @@ bool DesktopIsDark() {
 void WatchDesktopColors(HWND window) {
   static QFileSystemWatcher* watcher = nullptr;
   delete std::exchange(watcher, nullptr);
+  watching = window;
   if (!window) return;
   watcher = new QFileSystemWatcher(&Application());
   const auto changed = [window] {

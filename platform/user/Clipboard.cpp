@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <algorithm>
+#include <map>
 
 #include "platform/user/Application.h"
 #include "platform/user/MimeFormats.h"
@@ -14,12 +15,16 @@ namespace {
 class OwnData : public DataObject {
  public:
   std::vector<std::pair<UINT, std::string>> Items;
+  std::map<UINT, std::string (*)(DataObject&)> Renderers;  // of the items that are still empty
   std::vector<UINT> GetFormats() override {
     std::vector<UINT> formats;
     for (const auto& item : Items) formats.push_back(item.first);
     return formats;
   }
   std::string GetData(UINT format) override {
+    if (const auto waiting = Renderers.extract(format)) {
+      std::ranges::find(Items, format, &std::pair<UINT, std::string>::first)->second = waiting.mapped()(*this);
+    }
     // The two kinds of bitmaps hold the same bytes.
     for (const auto& [own, data] : Items)
       if (own == format || (own == CF_BITMAP && format == CF_DIB) || (own == CF_DIB && format == CF_BITMAP))
@@ -95,6 +100,12 @@ bool SetClipboardData(UINT format, std::string data) {
   if (!written) written = std::make_unique<OwnData>();
   std::erase_if(written->Items, [&](const auto& item) { return item.first == format; });
   written->Items.emplace_back(format, std::move(data));
+  return true;
+}
+
+bool SetClipboardRenderer(UINT format, std::string (*render)(DataObject&)) {
+  if (!SetClipboardData(format, {})) return false;
+  written->Renderers[format] = render;
   return true;
 }
 

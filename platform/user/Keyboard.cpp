@@ -9,7 +9,9 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <utility>
 
+#include "platform/InputLanguage.h"
 #include "platform/user/Application.h"
 
 BYTE KeysNow[256], KeysOfMessage[256];
@@ -148,11 +150,16 @@ std::vector<std::string> NamesFromDesktop() {
                     '\0');
 }
 
-void LoadLayouts() {
-  Application();
-  if (!layouts.empty()) return;
+void ReadLayouts() {
   std::vector<std::string> names = NamesFromDesktop();
-  std::string layoutNames = names.size() > 2 && !names[2].empty() ? names[2] : "us";
+  const char* fallback = std::getenv("XKB_DEFAULT_LAYOUT");
+  std::string layoutNames = names.size() > 2 && !names[2].empty() ? names[2] : fallback && *fallback ? fallback : "us";
+  static std::string loaded;
+  if (const std::string all = layoutNames + "/" + (names.size() > 3 ? names[3] : ""); std::exchange(loaded, all) == all)
+    return;
+  for (const Layout& layout : layouts) xkb_keymap_unref(layout.Keymap);
+  layouts.clear();
+  currentLayout = 0;
   std::vector<std::string> variants = SplitNames(names.size() > 3 ? names[3] : "", ',');
   // A key map that can't be loaded types nothing by itself; what the desktop reports as typed still arrives.
   xkb_context* context = xkb_context_new(XKB_CONTEXT_NO_FLAGS);
@@ -166,6 +173,12 @@ void LoadLayouts() {
     layouts.push_back(layout);
   }
   if (context) xkb_context_unref(context);
+  if (layouts.size() > 1) FollowKeyboardGroup();
+}
+
+void LoadLayouts() {
+  Application();
+  if (layouts.empty()) ReadLayouts();
 }
 
 const Layout& LayoutOf(HKL handle) {
@@ -291,8 +304,14 @@ HKL GetKeyboardLayout() {
   return HandleOf(currentLayout);
 }
 
+std::string GetKeyboardLayoutName(HKL handle) {
+  const Layout& layout = LayoutOf(handle);
+  return layout.Variant.empty() ? layout.Name : layout.Name + " (" + layout.Variant + ")";
+}
+
 std::vector<HKL> GetKeyboardLayoutList() {
-  LoadLayouts();
+  Application();
+  ReadLayouts();  // the user may have installed another meanwhile
   std::vector<HKL> list;
   for (size_t i = 0; i < layouts.size(); ++i) list.push_back(HandleOf(i));
   return list;

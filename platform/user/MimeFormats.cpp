@@ -102,6 +102,14 @@ std::string Utf8Of(const QByteArray& bytes) {
   return QString::fromUtf16(reinterpret_cast<const char16_t*>(swapped.constData()), swapped.size() / 2).toStdString();
 }
 
+// Each browser has its own word for it; one writes UTF-16 without saying so.
+std::string SourceOfPage(const QMimeData& data) {
+  std::string address =
+      Utf8Of(data.data(data.hasFormat("text/x-moz-url-priv") ? "text/x-moz-url-priv" : "chromium/x-source-url"));
+  std::erase_if(address, [](char c) { return static_cast<unsigned char>(c) < ' '; });
+  return address;
+}
+
 std::string TextForProgram(QString text) {
   text.replace("\r\n", "\n").replace('\r', '\n').replace('\n', "\r\n");
   return std::string(reinterpret_cast<const char*>(text.utf16()), static_cast<size_t>(text.size()) * 2);
@@ -232,7 +240,7 @@ std::string ReceivedData::GetData(UINT format) {
     QByteArray data = data_->data(type);
     if (data.isEmpty()) continue;
     if (mapping->kind != Kind::Html) return data.toStdString();
-    return HtmlFormatFromPage(Utf8Of(data), Utf8Of(data_->data("text/x-moz-url-priv")));
+    return HtmlFormatFromPage(Utf8Of(data), SourceOfPage(*data_));
   }
   return {};
 }

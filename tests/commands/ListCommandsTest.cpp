@@ -100,6 +100,7 @@ TEST_F(CommandTest, TheGalleryComesBackFromTheSettings) {
   gallery.Delete(lkNumbers, 0);
   read.Read(gallery.Write());
   EXPECT_EQ(read.DefaultIndex(lkNumbers), 3);
+  EXPECT_EQ(GeneralOptions.DefNumList, 3);
   for (const TListKind kind : {lkBullets, lkNumbers, lkMultilevel}) {
     ASSERT_EQ(read.Count(kind), gallery.Count(kind));
     for (int i = 0; i < read.Count(kind); i++) EXPECT_TRUE(read.Get(kind, i).Equals(gallery.Get(kind, i))) << kind << i;

@@ -5,6 +5,7 @@
 // With --as EXT it saves in the format of that extension. With -o FOLDER the saved files are left there, for other
 // programs to be tried on: named like their sources, and with --as that extension behind. With -d FOLDER the two
 // descriptions of each document that came back different are left there, to be compared in full.
+// With --as htm and --as epub they are exported, and only compared with themselves.
 #include <poll.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -19,6 +20,8 @@
 
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
+#include "formats/interchange/epub/Ebook.h"
+#include "formats/interchange/html/PageWriter.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/settings/Encryption.h"
@@ -36,6 +39,7 @@ constexpr int SlowSeconds = 10, LimitSeconds = 60;
 constexpr const char* Told = "\n    told: ";
 
 std::filesystem::path outputFolder, descriptionFolder;
+std::u16string exportedAs;                 // ".htm" or ".epub"
 const TDocFormatFacts* savedAs = nullptr;  // null: RTF, and no extension is added
 
 // Remembers what a user would have been told, and cancels every question.
@@ -103,6 +107,14 @@ std::string Compare(TDoc& doc) {
   return "equal: " + pages;
 }
 
+std::string Export(TDoc& doc) {
+  const std::u16string file = (outputFolder / std::filesystem::path(doc.FileName).filename()).u16string() + exportedAs;
+  const std::string before = DescribeDocument(doc);
+  exportedAs == u".htm" ? ExportWebPage(doc, file, ProposeWebInfo(doc))
+                        : ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file));
+  return DescribeDocument(doc) == before ? "equal: exported" : "different: the export has changed it";
+}
+
 // In a process that ends without tidying up.
 std::string Try(const std::filesystem::path& path) {
   StartWindowsUnit();
@@ -124,7 +136,7 @@ std::string Try(const std::filesystem::path& path) {
     App->ProcessMessages();
     App->OnIdle();
   }
-  const std::string result = Compare(doc);
+  const std::string result = exportedAs.empty() ? Compare(doc) : Export(doc);
   return listener.Message.empty() ? result : result + Told + listener.Message;
 }
 
@@ -173,6 +185,10 @@ int main(int argc, char** argv) {
     if (option == "-d" && ++i < argc) std::filesystem::create_directories(descriptionFolder = argv[i]);
     if (option != "--as") continue;
     const std::u16string extension = ++i < argc ? u"." + Utf8ToWide(argv[i]) : u"";
+    if (extension == u".htm" || extension == u".epub") {
+      exportedAs = extension;
+      continue;
+    }
     savedAs = std::ranges::find(DocFormats, extension, &TDocFormatFacts::Extension);
     if (savedAs == std::end(DocFormats) || !IsSavableFormat(savedAs->Id)) {
       std::fputs("--as wants the extension of a format that can be saved, such as rtf\n", stderr);
@@ -184,6 +200,7 @@ int main(int argc, char** argv) {
       std::filesystem::temp_directory_path() / ("veltrano-corpus-" + std::to_string(getpid()));
   std::filesystem::create_directory(home);
   std::filesystem::permissions(home, std::filesystem::perms::owner_all);
+  if (!exportedAs.empty() && outputFolder.empty()) outputFolder = home;
   for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "TMPDIR"})
     setenv(name, home.c_str(), 1);
   setenv("QT_QPA_PLATFORM", "offscreen", 0);

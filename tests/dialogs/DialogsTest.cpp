@@ -45,6 +45,8 @@ class DialogsTest : public FrameworkTest {
  protected:
   DialogsTest() { doc_.LoadBytes("{\\rtf1\\ansi\\paperw11905\\paperh16838 Une lettre.\\par Bien \\'e0 vous.}"); }
 
+  void TearDown() override { EXPECT_FALSE(User.StepsLeft()); }
+
   // Runs the steps while a dialog is open, after a picture of it.
   void Steps(const char* name, std::vector<std::function<void()>> steps) {
     User.Later([name] {
@@ -324,8 +326,10 @@ TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
 
 TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {
   Steps("print", {Key('A', Alt), Type(u"1;7"), Key(VK_RETURN)});
-  Steps("print-refused", {Key(VK_RETURN), Key(VK_ESCAPE)});
+  Steps("print-refused",
+        {[] { EXPECT_EQ(App->ActiveForm->GetCaption(), "Avertissement"); }, Key(VK_RETURN), Key(VK_ESCAPE)});
   PrintWithDialog(doc_);
+  EXPECT_EQ(doc_.Props.Auto.LastPrinted, 0);
 }
 
 }  // namespace

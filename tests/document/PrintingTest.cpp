@@ -48,11 +48,39 @@ TEST(Printing, OrderOfSides) {
   EXPECT_EQ(Order({.Copies = 2}, 3), " 1 | 2 | 3 | 1 | 2 | 3");
   EXPECT_EQ(Order({.Copies = 2, .Collate = false}, 3), " 1 | 1 | 2 | 2 | 3 | 3");
   EXPECT_EQ(Order({.PagesPerSide = 4}, 6), " 1 2 3 4 | 5 6");
-  EXPECT_EQ(Order({.TwoSided = true, .FeedCode = 3}, 5), " - | 4 | 2\n 5 | 3 | 1");
-  EXPECT_EQ(Order({.TwoSided = true, .FeedCode = 1}, 4), " 1 | 3\n 4 | 2");
+  const char* byHand[] = {" 5 | 3 | 1\n - | 4 | 2", " 1 | 3 | 5\n - | 4 | 2", " 2 | 4 | -\n 5 | 3 | 1",
+                          " - | 4 | 2\n 5 | 3 | 1"};
+  for (uint8_t code = 0; code < 4; code++) {
+    EXPECT_EQ(Order({.TwoSided = true, .Duplex = {.FeedCode = code}}, 5), byHand[code]);
+  }
+  EXPECT_EQ(Order({.TwoSided = true, .Duplex = {.FeedCode = 1}}, 4), " 1 | 3\n 4 | 2");
+  EXPECT_EQ(Order({.Copies = 2, .Collate = false, .TwoSided = true, .Duplex = {true}}, 3),
+            " 1 | 2 | 1 | 2 | 3 | - | 3 | -");
   EXPECT_EQ(Order({.TwoSided = true}, 1), " 1");
-  const TPrintSetup booklet{.PagesPerSide = 4, .TwoSided = true, .PrinterTurns = true, .Booklet = true};
+  const TPrintSetup booklet{.PagesPerSide = 4, .TwoSided = true, .Duplex = {true}, .Booklet = true};
   EXPECT_EQ(Order(booklet, 8, 2), " 8 1 6 3 | 2 7 4 5");
+}
+
+TEST(Printing, ABookletHoldsEveryPageOnce) {
+  for (const auto& [perSide, columns] : {std::pair(2, 2), {4, 2}, {8, 4}, {16, 4}}) {
+    for (int count = 2; count <= 140; count++) {
+      for (const int size : {8, INT_MAX}) {
+        const std::vector<int> cells = BuildBookletCells(count, perSide, columns, size);
+        for (int page = 0; page < count; page++)
+          ASSERT_EQ(std::ranges::count(cells, page), 1) << perSide << " " << count;
+      }
+    }
+  }
+}
+
+TEST(Printing, WhatIsKnownOfPrintersIsKeptInOneLine) {
+  std::string list = "seule||laser||100||cassée||907||courte||1";
+  EXPECT_FALSE(FindDuplexInfo(list, u"seule"));
+  EXPECT_EQ(FindDuplexInfo(list, u"laser"), TPrinterDuplexInfo{true});
+  EXPECT_EQ(FindDuplexInfo(list, u"cassée"), TPrinterDuplexInfo());
+  EXPECT_EQ(FindDuplexInfo(list, u"courte"), TPrinterDuplexInfo());
+  StoreDuplexInfo(list, u"cassée", {.FeedCode = 3});
+  EXPECT_EQ(list, "cassée||003||laser||100||courte||1");
 }
 
 TEST(Printing, PagesAreListedAsReadersCountThem) {

@@ -38,6 +38,13 @@ TEST(Notes, MarksOfTheirOwnTakeNoNumberAndAreSaved) {
   }
 }
 
+TEST(Notes, TheFirstOneShowsAlsoWithAMarkOfItsOwn) {
+  TThesis doc("\\sl-900 a\\par b\\par");  // the line keeps its height
+  doc.PaginateAll();
+  doc.Do.InsertNote(false, u"*");
+  EXPECT_TRUE(doc.Pars[doc.Caret.Par]->IsPlaced());
+}
+
 TEST(Notes, TakeThePlaceOfTheSelection) {
   TThesis doc("un deux\\par");
   doc.Select(0, 2, 0, 7);

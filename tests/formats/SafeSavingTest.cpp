@@ -83,6 +83,18 @@ TEST_F(SafeSaving, AFullDiskLeavesTheOldFileAndTheChanges) {
   EXPECT_FALSE(Doc.Modified);
 }
 
+TEST_F(SafeSaving, AFullDiskLeavesTheOldPackageToo) {
+  OpenAndType();
+  const std::u16string package = Folder + u"Rapport.docx";
+  Doc.SaveFile(package, dfDOCX);
+  const std::string old = LoadFileBytes(package);
+  Doc.Do.TypeText(u"encore ");
+  LimitFileSize(100);
+  EXPECT_THROW(Doc.SaveFile(package, dfDOCX), EAbort);
+  EXPECT_EQ(LoadFileBytes(package), old);
+  EXPECT_TRUE(Doc.Modified);
+}
+
 TEST_F(SafeSaving, ARetryGoesOnWhereTheDiskWasFull) {
   OpenAndType();
   LimitFileSize(100);

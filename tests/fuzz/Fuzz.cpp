@@ -25,6 +25,7 @@
 #include "foundation/streams/Zip.h"
 #include "platform/Files.h"
 #include "platform/System.h"
+#include "tests/helpers/Packages.h"
 
 namespace {
 
@@ -57,6 +58,44 @@ void Damage(std::string& bytes, const std::string& other) {
                                                          : Below(256));
     }
   }
+}
+
+// Elements move to where they don't belong, and values become extreme.
+void DamageXML(std::string& text, const std::string& other) {
+  static const char* const values[] = {"0", "-1", "1", "2147483647", "-2147483648", "64", "99999cm", "-5%", ""};
+  const auto tag = [](const std::string& in) { return std::min(in.find('<', Below(in.size())), in.size()); };
+  for (size_t count = 1 + Below(12); count > 0; --count) {
+    const std::string& source = Below(2) == 0 ? other : text;
+    const size_t from = tag(source), quote = text.find("=\"", Below(text.size()));
+    const std::string name = source.substr(from, source.find_first_of(" />", from + 1) - from);
+    const size_t end = name.empty() ? std::string::npos : source.find("</" + name.substr(1) + ">", from);
+    if (Below(3) == 0 && quote != std::string::npos) {
+      text.replace(quote + 2, text.find('"', quote + 2) - quote - 2, values[Below(std::size(values))]);
+    } else {
+      const size_t length = end != std::string::npos ? end + name.size() + 2 - from : source.find('>', from) + 1 - from;
+      const std::string element = source.substr(from, length);
+      text.insert(tag(text), element);
+    }
+  }
+}
+
+// Mostly inside the parts, where no checksum notices it.
+void DamagePackage(std::string& bytes, const std::string& other) {
+  TEntries entries = Unzipped(bytes), others = Unzipped(other);
+  if (Below(10) == 0) return Damage(bytes, other);
+  for (auto& [name, part] : entries) {
+    if (Below(name.ends_with("document.xml") || name == "content.xml" ? 1 : 4) != 0) continue;
+    Below(4) == 0 || !part.starts_with('<') ? Damage(part, others[name]) : DamageXML(part, others[name]);
+  }
+  bytes = Zipped(entries);
+}
+
+void ReadPackage(const std::string& bytes, int format) {
+  TDoc doc;
+  doc.StateFlags.set(sfEndWithParMark);
+  if (!doc.LoadBytes(bytes, format)) return;
+  doc.PaginateAll();
+  if (!TDoc().LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX)) std::abort();
 }
 
 void ReadDocument(const std::string& bytes, int format) {
@@ -97,7 +136,17 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
     {"rtf", [](const std::string& bytes) { ReadDocument(bytes, dfRTF); }},
     {"doc", ReadDamagedDoc},
     {"text", [](const std::string& bytes) { ReadDocument(bytes, dfTXT); }},
+    {"html",
+     [](const std::string& bytes) {
+       TDoc doc;
+       doc.StateFlags.set(sfEndWithParMark);
+       doc.LoadBytes("{\\rtf1\\par}");
+       doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + bytes});
+       doc.PaginateAll();
+     }},
     {"wri", [](const std::string& bytes) { ReadDocument(bytes, dfWRI); }},
+    {"docx", [](const std::string& bytes) { ReadPackage(bytes, dfDOCX); }},
+    {"odt", [](const std::string& bytes) { ReadPackage(bytes, dfODT); }},
     {"xml",
      [](const std::string& bytes) {
        for (const TXMLReading& reading : {TXMLReading{}, TXMLReading{.TextNodes = true, .OdfText = true}}) {
@@ -153,7 +202,7 @@ int main(int count, char** words) {
   int rounds = 0;
   for (; GetTickCount64() < end; ++rounds) {
     std::string bytes = files[Below(files.size())];
-    Damage(bytes, files[Below(files.size())]);
+    (reader->first == "docx" || reader->first == "odt" ? DamagePackage : Damage)(bytes, files[Below(files.size())]);
     if (std::FILE* file = std::fopen("fuzz-input", "wb")) {
       std::fwrite(bytes.data(), 1, bytes.size(), file);
       std::fclose(file);

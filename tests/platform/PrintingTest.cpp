@@ -145,11 +145,11 @@ TEST_F(Printing, PrintersPapersAndForms) {
   std::vector<BYTE> buffer(needed);
   ASSERT_TRUE(EnumPrintersW(PRINTER_ENUM_LOCAL, nullptr, 2, buffer.data(), needed, &needed, &count));
   auto infos = reinterpret_cast<PRINTER_INFO_2W*>(buffer.data());
-  EXPECT_TRUE(
-      std::any_of(infos, infos + count, [](auto& info) { return info.pPrinterName == std::u16string(u"PDF"); }));
+  EXPECT_TRUE(std::any_of(infos, infos + count,
+                          [](auto& info) { return info.pPrinterName == std::u16string(PdfFilePrinter); }));
 
   HPRINTER printer;
-  ASSERT_TRUE(OpenPrinterW(u"PDF", &printer, nullptr));
+  ASSERT_TRUE(OpenPrinterW(PdfFilePrinter, &printer, nullptr));
   // A size of its own reaches the page, by a form's name as well as by its measures.
   FORM_INFO_1W form;
   form.pName = u"mine";
@@ -165,9 +165,9 @@ TEST_F(Printing, PrintersPapersAndForms) {
   EXPECT_TRUE(DeleteFormW(printer, u"mine"));
   EXPECT_FALSE(DeleteFormW(printer, u"mine"));
 
-  int papers = DeviceCapabilitiesW(u"PDF", nullptr, DC_PAPERSIZE, nullptr, nullptr);
+  int papers = DeviceCapabilitiesW(PdfFilePrinter, nullptr, DC_PAPERSIZE, nullptr, nullptr);
   std::vector<POINT> sizes(static_cast<size_t>(papers));
-  DeviceCapabilitiesW(u"PDF", nullptr, DC_PAPERSIZE, reinterpret_cast<WCHAR*>(sizes.data()), nullptr);
+  DeviceCapabilitiesW(PdfFilePrinter, nullptr, DC_PAPERSIZE, reinterpret_cast<WCHAR*>(sizes.data()), nullptr);
   EXPECT_NE(std::find(sizes.begin(), sizes.end(), POINT{2100, 2970}), sizes.end());
   ClosePrinter(printer);
 }

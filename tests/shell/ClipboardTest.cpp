@@ -43,7 +43,7 @@ TEST_F(ClipboardTest, TheBestFormatThatCanBeReadIsPasted) {
   Offer({Rtf("{\\rtf1}"), Text(u"secours")});
   ExecuteCommand(3360);
   EXPECT_EQ(TextOf(doc), u"riche pur secours ");
-  Offer({{RegisterClipboardFormatW(u"HTML Format"), "<p>rien</p>"}});
+  Offer({{RegisterClipboardFormatW(u"Autre chose"), "rien"}});
   EXPECT_FALSE(IsCommandEnabled(3360));
 }
 
@@ -53,6 +53,27 @@ TEST_F(ClipboardTest, CopiedFilesAreInserted) {
   Offer({{CF_HDROP, WideToUtf8(WriteFile("copie.txt", "nouveau")) + '\0'}});
   ExecuteCommand(3360);
   EXPECT_EQ(TextOf(doc), u"nouveau ");
+}
+
+TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) {
+  const UINT html = RegisterClipboardFormatW(u"HTML Format");
+  const auto page = [&](const std::string& body) { return std::pair(html, "StartHTML:14\r\n" + body); };
+  TDoc& doc = NewText(u"");
+  Offer({page("<b>gras</b>"), Text(u"pur")});
+  ExecuteCommand(3360);
+  Offer({page("<span></span>"), Text(u"secours")});
+  ExecuteCommand(3360);
+  EXPECT_EQ(TextOf(doc), u"gras secours ");
+
+  doc.Select(doc.GetMainTextRange());
+  ExecuteCommand(3340);
+  EXPECT_NE(GetClipboardManager().Read(clHtml)->Data.find("<b>gras"), std::string::npos);
+
+  const std::pair<UINT, std::string> png = {RegisterClipboardFormatW(u"PNG"), "..."};
+  Offer({page("<meta charset=utf-8><img src='http://127.0.0.1/a.png'>"), png});
+  EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clBitmap, clHtml}));
+  Offer({page("<table><tr><td>1</table>"), png});
+  EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clHtml, clBitmap}));
 }
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {

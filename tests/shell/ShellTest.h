@@ -11,6 +11,7 @@
 #include "foundation/core/StartStop.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/TestDriver.h"
+#include "proofing/autocorrect/Autocorrect.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
 #include "shell/Program.h"
@@ -29,6 +30,9 @@ class ShellTest : public testing::Test {
       setenv(name, Folder.c_str(), 1);
     StartWindowsUnit();
     StartProgram();
+    // Text stays as it is typed, and nothing checks it: ProofingTest.cpp switches these on again.
+    AutocorrectOptions.Flags &= ~acWhileTyping;
+    GeneralOptions.SCFlags &= ~scCheckWhileTyping;
   }
   static void TearDownTestSuite() {
     StopProgram();

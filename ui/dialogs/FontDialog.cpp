@@ -60,7 +60,7 @@ TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
   face_ = new TEdit(this);
   faces_ = new TListBox(this);
   faces_->SetSize(ScaleDialogUnit(210), ScaleDialogUnit(130));
-  for (const TRegFont* font : FontManager->GetFontList()) faces_->Items.AddW(font->Name);
+  for (const TRegFont* font : FontManager->GetOfferedFonts()) faces_->Items.AddW(font->Name);
   if (format[cpFont] != Unset) face_->SetTextW(FontManager->FontOf(format)->Name);
   faces_->SetItemIndex(faces_->Items.IndexOfW(face_->GetTextW()));
   face_->LinkedList = faces_;

@@ -25,7 +25,7 @@ TFontBox::TFontBox(TComponent* owner, std::u16string_view name, const char* none
   SetStyle(csDropDownList);
   SetWidth(ScaleDialogUnit(190));
   Items.Add(none);
-  for (const TRegFont* font : FontManager->GetFontList()) Items.AddW(font->Name);
+  for (const TRegFont* font : FontManager->GetOfferedFonts()) Items.AddW(font->Name);
   const int index = name.empty() ? 0 : Items.IndexOfW(name);
   SetItemIndex(index >= 0 ? index : Items.AddW(name));
 }

@@ -3,6 +3,7 @@
 #include "platform/Printing.h"
 #include "ui/dialogs/ColumnsDialog.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/LinkDialogs.h"
@@ -45,6 +46,7 @@ void InstallDialogs() {
   CommandHost.AskDateTime = ExecuteDateTimeDialog;
   CommandHost.AskField = ExecuteFieldDialog;
   AddFindCommands();
+  AddExportCommands();
   AddSymbolCommands();
   AddNotesDialogCommands();
   AddTocDialogCommands();

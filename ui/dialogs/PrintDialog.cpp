@@ -1,8 +1,10 @@
 // The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
 #include "commands/CommandHost.h"
+#include "commands/Commands.h"
 #include "document/printing/PrintJob.h"
 #include "editing/FieldUpdate.h"
 #include "formats/Document.h"
+#include "foundation/core/Errors.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -10,8 +12,11 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
+#include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/PrinterChoice.h"
+#include "ui/dialogs/TwoSidedDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -56,6 +61,7 @@ class TPrintForm : public TQuestionForm {
   explicit TPrintForm(TDoc& doc);
   bool ValidateFields() override;
   TPrintSetup GetSetup();
+  int CountEnvelopes() const { return counts_.All - counts_.Text; }
   bool IsSelectionOnly() const { return selection_->GetChecked(); }
 
  private:
@@ -64,10 +70,15 @@ class TPrintForm : public TQuestionForm {
   void BookletChanged();
   void SheetChanged();
   void SidesChanged();
+  bool EditPrinterDuplexSettings();
+  bool GetPrinterDuplexSettings();
+  bool WantsOtherPaper();
 
   TDoc& doc_;
   const TPageCounts counts_;
   TPrinterChoice printer_{*this};
+  std::string duplexList_ = PrintOptions.DuplexInfo;
+  TPrinterDuplexInfo duplex_;
   TLabel* perSideLabel_;
   std::vector<std::pair<int, int>> ranges_;
   TComboBox *oddEven_, *perSide_, *paper_, *bookletSize_;
@@ -81,6 +92,7 @@ class TPrintForm : public TQuestionForm {
 };
 
 TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts_(doc) {
+  HelpContext = htPrint;
   all_ = AddChoice("&Toutes les pages (" + std::to_string(counts_.Text) + ")");
   current_ = AddChoice("&Page en cours (" + std::to_string(counts_.Caret + 1) + ")");
   current_->SetEnabled(counts_.Caret < counts_.Text);
@@ -125,6 +137,10 @@ TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts
   bookletSize_->SetWidth(ScaleDialogUnit(66));
   cutLines_ = AddCheck("Lignes de &découpe", PrintOptions.Flags & pfCutLines);
 
+  TButton* options = AddButton("Opt&ions...", [this] {
+    printer_.WritesFile() ? ShowInfo("Un fichier PDF n'a pas besoin d'options recto verso.")
+                          : void(EditPrinterDuplexSettings());
+  });
   perSideLabel_ = Label("Pages par &feuille :");
   Arrange(InColumn(
       {printer_.GetLayout(),
@@ -133,8 +149,8 @@ TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts
                                                   InRow({Label("I&mprimer :"), oddEven_}), reverse_})),
             InColumn({InGroup("Exemplaires", InColumn({InRow({Label("Nombre d'e&xemplaires :"), copies_}), collate_})),
                       InGroup("Recto verso",
-                              InColumn({twoSided_, booklet_, InRow({Label("Pages par broch&ure :"), bookletSize_}),
-                                        cutLines_}))})}),
+                              InColumn({InRow({TLayout(twoSided_).Widening(), options}), booklet_,
+                                        InRow({Label("Pages par broch&ure :"), bookletSize_}), cutLines_}))})}),
        InGroup("Zoom", InGrid(2, {perSideLabel_, perSide_, Label("Format du papi&er utilisé :"), paper_}))}));
 
   booklet_->OnClick = [this](TComponent*) { BookletChanged(); };
@@ -193,11 +209,64 @@ void TPrintForm::SheetChanged() {
   collate_->SetEnabled(!several && counts_.Text > 1);
 }
 
+bool TPrintForm::EditPrinterDuplexSettings() {
+  const TPrinterDuplexInfo reported{.IsDuplex = printer_.Can(DC_DUPLEX)};
+  TPrinterDuplexInfo info = FindDuplexInfo(duplexList_, printer_.GetName()).value_or(reported);
+  if (!EditTwoSideOptions(info, printer_.GetName())) return false;
+  StoreDuplexInfo(duplexList_, printer_.GetName(), info);
+  return true;
+}
+
+bool TPrintForm::GetPrinterDuplexSettings() {
+  duplex_ = {};
+  if (!twoSided_->GetChecked() || printer_.WritesFile()) return true;
+  const std::u16string& name = printer_.GetName();
+  if (!FindDuplexInfo(duplexList_, name)) {
+    ShowInfo(
+        "Les paramètres d'impression recto verso dépendent de l'imprimante utilisée.\rCes paramètres n'ont pas encore "
+        "été définis pour l'imprimante " +
+        Quoted(name) +
+        ".\rVeuillez appuyer sur OK afin d'indiquer quels sont les paramètres appropriés à votre imprimante.\rVeltrano "
+        "les mémorisera une fois pour toute.");
+    if (!EditPrinterDuplexSettings()) return false;
+  }
+  duplex_ = *FindDuplexInfo(duplexList_, name);
+  if (!duplex_.IsDuplex || printer_.Can(DC_DUPLEX)) return true;
+  ShowWarning("L'imprimante " + Quoted(name) +
+              " est décrite comme une imprimante duplex, mais elle ne propose pas l'impression automatique des deux "
+              "faces.\r\rAppuyez sur \"Options...\" pour la décrire autrement, ou décochez \"Recto verso\".");
+  return false;
+}
+
+// The two sides of a sheet only match when its size is known.
+bool TPrintForm::WantsOtherPaper() {
+  if (!twoSided_->GetChecked() || printer_.WritesFile() || paper_->GetItemIndex() > 0) return false;
+  const TPageSetup& page = doc_.Sections[0]->PageSetup;
+  const int code = GetPaperSizeCode(page.Width, page.Height);
+  if (code == DMPAPER_A4 || code == DMPAPER_LETTER) return false;
+  constexpr const char* question =
+      "Veltrano a détecté d'éventuels problèmes concernant le format de page spécifié pour ce document. Pour imprimer "
+      "les documents en mode recto verso, Veltrano a besoin de connaître la taille exacte des feuilles de papier se "
+      "trouvant dans le bac d'alimentation de l'imprimante.\r\rSi le format de page du document et le format des "
+      "feuilles de papier utilisées est le même, veuillez cliquer sur \"Ignorer\".\r\rSi le format de page du document "
+      "et le format des feuilles de papier utilisées n'est pas le même, veuillez cliquer sur \"Non\". Vous devrez "
+      "alors "
+      "indiquer quelle est la taille exacte des feuilles de papier se trouvant dans le bac d'alimentation de "
+      "l'imprimante.";
+  return ShowOptionalMessage(question, bkInformation, omTwoSidedPaper) == mrNo;
+}
+
 bool TPrintForm::ValidateFields() {
+  if (!GetPrinterDuplexSettings()) return false;
   ranges_.clear();
   if (some_->GetChecked() && !ReadPageRanges(pages_->GetCaption(), counts_.All, ranges_)) {
     ShowWarning("Le choix de pages n'est pas correct.");
     pages_->SetFocus();
+    return false;
+  }
+  if (WantsOtherPaper()) {
+    paper_->SetFocus();
+    paper_->SetDroppedDown(true);
     return false;
   }
   if (all_->GetChecked()) ranges_ = {{0, counts_.Text - 1}};
@@ -212,7 +281,8 @@ TPrintSetup TPrintForm::GetSetup() {
                            ((booklet_->GetChecked() ? twoSidedBefore_ : twoSided_->GetChecked()) ? pfTwoSided : 0) |
                            (cutLines_->GetChecked() ? pfCutLines : 0));
   PrintOptions.BookletSize = static_cast<int32_t>(bookletSize_->GetSelectedObject());
-  TPrintSetup setup;
+  PrintOptions.DuplexInfo = duplexList_;
+  TPrintSetup setup{.Duplex = duplex_};
   printer_.Accept(setup);
   setup.Title = ChangeFileExt(ExtractFileName(doc_.FileName.empty() ? doc_.MakeDefaultName() : doc_.FileName), u"");
   setup.Pages = ranges_;
@@ -230,30 +300,37 @@ TPrintSetup TPrintForm::GetSetup() {
 }
 
 struct TQuestions : TPrintQuestions {
+  explicit TQuestions(const TPrintSetup& setup) : Setup(setup) {}
+  const TPrintSetup& Setup;
+  bool GaveUp = false;  // before any paper was asked for
+
   TScaling AskScaling(int section) override {
-    const std::string where = section ? " de la section " + std::to_string(section) : "";
-    switch (ShowMessageBox("Les marges" + where +
-                               " dépassent ce que l'imprimante peut imprimer. Voulez-vous réduire les "
-                               "pages pour que rien ne soit coupé ?",
-                           bkWarning, bbYes | bbNo | bbCancel)) {
-      case mrYes:
-        return ScaleDown;
-      case mrNo:
-        return AsItIs;
-      default:
-        return GiveUp;
-    }
+    const std::string start =
+        section
+            ? "Les marges de la section " + std::to_string(section) +
+                  " ont été définies en dehors de la zone imprimable de votre imprimante. Des fragments de votre "
+                  "document pourraient bien ne pas s'imprimer correctement si vous l'imprimez tel quel.\r\rCliquez "
+                  "sur \"Oui\" si vous voulez que Veltrano imprime votre document avec mise à l'échelle"
+            : "Une ou plusieurs marges de page de votre document sont trop petites pour vos options actuelles "
+              "d'impression. Des fragments de votre document pourraient bien ne pas s'imprimer correctement si vous "
+              "l'imprimez tel quel avec les options d'impression actuelles.\r\rCliquez sur \"Oui\" si vous voulez "
+              "que Veltrano imprime le contenu de votre document avec mise à l'échelle supplémentaire";
+    constexpr const char* rest =
+        " afin qu'il ne soit pas tronqué à l'impression. Notez que texte et graphismes s'imprimeront avec une taille "
+        "légèrement plus petite.\r\rCliquez sur \"Non\" si vous voulez imprimer votre document tel quel malgré tout. "
+        "N'oubliez pas que certaines portions de votre document pourraient bien ne pas s'imprimer correctement.\r\r"
+        "Cliquez sur \"Annuler\" si vous voulez abandonner l'impression et ajuster les marges de votre document "
+        "manuellement.";
+    const TModalResult answer =
+        ShowOptionalMessage(start + rest, bkConfirmation, section ? omPageMargins : omSheetMargins);
+    GaveUp = answer != mrYes && answer != mrNo;
+    return GaveUp ? GiveUp : answer == mrYes ? ScaleDown : AsItIs;
   }
   bool AskTurnPaper(bool secondPass, int sheets) override {
-    const std::string text =
-        secondPass ? "Veuillez remettre les feuilles imprimées dans le bac d'alimentation de votre imprimante, la face "
-                     "vierge prête à être imprimée, puis appuyez sur OK."
-                   : "Veuillez placer " + std::to_string(sheets) +
-                         " feuille(s) vierge(s) dans le bac d'alimentation de "
-                         "votre imprimante, puis appuyez sur OK.";
-    return ShowMessageBox(text, bkInformation, bbOk | bbCancel) == mrOk;
+    return AskTwoSidePass(Setup.Printer, sheets, secondPass, Setup.Duplex);
   }
   void TellBookletNeedsPortrait() override {
+    GaveUp = true;
     ShowInfo(
         "Désolé, mais les documents en mode Paysage ne peuvent pas être imprimés en tant que brochures.\r\rPour "
         "imprimer ce document en tant que brochure, il vous faut changer l'orientation des pages et adopter le mode "
@@ -263,28 +340,46 @@ struct TQuestions : TPrintQuestions {
   }
 };
 
+// As a document of its own, on the same paper.
+void PrintSelection(TDoc& doc, const TPrintSetup& setup, TQuestions& questions) {
+  TDoc part;
+  if (!part.LoadBytes(doc.WriteSelection())) throw Exception("Impossible d'imprimer la sélection.");
+  part.Sections[0]->PageSetup = doc.GetCaretPageSetup();
+  part.StructureChanged();
+  PrintDocument(part, setup, &questions);
+}
+
+// Each of them is a section of one page.
+void OfferEnvelopes(TDoc& doc, int count) {
+  constexpr const char* question =
+      "Une ou plusieurs enveloppes sont associées au document actif. Voulez-vous imprimer cette ou ces enveloppes ?";
+  if (ShowOptionalMessage(question, bkConfirmation, omPrintEnvelopes) != mrYes) return;
+  doc.LeaveHeaderFooter();
+  const TDocPos end = doc.GetMainTextRange().End;
+  const TSection& first = *doc.Sections[static_cast<size_t>(std::max(0, doc.GetSection(end.Par)->Index + 1 - count))];
+  doc.SetCaretAt(end.Par, end.Offset - 1, INT32_MAX, cfClearSelection);
+  doc.Select(first.FirstPar, 0, end.Par, end.Offset);
+  ExecuteCommand(cmEnvelopes);
+  const TDocPos last = doc.GetMainTextRange().End;
+  doc.SetCaretAt(last.Par, last.Offset - 1, INT32_MAX, cfClearSelection);
+}
+
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
   UpdateFieldsForPrinting(doc);
   TPrintSetup setup;
   bool selection = false;
+  int envelopes = 0;
   {
     TPrintForm form(doc);
     const bool asks = !HasCmdSwitch(swPrint) || !HasCmdSwitch(swNoPrintDialog);
     if (asks ? form.ShowModal() != mrOk : !form.ValidateFields()) return;
     setup = form.GetSetup();
     selection = form.IsSelectionOnly();
+    envelopes = form.CountEnvelopes();
   }
-  TQuestions questions;
-  if (!selection) {
-    PrintDocument(doc, setup, &questions);
-    return;
-  }
-  // The selected text is printed as a document of its own, on the same paper.
-  TDoc part;
-  if (!part.LoadBytes(doc.WriteSelection())) return;
-  part.Sections[0]->PageSetup = doc.GetCaretPageSetup();
-  part.StructureChanged();
-  PrintDocument(part, setup, &questions);
+  TQuestions questions(setup);
+  selection ? PrintSelection(doc, setup, questions) : void(PrintDocument(doc, setup, &questions));
+  if (envelopes > 0 && !questions.GaveUp) OfferEnvelopes(doc, envelopes);
 }

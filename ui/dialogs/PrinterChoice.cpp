@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr std::u16string_view FilePrinter = u"PDF";
-
 std::u16string lastPrinter;
 TPrinterChoice::TWishes lastWishes;
 
@@ -21,7 +19,7 @@ std::vector<TPrinterChoice::TPrinter> TPrinterChoice::ListPrinters() {
   std::vector<PRINTER_INFO_2W> buffer(needed / sizeof(PRINTER_INFO_2W) + 1);
   if (!EnumPrintersW(Kinds, nullptr, 2, reinterpret_cast<BYTE*>(buffer.data()),
                      static_cast<DWORD>(buffer.size() * sizeof(PRINTER_INFO_2W)), &needed, &count)) {
-    return {{std::u16string(FilePrinter)}};
+    return {{PdfFilePrinter}};
   }
   std::vector<TPrinter> printers;
   for (const PRINTER_INFO_2W& info : std::span(buffer).first(count)) {
@@ -66,7 +64,7 @@ TLayout TPrinterChoice::GetLayout() {
 }
 
 bool TPrinterChoice::Can(WORD capability) const {
-  return Chosen().Name != FilePrinter &&
+  return Chosen().Name != PdfFilePrinter &&
          DeviceCapabilitiesW(Chosen().Name.c_str(), nullptr, capability, nullptr, nullptr) > 0;
 }
 
@@ -78,30 +76,23 @@ void TPrinterChoice::ShowPrinter() {
   facts_[1]->SetTextW(printer.Type);
   facts_[2]->SetTextW(printer.Location);
   facts_[3]->SetTextW(printer.Comment);
-  properties_->SetEnabled(Can(DC_COLORDEVICE) || Can(DC_DUPLEX));
-  toFile_->SetChecked(printer.Name == FilePrinter);
-  toFile_->SetEnabled(printer.Name != FilePrinter);
+  properties_->SetEnabled(Can(DC_COLORDEVICE));
+  toFile_->SetChecked(printer.Name == PdfFilePrinter);
+  toFile_->SetEnabled(printer.Name != PdfFilePrinter);
 }
 
 void TPrinterChoice::EditProperties() {
   TQuestionForm form("Propriétés de l'imprimante");
   TCheckBox* monochrome = form.AddCheck("Imprimer en &noir et blanc", wishes_.Monochrome);
-  TCheckBox* shortSide =
-      form.AddCheck("Recto verso : tourner les feuilles sur leur bord &court", wishes_.BindShortSide);
-  monochrome->SetEnabled(Can(DC_COLORDEVICE));
-  shortSide->SetEnabled(Can(DC_DUPLEX));
-  form.Arrange(InColumn({monochrome, shortSide}));
-  if (form.ShowModal() == mrOk) wishes_ = {monochrome->GetChecked(), shortSide->GetChecked()};
+  form.Arrange(InColumn({monochrome}));
+  if (form.ShowModal() == mrOk) wishes_ = {monochrome->GetChecked()};
 }
 
 void TPrinterChoice::Accept(TPrintSetup& setup) {
   lastPrinter = Chosen().Name;
   lastWishes = wishes_;
-  setup.Printer = toFile_->GetChecked() ? std::u16string(FilePrinter) : Chosen().Name;
-  if (toFile_->GetChecked()) return;
-  setup.PrinterTurns = Can(DC_DUPLEX);
-  setup.BindShortSide = wishes_.BindShortSide;
-  if (!wishes_.Monochrome) return;
+  setup.Printer = toFile_->GetChecked() ? PdfFilePrinter : Chosen().Name;
+  if (WritesFile() || !wishes_.Monochrome) return;
   setup.Mode.dmFields |= DM_COLOR;
   setup.Mode.dmColor = DMCOLOR_MONOCHROME;
 }

@@ -14,8 +14,12 @@ class TPrinterChoice {
   TLayout GetLayout();
   void Accept(TPrintSetup& setup);  // gives it the printer and its wishes
 
+  const std::u16string& GetName() const { return Chosen().Name; }
+  bool WritesFile() const { return toFile_->GetChecked(); }
+  bool Can(WORD capability) const;
+
   struct TWishes {
-    bool Monochrome = false, BindShortSide = false;
+    bool Monochrome = false;
   };
 
  private:
@@ -26,7 +30,6 @@ class TPrinterChoice {
   };
   static std::vector<TPrinter> ListPrinters();
   const TPrinter& Chosen() const { return printers_[static_cast<size_t>(std::max(0, list_->GetItemIndex()))]; }
-  bool Can(WORD capability) const;
   void ShowPrinter();
   void EditProperties();
 

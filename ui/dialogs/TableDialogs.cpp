@@ -8,6 +8,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -185,6 +186,10 @@ bool AskLanguage(int32_t& language) {
   TQuestionForm form("Langue du texte");
   auto* list = new TListBox(&form);
   list->SetSize(ScaleDialogUnit(260), ScaleDialogUnit(240));
+  list->SetStyle(lbOwnerDrawFixed);
+  list->OnDrawItem = [](TItemControl* control, int index, const RECT& rect, UINT) {
+    DrawLanguageItem(*control, index, rect);
+  };
   GetLangManager().FillLanguageList(list->Items, true, language == Unset ? 0 : language);
   if (language != Unset) list->SelectObject(language);
   list->OnDblClick = [&form](TComponent*) { form.DlgButtons->Row[dbOk]->Click(); };

@@ -43,14 +43,13 @@ class TChooseDocumentForm : public TStdDlgForm {
 class TCustomizeStatusBar : public TStdDlgForm {
  public:
   TCustomizeStatusBar() {
-    constexpr int spelling = 6, firstOfView = 14, firstCount = 7;
+    constexpr int firstOfView = 14, firstCount = 7;
     SetCaption("Barre d'état");
     std::vector<TLayout> groups[3];
     for (int panel = 0; panel < std::ssize(StatusPanelNames); panel++) {
       auto* box = new TCheckBox(this);
       box->SetCaption(StatusPanelNames[panel]);
       box->SetChecked(ViewOptions.SBarPanels3 & 1u << panel);
-      box->SetEnabled(panel != spelling);  // nothing checks it yet
       boxes_.push_back(box);
       groups[(panel >= firstCount) + (panel >= firstOfView)].push_back(box);
     }

@@ -336,6 +336,16 @@ void TDocForm::RecreateCaret() {
   UpdateCaretVisibility();
 }
 
+int TDocForm::GetOverlayHeight() const {
+  const std::optional<int> bottom = DocFormHost().GetOverlayBottom();
+  if (!bottom || !HandleAllocated()) return 0;
+  POINT top{0, GetTextViewRect().top};
+  ::ClientToScreen(ExistingHandle(), &top);
+  return std::max<int>(0, *bottom - top.y);
+}
+
+void TDocForm::HeaderEntered() { DocFormHost().CloseSearchWindows(); }
+
 void TDocForm::SelectionMoved() {
   if (Doc.StateFlags[sfRenderingInactivePane]) return;
   UpdateCaretVisibility();

@@ -116,6 +116,8 @@ class TDocForm : public TForm, public TDocWindow {
   bool IsUserDraggingText() const override { return work_ == mwTextDrag || work_ == mwDropOver; }
   bool IsMouseSelecting() const override { return work_ == mwSelecting || work_ == mwColumnBlock; }
   void SelectionMoved() override;
+  int GetOverlayHeight() const override;
+  void HeaderEntered() override;
   static bool Overtyping;  // typed characters replace those at the caret, in all documents
 
  protected:

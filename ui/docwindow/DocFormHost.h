@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,6 +14,7 @@
 
 class TDoc;
 class TDocForm;
+struct TDocPos;
 
 // What is dragged over a document. Only content is ever moved.
 enum TDropKind : uint8_t { dkNothing, dkContent, dkLink, dkFiles, dkClip };
@@ -38,6 +40,8 @@ struct TDocFormHost {
   virtual bool IsBlocked() { return IsCustomizing(); }   // or a long operation runs
   virtual void ShowStatusText(std::string_view text) {}  // instead of the status bar's panels; empty brings them back
   virtual void UserActive() {}
+  virtual std::optional<int> GetOverlayBottom() { return {}; }  // of toolbars that come out at the top; on the screen
+  virtual void CloseSearchWindows() {}
 
   // --- Drag and drop, in the formats of the clipboard
   virtual std::unique_ptr<DataObject> OfferSelection(TDoc& doc) { return nullptr; }
@@ -49,8 +53,10 @@ struct TDocFormHost {
   virtual void HideTypingPopups() {}
   // A character went into the text at the caret: autocorrection, spelling, completions.
   virtual void CharacterTyped(TDocForm& form, char16_t character) {}
-  // The menu of suggestions, when the word at the caret is misspelled.
-  virtual bool ShowSpellingMenu(TDocForm& form, POINT screen) { return false; }
+  // The same by a command. pos: behind the character; in front of a break.
+  virtual void CharacterInserted(TDoc& doc, char16_t character, const TDocPos& pos) {}
+  // The menu of suggestions, with these menus below it, when the word at the caret is misspelled.
+  virtual bool ShowSpellingMenu(TDocForm& form, const std::vector<std::string_view>& menus) { return false; }
 };
 
 TDocFormHost& DocFormHost();

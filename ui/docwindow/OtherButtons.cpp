@@ -14,6 +14,21 @@ constexpr int MinZoom = 10, MaxZoom = 500;
 
 TMouseTool tool = mtNone;
 
+// At a section break the menu of the text has the entries that are wanted.
+bool OffersSpelling(const TDoc& doc) {
+  constexpr uint16_t Marked = scCheckWhileTyping | scUnderlineErrors;
+  const bool atEnd = !doc.HasSelection() && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
+  return (GeneralOptions.SCFlags & Marked) == Marked && !doc.PrintPreview &&
+         !(atEnd && DocFormHost().IsCommandEnabled(cmFirstBreakKind));
+}
+
+std::vector<std::string_view> BelowSpelling(const TDoc& doc, std::vector<std::string_view> menus) {
+  std::erase_if(menus, [&](std::string_view menu) {
+    return menu == "TXTFMT" || menu == "TABLE" || (menu == "CLIPBRD" && !doc.HasSelection());
+  });
+  return menus;
+}
+
 }  // namespace
 
 TMouseTool GetMouseTool() { return tool; }
@@ -55,11 +70,7 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
       SelectObject(hit);
     } else {
       MoveCaretTo(hit.Field || hit.LinkField ? hit.CharPos : hit.Pos);  // into the field, not behind it
-      const bool checks = (GeneralOptions.SCFlags & scCheckWhileTyping) && (GeneralOptions.SCFlags & scUnderlineErrors);
-      if (checks && !Doc.PrintPreview && DocFormHost().ShowSpellingMenu(*this, screen)) return;
     }
-  } else if (!onObject && DocFormHost().ShowSpellingMenu(*this, screen)) {
-    return;
   }
 
   std::vector<std::string_view> menus{"CLIPBRD"};
@@ -87,6 +98,7 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
     if (applies) menus.push_back(menu);
   }
   UpdateCaretVisibility();
+  if (!onObject && OffersSpelling(Doc) && DocFormHost().ShowSpellingMenu(*this, BelowSpelling(Doc, menus))) return;
   DocFormHost().ShowContextMenu(*this, menus, screen, avoid);
 }
 

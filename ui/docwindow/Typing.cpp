@@ -36,7 +36,8 @@ void TDocForm::TypeText(std::u16string_view text) {
   CaretKeys.ForgetColumn();
   const char16_t last = text.back();
   {
-    const TFlagScope typing(Doc, {sfTypingScroll}, {sfKeepLanguage});
+    const TFlagScope typing(Doc, {sfTypingScroll}, {sfKeepLanguage, sfInWord});
+    Doc.StateFlags.set(sfInWord, !IsWordSeparator(last));
     Doc.StateFlags.set(sfKeepLanguage, !IsCharAlphaW(last));
     if (!TypeAtAllPlaces(Doc, text)) Doc.Do.TypeText(text);
   }

@@ -12,6 +12,13 @@ std::unique_ptr<TPopupMenu> commandPopup;
 
 }  // namespace
 
+std::map<std::string, std::unique_ptr<TPopupMenu>> KeptMenus;
+
+void FreeKeptMenus() {
+  commandPopup.reset();
+  KeptMenus.clear();
+}
+
 void LoadMenuResource(TMenu& menu, std::string_view name) {
   const std::string_view text = FindResource("menus", name);
   if (!text.data()) throw Exception("Le menu \"" + std::string(name) + "\" manque dans le programme.");

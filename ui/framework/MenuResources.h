@@ -9,6 +9,9 @@
 //       @PASTEOPTIONS                the entries of another menu
 #pragma once
 
+#include <map>
+#include <memory>
+
 #include "ui/framework/Menus.h"
 
 void LoadMenuResource(TMenu& menu, std::string_view name);
@@ -17,6 +20,10 @@ void BuildMenu(TMenuItem& holder, std::string_view text);
 // Sub-items are searched before the item that holds them, from the last to the first.
 TMenuItem* FindMenuItemByCommand(TMenu& menu, intptr_t command);
 void CopyMenuItemInto(TMenuItem& dest, const TMenuItem& source);
+
+// Context menus that are loaded once, by name. They must not outlive StopMenus, which frees them.
+extern std::map<std::string, std::unique_ptr<TPopupMenu>> KeptMenus;
+void FreeKeptMenus();
 
 // Shows one menu made of copies of several; null stands for a separator line. keepFree is not covered.
 void ShowCommandPopup(int x, int y, const std::vector<TPopupMenu*>& menus, const RECT* keepFree = nullptr);

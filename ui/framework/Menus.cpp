@@ -7,12 +7,16 @@
 #include "platform/Look.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Forms.h"
+#include "ui/framework/MenuResources.h"
 #include "ui/framework/Screen.h"
 
 TPopupList* PopupList = nullptr;
 
 void StartMenus() { PopupList = new TPopupList; }
-void StopMenus() { delete std::exchange(PopupList, nullptr); }
+void StopMenus() {
+  FreeKeptMenus();
+  delete std::exchange(PopupList, nullptr);
+}
 
 const TClassInfo& TMenuItem::Published() {
   static const TClassInfo info =

@@ -301,6 +301,7 @@ TMessageButtons GetOptionalMessageButtons(int message) {
     case 29:
     case 39:
     case 43:
+    case 44:
     case 45:
       return bbOk;
     default:

@@ -96,7 +96,7 @@ class TEnvelopeForm : public TQuestionForm {
   TLengthEdit *width_, *height_;
   std::array<TLengthEdit*, std::size(Places)> places_;
   TButton *add_, *newDocument_;
-  TEnvelopeSample* sample_;
+  std::array<TEnvelopeSample*, 2> samples_;  // beside the addresses, and beside the format
   const bool hasDocument_;
   bool showing_ = false;  // the fields are being filled
 };
@@ -112,16 +112,18 @@ TEnvelopeForm::TEnvelopeForm(TDoc* doc, const TEnvelope& envelope, int selectedP
       selectedPages > 1 ? "Imprimer les " + std::to_string(selectedPages) + " enveloppes du document telles &quelles"
                         : "Imprimer l'enveloppe du document telle &quelle",
       selectedPages > 0);
-  sample_ = new TEnvelopeSample(this);
-  sample_->SetSize(ScaleDialogUnit(250), ScaleDialogUnit(190));
-  sample_->Write = [this](TDoc& sample) { MakeLoneEnvelope(sample, GetEnvelope(), Sheet); };
+  for (TEnvelopeSample*& sample : samples_) {
+    sample = new TEnvelopeSample(this);
+    sample->SetSize(ScaleDialogUnit(220), ScaleDialogUnit(170));
+    sample->Write = [this](TDoc& lone) { MakeLoneEnvelope(lone, GetEnvelope(), Sheet); };
+  }
   add_ = AddButton("A&jouter au document", [this] { Finish(euAdd); });
   newDocument_ = AddButton("Nou&veau document", [this] { Finish(euNewDocument); });
-  for (TButton* button : {add_, newDocument_}) button->SetWidth(sample_->GetWidth());
-  TLayout pages = InPages(
-      new TPageControl(this),
-      {{"Adresses", MakeAddressPage()}, {"Format", MakeFormatPage()}, {"Impression", InColumn({Printer.GetLayout()})}});
-  std::vector<TLayout> rows{InRow({std::move(pages), InColumn({TLayout(sample_).Growing(), add_, newDocument_})})};
+  std::vector<TLayout> rows{
+      InPages(new TPageControl(this), {{"Adresses", InRow({MakeAddressPage(), TLayout(samples_[0]).Growing()})},
+                                       {"Format", InRow({MakeFormatPage(), TLayout(samples_[1]).Growing()})},
+                                       {"Impression", InColumn({Printer.GetLayout()})}}),
+      InRow({add_, newDocument_})};
   if (selectedPages > 0) rows.push_back(asTheyAre_);
   DlgButtons->OkCaption = "&Imprimer";
   Arrange(InColumn(std::move(rows)));
@@ -143,7 +145,7 @@ TLayout TEnvelopeForm::MakeAddressPage() {
 
 TLayout TEnvelopeForm::MakeFormatPage() {
   paper_ = new TChoiceBox(this, {}, Unset);
-  paper_->SetWidth(ScaleDialogUnit(260));
+  paper_->SetWidth(ScaleDialogUnit(240));
   for (int i = EnvelopesStart; i <= CustomPaper; i++) paper_->Items.AddObject(GetPaperSizeName(i, true), i);
   paper_->OnChange = [this](TComponent*) { PaperChosen(); };
   width_ = new TLengthEdit(this, EnvelopeOptions.Width, LeastSize, MostSize);
@@ -233,7 +235,7 @@ void TEnvelopeForm::Update() {
   add_->SetEnabled(addressed && hasDocument_);
   newDocument_->SetEnabled(addressed && CommandHost.NewDocument);
   DlgButtons->Row[dbOk]->SetEnabled(addressed || !own);
-  sample_->Invalidate();
+  for (TEnvelopeSample* sample : samples_) sample->Invalidate();
 }
 
 TEnvelope TEnvelopeForm::GetEnvelope() const {

@@ -1,0 +1,364 @@
+#include "formats/interchange/docx/Reader.h"
+
+#include "formats/interchange/docx/Docx.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+
+namespace docx {
+
+namespace {
+
+constexpr size_t ElementCost = 32;  // bytes of the document that an element makes, about
+
+// What is done with an element that is neither text nor holds the structure of it.
+enum TFate { Walk, Skip, WalkAndLose, SkipAndLose };
+
+TFate FateOf(std::string_view name) {
+  static const std::unordered_map<std::string_view, TFate> fates = {{"w:pPr", Skip},
+                                                                    {"w:rPr", Skip},
+                                                                    {"w:tblPr", Skip},
+                                                                    {"w:tblPrEx", Skip},
+                                                                    {"w:tblGrid", Skip},
+                                                                    {"w:trPr", Skip},
+                                                                    {"w:tcPr", Skip},
+                                                                    {"w:sdtPr", Skip},
+                                                                    {"w:sdtEndPr", Skip},
+                                                                    {"w:rubyPr", Skip},
+                                                                    {"w:ins", WalkAndLose},
+                                                                    {"w:moveTo", WalkAndLose},
+                                                                    {"w:sdt", WalkAndLose},
+                                                                    {"w:customXml", WalkAndLose},
+                                                                    {"w:ruby", WalkAndLose},
+                                                                    {"w:del", SkipAndLose},
+                                                                    {"w:moveFrom", SkipAndLose},
+                                                                    {"w:rt", SkipAndLose},
+                                                                    {"w:altChunk", SkipAndLose},
+                                                                    {"w:subDoc", SkipAndLose},
+                                                                    {"w:contentPart", SkipAndLose},
+                                                                    {"w:commentRangeStart", SkipAndLose},
+                                                                    {"w:commentReference", SkipAndLose},
+                                                                    {"w:delText", SkipAndLose},
+                                                                    {"m:oMath", SkipAndLose},
+                                                                    {"m:oMathPara", SkipAndLose}};
+  const auto fate = fates.find(name);
+  return fate != fates.end() ? fate->second : Walk;
+}
+
+bool IsDeleted(const TXML* props) { return Exists(props->FindChild2("w:del", "w:moveFrom")); }
+
+bool HasBackgroundOrMacros(const TPart& main) {
+  const TXML* background = main.Root->FindChild("w:background");
+  const TDocColor color = ToColor(background->Attr("w:color"));
+  return background->HasChildren() || (color != AutoColor && color != 0xFFFFFF) ||
+         std::ranges::any_of(main.Relationships,
+                             [](const auto& entry) { return entry.second.Target.ends_with(u"vbaProject.bin"); });
+}
+
+TDropCap ReadDropCap(const TXML* frame) {
+  return {.Position = static_cast<uint8_t>(CodeOf(DropCapKinds, frame->Attr("w:dropCap"), 0)),
+          .Lines = static_cast<uint8_t>(std::clamp(Number(frame, "w:lines", 0), 0, 20)),
+          .Distance = static_cast<int16_t>(std::clamp(Number(frame, "w:hSpace", 0), 0, LongestLength))};
+}
+
+}  // namespace
+
+bool Read(TLoadContext& context) {
+  TReader(context).Read();
+  return true;
+}
+
+TReader::TReader(TLoadContext& context)
+    : context_(context),
+      doc_(context.Doc),
+      parts_(context),
+      sheets_(context, parts_),
+      builder_(context),
+      at_{&parts_.Main()} {
+  builder_.EmptyResult = u" ";
+}
+
+void TReader::Read() {
+  const TXML* body = parts_.Main().Root->FindChild("w:body");
+  if (!Exists(body)) parts_.Refuse("est endommagé : son texte est introuvable.");
+  if (HasBackgroundOrMacros(parts_.Main())) builder_.Lose();
+  ReadSettings();
+  ReadProperties(parts_.ByType(CorePropertiesType, false).Root);
+  ReadProperties(parts_.ByType(ExtendedPropertiesType, false).Root);
+  IndexNotes();
+  at_.Base = sheets_.DefaultChar;
+  const int count = body->Count();
+  int done = 0;
+  for (const TXML* node : *body) {
+    Element(node);
+    parts_.ShowProgress(done++, count);
+  }
+  EndLooseText();
+  builder_.Finish();
+}
+
+void TReader::Children(const TXML* node) {
+  for (const TXML* child : *node) Element(child);
+}
+
+void TReader::Element(const TXML* node) {
+  const std::string_view name = node->Name;
+  parts_.Spend(ElementCost + node->Text.size() * sizeof(char16_t));
+  if (name == "w:r") return Run(node);
+  if (name == "w:p") return Paragraph(node);
+  if (RunItem(node)) return;
+  if (name == "w:tc") return Cell(node);
+  if (name == "w:tr") return Row(node);
+  if (name == "w:tbl") return Table(node);
+  if (name == "w:bookmarkStart" || name == "w:bookmarkEnd") return Bookmark(node);
+  if (name == "w:fldSimple") return Field(node, node->Attr("w:instr"));
+  if (name == "w:hyperlink") {
+    return Field(
+        node, BuildHyperlinkField({at_.Part->Related(node->Attr("r:id")).Target, std::u16string(node->Attr("w:anchor")),
+                                   std::u16string(node->Attr("w:tooltip"))}));
+  }
+  if (name == "mc:AlternateContent") return Children(ChooseBranch(node));
+  if (name == "w:sectPr") {
+    if (InFlow()) Section(node);
+    return;
+  }
+  const TFate fate = FateOf(name);
+  if (fate == WalkAndLose || fate == SkipAndLose) builder_.Lose();
+  if (fate == Walk || fate == WalkAndLose) Children(node);
+}
+
+// Among the properties of paragraphs, runs, tables and sections: tracked changes, and formats that we don't have and
+// that change what the user sees.
+void TReader::NoteWhatIsLost(const TXML* props) {
+  for (const TXML* prop : *props) {
+    const std::string_view name = prop->Name;
+    if (name.ends_with("Change") ||
+        IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel", "w:tblpPr"}) ||
+        (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) ||
+        (name == "w:pgBorders" && prop->HasChildren()) || (name == "w:textDirection" && Val(prop) != u"lrTb")) {
+      builder_.Lose();
+    }
+  }
+}
+
+// --- Paragraphs
+
+void TReader::Paragraph(const TXML* node) {
+  if (at_.InParagraph) return Children(node);
+  parts_.Spend(sizeof(TPar));
+  const TXML* props = node->FindChild("w:pPr");
+  NoteWhatIsLost(props);
+  TParFormat format, table;
+  sheets_.ReadParProps(format, props);
+  at_.TableChar = {};
+  if (InCell() && !at_.InTextBox) {
+    const TConditions outer = at_.Table->Conditions;
+    AddConditions(props);
+    for (const TXML* each : TableFormats("w:pPr")) sheets_.ReadParProps(table, each);
+    for (const TXML* each : TableFormats("w:rPr")) sheets_.ReadRunProps(at_.TableChar, each);
+    at_.Table->Conditions = outer;
+  }
+  format = sheets_.CompleteParFormat(format, table);
+  format.Set(ppInTable, InCell());
+  if (at_.PageBreakBefore == 1) format.Set(ppPageBreakBefore, 1);
+  if (IsOn(props->FindChild("w15:collapsed")) && EditOptions.ColH == 0 && InFlow()) format.Set(ppCollapsed, 1);
+  const TInherited& style = sheets_.ParStyle(format[ppStyle]);
+  at_.HiddenStyle = style.Hidden;
+  at_.Base = style.Char;
+  FillUnsetCharProps(at_.Base, sheets_.DefaultChar);
+  builder_.Filler.Format = at_.Base;
+
+  at_.InParagraph = true;
+  at_.PageBreakBefore = format[ppPageBreakBefore];
+  Children(node);
+  at_.InParagraph = false;
+  format.Set(ppPageBreakBefore, at_.PageBreakBefore == 1);  // unless a text box has taken it
+  EndParagraph(props, format);
+}
+
+void TReader::EndParagraph(const TXML* props, const TParFormat& format) {
+  if (markedNote_) Text({});
+  builder_.EndNoteMark();
+  if (builder_.InInstruction()) builder_.Lose();
+  if (const TXML* frame = props->FindChild("w:framePr"); Exists(frame)) {
+    if (!at_.InTextBox && builder_.EndDropCap(ReadDropCap(frame), format)) return;
+    builder_.Lose();
+  }
+  at_.PageBreakBefore = Unset;
+  const TXML *mark = props->FindChild("w:rPr"), *section = props->FindChild("w:sectPr");
+  TakeRunFormat(mark);
+  if (Exists(section) && InFlow()) {
+    Section(section);
+    builder_.EndSection(format);
+    builder_.Section().AssignFormat(defaultSection_);
+  } else if (!IsDeleted(mark)) {
+    builder_.EndPar(format);
+  }
+}
+
+// Text that stands in no paragraph, or in one whose mark was deleted, where no other paragraph goes on with it.
+void TReader::EndLooseText() {
+  if (builder_.Filler.IsEmpty()) return;
+  TParFormat format = sheets_.CompleteParFormat({}, {});
+  format.Set(ppInTable, InCell());
+  builder_.EndPar(format);
+}
+
+// --- Runs
+
+void TReader::TakeRunFormat(const TXML* props) {
+  TCharFormat& format = builder_.Filler.Format;
+  format = at_.TableChar;
+  sheets_.ReadRunProps(format, props);
+  NoteWhatIsLost(props);
+  if (const TCharStyle* style = sheets_.FindCharStyle(Val(props->FindChild("w:rStyle")))) {
+    TCharFormat styled = style->Char;
+    // The entries of a table of contents are links without looking so.
+    if (style->IsHyperlink && builder_.InField(ftToc)) styled[cpUnderline] = styled[cpColor] = Unset;
+    FillUnsetCharProps(format, styled);
+    if (style->Hidden) builder_.Lose();
+  }
+  FillUnsetCharProps(format, at_.Base);
+}
+
+void TReader::Run(const TXML* node) {
+  const TXML* props = node->FindChild("w:rPr");
+  TakeRunFormat(props);
+  if (at_.HiddenStyle) builder_.Lose();
+  // A note's own mark is known by its style.
+  if (builder_.InNote()) {
+    const TCharStyle* style = sheets_.FindCharStyle(Val(props->FindChild("w:rStyle")));
+    const bool atStart = builder_.Filler.Story().Count() <= 1 && builder_.Filler.IsEmpty();
+    if (!style || !style->IsNoteReference) {
+      builder_.EndNoteMark();
+    } else if (atStart && Exists(node->FindChild2("w:t", "w:sym")) &&
+               !Exists(node->FindChild2("w:footnoteRef", "w:endnoteRef"))) {
+      builder_.BeginNoteMark();
+    }
+  }
+  Children(node);
+}
+
+// What stands in runs; false for any other element.
+bool TReader::RunItem(const TXML* node) {
+  const std::string_view name = node->Name;
+  if (name == "w:t") {
+    if (!node->Text.empty()) Text(node->Text);
+  } else if (name == "w:tab" || name == "w:ptab") {
+    builder_.Special(scTab);
+  } else if (name == "w:br" || name == "w:cr") {
+    const std::u16string_view type = node->Attr("w:type");
+    builder_.Special(!InFlow()           ? scLineBreak
+                     : type == u"page"   ? scPageBreak
+                     : type == u"column" ? scColumnBreak
+                                         : scLineBreak);
+  } else if (name == "w:noBreakHyphen") {
+    builder_.Special(scNoBreakHyphen);
+  } else if (name == "w:softHyphen") {
+    builder_.Special(scOptionalHyphen);
+  } else if (name == "w:sym") {
+    Symbol(node);
+  } else if (name == "w:fldChar") {
+    const std::u16string_view type = node->Attr("w:fldCharType");
+    if (type == u"begin") builder_.BeginInstruction();
+    if (type == u"separate") builder_.EndInstruction();
+    if (type == u"end") builder_.EndField();
+    if (Exists(node->FindChild("w:ffData"))) builder_.Lose();  // the control of a form
+  } else if (name == "w:instrText") {
+    if (builder_.InInstruction()) builder_.Text(node->Text);
+  } else if (name == "w:pgNum") {
+    builder_.AddField(u"PAGE", u"1");
+  } else if (name == "w:footnoteReference" || name == "w:endnoteReference") {
+    NoteReference(node, name == "w:endnoteReference");
+  } else if (name == "w:footnoteRef" || name == "w:endnoteRef") {
+    builder_.AddNoteMark();
+  } else if (name == "w:drawing" || name == "w:pict" || name == "w:object") {
+    if (name == "w:object") builder_.Lose();  // its picture stays
+    name == "w:drawing" ? Drawing(node) : ShapeContents(node);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void TReader::Text(std::u16string_view text) {
+  if (const TXML* reference = std::exchange(markedNote_, nullptr)) {
+    Note(reference, reference->Name == "w:endnoteReference", text);
+  } else if (!builder_.InSkippedField()) {
+    builder_.Filler.Text(text);
+  }
+}
+
+void TReader::Symbol(const TXML* node) {
+  const int32_t code = HexToInt(WideToUtf8(node->Attr("w:char")));
+  if (code < u' ' || code > 0xFFFF) return;
+  TCharFormat& format = builder_.Filler.Format;
+  const int32_t font = format[cpFont];
+  const std::u16string_view face = node->Attr("w:font");
+  if (!face.empty()) format[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(face)->Handle());
+  Text(std::u16string(1, static_cast<char16_t>(code)));
+  format[cpFont] = font;
+}
+
+// --- Fields and bookmarks
+
+void TReader::Field(const TXML* node, std::u16string_view code) {
+  builder_.BeginInstruction();
+  builder_.Text(code);
+  builder_.EndInstruction();
+  Children(node);
+  builder_.EndField();
+}
+
+void TReader::Bookmark(const TXML* node) {
+  const std::u16string_view id = node->Attr("w:id");
+  if (node->Name == "w:bookmarkStart") {
+    builder_.BeginBookmark(std::u16string(bookmarks_[id] = node->Attr("w:name")));
+  } else if (const auto name = bookmarks_.find(id); name != bookmarks_.end()) {
+    builder_.EndBookmark(std::u16string(name->second));
+  }
+}
+
+// --- Notes
+
+void TReader::IndexNotes() {
+  for (size_t i = 0; i < notes_.size(); i++) {
+    const TNoteKind& kind = NoteKinds[i];
+    notes_[i].Part = &parts_.ByKind(kind.Part);
+    for (const TXML* note : *notes_[i].Part->Root) {
+      if (note->Name == kind.Note) notes_[i].ById.try_emplace(Number(note, "w:id", 0), note);
+    }
+    const TXML* separator = notes_[i].Part->Root->FindChildWithAttr(kind.Note, "w:type", u"separator");
+    bool drawn = !Exists(separator);
+    for (const TXML* run : *separator->FindChild("w:p")) drawn |= Exists(run->FindChild("w:separator"));
+    if (!drawn) doc_.NoteSeparators &= static_cast<uint8_t>(~kind.SeparatorBit);
+  }
+}
+
+void TReader::NoteReference(const TXML* node, bool endnote) {
+  if (markedNote_) Text({});
+  if (!builder_.AllowsNote()) return builder_.Lose();
+  if (IsTrue(node->Attr("w:customMarkFollows"))) {
+    markedNote_ = node;
+  } else {
+    Note(node, endnote, {});
+  }
+}
+
+void TReader::Note(const TXML* node, bool endnote, std::u16string_view mark) {
+  if (!builder_.BeginNote(endnote, mark)) return;
+  const TNotes& notes = notes_[endnote];
+  const auto note = notes.ById.find(Number(node, "w:id", 0));
+  if (note == notes.ById.end() || !note->second->HasChildren()) builder_.Text(u" ");
+  Story(*notes.Part, note != notes.ById.end() ? note->second : XMLNullNode);
+}
+
+void TReader::Story(const TPart& part, const TXML* node) {
+  parts_.Spend(2 * sizeof(TField) + sizeof(TPar));
+  const TPlace outer = std::exchange(at_, {.Part = &part, .Base = sheets_.DefaultChar});
+  Children(node);
+  builder_.EndStory(sheets_.CompleteParFormat({}, {}));
+  at_ = outer;
+}
+
+}  // namespace docx

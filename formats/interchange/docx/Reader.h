@@ -1,0 +1,99 @@
+// Reads the text of a package: walks the elements of the main part, and those of notes, headers and footers where the
+// text names them. An element that is not known is walked into, so that the text inside it is kept.
+#pragma once
+
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+#include "formats/builder/LoadBuilder.h"
+#include "formats/interchange/docx/Sheets.h"
+
+namespace docx {
+
+class TReader {
+ public:
+  explicit TReader(TLoadContext& context);
+  void Read();
+
+ private:
+  // --- Paragraphs, runs, fields, notes (Reader.cpp)
+  void Element(const TXML* node);
+  void Children(const TXML* node);
+  void Paragraph(const TXML* node);
+  void EndParagraph(const TXML* props, const TParFormat& format);
+  void EndLooseText();
+  void Run(const TXML* node);
+  bool RunItem(const TXML* node);
+  void TakeRunFormat(const TXML* props);
+  void NoteWhatIsLost(const TXML* props);
+  void Text(std::u16string_view text);
+  void Symbol(const TXML* node);
+  void Field(const TXML* node, std::u16string_view code);
+  void Bookmark(const TXML* node);
+  void IndexNotes();
+  void NoteReference(const TXML* node, bool endnote);
+  void Note(const TXML* node, bool endnote, std::u16string_view mark);
+  void Story(const TPart& part, const TXML* node);  // which the builder has begun
+
+  // --- Pictures and text boxes (ReaderShapes.cpp)
+  void Drawing(const TXML* node);
+  void ShapeContents(const TXML* node);
+  std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size);
+  std::unique_ptr<TShape> DrawingPicture(const TXML* picture, SIZE size);
+  void VmlShape(const TXML* node);
+  void TextBox(const TXML* content);
+
+  // --- Tables (ReaderTables.cpp)
+  using TConditions = uint16_t;  // a bit for each kind of place for which a table's style may have formats
+  struct TTableState {
+    std::vector<int32_t> Grid;        // widths
+    std::vector<const TXML*> Styles;  // the bases first
+    TRowFormat Template;
+    TConditions Conditions = 0;
+    size_t Column = 0;  // of the grid
+    bool InRow = false, InCell = false;
+  };
+  void Table(const TXML* node);
+  void Row(const TXML* node);
+  void Cell(const TXML* node);
+  void ReadTableStyle(TRowFormat& row, const TXML* style, int depth);
+  void AddConditions(const TXML* props);
+  std::vector<const TXML*> TableFormats(std::string_view kind) const;  // the later hold over the earlier
+  bool InCell() const { return at_.Table && at_.Table->InCell; }
+
+  // --- Settings, properties, sections (ReaderSections.cpp)
+  void ReadSettings();
+  void ReadProperties(const TXML* root);
+  void Section(const TXML* props);
+  void HeaderFooter(const TXML* reference, office::TKeywords slots);
+  bool InFlow() const { return !at_.InTextBox && builder_.IsInFlow(InCell()); }
+
+  TLoadContext& context_;
+  TDocFiles& doc_;
+  TParts parts_;
+  TSheets sheets_;
+  TLoadBuilder builder_;
+
+  // Where the walk is. Each note, header and footer has its own.
+  struct TPlace {
+    const TPart* Part;
+    TTableState* Table = nullptr;
+    bool InTextBox = false, InParagraph = false;
+    TCharFormat Base;       // of the paragraph
+    TCharFormat TableChar;  // what its table says
+    bool HiddenStyle = false;
+    int32_t PageBreakBefore = Unset;  // of a paragraph that the next one goes on with
+  } at_;
+
+  struct TNotes {
+    const TPart* Part;
+    std::unordered_map<int32_t, const TXML*> ById;
+  };
+  std::array<TNotes, 2> notes_;       // by NoteKinds
+  const TXML* markedNote_ = nullptr;  // a reference that waits for its own mark, the next text
+  std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
+  TSectionSettings defaultSection_;
+};
+
+}  // namespace docx

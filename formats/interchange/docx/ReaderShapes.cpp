@@ -1,0 +1,103 @@
+// Drawings. Of these pictures and rules are kept; of any other shape, and of groups, the pictures and the text inside.
+#include "document/model/Pictures.h"
+#include "formats/interchange/docx/Drawings.h"
+#include "formats/interchange/docx/Reader.h"
+
+namespace docx {
+
+namespace {
+
+bool IsSet(std::u16string_view number) { return ToNumber(number, number.empty() ? 0 : 1) != 0; }
+
+}  // namespace
+
+// Null also for a picture outside of the package: that one is added as a link.
+std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size) {
+  const TRelationship& related = at_.Part->Related(id);
+  if (related.External) {
+    builder_.AddLinkedPicture(office::Unescaped(related.Target), size.cx, size.cy);
+    return nullptr;
+  }
+  std::unique_ptr<TShape> shape = parts_.ReadPicture(related.Target);
+  if (!shape) return nullptr;
+  if (shape->Graphic->Kind == pkMetafile) builder_.Lose();  // it will be saved as pixels
+  SetStatedSize(*shape, size.cx, size.cy);
+  return shape;
+}
+
+std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) {
+  const TXML *fill = picture->FindChild("pic:blipFill"), *turn = picture->FindChild("pic:spPr")->FindChild("a:xfrm");
+  for (const std::string_view side : {"l", "t", "r", "b"}) {
+    if (IsSet(fill->FindChild("a:srcRect")->Attr(side))) builder_.Lose();
+  }
+  if (IsSet(turn->Attr("rot")) || IsTrue(turn->Attr("flipH")) || IsTrue(turn->Attr("flipV"))) builder_.Lose();
+  const TXML* blip = fill->FindChild("a:blip");
+  return Picture(blip->Attr(blip->HasAttr("r:embed") ? "r:embed" : "r:link"), size);
+}
+
+void TReader::Drawing(const TXML* node) {
+  const TXML* placement = node->FindChild2("wp:inline", "wp:anchor");
+  const TXML* picture = placement->FindChild("a:graphic")->FindChild("a:graphicData")->FindChild("pic:pic");
+  if (!Exists(picture)) {
+    builder_.Lose();
+    return ShapeContents(node);
+  }
+  if (Exists(placement->FindChild("wp:docPr")->FindChild("a:hlinkClick"))) builder_.Lose();
+  std::unique_ptr<TShape> shape = DrawingPicture(picture, ReadExtent(placement->FindChild("wp:extent")));
+  if (!shape) return;
+  ReadPlacement(*shape, placement);
+  builder_.AddShape(std::move(shape));
+}
+
+void TReader::ShapeContents(const TXML* node) {
+  for (const TXML* child : *node) {
+    const std::string_view name = child->Name;
+    if (name == "w:txbxContent") {
+      TextBox(child);
+    } else if (name == "pic:pic") {
+      const TXML* extent = child->FindChild("pic:spPr")->FindChild("a:xfrm")->FindChild("a:ext");
+      if (auto shape = DrawingPicture(child, ReadExtent(extent))) builder_.AddShape(std::move(shape));
+    } else if (name == "mc:AlternateContent") {
+      ShapeContents(ChooseBranch(child));
+    } else if (name != "v:shapetype") {
+      if (name.starts_with("v:") && (node->Name == "v:group" || !node->Name.starts_with("v:"))) VmlShape(child);
+      ShapeContents(child);
+    }
+  }
+}
+
+void TReader::VmlShape(const TXML* node) {
+  const TXML* image = node->FindChild("v:imagedata");
+  if (!image->HasAttr("r:id")) {
+    std::unique_ptr<TShape> rule = ReadHorizontalRule(doc_, node);
+    return rule ? builder_.AddShape(std::move(rule)) : builder_.Lose();
+  }
+  for (const std::string_view crop : {"cropleft", "croptop", "cropright", "cropbottom"}) {
+    if (IsSet(image->Attr(crop))) builder_.Lose();
+  }
+  if (node->Attr("style").find(u"position:absolute") != std::u16string_view::npos)
+    builder_.Lose();  // it stands in the text
+  std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node));
+  if (!shape) return;
+  if (node->FindChild("o:lock")->Attr("aspectratio") == u"t") shape->Props.SetProp(spLockAspectRatio, 1);
+  builder_.AddShape(std::move(shape));
+}
+
+// The box itself is lost. Its first paragraph goes on with the one in which it stands, and what follows the box begins
+// a new one.
+void TReader::TextBox(const TXML* content) {
+  builder_.Lose();
+  if (!content->HasChildren()) return;
+  TParFiller& filler = builder_.Filler;
+  if (!filler.IsEmpty() && filler.Par().GetLastChar() > u' ') filler.Text(u" ");
+  const TCharFormat format = filler.Format;
+  const TPlace outer = at_;
+  at_.InTextBox = true;
+  at_.InParagraph = false;
+  Children(content);
+  at_ = outer;
+  at_.PageBreakBefore = Unset;
+  filler.Format = format;
+}
+
+}  // namespace docx

@@ -1,0 +1,188 @@
+// Tables with their styles. One within a cell or a text box gives only its paragraphs.
+#include <numeric>
+
+#include "formats/interchange/docx/Reader.h"
+
+namespace docx {
+
+namespace {
+
+constexpr int32_t UnknownWidth = 180, NarrowestCell = 20, WholeWidth = 5000, UsualBorder = 10;
+constexpr int DeepestBase = 32;
+constexpr size_t WidestSpan = 1000;
+
+// With their places in the value of w:cnfStyle; the later hold over the earlier.
+constexpr TKeyword Conditions[] = {{u"band1Vert", 4}, {u"band2Vert", 5}, {u"band1Horz", 6}, {u"band2Horz", 7},
+                                   {u"firstCol", 2},  {u"lastCol", 3},   {u"firstRow", 0},  {u"lastRow", 1},
+                                   {u"neCell", 8},    {u"nwCell", 9},    {u"seCell", 10},   {u"swCell", 11}};
+
+void ReadWidth(const TXML* node, int32_t& width, int32_t least = 0) {
+  const std::u16string_view type = node->Attr("w:type");
+  if (type == u"nil") width = 0;
+  if (type == u"dxa" && Number(node, "w:w", Unset) != Unset)
+    width = std::clamp(Number(node, "w:w", 0), least, LongestLength);
+}
+
+size_t ReadSpan(const TXML* node, int32_t least) {
+  return std::min(static_cast<size_t>(std::max(least, NumberVal(node, least))), WidestSpan);
+}
+
+void ReadTableProps(TRowFormat& row, const TXML* props) {
+  const TXML* borders = props->FindChild("w:tblBorders");
+  for (const TSide& side : Sides) {
+    ReadBorder(FindSide(borders, side), row.TableBorders[side.Index]);
+    ReadWidth(FindSide(props->FindChild("w:tblCellMar"), side), row.CellPadding[side.Index]);
+  }
+  ReadBorder(borders->FindChild("w:insideH"), row.TableBorders[BetweenRows]);
+  ReadBorder(borders->FindChild("w:insideV"), row.TableBorders[BetweenColumns]);
+  for (const std::u16string_view place :
+       {Val(props->FindChild("w:jc")), props->FindChild("w:tblpPr")->Attr("w:tblpXSpec")}) {
+    row.Alignment = CodeOf(Alignments, place, row.Alignment) % paJustify;
+  }
+  if (row.Alignment == paLeft) ReadWidth(props->FindChild("w:tblInd"), row.LeftEdge, -LongestLength);
+  if (const TXML* width = props->FindChild("w:tblW"); width->HasAttr("w:type")) {
+    const int32_t unit = width->Attr("w:w").ends_with(u'%') ? WholeWidth / 100 : 1;
+    const int32_t share = width->Attr("w:type") == u"pct" ? Number(width, "w:w", 0) : 0;
+    row.PreferredWidth = std::clamp(share, 0, WholeWidth / unit) * unit;
+  }
+  row.TableShading = ReadShading(props->FindChild("w:shd"), row.TableShading);
+}
+
+void ReadRowProps(TRowFormat& row, const TXML* props) {
+  if (const TXML* height = props->FindChild("w:trHeight"); Exists(height)) {
+    row.Height = std::clamp(NumberVal(height, 0), 0, LongestLength) * (height->Attr("w:hRule") == u"exact" ? -1 : 1);
+  }
+  if (const TXML* keep = props->FindChild("w:cantSplit"); Exists(keep)) row.KeepTogether = IsOn(keep);
+  if (const TXML* header = props->FindChild("w:tblHeader"); Exists(header)) row.HeaderRow = IsOn(header);
+}
+
+void ReadCellProps(TTableCell& cell, const TXML* props) {
+  for (const TSide& side : Sides) {
+    ReadBorder(FindSide(props->FindChild("w:tcBorders"), side), cell.Borders[side.Index]);
+    ReadWidth(FindSide(props->FindChild("w:tcMar"), side), cell.Padding[side.Index]);
+  }
+  cell.RelativeWidth = Exists(props->FindChild("vlt:tcRelativeWidth"));
+  if (const TXML* merge = props->FindChild("w:vMerge"); Exists(merge)) {
+    cell.VMerged = true;
+    cell.VMergeFirst = Val(merge) == u"restart";
+  }
+  cell.VertAlign = static_cast<uint8_t>(CodeOf(CellAlignments, Val(props->FindChild("w:vAlign")), cell.VertAlign));
+  cell.Shading = ReadShading(props->FindChild("w:shd"), cell.Shading);
+}
+
+}  // namespace
+
+// --- Styles
+
+void TReader::ReadTableStyle(TRowFormat& row, const TXML* style, int depth) {
+  if (!Exists(style) || depth > DeepestBase) return;
+  ReadTableStyle(row, sheets_.FindTableStyle(Val(style->FindChild("w:basedOn"))), depth + 1);
+  ReadTableProps(row, style->FindChild("w:tblPr"));
+  at_.Table->Styles.push_back(style);
+}
+
+void TReader::AddConditions(const TXML* props) {
+  const std::u16string_view bits = Val(props->FindChild("w:cnfStyle"));
+  for (size_t i = 0; i < std::min(bits.size(), std::size(Conditions)); i++) {
+    if (bits[i] == u'1') at_.Table->Conditions |= static_cast<TConditions>(1 << i);
+  }
+}
+
+std::vector<const TXML*> TReader::TableFormats(std::string_view kind) const {
+  std::vector<const TXML*> formats;
+  const auto add = [&](const TXML* holder) {
+    if (const TXML* props = holder->FindChild(kind); Exists(props)) formats.push_back(props);
+  };
+  for (const TXML* style : at_.Table->Styles) add(style);
+  for (const auto& [name, place] : Conditions) {
+    if (!(at_.Table->Conditions >> place & 1)) continue;
+    for (const TXML* style : at_.Table->Styles) add(style->FindChildWithAttr("w:tblStylePr", "w:type", name));
+  }
+  return formats;
+}
+
+// --- Tables, rows, cells
+
+void TReader::Table(const TXML* node) {
+  if (at_.Table || at_.InTextBox || at_.InParagraph || builder_.HasFlatTables()) {
+    builder_.Lose();
+    return Children(node);
+  }
+  EndLooseText();
+  TTableState table{.Template = RowWithoutBorders()};
+  for (TBorder& border : table.Template.TableBorders) border.Width = UsualBorder;
+  for (const TXML* column : *node->FindChild("w:tblGrid")) {
+    if (column->Name == "w:gridCol")
+      table.Grid.push_back(std::clamp(Number(column, "w:w", UnknownWidth), 0, LongestLength));
+  }
+  if (std::ranges::count(table.Grid, 0) == std::ssize(table.Grid)) table.Grid.clear();
+  at_.Table = &table;
+  const TXML* props = node->FindChild("w:tblPr");
+  NoteWhatIsLost(props);
+  ReadTableStyle(table.Template, sheets_.DefaultTableStyle, 0);
+  ReadTableStyle(table.Template, sheets_.FindTableStyle(Val(props->FindChild("w:tblStyle"))), 0);
+  ReadTableProps(table.Template, props);
+  if (table.Grid.empty()) table.Template.PreferredWidth = WholeWidth;
+  Children(node);
+  at_.Table = nullptr;
+}
+
+void TReader::Row(const TXML* node) {
+  const TXML* props = node->FindChild("w:trPr");
+  NoteWhatIsLost(props);
+  if (Exists(props->FindChild("w:del"))) return;
+  if (!at_.Table || at_.Table->InRow || at_.InTextBox || at_.InParagraph) return Children(node);
+  parts_.Spend(sizeof(TTableRow) + sizeof(TPar));
+  TTableState& table = *at_.Table;
+  builder_.Row = {table.Template, {}};
+  TRowFormat& row = builder_.Row.Format;
+  ReadTableProps(row, node->FindChild("w:tblPrEx"));
+  AddConditions(props);
+  for (const TXML* each : TableFormats("w:trPr")) ReadRowProps(row, each);
+  ReadRowProps(row, props);
+  table.Column = std::min(ReadSpan(props->FindChild("w:gridBefore"), 0), table.Grid.size());
+  const auto before = std::span(table.Grid).first(table.Column);
+  row.LeftEdge = std::min(std::accumulate(before.begin(), before.end(), row.LeftEdge), LongestLength);
+
+  table.InRow = true;
+  Children(node);
+  builder_.EndRow();
+  table.InRow = false;
+  table.Conditions = 0;
+}
+
+void TReader::Cell(const TXML* node) {
+  const TXML* props = node->FindChild("w:tcPr");
+  NoteWhatIsLost(props);
+  if (!at_.Table || !at_.Table->InRow || InCell() || at_.InTextBox || at_.InParagraph) return Children(node);
+  parts_.Spend(sizeof(TTableCell) + sizeof(TPar));
+  TTableState& table = *at_.Table;
+  const TConditions outer = table.Conditions;
+  AddConditions(props);
+  TTableCell cell = CellWithoutBorders();
+  for (const TXML* each : TableFormats("w:tcPr")) ReadCellProps(cell, each);
+  ReadCellProps(cell, props);
+
+  TRowFormat& row = builder_.Row.Format;
+  int32_t width = 0;
+  for (size_t span = ReadSpan(props->FindChild("w:gridSpan"), 1); span > 0; span--, table.Column++) {
+    width += table.Column < table.Grid.size() ? table.Grid[table.Column] : UnknownWidth;
+  }
+  const int32_t left = row.CellLeft(row.CellCount());
+  cell.RightEdge = std::max(std::min(left + width, LongestLength), left + NarrowestCell);
+  if (row.CellCount() < TRowFormat::MaxCells) {
+    const TXML* join = props->FindChild("w:hMerge");
+    row.Cells.push_back(cell);
+    builder_.Row.Joined.push_back(Exists(join) && Val(join) != u"restart");
+  } else {
+    builder_.Lose();  // its text goes into the last one
+  }
+
+  table.InCell = true;
+  Children(node);
+  builder_.CloseCell();
+  table.InCell = false;
+  table.Conditions = outer;
+}
+
+}  // namespace docx

@@ -1,0 +1,53 @@
+#include "formats/interchange/docx/Values.h"
+
+#include "formats/interchange/office/Package.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+
+namespace docx {
+
+namespace {
+
+bool HoldsTextOrPicture(const TXML* node) {
+  if (IsOneOf(node->Name, {"w:t", "w:txbxContent", "pic:pic", "v:imagedata"})) return true;
+  for (const TXML* child : *node) {
+    if (HoldsTextOrPicture(child)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+int32_t ToNumber(std::u16string_view text, int32_t fallback) {
+  const auto measure = office::ParseMeasure(text);
+  if (!measure) return fallback;
+  const double factor = measure->Unit.empty() || measure->Unit == u"%" ? 1 : office::TwipsPerUnit(measure->Unit);
+  return factor == 0 ? fallback : office::Rounded(measure->Number * factor);
+}
+
+TDocColor ToColor(std::u16string_view text) {
+  const int32_t rgb = text == u"auto" ? NotHex : HexToInt(WideToUtf8(text));
+  return rgb == NotHex ? AutoColor : office::ColorFromRgb(rgb);
+}
+
+TDocColor ReadShading(const TXML* shading, TDocColor fallback) {
+  const std::string_view attr = Val(shading) == u"solid" ? "w:color" : "w:fill";
+  return shading->HasAttr(attr) ? ToColor(shading->Attr(attr)) : fallback;
+}
+
+void ReadBorder(const TXML* node, TBorder& border) {
+  constexpr int32_t widest = 255;
+  if (!Exists(node)) return;
+  border.Style = CodeOf(BorderStyles, Val(node), border.Style);
+  if (node->HasAttr("w:sz")) border.Width = std::clamp(Number(node, "w:sz", 0), 0, widest * 8 / 20) * 20 / 8;
+  if (node->HasAttr("w:color")) border.Color = ToColor(node->Attr("w:color"));
+  if (node->HasAttr("w:space")) border.Space = std::clamp(Number(node, "w:space", 0), 0, MaxBorderSpace / 20) * 20;
+}
+
+const TXML* ChooseBranch(const TXML* alternatives) {
+  const TXML* choice = alternatives->FindChild("mc:Choice");
+  const TXML* fallback = alternatives->FindChild("mc:Fallback");
+  return !fallback->HasChildren() || HoldsTextOrPicture(choice) ? choice : fallback;
+}
+
+}  // namespace docx

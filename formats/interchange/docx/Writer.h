@@ -1,0 +1,101 @@
+// Writes a whole document as a package. Children stand in the order of the schema, and paragraphs and runs say only
+// what differs from their style.
+#pragma once
+
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+#include "formats/Writing.h"
+#include "formats/interchange/docx/Output.h"
+#include "formats/interchange/docx/Vocabulary.h"
+
+namespace docx {
+
+class TWriter {
+ public:
+  TWriter(TDocFiles& doc, const TDocSavingOptions& options);
+  std::string Write();  // once
+
+ private:
+  // --- The document about itself, and its sections (Writer.cpp)
+  void WriteSettings();
+  void WriteCoreProperties();
+  void WriteExtendedProperties();
+  void WriteSection(TXML* parent, const TSection& section);
+  void WriteHeadersAndFooters(TXML* props, const TSection& section);
+  TOutputPart& NotesPart(bool endnotes);
+
+  // --- Styles and lists (WriterSheets.cpp)
+  struct TStyleInfo {
+    std::u16string Id;
+    TCharFormat Char;  // all that a reader will take it for
+    TParFormat Par;
+  };
+  void PrepareStyles();
+  void WriteStyles();
+  void WriteStyle(TXML* root, int index);
+  void WriteNumbering();
+  void WriteLevel(TXML* parent, const TAutoList& list, int index, int picture);
+
+  // --- Properties (WriterProperties.cpp). Those that are set are written; without any, not even their element.
+  struct TParProps {
+    TParFormat Format;
+    TParFormat Inherited;
+    const TDropCap* DropCap = nullptr;
+  };
+  TXML* WriteParProps(TXML* parent, const TParProps& props, bool evenEmpty = false);
+  TParProps OwnParProps(const TParFormat& format) const;  // of a paragraph
+
+  // --- The text (WriterBody.cpp)
+  struct TStoryState {
+    TOutputPart* Part;
+    int LastPar;
+    std::vector<const TField*> OpenFields, LateEnds;  // those behind a paragraph's mark end in the next one
+    const TNoteKind* ReferenceStyle = nullptr;        // of the runs being written
+    TXML *Par = nullptr, *Run = nullptr;
+    TCharFormat Base, Format;  // of the paragraph's style, and of the run
+    std::u16string Text;       // of the run, not yet written
+  };
+  void WriteStory(TOutputPart& part, TXML* parent, int first, int last);
+  void WriteFieldStory(TOutputPart& part, TXML* parent, const TField& field);
+  void WriteParagraph(TXML* parent, int index);
+  void BeginParagraph(TXML* parent, const TParProps& props, const TFormatRun* mark);
+  TXML* Run(const TCharFormat& format);  // the open one, if it has that format
+  void WriteText();
+  void EndRun();
+  void WriteSpecial(const TFormatRun& run, int par);
+  void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
+  void WriteFieldEnd(const TField& field, TXML* parent);
+  TXML* WriteFieldChar(std::string_view type, TCharFormat format);
+  void WriteNote(const TField& reference, const TCharFormat& format);
+
+  // --- Tables (WriterTables.cpp) and shapes (WriterShapes.cpp)
+  int WriteTable(TXML* parent, int first);  // the answer is its last paragraph
+  void WriteShape(TXML* run, TShape& shape);
+  void WritePictureBullet(TOutputPart& part, TXML* parent, TShape& shape);
+
+  TDocFiles& doc_;
+  const TDocSavingOptions& options_;
+  TOutput out_;
+  TCharFormat defaultChar_;
+  std::vector<TStyleInfo> styles_;
+  std::vector<const TAutoList*> lists_;
+  std::unordered_map<int32_t, int> listNumbers_;  // by handle; from 1
+  struct TNotes {
+    bool Used = false;
+    std::u16string StyleId;
+    TOutputPart* Part = nullptr;
+    int NextId = 2;  // 0 and 1 are the separators
+  };
+  std::array<TNotes, 2> notes_;  // by NoteKinds
+  TStoryState* story_ = nullptr;
+  int headerCount_ = 0, footerCount_ = 0, drawingCount_ = 0;
+};
+
+void WriteRunProps(TXML* parent, const TCharFormat& format, std::u16string_view style = {});
+void WriteBorder(TXML* parent, std::string_view name, const TBorder& border, bool withSpace = false);
+void WriteShading(TXML* parent, TDocColor color);
+std::string ColorText(TDocColor color);
+
+}  // namespace docx

@@ -1,0 +1,240 @@
+// The text: paragraphs with their runs, fields, bookmarks and notes.
+#include "formats/interchange/docx/Writer.h"
+#include "foundation/core/Host.h"
+
+namespace docx {
+
+namespace {
+
+constexpr int ParsPerProgressStep = 256;
+
+bool IsMark(const TFormatRun& run) {
+  const char16_t code = run.Item.IsText() || run.Item.IsField() ? 0 : run.Item.PlainText();
+  return code == scParEnd || code == scSectionBreak || code == scCellEnd;
+}
+
+TCharFormat Difference(TCharFormat format, const TCharFormat& base) {
+  const int32_t underline = format[cpUnderline];
+  UnsetEqualCharProps(format, base);
+  if (format[cpUnderlineColor] != Unset) format[cpUnderline] = underline;  // they share an element
+  format[cpCharStyle] = Unset;
+  return format;
+}
+
+// The letter stands in a frame, which is a paragraph of its own.
+TParFormat DropCapFrame(const TParFormat& par, const TDropCap& cap) {
+  TParFormat frame = DefaultParFormat();
+  for (const TParProp prop : {ppStyle, ppLeftIndent, ppPageBreakBefore}) frame.Set(prop, par[prop]);
+  frame.Set(ppKeepWithNext, 1);
+  if (cap.VerticalOffset < 0) {
+    frame.Set(ppLineSpacing, cap.VerticalOffset);
+    frame.Set(ppLineSpacingMultiple, 0);
+  }
+  return frame;
+}
+
+}  // namespace
+
+void TWriter::WriteStory(TOutputPart& part, TXML* parent, int first, int last) {
+  TStoryState story{.Part = &part, .LastPar = last};
+  TStoryState* outer = std::exchange(story_, &story);
+  for (int par = first; par <= last; par++) {
+    if (!outer && par % ParsPerProgressStep == 0 && !options_.ToMemory) Host().SetProgress(par);
+    if (doc_.IsInTable(par)) {
+      par = WriteTable(parent, par);
+    } else {
+      WriteParagraph(parent, par);
+    }
+  }
+  story_ = outer;
+}
+
+void TWriter::WriteFieldStory(TOutputPart& part, TXML* parent, const TField& field) {
+  const TFragment range = NoteBodyRange(doc_, field);
+  WriteStory(part, parent, range.Start.Par, range.End.Par);
+}
+
+// --- Paragraphs
+
+// mark: what ends it, if anything.
+void TWriter::BeginParagraph(TXML* parent, const TParProps& props, const TFormatRun* mark) {
+  const TCharFormat markFormat = mark ? Difference(mark->Format, story_->Base) : TCharFormat();
+  const TSection* section = mark && mark->Item.IsTag(tkSectionBreak) ? TSection::FromHandle(mark->Item.Value) : nullptr;
+  story_->Par = parent->AddChild("w:p");
+  TXML* node = WriteParProps(story_->Par, props, section || props.DropCap || !markFormat.IsClear());
+  WriteRunProps(node, markFormat);
+  if (section) WriteSection(node, *section);
+  for (const TField* field : std::exchange(story_->LateEnds, {})) WriteFieldEnd(*field, story_->Par);
+}
+
+void TWriter::WriteParagraph(TXML* parent, int index) {
+  TStoryState& story = *story_;
+  TPar& par = *doc_.Pars[index];
+  par.Normalize();
+  const std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  const auto markRun = std::ranges::find_if(runs, IsMark);
+  const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;
+  story.Base = styles_[static_cast<size_t>(std::clamp(par.Format[ppStyle], 0, doc_.Styles.Count() - 1))].Char;
+
+  const TField* dropCap = par.GetDropCap();
+  TParProps props = OwnParProps(dropCap ? DropCapFrame(par.Format, dropCap->DropCap) : par.Format);
+  if (dropCap) props.DropCap = &dropCap->DropCap;
+  BeginParagraph(parent, props, dropCap ? nullptr : mark);
+
+  const bool hasNext = index < story.LastPar && !par.EndsWithMark(scCellEnd);
+  for (auto run = runs.begin(); run != runs.end(); ++run) {
+    const TField* field = run->Item.IsField() ? TField::FromHandle(run->Item.Value) : nullptr;
+    if (run->Item.IsText()) {
+      Run(run->Format);
+      story.Text += run->Item.Text;
+    } else if (!field) {
+      if (!run->Item.IsField()) WriteSpecial(*run, index);
+    } else if (run->Item.Kind == tkFieldBegin) {
+      const auto first = std::find_if(run, runs.end(), [](const TFormatRun& next) { return !next.Item.IsField(); });
+      WriteFieldBegin(*field, (first != runs.end() ? first : run)->Format, index);
+    } else if (field == dropCap) {
+      EndRun();
+      TParFormat rest = par.Format;
+      rest.Set(ppPageBreakBefore, 0);
+      BeginParagraph(parent, OwnParProps(rest), mark);
+    } else if (run > markRun && hasNext) {
+      story.LateEnds.push_back(field);
+    } else {
+      WriteFieldEnd(*field, run > markRun ? parent : story.Par);
+    }
+  }
+  while (index == story.LastPar && !story.OpenFields.empty()) WriteFieldEnd(*story.OpenFields.back(), story.Par);
+  EndRun();
+}
+
+// --- Runs
+
+TXML* TWriter::Run(const TCharFormat& format) {
+  TStoryState& story = *story_;
+  if (story.Run && format == story.Format) return story.Run;
+  EndRun();
+  story.Format = format;
+  story.Run = story.Par->AddChild("w:r");
+  TCharFormat base = story.Base;
+  const TNoteKind* note = story.ReferenceStyle;
+  if (note) OverrideCharProps(base, doc_.*note->Format);
+  WriteRunProps(story.Run, Difference(format, base),
+                note ? notes_[static_cast<size_t>(note - NoteKinds)].StyleId : u"");
+  return story.Run;
+}
+
+void TWriter::WriteText() {
+  if (!story_->Text.empty()) story_->Run->AddChild("w:t")->SetText(story_->Text);
+  story_->Text.clear();
+}
+
+void TWriter::EndRun() {
+  WriteText();
+  story_->Run = nullptr;
+}
+
+void TWriter::WriteSpecial(const TFormatRun& run, int par) {
+  const auto inRun = [&] {
+    TXML* node = Run(run.Format);
+    WriteText();
+    return node;
+  };
+  switch (const char16_t code = run.Item.PlainText()) {
+    case scNoBreakSpace:
+      Run(run.Format);
+      story_->Text += u'\u00A0';
+      break;
+    case scTab:
+    case scNoBreakHyphen:
+    case scOptionalHyphen:
+      inRun()->AddChild(code == scTab ? "w:tab" : code == scNoBreakHyphen ? "w:noBreakHyphen" : "w:softHyphen");
+      break;
+    case scLineBreak:
+    case scPageBreak:
+    case scColumnBreak:
+      inRun()->AddChild("w:br")->AddAttr("w:type", code == scPageBreak     ? "page"
+                                                   : code == scColumnBreak ? "column"
+                                                                           : "textWrapping");
+      break;
+    case scNoteMark:  // in the text the reference stands for it
+      if (doc_.IsNotePar(par)) inRun()->AddChild(NoteKinds[doc_.GetStory(par) == stEndnotes].Mark);
+      break;
+    case scShape:
+      if (TShape* shape = TShape::FromHandle(run.Item.Value)) WriteShape(inRun(), *shape);
+      break;
+    default:
+      break;
+  }
+}
+
+// --- Fields and notes
+
+TXML* TWriter::WriteFieldChar(std::string_view type, TCharFormat format) {
+  EndRun();
+  format[cpFont] = Unset;  // that of symbols would garble the code
+  TXML* run = Run(format);
+  run->AddChild("w:fldChar")->AddAttr("w:fldCharType", type);
+  EndRun();
+  return run;
+}
+
+// first: the format of the first character inside.
+void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int par) {
+  TStoryState& story = *story_;
+  EndRun();
+  switch (field.Kind) {
+    case fkField: {
+      WriteFieldChar("begin", first);
+      Run(story.Format)->AddChild("w:instrText")->SetText(u" " + field.Code + u" ");
+      if (!field.IsField(ftXE)) WriteFieldChar("separate", first);
+      EndRun();
+      break;
+    }
+    case fkBookmark: {
+      if (field.Flags & ffHidden) return;
+      TXML* start = story.Par->AddChild("w:bookmarkStart");
+      start->AddAttrInt("w:id", field.OwnerSlot);
+      start->AddAttrW("w:name", field.Code);
+      break;
+    }
+    case fkNoteRef:
+      WriteNote(field, first);
+      break;
+    case fkNoteMark:
+      story.ReferenceStyle = &NoteKinds[doc_.GetStory(par) == stEndnotes];
+      break;
+    case fkShapeAnchor:
+      if (field.Shape) WriteShape(Run(first), *field.Shape);
+      return EndRun();
+    default:
+      return;
+  }
+  story.OpenFields.push_back(&field);
+}
+
+// parent: where the end of a bookmark goes, the paragraph or what holds it.
+void TWriter::WriteFieldEnd(const TField& field, TXML* parent) {
+  if (std::erase(story_->OpenFields, &field) == 0) return;
+  EndRun();
+  if (field.Kind == fkField) WriteFieldChar("end", story_->Base);
+  if (field.Kind == fkBookmark) parent->AddChild("w:bookmarkEnd")->AddAttrInt("w:id", field.OwnerSlot);
+  if (field.IsNotePart()) story_->ReferenceStyle = nullptr;
+}
+
+void TWriter::WriteNote(const TField& reference, const TCharFormat& format) {
+  const TField* body = reference.Related;
+  if (!body) return;
+  const TNoteKind& kind = NoteKinds[body->Endnote];
+  TOutputPart& part = NotesPart(body->Endnote);
+  const int id = notes_[body->Endnote].NextId++;
+  TXML* note = part.Tree->AddChild(kind.Note);
+  note->AddAttrInt("w:id", id);
+  WriteFieldStory(part, note, *body);
+
+  story_->ReferenceStyle = &kind;
+  TXML* node = Run(format)->AddChild(kind.Reference);
+  if (!(reference.Flags & ffAutoNumber)) node->AddAttrInt("w:customMarkFollows", 1);
+  node->AddAttrInt("w:id", id);
+}
+
+}  // namespace docx

@@ -1,0 +1,184 @@
+// styles.xml and numbering.xml.
+#include <unordered_set>
+
+#include "formats/interchange/docx/Writer.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+
+namespace docx {
+
+namespace {
+
+constexpr int32_t DefaultSize = 20;
+
+class TStyleIds {
+ public:
+  // The letters and digits of the name, where these are still free.
+  std::u16string Make(std::u16string_view name) {
+    std::u16string id;
+    for (const char16_t c : name) {
+      if ((c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z')) id += c;
+    }
+    while (id.empty() || !taken_.insert(LowerCaseW(id)).second) id = Utf8ToWide("Style" + std::to_string(counter_++));
+    return id;
+  }
+
+ private:
+  std::unordered_set<std::u16string> taken_;
+  int counter_ = 0;
+};
+
+TXML* AddStyle(TXML* root, std::string_view type, bool isDefault, std::u16string_view id, std::u16string_view name) {
+  TXML* style = root->AddChild("w:style");
+  style->AddAttr("w:type", type);
+  if (isDefault) style->AddAttrInt("w:default", 1);
+  style->AddAttrW("w:styleId", id);
+  AddVal(style, "w:name", name);
+  return style;
+}
+
+std::u16string NumberTextOf(const TListLevel& level) {
+  const bool symbols = level.CharFormat[cpFont] != Unset && FontManager->FontOf(level.CharFormat)->Symbol;
+  std::u16string text;
+  for (const char16_t c : level.NumberText) {
+    if (c < TAutoList::LevelCount) {
+      text.append({u'%', static_cast<char16_t>(u'1' + c)});
+    } else {
+      text += symbols && c >= u' ' && c <= 0xFF ? static_cast<char16_t>(c + SymbolPage) : c;
+    }
+  }
+  return text;
+}
+
+int LevelCountOf(const TAutoList& list) { return list.SingleLevel ? 1 : TAutoList::LevelCount; }
+
+}  // namespace
+
+// --- Styles
+
+void TWriter::PrepareStyles() {
+  defaultChar_ = DefaultCharFormat();
+  const int32_t language = doc_.Pars[0]->GetPlainFormat(0)[cpLanguage];
+  if (language > NoProofing) defaultChar_[cpLanguage] = language;
+  TStyleIds ids;
+  for (int i = 0; i < doc_.Styles.Count(); i++) {
+    const TStyle& style = *doc_.Styles[i];
+    TStyleInfo& info = styles_.emplace_back();
+    info.Id = ids.Make(style.StoredName);
+    style.ResolveFormat(&info.Char, nullptr, TStyle::FromUnset | TStyle::KeepLanguage);
+    FillUnsetCharProps(info.Char, defaultChar_);
+    style.ResolveFormat(nullptr, &info.Par);
+    FillUnsetParProps(info.Par, DefaultParFormat());
+  }
+  notes_[0].StyleId = ids.Make(u"FootnoteReference");
+  notes_[1].StyleId = ids.Make(u"EndnoteReference");
+}
+
+void TWriter::WriteStyles() {
+  TXML* root = out_.AddPart("styles", "w:styles").Tree.Root();
+  TXML* defaults = root->AddChild("w:docDefaults");
+  WriteRunProps(defaults->AddChild("w:rPrDefault"),
+                {{cpFont, defaultChar_[cpFont]}, {cpSize, DefaultSize}, {cpLanguage, defaultChar_[cpLanguage]}});
+  WriteParProps(defaults->AddChild("w:pPrDefault"),
+                {{{ppLineSpacing, 240}, {ppLineSpacingMultiple, 1}, {ppWidowControl, 0}}});
+  if (doc_.DefaultLanguage != 0) AddOwnItem(defaults, "vlt:defLang", std::to_string(doc_.DefaultLanguage));
+  for (int i = 0; i < doc_.Styles.Count(); i++) WriteStyle(root, i);
+  for (size_t i = 0; i < notes_.size(); i++) {
+    const TCharFormat& format = doc_.*NoteKinds[i].Format;
+    if (!notes_[i].Used && format == TCharFormat{{cpVertPos, vpSuperscript}}) continue;
+    WriteRunProps(AddStyle(root, "character", false, notes_[i].StyleId, NoteKinds[i].StyleName), format);
+  }
+}
+
+void TWriter::WriteStyle(TXML* root, int index) {
+  const TStyle& style = *doc_.Styles[index];
+  const TStyleInfo& info = styles_[static_cast<size_t>(index)];
+  const TStyleInfo* base = style.BasedOn >= 0 ? &styles_[static_cast<size_t>(style.BasedOn)] : nullptr;
+  TXML* node = AddStyle(root, "paragraph", index == 0, info.Id,
+                        style.IsLowerCaseBuiltin() ? LowerCaseW(style.StoredName) : style.StoredName);
+  if (base) AddVal(node, "w:basedOn", base->Id);
+  if (style.NextStyle >= 0 && style.NextStyle != index)
+    AddVal(node, "w:next", styles_[static_cast<size_t>(style.NextStyle)].Id);
+
+  // A reader hands down what our styles don't, and takes each of two properties that go together by itself.
+  TParFormat par = style.ParFormat;
+  const TParFormat& inherited = base ? base->Par : DefaultParFormat();
+  const auto writeBoth = [&](TParProp one, TParProp other) {
+    par.Set(one, info.Par[one]);
+    par.Set(other, info.Par[other]);
+  };
+  if (par[ppFirstIndent] != Unset || (par[ppLeftIndent] != Unset && inherited[ppFirstIndent] != 0))
+    writeBoth(ppFirstIndent, ppLeftIndent);
+  if (par[ppLineSpacing] != Unset || par[ppLineSpacingMultiple] != Unset)
+    writeBoth(ppLineSpacing, ppLineSpacingMultiple);
+  const bool outlined = info.Par[ppOutlineLevel] != BodyText || inherited[ppOutlineLevel] != BodyText;
+  par.Set(ppOutlineLevel, outlined ? info.Par[ppOutlineLevel] : Unset);
+  par.Set(ppList, style.HasList() || inherited[ppList] != 0 ? info.Par[ppList] : Unset);
+  par.Set(ppListLevel, style.HasList() ? info.Par[ppListLevel] : Unset);
+  for (const TParProp prop : {ppStyle, ppCollapsed}) par.Set(prop, Unset);
+  WriteParProps(node, {par, inherited});
+
+  // Some readers take a flag that a style repeats for its opposite.
+  TCharFormat chars = style.CharFormat;
+  if (!base && info.Char[cpSize] != DefaultSize) chars[cpSize] = info.Char[cpSize];
+  for (const auto& [name, flag] : CharFlags) {
+    if (base && chars[flag] == 1 && base->Char[flag] == 1) chars[flag] = Unset;
+  }
+  WriteRunProps(node, chars);
+  if (style.HotKey != 0) AddOwnItem(node, "vlt:hotKey", std::to_string(style.HotKey));
+}
+
+// --- Lists
+
+void TWriter::WriteLevel(TXML* parent, const TAutoList& list, int index, int picture) {
+  const TListLevel& level = list.Level(index);
+  TXML* node = parent->AddChild("w:lvl");
+  node->AddAttrInt("w:ilvl", index);
+  AddVal(node, "w:start", level.Start);
+  AddVal(node, "w:numFmt", NameOf(NumberStyles, IsBulletStyle(level.NumberStyle) ? nsBullet : level.NumberStyle));
+  if (level.NoRestart) AddVal(node, "w:lvlRestart", 0);
+  const int style = doc_.Styles.IndexOfListLevel(static_cast<int32_t>(list.Handle()), index);
+  if (style >= 0) AddVal(node, "w:pStyle", styles_[static_cast<size_t>(style)].Id);
+  if (level.Legal) AddFlag(node, "w:isLgl");
+  AddVal(node, "w:suff", NameOf(NumberFollowers, level.Follow));
+  AddVal(node, "w:lvlText", NumberTextOf(level));
+  if (level.PictureBullet) AddVal(node, "w:lvlPicBulletId", picture);
+  AddVal(node, "w:lvlJc", NameOf(Alignments, level.Alignment));
+  TParFormat format = level.ParFormat;
+  for (const TParProp prop : {ppStyle, ppList, ppListLevel, ppCollapsed}) format.Set(prop, Unset);
+  WriteParProps(node, {format});
+  WriteRunProps(node, level.CharFormat);
+}
+
+void TWriter::WriteNumbering() {
+  if (lists_.empty()) return;
+  TOutputPart& part = out_.AddPart("numbering", "w:numbering");
+  int picture = 0;
+  for (const TAutoList* list : lists_) {
+    for (int i = 0; i < LevelCountOf(*list); i++) {
+      if (!list->Level(i).PictureBullet) continue;
+      TXML* bullet = part.Tree->AddChild("w:numPicBullet");
+      bullet->AddAttrInt("w:numPicBulletId", picture++);
+      WritePictureBullet(part, bullet, *list->Level(i).PictureBullet);
+    }
+  }
+  picture = 0;
+  int number = 0;
+  for (const TAutoList* list : lists_) {
+    TXML* abstract = part.Tree->AddChild("w:abstractNum");
+    abstract->AddAttrInt("w:abstractNumId", ++number);
+    AddVal(abstract, "w:multiLevelType", list->SingleLevel ? u"singleLevel" : u"multilevel");
+    for (int i = 0; i < LevelCountOf(*list); i++) {
+      WriteLevel(abstract, *list, i, picture);
+      if (list->Level(i).PictureBullet) picture++;
+    }
+  }
+  for (int i = 1; i <= number; i++) {
+    TXML* instance = part.Tree->AddChild("w:num");
+    instance->AddAttrInt("w:numId", i);
+    AddVal(instance, "w:abstractNumId", i);
+  }
+}
+
+}  // namespace docx

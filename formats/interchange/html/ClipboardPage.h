@@ -1,0 +1,20 @@
+// "HTML Format", as the clipboard carries it: a header of offsets, and a page in UTF-8.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+struct TLoadContext;
+
+namespace html {
+
+bool ReadClipboardHtml(TLoadContext& context);
+
+// That is what a browser offers beside a picture that was copied.
+bool HoldsOnlyPictures(std::string_view data);
+
+// Of what was copied here. It is made in memory; only its pictures go into the folder of temporary files. Empty when
+// it fails.
+std::string MakeClipboardHtml(std::string_view rtf);
+
+}  // namespace html

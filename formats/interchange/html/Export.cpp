@@ -1,0 +1,86 @@
+#include "formats/interchange/html/Export.h"
+
+#include <algorithm>
+
+#include "document/model/Pictures.h"
+#include "foundation/core/Errors.h"
+#include "foundation/graphics/ColorReduction.h"
+#include "foundation/graphics/PNG.h"
+#include "foundation/managers/Fonts.h"
+
+namespace html {
+namespace {
+
+// The user has been asked about linked pictures when the document was opened.
+struct TNoQuestions {
+  TFileQuestions& Before = FileQuestions();
+  TNoQuestions() { SetFileQuestions(nullptr); }
+  ~TNoQuestions() { SetFileQuestions(&Before); }
+};
+
+}  // namespace
+
+std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf) {
+  const TNoQuestions quiet;
+  auto copy = std::make_unique<TDoc>();
+  copy->StateFlags.set(sfOffscreen).set(sfEndWithParMark);
+  if (!copy->LoadBytes(rtf)) throw Exception("Le document ne peut pas être exporté.");
+  for (int par = 0; par < copy->Pars.Count(); par++) copy->Pars[par]->Format.Set(ppCollapsed, 0);
+  copy->StateFlags.set(sfCollapsedRangesStale);
+  copy->UpdateFieldIndex();
+  for (int i = 0; i < copy->Fields.Count(); i++) copy->Fields[i]->FileNumber = i;
+  return copy;
+}
+
+std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc) {
+  std::unique_ptr<TDoc> copy = LoadExportCopy(doc.WriteDocument({.ToMemory = false, .Flags = soCopy}));
+  copy->FileName = doc.FileName;
+  return copy;
+}
+
+TParFormat ResolvedParFormat(TDocModel& doc, int par) {
+  constexpr int32_t Automatic = 280;
+  TParFormat format = doc.Pars[par]->Format;
+  const TStory story = doc.GetStory(par);
+  for (const auto& [prop, neighbour] : {std::pair{ppSpaceBefore, par - 1}, std::pair{ppSpaceAfter, par + 1}}) {
+    const bool beside = neighbour >= doc.GetStoryStart(story) && neighbour <= doc.GetStoryEnd(story);
+    if (format[prop] == AutoSpace) format.Set(prop, beside || prop == ppSpaceAfter ? Automatic : 0);
+    if (beside && format[ppContextualSpacing] == 1 && doc.Pars[neighbour]->Format[ppStyle] == format[ppStyle]) {
+      format.Set(prop, 0);
+    }
+  }
+  return format;
+}
+
+TPictureData WebPictureOf(TShape& shape) {
+  TDocGraphic& graphic = *shape.Graphic;
+  if (graphic.Kind == pkJpeg) return {graphic.ReadData(), u".jpg"};
+  TPictureData picture{graphic.Kind == pkMetafile ? graphic.GetPngData() : graphic.ReadData(), u".png"};
+  if (PicturesMemoryExceeded()) graphic.Unload();
+  return picture;
+}
+
+SIZE ShownPixels(const TShape& shape) {
+  const RECT& rect = shape.Props.RelRect;
+  const bool placed = !shape.IsInline() && rect.left != Unset;
+  const SIZE size = placed ? SIZE{rect.right - rect.left, rect.bottom - rect.top} : shape.GetSize();
+  return {MulDiv(96, size.cx, 1440), MulDiv(96, size.cy, 1440)};
+}
+
+std::string DrawSymbol(const TCharFormat& format, char16_t code) {
+  TPNGImage picture;
+  picture.SetPixelFormat24();
+  TSharedFont& font = FontManager->SelectFont(format, MulDiv(std::max(1, format[cpSize] / 2), 96, 72));
+  picture.SetSize(std::max(1, font.GetCharWidth(code)), std::max<int>(1, font.Metrics.tmHeight));
+  const HDC dc = picture.GetCanvas().GetHandle();
+  const HGDIOBJ before = SelectObject(dc, font.Handle);
+  SetTextColor(dc, static_cast<COLORREF>(std::max(0, format[cpColor])));
+  TextOutW(dc, 0, 0, &code, 1);
+  SelectObject(dc, before);
+  CompactBitmapColors(picture);
+  TMemoryStream file;
+  picture.SaveToStream(file);
+  return std::string(file.Bytes());
+}
+
+}  // namespace html

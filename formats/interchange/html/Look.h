@@ -1,0 +1,45 @@
+// How an element looks: as the one round it, with what its own declarations change.
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "document/model/Tables.h"
+#include "formats/interchange/html/Css.h"
+
+namespace html {
+
+// Those that the element has by its name, by the page's rules and by its attributes.
+TDeclarations DeclarationsOf(const TNode& element, const TCssRules& rules, bool isLink);
+
+class TElementLook {
+ public:
+  // That of the page. textWidth: what percentages are of, twips.
+  TElementLook(const TCharFormat& base, int32_t textWidth);
+  void ApplyCssDeclarations(const TNode& element, const TDeclarations& declarations);
+
+  TCharFormat CharFormat(TDocColor cellShading) const;
+  TParFormat ParFormat() const;
+  TTableCell TakeCell(const TDeclarations& declarations);  // the padding is the cell's, not that of its paragraphs
+  TCssLength Length(std::string_view value) const { return ParseCssLength(value, Size(), baseSize_); }
+  char16_t Quote(size_t index) const { return index < quotes_.size() ? quotes_[index] : u'"'; }
+
+ private:
+  int32_t Size() const;
+  void Apply(const TDeclaration& declaration, bool block);
+  void ApplyFont(std::string_view name, std::string_view value);
+  bool ApplySize(std::string_view value);
+  void ApplyLineHeight(std::string_view value);
+  void ApplyDecoration(std::string_view value, bool lines);
+  void ApplySpaces(std::array<int32_t, 4>& sides, std::string_view side, std::string_view value) const;
+
+  int32_t baseFont_, baseSize_, textWidth_;
+  TCharFormat chars_;
+  double size_;  // half-points; not rounded on the way down
+  TDocColor background_ = AutoColor;
+  TParFormat par_ = DefaultParFormat();
+  std::array<int32_t, 4> margin_, padding_;  // of the nearest block, by TBorderSide
+  std::u16string quotes_;
+};
+
+}  // namespace html

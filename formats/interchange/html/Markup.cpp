@@ -1,0 +1,105 @@
+#include "formats/interchange/html/Markup.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+#include "foundation/text/Text.h"
+
+namespace html {
+namespace {
+
+constexpr std::string_view HarmlessSchemes[] = {"http", "https", "ftp", "ftps", "sftp", "mailto", "news", "tel"};
+
+bool IsLetterOrDigit(char c) { return ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c >= '0' && c <= '9'); }
+std::string HexOf(char c) { return UpperCaseAsciiA(BytesToHex({&c, 1})); }
+
+// Without what XML can't hold.
+std::string Escape(std::u16string_view text, bool attribute) {
+  std::string escaped;
+  for (size_t i = 0; i < text.size(); i++) {
+    char32_t code = text[i];
+    const char16_t next = i + 1 < text.size() ? text[i + 1] : u'\0';
+    if ((code & 0xFC00) == 0xD800 && (next & 0xFC00) == 0xDC00) {
+      code = 0x10000 + ((code & 0x3FF) << 10 | (text[++i] & 0x3FF));
+    } else if ((code & 0xF800) == 0xD800 || code >= 0xFFFE) {
+      continue;
+    }
+    if (code == '&' || code == '<' || code == '>' || (code == '"' && attribute)) {
+      escaped += code == '&' ? "&amp;" : code == '<' ? "&lt;" : code == '>' ? "&gt;" : "&quot;";
+    } else {
+      AppendUtf8(escaped, code == ' ' && next == u' ' && !attribute ? U'\u00A0' : std::max(code, U' '));
+    }
+  }
+  return escaped;
+}
+
+std::string PercentEncoded(std::string_view text, std::string_view kept) {
+  std::string encoded;
+  for (const char c : text) IsLetterOrDigit(c) || kept.find(c) != kept.npos ? encoded += c : encoded += "%" + HexOf(c);
+  return encoded;
+}
+
+// In lower case. The letter of a drive is none, nor a host in front of its port.
+std::string SchemeOf(std::u16string_view target) {
+  const size_t colon = target.find_first_of(u":/\\.@");
+  if (colon == target.npos || colon < 2 || target[colon] != u':') return {};
+  return LowerCaseAsciiA(WideToUtf8(target.substr(0, colon)));
+}
+
+}  // namespace
+
+std::string HtmlEscapeText(std::u16string_view text) { return Escape(text, false); }
+std::string EscapeAttribute(std::u16string_view text) { return Escape(text, true); }
+
+std::string CssFontName(std::u16string_view name, char quote) {
+  std::string escaped;
+  bool plain = true;
+  for (const char c : WideToUtf8(name)) {
+    const bool harmless = IsLetterOrDigit(c) || c == ' ' || c == '-' || c & 0x80;
+    plain &= harmless && c > '9';
+    harmless ? escaped += c : escaped += "\\" + HexOf(c) + " ";
+  }
+  return plain && !escaped.empty() ? escaped : quote + escaped + quote;
+}
+
+std::string HtmlUrlPath(std::u16string_view path) {
+  return PercentEncoded(ReplaceCharA(WideToUtf8(path), '\\', '/'), "/-._~");
+}
+
+bool IsFileTarget(std::u16string_view target) {
+  const std::string scheme = SchemeOf(target);
+  return scheme == "file" || (scheme.empty() && !LooksLikeWebAddress(target));
+}
+
+std::string WebAddress(std::u16string_view target) {
+  const std::string scheme = SchemeOf(target);
+  std::string address = WideToUtf8(target);
+  if (IsFileTarget(target)) return {};
+  if (!scheme.empty() && std::ranges::count(HarmlessSchemes, scheme) == 0) return {};
+  if (scheme.empty()) address.insert(0, address.find('@') < address.find('/') ? "mailto:" : "http://");
+  for (size_t at = 0; (at = address.find('%', at)) != address.npos; at++) {
+    if (HexToBytes(address.substr(at + 1, 2)).size() != 1) address.insert(at + 1, "25");
+  }
+  return ReplaceTextA(PercentEncoded(address, "/-._~%:?#@!$&()*+,;="), "&", "&amp;");
+}
+
+void AddCssDecl(std::string& css, std::string_view name, std::string_view value) {
+  css.append(css.empty() ? "" : ";").append(name).append(":").append(value);
+}
+
+const char* DecorationName(bool underlined, bool struck) {
+  return underlined ? (struck ? "underline line-through" : "underline") : struck ? "line-through" : "none";
+}
+
+std::string DecimalNumber(double value, int decimals) {
+  char digits[64];
+  std::string text(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, decimals).ptr);
+  text.erase(text.find_last_not_of('0') + 1);
+  if (text.ends_with('.')) text.pop_back();
+  return text == "-0" ? "0" : text;
+}
+
+}  // namespace html

@@ -1,0 +1,233 @@
+#include "formats/interchange/html/Reader.h"
+
+#include <algorithm>
+
+#include "document/model/FieldCodes.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+
+namespace html {
+namespace {
+
+constexpr struct {
+  std::string_view Name;
+  int32_t Style;
+  char16_t Bullet = 0;
+  std::u16string_view Font = {};
+} ListStyles[] = {
+    {"disc", nsBullet, 0xB7, u"Symbol"},  // the first three are the bullets of the levels, in turn
+    {"circle", nsBullet, 0xB0, u"Symbol"},
+    {"square", nsBullet, 0xA7, u"Wingdings"},
+    {"decimal", nsArabic},
+    {"decimal-leading-zero", nsLeadingZero},
+    {"lower-alpha", nsLowerLetters},
+    {"lower-latin", nsLowerLetters},
+    {"upper-alpha", nsUpperLetters},
+    {"upper-latin", nsUpperLetters},
+    {"lower-roman", nsLowerRoman},
+    {"upper-roman", nsUpperRoman},
+    {"none", nsNone},
+};
+
+int LevelIndex(int level) { return std::min(level, TAutoList::LevelCount - 1); }
+
+void SetListStyle(TAutoList& list, int index, std::string_view name) {
+  for (const auto& style : ListStyles) {
+    if (style.Name != name) continue;
+    TListLevel& level = list.Levels[static_cast<size_t>(index)];
+    level.NumberStyle = style.Style;
+    level.NumberText = style.Bullet ? std::u16string{style.Bullet} : std::u16string{static_cast<char16_t>(index), u'.'};
+    if (style.Style == nsNone) level.NumberText.clear();
+    level.CharFormat[cpFont] =
+        style.Bullet ? static_cast<int32_t>(FontManager->GetRegFont(style.Font)->Handle()) : Unset;
+  }
+}
+
+void ApplyListStyle(const TDeclarations& declarations, TAutoList& list, int level) {
+  for (const auto& [name, value] : declarations) {
+    if (name != "list-style" && name != "list-style-type") continue;
+    for (const std::string_view part : SplitCssValue(value)) SetListStyle(list, LevelIndex(level), part);
+  }
+}
+
+THyperlink LinkOf(const TNode& node) {
+  const std::string_view address = Trimmed(node.Attribute("href"));
+  const size_t hash = std::min(address.find('#'), address.size());
+  return {Utf8ToWide(address.substr(0, hash)), Utf8ToWide(address.substr(std::min(hash + 1, address.size()))),
+          Utf8ToWide(node.Attribute("title"))};
+}
+
+void ImportHeadingStyles(TStyleList& styles) {
+  TImportStylesInfo info(StyleManager->DefaultSheet);
+  for (int i = 0; i < info.Source.Count(); i++) {
+    if (info.Source[i]->Id == siNormal || info.Source[i]->IsHeading()) info.Requested.push_back(i);
+  }
+  styles.ImportStyles(info);
+}
+
+}  // namespace
+
+TReader::TReader(TLoadContext& context) : context_(context), builder_(context) {}
+
+void TReader::Read(const TTree& tree) {
+  TCharFormat base = DefaultCharFormat();
+  if (auto* target = dynamic_cast<TDocEditing*>(context_.Options.InsertInto)) {
+    const TCharFormat there = target->GetCharFormatAt(target->GetSelStartPos());
+    TCharFormat normal;
+    target->Styles[0]->ResolveFormat(&normal, nullptr);
+    if (!FontManager->FontOf(there)->Symbol) base[cpFont] = there[cpFont];
+    base[cpLanguage] = there[cpLanguage];
+    base[cpSize] = normal[cpSize];
+    room_ = target->GetCaretTextAreaSize();
+  }
+  ImportHeadingStyles(context_.Doc.Styles);
+  context_.ListsRead = true;
+
+  const TNode* page = tree.Root().Child("html");
+  if (const TNode* head = page ? page->Child("head") : nullptr) {
+    for (const TNode* child : head->Children) {
+      if (child->Is("style")) rules_.ParseCssRules(child->Text);
+    }
+  }
+  const TNode& body = page && page->Child("body") ? *page->Child("body") : tree.Root();
+  FetchPictures(body);
+  ConvertHtmlElement(body, {TElementLook(base, room_.cx)});
+  if (blockEnded_ && !builder_.Filler.IsEmpty()) NewHtmlParagraph();
+  if (builder_.Filler.IsOpen()) builder_.ClosePar(par_);
+  builder_.Finish();
+}
+
+TReader::TRole TReader::RoleOf(const TNode& node, const TScope& scope) const {
+  if (!node.Block) return Inline;
+  if (node.Is("ol ul") && node.Child("li")) return List;
+  if (node.Is("li") && scope.List && node.Parent->Is("ol ul")) return Item;
+  if (builder_.HasFlatTables()) return PlainBlock;
+  if (node.Is("table") && scope.Tables == 0) return Table;
+  if (scope.List || scope.Tables != 1) return PlainBlock;
+  if (node.Is("tr") && !inRow_ && node.Child("td th")) return Row;
+  const bool betweenCells = inRow_ && std::ssize(rows_.back().Spans) == builder_.CellsEnded();
+  return node.Is("td th") && betweenCells && node.Parent->Is("tr") ? Cell : PlainBlock;
+}
+
+void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
+  if (node.IsUnseen()) return;
+  if (node.Name.empty() && node.Parent) {
+    if (node.Text.empty()) return;
+    BreakBefore(node, outer);
+    return AppendHtmlText(Utf8ToWide(node.Text), outer);
+  }
+  const TRole role = RoleOf(node, outer);
+  const bool lineBroken = BreakBefore(node, outer);
+  const bool link = node.Is("a") && !outer.InLink && !node.Attribute("href").empty();
+  const TDeclarations declarations = DeclarationsOf(node, rules_, link);
+  TScope scope = outer;
+  scope.Look.ApplyCssDeclarations(node, declarations);
+  scope.Tables += node.Is("table");
+  scope.InItem |= role == Item;
+  if (node.Is("h1 h2 h3 h4 h5 h6 h7 h8 h9")) scope.Heading = node.Name[1] - '0';
+
+  if (role == List) BeginList(node, scope);
+  if (role == List || role == Item) ApplyListStyle(declarations, *scope.List, scope.ListLevel);
+  if (role == Table) BeginTable();
+  if (role == Row) BeginRow();
+  if (role == Cell) BeginCell(node, declarations, scope);
+  if ((node.Block && !lineBroken) || builder_.Filler.IsEmpty()) BeginParagraph(scope);
+  builder_.Filler.Format = scope.Look.CharFormat(scope.CellShading);
+  if (const std::u16string id = Utf8ToWide(node.Attribute("id")); !id.empty()) {
+    builder_.BeginBookmark(id);
+    builder_.EndBookmark(id);
+  }
+
+  const auto start = Place();
+  ConvertContent(node, declarations, scope);
+
+  if (role == Item && Place() == start) NewHtmlParagraph();
+  if (role == Cell) EndCell();
+  if (role == Row) FinishHtmlRow();
+  if (role == Table) EndTable(StatedWidth(declarations, scope.Look));
+  if (node.Block && !node.Is("body")) blockEnded_ = true;
+}
+
+// Blocks begin paragraphs, but within an item of a list only lines. True for a line.
+bool TReader::BreakBefore(const TNode& node, const TScope& scope) {
+  if (!(std::exchange(blockEnded_, false) || node.Block) || builder_.Filler.IsEmpty()) return false;
+  const bool line = scope.InItem && !node.Is("li ol ul") && par_[ppListLevel] == LevelIndex(scope.ListLevel);
+  if (!line) return NewHtmlParagraph(), false;
+  if (builder_.Filler.Par().GetLastChar() != scLineBreak) builder_.Special(scLineBreak);
+  return true;
+}
+
+void TReader::ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope) {
+  const THyperlink link = node.Is("a") && !scope.InLink ? LinkOf(node) : THyperlink();
+  const bool linked = !link.Target.empty() || !link.Anchor.empty();
+  const size_t quote = 2 * scope.Quotes;
+  scope.InLink |= linked;
+  scope.Quotes += node.Is("q");
+
+  if (linked) builder_.BeginField(BuildHyperlinkField(link));
+  const auto start = Place();
+  if (node.Is("q")) AppendHtmlText(std::u16string{scope.Look.Quote(quote)}, scope);
+  if (node.Is("br")) builder_.Special(scLineBreak);
+  if (node.Is("hr")) AddRule(node, declarations, scope.Look);
+  if (node.Is("img")) AddPicture(node, declarations, scope.Look);
+  for (const TNode* child : node.Children) ConvertHtmlElement(*child, scope);
+  if (node.Is("q")) AppendHtmlText(std::u16string{scope.Look.Quote(quote + 1)}, scope);
+  if (linked && Place() == start) AppendHtmlText(u" ", scope);
+  if (linked) builder_.EndField();
+}
+
+void TReader::AppendHtmlText(std::u16string_view text, const TScope& scope) {
+  builder_.Filler.Format = scope.Look.CharFormat(scope.CellShading);
+  if (builder_.Filler.IsEmpty()) BeginParagraph(scope);
+  // The lines of preformatted text are paragraphs, with no space between them.
+  for (size_t end; (end = text.find(u'\r')) != text.npos; text.remove_prefix(end + 1)) {
+    builder_.Text(text.substr(0, end));
+    par_.Set(ppSpaceAfter, 0);
+    NewHtmlParagraph();
+    BeginParagraph(scope);
+    par_.Set(ppSpaceBefore, 0);
+  }
+  if (!text.empty()) builder_.Text(text);
+}
+
+void TReader::BeginParagraph(const TScope& scope) {
+  par_ = scope.Look.ParFormat();
+  par_.Set(ppInTable, inRow_);
+  if (scope.List) {
+    par_.Set(ppList, static_cast<int32_t>(scope.List->Handle()));
+    par_.Set(ppListLevel, LevelIndex(scope.ListLevel));
+    OverrideParProps(par_, scope.List->Level(scope.ListLevel).ParFormat);
+  }
+  if (const int style = scope.Heading ? context_.Doc.Styles.IndexOfId(scope.Heading) : -1; style >= 0) {
+    par_.Set(ppStyle, style);
+    par_.Set(ppOutlineLevel, scope.Heading - 1);
+  }
+}
+
+void TReader::NewHtmlParagraph() {
+  builder_.EndPar(par_);
+  par_ = inRow_ ? CellParFormat() : DefaultParFormat();
+}
+
+std::pair<int, int32_t> TReader::Place() {
+  TParFiller& filler = builder_.Filler;
+  return {filler.Story().Count() - filler.IsOpen(), filler.IsOpen() ? filler.Par().Length() : 0};
+}
+
+// A list within one of its own kind is a deeper level of that one.
+void TReader::BeginList(const TNode& node, TScope& scope) {
+  constexpr int32_t FirstIndent = 720, Step = 360;
+  const bool bullets = node.Is("ul");
+  const auto usual = [&](int level) { return bullets ? ListStyles[level % 3].Name : "decimal"; };
+  const bool deeper = scope.List && scope.List->IsBulletLevel(scope.ListLevel) == bullets;
+  scope.ListLevel = scope.List ? scope.ListLevel + 1 : 0;
+  if (!deeper) scope.List = context_.Doc.NewAutoList();
+  for (int level = 0; level < TAutoList::LevelCount; level++) {
+    if (deeper && level != LevelIndex(scope.ListLevel)) continue;
+    SetListStyle(*scope.List, level, usual(level));
+    scope.List->Levels[static_cast<size_t>(level)].ParFormat = {{ppLeftIndent, FirstIndent + Step * level},
+                                                                {ppFirstIndent, -Step}};
+  }
+}
+
+}  // namespace html

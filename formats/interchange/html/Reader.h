@@ -1,0 +1,74 @@
+// Turns the tree of a copied page into paragraphs (Reader.cpp), tables (ReaderTables.cpp) and pictures
+// (ReaderPictures.cpp).
+#pragma once
+
+#include <map>
+
+#include "formats/builder/LoadBuilder.h"
+#include "formats/interchange/html/Look.h"
+
+namespace html {
+
+class TReader {
+ public:
+  explicit TReader(TLoadContext& context);
+  void Read(const TTree& tree);
+
+ private:
+  // What an element hands down to those within it.
+  struct TScope {
+    TElementLook Look;
+    TAutoList* List = nullptr;
+    int ListLevel = 0, Heading = 0, Tables = 0;
+    size_t Quotes = 0;
+    bool InItem = false, InLink = false;
+    TDocColor CellShading = AutoColor;
+  };
+  enum TRole { Inline, PlainBlock, List, Item, Table, Row, Cell };
+
+  TRole RoleOf(const TNode& node, const TScope& scope) const;
+  void ConvertHtmlElement(const TNode& node, const TScope& outer);
+  bool BreakBefore(const TNode& node, const TScope& scope);
+  void ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope);
+  void AppendHtmlText(std::u16string_view text, const TScope& scope);
+  void BeginParagraph(const TScope& scope);
+  void NewHtmlParagraph();
+  std::pair<int, int32_t> Place();  // changes with all that is added
+  void BeginList(const TNode& node, TScope& scope);
+
+  // --- Tables
+  struct TCellSpan {
+    int32_t Width = Unset;  // twips, or a negative percentage
+    int Columns = 1, Rows = 1;
+  };
+  struct TReadRow {
+    TTableRow* Row = nullptr;  // once it has ended
+    std::vector<TCellSpan> Spans;
+  };
+  void BeginTable();
+  void BeginRow();
+  void BeginCell(const TNode& node, const TDeclarations& declarations, TScope& scope);
+  void EndCell();
+  bool AddRowSpanContinuation(size_t room);
+  void FinishHtmlRow();
+  void EndTable(int32_t width);
+  static int32_t StatedWidth(const TDeclarations& declarations, const TElementLook& look);
+
+  // --- Pictures
+  void FetchPictures(const TNode& root);
+  std::u16string PlaceOf(std::string_view address) const;
+  void AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look);
+  void AddRule(const TNode& node, const TDeclarations& declarations, const TElementLook& look);
+
+  TLoadContext& context_;
+  TLoadBuilder builder_;
+  TCssRules rules_;
+  SIZE room_ = {11905, 16838};  // where the text will go, twips
+  TParFormat par_ = DefaultParFormat();
+  bool blockEnded_ = false;
+  std::vector<TReadRow> rows_;  // of the open table
+  bool inRow_ = false;
+  std::map<std::u16string, std::string> pictures_;  // the bytes of those that the user let us fetch, by address
+};
+
+}  // namespace html

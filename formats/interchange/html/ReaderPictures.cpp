@@ -1,0 +1,123 @@
+// Pictures and horizontal rules. A picture that can't be had is left out without a word.
+#include <algorithm>
+#include <cmath>
+
+#include "editing/ShapeFormats.h"
+#include "formats/interchange/html/Reader.h"
+#include "formats/native/AfterLoad.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+#include "foundation/text/Text.h"
+
+namespace html {
+namespace {
+
+enum TSide : int32_t { Left = 1, Right = 3 };  // values of spPosH
+
+// Of several sizes, the largest.
+std::string_view AddressOf(const TNode& image) {
+  std::vector<std::string_view> candidates = SplitAt(image.Attribute("srcset"), ", ");
+  if (candidates.size() <= 1) candidates = SplitAt(image.Attribute("srcset"), ",");
+  std::string_view address = Trimmed(image.Attribute("src"));
+  int best = 0;
+  for (const std::string_view candidate : candidates) {
+    const size_t blank = candidate.rfind(' ');
+    if (blank == candidate.npos) continue;
+    const int rank = StrToIntDef(candidate.substr(blank + 1, candidate.size() - blank - 2), -1);
+    if (rank < best) continue;
+    best = rank;
+    address = Trimmed(candidate.substr(0, blank));
+  }
+  return address;
+}
+
+void CollectAddresses(const TNode& node, std::vector<std::string_view>& addresses) {
+  if (node.IsUnseen()) return;
+  if (node.Is("img")) addresses.push_back(AddressOf(node));
+  for (const TNode* child : node.Children) CollectAddresses(*child, addresses);
+}
+
+std::string DataOf(std::string_view address) {
+  constexpr std::string_view Mark = ";base64,";
+  const size_t mark = address.find(Mark);
+  return mark == address.npos ? "" : Base64Decode(RemoveCharA(address.substr(mark + Mark.size()), ' '));
+}
+
+}  // namespace
+
+// Empty for a picture that the page holds itself, and for a relative address of a page that came from nowhere.
+std::u16string TReader::PlaceOf(std::string_view address) const {
+  if (address.empty() || address.starts_with("data:")) return {};
+  const std::u16string& source = context_.Options.Source;
+  const std::u16string place = source.empty() ? Utf8ToWide(address) : ResolveUrl(source, Utf8ToWide(address));
+  return place.starts_with(u'/') || !ParseUrl(place).Scheme.empty() ? place : u"";
+}
+
+void TReader::FetchPictures(const TNode& root) {
+  std::vector<std::string_view> addresses;
+  CollectAddresses(root, addresses);
+  std::vector<std::u16string> places;
+  for (const std::string_view address : addresses) places.push_back(PlaceOf(address));
+  pictures_ = FetchLinkedPictures(context_, places);
+}
+
+void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {
+  const std::string_view address = AddressOf(node);
+  auto shape = std::make_unique<TShape>(context_.Doc);
+  const std::string bytes = address.starts_with("data:") ? DataOf(address) : pictures_[PlaceOf(address)];
+  if (bytes.empty() || !SetPicture(*shape, bytes)) return;
+
+  TShapeProps& props = shape->Props;
+  const auto scale = [&](std::string_view value, int32_t natural) {
+    const int32_t twips = look.Length(value).Twips;
+    return twips > 0 ? std::clamp(MulDiv(twips, 100, std::max(1, natural)), 1, 10000) : 0;
+  };
+  int32_t x = 0, y = 0, side = 0;
+  for (const auto& [name, value] : declarations) {
+    if (name == "width") x = scale(value, props.NaturalWidth);
+    if (name == "height") y = scale(value, props.NaturalHeight);
+    if (name == "float") side = value == "left" ? Left : value == "right" ? Right : 0;
+  }
+  props.ScaleX = x ? x : y ? y : 100;
+  props.ScaleY = y ? y : props.ScaleX;
+  const SIZE size = shape->GetSize();
+  const double shrink =
+      std::min({1.0, room_.cx / std::max(1.0, 1.0 * size.cx), room_.cy / std::max(1.0, 1.0 * size.cy)});
+  for (int32_t* each : {&props.ScaleX, &props.ScaleY}) {
+    if (shrink < 1) *each = std::max(5, static_cast<int32_t>(std::lround(*each * shrink)));
+  }
+  props.SetProp(spLockAspectRatio, 1);
+  if (side) {
+    props.WrapKind = wkSquare;
+    props.SetProp(spPosH, side);
+    props.SetProp(spPosRelH, 0);
+    props.RelRect = {0, 0, shape->GetSize().cx, shape->GetSize().cy};
+  }
+  builder_.AddShape(std::move(shape));
+}
+
+void TReader::AddRule(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {
+  constexpr int32_t WholeWidth = 1000, Grey = 0x808080, Highest = 31680;
+  auto shape = std::make_unique<TShape>(context_.Doc);
+  TShapeProps& props = shape->Props;
+  const std::string align = LowerCaseAsciiA(node.Attribute("align"));
+  props.SetProp(spRulePercent, WholeWidth);
+  props.SetProp(spFillColor, Grey);
+  props.SetProp(spRuleAlign, align == "left" ? paLeft : align == "right" ? paRight : paCenter);
+  for (const auto& [name, value] : declarations) {
+    const TCssLength length = look.Length(value);
+    if (name == "color") props.SetProp(spFillColor, ParseCssColor(value).value_or(Grey));
+    if (name == "height" && length.Twips > 1) props.SetProp(spRuleHeight, std::min(length.Twips, Highest));
+    if (name == "width" && length.Twips > 0) {
+      props.SetProp(spRuleWidth, std::min<int32_t>(length.Twips, room_.cx));
+      props.SetProp(spRulePercent, 0);
+    } else if (name == "width" && length.Unit == "%" && length.Number >= 1 && length.Number <= 100) {
+      props.SetProp(spRulePercent, static_cast<int32_t>(std::lround(length.Number * 10)));
+    }
+  }
+  InitHorizRuleProps(props);
+  builder_.AddShape(std::move(shape));
+}
+
+}  // namespace html

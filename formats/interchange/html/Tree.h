@@ -1,0 +1,38 @@
+// A page as a tree of elements and texts, with its blanks reduced as a browser shows them. Nothing is malformed: what
+// is left open ends with the page, and an end tag without a beginning is passed over. All texts are UTF-8.
+#pragma once
+
+#include <deque>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace html {
+
+struct TNode {
+  std::string Name;  // in lower case; empty for a text, and for the root
+  std::string Text;  // within "pre", "\r" ends a line
+  std::vector<std::pair<std::string, std::string>> Attributes;
+  TNode* Parent = nullptr;
+  std::vector<TNode*> Children;
+  bool Block = false;  // begins and ends a paragraph
+
+  bool Is(std::string_view names) const;  // one of these, which blanks separate: "td th"
+  bool IsUnseen() const { return Is("script style title template"); }
+  std::string_view Attribute(std::string_view name) const;  // empty when it is absent
+  const TNode* Child(std::string_view names) const;         // the first of them; null for none
+};
+
+class TTree {
+ public:
+  explicit TTree(std::string_view page);
+  const TNode& Root() const { return nodes_.front(); }
+
+ private:
+  std::deque<TNode> nodes_;
+};
+
+std::string DecodeHtmlEntities(std::string_view text);
+
+}  // namespace html

@@ -1,0 +1,299 @@
+#include "formats/interchange/html/Walk.h"
+
+#include <algorithm>
+
+#include "formats/interchange/html/Markup.h"
+#include "formats/interchange/html/Names.h"
+#include "foundation/managers/Colors.h"
+#include "foundation/managers/Fonts.h"
+
+namespace html {
+namespace {
+
+constexpr int32_t PlacedLeft = 1, PlacedRight = 3;  // values of spPosH
+
+bool EndsLine(char16_t code) { return code >= scParEnd && code <= scPageBreak; }
+TField* FieldOf(const TFormatRun& run) { return run.Item.IsField() ? TField::FromHandle(run.Item.Value) : nullptr; }
+
+}  // namespace
+
+TWalk::TWalk(TDoc& doc, TDocColor paper) : doc_(doc), paper_(paper), rows_(doc) {
+  doc.UpdateFieldIndex();
+  int32_t counts[2] = {};
+  for (TField* field : doc.Fields) {
+    if (field->Kind != fkNoteRef || !(field->Flags & ffAutoNumber) || !field->Related) continue;
+    field->Counter = ++counts[field->Related->Endnote];
+  }
+}
+
+std::string TWalk::ContinuousNumber(const TField& reference) {
+  const TSection& first = *doc_.Sections[0];
+  const bool endnote = reference.Related && reference.Related->Endnote;
+  const TNoteOptions& options = endnote ? first.EndnoteOptions : first.FootnoteOptions;
+  return HtmlEscapeText(NumberToTextByStyle(reference.Counter, options.NumberStyle));
+}
+
+// --- Paragraphs
+
+void TWalk::WritePars(int first, int last) {
+  while (first <= last) {
+    int end = first;
+    if (doc_.IsInTable(first)) {
+      const TTable table = doc_.GetTable(first);
+      WriteTable(table);
+      end = std::max(first, table.Last);
+    } else {
+      while (end < last && !doc_.IsInTable(end + 1)) end++;
+      WriteBoxed(first, end);
+    }
+    first = end + 1;
+  }
+}
+
+// Paragraphs with the same borders stand in one box.
+void TWalk::WriteBoxed(int first, int last) {
+  const auto writeBetween = [&](const std::string& markup) {
+    EndLists();
+    Write(markup + "\r\n");
+  };
+  bool inBox = false;
+  for (int par = first; par <= last; par++) {
+    const TParFormat& format = doc_.Pars[par]->Format;
+    const TBorderSet& set = GetBorderSet(format[ppBorders]);
+    if (!inBox && format[ppBorders] > 0) {
+      const std::array spaces = {set[sideLeft].Space, set[sideTop].Space, set[sideRight].Space, set[sideBottom].Space};
+      writeBetween("<div style=\"" + BordersToCss(set.Borders) + PaddingToCss(spaces) + "\">");
+      inBox = true;
+    } else if (inBox && set[sideBetween].IsVisible()) {
+      writeBetween("<div style=\"" + BorderToCss("border-top", set[sideBetween]) +
+                   "padding-bottom:" + Length(set[sideBetween].Space) + "\"></div>");
+    }
+    const bool shaded = format[ppShading] >= 0;
+    if (shaded) writeBetween("<div style=\"background:" + HtmlColorName(format[ppShading]) + "\">");
+    WritePar(par);
+    if (shaded) writeBetween("</div>");
+    if (inBox && (par == last || !doc_.IsGroupedWithNext(par, ppBorders))) {
+      writeBetween("</div>");
+      inBox = false;
+    }
+  }
+  EndLists();
+}
+
+std::vector<TFormatRun> TWalk::RunsOf(int par, bool label) {
+  const TPar& owner = *doc_.Pars[par];
+  if (label && !owner.NumberPar) return {};
+  TDocColor background = owner.Format[ppShading];
+  if (const TTableRow* row = background < 0 && doc_.IsInTable(par) ? doc_.GetTableRow(par) : nullptr) {
+    const int cell = doc_.GetCellIndex(par);
+    if (cell < row->CellCount()) background = row->Cells[static_cast<size_t>(cell)].Shading;
+  }
+  if (background < 0) background = paper_;
+  const TDocColor automatic =
+      background < 0 ? Unset : static_cast<TDocColor>(PickReadableTextColor(0, static_cast<COLORREF>(background)));
+  const TPar& text = label ? *owner.NumberPar : owner;
+  std::vector<TFormatRun> runs = SplitIntoRuns(text, 0, text.Length());
+  for (TFormatRun& run : runs) {
+    if (run.Format[cpColor] < 0) run.Format[cpColor] = automatic;
+  }
+  return runs;
+}
+
+void TWalk::WriteRuns(int par, bool withLabel) {
+  const std::vector<TFormatRun> runs = RunsOf(par);
+  for (const TFormatRun& run : runs) {
+    TShape* shape = run.Item.IsTag(tkFieldBegin) ? FieldOf(run)->Shape : nullptr;
+    if (shape) Write(ShapeElement(par, *shape, ShownPixels(*shape)));
+  }
+  if (withLabel) WriteItems(par, RunsOf(par, true), true);
+  WriteItems(par, runs, false);
+  if (dropCap_) EndField(*dropCap_);
+  EndLink();
+}
+
+void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label) {
+  int32_t offset = 0;
+  bool lineStart = true;
+  for (auto run = runs.begin(); run != runs.end(); offset += run->Item.Length(), ++run) {
+    const TContentItem& item = run->Item;
+    if (item.IsField()) {
+      const auto shown = std::find_if(run, runs.end(), [](const TFormatRun& next) { return !next.Item.IsField(); });
+      const TCharFormat& format = (shown == runs.end() ? run : shown)->Format;
+      item.Kind == tkFieldBegin ? BeginField(*FieldOf(*run), format) : EndField(*FieldOf(*run));
+      continue;
+    }
+    if (suppressed_) continue;
+    if (item.IsText() && FontManager->FontOf(run->Format)->Symbol) {
+      WriteSymbols(*run);
+    } else if (item.IsText()) {
+      std::u16string_view text = item.Text;
+      for (; lineStart && text.starts_with(u' '); text.remove_prefix(1)) Put(run->Format, noBreakSpace_);
+      WriteText(run->Format, text);
+    } else if (item.IsTag(tkShape)) {
+      TShape& shape = *TShape::FromHandle(item.Value);
+      const int32_t scale = label ? doc_.Pars[par]->NumberPar->PictureScale : 0;
+      const SIZE bullet = {MulDiv(shape.Props.NaturalWidth, scale, 1500),
+                           MulDiv(shape.Props.NaturalHeight, scale, 1500)};
+      Put(run->Format, ShapeElement(par, shape, label ? bullet : ShownPixels(shape)));
+    } else if (item.IsTag(tkChar)) {
+      const std::string text = item.Value == scNoBreakSpace    ? noBreakSpace_
+                               : item.Value == scNoBreakHyphen ? "\u2011"
+                               : item.Value != scNoteMark      ? SpecialText(par, label ? -1 : offset, *run)
+                               : reference_                    ? NoteNumber(*reference_)
+                                                               : "";
+      // A line with nothing on it has no height.
+      const bool emptyLine = text == lineBreak_ && EndsLine(doc_.Pars[par]->GetChar(offset + 1));
+      Put(run->Format, emptyLine ? text + noBreakSpace_ : text);
+    }
+    lineStart = !item.IsText() && EndsLine(item.PlainText());
+  }
+}
+
+void TWalk::WriteText(const TCharFormat& format, std::u16string_view text) { Put(format, HtmlEscapeText(text)); }
+
+// The reader won't have the font.
+void TWalk::WriteSymbols(const TFormatRun& run) {
+  const TCharFormat& format = run.Format;
+  for (const char16_t code : run.Item.Text) {
+    const auto [symbol, fresh] =
+        symbols_.try_emplace({code, format[cpFont], format[cpSize], format[cpBold], format[cpItalic], format[cpColor]});
+    if (fresh) symbol->second = SymbolElement(DrawSymbol(format, code));
+    Write(symbol->second);
+  }
+}
+
+void TWalk::Put(const TCharFormat& format, std::string_view markup) {
+  if (markup.empty()) return;
+  if (runFormat_ != format) {
+    TTags tags = TagsOf(format);
+    if (tags.Open != run_.Open) out_ += run_.Close + tags.Open;
+    run_ = std::move(tags);
+    runFormat_ = format;
+  }
+  out_ += markup;
+}
+
+void TWalk::Write(std::string_view markup) {
+  out_ += std::exchange(run_, {}).Close;
+  runFormat_.reset();
+  out_ += markup;
+}
+
+// --- Fields
+
+bool TWalk::IsAnchor(const TField& field) {
+  return field.Kind == fkNote || field.Kind == fkNoteRef || (field.Kind == fkBookmark && !(field.Flags & ffHidden));
+}
+
+void TWalk::WriteAnchor(std::string_view id) {
+  Write((link_ ? "<span id=\"" : "<a id=\"") + std::string(id) + (link_ ? "\"></span>" : "\"></a>"));
+}
+
+void TWalk::BeginField(const TField& field, const TCharFormat& format) {
+  if (IsAnchor(field)) WriteAnchor(IdOf(field));
+  if (field.Kind == fkNote) {
+    reference_ = field.Related;
+  } else if (field.Kind == fkNoteRef && field.Related) {
+    reference_ = &field;
+    BeginLink(field, AddressOf(*field.Related));
+  } else if (field.Kind == fkNoteMark && reference_) {
+    BeginLink(field, AddressOf(*reference_));
+  } else if (field.Kind == fkDropCap && !dropCap_) {
+    EndLink();
+    Write("<span style=\"float:left;margin-right:" + Length(field.DropCap.Distance) + "\">");
+    dropCap_ = &field;
+  } else if (field.IsField(ftToc)) {
+    toc_ = &field;
+  } else if (field.IsField(ftSymbol)) {
+    Write("");
+    symbol_ = &field;
+  } else if (field.IsField(ftHyperlink)) {
+    const THyperlink link = ParseHyperlinkField(field.Code);
+    const std::string title = link.Tooltip.empty() ? "" : " title=\"" + EscapeAttribute(link.Tooltip) + "\"";
+    BeginLink(field, AddressOf(link), title + LinkStyle(format));
+  } else if (field.HasHyperlinkSwitch() && field.IsField(ftPageRef)) {
+    BeginLink(field, AddressOf(THyperlink{.Anchor = ParseBookmarkRefField(field.Code).Bookmark}), LinkStyle(format));
+  } else if (const TField* note = field.IsField(ftNoteRef) ? field.GetReferencedNote(doc_) : nullptr) {
+    if (field.HasHyperlinkSwitch() && note->Related) BeginLink(field, AddressOf(*note->Related), LinkStyle(format));
+    if (!(note->Flags & ffAutoNumber) || ParseBookmarkRefField(field.Code).RelativePosition) return;
+    Put(format, NoteNumber(*note));
+    suppressed_ = &field;
+  }
+}
+
+void TWalk::EndField(const TField& field) {
+  if (&field == link_ || &field == dropCap_) EndLink();
+  if (&field == dropCap_) Write("</span>");
+  if (&field == symbol_) Write("");
+  for (const TField** open : {&toc_, &symbol_, &dropCap_, &suppressed_}) {
+    if (*open == &field) *open = nullptr;
+  }
+}
+
+void TWalk::BeginLink(const TField& field, const std::string& address, const std::string& attributes) {
+  if (link_ || address.empty()) return;
+  Write("<a href=\"" + address + "\"" + attributes + ">");
+  link_ = &field;
+}
+
+void TWalk::EndLink() {
+  if (link_) Write("</a>");
+  link_ = nullptr;
+}
+
+// --- Declarations that both write
+
+const char* TWalk::BorderStyleName(int32_t style) {
+  constexpr const char* Raised[] = {"ridge", "groove", "outset", "inset"};
+  if (style == bsDouble || style == bsTriple || style == bsDoubleWave) return "double";
+  if (style == bsDotted || style == bsDotDotDash) return "dotted";
+  if (style >= bsEmboss && style <= bsInset) return Raised[style - bsEmboss];
+  return style >= bsDashed && style <= bsDashDotStroked && style != bsWave ? "dashed" : "solid";
+}
+
+std::string TWalk::BordersToCss(std::span<const TBorder> borders) {
+  if (std::count(borders.begin(), borders.begin() + 4, borders[0]) == 4) return BorderToCss("border", borders[0]);
+  return BorderToCss("border-left", borders[sideLeft]) + BorderToCss("border-right", borders[sideRight]) +
+         BorderToCss("border-top", borders[sideTop]) + BorderToCss("border-bottom", borders[sideBottom]);
+}
+
+std::string TWalk::PaddingToCss(std::array<int32_t, 4> sides) {
+  std::string css = "padding:" + Length(sides[sideTop]);
+  if (std::ranges::count(sides, sides[0]) < 4) {
+    for (const TBorderSide side : {sideRight, sideBottom, sideLeft}) css += " " + Length(sides[side]);
+  }
+  return css + ";";
+}
+
+std::string TWalk::FloatCss(const TShape& shape) {
+  const auto distance = [&](TShapeProp side) { return Length(shape.Props.GetProp(side) / EmuPerTwip); };
+  const int32_t place = shape.Props.GetProp(spPosH);
+  const bool between = shape.Props.WrapKind == wkTopBottom;
+  const std::string right = place == PlacedRight ? "0" : between ? "auto" : distance(spWrapDistRight);
+  const std::string left = between                ? (place == PlacedLeft ? "0" : "auto")
+                           : place == PlacedRight ? distance(spWrapDistLeft)
+                                                  : "0";
+  return std::string(between                ? "display:block"
+                     : place == PlacedRight ? "float:right"
+                                            : "float:left") +
+         ";margin:" + distance(spWrapDistTop) + " " + right + " " + distance(spWrapDistBottom) + " " + left;
+}
+
+std::string TWalk::RuleCss(const TShape& rule) {
+  constexpr int32_t UsualHeight = 30, Highest = 31680;
+  const TShapeProps& props = rule.Props;
+  const int32_t share = props.GetProp(spRulePercent), width = props.GetProp(spRuleWidth);
+  const int32_t height = props.GetProp(spRuleHeight), alignment = props.GetProp(spRuleAlign);
+  const std::string margin = std::to_string((100 - share / 10) / 2) + "%";
+  std::string css = "width:";
+  css += share >= 10 && share <= 1000
+             ? std::to_string(share / 10) + "%;margin-left:" + margin + ";margin-right:" + margin
+         : width >= 1 ? Length(width)
+                      : "100%";
+  css += ";height:" + Length(height < 2 || height > Highest ? UsualHeight : height);
+  css += ";background:" + HtmlColorName(props.GetProp(spFillColor)) + ";border:0";
+  if (alignment == paLeft) return css + ";text-align:left;margin-left:0";
+  return alignment == paCenter ? css : css + ";text-align:right;margin-left:auto;margin-right:0";
+}
+
+}  // namespace html

@@ -1,0 +1,285 @@
+#include "formats/interchange/odt/Reader.h"
+
+#include "formats/interchange/odt/Odt.h"
+#include "foundation/text/Encoding.h"
+
+namespace odt {
+
+namespace {
+
+constexpr size_t ElementCost = 32;  // bytes of the document that an element makes, about
+constexpr std::string_view TextNode = "content:vlt";
+
+const TXML* ReadContent(office::TPackage& package) {
+  for (const TXML* entry : *package.ReadXML(u"META-INF/manifest.xml", {})) {
+    if (entry->Attr("manifest:full-path") == u"content.xml" && Exists(entry->FindChild("manifest:encryption-data"))) {
+      package.Refuse("est protégé par un mot de passe : Veltrano ne sait pas le déchiffrer.");
+    }
+  }
+  const TXML* content = package.ReadXML(u"content.xml", {.TextNodes = true, .OdfText = true});
+  if (!Exists(content->FindChild("office:body"))) package.Refuse("est endommagé : son texte est introuvable.");
+  return content;
+}
+
+// Elements whose text is not that of the document.
+bool IsSkipped(std::string_view name) {
+  return name.ends_with("-decls") || name.ends_with("-source") || name.ends_with("-configuration") ||
+         IsOneOf(name, {"svg:title", "svg:desc", "text:number", "office:event-listeners", "draw:enhanced-geometry"});
+}
+
+bool IsLeftOut(const TXML* node) {
+  return IsOneOf(node->Name, {"office:annotation", "office:binary-data", "text:ruby-text", "text:script", "draw:object",
+                              "draw:object-ole"}) ||
+         (IsOneOf(node->Name, {"text:tracked-changes", "office:forms"}) && node->HasChildren());
+}
+
+}  // namespace
+
+bool Recognises(std::string_view bytes) {
+  return office::ReadSmallEntry(TUnpackedZip(bytes), u"mimetype") == "application/vnd.oasis.opendocument.text";
+}
+
+bool Read(TLoadContext& context) {
+  TReader(context).Read();
+  return true;
+}
+
+TReader::TReader(TLoadContext& context)
+    : context_(context),
+      doc_(context.Doc),
+      package_(context),
+      content_(ReadContent(package_)),
+      sheets_(context, package_, content_, ReadSettings()),
+      builder_(context) {
+  builder_.EmptyResult = u" ";
+}
+
+void TReader::Read() {
+  ReadNoteOptions();
+  const TXML* text = content_->FindChild("office:body")->FindChild("office:text");
+  const int count = text->Count();
+  int done = 0;
+  for (const TXML* node : *text) {
+    Element(node);
+    package_.ShowProgress(done++, count);
+  }
+  if (!hasMasterPage_) StartSectionIfDue(sheets_.ParStyle({}));
+  builder_.Finish();
+  LinkOutlineEntries();
+  RetargetChapters();
+  ReadProperties();
+}
+
+void TReader::Children(const TXML* node) {
+  for (const TXML* child : *node) Element(child);
+}
+
+void TReader::Element(const TXML* node) {
+  const std::string_view name = node->Name;
+  package_.Spend(ElementCost + node->Text.size() * sizeof(char16_t));
+  if (TextElement(node)) return;
+  if (name == "text:p" || name == "text:h" || name == "text:list") {
+    if (at_.Par) return at_.Deferred.push_back(node);
+    return name == "text:list" ? List(node) : Paragraph(node);
+  }
+  if (name == "text:list-item" || name == "text:list-header") return ListItem(node);
+  if (name == "text:note") return Note(node);
+  if (name == "text:a" || name == "draw:a") return Hyperlink(node);
+  if (name == "text:section") return Section(node);
+  if (name == "table:table") return Table(node);
+  if (Field(node) || IsSkipped(name)) return;
+  if (IsLeftOut(node)) return builder_.Lose();
+  if (name.starts_with("text:hidden-")) builder_.Lose();
+  const bool shape = name.starts_with("draw:") || name.starts_with("dr3d:");
+  const bool outside = std::exchange(at_.InShape, at_.InShape || shape);
+  if (shape && name != "draw:frame") builder_.Lose();
+  name == "draw:frame" ? Frame(node) : Children(node);
+  at_.InShape = outside;
+}
+
+// What a line is made of; false for any other element.
+bool TReader::TextElement(const TXML* node) {
+  const std::string_view name = node->Name;
+  if (name == TextNode) {
+    if ((at_.Par && !at_.InShape) || node->Text.find_first_not_of(u" \t") != std::u16string_view::npos)
+      builder_.Text(node->Text);
+  } else if (name == "text:span") {
+    const TFormats style = sheets_.TextStyle(node->Attr("text:style-name"));
+    if (style.Hidden) builder_.Lose();
+    Formatted(node, style.Char);
+  } else if (name == "text:s") {
+    const int32_t count = node->HasAttr("text:c") ? ToNumber(node->Attr("text:c"), 0) : 1;
+    if (count < 1 || count > 65535) return true;
+    package_.Spend(static_cast<size_t>(count) * ElementCost);
+    builder_.Text(std::u16string(static_cast<size_t>(count), u' '));
+  } else if (name == "text:tab") {
+    builder_.Special(scTab);
+  } else if (name == "text:line-break") {
+    // The tab keeps a justified line from being stretched.
+    if (at_.Par && (*at_.Par)[ppAlignment] == paJustify && (*at_.Par)[ppTabs] == 0 && !at_.HasTab) {
+      builder_.Special(scTab);
+      at_.HasTab = true;
+    }
+    builder_.Special(scLineBreak);
+  } else if (name == "text:bookmark" || name == "text:bookmark-start" || name == "text:bookmark-end") {
+    const std::u16string bookmark(node->Attr("text:name"));
+    if (name != "text:bookmark-end") builder_.BeginBookmark(bookmark);
+    if (name != "text:bookmark-start") builder_.EndBookmark(bookmark);
+  } else {
+    return false;
+  }
+  at_.HasTab |= name == "text:tab";
+  return true;
+}
+
+void TReader::Formatted(const TXML* node, TCharFormat format) {
+  InheritCharFormat(format, builder_.Filler.Format);
+  std::swap(format, builder_.Filler.Format);
+  Children(node);
+  builder_.Filler.Format = format;
+}
+
+// --- Paragraphs and lists
+
+void TReader::Paragraph(const TXML* node) {
+  package_.Spend(sizeof(TPar));
+  const bool heading = node->Name == "text:h";
+  const int32_t level = node->HasAttr("text:outline-level") ? ToOutlineLevel(node->Attr("text:outline-level"))
+                        : heading                           ? 0
+                                                            : BodyText;
+  std::u16string name(node->Attr("text:style-name"));
+  if (name.empty() && heading && level < BodyText) name = u"Heading " + Utf8ToWide(std::to_string(level + 1));
+  const TParStyle& style = sheets_.ParStyle(name);
+  if (style.Hidden) builder_.Lose();
+  TParFormat format = style.Par;
+  format.Set(ppOutlineLevel, level);
+  TakeListFormat(format, style);
+  // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.
+  if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) StartSectionIfDue(style);
+
+  builder_.Filler.Format = style.Char;
+  at_.HasTab = false;
+  if (at_.NeedsNoteMark) {
+    NoteMark();
+    if (format[ppFirstIndent] != 0) builder_.Special(scTab);
+  }
+  const bool inShape = std::exchange(at_.InShape, false);
+  at_.Par = &format;
+  Children(node);
+  at_.Par = nullptr;
+  at_.InShape = inShape;
+  builder_.EndPar(format);
+
+  if (at_.Deferred.empty()) return;
+  const TPlace outer = std::exchange(at_, {});
+  for (const TXML* deferred : outer.Deferred) Element(deferred);
+  at_ = outer;
+  at_.Deferred.clear();
+}
+
+void TReader::TakeListFormat(TParFormat& format, const TParStyle& style) {
+  if (!at_.List.List) return;
+  const int index = std::min(at_.ListDepth, TAutoList::LevelCount - 1);
+  const TParFormat& level = at_.List.List->Level(index).ParFormat;
+  const bool numbered = std::exchange(at_.ItemBegins, false);
+  if (numbered) {
+    format.Set(ppList, static_cast<int32_t>(at_.List.List->Handle()));
+    format.Set(ppListLevel, index);
+  }
+  if (at_.List.Style->AddsIndent[static_cast<size_t>(index)]) {
+    format.Set(ppLeftIndent, format[ppLeftIndent] + level[ppLeftIndent]);
+  } else if (!style.OwnLeftIndent) {
+    if (level[ppLeftIndent] != Unset) format.Set(ppLeftIndent, level[ppLeftIndent]);
+    if (level[ppFirstIndent] != Unset && numbered) format.Set(ppFirstIndent, level[ppFirstIndent]);
+  }
+}
+
+void TReader::List(const TXML* node) {
+  const TList outer = at_.List;
+  if (++at_.ListDepth == 0) {
+    const std::u16string_view style = node->Attr("text:style-name");
+    if (node->Attr("text:continue-numbering") == u"true") at_.List = style.empty() ? lastList_ : listsByStyle_[style];
+    if (!at_.List.List && node->HasAttr("text:continue-list")) at_.List = listsById_[node->Attr("text:continue-list")];
+    if (!at_.List.List) {
+      package_.Spend(sizeof(TAutoList));
+      at_.List = {doc_.NewAutoList(), &sheets_.ListStyle(style)};
+      at_.List.List->AssignLevels(at_.List.Style->List);
+    }
+    lastList_ = listsByStyle_[style] = listsById_[node->Attr("xml:id")] = at_.List;
+  }
+  Children(node);
+  at_.ListDepth--;
+  at_.List = outer;
+}
+
+void TReader::ListItem(const TXML* node) {
+  at_.ItemBegins = node->Name == "text:list-item" && at_.ListDepth < TAutoList::LevelCount;
+  Children(node);
+  at_.ItemBegins = false;
+}
+
+// --- Notes
+
+void TReader::Note(const TXML* node) {
+  const TXML* citation = node->FindChild("text:note-citation");
+  std::u16string mark = citation->HasAttr("text:label") ? TextOf(citation) : u"";
+  if (mark.empty() && citation->HasAttr("text:label")) mark = u"?";
+  const TCharFormat format = builder_.Filler.Format;
+  builder_.Filler.Format[cpVertPos] = vpSuperscript;
+  if (builder_.BeginNote(node->Attr("text:note-class") != u"footnote", mark)) {
+    builder_.Filler.Format = format;
+    Story(node->FindChild("text:note-body"));
+  } else {
+    builder_.Lose();
+  }
+  builder_.Filler.Format = format;
+}
+
+void TReader::NoteMark() {
+  at_.NeedsNoteMark = false;
+  const int32_t position = std::exchange(builder_.Filler.Format[cpVertPos], vpSuperscript);
+  builder_.AddNoteMark();
+  builder_.Filler.Format[cpVertPos] = position;
+}
+
+void TReader::Story(const TXML* node) {
+  package_.Spend(2 * sizeof(TField) + sizeof(TPar));
+  TPlace outer = std::exchange(at_, {.NeedsNoteMark = builder_.InNote()});
+  Children(node);
+  if (at_.NeedsNoteMark) {
+    NoteMark();
+    builder_.Text(u" ");
+  }
+  builder_.EndStory();
+  at_ = std::move(outer);
+}
+
+// --- Pictures and text boxes
+
+// It holds one thing in several forms, the best first. Wherever it stands on the page, its picture joins the text.
+void TReader::Frame(const TXML* node) {
+  const TXML* look =
+      sheets_.Automatic(u"graphic", node->Attr("draw:style-name"))->FindChild("style:graphic-properties");
+  const bool cropped = look->Attr("fo:clip").find_first_of(u"123456789") != std::u16string_view::npos;
+  if (cropped || node->Attr("text:anchor-type") != u"as-char") builder_.Lose();
+  const int32_t width = ToTwips(node->Attr("svg:width")), height = ToTwips(node->Attr("svg:height"));
+  bool shown = false;
+  for (const TXML* child : *node) {
+    const std::u16string target = office::Unescaped(child->Attr("xlink:href"));
+    if (child->Name != "draw:image" || target.empty()) {
+      Element(child);
+    } else if (shown) {
+      continue;
+    } else if (target.starts_with(u"../") || target.starts_with(u'/') || target.find(u':') != std::u16string::npos) {
+      builder_.AddLinkedPicture(target.substr(target.starts_with(u"../") ? 3 : 0), width,
+                                height);  // the package counts as a folder
+      shown = true;
+    } else if (std::unique_ptr<TShape> shape = package_.ReadPicture(office::ResolvePath({}, target))) {
+      SetStatedSize(*shape, width, height);
+      builder_.AddShape(std::move(shape));
+      shown = true;
+    }
+  }
+}
+
+}  // namespace odt

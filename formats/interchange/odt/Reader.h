@@ -1,0 +1,87 @@
+// Reads the text of a package by walking its elements. One that is not known is walked into, so that its text is kept:
+// tables, indexes and shapes give their paragraphs.
+#pragma once
+
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+#include "formats/builder/LoadBuilder.h"
+#include "formats/interchange/odt/Sheets.h"
+
+namespace odt {
+
+class TReader {
+ public:
+  explicit TReader(TLoadContext& context);
+  void Read();
+
+ private:
+  // --- Paragraphs, lists, notes, pictures (Reader.cpp)
+  void Element(const TXML* node);
+  void Children(const TXML* node);
+  bool TextElement(const TXML* node);
+  void Paragraph(const TXML* node);
+  void TakeListFormat(TParFormat& format, const TParStyle& style);
+  void Formatted(const TXML* node, TCharFormat format);
+  void List(const TXML* node);
+  void ListItem(const TXML* node);
+  void Note(const TXML* node);
+  void NoteMark();
+  void Story(const TXML* node);  // which the builder has begun
+  void Frame(const TXML* node);
+
+  // --- Fields and links (ReaderFields.cpp)
+  bool Field(const TXML* node);  // false when it is none
+  void Hyperlink(const TXML* node);
+  void LinkOutlineEntries();
+  void RetargetChapters();
+
+  // --- Pages and sections; what the document says about itself (ReaderPages.cpp)
+  bool ReadSettings();  // whether tab stops count from the indent
+  void ReadNoteOptions();
+  void ReadProperties();
+  void Table(const TXML* node);
+  void Section(const TXML* node);
+  void StartSectionIfDue(const TParStyle& style);
+  void ApplyMasterPage(std::u16string_view name);
+  void HeaderFooter(const TXML* node, THeaderSlot slot);
+
+  TLoadContext& context_;
+  TDocFiles& doc_;
+  office::TPackage package_;
+  const TXML* content_;
+  TSheets sheets_;
+  TLoadBuilder builder_;
+
+  struct TList {
+    TAutoList* List = nullptr;
+    const TListStyle* Style = nullptr;
+  };
+  // Where the walk is. Each note, header and footer has its own.
+  struct TPlace {
+    const TParFormat* Par = nullptr;    // of the paragraph being read
+    std::vector<const TXML*> Deferred;  // paragraphs and lists within it, which come behind it
+    bool InShape = false;               // within it: blanks between elements are no text there
+    TList List;
+    int ListDepth = -1;
+    bool ItemBegins = false;  // the next paragraph has the number
+    bool HasTab = false;
+    bool NeedsNoteMark = false;
+  } at_;
+  std::unordered_map<std::u16string_view, TList> listsById_, listsByStyle_;  // the last of each
+  TList lastList_;
+
+  int outlineLimit_ = BodyText;  // of the last table of contents
+  std::vector<std::pair<uint32_t, int>>
+      outlineLinks_;  // handles of links that name a heading by its text, with that limit
+
+  std::u16string_view dueMasterPage_;
+  bool hasMasterPage_ = false;
+  std::array<bool, HeaderSlotCount> hasArea_ = {};  // the last master page has that header or footer
+  TSectionSettings page_;                           // as the master page has it
+  const TXML* section_ = nullptr;                   // the properties of the text:section being read
+  bool sectionDue_ = false;                         // one has begun or ended
+};
+
+}  // namespace odt

@@ -1,0 +1,135 @@
+// Fields and links.
+#include <set>
+
+#include "document/model/FieldCodes.h"
+#include "formats/interchange/odt/Reader.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+
+namespace odt {
+
+namespace {
+
+enum TSwitch { NoSwitch, DateFormat, NumberFormat };
+struct TFieldElement {
+  std::string_view Name;
+  std::u16string_view Code;
+  TSwitch Switch = NoSwitch;
+};
+constexpr TFieldElement FieldElements[] = {
+    {"text:title", u"TITLE"},
+    {"text:subject", u"SUBJECT"},
+    {"text:initial-creator", u"AUTHOR"},
+    {"text:keywords", u"KEYWORDS"},
+    {"text:description", u"COMMENTS"},
+    {"text:creator", u"LASTSAVEDBY"},
+    {"text:creation-date", u"CREATEDATE", DateFormat},
+    {"text:creation-time", u"CREATEDATE", DateFormat},
+    {"text:modification-date", u"SAVEDATE", DateFormat},
+    {"text:modification-time", u"SAVEDATE", DateFormat},
+    {"text:print-date", u"PRINTDATE", DateFormat},
+    {"text:print-time", u"PRINTDATE", DateFormat},
+    {"text:date", u"DATE", DateFormat},
+    {"text:time", u"TIME", DateFormat},
+    {"text:page-number", u"PAGE", NumberFormat},
+    {"text:page-count", u"NUMPAGES", NumberFormat},
+    {"text:word-count", u"NUMWORDS", NumberFormat},
+    {"text:character-count", u"NUMCHARS", NumberFormat},
+    {"text:file-name", u"FILENAME"},
+    {"text:chapter", u"STYLEREF"},
+    {"text:table-of-content", u"TOC \\h \\o \"1-9\""},
+};
+constexpr std::u16string_view NumberFormats[] = {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN"};
+
+std::u16string StyleRef(std::u16string_view style) { return u"STYLEREF \"" + EscapeFieldArg(style) + u"\""; }
+
+}  // namespace
+
+bool TReader::Field(const TXML* node) {
+  const auto field = std::ranges::find(FieldElements, node->Name, &TFieldElement::Name);
+  // A fixed one is never to change: it is its text.
+  if (field == std::end(FieldElements) || node->Attr("text:fixed") == u"true") return false;
+  std::u16string code(field->Code);
+  if (field->Switch == DateFormat) {
+    const std::u16string picture = sheets_.DatePicture(node->Attr("style:data-style-name"));
+    if (!picture.empty()) code += u" " + DateSwitch(picture);
+  } else if (field->Switch == NumberFormat && node->HasAttr("style:num-format")) {
+    code.append(u" \\* ").append(NumberFormats[ToPageNumberFormat(node->Attr("style:num-format"))]);
+  } else if (node->Name == "text:file-name" && node->Attr("text:display") == u"full") {
+    code += u" \\p";
+  } else if (node->Name == "text:chapter") {
+    code = StyleRef(u"Heading " + Utf8ToWide(std::to_string(ToNumber(node->Attr("text:outline-level"), 1))));
+  } else if (node->Name == "text:table-of-content") {
+    if (at_.Par) return false;  // its paragraphs come later
+    const TXML* source = node->FindChild("text:table-of-content-source");
+    outlineLimit_ = std::min(ToNumber(source->Attr("text:outline-level"), outlineLimit_), BodyText);
+  }
+  builder_.BeginField(code);
+  Children(node);
+  builder_.EndField();
+  return true;
+}
+
+void TReader::Hyperlink(const TXML* node) {
+  if (!node->HasAttr("xlink:href")) return Children(node);
+  const std::u16string_view address = node->Attr("xlink:href");
+  const size_t hash = std::min(address.find(u'#'), address.size());
+  THyperlink link{std::u16string(address.substr(0, hash)),
+                  std::u16string(address.substr(std::min(hash + 1, address.size())))};
+  if (link.Target.empty()) link.Anchor = office::Unescaped(link.Anchor);
+  builder_.BeginField(BuildHyperlinkField(link));
+  const std::u16string_view outline = u"|outline";
+  if (link.Anchor.size() > outline.size() && link.Anchor.ends_with(outline)) {
+    outlineLinks_.emplace_back(builder_.OpenField()->Handle(), outlineLimit_);
+  }
+  const bool inShape = std::exchange(at_.InShape, at_.InShape || node->Name == "draw:a");
+  Formatted(node, builder_.InField(ftToc) ? TCharFormat() : EditOptions.HLinkFormat);
+  at_.InShape = inShape;
+  builder_.EndField();
+}
+
+// Such links are paired with the headings in their order, and each of these gets a bookmark.
+void TReader::LinkOutlineEntries() {
+  std::set<std::u16string> names;
+  for (int i = 0; i < doc_.FieldObjects.Count() && !outlineLinks_.empty(); i++) {
+    if (doc_.FieldObjects[i]->Kind == fkBookmark) names.insert(LowerCaseW(doc_.FieldObjects[i]->Code));
+  }
+  const TParList& pars = context_.Stories[stMainText];
+  int par = 0, counter = 0;
+  for (const auto& [handle, limit] : outlineLinks_) {
+    TField* field = TField::FromHandle(handle);
+    if (!field || !field->IsField(ftHyperlink)) continue;  // it was empty
+    THyperlink link = ParseHyperlinkField(field->Code);
+    if (names.contains(LowerCaseW(link.Anchor))) continue;
+    while (par < pars.Count() && pars[par]->Format[ppOutlineLevel] >= limit) par++;
+    if (par == pars.Count()) return;
+    do link.Anchor = u"h" + Utf8ToWide(std::to_string(++counter));
+    while (names.contains(link.Anchor));
+    const TField* bookmark = doc_.NewField(fkBookmark, 0, link.Anchor);
+    for (const TTagKind tag : {tkFieldEnd, tkFieldBegin}) pars[par]->Content.InsertTag(0, tag, bookmark->Handle());
+    field->Code = BuildHyperlinkField(link);
+    par++;
+  }
+}
+
+// A chapter is named by its level, a STYLEREF field by a style: the one that most paragraphs of that level have.
+void TReader::RetargetChapters() {
+  const TStyleList& styles = doc_.Styles;
+  std::vector<int> uses(static_cast<size_t>(styles.Count()));
+  const TParList& pars = context_.Stories[stMainText];
+  for (int i = 0; i < pars.Count(); i++) uses[static_cast<size_t>(pars[i]->Format[ppStyle])]++;
+  std::array<int, BodyText + 1> most = {};
+  std::unordered_map<std::u16string, std::u16string> codes;
+  for (int i = 0; i < styles.Count(); i++) {
+    const auto level = static_cast<size_t>(styles[i]->ParFormat[ppOutlineLevel]);
+    if (level == BodyText || uses[static_cast<size_t>(i)] < std::max(1, most[level])) continue;
+    most[level] = uses[static_cast<size_t>(i)];
+    codes[StyleRef(u"Heading " + Utf8ToWide(std::to_string(level + 1)))] = StyleRef(styles[i]->DisplayName);
+  }
+  for (int i = 0; i < doc_.FieldObjects.Count(); i++) {
+    TField& field = *doc_.FieldObjects[i];
+    if (field.IsField(ftStyleRef) && codes.contains(field.Code)) field.Code = codes[field.Code];
+  }
+}
+
+}  // namespace odt

@@ -1,0 +1,197 @@
+// Master pages and sections; the settings and properties of the document.
+#include "formats/interchange/odt/Reader.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/IsoDates.h"
+
+namespace odt {
+
+namespace {
+
+constexpr std::u16string_view StandardPage = u"Standard";
+
+const TXML* Setting(const TXML* parent, std::string_view element, std::u16string_view name) {
+  return parent->FindChildWithAttr(element, "config:name", name);
+}
+
+bool IsShown(const TXML* area) { return Exists(area) && area->Attr("style:display") != u"false"; }
+
+void ReadColumns(TSectionSettings& section, const TXML* props) {
+  const TXML* columns = props->FindChild("style:columns");
+  if (!columns->HasAttr("fo:column-count")) return;
+  TSectionFormat& format = section.Format;
+  format.ColumnCount = std::clamp(ToNumber(columns->Attr("fo:column-count"), 1), 1, TSectionFormat::MaxColumns);
+  format.ColumnSpacing = std::max(0, ToTwips(columns->Attr("fo:column-gap")));
+  const TXML* line = columns->FindChild("style:column-sep");
+  format.SeparatorLine = Exists(line) && line->Attr("style:style") != u"none";
+  const auto count = static_cast<size_t>(format.ColumnCount);
+  size_t found = 0;
+  int32_t total = 0;
+  for (const TXML* column : *columns) {
+    if (column->Name != "style:column" || found == count) continue;
+    const int32_t share = std::clamp(ToNumber(column->Attr("style:rel-width"), 0), 0, 1 << 24);
+    const bool spaced = column->HasAttr("fo:end-indent");
+    if (found > 0) format.Columns[found - 1].Spacing += std::max(0, ToTwips(column->Attr("fo:start-indent")));
+    format.Columns[found++] = {share,
+                               spaced ? std::max(0, ToTwips(column->Attr("fo:end-indent"))) : format.ColumnSpacing};
+    total += share;
+  }
+  format.EqualWidth = count == 1 || found < count || total == 0;
+  for (size_t i = 0; i < count && !format.EqualWidth; i++) {
+    TColumn& column = format.Columns[i];
+    column.Width = MulDiv(column.Width, section.PageSetup.TextWidth(), total);
+    if (i + 1 < count) column.Width -= column.Spacing / 2;
+    if (i > 0) column.Width -= format.Columns[i - 1].Spacing / 2;
+    column.Width = std::max(1, column.Width);
+  }
+}
+
+// Headers and footers stand within the margins here, and outside of them in our documents.
+void MakeRoom(const TXML* style, std::string_view gap, int32_t& margin, int32_t& distance) {
+  const TXML* props = style->FindChild("style:header-footer-properties");
+  if (!props->HasAttr(gap)) return;
+  distance = std::max(0, margin);
+  margin += std::max(ToTwips(props->Attr(gap)), ToTwips(props->Attr("fo:min-height")));
+}
+
+void ReadPageLayout(TSectionSettings& section, const TXML* layout) {
+  static constexpr std::pair<std::string_view, int32_t TPageSetup::*> lengths[] = {
+      {"fo:page-width", &TPageSetup::Width}, {"fo:page-height", &TPageSetup::Height},
+      {"fo:margin-left", &TPageSetup::Left}, {"fo:margin-right", &TPageSetup::Right},
+      {"fo:margin-top", &TPageSetup::Top},   {"fo:margin-bottom", &TPageSetup::Bottom}};
+  const TXML* props = layout->FindChild("style:page-layout-properties");
+  TPageSetup& page = section.PageSetup;
+  for (const auto& [name, member] : lengths) {
+    if (props->HasAttr(name)) page.*member = ToTwips(props->Attr(name));
+  }
+  page.Landscape = props->HasAttr("style:print-orientation") && props->Attr("style:print-orientation") != u"portrait";
+  section.PageNumberFormat = ToPageNumberFormat(props->Attr("style:num-format"));
+  ReadColumns(section, props);
+  MakeRoom(layout->FindChild("style:header-style"), "fo:margin-bottom", page.Top, page.HeaderDistance);
+  MakeRoom(layout->FindChild("style:footer-style"), "fo:margin-top", page.Bottom, page.FooterDistance);
+}
+
+}  // namespace
+
+// --- The document
+
+bool TReader::ReadSettings() {
+  constexpr TKeyword zoomModes[] = {{u"1", zmTextWidth}, {u"2", zmWholePage}, {u"3", zmPageWidth}};
+  const TXML* settings = package_.ReadXML(u"settings.xml", {.TrimText = true})->FindChild("office:settings");
+  const TXML* view = Setting(Setting(settings, "config:config-item-set", u"ooo:view-settings"),
+                             "config:config-item-map-indexed", u"Views")
+                         ->FindChild("config:config-item-map-entry");
+  doc_.ZoomMode = TZoomMode(CodeOf(zoomModes, Setting(view, "config:config-item", u"ZoomType")->Text, zmPercent));
+  doc_.Zoom = std::clamp(Setting(view, "config:config-item", u"ZoomFactor")->GetTextInt(100), 10, 500);
+  const TXML* rules = Setting(settings, "config:config-item-set", u"ooo:configuration-settings");
+  return Setting(rules, "config:config-item", u"TabsRelativeToIndent")->Text != u"false";
+}
+
+void TReader::ReadNoteOptions() {
+  constexpr TKeyword positions[] = {
+      {u"page", npPageBottom}, {u"document", npDocumentEnd}, {u"section", npSectionEnd}, {u"text", npBeneathText}};
+  constexpr TKeyword restarts[] = {{u"document", nrContinuous}, {u"chapter", nrEachSection}, {u"page", nrEachPage}};
+  for (const auto& [kind, options] :
+       {std::pair{u"footnote", &page_.FootnoteOptions}, {u"endnote", &page_.EndnoteOptions}}) {
+    const TXML* node = sheets_.Styles->FindChildWithAttr("text:notes-configuration", "text:note-class", kind);
+    if (node->HasAttr("style:num-format")) options->NumberStyle = ToNumberStyle(node->Attr("style:num-format"));
+    options->Position = CodeOf(positions, node->Attr("text:footnotes-position"), options->Position);
+    options->Restart = CodeOf(restarts, node->Attr("text:start-numbering-at"), options->Restart);
+    options->StartAt = std::clamp(ToNumber(node->Attr("text:start-value"), 0) + 1, 1, 16383);
+  }
+}
+
+void TReader::ReadProperties() {
+  TDocProps& props = doc_.Props;
+  const std::pair<std::string_view, std::u16string*> texts[] = {{"dc:title", &props.Title},
+                                                                {"dc:subject", &props.Subject},
+                                                                {"meta:initial-creator", &props.Author},
+                                                                {"dc:description", &props.Comments},
+                                                                {"dc:creator", &props.Auto.LastAuthor}};
+  const std::pair<std::string_view, TDateTime*> dates[] = {{"meta:creation-date", &props.Auto.Created},
+                                                           {"dc:date", &props.Auto.LastSaved},
+                                                           {"meta:print-date", &props.Auto.LastPrinted}};
+  for (const TXML* node : *package_.ReadXML(u"meta.xml", {})->FindChild("office:meta")) {
+    for (const auto& [name, text] : texts) {
+      if (node->Name == name) *text = node->Text;
+    }
+    for (const auto& [name, date] : dates) {
+      if (node->Name == name) *date = IsoTextToDateTime(WideToUtf8(node->Text)).value_or(*date);
+    }
+    if (node->Name == "meta:keyword") props.Keywords.append(props.Keywords.empty() ? u"" : u", ").append(node->Text);
+  }
+}
+
+// --- Sections. They begin with a paragraph, so that none is left empty.
+
+void TReader::Table(const TXML* node) {
+  builder_.Lose();
+  const TXML* style = sheets_.Automatic(u"table", node->Attr("table:style-name"));
+  if (!at_.Par && builder_.IsInFlow(false)) {
+    if (style->FindChild("style:table-properties")->Attr("fo:break-before") == u"page") dueMasterPage_ = StandardPage;
+    if (!style->Attr("style:master-page-name").empty()) dueMasterPage_ = style->Attr("style:master-page-name");
+  }
+  Children(node);
+}
+
+void TReader::Section(const TXML* node) {
+  if (node->HasAttr("text:display") && node->Attr("text:display") != u"true") builder_.Lose();
+  if (section_ || at_.Par || !builder_.IsInFlow(false)) return Children(node);
+  section_ = sheets_.Automatic(u"section", node->Attr("text:style-name"))->FindChild("style:section-properties");
+  const bool wasDue = std::exchange(sectionDue_, true);
+  Children(node);
+  sectionDue_ = wasDue || !sectionDue_;  // unless it had no paragraph
+  section_ = nullptr;
+}
+
+void TReader::StartSectionIfDue(const TParStyle& style) {
+  if (dueMasterPage_.empty()) dueMasterPage_ = style.MasterPage;
+  if (dueMasterPage_.empty() && (!hasMasterPage_ || style.Par[ppPageBreakBefore] == 1)) dueMasterPage_ = StandardPage;
+  const std::u16string_view masterPage = std::exchange(dueMasterPage_, {});
+  if (!std::exchange(sectionDue_, false) && masterPage.empty()) return;
+  package_.Spend(sizeof(TSection));
+  if (hasMasterPage_) builder_.EndSectionBefore();
+  builder_.SetSectionStart(masterPage.empty() ? sbContinuous : sbNextPage);
+  if (masterPage.empty()) {
+    builder_.Section().AssignFormat(page_);
+  } else {
+    ApplyMasterPage(masterPage);
+  }
+  if (section_) ReadColumns(builder_.Section(), section_);
+}
+
+void TReader::ApplyMasterPage(std::u16string_view name) {
+  const TXML* master = sheets_.MasterPage(name);
+  if (!Exists(master) && !hasMasterPage_) master = sheets_.FirstMasterPage;
+  const TSectionSettings before =
+      std::exchange(page_, {.FootnoteOptions = page_.FootnoteOptions, .EndnoteOptions = page_.EndnoteOptions});
+  ReadPageLayout(page_, sheets_.PageLayout(master->Attr("style:page-layout-name")));
+  const bool leftDiffers =
+      IsShown(master->FindChild("style:header-left")) || IsShown(master->FindChild("style:footer-left"));
+  page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : leftDiffers;
+  builder_.Section().AssignFormat(page_);
+  if (hasMasterPage_ && page_.PageNumberFormat != before.PageNumberFormat) builder_.Section().PageNumberStart = 1;
+  hasMasterPage_ = true;
+  const std::u16string_view next = master->Attr("style:next-style-name");
+  if (!next.empty() && next != name) builder_.Lose();  // the headers and margins of the pages that follow
+
+  for (const bool footer : {false, true}) {
+    const std::string kind = footer ? "footer" : "header";
+    const TXML *right = master->FindChild("style:" + kind), *left = master->FindChild("style:" + kind + "-left");
+    HeaderFooter(right, footer ? hsFooter : hsHeader);
+    if (page_.PageSetup.EvenOddHeaders)
+      HeaderFooter(IsShown(left) ? left : right, footer ? hsEvenFooter : hsEvenHeader);
+    if (IsShown(master->FindChild2("style:" + kind + "-first", "loext:" + kind + "-first"))) builder_.Lose();
+  }
+}
+
+// Where the page has none, an empty one keeps that of the pages before from going on.
+void TReader::HeaderFooter(const TXML* node, THeaderSlot slot) {
+  const bool shown = IsShown(node) && node->HasChildren();
+  if ((!shown && !hasArea_[slot]) || !builder_.BeginHeaderFooter(slot)) return;
+  hasArea_[slot] = shown;
+  sheets_.InHeader = true;
+  Story(shown ? node : XMLNullNode);
+  sheets_.InHeader = false;
+}
+
+}  // namespace odt

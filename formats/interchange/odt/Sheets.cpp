@@ -1,0 +1,291 @@
+#include "formats/interchange/odt/Sheets.h"
+
+#include "foundation/managers/Tabs.h"
+#include "foundation/text/Encoding.h"
+
+namespace odt {
+
+namespace {
+
+constexpr size_t MaxParStyles = 4096;
+constexpr int DeepestParent = 64;
+
+void ShiftTabsByIndent(TParFormat& format) {
+  TTabTable shifted;
+  for (const TTabStop& stop : TabManager->GetTable(format[ppTabs])) {
+    const int32_t position = stop.Position + format[ppLeftIndent];
+    if (position > 0) shifted.AddStop(position, stop.Kind, stop.Leader);
+  }
+  format.Set(ppTabs, TabManager->AddTable(shifted));
+}
+
+void ReadNumber(TListLevel& level, const TXML* node, int index) {
+  const std::u16string_view letter = node->Attr("style:num-format");
+  level.NumberStyle = letter.empty() ? nsNone : ToNumberStyle(letter);
+  level.NumberText = node->Attr("style:num-prefix").substr(0, 100);
+  const int shown = std::clamp(ToNumber(node->Attr("text:display-levels"), 1), 1, index + 1);
+  for (int above = index - shown + 1; above < index; above++)
+    level.NumberText.append({static_cast<char16_t>(above), u'.'});
+  if (!letter.empty()) level.NumberText += static_cast<char16_t>(index);
+  level.NumberText += node->Attr("style:num-suffix").substr(0, 100);
+  level.Start = std::max(0, ToNumber(node->Attr("text:start-value"), 1));
+}
+
+// True when the indent adds to that of the paragraphs.
+bool ReadLevelPosition(TListLevel& level, const TXML* props) {
+  if (props->Attr("text:list-level-position-and-space-mode") == u"label-alignment") {
+    constexpr TKeyword followers[] = {{u"space", followBlank}, {u"nothing", followNothing}};
+    constexpr TKeyword alignments[] = {{u"center", paCenter}, {u"right", paRight}};
+    const TXML* label = props->FindChild("style:list-level-label-alignment");
+    level.Follow = TListFollow(CodeOf(followers, label->Attr("text:label-followed-by"), followTab));
+    level.Alignment = static_cast<uint8_t>(CodeOf(alignments, label->Attr("text:label-alignment"), paLeft));
+    if (label->HasAttr("fo:margin-left")) level.ParFormat.Set(ppLeftIndent, ToTwips(label->Attr("fo:margin-left")));
+    if (label->HasAttr("fo:text-indent")) level.ParFormat.Set(ppFirstIndent, ToTwips(label->Attr("fo:text-indent")));
+    return false;
+  }
+  int32_t indent = ToTwips(props->Attr("text:space-before"));
+  if (props->Attr("fo:text-align") == u"end") {
+    indent += ToTwips(props->Attr("text:min-label-width")) + ToTwips(props->Attr("text:min-label-distance"));
+  }
+  if (indent != 0) level.ParFormat.Set(ppLeftIndent, indent);
+  const bool spaced = level.NumberText.empty() || level.NumberText.ends_with(u' ');
+  level.Follow = indent == 0 && spaced ? followNothing : followBlank;
+  return indent != 0;
+}
+
+}  // namespace
+
+TSheets::TSheets(TLoadContext& context, office::TPackage& package, const TXML* content, bool tabsFromIndent)
+    : context_(context), doc_(context.Doc), package_(package), tabsFromIndent_(tabsFromIndent) {
+  const TXML* root = package.ReadXML(u"styles.xml", {.TextNodes = true, .OdfText = true});
+  Styles = root->FindChild("office:styles");
+  FirstMasterPage = root->FindChild("office:master-styles")->FindChild("style:master-page");
+  for (const TXML* parent : {root->FindChild("office:styles"), root->FindChild("office:master-styles"),
+                             root->FindChild("office:font-face-decls"), content->FindChild("office:font-face-decls")}) {
+    AddToIndex(common_, parent);
+  }
+  AddToIndex(automatic_, content->FindChild("office:automatic-styles"));
+  AddToIndex(ofHeaders_, root->FindChild("office:automatic-styles"));
+  ReadCommonStyles();
+  LinkOutline();
+  context.ListsRead = true;
+}
+
+// --- Finding
+
+void TSheets::AddToIndex(TIndex& index, const TXML* parent) {
+  for (const TXML* node : *parent) {
+    const std::u16string_view name = node->Attr("style:name");
+    if (name.empty()) continue;
+    index[{node->Name == "style:style" ? std::u16string(node->Attr("style:family")) : Utf8ToWide(node->Name), name}] =
+        node;
+  }
+}
+
+const TXML* TSheets::Find(const TIndex& index, std::u16string_view kind, std::u16string_view name) {
+  const auto found = index.find({std::u16string(kind), name});
+  return found != index.end() ? found->second : XMLNullNode;
+}
+
+const TXML* TSheets::Automatic(std::u16string_view kind, std::u16string_view name) const {
+  return Find(InHeader ? ofHeaders_ : automatic_, kind, name);
+}
+const TXML* TSheets::Common(std::u16string_view kind, std::u16string_view name) const {
+  return Find(common_, kind, name);
+}
+const TXML* TSheets::PageLayout(std::u16string_view name) const { return Find(ofHeaders_, u"style:page-layout", name); }
+
+// --- Paragraphs and text
+
+TParStyle TSheets::Inherit(const TXML* node, const TFormats& base) {
+  TParStyle style{ReadFormats(node)};
+  style.OwnLeftIndent = style.Par[ppLeftIndent] != Unset;
+  style.MasterPage = node->Attr("style:master-page-name");
+  style.Hidden |= base.Hidden;
+  const bool ownTabs = style.Par[ppTabs] > 0;
+  if (node->HasAttr("style:default-outline-level")) {
+    style.Par.Set(ppOutlineLevel, ToOutlineLevel(node->Attr("style:default-outline-level")));
+  }
+  InheritCharFormat(style.Char, base.Char);
+  FillUnsetParProps(style.Par, base.Par);
+  if (ownTabs && tabsFromIndent_) ShiftTabsByIndent(style.Par);
+  return style;
+}
+
+void TSheets::ReadCommonStyles() {
+  TParFormat plain = DefaultParFormat();
+  plain.Set(ppStyle, 0);
+  defaults_ = Inherit(Styles->FindChildWithAttr("style:default-style", "style:family", u"paragraph"),
+                      {DefaultCharFormat(), plain});
+  TStyleList& styles = doc_.Styles;
+  styles.Clear();
+  std::vector<const TXML*> nodes;
+  std::unordered_map<std::u16string_view, int> indexes;
+  for (const TXML* node : *Styles) {
+    const std::u16string_view name = node->Attr("style:name"), shown = node->Attr("style:display-name");
+    if (node != Common(u"paragraph", name) || nodes.size() == MaxParStyles) continue;
+    indexes[name] = styles.Count();
+    nodes.push_back(node);
+    TStyle& style = *styles.NewStyle();
+    style.StoredName = style.DisplayName = (shown.empty() ? name : shown).substr(0, 255);
+  }
+  if (nodes.empty()) {
+    nodes.push_back(XMLNullNode);
+    styles.NewStyle()->StoredName = u"Normal";
+  }
+  for (int i = 0; i < styles.Count(); i++) {
+    const auto named = [&](std::string_view attr, int fallback) {
+      const auto style = indexes.find(nodes[static_cast<size_t>(i)]->Attr(attr));
+      return style != indexes.end() ? style->second : fallback;
+    };
+    styles[i]->BasedOn = named("style:parent-style-name", -1);
+    styles[i]->NextStyle = named("style:next-style-name", 0);
+  }
+  styles.CutCircles();
+  commonStyles_.resize(nodes.size());
+  for (int i = 0; i < styles.Count(); i++) ResolveCommonStyle(i, nodes);
+  context_.StylesHoldOwnSettings = false;
+}
+
+void TSheets::ResolveCommonStyle(int index, const std::vector<const TXML*>& nodes) {
+  if (commonStyles_[static_cast<size_t>(index)]) return;
+  TStyle& style = *doc_.Styles[index];
+  if (style.BasedOn >= 0) ResolveCommonStyle(style.BasedOn, nodes);
+  const TXML* node = nodes[static_cast<size_t>(index)];
+  TFormats base = style.BasedOn >= 0 ? *commonStyles_[static_cast<size_t>(style.BasedOn)] : defaults_;
+  base.Par.Set(ppOutlineLevel, BodyText);
+  TParStyle& resolved = parStyles_[node] = Inherit(node, base);
+  resolved.Par.Set(ppStyle, index);
+  commonStyles_[static_cast<size_t>(index)] = &resolved;
+  style.CharFormat = resolved.Char;
+  style.ParFormat = resolved.Par;
+}
+
+const TParStyle& TSheets::ParStyle(std::u16string_view name) {
+  const auto common = [&](std::u16string_view id) {
+    const auto found = parStyles_.find(Common(u"paragraph", id));
+    return found != parStyles_.end() && Exists(found->first) ? &found->second : nullptr;
+  };
+  if (const TParStyle* style = common(name)) return *style;
+  const TXML* node = Automatic(u"paragraph", name);
+  if (!Exists(node))
+    return *commonStyles_[static_cast<size_t>(std::max(0, name.empty() ? 0 : doc_.Styles.IndexOfName(name)))];
+  const auto [place, fresh] = parStyles_.try_emplace(node);
+  TParStyle& style = place->second;
+  if (fresh) {
+    const TParStyle* parent = common(node->Attr("style:parent-style-name"));
+    style = Inherit(node, parent ? *parent : defaults_);
+  }
+  return style;
+}
+
+TFormats TSheets::TextStyle(std::u16string_view name) {
+  const TXML* node = Automatic(u"text", name);
+  if (!Exists(node)) node = Common(u"text", name);
+  const auto [place, fresh] = textStyles_.try_emplace(node);
+  TFormats& formats = place->second;
+  for (int depth = 0; fresh && Exists(node) && depth < DeepestParent; depth++) {
+    const TFormats own = ReadFormats(node);
+    InheritCharFormat(formats.Char, own.Char);
+    formats.Hidden |= own.Hidden;
+    node = Common(u"text", node->Attr("style:parent-style-name"));
+  }
+  return formats;
+}
+
+// --- Lists
+
+// Our bullets are as high as their font.
+void TSheets::ReadPictureBullet(TListLevel& level, const TXML* node) {
+  level.PictureBullet = package_.ReadPicture(office::ResolvePath({}, office::Unescaped(node->Attr("xlink:href"))));
+  if (!level.PictureBullet) return;
+  level.CharFormat[cpSize] = 2 * std::clamp((level.PictureBullet->GetSize().cy + 16) / 17, 2, 1000);
+  level.NumberText = u"\u00B7";
+}
+
+void TSheets::ReadLevels(TListStyle& style, const TXML* parent) {
+  for (const TXML* node : *parent) {
+    const int index = ToNumber(node->Attr("text:level"), 1) - 1;
+    if (!node->HasAttr("text:level") || index < 0 || index >= TAutoList::LevelCount) continue;
+    TListLevel& level = style.List.Levels[static_cast<size_t>(index)];
+    TFormats formats = TextStyle(node->Attr("text:style-name"));
+    if (formats.Char[cpHighlight] != Unset) formats.Char[cpColor] = Unset;
+    ReadTextProperties(formats, node->FindChild("style:text-properties"));
+    if (formats.Char[cpSize] < 0) formats.Char[cpSize] = Unset;  // it follows the paragraph
+    level.CharFormat = formats.Char;
+    level.NumberStyle = nsBullet;
+    if (node->Name == "text:list-level-style-bullet") {
+      level.NumberText = node->Attr("text:bullet-char").substr(0, 100);
+    } else if (node->Name == "text:list-level-style-image") {
+      ReadPictureBullet(level, node);
+    } else {
+      ReadNumber(level, node, index);
+    }
+    const TXML* position = node->FindChild("style:list-level-properties");
+    if (Exists(position)) style.AddsIndent[static_cast<size_t>(index)] = ReadLevelPosition(level, position);
+  }
+}
+
+const TListStyle& TSheets::ListStyle(std::u16string_view name) {
+  const TXML* node = XMLNullNode;
+  for (const TIndex* index : {InHeader ? &ofHeaders_ : &automatic_, &common_}) {
+    for (const std::u16string_view kind : {u"text:list-style", u"text:outline-style"}) {
+      if (!Exists(node)) node = Find(*index, kind, name);
+    }
+  }
+  const auto [place, fresh] = listStyles_.try_emplace(node);
+  if (fresh) ReadLevels(place->second, node);
+  return place->second;
+}
+
+// The outline numbers the styles of headings, at the levels where it shows anything.
+void TSheets::LinkOutline() {
+  TListStyle outline;
+  ReadLevels(outline, Styles->FindChild("text:outline-style"));
+  TAutoList* list = nullptr;
+  for (auto& [node, style] : parStyles_) {
+    const int32_t index = style.Par[ppOutlineLevel];
+    if (index == BodyText) continue;
+    const TListLevel& level = outline.List.Level(index);
+    for (const TParProp indent : {ppLeftIndent, ppFirstIndent}) {
+      if (level.ParFormat[indent] != Unset) style.Par.Set(indent, level.ParFormat[indent]);
+    }
+    if (level.NumberText.empty()) continue;
+    if (!list) (list = doc_.NewAutoList())->AssignLevels(outline.List);
+    TParFormat& own = doc_.Styles[style.Par[ppStyle]]->ParFormat;
+    own.Set(ppList, static_cast<int32_t>(list->Handle()));
+    own.Set(ppListLevel, index);
+  }
+}
+
+// --- Dates
+
+std::u16string TSheets::DatePicture(std::u16string_view name) const {
+  const TXML* style = XMLNullNode;
+  for (const TIndex* index : {InHeader ? &ofHeaders_ : &automatic_, &common_}) {
+    for (const std::u16string_view kind : {u"number:date-style", u"number:time-style"}) {
+      if (!Exists(style)) style = Find(*index, kind, name);
+    }
+  }
+  const bool twelveHours = Exists(style->FindChild("number:am-pm"));
+  std::u16string picture;
+  for (const TXML* item : *style) {
+    const bool textual = item->Attr("number:textual") == u"true";
+    const std::tuple<std::string_view, std::u16string_view, std::u16string_view> forms[] = {
+        {"number:day", u"d", u"dd"},
+        {"number:day-of-week", u"ddd", u"dddd"},
+        {"number:month", textual ? u"MMM" : u"M", textual ? u"MMMM" : u"MM"},
+        {"number:year", u"yy", u"yyyy"},
+        {"number:hours", twelveHours ? u"h" : u"H", twelveHours ? u"hh" : u"HH"},
+        {"number:minutes", u"m", u"mm"},
+        {"number:seconds", u"s", u"ss"},
+        {"number:am-pm", u"tt", u"tt"}};
+    for (const auto& [element, brief, full] : forms) {
+      if (item->Name == element) picture += item->Attr("number:style") == u"short" ? brief : full;
+    }
+    if (item->Name == "number:text") picture += TextOf(item);
+  }
+  return picture;
+}
+
+}  // namespace odt

@@ -1,0 +1,152 @@
+#include "formats/interchange/office/Package.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "document/model/Pictures.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+
+namespace office {
+
+namespace {
+
+constexpr size_t MemoryLimit = size_t{768} << 20;
+constexpr int64_t LargestSmallEntry = 1 << 22;
+
+// XML may also be written in UTF-16.
+std::string InUtf8(std::string bytes) {
+  const bool little = bytes.starts_with("\xFF\xFE");
+  if (!little && !bytes.starts_with("\xFE\xFF")) return bytes;
+  std::u16string text;
+  for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
+    text +=
+        static_cast<char16_t>(static_cast<uint8_t>(bytes[i + little]) << 8 | static_cast<uint8_t>(bytes[i + !little]));
+  }
+  return WideToUtf8(text);
+}
+
+}  // namespace
+
+TPackage::TPackage(TLoadContext& context) : context_(context), zip_(context.Bytes) {
+  if (zip_.IsDamaged()) context.CutShort = true;
+}
+
+void TPackage::Refuse(std::string_view reason) const {
+  throw Exception("Le fichier " + Quoted(context_.Options.FileName) + " " + std::string(reason));
+}
+
+void TPackage::Spend(size_t bytes) {
+  spent_ += bytes;
+  // Pictures hardly shrink in an archive, and take no memory while they aren't drawn.
+  if (spent_ > MemoryLimit + 2 * context_.Bytes.size()) Refuse("ne peut pas être ouvert : il demande trop de mémoire.");
+}
+
+std::string TPackage::ReadBytes(const std::u16string& name) {
+  std::string bytes;
+  if (!zip_.Contains(name)) return bytes;
+  Spend(static_cast<size_t>(zip_.SizeOf(name)));
+  if (!zip_.Read(name, bytes)) context_.CutShort = true;
+  return bytes;
+}
+
+const TXML* TPackage::ReadXML(const std::u16string& name, const TXMLReading& reading) {
+  const auto [place, fresh] = trees_.try_emplace(name);
+  TXMLTree& tree = place->second;
+  if (fresh && zip_.Contains(name)) {
+    std::string text = InUtf8(ReadBytes(name));
+    Spend(EstimateXMLTreeSize(text));
+    tree = ParseXML(std::move(text), reading);
+    if (tree.IsCutShort() || tree.Root() == XMLNullNode) context_.CutShort = true;
+  }
+  return tree.Root();
+}
+
+std::unique_ptr<TShape> TPackage::ReadPicture(const std::u16string& name) {
+  const auto [place, fresh] = pictures_.try_emplace(name);
+  if (fresh) {
+    auto shape = std::make_unique<TShape>(context_.Doc);
+    if (SetPicture(*shape, ReadBytes(name))) place->second = std::move(shape);
+  } else if (place->second) {
+    Spend(static_cast<size_t>(zip_.SizeOf(name)));
+  }
+  if (place->second) return CopyShape(*place->second, context_.Doc);
+  context_.Doc.LostContent = true;
+  return nullptr;
+}
+
+void TPackage::ShowProgress(int done, int count) const {
+  constexpr int step = 256;
+  if (done % step == 0 && !context_.Options.FromMemory) Host().SetProgress(std::ssize(context_.Bytes) * done / count);
+}
+
+std::u16string Unescaped(std::u16string_view target) {
+  const std::string text = WideToUtf8(target);
+  std::string plain;
+  for (size_t i = 0; i < text.size(); i++) {
+    const bool escape =
+        text[i] == '%' && i + 2 < text.size() && HexDigitValue(text[i + 1]) >= 0 && HexDigitValue(text[i + 2]) >= 0;
+    plain += escape ? static_cast<char>(HexDigitValue(text[i + 1]) << 4 | HexDigitValue(text[i + 2])) : text[i];
+    if (escape) i += 2;
+  }
+  return Utf8ToWide(plain);
+}
+
+std::u16string ResolvePath(std::u16string_view folder, std::u16string_view target) {
+  std::u16string rest(target), path;
+  std::ranges::replace(rest, u'\\', u'/');
+  if (!rest.starts_with(u'/')) rest.insert(0, folder);
+  for (size_t from = 0; from < rest.size();) {
+    const size_t to = std::min(rest.find(u'/', from), rest.size());
+    const std::u16string_view step = std::u16string_view(rest).substr(from, to - from);
+    if (step == u"..") {
+      path.resize(path.empty() ? 0 : path.rfind(u'/'));
+    } else if (!step.empty() && step != u".") {
+      path.append(u"/").append(step);
+    }
+    from = to + 1;
+  }
+  return path.empty() ? path : path.substr(1);
+}
+
+std::string ReadSmallEntry(const TUnpackedZip& zip, std::u16string_view name) {
+  std::string bytes;
+  if (zip.SizeOf(name) <= LargestSmallEntry) zip.Read(name, bytes);
+  return bytes;
+}
+
+std::optional<TMeasure> ParseMeasure(std::u16string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(u' '), text.size()));
+  const bool negative = text.starts_with(u'-');
+  size_t at = negative || text.starts_with(u'+');
+  double number = 0, divisor = 1;
+  bool point = false, digits = false;
+  for (; at < text.size(); at++) {
+    if (text[at] == u'.' && !point) {
+      point = true;
+    } else if (text[at] < u'0' || text[at] > u'9') {
+      break;
+    } else if (number < 1e15 && divisor < 1e15) {
+      digits = true;
+      number = number * 10 + (text[at] - u'0');
+      if (point) divisor *= 10;
+    }
+  }
+  if (!digits) return std::nullopt;
+  return TMeasure{(negative ? -number : number) / divisor, text.substr(at, text.find(u' ', at) - at)};
+}
+
+double TwipsPerUnit(std::u16string_view unit) {
+  constexpr std::pair<std::u16string_view, double> units[] = {
+      {u"pt", 20}, {u"in", 1440}, {u"cm", 1440 / 2.54}, {u"mm", 144 / 2.54}, {u"pc", 240}, {u"pi", 240}, {u"px", 15}};
+  for (const auto& [name, twips] : units) {
+    if (name == unit) return twips;
+  }
+  return 0;
+}
+
+int32_t Rounded(double number) { return static_cast<int32_t>(std::lround(std::clamp(number, -1e9, 1e9))); }
+
+}  // namespace office

@@ -1,0 +1,16 @@
+// The language that the user types in, and the switches of the keyboard that the program may throw for him. Where the
+// desktop refuses, nothing happens.
+#pragma once
+
+#include <string>
+
+#include "platform/Keys.h"
+
+// False where the environment says "C", "POSIX" or nothing, and GetUserDefaultLCID answers French for want of better.
+bool LocaleNamesLanguage();
+
+std::string GetKeyboardLayoutName(HKL layout);  // as the desktop calls it: "fr", "us (intl)"
+void ActivateKeyboardLayout(HKL layout);
+
+bool IsCapsLockOn();
+void SwitchCapsLockOff();

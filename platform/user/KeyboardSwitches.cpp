@@ -1,0 +1,74 @@
+// Caps Lock and the layout in use are the desktop's state; on X11 its extension XKB tells and changes them.
+#include <xcb/xcb.h>
+#define explicit explicit_  // the name of a field in this C header
+#include <xcb/xkb.h>
+#undef explicit
+
+#include <QAbstractNativeEventFilter>
+#include <QGuiApplication>
+#include <memory>
+
+#include "platform/InputLanguage.h"
+#include "platform/user/Keyboard.h"
+
+namespace {
+
+// Null elsewhere than on X11. Qt has asked for the extension and for its events.
+xcb_connection_t* XkbConnection() {
+  if (!qGuiApp || QGuiApplication::platformName() != "xcb") return nullptr;
+  xcb_connection_t* connection = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+  const xcb_query_extension_reply_t* extension = xcb_get_extension_data(connection, &xcb_xkb_id);
+  return extension && extension->present ? connection : nullptr;
+}
+
+std::unique_ptr<xcb_xkb_get_state_reply_t, decltype(&free)> AskState() {
+  xcb_connection_t* connection = XkbConnection();
+  if (!connection) return {nullptr, free};
+  return {xcb_xkb_get_state_reply(connection, xcb_xkb_get_state(connection, XCB_XKB_ID_USE_CORE_KBD), nullptr), free};
+}
+
+// unlocked: the modifiers to release. group: the layout to choose; -1 leaves it.
+void ChangeState(uint8_t unlocked, int group) {
+  xcb_connection_t* connection = XkbConnection();
+  if (!connection) return;
+  xcb_xkb_latch_lock_state(connection, XCB_XKB_ID_USE_CORE_KBD, unlocked, 0, group >= 0,
+                           static_cast<uint8_t>(std::max(group, 0)), 0, 0, 0);
+  xcb_flush(connection);
+}
+
+class TGroupListener : public QAbstractNativeEventFilter {
+ public:
+  explicit TGroupListener(uint8_t eventType) : eventType_(eventType) {}
+  bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
+    const auto* event = static_cast<xcb_xkb_state_notify_event_t*>(message);
+    if (event->response_type == eventType_ && event->xkbType == XCB_XKB_STATE_NOTIFY) NoteKeyboardGroup(event->group);
+    return false;
+  }
+
+ private:
+  uint8_t eventType_;
+};
+
+}  // namespace
+
+void FollowKeyboardGroup() {
+  const auto state = AskState();
+  if (!state) return;
+  NoteKeyboardGroup(state->group);
+  static TGroupListener listener(xcb_get_extension_data(XkbConnection(), &xcb_xkb_id)->first_event);
+  qGuiApp->installNativeEventFilter(&listener);
+}
+
+void ActivateKeyboardLayout(HKL layout) { ChangeState(0, static_cast<int>(layout >> 16)); }
+
+bool IsCapsLockOn() {
+  const auto state = AskState();
+  return state ? state->lockedMods & XCB_MOD_MASK_LOCK : GetKeyState(VK_CAPITAL) & 1;
+}
+
+void SwitchCapsLockOff() {
+  ChangeState(XCB_MOD_MASK_LOCK, -1);
+  if (!XkbConnection()) return;
+  KeysNow[VK_CAPITAL] &= ~1;
+  KeysOfMessage[VK_CAPITAL] &= ~1;
+}

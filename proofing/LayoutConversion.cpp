@@ -1,0 +1,25 @@
+#include "proofing/LayoutConversion.h"
+
+#include "editing/DocEditing.h"
+#include "editing/LetterCase.h"
+#include "foundation/managers/KeyboardLayouts.h"
+#include "platform/InputLanguage.h"
+
+void ConvertKeyboardLayout(TDocEditing& doc, HKL from, HKL to) {
+  const TCompoundFragment ranges =
+      doc.HasSelection() ? doc.Selection : TCompoundFragment(MakeFragmentFromSpan(doc.GetWordAt(doc.Caret)));
+  if (ranges.IsCaretOnly()) return;
+  const auto convert = [&](int par, int32_t first, int32_t end) {
+    std::u16string text = doc.Pars[par]->GetText();
+    for (auto c = text.begin() + first; c != text.begin() + end; ++c) {
+      const char16_t other = *c > u' ' ? GetLayoutManager().CharForLayout(*c, from, to) : *c;
+      if (other > u' ') *c = other;
+    }
+    return text;
+  };
+  doc.Do.Run(daChangeCase, [&] {
+    ChangeLetters(doc, ranges, convert);
+    doc.FormatFont(ranges, {{cpLanguage, static_cast<int32_t>(to & 0xFFFF)}});
+  });
+  ActivateKeyboardLayout(to);
+}

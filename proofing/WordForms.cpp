@@ -1,0 +1,78 @@
+#include "proofing/WordForms.h"
+
+#include <algorithm>
+
+#include "document/model/Content.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+bool IsHyphen(char16_t code) { return code == u'-' || code == scNoBreakHyphen || code == u'‐' || code == u'‑'; }
+
+}  // namespace
+
+bool IsApostropheChar(char16_t code) {
+  return code == u'\'' || code == u'’' || code == u'‘' || code == u'`' || code == u'´';
+}
+
+bool IsElisionLang(int32_t language) {
+  const int primary = PRIMARYLANGID(static_cast<LCID>(language));
+  return primary == plFrench || primary == plItalian;
+}
+
+bool IsWordLetter(char16_t code) {
+  if (code < 0x80) return code == scOptionalHyphen || (code > u' ' && std::isalnum(code));
+  if (code < 0xC0) return code == u'µ';  // not the raised letters and digits
+  return (code >= 0x300 && code < 0x370) || IsCharAlphaNumericW(code);
+}
+
+TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compound) {
+  const auto at = [&](int32_t i) { return i >= 0 && i < std::ssize(text) ? text[static_cast<size_t>(i)] : u' '; };
+  const auto inWord = [&](int32_t i) {
+    if (IsWordLetter(at(i))) return true;
+    const bool joins = IsApostropheChar(at(i)) || (compound && IsHyphen(at(i)));
+    return joins && IsWordLetter(at(i - 1)) && IsWordLetter(at(i + 1));
+  };
+  TWordBounds word{offset, offset};
+  while (inWord(word.From - 1)) word.From--;
+  while (inWord(word.To)) word.To++;
+  return word;
+}
+
+std::u16string NormalizeWord(std::u16string_view word) {
+  std::u16string normal;
+  normal.reserve(word.size());
+  for (const char16_t c : word) {
+    if (c == scOptionalHyphen) continue;
+    normal += IsApostropheChar(c) ? u'\'' : IsHyphen(c) ? u'-' : c == scNoBreakSpace ? u'\u00A0' : c;
+  }
+  return normal;
+}
+
+size_t ElisionLength(std::u16string_view word, int32_t language) {
+  constexpr size_t LongestArticle = 6;  // "quoiqu'"; the apostrophe of "aujourd'hui" joins
+  const auto apostrophe = static_cast<size_t>(std::ranges::find_if(word, IsApostropheChar) - word.begin());
+  const bool elides = apostrophe + 1 < word.size() && apostrophe <= LongestArticle && IsElisionLang(language);
+  return elides ? apostrophe + 1 : 0;
+}
+
+bool IsInCapitals(std::u16string_view word) {
+  return std::ranges::any_of(word, IsUpperCaseCharW) && std::ranges::none_of(word, IsLowerCaseCharW);
+}
+
+bool CaseMatches(std::u16string_view typed, std::u16string_view entry) {
+  return typed == entry || IsAllLowerW(entry) || IsAllUpperW(typed);
+}
+
+std::u16string WithCaseOf(std::u16string_view model, std::u16string text) {
+  if (model.empty() || text.empty()) return text;
+  if (IsInCapitals(model) && std::ranges::count_if(model, IsUpperCaseCharW) > 1) return UpperCaseW(text);
+  if (IsUpperCaseCharW(model[0])) text[0] = UpCaseCharW(text[0]);
+  return text;
+}
+
+std::u16string WithApostrophe(std::u16string text, char16_t apostrophe) {
+  std::ranges::replace_if(text, IsApostropheChar, apostrophe);
+  return text;
+}

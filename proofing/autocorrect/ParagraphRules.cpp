@@ -1,0 +1,200 @@
+// The rules that make something else of a whole paragraph: an item of a list, a table, a horizontal rule.
+#include <algorithm>
+
+#include "foundation/managers/Fonts.h"
+#include "foundation/managers/Tabs.h"
+#include "foundation/text/Tables.h"
+#include "proofing/autocorrect/Autocorrect.h"
+#include "proofing/autocorrect/Rules.h"
+
+TAutoformatModels AutoformatModels;
+
+namespace {
+
+bool IsGap(char16_t c) { return c == scTab || c == u' ' || c == scNoBreakSpace; }
+
+// --- Lists
+
+using TListMaker = std::function<TAutoList&()>;
+
+std::vector<const TAutoList*> Models(TListKind kind) {
+  return AutoformatModels.Lists ? AutoformatModels.Lists(kind) : std::vector<const TAutoList*>();
+}
+
+// The list that is like a model with a changed first level. Equal bullets make one list; numbers begin anew.
+TListMaker ListLike(TDocEditing& doc, const TAutoList& model, std::function<void(TListLevel&)> change) {
+  return [&doc, &model, change = std::move(change)]() -> TAutoList& {
+    TAutoList wanted;
+    wanted.AssignWithPictures(model, doc);
+    wanted.Levels[0].NoRestart = false;
+    change(wanted.Levels[0]);
+    for (auto list = doc.AutoLists.rbegin(); list != doc.AutoLists.rend(); ++list) {
+      if (!(*list)->Equals(wanted) || doc.IsStyleList(**list)) continue;
+      if (wanted.IsBulletLevel(0) || doc.CollectListParagraphs(**list, 0, doc.Pars.Count() - 1).empty()) return **list;
+    }
+    TAutoList& made = *doc.NewAutoList();
+    made.AssignLevels(wanted);
+    return made;
+  };
+}
+
+TListMaker FindPictureBullet(const TRuleSite& site, int32_t& label) {
+  constexpr int32_t LargestBullet = 1440;  // twips
+  label = IsGap(site.At(1)) ? 2 : 1;
+  const TShape* picture = site.At(0) == scShape ? site.Doc.GetShapeAt({site.Par, 0}) : nullptr;
+  if (!picture || !picture->Graphic || picture->IsHorizontalRule() || !IsWordLetter(site.At(label))) return {};
+  const auto models = Models(lkBullets);
+  if (models.empty() || picture->GetSize().cx > LargestBullet || picture->GetSize().cy > LargestBullet) return {};
+  return ListLike(site.Doc, *models[0],
+                  [&doc = site.Doc, picture](TListLevel& level) { level.PictureBullet = CopyShape(*picture, doc); });
+}
+
+TListMaker FindBullet(const TRuleSite& site) {
+  const char16_t bullet = site.At(0);
+  const bool symbol = site.IsSymbolAt(0), dash = DashChars.Contains(bullet);
+  if (!(symbol || dash || bullet == u'*' || bullet == u'>' || bullet == u'•')) return {};
+  if (!IsGap(site.At(1)) || site.At(2) <= u' ') return {};
+  for (int32_t at = 2; at < site.Mark(); at++) {  // several items that share a paragraph
+    if (InternalCodeChars.Contains(site.At(at)) && site.At(at + 1) == bullet && site.At(at + 2) == site.At(1))
+      return {};
+  }
+  const auto models = Models(lkBullets);
+  if (models.empty()) return {};
+  const TCharFormat typed = site.Doc.Pars[site.Par]->GetPlainFormat(1);
+  return ListLike(site.Doc, *models[0], [=](TListLevel& level) {
+    if (!symbol && (bullet == u'*' || bullet == u'•')) return;
+    level.PictureBullet.reset();
+    level.NumberText = symbol || dash ? (bullet < u' ' ? u'-' : bullet) : u'Ø';
+    level.CharFormat[cpFont] = dash ? Unset : static_cast<int32_t>(FontManager->SymbolFont->Handle());
+    for (int prop = 0; symbol && prop < cpLanguage; prop++) {
+      const int32_t value = typed[TCharProp(prop)];
+      if (value != DefaultCharFormat()[TCharProp(prop)]) level.CharFormat[TCharProp(prop)] = value;
+    }
+  });
+}
+
+// The nearest list above that numbers like this, if this is its next number.
+TAutoList* FindListToContinue(const TRuleSite& site, const TTypedListNumber& typed) {
+  TDocEditing& doc = site.Doc;
+  for (int par = site.Par - 1; par >= doc.GetStoryStart(doc.GetStory(site.Par)); par--) {
+    TAutoList* list = doc.Pars[par]->GetList();
+    if (!list || !list->SingleLevel || doc.IsStyleList(*list)) continue;
+    const TListLevel& level = list->Levels[0];
+    const auto proposal = std::ranges::find(typed.Proposals, level.NumberStyle, &TTypedListNumber::TProposal::Style);
+    if (proposal == typed.Proposals.end() || level.NumberText != typed.NumberText) continue;
+    return proposal->Start == level.Start + std::ssize(doc.CollectListParagraphs(*list, 0, par)) ? list : nullptr;
+  }
+  return nullptr;
+}
+
+TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
+  constexpr int32_t LongestLabel = 12;
+  label = static_cast<int32_t>(std::ranges::find_if(site.Text, IsGap) - site.Text.begin()) + 1;
+  if (label > LongestLabel + 1 || label >= site.Mark()) return {};
+  const TTypedListNumber typed = ParseTypedListNumber(TWordBounds{0, label - 1}.In(site.Text));
+  if (typed.Proposals.empty()) return {};
+  if (TAutoList* list = FindListToContinue(site, typed)) return [list]() -> TAutoList& { return *list; };
+
+  auto first = std::ranges::find(typed.Proposals, 1, &TTypedListNumber::TProposal::Start);
+  if (first == typed.Proposals.end())
+    first = std::ranges::find(typed.Proposals, 0, &TTypedListNumber::TProposal::Start);
+  const auto models = Models(lkNumbers);
+  if (first == typed.Proposals.end() || models.empty()) return {};
+  const TAutoList* model = *std::ranges::max_element(models, {}, [&](const TAutoList* list) {
+    const TListLevel& level = list->Levels[0];
+    return level.NumberStyle != first->Style ? 0 : level.NumberText != typed.NumberText ? 1 : 2;
+  });
+  return ListLike(site.Doc, *model, [proposal = *first, text = typed.NumberText](TListLevel& level) {
+    level.Start = proposal.Start;
+    level.NumberStyle = proposal.Style;
+    level.NumberText = text;
+  });
+}
+
+// --- Tables
+
+// For each column the number of its tabs; none when the paragraph is something else.
+std::vector<int> CountColumnTabs(const TRuleSite& site) {
+  const auto isEdge = [&](int32_t at) { return site.At(at) == u'+' || site.At(at) == u'|'; };
+  std::vector<int> columns;
+  for (int32_t at = 1; isEdge(0) && at < site.Mark(); at++) {
+    int tabs = 0;
+    for (; site.At(at) == scTab; at++) tabs++;
+    if (tabs == 0 || !isEdge(at) || columns.size() == TRowFormat::MaxCells) return {};
+    columns.push_back(tabs);
+  }
+  return columns;
+}
+
+// The edges stand where the typed ones stood.
+std::vector<int32_t> FindColumnEdges(const TDocEditing& doc, const TParFormat& format,
+                                     const std::vector<int>& columns) {
+  constexpr int32_t NarrowestColumn = 180;
+  const TTabTable& stops =
+      TabManager->BuildEffectiveStops(format[ppTabs], format[ppRightIndent], doc.DefaultTabInterval);
+  std::vector<int32_t> edges{format[ppFirstIndent] + format[ppLeftIndent]};
+  for (const int tabs : columns) {
+    int32_t edge = edges.back();
+    for (int i = 0; i < tabs && edge != FarTabStop; i++) edge = stops.NextStop(edge).Position;
+    edges.push_back(edge == FarTabStop ? edges.back() + NarrowestColumn : edge);
+  }
+  return edges;
+}
+
+}  // namespace
+
+TFinding FindTypedList(TRuleSite& site) {
+  TDocEditing& doc = site.Doc;
+  if (site.Offset < site.Mark() || site.Mark() < 2 || doc.Pars[site.Par]->GetList()) return {};
+  int32_t label = 0;
+  TListMaker make = FindPictureBullet(site, label);
+  const int32_t picture = make ? label : 0;
+  if (!make && (make = FindBullet(site))) label = 2;
+  if (!make) make = FindNumber(site, label);
+  if (!make || site.IsInField(0, ftToc)) return {};
+  return TCorrection{0, label, [&doc, make, picture, par = site.Par, last = site.Par + site.Typing] {
+                       TAutoList& list = make();
+                       if (picture > 0) doc.DeleteText(MakeParFragment(par, 0, picture));
+                       doc.Selection.Reset();
+                       for (int item = par; item <= last; item++) {  // with the one that Enter has begun
+                         doc.Caret = {item, 0};
+                         doc.ApplyAutoList(list);
+                       }
+                     }};
+}
+
+TFinding FindTypedTable(TRuleSite& site) {
+  const std::vector<int> columns = site.Doc.IsInTable(site.Par) ? std::vector<int>() : CountColumnTabs(site);
+  if (columns.empty()) return {};
+  return TCorrection{
+      0, site.Mark(), [&doc = site.Doc, par = site.Par, end = site.Mark(), columns] {
+        const std::vector<int32_t> edges = FindColumnEdges(doc, doc.Pars[par]->Format, columns);
+        doc.DeleteText(MakeParFragment(par, 0, end));
+        doc.Caret = {par, 0};
+        TTableTemplate pattern = AutoformatModels.Table ? AutoformatModels.Table() : TTableTemplate();
+        doc.InsertTable(1, static_cast<int>(columns.size()), pattern, edges);
+        const TFragment cells{{par, 0}, doc.GetParEndPos(par + static_cast<int>(columns.size()) - 1)};
+        doc.FormatParagraphs(cells, {{ppFirstIndent, 0}, {ppLeftIndent, 0}, {ppRightIndent, 0}, {ppAlignment, paLeft}});
+      }};
+}
+
+// Two dashes do too, when the first is a long one: "--" may have been replaced by it.
+TFinding FindTypedRule(TRuleSite& site) {
+  const auto isDash = [](char16_t c) { return DashChars.Contains(c); };
+  const bool begins =
+      isDash(site.At(0)) && isDash(site.At(1)) && (isDash(site.At(2)) || (site.Mark() == 2 && site.At(0) != u'-'));
+  const auto belongs = [&](char16_t c) { return isDash(c) || BlankOrTabChars.Contains(c); };
+  if (site.Offset < site.Mark() || !begins || !AutoformatModels.Rule ||
+      !std::all_of(site.Text.begin(), site.Text.end() - 1, belongs)) {
+    return {};
+  }
+  return TCorrection{0, site.Mark(), [&doc = site.Doc, range = MakeParFragment(site.Par, 0, site.Mark())] {
+                       auto rule = std::make_unique<TShape>(doc);
+                       rule->Props = AutoformatModels.Rule();
+                       rule->MakeFillPicture();
+                       TTextBlock block;
+                       block.Tail.AddFormat(doc.GetCharFormatAt(range.End), TCharFormat());
+                       block.Tail.AddTag(tkShape, doc.Shapes.Add(std::move(rule))->Handle());
+                       doc.ReplaceWithBlock(range, block);
+                     }};
+}

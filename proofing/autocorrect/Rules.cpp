@@ -1,0 +1,119 @@
+#include "proofing/autocorrect/Rules.h"
+
+#include "editing/LetterCase.h"
+#include "foundation/managers/Languages.h"
+#include "proofing/autocorrect/Autocorrect.h"
+#include "proofing/spelling/Spellchecker.h"
+
+namespace {
+
+constexpr struct TRuleInfo {
+  TRule Rule;
+  uint16_t Flag;  // 0: the options of the language decide
+  TFinding (*Find)(TRuleSite& site);
+  const char* Caption = "";
+} Rules[RuleCount] = {
+    {arReplace, acReplace, FindReplacement},
+    {arTwoCapitals, acTwoCapitals, FindTwoCapitals, "Deux majuscules initiales - Corriger"},
+    {arCapsLock, acCapsLock, FindCapsLock, "Utilisation erronée de la touche vERR.mAJ. - Corriger"},
+    {arSentenceCapital, acSentenceCapital, FindSentenceStart, "Caractère en début de phrase - Mettre en majuscule"},
+    {arQuotes, 0, FindQuote},
+    {arExtraSpaces, acSpaces, FindExtraSpaces, "Espace(s) ou tabulation(s) superflue(s) - Supprimer"},
+    {arMissingSpace, acSpaces, FindMissingSpace, "Espace manquante - Insérer une espace"},
+    {arNoBreakSpace, acSpaces, FindBreakableSpace, "Remplacer l'espace ordinaire\rpar une espace insécable"},
+    {arOrdinal, acOrdinals, FindOrdinal, "Ordinal - Mettre l'abréviation en exposant"},
+    {arFraction, acFractions, FindFraction, "Fraction - Mettre en indice et exposant (½)"},
+    {arAddress, acAddresses, FindAddress, "Adresse Internet - la convertir en hyperlien"},
+    {arList, acLists, FindTypedList, "Le listage automatique remplace le listage manuel"},
+    {arLanguage1, 0, FindLigatureOrSpanishOrdinal},
+    {arLanguage2, 0, FindDigitGroupsOrInvertedMark},
+    {arLanguage3, 0, nullptr},  // an option of the spell checker
+    {arTable, acTables, FindTypedTable},
+    {arRule, acRules, FindTypedRule, "Remplacer 3 tirets par une ligne horizontale"},
+};
+static_assert([] {
+  for (int i = 0; i < RuleCount; i++) {
+    if (Rules[i].Rule != i) return false;
+  }
+  return true;
+}());
+
+}  // namespace
+
+std::string GetAutoCorrectRuleText(TRule rule, const TRuleSite& site) {
+  if (rule != arLanguage1 && rule != arLanguage2) return Rules[rule].Caption;
+  const TSpecialLang& special = SpecialLangTable[static_cast<size_t>(IndexOfSpecialLang(site.Options().Language))];
+  return special.Options[static_cast<size_t>(rule - arLanguage1)];
+}
+
+TRuleSite::TRuleSite(TDocEditing& doc, TDocPos pos, bool typing)
+    : Doc(doc), Par(pos.Par), Typing(typing), Offset(pos.Offset) {
+  Reread();
+  Language = doc.Pars[Par]->GetPlainFormat(Offset)[cpLanguage];
+}
+
+void TRuleSite::Reread() { Text = Doc.Pars[Par]->GetText(); }
+
+void TRuleSite::MoveTo(int32_t offset, bool afterSeparator) {
+  Offset = offset;
+  Language = Doc.Pars[Par]->GetPlainFormat(Offset)[cpLanguage];
+  const int32_t end = offset - afterSeparator;
+  WordEnd = IsWordLetter(At(end - 1)) && !IsWordLetter(At(end)) ? end : -1;
+}
+
+TFinding TRuleSite::Find(TRule rule) {
+  const TRuleInfo& info = Rules[rule];
+  return info.Find && (AutocorrectOptions.Flags & info.Flag) == info.Flag ? info.Find(*this) : TFinding();
+}
+
+void TRuleSite::Apply(const TCorrection& correction) {
+  const int32_t before = Mark();
+  {
+    const TFlagScope plain(Doc, {sfKeepLanguage, sfNoOvertype, sfKeepHyperlinkOnReplace});
+    correction.Apply();
+  }
+  Reread();
+  const int32_t grown = Mark() - before;
+  if (correction.From < Offset) Offset = std::clamp(Offset + grown, 0, Mark());
+  if (correction.From >= WordEnd) return;
+  WordEnd = std::min(std::max(WordEnd, correction.To) + grown, Mark());
+  while (WordEnd >= 0 && !IsWordLetter(At(WordEnd - 1))) WordEnd = WordEnd > correction.From ? WordEnd - 1 : -1;
+}
+
+TWordBounds TRuleSite::Word() const {
+  if (WordEnd <= 0) return {};
+  const TWordBounds word{FindWordAround(Text, WordEnd).From, WordEnd};
+  return Options().Exceptions.Matches(word.In(Text)) || IsSymbolAt(word.From) ? TWordBounds() : word;
+}
+
+bool TRuleSite::IsKnownWord(std::u16string_view word) const {
+  TSpellchecker* checker = GetSpellcheckManager().GetChecker(Language);
+  return checker && checker->CheckWord(NormalizeWord(word));
+}
+
+bool TRuleSite::IsSymbolAt(int32_t offset) const { return Doc.Pars[Par]->GetSymbolCharIndexes().Contains(offset); }
+
+bool TRuleSite::IsInField(int32_t offset, int type) const {
+  return Doc.FindFieldOfType({Par, offset}, type) != nullptr;
+}
+
+bool TRuleSite::IsInAddress(int32_t offset) const { return Doc.GetUrlOrPathAt({Par, offset}).Length > 0; }
+
+TCorrection TRuleSite::Replacing(int32_t from, int32_t to, std::u16string text) const {
+  return {from, to, [&doc = Doc, range = MakeParFragment(Par, from, to), text = std::move(text)] {
+            text.empty() ? doc.DeleteText(range) : doc.ReplaceText(range, text);
+          }};
+}
+
+TCorrection TRuleSite::ChangingCase(int32_t from, int32_t to, int letterCase) const {
+  return {from, to, [&doc = Doc, range = MakeParFragment(Par, from, to), letterCase] {
+            ChangeCase(doc, range, TLetterCase(letterCase));
+          }};
+}
+
+bool TRuleSite::HasFormat(int32_t from, int32_t to, const TCharFormat& format) const {
+  const TCharFormat common = Doc.GetCommonCharFormat(MakeParFragment(Par, from, to));
+  TCharFormat wanted = common;
+  OverrideCharProps(wanted, format);
+  return wanted == common;
+}

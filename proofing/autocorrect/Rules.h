@@ -1,0 +1,97 @@
+// The rules of the automatic correction. Each looks at one place of a paragraph and says what it would change; whoever
+// asked decides, and applies it inside an action.
+#pragma once
+
+#include <optional>
+
+#include "editing/DocEditing.h"
+#include "proofing/WordForms.h"
+#include "proofing/autocorrect/LangOptions.h"
+
+// In the order in which they are tried.
+enum TRule : int {
+  arReplace,
+  arTwoCapitals,
+  arCapsLock,
+  arSentenceCapital,
+  arQuotes,
+  arExtraSpaces,
+  arMissingSpace,
+  arNoBreakSpace,
+  arOrdinal,
+  arFraction,
+  arAddress,
+  arList,
+  arLanguage1,  // those of SpecialLangTable
+  arLanguage2,
+  arLanguage3,
+  arTable,
+  arRule,
+  RuleCount
+};
+
+struct TCorrection {
+  int32_t From, To;  // what it changes in the paragraph
+  std::function<void()> Apply;
+  std::string Question;  // where the rule's own caption doesn't say enough
+  std::u16string Entry;  // of the list of replacements
+};
+using TFinding = std::optional<TCorrection>;
+
+// The place that the rules look at: mostly behind a separator, which may have ended a word.
+class TRuleSite {
+ public:
+  TRuleSite(TDocEditing& doc, TDocPos pos, bool typing);
+
+  TDocEditing& Doc;
+  const int Par;
+  const bool Typing;
+  int32_t Offset;
+  int32_t WordEnd = -1;  // of the word that ends here, or at the separator before; -1 for none
+  std::u16string Text;   // of the paragraph
+  int32_t Language;
+
+  TFinding Find(TRule rule);                  // nothing also when the rule is switched off
+  void Apply(const TCorrection& correction);  // the offsets stay with their text
+  void MoveTo(int32_t offset, bool afterSeparator);
+  void Reread();
+
+  // --- For the rules
+  const TAutocorrectLangOptions& Options() const { return GetAutocorrectManager().GetLangOptions(Language); }
+  char16_t At(int32_t offset) const { return offset >= 0 && offset <= Mark() ? Text[static_cast<size_t>(offset)] : 0; }
+  int32_t Mark() const { return static_cast<int32_t>(Text.size()) - 1; }
+  TSeams Seams() const { return {Text, Language}; }
+  TWordBounds Word() const;  // empty also for an exception, and in a symbol font
+  bool IsKnownWord(std::u16string_view word) const;
+  bool IsSymbolAt(int32_t offset) const;
+  bool IsInField(int32_t offset, int type = TDocModel::Any) const;
+  bool IsInAddress(int32_t offset) const;  // or in a file's name
+
+  TCorrection Replacing(int32_t from, int32_t to, std::u16string text) const;
+  TCorrection ChangingCase(int32_t from, int32_t to, int letterCase) const;
+  bool HasFormat(int32_t from, int32_t to, const TCharFormat& format) const;
+};
+
+std::string GetAutoCorrectRuleText(TRule rule, const TRuleSite& site);
+
+// WordRules.cpp
+TFinding FindReplacement(TRuleSite& site);
+TFinding FindTwoCapitals(TRuleSite& site);
+TFinding FindCapsLock(TRuleSite& site);
+TFinding FindSentenceStart(TRuleSite& site);
+TFinding FindOrdinal(TRuleSite& site);
+TFinding FindFraction(TRuleSite& site);
+TFinding FindAddress(TRuleSite& site);
+TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site);
+TFinding FindDigitGroupsOrInvertedMark(TRuleSite& site);
+
+// SignRules.cpp
+TFinding FindQuote(TRuleSite& site);
+TFinding FindExtraSpaces(TRuleSite& site);
+TFinding FindMissingSpace(TRuleSite& site);
+TFinding FindBreakableSpace(TRuleSite& site);
+
+// ParagraphRules.cpp: at the end of a paragraph
+TFinding FindTypedList(TRuleSite& site);
+TFinding FindTypedTable(TRuleSite& site);
+TFinding FindTypedRule(TRuleSite& site);

@@ -1,0 +1,142 @@
+// The rules for quotation marks, and for the spaces beside punctuation.
+#include <algorithm>
+
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+#include "foundation/text/Texts.h"
+#include "platform/Nls.h"
+#include "proofing/autocorrect/Autocorrect.h"
+#include "proofing/autocorrect/Rules.h"
+
+namespace {
+
+bool IsOneOf(char16_t c, std::u16string_view set) { return set.find(c) != set.npos; }
+bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+bool IsBlank(char16_t c) { return BlankChars.Contains(c); }
+
+bool IsOpeningQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, false); }
+bool IsClosingQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, true); }
+
+// Of a straight quote.
+bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
+  const char16_t quote = site.At(index), before = site.At(index - 1);
+  if (site.Options().Language == plFrench && IsOneOf(before, u"'‘’")) return false;
+  if (site.Seams().LeftOf(index) > smOpening || before == quote) return true;
+  if (quote == u'"' && (index == 0 || CodeOrBlankChars.Contains(before) || IsOneOf(before, u"([{"))) return false;
+  for (int32_t at = index - 1; at >= 0; at--) {
+    const char16_t c = site.At(at);
+    if (quote == u'\'' ? c == u'‘' : IsOpeningQuote(site, c)) return true;
+    if (quote == u'\'' ? c == u'’' : IsClosingQuote(site, c)) return false;
+  }
+  return false;
+}
+
+// "'68" and "'em" begin with an apostrophe, though it looked like an opening quote.
+TFinding FindLeadingApostrophe(const TRuleSite& site) {
+  const TWordBounds bounds = site.Word();
+  const std::u16string_view word = bounds.In(site.Text);
+  if (word.empty() || !IsOneOf(site.At(bounds.From - 1), u"'‘") || IsOneOf(site.At(bounds.To), u"'’")) return {};
+  const bool shortened =
+      std::ranges::all_of(word, IsDigit) || (site.Options().Language == plEnglish && LowerCaseW(word) == u"em");
+  return shortened ? site.Replacing(bounds.From - 1, bounds.From, u"’") : TFinding();
+}
+
+// "élève(s)", "ami(e)"
+bool IsParenthesizedPluralSuffix(const TRuleSite& site, int32_t bracket) {
+  const std::u16string_view rest = std::u16string_view(site.Text).substr(static_cast<size_t>(bracket));
+  const int language = site.Options().Language;
+  if (language != plFrench && language != plEnglish) return false;
+  return rest.starts_with(u"(s)") || rest.starts_with(u"(es)") || (language == plFrench && rest.starts_with(u"(e)"));
+}
+
+// The sign is a part of something: a number, an address, an abbreviation, an exception.
+bool IsInsideSomething(const TRuleSite& site, int32_t at) {
+  const char16_t sign = site.At(at);
+  if (IsOneOf(sign, u"-_°")) return true;
+  if (IsDigit(site.At(at - 1)) && IsDigit(site.At(at + 1)) && IsOneOf(sign, u",./:")) return true;
+  TWordBounds run{at, at};
+  const auto belongs = [&](char16_t c) { return IsWordLetter(c) || c == sign || c == u'-' || c == u'.'; };
+  while (belongs(site.At(run.From - 1))) run.From--;
+  while (belongs(site.At(run.To))) run.To++;
+  const TAutocorrectLangOptions& options = site.Options();
+  if (options.Exceptions.Matches(run.In(site.Text)) || options.Abbreviations.Matches(run.In(site.Text))) return true;
+  const bool initials = sign == u'.' && !IsWordLetter(site.At(at - 2)) && !IsWordLetter(site.At(at + 2));  // "S.N.C.F."
+  return initials || site.IsSymbolAt(at) || (site.IsInAddress(at) && site.IsInAddress(at + 1));
+}
+
+std::u16string Space(bool noBreak) { return noBreak ? u"\u00A0" : u" "; }
+
+}  // namespace
+
+TFinding FindQuote(TRuleSite& site) {
+  const TAutocorrectLangOptions& options = site.Options();
+  if (!options.AllowQuotes) return {};
+  const auto asking = [&](TCorrection correction, char16_t quote) {
+    correction.Question = IsOneOf(quote, u"‘’")
+                              ? "Utiliser une typographie curviligne ( " + WideToUtf8({&quote, 1}) + " )"
+                              : std::string("Remplacer les guillemets \"droits\"\rpar des guillemets ") +
+                                    QuoteStyles[options.Signs().Quotes];
+    return correction;
+  };
+  const int32_t at = site.Offset - 1;
+  if (!IsOneOf(site.At(at), u"\"'")) {
+    const TFinding apostrophe = FindLeadingApostrophe(site);
+    return apostrophe ? asking(*apostrophe, u'’') : apostrophe;
+  }
+  if (site.IsSymbolAt(at)) return {};
+  const bool single = site.At(at) == u'\'', closing = IsClosingQuotePosition(site, at);
+  const char16_t quote = options.GetQuote(single, closing);
+  std::u16string text(1, quote);
+  const TSeamClass sticks = closing ? smClosing : smOpening;
+  if (AutocorrectOptions.Flags & acSpaces && !single && site.Seams().ClassOfSign(quote, sticks) != sticks &&
+      (site.Typing || !IsBlank(site.At(closing ? at - 1 : at + 1)))) {
+    text.insert(closing ? 0 : 1, Space(options.NonbrSpcs));
+  }
+  return asking(site.Replacing(at, at + 1, text), quote);
+}
+
+// The run that begins here.
+TFinding FindExtraSpaces(TRuleSite& site) {
+  const int32_t from = site.Offset;
+  const auto isWhite = [](char16_t c) { return IsBlank(c) || c == scTab || c == scOptionalHyphen; };
+  int32_t to = from;
+  while (isWhite(site.At(to))) to++;
+  if (to > from && !isWhite(site.At(from - 1)) && InternalCodeChars.Contains(site.At(to))) {
+    return site.Replacing(from, to, {});
+  }
+  for (to = from; IsBlank(site.At(to));) to++;
+  if (to == from || IsBlank(site.At(from - 1))) return {};
+  const TSeams seams = site.Seams();
+  if (to - from == 2 && seams.WantsTwoSpaces(from)) return {};
+  if (seams.LeftOf(from) == smOpening || seams.RightOf(to) == smClosing) return site.Replacing(from, to, {});
+  if (to - from == 1) return {};
+  const char16_t kept = site.At(seams.SpaceToKeep(from, to));
+  return site.Replacing(from, to, {kept == scNoBreakSpace ? u'\u00A0' : kept});
+}
+
+TFinding FindMissingSpace(TRuleSite& site) {
+  const int32_t at = site.Offset - 1;
+  const char16_t sign = site.At(at);
+  if (sign <= u' ' || !IsPunctSeparator(sign) || IsApostropheChar(sign) || sign == u'"') return {};
+  const TSeams seams = site.Seams();
+  const TSeamClass asRight = seams.RightOf(at), asLeft = seams.LeftOf(at + 1);
+  const bool afterText = IsWordLetter(site.At(at - 1)) || (at > 0 && seams.LeftOf(at) == smClosing);
+  const bool before =
+      afterText && (asRight == smOpening || asRight == smWord) && !IsParenthesizedPluralSuffix(site, at);
+  const bool after = IsWordLetter(site.At(at + 1)) && (asLeft == smClosing || asLeft == smWord);
+  if ((!before && !after) || IsInsideSomething(site, at)) return {};
+  const bool noBreak = site.Options().NonbrSpcs, opens = IsOpeningQuote(site, sign);
+  const std::u16string text =
+      (before ? Space(noBreak && asRight == smWord && !opens) : u"") + sign + (after ? Space(noBreak && opens) : u"");
+  return site.Replacing(at, at + 1, text);
+}
+
+TFinding FindBreakableSpace(TRuleSite& site) {
+  const int32_t at = site.Offset - 1;
+  const char16_t next = site.At(at + 1);
+  if (!site.Options().NonbrSpcs || site.At(at) != u' ' || at == 0) return {};
+  const bool clings = IsOneOf(next, u";:!?%€$£") && site.Seams().RightOf(at + 1) == smWord;
+  if (!clings && !IsOpeningQuote(site, site.At(at - 1)) && !IsClosingQuote(site, next)) return {};
+  return site.Replacing(at, at + 1, u"\u00A0");
+}

@@ -1,0 +1,57 @@
+// The corrections that follow a typed separator.
+#include "foundation/text/Tables.h"
+#include "proofing/autocorrect/Autocorrect.h"
+#include "proofing/autocorrect/Rules.h"
+
+namespace {
+
+bool IsBreak(char16_t typed) { return typed == u'\r' || typed == u'\v' || typed == u'\f' || typed == 0x0F; }
+
+// The capital comes last: another rule may have replaced the word.
+std::vector<TRule> RulesAfter(char16_t typed) {
+  std::vector<TRule> rules{arReplace, arTwoCapitals, arCapsLock, arQuotes, arOrdinal, arFraction};
+  if (typed < u' ' || BlankChars.Contains(typed) || (DashChars.Contains(typed) && typed != u'-'))
+    rules.push_back(arAddress);
+  rules.insert(rules.end(), {arLanguage1, arLanguage2, arSentenceCapital});
+  if (typed == u'\r') rules.insert(rules.end(), {arList, arTable, arRule});
+  return rules;
+}
+
+}  // namespace
+
+bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
+  if (!(AutocorrectOptions.Flags & acWhileTyping) || !(IsWordSeparator(typed) || typed == u'\'' || IsBreak(typed))) {
+    return false;
+  }
+  if (pos.Par >= doc.Pars.Count() || pos.Offset >= doc.GetParLength(pos.Par) || doc.HasSelection() ||
+      !doc.OvertypePlaces.empty()) {
+    return false;
+  }
+  TRuleSite site(doc, pos, true);
+  site.MoveTo(pos.Offset, !IsBreak(typed));
+  std::vector<TRule> rules = RulesAfter(typed);
+  if (IsBreak(typed)) std::erase(rules, arQuotes);  // what stands before was seen when it was typed
+  if (typed == u'\r' && doc.Caret != TDocPos{pos.Par + 1, 0})
+    std::erase_if(rules, [](TRule rule) { return rule == arList || rule >= arTable; });
+
+  // Mostly there is nothing to do, and no action is begun.
+  auto rule = std::ranges::find_if(rules, [&](TRule tried) { return site.Find(tried).has_value(); });
+  if (rule == rules.end()) return false;
+  const TDocPos caret = doc.Caret;
+  const int32_t fromEnd = doc.GetParLength(caret.Par) - caret.Offset;
+  const TCharFormat format = doc.CaretCharFormat;
+  doc.Do.Run(daAutoCorrectTyped, [&] {
+    const bool wasInTable = doc.IsInTable(pos.Par);
+    for (; rule != rules.end(); ++rule) {
+      if (const TFinding correction = site.Find(*rule)) site.Apply(*correction);
+    }
+    doc.Caret = doc.IsInTable(pos.Par) != wasInTable ? TDocPos{pos.Par, 0}
+                : caret.Par == pos.Par               ? TDocPos{caret.Par, doc.GetParLength(caret.Par) - fromEnd}
+                                                     : caret;
+    doc.GetPostActions().Caret = doc.Caret;
+    doc.GetPostActions().Selection.Reset();
+    doc.CaretCharFormat = format;  // what is typed next is neither raised nor a link
+    doc.StateFlags.set(sfCaretFormatStale).set(sfKeepInsertFormat);
+  });
+  return doc.StateFlags[sfActionChanged];
+}

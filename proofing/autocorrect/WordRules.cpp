@@ -1,0 +1,239 @@
+// The rules for the word that has just ended.
+#include <algorithm>
+
+#include "document/model/FieldCodes.h"
+#include "editing/LetterCase.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+#include "platform/InputLanguage.h"
+#include "proofing/autocorrect/Rules.h"
+
+namespace {
+
+bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+std::string Shown(std::u16string_view text) { return "\"" + WideToUtf8(ReplaceCharW(text, u'\u00A0', u'°')) + "\""; }
+
+// The longest text of the list that ends here, or at the separator before. An exception forbids all.
+const TReplaceText_Pair* FindEntry(const TRuleSite& site, TWordBounds& typed) {
+  const TAutocorrectLangOptions& options = site.Options();
+  const TReplaceText_Pair* best = nullptr;
+  const int32_t first = std::max(0, site.Offset - static_cast<int32_t>(options.LongestReplaced()) - 2);
+  for (int32_t from = site.Offset - 1; from >= first; from--) {
+    const char16_t here = site.At(from), before = site.At(from - 1);
+    if (IsWordLetter(here) && IsWordLetter(before) && !(IsDigit(before) && !IsDigit(here))) continue;
+    for (const int32_t to : {site.WordEnd, site.Offset}) {
+      if (to <= from || (to == site.Offset && to != site.WordEnd && IsWordLetter(site.At(to - 1)))) continue;
+      const std::u16string candidate = NormalizeWord(TWordBounds{from, to}.In(site.Text));
+      if (options.Exceptions.Matches(candidate)) return nullptr;
+      if (const TReplaceText_Pair* entry = options.FindReplacement(candidate)) {
+        best = entry;
+        typed = {from, to};
+      }
+    }
+  }
+  return best;
+}
+
+// The word without the article that is elided in front of it.
+TWordBounds BareWord(const TRuleSite& site) {
+  TWordBounds word = site.Word();
+  word.From += static_cast<int32_t>(ElisionLength(word.In(site.Text), site.Language));
+  return site.Options().Exceptions.Matches(word.In(site.Text)) ? TWordBounds() : word;
+}
+
+std::u16string WithLigatures(std::u16string_view word) {
+  constexpr std::pair<const char16_t*, const char16_t*> ligatures[] = {{u"oe", u"œ"}, {u"Oe", u"Œ"}, {u"OE", u"Œ"},
+                                                                       {u"ae", u"æ"}, {u"Ae", u"Æ"}, {u"AE", u"Æ"}};
+  std::u16string joined(word);
+  for (const auto& [letters, ligature] : ligatures) joined = ReplaceTextW(joined, letters, ligature);
+  return joined;
+}
+
+std::u16string TargetOf(const std::u16string& address) {
+  const std::u16string name = LowerCaseW(address.substr(0, address.find(u'.')));
+  constexpr std::u16string_view schemes[] = {u"ftp", u"http", u"https", u"mailto", u"file"};
+  const bool whole = name != u"www" && (address.find(u'@') != address.npos || std::ranges::count(schemes, name));
+  return whole ? address : AddHttpIfMissing(address);
+}
+
+TFinding Formatting(const TRuleSite& site, int32_t from, std::vector<TCharFormat> formats) {
+  const int32_t to = from + static_cast<int32_t>(formats.size());
+  bool has = true;
+  for (int32_t i = from; i < to; i++) has = has && site.HasFormat(i, i + 1, formats[static_cast<size_t>(i - from)]);
+  if (has) return {};
+  return TCorrection{from, to, [&doc = site.Doc, par = site.Par, from, formats = std::move(formats)] {
+                       int32_t at = from;
+                       for (const TCharFormat& format : formats) doc.FormatFont(MakeCharFragment(par, at++), format);
+                     }};
+}
+
+const TCharFormat& Raised() {
+  static const TCharFormat format{{cpVertPos, vpSuperscript}};
+  return format;
+}
+
+}  // namespace
+
+TFinding FindReplacement(TRuleSite& site) {
+  TWordBounds range;
+  const TReplaceText_Pair* entry = FindEntry(site, range);
+  if (!entry || site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1)) return {};
+  const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');
+  std::u16string text = entry->To;
+  const size_t mark = text.find(u"^^");
+  if (mark != text.npos) text.erase(mark, 2);
+  const std::u16string plain = text;
+  if (typed != entry->From) text = WithCaseOf(typed, text);
+  if (site.Options().AllowQuotes) text = ReplaceCharW(text, u'\'', u'’');
+
+  const bool raises = mark != text.npos && text.size() >= mark + 2;
+  const int32_t raisedFrom = range.From + static_cast<int32_t>(raises ? mark : 0);
+  const int32_t raisedTo =
+      range.From + static_cast<int32_t>(text.size()) - (raises && BlankChars.Contains(text.back()));
+  const bool same = text == typed || entry->To == entry->From;
+  if (same && (!raises || site.HasFormat(raisedFrom, raisedTo, Raised()))) return {};
+
+  TCorrection correction = site.Replacing(range.From, range.To, text);
+  correction.Entry = entry->From;
+  correction.Question = "Remplacer\r" + Shown(entry->From) + " par\r" + Shown(plain);
+  if (!raises) return correction;
+  correction.Question = "Mettre la partie abrégée en exposant";
+  correction.Apply = [&doc = site.Doc, replace = correction.Apply, same,
+                      raised = MakeParFragment(site.Par, raisedFrom, raisedTo)] {
+    if (!same) replace();
+    doc.FormatFont(raised, Raised());
+  };
+  return correction;
+}
+
+// --- Capitals
+
+TFinding FindTwoCapitals(TRuleSite& site) {
+  const TWordBounds bounds = BareWord(site);
+  const std::u16string_view word = bounds.In(site.Text);
+  if (word.size() < 3 || !IsUpperCaseCharW(word[0]) || !IsUpperCaseCharW(word[1]) || !IsLowerCaseCharW(word[2]) ||
+      !IsAllLowerW(word.substr(2)) || site.Options().FindOrdinalSuffix(word) > 0 || site.IsInField(bounds.From) ||
+      site.IsInAddress(bounds.From) || site.IsKnownWord(word)) {
+    return {};
+  }
+  TCorrection correction = site.ChangingCase(bounds.From + 1, bounds.From + 2, lcLower);
+  correction.From = bounds.From;
+  correction.To = bounds.To;
+  return correction;
+}
+
+TFinding FindCapsLock(TRuleSite& site) {
+  const TWordBounds bounds = site.Word();
+  const std::u16string_view word = bounds.In(site.Text);
+  if (word.size() < 2 || !IsLowerCaseCharW(word[0]) || !IsInCapitals(word.substr(1)) ||
+      (site.Typing && !IsCapsLockOn()) || site.IsInField(bounds.From) || site.IsKnownWord(word)) {
+    return {};
+  }
+  TCorrection correction = site.ChangingCase(bounds.From, bounds.To, lcInverted);
+  if (!site.Typing) return correction;
+  correction.Apply = [invert = correction.Apply] {
+    invert();
+    SwitchCapsLockOff();
+  };
+  return correction;
+}
+
+TFinding FindSentenceStart(TRuleSite& site) {
+  const TWordBounds bounds = site.Word();
+  const std::u16string_view word = bounds.In(site.Text);
+  if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
+  const TDocPos start{site.Par, bounds.From};
+  const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
+  if (!site.Doc.IsSentenceStart(start) || site.Doc.IsListMarkerWord({start, bounds.To - bounds.From}) ||
+      HasKnownScheme(untilHere) || site.IsInField(bounds.From) || site.IsInAddress(bounds.From)) {
+    return {};
+  }
+  TCorrection correction = site.ChangingCase(bounds.From, bounds.From + 1, lcUpper);
+  correction.To = bounds.To;
+  return correction;
+}
+
+// --- Numbers
+
+TFinding FindOrdinal(TRuleSite& site) {
+  const TWordBounds word = BareWord(site);
+  const size_t suffix = site.Options().FindOrdinalSuffix(word.In(site.Text));
+  if (suffix == 0 || site.IsInAddress(word.From)) return {};
+  return Formatting(site, word.To - static_cast<int32_t>(suffix), std::vector(suffix, Raised()));
+}
+
+// Not the beginning or the end of a date.
+TFinding FindFraction(TRuleSite& site) {
+  const int32_t from = site.WordEnd - 3;
+  const auto isFigure = [&](int32_t at) { return site.At(at) >= u'1' && site.At(at) <= u'9'; };
+  const auto goesOn = [&](int32_t at) { return site.At(at) == u'/' || IsWordLetter(site.At(at)); };
+  if (from < 0 || !isFigure(from) || site.At(from + 1) != u'/' || !isFigure(from + 2) || goesOn(from - 1) ||
+      goesOn(from + 3) || site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text))) {
+    return {};
+  }
+  return Formatting(site, from, {Raised(), {{cpVertPos, 0}, {cpItalic, 1}}, {{cpVertPos, vpSubscript}}});
+}
+
+// --- Addresses
+
+TFinding FindAddress(TRuleSite& site) {
+  const bool afterBlank = CodeOrBlankChars.Contains(site.At(site.Offset - 1));
+  if (!site.Typing && !afterBlank && site.Offset < site.Mark()) return {};
+  int32_t end = site.Offset - afterBlank;  // and back over the punctuation behind it
+  while (end > 0 && !IsWordLetter(site.At(end - 1)) && !CodeOrBlankChars.Contains(site.At(end - 1))) end--;
+  if (!IsWordLetter(site.At(end - 1))) return {};
+  TDocEditing& doc = site.Doc;
+  const TFragment range = MakeFragmentFromSpan(doc.GetUrlAt({site.Par, end - 1}));
+  const int32_t from = range.Start.Offset, to = range.End.Offset;
+  const std::u16string address(TWordBounds{from, to}.In(site.Text));
+  if (address.empty() || to > site.Offset || site.Options().Exceptions.Matches(address) || site.IsSymbolAt(from) ||
+      site.IsInField(from, ftToc)) {
+    return {};
+  }
+  TField* link = doc.FindFieldOfType(range.Start, ftHyperlink);
+  if (link && site.HasFormat(from, to, EditOptions.HLinkFormat)) return {};
+  return TCorrection{from, to, [&doc, range, address, isLink = link != nullptr] {
+                       if (!isLink) {
+                         TField* field = doc.NewField(fkField, ftHyperlink, BuildHyperlinkField({TargetOf(address)}));
+                         doc.InsertFieldMarks(*field, range, doc.LastMark, doc.LastMark);
+                       }
+                       doc.FormatFont(range, EditOptions.HLinkFormat);
+                     }};
+}
+
+// --- The rules of one language
+
+TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site) {
+  const TWordBounds bounds = BareWord(site);
+  const std::u16string_view word = bounds.In(site.Text);
+  if (word.size() < 2) return {};
+  if (site.Options().Applies(plSpanish, lrSpanishOrdinals)) {
+    const bool ordinal =
+        std::all_of(word.begin(), word.end() - 1, IsDigit) && (word.back() == u'a' || word.back() == u'o');
+    return ordinal ? site.Replacing(bounds.To - 1, bounds.To, word.back() == u'a' ? u"ª" : u"º") : TFinding();
+  }
+  if (!site.Options().Applies(plFrench, lrLigatures)) return {};
+  const std::u16string joined = WithLigatures(word);
+  if (joined == word || site.IsInAddress(bounds.From) || site.IsKnownWord(word) || !site.IsKnownWord(joined)) return {};
+  return site.Replacing(bounds.From, bounds.To, ReplaceCharW(joined, scOptionalHyphen, u'\u00AD'));
+}
+
+TFinding FindDigitGroupsOrInvertedMark(TRuleSite& site) {
+  if (site.Options().Applies(plSpanish, lrInvertedMarks)) {
+    const int32_t at = site.Offset - 1;
+    const bool opens =
+        (site.At(at) == u'!' || site.At(at) == u'?') && (at == 0 || CodeOrBlankChars.Contains(site.At(at - 1)));
+    return opens ? site.Replacing(at, at + 1, site.At(at) == u'!' ? u"¡" : u"¿") : TFinding();
+  }
+  if (!site.Options().Applies(plFrench, lrDigitGroups)) return {};
+  const TWordBounds bounds = site.Word();
+  std::u16string number(bounds.In(site.Text));
+  const bool decimals = site.At(bounds.From - 1) == u',' && IsDigit(site.At(bounds.From - 2));
+  if (number.size() <= 4 || !std::ranges::all_of(number, IsDigit) || decimals || site.IsInAddress(bounds.From))
+    return {};
+  for (auto at = std::ssize(number) - 3; at > 0; at -= 3) number.insert(static_cast<size_t>(at), 1, u'\u00A0');
+  return site.Replacing(bounds.From, bounds.To, number);
+}

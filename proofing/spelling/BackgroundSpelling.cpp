@@ -1,0 +1,131 @@
+#include "proofing/spelling/BackgroundSpelling.h"
+
+#include <algorithm>
+
+#include "document/view/DocView.h"
+#include "platform/Nls.h"
+#include "proofing/WordForms.h"
+#include "proofing/spelling/Misspellings.h"
+#include "proofing/spelling/Spellchecker.h"
+
+namespace {
+
+constexpr TDocColor UnknownWordColor = RGB(232, 17, 35), DoubledWordColor = RGB(0, 110, 230);
+constexpr int32_t StepLength = 2000;  // characters: a longer paragraph is checked in pieces
+constexpr int ParsInStep = 1024;      // of those that are checked already
+
+bool Touches(const TSpellMark& mark, const TFragment& word) {
+  return mark.From <= word.End.Offset && word.Start.Offset <= mark.To;
+}
+
+}  // namespace
+
+TSpellchecker* TBackgroundSpelling::MarkRange(TDocView& doc, int index, int32_t from, int32_t to) {
+  const TSpellScan scan = ScanSpelling(doc, index, from, to, {.Waits = false});
+  TPar& par = *doc.Pars[index];
+  for (const TMisspelling& mistake : scan.Found) {
+    const int32_t start = mistake.Span.Pos.Offset;
+    const TDocColor color = mistake.Kind == TMisspelling::Doubled ? DoubledWordColor : UnknownWordColor;
+    mistake.Kind == TMisspelling::NoChecker ? void(unchecked_.insert(mistake.Language))
+                                            : par.AddSpellMark(start, start + mistake.Span.Length, color);
+  }
+  if (!scan.Awaited) par.AddCheckedRange(from, to);
+  return scan.Awaited;
+}
+
+void TBackgroundSpelling::CheckSpellingToPaint(TDocView& doc, const TFragment& range) {
+  if (!doc.Window || doc.StateFlags[sfOffscreen] || range.Start.Par < 0) return;
+  const int32_t length = doc.GetParLength(range.Start.Par), from = length <= StepLength ? 0 : range.Start.Offset;
+  if (MarkRange(doc, range.Start.Par, from, std::min(length, std::max(from + StepLength, range.End.Offset)))) {
+    paintedUnchecked_ = true;
+  }
+}
+
+// --- The pass
+
+bool TBackgroundSpelling::IsPassFor(const TDocView& doc) const {
+  return pass_.Doc == doc.Serial && pass_.Generation == SpellGeneration;
+}
+
+TBackgroundSpelling::TProgress TBackgroundSpelling::Step(TDocView& doc) {
+  if (!IsPassFor(doc)) pass_ = {doc.Serial, SpellGeneration};
+  const int count = doc.EditedField ? doc.Pars.Count() : doc.GetStoryStart(stHeadersFooters);
+  for (int accepted = 0; pass_.Par < count && accepted < ParsInStep; pass_.Par++, accepted++) {
+    TPar& par = *doc.Pars[pass_.Par];
+    if (par.Length() <= 1) continue;
+    if (par.IsSpellChecked(0, par.Length())) {
+      pass_.Errors += static_cast<int>(par.Spelling->Marks.size());
+      continue;
+    }
+    const bool begun = par.IsSpellChecked(0, 1);
+    if (!begun) par.Spelling.reset();
+    const int32_t from = begun ? par.Spelling->CheckedTo : 0;
+    if (TSpellchecker* awaited = MarkRange(doc, pass_.Par, from, std::min(par.Length(), from + StepLength))) {
+      awaited->StartLoading();
+      return Loading;
+    }
+    if (std::exchange(paintedUnchecked_, false) && GetSpellcheckManager().OnResultsChanged) {
+      GetSpellcheckManager().OnResultsChanged();
+    }
+    return More;
+  }
+  pass_.Done = pass_.Par >= count;
+  return pass_.Done ? Done : More;
+}
+
+TSpellingState TBackgroundSpelling::GetState(const TDocView& doc) const {
+  if (!(GeneralOptions.SCFlags & scCheckWhileTyping) || doc.PrintPreview) return spsOff;
+  if (!IsPassFor(doc) || !pass_.Done || HasPendingWord(doc)) return spsRunning;
+  if (pass_.Errors > 0) return spsErrors;
+  const int32_t language = doc.CaretCharFormat[cpLanguage];
+  const bool named = language != Unset && language != NoProofing;
+  return named && !GetSpellcheckManager().HasChecker(language) ? spsNoChecker : spsNoErrors;
+}
+
+int32_t TBackgroundSpelling::FindUntoldLanguage() const {
+  for (const int32_t language : unchecked_) {
+    if (!GetSpellcheckManager().ToldMissing.contains(PRIMARYLANGID(static_cast<LCID>(language)))) return language;
+  }
+  return 0;
+}
+
+// --- The word that is being typed
+
+bool TBackgroundSpelling::HasPendingWord(const TDocView& doc) const { return pending_ && pending_->Doc == doc.Serial; }
+
+bool TBackgroundSpelling::IsPending(const TDocView& doc, int par, const TSpellMark& mark) {
+  return HasPendingWord(doc) && pending_->Range.Start.Par == par && Touches(mark, pending_->Range);
+}
+
+// Most words are right, and nothing has to be painted for them.
+void TBackgroundSpelling::CheckPendingWord(TDocView& doc) {
+  if (!HasPendingWord(doc)) return;
+  const TFragment word = std::exchange(pending_, {})->Range;
+  if (word.Start.Par >= doc.Pars.Count()) return;
+  const TSpellState* state = doc.Pars[word.Start.Par]->Spelling.get();
+  if (state && std::ranges::any_of(state->Marks, [&](const TSpellMark& mark) { return Touches(mark, word); })) {
+    doc.ScheduleRepaint(0);
+  }
+}
+
+void TBackgroundSpelling::EditedText(TDocView& doc) {
+  if (!doc.Window) return;
+  if (pass_.Doc == doc.Serial) pass_ = {};
+  CheckPendingWord(doc);
+  if (OnCaretOrTextChanged && !doc.StateFlags[sfInWord]) OnCaretOrTextChanged();
+  if (!doc.StateFlags[sfInWord]) return;
+  const std::u16string text = doc.Pars[doc.Caret.Par]->GetText();
+  int32_t at = doc.Caret.Offset;
+  if (at > 0 && IsApostropheChar(text[static_cast<size_t>(at) - 1])) at--;  // the word goes on behind it
+  const TWordBounds word = FindWordAround(text, at);
+  if (word.IsEmpty()) return;
+  pending_ = {doc.Serial, MakeParFragment(doc.Caret.Par, word.From, std::max(word.To, doc.Caret.Offset))};
+}
+
+void TBackgroundSpelling::CaretMoved(TDocView& doc) {
+  if (!doc.Window || doc.StateFlags[sfInRefresh]) return;
+  if (HasPendingWord(doc) && (doc.HasSelection() || !PosInFragmentClosed(doc.Caret, pending_->Range))) {
+    CheckPendingWord(doc);
+  }
+  if (OnCaretOrTextChanged) OnCaretOrTextChanged();
+}

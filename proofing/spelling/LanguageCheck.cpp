@@ -1,0 +1,92 @@
+#include "proofing/spelling/LanguageCheck.h"
+
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
+#include "foundation/managers/Languages.h"
+#include "proofing/LanguageFiles.h"
+#include "proofing/spelling/Misspellings.h"
+#include "proofing/spelling/Spellchecker.h"
+
+namespace {
+
+constexpr int FewErrors = 10, MostPars = 32768, CharsPerError = 70;
+constexpr int32_t SampleLength = 4000;  // of each paragraph
+
+// All but what is marked as having no language.
+void SetLanguageOfText(TDocEditing& doc, int32_t language) {
+  TCompoundFragment ranges;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    int32_t offset = 0, current = DefaultCharFormat()[cpLanguage];
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsTag(cpLanguage)) current = static_cast<int32_t>(item.Value);
+      if (current != NoProofing && item.Length() > 0)
+        ranges.Gather(MakeParFragment(par, offset, offset + item.Length()));
+      offset += item.Length();
+    }
+  }
+  doc.Do.Run(daSetDefaultLanguage, [&] {
+    doc.FormatFont(ranges, {{cpLanguage, language}});
+    doc.SetDefaultLanguage(language);
+  });
+}
+
+}  // namespace
+
+bool TLanguageCheck::IsDue(const TDocEditing& doc) const {
+  constexpr uint8_t SwitchedOff = 0x80;
+  const auto next = nextAt_.find(doc.Serial);
+  return BackgroundSpelling().GetState(doc) == spsErrors && !doc.EditedField && doc.Pars.Count() < MostPars &&
+         BackgroundSpelling().CountErrors() >= (next == nextAt_.end() ? FewErrors : next->second) &&
+         GeneralOptions.OptMsgAnswers[omWrongLanguage] <= SwitchedOff;
+}
+
+TBackgroundSpelling::TProgress TLanguageCheck::Step(TDocEditing& doc) {
+  if (count_.Doc != doc.Serial || count_.Operation != doc.GetLastOperationId()) {
+    count_ = {doc.Serial, doc.GetLastOperationId()};
+    for (const int32_t language : ListFileLanguages(ldSpelling)) count_.Errors.push_back({language, 0});
+  }
+  if (count_.Errors.size() < 2 || count_.Par >= doc.GetStoryStart(stHeadersFooters)) {
+    Conclude(doc);
+    return TBackgroundSpelling::Done;
+  }
+  auto& [language, errors] = count_.Errors[count_.Checker];
+  TSpellchecker* checker = GetSpellcheckManager().FindChecker(language);
+  if (checker && !checker->IsReady()) {
+    checker->StartLoading();
+    return TBackgroundSpelling::Loading;
+  }
+  const int32_t length = std::min(doc.GetParLength(count_.Par), SampleLength);
+  errors += checker && checker->IsUsable()
+                ? static_cast<int>(ScanSpelling(doc, count_.Par, 0, length, {.Checker = checker}).Found.size())
+                : length;
+  count_.Checker = (count_.Checker + 1) % count_.Errors.size();
+  if (count_.Checker == 0) {
+    count_.Chars += length;
+    count_.Par++;
+  }
+  return TBackgroundSpelling::More;
+}
+
+void TLanguageCheck::Conclude(TDocEditing& doc) {
+  const TCount count = std::exchange(count_, {});
+  const int own = BackgroundSpelling().CountErrors();
+  nextAt_[doc.Serial] = 2 * own;
+  if (count.Errors.size() < 2) return;
+  const auto [language, errors] = *std::ranges::min_element(count.Errors, {}, &std::pair<int32_t, int>::second);
+  if (errors >= own - FewErrors || errors * 10 >= own * 9 || int64_t{errors} * CharsPerError >= count.Chars) return;
+  nextAt_[doc.Serial] = INT32_MAX;
+  const std::string question =
+      "Ce document contient du texte qui a pu être associé avec une langue ou un dialecte inapproprié. Si c'est le "
+      "cas, "
+      "la correction automatique, la vérification orthographique, et divers autres modules de Veltrano pourraient bien "
+      "ne pas fonctionner correctement dans ce document.\r\rCe document contient-il exclusivement du texte appartenant "
+      "à "
+      "la langue ou au dialecte suivant :\r\r" +
+      GetLanguageName(language);
+  if (Host().ShowOptionalMessageBox(omWrongLanguage, question, bkConfirmation, bbYes | bbNo) == mrYes) {
+    SetLanguageOfText(doc, language);
+  }
+}

@@ -1,0 +1,29 @@
+// A text with many mistakes may only be marked with the wrong language. Every checker counts what it would find, in
+// small steps, and the one that finds far less is proposed.
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "proofing/spelling/BackgroundSpelling.h"
+
+class TDocEditing;
+
+class TLanguageCheck {
+ public:
+  bool IsDue(const TDocEditing& doc) const;  // once the pass has ended
+  // The last step asks the user, and changes the language if he agrees.
+  TBackgroundSpelling::TProgress Step(TDocEditing& doc);
+
+ private:
+  void Conclude(TDocEditing& doc);
+
+  struct TCount {
+    int32_t Doc = 0, Operation = 0;               // it holds for that state of that document
+    std::vector<std::pair<int32_t, int>> Errors;  // by language
+    int64_t Chars = 0;
+    int Par = 0;
+    size_t Checker = 0;
+  } count_;
+  std::map<int32_t, int> nextAt_;  // by document: with so many errors it is worth counting again
+};

@@ -1,0 +1,196 @@
+#include "proofing/spelling/Misspellings.h"
+
+#include <algorithm>
+
+#include "document/model/Words.h"
+#include "editing/DocEditing.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+#include "proofing/WordForms.h"
+#include "proofing/autocorrect/LangOptions.h"
+#include "proofing/spelling/SpellOptions.h"
+#include "proofing/spelling/Spellchecker.h"
+
+namespace {
+
+bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+bool IsSkipped(std::u16string_view word) {
+  const uint16_t flags = GeneralOptions.SCFlags;
+  return std::ranges::none_of(word, IsCharAlphaW) || IsCJKChar(word[0]) ||
+         (flags & scSkipWordsWithDigits && std::ranges::any_of(word, IsDigit)) ||
+         (flags & scSkipCapitals && IsInCapitals(word));
+}
+
+class TScanner {
+ public:
+  TScanner(TDocModel& doc, int par, TScanOptions options)
+      : doc_(doc), par_(par), text_(*doc.Pars[par]), options_(options) {
+    int32_t offset = 0;
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsTag(cpLanguage)) languages_.push_back({offset, static_cast<int32_t>(item.Value)});
+      offset += item.Length();
+    }
+  }
+
+  TSpellScan Scan(int32_t from, int32_t to) {
+    to = std::min(to, text_.MarkOffset());
+    for (int32_t at = FindWordAround(text_.Text(), from, true).From; at <= to; at++) {
+      if (!IsWordLetter(text_[at])) continue;
+      const TWordBounds word = FindWordAround(text_.Text(), at, true);
+      if (!text_.IsSymbol(at)) CheckWord(word);
+      at = word.To;
+    }
+    return std::move(scan_);
+  }
+
+ private:
+  std::u16string Normal(TWordBounds word) const { return NormalizeWord(word.In(text_.Text())); }
+
+  int32_t LanguageAt(int32_t offset) const {
+    const auto behind = std::ranges::upper_bound(languages_, offset, {}, &std::pair<int32_t, int32_t>::first);
+    return behind == languages_.begin() ? DefaultCharFormat()[cpLanguage] : std::prev(behind)->second;
+  }
+
+  void Report(TMisspelling::TKind kind, TWordBounds word) {
+    if (IsInAddress(word)) return;
+    scan_.Found.push_back(
+        {kind, {{par_, word.From}, word.To - word.From}, std::u16string(word.In(text_.Text())), language_});
+  }
+
+  // Asking the document is slow: only where a sign joins the word to more.
+  bool IsInAddress(TWordBounds word) const {
+    const auto joined = [&](int32_t sign, int32_t beyond) {
+      return beyond >= 0 && beyond <= text_.MarkOffset() && !CodeOrBlankChars.Contains(text_[sign]) &&
+             !CodeOrBlankChars.Contains(text_[beyond]);
+    };
+    if (!joined(word.From - 1, word.From - 2) && !joined(word.To, word.To + 1)) return false;
+    return doc_.GetUrlOrPathAt({par_, word.From}).Length > 0;
+  }
+
+  bool ChooseChecker(TWordBounds word) {
+    TSpellcheckManager& manager = GetSpellcheckManager();
+    checker_ = options_.Checker ? options_.Checker : manager.FindChecker(language_);
+    if (checker_ && !options_.Waits && !checker_->IsReady()) {
+      scan_.Awaited = checker_;
+      return false;
+    }
+    if (checker_ && checker_->IsUsable()) return true;
+    if (!std::ranges::count(scan_.Found, language_, &TMisspelling::Language)) Report(TMisspelling::NoChecker, word);
+    return false;
+  }
+
+  void CheckWord(TWordBounds word) {
+    language_ = LanguageAt(word.From);
+    const std::u16string normal = Normal(word);
+    if (language_ == NoProofing || language_ <= 0 || IsSkipped(normal) || !ChooseChecker(word)) return;
+    if (!IsKnown(word, normal)) return CheckParts(word);
+    if (IsDoubled(word, normal)) Report(TMisspelling::Doubled, word);
+  }
+
+  // An abbreviation is known with its dot, "jusqu'" and "goin'" with their apostrophes.
+  bool IsKnown(TWordBounds word, const std::u16string& normal) const {
+    if (checker_->CheckWord(normal)) return true;
+    if (IsApostropheChar(text_[word.To])) return checker_->CheckWord(normal + u"'");
+    if (text_[word.To] != u'.') return false;
+    return checker_->CheckWord(normal + u".") ||
+           GetAutocorrectManager().GetLangOptions(checker_->Language).Abbreviations.Matches(normal + u".");
+  }
+
+  // Of a compound only the unknown parts are wrong; so is only the word behind an article.
+  void CheckParts(TWordBounds compound) {
+    for (int32_t at = compound.From; at < compound.To; at++) {
+      const TWordBounds part = FindWordAround(text_.Text(), at);
+      at = part.To;
+      const std::u16string normal = Normal(part);
+      if (IsSkipped(normal) || IsKnown(part, normal)) continue;
+      const auto article = static_cast<int32_t>(ElisionLength(part.In(text_.Text()), checker_->Language));
+      const TWordBounds rest{part.From + article, part.To};
+      if (article == 0 || !checker_->CheckWord(Normal({part.From, rest.From})) ||
+          checker_->DictionaryKnows(Normal(rest))) {
+        Report(TMisspelling::Unknown, part);
+      } else if (!IsSkipped(Normal(rest)) && !IsKnown(rest, Normal(rest))) {
+        Report(TMisspelling::Unknown, rest);
+      }
+    }
+  }
+
+  bool IsDoubled(TWordBounds word, const std::u16string& normal) const {
+    int32_t end = word.From;
+    while (end > 0 && BlankChars.Contains(text_[end - 1])) end--;
+    const int32_t start = end - (word.To - word.From);
+    if (!(GeneralOptions.SCFlags & scFindDoubledWords) || end == word.From || start < 0) return false;
+    const auto small = [&](int32_t offset) { return LowerCaseCharW(text_[offset]); };
+    for (int32_t i = 0; start + i < end; i++) {
+      if (small(start + i) != small(word.From + i)) return false;
+    }
+    if (FindWordAround(text_.Text(), end, true).From != start || IsApostropheChar(text_[word.To])) return false;
+    const std::u16string twice = LowerCaseW(normal + u" " + normal);
+    return !checker_->User.Accepts(twice) &&
+           !GetAutocorrectManager().GetLangOptions(checker_->Language).GoodDoubles.Matches(twice);
+  }
+
+  TDocModel& doc_;
+  const int par_;
+  const TWordText text_;
+  const TScanOptions options_;
+  std::vector<std::pair<int32_t, int32_t>> languages_;  // from which offset on, and which
+  int32_t language_ = 0;                                // of the word in hand, as is the next
+  TSpellchecker* checker_ = nullptr;
+  TSpellScan scan_;
+};
+
+}  // namespace
+
+std::u16string TMisspelling::Entry() const {
+  const std::u16string normal = NormalizeWord(Word);
+  return Kind == Doubled ? LowerCaseW(normal + u" " + normal) : normal;
+}
+
+bool TMisspelling::StillStandsIn(TDocModel& doc) const {
+  if (Span.Pos.Par >= doc.Pars.Count() || Span.Pos.Offset >= doc.GetParLength(Span.Pos.Par)) return false;
+  return doc.Pars[Span.Pos.Par]->GetText().substr(static_cast<size_t>(Span.Pos.Offset), Word.size()) == Word;
+}
+
+TSpellScan ScanSpelling(TDocModel& doc, int par, int32_t from, int32_t to, TScanOptions options) {
+  return doc.GetParLength(par) > 1 ? TScanner(doc, par, options).Scan(from, to) : TSpellScan();
+}
+
+std::optional<TMisspelling> CheckCaretWord(TDocModel& doc) {
+  const TFragment place = doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret};
+  if (doc.Selection.Count() > 1 || place.Start.Par != place.End.Par) return {};
+  for (TMisspelling& mistake : ScanSpelling(doc, place.Start.Par, place.Start.Offset, place.Start.Offset).Found) {
+    const TFragment word = MakeFragmentFromSpan(mistake.Span);
+    if (word.Start > place.Start || word.End < place.End) continue;
+    if (mistake.Kind != TMisspelling::NoChecker || doc.HasSelection()) return std::move(mistake);
+  }
+  return {};
+}
+
+std::vector<std::u16string> GetSuggestions(const TMisspelling& mistake) {
+  TSpellchecker* checker = GetSpellcheckManager().GetChecker(mistake.Language);
+  if (!checker || mistake.Kind != TMisspelling::Unknown) return {};
+  std::vector<std::u16string> suggestions = checker->Suggest(mistake.Entry());
+  const char16_t apostrophe = GetAutocorrectManager().GetLangOptions(mistake.Language).ApostropheFor(mistake.Word);
+  for (std::u16string& suggestion : suggestions) suggestion = WithApostrophe(suggestion, apostrophe);
+  return suggestions;
+}
+
+bool ReplaceMisspelling(TDocEditing& doc, const TMisspelling& mistake, std::u16string_view text) {
+  if (!mistake.StillStandsIn(doc)) return false;
+  TFragment range = MakeFragmentFromSpan(mistake.Span);
+  const TFlagScope keep(doc, {sfKeepLanguage, sfKeepHyperlinkOnReplace});
+  if (!text.empty()) {
+    doc.Do.Run(
+        daReplaceText, [&] { doc.ReplaceText(range, text); }, ukSpelling);
+    return true;
+  }
+  const TPar& par = *doc.Pars[range.Start.Par];
+  while (mistake.Kind == TMisspelling::Doubled && range.Start.Offset > 0 &&
+         BlankChars.Contains(par.GetChar(range.Start.Offset - 1))) {
+    range.Start.Offset--;
+  }
+  doc.Do.DeleteText(range);
+  return true;
+}

@@ -1,0 +1,186 @@
+#include "proofing/spelling/Spellchecker.h"
+
+#include <algorithm>
+
+#include "document/model/Par.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/text/Text.h"
+#include "platform/Files.h"
+#include "platform/Nls.h"
+#include "proofing/LanguageFiles.h"
+#include "proofing/WordForms.h"
+#include "proofing/autocorrect/LangOptions.h"
+#include "proofing/spelling/SpellOptions.h"
+
+namespace {
+
+constexpr size_t MostSuggestions = 10, MostVerdicts = 200000;
+
+std::u16string DictionaryEnding(int32_t language) { return GetWordListSuffix(language) + u".tlx"; }
+
+// One letter is missing, too many, or another one, or two have changed places.
+bool DifferByOneSlip(std::u16string_view a, std::u16string_view b) {
+  const auto same = static_cast<size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
+  a.remove_prefix(same);
+  b.remove_prefix(same);
+  if (a.empty() || b.empty()) return a.size() + b.size() <= 1;
+  const bool swapped = a.size() > 1 && b.size() > 1 && a[0] == b[1] && a[1] == b[0] && a.substr(2) == b.substr(2);
+  return swapped || a.substr(1) == b || a == b.substr(1) || a.substr(1) == b.substr(1);
+}
+
+}  // namespace
+
+// --- The user's words
+
+TUserWords::TUserWords(int32_t language) : language_(language) {
+  const std::u16string folder = GetAppFolder(SpellingFolder), ending = DictionaryEnding(language);
+  for (const TFolderEntry& file : ListFolder(folder)) {
+    if (file.Folder || !file.Name.ends_with(ending)) continue;
+    dictionaries_.push_back({folder + file.Name, TWordSet(LoadWordList(folder + file.Name))});
+  }
+}
+
+void TUserWords::NewDictionary() {
+  dictionaries_.push_back({GetAppFolder(SpellingFolder) + u"Dictionnaire personnel" + DictionaryEnding(language_)});
+  AddToUserDictionary(dictionaries_.size() - 1, {});
+}
+
+// Another run of the program may have added words meanwhile.
+void TUserWords::AddToUserDictionary(size_t index, std::u16string_view word) {
+  TWordSet words = dictionaries_[index].Words;
+  for (const std::u16string& stored : LoadWordList(dictionaries_[index].Path)) words.Add(stored);
+  words.Add(word);
+  SetUserDictionary(index, std::move(words));
+}
+
+void TUserWords::SetUserDictionary(size_t index, TWordSet words) {
+  TDictionary& dictionary = dictionaries_[index];
+  dictionary.Words = std::move(words);
+  GetSpellcheckManager().InvalidateResults();
+  SaveWordList(dictionary.Path, dictionary.Words.List());
+}
+
+void TUserWords::IgnoreWord(std::u16string_view word) {
+  ignored_.Add(word);
+  GetSpellcheckManager().InvalidateResults();
+}
+
+void TUserWords::ClearIgnoredWords() {
+  ignored_ = {};
+  GetSpellcheckManager().InvalidateResults();
+}
+
+bool TUserWords::Accepts(std::u16string_view word) const {
+  return ignored_.Matches(word) ||
+         std::ranges::any_of(dictionaries_, [&](const TDictionary& own) { return own.Words.Matches(word); });
+}
+
+// --- One dictionary
+
+TSpellchecker::TSpellchecker(int32_t language, std::u16string path, TUserWords& user)
+    : Language(language), User(user), path_(std::move(path)) {}
+
+void TSpellchecker::StartLoading() {
+  if (loaded_ || loading_.valid()) return;
+  loading_ = std::async(std::launch::async, [path = path_] { return TSpellingDictionary::Open(path); });
+}
+
+bool TSpellchecker::IsReady() {
+  if (loading_.valid() && loading_.wait_for(std::chrono::seconds(0)) == std::future_status::ready) Dictionary();
+  return loaded_;
+}
+
+TSpellingDictionary* TSpellchecker::Dictionary() {
+  if (loaded_) return dictionary_.get();
+  StartLoading();
+  loaded_ = true;
+  try {
+    dictionary_ = loading_.get();
+  } catch (const std::exception&) {  // it counts as damaged
+  }
+  return dictionary_.get();
+}
+
+bool TSpellchecker::DictionaryKnows(std::u16string_view word) {
+  if (!Dictionary()) return false;
+  if (verdicts_.size() > MostVerdicts) verdicts_.clear();
+  const auto [verdict, isNew] = verdicts_.try_emplace(std::u16string(word));
+  if (isNew) verdict->second = dictionary_->Knows(word) || KnowsWithAccent(verdict->first);
+  return verdict->second;
+}
+
+// French capitals may go without their accents, if the user says so: "EDITION", "Etat".
+bool TSpellchecker::KnowsWithAccent(std::u16string word) {
+  if (!GetAutocorrectManager().GetLangOptions(Language).Applies(plFrench, lrPlainCapitals)) return false;
+  static constexpr std::u16string_view accented = u"ÉÈÊÀÂÇÎÔÛÙËÏ";
+  int triesLeft = 500;
+  const std::function<bool(size_t, int)> vary = [&](size_t from, int accents) {
+    for (size_t i = from; i < word.size(); i++) {
+      const char16_t plain = word[i];
+      for (const char16_t letter : accented) {
+        if (StripDiacriticW(letter) != plain || triesLeft-- <= 0) continue;
+        word[i] = letter;
+        if (accents == 1 ? dictionary_->Knows(word) : vary(i + 1, accents - 1)) return true;
+      }
+      word[i] = plain;
+    }
+    return false;
+  };
+  return vary(0, 1) || vary(0, 2) || vary(0, 3);
+}
+
+// The user's own words that are near come first: he has added them because he uses them.
+std::vector<std::u16string> TSpellchecker::Suggest(std::u16string_view word) {
+  std::vector<std::u16string> suggestions;
+  const auto add = [&](const std::u16string& text) {
+    if (suggestions.size() < MostSuggestions && !std::ranges::count(suggestions, text)) suggestions.push_back(text);
+  };
+  const std::u16string small = LowerCaseW(word);
+  for (const TUserWords::TDictionary& own : User.Dictionaries()) {
+    for (const std::u16string& entry : own.Words.List()) {
+      if (DifferByOneSlip(small, LowerCaseW(entry))) add(WithCaseOf(word, entry));
+    }
+  }
+  if (!Dictionary()) return suggestions;
+  for (const std::u16string& text : dictionary_->Suggest(word)) add(NormalizeWord(text));
+  return suggestions;
+}
+
+std::vector<std::u16string> TSpellchecker::Stems(std::u16string_view word) {
+  return Dictionary() ? dictionary_->Stems(word) : std::vector<std::u16string>();
+}
+
+// --- All of them
+
+TSpellchecker* TSpellcheckManager::FindChecker(int32_t language) {
+  const auto [entry, isNew] = byLanguage_.try_emplace(language, nullptr);
+  TSpellchecker*& checker = entry->second;
+  if (const std::u16string path = isNew ? FindLanguageFile(ldSpelling, language) : u""; !path.empty()) {
+    const TFileInfo file = GetFileInfo(path);  // the countries of a language often share one
+    for (const auto& other : checkers_) {
+      if (GetFileInfo(other->path_).SameAs(file)) checker = other.get();
+    }
+    if (!checker) {
+      TUserWords& user = users_.try_emplace(PRIMARYLANGID(static_cast<LCID>(language)), language).first->second;
+      checker = checkers_.emplace_back(std::make_unique<TSpellchecker>(language, path, user)).get();
+    }
+  }
+  return checker && checker->loaded_ && !checker->dictionary_ ? nullptr : checker;
+}
+
+TSpellchecker* TSpellcheckManager::GetChecker(int32_t language) {
+  TSpellchecker* checker = FindChecker(language);
+  return checker && checker->IsUsable() ? checker : nullptr;
+}
+
+void TSpellcheckManager::InvalidateResults() {
+  SpellGeneration++;
+  for (const auto& checker : checkers_) checker->verdicts_.clear();
+  if (OnResultsChanged) OnResultsChanged();
+}
+
+void ReloadCheckers() {
+  ForgetLanguageFiles();
+  GetSpellcheckManager().ForgetFiles();
+  GetSpellcheckManager().InvalidateResults();
+}

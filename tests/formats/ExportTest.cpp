@@ -1,0 +1,233 @@
+// Web pages, the clipboard's page, and e-books.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "formats/interchange/epub/Cover.h"
+#include "formats/interchange/epub/Ebook.h"
+#include "formats/interchange/html/ClipboardPage.h"
+#include "formats/interchange/html/PageWriter.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/graphics/PNG.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/streams/Zip.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+#include "tests/helpers/Answers.h"
+#include "tests/helpers/DescribeDocument.h"
+
+namespace {
+
+std::string PngOf(int side) {
+  TPNGImage picture;
+  picture.SetPixelFormat24();
+  picture.SetSize(side, side);
+  TMemoryStream file;
+  picture.SaveToStream(file);
+  return std::string(file.Bytes());
+}
+std::string Picture(int side) { return "{\\pict\\pngblip " + BytesToHex(PngOf(side)) + "}"; }
+std::string Link(std::string_view code, std::string_view text) {
+  return "{\\field{\\*\\fldinst HYPERLINK " + std::string(code) + "}{\\fldrslt " + std::string(text) + "}}";
+}
+
+const std::string Start =
+    "{\\rtf1\\ansi\\deflang1036{\\fonttbl{\\f0 Arial;}{\\f1 x\"><script>;}{\\f2\\fcharset2 Symbol;}}"
+    "{\\colortbl;\\red255\\green0\\blue0;\\red86\\green52\\blue18;}"
+    "{\\stylesheet{Normal;}{\\s1 heading 1;}{\\s2 heading 2;}{\\s8 heading 8;}}"
+    "{\\*\\listtable{\\list{\\listlevel\\levelnfc0{\\leveltext\\'02\\'00.;}{\\levelnumbers\\'01;}}\\listid1}}"
+    "{\\*\\listoverridetable{\\listoverride\\listid1\\ls1}}";
+const std::string Note = "{\\super\\chftn}{\\footnote\\pard{\\super\\chftn} note}";
+
+class ExportTest : public testing::Test {
+ protected:
+  ~ExportTest() override { DeleteFolderTree(Folder); }
+
+  TDoc& Load(const std::string& rtf) {
+    Doc = std::make_unique<TDoc>();
+    Doc->StateFlags.set(sfEndWithParMark);
+    EXPECT_TRUE(Doc->LoadBytes(Start + rtf + "}"));
+    Doc->FileName = Folder + u"source/Rapport.rtf";
+    return *Doc;
+  }
+  std::string Page(const std::string& rtf) {
+    ExportWebPage(Load(rtf), PageFile, {u"<T>", u"\"k\"", u""});
+    return LoadFileBytes(PageFile);
+  }
+  std::vector<std::u16string> Pictures() const {
+    std::vector<std::u16string> names;
+    for (const TFolderEntry& entry : ListFolder(Folder + u"Rapport_fichiers")) names.push_back(entry.Name);
+    return names;
+  }
+  std::map<std::string, std::string> Book(TDoc& doc) {
+    ExportEbook(doc, Folder + u"b.epub", {.Title = u"Livre"});
+    const TUnpackedZip zip(Folder + u"b.epub");
+    std::map<std::string, std::string> files;
+    for (const std::u16string& name : zip.Names()) zip.Read(name, files[WideToUtf8(name)]);
+    return files;
+  }
+
+  const std::u16string Folder = CreateTempFolder(), PageFile = Folder + u"Rapport.htm";
+  std::unique_ptr<TDoc> Doc;
+  const TValueScope<TLoadSaveOptions> Options{LoadSaveOptions, {}};
+};
+
+#define EXPECT_HOLDS(text, part) EXPECT_NE((text).find(part), std::string::npos) << (part) << "\nis not in\n" << (text)
+
+TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"", "<p>&nbsp;</p>"},
+      {"", "<title>&lt;T&gt;</title>\r\n<meta name=\"keywords\" content=\"&quot;k&quot;\">"},
+      {"   a  b<&\\line", "<p>&nbsp;&nbsp;&nbsp;a\u00A0 b&lt;&amp;<br>&nbsp;</p>"},
+      {"normal {\\cf1 r}{\\cf2\\i\\ul s}",
+       "<span style=\"color:red\">r</span><span style=\"color:#563412\"><i><u>s</u></i></span>"},
+      {"\\b\\cf1 beaucoup\\b0\\cf0 peu", "<p>beaucoup<span style=\"font-weight:normal;color:black\">peu</span>"},
+      {"a\\par b\\par\\pard\\qc\\sb120\\sl360\\slmult1 c",
+       "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
+      {"\\cbpat2 a", "<div style=\"background:#563412\">"},
+      {"\\tldot\\tx1440 a\\tab b", "a.........."},
+      {"\\ls1\\fi-360\\li720 a\\par b", "<p>2.&nbsp;"},
+      {"a" + Note, "<a id=\"_0\"></a><a href=\"#_1\"><sup>"},
+      {"a" + Note, "<a id=\"_1\"></a><a href=\"#_0\"><sup><span style=\"font-size:9.6pt;\">1</span></sup></a> note"},
+      {Link("\"www.a.fr/x y?a=1&b\" \\\\o \"\\\\\"t\"", "a"),
+       "href=\"http://www.a.fr/x%20y?a=1&amp;b\" title=\"&quot;t\""},
+      {Link("\"autre doc.rtf\" \\\\l \"s\"", "a"), "href=\"source/autre%20doc.rtf#s\""},
+      {"\\trowd\\clvmgf\\cellx1000\\cellx3000\\intbl a\\par a\\cell b\\cell\\row"
+       "\\trowd\\clvmrg\\cellx1000\\cellx2000\\intbl x\\par y\\cell c\\cell\\row\\pard",
+       "<tr>\r\n<td valign=\"top\" style=\"padding:0;border:none;\">\r\n<p>c</p>\r\n</td>\r\n<td colspan=\"1\" "
+       "style=\"width:50pt;"},
+  };
+  for (const auto& [rtf, part] : cases) EXPECT_HOLDS(Page(rtf + "\\par"), part);
+}
+
+TEST_F(ExportTest, ADocumentBringsNoMarkupOfItsOwn) {
+  const std::string rtf = "texte {\\f1 a}" + Link("\"javascript:x\"", "b") +
+                          Link("\" JavaScript:alert('a@b.fr')\"", "c") +
+                          "{\\*\\bkmkstart \"><script>}{\\*\\bkmkend \"><script>}\\par";
+  std::string all = Page(rtf) + html::MakeClipboardHtml(Start + rtf + "}");
+  for (const auto& [name, bytes] : Book(*Doc)) all += bytes;
+  for (const char* harm : {"<script", "cript:"}) EXPECT_EQ(all.find(harm), all.npos) << all;
+}
+
+TEST_F(ExportTest, CollapsedTextIsThereAndTheDocumentStaysAsItIs) {
+  TDoc& doc = Load("\\s1\\outlinelevel0 Titre\\par\\pard cach\\'e9\\page suite" + Note + "\\par");
+  doc.Do.TypeText(u"x");
+  doc.Undo();
+  doc.ToggleCollapse(0);
+  const std::string before = DescribeDocument(doc);
+  ExportWebPage(doc, PageFile, {});
+  EXPECT_HOLDS(LoadFileBytes(PageFile), "caché");
+  EXPECT_HOLDS(Book(doc)["Ops/002.html"], "suite");
+  EXPECT_EQ(DescribeDocument(doc), before);
+  EXPECT_TRUE(doc.CanRedo() && !doc.Modified && doc.IsParHidden(1));
+}
+
+TEST_F(ExportTest, OnlyThePicturesOfAnEarlierExportAreRemoved) {
+  using TNames = std::vector<std::u16string>;
+  EXPECT_HOLDS(Page(Picture(1) + Picture(2) + "{\\f2 aa}\\par"), "src=\"Rapport_fichiers/Image000001.png\"");
+  EXPECT_EQ(Pictures(), (TNames{u"Image000001.png", u"Image000002.png", u"symbol1.png"}));
+  SaveFileBytes(Folder + u"Rapport_fichiers/notes.txt", "à moi");
+  SaveFileBytes(Folder + u"Rapport_fichiers/Image000009.png", "aussi");
+  const std::string page = Page(Picture(1) + Picture(3) + "\\par");
+  const TNames second = {u"Image000001.png", u"Image000003.png", u"Image000009.png", u"notes.txt"};
+  EXPECT_EQ(Pictures(), second);
+
+  const TFileStream held(PageFile, OpenForRead | ShareDenyWrite);
+  const TAnswers answers({mrCancel});
+  EXPECT_THROW(Page(Picture(4) + "\\par"), EAbort);
+  EXPECT_EQ(Pictures(), second);
+  EXPECT_EQ(LoadFileBytes(PageFile), page);
+}
+
+TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
+  const std::string data = html::MakeClipboardHtml(Start + "\\b\\cf1 tout gras" + Picture(1) + "\\par}");
+  EXPECT_EQ(data.substr(0, 35), "Version:0.9\r\nStartHTML:0000000105\r\n");
+  EXPECT_EQ(data.substr(105, 6), "<html>");
+  const size_t from = std::stoul(data.substr(data.find("StartFragment:") + 14)),
+               to = std::stoul(data.substr(data.find("EndFragment:") + 12));
+  const std::string fragment = data.substr(from, to - from);
+  EXPECT_TRUE(fragment.starts_with("\r\n<p") && fragment.ends_with("</p>\r\n")) << fragment;
+  EXPECT_HOLDS(fragment, "color:red\"><b>tout gras<img alt=\"\" src=\"file:///");
+  TDoc again;
+  ASSERT_TRUE(again.LoadBytes(data, ClipboardHtml));
+  EXPECT_EQ(again.Pars[0]->GetPlainFormat(1)[cpColor], 0x0000FF);
+}
+
+TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
+  auto files =
+      Book(Load(Picture(300) + "\\par\\s1 Un\\par\\s2 Sous\\par\\pard{\\*\\bkmkstart s}{\\*\\bkmkend s}{\\scaps Mot}" +
+                Note + Picture(2) +
+                " et du texte\\par\\ls1\\fi-360\\li720 a\\par b\\par\\pard\\page\\par\\s1{\\strike Muet}\\par\\s8 "
+                "Bas\\par\\pard " +
+                Picture(2) + Link("\\\\l \"s\"", "retour") + Link("\"local.rtf\"", "fichier") + "\\par"));
+  EXPECT_HOLDS(files["Ops/001.html"], "href=\"cover.css\"");
+  EXPECT_TRUE(files["Ops/images/cover.jpg"].starts_with("\xFF\xD8"));
+  for (const char* part : {"<a id=\"ncx2\"></a>Sous</h2>", ">M<span class=\"t0\">OT</span>", "href=\"notes.html#a",
+                           "<ol>\r\n<li class=\"li0\">a</li>"}) {
+    EXPECT_HOLDS(files["Ops/002.html"], part);
+  }
+  for (const char* part : {"Bas</h6>", "src=\"images/img1.png\"", "<a href=\"002.html#a0\">retour</a>fichier"}) {
+    EXPECT_HOLDS(files["Ops/004.html"], part);
+  }
+  EXPECT_EQ(files["Ops/004.html"].find("Muet</h"), std::string::npos);
+  EXPECT_FALSE(files.contains("Ops/images/img2.png"));
+  for (const char* part : {"<text>Page titre<", "src=\"002.html#ncx2\"", "<text>Muet<"})
+    EXPECT_HOLDS(files["Ops/toc.ncx"], part);
+  for (const char* part : {"idref=\"id001\" linear=\"no\"", ">fr<", ">VLT-", ">Anonymous<"})
+    EXPECT_HOLDS(files["Ops/content.opf"], part);
+}
+
+TEST_F(ExportTest, TheChoiceOfACoverIsOneStep) {
+  TDoc& doc = Load(Picture(300) + "\\par texte" + Picture(200) + Picture(100) + "\\par");
+  const std::string before = DescribeDocument(doc);
+  EXPECT_EQ(ListAvailableCovers(doc), (std::vector<TDocPos>{{0, 0}, {1, 5}}));
+  ChooseCover(doc, std::nullopt);
+  EXPECT_FALSE(Book(doc).contains("Ops/cover.css"));
+  ChooseCover(doc, TDocPos{1, 5});
+  EXPECT_HOLDS(Book(doc)["Ops/002.html"], "cover.jpg");
+  SaveFileBytes(Folder + u"c.png", PngOf(5));
+  InsertCover(doc, Folder + u"c.png");
+  EXPECT_HOLDS(Book(doc)["Ops/001.html"], "cover.jpg");
+  for (int step = 0; step < 3; step++) doc.Undo();
+  EXPECT_EQ(DescribeDocument(doc), before);
+}
+
+TEST_F(ExportTest, NoFileOfABookIsTooLarge) {
+  std::string rtf;
+  for (int par = 0; par < 6000; par++) rtf += std::string(90, 'a') + " {\\i \\'e9t\\'e9} fin\\par ";
+  TDoc& doc = Load(rtf);
+  EXPECT_FALSE(Book(doc).contains("Ops/002.html"));
+  const TValueScope<uint32_t> limited(GeneralOptions.FlagsDOff, goEbookSizeLimit);
+  const auto files = Book(doc);
+  for (const auto& [name, bytes] : files) EXPECT_LE(bytes.size(), 250000u) << name;
+  EXPECT_TRUE(files.contains("Ops/004.html") && !files.contains("Ops/006.html"));
+}
+
+TEST_F(ExportTest, WhatABookSaysOfItself) {
+  for (const auto& [author, filed] : {std::pair{u"Jean de La Fontaine", u"La Fontaine, Jean de"},
+                                      {u"Martin Luther King Jr", u"King, Martin Luther Jr"},
+                                      {u"Colette", u"Colette"}}) {
+    EXPECT_EQ(AuthorFileAs(author), filed);
+  }
+  for (const char16_t* date : {u"2005", u"2005-05", u"2012-07-31"}) EXPECT_TRUE(IsEbookDate(date));
+  for (const char16_t* date : {u"2005-13", u"05", u"2005/05", u"2012-07-311"}) EXPECT_FALSE(IsEbookDate(date));
+  RememberEbookOptions(u"un", {.Title = u"Un", .Publisher = u"Éd."});
+  EXPECT_EQ(ProposeEbookOptions(Load(""), u"un", u"/x.epub").Title, u"Un");
+  const TSaveDocAsEbook_Options next = ProposeEbookOptions(*Doc, u"deux", u"/x.epub");
+  EXPECT_EQ(next.Title + next.Publisher, u"xÉd.");
+}
+
+TEST_F(ExportTest, AConverterGetsTheBooksNameAsOneWord) {
+  const TValueScope<std::u16string> folder(ProgramFolder, Folder);
+  SaveFileBytes(Folder + u"kindlegen", "#!/bin/sh\nprintf '[%s]' \"$@\" > \"$0.tmp\"; mv \"$0.tmp\" \"$0.said\"\n");
+  std::filesystem::permissions(NativePath(Folder + u"kindlegen"), std::filesystem::perms::owner_all);
+  LoadSaveOptions.kindlegen_cmdline = "-c2 \"%1\"";
+  ConvertEpubToMobi(u"/a \"b\" $c.epub");
+  while (!GetFileInfo(Folder + u"kindlegen.said").Exists) std::this_thread::yield();
+  EXPECT_EQ(LoadFileBytes(Folder + u"kindlegen.said"), "[-c2][/a \"b\" $c.epub]");
+}
+
+}  // namespace

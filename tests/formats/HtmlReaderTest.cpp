@@ -1,0 +1,206 @@
+// Pasting what a browser has copied.
+#include <gtest/gtest.h>
+
+#include "document/model/FieldCodes.h"
+#include "formats/Document.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+#include "tests/helpers/DescribeDocument.h"
+
+namespace {
+
+// 200 pixels by 100.
+const std::string Png =
+    "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAMgAAABkCAMAAAD0WI85AAAAA1BMVEX/"
+    "AAAZ4gk3AAAAKUlEQVR42u3BAQEAAACCIP+vbkhAAQAAAAAAAAAAAAAAAAAAAAAAAPBiToQAAUDCSS0AAAAASUVORK5CYII=";
+
+std::string OnClipboard(std::string_view page, std::string_view source = {}) {
+  const std::string rest = source.empty() ? "" : "SourceURL:" + std::string(source) + "\r\n";
+  const std::string offset = std::to_string(1000 + 16 + rest.size()).substr(1);
+  return "StartHTML:0" + offset + "\r\n" + rest + std::string(page);
+}
+
+// Cells end with a bar, rows with a stroke.
+std::string Outline(TDoc& doc) {
+  std::u16string text;
+  for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
+    for (const char16_t c : doc.Pars[par]->GetText()) {
+      text += c == scCellEnd     ? u'|'
+              : c == scRowEnd    ? u'/'
+              : c == scParEnd    ? u'¶'
+              : c == scLineBreak ? u'↵'
+              : c < 32           ? u'*'
+                                 : c;
+    }
+  }
+  return WideToUtf8(text);
+}
+
+// For a place that is 9000 twips wide, in a text of 12 points.
+std::unique_ptr<TDoc> Read(std::string_view page, std::string_view source = {}) {
+  TDoc target;
+  target.StateFlags.set(sfEndWithParMark);
+  target.LoadBytes("{\\rtf1\\paperw11000\\margl1000\\margr1000{\\stylesheet{\\fs24 Normal;}}\\par}");
+  const std::string data = OnClipboard(page, source);
+  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(data, ClipboardHtml);
+  options.InsertInto = &target;
+  auto doc = std::make_unique<TDoc>();
+  EXPECT_TRUE(doc->Load(options));
+  return doc;
+}
+
+std::string Repeated(std::string_view text, int count) {
+  std::string all;
+  while (count-- > 0) all += text;
+  return all;
+}
+
+TEST(HtmlReader, Text) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"<p>a<p>b", "a¶b¶"},
+      {"<div>a  &amp;  b</div>", "a & b¶"},
+      {"&eacute;&#233;&#x1F600;😀 &#7; &rien; &", "éé😀😀 &#7; &rien; &"},
+      {"a\xF0z", "az"},
+      {"<style>p{color:red}</style><title>t</title><template>u</template>x", "x"},
+      {"<script>if (a<b) '</p>';</SCRIPT>x</b><!-- <p> -->y", "xy"},
+      {Repeated("<b>", 100000) + "ok" + Repeated("</b>", 100000), "ok"},
+      {" a <b> b </b>\n c <br/> d<br >e", "a b c↵d↵e"},
+      {"<pre>a\r\n  b</pre>c", "a¶  b¶c"},
+      {"<ul><li><p>a<p>b<li><li>c</ul>d", "a↵b¶¶c¶d"},
+      {"<q>a <q>b</q></q>", "\"a \"b\"\""},
+      {"<a href=x></a>b", " b"},
+      {"<table><tr><td>a<td><table><tr><td>b<td>c</table></table><table><tr><td>d</table>", "a|b¶c|/¶d|/"},
+      {"<table><tr><td rowspan=2>a<td rowspan=99999999999>b<td rowspan=2>c<tr><td>d</table>", "a|b|c|/|d||/"},
+      {"<table><tr><td rowspan=2>a<td rowspan=2>b<td>c<tr><td>d</table>", "a|b|c|/||d|/"},
+      {"a<hr>b<img src='" + Png + "'> <img src=rien.png>c", "a¶*¶b* c"},
+      {"<p title='a>b' hidden lang=\"fr\">c<", "c<¶"},
+  };
+  for (const auto& [page, outline] : cases) EXPECT_EQ(Outline(*Read(page)), outline) << page.substr(0, 100);
+}
+
+TEST(HtmlReader, Formats) {
+  const struct {
+    std::string Page;
+    TCharFormat Chars;
+    TParFormat Par = {};
+  } cases[] = {
+      {"<p hidden style='color: red'>x", {{cpColor, 0x0000FF}}},
+      {"<html><head><style>p{color:red} div p{font-weight:bold} p.note{font-style:italic}</style></head>"
+       "<body><div><p class='x NOTE' style='color:rgb(0%, 0%, 100%)'>x",
+       {{cpColor, 0xFF0000}, {cpBold, 0}, {cpItalic, 1}}},
+      {"<div style='font-size:200%'><span style='font-size:50%'>x", {{cpSize, 24}}},
+      {"<b style='font:italic 400 10pt/150% \"Courier New\", serif'>x",
+       {{cpBold, 0},
+        {cpItalic, 1},
+        {cpSize, 20},
+        {cpFont, static_cast<int32_t>(FontManager->GetRegFont(u"Courier New")->Handle())}},
+       {{ppLineSpacing, 360}, {ppLineSpacingMultiple, 1}}},
+      {"<p style='color:white'>x", {{cpColor, AutoColor}}},
+      {"<p style='color:white;background:url(a b) navy'>x", {{cpColor, 0xFFFFFF}, {cpHighlight, 0x800000}}},
+      {"<del><sup><u style='text-decoration:underline wavy #123456'>x",
+       {{cpVertPos, vpSuperscript}, {cpUnderline, ulWave}, {cpUnderlineColor, 0x563412}}},
+      {"<del>x", {{cpStrikeout, 1}}},
+      {"<p style='margin:12pt 0;text-indent:10%' align=CENTER><i>x",
+       {},
+       {{ppSpaceBefore, 240}, {ppSpaceAfter, 240}, {ppLeftIndent, 0}, {ppFirstIndent, 900}, {ppAlignment, paCenter}}},
+      {"<h2>x", {{cpBold, 1}, {cpSize, 36}}, {{ppOutlineLevel, 1}}},
+  };
+  for (const auto& [page, chars, par] : cases) {
+    const std::unique_ptr<TDoc> doc = Read(page);
+    TCharFormat wantedChars = doc->Pars[0]->GetPlainFormat(1);
+    TParFormat wantedPar = doc->Pars[0]->Format;
+    OverrideCharProps(wantedChars, chars);
+    OverrideParProps(wantedPar, par);
+    EXPECT_TRUE(doc->Pars[0]->GetPlainFormat(1) == wantedChars && doc->Pars[0]->Format == wantedPar)
+        << page << DescribeDocument(*doc);
+  }
+  EXPECT_EQ(Read("<h2>x")->Pars[0]->GetStyle()->Id, siHeading1 + 1);
+}
+
+TEST(HtmlReader, Lists) {
+  const std::unique_ptr<TDoc> doc =
+      Read("<ul><li>a<ul><li>b</ul></ul><ol style='list-style:upper-roman'><li>c<li>d</ol>");
+  EXPECT_EQ(doc->Pars[0]->GetList(), doc->Pars[1]->GetList());
+  EXPECT_NE(doc->Pars[0]->GetList(), doc->Pars[2]->GetList());
+  EXPECT_EQ(doc->Pars[1]->Format[ppListLevel], 1);
+  EXPECT_EQ(doc->Pars[1]->Format[ppLeftIndent], 1080);
+  EXPECT_EQ(doc->Pars[1]->GetList()->Level(1).NumberText, u"\u00B0");
+  EXPECT_EQ(doc->Pars[3]->GetListNumberText().substr(0, 3), u"II.");
+}
+
+TEST(HtmlReader, Tables) {
+  std::unique_ptr<TDoc> doc = Read("<table><tr>" + Repeated("<td>x", 70));
+  EXPECT_EQ(doc->GetTableRows(0)[0]->CellCount(), 63);
+  EXPECT_EQ(doc->GetTableRows(0)[1]->CellCount(), 7);
+
+  doc = Read(
+      "<table width=50%><tr><td style='border-top:2px solid red;padding:1px 2px' bgcolor=yellow>a<td>b<tr><td "
+      "colspan=2>c");
+  const TTableRow& row = *doc->GetTableRows(0)[0];
+  EXPECT_EQ(std::pair(row.CellRight(0), row.CellRight(1)), std::pair(2250, 4500));
+  EXPECT_EQ(doc->GetTableRows(0)[1]->CellRight(0), 4500);
+  EXPECT_EQ(row.Cells[0].Borders[sideTop], (TBorder{30, bsSingle, 0x0000FF}));
+  EXPECT_FALSE(row.Cells[0].Borders[sideLeft].IsVisible());
+  EXPECT_EQ(row.CellPaddingAt(0, sideLeft), 30);
+  EXPECT_EQ(row.Cells[0].Shading, 0x00FFFF);
+  EXPECT_EQ(doc->Pars[0]->GetPlainFormat(1)[cpHighlight], AutoColor);
+}
+
+TEST(HtmlReader, APictureIsFittedAndMayFloat) {
+  const std::unique_ptr<TDoc> doc = Read("<img style='float:right' width=1200 src='" + Png + "'>x");
+  ASSERT_EQ(doc->Shapes.Count(), 1);
+  EXPECT_FALSE(doc->Shapes[0]->IsInline());
+  EXPECT_EQ(doc->Shapes[0]->Props.GetProp(spPosH), 3);
+  EXPECT_NEAR(doc->Shapes[0]->GetSize().cx, 9000, 30);
+  EXPECT_NEAR(doc->Shapes[0]->GetSize().cy, 4500, 30);
+}
+
+struct TNetwork : TFileQuestions {
+  explicit TNetwork(bool allowed) : Allowed(allowed) { SetFileQuestions(this); }
+  ~TNetwork() override { SetFileQuestions(nullptr); }
+  bool AskLoadLinkedPictures(const std::vector<std::u16string>&) override { return Questions++, Allowed; }
+  bool Download(std::u16string_view address, std::u16string_view file) override {
+    Requests.emplace_back(address);
+    SaveFileBytes(file, Base64Decode(Png.substr(Png.find(',') + 1)));
+    return true;
+  }
+  bool Allowed;
+  int Questions = 0;
+  std::vector<std::u16string> Requests;
+};
+
+TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
+  const std::string data = OnClipboard(
+      "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png srcset='p.png 1x, g.png 2x'></table><p>fin",
+      "http://127.0.0.1/a/page.htm");
+  const struct {
+    const char *Rtf, *Outline;
+    int Par;
+    bool Allowed;
+  } places[] = {
+      {"\\par", "T¶lien*|/fin¶¶", 0, true},
+      {"\\trowd\\cellx3000\\intbl\\cell\\row\\pard\\par", "T¶lien*¶fin¶|/¶", 0, true},
+      {"{\\chftn}{\\footnote{\\chftn}\\par\\par}\\par", "*¶*¶T¶lien|/fin¶¶", 2, false},
+  };
+  for (const auto& [rtf, outline, par, allowed] : places) {
+    TNetwork network(allowed);
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    doc.LoadBytes("{\\rtf1 " + std::string(rtf) + "}");
+    const std::string before = Outline(doc);
+    doc.Caret = {par, 0};
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = data}));
+    EXPECT_EQ(Outline(doc), outline);
+    EXPECT_EQ(network.Questions, 1);
+    EXPECT_EQ(network.Requests,
+              allowed ? std::vector<std::u16string>{u"http://127.0.0.1/a/g.png"} : std::vector<std::u16string>());
+    const THyperlink link =
+        ParseHyperlinkField(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink)[0]->Code);
+    EXPECT_EQ(link.Target + u"#" + link.Anchor, u"http://127.0.0.1/b.htm#c");
+    doc.Undo();
+    EXPECT_EQ(Outline(doc), before);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,247 @@
+// What DOCX files become.
+#include <gtest/gtest.h>
+
+#include "document/model/Pictures.h"
+#include "formats/Document.h"
+#include "formats/FileFormats.h"
+#include "formats/native/Backups.h"
+#include "foundation/managers/Tabs.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "tests/formats/Outline.h"
+#include "tests/helpers/Answers.h"
+#include "tests/helpers/Packages.h"
+
+namespace {
+
+using std::string;
+
+string R(const string& text) { return "<w:r><w:t xml:space='preserve'>" + text + "</w:t></w:r>"; }
+string P(const string& content, const string& props = {}) {
+  return "<w:p><w:pPr>" + props + "</w:pPr>" + content + "</w:p>";
+}
+string In(const string& name, const string& content) { return "<" + name + ">" + content + "</" + name + ">"; }
+string Cell(const string& content, const string& props = {}) { return In("w:tc", In("w:tcPr", props) + content); }
+string Table(const string& cells) { return In("w:tbl", In("w:tr", cells)); }
+string Box(const string& text) { return In("w:txbxContent", P(R(text))); }
+string Char(const string& type) { return "<w:r><w:fldChar w:fldCharType='" + type + "'/></w:r>"; }
+string Code(const string& code) {
+  return Char("begin") + "<w:r><w:instrText xml:space='preserve'>" + code + "</w:instrText></w:r>";
+}
+string Alternatives(const string& choice, const string& fallback) {
+  return In("mc:AlternateContent", In("mc:Choice", choice) + In("mc:Fallback", fallback));
+}
+
+const TEntries Notes = {{"word/footnotes.xml", "<w:footnotes><w:footnote w:id='2'>" +
+                                                   P("<w:r><w:footnoteRef/></w:r>" + R("note")) +
+                                                   "</w:footnote></w:footnotes>"}};
+
+// All that other programs have and we don't.
+const string Crowded =
+    In("w:sdt", "<w:sdtPr><w:alias w:val='x'/></w:sdtPr>" + In("w:sdtContent", P(R("control")))) +
+    P(In("w:ins", R("inserted")) + In("w:del", "<w:r><w:tab/><w:delText>deleted</w:delText></w:r>") +
+      In("w:moveFrom", R("moved"))) +
+    P(In("w:moveTo", R("moved"))) + Table(Cell(Table(Cell(P(R("nested")))) + P(R("cell")))) +
+    P(R("before") + In("w:r", In("w:pict", In("v:rect", In("v:textbox", Box("boxed"))))) + R("after")) +
+    P(In("w:r", Alternatives(In("w:drawing", In("wp:anchor", In("wpg:wgp", In("wps:txbx", Box("one")) +
+                                                                               In("wps:txbx", Box("two"))))),
+                             In("w:pict", In("v:group", In("v:textbox", Box("one")) + In("v:textbox", Box("two"))))))) +
+    Alternatives(P(R("either")), P(R("either")));
+
+struct TCase {
+  const char* Name;
+  string Body, Expected;
+  bool Lost = false;
+};
+
+class DocxReading : public testing::TestWithParam<TCase> {};
+
+TEST_P(DocxReading, Gives) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(GetParam().Body, Notes), dfDOCX));
+  EXPECT_EQ(Outline(doc), GetParam().Expected);
+  EXPECT_EQ(doc.LostContent, GetParam().Lost);
+}
+
+const TCase cases[] = {
+    {"APlainLetter",
+     "<w:p w:rsidR='01'><w:proofErr w:type='spellStart'/>" + R("Chère ") +
+         "<w:r><w:t> amie </w:t><w:cr/><w:tab/></w:r></w:p>",
+     "Chère amie{line}{tab}¶"},
+    {"EachLivingWordOnce", Crowded, "control¶inserted¶moved¶nested¶cell{cell}{row}before boxed¶after¶one¶two¶¶either¶",
+     true},
+    {"Ruby", P(In("w:r", In("w:ruby", In("w:rt", R("above")) + In("w:rubyBase", R("base"))))), "base¶", true},
+    {"HiddenText", P("<w:r><w:rPr><w:vanish/></w:rPr><w:t>a</w:t></w:r>"), "a¶", true},
+    {"ADeletedMarkJoinsParagraphs", P(R("a"), "<w:rPr><w:del/></w:rPr>") + P(R("b")), "ab¶", true},
+    {"SectionsOnce", P(R("a"), "<w:sectPr/>") + P(R("b")) + "<w:sectPr/>", "a{section}b¶"},
+    {"NoPageEndsInACell", Table(Cell(P("<w:r><w:br w:type='page'/></w:r>"))) + P(""), "{line}{cell}{row}¶"},
+    {"ACellOutsideOfARow", In("w:tbl", Cell(P(R("a")))) + P(R("b")), "a¶b¶"},
+    {"Fields",
+     P(Code("TITLE") + Char("separate") + R("a") + Char("end") + Char("end") + "<w:fldSimple w:instr='AUTHOR'/>"),
+     "{field}a{/field}{field} {/field}¶"},
+    {"AnUnknownFieldLeavesItsResult", P(Code("NOBODY") + Char("separate") + R("a") + Char("end")), "a¶", true},
+    {"AFieldInAnInstruction",
+     P(Code("IF ") + Code("PAGE") + Char("separate") + R("1") + Char("end") + Char("separate") + R("a") + Char("end")),
+     "{field}a{/field}¶", true},
+    {"AnInstructionWithoutEnd", P(Code("PAGE")) + P(R("a")), "¶a¶", true},
+    {"ABookmarkEndsBehindItsParagraph",
+     P("<w:bookmarkStart w:id='1' w:name='x'/>" + R("a")) + P("<w:bookmarkEnd w:id='1'/>" + R("b")),
+     "{bookmark}a¶{/bookmark}b¶"},
+    {"Notes",
+     P("<w:r><w:footnoteReference w:id='2'/><w:footnoteReference w:customMarkFollows='1' w:id='9'/><w:t>*</w:t></w:r>"),
+     "{noteref}{notemark}{/noteref}{noteref}*{/noteref}¶{note}{notemark}{notemark}{/notemark}note¶{/note}{note} "
+     "¶{/note}"},
+    {"ADropCap", P(R("L"), "<w:framePr w:dropCap='drop' w:lines='3'/>") + P(R("a")), "{dropcap}L{/dropcap}a¶"},
+};
+INSTANTIATE_TEST_SUITE_P(Docx, DocxReading, testing::ValuesIn(cases), [](const auto& info) { return info.param.Name; });
+
+TEST(DocxReader, PropertiesStylesAndLists) {
+  const TEntries parts = {
+      {"word/styles.xml",
+       "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val='22'/></w:rPr></w:rPrDefault></w:docDefaults>"
+       "<w:style w:styleId='A'><w:name w:val='A'/><w:basedOn w:val='B'/><w:pPr><w:numPr><w:numId w:val='1'/></w:numPr>"
+       "<w:tabs><w:tab w:val='left' w:pos='720'/><w:tab w:val='end' w:pos='900'/></w:tabs></w:pPr></w:style>"
+       "<w:style w:styleId='B'><w:name w:val='B'/><w:basedOn w:val='A'/></w:style></w:styles>"},
+      {"word/numbering.xml",
+       "<w:numbering><w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:lvlText "
+       "w:val='%1.%2)'/></w:lvl></w:abstractNum>"
+       "<w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num><w:num w:numId='2'><w:abstractNumId w:val='0'/>"
+       "<w:lvlOverride w:ilvl='0'><w:startOverride w:val='7'/></w:lvlOverride></w:num></w:numbering>"}};
+  const string styled = "<w:pStyle w:val='A'/>";
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeDocx(P("<w:r><w:rPr><w:position w:val='-5'/><w:sz w:val='2001'/></w:rPr><w:t>a</w:t></w:r>",
+                               "<w:ind w:start='50' w:firstLine='200' w:hanging='300'/><w:jc w:val='end'/>") +
+                                 P("", styled + "<w:tabs><w:tab w:val='clear' w:pos='720'/></w:tabs>") +
+                                 P("", styled + "<w:numPr><w:numId w:val='2'/></w:numPr>") +
+                                 P("", styled + "<w:numPr><w:numId w:val='0'/></w:numPr>"),
+                             parts),
+                    dfDOCX));
+  EXPECT_EQ(doc.Pars[0]->Format[ppFirstIndent], -300);
+  EXPECT_EQ(doc.Pars[0]->Format[ppLeftIndent], 50);
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paRight);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpOffset], -2);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpSize], 22);
+  const TTabTable& tabs = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
+  ASSERT_EQ(tabs.Count(), 1);
+  EXPECT_EQ(tabs[0], (TTabStop{900, tkRight}));
+  EXPECT_TRUE(doc.Pars[1]->GetListNumberText().starts_with(u"1.1)"));
+  EXPECT_TRUE(doc.Pars[2]->GetListNumberText().starts_with(u"7.7)"));
+  EXPECT_EQ(doc.Pars[3]->GetList(), nullptr);
+}
+
+TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {
+  const TEntries styles = {
+      {"word/styles.xml",
+       "<w:styles><w:style w:type='table' w:styleId='T'><w:basedOn w:val='T'/><w:tblStylePr w:type='firstRow'>"
+       "<w:tcPr><w:shd w:fill='FF0000'/></w:tcPr></w:tblStylePr></w:style></w:styles>"}};
+  string many;
+  for (int i = 1; i <= 64; i++) many += Cell(P(R(std::to_string(i))), "<w:gridSpan w:val='2000000000'/>");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl",
+                                        "<w:tblPr><w:tblStyle w:val='T'/></w:tblPr><w:tblGrid><w:gridCol "
+                                        "w:w='1000'/><w:gridCol w:w='2000'/></w:tblGrid>" +
+                                            In("w:tr", "<w:trPr><w:cnfStyle w:val='1000'/></w:trPr>" +
+                                                           Cell(P(""), "<w:gridSpan w:val='2'/>")) +
+                                            In("w:tr", many)),
+                                     styles),
+                            dfDOCX));
+  EXPECT_EQ(doc.GetTableRow(0)->CellRight(0), 3000);
+  EXPECT_EQ(doc.GetTableRow(0)->Cells[0].Shading, 0x0000FF);
+  EXPECT_EQ(doc.GetTableRow(2)->Cells[0].Shading, AutoColor);
+  EXPECT_TRUE(Outline(doc).ends_with("62{cell}63¶64{cell}{row}¶"));
+}
+
+TEST(DocxReader, PicturesKeepTheirStatedSizeWhereverTheyLie) {
+  const auto picture = [](const string& id) {
+    return "<w:r><w:drawing><wp:inline><wp:extent cx='635635' "
+           "cy='1270'/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed='" +
+           id + "'/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>";
+  };
+  const TEntries parts = {
+      {"media/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/_rels/document.xml.rels",
+       "<Relationships><Relationship Id='1' Target='/media/a.png'/><Relationship Id='2' Target='../../media/a.png'/>"
+       "<Relationship Id='3' Target='a%20b.png' TargetMode='External'/></Relationships>"}};
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(picture("1") + picture("2") + picture("3")), parts), dfDOCX));
+  EXPECT_EQ(Outline(doc), "{shape}{shape}{field}{shape}{/field}¶");
+  EXPECT_EQ(doc.FieldObjects[0]->Code, u"INCLUDEPICTURE \"a b.png\"");
+  for (int i = 0; i < 3; i++) EXPECT_EQ(doc.Shapes[i]->GetSize().cx, 1001);
+  EXPECT_FALSE(doc.LostContent);
+}
+
+TEST(DocxReader, APictureBulletIsThereToBePainted) {
+  const TEntries parts = {
+      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/_rels/numbering.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"},
+      {"word/numbering.xml",
+       "<w:numbering><w:numPicBullet><w:pict><v:shape><v:imagedata r:id='1'/></v:shape></w:pict></w:numPicBullet>"
+       "<w:abstractNum><w:lvl><w:lvlPicBulletId/></w:lvl></w:abstractNum>"
+       "<w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num></w:numbering>"}};
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(R("a"), "<w:numPr><w:numId w:val='1'/></w:numPr>"), parts), dfDOCX));
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+  EXPECT_TRUE(again.Pars[0]->NumberPar->Has(pfInlineShapes));
+}
+
+TEST(DocxReader, NamespacesMayHaveAnyPrefix) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeDocx("", {{"word/document.xml",
+                                   "<document xmlns='http://schemas.openxmlformats.org/wordprocessingml/2006/main'>"
+                                   "<body><p><r><t>a</t></r></p></body></document>"}}),
+                    dfDOCX));
+  EXPECT_EQ(Outline(doc), "a¶");
+}
+
+class DocxFile : public testing::Test {
+ protected:
+  void TearDown() override {
+    BackupFolder.clear();
+    LoadSaveOptions = {};
+    DeleteFolderTree(Folder);
+  }
+  // What the user is told.
+  string Open(const string& bytes, bool opens) {
+    SaveFileBytes(Name, bytes);
+    TAnswers answers({});
+    TDoc doc;
+    EXPECT_EQ(doc.LoadFile(Name), opens);
+    return answers.Asked.empty() ? "" : answers.Asked[0];
+  }
+  const std::u16string Folder = RemoveTrailingBackslash(CreateTempFolder()) + u"/", Name = Folder + u"a.docx";
+};
+
+TEST_F(DocxFile, DamageIsTold) {
+  const auto says = [](const string& message, std::string_view part) { return message.find(part) != string::npos; };
+  const string whole = MakeDocx(Crowded);
+  EXPECT_EQ(Open(whole, true), "");
+  EXPECT_PRED2(says, Open(whole.substr(0, whole.size() - 200), true), "incomplet");
+  EXPECT_PRED2(says, Open(MakeDocx("", {{"word/document.xml", "<w:document><w:body>" + P(R("a"))}}), true),
+               "incomplet");
+  EXPECT_PRED2(says, Open(MakeDocx("", {{"word/document.xml", "<w:document/>"}}), false), "endommagé");
+  string flood;
+  for (int i = 0; i < 10'000'000; i++) flood += "<b/>";
+  EXPECT_PRED2(says, Open(MakeDocx(flood), false), "mémoire");
+  EXPECT_EQ(DetectFormat(Zipped({{"word/a.txt", "a"}})), dfTXT);
+}
+
+TEST_F(DocxFile, WhatWasLeftOutStaysInABackup) {
+  BackupFolder = Folder + u"Sauvegardes/";
+  LoadSaveOptions.Flags &= ~uint32_t{lfBackups};
+  const string original = MakeDocx(Crowded);
+  SaveFileBytes(Name, original);
+  TDoc doc;
+  doc.StateFlags.set(sfEndWithParMark);
+  ASSERT_TRUE(doc.LoadFile(Name));
+  for (int i = 0; i < 12; i++) {
+    doc.Do.TypeText(u"x");
+    doc.SaveFile(Name, dfDOCX);
+  }
+  ASSERT_EQ(ListBackups().size(), 1u);
+  EXPECT_EQ(LoadFileBytes(ListBackups()[0].Path), original);
+  EXPECT_NE(LoadFileBytes(Name), original);
+}
+
+}  // namespace

@@ -1,0 +1,74 @@
+// What is written into DOCX files, and that it comes back.
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "tests/formats/Outline.h"
+#include "tests/helpers/DescribeDocument.h"
+#include "tests/helpers/Packages.h"
+
+namespace {
+
+constexpr std::string_view Rich =
+    R"({\rtf1\ansi\deflang1036{\fonttbl{\f0 Arial;}}{\colortbl;\red255\green0\blue0;\red1\green2\blue3;}
+{\stylesheet{\f0 Normal;}{\s1\sbasedon0\snext0\b\tx500\ls1{\*\keycode\ctrl K} Mon style;}{\s2\sbasedon0\i Monstyle;}}
+{\*\listtable{\list{\listlevel\levelnfc1\levelstartat3{\leveltext\'02\'00.;}\fi-360\li720}\listid1}}
+{\*\listoverridetable{\listoverride\listid1\ls1}}{\info{\title Un <titre>}\wrttarg500\wrttargtype1}
+{\header\pard haut {\field{\*\fldinst PAGE}{\fldrslt 1}}\par}
+\pard\s1\b\tx500\fi-360\li720\ls1 \u-10179?\u-8704? {\highlight1\uldb\ulc2 a\tab b}{\chcbpat2\up6  c\~}\par
+\pard\plain\s2\i\brdrt\brdrs\brdrw10\sl-300\sbauto1 {\*\bkmkstart x}note{\super\chftn}{\footnote\pard\plain{\super\chftn} un\par deux\par}\par{\*\bkmkend x}
+\pard\plain\dropcapli3\dropcapt1 L\par\pard ettrine\sect\sectd\sbknone\cols2\lndscpsxn
+\trowd\trhdr\clvmgf\clcbpat1\cellx2000\cellx4000\pard\intbl a\cell b\cell\row
+\trowd\clvmrg\cellx2000\clbrdrb\brdrs\brdrw20\cellx3000\cellx5000\pard\intbl\cell c\cell d\cell\row
+\pard {\field{\*\fldinst HYPERLINK "http://a.fr/?a&b"}{\fldrslt lien}}\page fin\par})";
+
+TEST(DocxWriter, ADocumentComesBackAndStaysAsItWas) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(Rich));
+  const std::string before = DescribeDocument(doc), bytes = doc.WriteBytes(dfDOCX);
+  EXPECT_EQ(DescribeDocument(doc), before);
+  ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
+  EXPECT_EQ(FirstDifference(before, DescribeDocument(again)), "");
+  EXPECT_FALSE(again.LostContent);
+  EXPECT_NE(again.Styles[1]->HotKey, 0u);
+  EXPECT_EQ(again.WritingTarget.Value, 500);
+
+  TEntries parts = Unzipped(bytes);
+  for (const std::string_view text : {"😀", "<w:top w:val=\"single\" w:sz=\"4\"", "<w:position w:val=\"6\"/>",
+                                      "<w:shd w:val=\"clear\" w:fill=\"010203\"/>", "w:gutter=\"0\"",
+                                      "<w:pPr><w:pStyle w:val=\"Monstyle\"/><w:numPr>", "<w:pStyle w:val=\"Style0\"/>",
+                                      "<w:gridSpan w:val=\"2\"/>"}) {
+    EXPECT_NE(parts["word/document.xml"].find(text), std::string::npos) << text;
+  }
+}
+
+TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  for (int i = 0; i < 2; i++) {
+    TShape* shape = doc.CreatePictureShape(u"" FIXTURES "/pictures/rgb8.png");
+    shape->Props.NaturalWidth = 1440;
+    shape->Props.ScaleX = 50;
+    doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
+  }
+  const std::string bytes = doc.WriteBytes(dfDOCX);
+  TEntries parts = Unzipped(bytes);
+  EXPECT_TRUE(parts.contains("word/media/image1.png") && !parts.contains("word/media/image2.png"));
+  for (const std::string_view text : {"cx=\"457200\"", "<wp:docPr id=\"1\"", "<wp:docPr id=\"2\""}) {
+    EXPECT_NE(parts["word/document.xml"].find(text), std::string::npos) << text;
+  }
+  ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
+  EXPECT_EQ(again.Shapes[1]->GetSize().cx, 720);
+}
+
+TEST(DocxWriter, ARangeIsADocumentOfItsOwn) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 un deux\\par trois\\par}"));
+  for (const int flags : {0, int{soInsert}}) {
+    TDoc part;
+    ASSERT_TRUE(part.LoadBytes(
+        doc.WriteDocument({.Format = dfDOCX, .Flags = flags, .Range = TFragment{{0, 3}, {0, 8}}}), dfDOCX));
+    EXPECT_EQ(Outline(part), flags ? "deux¶¶" : "deux¶");
+  }
+}
+
+}  // namespace

@@ -1,0 +1,110 @@
+// What ODT files become.
+#include <gtest/gtest.h>
+
+#include "formats/Document.h"
+#include "formats/FileFormats.h"
+#include "tests/formats/Outline.h"
+#include "tests/helpers/Packages.h"
+
+namespace {
+
+struct TCase {
+  const char* Name;
+  std::string Text, Expected;
+  bool Lost = false;
+};
+
+class OdtReading : public testing::TestWithParam<TCase> {};
+
+TEST_P(OdtReading, Gives) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeOdt(GetParam().Text), dfODT));
+  EXPECT_EQ(Outline(doc), GetParam().Expected);
+  EXPECT_EQ(doc.LostContent, GetParam().Lost);
+}
+
+const TCase cases[] = {
+    {"BlanksCountBelowAParagraph",
+     "\n <text:p><text:meta>a <x>b</x> c</text:meta><text:s text:c='2'/>d<text:s text:c='70000'/><text:title> "
+     "e</text:title></text:p>\n",
+     "a b c  d{field} e{/field}¶"},
+    {"ANoteOfTwoParagraphs",
+     "<text:p>a<text:note text:note-class='footnote'><text:note-citation>1</text:note-citation><text:note-body>\n"
+     "<text:p>b</text:p> <text:p>c</text:p></text:note-body></text:note>d</text:p>",
+     "a{noteref}{notemark}{/noteref}d¶{note}{notemark}{notemark}{/notemark}b¶c¶{/note}"},
+    {"TablesAreParagraphs",
+     "<table:table><table:table-row><table:table-cell><text:p>a</text:p></table:table-cell>"
+     "<table:table-cell><text:p>b</text:p></table:table-cell></table:table-row></table:table>",
+     "a¶b¶", true},
+    {"TheTextOfShapesFollowsTheirParagraph",
+     "<text:p>a<draw:custom-shape> <svg:desc>no</svg:desc> <text:p>b</text:p></draw:custom-shape>c</text:p>", "ac¶b¶",
+     true},
+    {"WhatIsNotText",
+     "<text:tracked-changes><text:p>no</text:p></"
+     "text:tracked-changes><text:alphabetical-index><text:alphabetical-index-source>no"
+     "</text:alphabetical-index-source><text:p>a<office:annotation><text:p>no</text:p></office:annotation></text:p></"
+     "text:alphabetical-index>",
+     "a¶", true},
+    {"NoSectionIsEmpty",
+     "<text:p>a</text:p><text:section/><text:p>b</text:p><text:section><text:p>c</text:p></text:section>",
+     "a¶b{section}c¶"},
+    {"AFixedDateIsText", "<text:p><text:date text:fixed='true'>hier</text:date></text:p>", "hier¶"},
+    {"EntriesFindTheirHeadings", "<text:p><text:a xlink:href='#1.a|outline'>a</text:a></text:p><text:h>a</text:h>",
+     "{field}a{/field}¶{bookmark}{/bookmark}a¶"},
+};
+INSTANTIATE_TEST_SUITE_P(Odt, OdtReading, testing::ValuesIn(cases), [](const auto& info) { return info.param.Name; });
+
+TEST(OdtReader, StylesListsAndPages) {
+  const std::string automatic =
+      "<style:style style:name='P' style:family='paragraph' style:parent-style-name='B' style:master-page-name='Bare'/>"
+      "<style:style style:name='T' style:family='text'><style:text-properties fo:font-size='50%' "
+      "fo:font-weight='400'/></style:style>"
+      "<text:list-style style:name='L'><text:list-level-style-number text:level='1' style:num-format='I'/>"
+      "<text:list-level-style-number text:level='2' style:num-format='a' text:display-levels='2' "
+      "style:num-suffix=')'/></text:list-style>";
+  const std::string styles =
+      "<office:styles><style:style style:name='A' style:family='paragraph'><style:text-properties fo:font-size='12pt' "
+      "fo:font-weight='bold'/>"
+      "<style:paragraph-properties fo:margin-left='2.54cm' fo:margin-top='10mm'/></style:style>"
+      "<style:style style:name='B' style:family='paragraph' style:parent-style-name='A'><style:text-properties "
+      "fo:font-size='120%'/></style:style>"
+      "</office:styles><office:automatic-styles><style:page-layout style:name='M'><style:page-layout-properties>"
+      "<style:columns fo:column-count='3'><style:column style:rel-width='1*'/><style:column style:rel-width='2*'/>"
+      "<style:column "
+      "style:rel-width='1*'/></style:columns></style:page-layout-properties></style:page-layout></"
+      "office:automatic-styles>"
+      "<office:master-styles><style:master-page style:name='Standard' "
+      "style:page-layout-name='M'><style:header><text:p>haut</text:p>"
+      "</style:header></style:master-page><style:master-page style:name='Bare'/></office:master-styles>";
+  const std::string item =
+      "<text:list-item><text:p>c</text:p><text:list><text:list-item><text:p>d</text:p></text:list-item></text:list></"
+      "text:list-item>";
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeOdt("<text:p text:style-name='B'>a<text:span text:style-name='T'>b</text:span></text:p><text:p "
+                            "text:style-name='P'/>"
+                            "<text:list text:style-name='L'>" +
+                                item + "</text:list><text:list text:continue-numbering='true'>" + item + "</text:list>",
+                            automatic, styles),
+                    dfODT));
+  EXPECT_EQ(Outline(doc), "ab{section}¶c¶d¶c¶d¶{header/footer}haut¶{/header/footer}{header/footer}¶{/header/footer}");
+  TPar& first = *doc.Pars[0];
+  EXPECT_EQ(first.Format[ppLeftIndent], 1440);
+  EXPECT_EQ(first.Format[ppSpaceBefore], 567);
+  EXPECT_EQ(first.GetPlainFormat(1)[cpSize], 29);
+  EXPECT_EQ(first.GetPlainFormat(2)[cpSize], 15);
+  EXPECT_EQ(first.GetPlainFormat(2)[cpBold], 0);
+  EXPECT_TRUE(doc.Pars[5]->GetListNumberText().starts_with(u"II.a)"));
+  const auto& columns = doc.Sections[0]->Format.Columns;
+  EXPECT_EQ((std::vector{columns[0].Width, columns[1].Width, columns[2].Width}), (std::vector{2268, 4536, 2268}));
+}
+
+TEST(OdtReader, IsKnownByItsTypeAndRefusedWithoutItsText) {
+  EXPECT_EQ(DetectFormat(MakeOdt("")), dfODT);
+  EXPECT_EQ(DetectFormat(Zipped({{"mimetype", "application/vnd.oasis.opendocument.spreadsheet"}})), dfTXT);
+  EXPECT_FALSE(TDoc().LoadBytes(MakeOdt("", "", "", {{"content.xml", "\x81\x02 garbage"}}), dfODT));
+  const std::string manifest = "<m><e manifest:full-path='content.xml'><manifest:encryption-data/></e></m>";
+  EXPECT_FALSE(TDoc().LoadBytes(MakeOdt("", "", "", {{"META-INF/manifest.xml", manifest}}), dfODT));
+}
+
+}  // namespace

@@ -1,0 +1,178 @@
+// The automatic correction, as one types and in a pass. Lists, tables and rules: tests/shell/ProofingTest.cpp.
+#include "proofing/autocorrect/Autocorrect.h"
+
+#include "document/model/FieldCodes.h"
+#include "foundation/text/Text.h"
+#include "proofing/WordForms.h"
+#include "proofing/spelling/Spellchecker.h"
+#include "tests/proofing/ProofingTest.h"
+
+namespace {
+
+class Autocorrect : public ProofingTest {
+ protected:
+  static std::unique_ptr<TDoc> Typed(std::string_view text, int32_t language = French) {
+    auto doc = Make("", language);
+    for (const char16_t c : Utf8ToWide(text)) {
+      const TDocPos before = doc->Caret;
+      doc->Do.TypeText({&c, 1});
+      AutoCorrectTyped(*doc, c, c == u'\r' ? before : doc->Caret);
+    }
+    return doc;
+  }
+
+  // "^" for each raised character, "v" for each lowered one.
+  static std::string Levels(TDoc& doc) {
+    std::string levels;
+    for (int32_t i = 1; i < doc.GetParLength(0); i++) levels += ".^v"[doc.Pars[0]->GetPlainFormat(i)[cpVertPos]];
+    return levels;
+  }
+
+  struct TAnswers : TPassQuestions {
+    explicit TAnswers(std::vector<TPassAnswer> answers) : Next(std::move(answers)) {}
+    TPassAnswer Ask(const std::string& question, const std::u16string&) override {
+      Asked.push_back(question);
+      return Next[std::min(Asked.size(), Next.size()) - 1];
+    }
+    std::vector<TPassAnswer> Next;  // the last one again and again
+    std::vector<std::string> Asked;
+  };
+};
+
+TEST_F(Autocorrect, AsOneTypes) {
+  const struct {
+    const char *Typed, *Result;
+    int32_t Language = French;
+  } cases[] = {
+      {"il dit \"oui\" à l'ami. ", "Il dit «~oui~» à l’ami. "},
+      {"BOnjour ", "Bonjour "},
+      {"Le coeur, l'oeuvre, un coefficient, OEUF. ", "Le cœur, l’œuvre, un coefficient, ŒUF. "},
+      {"Des pommes, etc. et M. de Sade. oui ", "Des pommes, etc. et M. de Sade. Oui "},
+      {"Parmis eux, PARMIS eux (c) ... ", "Parmi eux, PARMI eux © … "},
+      {"Quoi ? rien : tant pis !", "Quoi~? Rien~: tant pis~!"},
+      {"\"viens !\" dit-il ", "«~Viens~!~» dit-il "},
+      {"En mai '68 l'\"ami\" ", "En mai ’68 l’«~ami~» "},
+      {"a) un\riv. deux\r", "a) un|iv. Deux|"},
+      {"jean@exemple.fr ", "jean@exemple.fr "},
+      {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
+      {"Il est 12345 ", "Il est 12345 "},
+      {"\"it's teh 'end',\" tell 'em ", "“It’s the ‘end’,” tell ’em ", English},
+      {"!Hola! la 1a vez ", "¡Hola! La 1ª vez ", Spanish},
+      {"Ein \"Wort\" ", "Ein „Wort“ ", 1031},
+  };
+  for (const auto& [typed, result, language] : cases) {
+    const auto doc = Typed(typed, language);
+    EXPECT_EQ(TextOf(*doc), result);
+    EXPECT_EQ(doc->Caret, (TDocPos{doc->Pars.Count() - 1, doc->Pars.Last()->Length() - 1})) << typed;
+  }
+}
+
+TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
+  EXPECT_EQ(Levels(*Typed("1er an")), ".^^...");
+  EXPECT_EQ(Levels(*Typed("Le XXe an")), ".....^...");
+  EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
+  EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
+}
+
+TEST_F(Autocorrect, AnAddressBecomesALink) {
+  const auto doc = Typed("www.exemple.fr/a-b. Fin");
+  EXPECT_EQ(TextOf(*doc), "www.exemple.fr/a-b. Fin");
+  const TField* link = doc->FindFieldOfType({0, 3}, ftHyperlink);
+  ASSERT_TRUE(link);
+  EXPECT_EQ(ParseHyperlinkField(link->Code).Target, u"http://www.exemple.fr/a-b");
+  EXPECT_EQ(doc->Pars[0]->GetPlainFormat(22)[cpUnderline], ulNone);
+}
+
+TEST_F(Autocorrect, OneUndoLeavesWhatWasTypedAndItStaysSo) {
+  const auto doc = Typed("coeur,");
+  EXPECT_EQ(TextOf(*doc), "Cœur,");
+  doc->Undo();
+  EXPECT_EQ(TextOf(*doc), "coeur,");
+  doc->Do.TypeText(u" ");
+  EXPECT_FALSE(AutoCorrectTyped(*doc, u' ', doc->Caret));
+}
+
+TEST_F(Autocorrect, TheFactoryListReplacesNoWordAndMakesNoMistake) {
+  TSpellchecker& checker = *GetSpellcheckManager().GetChecker(French);
+  for (const auto& [key, pair] : GetAutocorrectManager().GetLangOptions(French).Replacements()) {
+    if (!std::ranges::all_of(key, IsWordLetter)) continue;
+    EXPECT_FALSE(checker.CheckWord(key)) << WideToUtf8(key);
+    for (std::u16string rest = pair.To + u' '; !rest.empty(); rest.erase(0, rest.find(u' ') + 1)) {
+      EXPECT_TRUE(checker.CheckWord(rest.substr(0, rest.find(u' ')))) << WideToUtf8(pair.To);
+    }
+  }
+}
+
+TEST_F(Autocorrect, TheSettingsKeepOnlyTheChanges) {
+  TAutocorrectLangOptions* options = &GetAutocorrectManager().GetLangOptions(French);
+  options->SetReplacement({u"mme", u"M^^me\u00A0"});
+  options->RemoveReplacement(u"(c)");
+  options->Abbreviations.Add(u"dép.");
+  options->Flags |= lrDigitGroups;
+  Restart();
+  EXPECT_LT(GetFileInfo(GetSettingsFilePath()).Size, 3000);
+  EXPECT_EQ(TextOf(*Typed("Le dép. de 1234567 (c) (r)")), "Le dép. de 1~234~567 (c) ®");
+  EXPECT_EQ(Levels(*Typed("mme,")), ".^^..");
+}
+
+TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"un  mot ,puis( un autre ) \t", "Un mot, puis (un autre)"},
+      {"Il dit \"oui\" et « non »", "Il dit «~oui~» et «~non~»"},
+      {"Quoi?Rien;tant pis !", "Quoi~? Rien~; tant pis~!"},
+      {"À 12:30, 3,5 élève(s) de la S.N.C.F. lisent c.-à-d. lettre.txt peut-être.", nullptr},
+      {"bONJOUR l'oeuvre parmis", "Bonjour l’œuvre parmi"},
+  };
+  for (const auto& [text, result] : cases) {
+    const auto doc = Make(text);
+    TAnswers user({paAutomatic});
+    AutoCorrectDocument(*doc, user);
+    EXPECT_EQ(TextOf(*doc), result ? result : text);
+    if (result) doc->Undo();
+    EXPECT_EQ(TextOf(*doc), text);
+    EXPECT_FALSE(doc->CanUndo());
+  }
+}
+
+TEST_F(Autocorrect, EachAnswerOfThePass) {
+  const char* text = "Un dasn, un avce, un dasn.|deux mots. trois";
+  const struct {
+    std::vector<TPassAnswer> Answers;
+    const char* Result;
+    int Changes;
+    size_t Questions;
+  } cases[] = {
+      {{paAccept}, "Un dans, un avec, un dans.|Deux mots. Trois", 5, 5},
+      {{paAcceptAlways}, "Un dans, un avec, un dans.|Deux mots. Trois", 5, 3},
+      {{paReject}, text, 0, 5},
+      {{paRejectAlways}, text, 0, 3},
+      {{paRejectAlways, paAutomatic}, "Un dasn, un avec, un dasn.|Deux mots. Trois", 3, 2},
+      {{paAccept, paReject, paAccept, paCancel}, "Un dans, un avce, un dans.|deux mots. trois", -1, 4},
+  };
+  for (const auto& [answers, result, changes, questions] : cases) {
+    const auto doc = Make(text);
+    TAnswers user(answers);
+    EXPECT_EQ(AutoCorrectDocument(*doc, user), changes);
+    EXPECT_EQ(TextOf(*doc), result);
+    EXPECT_EQ(user.Asked.size(), questions);
+    EXPECT_EQ(user.Asked[0], "Remplacer\r\"dasn\" par\r\"dans\"");
+    EXPECT_FALSE(doc->CanRedo());
+    doc->Undo();
+    EXPECT_EQ(TextOf(*doc), text);
+  }
+}
+
+TEST_F(Autocorrect, ThePassBeginsAtTheCaretsParagraphOrKeepsToTheSelection) {
+  const auto doc = Make("un|deux|trois");
+  doc->SetCaretAt(1, 2);
+  TAnswers user({paAccept, paAccept, paCancel});
+  AutoCorrectDocument(*doc, user);
+  EXPECT_EQ(TextOf(*doc), "un|Deux|Trois");
+  doc->Undo();
+  doc->Select(0, 0, 1, 0);
+  TAnswers all({paAutomatic});
+  AutoCorrectDocument(*doc, all);
+  EXPECT_EQ(TextOf(*doc), "Un|deux|trois");
+}
+
+}  // namespace

@@ -1,0 +1,181 @@
+// Which words are wrong; the user's dictionaries; synonyms; completion.
+#include "foundation/streams/Streams.h"
+#include "proofing/Completion.h"
+#include "proofing/Hyphenation.h"
+#include "proofing/LanguageFiles.h"
+#include "proofing/Thesaurus.h"
+#include "proofing/spelling/SpellOptions.h"
+#include "proofing/spelling/SpellWalk.h"
+#include "proofing/spelling/Spellchecker.h"
+#include "tests/proofing/ProofingTest.h"
+
+namespace {
+
+class Spelling : public ProofingTest {
+ protected:
+  // Doubled words with "2", those without a checker with "?".
+  static std::string Mistakes(std::string_view text, int32_t language = French) {
+    const auto doc = Make(text, language);
+    std::string found;
+    for (const TMisspelling& mistake : ScanSpelling(*doc, 0, 0, INT32_MAX).Found) {
+      found += (found.empty() ? "" : " ") + WideToUtf8(mistake.Word) + std::array{"", "2", "?"}[mistake.Kind];
+    }
+    return found;
+  }
+  static void Install(const std::u16string& name, std::string_view bytes) {
+    SaveFileBytes(GetAppFolder(SpellingFolder) + name, bytes);
+    ReloadCheckers();
+  }
+  static TUserWords& User() { return GetSpellcheckManager().GetChecker(French)->User; }
+};
+
+TEST_F(Spelling, FindsTheMistakesAndNoOthers) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"aujourd'hui aujourd’hui l'été peut-être cœur dit-il a-t-il 'mot' jusqu' etc. 1er MP3 12,5", ""},
+      {"une orthografe, l’orthografe, un arc-en-cyel", "orthografe orthografe cyel"},
+      {"dic¬tion¬naire", ""},
+      {"http://www.exemple.fr/orthografe jeen@exemple.fr rapporr.docx /usr/shaare/x", ""},
+      {"le le chat, Le  le, nous nous lavons, le, le, elle le lit", "le2 le2"},
+      {"EDITION Etat", "EDITION Etat"},
+  };
+  for (const auto& [text, mistakes] : cases) EXPECT_EQ(Mistakes(text), mistakes) << text;
+  EXPECT_EQ(Mistakes("orthografe", NoProofing), "");
+  EXPECT_EQ(Mistakes("habari gani", Swahili), "habari?");
+  EXPECT_EQ(Mistakes(std::string(10000, 'a')), std::string(10000, 'a'));
+
+  GetAutocorrectManager().GetLangOptions(French).Flags |= lrPlainCapitals;
+  ReloadCheckers();
+  EXPECT_EQ(Mistakes("EDITION Etat ETE edition ORTHOGRAFE"), "edition ORTHOGRAFE");
+  GeneralOptions.SCFlags = scSkipCapitals;
+  EXPECT_EQ(Mistakes("ORTHOGRAFE le le ab3c"), "ab3c");
+}
+
+TEST_F(Spelling, ASuggestionReplacesOnlyTheWordThatStillStandsThere) {
+  const auto doc = Make("Son orthografe.");
+  doc->SetCaretAt(0, 8);
+  const TMisspelling mistake = CheckCaretWord(*doc).value();
+  EXPECT_EQ(GetSuggestions(mistake).at(0), u"orthographe");
+  doc->Select(0, 2, 0, 8);
+  EXPECT_FALSE(CheckCaretWord(*doc));  // it must hold the whole selection
+  doc->Do.TypeText(u"x");
+  EXPECT_FALSE(ReplaceMisspelling(*doc, mistake, u"orthographe"));
+  doc->Undo();
+  EXPECT_TRUE(ReplaceMisspelling(*doc, mistake, u"orthographe"));
+  EXPECT_EQ(TextOf(*doc), "Son orthographe.");
+}
+
+TEST_F(Spelling, AddedWordsOutliveTheProgramAndIgnoredOnesDoNot) {
+  User().NewDictionary();
+  User().AddToUserDictionary(0, u"Veltrano");
+  User().AddToUserDictionary(0, u"le le");
+  User().IgnoreWord(u"zorglub");
+  const char* text = "Veltrano, VELTRANO, veltrano d’Veltrano Zorglub le le";
+  EXPECT_EQ(Mistakes(text), "veltrano");
+  Restart();
+  EXPECT_EQ(Mistakes(text, 2060), "veltrano Zorglub");  // in Belgium too
+  EXPECT_EQ(GetSpellcheckManager().GetChecker(French)->Suggest(u"Veltarno").at(0), u"Veltrano");
+}
+
+TEST_F(Spelling, TheWalkGoesRoundThroughTheNotes) {
+  TDoc doc;
+  TDocBuilder(doc)
+      .Format({{cpLanguage, French}})
+      .Par(u"Unn motz ici.")
+      .Text(u"Deuxx motz et et troiss motz")
+      .Note(u" Notte")
+      .Par();
+  doc.FormatFont(doc.GetDocumentRange(), {{cpLanguage, French}});
+  TSpellWalk walk(doc, TDocPos{1, 20});
+  std::string seen;
+  while (const auto mistake = walk.Next()) {
+    seen += WideToUtf8(mistake->Word) + " ";
+    if (mistake->Word == u"motz") walk.ReplaceAlways(*mistake, u"paroles");
+    if (mistake->Kind == TMisspelling::Doubled) walk.Replace(*mistake, {});
+  }
+  EXPECT_EQ(seen, "troiss motz Notte Unn Deuxx et ");
+  EXPECT_TRUE(TextOf(doc).starts_with("Unn paroles ici.|Deuxx paroles et troiss paroles")) << TextOf(doc);
+}
+
+TEST_F(Spelling, TheUsersFilesAreReadInTheirOwnEncoding) {
+  Install(u"sw.aff", "SET ISO8859-15\nTRY \xE9\n");
+  Install(u"sw.dic", "2\ncaf\xE9\n\xBDil\n");
+  EXPECT_EQ(Mistakes("café œil cafe żółw", Swahili), "cafe żółw");
+  EXPECT_EQ(GetSpellcheckManager().GetChecker(Swahili)->Suggest(u"cafe").at(0), u"café");
+  Install(u"hyph_sw.dic",
+          "ISO8859-1\n\xE9"
+          "1b\n");
+  EXPECT_EQ(GetHyphManager().GetBreakPositions(Swahili, u"ééébbb"), std::vector{3});
+}
+
+TEST_F(Spelling, DamagedFilesCountAsMissing) {
+  std::string noise;
+  for (uint32_t i = 0, x = 1; i < 20000; i++) noise += static_cast<char>((x = x * 1103515245 + 12345) >> 16);
+  for (const auto* name : {u"sw.aff", u"sw.dic", u"hyph_sw.dic", u"th_sw_v2.dat", u"th_sw_v2.idx"})
+    Install(name, noise);
+  EXPECT_EQ(Mistakes("habari", Swahili), "habari?");
+  EXPECT_FALSE(GetSpellcheckManager().HasChecker(Swahili));
+  EXPECT_TRUE(GetHyphManager().GetBreakPositions(Swahili, u"habari").empty());
+  EXPECT_TRUE(GetThesaurus().LookUp(u"habari", Swahili).empty());
+  EXPECT_NE(DescribeMissingFile(ldSpelling, Swahili).find("endommagé"), std::string::npos);
+
+  // Files that begin well.
+  Install(u"is.aff", "SET UTF-8\n" + noise);
+  Install(u"is.dic", "100\n" + noise);
+  Install(u"th_is_v2.idx", "UTF-8\n100\nhús|6\n");
+  Install(u"th_is_v2.dat", "UTF-8\nhús|2000000000\n" + noise);
+  EXPECT_EQ(Mistakes("hús", 1039), "hús");
+  EXPECT_TRUE(GetThesaurus().LookUp(u"hús", 1039).empty());
+  EXPECT_TRUE(GetThesaurus().LookUp(u"orð", 1039).empty());
+}
+
+TEST_F(Spelling, AMissingDictionaryNamesItsPackage) {
+  EXPECT_NE(DescribeMissingFile(ldSpelling, Swahili).find("\"hunspell-sw\""), std::string::npos);
+  if (!FindLanguageFile(ldSynonyms, 5129).empty()) return;
+  EXPECT_NE(DescribeMissingFile(ldSynonyms, 5129).find("\"mythes-en-us\""), std::string::npos);  // New Zealand
+}
+
+TEST_F(Spelling, SynonymsTakeTheCaseOfTheWord) {
+  for (const auto* word : {u"maison", u"Maisons"}) {
+    EXPECT_EQ(std::ranges::count(GetThesaurus().LookUp(word, French).at(0).Synonyms, u"demeure"), 1);
+  }
+  const std::pair<const char*, const char*> cases[] = {
+      {"Maison", "Demeure"}, {"MAISON", "DEMEURE"}, {"maison.", "demeure."}, {"l’asile", "l’demeure"}};
+  for (const auto& [text, result] : cases) {
+    const auto doc = Make(text);
+    doc->SetCaretAt(0, 3);
+    ReplaceBySynonym(*doc, FindWordToLookUp(*doc), u"demeure");
+    EXPECT_EQ(TextOf(*doc), result);
+  }
+}
+
+TEST_F(Spelling, WordsAreCompletedButThoseOfSecretDocumentsAreNotKept) {
+  const auto offered = [](std::string_view text) {
+    const auto doc = Make(text);
+    doc->SetCaretAt(0, doc->GetParLength(0) - 1);
+    const TCompletions offer = GetCompletions(*doc);
+    return AcceptCompletion(*doc, offer, 0) ? TextOf(*doc) : "";
+  };
+  const auto type = [](std::string_view word, TDocFormat atTheEnd) {
+    const auto doc = Make(word);
+    CollectTypedWord(*doc, {0, doc->GetParLength(0) - 1});
+    doc->Format = atTheEnd;
+    GetCompletionManager().SaveWords();
+    GetCompletionManager().DocumentClosed(*doc);
+  };
+  GetSpellcheckManager().GetChecker(French);
+  type("L’Anticonstitutionnellement", dfRTF);
+  type("Confidentiellement", dfCOD);
+  type("orthografiquement", dfRTF);
+  EXPECT_TRUE(AddToWordCompletion(French, u" Veuillez agréer l'expression"));
+  EXPECT_TRUE(AddToWordCompletion(French, std::u16string(63, u'z')));
+  EXPECT_FALSE(AddToWordCompletion(French, std::u16string(64, u'z')));
+  Restart();
+  GetSpellcheckManager().GetChecker(French);
+  EXPECT_EQ(offered("Antic"), "Anticonstitutionnellement");
+  EXPECT_EQ(offered("Un anti"), "");  // a whole word
+  EXPECT_EQ(offered("Veuillez ag"), "Veuillez agréer l’expression");
+  EXPECT_EQ(offered("confid"), "");
+  EXPECT_EQ(offered("orthog"), "");
+}
+
+}  // namespace

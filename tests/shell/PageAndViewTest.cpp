@@ -1,0 +1,127 @@
+// What the real window shows and finds of a document, and what dialogs remember.
+#include "commands/CommandHost.h"
+#include "commands/Commands.h"
+#include "editing/FormatRequests.h"
+#include "formats/native/PictureExport.h"
+#include "foundation/settings/SpotOptions.h"
+#include "tests/helpers/PictureWindow.h"
+#include "tests/shell/ShellTest.h"
+
+namespace {
+
+class PageAndViewTest : public ShellTest {
+ protected:
+  TDoc& Open(const std::string& body, const std::string& name = "vue.rtf") {
+    EXPECT_TRUE(Documents.OpenFile(WriteFile(name, name.ends_with("rtf") ? "{\\rtf1 " + body + "}" : body)));
+    Wait();
+    return *Documents.Docs.Last();
+  }
+  static std::string RedPicture() {
+    TDoc doc;
+    TShape shape(doc);
+    shape.Props.SetProp(spFillColor, 0xFF);
+    shape.MakeFillPicture();
+    std::string rtf = "{\\pict\\pngblip\\picwgoal225\\pichgoal225 ";
+    for (const uint8_t byte : PictureFileBytes(shape, pfPng))
+      rtf += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+    return rtf + "}";
+  }
+  // For each row of pixels of the first page: how many in a row, at most, pass the test.
+  static std::vector<int> Runs(TDoc& doc, int from, int to, bool (*test)(uint32_t rgb)) {
+    const auto page = PaintedPage(doc, 0);
+    std::vector<uint32_t> row(static_cast<size_t>(page->GetWidth()));
+    std::vector<int> runs;
+    for (int y = 0; y < page->GetHeight(); y++) {
+      page->GetRow(y, row.data());
+      runs.push_back(0);
+      for (int x = from, run = 0; x < std::min(to, page->GetWidth()); x++) {
+        runs.back() = std::max(runs.back(), run = test(row[static_cast<size_t>(x)] & 0xFFFFFF) ? run + 1 : 0);
+      }
+    }
+    return runs;
+  }
+  static bool IsInk(uint32_t rgb) { return (rgb & 0xFF) < 0xC0; }
+};
+
+TEST_F(PageAndViewTest, StrikeThroughHasNoGaps) {
+  TDoc& doc = Open(R"({\strike Bonjour\~! porte\_clefs}\par)");
+  const TLine& line = *doc.Pars[0]->Lines[0];
+  EXPECT_GE(std::ranges::max(Runs(doc, 0, INT32_MAX, IsInk)), line.GetPixelX(line.CharCount - 1) - 1);
+}
+
+TEST_F(PageAndViewTest, AContinuousSectionShowsItsLineNumbers) {
+  TDoc& doc = Open(R"(\sectd un\par deux\sect\sectd\sbknone\linemod1 trois\par quatre\par)");
+  const std::vector<int> runs = Runs(doc, 0, doc.TwipsToPixelsX(doc.Sections[0]->PageSetup.Left) - 5, IsInk);
+  int numbers = 0;
+  for (size_t y = 1; y < runs.size(); y++) numbers += runs[y] > 0 && runs[y - 1] == 0;
+  EXPECT_EQ(numbers, 2);
+}
+
+TEST_F(PageAndViewTest, APictureBulletShowsAlsoAfterSaving) {
+  TDoc& doc = Open(R"({\*\listtable{\*\listpicture{\*\shppict)" + RedPicture() +
+                   R"(}}{\list{\listlevel\levelnfc23\levelpicture0{\leveltext\'01x;}\fi-360\li720}\listid1}})"
+                   R"({\*\listoverridetable{\listoverride\listid1\ls1}}\pard\ls1\fi-360\li720 a\par)");
+  TDoc again;
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
+  for (TDoc* shown : {&doc, &again}) {
+    EXPECT_GE(std::ranges::max(Runs(*shown, 0, INT32_MAX, [](uint32_t rgb) { return rgb == 0xFF0000; })), 8);
+  }
+}
+
+TEST_F(PageAndViewTest, OutsideAPlainSpotTheTextIsGrey) {
+  TDoc& doc = Open(R"(\b\fs60 IIII\par IIII\par IIII\par)");
+  const auto black = [&] {
+    Wait();
+    const Screenshot shot = TakeScreenshot(Documents.FormOf(doc).GetHandle());
+    return std::ranges::count(shot.Pixels, 0xFF000000);
+  };
+  const auto all = black();
+  const auto printed = Runs(doc, 0, INT32_MAX, IsInk);
+  const TValueScope plain(ViewOptions.Spotlight, uint16_t{soNeverAsked});
+  doc.SpotMode = true;
+  doc.Repaint();
+  EXPECT_NEAR(static_cast<double>(black()), static_cast<double>(all) / 3, static_cast<double>(all) / 10);
+  EXPECT_EQ(Runs(doc, 0, INT32_MAX, IsInk), printed);
+}
+
+TEST_F(PageAndViewTest, TheViewFindsWhatIsSelected) {
+  constexpr int ShowSelection = 8050;
+  TDoc& doc = Open(R"(a\page b\page c{\shp{\*\shpinst\shpleft0\shptop0\shpright900\shpbottom900\shpwr2)"
+                   R"({\sp{\sn shapeType}{\sv 75}}{\sp{\sn pib}{\sv )" +
+                   RedPicture() + R"(}}}}\page d\par)");
+  doc.PaginateAll();
+  doc.SelectedShapes.Add(doc.Shapes[0]);
+  ASSERT_TRUE(IsCommandEnabled(ShowSelection));
+  ExecuteCommand(ShowSelection);
+  EXPECT_GT(doc.ScrollY, doc.Pages[1]->PixelRect.top);
+  EXPECT_FALSE(IsCommandEnabled(ShowSelection));
+
+  doc.SelectedShapes.Clear();
+  doc.ScrollToY(0);
+  doc.Selection = doc.GetMainTextRange();
+  doc.ScrollSelectionIntoView();
+  const RECT view = doc.Window->GetTextViewRect();
+  EXPECT_EQ(doc.ScrollY, (view.bottom - view.top) * 9 / 10);
+}
+
+TEST_F(PageAndViewTest, StatisticsNameTheEncoding) {
+  constexpr int Statistics = 600;
+  Open("\xEF\xBB\xBF\xC3\xA9t\xC3\xA9", "texte.txt");
+  TAnswers user({mrOk});
+  ExecuteCommand(Statistics);
+  EXPECT_NE(user.Asked.at(0).find("Format du fichier : Texte pur / UTF-8 (avec BOM)"), std::string::npos);
+}
+
+TEST_F(PageAndViewTest, ThePageNumberDialogStartsFromTheSettings) {
+  constexpr int InsertPageNumbers = 15750;
+  Documents.NewDocument();
+  const TValueScope<std::function<bool(TPageNumberPlace&)>> dialog(CommandHost.AskPageNumberPlace, [](auto& place) {
+    EXPECT_TRUE(place.InFooter && place.Alignment == pgRight && place.OnFirstPage);
+    place = {false, pgLeft, true};
+    return true;
+  });
+  ExecuteCommand(InsertPageNumbers);
+  EXPECT_TRUE(std::ranges::equal(GeneralOptions.InsPgNum, std::array{0, 0, 1}));
+}
+
+}  // namespace

@@ -1,0 +1,216 @@
+// The proofing tools in the program as it runs, used through its keys, menus and dialogs.
+#include "commands/CommandTable.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/managers/Languages.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "proofing/Completion.h"
+#include "proofing/spelling/SpellOptions.h"
+#include "proofing/spelling/Spellchecker.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
+#include "ui/dialogs/proofing/CompletionList.h"
+
+namespace {
+
+constexpr int32_t French = 1036;
+constexpr KeyModifiers Alt = KeyModifiers::Alt;
+
+class ProofingTest : public ShellTest {
+ protected:
+  void SetUp() override {
+    ShellTest::SetUp();
+    GetSpellcheckManager().GetChecker(French);
+  }
+
+  TDoc& Open(const std::string& text, int32_t language = French) {
+    static int count = 0;
+    const std::string head = "{\\rtf1\\lang" + std::to_string(language) + " ";
+    EXPECT_TRUE(Documents.OpenFile(WriteFile("proofing" + std::to_string(count++) + ".rtf", head + text + "\\par}")));
+    Form.UserActive();
+    Wait(100);
+    return *Documents.Active;
+  }
+
+  void Type(std::u16string_view text) {
+    for (const char16_t c : text) {
+      c == u'\r' ? User.Key(VK_RETURN) : c == u'\t' ? User.Key(VK_TAB) : User.Type({&c, 1});
+      App->ProcessMessages();
+    }
+  }
+
+  // Keys for the menu or the dialog that comes next.
+  void Then(int key, KeyModifiers modifiers = KeyModifiers::None) {
+    User.Later([=, this] { User.Key(key, modifiers); });
+  }
+  void OpenMenu() {
+    User.Key(VK_APPS);
+    App->ProcessMessages();
+  }
+
+  static std::string Text(TDoc& doc) {
+    std::u16string text;
+    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+      text += doc.Pars[par]->GetList() ? u"<" + RemoveCharW(doc.Pars[par]->GetListNumberText(), u' ') + u">" : u"";
+      text += ReplaceCharW(doc.Pars[par]->GetText(), scParEnd, u'|');
+    }
+    return WideToUtf8(ReplaceCharW(RemoveCharW(text, scTab), scNoBreakSpace, u'~'));
+  }
+
+  bool ShowsRedLine(TDoc& doc) {
+    Wait();
+    const Screenshot shot = TakeScreenshot(Documents.FormOf(doc).GetHandle());
+    return std::ranges::any_of(shot.Pixels, [](DWORD pixel) { return (pixel >> 16 & 255) > (pixel >> 8 & 255) + 150; });
+  }
+
+ private:
+  const TValueScope<uint16_t> correcting_{AutocorrectOptions.Flags, TAutocorrectGeneralOptions().Flags};
+  const TValueScope<uint16_t> checking_{GeneralOptions.SCFlags, TGeneralOptions().SCFlags};
+};
+
+TEST_F(ProofingTest, AWordIsMarkedWhenItEndsOrAfterAPause) {
+  TDoc& doc = Open("");
+  Type(u"Une orthografe");
+  EXPECT_FALSE(ShowsRedLine(doc));
+  Type(u" ");
+  EXPECT_TRUE(ShowsRedLine(doc));
+  User.Key(VK_BACK);
+  EXPECT_FALSE(ShowsRedLine(doc));
+  Wait(4900);
+  EXPECT_FALSE(ShowsRedLine(doc));
+  Wait(200);
+  EXPECT_TRUE(ShowsRedLine(doc));
+  EXPECT_EQ(BackgroundSpelling().GetState(doc), spsErrors);
+
+  Then(VK_RETURN);  // the first suggestion is chosen already
+  OpenMenu();
+  EXPECT_EQ(Text(doc), "Une orthographe|");
+  Wait(100);
+  EXPECT_EQ(BackgroundSpelling().GetState(doc), spsNoErrors);
+  for (const int command :
+       {cmIgnoreWord, cmClearIgnoredWords, cmEditDictionary, cmAutocorrectWord, cmSpellWord, cmDeleteDoubledWord}) {
+    EXPECT_FALSE(IsCommandEnabled(command)) << command;
+  }
+}
+
+TEST_F(ProofingTest, TheMenuDeletesADoubleAndAddsToTheDictionary) {
+  TDoc& other = Open("Zorglub");
+  TDoc& doc = Open("Zorglub et le le chat");
+  doc.SetCaretAt(0, 15);
+  Then('S');
+  OpenMenu();
+  EXPECT_EQ(Text(doc), "Zorglub et le chat|");
+  doc.SetCaretAt(0, 2);
+  TAnswers answers({mrYes});
+  Then('A');
+  OpenMenu();
+  EXPECT_FALSE(ShowsRedLine(doc));
+  Documents.Activate(other);
+  EXPECT_FALSE(ShowsRedLine(other));
+  EXPECT_EQ(LoadFileBytes(GetAppFolder(SpellingFolder) + u"Dictionnaire personnel (fr).tlx"), "Zorglub\n");
+}
+
+TEST_F(ProofingTest, TheDialogGoesRoundAndSaysSo) {
+  TDoc& doc = Open("Une orthografe. Deux motz, trois motz et blurp.");
+  doc.SetCaretAt(0, 17);
+  TAnswers answers({});
+  User.Later([&] { User.Type(u"mots"); });
+  Then('U', Alt);
+  Then('G', Alt);
+  Then(VK_RETURN);
+  ExecuteCommand(cmSpelling);
+  EXPECT_EQ(Text(doc), "Une orthographe. Deux mots, trois mots et blurp.|");
+  EXPECT_EQ(answers.Asked, std::vector<std::string>{"La vérification orthographique est terminée."});
+}
+
+TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
+  const std::pair<const char16_t*, const char*> cases[] = {
+      {u"- un\rdeux\r\r", "<>un|<>Deux|||"}, {u"1. a\r\r2. b\r", "<1.>A||<2.>B|<3.>|"},
+      {u"1. a\r\r3. b\r", "<1.>A||3. B||"},  {u"1. a\r\r1. b\r", "<1.>A||<1.>B|<2.>|"},
+      {u"(i) a\r", "<(i)>a|<(ii)>|"},        {u"---\rx", "\n|x|"},
+      {u"--- Bonjour\r", "--- Bonjour||"},
+  };
+  for (const auto& [typed, result] : cases) {
+    TDoc& doc = Open("");
+    Type(typed);
+    EXPECT_EQ(Text(doc), result) << WideToUtf8(typed);
+  }
+  TDoc& list = Open("");
+  Type(u"* un\r");
+  EXPECT_TRUE(list.Pars[1]->GetList() && list.Pars[1]->GetList()->IsBulletLevel(0));
+  list.Undo();
+  EXPECT_EQ(Text(list), "* un||");
+
+  TDoc& table = Open("");
+  Type(u"+\t\t+\t+\rx");
+  const TTableRow* row = table.GetTableRow(0);
+  ASSERT_TRUE(row && row->CellCount() == 2);
+  EXPECT_EQ(row->CellRight(0), 2 * table.DefaultTabInterval);
+  EXPECT_EQ(row->CellRight(1), 3 * table.DefaultTabInterval);
+  EXPECT_EQ(table.Pars[0]->GetChar(0), u'x');
+}
+
+TEST_F(ProofingTest, EnterAcceptsACompletionOnlyWhileItIsOffered) {
+  TDoc& doc = Open("");
+  Type(u"Anticonstitutionnellement antic");
+  EXPECT_TRUE(IsWordCompletionShown());
+  Type(u"\r antic");
+  User.Key(VK_LEFT);
+  App->ProcessMessages();
+  EXPECT_FALSE(IsWordCompletionShown());
+  Type(u"\r");
+  EXPECT_EQ(Text(doc), "Anticonstitutionnellement anticonstitutionnellement anti|c|");
+}
+
+TEST_F(ProofingTest, ThePassAsksInItsWindow) {
+  TDoc& doc = Open("dasn un  avce");
+  TAnswers answers({});
+  Then('P', Alt);
+  Then(VK_RETURN);
+  Then('U', Alt);
+  ExecuteCommand(cmAutocorrect);
+  EXPECT_EQ(Text(doc), "Dasn un avec|");
+  EXPECT_EQ(answers.Asked, std::vector<std::string>{"Correction automatique terminée.\r3 changement(s) effectué(s)."});
+  EXPECT_EQ(GetCheckState(cmFormattingMarks), csOff);
+  Then(VK_ESCAPE);
+  ExecuteCommand(cmAutocorrect);
+  EXPECT_EQ(Text(doc), "Dasn un avec|");
+  EXPECT_TRUE(IsWindowEnabled(Form.GetHandle()));
+}
+
+TEST_F(ProofingTest, AMissingCheckerIsToldOnceAndAWrongLanguageAsked) {
+  constexpr int32_t Icelandic = 1039, Swahili = 1089;
+  TAnswers answers({mrOk, mrYes});
+  Open("habari gani", Swahili);
+  for (int i = 0; i < 2; i++) Wait(5000);
+  ASSERT_EQ(answers.Asked.size(), 1u);
+  EXPECT_NE(answers.Asked[0].find("hunspell-sw"), std::string::npos);
+
+  SaveFileBytes(GetAppFolder(SpellingFolder) + u"is.aff", "SET UTF-8\n");
+  SaveFileBytes(GetAppFolder(SpellingFolder) + u"is.dic", "1\nhestur\n");
+  ReloadCheckers();
+  for (const int32_t language : GetCheckedLanguages()) GetSpellcheckManager().GetChecker(language);
+  TDoc& doc =
+      Open("Le vent souffle sur la colline et personne ne sort de la maison ce soir. {\\lang1024 xyz}", Icelandic);
+  for (int i = 0; i < 2; i++) Wait(5000);
+  EXPECT_EQ(answers.Asked.size(), 2u);
+  EXPECT_EQ(doc.GetLanguageAt(0, 3), French);
+  EXPECT_EQ(doc.GetLanguageAt(0, doc.GetParLength(0) - 2), NoProofing);
+}
+
+TEST_F(ProofingTest, ConvertsBetweenKeyboardLayouts) {
+  TDoc& doc = Open("qwerty", 1033);
+  TAnswers answers({});
+  ExecuteCommand(cmConvertToNextLayout);
+  EXPECT_NE(answers.Asked.at(0).find("au moins deux configurations clavier"), std::string::npos);
+  setenv("XKB_DEFAULT_LAYOUT", "us,fr", 1);
+  Then(VK_RETURN);
+  ExecuteCommand(cmConvertLayout);
+  unsetenv("XKB_DEFAULT_LAYOUT");
+  GetKeyboardLayoutList();
+  EXPECT_EQ(Text(doc), "azerty|");
+  EXPECT_EQ(doc.GetLanguageAt(0, 3), French);
+}
+
+}  // namespace

@@ -1,0 +1,17 @@
+// Saving a document as a web page (WebPageDialog.cpp) and as an e-book (EbookDialog.cpp).
+#pragma once
+
+#include <string>
+#include <string_view>
+
+class TDoc;
+
+void SaveAsWebPage(TDoc& doc);
+void SaveAsEbook(TDoc& doc);
+
+// --- ExportCommands.cpp
+void AddExportCommands();
+// Proposes the document's name with another extension. Empty when the user gave up.
+std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
+                             int folderSlot);
+bool CheckPictureExists(const std::u16string& fileName);  // or tells the user

@@ -1,0 +1,19 @@
+// The entries of the lists of languages.
+#include "foundation/managers/Languages.h"
+#include "platform/Look.h"
+#include "proofing/spelling/Spellchecker.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
+#include "ui/framework/Glyphs.h"
+#include "ui/framework/ItemControl.h"
+
+void DrawLanguageItem(TItemControl& list, int index, const RECT& rect) {
+  TCanvas& canvas = list.Canvas;
+  const RECT mark{rect.left + LookPixels(3), rect.top, rect.left + LookPixels(3 + 16), rect.bottom};
+  canvas.FillRect(rect);
+  canvas.TextOutW(mark.right + LookPixels(4), canvas.TextTopInRect(rect), list.Items.GetW(index));
+  if (GetSpellcheckManager().HasChecker(static_cast<int32_t>(list.Items.GetObject(index))))
+    DrawGlyph(canvas, mark, glSpelling);
+  if (index + 1 == std::ssize(GetLangManager().History)) {
+    canvas.FillRectWithColor(Look().Border, {rect.left, rect.bottom - Look().Line, rect.right, rect.bottom});
+  }
+}

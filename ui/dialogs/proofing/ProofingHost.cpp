@@ -1,0 +1,61 @@
+#include "ui/dialogs/proofing/ProofingHost.h"
+
+#include "commands/CommandTable.h"
+#include "foundation/text/Tables.h"
+#include "proofing/Completion.h"
+#include "proofing/WordForms.h"
+#include "proofing/autocorrect/Autocorrect.h"
+#include "ui/dialogs/proofing/CompletionList.h"
+#include "ui/docwindow/DocForm.h"
+
+namespace {
+
+// As its mark says: the line was painted when the separator came.
+bool EndsMisspelledWord(const TDoc& doc, const TDocPos& end) {
+  const TSpellState* state = doc.Pars[end.Par]->Spelling.get();
+  return state && std::ranges::count(state->Marks, end.Offset, &TSpellMark::To);
+}
+
+// pos: as for AutoCorrectTyped.
+bool SeparatorTyped(TDoc& doc, char16_t character, const TDocPos& pos) {
+  const int32_t length = doc.GetParLength(pos.Par);
+  const bool corrected = AutoCorrectTyped(doc, character, pos);
+  if (corrected) PlayEventSound(esAutocorrect);
+  if (!IsWordSeparator(character) || character == u'-') return corrected;
+  const std::u16string text = doc.Pars[pos.Par]->GetText();
+  TDocPos end{pos.Par, std::clamp(pos.Offset + doc.GetParLength(pos.Par) - length, 0, doc.GetParLength(pos.Par) - 1)};
+  if (end.Offset > 0 && !IsWordLetter(text[static_cast<size_t>(end.Offset) - 1])) end.Offset--;
+  CollectTypedWord(doc, end);
+  if (EndsMisspelledWord(doc, end)) PlayEventSound(esMisspelled);
+  return corrected;
+}
+
+}  // namespace
+
+RECT GetCaretBand(TDoc& doc) {
+  auto* form = dynamic_cast<TDocForm*>(doc.Window);
+  if (!form) return {};
+  const POINT top = form->ClientToScreen(form->DocToViewPixels({doc.CaretX, doc.CaretY}));
+  return {top.x, top.y, form->ClientToScreen({form->ViewRect.right, 0}).x, top.y + doc.CaretSize.cy};
+}
+
+bool TProofingDocFormHost::HandlePopupKey(TDocForm& form, int key) { return HandleCompletionKey(key); }
+
+// A typed letter resets the selection, which is no reason for the list to go and come again.
+void TProofingDocFormHost::HideTypingPopups() {
+  const TDoc* doc = GetCommandTargetDoc();
+  if (!doc || !doc->StateFlags[sfInWord]) HideWordCompletion();
+}
+
+void TProofingDocFormHost::CharacterTyped(TDocForm& form, char16_t character) {
+  TDoc& doc = form.Doc;
+  const TFlagScope typing(doc, {sfTypingScroll, sfInWord});
+  doc.StateFlags.set(sfInWord, !IsWordSeparator(character));
+  const bool corrected =
+      (IsWordSeparator(character) || character == u'\'') && SeparatorTyped(doc, character, doc.Caret);
+  corrected || !doc.OvertypePlaces.empty() ? HideWordCompletion() : ShowWordCompletion(doc, GetCompletions(doc));
+}
+
+void TProofingDocFormHost::CharacterInserted(TDoc& doc, char16_t character, const TDocPos& pos) {
+  if (character != u'\u00AD' && pos.Par < doc.Pars.Count()) SeparatorTyped(doc, character, pos);
+}
