@@ -7,6 +7,7 @@
 #include "editing/DocEditing.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Graphics.h"
+#include "proofing/Occurrences.h"
 #include "tests/helpers/PictureWindow.h"
 #include "tests/helpers/Prose.h"
 
@@ -102,6 +103,16 @@ void RememberTyping(benchmark::State& state) {
   state.counters["MB"] = static_cast<double>(used - mallinfo2().uordblks) / 1e6;
 }
 BENCHMARK(RememberTyping)->Args({1000, 0})->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// One step of the count of occurrences: all that a key may have to wait for.
+void CountOccurrencesStep(benchmark::State& state) {
+  TLongDoc text(state);
+  text.Doc.Select(MakeFragmentFromSpan(text.Doc.GetWordAt({1, 1})));
+  for (auto _ : state) {
+    if (!CountOccurrences(text.Doc)) text.Doc.StartOccurrenceCount();
+  }
+}
+BENCHMARK(CountOccurrencesStep)->Args({1000, 0})->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -295,7 +295,12 @@ void TClipboardManager::AddToHistory() {
     caption = Utf8ToWide("Insert " + std::to_string(++unnamedItems_) + (picture ? " (image)" : ""));
   }
   History.push_front({std::move(caption), lastSeen_});
-  History.resize(std::min(History.size(), static_cast<size_t>(GeneralOptions.Histories)));
+  TrimHistory();
+}
+
+void TClipboardManager::TrimHistory() {
+  const int length = EditOptions.Flags & eoClipboardHistory ? GeneralOptions.Histories : 0;
+  History.resize(std::min(History.size(), static_cast<size_t>(length)));
 }
 
 void TClipboardManager::PasteHistoryItem(size_t index) {

@@ -49,6 +49,7 @@ class TClipboardManager {
   const TPasteData& GetLastSeen() const { return lastSeen_; }
   void AddToHistory();                   // what was seen last
   std::deque<TClipHistoryItem> History;  // the newest first
+  void TrimHistory();                    // to the length that the options say
   void PasteHistoryItem(size_t index);
 
   bool Collecting = false;  // the clip notes take whatever is copied, in any program

@@ -34,7 +34,6 @@ enum TFileQuestion : int {
   fqTemplate,  // to make a new document of
   fqInsertPictures,
   fqBulletPicture,
-  fqOnePicture,
   fqInsertFile,
 };
 

@@ -11,6 +11,7 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/Menus.h"
 
 namespace {
@@ -111,6 +112,20 @@ void ShowAsPicture(TMenuItem& item) {
   };
 }
 
+// A line that names what follows it.
+void ShowAsTitle(TMenuItem& item, const char* title) {
+  item.OnMeasureItem = [title](TMenuItem*, TCanvas& canvas, int& width, int& height) {
+    width = canvas.TextWidth(title);
+    height = canvas.TextHeight() + LookPixels(10);
+  };
+  item.OnDrawItem = [title](TMenuItem*, TCanvas& canvas, const RECT& rect, bool) {
+    canvas.FillRectWithColor(static_cast<TColor>(Look().Window), rect);
+    canvas.Font.SetColor(Look().GrayText);
+    canvas.Brush.SetStyle(bsClear);
+    canvas.TextOut(rect.left + LookPixels(12), canvas.TextTopInRect(rect), title);
+  };
+}
+
 }  // namespace
 
 std::string GetUndoName(const TDoc* doc, bool redo) {
@@ -131,6 +146,7 @@ void PrepareMenu(TMenu& menu) {
   if (dynamic_cast<TMainMenu*>(&menu)) MakeAccessKeysUnique(root);
   ForEachItem(*menu.GetItems(), [](TMenuItem& item) {
     const int id = static_cast<int>(item.Tag);
+    if (id == cmWrapStylesTitle) ShowAsTitle(item, "Style");
     if (id <= 0 || item.IsSeparator()) return;
     if (!item.OnClick && !item.GetCount()) item.OnClick = [](TComponent* sender) { ExecuteCommand(int(sender->Tag)); };
     // The nine places of a cell's text and of a picture show where they lead.
@@ -158,7 +174,7 @@ void RemoveRedundantSeparators(TMenuItem& holder) {
     return nullptr;
   };
   for (int i = holder.GetCount() - 1; i >= 0; i--) {
-    if (!holder.GetItem(i)->IsSeparator()) continue;
+    if (!holder.GetItem(i)->IsSeparator() || holder.GetItem(i)->OnDrawItem) continue;
     const TMenuItem* before = neighbour(i, -1);
     if (!before || before->IsSeparator() || !neighbour(i, 1)) delete holder.GetItem(i);
   }

@@ -16,6 +16,8 @@ bool CustomizingToolbars = false;
 namespace {
 
 // The commands with which the toolbars are customized.
+// Those that edit, insert and move through the text; those that take a parameter.
+constexpr int FirstEdit = 3000, LastEdit = 5999, FirstWithParam = 200000;
 // Those that format paragraphs and characters.
 constexpr int FirstFormat = 9000, LastFormat = 14999;
 // Entries of menus and toolbars that do nothing themselves: sub-menus, buttons of panes.
@@ -27,6 +29,7 @@ constexpr int PainterCommands[] = {702,   704,   705,   9000,  9080,  9081,  908
 
 std::unordered_map<int, TCommand> table;
 TDisabledReason lastReason = Enabled;
+std::string lastDetail;
 int questionDepth = 0;
 
 TDoc* target = nullptr;  // of the innermost TCommandTarget
@@ -89,6 +92,10 @@ bool IsEnabled(const TCommandCall& call) {
   return reason == Enabled;
 }
 
+bool EndsTypingAtSeveralPlaces(int id) {
+  return id >= FirstEdit && id <= LastEdit && id != cmUndo && id != cmRedo && id != cmUndoAll && id != cmRedoAll;
+}
+
 bool Run(TCommandCall call) {
   DocFormHost().HideTypingPopups();
   call.Target = GetCommandTargetDoc();
@@ -96,6 +103,7 @@ bool Run(TCommandCall call) {
   const bool enabled = IsEnabled(call);
   if (const TCommand* command = enabled ? Find(call.Id) : nullptr) {
     if (call.Target) call.Target->TickEditingTime();
+    if (call.Target && EndsTypingAtSeveralPlaces(call.Id)) call.Target->DeactivateOvertypeMulSelection();
     command->Run(call);
     Host().RequestUIUpdate();
   }
@@ -126,16 +134,22 @@ std::vector<int> Numbers(int first, int last, int step) {
   return ids;
 }
 
-bool ExecuteCommand(int id) { return Run({.Id = id}); }
+bool ExecuteCommand(int id) { return id < FirstWithParam && Run({.Id = id}); }
 bool ExecuteParamCommand(int id, const TVarCommand_Param& param) { return Run({.Id = id, .Param = param}); }
 
 bool IsCommandEnabled(int id) { return IsEnabled({.Id = id, .Target = GetCommandTargetDoc()}); }
+
+TDisabledReason WithDetail(TDisabledReason reason, std::string detail) {
+  lastDetail = std::move(detail);
+  return reason;
+}
 
 // A number in it is the deepest level of headings that the map shows.
 std::string GetDisabledReasonText() {
   std::string text = DisabledReasonText(lastReason);
   if (const size_t number = text.find("%d"); number != text.npos)
     text.replace(number, 2, std::to_string(ViewOptions.DocMapLvls + 1));
+  if (const size_t at = text.find("%s"); at != std::string::npos) text.replace(at, 2, lastDetail);
   return text;
 }
 

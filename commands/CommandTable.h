@@ -39,6 +39,7 @@ std::vector<int> Numbers(int first, int last, int step = 1);
 void PlayEventSound(int event);
 
 // --- Tests that many commands share
+TDisabledReason WithDetail(TDisabledReason reason, std::string detail);  // what stands for "%s" in its text
 TDisabledReason Always(const TCommandCall& call);
 TDisabledReason NeedsDocument(const TCommandCall& call);
 TDisabledReason NeedsText(const TCommandCall& call);      // a document, and no objects selected

@@ -152,6 +152,8 @@ struct {
     {drOtherDocBar, "la barre des documents est masquée ou disposée autrement"},
     {drNoDocumentsSelected, "plusieurs documents doivent être sélectionnés dans la barre des documents"},
     {drNoCellsCopied, "le Presse-papiers ne contient pas de cellules de tableau"},
+    {drNotSideBySide, "aucun document n'est affiché côte à côte avec un autre"},
+    {drSameWindowState, "la fenêtre du document actif est déjà dans cet état"},
     {drNoColumnsCopied, "le Presse-papiers ne contient pas de colonnes entières"},
     {drNothingToCollapse, "il n'y a aucun titre à réduire"},
     {drNothingToExpand, "il n'y a aucun titre à développer"},
@@ -161,6 +163,8 @@ struct {
     {drNoSite, "cet exemplaire de Veltrano n'est rattaché à aucun site Web"},
     {drNoSearches, "l'historique des recherches est vide"},
     {drNoSpellingWhileTyping, "l'orthographe n'est pas vérifiée pendant la frappe"},
+    {drNothingToFind, "aucun texte ni aucun format n'est recherché"},
+    {drNoSavedSearch, "aucune recherche n'est enregistrée"},
     {drNoHyperlink, "aucun hyperlien n'est sélectionné"},
 };
 static_assert(HasRowForEach(DisabledReasons, DisabledReasonCount));

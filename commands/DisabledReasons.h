@@ -127,6 +127,8 @@ enum TDisabledReason : int {
   drOtherDocBar,
   drNoDocumentsSelected,
   drNoCellsCopied,
+  drNotSideBySide,
+  drSameWindowState,
   drNoColumnsCopied,
   drNothingToCollapse,
   drNothingToExpand,
@@ -136,6 +138,8 @@ enum TDisabledReason : int {
   drNoSite,
   drNoSearches,
   drNoSpellingWhileTyping,
+  drNothingToFind,
+  drNoSavedSearch,
   drNoHyperlink,
   DisabledReasonCount
 };

@@ -7,6 +7,7 @@
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/System.h"
 #include "ui/CommandIds.h"
 
 namespace {
@@ -32,7 +33,9 @@ void InsertFile(TDoc& doc, const std::u16string& name) {
 
 }  // namespace
 
-UINT GetClipDragFormat() { return RegisterClipboardFormatW(u"VELCLIPLIB"); }
+UINT GetClipDragFormat() {
+  return RegisterClipboardFormatW(Utf8ToWide("VELCLIPLIB" + std::to_string(GetCurrentProcessId())).c_str());
+}
 
 // File managers offer paths as text too, and browsers their links.
 TDropKind InspectDrop(DataObject& data) {

@@ -66,12 +66,19 @@ std::string ExplainPainter(const TDoc& doc) {
   const std::string start =
       "Cliquez sur cette commande pour activer le mode Pinceau à formats et charger le pinceau à formats avec les "
       "caractéristiques de mise en forme ";
-  if (!doc.HasSelection()) return start + "trouvées au point d'insertion actuel.";
+  if (!doc.HasSelection()) {
+    return start +
+           "trouvées au point d'insertion actuel.^p^pVous pouvez également activer le mode Pinceau à formats si vous "
+           "sélectionnez un des éléments de mise en forme prédéfinis dans le menu associé à cette commande (flèche "
+           "pointe en bas).";
+  }
   return start +
          "de la sélection courante. Si la sélection ne comprend que des paragraphes entiers, le pinceau à formats sera "
          "chargé avec les caractéristiques de mise en forme de police et de paragraphe desdits paragraphes. Autrement, "
          "seules les caractéristiques de mise en forme de police de la sélection seront chargées sur le pinceau à "
-         "formats.";
+         "formats.^p^pAutre possibilité. Choisissez un des éléments de mise en forme prédéfinis dans le menu associé à "
+         "cette commande (flèche pointe en bas). La mise en forme correspondante sera automatiquement appliquée à la "
+         "sélection courante sans que soit activé le mode Pinceau à formats en tant que tel.";
 }
 
 // --- The highlighter and the font colour, which work alike

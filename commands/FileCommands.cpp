@@ -110,7 +110,9 @@ void AddFileCommands() {
          GeneralOptions.Flags& gfAskForTemplate&& CommandHost.AskFiles ? NewFromTemplate() : New(-1);
        }},
       {{105}, With<&Host::AskFiles, With<&Host::NewDocument, Always>>, [](const TCommandCall&) { NewFromTemplate(); }},
-      {{1000, 1004, 1006}, With<&Host::NewDocument, Always>, [](const TCommandCall& call) { New(call.Id - 1000); }},
+      {{1000, 1001, 1002, 1004, 1006},
+       With<&Host::NewDocument, Always>,
+       [](const TCommandCall& call) { New(call.Id - 1000); }},
       {{140},
        With<&Host::Close, With<&Host::MayClose>>,
        [](const TCommandCall& call) { CloseDocuments({call.Target}); }},

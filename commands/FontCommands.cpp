@@ -143,12 +143,6 @@ void EditLanguage(const TCommandCall& call) {
   doc.Do.FormatFont({{cpLanguage, language}});
 }
 
-void EditDefaultLanguage(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  int32_t language = doc.DefaultLanguage ? doc.DefaultLanguage : doc.GetCaretLanguage();
-  if (CommandHost.AskLanguage(language)) doc.Do.SetDefaultLanguage(language);
-}
-
 TDisabledReason CanPasteFormat(const TCommandCall& call) {
   const TDisabledReason reason = CanStep(call);
   return reason == Enabled && TypingTool.Format.IsClear() ? drNoFontCopied : reason;
@@ -220,7 +214,6 @@ void AddFontCommands() {
       {{12310}, CanShrink, Shrink},
       {{12320}, CanStep, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(true); }},
       {{12440}, With<&Host::AskLanguage, CanFormatText>, EditLanguage},
-      {{12445}, With<&Host::AskLanguage, CanFormatText>, EditDefaultLanguage},
       {{12600}, Always, [](const TCommandCall&) { GetLangManager().History.clear(); }},
       {{12500, 12520}, CanFormatText, ApplyColor},
       {{212100}, CanFormatText, SetFont},

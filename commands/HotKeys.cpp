@@ -6,6 +6,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/FormatPalette.h"
 #include "commands/ValueHotKeys.h"
 #include "editing/FastPlaces.h"
 #include "foundation/core/Host.h"
@@ -138,7 +139,7 @@ bool THotKeyManager::IsChordPrefix(TKeyWord key) const {
   });
 }
 
-// A key that no command has may be that of a style of the document, or of a value.
+// A key that no command has may be that of a style of the document, of a value, or of a template of the palette.
 bool THotKeyManager::RunOwnKey(TKeyWord key) {
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return false;
@@ -147,8 +148,24 @@ bool THotKeyManager::RunOwnKey(TKeyWord key) {
     return true;
   }
   const auto found = std::find_if(valueKeys_.begin(), valueKeys_.end(), [&](auto& own) { return own.Key == key; });
-  if (found != valueKeys_.end()) found->Run(*doc);
-  return found != valueKeys_.end();
+  if (found != valueKeys_.end()) return found->Run(*doc), true;
+  const TFormatTemplate* format = GetFormatPalette().FindKey(key);
+  if (format) format->Use(*doc);
+  return format != nullptr;
+}
+
+bool THotKeyManager::HasValueKey(TKeyWord key) const {
+  return std::ranges::count(valueKeys_, key, &TValueHotKey::Key) > 0;
+}
+
+TKeyWord THotKeyManager::FindValueKey(const TValueHotKey& value) const {
+  const auto found = std::ranges::find_if(valueKeys_, [&](const TValueHotKey& own) { return own.IsFor(value); });
+  return found == valueKeys_.end() ? 0 : found->Key;
+}
+
+void THotKeyManager::SetValueKey(const TValueHotKey& value) {
+  std::erase_if(valueKeys_, [&](const TValueHotKey& own) { return own.IsFor(value) || own.Key == value.Key; });
+  if (value.Key) valueKeys_.insert(valueKeys_.begin(), value);
 }
 
 bool THotKeyManager::Dispatch(TKeyWord key) {

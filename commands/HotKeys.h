@@ -38,6 +38,12 @@ class THotKeyManager {
   void SetCommandKeys(int id, std::vector<TKeyWord> keys);
   void RemoveOverride(int id);  // the program's own keys again
 
+  // --- The keys of fonts, sizes, colours and symbols (ValueHotKeys.h)
+  const std::vector<TValueHotKey>& ValueKeys() const { return valueKeys_; }
+  bool HasValueKey(TKeyWord key) const;
+  TKeyWord FindValueKey(const TValueHotKey& value) const;  // 0 when it has none
+  void SetValueKey(const TValueHotKey& value);             // in the place of the one it had; 0 takes that away
+
   // --- What the user changed, in the section of the settings that is open. What makes no sense is left out.
   void Load(TSettingsStorage& settings);
   void Save(TSettingsStorage& settings) const;

@@ -3,8 +3,11 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/Markup.h"
 #include "ui/framework/MessageBoxes.h"
 
@@ -12,7 +15,7 @@ namespace {
 
 // A list of recent files names the one that is meant.
 std::vector<std::u16string> GetFiles(const TCommandCall& call, TFileQuestion question) {
-  const bool named = call.Id != 204500 && !call.Param.Text.empty();
+  const bool named = call.Id != cmInsertPictureFrom && !call.Param.Text.empty();
   return named ? std::vector{call.Param.Text} : CommandHost.AskFiles(question);
 }
 
@@ -37,6 +40,22 @@ void InsertPictures(const TCommandCall& call) {
   }
 }
 
+// The dialog begins in the folder where it was last.
+void InsertPicturesFrom(const TCommandCall& call) {
+  constexpr size_t pictureFolderSlot = 5;
+  if (!call.Param.Text.empty()) {
+    LastFolders.resize(std::max(LastFolders.size(), pictureFolderSlot + 1));
+    LastFolders[pictureFolderSlot] = call.Param.Text;
+  }
+  InsertPictures(call);
+}
+
+void InsertClipArt(const TCommandCall&) {
+  const std::u16string folder = ClipLibraryFolder() + u"Images/";
+  CreateFolderPath(folder);
+  ExecuteParamCommand(cmInsertPictureFrom, {folder});
+}
+
 void InsertFiles(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   for (const std::u16string& file : GetFiles(call, fqInsertFile)) {
@@ -52,7 +71,9 @@ void InsertFiles(const TCommandCall& call) {
 void AddInsertCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{3600, 204500}, With<&Host::AskFiles, NeedsText>, InsertPictures},
+      {{cmInsertPicture}, With<&Host::AskFiles, NeedsText>, InsertPictures},
+      {{cmInsertPictureFrom}, With<&Host::AskFiles, NeedsText>, InsertPicturesFrom},
+      {{cmInsertClipArt}, With<&Host::AskFiles, NeedsText>, InsertClipArt},
       {{3620}, With<&Host::AskFiles, NeedsText>, InsertFiles},
   };
   AddCommands(commands);

@@ -4,8 +4,10 @@
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
 #include "commands/Drops.h"
+#include "commands/FormatPalette.h"
 #include "commands/HotKeys.h"
 #include "platform/Resources.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/MenuResources.h"
 
@@ -38,6 +40,11 @@ std::unique_ptr<DataObject> TCommandDocFormHost::OfferSelection(TDoc& doc) { ret
 TDropKind TCommandDocFormHost::InspectDrop(DataObject& data) { return ::InspectDrop(data); }
 void TCommandDocFormHost::InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
   ::InsertDropped(doc, data, asLinks);
+}
+
+void TCommandDocFormHost::PickFormat(const TCharFormat& format) {
+  GetFormatPalette().AddTemplate(format);
+  ExecuteCommand(cmNoTool);
 }
 
 std::vector<TPopupMenu*> TCommandDocFormHost::LoadContextMenus(const std::vector<std::string_view>& names) {

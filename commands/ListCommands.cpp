@@ -69,17 +69,6 @@ void OfferStyleList(TDoc& doc, int style, const std::string& refusal, std::strin
   if (Host().ShowMessageBox(text, bkConfirmation, bbYes | bbNo) == mrYes) EditStyleListFormat(doc, style);
 }
 
-// True when the selected paragraphs may be given a list by hand.
-bool CheckStyleControlledList(TDoc& doc) {
-  const int style = doc.CaretParFormat[ppStyle];
-  if (style < 0 || style >= doc.Styles.Count() || !doc.Styles[style]->HasList()) return true;
-  OfferStyleList(doc, style,
-                 "Le format de liste des paragraphes sélectionnés est sous le contrôle des styles. Aucune mise en "
-                 "forme manuelle directe ne peut être appliquée à des listes qui sont sous le contrôle des styles.",
-                 "du format de liste", "-y");
-  return false;
-}
-
 // For the commands that change the selection's list itself.
 template <void (*Run)(const TCommandCall&)>
 void UnlessStyleList(const TCommandCall& call) {
@@ -123,26 +112,6 @@ void ToggleList(const TCommandCall& call) {
   const TListGallery& gallery = LoadListGallery();
   const bool on = HasList(call) == csOff && gallery.DefaultIndex(kind) >= 0;
   ApplyGalleryList(call.Doc(), on ? &gallery.Get(kind, gallery.DefaultIndex(kind)) : nullptr);
-}
-
-// The list with the indents that its paragraphs really have: those that are selected, or all.
-std::unique_ptr<TAutoList> CopyAsUsed(TDoc& doc, const TAutoList& list) {
-  std::array<std::optional<TParFormat>, TAutoList::LevelCount> common;
-  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
-    if (doc.HasSelection() && !doc.IsParInSelection(par)) continue;
-    const TParFormat& format = doc.Pars[par]->Format;
-    const int level = list.SingleLevel ? 0 : std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1);
-    std::optional<TParFormat>& shared = common[static_cast<size_t>(level)];
-    shared ? UnsetDifferingParProps(*shared, format) : void(shared = format);
-  }
-  std::unique_ptr<TAutoList> copy = CopyOf(list);
-  for (size_t level = 0; level < common.size(); level++) {
-    const std::optional<TParFormat>& shared = common[level];
-    if (!shared || (*shared)[ppFirstIndent] == Unset || (*shared)[ppLeftIndent] == Unset) continue;
-    for (const TParProp indent : {ppFirstIndent, ppLeftIndent})
-      copy->Levels[level].ParFormat.Set(indent, (*shared)[indent]);
-  }
-  return copy;
 }
 
 void EditList(const TCommandCall& call) {
@@ -317,12 +286,43 @@ void CopyBulletPicture(const TCommandCall& call) {
 
 }  // namespace
 
+bool CheckStyleControlledList(TDoc& doc) {
+  const int style = doc.CaretParFormat[ppStyle];
+  if (style < 0 || style >= doc.Styles.Count() || !doc.Styles[style]->HasList()) return true;
+  OfferStyleList(doc, style,
+                 "Le format de liste des paragraphes sélectionnés est sous le contrôle des styles. Aucune mise en "
+                 "forme manuelle directe ne peut être appliquée à des listes qui sont sous le contrôle des styles.",
+                 "du format de liste", "-y");
+  return false;
+}
+
+std::unique_ptr<TAutoList> CopyAsUsed(TDoc& doc, const TAutoList& list) {
+  std::array<std::optional<TParFormat>, TAutoList::LevelCount> common;
+  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+    if (doc.HasSelection() && !doc.IsParInSelection(par)) continue;
+    const TParFormat& format = doc.Pars[par]->Format;
+    const int level = list.SingleLevel ? 0 : std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1);
+    std::optional<TParFormat>& shared = common[static_cast<size_t>(level)];
+    shared ? UnsetDifferingParProps(*shared, format) : void(shared = format);
+  }
+  std::unique_ptr<TAutoList> copy = CopyOf(list);
+  for (size_t level = 0; level < common.size(); level++) {
+    const std::optional<TParFormat>& shared = common[level];
+    if (!shared || (*shared)[ppFirstIndent] == Unset || (*shared)[ppLeftIndent] == Unset) continue;
+    for (const TParProp indent : {ppFirstIndent, ppLeftIndent})
+      copy->Levels[level].ParFormat.Set(indent, (*shared)[indent]);
+  }
+  return copy;
+}
+
 void ApplyGalleryList(TDoc& doc, const TAutoList* definition) {
   if (!CheckStyleControlledList(doc)) return;
   if (!definition) return doc.Do.RemoveListFormat();
   doc.Do.ApplyAutoList(*definition);
   if (definition->GetListKind() == lkBullets) PlayEventSound(esBullets);
 }
+
+decltype(AskStyleList) AskStyleList;
 
 bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
   TStyle& style = *change.Styles[index];
@@ -337,8 +337,7 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
     return change.Lists.contains(list) ? *change.Lists[list] : *list;
   };
   std::unique_ptr<TAutoList> list = old ? CopyOf(defined(old)) : nullptr;
-  const std::string title = "Style \"" + WideToUtf8(style.DisplayName) + "\" - Format de liste";
-  if (!CommandHost.EditList || !CommandHost.EditList(doc, title, list, level, nullptr)) return false;
+  if (!AskStyleList || !AskStyleList(doc, style.DisplayName, list, level)) return false;
 
   TAutoList* chosen = list ? old : nullptr;
   const bool redefined = chosen && !defined(old).Equals(*list);

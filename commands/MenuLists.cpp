@@ -1,6 +1,7 @@
 #include "commands/MenuLists.h"
 
 #include <algorithm>
+#include <map>
 
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
@@ -118,9 +119,27 @@ void ReplaceList(TMenuItem& holder, const TMenuItem& mark, const TEntries& entri
   RemoveRedundantSeparators(holder);
 }
 
+std::map<intptr_t, TMenuNames> menuNames;  // by their lines
+
+void ReplaceNames(TMenuItem& holder, TMenuItem& line) {
+  while (holder.GetItem(0) != &line) delete holder.GetItem(0);
+  const TMenuNames& source = menuNames[line.Tag];
+  const std::vector<std::u16string> names = source.List();
+  for (size_t i = 0; i < names.size(); i++) {
+    TMenuItem* item = MakeItem(line.GetOwner(), {EscapeCaption(WideToUtf8(names[i]))});
+    item->OnClick = [click = source.Click, i](TComponent*) { click(i); };
+    holder.Insert(static_cast<int>(i), item);
+  }
+}
+
 }  // namespace
 
+void SetMenuNames(int line, TMenuNames names) { menuNames[line] = std::move(names); }
+
 void RebuildMenuLists(TMenuItem& holder) {
+  const auto& items = holder.GetItems();
+  const auto line = std::ranges::find_if(items, [](const TMenuItem* item) { return menuNames.contains(item->Tag); });
+  if (line != items.end()) ReplaceNames(holder, **line);
   std::vector<const TMenuItem*> marks;
   for (TMenuItem* item : holder.GetItems()) {
     RebuildMenuLists(*item);

@@ -3,6 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
 
 #include "ui/CommandIds.h"
 
@@ -13,5 +16,12 @@ constexpr bool IsListMark(intptr_t id) {
   return start == cmFavoritesMark || start == cmRecentMark || start == cmWindowsMark;
 }
 constexpr int MaxNumberedWindows = 9;
+
+// Names that a higher room keeps. They fill their menu down to the line that has this number, which hides without them.
+struct TMenuNames {
+  std::function<std::vector<std::u16string>()> List;
+  std::function<void(size_t index)> Click;
+};
+void SetMenuNames(int line, TMenuNames names);
 
 void RebuildMenuLists(TMenuItem& holder);  // just before it shows: every list among its entries, at any depth

@@ -5,6 +5,7 @@
 #include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
 #include "commands/TableCommands.h"
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/Environment.h"
@@ -119,6 +120,11 @@ void NameFields(Entry& entry) {
   entry.Caption += fields.Count() == 1 ? name : "s" + name + InBrackets(fields.Count());
 }
 
+void ShowForComputedFields(Entry& entry) {
+  const TList<TField*>& fields = ContextOf(entry).Requested;
+  entry.Visible = !fields.IsEmpty() && CanUpdateField(*fields[0]);
+}
+
 enum TObjectKind { okPictures = 1, okRules = 2 };
 int CountObjects(const Entry& entry, TObjectKind kind) {
   return entry.Doc ? entry.Doc->CollectSelectedObjects(nullptr, nullptr, kind) : 0;
@@ -195,6 +201,10 @@ const std::vector<TRule>& Rules() {
       {{cmVerticalDocButtons, cmCenterDocButtons, cmWideDocBar}, [](Entry& e) { e.Visible = e.Enabled; }},
       {{646, 150333}, [](Entry& e) { e.Visible = e.Place == mpMenuBar || ViewOptions.DocBarPlace == 0; }},
       {{150340}, NameSelectedDocuments},
+      {{cmClearSearches}, [](Entry& e) { e.Visible = e.Enabled; }},
+      {{cmUpdateField, cmEditField}, ShowForComputedFields},
+      {{cmSavedSearchesLine}, [](Entry& e) { e.Visible = !GeneralOptions.SavedSearches.empty(); }},
+      {{cmBatchesLine}, [](Entry& e) { e.Visible = !FindReplaceOptions.Batches.empty(); }},
       {{150205}, [](Entry& e) { e.Visible = IsCommandEnabled(15050); }},
       {{150310, 150311}, [](Entry& e) { e.Visible = IsCommandEnabled(15650); }},
       {{12600, 12601, 12602}, [](Entry& e) { e.Visible = !GetLangManager().History.empty(); }},
@@ -206,6 +216,7 @@ const std::vector<TRule>& Rules() {
       {Numbers(1000, 1099),
        [](Entry& e) { e.Default = e.Place != mpMenuBar && e.Id == 1000 + GlobalOptions.DefDocTemplates.DefDocFmt; }},
       {{pmNewRows, pmNewColumns, pmCells}, [](Entry& e) { e.Default = e.Id == ChoosePasteCommand(e); }},
+      {{cmHighlightOccurrences}, [](Entry& e) { e.Default = true; }},
       {{15000}, [](Entry& e) { e.Default = e.Enabled && e.Place == mpContext; }},
   };
   return rules;

@@ -3,6 +3,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "editing/ForeignStyles.h"
 
 namespace {
 
@@ -12,7 +13,8 @@ TDisabledReason NotInHeader(const TCommandCall& call) {
 
 void TakeStyles(TDoc& doc, const TDoc& source) {
   TStyleChange change(doc.Styles);
-  TImportStylesInfo info(source.Styles);
+  const TStyleList styles = WithOwnLists(doc, source.Styles);
+  TImportStylesInfo info(styles);
   info.Requested.resize(static_cast<size_t>(source.Styles.Count()));
   std::iota(info.Requested.begin(), info.Requested.end(), 0);
   info.ReplaceExisting = true;

@@ -1,5 +1,5 @@
-// The tools that the mouse can take in hand: the moving hand, the magnifier, the format painter, the highlighter and
-// the font colour.
+// The tools that the mouse can take in hand: the moving hand, the magnifier, the format painter, the highlighter, the
+// font colour, and the one that picks a format for the palette.
 #include "commands/ToolCommands.h"
 
 #include "commands/CommandTable.h"
@@ -10,14 +10,6 @@
 #include "ui/docwindow/MouseTools.h"
 
 namespace {
-
-// Whether the selection reaches the end of some paragraph: then its format is meant too.
-bool SpansParagraphs(const TDoc& doc) {
-  for (const TFragment& range : doc.Selection) {
-    if (range.End.Par > range.Start.Par || range.End.Offset >= doc.GetParLength(range.End.Par)) return true;
-  }
-  return false;
-}
 
 void TakeTool(const TCommandCall& call) {
   TDoc& doc = call.Doc();
@@ -42,6 +34,7 @@ void TakeTool(const TCommandCall& call) {
 }
 
 TDisabledReason CanTakeTool(const TCommandCall& call) {
+  if (call.Id == cmPickFormat && call.Target && GetMouseTool() == mtFormatPainter) return drFormatPainter;
   const bool formats = call.Id == 702 || call.Id == 704 || call.Id == 705;
   return formats ? NeedsText(call) : NeedsDocument(call);
 }
@@ -54,6 +47,13 @@ void PaintFormats(const TCommandCall& call) {
 }
 
 }  // namespace
+
+bool SpansParagraphs(const TDoc& doc) {
+  for (const TFragment& range : doc.Selection) {
+    if (range.End.Par > range.Start.Par || range.End.Offset >= doc.GetParLength(range.End.Par)) return true;
+  }
+  return false;
+}
 
 int GetPainterStyle(const TDoc& doc) {
   const bool named = ParFormatClipboard.Valid && !ParFormatClipboard.Name.empty() && TypingTool.Format.IsClear();
@@ -81,7 +81,7 @@ void ApplyToolToSelection(TDoc& doc) {
 
 void AddToolCommands() {
   static const TCommand commands[] = {
-      {Numbers(cmNoTool, cmNoTool + mtFontColor), CanTakeTool, TakeTool,
+      {Numbers(cmNoTool, cmNoTool + mtFormatPick), CanTakeTool, TakeTool,
        [](const TCommandCall& call) { return GetMouseTool() == call.Id - cmNoTool ? csOn : csOff; }},
       {{cmApplyPainter}, CanFormatText, PaintFormats},
   };

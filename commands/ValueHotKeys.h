@@ -15,6 +15,9 @@ struct TValueHotKey {
   int32_t Value = 0;    // half-points, a colour, or the code of the symbol
   TKeyWord Key = 0;
 
+  bool IsFor(const TValueHotKey& other) const {
+    return Kind == other.Kind && Font == other.Font && Value == other.Value;
+  }
   void Run(TDoc& doc) const;
 };
 

@@ -88,7 +88,16 @@ TDisabledReason HasNumber(const TCommandCall& call) {
   return call.Id - cmFirstWindow < CommandHost.Documents().Count() ? Enabled : drNoSuchDocument;
 }
 
+TDisabledReason HasOtherState(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  return FormOf(call.Doc())->GetWindowState() == call.Id - cmFirstWindowState ? drSameWindowState : Enabled;
+}
+
 // --- Side by side
+
+TDisabledReason NeedsPair(const TCommandCall& call) {
+  return !call.Target ? drNoDocument : IsSideBySide() ? Enabled : drNotSideBySide;
+}
 
 TDisabledReason HasSeveralDocuments(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
@@ -139,7 +148,7 @@ void AddWindowCommands() {
          return index < docs.Count() && docs[index] == call.Target ? csOn : csOff;
        }},
       {{90100}, With<&Host::Activate, CanChoose>, ActivateChosen, IsBeyondTheNumbered},
-      {Numbers(cmFirstWindowState, cmFirstWindowState + wsMaximized), NeedsDocument,
+      {Numbers(cmFirstWindowState, cmFirstWindowState + wsMaximized), HasOtherState,
        [](const TCommandCall& call) {
          FormOf(call.Doc())->SetWindowState(TWindowState(call.Id - cmFirstWindowState));
        }},
@@ -152,9 +161,9 @@ void AddWindowCommands() {
        ToggleScrollingTogether,
        [](const TCommandCall&) { return GeneralOptions.Flags & gfScrollTogether ? csOn : csOff; }},
       {{cmOneAboveTheOther, 90403}, NeedsDocument, SetDirection, HasDirection},
-      {{90405}, NeedsDocument, [](const TCommandCall&) { ArrangeSideBySide(); }},
-      {{90406}, NeedsDocument, [](const TCommandCall&) { SwapSideBySide(); }},
-      {{90407}, With<&Host::Documents>, ToggleSideBySide},
+      {{90405}, NeedsPair, [](const TCommandCall&) { ArrangeSideBySide(); }},
+      {{90406}, NeedsPair, [](const TCommandCall&) { SwapSideBySide(); }},
+      {{cmCloseSideBySide}, NeedsPair, ToggleSideBySide},
   };
   AddCommands(commands);
 }

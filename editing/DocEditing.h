@@ -328,9 +328,11 @@ class TDocEditing : public TDocView {
   void LeaveHeaderFooter() override;  // if one is being edited
 
   // --- Which headers and footers the sections have (SectionHeaders.cpp)
-  bool IsHeaderInherited();                            // the one being edited belongs to an earlier section
-  bool CanLinkHeader();                                // there is an earlier section to take it from
-  void LinkHeaderToPrevious();                         // or gives the section a copy of its own
+  bool IsHeaderInherited();     // the one being edited belongs to an earlier section
+  bool CanLinkHeader();         // there is an earlier section to take it from
+  void LinkHeaderToPrevious();  // or gives the section a copy of its own
+  // An action: the section gets a copy of the one that it shows, and the page setup with which that can be seen.
+  void GiveSectionHeader(TSection& section, THeaderSlot slot);
   void DeleteHeaderFooter(TField& field);              // its text, once no section has it
   bool HoldOnlyPageNumbers(bool footers);              // all headers, or all footers
   void PutPageNumbers(const TPageNumberPlace& place);  // in the place of what these hold

@@ -59,6 +59,8 @@ void PaintRow(TRowFormat& row, const std::vector<size_t>& cells, const TPaintedR
 
 }  // namespace
 
+void DropPainterCells() { paintedRows.clear(); }
+
 void LoadPainterCells(TDocEditing& doc) {
   paintedRows.clear();
   if (!doc.HasSelection() || !doc.IsSelectionInOneTable()) return;

@@ -5,4 +5,5 @@
 class TDocEditing;
 
 void LoadPainterCells(TDocEditing& doc);  // the selected ones; none when the selection is not made of cells
+void DropPainterCells();
 void ApplyFormatPainter(TDocEditing& doc, int style = -1);  // within an action; with a style, nothing else

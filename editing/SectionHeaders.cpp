@@ -141,6 +141,27 @@ void TDocEditing::LinkHeaderToPrevious() {
   GetPostActions().Selection.Reset();
 }
 
+void TDocEditing::GiveSectionHeader(TSection& section, THeaderSlot slot) {
+  const auto give = [&] {
+    TPageSetup request;
+    ClearPageSetup(request);
+    if (slot == hsFirstHeader || slot == hsFirstFooter) request.TitlePage = 1;
+    if (slot == hsEvenHeader || slot == hsEvenFooter) request.EvenOddHeaders = 1;
+    UpdateSectionRanges();
+    SetPageParams(request, GetRangeSections(MakeCaretFragment(section.FirstPar, 0)));
+    THeaderFooters headers = section.HeaderFooters;
+    if (headers[slot]) return;
+    headers[slot] = NewField(fkHeaderFooter);
+    TParList copy = THeaderCopier(*this).Copy(*FindShownHeader(*this, &section, slot), *headers[slot]);
+    ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(copy), stHeadersFooters);
+    SetSectHeaders(section, headers);
+  };
+  const auto action = [&] { Do.Run(daLinkToPrevious, give, ukHeaderFooter); };
+  const int32_t before = GetLastOperationId();
+  AddMissingHeaders();
+  GetLastOperationId() == before ? action() : Do.RunChained(ukHeaderFooter, action);
+}
+
 // --- Page numbers
 
 bool TDocEditing::HoldOnlyPageNumbers(bool footers) {

@@ -77,6 +77,7 @@ bool CreateDirectoryW(std::u16string_view path);  // with its missing parents; t
 bool RemoveDirectoryW(std::u16string_view path);  // an empty one
 bool DeleteFileW(std::u16string_view path);       // a link itself, never what it leads to
 bool MoveFileExW(std::u16string_view from, std::u16string_view to);  // replaces; copies to another drive
+bool RenameFile(std::u16string_view from, std::u16string_view to);   // or a folder; never replaces anything
 bool CopyFileW(std::u16string_view from, std::u16string_view to,
                bool failIfExists);  // with times; to is whole or not there
 bool SetFileReadOnly(std::u16string_view path, bool readOnly);

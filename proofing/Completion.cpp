@@ -21,8 +21,10 @@ constexpr size_t ShortestPrefix = 3, ShortestCollected = 7, MostCandidates = 40;
 
 bool IsOn() { return EditOptions.Flags & eoWordCompletion && GeneralOptions.SCFlags & scCheckWhileTyping; }
 
+// The first key that is typed sends for the dictionary.
 TSpellchecker* ReadyChecker(int32_t language) {
   TSpellchecker* checker = GetSpellcheckManager().FindChecker(language);
+  if (checker) checker->StartLoading();
   return checker && checker->IsReady() ? checker : nullptr;
 }
 
@@ -143,11 +145,11 @@ void CollectTypedWord(TDocModel& doc, TDocPos end) {
   const TWordBounds bounds = FindWordAround(text, end.Offset, true);
   std::u16string word = NormalizeWord(bounds.In(text));
   word.erase(0, ElisionLength(word, language));
-  TSpellchecker* checker = ReadyChecker(language);
   TTypedWords& words = GetCompletionManager().GetWords(language);
-  if (bounds.To != end.Offset || word.size() < ShortestCollected || !checker || !words.Collects) return;
+  if (bounds.To != end.Offset || word.size() < ShortestCollected || !words.Collects) return;
+  TSpellchecker* checker = GetSpellcheckManager().GetChecker(language);
   const bool inAddress = bounds.From > 0 && CharPosW(u"./@", text[static_cast<size_t>(bounds.From) - 1]);
-  if (inAddress || !IsCharAlphaW(word[0]) || !checker->CheckWord(word)) return;
+  if (!checker || inAddress || !IsCharAlphaW(word[0]) || !checker->CheckWord(word)) return;
   words.Add(checker->CheckWord(LowerCaseW(word)) ? LowerCaseW(word) : word, 1, doc.Serial);
 }
 

@@ -69,7 +69,6 @@ struct TCompletions {
   std::vector<std::u16string> Candidates;  // as they would be written, the best first
 };
 
-// None of these waits for a dictionary.
 void CollectTypedWord(TDocModel& doc, TDocPos end);  // the one that ends there, if it is long and right
 TCompletions GetCompletions(TDocModel& doc);         // of what is typed before the caret
 bool AcceptCompletion(TDocEditing& doc, const TCompletions& offer, size_t index);  // false when the text has changed

@@ -123,6 +123,12 @@ void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16s
   }
 }
 
+void TSearch::Keep(const std::vector<int>& indexes) {
+  std::vector<TMatch> kept;
+  for (const int index : indexes) kept.push_back(matches_[static_cast<size_t>(index)]);
+  matches_ = std::move(kept);
+}
+
 // From the last to the first, so that the places of those before stay true.
 void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   const bool keepsText = replacement.Text.empty() ? replacement.HasFormat() : replacement.Text == u"^&";

@@ -20,6 +20,7 @@ struct TSearchCriteria {
   std::u16string Style;  // its name as it is shown
 
   bool HasFormat() const { return !CharFormat.IsClear() || !ParFormat.IsClear() || !Style.empty(); }
+  bool operator==(const TSearchCriteria&) const = default;
 };
 
 // Looks through the document as it is now; after a change of it, make a new one.
@@ -34,7 +35,9 @@ class TSearch {
   // The match behind the selection, or before it; past the end the search goes on at the other one. -1 when none.
   int IndexOfNext(bool forward) const;
 
-  std::optional<TPasteData> Clipboard;  // what "^c" stands for in a replacement
+  std::optional<TPasteData> Clipboard;         // what "^c" stands for in a replacement
+  void Keep(const std::vector<int>& indexes);  // ascending; the other matches no longer count
+
   // Each is one step of the history. Without a text, a replacement that has a format only gives that.
   void Replace(int index, const TSearchCriteria& replacement) { Replace(index, index + 1, replacement); }
   void ReplaceAll(const TSearchCriteria& replacement) { Replace(0, Count(), replacement); }

@@ -28,6 +28,7 @@ constexpr int Second = 1000, Minute = 60 * Second;
 constexpr int SliceLength = 8;  // a key waits no longer for the work in hand
 constexpr int RepaintPoll = 20, BackupPoll = Minute;
 constexpr int PauseForOccurrences = 100, OccurrenceTick = 300;
+constexpr int PauseForBoards = 1500;
 constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
 constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
 constexpr int PauseForSpelling = 5 * Second;
@@ -165,7 +166,10 @@ void TBackgroundWork::CountText() {
 void TBackgroundWork::ServeBoards() {
   TDoc* doc = ActiveDocument();
   if (!doc || !BoardPagesWantSteps() || doc->IsUserDragging()) return;
-  if (!UserPausedFor(doc->Pars.Count() < LongText ? PauseForCounts : PauseForPages)) return;
+  // A search through a long text can't be cut into slices: while the user writes, it waits for more than a hesitation.
+  const bool longText = doc->Pars.Count() >= LongText, edited = doc->EditCount != boardsEditCount_;
+  if (!UserPausedFor(!longText ? PauseForCounts : edited ? PauseForBoards : PauseForPages)) return;
+  boardsEditCount_ = doc->EditCount;
   WorkInSlice([&] { return StepBoardPages(*doc); });
 }
 

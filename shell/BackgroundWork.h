@@ -54,6 +54,7 @@ class TBackgroundWork {
   int64_t lastInput_ = 0;
   int64_t nextDue_ = Never, timerDue_ = Never;
   int64_t recoveryDue_ = Never;
+  int32_t boardsEditCount_ = 0;    // of the document, when the boards last worked
   int64_t fontsTrimmedAfter_ = 0;  // which input
   TLanguageCheck languageCheck_;
   int spellingShown_ = -1;  // the glyph on the status bar

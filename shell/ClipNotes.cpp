@@ -3,6 +3,8 @@
 #include "commands/ClipboardCommands.h"
 #include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
+#include "editing/ForeignStyles.h"
+#include "foundation/core/Host.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "shell/DocDispatcher.h"
@@ -60,10 +62,30 @@ TClippyBank& GetClipNotesBank() { return bank ? *bank : *(bank = std::make_uniqu
 TClippyBank* FindClipNotesBank() { return bank.get(); }
 void FreeClipNotesBank() { bank.reset(); }
 
+bool SaveClipNotesAtExit() {
+  try {
+    if (bank) bank->Save();
+    return true;
+  } catch (const std::exception&) {
+    return Host().ShowMessageBox(
+               "Le pique-notes n'a pas pu être enregistré.\r\rVoulez-vous quitter Veltrano sans enregistrer les "
+               "dernières modifications du pique-notes ?",
+               bkWarning, bbYes | bbNo) == mrYes;
+  }
+}
+
 TClippyBank::TClippyBank() : Doc(LoadNotes()) {}
 
 bool TClippyBank::IsEmpty() const {
   return Doc->StoryCounts[stMainText] == 1 && Doc->GetParLength(0) <= 1 && Doc->Shapes.Count() == 0;
+}
+
+bool TClippyBank::CanClear() const {
+  if (!IsEmpty()) return true;
+  TParFormat own = Doc->Pars[0]->Format, usual = DefaultParFormat();
+  if (Doc->Styles.Count() > 0) Doc->Styles[0]->ResolveFormat(nullptr, &usual, TStyle::ListIndents);
+  UnsetEqualParProps(own, usual);
+  return !own.IsClear() && Doc->Pars[0]->Format != cleared_;
 }
 
 void TClippyBank::Save() {
@@ -142,17 +164,23 @@ void TClippyBank::Clear() {
       if (header) Doc->DeleteHeaderFooter(*header);
     }
     Doc->SetSectionSettings(section, *empty->Sections.back());
-    Doc->SetParFormat(0, DefaultParFormat());
-    Doc->ApplyStyle(Doc->GetParRange(0), 0);
+    const TStyleList styles = WithOwnLists(*Doc, empty->Styles);
+    TStyleChange change(styles);
+    for (int i = 0; i < styles.Count(); i++) change.Changed(i);
+    Doc->ModifyStyles(std::move(change));
+    TParFormat format = empty->Pars[0]->Format;
+    const TStyle* style = empty->Pars[0]->GetStyle();
+    format.Set(ppList, style && style->HasList() ? styles[format[ppStyle]]->ParFormat[ppList] : 0);
+    Doc->SetParFormat(0, format);
     Doc->FormatFont(Doc->GetParRange(0), empty->Pars[0]->GetPlainFormat(0));
     Doc->SetDocProps({.Author = Doc->Props.Author.empty() ? u"" : GeneralOptions.UsrName});
   });
+  cleared_ = Doc->Pars[0]->Format;
 }
 
 void CaptureClipboard() {
   TClipboardManager& clipboard = GetClipboardManager();
   const bool history = EditOptions.Flags & eoClipboardHistory && GeneralOptions.Histories > 0;
-  if (!history) clipboard.History.clear();
   if ((!history && !clipboard.Collecting) || !clipboard.CheckChanged()) return;
   if (!clipboard.Collecting) return clipboard.AddToHistory();
   const bool fromNotes = bank && ActiveDocument() == bank->Doc.get() && clipboard.IsOwner();
@@ -176,9 +204,14 @@ void Add(const TCommandCall& call) {
 }
 
 // Those of the last run count too, though they are not loaded yet.
+bool NotesExist() { return bank || GetFileInfo(GetClipNotesFilePath()).Exists; }
+
 TDisabledReason HasNotes(const TCommandCall&) {
-  const bool some = (bank || GetFileInfo(GetClipNotesFilePath()).Exists) && !GetClipNotesBank().IsEmpty();
-  return some ? Enabled : drNoClipNotes;
+  return NotesExist() && !GetClipNotesBank().IsEmpty() ? Enabled : drNoClipNotes;
+}
+
+TDisabledReason CanClearNotes(const TCommandCall&) {
+  return NotesExist() && GetClipNotesBank().CanClear() ? Enabled : drNoClipNotes;
 }
 
 TDisabledReason CanPasteNotes(const TCommandCall& call) {
@@ -204,7 +237,7 @@ void ToggleCollecting(const TCommandCall&) {
 void AddClipNotesCommands() {
   static const TCommand commands[] = {
       {{3440, 3445}, CanAdd, Add},
-      {{3460}, HasNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
+      {{3460}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
       {{3480},
        CanPasteNotes,
        [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(PastedSound); }},

@@ -15,16 +15,19 @@ class TClippyBank {
   void CopyFragment(TDoc& source);  // adds its selection at the end, in a paragraph of its own
   void Collect();                   // adds what the clipboard holds
   void PasteInto(TDoc& target);
+  bool CanClear() const;  // there is text, or an empty paragraph that differs from the template's
   void Clear();
   void Save();  // when it was modified
 
  private:
   void Append(const TDocPos& place, const std::function<void()>& paste);
+  TParFormat cleared_;  // of the first paragraph, as clearing left it
 };
 
 TClippyBank& GetClipNotesBank();
 TClippyBank* FindClipNotesBank();  // null while nobody has needed it
 void FreeClipNotesBank();
+bool SaveClipNotesAtExit();  // false when that failed, and the user would rather stay
 std::u16string GetClipNotesFilePath();
 
 // After each change of the clipboard: its history and the clip notes take the content, where the user wants that.

@@ -310,6 +310,7 @@ void TDocDispatcher::CloseAll() {
   while (!Docs.IsEmpty()) {
     TDoc& doc = *Docs.Last();
     TDocForm& form = FormOf(doc);
+    GetCompletionManager().DocumentClosed(doc);
     doc.DeleteRecoveryCopy();
     Docs.Remove(&doc);
     delete &form;

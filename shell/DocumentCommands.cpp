@@ -24,7 +24,7 @@
 #include "shell/Templates.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/DocumentDialogs.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -36,7 +36,10 @@ TDisabledReason HasDocument(const TCommandCall& call) { return call.Target ? Ena
 void OpenDocumentsCommand(const TCommandCall&) {
   TDocDispatcher& documents = DocDispatcher();
   if (!documents.CanOpenMore()) return;
-  TOpenDialog dialog;
+  TExOpenDialog dialog;
+  dialog.Title = "Ouvrir un document";
+  dialog.DefaultExt = ".rtf";
+  dialog.FormatOfFilter = [](int index) { return std::min(index - 1, AnyFormat); };
   for (const TDocFormatFacts& format : DocFormats) dialog.Filter += std::string(format.Filter) + "|";
   dialog.Filter += DocumentFilter;
   dialog.FilterIndex = GeneralOptions.OpenDocFilter;
@@ -124,9 +127,10 @@ std::u16string ArchiveName(const TList<TDoc*>& docs, std::u16string_view several
 
 void SaveAsZipCommand(const TCommandCall& call) {
   const TList<TDoc*> docs = DocumentsOf(call);
-  TSaveDialog dialog;
-  dialog.Title = "Compresser au format Zip";
-  dialog.Filter = "Archive Zip (*.zip)|*.zip";
+  TExSaveDialog dialog;
+  dialog.PreviewEnabled = false;
+  dialog.Title = "Enregistrer le(s) document(s) dans un fichier Zip";
+  dialog.Filter = "Fichiers Zip (*.zip)|*.zip";
   dialog.FileName = ArchiveName(docs, u"_documents.zip");
   dialog.FolderSlot = DocumentFolderSlot;
   if (dialog.Execute()) DocDispatcher().ZipDocuments(docs, dialog.FileName);

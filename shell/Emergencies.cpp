@@ -6,6 +6,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
+#include "shell/ClipNotes.h"
 #include "shell/DocDispatcher.h"
 #include "shell/FullScreen.h"
 #include "shell/MainForm.h"
@@ -29,6 +30,12 @@ void OfferEmergencySave(TDoc& doc) {
   }
 }
 
+// Nobody is there to answer.
+void SaveClipNotesQuietly() {
+  const TValueScope quiet(MessagesSuppressed, true);
+  SaveClipNotesAtExit();
+}
+
 }  // namespace
 
 // An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged.
@@ -36,7 +43,12 @@ void TMainForm::ErrorArrived(const std::exception& error) {
   std::string text = ErrorText(error);
   auto* doc = handlingError_ ? nullptr : static_cast<TDoc*>(TDocModel::UnsafeDoc);
   const bool open = doc && DocDispatcher().Docs.Contains(doc);
+  const bool notes = doc && FindClipNotesBank() && doc == FindClipNotesBank()->Doc.get();
   if (!open) {
+    if (notes) {  // their file is as it was; they are read from it when they are next needed
+      while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
+      FreeClipNotesBank();
+    }
     if (!text.empty()) Host().ShowMessageBox(text, bkError, bbOk);
     return;
   }
@@ -50,12 +62,14 @@ void TMainForm::ErrorArrived(const std::exception& error) {
   Host().ShowMessageBox(text, bkError, bbOk);
   if (doc->Modified && !kept) OfferEmergencySave(*doc);
   DocDispatcher().Unregister(*doc);
+  if (notes) FreeClipNotesBank();
 }
 
 // Nothing goes yet: another program may still refuse. The copies are for a desktop that won't wait for our end.
 bool TMainForm::QueryEndSession(bool mayAsk) {
   const bool asks = mayAsk && IsWindowEnabled(GetHandle());  // not on top of an open dialog
   if (asks) return closeAgreed_ = CloseQuery();
+  SaveClipNotesQuietly();
   for (TDoc* doc : DocDispatcher().Docs) {
     try {
       doc->WriteRecoveryCopy();
@@ -67,6 +81,7 @@ bool TMainForm::QueryEndSession(bool mayAsk) {
 
 // A dialog may be at work on the documents, so they are freed when the message loops have ended.
 void TMainForm::EndSession() {
+  if (!closeAgreed_) SaveClipNotesQuietly();
   for (TDoc* doc : DocDispatcher().Docs) {
     if (doc->Modified && !closeAgreed_) TBackgroundWork::KeepForNextStart(*doc);
     doc->DeleteRecoveryCopy();

@@ -5,6 +5,7 @@
 #include "platform/FullScreen.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
+#include "ui/docwindow/MouseTools.h"
 #include "ui/docwindow/SideBySide.h"
 
 namespace {
@@ -22,7 +23,7 @@ void Enter(TMainForm& frame) {
   documentPlaces.clear();
   for (TDoc* doc : DocDispatcher().Docs) documentPlaces.emplace_back(DocDispatcher().FormOf(*doc).GetHandle());
   EnterFullScreen(frame.GetHandle(), HiddenByFullScreen(feDesktopPanels));
-  if (TForm* active = frame.GetActiveMDIChild(); active && !IsSideBySide()) active->SetWindowState(wsMaximized);
+  if (TForm* active = frame.GetActiveMDIChild(); active) active->SetWindowState(wsMaximized);
 }
 
 // Documents that were opened meanwhile keep the place they got.
@@ -41,8 +42,12 @@ void Leave(TMainForm& frame) {
 void SetFullScreen(bool on) {
   if (std::exchange(FullScreenMode, on) == on) return;
   TMainForm& frame = MainForm();
+  TDoc *const first = GetSideBySideDoc(0), *const second = GetSideBySideDoc(1);
+  if (first) CompareSideBySide(nullptr, nullptr);
+  if (GetMouseTool() == mtFormatPick && HiddenByFullScreen(feControlBoard)) SetMouseTool(mtNone);
   on ? Enter(frame) : Leave(frame);
   HideMenuBar(frame.GetHandle(), HiddenByFullScreen(feMenuBar));
   CommandHost.RelayoutWindows();
   frame.UpdateUI();
+  if (first) CompareSideBySide(first, second);
 }

@@ -1,4 +1,5 @@
 // The one pass that brings the bars of the main window in line with the active document, and puts them in their places.
+#include "commands/ClipboardManager.h"
 #include "commands/toolbars/CommandBarBand.h"
 #include "commands/toolbars/ToolbarSettings.h"
 #include "foundation/core/ValueScope.h"
@@ -11,6 +12,7 @@
 #include "shell/docbar/DocBar.h"
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
+#include "ui/dialogs/GoToForm.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 
@@ -86,6 +88,7 @@ void TMainForm::UpdateUI() {
   const TCommandTarget target(doc);
   updateRequested_ = false;
   DragAcceptFiles(GetHandle(), EditOptions.Flags & eoDragDrop);
+  GetClipboardManager().TrimHistory();
   try {
     UpdateCommandBars(doc);
     StatusBar->SetVisible(NormalControls.StatusBar && !HiddenByFullScreen(feStatusBar));
@@ -98,6 +101,7 @@ void TMainForm::UpdateUI() {
     }
     DocBar->Refresh();
     StatusBar->UpdatePanels();
+    if (TGoToForm* goTo = TGoToForm::Find()) goTo->Refresh();
     UpdateControlBoards(*this, doc);
   } catch (const std::exception&) {  // a message would come again with every key
   }

@@ -10,6 +10,7 @@
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/ClipFolder.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
@@ -37,6 +38,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/WindowDialogs.h"
+#include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
@@ -126,6 +128,9 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   SetCaption(ProgramTitle);
   HotKeysEnabled = true;  // also without a document
   OnCloseQuery = [this](TComponent*, bool& canClose) { AskToClose(canClose); };
+  OnClose = [](TComponent*, TCloseAction&) {  // not when the session ends: no installer could run then
+    if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
+  };
   StatusBar->SetParent(this);
   StatusBar->SetAlign(alBottom);
   auto* menu = new TMainMenu(this);
@@ -237,6 +242,7 @@ void TMainForm::Idle() {
   Background.Run();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
   if (std::exchange(hoverRequested_, false)) ResendHover();
+  UpdateFakeCaret(ActiveDocForm());
   SyncSideBySide();
   ShowDeferredMessage();
 }
@@ -294,9 +300,8 @@ void TMainForm::CloseMainWindow() {
 
 // The documents were asked before. The settings are to keep the windows as they ordinarily are.
 void TMainForm::AskToClose(bool& canClose) {
-  canClose = SaveCurrentProject() && GetClipboardManager().QueryClose();
+  canClose = SaveCurrentProject() && GetClipboardManager().QueryClose() && SaveClipNotesAtExit();
   if (!canClose) return;
-  if (TClippyBank* notes = FindClipNotesBank()) notes->Save();
   if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
@@ -323,6 +328,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       break;
     case WM_ACTIVATEAPP:
       if (message.WParam && RescanFonts()) PostMessage(GetHandle(), WM_FONTCHANGE, 0, 0);
+      if (message.WParam) ClipLibraryChanged = true;  // perhaps, by another program
       if (message.WParam && GeneralOptions.FlagsDOff & goDropMissingFiles) TrimRecentLists();
       if (!message.WParam && ActiveDocument()) ActiveDocument()->CancelPreview();
       RequestUpdate();

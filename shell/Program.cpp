@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "commands/FavoriteSymbols.h"
+#include "commands/FormatPalette.h"
 #include "commands/ListGallery.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "document/model/DocModel.h"
@@ -29,6 +31,7 @@
 #include "shell/PrintTo.h"
 #include "shell/ShellHosts.h"
 #include "shell/Startup.h"
+#include "shell/help/HelpWindow.h"
 #include "shell/installation/Installation.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/Dialogs.h"
@@ -136,6 +139,8 @@ void StartProgram() {
   KeepListGallery();
   StartProofing();
   InstallProofing();
+  KeepFormatPalette();
+  KeepFavoriteSymbols();
   UseColorsOfDesktop();
   InitGuiManagers();
   ApplyOptions();  // to the managers of colours and fonts, which were not there when the options were read
@@ -144,6 +149,7 @@ void StartProgram() {
 
 void StopProgram() {
   StopAudio();
+  delete THelpWindow::Find();  // when it was opened before there was a main window to own it
   StopProofing();
   DeleteTempFiles();
   DoneGuiManagers();

@@ -13,7 +13,7 @@
 #include "shell/DocProject.h"
 #include "shell/ShellCommands.h"
 #include "ui/CommandIds.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -23,7 +23,9 @@ constexpr const char* ProjectMask = "Projet de documents (*.vdpr)|*.vdpr";
 TDisabledReason NeedsProject(const TCommandCall&) { return GetProjectFile().empty() ? drNoProject : Enabled; }
 
 bool AskProjectName(std::u16string& name) {
-  TSaveDialog dialog;
+  TExSaveDialog dialog;
+  dialog.PreviewEnabled = false;
+  dialog.Title = "Enregistrer le projet de documents sous...";
   dialog.Filter = ProjectMask;
   dialog.DefaultExt = ".vdpr";
   dialog.FileName = name;
@@ -61,10 +63,14 @@ void NewProject(const TCommandCall&) {
 }
 
 void OpenAnyProject(const TCommandCall&) {
-  TOpenDialog dialog;
+  TExOpenDialog dialog;
+  dialog.PreviewEnabled = false;
+  dialog.Title = "Ouvrir un projet de documents";
+  dialog.MultiSelect = true;
   dialog.Filter = ProjectMask;
   dialog.InitialDir = GetDocumentFolder();
-  if (dialog.Execute()) DocDispatcher().OpenFile(dialog.FileName);
+  if (!dialog.Execute()) return;
+  for (const std::u16string& file : dialog.Files) DocDispatcher().OpenFile(file);
 }
 
 void SaveProjectAs(const TCommandCall&) {

@@ -23,7 +23,7 @@
 #include "shell/Templates.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/DocumentDialogs.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 // Whatever the user gives up raises EAbort, which ends in Attempt.
@@ -199,7 +199,10 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
                   const std::optional<TCompoundFragment>& range = {}) {
   if (!IsSavableFormat(target.Format)) target = InFormat(target.Name, DefaultFormat());
   for (;;) {
-    TSaveDialog dialog;
+    TExSaveDialog dialog;
+    dialog.SkipSelectionPreview = true;
+    dialog.TemplateMode = kind == skTemplate;
+    dialog.FormatOfFilter = [](int index) { return int{SavableFormats()[static_cast<size_t>(index) - 1]}; };
     dialog.Title = title;
     for (const TDocFormat format : SavableFormats()) dialog.Filter += std::string(DocFormats[format].Filter) + "|";
     dialog.Filter.pop_back();

@@ -7,13 +7,10 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 
 namespace {
 
-constexpr const char* PictureFilter =  // by TPictureFileType
-    "Bitmap (*.bmp)|*.bmp|Métafichier amélioré (*.emf)|*.emf|Métafichier (*.wmf)|*.wmf|"
-    "Image JPEG (*.jpg)|*.jpg|Image GIF (*.gif)|*.gif|Image PNG (*.png)|*.png";
 constexpr int PictureFolderSlot = 5;
 
 // The settings keep the start of the names, followed by the places of number and extension.
@@ -51,9 +48,10 @@ TPictureFileType LastPictureFileType() {
 }
 
 bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileType& type, int slot) {
-  TSaveDialog dialog;
+  TExSaveDialog dialog;
   dialog.Title = title;
-  dialog.Filter = PictureFilter;
+  dialog.Filter = SavePictureFilter;
+  dialog.PictureMode = true;
   dialog.FilterIndex = LastPictureFileType() + 1;
   dialog.FileName = name + std::u16string(PictureFileExtensions[LastPictureFileType()]);
   dialog.FolderSlot = slot;

@@ -17,38 +17,24 @@
 #include "shell/installation/InstallTo.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/DefaultButton.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/StyleDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/InsertDialogs.h"
 
 namespace {
-
-constexpr const char* PictureMasks =
-    "Bitmap (*.bmp)|*.bmp|Métafichier amélioré (*.emf)|*.emf|Métafichier (*.wmf)|*.wmf|Image JPEG (*.jpg)|*.jpg;*.jpeg|"
-    "Image GIF (*.gif)|*.gif|Image PNG (*.png)|*.png|Toutes les images|*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.emf;*.wmf|"
-    "Tous les fichiers (*.*)|*.*";
-constexpr int PictureFolderSlot = 5;
-
-std::vector<std::u16string> AskPictures(TFileQuestion question) {
-  const bool bullet = question == fqBulletPicture, several = question == fqInsertPictures;
-  TOpenDialog dialog;
-  dialog.Title = bullet ? "Choisir l'image de la puce" : several ? "Insérer une image" : "Choisir une image";
-  dialog.MultiSelect = several;
-  dialog.Filter = PictureMasks;
-  dialog.FilterIndex = GeneralOptions.OpenPicFilter;
-  dialog.FolderSlot = PictureFolderSlot;
-  if (bullet) dialog.FileName = GeneralOptions.LastBulPic;
-  if (!dialog.Execute()) return {};
-  GeneralOptions.OpenPicFilter = static_cast<uint8_t>(dialog.FilterIndex);
-  if (bullet) GeneralOptions.LastBulPic = dialog.FileName;
-  return dialog.Files;
-}
 
 std::vector<std::u16string> AskFiles(TFileQuestion question) {
   if (question == fqTemplate) {
     if (!ChooseTemplateFile(GeneralOptions.DocTemplate)) return {};
     return {GeneralOptions.DocTemplate};
   }
-  if (question != fqInsertFile) return AskPictures(question);
-  TOpenDialog dialog;
+  if (question == fqBulletPicture) {
+    const std::vector<std::u16string> files = AskPictureFiles(false, GeneralOptions.LastBulPic);
+    if (!files.empty()) GeneralOptions.LastBulPic = files[0];
+    return files;
+  }
+  if (question == fqInsertPictures) return AskPictureFiles(true);
+  TExOpenDialog dialog;
   dialog.Title = "Insérer un fichier";
   dialog.MultiSelect = true;
   dialog.Filter = DocumentFilter;
@@ -84,6 +70,7 @@ void InstallShellCommands() {
   AddUpdateCommands();
   DefaultTemplateChanger = ChangeDefaultTemplate;
   AddDocBarCommands();
+  ListStyleSources = ListTemplatesAndOpenDocs;
   TCommandHost& host = CommandHost;
   host.ActiveDocument = [] { return HasMainForm() ? ActiveDocument() : nullptr; };
   host.Documents = []() -> const TList<TDoc*>& { return DocDispatcher().Docs; };
@@ -109,6 +96,7 @@ void InstallShellCommands() {
       doc->LocatePos(doc->Caret);
       doc->SetZoom(doc->Zoom);
     }
+    RefreshSymbolFonts();
     DocDispatcher().UpdateAll();
   };
   host.RelayoutWindows = [] {

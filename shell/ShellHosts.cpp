@@ -23,10 +23,11 @@
 #include "shell/help/HelpWindow.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/SystemFolderDialog.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/framework/App.h"
-#include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/dialogs/GoToForm.h"
 
 namespace {
 
@@ -102,6 +103,7 @@ struct TShellDocFormHost : TProofingDocFormHost {
   }
   void CloseSearchWindows() override {
     if (TFindReplaceForm* find = TFindReplaceForm::Find()) find->Close();
+    if (TGoToForm* goTo = TGoToForm::Find()) goTo->Close();
   }
   void CloseDoc(TDoc& doc) override { DocDispatcher().Unregister(doc); }
   bool SaveDoc(TDoc& doc) override { return SaveDocument(doc, skSave); }

@@ -5,6 +5,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/ColorModes.h"
 #include "platform/Look.h"
+#include "shell/ContextPanel.h"
 #include "shell/DocDispatcher.h"
 #include "shell/StatusTexts.h"
 #include "shell/TextCounter.h"
@@ -32,7 +33,7 @@ const TClassInfo& TStatusBar::Published() {
 }
 
 TStatusBar::TStatusBar(TComponent* owner, const TTextCounter& counter) : TCustomControl(owner), counter_(counter) {
-  StyleFlags = csCaptureMouse | csOpaque | csDoubleClicks;
+  StyleFlags = csAcceptsControls | csCaptureMouse | csOpaque | csDoubleClicks;
   NoEraseBackground = true;
   SetSize(0, GetInterfaceFontUnit() + LookPixels(12));
   OnHintRequest = [this](THintInfo& info, LRESULT& refused) {
@@ -67,6 +68,7 @@ void TStatusBar::UpdatePanels() {
   }
   Canvas.DropContext();
   PlacePanels();
+  PlaceContextPanel();
   Invalidate();
 }
 
@@ -84,6 +86,23 @@ int TStatusBar::MeasurePanel(const TDoc& doc, int panel, const std::string& text
 }
 
 // When the bar is too narrow, panels go from the last left one on.
+// Behind the panels on the left. Those that it would overlap give way.
+void TStatusBar::PlaceContextPanel() {
+  const TDoc* doc = ActiveDocument();
+  if (!context_ && (!doc || doc->OccurrenceCount.State == TOccurrenceCount::Idle)) return;
+  if (!context_) context_ = new TContextPanel(this);
+  const int width = context_->Describe(message_.empty() && progress_.empty() ? doc : nullptr);
+  context_->SetVisible(width > 0);
+  if (!width) return;
+  int left = 0;
+  for (int i = 0; i < FirstRightPanel; i++) left = std::max<int>(left, panels_[i].Rect.right);
+  left = std::max(0, std::min(left, GetWidth() - width));
+  context_->SetBounds(left, Look().Line, width, GetHeight() - Look().Line);
+  for (TPanel& panel : panels_) {
+    if (panel.Rect.right > left && panel.Rect.left < left + width) panel.Rect = {};
+  }
+}
+
 void TStatusBar::PlacePanels() {
   int total = LookPixels(8);
   for (const TPanel& panel : panels_) total += panel.Width;
@@ -124,6 +143,7 @@ void TStatusBar::UpdateBlinking() {
 void TStatusBar::SetMessage(std::string_view text) {
   if (message_ == text) return;
   message_ = text;
+  PlaceContextPanel();
   Invalidate();
 }
 

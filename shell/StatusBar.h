@@ -12,6 +12,7 @@
 #include "ui/framework/CustomControl.h"
 #include "ui/framework/Menus.h"
 
+class TContextPanel;
 class TDoc;
 class TTextCounter;
 
@@ -100,7 +101,10 @@ class TStatusBar : public TCustomControl {
   void StepZoom();
   void EndPress();
 
+  void PlaceContextPanel();
+
   const TTextCounter& counter_;
+  TContextPanel* context_ = nullptr;  // made when it is first needed
   std::array<TPanel, StatusPanelCount> panels_;
   std::pair<int, int> measuredFor_;  // the document and the view mode for which the panels have grown
   std::string message_;

@@ -8,6 +8,7 @@
 #include "shell/StatusBar.h"
 #include "shell/StatusTexts.h"
 #include "ui/CommandIds.h"
+#include "ui/dialogs/GoToForm.h"
 #include "ui/dialogs/WindowDialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MenuResources.h"
@@ -15,8 +16,6 @@
 namespace {
 
 constexpr int FirstRepeat = 350, NextRepeat = 50;  // milliseconds
-
-enum TGoToKind : int { gkPage = 0, gkSection = 1, gkLine = 3 };
 
 void SetZoom(int zoom) {
   const TDoc* doc = ActiveDocument();

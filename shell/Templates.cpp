@@ -12,7 +12,7 @@
 #include "platform/Resources.h"
 #include "shell/DocDispatcher.h"
 #include "shell/MainForm.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -124,7 +124,8 @@ bool ChooseTemplateFile(std::u16string& name) {
   if (!CreateTemplatesFolder()) return false;
   EnsureTemplateFiles();
   for (;;) {
-    TOpenDialog dialog;
+    TExOpenDialog dialog;
+    dialog.TemplateMode = true;
     dialog.Title = "Choisir un modèle de document";
     dialog.Filter = "Modèles de document|";
     for (const std::u16string_view mask : TemplateMasks) dialog.Filter += WideToUtf8(mask) + ";";

@@ -1,6 +1,8 @@
 // The subjects of the help: what a dialog names as its HelpContext, and what ShowHelpTopic takes. The page of each is
-// the file of resources/help that names it in its first line.
+// given by resources/help/Contents.txt.
 #pragma once
+
+#include "ui/framework/DialogTopics.h"
 
 enum THelpTopic : int {
   htContents = 1,
@@ -12,7 +14,7 @@ enum THelpTopic : int {
   htWindows = 35000,
   htFolderHistory = 37400,
   htEbook = 37610,
-  htFiles = 700100,  // opening and saving, the formats, the file dialogs and their preview
+  htFiles = FileDialogTopic,  // opening and saving, the formats, the file dialogs and their preview
   htTextConversion = 700110,
   htEncryption = 700120,
   htTemplates = 700130,
@@ -92,7 +94,7 @@ enum THelpTopic : int {
   htInstallTo = 232000,
   htFactorySettings = 233000,
   htOptions = 700800,
-  htColors = 700810,  // of the interface, and the palette
+  htColors = ColorDialogTopic,  // of the interface, and the palette
   htUserFolder = 700820,
   htUpdate = 700830,
   htCommandLine = 700840,

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "commands/HotKeys.h"
+#include "commands/ValueHotKeys.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/SampleDocument.h"
 #include "commands/toolbars/ToolbarSettings.h"
@@ -93,16 +94,10 @@ void UseFont(TCanvas& canvas, const TCharFormat& format, std::u16string_view nam
   canvas.Font.SetColor(automatic ? ColorManager->ActivePalette()[crText] : ColorManager->AdaptColor(format[cpColor]));
 }
 
-// What would get the font: the start of the selection, or the word at the caret.
-std::u16string GetSampleText(TDoc& doc) {
-  std::u16string text;
-  if (doc.HasSelection()) {
-    text = doc.GetText(doc.Selection[0], stPlain);
-  } else if (EditOptions.Flags & eoFormatWithoutSelection) {
-    text = doc.GetSpanText(doc.GetWordAt(doc.Caret), stPlain);
-  }
-  TrimSpacesW(text);
-  return text;
+// "Arial (Ctrl+1)"
+std::u16string WithKey(const std::u16string& text, const TValueHotKey& value) {
+  const TKeyWord key = GetHotKeyManager().FindValueKey(value);
+  return key ? text + Utf8ToWide(" (" + HotKeyToText(key) + ")") : text;
 }
 
 void PaintFont(TComboBoxHint& window, TDoc& doc, const std::u16string& name) {
@@ -116,10 +111,29 @@ void PaintFont(TComboBoxHint& window, TDoc& doc, const std::u16string& name) {
   const TCharFormat& format = GetShownCharFormat(doc);
   UseFont(window.Canvas, format, name, std::max(2 * FontPoints, format[cpSize]));
   const std::u16string text = GetSampleText(doc);
-  PaintText(window, text.empty() ? name : text);
+  PaintText(window, text.empty() ? WithKey(name, {TValueHotKey::FontName, name}) : text);
 }
 
 }  // namespace
+
+std::u16string GetSampleText(TDoc& doc) {
+  std::u16string text;
+  if (doc.HasSelection()) {
+    text = doc.GetText(doc.Selection[0], stPlain);
+  } else if (EditOptions.Flags & eoFormatWithoutSelection) {
+    text = doc.GetSpanText(doc.GetWordAt(doc.Caret), stPlain);
+  }
+  TrimSpacesW(text);
+  return text;
+}
+
+void PaintSymbolPreview(TComboBoxHint& window, const TRegFont& font, char32_t code) {
+  window.Canvas.FillRectWithColor(GetPaper(), window.GetClientRect());
+  UseFont(window.Canvas, {}, font.Name, 4 * FontPoints);
+  std::u16string text;
+  AppendUtf16(text, font.HasCodePoint(code) ? code : U' ');
+  PaintText(window, text);
+}
 
 void PaintComboPreview(TComboBoxHint& window) {
   window.Canvas.FillRectWithColor(GetPaper(), window.GetClientRect());
@@ -137,6 +151,7 @@ void PaintComboPreview(TComboBoxHint& window) {
     const TCharFormat& format = GetShownCharFormat(*doc);
     UseFont(window.Canvas, format, FontManager->FontOf(format)->Name,
             GeneralOptions.FontSizes[static_cast<size_t>(index)]);
-    PaintText(window, text);
+    PaintText(window,
+              WithKey(text, {TValueHotKey::FontSize, {}, GeneralOptions.FontSizes[static_cast<size_t>(index)]}));
   }
 }

@@ -1,6 +1,7 @@
 // The gallery of tables: the documents in the folder "Tableaux" of the user's clips, each shown by its first rows.
 #include <algorithm>
 
+#include "commands/ClipLibrary.h"
 #include "commands/CommandTable.h"
 #include "commands/toolbars/Galleries.h"
 #include "foundation/core/Host.h"
@@ -39,6 +40,7 @@ std::shared_ptr<TBitmap> RenderPreview(const std::u16string& file) {
   TDocPreviewer previewer;
   if (!previewer.Load(file)) return bitmap;
   TDoc& doc = *previewer.Doc;
+  doc.ShowsGridlines = true;
   const TPageSetup& page = doc.Sections[0]->PageSetup;
   const int margin = LookPixels(PreviewMargin);
   doc.SetZoom(MulDiv(100, bitmap->GetWidth() - 3 * margin, std::max(1, doc.TwipsToPixelsX(page.TextWidth()))));
@@ -58,22 +60,9 @@ std::shared_ptr<TBitmap> GetPreview(const std::u16string& file) {
   return bitmap;
 }
 
-// The program's own tables go there when the folder is first needed; from then on it is the user's.
-std::u16string GetGalleryFolder() {
-  const std::u16string folder = ClipLibraryFolder() + u"Tableaux/";
-  if (FolderExists(folder) || HasCmdSwitch(swDontSaveSettings)) return folder;
-  CreateFolderPath(folder);
-  for (const std::string_view resource : ListResources("tables")) {
-    std::u16string name = Utf8ToWide(resource);
-    name[0] = UpCaseCharW(name[0]);
-    SaveFileBytes(folder + name + u".rtf", FindResource("tables", resource));
-  }
-  return folder;
-}
-
 // It takes the font of the text round it.
 void InsertGalleryTable(const std::u16string& file) {
-  if (TDoc* doc = GetCommandTargetDoc()) doc->Paste({.Source = TPasteData::File, .Text = file, .Prepared = piBlend});
+  if (TDoc* doc = GetCommandTargetDoc()) PlaceInsert(*doc, file);
   Host().RequestUIUpdate();
 }
 
@@ -84,7 +73,7 @@ void AddTableGallery(TMenuItem& items, const TDropDownCall& call) {
   const int rows = CountGalleryRows(GetGalleryEntryHeight(size.cy, true), call.Button);
   const RECT area = GetWorkArea();
   const int columns = std::max<int>(1, (area.right - area.left) / (size.cx + LookPixels(2 * PreviewMargin)));
-  std::vector<std::u16string> files = ListFiles(GetGalleryFolder(), u"*.rtf");
+  std::vector<std::u16string> files = ListFiles(GetTableClipsFolder(), u"*.rtf");
   std::ranges::sort(files);
   files.resize(std::min<size_t>(files.size(), rows * columns));
   for (const std::u16string& file : files) {

@@ -5,6 +5,7 @@
 #include "commands/ClipboardManager.h"
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
+#include "commands/FormatPalette.h"
 #include "commands/MenuLists.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/Galleries.h"
@@ -112,10 +113,19 @@ void AddLanguages(TMenuItem& items, const TDropDownCall& call) {
   }
 }
 
-// The formats of the palette, for the format painter.
-void AddNotAvailable(TMenuItem& items, const TDropDownCall&) {
-  AddMenuEntry(items, std::string("Palette de formats : ") + DisabledReasonText(drNotAvailable), nullptr)
-      .SetEnabled(false);
+// --- The templates of the format palette
+
+void AddFormatTemplates(TMenuItem& items, const TDropDownCall& call) {
+  const SIZE size{LookPixels(220), LookPixels(32)};
+  for (const TFormatTemplate& each : GetFormatPalette().Templates) {
+    const auto paint = [each](TCanvas& canvas, const RECT& picture) { each.Draw(canvas, picture); };
+    const auto use = [each] {
+      if (TDoc* doc = GetCommandTargetDoc()) each.Use(*doc);
+    };
+    AddGalleryEntry(items, {size, paint, {}, each.IsInPainter(), use});
+  }
+  if (items.GetCount() > 0)
+    ArrangeMenuColumns(items, CountGalleryRows(GetGalleryEntryHeight(size.cy, false), call.Button));
 }
 
 // --- Which button has what: the entries of a menu among the resources, and those made now
@@ -142,7 +152,7 @@ constexpr struct TDropDown {
     {200, "SAVEDOCAS"},
     {300, "EMAIL"},
     {640, "SETTINGS"},
-    {702, nullptr, AddNotAvailable},
+    {702, nullptr, AddFormatTemplates},
     {850, "AUTOCORRECT"},
     {1260, "FAVORITES"},
     {3360, "PASTEOPTIONS", AddClipHistory},

@@ -293,7 +293,7 @@ void TPagePainter::PaintTab(const TPlace& place, int at) {
 void TPagePainter::PaintListNumber(const TPlace& place) {
   TLine& number = *place.Line.Par->NumberPar->Lines[0];
   TPlace beside{number, place.X, place.Top, place.Height, place.Baseline, place.Dimmed, place.Ground};
-  PaintInlineShapes(beside);
+  PaintInlineShapes(beside);  // a picture bullet
   PaintText(beside);
   const TDocPos start{place.Line.Par->GetIndex(), 0};
   if (!doc_.StateFlags[sfListNumberSelection] || !highlights_[hlSelection] || !doc_.Selection.ContainsPos(start))

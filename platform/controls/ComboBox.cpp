@@ -416,7 +416,7 @@ LRESULT ComboBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
 
     case CB_RESETCONTENT:
       ToList(LB_RESETCONTENT);
-      if (edit_) SetWindowTextW(edit_, u"");
+      if (edit_) SetFieldText(u"");  // which nobody has typed
       Redraw();
       return 0;
     case CB_SETCURSEL:

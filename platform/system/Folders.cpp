@@ -122,6 +122,15 @@ bool CreateDirectoryW(std::u16string_view path) {
 bool RemoveDirectoryW(std::u16string_view path) { return Check(rmdir(NativePath(path).c_str()) == 0); }
 bool DeleteFileW(std::u16string_view path) { return Check(unlink(NativePath(path).c_str()) == 0); }
 
+bool RenameFile(std::u16string_view from, std::u16string_view to) {
+  if (renameat2(AT_FDCWD, NativePath(from).c_str(), AT_FDCWD, NativePath(to).c_str(), RENAME_NOREPLACE) == 0)
+    return true;
+  if (errno != EINVAL) return Fail();
+  // A file system that can't promise it.
+  struct stat taken;
+  return lstat(NativePath(to).c_str(), &taken) != 0 && MoveFileExW(from, to);
+}
+
 bool MoveFileExW(std::u16string_view from, std::u16string_view to) {
   if (rename(NativePath(from).c_str(), NativePath(to).c_str()) == 0) return true;
   if (errno != EXDEV) return Fail();

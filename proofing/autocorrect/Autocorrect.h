@@ -8,6 +8,7 @@
 
 #include "document/model/Shapes.h"
 #include "document/model/Tables.h"
+#include "foundation/managers/FormatTables.h"
 
 class TAutoList;
 class TDocEditing;

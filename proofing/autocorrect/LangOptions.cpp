@@ -131,6 +131,7 @@ char16_t TAutocorrectLangOptions::ApostropheFor(std::u16string_view word) const 
 
 size_t TAutocorrectLangOptions::FindOrdinalSuffix(std::u16string_view word) const {
   const size_t digits = std::min(word.find_first_not_of(u"0123456789IVX"), word.size());
+  if (digits == 0) return 0;
   const std::u16string number(word.substr(0, digits)), suffix = u"^^" + std::u16string(word.substr(digits));
   const bool arabic = IsNumber(number);
   if (digits == word.size() || !(arabic || IsSmallRoman(number)) || !IsAllLowerW(suffix)) return 0;

@@ -52,13 +52,17 @@ TRuleSite::TRuleSite(TDocEditing& doc, TDocPos pos, bool typing)
   Language = doc.Pars[Par]->GetPlainFormat(Offset)[cpLanguage];
 }
 
-void TRuleSite::Reread() { Text = Doc.Pars[Par]->GetText(); }
+void TRuleSite::Reread() {
+  Text = Doc.Pars[Par]->GetText();
+  word_.reset();
+}
 
 void TRuleSite::MoveTo(int32_t offset, bool afterSeparator) {
   Offset = offset;
   Language = Doc.Pars[Par]->GetPlainFormat(Offset)[cpLanguage];
   const int32_t end = offset - afterSeparator;
   WordEnd = IsWordLetter(At(end - 1)) && !IsWordLetter(At(end)) ? end : -1;
+  word_.reset();
 }
 
 TFinding TRuleSite::Find(TRule rule) {
@@ -82,8 +86,9 @@ void TRuleSite::Apply(const TCorrection& correction) {
 
 TWordBounds TRuleSite::Word() const {
   if (WordEnd <= 0) return {};
+  if (word_) return *word_;
   const TWordBounds word{FindWordAround(Text, WordEnd).From, WordEnd};
-  return Options().Exceptions.Matches(word.In(Text)) || IsSymbolAt(word.From) ? TWordBounds() : word;
+  return *(word_ = Options().Exceptions.Matches(word.In(Text)) || IsSymbolAt(word.From) ? TWordBounds() : word);
 }
 
 bool TRuleSite::IsKnownWord(std::u16string_view word) const {

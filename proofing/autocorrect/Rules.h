@@ -70,6 +70,9 @@ class TRuleSite {
   TCorrection Replacing(int32_t from, int32_t to, std::u16string text) const;
   TCorrection ChangingCase(int32_t from, int32_t to, int letterCase) const;
   bool HasFormat(int32_t from, int32_t to, const TCharFormat& format) const;
+
+ private:
+  mutable std::optional<TWordBounds> word_;  // most rules ask for it
 };
 
 std::string GetAutoCorrectRuleText(TRule rule, const TRuleSite& site);

@@ -23,8 +23,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   if (!(AutocorrectOptions.Flags & acWhileTyping) || !(IsWordSeparator(typed) || typed == u'\'' || IsBreak(typed))) {
     return false;
   }
-  if (pos.Par >= doc.Pars.Count() || pos.Offset >= doc.GetParLength(pos.Par) || doc.HasSelection() ||
-      !doc.OvertypePlaces.empty()) {
+  if (pos.Par >= doc.Pars.Count() || pos.Offset >= doc.GetParLength(pos.Par) || doc.HasSelection()) {
     return false;
   }
   TRuleSite site(doc, pos, true);

@@ -40,8 +40,9 @@ const TReplaceText_Pair* FindEntry(const TRuleSite& site, TWordBounds& typed) {
 // The word without the article that is elided in front of it.
 TWordBounds BareWord(const TRuleSite& site) {
   TWordBounds word = site.Word();
-  word.From += static_cast<int32_t>(ElisionLength(word.In(site.Text), site.Language));
-  return site.Options().Exceptions.Matches(word.In(site.Text)) ? TWordBounds() : word;
+  const auto article = static_cast<int32_t>(ElisionLength(word.In(site.Text), site.Language));
+  word.From += article;
+  return article > 0 && site.Options().Exceptions.Matches(word.In(site.Text)) ? TWordBounds() : word;
 }
 
 std::u16string WithLigatures(std::u16string_view word) {
@@ -145,6 +146,8 @@ TFinding FindSentenceStart(TRuleSite& site) {
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
+  if (bounds.From > 2 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(bounds.From - 2)))
+    return {};  // quickly
   const TDocPos start{site.Par, bounds.From};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
   if (!site.Doc.IsSentenceStart(start) || site.Doc.IsListMarkerWord({start, bounds.To - bounds.From}) ||
@@ -184,7 +187,8 @@ TFinding FindAddress(TRuleSite& site) {
   if (!site.Typing && !afterBlank && site.Offset < site.Mark()) return {};
   int32_t end = site.Offset - afterBlank;  // and back over the punctuation behind it
   while (end > 0 && !IsWordLetter(site.At(end - 1)) && !CodeOrBlankChars.Contains(site.At(end - 1))) end--;
-  if (!IsWordLetter(site.At(end - 1))) return {};
+  const std::u16string_view before = TWordBounds{0, end}.In(site.Text);
+  if (!IsWordLetter(site.At(end - 1)) || before.find(u'.', before.rfind(u' ') + 1) == before.npos) return {};
   TDocEditing& doc = site.Doc;
   const TFragment range = MakeFragmentFromSpan(doc.GetUrlAt({site.Par, end - 1}));
   const int32_t from = range.Start.Offset, to = range.End.Offset;
@@ -215,7 +219,11 @@ TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site) {
         std::all_of(word.begin(), word.end() - 1, IsDigit) && (word.back() == u'a' || word.back() == u'o');
     return ordinal ? site.Replacing(bounds.To - 1, bounds.To, word.back() == u'a' ? u"ª" : u"º") : TFinding();
   }
-  if (!site.Options().Applies(plFrench, lrLigatures)) return {};
+  const auto mayJoin = [](char16_t a, char16_t b) {
+    return ((a | 0x20) == u'o' || (a | 0x20) == u'a') && (b | 0x20) == u'e';
+  };
+  if (!site.Options().Applies(plFrench, lrLigatures) || std::ranges::adjacent_find(word, mayJoin) == word.end())
+    return {};
   const std::u16string joined = WithLigatures(word);
   if (joined == word || site.IsInAddress(bounds.From) || site.IsKnownWord(word) || !site.IsKnownWord(joined)) return {};
   return site.Replacing(bounds.From, bounds.To, ReplaceCharW(joined, scOptionalHyphen, u'\u00AD'));

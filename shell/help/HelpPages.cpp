@@ -166,7 +166,7 @@ std::string ReadPage(std::string_view source) {
     if (line.starts_with("# ")) {
       text += Bold(line.substr(2));
     } else {
-      text += line.starts_with("- ") ? Indented(Translate(line.substr(2))) : Translate(line);
+      text += line.starts_with("- ") ? Indented("•\u00A0" + Translate(line.substr(2))) : Translate(line);
     }
     text += '\r';
   }

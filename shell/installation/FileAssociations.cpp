@@ -1,6 +1,10 @@
+#include <sstream>
+
 #include "foundation/core/Errors.h"
+#include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/streams/Streams.h"
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/Resources.h"
@@ -51,6 +55,34 @@ std::string MakeDesktopEntry(std::u16string_view program) {
          command + " -ui\n";
 }
 
+// The programs that open the types now, by their entries.
+std::vector<std::string> AskDefaultPrograms() {
+  const std::u16string answer = MakeTempFileName(".tmp");
+  std::vector<std::u16string> command{u"sh", u"-c",
+                                      u"for type; do echo $(xdg-mime query default $type 2>&-); done >\"$0\"", answer};
+  for (const auto& known : MimeTypes) command.push_back(Utf8ToWide(known.Type));
+  RunProgram(command);
+  std::istringstream lines(LoadFileBytes(answer));
+  std::vector<std::string> programs(std::size(MimeTypes));
+  for (std::string& program : programs) std::getline(lines, program);
+  return programs;
+}
+
+// Where nobody has chosen a program for a type, desktops prefer the user's own entries. Those that lost their place to
+// ours get it back through a list that counts less than any choice that the user will make.
+void KeepDefaultPrograms(const std::vector<std::string>& before, TInstallLog& log) {
+  const std::vector<std::string> now = AskDefaultPrograms();
+  std::string lines;
+  for (size_t i = 0; i < now.size(); i++) {
+    if (!before[i].empty() && now[i] != before[i]) lines.append(MimeTypes[i].Type) += "=" + before[i] + "\n";
+  }
+  if (lines.empty()) return;
+  const std::u16string path = GetUserFolder(TUserFolder::Data) + u"/applications/defaults.list";
+  const std::string old = LoadFileBytes(path);
+  SaveFileBytes(path, (old.empty() ? "[Default Applications]" : old) + "\n" + lines);
+  if (old.empty()) log.AddFile(path);
+}
+
 }  // namespace
 
 std::string_view GetMimeType(std::u16string_view fileName) {
@@ -67,19 +99,20 @@ void RefreshDesktopDatabases() {
 }
 
 std::u16string RegisterFileAssociations(std::u16string_view program, TInstallLog& log) {
-  const auto write = [&](std::u16string_view name, std::string_view bytes) {
-    const std::u16string path = GetUserFolder(TUserFolder::Data).append(name);
+  const std::u16string data = GetUserFolder(TUserFolder::Data), entry = data + u"/applications/veltrano.desktop";
+  const auto write = [&](const std::u16string& path, std::string_view bytes) {
     CreateDirectoryW(ExtractFilePath(path));  // they are the desktop's folders, and stay
-    try {
-      SaveFileBytes(path, bytes);
-      log.AddFile(path);
-    } catch (const EAbort&) {  // the program runs without it
-    }
-    return path;
+    SaveFileBytes(path, bytes);
+    log.AddFile(path);
   };
-  write(u"/icons/hicolor/scalable/apps/veltrano.svg", FindResource("icon", "Veltrano"));
-  write(u"/mime/packages/veltrano.xml", FindResource("desktop", "MimeTypes"));
-  const std::u16string entry = write(u"/applications/veltrano.desktop", MakeDesktopEntry(program));
-  RefreshDesktopDatabases();
+  try {
+    const std::vector<std::string> defaults = AskDefaultPrograms();
+    write(data + u"/icons/hicolor/scalable/apps/veltrano.svg", FindResource("icon", "Veltrano"));
+    write(data + u"/mime/packages/veltrano.xml", FindResource("desktop", "MimeTypes"));
+    write(entry, MakeDesktopEntry(program));
+    RefreshDesktopDatabases();
+    KeepDefaultPrograms(defaults, log);
+  } catch (const EAbort&) {  // the program runs without
+  }
   return entry;
 }

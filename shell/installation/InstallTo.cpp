@@ -209,12 +209,14 @@ class TInstallToForm : public TWizardForm {
       Host().ShowMessageBox("Impossible de créer le dossier \"" + WideToUtf8(folder) + "\".", bkError, bbOk);
       return;
     }
-    thread_ = new TInstallThread(PlanCopy(folder_), log_ ? &*log_ : nullptr, *progress_);
     DlgButtons->Row[dbOk]->SetEnabled(false);
     ShowPage({AddText("Installation en cours. Veuillez patienter...", PageWidth), progress_});
+    RedrawWindow(GetHandle(), nullptr, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN);  // planning takes a moment
+    thread_ = new TInstallThread(PlanCopy(folder_), log_ ? &*log_ : nullptr, *progress_);
     thread_->OnTerminate = [this](TThread& thread) {
       copyEnded_ = true;
       ModalResult = thread.ReturnValue ? mrOk : mrCancel;
+      PostMessage(GetHandle(), WM_NULL, 0, 0);  // the loop is waiting
     };
     thread_->Resume();
   }

@@ -20,14 +20,17 @@ namespace {
 
 const std::u16string LicenceName = u"Licence.txt", SystemDataName = u"vlt.dat", SettingsName = u"Veltrano.ini";
 
+// Copies keep their permissions, and the user of another machine must be able to read these.
+std::u16string NameTempFile() { return CreateTempFolder() + u"copy"; }
+
 std::u16string InTempFile(std::string_view bytes) {
-  const std::u16string path = MakeTempFileName(".tmp");
-  SaveStringToFile(path, bytes);
+  const std::u16string path = NameTempFile();
+  SaveFileBytes(path, bytes);
   return path;
 }
 
 std::u16string CurrentSettings() {
-  const std::u16string path = MakeTempFileName(".tmp");
+  const std::u16string path = NameTempFile();
   const TValueScope exporting(ExportingSettings, true);
   GetOptionsHolder().WriteTo(GlobalOptions, path);
   return path;

@@ -48,7 +48,7 @@ class TCheckUpdateForm : public TWizardForm {
                  "liaison Internet avec notre serveur afin de déterminer s'il y existe une version plus "
                  "récente.\r\r\rCliquez sur \"Continuer\" pour vérifier tout de suite s'il existe une version plus "
                  "récente de Veltrano, ou bien cliquez sur \"Fermer\" si vous ne souhaitez pas faire cette "
-                 "vérification pour le moment.\r",
+                 "vérification pour le moment.",
                  PageWidth),
          monthly_});
     DlgButtons->Row[dbCancel]->SetCaption("Fermer");

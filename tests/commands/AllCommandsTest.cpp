@@ -170,7 +170,8 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   for (const int id : {90100, 90160, 90400, 90401, 90402, 90403, 90405, 90406, 90407}) idle.erase(id);  // the same
   for (const int id : {15056, 15057}) idle.erase(id);  // the picture has few colours
 
-  idle.erase(6080);  // needs a page that is wider than the window: ViewCommandsTest.cpp
+  idle.erase(6080);          // needs a page that is wider than the window: ViewCommandsTest.cpp
+  idle.erase(cmCenterView);  // the same
   for (const int id : {355, 3381, 3382, 3383, 3384}) idle.erase(id);  // need more on the clipboard: ClipboardTest.cpp
 
   for (const int id : {9530, 9531, 9532}) idle.erase(id);   // need bullets: ListCommandsTest.cpp

@@ -57,7 +57,7 @@ class CommandTest : public DocFormTest {
     SaveStringToFile(letter, "{\\rtf1 Bonjour}");
     CommandHost.AskFiles = [letter](TFileQuestion question) {
       const std::u16string picture = Utf8ToWide(FIXTURES "/pictures/bmp24.bmp");
-      return std::vector<std::u16string>{question == fqInsertPictures ? picture : letter};
+      return std::vector<std::u16string>{question == fqInsertFile || question == fqTemplate ? letter : picture};
     };
     CommandHost.AskPasteFormat = [](const std::vector<TClipFormat>& offered, TClipFormat& format) {
       return format = offered.back(), true;

@@ -78,7 +78,8 @@ TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
   } user;
   THost& before = Host();
   SetHost(&user);
-  CommandHost.EditList = [](TDoc&, std::string_view, std::unique_ptr<TAutoList>& list, int&, bool*) {
+  AnswerDialogs();
+  AskStyleList = [](TDoc&, std::u16string_view, std::unique_ptr<TAutoList>& list, int&) {
     return list->Levels[0].Start = 7, true;
   };
   for (const int id : {9315, 9320, 9373, 9536}) ExecuteCommand(id);
@@ -115,7 +116,7 @@ TEST_F(CommandTest, TheListOfAStyleChangesForThoseWhoUseItDirectlyToo) {
   Doc.Styles.NewStyle()->ParFormat.Set(ppList, Doc.Pars[0]->Format[ppList]);
   Doc.Pars[1]->Format.Set(ppStyle, Doc.Styles.NewStyle()->ParFormat[ppStyle]);
   Doc.Styles[1]->StoredName = u"Sans liste";
-  CommandHost.EditList = [](TDoc&, std::string_view, std::unique_ptr<TAutoList>& list, int&, bool*) {
+  AskStyleList = [](TDoc&, std::u16string_view, std::unique_ptr<TAutoList>& list, int&) {
     return list->Levels[0].NumberStyle = nsUpperLetters, true;
   };
   TStyleChange change(Doc.Styles);

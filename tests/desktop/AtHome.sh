@@ -3,15 +3,17 @@
 . "$(dirname "$0")/Desktop.sh"
 start_desktop
 unset XDG_RUNTIME_DIR
-export QT_LOGGING_RULES='*.warning=false' TMPDIR=$HOME XDG_DATA_DIRS=/usr/share
+export QT_LOGGING_RULES='*.warning=false' TMPDIR=$HOME XDG_DATA_DIRS=$HOME/system:/usr/share
 holds() { "$@" || { echo "Failed: $*"; exit 1; }; }
 shows() { [[ $(xdotool getactivewindow getwindowname 2>/dev/null) == $1 ]]; }
 quit() { xdotool key alt+F4; wait $program; }
 
 echo "A program that was only built registers nothing; an installed one does at its first start"
 folder="$HOME/mes outils 100%/Veltrano" entry=$XDG_DATA_HOME/applications/veltrano.desktop
-mkdir -p "$XDG_CONFIG_HOME/veltrano"
-printf '[Default Applications]\napplication/rtf=autre.desktop\n' | tee "$HOME/defaults" >"$XDG_CONFIG_HOME/mimeapps.list"
+mkdir -p "$XDG_CONFIG_HOME/veltrano" "$HOME/system/applications"
+printf '[Desktop Entry]\nType=Application\nName=Autre\nExec=true\nMimeType=application/rtf;\n' >"$HOME/system/applications/autre.desktop"
+update-desktop-database "$HOME/system/applications"
+default=$(xdg-mime query default application/rtf)
 "$1/veltrano" -sd -dss
 holds test ! -e "$entry"
 cmake --install "$1" --prefix "$folder" >/dev/null
@@ -19,7 +21,7 @@ cmake --install "$1" --prefix "$folder" >/dev/null
 holds desktop-file-validate "$entry"
 holds test "$(grep -cE '^application/(rtf|x-veltrano-project)=veltrano' "$XDG_DATA_HOME/applications/mimeinfo.cache")" = 2
 holds grep -q 'x-veltrano-project:\*.vdpr' "$XDG_DATA_HOME/mime/globs2"
-holds cmp "$HOME/defaults" "$XDG_CONFIG_HOME/mimeapps.list"
+holds test "$(xdg-mime query default application/rtf)" = "$default" -a ! -e "$XDG_CONFIG_HOME/mimeapps.list"
 
 echo "Files that are handed over are read before the sender ends"
 perl -MCompress::Zlib -e 'sub element { pack("V/a", pack("C C/a a*", 0, @_)) } print pack("V", 0xAFE54C04);

@@ -16,6 +16,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Printing.h"
 #include "tests/framework/Program.h"
+#include "ui/dialogs/BookmarkDialogs.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
@@ -199,9 +200,10 @@ TEST_F(DialogsTest, BookmarksAndHyperlinks) {
   ASSERT_TRUE(CommandHost.AskBookmarkName(doc_, name));
   EXPECT_EQ(name, u"fin");
 
-  Steps("bookmarks", {Key('R', Alt), Type(u"tête"), Key(VK_RETURN), Key(VK_ESCAPE)});
-  CommandHost.ShowBookmarks(doc_);
-  EXPECT_TRUE(doc_.FindBookmark(u"tête"));
+  Steps("bookmarks", {Key(VK_RETURN)});  // "fin" is none yet
+  Steps("bookmarks-refused", {Key(VK_RETURN), Key(VK_UP), Key(VK_RETURN)});
+  ASSERT_TRUE(ShowBookmarkChooser(doc_, name));
+  EXPECT_EQ(name, u"début");
 
   THyperlink link;
   std::optional<std::u16string> text = u"";

@@ -118,11 +118,14 @@ TEST_F(ExportTest, CollapsedTextIsThereAndTheDocumentStaysAsItIs) {
   doc.Undo();
   doc.ToggleCollapse(0);
   const std::string before = DescribeDocument(doc);
+  const bool modified = doc.Modified;
   ExportWebPage(doc, PageFile, {});
   EXPECT_HOLDS(LoadFileBytes(PageFile), "caché");
   EXPECT_HOLDS(Book(doc)["Ops/002.html"], "suite");
   EXPECT_EQ(DescribeDocument(doc), before);
-  EXPECT_TRUE(doc.CanRedo() && !doc.Modified && doc.IsParHidden(1));
+  EXPECT_EQ(doc.Modified, modified);
+  EXPECT_TRUE(doc.CanRedo());
+  EXPECT_TRUE(doc.IsParHidden(1));
 }
 
 TEST_F(ExportTest, OnlyThePicturesOfAnEarlierExportAreRemoved) {

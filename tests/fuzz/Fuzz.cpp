@@ -19,12 +19,16 @@
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Settings.h"
+#include "foundation/sounds/SoundEvents.h"
+#include "foundation/sounds/SoundScheme.h"
+#include "foundation/sounds/Wave.h"
 #include "foundation/streams/CompoundFile.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/streams/XML.h"
 #include "foundation/streams/Zip.h"
 #include "platform/Files.h"
 #include "platform/System.h"
+#include "shell/updates/UpdateDescription.h"
 #include "tests/helpers/Packages.h"
 
 namespace {
@@ -171,6 +175,15 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
          // as it should
        }
      }},
+    {"wave", [](const std::string& bytes) { DecodeWave(bytes); }},
+    {"sounds",
+     [](const std::string& bytes) {
+       const std::u16string path = GetTempFolder() + u"fuzz.asn";
+       TFileStream(path, CreateNewFile).Write(bytes.data(), static_cast<int64_t>(bytes.size()));
+       TSoundScheme scheme(path);
+       for (int event = 0; event <= esTargetReached; event++) scheme.GetEventData(event);
+     }},
+    {"update", [](const std::string& bytes) { ReadUpdateDescription(bytes); }},
     {"settings", [](const std::string& bytes) { TSettingsStorage().Parse(bytes); }},
     {"pictures",
      [](const std::string& bytes) {

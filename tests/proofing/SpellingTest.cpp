@@ -162,7 +162,6 @@ TEST_F(Spelling, WordsAreCompletedButThoseOfSecretDocumentsAreNotKept) {
     GetCompletionManager().SaveWords();
     GetCompletionManager().DocumentClosed(*doc);
   };
-  GetSpellcheckManager().GetChecker(French);
   type("L’Anticonstitutionnellement", dfRTF);
   type("Confidentiellement", dfCOD);
   type("orthografiquement", dfRTF);

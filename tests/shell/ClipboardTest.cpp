@@ -47,14 +47,6 @@ TEST_F(ClipboardTest, TheBestFormatThatCanBeReadIsPasted) {
   EXPECT_FALSE(IsCommandEnabled(3360));
 }
 
-TEST_F(ClipboardTest, CopiedFilesAreInserted) {
-  TDoc& doc = NewText(u"ancien");
-  doc.SelectStory();
-  Offer({{CF_HDROP, WideToUtf8(WriteFile("copie.txt", "nouveau")) + '\0'}});
-  ExecuteCommand(3360);
-  EXPECT_EQ(TextOf(doc), u"nouveau ");
-}
-
 TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) {
   const UINT html = RegisterClipboardFormatW(u"HTML Format");
   const auto page = [&](const std::string& body) { return std::pair(html, "StartHTML:14\r\n" + body); };
@@ -74,6 +66,14 @@ TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) 
   EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clBitmap, clHtml}));
   Offer({page("<table><tr><td>1</table>"), png});
   EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clHtml, clBitmap}));
+}
+
+TEST_F(ClipboardTest, CopiedFilesAreInserted) {
+  TDoc& doc = NewText(u"ancien");
+  doc.SelectStory();
+  Offer({{CF_HDROP, WideToUtf8(WriteFile("copie.txt", "nouveau")) + '\0'}});
+  ExecuteCommand(3360);
+  EXPECT_EQ(TextOf(doc), u"nouveau ");
 }
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {

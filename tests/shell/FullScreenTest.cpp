@@ -1,7 +1,9 @@
 #include "commands/Commands.h"
 #include "foundation/settings/FullScreen.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/SideBySide.h"
 
 TEST_F(ShellTest, FullScreenShowsOnlyTheTextAndPutsEveryWindowBack) {
   std::vector<std::pair<TDocForm*, RECT>> windows;
@@ -24,4 +26,22 @@ TEST_F(ShellTest, FullScreenShowsOnlyTheTextAndPutsEveryWindowBack) {
     GetWindowRect(window->GetHandle(), &now);
     EXPECT_EQ(now, place);
   }
+}
+
+TEST_F(ShellTest, TwoDocumentsStaySideBySideThroughFullScreen) {
+  TDoc *first = Documents.NewDocument(), *second = Documents.NewDocument();
+  EXPECT_FALSE(ExecuteCommand(cmCloseSideBySide));
+  CompareSideBySide(first, second);
+  for (int i = 0; i < 2; i++) {
+    ExecuteCommand(cmFullScreen);
+    App->ProcessMessages();
+    RECT area, left, right;
+    GetWindowRect(Form.ClientHandle, &area);
+    GetWindowRect(Documents.FormOf(*first).GetHandle(), &left);
+    GetWindowRect(Documents.FormOf(*second).GetHandle(), &right);
+    EXPECT_EQ(left.right, right.left);
+    EXPECT_EQ((RECT{left.left, left.top, right.right, right.bottom}), area);
+  }
+  EXPECT_TRUE(ExecuteCommand(cmCloseSideBySide));
+  EXPECT_FALSE(IsSideBySide());
 }

@@ -1,4 +1,6 @@
 // The proofing tools in the program as it runs, used through its keys, menus and dialogs.
+#include <random>
+
 #include "commands/CommandTable.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Languages.h"
@@ -151,6 +153,67 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
   EXPECT_EQ(table.Pars[0]->GetChar(0), u'x');
 }
 
+TEST_F(ProofingTest, TypingOverSeveralRangesIsCorrectedInEach) {
+  TDoc& doc = Open("Un x et x.");
+  doc.Selection = MakeCharFragment(0, 3);
+  doc.Selection.Add(MakeCharFragment(0, 8));
+  doc.SelectionChanged();
+  Type(u"coeur pur");
+  EXPECT_EQ(Text(doc), "Un cœur pur et cœur pur.|");
+}
+
+TEST_F(ProofingTest, ATextOf64CharactersIsNoCompletion) {
+  TDoc& doc = Open(std::string(64, 'z'));
+  TAnswers answers({});
+  for (const int32_t length : {63, 64}) {
+    doc.Select(0, 0, 0, length);
+    ExecuteCommand(cmAddToWordCompletion);
+    EXPECT_EQ(std::ssize(answers.Asked), length - 63);
+  }
+}
+
+TEST_F(ProofingTest, ASmallPictureBecomesABullet) {
+  TDoc& doc = Open("");
+  ExecuteParamCommand(3600, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  doc.SetCaretAt(0, 1, 0, cfClearSelection);
+  Type(u" Un\r");
+  ASSERT_TRUE(doc.Pars[1]->GetList());
+  EXPECT_TRUE(doc.Pars[1]->GetList()->Levels[0].PictureBullet);
+  EXPECT_EQ(doc.Pars[0]->Length(), 3);
+}
+
+// Whatever is typed and corrected wherever, all of it can be undone.
+TEST_F(ProofingTest, RandomTypingAndAPassAreUndone) {
+  constexpr const char16_t* pieces[] = {u" ",     u"\r",      u"\t",       u"\"",  u"'",  u"dasn",     u"coeur",
+                                        u"1er",   u"1/2",     u"(c)",      u"...", u" !", u"www.a.fr", u"\r* ",
+                                        u"\r1. ", u"\r---\r", u"\r+\t+\r", u"ABc", u".",  u","};
+  struct TRandomAnswers : TPassQuestions {
+    std::minstd_rand Random;
+    TPassAnswer Ask(const std::string&, const std::u16string&) override { return Random() % 2 ? paAccept : paReject; }
+  } user;
+  for (int round = 0; round < 4; round++) {
+    TDoc& doc =
+        Open(R"(un {\field{\*\fldinst HYPERLINK "x"}{\fldrslt dasn}}{\super\chftn}{\footnote\chftn  avce.} {\b c}oeur )"
+             R"(\par\trowd\cellx2000\cellx5000\pard\intbl a ,b\cell\cell\row\pard fin\sect suite)");
+    const std::string before = Text(doc);
+    for (int i = 0; i < 40; i++) {
+      const auto par = static_cast<int>(user.Random() % static_cast<unsigned>(doc.GetStoryEnd(stEndnotes) + 1));
+      if (i % 4 == 0)
+        doc.SetCaretAt(par, static_cast<int32_t>(user.Random() % static_cast<unsigned>(doc.GetParLength(par))), 0,
+                       cfClearSelection);
+      Type(pieces[user.Random() % std::size(pieces)]);
+    }
+    doc.ClearSelection();
+    AutoCorrectDocument(doc, user);
+    const std::string after = Text(doc);
+    doc.UndoAll();
+    ASSERT_EQ(Text(doc), before) << round;
+    doc.RedoAll();
+    ASSERT_EQ(Text(doc), after) << round;
+    Documents.CloseAll();
+  }
+}
+
 TEST_F(ProofingTest, EnterAcceptsACompletionOnlyWhileItIsOffered) {
   TDoc& doc = Open("");
   Type(u"Anticonstitutionnellement antic");
@@ -161,6 +224,14 @@ TEST_F(ProofingTest, EnterAcceptsACompletionOnlyWhileItIsOffered) {
   EXPECT_FALSE(IsWordCompletionShown());
   Type(u"\r");
   EXPECT_EQ(Text(doc), "Anticonstitutionnellement anticonstitutionnellement anti|c|");
+
+  Open("").Format = dfCOD;
+  Type(u"Confidentiellement ");
+  Documents.CloseAll();
+  GetCompletionManager().SaveWords();
+  const std::string kept = LoadFileBytes(GetAppFolder(SpellingFolder) + u"Mots dactylographiés (fr).txt");
+  EXPECT_NE(kept.find("anticonstitutionnellement"), std::string::npos);
+  EXPECT_EQ(kept.find("onfidentiellement"), std::string::npos);
 }
 
 TEST_F(ProofingTest, ThePassAsksInItsWindow) {

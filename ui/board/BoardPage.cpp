@@ -22,11 +22,16 @@ class TEmptyPage : public TBoardPage {
   void Refresh(TDoc&) override {}
 };
 
-// What is typed into a box belongs to the box.
 void SetPageKeyForwarding(TWinControl& control) {
-  if (dynamic_cast<TComboBox*>(&control)) return;
   control.HotKeysEnabled = true;
   for (TWinControl* child : control.WindowChildren) SetPageKeyForwarding(*child);
+}
+
+// A box that is typed in keeps all other keys for itself.
+bool IsKeyOfProgram(WORD key) {
+  if (key >= VK_F1 && key < VK_F1 + 12) return key != VK_F4;
+  return IsKeyDown(VK_CONTROL) && !IsKeyDown(VK_MENU) &&
+         std::u16string_view(u"FHNOPS").find(key) != std::u16string_view::npos;
 }
 
 }  // namespace
@@ -50,8 +55,9 @@ void TBoardPage::Paint() {
 }
 
 void TBoardPage::Dispatch(TWndMessage& message) {
+  auto* box = message.Msg == CM_CHILD_KEY ? dynamic_cast<TComboBox*>(message.Object<TControl>()) : nullptr;
+  if (box) box->HotKeysEnabled = IsKeyOfProgram(message.Key());
   if (message.Msg == CM_CHILD_KEY && message.Key() == VK_ESCAPE && !GetCapture()) {
-    const auto* box = dynamic_cast<TComboBox*>(message.Object<TControl>());
     message.Result = !box || !box->GetDroppedDown();
     if (message.Result) FocusDocument();
     return;

@@ -7,6 +7,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/EdgeSizer.h"
 #include "ui/framework/Host.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr int HelpTopic = 222100;
 constexpr int ButtonsPerRow = 7;
 
 // At 96 pixels per inch
@@ -76,7 +76,8 @@ TControlBoard::TControlBoard(TWinControl* mainForm, int index)
   SetVisible(false);
   SetParent(mainForm);
   AddHeaderButton("Fermer", DrawClose, [index] { ExecuteCommand(cmCloseFirstBoard + index); });
-  AddHeaderButton(GetCommandHint(cmHelpContents), DrawQuestionMark, [] { InterfaceHost().ShowHelpTopic(HelpTopic); });
+  AddHeaderButton(GetCommandHint(cmHelpContents), DrawQuestionMark,
+                  [] { InterfaceHost().ShowHelpTopic(htControlBoard); });
   AddHeaderButton("Options du pupitre de commande", DrawDots, [this] {
     const POINT corner = buttons_.back()->ClientToScreen({0, buttons_.back()->GetHeight()});
     GetPopupMenu()->Popup(corner.x, corner.y);

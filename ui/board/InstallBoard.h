@@ -3,3 +3,13 @@
 
 void AddBoardCommands();
 void InstallDocMap();
+void AddBoardTextCommands();
+void InstallBookmarkPage();
+void InstallIndexPage();
+void InstallSectionsPage();
+void InstallStylesPage();
+void InstallListsPage();
+void InstallRevealPage();
+void InstallSelectionsPage();
+void InstallFindPage();
+void InstallClipLibraryPage();

@@ -55,7 +55,8 @@ TSpeedButton* AddIconButton(TBoardPage& page, int image, std::string hint, std::
   button->SetSize(TPageLayout::LineHeight(), TPageLayout::LineHeight());
   button->Hint = std::move(hint);
   button->OnDrawGlyph = [image](TSpeedButton* sender, RECT box) {
-    InflateRect(&box, LookPixels(3), LookPixels(3));
+    const int size = LookPixels(16), left = (box.left + box.right - size) / 2, top = (box.top + box.bottom - size) / 2;
+    box = {left, top, left + size, top + size};
     DrawCommandImage(sender->Canvas, box, image, sender->GetEnabled());
   };
   button->OnClick = [click](TComponent*) { click(); };

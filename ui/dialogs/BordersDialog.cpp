@@ -3,6 +3,7 @@
 #include "document/model/Borders.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 
@@ -40,6 +41,7 @@ class TBordersForm : public TStdDlgForm {
 };
 
 TBordersForm::TBordersForm(const TParFormat& format) : given_(format) {
+  HelpContext = htBorders;
   SetCaption("Bordures et arrière-plan");
   const bool mixed = format[ppBorders] == Unset;
   if (!mixed) borders_ = GetBorderSet(format[ppBorders]);

@@ -5,6 +5,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/UnicodeBlocks.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/TileGrid.h"
@@ -34,6 +35,7 @@ class TBulletForm : public TStdDlgForm {
 };
 
 TBulletForm::TBulletForm(const TListLevel& level) : wanted_(level.NumberText.empty() ? u' ' : level.NumberText[0]) {
+  HelpContext = htLists;
   const bool ownFont = level.CharFormat[cpFont] != Unset;
   font_ = new TFontBox(this, ownFont ? FontManager->FontOf(level.CharFormat)->Name : u"", "(celle du texte)");
   font_->OnChange = [this](TComponent*) { ListPages(); };

@@ -21,7 +21,9 @@ void EditStyles(TDoc& doc);
 void PrintWithDialog(TDoc& doc);
 
 bool AskFontScale(int& percent);
+bool ExecuteChooseLangDialog(int32_t& language, std::string_view title);
 bool AskLanguage(int32_t& language);
+void AddDefaultLanguageCommand();
 
 // The password of an encrypted document, in UTF-8.
 bool AskOpeningPassword(std::u16string_view fileName, std::string& password);

@@ -5,6 +5,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
+#include "ui/HelpTopics.h"
 #include "ui/framework/DialogForms.h"
 
 namespace {
@@ -23,6 +24,7 @@ constexpr TTextProp TextProps[] = {
 class TDocPropertiesForm : public TStdDlgForm {
  public:
   explicit TDocPropertiesForm(const TDocProps& props) {
+    HelpContext = htDocProperties;
     SetCaption("Propriétés du document");
     std::vector<TLayout> cells;
     for (const TTextProp& prop : TextProps) {
@@ -51,6 +53,7 @@ class TDocPropertiesForm : public TStdDlgForm {
 class TDocFormatsForm : public TStdDlgForm {
  public:
   TDocFormatsForm(const TDefDocTemplates& defaults, const std::vector<std::u16string>& templates) {
+    HelpContext = htTemplates;
     SetCaption("Formats et modèles");
     std::vector<TLayout> cells;
     for (const TDocFormat format : SavableFormats()) {

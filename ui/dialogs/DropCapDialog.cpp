@@ -4,6 +4,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/DialogTexts.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
 
@@ -29,6 +30,7 @@ class TDropCapForm : public TStdDlgForm {
 };
 
 TDropCapForm::TDropCapForm(const TDropCapRequest& request, std::u16string_view letters) : letters_(letters) {
+  HelpContext = htDropCap;
   SetCaption("Lettrine");
   for (size_t i = 0; i < places_.size(); i++) {
     places_[i] = new TRadioButton(this);

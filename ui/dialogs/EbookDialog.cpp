@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "commands/CommandHost.h"
 #include "document/model/Pictures.h"
 #include "formats/interchange/epub/Cover.h"
 #include "formats/interchange/epub/Ebook.h"
@@ -18,6 +17,7 @@
 #include "ui/framework/ComboBox.h"
 #include "ui/framework/Edits.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 
 namespace {
 
@@ -123,7 +123,7 @@ class TCoverBox : public TComboBox {
   void Change() override {
     if (GetItemIndex() + 1 < Items.Count()) return void(chosen_ = GetItemIndex());
     SetItemIndex(chosen_);
-    for (const std::u16string& file : CommandHost.AskFiles(fqOnePicture)) AddFile(file);
+    for (const std::u16string& file : AskPictureFiles(false)) AddFile(file);
   }
 
   void DrawItem(int index, const RECT& rect, UINT state) override {

@@ -3,12 +3,13 @@
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/ExportDialogs.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
                              int folderSlot) {
-  TSaveDialog dialog;
+  TExSaveDialog dialog;
+  dialog.PreviewEnabled = false;
   dialog.Title = title;
   dialog.Filter = filter;
   dialog.FolderSlot = folderSlot;

@@ -5,6 +5,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DocumentDialogs.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/Glyphs.h"
@@ -63,6 +64,7 @@ class TFavoritesForm : public TStdDlgForm {
 
  protected:
   TFavoritesForm(std::string_view title, bool withFiles) : withFiles_(withFiles) {
+    HelpContext = htFavorites;
     SetCaption(title);
     List->SetSize(ScaleDialogUnit(withFiles ? 420 : 260), ScaleDialogUnit(240));
     List->SetItemHeight(ScaleDialogUnit(22));

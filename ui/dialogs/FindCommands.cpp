@@ -1,9 +1,13 @@
 // The commands of finding and replacing: all of them work through the dialog, shown or not.
+#include "commands/Browsing.h"
 #include "commands/CommandTable.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FindForm.h"
+
+std::function<bool(TFindSide side)> ShowFindPanel;
 
 namespace {
 
@@ -12,6 +16,13 @@ TFindFlag OptionOf(const TCommandCall& call) { return TFindFlag(1 << (call.Id - 
 TDisabledReason CanToggleOption(const TCommandCall& call) {
   const bool meaningless = OptionOf(call) == ffWholeWord && FindReplaceOptions.FindTextFlags & ffWildcards;
   return call.Target && meaningless ? drWildcards : NeedsText(call);
+}
+
+void ShowSearch(const TCommandCall& call) {
+  const TFindSide side = call.Id == cmFind ? fsFind : fsReplace;
+  const TFindReplaceForm* form = TFindReplaceForm::Find();
+  const bool onBoard = EditOptions.Flags & eoFindPanelFirst && !(form && form->GetVisible());
+  if (!onBoard || !ShowFindPanel || !ShowFindPanel(side)) TFindReplaceForm::Get().ShowSide(side);
 }
 
 void ShowOptions() {
@@ -42,6 +53,7 @@ void ClearHistory(const TCommandCall&) {
 class TStyleNameForm : public TStdDlgForm {
  public:
   explicit TStyleNameForm(const TStyleList& styles) {
+    HelpContext = htFindReplace;
     SetCaption("Style");
     Names->SetSize(ScaleDialogUnit(240), ScaleDialogUnit(220));
     Names->Items.Add("(n'importe quel style)");
@@ -83,9 +95,13 @@ void EditCriteria(const TCommandCall& call) {
 
 void AddFindCommands() {
   static const TCommand commands[] = {
-      {{3640, 3641},
-       NeedsDocument,
-       [](const TCommandCall& call) { TFindReplaceForm::Get().ShowSide(TFindSide(call.Id - 3640)); }},
+      {{cmFind, cmReplace}, NeedsDocument, ShowSearch},
+      {{cmStandardSearch}, NeedsText, [](const TCommandCall&) { TFindReplaceForm::Get().ShowSide(fsFind); }},
+      {{cmFindPanelFirst},
+       NeedsText,
+       [](const TCommandCall&) { EditOptions.Flags ^= eoFindPanelFirst; },
+       [](const TCommandCall&) { return EditOptions.Flags & eoFindPanelFirst ? csOn : csOff; }},
+      {{cmRefreshSearch}, NeedsText, [](const TCommandCall&) { CommandHost.UpdateUINow(); }},
       {{3645, 3646, 3647, 3648},
        NeedsText,
        [](const TCommandCall& call) { TFindReplaceForm::Get().RunAction(TFindAction(call.Id - 3645)); }},
@@ -94,4 +110,8 @@ void AddFindCommands() {
       {{9001, 9002, 9301, 9302, 12001, 12002, 12441, 12442}, NeedsText, EditCriteria},
   };
   AddCommands(commands);
+  BrowseSearch = [](bool forward) {
+    TFindReplaceForm::Get().RunAction(forward ? faFindNext : faFindPrevious);
+    GetCommandTargetDoc()->ResetFindStart();
+  };
 }

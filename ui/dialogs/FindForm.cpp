@@ -1,7 +1,9 @@
 #include "ui/dialogs/FindForm.h"
 
 #include "commands/ClipboardManager.h"
+#include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
+#include "commands/MenuLists.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Languages.h"
@@ -12,8 +14,10 @@
 #include "foundation/text/Units.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Host.h"
+#include "ui/framework/MenuResources.h"
 #include "ui/framework/Menus.h"
 #include "ui/framework/MessageBoxes.h"
 
@@ -24,16 +28,6 @@ constexpr int32_t LongestProposal = 200;  // characters
 
 std::vector<std::u16string>& HistoryOf(int side) {
   return side == fsFind ? FindReplaceOptions.Find : FindReplaceOptions.Replace;
-}
-
-std::string Describe(const TSearchCriteria& criteria) {
-  TCharFormat font = criteria.CharFormat;
-  const int32_t language = std::exchange(font[cpLanguage], Unset);
-  std::string text = DescribeFormat(&font, &criteria.ParFormat, ", ", DescribeAbsences);
-  const auto add = [&](const std::string& part) { text += (text.empty() ? "" : ", ") + part; };
-  if (language != Unset) add(GetLanguageName(language));
-  if (!criteria.Style.empty()) add("style " + WideToUtf8(criteria.Style));
-  return text;
 }
 
 void AddItem(TPopupMenu& menu, std::string_view caption, std::function<void()> click) {
@@ -58,7 +52,23 @@ void PopupBelow(TPopupMenu& menu, TButton& button) {
 
 }  // namespace
 
+std::string DescribeCriteria(const TSearchCriteria& criteria) {
+  TCharFormat font = criteria.CharFormat;
+  const int32_t language = std::exchange(font[cpLanguage], Unset);
+  std::string text = DescribeFormat(&font, &criteria.ParFormat, ", ", DescribeAbsences);
+  const auto add = [&](const std::string& part) { text += (text.empty() ? "" : ", ") + part; };
+  if (language != Unset) add(GetLanguageName(language));
+  if (!criteria.Style.empty()) add("style " + WideToUtf8(criteria.Style));
+  return text;
+}
+
+std::string TellReplacements(int count) {
+  if (count == 0) return "Le texte recherché est introuvable.";
+  return count == 1 ? "Un remplacement a été fait." : std::to_string(count) + " remplacements ont été faits.";
+}
+
 TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remplacer") {
+  HelpContext = htFindReplace;
   DlgButtons->ButtonWidth = ScaleDialogUnit(110);
   for (const TFindSide side : {fsFind, fsReplace}) {
     texts_[side] = new TComboBox(this);
@@ -88,7 +98,8 @@ TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remp
                      InColumn({AddOption("M&ot entier", ffWholeWord), AddOption("&Correspondance exacte", ffExactMatch),
                                AddOption("Caractères &génériques", ffWildcards)}),
                      InColumn({AddButton("For&mat...", [this](TButton& button) { ShowFormatMenu(button); }),
-                               AddButton("Spéc&ial...", [this](TButton& button) { ShowCodeMenu(button); })})}));
+                               AddButton("Spéc&ial...", [this](TButton& button) { ShowCodeMenu(button); }),
+                               AddButton("Rec&herches...", [this](TButton& button) { ShowSavedMenu(button); })})}));
   const TButton& close = *DlgButtons->Row[dbCancel];
   status_->SetParent(this);
   status_->MoveTo(DlgButtons->RightMargin, close.GetTop() + (close.GetHeight() - status_->GetHeight()) / 2);
@@ -120,7 +131,7 @@ void TFindReplaceForm::ShowOptions() {
   for (const auto& [box, flag] : options_) box->SetChecked(flags & flag);
   options_[0].first->SetEnabled(!(flags & ffWildcards));
   for (const TFindSide side : {fsFind, fsReplace}) {
-    formats_[side]->SetCaption(formats_[side]->Hint = Describe(Criteria[side]));
+    formats_[side]->SetCaption(formats_[side]->Hint = DescribeCriteria(Criteria[side]));
     const std::u16string typed = texts_[side]->GetTextW();
     texts_[side]->Items.Clear();
     for (const std::u16string& text : HistoryOf(side)) texts_[side]->Items.AddW(text);
@@ -159,14 +170,25 @@ void TFindReplaceForm::ShowCodeMenu(TButton& button) {
   PopupBelow(menu, button);
 }
 
-void TFindReplaceForm::ShowSide(TFindSide side) {
-  TDoc* doc = GetCommandTargetDoc();
-  if (doc && doc->HasSingleSelection() && !(FindReplaceOptions.FindTextFlags & ffWildcards)) {
-    const TFragment range = doc->Selection[0];
-    if (range.Start.Par == range.End.Par && range.End.Offset - range.Start.Offset <= LongestProposal) {
-      texts_[fsFind]->SetTextW(doc->GetText(range, stCodes));
-    }
+void TFindReplaceForm::ShowSavedMenu(TButton& button) {
+  TPopupMenu& menu = NewMenuOf(button);
+  LoadMenuResource(menu, "SEARCHES");
+  PrepareMenu(menu);
+  RebuildMenuLists(*menu.GetItems());
+  UpdateMenu(menu, mpBelowButton);
+  PopupBelow(menu, button);
+}
+
+void TFindReplaceForm::ProposeSelection(TDoc& doc) {
+  if (!doc.HasSingleSelection() || FindReplaceOptions.FindTextFlags & ffWildcards) return;
+  const TFragment range = doc.Selection[0];
+  if (range.Start.Par == range.End.Par && range.End.Offset - range.Start.Offset <= LongestProposal) {
+    texts_[fsFind]->SetTextW(doc.GetText(range, stCodes));
   }
+}
+
+void TFindReplaceForm::ShowSide(TFindSide side) {
+  if (TDoc* doc = GetCommandTargetDoc()) ProposeSelection(*doc);
   status_->SetCaption("");
   TComboBox* box = texts_[texts_[fsFind]->GetTextW().empty() ? fsFind : side];
   ShowPlaced(*box);
@@ -174,6 +196,21 @@ void TFindReplaceForm::ShowSide(TFindSide side) {
 }
 
 // --- Searching
+
+TSavedSearch TFindReplaceForm::GetSearch() const {
+  TSavedSearch search{{}, Criteria[fsFind], Criteria[fsReplace], FindReplaceOptions.FindTextFlags};
+  search.Find.Text = texts_[fsFind]->GetTextW();
+  search.Replace.Text = texts_[fsReplace]->GetTextW();
+  return search;
+}
+
+void TFindReplaceForm::RunSearch(const TSavedSearch& search) {
+  Criteria = {search.Find, search.Replace};
+  FindReplaceOptions.FindTextFlags = static_cast<uint8_t>(search.Flags);
+  for (const TFindSide side : {fsFind, fsReplace}) texts_[side]->SetTextW(Criteria[side].Text);
+  ShowOptions();
+  RunAction(faFindNext);
+}
 
 void TFindReplaceForm::TakeTexts(bool replacing) {
   for (const TFindSide side : {fsFind, fsReplace}) {
@@ -204,7 +241,11 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
   doc.ScrollCaretIntoView(spWithContext);
   StepAside(doc);
   InterfaceHost().PlayEventSound(esTextFound);
-  Tell("Occurrence " + std::to_string(index + 1) + " sur " + std::to_string(search.Count()), false);
+  const bool round = doc.FindStart == range.Start && search.Count() > 1;
+  doc.SetFindStartAtCaret();
+  Tell("Occurrence " + std::to_string(index + 1) + " sur " + std::to_string(search.Count()) +
+           (round ? " : retour au point de départ" : ""),
+       false);
 }
 
 // The dialog never hides what it has found: the text scrolls out from under it.
@@ -235,7 +276,7 @@ void TFindReplaceForm::RunAction(TFindAction action) {
     const int count = search.Count(), selected = search.IndexOfSelection();
     if (action == faReplaceAll && count > 0) {
       search.ReplaceAll(Criteria[fsReplace]);
-      Tell(count == 1 ? "Un remplacement a été fait." : std::to_string(count) + " remplacements ont été faits.", true);
+      Tell(TellReplacements(count), true);
     } else if (action == faReplaceNext && selected >= 0) {
       search.Replace(selected, Criteria[fsReplace]);
       const TSearch rest(*doc, Criteria[fsFind], flags);

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "proofing/Search.h"
+#include "proofing/SavedSearches.h"
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/framework/PopupForms.h"
 
@@ -17,7 +17,13 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
 
   // Shows it, with the selected words as what to look for, and the focus on one side.
   void ShowSide(TFindSide side);
+  void ProposeSelection(TDoc& doc);
+  std::u16string GetText(TFindSide side) const { return texts_[side]->GetTextW(); }
+  void SetText(TFindSide side, std::u16string_view text) { texts_[side]->SetTextW(text); }
+  void TakeTexts(bool replacing);  // into Criteria and the histories
   void RunAction(TFindAction action);
+  TSavedSearch GetSearch() const;  // as it is typed now
+  void RunSearch(const TSavedSearch& search);
 
   std::array<TSearchCriteria, 2> Criteria;  // by TFindSide; the texts are those of the last action
   void ShowOptions();                       // after a change of Criteria, or of FindReplaceOptions
@@ -27,7 +33,7 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   TCheckBox* AddOption(std::string_view caption, TFindFlag flag);
   void ShowFormatMenu(TButton& button);
   void ShowCodeMenu(TButton& button);
-  void TakeTexts(bool replacing);
+  void ShowSavedMenu(TButton& button);
   void Tell(const std::string& text, bool important);
   void GoToNext(TDocEditing& doc, const TSearch& search, bool forward);
   void StepAside(TDocEditing& doc);
@@ -39,5 +45,12 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   TFindSide side_ = fsFind;  // that was typed in last
   TFindAction lastAction_ = faFindNext;
 };
+
+std::string DescribeCriteria(const TSearchCriteria& criteria);  // but for the text
+std::string TellReplacements(int count);
+
+// In EditOptions.Flags: "Rechercher" and "Remplacer" lead to the page of the control board, where there is one.
+constexpr uint32_t eoFindPanelFirst = 0x200000;
+extern std::function<bool(TFindSide side)> ShowFindPanel;  // false when it can't show
 
 void AddFindCommands();

@@ -1,4 +1,5 @@
 // The font dialog: face, size, colours and effects of characters, with a sample.
+#include "commands/toolbars/CommandBoxes.h"
 #include "editing/StyleChange.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -8,6 +9,7 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
@@ -23,19 +25,22 @@ struct TMissingFontQuestion : TFontNamePrompt {
   void TellNameIsEmpty() override { ShowWarning("Tapez le nom d'une police, ou choisissez-la dans la liste."); }
 };
 
+constexpr size_t LongestSample = 60;
+
 class TFontForm : public TStdDlgForm {
  public:
-  explicit TFontForm(const TCharFormat& format);
+  TFontForm(const TCharFormat& format, const std::u16string& words);
   bool ValidateFields() override;
   TCharFormat GetFormat() const;
 
  private:
   TPropertyBox* AddEffect(TCharProp prop, const char* caption);
   void ExcludeEachOther(TCharProp a, TCharProp b);
-  void Update() { sample_->ShowChar(GetFormat()); }
+  void Update();
   int32_t GetSize() const;  // half-points, 0 for what is no size
 
   const TCharFormat given_;
+  const std::u16string words_;  // of the sample
   TEdit* face_;
   TListBox* faces_;
   TEdit* size_;
@@ -52,7 +57,9 @@ class TFontForm : public TStdDlgForm {
 
 std::string SizeText(int32_t halfPoints) { return DecimalText(halfPoints / 2.0); }
 
-TFontForm::TFontForm(const TCharFormat& format) : given_(format) {
+TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
+    : given_(format), words_(words.substr(0, LongestSample)) {
+  HelpContext = htFont;
   SetCaption("Police");
   const auto update = [this](TComponent*) { Update(); };
 
@@ -199,6 +206,13 @@ bool TFontForm::ValidateFields() {
   return TStdDlgForm::ValidateFields();
 }
 
+void TFontForm::Update() {
+  const std::u16string name = face_->GetTextW();
+  const bool missing = !name.empty() && faces_->Items.IndexOfPrefixW(name) < 0;
+  sample_->Words = missing ? u"La police \"" + name + u"\" est indisponible sur ce système" : words_;
+  sample_->ShowChar(missing ? LabelCharFormat() : GetFormat());
+}
+
 TCharFormat TFontForm::GetFormat() const {
   TCharFormat format = given_;
   // Only names that are known: each letter typed would else register a face.
@@ -241,13 +255,13 @@ bool Run(TFontForm& form, TCharFormat& format) {
 
 }  // namespace
 
-bool EditCharFormat(TDoc&, TCharFormat& format) {
-  TFontForm form(format);
+bool EditCharFormat(TDoc& doc, TCharFormat& format) {
+  TFontForm form(format, GetSampleText(doc));
   return Run(form, format);
 }
 
-bool EditFontOfText(TDoc&, TCharFormat& format) {
-  TFontForm form(format);
+bool EditFontOfText(TDoc& doc, TCharFormat& format) {
+  TFontForm form(format, GetSampleText(doc));
   AddDefaultButton(form, "Voulez-vous faire de cette police la police par défaut ?",
                    [&](TDoc& model) { SetUsualFont(model, form.GetFormat()); });
   return Run(form, format);

@@ -156,7 +156,7 @@ void TFormatSample::ShowPar(const TCharFormat& charFormat, const TParFormat& par
 }
 
 void TFormatSample::WriteWords(TDoc& doc) const {
-  doc.TypeText(u"Portez ce vieux whisky au juge blond.");
+  doc.TypeText(Words.empty() ? u"Portez ce vieux whisky au juge blond." : Words);
   TPageSetup& setup = doc.Sections[0]->PageSetup;
   setup.Top = std::max(setup.Top, (setup.Height - charFormat_[cpSize] * 12) / 2);
   doc.FormatFont(doc.GetMainTextRange(), charFormat_);

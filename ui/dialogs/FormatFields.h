@@ -72,6 +72,7 @@ class TDocSample : public TCustomControl {
 class TFormatSample : public TDocSample {
  public:
   explicit TFormatSample(TComponent* owner);
+  std::u16string Words;  // that ShowChar shows; empty for the usual ones
   void ShowChar(const TCharFormat& format);
   void ShowPar(const TCharFormat& charFormat, const TParFormat& parFormat);
 

@@ -16,7 +16,7 @@
 #include "ui/dialogs/GeneratedTextFields.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/ReferenceDialogs.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 
 namespace {
 
@@ -104,13 +104,11 @@ void NewIndexEntry(const TCommandCall& call) {
   std::u16string code = BuildXEField({word});
   const TIndexEntryAnswer answer = ExecuteIndexEntryDialog(doc, code, false);
   if (answer == ieMarkAll) MarkAll(doc, {{word, code}});
-  if (answer != ieMark) return;
-  InsertIndexEntry(doc, code);
-  if (OnIndexEntryMarked) OnIndexEntryMarked(code);
+  if (answer == ieMark) InsertIndexEntry(doc, code);
 }
 
 void AutoIndexFromConcordance(const TCommandCall& call) {
-  TOpenDialog dialog;
+  TExOpenDialog dialog;
   dialog.Title = "Indexation automatique";
   dialog.Filter = DocumentFilter;
   if (!dialog.Execute()) return;

@@ -1,7 +1,6 @@
 // The dialog of an index entry, for whoever lists the entries of a document.
 #pragma once
 
-#include <functional>
 #include <string>
 
 class TDoc;
@@ -10,6 +9,3 @@ enum TIndexEntryAnswer { ieCancel, ieMark, ieMarkAll };
 
 // Changes an XE code, but not the document. modify: the entry exists; then the answer is never ieMarkAll.
 TIndexEntryAnswer ExecuteIndexEntryDialog(TDoc& doc, std::u16string& code, bool modify);
-
-// Told the code of an entry that the user has just marked.
-inline std::function<void(const std::u16string& code)> OnIndexEntryMarked;

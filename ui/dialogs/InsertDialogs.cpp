@@ -8,7 +8,9 @@
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
+#include "ui/dialogs/QuestionForm.h"
 
 namespace {
 
@@ -26,10 +28,41 @@ class TListForm : public TStdDlgForm {
   using TStdDlgForm::Label;
 };
 
+// The one that "Insérer la date" takes, or "Insérer l'heure".
+void MakeDefaultFormat(TLangDateTimeFormatInfo& info, int index) {
+  const bool time = index >= info.GetFormatList(TLangDateTimeFormatInfo::Times, false).front().Index;
+  (time ? info.DefTimeFmt : info.DefDateFmt) = index;
+}
+
+// Without a text it is again as it was made.
+void EditDateFormat(TLangDateTimeFormatInfo& info, int index) {
+  TQuestionForm form("Format de date et d'heure");
+  form.HelpContext = htDateTime;
+  auto* picture = new TEdit(&form);
+  picture->SetWidth(ScaleDialogUnit(340));
+  picture->SetMaxLength(120);
+  auto* sample = new TNonDlgLabel(&form);
+  const std::u16string original = TLangDateTimeFormatInfo(info.Lang).GetFormat(index);
+  picture->OnChange = [&](TComponent*) {
+    const std::u16string typed = picture->GetTextW();
+    sample->SetTextW(u"Aperçu : " +
+                     FormatDateTimeW(typed.empty() ? original : typed, static_cast<LCID>(info.Lang), Now()));
+  };
+  picture->SetTextW(info.GetFormat(index));
+  picture->OnChange(picture);
+  form.Arrange(InColumn(
+      {form.Label("&Format :"), InRow({picture, form.AddButton("&Rétablir", [&] { picture->SetTextW(original); })}),
+       sample, form.Label("Jour : d, dd, ddd, dddd.   Mois : M, MM, MMM, MMMM.   Année : yy, yyyy."),
+       form.Label("Heure : H, HH.   Minutes : mm.   Secondes : ss.   Autre texte : 'entre apostrophes'.")}));
+  if (form.ShowModal() != mrOk) return;
+  info.Overrides.at(static_cast<size_t>(index)) = picture->GetTextW() == original ? u"" : picture->GetTextW();
+}
+
 }  // namespace
 
 bool ExecuteDateTimeDialog(int32_t& language) {
   TListForm form("Date et heure");
+  form.HelpContext = htDateTime;
   TListBox* formats = form.AddList(280, 230);
   auto* languages = new TComboBox(&form);
   languages->SetStyle(csDropDownList);
@@ -43,23 +76,39 @@ bool ExecuteDateTimeDialog(int32_t& language) {
   auto* asField = new TPropertyBox(&form, "Mettre à jour &automatiquement", DateTimeFormats.AutoUpdate);
 
   const auto chosenLanguage = [&] { return static_cast<int32_t>(languages->GetSelectedObject()); };
+  TDateTimeFormatInfo edited = DateTimeFormats;
   languages->OnChange = letterCase->OnChange = [&](TComponent*) {
-    const TLangDateTimeFormatInfo& info = DateTimeFormats.GetLangInfo(chosenLanguage());
+    const TLangDateTimeFormatInfo& info = edited.GetLangInfo(chosenLanguage());
     const intptr_t chosen = formats->GetItemIndex() < 0 ? info.LastFormat : formats->GetSelectedObject();
     formats->Items.Clear();
     for (const auto& format : info.GetFormatList(TLangDateTimeFormatInfo::DatesAndTimes, true)) {
       const std::u16string text = FormatDateTimeW(info.GetFormat(format.Index), static_cast<LCID>(info.Lang), Now());
-      formats->Items.AddObjectW(ApplyFieldCase(text, TFieldCase(letterCase->GetItemIndex())), format.Index);
+      const bool usual = format.Index == info.DefDateFmt || format.Index == info.DefTimeFmt;
+      formats->Items.AddObjectW(
+          ApplyFieldCase(text, TFieldCase(letterCase->GetItemIndex())) + (usual ? u"   (par défaut)" : u""),
+          format.Index);
     }
     formats->SelectObject(chosen);
     if (formats->GetItemIndex() < 0) formats->SetItemIndex(0);
   };
   languages->OnChange(languages);
-  form.Arrange(
-      InColumn({form.Label("&Format :"), formats,
-                InGrid(2, {form.Label("&Langue :"), languages, form.Label("&Casse :"), letterCase}), asField}));
+  const auto editing = [&](std::string_view caption, void (*edit)(TLangDateTimeFormatInfo & info, int index)) {
+    auto* button = new TButton(&form);
+    button->SetCaption(caption);
+    button->SetSize(ScaleDialogUnit(100), form.DlgButtons->ButtonHeight);
+    button->OnClick = [&, edit](TComponent*) {
+      edit(edited.GetLangInfo(chosenLanguage()), static_cast<int>(formats->GetSelectedObject()));
+      languages->OnChange(languages);
+    };
+    return button;
+  };
+  form.Arrange(InColumn(
+      {form.Label("&Format :"),
+       InRow({formats, InColumn({editing("Par &défaut", MakeDefaultFormat), editing("&Modifier...", EditDateFormat)})}),
+       InGrid(2, {form.Label("&Langue :"), languages, form.Label("&Casse :"), letterCase}), asField}));
   if (form.ShowModal() != mrOk) return false;
   language = chosenLanguage();
+  DateTimeFormats = edited;
   DateTimeFormats.GetLangInfo(language).LastFormat = static_cast<int>(formats->GetSelectedObject());
   DateTimeFormats.CaseMode = static_cast<uint8_t>(letterCase->GetItemIndex());
   DateTimeFormats.AutoUpdate = asField->GetChecked();
@@ -68,6 +117,7 @@ bool ExecuteDateTimeDialog(int32_t& language) {
 
 bool ExecutePasteSpecialDialog(const std::vector<TClipFormat>& offered, TClipFormat& format) {
   TListForm form("Collage spécial");
+  form.HelpContext = htClipboard;
   TListBox* formats = form.AddList(280, 110);
   for (const TClipFormat each : offered) formats->Items.AddObject(PasteFormats[each], each);
   formats->SetItemIndex(0);

@@ -1,15 +1,20 @@
 #include "commands/CommandHost.h"
+#include "commands/ListCommands.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
+#include "ui/dialogs/BatchConversionDialog.h"
+#include "ui/dialogs/BookmarkDialogs.h"
 #include "ui/dialogs/ColumnsDialog.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/FindForm.h"
+#include "ui/dialogs/GoToForm.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/LinkDialogs.h"
 #include "ui/dialogs/ListDialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/ReferenceDialogs.h"
+#include "ui/dialogs/SavedSearchDialogs.h"
 #include "ui/dialogs/SoundDialog.h"
 #include "ui/dialogs/ViewDialogs.h"
 #include "ui/framework/FileDialogs.h"
@@ -37,6 +42,7 @@ void InstallDialogs() {
   CommandHost.AskPageNumberPlace = ExecutePageNumberDialog;
   CommandHost.EditDropCap = ExecuteDropCapDialog;
   CommandHost.EditList = ExecuteListDialog;
+  AskStyleList = ExecuteStyleListDialog;
   CommandHost.ChooseBulletSymbol = ChooseBulletSymbol;
   CommandHost.AskBookmarkName = AskBookmarkName;
   CommandHost.ShowBookmarks = ShowBookmarks;
@@ -47,6 +53,10 @@ void InstallDialogs() {
   CommandHost.AskField = ExecuteFieldDialog;
   AddFindCommands();
   AddExportCommands();
+  AddSavedSearchCommands();
+  AddGoToCommands();
+  AddBatchConversionCommand();
+  AddDefaultLanguageCommand();
   AddSymbolCommands();
   AddNotesDialogCommands();
   AddTocDialogCommands();
@@ -55,6 +65,7 @@ void InstallDialogs() {
   AddAddressCommands();
   AddSoundCommands();
   AddColumnsCommand();
+  AddObjectChooserCommand();
   CommandHost.Print = PrintWithDialog;
   CommandHost.AskZoom = AskZoom;
   CommandHost.EditSpotOptions = EditSpotOptions;

@@ -8,6 +8,4 @@
 class TDoc;
 struct THyperlink;
 
-bool AskBookmarkName(TDoc& doc, std::u16string& name);
-void ShowBookmarks(TDoc& doc);
 bool EditHyperlink(TDoc& doc, std::string_view title, THyperlink& link, std::optional<std::u16string>& text);

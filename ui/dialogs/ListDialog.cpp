@@ -6,7 +6,11 @@
 #include "formats/Document.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
@@ -63,7 +67,8 @@ int32_t IndentOf(const TListLevel& level, TParProp indent) {
 
 class TListForm : public TStdDlgForm {
  public:
-  TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList);
+  TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList,
+            std::string_view style = {});
   std::unique_ptr<TAutoList> List;  // null for none
   int LevelIndex;
   bool IsForWholeList() const { return whole_ && whole_->GetChecked(); }
@@ -80,6 +85,8 @@ class TListForm : public TStdDlgForm {
   void GalleryChanged(int chosen);
   void Move(int step);
 
+  TLayout MakeStyleButtons(std::string_view style);
+
   // --- The level
   TLayout MakeLevel();
   TListLevel& Level() { return List->Levels[static_cast<size_t>(List->SingleLevel ? 0 : LevelIndex)]; }
@@ -92,7 +99,7 @@ class TListForm : public TStdDlgForm {
   TListGallery& gallery_ = LoadListGallery();
   TPageControl* pages_;
   std::array<TTileGrid*, TListGallery::KindCount> grids_;
-  TButton *add_, *replace_, *delete_, *left_, *right_, *default_, *font_, *symbol_, *picture_;
+  TButton *add_, *replace_, *delete_, *left_, *right_, *default_, *font_, *symbol_, *picture_, *link_ = nullptr;
   TListBox* levels_;
   TComboBox* style_;
   TEdit* text_;
@@ -104,8 +111,10 @@ class TListForm : public TStdDlgForm {
   bool showing_ = false;
 };
 
-TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList)
+TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList,
+                     std::string_view style)
     : LevelIndex(std::clamp(level, 0, TAutoList::LevelCount - 1)), doc_(doc) {
+  HelpContext = htLists;
   SetCaption(title);
   if (list) (List = std::make_unique<TAutoList>())->AssignLevels(*list);
   std::vector<TLayout> rows{MakeGallery(), InGroup("Format", MakeLevel())};
@@ -113,6 +122,7 @@ TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, i
     whole_ = new TPropertyBox(this, "Appliquer à &toute la liste", *wholeList);
     rows.push_back(whole_);
   }
+  if (!style.empty()) rows.push_back(MakeStyleButtons(style));
   Arrange(InColumn(std::move(rows)));
   pages_->SetActivePageIndex(list ? list->GetListKind() : level > 0 ? lkMultilevel : lkBullets);
   ShowGallery(list ? gallery_.IndexOf(*list) : -1);
@@ -127,6 +137,9 @@ TLayout TListForm::MakeGallery() {
   for (const TListKind kind : {lkBullets, lkNumbers, lkMultilevel}) {
     TTileGrid* grid = grids_[kind] = new TTileGrid(this, Columns, 2, {ScaleDialogUnit(86), ScaleDialogUnit(66)});
     grid->OnDrawTile = [this, kind](int index, const RECT& rect) { DrawTile(kind, index - 1, rect); };
+    grid->OnDrawEnlarged = [this, kind](int index, TCanvas& canvas, const RECT& rect) {
+      DrawListPreview(canvas, rect, &gallery_.Get(kind, index - 1));
+    };
     grid->OnChange = [this](TComponent*) { TileChosen(); };
     grid->OnDblClick = [this](TComponent*) { DlgButtons->Row[dbOk]->Click(); };
   }
@@ -175,6 +188,21 @@ TButton* TListForm::AddButton(const char* caption, int hint, std::function<void(
   return button;
 }
 
+// Each ends the dialog: the style gets the format that is shown, or loses the one it had.
+TLayout TListForm::MakeStyleButtons(std::string_view style) {
+  link_ = AddButton("Associer au style", cmLinkStyleList, [this] { DlgButtons->Row[dbOk]->Click(); });
+  TButton* unlink = AddButton("Dissocier du style", cmUnlinkStyleList, [this] {
+    List = nullptr;
+    ModalResult = mrOk;
+  });
+  unlink->SetEnabled(List != nullptr);
+  for (TButton* button : {link_, unlink}) {
+    button->SetWidth(ScaleDialogUnit(140));
+    button->Hint = ReplaceTextA(button->Hint, "%s", style);
+  }
+  return InRow({link_, unlink});
+}
+
 // A dot marks the one that the toolbar's button begins.
 void TListForm::DrawTile(TListKind kind, int index, const RECT& rect) {
   TCanvas& canvas = grids_[kind]->Canvas;
@@ -192,6 +220,7 @@ void TListForm::ShowGallery(int chosen) {
   add_->SetEnabled(List && !known && gallery_.Count(List->GetListKind()) < TListGallery::Capacity);
   replace_->SetEnabled(List && !known && chosen >= 0 && List->GetListKind() == Kind());
   delete_->SetEnabled(chosen >= 0);
+  if (link_) link_->SetEnabled(List != nullptr);
   left_->SetEnabled(chosen > 0);
   right_->SetEnabled(chosen >= 0 && chosen + 1 < count);
   default_->SetEnabled(chosen >= 0 && chosen != gallery_.DefaultIndex(Kind()));
@@ -351,5 +380,13 @@ bool ExecuteListDialog(TDoc& doc, std::string_view title, std::unique_ptr<TAutoL
   list = std::move(form.List);
   level = form.LevelIndex;
   if (wholeList) *wholeList = form.IsForWholeList();
+  return true;
+}
+
+bool ExecuteStyleListDialog(TDoc& doc, std::u16string_view style, std::unique_ptr<TAutoList>& list, int& level) {
+  TListForm form(doc, "Style " + Quoted(style) + " - Format de liste", list.get(), level, nullptr, WideToUtf8(style));
+  if (form.ShowModal() != mrOk) return false;
+  list = std::move(form.List);
+  level = form.LevelIndex;
   return true;
 }

@@ -13,6 +13,7 @@ struct TPageNumberPlace;
 
 bool ExecuteListDialog(TDoc& doc, std::string_view title, std::unique_ptr<TAutoList>& list, int& level,
                        bool* wholeList);
+bool ExecuteStyleListDialog(TDoc& doc, std::u16string_view style, std::unique_ptr<TAutoList>& list, int& level);
 bool ChooseBulletSymbol(TListLevel& level);
 bool ChooseSymbolOf(TListLevel& level, std::string_view title);  // the same for another mark than a bullet
 bool ExecuteDropCapDialog(TDropCapRequest& request, std::u16string_view letters);

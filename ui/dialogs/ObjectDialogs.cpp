@@ -4,6 +4,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Files.h"
 #include "platform/Files.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/MessageBoxes.h"
 
@@ -12,6 +13,7 @@ namespace {
 class TApplyTemplateForm : public TQuestionForm {
  public:
   TApplyTemplateForm(std::u16string_view fileName, bool styles, bool pageSetup) : TQuestionForm("Appliquer un modèle") {
+    HelpContext = htTemplates;
     File->SetWidth(ScaleDialogUnit(320));
     File->SetTextW(fileName);
     Styles = AddCheck("Les &styles, qui remplacent ceux du même nom", styles);

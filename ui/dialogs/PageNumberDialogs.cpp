@@ -1,6 +1,7 @@
 // Page numbers: where they stand, and how a section counts and writes them.
 #include "editing/FormatRequests.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ListDialogs.h"
 
@@ -9,6 +10,7 @@ namespace {
 class TPageNumberForm : public TStdDlgForm {
  public:
   explicit TPageNumberForm(const TPageNumberPlace& place) {
+    HelpContext = htHeaders;
     SetCaption("Numéros de page");
     position_ = new TChoiceBox(this, {"Haut de page (en-tête)", "Bas de page (pied de page)"}, place.InFooter);
     alignment_ = new TChoiceBox(this, {"À gauche", "Centré", "À droite", "Intérieur", "Extérieur"}, place.Alignment);
@@ -44,6 +46,7 @@ class TPageNumberForm : public TStdDlgForm {
 class TPageNumFormatForm : public TStdDlgForm {
  public:
   explicit TPageNumFormatForm(const TPageNumbering& numbering) {
+    HelpContext = htHeaders;
     SetCaption("Format de la numérotation");
     format_ = new TChoiceBox(this, {"1, 2, 3...", "a, b, c...", "A, B, C...", "i, ii, iii...", "I, II, III..."},
                              numbering.Format);

@@ -3,6 +3,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Units.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
@@ -45,6 +46,7 @@ class TPageForm : public TStdDlgForm {
 };
 
 TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
+  HelpContext = htPageSetup;
   SetCaption("Mise en page");
   const bool known = setup.Width != Unset && setup.Height != Unset;
   paper_ = new TComboBox(this);

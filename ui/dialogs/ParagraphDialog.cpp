@@ -2,6 +2,7 @@
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 
@@ -36,6 +37,7 @@ class TParForm : public TStdDlgForm {
 int32_t SpaceOf(int32_t value) { return value == AutoSpace ? 280 : value; }
 
 TParForm::TParForm(const TParFormat& format) : given_(format) {
+  HelpContext = htParagraph;
   SetCaption("Paragraphe");
   alignment_ = new TChoiceBox(this, {"À gauche", "Centré", "À droite", "Justifié"}, format[ppAlignment]);
   level_ = new TChoiceBox(this,

@@ -5,6 +5,7 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/MessageBoxes.h"
@@ -14,6 +15,7 @@ namespace {
 class TPasswordForm : public TStdDlgForm {
  public:
   explicit TPasswordForm(std::u16string_view fileName) : Name(new TLabel(this)) {
+    HelpContext = htEncryption;
     SetCaption("Mot de passe");
     Name->SetCaption(EscapeCaption(WideToUtf8(ExtractFileName(fileName))));
   }

@@ -9,6 +9,7 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -97,6 +98,7 @@ class TPictureForm : public TQuestionForm {
 
 TPictureForm::TPictureForm(std::vector<TShapeChange> pictures)
     : TQuestionForm(pictures.size() > 1 ? "Format des images" : "Format de l'image"), Pictures(std::move(pictures)) {
+  HelpContext = htPictures;
   Arrange(InPages(Pages, {{"Taille", MakeSizePage()}, {"Habillage", MakeWrapPage()}, {"Position", MakePlacePage()}}));
   ShowValues();
 }

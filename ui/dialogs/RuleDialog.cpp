@@ -2,6 +2,7 @@
 #include "document/model/Shapes.h"
 #include "foundation/settings/Options.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -59,6 +60,7 @@ class THorizRuleForm::TSample : public TCustomControl {
 
 THorizRuleForm::THorizRuleForm(const TShapeProps& props, int32_t textWidth)
     : TQuestionForm("Ligne horizontale"), given_(props), textWidth_(std::max(textWidth, 100)) {
+  HelpContext = htHorizontalRule;
   const int32_t share = props.GetProp(spRulePercent), width = props.GetProp(spRuleWidth),
                 height = props.GetProp(spRuleHeight);
   const bool fixed = share < PerMille && width > 0;

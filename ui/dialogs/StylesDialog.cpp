@@ -7,8 +7,11 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
+#include "ui/dialogs/OwnKeyDialog.h"
+#include "ui/dialogs/StyleDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -28,6 +31,7 @@ class TStyleSheetForm : public TStdDlgForm {
 
  protected:
   TStyleSheetForm(TDoc& doc, TStyleChange change) : Change(std::move(change)), doc_(doc) {
+    HelpContext = htStyles;
     sample_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(140));
     description_->SetAutoSize(false);
     description_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(76));
@@ -104,8 +108,15 @@ TStyleForm::TStyleForm(TDoc& doc, const TStyleChange& change, int index, std::st
                   if (EditStyleList(doc_, Change, index_)) Describe(Style());
                 }),
   });
+  TLabel* key = new TNonDlgLabel(this);
+  const auto showKey = [this, key] { key->SetCaption(Style().HotKey ? HotKeyToText(Style().HotKey) : "Aucun"); };
+  showKey();
+  TButton* chooseKey = AddButton("&Choisir...", [this, showKey] {
+    if (ExecuteOwnKeyDialog(name_->GetTextW(), Style().HotKey, &Change.Styles)) showKey();
+  });
   Arrange(InColumn({InGrid(2, {Label("&Nom :"), TLayout(name_).Widening(), Label("&Basé sur :"), basedOn,
-                               Label("Style du paragraphe s&uivant :"), next}),
+                               Label("Style du paragraphe s&uivant :"), next, Label("Raccourci clavier :"),
+                               InRow({chooseKey, key})}),
                     std::move(buttons), sample_, description_}));
   SetActiveControl(name_->GetEnabled() ? static_cast<TWinControl*>(name_) : basedOn);
   Describe(Style());
@@ -223,23 +234,32 @@ void TStylesForm::EditStyle(const TStyleChange& change, int index, std::string_v
   FillList(index);
 }
 
-// A new style begins as the selected one.
-void TStylesForm::NewStyle() {
-  TStyleChange change = Change;
+// It begins as the one that it is based on. Answers its index.
+int AddNewStyle(TStyleChange& change, int basedOn) {
   const std::u16string name = change.Styles.MakeUniqueName();
   TStyle& style = *change.Styles.NewStyle();
   const int index = change.Styles.Count() - 1;
   style.StoredName = style.DisplayName = name;
-  style.BasedOn = index > 0 ? GetIndex() : -1;
+  style.BasedOn = index > 0 ? basedOn : -1;
   style.NextStyle = index;
   style.ParFormat.Set(ppStyle, index);
+  return index;
+}
+
+bool ConfirmDeletion(const TStyle& style) {
+  return ShowMessageBox("Supprimer le style " + Quoted(style.DisplayName) + " ?", bkConfirmation, bbYes | bbNo) ==
+         mrYes;
+}
+
+void TStylesForm::NewStyle() {
+  TStyleChange change = Change;
+  const int index = AddNewStyle(change, GetIndex());
   EditStyle(change, index, "Nouveau style");
 }
 
 void TStylesForm::DeleteStyle() {
   const int index = GetIndex(), base = Change.Styles[index]->BasedOn;
-  const std::string question = "Supprimer le style \"" + WideToUtf8(Change.Styles[index]->DisplayName) + "\" ?";
-  if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+  if (!ConfirmDeletion(*Change.Styles[index])) return;
   Change.Changed(index);
   Change.Styles.DeleteStyle(index);
   list_->SetFocus();
@@ -256,4 +276,26 @@ void EditStyles(TDoc& doc) {
   } else if (form.Change.ApplyStyle >= 0) {
     doc.Do.ApplyStyle(form.Change.ApplyStyle);
   }
+}
+
+bool ExecuteNewStyleDialog(TDoc& doc, int basedOn) {
+  TStyleChange change(doc.Styles);
+  const int index = AddNewStyle(change, std::max(0, basedOn));
+  TStyleForm form(doc, change, index, "Nouveau style");
+  if (form.ShowModal() != mrOk) return false;
+  doc.Do.ModifyStyles(std::move(form.Change));
+  return true;
+}
+
+void ExecuteStyleDialog(TDoc& doc, int index) {
+  TStyleForm form(doc, TStyleChange(doc.Styles), index, "Modifier le style");
+  if (form.ShowModal() == mrOk) doc.Do.ModifyStyles(std::move(form.Change));
+}
+
+void AskAndDeleteStyle(TDoc& doc, int index) {
+  if (!ConfirmDeletion(*doc.Styles[index])) return;
+  TStyleChange change(doc.Styles);
+  change.Changed(index);
+  change.Styles.DeleteStyle(index);
+  doc.Do.ModifyStyles(std::move(change));
 }

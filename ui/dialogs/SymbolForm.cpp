@@ -3,16 +3,24 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "commands/FavoriteSymbols.h"
+#include "commands/ValueHotKeys.h"
+#include "commands/toolbars/CommandBoxes.h"
 #include "editing/InsertCharacter.h"
 #include "foundation/graphics/FontCodePoints.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/UnicodeBlocks.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/OnlyForm.h"
+#include "ui/dialogs/OwnKeyDialog.h"
+#include "ui/dialogs/TileGrid.h"
+#include "ui/framework/AdvComboBox.h"
 #include "ui/framework/PopupForms.h"
 #include "ui/framework/ScrollBarEx.h"
 #include "ui/framework/Tabs.h"
@@ -23,6 +31,12 @@ std::u16string TextOf(char32_t code) {
   std::u16string text;
   AppendUtf16(text, code);
   return text;
+}
+
+const TRegFont& FaceOf(const TFontChar& symbol) {
+  if (!symbol.Font.empty()) return *FontManager->GetRegFont(symbol.Font);
+  const TDoc* doc = GetCommandTargetDoc();
+  return *FontManager->FontOf(doc ? doc->CaretCharFormat : DefaultCharFormat());
 }
 
 // The characters of a font in rows, one of them chosen.
@@ -41,6 +55,11 @@ class TCharGrid : public TCustomControl {
 
   TNotifyEvent OnChange;
   char32_t GetCode() const { return codes_.empty() ? 0 : codes_[static_cast<size_t>(chosen_)]; }
+
+  bool HasAnyOf(const TUnicodeBlock& block) const {
+    const auto next = std::lower_bound(codes_.begin(), codes_.end(), block.First);
+    return next != codes_.end() && *next <= block.Last;
+  }
 
   void SetFace(const TRegFont& face) {
     const char32_t code = GetCode();
@@ -123,53 +142,153 @@ class TCharGrid : public TCustomControl {
 class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsertSymbolForm> {
  public:
   TInsertSymbolForm();
-  void Open() {
-    ShowFace();
-    ShowPlaced(pages_->GetActivePageIndex() > 0 ? static_cast<TWinControl&>(*named_) : *grid_);
-  }
+  void Open();
+  void FontsChanged();
 
  protected:
   void DlgButtonClick(TComponent* sender, int button) override;
 
  private:
+  TLayout MakeSymbolPage();
+  void RefillFontList();
+  void ShowFontChar(const TFontChar& symbol);
   void ShowFace();
+  void ShowChosen();
+  void DrawFavorite(const TFontChar& symbol, const RECT& rect);
+  void ToggleFavorite();
+  void ChooseKey();
+  TFontChar Chosen() const { return {faces_->GetItemIndex() > 0 ? faces_->GetSelectedTextW() : u"", grid_->GetCode()}; }
+  TValueHotKey ChosenForKey() const {
+    return {TValueHotKey::Symbol, FaceOf(Chosen()).Name, static_cast<int32_t>(grid_->GetCode())};
+  }
+
   TCharGrid* grid_ = new TCharGrid(this);
   TPageControl* pages_ = new TPageControl(this);
-  TComboBox* faces_ = new TComboBox(this);
+  TAdvComboBox* faces_ = new TAdvComboBox(this);
+  TComboBox* ranges_ = new TComboBox(this);
+  TTileGrid* favorites_ = new TTileGrid(this, TCharGrid::Columns, 1, {ScaleDialogUnit(28), ScaleDialogUnit(30)});
+  TButton *favorite_ = new TButton(this), *key_ = new TButton(this);
+  TLabel* favoritesTitle_ = Label("Fa&voris : aucun");
+  TLabel* code_ = new TNonDlgLabel(this);
   TListBox* named_ = new TListBox(this);
 };
 
 TInsertSymbolForm::TInsertSymbolForm() : TFloatingNonModalForm("Symbole ou caractère") {
+  HelpContext = htSymbols;
   DlgButtons->Buttons |= 1 << dbOk;
   DlgButtons->OkCaption = "&Insérer";
-  faces_->SetStyle(csDropDownList);
-  faces_->SetWidth(ScaleDialogUnit(220));
-  faces_->Items.Add("(police du texte)");
-  for (const TRegFont* face : FontManager->GetFontList()) faces_->Items.AddW(face->Name);
-  faces_->SetItemIndex(std::max(0, faces_->Items.IndexOfW(GeneralOptions.InsSymbol_Font)));
-  faces_->OnChange = [this](TComponent*) { ShowFace(); };
-  TLabel* code = Label("U+000000");
-  code->SetAutoSize(false);
-  grid_->OnChange = [this, code](TComponent*) {
-    char text[16];
-    snprintf(text, sizeof text, "U+%04X", static_cast<unsigned>(grid_->GetCode()));
-    code->SetCaption(text);
-  };
   for (const TNamedChar& named : NamedChars) named_->Items.AddObject(named.Name, named.Code);
   named_->SetItemIndex(0);
-  grid_->OnDblClick = named_->OnDblClick = [this](TComponent* sender) { DlgButtonClick(sender, dbOk); };
-  Arrange(InPages(pages_, {{"Symboles", InColumn({InRow({Label("&Police :"), faces_, code}), grid_})},
-                           {"Caractères spéciaux", TLayout(named_).Growing()}}));
+  grid_->OnDblClick = favorites_->OnDblClick =
+      named_->OnDblClick = [this](TComponent* sender) { DlgButtonClick(sender, dbOk); };
+  Arrange(InPages(pages_, {{"Symboles", MakeSymbolPage()}, {"Caractères spéciaux", TLayout(named_).Growing()}}));
+}
+
+TLayout TInsertSymbolForm::MakeSymbolPage() {
+  for (TComboBox* box : {static_cast<TComboBox*>(faces_), ranges_}) {
+    box->SetStyle(csDropDownList);
+    box->SetWidth(ScaleDialogUnit(300));
+  }
+  faces_->OnChange = [this](TComponent*) { ShowFace(); };
+  new TComboBoxHint(faces_, LookPixels(80), LookPixels(80), [this](TComponent* window) {
+    PaintSymbolPreview(static_cast<TComboBoxHint&>(*window), FaceOf(Chosen()), grid_->GetCode());
+  });
+  ranges_->OnChange = [this](TComponent*) { grid_->ShowCode(static_cast<char32_t>(ranges_->GetSelectedObject())); };
+  grid_->OnChange = [this](TComponent*) { ShowChosen(); };
+  favorites_->OnDrawTile = [this](int index, const RECT& rect) {
+    DrawFavorite(FavoriteSymbols[static_cast<size_t>(index)], rect);
+  };
+  favorites_->OnChange = [this](TComponent*) {
+    ShowFontChar(FavoriteSymbols[static_cast<size_t>(favorites_->GetIndex())]);
+  };
+  favorite_->OnClick = [this](TComponent*) { ToggleFavorite(); };
+  key_->SetCaption("Raccourci &clavier...");
+  key_->OnClick = [this](TComponent*) { ChooseKey(); };
+  for (TButton* button : {favorite_, key_}) button->SetSize(ScaleDialogUnit(140), DlgButtons->ButtonHeight);
+  code_->SetCaption(" ");
+  code_->SetAutoSize(false);
+  code_->SetWidth(ScaleDialogUnit(160));
+  return InColumn({InGrid(2, {Label("&Police :"), faces_, Label("P&lage :"), ranges_}), grid_, favoritesTitle_,
+                   favorites_, InRow({favorite_, key_, code_})});
+}
+
+// On the symbol that was inserted last, or clicked in the text.
+void TInsertSymbolForm::Open() {
+  const int32_t code = GeneralOptions.InsSymbol_Char;
+  RefillFontList();
+  ShowFontChar({GeneralOptions.InsSymbol_Font, code > u' ' ? static_cast<char32_t>(code) : U'¡'});
+  ShowPlaced(pages_->GetActivePageIndex() > 0 ? static_cast<TWinControl&>(*named_) : *grid_);
+}
+
+void TInsertSymbolForm::FontsChanged() {
+  const TFontChar chosen = Chosen();
+  RefillFontList();
+  ShowFontChar(chosen);
+}
+
+void TInsertSymbolForm::RefillFontList() {
+  faces_->Items.Clear();
+  faces_->Items.Add("(police du texte)");
+  for (const TRegFont* face : FontManager->GetFontList()) faces_->Items.AddW(face->Name);
+}
+
+void TInsertSymbolForm::ShowFontChar(const TFontChar& symbol) {
+  if (!symbol.Font.empty() && faces_->Items.IndexOfW(symbol.Font) < 0) faces_->Items.AddW(symbol.Font);
+  faces_->SetItemIndex(std::max(0, faces_->Items.IndexOfW(symbol.Font)));
   ShowFace();
-  grid_->ShowCode(static_cast<char32_t>(std::max(GeneralOptions.InsSymbol_Char, 0xA1)));
+  grid_->ShowCode(symbol.Code);
 }
 
 void TInsertSymbolForm::ShowFace() {
-  const TDoc* doc = GetCommandTargetDoc();
-  const bool own = faces_->GetItemIndex() > 0;
-  GeneralOptions.InsSymbol_Font = own ? faces_->GetSelectedTextW() : u"";
-  grid_->SetFace(own ? *FontManager->GetRegFont(GeneralOptions.InsSymbol_Font)
-                     : *FontManager->FontOf(doc ? doc->CaretCharFormat : DefaultCharFormat()));
+  const TRegFont& face = FaceOf(Chosen());
+  GeneralOptions.InsSymbol_Font = Chosen().Font;
+  grid_->SetFace(face);
+  ranges_->Items.Clear();
+  for (const TUnicodeBlock& block : UnicodeBlocks) {
+    if (!face.Symbol && grid_->HasAnyOf(block)) ranges_->Items.AddObject(block.Name, block.First);
+  }
+  ranges_->SetEnabled(ranges_->Items.Count() > 0);
+  ShowChosen();
+}
+
+void TInsertSymbolForm::ShowChosen() {
+  const char32_t code = grid_->GetCode();
+  const TUnicodeBlock* block = FindUnicodeBlock(code);
+  ranges_->SelectObject(block ? static_cast<intptr_t>(block->First) : -1);
+  const int count = static_cast<int>(FavoriteSymbols.size());
+  const int index = static_cast<int>(std::ranges::find(FavoriteSymbols, Chosen()) - FavoriteSymbols.begin());
+  favoritesTitle_->SetCaption(count > 0 ? "Fa&voris :" : "Fa&voris : aucun");
+  favorites_->Show(count, index < count ? index : -1);
+  favorite_->SetCaption(index < count ? "Retirer des &favoris" : "Ajouter aux &favoris");
+  favorite_->SetEnabled(code && (index < count || count < favorites_->Capacity()));
+  key_->SetEnabled(code && code <= 0xFFFF);
+  char number[16];
+  snprintf(number, sizeof number, "U+%04X", static_cast<unsigned>(code));
+  const TKeyWord key = GetHotKeyManager().FindValueKey(ChosenForKey());
+  code_->SetCaption(key ? number + ("   " + HotKeyToText(key)) : number);
+}
+
+void TInsertSymbolForm::DrawFavorite(const TFontChar& symbol, const RECT& rect) {
+  TCanvas& canvas = favorites_->Canvas;
+  FillRoundRect(canvas.GetHandle(), rect, Look().Radius, Look().Field, Look().Divider);
+  canvas.Font.SetNameW(FaceOf(symbol).Name);
+  canvas.Font.SetHeight(-(rect.bottom - rect.top) * 3 / 5);
+  canvas.Font.SetColor(Look().Text);
+  canvas.Brush.SetStyle(bsClear);
+  const std::u16string text = TextOf(symbol.Code);
+  canvas.TextRectW(rect, (rect.left + rect.right - canvas.TextWidthW(text)) / 2, canvas.TextTopInRect(rect), text);
+}
+
+void TInsertSymbolForm::ToggleFavorite() {
+  if (std::erase(FavoriteSymbols, Chosen()) == 0) FavoriteSymbols.push_back(Chosen());
+  ShowChosen();
+}
+
+void TInsertSymbolForm::ChooseKey() {
+  TValueHotKey symbol = ChosenForKey();
+  symbol.Key = GetHotKeyManager().FindValueKey(symbol);
+  if (ExecuteOwnKeyDialog(TextOf(grid_->GetCode()), symbol.Key)) GetHotKeyManager().SetValueKey(symbol);
+  ShowChosen();
 }
 
 void TInsertSymbolForm::DlgButtonClick(TComponent* sender, int button) {
@@ -178,10 +297,14 @@ void TInsertSymbolForm::DlgButtonClick(TComponent* sender, int button) {
   TDoc& doc = *GetCommandTargetDoc();
   if (pages_->GetActivePageIndex() > 0) return InsertCharacter(doc, static_cast<char32_t>(named_->GetSelectedObject()));
   GeneralOptions.InsSymbol_Char = static_cast<int32_t>(grid_->GetCode());
-  InsertCharacter(doc, grid_->GetCode(), GeneralOptions.InsSymbol_Font);
+  InsertCharacter(doc, grid_->GetCode(), Chosen().Font);
 }
 
 }  // namespace
+
+void RefreshSymbolFonts() {
+  if (TInsertSymbolForm* form = TInsertSymbolForm::Find()) form->FontsChanged();
+}
 
 void AddSymbolCommands() {
   static const TCommand commands[] = {

@@ -1,10 +1,13 @@
 // The small questions of the table commands, of the font's scale and of the language.
+#include "commands/CommandTable.h"
 #include "commands/TableQuestions.h"
 #include "editing/TableEditing.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Files.h"
+#include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -18,7 +21,7 @@ constexpr int MaxColumns = TRowFormat::MaxCells, MaxRows = 16384;
 // How the cells of a row are told apart in a text.
 class TSeparatorForm : public TQuestionForm {
  public:
-  using TQuestionForm::TQuestionForm;
+  explicit TSeparatorForm(std::string_view title) : TQuestionForm(title) { HelpContext = htTables; }
 
   TLayout AddSeparators(std::string_view title, char16_t separator) {
     tab_ = AddChoice("&Tabulations", separator == u'\t');
@@ -113,6 +116,7 @@ class TInsTableForm : public TSeparatorForm {
 // first: the first of the two is chosen.
 bool AskEither(const char* title, const char* one, const char* other, bool& first) {
   TQuestionForm form(title);
+  form.HelpContext = htTables;
   TRadioButton* choice = form.AddChoice(one, first);
   form.Arrange(InColumn({choice, form.AddChoice(other, !first)}));
   if (form.ShowModal() != mrOk) return false;
@@ -174,6 +178,7 @@ bool AskDeleteCells(bool& shiftLeft) {
 
 bool AskFontScale(int& percent) {
   TQuestionForm form("Taille de la police");
+  form.HelpContext = htFont;
   auto* field = form.AddNumber(percent, 1, 1000, " %");
   field->Increment = 10;
   form.Arrange(InRow({form.Label("&Modifier la taille de la police à :"), field}));
@@ -182,8 +187,9 @@ bool AskFontScale(int& percent) {
   return true;
 }
 
-bool AskLanguage(int32_t& language) {
-  TQuestionForm form("Langue du texte");
+bool ExecuteChooseLangDialog(int32_t& language, std::string_view title) {
+  TQuestionForm form(title);
+  form.HelpContext = htLanguage;
   auto* list = new TListBox(&form);
   list->SetSize(ScaleDialogUnit(260), ScaleDialogUnit(240));
   list->SetStyle(lbOwnerDrawFixed);
@@ -198,4 +204,17 @@ bool AskLanguage(int32_t& language) {
   language = static_cast<int32_t>(list->GetSelectedObject());
   GetLangManager().AddToHistory(language);
   return true;
+}
+
+bool AskLanguage(int32_t& language) { return ExecuteChooseLangDialog(language, "Langue du texte"); }
+
+void AddDefaultLanguageCommand() {
+  static const TCommand commands[] = {{{cmDefaultLanguage}, CanFormatText, [](const TCommandCall& call) {
+                                         TDoc& doc = call.Doc();
+                                         int32_t language =
+                                             doc.DefaultLanguage ? doc.DefaultLanguage : doc.GetCaretLanguage();
+                                         if (ExecuteChooseLangDialog(language, "Langue par défaut"))
+                                           doc.Do.SetDefaultLanguage(language);
+                                       }}};
+  AddCommands(commands);
 }

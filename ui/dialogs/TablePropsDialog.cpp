@@ -2,6 +2,7 @@
 #include "editing/TableProps.h"
 #include "foundation/text/DialogTexts.h"
 #include "platform/Look.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/ObjectDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -115,6 +116,7 @@ class TTablePropsForm : public TQuestionForm {
 
 TTablePropsForm::TTablePropsForm(const TTableProps& props, bool cellsSelected)
     : TQuestionForm("Propriétés du tableau"), props_(props) {
+  HelpContext = htTables;
   Arrange(InPages(Pages, {{"Tableau", MakeTablePage()},
                           {"Lignes", MakeRowsPage()},
                           {"Cellules", MakeCellsPage()},

@@ -2,6 +2,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Units.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/FormatFields.h"
 
@@ -33,6 +34,7 @@ class TTabsForm : public TStdDlgForm {
 };
 
 TTabsForm::TTabsForm(int32_t interval, int table, int32_t shownStop) : given_(table) {
+  HelpContext = htTabs;
   SetCaption("Tabulations");
   if (table != Unset) stops_ = TabManager->GetTable(table);
   position_ = new TLengthEdit(this, 720, MinPosition, MaxPosition);

@@ -4,6 +4,7 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Texts.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/DocumentDialogs.h"
 #include "ui/framework/DialogForms.h"
 
@@ -28,6 +29,7 @@ class TConversionForm : public TStdDlgForm {
   using TShow = std::function<std::u16string(TTextCodec codec, std::string& remark)>;
 
   TConversionForm(bool saving, TTextCodec codec, TShow show) : show_(std::move(show)) {
+    HelpContext = htTextConversion;
     SetCaption("Conversion de fichier");
     codecs_->SetSize(ScaleDialogUnit(230), ScaleDialogUnit(240));
     codecs_->OnClick = [this](TComponent*) { UpdatePreview(); };

@@ -8,7 +8,7 @@
 #include "ui/dialogs/GeneratedTextFields.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/ReferenceDialogs.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
 
 namespace {
@@ -142,7 +142,7 @@ bool TTOCForm::LoadTemplate(std::u16string_view file) {
 void TTOCForm::ChooseTemplate() {
   if (template_->GetItemIndex() == template_->Items.Count() - 1) {
     template_->SetItemIndex(TemplateStyles ? 1 : 0);
-    TOpenDialog dialog;
+    TExOpenDialog dialog;
     dialog.Title = "Modèle de la table des matières";
     dialog.Filter = DocumentFilter;
     dialog.FileName = TemplateFile;

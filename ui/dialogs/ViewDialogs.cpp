@@ -3,6 +3,7 @@
 
 #include "formats/Document.h"
 #include "foundation/settings/SpotOptions.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 
 bool AskZoom(TDoc& doc, int& zoomMode, int& percent) {
@@ -16,6 +17,7 @@ bool AskZoom(TDoc& doc, int& zoomMode, int& percent) {
                  {"Largeur de &page", zmPageWidth}, {"Largeur du &texte", zmTextWidth},
                  {"Pages &entières", zmWholePage},  {"&Deux pages", zmTwoPages}};
   TQuestionForm form("Zoom");
+  form.HelpContext = htViews;
   TUpDownEdit* field = form.AddNumber(percent, 10, 500, " %");
   field->Increment = 5;
   bool filling = false;
@@ -55,6 +57,7 @@ bool AskZoom(TDoc& doc, int& zoomMode, int& percent) {
 
 bool EditSpotOptions(uint16_t& flags, int32_t& height) {
   TQuestionForm form("Options du spot");
+  form.HelpContext = htViews;
   TRadioButton* line = form.AddChoice("La &ligne en cours", !(flags & soParagraph));
   TRadioButton* paragraph = form.AddChoice("Le &paragraphe en cours", flags & soParagraph);
   TUpDownEdit* least = form.AddNumber(height, 0, 999, " px");

@@ -7,3 +7,5 @@ class TDoc;
 
 bool AskZoom(TDoc& doc, int& zoomMode, int& percent);
 bool EditSpotOptions(uint16_t& flags, int32_t& height);
+
+void AddObjectChooserCommand();

@@ -1,6 +1,5 @@
 #include <map>
 
-#include "commands/CommandHost.h"
 #include "formats/interchange/html/PageWriter.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/Environment.h"
@@ -13,6 +12,7 @@
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/Edits.h"
 #include "ui/framework/MessageBoxes.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 
 namespace {
 
@@ -83,7 +83,7 @@ class TSaveAsWebForm : public TQuestionForm {
       sample_->Invalidate();
     };
     TButton* browse = AddButton("&Parcourir...", [this] {
-      for (const std::u16string& file : CommandHost.AskFiles(fqOnePicture)) SetPicture(file);
+      for (const std::u16string& file : AskPictureFiles(false, SaveAsWebOptions.BkImg)) SetPicture(file);
     });
     TLayout background = InColumn({Label("&Couleur :"), color, Label("&Image :"), picture_, InRow({browse, remove_})});
     Arrange(InColumn({

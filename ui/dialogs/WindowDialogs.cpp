@@ -7,6 +7,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/ShellTexts.h"
+#include "ui/HelpTopics.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/ListBox.h"
 
@@ -17,6 +18,7 @@ namespace {
 class TChooseDocumentForm : public TStdDlgForm {
  public:
   TChooseDocumentForm(std::string_view title, const TDoc* leftOut) {
+    HelpContext = htWindows;
     SetCaption(title);
     list_->SetSize(ScaleDialogUnit(380), ScaleDialogUnit(200));
     list_->ShowClippedHints = true;
@@ -43,6 +45,7 @@ class TChooseDocumentForm : public TStdDlgForm {
 class TCustomizeStatusBar : public TStdDlgForm {
  public:
   TCustomizeStatusBar() {
+    HelpContext = htStatusBar;
     constexpr int firstOfView = 14, firstCount = 7;
     SetCaption("Barre d'état");
     std::vector<TLayout> groups[3];
@@ -76,6 +79,7 @@ void CustomizeStatusBar(const TCommandCall&) {
 class TTargetForm : public TStdDlgForm {
  public:
   explicit TTargetForm(const TWritingTarget& target) {
+    HelpContext = htWritingTarget;
     const bool set = target.Value > 0;
     SetCaption("Objectif d'écriture");
     Wanted->SetCaption("&Nombre de mots ou de caractères que vous voulez\rajouter à ce document :");

@@ -4,6 +4,7 @@
 #include "platform/Resources.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/TableDrag.h"
 #include "ui/docwindow/rulers/Ruler.h"
 
@@ -86,6 +87,7 @@ RECT TDocForm::GetScrollMarkRect() const {
 }
 
 void TDocForm::PaintOver(HDC dc) {
+  PaintFakeCaret(*this, dc);
   if (work_ != mwWheelScroll) return;
   const RECT mark = GetScrollMarkRect();
   const int size = mark.right - mark.left;

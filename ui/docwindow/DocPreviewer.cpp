@@ -1,5 +1,6 @@
 #include "ui/docwindow/DocPreviewer.h"
 
+#include "editing/FieldUpdate.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/managers/Colors.h"
@@ -47,8 +48,10 @@ bool TDocPreviewer::Load(std::u16string_view fileName, int format) {
   // Any bytes can be read as plain text, also the ruins of something else.
   const bool ruined = format == AnyFormat && doc->Format == dfTXT && HasDocumentExtension(fileName) &&
                       LowerCaseW(ExtractFileExt(fileName)) != DocFormats[dfTXT].Extension;
-  if (!ruined) Doc = std::move(doc);
-  return !ruined;
+  if (ruined) return false;
+  UpdatePreviewFields(*doc);
+  Doc = std::move(doc);
+  return true;
 }
 
 void TDocPreviewer::RenderFirstPage(TBitmap& bitmap, bool fit) {

@@ -8,6 +8,7 @@
 #include "platform/Look.h"
 #include "ui/framework/ColorPickers.h"
 #include "ui/framework/DialogForms.h"
+#include "ui/framework/DialogTopics.h"
 #include "ui/framework/Panels.h"
 
 namespace {
@@ -69,6 +70,7 @@ class TColorForm : public TStdDlgForm {
 };
 
 TColorForm::TColorForm(COLORREF color) : proposed_(color) {
+  HelpContext = ColorDialogTopic;
   SetCaption("Couleurs");
   shades_->OnChange = hues_->OnChange = [this](TComponent* sender) { ShowChosen(sender); };
   code_->SetMaxLength(7);

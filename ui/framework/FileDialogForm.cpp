@@ -13,6 +13,7 @@
 #include "platform/Look.h"
 #include "platform/System.h"
 #include "ui/framework/App.h"
+#include "ui/framework/DialogTopics.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Screen.h"
@@ -127,6 +128,7 @@ const TClassInfo& TFileDialogForm::Published() {
 }
 
 TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog_(dialog), purpose_(purpose) {
+  HelpContext = FileDialogTopic;
   constexpr const char* titles[] = {"Ouvrir", "Enregistrer sous", "Choisir un dossier"};
   constexpr const char* actions[] = {"&Ouvrir", "&Enregistrer", "&Choisir"};
   SetCaption(dialog.Title.empty() ? titles[purpose] : dialog.Title);
@@ -178,10 +180,7 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
   fileList_->SelectAllKey = fileList_->GetMultiSelect();
   fileList_->EnterIsDblClick = true;
   fileList_->OnDrawItem = [this](TItemControl*, int index, const RECT& rect, UINT) { DrawRow(index, rect); };
-  fileList_->OnClick = [this](TComponent*) {
-    ListSelectionChanged();
-    Fire(dialog_.OnSelectionChange);
-  };
+  fileList_->OnClick = [this](TComponent*) { ListSelectionChanged(); };
   fileList_->OnDblClick = [this](TComponent*) { ListDoubleClicked(); };
   fileList_->OnKeyDown = [this](TControl*, WORD& key, TShiftState shift) {
     if (key != VK_BACK || shift) return;
@@ -191,6 +190,9 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
   fileList_->SetParent(panel);
 
   nameEdit_ = new TEdit(this);
+  nameEdit_->OnChange = [this](TComponent*) {
+    if (dialog_.form_) dialog_.DoSelectionChange();
+  };
   typeBox_ = new TComboBox(this);
   typeBox_->SetStyle(csDropDownList);
   typeBox_->OnChange = [this](TComponent*) { TypeChanged(); };
@@ -206,6 +208,7 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
   const TOpenDialog::TExtras extras = dialog.CreateExtras(this);
   std::vector<TLayout> middle{placeList_, TLayout(panel).Growing()};
   if (extras.Beside) middle.push_back(TLayout(extras.Beside).Growing());
+  if (extras.Field) fields.insert(fields.end(), {Label(extras.FieldLabel), TLayout(extras.Field).Widening()});
   if (extras.Below) fields.insert(fields.end(), {new TLabel(this), extras.Below});
   Arrange(InColumn({InRow({Label("&Regarder dans :"), TLayout(folderBox_).Widening(), up, create}),
                     InRow(std::move(middle)), InGrid(2, std::move(fields))}));
@@ -289,13 +292,13 @@ void TFileDialogForm::GoTo(std::u16string_view folder, std::u16string_view selec
   if (purpose_ == ChooseFolder) nameEdit_->SetTextW(folder_);
   ReadFolder();
   ShowRows(select);
-  if (dialog_.form_) Fire(dialog_.OnFolderChange);
+  if (dialog_.form_) dialog_.DoFolderChange();
 }
 
 std::u16string TFileDialogForm::GetSelectedFile() {
-  const int index = fileList_->GetItemIndex();
-  if (index < 0 || index >= std::ssize(rows_) || rows_[static_cast<size_t>(index)].Folder) return {};
-  return InFolder(folder_, rows_[static_cast<size_t>(index)].Name);
+  std::u16string name = nameEdit_->GetTextW();
+  if (dialog_.MultiSelect && name.starts_with(u'"')) name = fileList_->GetSelectedTextW();
+  return name.empty() || name.starts_with(u'/') ? name : InFolder(folder_, name);
 }
 
 void TFileDialogForm::GoUp() {
@@ -415,7 +418,7 @@ void TFileDialogForm::TypeChanged() {
   ReadFolder();
   ShowRows({});
   dialog_.FilterIndex = typeBox_->GetItemIndex() + 1;
-  Fire(dialog_.OnTypeChange);
+  dialog_.DoTypeChange();
 }
 
 // Of the chosen filter, when that names one.
@@ -536,13 +539,17 @@ TOpenDialog::TExtras TOpenDialog::CreateExtras(TComponent* owner) {
   return {.Below = box};
 }
 
+void TOpenDialog::DoSelectionChange() { Fire(OnSelectionChange); }
+void TOpenDialog::DoFolderChange() { Fire(OnFolderChange); }
+void TOpenDialog::DoTypeChange() { Fire(OnTypeChange); }
+
 bool TOpenDialog::Run(bool save) {
   const int slot = FolderSlot, filter = FilterIndex;
   bool chosen;
   {
     TFileDialogForm form(*this, save ? TFileDialogForm::Save : TFileDialogForm::Open);
     const TValueScope open(form_, &form);
-    Fire(OnFolderChange);
+    DoFolderChange();
     chosen = form.ShowModal() == mrOk;
   }
   InitialDir.clear();

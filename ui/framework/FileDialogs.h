@@ -33,7 +33,7 @@ class TOpenDialog {
 
   // While the dialog is open.
   std::function<void()> OnSelectionChange, OnFolderChange, OnTypeChange;  // FilterIndex is up to date for the last
-  std::u16string GetFileName() const;  // the file that is selected, with its path; at other times FileName
+  std::u16string GetFileName() const;  // the file that is selected or typed, with its path; at other times FileName
   std::u16string GetFolder() const;
   void SetFolder(std::u16string_view folder);
 
@@ -41,8 +41,13 @@ class TOpenDialog {
   // Controls of a derived dialog's own, made for each run: to the right of the files (a preview), and below the fields.
   struct TExtras {
     TControl *Beside = nullptr, *Below = nullptr;
+    std::string_view FieldLabel;
+    TControl* Field = nullptr;
   };
   virtual TExtras CreateExtras(TComponent* owner);
+  virtual void DoSelectionChange();  // these three call the events
+  virtual void DoFolderChange();
+  virtual void DoTypeChange();
   bool Run(bool save);
 
  private:

@@ -8,7 +8,9 @@ constexpr std::string_view names[GlyphCount] = {
     "Folder",        "FolderOpen",    "Drive",          "DriveRemovable", "DriveNetwork",  "SoundNone",
     "Sound",         "SoundOff",      "OwnSound",       "OwnSoundOff",    "RecoveryCopy",  "Recovered",
     "Encrypted",     "Spelling",      "SpellingErrors", "SpellingOff",    "SpellingWait1", "SpellingWait2",
-    "SpellingWait3", "ColorModeAuto", "ColorModeLight", "ColorModeDark",  "ColorModeOwn"};
+    "SpellingWait3", "ColorModeAuto", "ColorModeLight", "ColorModeDark",  "ColorModeOwn",  "Edit",
+    "RemoveFormat",  "IntoStyle",     "Delete",         "ListFragments",  "HideFragments", "Replace",
+    "Options",       "Help",          "Close"};
 
 }  // namespace
 

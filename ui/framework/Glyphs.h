@@ -11,7 +11,9 @@ enum TGlyph : int {
   glSoundNone, glSound, glSoundOff, glOwnSound, glOwnSoundOff,  // of an event: none, the scheme's, the user's; switched off
   glRecoveryCopy, glRecovered, glEncrypted,                     // of the active document
   glSpelling, glSpellingErrors, glSpellingOff, glSpellingWait1, glSpellingWait2, glSpellingWait3,
-  glColorModeAuto, glColorModeLight, glColorModeDark, glColorModeOwn, GlyphCount
+  glColorModeAuto, glColorModeLight, glColorModeDark, glColorModeOwn,
+  glEdit, glRemoveFormat, glIntoStyle, glDelete, glListFragments, glHideFragments, glReplace,  // what links do
+  glOptions, glHelp, glClose, GlyphCount
 };
 // clang-format on
 

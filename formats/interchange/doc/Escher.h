@@ -32,8 +32,8 @@ enum {
   spLineBits = 511,
   spGroupBits = 959
 };
-enum : uint32_t { AspectLocked = 0x80, BehindText = 0x20, IsRule = 0x800, RuleBits = 0x3800, InCell = 0x8000 };
-enum : uint16_t { NamesPicture = 0x4000, HasData = 0x8000 };  // in the number of a property
+constexpr uint32_t AspectLocked = 0x80, BehindText = 0x20, IsRule = 0x800, RuleBits = 0x3800, InCell = 0x8000;
+constexpr int NamesPicture = 0x4000, HasData = 0x8000;  // in the number of a property
 
 class TEscherRecord {
  public:

@@ -34,6 +34,7 @@ class TFormatWriter {
   // Puts a paragraph or a style into its list, or takes it out, and makes of `base` what a reader has then.
   void PutList(TSprmWriter& sprms, const TParFormat& format, TParFormat& base) const;
   static void PutParProps(TSprmWriter& sprms, const TParFormat& format, int32_t baseTabs);
+  static TSprmWriter LevelSprms(TParFormat format);
   void WriteLevel(TByteWriter& table, const TListLevel& level);
   void MakeStyleSheet();
   void MakeStyle(int index);

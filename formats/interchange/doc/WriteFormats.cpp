@@ -149,6 +149,19 @@ TSprmWriter TFormatWriter::ParSprms(const TParFormat& format) const {
   return sprms;
 }
 
+// Their length is a byte: where they would be longer, they say only what places the number and the text.
+TSprmWriter TFormatWriter::LevelSprms(TParFormat format) {
+  const std::string tabs = TabChanges({}, TabManager->GetTable(format[ppTabs]));
+  for (const TParProp prop : {ppInTable, ppTabs}) format.Set(prop, Unset);
+  TSprmWriter sprms;
+  PutParProps(sprms, format, 0);
+  if (sprms.Size() + 3 + tabs.size() > UINT8_MAX) {
+    PutParProps(sprms = {}, {{ppFirstIndent, format[ppFirstIndent]}, {ppLeftIndent, format[ppLeftIndent]}}, 0);
+  }
+  sprms.Put(sprmPChgTabs, tabs);
+  return sprms;
+}
+
 // --- Rows
 
 namespace {

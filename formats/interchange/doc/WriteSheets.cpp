@@ -76,15 +76,8 @@ std::string TFormatWriter::WriteFontTable() const {
 // --- Lists
 
 void TFormatWriter::WriteLevel(TByteWriter& table, const TListLevel& level) {
-  TSprmWriter pars, chars;
-  TParFormat format = level.ParFormat;
-  format.Set(ppInTable, Unset);
-  PutParProps(pars, format, 0);
-  if (pars.Size() > UINT8_MAX) {
-    PutParProps(
-        pars = {},
-        {{ppFirstIndent, format[ppFirstIndent]}, {ppLeftIndent, format[ppLeftIndent]}, {ppTabs, format[ppTabs]}}, 0);
-  }
+  const TSprmWriter pars = LevelSprms(level.ParFormat);
+  TSprmWriter chars;
   PutCharProps(chars, level.CharFormat);
   if (level.PictureBullet) {
     chars.Put(sprmCPbiIBullet, std::ranges::find(pictureBullets_, level.PictureBullet.get()) - pictureBullets_.begin());

@@ -1,15 +1,19 @@
 // The program as a guest of the machine: installed, removed, carried on a stick; and its folders moved.
 #include "commands/CommandTable.h"
+#include "formats/native/Backups.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/CommandLine.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/SystemData.h"
 #include "platform/System.h"
+#include "shell/Startup.h"
 #include "shell/Templates.h"
 #include "shell/installation/InstallLog.h"
 #include "shell/installation/InstallTo.h"
 #include "shell/installation/Installation.h"
 #include "tests/shell/desktop/Controls.h"
+#include "ui/framework/CheckListBox.h"
 #include "ui/framework/Edits.h"
 
 namespace {
@@ -169,4 +173,27 @@ TEST_F(InstallationTest, OpenedFilesReachTheDesktopsList) {
   EXPECT_NE(text.find(other), text.npos);
   EXPECT_EQ(text.find("<bookmark href"), text.rfind("<bookmark href"));
   EXPECT_EQ(text.find("Veltrano\""), text.rfind("Veltrano\""));
+}
+
+TEST_F(InstallationTest, TheBackupsOfTickedDocumentsGo) {
+  for (const char16_t* name : {u"a 24-03-05 1407.rtf", u"b 24-03-05 1407.rtf", u"b.rtf"}) Put(BackupFolder + name, "x");
+  User.Later([&] { ClickOn(User, "&Supprimer des sauvegardes..."); });
+  User.Later([&] { ShownControls<TCheckListBox>().at(0)->ToggleCheck(1), User.Key(VK_RETURN); });
+  User.Later([&] { User.Key(VK_ESCAPE); });
+  ExecuteCommand(123);
+  EXPECT_EQ(ListFiles(BackupFolder), (std::vector{BackupFolder + u"a 24-03-05 1407.rtf", BackupFolder + u"b.rtf"}));
+}
+
+TEST_F(InstallationTest, TheStartShowsTheClipNotesAgainAndCanDoWithoutADocument) {
+  const TValueScope options(GlobalOptions, GlobalOptions);
+  ExecuteCommand(cmClipNotes);
+  RememberSession();
+  Documents.CloseAll();
+  OpenStartupDocuments({});
+  ASSERT_EQ(Documents.Docs.Count(), 2);
+  EXPECT_TRUE(ActiveDocument()->StateFlags[sfUntitled]);
+  Documents.CloseAll();
+  GlobalOptions.NewDocAtStart = GlobalOptions.ClipNotesShown = false;
+  OpenStartupDocuments({});
+  EXPECT_TRUE(Documents.Docs.IsEmpty());
 }

@@ -30,6 +30,25 @@ bool SeparatorTyped(TDoc& doc, char16_t character, const TDocPos& pos) {
   return corrected;
 }
 
+// The key went to several places. Their corrections are undone with it.
+void CorrectAtAllPlaces(TDoc& doc, char16_t character) {
+  std::vector<TDocPos> places = std::exchange(doc.OvertypePlaces, {});
+  doc.Do.RunChained({}, [&] {
+    for (size_t i = places.size(); i-- > 0;) {
+      const int par = places[i].Par;
+      const int32_t length = doc.GetParLength(par);
+      doc.Caret = places[i];
+      AutoCorrectTyped(doc, character, places[i]);
+      for (size_t later = i; later < places.size() && places[later].Par == par; later++) {
+        places[later].Offset += doc.GetParLength(par) - length;
+      }
+    }
+  });
+  doc.SetCaretAt(places[0].Par, places[0].Offset);
+  doc.OvertypePlaces = places;
+  doc.Repaint();
+}
+
 }  // namespace
 
 RECT GetCaretBand(TDoc& doc) {
@@ -51,9 +70,10 @@ void TProofingDocFormHost::CharacterTyped(TDocForm& form, char16_t character) {
   TDoc& doc = form.Doc;
   const TFlagScope typing(doc, {sfTypingScroll, sfInWord});
   doc.StateFlags.set(sfInWord, !IsWordSeparator(character));
-  const bool corrected =
-      (IsWordSeparator(character) || character == u'\'') && SeparatorTyped(doc, character, doc.Caret);
-  corrected || !doc.OvertypePlaces.empty() ? HideWordCompletion() : ShowWordCompletion(doc, GetCompletions(doc));
+  const bool endsWord = IsWordSeparator(character) || character == u'\'';
+  if (!doc.OvertypePlaces.empty()) return endsWord ? CorrectAtAllPlaces(doc, character) : void();
+  const bool corrected = endsWord && SeparatorTyped(doc, character, doc.Caret);
+  corrected ? HideWordCompletion() : ShowWordCompletion(doc, GetCompletions(doc));
 }
 
 void TProofingDocFormHost::CharacterInserted(TDoc& doc, char16_t character, const TDocPos& pos) {

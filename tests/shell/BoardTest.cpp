@@ -1,0 +1,240 @@
+// The control board and its pages.
+#include "tests/shell/BoardTest.h"
+
+#include "document/model/FieldCodes.h"
+#include "shell/ContextPanel.h"
+#include "ui/board/ControlBoard.h"
+#include "ui/board/pages/RevealText.h"
+#include "ui/board/pages/SectionDescription.h"
+#include "ui/dialogs/FindForm.h"
+
+namespace {
+
+std::string Bookmark(const std::string& name) {
+  return "{\\*\\bkmkstart " + name + "}" + name + "{\\*\\bkmkend " + name + "}\\par ";
+}
+
+std::string Repeated(std::string_view text, int times) {
+  std::string all;
+  while (times-- > 0) all += text;
+  return all;
+}
+
+TEST_F(BoardTest, TwoBoardsShareThePanes) {
+  Open("un", pnHeadings);
+  const std::vector<TPane> right{pnReveal, pnSelections, pnFind, pnFormatPalette, pnClipLibrary};
+  ExecuteCommand(cmBoardsLeftAndRight);
+  Settle();
+  EXPECT_EQ(PanesOfBoard(1), right);
+  ASSERT_TRUE(GetControlBoard(1));
+  EXPECT_GT(GetControlBoard(1)->GetLeft(), GetControlBoard(0)->GetLeft());
+  ExecuteCommand(cmCloseFirstBoard);
+  Settle();
+  EXPECT_EQ(PanesOfBoard(0), right);
+  EXPECT_TRUE(IsBoardOnTheRight(0));
+  EXPECT_FALSE(GetControlBoard(1));
+}
+
+// --- Bookmarks
+
+TEST_F(BoardTest, ABookmarkShowsItsPlaceWhileTheMouseRests) {
+  TDoc& doc = Open("un deux\\par " + Repeated("ligne\\par ", 200) + Bookmark("loin"), pnBookmarks);
+  doc.Select(0, 3, 0, 7);
+  const auto state = [&] { return std::tuple(doc.Caret, doc.Selection, doc.ScrollY, doc.Modified); };
+  const auto before = state();
+  TBoardList& list = ListOf(pnBookmarks);
+  const auto hover = [&] {
+    User.MoveTo(list.GetHandle(), Middle(list.GetItemRect(0)));
+    Wait(TPreview::StepTime - 1);
+    EXPECT_FALSE(doc.IsPreviewShown());
+    Wait(1);
+    EXPECT_TRUE(doc.IsPreviewShown());
+  };
+  const auto leave = [&] {
+    User.MoveTo(list.GetHandle(), {5, list.GetHeight() - 5});
+    Wait();
+  };
+  hover();
+  EXPECT_NE(state(), before);
+  leave();
+  EXPECT_EQ(state(), before);
+
+  hover();
+  doc.Do.TypeText(u"trois");
+  EXPECT_EQ(doc.GetRangeText(MakeParFragment(0, 0, 8), stPlain), u"un trois");
+  leave();
+  hover();
+  ExecuteCommand(cmSave);
+  EXPECT_FALSE(doc.IsPreviewShown());
+  leave();
+  hover();  // and it is closed
+}
+
+TEST_F(BoardTest, BookmarksDeletedTogetherReturnTogether) {
+  TDoc& doc = Open(Bookmark("a") + Bookmark("b") + Bookmark("c") + Bookmark("d"), pnBookmarks);
+  TBoardList& list = ListOf(pnBookmarks);
+  User.Click(list.GetHandle(), Middle(list.GetItemRect(0)));
+  User.Click(list.GetHandle(), Middle(list.GetItemRect(2)), MouseButton::Left, KeyModifiers::Shift);
+  User.Key(VK_DELETE);
+  Settle();
+  EXPECT_EQ(doc.GetBookmarkNames(), std::vector<std::u16string>{u"d"});
+  EXPECT_EQ(list.GetCount(), 1);
+  doc.Undo();
+  Settle();
+  EXPECT_EQ(list.GetCount(), 4);
+}
+
+TEST_F(BoardTest, LinksFollowARenamedBookmark) {
+  TDoc& doc = Open(Bookmark("ici") + R"({\field{\*\fldinst HYPERLINK \\l "ici"}{\fldrslt voir}})", pnBookmarks);
+  TAnswers answers({mrOk, mrOk, mrYes});
+  AnswerPrompt(cmRenameBookmark, {u"1a", u"a b", u"ailleurs"});
+  EXPECT_EQ(answers.Asked.size(), 3u);
+  EXPECT_EQ(doc.GetBookmarkNames(), std::vector<std::u16string>{u"ailleurs"});
+  const auto link =
+      std::find_if(doc.Fields.begin(), doc.Fields.end(), [](TField* f) { return f->IsField(ftHyperlink); });
+  EXPECT_EQ(ParseHyperlinkField((*link)->Code).Anchor, u"ailleurs");
+}
+
+// --- Sections
+
+TEST_F(BoardTest, ASectionGetsAHeaderOfItsOwn) {
+  Open("seule", pnSections);
+  EXPECT_FALSE(Says(TextOn(pnSections), u"Sauts de section"));
+  TDoc& doc = Open(R"({\header Titre\par}un\sect deux\sect trois)", pnSections);
+  doc.SetCaretAt(2, 0);
+  Form.RequestUpdate();
+  Settle();
+  THyperBox& text = TextOn(pnSections);
+  EXPECT_TRUE(Says(text, u"Sauts de section"));
+  EXPECT_TRUE(FindLink(text, slFirstSection));
+  Follow(text, slFirstHeaderLink + hsHeader * HeaderLinkCount + hlCreateOwn);
+  ASSERT_TRUE(doc.Sections[2]->HeaderFooters[hsHeader]);
+  EXPECT_EQ(doc.EditedField, doc.Sections[2]->HeaderFooters[hsHeader]);
+  EXPECT_FALSE(doc.Sections[1]->HeaderFooters[hsHeader]);
+}
+
+TEST_F(BoardTest, EachSectionCanBeDeleted) {
+  const std::u16string rests[] = {u"deux trois ", u"un trois ", u"un deux "};
+  TDoc& doc = Open(R"(un\sect deux\sect trois)", pnSections);
+  for (int i = 0; i < 3; i++) {
+    doc.SetCaretAt(i, 0);
+    ASSERT_TRUE(ExecuteCommand(cmDeleteSection));
+    EXPECT_EQ(TextOf(doc), rests[i]);
+    EXPECT_EQ(doc.Sections.size(), 2u);
+    doc.Undo();
+    EXPECT_EQ(doc.Sections.size(), 3u);
+  }
+}
+
+// --- Formatting
+
+TEST_F(BoardTest, TheInspectorSelectsWhatIsFormattedAlike) {
+  GeneralOptions.Flags |= gfRevealWholeDocument;
+  TDoc& doc = Open(R"(un {\b deux} trois {\b quatre}\par)", pnReveal);
+  THyperBox& text = TextOn(pnReveal);
+  EXPECT_TRUE(Says(text, u"2 fragments"));
+  Follow(text, rlSelect, 1);  // behind that of the plain words
+  ASSERT_EQ(doc.Selection.Count(), 2);
+  EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 3, 7));
+  EXPECT_EQ(doc.Selection[1], MakeParFragment(0, 14, 20));
+}
+
+TEST_F(BoardTest, LanguagesMakeNoDifferenceBetweenFragments) {
+  TDoc& doc = Open(R"({\lang1036 un} {\lang1033 one} {\i deux})", pnReveal);
+  for (const auto& [other, same] : {std::pair(MakeParFragment(0, 3, 6), true), {MakeParFragment(0, 7, 11), false}}) {
+    TCompoundFragment both = MakeParFragment(0, 0, 2);
+    both.Gather(other);
+    doc.SelectRanges(both);
+    ExecuteCommand(cmCompareFormats);
+    Settle();
+    EXPECT_EQ(Says(TextOn(pnReveal), u"identique"), same);
+  }
+}
+
+TEST_F(BoardTest, ADocumentMakesNoLinksOnTheBoard) {
+  GeneralOptions.Flags |= gfRevealWholeDocument;
+  std::string name;
+  for (const char c : MakeLinkText(rlDeleteStyle, "x")) name += "\\u" + std::to_string(static_cast<uint8_t>(c)) + '?';
+  Open("{\\stylesheet{\\s0 " + name + ";}}\\s0 un", pnReveal);
+  EXPECT_FALSE(FindLink(TextOn(pnReveal), rlDeleteStyle));
+}
+
+// --- Searching
+
+class FindPageTest : public BoardTest {
+ protected:
+  void TearDown() override {
+    FindReplaceOptions.FindTextFlags = 0;
+    BoardTest::TearDown();
+  }
+  TBoardList& Search(std::u16string_view text) {
+    TFindReplaceForm::Get().SetText(fsFind, text);
+    Form.RequestUpdate();
+    Settle();
+    return ListOf(pnFind);
+  }
+};
+
+TEST_F(FindPageTest, TwoDocumentsAreListedAndOneMatchIsReplaced) {
+  TDoc& first = Open("le chat, un chat", pnFind);
+  TDoc& second = Open("ce chat", pnFind);
+  TComboBox* scopes = nullptr;
+  for (TWinControl* child : FindPage(pnFind)->WindowChildren) {
+    if (auto* box = dynamic_cast<TComboBox*>(child)) scopes = box;
+  }
+  scopes->SetFocus();
+  User.Key(VK_END);
+  TFindReplaceForm::Get().SetText(fsReplace, u"rat");
+  TBoardList& list = Search(u"chat");
+  ASSERT_EQ(list.GetCount(), 5);  // with their names
+  User.Click(list.GetHandle(), Middle(list.GetItemRect(2)));
+  Settle();
+  EXPECT_EQ(ActiveDocument(), &first);
+  EXPECT_EQ(first.Selection[0], MakeParFragment(0, 12, 16));
+  User.Click(list.GetHandle(), {list.GetItemRect(1).right - 10, Middle(list.GetItemRect(1)).y});
+  Settle();
+  EXPECT_EQ(TextOf(first) + TextOf(second), u"le rat, un chat ce chat ");
+  EXPECT_EQ(list.GetCount(), 4);
+}
+
+TEST_F(FindPageTest, TheKeysLeadToThePage) {
+  TDoc& doc = Open("le chat, un chat", pnBookmarks);
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Type(u"chat");
+  User.Key(VK_RETURN);
+  Settle();
+  EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 3, 7));
+  User.Key(VK_TAB);
+  User.Type(u"rat");
+  User.Key(VK_RETURN);
+  User.Key(VK_ESCAPE);
+  User.Type(u"x");
+  Settle();
+  EXPECT_EQ(TextOf(doc), u"le rat, un x ");
+  EXPECT_FALSE(TFindReplaceForm::Get().GetVisible());
+}
+
+TEST_F(FindPageTest, TooManyMatchesAndBadPatternsAreTold) {
+  TDoc& doc = Open(Repeated(Repeated("a", 256) + "\\par ", 128), pnFind);
+  EXPECT_EQ(Search(u"a").GetCount(), 1);
+  doc.Select(0, 0, 0, 1);
+  doc.Do.TypeText(u"b");
+  EXPECT_EQ(Search(u"a").GetCount(), 32767);
+  FindReplaceOptions.FindTextFlags = ffWildcards;
+  EXPECT_EQ(Search(u"[a").GetCount(), 0);
+  EXPECT_NE(ListOf(pnFind).EmptyText, "Aucun résultat.");
+  EXPECT_NE(ListOf(pnFind).EmptyText, "");
+}
+
+TEST_F(BoardTest, TheStatusBarCountsTheSelectedWord) {
+  TDoc& doc = Open("un chat, ce chat, le chat", pnBookmarks);
+  doc.Select(0, 3, 0, 7);
+  doc.StartOccurrenceCount();
+  Settle();
+  TContextPanel& panel = *Find<TContextPanel>(Form);
+  EXPECT_TRUE(panel.GetVisible() && Says(panel, u"3 occurrences"));
+  Follow(panel, 1);
+  EXPECT_EQ(doc.Selection.Count(), 3);
+}
+
+}  // namespace

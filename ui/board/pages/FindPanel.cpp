@@ -1,0 +1,363 @@
+// The page that finds and replaces. The search is that of the dialog (FindForm.h), whose fields it mirrors; the
+// documents are searched one after the other whenever the user pauses.
+#include "commands/CommandTable.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/Files.h"
+#include "foundation/text/NumberText.h"
+#include "foundation/text/ShellTexts.h"
+#include "foundation/text/Text.h"
+#include "platform/Look.h"
+#include "platform/System.h"
+#include "ui/CommandIds.h"
+#include "ui/board/InstallBoard.h"
+#include "ui/board/PageControls.h"
+#include "ui/board/pages/FindResults.h"
+#include "ui/dialogs/FindForm.h"
+
+#include "ui/framework/Menus.h"
+
+namespace {
+
+enum TScope { scCurrent, scSelected, scAll };  // as in SearchScopes
+
+constexpr int BusyTime = 300;  // milliseconds for each of these
+constexpr const char* BusyTexts[] = {"...  ", " ... ", "  ...", " ... "};
+
+// The command for the side that is looked for; that for its replacement follows.
+constexpr int FormatCommands[] = {cmFindFont, cmFindParagraph, cmFindLanguage, cmFindStyle};
+constexpr int FormatImages[] = {cmFontDialog, cmParagraph, cmLanguage, cmStylesDialog};
+constexpr std::pair<int, const char*> Options[] = {
+    {cmFindExactMatch, "Aa"}, {cmFindWholeWord, "Mot"}, {cmFindWildcards, "?*"}};
+
+TFindReplaceForm& Form() { return TFindReplaceForm::Get(); }
+
+bool HasCriterion(TSearchCriteria criteria, int command) {
+  const int32_t language = std::exchange(criteria.CharFormat[cpLanguage], Unset);
+  return command == cmFindFont        ? !criteria.CharFormat.IsClear()
+         : command == cmFindParagraph ? !criteria.ParFormat.IsClear()
+         : command == cmFindLanguage  ? language != Unset
+                                      : !criteria.Style.empty();
+}
+
+class TFindPanel : public TBoardPage {
+ public:
+  explicit TFindPanel(TComponent* owner);
+
+  void Refresh(TDoc& doc) override;
+  bool Step(TDoc& doc) override;
+  void Leave() override;
+  void LayoutControls(int width, int height) override;
+  void Begin(TDoc& doc, TFindSide side);
+
+ protected:
+  void Dispatch(TWndMessage& message) override;
+
+ private:
+  struct TSide {
+    TLabel* Label;
+    std::vector<TControl*> Tools;
+    TComboBox* Text;
+    TCheckBox* Format;
+  };
+  // What the list was made from.
+  struct TListed {
+    std::vector<std::pair<int32_t, int32_t>> Documents;  // with their edits
+    int Width = 0;
+    bool WithNames = false;
+    bool operator==(const TListed&) const = default;
+  };
+
+  TSide MakeSide(TFindSide side);
+  void ShowFields();
+  void ShowScopes();
+  std::vector<TDoc*> GetTargetDocuments() const;
+  void Forget();
+  void ShowResults();
+  void ShowMessage(std::string text);
+  void ReplaceOne(TDoc& doc, int match);
+  void ReplaceAll();
+  void SelectAll();
+
+  std::array<TSide, 2> sides_{MakeSide(fsFind), MakeSide(fsReplace)};
+  std::vector<TControl*> options_;
+  TComboBox* scopes_;
+  TLabel* caption_;
+  TSpeedButton *menu_, *selectAll_, *replaceAll_;
+  TPerDocument<TFindResult> results_;
+  TFindResultList* list_;
+
+  TScope scope_ = scCurrent;
+  bool entered_ = false;
+  TSearchCriteria wanted_;  // what the results are of
+  int flags_ = 0;
+  std::optional<TListed> listed_;
+};
+
+TFindPanel::TFindPanel(TComponent* owner) : TBoardPage(owner), list_(new TFindResultList(this, results_)) {
+  for (const auto& [command, caption] : Options) {
+    auto* button = CreateControl<TSpeedButton>(this);
+    button->Tag = command;
+    button->SetFlat(true);
+    button->SetCaption(caption);
+    button->SetSize(LookPixels(40), LookPixels(22));
+    button->Hint = RemoveCharA(GetCommandHint(command), '&');
+    button->OnClick = [](TComponent* sender) { ExecuteCommand(static_cast<int>(sender->Tag)); };
+    options_.push_back(button);
+  }
+  SetPopupMenu(NewCommandMenu(this, "FINDPANEL"));
+  menu_ = AddIconButton(*this, cmOptions, "Options de recherche", [this] {
+    const POINT corner = menu_->ClientToScreen({0, menu_->GetHeight()});
+    GetContextMenu()->Popup(corner.x, corner.y);
+  });
+  scopes_ = AddChoice(*this, [this](int index) {
+    scope_ = index == 0 ? scCurrent : index + 1 < scopes_->Items.Count() ? scSelected : scAll;
+  });
+  caption_ = AddHeading(*this, "Résultats:");
+  selectAll_ = AddIconButton(*this, cmSelectAll, "Sélectionner tous les résultats", [this] { SelectAll(); });
+  replaceAll_ = AddIconButton(*this, cmReplaceAll, "Remplacer tous les résultats", [this] { ReplaceAll(); });
+  list_->SetParent(this);
+  list_->OnReplace = [this](TDoc& doc, int match) { ReplaceOne(doc, match); };
+  list_->OnFold = [this](TComponent*) { list_->ShowResults(GetTargetDocuments(), true); };
+}
+
+TFindPanel::TSide TFindPanel::MakeSide(TFindSide side) {
+  TSide controls{AddHeading(*this, side == fsFind ? "Rechercher :" : "Remplacer par :")};
+  for (size_t i = 0; i < std::size(FormatCommands); i++) {
+    const int command = FormatCommands[i] + side;
+    controls.Tools.push_back(
+        AddIconButton(*this, FormatImages[i], GetCommandHint(command), [command] { ExecuteCommand(command); }));
+    controls.Tools.back()->SetSize(LookPixels(24), LookPixels(24));
+  }
+  controls.Text = CreateControl<TComboBox>(this);
+  controls.Text->OnChange = [box = controls.Text, side](TComponent*) {
+    Form().SetText(side, box->GetTextW());
+    Host().RequestUIUpdate();
+  };
+  controls.Format = AddCheckBox(*this, "", true, [side](bool on) {
+    if (on) return;
+    Form().Criteria[side] = {Form().Criteria[side].Text};
+    Form().ShowOptions();
+  });
+  controls.Format->Hide();
+  return controls;
+}
+
+void TFindPanel::LayoutControls(int, int) {
+  TPageLayout page(*this);
+  for (const TSide& side : sides_) {
+    page.AddLine({side.Label}, side.Tools);
+    page.AddField(side.Text);
+    if (side.Format->GetVisible()) page.AddLine({side.Format});
+    if (&side == &sides_[fsFind]) page.AddLine(options_, {menu_});
+  }
+  page.AddField(scopes_);
+  page.AddRule();
+  page.AddLine({caption_}, {selectAll_, replaceAll_});
+  page.Add(list_, page.GetRoom());
+}
+
+// --- The fields
+
+void TFindPanel::ShowFields() {
+  const bool enabled = !Form().GetVisible();
+  for (const TFindSide index : {fsFind, fsReplace}) {
+    const TSide& side = sides_[index];
+    const TSearchCriteria& criteria = Form().Criteria[index];
+    const std::vector<std::u16string>& history = index == fsFind ? FindReplaceOptions.Find : FindReplaceOptions.Replace;
+    TItemStrings& items = side.Text->Items;
+    if (items.Count() != std::ssize(history) || (!history.empty() && items.GetW(0) != history[0])) {
+      items.Clear();
+      for (const std::u16string& text : history) items.AddW(text);
+    }
+    side.Text->SetTextW(Form().GetText(index));
+    side.Text->SetEnabled(enabled);
+    for (size_t i = 0; i < side.Tools.size(); i++) {
+      side.Tools[i]->SetEnabled(enabled && IsCommandEnabled(FormatCommands[i] + index));
+      static_cast<TSpeedButton*>(side.Tools[i])->SetDown(HasCriterion(criteria, FormatCommands[i]));
+    }
+    side.Format->SetEnabled(enabled);
+    side.Format->SetChecked(true);
+    if (criteria.HasFormat()) side.Format->SetCaption(EscapeCaption(side.Format->Hint = DescribeCriteria(criteria)));
+    if (side.Format->GetVisible() != criteria.HasFormat()) {
+      side.Format->SetVisible(criteria.HasFormat());
+      LayoutControls(GetWidth(), GetHeight());
+    }
+  }
+  for (TControl* option : options_) {
+    option->SetEnabled(enabled && IsCommandEnabled(static_cast<int>(option->Tag)));
+    static_cast<TSpeedButton*>(option)->SetDown(GetCheckState(static_cast<int>(option->Tag)) == csOn);
+  }
+  scopes_->SetEnabled(enabled);
+}
+
+void TFindPanel::ShowScopes() {
+  if (CommandHost.Documents().Count() > 1)
+    return ShowChoices(*scopes_, {std::begin(SearchScopes), std::end(SearchScopes)}, scope_);
+  if (scope_ == scSelected) scope_ = scCurrent;
+  ShowChoices(*scopes_, {SearchScopes[scCurrent], SearchScopes[scAll]}, scope_ == scAll);
+}
+
+// Enter goes to the next match, or replaces it.
+void TFindPanel::Dispatch(TWndMessage& message) {
+  const auto* box = message.Msg == CM_CHILD_KEY && message.Key() == VK_RETURN
+                        ? dynamic_cast<TComboBox*>(message.Object<TControl>())
+                        : nullptr;
+  if (!box || box == scopes_ || box->GetDroppedDown()) return TBoardPage::Dispatch(message);
+  message.Result = 1;
+  Form().RunAction(box == sides_[fsReplace].Text ? faReplaceNext : IsKeyDown(VK_SHIFT) ? faFindPrevious : faFindNext);
+}
+
+void TFindPanel::Begin(TDoc& doc, TFindSide side) {
+  Form().Hide();
+  Form().ProposeSelection(doc);
+  ShowFields();
+  TComboBox& box = *sides_[Form().GetText(fsFind).empty() ? fsFind : side].Text;
+  box.SetFocus();
+  box.SelectAll();
+}
+
+// --- The results
+
+std::vector<TDoc*> TFindPanel::GetTargetDocuments() const {
+  const TList<TDoc*>& docs = scope_ == scAll ? CommandHost.Documents() : CommandHost.SelectedDocuments();
+  if (scope_ == scCurrent || docs.IsEmpty()) return {CommandHost.ActiveDocument()};
+  return {docs.begin(), docs.end()};
+}
+
+void TFindPanel::Forget() {
+  for (TDoc* doc : CommandHost.Documents()) {
+    results_[*doc].Search.reset();
+    doc->ClearFindHighlight();
+  }
+  listed_.reset();
+}
+
+void TFindPanel::Leave() {
+  entered_ = false;
+  Forget();
+}
+
+void TFindPanel::ShowMessage(std::string text) {
+  list_->ShowMessage(std::move(text));
+  caption_->SetCaption("Résultats:");
+  selectAll_->SetEnabled(false);
+  replaceAll_->SetEnabled(false);
+}
+
+void TFindPanel::Refresh(TDoc&) {
+  if (!std::exchange(entered_, true)) Form().Hide();
+  ShowFields();
+  ShowScopes();
+  TSearchCriteria wanted = Form().Criteria[fsFind];
+  wanted.Text = Form().GetText(fsFind);
+  if (Form().GetVisible()) wanted = {};
+  if (wanted != wanted_ || flags_ != FindReplaceOptions.FindTextFlags) Forget();
+  wanted_ = wanted;
+  flags_ = FindReplaceOptions.FindTextFlags;
+  if (Form().GetVisible())
+    return ShowMessage("Cette fonction est indisponible quand la recherche standard est active.");
+  if (wanted.Text.empty() && !wanted.HasFormat()) return ShowMessage("");
+  try {
+    TPattern(wanted.Text, flags_);
+  } catch (const TPatternError& error) {
+    return ShowMessage(error.what());
+  }
+  ShowResults();
+}
+
+// What was listed stays until all documents are searched.
+void TFindPanel::ShowResults() {
+  const std::vector<TDoc*> docs = GetTargetDocuments();
+  TListed now{.Width = list_->GetWidth(), .WithNames = scope_ != scCurrent};
+  int sum = 0;
+  bool complete = true, listable = false;
+  for (TDoc* doc : docs) {
+    const TFindResult& result = results_[*doc];
+    now.Documents.emplace_back(doc->Serial, doc->EditCount);
+    complete &= result.IsCurrent(*doc);
+    if (!result.IsCurrent(*doc)) continue;
+    sum += result.Count();
+    listable |= result.Count() > 0 && result.Count() <= TFindResultList::MostMatches;
+  }
+  if (!complete) RequestSteps();
+  const std::string count =
+      (sum ? FormatGroupedNumber(sum) : "") + (complete ? "" : BusyTexts[GetTickCount64() / BusyTime % 4]);
+  caption_->SetCaption(count.empty() ? "Résultats:" : "Résultats (" + count + "):");
+  selectAll_->SetEnabled(complete && listable);
+  replaceAll_->SetEnabled(complete && sum > 0);
+  if (!complete || listed_ == now) return;
+  listed_ = now;
+  list_->ShowResults(docs, now.WithNames);
+  for (TDoc* doc : CommandHost.Documents()) {
+    const bool shown = std::ranges::count(docs, doc) && results_[*doc].Count() <= TFindResultList::MostMatches;
+    doc->ShowFindHighlight(shown ? results_[*doc].GetRanges() : TCompoundFragment());
+  }
+}
+
+bool TFindPanel::Step(TDoc&) {
+  if (wanted_.Text.empty() && !wanted_.HasFormat()) return false;
+  for (TDoc* doc : GetTargetDocuments()) {
+    if (results_[*doc].IsCurrent(*doc)) continue;
+    try {
+      results_[*doc].Collect(*doc, wanted_, flags_);
+    } catch (const TPatternError& error) {
+      ShowMessage(error.what());
+      return false;
+    }
+    listed_.reset();
+    break;
+  }
+  ShowResults();
+  return WantsSteps;
+}
+
+// --- What is done with them
+
+void TFindPanel::ReplaceOne(TDoc& doc, int match) {
+  CommandHost.Activate(doc);
+  doc.CancelPreview();
+  Form().TakeTexts(true);
+  TFindResult& result = results_[doc];
+  result.Search->Replace(result.Listed[static_cast<size_t>(match)], Form().Criteria[fsReplace]);
+  FocusDocument();
+}
+
+void TFindPanel::ReplaceAll() {
+  Form().TakeTexts(true);
+  const TSearchCriteria& replacement = Form().Criteria[fsReplace];
+  for (TDoc* doc : GetTargetDocuments()) {
+    TFindResult& result = results_[*doc];
+    if (!result.IsCurrent(*doc) || !result.Count()) continue;
+    doc->CancelPreview();
+    result.Search->Keep(result.Listed);
+    result.Search->ReplaceAll(replacement);
+    result.EditCount = -1;
+  }
+  FocusDocument();
+  Host().RequestUIUpdate();
+}
+
+void TFindPanel::SelectAll() {
+  Form().TakeTexts(false);
+  for (TDoc* doc : GetTargetDocuments()) {
+    const TFindResult& result = results_[*doc];
+    if (!result.IsCurrent(*doc) || !result.Count() || result.Count() > TFindResultList::MostMatches) continue;
+    doc->CancelPreview();
+    doc->SelectRanges(result.GetRanges());
+  }
+  FocusDocument();
+  Host().RequestUIUpdate();
+}
+
+}  // namespace
+
+void InstallFindPage() {
+  RegisterPage(pnFind, NewPage<TFindPanel>);
+  ShowFindPanel = [](TFindSide side) {
+    if (!ViewOptions.ControlBoardShown || BoardOfPane(pnFind) == NoBoard) return false;  // the user has put it away
+    ShowPaneOnItsBoard(pnFind);
+    auto* page = ShownPage<TFindPanel>(pnFind);
+    if (page) page->Begin(*CommandHost.ActiveDocument(), side);
+    return page != nullptr;
+  };
+}

@@ -1,0 +1,250 @@
+// The page "Mise en forme": what its links do, and the comparison of two fragments. RevealText.h writes what it says.
+#include "commands/CommandTable.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/ShellTexts.h"
+#include "ui/CommandIds.h"
+#include "ui/board/BoardText.h"
+#include "ui/board/InstallBoard.h"
+#include "ui/board/PageControls.h"
+#include "ui/board/pages/RevealText.h"
+#include "ui/dialogs/StyleDialogs.h"
+
+namespace {
+
+void Select(TDoc& doc, TCompoundFragment ranges) {
+  doc.ExpandCollapsed(ranges);
+  doc.NormalizeSelection(ranges);
+  doc.SelectRanges(ranges);
+}
+
+void SelectShapes(TDoc& doc, const std::vector<TShape*>& shapes) {
+  const TShape& first = *shapes[0];
+  if (first.AnchorPar) doc.SetCaretAt(first.AnchorPar->GetIndex(), first.AnchorChar, INT32_MAX, cfClearSelection);
+  doc.SelectedShapes.Clear();
+  for (TShape* shape : shapes) doc.SelectedShapes.Add(shape);
+  doc.Repaint();
+}
+
+// The properties that the target names become again what its style says.
+void RemoveDirectFormat(TDoc& doc, const TRevealTarget& target) {
+  TCharFormat font;
+  TParFormat paragraph;
+  doc.Styles[target.Style]->ResolveFormat(&font, &paragraph, TStyle::ListIndents);
+  for (int i = 0; i < CharPropCount; i++) {
+    if (target.CharFormat[TCharProp(i)] == Unset) font[TCharProp(i)] = Unset;
+  }
+  for (int i = 0; i < ParPropCount; i++) {
+    if (target.ParFormat[TParProp(i)] == Unset) paragraph.Set(TParProp(i), Unset);
+  }
+  font.IsClear() ? doc.Do.FormatParagraphs(target.Ranges, paragraph) : doc.Do.FormatFont(target.Ranges, font);
+}
+
+void PutIntoStyle(TDoc& doc, const TRevealTarget& target) {
+  TStyleChange change(doc.Styles);
+  OverrideCharProps(change.Styles[target.Style]->CharFormat, target.CharFormat);
+  OverrideParProps(change.Styles[target.Style]->ParFormat, target.ParFormat);
+  change.Changed(target.Style);
+  doc.Do.ModifyStyles(std::move(change));
+}
+
+void DeleteUnusedStyles(TDoc& doc) {
+  std::vector<int> unused = CollectUnusedStyles(doc);
+  std::erase(unused, 0);
+  std::ranges::sort(unused, std::greater());
+  TStyleChange change(doc.Styles);
+  for (const int style : unused) change.Styles.DeleteStyle(style);
+  doc.Do.ModifyStyles(std::move(change));
+}
+
+void ApplyDifferences(TDoc& doc, const TRevealTarget& target) {
+  doc.Do.Run(daFormatPainter, [&] {
+    if (target.Style >= 0) doc.ApplyStyle(target.Ranges, target.Style);
+    if (!target.ParFormat.IsClear()) doc.FormatParagraphs(target.Ranges, target.ParFormat);
+    if (!target.CharFormat.IsClear()) doc.FormatFont(target.Ranges, target.CharFormat);
+  });
+}
+
+// The command whose dialog a link opens, with its ranges selected; 0 for none.
+int GetDialogOf(int link) {
+  switch (link) {
+    case rlSubjectFont:
+    case rlFont:
+    case rlFontOfStyle:
+    case rlFontOfOne:
+      return cmFontDialog;
+    case rlSubjectParagraph:
+    case rlParagraph:
+    case rlParagraphOfStyle:
+    case rlParagraphOfOne:
+      return cmParagraph;
+    case rlSubjectLanguage:
+    case rlLanguage:
+    case rlLanguageOfOne:
+      return cmLanguage;
+    case rlChooseStyle:
+    case rlChooseStyleOfOne:
+      return cmStylesDialog;
+    default:
+      return 0;
+  }
+}
+
+bool HasTarget(int link) {
+  constexpr int without[] = {rlDirectOnly,      rlDeleteUnusedStyles, rlSubjectFont, rlSubjectParagraph,
+                             rlSubjectLanguage, rlCompareOk,          rlCompareClose};
+  return link >= RevealGroupCount && !std::ranges::count(without, link);
+}
+
+class TRevealPanel : public TBoardPage {
+ public:
+  explicit TRevealPanel(TComponent* owner) : TBoardPage(owner) {
+    text_->OnFollow = [this](TDoc& doc, int link, int target) { Follow(doc, link, target); };
+    text_->OnPreview = [this](TDoc& doc, int link, int index) {
+      const TRevealTarget* target = HasTarget(link) ? &targets_[static_cast<size_t>(index)] : nullptr;
+      if (target && !target->Ranges.IsCaretOnly()) doc.StartPreview(target->Ranges, target->WithMarks);
+    };
+  }
+
+  // What is typed doesn't wait for the description.
+  void Refresh(TDoc& doc) override {
+    const TRevealSubject whole = GetWholeSubject(doc);
+    ShowChoices(*subjects_,
+                {InspectorSubjects[doc.HasSelection()], InspectorWholes[whole == rsDocument ? 2 : whole == rsFooter]},
+                (GeneralOptions.Flags & gfRevealWholeDocument) != 0);
+    const bool other = std::exchange(serial_, doc.Serial) != doc.Serial;
+    other ? void(Step(doc)) : RequestSteps();
+  }
+
+  bool Step(TDoc& doc) override {
+    if (doc.IsPreviewShown()) return false;
+    const TComparison& comparison = ComparisonOf(doc);
+    if (subjects_->GetVisible() != (comparison.State == TComparison::None)) {
+      subjects_->SetVisible(!subjects_->GetVisible());
+      LayoutControls(GetWidth(), GetHeight());
+    }
+    TRevealText written = comparison.State == TComparison::None
+                              ? BuildRevealGroups(doc, analysis_, memories_[doc].OpenLists)
+                              : BuildComparison(doc, comparison);
+    targets_ = std::move(written.Targets);
+    text_->ShowText(doc, written.Text);
+    return false;
+  }
+
+  void Leave() override { serial_ = 0; }
+
+  void LayoutControls(int, int) override {
+    TPageLayout page(*this);
+    if (subjects_->GetVisible()) page.AddField(subjects_);
+    page.Add(text_, page.GetRoom());
+  }
+
+  // The selected ranges are the next fragments. Without any, the user is asked for them.
+  void Compare(TDoc& doc, bool anew) {
+    TComparison& comparison = ComparisonOf(doc);
+    const int count = doc.HasSelection() ? doc.Selection.Count() : 0;
+    const bool waits = comparison.State == TComparison::WantsFirst || comparison.State == TComparison::WantsSecond;
+    if (!anew && comparison.State == TComparison::WantsSecond) {
+      comparison = {TComparison::Shown, {comparison.Fragments[0], doc.Selection[0]}};
+    } else if (count == 0 || (anew && (count > 2 || waits))) {
+      comparison = {TComparison::WantsFirst};
+    } else if (count == 2) {
+      comparison = {TComparison::Shown, {doc.Selection[0], doc.Selection[1]}};
+    } else {
+      comparison = {TComparison::WantsSecond, {doc.Selection[0]}};
+      doc.SetCaretAt(comparison.Fragments[0].Start.Par, comparison.Fragments[0].Start.Offset, INT32_MAX,
+                     cfClearSelection);
+    }
+  }
+
+ private:
+  struct TMemory {
+    std::set<std::string> OpenLists;
+    TComparison Comparison;
+    int32_t EditCount = 0;  // for which that holds
+  };
+
+  TComparison& ComparisonOf(TDoc& doc) {
+    TMemory& memory = memories_[doc];
+    if (std::exchange(memory.EditCount, doc.EditCount) != doc.EditCount) memory.Comparison = {};
+    return memory.Comparison;
+  }
+
+  void Follow(TDoc& doc, int link, int index) {
+    const TRevealTarget target =
+        HasTarget(link) ? targets_[static_cast<size_t>(index)] : TRevealTarget{GetSubjectRanges(doc)};
+    if (const int command = GetDialogOf(link)) {
+      if (GetRevealSubject(doc) != rsCaret || !subjects_->GetVisible()) Select(doc, target.Ranges);
+      return void(ExecuteCommand(command));
+    }
+    switch (link) {
+      case rlDirectOnly:
+        GeneralOptions.Flags ^= gfRevealDirectOnly;
+        return;
+      case rlCaretStyle:
+      case rlUnusedStyle:
+      case rlStyleOfFont:
+      case rlStyleOfParagraph:
+        return ExecuteStyleDialog(doc, target.Style);
+      case rlDeleteStyle:
+        return AskAndDeleteStyle(doc, target.Style);
+      case rlDeleteUnusedStyles:
+        return DeleteUnusedStyles(doc);
+      case rlShapes:
+      case rlShape:
+        return SelectShapes(doc, target.Shapes);
+      case rlRemoveFont:
+      case rlRemoveParagraph:
+      case rlRemoveFontOfOne:
+      case rlRemoveParagraphOfOne:
+        if (GetRevealSubject(doc) == rsCaret) return RemoveDirectFormatAtCaret(doc, target);
+        return RemoveDirectFormat(doc, target);
+      case rlFontIntoStyle:
+      case rlParagraphIntoStyle:
+        return PutIntoStyle(doc, target);
+      case rlExpand:
+        return void(memories_[doc].OpenLists.insert(target.Key));
+      case rlCollapse:
+        return void(memories_[doc].OpenLists.erase(target.Key));
+      case rlCompareOk:
+        return doc.HasSelection() ? Compare(doc, false) : void();
+      case rlCompareClose:
+        ComparisonOf(doc) = {};
+        return;
+      case rlCompareApply:
+        ApplyDifferences(doc, target);
+        memories_[doc].EditCount = doc.EditCount;  // the text stands where it stood
+        return;
+      default:
+        Select(doc, target.Ranges);
+    }
+  }
+
+  // As any command does there: of the word, or of what is typed next.
+  static void RemoveDirectFormatAtCaret(TDoc& doc, TRevealTarget target) {
+    target.Ranges = TFragment{doc.Caret, doc.Caret};
+    RemoveDirectFormat(doc, target);
+  }
+
+  TComboBox* const subjects_ = AddChoice(*this, [](int index) {
+    GeneralOptions.Flags =
+        (GeneralOptions.Flags & ~uint32_t{gfRevealWholeDocument}) | (index ? uint32_t{gfRevealWholeDocument} : 0);
+  });
+  TBoardText* const text_ = new TBoardText(this, GeneralOptions.CBCats[1], RevealGroupCount);
+  TRevealedFormatting analysis_;
+  std::vector<TRevealTarget> targets_;
+  int32_t serial_ = 0;
+  TPerDocument<TMemory> memories_;
+};
+
+void CompareFormats(const TCommandCall& call) {
+  ShowPaneOnItsBoard(pnReveal);
+  if (auto* page = ShownPage<TRevealPanel>(pnReveal)) page->Compare(call.Doc(), true);
+}
+
+}  // namespace
+
+void InstallRevealPage() {
+  RegisterPage(pnReveal, NewPage<TRevealPanel>);
+  static const TCommand commands[] = {{{cmCompareFormats}, NeedsDocument, CompareFormats}};
+  AddCommands(commands);
+}

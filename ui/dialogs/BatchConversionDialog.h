@@ -1,0 +1,4 @@
+// The dialog that converts many documents at once.
+#pragma once
+
+void AddBatchConversionCommand();

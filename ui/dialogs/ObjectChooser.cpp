@@ -1,0 +1,70 @@
+// The palette beside the browse buttons of a document, on which the user picks what they jump between.
+#include "commands/CommandTable.h"
+#include "commands/toolbars/CommandBar.h"
+#include "foundation/text/ShellTexts.h"
+#include "platform/Look.h"
+#include "ui/CommandIds.h"
+#include "ui/dialogs/ViewDialogs.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/framework/App.h"
+#include "ui/framework/PassingForm.h"
+#include "ui/framework/ScrollBarEx.h"
+
+namespace {
+
+// Search, heading, link, footnote, table, page; picture, field, bookmark, endnote, section.
+constexpr int Kinds[] = {4230, 4232, 4236, 4238, 4240, 4234, BarNewRow, 4231, 4235, 4237, 4239, 4233};
+
+class TFloatingToolbar : public TPassingForm {
+ public:
+  TFloatingToolbar() : TPassingForm(App->MainForm, false) {
+    SetCaption(ObjectChooserTitle);
+    const int margin = LookPixels(6);
+    auto* title = CreateControl<TNonDlgLabel>(this);
+    title->Font.SetColor(SystemColor(COLOR_GRAYTEXT));
+    title->SetCaption(ObjectChooserTitle);
+    title->MoveTo(2 * margin, margin);
+    auto* bar = new TCommandBar(this, tbBoard);
+    bar->Populate(Kinds, TCommandBar::AnyRows, INT16_MAX);
+    bar->SetBounds(margin, title->GetBoundsRect().bottom + margin / 2, bar->GetUsedWidth(), bar->GetHeight());
+    for (TControl* button : bar->PlainChildren) {
+      button->OnHintRequest = nullptr;
+      button->Hint = GetCommandHint(static_cast<int>(button->Tag));
+      button->OnClick = [this](TComponent* sender) {
+        Dismiss();
+        ExecuteCommand(static_cast<int>(sender->Tag));
+      };
+    }
+    bar->UpdateButtonStates();
+    bar->Show();
+    SetSize(bar->GetBoundsRect().right + margin + 2, bar->GetBoundsRect().bottom + margin + 2);
+  }
+};
+
+// The upper left corner of the middle button; without that, the lower right one of the window.
+POINT GetBrowseButtonCorner(TDocForm& window) {
+  for (TWinControl* child : window.WindowChildren) {
+    auto* bar = dynamic_cast<TScrollBarEx*>(child);
+    if (!bar || !bar->Vertical || !bar->GetVisible()) continue;
+    const RECT button = bar->GetPartRect(sbButton2);
+    if (!IsRectEmpty(&button)) return bar->ClientToScreen({button.left, button.top});
+  }
+  return window.ClientToScreen({window.GetClientWidth(), window.GetClientHeight()});
+}
+
+void ShowBrowseChooser(const TCommandCall& call) {
+  auto* window = dynamic_cast<TDocForm*>(call.Target ? call.Doc().Window : nullptr);
+  if (!window) return;
+  auto* chooser = new TFloatingToolbar;
+  const POINT corner = GetBrowseButtonCorner(*window);
+  const int top =
+      std::min<int>(corner.y, window->ClientToScreen({0, window->GetClientHeight()}).y - chooser->GetHeight());
+  chooser->ShowAt({corner.x - chooser->GetWidth(), top, corner.x, top + chooser->GetHeight()});
+}
+
+}  // namespace
+
+void AddObjectChooserCommand() {
+  static const TCommand commands[] = {{{cmChooseObject}, Always, ShowBrowseChooser}};
+  AddCommands(commands);
+}

@@ -1,0 +1,41 @@
+#include "ui/docwindow/FakeCaret.h"
+
+#include "platform/Look.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/framework/App.h"
+
+namespace {
+
+HWND shownIn = nullptr;
+RECT shownAt;  // on the document's surface
+
+bool IsWanted(const TDocForm& form) {
+  const TDoc& doc = form.Doc;
+  const HWND front = GetActiveWindow();
+  const bool inDialog = front && App->MainForm && front != App->MainForm->ExistingHandle();
+  return App->Active && inDialog && form.IsReady() && !form.HasFocus() && !doc.HasSelection() &&
+         doc.SelectedShapes.IsEmpty() && !doc.PrintPreview;
+}
+
+}  // namespace
+
+void UpdateFakeCaret(TDocForm* active) {
+  const HWND window = active && IsWanted(*active) ? active->ExistingHandle() : nullptr;
+  RECT place{};
+  if (window) {
+    const TDoc& doc = active->Doc;
+    const int x = doc.CaretX + doc.CaretHotSpot.x;
+    place = {x, doc.CaretY, x + Look().Line, doc.CaretY + doc.CaretSize.cy};
+  }
+  if (window == shownIn && place == shownAt) return;
+  shownAt = place;
+  for (const HWND changed : {std::exchange(shownIn, window), window}) {
+    if (IsWindow(changed)) InvalidateRect(changed, nullptr, false);
+  }
+}
+
+void PaintFakeCaret(const TDocForm& form, HDC dc) {
+  if (!shownIn || form.ExistingHandle() != shownIn) return;
+  const POINT corner = form.DocToViewPixels({shownAt.left, shownAt.top});
+  PatBlt(dc, corner.x, corner.y, shownAt.right - shownAt.left, shownAt.bottom - shownAt.top, DSTINVERT);
+}
