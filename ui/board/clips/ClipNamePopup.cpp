@@ -5,9 +5,9 @@
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Files.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"
-#include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/clips/ClipPreviews.h"
@@ -18,9 +18,9 @@
 #include "ui/framework/ImagePreview.h"
 #include "ui/framework/Labels.h"
 #include "ui/framework/PopupForms.h"
+#include "ui/framework/PreviewView.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/SpeedButton.h"
-#include "ui/framework/PreviewView.h"
 
 namespace {
 
@@ -42,13 +42,17 @@ std::optional<TTypedName> FindTypedName(const TDoc& doc) {
   const std::u16string name = text.substr(last + 1);
   if (stars > 3 || (stars < 3 && name.size() < ShortestName)) return std::nullopt;
   return TTypedName{MakeParFragment(doc.Caret.Par, static_cast<int32_t>(start + first), doc.Caret.Offset),
-                    stars == 1 ? csAllClips : stars == 2 ? csClipFolders : csClipsOfShownFolder, name};
+                    stars == 1   ? csAllClips
+                    : stars == 2 ? csClipFolders
+                                 : csClipsOfShownFolder,
+                    name};
 }
 
 bool IsFolder(const std::u16string& path) { return path.ends_with(u'/'); }
 
 std::u16string NameOf(const std::u16string& path) {
-  return IsFolder(path) ? std::u16string(ExtractFileName(std::u16string_view(path).substr(0, path.size() - 1))) : GetClipName(path);
+  return IsFolder(path) ? std::u16string(ExtractFileName(std::u16string_view(path).substr(0, path.size() - 1)))
+                        : GetClipName(path);
 }
 
 // Clicks leave the focus where it is.
@@ -73,7 +77,9 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     for (TControl* control : std::initializer_list<TControl*>{label_, preview_, list_}) control->SetParent(this);
     preview_->Hint = "Aperçu";
     preview_->SetFlat(true);
-    preview_->OnDrawGlyph = [](TSpeedButton* button, const RECT& box) { DrawCommandImage(button->Canvas, box, cmPrintPreview, true); };
+    preview_->OnDrawGlyph = [](TSpeedButton* button, const RECT& box) {
+      DrawCommandImage(button->Canvas, box, cmPrintPreview, true);
+    };
     preview_->OnClick = [this](TComponent*) { Preview(); };
     list_->SetTabStop(false);
     list_->OnDrawItem = [this](int index, const RECT& rect) { DrawEntry(Entries[static_cast<size_t>(index)], rect); };
@@ -112,7 +118,8 @@ class TReplaceClipFileNameForm : public TShadowedForm {
       IsFolder(Chosen()) ? OpenFolder(*doc) : Insert(*doc);
     } else if (key == VK_ESCAPE) {
       Hide();
-      doc->Do.RunChained(doc->UndoSteps.empty() ? ukTyping : doc->UndoSteps.back()->Kind, [&] { doc->Do.DeleteText(Typed); });
+      doc->Do.RunChained(doc->UndoSteps.empty() ? ukTyping : doc->UndoSteps.back()->Kind,
+                         [&] { doc->Do.DeleteText(Typed); });
     } else {
       return false;
     }
@@ -138,13 +145,15 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     const bool folders = IsFolder(Entries[0]);
     const int margin = LookPixels(Margin), button = LookPixels(ButtonSize);
     const RECT area = GetWorkArea(), caret = GetCaretBand(doc);
-    label_->SetCaption(folders ? "Sélectionnez un dossier et tapez Entrée :" : "Tapez Entrée pour insérer la sélection :");
+    label_->SetCaption(folders ? "Sélectionnez un dossier et tapez Entrée :"
+                               : "Tapez Entrée pour insérer la sélection :");
     label_->MoveTo(2 * margin, margin + (button - label_->GetHeight()) / 2);
     preview_->SetBounds(label_->GetWidth() + 3 * margin, margin, button, button);
     preview_->SetVisible(!folders);
     list_->SetColor(Look().Menu);
     list_->RowHeight = thumbnails_ ? LookPixels(TInlinePreviewCache::ThumbnailSize + 4) : label_->GetHeight() + margin;
-    const int rows = std::clamp<int>((area.bottom - area.top) * 2 / 5 / list_->RowHeight, 1, static_cast<int>(Entries.size()));
+    const int rows =
+        std::clamp<int>((area.bottom - area.top) * 2 / 5 / list_->RowHeight, 1, static_cast<int>(Entries.size()));
     list_->SetBounds(margin, button + 2 * margin, preview_->GetLeft() + button - margin, rows * list_->RowHeight);
     SetColor(Look().Menu);
     SetClientSize(list_->GetWidth() + 2 * margin, list_->GetTop() + list_->GetHeight() + margin);
@@ -168,9 +177,11 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     const TClipLibFolder* folder = FindClipFolder(ClipLibrary().GetRoot(), ExtractFilePath(path));
     if (!folder) return;
     const auto file = std::ranges::find(folder->Files, ExtractFileName(path), &TClipFile::Name);
-    const std::shared_ptr<TBitmap> picture = file == folder->Files.end() ? nullptr : cache_.GetThumbnail(*folder, *file);
+    const std::shared_ptr<TBitmap> picture =
+        file == folder->Files.end() ? nullptr : cache_.GetThumbnail(*folder, *file);
     if (!picture) return;
-    list_->Canvas.Draw((box.left + box.right - picture->GetWidth()) / 2, (box.top + box.bottom - picture->GetHeight()) / 2, picture.get());
+    list_->Canvas.Draw((box.left + box.right - picture->GetWidth()) / 2,
+                       (box.top + box.bottom - picture->GetHeight()) / 2, picture.get());
   }
 
   void OpenFolder(TDoc& doc) {
