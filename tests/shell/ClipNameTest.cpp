@@ -46,6 +46,8 @@ TEST_F(ClipNameTest, ThreeLettersListTheClipsAndEnterInsertsOne) {
   Key(VK_DOWN);
   Key(VK_RETURN);
   EXPECT_EQ(Line(), before + u"Premier");
+  EXPECT_FALSE(Doc->HasSelection());
+  EXPECT_EQ(Doc->Caret.Offset, Doc->GetParLength(0) - 1);
   Doc->Undo();
   EXPECT_EQ(Line(), before + u"*abc");
 }
