@@ -21,13 +21,13 @@
 #include "shell/StatusBar.h"
 #include "shell/Templates.h"
 #include "shell/help/HelpWindow.h"
+#include "ui/board/clips/ClipNamePopup.h"
 #include "ui/dialogs/FindForm.h"
+#include "ui/dialogs/GoToForm.h"
 #include "ui/dialogs/SystemFolderDialog.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
-#include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/dialogs/GoToForm.h"
 
 namespace {
 
@@ -90,7 +90,7 @@ struct TShellHost : THost {
   }
 } shellHost;
 
-struct TShellDocFormHost : TProofingDocFormHost {
+struct TShellDocFormHost : TClipNameDocFormHost {
   void DocActivated(TDoc* doc) override {
     // A window may still be activated after its document was closed.
     DocDispatcher().Active = doc && DocDispatcher().Docs.Contains(doc) ? doc : nullptr;

@@ -231,6 +231,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flag
   adoption.Finish();
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   doc_.StateFlags.reset(sfKeepInsertFormat);
+  // What follows would bring back the selection that was replaced.
+  if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
   return adoption.TailFormat;
