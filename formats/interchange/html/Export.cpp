@@ -34,8 +34,6 @@ std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf) {
   auto copy = std::make_unique<TDoc>();
   copy->StateFlags.set(sfOffscreen).set(sfEndWithParMark);
   if (!copy->LoadBytes(rtf)) throw Exception("Le document ne peut pas être exporté.");
-  for (int par = 0; par < copy->Pars.Count(); par++) copy->Pars[par]->Format.Set(ppCollapsed, 0);
-  copy->StateFlags.set(sfCollapsedRangesStale);
   copy->UpdateFieldIndex();
   for (int i = 0; i < copy->Fields.Count(); i++) copy->Fields[i]->FileNumber = i;
   return copy;

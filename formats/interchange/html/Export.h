@@ -9,7 +9,7 @@
 
 namespace html {
 
-// Nothing is collapsed in it, and its fields are numbered (FileNumber). An exception when it can't be made.
+// Its fields are numbered (FileNumber). An exception when it can't be made.
 std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc);
 std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf);
 
