@@ -106,6 +106,7 @@ TEST_F(CommandTest, TheGalleryComesBackFromTheSettings) {
     ASSERT_EQ(read.Count(kind), gallery.Count(kind));
     for (int i = 0; i < read.Count(kind); i++) EXPECT_TRUE(read.Get(kind, i).Equals(gallery.Get(kind, i))) << kind << i;
   }
+  gallery.SetDefault(lkNumbers, 0);  // it is among the options, which later tests read
 }
 
 TEST_F(CommandTest, TheListOfAStyleChangesForThoseWhoUseItDirectlyToo) {
