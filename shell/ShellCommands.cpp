@@ -19,6 +19,7 @@
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/StyleDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/options/OptionsDialog.h"
 #include "ui/dialogs/InsertDialogs.h"
 
 namespace {
@@ -64,6 +65,8 @@ void InstallShellCommands() {
   StyleManager->HotKeyToText = HotKeyToText;
 
   AddDocumentCommands();
+  AddOptionsCommands();
+  OnOptionsApplied = [] { DocDispatcher().UpdateCaptions(); };
   AddProjectCommands();
   AddHelpCommands();
   AddInstallCommands();
