@@ -17,10 +17,10 @@
 #include "shell/installation/InstallTo.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/DefaultButton.h"
+#include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/StyleDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/dialogs/options/OptionsDialog.h"
-#include "ui/dialogs/InsertDialogs.h"
 
 namespace {
 

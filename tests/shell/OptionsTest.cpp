@@ -134,8 +134,7 @@ TEST_F(OptionsTest, EachOptionChangesAValueOfItsOwnWhichSurvivesARestart) {
     file.Parse(text);
     TGlobalDynamicOptions restarted;
     ReadOptions(file, restarted, {1024, 768});
-    for (const std::string& lost : ChangedLines(text, Written(restarted)))
-      EXPECT_FALSE(lines.contains(lost)) << lost;
+    for (const std::string& lost : ChangedLines(text, Written(restarted))) EXPECT_FALSE(lines.contains(lost)) << lost;
     back();
     form.AutocorrectFlags = tables;
   }
@@ -206,9 +205,10 @@ TEST_F(OptionsTest, ASliderRebuildsTheInterfaceOnceWhenItRests) {
 }
 
 TEST_F(OptionsTest, FramesStandInForPicturesButNotInThePreview) {
-  ASSERT_TRUE(Documents.OpenFile(WriteFile(
-      "image.rtf", "{\\rtf1{\\pict\\pngblip\\picwgoal1500\\pichgoal1500 89504e470d0a1a0a0000000d49484452000000010000000108"
-                   "02000000907753de0000000c49444154789c63f8cfc0000003010100c9fe92ef0000000049454e44ae426082}\\par}")));
+  ASSERT_TRUE(Documents.OpenFile(
+      WriteFile("image.rtf",
+                "{\\rtf1{\\pict\\pngblip\\picwgoal1500\\pichgoal1500 89504e470d0a1a0a0000000d49484452000000010000000108"
+                "02000000907753de0000000c49444154789c63f8cfc0000003010100c9fe92ef0000000049454e44ae426082}\\par}")));
   const auto showsPicture = [&] {
     ApplyOptionsToUI();
     Wait();

@@ -82,9 +82,9 @@ class TColorsPage : public TComponent {
 
   void DrawScheme(int index, const RECT& rect) {
     const TColorScheme& scheme = GetBuiltinColorSchemes()[static_cast<size_t>(index)].Scheme;
-    DrawEntry(*schemes_, index, rect,
-              {scheme.GetColor(crPaper), scheme.GetColor(crText), scheme.GetColor(crSelection),
-               scheme.GetColor(crPageGap)});
+    DrawEntry(
+        *schemes_, index, rect,
+        {scheme.GetColor(crPaper), scheme.GetColor(crText), scheme.GetColor(crSelection), scheme.GetColor(crPageGap)});
   }
 
   TColorRole Role() const { return TColorRole(std::max(0, roles_->GetItemIndex())); }

@@ -95,7 +95,7 @@ void TGUIColorPal::Refresh() {
   TRange& range = dark ? dark_ : light_;
   range.Remembered = color;
   range.Choice->SetChecked(true);
-  for (int channel = 0; TTrackBar* slider : sliders_) {
+  for (int channel = 0; TTrackBar * slider : sliders_) {
     slider->SetParams(-ChannelOf(color, channel++), dark ? -DarkMost : -255, dark ? -DarkLeast : -LightLeast);
     slider->SetTickFrequency(dark ? 3 : 6);
   }
