@@ -143,7 +143,8 @@ void TColorPal::Paint() {
   FillRoundRect(Canvas.GetHandle(), GetClientRect(), 0, Look().Menu, Look().Border);
   if (IsRectEmpty(&addRow_)) return;
   const int line = addRow_.top - LookPixels(Margin) * 2 / 3;
-  Canvas.FillRectWithColor(static_cast<TColor>(Look().Divider), {addRow_.left, line, addRow_.right, line + Look().Line});
+  Canvas.FillRectWithColor(static_cast<TColor>(Look().Divider),
+                           {addRow_.left, line, addRow_.right, line + Look().Line});
   UseMenuText(Canvas);
   Canvas.TextOut(addRow_.left + LookPixels(Cell + SwatchMargin), Canvas.TextTopInRect(addRow_), "Ajouter :");
 }

@@ -3,8 +3,8 @@
 #include <QPolygon>
 #include <algorithm>
 
-#include "platform/MenuKeys.h"
 #include "platform/Look.h"
+#include "platform/MenuKeys.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
 #include "platform/user/Menu.h"

@@ -93,7 +93,8 @@ TEST_F(OwnKeysTest, CancelGivesEveryOwnerItsKeyBack) {
   const TKeyWord ofTemplate = MakeKeyWord(ssCtrl | ssAlt, VK_F1 + 7);
   Keys.SetValueKey(symbol);
   GetFormatPalette().Templates.at(0).Key = ofTemplate;
-  EXPECT_FALSE(std::ranges::count(GetFreeHotKeys(true), CtrlAltF9) + std::ranges::count(GetFreeHotKeys(true), ofTemplate));
+  EXPECT_FALSE(std::ranges::count(GetFreeHotKeys(true), CtrlAltF9) +
+               std::ranges::count(GetFreeHotKeys(true), ofTemplate));
   TAnswers answers({mrYes, mrYes, mrYes});
   ThenSelect("Police", "Italique");
   ThenAssign('G', Ctrl);

@@ -67,8 +67,7 @@ int32_t TLengthEdit::GetTwips() const {
 
 // ---- Colours
 
-TColorBox::TColorBox(TComponent* owner, TDocColor color, const char* automatic)
-    : TComboBox(owner) {
+TColorBox::TColorBox(TComponent* owner, TDocColor color, const char* automatic) : TComboBox(owner) {
   SetStyle(csOwnerDrawFixed);
   const TColorRole look = std::string_view(automatic) == "Automatique" ? crText : crPaper;  // or it means "none"
   specials_.push_back({AutoColor, automatic, static_cast<TDocColor>(ColorManager->ActivePalette()[look])});

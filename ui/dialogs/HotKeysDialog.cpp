@@ -175,11 +175,12 @@ THotKeysFrm::THotKeysFrm() : TQuestionForm("Raccourcis clavier") {
   });
   TButton* showAll = AddButton("Voir tous les raccourcis...", ShowAssignedHotKeys);
 
-  TLayout keys = InRow({InColumn({Label("Raccourci actuel :"), TLayout(current_).Widening(), InRow({remove_})}).Widening(),
-                        InColumn({Label("Raccourcis originaux :"), TLayout(original_).Widening(), InRow({restore_})})
-                            .Widening()});
-  TLayout right = InColumn({Label("Commandes :"), TLayout(commands_).Growing(), Label("Nouveau raccourci :"),
-                            InRow({TLayout(field_).Widening(), choose_, assign_}).Widening(), std::move(keys).Widening()});
+  TLayout keys =
+      InRow({InColumn({Label("Raccourci actuel :"), TLayout(current_).Widening(), InRow({remove_})}).Widening(),
+             InColumn({Label("Raccourcis originaux :"), TLayout(original_).Widening(), InRow({restore_})}).Widening()});
+  TLayout right =
+      InColumn({Label("Commandes :"), TLayout(commands_).Growing(), Label("Nouveau raccourci :"),
+                InRow({TLayout(field_).Widening(), choose_, assign_}).Widening(), std::move(keys).Widening()});
   Arrange(InColumn(
       {InRow({InColumn({Label("Catégories :"), TLayout(categories_).Growing()}).Growing(), std::move(right).Growing()})
            .Growing(),
@@ -278,7 +279,8 @@ void THotKeysFrm::DrawCategory(int index, const RECT& rect) {
   canvas.FillRect(rect);
   canvas.TextOutW(rect.left + LookPixels(6), canvas.TextTopInRect(rect), categories_->Items.GetW(index));
   if (const intptr_t category = categories_->Items.GetObject(index); category == AllCommands || category == FirstValues)
-    canvas.FillRectWithColor(static_cast<TColor>(Look().Border), {rect.left, rect.top, rect.right, rect.top + Look().Line});
+    canvas.FillRectWithColor(static_cast<TColor>(Look().Border),
+                             {rect.left, rect.top, rect.right, rect.top + Look().Line});
 }
 
 void THotKeysFrm::DrawTarget(const TTarget& target, const RECT& rect) {
