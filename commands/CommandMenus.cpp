@@ -22,6 +22,10 @@ std::string WithHotKey(std::string caption, int id) {
   return numbered || keys.empty() ? caption : caption + "\t" + HotKeyToText(keys[0]);
 }
 
+void ShowHotKey(TMenuItem& item) {
+  item.SetCaption(WithHotKey(item.GetCaption().substr(0, item.GetCaption().find('\t')), static_cast<int>(item.Tag)));
+}
+
 void ForEachItem(TMenuItem& holder, const std::function<void(TMenuItem&)>& work) {
   for (TMenuItem* item : holder.GetItems()) {
     ForEachItem(*item, work);
@@ -42,7 +46,8 @@ void UpdateItem(TMenuItem& item, TMenuPlace place) {
   item.SetChecked(entry.Checked);
   item.SetVisible(entry.Visible);
   item.SetDefault(entry.Default);
-  if (!entry.Caption.empty()) item.SetCaption(WithHotKey(entry.Caption, id));
+  if (!entry.Caption.empty()) return item.SetCaption(WithHotKey(entry.Caption, id));
+  if (!item.IsSeparator() && !item.GetCaption().empty()) ShowHotKey(item);  // the user may have changed it
 }
 
 void UpdateItems(TMenuItem& holder, TMenuPlace place) {
@@ -156,7 +161,7 @@ void PrepareMenu(TMenu& menu) {
       ShowAsPicture(item);
       return;
     }
-    item.SetCaption(WithHotKey(item.GetCaption().substr(0, item.GetCaption().find('\t')), id));
+    ShowHotKey(item);
   });
 }
 

@@ -17,6 +17,7 @@ enum TCommandId : int {
   cmStatistics = 600,
   cmOptions = 640,
   cmSounds = 641,
+  cmHotKeys = 642,
   cmInstallTo = 660,
   cmNoTool = 700,
   cmFormatPainter = 702,

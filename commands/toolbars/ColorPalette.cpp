@@ -1,6 +1,7 @@
 #include "commands/toolbars/ColorPalette.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "foundation/core/Published.h"
 #include "foundation/managers/Colors.h"
@@ -15,13 +16,19 @@ namespace {
 constexpr int Columns = 8;
 constexpr int Cell = 24, RowHeight = 28, Margin = 7, SwatchMargin = 3;  // at 96 pixels per inch
 
+void UseMenuText(TCanvas& canvas) {
+  canvas.Font.SetData(GetInterfaceFont());
+  canvas.Font.SetColor(Look().Text);
+  canvas.Brush.SetStyle(bsClear);
+}
+
 }  // namespace
 
-// A square, or a whole row with a caption.
+// A square, or a button with a caption.
 class TColorPal::TEntry : public TGraphicControl {
  public:
-  TEntry(TColorPal& palette, TDocColor color)
-      : TGraphicControl(&palette), Color(color), Swatch(color), palette_(palette) {
+  TEntry(TColorPal& palette, TAction action, TDocColor color)
+      : TGraphicControl(&palette), Action(action), Color(color), Swatch(color), palette_(palette) {
     StyleFlags = csClickEvents;
     SetParent(&palette);
   }
@@ -30,6 +37,7 @@ class TColorPal::TEntry : public TGraphicControl {
     palette_.open_ = false;
   }
 
+  const TAction Action;
   const TDocColor Color;
   TDocColor Swatch;  // unset for none
   std::string Caption;
@@ -47,11 +55,14 @@ class TColorPal::TEntry : public TGraphicControl {
       FillRoundRect(Canvas.GetHandle(), {margin, top, margin + size, top + size}, LookPixels(2), fill,
                     MixColors(fill, look.Text, 56));
     }
+    if (Action == AddCurrent) {
+      DrawSign(Canvas.GetHandle(), client, {{5, 8}, {11, 8}}, 1, look.Text);
+      DrawSign(Canvas.GetHandle(), client, {{8, 5}, {8, 11}}, 1, look.Text);
+    }
     if (Caption.empty()) return;
-    Canvas.Font.SetData(GetInterfaceFont());
-    Canvas.Font.SetColor(look.Text);
-    Canvas.Brush.SetStyle(bsClear);
-    Canvas.TextOut(LookPixels(Cell) + margin, Canvas.TextTopInRect(client), Caption);
+    UseMenuText(Canvas);
+    const int left = Action == Pick ? LookPixels(Cell) + margin : (client.right - Canvas.TextWidth(Caption)) / 2;
+    Canvas.TextOut(left, Canvas.TextTopInRect(client), Caption);
   }
   void MouseMove(TShiftState, int, int) override { palette_.SetHot(this); }
 
@@ -64,36 +75,60 @@ const TClassInfo& TColorPal::Published() {
   return info;
 }
 
-TColorPal::TColorPal(std::string_view autoCaption, COLORREF autoLook, TDocColor current)
-    : TCustomControl(nullptr), current_(current) {
+TColorPal::TColorPal(std::vector<TSpecialColor> specials, TDocColor current)
+    : TCustomControl(nullptr), specials_(std::move(specials)), current_(current) {
   StyleFlags = csOpaque;
   NoEraseBackground = true;
   SetVisible(false);
-  const int cell = LookPixels(Cell), margin = LookPixels(Margin), right = margin + Columns * cell;
-  int top = margin;
-  const auto addRow = [&](TDocColor color, std::string_view caption) {
-    TEntry* row = AddEntry({margin, top, right, top + LookPixels(RowHeight)}, color);
-    row->Caption = caption;
-    top += LookPixels(RowHeight);
-    return row;
-  };
-  addRow(AutoColor, autoCaption)->Swatch = static_cast<TDocColor>(autoLook);
-  top += margin / 2;
-  const int count = static_cast<int>(ColorPalette.size()) - 1;  // the automatic colour comes first there too
-  for (int i = 0; i < count; i++) {
-    const int x = margin + i % Columns * cell, y = top + i / Columns * cell;
-    TEntry* square = AddEntry({x, y, x + cell, y + cell}, ColorPalette[static_cast<size_t>(i) + 1]);
-    square->Hint = GetColorName(square->Color);
-  }
-  top += (count + Columns - 1) / Columns * cell + margin / 2;
-  addRow(std::ranges::count(ColorPalette, current) ? Unset : current, "Autre couleur...");
-  SetSize(right + margin, top + margin);
 }
 
-TColorPal::TEntry* TColorPal::AddEntry(const RECT& bounds, TDocColor color) {
-  entries_.push_back(new TEntry(*this, color));
+void TColorPal::Rebuild() {
+  hot_ = chosen_ = nullptr;
+  for (TEntry* entry : std::exchange(entries_, {})) delete entry;
+  const int cell = LookPixels(Cell), row = LookPixels(RowHeight), margin = LookPixels(Margin);
+  const int right = margin + Columns * cell;
+  int top = margin;
+  for (const TSpecialColor& special : specials_) {
+    TEntry* entry = AddEntry({margin, top, right, top + row}, Pick, special.Value);
+    entry->Caption = special.Caption;
+    entry->Swatch = special.Swatch;
+    if (KeyText) entry->Hint = KeyText(special.Value);
+    top += row;
+  }
+  top += margin / 2;
+  const int count = static_cast<int>(ColorPalette.size()) - 1;  // the automatic colour comes first there
+  for (int i = 0; i < count; i++)
+    AddSquare(margin + i % Columns * cell, top + i / Columns * cell, ColorPalette[static_cast<size_t>(i) + 1]);
+  top += (count + Columns - 1) / Columns * cell + margin / 2;
+
+  addRow_ = {};
+  if (current_ != Unset && current_ != AutoColor && !std::ranges::count(entries_, current_, &TEntry::Color)) {
+    top += margin;
+    addRow_ = {margin, top, right, top + cell};
+    const int left = margin + Columns / 2 * cell;
+    AddSquare(left, top, current_);
+    AddEntry({left + cell, top, left + 2 * cell, top + cell}, AddCurrent)->Hint =
+        "Ajoute cette couleur personnalisée à la palette de base";
+    top += cell + margin / 2;
+  }
+  const int middle = margin + (right - margin) * 3 / 5;
+  AddEntry({margin, top, middle, top + row}, PickOther)->Caption = "Autre couleur...";
+  AddEntry({middle, top, right, top + row}, Edit)->Caption = "Modifier...";
+  SetSize(right + margin, top + row + margin);
+  Invalidate();
+}
+
+TColorPal::TEntry* TColorPal::AddEntry(const RECT& bounds, TAction action, TDocColor color) {
+  entries_.push_back(new TEntry(*this, action, color));
   entries_.back()->SetBoundsRect(bounds);
   return entries_.back();
+}
+
+void TColorPal::AddSquare(int left, int top, TDocColor color) {
+  const int cell = LookPixels(Cell);
+  const std::string key = KeyText ? KeyText(color) : "";
+  AddEntry({left, top, left + cell, top + cell}, Pick, color)->Hint =
+      GetColorName(color) + (key.empty() ? "" : " (" + key + ")");
 }
 
 void TColorPal::CreateParams(TCreateParams& params) {
@@ -104,7 +139,15 @@ void TColorPal::CreateParams(TCreateParams& params) {
   params.WndParent = GetActiveWindow();
 }
 
-void TColorPal::Paint() { FillRoundRect(Canvas.GetHandle(), GetClientRect(), 0, Look().Menu, Look().Border); }
+void TColorPal::Paint() {
+  FillRoundRect(Canvas.GetHandle(), GetClientRect(), 0, Look().Menu, Look().Border);
+  if (IsRectEmpty(&addRow_)) return;
+  const int line = addRow_.top - LookPixels(Margin) * 2 / 3;
+  Canvas.FillRectWithColor(static_cast<TColor>(Look().Divider),
+                           {addRow_.left, line, addRow_.right, line + Look().Line});
+  UseMenuText(Canvas);
+  Canvas.TextOut(addRow_.left + LookPixels(Cell + SwatchMargin), Canvas.TextTopInRect(addRow_), "Ajouter :");
+}
 
 void TColorPal::Dispatch(TWndMessage& message) {
   if (message.Msg == WM_MOUSEACTIVATE) {
@@ -122,17 +165,24 @@ void TColorPal::SetHot(TEntry* entry) {
   }
 }
 
+// The one that stands most nearly above or below; from itself at the edge.
+TColorPal::TEntry* TColorPal::InNextRow(TEntry& from, bool down) const {
+  return *std::ranges::min_element(entries_, {}, [&](const TEntry* entry) {
+    const int ahead = (entry->GetTop() - from.GetTop()) * (down ? 1 : -1);
+    return std::tuple(ahead <= 0, std::abs(ahead), std::abs(entry->GetLeft() - from.GetLeft()));
+  });
+}
+
 void TColorPal::Key(int key) {
   if (key == VK_RETURN || key == VK_SPACE) {
     if (hot_) hot_->Click();
     return;
   }
-  const int last = static_cast<int>(entries_.size()) - 1;
-  const auto from = hot_ ? std::ranges::find(entries_, hot_) : std::ranges::find(entries_, current_, &TEntry::Color);
-  const int index = from == entries_.end() ? 0 : static_cast<int>(from - entries_.begin());
-  const int row = index == 0 || index == last ? 1 : Columns;
-  const int step = key == VK_LEFT ? -1 : key == VK_RIGHT ? 1 : key == VK_UP ? -row : key == VK_DOWN ? row : 0;
-  if (step) SetHot(entries_[static_cast<size_t>(std::clamp(index + step, 0, last))]);
+  auto from = hot_ ? std::ranges::find(entries_, hot_) : std::ranges::find(entries_, current_, &TEntry::Color);
+  if (from == entries_.end() || (!hot_ && current_ == Unset)) from = entries_.begin();
+  if (key == VK_UP || key == VK_DOWN) SetHot(InNextRow(**from, key == VK_DOWN));
+  if (key == VK_LEFT) SetHot(from == entries_.begin() ? *from : from[-1]);
+  if (key == VK_RIGHT) SetHot(*from == entries_.back() ? *from : from[1]);
 }
 
 // Keys are the panel's; a click elsewhere only closes it.
@@ -149,7 +199,7 @@ bool TColorPal::TakesMessage(const MSG& message) {
   return number >= WM_KEYFIRST && number <= WM_KEYLAST;
 }
 
-std::optional<TDocColor> TColorPal::DropDown(const RECT& button) {
+void TColorPal::ShowAndWait(const RECT& button) {
   const RECT area = GetWorkArea();
   const int gap = LookPixels(2);
   const int top =
@@ -168,10 +218,23 @@ std::optional<TDocColor> TColorPal::DropDown(const RECT& button) {
     for (open_ = true; open_ && !App->Terminated && GetActiveWindow() == active;) App->HandleMessage();
   }
   App->CancelHint();
+}
+
+std::optional<TDocColor> TColorPal::DropDown(const RECT& button) {
+  for (;;) {
+    Rebuild();
+    ShowAndWait(button);
+    if (!chosen_ || chosen_->Action != AddCurrent) break;
+    ColorPalette.push_back(current_);
+  }
   ShowWindow(GetHandle(), SW_HIDE);
 
   if (!chosen_) return {};
-  if (chosen_ != entries_.back()) return chosen_->Color;
+  if (chosen_->Action == Pick) return chosen_->Color;
+  if (chosen_->Action == Edit) {
+    EditPalette();
+    return {};
+  }
   TColorDialog dialog;
   dialog.Color = static_cast<TColor>(MoreCols);
   if (!dialog.Execute()) return {};

@@ -1,5 +1,6 @@
 // The four buttons with a palette: which colour is theirs, and what a colour that was picked does.
 #include "commands/CommandTable.h"
+#include "commands/ValueHotKeys.h"
 #include "commands/toolbars/ColorPalette.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/ToolbarMenus.h"
@@ -81,7 +82,13 @@ TDocColor GetButtonColor(int command) {
 
 void DropDownColors(int command, const RECT& button) {
   const bool background = command == cmHighlighter || command == cmCellColor;
-  TColorPal palette(background ? "Aucun(e)" : "Automatique",
-                    ColorManager->ActivePalette()[background ? crPaper : crText], GetButtonColor(command));
+  const auto look = static_cast<TDocColor>(ColorManager->ActivePalette()[background ? crPaper : crText]);
+  TColorPal palette({{AutoColor, background ? "Aucun(e)" : "Automatique", look}}, GetButtonColor(command));
+  if (command == cmHighlighter || command == cmFontColorTool) {
+    palette.KeyText = [kind = background ? TValueHotKey::Highlight : TValueHotKey::FontColor](TDocColor color) {
+      const TKeyWord key = GetHotKeyManager().FindValueKey({kind, {}, color});
+      return key ? HotKeyToText(key) : std::string();
+    };
+  }
   if (const std::optional<TDocColor> color = palette.DropDown(button)) ColourPicked(command, *color);
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "platform/Look.h"
+#include "platform/MenuKeys.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
 #include "platform/user/Menu.h"
@@ -495,7 +496,11 @@ void MenuLoop::Run() {
       if (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST) {
         Mouse(message);
       } else if (message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN) {
-        Key(static_cast<int>(message.wParam));
+        if (MenuKeyFilter && MenuKeyFilter(message)) {
+          End();
+        } else {
+          Key(static_cast<int>(message.wParam));
+        }
         if (running_) TranslateMessage(&message);
       } else if (message.message == WM_CHAR || message.message == WM_SYSCHAR) {
         Letter(static_cast<WCHAR>(message.wParam));

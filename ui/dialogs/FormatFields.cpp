@@ -5,9 +5,9 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/ColorModes.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
-#include "ui/framework/ColorDialog.h"
 
 TPropertyBox::TPropertyBox(TComponent* owner, std::string_view caption, int32_t value) : TCheckBox(owner) {
   SetCaption(caption);
@@ -69,33 +69,44 @@ int32_t TLengthEdit::GetTwips() const {
 
 TColorBox::TColorBox(TComponent* owner, TDocColor color, const char* automatic) : TComboBox(owner) {
   SetStyle(csOwnerDrawFixed);
-  colors_.assign(BasicColors.begin(), BasicColors.end());
-  for (const TDocColor item : colors_) Items.Add(item == AutoColor ? std::string(automatic) : GetColorName(item));
-  Items.Add("Autre couleur...");
+  const TColorRole look = std::string_view(automatic) == "Automatique" ? crText : crPaper;  // or it means "none"
+  specials_.push_back({AutoColor, automatic, static_cast<TDocColor>(ColorManager->ActivePalette()[look])});
   Choose(color);
 }
 
+void TColorBox::AddSpecial(const TSpecialColor& special) {
+  specials_.push_back(special);
+  Choose(chosen_);
+}
+
+// The items are made anew: the palette may have changed.
 void TColorBox::Choose(TDocColor color) {
   chosen_ = color;
-  if (color == Unset) return SetItemIndex(-1);
-  const auto index = static_cast<int>(std::find(colors_.begin(), colors_.end(), color) - colors_.begin());
-  if (index == static_cast<int>(colors_.size())) {
-    colors_.push_back(color);
-    Items.Insert(index, GetColorName(color));
-  }
-  SetItemIndex(index);
+  colors_.clear();
+  Items.Clear();
+  const auto add = [this](TDocColor value, const std::string& name) {
+    if (value == Unset || std::ranges::count(colors_, value)) return;
+    colors_.push_back(value);
+    Items.Add(name);
+  };
+  for (const TSpecialColor& special : specials_) add(special.Value, special.Caption);
+  for (const TDocColor value : ColorPalette) add(value, GetColorName(value));
+  add(color, GetColorName(color));
+  SetItemIndex(color == Unset ? -1 : static_cast<int>(std::ranges::find(colors_, color) - colors_.begin()));
 }
 
 void TColorBox::Change() {
-  const int index = GetItemIndex();
-  if (index >= static_cast<int>(colors_.size())) {
-    TColorDialog dialog;
-    if (chosen_ != Unset && chosen_ != AutoColor) dialog.Color = static_cast<TColor>(chosen_);
-    Choose(dialog.Execute() ? static_cast<TDocColor>(dialog.Color) : chosen_);
-  } else if (index >= 0) {
-    chosen_ = colors_[static_cast<size_t>(index)];
-  }
+  if (GetItemIndex() >= 0) chosen_ = colors_[static_cast<size_t>(GetItemIndex())];
   TComboBox::Change();
+}
+
+void TColorBox::DropDown() {
+  SetDroppedDown(false);
+  RECT field;
+  GetWindowRect(GetHandle(), &field);
+  const std::optional<TDocColor> color = TColorPal(specials_, chosen_).DropDown(field);
+  Choose(color.value_or(chosen_));
+  if (color) Change();
 }
 
 void TColorBox::DrawItem(int index, const RECT& rect, UINT state) {
@@ -104,11 +115,9 @@ void TColorBox::DrawItem(int index, const RECT& rect, UINT state) {
   const int inset = LookPixels(4), height = rect.bottom - rect.top;
   const RECT square{rect.left + inset, rect.top + inset, rect.left + inset + (height - 2 * inset) * 3 / 2,
                     rect.bottom - inset};
-  if (index < static_cast<int>(colors_.size())) {
-    const TDocColor color = colors_[static_cast<size_t>(index)];
-    FillRoundRect(Canvas.GetHandle(), square, LookPixels(2),
-                  color == AutoColor ? Look().Field : static_cast<COLORREF>(color), Look().Border);
-  }
+  const auto item = static_cast<size_t>(index);
+  if (const TDocColor swatch = item < specials_.size() ? specials_[item].Swatch : colors_[item]; swatch != Unset)
+    FillRoundRect(Canvas.GetHandle(), square, LookPixels(2), static_cast<COLORREF>(swatch), Look().Border);
   Canvas.Brush.SetStyle(bsClear);
   Canvas.TextOutW(square.right + LookPixels(6), Canvas.TextTopInRect(rect), Items.GetW(index));
 }

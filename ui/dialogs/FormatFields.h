@@ -1,6 +1,7 @@
 // Fields for the properties of formats: each shows Unset as "mixed", and gives it back when the user leaves it so.
 #pragma once
 
+#include "commands/toolbars/ColorPalette.h"
 #include "document/view/PageMiniature.h"
 #include "foundation/managers/Formats.h"
 #include "ui/framework/DialogForms.h"
@@ -42,19 +43,22 @@ class TFontBox : public TComboBox {
   std::u16string GetFontName() const { return GetItemIndex() > 0 ? Items.GetW(GetItemIndex()) : std::u16string(); }
 };
 
-// A colour: automatic, the basic ones, the one that the text has, and any other from the colour dialog.
+// A colour. The palette drops down in the place of a list; the arrow keys go through its colours.
 class TColorBox : public TComboBox {
  public:
   TColorBox(TComponent* owner, TDocColor color, const char* automatic);
   TDocColor GetProperty() const { return chosen_; }
+  void AddSpecial(const TSpecialColor& special);  // below the automatic colour
 
  protected:
   void DrawItem(int index, const RECT& rect, UINT state) override;
   void Change() override;
+  void DropDown() override;
 
  private:
   void Choose(TDocColor color);
-  std::vector<TDocColor> colors_;
+  std::vector<TSpecialColor> specials_;
+  std::vector<TDocColor> colors_;  // of the items
   TDocColor chosen_ = Unset;
 };
 

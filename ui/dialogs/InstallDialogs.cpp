@@ -9,6 +9,7 @@
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/FindForm.h"
 #include "ui/dialogs/GoToForm.h"
+#include "ui/dialogs/HotKeyDialogs.h"
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/LinkDialogs.h"
 #include "ui/dialogs/ListDialogs.h"
@@ -55,6 +56,7 @@ void InstallDialogs() {
   AddExportCommands();
   AddSavedSearchCommands();
   AddGoToCommands();
+  AddHotKeysCommand();
   AddBatchConversionCommand();
   AddDefaultLanguageCommand();
   AddSymbolCommands();

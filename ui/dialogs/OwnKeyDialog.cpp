@@ -6,6 +6,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"
 #include "ui/HelpTopics.h"
+#include "ui/dialogs/HotKeyDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/HotKeyField.h"
 
@@ -52,7 +53,11 @@ bool ExecuteOwnKeyDialog(std::u16string_view forWhat, TKeyWord& key, const TStyl
     field->SetHotKey(0);
     field->OnChange(field);
   });
-  form.Arrange(InColumn({form.Label("&Appuyez sur les touches du raccourci :"), InRow({field, none}), remark}));
+  TButton* choose = form.AddButton("&Choisir...", [&] {
+    if (TKeyWord chosen; ExecuteChooseHotKeyDialog(chosen, true)) field->SetHotKey(chosen);
+    field->OnChange(field);
+  });
+  form.Arrange(InColumn({form.Label("&Appuyez sur les touches du raccourci :"), InRow({field, choose, none}), remark}));
   if (form.ShowModal() != mrOk) return false;
   key = field->GetHotKey();
   return true;

@@ -36,6 +36,8 @@ std::string KeyText(BYTE key) {
       return "Inser";
     case VK_DELETE:
       return "Suppr";
+    case '=':  // no key, but the character, wherever the keyboard has it
+      return "=";
     case VK_MULTIPLY:
       return "*";
     case VK_ADD:

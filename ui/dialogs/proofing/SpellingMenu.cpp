@@ -1,6 +1,7 @@
 // The menu for a misspelled word, and the commands in it. None of them remembers the word: each finds it at the caret.
 #include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
+#include "commands/HotKeys.h"
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -8,6 +9,7 @@
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/MenuKeys.h"
 #include "proofing/Completion.h"
 #include "proofing/autocorrect/LangOptions.h"
 #include "proofing/spelling/BackgroundSpelling.h"
@@ -17,6 +19,7 @@
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/docwindow/DocForm.h"
+#include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/MenuResources.h"
 
@@ -238,7 +241,15 @@ bool TProofingDocFormHost::ShowSpellingMenu(TDocForm& form, const std::vector<st
     keybd_event(VK_DOWN, 0);
     keybd_event(VK_DOWN, KEYEVENTF_KEYUP);
   }
+  bool goOn = false;  // the key for the next mistake works in this menu too
+  MenuKeyFilter = [&goOn](const MSG& message) {
+    const unsigned shift = ShiftStateFromKeyData(message.lParam) & (ssShift | ssAlt | ssCtrl);
+    const TKeyWord key = MakeKeyWord(shift, static_cast<unsigned>(message.wParam));
+    return goOn = GetHotKeyManager().FindCommand(key) == cmNextMisspelling;
+  };
   ShowCommandPopup(place.x, place.y, menus, &band);
+  MenuKeyFilter = nullptr;
+  if (goOn) ExecuteCommand(cmNextMisspelling);
   return true;
 }
 
