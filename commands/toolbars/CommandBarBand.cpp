@@ -94,7 +94,8 @@ void TCommandBarBand::UpdateBars(uint32_t contextBars) {
   const uint32_t mainBars = ViewOptions.ClassicToolbars ? 1u << tbClassic : BandedBars;
   const uint32_t mask =
       ((mainBars | (contextBars & ContextBars)) & ~Settings().HiddenBars) | (contextBars & 1u << tbDocuments);
-  const std::array<int, 3> state{ViewOptions.ClassicToolbars, ViewOptions.ToolbarSide(), Look().PixelsPerInch};
+  const std::array<int, 4> state{ViewOptions.ClassicToolbars, ViewOptions.ToolbarSide(), Look().PixelsPerInch,
+                                 CustomizingToolbars};
   const bool moved = state != std::exchange(builtFor_, state);
   const int revision = GetToolbarManager().Revision;
   if (revision != std::exchange(builtRevision_, revision) || moved) {

@@ -56,7 +56,7 @@ class TCommandBarBand : public TCustomControl {
   std::array<TCommandBarButton*, 2> scrollButtons_{};
   uint32_t visibleMask_ = 0;
   int firstShown_ = 0;                            // a toolbar
-  std::array<int, 3> builtFor_{};                 // mode, side, pixels per inch
+  std::array<int, 4> builtFor_{};                 // mode, side, pixels per inch, customising
   int builtRevision_ = 0;                         // of the layout
   std::function<void(MSG&, bool&)> outerFilter_;  // of the application's messages, before this one
 };
