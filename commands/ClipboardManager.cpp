@@ -4,13 +4,13 @@
 
 #include "commands/CommandTable.h"
 #include "document/model/Pictures.h"
+#include "formats/interchange/html/ClipboardPage.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
-#include "formats/interchange/html/ClipboardPage.h"
 
 namespace {
 
@@ -71,7 +71,8 @@ void Offer(TOffers offers) {
   const TOpenClipboard open;
   bool taken = EmptyClipboard();
   for (auto& [format, data] : offers) {
-    taken = taken && (format == Registered().Html ? SetClipboardRenderer(format, RenderHtml) : SetClipboardData(format, std::move(data)));
+    taken = taken && (format == Registered().Html ? SetClipboardRenderer(format, RenderHtml)
+                                                  : SetClipboardData(format, std::move(data)));
   }
   if (!taken) throw Exception("Le Presse-papiers refuse ces données.");
 }

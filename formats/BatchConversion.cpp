@@ -5,13 +5,13 @@
 
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
+#include "formats/interchange/epub/Ebook.h"
+#include "formats/interchange/html/PageWriter.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
-#include "formats/interchange/epub/Ebook.h"
-#include "formats/interchange/html/PageWriter.h"
 
 namespace {
 
@@ -68,8 +68,11 @@ std::vector<TBatchFormat> GetBatchFormats() {
     const TDocFormatFacts& facts = DocFormats[format];
     formats.push_back({facts.ShortName, facts.Name, std::u16string(facts.Extension), write});
   }
-  formats.push_back({"HTML", "Page Web", u".htm", [](TDoc& doc, const std::u16string& file) { ExportWebPage(doc, file, ProposeWebInfo(doc)); }});
-  formats.push_back({"EPUB", "eBook", u".epub", [](TDoc& doc, const std::u16string& file) { ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file)); }});
+  formats.push_back({"HTML", "Page Web", u".htm",
+                     [](TDoc& doc, const std::u16string& file) { ExportWebPage(doc, file, ProposeWebInfo(doc)); }});
+  formats.push_back({"EPUB", "eBook", u".epub", [](TDoc& doc, const std::u16string& file) {
+                       ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file));
+                     }});
   return formats;
 }
 

@@ -1,5 +1,6 @@
 #include "shell/DocDispatcher.h"
 
+#include "commands/CommandTable.h"
 #include "editing/FastPlaces.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -20,7 +21,6 @@
 #include "ui/framework/App.h"
 #include "ui/framework/MessageBoxes.h"
 #include "ui/framework/PopupForms.h"
-#include "commands/CommandTable.h"
 
 namespace {
 

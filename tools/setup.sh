@@ -17,13 +17,15 @@ install_missing() {
   [ ${#missing[@]} -eq 0 ] || { echo "Toujours absent après l'installation : ${missing[*]}" >&2; return 1; }
 }
 
-PROGRAM_PACKAGES=(g++ cmake ninja-build ccache mold qt6-base-dev libxkbcommon-dev libxcb1-dev libfreetype-dev libfontconfig-dev libicu-dev
-  zlib1g-dev libdeflate-dev libjpeg-dev qt6-svg-dev breeze-icon-theme libqt6widgets6 libqt6printsupport6 fonts-liberation fonts-crosextra-carlito
-  fonts-crosextra-caladea fonts-dejavu-core xdg-utils)
-PROGRAM_PACKAGES+=(libhunspell-dev hunspell-fr libhyphen-dev hyphen-fr libmythes-dev mythes-fr libxcb-xkb-dev)
-PROGRAM_PACKAGES+=(shared-mime-info)  # the kinds of files, for their icons
-TEST_PACKAGES=(libgtest-dev xvfb xauth xdotool x11-xkb-utils openbox xclip poppler-utils unzip)
-PROGRAM_PACKAGES+=(libasound2-dev libcanberra0 libcurl4-openssl-dev libsodium-dev shared-mime-info desktop-file-utils)
-TEST_PACKAGES+=(perl)
-TEST_PACKAGES+=(cups-daemon cups-client cups-ipp-utils cups-server-common)
+PROGRAM_PACKAGES=(
+  g++ cmake ninja-build ccache mold
+  qt6-base-dev qt6-svg-dev libqt6widgets6 libqt6printsupport6 libxkbcommon-dev libxcb1-dev libxcb-xkb-dev
+  libfreetype-dev libfontconfig-dev libicu-dev zlib1g-dev libdeflate-dev libjpeg-dev
+  libasound2-dev libcanberra0 libcurl4-openssl-dev libsodium-dev
+  libhunspell-dev hunspell-fr libhyphen-dev hyphen-fr libmythes-dev mythes-fr
+  fonts-liberation fonts-crosextra-carlito fonts-crosextra-caladea fonts-dejavu-core breeze-icon-theme
+  xdg-utils shared-mime-info desktop-file-utils)
+TEST_PACKAGES=(
+  libgtest-dev xvfb xauth xdotool x11-xkb-utils openbox xclip poppler-utils unzip perl
+  cups-daemon cups-client cups-ipp-utils cups-server-common)
 BENCH_PACKAGES=(libbenchmark-dev python3 xvfb openbox libxtst6 abiword)

@@ -104,9 +104,9 @@ class TBox : public TList<TBox*> {
   void DeleteChildren(int from = 0);
 
   // --- Where am I? Each starts at the box itself and looks outwards.
-  TBox* GetPageContainer();  // the column; nil in headers and footers
+  TBox* GetPageContainer();  // the column; null in headers and footers
   TBox* GetTextContainer();  // the column, or the header or footer
-  TCellBox* GetCellBox();    // nil outside tables
+  TCellBox* GetCellBox();    // null outside tables
   TTableBox* GetTableBox();
   bool IsDescendantOf(const TBox* box) const;
   bool InCellFirstPart() const;
@@ -138,7 +138,7 @@ class TBox : public TList<TBox*> {
   // The deepest box under a pixel point of this one, or else the nearest; normally only boxes with lines count.
   TBox* HitTest(int x, int y, TStorySet stories, bool anyBox = false);
 
-  // --- Layout (Pagination.cpp, BoxLayout.cpp)
+  // --- Layout (Pagination.cpp, RangeLayout.cpp)
   // Places as much of the range as fits and moves its start behind it. Returns TLayoutFlag bits.
   uint32_t LayoutRange(TFragment& range);
   uint32_t LayoutLines(TFragment& range);  // one paragraph, into a line box

@@ -2,7 +2,7 @@
 // on the surface that a window shows. Pages are made from the first on, and only as far as somebody asks.
 //
 // Where things are: ParLines.cpp and LineFormatter.cpp break paragraphs into lines, Pagination.cpp places lines,
-// BoxLayout.cpp and TableLayout.cpp ranges and tables, PageBody.cpp fills a page, PageList.cpp makes pages.
+// RangeLayout.cpp and TableLayout.cpp ranges and tables, PageBuilder.cpp fills a page, PageList.cpp makes pages.
 #pragma once
 
 #include <string>
@@ -119,7 +119,7 @@ class TDocLayout : public TDocModel {
   virtual SIZE GetWindowSize() const { return {}; }  // of the text view in pixels; nothing for a hidden document
   virtual void LayoutViewArea() {}                   // the window's bars may have come or gone
   virtual void PagesArranged() {}                    // the surface has another size: scroll bars, caret
-  virtual void BoxGone(TBox* box) {}  // forget it, if you remember it
+  virtual void BoxGone(TBox* box) {}                 // forget it, if you remember it
   friend class TBox;
   friend class TPage;
   friend class TPageBuilder;

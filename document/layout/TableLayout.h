@@ -8,7 +8,7 @@
 struct TTableEdges {
   int32_t Width = 0;
   int32_t Left = INT_MAX, Right = INT_MIN;  // of the widest row
-  std::vector<TCellEdges> Cells;  // as in TTable::Cells
+  std::vector<TCellEdges> Cells;            // as in TTable::Cells
 };
 
 class TTableLayout {

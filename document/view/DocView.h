@@ -88,10 +88,10 @@ class TDocView : public TDocLayout {
   TTableBox* CurrentTableBox = nullptr;
   TTableInsertMarker TableInsertMarker;
   const TPar* HotHeading = nullptr;
-  int DraggedAnchorPar = -1;    // where the anchor of the selected shapes is being carried
+  int DraggedAnchorPar = -1;              // where the anchor of the selected shapes is being carried
   std::vector<POINT> DraggedWrapPolygon;  // shown in the place of the outline that is edited
-  bool HidesBodyText = false;   // while a header is edited
-  bool ShowsGridlines = false;  // whatever the options say: a sample of a table
+  bool HidesBodyText = false;             // while a header is edited
+  bool ShowsGridlines = false;            // whatever the options say: a sample of a table
   virtual void LeaveHeaderFooter() {}
 
   // --- Zoom and view mode (ViewModes.cpp)

@@ -1,4 +1,4 @@
-// Documents of the first window system's small word processor (.wri): text in one piece, and behind it pages of 128
+// .wri files: text in one piece, and behind it pages of 128
 // bytes that say up to which place each format reaches. Offsets and sizes come from the file and are checked where they
 // are used.
 #include <algorithm>

@@ -27,10 +27,10 @@ struct TPaperSize {
   const char* Name;       // French; measures stand between "^"
 };
 constexpr int EnvelopesStart = 13, CustomPaper = 35;
-extern const std::array<TPaperSize, 36> PaperSizes;      // sheets, envelopes, and the custom size
+extern const std::array<TPaperSize, 36> PaperSizes;       // sheets, envelopes, and the custom size
 std::string GetPaperSizeName(int index, bool landscape);  // "A4 (210 x 297 mm)"; landscape the other way round
-int FindPaperSize(int32_t width, int32_t height);        // in either orientation; CustomPaper when none
-int FindPaperSizeFrom13(int32_t width, int32_t height);  // envelopes only, -1 when none
+int FindPaperSize(int32_t width, int32_t height);         // in either orientation; CustomPaper when none
+int FindPaperSizeFrom13(int32_t width, int32_t height);   // envelopes only, -1 when none
 int GetPaperSizeCode(int32_t width, int32_t height);
 
 extern const std::array<TDocColor, 17> BasicColors;  // automatic, then the 16 that interchange formats number

@@ -18,10 +18,12 @@ namespace {
 
 QByteArray Deflate(const QByteArray& data) {
   constexpr int Level = 3;  // higher ones save little, at several times the cost
-  static const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> packer(libdeflate_alloc_compressor(Level), libdeflate_free_compressor);
+  static const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> packer(
+      libdeflate_alloc_compressor(Level), libdeflate_free_compressor);
   const auto size = static_cast<size_t>(data.size());
   QByteArray packed(static_cast<qsizetype>(libdeflate_zlib_compress_bound(packer.get(), size)), Qt::Uninitialized);
-  const size_t length = libdeflate_zlib_compress(packer.get(), data.data(), size, packed.data(), static_cast<size_t>(packed.size()));
+  const size_t length =
+      libdeflate_zlib_compress(packer.get(), data.data(), size, packed.data(), static_cast<size_t>(packed.size()));
   packed.resize(static_cast<qsizetype>(length));
   return packed;
 }

@@ -2,9 +2,9 @@
 
 #include <dlfcn.h>
 
-#include <QSizeF>
 #include <QDeadlineTimer>
 #include <QPageSize>
+#include <QSizeF>
 #include <future>
 #include <thread>
 

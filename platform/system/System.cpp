@@ -1,10 +1,10 @@
 // Time, chance, the running program and the ones that it starts.
 #include <fcntl.h>
+#include <malloc.h>
 #include <pwd.h>
 #include <spawn.h>
 #include <sys/random.h>
 #include <sys/wait.h>
-#include <malloc.h>
 #include <unistd.h>
 
 #include <cstdio>

@@ -93,7 +93,9 @@ int MessageBoxW(HWND owner, const WCHAR* text, const WCHAR* caption, UINT type) 
     default:
       choices = {{IDOK, u"OK"}};
   }
-  int escape = (type & 0xF) == MB_YESNO || (type & 0xF) == MB_ABORTRETRYIGNORE ? 0 : choices.back().id;  // the answer of closing the box
+  int escape = (type & 0xF) == MB_YESNO || (type & 0xF) == MB_ABORTRETRYIGNORE
+                   ? 0
+                   : choices.back().id;  // the answer of closing the box
 
   auto box = std::make_unique<Box>();
   box->text = text ? text : u"";

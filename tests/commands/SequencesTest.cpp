@@ -16,7 +16,7 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
       return limit > 0 ? static_cast<int>(random() % static_cast<uint32_t>(limit)) : 0;
     };
     AnswerDialogs();
-  InitSettings();  // where the history of languages comes from
+    InitSettings();  // where the history of languages comes from
     if (!Form) {
       TDocBuilder builder(Doc);
       builder.Par(u"Le vent se lève ce soir.");
@@ -58,7 +58,8 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
           FAIL() << error.what() << " after" << done;
         }
         for (int par = 0; par < Doc.Pars.Count(); par++) {
-          ASSERT_TRUE(!Doc.IsInTable(par) || Doc.GetTableRow(par)) << "an unfinished row at " << par << " after" << done;
+          ASSERT_TRUE(!Doc.IsInTable(par) || Doc.GetTableRow(par))
+              << "an unfinished row at " << par << " after" << done;
         }
       }
     }

@@ -1,4 +1,4 @@
-// A document of the old small word processor, built byte by byte.
+// A .wri file, built byte by byte.
 #include <gtest/gtest.h>
 
 #include "formats/Document.h"

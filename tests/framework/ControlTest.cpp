@@ -251,7 +251,9 @@ TEST_F(ControlTest, DraggingOntoAnotherControl) {
   EXPECT_FALSE(source->Dragging());
 
   // Either of the two may go while the other is being dragged.
-  target->OnDragOver = [&](TControl*, TPersistent*, int, int, TDragState, bool&) { delete std::exchange(source, nullptr); };
+  target->OnDragOver = [&](TControl*, TPersistent*, int, int, TDragState, bool&) {
+    delete std::exchange(source, nullptr);
+  };
   User.Drag(form->GetHandle(), {5, 5}, end);
   Run();
   EXPECT_EQ(source, nullptr);

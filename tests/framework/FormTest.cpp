@@ -235,8 +235,8 @@ class TSampleForm : public TForm {
   void BoxClick(TComponent*) { ++Clicks; }
 };
 const TClassInfo& TSampleForm::Published() {
-  static const TClassInfo info = Describe<This>("TSampleForm", TForm::Published(),
-                                                {FIELD(Box), FIELD(Other), FIELD(Label), HANDLER(BoxClick)});
+  static const TClassInfo info =
+      Describe<This>("TSampleForm", TForm::Published(), {FIELD(Box), FIELD(Other), FIELD(Label), HANDLER(BoxClick)});
   return info;
 }
 

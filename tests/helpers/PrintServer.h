@@ -24,8 +24,8 @@ class TPrintServer {
                                           << "<Limit All>\nOrder deny,allow\n</Limit>\n</Policy>\n";
     std::ofstream(folder_ / "cups-files.conf")
         << "FileDevice Yes\nServerRoot " << here << "\nRequestRoot " << here << "/spool\nCacheDir " << here
-        << "/cache\nStateDir " << here << "/state\nTempDir " << here << "/tmp\nErrorLog " << here
-        << "/log\nAccessLog " << here << "/access\nPageLog " << here << "/pages\nPrintcap " << here << "/printcap\n";
+        << "/cache\nStateDir " << here << "/state\nTempDir " << here << "/tmp\nErrorLog " << here << "/log\nAccessLog "
+        << here << "/access\nPageLog " << here << "/pages\nPrintcap " << here << "/printcap\n";
     if ((Process = fork()) == 0) {
       prctl(PR_SET_PDEATHSIG, SIGKILL);
       execl("/usr/sbin/cupsd", "cupsd", "-f", "-c", (here + "/cupsd.conf").c_str(), "-s",

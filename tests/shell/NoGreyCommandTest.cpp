@@ -13,9 +13,6 @@
 
 namespace {
 
-// Not built yet. This list is to become empty.
-const std::set<int> StillMissing = {620, 640, 642, 645, 646, 647, 831, 1500, 1506, 8143};
-
 constexpr int FirstPaneTab = 150230, LastPaneTab = 150240;
 
 // Lines and holders of sub-menus do nothing themselves.
@@ -62,8 +59,7 @@ TEST_F(ShellTest, NoCommandIsStillToCome) {
   std::string missing;
   for (const int id : ListNamedCommands()) {
     const bool grey = !IsCommandEnabled(id) && GetDisabledReasonText() == DisabledReasonText(drNotAvailable);
-    if ((grey || !std::ranges::binary_search(built, id)) && !StillMissing.contains(id))
-      missing += std::to_string(id) + ", ";
+    if (grey || !std::ranges::binary_search(built, id)) missing += std::to_string(id) + ", ";
   }
   EXPECT_EQ(missing, "");
 }

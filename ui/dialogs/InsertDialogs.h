@@ -13,5 +13,5 @@ bool ExecuteDateTimeDialog(int32_t& language);
 bool ExecuteFieldDialog(TDoc& doc, int& type, std::u16string& arguments);
 bool ExecutePasteSpecialDialog(const std::vector<TClipFormat>& offered, TClipFormat& format);
 
-void AddSymbolCommands();  // their dialog stays open (SymbolForm.cpp)
+void AddSymbolCommands();   // their dialog stays open (SymbolForm.cpp)
 void RefreshSymbolFonts();  // the installed fonts have changed

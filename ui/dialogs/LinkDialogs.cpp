@@ -5,11 +5,11 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/BookmarkDialogs.h"
 #include "ui/framework/DialogForms.h"
 #include "ui/framework/FileDialogs.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/HelpTopics.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "formats/interchange/epub/Ebook.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
@@ -7,7 +8,6 @@
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/System.h"
-#include "foundation/core/OptionalMessages.h"
 
 namespace {
 

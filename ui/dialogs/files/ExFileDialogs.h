@@ -44,6 +44,7 @@ class TExSaveDialog : public TExOpenDialog {
 inline constexpr std::string_view SavePictureFilter =
     "Bitmaps (*.bmp)|*.bmp|Métafichiers étendus (*.emf)|*.emf|Métafichiers (*.wmf)|*.wmf|Images JPEG "
     "(*.jpg;*.jpeg)|*.jpg;*.jpeg|Images CompuServe GIF (*.gif)|*.gif|Images PNG (*.png)|*.png";
-std::vector<std::u16string> AskPictureFiles(bool several, std::u16string_view proposed = {});  // none when the user gave up
+std::vector<std::u16string> AskPictureFiles(bool several,
+                                            std::u16string_view proposed = {});  // none when the user gave up
 
 bool EditFolderHistory(TFileList& folders);
