@@ -59,7 +59,7 @@ void AddNavigationCommands() {
   static const TCommand commands[] = {
       {{cmCenterView}, NeedsText, CenterView},
       {{cmPreviousObject, cmNextObject}, CanBrowse, Browse},
-      {Numbers(cmFirstBrowseKind, cmFirstBrowseKind + BrowseKindCount - 1), Always,
+      {Numbers(cmFirstBrowseKind, cmFirstBrowseKind + int{BrowseKindCount} - 1), Always,
        [](const TCommandCall& call) { GeneralOptions.NavObjType = static_cast<uint8_t>(call.Id - cmFirstBrowseKind); },
        [](const TCommandCall& call) {
          return GeneralOptions.NavObjType == call.Id - cmFirstBrowseKind ? csOn : csOff;

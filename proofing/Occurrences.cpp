@@ -17,7 +17,7 @@ bool CountSome(TDocView& doc, TOccurrenceCount& count) {
     chars += doc.GetParLength(par);
     if (doc.IsParHidden(par)) continue;
     searched.Text = doc.Pars[par]->GetText();
-    for (size_t from = 0; const std::optional<TMatch> match = pattern.Find(searched, from); from = match->To) {
+    for (std::optional<TMatch> match = pattern.Find(searched, 0); match; match = pattern.Find(searched, match->To)) {
       count.Found.Gather(MakeParFragment(par, static_cast<int32_t>(match->From), static_cast<int32_t>(match->To)));
     }
   }

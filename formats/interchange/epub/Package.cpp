@@ -14,6 +14,8 @@ namespace epub {
 namespace {
 
 constexpr std::string_view Prolog = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n";
+constexpr std::string_view NcxType =
+    "<!DOCTYPE ncx PUBLIC \"-//NISO//DTD ncx 2005-1//EN\" \"http://www.daisy.org/z3986/2005/ncx-2005-1.dtd\">\r\n";
 constexpr std::string_view OpfNamespace = "http://www.idpf.org/2007/opf";
 constexpr std::string_view Container =
     "<?xml version=\"1.0\"?><container version=\"1.0\" xmlns=\"urn:oasis:names:tc:opendocument:xmlns:container\">"
@@ -171,10 +173,7 @@ class TPackage {
     Add(head, "meta", {{"name", "dtb:depth"}, {"content", std::to_string(depth)}});
     for (const char* name : {"dtb:totalPageCount", "dtb:maxPageNumber"})
       Add(head, "meta", {{"name", name}, {"content", "0"}});
-    return ncx.ToText(std::string(Prolog) +
-                          "<!DOCTYPE ncx PUBLIC \"-//NISO//DTD ncx 2005-1//EN\" "
-                          "\"http://www.daisy.org/z3986/2005/ncx-2005-1.dtd\">\r\n",
-                      true);
+    return ncx.ToText(std::string(Prolog).append(NcxType), true);
   }
 
   const TBook book_;

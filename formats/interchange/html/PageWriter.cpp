@@ -88,7 +88,7 @@ class TPageWriter : TWalk {
       Write(" background=\"" + pictures_.AddPicture(bytes, LowerCaseW(ExtractFileExt(options_.BackPicture))) + "\"");
     }
     Write(">\r\n");
-    if (options_.ForClipboard) Write(std::string(StartFragment) + "\r\n");
+    if (options_.ForClipboard) out_.append(StartFragment).append("\r\n");
     for (const TStory story : {stMainText, stFootnotes, stEndnotes}) {
       if (doc_.StoryCounts[story] == 0) continue;
       if (story != stMainText) Write("<p>&nbsp;</p>\r\n<hr align=\"left\" size=\"1\" width=\"33%\">\r\n");
