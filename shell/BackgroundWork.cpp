@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/CommandTable.h"
 #include "document/layout/FieldResults.h"
 #include "formats/native/Backups.h"
 #include "foundation/core/ValueScope.h"
@@ -17,7 +18,6 @@
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Menus.h"
-#include "commands/CommandTable.h"
 
 namespace {
 

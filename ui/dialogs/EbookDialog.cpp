@@ -13,11 +13,11 @@
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/CheckListBox.h"
 #include "ui/framework/ComboBox.h"
 #include "ui/framework/Edits.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/dialogs/files/ExFileDialogs.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/Edits.h"
 #include "ui/framework/MessageBoxes.h"
-#include "ui/dialogs/files/ExFileDialogs.h"
 
 namespace {
 
