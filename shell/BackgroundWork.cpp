@@ -141,6 +141,8 @@ void TBackgroundWork::FinishPages(TDoc& doc) {
         throw;
       }
       flags[sfPaginationCapped] = !flags[sfPaginated] && doc.PageCount() >= MaxBackgroundPages;
+      // Else the status bar would count up from the edited page after each change.
+      if (flags[sfPaginationCapped] && !doc.IsDraft()) doc.ScreenPageCount = doc.PageCount();
       return !flags[sfPaginated] && !flags[sfPaginationCapped];
     });
     if (finished) form_.RequestUpdate();  // the number of pages

@@ -52,6 +52,7 @@ class MenuLoop {
   void Letter(WCHAR letter);
   void Step(int direction);
   bool LevelAt(QPoint screen, size_t& level, int& index);
+  static int ArrowHeight() { return LookPixels(18); }  // at both ends of a menu that scrolls
   void ScrollBy(Level& level, int amount);
   QRect AreaOnScreen(const Level& level, int index) const;
   void SendSelect();
@@ -159,7 +160,7 @@ bool MenuLoop::Open(HMENU menu, QPoint at, const QRect& exclude, bool vertical, 
   static bool registered = (RegisterClassFor(popupClass, PopupProcedure, CS_SAVEBITS | CS_DROPSHADOW, IDC_ARROW), true);
   (void)registered;
   Window* owner = FindWindow(bar_ ? bar_ : owner_);
-  levels_.push_back({menu, nullptr, -1, 0, whole.height()});
+  levels_.push_back({menu, nullptr, -1, whole.height() > place.height() ? -ArrowHeight() : 0, whole.height()});
   HWND window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST | WS_EX_NOACTIVATE, popupClass, nullptr, WS_POPUP,
                                 place.x(), place.y(), place.width(), place.height(), HandleOf(owner), nullptr, nullptr);
   levels_.back().window = window;
@@ -190,7 +191,7 @@ void MenuLoop::Paint(HWND window) {
       InflateRect(&area, -1, -1);
     }
     bool tall = level.contentHeight > area.bottom + Look().Line;
-    int arrow = tall ? LookPixels(18) : 0;
+    int arrow = tall ? ArrowHeight() : 0;
     IntersectClipRect(dc, area.left, area.top + arrow, area.right, area.bottom - arrow);
     SetViewportOrgEx(dc, 0, -level.scroll, nullptr);
     for (size_t i = 0; IsMenu(level.menu) && i < level.menu->Entries.size(); ++i) {
@@ -223,7 +224,10 @@ QRect MenuLoop::AreaOnScreen(const Level& level, int index) const {
 void MenuLoop::ScrollBy(Level& level, int amount) {
   RECT area;
   GetClientRect(level.window, &area);
-  int scroll = std::clamp(level.scroll + amount, 0, std::max(0, level.contentHeight - static_cast<int>(area.bottom)));
+  const int hidden = level.contentHeight - static_cast<int>(area.bottom);
+  if (hidden <= 0) return;
+  // The first and the last entry come out from under the arrows.
+  int scroll = std::clamp(level.scroll + amount, -ArrowHeight(), hidden + ArrowHeight());
   if (scroll == level.scroll) return;
   level.scroll = scroll;
   InvalidateRect(level.window, nullptr, false);
@@ -305,7 +309,7 @@ bool MenuLoop::LevelAt(QPoint screen, size_t& number, int& index) {
       if (!level.menu->Entries[i].IsSeparator() && AreaOnScreen(level, static_cast<int>(i)).contains(screen))
         index = static_cast<int>(i);
     if (level.contentHeight > window->Bounds.height()) {
-      int arrow = LookPixels(18), y = screen.y() - window->Bounds.y();
+      int arrow = ArrowHeight(), y = screen.y() - window->Bounds.y();
       if (y < arrow || y >= window->Bounds.height() - arrow) {
         ScrollBy(levels_[number], y < arrow ? -LookPixels(26) : LookPixels(26));
         index = -1;

@@ -41,6 +41,10 @@ TEST_F(ShellTest, PagesAreFinishedInPausesUpToAThousand) {
     EXPECT_LT(ActiveDocument()->PageCount(), 40);
     Wait(1);
     EXPECT_TRUE(Form.StatusBar->GetPanelText(pnPage).starts_with(shown)) << Form.StatusBar->GetPanelText(pnPage);
+    ActiveDocument()->FreePages();
+    ActiveDocument()->Paginate(0, 0);
+    Form.StatusBar->UpdatePanels();
+    EXPECT_TRUE(Form.StatusBar->GetPanelText(pnPage).starts_with(shown)) << "while the pages are made anew";
   }
 }
 

@@ -97,7 +97,7 @@ class TCoverBox : public TComboBox {
   TCoverBox(TComponent* owner, TDoc& doc) : TComboBox(owner) {
     SetStyle(csOwnerDrawFixed);
     SetItemHeight(ScaleDialogUnit(66) - 4);
-    SetWidth(ScaleDialogUnit(110));
+    SetSize(ScaleDialogUnit(110), ScaleDialogUnit(66) + 4);
     DropDownCount = 5;
     covers_.emplace_back();
     Items.Add("Aucun(e)");
@@ -107,7 +107,7 @@ class TCoverBox : public TComboBox {
       covers_.push_back({MakeThumbnail(doc.GetShapeAt(place)->Graphic->Load()), place});
       Items.Add("");
     }
-    Items.Add("Choisir\r\nun\r\nfichier...");
+    Items.Add("Choisir un\r\nfichier...");
     SetItemIndex(chosen_ = current_);
   }
 
@@ -206,7 +206,7 @@ class TEbookForm : public TQuestionForm {
       TLabel* label = Label(field.Caption);
       if (edits_.empty()) label->Font.SetStyle(fsBold);
       TEdit* edit = edits_.emplace_back(new TEdit(this));
-      edit->SetWidth(ScaleDialogUnit(200));
+      edit->SetWidth(ScaleDialogUnit(240));
       edit->SetTextW(options.*field.Member);
       edit->Hint = field.Hint;
       fields.insert(fields.end(), {label, edit});
@@ -216,19 +216,20 @@ class TEbookForm : public TQuestionForm {
     fonts_->SetItemIndex(LoadSaveOptions.EbookFntSave);
     fonts_->OnChange = [this](TComponent*) { ControlChange(); };
     TLayout choices = InColumn({
-        InGrid(2, {AddSwitch("&Marges de page", LoadSaveOptions.Flags, lfEbookMargins), margins_}),
-        InRow({Label("&Fontes:"), fonts_, exceptions_}),
-        InRow({Label("Image de cou&verture :"), Cover}),
+        InGrid(3, {Label("Image de cou&verture :"), Cover, Label(""),  //
+                   Label("&Fontes :"), fonts_, exceptions_,            //
+                   AddSwitch("&Marges de page", LoadSaveOptions.Flags, lfEbookMargins), margins_}),
         AddSwitch("Numéroter &les notes en continu", LoadSaveOptions.Flags, lfEbookContinuousNotes),
         AddSwitch("Mettre les appels de notes entre accolades", LoadSaveOptions.Flags, lfEbookNoteBraces),
         AddSwitch("Format ma&nuel des listes", GeneralOptions.FlagsDOff, goEbookManualLists),
         AddSwitch("Limiter les éléments à 300 &Ko", GeneralOptions.FlagsDOff, goEbookSizeLimit),
-        AddButton("Aperç&u...", [this] { Preview(); }),
     });
     Arrange(
         InColumn({Label("Veuillez préciser les informations suivantes concernant votre eBook.\rCes informations sont "
                         "facultatives à l'exception du \"Titre\" lui-même."),
-                  InRow({InGrid(2, std::move(fields)), InGroup("Options", std::move(choices))})}));
+                  InRow({InGroup("Informations", InGrid(2, std::move(fields))),
+                         InColumn({InGroup("Options", std::move(choices)).Growing(),
+                                   AddButton("Aperç&u...", [this] { Preview(); })})})}));
     ControlChange();
   }
 
@@ -263,7 +264,7 @@ class TEbookForm : public TQuestionForm {
   void ControlChange() {
     LoadSaveOptions.EbookFntSave = static_cast<uint8_t>(fonts_->GetItemIndex());
     margins_->SetEnabled(LoadSaveOptions.Flags & lfEbookMargins);
-    exceptions_->SetVisible(LoadSaveOptions.EbookFntSave == efEmbedded);
+    exceptions_->SetEnabled(LoadSaveOptions.EbookFntSave == efEmbedded);
   }
 
   bool Refuse(std::u16string TOptions::*member, std::string_view reason) {

@@ -22,7 +22,7 @@ constexpr int WebPageFolderSlot = 3;
 class TBackgroundSample : public TCustomControl {
  public:
   explicit TBackgroundSample(TComponent* owner) : TCustomControl(owner) {
-    SetSize(ScaleDialogUnit(120), ScaleDialogUnit(120));
+    SetSize(ScaleDialogUnit(140), ScaleDialogUnit(110));
   }
 
   void ShowOptions() {
@@ -75,7 +75,7 @@ class TSaveAsWebForm : public TQuestionForm {
     keywords_->SetTextW(info.Keywords);
     author_->SetTextW(info.Author);
     picture_->SetReadOnly(true);
-    TCheckBox* separate = AddCheck("Placer les images dans un dossier dédié", SaveAsWebOptions.SepFldr);
+    TCheckBox* separate = AddCheck("Placer les images dans un &dossier dédié", SaveAsWebOptions.SepFldr);
     separate->OnClick = [separate](TComponent*) { SaveAsWebOptions.SepFldr = separate->GetChecked(); };
     auto* color = new TColorBox(this, SaveAsWebOptions.BkClr < 0 ? AutoColor : SaveAsWebOptions.BkClr, "Aucun(e)");
     color->OnChange = [this, color](TComponent*) {
@@ -89,7 +89,7 @@ class TSaveAsWebForm : public TQuestionForm {
     Arrange(InColumn({
         InGrid(2, {Label("&Titre :"), title_, Label("&Mots-clés :"), keywords_, Label("&Auteur :"), author_}),
         separate,
-        InGroup("Arrière-plan", InRow({std::move(background), InColumn({Label("Aperçu :"), sample_})})),
+        InGroup("Arrière-plan", InRow({std::move(background).Widening(), InColumn({Label("Aperçu :"), sample_})})),
         AddButton("&Visionner dans le navigateur Web...", [this] { Preview(); }),
     }));
     SetPicture(SaveAsWebOptions.BkImg);

@@ -71,8 +71,9 @@ void TLayout::CollectControls(std::vector<TWinControl*>& list) {
 
 SIZE TLayout::Measure() {
   if (control_ && items_.empty()) {
-    // Fields that stand beside each other are equally high.
-    if (dynamic_cast<TComboBox*>(control_)) control_->SetHeight(FieldHeight(control_->Font));
+    // Fields that stand beside each other are equally high, but for a box of pictures, which was made higher.
+    if (dynamic_cast<TComboBox*>(control_) && control_->GetHeight() < 2 * FieldHeight(control_->Font))
+      control_->SetHeight(FieldHeight(control_->Font));
     if (auto* button = dynamic_cast<TButton*>(control_)) button->FitCaption();
     size_ = {control_->GetWidth() + (arrows_ ? arrows_->GetWidth() + 1 : 0), control_->GetHeight()};
     return size_;
