@@ -3,6 +3,7 @@
 #include <span>
 
 #include "foundation/graphics/ScreenMeasures.h"
+#include "ui/HelpTopics.h"
 
 namespace {
 
@@ -83,6 +84,7 @@ void TPrinterChoice::ShowPrinter() {
 
 void TPrinterChoice::EditProperties() {
   TQuestionForm form("Propriétés de l'imprimante");
+  form.HelpContext = htPrint;
   TCheckBox* monochrome = form.AddCheck("Imprimer en &noir et blanc", wishes_.Monochrome);
   form.Arrange(InColumn({monochrome}));
   if (form.ShowModal() == mrOk) wishes_ = {monochrome->GetChecked()};
