@@ -8,7 +8,8 @@
 
 namespace {
 
-// Part of a step that changes nothing worth saving: a document that is as its file on one side of it is so on the other.
+// Part of a step that changes nothing worth saving: a document that is as its file on one side of it is so on the
+// other.
 class TStaySavedStep : public TSubOperation {
  public:
   using TSubOperation::TSubOperation;

@@ -104,8 +104,9 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   TLayout margins = InColumn({InFields({ColumnLabel(0, "Ha&ut :"), top_, ColumnLabel(1, "&Bas :"), bottom_, leftLabel_,
                                         left_, rightLabel_, right_}),
                               mirror_});
-  TLayout headers = InColumn({InFields({ColumnLabel(2, "En-&tête :"), header_, ColumnLabel(3, "Pied de p&age :"), footer_}),
-                              evenOdd_, titlePage_});
+  TLayout headers =
+      InColumn({InFields({ColumnLabel(2, "En-&tête :"), header_, ColumnLabel(3, "Pied de p&age :"), footer_}), evenOdd_,
+                titlePage_});
   TLayout pages =
       InPages(new TPageControl(this),
               {{"Page", InColumn({InGroup("Papier", std::move(paper)), InGroup("Marges", std::move(margins))})},
@@ -143,11 +144,13 @@ TLayout TPageForm::MakeLineNumbers(const TPageSetup& setup) {
   lineRestart_ = new TChoiceBox(this, {"Par page", "Par section", "En continu"}, setup.LineNumberRestart);
   lineRestart_->SetWidth(ScaleDialogUnit(100));
   // With their arrows, the other fields of its page are as wide.
-  for (TUpDownEdit* field : std::initializer_list<TUpDownEdit*>{header_, footer_, firstLine_, lineInterval_, lineDistance_})
+  for (TUpDownEdit* field :
+       std::initializer_list<TUpDownEdit*>{header_, footer_, firstLine_, lineInterval_, lineDistance_})
     field->SetWidth(lineRestart_->GetWidth() - field->UpDown->GetWidth() - 1);
   return InColumn(
-      {lineNumbers_, InFields({ColumnLabel(2, "&Commencer à :"), firstLine_, ColumnLabel(3, "Toute&s les :"), lineInterval_,
-                                ColumnLabel(2, "Distance du te&xte :"), lineDistance_, ColumnLabel(3, "Compter :"), lineRestart_})});
+      {lineNumbers_,
+       InFields({ColumnLabel(2, "&Commencer à :"), firstLine_, ColumnLabel(3, "Toute&s les :"), lineInterval_,
+                 ColumnLabel(2, "Distance du te&xte :"), lineDistance_, ColumnLabel(3, "Compter :"), lineRestart_})});
 }
 
 void TPageForm::AlignColumns() {
