@@ -218,7 +218,8 @@ int DrawNumber(TCanvas& canvas, const RECT& row, const TAutoList& list, int inde
   IntersectClipRect(dc, row.left, row.top - size, row.right, row.bottom + size);
   TSharedFont& font = FontManager->SelectFont(format, size, dc);
   SetBkMode(dc, TRANSPARENT);
-  SetTextColor(dc, format[cpColor] == AutoColor ? RGB(0, 0, 0) : static_cast<COLORREF>(format[cpColor]));
+  const COLORREF color = format[cpColor] == AutoColor ? Look().Text : static_cast<COLORREF>(format[cpColor]);
+  SetTextColor(dc, Look().Dark ? MixColors(color, Look().Text, 128) : color);  // dark colours are meant for paper
   TextOutW(dc, row.left, middle - font.Metrics.tmHeight / 2, text.data(), static_cast<int>(text.size()));
   RestoreDC(dc, saved);
   int width = 0;
@@ -229,10 +230,10 @@ int DrawNumber(TCanvas& canvas, const RECT& row, const TAutoList& list, int inde
 }  // namespace
 
 void DrawListPreview(TCanvas& canvas, const RECT& rect, const TAutoList* list, int markedLevel) {
-  constexpr COLORREF Paper = RGB(255, 255, 255), Ink = RGB(0, 0, 0), Bar = RGB(190, 194, 200);
-  FillRoundRect(canvas.GetHandle(), rect, Look().Radius, Paper, Look().Border);
+  const COLORREF bar = MixColors(Look().GrayText, Look().Field, 128);
+  FillRoundRect(canvas.GetHandle(), rect, Look().Radius, Look().Field, Look().Border);
   if (!list) {
-    canvas.Font.SetColor(Ink);
+    canvas.Font.SetColor(static_cast<TColor>(Look().Text));
     canvas.Brush.SetStyle(bsClear);
     canvas.TextOut((rect.left + rect.right - canvas.TextWidth("Aucune")) / 2, canvas.TextTopInRect(rect), "Aucune");
     return;
@@ -261,7 +262,7 @@ void DrawListPreview(TCanvas& canvas, const RECT& rect, const TAutoList* list, i
     const int number = DrawNumber(canvas, row, *list, level, size);
     const int left = row.left + std::max(number + size / 3, list->SingleLevel ? size * 3 / 2 : 0);
     const int top = (row.top + row.bottom) / 2;
-    const COLORREF color = level == markedLevel && !list->SingleLevel ? Look().Accent : Bar;
+    const COLORREF color = level == markedLevel && !list->SingleLevel ? Look().Accent : bar;
     if (left < row.right) FillRoundRect(canvas.GetHandle(), {left, top, row.right, top + thickness}, 0, color, color);
   }
 }

@@ -6,7 +6,18 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 
-namespace {}  // namespace
+namespace {
+
+// Part of a step that changes nothing worth saving: a document that is as its file on one side of it is so on the
+// other.
+class TStaySavedStep : public TSubOperation {
+ public:
+  using TSubOperation::TSubOperation;
+  void Undo() override { Doc.SavedStep -= Doc.SavedStep == Doc.UndoIndex; }
+  void Redo() override { Doc.SavedStep += Doc.SavedStep == Doc.UndoIndex; }
+};
+
+}  // namespace
 
 // The first section has all of them, if only empty ones: what a later section lacks it takes from there.
 void TDocEditing::AddMissingHeaders() {
@@ -47,7 +58,11 @@ void TDocEditing::AddMissingHeaders() {
     const TFlagScope still(*this, {sfNoCaretScroll, sfNoRefreshPaint});
     AfterEdit();
   }
+  const bool modified = Modified, saved = SavedStep == UndoIndex;
+  step->Steps.push_back(std::make_unique<TStaySavedStep>(*this));
   CommitOperation(std::move(step));
+  if (saved) SavedStep = UndoIndex;
+  SetModified(modified);
 }
 
 void TDocEditing::ToggleHeaderFooterEditing(TField* field, int page) {

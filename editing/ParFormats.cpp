@@ -15,6 +15,11 @@ void TFormatParsOperation::Add(int par, TParProp prop, int32_t value) {
 }
 
 void TFormatParsOperation::Undo() {
+  // A hidden paragraph that gets another level may come out from under its collapsed heading.
+  const auto hidden = std::ranges::find_if(changes_, [&](const TChange& change) {
+    return change.Prop == ppOutlineLevel && Doc.GetVisibleParBefore(change.Par) != change.Par;
+  });
+  if (hidden != changes_.end()) Doc.InvalidateFromPar(hidden->Par);
   int previous = INT_MIN;
   for (size_t i = 0; i < changes_.size();) {
     const int index = changes_[i].Par;

@@ -236,8 +236,15 @@ void TPagePainter::PaintBox(TBox& box, int x, int y) {
   if (box.Has(bfSectionArea) && box.TextBottom > 0) PaintColumnLines(box, x, y);
 }
 
+// Half of a table's outer borders lies on what stands next to it: they come last.
 void TPagePainter::PaintChildren(TBox& box, int x, int y) {
   for (TBox* child : box) PaintBox(*child, x + child->PixelRect.left, y + child->PixelRect.top);
+  for (TBox* child : box) {
+    const RECT rect = Moved(child->PixelRect, x, y);
+    if (child->Kind != bkTable || child->Has(bfMergedRest) || rect.bottom <= rect.top || IsOutside(rect, 40)) continue;
+    auto& table = static_cast<TTableBox&>(*child);
+    PaintBorders(table, PlaceCells(table, rect.left, rect.top), OnScreen() && doc_.IsParDimmed(table.FirstPar));
+  }
 }
 
 // First what lies under the text of all lines, so that no letter is cut where it reaches into the next line.
@@ -304,7 +311,8 @@ bool TPagePainter::Overflows(TCellBox& cell) const {
   });
 }
 
-void TPagePainter::PaintTable(TTableBox& table, int x, int y) {
+// With those of the header rows that are repeated.
+std::vector<TPagePainter::TCellPlace> TPagePainter::PlaceCells(TTableBox& table, int x, int y) {
   std::vector<TCellPlace> cells;
   if (table.PreviousPart && table.HeaderHeight > 0) {
     TTableBox* start = table.PreviousPart;
@@ -323,14 +331,17 @@ void TPagePainter::PaintTable(TTableBox& table, int x, int y) {
   }
   for (TBox* child : table) {
     auto* cell = child->Kind == bkCell ? static_cast<TCellBox*>(child) : nullptr;
-    if (cell && cell->IsDrawn()) {
-      cells.push_back({cell, Moved(cell->PixelRect, x, y)});
-    } else if (!cell || showMarks_) {
-      PaintBox(*child, x + child->PixelRect.left, y + child->PixelRect.top);
-    }
+    if (cell && cell->IsDrawn()) cells.push_back({cell, Moved(cell->PixelRect, x, y)});
   }
-  for (const TCellPlace& place : cells) PaintCell(place);
-  PaintBorders(table, cells, OnScreen() && doc_.IsParDimmed(table.FirstPar));
+  return cells;
+}
+
+void TPagePainter::PaintTable(TTableBox& table, int x, int y) {
+  for (TBox* child : table) {
+    if (child->Kind != bkCell || (showMarks_ && !static_cast<TCellBox*>(child)->IsDrawn()))
+      PaintBox(*child, x + child->PixelRect.left, y + child->PixelRect.top);
+  }
+  for (const TCellPlace& place : PlaceCells(table, x, y)) PaintCell(place);
 }
 
 void TPagePainter::PaintCell(const TCellPlace& place) {

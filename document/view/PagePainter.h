@@ -84,7 +84,8 @@ class TPagePainter {
   void PaintBox(TBox& box, int x, int y);
   void PaintChildren(TBox& box, int x, int y);
   void PaintLines(TBox& box, int x, int y);
-  void PaintTable(TTableBox& table, int x, int y);
+  std::vector<TCellPlace> PlaceCells(TTableBox& table, int x, int y);
+  void PaintTable(TTableBox& table, int x, int y);  // without its borders
   void PaintCell(const TCellPlace& place);
   bool IsCellSelected(const TCellBox& cell, int layer) const;
   bool Overflows(TCellBox& cell) const;

@@ -8,10 +8,12 @@
 
 namespace {
 
-struct {
+struct BarEntry {
   HWND window = nullptr;
   int entry = -1;
-} hot;
+  bool operator==(const BarEntry&) const = default;
+};
+BarEntry hot, selected;  // under the mouse; chosen while the menu runs
 
 // Places the entries from left to right, in more rows when the window is narrow. Returns the height.
 int LayOut(Window& window, int width) {
@@ -42,13 +44,16 @@ void DrawMenuBarOf(Window& window, HDC dc) {
   RECT bar{0, 0, window.Bounds.width(), height};
   FillRect(dc, &bar, window.Menu->Background ? window.Menu->Background : GetSysColorBrush(COLOR_MENUBAR));
   UINT cues = window.HiddenCues & UISF_HIDEACCEL ? ODS_NOACCEL : 0;
-  for (size_t i = 0; IsMenu(window.Menu) && i < window.Menu->Entries.size(); ++i)
-    DrawEntry(window.Menu, static_cast<int>(i), window.Handle, true, dc,
-              cues | (hot.window == window.Handle && hot.entry == static_cast<int>(i) ? ODS_HOTLIGHT : 0));
+  for (size_t i = 0; IsMenu(window.Menu) && i < window.Menu->Entries.size(); ++i) {
+    const BarEntry one{window.Handle, static_cast<int>(i)};
+    UINT state = one == selected ? ODS_SELECTED : cues | (one == hot ? ODS_HOTLIGHT : 0);
+    DrawEntry(window.Menu, one.entry, window.Handle, true, dc, state);
+  }
   DrawDocumentButtons(window, dc, height);
 }
 
 void DrawMenuBarEntry(Window& window, int index, UINT state) {
+  selected = state & ODS_SELECTED ? BarEntry{window.Handle, index} : BarEntry{};
   if (!IsMenu(window.Menu) || index < 0 || index >= GetMenuItemCount(window.Menu)) return;
   HDC dc = GetWindowDC(window.Handle);
   RECT area = ToRect(window.Menu->Entries[index].Area);

@@ -222,6 +222,17 @@ TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   EXPECT_EQ(doc.Caret, TDocPos());
 }
 
+TEST(Paragraphs, ComeOutFromUnderAHeadingWhoseLevelTheyTake) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Pars(3, u"x");
+  const TPictureWindow window(doc, 200, 150);
+  doc.ToggleCollapse(0);
+  ASSERT_FALSE(doc.Pars[2]->IsPlaced());
+  doc.FormatParagraphs(TCompoundFragment(doc.GetParRange(2)), {{ppOutlineLevel, 0}});
+  doc.AfterEdit();
+  EXPECT_TRUE(doc.Pars[2]->IsPlaced());
+}
+
 TEST(Paragraphs, LeaveAndRejoinThePagesUnderTheirHeading) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Par(u"t", {{ppOutlineLevel, 1}}).Pars(100, u"x");

@@ -107,6 +107,25 @@ TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
   }
 }
 
+TEST(SectionEditing, VisitingAHeaderIsNoChange) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"ab");
+  doc.PaginateAll();
+  doc.ToggleHeaderFooterEditing();
+  ASSERT_TRUE(doc.EditedField);
+  EXPECT_FALSE(doc.Modified);
+  doc.Do.TypeText(u"x");
+  EXPECT_TRUE(doc.Modified);
+  for (int i = 0; i < 2; i++) {  // the letter, then the empty headers
+    doc.Undo();
+    EXPECT_FALSE(doc.Modified);
+  }
+  doc.Redo();
+  EXPECT_FALSE(doc.Modified);
+  doc.Redo();
+  EXPECT_TRUE(doc.Modified);
+}
+
 TEST(SectionEditing, AnUnlinkedFooterIsACopyAndGoesWhenLinkedAgain) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab");

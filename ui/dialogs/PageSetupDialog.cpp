@@ -14,6 +14,12 @@ namespace {
 
 constexpr int32_t MaxPage = 31680, LeastText = 180;  // twips
 
+// Two labelled fields in each row, which share its width.
+TLayout InFields(std::vector<TLayout> items) {
+  for (size_t i = 1; i < items.size(); i += 2) items[i] = std::move(items[i]).Widening();
+  return InGrid(4, std::move(items));
+}
+
 class TPageForm : public TStdDlgForm {
  public:
   TPageForm(TDoc& doc, const TPageSetup& setup);
@@ -25,6 +31,8 @@ class TPageForm : public TStdDlgForm {
   TLengthEdit* AddLength(int32_t twips, int32_t max) { return new TLengthEdit(this, twips, 0, max); }
   TUpDownEdit* AddCount(int32_t value, int32_t min);
   TLayout MakeLineNumbers(const TPageSetup& setup);
+  TLabel* ColumnLabel(size_t column, std::string_view caption) { return columns_[column].emplace_back(Label(caption)); }
+  void AlignColumns();
   void Update();
   void PaperChosen();
   void SizeTyped();
@@ -42,6 +50,7 @@ class TPageForm : public TStdDlgForm {
   TChoiceBox* lineRestart_;
   TPageSample* sample_;
   TLabel *leftLabel_, *rightLabel_;
+  std::array<std::vector<TLabel*>, 4> columns_;  // two on each page, running through its groups
   bool changing_ = false;
 };
 
@@ -72,8 +81,8 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   mirror_ = new TPropertyBox(this, "Pages en &vis-à-vis", setup.MirrorMargins);
   evenOdd_ = new TPropertyBox(this, "Paires et i&mpaires différentes", setup.EvenOddHeaders);
   titlePage_ = new TPropertyBox(this, "P&remière page différente", setup.TitlePage);
-  leftLabel_ = Label(LeftMarginLabels[1]);  // the wider of both texts, for the arrangement
-  rightLabel_ = Label(RightMarginLabels[1]);
+  leftLabel_ = ColumnLabel(0, LeftMarginLabels[1]);  // the wider of both texts, for the arrangement
+  rightLabel_ = ColumnLabel(1, RightMarginLabels[1]);
 
   scope_ = new TComboBox(this);
   scope_->SetStyle(csDropDownList);
@@ -89,18 +98,21 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   sample_ = new TPageSample(this);
   sample_->SetSize(ScaleDialogUnit(190), ScaleDialogUnit(190));
 
-  TLayout paper = InColumn({InRow({Label("&Format :"), TLayout(paper_).Widening()}),
-                            InGrid(4, {Label("&Largeur :"), width_, Label("&Hauteur :"), height_}),
+  TLayout paper = InColumn({InRow({ColumnLabel(0, "&Format :"), TLayout(paper_).Widening()}),
+                            InFields({ColumnLabel(0, "&Largeur :"), width_, ColumnLabel(1, "&Hauteur :"), height_}),
                             InRow({portrait_, landscape_})});
-  TLayout margins = InColumn(
-      {InGrid(4, {Label("Ha&ut :"), top_, Label("&Bas :"), bottom_, leftLabel_, left_, rightLabel_, right_}), mirror_});
+  TLayout margins = InColumn({InFields({ColumnLabel(0, "Ha&ut :"), top_, ColumnLabel(1, "&Bas :"), bottom_, leftLabel_,
+                                        left_, rightLabel_, right_}),
+                              mirror_});
   TLayout headers =
-      InColumn({InGrid(4, {Label("En-&tête :"), header_, Label("Pied de p&age :"), footer_}), evenOdd_, titlePage_});
+      InColumn({InFields({ColumnLabel(2, "En-&tête :"), header_, ColumnLabel(3, "Pied de p&age :"), footer_}), evenOdd_,
+                titlePage_});
   TLayout pages =
       InPages(new TPageControl(this),
               {{"Page", InColumn({InGroup("Papier", std::move(paper)), InGroup("Marges", std::move(margins))})},
                {"Disposition", InColumn({InGroup("En-têtes et pieds de page", std::move(headers)),
                                          InGroup("Numéros de ligne", MakeLineNumbers(setup)), noEndnotes_})}});
+  AlignColumns();
   Arrange(InColumn({InRow({std::move(pages), sample_}), InRow({Label("Appli&quer :"), scope_})}));
   NameMargins();
 
@@ -131,9 +143,24 @@ TLayout TPageForm::MakeLineNumbers(const TPageSetup& setup) {
   lineDistance_->Hint = "À zéro, la distance est automatique.";
   lineRestart_ = new TChoiceBox(this, {"Par page", "Par section", "En continu"}, setup.LineNumberRestart);
   lineRestart_->SetWidth(ScaleDialogUnit(100));
+  // With their arrows, the other fields of its page are as wide.
+  for (TUpDownEdit* field :
+       std::initializer_list<TUpDownEdit*>{header_, footer_, firstLine_, lineInterval_, lineDistance_})
+    field->SetWidth(lineRestart_->GetWidth() - field->UpDown->GetWidth() - 1);
   return InColumn(
-      {lineNumbers_, InGrid(4, {Label("&Commencer à :"), firstLine_, Label("Toute&s les :"), lineInterval_,
-                                Label("Distance du te&xte :"), lineDistance_, Label("Compter :"), lineRestart_})});
+      {lineNumbers_,
+       InFields({ColumnLabel(2, "&Commencer à :"), firstLine_, ColumnLabel(3, "Toute&s les :"), lineInterval_,
+                 ColumnLabel(2, "Distance du te&xte :"), lineDistance_, ColumnLabel(3, "Compter :"), lineRestart_})});
+}
+
+void TPageForm::AlignColumns() {
+  for (const std::vector<TLabel*>& labels : columns_) {
+    const int width = std::ranges::max(labels, {}, &TLabel::GetWidth)->GetWidth();
+    for (TLabel* label : labels) {
+      label->SetAutoSize(false);
+      label->SetWidth(width);
+    }
+  }
 }
 
 void TPageForm::Update() {

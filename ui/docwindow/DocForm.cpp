@@ -392,12 +392,11 @@ void TDocForm::Activated(TWndMessage& message) {
   Host().RequestUIUpdate();
 }
 
-// Marks alone are nothing that a user would mind losing; nor is it a change to have looked for the header.
+// Marks alone are nothing that a user would mind losing.
 bool TDocForm::HasChangesToLose() const {
   if (!Doc.Modified || Doc.StateFlags[sfClipNotesDoc]) return false;
   if (Doc.StateFlags[sfRecovered]) return true;
   const auto& steps = Doc.UndoSteps;
-  if (steps.size() == 1 && steps[0]->Kind == ukHeaderFooter) return false;
   const int first = std::min(Doc.SavedStep, Doc.UndoIndex) + 1, end = std::max(Doc.SavedStep, Doc.UndoIndex) + 1;
   if (first < 0 || first == end || end > std::ssize(steps)) return true;
   return !std::all_of(steps.begin() + first, steps.begin() + end, [](const auto& step) { return step->IsMarkOnly(); });

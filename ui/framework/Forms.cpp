@@ -7,6 +7,26 @@
 #include "ui/framework/Menus.h"
 #include "ui/framework/Screen.h"
 
+namespace {
+
+// In the middle of the window that it was opened from; of the screen, when that one isn't to be seen.
+void CenterOnOwner(HWND window) {
+  const HWND owner = GetWindow(window, GW_OWNER);
+  RECT rect, around;
+  if (!owner || !IsWindowVisible(owner) || IsIconic(owner) || !GetWindowRect(owner, &around) || IsRectEmpty(&around))
+    return CenterWindowOnScreen(window);
+  GetWindowRect(window, &rect);
+  OffsetRect(&rect, (around.left + around.right - rect.left - rect.right) / 2,
+             (around.top + around.bottom - rect.top - rect.bottom) / 2);
+  MONITORINFO monitor;
+  GetMonitorInfo(MonitorFromWindow(owner, MONITOR_DEFAULTTONEAREST), &monitor);
+  monitor.rcWork.top += GetSystemMetrics(SM_CYCAPTION);  // the desktop's title bar stays within reach
+  MoveInto(rect, monitor.rcWork);
+  SetWindowPos(window, nullptr, rect.left, rect.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+}  // namespace
+
 const TClassInfo& TForm::Published() {
   static const TClassInfo info = Describe<This>(
       "TForm", TScrollingWinControl::Published(),
@@ -443,7 +463,7 @@ void TForm::ShowingChanged() {
     if (!(StateFlags & stDeferShow))
       SendMessage(App->MainForm->ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(window), 0);
   } else if (IsWindowShown()) {
-    if (std::exchange(centre_, false) && !KeepPosition) CenterWindowOnScreen(window);
+    if (std::exchange(centre_, false) && !KeepPosition) CenterOnOwner(window);
     if (ShowTopmostNoActivate) {
       SetWindowPos(window, HWND_TOPMOST, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_SHOWWINDOW | SWP_NOACTIVATE);
     } else if (!(StateFlags & stDeferShow)) {
