@@ -22,6 +22,7 @@
 #include "ui/dialogs/InsertDialogs.h"
 #include "ui/dialogs/StyleDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/options/OptionsDialog.h"
 
 namespace {
 
@@ -66,6 +67,8 @@ void InstallShellCommands() {
   StyleManager->HotKeyToText = HotKeyToText;
 
   AddDocumentCommands();
+  AddOptionsCommands();
+  OnOptionsApplied = [] { DocDispatcher().UpdateCaptions(); };
   AddProjectCommands();
   AddHelpCommands();
   AddInstallCommands();

@@ -409,6 +409,6 @@ void TPagePainter::PaintShape(TShape& shape, const RECT& rect, const RECT& page)
   }
   shape.ShownSelected = shape.AnchorSelected;
   const bool dimmed = OnScreen() && shape.AnchorPar && doc_.IsParDimmed(shape.AnchorPar->GetIndex());
-  DrawShape(shape, dc_, rect, dimmed);
+  DrawShape(shape, dc_, rect, OnScreen(), dimmed);
   PrepareContext();
 }

@@ -8,6 +8,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/ViewBits.h"
 #include "foundation/text/Tables.h"
 #include "platform/Keys.h"
 
@@ -114,7 +115,7 @@ void TDocView::MoveCaret(const TDocPos& target, TMoveMode mode, int key) {
   TDocPos pos = target;
   while (pos.Par + 1 < Pars.Count() && IsParHidden(pos.Par)) pos = {pos.Par + 1, 0};
   const bool navigates = key >= VK_END && key <= VK_DOWN;
-  const bool ahead = GlobalOptions.Edit.Flags & 0x40 && navigates;
+  const bool ahead = GlobalOptions.Edit.Flags & eoScrollAhead && navigates;
   const TFlagScope scroll(*this, {sfNoBarRoom});
   StateFlags.set(sfAnticipateScroll, ahead);
   LocatePos(pos, true);

@@ -312,7 +312,7 @@ void TPagePainter::PaintInlineShapes(const TPlace& place) {
       const int left = place.X + Pixels(line.Positions[at]);
       const int bottom = place.Baseline - (raised == Unset ? 0 : doc_.TwipsToPixelsY(20 * raised));
       const RECT rect{left, bottom - doc_.TwipsToPixelsY(size.cy), left + doc_.TwipsToPixelsX(size.cx), bottom};
-      DrawShape(*shape, dc_, rect, place.Dimmed, place.Ground);
+      DrawShape(*shape, dc_, rect, OnScreen(), place.Dimmed, place.Ground);
       PrepareContext();
       const TFragment own = MakeCharFragment(par.Has(pfGenerated) ? -1 : par.GetIndex(), line.FirstChar + at);
       if (highlights_[hlSelection] && doc_.IsSingleObjectSelected() && doc_.Selection[0].Start == own.Start) {

@@ -5,11 +5,10 @@
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/ViewBits.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
-
-constexpr uint32_t WideBoundaryDots = 0x4;  // GeneralOptions.FlagsDOff
 
 int Unit() { return std::max(1, ScaleFrom96Dpi(1)); }
 
@@ -55,7 +54,7 @@ void TPagePainter::PaintPageMarks(TPage& page, const RECT& area) {
 
 void TPagePainter::PaintBoundaries(const TPage& page, const RECT& area) {
   const TLimits limits = GetLimits(doc_, page, area);
-  const auto pattern = GeneralOptions.FlagsDOff & WideBoundaryDots ? TServiceBitmap::DotPairs : TServiceBitmap::FarDots;
+  const auto pattern = GeneralOptions.FlagsDOff & goWideMarginDots ? TServiceBitmap::DotPairs : TServiceBitmap::FarDots;
   const COLORREF color = PaletteColor(crMarginLimit);
   screen_->DrawPatternVLine(limits.Left - Unit(), area.top, area.bottom - 1, pattern, color);
   screen_->DrawPatternVLine(limits.Right + Unit(), area.top, area.bottom - 1, pattern, color);

@@ -8,6 +8,9 @@
 #include "foundation/graphics/Canvas.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/managers/Colors.h"
+#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewBits.h"
+#include "platform/User.h"
 
 namespace {
 
@@ -24,6 +27,25 @@ void DrawRule(const TShape& shape, HDC dc, RECT rect, bool dimmed, TDocColor bac
   DeleteObject(brush);
 }
 
+void DrawPictureFrame(const TDocModel& doc, HDC dc, RECT rect) {
+  constexpr int Twips = 160;  // 8 points
+  TColorPalette& palette = ColorManager->ActivePalette();
+  FrameRect(dc, &rect, palette.GetBrush(crPageOutline));
+  InflateRect(&rect, -1, -1);
+  LOGFONTW description;
+  GetObjectW(GetStockObject(DEFAULT_GUI_FONT), sizeof description, &description);
+  description.lfHeight = -std::max(1, doc.TwipsToPixelsY(Twips));
+  const HFONT font = CreateFontIndirectW(&description);
+  const int saved = SaveDC(dc);
+  SelectObject(dc, font);
+  SetTextColor(dc, palette[crText]);
+  SetBkMode(dc, TRANSPARENT);
+  SetTextAlign(dc, TA_LEFT | TA_TOP);
+  DrawTextW(dc, u"Image", -1, &rect, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+  RestoreDC(dc, saved);
+  DeleteObject(font);
+}
+
 // Four bars along the inside of a rectangle's edges.
 void AddBars(std::vector<RECT>& bars, const RECT& r, int thickness) {
   bars.push_back({r.left, r.top, r.right, r.top + thickness});
@@ -34,13 +56,15 @@ void AddBars(std::vector<RECT>& bars, const RECT& r, int thickness) {
 
 }  // namespace
 
-void DrawShape(TShape& shape, HDC dc, const RECT& rect, bool dimmed, TDocColor background) {
+void DrawShape(TShape& shape, HDC dc, const RECT& rect, bool onScreen, bool dimmed, TDocColor background) {
   if (shape.IsHorizontalRule()) {
     DrawRule(shape, dc, rect, dimmed, background);
     return;
   }
   const SIZE size{rect.right - rect.left, rect.bottom - rect.top};
   if (size.cx <= 0 || size.cy <= 0) return;
+  if (onScreen && GeneralOptions.FlagsDOff & goPictureFrames && shape.Doc->HasWindow() && !shape.Doc->PrintPreview)
+    return DrawPictureFrame(*shape.Doc, dc, rect);
   TGraphic* picture = dimmed ? shape.Graphic->GetDimmed(size) : shape.Graphic->Load();
   if (!picture) return;
   TCanvas canvas(dc);

@@ -7,7 +7,8 @@
 #include "platform/Gdi.h"
 
 // Into a rectangle of device pixels. On a background other than AutoColor the colours are not adapted to the paper.
-void DrawShape(TShape& shape, HDC dc, const RECT& rect, bool dimmed, TDocColor background = AutoColor);
+// On the screen a picture is only a frame when the user wants it so.
+void DrawShape(TShape& shape, HDC dc, const RECT& rect, bool onScreen, bool dimmed, TDocColor background = AutoColor);
 
 // What is added to the selection when an inline shape in this rectangle is selected.
 std::vector<RECT> GetSelectionFrame(const TShape& shape, const RECT& rect);

@@ -13,6 +13,9 @@ static std::vector<std::u16string> restartCommand;
 void SaveCommandLineForRestart() {
   restartCommand = GetCommandLineWords();
   if (!restartCommand.empty()) restartCommand[0] = ProgramPath;
+  // A run that began with the factory's settings has its own by now.
+  if (!HasCmdSwitch(swDontSaveSettings))
+    std::erase_if(restartCommand, [](const auto& word) { return GetCmdSwitchIndex(word) == swDontLoadSettings; });
 }
 
 void RequestRestart(std::vector<std::u16string> command) { restartCommand = std::move(command); }

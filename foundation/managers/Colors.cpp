@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "foundation/managers/ColorNames.h"
+#include "platform/Look.h"
 
 TColorManager* ColorManager;
 
@@ -58,7 +59,10 @@ TColorScheme PrintScheme() {
 COLORREF TColorScheme::GetColor(TColorRole role) const {
   if (role == crPageMargin && Colors[role] == -1) role = crPaper;
   const int32_t color = Colors[role] != -1 ? Colors[role] : DefaultColors[role];
-  return Colors[role] == -1 && color < 0 ? GetSysColor(-1 - color) : static_cast<COLORREF>(color) & 0xFFFFFF;
+  if (Colors[role] != -1 || color >= 0) return static_cast<COLORREF>(color) & 0xFFFFFF;
+  // The other defaults are made for light paper, which a dark interface leaves light.
+  if (Look().Dark) return color == System(COLOR_WINDOW) ? 0xFFFFFF : 0;
+  return GetSysColor(-1 - color);
 }
 
 std::string TColorScheme::ToText() const {

@@ -65,7 +65,7 @@ int CellSide() { return LookPixels(28); }
 
 TSwatchGrid::TSwatchGrid(TComponent* owner, std::vector<std::optional<COLORREF>> colors)
     : TColorPicker(owner), Colors(std::move(colors)) {
-  SetSize(Columns * CellSide(), Count() / Columns * CellSide());
+  SetSize(std::min(Count(), Columns) * CellSide(), (Count() + Columns - 1) / Columns * CellSide());
 }
 
 RECT TSwatchGrid::CellRect(int index) const {

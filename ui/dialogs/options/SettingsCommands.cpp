@@ -1,0 +1,148 @@
+// The settings as a whole: applying them, handing them on, and going back to those of a new installation.
+#include "commands/CommandTable.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/Restart.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
+#include "foundation/settings/OptionsHolder.h"
+#include "foundation/settings/RecentFiles.h"
+#include "foundation/streams/Streams.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Instances.h"
+#include "platform/System.h"
+#include "proofing/spelling/SpellOptions.h"
+#include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
+#include "ui/dialogs/FindForm.h"
+#include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/options/InterfaceColor.h"
+#include "ui/dialogs/options/OptionsDialog.h"
+#include "ui/framework/App.h"
+
+std::function<void()> OnOptionsApplied;
+
+namespace {
+
+constexpr int cmFactorySettings = 647, cmColorOptions = 8143;
+constexpr int64_t LargestSettingsFile = 64 << 20;
+
+void TellCannotCreate(std::u16string_view fileName) {
+  Host().ShowMessageBox("Impossible de créer le fichier \"" + WideToUtf8(fileName) + "\".", bkError, bbOk);
+}
+
+void TrimSearchHistories() {
+  for (auto* history : {&FindReplaceOptions.Find, &FindReplaceOptions.Replace})
+    history->resize(std::min(history->size(), static_cast<size_t>(GeneralOptions.Histories)));
+  if (TFindReplaceForm* form = TFindReplaceForm::Find()) form->ShowOptions();
+}
+
+// Answers mrYes for the reset.
+class TFactSettingsForm : public TQuestionForm {
+ public:
+  TFactSettingsForm() : TQuestionForm("Options d'origine") {
+    HelpContext = htFactorySettings;
+    DlgButtons->Buttons = 1 << dbCancel;
+    constexpr int width = 400;
+    TButton* const look = AddButton("&Lancer un second exemplaire", [this] { StartSecondInstance(); });
+    TButton* const reset = AddButton("&Rétablir et redémarrer", [this] { ModalResult = mrYes; });
+    Arrange(InColumn(
+        {InGroup("Essayer les options d'origine",
+                 InColumn({AddText("Un second exemplaire de Veltrano s'ouvre tel qu'il était à son installation. Il ne "
+                                   "retient rien : vos réglages restent les vôtres.",
+                                   width),
+                           look})),
+         InGroup("Revenir aux options d'origine",
+                 InColumn({AddText("Vos options, barres d'outils, raccourcis et couleurs sont remplacés par ceux "
+                                   "d'origine. Vos documents, modèles et dictionnaires ne sont pas touchés.",
+                                   width),
+                           reset}))}));
+  }
+
+ private:
+  void StartSecondInstance() {
+    if (IsSettingsFreeInstanceRunning()) {
+      Host().ShowMessageBox("Un exemplaire de Veltrano est déjà ouvert avec les options d'origine.", bkInformation,
+                            bbOk);
+    } else if (StartProgram({ProgramPath, u"-dls", u"-dss"})) {
+      ModalResult = mrCancel;
+    } else {
+      Host().ShowMessageBox("Impossible de lancer un second exemplaire de Veltrano.", bkError, bbOk);
+    }
+  }
+};
+
+// The next run reads no settings, and writes its own over them.
+void FactorySettingsCommand(const TCommandCall&) {
+  if (TFactSettingsForm().ShowModal() != mrYes) return;
+  RequestRestart({ProgramPath, u"-dls", u"-sfn", GetSettingsFilePath()});
+  CommandHost.Quit();
+}
+
+}  // namespace
+
+void ApplyOptionsToUI() {
+  ApplyOptions();
+  ApplyColorMode();
+  TrimRecentLists();
+  TrimSearchHistories();
+  ReloadCheckers();
+  for (TDoc* doc : CommandHost.Documents()) {
+    doc->StateFlags.set(sfCollapsedRangesStale);
+    if (doc->IsParHidden(doc->Caret.Par)) doc->ExpandCollapsed(doc->Selection);
+  }
+  if (FontManager->OnRefresh) FontManager->OnRefresh();  // lines break anew, lists of fonts are filled again
+  if (OnOptionsApplied) OnOptionsApplied();
+  CommandHost.RelayoutWindows();
+}
+
+bool ExportSettings(const TGlobalDynamicOptions& options, std::u16string_view fileName) {
+  try {
+    const TValueScope exporting(ExportingSettings, true);
+    GetOptionsHolder().WriteTo(options, fileName);
+    return true;
+  } catch (const EAbort&) {
+    TellCannotCreate(fileName);
+    return false;
+  }
+}
+
+bool CheckSettingsFile(std::u16string_view fileName) {
+  if (GetFileSizeByName(fileName) <= LargestSettingsFile && TSettingsStorage(fileName).LastRunVersion() > 0)
+    return true;
+  Host().ShowMessageBox("Le fichier \"" + WideToUtf8(fileName) + "\" ne contient pas de réglages de Veltrano.", bkError,
+                        bbOk);
+  return false;
+}
+
+// The new file is whole before the program agrees to end, and takes the old one's place only then.
+bool ImportSettings(std::u16string_view fileName) {
+  if (!CheckSettingsFile(fileName)) return false;
+  const std::string bytes = LoadFileBytes(fileName);
+  const std::u16string path = GetSettingsFilePath();
+  try {
+    CreateFolderPath(ExtractFilePath(path));
+    TReplaceFileStream file(path);
+    file.WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
+    if (!AskRestartAfterChange()) return false;
+    CommandHost.Quit();
+    if (!App->QuitPosted) return false;
+    file.Commit();
+    return SettingsReplaced = true;
+  } catch (const EAbort&) {
+    TellCannotCreate(path);
+    return false;
+  }
+}
+
+void AddOptionsCommands() {
+  static const TCommand commands[] = {
+      {{cmOptions}, Always, [](const TCommandCall&) { ExecuteOptionsDialog(); }},
+      {{cmColorOptions}, Always, [](const TCommandCall&) { ExecuteOptionsDialog(opColors); }},
+      {{cmSpellingOptions}, NeedsDocument, [](const TCommandCall&) { ExecuteOptionsDialog(opSpelling); }},
+      {{cmFactorySettings}, Always, FactorySettingsCommand},
+  };
+  AddCommands(commands);
+}
