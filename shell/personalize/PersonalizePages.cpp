@@ -7,7 +7,7 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
-#include "platform/Desktop.h"
+#include "platform/System.h"
 #include "platform/Look.h"
 #include "shell/docbar/DocBarLayout.h"
 #include "shell/personalize/PersonalizeForm.h"
