@@ -15,6 +15,7 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/rulers/Ruler.h"
 #include "ui/framework/Host.h"
+#include "ui/framework/Screen.h"
 
 namespace {
 
@@ -64,6 +65,11 @@ TPersonalizeForm::TPersonalizeForm(TDemonstration& demonstration, const TCharFor
   back_->SetBounds(next.GetLeft() - DlgButtons->Gap - next.GetWidth(), next.GetTop(), next.GetWidth(),
                    next.GetHeight());
   for (TButton* button : {info_, back_}) button->SetParent(this);
+  // Low on the screen, it leaves the first lines of the page in sight.
+  const RECT area = GetWorkArea();
+  KeepPosition = true;
+  SetBounds((area.left + area.right - GetWidth()) / 2, area.top + (area.bottom - area.top - GetHeight()) * 3 / 4,
+            GetWidth(), GetHeight());
   GoTo(pgStyle);
 }
 
@@ -162,6 +168,8 @@ void TPersonalizeForm::PaintTitle() {
   TCanvas& canvas = title_->Canvas;
   RECT rect = title_->GetClientRect();
   UseTitleFont(canvas);
+  while (canvas.TextWidth(WizardPages[page_]) > rect.right && canvas.Font.GetSize() > Font.GetSize())
+    canvas.Font.SetSize(canvas.Font.GetSize() - 1);
   canvas.TextOut(0, canvas.TextTopInRect(rect) - LookPixels(4), WizardPages[page_]);
   rect.top = rect.bottom - Look().Line;
   canvas.FillRectWithColor(static_cast<TColor>(Look().Divider), rect);

@@ -74,7 +74,7 @@ TLayout TPersonalizeForm::MakePage(TPage page) {
   switch (page) {
     case pgStyle:
       return Explained(
-          "Les barres d'outils cloisonnées rangent les boutons par thèmes, chacun sous son nom. La barre classique "
+          "Les barres d'outils cloisonnées rangent les boutons par thèmes, sur plusieurs lignes. La barre classique "
           "aligne les plus courants et prend moins de place.",
           {Choice(
               "Style", {{"&Cloisonné", false}, {"Cl&assique", true}}, [] { return ViewOptions.ClassicToolbars; },
