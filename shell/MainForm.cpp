@@ -149,7 +149,9 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   CommandBars = new TCommandBarBand(this);
   DocBar = new TDocBar(this);
   CommandHost.DropDown = [this](int command) { return OpenBarItem(command); };
-  GetOptionsHolder().AddWriter([this](TSettingsStorage& file) { SaveOwnSettings(file); });
+  GetOptionsHolder().AddWriter([](TSettingsStorage& file) {  // it outlives the window
+    if (mainForm) mainForm->SaveOwnSettings(file);
+  });
   PlaceOnScreen();
   const bool settingsFree = HasCmdSwitch(swDontLoadSettings) && HasCmdSwitch(swDontSaveSettings);
   TakeFilesOfOthers(GetHandle(), WM_TAKEFILES, settingsFree, [this] {

@@ -59,6 +59,7 @@ class TFactSettingsForm : public TQuestionForm {
                                    "d'origine. Vos documents, modèles et dictionnaires ne sont pas touchés.",
                                    width),
                            reset}))}));
+    SetActiveControl(DlgButtons->Row[dbCancel]);  // a stray Enter starts nothing
   }
 
  private:
