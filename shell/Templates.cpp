@@ -26,7 +26,9 @@ std::u16string FullName(std::u16string_view name) {
   return name.starts_with(u'/') ? std::u16string(name) : GetTemplatesFolder() + std::u16string(name);
 }
 
-std::u16string DefaultTemplatePath() { return FullName(GetDefaultTemplateName(GlobalOptions.DefDocTemplates.DefDocFmt)); }
+std::u16string DefaultTemplatePath() {
+  return FullName(GetDefaultTemplateName(GlobalOptions.DefDocTemplates.DefDocFmt));
+}
 
 // The text of the built-in template that stands for this file; empty for others.
 std::string_view FindBuiltIn(std::u16string_view path) {

@@ -1,5 +1,5 @@
-// What the wizard shows in the main window: a frame round what it talks about, and documents of its own, in one of which
-// a sentence is typed. It never writes in any other.
+// What the wizard shows in the main window: a frame round what it talks about, and documents of its own, in one of
+// which a sentence is typed. It never writes in any other.
 #pragma once
 
 #include <vector>
@@ -19,9 +19,9 @@ class TDemonstration {
   void Blink(const std::vector<TWinControl*>& controls);
   void EndBlink();
 
-  void MakeDocuments(bool atLeastOne);        // until ten are open
+  void MakeDocuments(bool atLeastOne);          // until ten are open
   void ApplyDemoFont(const TCharFormat& font);  // to what is typed, and will be
-  void TypeNextCharacter();                   // after the last, the first again
+  void TypeNextCharacter();                     // after the last, the first again
   void EraseText();
 
   void End();  // closes the documents unasked

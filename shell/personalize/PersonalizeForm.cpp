@@ -38,7 +38,7 @@ TPersonalizeForm::TPersonalizeForm(TDemonstration& demonstration, const TCharFor
   body->SetBevelOuter(bvNone);
   std::vector<TLayout> layouts;
   SIZE size{ScaleDialogUnit(PageWidth), ScaleDialogUnit(230)};
-  for (int page = 0; TPanel*& panel : pages_) {
+  for (int page = 0; TPanel * &panel : pages_) {
     panel = new TPanel(this);
     panel->SetBevelOuter(bvNone);
     panel->SetVisible(false);
@@ -55,7 +55,7 @@ TPersonalizeForm::TPersonalizeForm(TDemonstration& demonstration, const TCharFor
   info_ = AddButton("Plus d'&infos...", [this] { InterfaceHost().ShowHelpTopic(HelpContext); });
   back_ = AddButton("< &Retour", [this] { GoTo(page_ - 1); });
   Arrange(InRow({steps_, InColumn({title_, body})}));
-  for (size_t page = 0; TPanel* panel : pages_) {
+  for (size_t page = 0; TPanel * panel : pages_) {
     panel->SetBounds(0, 0, size.cx, size.cy);
     panel->SetParent(body);
     layouts[page++].Place(panel->GetClientRect());
@@ -98,7 +98,7 @@ void TPersonalizeForm::GoTo(int page) {
 void TPersonalizeForm::ShowPage() {
   const TValueScope updating(updating_, true);
   for (const auto& show : showers_) show();
-  for (int page = 0; TPanel* panel : pages_) panel->SetVisible(page++ == page_);
+  for (int page = 0; TPanel * panel : pages_) panel->SetVisible(page++ == page_);
   HelpContext = PageTopics[page_] ? PageTopics[page_] : htWizard;
   info_->SetVisible(PageTopics[page_] != 0);
   back_->SetVisible(page_ > 0);

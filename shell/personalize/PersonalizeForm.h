@@ -46,7 +46,7 @@ class TPersonalizeForm : public TQuestionForm {
   TCharFormat font_;
   const bool firstRun_;
   int page_ = pgStyle;
-  bool updating_ = false;                        // the controls are being set from the settings
+  bool updating_ = false;                       // the controls are being set from the settings
   std::vector<std::function<void()>> showers_;  // which do that
   std::array<TPanel*, PageCount> pages_{};
   TPaintBox *const steps_ = new TPaintBox(this), *const title_ = new TPaintBox(this);

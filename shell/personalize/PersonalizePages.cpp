@@ -7,8 +7,8 @@
 #include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
-#include "platform/System.h"
 #include "platform/Look.h"
+#include "platform/System.h"
 #include "shell/docbar/DocBarLayout.h"
 #include "shell/personalize/PersonalizeForm.h"
 #include "ui/board/Panes.h"
@@ -80,15 +80,14 @@ TLayout TPersonalizeForm::MakePage(TPage page) {
               "Style", {{"&Cloisonné", false}, {"Cl&assique", true}}, [] { return ViewOptions.ClassicToolbars; },
               [](int classic) { ExecuteCommand(classic ? cmClassicToolbars : cmPartitionedToolbars); })});
     case pgButtons:
-      return Explained("De grands boutons sont plus faciles à viser ; de petits laissent plus de place au texte.",
-                       {InRow({Choice(
-                                   "Taille", {{"&Petits", 0}, {"&Normaux", 1}, {"&Grands", 2}},
-                                   [] { return Toolbars().ButtonSize; },
-                                   [](int size) { ChangeToolbars(&TToolbarSettings::ButtonSize, size); }),
-                               Choice(
-                                   "Espacement", {{"&Compact", true}, {"Nor&mal", false}},
-                                   [] { return Toolbars().CompactSpacing; },
-                                   [](int compact) { ChangeToolbars(&TToolbarSettings::CompactSpacing, compact); })})});
+      return Explained(
+          "De grands boutons sont plus faciles à viser ; de petits laissent plus de place au texte.",
+          {InRow({Choice(
+                      "Taille", {{"&Petits", 0}, {"&Normaux", 1}, {"&Grands", 2}}, [] { return Toolbars().ButtonSize; },
+                      [](int size) { ChangeToolbars(&TToolbarSettings::ButtonSize, size); }),
+                  Choice(
+                      "Espacement", {{"&Compact", true}, {"Nor&mal", false}}, [] { return Toolbars().CompactSpacing; },
+                      [](int compact) { ChangeToolbars(&TToolbarSettings::CompactSpacing, compact); })})});
     case pgDocBar: {
       TCheckBox* notForOne = Check(
           "&Pas de barre des documents pour un seul document", [] { return ViewOptions.Flags & voHideDocBarForOne; },
@@ -143,9 +142,8 @@ TLayout TPersonalizeForm::MakePage(TPage page) {
     case pgText:
       return MakeTextPage();
     default: {
-      TButton* more = AddButton("&Personnaliser...", [this] {
-        ControlChange([] { ExecuteBackupDialog(LoadSaveOptions); });
-      });
+      TButton* more =
+          AddButton("&Personnaliser...", [this] { ControlChange([] { ExecuteBackupDialog(LoadSaveOptions); }); });
       showers_.push_back([more] { more->SetEnabled(LoadSaveOptions.Flags & lfBackups); });
       return Explained(
           "Quand vous enregistrez un document, Veltrano peut garder ses versions précédentes, pour que vous puissiez "
@@ -182,14 +180,15 @@ TLayout TPersonalizeForm::MakeColorsPage() {
       });
   auto* color = new TGUIColorPalComboBox(this);
   showers_.push_back([color] { color->Invalidate(); });
-  return Explained("Chaque mode a sa couleur pour l'interface et son jeu de couleurs pour les documents.",
-                   {Labelled({{"&Mode :", modes}, {"Couleur de l'&interface :", color}, {"&Jeu de couleurs :", schemes}}),
-                    Check(
-                        "Clair ou sombre comme le &bureau", [] { return ColorModes().FollowSystem; },
-                        [](bool on) {
-                          ColorModes().FollowSystem = on;
-                          if (on) ExecuteCommand(cmAutomaticColors);
-                        })});
+  return Explained(
+      "Chaque mode a sa couleur pour l'interface et son jeu de couleurs pour les documents.",
+      {Labelled({{"&Mode :", modes}, {"Couleur de l'&interface :", color}, {"&Jeu de couleurs :", schemes}}),
+       Check(
+           "Clair ou sombre comme le &bureau", [] { return ColorModes().FollowSystem; },
+           [](bool on) {
+             ColorModes().FollowSystem = on;
+             if (on) ExecuteCommand(cmAutomaticColors);
+           })});
 }
 
 TLayout TPersonalizeForm::MakeTextPage() {
@@ -211,7 +210,8 @@ TLayout TPersonalizeForm::MakeTextPage() {
       sizes,
       [this] {
         const int size = font_[cpSize];
-        return size % 2 == 0 && size >= 2 * SmallestPoints && size <= 2 * LargestPoints ? size / 2 - SmallestPoints : -1;
+        return size % 2 == 0 && size >= 2 * SmallestPoints && size <= 2 * LargestPoints ? size / 2 - SmallestPoints
+                                                                                        : -1;
       },
       [this](int index) {
         font_[cpSize] = 2 * (SmallestPoints + index);
