@@ -79,6 +79,9 @@ def main():
         time.sleep(1)
         screen = mmap.mmap(os.open(home + "/Xvfb_screen0", os.O_RDONLY), 0, prot=mmap.PROT_READ)
         keyboard = Keyboard()
+        os.makedirs(home + "/.config/veltrano")
+        with open(home + "/.config/veltrano/Veltrano.ini", "w") as file:
+            file.write("[General]\nRunCount=1\n")  # a first run would begin with a question
         document = home + "/rouge.rtf"
         with open(document, "w") as file:
             file.write(DOCUMENT)

@@ -33,6 +33,7 @@
 #include "shell/Startup.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/installation/Installation.h"
+#include "shell/personalize/Personalize.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
@@ -96,8 +97,9 @@ void RunWindows(const TCommandLine& commandLine) {
   form.StartupEnded();
   if (form.OnlyPrints || HasCmdSwitch(swShutDown)) {
     PostQuitMessage(0);
-  } else if (HasCmdSwitch(swFullScreen)) {
-    SetFullScreen(true);
+  } else {
+    if (GeneralOptions.RunCount == 0 && !HasCmdSwitch(swDontLoadSettings)) OfferPersonalizing();
+    if (HasCmdSwitch(swFullScreen)) SetFullScreen(true);
   }
   while (!App->Terminated) App->HandleMessage();
   StopTakingFiles();

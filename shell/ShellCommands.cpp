@@ -16,6 +16,7 @@
 #include "shell/docbar/DocBar.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/installation/InstallTo.h"
+#include "shell/personalize/Personalize.h"
 #include "shell/updates/UpdateCheck.h"
 #include "ui/dialogs/DefaultButton.h"
 #include "ui/dialogs/InsertDialogs.h"
@@ -72,6 +73,7 @@ void InstallShellCommands() {
   AddHelpCommands();
   AddInstallCommands();
   AddUpdateCommands();
+  AddPersonalizeCommands();
   DefaultTemplateChanger = ChangeDefaultTemplate;
   AddDocBarCommands();
   AddCustomizeToolbarsCommands();

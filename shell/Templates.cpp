@@ -26,6 +26,10 @@ std::u16string FullName(std::u16string_view name) {
   return name.starts_with(u'/') ? std::u16string(name) : GetTemplatesFolder() + std::u16string(name);
 }
 
+std::u16string DefaultTemplatePath() {
+  return FullName(GetDefaultTemplateName(GlobalOptions.DefDocTemplates.DefDocFmt));
+}
+
 // The text of the built-in template that stands for this file; empty for others.
 std::string_view FindBuiltIn(std::u16string_view path) {
   for (const std::u16string_view name : BuiltInTemplates) {
@@ -161,12 +165,16 @@ bool LoadTemplate(TDocFiles& doc, std::u16string_view name) {
 }
 
 bool ChangeDefaultTemplate(std::string_view message, const std::function<void(TDoc&)>& apply) {
-  const std::u16string path = FullName(GetDefaultTemplateName(GlobalOptions.DefDocTemplates.DefDocFmt));
+  const std::u16string path = DefaultTemplatePath();
   const std::string question = std::string(message) +
                                "\r\rCes changements affecteront tout nouveau document créé à partir du modèle de "
                                "document \"" +
                                WideToUtf8(ExtractFileName(path)) + "\".";
-  if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return false;
+  return Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes && EditDefaultTemplate(apply);
+}
+
+bool EditDefaultTemplate(const std::function<void(TDoc&)>& apply) {
+  const std::u16string path = DefaultTemplatePath();
   if (TDoc* open = FindOpenTemplate(path)) {
     apply(*open);
     return true;

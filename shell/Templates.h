@@ -30,3 +30,4 @@ bool LoadTemplate(TDocFiles& doc, std::u16string_view name);
 // For "Par défaut" in the dialogs: asks, with the message in front, and lets apply change the template of new
 // documents. One that is open is left for the user to save. False when nothing was changed.
 bool ChangeDefaultTemplate(std::string_view message, const std::function<void(TDoc&)>& apply);
+bool EditDefaultTemplate(const std::function<void(TDoc&)>& apply);  // the same, unasked

@@ -15,6 +15,7 @@ enum TCommandId : int {
   cmPrintPreview = 290,
   cmClearHistory = 355,
   cmStatistics = 600,
+  cmPersonalize = 620,
   cmOptions = 640,
   cmSounds = 641,
   cmHotKeys = 642,

@@ -35,9 +35,9 @@ const TPlace Places[] = {
 };
 
 // These leave the program: they end it, or start the desktop's file manager, mail program or browser.
-// And 645 stays open, and lets no other command run.
+// And 645 stays open, and lets no other command run; Escape alone never ends 620.
 bool Leaves(int id) {
-  return id == 122 || id == 645 || (id >= 300 && id <= 325) || id == 360 || id == 101120 || id == 101121;
+  return id == 122 || id == 620 || id == 645 || (id >= 300 && id <= 325) || id == 360 || id == 101120 || id == 101121;
 }
 constexpr int Print = 280, FullScreen = 7000;
 

@@ -232,6 +232,14 @@ TCharFormat TFontForm::GetFormat() const {
   return format;
 }
 
+bool Run(TFontForm& form, TCharFormat& format) {
+  if (form.ShowModal() != mrOk) return false;
+  format = form.GetFormat();
+  return true;
+}
+
+}  // namespace
+
 // The other styles are based on the first.
 void SetUsualFont(TDoc& doc, const TCharFormat& format) {
   if (doc.Styles.Count() == 0) return;
@@ -246,14 +254,6 @@ void SetUsualFont(TDoc& doc, const TCharFormat& format) {
   change.Changed(0);
   doc.Do.ModifyStyles(std::move(change));
 }
-
-bool Run(TFontForm& form, TCharFormat& format) {
-  if (form.ShowModal() != mrOk) return false;
-  format = form.GetFormat();
-  return true;
-}
-
-}  // namespace
 
 bool EditCharFormat(TDoc& doc, TCharFormat& format) {
   TFontForm form(format, GetSampleText(doc));

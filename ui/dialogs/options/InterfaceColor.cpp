@@ -174,7 +174,10 @@ class TGUIColorPalComboBox::TGUIColorPalForm : public TShadowedForm {
   TGUIColorPal* const palette_ = new TGUIColorPal(this);
 };
 
-TGUIColorPalComboBox::TGUIColorPalComboBox(TComponent* owner) : TComboBox(owner) { SetStyle(csOwnerDrawFixed); }
+TGUIColorPalComboBox::TGUIColorPalComboBox(TComponent* owner) : TComboBox(owner) {
+  SetStyle(csOwnerDrawFixed);
+  SetItemIndex(Items.Add(""));  // only an item is drawn
+}
 
 void TGUIColorPalComboBox::DrawItem(int, const RECT& rect, UINT) {
   Canvas.FillRect(rect);
