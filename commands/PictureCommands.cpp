@@ -260,7 +260,7 @@ void AddPictureCommands() {
        EditWrapPoints,
        [](const TCommandCall& call) { return call.Target && call.Doc().WrapEditingShape ? csOn : csOff; }},
       {{15089}, NeedsWrapPolygon, ResetWrapPoints},
-      {Numbers(cmFirstRestack, cmFirstRestack + rsToBack), NeedsFloating, Restack},
+      {Numbers(cmFirstRestack, int{cmFirstRestack} + rsToBack), NeedsFloating, Restack},
       {{cmMoveWithText, 15096}, NeedsFloating, SetFollowing, HasFollowing},
       {Numbers(cmFirstPicturePlace, cmFirstPicturePlace + 8), NeedsPictures, SetPlace, HasPlace},
   };

@@ -77,14 +77,14 @@ void AddSectionCommands() {
   using Host = TCommandHost;
   const auto dropDown = [](const TCommandCall& call) { CommandHost.DropDown(call.Id); };
   const TCommand commands[] = {
-      {Numbers(cmInsertContinuousBreak, cmInsertContinuousBreak + sbOddPage), CanInsertBreak, InsertBreak},
+      {Numbers(cmInsertContinuousBreak, int{cmInsertContinuousBreak} + sbOddPage), CanInsertBreak, InsertBreak},
       {{7340},
        CanLink,
        Link,
        [](const TCommandCall& call) { return call.Target && call.Doc().IsHeaderInherited() ? csOn : csOff; }},
       {{15640}, With<&Host::DropDown, NeedsBreak>, dropDown},
       {{15641, 15642}, NeedsBreak, RemoveBreak},
-      {Numbers(cmFirstBreakKind, cmFirstBreakKind + sbOddPage), NeedsBreak, SetBreakKind, HasBreakKind},
+      {Numbers(cmFirstBreakKind, int{cmFirstBreakKind} + sbOddPage), NeedsBreak, SetBreakKind, HasBreakKind},
       {{15670}, With<&Host::DropDown, CanInsertBreak>, dropDown},
       {{15700}, With<&Host::EditPageNumbering>, EditPageNumbering},
       {{15750}, With<&Host::AskPageNumberPlace>, InsertPageNumbers},

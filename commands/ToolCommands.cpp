@@ -81,7 +81,7 @@ void ApplyToolToSelection(TDoc& doc) {
 
 void AddToolCommands() {
   static const TCommand commands[] = {
-      {Numbers(cmNoTool, cmNoTool + mtFormatPick), CanTakeTool, TakeTool,
+      {Numbers(cmNoTool, int{cmNoTool} + mtFormatPick), CanTakeTool, TakeTool,
        [](const TCommandCall& call) { return GetMouseTool() == call.Id - cmNoTool ? csOn : csOff; }},
       {{cmApplyPainter}, CanFormatText, PaintFormats},
   };

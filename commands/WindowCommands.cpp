@@ -148,7 +148,7 @@ void AddWindowCommands() {
          return index < docs.Count() && docs[index] == call.Target ? csOn : csOff;
        }},
       {{90100}, With<&Host::Activate, CanChoose>, ActivateChosen, IsBeyondTheNumbered},
-      {Numbers(cmFirstWindowState, cmFirstWindowState + wsMaximized), HasOtherState,
+      {Numbers(cmFirstWindowState, int{cmFirstWindowState} + wsMaximized), HasOtherState,
        [](const TCommandCall& call) {
          FormOf(call.Doc())->SetWindowState(TWindowState(call.Id - cmFirstWindowState));
        }},

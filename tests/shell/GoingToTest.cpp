@@ -49,7 +49,7 @@ TEST_F(ShellTest, BrowsingSelectsTheObjectsOfOneKind) {
   doc.Paste(TPasteData::FromRtf(doc.WriteRanges(picture)));
   doc.GetShapeAt({2, 0})->Props.SetProp(spHorizRule, 1);
   const auto browse = [&](TBrowseKind kind, int command = cmNextObject) {
-    ExecuteCommand(cmFirstBrowseKind + kind);
+    ExecuteCommand(int{cmFirstBrowseKind} + kind);
     ExecuteCommand(command);
     return doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret};
   };
@@ -63,7 +63,7 @@ TEST_F(ShellTest, BrowsingSelectsTheObjectsOfOneKind) {
   EXPECT_EQ(browse(brHeading), MakeCaretFragment(1, 0));
   EXPECT_EQ(browse(brHeading), MakeCaretFragment(1, 0));
   doc.SetViewMode(vmDraftNoLayout);
-  ExecuteCommand(cmFirstBrowseKind + brPage);
+  ExecuteCommand(int{cmFirstBrowseKind} + brPage);
   EXPECT_FALSE(IsCommandEnabled(cmNextObject));
   doc.SetViewMode(vmPageLayout);
 }

@@ -47,7 +47,7 @@ void SetMapLevels(const TCommandCall& call) {
 }  // namespace
 
 void AddBoardCommands() {
-  std::vector<int> panes = Numbers(cmFirstBoardPane, cmFirstBoardPane + PaneCount - 1);
+  std::vector<int> panes = Numbers(cmFirstBoardPane, int{cmFirstBoardPane} + PaneCount - 1);
   for (int pane = 0; pane < PaneCount; pane++) panes.push_back(cmSecondBoardPane + pane);
   const TCommand commands[] = {
       {panes, Always, [](const TCommandCall& call) { TogglePane(PaneOf(call.Id), BoardOf(call.Id)); },
@@ -67,7 +67,7 @@ void AddBoardCommands() {
        [](const TCommandCall&) { return CheckedIf(ViewOptions.Flags & voHoverPreviews); }},
       {Numbers(cmDocMapLevels, cmDocMapLevels + BodyText - 1), NeedsDocument, SetMapLevels,
        [](const TCommandCall& call) { return CheckedIf(ViewOptions.DocMapLvls == call.Id - cmDocMapLevels); }},
-      {Numbers(cmPaneTab, cmPaneTab + PaneCount - 1), Always, ClickTab,
+      {Numbers(cmPaneTab, int{cmPaneTab} + PaneCount - 1), Always, ClickTab,
        [](const TCommandCall& call) { return CheckedIf(ViewOptions.IsPaneShown(call.Id - cmPaneTab)); }},
   };
   AddCommands(commands);

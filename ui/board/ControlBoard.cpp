@@ -162,7 +162,7 @@ void TControlBoard::Layout() {
   const bool resized = before.Button != wanted.Button || before.Gap != wanted.Gap;
   if (resized || before.Panes != wanted.Panes) {
     std::vector<int> tabs;
-    for (const TPane own : wanted.Panes) tabs.push_back(cmPaneTab + own);
+    for (const TPane own : wanted.Panes) tabs.push_back(int{cmPaneTab} + own);
     TabBar->Populate(tabs, 1, 0);
   }
   const std::vector<int>& commands = PaneCommandRows[pane];
@@ -243,7 +243,7 @@ void TControlBoard::Paint() {
   };
   const int indent = LookPixels(CardPadding + 8);
   write({card_.left + indent, card_.top + look.Line, card_.right - indent, card_.top + LookPixels(TitleHeight)},
-        GetCommandHint(cmPaneTab + arranged_.Current), look.Text);
+        GetCommandHint(int{cmPaneTab} + arranged_.Current), look.Text);
   Canvas.Font.SetHeight(Font.GetHeight() * 11 / 12);
   write({LookPixels(Margin + 4), look.Line, buttons_.back()->GetLeft(), LookPixels(HeaderHeight)},
         GetCommandHint(cmControlBoard), look.GrayText);

@@ -7,6 +7,9 @@
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/framework/PopupForms.h"
 
+class TDoc;
+class TDocEditing;
+
 enum TFindSide : int { fsFind, fsReplace };
 
 enum TFindAction : int { faFindNext, faReplaceNext, faRepeat, faReplaceAll, faFindPrevious };

@@ -135,8 +135,8 @@ void TExOpenDialog::FolderComboClick() {
 std::vector<std::u16string> AskPictureFiles(bool several, std::u16string_view proposed) {
   TExOpenDialog dialog;
   dialog.Title = "Ouvrir l'image";
-  dialog.Filter = std::string(SavePictureFilter) +
-                  "|Tous les fichiers image|*.bmp;*.emf;*.wmf;*.jpg;*.jpeg;*.gif;*.png|Tous les fichiers (*.*)|*.*";
+  dialog.Filter = SavePictureFilter;
+  dialog.Filter += "|Tous les fichiers image|*.bmp;*.emf;*.wmf;*.jpg;*.jpeg;*.gif;*.png|Tous les fichiers (*.*)|*.*";
   dialog.FilterIndex = GeneralOptions.OpenPicFilter;
   dialog.FolderSlot = PictureFolderSlot;
   dialog.FileName = proposed;
