@@ -134,8 +134,9 @@ void OfferPersonalizing() {
   if (App->Terminated) return;
   Host().ShowMessageBox(
       std::string("Vous pourrez toujours personnaliser Veltrano à votre guise plus tard en utilisant les commandes des "
-                  "menus principaux \"Affichage\" et \"Outils\". ") +
-          MoreOptions + "des options supplémentaires.",
+                  "menus principaux \"Affichage\" et \"Outils\". ")
+          .append(MoreOptions)
+          .append("des options supplémentaires."),
       bkInformation, bbOk);
 }
 

@@ -122,7 +122,7 @@ class TDescriber {
 
   void AddShape(const TShape& shape) {
     const std::string data = shape.Graphic->ReadData();
-    const SIZE size = shape.GetSize();
+    const SIZE size = shape.IsHorizontalRule() ? SIZE{} : shape.GetSize();  // a rule gets one from the layout
     Add("<picture " + std::to_string(shape.Graphic->Kind) + " " + std::to_string(data.size()) + " bytes " +
         std::to_string(std::hash<std::string>()(data) % 100000) + " " + std::to_string(size.cx) + "x" +
         std::to_string(size.cy));
