@@ -56,7 +56,7 @@ void ListenToDesktop() {
     InputRecord record;
     record.What = InputRecord::Activation;
     for (::Window* window : TopLevels)
-      if (window->Desktop.get() == focused) record.Root = window->Handle;
+      if (focused && window->Desktop.get() == focused) record.Root = window->Handle;
     AddInput(record);
   });
   QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, [](QSessionManager& session) {
