@@ -3,6 +3,9 @@
 #include "commands/Commands.h"
 #include "editing/FormatRequests.h"
 #include "formats/native/PictureExport.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/settings/Environment.h"
+#include "foundation/settings/Files.h"
 #include "foundation/settings/SpotOptions.h"
 #include "tests/helpers/PictureWindow.h"
 #include "tests/shell/ShellTest.h"
@@ -122,6 +125,33 @@ TEST_F(PageAndViewTest, ThePageNumberDialogStartsFromTheSettings) {
   });
   ExecuteCommand(InsertPageNumbers);
   EXPECT_TRUE(std::ranges::equal(GeneralOptions.InsPgNum, std::array{0, 0, 1}));
+}
+
+TEST_F(PageAndViewTest, AnErrorWhileAPageIsMadeLeavesACopyOfTheText) {
+  struct : THyphenator {
+    std::vector<int> GetBreakPositions(int32_t, std::u16string_view) override { throw std::runtime_error("panne"); }
+  } broken;
+  std::string words;
+  for (int i = 0; i < 20; i++) words += "anticonstitutionnellement ";
+  TDoc& doc = Open(words + "\\par");
+  doc.Do.TypeText(u"inédit ");
+  doc.Hyphenation.Automatic = true;
+  const TValueScope<THyphenator*> hyphenator(Hyphenator, &broken);
+  const TAnswers answers({mrOk});
+  try {
+    doc.RewrapAll();
+    doc.Paginate(0, 0);
+  } catch (const std::exception& error) {
+    App->OnException(nullptr, error);
+  }
+  ASSERT_EQ(answers.Asked.size(), 1u);
+  EXPECT_NE(answers.Asked[0].find("copie de secours"), std::string::npos);
+  const std::vector<std::u16string> copies = ListFiles(GetAppFolder(RecoveryFolder), u"*.vad");
+  ASSERT_EQ(copies.size(), 1u);
+  TDoc copy;
+  ASSERT_TRUE(copy.LoadBytes(LoadFileBytes(copies[0])));
+  EXPECT_TRUE(TextOf(copy).starts_with(u"inédit anti"));
+  DeleteFileW(copies[0]);
 }
 
 }  // namespace

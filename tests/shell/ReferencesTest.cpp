@@ -4,7 +4,10 @@
 #include "commands/CommandTable.h"
 #include "editing/Envelopes.h"
 #include "formats/addresses/AddressBooks.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Printing.h"
+#include "tests/helpers/PrintServer.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/addresses/AddressDialogs.h"
@@ -183,6 +186,23 @@ TEST_F(ReferencesTest, AddressesComeFromACsvFileIntoALetterAndOntoItsEnvelope) {
   EXPECT_EQ(envelope.Address, u"Zoé\r\n3, rue des Lilas");
   EXPECT_EQ(envelope.ReturnAddress, u"Jo");
   EnvelopeOptions = {};
+}
+
+TEST_F(ReferencesTest, TheEnvelopeIsOfferedAfterTheLetter) {
+  TDoc& doc = Open(R"(Lettre\par)");
+  MakeEnvelope(doc, {u"Zoé", u""}, TStyleList(doc.Styles), false);
+  static int jobs;
+  const TValueScope<decltype(ChoosePdfFile)> files(
+      ChoosePdfFile, [](std::u16string_view) { return (Folder / (std::to_string(++jobs) + ".pdf")).u16string(); });
+  Run(cmPrint, {Key(VK_ESCAPE)});
+  Run(cmPrint, {Key(VK_RETURN), Key('O', Alt), Key(VK_RETURN)});
+  ASSERT_EQ(jobs, 2);
+  const auto printed = [](int job) {
+    const std::string file = Folder / (std::to_string(job) + ".pdf");
+    return TPrintServer::Run("(pdftotext " + file + " -; pdfinfo " + file + " | grep -o A4) | tr -d '\\f' | xargs");
+  };
+  EXPECT_EQ(printed(1), "Lettre A4\n");
+  EXPECT_EQ(printed(2), "Zoé\n");
 }
 
 }  // namespace
