@@ -596,7 +596,8 @@ bool TRtfReader::NoteOptionWord(TRtfWord word) {
     return false;
   for (const TNoteWord& entry : words) {
     if (word != entry.Word && word != entry.Section) continue;
-    (entry.Endnotes ? section_->EndnoteOptions : section_->FootnoteOptions).*entry.Field = entry.Value;
+    TNoteOptions& options = entry.Endnotes ? section_->EndnoteOptions : section_->FootnoteOptions;
+    options.*entry.Field = entry.Value;  // in one expression, g++ 12 would assign to a copy
     return true;
   }
   if (word == rw_ftnstart || word == rw_sftnstart) {

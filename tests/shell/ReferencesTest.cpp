@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "editing/Envelopes.h"
 #include "formats/addresses/AddressBooks.h"
+#include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
@@ -190,7 +191,7 @@ TEST_F(ReferencesTest, AddressesComeFromACsvFileIntoALetterAndOntoItsEnvelope) {
 
 TEST_F(ReferencesTest, TheEnvelopeIsOfferedAfterTheLetter) {
   TDoc& doc = Open(R"(Lettre\par)");
-  MakeEnvelope(doc, {u"Zoé", u""}, TStyleList(doc.Styles), false);
+  MakeEnvelope(doc, {u"Zoé", u""}, LoadEnvelopeStyles(), false);
   static int jobs;
   const TValueScope<decltype(ChoosePdfFile)> files(
       ChoosePdfFile, [](std::u16string_view) { return (Folder / (std::to_string(++jobs) + ".pdf")).u16string(); });
