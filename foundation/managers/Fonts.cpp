@@ -147,6 +147,7 @@ TFontManager::TFontManager() {
   TextFont = GetRegFont(u"Times New Roman");
   LabelFont = GetRegFont(u"Arial");
   SymbolFont = GetRegFont(u"Wingdings", SYMBOL_CHARSET);
+  GetRegFont(u"Symbol", SYMBOL_CHARSET);  // whatever the first document that names it says
   SetDefaultFonts(TextFont->Handle(), LabelFont->Handle());
 }
 

@@ -39,7 +39,7 @@ void SetListStyle(TAutoList& list, int index, std::string_view name) {
     level.NumberText = style.Bullet ? std::u16string{style.Bullet} : std::u16string{static_cast<char16_t>(index), u'.'};
     if (style.Style == nsNone) level.NumberText.clear();
     level.CharFormat[cpFont] =
-        style.Bullet ? static_cast<int32_t>(FontManager->GetRegFont(style.Font, SYMBOL_CHARSET)->Handle()) : Unset;
+        style.Bullet ? static_cast<int32_t>(FontManager->GetRegFont(style.Font)->Handle()) : Unset;
   }
 }
 

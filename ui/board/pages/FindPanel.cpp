@@ -144,9 +144,13 @@ TFindPanel::TSide TFindPanel::MakeSide(TFindSide side) {
 
 void TFindPanel::LayoutControls(int, int) {
   TPageLayout page(*this);
+  const TSide& widest = sides_[fsReplace];
+  const int tools = static_cast<int>(widest.Tools.size()) * widest.Tools[0]->GetWidth();
+  const bool narrow = widest.Label->GetWidth() + tools + 2 * TPageLayout::Margin() > GetWidth();
   for (const TSide& side : sides_) {
-    page.AddLine({side.Label}, side.Tools);
+    page.AddLine({side.Label}, narrow ? std::vector<TControl*>() : side.Tools);
     page.AddField(side.Text);
+    if (narrow) page.AddLine(side.Tools);
     if (side.Format->GetVisible()) page.AddLine({side.Format});
     if (&side == &sides_[fsFind]) page.AddLine(options_, {menu_});
   }
