@@ -146,7 +146,7 @@ void TFindPanel::LayoutControls(int, int) {
   TPageLayout page(*this);
   const TSide& widest = sides_[fsReplace];
   const int tools = static_cast<int>(widest.Tools.size()) * widest.Tools[0]->GetWidth();
-  const bool narrow = widest.Label->GetWidth() + tools + 2 * TPageLayout::Margin() > GetWidth();
+  const bool narrow = widest.Label->GetWidth() + tools + LookPixels(12) > GetWidth();
   for (const TSide& side : sides_) {
     page.AddLine({side.Label}, narrow ? std::vector<TControl*>() : side.Tools);
     page.AddField(side.Text);
