@@ -110,7 +110,7 @@ void Translator::Text(const RecordView& r, size_t at, int count, POINT place, in
   bool spaced = advancesAt && text.size() == bytes.size() && r.Has(advancesAt, bytes.size() * 2);
   size_t textBytes = (text.size() * 2 + 3) & ~size_t{3};
   std::vector<uint8_t> data(textBytes + (spaced ? text.size() * 4 : 0));
-  std::memcpy(data.data(), text.data(), text.size() * 2);
+  std::copy_n(reinterpret_cast<const uint8_t*>(text.data()), text.size() * 2, data.begin());
   for (size_t i = 0; spaced && i < text.size(); ++i) {
     int advance = r.Get<int16_t>(advancesAt + i * 2);
     std::memcpy(data.data() + textBytes + i * 4, &advance, 4);

@@ -17,7 +17,7 @@
 namespace {
 
 QByteArray Deflate(const QByteArray& data) {
-  constexpr int Level = 3;  // higher ones save little, at several times the cost
+  constexpr int Level = 5;  // higher ones save little, at several times the cost
   static const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> packer(
       libdeflate_alloc_compressor(Level), libdeflate_free_compressor);
   const auto size = static_cast<size_t>(data.size());
