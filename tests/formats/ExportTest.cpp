@@ -35,7 +35,8 @@ std::string Link(std::string_view code, std::string_view text) {
 }
 
 const std::string Start =
-    "{\\rtf1\\ansi\\deflang1036{\\fonttbl{\\f0 Arial;}{\\f1 x\"><script>;}{\\f2\\fcharset2 Symbol;}}"
+    "{\\rtf1\\ansi\\deflang1036{\\fonttbl{\\f0 Arial;}{\\f1 x\"><script>;}{\\f2\\fcharset2 Symbol;}{\\f3 Liberation "
+    "Sans;}}"
     "{\\colortbl;\\red255\\green0\\blue0;\\red86\\green52\\blue18;}"
     "{\\stylesheet{Normal;}{\\s1\\outlinelevel0 heading 1;}{\\s2 heading 2;}{\\s8 heading 8;}}"
     "{\\*\\listtable{\\list{\\listlevel\\levelnfc0{\\leveltext\\'02\\'00.;}{\\levelnumbers\\'01;}}\\listid1}}"
@@ -181,6 +182,18 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
     EXPECT_HOLDS(files["Ops/toc.ncx"], part);
   for (const char* part : {"idref=\"id001\" linear=\"no\"", ">fr<", ">VLT-", ">Anonymous<"})
     EXPECT_HOLDS(files["Ops/content.opf"], part);
+}
+
+TEST_F(ExportTest, FontsAreEmbeddedUnlessTheyAreExcepted) {
+  TDoc& doc = Load(Picture(300) + "\\par{\\field{\\*\\fldinst TOC \\\\h}{\\fldrslt " + Link("\\\\l \"t\"", "Un") +
+                   "\\par}}\\s1{\\*\\bkmkstart t}Un{\\*\\bkmkend t}\\par\\pard\\f3 droit {\\b gras}" + Note + "\\par");
+  LoadSaveOptions.EbookFntSave = efEmbedded;
+  auto files = Book(doc);
+  EXPECT_HOLDS(files["Ops/style.css"], "font-weight:bold;src:url(fonts/LiberationSans-Bold.ttf)");
+  EXPECT_FALSE(files["Ops/fonts/LiberationSans-Regular.ttf"].empty());
+  for (const char* part : {"type=\"toc\"", "type=\"text\""}) EXPECT_HOLDS(files["Ops/content.opf"], part);
+  LoadSaveOptions.EbookFntEmbedEx = u"Autre|liberation sans";
+  EXPECT_FALSE(Book(doc).contains("Ops/fonts/LiberationSans-Bold.ttf"));
 }
 
 TEST_F(ExportTest, TheChoiceOfACoverIsOneStep) {
