@@ -5,7 +5,9 @@
 #include "foundation/core/Threads.h"
 #include "foundation/settings/Environment.h"
 #include "foundation/settings/Files.h"
+#include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Drives.h"
 #include "platform/System.h"
@@ -33,35 +35,9 @@ struct TTexts {
   const char *Caption, *Introduction, *Destination, *Postscript, *From, *To;
 };
 constexpr TTexts ToStick{
-    "Installer sur lecteur amovible",
-    "Installé sur un lecteur amovible (clé USB, disque dur externe, etc.), le traitement de texte Veltrano devient "
-    "nomade et voyage avec vous.\r\r\rCette copie nomade de Veltrano peut alors être exécutée sur n'importe quel "
-    "ordinateur, directement depuis le lecteur amovible. Aucune installation n'est nécessaire. Tout ce que vous avez à "
-    "faire est de brancher le lecteur amovible sur le PC hôte, puis de lancer Veltrano depuis le lecteur amovible "
-    "lui-même : Veltrano utilisera automatiquement les paramètres de configuration stockés sur le lecteur amovible. Si "
-    "vous modifiez ces paramètres de configuration, ils seront automatiquement sauvegardés sur le lecteur amovible. En "
-    "conséquence, vous ne laisserez aucune trace du passage de Veltrano sur le PC hôte.\r\r\rCliquez sur \"Suite\" "
-    "pour "
-    "continuer.",
-    "Veuillez choisir le lecteur amovible et le dossier où vous voulez installer Veltrano :",
-    "Tous les fichiers et les paramètres de configuration de votre version standard de Veltrano seront automatiquement "
-    "copiés sur ce lecteur amovible. En fait, un clone nomade de votre exemplaire standard de Veltrano sera créé sur "
-    "le "
-    "lecteur amovible.\r\rNotez que tous les fichiers de Veltrano qui se trouveraient déjà sur le lecteur amovible "
-    "seront alors remplacés par les fichiers correspondants de votre exemplaire standard de Veltrano.",
-    "Computer",
-    "Stick"};
-constexpr TTexts ToPc{
-    "Installer sur PC",
-    "Cette procédure installera une copie non nomade du traitement de texte Veltrano sur l'actuel ordinateur "
-    "hôte.\r\rCliquez sur \"Suite\" pour continuer.",
-    "Veuillez choisir le lecteur de disque fixe et le dossier où vous voulez installer Veltrano :",
-    "Tous les fichiers et les paramètres de configuration de votre version nomade de Veltrano seront automatiquement "
-    "copiés sur ce lecteur fixe. En fait, un clone non nomade de votre exemplaire nomade de Veltrano sera créé sur "
-    "votre PC.\r\rNotez que tous les fichiers de Veltrano qui se trouveraient déjà sur votre PC seront alors remplacés "
-    "par les fichiers correspondants de votre exemplaire nomade de Veltrano.",
-    "Stick",
-    "Computer"};
+    PortableCaptions[0], PortableIntroductions[0], PortableDestinations[0], PortableNotes[0], "Computer", "Stick"};
+constexpr TTexts ToPc{PortableCaptions[1], PortableIntroductions[1], PortableDestinations[1], PortableNotes[1], "Stick",
+                      "Computer"};
 
 const TTexts& Texts() { return PortableMode ? ToPc : ToStick; }
 std::u16string GetProgramsFolder() { return GetUserFolder(TUserFolder::Home) + u"/.local/lib"; }
