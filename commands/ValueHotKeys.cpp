@@ -84,3 +84,8 @@ void WriteValueHotKeys(TSettingsStorage& settings, const std::vector<TValueHotKe
     if (!lines.empty()) settings.WriteString(NameOf(kind), lines);
   }
 }
+
+std::u16string WithKey(const std::u16string& text, const TValueHotKey& value) {
+  const TKeyWord key = GetHotKeyManager().FindValueKey(value);
+  return key ? text + Utf8ToWide(" (" + HotKeyToText(key) + ")") : text;
+}

@@ -95,11 +95,6 @@ void UseFont(TCanvas& canvas, const TCharFormat& format, std::u16string_view nam
 }
 
 // "Arial (Ctrl+1)"
-std::u16string WithKey(const std::u16string& text, const TValueHotKey& value) {
-  const TKeyWord key = GetHotKeyManager().FindValueKey(value);
-  return key ? text + Utf8ToWide(" (" + HotKeyToText(key) + ")") : text;
-}
-
 void PaintFont(TComboBoxHint& window, TDoc& doc, const std::u16string& name) {
   const TRegFont* font = FontManager->FindRegFont(name);
   if (!font || !font->Available) {

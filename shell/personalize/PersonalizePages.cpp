@@ -1,5 +1,6 @@
 // What stands on the wizard's pages: each control with the setting that it shows and changes.
 #include "commands/Commands.h"
+#include "commands/ValueHotKeys.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
@@ -65,7 +66,7 @@ void PaintFontName(TComponent* sender) {
   canvas.Brush.SetStyle(bsClear);
   const int margin = LookPixels(10);
   canvas.TextOutW(margin, canvas.TextTopInRect(hint.GetClientRect()),
-                  canvas.EllipsizeTextW(name, hint.GetWidth() - 2 * margin));
+                  canvas.EllipsizeTextW(WithKey(name, {TValueHotKey::FontName, name}), hint.GetWidth() - 2 * margin));
 }
 
 }  // namespace
