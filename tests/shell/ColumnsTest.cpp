@@ -53,6 +53,16 @@ TEST_F(ColumnsTest, MixedCountsStay) {
   }
 }
 
+TEST_F(ColumnsTest, ASelectedBreakStandsForTheSectionThatItEnds) {
+  TDoc& doc = Open(" un\\sect\\sectd deux");
+  doc.Select(0, 2, 0, 3);
+  Set('N', u"2");
+  RunDialog();
+  ASSERT_EQ(doc.Sections.size(), 2u);
+  EXPECT_EQ(doc.Sections[0]->Format.ColumnCount, 2);
+  EXPECT_EQ(doc.Sections[1]->Format.ColumnCount, 1);
+}
+
 TEST_F(ColumnsTest, AnImpossibleCountStopsOk) {
   TDoc& doc = Open(" texte");
   for (const char16_t* count : {u"0", u"65"}) {

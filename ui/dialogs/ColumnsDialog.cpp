@@ -56,6 +56,13 @@ class TColumnEditForm : public TQuestionForm {
   TPageSample* sample_;
 };
 
+bool IsSectionBreakSelected(TDoc& doc) {
+  if (!doc.HasSingleSelection()) return false;
+  const TDocPos start = doc.Selection[0].Start, end = doc.Selection[0].End;
+  const bool alone = end == TDocPos{start.Par, start.Offset + 1} || end == TDocPos{start.Par + 1, 0};
+  return alone && doc.Pars[start.Par]->GetChar(start.Offset) == scSectionBreak;
+}
+
 TColumnEditForm::TColumnEditForm(TDoc& doc)
     : TQuestionForm("Colonnes"), page_(doc.GetCaretPageSetup()), format_(doc.GetCommonSectionFormat()) {
   HelpContext = htColumns;
@@ -73,10 +80,13 @@ TColumnEditForm::TColumnEditForm(TDoc& doc)
   scope_ = new TComboBox(this);
   scope_->SetStyle(csDropDownList);
   scope_->SetWidth(ScaleDialogUnit(200));
-  TApplyScope preferred;
-  for (const TApplyScope scope : doc.GetApplyScopes(~(1u << apFromHere), preferred)) {
+  TApplyScope preferred = apThisSection;
+  const bool oneSection = IsSectionBreakSelected(doc);  // the one that it ends
+  for (const TApplyScope scope :
+       oneSection ? std::vector{preferred} : doc.GetApplyScopes(~(1u << apFromHere), preferred)) {
     scope_->Items.AddObject(ApplyScopeNames[scope], scope);
   }
+  scope_->SetEnabled(!oneSection);
   scope_->SelectObject(preferred);
   sample_ = new TPageSample(this);
   sample_->SetSize(ScaleDialogUnit(130), ScaleDialogUnit(160));
