@@ -5,14 +5,14 @@
 #include <filesystem>
 
 #include "foundation/core/StartStop.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "platform/Files.h"
 #include "platform/TestDriver.h"
-#include "shell/DocDispatcher.h"
-#include "shell/MainForm.h"
 #include "shell/Program.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/window/MainForm.h"
 #include "ui/board/BoardPage.h"
-#include "ui/dialogs/FindForm.h"
+#include "ui/dialogs/finding/FindForm.h"
 #include "ui/framework/App.h"
 
 namespace {

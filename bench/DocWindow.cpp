@@ -6,7 +6,7 @@
 #include "tests/helpers/DocBuilder.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/menus/Menus.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "platform/TestDriver.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/Spellchecker.h"
-#include "shell/DocDispatcher.h"
-#include "shell/MainForm.h"
 #include "shell/Program.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/window/MainForm.h"
 #include "ui/framework/App.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // What the readers and writers of documents lean on: conversions, comparison, XML, ciphers, icons.
 #include <benchmark/benchmark.h>
 
-#include "foundation/settings/Encryption.h"
+#include "foundation/files/Encryption.h"
 #include "foundation/streams/XML.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -3,8 +3,8 @@
 
 #include "platform/TestDriver.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Forms.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/forms/Forms.h"
+#include "ui/framework/menus/Menus.h"
 
 static void Start() {
   static const bool started = [] {

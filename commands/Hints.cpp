@@ -4,8 +4,8 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
-#include "commands/HotKeys.h"
-#include "foundation/settings/Environment.h"
+#include "commands/keys/HotKeys.h"
+#include "foundation/files/Environment.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"

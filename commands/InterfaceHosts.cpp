@@ -1,15 +1,15 @@
 #include "commands/InterfaceHosts.h"
 
-#include "commands/ClipboardManager.h"
-#include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
-#include "commands/Drops.h"
-#include "commands/FormatPalette.h"
-#include "commands/HotKeys.h"
+#include "commands/clipboard/ClipboardManager.h"
+#include "commands/clipboard/Drops.h"
+#include "commands/formatting/FormatPalette.h"
+#include "commands/keys/HotKeys.h"
+#include "commands/menus/CommandMenus.h"
 #include "platform/Resources.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/menus/MenuResources.h"
 
 // --- The framework
 

@@ -1,7 +1,7 @@
 #include "editing/Actions.h"
 
 #include "editing/DocEditing.h"
-#include "editing/FastPlaces.h"
+#include "editing/places/FastPlaces.h"
 #include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
 

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "document/model/Positions.h"
-#include "editing/TextBlock.h"
-#include "editing/UndoKinds.h"
+#include "editing/text/TextBlock.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/containers/List.h"
 #include "platform/Types.h"
 

@@ -9,10 +9,10 @@
 
 #include "document/view/DocView.h"
 #include "editing/Actions.h"
-#include "editing/StyleChange.h"
-#include "editing/TableEditing.h"
-#include "editing/TextBlock.h"
-#include "editing/Undo.h"
+#include "editing/tables/TableEditing.h"
+#include "editing/text/TextBlock.h"
+#include "editing/undo/StyleChange.h"
+#include "editing/undo/Undo.h"
 #include "foundation/core/ValueScope.h"
 
 enum TInsertFlag : int {

@@ -9,7 +9,7 @@
 #include "formats/interchange/html/PageWriter.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 
@@ -84,7 +84,7 @@ std::vector<std::u16string> TBatchConversion::NameTargets() const {
   std::vector<std::u16string> targets;
   for (const std::u16string& source : Sources) {
     std::u16string stem = NormalizeShellPath(Folder.empty() ? ExtractFilePath(source) : Folder);
-    AddTrailingBackslash(stem);
+    AddTrailingSlash(stem);
     stem += ChangeFileExt(ExtractFileName(source), u"");
     const auto isFree = [&](const std::u16string& name) {
       const TFileInfo file = GetFileInfo(name);

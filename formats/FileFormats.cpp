@@ -4,13 +4,13 @@
 #include <vector>
 
 #include "formats/LoadContext.h"
+#include "formats/files/Detection.h"
 #include "formats/interchange/doc/Doc.h"
 #include "formats/interchange/docx/Docx.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/interchange/odt/Odt.h"
-#include "formats/native/Detection.h"
-#include "formats/native/RtfWriter.h"
-#include "formats/native/TextWriter.h"
+#include "formats/native/rtf/RtfWriter.h"
+#include "formats/native/text/TextWriter.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"

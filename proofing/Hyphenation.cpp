@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "document/layout/LineFormatter.h"
-#include "editing/ValueStep.h"
+#include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/Settings.h"

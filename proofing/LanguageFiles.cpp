@@ -5,9 +5,9 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Environment.h"
 #include "foundation/managers/Formats.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Environment.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

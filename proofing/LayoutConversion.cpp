@@ -1,7 +1,7 @@
 #include "proofing/LayoutConversion.h"
 
 #include "editing/DocEditing.h"
-#include "editing/LetterCase.h"
+#include "editing/text/LetterCase.h"
 #include "foundation/managers/KeyboardLayouts.h"
 #include "platform/InputLanguage.h"
 

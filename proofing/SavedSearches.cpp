@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "formats/DocFiles.h"
-#include "formats/native/FormatSheet.h"
+#include "formats/native/rtf/FormatSheet.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

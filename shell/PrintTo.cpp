@@ -3,11 +3,11 @@
 #include <cstdio>
 
 #include "document/printing/PrintJob.h"
-#include "editing/FieldUpdate.h"
+#include "editing/fields/FieldUpdate.h"
 #include "formats/Document.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

@@ -2,26 +2,26 @@
 
 #include <algorithm>
 
-#include "commands/HotKeys.h"
+#include "commands/keys/HotKeys.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
-#include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsHolder.h"
-#include "shell/CustomizeToolbars.h"
-#include "shell/DocDispatcher.h"
-#include "shell/DocProject.h"
-#include "shell/FullScreen.h"
-#include "shell/MainForm.h"
-#include "shell/Templates.h"
 #include "shell/docbar/DocBar.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/documents/DocProject.h"
+#include "shell/documents/Templates.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/installation/InstallTo.h"
 #include "shell/personalize/Personalize.h"
 #include "shell/updates/UpdateCheck.h"
+#include "shell/window/CustomizeToolbars.h"
+#include "shell/window/FullScreen.h"
+#include "shell/window/MainForm.h"
 #include "ui/dialogs/DefaultButton.h"
-#include "ui/dialogs/InsertDialogs.h"
-#include "ui/dialogs/StyleDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/formatting/StyleDialogs.h"
+#include "ui/dialogs/inserting/InsertDialogs.h"
 #include "ui/dialogs/options/OptionsDialog.h"
 
 namespace {
@@ -55,7 +55,7 @@ std::u16string GetDocumentFolder() {
   std::u16string folder = LastFolders.size() > DocumentFolderSlot ? LastFolders[DocumentFolderSlot] : u"";
   if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetDefaultDocFolder(DocumentFolderSlot);
   if (!GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Home);
-  AddTrailingBackslash(folder);
+  AddTrailingSlash(folder);
   return folder;
 }
 

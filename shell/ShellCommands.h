@@ -3,7 +3,7 @@
 
 #include "commands/CommandHost.h"
 #include "commands/CommandTable.h"
-#include "shell/SaveCommands.h"
+#include "shell/documents/SaveCommands.h"
 
 void InstallShellCommands();
 void AddDocumentCommands();  // DocumentCommands.cpp

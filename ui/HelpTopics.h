@@ -2,7 +2,7 @@
 // given by resources/help/Contents.txt.
 #pragma once
 
-#include "ui/framework/DialogTopics.h"
+#include "ui/framework/dialogs/DialogTopics.h"
 
 enum THelpTopic : int {
   htContents = 1,

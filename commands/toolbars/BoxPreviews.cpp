@@ -1,8 +1,8 @@
 // The sample beside the open list of a box: the style, the font or the size that is marked in it.
 #include <algorithm>
 
-#include "commands/HotKeys.h"
-#include "commands/ValueHotKeys.h"
+#include "commands/keys/HotKeys.h"
+#include "commands/keys/ValueHotKeys.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/SampleDocument.h"
 #include "commands/toolbars/ToolbarSettings.h"

@@ -8,8 +8,8 @@
 #include "foundation/settings/ColorModes.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
-#include "ui/framework/ColorDialog.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/dialogs/ColorDialog.h"
 
 namespace {
 

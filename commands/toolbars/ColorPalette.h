@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "foundation/managers/Formats.h"
-#include "ui/framework/CustomControl.h"
+#include "ui/framework/core/CustomControl.h"
 
 // An entry with a name of its own: "Automatique", "Aucun(e)".
 struct TSpecialColor {

@@ -7,9 +7,9 @@
 #include "foundation/settings/ColorModes.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
-#include "ui/framework/ColorDialog.h"
-#include "ui/framework/DialogForms.h"
-#include "ui/framework/ListBox.h"
+#include "ui/framework/controls/ListBox.h"
+#include "ui/framework/dialogs/ColorDialog.h"
+#include "ui/framework/forms/DialogForms.h"
 
 namespace {
 

@@ -14,8 +14,8 @@
 #include "platform/System.h"
 #include "ui/CommandIds.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Labels.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/controls/Labels.h"
+#include "ui/framework/menus/Menus.h"
 
 namespace {
 

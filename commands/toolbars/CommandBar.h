@@ -6,7 +6,7 @@
 #include <span>
 
 #include "commands/toolbars/ToolbarSettings.h"
-#include "ui/framework/CustomControl.h"
+#include "ui/framework/core/CustomControl.h"
 
 class TExtCommandBarForm;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "commands/CommandMenus.h"
+#include "commands/menus/CommandMenus.h"
 #include "commands/toolbars/CommandBarButton.h"
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/CommandBoxes.h"
@@ -13,7 +13,7 @@
 #include "foundation/settings/Options.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 

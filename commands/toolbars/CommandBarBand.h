@@ -6,7 +6,7 @@
 #include <array>
 
 #include "commands/Commands.h"
-#include "ui/framework/CustomControl.h"
+#include "ui/framework/core/CustomControl.h"
 
 class TCommandBar;
 class TCommandBarButton;

@@ -3,7 +3,7 @@
 
 #include "commands/toolbars/ToolbarSettings.h"
 #include "foundation/managers/Formats.h"
-#include "ui/framework/CustomControl.h"
+#include "ui/framework/core/CustomControl.h"
 
 class TCommandBarButton : public TGraphicControl {
   PUBLISHED(TCommandBarButton)

@@ -1,6 +1,6 @@
 #include "commands/toolbars/CommandBarHints.h"
 
-#include "commands/CommandMenus.h"
+#include "commands/menus/CommandMenus.h"
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "formats/Document.h"
@@ -9,8 +9,8 @@
 #include "platform/System.h"
 #include "ui/CommandIds.h"
 #include "ui/framework/App.h"
-#include "ui/framework/RichViewer.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/viewers/RichViewer.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "commands/ToolCommands.h"
+#include "commands/text/ToolCommands.h"
 #include "commands/toolbars/CommandBarHints.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/Host.h"
@@ -18,9 +18,9 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Forms.h"
-#include "ui/framework/Hints.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/forms/Forms.h"
+#include "ui/framework/forms/Hints.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "foundation/managers/Formats.h"
-#include "ui/framework/AdvComboBox.h"
+#include "ui/framework/controls/AdvComboBox.h"
 
 class TDoc;
 

@@ -5,10 +5,10 @@
 
 #include "commands/Commands.h"
 #include "document/view/PageMiniature.h"
-#include "editing/FormatRequests.h"
+#include "editing/formatting/FormatRequests.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"

@@ -1,7 +1,7 @@
 // The galleries below the buttons for bullets, numbers and outlines.
 #include "commands/Commands.h"
-#include "commands/ListCommands.h"
-#include "commands/ListGallery.h"
+#include "commands/formatting/ListCommands.h"
+#include "commands/formatting/ListGallery.h"
 #include "commands/toolbars/Galleries.h"
 #include "formats/Document.h"
 #include "platform/Look.h"

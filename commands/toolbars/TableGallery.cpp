@@ -1,13 +1,13 @@
 // The gallery of tables: the documents in the folder "Tableaux" of the user's clips, each shown by its first rows.
 #include <algorithm>
 
-#include "commands/ClipLibrary.h"
 #include "commands/CommandTable.h"
+#include "commands/clipboard/ClipLibrary.h"
 #include "commands/toolbars/Galleries.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -1,6 +1,6 @@
 // The four buttons with a palette: which colour is theirs, and what a colour that was picked does.
 #include "commands/CommandTable.h"
-#include "commands/ValueHotKeys.h"
+#include "commands/keys/ValueHotKeys.h"
 #include "commands/toolbars/ColorPalette.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/ToolbarMenus.h"

@@ -9,10 +9,10 @@
 #include "foundation/settings/Options.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
-#include "ui/framework/ControlDrag.h"
-#include "ui/framework/EdgeSizer.h"
-#include "ui/framework/Forms.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/controls/EdgeSizer.h"
+#include "ui/framework/core/ControlDrag.h"
+#include "ui/framework/forms/Forms.h"
 
 TToolbarEditing ToolbarEditing;
 

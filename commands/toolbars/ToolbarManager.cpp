@@ -6,7 +6,7 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Forms.h"
+#include "ui/framework/forms/Forms.h"
 
 namespace {
 

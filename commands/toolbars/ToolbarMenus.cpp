@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "commands/ClipboardManager.h"
-#include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
-#include "commands/FormatPalette.h"
-#include "commands/MenuLists.h"
+#include "commands/clipboard/ClipboardManager.h"
+#include "commands/formatting/FormatPalette.h"
+#include "commands/menus/CommandMenus.h"
+#include "commands/menus/MenuLists.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/Galleries.h"
 #include "foundation/core/System.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/DateTimeOptions.h"
-#include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
@@ -23,7 +23,7 @@
 #include "proofing/spelling/Spellchecker.h"
 #include "ui/CommandIds.h"
 #include "ui/framework/Glyphs.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 

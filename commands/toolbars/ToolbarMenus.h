@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/managers/Formats.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/menus/Menus.h"
 
 class TDoc;
 

@@ -7,7 +7,7 @@
 #include "document/layout/Line.h"
 #include "document/layout/Statistics.h"
 #include "document/model/FieldCodes.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

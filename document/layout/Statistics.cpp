@@ -6,7 +6,7 @@
 #include "document/layout/DocLayout.h"
 #include "document/model/Words.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/Graphics.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

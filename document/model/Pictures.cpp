@@ -4,8 +4,8 @@
 
 #include "document/model/Shapes.h"
 #include "document/model/WrapOutline.h"
+#include "foundation/files/Environment.h"
 #include "foundation/graphics/ColorReduction.h"
-#include "foundation/settings/Environment.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
 

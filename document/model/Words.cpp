@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

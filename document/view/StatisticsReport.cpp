@@ -6,7 +6,7 @@
 #include "document/layout/Statistics.h"
 #include "document/view/DocView.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Texts.h"

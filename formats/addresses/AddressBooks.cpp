@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <map>
 
-#include "formats/native/TextWriter.h"
-#include "foundation/settings/Files.h"
+#include "formats/native/text/TextWriter.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 

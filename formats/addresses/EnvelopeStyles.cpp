@@ -1,6 +1,6 @@
 #include "formats/addresses/EnvelopeStyles.h"
 
-#include "editing/Envelopes.h"
+#include "editing/pages/Envelopes.h"
 #include "formats/Document.h"
 #include "platform/Resources.h"
 

@@ -1,6 +1,5 @@
-// .wri files: text in one piece, and behind it pages of 128
-// bytes that say up to which place each format reaches. Offsets and sizes come from the file and are checked where they
-// are used.
+// .wri files: text in one piece, and behind it pages of 128 bytes that say up to which place each format reaches.
+// Offsets and sizes come from the file and are checked where they are used.
 #include <algorithm>
 #include <cstring>
 

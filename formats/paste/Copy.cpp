@@ -1,7 +1,7 @@
 // The selection as something to paste: elsewhere, or in the same document.
 #include <algorithm>
 
-#include "formats/native/TextWriter.h"
+#include "formats/native/text/TextWriter.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
-#include "formats/native/TextWriter.h"
+#include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"

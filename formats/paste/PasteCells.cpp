@@ -2,7 +2,7 @@
 // A table is named by its first paragraph, which none of this moves.
 #include <algorithm>
 
-#include "editing/TableDraft.h"
+#include "editing/tables/TableDraft.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Host.h"

@@ -29,7 +29,7 @@ class TList {
   auto end() const { return items_.end(); }
   bool operator==(const TList&) const = default;
 
-  // New items are zero (nil).
+  // New items are zero (null).
   void SetCount(int count) { items_.resize(static_cast<size_t>(count)); }
   void SetCapacity(int capacity) { items_.reserve(static_cast<size_t>(capacity)); }
   void Clear() { items_.clear(); }
@@ -63,7 +63,7 @@ class TList {
   void Remove(const T& item) {
     if (const int index = IndexOf(item); index >= 0) Delete(index);
   }
-  // Deletes every item that is nil.
+  // Deletes every item that is null.
   void Pack() { std::erase(items_, T()); }
 
   // compare(a, b) is negative, 0 or positive as item a comes before, beside or after b. Equal items keep their order.

@@ -35,7 +35,7 @@ class TPersistent {
   // value ("Items = ..."). False when it is not known here either.
   virtual bool ReadExtraProperty(std::string_view name, const TFormValue& value) { return false; }
 
-  // Makes this object like source (nil is ignored): by default source knows how, through AssignTo.
+  // Makes this object like source (null is ignored): by default source knows how, through AssignTo.
   virtual void Assign(const TPersistent* source) {
     if (source) source->AssignTo(*this);
   }
@@ -70,7 +70,7 @@ class TComponent : public TPersistent {
   const TList<TComponent*>& GetOwned() const { return owned_; }
   void AddOwned(TComponent* component);
   void RemoveOwned(TComponent* component);
-  // The first owned component of that name, ASCII case ignored; nil for none.
+  // The first owned component of that name, ASCII case ignored; null for none.
   TComponent* FindOwned(std::string_view name) const;
   void SetDestroying();
   void DestroyOwned();

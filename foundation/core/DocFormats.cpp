@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Text.h"
 
 bool HasDocumentExtension(std::u16string_view fileName) {

@@ -51,7 +51,7 @@ class TFormValue {
 class TFormContext {
  public:
   virtual ~TFormContext() = default;
-  // Calls set with the component that value names, once the whole form has been read ("none" for nil).
+  // Calls set with the component that value names, once the whole form has been read ("none" for null).
   virtual void Refer(const TFormValue& value, std::function<void(TComponent*)> set) = 0;
   // The form's published method that value names: a std::function of the method's own arguments.
   virtual std::any FindHandler(const TFormValue& value) = 0;
@@ -74,10 +74,10 @@ class TClassInfo {
 
   const std::string Name;
   const TClassInfo* const Parent;
-  const TCreate Create;                   // nil for a class that a description cannot create
+  const TCreate Create;                   // null for a class that a description cannot create
   const std::vector<TPublished> Entries;  // of this class alone
 
-  // Searched here, then in the ancestors, ASCII case ignored; nil when absent.
+  // Searched here, then in the ancestors, ASCII case ignored; null when absent.
   const TPublished* Find(std::string_view name) const;
   bool IsA(const TClassInfo& ancestor) const;
 };

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Text.h"
 

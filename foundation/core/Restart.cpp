@@ -1,7 +1,7 @@
 #include "foundation/core/Restart.h"
 
 #include "foundation/core/Host.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 

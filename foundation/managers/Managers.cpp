@@ -1,10 +1,10 @@
 // Makes and frees the managers that the whole program shares.
 #include "foundation/core/StartStop.h"
+#include "foundation/files/Environment.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/managers/Tabs.h"
-#include "foundation/settings/Environment.h"
 
 void InitGuiManagers() {
   if (FontManager) return;

@@ -1,7 +1,7 @@
 #include "foundation/net/Download.h"
 
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Files.h"
 #include "platform/Http.h"

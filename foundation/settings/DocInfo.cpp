@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/containers/Memory.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/streams/Streams.h"

@@ -14,6 +14,6 @@ enum TFullScreenElement : uint8_t {  // View.FS_GUI: those that stay
   feDesktopPanels = 0x80,
 };
 
-inline bool FullScreenMode = false;  // switched by shell/FullScreen.h
+inline bool FullScreenMode = false;  // switched by shell/window/FullScreen.h
 
 inline bool HiddenByFullScreen(TFullScreenElement element) { return FullScreenMode && !(ViewOptions.FS_GUI & element); }

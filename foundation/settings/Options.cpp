@@ -1,6 +1,6 @@
 #include "foundation/settings/Options.h"
 
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 
 TGlobalDynamicOptions GlobalOptions, EditedOptions;
 TEnvelopeOptions EnvelopeOptions;

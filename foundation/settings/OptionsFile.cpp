@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "foundation/core/System.h"
+#include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Environment.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/settings/SettingsTable.h"

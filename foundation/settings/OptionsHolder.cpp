@@ -5,13 +5,13 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/core/System.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/DocInfo.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
 #include "foundation/settings/OptionsFile.h"
 #include "foundation/settings/OverusedWords.h"
 #include "foundation/text/Encoding.h"
@@ -107,7 +107,7 @@ std::u16string GetDefaultDocFolder(int kind) {
 std::u16string GetDefaultTableTemplatePath() { return GetAppFolder(UserFolder) + u"Tableau par défaut.rtf"; }
 
 bool CheckLocationAllowed(std::u16string_view folder) {
-  if (RemoveTrailingBackslash(folder) != GetDriveInfo(folder).Root) return true;
+  if (RemoveTrailingSlash(folder) != GetDriveInfo(folder).Root) return true;
   Host().ShowMessageBox("Cet emplacement n'est pas autorisé.", bkInformation, bbOk);
   return false;
 }

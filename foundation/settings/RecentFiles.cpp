@@ -1,6 +1,6 @@
 #include "foundation/settings/RecentFiles.h"
 
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/Settings.h"
 #include "platform/Files.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"

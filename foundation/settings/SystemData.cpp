@@ -2,7 +2,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/text/Text.h"
 
 TSysData SysData;

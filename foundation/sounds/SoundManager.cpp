@@ -1,7 +1,7 @@
 #include "foundation/sounds/SoundManager.h"
 
 #include "foundation/core/Host.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/sounds/Wave.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"

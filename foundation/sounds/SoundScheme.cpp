@@ -1,7 +1,7 @@
 #include "foundation/sounds/SoundScheme.h"
 
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "foundation/sounds/Wave.h"
 #include "foundation/streams/Streams.h"

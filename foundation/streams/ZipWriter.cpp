@@ -4,7 +4,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -204,7 +204,7 @@ bool ZipFolder(std::u16string_view folder, std::u16string_view archive, const TZ
   TZipFile zip;
   zip.ShowProgress = options.ShowProgress;
   std::u16string root(folder);
-  AddTrailingBackslash(root);
+  AddTrailingSlash(root);
   std::vector<std::u16string> paths = ListFiles(root);
   std::sort(paths.begin(), paths.end());
   if (!zip.Open(archive)) return false;

@@ -5,7 +5,7 @@
 #include <map>
 #include <string>
 
-#include "editing/SmartSpacing.h"
+#include "editing/text/SmartSpacing.h"
 #include "proofing/WordSet.h"
 
 class TSettingsStorage;

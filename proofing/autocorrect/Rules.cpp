@@ -1,6 +1,6 @@
 #include "proofing/autocorrect/Rules.h"
 
-#include "editing/LetterCase.h"
+#include "editing/text/LetterCase.h"
 #include "foundation/managers/Languages.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/Spellchecker.h"

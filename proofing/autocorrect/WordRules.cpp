@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
-#include "editing/LetterCase.h"
-#include "foundation/settings/Files.h"
+#include "editing/text/LetterCase.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

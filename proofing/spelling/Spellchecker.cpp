@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "document/model/Par.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 #include "platform/Nls.h"

@@ -4,7 +4,7 @@
 
 #include "commands/toolbars/CommandBarBand.h"
 #include "commands/toolbars/ToolbarManager.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -12,9 +12,9 @@
 #include "platform/FileIcons.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"
-#include "shell/DocDispatcher.h"
-#include "shell/MainForm.h"
-#include "shell/StatusBar.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/statusbar/StatusBar.h"
+#include "shell/window/MainForm.h"
 #include "ui/CommandIds.h"
 #include "ui/framework/Screen.h"
 

@@ -9,7 +9,7 @@
 #include <optional>
 
 #include "shell/docbar/DocBarLayout.h"
-#include "ui/framework/CustomControl.h"
+#include "ui/framework/core/CustomControl.h"
 
 class DropTarget;
 class TDoc;

@@ -6,12 +6,12 @@
 #include "commands/CommandTables.h"
 #include "document/model/FieldCodes.h"
 #include "document/view/StatisticsReport.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
-#include "shell/DocDispatcher.h"
-#include "shell/MainForm.h"
 #include "shell/ShellCommands.h"
 #include "shell/docbar/DocBar.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/window/MainForm.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -1,18 +1,18 @@
 // What the mouse does on the document bar: it activates, selects, closes and reorders documents, and sizes the bar.
 #include <algorithm>
 
-#include "commands/ClipboardManager.h"
 #include "commands/Commands.h"
+#include "commands/clipboard/ClipboardManager.h"
 #include "foundation/sounds/SoundManager.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
 #include "platform/Look.h"
-#include "shell/DocDispatcher.h"
-#include "shell/MainForm.h"
 #include "shell/docbar/DocBar.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/window/MainForm.h"
 #include "ui/CommandIds.h"
-#include "ui/framework/Hints.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/forms/Hints.h"
 
 namespace {
 

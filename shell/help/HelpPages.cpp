@@ -4,13 +4,13 @@
 #include <sstream>
 
 #include "commands/CommandTable.h"
-#include "commands/HotKeys.h"
+#include "commands/keys/HotKeys.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"
 #include "ui/HelpTopics.h"
-#include "ui/framework/HyperText.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/menus/MenuResources.h"
+#include "ui/framework/viewers/HyperText.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "shell/help/HelpWindow.h"
 
 #include "commands/CommandTable.h"
-#include "commands/HotKeys.h"
-#include "foundation/settings/Files.h"
+#include "commands/keys/HotKeys.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
@@ -12,8 +12,8 @@
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/App.h"
-#include "ui/framework/DialogForms.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/forms/DialogForms.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "ui/dialogs/OnlyForm.h"
-#include "ui/framework/Forms.h"
-#include "ui/framework/TreeView.h"
+#include "ui/framework/controls/TreeView.h"
+#include "ui/framework/forms/Forms.h"
 
 class THelpWindow : public TForm, public TOnlyForm<THelpWindow> {
  public:

@@ -1,7 +1,7 @@
 #include "shell/installation/DriveControls.h"
 
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "platform/Files.h"
 #include "platform/Look.h"
 #include "ui/framework/Glyphs.h"

@@ -1,8 +1,8 @@
 // Choosing a place: a list of drives, and the folders of one of them.
 #pragma once
 
-#include "ui/framework/ComboBox.h"
-#include "ui/framework/ListBox.h"
+#include "ui/framework/controls/ComboBox.h"
+#include "ui/framework/controls/ListBox.h"
 
 // By their roots, without a "/" at the end.
 class TDriveComboBox : public TComboBox {

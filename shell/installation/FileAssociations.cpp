@@ -1,8 +1,8 @@
 #include <sstream>
 
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

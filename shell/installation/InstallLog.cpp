@@ -3,8 +3,8 @@
 #include <sstream>
 
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
 
@@ -31,7 +31,7 @@ TInstallLog::TInstallLog(std::u16string_view programFolder) : Path(std::u16strin
 void TInstallLog::AddFile(const std::u16string& path) { AddOnce(Files, path); }
 
 bool TInstallLog::MakeFolder(std::u16string_view path) {
-  const std::u16string folder = RemoveTrailingBackslash(path);
+  const std::u16string folder = RemoveTrailingSlash(path);
   if (folder.empty() || FolderExists(folder)) return true;
   if (!MakeFolder(ExtractFilePath(folder)) || !CreateDirectoryW(folder)) return false;
   AddOnce(Folders, folder);

@@ -3,8 +3,8 @@
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Threads.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
@@ -17,7 +17,7 @@
 #include "shell/installation/WizardForm.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
-#include "ui/framework/MessageBoxes.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 
 std::function<std::vector<std::u16string>(bool)> ListInstallDrives = [](bool removable) {
   std::vector<std::u16string> roots = ListDriveRoots();
@@ -163,7 +163,7 @@ class TInstallToForm : public TWizardForm {
     TrimSpacesW(path);
     if (path.starts_with(u"~/")) path.replace(0, 1, GetUserFolder(TUserFolder::Home));
     const std::u16string drive = drives_->GetDrive();
-    path = RemoveTrailingBackslash(FullPath(path.starts_with(u'/') ? path : drive + u'/' + path));
+    path = RemoveTrailingSlash(FullPath(path.starts_with(u'/') ? path : drive + u'/' + path));
     const std::u16string root = GetDriveInfo(path + u'/').Root;
     if (!(path + u'/').starts_with(drive + u'/') || (root.size() > drive.size())) {
       if (!std::ranges::count(ListInstallDrives(!PortableMode), root)) path.replace(0, root.size(), drive);

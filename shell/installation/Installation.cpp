@@ -3,8 +3,8 @@
 #include <sstream>
 
 #include "foundation/core/Host.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"

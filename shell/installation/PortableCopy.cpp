@@ -4,8 +4,8 @@
 
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/SystemData.h"
 #include "foundation/streams/Streams.h"
@@ -97,7 +97,7 @@ void AddDataForPc(TCopyPlan& plan) {
   const std::string chosen = ofPc.ReadRecord(sdUserFolder);
   for (const TSysDataTag tag : {sdUserFolder, sdRequestedUserFolder}) merged.WriteRecord(tag, chosen);
   std::u16string userFolder = FolderExists(PathFromNative(chosen)) ? PathFromNative(chosen) : data + u"Utilisateur";
-  AddTrailingBackslash(userFolder);
+  AddTrailingSlash(userFolder);
   AddUserFiles(plan, userFolder);
   plan.push_back({InTempFile(merged.AsString()), data + SystemDataName});
   plan.push_back({CurrentSettings(), GetUserFolder(TUserFolder::Config) + u"/veltrano/" + SettingsName});

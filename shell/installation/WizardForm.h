@@ -2,8 +2,8 @@
 #pragma once
 
 #include "ui/dialogs/QuestionForm.h"
-#include "ui/framework/Panels.h"
-#include "ui/framework/RangeBars.h"
+#include "ui/framework/controls/Panels.h"
+#include "ui/framework/controls/RangeBars.h"
 
 class TWizardForm : public TQuestionForm {
  protected:

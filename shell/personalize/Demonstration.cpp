@@ -3,7 +3,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
 #include "platform/Look.h"
-#include "shell/DocDispatcher.h"
+#include "shell/documents/DocDispatcher.h"
 #include "ui/docwindow/TypingSounds.h"
 
 namespace {

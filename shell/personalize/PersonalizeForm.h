@@ -3,7 +3,7 @@
 
 #include "shell/personalize/Demonstration.h"
 #include "ui/dialogs/QuestionForm.h"
-#include "ui/framework/Panels.h"
+#include "ui/framework/controls/Panels.h"
 
 class TPersonalizeForm : public TQuestionForm {
  public:

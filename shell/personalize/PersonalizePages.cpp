@@ -1,11 +1,11 @@
 // What stands on the wizard's pages: each control with the setting that it shows and changes.
 #include "commands/Commands.h"
-#include "commands/ValueHotKeys.h"
+#include "commands/keys/ValueHotKeys.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
 #include "platform/Look.h"
@@ -13,9 +13,9 @@
 #include "shell/docbar/DocBarLayout.h"
 #include "shell/personalize/PersonalizeForm.h"
 #include "ui/board/Panes.h"
-#include "ui/dialogs/DocumentDialogs.h"
+#include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/dialogs/options/InterfaceColor.h"
-#include "ui/framework/AdvComboBox.h"
+#include "ui/framework/controls/AdvComboBox.h"
 
 namespace {
 

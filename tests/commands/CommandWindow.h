@@ -2,23 +2,23 @@
 #pragma once
 
 #include "commands/CommandHost.h"
-#include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
-#include "commands/HotKeys.h"
 #include "commands/InterfaceHosts.h"
-#include "commands/TableQuestions.h"
+#include "commands/keys/HotKeys.h"
+#include "commands/menus/CommandMenus.h"
+#include "commands/tables/TableQuestions.h"
 #include "document/model/FieldCodes.h"
-#include "editing/FormatRequests.h"
-#include "editing/TableProps.h"
+#include "editing/formatting/FormatRequests.h"
+#include "editing/tables/TableProps.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ColorModes.h"
-#include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Clipboard.h"
 #include "tests/docwindow/Window.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "ui/docwindow/MouseTools.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/menus/MenuResources.h"
 
 class CommandTest : public DocFormTest {
  protected:

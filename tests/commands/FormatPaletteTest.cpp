@@ -1,5 +1,5 @@
 // The templates of the format palette: kept, and applied by their keys.
-#include "commands/FormatPalette.h"
+#include "commands/formatting/FormatPalette.h"
 
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"

@@ -1,5 +1,5 @@
 // Previews, the occurrences of the selected text, and what has the same formatting.
-#include "editing/RevealedFormatting.h"
+#include "editing/formatting/RevealedFormatting.h"
 #include "foundation/core/ValueScope.h"
 #include "proofing/Occurrences.h"
 #include "tests/commands/CommandWindow.h"

@@ -1,6 +1,6 @@
 // The commands on lists, and the gallery that they take their formats from.
-#include "commands/ListCommands.h"
-#include "commands/ListGallery.h"
+#include "commands/formatting/ListCommands.h"
+#include "commands/formatting/ListGallery.h"
 #include "foundation/core/Host.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"

@@ -1,4 +1,4 @@
-#include "commands/ProtectionCommands.h"
+#include "commands/text/ProtectionCommands.h"
 #include "foundation/core/ValueScope.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"

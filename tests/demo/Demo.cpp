@@ -6,8 +6,8 @@
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
-#include "ui/framework/Menus.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/menus/Menus.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The window of the demonstration: a page for each family of controls, and a line that tells what was last done.
 #pragma once
 
-#include "ui/framework/DialogForms.h"
+#include "ui/framework/forms/DialogForms.h"
 
 class TDemoForm : public TStdDlgForm {
  public:

@@ -1,7 +1,7 @@
 // Every part that controls are drawn from, in every state; the glyphs and the samples of picture layouts.
 #pragma once
 
-#include "ui/framework/CustomControl.h"
+#include "ui/framework/core/CustomControl.h"
 
 class TLookSheet : public TCustomControl {
  public:

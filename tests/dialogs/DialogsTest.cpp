@@ -3,12 +3,12 @@
 #include <cstdlib>
 
 #include "commands/CommandHost.h"
-#include "commands/ListGallery.h"
-#include "commands/TableQuestions.h"
+#include "commands/formatting/ListGallery.h"
+#include "commands/tables/TableQuestions.h"
 #include "document/model/Borders.h"
 #include "document/model/FieldCodes.h"
-#include "editing/FormatRequests.h"
-#include "editing/TableProps.h"
+#include "editing/formatting/FormatRequests.h"
+#include "editing/tables/TableProps.h"
 #include "formats/Document.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/managers/Tabs.h"
@@ -16,10 +16,10 @@
 #include "foundation/text/Units.h"
 #include "platform/Printing.h"
 #include "tests/framework/Program.h"
-#include "ui/dialogs/BookmarkDialogs.h"
 #include "ui/dialogs/Dialogs.h"
-#include "ui/dialogs/ListDialogs.h"
-#include "ui/dialogs/ObjectDialogs.h"
+#include "ui/dialogs/formatting/ListDialogs.h"
+#include "ui/dialogs/inserting/BookmarkDialogs.h"
+#include "ui/dialogs/objects/ObjectDialogs.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/menus/Menus.h"
 
 struct TTestKeys : TInterfaceHost {
   bool HandleHotKey(TWinControl& control, TWndMessage& message) override {

@@ -1,4 +1,4 @@
-#include "editing/Calculator.h"
+#include "editing/text/Calculator.h"
 
 #include "foundation/core/ValueScope.h"
 #include "tests/editing/Thesis.h"

@@ -1,7 +1,7 @@
 // Text typed, deleted and formatted, and all of it undone to the last tag.
 #include <gtest/gtest.h>
 
-#include "editing/SmartSpacing.h"
+#include "editing/text/SmartSpacing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
 #include "tests/editing/TestDoc.h"

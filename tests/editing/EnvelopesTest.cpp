@@ -1,4 +1,4 @@
-#include "editing/Envelopes.h"
+#include "editing/pages/Envelopes.h"
 
 #include "document/layout/FieldResults.h"
 #include "document/printing/PrintJob.h"

@@ -1,7 +1,7 @@
-#include "editing/FieldUpdate.h"
+#include "editing/fields/FieldUpdate.h"
 
 #include "document/model/FieldCodes.h"
-#include "editing/FormatRequests.h"
+#include "editing/formatting/FormatRequests.h"
 #include "foundation/core/ValueScope.h"
 #include "tests/editing/Thesis.h"
 

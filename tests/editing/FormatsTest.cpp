@@ -1,7 +1,7 @@
 // Character, paragraph and page formats, styles and outline levels.
 #include <gtest/gtest.h>
 
-#include "editing/FormatPainter.h"
+#include "editing/formatting/FormatPainter.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
 

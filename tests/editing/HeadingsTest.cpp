@@ -1,5 +1,5 @@
 // Headings are moved and deleted with what belongs to them.
-#include "editing/Outline.h"
+#include "editing/places/Outline.h"
 
 #include <gtest/gtest.h>
 

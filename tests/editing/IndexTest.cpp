@@ -1,7 +1,7 @@
 #include "editing/generated/Index.h"
 
 #include "document/model/FieldCodes.h"
-#include "editing/FormatRequests.h"
+#include "editing/formatting/FormatRequests.h"
 #include "tests/editing/Thesis.h"
 
 namespace {

@@ -7,15 +7,15 @@
 #include <random>
 #include <sstream>
 
-#include "editing/Envelopes.h"
-#include "editing/FormatPainter.h"
-#include "editing/FormatRequests.h"
-#include "editing/InsertCharacter.h"
-#include "editing/LetterCase.h"
-#include "editing/ShapeFormats.h"
-#include "editing/TableProps.h"
+#include "editing/formatting/FormatPainter.h"
+#include "editing/formatting/FormatRequests.h"
+#include "editing/formatting/ShapeFormats.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
+#include "editing/pages/Envelopes.h"
+#include "editing/tables/TableProps.h"
+#include "editing/text/InsertCharacter.h"
+#include "editing/text/LetterCase.h"
 #include "formats/addresses/EnvelopeStyles.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/PictureWindow.h"

@@ -1,5 +1,5 @@
 // Section breaks, the scopes of section formats, linked headers, page numbers and note options.
-#include "editing/FormatRequests.h"
+#include "editing/formatting/FormatRequests.h"
 #include "tests/editing/UndoneDoc.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // Pictures leave the text and return to it, move, and cover each other.
-#include "editing/ShapeFormats.h"
+#include "editing/formatting/ShapeFormats.h"
 
 #include <gtest/gtest.h>
 

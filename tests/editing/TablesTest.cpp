@@ -4,7 +4,7 @@
 #include <random>
 
 #include "editing/DocEditing.h"
-#include "editing/TableProps.h"
+#include "editing/tables/TableProps.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"

@@ -3,9 +3,9 @@
 
 #include "document/model/Pictures.h"
 #include "formats/Document.h"
-#include "formats/native/AfterLoad.h"
+#include "formats/files/AfterLoad.h"
+#include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Environment.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <filesystem>
 
 #include "formats/Document.h"
-#include "foundation/settings/Encryption.h"
+#include "foundation/files/Encryption.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include "document/model/Pictures.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Encryption.h"
+#include "foundation/files/Environment.h"
 #include "foundation/graphics/PNG.h"
-#include "foundation/settings/Encryption.h"
-#include "foundation/settings/Environment.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 #include <unistd.h>
 
 #include "formats/Document.h"
-#include "formats/native/Backups.h"
-#include "formats/native/TextWriter.h"
+#include "formats/files/Backups.h"
+#include "formats/native/text/TextWriter.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "platform/System.h"
 #include "tests/helpers/DocBuilder.h"
 
@@ -63,7 +63,7 @@ class SafeSaving : public testing::Test, public THost {
     return stamps;
   }
 
-  const std::u16string Folder = RemoveTrailingBackslash(CreateTempFolder()) + u"/", Name = Folder + u"Rapport.rtf";
+  const std::u16string Folder = RemoveTrailingSlash(CreateTempFolder()) + u"/", Name = Folder + u"Rapport.rtf";
   TDoc Doc;
   std::vector<std::string> Messages;
   std::function<int()> Answer = [] { return Cancel; };

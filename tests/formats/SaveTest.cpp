@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "formats/Document.h"
-#include "formats/native/RtfWriter.h"
-#include "foundation/settings/Encryption.h"
+#include "formats/native/rtf/RtfWriter.h"
+#include "foundation/files/Encryption.h"
 #include "platform/Files.h"
 #include "tests/helpers/DocBuilder.h"
 

@@ -1,4 +1,4 @@
-#include "foundation/settings/Encryption.h"
+#include "foundation/files/Encryption.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -8,7 +8,7 @@
 
 #include "foundation/core/Host.h"
 #include "foundation/core/System.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/SystemData.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"

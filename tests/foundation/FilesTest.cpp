@@ -1,4 +1,4 @@
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 
 #include <gtest/gtest.h>
 

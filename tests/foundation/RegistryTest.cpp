@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "platform/Files.h"
 
 TEST(Registry, KeysAndValues) {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "platform/System.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "tests/framework/Program.h"
-#include "ui/framework/CheckListBox.h"
-#include "ui/framework/DialogForms.h"
 #include "ui/framework/Host.h"
-#include "ui/framework/StringPrompt.h"
+#include "ui/framework/controls/CheckListBox.h"
+#include "ui/framework/dialogs/StringPrompt.h"
+#include "ui/framework/forms/DialogForms.h"
 
 using CheckListTest = FrameworkTest;
 

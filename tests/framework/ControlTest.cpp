@@ -1,6 +1,6 @@
 #include "foundation/core/Errors.h"
 #include "tests/framework/Program.h"
-#include "ui/framework/EdgeSizer.h"
+#include "ui/framework/controls/EdgeSizer.h"
 
 using Log = std::vector<std::string>;
 

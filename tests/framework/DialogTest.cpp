@@ -5,9 +5,9 @@
 #include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "tests/framework/Program.h"
-#include "ui/framework/DialogForms.h"
-#include "ui/framework/FileDialogs.h"
-#include "ui/framework/MessageBoxes.h"
+#include "ui/framework/dialogs/FileDialogs.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/forms/DialogForms.h"
 
 namespace {
 

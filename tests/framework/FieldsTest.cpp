@@ -1,12 +1,12 @@
 // Fields, lists and buttons, as the user meets them.
 #include "foundation/core/ValueScope.h"
 #include "tests/framework/Program.h"
-#include "ui/framework/AdvComboBox.h"
-#include "ui/framework/DialogForms.h"
 #include "ui/framework/Host.h"
-#include "ui/framework/HotKeyField.h"
-#include "ui/framework/RangeBars.h"
-#include "ui/framework/SpeedButton.h"
+#include "ui/framework/controls/AdvComboBox.h"
+#include "ui/framework/controls/HotKeyField.h"
+#include "ui/framework/controls/RangeBars.h"
+#include "ui/framework/controls/SpeedButton.h"
+#include "ui/framework/forms/DialogForms.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // The controls that show marked-up text, and the tree that is built on one of them.
 #include "tests/framework/Program.h"
-#include "ui/framework/Labels.h"
-#include "ui/framework/Markup.h"
-#include "ui/framework/RichViewer.h"
-#include "ui/framework/TreeView.h"
+#include "ui/framework/controls/Labels.h"
+#include "ui/framework/controls/TreeView.h"
+#include "ui/framework/viewers/Markup.h"
+#include "ui/framework/viewers/RichViewer.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "tests/framework/Program.h"
-#include "ui/framework/MenuResources.h"
-#include "ui/framework/Shortcuts.h"
+#include "ui/framework/menus/MenuResources.h"
+#include "ui/framework/menus/Shortcuts.h"
 
 using Log = std::vector<std::string>;
 

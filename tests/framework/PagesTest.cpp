@@ -1,9 +1,9 @@
 #include "foundation/settings/ColorModes.h"
 #include "tests/framework/Program.h"
-#include "ui/framework/ColorDialog.h"
-#include "ui/framework/DialogForms.h"
-#include "ui/framework/RangeBars.h"
-#include "ui/framework/Tabs.h"
+#include "ui/framework/controls/RangeBars.h"
+#include "ui/framework/controls/Tabs.h"
+#include "ui/framework/dialogs/ColorDialog.h"
+#include "ui/framework/forms/DialogForms.h"
 
 namespace {
 

@@ -7,13 +7,13 @@
 #include "foundation/core/Errors.h"
 #include "foundation/settings/Options.h"
 #include "tests/framework/Program.h"
-#include "ui/framework/DialogForms.h"
-#include "ui/framework/FileDialogs.h"
-#include "ui/framework/MenuResources.h"
-#include "ui/framework/MessageBoxes.h"
-#include "ui/framework/PopupForms.h"
-#include "ui/framework/RichViewer.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/dialogs/FileDialogs.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/forms/DialogForms.h"
+#include "ui/framework/forms/PopupForms.h"
+#include "ui/framework/menus/MenuResources.h"
+#include "ui/framework/viewers/RichViewer.h"
 
 namespace {
 

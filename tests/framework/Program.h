@@ -6,8 +6,8 @@
 #include "foundation/core/System.h"
 #include "platform/TestDriver.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Forms.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/forms/Forms.h"
+#include "ui/framework/menus/Menus.h"
 
 class TProgram : public testing::Environment {
  public:

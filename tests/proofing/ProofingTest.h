@@ -11,7 +11,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Files.h"

@@ -1,14 +1,14 @@
 // What the program does by itself: pages, copies, and what it saves when things go wrong.
 #include "commands/Commands.h"
-#include "formats/native/Backups.h"
+#include "formats/files/Backups.h"
 #include "foundation/core/Errors.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/ColorModes.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Session.h"
-#include "shell/StatusBar.h"
+#include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
 
 namespace {

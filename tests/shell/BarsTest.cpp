@@ -3,7 +3,7 @@
 #include "commands/toolbars/CommandBarBand.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/text/Units.h"
-#include "shell/StatusBar.h"
+#include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
 
 namespace {

@@ -2,11 +2,11 @@
 #include "tests/shell/BoardTest.h"
 
 #include "document/model/FieldCodes.h"
-#include "shell/ContextPanel.h"
+#include "shell/statusbar/ContextPanel.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/board/pages/RevealText.h"
 #include "ui/board/pages/SectionDescription.h"
-#include "ui/dialogs/FindForm.h"
+#include "ui/dialogs/finding/FindForm.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardPage.h"
-#include "ui/framework/HyperBox.h"
+#include "ui/framework/viewers/HyperBox.h"
 
 class BoardTest : public ShellTest {
  protected:

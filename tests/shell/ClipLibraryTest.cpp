@@ -1,13 +1,13 @@
 // Inserts on the control board, and the previews of files.
 #include <sys/stat.h>
 
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "platform/Files.h"
-#include "shell/ClipNotes.h"
+#include "shell/documents/ClipNotes.h"
 #include "tests/shell/BoardTest.h"
 #include "ui/board/clips/ClipLibPanel.h"
 #include "ui/dialogs/files/FilePreviewPanel.h"
-#include "ui/framework/PreviewView.h"
+#include "ui/framework/viewers/PreviewView.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Clips that are called by their names while typing.
-#include "commands/ClipLibrary.h"
-#include "foundation/settings/Files.h"
+#include "commands/clipboard/ClipLibrary.h"
+#include "foundation/files/Files.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/board/clips/ClipNamePopup.h"
 

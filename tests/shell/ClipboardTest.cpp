@@ -1,13 +1,13 @@
 // The clipboard with its history, the clip notes, and the dialogs that stay open beside the text.
-#include "commands/ClipboardManager.h"
 #include "commands/Commands.h"
+#include "commands/clipboard/ClipboardManager.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"
-#include "shell/ClipNotes.h"
+#include "shell/documents/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/dialogs/FindForm.h"
+#include "ui/dialogs/finding/FindForm.h"
 
 namespace {
 

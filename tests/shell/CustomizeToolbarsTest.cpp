@@ -6,8 +6,8 @@
 #include "foundation/core/ValueScope.h"
 #include "platform/Look.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/framework/CheckListBox.h"
-#include "ui/framework/ScrollingControl.h"
+#include "ui/framework/controls/CheckListBox.h"
+#include "ui/framework/core/ScrollingControl.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include "shell/docbar/DocBar.h"
 
 #include "commands/Commands.h"
-#include "shell/StatusBar.h"
+#include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 

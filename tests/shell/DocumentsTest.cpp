@@ -5,13 +5,13 @@
 #include "commands/Commands.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/CommandLine.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/CommandLine.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Instances.h"
-#include "shell/DocProject.h"
 #include "shell/Startup.h"
+#include "shell/documents/DocProject.h"
 #include "tests/shell/ShellTest.h"
 
 TEST_F(ShellTest, NewDocumentTakesTyping) {

@@ -1,15 +1,15 @@
 // Every entry of the menu bar and of the toolbars, in the program as it runs: its main window, its own dialogs.
 #include <set>
 
-#include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
-#include "commands/MenuLists.h"
+#include "commands/menus/CommandMenus.h"
+#include "commands/menus/MenuLists.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/docwindow/MouseTools.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 

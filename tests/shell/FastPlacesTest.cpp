@@ -1,5 +1,5 @@
 // The ten numbered places and their pad.
-#include "editing/FastPlaces.h"
+#include "editing/places/FastPlaces.h"
 
 #include "tests/shell/ShellTest.h"
 

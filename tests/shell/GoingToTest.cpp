@@ -1,10 +1,10 @@
 // Going to a page, a line or a bookmark, and from one object to the next.
-#include "commands/Browsing.h"
 #include "commands/Commands.h"
+#include "commands/navigation/Browsing.h"
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
-#include "ui/dialogs/GoToForm.h"
+#include "ui/dialogs/finding/GoToForm.h"
 
 TEST_F(ShellTest, TheDialogGoesToThePlaceOrTheNearestEnd) {
   std::string rtf = "{\\rtf1 ";

@@ -5,11 +5,11 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
-#include "commands/MenuLists.h"
+#include "commands/menus/MenuLists.h"
 #include "platform/Resources.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 

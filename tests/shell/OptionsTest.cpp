@@ -14,9 +14,9 @@
 #include "ui/dialogs/options/InterfaceColor.h"
 #include "ui/dialogs/options/OptionsDialog.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
-#include "ui/framework/MessageBoxes.h"
-#include "ui/framework/RangeBars.h"
-#include "ui/framework/Tabs.h"
+#include "ui/framework/controls/RangeBars.h"
+#include "ui/framework/controls/Tabs.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
 

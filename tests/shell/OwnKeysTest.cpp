@@ -1,16 +1,16 @@
 // The dialogs of the keys, and the palette of colours, as a user goes through them.
-#include "commands/CommandMenus.h"
 #include "commands/Commands.h"
-#include "commands/FormatPalette.h"
-#include "commands/KeyOwners.h"
+#include "commands/formatting/FormatPalette.h"
+#include "commands/keys/KeyOwners.h"
+#include "commands/menus/CommandMenus.h"
 #include "foundation/settings/ColorModes.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/dialogs/FormatFields.h"
-#include "ui/dialogs/HotKeyDialogs.h"
 #include "ui/dialogs/QuestionForm.h"
-#include "ui/framework/HotKeyField.h"
-#include "ui/framework/ListBox.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/dialogs/formatting/FormatFields.h"
+#include "ui/dialogs/keys/HotKeyDialogs.h"
+#include "ui/framework/controls/HotKeyField.h"
+#include "ui/framework/controls/ListBox.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 

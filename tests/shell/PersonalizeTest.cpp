@@ -3,7 +3,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
 #include "platform/Look.h"
-#include "shell/Templates.h"
+#include "shell/documents/Templates.h"
 #include "shell/personalize/Personalize.h"
 #include "shell/personalize/PersonalizeForm.h"
 #include "tests/shell/desktop/Controls.h"

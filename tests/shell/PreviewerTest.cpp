@@ -1,5 +1,5 @@
 // A preview leaves no trace, and asks nothing.
-#include "foundation/settings/Encryption.h"
+#include "foundation/files/Encryption.h"
 #include "foundation/settings/RecentFiles.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/docwindow/DocPreviewer.h"

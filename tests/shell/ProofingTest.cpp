@@ -3,8 +3,8 @@
 
 #include "commands/CommandTable.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/files/Environment.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Environment.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "proofing/Completion.h"

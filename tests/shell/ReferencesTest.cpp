@@ -1,8 +1,8 @@
 // The commands of notes, fields, contents, index, addresses and envelopes, with their dialogs.
 // SHOTS=FOLDER writes a picture of each.
-#include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
-#include "editing/Envelopes.h"
+#include "commands/clipboard/ClipboardManager.h"
+#include "editing/pages/Envelopes.h"
 #include "formats/addresses/AddressBooks.h"
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"

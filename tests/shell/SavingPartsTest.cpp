@@ -1,12 +1,12 @@
 // Pictures and inserts saved as files, and the original of a file that was not wholly read.
 #include "commands/Commands.h"
 #include "document/model/Pictures.h"
-#include "formats/native/Backups.h"
+#include "formats/files/Backups.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/Picture.h"
-#include "foundation/settings/Files.h"
 #include "foundation/settings/RecentFiles.h"
-#include "shell/SaveCommands.h"
-#include "shell/SavingPictures.h"
+#include "shell/documents/SaveCommands.h"
+#include "shell/documents/SavingPictures.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 

@@ -1,10 +1,10 @@
 // Saving as the user meets it: names, questions, templates, favourites.
 #include "commands/Commands.h"
-#include "formats/native/Backups.h"
-#include "foundation/settings/Files.h"
-#include "shell/ClipNotes.h"
-#include "shell/SaveCommands.h"
-#include "shell/Templates.h"
+#include "formats/files/Backups.h"
+#include "foundation/files/Files.h"
+#include "shell/documents/ClipNotes.h"
+#include "shell/documents/SaveCommands.h"
+#include "shell/documents/Templates.h"
 #include "tests/shell/ShellTest.h"
 
 namespace {

@@ -12,13 +12,13 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/TestDriver.h"
 #include "proofing/autocorrect/Autocorrect.h"
-#include "shell/DocDispatcher.h"
-#include "shell/MainForm.h"
 #include "shell/Program.h"
 #include "shell/ShellHosts.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/window/MainForm.h"
 #include "tests/helpers/Answers.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/menus/Menus.h"
 
 class ShellTest : public testing::Test {
  protected:

@@ -1,15 +1,15 @@
 // The windows of documents, the lists in the menus, and documents that are handed on.
 #include "commands/Commands.h"
-#include "commands/MenuLists.h"
-#include "foundation/settings/Files.h"
+#include "commands/menus/MenuLists.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
 #include "platform/System.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/docwindow/SideBySide.h"
-#include "ui/framework/MenuResources.h"
-#include "ui/framework/PopupForms.h"
+#include "ui/framework/forms/PopupForms.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 

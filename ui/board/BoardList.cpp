@@ -3,8 +3,8 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
-#include "ui/framework/ControlDrag.h"
-#include "ui/framework/Labels.h"
+#include "ui/framework/controls/Labels.h"
+#include "ui/framework/core/ControlDrag.h"
 
 namespace {
 constexpr int HintCheckTime = 200;  // milliseconds until the hint looks whether the mouse is on another item

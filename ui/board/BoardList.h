@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "ui/framework/ScrollBarEx.h"
+#include "ui/framework/controls/ScrollBarEx.h"
 
 class TBoardList : public TCustomControl {
  public:

@@ -1,15 +1,15 @@
 #include "ui/board/BoardPage.h"
 
-#include "commands/CommandMenus.h"
 #include "commands/Commands.h"
-#include "commands/MenuLists.h"
+#include "commands/menus/CommandMenus.h"
+#include "commands/menus/MenuLists.h"
 #include "foundation/core/Host.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
-#include "ui/framework/ComboBox.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/controls/ComboBox.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "commands/CommandHost.h"
 #include "formats/Document.h"
 #include "ui/board/Panes.h"
-#include "ui/framework/CustomControl.h"
+#include "ui/framework/core/CustomControl.h"
 
 // Its colour is that of fields (Look().Field), and its controls need no frames: the board draws one round the page.
 class TBoardPage : public TCustomControl {

@@ -6,7 +6,7 @@
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/board/InstallBoard.h"
-#include "ui/framework/Markup.h"
+#include "ui/framework/viewers/Markup.h"
 
 namespace {
 uint8_t* groupsOfMenu = nullptr;  // of the text whose menu was opened last

@@ -1,9 +1,9 @@
-// The text with links in which a page describes something, and what helps to write one (ui/framework/HyperText.h).
-// Whatever comes from a document goes into it through Plain.
+// The text with links in which a page describes something, and what helps to write one
+// (ui/framework/viewers/HyperText.h). Whatever comes from a document goes into it through Plain.
 #pragma once
 
 #include "ui/board/BoardPage.h"
-#include "ui/framework/HyperBox.h"
+#include "ui/framework/viewers/HyperBox.h"
 
 class TBoardText : public THyperBox {
  public:

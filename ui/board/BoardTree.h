@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/board/BoardList.h"
-#include "ui/framework/TreeView.h"
+#include "ui/framework/controls/TreeView.h"
 
 class TBoardTree : public TBoardList {
  public:

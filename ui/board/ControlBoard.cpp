@@ -9,10 +9,10 @@
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/docwindow/MouseTools.h"
-#include "ui/framework/EdgeSizer.h"
 #include "ui/framework/Host.h"
-#include "ui/framework/Menus.h"
-#include "ui/framework/SpeedButton.h"
+#include "ui/framework/controls/EdgeSizer.h"
+#include "ui/framework/controls/SpeedButton.h"
+#include "ui/framework/menus/Menus.h"
 
 namespace {
 

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
+#include "commands/clipboard/ClipboardManager.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/board/InstallBoard.h"
-#include "ui/framework/Hints.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/forms/Hints.h"
 
 namespace {
 

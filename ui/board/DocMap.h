@@ -2,7 +2,7 @@
 // its text, dragged sideways it takes another level.
 #pragma once
 
-#include "editing/Outline.h"
+#include "editing/places/Outline.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardPage.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
-#include "commands/FormatPalette.h"
-#include "commands/ToolCommands.h"
+#include "commands/formatting/FormatPalette.h"
+#include "commands/text/ToolCommands.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
@@ -12,12 +12,12 @@
 #include "ui/board/BoardList.h"
 #include "ui/board/PageControls.h"
 #include "ui/dialogs/Dialogs.h"
-#include "ui/dialogs/OwnKeyDialog.h"
+#include "ui/dialogs/keys/OwnKeyDialog.h"
 #include "ui/docwindow/MouseTools.h"
-#include "ui/framework/Edits.h"
-#include "ui/framework/Markup.h"
-#include "ui/framework/MessageBoxes.h"
-#include "ui/framework/StringPrompt.h"
+#include "ui/framework/controls/Edits.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/dialogs/StringPrompt.h"
+#include "ui/framework/viewers/Markup.h"
 
 namespace {
 

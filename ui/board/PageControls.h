@@ -2,10 +2,10 @@
 #pragma once
 
 #include "ui/board/BoardPage.h"
-#include "ui/framework/Buttons.h"
-#include "ui/framework/ComboBox.h"
-#include "ui/framework/Labels.h"
-#include "ui/framework/SpeedButton.h"
+#include "ui/framework/controls/Buttons.h"
+#include "ui/framework/controls/ComboBox.h"
+#include "ui/framework/controls/Labels.h"
+#include "ui/framework/controls/SpeedButton.h"
 
 TLabel* AddHeading(TBoardPage& page, std::string_view text);
 TCheckBox* AddCheckBox(TBoardPage& page, std::string_view caption, bool checked, std::function<void(bool on)> click);

@@ -1,6 +1,6 @@
 #include "ui/dialogs/DefaultButton.h"
 
-#include "ui/framework/DialogForms.h"
+#include "ui/framework/forms/DialogForms.h"
 
 bool (*DefaultTemplateChanger)(std::string_view, const std::function<void(TDoc&)>&) = nullptr;
 

@@ -4,11 +4,11 @@
 #include "foundation/text/ShellTexts.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
-#include "ui/dialogs/ViewDialogs.h"
+#include "ui/dialogs/windows/ViewDialogs.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
-#include "ui/framework/PassingForm.h"
-#include "ui/framework/ScrollBarEx.h"
+#include "ui/framework/controls/ScrollBarEx.h"
+#include "ui/framework/forms/PassingForm.h"
 
 namespace {
 

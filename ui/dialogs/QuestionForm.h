@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "foundation/graphics/ScreenMeasures.h"
-#include "ui/framework/DialogForms.h"
+#include "ui/framework/forms/DialogForms.h"
 
 class TQuestionForm : public TStdDlgForm {
  public:

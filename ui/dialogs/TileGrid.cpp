@@ -4,8 +4,8 @@
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/framework/App.h"
-#include "ui/framework/PassingForm.h"
-#include "ui/framework/SpeedButton.h"
+#include "ui/framework/controls/SpeedButton.h"
+#include "ui/framework/forms/PassingForm.h"
 
 namespace {
 constexpr int ButtonSize = 24, EnlargedWidth = 280, EnlargedHeight = 220;  // at 96 pixels per inch

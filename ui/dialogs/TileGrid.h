@@ -1,7 +1,7 @@
 // Pictures in rows, one of which is chosen with the mouse or the arrow keys.
 #pragma once
 
-#include "ui/framework/ColorPickers.h"
+#include "ui/framework/controls/ColorPickers.h"
 
 class TSpeedButton;
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "document/view/DocView.h"
-#include "ui/framework/Control.h"
+#include "ui/framework/core/Control.h"
 
 class TDocForm;
 

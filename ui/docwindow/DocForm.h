@@ -15,9 +15,9 @@
 #include "ui/docwindow/HitTest.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/docwindow/SplitView.h"
-#include "ui/framework/Forms.h"
-#include "ui/framework/Hints.h"
-#include "ui/framework/ScrollBarEx.h"
+#include "ui/framework/controls/ScrollBarEx.h"
+#include "ui/framework/forms/Forms.h"
+#include "ui/framework/forms/Hints.h"
 
 class DropTarget;
 class TRuler;

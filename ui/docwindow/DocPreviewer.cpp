@@ -1,10 +1,10 @@
 #include "ui/docwindow/DocPreviewer.h"
 
-#include "editing/FieldUpdate.h"
+#include "editing/fields/FieldUpdate.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Text.h"
 #include "platform/User.h"
 

@@ -1,14 +1,14 @@
 #include "ui/docwindow/FastNavPad.h"
 
-#include "editing/FastPlaces.h"
+#include "editing/places/FastPlaces.h"
 #include "formats/Document.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/App.h"
-#include "ui/framework/DialogForms.h"
+#include "ui/framework/forms/DialogForms.h"
 
 namespace {
 

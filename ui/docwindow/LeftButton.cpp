@@ -2,7 +2,7 @@
 // click takes words and paragraphs. What follows while the button is held is in Selecting.cpp.
 #include "document/model/FieldCodes.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "editing/FollowedSelection.h"
+#include "editing/places/FollowedSelection.h"
 #include "formats/Document.h"
 
 struct TOutgoingDrag {

@@ -1,6 +1,6 @@
 #include "ui/docwindow/SplitView.h"
 
-#include "editing/FollowedSelection.h"
+#include "editing/places/FollowedSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ServiceBitmap.h"

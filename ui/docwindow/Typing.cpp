@@ -1,5 +1,5 @@
 // What is typed goes into the text: characters from the keyboard, from an input method, and by their code.
-#include "editing/MultipleTyping.h"
+#include "editing/text/MultipleTyping.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
@@ -9,7 +9,7 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/docwindow/TypingSounds.h"
-#include "ui/framework/MessageBoxes.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 
 void TDocForm::CharacterArrived(TWndMessage& message) {
   deadKey_ = false;

@@ -7,11 +7,11 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
-#include "ui/framework/Forms.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
-#include "ui/framework/MessageBoxes.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/forms/Forms.h"
 
 TApp* App = nullptr;
 

@@ -2,7 +2,7 @@
 // that no handler caught is reported. There is one, made by StartControls.
 #pragma once
 
-#include "ui/framework/Hints.h"
+#include "ui/framework/forms/Hints.h"
 
 class TForm;
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "foundation/graphics/Canvas.h"
-#include "ui/framework/Messages.h"
+#include "ui/framework/core/Messages.h"
 
 class TControl;
 class TPopupMenu;

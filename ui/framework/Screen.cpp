@@ -1,7 +1,7 @@
 #include "ui/framework/Screen.h"
 
 #include "ui/framework/App.h"
-#include "ui/framework/Forms.h"
+#include "ui/framework/forms/Forms.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
-#include "editing/ShapeFormats.h"
+#include "editing/formatting/ShapeFormats.h"
 #include "formats/interchange/doc/Escher.h"
-#include "formats/native/PictureBytes.h"
+#include "formats/pictures/PictureBytes.h"
 
 namespace worddoc {
 namespace {

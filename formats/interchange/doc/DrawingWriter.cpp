@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
-#include "formats/native/PictureBytes.h"
+#include "formats/pictures/PictureBytes.h"
 
 namespace worddoc {
 namespace {

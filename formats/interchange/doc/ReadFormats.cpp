@@ -1,8 +1,8 @@
 // What each sprm does to the format of characters or of a paragraph.
 #include <algorithm>
 
+#include "formats/files/AfterLoad.h"
 #include "formats/interchange/doc/FormatReader.h"
-#include "formats/native/AfterLoad.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"

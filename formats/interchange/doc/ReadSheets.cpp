@@ -1,8 +1,8 @@
 // The tables that formats refer to: fonts, lists and styles.
 #include <algorithm>
 
+#include "formats/files/AfterLoad.h"
 #include "formats/interchange/doc/FormatReader.h"
-#include "formats/native/AfterLoad.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"

@@ -1,6 +1,6 @@
 #include "formats/interchange/docx/Drawings.h"
 
-#include "editing/ShapeFormats.h"
+#include "editing/formatting/ShapeFormats.h"
 #include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/docx/Values.h"
 #include "foundation/text/Text.h"

@@ -2,7 +2,7 @@
 
 #include "document/model/Pictures.h"
 #include "formats/interchange/docx/Vocabulary.h"
-#include "formats/native/PictureBytes.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/streams/Zip.h"

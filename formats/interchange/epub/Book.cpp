@@ -4,7 +4,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "formats/interchange/epub/Cover.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/text/Encoding.h"
 
 namespace epub {

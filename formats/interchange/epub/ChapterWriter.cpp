@@ -6,7 +6,7 @@
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Names.h"
 #include "formats/interchange/html/Walk.h"
-#include "formats/native/PictureExport.h"
+#include "formats/pictures/PictureExport.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"

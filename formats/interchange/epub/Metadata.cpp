@@ -4,8 +4,8 @@
 
 #include "formats/DocFiles.h"
 #include "formats/interchange/epub/Ebook.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/DocInfo.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/IsoDates.h"
 #include "foundation/text/Text.h"

@@ -5,7 +5,7 @@
 #include "formats/interchange/epub/ChapterWriter.h"
 #include "formats/interchange/epub/Ebook.h"
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/streams/XML.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"

@@ -6,8 +6,8 @@
 
 #include "formats/interchange/html/PageWriter.h"
 #include "formats/interchange/html/Reader.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 
 namespace html {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

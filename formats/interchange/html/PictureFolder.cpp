@@ -4,7 +4,7 @@
 
 #include "formats/Writing.h"
 #include "formats/interchange/html/Markup.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 
 namespace html {

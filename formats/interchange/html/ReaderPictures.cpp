@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "editing/ShapeFormats.h"
+#include "editing/formatting/ShapeFormats.h"
+#include "formats/files/AfterLoad.h"
 #include "formats/interchange/html/Reader.h"
-#include "formats/native/AfterLoad.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

@@ -3,12 +3,12 @@
 
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
+#include "formats/files/Backups.h"
 #include "formats/interchange/doc/Escher.h"
 #include "formats/interchange/doc/ReadRows.h"
-#include "formats/native/Backups.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "tests/formats/doc/WordFileBuilder.h"
 #include "tests/helpers/DescribeDocument.h"
 
@@ -287,7 +287,7 @@ class DocFiles : public testing::Test, public THost {
     return Doc.LoadFile(Name);
   }
 
-  const std::u16string Folder = RemoveTrailingBackslash(CreateTempFolder()) + u"/", Name = Folder + u"Lettre.doc";
+  const std::u16string Folder = RemoveTrailingSlash(CreateTempFolder()) + u"/", Name = Folder + u"Lettre.doc";
   TDoc Doc;
   std::vector<std::string> Messages;
 };

@@ -1,7 +1,7 @@
 // Word binary files as we write them, and what comes back from them.
 #include <gtest/gtest.h>
 
-#include "editing/ShapeFormats.h"
+#include "editing/formatting/ShapeFormats.h"
 #include "formats/Document.h"
 #include "formats/interchange/doc/WordFile.h"
 #include "tests/helpers/DescribeDocument.h"

@@ -4,10 +4,10 @@
 #include "document/model/Pictures.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
-#include "formats/native/Backups.h"
+#include "formats/files/Backups.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Tabs.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/Packages.h"
@@ -210,7 +210,7 @@ class DocxFile : public testing::Test {
     EXPECT_EQ(doc.LoadFile(Name), opens);
     return answers.Asked.empty() ? "" : answers.Asked[0];
   }
-  const std::u16string Folder = RemoveTrailingBackslash(CreateTempFolder()) + u"/", Name = Folder + u"a.docx";
+  const std::u16string Folder = RemoveTrailingSlash(CreateTempFolder()) + u"/", Name = Folder + u"a.docx";
 };
 
 TEST_F(DocxFile, DamageIsTold) {

@@ -6,7 +6,7 @@
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
-#include "ui/framework/Buttons.h"
+#include "ui/framework/controls/Buttons.h"
 
 template <class TKind>
 std::vector<TKind*> ShownControls() {

@@ -1,20 +1,20 @@
 // The program as a guest of the machine: installed, removed, carried on a stick; and its folders moved.
 #include "commands/CommandTable.h"
-#include "formats/native/Backups.h"
+#include "formats/files/Backups.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/CommandLine.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/CommandLine.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/SystemData.h"
 #include "platform/System.h"
 #include "shell/Startup.h"
-#include "shell/Templates.h"
+#include "shell/documents/Templates.h"
 #include "shell/installation/InstallLog.h"
 #include "shell/installation/InstallTo.h"
 #include "shell/installation/Installation.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/framework/CheckListBox.h"
-#include "ui/framework/Edits.h"
+#include "ui/framework/controls/CheckListBox.h"
+#include "ui/framework/controls/Edits.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // What is heard, from the scheme's file to the keys that are typed.
 #include "commands/CommandTable.h"
-#include "foundation/settings/Environment.h"
+#include "foundation/files/Environment.h"
 #include "foundation/sounds/SoundManager.h"
 #include "foundation/sounds/Wave.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/framework/ListBox.h"
+#include "ui/framework/controls/ListBox.h"
 
 namespace {
 

@@ -1,16 +1,16 @@
 // What can be done with the current clip of the library.
-#include "commands/ClipboardManager.h"
 #include "commands/CommandTable.h"
+#include "commands/clipboard/ClipboardManager.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/System.h"
 #include "ui/CommandIds.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/board/clips/ClipLibPanel.h"
-#include "ui/framework/StringPrompt.h"
+#include "ui/framework/dialogs/StringPrompt.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "ui/board/clips/ClipLibPanel.h"
 
 #include "commands/CommandTable.h"
-#include "commands/Drops.h"
+#include "commands/clipboard/Drops.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
 #include "platform/FileIcons.h"
@@ -12,7 +12,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/PageControls.h"
 #include "ui/framework/Glyphs.h"
-#include "ui/framework/ImagePreview.h"
+#include "ui/framework/viewers/ImagePreview.h"
 
 namespace {
 

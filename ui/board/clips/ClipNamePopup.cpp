@@ -4,7 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"
@@ -15,12 +15,12 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
-#include "ui/framework/ImagePreview.h"
-#include "ui/framework/Labels.h"
-#include "ui/framework/PopupForms.h"
-#include "ui/framework/PreviewView.h"
 #include "ui/framework/Screen.h"
-#include "ui/framework/SpeedButton.h"
+#include "ui/framework/controls/Labels.h"
+#include "ui/framework/controls/SpeedButton.h"
+#include "ui/framework/forms/PopupForms.h"
+#include "ui/framework/viewers/ImagePreview.h"
+#include "ui/framework/viewers/PreviewView.h"
 
 namespace {
 

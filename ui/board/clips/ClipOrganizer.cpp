@@ -1,14 +1,14 @@
 // The dialog in which the folders of the clip library are kept in order. What is done to them is done at once.
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/System.h"
 #include "ui/HelpTopics.h"
 #include "ui/board/clips/ClipLibPanel.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
-#include "ui/framework/MessageBoxes.h"
-#include "ui/framework/StringPrompt.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/dialogs/StringPrompt.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ class TOrganizeClipLibForm : public TQuestionForm {
       AddCheck("&Proposer les inserts dont je tape le nom après un astérisque", ClipLibraryOptions.Flags& clCompletion);
 
  private:
-  std::u16string GetFolder() const { return RemoveTrailingBackslash(paths_[static_cast<size_t>(tree_->SelectedKey)]); }
+  std::u16string GetFolder() const { return RemoveTrailingSlash(paths_[static_cast<size_t>(tree_->SelectedKey)]); }
 
   void ShowFolders(const std::u16string& selected) {
     ClipLibraryChanged = true;

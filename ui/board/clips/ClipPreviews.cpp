@@ -1,12 +1,12 @@
 #include "ui/board/clips/ClipPreviews.h"
 
+#include "foundation/files/Files.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/docwindow/DocPreviewer.h"
-#include "ui/framework/PreviewView.h"
+#include "ui/framework/viewers/PreviewView.h"
 
 namespace {
 

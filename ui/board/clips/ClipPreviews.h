@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "commands/ClipLibrary.h"
+#include "commands/clipboard/ClipLibrary.h"
 #include "foundation/graphics/Bitmap.h"
 
 class TInlinePreviewCache {

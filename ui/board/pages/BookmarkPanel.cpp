@@ -9,7 +9,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/board/pages/MarkPanel.h"
-#include "ui/dialogs/BookmarkDialogs.h"
+#include "ui/dialogs/inserting/BookmarkDialogs.h"
 
 namespace {
 

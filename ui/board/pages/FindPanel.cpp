@@ -2,7 +2,7 @@
 // documents are searched one after the other whenever the user pauses.
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"
@@ -12,9 +12,9 @@
 #include "ui/board/InstallBoard.h"
 #include "ui/board/PageControls.h"
 #include "ui/board/pages/FindResults.h"
-#include "ui/dialogs/FindForm.h"
+#include "ui/dialogs/finding/FindForm.h"
 
-#include "ui/framework/Menus.h"
+#include "ui/framework/menus/Menus.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include "ui/board/pages/FindResults.h"
 
 #include "foundation/core/Host.h"
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "platform/Look.h"
 #include "ui/board/BoardText.h"
 #include "ui/framework/Glyphs.h"
-#include "ui/framework/Labels.h"
+#include "ui/framework/controls/Labels.h"
 
 namespace {
 

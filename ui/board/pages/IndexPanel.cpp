@@ -1,6 +1,6 @@
 // The page of the index entries, and the commands for those that are chosen on it.
 #include "commands/CommandTable.h"
-#include "commands/NavigationCommands.h"
+#include "commands/navigation/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
@@ -8,7 +8,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/board/pages/MarkPanel.h"
-#include "ui/dialogs/IndexDialogs.h"
+#include "ui/dialogs/references/IndexDialogs.h"
 
 namespace {
 

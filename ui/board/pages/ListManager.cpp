@@ -1,7 +1,7 @@
 // The page of the document's lists, each shown by a few of its items, and the commands for the chosen one.
 #include "commands/CommandTable.h"
-#include "commands/ListCommands.h"
-#include "commands/ListGallery.h"
+#include "commands/formatting/ListCommands.h"
+#include "commands/formatting/ListGallery.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"

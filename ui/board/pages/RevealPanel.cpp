@@ -7,7 +7,7 @@
 #include "ui/board/InstallBoard.h"
 #include "ui/board/PageControls.h"
 #include "ui/board/pages/RevealText.h"
-#include "ui/dialogs/StyleDialogs.h"
+#include "ui/dialogs/formatting/StyleDialogs.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "platform/Look.h"
 #include "ui/board/BoardText.h"
 #include "ui/framework/Glyphs.h"
-#include "ui/framework/Markup.h"
+#include "ui/framework/viewers/Markup.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <set>
 #include <string>
 
-#include "editing/RevealedFormatting.h"
+#include "editing/formatting/RevealedFormatting.h"
 
 class TDoc;
 

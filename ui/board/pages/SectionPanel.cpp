@@ -1,6 +1,6 @@
 // The page of the sections: their list, the description of the chosen one, what its links do, and the commands for it.
 #include "commands/CommandTable.h"
-#include "commands/NavigationCommands.h"
+#include "commands/navigation/NavigationCommands.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
@@ -11,7 +11,7 @@
 #include "ui/board/InstallBoard.h"
 #include "ui/board/PageControls.h"
 #include "ui/board/pages/SectionDescription.h"
-#include "ui/framework/Menus.h"
+#include "ui/framework/menus/Menus.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // The page of the selected ranges; when the document has protected ones, of those.
-#include "commands/ProtectionCommands.h"
+#include "commands/text/ProtectionCommands.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"

@@ -13,8 +13,8 @@
 #include "ui/board/BoardTree.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/board/PageControls.h"
-#include "ui/dialogs/StyleDialogs.h"
-#include "ui/framework/Markup.h"
+#include "ui/dialogs/formatting/StyleDialogs.h"
+#include "ui/framework/viewers/Markup.h"
 
 namespace {
 

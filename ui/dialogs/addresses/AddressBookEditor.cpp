@@ -8,11 +8,11 @@
 #include "foundation/text/Text.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
-#include "ui/dialogs/FormatFields.h"
 #include "ui/dialogs/QuestionForm.h"
-#include "ui/dialogs/ReferenceDialogs.h"
 #include "ui/dialogs/addresses/AddressDialogs.h"
-#include "ui/framework/MessageBoxes.h"
+#include "ui/dialogs/formatting/FormatFields.h"
+#include "ui/dialogs/references/ReferenceDialogs.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 
 TMemo* NewLinesField(TComponent* owner, std::u16string_view text, int width, int height) {
   auto* field = new TMemo(owner);

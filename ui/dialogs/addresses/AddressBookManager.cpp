@@ -1,7 +1,7 @@
 // The list of address books: new ones, also of CSV files, renamed and deleted ones.
 #include <algorithm>
 
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/DialogTexts.h"
@@ -11,9 +11,9 @@
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/addresses/AddressDialogs.h"
-#include "ui/framework/FileDialogs.h"
-#include "ui/framework/MessageBoxes.h"
-#include "ui/framework/StringPrompt.h"
+#include "ui/framework/dialogs/FileDialogs.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/dialogs/StringPrompt.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // lies on envelopes that the document has already, these can be printed as they are.
 #include "commands/CommandTable.h"
 #include "document/layout/FieldResults.h"
-#include "editing/Envelopes.h"
+#include "editing/pages/Envelopes.h"
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Colors.h"
@@ -11,11 +11,11 @@
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
-#include "ui/dialogs/FormatFields.h"
-#include "ui/dialogs/PrinterChoice.h"
-#include "ui/dialogs/ReferenceDialogs.h"
 #include "ui/dialogs/addresses/AddressDialogs.h"
-#include "ui/framework/Tabs.h"
+#include "ui/dialogs/formatting/FormatFields.h"
+#include "ui/dialogs/printing/PrinterChoice.h"
+#include "ui/dialogs/references/ReferenceDialogs.h"
+#include "ui/framework/controls/Tabs.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "ui/dialogs/files/ExFileDialogs.h"
 
-#include "foundation/settings/Files.h"
+#include "foundation/files/Files.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/FilePreviewPanel.h"
-#include "ui/framework/ListBox.h"
+#include "ui/framework/controls/ListBox.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ class TEdtFldrHistoryLstFrm : public TQuestionForm {
   void Add() {
     std::u16string folder = List->GetSelectedTextW();
     if (!BrowseForFolder("Choisissez le dossier à ajouter à l'historique :", folder)) return;
-    AddTrailingBackslash(folder);
+    AddTrailingSlash(folder);
     int index = 0;
     while (index < List->Items.Count() && List->Items.GetW(index) != folder) index++;
     Select(index < List->Items.Count() ? index : List->Items.AddW(folder));
@@ -105,12 +105,12 @@ void TExOpenDialog::FillFolderCombo() {
   const auto measure = [&](std::u16string_view text) { return MeasureCaption(folders_->Font, text, DT_NOPREFIX).cx; };
   const int width = folders_->GetWidth() - ScaleDialogUnit(32);
   std::u16string here = GetFolder();
-  AddTrailingBackslash(here);
+  AddTrailingSlash(here);
   items.Clear();
   int current = -1;
   for (int i = 0; i < history.Count(); i++) {
     items.AddObjectW(
-        history[i] == u"/" ? history[i] : ShortenPath(RemoveTrailingBackslash(history[i]), measure, width, true), i);
+        history[i] == u"/" ? history[i] : ShortenPath(RemoveTrailingSlash(history[i]), measure, width, true), i);
     if (history[i] == here) current = i;
   }
   if (history.Count() > 0) {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "foundation/settings/RecentFiles.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/framework/dialogs/FileDialogs.h"
 
 class TComboBox;
 class TFilePreviewPanel;

@@ -1,17 +1,17 @@
 #include "ui/dialogs/files/FilePreviewPanel.h"
 
 #include "commands/Commands.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
-#include "ui/framework/ComboBox.h"
-#include "ui/framework/HyperBox.h"
-#include "ui/framework/ImagePreview.h"
-#include "ui/framework/Labels.h"
-#include "ui/framework/Markup.h"
-#include "ui/framework/SpeedButton.h"
+#include "ui/framework/controls/ComboBox.h"
+#include "ui/framework/controls/Labels.h"
+#include "ui/framework/controls/SpeedButton.h"
+#include "ui/framework/viewers/HyperBox.h"
+#include "ui/framework/viewers/ImagePreview.h"
+#include "ui/framework/viewers/Markup.h"
 
 namespace {
 

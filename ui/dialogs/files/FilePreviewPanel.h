@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/docwindow/DocPreviewer.h"
-#include "ui/framework/CustomControl.h"
+#include "ui/framework/core/CustomControl.h"
 
 class TComboBox;
 class THyperBox;

@@ -4,8 +4,8 @@
 #include "platform/System.h"
 #include "ui/dialogs/options/InterfaceColor.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
-#include "ui/framework/ColorDialog.h"
-#include "ui/framework/ListBox.h"
+#include "ui/framework/controls/ListBox.h"
+#include "ui/framework/dialogs/ColorDialog.h"
 
 namespace {
 

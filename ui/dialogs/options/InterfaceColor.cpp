@@ -4,11 +4,11 @@
 #include "foundation/settings/ColorModes.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
-#include "ui/framework/ColorPickers.h"
-#include "ui/framework/Panels.h"
-#include "ui/framework/PopupForms.h"
-#include "ui/framework/RangeBars.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/controls/ColorPickers.h"
+#include "ui/framework/controls/Panels.h"
+#include "ui/framework/controls/RangeBars.h"
+#include "ui/framework/forms/PopupForms.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "ui/framework/ComboBox.h"
+#include "ui/framework/controls/ComboBox.h"
 
 class TForm;
 class TPaintBox;

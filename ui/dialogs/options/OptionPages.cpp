@@ -6,10 +6,10 @@
 
 #include "commands/Commands.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Environment.h"
-#include "foundation/settings/Files.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/ViewBits.h"
@@ -19,10 +19,10 @@
 #include "foundation/text/Texts.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/SpellOptions.h"
-#include "ui/dialogs/FormatFields.h"
+#include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
-#include "ui/framework/FileDialogs.h"
+#include "ui/framework/dialogs/FileDialogs.h"
 
 namespace {
 
@@ -91,7 +91,7 @@ TLayout TOptionsEditorForm::UserFolderRow() {
   TButton* const browse = AddButton("Pa&rcourir...", [field, choose] {
     std::u16string folder = field->GetTextW();
     if (!BrowseForFolder("Dossier utilisateur", folder) || !CheckLocationAllowed(folder)) return;
-    folder = RemoveTrailingBackslash(folder);
+    folder = RemoveTrailingSlash(folder);
     choose(folder == DefaultUserDataFolder({}) ? u"" : folder);
   });
   TButton* const standard = AddButton("Par dé&faut", [choose] { choose({}); });

@@ -7,7 +7,7 @@
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
-#include "ui/framework/ListBox.h"
+#include "ui/framework/controls/ListBox.h"
 
 namespace {
 

@@ -3,17 +3,17 @@
 #include "commands/CommandHost.h"
 #include "foundation/core/Restart.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/files/Environment.h"
 #include "foundation/settings/ColorModes.h"
-#include "foundation/settings/Environment.h"
 #include "foundation/settings/SystemData.h"
 #include "foundation/text/Encoding.h"
 #include "ui/HelpTopics.h"
-#include "ui/dialogs/FormatFields.h"
+#include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/options/InterfaceColor.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
 #include "ui/docwindow/DocForm.h"
-#include "ui/framework/FileDialogs.h"
-#include "ui/framework/Tabs.h"
+#include "ui/framework/controls/Tabs.h"
+#include "ui/framework/dialogs/FileDialogs.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "ui/CommandIds.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/WordListEditor.h"
-#include "ui/framework/Tabs.h"
+#include "ui/framework/controls/Tabs.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/TextField.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Markup.h"
+#include "ui/framework/viewers/Markup.h"
 
 namespace {
 

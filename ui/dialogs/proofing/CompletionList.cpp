@@ -7,8 +7,8 @@
 #include "proofing/Completion.h"
 #include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/framework/App.h"
-#include "ui/framework/PopupForms.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/forms/PopupForms.h"
 
 namespace {
 

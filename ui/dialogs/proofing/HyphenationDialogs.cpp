@@ -6,7 +6,7 @@
 #include "proofing/Hyphenation.h"
 #include "proofing/LanguageFiles.h"
 #include "ui/CommandIds.h"
-#include "ui/dialogs/FormatFields.h"
+#include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/WordListEditor.h"
 

@@ -1,7 +1,7 @@
 #include "commands/CommandHost.h"
-#include "commands/ListGallery.h"
-#include "commands/NewTables.h"
-#include "commands/RuleCommands.h"
+#include "commands/formatting/ListGallery.h"
+#include "commands/inserting/RuleCommands.h"
+#include "commands/tables/NewTables.h"
 #include "foundation/core/Host.h"
 #include "platform/Look.h"
 #include "proofing/autocorrect/Autocorrect.h"
@@ -10,8 +10,8 @@
 #include "ui/dialogs/proofing/CompletionList.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/ProofingHost.h"
-#include "ui/framework/Forms.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/forms/Forms.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "proofing/spelling/Spellchecker.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/Glyphs.h"
-#include "ui/framework/ItemControl.h"
+#include "ui/framework/controls/ItemControl.h"
 
 void DrawLanguageItem(TItemControl& list, int index, const RECT& rect) {
   TCanvas& canvas = list.Canvas;

@@ -1,8 +1,8 @@
 // The spelling dialog, which leads from mistake to mistake; and the user's dictionaries.
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
@@ -14,7 +14,7 @@
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/TextField.h"
 #include "ui/dialogs/proofing/WordListEditor.h"
-#include "ui/framework/Markup.h"
+#include "ui/framework/viewers/Markup.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // The menu for a misspelled word, and the commands in it. None of them remembers the word: each finds it at the caret.
-#include "commands/CommandMenus.h"
 #include "commands/CommandTable.h"
-#include "commands/HotKeys.h"
+#include "commands/keys/HotKeys.h"
+#include "commands/menus/CommandMenus.h"
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/MenuKeys.h"
@@ -21,7 +21,7 @@
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
-#include "ui/framework/MenuResources.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 

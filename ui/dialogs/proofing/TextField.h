@@ -3,7 +3,7 @@
 
 #include "foundation/graphics/ScreenMeasures.h"
 #include "platform/Look.h"
-#include "ui/framework/RichViewer.h"
+#include "ui/framework/viewers/RichViewer.h"
 
 class TTextField : public TRichViewer {
  public:

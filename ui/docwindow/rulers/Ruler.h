@@ -5,7 +5,7 @@
 #pragma once
 
 #include "ui/docwindow/rulers/RulerDrag.h"
-#include "ui/framework/Hints.h"
+#include "ui/framework/forms/Hints.h"
 
 class TDocForm;
 

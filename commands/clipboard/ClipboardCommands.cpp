@@ -1,0 +1,149 @@
+// Copying, cutting and pasting; of text through the clipboard, and of formats alone.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "commands/clipboard/ClipboardCommands.h"
+#include "commands/clipboard/ClipboardManager.h"
+#include "commands/clipboard/Drops.h"
+#include "commands/text/TypingCommands.h"
+#include "foundation/core/Errors.h"
+#include "foundation/managers/ParFormatClipboard.h"
+#include "ui/CommandIds.h"
+#include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/MouseTools.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+
+namespace {
+
+// False, after telling the user, when the clipboard has not taken all of it.
+bool CopyToClipboard(TDoc& doc) {
+  try {
+    GetClipboardManager().Copy(doc);
+    return true;
+  } catch (const std::exception&) {
+    ShowError(
+        "Erreur lors de la copie dans le Presse-papiers. La cause peut en être une insuffisance de ressources "
+        "système.");
+    return false;
+  }
+}
+
+void Copy(const TCommandCall& call) {
+  if (CopyToClipboard(call.Doc()) && !GetClipboardManager().Collecting) PlayEventSound(esCopied);
+}
+
+void Cut(const TCommandCall& call) {
+  if (!CopyToClipboard(call.Doc())) return;
+  DeleteCopiedSelection(call.Doc());
+  if (!call.Doc().HasSelection()) PlayEventSound(esCut);
+}
+
+// --- Pasting
+
+TDisabledReason CanPaste(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  if (call.Doc().IsRowEndOnlySelection()) return drOnlyRowEnds;
+  return GetClipboardManager().HasPastableContent() ? Enabled : drNothingToPaste;
+}
+
+TDisabledReason CanPasteCells(const TCommandCall& call) {
+  if (const TDisabledReason reason = CanPaste(call); reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  const TCopiedCells cells = GetClipboardManager().GetCopiedCells();
+  if (cells == ccNone) return drNoCellsCopied;
+  if (doc.HasSelection() || !doc.IsSelectionInOneTable()) return drCaretNotInCell;
+  if (call.Id != pmNewColumns) return Enabled;
+  if (cells != ccColumns && cells != ccTable) return drNoColumnsCopied;
+  return doc.GetRowRange(doc.Caret.Par).Start == doc.GetTableRange(doc.Caret.Par).Start ? Enabled : drNotInFirstRow;
+}
+
+// The first of the formats that can be read.
+void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& formats) {
+  TClipboardManager& clipboard = GetClipboardManager();
+  DocFormHost().ShowStatusText({});
+  for (TClipFormat format : formats) {
+    if (format == clFiles) {  // where they bring nothing, a picture that comes with them does
+      const int32_t before = doc.GetLastOperationId();
+      InsertFiles(doc, clipboard.ReadFiles(), false);
+      if (doc.GetLastOperationId() != before || std::ranges::find(formats, clBitmap) == formats.end()) return;
+      format = clBitmap;
+    }
+    std::optional<TPasteData> data = clipboard.Read(format);
+    if (!data) continue;
+    data->Mode = mode;
+    if (doc.Paste(*data)) return PlayEventSound(esPasted);
+  }
+}
+
+void Paste(const TCommandCall& call) {
+  std::vector<TClipFormat> formats = GetClipboardManager().GetFormats();
+  if (call.Id == cmPasteSpecial) {
+    TClipFormat format = formats[0];
+    if (CommandHost.AskPasteFormat(formats, format)) PasteFirstOf(call.Doc(), pmPaste, {format});
+    return;
+  }
+  if (call.Id == pmCurrentFormat)
+    std::stable_partition(formats.begin(), formats.end(), [](auto f) { return f == clText; });
+  PasteFirstOf(call.Doc(), TPasteMode(call.Id), formats);
+}
+
+// --- The selection once more, behind itself
+
+TDisabledReason CanDuplicate(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsText(call);
+  if (reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  if (!doc.HasSelection()) return drNoSelection;
+  return doc.SelectionHasNoteEndMark() ? drNoteEnd : doc.IsRowEndOnlySelection() ? drOnlyRowEnds : Enabled;
+}
+
+// --- Formats of font and paragraph together
+
+TDisabledReason CanCopyFormats(const TCommandCall& call) {
+  return GetMouseTool() == mtFormatPainter ? drFormatPainter : CanFormatText(call);
+}
+
+TDisabledReason CanPasteFormats(const TCommandCall& call) {
+  if (!ParFormatClipboard.Valid && TypingTool.Format.IsClear()) return call.Target ? drNoFormatCopied : drNoDocument;
+  return CanCopyFormats(call);
+}
+
+void PasteFormats(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const int32_t before = doc.GetLastOperationId();
+  const TUndoNameScope name(doc, ukPasteFormats);
+  ExecuteCommand(cmPasteParagraphFormat);
+  if (doc.GetLastOperationId() != before && IsCommandEnabled(cmPasteFont)) {
+    doc.Do.RunChained(ukPasteFormats, [] { ExecuteCommand(cmPasteFont); });
+  } else {
+    ExecuteCommand(cmPasteFont);
+  }
+}
+
+}  // namespace
+
+void DeleteCopiedSelection(TDoc& doc) {
+  const TCopiedCells cells = doc.GetCopiedCells();
+  cells == ccNone || cells == ccSomeCells ? DeleteSelection(doc, true) : void(ExecuteCommand(cmDeleteCells));
+}
+
+void AddClipboardCommands() {
+  static const TCommand commands[] = {
+      {{3340}, HasCopyableSelection, Copy},
+      {{3420}, HasCopyableSelection, Cut},
+      {{pmPaste, pmCurrentFormat}, CanPaste, Paste},
+      {{pmNewRows, pmNewColumns, pmCells, pmCellContent}, CanPasteCells, Paste},
+      {{cmPasteSpecial}, With<&TCommandHost::AskPasteFormat, CanPaste>, Paste},
+      {{355}, NeedsDocument, [](const TCommandCall&) { GetClipboardManager().History.clear(); }},
+      {{3500}, CanDuplicate, [](const TCommandCall& call) { call.Doc().DuplicateSelection(); }},
+      {{3510},
+       CanCopyFormats,
+       [](const TCommandCall&) {
+         ExecuteCommand(cmCopyParagraphFormat);
+         ExecuteCommand(cmCopyFont);
+       }},
+      {{3511}, CanPasteFormats, PasteFormats},
+  };
+  AddCommands(commands);
+}

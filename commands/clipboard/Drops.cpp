@@ -1,0 +1,77 @@
+#include "commands/clipboard/Drops.h"
+
+#include "commands/CommandTable.h"
+#include "commands/clipboard/ClipboardManager.h"
+#include "document/model/FieldCodes.h"
+#include "foundation/files/Files.h"
+#include "foundation/streams/Streams.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "platform/System.h"
+#include "ui/CommandIds.h"
+
+namespace {
+
+UINT GetLinkFormat() { return RegisterClipboardFormatW(u"Link"); }
+
+bool PasteSelected(TDoc& doc, TPasteData data) {
+  data.AtCaret = data.Select = true;
+  return doc.Paste(data);
+}
+
+void InsertFile(TDoc& doc, const std::u16string& name) {
+  const TFileInfo file = GetFileInfo(name);
+  if (file.Folder || (file.Exists && file.Size <= 0)) return;  // pipes and devices have no size
+  if (LowerCaseW(ExtractFileExt(name)) == u".url") {
+    doc.Paste(TPasteData::FromText(ReadUrlShortcut(LoadFileBytes(name))));
+  } else if (IsPictureFile(name)) {
+    doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(name)});
+  } else {
+    doc.Paste({.Source = TPasteData::File, .Text = name});
+  }
+}
+
+}  // namespace
+
+UINT GetClipDragFormat() {
+  return RegisterClipboardFormatW(Utf8ToWide("VELCLIPLIB" + std::to_string(GetCurrentProcessId())).c_str());
+}
+
+// File managers offer paths as text too, and browsers their links.
+TDropKind InspectDrop(DataObject& data) {
+  if (HasFormat(data, GetClipDragFormat())) return dkClip;
+  const std::vector<TClipFormat> formats = ListClipFormats(data);
+  if (std::ranges::count(formats, clFiles)) return dkFiles;
+  if ((formats.empty() || formats[0] == clText) && HasFormat(data, GetLinkFormat())) return dkLink;
+  return formats.empty() ? dkNothing : dkContent;
+}
+
+void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
+  const TCommandTarget target(&doc);
+  switch (InspectDrop(data)) {
+    case dkClip:
+      return void(ExecuteCommand(cmPlaceClip));
+    case dkFiles:
+      return InsertFiles(doc, GetDroppedFiles(data.GetData(CF_HDROP)), asLinks);
+    case dkLink:
+      return void(PasteSelected(doc, {.Source = TPasteData::Link, .Text = Utf8ToWide(data.GetData(GetLinkFormat()))}));
+    default:
+      for (const TClipFormat format : ListClipFormats(data)) {
+        std::optional<TPasteData> content = ReadClipFormat(data, format);
+        if (content && PasteSelected(doc, std::move(*content))) return;
+      }
+  }
+}
+
+void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLinks) {
+  const int32_t before = doc.GetLastOperationId();
+  for (const std::u16string& dropped : fileNames) {
+    const std::u16string name = ResolveShortcut(dropped);
+    const auto insert = [&] {
+      if (!asLinks) return InsertFile(doc, name);
+      if (&dropped != &fileNames.front()) doc.Do.TypeText(u" ");
+      doc.Paste({.Source = TPasteData::Link, .Text = name});
+    };
+    doc.GetLastOperationId() == before ? insert() : doc.Do.RunChained(doc.UndoSteps.back()->Kind, insert);
+  }
+}

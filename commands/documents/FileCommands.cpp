@@ -1,0 +1,139 @@
+// Documents and their files: new, close, save, print; the page setup; the lists of recent files.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "commands/keys/HotKeys.h"
+#include "editing/fields/FieldUpdate.h"
+#include "foundation/settings/RecentFiles.h"
+#include "platform/Keys.h"
+#include "ui/CommandIds.h"
+
+namespace {
+
+void New(int format, std::u16string_view templateName = {}) {
+  if (CommandHost.NewDocument(format, templateName)) PlayEventSound(esNew);
+}
+
+void NewFromTemplate() {
+  const std::vector<std::u16string> files = CommandHost.AskFiles(fqTemplate);
+  if (!files.empty()) New(-1, files[0]);
+}
+
+// All or none: the first refusal keeps every document open.
+// With Ctrl on the menu's entry the active document stays.
+void CloseAll(const TCommandCall& call) {
+  const bool keepActive = IsKeyDown(VK_CONTROL) && !GetHotKeyManager().IsRunningKey();
+  std::vector<TDoc*> docs;
+  for (TDoc* doc : CommandHost.Documents()) {
+    if (!keepActive || doc != call.Target) docs.push_back(doc);
+  }
+  CloseDocuments(docs);
+}
+
+void Save(TDoc& doc, TSaveKind kind) {
+  if (CommandHost.Save(doc, kind)) PlayEventSound(esSaved);
+}
+
+TDisabledReason NeedsSaving(const TCommandCall& call) {
+  return !call.Target ? drNoDocument : call.Doc().NeedsSave() ? Enabled : drNotModified;
+}
+
+TDisabledReason SomeNeedSaving(const TCommandCall& call) {
+  if (!CommandHost.Documents) return drNotAvailable;
+  const TList<TDoc*>& docs = CommandHost.Documents();
+  return std::any_of(docs.begin(), docs.end(), [](const TDoc* doc) { return doc->NeedsSave(); }) ? Enabled
+                                                                                                 : drNoneModified;
+}
+
+void SaveAll(const TCommandCall& call) {
+  const TList<TDoc*> docs = CommandHost.Documents();
+  for (TDoc* doc : docs) {
+    if (doc->NeedsSave() && !CommandHost.Save(*doc, skSave)) return;
+  }
+  if (CommandHost.SaveProject) CommandHost.SaveProject();
+  PlayEventSound(esSaved);
+}
+
+TFileList& RecentListOf(const TCommandCall& call) {
+  return call.Id < 345   ? RecentDocsList
+         : call.Id < 349 ? InsertDocsList
+         : call.Id < 351 ? InsertPicsList
+                         : DocPathsList;
+}
+
+// --- Pages
+
+void EditPageSetup(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  TPageSetup setup = doc.GetCommonPageSetup();
+  TApplyScope scope = apWholeDocument;
+  if (CommandHost.EditPageSetup(doc, setup, scope)) doc.Do.ApplySectionFormat(scope, setup);
+}
+
+void ToggleOrientation(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  TPageSetup request;
+  ClearPageSetup(request);
+  request.Landscape = !doc.GetCaretPageSetup().Landscape;
+  TApplyScope scope;
+  doc.GetApplyScopes(1u << apWholeDocument | 1u << apThisSection | 1u << apSelectedSections, scope);
+  doc.Do.ApplySectionFormat(scope, request);
+}
+
+void TogglePreview(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  if (!doc.PrintPreview && doc.EditedField) ExecuteCommand(cmHeaderFooter);
+  if (!doc.PrintPreview) UpdateFieldsForPrinting(doc);
+  if (doc.Window && doc.Window->IsSplit()) ExecuteCommand(cmRemoveSplit);
+  doc.SetPrintPreview(!doc.PrintPreview);
+  PlayEventSound(esPreview);
+}
+
+TCheckState IsPreview(const TCommandCall& call) { return call.Target && call.Doc().PrintPreview ? csOn : csOff; }
+
+}  // namespace
+
+void CloseDocuments(const std::vector<TDoc*>& docs) {
+  if (!CommandHost.MayClose(docs)) return;
+  for (auto doc = docs.rbegin(); doc != docs.rend(); ++doc) CommandHost.Close(**doc);
+  PlayEventSound(esClosed);
+  if (CommandHost.AfterClose) CommandHost.AfterClose();
+}
+
+void AddFileCommands() {
+  using Host = TCommandHost;
+  static const TCommand commands[] = {
+      {{100},
+       With<&Host::NewDocument, Always>,
+       [](const TCommandCall&) {
+         GeneralOptions.Flags& gfAskForTemplate&& CommandHost.AskFiles ? NewFromTemplate() : New(-1);
+       }},
+      {{105}, With<&Host::AskFiles, With<&Host::NewDocument, Always>>, [](const TCommandCall&) { NewFromTemplate(); }},
+      {{1000, 1001, 1002, 1004, 1006},
+       With<&Host::NewDocument, Always>,
+       [](const TCommandCall& call) { New(call.Id - 1000); }},
+      {{140},
+       With<&Host::Close, With<&Host::MayClose>>,
+       [](const TCommandCall& call) { CloseDocuments({call.Target}); }},
+      {{160}, With<&Host::Close, With<&Host::MayClose, With<&Host::Documents>>>, CloseAll},
+      {{180}, With<&Host::Save, NeedsSaving>, [](const TCommandCall& call) { Save(call.Doc(), skSave); }},
+      {{200}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skSaveAs); }},
+      {{203}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skSaveCopy); }},
+      {{205}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skTemplate); }},
+      {{220}, With<&Host::Save, SomeNeedSaving>, SaveAll},
+      {{260}, With<&Host::EditPageSetup>, EditPageSetup},
+      {{265}, NeedsDocument, ToggleOrientation},
+      {{280},
+       With<&Host::Print>,
+       [](const TCommandCall& call) {
+         PlayEventSound(esPrint);
+         CommandHost.Print(call.Doc());
+       }},
+      {{290, 291}, NeedsDocument, TogglePreview, IsPreview},
+      {{340, 345, 349, 351}, Always, [](const TCommandCall& call) { RecentListOf(call).DropMissing(); }},
+      {{343, 346, 350, 352}, Always, [](const TCommandCall& call) { RecentListOf(call).Trim(0); }},
+      {{360}, With<&Host::Quit, Always>, [](const TCommandCall&) { CommandHost.Quit(); }},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,44 @@
+// A document takes the styles and the page setup of a template.
+#include <numeric>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "editing/formatting/ForeignStyles.h"
+
+namespace {
+
+TDisabledReason NotInHeader(const TCommandCall& call) {
+  return !call.Target ? drNoDocument : call.Doc().EditedField ? drEditingHeader : Enabled;
+}
+
+void TakeStyles(TDoc& doc, const TDoc& source) {
+  TStyleChange change(doc.Styles);
+  const TStyleList styles = WithOwnLists(doc, source.Styles);
+  TImportStylesInfo info(styles);
+  info.Requested.resize(static_cast<size_t>(source.Styles.Count()));
+  std::iota(info.Requested.begin(), info.Requested.end(), 0);
+  info.ReplaceExisting = true;
+  if (change.Styles.ImportStyles(info)) doc.ModifyStyles(std::move(change));
+}
+
+void ApplyTemplate(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  bool styles = true, pageSetup = true;
+  TDoc source;
+  source.StateFlags.set(sfQuietLoad);
+  source.StateFlags.set(sfOffscreen);
+  if (!CommandHost.AskApplyTemplate(GeneralOptions.ImportStylesFile, styles, pageSetup)) return;
+  if (!source.LoadFile(GeneralOptions.ImportStylesFile)) return;
+  doc.Do.Run(styles ? daModifyStyles : daPageSetup, [&] {
+    if (styles) TakeStyles(doc, source);
+    if (pageSetup)
+      doc.SetPageParams(source.GetPageSetupSection(0)->PageSetup, doc.GetRangeSections(doc.GetMainTextRange()));
+  });
+}
+
+}  // namespace
+
+void AddTemplateCommands() {
+  static const TCommand commands[] = {{{15500}, With<&TCommandHost::AskApplyTemplate, NotInHeader>, ApplyTemplate}};
+  AddCommands(commands);
+}

@@ -1,0 +1,409 @@
+// Bulleted, numbered and outline lists.
+#include "commands/formatting/ListCommands.h"
+
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "commands/formatting/ListGallery.h"
+#include "document/model/Pictures.h"
+#include "editing/formatting/ListPatterns.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
+#include "ui/docwindow/MouseTools.h"
+
+namespace {
+
+// The list and level of the selected paragraphs: null and Unset where they differ.
+struct TSelectedList {
+  TAutoList* List = nullptr;
+  int32_t Level = Unset;
+  bool Mixed = false;
+  explicit TSelectedList(const TDoc& doc) {
+    const int32_t handle = doc.CaretParFormat[ppList];
+    Mixed = handle == Unset;
+    if (!Mixed && handle) List = TAutoList::FromHandle(static_cast<uint32_t>(handle));
+    Level = List && List->SingleLevel ? 0 : doc.CaretParFormat[ppListLevel];
+  }
+  size_t LevelIndex() const { return static_cast<size_t>(std::clamp(Level, 0, TAutoList::LevelCount - 1)); }
+};
+
+int32_t HandleOf(const TAutoList& list) { return static_cast<int32_t>(list.Handle()); }
+
+std::vector<int> ParagraphsOf(TDoc& doc, const TAutoList& list) {
+  const TFragment story = doc.GetCaretStoryRange();
+  return doc.CollectListParagraphs(list, story.Start.Par, story.End.Par);
+}
+
+std::unique_ptr<TAutoList> CopyOf(const TAutoList& list) {
+  auto copy = std::make_unique<TAutoList>();
+  copy->AssignLevels(list);
+  return copy;
+}
+
+TAutoList& AddToDocument(TDoc& doc, const TAutoList& definition) {
+  TAutoList& list = *doc.NewAutoList();
+  list.AssignWithPictures(definition, doc);
+  return list;
+}
+
+// --- Lists that a style rules
+
+void EditStyleListFormat(TDoc& doc, int style) {
+  TStyleChange change(doc.Styles);
+  if (EditStyleList(doc, change, style)) doc.Do.ModifyStyles(std::move(change));
+}
+
+// Explains why nothing was done, and leads to where it can be.
+void OfferStyleList(TDoc& doc, int style, const std::string& refusal, std::string_view ofList, std::string_view there) {
+  const std::string name = WideToUtf8(doc.Styles[style]->DisplayName);
+  const std::string text =
+      refusal + "\r\rSi vous voulez modifier les caractéristiques " + std::string(ofList) +
+      " des paragraphes sélectionnés, ouvrez la boîte de dialogue \"Format | Style...\", sélectionnez" +
+      std::string(there) + " le style associé (\"" + name +
+      "\"), cliquez sur \"Modifier...\", puis sur \"Liste...\", et ajustez les caractéristiques du format de liste "
+      "associé à ce style selon vos besoins.\r\rVoulez-vous modifier dès maintenant les caractéristiques du format de "
+      "liste associé au style \"" +
+      name + "\" ?";
+  if (Host().ShowMessageBox(text, bkConfirmation, bbYes | bbNo) == mrYes) EditStyleListFormat(doc, style);
+}
+
+// For the commands that change the selection's list itself.
+template <void (*Run)(const TCommandCall&)>
+void UnlessStyleList(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TAutoList* list = TSelectedList(doc).List;
+  int style = doc.Pars[doc.GetFirstSelectedPar()]->Format[ppStyle];
+  if (style < 0 || style >= doc.Styles.Count() || !doc.Styles[style]->HasList()) {
+    for (style = doc.Styles.Count() - 1; style >= 0; style--) {
+      if (list && doc.Styles[style]->ParFormat[ppList] == HandleOf(*list)) break;
+    }
+  }
+  if (style < 0) return Run(call);
+  OfferStyleList(doc, style,
+                 "La commande \"" + GetCommandHint(call.Id) +
+                     "\" s'applique aux listes directement. Par conséquent, elle ne peut pas être appliquée aux puces "
+                     "ou numéros sélectionnés car ils sont sous le contrôle des styles. Avec Veltrano, les "
+                     "caractéristiques de format de liste associées à un style ne peuvent pas être modifiées "
+                     "directement dans la fenêtre de document.",
+                 "de format de liste", "");
+}
+
+// --- The three buttons, and the dialog
+
+TDisabledReason CanFormatList(const TCommandCall& call) {
+  const TDisabledReason reason = CanFormatText(call);
+  return reason == Enabled && GetMouseTool() == mtFormatPainter ? drFormatPainter : reason;
+}
+
+TCheckState HasList(const TCommandCall& call) {
+  if (!call.Target) return csOff;
+  const TSelectedList selected(call.Doc());
+  if (selected.Mixed) return csMixed;
+  if (!selected.List) return csOff;
+  if (call.Id == cmOutlineList) return selected.List->SingleLevel ? csOff : csOn;
+  if (selected.Level == Unset) return csMixed;
+  return selected.List->IsBulletLevel(selected.Level) == (call.Id == cmBullets) ? csOn : csOff;
+}
+
+void ToggleList(const TCommandCall& call) {
+  const TListKind kind = call.Id == cmBullets ? lkBullets : call.Id == cmNumbers ? lkNumbers : lkMultilevel;
+  const TListGallery& gallery = LoadListGallery();
+  const bool on = HasList(call) == csOff && gallery.DefaultIndex(kind) >= 0;
+  ApplyGalleryList(call.Doc(), on ? &gallery.Get(kind, gallery.DefaultIndex(kind)) : nullptr);
+}
+
+void EditList(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  if (!CheckStyleControlledList(doc)) return;
+  const TSelectedList selected(doc);
+  std::unique_ptr<TAutoList> list = selected.List ? CopyAsUsed(doc, *selected.List) : nullptr;
+  const std::unique_ptr<TAutoList> shown = list ? CopyOf(*list) : nullptr;
+  int level = static_cast<int>(selected.LevelIndex());
+  const bool mayChangeAll = selected.List && !doc.IsStyleList(*selected.List);
+  bool wholeList = mayChangeAll && (!doc.HasSelection() || doc.ListCoveredBySelection(*selected.List, Unset));
+  if (!CommandHost.EditList(doc, "Liste", list, level, mayChangeAll ? &wholeList : nullptr)) return;
+  if (!list) {
+    wholeList ? doc.Do.RemoveAutoList(*selected.List) : doc.Do.RemoveListFormat();
+  } else if (!shown || !shown->Equals(*list)) {
+    wholeList ? doc.Do.FormatAutoList(*selected.List, *list) : doc.Do.ApplyAutoList(*list);
+  }
+}
+
+// --- Levels
+
+TDisabledReason CanStepLevel(const TCommandCall& call) {
+  const TDisabledReason reason = CanFormatText(call);
+  if (reason != Enabled) return reason;
+  const bool up = call.Id % 2 == 0;
+  const TDoc& doc = call.Doc();
+  TDisabledReason refusal = up ? drTopListLevel : drBottomListLevel;
+  for (const TFragment& range : doc.NewSelectionFragment()) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      const TPar& p = *doc.Pars[par];
+      const int32_t level = p.Format[ppListLevel] + (up ? -1 : 1);
+      if (!p.GetList() || level < 0 || level >= TAutoList::LevelCount) continue;
+      const bool ruled = p.GetStyle() && p.GetStyle()->HasList();
+      if (!ruled || doc.Styles.IndexOfListLevel(HandleOf(*p.GetList()), level) >= 0) return Enabled;
+      refusal = drNoLevelStyle;
+    }
+  }
+  return refusal;
+}
+
+bool MakesLarger(const TCommandCall& call) { return call.Id % 2 == 1; }
+
+TDisabledReason CanResize(const TCommandCall& call) {
+  constexpr int reasons[] = {34, 36, 35, 37};  // too small or too large, of bullets and of numbers
+  const TDisabledReason reason = CanFormatText(call);
+  if (reason != Enabled) return reason;
+  if (call.Doc().CaretParFormat[ppList] == 0) return drNoList;
+  return call.Doc().FormatListLevel(MakesLarger(call), false) ? Enabled : TDisabledReason(reasons[call.Id - 9370]);
+}
+
+void Resize(const TCommandCall& call) { call.Doc().Do.FormatListLevel(MakesLarger(call)); }
+
+// --- One list
+
+TDisabledReason NeedsList(const TCommandCall& call) {
+  const TDisabledReason reason = CanFormatText(call);
+  if (reason != Enabled) return reason;
+  return TSelectedList(call.Doc()).List ? Enabled : drNoList;
+}
+
+TDisabledReason NeedsLevel(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsList(call);
+  return reason == Enabled && TSelectedList(call.Doc()).Level == Unset ? drSeveralLevels : reason;
+}
+
+TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsList(call);
+  if (reason != Enabled) return reason;
+  const TSelectedList selected(call.Doc());
+  if (call.Doc().IsStyleList(*selected.List)) return drStyleList;
+  const bool bullets =
+      selected.Level == Unset ? selected.List->IsAllBullets() : selected.List->IsBulletLevel(selected.Level);
+  return bullets ? drNoEarlierList : Enabled;
+}
+
+// The nearest list before the selection that looks the same.
+TAutoList* FindEarlierList(TDoc& doc, const TAutoList& list) {
+  const int first = doc.GetCaretStoryRange().Start.Par;
+  for (int par = doc.GetFirstSelectedPar() - 1; par >= first; par--) {
+    TAutoList* other = doc.Pars[par]->GetList();
+    if (other && other != &list && other->Equals(list)) return other;
+  }
+  return nullptr;
+}
+
+TDisabledReason CanBeginList(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsOwnNumbers(call);
+  if (reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  const std::vector<int> pars = ParagraphsOf(doc, *TSelectedList(doc).List);
+  return !pars.empty() && pars.front() < doc.GetFirstSelectedPar() ? Enabled : drFirstOfList;
+}
+
+TDisabledReason CanContinueList(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsOwnNumbers(call);
+  if (reason != Enabled) return reason;
+  return FindEarlierList(call.Doc(), *TSelectedList(call.Doc()).List) ? Enabled : drNoEarlierList;
+}
+
+// The list counts anew, or goes on with an earlier one: in the selected paragraphs, or from the caret's on.
+void RejoinList(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TAutoList& list = *TSelectedList(doc).List;
+  const bool begins = call.Id == 9350;
+  const TAutoList& other = begins ? AddToDocument(doc, list) : *FindEarlierList(doc, list);
+  TCompoundFragment ranges = doc.NewSelectionFragment();
+  if (ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
+    ranges.Reset();
+    for (const int par : ParagraphsOf(doc, list)) {
+      if (!begins || par >= doc.GetFirstSelectedPar()) ranges.Gather(doc.GetParRange(par));
+    }
+  }
+  doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}});
+}
+
+void SelectList(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TSelectedList selected(doc);
+  const bool anyLevel = call.Id <= 9563 || selected.List->SingleLevel;
+  TCompoundFragment fragments;
+  for (const int par : ParagraphsOf(doc, *selected.List)) {
+    if (anyLevel || doc.Pars[par]->Format[ppListLevel] == selected.Level) fragments.Gather(doc.GetParRange(par));
+  }
+  doc.NormalizeSelection(fragments);
+  doc.ExpandCollapsed(fragments);
+  doc.Selection = fragments;
+  doc.SelectionChanged();
+  doc.Repaint();
+}
+
+void RemoveFormat(const TCommandCall& call) { call.Doc().Do.RemoveListFormat(); }
+
+// --- Bullets
+
+TDisabledReason NeedsBullets(const TCommandCall& call) {
+  const TDisabledReason reason = CanFormatText(call);
+  if (reason != Enabled) return reason;
+  const TSelectedList selected(call.Doc());
+  return selected.List && selected.Level != Unset && selected.List->IsBulletLevel(selected.Level) ? Enabled
+                                                                                                  : drNoBullets;
+}
+
+TDisabledReason NeedsBulletPicture(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsBullets(call);
+  if (reason != Enabled) return reason;
+  const TSelectedList selected(call.Doc());
+  return selected.List->Level(selected.Level).PictureBullet ? Enabled : drNoBulletPicture;
+}
+
+// Paragraphs that are not selected keep their bullets.
+void ChooseBullet(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TSelectedList selected(doc);
+  const std::unique_ptr<TAutoList> list = CopyAsUsed(doc, *selected.List);
+  TListLevel& level = list->Levels[selected.LevelIndex()];
+  if (!(call.Id == 9530 ? CommandHost.ChooseBulletSymbol(level) : ChooseBulletPicture(doc, level))) return;
+  if (doc.ListCoveredBySelection(*selected.List, selected.Level)) return doc.Do.FormatAutoList(*selected.List, *list);
+  doc.Do.ApplyOwnList(AddToDocument(doc, *list));
+}
+
+void CopyBulletPicture(const TCommandCall& call) {
+  const TSelectedList selected(call.Doc());
+  TDoc holder;
+  holder.LoadBytes("{\\rtf1 }");
+  TTextBlock block;
+  block.Tail.AddTag(
+      tkShape, holder.Shapes.Add(CopyShape(*selected.List->Level(selected.Level).PictureBullet, holder))->Handle());
+  holder.Do.InsertBlock(block, ifSelect);
+  const TCommandTarget target(&holder);
+  ExecuteCommand(cmCopy);
+}
+
+}  // namespace
+
+bool CheckStyleControlledList(TDoc& doc) {
+  const int style = doc.CaretParFormat[ppStyle];
+  if (style < 0 || style >= doc.Styles.Count() || !doc.Styles[style]->HasList()) return true;
+  OfferStyleList(doc, style,
+                 "Le format de liste des paragraphes sélectionnés est sous le contrôle des styles. Aucune mise en "
+                 "forme manuelle directe ne peut être appliquée à des listes qui sont sous le contrôle des styles.",
+                 "du format de liste", "-y");
+  return false;
+}
+
+std::unique_ptr<TAutoList> CopyAsUsed(TDoc& doc, const TAutoList& list) {
+  std::array<std::optional<TParFormat>, TAutoList::LevelCount> common;
+  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+    if (doc.HasSelection() && !doc.IsParInSelection(par)) continue;
+    const TParFormat& format = doc.Pars[par]->Format;
+    const int level = list.SingleLevel ? 0 : std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1);
+    std::optional<TParFormat>& shared = common[static_cast<size_t>(level)];
+    shared ? UnsetDifferingParProps(*shared, format) : void(shared = format);
+  }
+  std::unique_ptr<TAutoList> copy = CopyOf(list);
+  for (size_t level = 0; level < common.size(); level++) {
+    const std::optional<TParFormat>& shared = common[level];
+    if (!shared || (*shared)[ppFirstIndent] == Unset || (*shared)[ppLeftIndent] == Unset) continue;
+    for (const TParProp indent : {ppFirstIndent, ppLeftIndent})
+      copy->Levels[level].ParFormat.Set(indent, (*shared)[indent]);
+  }
+  return copy;
+}
+
+void ApplyGalleryList(TDoc& doc, const TAutoList* definition) {
+  if (!CheckStyleControlledList(doc)) return;
+  if (!definition) return doc.Do.RemoveListFormat();
+  doc.Do.ApplyAutoList(*definition);
+  if (definition->GetListKind() == lkBullets) PlayEventSound(esBullets);
+}
+
+decltype(AskStyleList) AskStyleList;
+
+bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
+  TStyle& style = *change.Styles[index];
+  TAutoList* const old =
+      style.HasList() ? TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList])) : nullptr;
+  TParFormat resolved;
+  style.ResolveFormat(nullptr, &resolved);
+  int level = style.ParFormat[ppListLevel] != Unset ? style.ParFormat[ppListLevel]
+              : style.IsHeading()                   ? style.Id - siHeading1
+                                                    : resolved[ppOutlineLevel] % BodyText;
+  const auto defined = [&](TAutoList* list) -> const TAutoList& {  // as an earlier call left it
+    return change.Lists.contains(list) ? *change.Lists[list] : *list;
+  };
+  std::unique_ptr<TAutoList> list = old ? CopyOf(defined(old)) : nullptr;
+  if (!AskStyleList || !AskStyleList(doc, style.DisplayName, list, level)) return false;
+
+  TAutoList* chosen = list ? old : nullptr;
+  const bool redefined = chosen && !defined(old).Equals(*list);
+  // Another level of a list that other styles have: they count together.
+  for (int i = 0; list && !old && !chosen && i < change.Styles.Count(); i++) {
+    const TStyle& other = *change.Styles[i];
+    TAutoList* shared =
+        other.HasList() ? TAutoList::FromHandle(static_cast<uint32_t>(other.ParFormat[ppList])) : nullptr;
+    if (shared && !list->SingleLevel && defined(shared).Equals(*list) &&
+        change.Styles.IndexOfListLevel(HandleOf(*shared), level) < 0) {
+      chosen = shared;
+    }
+  }
+  if (list && !chosen) chosen = &AddToDocument(doc, *list);
+  if (list && list->SingleLevel) level = 0;
+  if (!redefined && chosen == old && (!old || level == style.ParFormat[ppListLevel])) return false;
+  if (redefined) change.Lists[old] = std::move(list);
+  style.ParFormat.Set(ppList, chosen ? HandleOf(*chosen) : 0);
+  style.ParFormat.Set(ppListLevel, chosen ? level : Unset);
+  if (chosen) {  // those of the level hold
+    style.ParFormat.Set(ppFirstIndent, Unset);
+    style.ParFormat.Set(ppLeftIndent, Unset);
+  }
+  change.Changed(index);
+  return true;
+}
+
+bool ChooseBulletPicture(TDoc& doc, TListLevel& level) {
+  if (!CommandHost.AskFiles) return false;
+  const std::vector<std::u16string> files = CommandHost.AskFiles(fqBulletPicture);
+  TShape* picture = files.empty() ? nullptr : doc.CreatePictureShape(files[0]);
+  if (picture) level.PictureBullet = doc.Shapes.Release(picture);
+  return picture;
+}
+
+void AddListCommands() {
+  FindMultilevelPattern = [](bool bullets) -> const TAutoList* {
+    const auto fits = [&](const TListLevel& level) {
+      return (level.NumberStyle == nsBullet) == bullets && !level.PictureBullet;
+    };
+    const TListGallery& gallery = LoadListGallery();
+    for (int i = 0; i < gallery.Count(lkMultilevel); i++) {
+      if (std::ranges::all_of(gallery.Get(lkMultilevel, i).Levels, fits)) return &gallery.Get(lkMultilevel, i);
+    }
+    return nullptr;
+  };
+  using Host = TCommandHost;
+  static const TCommand commands[] = {
+      {{cmListDialog}, With<&Host::EditList, CanFormatList>, EditList},
+      {{cmBullets, cmNumbers, cmOutlineList}, CanFormatList, ToggleList, HasList},
+      {{9340, 9341, 9342, 9343},
+       CanStepLevel,
+       [](const TCommandCall& call) { call.Doc().Do.StepListLevel(call.Id % 2 == 0 ? -1 : 1); }},
+      {{9350}, CanBeginList, RejoinList},
+      {{9351}, CanContinueList, RejoinList},
+      {{9370, 9371, 9372, 9373}, CanResize, UnlessStyleList<Resize>},
+      {{9380, 9381},
+       NeedsList,
+       [](const TCommandCall& call) { call.Doc().Do.ListNumbersToText(*TSelectedList(call.Doc()).List); }},
+      {{9530}, With<&Host::ChooseBulletSymbol, NeedsBullets>, UnlessStyleList<ChooseBullet>},
+      {{9531}, With<&Host::AskFiles, NeedsBullets>, UnlessStyleList<ChooseBullet>},
+      {{9532}, NeedsBulletPicture, CopyBulletPicture},
+      {{9535, 9536}, NeedsList, UnlessStyleList<RemoveFormat>},
+      {{9560, 9561}, With<&Host::EditList, NeedsList>, UnlessStyleList<EditList>},
+      {{9562, 9563}, NeedsList, SelectList},
+      {{9564, 9565}, NeedsLevel, SelectList},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,200 @@
+// Fields, tables of contents and indexes that stand in the text: updated, changed, selected, copied, deleted.
+#include "commands/inserting/FieldCommands.h"
+
+#include <algorithm>
+
+#include "commands/CommandTables.h"
+#include "commands/navigation/NavigationCommands.h"
+#include "document/layout/FieldResults.h"
+#include "editing/generated/Index.h"
+#include "editing/generated/TableOfContents.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/Text.h"
+#include "ui/CommandIds.h"
+
+TDisabledReason CanInsertMark(const TCommandCall& call) {
+  const TDisabledReason reason = CanFormatText(call);
+  return reason == Enabled && call.Doc().EditedField ? drEditingHeader : reason;
+}
+
+TDisabledReason CanInsertGenerated(const TCommandCall& call) {
+  const TDisabledReason reason = CanInsertMark(call);
+  return reason == Enabled && call.Doc().SelectionInNotes() ? drInNotes : reason;
+}
+
+TField* GetSelectedToc(TDoc& doc) {
+  const TList<TField*>& tables = doc.GetSelectionContext().Tocs;
+  return tables.IsEmpty() ? nullptr : tables[0];
+}
+
+TField* GetSelectedIndex(TDoc& doc) {
+  const TList<TField*>& indexes = doc.GetSelectionContext().Indexes;
+  return indexes.IsEmpty() ? nullptr : indexes[0];
+}
+
+TDisabledReason HasToc(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  if (!GetSelectedToc(call.Doc())) return drNoToc;
+  return call.Doc().SelectionInNotes() && call.Id <= cmRebuildToc ? drInNotes : Enabled;
+}
+
+TDisabledReason HasIndex(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  if (!GetSelectedIndex(call.Doc())) return drNoIndex;
+  return call.Doc().SelectionInNotes() && call.Id <= cmUpdateIndex ? drInNotes : Enabled;
+}
+
+void CopyFieldList(TDoc& doc, const TList<TField*>& fields) {
+  const TCompoundFragment selection = std::exchange(doc.Selection, RangesOfFields(doc, fields));
+  doc.SelectionChanged();
+  ExecuteCommand(cmCopy);
+  doc.Selection = selection;
+  doc.SelectionChanged();
+}
+
+void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
+  const TCompoundFragment ranges = RangesOfFields(doc, fields);
+  if (std::ranges::any_of(ranges, [&](const TFragment& range) { return doc.RangeHasNoteEndMark(range); })) {
+    Host().ShowMessageBox(
+        "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
+        "d'une note de bas de page ou de fin.",
+        bkInformation, bbOk);
+    return;
+  }
+  doc.Do.Run(daDeleteText, [&] {
+    for (TField* field : fields) doc.DeleteField(*field);
+    doc.DeleteText(ranges);
+  });
+  PlayEventSound(esDeleted);
+}
+
+namespace {
+
+// --- Fields
+
+// Those that the context menu was opened on; without it, those like the first one at the caret or in the selection.
+TList<TField*> SelectedFields(TDoc& doc) {
+  if (const TList<TField*>& clicked = doc.GetSelectionContext().Requested; !clicked.IsEmpty()) return clicked;
+  for (const TField* field :
+       doc.CollectFieldsInRange(doc.HasSelection() ? doc.Selection.GetBounds() : TFragment{doc.Caret, doc.Caret})) {
+    if (!CanUpdateField(*field)) continue;
+    if (const TList<TField*>& alike = doc.GetSelectionContext(field->Type).Requested; !alike.IsEmpty()) return alike;
+  }
+  return {};
+}
+
+void UpdateAll(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  doc.Do.UpdateFields(doc.HasSelection() ? doc.Selection : doc.GetTextAndNotesRange());
+}
+
+void UpdateSelected(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TList<TField*> fields = SelectedFields(doc);
+  if (!fields.IsEmpty()) doc.Do.UpdateFields(RangesOfFields(doc, fields), fields[0]->Type);
+}
+
+std::u16string ArgumentsOf(const TField& field) {
+  std::u16string arguments = field.Code.substr(std::min(field.Code.find(u' '), field.Code.size()));
+  TrimSpacesW(arguments);
+  return arguments;
+}
+
+// The dialog may have put a bookmark on a note: that is undone with what it was for.
+void AskAndChange(TDoc& doc, int& type, std::u16string& arguments, const std::function<void()>& change) {
+  const int32_t before = doc.GetLastOperationId();
+  if (!CommandHost.AskField(doc, type, arguments)) return;
+  doc.GetLastOperationId() == before ? change() : doc.Do.RunChained(ukInsertField, change);
+}
+
+void Insert(const TCommandCall& call) {
+  int type = 0;
+  std::u16string arguments;
+  AskAndChange(call.Doc(), type, arguments, [&] { call.Doc().Do.InsertField(type, arguments); });
+}
+
+// The dialog shows the first one. Unless the user chose another bookmark, references keep theirs.
+void Edit(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TList<TField*> fields = SelectedFields(doc);
+  if (fields.IsEmpty()) return;
+  const TField& first = *fields[0];
+  int type = first.Type;
+  std::u16string arguments = ArgumentsOf(first);
+  const auto target = [](const TField& field) { return QuoteIfNeeded(ParseBookmarkRefField(field.Code).Bookmark); };
+  AskAndChange(doc, type, arguments, [&] {
+    if (type == first.Type && arguments == ArgumentsOf(first)) return;
+    const bool reference = type == first.Type && (type == ftPageRef || type == ftNoteRef);
+    const bool keepsTargets = reference && (arguments + u" ").starts_with(target(first) + u" ");
+    std::vector<std::u16string> each;
+    for (const TField* field : fields) {
+      each.push_back(keepsTargets ? target(*field) + arguments.substr(target(first).size()) : arguments);
+    }
+    doc.Do.Run(
+        daChangeFieldProps, [&] { doc.ChangeFieldProps(fields, type, each); }, ukInsertField);
+  });
+}
+
+// --- Tables of contents
+
+TDisabledReason HasTocPages(const TCommandCall& call) {
+  const TDisabledReason reason = HasToc(call);
+  if (reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  return doc.CollectFields(doc.GetFieldRange(*GetSelectedToc(doc)), fkField, ftPageRef).IsEmpty() ? drTocWithoutPages
+                                                                                                  : Enabled;
+}
+
+void UpdateTocPages(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  doc.Do.UpdateFields(doc.GetFieldRange(*GetSelectedToc(doc)), ftPageRef);
+}
+
+void DeleteToc(const TCommandCall& call) {
+  DeleteTableOfContents(call.Doc(), *GetSelectedToc(call.Doc()), call.Id == cmDeleteToc);
+}
+
+// --- Whichever the command is about
+
+TList<TField*> Chosen(const TCommandCall& call) {
+  if (call.Id >= cmEditIndex) return {GetSelectedIndex(call.Doc())};
+  return call.Id <= cmDeleteToc ? TList<TField*>{GetSelectedToc(call.Doc())} : SelectedFields(call.Doc());
+}
+
+void Select(const TCommandCall& call) { SelectFieldList(call.Doc(), Chosen(call)); }
+void Copy(const TCommandCall& call) { CopyFieldList(call.Doc(), Chosen(call)); }
+void MakeText(const TCommandCall& call) { call.Doc().Do.DeleteFields(Chosen(call)); }
+
+void UpdateIndex(const TCommandCall& call) {
+  TField* index = GetSelectedIndex(call.Doc());
+  InsertIndex(call.Doc(), index->Code, index);
+}
+
+}  // namespace
+
+void AddFieldCommands() {
+  using Host = TCommandHost;
+  static const TCommand commands[] = {
+      {{cmInsertField}, With<&Host::AskField, NeedsText>, Insert},
+      {{cmUpdateFields}, NeedsText, UpdateAll},
+      {{cmUpdateField}, NeedsText, UpdateSelected},
+      {{cmEditField}, With<&Host::AskField, NeedsText>, Edit},
+      {{cmSelectField}, NeedsText, Select},
+      {{cmCopyField}, NeedsText, Copy},
+      {{cmFieldToText}, NeedsText, MakeText},
+      {{cmDeleteField}, NeedsText, [](const TCommandCall& call) { DeleteFieldList(call.Doc(), Chosen(call)); }},
+
+      {{cmRebuildToc}, HasToc, [](const TCommandCall& call) { RebuildTableOfContents(call.Doc(), *Chosen(call)[0]); }},
+      {{cmUpdateTocPages}, HasTocPages, UpdateTocPages},
+      {{cmSelectToc}, HasToc, Select},
+      {{cmCopyToc}, HasToc, Copy},
+      {{cmTocToText, cmDeleteToc}, HasToc, DeleteToc},
+
+      {{cmUpdateIndex}, HasIndex, UpdateIndex},
+      {{cmSelectIndex}, HasIndex, Select},
+      {{cmCopyIndex}, HasIndex, Copy},
+      {{cmIndexToText}, HasIndex, MakeText},
+      {{cmDeleteIndex}, HasIndex, [](const TCommandCall& call) { DeleteIndex(call.Doc(), *Chosen(call)[0]); }},
+  };
+  AddCommands(commands);
+}

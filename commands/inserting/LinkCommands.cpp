@@ -1,0 +1,160 @@
+// Bookmarks and hyperlinks.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "commands/inserting/FieldCommands.h"
+#include "commands/navigation/NavigationCommands.h"
+#include "document/model/FieldCodes.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
+#include "ui/CommandIds.h"
+
+namespace {
+
+TList<TField*> SelectedLinks(TDoc& doc) { return doc.GetSelectionContext().Hyperlinks; }
+
+// --- Bookmarks
+
+TDisabledReason CanMark(const TCommandCall& call) {
+  const TDisabledReason reason = CanFormatText(call);
+  if (reason != Enabled) return reason;
+  return call.Doc().EditedField ? drEditingHeader : call.Doc().SelectionSpansTwoNotes() ? drSeveralNotes : Enabled;
+}
+
+TDisabledReason HasBookmarks(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  call.Doc().UpdateFieldIndex();
+  return call.Doc().Bookmarks.IsEmpty() ? drNoBookmark : Enabled;
+}
+
+void NewBookmark(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  std::u16string name = doc.MakeBookmarkName(doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret});
+  if (CommandHost.AskBookmarkName(doc, name)) doc.Do.InsertBookmark(name);
+}
+
+bool SortsByName(const TCommandCall& call) { return call.Id == 4534; }
+
+void SortBookmarks(const TCommandCall& call) {
+  GeneralOptions.Flags =
+      (GeneralOptions.Flags & ~uint32_t{gfSortBookmarks}) | (SortsByName(call) ? uint32_t{gfSortBookmarks} : 0);
+}
+
+TCheckState IsSorted(const TCommandCall& call) {
+  return SortsByName(call) == ((GeneralOptions.Flags & gfSortBookmarks) != 0) ? csOn : csOff;
+}
+
+// --- Making and changing hyperlinks
+
+TDisabledReason CanLink(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  return call.Doc().IsAtRowEndOnly() ? drOnlyRowEnds : call.Doc().SelectionSpansTwoNotes() ? drSeveralNotes : Enabled;
+}
+
+TDisabledReason HasLinks(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  return SelectedLinks(call.Doc()).IsEmpty() ? drNoHyperlink : Enabled;
+}
+
+TDisabledReason HasOneLink(const TCommandCall& call) {
+  const TDisabledReason reason = HasLinks(call);
+  return reason == Enabled && SelectedLinks(call.Doc()).Count() > 1 ? drSeveralLinks : reason;
+}
+
+// Nothing for what a line of the dialog can't hold: pictures, breaks, several paragraphs.
+std::optional<std::u16string> PlainTextOf(TDoc& doc, const TCompoundFragment& ranges) {
+  if (ranges.Count() > 1 || ranges[0].Start.Par != ranges[0].End.Par) return {};
+  const TFragment& range = ranges[0];
+  for (int32_t offset = range.Start.Offset; offset < range.End.Offset; offset++) {
+    const char16_t c = doc.Pars[range.Start.Par]->GetChar(offset);
+    if (c < u' ' && c != scNoBreakSpace && c != scNoBreakHyphen) return {};
+  }
+  return doc.GetText(range, stNoBreakSpace | stHyphens);
+}
+
+void EditLink(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  TField& field = *SelectedLinks(doc)[0];
+  THyperlink link = ParseHyperlinkField(field.Code);
+  const std::optional<std::u16string> shown = PlainTextOf(doc, doc.GetFieldRange(field));
+  std::optional<std::u16string> text = shown;
+  if (!CommandHost.EditHyperlink(doc, "Modifier l'hyperlien", link, text)) return;
+  const auto work = [&] {
+    if (text != shown) {
+      const TFlagScope keep(doc, {sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
+      doc.ReplaceText(doc.GetFieldRange(field), *text);
+    }
+    if (BuildHyperlinkField(link) != field.Code) doc.EditField(field, BuildHyperlinkField(link));
+  };
+  doc.Do.Run(daEditField, work, ukHyperlink);
+}
+
+void InsertLink(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  if (!doc.HasSelection() && doc.FindFieldAtCaret(ftHyperlink)) return EditLink(call);
+  const TList<TField*> old = doc.HasSelection() ? SelectedLinks(doc) : TList<TField*>();
+  THyperlink link = old.IsEmpty() ? THyperlink() : ParseHyperlinkField(old[0]->Code);
+  const std::optional<std::u16string> shown = doc.HasSelection() ? PlainTextOf(doc, doc.Selection) : std::u16string();
+  std::optional<std::u16string> text = shown;
+  if (!CommandHost.EditHyperlink(doc, "Insérer un hyperlien", link, text)) return;
+  doc.Do.InsertHyperlink(BuildHyperlinkField(link), text == shown ? u"" : *text);
+}
+
+TDisabledReason HidesAddresses(const TCommandCall& call) {
+  const TDisabledReason reason = HasLinks(call);
+  if (reason != Enabled) return reason;
+  for (const TField* field : SelectedLinks(call.Doc())) {
+    const THyperlink link = ParseHyperlinkField(field->Code);
+    const std::u16string text = call.Doc().GetRangeText(call.Doc().GetFieldRange(*field));
+    if (text != (link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor)) return Enabled;
+  }
+  return drShowAddresses;
+}
+
+// --- The selected ones
+
+void Open(const TCommandCall& call) {
+  const TList<TField*> links = SelectedLinks(call.Doc());
+  const char* const warning =
+      "Ouvrir plusieurs hyperliens d'un seul coup pourrait prendre du temps et ralentir votre "
+      "ordinateur.\r\rVoulez-vous "
+      "continuer ?";
+  if (links.Count() > 1 &&
+      Host().ShowOptionalMessageBox(omOpenSeveralLinks, warning, bkConfirmation, bbYes | bbNo) != mrYes)
+    return;
+  for (const TField* link : links) {
+    if (!ParseHyperlinkField(link->Code).Target.empty()) PlayEventSound(esLink);
+    call.Doc().FollowHyperlink(*link);
+  }
+}
+
+TDisabledReason HasHistory(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  return (call.Id == 4546 ? call.Doc().CanGoBack() : call.Doc().CanGoForward()) ? Enabled : drNoHistory;
+}
+
+}  // namespace
+
+void AddLinkCommands() {
+  using Host = TCommandHost;
+  static const TCommand commands[] = {
+      {{4531, 4537}, With<&Host::AskBookmarkName, CanMark>, NewBookmark},
+      {{4534, 4535}, HasBookmarks, SortBookmarks, IsSorted},
+      {{4538},
+       With<&Host::ShowBookmarks, HasBookmarks>,
+       [](const TCommandCall& call) { CommandHost.ShowBookmarks(call.Doc()); }},
+      {{4540}, With<&Host::EditHyperlink, CanLink>, InsertLink},
+      {{4541}, With<&Host::EditHyperlink, HasOneLink>, EditLink},
+      {{4545}, HasLinks, Open},
+      {{4546}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryBack(); }},
+      {{4547}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryForward(); }},
+      {{4548}, NeedsDocument, [](const TCommandCall& call) { call.Doc().ClearLinkHistory(); }},
+      {{4550}, HasLinks, [](const TCommandCall& call) { SelectFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
+      {{4555}, HasLinks, [](const TCommandCall& call) { CopyFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
+      {{4560}, HasLinks, [](const TCommandCall& call) { call.Doc().Do.RemoveHyperlinks(); }},
+      {{4561}, HidesAddresses, [](const TCommandCall& call) { call.Doc().Do.RefreshHyperlinkTexts(); }},
+      {{4565}, HasLinks, [](const TCommandCall& call) { DeleteFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,85 @@
+#include "commands/inserting/RuleCommands.h"
+
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "commands/inserting/PictureCommands.h"
+#include "editing/formatting/ShapeFormats.h"
+
+namespace {
+
+constexpr int Rules = 2;  // for CollectSelectedObjects
+
+TList<TShape*> Selected(TDoc& doc) {
+  TList<TShape*> rules;
+  doc.CollectSelectedObjects(&rules, nullptr, Rules);
+  return rules;
+}
+
+int32_t GetWidestText(TDoc& doc) {
+  int32_t widest = 0;
+  for (const TSection* section : doc.GetFragmentSections(doc.NewSelectionFragment())) {
+    widest = std::max(widest, doc.GetPageSetupSection(*section)->PageSetup.TextWidth());
+  }
+  return widest;
+}
+
+// In a paragraph of its own.
+void Insert(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  auto rule = std::make_unique<TShape>(doc);
+  rule->Props = GetDefaultRuleProps();
+  const bool asks = !(GeneralOptions.Flags & gfRulesWithoutDialog);
+  if (asks && !CommandHost.EditHorizRule(rule->Props, GetWidestText(doc))) return;
+  rule->MakeFillPicture();
+  TTextBlock block;
+  const TCharFormat format = doc.GetCharFormatAt(doc.GetSelStartPos());  // what is typed next goes on in it
+  block.Tail.AddFormat(format, TCharFormat());
+  if (!doc.HasSelection() && doc.Caret.Offset > 0) {
+    block.EndPar();
+    block.Tail.AddFormat(format, TCharFormat());
+  }
+  block.Tail.AddTag(tkShape, doc.Shapes.Add(std::move(rule))->Handle());
+  if (!doc.HasSelection() && doc.Caret.Offset < doc.GetParLength(doc.Caret.Par) - 1) block.EndPar();
+  const TUndoNameScope name(doc, ukHorizRule);
+  doc.Do.InsertBlock(block);
+}
+
+void Format(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TList<TShape*> rules = Selected(doc);
+  if (rules.IsEmpty()) return;
+  TShapeProps props = rules[0]->Props;
+  if (!CommandHost.EditHorizRule(props, GetWidestText(doc)) || props == rules[0]->Props) return;
+  InitHorizRuleProps(props);
+  std::vector<TShapeChange> changes;
+  for (TShape* rule : rules) changes.push_back({rule, props});
+  const TUndoNameScope name(doc, ukHorizRule);
+  doc.Do.FormatShapes(changes);
+}
+
+void Select(const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.Doc())); }
+void Delete(const TCommandCall& call) { DeleteShapes(call.Doc(), Selected(call.Doc())); }
+
+}  // namespace
+
+// The settings hold them as a file would.
+TShapeProps GetDefaultRuleProps() {
+  TDoc source;
+  const std::string text = GeneralOptions.HRProps + "{\\sp{\\sn fHorizRule}{\\sv 1}}";
+  const bool read = source.LoadBytes("{\\rtf1\\ansi {\\pict{\\*\\picprop" + text + "}}}") && source.Shapes.Count() > 0;
+  TShapeProps props = read ? source.Shapes[0]->Props : TShapeProps();
+  InitHorizRuleProps(props);
+  return props;
+}
+
+void AddRuleCommands() {
+  static const TCommand commands[] = {
+      {{3590}, With<&TCommandHost::EditHorizRule, NeedsText>, Insert},
+      {{15110}, With<&TCommandHost::EditHorizRule>, Format},
+      {{15115}, NeedsDocument, Select},
+      {{15120}, NeedsDocument, Delete},
+  };
+  AddCommands(commands);
+}

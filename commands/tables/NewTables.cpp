@@ -1,0 +1,127 @@
+#include "commands/tables/NewTables.h"
+
+#include <algorithm>
+
+#include "commands/tables/TableQuestions.h"
+#include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
+#include "foundation/settings/OptionsHolder.h"
+
+namespace {
+
+void Inform(std::string_view text) { Host().ShowMessageBox(text, bkInformation, bbOk); }
+
+TDoc* FindOpenTemplate() {
+  if (!CommandHost.Documents) return nullptr;
+  const std::u16string path = GetDefaultTableTemplatePath();
+  const TList<TDoc*>& docs = CommandHost.Documents();
+  const auto found = std::find_if(docs.begin(), docs.end(), [&](const TDoc* doc) { return doc->FileName == path; });
+  return found == docs.end() ? nullptr : *found;
+}
+
+void EditDefaultTable() {
+  constexpr int SampleSize = 10;
+  const std::u16string path = GetDefaultTableTemplatePath();
+  if (!GetFileInfo(path).Exists) {
+    TDoc empty;
+    empty.InitNewDocument();
+    empty.SaveCopy(path, dfRTF);
+  }
+  TDoc* doc = CommandHost.OpenFile(path) ? FindOpenTemplate() : nullptr;
+  if (!doc) return;
+  doc->ClearSelection();
+  if (doc->TableRows.Count() == 0) doc->Do.InsertTable(SampleSize, SampleSize);
+  for (int par = 0; par <= doc->GetStoryEnd(stMainText); par++) {
+    if (!doc->IsInTable(par)) continue;
+    doc->SetCaretAt(par, 0);
+    break;
+  }
+  Inform(
+      "Utilisez la commande \"Tableau | Propriétés du tableau...\" pour spécifier les propriétés par défaut des "
+      "nouveaux tableaux (bordures, marges, alignement, arrière-plan, etc.).\r\rUtilisez la commande \"Fichier | "
+      "Enregistrer\" pour enregistrer les nouvelles propriétés par défaut des tableaux.");
+}
+
+// Proposes the first of the usual separators that every paragraph with text has.
+void DescribeConversion(TDoc& doc, TNewTable& table) {
+  const TFragment range = doc.Selection.GetBounds();
+  std::vector<std::u16string> texts;
+  for (int par = range.Start.Par; par <= range.End.Par - (range.End.Offset == 0); par++) {
+    const auto end = par == range.End.Par ? static_cast<size_t>(range.End.Offset) : std::u16string::npos;
+    texts.push_back(doc.Pars[par]->GetText().substr(0, end).substr(
+        static_cast<size_t>(par == range.Start.Par ? range.Start.Offset : 0)));
+  }
+  const auto cellsIn = [](const std::u16string& text, char16_t separator) {
+    return 1 + static_cast<int>(
+                   std::count_if(text.begin(), text.end(), [&](char16_t c) { return IsCellSeparator(c, separator); }));
+  };
+  table.Converts = true;
+  table.CountColumns = [=](char16_t separator) {
+    int most = 1;
+    for (const std::u16string& text : texts) most = std::max(most, cellsIn(text, separator));
+    return std::min(most, TRowFormat::MaxCells);
+  };
+  table.CountRows = [count = static_cast<int>(texts.size())](char16_t separator, int columns) {
+    return separator == ParagraphSeparator ? (count + columns - 1) / columns : count;
+  };
+  table.Separator = table.CountColumns(u'\t') > 1 ? u'\t' : ParagraphSeparator;
+  for (const char16_t separator : {u';', u','}) {
+    const auto separates = [&](const std::u16string& text) { return text.size() <= 1 || cellsIn(text, separator) > 1; };
+    if (table.Separator == ParagraphSeparator && table.CountColumns(separator) > 1 &&
+        std::all_of(texts.begin(), texts.end(), separates))
+      table.Separator = separator;
+  }
+  table.Columns = table.CountColumns(table.Separator);
+}
+
+}  // namespace
+
+TTableTemplate LoadTableTemplates() {
+  if (TDoc* open = FindOpenTemplate()) return open->GetTableTemplate();
+  const std::u16string path = GetDefaultTableTemplatePath();
+  if (!GetFileInfo(path).Exists) return {};
+  TDoc stored;
+  stored.StateFlags.set(sfQuietLoad);
+  stored.StateFlags.set(sfOffscreen);
+  return stored.LoadFile(path) ? stored.GetTableTemplate() : TTableTemplate();
+}
+
+TDisabledReason CanInsertTable(const TCommandCall& call) {
+  const TDisabledReason reason = With<&TCommandHost::AskNewTable, NeedsText>(call);
+  if (reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  for (const TFragment& range : doc.NewSelectionFragment()) {
+    for (int par = range.Start.Par; par <= range.End.Par && doc.TableRows.Count() > 0; par++) {
+      if (doc.IsInTable(par)) return drTables;
+    }
+  }
+  return doc.SelectionSpansTwoNotes() ? drNoteEnd : Enabled;
+}
+
+void InsertTable(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  TNewTable table{GeneralOptions.InsTableRows, GeneralOptions.InsTableCols};
+  table.CanEditDefaults = CommandHost.OpenFile && FindOpenTemplate() != &doc;
+  if (doc.HasSelection()) {
+    if (!doc.IsSingleRangeSelection()) {
+      return Inform(
+          "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La "
+          "commande utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un "
+          "fragment unique et recommencer.");
+    }
+    doc.NormalizeSelection(doc.Selection);
+    if (doc.TouchesMarkRange(doc.Selection[0], false)) {
+      return Inform(
+          "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "
+          "complexe.");
+    }
+    DescribeConversion(doc, table);
+  }
+  if (!CommandHost.AskNewTable(table)) return;
+  if (table.EditDefaults) return EditDefaultTable();
+  const TTableTemplate pattern = LoadTableTemplates();
+  if (table.Converts) return doc.Do.TextToTable(table.Columns, table.Separator, &pattern);
+  GeneralOptions.InsTableRows = table.Rows;
+  GeneralOptions.InsTableCols = static_cast<uint8_t>(table.Columns);
+  doc.Do.InsertTable(table.Rows, table.Columns, &pattern);
+}

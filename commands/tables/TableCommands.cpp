@@ -1,0 +1,245 @@
+#include "commands/tables/TableCommands.h"
+
+#include <algorithm>
+#include <map>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "commands/tables/NewTables.h"
+#include "commands/text/ToolCommands.h"
+#include "editing/tables/TableProps.h"
+#include "ui/CommandIds.h"
+
+namespace {
+
+void DropDown(const TCommandCall& call) { CommandHost.DropDown(call.Id); }
+
+// --- Selecting
+
+void Select(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const int caret = doc.IsInTable(doc.Caret.Par) ? doc.Caret.Par : doc.GetFirstSelectedPar();
+  const int par = doc.IsRowEnd(caret) ? caret - 1 : caret;
+  doc.GetFittedTable(par);
+  int32_t left = 0, right = 0;
+  doc.GetCellExtent(par, left, right);
+  doc.Selection = call.Id == cmSelectCell     ? doc.GetCellRange(doc.GetVMergeOriginPar(par))
+                  : call.Id == cmSelectColumn ? doc.GetCellFragments(par, doc.GetColumnCells(par, left, right))
+                  : call.Id == cmSelectRow    ? doc.GetRowRange(par)
+                                              : doc.GetTableRange(par);
+  doc.Anchor = doc.Selection[0].Start;
+  doc.SelectionChanged();
+  doc.Repaint();
+  ApplyToolToSelection(doc);
+}
+
+// --- Cells
+
+TDisabledReason NeedsCells(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsTable(call);
+  return reason == Enabled && call.Doc().IsAtRowEndOnly() ? drOnlyRowEnds : reason;
+}
+
+TDisabledReason CanMerge(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsDocument(call);
+  if (reason != Enabled) return reason;
+  constexpr TDisabledReason reasons[] = {Enabled, drOneCell, drOnlyRowEnds, drCannotMerge};  // by verdict
+  return reasons[call.Doc().CanMergeCells().Verdict];
+}
+
+// Asks which way the other cells go, beginning with the last answer.
+bool AskShift(const std::function<bool(bool&)>& ask, TGeneralFlag flag, bool& answer) {
+  answer = GeneralOptions.Flags & flag;
+  if (!ask(answer)) return false;
+  GeneralOptions.Flags = answer ? GeneralOptions.Flags | flag : GeneralOptions.Flags & ~uint32_t{flag};
+  return true;
+}
+
+void InsertCells(const TCommandCall& call) {
+  if (bool down; AskShift(CommandHost.AskInsertCells, gfShiftCellsDown, down)) call.Doc().Do.InsertCells(down);
+}
+
+void SplitCells(const TCommandCall& call) {
+  int columns = GeneralOptions.SplitCellCols, rows = GeneralOptions.SplitCellRows;
+  if (!CommandHost.AskSplitCells(columns, rows, call.Doc().GetMostSplitColumns())) return;
+  const bool nothing = columns == 1 && rows == 1;
+  GeneralOptions.SplitCellCols = static_cast<uint8_t>(nothing ? 2 : columns);
+  GeneralOptions.SplitCellRows = static_cast<uint8_t>(rows);
+  if (!nothing) call.Doc().Do.SplitCells(columns, rows);
+}
+
+TDisabledReason CanDeleteCells(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsTable(call);
+  if (reason != Enabled || GetTableSelectionKind(call.Doc()) != dcShiftUp) return reason;
+  return With<&TCommandHost::AskDeleteCells, NeedsCells>(call);
+}
+
+void DeleteCells(const TCommandCall& call) {
+  TDeleteCells kind = GetTableSelectionKind(call.Doc());
+  if (kind == dcShiftUp) {
+    bool left;
+    if (!AskShift(CommandHost.AskDeleteCells, gfShiftCellsLeft, left)) return;
+    kind = left ? dcShiftLeft : dcShiftUp;
+  }
+  call.Doc().Do.DeleteCells(kind);
+}
+
+// The rows of the selected cells, with a change to each of these.
+TRowFormats ChangeCells(TDoc& doc, const std::function<void(TTableCell&)>& change) {
+  const TTable& table = doc.GetFittedTable(doc.GetFirstSelectedPar());
+  std::map<int, TRowFormat> formats;
+  for (const int index : doc.GetSelectedCells()) {
+    const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
+    const auto row = formats.try_emplace(cell.Row, *table.Rows[static_cast<size_t>(cell.Row)].Row).first;
+    change(row->second.Cells[static_cast<size_t>(cell.Index)]);
+  }
+  TRowFormats rows;
+  for (auto& [row, format] : formats) rows.emplace_back(table.Rows[static_cast<size_t>(row)].Row, std::move(format));
+  return rows;
+}
+
+void AlignCells(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const int place = call.Id - cmFirstCellAlignment;
+  doc.Do.Run(daFormatRows, [&] {
+    const int par = doc.GetFirstSelectedPar();
+    const TCompoundFragment texts = doc.GetCellFragments(par, doc.GetSelectedCells());
+    TRowFormats rows = ChangeCells(doc, [&](TTableCell& cell) { cell.VertAlign = static_cast<uint8_t>(place / 3); });
+    doc.FormatTableRows(par, std::move(rows));
+    doc.FormatParagraphs(texts, {{ppAlignment, place % 3}});
+  });
+}
+
+TCheckState HasAlignment(const TCommandCall& call) {
+  if (NeedsCells(call) != Enabled) return csOff;
+  TDoc& doc = call.Doc();
+  const int place = call.Id - cmFirstCellAlignment;
+  if (doc.CaretParFormat[ppAlignment] != place % 3) return csOff;
+  bool all = true;
+  ChangeCells(doc, [&](TTableCell& cell) { all = all && cell.VertAlign == place / 3; });
+  return all ? csOn : csOff;
+}
+
+void SetCellColor(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const int par = doc.GetFirstSelectedPar();
+  doc.Do.FormatRows(par, ChangeCells(doc, [&](TTableCell& cell) { cell.Shading = call.Param.Value; }));
+}
+
+// --- Rows and columns
+
+TDisabledReason CanEqualizeRows(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsTable(call);
+  if (reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  if (!doc.HasSelection()) return doc.GetTable(doc.Caret.Par).Rows.size() < 2 ? drOneRow : Enabled;
+  const std::vector<int> rows = doc.GetSelectedRows();
+  if (rows.size() < 2) return drOneRowSelected;
+  return rows.back() - rows.front() + 1 == static_cast<int>(rows.size()) ? Enabled : drRowsApart;
+}
+
+// Cells that are merged downwards must go on lying above each other.
+TDisabledReason CanEqualizeColumns(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsTable(call);
+  if (reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  if (doc.HasSelection()) return doc.GetEqualizableBlock().empty() ? drNoColumnBlock : Enabled;
+  const TTable& table = doc.GetFittedTable(doc.Caret.Par);
+  const TList<TTableRow*> rows = doc.GetTableRows(doc.Caret.Par);
+  if (std::none_of(rows.begin(), rows.end(), [](const TTableRow* row) { return row->CellCount() > 1; }))
+    return drOneCellPerRow;
+  if (std::none_of(table.Cells.begin(), table.Cells.end(), [](const TTable::TCell& cell) { return cell.Continuation; }))
+    return Enabled;
+  for (const TTableRow* row : rows) {
+    if (row->CellCount() != rows[0]->CellCount()) return drOtherCellCounts;
+    for (int c = 0; c <= row->CellCount(); c++) {
+      if (!SameWidth(row->CellLeft(c), rows[0]->CellLeft(c))) return drOtherCellEdges;
+    }
+  }
+  return Enabled;
+}
+
+TDisabledReason CanHeadTable(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsTable(call);
+  if (reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
+  const std::vector<int> rows = doc.GetSelectedRows();
+  const auto isHeader = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->HeaderRow; };
+  return std::any_of(rows.begin(), rows.end(), isHeader) || CanBecomeHeaderRows(doc) ? Enabled : drNotFirstRows;
+}
+
+TCheckState HeadsTable(const TCommandCall& call) {
+  if (CanHeadTable(call) != Enabled) return csOff;
+  TDoc& doc = call.Doc();
+  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
+  const std::vector<int> rows = doc.GetSelectedRows();
+  const auto headers = std::count_if(rows.begin(), rows.end(),
+                                     [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->HeaderRow; });
+  return headers == 0 ? csOff : headers == static_cast<int>(rows.size()) ? csOn : csMixed;
+}
+
+void ToggleHeaderRows(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const bool on = HeadsTable(call) != csOn && CanBecomeHeaderRows(doc);
+  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
+  TRowFormats rows;
+  for (const int index : doc.GetSelectedRows()) {
+    TTableRow* row = table.Rows[static_cast<size_t>(index)].Row;
+    rows.emplace_back(row, *row);
+    rows.back().second.HeaderRow = on;
+  }
+  doc.Do.FormatRows(table.First, std::move(rows));
+}
+
+void ToText(const TCommandCall& call) {
+  constexpr uint8_t paragraphs = 2;  // as the settings name a paragraph mark
+  char16_t separator =
+      GeneralOptions.TableToText_CellSep == paragraphs ? ParagraphSeparator : GeneralOptions.TableToText_CellSep;
+  if (!CommandHost.AskTableToText(separator)) return;
+  if (separator <= UINT8_MAX)
+    GeneralOptions.TableToText_CellSep = separator ? static_cast<uint8_t>(separator) : paragraphs;
+  call.Doc().Do.TableToText(separator);
+}
+
+void EditProperties(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  doc.LocateParEnd(doc.GetTable(doc.GetFirstSelectedPar()).Last);
+  TTableProps props = GetTableProps(doc);
+  const bool cellsSelected = doc.IsCellBlockSelection(doc.Selection) && doc.GetTableSelType() != tsTable;
+  if (CommandHost.EditTableProps(props, cellsSelected)) SetTableProps(doc, props);
+}
+
+}  // namespace
+
+TDeleteCells GetTableSelectionKind(TDocEditing& doc) {
+  constexpr TDeleteCells kinds[] = {dcShiftUp, dcShiftLeft, dcRows, dcTable};  // by TTableSelType
+  return kinds[doc.GetTableSelType()];
+}
+
+void AddTableCommands() {
+  using Host = TCommandHost;
+  static const TCommand commands[] = {
+      {{15900}, CanInsertTable, InsertTable},
+      {{15910}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.InsertRows(true); }},
+      {{15911}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.InsertRows(false); }},
+      {{15920}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.InsertColumns(true); }},
+      {{15921}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.InsertColumns(false); }},
+      {{15930}, With<&Host::AskInsertCells, NeedsTable>, InsertCells},
+      {{15940, 15950, 16170}, With<&Host::DropDown, NeedsTable>, DropDown},
+      {{16180}, With<&Host::DropDown, NeedsCells>, DropDown},
+      {Numbers(cmSelectCell, cmSelectTable), NeedsTable, Select},
+      {{16000}, With<&Host::EditTableProps, NeedsTable>, EditProperties},
+      {{16110}, CanMerge, [](const TCommandCall& call) { call.Doc().Do.MergeCells(); }},
+      {{16111}, With<&Host::AskSplitCells, NeedsCells>, SplitCells},
+      {{16112}, NeedsTable, [](const TCommandCall& call) { call.Doc().Do.SplitTable(); }},
+      {Numbers(cmFirstCellAlignment, cmFirstCellAlignment + 8), NeedsCells, AlignCells, HasAlignment},
+      {{16150}, CanDeleteCells, DeleteCells},
+      {{16155}, CanEqualizeRows, [](const TCommandCall& call) { call.Doc().Do.EqualizeRows(); }},
+      {{16156}, CanEqualizeColumns, [](const TCommandCall& call) { call.Doc().Do.EqualizeColumns(); }},
+      {{16160}, With<&Host::AskTableToText, NeedsTable>, ToText},
+      {{16190}, CanHeadTable, ToggleHeaderRows, HeadsTable},
+      {{215100}, NeedsCells, SetCellColor},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,128 @@
+// Paragraphs that are joined, split, sorted and moved, and the case of letters.
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "editing/text/LetterCase.h"
+#include "foundation/core/Host.h"
+
+namespace {
+
+// The whole paragraphs that one range of the selection touches, or the caret's.
+TFragment SelectedPars(TDoc& doc) {
+  TFragment range = doc.NewSelectionFragment()[0];
+  if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End = doc.GetParEndPos(range.End.Par - 1);
+  return range;
+}
+
+TDisabledReason NeedsOneRange(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsText(call);
+  if (reason != Enabled) return reason;
+  return call.Doc().HasSelection() && !call.Doc().IsSingleRangeSelection() ? drMultiSelection : Enabled;
+}
+
+TDisabledReason HasParagraphs(const TCommandCall& call) {
+  if (!call.Target) return drNoDocument;
+  TDoc& doc = call.Doc();
+  if (!doc.HasSelection()) return drNoSelection;
+  const TDisabledReason reason = NeedsOneRange(call);
+  if (reason != Enabled) return reason;
+  const TFragment pars = SelectedPars(doc);
+  if (pars.Start.Par == pars.End.Par) return drOneParagraph;
+  const bool oneCell = doc.IsInTable(pars.Start.Par) && doc.InSameCell(pars.Start.Par, pars.End.Par);
+  for (int par = pars.Start.Par; par <= pars.End.Par && !oneCell; par++) {
+    if (doc.IsInTable(par)) return drTables;
+  }
+  return doc.SelectionSpansTwoNotes() ? drSeveralNotes : Enabled;
+}
+
+TDisabledReason CanSort(const TCommandCall& call) {
+  const TDisabledReason reason = HasParagraphs(call);
+  if (reason != Enabled) return reason;
+  TDoc& doc = call.Doc();
+  if (doc.SelectionInNotes()) return drInNotes;
+  const TFragment pars = SelectedPars(doc);
+  if (doc.IsInTable(pars.Start.Par)) return drTables;
+  for (const auto& [first, last] : doc.GetCollapsedRanges()) {
+    if (first > pars.Start.Par && first <= pars.End.Par + 1) return drCollapsedText;
+  }
+  if (doc.TouchesMarkRange(MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), false))
+    return drComplexMarks;
+  for (int par = pars.Start.Par; par <= pars.End.Par; par++) {
+    const std::u16string text = doc.Pars[par]->GetText();
+    const auto isBreak = [](char16_t c) { return c == scSectionBreak || c == scColumnBreak || c == scPageBreak; };
+    if (std::any_of(text.begin(), text.end(), isBreak)) return drBreaks;
+  }
+  return Enabled;
+}
+
+void Sort(const TCommandCall& call) { call.Doc().Do.SortParagraphs(call.Id == 3931); }
+
+void Join(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TFragment pars = SelectedPars(doc);
+  doc.Do.Run(daJoinParagraphs, [&] { doc.JoinParagraphs(pars.Start.Par, pars.End.Par); });
+}
+
+void Split(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TFragment pars = SelectedPars(doc);
+  doc.Do.Run(daSplitParagraphs, [&] { doc.SplitParagraphs(pars.Start.Par, pars.End.Par); });
+}
+
+void Move(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TFragment pars = SelectedPars(doc);
+  if (doc.TouchesMarkRange(MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), true)) {
+    Host().ShowMessageBox(
+        "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "
+        "complexe.",
+        bkInformation, bbOk);
+    return;
+  }
+  doc.Do.MoveParagraphs(call.Id == 3935);
+}
+
+// --- Case: of the selection, or the word at the caret
+
+TLetterCase CaseOf(int id) {
+  constexpr std::pair<int, TLetterCase> cases[] = {
+      {3980, lcUpper}, {4000, lcLower}, {4020, lcInverted}, {4025, lcSentences}, {4030, lcWords}};
+  for (const auto& [command, letterCase] : cases) {
+    if (command == id) return letterCase;
+  }
+  return lcUpper;
+}
+
+TDisabledReason HasLetters(const TCommandCall& call) {
+  const TDisabledReason reason = NeedsText(call);
+  if (reason != Enabled || call.Doc().HasSelection()) return reason;
+  return call.Doc().GetWordAt(call.Doc().Caret).Length ? Enabled : drNoSelection;
+}
+
+void Change(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TLetterCase letterCase = CaseOf(call.Id);
+  TCompoundFragment ranges = doc.Selection;
+  if (!doc.HasSelection()) {
+    ranges = letterCase == lcSentences ? doc.GetSentenceAt(doc.Caret) : MakeFragmentFromSpan(doc.GetWordAt(doc.Caret));
+  }
+  doc.Do.Run(
+      daChangeCase, [&] { ChangeCase(doc, ranges, letterCase); }, TUndoKind(ukConvertLayout + int{letterCase}));
+}
+
+}  // namespace
+
+void AddParagraphOrderCommands() {
+  static const TCommand commands[] = {
+      {{3920}, HasParagraphs, Join},
+      {{3925}, NeedsOneRange, Split},
+      {{3930, 3931}, CanSort, Sort},
+      {{3935, 3936}, NeedsText, Move},
+      {{3980, 4000, 4020, 4025, 4030}, HasLetters, Change},
+      {{4040},
+       With<&TCommandHost::DropDown, HasLetters>,
+       [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,197 @@
+// What keys do to the text: breaks and characters that no key types, and everything that deletes.
+#include <algorithm>
+#include <iterator>
+
+#include "commands/CommandTable.h"
+#include "commands/CommandTables.h"
+#include "commands/text/TypingCommands.h"
+#include "document/layout/Line.h"
+#include "editing/text/InsertCharacter.h"
+#include "foundation/core/Host.h"
+#include "foundation/text/Tables.h"
+#include "ui/CommandIds.h"
+#include "ui/docwindow/DocFormHost.h"
+
+namespace {
+
+// --- Breaks and characters
+
+// By command, from 3000. The four breaks are typed; the others are inserted as they are.
+constexpr char16_t Characters[] = {u'\r',  u'\v',  u'\f',  u'\t',  0x00A9, 0x00AE, 0x2122, 0x00A0, 0x2011, 0x00AD,
+                                   0x2026, 0x2014, 0x2013, 0x0027, 0x2018, 0x2019, 0x201C, 0x201D, 0x00AB, 0x00BB,
+                                   0x201E, 0x201C, 0x000F, 0x00A7, 0x00B6, 0x2003, 0x2002, 0x2005};
+constexpr char16_t PageBreak = u'\f', ColumnBreak = 0x000F;
+
+// A selection that ends with the mark of a paragraph in front of a table leaves that mark alone: else the table would
+// lose the paragraph before it.
+void TrimSelectionBeforeTable(TDoc& doc) {
+  if (!doc.HasSelection()) return;
+  TFragment& last = doc.Selection.Last();
+  const TDocPos end = last.End;
+  const int before = end.Offset == 0 ? end.Par - 1 : end.Par;
+  const bool behindMark = end.Offset == 0 || end.Offset == doc.GetParLength(end.Par);
+  if (!behindMark || before < last.Start.Par || before + 1 >= doc.Pars.Count()) return;
+  if (doc.IsInTable(before) || !doc.IsInTable(before + 1)) return;
+  last.End = {before, doc.GetParLength(before) - 1};
+  doc.SelectionChanged();
+}
+
+void InsertBreak(TDoc& doc, char16_t character) {
+  const bool inTable = doc.IsSelectionInOneTable();
+  if (character == u'\r' && inTable && !doc.HasSelection() && doc.Caret == doc.GetTableRange(doc.Caret.Par).Start) {
+    ExecuteCommand(cmSplitTable);
+    return;
+  }
+  TrimSelectionBeforeTable(doc);
+  if (doc.Selection.Count() > 1) {
+    doc.Selection = TCompoundFragment(doc.Selection[0]);
+    doc.SelectionChanged();
+  }
+  const bool pageOrColumn = character == PageBreak || character == ColumnBreak;
+  const int32_t before = doc.GetLastOperationId();
+  if (pageOrColumn && inTable) ExecuteCommand(cmSplitTable);
+  const bool split = doc.GetLastOperationId() != before;
+
+  // A page or column break stands in a paragraph of its own.
+  std::u16string text;
+  const TDocPos place = doc.GetSelStartPos();
+  if (pageOrColumn && place.Offset > 0) text += u'\r';
+  text += character;
+  if (character == PageBreak) text += u'\r';
+  const auto type = [&] {
+    const TFlagScope language(doc, {sfKeepLanguage});
+    doc.Do.TypeText(text);
+  };
+  split ? doc.Do.RunChained(ukTableFormat, type) : type();
+  PlayEventSound(esBreak);
+  DocFormHost().CharacterInserted(doc, character, place);
+}
+
+void InsertCharacterCommand(const TCommandCall& call) {
+  const char16_t character = Characters[call.Id - 3000];
+  if (character == u'\r' || character == u'\v' || character == PageBreak || character == ColumnBreak)
+    return InsertBreak(call.Doc(), character);
+  InsertCharacter(call.Doc(), character);
+  if (character != u'\'')
+    DocFormHost().CharacterInserted(call.Doc(), character, call.Doc().Caret);  // it is meant straight
+}
+
+// --- Deleting
+
+int SpacingFlag() { return EditOptions.Flags & eoSmartSpacing ? dfAdjustSpaces : 0; }
+
+bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
+  if (!doc.RangeHasNoteEndMark(range)) return false;
+  Host().ShowMessageBox(
+      "Désolé, mais il n'est pas possible de supprimer la dernière marque de paragraphe d'une note de bas de page ou "
+      "de fin.\rPour retirer une note de bas de page ou de fin complètement, il vous faut supprimer l'appel de note "
+      "correspondant dans le corps du texte principal. La note sera alors automatiquement supprimée.",
+      bkInformation, bbOk);
+  return true;
+}
+
+// Who deletes blanks or punctuation is seeing to the spaces himself. The last range within one paragraph tells.
+bool IsSeparatorOnlySelection(TDoc& doc) {
+  for (int i = doc.Selection.Count(); i-- > 0;) {
+    const TFragment& range = doc.Selection[i];
+    if (range.Start.Par == range.End.Par) return std::ranges::all_of(doc.GetText(range), IsWordSeparator);
+  }
+  return false;
+}
+
+// One character, by a key: such steps are undone word by word.
+void DeleteCharacter(TDoc& doc, const TFragment& range, int flags) {
+  if (HoldsNoteEnd(doc, range)) return;
+  const char16_t character = doc.Pars[range.Start.Par]->GetChar(range.Start.Offset);
+  const TFlagScope inWord(doc, {sfInWord});
+  doc.Do.DeleteText(range, flags);
+  if (!doc.StateFlags[sfActionChanged] || doc.UndoSteps.empty()) return;
+  TOperation& step = *doc.UndoSteps.back();
+  step.Flags |= character == u' ' || character == scLineBreak ? ofWordBreak : character > u' ' ? ofWordChar : 0;
+  step.KeyboardDeletion = true;
+  PlayEventSound(esDeleted);
+}
+
+void DeleteForward(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  if (doc.HasSelection() || !doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, true);
+  const TDocPos from = doc.Caret, end = doc.GetCaretStoryRange().End;
+  TDocPos to{from.Par, from.Offset + 1};
+  const char16_t character = doc.Pars[from.Par]->GetChar(from.Offset);
+  if (character >= 0xD800 && character < 0xDC00) to.Offset++;
+  if (to.Par == end.Par && to.Offset >= doc.GetParLength(end.Par)) return;  // the last mark stays
+  DeleteCharacter(doc, {from, to}, dfTrailingPars);
+}
+
+void DeleteBackward(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  if (doc.HasSelection()) {
+    if (!doc.IsCellBlockSelection(doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteSelection(doc, false);
+    return;
+  }
+  if (doc.Caret <= doc.GetCaretStoryRange().Start) return;
+  TDocPos from = doc.Caret;
+  if (!doc.PrevPos(from)) return;
+  const auto isHalf = [&](int32_t offset, char16_t which) {
+    return (doc.Pars[from.Par]->GetChar(offset) & 0xFC00) == which;
+  };
+  if (from.Offset > 0 && isHalf(from.Offset, 0xDC00) && isHalf(from.Offset - 1, 0xD800)) from.Offset--;
+  DeleteCharacter(doc, {from, doc.Caret}, dfListFormat);
+}
+
+// From the caret, or the start of the selection, to the start of the word or the next one.
+void DeleteWord(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const bool forward = call.Id == 3260;
+  const TDocPos from = doc.GetSelStartPos();
+  const TDocPos to = forward ? doc.GetNextWordStart(from) : doc.GetPrevWordStart(from);
+  if (from == to) return;
+  const TFragment range{std::min(from, to), std::max(from, to)};
+  if (HoldsNoteEnd(doc, range)) return;
+  if (doc.HasSelection()) doc.SetCaretAt(from.Par, from.Offset, INT32_MAX, cfClearSelection);
+  doc.Do.DeleteText(range, SpacingFlag() | (forward ? dfTrailingPars : 0));
+  PlayEventSound(esDeleted);
+}
+
+void DeleteInLine(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  TDocPos pos = doc.GetSelStartPos();
+  doc.LocatePos(pos);
+  const TPar& par = *doc.Pars[pos.Par];
+  const TLine& line = *par.Lines[pos.Line];
+  const int32_t lineEnd = line.EndChar();
+  const bool lastLine = lineEnd >= par.Length();
+  int32_t from = line.FirstChar, to = lineEnd;
+  if (call.Id == 3300) to = pos.Offset;
+  if (call.Id == 3320) {
+    from = pos.Offset;
+    if (lastLine || line.EndsWithBreak()) to--;
+  }
+  const TFragment range = MakeParFragment(pos.Par, from, to);
+  if (from >= to || HoldsNoteEnd(doc, range)) return;
+  if (doc.HasSelection()) doc.SetCaretAt(pos.Par, pos.Offset, INT32_MAX, cfClearSelection);
+  doc.Do.DeleteText(range, SpacingFlag() | dfTrailingPars);
+  PlayEventSound(esDeleted);
+}
+
+}  // namespace
+
+void DeleteSelection(TDoc& doc, bool withShapes) {
+  for (const TFragment& range : doc.Selection) {
+    if (doc.HasSelection() && HoldsNoteEnd(doc, range)) return;
+  }
+  const bool spaces = EditOptions.Flags & eoSmartSpacing && !IsSeparatorOnlySelection(doc);
+  doc.Do.DeleteText(doc.Selection, dfTrailingPars | (withShapes ? dfShapes : 0) | (spaces ? dfSpacesByWord : 0));
+  PlayEventSound(esDeleted);
+}
+
+void AddTypingCommands() {
+  std::vector<int> characters = Numbers(3000, 3000 + static_cast<int>(std::size(Characters)) - 1);
+  std::erase_if(characters, [](int id) { return id == 3002 || id == 3022; });
+  const TCommand commands[] = {
+      {characters, NeedsText, InsertCharacterCommand}, {{3002, 3022}, CanInsertBreak, InsertCharacterCommand},
+      {{3200}, NeedsDocument, DeleteForward},          {{3220}, NeedsText, DeleteBackward},
+      {{3240, 3260}, NeedsText, DeleteWord},           {{3280, 3300, 3320}, NeedsText, DeleteInLine},
+  };
+  AddCommands(commands);
+}

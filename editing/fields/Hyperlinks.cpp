@@ -1,0 +1,200 @@
+// Hyperlinks: making and unmaking them, following them, and the way back.
+#include <algorithm>
+
+#include "document/model/FieldCodes.h"
+#include "editing/DocEditing.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
+#include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
+
+namespace {
+
+std::u16string AddressOf(const THyperlink& link) {
+  return link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor;
+}
+
+// A file is named from the folder of the document.
+void OpenTarget(const THyperlink& link, const std::u16string& document) {
+  const bool fileAddress = link.Target.starts_with(u"file:");
+  if (!fileAddress && LooksLikeWebAddress(link.Target)) return OpenHyperlink(AddressOf(link));
+  std::u16string file = fileAddress ? UrlToFile(link.Target) : link.Target;
+  if (file.empty()) return OpenHyperlink(link.Target);
+  if (file[0] != u'/' && !HasKnownScheme(file)) file.insert(0, document, 0, document.rfind(u'/') + 1);
+  OpenHyperlink(file);
+  if (!link.Anchor.empty()) Host().GoToBookmark(file, link.Anchor);
+}
+
+}  // namespace
+
+void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view text) {
+  const TList<TField*> old = GetSelectionContext().Hyperlinks;
+  for (TField* link : old) DeleteField(*link);
+  const TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
+  Selection.Reset();
+  for (int i = ranges.Count() - 1; i >= 0; i--) {
+    TFragment range = ranges[i];
+    if (IsRowEnd(range.Start.Par)) continue;
+    if (!text.empty() && !CrossesTableRows(range) && !RangeHasNoteEndMark(range)) {
+      const TFlagScope keep(*this, {sfKeepFieldOnReplace});
+      UpdateInsertFormat(range.Start, true);
+      IsFragmentEmpty(range) ? InsertText(text, range.Start) : ReplaceText(range, text);
+      range.End = std::max(range.Start, Caret);
+    }
+    InsertFieldMarks(*NewField(fkField, ftHyperlink, code), range, LastMark, LastMark);
+    if (!IsFragmentEmpty(range)) FormatFont(TCompoundFragment(range), EditOptions.HLinkFormat);
+  }
+  GetPostActions().Caret = Caret;
+  GetPostActions().Selection.Reset();
+}
+
+// The text stays, and looks like what stands beside it.
+void TDocEditing::RemoveHyperlink(TField& link) {
+  const TFragment range = GetFieldRange(link);
+  DeleteField(link);
+  TCharFormat around = DefaultCharFormat();
+  if (range.Start.Offset > 0) {
+    around = Pars[range.Start.Par]->GetPlainFormat(range.Start.Offset);
+  } else if (range.End.Offset < GetParLength(range.End.Par) - 1) {
+    around = Pars[range.End.Par]->GetPlainFormat(range.End.Offset + 1);
+  } else if (const TStyle* style = Pars[range.Start.Par]->GetStyle()) {
+    style->ResolveFormat(&around, nullptr);
+  }
+  if (!IsFragmentEmpty(range)) {
+    FormatFont(TCompoundFragment(range), {{cpUnderline, around[cpUnderline]}, {cpColor, around[cpColor]}});
+  }
+  GetPostActions().Selection.Reset();
+  GetPostActions().Caret = Caret;
+}
+
+void TDocEditing::RemoveHyperlinks() {
+  // From the first on: one that follows another directly takes the look of plain text too.
+  const TList<TField*> links = GetSelectionContext().Hyperlinks;
+  for (TField* link : links) RemoveHyperlink(*link);
+  GetPostActions().Selection = Selection;
+}
+
+void TDocEditing::RefreshHyperlinkTexts() {
+  const TList<TField*> links = GetSelectionContext().Hyperlinks;
+  Selection.Reset();
+  for (int i = links.Count() - 1; i >= 0; i--) {
+    if (!FieldObjects.Contains(links[i])) continue;
+    const TFragment range = GetFieldRange(*links[i]);
+    const std::u16string address = AddressOf(ParseHyperlinkField(links[i]->Code));
+    if (RangeHasNoteEndMark(range)) {
+      Host().ShowMessageBox(
+          "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
+          "d'une note de bas de page ou de fin.",
+          bkInformation, bbOk);
+    } else if (!address.empty() && !CrossesTableRows(range) && GetRangeText(range) != address) {
+      const TFlagScope keep(*this, {sfKeepLanguage, sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
+      ReplaceText(range, address);
+    }
+  }
+}
+
+void TDocEditing::CheckBrokenHyperlinks() {
+  const auto collect = [&] {
+    UpdateFieldIndex();
+    std::vector<TFragment> ranges;
+    for (const TField* field : Fields) {
+      if (!field->IsField(ftHyperlink) || GetStory(field->Start.Par) == stHeadersFooters) continue;
+      const THyperlink link = ParseHyperlinkField(field->Code);
+      if (link.Target.empty() && !link.Anchor.empty() && !FindBookmark(link.Anchor)) {
+        ranges.push_back({field->Start, field->End});
+      }
+    }
+    return ranges;
+  };
+  const std::vector<TFragment> broken = collect();
+  if (broken.empty()) return;
+  const int answer = Host().ShowOptionalMessageBox(
+      omBrokenHyperlinks,
+      "Un ou plusieurs hyperliens de ce document font référence à des signets qui n'existent plus. Voulez-vous que "
+      "Veltrano sélectionne ces hyperliens ?\r\rUne fois sélectionnés, vous pouvez les désactiver ou les supprimer "
+      "tous "
+      "d'un coup.\r\rSi vous décidez de traiter ces hyperliens un par un, n'oubliez pas dans un premier temps de "
+      "mettre "
+      "en forme la présente sélection multiple de façon à garder trace de ces hyperliens.",
+      bkConfirmation, bbYes | bbNo);
+  if (answer != mrYes) return;
+  LeaveHeaderFooter();
+  SetCaretAt(broken[0].Start.Par, broken[0].Start.Offset, INT32_MAX, cfClearSelection);
+  for (const TFragment& range : broken) Selection.Gather(range);
+  Selection.Normalize();
+  SelectionChanged();
+  ScrollCaretIntoView(spMiddle);
+  Repaint();
+  Host().RequestUIUpdate();
+}
+
+// --- Following
+
+bool TDocEditing::FollowHyperlink(const TField& link) {
+  if (link.IsField(ftHyperlink)) {
+    const THyperlink parts = ParseHyperlinkField(link.Code);
+    if (parts.Target.empty()) return GoToBookmark(parts.Anchor, false, &link);
+    OpenTarget(parts, FileName);
+    return true;
+  }
+  if (!link.HasHyperlinkSwitch()) return false;
+  const TField* reference = link.IsField(ftNoteRef) ? link.GetReferencedNote(*this) : nullptr;
+  if (!reference || !reference->Related) return GoToBookmark(ParseBookmarkRefField(link.Code).Bookmark, false, &link);
+  LeaveHeaderFooter();
+  if (Window) Window->SyncSplitPane();
+  const TDocPos start = GetFieldRange(*reference->Related).Start;
+  SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
+  ScrollCaretIntoView(spMiddle);
+  PushLinkHistory(link);
+  return true;
+}
+
+void TDocEditing::PushLinkHistory(const TField& link) {
+  if (StateFlags[sfFollowingLink]) return;
+  if (linkIndex_ >= 0 && linkHistory_[static_cast<size_t>(linkIndex_)] == link.Handle()) return;
+  linkHistory_.resize(static_cast<size_t>(++linkIndex_));
+  linkHistory_.push_back(link.Handle());
+  Host().RequestUIUpdate();
+}
+
+int TDocEditing::FindInLinkHistory(int from, int step) const {
+  for (int i = from; i >= 0 && i < static_cast<int>(linkHistory_.size()); i += step) {
+    const TField* link = TField::FromHandle(linkHistory_[static_cast<size_t>(i)]);
+    if (link && FieldObjects.Contains(link)) return i;
+  }
+  return -1;
+}
+
+void TDocEditing::LinkHistoryBack() {
+  const int index = FindInLinkHistory(linkIndex_, -1);
+  if (index < 0) return;
+  LeaveHeaderFooter();
+  const TDocPos start = GetFieldRange(*TField::FromHandle(linkHistory_[static_cast<size_t>(index)])).Start;
+  if (GetStory(start.Par) != stHeadersFooters) SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
+  linkIndex_ = index - 1;
+  Host().RequestUIUpdate();
+}
+
+void TDocEditing::LinkHistoryForward() {
+  const int index = FindInLinkHistory(linkIndex_ + 1, 1);
+  if (index < 0) return;
+  const TFlagScope replaying(*this, {sfFollowingLink});
+  FollowHyperlink(*TField::FromHandle(linkHistory_[static_cast<size_t>(index)]));
+  linkIndex_ = index;
+  Host().RequestUIUpdate();
+}
+
+void TDocEditing::ClearLinkHistory() {
+  linkHistory_.clear();
+  linkIndex_ = -1;
+}
+
+// --- The actions
+
+void TDocActions::RemoveHyperlinks() {
+  Run(daRemoveHyperlinks, [&] { doc_.RemoveHyperlinks(); });
+}
+
+void TDocActions::RefreshHyperlinkTexts() {
+  Run(daRefreshHyperlinkTexts, [&] { doc_.RefreshHyperlinkTexts(); });
+}

@@ -1,0 +1,181 @@
+// Drop caps: the first characters of a paragraph, marked, and made as large as some of its lines together.
+// Everything is measured in the layout's units, 16 to a pixel of the screen.
+#include <algorithm>
+#include <ranges>
+
+#include "editing/DocEditing.h"
+#include "editing/formatting/FormatRequests.h"
+#include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/managers/Fonts.h"
+#include "platform/GlyphMetrics.h"
+
+namespace {
+
+constexpr int Fine = 16;
+constexpr int32_t SmallestSize = 2, LargestSize = 2000;
+
+TSharedFont& FontAt(const TCharFormat& format, int32_t size) {
+  return FontManager->SelectFont(format, HalfPointsToFontHeight(Fine * size));
+}
+
+// The text beside the drop cap.
+struct TTextMeasures {
+  int32_t Target = 0;  // from the top of the first line's capitals to the baseline of the last line
+  int32_t Leading = 0, Descent = 0;
+};
+
+TTextMeasures MeasureText(TPar& par, int32_t count, int lines) {
+  TCharFormat format = par.GetPlainFormat(count + 1);
+  int32_t height = FontAt(format, format[cpSize]).Height;
+  for (int32_t unit = par.CharToUnit(count); unit < par.Content.UnitCount();) {
+    const TContentItem item = par.Content.ItemAt(unit);
+    unit = item.EndUnit();
+    if (!item.IsProp()) continue;
+    format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    height = std::max(height, FontAt(format, format[cpSize]).Height);
+  }
+  const int32_t spacing = par.Format[ppLineSpacing];
+  int32_t pitch;
+  if (par.Format[ppLineSpacingMultiple] == 1) {
+    pitch = std::max(1, height + MulDiv(height, spacing - 240, 240));
+  } else {
+    const int32_t asked = TwipsToPixels(Fine * std::abs(spacing));
+    pitch = height = spacing < 0 ? asked : std::max(height, asked);
+  }
+  const TSharedFont& closing = FontAt(format, format[cpSize]);
+  const int32_t leading = closing.Metrics.tmInternalLeading;
+  return {(lines - 1) * pitch + height - leading - closing.Descent, leading, closing.Descent};
+}
+
+GLYPHEXTENT MeasureInk(std::u16string_view text, const TCharFormat& format, int32_t size) {
+  GLYPHEXTENT all;
+  for (const char16_t c : text) {
+    GLYPHEXTENT one;
+    if (!GetGlyphExtent(FontAt(format, size).Handle, c, one)) continue;
+    all = {std::max(all.above, one.above), std::max(all.below, one.below)};
+  }
+  return all;
+}
+
+// Gives the format the largest size whose ink stays within the lines, and both their places.
+void FitDropCap(TPar& par, int32_t count, TCharFormat& format, TDropCap& record) {
+  const TTextMeasures text = MeasureText(par, count, record.Lines);
+  const std::u16string letters = par.GetText().substr(0, static_cast<size_t>(count));
+  TCharFormat whole = par.GetPlainFormat(0);
+  OverrideCharProps(whole, format);
+  const auto fits = [&](int32_t size) {
+    const GLYPHEXTENT ink = MeasureInk(letters, whole, size);
+    return ink.above + ink.below > 0 ? ink.above + ink.below < text.Target : FontAt(whole, size).Ascent < text.Target;
+  };
+  const auto sizes = std::views::iota(SmallestSize, LargestSize + 1);
+  const int32_t size =
+      SmallestSize - 1 + static_cast<int32_t>(std::ranges::partition_point(sizes, fits) - sizes.begin());
+  if (size < SmallestSize) return;
+  const GLYPHEXTENT ink = MeasureInk(letters, whole, size);
+  const int32_t depth = ink.below + text.Descent / 2, height = text.Leading + ink.above + depth;
+  format[cpSize] = size;
+  format[cpOffset] = MulDiv(PixelsToTwips(depth - MulDiv(height, 20, 100)), 1, Fine * 20);
+  record.VerticalOffset = -(PixelsToTwips(height) / Fine);
+}
+
+bool CanHaveDropCap(const TDocModel& doc, int par, int32_t count) {
+  if (count == 0 || par > doc.GetStoryEnd(stMainText) || doc.IsInTable(par) || doc.GetParLength(par) <= count)
+    return false;
+  const std::u16string text = doc.Pars[par]->GetText();
+  return std::all_of(text.begin(), text.begin() + count, [](char16_t c) { return c > scNoBreakHyphen || c == scTab; });
+}
+
+void MarkDropCap(TDocEditing& doc, int par, int32_t count, const TDropCap& record, const TCharFormat& format) {
+  doc.InvalidateFromPar(par);
+  TField* field = doc.NewField(fkDropCap);
+  field->DropCap = record;
+  doc.InsertFieldMarks(*field, MakeParFragment(par, 0, count), TDocEditing::LastMark, TDocEditing::LastMark);
+  doc.FormatParText(par, 0, count, format);
+}
+
+// The units of its first character.
+int32_t FirstCharLength(const TPar& par) { return (par.GetChar(0) & 0xFC00) == 0xD800 ? 2 : 1; }
+
+void BuildDropCap(TDocEditing& doc, int par, const TDropCapRequest& request) {
+  TField* old = doc.Pars[par]->GetDropCap();
+  const TCharFormat first = doc.Pars[par]->GetPlainFormat(0);
+  TCharFormat format = old ? first : TCharFormat{{cpFont, first[cpFont]}};
+  if (!request.Font.empty()) format[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(request.Font)->Handle());
+  TDropCap record = old ? old->DropCap : TDropCap{dpDropped, 3};
+  if (request.Position != Unset) record.Position = static_cast<uint8_t>(request.Position);
+  if (request.Lines != Unset) record.Lines = static_cast<uint8_t>(std::clamp(request.Lines, 1, 20));
+  if (request.Distance != Unset) record.Distance = static_cast<int16_t>(std::clamp(request.Distance, 0, INT16_MAX));
+  const int32_t count = old ? doc.GetFieldRange(*old).End.Offset : FirstCharLength(*doc.Pars[par]);
+  if (old) doc.RemoveDropCap(*old);
+  if (!CanHaveDropCap(doc, par, count) || (!old && doc.Pars[par]->GetChar(0) <= u' ')) return;
+  FitDropCap(*doc.Pars[par], count, format, record);
+  MarkDropCap(doc, par, count, record, format);
+}
+
+}  // namespace
+
+void TDocEditing::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request) {
+  std::vector<int> pars;
+  for (const TField* dropCap : dropCaps) pars.push_back(GetFieldRange(*dropCap).Start.Par);
+  if (pars.empty()) {
+    for (const TFragment& range : NewSelectionFragment()) pars.push_back(range.Start.Par);
+  }
+  for (const int par : pars) BuildDropCap(*this, par, request);
+  GetPostActions().Caret = Caret;
+  GetPostActions().Selection = Selection;
+}
+
+void TDocEditing::RemoveDropCap(TField& dropCap) {
+  const TFragment range = GetFieldRange(dropCap);
+  const TCharFormat following = Pars[range.End.Par]->GetPlainFormat(range.End.Offset + 1);
+  InvalidateFromPar(range.Start.Par);
+  DeleteField(dropCap);
+  if (range.Start.Par == range.End.Par && !IsFragmentEmpty(range)) {
+    FormatParText(range.Start.Par, range.Start.Offset, range.End.Offset, following);
+  }
+}
+
+void TDocEditing::RemoveInvalidDropCaps(int first, int last) {
+  for (const int par : {first, last}) {
+    if (par >= Pars.Count()) continue;
+    std::vector<TField*> dropCaps;
+    for (const TContentItem& item : Pars[par]->Content) {
+      TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      if (field && field->Kind == fkDropCap) dropCaps.push_back(field);
+    }
+    for (TField* dropCap : dropCaps) {
+      const auto [start, end] = GetFieldRange(*dropCap);
+      const bool valid =
+          dropCap == dropCaps[0] && start.Offset == 0 && end.Par == par && CanHaveDropCap(*this, par, end.Offset);
+      if (!valid) RemoveDropCap(*dropCap);
+    }
+  }
+}
+
+void TDocEditing::RemoveDropCaps() {
+  const TList<TField*> dropCaps = GetSelectionContext().DropCaps;
+  for (TField* dropCap : dropCaps) RemoveDropCap(*dropCap);
+}
+
+TDocEditing::TSavedDropCap TDocEditing::SaveDropCapForEdit(const TDocPos& pos) {
+  TField* dropCap = Pars[pos.Par]->GetDropCap();
+  if (!dropCap || pos >= GetFieldRange(*dropCap).End) return {};
+  const TSavedDropCap saved{pos.Par, dropCap->End.Offset, dropCap->DropCap, Pars[pos.Par]->GetPlainFormat(0)};
+  RemoveDropCap(*dropCap);
+  return saved;
+}
+
+void TDocEditing::RestoreDropCapAfterEdit(const TSavedDropCap& saved) {
+  if (saved.Par < 0 || !CanHaveDropCap(*this, saved.Par, saved.Count) || Pars[saved.Par]->GetDropCap()) return;
+  MarkDropCap(*this, saved.Par, saved.Count, saved.Record, saved.Format);
+}
+
+// --- The actions
+
+void TDocActions::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request) {
+  Run(daDropCaps, [&] { doc_.FormatDropCaps(dropCaps, request); });
+}
+
+void TDocActions::RemoveDropCaps() {
+  Run(daDropCaps, [&] { doc_.RemoveDropCaps(); });
+}

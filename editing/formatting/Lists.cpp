@@ -1,0 +1,472 @@
+// Putting paragraphs into automatic lists, taking them out, and changing the lists themselves.
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "editing/DocEditing.h"
+#include "editing/formatting/ListPatterns.h"
+
+namespace {
+
+// Exchanges what a list definition says.
+class TFormatAutoListOperation : public TSubOperation {
+ public:
+  TFormatAutoListOperation(TDocEditing& doc, TAutoList& list, const TAutoList& definition)
+      : TSubOperation(doc), list_(list) {
+    other_.AssignLevels(definition);
+  }
+  void Undo() override {
+    TAutoList old;
+    old.AssignLevels(list_);
+    list_.AssignLevels(other_);
+    other_.AssignLevels(old);
+    Doc.StateFlags.set(sfListsStale);
+    Doc.StateFlags.set(sfDocMapStale);
+  }
+
+ private:
+  TAutoList& list_;
+  TAutoList other_;
+};
+
+std::pair<int32_t, int32_t> IndentsOf(const TParFormat& format) {
+  return {format[ppFirstIndent], format[ppLeftIndent]};
+}
+
+void SetIndents(TParFormat& format, std::pair<int32_t, int32_t> indents) {
+  format.Set(ppFirstIndent, indents.first);
+  format.Set(ppLeftIndent, indents.second);
+}
+
+// The length of a bullet or number that was typed at the start of a paragraph, with the blank behind it.
+int32_t TypedPrefixLength(TPar& par) {
+  const std::u16string text = par.GetText();
+  const auto isBlank = [](char16_t c) { return c == scTab || c == u' ' || c == scNoBreakSpace; };
+  if (text.size() < 3) return 0;
+  static constexpr std::u16string_view bullets = u"*>•-\u2010\u2011\u2013\u2014\u2015";
+  const bool bullet = bullets.find(text[0]) != std::u16string_view::npos || text[0] == scNoBreakHyphen ||
+                      text[0] == scOptionalHyphen || par.GetSymbolCharIndexes().Contains(0);
+  if (bullet && isBlank(text[1]) && text[2] > 32) return 2;
+  const auto blank = std::find_if(text.begin(), text.end(), isBlank);
+  const auto length = blank - text.begin();
+  if (blank == text.end() || length > 12) return 0;
+  const std::u16string_view prefix(text.data(), static_cast<size_t>(length));
+  return ParseTypedListNumber(prefix).Proposals.empty() ? 0 : static_cast<int32_t>(length) + 1;
+}
+
+int LevelOf(const TPar& par) {
+  const TAutoList* list = par.GetList();
+  return list && !list->SingleLevel ? std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;
+}
+
+bool StyleHasList(const TPar& par) { return par.GetStyle() && par.GetStyle()->HasList(); }
+
+TCharFormat MarkFormat(TPar& par) { return par.GetPlainFormat(par.Length()); }
+
+TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars) {
+  TCompoundFragment ranges;
+  for (size_t i = 0; i < pars.size(); i++) {
+    if (i > 0 && pars[i] == pars[i - 1] + 1) {
+      ranges.Last().End = doc.GetParEndPos(pars[i]);
+    } else {
+      ranges.Gather(doc.GetParRange(pars[i]));
+    }
+  }
+  return ranges;
+}
+
+// For each level the indents that the list's paragraphs in a story have agreed on, or those of its definition.
+using TLevelIndents = std::array<std::pair<int32_t, int32_t>, TAutoList::LevelCount>;
+TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const TFragment& story) {
+  std::array<std::set<std::pair<int32_t, int32_t>>, TAutoList::LevelCount> used;
+  for (const int par : doc.CollectListParagraphs(list, story.Start.Par, story.End.Par)) {
+    used[static_cast<size_t>(LevelOf(*doc.Pars[par]))].insert(IndentsOf(doc.Pars[par]->Format));
+  }
+  TLevelIndents indents;
+  for (size_t level = 0; level < indents.size(); level++) {
+    const auto& own = used[list.SingleLevel ? 0 : level];
+    indents[level] = own.size() == 1 ? *own.begin() : IndentsOf(list.Level(static_cast<int>(level)).ParFormat);
+  }
+  return indents;
+}
+
+void PutIntoList(TDocEditing& doc, int par, const TAutoList& list, int level, const TLevelIndents& indents) {
+  TParFormat request{{ppList, static_cast<int32_t>(list.Handle())}, {ppListLevel, level}};
+  const auto wanted = indents[static_cast<size_t>(level)];
+  if (wanted.second != Unset) SetIndents(request, wanted);
+  doc.FormatParagraphs(doc.GetParRange(par), request);
+}
+
+// What all paragraphs of a list have in common at one level: their format, and that of their marks.
+struct TLevelFormats {
+  TParFormat Par;
+  TCharFormat Mark;
+};
+std::map<int, TLevelFormats> GetListLevelFormats(TDocEditing& doc, const TAutoList& list) {
+  std::map<int, TLevelFormats> levels;
+  for (const int index : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+    TPar& par = *doc.Pars[index];
+    TLevelFormats& common = levels.try_emplace(LevelOf(par), TLevelFormats{par.Format, MarkFormat(par)}).first->second;
+    UnsetDifferingParProps(common.Par, par.Format);
+    UnsetDifferingCharProps(common.Mark, MarkFormat(par));
+    for (const TParProp prop : {ppStyle, ppList, ppListLevel, ppInTable}) common.Par.Set(prop, Unset);
+  }
+  return levels;
+}
+
+}  // namespace
+
+bool TDocEditing::IsStyleList(const TAutoList& list) const {
+  for (int i = 0; i < Styles.Count(); i++) {
+    if (Styles[i]->ParFormat[ppList] == static_cast<int32_t>(list.Handle())) return true;
+  }
+  return false;
+}
+
+std::vector<int> TDocEditing::CollectListParagraphs(const TAutoList& list, int firstPar, int lastPar) const {
+  std::vector<int> pars;
+  for (int par = firstPar; par <= lastPar; par++) {
+    if (Pars[par]->GetList() == &list) pars.push_back(par);
+  }
+  return pars;
+}
+
+void TDocEditing::ApplyAutoList(TAutoList& list) {
+  const TFragment story = GetStoryRange(GetStory(Caret.Par));
+  TCompoundFragment ranges = NewSelectionFragment();
+  bool allEmpty = true;
+  std::set<int32_t> indents;  // of what gets a number for the first time: each depth is a level
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      if (GetParLength(par) > 1) allEmpty = false;
+      const TParFormat& format = Pars[par]->Format;
+      if (!Pars[par]->GetList() && !StyleHasList(*Pars[par]) && !IsRowEnd(par))
+        indents.insert(format[ppLeftIndent] + format[ppFirstIndent]);
+    }
+  }
+  const bool deriveLevels = !list.SingleLevel && indents.size() >= 2 && indents.size() <= TAutoList::LevelCount - 1;
+
+  const TLevelIndents agreed = AgreedIndents(*this, list, story);
+  std::set<int> done;  // several ranges may lie in one paragraph
+  for (int i = ranges.Count() - 1; i >= 0; i--) {
+    for (int par = ranges[i].Start.Par; par <= ranges[i].End.Par; par++) {
+      const TParFormat old = Pars[par]->Format;
+      const bool takesPart = (GetParLength(par) > 1 || allEmpty || Pars[par]->GetList()) && !StyleHasList(*Pars[par]);
+      if (!takesPart || IsRowEnd(par)) continue;
+      int level = Pars[par]->GetList() ? std::clamp(old[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;
+      if (deriveLevels && !Pars[par]->GetList()) {
+        level = static_cast<int>(std::distance(indents.begin(), indents.find(old[ppLeftIndent] + old[ppFirstIndent])));
+      }
+      if (const int32_t typed = done.insert(par).second ? TypedPrefixLength(*Pars[par]) : 0; typed > 0) {
+        const TDocPos caret = Caret;
+        DeleteText(MakeParFragment(par, 0, typed));
+        Caret = caret;
+        if (Caret.Par == par) Caret.Offset = std::max(0, Caret.Offset - typed);
+        Selection.ShiftInPar({par, 0}, typed, 0);
+      }
+      PutIntoList(*this, par, list, level, agreed);
+    }
+  }
+  GetPostActions().Selection = Selection;
+  GetPostActions().Caret = Caret;
+}
+
+void TDocEditing::MergePastedLists(const std::vector<TAutoList*>& pasted) {
+  const TFragment area = EditedField ? GetEditedFieldRange() : GetMainTextRange();
+  for (const TAutoList* list : pasted) {
+    const std::vector<int> pars = CollectListParagraphs(*list, area.Start.Par, area.End.Par);
+    if (pars.empty() || IsStyleList(*list)) continue;
+    const TAutoList* neighbour = FindNeighbourList(*list, RangesOf(*this, pars));
+    if (!neighbour || std::find(pasted.begin(), pasted.end(), neighbour) != pasted.end()) continue;
+    const TDocPos caret = GetPostActions().Caret;
+    const TCompoundFragment selection = GetPostActions().Selection;
+    const TLevelIndents agreed = AgreedIndents(*this, *neighbour, area);
+    for (const int par : pars) PutIntoList(*this, par, *neighbour, LevelOf(*Pars[par]), agreed);
+    GetPostActions().Caret = caret;
+    GetPostActions().Selection = selection;
+  }
+}
+
+bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
+  std::vector<int> pars = CollectListParagraphs(list, 0, Pars.Count() - 1);
+  if (pars.empty()) return false;
+  if (level != Unset && !list.SingleLevel) std::erase_if(pars, [&](int par) { return LevelOf(*Pars[par]) != level; });
+  const TCompoundFragment ranges = NewSelectionFragment();
+  return std::all_of(pars.begin(), pars.end(), [&](int par) {
+    return std::any_of(ranges.begin(), ranges.end(),
+                       [&](const TFragment& range) { return range.Start.Par <= par && par <= range.End.Par; });
+  });
+}
+
+void TDocEditing::RemoveListFormat(const TCompoundFragment& ranges) {
+  for (const TFragment& range : ranges) {
+    for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
+      const TParFormat old = Pars[first]->Format;
+      const auto same = [&](int par) {
+        return Pars[par]->Format[ppList] == old[ppList] && Pars[par]->Format[ppStyle] == old[ppStyle];
+      };
+      for (last = first; last < range.End.Par && same(last + 1);) last++;
+      const TStyle* style = Pars[first]->GetStyle();
+      if (!Pars[first]->GetList() || (style && style->HasList())) continue;
+      TParFormat request;
+      request.Set(ppList, 0);
+      request.Set(ppListLevel, 0);
+      if (!StateFlags[sfConvertingListToText]) SetIndents(request, PlainIndentsNear(first, last));
+      FormatParagraphs(TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)}), request);
+    }
+  }
+}
+
+// Those of a neighbour that is in no list, or of the style.
+std::pair<int32_t, int32_t> TDocEditing::PlainIndentsNear(int first, int last) {
+  const TFragment story = GetStoryRange(GetStory(first));
+  const int32_t style = Pars[first]->Format[ppStyle];
+  const auto plain = [&](int par) {
+    return !Pars[par]->GetList() && Pars[par]->Format[ppStyle] == style && !IsRowEnd(par);
+  };
+  if (first > story.Start.Par && plain(first - 1)) return IndentsOf(Pars[first - 1]->Format);
+  if (last < story.End.Par && plain(last + 1)) return IndentsOf(Pars[last + 1]->Format);
+  for (int par = first - 1; par >= story.Start.Par; par--) {
+    if (plain(par)) return IndentsOf(Pars[par]->Format);
+  }
+  for (int par = last + 1; par <= story.End.Par; par++) {
+    if (plain(par)) return IndentsOf(Pars[par]->Format);
+  }
+  TParFormat format = DefaultParFormat();
+  if (const TStyle* own = Pars[first]->GetStyle()) own->ResolveFormat(nullptr, &format);
+  return IndentsOf(format);
+}
+
+TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges) {
+  for (TFragment& range : ranges) range = {{range.Start.Par, 0}, GetParEndPos(range.End.Par)};
+  ranges.Normalize();
+  const int firstPar = ranges[0].Start.Par, lastPar = ranges.Last().End.Par;
+  const TStory storyKind = GetStory(lastPar);
+  const TFragment story =
+      storyKind == stHeadersFooters && EditedField ? GetEditedFieldRange() : GetStoryRange(storyKind);
+  const auto isNear = [&](const TAutoList& list) {
+    if (list.IsAllBullets() || storyKind == stHeadersFooters) return true;
+    const std::vector<int> pars = CollectListParagraphs(list, 0, GetStoryEnd(stEndnotes));
+    if (pars.empty()) return true;
+    int distance = INT_MAX, gaps = 0, gapSum = 0;
+    for (size_t i = 0; i < pars.size(); i++) {
+      for (const TFragment& range : ranges) {
+        distance = std::min({distance, std::abs(pars[i] - range.Start.Par), std::abs(pars[i] - range.End.Par)});
+      }
+      if (i > 0 && pars[i] - pars[i - 1] > 1) {
+        gaps++;
+        gapSum += pars[i] - pars[i - 1];
+      }
+    }
+    if (distance <= 1) return true;
+    return pars.size() == 1 ? distance <= 10 : gaps > 0 && distance <= 2 * gapSum / gaps;
+  };
+  std::set<const TAutoList*> seen;
+  const auto reusable = [&](int par) -> TAutoList* {
+    TAutoList* list = Pars[par]->GetList();
+    return list && seen.insert(list).second && list->Equals(definition) && !IsStyleList(*list) && isNear(*list)
+               ? list
+               : nullptr;
+  };
+  for (int par = lastPar; par >= story.Start.Par; par--) {
+    if (par >= firstPar && ranges.ContainsPosClosed({par, 0})) continue;
+    if (TAutoList* list = reusable(par)) return list;
+  }
+  for (int par = lastPar + 1; par <= story.End.Par; par++) {
+    if (TAutoList* list = reusable(par)) return list;
+  }
+  return nullptr;
+}
+
+void TDocEditing::FormatAutoList(TAutoList& list, const TAutoList& definition) {
+  TAutoList old;
+  old.AssignLevels(list);
+  if (list.Equals(definition)) return;
+  Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));
+  const TLevelIndents agreed = AgreedIndents(*this, list, GetDocumentRange());
+  for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
+    const int level = LevelOf(*Pars[par]);
+    const TParFormat& format = list.Level(level).ParFormat;
+    if (old.SingleLevel != list.SingleLevel || IndentsOf(old.Level(level).ParFormat) != IndentsOf(format)) {
+      FormatParagraphs(GetParRange(par), format);
+    } else if (!StyleHasList(*Pars[par])) {
+      PutIntoList(*this, par, list, level, agreed);
+    }
+  }
+  GetPostActions().Selection = Selection;
+  GetPostActions().Caret = Caret;
+}
+
+bool TDocEditing::FormatListLevel(bool larger, bool apply) {
+  constexpr int32_t LeastStep = 4, Smallest = 8, Largest = 144;  // half-points
+  std::map<uint32_t, std::set<int>> used;                        // levels, by list
+  for (const TFragment& range : NewSelectionFragment()) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      if (const TAutoList* list = Pars[par]->GetList()) used[list->Handle()].insert(LevelOf(*Pars[par]));
+    }
+  }
+  // A level without a size of its own has those of its paragraphs' marks.
+  const auto sizeOf = [&](const TAutoList& list, int level) {
+    int32_t size = list.Level(level).CharFormat[cpSize];
+    if (size != Unset) return size;
+    for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
+      if (LevelOf(*Pars[par]) != level) continue;
+      const int32_t mark = MarkFormat(*Pars[par])[cpSize];
+      size = size == Unset ? mark : larger ? std::max(size, mark) : std::min(size, mark);
+    }
+    return size;
+  };
+  bool changes = false;
+  for (const auto& [handle, levels] : used) {
+    TAutoList& list = *TAutoList::FromHandle(handle);
+    TAutoList definition;
+    definition.AssignLevels(list);
+    for (const int level : levels) {
+      const int32_t size = sizeOf(list, level), step = std::max(LeastStep, MulDiv(size, 15, 100));
+      const int32_t next = larger ? std::min(size + step, Largest) : std::max(size - step, Smallest);
+      if (larger ? next > size : next < size) definition.Levels[static_cast<size_t>(level)].CharFormat[cpSize] = next;
+    }
+    if (definition.Equals(list)) continue;
+    changes = true;
+    if (apply) Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));
+  }
+  return changes;
+}
+
+void TDocEditing::SplitAutoList(const TAutoList& list) {
+  const std::map<int, TLevelFormats> formats = GetListLevelFormats(*this, list);
+  TAutoList* copy = NewAutoList();
+  copy->AssignWithPictures(list, *this);
+  ApplyAutoList(*copy);
+  for (const int par : CollectListParagraphs(*copy, 0, Pars.Count() - 1)) {
+    const auto common = formats.find(LevelOf(*Pars[par]));
+    if (common == formats.end()) continue;
+    FormatParagraphs(GetParRange(par), common->second.Par);
+    FormatParText(par, GetParLength(par) - 1, GetParLength(par), common->second.Mark);
+  }
+}
+
+void TDocEditing::RemoveAutoList(const TAutoList& list) {
+  const std::vector<int> pars = CollectListParagraphs(list, 0, Pars.Count() - 1);
+  std::vector<std::pair<int32_t, int32_t>> indents;
+  for (const int par : pars) indents.push_back(IndentsOf(Pars[par]->Format));
+  TStyleChange change(Styles);
+  for (int i = 0; i < Styles.Count(); i++) {
+    if (Styles[i]->ParFormat[ppList] != static_cast<int32_t>(list.Handle())) continue;
+    change.Styles[i]->ParFormat.Set(ppList, Unset);
+    change.Styles[i]->ParFormat.Set(ppListLevel, Unset);
+    change.Changed(i);
+  }
+  if (!change.ChangedStyles.empty()) ModifyStyles(std::move(change));
+  if (pars.empty()) return;
+  RemoveListFormat(RangesOf(*this, pars));
+  for (size_t i = 0; StateFlags[sfConvertingListToText] && i < pars.size(); i++) {
+    TParFormat request{{ppList, 0}, {ppListLevel, 0}};  // whatever their style says
+    SetIndents(request, indents[i]);
+    FormatParagraphs(GetParRange(pars[i]), request);
+  }
+  GetPostActions().Selection.Reset();
+  GetPostActions().Caret = GetStory(pars[0]) == GetStory(Caret.Par) && !EditedField ? TDocPos{pars[0], 0} : Caret;
+}
+
+// What the numbers show becomes ordinary text.
+void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
+  RenumberLists();
+  std::vector<std::pair<int, TTextBlock>> numbers;
+  for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
+    const TPar* number = Pars[par]->NumberPar.get();
+    if (!number || number->Length() == 0) continue;
+    TContent& text = numbers.emplace_back(par, TTextBlock()).second.Tail;
+    text.AddFormat(DefaultCharFormat(), TCharFormat());
+    for (const TContentItem& item : number->Content) {
+      if (item.IsText()) {
+        text.AddText(item.Text);
+      } else if (item.IsTag(tkShape)) {
+        TShape* picture = Shapes.Add(CopyShape(*TShape::FromHandle(item.Value), *this));
+        picture->Props.UniformScale = false;
+        picture->Props.ScaleX = picture->Props.ScaleY = number->PictureScale;
+        text.AddTag(tkShape, picture->Handle());
+      } else {
+        text.AddTag(item.Kind, item.Value);
+      }
+    }
+    text.AddFormat(DefaultCharFormat(), TCharFormat());  // the paragraph's own tags count from there
+  }
+  TDocPos caret = Caret;
+  for (auto& [par, block] : numbers) {
+    if (caret.Par == par) caret.Offset += block.Tail.Length();
+    if (TField* dropCap = Pars[par]->GetDropCap()) RemoveDropCap(*dropCap);
+    InsertBlock(std::move(block), {par, 0});
+  }
+  Selection.Reset();
+  Caret = caret;
+  const TFlagScope keepIndents(*this, {sfConvertingListToText});
+  RemoveAutoList(list);
+  GetPostActions().Selection.Reset();
+  GetPostActions().Caret = Caret;
+}
+
+// Those that the user has given to all paragraphs of a level.
+static std::optional<std::pair<int32_t, int32_t>> FindCommonIndents(const TDocEditing& doc, const TAutoList& list,
+                                                                    int level) {
+  std::set<std::pair<int32_t, int32_t>> indents;
+  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+    if (doc.Pars[par]->Format[ppListLevel] == level) indents.insert(IndentsOf(doc.Pars[par]->Format));
+  }
+  return indents.size() == 1 ? std::optional(*indents.begin()) : std::nullopt;
+}
+
+// One level deeper or higher, for the paragraphs of the ranges that are in a list.
+void TDocEditing::StepListLevel(const TCompoundFragment& ranges, int delta) {
+  const auto key = [&](int par) { return std::pair(Pars[par]->GetList(), Pars[par]->Format[ppListLevel]); };
+  int done = -1;  // two ranges may share a paragraph
+  for (const TFragment& range : ranges) {
+    for (int first = std::max(range.Start.Par, done + 1); first <= range.End.Par; first = done + 1) {
+      for (done = first; done < range.End.Par && key(done + 1) == key(first);) done++;
+      const TFragment run{{first, 0}, GetParEndPos(done)};
+      TAutoList* list = Pars[first]->GetList();
+      const int level = Pars[first]->Format[ppListLevel] + delta;
+      if (!list || level < 0 || level >= TAutoList::LevelCount) continue;
+      const TStyle* own = Pars[first]->GetStyle();
+      if (const int style = Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList()) {
+        ApplyStyle(run, style);
+        continue;
+      }
+      if (list->SingleLevel && level > 0) MakeMultilevel(*list, Pars[first]->Format);
+      TParFormat request = list->Level(level).ParFormat;
+      if (const auto indents = FindCommonIndents(*this, *list, level)) SetIndents(request, *indents);
+      request.Set(ppList, list->Handle());
+      request.Set(ppListLevel, level);
+      FormatParagraphs(run, request);
+    }
+  }
+}
+
+// The further levels are those of a pattern, or else like the first one; each stands a step further in.
+void TDocEditing::MakeMultilevel(TAutoList& list, const TParFormat& format) {
+  TAutoList definition;
+  definition.AssignLevels(list);
+  definition.SingleLevel = false;
+  SetIndents(definition.Levels[0].ParFormat, IndentsOf(format));
+  const bool bullets = list.Levels[0].NumberStyle == nsBullet;
+  const TAutoList* pattern = FindMultilevelPattern ? FindMultilevelPattern(bullets) : nullptr;
+  for (int level = 1; level < TAutoList::LevelCount; level++) {
+    TListLevel& next = definition.Levels[static_cast<size_t>(level)];
+    next = pattern ? pattern->Level(level) : definition.Levels[0];
+    SetIndents(next.ParFormat, {format[ppFirstIndent], format[ppLeftIndent] + 360 * level});
+    for (char16_t& c : next.NumberText) {
+      if (c == 0 && !pattern) c = static_cast<char16_t>(level);
+    }
+  }
+  Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));
+}
+
+// --- The actions
+
+void TDocActions::ApplyOwnList(TAutoList& list) {
+  Run(daApplyAutoList, [&] { doc_.ApplyAutoList(list); });
+}
+
+void TDocActions::FormatListLevel(bool larger) {
+  Run(daFormatListLevel, [&] { doc_.FormatListLevel(larger, true); });
+}

@@ -1,0 +1,170 @@
+// How paragraph formats change.
+#include <vector>
+
+#include "editing/DocEditing.h"
+#include "editing/undo/ParFormatStep.h"
+
+void TFormatParsOperation::Add(int par, TParProp prop, int32_t value) {
+  for (auto known = changes_.rbegin(); known != changes_.rend() && known->Par == par; ++known) {
+    if (known->Prop != prop)
+      continue;  // two ranges in one paragraph: it changes once, or the undo would not restore it
+    known->Value = value;
+    return;
+  }
+  if (Doc.Pars[par]->Format[prop] != value) changes_.push_back({par, prop, value});
+}
+
+void TFormatParsOperation::Undo() {
+  // A hidden paragraph that gets another level may come out from under its collapsed heading.
+  const auto hidden = std::ranges::find_if(changes_, [&](const TChange& change) {
+    return change.Prop == ppOutlineLevel && Doc.GetVisibleParBefore(change.Par) != change.Par;
+  });
+  if (hidden != changes_.end()) Doc.InvalidateFromPar(hidden->Par);
+  int previous = INT_MIN;
+  for (size_t i = 0; i < changes_.size();) {
+    const int index = changes_[i].Par;
+    TPar& par = *Doc.Pars[index];
+    const bool borders = par.Format[ppBorders] != 0;
+    bool framed = false;
+    for (; i < changes_.size() && changes_[i].Par == index; i++) {
+      TChange& change = changes_[i];
+      const int32_t old = par.Format[change.Prop];
+      par.Format.Set(change.Prop, change.Value);
+      change.Value = old;
+      switch (change.Prop) {
+        case ppFirstIndent:
+        case ppLeftIndent:
+        case ppRightIndent:
+          framed |= borders;
+          [[fallthrough]];
+        case ppTabs:
+        case ppList:
+        case ppListLevel:
+          Doc.StateFlags.set(sfListsStale);
+          break;
+        case ppBorders:
+          framed = true;
+          break;
+        case ppStyle:
+        case ppOutlineLevel:
+        case ppCollapsed:
+        case ppInTable:
+          Doc.StateFlags.set(sfCollapsedRangesStale);
+          break;
+        default:
+          break;
+      }
+    }
+    // Frames join paragraphs with equal borders: both neighbours may look different now.
+    if (framed) {
+      for (const int neighbour : {index - 1, index + 1}) {
+        if (neighbour < 0 || neighbour >= Doc.Pars.Count()) continue;
+        Doc.InvalidateFromPar(neighbour);
+        Doc.Pars[neighbour]->Relayout(false);
+      }
+    }
+    if (index != previous + 1 || Doc.GetStory(index) != stMainText) Doc.InvalidateFromPar(index);
+    previous = index;
+    par.Relayout(false);
+  }
+  Doc.StateFlags.set(sfDocMapStale);
+  Doc.ClearTableCaches();
+}
+
+void TDocEditing::SetParFormat(int par, const TParFormat& format) {
+  auto step = std::make_unique<TFormatParsOperation>(*this);
+  for (int prop = 0; prop < ParPropCount; prop++) step->Add(par, TParProp(prop), format[TParProp(prop)]);
+  if (!step->IsEmpty()) Commit(std::move(step));
+}
+
+void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& request) {
+  if (request.IsClear()) return;
+  if (!ranges.IsCaretOnly()) ranges.Normalize();
+  auto step = std::make_unique<TFormatParsOperation>(*this);
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
+      const TParFormat& old = Pars[par]->Format;
+      TParFormat wanted = request;
+      if (IsRowEnd(par) && !StateFlags[sfFormatRowEnds]) {
+        wanted = DefaultParFormat();
+        wanted.Set(ppInTable, 1);
+      }
+      // A request for one of the two indents leaves the other edge of the text where it was: the left one means the
+      // leftmost, whichever line has it.
+      const int32_t hanging = std::min(old[ppFirstIndent], 0);
+      if (wanted[ppFirstIndent] != Unset && wanted[ppLeftIndent] == Unset) {
+        wanted.Set(ppLeftIndent, old[ppLeftIndent] + hanging - std::min(wanted[ppFirstIndent], 0));
+      } else if (wanted[ppLeftIndent] != Unset && wanted[ppFirstIndent] == Unset) {
+        wanted.Set(ppLeftIndent, wanted[ppLeftIndent] - hanging);
+      }
+      if (wanted[ppOutlineLevel] == BodyText && old[ppCollapsed] > 0) step->Add(par, ppCollapsed, 0);
+      for (int prop = 0; prop < ParPropCount; prop++) {
+        if (prop != ppCollapsed && wanted[TParProp(prop)] != Unset)
+          step->Add(par, TParProp(prop), wanted[TParProp(prop)]);
+      }
+    }
+  }
+  if (!step->IsEmpty()) Commit(std::move(step));
+  GetPostActions().Selection = Selection;
+  GetPostActions().Caret = Caret;
+}
+
+// Paragraphs with equal values change as one.
+void TDocEditing::StepParProperty(TCompoundFragment ranges, int delta, TParStep what) {
+  if (!ranges.IsCaretOnly()) ranges.Normalize();
+  const auto key = [&](int par) {
+    const TParFormat& format = Pars[par]->Format;
+    if (what <= psHangingIndent) return std::pair(format[ppFirstIndent], format[ppLeftIndent]);
+    return std::pair(format[what <= psMoreBefore ? ppSpaceBefore : ppSpaceAfter], int32_t{0});
+  };
+  for (const TFragment& range : ranges) {
+    for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
+      const TSection* section = GetSection(first);
+      for (last = first; last < range.End.Par && key(last + 1) == key(first) && GetSection(last + 1) == section;)
+        last++;
+      const TParFormat& old = Pars[first]->Format;
+      const TPageSetup& page = GetPageSetupSection(first)->PageSetup;
+      TParFormat request;
+      const int32_t left = old[ppLeftIndent] + delta;
+      switch (what) {
+        case psIndent: {
+          const int32_t hanging = std::min(old[ppFirstIndent], 0);
+          request.Set(ppLeftIndent, std::clamp(left, -hanging, std::max(-hanging, page.TextWidth())));
+          request.Set(ppFirstIndent, old[ppFirstIndent]);
+          break;
+        }
+        case psHangingIndent: {
+          const int32_t clamped = std::clamp(left, 0, page.TextWidth());
+          request.Set(ppLeftIndent, clamped);
+          request.Set(ppFirstIndent, old[ppFirstIndent] + old[ppLeftIndent] - clamped);
+          break;
+        }
+        default: {
+          const TParProp prop = what <= psMoreBefore ? ppSpaceBefore : ppSpaceAfter;
+          const bool more = what == psMoreBefore || what == psMoreAfter;
+          const bool automatic = old[prop] == AutoSpace;
+          const int32_t changed = more ? (automatic ? 340 : old[prop] + 60) : (automatic ? 0 : old[prop] - 60);
+          request.Set(prop, std::clamp(changed, 0, page.Height * 2 / 5));
+        }
+      }
+      FormatParagraphs(TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)}), request);
+    }
+  }
+}
+
+void TDocEditing::ResetToStyleFormat(const TCompoundFragment& ranges, bool characters) {
+  for (const TFragment& range : ranges) {
+    for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
+      for (last = first; last < range.End.Par && Pars[last + 1]->Format[ppStyle] == Pars[first]->Format[ppStyle];)
+        last++;
+      const TStyle* style = Pars[first]->GetStyle();
+      if (!style) continue;
+      TCharFormat charFormat;
+      TParFormat parFormat;
+      style->ResolveFormat(&charFormat, &parFormat, TStyle::ListIndents);
+      const TFragment run{first == range.Start.Par ? range.Start : TDocPos{first, 0},
+                          last == range.End.Par ? range.End : GetParEndPos(last)};
+      characters ? FormatFont(run, charFormat) : FormatParagraphs(run, parFormat);
+    }
+  }
+}

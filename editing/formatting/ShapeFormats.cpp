@@ -1,0 +1,298 @@
+// Pictures and other shapes: their properties, their place on the page, and the way from the text to the page and back.
+#include "editing/formatting/ShapeFormats.h"
+
+#include <algorithm>
+#include <map>
+
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
+#include "document/model/Pictures.h"
+#include "editing/DocEditing.h"
+
+namespace {
+
+class TFormatShapeOperation : public TSubOperation {
+ public:
+  TFormatShapeOperation(TDocEditing& doc, TShape& shape, const TShapeProps& props, const RECT& place = {})
+      : TSubOperation(doc), shape_(shape), props_(props), place_(place) {}
+
+  void Undo() override {
+    std::swap(shape_.Props, props_);
+    // The layout turns the place into properties, which the next exchange takes along.
+    shape_.StoredRect = std::exchange(place_, {});
+    shape_.ForgetWrapRects();
+    if (shape_.IsHorizontalRule()) shape_.MakeFillPicture();
+    Doc.StateFlags.reset(sfFloatingShapesCached);
+    if (!shape_.AnchorPar) return;
+    TPar& par = *shape_.AnchorPar;
+    par.Flags &= ~uint32_t{pfNormalized};
+    par.Normalize();
+    Doc.ParChanged(par);
+    Doc.InvalidateFromPar(par.GetIndex());
+  }
+
+ private:
+  TShape& shape_;
+  TShapeProps props_;
+  RECT place_;
+};
+
+// Exchanges the places of shapes in the order in which they cover each other.
+class TChangeShapeZOrderOperation : public TSubOperation {
+ public:
+  using TSubOperation::TSubOperation;
+  std::vector<std::pair<TShape*, int32_t>> Orders;
+
+  void Undo() override {
+    for (auto& [shape, order] : Orders) {
+      std::swap(shape->Props.ZOrder, order);
+      Doc.InvalidateFromPar(shape->AnchorPar->GetIndex());
+    }
+  }
+};
+
+enum TAlign : int32_t { alAbsolute, alLeft, alCentre, alRight };
+
+bool Hugs(int32_t wrapKind) { return wrapKind == wkTight || wrapKind == wkThrough; }
+
+// Those of the headers and footers, or all others, from the lowest.
+std::vector<TShape*> GetStack(TDocModel& doc, bool headers) {
+  std::vector<TShape*> stack;
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    TShape* shape = doc.Shapes[i];
+    const int par = shape->Deleted || shape->IsInline() || !shape->AnchorPar ? -1 : shape->AnchorPar->GetIndex();
+    if (par >= 0 && (doc.GetStory(par) == stHeadersFooters) == headers) stack.push_back(shape);
+  }
+  std::stable_sort(stack.begin(), stack.end(), [](TShape* a, TShape* b) { return a->Props.ZOrder < b->Props.ZOrder; });
+  return stack;
+}
+
+// Each chosen shape passes the next one that it can be seen to pass: that on the same side of the text.
+void StepUp(std::vector<TShape*>& stack, const TList<TShape*>& chosen) {
+  for (auto shape = stack.end(); shape != stack.begin();) {
+    if (!chosen.Contains(*--shape)) continue;
+    const bool behind = (*shape)->IsBehindText();
+    const auto next =
+        std::find_if(shape + 1, stack.end(), [&](TShape* other) { return other->IsBehindText() == behind; });
+    if (next != stack.end() && !chosen.Contains(*next)) std::rotate(shape, shape + 1, next + 1);
+  }
+}
+
+// In the draft views a shape has no place of its own: it stands at the left or right of its paragraph, or in the
+// middle.
+void PlaceInDraft(const TShape& shape, const RECT& rect, bool moved, TShapeProps& props) {
+  int32_t align = props.GetProp(spPosH);
+  if (moved && shape.PlacedPage) {
+    const int32_t parts = shape.GetWrapKind() == wkTopBottom ? 3 : 2;
+    const int32_t part = (rect.left + rect.right) / 2 * parts / std::max(1, shape.PlacedPage->Width());
+    align = part <= 0 ? alLeft : part >= parts - 1 ? alRight : alCentre;
+  }
+  props.SetProp(spPosH, align == alCentre || align == alRight ? align : alLeft);
+  props.RelRect = {0, 0, rect.right - rect.left, rect.bottom - rect.top};
+}
+
+// From the page as it is shown to what the layout counts from: the whole page, or the box of a cell's lines.
+RECT ToLayoutPlace(TDocEditing& doc, RECT rect, TDocPos anchor) {
+  anchor.Line = INT32_MAX;
+  doc.LocatePos(anchor);
+  const TBox* box = doc.Pars[anchor.Par]->Lines[anchor.Line]->Box;
+  if (!box) return rect;
+  const POINT origin = doc.IsInTable(anchor.Par) ? box->GetTwipsOrigin({0, 0}, box->Page) : POINT{0, 0};
+  OffsetRect(&rect, -origin.x, box->Page->TopCut - origin.y);
+  return rect;
+}
+
+}  // namespace
+
+void SetWrapKind(TShape& shape, TShapeProps& props, TWrapKind kind, bool behind) {
+  if ((kind == wkInline) != (props.WrapKind == wkInline)) {
+    const int32_t shown = shape.GetSize().cy;  // it may get another size at the same time: its top stays
+    std::swap(shape.Props, props);
+    shape.ConvertPlacement(kind != wkInline);
+    if (RECT& place = shape.Props.RelRect; place.top != Unset) OffsetRect(&place, 0, shape.GetSize().cy - shown);
+    std::swap(shape.Props, props);
+  }
+  if (Hugs(kind) && !Hugs(props.WrapKind) && props.WrapPolygon.empty())
+    props.WrapPolygon = shape.Graphic->ComputeWrapPolygon();
+  props.WrapKind = kind;
+  props.SetProp(spBehindDocument, Hugs(kind) || (kind == wkNone && behind) ? 1 : Unset);
+}
+
+void SetPlacedBy(TShape& shape, TShapeProps& props, TShapeProp origin, int32_t value) {
+  const TLine* line = shape.GetAnchorLine();
+  if (!line || value == props.GetProp(origin)) return;
+  std::swap(shape.Props, props);
+  const RECT place = shape.PlaceFromRelative(shape.Props.RelRect, *line->Box, Unset);
+  shape.Props.SetProp(origin, value);
+  shape.Props.SetProp(origin == spPosRelH ? spPosH : spPosV, alAbsolute);
+  shape.Props.RelRect = shape.RelativeFromRect(place, *line->Box, Unset);
+  std::swap(shape.Props, props);
+}
+
+void InitHorizRuleProps(TShapeProps& props) {
+  constexpr int32_t Rectangle = 1, UsualHeight = 30;
+  props.SetProp(spShapeType, Rectangle);
+  if (props.GetProp(spRuleHeight) <= 0) props.SetProp(spRuleHeight, UsualHeight);
+  props.SetProp(spLine, 0);
+  for (const int32_t on : {spFilled, spStandardRule, spNoShadeRule, spHorizRule}) props.SetProp(on, 1);
+}
+
+void TDocEditing::FormatShape(TShape& shape, const TShapeProps& wanted) {
+  TShapeProps props = wanted;
+  if (!Hugs(props.WrapKind)) props.WrapPolygon.clear();
+  const bool floats = props.WrapKind != wkInline, floated = !shape.IsInline();
+  TPar* anchor = shape.AnchorPar;
+  if (floats && !floated && (!anchor || IsNotePar(anchor->GetIndex()))) return;  // shapes in notes stay in the text
+  if (props == shape.Props) return;
+  if (floats && !floated) props.ZOrder = GetNextZOrder(GetStory(anchor->GetIndex()));
+  Commit(std::make_unique<TFormatShapeOperation>(*this, shape, props));
+  if (floats == floated || !anchor) return;
+
+  TContent content;
+  if (floats) {
+    TField* field = NewField(fkShapeAnchor);
+    field->Shape = &shape;
+    for (const TContentItem& item : anchor->Content) {
+      if (!item.IsTag(tkShape) || item.Value != static_cast<uint32_t>(shape.Handle())) continue;
+      content = anchor->Content;
+      content.Delete(item.Unit, TContent::TagUnits);
+      content.InsertTag(item.Unit, tkFieldEnd, field->Handle());
+      content.InsertTag(item.Unit, tkFieldBegin, field->Handle());
+      break;
+    }
+  } else if (shape.AnchorField) {
+    const uint32_t field = shape.AnchorField->Handle();
+    int32_t place = -1;
+    for (const TContentItem& item : anchor->Content) {
+      const bool tag = item.IsField() && item.Value == field;
+      if (tag && place < 0) place = content.UnitCount();
+      if (tag) continue;
+      content.Add(anchor->Content.Copy(item.Unit, item.EndUnit() - item.Unit));
+    }
+    if (place >= 0) content.InsertTag(place, tkShape, shape.Handle());
+  }
+  if (!content.IsEmpty()) SetParContent(anchor->GetIndex(), std::move(content));
+}
+
+void TDocEditing::PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor) {
+  TShapeProps props = shape.Props;
+  RECT place = rect;
+  if (!IsDraft() && shape.AnchorPar) {
+    place = ToLayoutPlace(*this, rect, anchor ? *anchor : TDocPos{shape.AnchorPar->GetIndex(), shape.AnchorChar});
+  }
+  if (IsDraft()) {
+    PlaceInDraft(shape, std::exchange(place, {}), anchor != nullptr, props);
+  } else if (anchor) {  // moved: it keeps to its place from now on
+    props.SetProp(spPosH, 0);
+    props.SetProp(spPosV, 0);
+  } else {  // sized: one that is aligned stays so
+    const auto sizeOnly = [](int32_t align, LONG& from, LONG& to, LONG& keptFrom, LONG& keptTo) {
+      if (align == 0 || keptFrom == Unset) return;
+      keptTo = keptFrom + to - from;
+      from = to = 0;
+    };
+    sizeOnly(props.GetProp(spPosH), place.left, place.right, props.RelRect.left, props.RelRect.right);
+    sizeOnly(props.GetProp(spPosV), place.top, place.bottom, props.RelRect.top, props.RelRect.bottom);
+  }
+  Commit(std::make_unique<TFormatShapeOperation>(*this, shape, props, place));
+  if (anchor) MoveShapeAnchor(shape, *anchor);
+}
+
+void TDocEditing::MoveShapeAnchor(TShape& shape, const TDocPos& anchor) {
+  if (!shape.AnchorField || !shape.AnchorPar || anchor == TDocPos{shape.AnchorPar->GetIndex(), shape.AnchorChar})
+    return;
+  if (IsNotePar(anchor.Par) || IsRowEnd(anchor.Par)) return;
+  InvalidateFromPar(std::min(anchor.Par, shape.AnchorPar->GetIndex()));
+  const TList<TShape*> selected = SelectedShapes;
+  TField& field = *shape.AnchorField;
+  RemoveMark(field, true);
+  RemoveMark(field, false);
+  InsertFieldMarks(field, {anchor, anchor}, LastMark);
+  SelectedShapes = selected;  // it had left the text for a moment
+}
+
+int32_t TDocEditing::GetNextZOrder(TStory story) {
+  const std::vector<TShape*> stack = GetStack(*this, story == stHeadersFooters);
+  return stack.empty() ? 0 : stack.back()->Props.ZOrder + 1;
+}
+
+void TDocEditing::RestackShapes(const TList<TShape*>& shapes, TRestack how) {
+  auto step = std::make_unique<TChangeShapeZOrderOperation>(*this);
+  for (const bool headers : {true, false}) {
+    const std::vector<TShape*> before = GetStack(*this, headers);
+    std::vector<TShape*> stack = before;
+    const bool down = how == rsBackward || how == rsToBack;
+    if (down) std::reverse(stack.begin(), stack.end());
+    if (how == rsForward || how == rsBackward) {
+      StepUp(stack, shapes);
+    } else {
+      std::stable_partition(stack.begin(), stack.end(), [&](TShape* shape) { return !shapes.Contains(shape); });
+    }
+    if (down) std::reverse(stack.begin(), stack.end());
+    if (stack == before) continue;
+    for (size_t i = 0; i < stack.size(); i++) {
+      if (stack[i]->Props.ZOrder != static_cast<int32_t>(i))
+        step->Orders.emplace_back(stack[i], static_cast<int32_t>(i));
+    }
+  }
+  if (!step->Orders.empty()) Commit(std::move(step));
+}
+
+// --- As steps of the history, after which the shapes are still selected
+
+void TDocActions::RunOnShapes(const std::function<void()>& work) {
+  Run(daFormatShape, [&] {
+    doc_.StateFlags.set(sfKeepShapeSelection);
+    work();
+  });
+  doc_.StateFlags.reset(sfKeepShapeSelection);
+}
+
+void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
+  RunOnShapes([&] {
+    bool switched = false;
+    for (const TShapeChange& change : changes) {
+      const bool wasInline = change.Shape->IsInline();
+      doc_.FormatShape(*change.Shape, change.Props);
+      switched |= wasInline != change.Shape->IsInline();
+    }
+    if (!switched) return;
+    // A shape in the text is selected as a character, the others as objects.
+    TPostActions& after = doc_.GetPostActions();
+    after.Selection.Reset();
+    for (const TShapeChange& change : changes) {
+      TShape* shape = change.Shape;
+      doc_.SelectedShapes.Remove(shape);
+      if (!shape->AnchorPar) continue;
+      after.Caret = {shape->AnchorPar->GetIndex(), shape->AnchorChar};
+      if (shape->IsInline()) {
+        after.Selection.Gather(MakeCharFragment(after.Caret.Par, after.Caret.Offset));
+      } else {
+        doc_.SelectedShapes.Add(shape);
+      }
+    }
+    after.Selection.Normalize();
+  });
+}
+
+void TDocActions::PlaceShapes(const std::vector<TShapePlace>& places, const TDocPos* anchor) {
+  RunOnShapes([&] {
+    for (const TShapePlace& place : places) doc_.PlaceShape(*place.Shape, place.Rect, anchor);
+  });
+}
+
+void TDocActions::MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor) {
+  std::map<TShape*, RECT> places;
+  for (TShape* shape : shapes) places[shape] = ToLayoutPlace(doc_, shape->Rect, anchor);
+  RunOnShapes([&] {
+    for (TShape* shape : shapes) {
+      if (!doc_.IsDraft())
+        doc_.Commit(std::make_unique<TFormatShapeOperation>(doc_, *shape, shape->Props, places[shape]));
+      doc_.MoveShapeAnchor(*shape, anchor);
+    }
+  });
+}
+
+void TDocActions::RestackShapes(const TList<TShape*>& shapes, TRestack how) {
+  RunOnShapes([&] { doc_.RestackShapes(shapes, how); });
+}

@@ -1,0 +1,158 @@
+// Footnotes and endnotes: a reference in the text, and a text of its own in the story of the notes, where the notes
+// stand in the order of their references.
+#include <algorithm>
+
+#include "document/model/FieldCodes.h"
+#include "editing/DocEditing.h"
+#include "editing/undo/ValueStep.h"
+#include "foundation/managers/Fonts.h"
+
+namespace {
+
+// The references stay as they are, but all may get other numbers.
+class TRenumberNotesOperation : public TSubOperation {
+ public:
+  using TSubOperation::TSubOperation;
+  void Undo() override {
+    Doc.InvalidateFromPar(0);
+    Doc.RewrapAll();
+  }
+};
+
+// What a reference shows, and the note once more at its start.
+void AddMark(TDocModel& doc, TContent& content, std::u16string text, std::u16string_view font) {
+  if (text.empty()) return content.AddTag(tkChar, scNoteMark);
+  if (font.empty()) return content.AddText(text);
+  const TRegFont& face = *FontManager->GetRegFont(font);
+  if (face.Symbol && text[0] > 0xF000 && text[0] < 0xF100) text[0] -= 0xF000;
+  const TField& symbol = *doc.NewField(fkField, ftSymbol, BuildSymbolField(text[0], face.Name));
+  content.AddTag(tkFieldBegin, symbol.Handle());
+  content.AddTag(cpFont, face.Handle());
+  content.AddText(text);
+  content.AddTag(tkFieldEnd, symbol.Handle());
+}
+
+// A note takes another style, and both its marks the look of its new kind. A symbol keeps its font.
+void Restyle(TDocEditing& doc, const TField& note, bool endnote) {
+  const TFragment body = doc.GetFieldRange(note);
+  const TField* mark = doc.FindMarkOfKind(body.Start, fkNoteMark);
+  const TCharFormat& wanted = endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat;
+  const int32_t font = doc.Pars[body.Start.Par]->GetPlainFormat(1)[cpFont];
+  doc.ApplyStyle(body, doc.Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText));
+  if (doc.FindFieldOfType(body.Start, ftSymbol)) doc.FormatParText(body.Start.Par, 0, 1, {{cpFont, font}});
+  for (const TField* field : {mark, static_cast<const TField*>(note.Related)}) {
+    const TFragment range = field ? doc.GetFieldRange(*field) : TFragment();
+    if (!IsFragmentEmpty(range)) doc.FormatFont(range, wanted);
+  }
+}
+
+}  // namespace
+
+// In front of which paragraph the text of a note goes whose reference stands there.
+int TDocEditing::FindNotePlace(const TDocPos& reference, bool endnote) {
+  const TStory story = endnote ? stEndnotes : stFootnotes;
+  UpdateFieldIndex();
+  for (const TField* field : Fields) {
+    if (field->Kind != fkNoteRef || !(reference < field->Start) || !field->Related) continue;
+    if (field->Related->Endnote == endnote) return field->Related->Start.Par;
+  }
+  return GetStoryEnd(story) + 1;
+}
+
+void TDocEditing::InsertNote(bool endnote, std::u16string_view ownMark, std::u16string_view font) {
+  if (GetStory(GetSelStartPos().Par) != stMainText) return;  // notes have no notes
+  PrepareSelectionForTyping();
+  if (HasSelection()) ReplaceText(Selection[0], {});
+  Selection.Reset();
+  SkipRowEndAtCaret();
+  if (GetStory(Caret.Par) != stMainText) return;
+  const TDocPos pos = Caret;
+  EnsureBuiltinStyle(endnote ? siEndnoteText : siFootnoteText);
+  UpdateInsertFormat(pos);
+
+  TField* reference = NewField(fkNoteRef);
+  TField* note = NewField(fkNote);
+  if (ownMark.empty()) reference->Flags = ffAutoNumber;
+  note->Endnote = endnote;
+  note->Relate(reference);
+  TTextBlock block;
+  TCharFormat raised = InsertFormat;
+  OverrideCharProps(raised, endnote ? EndnoteRefFormat : FootnoteRefFormat);
+  block.Tail.AddTag(tkFieldBegin, reference->Handle());
+  block.Tail.AddFormat(raised, TCharFormat());
+  AddMark(*this, block.Tail, std::u16string(ownMark), font);
+  block.Tail.AddTag(tkFieldEnd, reference->Handle());
+  InsertBlock(std::move(block), pos);
+
+  TField* mark = NewField(fkNoteMark);
+  TParList pars;
+  TPar* par = pars.Add(std::make_unique<TPar>(*this));
+  TCharFormat charFormat = DefaultCharFormat();
+  if (const int style = Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText); style >= 0) {
+    Styles[style]->ResolveFormat(&charFormat, &par->Format, TStyle::ListIndents);
+    par->Format.Set(ppStyle, style);
+    FillUnsetParProps(par->Format, DefaultParFormat());
+  }
+  charFormat[cpLanguage] = InsertFormat[cpLanguage];
+  raised = charFormat;
+  OverrideCharProps(raised, endnote ? EndnoteRefFormat : FootnoteRefFormat);
+  TContent& text = par->Content;
+  text.AddTag(tkFieldBegin, note->Handle());
+  text.AddTag(tkFieldBegin, mark->Handle());
+  text.AddFormat(raised, DefaultCharFormat());
+  AddMark(*this, text, std::u16string(ownMark), font);
+  text.AddTag(tkFieldEnd, mark->Handle());
+  text.AddFormat(charFormat, TCharFormat());
+  text.AddText(u" ");
+  text.AddTag(tkChar, scParEnd);
+  text.AddTag(tkFieldEnd, note->Handle());
+  const int place = FindNotePlace(GetFieldRange(*reference).Start, endnote);
+  ReplacePars(place, 0, std::move(pars), endnote ? stEndnotes : stFootnotes);
+  Caret = {place, GetParLength(place) - 1};
+  GetPostActions().Caret = Caret;
+  GetPostActions().Selection.Reset();
+}
+
+// The notes go to the end of the other story, and from there to their places.
+void TDocEditing::ConvertNotes(const TList<TField*>& listed) {
+  std::vector<TField*> notes(listed.begin(), listed.end());
+  if (notes.empty()) return;
+  const TField& shown = *notes[0];
+  for (const TField* note : notes) EnsureBuiltinStyle(note->Endnote ? siFootnoteText : siEndnoteText);
+  for (const TField* note : notes) {
+    Restyle(*this, *note, !note->Endnote);
+    const TFragment body = GetFieldRange(*note);
+    for (TField* field : CollectFields(body)) {  // nothing can reach from one story into another
+      if (field->Start < body.Start || field->End > body.End) DeleteField(*field);
+    }
+  }
+
+  UpdateFieldIndex();
+  std::ranges::sort(notes, std::greater(), &TField::Start);
+  std::vector<TFragment> bodies;
+  for (const TField* note : notes) bodies.push_back({note->Start, note->End});
+  std::array<TParList, 2> moved;  // the new footnotes, and endnotes
+  for (size_t i = 0; i < notes.size(); i++) {
+    const int first = bodies[i].Start.Par, last = bodies[i].End.Par;
+    moved[!notes[i]->Endnote].InsertList(0, CopyPars(first, last));
+    ReplacePars(first, last - first + 1, {});
+    CommitValue(*this, notes[i]->Endnote, !notes[i]->Endnote, [] {});
+  }
+  for (const TStory story : {stFootnotes, stEndnotes}) {
+    TParList& pars = moved[story == stEndnotes];
+    if (pars.Count() > 0) ReplacePars(GetStoryEnd(story) + 1, 0, std::move(pars), story);
+  }
+  Commit(std::make_unique<TRenumberNotesOperation>(*this));
+  SortNoteStories();
+  Selection.Reset();
+  GetPostActions().Caret = Caret = GetFieldRange(shown).Start;
+  GetPostActions().Selection.Reset();
+}
+
+void TDocActions::InsertNote(bool endnote, std::u16string_view mark, std::u16string_view font) {
+  Run(daInsertNote, [&] { doc_.InsertNote(endnote, mark, font); });
+}
+
+void TDocActions::ConvertNotes(const TList<TField*>& notes) {
+  Run(daConvertNotes, [&] { doc_.ConvertNotes(notes); });
+}

@@ -1,0 +1,96 @@
+// How page setups and the document's default tab stops change.
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "editing/undo/ValueStep.h"
+
+namespace {
+
+// Exchanges the page setups of some sections.
+class TChangePageParamsOperation : public TSubOperation {
+ public:
+  TChangePageParamsOperation(TDocEditing& doc, std::vector<std::pair<TSection*, TPageSetup>> setups)
+      : TSubOperation(doc), setups_(std::move(setups)) {}
+  void Undo() override {
+    for (auto& [section, setup] : setups_) std::swap(section->PageSetup, setup);
+    Doc.StateFlags.set(sfSectionGeometryStale);
+    Doc.StateFlags.set(sfSectionRangesStale);
+    Doc.ResetLayout();
+    Doc.PostActions.FirstPage = 0;
+  }
+
+ private:
+  std::vector<std::pair<TSection*, TPageSetup>> setups_;
+};
+
+// Along one axis: the size of the page and the margins at its two ends, so that some text fits between them.
+void TakeExtent(int32_t& size, int32_t& start, int32_t& end, int32_t newSize, int32_t newStart, int32_t newEnd) {
+  constexpr int32_t Least = 180;
+  if (newSize != Unset && newStart != Unset && newEnd != Unset) {
+    size = newSize;
+    start = newStart;
+    end = newEnd;
+    return;
+  }
+  if (newSize != Unset) size = newSize;
+  if (newStart != Unset) start = std::clamp(newStart, 0, std::max(0, size - end - Least));
+  if (newEnd != Unset) end = std::clamp(newEnd, 0, std::max(0, size - start - Least));
+}
+
+}  // namespace
+
+void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*>& sections) {
+  std::vector<std::pair<TSection*, TPageSetup>> setups;
+  for (TSection* section : sections) {
+    TPageSetup setup = section->PageSetup;
+    TakeExtent(setup.Width, setup.Left, setup.Right, request.Width, request.Left, request.Right);
+    TakeExtent(setup.Height, setup.Top, setup.Bottom, request.Height, request.Top, request.Bottom);
+    if (request.HeaderDistance != Unset) setup.HeaderDistance = std::min(request.HeaderDistance, setup.Height * 2 / 5);
+    if (request.FooterDistance != Unset) setup.FooterDistance = std::min(request.FooterDistance, setup.Height * 2 / 5);
+    static constexpr int32_t TPageSetup::*plain[] = {&TPageSetup::MirrorMargins,      &TPageSetup::EvenOddHeaders,
+                                                     &TPageSetup::TitlePage,          &TPageSetup::NoEndnotes,
+                                                     &TPageSetup::LineNumberInterval, &TPageSetup::LineNumberDistance,
+                                                     &TPageSetup::LineNumberStart,    &TPageSetup::LineNumberRestart};
+    for (const auto member : plain) {
+      if (request.*member != Unset) setup.*member = request.*member;
+    }
+    if (request.Landscape != Unset) {
+      setup.Landscape = request.Landscape;
+      const bool sizeGiven = request.Width != Unset && request.Height != Unset;
+      if (!sizeGiven && (setup.Landscape ? setup.Height > setup.Width : setup.Width > setup.Height)) {
+        std::swap(setup.Width, setup.Height);
+        ClampPageSetup(setup);
+      }
+    }
+    setups.emplace_back(section, setup);
+  }
+  // Two settings belong to the whole document.
+  for (const auto& section : Sections) {
+    if (sections.IsEmpty() || sections.Contains(section.get())) continue;
+    TPageSetup setup = section->PageSetup;
+    setup.MirrorMargins = setups.front().second.MirrorMargins;
+    setup.EvenOddHeaders = setups.front().second.EvenOddHeaders;
+    setups.emplace_back(section.get(), setup);
+  }
+  std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
+  if (!setups.empty()) Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
+  GetPostActions().Caret = Caret;
+  GetPostActions().Selection = Selection;
+}
+
+void TDocEditing::FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable) {
+  if (interval != Unset) {
+    CommitValue(*this, DefaultTabInterval, std::max(1, interval), [this] {
+      InvalidateFromPar(0);
+      RewrapAll();
+      StateFlags.set(sfListsStale);
+    });
+  }
+  if (tabTable != Unset) {
+    TParFormat request;
+    request.Set(ppTabs, tabTable);
+    FormatParagraphs(ranges, request);
+  }
+  GetPostActions().Caret = Caret;
+  GetPostActions().Selection = Selection;
+}

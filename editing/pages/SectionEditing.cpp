@@ -1,0 +1,357 @@
+// Sections come and go, and change their breaks, columns, page numbers and notes. Also the document's properties.
+#include <algorithm>
+#include <tuple>
+
+#include "editing/DocEditing.h"
+#include "editing/formatting/FormatRequests.h"
+#include "editing/undo/ValueStep.h"
+
+namespace {
+
+// The pages of the section are made anew, with those of the sections whose page setup it shares.
+std::function<void()> Repaginating(TDocEditing& doc, const TSection& section) {
+  return [&doc, &section] {
+    doc.UpdateSectionRanges();
+    doc.StateFlags.set(sfSectionGeometryStale);
+    doc.InvalidateFromPar(doc.GetPageSetupSection(section)->FirstPar);
+  };
+}
+
+// The program keeps the automatic properties up to date, whatever is undone.
+class TChangeDocPropsOperation : public TSubOperation {
+ public:
+  TChangeDocPropsOperation(TDocEditing& doc, TDocProps props) : TSubOperation(doc), other_(std::move(props)) {}
+  void Undo() override {
+    other_.Auto = Doc.Props.Auto;
+    std::swap(Doc.Props, other_);
+    Doc.StateFlags.set(sfPageFieldsStale);
+    Doc.InvalidateFromPar(0);  // headers may show them
+  }
+
+ private:
+  TDocProps other_;
+};
+
+// Tells the layout of a section that came or went with the text.
+class TSectionsChangedOperation : public TSubOperation {
+ public:
+  TSectionsChangedOperation(TDocEditing& doc, int firstPar) : TSubOperation(doc), firstPar_(firstPar) {}
+  void Undo() override { Doc.InvalidateFromPar(firstPar_); }
+
+ private:
+  int firstPar_;
+};
+
+void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
+  doc.Pars[par]->Normalize();
+  TContent content = doc.Pars[par]->Content;
+  const int32_t unit = doc.Pars[par]->CharToUnit(doc.GetParLength(par) - 1);
+  content.Delete(unit, TContent::TagUnits);
+  content.InsertTag(unit, kind, value);
+  doc.SetParContent(par, std::move(content));
+}
+
+// What pages that follow each other must have in common.
+auto Geometry(const TPageSetup& s) {
+  return std::tuple(s.Width, s.Height, s.Landscape, s.Left, s.Right, s.Top, s.Bottom, s.HeaderDistance,
+                    s.FooterDistance, s.TitlePage);
+}
+
+}  // namespace
+
+void TDocEditing::SetDocProps(TDocProps props) {
+  props.Auto = Props.Auto;
+  if (props != Props) Commit(std::make_unique<TChangeDocPropsOperation>(*this, std::move(props)));
+}
+
+// --- Breaks
+
+void TDocEditing::SetSectHeaders(TSection& section, const THeaderFooters& headers) {
+  CommitValue(*this, section.HeaderFooters, headers, Repaginating(*this, section));
+}
+
+void TDocEditing::SetSectionSettings(TSection& section, const TSectionSettings& settings) {
+  CommitValue<TSectionSettings>(*this, section, settings, Repaginating(*this, section));
+}
+
+// The new section is the one in front of the break. It takes the headers along, and the later one inherits them.
+TSection* TDocEditing::NewSectionBefore(int par, TBreakKind kind) {
+  TSection& later = *GetSection(par);
+  auto section = std::make_unique<TSection>(*this);
+  section->AssignFormat(later);
+  section->Format.BreakKind = kind;
+  section->HeaderFooters = later.HeaderFooters;
+  Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(later)->FirstPar));
+  SetSectHeaders(later, {});
+  StateFlags.set(sfSectionRangesStale);
+  return Sections.insert(Sections.end() - 1, std::move(section))->get();
+}
+
+void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
+  const TDocPos pos = place;
+  if (GetStory(pos.Par) != stMainText) return;
+  if (IsInTable(pos.Par)) {  // the paragraph that parts the table ends the section
+    Selection.Reset();
+    Caret = pos;
+    SplitTable();
+    const int par = Caret.Par;
+    if (IsInTable(par)) return;
+    ReplaceEndMark(*this, par, tkSectionBreak, NewSectionBefore(par, kind)->Handle());
+    GetPostActions().Caret = Caret = {par + 1, 0};
+    return;
+  }
+  Pars[pos.Par]->Normalize();
+  TTextBlock block;
+  block.EndPar(tkSectionBreak, NewSectionBefore(pos.Par, kind)->Handle());
+  if (pos.Offset == 0) {
+    TContent mark;
+    mark.AddFormat(Pars[pos.Par]->GetPlainFormat(0), DefaultCharFormat());
+    block.Pars[0].Content.Insert(0, mark);
+    block.Pars[0].Format = Pars[pos.Par]->Format;
+    block.Pars[0].Format->Set(ppList, 0);  // a break alone is no item
+  } else {
+    block.Tail.AddFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset), DefaultCharFormat());
+  }
+  InsertBlock(std::move(block), pos);
+}
+
+void TDocEditing::SetSectionBreakType(int par, TBreakKind kind) {
+  TSection& section = *GetSection(par);
+  CommitValue(*this, section.Format.BreakKind, kind, Repaginating(*this, section));
+}
+
+// The section behind the break lives on, and keeps the break that ends it.
+void TDocEditing::JoinSections(TSection& section, TSection& model) {
+  UpdateSectionRanges();
+  if (std::abs(section.Index - model.Index) != 1) return;
+  const bool modelFirst = model.Index < section.Index;
+  TSection &earlier = modelFirst ? model : section, &later = modelFirst ? section : model;
+  const int breakPar = earlier.LastPar;
+
+  TSectionSettings settings = model;
+  settings.PageSetup = GetPageSetupSection(model)->PageSetup;
+  settings.Format.BreakKind = later.Format.BreakKind;
+  THeaderFooters headers = model.HeaderFooters;
+  std::vector<TField*> unused;
+  for (size_t slot = 0; slot < headers.size(); slot++) {
+    TField* other = section.HeaderFooters[slot];
+    if (!headers[slot] && !modelFirst) {
+      headers[slot] = other;  // which the model showed
+    } else if (other) {
+      unused.push_back(other);
+    }
+  }
+  Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(earlier)->FirstPar));
+  SetSectionSettings(later, settings);
+  SetSectHeaders(earlier, {});
+  SetSectHeaders(later, headers);
+  ReplaceEndMark(*this, breakPar, tkChar, scParEnd);
+  for (TField* header : unused) DeleteHeaderFooter(*header);
+  GetPostActions().Caret = Caret;
+  GetPostActions().Selection.Reset();
+}
+
+// --- Formats
+
+void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectionFormat& request) {
+  for (TSection* section : sections) {
+    const TSectionFormat& old = section->Format;
+    const bool newColumns = request.ColumnCount != Unset;
+    TSectionFormat format = newColumns ? request : old;
+    format.ColumnCount = std::clamp(format.ColumnCount, 1, TSectionFormat::MaxColumns);
+    const bool keepEqual = request.EqualWidth == KeepEqualColumns;
+    format.EqualWidth = request.EqualWidth == Unset ? old.EqualWidth
+                        : keepEqual                 ? old.ColumnCount > 1 && old.EqualWidth
+                                                    : request.EqualWidth;
+    // Columns that have no widths of their own yet look as they would if they were equal.
+    const bool lackWidths = keepEqual || (newColumns ? request.EqualWidth == Unset : old.EqualWidth);
+    if (!format.EqualWidth && lackWidths) {
+      TSectionFormat equal = format;
+      equal.EqualWidth = 1;
+      for (int i = 0; i < format.ColumnCount; i++) {
+        const TColumnExtent extent = GetColumnExtent(equal, GetPageSetupSection(*section)->PageSetup, i);
+        format.Columns[static_cast<size_t>(i)] = {extent.Width, extent.Spacing};
+      }
+    }
+    format.SeparatorLine = request.SeparatorLine == Unset ? old.SeparatorLine : request.SeparatorLine;
+    format.BreakKind = request.BreakKind == Unset ? old.BreakKind : request.BreakKind;
+    CommitValue(*this, section->Format, format, Repaginating(*this, *section));
+  }
+}
+
+void TDocEditing::SetPageNumbering(const TList<TSection*>& sections, const TPageNumbering& numbering) {
+  for (TSection* section : sections) {
+    CommitValue(*this, section->PageNumberFormat, numbering.Format, Repaginating(*this, *section));
+    CommitValue(*this, section->PageNumberStart, numbering.Start, Repaginating(*this, *section));
+  }
+}
+
+void TDocEditing::ApplyNoteOptions(const TList<TSection*>& sections, const TNoteFormats& formats) {
+  const auto renumber = [this] {
+    InvalidateFromPar(0);
+    RewrapAll();
+  };
+  for (const bool endnotes : {false, true}) {
+    TCharFormat& own = endnotes ? EndnoteRefFormat : FootnoteRefFormat;
+    const TCharFormat& wanted = endnotes ? formats.EndnoteRefFormat : formats.FootnoteRefFormat;
+    if (own == wanted) continue;
+    UpdateFieldIndex();
+    std::vector<TFragment> marks;
+    for (const TField* field : Fields) {
+      const bool reference = field->Kind == fkNoteRef && field->Related && field->Related->Endnote == endnotes;
+      const bool mark =
+          field->Kind == fkNoteMark && GetStory(field->Start.Par) == (endnotes ? stEndnotes : stFootnotes);
+      if ((reference || mark) && field->Start.Par == field->End.Par) marks.push_back({field->Start, field->End});
+    }
+    for (const TFragment& mark : marks) {
+      if (!IsFragmentEmpty(mark)) FormatParText(mark.Start.Par, mark.Start.Offset, mark.End.Offset, wanted);
+    }
+    CommitValue(*this, own, wanted, [] {});
+  }
+  for (TSection* section : sections) {
+    CommitValue(*this, section->FootnoteOptions, formats.FootnoteOptions, renumber);
+    CommitValue(*this, section->EndnoteOptions, formats.EndnoteOptions, renumber);
+  }
+  // Where the endnotes stand is one choice for the whole document.
+  for (const auto& section : Sections) {
+    CommitValue(*this, section->EndnoteOptions.Position, formats.EndnoteOptions.Position, renumber);
+  }
+}
+
+void TDocEditing::SetNoteSeparator(uint8_t separators) {
+  CommitValue(*this, NoteSeparators, separators, [this] { InvalidateFromPar(0); });
+}
+
+// --- Scopes
+
+// Answers the first paragraph of the section that begins there. A break at the end of a paragraph goes behind its mark.
+int TDocEditing::BeginSectionAt(TDocPos pos) {
+  if (IsInTable(pos.Par)) {
+    pos = GetRowRange(pos.Par).Start;
+  } else if (pos.Offset > 0 && pos.Offset >= GetParLength(pos.Par) - 1 && pos.Par < GetStoryEnd(stMainText)) {
+    pos = {pos.Par + 1, 0};
+  }
+  if (pos.Offset == 0 && pos.Par == GetSection(pos.Par)->FirstPar) return pos.Par;
+  InsertSectionBreak(sbContinuous, pos);
+  if (pos.Offset == 0 && !IsInTable(pos.Par - 1)) {
+    TParFormat format = Pars[pos.Par - 1]->Format;
+    for (const TParProp prop : {ppList, ppPageBreakBefore, ppCollapsed}) format.Set(prop, 0);
+    SetParFormat(pos.Par, format);
+  }
+  return pos.Par + 1;
+}
+
+// Calls apply with each run of sections that the scope covers, which gets breaks of its own where it needs them.
+void TDocEditing::ForSectionScope(TApplyScope scope, const std::function<void(const TList<TSection*>&)>& apply) {
+  const auto applyTo = [&](int first, int last) { apply(GetRangeSections(MakeFragment(first, 0, last, 0))); };
+  const auto textEnd = [&] { return GetStoryEnd(stMainText); };
+  if (scope == apWholeDocument) return applyTo(0, textEnd());
+  TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
+  const bool inText = ranges.Last().End.Par <= textEnd();
+  if (scope == apThisSection || scope == apSelectedSections || !inText) return apply(GetFragmentSections(ranges));
+
+  TDocPos caret = Caret;
+  if (scope == apFromHere || !HasSelection()) {
+    const int first = BeginSectionAt(ranges[0].Start);
+    applyTo(first, textEnd());
+    caret = {first, 0};
+  } else {
+    for (TFragment& range : ranges) {
+      if (IsInTable(range.Start.Par)) range.Start = GetRowRange(range.Start.Par).Start;
+      if (IsInTable(range.End.Par)) range.End = GetRowRange(range.End.Par).End;
+    }
+    ranges.Normalize();
+    for (int i = ranges.Count() - 1; i >= 0; i--) {
+      TDocPos end = ranges[i].End;
+      if (end.Offset >= GetParLength(end.Par) - 1 && end.Offset > 0) end = {end.Par + 1, 0};
+      const int next = end.Par > textEnd() ? end.Par : BeginSectionAt(end);
+      const int following = textEnd() + 1 - next;  // paragraphs, which the second break only moves
+      const int first = BeginSectionAt(ranges[i].Start);
+      applyTo(first, textEnd() - following);
+      caret = {std::min(first, textEnd()), 0};
+    }
+  }
+  Selection.Reset();
+  GetPostActions().Selection.Reset();
+  GetPostActions().Caret = Caret = caret;
+}
+
+// Pages that look different begin on a sheet of their own.
+void TDocEditing::SetPageParamsApart(const TPageSetup& request, const TList<TSection*>& sections) {
+  if (sections.IsEmpty()) return;
+  std::vector<TPageSetup> old;
+  for (const TSection* section : sections) old.push_back(section->PageSetup);
+  SetPageParams(request, sections);
+  const auto same = [](const TPageSetup& setup, const TSection* now) {
+    return Geometry(setup) == Geometry(now->PageSetup);
+  };
+  if (std::equal(old.begin(), old.end(), sections.begin(), same)) return;
+  UpdateSectionRanges();
+  const auto changed = [&](size_t index) { return sections.Contains(Sections[index].get()); };
+  for (size_t i = 0; i + 1 < Sections.size(); i++) {
+    if (changed(i) != changed(i + 1) && Sections[i]->Format.BreakKind == sbContinuous) {
+      SetSectionBreakType(Sections[i]->LastPar, sbNextPage);
+    }
+  }
+}
+
+// --- The actions
+
+void TDocActions::SetDocProps(const TDocProps& props) {
+  Run(daSetDocProps, [&] { doc_.SetDocProps(props); });
+}
+
+void TDocActions::InsertSectionBreak(TBreakKind kind) {
+  Run(daTypeText, [&] {
+    if (doc_.GetStory(doc_.GetFirstSelectedPar()) != stMainText) return;
+    if (!doc_.IsInTable(doc_.GetFirstSelectedPar())) {
+      doc_.PrepareSelectionForTyping();
+      if (doc_.HasSelection()) doc_.ReplaceText(doc_.Selection[0], {});
+      doc_.Selection.Reset();
+    }
+    doc_.InsertSectionBreak(kind, doc_.HasSelection() ? doc_.Selection[0].Start : doc_.Caret);
+  });
+}
+
+void TDocActions::SetSectionBreak(int par, TBreakKind kind) {
+  Run(daSetSectionBreak, [&] {
+    doc_.SetSectionBreakType(par, kind);
+    doc_.GetPostActions().Selection.Reset();
+  });
+}
+
+void TDocActions::JoinSections(TSection& section, TSection& model) {
+  Run(daJoinSections, [&] { doc_.JoinSections(section, model); });
+}
+
+void TDocActions::ApplySectionFormat(TApplyScope scope, const TPageSetup& request) {
+  Run(daPageSetup,
+      [&] { doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.SetPageParamsApart(request, sections); }); });
+}
+
+void TDocActions::ApplySectionFormat(TApplyScope scope, const TSectionFormat& request) {
+  Run(daFormatSections,
+      [&] { doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.FormatSections(sections, request); }); });
+}
+
+void TDocActions::ApplySectionFormat(TApplyScope scope, const TNoteFormats& formats) {
+  const auto work = [&] {
+    doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.ApplyNoteOptions(sections, formats); });
+  };
+  Run(daFormatSections, work, ukNotes);
+}
+
+void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {
+  const TList<TSection*> sections =
+      doc_.EditedField ? TList<TSection*>{doc_.GetPageSection(doc_.EditedPage)} : doc_.GetFragmentSections(Target());
+  Run(daPageNumbers, [&] { doc_.SetPageNumbering(sections, numbering); });
+  if (!doc_.StateFlags[sfActionChanged]) return;
+  const TFragment text{{sections[0]->FirstPar, 0}, doc_.GetParEndPos(sections.Last()->LastPar)};
+  RunChained(ukPageNumbers, [&] {
+    Run(daUpdateFields, [&] { doc_.UpdateFieldResults(text, FieldTypes({ftPage, ftPageRef})); });
+  });
+}
+
+void TDocActions::SetNoteSeparator(uint8_t separators) {
+  Run(daNoteSeparator, [&] { doc_.SetNoteSeparator(separators); });
+}

@@ -1,0 +1,253 @@
+// Which headers and footers a section has: its own, or those of the one before. And page numbers put into all of them.
+#include <algorithm>
+#include <map>
+
+#include "editing/DocEditing.h"
+#include "editing/formatting/FormatRequests.h"
+#include "foundation/core/Host.h"
+
+namespace {
+
+// The section whose headers this one shows where it has none; null for the first.
+TSection* SectionBefore(TDocModel& doc, const TSection& section) {
+  doc.UpdateSectionRanges();
+  if (section.Index == 0) return nullptr;
+  return doc.GetPageSetupSection(*doc.Sections[static_cast<size_t>(section.Index) - 1]);
+}
+
+TField* FindShownHeader(TDocModel& doc, const TSection* section, size_t slot) {
+  while (section && !section->HeaderFooters[slot]) section = SectionBefore(doc, *section);
+  return section ? section->HeaderFooters[slot] : nullptr;
+}
+
+// HeaderSlotCount when the page shows none that is being edited.
+size_t FindEditedSlot(TDocModel& doc) {
+  size_t slot = doc.EditedField ? 0 : size_t{HeaderSlotCount};
+  while (slot < HeaderSlotCount && FindShownHeader(doc, doc.GetPageSection(doc.EditedPage), slot) != doc.EditedField) {
+    slot++;
+  }
+  return slot;
+}
+
+std::pair<int, int> ParsOf(TDocModel& doc, const TField& header) {
+  const TFragment range = doc.GetFieldRange(header);
+  return {range.Start.Par, range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par};
+}
+
+// Paragraphs with fields, shapes and rows of their own. Bookmarks stay behind: a name exists once.
+class THeaderCopier {
+ public:
+  explicit THeaderCopier(TDocModel& doc) : doc_(doc) {}
+
+  TParList Copy(const TField& header, const TField& copy) {
+    TParList pars;
+    const auto [first, last] = ParsOf(doc_, header);
+    within_ = {{first, 0}, doc_.GetParEndPos(last)};
+    for (int index = first; index <= last; index++) {
+      TPar* par = pars.Add(std::make_unique<TPar>(doc_));
+      par->Format = doc_.Pars[index]->Format;
+      if (index == first) par->Content.AddTag(tkFieldBegin, copy.Handle());
+      for (const TContentItem& item : doc_.Pars[index]->Content) Add(par->Content, item);
+      if (index == last) par->Content.AddTag(tkFieldEnd, copy.Handle());
+    }
+    return pars;
+  }
+
+ private:
+  void Add(TContent& content, const TContentItem& item) {
+    if (item.IsText()) {
+      content.AddText(item.Text);
+    } else if (item.IsField()) {
+      if (const TField* field = CopyOf(*TField::FromHandle(item.Value))) content.AddTag(item.Kind, field->Handle());
+    } else if (item.Kind == tkShape) {
+      content.AddTag(tkShape, CopyOf(*TShape::FromHandle(item.Value))->Handle());
+    } else if (item.Kind == tkRowEnd) {
+      const TRowFormat& format = *TTableRow::FromHandle(item.Value);
+      content.AddTag(tkRowEnd, doc_.TableRows.Add(std::make_unique<TTableRow>(format))->Handle());
+    } else {
+      content.AddTag(item.Kind, item.Value);
+    }
+  }
+  TShape* CopyOf(const TShape& shape) { return doc_.Shapes.Add(CopyShape(shape, doc_)); }
+  TField* CopyOf(const TField& field) {
+    if (field.Kind == fkHeaderFooter || field.Kind == fkBookmark) return nullptr;
+    if (field.Start < within_.Start || field.End > within_.End) return nullptr;
+    TField*& copy = fields_[&field];
+    if (copy) return copy;
+    copy = doc_.NewField(field.Kind, field.Type, field.Code);
+    copy->Flags = field.Flags;
+    if (field.Shape) copy->Shape = CopyOf(*field.Shape);
+    return copy;
+  }
+
+  TDocModel& doc_;
+  TFragment within_;
+  std::map<const TField*, TField*> fields_;
+};
+
+// With their slots.
+std::vector<std::pair<TField*, int>> CollectHeaders(const TDocModel& doc, bool footers) {
+  std::vector<std::pair<TField*, int>> headers;
+  for (const auto& section : doc.Sections) {
+    for (int slot = 0; slot < HeaderSlotCount; slot++) {
+      TField* field = section->HeaderFooters[static_cast<size_t>(slot)];
+      if (field && IsFooterSlot(slot) == footers) headers.emplace_back(field, slot);
+    }
+  }
+  return headers;
+}
+
+}  // namespace
+
+bool TDocEditing::IsHeaderInherited() {
+  const size_t slot = FindEditedSlot(*this);
+  return slot < HeaderSlotCount && !GetPageSection(EditedPage)->HeaderFooters[slot];
+}
+
+bool TDocEditing::CanLinkHeader() {
+  const size_t slot = FindEditedSlot(*this);
+  return slot < HeaderSlotCount && FindShownHeader(*this, SectionBefore(*this, *GetPageSection(EditedPage)), slot);
+}
+
+void TDocEditing::DeleteHeaderFooter(TField& field) {
+  const auto [first, last] = ParsOf(*this, field);
+  const TDocPos caret = Caret;
+  DeletePars(first, last);
+  Caret = caret;
+  if (Caret.Par > last) {
+    Caret.Par -= last - first + 1;
+  } else if (Caret.Par >= first) {
+    Caret = {};
+  }
+  if (EditedField == &field) EditedField = nullptr;
+}
+
+void TDocEditing::LinkHeaderToPrevious() {
+  if (!CanLinkHeader()) return;
+  const size_t slot = FindEditedSlot(*this);
+  TSection& section = *GetPageSection(EditedPage);
+  TField& shown = *EditedField;
+  THeaderFooters headers = section.HeaderFooters;
+  const bool inherited = !headers[slot];
+  Selection.Reset();
+  headers[slot] = inherited ? NewField(fkHeaderFooter) : nullptr;
+  if (inherited) {
+    ReplacePars(GetStoryStart(stHeadersFooters), 0, THeaderCopier(*this).Copy(shown, *headers[slot]), stHeadersFooters);
+  }
+  SetSectHeaders(section, headers);
+  if (!inherited) DeleteHeaderFooter(shown);
+  EditedField = FindShownHeader(*this, &section, slot);
+  GetPostActions().Caret = Caret = GetEditedFieldRange().Start;
+  GetPostActions().Selection.Reset();
+}
+
+void TDocEditing::GiveSectionHeader(TSection& section, THeaderSlot slot) {
+  const auto give = [&] {
+    TPageSetup request;
+    ClearPageSetup(request);
+    if (slot == hsFirstHeader || slot == hsFirstFooter) request.TitlePage = 1;
+    if (slot == hsEvenHeader || slot == hsEvenFooter) request.EvenOddHeaders = 1;
+    UpdateSectionRanges();
+    SetPageParams(request, GetRangeSections(MakeCaretFragment(section.FirstPar, 0)));
+    THeaderFooters headers = section.HeaderFooters;
+    if (headers[slot]) return;
+    headers[slot] = NewField(fkHeaderFooter);
+    TParList copy = THeaderCopier(*this).Copy(*FindShownHeader(*this, &section, slot), *headers[slot]);
+    ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(copy), stHeadersFooters);
+    SetSectHeaders(section, headers);
+  };
+  const auto action = [&] { Do.Run(daLinkToPrevious, give, ukHeaderFooter); };
+  const int32_t before = GetLastOperationId();
+  AddMissingHeaders();
+  GetLastOperationId() == before ? action() : Do.RunChained(ukHeaderFooter, action);
+}
+
+// --- Page numbers
+
+bool TDocEditing::HoldOnlyPageNumbers(bool footers) {
+  for (const auto& [header, slot] : CollectHeaders(*this, footers)) {
+    const auto [first, last] = ParsOf(*this, *header);
+    for (int par = first; par <= last; par++) {
+      if (IsInTable(par)) return false;
+      if (GetParLength(par) == 1) continue;
+      const TField* number = FindFieldOfType({par, 0}, ftPage);
+      if (!number || GetFieldRange(*number) != MakeParFragment(par, 0, GetParLength(par) - 1)) return false;
+    }
+  }
+  return true;
+}
+
+void TDocEditing::PutPageNumbers(const TPageNumberPlace& place) {
+  const bool facing = place.Alignment >= pgInside;
+  UpdateSectionRanges();
+  TPageSetup request;
+  ClearPageSetup(request);
+  if (facing) request.EvenOddHeaders = 1;
+  SetPageParams(request, GetRangeSections(GetMainTextRange()));
+  if (!place.OnFirstPage) request.TitlePage = 1;
+  SetPageParams(request, GetRangeSections({}));
+
+  for (const auto& [header, slot] : CollectHeaders(*this, place.InFooter)) {
+    const auto [first, last] = ParsOf(*this, *header);
+    for (int par = first; par <= last; par++) {
+      if (GetParLength(par) == 1) continue;
+      if (TField* number = FindFieldOfType({par, 0}, ftPage)) DeleteField(*number);
+      DeleteText(MakeParFragment(par, 0, GetParLength(par) - 1));
+    }
+    if (!place.OnFirstPage && (slot == hsFirstHeader || slot == hsFirstFooter)) continue;
+    const bool even = slot == hsEvenHeader || slot == hsEvenFooter;
+    const int32_t alignment = !facing                                 ? int32_t{place.Alignment}
+                              : even == (place.Alignment == pgInside) ? paRight
+                                                                      : paLeft;
+    const TField* number = NewField(fkField, ftPage, u"PAGE");
+    TTextBlock block;
+    block.Tail.AddTag(tkFieldBegin, number->Handle());
+    block.Tail.AddFormat(Pars[first]->GetPlainFormat(0), DefaultCharFormat());
+    block.Tail.AddText(u"1");
+    block.Tail.AddTag(tkFieldEnd, number->Handle());
+    InsertBlock(std::move(block), {first, 0});
+    FormatParagraphs(GetParRange(first), {{ppAlignment, alignment}});
+  }
+  InvalidateFromPar(0);
+}
+
+// --- The actions
+
+void TDocActions::LinkToPrevious() {
+  Run(daLinkToPrevious, [&] { doc_.LinkHeaderToPrevious(); });
+}
+
+void TDocActions::InsertPageNumbers(const TPageNumberPlace& place) {
+  if (!doc_.HoldOnlyPageNumbers(place.InFooter)) {
+    Host().ShowMessageBox(
+        "Le présent document contient un ou plusieurs en-têtes ou pieds de page non vides. Aucun numéro de page ne "
+        "peut "
+        "y être inséré automatiquement car cela pourrait affecter ces en-têtes ou pieds de page de manière "
+        "imprévisible.\r\rPour insérer un numéro de page, veuillez, s'il vous plaît,\r\r a) activer le mode "
+        "\"Affichage "
+        "| En-tête et pied de page\",\r b) placer la barre d'insertion à l'intérieur de l'en-tête ou du pied de page "
+        "voulu,\r c) utiliser le bouton \"Insérer le numéro de page\" situé sur la barre d'outils \"En-tête/Pied de "
+        "page\".",
+        bkInformation, bbOk);
+    return;
+  }
+  doc_.LeaveHeaderFooter();
+  const TDocPos caret = doc_.Caret;
+  const int32_t before = doc_.GetLastOperationId();
+  doc_.AddMissingHeaders();
+  const auto insert = [&] {
+    Run(daPageNumbers, [&] {
+      const TCompoundFragment selection = doc_.Selection;
+      doc_.PutPageNumbers(place);
+      doc_.GetPostActions().Caret = doc_.Caret = caret;
+      doc_.GetPostActions().Selection = selection;
+    });
+  };
+  doc_.GetLastOperationId() == before ? insert() : RunChained(ukPageNumbers, insert);
+
+  // The user sees the result, and can go on there.
+  doc_.ToggleHeaderFooterEditing();
+  if (doc_.EditedField && place.InFooter) {
+    doc_.EnterHeaderFooterEditing(doc_.Pages[static_cast<size_t>(doc_.EditedPage)]->FooterField, doc_.EditedPage);
+  }
+}

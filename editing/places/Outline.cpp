@@ -1,0 +1,159 @@
+#include "editing/places/Outline.h"
+
+#include <algorithm>
+
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
+#include "editing/DocEditing.h"
+#include "foundation/core/Host.h"
+
+namespace {
+
+void SetFlag(TPar& par, uint32_t flag, bool value) { par.Flags = value ? par.Flags | flag : par.Flags & ~flag; }
+
+// A header stands for its page, a note for its reference.
+int GetCaretParInText(TDocEditing& doc) {
+  int par = doc.GetCaretInText().Par;
+  if (doc.EditedField && doc.EditedPage < doc.PageCount()) {
+    const TStorySet text = StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes);
+    if (const TLine* line = doc.Pages[static_cast<size_t>(doc.EditedPage)]->FirstLine(text))
+      par = line->Par->GetIndex();
+  }
+  const TField* note = par < doc.Pars.Count() && doc.IsNotePar(par) ? doc.FindMarkOfKind({par, 0}, fkNote) : nullptr;
+  return note && note->Related ? doc.GetFieldRange(*note->Related).Start.Par : par;
+}
+
+}  // namespace
+
+std::vector<THeading> ListHeadings(TDocEditing& doc) {
+  std::vector<THeading> headings;
+  for (int par = 0, last = doc.GetStoryEnd(stEndnotes); par <= last; par++) {
+    const int level = doc.Pars[par]->Format[ppOutlineLevel];
+    if (level < 0 || level >= BodyText || doc.IsRowEnd(par)) continue;
+    const std::u16string text = doc.GetParTextWithLabel(par);
+    headings.push_back({par, level, text.empty() ? u"_titre sans texte_" : text});
+  }
+  return headings;
+}
+
+// --- What shows
+
+bool TOutline::IsFolded(int index) const { return doc_.Pars[At(index).Par]->Has(pfFolded); }
+bool TOutline::IsSelected(int index) const { return doc_.Pars[At(index).Par]->Has(pfMapSelected); }
+void TOutline::SetFolded(int index, bool value) { SetFlag(*doc_.Pars[At(index).Par], pfFolded, value); }
+void TOutline::SetSelected(int index, bool value) { SetFlag(*doc_.Pars[At(index).Par], pfMapSelected, value); }
+
+void TOutline::SelectOnly(int index) {
+  for (int i = 0; i < Count(); i++) SetSelected(i, i == index);
+}
+
+int TOutline::GetBranchEnd(int index) const {
+  int end = index + 1;
+  while (end < Count() && At(end).Level > At(index).Level) end++;
+  return end;
+}
+
+bool TOutline::HasChildren(int index) const {
+  for (int i = index + 1; i < Count() && At(i).Level > At(index).Level; i++) {
+    if (At(i).Level <= deepest_) return true;
+  }
+  return false;
+}
+
+std::vector<int> TOutline::GetRows() const {
+  std::vector<int> rows;
+  for (int i = 0; i < Count(); i = IsFolded(i) ? GetBranchEnd(i) : i + 1) {
+    if (At(i).Level <= deepest_) rows.push_back(i);
+  }
+  return rows;
+}
+
+std::vector<int> TOutline::GetChosen() const {
+  std::vector<int> chosen;
+  for (const int row : GetRows()) {
+    if (!IsSelected(row)) continue;
+    for (int i = row, end = IsFolded(row) ? GetBranchEnd(row) : row + 1; i < end; i++) chosen.push_back(i);
+  }
+  return chosen;
+}
+
+int TOutline::FindCurrent() const {
+  const std::vector<int> rows = GetRows();
+  if (rows.empty()) return -1;
+  const auto behind = std::ranges::upper_bound(rows, GetCaretParInText(doc_), {}, [&](int row) { return At(row).Par; });
+  return behind == rows.begin() ? *behind : *(behind - 1);
+}
+
+int TOutline::GetBodyEnd(int index) const {
+  const int end = doc_.GetAreaEnd(At(index).Par);
+  for (int i = index + 1; i < Count() && At(i).Par <= end; i++) {
+    if (At(i).Level <= deepest_) return At(i).Par - 1;
+  }
+  return end;
+}
+
+TCompoundFragment TOutline::GetRanges(bool withBody) const {
+  TCompoundFragment ranges;
+  for (const int index : GetChosen()) {
+    ranges.Gather({{At(index).Par, 0}, doc_.GetParEndPos(withBody ? GetBodyEnd(index) : At(index).Par)});
+  }
+  doc_.NormalizeSelection(ranges);
+  return ranges;
+}
+
+// --- Changes
+
+std::pair<int, int> TOutline::GetShiftLimits() const {
+  std::pair limits{1 - BodyText, BodyText - 1};
+  for (const int index : GetChosen()) {
+    const int level = At(index).Level;
+    limits = {std::max(limits.first, -level),
+              std::min(limits.second, (level > deepest_ ? BodyText - 1 : deepest_) - level)};
+  }
+  return limits;
+}
+
+void TOutline::Shift(int levels, bool dragged) {
+  const std::vector<int> chosen = GetChosen();
+  const TFlagScope still(doc_, {sfNoCaretScroll});
+  const auto work = [&] {
+    const TPostActions kept = doc_.GetPostActions();
+    for (const int index : chosen) doc_.SetOutlineLevel(At(index).Par, At(index).Par, At(index).Level + levels);
+    doc_.GetPostActions().Caret = kept.Caret;
+    doc_.GetPostActions().Selection = kept.Selection;
+  };
+  if (levels != 0) doc_.Do.Run(daFormatParagraphs, work, dragged ? ukMove : ukParagraphFormat);
+}
+
+void TOutline::ConvertToBody() {
+  const std::vector<int> chosen = GetChosen();
+  doc_.Do.Run(daFormatParagraphs, [&] {
+    for (const int index : chosen) doc_.SetOutlineLevel(At(index).Par, At(index).Par, BodyText);
+  });
+}
+
+void TOutline::Delete(bool withBody) {
+  const TCompoundFragment ranges = GetRanges(withBody);
+  if (!ranges.IsCaretOnly()) doc_.Do.DeleteText(ranges, dfTrailingPars);
+}
+
+void TOutline::MoveBefore(int index) {
+  const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? end + 1 : At(index).Par;
+  std::vector<std::pair<int, int>> blocks;
+  for (const int chosen : GetChosen()) {
+    if (blocks.empty() || At(chosen).Par > blocks.back().second)
+      blocks.emplace_back(At(chosen).Par, GetBodyEnd(chosen));
+  }
+  if (blocks.empty()) return;
+  const auto cutsTable = [&](int par) { return par <= end && doc_.IsInTable(par) && doc_.GetTable(par).First != par; };
+  const auto blockCutsTable = [&](const auto& block) { return cutsTable(block.first) || cutsTable(block.second + 1); };
+  const char* refusal = nullptr;
+  if (blocks.back().second > end || (index >= 0 && target > end)) {
+    refusal = "Désolé, mais cette action n'est pas possible dans des notes de bas de page ou de fin.";
+  } else if (cutsTable(target) || std::ranges::any_of(blocks, blockCutsTable)) {
+    refusal = "Cette opération n'est pas possible dans des tableaux.";
+  }
+  if (refusal) return void(Host().ShowMessageBox(refusal, bkInformation, bbOk));
+  doc_.Do.Run(
+      daMoveParagraphs, [&] { doc_.MoveParBlocks(blocks, target); }, ukMove);
+}

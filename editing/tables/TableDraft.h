@@ -1,0 +1,72 @@
+// A table taken apart, so that its grid can be changed like any list of lists. The document sees nothing of it until
+// Write, which mends the merges and replaces only the stretch of paragraphs that differs.
+#pragma once
+
+#include <vector>
+
+#include "document/model/Fragments.h"
+#include "editing/tables/TableEditing.h"
+
+class TDocEditing;
+class TParList;
+
+class TTableDraft {
+ public:
+  // A paragraph of the document, or an empty one that looks like its start or its end.
+  struct TParRef {
+    enum TKind { Itself, LikeStart, LikeEnd };
+    int Par;
+    TKind Kind = Itself;
+  };
+  struct TText {
+    std::vector<TParRef> Pars;  // at least one
+    bool Marked = false;        // for WriteAndGo
+
+    TText Blank() const { return {{{Pars.front().Par, TParRef::LikeStart}}}; }
+    TText BlankLikeEnd() const { return {{{Pars.back().Par, TParRef::LikeEnd}}}; }
+  };
+  struct TRow : TRowFormat {
+    std::vector<TText> Texts;     // one for each cell
+    TTableRow* Record = nullptr;  // null for a new row
+    int EndPar = 0;               // its end, or the one that it looks like
+
+    TTableCell& Cell(int index) { return Cells[static_cast<size_t>(index)]; }
+    TText& Text(int index) { return Texts[static_cast<size_t>(index)]; }
+    int32_t CellWidth(int index) const { return CellRight(index) - CellLeft(index); }
+    int FindBoundary(int32_t x) const;  // 0 the left edge, k + 1 behind cell k; -1 when there is none
+    void MoveEdges(int from, int32_t by);
+    // The cells behind make room, or close up.
+    void InsertCell(int index, TTableCell cell, TText text, int32_t width);
+    void RemoveCell(int index);
+    TRow Blank() const;  // a new one like it, with empty cells
+    void ClearMerges();
+  };
+
+  TTableDraft(TDocEditing& doc, int par);  // without rows when the paragraph is in no whole table
+  std::vector<TRow> Rows;
+
+  int RowCount() const { return static_cast<int>(Rows.size()); }
+  TRow& Row(int row) { return Rows[static_cast<size_t>(row)]; }
+  TTableCell& Cell(TCellRef at) { return Row(at.Row).Cell(at.Index); }
+  TText& Text(TCellRef at) { return Row(at.Row).Text(at.Index); }
+  void InsertRow(int index, TRow row) { Rows.insert(Rows.begin() + index, std::move(row)); }
+  bool IsEmpty(const TText& text) const;        // one paragraph, without text or floating shapes
+  int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none
+  std::vector<TCellRef> GetSpan(TCellRef top);  // the cell, and those that continue it below
+
+  bool Write();  // true when rows had to go that showed nothing
+  // The caret goes to the first marked cell, and all of them or nothing is selected.
+  void WriteAndGo(bool select = false);
+
+ private:
+  struct TItem;
+  bool Normalize();
+  void MendContinuations(int row);
+  std::vector<TItem> ListItems();
+  void WriteText();
+  TParList MakePars(const std::vector<TItem>& items, int first, int last);
+
+  TDocEditing& doc_;
+  int first_ = 0, last_ = -1;  // the table's paragraphs in the document
+  int32_t availableWidth_ = 0, targetWidth_ = 0;
+};

@@ -1,0 +1,310 @@
+// Rows, columns and cells are added to a table, and taken from it.
+#include <algorithm>
+#include <map>
+
+#include "editing/DocEditing.h"
+#include "editing/tables/TableDraft.h"
+#include "foundation/core/Host.h"
+
+namespace {
+
+using TRow = TTableDraft::TRow;
+
+constexpr int32_t NarrowestCarvedColumn = 180;  // twips
+
+void SayTooManyColumns() { Host().ShowMessageBox(TooManyColumns, bkInformation, bbOk); }
+
+std::map<int, std::vector<int>> ByRow(const std::vector<TCellRef>& cells) {
+  std::map<int, std::vector<int>> rows;
+  for (const TCellRef& cell : cells) rows[cell.Row].push_back(cell.Index);
+  return rows;
+}
+
+// --- Rows
+
+// An empty row like another one. Inside a merge it belongs to that.
+void InsertRowLike(TTableDraft& table, int source, int before) {
+  TRow row = table.Row(source).Blank();
+  if (before == table.RowCount()) row.ClearMerges();
+  const bool showsSomething =
+      std::any_of(row.Cells.begin(), row.Cells.end(), [](const TTableCell& c) { return !c.VMerged; });
+  for (int c = 0; c < row.CellCount(); c++) {
+    if (before > source && showsSomething) row.Cell(c).VMergeFirst = false;
+    row.Text(c).Marked = true;
+  }
+  table.InsertRow(before, std::move(row));
+}
+
+// --- Columns
+
+// Where new cells go in one row, and the cell that they look like.
+struct TInsertion {
+  int Row, Index, Like, Count;
+};
+
+// All as wide as the narrowest that they look like; false when a row would get too many.
+bool InsertBeside(TTableDraft& table, const std::vector<TInsertion>& places, int caretRow) {
+  int32_t width = INT32_MAX;
+  for (const TInsertion& place : places) {
+    if (table.Row(place.Row).CellCount() + place.Count > TRowFormat::MaxCells) return false;
+    width = std::min(width, table.Row(place.Row).CellWidth(place.Like));
+  }
+  for (const TInsertion& place : places) {
+    TRow& row = table.Row(place.Row);
+    TTableCell like = row.Cell(place.Like);
+    if (places.size() == 1) like.VMerged = like.VMergeFirst = false;
+    TTableDraft::TText text = row.Text(place.Like).BlankLikeEnd();
+    text.Marked = place.Row >= caretRow;
+    for (int n = 0; n < place.Count; n++) row.InsertCell(place.Index, like, text, width);
+  }
+  return true;
+}
+
+// Whether selected columns are wide enough, and alike in all rows, to give up the room for one more.
+bool CanCarveColumn(TTableDraft& table, const std::vector<int>& columns, int32_t x) {
+  const TRow& first = table.Row(0);
+  if (columns.empty() || first.FindBoundary(x) < 0) return false;
+  const auto count = static_cast<int32_t>(columns.size());
+  return std::all_of(columns.begin(), columns.end(), [&](int c) {
+    const auto alike = [&](const TRow& row) {
+      return c < row.CellCount() && SameWidth(row.CellRight(c), first.CellRight(c));
+    };
+    return int64_t{count} * first.CellWidth(c) / (count + 1) >= NarrowestCarvedColumn &&
+           std::all_of(table.Rows.begin(), table.Rows.end(), alike);
+  });
+}
+
+// Of the cells that begin at an edge; behind the last column, of those that end there.
+int32_t GetNarrowestAt(const TTableDraft& table, int32_t x) {
+  int32_t beginning = INT32_MAX, ending = INT32_MAX;
+  for (const TRow& row : table.Rows) {
+    const int boundary = row.FindBoundary(x);
+    if (boundary >= 0 && boundary < row.CellCount()) beginning = std::min(beginning, row.CellWidth(boundary));
+    if (boundary > 0) ending = std::min(ending, row.CellWidth(boundary - 1));
+  }
+  return beginning != INT32_MAX ? beginning : ending != INT32_MAX ? ending : table.Rows[0].CellWidth(0);
+}
+
+// carved: the columns that give up the room for it; with none the table grows.
+void InsertColumnAt(TTableDraft& table, int32_t x, const std::vector<int>& carved) {
+  const int count = static_cast<int>(carved.size());
+  int32_t total = 0;
+  for (const int c : carved) total += table.Row(0).CellWidth(c);
+  const int32_t width = count > 0 ? total / (count + 1) : GetNarrowestAt(table, x);
+  for (TRow& row : table.Rows) {
+    const int boundary = row.FindBoundary(x);
+    if (boundary < 0) {  // the row moves, or the cell that lies across the place grows
+      if (row.LeftEdge > x) row.LeftEdge += width;
+      for (TTableCell& cell : row.Cells) cell.RightEdge += cell.RightEdge > x ? width : 0;
+      continue;
+    }
+    for (const int c : carved) row.MoveEdges(c, MulDiv(row.CellWidth(c), count, count + 1) - row.CellWidth(c));
+    const int like = std::max(boundary - 1, 0);
+    row.InsertCell(boundary, row.Cell(like), row.Text(like).Blank(), width);
+    row.Text(boundary).Marked = true;
+  }
+}
+
+// --- Single cells
+
+// The cell from `from` on that lies under a column, or the nearest to it.
+int FindCellUnder(const TRow& row, int from, int32_t left, int32_t right) {
+  int found = from;
+  while (found + 1 < row.CellCount() && WidthDiff(row.CellRight(found), left) <= 0) found++;
+  const bool beyond = WidthDiff(row.CellLeft(found), right) >= 0;
+  return beyond && found > from ? found - 1 : found;
+}
+
+// The cell, and one in each row below it. taken: by row, how many cells from the left are spoken for. Empty when a row
+// has none left and can't get another.
+std::vector<TCellRef> FindWayDown(TTableDraft& table, TCellRef top, std::vector<int>& taken) {
+  const int32_t left = table.Row(top.Row).CellLeft(top.Index), right = table.Row(top.Row).CellRight(top.Index);
+  for (int r = top.Row + 1; r < table.RowCount(); r++) {
+    if (taken[static_cast<size_t>(r)] >= TRowFormat::MaxCells) return {};
+  }
+  std::vector<TCellRef> way{top};
+  for (int r = top.Row + 1; r < table.RowCount(); r++) {
+    TRow& row = table.Row(r);
+    int& from = taken[static_cast<size_t>(r)];
+    if (from == row.CellCount()) {
+      row.InsertCell(from, row.Cells.back(), row.Texts.back().Blank(), row.CellWidth(from - 1));
+      row.Cells.back().VMerged = row.Cells.back().VMergeFirst = false;
+    }
+    const int index = FindCellUnder(row, from, left, right);
+    from = index + 1;
+    if (!row.Cell(index).IsMergeContinuation()) way.push_back({r, index});
+  }
+  return way;
+}
+
+// Each row with selected cells adds one at the bottom, into which their columns move down.
+void ShiftDown(TTableDraft& table, const std::vector<TCellRef>& cells) {
+  const TRow bottom = table.Rows.back().Blank();
+  for (const auto& [r, indexes] : ByRow(cells)) {
+    table.Rows.push_back(bottom);
+    table.Rows.back().ClearMerges();
+    std::vector<int> taken(table.Rows.size());
+    for (const int index : indexes) {
+      const std::vector<TCellRef> way = FindWayDown(table, {r, index}, taken);
+      for (size_t i = way.size(); i-- > 1;) {
+        TTableCell &cell = table.Cell(way[i]), moved = table.Cell(way[i - 1]);
+        moved.RightEdge = cell.RightEdge;
+        moved.VMerged = cell.VMerged;
+        moved.VMergeFirst = cell.VMergeFirst;
+        cell = moved;
+        table.Text(way[i]) = std::exchange(table.Text(way[i - 1]), table.Text(way[i - 1]).Blank());
+      }
+      if (!way.empty()) table.Text(way[0]).Marked = true;
+    }
+  }
+}
+
+// What stands below a cell in its column moves up by one; the lowest is left empty.
+void ShiftUp(TTableDraft& table, TCellRef at) {
+  for (int r = at.Row + 1; r < table.RowCount(); r++) {
+    const TCellRef below{r, table.FindInColumn(at, r)};
+    if (below.Index < 0) break;
+    if (table.Cell(below).IsMergeContinuation()) continue;
+    table.Text(at) = table.Text(below);
+    at = below;
+  }
+  table.Text(at) = table.Text(at).Blank();
+}
+
+}  // namespace
+
+void TDocEditing::InsertRows(bool above) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty()) return;
+  const std::vector<int> rows = GetSelectedRows();
+  for (size_t end = rows.size(); end > 0;) {  // runs of rows that follow each other, from the last
+    size_t first = end - 1;
+    while (first > 0 && rows[first - 1] == rows[first] - 1) first--;
+    const int source = above ? rows[first] : rows[end - 1];
+    for (size_t i = first; i < end; i++) InsertRowLike(table, source, above ? source : source + 1);
+    end = first;
+  }
+  table.WriteAndGo();
+}
+
+void TDocEditing::AppendTableRow(int par) {
+  TTableDraft table(*this, par);
+  if (table.Rows.empty()) return;
+  InsertRowLike(table, table.RowCount() - 1, table.RowCount());
+  table.WriteAndGo();
+  StateFlags.set(sfScrollWithContext);
+}
+
+bool TDocEditing::CheckColumnLimit(int par) {
+  const TList<TTableRow*> rows = GetTableRows(par);
+  const auto full = [](const TTableRow* row) { return row->CellCount() >= TRowFormat::MaxCells; };
+  if (std::none_of(rows.begin(), rows.end(), full)) return true;
+  SayTooManyColumns();
+  return false;
+}
+
+void TDocEditing::InsertAtTableMarker(int par, const TTableInsertMarker& marker) {
+  TTableDraft table(*this, par);
+  if (table.Rows.empty()) return;
+  if (marker.Kind == TTableInsertMarker::Row) {
+    int before = 0;
+    while (before < table.RowCount() && table.Row(before).Record != marker.TableRow) before++;
+    InsertRowLike(table, std::min(before, table.RowCount() - 1), before);
+  } else {
+    if (!CheckColumnLimit(par)) return;
+    const TTableSelType type = GetTableRange(GetFirstSelectedPar()) == GetTableRange(par) ? GetTableSelType() : tsCells;
+    std::vector<int> columns;
+    if (HasSelection() && (type == tsColumns || type == tsTable)) columns = ByRow(GetSelectedCellRefs())[0];
+    if (!CanCarveColumn(table, columns, marker.Edge)) columns.clear();
+    InsertColumnAt(table, marker.Edge, columns);
+  }
+  table.WriteAndGo();
+}
+
+bool TDocEditing::InsertColumns(bool left) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty()) return false;
+  const std::vector<TCellRef> cells = GetSelectedCellRefs();
+  std::vector<TInsertion> places;
+  if (cells.empty()) {  // only the ends of rows
+    for (int r = 0; r < table.RowCount(); r++)
+      places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
+  } else {
+    const std::vector<int> columns = ByRow(cells).begin()->second;
+    const int count = IsCellBlockSelection(Selection) ? static_cast<int>(columns.size()) : 1;
+    const int32_t x = table.Row(cells[0].Row).CellLeft(left ? columns.front() : columns.back() + 1);
+    for (int r = 0; r < table.RowCount(); r++) {
+      const int index = table.Row(r).FindBoundary(x), like = left ? index : index - 1;
+      if (like >= 0 && like < table.Row(r).CellCount()) places.push_back({r, index, like, count});
+    }
+  }
+  if (!InsertBeside(table, places, cells.empty() ? 0 : cells[0].Row)) {
+    SayTooManyColumns();
+    return false;
+  }
+  table.WriteAndGo();
+  return true;
+}
+
+void TDocEditing::InsertCells(bool shiftDown) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  if (table.Rows.empty()) return;
+  std::vector<TCellRef> cells = GetSelectedCellRefs();
+  if (shiftDown && !cells.empty()) {
+    std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
+    ShiftDown(table, cells);
+    return table.WriteAndGo(true);
+  }
+  std::vector<TInsertion> places;
+  for (const auto& [r, indexes] : ByRow(cells))
+    places.push_back({r, indexes[0], indexes[0], static_cast<int>(indexes.size())});
+  if (cells.empty()) {
+    for (const int r : GetSelectedRows())
+      places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
+  }
+  for (const TInsertion& place : places) {
+    if (!InsertBeside(table, {place}, 0)) return SayTooManyColumns();
+  }
+  table.WriteAndGo();
+}
+
+void TDocEditing::DeleteCells(TDeleteCells mode) {
+  TTableDraft table(*this, GetFirstSelectedPar());
+  const std::vector<int> rows = GetSelectedRows();
+  if (table.Rows.empty() || rows.empty()) return;
+  std::vector<TCellRef> cells = GetSelectedCellRefs();
+  TCellRef caret = cells.empty() || mode == dcRows ? TCellRef{rows[0], 0} : cells[0];
+  if (mode == dcShiftLeft) {  // a merged cell goes whole, or not at all
+    std::vector<TCellRef> spans;
+    for (const TCellRef cell : cells) {
+      if (table.Cell(cell).IsMergeContinuation()) continue;
+      for (const TCellRef part : table.GetSpan(cell)) spans.push_back(part);
+    }
+    std::sort(spans.begin(), spans.end());
+    cells = std::move(spans);
+  }
+
+  std::map<int, std::vector<int>> selected = ByRow(cells);
+  for (int r = table.RowCount() - 1; r >= 0; r--) {
+    const std::vector<int>& indexes = selected[r];
+    const bool whole = mode == dcRows ? std::binary_search(rows.begin(), rows.end(), r)
+                                      : mode == dcTable || static_cast<int>(indexes.size()) == table.Row(r).CellCount();
+    if (whole) {
+      table.Rows.erase(table.Rows.begin() + r);
+      continue;
+    }
+    for (auto index = indexes.rbegin(); index != indexes.rend(); ++index) {
+      if (mode == dcShiftLeft) {
+        table.Row(r).RemoveCell(*index);
+      } else if (!table.Cell({r, *index}).IsMergeContinuation()) {
+        ShiftUp(table, {r, *index});
+      }
+    }
+  }
+  if (!table.Rows.empty()) {
+    caret.Row = std::min(caret.Row, table.RowCount() - 1);
+    TRow& row = table.Row(caret.Row);
+    for (int c = std::min(caret.Index, row.CellCount() - 1); c < row.CellCount(); c++) row.Text(c).Marked = true;
+  }
+  table.WriteAndGo();
+}

@@ -1,0 +1,218 @@
+#include "editing/tables/TableProps.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include "editing/DocEditing.h"
+#include "editing/tables/TableDraft.h"
+
+namespace {
+
+using TCells = std::set<TCellRef>;
+
+// The value that all share.
+template <class Items, class Get>
+int32_t Common(const Items& items, Get get) {
+  if (items.empty()) return Unset;
+  const int32_t first = get(*items.begin());
+  return std::all_of(items.begin(), items.end(), [&](const auto& item) { return get(item) == first; }) ? first : Unset;
+}
+
+TCells AllCells(TTableDraft& table) {
+  TCells cells;
+  for (int r = 0; r < table.RowCount(); r++) {
+    for (int c = 0; c < table.Row(r).CellCount(); c++) cells.insert(cells.end(), {r, c});
+  }
+  return cells;
+}
+
+// Merged ones with all that they hide.
+TCells SelectedCells(TDocEditing& doc, TTableDraft& table) {
+  TCells cells;
+  for (const TCellRef cell : doc.GetSelectedCellRefs()) {
+    if (table.Cell(cell).IsMergeContinuation()) continue;
+    for (const TCellRef part : table.GetSpan(cell)) cells.insert(part);
+  }
+  return cells;
+}
+
+// The cells on the other side of one of a cell's borders.
+std::vector<TCellRef> Beyond(TTableDraft& table, TCellRef cell, TBorderSide side) {
+  const TRowFormat& own = table.Row(cell.Row);
+  if (side == sideLeft || side == sideRight) {
+    const int index = cell.Index + (side == sideLeft ? -1 : 1);
+    return index < 0 || index >= own.CellCount() ? std::vector<TCellRef>() : std::vector<TCellRef>{{cell.Row, index}};
+  }
+  std::vector<TCellRef> cells;
+  const int r = cell.Row + (side == sideTop ? -1 : 1);
+  for (int c = 0; r >= 0 && r < table.RowCount() && c < table.Row(r).CellCount(); c++) {
+    const bool overlaps = WidthDiff(table.Row(r).CellRight(c), own.CellLeft(cell.Index)) > 0 &&
+                          WidthDiff(own.CellRight(cell.Index), table.Row(r).CellLeft(c)) > 0;
+    if (overlaps) cells.push_back({r, c});
+  }
+  return cells;
+}
+
+// visit(line, the cell's border there, the borders of other cells that fall on it). Inside merges there is none.
+template <class Visit>
+void ForEachBorder(TTableDraft& table, const TCells& cells, Visit visit) {
+  for (const TCellRef cell : cells) {
+    for (const TBorderSide side : {sideLeft, sideTop, sideRight, sideBottom}) {
+      const std::vector<TCellRef> others = Beyond(table, cell, side);
+      if (side == sideTop && table.Cell(cell).IsMergeContinuation()) continue;
+      if (side == sideBottom && others.size() == 1 && table.Cell(others[0]).IsMergeContinuation()) continue;
+      std::vector<TBorder*> facing;
+      bool inside = false;
+      for (const TCellRef other : others) {
+        inside |= cells.contains(other);
+        facing.push_back(&table.Cell(other).Borders[(side + 2u) % 4]);
+      }
+      const size_t between = side == sideLeft || side == sideRight ? blBetweenColumns : blBetweenRows;
+      visit(inside ? between : size_t{side}, table.Cell(cell).Borders[side], facing);
+    }
+  }
+}
+
+TBlockLook GetLook(TTableDraft& table, const TCells& cells) {
+  TBlockLook look;
+  look.Shading = Common(cells, [&](TCellRef cell) { return table.Cell(cell).Shading; });
+  ForEachBorder(table, cells, [&](size_t line, TBorder shown, const std::vector<TBorder*>& facing) {
+    for (const TBorder* other : facing) {
+      if (CompareBorderWeight(*other, shown) > 0 && other->IsVisible()) shown = *other;
+    }
+    if (!shown.IsVisible()) shown = {};
+    if (!std::exchange(look.Has[line], true)) look.Lines[line] = shown;
+    if (look.Lines[line] != shown) look.Lines[line].Style = Unset;
+  });
+  return look;
+}
+
+void Change(auto& value, int32_t was, int32_t wanted) {
+  if (wanted != Unset && wanted != was) value = static_cast<std::remove_reference_t<decltype(value)>>(wanted);
+}
+
+void SetLook(TTableDraft& table, const TCells& cells, const TBlockLook& was, const TBlockLook& wanted) {
+  for (const TCellRef cell : cells) Change(table.Cell(cell).Shading, was.Shading, wanted.Shading);
+  ForEachBorder(table, cells, [&](size_t line, TBorder& own, const std::vector<TBorder*>& facing) {
+    const TBorder& border = wanted.Lines[line];
+    if (border.Style == Unset || border == was.Lines[line]) return;
+    own = border;
+    for (TBorder* other : facing) *other = border;
+  });
+}
+
+// The cells of all rows that stand in the selected columns; those behind them move.
+void SetColumnWidths(TTableDraft& table, const TCells& selected, int32_t width) {
+  TCells cells;
+  for (const TCellRef cell : selected) {
+    if (cells.contains(cell)) continue;
+    for (int r = 0; r < table.RowCount(); r++) {
+      if (const int index = table.FindInColumn(cell, r); index >= 0) cells.insert({r, index});
+    }
+  }
+  for (const TCellRef cell : cells)
+    table.Row(cell.Row).MoveEdges(cell.Index, width - table.Row(cell.Row).CellWidth(cell.Index));
+}
+
+void SetPlaceAndWidth(TTableDraft& table, const TTableProps& was, const TTableProps& wanted) {
+  const auto changes = [&](int32_t TTableProps::*value) {
+    return wanted.*value != Unset && wanted.*value != was.*value;
+  };
+  for (TTableDraft::TRow& row : table.Rows) {
+    if (changes(&TTableProps::ColumnWidth)) row.PreferredWidth = 0;  // or it would not stay as it was asked for
+    Change(row.PreferredWidth, was.PreferredWidth, wanted.PreferredWidth);
+    Change(row.Alignment, was.Alignment, wanted.Alignment);
+    if (changes(&TTableProps::Width) && was.Width > 0) ScaleRow(row, was.LeftEdge, was.Width, wanted.Width);
+    if (changes(&TTableProps::LeftEdge)) {
+      row.LeftEdge += wanted.LeftEdge - was.LeftEdge;
+      row.MoveEdges(0, wanted.LeftEdge - was.LeftEdge);
+    }
+    for (size_t side = 0; side < row.CellPadding.size(); side++)
+      Change(row.CellPadding[side], was.Padding[side], wanted.Padding[side]);
+  }
+}
+
+THeightRule RuleOf(const TRowFormat& row) {
+  return row.Height == 0 ? hrAutomatic : row.Height > 0 ? hrAtLeast : hrExactly;
+}
+
+void SetRow(TRowFormat& row, const TTableProps& was, const TTableProps& wanted) {
+  int32_t rule = RuleOf(row), height = std::abs(row.Height);
+  Change(rule, was.HeightRule, wanted.HeightRule);
+  Change(height, was.Height, wanted.Height);
+  row.Height = rule == hrAutomatic ? 0 : rule == hrExactly ? -height : height;
+  Change(row.KeepTogether, was.KeepTogether, wanted.KeepTogether);
+  Change(row.HeaderRow, was.HeaderRow, wanted.HeaderRow);
+}
+
+}  // namespace
+
+bool CanBecomeHeaderRows(TDocEditing& doc) {
+  const TList<TTableRow*> records = doc.GetTableRows(doc.GetFirstSelectedPar());
+  const std::vector<int> rows = doc.GetSelectedRows();
+  if (rows.empty() || rows.back() >= records.Count()) return false;
+  const bool together = rows.back() - rows.front() + 1 == static_cast<int>(rows.size());
+  return together && (rows.front() == 0 || records[rows.front() - 1]->HeaderRow);
+}
+
+TTableProps GetTableProps(TDocEditing& doc) {
+  TTableDraft table(doc, doc.GetFirstSelectedPar());
+  TTableProps props{};
+  if (table.Rows.empty()) return props;
+  int32_t left = INT32_MAX, right = INT32_MIN;
+  for (const TRowFormat& row : table.Rows) {
+    left = std::min(left, row.LeftEdge);
+    right = std::max(right, row.Cells.back().RightEdge);
+  }
+  props.Alignment = table.Row(0).Alignment;
+  props.LeftEdge = left;
+  props.Width = right - left;
+  props.PreferredWidth = table.Row(0).PreferredWidth;
+  props.Padding = table.Row(0).CellPadding;
+  props.TableLook = GetLook(table, AllCells(table));
+
+  const std::vector<int> rows = doc.GetSelectedRows();
+  props.HeightRule = Common(rows, [&](int r) { return RuleOf(table.Row(r)); });
+  props.Height = Common(rows, [&](int r) { return std::abs(table.Row(r).Height); });
+  props.KeepTogether = Common(rows, [&](int r) { return table.Row(r).KeepTogether; });
+  props.HeaderRow = Common(rows, [&](int r) { return table.Row(r).HeaderRow; });
+  props.CanBeHeader = props.HeaderRow != 0 || CanBecomeHeaderRows(doc);
+
+  const TCells cells = SelectedCells(doc, table);
+  const int32_t first = cells.empty() ? Unset : table.Row(cells.begin()->Row).CellWidth(cells.begin()->Index);
+  props.ColumnWidth =
+      Common(cells, [&](TCellRef cell) { return first + WidthDiff(table.Row(cell.Row).CellWidth(cell.Index), first); });
+  props.VertAlign = Common(cells, [&](TCellRef cell) { return table.Cell(cell).VertAlign; });
+  for (const TBorderSide side : {sideLeft, sideTop, sideRight, sideBottom}) {
+    props.CellPadding[side] =
+        Common(cells, [&](TCellRef cell) { return table.Row(cell.Row).CellPaddingAt(cell.Index, side); });
+  }
+  props.CellsLook = GetLook(table, cells);
+  return props;
+}
+
+void SetTableProps(TDocEditing& doc, const TTableProps& request) {
+  const TTableProps was = GetTableProps(doc);
+  TTableDraft table(doc, doc.GetFirstSelectedPar());
+  if (table.Rows.empty()) return;
+  const TCells cells = SelectedCells(doc, table);
+  SetLook(table, AllCells(table), was.TableLook, request.TableLook);
+  SetLook(table, cells, was.CellsLook, request.CellsLook);
+  if (request.ColumnWidth != Unset && request.ColumnWidth != was.ColumnWidth)
+    SetColumnWidths(table, cells, request.ColumnWidth);
+  SetPlaceAndWidth(table, was, request);
+  for (const int r : doc.GetSelectedRows()) SetRow(table.Row(r), was, request);
+  for (const TCellRef at : cells) {
+    TTableCell& cell = table.Cell(at);
+    Change(cell.VertAlign, was.VertAlign, request.VertAlign);
+    for (size_t side = 0; side < cell.Padding.size(); side++) {
+      Change(cell.Padding[side], was.CellPadding[side], request.CellPadding[side]);
+      if (request.CellPadding[side] != was.CellPadding[side] && cell.Padding[side] == request.Padding[side])
+        cell.Padding[side] = Unset;
+    }
+  }
+  TRowFormats rows;
+  for (const TTableDraft::TRow& row : table.Rows) rows.emplace_back(row.Record, row);
+  doc.Do.FormatRows(doc.GetFirstSelectedPar(), std::move(rows));
+}

@@ -1,0 +1,201 @@
+// The geometry and look of table rows.
+#include <algorithm>
+#include <map>
+#include <span>
+
+#include "editing/DocEditing.h"
+#include "editing/tables/TableDraft.h"
+
+namespace {
+
+// Exchanges the formats of rows, and the width that they were fitted to.
+class TFormatRowsOperation : public TSubOperation {
+ public:
+  TFormatRowsOperation(TDocEditing& doc, int par, TRowFormats rows) : TSubOperation(doc), par_(par) {
+    for (auto& [row, format] : rows) {
+      const int32_t target =
+          format.PreferredWidth > 0 ? MulDiv(row->AvailableWidth, format.PreferredWidth, FullTableWidth) : 0;
+      changes_.push_back({row, std::move(format), target});
+    }
+  }
+  void Undo() override {
+    for (TChange& change : changes_) {
+      std::swap(static_cast<TRowFormat&>(*change.Row), change.Format);
+      std::swap(change.Row->TargetWidth, change.TargetWidth);
+    }
+    Doc.ClearTableCaches();
+    Doc.StateFlags.set(sfListsStale);
+    const TFragment range = Doc.GetTableRange(std::min(par_, Doc.Pars.Count() - 1));
+    Doc.InvalidateFromPar(range.Start.Par);
+    for (int par = range.Start.Par; par <= range.End.Par; par++) Doc.Pars[par]->Relayout(false);
+  }
+
+ private:
+  struct TChange {
+    TTableRow* Row;
+    TRowFormat Format;
+    int32_t TargetWidth;
+  };
+  int par_;
+  std::vector<TChange> changes_;
+};
+
+// A table with a relative width goes on having one: the share that it takes now, or the one asked for. It shrinks
+// rather than grow beyond the text.
+void KeepRelativeWidth(TRowFormats& rows) {
+  const TTableRow& first = *rows[0].first;
+  int32_t share = rows[0].second.PreferredWidth, left = INT32_MAX, right = INT32_MIN;
+  for (const auto& [row, format] : rows) {
+    if (format.Cells.empty()) return;
+    left = std::min(left, format.LeftEdge);
+    right = std::max(right, format.Cells.back().RightEdge);
+  }
+  const int32_t width = right - left, room = first.AvailableWidth;
+  if (share <= 0 || width <= 0 || room <= 0 || SameWidth(width, MulDiv(room, share, FullTableWidth))) return;
+  if (share == first.PreferredWidth) share = std::clamp(MulDiv(width, FullTableWidth, room), 1, FullTableWidth);
+  const int32_t target = MulDiv(room, share, FullTableWidth);
+  for (auto& [row, format] : rows) {
+    format.PreferredWidth = share;
+    if (!SameWidth(width, target)) ScaleRow(format, left, width, target);
+  }
+}
+
+// Cells first to last become equally wide.
+void DistributeCellEdges(TRowFormat& row, int first, int last) {
+  const int32_t left = row.CellLeft(first), width = row.CellRight(last) - left;
+  for (int c = first; c < last; c++) {
+    row.Cells[static_cast<size_t>(c)].RightEdge = left + MulDiv(width, c - first + 1, last - first + 1);
+  }
+}
+
+}  // namespace
+
+void ScaleRow(TRowFormat& row, int32_t left, int32_t from, int32_t to) {
+  row.LeftEdge = left + MulDiv(row.LeftEdge - left, to, from);
+  for (TTableCell& cell : row.Cells) cell.RightEdge = left + MulDiv(cell.RightEdge - left, to, from);
+}
+
+bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
+  GetFittedTable(par);
+  const TList<TTableRow*> records = GetTableRows(par);
+  const TList<int32_t> edges = GetColumnEdges(records, true);
+  std::map<const TTableRow*, TRowFormat*> wanted;
+  for (auto& [row, format] : changes) {
+    format.LeftEdge = SnapToColumnEdge(format.LeftEdge, edges);
+    for (TTableCell& cell : format.Cells) cell.RightEdge = SnapToColumnEdge(cell.RightEdge, edges);
+    if (format != *row) wanted[row] = &format;
+  }
+  if (wanted.empty() || records.IsEmpty()) return false;
+
+  TRowFormats rows;
+  for (TTableRow* row : records)
+    rows.emplace_back(row, wanted.contains(row) ? std::move(*wanted[row]) : TRowFormat(*row));
+  KeepRelativeWidth(rows);
+  std::erase_if(rows, [](const auto& change) { return change.second == *change.first; });
+  if (rows.empty()) return false;
+  Commit(std::make_unique<TFormatRowsOperation>(*this, GetTable(par).First, std::move(rows)));
+  return true;
+}
+
+bool TDocEditing::NormalizeTable(int par) {
+  if (StateFlags[sfTableRestructuring] || par < 0 || par >= Pars.Count()) return false;
+  TTableDraft table(*this, par);
+  return !table.Rows.empty() && table.Write();
+}
+
+std::vector<TRowHeights> TDocEditing::MeasureRowHeights(int par) {
+  LocateParEnd(GetTable(par).Last);
+  const TTable& table = GetTable(par);
+  std::vector<TRowHeights> heights(table.Rows.size());
+  if (heights.empty() || !Pars[table.First]->IsPlaced()) return heights;
+  for (const TTableBox* part = Pars[table.First]->Lines[0]->Box->GetTableBox(); part; part = part->NextPart) {
+    for (const TTableBox::TRow& row : part->Rows) {
+      int32_t total = 0, content = 0;
+      for (const TCellBox* cell : row.Cells) {
+        if (!cell->Cell() || cell->Cell()->VMerged) continue;
+        TList<TLine*> lines;
+        cell->CollectLines(0, lines);
+        int32_t text = 0;
+        for (const TLine* line : lines) text += line->Height;
+        total = std::max(total, cell->Height());
+        content = std::max(content, text);
+      }
+      if (total == 0) continue;
+      TRowHeights& sums = heights[static_cast<size_t>(row.Number)];
+      sums.Total += total;
+      sums.Content += content;
+      sums.Pieces++;
+    }
+  }
+  return heights;
+}
+
+// As high as the mean of what they are, and high enough for the fullest.
+void TDocEditing::EqualizeRows() {
+  const int par = GetFirstSelectedPar();
+  const std::vector<TRowHeights> heights = MeasureRowHeights(par);
+  const std::vector<int> selected = GetSelectedRows();
+  const TList<TTableRow*> records = GetTableRows(par);
+  TRowFormats rows;
+  int64_t sum = 0;
+  int32_t fullest = 0;
+  for (int r = 0; r < records.Count(); r++) {
+    if (HasSelection() && !std::binary_search(selected.begin(), selected.end(), r)) continue;
+    const TRowHeights& row = heights[static_cast<size_t>(r)];
+    sum += row.Mean();
+    if (row.Pieces > 0) fullest = std::max(fullest, MulDiv(row.Content, 1, row.Pieces));
+    rows.emplace_back(records[r], *records[r]);
+  }
+  if (sum == 0) return;
+  const auto count = static_cast<int64_t>(rows.size());
+  const int32_t height = std::max(static_cast<int32_t>((sum + count / 2) / count), fullest);
+  for (auto& [row, format] : rows) format.Height = format.Height < 0 ? -height : height;
+  FormatTableRows(par, std::move(rows));
+}
+
+void TDocEditing::EqualizeColumns() {
+  const int par = GetFirstSelectedPar();
+  TTableDraft table(*this, par);
+  if (table.Rows.empty()) return;
+  if (HasSelection()) {
+    std::map<int, std::pair<int, int>> runs;  // by row: first and last
+    for (const int c : GetEqualizableBlock()) {
+      const TTable::TCell& cell = GetTable(par).Cells[static_cast<size_t>(c)];
+      runs.try_emplace(cell.Row, cell.Index, 0).first->second.second = cell.Index;
+    }
+    for (const auto& [row, run] : runs) DistributeCellEdges(table.Row(row), run.first, run.second);
+  } else {
+    for (TRowFormat& row : table.Rows) DistributeCellEdges(row, 0, row.CellCount() - 1);
+  }
+  table.Write();
+}
+
+void TDocEditing::AlignJoinedTable(int par) {
+  TTableDraft table(*this, par);
+  const int first = table.Rows.empty() ? 0 : GetTable(par).CellAt(par).Row;
+  if (first == 0) return;
+  const auto edgesOf = [](const TRowFormat& row) {
+    std::vector<int32_t> edges{row.LeftEdge};
+    for (const TTableCell& cell : row.Cells) edges.push_back(cell.RightEdge);
+    return edges;
+  };
+  const std::vector<int32_t> upper = edgesOf(table.Row(first - 1)), lower = edgesOf(table.Row(first));
+  const auto lowerRows = std::span(table.Rows).subspan(static_cast<size_t>(first));
+  if (std::any_of(lowerRows.begin(), lowerRows.end(), [&](const TRowFormat& row) { return edgesOf(row) != lower; }))
+    return;
+
+  std::vector<int32_t> edges = upper;
+  if (upper.size() !=
+      lower.size()) {  // other columns keep their proportions, when the widths differ by less than a tenth
+    const int32_t upperWidth = upper.back() - upper[0], lowerWidth = lower.back() - lower[0];
+    if (std::abs(upperWidth - lowerWidth) >= MulDiv(upperWidth, 10, 100)) return;
+    edges = lower;
+    for (int32_t& edge : edges) edge = upper.back() - MulDiv(lower.back() - edge, upperWidth, lowerWidth);
+  }
+  for (TTableDraft::TRow& row : lowerRows) {
+    row.LeftEdge = edges[0];
+    row.PreferredWidth = table.Row(first - 1).PreferredWidth;
+    for (size_t c = 0; c < row.Cells.size(); c++) row.Cells[c].RightEdge = edges[c + 1];
+  }
+  table.Write();
+}

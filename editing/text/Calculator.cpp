@@ -1,0 +1,271 @@
+//   sum      term {("+" | "-") term}                 200 + 10% is 220
+//   term     [operator] factor {[operator] factor}   200 * 10% is 20; "2(3+4)" needs no operator
+//   factor   {sign} ("(" sum ")" | number) ["%"]
+//
+// Blanks and the names of currencies may stand between any two of these.
+#include "editing/text/Calculator.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "document/model/DocModel.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+struct TCurrency {
+  std::array<std::u16string_view, 3> Names;
+  std::u16string_view Before, After;  // the result
+};
+// Of several that were met, the first one here is written.
+constexpr TCurrency Currencies[] = {
+    {{u"dollars", u"dollar", u"$"}, u"$", u""}, {{u"usd"}, u"USD", u""}, {{u"eur"}, u"", u" EUR"},
+    {{u"euros", u"euro", u"€"}, u"", u" €"},    {{u"£"}, u"£", u""},     {{u"¥"}, u"", u"¥"},
+};
+
+// How the operands were written; the result follows them.
+struct TNotation {
+  const TCurrency* Currency = std::end(Currencies);
+  bool TwoDecimals = false;
+};
+
+struct TFailure {
+  std::string Message;
+  size_t From, To;
+};
+constexpr const char* Overflow = "dépassement de capacité";
+
+bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+bool IsOneOf(char16_t c, std::u16string_view set) { return set.find(c) != set.npos; }
+bool IsSpace(char16_t c) {
+  return c == u' ' || c == scNoBreakSpace || c == 0xA0 || c == 0x202F || (c >= 0x2002 && c <= 0x200A);
+}
+bool IsBlank(char16_t c) { return IsSpace(c) || (c < u' ' && c != scNoBreakHyphen); }
+
+constexpr char16_t MinusSigns[] = {u'-', u'−', u'–', u'‑', scNoBreakHyphen, 0};
+constexpr std::u16string_view Times = u"*·×", DividedBy = u"/:÷";
+
+class TEvaluator {
+ public:
+  TEvaluator(std::u16string_view text, TNotation& notation) : text_(text), notation_(notation) {}
+
+  // Raises TFailure.
+  long double Evaluate() {
+    const long double value = Sum();
+    if (Peek()) throw NoNumber(at_, at_ + 1);
+    return value;
+  }
+
+ private:
+  struct TOperand {
+    long double Value;
+    bool Percent = false;
+    long double Fraction() const { return Percent ? Value / 100 : Value; }
+  };
+
+  char16_t At(size_t index) const { return index < text_.size() ? text_[index] : u'\0'; }
+  bool AtSign() { return Peek() == u'+' || IsOneOf(Peek(), MinusSigns); }
+
+  // A run of letters, or any other one character.
+  std::u16string_view Word() const {
+    size_t end = at_;
+    while (IsCharAlphaW(At(end))) end++;
+    return text_.substr(at_, std::max<size_t>(1, end - at_));
+  }
+
+  // The next character that counts; 0 at the end.
+  char16_t Peek() {
+    for (; at_ < text_.size(); at_ += Word().size()) {
+      if (IsBlank(text_[at_])) continue;
+      const std::u16string word = LowerCaseW(Word());
+      const auto named = [&](const TCurrency& currency) { return std::ranges::count(currency.Names, word) > 0; };
+      const TCurrency* currency = std::ranges::find_if(Currencies, named);
+      if (currency == std::end(Currencies)) break;
+      notation_.Currency = std::min(notation_.Currency, currency);
+    }
+    return At(at_);
+  }
+
+  long double Checked(long double value, size_t from) const {
+    if (!std::isfinite(value)) throw TFailure{Overflow, from, at_};
+    return value;
+  }
+
+  TFailure NoNumber(size_t from, size_t to) const {
+    constexpr size_t Longest = 64;
+    std::u16string token(text_.substr(from, std::min(to - from, Longest)));
+    std::ranges::replace_if(token, IsBlank, u' ');
+    return {"\"" + WideToUtf8(token) + (to - from > Longest ? "..." : "") + "\" n'est pas un nombre valide", from, to};
+  }
+
+  long double Sum() {
+    const size_t from = at_;
+    long double sum = Term().Value;
+    while (AtSign()) {
+      const TOperand term = Term();  // with its sign
+      sum = Checked(sum + (term.Percent ? sum * term.Fraction() : term.Value), from);
+    }
+    return sum;
+  }
+
+  TOperand Term() {
+    const size_t from = at_;
+    TOperand term = IsOneOf(Peek(), Times) || IsOneOf(Peek(), DividedBy) ? TOperand{1} : Factor();
+    while (Peek() && Peek() != u')' && !AtSign()) {
+      const bool divides = IsOneOf(Peek(), DividedBy);
+      if (divides || IsOneOf(Peek(), Times) || Word() == u"x" || Word() == u"X") at_++;
+      Peek();
+      const size_t operand = at_;
+      const long double factor = Factor().Fraction();
+      if (divides && factor == 0) throw TFailure{"division par zéro", operand, operandEnd_};
+      term = {Checked(divides ? term.Fraction() / factor : term.Fraction() * factor, from)};
+    }
+    return term;
+  }
+
+  TOperand Factor() {
+    bool negative = false;
+    for (; AtSign(); at_++) negative ^= Peek() != u'+';
+    TOperand factor{Peek() == u'(' ? Bracket() : Number()};
+    operandEnd_ = at_;
+    if (negative) factor.Value = -factor.Value;
+    factor.Percent = Peek() == u'%';
+    if (factor.Percent) operandEnd_ = ++at_;
+    return factor;
+  }
+
+  long double Bracket() {
+    constexpr int Deepest = 200;
+    if (++depth_ > Deepest) throw TFailure{Overflow, 0, text_.size()};
+    at_++;
+    const long double value = Sum();
+    if (Peek() != u')') throw TFailure{"parenthèse fermante \")\" manquante", at_, at_};
+    at_++;
+    depth_--;
+    return value;
+  }
+
+  // "1 250": a space in front of exactly three digits.
+  bool AtThousands() const {
+    return IsSpace(At(at_)) && IsDigit(At(at_ + 1)) && IsDigit(At(at_ + 2)) && IsDigit(At(at_ + 3)) &&
+           !IsDigit(At(at_ + 4));
+  }
+
+  std::string Digits() {
+    std::string digits;
+    for (; IsDigit(At(at_)) || IsOneOf(At(at_), u",.") || (digits.find('.') == digits.npos && AtThousands()); at_++) {
+      if (!IsSpace(At(at_))) digits += At(at_) == u',' ? '.' : static_cast<char>(At(at_));
+    }
+    return digits;
+  }
+
+  std::string Exponent() {
+    const size_t from = at_, digit = at_ + 1 + IsOneOf(At(at_ + 1), u"+-");
+    if (!IsOneOf(At(at_), u"eE") || !IsDigit(At(digit))) return {};
+    for (at_ = digit; IsDigit(At(at_));) at_++;
+    return WideToUtf8(text_.substr(from, at_ - from));
+  }
+
+  long double Number() {
+    const size_t from = at_;
+    const char16_t first = Peek();
+    if (!first || first == u')' || IsOneOf(first, Times) || IsOneOf(first, DividedBy)) {
+      throw TFailure{"expression manquante", at_, at_};
+    }
+    std::string number = Digits();
+    if (number.empty()) throw NoNumber(from, from + Word().size());
+    notation_.TwoDecimals |= number.size() > 3 && number[number.size() - 3] == '.';
+    number += Exponent();
+    const size_t end = at_;
+    if (IsDigit(Peek()) || IsOneOf(Peek(), u",.")) {  // two numbers side by side are no product
+      Digits();
+      throw NoNumber(from, at_);
+    }
+    at_ = end;
+    long double value = 0;
+    const auto [stop, error] = std::from_chars(number.data(), number.data() + number.size(), value);
+    if (error == std::errc::result_out_of_range) throw TFailure{Overflow, from, end};
+    if (stop != number.data() + number.size()) throw NoNumber(from, end);
+    return value;
+  }
+
+  const std::u16string_view text_;
+  TNotation& notation_;
+  size_t at_ = 0, operandEnd_ = 0;
+  int depth_ = 0;
+};
+
+std::u16string FormatResult(long double value, const TNotation& notation) {
+  constexpr int Decimals = 6;
+  const bool plain = std::abs(value) < 1e10L;
+  if (std::abs(value) < 5e-7L) value = 0;  // never "-0"
+  char buffer[32];
+  const auto format = plain ? std::chars_format::fixed : std::chars_format::scientific;
+  std::string text(buffer, std::to_chars(buffer, std::end(buffer), value, format, Decimals).ptr);
+  for (int left = Decimals; plain && left > (notation.TwoDecimals ? 2 : 0) && text.back() == '0'; left--)
+    text.pop_back();
+  if (text.back() == '.') text.pop_back();
+  std::u16string result = Utf8ToWide(UseLocaleDecimalSeparator(text));
+  if (notation.Currency == std::end(Currencies)) return result;
+  return result.insert(0, notation.Currency->Before).append(notation.Currency->After);
+}
+
+bool IsExpression(std::u16string_view text) {
+  try {
+    TNotation notation;
+    TEvaluator(text, notation).Evaluate();
+    return true;
+  } catch (const TFailure&) {
+    return false;
+  }
+}
+
+}  // namespace
+
+TCalculation Calculate(TDocModel& doc, const TCompoundFragment& ranges) {
+  TNotation notation;
+  long double sum = 0;
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      const int32_t mark = doc.GetParLength(par) - 1;
+      const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
+      const int32_t to = par == range.End.Par ? std::min(range.End.Offset, mark) : mark;
+      if (from >= to) continue;
+      const std::u16string text =
+          doc.Pars[par]->GetText().substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
+      if (std::ranges::all_of(text, IsBlank)) continue;
+      try {
+        sum += TEvaluator(text, notation).Evaluate();
+        if (!std::isfinite(sum)) throw TFailure{Overflow, 0, text.size()};
+      } catch (const TFailure& failure) {
+        const auto offset = [&](size_t index) { return from + static_cast<int32_t>(index); };
+        return {.Error = failure.Message, .ErrorRange = MakeParFragment(par, offset(failure.From), offset(failure.To))};
+      }
+    }
+  }
+  return {.Result = FormatResult(sum, notation)};
+}
+
+std::optional<TFragment> FindExpressionAtCaret(TDocModel& doc) {
+  constexpr int32_t Window = 64;
+  const std::u16string text = doc.Pars[doc.Caret.Par]->GetText();
+  const int32_t caret = doc.Caret.Offset, behind = static_cast<int32_t>(text.size()) - 1 - caret;
+  const int32_t left = caret - std::min(caret, Window - std::min(behind, Window / 2));
+  const int32_t right = caret + std::min(behind, Window - std::min(caret, Window / 2));
+  const auto at = [&](int32_t offset) { return text[static_cast<size_t>(offset)]; };
+  TDocSpan best;
+  for (int32_t start = left; start <= caret; start++) {
+    for (int32_t end = right; end >= caret; end--) {
+      int32_t from = start, to = end;
+      while (from < to && (IsBlank(at(from)) || IsOneOf(at(from), DividedBy))) from++;
+      while (from < to && IsBlank(at(to - 1))) to--;
+      if (to - from <= best.Length) break;
+      if (IsExpression({text.data() + from, text.data() + to})) best = {{doc.Caret.Par, from}, to - from};
+    }
+  }
+  return best.Length > 0 ? std::optional(MakeFragmentFromSpan(best)) : std::nullopt;
+}

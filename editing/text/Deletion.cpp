@@ -1,0 +1,323 @@
+// Deleting text: what exactly goes, and what has to go with it.
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "editing/DocEditing.h"
+#include "editing/fields/LinkTexts.h"
+#include "editing/undo/ValueStep.h"
+#include "foundation/text/Tables.h"
+
+bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
+  if (IsFragmentEmpty(range)) return false;
+  const auto bounded = [&](const TDocPos& pos) {
+    const TPar& par = *Pars[pos.Par];
+    if (pos.Offset == 0 || pos.Offset >= par.Length() - 1) return true;
+    return IsWordSeparator(par.GetChar(pos.Offset - 1)) || IsWordSeparator(par.GetChar(pos.Offset));
+  };
+  return bounded(range.Start) && bounded(range.End) && CollectFields(range).IsEmpty();
+}
+
+int TDocEditing::GetAreaEnd(int par) {
+  const TStory story = GetStory(par);
+  const bool parted = story != stMainText && !StateFlags[sfLiftAllMarks];
+  const TField* area = parted ? FindMarkOfKind({par, 0}, IsNotePar(par) ? fkNote : fkHeaderFooter) : nullptr;
+  if (!area) return GetStoryEnd(story);
+  return std::max(par, area->End.Offset == 0 ? area->End.Par - 1 : area->End.Par);
+}
+
+void TDocEditing::DeleteText(TFragment range, int flags) { DeleteText(TCompoundFragment(range), flags); }
+
+void TDocEditing::DeleteText(TCompoundFragment fragments, int flags) {
+  if (flags & dfShapes) {
+    for (const TShape* shape : TList<TShape*>(SelectedShapes)) {
+      if (!shape->IsInline() && shape->AnchorField) DeleteField(*shape->AnchorField);
+    }
+  }
+  fragments.Normalize();
+  bool deleted = false;
+  std::vector<int> tableSeams;
+  {
+    const TFlagScope tables(*this, {sfTableRestructuring});
+    for (int i = fragments.Count() - 1; i >= 0; i--) {
+      TFragment range = fragments[i];
+      if (deleted) range.End = std::min(range.End, std::max(Caret, range.Start));
+      if (IsFragmentEmpty(range)) continue;
+      if (flags & dfSpacesByWord) {
+        flags = (flags & ~dfAdjustSpaces) | (IsWordBoundedRange(range) ? dfAdjustSpaces : 0);
+      }
+      deleted |= DeleteRange(range, flags, tableSeams);
+    }
+  }
+  for (const int seam : tableSeams) {
+    const int par = seam < Pars.Count() && IsInTable(seam) ? seam : seam - 1;
+    if (par >= 0) NormalizeTable(par);
+  }
+  if (StateFlags[sfAdjustingSpaces]) return;
+  if (StateFlags[sfShapesGoWithText]) ResetEmptiedArea();
+  if (deleted || StateFlags[sfShapesGoWithText]) GetPostActions().Selection.Reset();
+}
+
+// Who deletes everything wants to begin anew: plain text, and nothing hidden in it.
+void TDocEditing::ResetEmptiedArea() {
+  const TFragment par = GetParRange(Caret.Par);
+  const int normal = Styles.IndexOfId(siNormal);
+  if (GetStory(Caret.Par) == stMainText && normal >= 0 && Pars[Caret.Par]->Format[ppStyle] != normal) {
+    ApplyStyle(par, normal);
+  } else {
+    ResetToStyleFormat(par, false);
+    ResetToStyleFormat(par, true);
+  }
+  for (TField* field : CollectFieldsInRange(par)) {
+    if (!field->IsNotePart() && field->Kind != fkHeaderFooter) DeleteField(*field);
+  }
+}
+
+// Whole cells are emptied, not removed.
+bool TDocEditing::ClearCells(const TFragment& range, int flags) {
+  const TFlagScope plain(*this, {}, {sfClearCellsOnDelete});
+  bool deleted = false;
+  std::vector<int> noSeams;
+  for (int par = range.End.Par; par >= range.Start.Par;) {
+    const TFragment cell = GetCellRange(par);
+    par = cell.Start.Par - 1;
+    deleted |= DeleteRange({cell.Start, {cell.End.Par, cell.End.Offset - 1}}, flags, noSeams);
+  }
+  return deleted;
+}
+
+// Rows go whole or not at all, and no text moves into a cell from outside.
+bool TDocEditing::CutsRow(const TFragment& range) {
+  const TDocPos &start = range.Start, &end = range.End;
+  const bool endsInTable = end.Par < Pars.Count() && IsInTable(end.Par);
+  if (IsInTable(start.Par) && endsInTable && InSameCell(start.Par, end.Par)) return false;
+  if (IsInTable(start.Par) && GetRowRange(start.Par).Start != start) return true;
+  return endsInTable && (GetRowRange(end.Par).Start != end || start.Offset > 0);
+}
+
+// Makes of a range what really goes; false for nothing.
+bool TDocEditing::FitRangeToDelete(TFragment& range, int flags) {
+  TDocPos &start = range.Start, &end = range.End;
+  if (start.Par >= Pars.Count()) return false;
+  const int last = GetAreaEnd(start.Par);
+  end = std::min(end, GetParEndPos(last));
+  if (start.Offset >= GetParLength(start.Par)) start = {start.Par + 1, 0};
+  if (!(start < end)) return false;
+  const bool raw = StateFlags[sfRawTableEdit];
+
+  // A paragraph's mark joins it to the next one. That of a cell stays, and so does the last one.
+  if (end.Offset >= GetParLength(end.Par) && !(raw && flags & dfKeepEnd)) {
+    const bool runsIntoTable = start.Offset > 0 && end.Par < last && IsInTable(end.Par + 1) && !IsInTable(end.Par);
+    const bool cellMark = Pars[end.Par]->EndsWithMark(scCellEnd) && !raw;
+    const bool trailing = flags & dfTrailingPars && GetStory(last) == stMainText && start.Offset == 0 &&
+                          start.Par > 0 && !IsInTable(start.Par - 1) &&
+                          !Pars[start.Par - 1]->EndsWithMark(scSectionBreak);
+    const bool goes = end.Par < last ? !runsIntoTable && !cellMark : trailing;
+    end = goes ? TDocPos{end.Par + 1, 0} : TDocPos{end.Par, GetParLength(end.Par) - 1};
+  }
+  const bool leavesStory = end.Par > GetStoryEnd(GetStory(start.Par));
+  return start < end && (raw || leavesStory || !CutsRow(range));
+}
+
+bool TDocEditing::DeleteRange(TFragment range, int flags, std::vector<int>& tableSeams) {
+  if (range.Start.Par >= Pars.Count()) return false;
+  const bool cells = StateFlags[sfClearCellsOnDelete] && IsInTable(range.Start.Par) &&
+                     range.End <= GetTableRange(range.Start.Par).End &&
+                     range.Start == GetCellRange(range.Start.Par).Start && range.End == GetCellRange(range.End.Par).End;
+  if (cells) return ClearCells(range, flags);
+  if (!FitRangeToDelete(range, flags)) return false;
+
+  const TDocPos start = range.Start;
+  const bool wholePars = start.Offset == 0 && range.End.Offset == 0;
+  const bool tables = range.End.Par < Pars.Count() && !InSameCell(start.Par, range.End.Par) &&
+                      (IsInTable(start.Par) || IsInTable(range.End.Par));
+  for (int& seam : tableSeams) seam -= range.End.Par - start.Par;
+  if (tables) tableSeams.push_back(start.Par);
+
+  const TLinksShowingAddress links(*this, range);
+  const bool marks = !StateFlags[sfReplacing];
+  if (marks) DetachMarksBeforeDelete(range, false);
+  RemoveRange(range, flags);
+  if (marks) ReattachMarks(start, start);
+  if (marks) RemoveInvalidDropCaps(Caret.Par, Caret.Par);
+  if (flags & dfAdjustSpaces && Caret == start && !wholePars) {
+    const TSpacesAdjusted spaces = AdjustSpacesAtSeam(start);
+    Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore};
+  }
+  links.FollowText();
+  DeleteOrphanedNotes();
+  GetPostActions().Caret = Caret;
+  return true;
+}
+
+// The range was fitted, and the marks that outlive it are lifted. The caret goes to where it was.
+void TDocEditing::RemoveRange(const TFragment& range, int flags) {
+  const TDocPos &start = range.Start, &end = range.End;
+  const TStory story = GetStory(start.Par);
+  const int storyEnd = GetStoryEnd(story);
+
+  // What remains of the last paragraph joins the first and looks like it.
+  const bool listed = Pars[start.Par]->GetList();
+  const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && listed);
+  if (!(flags & dfKeepParFormat) && start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
+    TParFormat format = Pars[start.Par]->Format;
+    format.Set(ppInTable, Pars[end.Par]->Format[ppInTable]);
+    SetParFormat(end.Par, format);
+    const int32_t length = GetParLength(end.Par);  // a number looks like the mark of its paragraph
+    if (listed) FormatParText(end.Par, length - 1, length, Pars[start.Par]->GetPlainFormat(GetParLength(start.Par)));
+  }
+
+  std::vector<TSection*> sections;  // whose breaks go
+  TSection* survivor = nullptr;
+  const bool toTheEnd = end >= TDocPos{storyEnd, GetParLength(storyEnd) - 1};
+  if (!(flags & dfTextOnly) && story == stMainText) {
+    NoteOrphans(range);
+    survivor = GetSection(std::min(end.Par, storyEnd));
+    for (int i = GetSection(start.Par)->Index; i < survivor->Index; i++) {
+      sections.push_back(Sections[static_cast<size_t>(i)].get());
+    }
+  }
+
+  CutRange(range);
+  if (!sections.empty()) MergeSections(sections, *survivor, toTheEnd);
+  Caret = start.Par <= GetStoryEnd(story) ? start : TDocPos{start.Par - 1, GetParLength(start.Par - 1) - 1};
+  GetPostActions().Caret = Caret;
+}
+
+// The section that remains keeps the headers and footers that it showed, be they those of an earlier one; the others
+// go. Where none of its own text is left, it is laid out like the first.
+void TDocEditing::MergeSections(const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat) {
+  if (takesFormat) {
+    CommitValue(*this, static_cast<TSectionSettings&>(survivor), *removed.front(), [this] {
+      StateFlags.set(sfSectionGeometryStale);
+      InvalidateFromPar(GetPageSetupSection(GetStoryEnd(stMainText))->FirstPar);
+    });
+  }
+  auto slots = survivor.HeaderFooters;
+  std::vector<TField*> unused;
+  for (size_t i = removed.size(); i-- > 0;) {
+    for (size_t slot = 0; slot < slots.size(); slot++) {
+      TField* field = removed[i]->HeaderFooters[slot];
+      if (!slots[slot]) slots[slot] = field;
+      if (field && field != slots[slot]) unused.push_back(field);
+    }
+  }
+  SetSectHeaders(survivor, slots);
+  for (TField* field : unused) DeleteHeaderFooter(*field);
+}
+
+void TDocEditing::NoteOrphans(const TFragment& range) {
+  if (GetStory(range.Start.Par) != stMainText || GetStoryEnd(stEndnotes) == GetStoryEnd(stMainText)) return;
+  for (int par = range.Start.Par; par <= std::min(range.End.Par, GetStoryEnd(stMainText)); par++) {
+    for (const TContentItem& item : Pars[par]->Content) {
+      const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      if (field && field->Kind == fkNoteRef && field->Related) orphanedNotes_.push_back(field->Related);
+    }
+  }
+}
+
+// Of the notes that were noted, those whose references are gone; the last one first, so that the others stay in place.
+void TDocEditing::DeleteOrphanedNotes() {
+  if (!pendingMarks_.empty()) return;  // a reference may be lifted only
+  std::vector<std::pair<int, int>> bodies;
+  for (const TField* note : std::exchange(orphanedNotes_, {})) {
+    if (!FieldObjects.Contains(note) || (note->Related && FieldObjects.Contains(note->Related))) continue;
+    const TFragment body = GetFieldRange(*note);
+    bodies.emplace_back(body.Start.Par, body.End.Offset == 0 ? body.End.Par - 1 : body.End.Par);
+  }
+  std::sort(bodies.begin(), bodies.end());
+  bodies.erase(std::unique(bodies.begin(), bodies.end()), bodies.end());
+  const TDocPos caret = GetPostActions().Caret;
+  const TFlagScope own(*this, {}, {sfKeepFieldOnReplace, sfMovingParagraphs});
+  while (!bodies.empty()) {
+    auto [first, last] = bodies.back();
+    const int storyStart = GetStoryStart(GetStory(first));
+    for (bodies.pop_back(); !bodies.empty() && first > storyStart && bodies.back().second + 1 == first;
+         bodies.pop_back()) {
+      first = bodies.back().first;
+    }
+    DeletePars(first, last);
+  }
+  GetPostActions().Caret = caret;
+}
+
+// Everything from one position to another, marks included. What follows keeps its character format.
+void TDocEditing::CutRange(const TFragment& range) {
+  const TDocPos &start = range.Start, &end = range.End;
+  TPar& first = *Pars[start.Par];
+  first.Normalize();
+  const int32_t from = start.Offset == 0 ? 0 : first.CharEndUnit(start.Offset - 1);
+  if (end.Par >= Pars.Count() || (start.Offset == 0 && end.Offset == 0)) {  // whole paragraphs
+    ReplacePars(start.Par, end.Par - start.Par, {});
+    return;
+  }
+  TPar& last = *Pars[end.Par];
+  last.Normalize();
+  const TCharFormat before = start.Offset == 0 ? DefaultCharFormat() : first.GetPlainFormat(start.Offset);
+  const int32_t to = end.Offset >= last.Length() ? last.Content.UnitCount() : last.CharToUnit(end.Offset);
+  TContent content = first.Content.Copy(0, from);
+  content.AddFormat(last.GetPlainFormat(end.Offset + 1), before);
+  content.Add(last.Content.Copy(to, last.Content.UnitCount() - to));
+  if (start.Par == end.Par) {
+    SetParContent(start.Par, std::move(content));
+    return;
+  }
+  TParList pars;
+  TPar* joined = pars.Add(std::make_unique<TPar>(*this));
+  joined->Content = std::move(content);
+  joined->Format = last.Format;
+  joined->Format.Set(ppCollapsed, 0);
+  ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
+}
+
+// Marks that reach beyond the paragraphs stay, at the place where these were.
+void TDocEditing::DeletePars(int first, int last) {
+  NoteOrphans({{first, 0}, GetParEndPos(last)});
+  DetachMarksBeforeDelete({{first, 0}, GetParEndPos(last)}, false);
+  ReplacePars(first, last - first + 1, {});
+  ReattachMarks({first, 0}, {first, 0});
+}
+
+// For paragraphs that were made of these ones, and hold their marks. A field that lost only one of them gets it back.
+void TDocEditing::ReplaceWithCopies(int first, int last, TParList&& pars) {
+  std::map<uint32_t, int> before, after;  // by field: 1 its begin, 2 its end
+  const auto note = [](std::map<uint32_t, int>& marks, const TContent& content) {
+    for (const TContentItem& item : content) {
+      if (item.IsField()) marks[item.Value] |= item.Kind == tkFieldBegin ? 1 : 2;
+    }
+  };
+  for (int par = first; par <= last; par++) note(before, Pars[par]->Content);
+  for (int i = 0; i < pars.Count(); i++) note(after, pars[i]->Content);
+  for (const auto& [field, marks] : before) {
+    const int missing = marks & ~after[field];
+    if (missing == 3) {
+      const TField* gone = TField::FromHandle(field);
+      if (gone->Kind == fkNoteRef && gone->Related) orphanedNotes_.push_back(gone->Related);
+    }
+    if (missing == 0 || missing == 3) continue;
+    TPar& par = missing == 1 ? *pars[0] : *pars.Last();
+    missing == 1 ? par.Content.InsertTag(0, tkFieldBegin, field) : par.Content.AddTag(tkFieldEnd, field);
+    par.ContentChanged();
+  }
+  // Where the order of cells changed, a field may end before it begins: its text goes on without it.
+  std::set<uint32_t> begun, reversed;
+  for (int i = 0; i < pars.Count(); i++) {
+    for (const TContentItem& item : pars[i]->Content) {
+      if (item.IsTag(tkFieldBegin)) begun.insert(item.Value);
+      if (item.IsTag(tkFieldEnd) && !begun.contains(item.Value) && after[item.Value] == 3) reversed.insert(item.Value);
+    }
+  }
+  for (int i = 0; !reversed.empty() && i < pars.Count(); i++) {
+    TContent kept;
+    for (const TContentItem& item : pars[i]->Content) {
+      if (item.IsText()) {
+        kept.AddText(item.Text);
+      } else if (!item.IsField() || !reversed.contains(item.Value)) {
+        kept.AddTag(item.Kind, item.Value);
+      }
+    }
+    pars[i]->Content = std::move(kept);
+    pars[i]->ContentChanged();
+  }
+  ReplacePars(first, last - first + 1, std::move(pars));
+}

@@ -1,0 +1,56 @@
+#include "editing/text/FontChoice.h"
+
+#include "document/model/DocModel.h"
+#include "foundation/managers/Fonts.h"
+
+namespace {
+
+constexpr char32_t SymbolPage = 0xF000;
+constexpr int ParsToSearch = 1000;  // for the fonts that a document uses
+
+bool IsInSymbolPage(char32_t code) { return (code & ~0xFFu) == SymbolPage; }
+const TRegFont* FaceOf(int32_t font) { return TRegFont::FromHandle(static_cast<uint32_t>(font)); }
+
+}  // namespace
+
+char16_t TFontChoice::PlainCode(char16_t code) const {
+  const TRegFont* face = FaceOf(current_);
+  return face && face->Symbol && IsInSymbolPage(code) ? static_cast<char16_t>(code - SymbolPage) : code;
+}
+
+bool TFontChoice::Has(int32_t font, char32_t character) {
+  const TRegFont* face = FaceOf(font);
+  if (!face) return false;
+  if (face->Symbol) {  // its letters are pictures: no substitute for them
+    if (IsInSymbolPage(character)) return character >= SymbolPage + 32;
+    if (character < 256) return font == wanted_;
+  }
+  const auto [entry, isNew] = known_.try_emplace({font, character});
+  if (isNew) entry->second = face->HasCodePoint(character);
+  return entry->second;
+}
+
+int32_t TFontChoice::Choose(char32_t character) {
+  if (!FaceOf(wanted_) || Has(wanted_, character)) return current_ = wanted_;
+  return Has(current_, character) ? current_ : current_ = FindSubstitute(character);
+}
+
+// One that the document uses already, a favourite, a common one, any.
+int32_t TFontChoice::FindSubstitute(char32_t character) {
+  for (int index = doc_.Pars.Count() - 1; index >= std::max(0, doc_.Pars.Count() - ParsToSearch); index--) {
+    for (const TContentItem& item : doc_.Pars[index]->Content) {
+      const auto font = static_cast<int32_t>(item.Value);
+      if (item.IsTag(cpFont) && Has(font, character)) return font;
+    }
+  }
+  std::vector<TRegFont*> faces = FontManager->GetFontList(true);
+  for (const char16_t* name : {u"Arial", u"Times New Roman", u"Verdana", u"Tahoma", u"Microsoft Sans Serif", u"Georgia",
+                               u"Cambria", u"Calibri", u"Arial Unicode MS"}) {
+    faces.push_back(FontManager->FindRegFont(name));
+  }
+  for (TRegFont* face : FontManager->GetFontList()) faces.push_back(face);
+  for (const TRegFont* face : faces) {
+    if (face && face->Available && Has(face->Handle(), character)) return face->Handle();
+  }
+  return current_;
+}

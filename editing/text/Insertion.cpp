@@ -1,0 +1,284 @@
+// New text: typed, inserted as a block, or in the place of other text.
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "editing/fields/LinkTexts.h"
+#include "editing/text/FontChoice.h"
+#include "foundation/text/Tables.h"
+
+void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, int flags) {
+  const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par) && !(flags & ifKeepBreaks);
+  TCharFormat format = InsertFormat;
+  TFontChoice fonts(*this, format[cpFont]);
+  TTextBlock block;
+  block.Tail.AddFormat(format, TCharFormat());
+
+  for (size_t at = 0; at < text.size(); at++) {
+    const std::u16string_view rest = text.substr(at);
+    const char16_t c = fonts.PlainCode(rest[0]);
+    if (c == u'\r' || c == u'\n') {
+      if (rest.size() > 1 && rest[1] == (c == u'\r' ? u'\n' : u'\r')) at++;
+      block.EndPar();
+      block.Tail.AddFormat(format, DefaultCharFormat());
+    } else if (int code = c == rest[0] || c < 32 ? CharToSpecialCode(c) : 0; code || c < 32) {
+      if (inTable && (code == scPageBreak || code == scColumnBreak)) code = scLineBreak;
+      if (code) block.Tail.AddTag(tkChar, static_cast<uint32_t>(code));
+    } else {
+      const bool pair = (c & 0xFC00) == 0xD800 && rest.size() > 1 && (rest[1] & 0xFC00) == 0xDC00;
+      const int32_t font = fonts.Choose(pair ? 0x10000u + ((c & 0x3FFu) << 10) + (rest[1] & 0x3FFu) : rest[0]);
+      if (font != format[cpFont]) block.Tail.AddTag(cpFont, static_cast<uint32_t>(format[cpFont] = font));
+      const char16_t shown = fonts.PlainCode(rest[0]);
+      block.Tail.AddText(pair ? rest.substr(0, 2) : std::u16string_view(&shown, 1));
+      at += pair;
+    }
+  }
+  if (block.IsEmpty()) {
+    GetPostActions().Caret = Caret;
+    return;
+  }
+  InsertBlock(std::move(block), pos, flags);
+}
+
+// The block's first part joins what stands before the place, its tail what stands behind it.
+void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end) {
+  if (pos.Par >= Pars.Count()) {  // behind the last paragraph: only whole ones fit
+    TParList pars;
+    TParFormat format = Pars.Last()->Format;
+    for (TTextBlock::TBlockPar& part : block.Pars) {
+      TPar* par = pars.Add(std::make_unique<TPar>(*this));
+      par->Content = std::move(part.Content);
+      format = par->Format = part.Format.value_or(format);
+    }
+    const int count = pars.Count();
+    ReplacePars(Pars.Count(), 0, std::move(pars));
+    end = {pos.Par + count, 0};
+    return;
+  }
+  TPar& par = *Pars[pos.Par];
+  par.Normalize();
+  const int32_t from = pos.Offset == 0 ? 0 : par.CharEndUnit(pos.Offset - 1);
+  int32_t to = from;
+  while (to < par.Content.UnitCount() && par.Content.ItemAt(to).IsField()) to += TContent::TagUnits;
+  const TContent marks = par.Content.Copy(from, to - from);
+  const auto [staying, yielding] =
+      StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, !block.Pars.empty());
+  TContent head = par.Content.Copy(0, from), tail = std::move(block.Tail);
+  head.Add(staying);
+  const int32_t tailLength = tail.Length();
+  tail.Add(yielding);
+  tail.AddFormat(pos.Offset == 0 ? DefaultCharFormat() : par.GetPlainFormat(pos.Offset), TCharFormat());
+  tail.Add(par.Content.Copy(to, par.Content.UnitCount() - to));
+
+  if (block.Pars.empty()) {
+    end = {pos.Par, pos.Offset + tailLength};
+    head.Add(tail);
+    SetParContent(pos.Par, std::move(head));
+    return;
+  }
+  TParList pars;
+  TParFormat format = par.Format;
+  for (TTextBlock::TBlockPar& part : block.Pars) {
+    TPar* added = pars.Add(std::make_unique<TPar>(*this));
+    if (pars.Count() == 1) added->Content = std::move(head);
+    added->Content.Add(part.Content);
+    format = added->Format = part.Format.value_or(format);
+    if (!part.Format) added->Format.Set(ppCollapsed, 0);
+  }
+  TPar* last = pars.Add(std::make_unique<TPar>(*this));
+  last->Content = std::move(tail);
+  last->Format = par.Format;
+  last->Format.Set(ppCollapsed, 0);
+  end = {pos.Par + pars.Count() - 1, tailLength};
+  ReplacePars(pos.Par, 1, std::move(pars));
+}
+
+void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, int flags) {
+  // Nothing stands beside the mark that ends a row.
+  TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
+  if (pos.Par < Pars.Count()) pos.Offset = std::min(pos.Offset, std::max(0, GetParLength(pos.Par) - 1));
+  const bool breaks = !block.Pars.empty();
+  const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
+  TDocPos end;
+  InsertAtMarks(std::move(block), pos, end);
+  Caret = end;
+  FinishInsertion(pos, flags);
+  links.FollowText();
+}
+
+// The new text reaches from there to the caret, and the marks round it are in place.
+void TDocEditing::FinishInsertion(TDocPos start, int flags) {
+  TDocPos end = Caret;
+  if (!StateFlags[sfReplacing]) RemoveInvalidDropCaps(start.Par, end.Par);
+  if (flags & ifAdjustSpaces && end.Par < Pars.Count()) {
+    const TSpacesAdjusted atEnd = AdjustSpacesAtSeam(end);
+    end.Offset -= atEnd.RemovedBefore;
+    if (start < end) {
+      const TSpacesAdjusted atStart = AdjustSpacesAtSeam(start);
+      if (end.Par == start.Par) end.Offset += atStart.Inserted - atStart.RemovedBefore - atStart.RemovedAfter;
+      start.Offset += atStart.Inserted - atStart.RemovedBefore;
+      end = std::max(start, end);
+    }
+    start = std::min(start, end);
+    Caret = {end.Par, end.Offset + atEnd.Inserted};
+  }
+  GetPostActions().Selection = flags & ifSelect ? TCompoundFragment({start, end}) : TCompoundFragment();
+  GetPostActions().Caret = Caret;
+}
+
+SIZE TDocEditing::GetCaretTextAreaSize() {
+  const int par = GetFirstSelectedPar();
+  const TSection& section = *GetSection(par);
+  SIZE room{section.GetColumnExtent(0).Width, GetPageSetupSection(section)->PageSetup.TextHeight()};
+  int32_t left = 0, right = 0;
+  if (IsInTable(par) && GetCellExtent(par, left, right) && right != Unset && left != Unset) {
+    const TTableRow& row = *GetTableRow(par);
+    const int cell = GetCellIndex(par);
+    room.cx = std::max(1, right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight));
+  }
+  return room;
+}
+
+void TDocEditing::SkipRowEndAtCaret() {
+  if (IsRowEnd(Caret.Par) && Caret.Par + 1 < Pars.Count()) Caret = {Caret.Par + 1, 0};
+}
+
+void TDocEditing::PrepareSelectionForTyping() {
+  const auto collapse = [&](const TDocPos& pos) {
+    Caret = pos;
+    Selection.Reset();
+  };
+  if (!HasSelection() || StateFlags[sfRawTableEdit]) return;
+  if (Selection.Count() > 1 || RangeHasNoteEndMark(Selection[0])) return collapse(Selection[0].End);
+  TFragment& range = Selection[0];
+  if (!CrossesTableRows(range)) return;
+  if (range != GetCellRange(range.Start.Par) || IsRowEnd(range.Start.Par)) return collapse(range.End);
+  // One whole cell: its text is typed over, its mark stays.
+  range.End.Offset--;
+  if (IsFragmentEmpty(range)) collapse(range.Start);
+}
+
+void TDocEditing::TypeText(std::u16string_view text, int flags) {
+  PrepareSelectionForTyping();
+  if (HasSelection()) return ReplaceText(Selection[0], text, flags);
+  SkipRowEndAtCaret();
+  UpdateInsertFormat(Caret);
+  const TCharFormat typed = InsertFormat;
+  InsertText(text, Caret, flags);
+
+  const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
+  const bool replaces = pair || (text.size() == 1 && (text[0] == u'\t' || text[0] >= 32));
+  const bool overtyping = Window && Window->IsOvertyping() && !StateFlags[sfNoOvertype];
+  if (replaces && overtyping && Caret.Offset < GetParLength(Caret.Par) - 1) {
+    const int32_t length = (Pars[Caret.Par]->GetChar(Caret.Offset) & 0xFC00) == 0xD800 ? 2 : 1;
+    DeleteText(MakeParFragment(Caret.Par, Caret.Offset, Caret.Offset + length), flags);
+  }
+  if (text.empty() || text.back() != u'\r') return;
+  // The new paragraph has no text yet that could show how the user was writing.
+  CaretCharFormat = typed;
+  StateFlags.set(sfCaretFormatStale).set(sfKeepInsertFormat);
+  if (text.size() == 1 && Caret.Offset == GetParLength(Caret.Par) - 1) FollowParagraph();
+}
+
+// The new paragraph takes the style that follows its own; after an empty list item there is no list any more.
+void TDocEditing::FollowParagraph() {
+  const TDocPos caret = Caret;
+  const TStyle* style = Pars[caret.Par]->GetStyle();
+  const int next = style ? style->NextStyle : -1;
+  if (next >= 0 && next != Pars[caret.Par]->Format[ppStyle]) {
+    ApplyStyle(TCompoundFragment(GetParRange(caret.Par)), next);
+    StateFlags.reset(sfKeepInsertFormat);
+  }
+  if (GetParLength(caret.Par - 1) == 1 && Pars[caret.Par - 1]->GetList()) {
+    RemoveListFormat(TCompoundFragment(TFragment{{caret.Par - 1, 0}, GetParEndPos(caret.Par)}));
+  }
+  Caret = GetPostActions().Caret = caret;
+  Selection.Reset();
+  GetPostActions().Selection.Reset();
+}
+
+void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, int flags) {
+  PrepareSelectionForTyping();
+  if (HasSelection()) return ReplaceWithBlock(Selection[0], block, flags);
+  SkipRowEndAtCaret();
+  InsertBlock(block, Caret, flags);
+}
+
+// The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.
+void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&, int)>& insert) {
+  // The new text needs a paragraph to stand in: that of the next table is none.
+  range.End = std::min(range.End, GetParEndPos(GetAreaEnd(range.Start.Par)));
+  const int before = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
+  if (before >= range.Start.Par && range.End >= GetParEndPos(before) && before + 1 < Pars.Count() &&
+      !IsInTable(before) && IsInTable(before + 1)) {
+    range.End = std::max(range.Start, TDocPos{before, GetParLength(before) - 1});
+  }
+  const TDocPos start = range.Start;
+  if (!FitRangeToDelete(range, flags & ~dfTrailingPars)) {
+    UpdateInsertFormat(start, start != Caret || HasSelection());
+    Caret = start;
+    return insert(start, flags);
+  }
+
+  const bool keepsField =
+      StateFlags[sfKeepFieldOnReplace] || StateFlags[sfKeepMarksOnReplace] || StateFlags[sfKeepHyperlinkOnReplace];
+
+  const TSavedDropCap dropCap = SaveDropCapForEdit(range.Start);
+
+  // It looks like the beginning of the old one, or like its end.
+  const TDocPos look =
+      StateFlags[sfKeepCaretFormatOnReplace] ? range.End : TDocPos{range.Start.Par, range.Start.Offset + 1};
+  TCharFormat format = Pars[look.Par]->GetPlainFormat(look.Offset);
+  for (TField* link : CollectFields(range, fkField, ftHyperlink)) {
+    if (keepsField || !FieldObjects.Contains(link) || GetFieldRange(*link) != range) continue;
+    RemoveHyperlink(*link);
+    format = Pars[look.Par]->GetPlainFormat(look.Offset);
+  }
+  if (const TField* field = FindFieldAt(range.Start); field && field->IsNotePart()) format[cpVertPos] = 0;
+  if (TypingTool.Kind != ttNone) {
+    UpdateInsertFormat(range.Start);
+    format = InsertFormat;
+  }
+  AdaptTypedLanguage(format);
+
+  const TLinksShowingAddress links(*this, range);
+  const bool tables = !InSameCell(range.Start.Par, range.End.Par) && IsInTable(range.Start.Par);
+  {
+    const TFlagScope replacing(*this, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
+    StateFlags.set(sfKeepFieldOnReplace, keepsField);
+    DetachMarksBeforeDelete(range, false);
+    RemoveRange(range, flags);
+    InsertFormat = format;
+    insert(range.Start, flags & ~(ifAdjustSpaces | ifSelect));
+    ReattachMarks(range.Start, Caret);
+  }
+  if (tables) NormalizeTable(range.Start.Par);
+  RestoreDropCapAfterEdit(dropCap);
+  FinishInsertion(range.Start, flags);
+  links.FollowText();
+  DeleteOrphanedNotes();
+}
+
+void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, int flags) {
+  // Where paragraphs are found and replaced by others, each keeps its look; the last one that of the last.
+  std::vector<std::pair<TParFormat, TCharFormat>> looks;
+  if (StateFlags[sfReplacingMatch] && range.Start.Par != range.End.Par && text.find(u'\r') != text.npos) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      looks.emplace_back(Pars[par]->Format, Pars[par]->GetPlainFormat(GetParLength(par)));
+    }
+  }
+  ReplaceRange(range, flags, [&](const TDocPos& pos, int how) {
+    InsertText(text, pos, how);
+    for (int par = pos.Par; !looks.empty() && par <= Caret.Par; par++) {
+      const size_t index = par == Caret.Par ? looks.size() - 1 : static_cast<size_t>(par - pos.Par);
+      auto [parFormat, charFormat] = looks[std::min(index, looks.size() - 1)];
+      parFormat.Set(ppInTable, Pars[par]->Format[ppInTable]);
+      SetParFormat(par, parFormat);
+      const int32_t from = par == pos.Par ? pos.Offset : 0, to = par == Caret.Par ? Caret.Offset : GetParLength(par);
+      if (from < to) FormatParText(par, from, to, charFormat);
+    }
+  });
+}
+
+void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, int flags) {
+  ReplaceRange(range, flags, [&](const TDocPos& pos, int how) { InsertBlock(block, pos, how); });
+}

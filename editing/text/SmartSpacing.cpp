@@ -1,0 +1,129 @@
+// The spaces where an edit brings two pieces of text together: words that would touch get one, spaces in front of
+// closing punctuation and several in a row go.
+#include "editing/text/SmartSpacing.h"
+
+#include <map>
+
+#include "editing/DocEditing.h"
+#include "foundation/text/Tables.h"
+#include "platform/Nls.h"
+
+TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
+  constexpr int German = 7, French = 12, Italian = 16;
+  const int primary = language & 0x3FF;
+  TSeamPunctuation signs;
+  const std::u16string tight = {scColumnBreak, scLineBreak, scPageBreak, scTab, scNoBreakHyphen, u'/'};
+  signs.Opening = tight + u"([{¿¡„“";
+  signs.Closing = tight + char16_t{scNoteMark} + u")]},.…”";
+  if (primary != French) {  // which sets a space beside these
+    signs.Opening += u"«";
+    signs.Closing += u"»!?:;%";
+  }
+  signs.Quotes = primary == French ? qsFrench : primary == German ? qsGerman : qsCurly;
+  signs.Elides = primary == French || primary == Italian;
+  return signs;
+}
+
+TSeamPunctuation& GetSeamPunctuation(int32_t language) {
+  static std::map<int, TSeamPunctuation> byLanguage;
+  const auto [entry, isNew] = byLanguage.try_emplace(language & 0x3FF);
+  if (isNew) entry->second = DefaultSeamPunctuation(language);
+  return entry->second;
+}
+
+namespace {
+
+// Separators between words that count as text here.
+bool IsPunctuation(char16_t c) {
+  static constexpr std::u16string_view punctuation =
+      u"!\"#$%()*+,-./:;<=>?@[\\]^_{|}~\u00A1\u00A3\u00A9\u00AB\u00AE\u00B0\u00BB\u00BF\u2011\u2013\u2014\u201C\u201D"
+      u"\u201E\u2026\u20AC\u2122";
+  return (c >= 2 && c <= 10) || c == 12 || c == 16 || punctuation.find(c) != std::u16string_view::npos;
+}
+
+bool Holds(std::u16string_view set, char16_t c) { return set.find(c) != std::u16string_view::npos; }
+
+}  // namespace
+
+TSeams::TSeams(std::u16string_view text, int32_t language)
+    : text_(text.substr(0, text.size() - 1)), language_(language), signs_(GetSeamPunctuation(language)) {}
+
+bool TSeams::WantsTwoSpaces(int at) const {
+  return signs_.TwoSpacesAfterSentence && at > 0 && Holds(u".!?", text_[static_cast<size_t>(at) - 1]);
+}
+
+int TSeams::SpaceToKeep(int first, int last) const {
+  for (int at = first; at < last; at++) {
+    if (NoBreakBlankChars.Contains(text_[static_cast<size_t>(at)])) return at;
+  }
+  return first;
+}
+
+TSeamClass TSeams::Classify(size_t at, TSeamClass tight) const {
+  const char16_t c = text_[at];
+  if (BlankChars.Contains(c)) return smSpace;
+  const char16_t before = at > 0 ? text_[at - 1] : u' ', behind = at + 1 < text_.size() ? text_[at + 1] : u' ';
+  const auto isDigit = [](char16_t d) { return d >= u'0' && d <= u'9'; };
+  if (isDigit(before) && isDigit(behind) && Holds(GetLocaleInfoW(static_cast<LCID>(language_), LOCALE_STIME), c)) {
+    return tight;
+  }
+  if ((c == u'\'' || c == u'’') && signs_.Elides && IsCharAlphaW(before)) return tight;
+  if (c == u'"' || c == u'\'') {
+    const bool opens = BlankChars.Contains(before) || (Holds(signs_.Opening, before) && !QuoteChars.Contains(before));
+    return opens ? smOpening : smClosing;
+  }
+  return ClassOfSign(c, tight);
+}
+
+TSeamClass TSeams::ClassOfSign(char16_t c, TSeamClass tight) const {
+  if (signs_.Quotes == qsGerman && c == u'“') c = u'”';
+  if (signs_.Quotes == qsGermanReversed && (c == u'«' || c == u'»')) c = c == u'«' ? u'»' : u'«';
+  if (c == u'‘') c = u'“';
+  if (c == u'’') c = u'”';
+  const bool opening = Holds(signs_.Opening, c), closing = Holds(signs_.Closing, c);
+  if (opening || closing) return opening && closing ? tight : opening ? smOpening : smClosing;
+  return IsWordSeparator(c) && !IsPunctuation(c) ? smSeparator : smWord;
+}
+
+TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& place) {
+  const TDocPos pos = place;  // it may be the caret, which moves
+  const TFlagScope adjusting(*this, {sfAdjustingSpaces});
+  TSpacesAdjusted result;
+  GetPostActions().Caret = pos;
+  const std::u16string text = Pars[pos.Par]->GetText();
+  const TSeams seams(text, Pars[pos.Par]->GetPlainFormat(pos.Offset)[cpLanguage]);
+  const auto wantSpace = [](TSeamClass left, TSeamClass right) {
+    return (left == smClosing || left == smWord) && (right == smOpening || right == smWord);
+  };
+  const auto marksAt = [&](int at) {
+    const TPar& par = *Pars[pos.Par];
+    const int32_t unit = at == 0 ? 0 : par.CharEndUnit(at - 1);
+    return unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField();
+  };
+
+  if (wantSpace(seams.LeftOf(pos.Offset), seams.RightOf(pos.Offset))) {
+    if (marksAt(pos.Offset)) return result;
+    UpdateInsertFormat(pos, true);
+    InsertText(u" ", pos);
+    result.Inserted = 1;
+    return result;
+  }
+  int first = pos.Offset, last = pos.Offset;
+  while (seams.LeftOf(first) == smSpace) first--;
+  while (seams.RightOf(last) == smSpace) last++;
+  if (first == last) return result;
+  int keptFrom = first, keptTo = first;
+  if (wantSpace(seams.LeftOf(first), seams.RightOf(last))) {
+    const int counted = pos.Offset > first ? pos.Offset - first : last - pos.Offset;
+    const bool two = counted == 2 && seams.WantsTwoSpaces(first);
+    keptFrom = two ? first : seams.SpaceToKeep(first, last);
+    keptTo = keptFrom + (two ? 2 : 1);
+  }
+  for (const auto& [from, to] : {std::pair(keptTo, last), std::pair(first, keptFrom)}) {
+    if (from >= to || marksAt(from) || marksAt(to)) continue;
+    result.RemovedBefore += std::max(0, std::min(to, pos.Offset) - from);
+    result.RemovedAfter += std::max(0, to - std::max(pos.Offset, from));
+    DeleteText(MakeParFragment(pos.Par, from, to));
+  }
+  return result;
+}

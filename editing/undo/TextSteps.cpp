@@ -1,0 +1,286 @@
+#include "editing/undo/TextSteps.h"
+
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+
+namespace {
+
+// Units at which both contents agree from the start, and from the end, cut back to where characters and tags begin.
+int32_t CommonStart(const TContent& a, const TContent& b) {
+  const std::u16string &x = a.Units(), &y = b.Units();
+  const auto differ = std::mismatch(x.begin(), x.end(), y.begin(), y.end());
+  const auto same = static_cast<int32_t>(differ.first - x.begin());
+  for (const TContentItem& item : a) {
+    if (item.EndUnit() >= same) return item.IsText() || item.EndUnit() == same ? same : item.Unit;
+  }
+  return same;
+}
+
+bool BeginsItem(const TContent& content, int32_t from, int32_t unit) {
+  while (from < unit) {
+    const TContentItem item = content.ItemAt(from);
+    if (item.IsText() && item.EndUnit() > unit) return true;
+    from = item.EndUnit();
+  }
+  return from == unit;
+}
+
+int32_t CommonEnd(const TContent& a, const TContent& b, int32_t start) {
+  const std::u16string &x = a.Units(), &y = b.Units();
+  const int32_t room = std::min(a.UnitCount(), b.UnitCount()) - start;
+  const auto differ = std::mismatch(x.rbegin(), x.rbegin() + room, y.rbegin());
+  for (auto same = static_cast<int32_t>(differ.first - x.rbegin()); same > 0; same--) {
+    if (BeginsItem(a, start, a.UnitCount() - same) && BeginsItem(b, start, b.UnitCount() - same)) return same;
+  }
+  return 0;
+}
+
+TFieldTags FieldTagsOf(const std::vector<const TContent*>& contents) {
+  TFieldTags tags;
+  for (const TContent* content : contents) {
+    for (const auto& tag : content->FieldTags()) tags.push_back(tag);
+  }
+  return tags;
+}
+
+// The text that differs between the paragraphs that went out and those that came in, from one index on.
+void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count) {
+  if (out.Count() == 0 || count == 0)
+    return doc.MoveEditPlaces({{first, 0}, {first + out.Count(), 0}}, {first + count, 0});
+  const std::u16string oldHead = out[0]->GetText(), head = doc.Pars[first]->GetText();
+  const std::u16string oldTail = out.Last()->GetText(), tail = doc.Pars[first + count - 1]->GetText();
+  const auto start = std::mismatch(oldHead.begin(), oldHead.end(), head.begin(), head.end()).first - oldHead.begin();
+  const auto kept =
+      std::mismatch(oldTail.rbegin(), oldTail.rend(), tail.rbegin(), tail.rend()).first - oldTail.rbegin();
+  const TDocPos from{first, static_cast<int32_t>(start)};
+  const auto end = [&](int pars, const std::u16string& text) {
+    return std::max(from, TDocPos{first + pars - 1, static_cast<int32_t>(std::ssize(text) - kept)});
+  };
+  doc.MoveEditPlaces({from, end(out.Count(), oldTail)}, end(count, tail));
+}
+
+bool HasLayoutMarks(const TContent& content) {
+  return std::any_of(content.begin(), content.end(), [](const TContentItem& item) {
+    if (const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr)
+      return field->Kind == fkNoteRef;
+    return item.IsTag(tkChar) && (item.Value == scColumnBreak || item.Value == scPageBreak || item.Value == scNoteMark);
+  });
+}
+
+}  // namespace
+
+TInsDelOperation::TInsDelOperation(TDocEditing& doc, int par, const TContent& content)
+    : TSubOperation(doc), par_(par), whole_(doc.GetStory(par) == stHeadersFooters) {
+  const TContent& old = doc.Pars[par]->Content;
+  if (whole_ && old != content) {
+    other_ = content;
+    return;
+  }
+  unit_ = CommonStart(old, content);
+  const int32_t end = CommonEnd(old, content, unit_);
+  count_ = old.UnitCount() - end - unit_;
+  other_ = content.Copy(unit_, content.UnitCount() - end - unit_);
+}
+
+void TInsDelOperation::Undo() {
+  TPar& par = *Doc.Pars[par_];
+  const auto numberLook = [&] { return par.GetList() ? par.GetPlainFormat(par.Length()) : TCharFormat(); };
+  const TCharFormat lookBefore = numberLook();
+  if (whole_) count_ = par.Content.UnitCount();
+  TContent removed = par.Content.Copy(unit_, count_);
+  const bool fieldTags = removed.FieldTags() != other_.FieldTags();
+  if (fieldTags) Doc.FieldTagsWillChange(par_);
+  par.Content.Delete(unit_, count_);
+  par.Content.Insert(unit_, other_);
+  count_ = other_.UnitCount();
+  Doc.ObjectsExchanged({&removed}, {&other_});
+  if (removed.Length() != other_.Length()) {
+    const int32_t offset = par.Content.Copy(0, unit_).Length();
+    Doc.MoveEditPlaces(MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + other_.Length()});
+  }
+
+  const bool marks = HasLayoutMarks(removed) || HasLayoutMarks(other_);
+  if (par.Has(pfFields)) Doc.FieldsMoved(par_, par_);
+  const bool anchored = par.Has(pfAnchoredShapes | pfDropCap);
+  par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
+  par.Normalize();
+  if (marks || (fieldTags && (anchored || par.Has(pfAnchoredShapes | pfDropCap)))) Doc.InvalidateFromPar(par_);
+  if (whole_) Doc.StateFlags.set(sfHeaderFooterChanged).set(sfPageFieldsStale);
+  if ((marks && par.GetList()) || numberLook() != lookBefore) Doc.StateFlags.set(sfListsStale);
+  if (par.Format[ppOutlineLevel] < BodyText) Doc.StateFlags.set(sfDocMapStale);
+  par.Spelling.reset();
+  Doc.ParChanged(par);
+  other_ = std::move(removed);
+}
+
+TInsDelParsOperation::TInsDelParsOperation(TDocEditing& doc, TStory story, int first, int count, TParList&& pars)
+    : TSubOperation(doc), story_(story), first_(first), count_(count), other_(std::move(pars)) {}
+
+void TInsDelParsOperation::Undo() {
+  Doc.InvalidateFromPar(std::min(first_, Doc.Pars.Count() - 1));
+  if (first_ > Doc.GetStoryStart(story_)) Doc.InvalidateFromPar(first_ - 1);  // it may share a frame with them
+  std::vector<const TContent*> out, in;
+  bool lists = Doc.StateFlags[sfListsStale], sections = false;
+  const auto note = [&](TPar& par, std::vector<const TContent*>& contents) {
+    contents.push_back(&par.Content);
+    lists = lists || par.GetList() || par.EndsWithMark(scRowEnd);
+    sections = sections || par.EndsWithMark(scSectionBreak);
+  };
+  for (int i = 0; i < count_; i++) note(*Doc.Pars[first_ + i], out);
+  for (int i = 0; i < other_.Count(); i++) note(*other_[i], in);
+  const bool sameFields = !Doc.StateFlags[sfFieldIndexStale] && FieldTagsOf(out) == FieldTagsOf(in);
+  if (sameFields) Doc.UpdateFieldIndex();
+  if (sections) Doc.InvalidateFromPar(Doc.GetPageSetupSection(std::min(first_, Doc.GetStoryEnd(stMainText)))->FirstPar);
+
+  TParList taken = Doc.TakePars(first_, count_);
+  count_ = other_.Count();
+  Doc.InsertPars(first_, story_, std::move(other_));
+  Doc.ObjectsExchanged(out, in);
+  MoveEditPlaces(Doc, first_, taken, count_);
+  // Enter in plain text must not make anybody walk through a long document.
+  Doc.StateFlags.set(sfListsStale, lists);
+  if (sameFields) Doc.FieldsShifted(first_, taken.Count(), count_);
+  for (int i = 0; i < taken.Count(); i++) {
+    taken[i]->DropLines();
+    taken[i]->Flags &= ~uint32_t{pfLaidOut};
+    taken[i]->NumberPar.reset();
+  }
+  for (int i = 0; i < count_; i++) {
+    TPar& par = *Doc.Pars[first_ + i];
+    par.ContentChanged();
+    par.Normalize();
+  }
+  other_ = std::move(taken);
+  if (first_ < Doc.Pars.Count()) Doc.InvalidateFromPar(first_);
+}
+
+// --- What the tags name
+
+// Objects whose tags are out of the text. They stay here, because a step may bring the tags back.
+struct TDocEditing::TDetached {
+  TObjects<TField> Fields;
+  TObjects<TShape> Shapes;
+  TObjects<TTableRow> Rows;
+  std::vector<std::unique_ptr<TSection>> Sections;
+};
+
+TDocEditing::TDocEditing() : deleted_(std::make_unique<TDetached>()), undone_(std::make_unique<TDetached>()) {}
+
+TDocEditing::~TDocEditing() {
+  ForgetAllEditPlaces();
+  FreePages();  // they may still show what is detached
+}
+
+// The steps that could bring them back are forgotten. Pages that wait to be made anew may still point to them.
+void TDocEditing::FreeDetached(bool undone) {
+  if (PostActions.FirstPage != TPostActions::None || !openSteps_.empty()) return;
+  *(undone ? undone_ : deleted_) = {};
+}
+
+namespace {
+
+using TNamed = std::vector<std::pair<int, uint32_t>>;  // kind and handle
+
+TNamed NamedObjects(const std::vector<const TContent*>& contents) {
+  TNamed named;
+  for (const TContent* content : contents) {
+    for (const TContentItem& item : *content) {
+      if (item.IsText() || item.Value == 0) continue;
+      if (item.Kind == tkSectionBreak || item.Kind == tkRowEnd || item.Kind == tkShape || item.Kind == tkFieldBegin) {
+        named.emplace_back(item.Kind, item.Value);
+      }
+    }
+  }
+  std::sort(named.begin(), named.end());
+  return named;
+}
+
+TNamed Without(const TNamed& a, const TNamed& b) {
+  TNamed rest;
+  std::set_difference(a.begin(), a.end(), b.begin(), b.end(), std::back_inserter(rest));
+  return rest;
+}
+
+template <class T>
+void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
+  if (!object || !from.Contains(object)) return;
+  to.Add(from.Release(object));
+}
+
+void MoveSection(const TSection* section, std::vector<std::unique_ptr<TSection>>& from,
+                 std::vector<std::unique_ptr<TSection>>& to, bool beforeLast) {
+  const auto found = std::find_if(from.begin(), from.end(), [&](const auto& s) { return s.get() == section; });
+  if (found == from.end()) return;
+  std::unique_ptr<TSection> moved = std::move(*found);
+  from.erase(found);
+  to.insert(beforeLast ? to.end() - 1 : to.end(), std::move(moved));
+}
+
+}  // namespace
+
+void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in) {
+  const TNamed gone = NamedObjects(out), come = NamedObjects(in);
+  TDetached& keeper = StateFlags[sfUndoing] ? *undone_ : *deleted_;
+  const auto move = [&](const TNamed& objects, bool leaving) {
+    const auto exchange = [&]<class T>(T* object, TObjects<T>& own, TObjects<T> TDetached::*kept) {
+      if (leaving) return Move(object, own, keeper.*kept);
+      for (TDetached* detached : {deleted_.get(), undone_.get()}) Move(object, detached->*kept, own);
+    };
+    const auto moveShape = [&](TShape* shape) {
+      if (!shape) return;
+      exchange(shape, Shapes, &TDetached::Shapes);
+      shape->Deleted = leaving;
+      StateFlags.reset(sfFloatingShapesCached);
+      if (leaving) SelectedShapes.Remove(shape);
+    };
+    for (const auto& [kind, handle] : objects) {
+      if (kind == tkSectionBreak) {
+        const TSection* section = TSection::FromHandle(handle);
+        if (leaving) MoveSection(section, Sections, keeper.Sections, false);
+        for (TDetached* detached : {deleted_.get(), undone_.get()}) {
+          if (!leaving) MoveSection(section, detached->Sections, Sections, true);
+        }
+        StateFlags.set(sfSectionRangesStale);
+        StateFlags.set(sfSectionGeometryStale);
+      } else if (kind == tkRowEnd) {
+        exchange(TTableRow::FromHandle(handle), TableRows, &TDetached::Rows);
+        ClearTableCaches();
+      } else if (kind == tkShape) {
+        moveShape(TShape::FromHandle(handle));
+      } else if (TField* field = TField::FromHandle(handle)) {
+        exchange(field, FieldObjects, &TDetached::Fields);
+        if (field->Kind == fkShapeAnchor) moveShape(field->Shape);
+      }
+    }
+  };
+  move(Without(gone, come), true);
+  move(Without(come, gone), false);
+  for (const auto& [kind, handle] : come) {
+    const TField* field = kind == tkFieldBegin ? TField::FromHandle(handle) : nullptr;
+    if (field && field->Kind == fkNoteRef) noteOrderStale_ = true;
+  }
+}
+
+// --- The two ways in which text changes
+
+void TDocEditing::SetParContent(int par, TContent content) {
+  TPar& target = *Pars[par];
+  target.Normalize();
+  TPar ordered(*this);
+  ordered.Content = std::move(content);
+  ordered.Normalize();
+  auto step = std::make_unique<TInsDelOperation>(*this, par, ordered.Content);
+  if (ordered.Has(pfInlineShapes | pfHorizontalRule | pfAnchoredShapes)) {
+    target.Flags &= ~uint32_t{pfNormalized};  // its shapes were claimed by the paragraph that put the content in order
+    target.Normalize();
+  }
+  if (!step->ChangesNothing()) Commit(std::move(step));
+}
+
+void TDocEditing::ReplacePars(int first, int count, TParList&& pars, int into) {
+  for (int i = 0; i < pars.Count(); i++) pars[i]->Normalize();
+  for (int i = 0; i < count; i++) Pars[first + i]->Normalize();
+  const TStory story = into >= 0 ? TStory(into) : GetStory(std::min(first, Pars.Count() - 1));
+  Commit(std::make_unique<TInsDelParsOperation>(*this, story, first, count, std::move(pars)));
+}

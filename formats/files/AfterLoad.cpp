@@ -1,0 +1,506 @@
+#include "formats/files/AfterLoad.h"
+
+#include <algorithm>
+#include <set>
+
+#include "document/model/FieldCodes.h"
+#include "document/model/Pictures.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+
+void RemoveMarks(TDocFiles& doc, const std::vector<TField*>& fields) {
+  if (fields.empty()) return;
+  std::set<uint32_t> handles;
+  for (const TField* field : fields) handles.insert(field->Handle());
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    TPar& par = *doc.Pars[i];
+    for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
+      const TContentItem item = par.Content.ItemBefore(unit);
+      unit = item.Unit;
+      if (!item.IsField() || !handles.contains(item.Value)) continue;
+      par.Content.Delete(unit, TContent::TagUnits);
+      par.ContentChanged();
+    }
+  }
+  for (TField* field : fields) doc.FieldObjects.Release(field);
+  doc.StateFlags.set(sfFieldIndexStale);
+}
+
+void BringInOrder(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  doc.StructureChanged();
+  doc.StateFlags.set(sfSectionRangesStale);
+  ReadPictureBullets(doc);
+  if (doc.Format == dfDOC) ReadOwnBookmarks(context);
+  FixBookmarkNames(doc, context.Options.InsertInto);
+  RemoveMarks(doc, context.FieldsToDelete);
+  NormalizeLoadedStyles(context);
+  const bool ownFormat = doc.Format == dfRTF || doc.Format == dfCOD || doc.Format == dfDOC;
+  for (const auto& list : doc.AutoLists) list->OldNumbering |= !context.ListsRead && ownFormat;
+  if (std::ranges::any_of(doc.AutoLists, [](const auto& list) { return list->OldNumbering; })) MergeOldStyleLists(doc);
+  for (const auto& list : doc.AutoLists) {
+    for (TListLevel& level : list->Levels) {
+      for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
+        if (level.ParFormat[indent] == Unset) level.ParFormat.Set(indent, 0);
+      }
+    }
+  }
+  LoadLinkedPictures(context);
+  if (doc.Format == dfDOC) FixNoteMarks(context);
+  FixLoadedShapes(doc);
+  if (context.HasTables) FixLoadedTables(doc);
+  doc.StructureChanged();
+}
+
+// --- Bookmarks
+
+namespace {
+
+// Takes the pictures between two positions out of a paragraph.
+void TakePictures(TDocFiles& doc, TPar& par, int32_t from, int32_t to, std::vector<std::shared_ptr<TShape>>& pictures) {
+  const TContent content = par.Content;
+  int32_t offset = 0, removed = 0;
+  for (const TContentItem& item : content) {
+    const int32_t at = std::exchange(offset, offset + item.Length());
+    TShape* shape = item.IsTag(tkShape) && at >= from && at < to ? TShape::FromHandle(item.Value) : nullptr;
+    if (!shape) continue;
+    shape->AnchorPar = nullptr;
+    pictures.push_back(doc.Shapes.Release(shape));
+    par.Content.Delete(item.Unit - TContent::TagUnits * removed++, TContent::TagUnits);
+  }
+  par.ContentChanged();
+}
+
+}  // namespace
+
+// Some formats keep the picture bullets of the lists in the text, within a bookmark.
+void ReadPictureBullets(TDocFiles& doc) {
+  TField* bookmark = doc.FindBookmark(u"_PictureBullets");
+  if (!bookmark) return;
+  const TFragment range = doc.GetFieldRange(*bookmark);
+  constexpr int linkedPicture = 67;
+  std::vector<TField*> marks = {bookmark};
+  for (TField* field : doc.CollectFields(range, fkField, linkedPicture)) {
+    if (field->Start >= range.Start && field->End <= range.End) marks.push_back(field);
+  }
+  RemoveMarks(doc, marks);
+
+  std::vector<std::shared_ptr<TShape>> pictures;
+  std::vector<int> emptied;  // paragraphs that lay in the bookmark with their marks, and held nothing else
+  for (int i = range.Start.Par; i <= range.End.Par && i < doc.Pars.Count(); i++) {
+    TPar& par = *doc.Pars[i];
+    const int32_t length = par.Length(), from = i == range.Start.Par ? range.Start.Offset : 0;
+    const int32_t to = i == range.End.Par ? range.End.Offset : length;
+    TakePictures(doc, par, from, to, pictures);
+    if (from == 0 && to >= length && length > 1 && par.Length() == 1 && par.EndsWithMark(scParEnd) &&
+        par.Content.FieldTags().empty()) {
+      emptied.push_back(i);
+    }
+  }
+  for (; !emptied.empty(); emptied.pop_back()) {
+    const int par = emptied.back();
+    const bool needed = par == doc.GetStoryEnd(stMainText) && (par == 0 || !doc.Pars[par - 1]->EndsWithMark(scParEnd));
+    if (!needed) doc.TakePars(par, 1);
+  }
+  for (const auto& list : doc.AutoLists) {
+    for (TListLevel& level : list->Levels) {
+      const auto index = static_cast<size_t>(std::max(0, level.PictureIndex));
+      if (level.PictureFlags != 0 && !level.PictureBullet && index < pictures.size())
+        level.PictureBullet = pictures[index];
+    }
+  }
+}
+
+// Where the format has no place for something of ours, a bookmark's name says it.
+void ReadOwnBookmarks(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  doc.UpdateFieldIndex();
+  std::vector<TField*> read;
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (field.Kind != fkBookmark) continue;
+    std::vector<int> numbers;  // those between the underscores
+    for (size_t from = field.Code.find(u'_', 1); from != std::u16string::npos;) {
+      const size_t to = field.Code.find(u'_', from + 1);
+      numbers.push_back(StrToIntDefW(field.Code.substr(from + 1, to - from - 1), 0));
+      from = to;
+    }
+    if (field.Code.starts_with(u"_CursorPos_") && numbers.size() == 2) {
+      context.CaretPar = numbers[0];
+      context.CaretOffset = numbers[1];
+    } else if (field.Code.starts_with(u"_WritingTarget_") && numbers.size() == 3) {
+      doc.WritingTarget = {.Value = numbers[1], .Relation = numbers[2], .Kind = numbers[0]};
+    } else if (field.Code.starts_with(u"_collapsedh_")) {
+      doc.Pars[std::min(field.Start.Par, doc.Pars.Count() - 1)]->Format.Set(ppCollapsed, 1);
+      doc.StateFlags.set(sfCollapsedRangesStale);
+    } else {
+      continue;
+    }
+    read.push_back(&field);
+  }
+  RemoveMarks(doc, read);
+}
+
+namespace {
+
+constexpr size_t MaxBookmarkName = 40;
+constexpr int ftRef = 3;
+
+std::u16string ValidName(std::u16string name) {
+  for (char16_t& c : name) {
+    if (c != u'_' && !IsCharAlphaNumericW(c)) c = u'_';
+  }
+  if (!name.empty() && name[0] >= u'0' && name[0] <= u'9') name[0] = u'_';
+  if (name.size() > MaxBookmarkName) name.resize(MaxBookmarkName);
+  return name;
+}
+
+// "Ref_vlt12" gives "Ref", "Ref12" too.
+std::u16string BaseName(std::u16string name) {
+  const size_t length = name.size();
+  while (!name.empty() && name.back() >= u'0' && name.back() <= u'9') name.pop_back();
+  if (name.size() < length && name.size() >= 5 && name.ends_with(u"_vlt")) name.erase(name.size() - 4);
+  return name;
+}
+
+void ReplaceArgument(std::u16string& code, const std::u16string& old, const std::u16string& text) {
+  const auto parts = [&](size_t at) { return at >= code.size() || code[at] == u' ' || code[at] == u'"'; };
+  for (size_t at = code.find(old, 1); !old.empty() && at != code.npos; at = code.find(old, at + 1)) {
+    const size_t end = at + old.size();
+    if (!parts(at - 1) || !(parts(end) || code[end] == u'\\')) continue;
+    code.replace(at, old.size(), text);
+    return;
+  }
+}
+
+}  // namespace
+
+void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
+  doc.UpdateFieldIndex();
+  std::map<std::u16string, std::u16string> renamed;
+  std::set<std::u16string> names;
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    if (doc.FieldObjects[i]->Kind == fkBookmark) names.insert(LowerCaseW(ValidName(doc.FieldObjects[i]->Code)));
+  }
+  int counter = 0;
+  std::set<std::u16string> taken;
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (field.Kind != fkBookmark) continue;
+    std::u16string name = ValidName(field.Code);
+    if (!taken.insert(LowerCaseW(name)).second || (target && target->FindBookmark(name))) {
+      const std::u16string base = BaseName(name);
+      do {
+        const std::u16string number = u"_vlt" + Utf8ToWide(std::to_string(++counter));
+        name = base.substr(0, MaxBookmarkName - number.size()) + number;
+      } while (names.contains(LowerCaseW(name)) || (target && target->FindBookmark(name)));
+      names.insert(LowerCaseW(name));
+      taken.insert(LowerCaseW(name));
+    }
+    if (name == field.Code) continue;
+    renamed.emplace(field.Code, name);
+    field.Code = name;
+  }
+  if (renamed.empty()) return;
+  doc.StateFlags.set(sfFieldIndexStale);
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (field.IsField(ftHyperlink)) {
+      THyperlink link = ParseHyperlinkField(field.Code);
+      if (const auto found = renamed.find(link.Anchor); found != renamed.end()) {
+        link.Anchor = found->second;
+        field.Code = BuildHyperlinkField(link);
+      }
+    } else if (field.IsField(ftPageRef) || field.IsField(ftNoteRef) || field.IsField(ftRef)) {
+      const std::u16string old = ParseBookmarkRefField(field.Code).Bookmark;
+      if (const auto found = renamed.find(old); found != renamed.end()) ReplaceArgument(field.Code, old, found->second);
+    }
+  }
+}
+
+// --- Styles
+
+namespace {
+
+// The normal style stands first. Gives every style its new place, and tells everyone who names one.
+void PutNormalFirst(TDocFiles& doc) {
+  TStyleList& styles = doc.Styles;
+  const int normal = styles.IndexOfId(siNormal);
+  if (normal <= 0) return;
+  const auto moved = [&](int32_t index) {
+    return index == normal ? 0 : index >= 0 && index < normal ? index + 1 : index;
+  };
+  TStyleList sorted;
+  for (int i = 0; i < styles.Count(); i++) {
+    const int from = i == 0 ? normal : i <= normal ? i - 1 : i;
+    TStyle* style = sorted.AddStyle(std::make_unique<TStyle>(sorted, *styles[from]));
+    style->BasedOn = moved(style->BasedOn);
+    style->NextStyle = moved(style->NextStyle);
+  }
+  styles = sorted;
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    TParFormat& format = doc.Pars[i]->Format;
+    format.Set(ppStyle, moved(format[ppStyle]));
+  }
+}
+
+void KeepOwnSettings(TStyleList& styles) {
+  std::vector<TCharFormat> chars(static_cast<size_t>(styles.Count()));
+  std::vector<TParFormat> pars(chars.size());
+  for (int i = 0; i < styles.Count(); i++) {
+    styles[i]->ResolveFormat(&chars[static_cast<size_t>(i)], &pars[static_cast<size_t>(i)], TStyle::KeepLanguage);
+  }
+  for (int i = 0; i < styles.Count(); i++) {
+    TStyle& style = *styles[i];
+    const int base = style.BasedOn;
+    TParFormat basePar = base < 0 ? DefaultParFormat() : pars[static_cast<size_t>(base)];
+    for (const TParProp prop : {ppStyle, ppList, ppListLevel}) basePar.Set(prop, Unset);
+    style.CharFormat = chars[static_cast<size_t>(i)];
+    const int32_t list = style.ParFormat[ppList], level = style.ParFormat[ppListLevel];
+    style.ParFormat = pars[static_cast<size_t>(i)];
+    UnsetEqualCharProps(style.CharFormat, base < 0 ? DefaultCharFormat() : chars[static_cast<size_t>(base)]);
+    UnsetEqualParProps(style.ParFormat, basePar);
+    style.ParFormat.Set(ppList, list);
+    style.ParFormat.Set(ppListLevel, level);
+  }
+}
+
+}  // namespace
+
+void ResolveStyleToggles(TStyleList& styles) {
+  styles.Normalize();
+  styles.CutCircles();
+  std::vector<std::pair<size_t, int>> order;  // each after its ancestors
+  for (int i = 0; i < styles.Count(); i++) order.emplace_back(styles.GetAncestors(i).size(), i);
+  std::sort(order.begin(), order.end());
+  for (const auto& [depth, index] : order) {
+    TStyle& style = *styles[index];
+    TCharFormat chars = DefaultCharFormat();
+    TParFormat par = DefaultParFormat();
+    if (style.BasedOn >= 0) styles[style.BasedOn]->ResolveFormat(&chars, &par);
+    for (const TCharProp prop : {cpBold, cpItalic, cpStrikeout, cpDoubleStrikeout, cpSmallCaps, cpAllCaps, cpShadow,
+                                 cpOutline, cpEmboss, cpEngrave}) {
+      if (style.CharFormat[prop] == InvertedChar) style.CharFormat[prop] = !chars[prop];
+    }
+    for (const TParProp prop : {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppWidowControl, ppNoHyphenation,
+                                ppContextualSpacing, ppSuppressLineNumbers}) {
+      if (style.ParFormat[prop] == InvertedPar) style.ParFormat.Set(prop, !par[prop]);
+    }
+  }
+}
+
+void NormalizeLoadedStyles(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  TStyleList& styles = doc.Styles;
+  StyleManager->EnsureNormalStyle(styles);
+  PutNormalFirst(doc);
+  if (!context.StylesHoldOwnSettings) KeepOwnSettings(styles);
+  for (int i = 0; i < styles.Count(); i++) {
+    TStyle& style = *styles[i];
+    TParFormat& format = style.ParFormat;
+    if (!(context.Options.Flags & ofKeepLanguages)) style.CharFormat[cpLanguage] = Unset;
+    style.CharFormat[cpCharStyle] = Unset;
+    format.Set(ppStyle, i);
+    format.Set(ppInTable, Unset);
+    format.Set(ppCollapsed, Unset);
+    if (style.IsHeading()) format.Set(ppOutlineLevel, style.Id - siHeading1);
+    if (format[ppList] == Unset || !TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))) format.Set(ppList, 0);
+    const int32_t level = format[ppListLevel];
+    format.Set(ppListLevel, format[ppList] == 0 ? Unset : level >= 0 && level <= 8 ? level : 0);
+  }
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    TParFormat& format = doc.Pars[i]->Format;
+    if (format[ppStyle] < 0 || format[ppStyle] >= styles.Count()) format.Set(ppStyle, 0);
+    const TStyle& style = *styles[format[ppStyle]];
+    if (style.HasList() && !context.ParsNameTheirLists) {
+      format.Set(ppList, style.ParFormat[ppList]);
+      format.Set(ppListLevel, style.ParFormat[ppListLevel]);
+    }
+    if (style.IsHeading()) format.Set(ppOutlineLevel, style.Id - siHeading1);
+  }
+}
+
+// --- Lists made of old numbering: one for each paragraph, until they are joined here.
+
+namespace {
+
+TAutoList* Merged(TAutoList* list) {
+  while (list && list->MergedInto) list = list->MergedInto;
+  return list;
+}
+
+void JoinLevels(TAutoList& list) {
+  if (list.SingleLevel) return;
+  for (size_t i = 0; i < list.Levels.size(); i++) {
+    TListLevel& level = list.Levels[i];
+    if (!level.IsSet && i > 0) {
+      level = list.Levels[i - 1];
+      level.ParFormat.Set(ppLeftIndent, level.ParFormat[ppLeftIndent] + 720);
+    }
+  }
+}
+
+void NumberLevels(TAutoList& list) {
+  for (size_t i = 0; i < list.Levels.size(); i++) {
+    TListLevel& level = list.Levels[i];
+    if (!IsNumberStyle(level.NumberStyle) || !level.IsSet) continue;
+    const std::u16string before = Utf8ToWide(level.TextBefore);
+    std::u16string after = Utf8ToWide(level.TextAfter);
+    if (before.empty() && after.empty() && level.NumberStyle != nsNone) after = u".";
+    const bool follows = i > 0 && level.ShowsLevelAbove && IsNumberStyle(list.Levels[i - 1].NumberStyle);
+    level.NumberText = follows ? list.Levels[i - 1].NumberText + before : before;
+    if (level.NumberStyle != nsNone) level.NumberText += static_cast<char16_t>(list.SingleLevel ? 0 : i);
+    level.NumberText += after;
+  }
+}
+
+}  // namespace
+
+void MergeOldStyleLists(TDocFiles& doc) {
+  for (int story = 0; story < StoryCount; story++) {
+    TAutoList* run = nullptr;
+    for (int i = doc.GetStoryStart(TStory(story)); i <= doc.GetStoryEnd(TStory(story)); i++) {
+      const TParFormat& format = doc.Pars[i]->Format;
+      TAutoList* list = Merged(TAutoList::FromHandle(static_cast<uint32_t>(std::max(0, format[ppList]))));
+      if (!list || !list->OldNumbering) {
+        run = nullptr;
+        continue;
+      }
+      if (!run) run = list;
+      if (list == run) continue;
+      const auto index = static_cast<size_t>(std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1));
+      if (index == 0 && !IsNumberStyle(list->Levels[0].NumberStyle)) continue;
+      if (!run->Levels[index].IsSet) run->Levels[index] = list->Levels[index];
+      if (index > 0) run->SingleLevel = false;
+      list->MergedInto = run;
+    }
+  }
+  // Bulleted lists that look the same are one.
+  std::vector<TAutoList*> bullets;
+  for (const auto& list : doc.AutoLists) {
+    if (list->MergedInto || !list->OldNumbering) continue;
+    // A list whose only level is a deeper one has that level.
+    if (list->SingleLevel && !list->Levels[0].IsSet) {
+      const auto set = std::find_if(list->Levels.begin(), list->Levels.end(), [](const auto& l) { return l.IsSet; });
+      if (set != list->Levels.end()) list->Levels[0] = *set;
+    }
+    JoinLevels(*list);
+    NumberLevels(*list);
+    if (!list->SingleLevel || !list->IsBulletLevel(0)) continue;
+    const auto same =
+        std::find_if(bullets.begin(), bullets.end(), [&](TAutoList* other) { return other->Equals(*list); });
+    if (same != bullets.end()) {
+      list->MergedInto = *same;
+    } else if (bullets.size() < 100) {
+      bullets.push_back(list.get());
+    }
+  }
+  const auto replace = [](TParFormat& format) {
+    TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(std::max(0, format[ppList])));
+    if (!list || !list->OldNumbering) return;
+    format.Set(ppList, static_cast<int32_t>(Merged(list)->Handle()));
+    if (Merged(list)->SingleLevel) format.Set(ppListLevel, 0);
+  };
+  for (int i = 0; i < doc.Pars.Count(); i++) replace(doc.Pars[i]->Format);
+  for (int i = 0; i < doc.Styles.Count(); i++) replace(doc.Styles[i]->ParFormat);
+  std::erase_if(doc.AutoLists, [](const auto& list) { return list->MergedInto != nullptr; });
+}
+
+// --- Notes
+
+namespace {
+
+// In the first paragraph of a note: its automatic number; else what its reference reads, or is raised, at the start.
+std::pair<int32_t, int32_t> FindNoteMark(TPar& par, std::u16string_view reference) {
+  const std::u16string text = par.GetText();
+  if (const size_t number = text.find(scNoteMark); number != text.npos) return {number, number + 1};
+  if (text.starts_with(reference)) return {0, reference.size()};
+  int32_t raised = 0;
+  while (raised + 1 < par.Length() && par.GetPlainFormat(raised + 1)[cpVertPos] == vpSuperscript) raised++;
+  return {0, raised + 1 < par.Length() ? raised : 0};
+}
+
+}  // namespace
+
+void FixNoteMarks(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  for (const auto& style : context.CharStyles) {
+    const std::u16string name = LowerCaseW(style->StoredName);
+    if (name != u"footnote reference" && name != u"endnote reference") continue;
+    TCharFormat& format = name[0] == u'f' ? doc.FootnoteRefFormat : doc.EndnoteRefFormat;
+    format = style->CharFormat;
+    format[cpLanguage] = Unset;
+    for (int prop = cpBold; prop <= cpEngrave; prop++) {
+      if (format[TCharProp(prop)] == InvertedChar && prop != cpUnderlineColor) format[TCharProp(prop)] = 1;
+    }
+  }
+  if (doc.StoryCounts[stFootnotes] + doc.StoryCounts[stEndnotes] == 0) return;
+  doc.UpdateFieldIndex();
+  std::vector<std::pair<TPar*, std::u16string>> notes;
+  for (const TField* note : doc.Fields) {
+    if (note->Kind != fkNote || !note->Related) continue;
+    const TField& reference = *note->Related;
+    const auto from = static_cast<size_t>(reference.Start.Offset), to = static_cast<size_t>(reference.End.Offset);
+    notes.emplace_back(doc.Pars[note->Start.Par],
+                       reference.Flags & ffAutoNumber
+                           ? std::u16string(1, scNoteMark)
+                           : doc.Pars[reference.Start.Par]->GetText().substr(from, to - from));
+  }
+  for (const auto& [par, reference] : notes) {
+    const auto isMark = [](const auto& tag) { return TField::FromHandle(tag.second)->Kind == fkNoteMark; };
+    const auto [from, to] = FindNoteMark(*par, reference);
+    if (from == to || std::ranges::any_of(par->Content.FieldTags(), isMark)) continue;
+    const uint32_t mark = doc.NewField(fkNoteMark)->Handle();
+    par->Content.InsertTag(par->CharEndUnit(to - 1), tkFieldEnd, mark);
+    par->Content.InsertTag(par->CharToUnit(from), tkFieldBegin, mark);
+    par->ContentChanged();
+  }
+  doc.StateFlags.set(sfFieldIndexStale);
+}
+
+// --- Shapes
+
+void FixLoadedShapes(TDocFiles& doc) {
+  std::vector<TShape*> floating;
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    TShape& shape = *doc.Shapes[i];
+    TShapeProps& props = shape.Props;
+    if ((doc.Format == dfRTF || doc.Format == dfCOD) && !props.HasProp(spLockAspectRatio)) {
+      props.SetProp(spLockAspectRatio, 1);
+    }
+    if (shape.IsInline()) {
+      props.WrapPolygon.clear();
+      continue;
+    }
+    floating.push_back(&shape);
+    RECT& rect = props.RelRect;
+    if (rect.left == Unset || rect.top == Unset || rect.right == Unset || rect.bottom == Unset) {
+      const SIZE size = shape.GetSize();
+      rect = {0, 0, size.cx, size.cy};
+    }
+    if (rect.right < rect.left) std::swap(rect.left, rect.right);
+    if (rect.bottom < rect.top) std::swap(rect.top, rect.bottom);
+    if (!props.HasProp(spLayoutInCell)) props.SetProp(spLayoutInCell, 1);
+    const bool tight = props.WrapKind == wkTight || props.WrapKind == wkThrough;
+    if (tight) {
+      props.SetProp(spBehindDocument, 1);
+    } else {
+      props.WrapPolygon.clear();
+      if (props.WrapKind != wkNone) props.RemoveProp(spBehindDocument);
+    }
+    auto& points = props.WrapPolygon;
+    const auto same = [](const POINT& a, const POINT& b) { return a.x == b.x && a.y == b.y; };
+    points.erase(std::unique(points.begin(), points.end(), same), points.end());
+    if (points.size() > 1 && same(points.front(), points.back())) points.pop_back();
+  }
+  std::stable_sort(floating.begin(), floating.end(), [](TShape* a, TShape* b) { return PaintsBefore(*a, *b); });
+  int32_t order = 0;
+  for (size_t i = 0; i < floating.size(); i++) {
+    if (i > 0 && floating[i]->PlacedStory != floating[i - 1]->PlacedStory &&
+        floating[i - 1]->PlacedStory == stHeadersFooters) {
+      order = 0;
+    }
+    floating[i]->Props.ZOrder = order++;
+  }
+}

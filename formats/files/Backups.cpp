@@ -1,0 +1,212 @@
+#include "formats/files/Backups.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <tuple>
+
+#include "formats/DocFiles.h"
+#include "formats/FileFormats.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr std::u16string_view StampPattern = u" 00-00-00 0000", OriginalMark = u" (original)";
+constexpr size_t LongestFileName = 255;  // bytes
+constexpr int64_t Minute = 60'000'000'000, Day = 24 * 60 * Minute;
+
+template <size_t Count>
+int Chosen(const int (&values)[Count], int index) {
+  return values[std::clamp(index, 0, static_cast<int>(Count) - 1)];
+}
+int Limit() { return Chosen(BackupLimits, LoadSaveOptions.Backup_MaxFiles); }
+int IntervalMinutes() { return Chosen(BackupMinutes, LoadSaveOptions.Backup_MinDiff); }
+
+int64_t CurrentTime() { return NanosecondsFromLocalTime(GetLocalTime()); }
+
+std::u16string Stamp(int64_t time) {
+  const SYSTEMTIME local = LocalTimeFromNanoseconds(time);
+  char text[32];
+  std::snprintf(text, sizeof text, " %.2d-%.2d-%.2d %.2d%.2d", local.wYear % 100, local.wMonth, local.wDay, local.wHour,
+                local.wMinute);
+  return Utf8ToWide(text);
+}
+
+bool SameName(std::u16string_view a, std::u16string_view b) { return CompareOrdinalW(a, b, true) == 0; }
+
+// Whether the latest backup of that name shows the file as it was less than an interval before its present state.
+bool HasRecentBackup(std::u16string_view name, int64_t modified) {
+  const std::vector<TBackup> backups = ListBackups();
+  const auto latest = std::find_if(backups.rbegin(), backups.rend(),
+                                   [&](const TBackup& backup) { return SameName(backup.Name, name); });
+  return latest != backups.rend() && latest->Stamp <= Stamp(modified) &&
+         latest->Stamp > Stamp(modified - IntervalMinutes() * Minute);
+}
+
+std::u16string StampedName(std::u16string_view documentPath, const std::u16string& stamp) {
+  std::u16string name = ChangeFileExt(ExtractFileName(documentPath), u"");
+  const std::u16string end = stamp + ExtractFileExt(documentPath);
+  if (NativePath(name + end).size() <= LongestFileName) return name + end;
+  while (!name.empty() && (name.back() == u'.' || (name.back() & 0xFC00) == 0xD800 ||
+                           NativePath(name + u"..." + end).size() > LongestFileName)) {
+    name.pop_back();
+  }
+  return name + u"..." + end;
+}
+
+// No original takes the place of another one, as that of a namesake in another folder would.
+std::u16string PlaceOfOriginal(const std::u16string& folder, std::u16string_view documentPath,
+                               std::u16string_view file) {
+  for (int64_t time = GetFileInfo(file).Modified;; time += Minute) {
+    const std::u16string path = folder + StampedName(documentPath, Stamp(time) + std::u16string(OriginalMark));
+    if (!GetFileInfo(path).Exists || FilesEqual(path, file)) return path;
+  }
+}
+
+TDocFormat BackupFormat(const TDocFiles& doc) { return IsSavableFormat(doc.Format) ? doc.Format : dfRTF; }
+
+bool PutIntoFolder(const std::u16string& source, const std::u16string& target, int flags) {
+  for (;;) {
+    CreateDirectoryW(ExtractFilePath(target));
+    if (flags & buMoveFile ? MoveFileExW(source, target) : CopyFileW(source, target, false)) return true;
+    const std::string message =
+        "Erreur lors de la création d'une copie de sauvegarde\r\r" + WideToUtf8(target) +
+        ".\r\rS'il vous plaît, veuillez vérifier que le fichier n'est pas en cours d'utilisation "
+        "dans une autre application ou qu'il y a assez d'espace libre sur le lecteur de "
+        "destination.";
+    if (flags & buQuiet || Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != mrRetry) return false;
+  }
+}
+
+}  // namespace
+
+// --- Names
+
+bool IsBackupStamp(std::u16string_view text) {
+  return std::ranges::equal(text, StampPattern, [](char16_t c, char16_t wanted) {
+    return wanted == u'0' ? c >= u'0' && c <= u'9' : c == wanted;
+  });
+}
+
+std::u16string BackupFileName(std::u16string_view documentPath, std::u16string_view sourceFile) {
+  return StampedName(documentPath, Stamp(GetFileInfo(sourceFile).Modified));
+}
+
+bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16string& name) {
+  name = ExtractFileName(path);
+  const size_t length = StampPattern.size();
+  // The dots of a name without an extension stand in front of the stamp.
+  for (const size_t end : {name.size() - ExtractFileExt(name).size(), name.size()}) {
+    const size_t whole = length + (name.substr(0, end).ends_with(OriginalMark) ? OriginalMark.size() : 0);
+    if (end < whole || !IsBackupStamp(stamp = name.substr(end - whole, length))) continue;
+    name.erase(end - whole, whole);
+    return true;
+  }
+  stamp.clear();
+  return false;
+}
+
+// --- The folder
+
+std::vector<TBackup> ListBackups() {
+  std::vector<TBackup> backups;
+  if (BackupFolder.empty()) return backups;
+  for (const std::u16string& path : ListFiles(BackupFolder)) {
+    TBackup backup{.Path = path, .Made = GetFileInfo(path).Modified};
+    if (!SplitBackupName(path, backup.Stamp, backup.Name)) continue;
+    backup.Original = ExtractFileName(path).size() > backup.Name.size() + backup.Stamp.size();
+    backups.push_back(std::move(backup));
+  }
+  std::ranges::sort(backups, [](const TBackup& a, const TBackup& b) {
+    const int names = CompareOrdinalW(a.Name, b.Name, true);
+    return names != 0 ? names < 0 : std::tie(a.Made, a.Stamp) < std::tie(b.Made, b.Stamp);
+  });
+  return backups;
+}
+
+void DeleteBackup(const TBackup& backup) {
+  DeleteFileW(backup.Path);
+  const std::u16string folder = RemoveTrailingSlash(ExtractFilePath(backup.Path));
+  if (ExtractFileName(folder) == backup.Name) RemoveDirectoryW(folder);  // when it is empty now
+}
+
+void PruneBackups() {
+  std::vector<TBackup> backups = ListBackups();
+  std::erase_if(backups, [](const TBackup& backup) { return backup.Original; });
+  const bool byAge = LoadSaveOptions.Flags & lfRemoveOldBackups;
+  const int64_t oldest = CurrentTime() - LoadSaveOptions.Backup_AutoRemoveAfter * Day;
+  int later = 0;  // of the same name
+  for (auto backup = backups.rbegin(); backup != backups.rend(); ++backup) {
+    later = backup != backups.rbegin() && SameName(backup->Name, backup[-1].Name) ? later + 1 : 0;
+    if (later >= Limit() || (byAge && backup->Made < oldest)) DeleteBackup(*backup);
+  }
+}
+
+// --- Making one
+
+bool BackupDocumentFile(TDocFiles& doc, std::u16string_view fileName, int flags) {
+  if (flags & buOriginal) flags |= buAtOnce | buEvenWhenOff;
+  if (BackupFolder.empty() || !(LoadSaveOptions.Flags & lfBackups || flags & buEvenWhenOff)) return true;
+  const std::u16string source(fileName.empty() ? doc.FileName : fileName);
+  const TFileInfo file = GetFileInfo(source);
+  if (!file.Exists) return true;
+  std::u16string named = flags & buSaveAsFile ? source : doc.FileName;
+  if (named != source && BackupFormat(doc) != doc.Format) named = ChangeFileExt(named, u".rtf");
+
+  const std::u16string stamped = BackupFileName(named, source);
+  std::u16string stamp, name, target = BackupFolder;
+  SplitBackupName(stamped, stamp, name);
+  if (!(flags & buAtOnce) && HasRecentBackup(name, file.Modified)) return true;
+  AddTrailingSlash(target);
+  if (LoadSaveOptions.Flags & lfBackupFolders && Limit() > 1) target += name + u"/";
+  target = flags & buOriginal ? PlaceOfOriginal(target, named, source) : target + stamped;
+  if (!PutIntoFolder(source, target, flags)) return false;
+  // A backup ages from now on, however old the state is that it keeps.
+  SetFileModified(target, CurrentTime());
+  doc.LastBackupTime = Now();
+  PruneBackups();  // only now: one that failed costs none of the others
+  return true;
+}
+
+bool BackupUnsavedDocument(TDocFiles& doc, int flags) {
+  const TFlagScope writing(doc, {sfWritingBackup});
+  std::u16string file;
+  bool done = false;
+  try {
+    file = MakeTempFileNameOfKind(0);
+    TDocSavingOptions options = doc.FileOptions(BackupFormat(doc));
+    if (options.Codec >= tcWindows1250) options.Codec = tcUtf8WithBom;  // nobody is asked about what that one lacks
+    if (flags & buQuiet) {
+      SaveFileBytes(file, doc.WriteDocument(options));
+    } else {
+      doc.SaveCopyToFile(file, options);
+    }
+    done = BackupDocumentFile(doc, file, flags | buAtOnce | buMoveFile);
+  } catch (const EAbort&) {
+  }
+  if (!file.empty()) DeleteFileW(file);
+  if (done) doc.BackupStep = doc.UndoIndex;
+  return done;
+}
+
+bool HasChangesToBackUp(const TDocFiles& doc) {
+  return LoadSaveOptions.Flags & lfBackups && doc.Modified && doc.BackupStep != doc.UndoIndex;
+}
+
+bool IsBackupDue(const TDocFiles& doc) {
+  constexpr double minutesPerDay = 24 * 60;
+  return HasChangesToBackUp(doc) && !doc.StateFlags[sfSaving] &&
+         std::abs(Now() - doc.LastBackupTime) * minutesPerDay >= IntervalMinutes();
+}
+
+bool WritePeriodicBackup(TDocFiles& doc) {
+  // The file as it was opened comes first: it is the state that the user may want back.
+  const bool done = (!doc.File || BackupDocumentFile(doc, {}, buQuiet)) && BackupUnsavedDocument(doc, buQuiet);
+  doc.LastBackupTime = Now();
+  return done;
+}

@@ -1,0 +1,337 @@
+// Opens documents: gets the bytes, finds out what they are, hands them to the reader of the format, and makes of what
+// it has read a document that can be shown and edited.
+#include <algorithm>
+#include <new>
+
+#include "formats/FileFormats.h"
+#include "formats/LoadContext.h"
+#include "formats/files/AfterLoad.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
+#include "foundation/files/Encryption.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "foundation/text/Texts.h"
+
+TKnownPasswords KnownPasswords;
+
+namespace {
+
+TFileQuestions silent;
+TFileQuestions* fileQuestions = &silent;
+
+// --- The file
+
+bool AskCopy(TDocFiles& doc, const TDocOpeningOptions& options) {
+  if (doc.StateFlags[sfQuietLoad] || options.Flags & ofForPaste) return true;
+  const std::string question = "Le fichier " + Quoted(options.FileName) +
+                               " est en cours d'utilisation par une autre application. Faire une copie ?";
+  return Host().ShowOptionalMessageBox(omFileInUse, question, bkConfirmation, bbYes | bbNo) == mrYes;
+}
+
+// Holds the file for us alone to write; else reads it as it is, and the document can't be saved under its name.
+std::unique_ptr<TFileStream> OpenFile(TDocFiles& doc, const TDocOpeningOptions& options) {
+  const std::u16string& name = options.FileName;
+  for (;;) {
+    DWORD error = ERROR_ACCESS_DENIED;
+    if (!(options.Flags & ofReadOnly)) {
+      auto file = std::make_unique<TFileStream>(name, OpenForReadWrite | ShareDenyWrite);
+      if (file->IsOpen()) return file;
+      error = GetLastError();
+    }
+    const bool inUse = error == ERROR_SHARING_VIOLATION;
+    if (inUse && !AskCopy(doc, options)) return nullptr;
+    if (inUse || error == ERROR_ACCESS_DENIED) {
+      auto file = std::make_unique<TFileStream>(name, OpenForRead | ShareDenyNone);
+      if (file->IsOpen() && !GetFileInfo(name).Folder) {
+        doc.StateFlags.set(inUse ? sfOpenedAsCopy : sfReadOnly);
+        return file;
+      }
+    }
+    const std::string message = "Impossible d'ouvrir le fichier " + Quoted(name) + ".";
+    if (doc.StateFlags[sfQuietLoad] || Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != mrRetry) {
+      return nullptr;
+    }
+  }
+}
+
+std::string ReadAll(TFileStream& file, std::u16string_view name) {
+  const int64_t size = file.GetSize();
+  std::string bytes;
+  if (size >= 0 && size < INT32_MAX) {
+    bytes.resize(static_cast<size_t>(size));
+    file.SetPosition(0);
+    if (file.Read(bytes.data(), size) == size) return bytes;
+  }
+  throw Exception("Erreur lors de la lecture du fichier " + Quoted(name) + ".");
+}
+
+// --- Encrypted documents
+
+constexpr size_t HeaderSize = std::tuple_size_v<TEncryptionHeader>, CheckSize = std::tuple_size_v<TCipherKey>;
+
+// The text under a password; empty when it is the wrong one.
+std::string Decipher(std::string_view bytes, std::string_view password) {
+  TEncryptionHeader header;
+  std::copy_n(reinterpret_cast<const uint8_t*>(bytes.data()), HeaderSize, header.begin());
+  TCipher cipher = TCipher::ReadHeader(header, password);
+  std::string body(bytes.substr(HeaderSize, bytes.size() - HeaderSize - CheckSize));
+  std::string check(bytes.substr(bytes.size() - CheckSize));
+  cipher.DecryptBuffer(body.data(), body.size());
+  const TCipherKey expected = cipher.CheckValue();
+  cipher.DecryptBuffer(check.data(), check.size());
+  return std::equal(expected.begin(), expected.end(), reinterpret_cast<const uint8_t*>(check.data())) ? body : "";
+}
+
+std::string AskAndDecipher(TDocFiles& doc, std::string_view bytes, const std::u16string& name) {
+  std::vector<std::string> known;
+  if (!doc.Password.empty()) known.push_back(doc.Password);
+  if (CompareTextW(KnownPasswords.PreviewedFile, name) == 0) known.push_back(KnownPasswords.Previewed);
+  if (LoadSaveOptions.ReuseEncPass) known.push_back(KnownPasswords.ForAll);
+  for (const std::string& password : known) {
+    if (password.empty()) continue;
+    std::string body = Decipher(bytes, DecryptString(password));
+    if (body.empty()) continue;
+    doc.Password = password;
+    return body;
+  }
+  for (;;) {
+    std::string password;
+    if (!FileQuestions().AskPassword(name, password)) throw EAbort();
+    std::string body = Decipher(bytes, password);
+    if (!body.empty()) {
+      doc.Password = EncryptString(password);
+      return body;
+    }
+    constexpr const char* question =
+        "Mot de passe incorrect. Voulez-vous essayer d'ouvrir ce document crypté avec un autre mot de passe ?";
+    if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) throw EAbort();
+  }
+}
+
+// --- The format
+
+int FindFormat(TDocFiles& doc, std::string_view bytes, const TDocOpeningOptions& options) {
+  if (options.Format < 0 || options.Format >= DocFormatCount) return DetectFormat(bytes);
+  if (HasFormat(bytes, options.Format)) return options.Format;
+  if (doc.StateFlags[sfStrictFormat]) return -1;
+  const std::string question = "Le fichier " + Quoted(options.FileName) + " n'est pas un fichier valide de format \"" +
+                               DocFormats[options.Format].Name +
+                               "\". Voulez-vous que Veltrano essaie de détecter le format réel de ce fichier ?";
+  return Host().ShowMessageBox(question, bkWarning, bbYes | bbNo) == mrYes ? DetectFormat(bytes) : -1;
+}
+
+// What a file without formats of its own looks like: as the user's template for them.
+std::unique_ptr<TDocFiles> LoadTemplate(TDocFiles& doc, const TDocOpeningOptions& options) {
+  if (options.Format < dfWRI || Host().IsInTemplatesFolder(options.FileName)) return nullptr;
+  auto source = std::make_unique<TDocFiles>();
+  if (!FileQuestions().LoadDefaultTemplate(*source, options.Format)) return nullptr;
+  // Its lists end with it.
+  for (int i = 0; i < source->Styles.Count(); i++) source->Styles[i]->ParFormat.Set(ppList, 0);
+  doc.Styles = source->Styles;
+  doc.Sections[0]->AssignFormat(*source->Sections[0]);
+  doc.ZoomMode = source->ZoomMode;
+  doc.Zoom = source->Zoom;
+  return source;
+}
+
+// --- The document
+
+// The last paragraph of the text: an empty one behind another is none, and in a window the last one has a mark.
+int FinishMainText(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  TParList& pars = context.Stories[stMainText];
+  const int count = pars.Count();
+  if (count > 1 && pars.Last()->Length() == 0 && !pars[count - 2]->EndsWithMark(scSectionBreak)) {
+    for (const TContentItem& item : pars.Last()->Content) {
+      if (item.IsField()) pars[count - 2]->Content.AddTag(item.Kind, item.Value);
+    }
+    pars.Delete(count - 1);
+  }
+  if (pars.Count() == 0 || pars.Last()->EndsWithMark(scSectionBreak)) {
+    const bool afterSection = pars.Count() > 0 && !doc.StateFlags[sfEndWithParMark];
+    if (!afterSection) pars.Add(std::make_unique<TPar>(doc));
+  }
+  TPar& last = *pars.Last();
+  const bool prepared = context.Options.Flags & ofPreparedItem && !(context.Options.Flags & ofTemplate);
+  const char16_t mark = last.GetLastChar();
+  if (mark == scParEnd && prepared && doc.Format < dfTXT) {
+    for (int32_t unit = last.Content.UnitCount(); unit > 0;) {
+      const TContentItem item = last.Content.ItemBefore(unit);
+      unit = item.Unit;
+      if (!item.IsTag(tkChar)) continue;
+      last.Content.Delete(unit, TContent::TagUnits);
+      break;
+    }
+    return pars.Count() - 1;
+  }
+  if (mark == scParEnd || mark == scRowEnd || mark == scSectionBreak) return pars.Count();
+  if (!doc.StateFlags[sfEndWithParMark]) return pars.Count() - 1;
+  last.Content.AddTag(tkChar, scParEnd);
+  return pars.Count();
+}
+
+void TakeStories(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  doc.Pars.Delete(0, doc.Pars.Count());
+  for (size_t story = 0; story < StoryCount; story++) {
+    doc.StoryCounts[story] = context.Stories[story].Count();
+    doc.Pars.InsertList(doc.Pars.Count(), std::move(context.Stories[story]));
+  }
+  doc.StructureChanged();
+}
+
+void FinishSections(TDocFiles& doc) {
+  const TSection& first = *doc.Sections[0];
+  for (const auto& section : doc.Sections) {
+    TPageSetup& setup = section->PageSetup;
+    setup.MirrorMargins = first.PageSetup.MirrorMargins;
+    setup.EvenOddHeaders = first.PageSetup.EvenOddHeaders;
+    section->EndnoteOptions.Position = first.EndnoteOptions.Position;
+    for (int32_t* margin : {&setup.Left, &setup.Right, &setup.Top, &setup.Bottom}) *margin = std::max(0, *margin);
+    ClampPageSetup(setup);
+  }
+  doc.StateFlags.set(sfSectionRangesStale);
+  doc.StateFlags.set(sfSectionGeometryStale);
+}
+
+// What the document knows of its file from now on.
+void BindFile(TLoadContext& context, std::unique_ptr<TFileStream> file) {
+  TDocFiles& doc = context.Doc;
+  const std::u16string& name = context.Options.FileName;
+  TAutoDocProps& props = doc.Props.Auto;
+  if (props.Created == 0) props.Created = GetFileCreatedTime(name);
+  props.FileSize = file->GetSize();
+  if (doc.StateFlags[sfRecovered]) {  // the copy stays until the document has been saved
+    props.FileSize = 0;
+    if (doc.FileName.empty()) doc.FileName = doc.MakeDefaultName();
+    doc.RecoveryFileName = name;
+    doc.RecoveryFile = std::move(file);
+    doc.StateFlags.set(sfRecoveryFileOpen);
+    doc.Modified = true;
+    doc.SavedStep = TDocFiles::NoStep;
+    doc.RecoveryStep = -1;
+    if (context.OriginalFormat >= 0) doc.Format = TDocFormat(context.OriginalFormat);
+    return;
+  }
+  doc.FileName = name;
+  doc.FileStamp = GetFileInfo(name);
+  if (doc.StateFlags[sfOpenedAsCopy]) props.FileSize = 0;
+  if (doc.StateFlags[sfOpenedAsCopy] || doc.StateFlags[sfReadOnly] || IsOnRemovableDrive(name)) return;
+  doc.File = std::move(file);
+}
+
+void ShowDocument(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  TDocPos caret;
+  if (LoadSaveOptions.Flags & lfKeepCaret || doc.StateFlags[sfClipNotesDoc]) {
+    const int last = doc.GetStoryEnd(stEndnotes);
+    caret.Par = std::clamp(context.CaretPar, 0, last);
+    caret.Offset = std::clamp(context.CaretOffset, 0, std::max(0, doc.GetParLength(caret.Par) - 1));
+  }
+  doc.ResetLayout();
+  doc.StateFlags.set(sfDetached);
+  if (doc.HasWindow() && !doc.StateFlags[sfKeepOwnZoom] && ViewOptions.DefZoom != 0) {
+    doc.ZoomMode = ViewOptions.DefZoom > 0 ? zmPercent : TZoomMode(std::min(-ViewOptions.DefZoom, int{zmTwoPages}));
+    if (ViewOptions.DefZoom > 0) doc.Zoom = ViewOptions.DefZoom;
+  }
+  doc.SetZoom(doc.Zoom);
+  doc.Caret = caret;
+  {
+    const TFlagScope quiet(doc, {sfNoBackgroundSpellcheck, sfNoInvalidate});
+    doc.RenumberLists();
+  }
+  if (!doc.HasWindow()) return;
+  doc.StateFlags.reset(sfDetached);
+  doc.StateFlags.reset(sfPaginated);
+  for (const TDocStateFlag flag : {sfRevealCaretAtIdle, sfCaretActive, sfResetScrollBarsAtIdle})
+    doc.StateFlags.set(flag);
+}
+
+// Ends the progress display, however the loading ends.
+struct TProgress {
+  TProgress(std::u16string_view name, int64_t size) {
+    Host().BeginProgress(size, u"Chargement du document \"" + ExtractFileName(name) + u"\" ...");
+  }
+  ~TProgress() { Host().EndProgress(false); }
+};
+
+}  // namespace
+
+TFileQuestions& FileQuestions() { return *fileQuestions; }
+void SetFileQuestions(TFileQuestions* questions) { fileQuestions = questions ? questions : &silent; }
+
+bool TDocFiles::Load(TDocOpeningOptions& options) {
+  const TFlagScope loading(*this, {sfLoading});
+  TLoadContext context(*this, options);
+  std::unique_ptr<TFileStream> file;
+  std::unique_ptr<TDocFiles> source;
+  std::unique_ptr<TProgress> progress;
+  std::string bytes, message;
+  try {
+    if (options.FromMemory) {
+      context.Bytes = options.Memory;
+      MemorySize = std::ssize(options.Memory);
+    } else {
+      file = OpenFile(*this, options);
+      if (!file) return false;
+      progress = std::make_unique<TProgress>(options.FileName, file->GetSize());
+      bytes = ReadAll(*file, options.FileName);
+      options.Format = FindFormat(*this, bytes, options);
+      if (options.Format < 0) return false;
+      if (options.Format == dfCOD) bytes = AskAndDecipher(*this, bytes, options.FileName);
+      context.Bytes = bytes;
+      source = LoadTemplate(*this, options);
+      context.Template = source.get();
+    }
+    const TReader reader = ReaderOf(options.Format);
+    if (!reader) throw Exception("Veltrano ne sait pas ouvrir les documents de ce format.");
+    Format = options.Format < DocFormatCount ? TDocFormat(options.Format) : dfRTF;
+    if (!reader(context)) throw EAbort();
+    std::string().swap(bytes);  // the memory too
+    options.ParCount = FinishMainText(context);
+    TakeStories(context);
+    if (file) BindFile(context, std::move(file));
+    FinishSections(*this);
+    BringInOrder(context);
+    ShowDocument(context);
+  } catch (const EAbort&) {
+    if (StateFlags[sfLoadErrorShown]) {
+      StateFlags.reset(sfLoadErrorShown);
+      return false;
+    }
+    if (options.Format == dfCOD) return false;  // the user gave up
+    message = "Une erreur s'est produite lors de l'ouverture du document " + Quoted(options.FileName) + ".";
+  } catch (const std::exception& error) {
+    message = ErrorText(error);
+  }
+  progress.reset();
+  if (!message.empty()) {
+    if (!options.FromMemory && !StateFlags[sfQuietLoad]) Host().ShowMessageBox(message, bkError, bbOk);
+    return false;
+  }
+  if (context.CutShort && !options.FromMemory) {
+    LostContent = true;
+    if (!StateFlags[sfQuietLoad]) {
+      Host().ShowMessageBox("Le fichier " + Quoted(options.FileName) +
+                                " est incomplet : sa fin manque. Vérifiez le texte avant d'enregistrer le document.",
+                            bkWarning, bbOk);
+    }
+  }
+  return true;
+}
+
+bool TDocFiles::LoadFile(std::u16string_view fileName, int format) {
+  TDocOpeningOptions options;
+  options.FileName = fileName;
+  options.Format = format;
+  return Load(options);
+}
+
+bool TDocFiles::LoadBytes(std::string_view bytes, int format) {
+  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(bytes, format);
+  return Load(options);
+}

@@ -1,0 +1,176 @@
+// Tables as files give them become tables that can be laid out and edited: each row has its end and a cell for each of
+// its texts, columns are in line, borders say what is drawn.
+#include <algorithm>
+
+#include "formats/files/AfterLoad.h"
+
+namespace {
+
+constexpr int32_t ThinnestBorder = 10, ThickestBorder = 120, NewCellWidth = 720;
+
+TRowFormat EmptyRow(int cells) {
+  TRowFormat row;
+  row.Cells.resize(static_cast<size_t>(cells));
+  return row;
+}
+
+void FitCellCount(TRowFormat& row, int count) {
+  if (row.CellCount() > count) row.Cells.resize(static_cast<size_t>(count));
+  while (row.CellCount() < count) {
+    const int32_t left = row.Cells.empty() ? Unset : row.Cells.back().RightEdge;
+    row.Cells.emplace_back();
+    if (left != Unset) row.Cells.back().RightEdge = left + NewCellWidth;
+  }
+}
+
+// Makes one run of table paragraphs whole. The answer is the paragraph behind it.
+int RepairRun(TDocFiles& doc, TStory story, int first) {
+  int rowStart = first, cells = 0, lastCell = -1, par = first;
+  const auto insert = [&](int index, int kind, uint32_t value) {
+    TPar* added = doc.InsertPar(index, story);
+    added->Content.AddTag(kind, value);
+    added->Format = CellParFormat();
+  };
+  // What stands behind the last cell and has no end: the row gets one behind that cell, the rest is ordinary text.
+  const auto closeRow = [&](int end) {
+    if (cells > 0) {
+      TTableRow* row = doc.TableRows.Add(std::make_unique<TTableRow>(EmptyRow(cells)));
+      insert(lastCell + 1, tkRowEnd, row->Handle());
+      lastCell++;
+      end++;
+    }
+    for (int i = cells > 0 ? lastCell + 1 : rowStart; i < end; i++) doc.Pars[i]->Format.Set(ppInTable, 0);
+    return end;
+  };
+  for (; par <= doc.GetStoryEnd(story) && doc.IsInTable(par); par++) {
+    const char16_t mark = doc.Pars[par]->GetLastChar();
+    if (mark == scCellEnd) {
+      cells++;
+      lastCell = par;
+    } else if (mark == scRowEnd) {
+      if (cells == 0) {  // a row needs a cell
+        insert(par, tkCellEnd, 0);
+        lastCell = par++;
+        cells = 1;
+      }
+      TTableRow* row = nullptr;
+      for (const TContentItem& item : doc.Pars[par]->Content) {
+        if (item.IsTag(tkRowEnd)) row = TTableRow::FromHandle(item.Value);
+      }
+      if (!row) row = doc.TableRows.Add(std::make_unique<TTableRow>(EmptyRow(cells)));
+      FitCellCount(*row, std::min(cells, TRowFormat::MaxCells));
+      // The end of a row holds its mark and nothing else; marks of fields that end here go to the last cell.
+      TPar& end = *doc.Pars[par];
+      if (end.Content.UnitCount() != TContent::TagUnits) {
+        for (const TContentItem& item : end.Content) {
+          if (item.IsField()) doc.Pars[lastCell]->Content.AddTag(item.Kind, item.Value);
+        }
+        end.Content.Clear();
+        end.Content.AddTag(tkRowEnd, row->Handle());
+        end.ContentChanged();
+        doc.Pars[lastCell]->ContentChanged();
+      }
+      end.Format = CellParFormat();
+      rowStart = par + 1;
+      cells = 0;
+    }
+  }
+  if (rowStart < par) par = closeRow(par);
+  return par;
+}
+
+void FixBorder(TBorder& border, const TBorder* standard) {
+  if (border.Style == 0 && standard) border = *standard;
+  if (border.Style == bsNone) return;
+  if (border.Style == 0 || border.Style == Unset) {
+    border.Style = bsNone;
+    border.Width = 0;
+    return;
+  }
+  border.Style = bsSingle;
+  if (border.Width < 5) border.Width = ThinnestBorder;
+  border.Width = std::min(border.Width, ThickestBorder);
+}
+
+void FixShading(TDocColor& color, TDocColor pattern, int32_t percent) {
+  if (percent == 10000 && pattern != AutoColor && pattern != Unset) color = pattern;
+}
+
+void FixTable(TDocFiles& doc, int par) {
+  const TList<TTableRow*> rows = doc.GetTableRows(par);
+  if (rows.IsEmpty()) return;
+  const TList<int32_t> edges = doc.GetColumnEdges(rows, true);
+  const int last = rows.Count() - 1;
+  for (int r = 0; r <= last; r++) {
+    TTableRow& row = *rows[r];
+    row.CellPadding = rows[0]->CellPadding;
+    row.LeftEdge = SnapToColumnEdge(row.LeftEdge, edges);
+    bool allMerged = true, aboveMerges = false;
+    for (TTableCell& cell : row.Cells) {
+      if (cell.RightEdge != Unset) cell.RightEdge = SnapToColumnEdge(cell.RightEdge, edges);
+      FixShading(cell.Shading, cell.PatternColor, cell.ShadingPercent);
+      allMerged &= cell.IsMergeContinuation();
+      aboveMerges |= cell.IsMergeContinuation();
+    }
+    if (row.Height == 0 && allMerged) row.Height = 180;
+    if (r > 0) row.HeaderRow = rows[r - 1]->HeaderRow && (row.HeaderRow || aboveMerges);
+    FixShading(row.TableShading, row.TablePatternColor, row.TableShadingPercent);
+    for (TBorder& border : row.TableBorders) FixBorder(border, nullptr);
+    // Of the table: left, top, right, bottom, between rows, between columns.
+    const auto& outer = row.TableBorders;
+    const size_t count = row.Cells.size();
+    for (size_t c = 0; c < count; c++) {
+      auto& borders = row.Cells[c].Borders;
+      FixBorder(borders[sideLeft], &outer[c == 0 ? 0 : 5]);
+      FixBorder(borders[sideTop], &outer[r == 0 ? 1 : 4]);
+      FixBorder(borders[sideRight], &outer[c + 1 == count ? 2 : 5]);
+      FixBorder(borders[sideBottom], &outer[r == last ? 3 : 4]);
+    }
+    if (r > 0 && !row.Cells.empty() && !rows[0]->Cells.empty() && row.LeftEdge == rows[0]->LeftEdge &&
+        SameWidth(row.Cells.back().RightEdge, rows[0]->Cells.back().RightEdge)) {
+      row.PreferredWidth = rows[0]->PreferredWidth;
+    }
+  }
+  // Merged cells have one frame: the origin's, closed by the bottom of the last.
+  for (int r = 0; r <= last; r++) {
+    for (TTableCell& origin : rows[r]->Cells) {
+      if (!origin.VMergeFirst) continue;
+      std::vector<TTableCell*> below;
+      for (int next = r + 1; next <= last; next++) {
+        const int column = rows[next]->FindColumn(origin.RightEdge);
+        TTableCell* cell = column < 0 ? nullptr : &rows[next]->Cells[static_cast<size_t>(column)];
+        if (!cell || !cell->IsMergeContinuation()) break;
+        below.push_back(cell);
+      }
+      if (!below.empty()) origin.Borders[sideBottom] = below.back()->Borders[sideBottom];
+      for (TTableCell* cell : below) cell->Borders = origin.Borders;
+    }
+  }
+}
+
+}  // namespace
+
+void FixLoadedTables(TDocFiles& doc) {
+  for (int s = 0; s < StoryCount; s++) {
+    const TStory story = TStory(s);
+    for (int par = doc.GetStoryStart(story); par <= doc.GetStoryEnd(story);) {
+      par = doc.IsInTable(par) ? RepairRun(doc, story, par) : par + 1;
+    }
+    // Behind a table there is always a place to write.
+    const int end = doc.GetStoryEnd(story);
+    if (doc.StoryCounts[story] > 0 && doc.IsInTable(end) && !doc.StateFlags[sfAllowFinalCellEnd]) {
+      TPar* added = doc.InsertPar(end + 1, story);
+      for (const TContentItem& item : doc.Pars[end]->Content) {
+        if (item.IsField()) added->Content.AddTag(item.Kind, item.Value);
+      }
+      added->Content.InsertTag(0, tkChar, scParEnd);
+    }
+  }
+  doc.ClearTableCaches();
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    if (!doc.IsInTable(par)) continue;
+    FixTable(doc, par);
+    par = doc.GetTable(par).Last;
+  }
+  doc.ClearTableCaches();
+}

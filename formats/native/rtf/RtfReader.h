@@ -1,0 +1,281 @@
+// Reads RTF in one pass over its bytes, without a tree and without recursion. What a group changes is remembered when
+// it changes, and put back at the closing brace; so braces alone cost nothing, however deep they go.
+//
+// A group that is more than a bracket (a font table, a note, a picture) has a frame: the innermost one says what
+// becomes of the text, and closes what it opened. Each topic is one file: RtfReader.cpp scans, RtfFormats.cpp applies
+// formatting words, RtfTables.cpp, RtfStories.cpp (notes, headers, text boxes), RtfFields.cpp, RtfPictures.cpp,
+// RtfSheets.cpp (fonts, colours, styles, lists).
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "formats/builder/LoadBuilder.h"
+#include "formats/native/rtf/RtfWords.h"
+#include "foundation/managers/Tabs.h"
+
+class TRtfReader {
+ public:
+  explicit TRtfReader(TLoadContext& context);
+  void Read();
+
+ private:
+  struct TCodePage {
+    unsigned Number;
+    bool MultiByte;
+    char16_t Units[256];
+  };
+
+  // What a group gives back at its end.
+  struct TShading {
+    int32_t Percent = 0;
+    TDocColor Pattern = AutoColor;
+  };
+  struct TState {
+    TCharFormat Char = DefaultCharFormat();
+    TParFormat Par = DefaultParFormat();
+    const TCodePage* CodePage = nullptr;
+    bool SymbolFont = false;
+    bool Deleted = false;  // revised away: its text is not read
+    int UnicodeSkip = 1;   // characters that stand in for a Unicode one
+    int CharStyle = -1;
+    TShading ParShading, CharShading;
+    TDropCap DropCap;
+  };
+  struct TSavedState {
+    int Depth;
+    TState State;
+  };
+
+  enum TTextMode : uint8_t { tmBody, tmGather, tmIgnore, tmHex, tmFonts, tmColors };
+  struct TFrame {
+    TRtfWord Word;
+    TTextMode Mode;
+    bool InBody;  // what it holds belongs to the text of the document, even when its own letters don't
+    int Depth;
+    std::u16string Text;  // gathered
+  };
+
+  // --- Scanning (RtfReader.cpp)
+  void Scan();
+  void ScanBackslash();
+  void ScanWord();
+  bool ScanLetters(char* letters, size_t& count);
+  void ScanHex();
+  void ScanNumber();
+  void ReadBinary();
+  void SkipFallback();
+  void BeginGroup();
+  void EndGroup();
+  void SkipGroup();  // up to its end, whose opening brace was read
+  void Touch();      // before any change of the state
+  void RestoreState();
+  TLoadBuilder& Build();  // with the format in force: for what counts a position
+  TParFiller& Fill() { return Build().Filler; }
+  void OnBytes(std::string_view bytes);
+  bool EndsInLeadByte(std::string_view bytes) const;
+  void FlushMultiByte();
+  void AddText(std::u16string_view text);
+  void AddSpecial(TSpecialChar code);
+  const TCodePage& GetCodePage(unsigned number);
+  bool HandleWord(TRtfWord word);
+  int32_t Number(int32_t least, int32_t most) const;
+  int32_t Number() const { return number_; }
+  int32_t Measure() const { return Number(-31680, 31680); }  // twips
+  bool Flag() const { return !hasNumber_ || number_ != 0; }
+
+  // --- Frames
+  bool BeginDestination(TRtfWord word);
+  void EndDestination(TFrame& frame);
+  TFrame& Push(TRtfWord word, TTextMode mode, bool inBody);
+  TFrame& Push(TRtfWord word, TTextMode mode) { return Push(word, mode, Top().InBody); }
+  TFrame& Top() { return frames_.back(); }
+  bool IsIn(TRtfWord word) const;
+  void Lose() { context_.Doc.LostContent = true; }
+
+  // --- Formatting words (RtfFormats.cpp)
+  bool FormatWord(TRtfWord word);
+  bool CharWord(TRtfWord word);
+  bool ParWord(TRtfWord word);
+  bool BorderWord(TRtfWord word);
+  bool SectionWord(TRtfWord word);
+  void StartSection(int32_t kind);
+  bool NoteOptionWord(TRtfWord word);
+  bool DocumentWord(TRtfWord word);
+  void SetChar(TCharProp prop, int32_t value);
+  void SetPar(TParProp prop, int32_t value);
+  void SetFont(int32_t number);
+  void SettleParFormat();  // tab stops and borders into the paragraph's format
+  TTabTable& PendingTabs();
+  TBorderSet& PendingBorders();
+  TDocColor Color(int32_t index) const;
+  static int32_t Language(int32_t number);
+
+  // --- Paragraphs and tables (RtfTables.cpp)
+  struct TRowState {
+    TTableCell Cell;
+    bool Joined = false;  // that cell, with the one to its left
+    int32_t WidthType = 0;
+    bool Defined = false;  // since the last row
+  };
+  bool TableWord(TRtfWord word);
+  bool TextWord(TRtfWord word);
+  void EndPar(bool mayBeDropCap = true);
+  const TParFormat& ParFormat();  // in force
+  void EndCell();
+  void EndRow();
+  void EndSection();
+  bool InTable() const { return state_.Par[ppInTable] == 1; }
+  bool InRow() const { return InTable() || row_.Defined || builder_.CellsEnded() > 0; }
+
+  // --- Stories beside the text (RtfStories.cpp)
+  struct TStoryFrame {
+    TRowState OuterRow;
+    std::unique_ptr<TShape> OuterShape;
+    const TField* Reference = nullptr;  // of a note
+  };
+  void BeginStory(TRtfWord word);
+  void EndStory();
+  bool BeginNote();
+  bool BeginHeaderFooter(TRtfWord word);
+  void ExtendReference(std::u16string_view text);
+  void MarkNote(bool isMark);  // before something is added to a note
+  bool InNote() const { return builder_.InNote(); }
+  bool IsReferenceStyle(int style) const;
+
+  // --- Fields and index entries (RtfFields.cpp)
+  void InsertField(std::u16string_view code, std::u16string_view result);
+  void EndIndexEntry(const std::u16string& text);
+
+  // --- Pictures and shapes (RtfPictures.cpp)
+  struct TPicture {
+    std::string Data, JpegData;
+    int Kind = -1;  // TPictureKind
+    bool Windows = false;
+    bool Bitmap = false;  // the bytes of a DIB
+    int32_t MappingMode = 8;
+    int32_t Width = 0, Height = 0, GoalWidth = 0, GoalHeight = 0;
+    int32_t ScaleX = 100, ScaleY = 100;
+    int HighDigit = -1;           // of a byte that is half read
+    std::unique_ptr<TShape> Own;  // of a picture in the text
+    TShape* Shape = nullptr;
+  };
+  bool BeginPicture();
+  void EndPicture();
+  bool PictureWord(TRtfWord word);
+  void ReadHex(std::string_view digits);
+  bool BeginShape();
+  void EndShape();
+  bool ShapeWord(TRtfWord word);
+  void SetShapeProp(const std::u16string& value);
+
+  // --- Fonts, colours, styles, lists (RtfSheets.cpp)
+  struct TFontEntry {
+    uint32_t Face = 0;
+    int Charset = -1;
+  };
+  void EndFont();
+  void EndColor();
+  void BeginStyle();
+  void EndStyle(std::u16string name);
+  void EndStyles();
+  void EndSheetGroup(TFrame& frame);
+  bool SheetWord(TRtfWord word);
+  bool StyleWord(TRtfWord word);
+  static TCharFormat ReferenceFormat(TCharFormat format);
+  bool ListWord(TRtfWord word);
+  bool OldNumberingWord(TRtfWord word);
+  bool BeginSheetGroup(TRtfWord word);
+  void BeginLevelFormats();
+  void EndListLevel();
+  void EndListOverride();
+  void EndOldNumbering();
+  void ResolveStyleLists();
+  void EndDate(TRtfWord word);
+
+  TLoadContext& context_;
+  TDocFiles& doc_;
+  const char* at_;
+  const char* end_;
+  int depth_ = 0;
+  int32_t number_ = 0;
+  bool hasNumber_ = false;
+  bool skipFirstGroup_ = false;  // of two versions of a text, the one without Unicode
+
+  TState state_;
+  std::vector<TSavedState> saved_;
+  std::vector<TFrame> frames_;
+  TLoadBuilder builder_;
+  TParFiller& filler_ = builder_.Filler;
+  bool charStale_ = true;   // its format is not yet that of the state
+  std::string multiByte_;   // bytes of a code page in which some characters have two
+  std::u16string decoded_;  // scratch
+  std::unordered_map<unsigned, std::unique_ptr<TCodePage>> codePages_;
+  unsigned ansiPage_ = 1252;
+
+  TTabTable tabs_;
+  TBorderSet borders_;
+  bool tabsPending_ = false, bordersPending_ = false;
+  TTabStop nextTab_;
+  bool skipNextTab_ = false;
+  TBorder* border_ = nullptr;  // the one that border words describe
+  uint8_t bordersSet_ = 0;     // what they have said of it
+
+  TSection* section_;
+  TPageSetup documentSetup_;
+  int32_t referenceFrom_ = 0;              // unit where the text in the style of references begins
+  const TField* openReference_ = nullptr;  // of the last note, while more of its text may follow
+  int32_t sectionStart_ = sbNextPage;      // TBreakKind: how the section began
+  int column_ = 0;
+  bool widowControl_ = false;
+  int32_t defaultLanguage_ = 1033;
+  bool saidDefaultLanguage_ = false;
+
+  TRowState row_;
+  std::vector<TStoryFrame> stories_;
+
+  std::u16string indexText_, indexRange_, indexSee_;
+  bool indexBold_ = false, indexItalic_ = false, indexOther_ = false;
+
+  std::unique_ptr<TPicture> picture_;
+  std::unique_ptr<TShape> shape_;
+  std::u16string shapeProp_;
+  std::vector<std::shared_ptr<TShape>> listPictures_;
+
+  std::unordered_map<int, TFontEntry> fonts_;
+  TFontEntry font_;
+  int fontNumber_ = 0, defaultFont_ = -1, firstFont_ = -1;
+  std::vector<TDocColor> colors_;
+  TDocColor color_ = AutoColor;
+
+  struct TStyleEntry {
+    int Number = -1, CharNumber = -1, BasedOn = 222, Next = -1, List = 0;
+    uint32_t Key = 0;
+    bool OwnSettings = false;
+    std::optional<int32_t> Language;
+    bool Dropped = false;
+  };
+  TStyleEntry style_;
+  TCharFormat ownChar_;
+  TParFormat ownPar_;
+  std::unordered_map<int, int> styles_;                // index by number
+  std::unordered_map<int, const TStyle*> charStyles_;  // by number
+  std::unordered_map<int, int32_t> styleLists_;        // by style index: the number of its list
+  std::vector<std::unique_ptr<TAutoList>> listDefinitions_;
+  std::unordered_map<int, TAutoList*> listsByNumber_;
+  int level_ = 0;
+  struct TOverride {
+    int32_t ListId = 0, Number = 0;
+    bool StartAt = false;
+    std::array<TListLevel, TAutoList::LevelCount> Levels;
+  };
+  std::unique_ptr<TOverride> override_;
+  std::unique_ptr<TListLevel> oldLevel_;
+  int oldLevelIndex_ = 0;
+  std::u16string oldBefore_, oldAfter_;
+  TCharFormat oldFormat_;  // of the number
+  SYSTEMTIME date_;
+};

@@ -1,0 +1,271 @@
+// Paragraph marks, special characters, and the rows of tables. Files define a row before its cells, after them, or
+// both; what is in force at the row's end counts.
+#include <algorithm>
+
+#include "formats/native/rtf/RtfReader.h"
+#include "foundation/text/Encoding.h"
+
+namespace {
+
+constexpr int32_t WidestTable = 31680, NarrowestCell = 72;
+
+}  // namespace
+
+bool TRtfReader::TextWord(TRtfWord word) {
+  switch (word) {
+    case rw_par:
+    case rw_nestcell:  // a table in a cell: its cells become paragraphs
+      if (Top().Mode == tmGather) {
+        AddText(u"\n");
+      } else {
+        EndPar();
+      }
+      return true;
+    case rw_cell:
+      EndCell();
+      return true;
+    case rw_row:
+      EndRow();
+      return true;
+    case rw_nestrow:
+      Lose();
+      return true;
+    case rw_sect:
+      EndSection();
+      return true;
+    case rw_tab:
+      AddSpecial(scTab);
+      return true;
+    case rw_line:
+      if (Top().Mode == tmGather) {
+        AddText(u"\n");
+      } else {
+        AddSpecial(scLineBreak);
+      }
+      return true;
+    case rw_page:
+      AddSpecial(builder_.IsInFlow(InTable()) ? scPageBreak : scLineBreak);
+      return true;
+    case rw_column:
+      AddSpecial(builder_.IsInFlow(InTable()) ? scColumnBreak : scLineBreak);
+      return true;
+    case rw_chftn:
+      AddSpecial(scNoteMark);
+      return true;
+    case rw_chftnsep:
+    case rw_chftnsepc:
+      if (IsIn(rw_ftnsep)) doc_.NoteSeparators |= 1;
+      if (IsIn(rw_aftnsep)) doc_.NoteSeparators |= 2;
+      return true;
+    case rw_ftnalt:
+      if (InNote()) builder_.SetEndnote();
+      return true;
+    case rw_chpgn:
+      InsertField(u"PAGE", u"1");
+      return true;
+    case rw_sectnum:
+      InsertField(u"SECTION", u"1");
+      return true;
+    case rw_chdate:
+      InsertField(u"DATE", ShortDateText(Now()));
+      return true;
+    case rw_chtime:
+      InsertField(u"TIME", FormatDateTimeW(u"ttttt", static_cast<LCID>(state_.Char[cpLanguage]), Now()));
+      return true;
+    case rw_uc:
+      Touch();
+      state_.UnicodeSkip = Number(0, 255);
+      return true;
+    case rw_u: {
+      // Halves of a pair come one by one; some programs write the whole character as one number.
+      std::u16string text;
+      if (number_ > 0xFFFF) {
+        AppendUtf16(text, static_cast<char32_t>(std::min(number_, 0x10FFFF)));
+      } else {
+        char16_t code = static_cast<char16_t>(number_);
+        if (Top().Mode == tmBody && state_.SymbolFont && code > 0xF000 && code < 0xF100) code -= 0xF000;
+        text = code;
+      }
+      AddText(text);
+      SkipFallback();
+      return true;
+    }
+    default:
+      break;
+  }
+  for (const TRtfValue& symbol : RtfSymbols) {
+    if (symbol.Word != word) continue;
+    const char16_t code = static_cast<char16_t>(symbol.Value);
+    AddText({&code, 1});
+    return true;
+  }
+  return false;
+}
+
+// --- Paragraphs
+
+void TRtfReader::EndPar(bool mayBeDropCap) {
+  if (Top().Mode != tmBody || state_.Deleted) return;
+  if (mayBeDropCap && state_.DropCap.Position != 0 && builder_.EndDropCap(state_.DropCap, ParFormat())) {
+    Touch();
+    state_.DropCap = {};
+    return;
+  }
+  if (InNote()) MarkNote(false);
+  Build().EndPar(ParFormat());
+}
+
+const TParFormat& TRtfReader::ParFormat() {
+  SettleParFormat();
+  return state_.Par;
+}
+
+void TRtfReader::EndSection() {
+  if (Top().Mode != tmBody || state_.Deleted) return;
+  if (InNote()) MarkNote(false);
+  if (!Build().EndSection(ParFormat())) return;
+  builder_.SetSectionStart(sectionStart_);
+  section_ = &builder_.Section();
+  column_ = 0;
+}
+
+// --- Tables
+
+bool TRtfReader::TableWord(TRtfWord word) {
+  TRowFormat& row = builder_.Row.Format;
+  TTableCell& cell = row_.Cell;
+  const auto padding = [&] { return Number(0, WidestTable); };
+  switch (word) {
+    case rw_trowd:
+      // The paragraphs behind the last cell don't belong to its row: that one never ended.
+      if (builder_.HasParsBehindCells()) builder_.AbandonRow();
+      row = RowWithoutBorders();
+      cell = CellWithoutBorders();
+      builder_.Row.Joined.clear();
+      row_.Joined = false;
+      row_.Defined = true;
+      border_ = nullptr;
+      break;
+    case rw_cellx: {
+      border_ = nullptr;
+      if (builder_.HasFlatTables() || row.CellCount() >= TRowFormat::MaxCells) break;
+      const int32_t left = row.CellCount() == 0 ? row.LeftEdge : row.Cells.back().RightEdge;
+      cell.RightEdge = std::max(std::min(number_, WidestTable), left + NarrowestCell);
+      row.Cells.push_back(cell);
+      builder_.Row.Joined.push_back(row_.Joined);
+      cell = CellWithoutBorders();
+      row_.Joined = false;
+      break;
+    }
+    case rw_trql:
+    case rw_trqc:
+    case rw_trqr:
+      row.Alignment = word == rw_trql ? 0 : word == rw_trqc ? 1 : 2;
+      break;
+    case rw_trleft:
+      row.LeftEdge = Measure();
+      break;
+    case rw_trrh:
+      row.Height = Measure();
+      break;
+    case rw_trftswidth:
+      row_.WidthType = number_;
+      break;
+    case rw_trwwidth:
+      row.PreferredWidth = row_.WidthType == 2 ? Number(0, 5000) : 0;
+      break;
+    case rw_trgaph:
+      row.CellPadding[sideLeft] = row.CellPadding[sideRight] = padding();
+      break;
+    case rw_trpaddl:
+      row.CellPadding[sideLeft] = padding();
+      break;
+    case rw_trpaddt:
+      row.CellPadding[sideTop] = padding();
+      break;
+    case rw_trpaddr:
+      row.CellPadding[sideRight] = padding();
+      break;
+    case rw_trpaddb:
+      row.CellPadding[sideBottom] = padding();
+      break;
+    case rw_trcbpat:
+      row.TableShading = Color(number_);
+      break;
+    case rw_trcfpat:
+      row.TablePatternColor = Color(number_);
+      break;
+    case rw_trshdng:
+      if (number_ >= 0 && number_ <= 10000) row.TableShadingPercent = number_;
+      break;
+    case rw_trkeep:
+      row.KeepTogether = true;
+      break;
+    case rw_trhdr:
+      row.HeaderRow = true;
+      break;
+
+    // Files have the words for left and top exchanged.
+    case rw_clpadt:
+      cell.Padding[sideLeft] = padding();
+      break;
+    case rw_clpadl:
+      cell.Padding[sideTop] = padding();
+      break;
+    case rw_clpadr:
+      cell.Padding[sideRight] = padding();
+      break;
+    case rw_clpadb:
+      cell.Padding[sideBottom] = padding();
+      break;
+    case rw_clrltvwdth:
+      cell.RelativeWidth = true;
+      break;
+    case rw_clvertalt:
+    case rw_clvertalc:
+    case rw_clvertalb:
+      cell.VertAlign = word == rw_clvertalt ? 0 : word == rw_clvertalc ? 1 : 2;
+      break;
+    case rw_clvmgf:
+      cell.VMergeFirst = cell.VMerged = true;
+      break;
+    case rw_clvmrg:
+      cell.VMerged = true;
+      break;
+    case rw_clmgf:
+      row_.Joined = false;
+      break;
+    case rw_clmrg:
+      row_.Joined = true;
+      break;
+    case rw_clcbpat:
+      cell.Shading = Color(number_);
+      break;
+    case rw_clcfpat:
+      cell.PatternColor = Color(number_);
+      break;
+    case rw_clshdng:
+      if (number_ >= 0 && number_ <= 10000) cell.ShadingPercent = static_cast<int16_t>(number_);
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
+void TRtfReader::EndCell() {
+  if (Top().Mode != tmBody || state_.Deleted) return;
+  if (!InRow()) return EndPar(false);
+  if (InNote()) MarkNote(false);
+  Build().EndCell(ParFormat());
+}
+
+void TRtfReader::EndRow() {
+  if (Top().Mode != tmBody || state_.Deleted || builder_.HasFlatTables()) return;
+  if (InRow()) {
+    Build().EndRow(ParFormat());
+  } else if (!filler_.IsEmpty()) {
+    EndPar(false);
+  }
+  row_.Defined = false;
+}

@@ -1,0 +1,124 @@
+// Writes a document, or a part of it, as RTF. Reading it again gives the same document.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "formats/Writing.h"
+#include "formats/native/rtf/RtfOutput.h"
+
+struct TRegFont;
+
+std::string WriteRtf(TDocFiles& doc, const TDocSavingOptions& options);
+std::string WriteEncryptedRtf(TDocFiles& doc, const TDocSavingOptions& options);
+
+class TRtfWriter {
+ public:
+  TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options);
+  std::string Write();  // once
+
+ private:
+  // --- What stands in front of the text (RtfWriter.cpp)
+  void GatherUsed();
+  void GatherContent(const TPar& par);
+  void WriteHeader();
+  void WriteStyles();
+  void WriteOwnSettings(const TStyle& style);
+  void WriteLists();
+  void WriteListLevel(const TListLevel& level, int picture);
+  void WriteInfo();
+  void WriteInfoText(TRtfWord word, std::u16string_view text);
+  void WriteDate(TRtfWord word, TDateTime date);
+  void WriteSettings();
+  int ColorIndex(TDocColor color);
+
+  // --- Fonts, and letters in their character sets (RtfWriterFonts.cpp)
+  struct TUsedFont {
+    const TRegFont* Face;
+    unsigned Slots = 0;  // a bit for each character set that its text needs; each has an entry in the font table
+    int Number = 0;      // of the first of these
+  };
+  TUsedFont& UseFont(int32_t handle);
+  static void UseLetters(TUsedFont& font, std::u16string_view text);
+  void WriteFontTable();
+  void WriteFont(int32_t handle, int slot);
+  void WriteLetters(std::u16string_view text);
+
+  // --- Formats (RtfWriter.cpp)
+  void WriteCharProp(TCharProp prop, int32_t value);
+  void WriteCharProps(const TCharFormat& format);  // those that are set
+  void WriteParFormat(const TParFormat& format, const TParFormat& reference, bool inStyle = false);
+  bool HasImpliedOutline(const TParFormat& format) const;  // that of its heading style, which nobody writes
+  void WriteBorder(TRtfWord side, const TBorder& border, bool withSpace);
+
+  // --- The text (RtfWriterBody.cpp)
+  void WriteBody();
+  void WriteRange(const TFragment& range);
+  void WriteParagraph(int par, int32_t from, int32_t to);
+  void WriteDropCapFrame(const TPar& par, const TDropCap& cap);
+  void WriteListLabel(const TPar& par);
+  void WriteSpecial(const TContentItem& item, int par);
+  void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
+  void WriteFieldEnd(const TField& field, int par);
+  void CloseField();
+  void WriteNote(const TField& reference);
+  void WriteParReset();
+  void TakeCharFormat(const TCharFormat& format);  // what differs is written
+  void TakeParFormat(const TParFormat& format);
+
+  // --- Tables (RtfWriterTables.cpp)
+  bool KeepsRows(const TFragment& range);
+  void WriteRowDefinition(int par, const TFragment& range);
+  void CloseCutRow(const TFragment& range);
+
+  // --- Sections (RtfWriterSections.cpp)
+  void WriteSectionSettings(const TSection& section, bool first);  // without its headers
+  void WriteSectionFormat(const TSection& section, bool first);
+  void WriteBreakKind(const TSection& ended);
+  void WriteHeadersAndFooters(const TSection& section);
+  void WriteNoteOptions(const TSection& section, bool ofDocument);
+  void WriteNoteSeparators();
+  bool EndsInRange(const TSection& section) const;
+
+  // --- Pictures and shapes (RtfWriterShapes.cpp)
+  void WritePicture(TShape& shape);
+  void WriteShape(TShape& shape);
+  void WriteSelectedShapes();
+
+  bool Has(int flag) const { return options_.Flags & flag; }
+
+  TDocFiles& doc_;
+  const TDocSavingOptions& options_;
+  const TCompoundFragment ranges_;
+  bool binary_;  // pictures as bytes, not as digits
+  TRtfOutput out_;
+  std::deque<TUsedFont> fonts_;
+  std::unordered_map<int32_t, TUsedFont*> fontsByHandle_;
+  std::vector<TDocColor> colors_{AutoColor};
+  std::map<int32_t, int> colorIndex_;
+  std::map<const TAutoList*, int> lists_;  // numbers from 1
+  TPageSetup documentSetup_;               // what a section has unless it says otherwise
+
+  // As the reader has it at this place; the end of a group gives back what was at its beginning.
+  struct TState {
+    TCharFormat Char;
+    int Slot = 0;  // the character set of the font's entry
+    TParFormat Par;
+  } now_;
+  struct TOpenField {
+    const TField* Field;
+    TState Outside;
+    int BrokenAt = -1;  // the paragraph of the last section break inside
+  };
+  std::vector<TOpenField> openFields_;
+  std::vector<const TField*> openMarks_;  // bookmarks and note references
+  bool inSymbol_ = false;
+  bool withRows_ = true;  // else the cells of the range are written as paragraphs
+  TFittedRows fittedRows_{doc_};
+};
+
+// The formats that "\pard" stands for.
+TParFormat RtfDefaultParFormat();

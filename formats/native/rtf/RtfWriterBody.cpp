@@ -1,0 +1,313 @@
+// The text: paragraphs with their runs of equal format, fields and notes. Only what changes is written, and a change
+// for a few words stands in a group of its own.
+#include <algorithm>
+
+#include "formats/native/rtf/RtfWriter.h"
+#include "foundation/core/Host.h"
+#include "foundation/managers/Tabs.h"
+
+namespace {
+
+constexpr int ParsPerProgressStep = 256;
+
+bool IsDateField(const TField& field) {
+  return std::ranges::count(std::initializer_list<int>{ftCreateDate, ftSaveDate, ftPrintDate, ftDate, ftTime},
+                            field.Type);
+}
+
+}  // namespace
+
+// --- Formats
+
+void TRtfWriter::WriteParReset() {
+  out_.Word(rw_pard);
+  out_.Word(rw_plain);
+  now_.Char = DefaultCharFormat();
+  now_.Par = RtfDefaultParFormat();
+  WriteCharProp(cpFont, now_.Char[cpFont]);
+  WriteCharProp(cpSize, now_.Char[cpSize]);
+}
+
+void TRtfWriter::TakeCharFormat(const TCharFormat& format) {
+  for (int index = 0; index < CharPropCount; index++) {
+    const auto prop = TCharProp(index);
+    if (format[prop] == now_.Char[prop] || format[prop] == Unset) continue;
+    WriteCharProp(prop, format[prop]);
+    now_.Char[prop] = format[prop];
+  }
+}
+
+// Some properties have no word that takes them back: then the paragraph begins anew.
+void TRtfWriter::TakeParFormat(const TParFormat& format) {
+  if (format == now_.Par) return;
+  const TParFormat plain = RtfDefaultParFormat();
+  const auto dropped = [&](TParProp prop) { return format[prop] != now_.Par[prop] && format[prop] == plain[prop]; };
+  bool anew = format[ppBorders] != now_.Par[ppBorders] || format[ppShading] != now_.Par[ppShading] ||
+              (format[ppTabs] != now_.Par[ppTabs] && now_.Par[ppTabs] != 0);
+  for (const TParProp prop : {ppList, ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppContextualSpacing, ppInTable,
+                              ppSuppressLineNumbers, ppOutlineLevel, ppCollapsed, ppStyle, ppWidowControl}) {
+    anew |= dropped(prop);
+  }
+  if (anew) out_.Word(rw_pard);
+  const int32_t outline = anew ? plain[ppOutlineLevel] : now_.Par[ppOutlineLevel];
+  WriteParFormat(format, anew ? plain : now_.Par);
+  now_.Par = format;
+  if (HasImpliedOutline(format)) now_.Par.Set(ppOutlineLevel, outline);
+}
+
+// --- Paragraphs
+
+void TRtfWriter::WriteBody() {
+  if (!Has(soNoDocInfo)) {
+    WriteNoteSeparators();
+    const TSection& first = *doc_.GetSection(ranges_[0].Start.Par);
+    const bool breaks = &first != doc_.Sections.back().get();
+    if (EndsInRange(first) && (breaks || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection])) {
+      WriteSectionFormat(first, true);
+    }
+  }
+  WriteParReset();
+  for (const TFragment& range : ranges_) {
+    withRows_ = KeepsRows(range);
+    WriteRange(range);
+    const bool cut = range.End.Offset > 0 && range.End.Offset < doc_.GetParLength(range.End.Par);
+    const bool inRow = withRows_ && doc_.IsInTable(range.End.Par);
+    if (cut && !inRow && (&range != &ranges_.Last() || !options_.ToMemory)) out_.Paragraph();
+    CloseCutRow(range);
+  }
+}
+
+// Also of a note or a header, in the middle of another range.
+void TRtfWriter::WriteRange(const TFragment& range) {
+  std::vector<TOpenField> outerFields = std::exchange(openFields_, {});
+  std::vector<const TField*> outerMarks = std::exchange(openMarks_, {});
+  const bool outerRows = std::exchange(withRows_, KeepsRows(range));
+  const int last = std::min(range.End.Par, doc_.Pars.Count() - 1);
+  for (int par = range.Start.Par; par <= last; par++) {
+    const int32_t length = doc_.GetParLength(par);
+    const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
+    const int32_t to = par == range.End.Par ? std::min(range.End.Offset, length) : length;
+    if (from >= to && length > 0 && range.Start != range.End) continue;
+    if (withRows_ && doc_.IsInTable(par) && (par == range.Start.Par || par == doc_.GetRowRange(par).Start.Par)) {
+      if (doc_.IsRowEnd(par)) continue;  // of a row that the range has nothing of
+      WriteRowDefinition(par, range);
+    }
+    WriteParagraph(par, from, to);
+    if (par % ParsPerProgressStep == 0 && !options_.ToMemory && doc_.GetStory(par) == stMainText)
+      Host().SetProgress(par);
+  }
+  while (!openFields_.empty()) CloseField();
+  while (!openMarks_.empty()) WriteFieldEnd(*openMarks_.back(), last);
+  openFields_ = std::move(outerFields);
+  openMarks_ = std::move(outerMarks);
+  withRows_ = outerRows;
+}
+
+// The letter stands in a frame, which is a paragraph of its own.
+void TRtfWriter::WriteDropCapFrame(const TPar& par, const TDropCap& cap) {
+  constexpr int inMargin = 2;
+  TParFormat frame = RtfDefaultParFormat();
+  for (const TParProp prop : {ppLeftIndent, ppPageBreakBefore}) frame.Set(prop, par.Format[prop]);
+  frame.Set(ppKeepWithNext, 1);
+  if (cap.VerticalOffset < 0) {
+    frame.Set(ppLineSpacing, cap.VerticalOffset);
+    frame.Set(ppLineSpacingMultiple, 0);
+  }
+  out_.Word(rw_pard);
+  WriteParFormat(frame, RtfDefaultParFormat());
+  now_.Par = frame;
+  out_.Raw("\\pvpara");
+  if (cap.Position == inMargin) out_.Raw("\\phpg");
+  if (cap.Distance > 0) {
+    out_.Word(rw_dxfrtext, cap.Distance);
+    out_.Raw("\\dfrmtxtx" + std::to_string(cap.Distance) + "\\dfrmtxty0");
+  }
+  out_.Word(rw_dropcapli, cap.Lines);
+  out_.Word(rw_dropcapt, cap.Position);
+}
+
+// For programs that know no lists.
+void TRtfWriter::WriteListLabel(const TPar& par) {
+  const TState outside = now_;
+  out_.Group(rw_listtext);
+  WriteParReset();
+  for (const auto& [item, format] : SplitIntoRuns(*par.NumberPar, 0, par.NumberPar->Length())) {
+    TakeCharFormat(format);
+    if (item.IsText()) WriteLetters(item.Text);
+    if (item.IsTag(tkShape)) out_.Text(par.GetList()->Level(par.Format[ppListLevel]).NumberText);
+    if (item.IsTag(tkChar) && item.Value == scTab) out_.Word(rw_tab);
+  }
+  out_.Close();
+  now_ = outside;
+}
+
+void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
+  TPar& par = *doc_.Pars[index];
+  par.Normalize();
+  const TField* dropCap = from == 0 && !Has(soFieldsAsText) ? par.GetDropCap() : nullptr;
+  if (dropCap) {
+    WriteDropCapFrame(par, dropCap->DropCap);
+  } else {
+    if (from == 0 && to == par.Length() && par.GetList() && par.NumberPar) WriteListLabel(par);
+    TakeParFormat(WithListTab(par.Format));
+  }
+
+  const std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to);
+  std::optional<TState> outside;  // of the group for a format that is left again at once
+  const auto closeGroup = [&] {
+    if (!outside) return;
+    out_.Close();
+    now_ = *std::exchange(outside, std::nullopt);
+  };
+  const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
+  for (auto run = runs.begin(); run != runs.end(); ++run) {
+    const TContentItem& item = run->Item;
+    if (item.IsField()) {
+      const TField* field = TField::FromHandle(item.Value);
+      if (!field || Has(soFieldsAsText)) continue;
+      closeGroup();
+      if (field == dropCap && item.Kind == tkFieldEnd) {
+        out_.Paragraph();
+        out_.Word(rw_pard);
+        now_.Par = RtfDefaultParFormat();
+        TParFormat rest = par.Format;
+        rest.Set(ppPageBreakBefore, 0);
+        TakeParFormat(rest);
+      } else if (item.Kind == tkFieldBegin) {
+        const auto first = std::find_if_not(run, runs.end(), isField);
+        WriteFieldBegin(*field, first == runs.end() ? run->Format : first->Format, index);
+      } else {
+        WriteFieldEnd(*field, index);
+      }
+      continue;
+    }
+    if (run->Format != now_.Char) closeGroup();
+    if (run->Format != now_.Char) {
+      const auto next =
+          std::find_if(run, runs.end(), [&](const TFormatRun& r) { return isField(r) || r.Format != run->Format; });
+      if (next != runs.end() && !isField(*next) && next->Format == now_.Char) {
+        outside = now_;
+        out_.Open();
+      }
+      TakeCharFormat(run->Format);
+    }
+    if (!item.IsText()) {
+      WriteSpecial(item, index);
+    } else if (!inSymbol_) {
+      WriteLetters(item.Text);
+    }
+  }
+  closeGroup();
+  if (!out_.RawText) out_.Raw("\r\n");
+}
+
+void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
+  static constexpr TRtfValue words[] = {
+      {rw_column, scColumnBreak}, {rw_line, scLineBreak}, {rw_page, scPageBreak}, {rw_tab, scTab},
+      {rw_chftn, scNoteMark},     {rw_cell, scCellEnd},   {rw_row, scRowEnd}};
+  switch (const char16_t code = item.PlainText()) {
+    case scParEnd:
+      return out_.Paragraph();
+    case scSectionBreak:
+      for (TOpenField& open : openFields_) open.BrokenAt = par;
+      out_.Word(rw_sect);
+      out_.Word(rw_sectd);
+      if (const TSection* ended = TSection::FromHandle(item.Value)) WriteBreakKind(*ended);
+      if (par + 1 < doc_.StoryCounts[stMainText]) WriteSectionFormat(*doc_.GetSection(par + 1), false);
+      return;
+    case scShape:
+      if (TShape* shape = TShape::FromHandle(item.Value)) WritePicture(*shape);
+      return;
+    case scNoBreakSpace:
+      return out_.Raw("\\~");
+    case scNoBreakHyphen:
+      return out_.Raw("\\_");
+    case scOptionalHyphen:
+      return out_.Raw("\\-");
+    default:
+      if (code == scRowEnd && !withRows_) return;
+      if (const TRtfWord word = RtfWordFor(words, code, rwUnknown); word != rwUnknown) out_.Word(word);
+  }
+}
+
+// --- Fields and notes
+
+// first: the format of the first character inside.
+void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int par) {
+  switch (field.Kind) {
+    case fkField:
+      TakeCharFormat(first);  // which other programs give to a new result
+      openFields_.push_back({&field, now_});
+      out_.Group(rw_field);
+      out_.Destination(rw_fldinst);
+      out_.Open();
+      if (IsDateField(field)) out_.Word(rw_lang, first[cpLanguage]);
+      out_.Text(u" " + field.Code + u" ");
+      out_.Raw("}}");
+      out_.Group(rw_fldrslt);
+      inSymbol_ = field.IsField(ftSymbol);
+      break;
+    case fkBookmark:
+      if (field.Flags & ffHidden) break;
+      out_.Info(rw_bkmkstart, field.Code, true);
+      openMarks_.push_back(&field);
+      break;
+    case fkNoteRef:
+    case fkNoteMark: {
+      const bool endnote =
+          field.Kind == fkNoteRef ? field.Related && field.Related->Endnote : doc_.GetStory(par) == stEndnotes;
+      if (!Has(soNoDocInfo)) out_.Word(rw_cs, doc_.Styles.Count() + 1 + endnote);
+      openMarks_.push_back(&field);
+      break;
+    }
+    case fkShapeAnchor:
+      if (field.Shape) WriteShape(*field.Shape);
+      break;
+    default:
+      break;
+  }
+}
+
+void TRtfWriter::CloseField() {
+  out_.Raw("}}");
+  now_ = openFields_.back().Outside;
+  // For other programs the settings of a section that began inside have ended with the group.
+  if (const int par = openFields_.back().BrokenAt; par >= 0 && par + 1 < doc_.StoryCounts[stMainText]) {
+    out_.Word(rw_sectd);
+    WriteBreakKind(*doc_.GetSection(par));
+    WriteSectionSettings(*doc_.GetSection(par + 1), false);
+  }
+  openFields_.pop_back();
+  inSymbol_ = false;
+}
+
+void TRtfWriter::WriteFieldEnd(const TField& field, int par) {
+  if (std::erase(openMarks_, &field) > 0) {
+    if (field.Kind == fkBookmark) return out_.Info(rw_bkmkend, field.Code, true);
+    if (field.Kind == fkNoteRef) WriteNote(field);
+    if (!Has(soNoDocInfo)) out_.Word(rw_cs, doc_.Styles.Count());
+    return;
+  }
+  const auto isOpen = [&] { return std::ranges::count(openFields_, &field, &TOpenField::Field) > 0; };
+  if (!isOpen()) return;
+  // Fields that overlap can't be written so: those that begin later end here too.
+  while (isOpen()) CloseField();
+  TakeParFormat(WithListTab(doc_.Pars[par]->Format));
+}
+
+void TRtfWriter::WriteNote(const TField& reference) {
+  const TField* note = reference.Related;
+  if (!note) return;
+  const TState outside = now_;
+  out_.Group(rw_footnote);
+  if (note->Endnote) out_.Word(rw_ftnalt);
+  WriteParReset();
+  TFragment body = NoteBodyRange(doc_, *note);
+  // The group's end stands for the last mark, but not for a paragraph that holds nothing else.
+  const int32_t length = doc_.GetParLength(body.End.Par);
+  if (length > 1) body.End.Offset = length - 1;
+  WriteRange(body);
+  TakeCharFormat(doc_.Pars[body.End.Par]->GetPlainFormat(length));
+  out_.Close();
+  now_ = outside;
+}

@@ -1,0 +1,158 @@
+// Sections: their pages, columns, headers and footers, and how they number notes and lines.
+#include <algorithm>
+
+#include "formats/native/rtf/RtfWriter.h"
+
+namespace {
+
+struct TNoteWords {
+  TRtfWord Styles[5], Symbols;  // by TListNumberStyle
+  TRtfWord Start;
+  TRtfWord Restarts[3];  // by TNoteRestart
+};
+// For the document, and for a section.
+constexpr TNoteWords FootnoteWords[] = {
+    {{rw_ftnnar, rw_ftnnruc, rw_ftnnrlc, rw_ftnnauc, rw_ftnnalc},
+     rw_ftnnchi,
+     rw_ftnstart,
+     {rw_ftnrstcont, rw_ftnrestart, rw_ftnrstpg}},
+    {{rw_sftnnar, rw_sftnnruc, rw_sftnnrlc, rw_sftnnauc, rw_sftnnalc},
+     rw_sftnnchi,
+     rw_sftnstart,
+     {rw_sftnrstcont, rw_sftnrestart, rw_sftnrstpg}},
+};
+constexpr TNoteWords EndnoteWords[] = {
+    {{rw_aftnnar, rw_aftnnruc, rw_aftnnrlc, rw_aftnnauc, rw_aftnnalc},
+     rw_aftnnchi,
+     rw_aftnstart,
+     {rw_aftnrstcont, rw_aftnrestart, rw_aftnrstcont}},
+    {{rw_saftnnar, rw_saftnnruc, rw_saftnnrlc, rw_saftnnauc, rw_saftnnalc},
+     rw_saftnnchi,
+     rw_saftnstart,
+     {rw_saftnrstcont, rw_saftnrestart, rw_saftnrstcont}},
+};
+
+}  // namespace
+
+bool TRtfWriter::EndsInRange(const TSection& section) const {
+  const bool last = &section == doc_.Sections.back().get();
+  const int par = std::max(0, section.LastPar - (last && doc_.StateFlags[sfExcludeLastPar]));
+  return doc_.GetStory(ranges_[0].Start.Par) == stMainText &&
+         ranges_.Last().End >= doc_.GetParEndPos(std::min(par, doc_.GetStoryEnd(stMainText)));
+}
+
+void TRtfWriter::WriteNoteOptions(const TSection& section, bool ofDocument) {
+  const auto write = [&](const TNoteOptions& options, const TNoteWords& words) {
+    out_.Word(words.Start, options.StartAt);
+    out_.Word(words.Restarts[std::clamp(options.Restart, 0, 2)]);
+    out_.Word(options.NumberStyle == nsSymbols ? words.Symbols : words.Styles[std::clamp(options.NumberStyle, 0, 4)]);
+  };
+  const bool beneath = section.FootnoteOptions.Position == npBeneathText;
+  out_.Word(ofDocument ? (beneath ? rw_ftntj : rw_ftnbj) : (beneath ? rw_sftntj : rw_sftnbj));
+  write(section.FootnoteOptions, FootnoteWords[!ofDocument]);
+  if (ofDocument) out_.Word(section.EndnoteOptions.Position == npSectionEnd ? rw_aendnotes : rw_aenddoc);
+  write(section.EndnoteOptions, EndnoteWords[!ofDocument]);
+}
+
+void TRtfWriter::WriteNoteSeparators() {
+  bool footnotes = false, endnotes = false;
+  if (doc_.StoryCounts[stFootnotes] + doc_.StoryCounts[stEndnotes] > 0) {
+    for (const TField* reference : doc_.CollectFields(ranges_, fkNoteRef)) {
+      (reference->Related && reference->Related->Endnote ? endnotes : footnotes) = true;
+    }
+  }
+  out_.Word(rw_fet, endnotes ? 1 + footnotes : 0);
+  if (!footnotes && !endnotes && doc_.NoteSeparators == 3) return;
+  static constexpr std::tuple<TRtfWord, TRtfWord, int> separators[] = {{rw_ftnsep, rw_chftnsep, 1},
+                                                                       {rw_ftnsepc, rw_chftnsepc, 1},
+                                                                       {rw_aftnsep, rw_chftnsep, 2},
+                                                                       {rw_aftnsepc, rw_chftnsepc, 2}};
+  for (const auto& [group, line, bit] : separators) {
+    out_.Destination(group);
+    out_.Word(rw_pard);
+    out_.Word(rw_plain);
+    if (doc_.NoteSeparators & bit) out_.Word(line);
+    out_.Paragraph();
+    out_.Close();
+  }
+}
+
+void TRtfWriter::WriteBreakKind(const TSection& ended) {
+  if (ended.Format.BreakKind == sbContinuous) out_.Word(rw_sbknone);
+  if (ended.Format.BreakKind == sbEvenPage) out_.Word(rw_sbkeven);
+  if (ended.Format.BreakKind == sbOddPage) out_.Word(rw_sbkodd);
+}
+
+void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {
+  static constexpr TRtfValue words[] = {{rw_header, hsHeader}, {rw_headerl, hsEvenHeader}, {rw_headerf, hsFirstHeader},
+                                        {rw_footer, hsFooter}, {rw_footerl, hsEvenFooter}, {rw_footerf, hsFirstFooter}};
+  for (const THeaderSlot slot : SlotsInTextOrder(doc_, section)) {
+    const TRtfWord word = RtfWordFor(words, slot, rw_header);
+    const TField* area = section.HeaderFooters[slot];
+    const bool odd = (slot == hsHeader && section.HeaderFooters[hsEvenHeader]) ||
+                     (slot == hsFooter && section.HeaderFooters[hsEvenFooter]);
+    out_.Group(!odd ? word : slot == hsHeader ? rw_headerr : rw_footerr);
+    const TState outside = now_;
+    WriteParReset();
+    WriteRange(doc_.GetFieldRange(*area));
+    out_.Close();
+    now_ = outside;
+  }
+}
+
+void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
+  const TPageSetup& page = section.PageSetup;
+  if (first) documentSetup_ = page;
+  // The first one says everything: each program has its own idea of a page.
+  const auto measure = [&](int32_t TPageSetup::*member, TRtfWord docWord, TRtfWord sectionWord) {
+    if (first || page.*member != documentSetup_.*member) out_.Word(first ? docWord : sectionWord, page.*member);
+  };
+  measure(&TPageSetup::Width, rw_paperw, rw_pgwsxn);
+  measure(&TPageSetup::Height, rw_paperh, rw_pghsxn);
+  measure(&TPageSetup::Left, rw_margl, rw_marglsxn);
+  measure(&TPageSetup::Right, rw_margr, rw_margrsxn);
+  measure(&TPageSetup::Top, rw_margt, rw_margtsxn);
+  measure(&TPageSetup::Bottom, rw_margb, rw_margbsxn);
+  if (page.Landscape) out_.Word(rw_lndscpsxn);
+  if (first && page.MirrorMargins) out_.Word(rw_margmirror);
+  if (page.HeaderDistance != 720) out_.Word(rw_headery, page.HeaderDistance);
+  if (page.FooterDistance != 720) out_.Word(rw_footery, page.FooterDistance);
+  if (first && page.EvenOddHeaders) out_.Word(rw_facingp);
+  if (page.TitlePage) out_.Word(rw_titlepg);
+  if (!page.NoEndnotes) out_.Word(rw_endnhere);
+  static constexpr TRtfWord pageNumbers[] = {rw_pgndec, rw_pgnlcltr, rw_pgnucltr, rw_pgnlcrm, rw_pgnucrm};
+  out_.Word(pageNumbers[std::clamp(section.PageNumberFormat, 0, 4)]);
+  if (section.PageNumberStart >= 0) {
+    out_.Word(rw_pgnrestart);
+    out_.Word(rw_pgnstarts, section.PageNumberStart);
+  } else {
+    out_.Word(rw_pgncont);
+  }
+  const TSectionFormat& format = section.Format;
+  if (format.ColumnCount > 1) {
+    out_.Word(rw_cols, format.ColumnCount);
+    if (format.ColumnSpacing != 720) out_.Word(rw_colsx, format.ColumnSpacing);
+    for (int i = 0; !format.EqualWidth && i < format.ColumnCount; i++) {
+      const TColumn& column = format.Columns[static_cast<size_t>(i)];
+      out_.Word(rw_colno, i + 1);
+      out_.Word(rw_colw, column.Width);
+      if (i + 1 < format.ColumnCount) out_.Word(rw_colsr, column.Spacing);
+    }
+    if (format.SeparatorLine) out_.Word(rw_linebetcol);
+  }
+  WriteNoteOptions(section, false);
+  if (page.LineNumberInterval > 0) {
+    out_.Word(rw_linemod, page.LineNumberInterval);
+    if (page.LineNumberDistance != 0) out_.Word(rw_linex, page.LineNumberDistance);
+    if (page.LineNumberStart > 1) out_.Word(rw_linestarts, page.LineNumberStart);
+    if (page.LineNumberRestart == lnEachSection) out_.Word(rw_linerestart);
+    if (page.LineNumberRestart == lnContinuous) out_.Word(rw_linecont);
+  }
+}
+
+void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
+  WriteSectionSettings(section, first);
+  if (!EndsInRange(section)) return;
+  out_.Word(rw_sectfullsaved);
+  WriteHeadersAndFooters(section);
+}

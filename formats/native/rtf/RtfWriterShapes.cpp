@@ -1,0 +1,113 @@
+// Pictures in the text, and shapes on the page.
+#include "document/model/Pictures.h"
+#include "formats/native/rtf/RtfWriter.h"
+#include "foundation/text/Tables.h"
+
+namespace {
+
+void AddHex(std::string& text, std::string_view bytes) {
+  static constexpr char digits[] = "0123456789abcdef";
+  size_t at = text.size();
+  text.resize(at + bytes.size() * 2);
+  for (const char c : bytes) {
+    const auto byte = static_cast<uint8_t>(c);
+    text[at++] = digits[byte >> 4];
+    text[at++] = digits[byte & 15];
+  }
+}
+
+int32_t RuleHeight(const TShapeProps& props) {
+  const int32_t height = props.GetProp(spRuleHeight);
+  return height >= 2 && height <= 31680 ? height : 30;
+}
+
+}  // namespace
+
+void TRtfWriter::WritePicture(TShape& shape) {
+  out_.Group(rw_pict);
+  if (const std::string props = shape.Props.WriteRtfProps(); shape.IsInline() && !props.empty()) {
+    out_.Destination(rw_picprop);
+    out_.Raw(" " + props + "}");
+  }
+  TDocGraphic* graphic = shape.Graphic.get();
+  const TPictureKind kind = graphic ? graphic->Kind : pkNone;
+  const std::string data = graphic ? graphic->ReadData() : std::string();
+  if (kind == pkMetafile) {
+    graphic->IsWindowsMetafile ? out_.Word(rw_wmetafile, graphic->MappingMode) : out_.Word(rw_emfblip);
+  } else {
+    out_.Word(kind == pkJpeg ? rw_jpegblip : rw_pngblip);
+  }
+  const TShapeProps& props = shape.Props;
+  const int32_t height = shape.IsHorizontalRule() ? RuleHeight(props) : props.NaturalHeight;
+  out_.Word(rw_picw, int64_t{props.NaturalWidth} * 2540 / 1440);
+  out_.Word(rw_pich, int64_t{height} * 2540 / 1440);
+  out_.Word(rw_picwgoal, props.NaturalWidth);
+  out_.Word(rw_pichgoal, height);
+  int32_t x = 100, y = 100;
+  props.GetScale(x, y);
+  if (x != 100) out_.Word(rw_picscalex, x);
+  if (y != 100) out_.Word(rw_picscaley, y);
+  if (props.UniformScale) out_.Word(rw_zoomtofitpage);
+  if (binary_) out_.Word(rw_bin, static_cast<int64_t>(data.size()));
+  out_.Raw(" ");
+  binary_ ? out_.Raw(data) : AddHex(out_.Bytes, data);
+  out_.Close();
+}
+
+void TRtfWriter::WriteShape(TShape& shape) {
+  out_.Group(rw_shp);
+  out_.Destination(rw_shpinst);
+  const TShapeProps& props = shape.Props;
+  const RECT& rect = props.RelRect;
+  out_.Word(rw_shpleft, rect.left == Unset ? 0 : rect.left);
+  out_.Word(rw_shptop, rect.top == Unset ? 0 : rect.top);
+  out_.Word(rw_shpright, rect.right == Unset ? shape.GetSize().cx : rect.right);
+  out_.Word(rw_shpbottom, rect.bottom == Unset ? shape.GetSize().cy : rect.bottom);
+  if (Has(soSelectedShapes) && shape.IsPlaced() && !shape.RelativeBox) {  // where a paste will put it
+    if (props.GetProp(spPosH) == 0) {
+      out_.Word(rw_shpleftpg, shape.Rect.left);
+      out_.Word(rw_shprightpg, shape.Rect.right);
+    }
+    if (props.GetProp(spPosV) == 0) {
+      out_.Word(rw_shptoppg, shape.Rect.top);
+      out_.Word(rw_shpbottompg, shape.Rect.bottom);
+    }
+  }
+  const bool inHeader = shape.AnchorPar && doc_.GetStory(shape.AnchorPar->GetIndex()) == stHeadersFooters;
+  out_.Word(rw_shpfhdr, inHeader);
+  out_.Word(rw_shpwr, props.WrapKind);
+  out_.Word(rw_shpwrk, props.WrapSide);
+  out_.Word(rw_shpz, props.ZOrder);
+  out_.Raw("\\shpbxignore\\shpbyignore");
+  const auto prop = [&](std::string_view name, const auto& value) {
+    out_.Group(rw_sp);
+    out_.Group(rw_sn);
+    out_.Raw(" " + std::string(name) + "}");
+    out_.Group(rw_sv);
+    out_.Raw(" ");
+    value();
+    out_.Raw("}}");
+  };
+  for (const auto& [id, value] : props.Props()) {
+    const std::string_view name = ShapePropName(id);
+    if (id != spPib && !name.empty()) prop(name, [&, number = value] { out_.Raw(std::to_string(number)); });
+  }
+  if (!props.WrapPolygon.empty()) {
+    prop("pWrapPolygonVertices", [&] {
+      out_.Raw("8;" + std::to_string(props.WrapPolygon.size() + 1));
+      const auto point = [&](const POINT& p) {
+        out_.Raw(";(" + std::to_string(p.x) + "," + std::to_string(p.y) + ")");
+      };
+      for (const POINT& p : props.WrapPolygon) point(p);
+      point(props.WrapPolygon.front());
+    });
+  }
+  if (shape.Graphic) prop("pib", [&] { WritePicture(shape); });
+  out_.Raw("}}");
+}
+
+void TRtfWriter::WriteSelectedShapes() {
+  out_.Word(rw_shpsel);
+  for (TShape* shape : doc_.SelectedShapes) shape->IsInline() ? WritePicture(*shape) : WriteShape(*shape);
+  out_.Raw("\\\r");
+}

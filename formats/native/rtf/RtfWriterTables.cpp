@@ -1,0 +1,81 @@
+// The rows of tables, whole or as far as a range takes their cells.
+#include <algorithm>
+
+#include "formats/native/rtf/RtfWriter.h"
+
+// Text from the inside of a cell is no table.
+bool TRtfWriter::KeepsRows(const TFragment& range) {
+  const int par = range.Start.Par;
+  if (!doc_.IsInTable(par) || range.End >= doc_.GetRowRange(par).End) return true;
+  const TFragment cell = doc_.GetCellRange(par);
+  return range.Start == cell.Start && range.End >= cell.End;
+}
+
+// A range that ends among the cells of a row.
+void TRtfWriter::CloseCutRow(const TFragment& range) {
+  const int par = range.End.Offset > 0 ? range.End.Par : range.End.Par - 1;
+  if (!withRows_ || par < range.Start.Par || !doc_.IsInTable(par) || doc_.IsRowEnd(par) || Has(soOpenLastRow)) return;
+  if (range.End < doc_.GetCellRange(par).End) out_.Word(rw_cell);
+  out_.Word(rw_row);
+  out_.Word(rw_pard);
+  now_.Par = RtfDefaultParFormat();
+  if (!Has(soNoParAfterTable) && range == ranges_.Last()) out_.Paragraph();
+}
+
+void TRtfWriter::WriteRowDefinition(int par, const TFragment& range) {
+  const TRowFormat* fitted = fittedRows_.Get(par);
+  if (!fitted) return;
+  const TRowFormat& row = *fitted;
+  const int lastPar = std::min(range.End.Offset > 0 ? range.End.Par : range.End.Par - 1, doc_.GetRowRange(par).End.Par);
+  const int first = doc_.GetCellIndex(par), last = std::min(doc_.GetCellIndex(lastPar), row.CellCount() - 1);
+  const bool whole = first == 0 && last == row.CellCount() - 1;
+  out_.Word(rw_trowd);
+  if (row.HeaderRow) out_.Word(rw_trhdr);
+  if (row.KeepTogether) out_.Word(rw_trkeep);
+  if (row.Alignment == 1) out_.Word(rw_trqc);
+  if (row.Alignment == 2) out_.Word(rw_trqr);
+  out_.Word(rw_trgaph, row.CellPadding[sideLeft]);
+  out_.Word(rw_trleft, row.LeftEdge);
+  if (row.Height != 0) out_.Word(rw_trrh, row.Height);
+  if (whole && row.PreferredWidth > 0) out_.Raw("\\trftsWidth2\\trwWidth" + std::to_string(row.PreferredWidth));
+  if (row.TableShading != AutoColor) out_.Word(rw_trcbpat, ColorIndex(row.TableShading));
+  if (row.TablePatternColor != AutoColor) out_.Word(rw_trcfpat, ColorIndex(row.TablePatternColor));
+  if (row.TableShadingPercent > 0) out_.Word(rw_trshdng, row.TableShadingPercent);
+  static constexpr std::tuple<TRtfWord, TRtfWord, TBorderSide> paddings[] = {{rw_trpaddfb, rw_trpaddb, sideBottom},
+                                                                             {rw_trpaddfl, rw_trpaddl, sideLeft},
+                                                                             {rw_trpaddfr, rw_trpaddr, sideRight},
+                                                                             {rw_trpaddft, rw_trpaddt, sideTop}};
+  for (const auto& [unit, word, side] : paddings) {
+    out_.Word(unit, 3);
+    out_.Word(word, row.CellPadding[side]);
+  }
+  static constexpr TRtfWord rowSides[] = {rw_trbrdrl, rw_trbrdrt, rw_trbrdrr, rw_trbrdrb, rw_trbrdrh, rw_trbrdrv};
+  for (size_t side = 0; side < row.TableBorders.size(); side++) {
+    if (row.TableBorders[side].IsVisible()) WriteBorder(rowSides[side], row.TableBorders[side], false);
+  }
+  for (int index = first; index <= last; index++) {
+    const TTableCell& cell = row.Cells[static_cast<size_t>(index)];
+    if (cell.VMerged) out_.Word(cell.VMergeFirst ? rw_clvmgf : rw_clvmrg);
+    if (cell.RelativeWidth) out_.Word(rw_clrltvwdth);
+    WriteBorder(rw_clbrdrt, cell.Borders[sideTop], false);
+    WriteBorder(rw_clbrdrl, cell.Borders[sideLeft], false);
+    WriteBorder(rw_clbrdrb, cell.Borders[sideBottom], false);
+    WriteBorder(rw_clbrdrr, cell.Borders[sideRight], false);
+    // Files have the words for left and top exchanged.
+    static constexpr std::tuple<TRtfWord, TRtfWord, TBorderSide> own[] = {{rw_clpadl, rw_clpadfl, sideTop},
+                                                                          {rw_clpadt, rw_clpadft, sideLeft},
+                                                                          {rw_clpadb, rw_clpadfb, sideBottom},
+                                                                          {rw_clpadr, rw_clpadfr, sideRight}};
+    for (const auto& [word, unit, side] : own) {
+      if (cell.Padding[side] == Unset) continue;
+      out_.Word(word, cell.Padding[side]);
+      out_.Word(unit, 3);
+    }
+    if (cell.VertAlign == 1) out_.Word(rw_clvertalc);
+    if (cell.VertAlign == 2) out_.Word(rw_clvertalb);
+    if (cell.Shading != AutoColor) out_.Word(rw_clcbpat, ColorIndex(cell.Shading));
+    if (cell.PatternColor != AutoColor) out_.Word(rw_clcfpat, ColorIndex(cell.PatternColor));
+    if (cell.ShadingPercent >= 0) out_.Word(rw_clshdng, cell.ShadingPercent);
+    out_.Word(rw_cellx, cell.RightEdge - (row.CellLeft(first) - row.LeftEdge));
+  }
+}

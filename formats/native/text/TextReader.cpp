@@ -1,0 +1,189 @@
+// Plain text: finds out how it is encoded, and makes each line a paragraph.
+#include <algorithm>
+#include <array>
+
+#include "formats/LoadContext.h"
+#include "formats/native/text/TextWriter.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+
+namespace {
+
+constexpr size_t SampleSize = 65536;  // bytes that are looked at to guess the code page
+
+// Well-formed sequences of one to four bytes.
+bool IsUtf8(std::string_view bytes) {
+  const auto at = [&](size_t i) { return static_cast<uint8_t>(bytes[i]); };
+  for (size_t i = 0; i < bytes.size();) {
+    const uint8_t first = at(i);
+    const size_t length = first < 0x80                    ? 1
+                          : first >= 0xC2 && first < 0xE0 ? 2
+                          : (first & 0xF0) == 0xE0        ? 3
+                          : first >= 0xF0 && first < 0xF5 ? 4
+                                                          : 0;
+    if (length == 0) return false;
+    for (size_t k = 1; k < length; k++) {
+      if (i + k == bytes.size()) return false;
+      const uint8_t next = at(i + k);
+      if ((next & 0xC0) != 0x80) return false;
+      const bool overlong = k == 1 && ((first == 0xE0 && next < 0xA0) || (first == 0xF0 && next < 0x90));
+      const bool outside = k == 1 && ((first == 0xED && next >= 0xA0) || (first == 0xF4 && next >= 0x90));
+      if (overlong || outside) return false;
+    }
+    i += length;
+  }
+  return true;
+}
+
+// The letters, beyond those of English, of the languages that use a code page; the frequent ones first.
+struct TScript {
+  TTextCodec Codec;
+  bool Latin;
+  std::u16string_view Letters;
+};
+constexpr TScript Scripts[] = {
+    {tcWindows1257, true, u"āēīšūžėąčųņļįęķģõäöü"},
+    {TTextCodec(10), false, u"اليمونرتبةعدسفهكقأحجشطصخضذئزثءغىظآؤإ"},
+    {TTextCodec(9), false, u"יוהלאמרבתשנחדכעםפקןצטגזסךץף"},
+    {TTextCodec(8), true, u"ıüşöğçİâîû"},
+    {TTextCodec(7), false, u"αοιετσνηυρπκμλςωάίέήγόδχύθφώβξζψϊϋ"},
+    {tcWindows1252, true, u"éèàêáóíçäöüúñãôùœîâûßåøæïëõ’«»"},
+    {TTextCodec(5), false, u"оеаинтсрвлкмдпуяыьгзбчйхжшюцщэфъёіїє"},
+    {tcWindows1250, true, u"áéíęąłěšóčřžżýśůćńőűúöüășțîźťňďđ"},
+};
+
+// How much a text looks like one in a code page: the average worth of its letters.
+int Score(const TScript& script, std::string_view bytes) {
+  constexpr int plainLetter = 500, best = 1000;
+  std::array<int, 256> worth{};
+  std::array<bool, 256> letter{};
+  for (size_t i = 65; i < 256; i++) {
+    const char byte = static_cast<char>(i);
+    const bool ascii = i < 128;
+    if (ascii && !((i | 0x20) >= 'a' && (i | 0x20) <= 'z')) continue;
+    letter[i] = true;
+    const std::u16string unit = LowerCaseW(CodePageToWide({&byte, 1}, 1246u + static_cast<unsigned>(script.Codec)));
+    const size_t rank = unit.empty() ? std::u16string_view::npos : script.Letters.find(unit[0]);
+    worth[i] = ascii                               ? (script.Latin ? plainLetter : 0)
+               : rank == std::u16string_view::npos ? 0
+                                                   : best - static_cast<int>(rank) * 15;
+  }
+  int64_t sum = 0, count = 0;
+  for (const char byte : bytes) {
+    sum += worth[static_cast<uint8_t>(byte)];
+    count += letter[static_cast<uint8_t>(byte)];
+  }
+  return count == 0 ? 0 : static_cast<int>(sum * 100 / count);
+}
+
+TTextCodec SystemCodec() {
+  return UserAnsiCodePage >= 1250 && UserAnsiCodePage <= 1257 ? TTextCodec(UserAnsiCodePage - 1246) : tcWindows1252;
+}
+
+TTextCodec GuessCodePage(std::string_view bytes) {
+  TTextCodec found = tcWindows1252;
+  int best = -1;
+  std::array<int, TextCodecCount> scores{};
+  for (const TScript& script : Scripts) {
+    const int score = scores[script.Codec] = Score(script, bytes);
+    if (score > best) found = script.Codec, best = score;
+  }
+  if (scores[SystemCodec()] == best) return SystemCodec();
+  return scores[tcWindows1252] == best ? tcWindows1252 : found;
+}
+
+struct TRememberedChoice {
+  std::u16string FileName;
+  TFileInfo File;
+  TTextCodec Codec = tcUtf8;
+} lastChoice;
+
+size_t MarkLength(std::string_view bytes, TTextCodec codec) {
+  return bytes.starts_with(ByteOrderMark(codec)) ? ByteOrderMark(codec).size() : 0;
+}
+
+// Finds the encoding and takes the mark at the start away. False when the user gave up.
+bool FindCodec(TLoadContext& context, std::string_view& bytes) {
+  TTextCodec& codec = context.Doc.TextCodec;
+  if (context.Doc.StateFlags[sfUnicodeTextSource]) {
+    codec = tcUtf16;
+    return true;
+  }
+  const auto firstHigh = std::ranges::find_if(bytes, [](char c) { return static_cast<uint8_t>(c) >= 0x80; });
+  const std::string_view rest(firstHigh, bytes.end());
+  if (bytes.starts_with(ByteOrderMark(tcUtf8WithBom))) {
+    codec = tcUtf8WithBom;
+  } else if (bytes.starts_with(ByteOrderMark(tcUtf16)) || bytes.starts_with(ByteOrderMark(tcUtf16BigEndian))) {
+    codec = bytes[0] == '\xFF' ? tcUtf16 : tcUtf16BigEndian;
+  } else if (IsUtf8(rest)) {
+    codec = tcUtf8;
+  } else {
+    const size_t before = std::min(bytes.size() - rest.size(), SampleSize / 2);
+    codec = GuessCodePage(bytes.substr(bytes.size() - rest.size() - before, SampleSize));
+  }
+  const std::u16string& name = context.Options.FileName;
+  const bool confirms = LoadSaveOptions.Flags & lfConfirmTextImport;
+  const bool sure = context.Options.FromMemory || context.Doc.StateFlags[sfQuietLoad] ||
+                    (!confirms && (codec == tcUtf8WithBom || rest.empty()));
+  if (!sure && !confirms && name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) {
+    codec = lastChoice.Codec;
+  } else if (!sure) {
+    if (!FileQuestions().AskTextCodec(name, bytes.substr(MarkLength(bytes, codec)), codec)) return false;
+    lastChoice = {name, GetFileInfo(name), codec};
+  }
+  bytes.remove_prefix(MarkLength(bytes, codec));
+  return true;
+}
+
+// What a document can't hold, and so a save would not give back.
+bool IsDropped(char16_t c) { return c < u' ' && c != u'\r' && c != u'\n' && CharToSpecialCode(c) == 0; }
+
+}  // namespace
+
+bool ReadText(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  if (doc.StateFlags[sfSkipContent]) return true;
+  std::string_view bytes = context.Bytes;
+  if (!FindCodec(context, bytes)) {
+    doc.StateFlags.set(sfLoadErrorShown);
+    return false;
+  }
+  const std::u16string text = DecodeText(bytes, doc.TextCodec);
+  doc.LostContent = std::ranges::any_of(text, IsDropped) || (doc.TextCodec <= tcUtf8WithBom && !IsUtf8(bytes));
+  // What is no text would come back damaged.
+  if (!context.Options.FromMemory && text.find(u'\0') != std::u16string::npos) doc.StateFlags.set(sfReadOnly);
+
+  TParFiller filler(doc, context.Stories[stMainText]);
+  TParFormat format = DefaultParFormat();
+  if (context.Template && context.Template->Pars.Count() > 0) {
+    TPar& first = *context.Template->Pars[0];
+    format = first.Format;
+    for (const TParProp prop : {ppInTable, ppCollapsed, ppBorders, ppList}) format.Set(prop, 0);
+    filler.Format = first.GetPlainFormat(0);
+    doc.DefaultLanguage = context.Template->DefaultLanguage;
+    if (doc.DefaultLanguage == 0) filler.Format[cpLanguage] = DefaultCharFormat()[cpLanguage];
+  }
+  std::array<int, 4> breaks{};  // by TLineBreakStyle
+  for (size_t from = 0; from < text.size();) {
+    const size_t end = std::min(text.find_first_of(u"\r\n", from), text.size());
+    filler.Text(std::u16string_view(text).substr(from, end - from));
+    if (end == text.size()) break;
+    filler.Special(scParEnd);
+    filler.Close(format);
+    const char16_t first = text[end], second = end + 1 < text.size() ? text[end + 1] : u'\0';
+    const char16_t third = end + 2 < text.size() ? text[end + 2] : u'\0';
+    // A line feed before a carriage return that has a line feed of its own stands alone.
+    const bool pair = (first == u'\r' && second == u'\n') || (first == u'\n' && second == u'\r' && third != u'\n');
+    breaks[pair ? (first == u'\r' ? lbCrLf : lbLfCr) : (first == u'\r' ? lbCr : lbLf)]++;
+    from = end + (pair ? 2 : 1);
+  }
+  if (filler.IsOpen()) filler.Close(format);
+  const int kinds = static_cast<int>(std::count_if(breaks.begin(), breaks.end(), [](int count) { return count > 0; }));
+  doc.FinalLineBreak = text.ends_with(u'\n') || text.ends_with(u'\r');
+  if (kinds == 1) {
+    doc.LineBreaks =
+        TLineBreakStyle(std::find_if(breaks.begin(), breaks.end(), [](int n) { return n > 0; }) - breaks.begin());
+  }
+  return true;
+}

@@ -1,0 +1,181 @@
+#include "formats/native/text/TextWriter.h"
+
+#include <algorithm>
+#include <bitset>
+
+#include "foundation/text/Encoding.h"
+
+namespace {
+
+constexpr char16_t NoBreakHyphenInFiles = 0x10;  // which every encoding has
+
+unsigned CodePageOf(TTextCodec codec) { return 1250u + static_cast<unsigned>(codec - tcWindows1250); }
+
+void AddLabel(TPar& par, std::u16string& text) {
+  const TAutoList* list = par.GetList();
+  if (list) text += list->IsBulletLevel(par.Format[ppListLevel]) ? u"* " : par.GetListNumberText();
+}
+
+void WriteTextParagraph(TDocFiles& doc, int index, int32_t from, int32_t to, bool toMemory, std::u16string& text) {
+  TPar& par = *doc.Pars[index];
+  if (!toMemory && from == 0 && to >= par.Length() - 1 && !doc.IsRowEnd(index)) AddLabel(par, text);
+  for (const char16_t c : par.GetText().substr(static_cast<size_t>(from), static_cast<size_t>(to - from))) {
+    switch (c) {
+      case scParEnd:
+      case scSectionBreak:
+      case scColumnBreak:
+      case scLineBreak:
+        text += u'\n';
+        break;
+      case scCellEnd:
+        text += index + 1 < doc.Pars.Count() && doc.IsRowEnd(index + 1) ? u'\n' : u'\t';
+        break;
+      case scRowEnd:
+      case scNoteMark:
+        break;
+      case scPageBreak:
+        text += u'\f';
+        break;
+      case scShape:
+        text += u' ';
+        break;
+      case scNoBreakSpace:
+        text += u'\u00A0';
+        break;
+      case scNoBreakHyphen:
+        text += toMemory ? u'\u2011' : NoBreakHyphenInFiles;
+        break;
+      case scOptionalHyphen:
+        text += u'\u00AD';
+        break;
+      default:
+        text += c;
+    }
+  }
+}
+
+// Calls visit for every paragraph that the ranges touch.
+template <class TVisit>
+void ForEachPar(TDocFiles& doc, const TCompoundFragment& ranges, TVisit visit) {
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
+      const int32_t length = doc.GetParLength(par);
+      const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
+      const int32_t to = par == range.End.Par ? std::min(range.End.Offset, length) : length;
+      if (from < to) visit(par, from, to);
+    }
+  }
+}
+
+}  // namespace
+
+std::u16string GatherText(TDocFiles& doc, const TDocSavingOptions& options) {
+  std::u16string text;
+  const TCompoundFragment ranges = options.Range.value_or(doc.GetMainTextRange());
+  for (const TFragment& range : ranges) {
+    if (!text.empty() && text.back() != u'\n') text += u'\n';
+    ForEachPar(doc, range, [&](int par, int32_t from, int32_t to) {
+      WriteTextParagraph(doc, par, from, to, options.ToMemory, text);
+    });
+  }
+  // A file ends without the last mark, unless the one that the text came from had it.
+  const bool keepsEnd = options.ToMemory || (!options.Range && doc.FinalLineBreak);
+  if (!keepsEnd && text.ends_with(u'\n')) text.pop_back();
+  return text;
+}
+
+std::string WriteText(TDocFiles& doc, const TDocSavingOptions& options) {
+  static constexpr std::u16string_view lineEnds[] = {u"\r\n", u"\r", u"\n", u"\n\r"};
+  std::u16string text;
+  for (const char16_t c : GatherText(doc, options)) c == u'\n' ? text += lineEnds[options.LineBreaks] : text += c;
+  return std::string(options.ToMemory ? "" : ByteOrderMark(options.Codec)) + EncodeText(text, options.Codec);
+}
+
+// --- Encodings
+
+std::string_view ByteOrderMark(TTextCodec codec) {
+  return codec == tcUtf8WithBom      ? "\xEF\xBB\xBF"
+         : codec == tcUtf16          ? "\xFF\xFE"
+         : codec == tcUtf16BigEndian ? "\xFE\xFF"
+                                     : "";
+}
+
+std::string EncodeText(std::u16string_view text, TTextCodec codec) {
+  if (codec <= tcUtf8WithBom) return WideToUtf8(text);
+  if (codec >= tcWindows1250) return WideToCodePage(text, CodePageOf(codec));
+  std::string bytes;
+  bytes.reserve(2 * text.size());
+  for (const char16_t c : text) {
+    const char low = static_cast<char>(c), high = static_cast<char>(c >> 8);
+    codec == tcUtf16 ? bytes.append({low, high}) : bytes.append({high, low});
+  }
+  return bytes;
+}
+
+std::u16string DecodeText(std::string_view bytes, TTextCodec codec) {
+  if (codec <= tcUtf8WithBom) return Utf8ToWide(bytes);
+  if (codec >= tcWindows1250) return CodePageToWide(bytes, CodePageOf(codec));
+  std::u16string text(bytes.size() / 2, 0);
+  for (size_t i = 0; i < text.size(); i++) {
+    const auto first = static_cast<uint8_t>(bytes[2 * i]), second = static_cast<uint8_t>(bytes[2 * i + 1]);
+    text[i] = static_cast<char16_t>(codec == tcUtf16 ? second << 8 | first : first << 8 | second);
+  }
+  return text;
+}
+
+std::u16string FindMissingChars(std::u16string_view text, TTextCodec codec) {
+  std::u16string missing;
+  if (codec < tcWindows1250) return missing;
+  std::bitset<0x10000> seen;
+  for (size_t i = 0; i < text.size(); i++) {
+    const bool pair = (text[i] & 0xFC00) == 0xD800 && i + 1 < text.size();
+    const std::u16string_view letter = text.substr(i, pair ? 2 : 1);
+    i += pair;
+    if (seen[letter.back()]) continue;
+    seen.set(letter.back());
+    if (DecodeText(EncodeText(letter, codec), codec) != letter) missing += letter;
+  }
+  return missing;
+}
+
+// --- Losses
+
+bool WouldLoseFormatting(TDocFiles& doc, const std::optional<TCompoundFragment>& range) {
+  TCompoundFragment pars = range.value_or(doc.GetMainTextRange());
+  for (TFragment& part : pars) {
+    part.Start.Offset = 0;
+    if (part.End.Offset > 0) part.End = doc.GetParEndPos(part.End.Par);
+  }
+  TParFormat parFormat = doc.GetCommonParFormat(pars);
+  TCharFormat charFormat = doc.GetCommonCharFormat(pars);
+  parFormat.Set(ppWidowControl, 0);
+  charFormat[cpLanguage] = 0;
+  bool lost = parFormat.HasUnset() || charFormat.HasUnset();
+  // Tabs, page breaks and the special blanks and hyphens come back as they were.
+  constexpr char16_t lostCodes[] = {scColumnBreak, scLineBreak, scNoteMark, 0};
+  ForEachPar(doc, pars, [&](int par, int32_t, int32_t) {
+    lost = lost || doc.Pars[par]->GetText().find_first_of(lostCodes) != std::u16string::npos;
+  });
+  return lost;
+}
+
+TLostObjects FindLostObjects(TDocFiles& doc, const std::optional<TCompoundFragment>& range) {
+  TLostObjects lost;
+  ForEachPar(doc, range.value_or(doc.GetMainTextRange()), [&](int par, int32_t from, int32_t to) {
+    int32_t offset = 0;
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      const bool inside = offset >= from && offset < to;
+      offset += item.Length();
+      if (!inside) continue;
+      const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      lost.Pictures |= item.IsTag(tkShape) || (field && field->Kind == fkShapeAnchor);
+      lost.Tables |= item.IsTag(tkCellEnd);
+      lost.Notes |= field && field->Kind == fkNoteRef;
+      lost.Fields |= field && field->Kind == fkField;
+    }
+  });
+  if (range) return lost;
+  ForEachPar(doc, doc.GetStoryRange(stHeadersFooters),
+             [&](int, int32_t, int32_t length) { lost.Headers |= length > 1; });
+  return lost;
+}

@@ -1,0 +1,61 @@
+// Pictures from files: what a document keeps of them.
+#include <algorithm>
+
+#include "document/model/Pictures.h"
+#include "formats/DocFiles.h"
+#include "formats/pictures/PictureBytes.h"
+#include "foundation/core/Host.h"
+#include "foundation/graphics/JPEG.h"
+#include "foundation/graphics/Metafile.h"
+#include "foundation/graphics/PNG.h"
+#include "foundation/text/Encoding.h"
+
+namespace {
+
+constexpr int32_t TwipsPerPixel = 15;
+constexpr int LargestSide = 1 << 16;  // pixels
+
+}  // namespace
+
+bool SetPicture(TShape& shape, std::string_view bytes) {
+  try {
+    TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
+    const std::unique_ptr<TGraphic> picture = LoadPicture(stream);
+    const int width = picture->GetWidth(), height = picture->GetHeight();
+    if (width <= 0 || height <= 0) return false;
+    TDocGraphic& graphic = *shape.Graphic;
+    graphic.IsWindowsMetafile = false;
+    if (auto* metafile = dynamic_cast<TMetafile*>(picture.get())) {
+      TMemoryStream enhanced;
+      metafile->Enhanced = true;
+      metafile->SaveToStream(enhanced);
+      graphic.Kind = pkMetafile;
+      graphic.StoreData(enhanced.Bytes());
+    } else if (dynamic_cast<TJPEGImage*>(picture.get())) {
+      graphic.Kind = pkJpeg;
+      graphic.StoreData(bytes);
+    } else if (dynamic_cast<TPNGImage*>(picture.get())) {
+      graphic.Kind = pkPng;
+      graphic.StoreData(bytes);
+    } else {
+      const std::string png = ToPng(*picture);
+      graphic.Kind = pkPng;
+      graphic.StoreData(png);
+    }
+    shape.Props.NaturalWidth = std::min(width, LargestSide) * TwipsPerPixel;
+    shape.Props.NaturalHeight = std::min(height, LargestSide) * TwipsPerPixel;
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+TShape* TDocFiles::CreatePictureShape(std::u16string_view fileName, bool quiet) {
+  auto shape = std::make_unique<TShape>(*this);
+  if (SetPicture(*shape, LoadFileBytes(fileName))) {
+    shape->Props.SetProp(spLockAspectRatio, 1);
+    return Shapes.Add(std::move(shape));
+  }
+  if (!quiet) Host().ShowMessageBox("Impossible d'ouvrir l'image \"" + WideToUtf8(fileName) + "\".", bkError, bbOk);
+  return nullptr;
+}

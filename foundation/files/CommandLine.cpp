@@ -1,0 +1,26 @@
+#include "foundation/files/CommandLine.h"
+
+#include "foundation/core/System.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
+
+TCommandLine ParseCommandLine() {
+  TCommandLine line;
+  line.PrintTo = HasCmdSwitch(swPrintTo);
+  if (line.PrintTo) {
+    if (const std::u16string file = GetCmdArg(2); !file.empty()) line.Files.push_back(NormalizeShellPath(file));
+  } else {
+    for (int i = 1; i <= CmdArgCount(); ++i) {
+      const std::u16string word = GetCmdArg(i);
+      const TCmdSwitch index = GetCmdSwitchIndex(word);
+      if (index != swNone) {
+        if (index >= swSettingsFileName) ++i;  // the next word belongs to the switch
+      } else if (!word.starts_with(u'-')) {
+        line.Files.push_back(NormalizeShellPath(word));
+      }
+    }
+  }
+  if (!line.Files.empty()) line.Mode = lmOpenFiles;
+  if (line.PrintTo || HasCmdSwitch(swPrint)) line.Mode = lmPrintFiles;
+  return line;
+}

@@ -1,0 +1,255 @@
+#include "shell/documents/ClipNotes.h"
+
+#include "commands/CommandTable.h"
+#include "commands/clipboard/ClipboardCommands.h"
+#include "commands/clipboard/ClipboardManager.h"
+#include "editing/formatting/ForeignStyles.h"
+#include "foundation/core/Host.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/documents/Templates.h"
+#include "shell/window/MainForm.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+
+namespace {
+
+constexpr char16_t Name[] = u"Pique-notes", TemplateName[] = u"Pique-notes.rtf";
+constexpr int AddedSound = 2380, CutSound = 2385, ClearedSound = 2400, PastedSound = 2420;
+
+std::unique_ptr<TClippyBank> bank;
+
+std::shared_ptr<TDoc> NewNotes() {
+  auto doc = std::make_shared<TDoc>();
+  doc->StateFlags.set(sfEndWithParMark).set(sfClipNotesDoc).set(sfQuietLoad);
+  doc->ViewMode = TViewMode(GlobalOptions.ViewMode);
+  return doc;
+}
+
+std::shared_ptr<TDoc> LoadEmptyNotes() {
+  std::shared_ptr<TDoc> doc = NewNotes();
+  const bool own = GetFileInfo(GetTemplatesFolder() + TemplateName).Exists;
+  LoadTemplate(*doc, own ? TemplateName : GetDefaultTemplateName(dfRTF));
+  return doc;
+}
+
+// Notes that can't be read are put aside: the next saving would take their place.
+std::shared_ptr<TDoc> LoadNotes() {
+  std::shared_ptr<TDoc> doc = NewNotes();
+  TDocOpeningOptions options{.FileName = GetClipNotesFilePath(), .Flags = ofReadOnly};
+  const bool saved = GetFileInfo(options.FileName).Exists;
+  if (!saved || !doc->Load(options)) {
+    if (saved) MoveFileExW(options.FileName, ChangeFileExt(options.FileName, u" (illisible).rtf"));
+    doc = LoadEmptyNotes();
+  }
+  doc->StateFlags.reset(sfReadOnly).reset(sfUntitled).reset(sfQuietLoad);
+  doc->FileName = Name;
+  doc->Format = dfRTF;
+  doc->RecallEditingTime();
+  return doc;
+}
+
+TDocPos EndOf(const TDoc& doc) {
+  const int last = doc.GetStoryEnd(stMainText);
+  return {last, doc.GetParLength(last) - 1};
+}
+
+}  // namespace
+
+std::u16string GetClipNotesFilePath() { return GetAppFolder(UserFolder) + TemplateName; }
+
+TClippyBank& GetClipNotesBank() { return bank ? *bank : *(bank = std::make_unique<TClippyBank>()); }
+TClippyBank* FindClipNotesBank() { return bank.get(); }
+void FreeClipNotesBank() { bank.reset(); }
+
+bool SaveClipNotesAtExit() {
+  try {
+    if (bank) bank->Save();
+    return true;
+  } catch (const std::exception&) {
+    return Host().ShowMessageBox(
+               "Le pique-notes n'a pas pu être enregistré.\r\rVoulez-vous quitter Veltrano sans enregistrer les "
+               "dernières modifications du pique-notes ?",
+               bkWarning, bbYes | bbNo) == mrYes;
+  }
+}
+
+TClippyBank::TClippyBank() : Doc(LoadNotes()) {}
+
+bool TClippyBank::IsEmpty() const {
+  return Doc->StoryCounts[stMainText] == 1 && Doc->GetParLength(0) <= 1 && Doc->Shapes.Count() == 0;
+}
+
+bool TClippyBank::CanClear() const {
+  if (!IsEmpty()) return true;
+  TParFormat own = Doc->Pars[0]->Format, usual = DefaultParFormat();
+  if (Doc->Styles.Count() > 0) Doc->Styles[0]->ResolveFormat(nullptr, &usual, TStyle::ListIndents);
+  UnsetEqualParProps(own, usual);
+  return !own.IsClear() && Doc->Pars[0]->Format != cleared_;
+}
+
+void TClippyBank::Save() {
+  if (!Doc->Modified) return;
+  CreateDirectoryW(GetAppFolder(UserFolder));
+  const TFlagScope own(*Doc, {sfSavingClipNotes});
+  Doc->SaveCopy(GetClipNotesFilePath(), dfRTF);
+  Doc->SavedStep = Doc->UndoIndex;
+  Doc->SetModified(false);
+  Doc->StoreEditingTime();
+}
+
+// The new paragraph and what goes into it are one step of the history.
+void TClippyBank::Append(const TDocPos& place, const std::function<void()>& paste) {
+  if (Doc->EditedField) Doc->ToggleHeaderFooterEditing();
+  Doc->SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
+  Doc->Do.Run(daPaste, [&] {
+    if (Doc->Caret.Offset > 0) Doc->Do.TypeText(u"\r");
+    paste();
+  });
+  PlayEventSound(AddedSound);
+}
+
+void TClippyBank::CopyFragment(TDoc& source) {
+  TPasteData data = source.CopySelection();
+  data.ColumnBlock = false;
+  data.PartialWords = true;
+  Append(EndOf(*Doc), [&] { Doc->Paste(data); });
+}
+
+void TClippyBank::Collect() {
+  TClipboardManager& clipboard = GetClipboardManager();
+  std::optional<TPasteData> data = EditOptions.Flags & eoClipsTakeFormat ? clipboard.Read(clText) : std::nullopt;
+  if (!data) data = clipboard.GetLastSeen();
+  data->ColumnBlock = false;
+  data->PartialWords = true;
+  TDocPos place = EndOf(*Doc);
+  if (Doc->HasWindow() && !Doc->EditedField && Doc->Caret != place) {
+    const TModalResult answer = ShowOptionalMessage(
+        "Veltrano se prépare à coller dans le pique-notes des éléments en provenance du Presse-papiers.\r\rAppuyez sur "
+        "\"Oui\" si vous voulez que ces éléments soient placés à la suite du contenu actuel du pique-notes de "
+        "Veltrano.\r\rAppuyez sur \"Non\" si vous voulez que ces éléments soient insérés dans le pique-notes à la "
+        "position qu'y occupe actuellement le curseur d'insertion.",
+        bkConfirmation, omWhereInClipNotes);
+    if (answer == mrCancel) return;
+    if (answer != mrYes) place = Doc->Caret;
+  }
+  Append(place, [&] {
+    // Plain text would go on in the look of the piece before it.
+    if (!(EditOptions.Flags & eoClipsTakeFormat) && Doc->GetParLength(Doc->Caret.Par) == 1) {
+      Doc->Do.ApplyStyle(0);
+      Doc->Do.ResetToStyle(false);
+      Doc->Do.Run(daResetToStyle, [&] { Doc->ResetToStyleFormat(Doc->GetParRange(Doc->Caret.Par), true); });
+      Doc->StateFlags.reset(sfKeepInsertFormat);
+    }
+    Doc->Paste(*data);
+  });
+}
+
+void TClippyBank::PasteInto(TDoc& target) {
+  TFragment all{{0, 0}, EndOf(*Doc)};
+  if (all.End.Offset == 0 && all.End.Par > 0) all.End = Doc->GetParEndPos(all.End.Par - 1);
+  target.Paste(TPasteData::FromRtf(Doc->WriteRanges(all)));
+}
+
+// They look like their template again.
+void TClippyBank::Clear() {
+  if (Doc->EditedField) Doc->ToggleHeaderFooterEditing();
+  const std::shared_ptr<TDoc> empty = LoadEmptyNotes();
+  Doc->Do.Run(daDeleteText, [&] {
+    Doc->Do.DeleteText(Doc->GetMainTextRange());
+    TSection& section = *Doc->Sections.back();
+    const auto headers = section.HeaderFooters;
+    Doc->SetSectHeaders(section, {});
+    for (TField* header : headers) {
+      if (header) Doc->DeleteHeaderFooter(*header);
+    }
+    Doc->SetSectionSettings(section, *empty->Sections.back());
+    const TStyleList styles = WithOwnLists(*Doc, empty->Styles);
+    TStyleChange change(styles);
+    for (int i = 0; i < styles.Count(); i++) change.Changed(i);
+    Doc->ModifyStyles(std::move(change));
+    TParFormat format = empty->Pars[0]->Format;
+    const TStyle* style = empty->Pars[0]->GetStyle();
+    format.Set(ppList, style && style->HasList() ? styles[format[ppStyle]]->ParFormat[ppList] : 0);
+    Doc->SetParFormat(0, format);
+    Doc->FormatFont(Doc->GetParRange(0), empty->Pars[0]->GetPlainFormat(0));
+    Doc->SetDocProps({.Author = Doc->Props.Author.empty() ? u"" : GeneralOptions.UsrName});
+  });
+  cleared_ = Doc->Pars[0]->Format;
+}
+
+void CaptureClipboard() {
+  TClipboardManager& clipboard = GetClipboardManager();
+  const bool history = EditOptions.Flags & eoClipboardHistory && GeneralOptions.Histories > 0;
+  if ((!history && !clipboard.Collecting) || !clipboard.CheckChanged()) return;
+  if (!clipboard.Collecting) return clipboard.AddToHistory();
+  const bool fromNotes = bank && ActiveDocument() == bank->Doc.get() && clipboard.IsOwner();
+  if (!fromNotes && IsWindowEnabled(MainForm().GetHandle())) GetClipNotesBank().Collect();
+}
+
+// --- Commands
+
+namespace {
+
+TDisabledReason CanAdd(const TCommandCall& call) {
+  return call.Target && call.Doc().StateFlags[sfClipNotesDoc] ? drClipNotes : HasCopyableSelection(call);
+}
+
+void Add(const TCommandCall& call) {
+  GetClipNotesBank().CopyFragment(call.Doc());
+  if (call.Id != 3445) return;
+  GetClipNotesBank().Save();  // they have the only copy now
+  DeleteCopiedSelection(call.Doc());
+  PlayEventSound(CutSound);
+}
+
+// Those of the last run count too, though they are not loaded yet.
+bool NotesExist() { return bank || GetFileInfo(GetClipNotesFilePath()).Exists; }
+
+TDisabledReason HasNotes(const TCommandCall&) {
+  return NotesExist() && !GetClipNotesBank().IsEmpty() ? Enabled : drNoClipNotes;
+}
+
+TDisabledReason CanClearNotes(const TCommandCall&) {
+  return NotesExist() && GetClipNotesBank().CanClear() ? Enabled : drNoClipNotes;
+}
+
+TDisabledReason CanPasteNotes(const TCommandCall& call) {
+  if (call.Target && call.Doc().StateFlags[sfClipNotesDoc]) return drClipNotes;
+  const TDisabledReason reason = CanFormatText(call);
+  return reason == Enabled ? HasNotes(call) : reason;
+}
+
+bool AreShown() { return bank && DocDispatcher().Docs.Contains(bank->Doc.get()); }
+
+void ToggleWindow(const TCommandCall&) {
+  AreShown() ? DocDispatcher().Unregister(*bank->Doc) : DocDispatcher().Show(GetClipNotesBank().Doc);
+}
+
+void ToggleCollecting(const TCommandCall&) {
+  TClipboardManager& clipboard = GetClipboardManager();
+  clipboard.Collecting = !clipboard.Collecting;
+  if (clipboard.Collecting) clipboard.CheckChanged();  // what it holds already was not copied for them
+}
+
+}  // namespace
+
+void AddClipNotesCommands() {
+  static const TCommand commands[] = {
+      {{3440, 3445}, CanAdd, Add},
+      {{3460}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
+      {{3480},
+       CanPasteNotes,
+       [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(PastedSound); }},
+      {{3485},
+       Always,
+       ToggleCollecting,
+       [](const TCommandCall&) { return GetClipboardManager().Collecting ? csOn : csOff; }},
+      {{3486},
+       Always,
+       [](const TCommandCall&) { EditOptions.Flags ^= eoClipsTakeFormat; },
+       [](const TCommandCall&) { return EditOptions.Flags & eoClipsTakeFormat ? csOn : csOff; }},
+      {{6400}, Always, ToggleWindow, [](const TCommandCall&) { return AreShown() ? csOn : csOff; }},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,125 @@
+#include "shell/documents/DocProject.h"
+
+#include <algorithm>
+
+#include "foundation/containers/Strings.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/window/MainForm.h"
+
+namespace {
+
+constexpr int MaxLines = 100;
+
+std::u16string projectFile;
+bool opening = false;
+
+bool IsText(std::string_view bytes) {
+  return std::none_of(bytes.begin(), bytes.end(),
+                      [](char c) { return static_cast<unsigned char>(c) < 32 && c != '\r' && c != '\n'; });
+}
+
+bool ReadProject(const std::u16string& name, std::string& bytes) {
+  TFileStream file(name, OpenForRead | ShareDenyNone);
+  const bool open = file.IsOpen() && !GetFileInfo(name).Folder;
+  if (open) {
+    bytes.resize(static_cast<size_t>(file.GetSize()));
+    if (file.Read(bytes.data(), std::ssize(bytes)) == std::ssize(bytes)) return true;
+  }
+  const std::string what = open ? "Erreur lors de la lecture du fichier" : "Impossible d'ouvrir le fichier";
+  Host().ShowMessageBox(what + " \"" + WideToUtf8(name) + "\".", bkError, bbOk);
+  return false;
+}
+
+// A stick is not always mounted at the same place. When documents are missing, and the project's own drive has all of
+// them, those are meant.
+void RebaseOnDrive(std::vector<TProjectEntry>& entries, std::u16string_view drive) {
+  const auto exists = [](const TProjectEntry& entry) { return GetFileInfo(entry.Path).Exists; };
+  if (drive.empty() || std::all_of(entries.begin(), entries.end(), exists)) return;
+  std::vector<TProjectEntry> moved = entries;
+  for (TProjectEntry& entry : moved) entry.Path = FindOnDrive(entry.Path, drive);
+  if (std::all_of(moved.begin(), moved.end(), exists)) entries = std::move(moved);
+}
+
+}  // namespace
+
+std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16string_view folder,
+                                              std::u16string_view drive) {
+  TStringList lines;
+  lines.LoadFromBytes(bytes);
+  std::vector<TProjectEntry> entries;
+  for (int i = 0; i < std::min(lines.Count(), MaxLines); i++) {
+    const bool active = lines[i].starts_with(u'*');
+    std::u16string path = DecodeStoredPath(std::u16string_view(lines[i]).substr(active));
+    if (path.empty()) continue;
+    if (!path.starts_with(u'/')) path.insert(0, folder);
+    entries.push_back({path, active});
+  }
+  RebaseOnDrive(entries, drive);
+  return entries;
+}
+
+bool IsProjectFile(std::u16string_view fileName) { return LowerCaseW(ExtractFileExt(fileName)) == u".vdpr"; }
+std::u16string GetProjectFile() { return projectFile; }
+void SetProjectFile(std::u16string_view fileName) {
+  projectFile = fileName;
+  MainForm().UpdateCaption();
+}
+
+bool OpenProject(std::u16string_view fileName) {
+  TDocDispatcher& documents = DocDispatcher();
+  const std::u16string name = NormalizeShellPath(fileName);
+  if (opening || name == projectFile || (IsStarting() && !(projectFile.empty() && documents.Docs.IsEmpty()))) {
+    return false;
+  }
+  std::string bytes;
+  if (!ReadProject(name, bytes)) return false;
+  if (!IsText(bytes)) {
+    Host().ShowMessageBox("Le fichier \"" + WideToUtf8(name) + "\" n'est pas un projet de documents.", bkError, bbOk);
+    return false;
+  }
+  if (!documents.MayCloseAll() || !SaveCurrentProject()) return false;
+  const TList<TDoc*> before = documents.Docs;
+  for (TDoc* doc : before) documents.Unregister(*doc);
+
+  TDoc* active = nullptr;
+  {
+    const TValueScope scope(opening, true);
+    for (const TProjectEntry& entry : ListProjectEntries(bytes, ExtractFilePath(name), GetDriveInfo(name).Root)) {
+      if (documents.OpenFile(entry.Path) && entry.Active) active = documents.Find(entry.Path);
+    }
+  }
+  SetProjectFile(documents.Docs.IsEmpty() && IsStarting() ? u"" : std::u16string_view(name));
+  if (active) documents.Activate(*active);
+  return !documents.Docs.IsEmpty() || !IsStarting();
+}
+
+bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs) {
+  TStringList lines;
+  for (const TDoc* doc : docs) {
+    const TStateFlags& flags = doc->StateFlags;
+    const bool lost = flags[sfRecovered] && !GetFileInfo(doc->FileName).Exists;
+    if (flags[sfUntitled] || flags[sfClipNotesDoc] || lost) continue;
+    lines.AddW((doc == ActiveDocument() ? u"*" : u"") + EncodeStoredPath(doc->FileName));
+  }
+  TStringList stored;
+  stored.LoadFromFile(fileName);
+  if (stored.GetTextW() == lines.GetTextW() && GetFileInfo(fileName).Exists) return true;  // its date stays
+  for (;;) {
+    try {
+      lines.SaveToFile(fileName);
+      return true;
+    } catch (const EAbort&) {
+      const std::string message = "Erreur lors de l'écriture du fichier \"" + WideToUtf8(fileName) + "\".";
+      if (Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != IDRETRY) return false;
+    }
+  }
+}
+
+bool SaveCurrentProject() { return projectFile.empty() || SaveProject(projectFile, DocDispatcher().Docs); }

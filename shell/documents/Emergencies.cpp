@@ -1,0 +1,93 @@
+// When documents must go against the user's will: after an error in the middle of a change, and at the end of the
+// desktop's session. Whatever he has not given up himself is kept as a recovery copy.
+#include "commands/CommandHost.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/files/Files.h"
+#include "foundation/text/Encoding.h"
+#include "shell/Program.h"
+#include "shell/documents/ClipNotes.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/window/FullScreen.h"
+#include "shell/window/MainForm.h"
+#include "ui/docwindow/SideBySide.h"
+
+namespace {
+
+// The last resort, when not even a recovery copy could be written.
+void OfferEmergencySave(TDoc& doc) {
+  const std::string question = "Le document \"" + WideToUtf8(doc.FileName) +
+                               "\" a été modifié. Veltrano pourrait essayer d'enregistrer le présent document sous un "
+                               "autre nom. Voulez-vous enregistrer ce document sous un autre nom ?";
+  if (Host().ShowMessageBox(question, bkError, bbYes | bbNo) != IDYES) return;
+  doc.FileName = ExtractFilePath(doc.FileName) + u"Sauvegarde d'urgence " + ExtractFileName(doc.FileName);
+  doc.StateFlags.set(sfUntitled);
+  try {
+    CommandHost.Save(doc, skSaveAs);
+  } catch (const std::exception& error) {
+    if (!ErrorText(error).empty()) Host().ShowMessageBox(ErrorText(error), bkError, bbOk);
+  }
+}
+
+// Nobody is there to answer.
+void SaveClipNotesQuietly() {
+  const TValueScope quiet(MessagesSuppressed, true);
+  SaveClipNotesAtExit();
+}
+
+}  // namespace
+
+// An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged.
+void TMainForm::ErrorArrived(const std::exception& error) {
+  std::string text = ErrorText(error);
+  auto* doc = handlingError_ ? nullptr : static_cast<TDoc*>(TDocModel::UnsafeDoc);
+  const bool open = doc && DocDispatcher().Docs.Contains(doc);
+  const bool notes = doc && FindClipNotesBank() && doc == FindClipNotesBank()->Doc.get();
+  if (!open) {
+    if (notes) {  // their file is as it was; they are read from it when they are next needed
+      while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
+      FreeClipNotesBank();
+    }
+    if (!text.empty()) Host().ShowMessageBox(text, bkError, bbOk);
+    return;
+  }
+  const TValueScope handling(handlingError_, true);
+  while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
+  doc->StateFlags.set(sfPaintLocked);  // painting it behind the message could fail again
+  if (text.ends_with('.')) text.pop_back();
+  text += ". Le document \"" + WideToUtf8(doc->FileName) + "\" doit être fermé.";
+  const bool kept = doc->Modified && TBackgroundWork::KeepForNextStart(*doc);
+  if (kept) text += "\r\rVeltrano en a gardé une copie de secours, qu'il proposera au prochain démarrage.";
+  Host().ShowMessageBox(text, bkError, bbOk);
+  if (doc->Modified && !kept) OfferEmergencySave(*doc);
+  DocDispatcher().Unregister(*doc);
+  if (notes) FreeClipNotesBank();
+}
+
+// Nothing goes yet: another program may still refuse. The copies are for a desktop that won't wait for our end.
+bool TMainForm::QueryEndSession(bool mayAsk) {
+  const bool asks = mayAsk && IsWindowEnabled(GetHandle());  // not on top of an open dialog
+  if (asks) return closeAgreed_ = CloseQuery();
+  SaveClipNotesQuietly();
+  for (TDoc* doc : DocDispatcher().Docs) {
+    try {
+      doc->WriteRecoveryCopy();
+    } catch (const std::exception&) {  // tried again when the session ends
+    }
+  }
+  return true;
+}
+
+// A dialog may be at work on the documents, so they are freed when the message loops have ended.
+void TMainForm::EndSession() {
+  if (!closeAgreed_) SaveClipNotesQuietly();
+  for (TDoc* doc : DocDispatcher().Docs) {
+    if (doc->Modified && !closeAgreed_) TBackgroundWork::KeepForNextStart(*doc);
+    doc->DeleteRecoveryCopy();
+  }
+  SetFullScreen(false);
+  CompareSideBySide(nullptr, nullptr);
+  SaveSettings();
+  PostQuitMessage(0);
+}

@@ -1,0 +1,60 @@
+#include "shell/documents/FileQuestions.h"
+
+#include "formats/DocFiles.h"
+#include "foundation/core/Host.h"
+#include "foundation/net/Download.h"
+#include "foundation/text/Encoding.h"
+#include "shell/documents/Templates.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/files/DocumentDialogs.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+
+namespace {
+
+struct TShellFileQuestions : TFileQuestions {
+  bool AskPassword(std::u16string_view fileName, std::string& password) override {
+    return AskOpeningPassword(fileName, password);
+  }
+  bool LoadDefaultTemplate(TDocFiles& into, int format) override {
+    const std::u16string name = GetDefaultTemplateName(format);
+    return TemplateExists(name) && LoadTemplate(into, name);
+  }
+  bool AskTextCodec(std::u16string_view fileName, std::string_view bytes, TTextCodec& codec) override {
+    return MessagesSuppressed || ExecuteTextImportDialog(fileName, bytes, codec);
+  }
+
+  bool AskLoadLinkedPictures(const std::vector<std::u16string>& places) override {
+    constexpr size_t mostShown = 8, longest = 120;
+    std::string question = "Ce document désigne des images qu'il ne contient pas :\r";
+    for (size_t i = 0; i < std::min(places.size(), mostShown); i++)
+      question += "\r" + WideToUtf8(places[i].substr(0, longest));
+    if (places.size() > mostShown) question += "\r... et " + std::to_string(places.size() - mostShown) + " de plus";
+    question += "\r\rVoulez-vous les charger ? Elles feront alors partie du document.";
+    constexpr int buttonNo = 1;
+    NextBox.DefaultButton = buttonNo;
+    return Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes;
+  }
+
+  bool Download(std::u16string_view address, std::u16string_view fileName) override {
+    constexpr int steps = 100, longest = 20;  // seconds
+    const std::u16string url(address);
+    Host().BeginProgress(steps, u"Récupération de \"" + url + u"\" ...");
+    const bool done = HttpDownloadFile({.Address = url,
+                                        .FileName = std::u16string(fileName),
+                                        .Silent = true,
+                                        .MaxSeconds = longest,
+                                        .Progress = [](int64_t received, int64_t length) {
+                                          if (length > 0) Host().SetProgress(received * steps / length);
+                                          return true;
+                                        }});
+    Host().EndProgress(done);
+    return done;
+  }
+};
+
+}  // namespace
+
+TFileQuestions& ShellFileQuestions() {
+  static TShellFileQuestions questions;
+  return questions;
+}

@@ -1,0 +1,458 @@
+#include "shell/documents/SaveCommands.h"
+
+#include <algorithm>
+
+#include "formats/FileFormats.h"
+#include "formats/files/Backups.h"
+#include "formats/native/text/TextWriter.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/files/ClipFolder.h"
+#include "foundation/files/Encryption.h"
+#include "foundation/files/Files.h"
+#include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/ShellTexts.h"
+#include "foundation/text/Text.h"
+#include "foundation/text/Texts.h"
+#include "shell/ShellCommands.h"
+#include "shell/documents/ClipNotes.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/documents/SavingPictures.h"
+#include "shell/documents/Templates.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/files/DocumentDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+
+// Whatever the user gives up raises EAbort, which ends in Attempt.
+namespace {
+
+struct TTarget {
+  std::u16string Name;
+  TDocFormat Format;
+  bool Move = false;
+};
+
+template <class TWork>
+bool Attempt(TWork work) {
+  try {
+    work();
+    return true;
+  } catch (const EAbort&) {
+    return false;
+  }
+}
+
+void Require(bool agreed) {
+  if (!agreed) throw EAbort();
+}
+
+// True for Oui, false for Non.
+bool IsYes(int answer) {
+  Require(answer == mrYes || answer == mrNo);
+  return answer == mrYes;
+}
+
+void Tell(const std::string& text, TMessageKind kind) { Host().ShowMessageBox(text, kind, bbOk); }
+
+void TellInUse(const TDoc& doc) {
+  Tell("Le fichier " + Quoted(doc.FileName) + " est en cours d'utilisation par une autre application.", bkWarning);
+}
+void TellReadOnly(const TDoc& doc) {
+  Tell("Le document " + Quoted(doc.FileName) + " a été ouvert en lecture seule.", bkInformation);
+}
+
+TDocFormat DefaultFormat() {
+  const TDocFormat format = GlobalOptions.DefDocTemplates.DefDocFmt;
+  return IsSavableFormat(format) ? format : dfRTF;
+}
+// What to propose in the place of a format that the user has just refused.
+TDocFormat RicherFormat() { return DefaultFormat() == dfTXT ? dfRTF : DefaultFormat(); }
+
+TTarget InFormat(const std::u16string& name, TDocFormat format) {
+  return {ChangeFileExt(name, DocFormats[format].Extension), format};
+}
+
+// --- The questions
+
+void AskDocProps(TDoc& doc, bool forced) {
+  if (!(LoadSaveOptions.Flags & lfAskProperties) || doc.Format == dfTXT) return;
+  if (!forced && !doc.StateFlags[sfAskPropertiesOnSave]) return;
+  TDocProps props = doc.Props;
+  if (props.Title.empty()) props.Title = doc.MakeTitleFromText({}, true);
+  Require(ExecuteDocPropertiesDialog(props));
+  doc.Props = props;
+  doc.StateFlags.reset(sfAskPropertiesOnSave);
+}
+
+void AskTextEncoding(TDoc& doc, TDocSavingOptions& options) {
+  if (LoadSaveOptions.TxtEncoding < 0) {
+    Require(ExecuteTextExportDialog(GatherText(doc, options), options.Codec, options.LineBreaks));
+  } else if (doc.Format != dfTXT || doc.StateFlags[sfUntitled]) {  // a text file keeps its own
+    options.Codec = TTextCodec(LoadSaveOptions.TxtEncoding);
+    options.LineBreaks = TLineBreakStyle(LoadSaveOptions.TxtLineEnd);
+  }
+}
+
+void AskAboutMissingChars(TDoc& doc, TDocSavingOptions& options) {
+  if (options.Format != dfTXT || options.Codec < tcWindows1250) return;
+  const std::u16string missing = FindMissingChars(GatherText(doc, options), options.Codec);
+  if (missing.empty()) return;
+  const std::string question =
+      "L'encodage \"" + std::string(EncodingNames[options.Codec]) +
+      "\" ne connaît pas certains caractères du texte : " + DescribeChars(missing) +
+      "\r\rAppuyez sur \"Oui\" pour enregistrer en UTF-8, sans rien perdre.\r\rAppuyez sur \"Non\" pour garder cet "
+      "encodage : ces caractères seront remplacés.";
+  if (IsYes(Host().ShowMessageBox(question, bkWarning, bbYes | bbNo | bbCancel))) options.Codec = tcUtf8;
+}
+
+std::string DescribeLoss(const TLostObjects& lost) {
+  std::string text;
+  for (const auto& [is, name] : {std::pair{lost.Pictures, "les images"},
+                                 {lost.Notes, "les notes"},
+                                 {lost.Headers, "les en-têtes et les pieds de page"},
+                                 {lost.Tables, "les tableaux (seul leur texte restera)"},
+                                 {lost.Fields, "les champs et les hyperliens (seul leur texte restera)"}}) {
+    if (is) text += std::string("\r•  ") + name;
+  }
+  return text;
+}
+
+// False when the user must choose another format.
+bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range, TDocFormat format) {
+  const std::string label = "\"" + std::string(DocFormats[format].Name) + "\"";
+  if (!IsSavableFormat(format)) {
+    Tell("Veltrano ne peut pas pour le moment enregistrer de document au format " + label +
+             ". Veuillez, s'il vous plaît, choisir un autre format.",
+         bkInformation);
+    return false;
+  }
+  if (format != dfTXT) return true;
+  const std::string choice = "\r\rAppuyez sur \"Oui\" pour enregistrer au format " + label +
+                             ".\r\rAppuyez sur \"Non\" pour choisir un autre format.";
+  const std::string name = Quoted(ExtractFileName(doc.FileName));
+  // More than looks: this question comes each time, and can't be switched off.
+  if (const TLostObjects lost = FindLostObjects(doc, range); lost.Any()) {
+    const std::string question = name + " contient des éléments qui seront perdus, avec la mise en forme, si " +
+                                 "l'enregistrement se fait dans le format " + label + " :\r" + DescribeLoss(lost);
+    return IsYes(Host().ShowMessageBox(question + choice, bkWarning, bbYes | bbNo | bbCancel));
+  }
+  if ((!range && doc.StateFlags[sfFormatWarningGiven]) || !WouldLoseFormatting(doc, range)) return true;
+  const std::string question = name + " contient des attributs de mise en forme qui seront perdus si " +
+                               "l'enregistrement se fait dans le format " + label + ".";
+  const bool agreed =
+      IsYes(Host().ShowOptionalMessageBox(omFormattingLost, question + choice, bkWarning, bbYes | bbNo));
+  if (agreed && !range) doc.StateFlags.set(sfFormatWarningGiven);
+  return agreed;
+}
+
+void ConfirmLoss(const TDoc& doc, std::u16string_view fileName) {
+  if (!doc.HoldsLostContent(fileName)) return;
+  const std::string question =
+      "Le fichier " + Quoted(ExtractFileName(fileName)) +
+      " contient des éléments que Veltrano ne peut pas conserver (par exemple des commentaires, des dessins ou des "
+      "objets). Ils n'y seront plus après l'enregistrement.\r\rL'original sera d'abord copié dans le dossier " +
+      Quoted(RemoveTrailingSlash(BackupFolder)) +
+      ", où il restera tant que vous ne le supprimerez pas.\r\rEnregistrer le document ?";
+  Require(Host().ShowMessageBox(question, bkWarning, bbOk | bbCancel) == mrOk);
+}
+
+std::string AskNewPassword(std::u16string_view fileName) {
+  std::string password;
+  Require(AskSavingPassword(fileName, password));
+  return EncryptString(password);
+}
+
+// --- The name
+
+bool MayBeInsert(std::u16string_view name) {
+  if (IsInClipLibrary(name)) return true;
+  Tell("Les inserts doivent être placés dans le dossier " + Quoted(RemoveTrailingSlash(ClipLibraryFolder())) +
+           ", ou dans un de ses sous-dossiers.",
+       bkInformation);
+  return false;
+}
+
+// Whether the document, or a copy of it, may take this name; the user knows why not.
+bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
+  if (kind == skTemplate && !IsInTemplatesFolder(name)) return TellWhereTemplatesLie(), false;
+  if (kind == skInsert && !MayBeInsert(name)) return false;
+  const TDoc* open = DocDispatcher().Find(name);
+  if (!open) return true;
+  if (open != &doc || ((kind == skSaveCopy || kind == skInsert) && !doc.StateFlags[sfUntitled])) {
+    Tell("Un document situé dans le même dossier et portant le même nom (" + Quoted(ExtractFileName(name)) +
+             ") est déjà ouvert. Il est impossible d'enregistrer deux documents sous le même nom dans le même dossier. "
+             "Vous pouvez soit enregistrer le présent document sous un nom différent dans ce même dossier, soit "
+             "conserver le même nom mais l'enregistrer dans un dossier différent.",
+         bkWarning);
+    return false;
+  }
+  if (doc.StateFlags[sfOpenedAsCopy]) return TellInUse(doc), false;
+  if (doc.StateFlags[sfReadOnly]) return TellReadOnly(doc), false;
+  return true;
+}
+
+// Until the name is one that may be taken, and the user accepts what the format loses.
+TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget target,
+                  const std::optional<TCompoundFragment>& range = {}) {
+  if (!IsSavableFormat(target.Format)) target = InFormat(target.Name, DefaultFormat());
+  for (;;) {
+    TExSaveDialog dialog;
+    dialog.SkipSelectionPreview = true;
+    dialog.TemplateMode = kind == skTemplate;
+    dialog.FormatOfFilter = [](int index) { return int{SavableFormats()[static_cast<size_t>(index) - 1]}; };
+    dialog.Title = title;
+    for (const TDocFormat format : SavableFormats()) dialog.Filter += std::string(DocFormats[format].Filter) + "|";
+    dialog.Filter.pop_back();
+    dialog.FilterIndex =
+        static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
+    dialog.FileName = target.Name;
+    dialog.FolderSlot = kind == skTemplate || kind == skInsert ? -1 : DocumentFolderSlot;
+    if (kind == skSaveAs && doc.File) dialog.OptionCaption = FileDialogOptions[1];
+    Require(dialog.Execute());
+    target = {dialog.FileName, SavableFormats()[dialog.FilterIndex - 1]};
+    target.Move = dialog.Option && DocDispatcher().Find(target.Name) != &doc;
+    if (!MayTakeName(doc, kind, target.Name)) continue;
+    const TFlagScope anew(doc, {}, {sfFormatWarningGiven});  // it is another file
+    if (ConfirmSaveFormat(doc, range, target.Format)) return target;
+    target = InFormat(target.Name, RicherFormat());
+  }
+}
+
+std::u16string InDocumentFolder(std::u16string_view name) { return GetDocumentFolder() + ExtractFileName(name); }
+
+// Where mail programs and browsers put what they hand over; it will not be there for long.
+bool IsInTemporaryFolder(const TDoc& doc) {
+  const auto liesIn = [&](TUserFolder folder) { return doc.FileName.starts_with(GetUserFolder(folder) + u"/"); };
+  return !doc.FileChosen &&
+         (liesIn(TUserFolder::Cache) || (liesIn(TUserFolder::Temporary) && !liesIn(TUserFolder::Home)));
+}
+
+// --- The document's own file
+
+void NoteAsRecent(const std::u16string& name) {
+  if (IsInClipLibrary(name)) return;
+  RecentDocsList.AddToTop(name);
+  DocPathsList.AddToTop(ExtractFilePath(name));
+}
+
+void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions options) {
+  ConfirmLoss(doc, name);
+  AskAboutMissingChars(doc, options);
+  {
+    const TValueScope codec(doc.TextCodec, options.Codec);
+    const TValueScope lineBreaks(doc.LineBreaks, options.LineBreaks);
+    doc.SaveFile(name, options.Format);
+  }
+  doc.TextCodec = options.Codec;
+  doc.LineBreaks = options.LineBreaks;
+}
+
+void WriteUnderNewName(TDoc& doc, const TTarget& target) {
+  TDocSavingOptions options = doc.FileOptions(target.Format);
+  if (target.Format == dfTXT) AskTextEncoding(doc, options);
+  const bool hasPassword = doc.Format == dfCOD && !doc.Password.empty();
+  const std::string password = target.Format == dfCOD && !hasPassword ? AskNewPassword(target.Name) : doc.Password;
+  const std::u16string oldName = doc.FileName;
+  TAutoDocProps props = doc.Props.Auto;
+  props.Revision = 0;
+  props.Created = Now();
+  {
+    const TValueScope oldPassword(doc.Password, password);
+    const TValueScope oldProps(doc.Props.Auto, props);
+    WriteOwnFile(doc, target.Name, options);
+    props = doc.Props.Auto;
+  }
+  doc.Password = password;
+  doc.Props.Auto = props;
+  doc.StateFlags.set(sfFormatWarningGiven, target.Format == dfTXT && WouldLoseFormatting(doc, {}));
+  if (target.Move) DeleteFileW(oldName);
+}
+
+void SaveAs(TDoc& doc, TTarget target) {
+  AskDocProps(doc, true);
+  if (doc.StateFlags[sfUntitled] && LoadSaveOptions.Flags & lfSuggestFileName) {
+    target.Name = doc.MakeTitleFromText(target.Name, false);
+  }
+  if (!(GeneralOptions.Flags & gfSaveAsSameFolder || doc.IsTemplate()) || IsInTemporaryFolder(doc)) {
+    target.Name = InDocumentFolder(target.Name);
+  }
+  target = AskTarget(doc, skSaveAs, "Enregistrer sous", target);
+  // A file with content that we don't understand keeps it best by being moved, not written.
+  if (target.Move && !doc.Modified && target.Format == doc.Format) {
+    doc.MoveFile(target.Name);
+  } else {
+    if (target.Move && doc.LostContent) Require(BackupDocumentFile(doc, {}, buOriginal));
+    WriteUnderNewName(doc, target);
+  }
+  doc.FileChosen = true;
+}
+
+bool IsHeldByOther(const std::u16string& name) {
+  const TFileStream file(name, OpenForReadWrite | ShareDenyWrite);
+  return !file.IsOpen() && GetLastError() == ERROR_SHARING_VIOLATION;
+}
+
+// False when the document needs another file; the user knows why.
+bool MaySaveInPlace(TDoc& doc) {
+  const TStateFlags& flags = doc.StateFlags;
+  if (flags[sfOpenedAsCopy] && IsHeldByOther(doc.FileName)) return TellInUse(doc), false;
+  if (flags[sfReadOnly]) return TellReadOnly(doc), false;
+  if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc)) return false;
+  const TFileInfo file = GetFileInfo(doc.FileName);
+  if (!file.Exists || file.SameAs(doc.FileStamp)) return true;
+  const std::string question =
+      "Le document " + Quoted(doc.FileName) +
+      " a été modifié par une autre application. L'enregistrement de ce document dans Veltrano annulera toutes les "
+      "modifications introduites par l'autre application. Enregistrer le document malgré tout ?";
+  return IsYes(Host().ShowOptionalMessageBox(omChangedByOther, question, bkConfirmation, bbYes | bbNo | bbCancel));
+}
+
+void Save(TDoc& doc) {
+  if (!MaySaveInPlace(doc)) return SaveAs(doc, {doc.FileName, doc.Format});
+  if (!ConfirmSaveFormat(doc, {}, doc.Format)) return SaveAs(doc, InFormat(doc.FileName, RicherFormat()));
+  AskDocProps(doc, false);
+  WriteOwnFile(doc, doc.FileName, doc.FileOptions(doc.Format));
+}
+
+// --- Copies
+
+// Asks what the format needs, and lets write use it. The document keeps its own encoding and password.
+template <class TWrite>
+void WriteCopy(TDoc& doc, const TTarget& target, const std::optional<TCompoundFragment>& range, TWrite write) {
+  TDocSavingOptions options = doc.FileOptions(target.Format);
+  options.Range = range;
+  ConfirmLoss(doc, target.Name);
+  if (target.Format == dfTXT) AskTextEncoding(doc, options);
+  AskAboutMissingChars(doc, options);
+  const TValueScope password(doc.Password, target.Format == dfCOD ? AskNewPassword(target.Name) : doc.Password);
+  write(options);
+}
+
+void WriteWholeCopy(TDoc& doc, const TTarget& target) {
+  WriteCopy(doc, target, {}, [&](const TDocSavingOptions& options) { doc.SaveCopyToFile(target.Name, options); });
+}
+
+void SaveCopy(TDoc& doc) {
+  const std::u16string name = doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName;
+  const TTarget target = AskTarget(doc, skSaveCopy, "Enregistrer une copie...", {InDocumentFolder(name), doc.Format});
+  WriteWholeCopy(doc, target);
+  NoteAsRecent(target.Name);
+}
+
+void SaveAsTemplate(TDoc& doc) {
+  Require(CreateTemplatesFolder());
+  const TTarget proposed = InFormat(GetTemplatesFolder() + ExtractFileName(doc.FileName), DefaultFormat());
+  const TTarget target = AskTarget(doc, skTemplate, "Enregistrer comme modèle", proposed);
+  DocDispatcher().Find(target.Name) == &doc ? Save(doc) : WriteWholeCopy(doc, target);
+}
+
+// Up to the end of its first sentence.
+std::u16string SelectionOpening(TDoc& doc) {
+  if (!doc.HasSelection()) return {};
+  const TDocPos start = doc.Selection[0].Start;
+  const TDocPos end = std::min({doc.GetSentenceAt(start).End, doc.Selection[0].End, doc.GetParEndPos(start.Par)});
+  return doc.GetText({start, std::max(start, end)}, stPlain);
+}
+
+// --- Inserts
+
+constexpr const char* InsertTitle = "Enregistrer comme insert";
+constexpr std::u16string_view PictureInserts = u"Images", TableInserts = u"Tableaux";
+
+std::u16string InsertFolder(std::u16string_view wanted, std::u16string_view otherwise = {}) {
+  const bool exists = GetFileInfo(ClipLibraryFolder() + std::u16string(wanted)).Folder;
+  std::u16string folder = ClipLibraryFolder() + std::u16string(exists ? wanted : otherwise);
+  AddTrailingSlash(folder);
+  return folder;
+}
+
+std::u16string FreeInsertName(const std::u16string& folder, std::u16string_view extension) {
+  for (int number = 1;; number++) {
+    const std::u16string name = u"Insert " + Utf8ToWide(std::to_string(number));
+    if (!GetFileInfo(folder + name + std::u16string(extension)).Exists) return name;
+  }
+}
+
+std::u16string InsertNameFromSelection(TDoc& doc) {
+  constexpr size_t longest = 50;
+  std::u16string name = SelectionOpening(doc);
+  while (!name.empty() && !IsCharAlphaNumericW(name.back())) name.pop_back();
+  std::ranges::replace_if(
+      name, [](char16_t c) { return c < u' ' || c == u'/'; }, u' ');
+  name.erase(0, name.find_first_not_of(u". "));  // a dot would hide the file
+  if (name.size() > longest) name.resize((name[longest] & 0xFC00) == 0xDC00 ? longest - 1 : longest);
+  TrimSpacesW(name);
+  return name;
+}
+
+void SaveTextInsert(TDoc& doc) {
+  const bool cells = doc.GetCopiedCells() != ccNone;
+  const std::u16string folder = InsertFolder(cells ? TableInserts : ClipLibraryOptions.AddTextClip_RecentFolder);
+  const TDocFormat format = IsSavableFormat(GeneralOptions.SaveSelAsFmt) ? GeneralOptions.SaveSelAsFmt : dfRTF;
+  const std::u16string extension(DocFormats[format].Extension);
+  std::u16string name = InsertNameFromSelection(doc);
+  if (name.empty()) name = FreeInsertName(folder, extension);
+  const TTarget target = AskTarget(doc, skInsert, InsertTitle, {folder + name + extension, format}, doc.Selection);
+  WriteCopy(doc, target, doc.Selection,
+            [&](const TDocSavingOptions& options) { doc.WriteSelectionToFile(target.Name, options); });
+  ClipLibraryOptions.RecentClip = target.Name;
+  if (!cells) ClipLibraryOptions.AddTextClip_RecentFolder = ClipSubFolder(target.Name);
+}
+
+void SavePictureInsert(TShape& picture) {
+  const std::u16string folder = InsertFolder(ClipLibraryOptions.AddGraphicClip_RecentFolder, PictureInserts);
+  TPictureFileType type = LastPictureFileType();
+  std::u16string name;
+  do {
+    name = folder + FreeInsertName(folder, PictureFileExtensions[type]);
+    Require(AskPictureFile(InsertTitle, name, type, -1));
+  } while (!MayBeInsert(name));
+  Require(SavePicture(picture, name, type));
+  ClipLibraryOptions.RecentClip = name;
+  ClipLibraryOptions.AddGraphicClip_RecentFolder = ClipSubFolder(name);
+}
+
+}  // namespace
+
+bool SaveAsInsert(TDoc& doc) {
+  for (const std::u16string_view folder : {PictureInserts, TableInserts}) {
+    CreateDirectoryW(ClipLibraryFolder() + std::u16string(folder));
+  }
+  TList<TShape*> pictures;
+  doc.CollectSelectedObjects(&pictures, nullptr, 1);
+  const bool alone = pictures.Count() == 1 && (!doc.HasSelection() || doc.IsSingleObjectSelected());
+  return Attempt([&] { alone ? SavePictureInsert(*pictures[0]) : SaveTextInsert(doc); });
+}
+
+bool SaveDocument(TDoc& doc, TSaveKind kind) {
+  return Attempt([&] {
+    // The clip notes never change their file.
+    const bool notes = doc.StateFlags[sfClipNotesDoc];
+    if (notes && kind == skSave) return GetClipNotesBank().Save();
+    if (kind == skSaveCopy || (notes && kind == skSaveAs)) return SaveCopy(doc);
+    if (kind == skTemplate) return SaveAsTemplate(doc);
+    kind == skSave ? Save(doc) : SaveAs(doc, {doc.FileName, doc.Format});
+    if (!doc.IsTemplate()) NoteAsRecent(doc.FileName);
+    DocDispatcher().UpdateCaptions(&doc);
+  });
+}
+
+bool SaveSelection(TDoc& doc) {
+  return Attempt([&] {
+    const TTarget proposed = InFormat(InDocumentFolder(doc.MakeDefaultName()), GeneralOptions.SaveSelAsFmt);
+    const TTarget target =
+        AskTarget(doc, skSaveCopy, "Enregistrer la sélection dans un fichier", proposed, doc.Selection);
+    const TValueScope props(doc.Props, doc.Props);
+    std::u16string title = CleanTitleText(SelectionOpening(doc), true);
+    title.erase(title.find_last_not_of(u".!? ") + 1);
+    if (!title.empty()) doc.Props.Title = title;
+    AskDocProps(doc, true);
+    WriteCopy(doc, target, doc.Selection,
+              [&](const TDocSavingOptions& options) { doc.WriteSelectionToFile(target.Name, options); });
+    GeneralOptions.SaveSelAsFmt = target.Format;
+    NoteAsRecent(target.Name);
+  });
+}

@@ -1,0 +1,268 @@
+#include "shell/window/BackgroundWork.h"
+
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "document/layout/FieldResults.h"
+#include "formats/files/Backups.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/managers/Fonts.h"
+#include "platform/System.h"
+#include "proofing/Occurrences.h"
+#include "shell/documents/ClipNotes.h"
+#include "shell/documents/DocDispatcher.h"
+#include "shell/statusbar/StatusBar.h"
+#include "shell/statusbar/StatusTexts.h"
+#include "shell/window/MainForm.h"
+#include "ui/board/ControlBoard.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
+#include "ui/framework/App.h"
+#include "ui/framework/menus/Menus.h"
+
+namespace {
+
+constexpr int Timer = 1;
+
+// Milliseconds
+constexpr int Second = 1000, Minute = 60 * Second;
+constexpr int SliceLength = 8;  // a key waits no longer for the work in hand
+constexpr int RepaintPoll = 20, BackupPoll = Minute;
+constexpr int PauseForOccurrences = 100, OccurrenceTick = 300;
+constexpr int PauseForBoards = 1500;
+constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
+constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
+constexpr int PauseForSpelling = 5 * Second;
+
+constexpr int MaxBackgroundPages = 1000;
+constexpr int LongText = 2000, HugeText = 16384;  // paragraphs
+constexpr int KeptFonts = 128;
+
+// A question may be open in the middle of any of these, and the messages run meanwhile.
+bool IsInUse(const TDoc* doc) {
+  const TStateFlags& flags = doc->StateFlags;
+  return flags[sfInEditAction] || flags[sfUndoRedo] || flags[sfLoading] || flags[sfSaving] || flags[sfPrinting] ||
+         flags[sfTemporaryViewMode];
+}
+
+bool NeedsRecoveryCopy(const TDoc* doc) { return doc->Modified && doc->StateFlags[sfChangedSinceRecovery]; }
+
+// Behind a maximized document nobody sees the others.
+bool CanBeSeen(const TDoc& doc) {
+  const TDocDispatcher& documents = DocDispatcher();
+  if (documents.FormOf(doc).GetWindowState() == wsMinimized) return false;
+  return !documents.Active || documents.Active == &doc ||
+         documents.FormOf(*documents.Active).GetWindowState() != wsMaximized;
+}
+
+}  // namespace
+
+TBackgroundWork::TBackgroundWork(TMainForm& form) : Clock(GetTickCount64), form_(form) {}
+
+// --- When
+
+bool TBackgroundWork::IsDue(int64_t time) {
+  if (Now() >= time) return true;
+  nextDue_ = std::min(nextDue_, time);
+  return false;
+}
+
+// Repeats a step until it answers that nothing is left; false when the time is up before.
+template <class TStep>
+bool TBackgroundWork::WorkInSlice(TStep step) {
+  const int64_t end = Now() + SliceLength;
+  while (step()) {
+    if (Now() < end && !GetInputState()) continue;
+    ComeBackIn(1);
+    return false;
+  }
+  return true;
+}
+
+void TBackgroundWork::SetTimer() {
+  if (nextDue_ == timerDue_) return;
+  if (std::exchange(timerDue_, nextDue_) != Never) form_.RemoveTimer(Timer);
+  if (nextDue_ != Never) form_.AddTimer(Timer, static_cast<int>(std::max<int64_t>(nextDue_ - Now(), 1)));
+}
+
+void TBackgroundWork::Run() {
+  if (running_) return;
+  const TValueScope running(running_, true);
+  nextDue_ = Never;
+  const TList<TDoc*> docs = DocDispatcher().Docs;
+  if (std::any_of(docs.begin(), docs.end(), IsInUse)) {
+    ComeBackIn(Second);
+    return SetTimer();
+  }
+  WriteRecoveryCopies();  // first: whatever fails below, they are made
+  for (TDoc* doc : docs) {
+    WriteBackup(*doc);
+    if (!CanBeSeen(*doc)) continue;
+    if (DocDispatcher().FormOf(*doc).DoIdle()) ComeBackIn(RepaintPoll);
+    if (doc->IsUserDragging()) continue;
+    ShowPreview(*doc);
+    CountOccurrences(*doc);
+    FinishPages(*doc);
+  }
+  CountText();
+  ServeBoards();
+  CheckSpelling();
+  TrimFonts();
+  SetTimer();
+}
+
+// --- The jobs
+
+void TBackgroundWork::ShowPreview(TDoc& doc) {
+  TPreview& preview = doc.Preview;
+  if (!preview.IsRunning()) return;
+  if (preview.StepDue != 0) {
+    if (!IsDue(preview.StepDue)) return;
+    doc.PreviewStep();
+  }
+  IsDue(preview.StepDue = Now() + TPreview::StepTime);
+}
+
+void TBackgroundWork::CountOccurrences(TDoc& doc) {
+  TOccurrenceCount& count = doc.OccurrenceCount;
+  if (count.State != TOccurrenceCount::Counting || !UserPausedFor(PauseForOccurrences)) return;
+  if (WorkInSlice([&] { return ::CountOccurrences(doc); }) || Now() < count.TickDue) return;
+  if (std::exchange(count.TickDue, Now() + OccurrenceTick) != 0) count.Ticks++;
+  form_.RequestUpdate();
+}
+
+void TBackgroundWork::FinishPages(TDoc& doc) {
+  TStateFlags& flags = doc.StateFlags;
+  if (!flags[sfPaginated] && !flags[sfPaginationCapped] && UserPausedFor(PauseForPages)) {
+    const bool finished = WorkInSlice([&] {
+      try {
+        if (doc.PageCount() < MaxBackgroundPages) doc.Paginate(doc.PageCount(), doc.PageCount());
+      } catch (...) {
+        flags.set(sfPaginationCapped);  // so that the error is told once
+        throw;
+      }
+      flags[sfPaginationCapped] = !flags[sfPaginated] && doc.PageCount() >= MaxBackgroundPages;
+      // Else the status bar would count up from the edited page after each change.
+      if (flags[sfPaginationCapped] && !doc.IsDraft()) doc.ScreenPageCount = doc.PageCount();
+      return !flags[sfPaginated] && !flags[sfPaginationCapped];
+    });
+    if (finished) form_.RequestUpdate();  // the number of pages
+  }
+  if (NeedPageFieldUpdate(doc) &&
+      UserPausedFor(doc.PageCount() < MaxBackgroundPages ? PauseForFields : PauseForManyFields)) {
+    flags.reset(sfPageFieldsStale);  // also when it fails
+    UpdatePageFields(doc);
+    if (doc.EditedField) doc.SyncEditedHeaderFooter();
+    doc.Window->RecreateCaret();
+    doc.Repaint();
+    form_.RequestUpdate();
+  }
+}
+
+void TBackgroundWork::CountText() {
+  TDoc* doc = ActiveDocument();
+  if (!doc || Counter.IsUpToDate() || !(form_.StatusBar->ShowsCounts() || Counter.HasOpenTarget(*doc))) return;
+  if (!UserPausedFor(doc->Pars.Count() < LongText ? PauseForCounts : PauseForPages)) return;
+  if (WorkInSlice([&] { return Counter.Step(*doc); })) form_.StatusBar->UpdatePanels();
+}
+
+void TBackgroundWork::ServeBoards() {
+  TDoc* doc = ActiveDocument();
+  if (!doc || !BoardPagesWantSteps() || doc->IsUserDragging()) return;
+  // A search through a long text can't be cut into slices: while the user writes, it waits for more than a hesitation.
+  const bool longText = doc->Pars.Count() >= LongText, edited = doc->EditCount != boardsEditCount_;
+  if (!UserPausedFor(!longText ? PauseForCounts : edited ? PauseForBoards : PauseForPages)) return;
+  boardsEditCount_ = doc->EditCount;
+  WorkInSlice([&] { return StepBoardPages(*doc); });
+}
+
+// The same for steps that may have to wait for a dictionary; true when all is done.
+template <class TStep>
+bool TBackgroundWork::ProofInSlice(TStep step) {
+  TBackgroundSpelling::TProgress progress = TBackgroundSpelling::More;
+  WorkInSlice([&] { return (progress = step()) == TBackgroundSpelling::More; });
+  if (progress == TBackgroundSpelling::Loading) ComeBackIn(RepaintPoll);
+  return progress == TBackgroundSpelling::Done;
+}
+
+// Not while a dialog or a message is open. What it has to say or ask waits for a long pause.
+void TBackgroundWork::CheckSpelling() {
+  TBackgroundSpelling& spelling = BackgroundSpelling();
+  TDoc* doc = ActiveDocument();
+  if (!doc || spelling.GetState(*doc) == spsOff || IsStarting() || !IsWindowEnabled(form_.GetHandle())) return;
+  if (spelling.HasPendingWord(*doc) && UserPausedFor(PauseForSpelling)) {
+    spelling.CheckPendingWord(*doc);
+    ComeBackIn(1);  // to paint it
+  }
+  const bool done = spelling.GetState(*doc) != spsRunning ||
+                    (UserPausedFor(PauseForCounts) && ProofInSlice([&] { return spelling.Step(*doc); }));
+  if (const int glyph = GetSpellingGlyph(*doc); std::exchange(spellingShown_, glyph) != glyph)
+    form_.StatusBar->Invalidate();
+
+  const int32_t untold = spelling.FindUntoldLanguage();
+  if (!done || !(untold || languageCheck_.IsDue(*doc)) || !UserPausedFor(PauseForSpelling)) return;
+  if (GetCapture() || PopupList->InMenuLoop || !App->Active) return;
+  untold ? TellMissingChecker(untold) : void(ProofInSlice([&] { return languageCheck_.Step(*doc); }));
+}
+
+// Writing a huge document takes long enough to be felt.
+bool TBackgroundWork::MayInterrupt(const TDoc& doc) { return doc.Pars.Count() < HugeText || UserPausedFor(LongPause); }
+
+// A failure is told below the text, not in a box that interrupts the writing.
+void TBackgroundWork::WriteRecoveryCopies() {
+  TList<TDoc*> docs = DocDispatcher().Docs;
+  TClippyBank* notes = FindClipNotesBank();  // which are saved themselves, shown or not
+  if (notes && !docs.Contains(notes->Doc.get())) docs.Add(notes->Doc.get());
+  if (LoadSaveOptions.AutoSave <= 0 || std::none_of(docs.begin(), docs.end(), NeedsRecoveryCopy)) {
+    recoveryDue_ = Never;
+    return;
+  }
+  const int64_t next = Now() + int64_t{Minute} * LoadSaveOptions.AutoSave;
+  recoveryDue_ = std::min(recoveryDue_, next);
+  if (!IsDue(recoveryDue_)) return;
+  bool postponed = false, failed = false;
+  for (TDoc* doc : docs) {
+    if (!NeedsRecoveryCopy(doc)) continue;
+    if (!MayInterrupt(*doc)) {
+      postponed = true;
+      continue;
+    }
+    try {
+      doc->StateFlags[sfClipNotesDoc] ? notes->Save() : doc->WriteRecoveryCopy();
+      PlayEventSound(esRecoveryCopy);
+    } catch (const std::exception&) {
+      failed = true;
+    }
+    form_.RequestUpdate();
+  }
+  if (failed) form_.StatusBar->SetMessage("Impossible d'écrire une copie de secours. Enregistrez vos documents.");
+  if (postponed && !failed) return;
+  recoveryDue_ = failed ? next : Never;
+  IsDue(recoveryDue_);
+}
+
+void TBackgroundWork::WriteBackup(TDoc& doc) {
+  if (IsBackupDue(doc)) {
+    if (!MayInterrupt(doc)) return;
+    WritePeriodicBackup(doc);
+  }
+  if (HasChangesToBackUp(doc)) ComeBackIn(BackupPoll);
+}
+
+void TBackgroundWork::TrimFonts() {
+  if (fontsTrimmedAfter_ == lastInput_ || !UserPausedFor(LongPause)) return;
+  fontsTrimmedAfter_ = lastInput_;
+  FontManager->FreeFonts(DocDispatcher().Docs.IsEmpty() ? 0 : KeptFonts);
+}
+
+bool TBackgroundWork::KeepForNextStart(TDoc& doc) {
+  bool written = true;
+  try {
+    doc.StateFlags.set(sfChangedSinceRecovery);
+    doc.WriteRecoveryCopy();
+  } catch (const std::exception&) {
+    written = false;
+  }
+  doc.RecoveryFile.reset();  // from now on nobody deletes it
+  doc.RecoveryFileName.clear();
+  return written;
+}

@@ -1,0 +1,62 @@
+// What the program does while the user does nothing: it finishes the pages of the documents, counts their words, checks
+// their spelling, and keeps copies for the case that the program or the machine dies.
+//
+// Every job says when it is next due, and one timer is set for the earliest of them: with nothing to do, none runs.
+#pragma once
+
+#include <cstdint>
+
+#include "proofing/spelling/LanguageCheck.h"
+#include "shell/statusbar/TextCounter.h"
+
+class TDoc;
+class TMainForm;
+
+class TBackgroundWork {
+ public:
+  explicit TBackgroundWork(TMainForm& form);
+
+  void Run();  // a little of what is due: each time the message queue has run empty, and when the timer expires
+  void UserActive() { lastInput_ = Now(); }
+  bool IsWaiting() const { return timerDue_ != Never; }
+
+  TTextCounter Counter;
+  uint64_t (*Clock)();  // milliseconds
+
+  // The document is about to be closed by force. What it holds is kept for the next start; false when that failed, and
+  // only an earlier copy, if any, is left.
+  static bool KeepForNextStart(TDoc& doc);
+
+ private:
+  static constexpr int64_t Never = INT64_MAX;
+  int64_t Now() const { return static_cast<int64_t>(Clock()); }
+  bool IsDue(int64_t time);  // else the timer will expire by then
+  bool UserPausedFor(int64_t milliseconds) { return IsDue(lastInput_ + milliseconds); }
+  void ComeBackIn(int64_t milliseconds) { IsDue(Now() + milliseconds); }
+  template <class TStep>
+  bool WorkInSlice(TStep step);
+  void SetTimer();
+
+  void ShowPreview(TDoc& doc);
+  void CountOccurrences(TDoc& doc);
+  void FinishPages(TDoc& doc);
+  void CountText();
+  void ServeBoards();
+  void CheckSpelling();
+  template <class TStep>
+  bool ProofInSlice(TStep step);
+  bool MayInterrupt(const TDoc& doc);
+  void WriteRecoveryCopies();
+  void WriteBackup(TDoc& doc);
+  void TrimFonts();
+
+  TMainForm& form_;
+  int64_t lastInput_ = 0;
+  int64_t nextDue_ = Never, timerDue_ = Never;
+  int64_t recoveryDue_ = Never;
+  int32_t boardsEditCount_ = 0;    // of the document, when the boards last worked
+  int64_t fontsTrimmedAfter_ = 0;  // which input
+  TLanguageCheck languageCheck_;
+  int spellingShown_ = -1;  // the glyph on the status bar
+  bool running_ = false;
+};

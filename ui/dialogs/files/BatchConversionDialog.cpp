@@ -1,0 +1,205 @@
+#include "ui/dialogs/files/BatchConversionDialog.h"
+
+#include <algorithm>
+
+#include "commands/CommandTable.h"
+#include "formats/BatchConversion.h"
+#include "formats/FileFormats.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/files/Encryption.h"
+#include "foundation/files/Files.h"
+#include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/framework/App.h"
+#include "ui/framework/controls/RangeBars.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/viewers/Markup.h"
+
+namespace {
+
+constexpr const char* Title = "Conversion par lots";
+
+std::string ReadableFilter() {
+  std::string masks;
+  for (const TDocFormatFacts& format : DocFormats) {
+    if (ReaderOf(format.Id)) masks += (masks.empty() ? "*" : ";*") + WideToUtf8(format.Extension);
+  }
+  return "Tous les documents|" + masks + "|Tous les fichiers|*.*";
+}
+
+std::string Documents(size_t count) { return std::to_string(count) + (count > 1 ? " documents" : " document"); }
+
+TModalResult AskReplace(const std::u16string& target) {
+  return ShowMessageBox("Le fichier " + WithoutMarkup(Quoted(target)) + " existe déjà. Voulez-vous le remplacer ?",
+                        bkConfirmation, bbYes | bbYesToAll | bbNo | bbNoToAll | bbCancel);
+}
+
+void Report(const TBatchConversion& work) {
+  constexpr size_t mostNamed = 12;
+  const size_t done = work.Converted.size(), failed = work.Failures.size();
+  std::string text =
+      Documents(done) + (done > 1 ? " convertis" : " converti") + " sur " + std::to_string(work.Sources.size()) + ".";
+  if (failed == 0) return ShowInfo(text);
+  text += "\r\rLa conversion a échoué pour " + Documents(failed) + " :";
+  for (size_t i = 0; i < std::min(failed, mostNamed); i++) {
+    text +=
+        "\r" + WithoutMarkup(WideToUtf8(ExtractFileName(work.Failures[i].Source)) + " : " + work.Failures[i].Reason);
+  }
+  ShowWarning(failed > mostNamed ? text + "\r... Tous restent dans la liste." : text);
+}
+
+// What was converted leaves the list: what failed, or was passed over, stays there for another try.
+class TBatConvForm : public TQuestionForm {
+ public:
+  TBatConvForm();
+
+ private:
+  void AddSources(const std::vector<std::u16string>& files);
+  void AddFiles();
+  void AddFolder();
+  void RemoveChosen();
+  void ShowSources();
+  void Convert();
+  bool GoesOn(size_t index);
+
+  std::vector<std::u16string> sources_;
+  const std::vector<TBatchFormat> formats_ = GetBatchFormats();
+  TListBox* const list_ = new TListBox(this);
+  TComboBox* const format_ = new TComboBox(this);
+  TEdit* const folder_ = new TEdit(this);
+  TProgressBar* const progress_ = new TProgressBar(this);
+  TLabel* const status_ = new TNonDlgLabel(this);
+  TButton *remove_, *convert_;
+  std::vector<TControl*> choices_;  // which can't change while it runs
+  bool running_ = false, stopped_ = false;
+};
+
+TBatConvForm::TBatConvForm() : TQuestionForm(Title) {
+  HelpContext = htBatchConversion;
+  DlgButtons->Buttons = 1 << dbCancel;
+  list_->SetSize(ScaleDialogUnit(440), ScaleDialogUnit(200));
+  list_->SetMultiSelect(true);
+  list_->SelectAllKey = list_->ShowClippedHints = true;
+  list_->OnClick = [this](TComponent*) { remove_->SetEnabled(list_->GetSelCount() > 0); };
+  format_->SetStyle(csDropDownList);
+  for (const TBatchFormat& each : formats_) format_->Items.Add(each.Name + " (*" + WideToUtf8(each.Extension) + ")");
+  const auto last = std::ranges::find(formats_, LoadSaveOptions.BatConv_DestFmt, &TBatchFormat::Id);
+  format_->SetItemIndex(last == formats_.end() ? 0 : static_cast<int>(last - formats_.begin()));
+  folder_->Hint = "Sans dossier, chaque document converti est placé à côté de l'original.";
+  status_->SetAutoSize(false);
+  status_->SetSize(list_->GetWidth(), folder_->GetHeight());
+  progress_->SetWidth(list_->GetWidth());
+
+  TButton* files = AddButton("Ajouter des &fichiers...", [this] { AddFiles(); });
+  TButton* folder = AddButton("Ajouter un &dossier...", [this] { AddFolder(); });
+  TButton* browse = AddButton("&Parcourir...", [this] {
+    std::u16string chosen = folder_->GetTextW();
+    if (BrowseForFolder("Dossier de destination", chosen)) folder_->SetTextW(chosen);
+  });
+  remove_ = AddButton("&Retirer", [this] { RemoveChosen(); });
+  convert_ = AddButton("&Convertir", [this] { running_ ? void(stopped_ = true) : Convert(); });
+  convert_->SetDefault(true);
+  for (TButton* button : {folder, browse, remove_, convert_}) button->SetWidth(files->GetWidth());
+  choices_ = {list_, files, folder, format_, folder_, browse};
+  Arrange(InGrid(2, {InColumn({Label("D&ocuments à convertir :"), TLayout(list_).Growing()}).Growing(),
+                     InColumn({Label(" "), files, folder, remove_}),
+                     InColumn({Label("For&mat de destination :"), TLayout(format_).Widening()}), Label(" "),
+                     Label("Dossier de des&tination (vide : celui de chaque original) :"), Label(" "),
+                     TLayout(folder_).Widening(), browse, TLayout(progress_).Widening(), convert_, status_}));
+  DlgButtons->Row[dbCancel]->SetCaption("Fermer");
+  ShowSources();
+  SetActiveControl(files);
+}
+
+void TBatConvForm::AddSources(const std::vector<std::u16string>& files) {
+  for (const std::u16string& file : files) {
+    if (std::ranges::find(sources_, file) == sources_.end()) sources_.push_back(file);
+  }
+  ShowSources();
+}
+
+void TBatConvForm::AddFiles() {
+  TExOpenDialog dialog;
+  dialog.Title = "Documents à convertir";
+  dialog.Filter = ReadableFilter();
+  dialog.MultiSelect = true;
+  if (dialog.Execute()) AddSources(dialog.Files);
+}
+
+void TBatConvForm::AddFolder() {
+  std::u16string folder;
+  if (!BrowseForFolder("Dossier des documents à convertir", folder)) return;
+  std::vector<std::u16string> files = ListFiles(folder);
+  std::erase_if(files, [](const std::u16string& file) { return !HasDocumentExtension(file); });
+  files.empty() ? ShowInfo("Ce dossier ne contient aucun document.") : AddSources(files);
+}
+
+void TBatConvForm::RemoveChosen() {
+  for (int i = list_->Items.Count(); i-- > 0;) {
+    if (list_->GetSelected(i)) sources_.erase(sources_.begin() + i);
+  }
+  list_->SetFocus();
+  ShowSources();
+}
+
+void TBatConvForm::ShowSources() {
+  list_->Items.Clear();
+  for (const std::u16string& source : sources_) list_->Items.AddW(source);
+  remove_->SetEnabled(false);
+  convert_->SetEnabled(!sources_.empty());
+  progress_->SetParams(0, 0, std::max<int>(1, static_cast<int>(sources_.size())));
+  status_->SetCaption(sources_.empty() ? "" : Documents(sources_.size()));
+}
+
+bool TBatConvForm::GoesOn(size_t index) {
+  progress_->SetPosition(static_cast<int>(index));
+  status_->SetCaption("Conversion de " + Quoted(ExtractFileName(sources_[index])) + " ...");
+  App->ProcessMessages();
+  return !stopped_ && ModalResult == mrNone && !App->Terminated;
+}
+
+void TBatConvForm::Convert() {
+  TBatchConversion work;
+  work.Sources = sources_;
+  work.Format = formats_[static_cast<size_t>(format_->GetItemIndex())];
+  work.Folder = folder_->GetTextW();
+  work.AskReplace = AskReplace;
+  work.GoesOn = [this](size_t index) { return GoesOn(index); };
+  LoadSaveOptions.BatConv_DestFmt = work.Format.Id;
+  if (!work.Folder.empty() && !GetFileInfo(work.Folder).Folder) {
+    folder_->SetFocus();
+    return ShowWarning("Le dossier " + WithoutMarkup(Quoted(work.Folder)) + " n'existe pas.");
+  }
+  if (work.Format.Id == DocFormats[dfCOD].ShortName) {
+    if (!AskSavingPassword(Utf8ToWide(Title), work.Password)) return;
+    work.Password = EncryptString(work.Password);
+  }
+
+  const auto setRunning = [this](bool running) {
+    running_ = running;
+    stopped_ = false;
+    convert_->SetCaption(running ? "&Arrêter" : "&Convertir");
+    for (TControl* choice : choices_) choice->SetEnabled(!running);
+  };
+  convert_->SetFocus();
+  remove_->SetEnabled(false);
+  setRunning(true);
+  work.Run();
+  setRunning(false);
+  std::erase_if(sources_, [&](const std::u16string& file) { return std::ranges::count(work.Converted, file); });
+  list_->SetFocus();
+  ShowSources();
+  Report(work);
+}
+
+}  // namespace
+
+void AddBatchConversionCommand() {
+  static const TCommand commands[] = {
+      {{cmBatchConversion}, Always, [](const TCommandCall&) { RunModalForm<TBatConvForm>(); }}};
+  AddCommands(commands);
+}

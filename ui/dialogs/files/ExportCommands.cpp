@@ -1,0 +1,32 @@
+#include "commands/CommandTable.h"
+#include "foundation/files/Files.h"
+#include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/files/ExportDialogs.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+
+std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
+                             int folderSlot) {
+  TExSaveDialog dialog;
+  dialog.PreviewEnabled = false;
+  dialog.Title = title;
+  dialog.Filter = filter;
+  dialog.FolderSlot = folderSlot;
+  dialog.FileName = ChangeFileExt(doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName, extension);
+  return dialog.Execute() ? dialog.FileName : u"";
+}
+
+bool CheckPictureExists(const std::u16string& fileName) {
+  if (GetFileInfo(fileName).Exists) return true;
+  ShowError("Impossible d'ouvrir le fichier " + Quoted(fileName) + ".");
+  return false;
+}
+
+void AddExportCommands() {
+  static const TCommand commands[] = {
+      {{cmSaveAsWebPage}, NeedsDocument, [](const TCommandCall& call) { SaveAsWebPage(call.Doc()); }},
+      {{cmSaveAsEbook}, NeedsDocument, [](const TCommandCall& call) { SaveAsEbook(call.Doc()); }},
+  };
+  AddCommands(commands);
+}

@@ -1,0 +1,291 @@
+#include "ui/dialogs/finding/FindForm.h"
+
+#include "commands/CommandTable.h"
+#include "commands/clipboard/ClipboardManager.h"
+#include "commands/menus/CommandMenus.h"
+#include "commands/menus/MenuLists.h"
+#include "foundation/core/Host.h"
+#include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/managers/Languages.h"
+#include "foundation/sounds/SoundEvents.h"
+#include "foundation/text/DialogTexts.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "foundation/text/Units.h"
+#include "platform/Controls.h"
+#include "platform/Look.h"
+#include "ui/HelpTopics.h"
+#include "ui/docwindow/DocForm.h"
+#include "ui/framework/Host.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/menus/MenuResources.h"
+#include "ui/framework/menus/Menus.h"
+
+namespace {
+
+constexpr int FieldWidth = 330;
+constexpr int32_t LongestProposal = 200;  // characters
+
+std::vector<std::u16string>& HistoryOf(int side) {
+  return side == fsFind ? FindReplaceOptions.Find : FindReplaceOptions.Replace;
+}
+
+void AddItem(TPopupMenu& menu, std::string_view caption, std::function<void()> click) {
+  auto* item = new TMenuItem(&menu);
+  item->SetCaption(caption);
+  item->OnClick = [click](TComponent*) { click(); };
+  menu.GetItems()->Add(item);
+}
+
+// The menu lives on with the button, because its entry is run after it has closed.
+TPopupMenu& NewMenuOf(TButton& button) {
+  delete button.GetContextMenu();
+  auto* menu = new TPopupMenu(&button);
+  button.SetPopupMenu(menu);
+  return *menu;
+}
+
+void PopupBelow(TPopupMenu& menu, TButton& button) {
+  const POINT corner = button.ClientToScreen({0, button.GetHeight()});
+  menu.Popup(corner.x, corner.y);
+}
+
+}  // namespace
+
+std::string DescribeCriteria(const TSearchCriteria& criteria) {
+  TCharFormat font = criteria.CharFormat;
+  const int32_t language = std::exchange(font[cpLanguage], Unset);
+  std::string text = DescribeFormat(&font, &criteria.ParFormat, ", ", DescribeAbsences);
+  const auto add = [&](const std::string& part) { text += (text.empty() ? "" : ", ") + part; };
+  if (language != Unset) add(GetLanguageName(language));
+  if (!criteria.Style.empty()) add("style " + WideToUtf8(criteria.Style));
+  return text;
+}
+
+std::string TellReplacements(int count) {
+  if (count == 0) return "Le texte recherché est introuvable.";
+  return count == 1 ? "Un remplacement a été fait." : std::to_string(count) + " remplacements ont été faits.";
+}
+
+TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remplacer") {
+  HelpContext = htFindReplace;
+  DlgButtons->ButtonWidth = ScaleDialogUnit(110);
+  for (const TFindSide side : {fsFind, fsReplace}) {
+    texts_[side] = new TComboBox(this);
+    texts_[side]->SetWidth(ScaleDialogUnit(FieldWidth));
+    texts_[side]->OnEnter = [this, side](TComponent*) { side_ = side; };
+    texts_[side]->OnChange = [this](TComponent*) { status_->SetCaption(""); };
+    formats_[side] = new TNonDlgLabel(this);
+  }
+  status_ = new TNonDlgLabel(this);
+  for (TLabel* label : {formats_[fsFind], formats_[fsReplace], status_}) {
+    label->SetCaption(" ");
+    label->SetAutoSize(false);
+    label->SetWidth(ScaleDialogUnit(FieldWidth));
+    if (label != status_) label->Font.SetColor(Look().GrayText);
+  }
+  if (!FindReplaceOptions.Find.empty()) texts_[fsFind]->SetTextW(FindReplaceOptions.Find[0]);
+
+  const auto runs = [&](std::string_view caption, TFindAction action) {
+    return AddButton(caption, [this, action](TButton&) { RunAction(action); });
+  };
+  TButton* next = runs("&Suivant", faFindNext);
+  next->SetDefault(true);
+  Arrange(InGrid(2, {InColumn({Label("&Rechercher :"), texts_[fsFind], formats_[fsFind], Label("Remplacer &par :"),
+                               texts_[fsReplace], formats_[fsReplace]}),
+                     InColumn({next, runs("Précé&dent", faFindPrevious), runs("Remp&lacer", faReplaceNext),
+                               runs("Remplacer &tout", faReplaceAll)}),
+                     InColumn({AddOption("M&ot entier", ffWholeWord), AddOption("&Correspondance exacte", ffExactMatch),
+                               AddOption("Caractères &génériques", ffWildcards)}),
+                     InColumn({AddButton("For&mat...", [this](TButton& button) { ShowFormatMenu(button); }),
+                               AddButton("Spéc&ial...", [this](TButton& button) { ShowCodeMenu(button); }),
+                               AddButton("Rec&herches...", [this](TButton& button) { ShowSavedMenu(button); })})}));
+  const TButton& close = *DlgButtons->Row[dbCancel];
+  status_->SetParent(this);
+  status_->MoveTo(DlgButtons->RightMargin, close.GetTop() + (close.GetHeight() - status_->GetHeight()) / 2);
+  ShowOptions();
+}
+
+TButton* TFindReplaceForm::AddButton(std::string_view caption, std::function<void(TButton&)> click) {
+  auto* button = new TButton(this);
+  button->SetCaption(caption);
+  button->SetSize(DlgButtons->ButtonWidth, DlgButtons->ButtonHeight);
+  button->OnClick = [button, click](TComponent*) { click(*button); };
+  return button;
+}
+
+TCheckBox* TFindReplaceForm::AddOption(std::string_view caption, TFindFlag flag) {
+  auto* box = new TCheckBox(this);
+  box->SetCaption(caption);
+  box->OnClick = [this, box, flag](TComponent*) {
+    uint8_t& flags = FindReplaceOptions.FindTextFlags;
+    flags = static_cast<uint8_t>(box->GetChecked() ? flags | flag : flags & ~flag);
+    options_[0].first->SetEnabled(!(flags & ffWildcards));  // they have their own signs for whole words
+  };
+  options_.emplace_back(box, flag);
+  return box;
+}
+
+void TFindReplaceForm::ShowOptions() {
+  const uint8_t flags = FindReplaceOptions.FindTextFlags;
+  for (const auto& [box, flag] : options_) box->SetChecked(flags & flag);
+  options_[0].first->SetEnabled(!(flags & ffWildcards));
+  for (const TFindSide side : {fsFind, fsReplace}) {
+    formats_[side]->SetCaption(formats_[side]->Hint = DescribeCriteria(Criteria[side]));
+    const std::u16string typed = texts_[side]->GetTextW();
+    texts_[side]->Items.Clear();
+    for (const std::u16string& text : HistoryOf(side)) texts_[side]->Items.AddW(text);
+    texts_[side]->SetTextW(typed);
+    if (side == side_) texts_[side]->SelectAll();
+  }
+}
+
+// Both menus are about the side that was typed in last.
+void TFindReplaceForm::ShowFormatMenu(TButton& button) {
+  TPopupMenu& menu = NewMenuOf(button);
+  constexpr std::pair<const char*, int> entries[] = {
+      {"&Police...", 12001}, {"P&aragraphe...", 9001}, {"&Langue...", 12441}, {"&Style...", 9301}};
+  for (const auto& [caption, command] : entries) AddItem(menu, caption, [id = command + side_] { ExecuteCommand(id); });
+  menu.AddSeparator();
+  AddItem(menu, "Sans &format", [this] {
+    Criteria[side_] = {};
+    ShowOptions();
+  });
+  PopupBelow(menu, button);
+}
+
+void TFindReplaceForm::ShowCodeMenu(TButton& button) {
+  TPopupMenu& menu = NewMenuOf(button);
+  for (const TSearchCode& code : SearchCodes) {
+    if (side_ == fsFind ? code.Code == '&' || code.Code == 'c' : !IsReplacementCode(static_cast<char16_t>(code.Code)))
+      continue;
+    const std::string text = {'^', code.Code};
+    AddItem(menu, code.Name + ("\t" + ReplaceTextA(text, "&", "&&")), [box = texts_[side_], text] {
+      box->ReplaceEditTextW(Utf8ToWide(text));
+      const LRESULT selection = SendMessage(box->EditWindow, EM_GETSEL, 0, 0);
+      box->SetFocus();  // which selects all of it
+      SendMessage(box->EditWindow, EM_SETSEL, HIWORD(selection), HIWORD(selection));
+    });
+  }
+  PopupBelow(menu, button);
+}
+
+void TFindReplaceForm::ShowSavedMenu(TButton& button) {
+  TPopupMenu& menu = NewMenuOf(button);
+  LoadMenuResource(menu, "SEARCHES");
+  PrepareMenu(menu);
+  RebuildMenuLists(*menu.GetItems());
+  UpdateMenu(menu, mpBelowButton);
+  PopupBelow(menu, button);
+}
+
+void TFindReplaceForm::ProposeSelection(TDoc& doc) {
+  if (!doc.HasSingleSelection() || FindReplaceOptions.FindTextFlags & ffWildcards) return;
+  const TFragment range = doc.Selection[0];
+  if (range.Start.Par == range.End.Par && range.End.Offset - range.Start.Offset <= LongestProposal) {
+    texts_[fsFind]->SetTextW(doc.GetText(range, stCodes));
+  }
+}
+
+void TFindReplaceForm::ShowSide(TFindSide side) {
+  if (TDoc* doc = GetCommandTargetDoc()) ProposeSelection(*doc);
+  status_->SetCaption("");
+  TComboBox* box = texts_[texts_[fsFind]->GetTextW().empty() ? fsFind : side];
+  ShowPlaced(*box);
+  box->SelectAll();
+}
+
+// --- Searching
+
+TSavedSearch TFindReplaceForm::GetSearch() const {
+  TSavedSearch search{{}, Criteria[fsFind], Criteria[fsReplace], FindReplaceOptions.FindTextFlags};
+  search.Find.Text = texts_[fsFind]->GetTextW();
+  search.Replace.Text = texts_[fsReplace]->GetTextW();
+  return search;
+}
+
+void TFindReplaceForm::RunSearch(const TSavedSearch& search) {
+  Criteria = {search.Find, search.Replace};
+  FindReplaceOptions.FindTextFlags = static_cast<uint8_t>(search.Flags);
+  for (const TFindSide side : {fsFind, fsReplace}) texts_[side]->SetTextW(Criteria[side].Text);
+  ShowOptions();
+  RunAction(faFindNext);
+}
+
+void TFindReplaceForm::TakeTexts(bool replacing) {
+  for (const TFindSide side : {fsFind, fsReplace}) {
+    const std::u16string& text = Criteria[side].Text = texts_[side]->GetTextW();
+    std::vector<std::u16string>& history = HistoryOf(side);
+    if (text.empty() || (side == fsReplace && !replacing) || (!history.empty() && history[0] == text)) continue;
+    std::erase(history, text);
+    history.insert(history.begin(), text);
+    history.resize(std::min(history.size(), static_cast<size_t>(GeneralOptions.Histories)));
+    ShowOptions();
+  }
+}
+
+// In the dialog, as long as it is open: nothing to click away.
+void TFindReplaceForm::Tell(const std::string& text, bool important) {
+  status_->SetCaption(text);
+  if (important && !GetVisible()) ShowInfo(text);
+}
+
+void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool forward) {
+  const int index = search.IndexOfNext(forward);
+  if (index < 0) return Tell("Le texte recherché est introuvable.", true);
+  const TFragment range = search.GetRange(index);
+  if (doc.ExpandCollapsed(range)) doc.ResetLayout();
+  doc.SetCaretAt(range.Start.Par, range.Start.Offset, INT32_MAX, cfClearSelection);
+  doc.Select(range);
+  doc.Anchor = range.End;
+  doc.ScrollCaretIntoView(spWithContext);
+  StepAside(doc);
+  InterfaceHost().PlayEventSound(esTextFound);
+  const bool round = doc.FindStart == range.Start && search.Count() > 1;
+  doc.SetFindStartAtCaret();
+  Tell("Occurrence " + std::to_string(index + 1) + " sur " + std::to_string(search.Count()) +
+           (round ? " : retour au point de départ" : ""),
+       false);
+}
+
+// The dialog never hides what it has found: the text scrolls out from under it.
+void TFindReplaceForm::StepAside(TDocEditing& doc) {
+  auto* window = dynamic_cast<TDocForm*>(doc.Window);
+  if (!window || !GetVisible()) return;
+  const RECT caret = doc.GetCaretRect(), bounds = GetBoundsRect();
+  const POINT at = window->ClientToScreen({caret.left, caret.top});
+  const int margin = 2 * (caret.bottom - caret.top);
+  if (at.x < bounds.left - ScaleDialogUnit(100) || at.y < bounds.top - margin || at.y > bounds.bottom) return;
+  doc.ScrollToY(doc.ScrollY - (bounds.bottom + margin - at.y));
+}
+
+void TFindReplaceForm::RunAction(TFindAction action) {
+  TDoc* doc = GetCommandTargetDoc();
+  if (!doc) return;
+  if (action == faRepeat) action = lastAction_;
+  const bool replacing = action == faReplaceNext || action == faReplaceAll;
+  TakeTexts(replacing);
+  if (Criteria[fsFind].Text.empty() && !Criteria[fsFind].HasFormat()) return ShowSide(fsFind);
+  lastAction_ = action;
+  try {
+    const int flags = FindReplaceOptions.FindTextFlags;
+    TSearch search(*doc, Criteria[fsFind], flags);
+    if (replacing && SplitAtClipboardCodes(Criteria[fsReplace].Text, flags).size() > 1) {
+      search.Clipboard = GetClipboardManager().ReadBest();
+    }
+    const int count = search.Count(), selected = search.IndexOfSelection();
+    if (action == faReplaceAll && count > 0) {
+      search.ReplaceAll(Criteria[fsReplace]);
+      Tell(TellReplacements(count), true);
+    } else if (action == faReplaceNext && selected >= 0) {
+      search.Replace(selected, Criteria[fsReplace]);
+      const TSearch rest(*doc, Criteria[fsFind], flags);
+      rest.Count() > 0 ? GoToNext(*doc, rest, true) : Tell("La dernière occurrence a été remplacée.", false);
+    } else {
+      GoToNext(*doc, search, action != faFindPrevious);
+    }
+  } catch (const TPatternError& error) {
+    ShowWarning(error.what());
+  }
+  Host().RequestUIUpdate();
+}

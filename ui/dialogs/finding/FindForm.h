@@ -1,0 +1,59 @@
+// The dialog that finds and replaces. It holds the search, also while it is hidden: keys and menus repeat it from here.
+#pragma once
+
+#include <array>
+
+#include "proofing/SavedSearches.h"
+#include "ui/dialogs/OnlyForm.h"
+#include "ui/framework/forms/PopupForms.h"
+
+class TDoc;
+class TDocEditing;
+
+enum TFindSide : int { fsFind, fsReplace };
+
+enum TFindAction : int { faFindNext, faReplaceNext, faRepeat, faReplaceAll, faFindPrevious };
+
+class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindReplaceForm> {
+ public:
+  TFindReplaceForm();
+
+  // Shows it, with the selected words as what to look for, and the focus on one side.
+  void ShowSide(TFindSide side);
+  void ProposeSelection(TDoc& doc);
+  std::u16string GetText(TFindSide side) const { return texts_[side]->GetTextW(); }
+  void SetText(TFindSide side, std::u16string_view text) { texts_[side]->SetTextW(text); }
+  void TakeTexts(bool replacing);  // into Criteria and the histories
+  void RunAction(TFindAction action);
+  TSavedSearch GetSearch() const;  // as it is typed now
+  void RunSearch(const TSavedSearch& search);
+
+  std::array<TSearchCriteria, 2> Criteria;  // by TFindSide; the texts are those of the last action
+  void ShowOptions();                       // after a change of Criteria, or of FindReplaceOptions
+
+ private:
+  TButton* AddButton(std::string_view caption, std::function<void(TButton&)> click);
+  TCheckBox* AddOption(std::string_view caption, TFindFlag flag);
+  void ShowFormatMenu(TButton& button);
+  void ShowCodeMenu(TButton& button);
+  void ShowSavedMenu(TButton& button);
+  void Tell(const std::string& text, bool important);
+  void GoToNext(TDocEditing& doc, const TSearch& search, bool forward);
+  void StepAside(TDocEditing& doc);
+
+  std::array<TComboBox*, 2> texts_;
+  std::array<TLabel*, 2> formats_;
+  std::vector<std::pair<TCheckBox*, TFindFlag>> options_;
+  TLabel* status_;
+  TFindSide side_ = fsFind;  // that was typed in last
+  TFindAction lastAction_ = faFindNext;
+};
+
+std::string DescribeCriteria(const TSearchCriteria& criteria);  // but for the text
+std::string TellReplacements(int count);
+
+// In EditOptions.Flags: "Rechercher" and "Remplacer" lead to the page of the control board, where there is one.
+constexpr uint32_t eoFindPanelFirst = 0x200000;
+extern std::function<bool(TFindSide side)> ShowFindPanel;  // false when it can't show
+
+void AddFindCommands();

@@ -1,0 +1,129 @@
+// The dialog of paragraph borders and shading. The look that is chosen applies to all sides that have a border; sides
+// of another look keep it until the look is changed.
+#include "document/model/Borders.h"
+#include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/text/DialogTexts.h"
+#include "ui/HelpTopics.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/formatting/FormatFields.h"
+
+namespace {
+
+struct TLineStyle {
+  int32_t Style;
+  const char* Name;
+};
+constexpr TLineStyle lineStyles[] = {
+    {bsSingle, "Trait plein"}, {bsDouble, "Trait double"},      {bsTriple, "Trait triple"}, {bsDotted, "Points"},
+    {bsDashed, "Tirets"},      {bsDotDash, "Tirets et points"}, {bsWave, "Ondulé"}};
+constexpr int32_t lineWidths[] = {5, 10, 15, 20, 30, 45, 60, 90, 120};  // as BorderWidths names them
+static_assert(std::size(lineWidths) == std::size(BorderWidths));
+
+class TBordersForm : public TStdDlgForm {
+ public:
+  explicit TBordersForm(const TParFormat& format);
+  TParFormat GetFormat() const;
+
+ private:
+  void SideClicked(int side);
+  void LookChosen();
+  TBorder GetLook() const;
+  void Update() { sample_->ShowPar({{cpSize, 14}}, GetFormat()); }
+
+  const TParFormat given_;
+  TBorderSet borders_;
+  bool changed_ = false;
+  std::array<TPropertyBox*, 5> sides_;
+  TComboBox *style_, *width_;
+  TColorBox *color_, *shading_;
+  TLengthEdit* space_;
+  TFormatSample* sample_;
+};
+
+TBordersForm::TBordersForm(const TParFormat& format) : given_(format) {
+  HelpContext = htBorders;
+  SetCaption("Bordures et arrière-plan");
+  const bool mixed = format[ppBorders] == Unset;
+  if (!mixed) borders_ = GetBorderSet(format[ppBorders]);
+  constexpr std::array<const char*, 5> captions{"À &gauche", "En &haut", "À &droite", "En &bas",
+                                                "&Entre les paragraphes"};
+  TBorder look{10, bsSingle, AutoColor, 80};
+  for (size_t side = 0; side < sides_.size(); ++side) {
+    const TBorder& border = borders_.Borders[side];
+    if (border.IsVisible()) look = border;
+    sides_[side] = new TPropertyBox(this, captions[side], mixed ? Unset : border.IsVisible());
+    sides_[side]->OnClick = [this, side](TComponent*) { SideClicked(static_cast<int>(side)); };
+  }
+  style_ = new TComboBox(this);
+  style_->SetStyle(csDropDownList);
+  for (const TLineStyle& line : lineStyles) style_->Items.AddObject(line.Name, line.Style);
+  style_->SelectObject(look.Style);
+  width_ = new TComboBox(this);
+  width_->SetStyle(csDropDownList);
+  for (size_t i = 0; i < std::size(lineWidths); ++i) width_->Items.AddObject(BorderWidths[i], lineWidths[i]);
+  width_->SelectObject(look.Width);
+  color_ = new TColorBox(this, look.Color, "Automatique");
+  space_ = new TLengthEdit(this, look.Space, 0, MaxBorderSpace, TLengthEdit::Points);
+  shading_ = new TColorBox(this, format[ppShading], "Aucun");
+  for (TComboBox* box : {style_, width_, static_cast<TComboBox*>(color_), static_cast<TComboBox*>(shading_)})
+    box->SetWidth(ScaleDialogUnit(170));
+  sample_ = new TFormatSample(this);
+  sample_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(100));
+
+  Arrange(InColumn(
+      {InRow({InGroup("Bordures", InColumn({sides_[0], sides_[1], sides_[2], sides_[3], sides_[4]})),
+              InGroup("Trait", InGrid(2, {Label("&Style :"), style_, Label("&Largeur :"), width_, Label("&Couleur :"),
+                                          color_, Label("Distance du &texte :"), space_}))}),
+       InRow({Label("Couleur de l'a&rrière-plan :"), shading_}), sample_}));
+  for (TComboBox* box : {style_, width_, static_cast<TComboBox*>(color_)})
+    box->OnChange = [this](TComponent*) { LookChosen(); };
+  space_->OnValChange = [this](TComponent*) { LookChosen(); };
+  shading_->OnChange = [this](TComponent*) { Update(); };
+  Update();
+}
+
+TBorder TBordersForm::GetLook() const {
+  TBorder look{10, bsSingle, AutoColor, 80};
+  if (style_->GetItemIndex() >= 0) look.Style = static_cast<int32_t>(style_->GetSelectedObject());
+  if (width_->GetItemIndex() >= 0) look.Width = static_cast<int32_t>(width_->GetSelectedObject());
+  if (color_->GetProperty() != Unset) look.Color = color_->GetProperty();
+  if (!space_->IsUndefined()) look.Space = space_->GetTwips();
+  return look;
+}
+
+void TBordersForm::SideClicked(int side) {
+  TBorder& border = borders_.Borders[static_cast<size_t>(side)];
+  if (sides_[static_cast<size_t>(side)]->GetChecked()) {
+    border = GetLook();
+  } else {
+    border.Style = bsNone;
+    border.Width = 0;
+  }
+  changed_ = true;
+  Update();
+}
+
+void TBordersForm::LookChosen() {
+  for (TBorder& border : borders_.Borders) {
+    if (!border.IsVisible()) continue;
+    border = GetLook();
+    changed_ = true;
+  }
+  Update();
+}
+
+TParFormat TBordersForm::GetFormat() const {
+  TParFormat format = given_;
+  if (changed_) format.Set(ppBorders, InternBorderSet(borders_));
+  format.Set(ppShading, shading_->GetProperty());
+  return format;
+}
+
+}  // namespace
+
+bool EditBorders(TDoc&, TParFormat& format) {
+  TBordersForm form(format);
+  if (form.ShowModal() != mrOk) return false;
+  format = form.GetFormat();
+  return true;
+}

@@ -1,0 +1,98 @@
+// Fields for the properties of formats: each shows Unset as "mixed", and gives it back when the user leaves it so.
+#pragma once
+
+#include "commands/toolbars/ColorPalette.h"
+#include "document/view/PageMiniature.h"
+#include "foundation/managers/Formats.h"
+#include "ui/framework/forms/DialogForms.h"
+
+class TDoc;
+
+// A check box for a property that is on or off.
+class TPropertyBox : public TCheckBox {
+ public:
+  TPropertyBox(TComponent* owner, std::string_view caption, int32_t value);
+  int32_t GetProperty() const { return GetState() == cbGrayed ? Unset : GetChecked(); }
+};
+
+// A choice among names; the first of them stands for the value 0.
+class TChoiceBox : public TComboBox {
+ public:
+  TChoiceBox(TComponent* owner, std::initializer_list<const char*> names, int32_t value);
+  int32_t GetProperty() const { return GetItemIndex() < 0 ? Unset : GetItemIndex(); }
+};
+
+// A length in the user's unit, or in points.
+class TLengthEdit : public TUpDownEdit {
+ public:
+  enum TUnit { UserUnit, Points };
+  TLengthEdit(TComponent* owner, int32_t twips, int32_t min, int32_t max, TUnit unit = UserUnit);
+  void SetTwips(int32_t twips);
+  int32_t GetTwips() const;
+
+ private:
+  int32_t ToShown(int32_t twips) const;
+  const TUnit unit_;
+  int32_t given_ = Unset;  // comes back exactly as long as the field isn't touched
+};
+
+// The installed fonts, behind an entry that stands for none of them.
+class TFontBox : public TComboBox {
+ public:
+  TFontBox(TComponent* owner, std::u16string_view name, const char* none);
+  std::u16string GetFontName() const { return GetItemIndex() > 0 ? Items.GetW(GetItemIndex()) : std::u16string(); }
+};
+
+// A colour. The palette drops down in the place of a list; the arrow keys go through its colours.
+class TColorBox : public TComboBox {
+ public:
+  TColorBox(TComponent* owner, TDocColor color, const char* automatic);
+  TDocColor GetProperty() const { return chosen_; }
+  void AddSpecial(const TSpecialColor& special);  // below the automatic colour
+
+ protected:
+  void DrawItem(int index, const RECT& rect, UINT state) override;
+  void Change() override;
+  void DropDown() override;
+
+ private:
+  void Choose(TDocColor color);
+  std::vector<TSpecialColor> specials_;
+  std::vector<TDocColor> colors_;  // of the items
+  TDocColor chosen_ = Unset;
+};
+
+// A small page, laid out and painted as in a document.
+class TDocSample : public TCustomControl {
+ public:
+  using TCustomControl::TCustomControl;
+  std::function<void(TDoc& doc)> Write;  // into an empty document of the control's size, each time it is painted
+
+ protected:
+  void Paint() override;
+};
+
+// A few words that look as the formats say.
+class TFormatSample : public TDocSample {
+ public:
+  explicit TFormatSample(TComponent* owner);
+  std::u16string Words;  // that ShowChar shows; empty for the usual ones
+  void ShowChar(const TCharFormat& format);
+  void ShowPar(const TCharFormat& charFormat, const TParFormat& parFormat);
+
+ private:
+  void WriteWords(TDoc& doc) const;
+  void WriteParagraphs(TDoc& doc) const;
+  TCharFormat charFormat_;
+  TParFormat parFormat_;
+};
+
+// The outline of a page with its margins.
+class TPageSample : public TCustomControl {
+ public:
+  using TCustomControl::TCustomControl;
+  TPageMiniature Miniature;
+
+ protected:
+  void Paint() override;
+};

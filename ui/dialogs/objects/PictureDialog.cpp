@@ -1,0 +1,313 @@
+// The format of pictures: their size, how text runs round them, and where they stand. Each field changes the copies of
+// the properties at once, and the others follow; one that differs among the pictures is empty.
+#include <cmath>
+#include <span>
+
+#include "document/model/Pictures.h"
+#include "editing/DocEditing.h"
+#include "editing/formatting/ShapeFormats.h"
+#include "foundation/files/Files.h"
+#include "foundation/text/DialogTexts.h"
+#include "foundation/text/Encoding.h"
+#include "ui/HelpTopics.h"
+#include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/formatting/FormatFields.h"
+#include "ui/dialogs/objects/ObjectDialogs.h"
+#include "ui/framework/controls/Tabs.h"
+
+namespace {
+
+constexpr int32_t Smallest = 15, Longest = 31680;  // twips
+constexpr int32_t MaxScale = 1000;                 // percent
+
+bool Floats(const TShapeProps& props) { return props.WrapKind != wkInline; }
+bool FlowsBeside(const TShapeProps& props) { return props.WrapKind == wkSquare || props.WrapKind >= wkTight; }
+bool Always(const TShapeProps&) { return true; }
+bool HasOwnSize(const TShapeProps& props) { return Floats(props) || !props.UniformScale; }
+
+// Across or down.
+struct TAxis {
+  int32_t TShapeProps::*Natural, TShapeProps::*Scale;
+  LONG RECT::*From, RECT::*To;
+  TShapeProp Align, Origin;
+
+  bool HasPlace(const TShapeProps& props) const { return Floats(props) && props.RelRect.*From != Unset; }
+  int32_t GetSize(const TShapeProps& props) const {
+    if (HasPlace(props)) return props.RelRect.*To - props.RelRect.*From;
+    return MulDiv(props.*Natural, props.UniformScale ? props.UniformScaleValue : props.*Scale, 100);
+  }
+  int32_t GetScale(const TShapeProps& props) const {
+    if (!Floats(props)) return props.UniformScale ? props.UniformScaleValue : props.*Scale;
+    return MulDiv(GetSize(props), 100, std::max(1, props.*Natural));
+  }
+  void SetSize(TShapeProps& props, int32_t size) const {
+    size = std::clamp(size, Smallest, Longest);
+    if (HasPlace(props)) {
+      props.RelRect.*To = props.RelRect.*From + size;
+    } else {
+      props.*Scale = std::clamp(MulDiv(size, 100, std::max(1, props.*Natural)), 1, MaxScale);
+    }
+  }
+};
+constexpr TAxis Across{&TShapeProps::NaturalWidth, &TShapeProps::ScaleX, &RECT::left, &RECT::right, spPosH, spPosRelH};
+constexpr TAxis Down{&TShapeProps::NaturalHeight, &TShapeProps::ScaleY, &RECT::top, &RECT::bottom, spPosV, spPosRelV};
+
+// As WrapNames has them.
+constexpr std::pair<TWrapKind, bool> Wraps[] = {
+    {wkInline, false},          {wkSquare, false}, {wkTopBottom, false}, {TWrapKind::wkNone, true},
+    {TWrapKind::wkNone, false}, {wkTight, false},  {wkThrough, false}};
+
+class TPictureForm : public TQuestionForm {
+ public:
+  explicit TPictureForm(std::vector<TShapeChange> pictures);
+  std::vector<TShapeChange> Pictures;
+  TPageControl* const Pages = new TPageControl(this);
+
+ private:
+  using TGet = std::function<int32_t(const TShapeProps&)>;
+  using TSet = std::function<void(TShapeChange&, int32_t)>;
+  using TApplies = std::function<bool(const TShapeProps&)>;
+
+  TLayout MakeSizePage();
+  TLayout MakeWrapPage();
+  TLayout MakePlacePage();
+  TLayout MakeFacts();
+  std::vector<TLayout> MakeSizeFields(const TAxis& axis, const TAxis& other, const char* caption);
+  TLayout MakePlaceFields(const TAxis& axis, TChoiceBox* align, std::span<const char* const> origins,
+                          std::array<const char*, 3> captions);
+  TLengthEdit* AddDistance(TShapeProp prop, TApplies applies);
+
+  // Ties a control to a value of the pictures. The answer is to be called when the user has changed it.
+  std::function<void(int32_t)> Bind(TControl* control, TApplies applies, TGet get, TSet set,
+                                    std::function<void(int32_t)> show);
+  TLengthEdit* AddLength(int32_t min, TApplies applies, TGet get, TSet set);
+  TChoiceBox* BindChoice(TChoiceBox* box, TApplies applies, TGet get, TSet set);
+  TCheckBox* AddSwitch(const char* caption, TApplies applies, TGet get, TSet set);
+  void ShowValues(const TControl* except = nullptr);
+
+  struct TBinding {
+    TControl* Control;
+    TApplies Applies;
+    TGet Get;
+    std::function<void(int32_t)> Show;
+  };
+  std::vector<TBinding> bindings_;
+  std::vector<double> ratios_;  // height to width of each picture, which typing must not wear away
+  bool showing_ = true;
+};
+
+TPictureForm::TPictureForm(std::vector<TShapeChange> pictures)
+    : TQuestionForm(pictures.size() > 1 ? "Format des images" : "Format de l'image"), Pictures(std::move(pictures)) {
+  HelpContext = htPictures;
+  Arrange(InPages(Pages, {{"Taille", MakeSizePage()}, {"Habillage", MakeWrapPage()}, {"Position", MakePlacePage()}}));
+  ShowValues();
+}
+
+// --- Fields
+
+std::function<void(int32_t)> TPictureForm::Bind(TControl* control, TApplies applies, TGet get, TSet set,
+                                                std::function<void(int32_t)> show) {
+  bindings_.push_back({control, applies, std::move(get), std::move(show)});
+  return [=, this](int32_t value) {
+    if (showing_ || value == Unset) return;
+    for (TShapeChange& picture : Pictures) {
+      if (applies(picture.Props)) set(picture, value);
+    }
+    ShowValues(control);
+  };
+}
+
+void TPictureForm::ShowValues(const TControl* except) {
+  showing_ = true;
+  for (const TBinding& binding : bindings_) {
+    std::optional<int32_t> common;
+    for (const TShapeChange& picture : Pictures) {
+      if (!binding.Applies(picture.Props)) continue;
+      const int32_t value = binding.Get(picture.Props);
+      common = !common || *common == value ? value : Unset;
+    }
+    binding.Control->SetEnabled(common.has_value());
+    if (binding.Control != except) binding.Show(common.value_or(Unset));
+  }
+  if (!dynamic_cast<const TValEdit*>(except) || ratios_.empty() || Pictures[0].Props.GetProp(spLockAspectRatio) == 0) {
+    ratios_.clear();
+    for (const TShapeChange& picture : Pictures) {
+      ratios_.push_back(std::max(1, Down.GetSize(picture.Props)) / std::max(1.0, 1.0 * Across.GetSize(picture.Props)));
+    }
+  }
+  showing_ = false;
+}
+
+TLengthEdit* TPictureForm::AddLength(int32_t min, TApplies applies, TGet get, TSet set) {
+  auto* field = new TLengthEdit(this, Unset, min, Longest);
+  const auto change = Bind(field, applies, get, set, [field](int32_t twips) { field->SetTwips(twips); });
+  field->OnValChange = [=](TComponent*) { change(field->GetTwips()); };
+  return field;
+}
+
+TChoiceBox* TPictureForm::BindChoice(TChoiceBox* box, TApplies applies, TGet get, TSet set) {
+  box->SetWidth(ScaleDialogUnit(170));
+  const auto change =
+      Bind(box, applies, get, set, [box](int32_t index) { box->SetItemIndex(index == Unset ? -1 : index); });
+  box->OnChange = [=](TComponent*) { change(box->GetProperty()); };
+  return box;
+}
+
+TCheckBox* TPictureForm::AddSwitch(const char* caption, TApplies applies, TGet get, TSet set) {
+  TCheckBox* box = AddCheck(caption);
+  const auto change = Bind(box, applies, get, set, [box](int32_t on) {
+    box->SetState(on == Unset && box->GetEnabled() ? cbGrayed : on > 0 ? cbChecked : cbUnchecked);
+  });
+  box->OnClick = [=](TComponent*) { change(box->GetChecked()); };
+  return box;
+}
+
+// --- Size
+
+std::vector<TLayout> TPictureForm::MakeSizeFields(const TAxis& axis, const TAxis& other, const char* caption) {
+  const auto resize = [&, this](TShapeChange& picture, int32_t size) {
+    axis.SetSize(picture.Props, size);
+    if (picture.Props.GetProp(spLockAspectRatio) == 0) return;
+    const double ratio = ratios_[static_cast<size_t>(&picture - Pictures.data())];
+    const double own = axis.GetSize(picture.Props);
+    other.SetSize(picture.Props, static_cast<int32_t>(std::lround(&axis == &Across ? own * ratio : own / ratio)));
+  };
+  TLengthEdit* size = AddLength(
+      Smallest, HasOwnSize, [&](const TShapeProps& props) { return axis.GetSize(props); }, resize);
+  TUpDownEdit* scale = AddNumber(100, 1, MaxScale, " %");
+  const auto change = Bind(
+      scale, HasOwnSize, [&](const TShapeProps& props) { return std::clamp(axis.GetScale(props), 1, MaxScale); },
+      [&axis, resize](TShapeChange& picture, int32_t percent) {
+        resize(picture, MulDiv(picture.Props.*axis.Natural, percent, 100));
+      },
+      [scale](int32_t percent) { percent == Unset ? scale->SetUndefined(true) : scale->SetValue(percent); });
+  scale->OnValChange = [=](TComponent*) { change(scale->IsUndefined() ? Unset : scale->GetValue()); };
+  return {Label(caption), size, scale};
+}
+
+TLayout TPictureForm::MakeFacts() {
+  int64_t bytes = 0;
+  size_t metafiles = 0;
+  for (const TShapeChange& picture : Pictures) {
+    bytes += std::max<int64_t>(0, GetFileSizeByName(picture.Shape->Graphic->FileName()));
+    metafiles += picture.Shape->Graphic->Kind == pkMetafile;
+  }
+  const bool several = Pictures.size() > 1;
+  std::string kind = PictureKinds[metafiles == Pictures.size() ? 0 : metafiles == 0 ? 1 : 2];
+  if (const SIZE pixels = Pictures[0].Shape->Graphic->GetPixelSize(); !several && metafiles == 0 && pixels.cx > 0) {
+    kind += ", " + std::to_string(pixels.cx) + " × " + std::to_string(pixels.cy) + " pixels";
+  }
+  return InColumn({Label(PictureFormatLabels[several] + (" : " + kind)),
+                   Label(PictureSizeLabels[several] + (" : " + WideToUtf8(FormatSizeText(bytes))))});
+}
+
+TLayout TPictureForm::MakeSizePage() {
+  std::vector<TLayout> sizes = MakeSizeFields(Across, Down, "&Largeur :");
+  for (TLayout& field : MakeSizeFields(Down, Across, "&Hauteur :")) sizes.push_back(std::move(field));
+  TCheckBox* keeps = AddSwitch(
+      "Conserver les &proportions", HasOwnSize,
+      [](const TShapeProps& props) { return props.GetProp(spLockAspectRatio) != 0; },
+      [](TShapeChange& picture, int32_t on) { picture.Props.SetProp(spLockAspectRatio, on); });
+  TCheckBox* fills = AddSwitch(
+      "&Ajuster à la largeur du texte", std::not_fn(Floats),
+      [](const TShapeProps& props) { return props.UniformScale; },
+      [](TShapeChange& picture, int32_t on) { picture.Props.UniformScale = on; });
+  TButton* reset = AddButton("&Rétablir la taille d'origine", [this] {
+    for (TShapeChange& picture : Pictures) {
+      picture.Props.UniformScale = false;
+      for (const TAxis* axis : {&Across, &Down}) axis->SetSize(picture.Props, picture.Props.*axis->Natural);
+    }
+    ShowValues();
+  });
+  return InColumn({InGroup("Taille et échelle", InColumn({InGrid(3, std::move(sizes)), keeps, fills, InRow({reset})})),
+                   InGroup("Image", MakeFacts())});
+}
+
+// --- Wrapping
+
+TLengthEdit* TPictureForm::AddDistance(TShapeProp prop, TApplies applies) {
+  return AddLength(
+      0, applies, [prop](const TShapeProps& props) { return props.GetProp(prop) / EmuPerTwip; },
+      [prop](TShapeChange& picture, int32_t twips) { picture.Props.SetProp(prop, twips * EmuPerTwip); });
+}
+
+TLayout TPictureForm::MakeWrapPage() {
+  std::vector<TLayout> kinds;
+  for (size_t i = 0; i < std::size(Wraps); i++) {
+    std::string caption = WrapNames[i];
+    std::replace(caption.begin(), caption.end(), '\r', ' ');
+    TRadioButton* choice = AddChoice(caption);
+    const TWrapKind kind = Wraps[i].first;
+    const bool behind = Wraps[i].second;
+    const auto change = Bind(
+        choice, Always,
+        [=](const TShapeProps& props) {
+          return props.WrapKind == kind &&
+                 (kind != TWrapKind::wkNone || behind == (props.GetProp(spBehindDocument) > 0));
+        },
+        [=](TShapeChange& picture, int32_t) { SetWrapKind(*picture.Shape, picture.Props, kind, behind); },
+        [choice](int32_t on) { choice->SetChecked(on > 0); });
+    choice->OnClick = [=](TComponent*) { change(choice->GetChecked() ? 1 : Unset); };
+    kinds.emplace_back(choice);
+  }
+  TChoiceBox* side = BindChoice(
+      new TChoiceBox(this, {"Des deux côtés", "À gauche seulement", "À droite seulement", "Du côté le plus large"},
+                     Unset),
+      FlowsBeside, [](const TShapeProps& props) { return props.WrapSide; },
+      [](TShapeChange& picture, int32_t value) { picture.Props.WrapSide = value; });
+  const auto keepsLines = [](const TShapeProps& props) {
+    return props.WrapKind == wkSquare || props.WrapKind == wkTopBottom;
+  };
+  return InColumn(
+      {InGroup("Style d'habillage", InGrid(2, std::move(kinds))), InRow({Label("Le texte &passe :"), side}),
+       InGroup("Distance du texte", InGrid(4, {Label("Ha&ut :"), AddDistance(spWrapDistTop, keepsLines),
+                                               Label("&Gauche :"), AddDistance(spWrapDistLeft, FlowsBeside),
+                                               Label("&Bas :"), AddDistance(spWrapDistBottom, keepsLines),
+                                               Label("Dr&oite :"), AddDistance(spWrapDistRight, FlowsBeside)}))});
+}
+
+// --- Place
+
+TLayout TPictureForm::MakePlaceFields(const TAxis& axis, TChoiceBox* align, std::span<const char* const> origins,
+                                      std::array<const char*, 3> captions) {
+  BindChoice(
+      align, Floats, [&](const TShapeProps& props) { return props.GetProp(axis.Align); },
+      [&](TShapeChange& picture, int32_t value) { picture.Props.SetProp(axis.Align, value); });
+  TLengthEdit* distance = AddLength(
+      -Longest, [&](const TShapeProps& props) { return axis.HasPlace(props) && props.GetProp(axis.Align) == 0; },
+      [&](const TShapeProps& props) { return props.RelRect.*axis.From; },
+      [&](TShapeChange& picture, int32_t from) {
+        RECT& rect = picture.Props.RelRect;
+        rect.*axis.To += from - std::exchange(rect.*axis.From, from);
+      });
+  auto* origin = new TChoiceBox(this, {}, Unset);
+  for (const char* name : origins) origin->Items.Add(name);
+  BindChoice(
+      origin, Floats, [&](const TShapeProps& props) { return props.GetProp(axis.Origin); },
+      [&](TShapeChange& picture, int32_t value) {
+        if (picture.Props.GetProp(axis.Align) == 0) SetPlacedBy(*picture.Shape, picture.Props, axis.Origin, value);
+        picture.Props.SetProp(axis.Origin, value);
+      });
+  return InGrid(2, {Label(captions[0]), align, Label(captions[1]), distance, Label(captions[2]), origin});
+}
+
+TLayout TPictureForm::MakePlacePage() {
+  auto* across = new TChoiceBox(this, {"À une distance donnée", "À gauche", "Centré", "À droite"}, Unset);
+  auto* down = new TChoiceBox(this, {"À une distance donnée", "En haut", "Centré", "En bas"}, Unset);
+  return InColumn({InGroup("Horizontale", MakePlaceFields(Across, across, HorizontalOrigins,
+                                                          {"&Alignement :", "&Distance :", "Par &rapport à :"})),
+                   InGroup("Verticale", MakePlaceFields(Down, down, VerticalOrigins,
+                                                        {"A&lignement :", "D&istance :", "Par ra&pport à :"}))});
+}
+
+}  // namespace
+
+bool ExecutePictureFormatDialog(std::vector<TShapeChange>& pictures) {
+  static int lastPage = 0;
+  TPictureForm form(pictures);
+  form.Pages->SetActivePageIndex(lastPage);
+  const bool confirmed = form.ShowModal() == mrOk;
+  lastPage = form.Pages->GetActivePageIndex();
+  if (confirmed) pictures = std::move(form.Pictures);
+  return confirmed;
+}

@@ -1,0 +1,86 @@
+#include "ui/framework/controls/AdvComboBox.h"
+
+#include "foundation/core/Published.h"
+#include "platform/Controls.h"
+#include "platform/Look.h"
+#include "ui/framework/App.h"
+#include "ui/framework/Host.h"
+#include "ui/framework/Screen.h"
+
+namespace {
+constexpr int DropDownSound = 410;
+}
+
+const TClassInfo& TAdvComboBox::Published() {
+  static const TClassInfo info = Describe<This>("TAdvComboBox", TComboBox::Published(), {});
+  return info;
+}
+
+void TAdvComboBox::DropDown() {
+  InterfaceHost().PlayEventSound(DropDownSound);
+  TComboBox::DropDown();
+}
+
+void TAdvComboBox::KeyDown(WORD& key, TShiftState shift) {
+  if ((key != VK_UP && key != VK_DOWN) || GetDroppedDown()) return TComboBox::KeyDown(key, shift);
+  key = 0;
+  SetDroppedDown(true);
+}
+
+void TAdvComboBox::Dispatch(TWndMessage& message) {
+  if (message.Msg == CN_COMMAND) {
+    if (HIWORD(message.WParam) == CBN_SELENDCANCEL) return;
+    TControlWatch watch(this);
+    if (HIWORD(message.WParam) == CBN_CLOSEUP) Fire(OnCloseUp, this);
+    if (watch.Gone()) return;
+  }
+  TComboBox::Dispatch(message);
+}
+
+// ---- The preview
+
+TComboBoxHint::TComboBoxHint(TAdvComboBox* combo, int width, int height, TNotifyEvent onPaintItem)
+    : THintWindow(combo), Combo(combo), OnPaintItem(std::move(onPaintItem)), HintWidth(width), HintHeight(height) {
+  SetColor(SystemColor(COLOR_INFOBK));
+  combo->OnDropDown = [this](TComponent*) { ShowHint(); };
+  combo->OnCloseUp = [this](TComponent*) { HideHint(); };
+}
+
+TComboBoxHint::~TComboBoxHint() { HideHint(); }
+
+void TComboBoxHint::ShowHint() {
+  if (std::exchange(shown_, true)) return;
+  shownIndex_ = -1;
+  idleBefore_ = std::exchange(App->OnIdle, [this] {
+    const auto before = idleBefore_;  // what it does may close the list
+    FollowList();
+    Fire(before);
+  });
+}
+
+void TComboBoxHint::HideHint() {
+  if (!std::exchange(shown_, false)) return;
+  App->OnIdle = std::move(idleBefore_);
+  ReleaseHandle();
+}
+
+// To the right of the list, or to its left where the screen ends.
+void TComboBoxHint::FollowList() {
+  if (HandleAllocated()) {
+    if (std::exchange(shownIndex_, Combo->GetItemIndex()) != Combo->GetItemIndex()) Repaint();
+    return;
+  }
+  COMBOBOXINFO parts;
+  Combo->Perform(CB_GETCOMBOBOXINFO, 0, &parts);
+  RECT list;
+  GetWindowRect(parts.hwndList, &list);
+  const int left = list.right + HintWidth > GetScreenRect().right ? list.left - HintWidth : list.right;
+  shownIndex_ = Combo->GetItemIndex();
+  ActivateHint({left, list.top, left + HintWidth, list.top + HintHeight}, {});
+}
+
+void TComboBoxHint::Paint() {
+  THintWindow::Paint();
+  Fire(OnPaintItem, this);
+  FillRoundRect(Canvas.GetHandle(), GetClientRect(), 0, CLR_NONE, Look().Border);
+}
