@@ -52,7 +52,9 @@ class TInspection {
     CheckAccessKeys();
     CheckTabOrder();
     if (!form.HelpContext) Report("has no help topic");
-    if (form.GetWidth() > LookPixels(SmallScreen.cx) || form.GetHeight() > LookPixels(SmallScreen.cy))
+    auto* arranged = dynamic_cast<TStdDlgForm*>(&form);
+    const SIZE size = arranged ? arranged->GetFullSize() : SIZE{form.GetWidth(), form.GetHeight()};
+    if (size.cx > LookPixels(SmallScreen.cx) || size.cy > LookPixels(SmallScreen.cy))
       Report("is too large for a small screen");
   }
 
@@ -75,14 +77,12 @@ class TInspection {
     const bool holdsLayout = &parent == &form_ || Is<TGroupBox>(&parent) || Is<TTabSheet>(&parent) ||
                              Is<TPanel>(&parent);
     const RECT room = Is<TTabSheet>(&parent) ? page_->GetPageControl()->GetDisplayRect() : parent.GetClientRect();
-    const LONG width = std::max<LONG>(room.right - room.left, &parent == &form_ ? form_.HorzScrollBar.GetRange() : 0);
-    const LONG height = std::max<LONG>(room.bottom - room.top, &parent == &form_ ? form_.VertScrollBar.GetRange() : 0);
     TControls siblings;
     for (int i = 0; i < parent.GetControlCount(); ++i) {
       TControl* control = parent.GetControl(i);
       const RECT bounds = control->GetBoundsRect();
       if (!IsShown(control) || (IsRectEmpty(&bounds) && !Is<TTabSheet>(control))) continue;
-      if (holdsLayout && (bounds.right > width || bounds.bottom > height))
+      if (holdsLayout && (bounds.right > room.right - room.left || bounds.bottom > room.bottom - room.top))
         Report(NameOf(control) + " reaches beyond what holds it");
       for (TControl* other : siblings) {
         RECT common;

@@ -7,10 +7,12 @@
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
+#include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/files/DocumentDialogs.h"
+#include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/controls/Buttons.h"
 #include "ui/framework/controls/Tabs.h"
 #include "ui/framework/menus/MenuResources.h"
-#include "platform/Resources.h"
 
 namespace {
 
@@ -51,13 +53,17 @@ class EveryDialogTest : public ShellTest {
       goThere(doc);
       Wait();
       if (Leaves(id) || !IsCommandEnabled(id)) continue;
-      steps_ = 0;
-      User.Later([this] { Step(); });
-      ExecuteCommand(id);
-      Wait();
-      ASSERT_FALSE(FrontDialog()) << FrontDialog()->GetCaption() << " stays open";
+      Visit([id] { ExecuteCommand(id); });
     }
     EXPECT_FALSE(seen_.empty());
+  }
+
+  void Visit(const std::function<void()>& open) {
+    steps_ = 0;
+    User.Later([this] { Step(); });
+    open();
+    Wait();
+    ASSERT_FALSE(FrontDialog()) << FrontDialog()->GetCaption() << " stays open";
   }
 
  private:
@@ -86,6 +92,8 @@ class EveryDialogTest : public ShellTest {
     TList<TWinControl*> controls;
     dialog.GetTabOrderList(controls);
     for (TWinControl* control : controls) {
+      // Some buttons wait for the check box before them.
+      if (auto* box = dynamic_cast<TCheckBox*>(control); box && box->CanTakeFocus() && isNew(box)) box->SetChecked(true);
       if (!dynamic_cast<TButton*>(control) || !control->CanTakeFocus()) continue;
       const bool next = control->GetCaption().ends_with('>');  // of a wizard
       if (next || (control->GetCaption().ends_with("...") && isNew(control))) {
@@ -122,7 +130,7 @@ TEST_F(EveryDialogTest, OfTheMenuBar) {
 TEST_F(EveryDialogTest, OfOtherMenus) {
   OpenDialogsOf({"BLIST", "NLIST", "CBOARD", "CLIPBRD", "DOCBAR", "SETTINGS", "INSFILE", "INSPIC", "SYMBOL", "STATBAR",
                  "STATBAR_WRITINGDATA", "SAVEDOCAS", "INDEX", "TOC", "TXTFMT", "HEADING", "SPELLOPTIONS"},
-                {}, [](TDoc& doc) { doc.Select(0, 3, 0, 7); });
+                {cmEditSavedSearches, cmEditBatches, cmImportStyles, cmOrganizeClipLibrary, 12300, 15500, 9301}, [](TDoc& doc) { doc.Select(0, 3, 0, 7); });
 }
 
 TEST_F(EveryDialogTest, OfTables) {
@@ -131,4 +139,14 @@ TEST_F(EveryDialogTest, OfTables) {
 
 TEST_F(EveryDialogTest, OfPictures) {
   OpenDialogsOf({"PIC"}, {}, [](TDoc& doc) { doc.Select(MakeCharFragment(LastPar, 0)); });
+}
+
+TEST_F(EveryDialogTest, OfFiles) {
+  std::string password;
+  Visit([&] { AskOpeningPassword(u"secret.cod", password); });
+  TTextCodec codec;
+  Visit([&] { ExecuteTextImportDialog(u"lettre.txt", "d\xE9j\xE0 vu", codec); });
+  TLineBreakStyle lineBreaks{};
+  Visit([&] { ExecuteTextExportDialog(u"déjà vu \u03A9", codec, lineBreaks); });
+  Visit([] { EditFolderHistory(DocPathsList); });
 }

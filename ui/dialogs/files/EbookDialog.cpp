@@ -224,12 +224,12 @@ class TEbookForm : public TQuestionForm {
         AddSwitch("Format ma&nuel des listes", GeneralOptions.FlagsDOff, goEbookManualLists),
         AddSwitch("Limiter les éléments à 300 &Ko", GeneralOptions.FlagsDOff, goEbookSizeLimit),
     });
+    DlgButtons->AtLeft = {AddButton("Aperç&u...", [this] { Preview(); })};
     Arrange(
         InColumn({Label("Veuillez préciser les informations suivantes concernant votre eBook.\rCes informations sont "
                         "facultatives à l'exception du \"Titre\" lui-même."),
                   InRow({InGroup("Informations", InGrid(2, std::move(fields))),
-                         InColumn({InGroup("Options", std::move(choices)).Growing(),
-                                   AddButton("Aperç&u...", [this] { Preview(); })})})}));
+                         InGroup("Options", std::move(choices))})}));
     ControlChange();
   }
 

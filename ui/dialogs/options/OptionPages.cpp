@@ -307,7 +307,7 @@ TLayout TOptionsEditorForm::FilesPage() {
       });
 
   return InColumn({
-      InRow({
+      InGrid(2, {
           InGroup("Chargement", InColumn({
                                     Bit("&Rouvrir les documents de la dernière session", Files.Flags, lfReopenDocs),
                                     Bit("Retrouver la position du c&urseur", Files.Flags, lfKeepCaret),
@@ -324,8 +324,6 @@ TLayout TOptionsEditorForm::FilesPage() {
                       Bit("Demander les &propriétés du document", Files.Flags, lfAskProperties),
                       Bit("\"Enregistrer sous\" propose le &dossier du document", General.Flags, gfSaveAsSameFolder),
                   })),
-      }),
-      InRow({
           InGroup("Texte pur",
                   InColumn({InGrid(2, {Label("&Encodage à l'enregistrement :"), encoding, Label("Fins de &ligne :"),
                                        lineEnds}),
