@@ -25,9 +25,9 @@ using LayoutTest = FrameworkTest;
 TEST_F(LayoutTest, FieldsThatAreNearlyInLineArePutInLine) {
   TDialog form;
   TEdit *framed = new TEdit(&form), *free = new TEdit(&form), *far = new TEdit(&form);
-  form.Arrange(InColumn({form.InGroup("Cadre", InGrid(2, {form.Label("Largeur :"), framed})),
-                         InRow({form.Label("De :"), free}),
-                         InRow({form.Label("Une longue phrase qui précède son propre champ :"), far})}));
+  form.Arrange(
+      InColumn({form.InGroup("Cadre", InGrid(2, {form.Label("Largeur :"), framed})), InRow({form.Label("De :"), free}),
+                InRow({form.Label("Une longue phrase qui précède son propre champ :"), far})}));
   EXPECT_EQ(ScreenRectOf(framed).left, ScreenRectOf(free).left);
   EXPECT_LT(ScreenRectOf(free).left, ScreenRectOf(far).left - LookPixels(100));
 }

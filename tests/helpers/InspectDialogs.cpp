@@ -74,8 +74,8 @@ class TInspection {
   }
 
   void CheckChildren(TWinControl& parent) {
-    const bool holdsLayout = &parent == &form_ || Is<TGroupBox>(&parent) || Is<TTabSheet>(&parent) ||
-                             Is<TPanel>(&parent);
+    const bool holdsLayout =
+        &parent == &form_ || Is<TGroupBox>(&parent) || Is<TTabSheet>(&parent) || Is<TPanel>(&parent);
     const RECT room = Is<TTabSheet>(&parent) ? page_->GetPageControl()->GetDisplayRect() : parent.GetClientRect();
     TControls siblings;
     for (int i = 0; i < parent.GetControlCount(); ++i) {

@@ -93,7 +93,8 @@ class EveryDialogTest : public ShellTest {
     dialog.GetTabOrderList(controls);
     for (TWinControl* control : controls) {
       // Some buttons wait for the check box before them.
-      if (auto* box = dynamic_cast<TCheckBox*>(control); box && box->CanTakeFocus() && isNew(box)) box->SetChecked(true);
+      if (auto* box = dynamic_cast<TCheckBox*>(control); box && box->CanTakeFocus() && isNew(box))
+        box->SetChecked(true);
       if (!dynamic_cast<TButton*>(control) || !control->CanTakeFocus()) continue;
       const bool next = control->GetCaption().ends_with('>');  // of a wizard
       if (next || (control->GetCaption().ends_with("...") && isNew(control))) {
@@ -130,7 +131,8 @@ TEST_F(EveryDialogTest, OfTheMenuBar) {
 TEST_F(EveryDialogTest, OfOtherMenus) {
   OpenDialogsOf({"BLIST", "NLIST", "CBOARD", "CLIPBRD", "DOCBAR", "SETTINGS", "INSFILE", "INSPIC", "SYMBOL", "STATBAR",
                  "STATBAR_WRITINGDATA", "SAVEDOCAS", "INDEX", "TOC", "TXTFMT", "HEADING", "SPELLOPTIONS"},
-                {cmEditSavedSearches, cmEditBatches, cmImportStyles, cmOrganizeClipLibrary, 12300, 15500, 9301}, [](TDoc& doc) { doc.Select(0, 3, 0, 7); });
+                {cmEditSavedSearches, cmEditBatches, cmImportStyles, cmOrganizeClipLibrary, 12300, 15500, 9301},
+                [](TDoc& doc) { doc.Select(0, 3, 0, 7); });
 }
 
 TEST_F(EveryDialogTest, OfTables) {

@@ -225,11 +225,10 @@ class TEbookForm : public TQuestionForm {
         AddSwitch("Limiter les éléments à 300 &Ko", GeneralOptions.FlagsDOff, goEbookSizeLimit),
     });
     DlgButtons->AtLeft = {AddButton("Aperç&u...", [this] { Preview(); })};
-    Arrange(
-        InColumn({Label("Veuillez préciser les informations suivantes concernant votre eBook.\rCes informations sont "
-                        "facultatives à l'exception du \"Titre\" lui-même."),
-                  InRow({InGroup("Informations", InGrid(2, std::move(fields))),
-                         InGroup("Options", std::move(choices))})}));
+    Arrange(InColumn(
+        {Label("Veuillez préciser les informations suivantes concernant votre eBook.\rCes informations sont "
+               "facultatives à l'exception du \"Titre\" lui-même."),
+         InRow({InGroup("Informations", InGrid(2, std::move(fields))), InGroup("Options", std::move(choices))})}));
     ControlChange();
   }
 

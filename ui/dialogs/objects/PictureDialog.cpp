@@ -11,12 +11,12 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
-#include "ui/dialogs/TileGrid.h"
-#include "ui/framework/Glyphs.h"
-#include "ui/framework/controls/Panels.h"
 #include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/TileGrid.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/objects/ObjectDialogs.h"
+#include "ui/framework/Glyphs.h"
+#include "ui/framework/controls/Panels.h"
 #include "ui/framework/controls/Tabs.h"
 
 namespace {
@@ -335,9 +335,10 @@ TLayout TPictureForm::MakePlacePage() {
   auto* across = new TChoiceBox(this, {"À une distance donnée", "À gauche", "Centré", "À droite"}, Unset);
   auto* down = new TChoiceBox(this, {"À une distance donnée", "En haut", "Centré", "En bas"}, Unset);
   return InRow({InColumn({InGroup("Horizontale", MakePlaceFields(Across, across, HorizontalOrigins,
-                                                          {"&Alignement :", "&Distance :", "Par &rapport à :"})),
-                   InGroup("Verticale", MakePlaceFields(Down, down, VerticalOrigins,
-                                                        {"A&lignement :", "D&istance :", "Par ra&pport à :"}))}), InGroup("Sur la page", MakeUsualPlaces())});
+                                                                 {"&Alignement :", "&Distance :", "Par &rapport à :"})),
+                          InGroup("Verticale", MakePlaceFields(Down, down, VerticalOrigins,
+                                                               {"A&lignement :", "D&istance :", "Par ra&pport à :"}))}),
+                InGroup("Sur la page", MakeUsualPlaces())});
 }
 
 }  // namespace

@@ -203,7 +203,8 @@ bool AskTwoSidePass(std::u16string_view printer, int sheets, bool secondPass, co
   picture->Show(!secondPass ? "FeedBlankSheets" : onTop ? "FeedBlankSideUp" : "FeedBlankSideDown");
   TLabel* text = AddParagraph(&form, 320, 96, true);
   text->SetCaption(DescribePass(sheets, secondPass, onTop));
-  if (secondPass) form.DlgButtons->AtLeft = {form.AddButton("&Remarque importante...", [] { ShowInfo(TurningRemark); })};
+  if (secondPass)
+    form.DlgButtons->AtLeft = {form.AddButton("&Remarque importante...", [] { ShowInfo(TurningRemark); })};
   form.Arrange(InRow({picture, text}));
   return form.ShowModal() == mrOk;
 }

@@ -117,7 +117,8 @@ bool TValEdit::Parse(int32_t& value) {
     value = static_cast<int32_t>(place + 1 + (wide.size() - 1) * 4);
     return place != std::u16string_view::npos;
   }
-  if (NumberStyle == vsUpperRoman || NumberStyle == vsLowerRoman) return (value = RomanToInt(UpperCaseAsciiA(text), 0)) > 0;
+  if (NumberStyle == vsUpperRoman || NumberStyle == vsLowerRoman)
+    return (value = RomanToInt(UpperCaseAsciiA(text), 0)) > 0;
   if (NumberStyle == vsUpperLetters || NumberStyle == vsLowerLetters) {
     const std::u16string wide = Utf8ToWide(UpperCaseAsciiA(text));
     if (!RepeatsOne(wide) || wide[0] < u'A' || wide[0] > u'Z') return false;

@@ -5,7 +5,15 @@
 #include "ui/framework/controls/Edits.h"
 
 // The numbers are those of list labels. With any other the field shows whole numbers.
-enum TValStyle : int { vsPlain, vsUpperRoman, vsLowerRoman, vsUpperLetters, vsLowerLetters, vsSymbols = 9, vsTwoDigits = 22 };
+enum TValStyle : int {
+  vsPlain,
+  vsUpperRoman,
+  vsLowerRoman,
+  vsUpperLetters,
+  vsLowerLetters,
+  vsSymbols = 9,
+  vsTwoDigits = 22
+};
 
 class TValEdit : public TEdit {
   PUBLISHED(TValEdit)

@@ -57,9 +57,9 @@ enum : UINT {
   CM_DRAG = 0xB02F,                 // see ControlDrag.h
   CM_HINT_SHOW = 0xB030,            // lParam THintInfo*; non-zero result = no hint
   CM_RECREATE_WND = 0xB033,
-  CM_INVALIDATE = 0xB034,      // wParam 1: a child was invalidated; climbs
-  CM_CONTROL_CHANGE = 0xB036,  // wParam child; lParam 1 after it came, 0 before it goes
-  CM_CHANGED = 0xB037,         // control whose value changed; climbs
+  CM_INVALIDATE = 0xB034,               // wParam 1: a child was invalidated; climbs
+  CM_CONTROL_CHANGE = 0xB036,           // wParam child; lParam 1 after it came, 0 before it goes
+  CM_CHANGED = 0xB037,                  // control whose value changed; climbs
   CM_SIBLING_ENABLED_CHANGED = 0xB038,  // to all children of a parent, one of which was enabled or disabled
 };
 

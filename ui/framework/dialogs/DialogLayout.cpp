@@ -122,7 +122,8 @@ void TLayout::MeasureCells() {
 
 bool TLayout::IsCaption() const {
   if (!control_) return !items_.empty() && columns_ > 1 && items_[0].IsCaption();
-  return dynamic_cast<TCheckRadBox*>(control_) || (dynamic_cast<TLabel*>(control_) && control_->GetTextW().ends_with(u':'));
+  return dynamic_cast<TCheckRadBox*>(control_) ||
+         (dynamic_cast<TLabel*>(control_) && control_->GetTextW().ends_with(u':'));
 }
 
 bool TLayout::StartsWithField() const {

@@ -113,7 +113,8 @@ std::vector<std::u16string> SplitQuoted(std::u16string_view text) {
 
 bool MayReplace(const std::string& name) {
   NextBox.DefaultButton = std::countr_zero(unsigned{bbNo});  // Enter destroys nothing
-  return ShowMessageBox("Le fichier " + name + " existe déjà. Voulez-vous le remplacer ?", bkWarning, bbYes | bbNo) == mrYes;
+  return ShowMessageBox("Le fichier " + name + " existe déjà. Voulez-vous le remplacer ?", bkWarning, bbYes | bbNo) ==
+         mrYes;
 }
 
 }  // namespace
@@ -427,7 +428,9 @@ std::u16string TFileDialogForm::ExtensionToAdd() const {
 
 void TFileDialogForm::CreateFolder() {
   std::u16string name = u"Nouveau dossier";
-  if (!PromptForString(name, {.Title = "Nouveau dossier", .Label = "&Nom du dossier :", .HelpContext = FileDialogTopic})) return;
+  if (!PromptForString(name,
+                       {.Title = "Nouveau dossier", .Label = "&Nom du dossier :", .HelpContext = FileDialogTopic}))
+    return;
   TrimSpacesW(name);
   if (name.empty()) return;
   const std::u16string path = InFolder(folder_, name);

@@ -86,7 +86,8 @@ void TDlgButtons::CreateButtons() {
     button->FitCaption();
     place(button, button->GetWidth());
   }
-  left = form_.GetClientWidth() - RightMargin - (std::popcount(Buttons) + (Back != nullptr)) * (ButtonWidth + Gap) + Gap;
+  left =
+      form_.GetClientWidth() - RightMargin - (std::popcount(Buttons) + (Back != nullptr)) * (ButtonWidth + Gap) + Gap;
   if (Back) place(Back, ButtonWidth);
   for (int i = 0; i < DlgButtonCount; ++i) {
     const auto kind = static_cast<TDlgButtonKind>(i);
@@ -204,7 +205,8 @@ void TStdDlgForm::ScrollTo(TControl& control) {
 }
 
 void TStdDlgForm::Dispatch(TWndMessage& message) {
-  if (message.Msg == CM_FOCUS_CHANGED && message.LParam && !IsKeyDown(VK_LBUTTON)) ScrollTo(*message.Object<TControl>());
+  if (message.Msg == CM_FOCUS_CHANGED && message.LParam && !IsKeyDown(VK_LBUTTON))
+    ScrollTo(*message.Object<TControl>());
   TFormEx::Dispatch(message);
   if (message.Msg == WM_SIZE && !IsDestroying()) PlaceAll();
   if (message.Msg == WM_GETMINMAXINFO && layout_) message.Object<MINMAXINFO>()->ptMinTrackSize = smallest_;
