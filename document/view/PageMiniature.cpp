@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int Room = 20, PageGap = 5;  // round the pages and between two of them, pixels
-constexpr TColor LineColor = 0xA0A0A0, FrameColor = 0x808080, ShadowColor = 0xC0C0C0, NumberColor = 0x000000;
+constexpr TColor LineColor = 0xA0A0A0, FrameColor = 0x808080, ShadowColor = 0xC0C0C0;
 
 class TMiniaturePainter {
  public:
@@ -19,7 +19,8 @@ class TMiniaturePainter {
   void Page(int x, int y, const TPageSetup& setup, int numberAlignment) {
     const RECT page{x, y, x + Pixels(setup.Width), y + Pixels(setup.Height)};
     if (miniature_.Frame) {
-      canvas_.FillRectWithColor(ShadowColor, {page.left + 2, page.top + 2, page.right + 3, page.bottom + 3});
+      const bool dark = IsDarkColor(ColorManager->ActivePalette()[crPaper]);
+      canvas_.FillRectWithColor(dark ? Black : ShadowColor, {page.left + 2, page.top + 2, page.right + 3, page.bottom + 3});
       canvas_.FillRectWithColor(FrameColor, {page.left - 1, page.top - 1, page.right + 1, page.bottom + 1});
     }
     canvas_.FillRectWithColor(ColorManager->ActivePalette()[crPaper], page);
@@ -71,7 +72,7 @@ class TMiniaturePainter {
     const int x = alignment == 0 ? left : alignment == 1 ? (left + right) / 2 - 1 : right - 2;
     const int y = miniature_.PageNumber->AtTop ? page.top + Pixels(setup.Top) / 2 - 1
                                                : page.bottom - Pixels(setup.Bottom) / 2 - 2;
-    canvas_.FillRectWithColor(NumberColor, {x, y, x + 2, y + 3});
+    canvas_.FillRectWithColor(ColorManager->ActivePalette()[crText], {x, y, x + 2, y + 3});
   }
 
   void Envelope(const RECT& page) {

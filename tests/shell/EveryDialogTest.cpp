@@ -10,6 +10,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/files/ExportDialogs.h"
 #include "ui/framework/controls/Buttons.h"
 #include "ui/framework/controls/Tabs.h"
 #include "ui/framework/menus/MenuResources.h"
@@ -151,4 +152,10 @@ TEST_F(EveryDialogTest, OfFiles) {
   TLineBreakStyle lineBreaks{};
   Visit([&] { ExecuteTextExportDialog(u"déjà vu \u03A9", codec, lineBreaks); });
   Visit([] { EditFolderHistory(DocPathsList); });
+
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("lettre.rtf", Letter)));
+  for (const auto save : {SaveAsWebPage, SaveAsEbook}) {
+    User.Later([this] { User.Key(VK_RETURN); });  // the file's name is asked first
+    Visit([save] { save(*ActiveDocument()); });
+  }
 }

@@ -46,12 +46,13 @@ class TPlaceButton : public TCustomControl {
   void Paint() override {
     RECT rect = GetClientRect();
     Canvas.FillRectWithColor(Look().Window, rect);
-    FillRoundRect(Canvas.GetHandle(), rect, Look().Radius, FindFastPlace(number_) ? UsedColor : FreeColor,
-                  Look().Border);
+    const COLORREF face = FindFastPlace(number_) ? UsedColor : FreeColor;
+    const COLORREF dimmed = FindFastPlace(number_) ? Look().Selection : Look().Button;
+    FillRoundRect(Canvas.GetHandle(), rect, Look().Radius, Look().Dark ? dimmed : face, Look().Border);
     Canvas.Font = Font;
     Canvas.Font.SetStyle(fsBold);
     Canvas.Font.SetSize(16);
-    Canvas.Font.SetColor(RGB(0, 0, 0));
+    Canvas.Font.SetColor(Look().Dark ? Look().Text : RGB(0, 0, 0));
     const HDC dc = Canvas.GetHandle();
     const auto digit = static_cast<WCHAR>(u'0' + number_);
     SetBkMode(dc, TRANSPARENT);

@@ -1,6 +1,7 @@
 // The look of a horizontal rule.
 #include "document/model/Shapes.h"
 #include "foundation/settings/Options.h"
+#include "foundation/managers/Colors.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -41,7 +42,7 @@ class THorizRuleForm::TSample : public TCustomControl {
  protected:
   void Paint() override {
     RECT room = GetClientRect();
-    FillRoundRect(Canvas.GetHandle(), room, Look().Radius, RGB(255, 255, 255), Look().Border);
+    FillRoundRect(Canvas.GetHandle(), room, Look().Radius, ColorManager->ActivePalette()[crPaper], Look().Border);
     InflateRect(&room, -LookPixels(12), -LookPixels(4));
     const TShapeProps props = form_.GetProps();
     const int all = room.right - room.left;
@@ -51,7 +52,7 @@ class THorizRuleForm::TSample : public TCustomControl {
               height = std::clamp<int>(TwipsToPixels(props.GetProp(spRuleHeight)), 1, room.bottom - room.top);
     const int left = room.left + (all - width) * std::clamp(props.GetProp(spRuleAlign), 0, 2) / 2,
               top = (room.top + room.bottom - height) / 2;
-    Canvas.FillRectWithColor(static_cast<TColor>(props.GetProp(spFillColor)), {left, top, left + width, top + height});
+    Canvas.FillRectWithColor(ColorManager->AdaptColor(props.GetProp(spFillColor)), {left, top, left + width, top + height});
   }
 
  private:

@@ -1,6 +1,7 @@
 // The properties of a table: of the whole, of the selected rows and cells, and its borders.
 #include "editing/tables/TableProps.h"
 #include "foundation/text/DialogTexts.h"
+#include "foundation/managers/Colors.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -30,7 +31,8 @@ class TBordersSample : public TCustomControl {
 
  protected:
   void Paint() override {
-    FillRoundRect(Canvas.GetHandle(), GetClientRect(), Look().Radius, RGB(255, 255, 255), Look().Border);
+    const COLORREF paper = ColorManager->ActivePalette()[crPaper], ink = ColorManager->ActivePalette()[crText];
+    FillRoundRect(Canvas.GetHandle(), GetClientRect(), Look().Radius, paper, Look().Border);
     const RECT block = GetBlock();
     if (Shown->Shading != Unset && Shown->Shading != AutoColor)
       Canvas.FillRectWithColor(static_cast<TColor>(Shown->Shading), block);
@@ -40,10 +42,8 @@ class TBordersSample : public TCustomControl {
         if (!Shown->Has[line] || border.IsVisible() != visible) continue;
         const int width =
             visible ? std::max(1, TwipsToPixels(border.Width)) : LookPixels(border.Style == Unset ? 3 : 1);
-        const COLORREF guide = border.Style == Unset ? RGB(170, 170, 170) : RGB(228, 228, 228);
-        const COLORREF color = !visible                    ? guide
-                               : border.Color == AutoColor ? RGB(0, 0, 0)
-                                                           : static_cast<COLORREF>(border.Color);
+        const COLORREF guide = MixColors(paper, ink, border.Style == Unset ? 96 : 36);
+        const COLORREF color = !visible ? guide : border.Color == AutoColor ? ink : ColorManager->AdaptColor(border.Color);
         const RECT at = GetLine(line);
         Canvas.FillRectWithColor(static_cast<TColor>(color), {at.left - width / 2, at.top - width / 2,
                                                               at.right + (width + 1) / 2, at.bottom + (width + 1) / 2});

@@ -198,7 +198,9 @@ void TStdDlgForm::PlaceAll() {
 void TStdDlgForm::ScrollTo(TControl& control) {
   if (!scroller_ || !scroller_->ContainsControl(&control)) return;
   const POINT corner = scroller_->ScreenToClient(control.GetClientOrigin());
-  RECT place{0, 0, control.GetWidth(), control.GetHeight()};
+  // The beginning of a long field is enough: its label stays in sight.
+  RECT place{0, 0, std::min(control.GetWidth(), LookPixels(120)), control.GetHeight()};
+  InflateRect(&place, LookPixels(16), LookPixels(4));
   OffsetRect(&place, corner.x + scroller_->HorzScrollBar.GetPosition(),
              corner.y + scroller_->VertScrollBar.GetPosition());
   scroller_->ScrollInView(place);
