@@ -268,7 +268,8 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
     {"csv",
      [](const std::string& bytes) {
        const std::vector<TCsvRecord> records = ParseCsv(bytes);
-       for (const TCsvRecord& record : records) FillAddressPattern(u"<Nom> <Prénom>\r\n<>\r\n<Ville", records[0], record);
+       for (const TCsvRecord& record : records)
+         FillAddressPattern(u"<Nom> <Prénom>\r\n<>\r\n<Ville", records[0], record);
      }},
     {"pictures",
      [](const std::string& bytes) {
