@@ -30,6 +30,8 @@ enum TFieldKind : uint8_t {
 
 // Types of fkField, as files number them. FieldKeyword (Tables.h) has the names of all.
 enum TFieldType : uint8_t {
+  ftBookmark = 2,
+  ftRef = 3,
   ftXE = 4,
   ftIndex = 8,
   ftStyleRef = 10,
@@ -54,10 +56,13 @@ enum TFieldType : uint8_t {
   ftSymbol = 57,
   ftSection = 65,
   ftSectionPages = 66,
+  ftIncludePicture = 67,
   ftFileSize = 69,
   ftNoteRef = 72,
+  ftPrivate = 77,
   ftHyperlink = 88,
   ftListNum = 90,
+  ftShape = 95,
 };
 
 enum TFieldFlag : uint8_t {

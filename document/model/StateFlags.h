@@ -22,7 +22,6 @@ enum TDocStateFlag : uint8_t {
   sfEndWithParMark,     // has a window, or is to be converted: loading leaves a paragraph mark at the end
   sfAllowFinalCellEnd,  // loaded for a paste, it may end in a cell
   sfFreeFormWithDoc,    // the window goes at once with the document
-  sfStoredInSettings,
 
   // Loading
   sfLoading,
@@ -30,8 +29,6 @@ enum TDocStateFlag : uint8_t {
   sfQuietLoad,          // no prompts on opening: a file in use is read through a copy
   sfStrictFormat,       // a content that contradicts the file's name is refused without asking
   sfSkipContent,        // only the properties are read
-  sfKeepOwnZoom,        // the file's zoom is not taken
-  sfUnicodeTextSource,  // the plain text to read is UTF-16
   sfPasteIntoSubStory,  // what is loaded will be pasted there, and leaves out what can't stand there
   sfPasteIntoHeaderFooter,
   sfPasteIntoNote,
@@ -43,12 +40,9 @@ enum TDocStateFlag : uint8_t {
   sfSavingInDefaultFormat,
   sfSavingClipNotes,
   sfWritingSelection,  // for the clipboard
-  sfWritingCopy,
   sfWritingRecoveryCopy,
   sfWritingBackup,
-  sfWriteAllLists,
   sfFormatWarningGiven,
-  sfExcludeLastPar,  // the last paragraph lies outside the content: what was copied ends one paragraph early
 
   // What is stale, and what is cached
   sfSectionRangesStale,
@@ -152,7 +146,6 @@ enum TDocStateFlag : uint8_t {
   sfInsertingCharacter,
   sfReplacing,
   sfReplacingMatch,
-  sfPasteAction,
   sfPasteInReplace,
   sfClipboardText,
   sfNoOvertype,

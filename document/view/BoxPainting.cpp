@@ -267,8 +267,8 @@ void TPagePainter::PaintLines(TBox& box, int x, int y) {
 }
 
 void TPagePainter::PaintNoteSeparator(const TBox& box, int x, int y) {
-  const bool footnotes = box.Story == stFootnotes && doc_.NoteSeparators & 1;
-  const bool endnotes = box.Story == stEndnotes && doc_.NoteSeparators & 2;
+  const bool footnotes = box.Story == stFootnotes && doc_.NoteSeparators & FootnoteSeparator;
+  const bool endnotes = box.Story == stEndnotes && doc_.NoteSeparators & EndnoteSeparator;
   if (!(footnotes || endnotes) || !box.Parent || !box.Parent->Has(bfPageContainer) || box.PixelMargins.top <= 0) return;
   const int thickness = std::max(1, doc_.TwipsToPixelsY(RuleThickness));
   const int width = box.PixelRect.right - box.PixelRect.left - box.PixelMargins.left - box.PixelMargins.right;

@@ -234,7 +234,7 @@ void ShowDocument(TLoadContext& context) {
   }
   doc.ResetLayout();
   doc.StateFlags.set(sfDetached);
-  if (doc.HasWindow() && !doc.StateFlags[sfKeepOwnZoom] && ViewOptions.DefZoom != 0) {
+  if (doc.HasWindow() && ViewOptions.DefZoom != 0) {
     doc.ZoomMode = ViewOptions.DefZoom > 0 ? zmPercent : TZoomMode(std::min(-ViewOptions.DefZoom, int{zmTwoPages}));
     if (ViewOptions.DefZoom > 0) doc.Zoom = ViewOptions.DefZoom;
   }

@@ -116,7 +116,7 @@ std::vector<TPasteData> TPaster::Paragraphs() {
 // --- Choosing the way
 
 void TPaster::Run() {
-  const TFlagScope pasting(doc_, {sfPasteAction, sfNoOvertype});
+  const TFlagScope pasting(doc_, {sfNoOvertype});
   if (data_.AtCaret) PlaceCaret(doc_.Caret);
   doc_.StateFlags[sfPasteInReplace] ? void(PasteAtCaret(data_)) : ChooseWay();
   StepAside();

@@ -26,6 +26,7 @@ TEST(TableOfContents, ListsHeadingsWithTheirPages) {
   TNovel doc;
   doc.Act([&] { InsertTableOfContents(doc, Usual()); });
   EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|Le roman\t2|1. Suite\t3|Annexe\t3|");
+  EXPECT_EQ(doc.MakeTitleFromText(u"", true), u"Préface");
   EXPECT_EQ(doc.StoryCounts[stFootnotes], 1);
   EXPECT_EQ(doc.GetIndexEntries().Count(), 1);
   EXPECT_EQ(doc.Pars[1]->GetStyle()->Id, siToc1);
