@@ -86,7 +86,6 @@ enum TCommandId : int {
   cmHyphenation = 870,
   cmAutomaticHyphenation = 875,
   cmSynonyms = 880,
-  cmRepetitions = 890,
   cmNewRtf = 1000,
   cmNewDoc = 1001,
   cmNewDocx = 1002,
@@ -571,7 +570,6 @@ enum TCommandId : int {
   cmHighlight = 12500,
   cmFontColor = 12520,
   cmClearLanguages = 12600,
-  cmLanguagesLine = 12601,
   cmClearLanguagesLine = 12602,
 
   // --- Pictures, sections, the palette of formats, tables

@@ -213,7 +213,7 @@ const std::vector<TRule>& Rules() {
       {{cmBatchesLine}, [](Entry& e) { e.Visible = !FindReplaceOptions.Batches.empty(); }},
       {{cmReduceColorsMenu}, [](Entry& e) { e.Visible = IsCommandEnabled(cmFirstColorCount); }},
       {{cmSectionBreakMenu, cmSectionBreakLine}, [](Entry& e) { e.Visible = IsCommandEnabled(cmFirstBreakKind); }},
-      {{cmClearLanguages, cmLanguagesLine, cmClearLanguagesLine},
+      {{cmClearLanguages, cmClearLanguagesLine},
        [](Entry& e) { e.Visible = !GetLangManager().History.empty(); }},
       {{cmPruneRecentPictures, cmClearRecentPictures, cmRecentPicturesLine, cmClearPicturesLine},
        [](Entry& e) { e.Visible = InsertPicsList.Count() > 0; }},
