@@ -10,6 +10,7 @@
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
@@ -197,7 +198,7 @@ TDisabledReason CanAdd(const TCommandCall& call) {
 
 void Add(const TCommandCall& call) {
   GetClipNotesBank().CopyFragment(call.Doc());
-  if (call.Id != 3445) return;
+  if (call.Id != cmCutToClipNotes) return;
   GetClipNotesBank().Save();  // they have the only copy now
   DeleteCopiedSelection(call.Doc());
   PlayEventSound(CutSound);
@@ -236,20 +237,20 @@ void ToggleCollecting(const TCommandCall&) {
 
 void AddClipNotesCommands() {
   static const TCommand commands[] = {
-      {{3440, 3445}, CanAdd, Add},
-      {{3460}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
-      {{3480},
+      {{cmCopyToClipNotes, cmCutToClipNotes}, CanAdd, Add},
+      {{cmClearClipNotes}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
+      {{cmPasteClipNotes},
        CanPasteNotes,
        [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(PastedSound); }},
-      {{3485},
+      {{cmClipNotesCollect},
        Always,
        ToggleCollecting,
        [](const TCommandCall&) { return GetClipboardManager().Collecting ? csOn : csOff; }},
-      {{3486},
+      {{cmClipNotesPlainText},
        Always,
        [](const TCommandCall&) { EditOptions.Flags ^= eoClipsTakeFormat; },
        [](const TCommandCall&) { return EditOptions.Flags & eoClipsTakeFormat ? csOn : csOff; }},
-      {{6400}, Always, ToggleWindow, [](const TCommandCall&) { return AreShown() ? csOn : csOff; }},
+      {{cmClipNotes}, Always, ToggleWindow, [](const TCommandCall&) { return AreShown() ? csOn : csOff; }},
   };
   AddCommands(commands);
 }

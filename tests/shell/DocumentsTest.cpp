@@ -13,6 +13,7 @@
 #include "shell/Startup.h"
 #include "shell/documents/DocProject.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 
 TEST_F(ShellTest, NewDocumentTakesTyping) {
   TDoc* doc = Documents.NewDocument();
@@ -237,9 +238,9 @@ TEST_F(ShellTest, SavedClosedAndReopenedLooksTheSame) {
   User.Type(u"Chère forêt,");
   Wait();
   doc.Select(0, 0, 0, 5);
-  for (const int command : {12120, 9081}) ExecuteCommand(command);  // bold, centred
+  for (const int command : {cmBold, cmAlignCenter}) ExecuteCommand(command);  // bold, centred
   doc.SetCaretAt(0, 12, INT32_MAX, cfClearSelection);
-  ExecuteCommand(3000);
+  ExecuteCommand(cmInsertParagraph);
   doc.Do.InsertTable(2, 3);
   doc.Do.TypeText(u"cellule");
   doc.SetCaretAt(0, 0);
@@ -251,7 +252,7 @@ TEST_F(ShellTest, SavedClosedAndReopenedLooksTheSame) {
   };
   const std::vector<DWORD> before = picture();
   ASSERT_GT(std::set(before.begin(), before.end()).size(), 20u);
-  ExecuteCommand(140);
+  ExecuteCommand(cmClose);
   ASSERT_TRUE(Documents.OpenFile(name));
   EXPECT_TRUE(picture() == before);
 }
@@ -274,7 +275,7 @@ TEST_F(ShellTest, ClosingAProjectAsksAboutEveryModifiedDocument) {
   const auto close = [&](std::vector<int> answers) {
     TAnswers user(std::move(answers));
     User.Later([&] { User.Key('N', KeyModifiers::Alt); });  // the project itself is not to be saved
-    ExecuteCommand(1315);
+    ExecuteCommand(cmCloseProject);
     Wait();
     return user.Asked.size();
   };

@@ -11,6 +11,7 @@
 #include "foundation/settings/ViewBits.h"
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/options/InterfaceColor.h"
 #include "ui/dialogs/options/OptionsDialog.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
@@ -252,7 +253,7 @@ TEST_F(OptionsTest, FactorySettingsAreGivenUpWithTheQuestionAboutADocument) {
   Wait();
   TAnswers answers({mrCancel});
   Press("&Rétablir et redémarrer");
-  ExecuteCommand(647);
+  ExecuteCommand(cmFactorySettings);
   EXPECT_EQ(answers.Asked.size(), 1u);
   EXPECT_FALSE(App->QuitPosted);
   EXPECT_TRUE(GetRestartCommand().empty());

@@ -19,6 +19,7 @@
 #include "foundation/text/Texts.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/SpellOptions.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
@@ -26,7 +27,6 @@
 
 namespace {
 
-constexpr int cmBackupOptions = 123, cmDocFormats = 643;
 constexpr std::string_view PicturePlaces = "%s%s";  // of number and extension, behind the start of the names
 
 TGeneralOptions& General = EditedOptions.General;
