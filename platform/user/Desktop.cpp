@@ -183,7 +183,8 @@ void DesktopWindow::Present() {
   store_.beginPaint(region);
   if (IsWayland()) {  // it has cleared whole pixels of its own, which may be larger
     constexpr int reach = 4;
-    for (const QRect& rect : QRegion(region)) region |= rect.adjusted(-reach, -reach, reach, reach) & Image.image.rect();
+    for (const QRect& rect : QRegion(region))
+      region |= rect.adjusted(-reach, -reach, reach, reach) & Image.image.rect();
   }
   QPainter painter(store_.paintDevice());
   painter.setCompositionMode(QPainter::CompositionMode_Source);
@@ -217,9 +218,9 @@ void DesktopWindow::RecordGeometry() {
   record.What = InputRecord::Geometry;
   record.Root = handle_;
   record.Bounds = geometry();
-  record.State = windowStates() & Qt::WindowMinimized                            ? ShowState::Minimized
-                 : windowStates() & FillsScreen ? ShowState::Maximized
-                                                                                 : ShowState::Normal;
+  record.State = windowStates() & Qt::WindowMinimized ? ShowState::Minimized
+                 : windowStates() & FillsScreen       ? ShowState::Maximized
+                                                      : ShowState::Normal;
   AddInput(record);
 }
 
@@ -334,8 +335,7 @@ bool DesktopWindow::event(QEvent* event) {
     case QEvent::Resize:
     case QEvent::WindowStateChange: {
       bool handled = QWindow::event(event);
-      if (event->type() == QEvent::WindowStateChange)
-        sizedByDesktop_ = windowStates() & FillsScreen;
+      if (event->type() == QEvent::WindowStateChange) sizedByDesktop_ = windowStates() & FillsScreen;
       RecordGeometry();
       return handled;
     }

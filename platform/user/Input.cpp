@@ -20,8 +20,8 @@ QPoint mouse;  // as of the last record taken
 DWORD lastTime = 0;
 HWND underMouse = nullptr;
 // What the desktop says of that place counts for more than our own order of windows.
-HWND mouseRoot = nullptr;   // the top-level window that is in front there, when it is known
-bool mouseOutside = false;  // none of the program's windows is
+HWND mouseRoot = nullptr;     // the top-level window that is in front there, when it is known
+bool mouseOutside = false;    // none of the program's windows is
 HWND reportedRoot = nullptr;  // also while the mouse is held
 bool pressWasKey = false;
 

@@ -24,7 +24,8 @@ LOGFONTW InterfaceFont(int weight = FW_NORMAL) {
 
 HMONITOR HandleOfScreen(QScreen* screen) { return reinterpret_cast<HMONITOR>(screen); }
 
-// Wayland tells neither of its panels nor where a window is: only one that fills the screen shows how much room there is.
+// Wayland tells neither of its panels nor where a window is: only one that fills the screen shows how much room there
+// is.
 QRect WorkArea(const QScreen& screen) {
   for (const Window* window : TopLevels) {
     if (IsWayland() && window->Desktop && window->IsVisible() && window->State == ShowState::Maximized &&

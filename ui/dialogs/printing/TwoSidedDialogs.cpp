@@ -183,7 +183,8 @@ std::string DescribePass(int sheets, bool second, bool printsOnTop) {
 
 constexpr const char* TurningRemark =
     "Notez que selon la marque et le type de votre imprimante, ainsi que l'orientation (portrait ou paysage) du "
-    "document en cours, il sera peut-être également nécessaire de faire pivoter le lot de feuilles de 180 degrés avant de le "
+    "document en cours, il sera peut-être également nécessaire de faire pivoter le lot de feuilles de 180 degrés avant "
+    "de le "
     "réinsérer dans le bac d'alimentation. Pour déterminer quelle est la méthode appropriée à votre imprimante, nous "
     "vous suggérons de faire de courts tests d'impression préalables avec des documents en orientation portrait et "
     "paysage.";
