@@ -1,12 +1,13 @@
 #include "platform/FullScreen.h"
 
 #include "platform/user/Desktop.h"
+#include "platform/user/Wayland.h"
 
 void EnterFullScreen(HWND handle, bool coversPanels) {
   ShowWindow(handle, SW_SHOWMAXIMIZED);
   Window* window = FindWindow(handle);
   if (!window || !window->Desktop) return;
-  if (coversPanels)
+  if (coversPanels || IsWayland())  // there a maximized window that drops its frame is thrown out
     window->Desktop->setWindowStates(Qt::WindowMaximized | Qt::WindowFullScreen);
   else
     window->Desktop->setFlag(Qt::FramelessWindowHint);
