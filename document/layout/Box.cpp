@@ -280,7 +280,10 @@ void TPage::RestoreCheckpoint(int serial, bool keepShapes) {
 
 void TPage::DropCheckpoint(int serial) {
   std::erase_if(checkpoints_, [&](const TCheckpoint& checkpoint) { return checkpoint.Serial == serial; });
-  if (checkpoints_.empty()) journal_.clear();
+  if (!checkpoints_.empty()) return;
+  journal_.clear();
+  journal_.shrink_to_fit();  // it is larger than the finished page
+  checkpoints_.shrink_to_fit();
 }
 
 // --- Headers and footers

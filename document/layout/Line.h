@@ -9,6 +9,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "document/layout/LinePositions.h"
+
 class TBox;
 class TCompoundFragment;
 class TField;
@@ -57,11 +59,11 @@ class TLine {
   char16_t FirstCode = 0, LastCode = 0;  // of its first and last character, as in the paragraph's plain text
   int32_t StartFormat = 0;               // the character format at the start, see TDocLayout::GetLineFormat
 
-  int32_t Width = 0;                     // available width, twips
-  int32_t Height = 0;                    // twips, with the space above and below
-  int32_t Ascent = 0, Descent = 0;       // measuring units
-  int32_t TextAscent = 0;                // without objects and raised text
-  std::unique_ptr<int32_t[]> Positions;  // x of the CharCount + 1 character boundaries, measuring units
+  int32_t Width = 0;                // available width, twips
+  int32_t Height = 0;               // twips, with the space above and below
+  int32_t Ascent = 0, Descent = 0;  // measuring units
+  int32_t TextAscent = 0;           // without objects and raised text
+  TLinePositions Positions;         // x of the CharCount + 1 character boundaries, measuring units
 
   TField* FootnoteRef = nullptr;  // the last note reference closed in this line
   TField* EndnoteRef = nullptr;

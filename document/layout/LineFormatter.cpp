@@ -149,8 +149,7 @@ TLineFormatter::TStep TLineFormatter::Finish() {
   line_->UnitCount = unit_ - line_->FirstUnit;
   line_->CharCount = Count();
   line_->LastCode = Count() > 0 ? text_[static_cast<size_t>(NextChar()) - 1] : u'\0';
-  line_->Positions = std::make_unique_for_overwrite<int32_t[]>(xs_.size());
-  std::copy(xs_.begin(), xs_.end(), line_->Positions.get());
+  line_->Positions.Assign(xs_);
   line_->Ascent = metrics_.Ascent;
   line_->TextAscent = metrics_.TextAscent;
   line_->Descent = metrics_.Descent;

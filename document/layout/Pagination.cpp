@@ -432,8 +432,8 @@ void TLinePlacer::Join(TLine& line) {
   line.Top = previous->Top;
   par_.SpaceBefore = previous->Index == 0 ? previous->Par->SpaceBefore : 0;
   par_.SpaceAfter = 0;
-  line.Positions[0] = previous->Positions[previous->CharCount];
-  line.Positions[1] = std::max(line.Positions[1], line.Positions[0] + 150);
+  line.Positions.Set(0, previous->Positions[previous->CharCount]);
+  line.Positions.Set(1, std::max(line.Positions[1], line.Positions[0] + 150));
 }
 
 // --- Line numbers
