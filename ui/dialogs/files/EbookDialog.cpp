@@ -264,7 +264,7 @@ class TEbookForm : public TQuestionForm {
   void ControlChange() {
     LoadSaveOptions.EbookFntSave = static_cast<uint8_t>(fonts_->GetItemIndex());
     margins_->SetEnabled(LoadSaveOptions.Flags & lfEbookMargins);
-    exceptions_->SetEnabled(LoadSaveOptions.EbookFntSave == efEmbedded);
+    exceptions_->SetVisible(LoadSaveOptions.EbookFntSave == efEmbedded);
   }
 
   bool Refuse(std::u16string TOptions::*member, std::string_view reason) {
