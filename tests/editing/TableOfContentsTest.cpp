@@ -100,7 +100,7 @@ TEST(TableOfContents, GoesWithOrWithoutItsText) {
 }
 
 TEST(TableOfContents, OfOtherProgramsIsUpdated) {
-  const std::filesystem::path folder = "/work/shared/corpus/rtf";
+  const std::filesystem::path folder = FIXTURES "/../../../shared/corpus/rtf";
   if (!std::filesystem::exists(folder)) GTEST_SKIP();
   int tables = 0;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
