@@ -11,11 +11,11 @@
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
+#include "foundation/sounds/SoundManager.h"
 
 namespace {
 
 constexpr char16_t Name[] = u"Pique-notes", TemplateName[] = u"Pique-notes.rtf";
-constexpr int AddedSound = 2380, CutSound = 2385, ClearedSound = 2400, PastedSound = 2420;
 
 std::unique_ptr<TClippyBank> bank;
 
@@ -106,7 +106,7 @@ void TClippyBank::Append(const TDocPos& place, const std::function<void()>& past
     if (Doc->Caret.Offset > 0) Doc->Do.TypeText(u"\r");
     paste();
   });
-  PlayEventSound(AddedSound);
+  PlayEventSound(esClipNoteAdded);
 }
 
 void TClippyBank::CopyFragment(TDoc& source) {
@@ -199,8 +199,11 @@ void Add(const TCommandCall& call) {
   GetClipNotesBank().CopyFragment(call.Doc());
   if (call.Id != 3445) return;
   GetClipNotesBank().Save();  // they have the only copy now
-  DeleteCopiedSelection(call.Doc());
-  PlayEventSound(CutSound);
+  {
+    const TMuteScope mute;
+    DeleteCopiedSelection(call.Doc());
+  }
+  if (!call.Doc().HasSelection()) PlayEventSound(esClipNoteCut);
 }
 
 // Those of the last run count too, though they are not loaded yet.
@@ -237,10 +240,10 @@ void ToggleCollecting(const TCommandCall&) {
 void AddClipNotesCommands() {
   static const TCommand commands[] = {
       {{3440, 3445}, CanAdd, Add},
-      {{3460}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
+      {{3460}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(esClipNotesCleared); }},
       {{3480},
        CanPasteNotes,
-       [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(PastedSound); }},
+       [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(esClipNotesPasted); }},
       {{3485},
        Always,
        ToggleCollecting,

@@ -13,6 +13,7 @@
 #include "shell/Startup.h"
 #include "shell/documents/DocProject.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 
 TEST_F(ShellTest, NewDocumentTakesTyping) {
   TDoc* doc = Documents.NewDocument();
@@ -194,6 +195,16 @@ TEST_F(ShellTest, ProjectTakesOverADocumentThatIsOpen) {
   EXPECT_TRUE(OpenProject(WriteFile("commun.vdpr", "commun.txt")));
   EXPECT_TRUE(user.Asked.empty()) << user.Asked[0];
   EXPECT_EQ(Documents.Docs.Count(), 1);
+  SetProjectFile(u"");
+}
+
+TEST_F(ShellTest, ProjectLeavesTheClipNotesOpen) {
+  ExecuteCommand(cmClipNotes);
+  Documents.NewDocument();
+  WriteFile("seul.rtf", "{\\rtf1 Un\\par}");
+  ASSERT_TRUE(OpenProject(WriteFile("projet.vdpr", "seul.rtf")));
+  EXPECT_EQ(Documents.Docs.Count(), 2);
+  EXPECT_EQ(GetCheckState(cmClipNotes), csOn);
   SetProjectFile(u"");
 }
 

@@ -1,5 +1,5 @@
 // The page that finds and replaces. The search is that of the dialog (FindForm.h), whose fields it mirrors; the
-// documents are searched one after the other whenever the user pauses.
+// documents are searched one after the other, a few pages at a time, while the user pauses.
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -279,7 +279,7 @@ void TFindPanel::ShowResults() {
     const TFindResult& result = results_[*doc];
     now.Documents.emplace_back(doc->Serial, doc->EditCount);
     complete &= result.IsCurrent(*doc);
-    if (!result.IsCurrent(*doc)) continue;
+    if (!result.IsBegun(*doc)) continue;
     sum += result.Count();
     listable |= result.Count() > 0 && result.Count() <= TFindResultList::MostMatches;
   }
