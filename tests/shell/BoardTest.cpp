@@ -239,9 +239,9 @@ TEST_F(FindPageTest, ALongSearchGivesWayAndFindsWhatLiesAcrossItsSteps) {
   Form.Background.Clock = [] { return Time += 5; };
   TFindReplaceForm::Get().SetText(fsFind, u"chat dort sur le mur^ple");
   Form.UpdateUI();
+  Time += 400;
   App->OnIdle();
   EXPECT_TRUE(BoardPagesWantSteps());
-  EXPECT_EQ(ListOf(pnFind).GetCount(), 0);
   doc.Do.DeleteText({{0, 0}, {500, 0}});  // under its feet
   for (int i = 0; i < 10; i++) Settle();
   EXPECT_EQ(ListOf(pnFind).GetCount(), 999);

@@ -17,6 +17,7 @@
 #include "ui/framework/controls/RangeBars.h"
 #include "ui/framework/controls/Tabs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
+#include "foundation/core/ValueScope.h"
 
 namespace {
 
@@ -244,6 +245,17 @@ TEST_F(OptionsTest, OnlySettingsAreImportedAndOnlyWhenTheProgramEnds) {
   EXPECT_EQ(LoadFileBytes(GetSettingsFilePath()), old);
   EXPECT_FALSE(SettingsReplaced);
   EXPECT_TRUE(GetRestartCommand().empty());
+}
+
+TEST_F(OptionsTest, ExportedFoldersFollowTheUserToAnotherHome) {
+  const TValueScope chosen(BackupFolder, Folder.u16string() + u"/mes sauvegardes/");
+  const std::u16string exported = WriteFile("export.ini", "");
+  ASSERT_TRUE(ExportSettings(GlobalOptions, exported));
+  TSettingsStorage file(exported);
+  file.OpenSection("LoadSave");
+  setenv("HOME", "/home/autre", 1);
+  EXPECT_EQ(file.ReadPath("BackupFolder"), u"/home/autre/mes sauvegardes/");
+  setenv("HOME", Folder.c_str(), 1);
 }
 
 TEST_F(OptionsTest, FactorySettingsAreGivenUpWithTheQuestionAboutADocument) {
