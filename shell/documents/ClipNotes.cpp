@@ -7,11 +7,11 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/sounds/SoundManager.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
-#include "foundation/sounds/SoundManager.h"
 
 namespace {
 

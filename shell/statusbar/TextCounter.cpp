@@ -1,8 +1,8 @@
 #include "shell/statusbar/TextCounter.h"
 
+#include "foundation/sounds/SoundEvents.h"
 #include "shell/documents/DocDispatcher.h"
 #include "ui/framework/Host.h"
-#include "foundation/sounds/SoundEvents.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // Inserts on the control board, and the previews of files.
 #include <sys/stat.h>
 
+#include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "platform/Files.h"
 #include "shell/documents/ClipNotes.h"
@@ -8,7 +9,6 @@
 #include "ui/board/clips/ClipLibPanel.h"
 #include "ui/dialogs/files/FilePreviewPanel.h"
 #include "ui/framework/viewers/PreviewView.h"
-#include "foundation/files/Encryption.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
 #include "foundation/core/Restart.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/OptionsFile.h"
 #include "foundation/settings/RecentFiles.h"
@@ -17,7 +18,6 @@
 #include "ui/framework/controls/RangeBars.h"
 #include "ui/framework/controls/Tabs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
-#include "foundation/core/ValueScope.h"
 
 namespace {
 

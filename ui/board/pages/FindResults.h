@@ -8,7 +8,7 @@
 
 // Of one document.
 struct TFindResult {
-  int32_t EditCount = -1;  // of the document when its search began
+  int32_t EditCount = -1;          // of the document when its search began
   const TField* Header = nullptr;  // that was being edited then
   std::unique_ptr<TSearch> Search;
   std::vector<int> Listed;            // the matches that no collapsed heading hides

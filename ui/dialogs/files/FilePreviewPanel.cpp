@@ -1,21 +1,21 @@
 #include "ui/dialogs/files/FilePreviewPanel.h"
 
 #include "commands/Commands.h"
+#include "formats/FileFormats.h"
+#include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/dialogs/Dialogs.h"
 #include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/controls/Labels.h"
 #include "ui/framework/controls/SpeedButton.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/viewers/HyperBox.h"
 #include "ui/framework/viewers/ImagePreview.h"
 #include "ui/framework/viewers/Markup.h"
-#include "formats/FileFormats.h"
-#include "foundation/files/Encryption.h"
-#include "ui/dialogs/Dialogs.h"
-#include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
 
@@ -180,7 +180,8 @@ void TFilePreviewPanel::Load() {
   previewer_.Unload();
   const std::u16string file = GetFileInfo(fileName_).Size > 0 ? ResolveShortcut(fileName_) : u"";
   picture_ = mode_ ? nullptr : LoadPreviewPicture(file);
-  locked_ = mode_ && *mode_ != pvNone && !previewer_.Load(file, format_, *mode_ == pvProperties) && IsEncryptedFile(file);
+  locked_ =
+      mode_ && *mode_ != pvNone && !previewer_.Load(file, format_, *mode_ == pvProperties) && IsEncryptedFile(file);
   ShowLoaded();
 }
 
