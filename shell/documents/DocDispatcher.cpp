@@ -21,6 +21,8 @@
 #include "ui/framework/App.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/forms/PopupForms.h"
+#include "commands/Commands.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -213,6 +215,7 @@ bool TDocDispatcher::OpenPicture(std::u16string_view fileName) {
   const TPageSetup& page = doc->GetCaretPageSetup();
   shape->FitScale({page.TextWidth(), page.TextHeight()});
   doc->Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}});
+  ExecuteCommand(cmCenterView);
   TTextBlock block;
   block.Tail.AddFormat(doc->GetCharFormatAt(doc->Caret), TCharFormat());
   block.Tail.AddTag(tkShape, static_cast<uint32_t>(shape->Handle()));

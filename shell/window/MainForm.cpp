@@ -323,6 +323,9 @@ void TMainForm::Dispatch(TWndMessage& message) {
       if (message.WParam != SIZE_MINIMIZED) maximized_ = message.WParam == SIZE_MAXIMIZED;
       updateRequested_ = true;  // toolbars that hide by themselves are placed by hand
       break;
+    case WM_MOVE:
+      if (GetVisible()) CommandBars->CloseAllOverflows();  // they would stay behind
+      break;
     case WM_CLOSE:
       if (CustomizingToolbars) return;
       break;

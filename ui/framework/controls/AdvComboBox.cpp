@@ -6,9 +6,9 @@
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
+#include "foundation/sounds/SoundEvents.h"
 
 namespace {
-constexpr int DropDownSound = 410;
 }
 
 const TClassInfo& TAdvComboBox::Published() {
@@ -17,7 +17,7 @@ const TClassInfo& TAdvComboBox::Published() {
 }
 
 void TAdvComboBox::DropDown() {
-  InterfaceHost().PlayEventSound(DropDownSound);
+  InterfaceHost().PlayEventSound(esBarList);
   TComboBox::DropDown();
 }
 

@@ -20,6 +20,7 @@
 #include "ui/framework/controls/Labels.h"
 #include "ui/framework/controls/Panels.h"
 #include "ui/framework/viewers/RichViewer.h"
+#include "foundation/sounds/SoundEvents.h"
 
 TNextBox NextBox;
 bool MessagesSuppressed = false;
@@ -253,8 +254,7 @@ TModalResult Ask(TRequest request) {
   try {
     if (App && !App->Terminated) {
       App->BringPopupToFront();
-      constexpr int firstBoxSound = 1000;
-      if (request.Kind < bkPlain) InterfaceHost().PlayEventSound(firstBoxSound + request.Kind);
+      if (request.Kind < bkPlain) InterfaceHost().PlayEventSound(int{esWarning} + request.Kind);
       return RunBox(request, looks);
     }
   } catch (const std::exception&) {  // the plain box needs less
