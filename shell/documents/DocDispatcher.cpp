@@ -1,6 +1,7 @@
 #include "shell/documents/DocDispatcher.h"
 
 #include "commands/CommandTable.h"
+#include "commands/Commands.h"
 #include "editing/places/FastPlaces.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -16,13 +17,12 @@
 #include "shell/documents/Templates.h"
 #include "shell/installation/Installation.h"
 #include "shell/window/MainForm.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/forms/PopupForms.h"
-#include "commands/Commands.h"
-#include "ui/CommandIds.h"
 
 namespace {
 

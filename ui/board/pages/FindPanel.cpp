@@ -14,8 +14,8 @@
 #include "ui/board/pages/FindResults.h"
 #include "ui/dialogs/finding/FindForm.h"
 
-#include "ui/framework/menus/Menus.h"
 #include "foundation/text/Encoding.h"
+#include "ui/framework/menus/Menus.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Options.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
@@ -20,7 +21,6 @@
 #include "ui/framework/controls/Labels.h"
 #include "ui/framework/controls/Panels.h"
 #include "ui/framework/viewers/RichViewer.h"
-#include "foundation/sounds/SoundEvents.h"
 
 TNextBox NextBox;
 bool MessagesSuppressed = false;
