@@ -10,6 +10,7 @@
 #include "platform/user/Desktop.h"
 #include "platform/user/Keyboard.h"
 #include "platform/user/Menu.h"
+#include "platform/user/Queue.h"
 #include "platform/user/Wayland.h"
 
 namespace {
@@ -375,6 +376,13 @@ bool GetInputState() {
     return record.What == InputRecord::Key || record.What == InputRecord::Text || record.What == InputRecord::Press ||
            record.What == InputRecord::Release || record.What == InputRecord::Wheel;
   });
+}
+
+bool TakeEscapeKey() {
+  PumpDesktop(0);
+  return std::erase_if(records, [](const InputRecord& record) {
+           return record.What == InputRecord::Key && record.VirtualKey == VK_ESCAPE && record.Down;
+         }) > 0;
 }
 
 void keybd_event(BYTE key, DWORD flags) {

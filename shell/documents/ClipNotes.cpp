@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/sounds/SoundManager.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
@@ -16,7 +17,6 @@
 namespace {
 
 constexpr char16_t Name[] = u"Pique-notes", TemplateName[] = u"Pique-notes.rtf";
-constexpr int AddedSound = 2380, CutSound = 2385, ClearedSound = 2400, PastedSound = 2420;
 
 std::unique_ptr<TClippyBank> bank;
 
@@ -107,7 +107,7 @@ void TClippyBank::Append(const TDocPos& place, const std::function<void()>& past
     if (Doc->Caret.Offset > 0) Doc->Do.TypeText(u"\r");
     paste();
   });
-  PlayEventSound(AddedSound);
+  PlayEventSound(esClipNoteAdded);
 }
 
 void TClippyBank::CopyFragment(TDoc& source) {
@@ -200,8 +200,11 @@ void Add(const TCommandCall& call) {
   GetClipNotesBank().CopyFragment(call.Doc());
   if (call.Id != cmCutToClipNotes) return;
   GetClipNotesBank().Save();  // they have the only copy now
-  DeleteCopiedSelection(call.Doc());
-  PlayEventSound(CutSound);
+  {
+    const TMuteScope mute;
+    DeleteCopiedSelection(call.Doc());
+  }
+  if (!call.Doc().HasSelection()) PlayEventSound(esClipNoteCut);
 }
 
 // Those of the last run count too, though they are not loaded yet.
@@ -238,10 +241,10 @@ void ToggleCollecting(const TCommandCall&) {
 void AddClipNotesCommands() {
   static const TCommand commands[] = {
       {{cmCopyToClipNotes, cmCutToClipNotes}, CanAdd, Add},
-      {{cmClearClipNotes}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
+      {{cmClearClipNotes}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(esClipNotesCleared); }},
       {{cmPasteClipNotes},
        CanPasteNotes,
-       [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(PastedSound); }},
+       [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(esClipNotesPasted); }},
       {{cmClipNotesCollect},
        Always,
        ToggleCollecting,

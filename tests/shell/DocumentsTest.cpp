@@ -198,6 +198,16 @@ TEST_F(ShellTest, ProjectTakesOverADocumentThatIsOpen) {
   SetProjectFile(u"");
 }
 
+TEST_F(ShellTest, ProjectLeavesTheClipNotesOpen) {
+  ExecuteCommand(cmClipNotes);
+  Documents.NewDocument();
+  WriteFile("seul.rtf", "{\\rtf1 Un\\par}");
+  ASSERT_TRUE(OpenProject(WriteFile("projet.vdpr", "seul.rtf")));
+  EXPECT_EQ(Documents.Docs.Count(), 2);
+  EXPECT_EQ(GetCheckState(cmClipNotes), csOn);
+  SetProjectFile(u"");
+}
+
 TEST_F(ShellTest, ProjectFindsItsDocumentsOnADriveThatIsMountedElsewhere) {
   std::filesystem::create_directory(Folder / "livre");
   const std::u16string drive = Folder.u16string(), chapter = WriteFile("livre/un.rtf", "");

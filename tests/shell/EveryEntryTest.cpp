@@ -159,4 +159,7 @@ TEST_F(ShellTest, AltInADocumentUnderlinesTheLettersOfTheMenuBar) {
   User.KeyDown(VK_MENU);
   Wait();
   EXPECT_FALSE(Form.Perform(WM_QUERYUISTATE) & UISF_HIDEACCEL);
+  User.Later([&] { User.Key(VK_ESCAPE); });  // out of the menu bar, to which Alt alone leads
+  User.KeyUp(VK_MENU);
+  RunMessages();
 }

@@ -5,6 +5,7 @@
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
 #include "foundation/core/Restart.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/OptionsFile.h"
 #include "foundation/settings/RecentFiles.h"
@@ -245,6 +246,17 @@ TEST_F(OptionsTest, OnlySettingsAreImportedAndOnlyWhenTheProgramEnds) {
   EXPECT_EQ(LoadFileBytes(GetSettingsFilePath()), old);
   EXPECT_FALSE(SettingsReplaced);
   EXPECT_TRUE(GetRestartCommand().empty());
+}
+
+TEST_F(OptionsTest, ExportedFoldersFollowTheUserToAnotherHome) {
+  const TValueScope chosen(BackupFolder, Folder.u16string() + u"/mes sauvegardes/");
+  const std::u16string exported = WriteFile("export.ini", "");
+  ASSERT_TRUE(ExportSettings(GlobalOptions, exported));
+  TSettingsStorage file(exported);
+  file.OpenSection("LoadSave");
+  setenv("HOME", "/home/autre", 1);
+  EXPECT_EQ(file.ReadPath("BackupFolder"), u"/home/autre/mes sauvegardes/");
+  setenv("HOME", Folder.c_str(), 1);
 }
 
 TEST_F(OptionsTest, FactorySettingsAreGivenUpWithTheQuestionAboutADocument) {

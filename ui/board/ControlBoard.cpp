@@ -258,8 +258,9 @@ void TControlBoard::Paint() {
   write({card_.left + indent, card_.top + look.Line, card_.right - indent, card_.top + LookPixels(TitleHeight)},
         GetCommandHint(int{cmPaneTab} + arranged_.Current), look.Text);
   Canvas.Font.SetHeight(Font.GetHeight() * 11 / 12);
-  write({LookPixels(Margin + 4), look.Line, buttons_.back()->GetLeft(), LookPixels(HeaderHeight)},
-        GetCommandHint(cmControlBoard), look.GrayText);
+  const RECT header{LookPixels(Margin + 4), look.Line, buttons_.back()->GetLeft(), LookPixels(HeaderHeight)};
+  const std::string title = GetCommandHint(cmControlBoard);
+  write(header, Canvas.TextWidth(title) <= header.right - header.left ? title : "Pupitre", look.GrayText);
 }
 
 void TControlBoard::Dispatch(TWndMessage& message) {

@@ -178,6 +178,7 @@ TEST_F(InstallationTest, OpenedFilesReachTheDesktopsList) {
 }
 
 TEST_F(InstallationTest, TheBackupsOfTickedDocumentsGo) {
+  DeleteFolderTree(BackupFolder);
   for (const char16_t* name : {u"a 24-03-05 1407.rtf", u"b 24-03-05 1407.rtf", u"b.rtf"}) Put(BackupFolder + name, "x");
   User.Later([&] { ClickOn(User, "&Supprimer des sauvegardes..."); });
   User.Later([&] { ShownControls<TCheckListBox>().at(0)->ToggleCheck(1), User.Key(VK_RETURN); });

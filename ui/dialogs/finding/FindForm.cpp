@@ -272,7 +272,10 @@ void TFindReplaceForm::RunAction(TFindAction action) {
   lastAction_ = action;
   try {
     const int flags = FindReplaceOptions.FindTextFlags;
-    TSearch search(*doc, Criteria[fsFind], flags);
+    TSearch search(*doc, Criteria[fsFind], flags, TSearch::InSteps);
+    while (search.Step()) {
+      if (TakeEscapeKey()) return Tell("La recherche a été interrompue.", false);
+    }
     if (replacing && SplitAtClipboardCodes(Criteria[fsReplace].Text, flags).size() > 1) {
       search.Clipboard = GetClipboardManager().ReadBest();
     }
