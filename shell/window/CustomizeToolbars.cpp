@@ -153,11 +153,9 @@ TCustomizeToolbarsForm::TCustomizeToolbarsForm() : TStdDlgForm(App->MainForm) {
   SetCaption("Personnaliser les barres d'outils");
   SetBorderIcons(biSystemMenu);
   const TValueScope filling(refreshing_, true);
-  Arrange(InRow({MakeStyleControls(), InColumn({InGroup("Options", MakeOptionControls()), MakeCommandControls()})}));
   reset_->SetCaption("Configuration &initiale");
-  reset_->SetParent(this);
-  reset_->SetBounds(DlgButtons->RightMargin, DlgButtons->Row[dbOk]->GetTop(), toolbarList_->GetWidth(),
-                    DlgButtons->ButtonHeight);
+  DlgButtons->AtLeft = {reset_};
+  Arrange(InRow({MakeStyleControls(), InColumn({InGroup("Options", MakeOptionControls()), MakeCommandControls()})}));
   reset_->OnClick = Changing([this] { ResetLayout(); });
   OnClose = [this](TComponent*, TCloseAction& action) {
     FormClose();
@@ -194,7 +192,7 @@ TLayout TCustomizeToolbarsForm::MakeStyleControls() {
     button->SetCaption(button == banded_ ? "Cl&oisonné" : "Classi&que");
     button->OnClick = Changing([this, button] { ViewOptions.ClassicToolbars = button == classic_; });
   }
-  toolbarList_->SetSize(ScaleDialogUnit(210), ScaleDialogUnit(200));
+  toolbarList_->SetSize(ScaleDialogUnit(200), ScaleDialogUnit(200));
   toolbarList_->OnClick = toolbarList_->OnClickCheck = Changing([this] { TakeChecks(); });
   contextBars_->SetCaption("Barres d'outils conte&xtuelles");
   contextBars_->OnClick = ChangingLayout([this] { Settings().ShowContextBars = contextBars_->GetChecked(); });
@@ -239,12 +237,12 @@ TLayout TCustomizeToolbarsForm::MakeOptionControls() {
     const POINT corner = more->ClientToScreen({0, more->GetHeight()});
     menu->Popup(corner.x, corner.y);
   };
-  return InGrid(3, {Label("B&outons :"), buttonSize_, InRow({rowsLabel_, rows_}), Label("&Brillance des boutons :"),
+  return InGrid(3, {Label("Bo&utons :"), buttonSize_, InRow({rowsLabel_, rows_}), Label("&Brillance des boutons :"),
                     brightness_, TLayout(more).Widening()});
 }
 
 TLayout TCustomizeToolbarsForm::MakeCommandControls() {
-  const int width = ScaleDialogUnit(560);
+  const int width = ScaleDialogUnit(520);
   advice_->SetAutoSize(false);
   advice_->SetSize(width, MeasureCaption(advice_->Font, Utf8ToWide(GetAdvice(0)), DT_WORDBREAK, width).cy);
   category_->SetStyle(csDropDownList);

@@ -151,10 +151,9 @@ TEST_F(OwnKeysTest, TheKeyOfTheNextMistakeWorksInTheSpellingMenu) {
 }
 
 TEST_F(OwnKeysTest, AFieldDropsThePaletteWhichCanGrowAndBeEmptied) {
-  constexpr TDocColor Own = 0x123456, Second = 0x7F000000;
-  TQuestionForm form("Couleur");
+  constexpr TDocColor Own = 0x123456;
+  TQuestionForm form("");
   auto* box = new TColorBox(&form, Own, "Automatique");
-  box->AddSpecial({Second, "Aucun(e)"});
   int changes = 0;
   box->OnChange = [&](TComponent*) { changes++; };
   form.Arrange(InColumn({box}));
@@ -169,10 +168,10 @@ TEST_F(OwnKeysTest, AFieldDropsThePaletteWhichCanGrowAndBeEmptied) {
     EXPECT_EQ(box->GetProperty(), ColorPalette[65]);
   });
   keys({VK_HOME, VK_F4, VK_DOWN, VK_RETURN});
-  User.Later([&] { EXPECT_EQ(box->GetProperty(), Second); });
+  User.Later([&] { EXPECT_EQ(box->GetProperty(), ColorPalette[1]); });
   for (const char* button : {"Annuler", "OK"}) {
     Then(VK_F4);
-    for (int i = 0; i < 11; i++) Then(VK_DOWN);
+    for (int i = 0; i < 10; i++) Then(VK_DOWN);
     keys({VK_RIGHT, VK_RETURN});  // "Modifier..."
     User.Later([] { EXPECT_EQ(ColorPalette.size(), 74u); });
     for (int i = 0; i < 73; i++) Then('S', KeyModifiers::Alt);

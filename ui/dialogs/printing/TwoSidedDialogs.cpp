@@ -38,12 +38,6 @@ TLabel* AddParagraph(TComponent* form, int width, int height, bool bold) {
   return label;
 }
 
-// At the left end of the row of buttons, or behind others there.
-void PutInButtonRow(TStdDlgForm& form, TButton& button, int left) {
-  button.MoveTo(left, form.DlgButtons->Row[dbOk]->GetTop());
-  button.SetParent(&form);
-}
-
 // --- The wizard: each page has two answers
 
 enum TWizardPage { wpKind, wpFeed, wpOutput, wpBinding };
@@ -100,9 +94,9 @@ class TTwoSidePrnOptFrm : public TQuestionForm {
       row.Picture->OnClick = row.Text->OnClick = [&row](TComponent*) { row.Choice->SetChecked(true); };
       cells.insert(cells.end(), {row.Choice, row.Picture, row.Text});
     }
+    DlgButtons->AtLeft = {help_};
+    DlgButtons->Back = back_;
     Arrange(InColumn({question_, InGrid(3, std::move(cells))}));
-    PutInButtonRow(*this, *help_, DlgButtons->RightMargin);
-    PutInButtonRow(*this, *back_, DlgButtons->Row[dbOk]->GetLeft() - DlgButtons->Gap - back_->GetWidth());
     ShowPage(wpKind);
   }
 
@@ -206,10 +200,8 @@ bool AskTwoSidePass(std::u16string_view printer, int sheets, bool secondPass, co
   picture->Show(!secondPass ? "FeedBlankSheets" : onTop ? "FeedBlankSideUp" : "FeedBlankSideDown");
   TLabel* text = AddParagraph(&form, 320, 96, true);
   text->SetCaption(DescribePass(sheets, secondPass, onTop));
+  if (secondPass)
+    form.DlgButtons->AtLeft = {form.AddButton("&Remarque importante...", [] { ShowInfo(TurningRemark); })};
   form.Arrange(InRow({picture, text}));
-  if (secondPass) {
-    PutInButtonRow(form, *form.AddButton("&Remarque importante...", [] { ShowInfo(TurningRemark); }),
-                   form.DlgButtons->RightMargin);
-  }
   return form.ShowModal() == mrOk;
 }

@@ -5,6 +5,7 @@
 #include "foundation/core/Published.h"
 #include "platform/Controls.h"
 #include "ui/framework/App.h"
+#include "ui/framework/controls/Buttons.h"
 #include "ui/framework/controls/ComboBox.h"
 
 const TClassInfo& TLabel::Published() {
@@ -54,6 +55,13 @@ void TLabel::SetAutoSize(bool value) {
 void TLabel::SetFocusControl(TWinControl* control) {
   focusControl_ = control;
   if (control) WatchRemoval(control);
+  FollowField();
+}
+
+void TLabel::FollowField() {
+  if (focusControl_ && focusControl_->IsEditable() && !dynamic_cast<TButtonControl*>(focusControl_) &&
+      GetTextW().ends_with(u':'))
+    SetEnabled(focusControl_->GetEnabled());
 }
 
 void TLabel::Notification(TComponent* component, TComponentOperation operation) {
@@ -86,6 +94,7 @@ void TLabel::Dispatch(TWndMessage& message) {
     if (auto* combo = dynamic_cast<TComboBox*>(control)) combo->SetDroppedDown(true);
     return;
   }
+  if (message.Msg == CM_SIBLING_ENABLED_CHANGED) return FollowField();
   TWinControl::Dispatch(message);
   if (message.Msg == CM_TEXT_CHANGED || message.Msg == CM_FONT_CHANGED) AdjustSize();
 }

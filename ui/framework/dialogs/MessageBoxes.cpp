@@ -2,7 +2,7 @@
 // with an explanation that opens below the buttons.
 #include "ui/framework/dialogs/MessageBoxes.h"
 
-#include <deque>
+#include <bit>
 
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
@@ -38,7 +38,6 @@ struct TRequest {
   std::string Text;
   int Kind, Buttons, Message;
 };
-std::deque<TRequest> queued;
 
 constexpr std::string_view Explanation =
     "En cochant la case \"Ne plus poser la question\", vous avez demandé à Veltrano de ne plus vous poser la présente "
@@ -107,9 +106,10 @@ const TClassInfo& TMessageDlgForm::Published() {
   return info;
 }
 
+// The number of the first wanted button that is in the set; -1 for none.
 int FirstOf(int buttons, std::initializer_list<int> wanted) {
-  for (int bit : wanted) {
-    if (buttons >> bit & 1) return bit;
+  for (const int button : wanted) {
+    if (buttons & button) return std::countr_zero(static_cast<unsigned>(buttons & button));
   }
   return -1;
 }
@@ -166,9 +166,9 @@ int TMessageDlgForm::AddButtons(const TNextBox& looks, int top) {
     if (buttons_ >> i & 1) order.push_back(i);
   }
   std::ranges::stable_partition(order, [&](int index) { return index != looks.LastButton; });
-  const int usual = FirstOf(buttons_, {2, 0, 5, 3, static_cast<int>(order[0])});
-  const int first = looks.DefaultButton >= 0 ? FirstOf(buttons_, {looks.DefaultButton, usual}) : usual;
-  const int cancel = FirstOf(buttons_, {3, 1, 2}), gap = ScaleDialogUnit(6);
+  const int asked = looks.DefaultButton >= 0 ? 1 << looks.DefaultButton : 0;
+  const int first = FirstOf(buttons_, {asked, bbOk, bbYes, bbRetry, bbCancel, 1 << order[0]});
+  const int cancel = FirstOf(buttons_, {bbCancel, bbNo, bbOk}), gap = ScaleDialogUnit(6);
   int width = ScaleDialogUnit(looks.WideButtons ? 166 : 83);
   for (const size_t i : order) {
     const int index = static_cast<int>(i);
@@ -267,18 +267,6 @@ TModalResult Ask(TRequest request) {
 
 TModalResult ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) {
   return Ask({std::string(text), kind, buttons, NotOptional});
-}
-
-void QueueMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons, TOptionalMessage message) {
-  if (!MessagesSuppressed) queued.push_back({std::string(text), kind, buttons, message});
-}
-
-void ShowQueuedMessageBoxes() {
-  while (!queued.empty() && !GetCapture() && std::ranges::none_of(App->Forms, &TForm::IsModal)) {
-    TRequest request = std::move(queued.front());
-    queued.pop_front();
-    Ask(std::move(request));
-  }
 }
 
 void ShowInfo(std::string_view text) { ShowMessageBox(text, bkInformation, bbOk); }
