@@ -23,6 +23,8 @@ enum TStyleId : int32_t {
   siHeader = 31,
   siFooter = 32,
   siIndexHeading = 33,
+  siEnvelopeAddress = 36,
+  siEnvelopeReturn = 37,
   siEndnoteText = 43,
   siTocTitle = 91
 };
