@@ -11,6 +11,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/text/Text.h"
 #include "ui/CommandIds.h"
+#include "editing/Refusals.h"
 
 TDisabledReason CanInsertMark(const TCommandCall& call) {
   const TDisabledReason reason = CanFormatText(call);
@@ -55,9 +56,7 @@ void CopyFieldList(TDoc& doc, const TList<TField*>& fields) {
 void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
   const TCompoundFragment ranges = RangesOfFields(doc, fields);
   if (std::ranges::any_of(ranges, [&](const TFragment& range) { return doc.RangeHasNoteEndMark(range); })) {
-    Host().ShowMessageBox(
-        "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
-        "d'une note de bas de page ou de fin.",
+    Host().ShowMessageBox( NoteEndSelected,
         bkInformation, bbOk);
     return;
   }
@@ -130,8 +129,8 @@ void Edit(const TCommandCall& call) {
     for (const TField* field : fields) {
       each.push_back(keepsTargets ? target(*field) + arguments.substr(target(first).size()) : arguments);
     }
-    doc.Do.Run(
-        daChangeFieldProps, [&] { doc.ChangeFieldProps(fields, type, each); }, ukInsertField);
+    const TUndoNameScope name(doc, ukInsertField);
+    doc.Do.ChangeFieldProps(fields, type, each);
   });
 }
 

@@ -9,13 +9,12 @@
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
+#include "editing/Refusals.h"
 
 bool TDocFiles::Paste(const TPasteData& data) {
   CancelPreview();
   if (!data.AtCaret && SelectionHasNoteEndMark()) {
-    Host().ShowMessageBox(
-        "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
-        "d'une note de bas de page ou de fin.",
+    Host().ShowMessageBox( NoteEndSelected,
         bkInformation, bbOk);
     return true;
   }

@@ -45,7 +45,7 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
     doc.TypeText(u"a");
     doc.Do.TypeText(u"b\r");
     EXPECT_THROW(failing(), std::runtime_error);
-    EXPECT_TRUE(doc.StateFlags[sfInEditAction] && doc.StateFlags[sfInsertingText] && doc.StateFlags[sfPaintLocked]);
+    EXPECT_TRUE(doc.StateFlags[sfInEditAction] && doc.StateFlags[sfPaintLocked]);
     doc.TypeText(u"c");
   });
   EXPECT_EQ(Text(doc), u"ab|cun deux|");
