@@ -31,7 +31,7 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
   const std::string before = DumpState(doc);
   const auto failing = [&] {
     doc.Do.Run(daFormatFont, [&] {
-      doc.DetachMarksBeforeDelete(MakeParFragment(0, 1, 4), false);
+      doc.DetachMarksBeforeDelete(MakeParFragment(0, 1, 4));
       doc.FormatFont(doc.GetParRange(0), {{cpBold, 1}});
       throw std::runtime_error("failed");
     });
