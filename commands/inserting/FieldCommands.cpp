@@ -6,12 +6,12 @@
 #include "commands/CommandTables.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/layout/FieldResults.h"
+#include "editing/Refusals.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Text.h"
 #include "ui/CommandIds.h"
-#include "editing/Refusals.h"
 
 TDisabledReason CanInsertMark(const TCommandCall& call) {
   const TDisabledReason reason = CanFormatText(call);
@@ -56,8 +56,7 @@ void CopyFieldList(TDoc& doc, const TList<TField*>& fields) {
 void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
   const TCompoundFragment ranges = RangesOfFields(doc, fields);
   if (std::ranges::any_of(ranges, [&](const TFragment& range) { return doc.RangeHasNoteEndMark(range); })) {
-    Host().ShowMessageBox( NoteEndSelected,
-        bkInformation, bbOk);
+    Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return;
   }
   doc.Do.Run(daDeleteText, [&] {

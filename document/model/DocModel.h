@@ -184,7 +184,7 @@ class TDocModel {
   // --- Formats (FormatsAt.cpp)
   TCharFormat CaretCharFormat;  // common to the selection, or of the caret: what rulers and toolbars show
   TParFormat CaretParFormat;
-  TCharFormat InsertFormat;               // what typed text takes
+  TCharFormat InsertFormat;  // what typed text takes
   TCharFormat GetCharFormatAt(const TDocPos& pos) { return GetCharFormatAtOffset(pos.Par, pos.Offset); }
   TCharFormat GetCharFormatAtOffset(int par, int32_t offset);  // what text typed there would take
   int32_t GetLanguageAt(int par, int32_t offset) { return GetCharFormatAtOffset(par, offset)[cpLanguage]; }

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "editing/fields/BookmarkNames.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
-#include "editing/fields/BookmarkNames.h"
 
 std::u16string TDocEditing::MakeBookmarkName(const TFragment& range) {
   std::u16string name =

@@ -3,11 +3,11 @@
 
 #include "document/model/FieldCodes.h"
 #include "editing/DocEditing.h"
+#include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
-#include "editing/Refusals.h"
 
 namespace {
 
@@ -83,8 +83,7 @@ void TDocEditing::RefreshHyperlinkTexts() {
     const TFragment range = GetFieldRange(*links[i]);
     const std::u16string address = AddressOf(ParseHyperlinkField(links[i]->Code));
     if (RangeHasNoteEndMark(range)) {
-      Host().ShowMessageBox( NoteEndSelected,
-          bkInformation, bbOk);
+      Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     } else if (!address.empty() && !CrossesTableRows(range) && GetRangeText(range) != address) {
       const TFlagScope keep(*this, {sfKeepLanguage, sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
       ReplaceText(range, address);

@@ -9,9 +9,9 @@
 #include "document/model/FieldCodes.h"
 #include "editing/generated/GeneratedText.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
-#include "foundation/text/PrimaryLanguages.h"
 
 namespace {
 
@@ -116,7 +116,7 @@ void AddPageText(TDocEditing& doc, std::vector<TRun>& runs, const TTopic& topic,
   }
   const std::u16string see = PrimaryLanguageOf(options.Language) == plFrench    ? u"Voir"
                              : PrimaryLanguageOf(options.Language) == plEnglish ? u"See"
-                                                                   : u"";
+                                                                                : u"";
   for (const std::u16string& reference : topic.CrossReferences) {
     separate(u". ");
     const size_t italic = reference.starts_with(see + u" ") ? see.size() : 0;

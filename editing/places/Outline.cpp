@@ -5,8 +5,8 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "editing/DocEditing.h"
-#include "foundation/core/Host.h"
 #include "editing/Refusals.h"
+#include "foundation/core/Host.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include "document/model/FieldCodes.h"
 #include "editing/DocEditing.h"
+#include "editing/Refusals.h"
+#include "editing/text/MultipleTyping.h"
+#include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
-#include "editing/text/MultipleTyping.h"
-#include "editing/Refusals.h"
-#include "foundation/core/Host.h"
 
 namespace {
 

@@ -219,8 +219,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
     return insert(start, flags);
   }
 
-  const bool keepsField =
-      StateFlags[sfKeepFieldOnReplace] || StateFlags[sfKeepHyperlinkOnReplace];
+  const bool keepsField = StateFlags[sfKeepFieldOnReplace] || StateFlags[sfKeepHyperlinkOnReplace];
 
   const TSavedDropCap dropCap = SaveDropCapForEdit(range.Start);
 

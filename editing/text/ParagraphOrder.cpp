@@ -5,13 +5,13 @@
 #include "document/layout/Line.h"
 #include "editing/DocEditing.h"
 #include "editing/Progress.h"
+#include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Texts.h"
 #include "platform/Nls.h"
-#include "editing/Refusals.h"
 
 namespace {
 
@@ -44,8 +44,7 @@ std::pair<int, int> GetSelectedPars(const TDocEditing& doc) {
 // Why the paragraphs can't be moved; null when they can.
 const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& ranges) {
   const int par = ranges.Last().End.Par;
-  if (doc.IsNotePar(par))
-    return NotInNotes;
+  if (doc.IsNotePar(par)) return NotInNotes;
   if (doc.GetStory(par) == stHeadersFooters)
     return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
   if (ranges.Count() == 1) return nullptr;

@@ -5,9 +5,9 @@
 #include <map>
 
 #include "editing/DocEditing.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
-#include "foundation/text/PrimaryLanguages.h"
 
 TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
   const int primary = PrimaryLanguageOf(language);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "editing/Refusals.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
@@ -9,13 +10,11 @@
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
-#include "editing/Refusals.h"
 
 bool TDocFiles::Paste(const TPasteData& data) {
   CancelPreview();
   if (!data.AtCaret && SelectionHasNoteEndMark()) {
-    Host().ShowMessageBox( NoteEndSelected,
-        bkInformation, bbOk);
+    Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return true;
   }
   TPaster paster(*this, data);

@@ -54,7 +54,8 @@ TBackgroundSpelling::TProgress TBackgroundSpelling::Step(TDocView& doc) {
     TPar& par = *doc.Pars[pass_.Par];
     if (par.Length() <= 1) continue;
     if (par.IsSpellChecked(0, par.Length())) {
-      for (const TSpellMark& mark : par.Spelling->Marks) (mark.Color == NoProofingMark ? pass_.Unchecked : pass_.Errors)++;
+      for (const TSpellMark& mark : par.Spelling->Marks)
+        (mark.Color == NoProofingMark ? pass_.Unchecked : pass_.Errors)++;
       continue;
     }
     const bool begun = par.IsSpellChecked(0, 1);

@@ -16,7 +16,7 @@ class TBackgroundSpelling : public TSpellWatcher {
   TProgress Step(TDocView& doc);
 
   TSpellingState GetState(const TDocView& doc) const;
-  int CountErrors() const { return pass_.Errors; }  // that the pass has found
+  int CountErrors() const { return pass_.Errors; }        // that the pass has found
   int CountUnchecked() const { return pass_.Unchecked; }  // stretches of text in a language without a checker
   int CountCheckedPars() const { return pass_.Par; }
   // One that the pass has met, that has no checker, and of which the user was never told; 0 for none.

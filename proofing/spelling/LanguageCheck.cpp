@@ -71,9 +71,8 @@ TBackgroundSpelling::TProgress TLanguageCheck::Step(TDocEditing& doc) {
     return TBackgroundSpelling::Loading;
   }
   const int32_t length = std::min(doc.GetParLength(count_.Par), SampleLength);
-  errors += checker && checker->IsUsable()
-                ? CountErrors(ScanSpelling(doc, count_.Par, 0, length, {.Checker = checker}))
-                : length;
+  errors += checker && checker->IsUsable() ? CountErrors(ScanSpelling(doc, count_.Par, 0, length, {.Checker = checker}))
+                                           : length;
   count_.Checker = (count_.Checker + 1) % count_.Errors.size();
   if (count_.Checker == 0) {
     count_.OwnErrors += CountErrors(ScanSpelling(doc, count_.Par, 0, length));

@@ -21,7 +21,7 @@ class TLanguageCheck {
   struct TCount {
     int32_t Doc = 0, Operation = 0;               // it holds for that state of that document
     std::vector<std::pair<int32_t, int>> Errors;  // by language
-    int OwnErrors = 0;  // in the languages that the text has; a word without a checker is one
+    int OwnErrors = 0;                            // in the languages that the text has; a word without a checker is one
     int64_t Chars = 0;
     int Par = 0;
     size_t Checker = 0;

@@ -6,6 +6,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
 #include "proofing/Completion.h"
 #include "proofing/spelling/SpellOptions.h"
@@ -13,7 +14,6 @@
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/proofing/CompletionList.h"
-#include "foundation/text/PrimaryLanguages.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // Selected text is carried to another place with the mouse; with Ctrl a copy of it. When the mouse leaves the window,
 // the text is offered to other windows and programs.
+#include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/Options.h"
@@ -12,7 +13,6 @@
 #include "ui/docwindow/OutgoingDrag.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
-#include "editing/Refusals.h"
 
 namespace {
 

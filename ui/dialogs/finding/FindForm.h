@@ -5,9 +5,9 @@
 #include <optional>
 
 #include "proofing/SavedSearches.h"
+#include "proofing/SearchScope.h"
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/framework/forms/PopupForms.h"
-#include "proofing/SearchScope.h"
 
 class TDoc;
 class TDocEditing;
