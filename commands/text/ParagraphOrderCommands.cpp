@@ -59,17 +59,9 @@ TDisabledReason CanSort(const TCommandCall& call) {
 
 void Sort(const TCommandCall& call) { call.Doc().Do.SortParagraphs(call.Id == cmSortDescending); }
 
-void Join(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const TFragment pars = SelectedPars(doc);
-  doc.Do.Run(daJoinParagraphs, [&] { doc.JoinParagraphs(pars.Start.Par, pars.End.Par); });
-}
+void Join(const TCommandCall& call) { call.Doc().Do.JoinParagraphs(); }
 
-void Split(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const TFragment pars = SelectedPars(doc);
-  doc.Do.Run(daSplitParagraphs, [&] { doc.SplitParagraphs(pars.Start.Par, pars.End.Par); });
-}
+void Split(const TCommandCall& call) { call.Doc().Do.SplitParagraphs(); }
 
 void Move(const TCommandCall& call) {
   TDoc& doc = call.Doc();

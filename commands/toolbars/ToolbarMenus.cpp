@@ -99,6 +99,7 @@ void SetLanguage(int32_t language) {
   if (!doc) return;
   GetLangManager().AddToHistory(language);
   const TUndoNameScope name(*doc, ukLanguage);
+  const TFlagScope word(*doc, {sfFormatCaretWord});
   doc->Do.FormatFont({{cpLanguage, language}});
 }
 

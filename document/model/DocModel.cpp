@@ -15,7 +15,7 @@ TDocModel::TDocModel() {
   DpiX = DpiY = ScreenPixelsPerInch;
   Pars.Add(std::make_unique<TPar>(*this));
   Sections.push_back(std::make_unique<TSection>(*this));
-  CaretCharFormat = InsertFormat = FormatBefore = FormatAfter = DefaultCharFormat();
+  CaretCharFormat = InsertFormat = DefaultCharFormat();
   CaretParFormat = DefaultParFormat();
   for (const TDocStateFlag flag : {sfSectionRangesStale, sfSectionGeometryStale, sfFieldIndexStale, sfDocMapStale,
                                    sfCollapsedRangesStale, sfListsStale}) {

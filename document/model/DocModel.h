@@ -185,16 +185,13 @@ class TDocModel {
   // --- Formats (FormatsAt.cpp)
   TCharFormat CaretCharFormat;  // common to the selection, or of the caret: what rulers and toolbars show
   TParFormat CaretParFormat;
-  TCharFormat InsertFormat;               // what typed text takes
-  TCharFormat FormatBefore, FormatAfter;  // beside the insertion point
-  std::array<TCharFormat, 2> RangeEndFormats;
+  TCharFormat InsertFormat;  // what typed text takes
   TCharFormat GetCharFormatAt(const TDocPos& pos) { return GetCharFormatAtOffset(pos.Par, pos.Offset); }
   TCharFormat GetCharFormatAtOffset(int par, int32_t offset);  // what text typed there would take
   int32_t GetLanguageAt(int par, int32_t offset) { return GetCharFormatAtOffset(par, offset)[cpLanguage]; }
   TParFormat GetCommonParFormat(const TCompoundFragment& fragments) const;
   TCharFormat GetCommonCharFormat(const TCompoundFragment& fragments);
   void UpdateInsertFormat(const TDocPos& pos, bool force = false);
-  void GetRangeEndFormats(const TFragment& fragment);
 
   // --- Text (TextAccess.cpp, Words.cpp, Sentences.cpp). Flags are TSpanTextFlag.
   std::u16string GetSpanText(const TDocSpan& span, int flags = 0);

@@ -23,7 +23,16 @@ TBand GetBand(const TDocView& doc, TLine& line) {
 }  // namespace
 
 TFragment TDocView::ComputeSpotRange() {
-  if (HasSelection()) return Selection.GetBounds();
+  if (HasSelection()) {
+    TFragment range = Selection.GetBounds();
+    const int first = range.Start.Par, last = std::min(range.End.Par, Pars.Count() - 1);
+    if (ViewOptions.Spotlight & soParagraph) range = {{first, 0}, GetParEndPos(last)};
+    if (InSameCell(first, last)) return range;
+    // Beyond one cell, rows are lit from their first cell to their last.
+    if (IsInTable(first)) range.Start = GetRowRange(first).Start;
+    if (IsInTable(last)) range.End = GetParEndPos(GetRowRange(last).End.Par - 1);
+    return range;
+  }
   TPar& par = *Pars[Caret.Par];
   if (ViewOptions.Spotlight & soParagraph || Caret.Line >= par.GetLineCount()) return GetParRange(Caret.Par);
   return par.Lines[Caret.Line]->GetFragment();

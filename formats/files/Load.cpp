@@ -244,7 +244,7 @@ void ShowDocument(TLoadContext& context) {
   doc.SetZoom(doc.Zoom);
   doc.Caret = caret;
   {
-    const TFlagScope quiet(doc, {sfNoBackgroundSpellcheck, sfNoInvalidate});
+    const TFlagScope quiet(doc, {sfNoInvalidate});
     doc.RenumberLists();
   }
   if (!doc.HasWindow()) return;

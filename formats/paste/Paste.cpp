@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "editing/Refusals.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
@@ -13,10 +14,7 @@
 bool TDocFiles::Paste(const TPasteData& data) {
   CancelPreview();
   if (!data.AtCaret && SelectionHasNoteEndMark()) {
-    Host().ShowMessageBox(
-        "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
-        "d'une note de bas de page ou de fin.",
-        bkInformation, bbOk);
+    Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return true;
   }
   TPaster paster(*this, data);

@@ -189,6 +189,29 @@ TEST_F(ClipboardTest, FindingAndReplacingByKeys) {
   EXPECT_EQ(FindReplaceOptions.Find, std::vector<std::u16string>{u"chat"});
 }
 
+TEST_F(ClipboardTest, ASearchKeepsToSelectedParagraphsUntilTheCaretMoves) {
+  TDoc& doc = NewText(u"or\ror a or\ror\ror");
+  doc.Select(MakeFragment(1, 0, 2, 2));
+  TFindReplaceForm& form = TFindReplaceForm::Get();
+  form.ShowSide(fsReplace);
+  const auto run = [&](TFindAction action, std::u16string_view text, std::u16string_view replacement = {}) {
+    form.SetText(fsFind, text);
+    form.SetText(fsReplace, replacement);
+    form.RunAction(action);
+    return doc.GetSelStartPos();
+  };
+  for (const TDocPos found : {TDocPos{1, 0}, {1, 5}, {2, 0}, {1, 0}}) EXPECT_EQ(run(faFindNext, u"or"), found);
+  EXPECT_EQ(run(faReplaceNext, u"or", u"fer"), (TDocPos{1, 6}));
+  run(faReplaceAll, u"or", u"fer");
+  run(faReplaceAll, u"fer", u"zinc");  // also those at its edges
+  EXPECT_EQ(TextOf(doc), u"or zinc a zinc zinc or ");
+
+  doc.SetCaretAt(0, 1, 0, cfClearSelection);
+  run(faReplaceAll, u"or", u"fer");  // nothing is selected
+  form.Hide();
+  EXPECT_EQ(run(faFindNext, u"or"), (TDocPos{3, 0}));
+}
+
 TEST_F(ClipboardTest, SymbolsAndDatesAreInserted) {
   TDoc& doc = NewText(u"");
   ExecuteCommand(cmInsertSymbol);

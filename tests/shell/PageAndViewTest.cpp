@@ -88,6 +88,17 @@ TEST_F(PageAndViewTest, OutsideAPlainSpotTheTextIsGrey) {
   EXPECT_EQ(Runs(doc, 0, INT32_MAX, IsInk), printed);
 }
 
+TEST_F(PageAndViewTest, TheSpotLightsTheWholeRowOfSelectedCells) {
+  TDoc& doc = Open(R"(\trowd\cellx2000\cellx4000\cellx6000\intbl a\cell b\cell c\cell\row\pard d\par)");
+  doc.SpotMode = true;
+  doc.Select(TFragment{{1, 0}, {4, 1}});
+  doc.Repaint();
+  Wait();
+  TakeScreenshot(Documents.FormOf(doc).GetHandle());
+  EXPECT_EQ(doc.SpotRange.Start.Par, 0);
+  EXPECT_EQ(doc.SpotRange.End.Par, 4);
+}
+
 TEST_F(PageAndViewTest, TheViewFindsWhatIsSelected) {
   TDoc& doc = Open(R"(a\page b\page c{\shp{\*\shpinst\shpleft0\shptop0\shpright900\shpbottom900\shpwr2)"
                    R"({\sp{\sn shapeType}{\sv 75}}{\sp{\sn pib}{\sv )" +

@@ -355,6 +355,7 @@ void TDocForm::SelectionMoved() {
 
 void TDocForm::FocusArrived() {
   if (!IsReady()) return;
+  if (Doc.StateFlags[sfInEditAction]) Doc.StateFlags.set(sfCaretLostInAction);  // it can't be shown before that ends
   RecreateCaret();
   Host().RequestUIUpdate();
 }
