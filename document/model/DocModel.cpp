@@ -84,8 +84,6 @@ TSection* TDocModel::GetPageSection(int page) { return Sections.back().get(); }
 
 // --- Names
 
-namespace {}  // namespace
-
 std::u16string CleanTitleText(std::u16string text, bool asTitle) {
   for (char16_t& c : text) {
     if (c < 32 || (!asTitle && BadNameChars.Contains(c))) c = u' ';

@@ -37,6 +37,9 @@ enum TViewMode : uint8_t {
   vmDraftNoLayout,  // one endless page as wide as the window
 };
 
+// Which notes stand under a line.
+enum TNoteSeparator : uint8_t { sepFootnotes = 1, sepEndnotes = 2 };
+
 // What to make of the special characters in a text that leaves the document.
 enum TSpanTextFlag : int {
   stPlain = 0x01,         // all of them as blanks
@@ -108,7 +111,7 @@ class TDocModel {
   int32_t DefaultTabInterval = 720;
   int32_t DefaultLanguage = 0;  // of all that is typed; 0 for none
   THyphenation Hyphenation;
-  uint8_t NoteSeparators = 3;  // 1 footnotes have one, 2 endnotes
+  uint8_t NoteSeparators = sepFootnotes | sepEndnotes;
   TCharFormat FootnoteRefFormat{{cpVertPos, vpSuperscript}};
   TCharFormat EndnoteRefFormat{{cpVertPos, vpSuperscript}};
   void SetModified(bool modified);
@@ -177,7 +180,7 @@ class TDocModel {
   TFragment GetCaretStoryRange();  // or the header or footer being edited, as for the next two
   TFragment GetTextAndNotesRange();
   TCompoundFragment GetAllStoriesFragments();
-  TFragment GetNavigationRange();                  // where Ctrl+Home and Ctrl+End lead
+  TFragment GetNavigationRange();                  // what shows of the caret's story
   TCompoundFragment NewSelectionFragment() const;  // the selection, or the caret's paragraph
   int GetFirstSelectedPar() const { return HasSelection() ? Selection[0].Start.Par : Caret.Par; }
 

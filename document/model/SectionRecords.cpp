@@ -80,7 +80,5 @@ TColumnExtent TSection::GetColumnExtent(int column) const {
 }
 
 bool TSection::EndsBefore(const TDocPos& pos) const {
-  if (LastPar < pos.Par) return true;
-  const int last = Doc->StateFlags[sfExcludeLastPar] ? LastPar - 1 : LastPar;
-  return last == pos.Par && pos.Offset == Doc->GetParLength(last);
+  return pos >= Doc->GetParEndPos(LastPar);
 }

@@ -2,6 +2,7 @@
 // are adapted to the paper, so that texts stay legible on dark or tinted pages.
 #pragma once
 
+#include <memory>
 #include <array>
 #include <functional>
 #include <string>
@@ -81,7 +82,7 @@ class TColorManager {
   TColorPalette* active_ = &mode_;
 };
 
-extern TColorManager* ColorManager;  // made by InitGuiManagers
+extern std::unique_ptr<TColorManager> ColorManager;  // made by InitGuiManagers
 
 // "Rouge", "Automatique", or "RGB(1,2,3)".
 std::string GetColorName(TDocColor color);

@@ -2,6 +2,7 @@
 // gives the stops that are really in force: a paragraph's own, followed by the document's default ones.
 #pragma once
 
+#include <memory>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -67,4 +68,4 @@ class TTabManager {
   int32_t rightIndent_ = 0, interval_ = 0;
 };
 
-extern TTabManager* TabManager;
+extern std::unique_ptr<TTabManager> TabManager;
