@@ -48,7 +48,8 @@ void TDocLayout::ArrangePages() {
   } else if (GeneralOptions.FlagsDOn & goCenterPages) {
     firstX = (ViewWidth - pagesPerRow_ * widest.PixelWidth - (pagesPerRow_ - 1) * Gap) / 2;
   }
-  const int32_t spotRoom = SpotMode && !PrintPreview && ViewOptions.Spotlight & soCentre ? GetSystemMetrics(SM_CYSCREEN) / 2 : 0;
+  const int32_t spotRoom =
+      SpotMode && !PrintPreview && ViewOptions.Spotlight & soCentre ? GetSystemMetrics(SM_CYSCREEN) / 2 : 0;
   int32_t top = spotRoom + (hideBlanks ? 3 : 0), rowHeight = 0, x = firstX;
   if (draft && IsInTable(0)) top += Gap;  // room for the table's handle
   rowTops_.clear();

@@ -90,8 +90,7 @@ TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t heigh
     const TShape& shape = *page_.Shapes[i];
     const bool moves = shape.MovesWithText(spPosRelH) || shape.MovesWithText(spPosRelV);
     const int anchor = shape.AnchorPar->GetIndex();
-    if (moves && anchor >= firstPar && anchor <= section_->LastPar)
-      page_.Shapes.Delete(i);
+    if (moves && anchor >= firstPar && anchor <= section_->LastPar) page_.Shapes.Delete(i);
   }
   const int start = page_.SaveCheckpoint();
   const auto build = [&](int32_t limit) {

@@ -22,10 +22,10 @@ class TShape;
 class TStyle;
 
 enum TParFlag : uint32_t {
-  pfLaidOut = 0x1,        // the lines are built
-  pfWrapsShapes = 0x4,    // some line flows round a floating shape
-  pfGenerated = 0x8,      // holds a list number, and belongs to no story
-  pfFolded = 0x10,        // in the document map
+  pfLaidOut = 0x1,      // the lines are built
+  pfWrapsShapes = 0x4,  // some line flows round a floating shape
+  pfGenerated = 0x8,    // holds a list number, and belongs to no story
+  pfFolded = 0x10,      // in the document map
   pfMapSelected = 0x20,
 
   // Found by Normalize, which sets pfNormalized

@@ -79,6 +79,4 @@ TColumnExtent TSection::GetColumnExtent(int column) const {
   return ::GetColumnExtent(Format, Doc->GetPageSetupSection(*this)->PageSetup, column);
 }
 
-bool TSection::EndsBefore(const TDocPos& pos) const {
-  return pos >= Doc->GetParEndPos(LastPar);
-}
+bool TSection::EndsBefore(const TDocPos& pos) const { return pos >= Doc->GetParEndPos(LastPar); }

@@ -117,7 +117,7 @@ class TShape : public THandled<TShape>, public TDocObject {
   RECT Rect{};                  // on the page, or in RelativeBox
   TBox* RelativeBox = nullptr;  // of a table cell
   RECT StoredRect{};            // on the page, from a reader or the mouse: counts once; all 0: none
-  uint8_t DraftAlign = 0;  // in the draft views: 1 left, 2 centre, 3 right
+  uint8_t DraftAlign = 0;       // in the draft views: 1 left, 2 centre, 3 right
 
   bool IsInline() const { return Props.WrapKind == wkInline; }
   int32_t GetWrapKind() const;  // in the draft views only two are left
@@ -126,11 +126,11 @@ class TShape : public THandled<TShape>, public TDocObject {
   SIZE GetSize() const;              // scaled
   SIZE GetNaturalPixelSize() const;  // each side at most 4000
   RECT GetPixelRect() const;
-  int32_t GetScaleToFit(SIZE room) const;  // the largest, percent
-  void FitScale(SIZE room);  // shrinks the picture into it
-  void MakeFillPicture();    // one pixel of the fill colour
+  int32_t GetScaleToFit(SIZE room) const;          // the largest, percent
+  void FitScale(SIZE room);                        // shrinks the picture into it
+  void MakeFillPicture();                          // one pixel of the fill colour
   bool MovesWithText(TShapeProp reference) const;  // sideways by spPosRelH, up and down by spPosRelV
-  void MoveDown(int32_t delta);  // with its text
+  void MoveDown(int32_t delta);                    // with its text
 
   // --- Placing and flowing (document/layout/ShapePlacement.cpp)
   bool IsPlaced() const;

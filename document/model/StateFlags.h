@@ -85,10 +85,10 @@ enum TDocStateFlag : uint8_t {
   sfRelayoutWindowAtIdle,
   sfResetScrollBarsAtIdle,
   sfRevealCaretAtIdle,
-  sfKeepScrollOrigin,  // a change of zoom leaves the origin alone
+  sfKeepScrollOrigin,   // a change of zoom leaves the origin alone
   sfScrollCaretTop,     // entering a header from its footer
   sfScrollCaretBottom,  // and the other way round
-  sfAnticipateScroll,  // navigation keys scroll ahead of the caret
+  sfAnticipateScroll,   // navigation keys scroll ahead of the caret
   sfSpotScrollPending,
   sfSpotReduced,  // the spot is a single container of its page
   sfRenderingInactivePane,

@@ -352,7 +352,8 @@ void TPagePainter::PaintShapes(TPage& page, int x, int y, bool headers, bool beh
       TTableBox* start = table->PreviousPart;
       while (start->PreviousPart) start = start->PreviousPart;
       const auto corner = [](const TBox* part) {
- return part->GetPagePixelPos({part->PixelMargins.left, part->PixelMargins.top}); };
+        return part->GetPagePixelPos({part->PixelMargins.left, part->PixelMargins.top});
+      };
       const POINT from = corner(start), to = corner(table);
       for (TShape* shape : start->Page->Shapes) {
         const int anchor = shape->AnchorPar ? shape->AnchorPar->GetIndex() : -1;

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int TwipsPerPoint = 20;
-constexpr int StepHeight = 4;  // a slanted bar moves one pixel to the right at each
+constexpr int StepHeight = 4;     // a slanted bar moves one pixel to the right at each
 constexpr int HighlightSize = 9;  // of the balls, as IndicatorSize counts
 
 // Drawn large and shrunk, so that its edge is smooth.

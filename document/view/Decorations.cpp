@@ -16,7 +16,9 @@ namespace {
 int Percent(int length, double percent) { return static_cast<int>(length * percent / 100); }
 
 // What is as wide as the paragraph is drawn once for each row.
-bool StartsRow(const TLine& line) { return !line.Has(lfDropCapLine) && (line.Has(lfRowStart) || !line.Has(lfBesideShape)); }
+bool StartsRow(const TLine& line) {
+  return !line.Has(lfDropCapLine) && (line.Has(lfRowStart) || !line.Has(lfBesideShape));
+}
 
 // Measures of an underline: percentages of the font's ascent, with the least number of pixels.
 struct TStroke {

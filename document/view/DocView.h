@@ -128,7 +128,7 @@ class TDocView : public TDocLayout {
   SIZE CaretSize;
   POINT CaretHotSpot;
   TCharFormat CaretFormat;                              // that it is drawn for
-  int32_t RememberedCell = Unset;                   // its first paragraph, kept by the movement through tables
+  int32_t RememberedCell = Unset;                       // its first paragraph, kept by the movement through tables
   void SetCaretPos(const TDocPos& pos, int flags = 0);  // a position that LocatePos has found
   void SetCaretAt(int par, int32_t offset, int32_t lineHint = INT32_MAX, int flags = 0);
   enum TMoveMode { mmExtend, mmMove, mmKeepSelection };
@@ -136,7 +136,7 @@ class TDocView : public TDocLayout {
   void GoToSelectionStart();
   void UpdateCaretPixelPos();
   static constexpr SIZE CaretRoom{14, 2};  // what is kept in sight round it, pixels
-  RECT GetCaretRect() const;  // with that room
+  RECT GetCaretRect() const;               // with that room
   bool IsCaretVisible() const;
   void PlaceSystemCaret();
   void InvertCaret(HDC dc) const;  // draws it by hand, where it stands in the window

@@ -2,9 +2,9 @@
 // are adapted to the paper, so that texts stay legible on dark or tinted pages.
 #pragma once
 
-#include <memory>
 #include <array>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 

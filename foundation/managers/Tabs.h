@@ -2,9 +2,9 @@
 // gives the stops that are really in force: a paragraph's own, followed by the document's default ones.
 #pragma once
 
-#include <memory>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "foundation/containers/Interned.h"
