@@ -123,7 +123,6 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
-  if (!flags[sfKeepParagraphSelection]) flags.reset(sfParagraphSelection);
   if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
   const auto keepCaret = [&] {
     doc_.PostActions.Caret = doc_.Caret;

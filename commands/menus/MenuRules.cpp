@@ -125,7 +125,6 @@ void ShowForComputedFields(Entry& entry) {
   entry.Visible = !fields.IsEmpty() && CanUpdateField(*fields[0]);
 }
 
-enum TObjectKind { okPictures = 1, okRules = 2 };
 int CountObjects(const Entry& entry, TObjectKind kind) {
   return entry.Doc ? entry.Doc->CollectSelectedObjects(nullptr, nullptr, kind) : 0;
 }

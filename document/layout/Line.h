@@ -2,8 +2,7 @@
 // A paragraph owns its lines, in reading order; the box that shows a line only points to it.
 //
 // Units: widths, heights and tops are twips. Horizontal positions inside a line are measuring units: sixteenths of a
-// screen pixel at 100 %, or pixels at the zoom while the document measures at its zoom
-// (foundation/managers/Measures.h).
+// screen pixel at 100 % (foundation/managers/Measures.h).
 #pragma once
 
 #include <cstdint>
@@ -20,7 +19,6 @@ struct TFragment;
 
 enum TLineFlag : uint32_t {
   lfHyphenEnd = 0x1,           // ends inside a word: a hyphen is shown
-  lfPainting = 0x2,            // being painted
   lfRelativePicture = 0x4,     // holds a picture sized relative to the text, and nothing else
   lfHorizontalRule = 0x8,      // holds a horizontal rule, and nothing else
   lfFieldShading = 0x10,       // may hold fields to shade; the painter clears it when there is none

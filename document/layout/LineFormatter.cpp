@@ -526,10 +526,7 @@ void TLineFormatter::FitToText(TShape& shape) const {
   } else if (doc_.GetStory(par) == stHeadersFooters) {
     height = (setup.Height - setup.HeaderDistance - setup.FooterDistance) / 3;
   }
-  const int32_t naturalWidth = std::max(1, shape.Props.NaturalWidth);
-  const int32_t naturalHeight = std::max(1, shape.Props.NaturalHeight);
-  shape.Props.UniformScaleValue =
-      std::max(0, std::min(MulDiv(line_->Width, 100, naturalWidth), MulDiv(height, 100, naturalHeight)));
+  shape.Props.UniformScaleValue = shape.GetScaleToFit({line_->Width, height});
 }
 
 // --- Beside floating shapes
@@ -548,7 +545,8 @@ bool TLineFormatter::FitsBesideShapes(int32_t x, const TMetrics& metrics) {
   const int32_t ascent = std::max(metrics.Ascent, metrics_.Ascent);
   const int32_t textAscent = std::max(metrics.TextAscent, metrics_.TextAscent);
   const int32_t descent = std::max(metrics.Descent, metrics_.Descent);
-  const int32_t height = std::max(wrap.RowHeight, GetRowHeight(*line_, ascent, textAscent, descent));
+  const int32_t border = NextChar() + 2 >= par_.Length() ? par_.GetBorderBelow() : 0;  // under the last row
+  const int32_t height = std::max(wrap.RowHeight, GetRowHeight(*line_, ascent, textAscent, descent) + border);
   const int32_t right = std::max(piece.left + 1, ToTwips(x));
 
   for (size_t i = 0; i + 1 < wrap.Pieces.size(); i++) {

@@ -19,7 +19,7 @@ int32_t GetTextHeight(const TPar& par, int32_t ascent, int32_t textAscent, int32
 
 // Whether the paragraph begins here, as the reader sees it.
 bool IsFirstTextLine(const TLine& line) {
-  const TList<TLine*>& lines = line.Par->Lines;
+  const auto& lines = line.Par->Lines;
   if (line.Has(lfJoinedPrevious)) return true;
   if (line.FirstCode == scSectionBreak || line.FirstCode == scColumnBreak || line.FirstCode == scPageBreak)
     return false;
@@ -31,13 +31,7 @@ bool IsFirstTextLine(const TLine& line) {
 
 int32_t TLine::GetSpaceAbove() const {
   const TPar* par = Par;
-  const TLine* line = this;
-  if (par->Has(pfGenerated)) {  // a list number stands as high as the line that it numbers
-    par = par->NumberedPar;
-    if (!Has(lfPainting) || !par || Index >= par->GetLineCount()) return 0;
-    line = par->Lines[Index];
-  }
-  if (!IsFirstTextLine(*line)) return 0;
+  if (par->Has(pfGenerated) || !IsFirstTextLine(*this)) return 0;
   int32_t space = par->SpaceBefore;
   if (par->Format[ppBorders] > 0) {
     const int index = par->GetIndex();

@@ -38,6 +38,8 @@ enum TViewMode : uint8_t {
   vmDraftNoLayout,  // one endless page as wide as the window
 };
 
+// Which notes stand under a line.
+
 // What to make of the special characters in a text that leaves the document.
 enum TSpanTextFlag : int {
   stPlain = 0x01,         // all of them as blanks
@@ -178,7 +180,7 @@ class TDocModel {
   TFragment GetCaretStoryRange();  // or the header or footer being edited, as for the next two
   TFragment GetTextAndNotesRange();
   TCompoundFragment GetAllStoriesFragments();
-  TFragment GetNavigationRange();                  // where Ctrl+Home and Ctrl+End lead
+  TFragment GetNavigationRange();                  // what shows of the caret's story
   TCompoundFragment NewSelectionFragment() const;  // the selection, or the caret's paragraph
   int GetFirstSelectedPar() const { return HasSelection() ? Selection[0].Start.Par : Caret.Par; }
 

@@ -144,9 +144,10 @@ void TPagePainter::PaintRun(const TPlace& place, int at, std::u16string_view tex
   }
   const int to = at + static_cast<int>(text.size());
   AddStrokes(place, at, to);
-  if (!showMarks_ || !(GeneralOptions.FlagsDOn & goMarkBlanks)) return;
+  if (!showMarks_) return;
+  const bool blanks = GeneralOptions.FlagsDOn & goMarkBlanks;
   for (size_t i = 0; i < text.size(); i++) {
-    if (text[i] == u' ') PaintMark(place, at + static_cast<int>(i), text[i]);
+    if (text[i] == u'\u00A0' || (blanks && text[i] == u' ')) PaintMark(place, at + static_cast<int>(i), text[i]);
   }
 }
 

@@ -147,4 +147,4 @@ class TStyleManager {
   std::function<std::string(uint32_t)> HotKeyToText;  // installed by the commands
 };
 
-extern TStyleManager* StyleManager;  // made by InitGuiManagers, after the font manager
+extern std::unique_ptr<TStyleManager> StyleManager;  // made by InitGuiManagers, after the font manager

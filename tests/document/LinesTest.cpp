@@ -154,7 +154,7 @@ TEST(Lines, CharactersUnderThePointer) {
   doc.Zoom = 200;
   doc.DpiX *= 2;
   doc.Pars[0]->BuildLines(0, 600);
-  const TList<TLine*>& lines = doc.Pars[0]->Lines;
+  const auto& lines = doc.Pars[0]->Lines;
   EXPECT_EQ(lines[0]->GetPixelX(1), 14);
   EXPECT_EQ(lines[0]->CharIndexAtX(-5), 0);
   EXPECT_EQ(lines[0]->CharIndexAtX(6), 0);

@@ -236,12 +236,7 @@ HDC TDocForm::GetDrawingDC() { return GetDC(ExistingHandle()); }
 void TDocForm::ReleaseDrawingDC(HDC dc) { ReleaseDC(ExistingHandle(), dc); }
 
 void TDocForm::PaintWindow(HDC dc) {
-  if (!IsReady()) return;
-  if (Doc.StateFlags[sfPaintLocked]) {
-    Doc.StateFlags.set(sfPaintPending);
-  } else {
-    Doc.Paint(dc, paintRegion_);
-  }
+  if (IsReady() && !Doc.StateFlags[sfPaintLocked]) Doc.Paint(dc, paintRegion_);
 }
 
 void TDocForm::ScrollContents(int dx, int dy) {
