@@ -168,13 +168,6 @@ bool CopyFileW(std::u16string_view from, std::u16string_view to, bool failIfExis
   return done;
 }
 
-bool SetFileReadOnly(std::u16string_view path, bool readOnly) {
-  const std::string name = NativePath(path);
-  struct stat status;
-  if (stat(name.c_str(), &status) != 0) return Fail();
-  return Check(chmod(name.c_str(), readOnly ? status.st_mode & ~0222u : status.st_mode | 0200u) == 0);
-}
-
 bool SetFileModified(std::u16string_view path, int64_t modified) {
   const timespec times[] = {{0, UTIME_OMIT}, {modified / 1'000'000'000, modified % 1'000'000'000}};
   return Check(utimensat(AT_FDCWD, NativePath(path).c_str(), times, 0) == 0);

@@ -8,6 +8,7 @@
 #include <array>
 #include <string>
 
+#include "foundation/settings/Options.h"
 #include "shell/statusbar/ZoomSlider.h"
 #include "ui/framework/core/CustomControl.h"
 #include "ui/framework/menus/Menus.h"
@@ -16,31 +17,6 @@ class TContextPanel;
 class TDoc;
 class TTextCounter;
 
-// As in StatusPanelNames; bit n of ViewOptions.SBarPanels3 shows panel n.
-enum TStatusPanel : int {
-  pnPage,
-  pnLine,
-  pnModified,
-  pnTyping,
-  pnIcons,
-  pnLanguage,
-  pnSpelling,
-  pnChars,
-  pnCharsWithSpaces,
-  pnWords,
-  pnFileSize,
-  pnWritingTime,
-  pnWritingSpeed,
-  pnWritingTarget,
-  pnDraftPartial,
-  pnDraft,
-  pnPages,
-  pnZoomSlider,
-  pnZoom,
-  pnColorMode,
-  StatusPanelCount,
-  pnNone = 255
-};
 constexpr bool IsViewPanel(int panel) { return panel >= pnDraftPartial && panel <= pnPages; }
 constexpr int GetViewCommand(int panel) { return panel == pnPages ? 8101 : panel == pnDraft ? 8102 : 8100; }
 

@@ -9,6 +9,8 @@
 #include "foundation/settings/SpotOptions.h"
 #include "tests/helpers/PictureWindow.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
+#include "ui/docwindow/MouseTools.h"
 
 namespace {
 
@@ -125,6 +127,21 @@ TEST_F(PageAndViewTest, ThePageNumberDialogStartsFromTheSettings) {
   });
   ExecuteCommand(InsertPageNumbers);
   EXPECT_TRUE(std::ranges::equal(GeneralOptions.InsPgNum, std::array{0, 0, 1}));
+}
+
+TEST_F(PageAndViewTest, ThePreviewHasAToolOfItsOwn) {
+  Open("mot");
+  SetMouseTool(mtHighlighter);
+  ExecuteCommand(cmPrintPreview);
+  EXPECT_EQ(GetMouseTool(), mtMagnifier);
+  SetMouseTool(mtHand);
+  Documents.NewDocument();
+  Wait();
+  EXPECT_EQ(GetMouseTool(), mtHighlighter);
+  ExecuteCommand(cmPrintPreview);
+  EXPECT_EQ(GetMouseTool(), mtHand);
+  ASSERT_TRUE(SaveSettings());
+  EXPECT_NE(LoadFileBytes(GetSettingsFilePath()).find("MouseMode=1"), std::string::npos);
 }
 
 TEST_F(PageAndViewTest, AnErrorWhileAPageIsMadeLeavesACopyOfTheText) {
