@@ -26,14 +26,13 @@ BOOL DeleteDC(HDC dc);
 int SaveDC(HDC dc);
 BOOL RestoreDC(HDC dc, int saved);
 
-constexpr int HORZSIZE = 4, VERTSIZE = 6;        // millimetres
-constexpr int HORZRES = 8, VERTRES = 10;         // pixels
-constexpr int BITSPIXEL = 12, PLANES = 14;       //
+constexpr int HORZSIZE = 4, VERTSIZE = 6;  // millimetres
+constexpr int HORZRES = 8, VERTRES = 10;   // pixels
+constexpr int BITSPIXEL = 12, PLANES = 14;
 constexpr int NUMCOLORS = 24;                    // -1 on true-colour devices
-constexpr int TECHNOLOGY = 2;                    //
 constexpr int LOGPIXELSX = 88, LOGPIXELSY = 90;  // pixels per inch
 constexpr int PHYSICALWIDTH = 110, PHYSICALHEIGHT = 111, PHYSICALOFFSETX = 112, PHYSICALOFFSETY = 113;  // of a sheet
-constexpr int DT_RASPRINTER = 2, DT_METAFILE = 5;                                                       // TECHNOLOGY
+constexpr int TECHNOLOGY = 2, DT_RASPRINTER = 2, DT_METAFILE = 5;  // and two of its answers
 int GetDeviceCaps(HDC dc, int index);
 
 // Coordinates: device = (logical - window origin) * viewport extent / window extent + viewport origin.
