@@ -293,7 +293,7 @@ enum TEditFlag : uint32_t {  // Edit.Flags
   eoFindPanelFirst = 0x200000,  // "Rechercher" and "Remplacer" lead to the page of the control board
 };
 
-enum TCaretFlag : uint8_t { coIndicator = 1 };  // balls at both ends
+enum TCaretOptionFlag : uint8_t { coIndicator = 1 };  // balls at both ends
 struct TCaretOptions {
   uint8_t Flags = 0;
   uint8_t InsertWidth = 0, OverwriteWidth = 5;  // pixels, 0 for the system's

@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <filesystem>
 
+#include "platform/Drives.h"
 #include "platform/Files.h"
 #include "platform/nls/Utf8.h"
 #include "platform/system/Internal.h"
@@ -134,7 +135,7 @@ bool RenameFile(std::u16string_view from, std::u16string_view to) {
 bool MoveFileExW(std::u16string_view from, std::u16string_view to) {
   if (rename(NativePath(from).c_str(), NativePath(to).c_str()) == 0) return true;
   if (errno != EXDEV) return Fail();
-  return CopyFileW(from, to, false) && DeleteFileW(from);
+  return CopyFileW(from, to, false) && FlushPath(to) && DeleteFileW(from);
 }
 
 bool CopyFileW(std::u16string_view from, std::u16string_view to, bool failIfExists) {

@@ -158,8 +158,7 @@ std::optional<MSG> TakeKey(const InputRecord& record) {
 }
 
 void BroadcastSettings() {
-  for (Window* window : std::vector<Window*>(TopLevels))
-    if (FindWindow(HandleOf(window))) Call(*window, WM_SETTINGCHANGE);
+  EnumThreadWindows([](HWND window) { return SendMessage(window, WM_SETTINGCHANGE, 0, 0), true; });
 }
 
 }  // namespace
@@ -179,23 +178,15 @@ void AddInput(InputRecord record) {
 namespace {
 
 void TellSessionEnd(bool ends) {
-  std::vector<HWND> windows;
-  for (Window* window : TopLevels) windows.push_back(window->Handle);
-  for (HWND window : windows)
-    if (FindWindow(window)) SendMessage(window, WM_ENDSESSION, ends, 0);
+  EnumThreadWindows([ends](HWND window) { return SendMessage(window, WM_ENDSESSION, ends, 0), true; });
 }
 
 }  // namespace
 
 bool QueryEndSession(bool mayAsk) {
-  std::vector<HWND> windows;
-  for (Window* window : TopLevels) windows.push_back(window->Handle);
-  for (HWND window : windows) {
-    if (!FindWindow(window) || SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL)) continue;
-    TellSessionEnd(false);
-    return false;
-  }
-  return true;
+  const bool agreed = EnumThreadWindows([mayAsk](HWND window) { return SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL) != 0; });
+  if (!agreed) TellSessionEnd(false);
+  return agreed;
 }
 
 void EndSession() { TellSessionEnd(true); }
