@@ -8,6 +8,7 @@
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Keys.h"
 #include "ui/CommandIds.h"
+#include "ui/docwindow/MouseTools.h"
 
 namespace {
 
@@ -87,6 +88,7 @@ void TogglePreview(const TCommandCall& call) {
   if (!doc.PrintPreview) UpdateFieldsForPrinting(doc);
   if (doc.Window && doc.Window->IsSplit()) ExecuteCommand(cmRemoveSplit);
   doc.SetPrintPreview(!doc.PrintPreview);
+  ApplyDocViewControls(&doc);
   PlayEventSound(esPreview);
 }
 

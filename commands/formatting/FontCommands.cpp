@@ -163,21 +163,10 @@ void ApplyColor(const TCommandCall& call) {
 
 // --- Fonts and sizes that were typed or chosen in a list
 
-struct TFontQuestions : TFontNamePrompt {
-  bool AskUseMissingFont(std::u16string_view name) override {
-    return Host().ShowMessageBox(
-               "La police \"" + WideToUtf8(name) +
-                   "\" est indisponible sur ce système. Voulez-vous utiliser cette police quand même ?",
-               bkConfirmation, bbYes | bbNo) == mrYes;
-  }
-  void TellNameIsEmpty() override { Host().ShowMessageBox("Cette valeur ne peut pas être vide", bkInformation, bbOk); }
-};
-
 void SetFont(const TCommandCall& call) {
   if (IsPainting() && call.Param.Text.empty()) return Apply(call.Doc(), cpFont, Unset);
   int32_t font = CurrentFormat(call.Doc())[cpFont];
-  TFontQuestions questions;
-  if (FontManager->ValidateFont(font, call.Param.Text, questions)) Apply(call.Doc(), cpFont, font);
+  if (FontManager->ValidateFont(font, call.Param.Text)) Apply(call.Doc(), cpFont, font);
 }
 
 void SetValue(const TCommandCall& call) {

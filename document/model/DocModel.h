@@ -38,8 +38,6 @@ enum TViewMode : uint8_t {
   vmDraftNoLayout,  // one endless page as wide as the window
 };
 
-// Which notes stand under a line.
-
 // What to make of the special characters in a text that leaves the document.
 enum TSpanTextFlag : int {
   stPlain = 0x01,         // all of them as blanks

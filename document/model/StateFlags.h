@@ -55,7 +55,6 @@ enum TDocStateFlag : uint8_t {
   sfFloatingShapes,  // there are some: valid while sfFloatingShapesCached
   sfFloatingShapesCached,
   sfCaretFormatStale,
-  sfRulersStale,
   sfSpotStale,
   sfInactivePaneStale,
 
@@ -115,8 +114,6 @@ enum TDocStateFlag : uint8_t {
   sfActionChanged,  // the last action changed something
   sfCaretLostInAction,
   sfInRefresh,
-  sfInsertingText,
-  sfInsertingCharacter,
   sfReplacing,
   sfReplacingMatch,
   sfPasteInReplace,
@@ -124,22 +121,16 @@ enum TDocStateFlag : uint8_t {
   sfFormatCaretWord,
   sfKeepLanguage,       // inserted text keeps its own language
   sfUseStoredLanguage,  // or takes the document's
-  sfKeepCaretFormatOnReplace,
-  sfKeepMarksOnReplace,
   sfKeepHyperlinkOnReplace,
   sfKeepFieldOnReplace,
   sfNoInsertMarkHandling,
   sfLiftAllMarks,  // any field may be deleted, notes and header areas included
   sfShapesGoWithText,
-  sfBlockWithBreaks,
   sfMovingParagraphs,
   sfAdjustingSpaces,
-  sfNoNoteReorder,
   sfConvertingListToText,
   sfClearCellsOnDelete,
   sfTableRestructuring,
-  sfRawTableEdit,  // cell and row marks may be deleted
-  sfFormatRowEnds,
 
   // Undo
   sfUndoing,
@@ -154,7 +145,6 @@ enum TDocStateFlag : uint8_t {
   sfFollowingLink,
 
   // Proofing
-  sfNoBackgroundSpellcheck,
   sfInWord,  // a key adds a letter to a word, or takes one away: it isn't marked yet
 
   StateFlagCount

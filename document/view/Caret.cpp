@@ -8,7 +8,6 @@
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/settings/Options.h"
-#include "foundation/settings/ViewBits.h"
 #include "foundation/text/Tables.h"
 #include "platform/Keys.h"
 

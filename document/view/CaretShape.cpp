@@ -54,7 +54,7 @@ TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int 
   shape.Width = slantedWidth;
   shape.Height = height;
   int ball = 0;
-  if (options.Flags & CaretShowsBalls || look & clHighlighted) {
+  if (options.Flags & coIndicator || look & clHighlighted) {
     ball = ScaleFrom96Dpi(2 * (look & clHighlighted ? HighlightSize : options.IndicatorSize) + 5);
     if ((bar + ball) % 2 != 0) ball++;
     shape.Width = steps > 1 ? slantedWidth + ball + 2 : std::max(ball, bar);

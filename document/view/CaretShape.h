@@ -17,7 +17,6 @@ struct TCaretFont {
 };
 
 enum TCaretLook { clOvertype = 1, clHighlighted = 2 };  // the latter for a moment after a jump
-constexpr uint8_t CaretShowsBalls = 1;                  // in TCaretOptions::Flags
 
 // The picture is only drawn when there is a bitmap to take it.
 TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int look, TBitmap* picture);

@@ -104,7 +104,9 @@ bool HasCmdSwitch(TCmdSwitch index) { return FindSwitch(index) < CmdArgs.size();
 
 std::u16string GetCmdSwitchValue(TCmdSwitch index, std::u16string_view fallback) {
   const size_t value = FindSwitch(index) + 1;
-  return value < CmdArgs.size() ? NormalizeShellPath(CmdArgs[value]) : std::u16string(fallback);
+  if (value >= CmdArgs.size()) return std::u16string(fallback);
+  const std::u16string& name = CmdArgs[value];
+  return name.find(u'/') == name.npos ? name : NormalizeShellPath(name);
 }
 
 // --- Temporary files

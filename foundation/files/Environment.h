@@ -39,6 +39,7 @@ enum TCmdSwitch {
 };
 TCmdSwitch GetCmdSwitchIndex(std::u16string_view argument);
 bool HasCmdSwitch(TCmdSwitch index);
+// The word after the switch: a full path, unless it is a name without a folder.
 std::u16string GetCmdSwitchValue(TCmdSwitch index, std::u16string_view fallback);
 
 // --- Temporary files: in a folder of this run of the program, which only this user can enter

@@ -42,14 +42,6 @@ struct {
 } lastKey;
 WCHAR pendingAccent = 0;
 
-struct HotKey {
-  HWND window;
-  int id;
-  UINT modifiers;
-  UINT key;
-};
-std::vector<HotKey> hotKeys;
-
 MSG MakeMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
   return {window, message, wParam, lParam, lastTime, ToPoint(mouse)};
 }
@@ -155,15 +147,9 @@ std::optional<MSG> TakeKey(const InputRecord& record) {
   bool wasDown = KeysOfMessage[key & 0xFF] & 0x80;
   NoteKey(KeysOfMessage, key, record.Down);
   bool alt = KeysOfMessage[VK_MENU] & 0x80, control = KeysOfMessage[VK_CONTROL] & 0x80;
-  bool shift = KeysOfMessage[VK_SHIFT] & 0x80;
   if (record.Down) {
     pressWasKey = true;
     lastKey = {key, record.Characters, record.Dead, record.Time};
-    UINT modifiers = (alt ? MOD_ALT : 0) | (control ? MOD_CONTROL : 0) | (shift ? MOD_SHIFT : 0);
-    for (const HotKey& hotKey : hotKeys)
-      if (hotKey.key == static_cast<UINT>(key) && hotKey.modifiers == modifiers)
-        return MakeMessage(hotKey.window, WM_HOTKEY, static_cast<WPARAM>(hotKey.id),
-                           MAKELPARAM(static_cast<int>(modifiers), key));
   }
   Window* window = FindWindow(Input.Focus);
   bool system = (alt && !control) || key == VK_F10 || (key == VK_MENU && !control) || !window;
@@ -176,8 +162,7 @@ std::optional<MSG> TakeKey(const InputRecord& record) {
 }
 
 void BroadcastSettings() {
-  for (Window* window : std::vector<Window*>(TopLevels))
-    if (FindWindow(HandleOf(window))) Call(*window, WM_SETTINGCHANGE);
+  EnumThreadWindows([](HWND window) { return SendMessage(window, WM_SETTINGCHANGE, 0, 0), true; });
 }
 
 }  // namespace
@@ -197,23 +182,15 @@ void AddInput(InputRecord record) {
 namespace {
 
 void TellSessionEnd(bool ends) {
-  std::vector<HWND> windows;
-  for (Window* window : TopLevels) windows.push_back(window->Handle);
-  for (HWND window : windows)
-    if (FindWindow(window)) SendMessage(window, WM_ENDSESSION, ends, 0);
+  EnumThreadWindows([ends](HWND window) { return SendMessage(window, WM_ENDSESSION, ends, 0), true; });
 }
 
 }  // namespace
 
 bool QueryEndSession(bool mayAsk) {
-  std::vector<HWND> windows;
-  for (Window* window : TopLevels) windows.push_back(window->Handle);
-  for (HWND window : windows) {
-    if (!FindWindow(window) || SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL)) continue;
-    TellSessionEnd(false);
-    return false;
-  }
-  return true;
+  const bool agreed = EnumThreadWindows([mayAsk](HWND window) { return SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL) != 0; });
+  if (!agreed) TellSessionEnd(false);
+  return agreed;
 }
 
 void EndSession() { TellSessionEnd(true); }
@@ -393,20 +370,4 @@ void keybd_event(BYTE key, DWORD flags) {
   record.Down = !(flags & KEYEVENTF_KEYUP);
   record.Time = static_cast<DWORD>(GetTickCount64());
   AddInput(record);
-}
-
-bool RegisterHotKey(HWND window, int id, UINT modifiers, UINT key) {
-  for (const HotKey& hotKey : hotKeys)
-    if (hotKey.modifiers == modifiers && hotKey.key == key) return false;
-  if (!FindWindow(window)) return false;
-  hotKeys.push_back({window, id, modifiers, key});
-  return true;
-}
-
-bool UnregisterHotKey(HWND window, int id) {
-  return std::erase_if(hotKeys, [&](const HotKey& hotKey) { return hotKey.window == window && hotKey.id == id; }) > 0;
-}
-
-void UnregisterHotKeysOf(HWND window) {
-  std::erase_if(hotKeys, [&](const HotKey& hotKey) { return hotKey.window == window; });
 }

@@ -330,8 +330,6 @@ int16_t GetKeyState(int key) {
   return static_cast<int16_t>((state & 0x80 ? 0x8000 : 0) | (state & 1));
 }
 
-int16_t GetAsyncKeyState(int key) { return KeysNow[key & 0xFF] & 0x80 ? static_cast<int16_t>(0x8000) : 0; }
-
 void GetKeyboardState(BYTE state[256]) { std::memcpy(state, KeysOfMessage, 256); }
 
 HKL GetKeyboardLayout() {

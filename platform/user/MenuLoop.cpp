@@ -583,10 +583,6 @@ int TrackPopupMenuEx(HMENU menu, UINT flags, int x, int y, HWND window, const TP
   return true;
 }
 
-int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, HWND window) {
-  return TrackPopupMenuEx(menu, flags, x, y, window, nullptr);
-}
-
 void RunMenuBar(Window& window, QPoint screen) {
   if (loop) return;
   HWND handle = window.Handle;

@@ -17,6 +17,7 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Texts.h"
 #include "platform/Clipboard.h"
 #include "platform/DesktopColors.h"
 #include "platform/DragDrop.h"
@@ -47,7 +48,6 @@
 
 namespace {
 
-constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
 constexpr int MinSize = 370;
 constexpr UINT WM_TAKEFILES = WM_USER + 1000;
 

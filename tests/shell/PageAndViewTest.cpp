@@ -10,6 +10,7 @@
 #include "tests/helpers/PictureWindow.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
+#include "ui/docwindow/MouseTools.h"
 
 namespace {
 
@@ -135,6 +136,21 @@ TEST_F(PageAndViewTest, ThePageNumberDialogStartsFromTheSettings) {
   });
   ExecuteCommand(cmInsertPageNumbers);
   EXPECT_TRUE(std::ranges::equal(GeneralOptions.InsPgNum, std::array{0, 0, 1}));
+}
+
+TEST_F(PageAndViewTest, ThePreviewHasAToolOfItsOwn) {
+  Open("mot");
+  SetMouseTool(mtHighlighter);
+  ExecuteCommand(cmPrintPreview);
+  EXPECT_EQ(GetMouseTool(), mtMagnifier);
+  SetMouseTool(mtHand);
+  Documents.NewDocument();
+  Wait();
+  EXPECT_EQ(GetMouseTool(), mtHighlighter);
+  ExecuteCommand(cmPrintPreview);
+  EXPECT_EQ(GetMouseTool(), mtHand);
+  ASSERT_TRUE(SaveSettings());
+  EXPECT_NE(LoadFileBytes(GetSettingsFilePath()).find("MouseMode=1"), std::string::npos);
 }
 
 TEST_F(PageAndViewTest, AnErrorWhileAPageIsMadeLeavesACopyOfTheText) {

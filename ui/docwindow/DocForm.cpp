@@ -145,11 +145,11 @@ void TDocForm::ArrangePane(const RECT& area) {
   const uint8_t bars = customizing_ || HiddenByFullScreen(feScrollBars) ? 0 : controls.ScrollBars;
   const bool rulers = !customizing_ && !HiddenByFullScreen(feRulers) && Doc.ViewMode != vmDraftNoLayout;
   RECT& view = ViewRect = area;
-  if (bars & 2) view.right = std::max(view.left, view.right - GetSystemMetrics(SM_CXVSCROLL));
+  if (bars & vcVerticalBar) view.right = std::max(view.left, view.right - GetSystemMetrics(SM_CXVSCROLL));
   if (rulers && controls.HorizontalRuler) view.top = std::min(view.bottom, view.top + GetRulerThickness());
   if (rulers && controls.VerticalRuler && !Doc.IsDraft())
     view.left = std::min(view.right, view.left + GetRulerThickness());
-  const bool horizontal = bars & 1 && IsTextWiderThanView();
+  const bool horizontal = bars & vcHorizontalBar && IsTextWiderThanView();
   if (horizontal) view.bottom = std::max(view.top, view.bottom - GetSystemMetrics(SM_CYHSCROLL));
 
   const bool buttons = GeneralOptions.FlagsDOn & goBrowseButtons;
@@ -349,6 +349,7 @@ void TDocForm::SelectionMoved() {
 }
 
 void TDocForm::FocusArrived() {
+  ApplyDocViewControls(&Doc);
   if (!IsReady()) return;
   if (Doc.StateFlags[sfInEditAction]) Doc.StateFlags.set(sfCaretLostInAction);  // it can't be shown before that ends
   RecreateCaret();

@@ -13,6 +13,7 @@ namespace {
 constexpr int MinZoom = 10, MaxZoom = 500;
 
 TMouseTool tool = mtNone;
+TViewControls* controls = &NormalControls;  // where it is remembered
 
 // At a section break the menu of the text has the entries that are wanted.
 bool OffersSpelling(const TDoc& doc) {
@@ -34,11 +35,16 @@ std::vector<std::string_view> BelowSpelling(const TDoc& doc, std::vector<std::st
 TMouseTool GetMouseTool() { return tool; }
 
 void SetMouseTool(TMouseTool newTool) {
-  tool = newTool;
+  tool = controls->MouseMode = newTool;
   TypingTool.Kind = newTool == mtFormatPainter ? ttFormatPainter
                     : newTool == mtHighlighter ? ttHighlighter
                     : newTool == mtFontColor   ? ttFontColor
                                                : ttNone;
+}
+
+void ApplyDocViewControls(const TDoc* doc) {
+  controls = doc && doc->PrintPreview ? &PreviewControls : &NormalControls;
+  if (tool != controls->MouseMode) SetMouseTool(controls->MouseMode);
 }
 
 // ---- The menu for what is clicked on

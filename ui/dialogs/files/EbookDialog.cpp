@@ -22,7 +22,6 @@
 namespace {
 
 using TOptions = TSaveDocAsEbook_Options;
-constexpr int EbookFolderSlot = 4;
 
 class TEbookPgMargForm : public TQuestionForm {
  public:

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int PictureFolderSlot = 5;
-
 // What stands behind the folders in their box. The others are places in the history.
 enum TFolderChoice : int { fcSeparator = -1, fcDropMissing = -2, fcClear = -3, fcEdit = -4 };
 
