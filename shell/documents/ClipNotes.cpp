@@ -241,7 +241,9 @@ void ToggleCollecting(const TCommandCall&) {
 void AddClipNotesCommands() {
   static const TCommand commands[] = {
       {{cmCopyToClipNotes, cmCutToClipNotes}, CanAdd, Add},
-      {{cmClearClipNotes}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(esClipNotesCleared); }},
+      {{cmClearClipNotes},
+       CanClearNotes,
+       [](const TCommandCall&) { bank->Clear(), PlayEventSound(esClipNotesCleared); }},
       {{cmPasteClipNotes},
        CanPasteNotes,
        [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(esClipNotesPasted); }},
