@@ -123,7 +123,6 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
-  if (!flags[sfKeepParagraphSelection]) flags.reset(sfParagraphSelection);
   if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
   const auto keepCaret = [&] {
     doc_.PostActions.Caret = doc_.Caret;
@@ -131,8 +130,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   };
   keepCaret();
   try {
-    const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked}, {sfInsertingText});
-    flags.set(sfInsertingText, insertsText);
+    const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked});
     work();
     if (!outer) {
       doc_.DeleteOrphanedNotes();
@@ -165,10 +163,9 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   if (insertsText) doc_.RecordEditPlace(doc_.Caret);
   doc_.EndUnsafeChange();
 
-  if (outer || !doc_.Window) return;
-  if (flags[sfRulersStale]) doc_.Window->UpdateRulers();
-  if (flags[sfCaretLostInAction]) doc_.Window->RecreateCaret();  // a message took it away
-  flags.reset(sfRulersStale).reset(sfCaretLostInAction);
+  if (outer || !doc_.Window || !flags[sfCaretLostInAction]) return;
+  flags.reset(sfCaretLostInAction);
+  doc_.Window->RecreateCaret();  // a message took it away
 }
 
 void TDocActions::RunChained(std::optional<TUndoKind> kind, const std::function<void()>& action) {
@@ -197,7 +194,6 @@ void TDocActions::DeleteText(const TFragment& range, int flags) { DeleteText(TCo
 
 // Where two tables become one, the lower one takes the columns of the upper one: a correction, undone by itself.
 void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
-  constexpr uint16_t AlignsJoinedTables = 0x800;
   const bool inText = !doc_.IsInTable(fragments[0].Start.Par);
   Run(daDeleteText, [&] {
     const bool all = doc_.StateFlags[sfShapesGoWithText] || fragments == TCompoundFragment(doc_.GetCaretStoryRange());
@@ -208,7 +204,7 @@ void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
   const int par = doc_.Caret.Par;
   const bool joined = inText && doc_.StateFlags[sfActionChanged] && par > 0 && doc_.IsInTable(par) &&
                       doc_.IsRowEnd(par - 1) && fragments.Count() == 1;
-  if (!joined || !(AutocorrectOptions.Flags & AlignsJoinedTables)) return;
+  if (!joined || !(AutocorrectOptions.Flags & acTables)) return;
   AlignJoinedTable(par);
   doc_.StateFlags.set(sfActionChanged);
 }
@@ -270,26 +266,12 @@ void TDocActions::FormatTabs(int32_t interval, int tabTable) {
   Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
 }
 
-void TDocActions::JoinParagraphs() {
-  const TFragment range = doc_.NewSelectionFragment().GetBounds();
-  Run(daJoinParagraphs, [&] { doc_.JoinParagraphs(range.Start.Par, range.End.Par); });
-}
-
-void TDocActions::SplitParagraphs() {
-  const TFragment range = doc_.NewSelectionFragment().GetBounds();
-  Run(daSplitParagraphs, [&] { doc_.SplitParagraphs(range.Start.Par, range.End.Par); });
-}
-
 void TDocActions::MoveParagraphs(bool up) {
   Run(daMoveParagraphs, [&] { doc_.MoveParagraphs(up); });
 }
 
 void TDocActions::InsertBookmark(std::u16string_view name) {
   Run(daInsertBookmark, [&] { doc_.InsertBookmark(name); });
-}
-
-void TDocActions::DeleteField(TField& field) {
-  Run(daDeleteFields, [&] { doc_.DeleteField(field); });
 }
 
 void TDocActions::InsertHyperlink(std::u16string_view code, std::u16string_view text) {

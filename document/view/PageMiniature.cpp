@@ -87,7 +87,7 @@ class TMiniaturePainter {
       }
     };
     address(EnvelopeOptions.DA_Left, EnvelopeOptions.DA_Top);
-    if (EnvelopeOptions.Flags[0] & 1) address(EnvelopeOptions.RA_Left, EnvelopeOptions.RA_Top);
+    if (EnvelopeOptions.ShowReturnAddress) address(EnvelopeOptions.RA_Left, EnvelopeOptions.RA_Top);
     const int side = (width + height) / 16, right = page.right - width / 20, top = page.top + height / 20;
     const RECT stamp{right - side, top, right, top + side};
     canvas_.FillRectWithColor(FrameColor, stamp);

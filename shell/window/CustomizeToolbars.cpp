@@ -19,6 +19,7 @@
 #include "platform/Look.h"
 #include "shell/docbar/DocBarLayout.h"
 #include "shell/window/MainForm.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"
@@ -29,9 +30,6 @@
 #include "ui/framework/menus/MenuResources.h"
 
 namespace {
-
-constexpr int cmCustomizeToolbars = 645, cmCustomizeToolbarsOfDocBar = 646;
-enum { cmCompactSpacing = cmFirstCustomizing, cmBarNames, cmFirstHintStyle, cmFirstPreviews = cmFirstHintStyle + 3 };
 
 // Posted, so that no bar is rebuilt while its own handler runs.
 constexpr UINT WM_BARCHOSEN = WM_USER + 1, WM_BARCHANGED = WM_USER + 2;

@@ -5,6 +5,7 @@
 #include "commands/menus/CommandMenus.h"
 #include "foundation/settings/ColorModes.h"
 #include "tests/shell/desktop/Controls.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/keys/HotKeyDialogs.h"
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr int Bold = 12120, Italic = 12140;
 constexpr TKeyWord CtrlG = MakeKeyWord(ssCtrl, 'G'), CtrlAltF9 = MakeKeyWord(ssCtrl | ssAlt, VK_F1 + 8);
 constexpr KeyModifiers Ctrl = KeyModifiers::Ctrl, CtrlAlt = KeyModifiers::Ctrl | KeyModifiers::Alt;
 
@@ -65,7 +65,7 @@ TEST_F(OwnKeysTest, AKeyGoesToAnotherCommandAndComesBack) {
   TAnswers answers({mrNo, mrYes});
   ThenSelect("Police", "Italique");
   ThenAssign('G', Ctrl);
-  User.Later([this] { EXPECT_EQ(Keys.FindCommand(CtrlG), Bold); });
+  User.Later([this] { EXPECT_EQ(Keys.FindCommand(CtrlG), cmBold); });
   ThenClick("Attribuer");
   ThenClick("Supprimer");  // the first of the two
   RunDialog("OK");
@@ -74,8 +74,8 @@ TEST_F(OwnKeysTest, AKeyGoesToAnotherCommandAndComesBack) {
 
   THotKeyManager restarted;
   restarted.LoadOverrides(Keys.SaveOverrides());
-  EXPECT_EQ(restarted.FindCommand(CtrlG), Italic);
-  EXPECT_EQ(GetCommandHint(Italic, hfHotKey), "Italique (Ctrl+G)");
+  EXPECT_EQ(restarted.FindCommand(CtrlG), cmItalic);
+  EXPECT_EQ(GetCommandHint(cmItalic, hfHotKey), "Italique (Ctrl+G)");
   AddCommandKey(cmStatistics, CtrlAltF9);
   UpdateMenu(*Form.GetMenu(), mpMenuBar);
   EXPECT_TRUE(FindMenuItemByCommand(*Form.GetMenu(), cmStatistics)->GetCaption().ends_with("...\tCtrl+Alt+F9"));
@@ -84,7 +84,7 @@ TEST_F(OwnKeysTest, AKeyGoesToAnotherCommandAndComesBack) {
   ThenSelect("Toutes les commandes", "Gras");
   ThenClick("Rétablir les originaux");
   RunDialog("OK");
-  EXPECT_EQ(Keys.FindCommand(CtrlG), Bold);
+  EXPECT_EQ(Keys.FindCommand(CtrlG), cmBold);
   EXPECT_EQ(std::ranges::count(GetAssignedHotKeys(), TAssignedKey{"Ctrl+G", "Gras", false}), 1);
 }
 
@@ -107,7 +107,7 @@ TEST_F(OwnKeysTest, CancelGivesEveryOwnerItsKeyBack) {
   });
   RunDialog("Annuler");
   EXPECT_NE(answers.Asked.at(2).find("'Arial' symbole #169"), std::string::npos);
-  EXPECT_EQ(Keys.FindCommand(CtrlG), Bold);
+  EXPECT_EQ(Keys.FindCommand(CtrlG), cmBold);
   EXPECT_EQ(Keys.FindValueKey(symbol), CtrlAltF9);
   EXPECT_EQ(GetFormatPalette().Templates[0].Key, ofTemplate);
 }

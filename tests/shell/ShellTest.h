@@ -52,6 +52,7 @@ class ShellTest : public testing::Test {
   }
   void TearDown() override {
     Documents.CloseAll();
+    User.Activate(nullptr);  // else the next program of this process would never hear that it is the active one
     App->ProcessMessages();
   }
 

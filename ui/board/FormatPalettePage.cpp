@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr uint32_t goPaletteSamples = 0x40000000;  // in GeneralOptions.FlagsDOn
-
 std::vector<TFormatTemplate>& Templates() { return GetFormatPalette().Templates; }
 
 int chosen = 0;  // the commands go by it also while the page isn't shown

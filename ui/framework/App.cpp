@@ -266,16 +266,6 @@ TShiftState ShiftStateFromKeyData(LPARAM keyData) {
   return shift;
 }
 
-TShiftState GetMouseKeyState() {
-  constexpr std::pair<int, TShiftState> keys[] = {
-      {VK_SHIFT, ssShift}, {VK_CONTROL, ssCtrl}, {VK_LBUTTON, ssLeft}, {VK_RBUTTON, ssRight}};
-  TShiftState shift = 0;
-  for (const auto& [key, state] : keys) {
-    if (GetAsyncKeyState(key) < 0) shift |= state;
-  }
-  return shift;
-}
-
 bool IsMnemonicKey(WORD character, std::u16string_view caption) {
   for (size_t i = 0; i + 1 < caption.size(); ++i) {
     if (caption[i] != u'&') continue;

@@ -22,7 +22,6 @@
 namespace {
 
 using TOptions = TSaveDocAsEbook_Options;
-constexpr int EbookFolderSlot = 4;
 
 class TEbookPgMargForm : public TQuestionForm {
  public:
@@ -263,7 +262,7 @@ class TEbookForm : public TQuestionForm {
   void ControlChange() {
     LoadSaveOptions.EbookFntSave = static_cast<uint8_t>(fonts_->GetItemIndex());
     margins_->SetEnabled(LoadSaveOptions.Flags & lfEbookMargins);
-    exceptions_->SetEnabled(LoadSaveOptions.EbookFntSave == efEmbedded);
+    exceptions_->SetVisible(LoadSaveOptions.EbookFntSave == efEmbedded);
   }
 
   bool Refuse(std::u16string TOptions::*member, std::string_view reason) {

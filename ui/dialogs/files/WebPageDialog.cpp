@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int WebPageFolderSlot = 3;
-
 // A page in small: its background, and some lines.
 class TBackgroundSample : public TCustomControl {
  public:

@@ -48,20 +48,17 @@ constexpr TAnswer Answers[][2] = {
     {{"PrintOneSide",
       "Ceci n'est pas une imprimante duplex, c'est-à-dire qu'elle n'est pas capable d'imprimer automatiquement sur les "
       "deux faces d'une feuille de papier.\nOu bien, ceci est une imprimante duplex, mais vous souhaitez n'imprimer "
-      "que "
-      "sur le recto des feuilles."},
+      "que sur le recto des feuilles."},
      {"PrintBothSides",
       "Ceci est une imprimante duplex, c'est-à-dire qu'elle est capable d'imprimer automatiquement le recto et le "
-      "verso "
-      "des feuilles (veuillez le vérifier dans le manuel de l'imprimante)."}},
+      "verso des feuilles (veuillez le vérifier dans le manuel de l'imprimante)."}},
     {{"PrintOnTop", "L'impression se fait sur le recto des feuilles provenant du bac d'alimentation"},
      {"PrintOnBottom", "L'impression se fait sur le verso des feuilles provenant du bac d'alimentation"}},
     {{"OutputFaceUp", "Les feuilles arrivent dans le bac de sortie face imprimée vers le HAUT"},
      {"OutputFaceDown", "Les feuilles arrivent dans le bac de sortie face imprimée vers le BAS"}},
     {{"BindingBook",
       "L'agrafage ou la reliure peuvent se faire aussi bien du côté court que du côté long des pages. Avec Veltrano, "
-      "ce "
-      "choix d'agrafage côté court ou côté long du livre est déterminé par l'orientation initiale de la page."},
+      "ce choix d'agrafage côté court ou côté long du livre est déterminé par l'orientation initiale de la page."},
      {"BindingTablet",
       "Vous voulez imprimer selon le format bloc-notes avec la reliure ou l'agrafage du côté court de la page. La "
       "présente option inversera le verso des pages à imprimer de façon qu'elles puissent être lues comme un "
@@ -69,8 +66,8 @@ constexpr TAnswer Answers[][2] = {
 };
 
 constexpr const char* FeedTest =
-    "Pour déterminer de quelle façon procède votre imprimante, vous pouvez faire le petit test d'impression suivant "
-    ":\r\r"
+    "Pour déterminer de quelle façon procède votre imprimante, vous pouvez faire le petit test d'impression "
+    "suivant :\r\r"
     "1) placez une feuille de papier dans le bac d'alimentation de votre imprimante.\r"
     "2) Tracez au crayon une croix ou toute autre marque sur la face supérieure de la feuille (recto).\r"
     "3) créez un nouveau document dans Veltrano, et tapez quelques mots.\r"
@@ -180,8 +177,8 @@ std::string DescribePass(int sheets, bool second, bool printsOnTop) {
 
 constexpr const char* TurningRemark =
     "Notez que selon la marque et le type de votre imprimante, ainsi que l'orientation (portrait ou paysage) du "
-    "document "
-    "en cours, il sera peut-être également nécessaire de faire pivoter le lot de feuilles de 180 degrés avant de le "
+    "document en cours, il sera peut-être également nécessaire de faire pivoter le lot de feuilles de 180 degrés avant "
+    "de le "
     "réinsérer dans le bac d'alimentation. Pour déterminer quelle est la méthode appropriée à votre imprimante, nous "
     "vous suggérons de faire de courts tests d'impression préalables avec des documents en orientation portrait et "
     "paysage.";

@@ -1,5 +1,7 @@
 #include "ui/framework/controls/Labels.h"
 
+#include <algorithm>
+
 #include "foundation/core/Published.h"
 #include "platform/Controls.h"
 #include "ui/framework/App.h"
@@ -72,7 +74,8 @@ void TLabel::AdjustSize() {
   const std::u16string caption = GetTextW();
   if (caption.empty()) return;
   const SIZE text = MeasureCaption(Font, caption, plain_ ? DT_NOPREFIX : DT_LEFT);
-  SetSize(text.cx + 4 * GetSystemMetrics(SM_CXBORDER), text.cy);
+  const bool tall = std::ranges::any_of(caption, [](char16_t c) { return c >= u'À' && c <= u'Ý'; });  // than a line
+  SetSize(text.cx + 4 * GetSystemMetrics(SM_CXBORDER), text.cy + (tall ? 2 * GetSystemMetrics(SM_CYBORDER) : 0));
 }
 
 void TLabel::EndLoading() {

@@ -246,11 +246,7 @@ void TWinControl::RecreateWnd() {
 
 void TWinControl::SetParentWindow(HWND window) {
   if (GetParent() || window == hostWindow_) return;
-  if (handle_ && hostWindow_ && window) {
-    ::SetParent(handle_, window);
-  } else {
-    DestroyHandle();
-  }
+  DestroyHandle();
   hostWindow_ = window;
   UpdateControlState();
 }

@@ -216,8 +216,7 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
           std::max(GetHeight(), static_cast<int>(screen.bottom - screen.top) * GeneralOptions.FileDlgHeight / 100));
 
   std::u16string folder = dialog.InitialDir.empty() ? ExtractFilePath(dialog.FileName) : dialog.InitialDir;
-  const auto slot = static_cast<size_t>(dialog.FolderSlot);
-  if (folder.empty() && dialog.FolderSlot >= 0 && slot < LastFolders.size()) folder = LastFolders[slot];
+  if (folder.empty()) folder = GetLastFolder(dialog.FolderSlot);
   if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Documents);
   if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Home);
   GoTo(folder);
@@ -538,7 +537,8 @@ void TOpenDialog::DoFolderChange() { Fire(OnFolderChange); }
 void TOpenDialog::DoTypeChange() { Fire(OnTypeChange); }
 
 bool TOpenDialog::Run(bool save) {
-  const int slot = FolderSlot, filter = FilterIndex;
+  const TFolderSlot slot = FolderSlot;
+  const int filter = FilterIndex;
   bool chosen;
   {
     TFileDialogForm form(*this, save ? TFileDialogForm::Save : TFileDialogForm::Open);
@@ -547,17 +547,14 @@ bool TOpenDialog::Run(bool save) {
     chosen = form.ShowModal() == mrOk;
   }
   InitialDir.clear();
-  FolderSlot = 0;
+  FolderSlot = GeneralFolderSlot;
   if (!chosen) {
     Files.clear();
     FilterIndex = filter;
     return false;
   }
   FileName = Files[0];
-  if (slot >= 0) {
-    if (LastFolders.size() <= static_cast<size_t>(slot)) LastFolders.resize(static_cast<size_t>(slot) + 1);
-    LastFolders[static_cast<size_t>(slot)] = ExtractFilePath(FileName);
-  }
+  RememberFolder(slot, ExtractFilePath(FileName));
   return true;
 }
 

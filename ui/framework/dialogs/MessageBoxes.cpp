@@ -9,6 +9,7 @@
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Options.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
@@ -253,8 +254,7 @@ TModalResult Ask(TRequest request) {
   try {
     if (App && !App->Terminated) {
       App->BringPopupToFront();
-      constexpr int firstBoxSound = 1000;
-      if (request.Kind < bkPlain) InterfaceHost().PlayEventSound(firstBoxSound + request.Kind);
+      if (request.Kind < bkPlain) InterfaceHost().PlayEventSound(int{esWarning} + request.Kind);
       return RunBox(request, looks);
     }
   } catch (const std::exception&) {  // the plain box needs less
