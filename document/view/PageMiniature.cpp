@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/managers/Colors.h"
+#include "platform/Look.h"
 #include "foundation/settings/Options.h"
 
 namespace {

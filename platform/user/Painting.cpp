@@ -32,9 +32,11 @@ QRegion ComputeVisible(Window& window, bool withFrame, bool withChildren = false
     }
   }
   QPoint client = origin + window.Client.topLeft();
+  QRect inside(client, window.Client.size());  // a child that is larger doesn't cover the scroll bars
   if (window.State != ShowState::Minimized && !withChildren)
     for (Window* child : window.Children)
-      if (child->IsVisible() && !(child->ExStyle & WS_EX_TRANSPARENT)) visible -= child->Bounds.translated(client);
+      if (child->IsVisible() && !(child->ExStyle & WS_EX_TRANSPARENT))
+        visible -= child->Bounds.translated(client) & inside;
   return visible;
 }
 

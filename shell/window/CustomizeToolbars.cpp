@@ -104,6 +104,9 @@ void ChangeOption(int id) {
   }
 }
 
+// Then the dialog makes itself small, so that the toolbars above it stay in sight.
+bool IsScreenLow() { return GetWorkArea().bottom - GetWorkArea().top < ScaleDialogUnit(660); }
+
 class TCustomizeToolbarsForm : public TStdDlgForm {
  public:
   TCustomizeToolbarsForm();
@@ -192,7 +195,7 @@ TLayout TCustomizeToolbarsForm::MakeStyleControls() {
     button->SetCaption(button == banded_ ? "Cl&oisonné" : "Classi&que");
     button->OnClick = Changing([this, button] { ViewOptions.ClassicToolbars = button == classic_; });
   }
-  toolbarList_->SetSize(ScaleDialogUnit(200), ScaleDialogUnit(200));
+  toolbarList_->SetSize(ScaleDialogUnit(200), ScaleDialogUnit(140));
   toolbarList_->OnClick = toolbarList_->OnClickCheck = Changing([this] { TakeChecks(); });
   contextBars_->SetCaption("Barres d'outils conte&xtuelles");
   contextBars_->OnClick = ChangingLayout([this] { Settings().ShowContextBars = contextBars_->GetChecked(); });
@@ -252,7 +255,7 @@ TLayout TCustomizeToolbarsForm::MakeCommandControls() {
   }
   category_->SetItemIndex(0);
   category_->OnChange = [this](TComponent*) { RefreshCommandList(); };
-  commandsBox_->SetSize(width, ScaleDialogUnit(130));
+  commandsBox_->SetSize(width, ScaleDialogUnit(IsScreenLow() ? 68 : 130));
   commandsBox_->SetColor(Look().Window);
   commandsBox_->VertScrollBar.Increment = LookPixels(16);
   commands_->IsCommandList = true;
@@ -364,7 +367,7 @@ void TCustomizeToolbarsForm::Open() {
 
   const RECT area = GetWorkArea();
   RECT bounds{0, 0, GetWidth(), GetHeight()};
-  OffsetRect(&bounds, (area.left + area.right - GetWidth()) / 2, area.bottom - 50 - GetHeight());
+  OffsetRect(&bounds, (area.left + area.right - GetWidth()) / 2, area.bottom - (IsScreenLow() ? 0 : 50) - GetHeight());
   MoveInto(bounds, area);
   SetBoundsRect(bounds);
   Show();

@@ -83,3 +83,16 @@ TEST_F(LayoutTest, AListThatIsDraggedFromSelectsFirstAndKeepsSeveralItems) {
   EXPECT_EQ(list->GetSelCount(), 2);
   EXPECT_EQ(drops, 1);
 }
+
+TEST_F(LayoutTest, AChildThatIsLargerThanItsBoxLeavesTheScrollBarInSight) {
+  TDialog form;
+  auto* box = new TScrollBox(&form);
+  box->SetSize(200, 100);
+  form.Arrange(InColumn({box}));
+  CreateControl<TWinControl>(box)->SetSize(400, 400);
+  form.Show();
+  Run();
+  const Screenshot shot = TakeScreenshot(box->GetHandle());
+  const int x = box->GetClientWidth() + GetSystemMetrics(SM_CXVSCROLL) / 2;
+  EXPECT_NE(shot.At(x, LookPixels(24)), shot.At(x, box->GetClientHeight() - LookPixels(24))) << "thumb and track";
+}

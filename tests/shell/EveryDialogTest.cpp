@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/Dialogs.h"
@@ -46,7 +47,7 @@ class EveryDialogTest : public ShellTest {
     }
     ASSERT_TRUE(Documents.OpenFile(WriteFile("lettre.rtf", Letter)));
     ActiveDocument()->SetCaretAt(LastPar, 0);
-    ExecuteParamCommand(3600, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+    ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
     TDoc& doc = *ActiveDocument();
     for (const int id : ids) {
       SCOPED_TRACE(std::to_string(id) + " " + GetCommandHint(id));
@@ -68,8 +69,13 @@ class EveryDialogTest : public ShellTest {
   }
 
  private:
-  // These end the program, or start another one.
-  static bool Leaves(int id) { return id == 122 || (id >= 300 && id <= 325); }
+  // These start another program.
+  static bool Leaves(int id) { return id == cmShowBackups || (id >= cmEmail && id <= cmZipAndEmailAll); }
+
+  static bool Leaves(const std::string& button) {
+    return std::ranges::any_of(std::array{"Aperçu...", "Visionner", "Voir les sauvegardes"},
+                               [&](const char* start) { return RemoveCharA(button, '&').starts_with(start); });
+  }
 
   TForm* FrontDialog() {
     auto* form = dynamic_cast<TForm*>(FindControl(GetActiveWindow()));
@@ -96,7 +102,7 @@ class EveryDialogTest : public ShellTest {
       // Some buttons wait for the check box before them.
       if (auto* box = dynamic_cast<TCheckBox*>(control); box && box->CanTakeFocus() && isNew(box))
         box->SetChecked(true);
-      if (!dynamic_cast<TButton*>(control) || !control->CanTakeFocus()) continue;
+      if (!dynamic_cast<TButton*>(control) || !control->CanTakeFocus() || Leaves(control->GetCaption())) continue;
       const bool next = control->GetCaption().ends_with('>');  // of a wizard
       if (next || (control->GetCaption().ends_with("...") && isNew(control))) {
         User.Click(control->GetHandle());
@@ -132,7 +138,7 @@ TEST_F(EveryDialogTest, OfTheMenuBar) {
 TEST_F(EveryDialogTest, OfOtherMenus) {
   OpenDialogsOf({"BLIST", "NLIST", "CBOARD", "CLIPBRD", "DOCBAR", "SETTINGS", "INSFILE", "INSPIC", "SYMBOL", "STATBAR",
                  "STATBAR_WRITINGDATA", "SAVEDOCAS", "INDEX", "TOC", "TXTFMT", "HEADING", "SPELLOPTIONS"},
-                {cmEditSavedSearches, cmEditBatches, cmImportStyles, cmOrganizeClipLibrary, 12300, 15500, 9301},
+                {cmEditSavedSearches, cmEditBatches, cmImportStyles, cmOrganizeClipLibrary, cmScaleFont, cmApplyTemplate, cmFindStyle},
                 [](TDoc& doc) { doc.Select(0, 3, 0, 7); });
 }
 

@@ -275,22 +275,17 @@ void ShowError(std::string_view text) { ShowMessageBox(text, bkError, bbOk); }
 
 TMessageButtons GetOptionalMessageButtons(int message) {
   switch (message) {
-    case 3:
-    case 8:
-    case 18:
-    case 19:
-    case 20:
-    case 26:
-    case 27:
+    case omChangedByOther:
+    case omSecretOnClipboard:
+    case omPageMargins:
+    case omSheetMargins:
+    case omWhereInClipNotes:
       return bbYes | bbNo | bbCancel;
-    case 5:
+    case omTwoSidedPaper:
       return bbNo | bbIgnore;
-    case 21:
-    case 29:
-    case 39:
-    case 43:
-    case 44:
-    case 45:
+    case omCommandDisabled:
+    case omMobiConverter:
+    case omAccessBlocked:
       return bbOk;
     default:
       return bbYes | bbNo;
