@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "foundation/managers/Colors.h"
-#include "platform/Look.h"
 #include "foundation/settings/Options.h"
+#include "platform/Look.h"
 
 namespace {
 
@@ -21,7 +21,8 @@ class TMiniaturePainter {
     const RECT page{x, y, x + Pixels(setup.Width), y + Pixels(setup.Height)};
     if (miniature_.Frame) {
       const bool dark = IsDarkColor(ColorManager->ActivePalette()[crPaper]);
-      canvas_.FillRectWithColor(dark ? Black : ShadowColor, {page.left + 2, page.top + 2, page.right + 3, page.bottom + 3});
+      canvas_.FillRectWithColor(dark ? Black : ShadowColor,
+                                {page.left + 2, page.top + 2, page.right + 3, page.bottom + 3});
       canvas_.FillRectWithColor(FrameColor, {page.left - 1, page.top - 1, page.right + 1, page.bottom + 1});
     }
     canvas_.FillRectWithColor(ColorManager->ActivePalette()[crPaper], page);

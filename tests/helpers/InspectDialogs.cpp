@@ -164,7 +164,8 @@ void WritePicture(TForm& form, const std::string& folder) {
   std::ranges::replace(name, '/', '-');
   name = folder + '/' + name + ' ' + std::to_string(std::hash<std::string>()(looks) % 1000) + ".png";
   if (std::filesystem::exists(name)) return;
-  RedrawWindow(form.GetHandle(), nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN | RDW_UPDATENOW);
+  RedrawWindow(form.GetHandle(), nullptr, nullptr,
+               RDW_INVALIDATE | RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN | RDW_UPDATENOW);
   TakeScreenshot(form.GetHandle()).Save(name);
 }
 

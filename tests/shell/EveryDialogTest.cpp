@@ -138,7 +138,8 @@ TEST_F(EveryDialogTest, OfTheMenuBar) {
 TEST_F(EveryDialogTest, OfOtherMenus) {
   OpenDialogsOf({"BLIST", "NLIST", "CBOARD", "CLIPBRD", "DOCBAR", "SETTINGS", "INSFILE", "INSPIC", "SYMBOL", "STATBAR",
                  "STATBAR_WRITINGDATA", "SAVEDOCAS", "INDEX", "TOC", "TXTFMT", "HEADING", "SPELLOPTIONS"},
-                {cmEditSavedSearches, cmEditBatches, cmImportStyles, cmOrganizeClipLibrary, cmScaleFont, cmApplyTemplate, cmFindStyle},
+                {cmEditSavedSearches, cmEditBatches, cmImportStyles, cmOrganizeClipLibrary, cmScaleFont,
+                 cmApplyTemplate, cmFindStyle},
                 [](TDoc& doc) { doc.Select(0, 3, 0, 7); });
 }
 

@@ -1,7 +1,7 @@
 // The look of a horizontal rule.
 #include "document/model/Shapes.h"
-#include "foundation/settings/Options.h"
 #include "foundation/managers/Colors.h"
+#include "foundation/settings/Options.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -52,7 +52,8 @@ class THorizRuleForm::TSample : public TCustomControl {
               height = std::clamp<int>(TwipsToPixels(props.GetProp(spRuleHeight)), 1, room.bottom - room.top);
     const int left = room.left + (all - width) * std::clamp(props.GetProp(spRuleAlign), 0, 2) / 2,
               top = (room.top + room.bottom - height) / 2;
-    Canvas.FillRectWithColor(ColorManager->AdaptColor(props.GetProp(spFillColor)), {left, top, left + width, top + height});
+    Canvas.FillRectWithColor(ColorManager->AdaptColor(props.GetProp(spFillColor)),
+                             {left, top, left + width, top + height});
   }
 
  private:

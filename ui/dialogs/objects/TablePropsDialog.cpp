@@ -1,7 +1,7 @@
 // The properties of a table: of the whole, of the selected rows and cells, and its borders.
 #include "editing/tables/TableProps.h"
-#include "foundation/text/DialogTexts.h"
 #include "foundation/managers/Colors.h"
+#include "foundation/text/DialogTexts.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -43,7 +43,9 @@ class TBordersSample : public TCustomControl {
         const int width =
             visible ? std::max(1, TwipsToPixels(border.Width)) : LookPixels(border.Style == Unset ? 3 : 1);
         const COLORREF guide = MixColors(paper, ink, border.Style == Unset ? 96 : 36);
-        const COLORREF color = !visible ? guide : border.Color == AutoColor ? ink : ColorManager->AdaptColor(border.Color);
+        const COLORREF color = !visible                    ? guide
+                               : border.Color == AutoColor ? ink
+                                                           : ColorManager->AdaptColor(border.Color);
         const RECT at = GetLine(line);
         Canvas.FillRectWithColor(static_cast<TColor>(color), {at.left - width / 2, at.top - width / 2,
                                                               at.right + (width + 1) / 2, at.bottom + (width + 1) / 2});
