@@ -184,7 +184,9 @@ void TellSessionEnd(bool ends) {
 }  // namespace
 
 bool QueryEndSession(bool mayAsk) {
-  const bool agreed = EnumThreadWindows([mayAsk](HWND window) { return SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL) != 0; });
+  const bool agreed = EnumThreadWindows([mayAsk](HWND window) {
+    return SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL) != 0;
+  });
   if (!agreed) TellSessionEnd(false);
   return agreed;
 }
