@@ -123,7 +123,6 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
-  if (!flags[sfKeepParagraphSelection]) flags.reset(sfParagraphSelection);
   if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
   const auto keepCaret = [&] {
     doc_.PostActions.Caret = doc_.Caret;
@@ -131,8 +130,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   };
   keepCaret();
   try {
-    const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked}, {sfInsertingText});
-    flags.set(sfInsertingText, insertsText);
+    const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked});
     work();
     if (!outer) {
       doc_.DeleteOrphanedNotes();
@@ -165,10 +163,9 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   if (insertsText) doc_.RecordEditPlace(doc_.Caret);
   doc_.EndUnsafeChange();
 
-  if (outer || !doc_.Window) return;
-  if (flags[sfRulersStale]) doc_.Window->UpdateRulers();
-  if (flags[sfCaretLostInAction]) doc_.Window->RecreateCaret();  // a message took it away
-  flags.reset(sfRulersStale).reset(sfCaretLostInAction);
+  if (outer || !doc_.Window || !flags[sfCaretLostInAction]) return;
+  flags.reset(sfCaretLostInAction);
+  doc_.Window->RecreateCaret();  // a message took it away
 }
 
 void TDocActions::RunChained(std::optional<TUndoKind> kind, const std::function<void()>& action) {
@@ -269,26 +266,12 @@ void TDocActions::FormatTabs(int32_t interval, int tabTable) {
   Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
 }
 
-void TDocActions::JoinParagraphs() {
-  const TFragment range = doc_.NewSelectionFragment().GetBounds();
-  Run(daJoinParagraphs, [&] { doc_.JoinParagraphs(range.Start.Par, range.End.Par); });
-}
-
-void TDocActions::SplitParagraphs() {
-  const TFragment range = doc_.NewSelectionFragment().GetBounds();
-  Run(daSplitParagraphs, [&] { doc_.SplitParagraphs(range.Start.Par, range.End.Par); });
-}
-
 void TDocActions::MoveParagraphs(bool up) {
   Run(daMoveParagraphs, [&] { doc_.MoveParagraphs(up); });
 }
 
 void TDocActions::InsertBookmark(std::u16string_view name) {
   Run(daInsertBookmark, [&] { doc_.InsertBookmark(name); });
-}
-
-void TDocActions::DeleteField(TField& field) {
-  Run(daDeleteFields, [&] { doc_.DeleteField(field); });
 }
 
 void TDocActions::InsertHyperlink(std::u16string_view code, std::u16string_view text) {

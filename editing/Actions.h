@@ -168,7 +168,6 @@ class TDocActions {
   void SortParagraphs(bool descending);
   void MoveParagraphs(bool up);
   void InsertBookmark(std::u16string_view name);
-  void DeleteField(TField& field);  // its text stays
   void InsertHyperlink(std::u16string_view code, std::u16string_view text);
   void RemoveHyperlink();  // the one at the caret
   void RemoveHyperlinks();

@@ -18,16 +18,12 @@
 enum TInsertFlag : int {
   ifSelect = 2,           // what was inserted
   ifAdjustSpaces = 0x40,  // at both seams
-  ifKeepBreaks = 0x4000,  // page, column and section breaks also in a table
 };
 
 enum TDeleteFlag : int {
-  dfKeepParFormat = 8,  // the paragraph that remains keeps the format of the last one
-  dfTextOnly = 0x10,    // neither notes nor headers go with their references and sections
   dfAdjustSpaces = 0x40,
   dfSpacesByWord = 0x80,   // dfAdjustSpaces for each range that is made of whole words
   dfTrailingPars = 0x100,  // at the end of the text whole paragraphs go, with their marks
-  dfKeepEnd = 0x200,       // with sfRawTableEdit: a range that ends behind a paragraph mark keeps that end
   dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
   dfShapes = 0x8000,       // the selected shapes first
 };
@@ -307,7 +303,7 @@ class TDocEditing : public TDocView {
   void InsertFieldMarks(TField& field, const TFragment& range, int beginOrder = FirstMark, int endOrder = LastMark);
   void DeleteField(TField& field);
   // In pairs round every change of text: the marks in the range that outlive it are taken out, and put back after it.
-  void DetachMarksBeforeDelete(const TFragment& range, bool atInsertionPoint);
+  void DetachMarksBeforeDelete(const TFragment& range);
   void ReattachMarks(const TDocPos& before, const TDocPos& after);
   // Of the marks at a place where text is inserted: those that stay in front of it, and those that go behind it.
   std::pair<TContent, TContent> PartMarks(const TContent& marks, bool withBreaks) const;

@@ -136,6 +136,8 @@ DWORD GetMessagePos();
 LONG GetMessageTime();
 // Mouse or keys are waiting in the queue: what may take long can stop.
 bool GetInputState();
+// For work that the user can give up: true when he has pressed Escape meanwhile. Other keys keep waiting.
+bool TakeEscapeKey();
 
 using TIMERPROC = void (*)(HWND window, UINT message, uintptr_t id, DWORD time);
 // Without a window a new id is made and returned. With a procedure, DispatchMessage calls it.

@@ -51,7 +51,6 @@ void THyphManager::SetExceptions(int32_t language, const std::vector<std::u16str
 }
 
 void THyphManager::LoadSettings(TSettingsStorage& storage) {
-  constexpr int LastPrimaryLanguage = 0x3FF;
   if (!storage.SectionExists("Hyphenation")) return;
   storage.OpenSection("Hyphenation");
   for (int language = 1; language <= LastPrimaryLanguage; language++) {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-enum TPrimaryLanguage : int { plGerman = 7, plEnglish = 9, plSpanish = 10, plFrench = 12, plItalian = 16 };
+#include "foundation/text/PrimaryLanguages.h"
 
 bool IsApostropheChar(char16_t code);
 bool IsElisionLang(int32_t language);  // "l'eau" is two words in it

@@ -6,6 +6,7 @@
 #include "commands/CommandTables.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/layout/FieldResults.h"
+#include "editing/Refusals.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
 #include "foundation/core/Host.h"
@@ -55,10 +56,7 @@ void CopyFieldList(TDoc& doc, const TList<TField*>& fields) {
 void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
   const TCompoundFragment ranges = RangesOfFields(doc, fields);
   if (std::ranges::any_of(ranges, [&](const TFragment& range) { return doc.RangeHasNoteEndMark(range); })) {
-    Host().ShowMessageBox(
-        "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
-        "d'une note de bas de page ou de fin.",
-        bkInformation, bbOk);
+    Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return;
   }
   doc.Do.Run(daDeleteText, [&] {
@@ -130,8 +128,8 @@ void Edit(const TCommandCall& call) {
     for (const TField* field : fields) {
       each.push_back(keepsTargets ? target(*field) + arguments.substr(target(first).size()) : arguments);
     }
-    doc.Do.Run(
-        daChangeFieldProps, [&] { doc.ChangeFieldProps(fields, type, each); }, ukInsertField);
+    const TUndoNameScope name(doc, ukInsertField);
+    doc.Do.ChangeFieldProps(fields, type, each);
   });
 }
 

@@ -70,7 +70,7 @@ void AddInsertCommands() {
       {{cmInsertPicture}, With<&Host::AskFiles, NeedsText>, InsertPictures},
       {{cmInsertPictureFrom}, With<&Host::AskFiles, NeedsText>, InsertPicturesFrom},
       {{cmInsertClipArt}, With<&Host::AskFiles, NeedsText>, InsertClipArt},
-      {{3620}, With<&Host::AskFiles, NeedsText>, InsertFiles},
+      {{cmInsertFile}, With<&Host::AskFiles, NeedsText>, InsertFiles},
   };
   AddCommands(commands);
 }

@@ -30,6 +30,7 @@
 #include "foundation/settings/Options.h"
 
 enum TStory : uint8_t { stMainText, stFootnotes, stEndnotes, stHeadersFooters, StoryCount };
+constexpr uint8_t FootnoteSeparator = 1, EndnoteSeparator = 2, BothSeparators = 3;
 
 enum TViewMode : uint8_t {
   vmPageLayout,     // pages as they will be printed
@@ -108,7 +109,7 @@ class TDocModel {
   int32_t DefaultTabInterval = 720;
   int32_t DefaultLanguage = 0;  // of all that is typed; 0 for none
   THyphenation Hyphenation;
-  uint8_t NoteSeparators = 3;  // 1 footnotes have one, 2 endnotes
+  uint8_t NoteSeparators = BothSeparators;  // the notes that have a line above them
   TCharFormat FootnoteRefFormat{{cpVertPos, vpSuperscript}};
   TCharFormat EndnoteRefFormat{{cpVertPos, vpSuperscript}};
   void SetModified(bool modified);
@@ -177,23 +178,20 @@ class TDocModel {
   TFragment GetCaretStoryRange();  // or the header or footer being edited, as for the next two
   TFragment GetTextAndNotesRange();
   TCompoundFragment GetAllStoriesFragments();
-  TFragment GetNavigationRange();                  // where Ctrl+Home and Ctrl+End lead
+  TFragment GetNavigationRange();                  // what shows of the caret's story
   TCompoundFragment NewSelectionFragment() const;  // the selection, or the caret's paragraph
   int GetFirstSelectedPar() const { return HasSelection() ? Selection[0].Start.Par : Caret.Par; }
 
   // --- Formats (FormatsAt.cpp)
   TCharFormat CaretCharFormat;  // common to the selection, or of the caret: what rulers and toolbars show
   TParFormat CaretParFormat;
-  TCharFormat InsertFormat;               // what typed text takes
-  TCharFormat FormatBefore, FormatAfter;  // beside the insertion point
-  std::array<TCharFormat, 2> RangeEndFormats;
+  TCharFormat InsertFormat;  // what typed text takes
   TCharFormat GetCharFormatAt(const TDocPos& pos) { return GetCharFormatAtOffset(pos.Par, pos.Offset); }
   TCharFormat GetCharFormatAtOffset(int par, int32_t offset);  // what text typed there would take
   int32_t GetLanguageAt(int par, int32_t offset) { return GetCharFormatAtOffset(par, offset)[cpLanguage]; }
   TParFormat GetCommonParFormat(const TCompoundFragment& fragments) const;
   TCharFormat GetCommonCharFormat(const TCompoundFragment& fragments);
   void UpdateInsertFormat(const TDocPos& pos, bool force = false);
-  void GetRangeEndFormats(const TFragment& fragment);
 
   // --- Text (TextAccess.cpp, Words.cpp, Sentences.cpp). Flags are TSpanTextFlag.
   std::u16string GetSpanText(const TDocSpan& span, int flags = 0);

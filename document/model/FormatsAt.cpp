@@ -104,58 +104,22 @@ TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
 }
 
 void TDocModel::UpdateInsertFormat(const TDocPos& pos, bool force) {
-  const auto plainFormatAt = [&](const TDocPos& at) { return Pars[at.Par]->GetPlainFormat(at.Offset); };
   const auto atParEnd = [&](const TDocPos& at) { return at.Offset >= GetParLength(at.Par); };
   const auto highlightBehind = [&](const TDocPos& at) {
-    return atParEnd(at) ? AutoColor : plainFormatAt({at.Par, at.Offset + 1})[cpHighlight];
+    return atParEnd(at) ? AutoColor : Pars[at.Par]->GetPlainFormat(at.Offset + 1)[cpHighlight];
   };
   const TDocPos place = pos.Par < Pars.Count() ? pos : GetParEndPos(Pars.Count() - 1);
 
   if (HasSelection() && !force) {
-    const TFragment& first = Selection[0];
-    InsertFormat = GetCharFormatAt(StateFlags[sfKeepCaretFormatOnReplace] ? GetParEndPos(first.End.Par) : first.Start);
-    FormatBefore = first.Start.Offset > 0 ? InsertFormat : DefaultCharFormat();
-    TDocPos end = first.End;
-    if (atParEnd(end) && end.Par < GetStoryEnd(stMainText)) end = {end.Par + 1, 0};
-    if (!atParEnd(end)) end.Offset++;
-    FormatAfter = GetCharFormatAt(end);
+    InsertFormat = GetCharFormatAt(Selection[0].Start);
     const int32_t highlight = CaretCharFormat[cpHighlight];
     InsertFormat[cpHighlight] = highlight == Unset ? AutoColor : highlight;
   } else if (force || place != Caret) {
-    FormatBefore = FormatAfter = plainFormatAt(place);
     InsertFormat = GetCharFormatAt(place);
     if (!atParEnd(place)) InsertFormat[cpHighlight] = highlightBehind(place);
   } else {
-    if (StateFlags[sfKeepCaretFormatOnReplace]) {
-      InsertFormat = GetCharFormatAt(GetParEndPos(Caret.Par));
-    } else {
-      InsertFormat = CaretCharFormat;
-      AdaptTypedLanguage(InsertFormat);
-    }
-    // Which field tags stand right behind the character before the caret?
-    TPar& par = *Pars[Caret.Par];
-    bool fieldEnds = false, fieldBegins = false;
-    int32_t unit = Caret.Offset == 0 ? 0 : par.CharEndUnit(Caret.Offset - 1);
-    while (unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField()) {
-      const TContentItem item = par.Content.ItemAt(unit);
-      const TField* field = TField::FromHandle(item.Value);
-      if (item.Kind == tkFieldBegin) fieldBegins = true;
-      if (item.Kind == tkFieldEnd && field) {
-        fieldEnds |= field->Kind == fkField || field->Kind == fkNoteRef || field->Kind == fkNoteMark;
-      }
-      unit = item.EndUnit();
-    }
-    const TDocPos behind = {Caret.Par, Caret.Offset + 1};
-    if (fieldEnds) {
-      FormatBefore = plainFormatAt(Caret);
-      FormatAfter = plainFormatAt(behind);
-    } else if (fieldBegins) {
-      FormatAfter = plainFormatAt(behind);
-      FormatBefore = Caret.Offset > 0 ? GetCharFormatAtOffset(Caret.Par, Caret.Offset - 1) : FormatAfter;
-    } else {
-      FormatAfter = GetCharFormatAt(Caret);
-      FormatBefore = StateFlags[sfCaretFormatStale] ? FormatAfter : CaretCharFormat;
-    }
+    InsertFormat = CaretCharFormat;
+    AdaptTypedLanguage(InsertFormat);
     if (InsertFormat[cpHighlight] != AutoColor) InsertFormat[cpHighlight] = highlightBehind(Caret);
   }
 
@@ -173,9 +137,4 @@ void TDocModel::UpdateInsertFormat(const TDocPos& pos, bool force) {
     case ttNone:
       break;
   }
-}
-
-void TDocModel::GetRangeEndFormats(const TFragment& fragment) {
-  const auto formatBehind = [&](const TDocPos& pos) { return Pars[pos.Par]->GetPlainFormat(pos.Offset + 1); };
-  RangeEndFormats = {formatBehind(fragment.Start), formatBehind(fragment.End)};
 }

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int Room = 20, PageGap = 5;  // round the pages and between two of them, pixels
-constexpr TColor LineColor = 0xA0A0A0, FrameColor = 0x808080, ShadowColor = 0xC0C0C0, NumberColor = 0x000000;
+constexpr TColor LineColor = 0xA0A0A0, FrameColor = 0x808080, ShadowColor = 0xC0C0C0;
 
 class TMiniaturePainter {
  public:
@@ -71,7 +71,7 @@ class TMiniaturePainter {
     const int x = alignment == 0 ? left : alignment == 1 ? (left + right) / 2 - 1 : right - 2;
     const int y = miniature_.PageNumber->AtTop ? page.top + Pixels(setup.Top) / 2 - 1
                                                : page.bottom - Pixels(setup.Bottom) / 2 - 2;
-    canvas_.FillRectWithColor(NumberColor, {x, y, x + 2, y + 3});
+    canvas_.FillRectWithColor(ColorManager->ActivePalette()[crText], {x, y, x + 2, y + 3});
   }
 
   void Envelope(const RECT& page) {

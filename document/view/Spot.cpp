@@ -23,7 +23,16 @@ TBand GetBand(const TDocView& doc, TLine& line) {
 }  // namespace
 
 TFragment TDocView::ComputeSpotRange() {
-  if (HasSelection()) return Selection.GetBounds();
+  if (HasSelection()) {
+    TFragment range = Selection.GetBounds();
+    const int first = range.Start.Par, last = std::min(range.End.Par, Pars.Count() - 1);
+    if (ViewOptions.Spotlight & soParagraph) range = {{first, 0}, GetParEndPos(last)};
+    if (InSameCell(first, last)) return range;
+    // Beyond one cell, rows are lit from their first cell to their last.
+    if (IsInTable(first)) range.Start = GetRowRange(first).Start;
+    if (IsInTable(last)) range.End = GetParEndPos(GetRowRange(last).End.Par - 1);
+    return range;
+  }
   TPar& par = *Pars[Caret.Par];
   if (ViewOptions.Spotlight & soParagraph || Caret.Line >= par.GetLineCount()) return GetParRange(Caret.Par);
   return par.Lines[Caret.Line]->GetFragment();
@@ -37,10 +46,10 @@ bool TDocView::GetSpotBand(RECT& band) {
   if (!(flags & soBlur) && SpotDimLevel(flags) == 0 && !StateFlags[sfSpotStale]) return false;
   const auto lineAt = [&](const TDocPos& pos) -> TLine* {
     const TPar& par = *Pars[pos.Par];
-    return par.IsPlaced() ? par.Lines[par.LineAtOffset(pos.Offset)] : nullptr;
+    return par.IsPlaced() ? par.Lines[par.LineAtOffset(pos.Offset, INT_MAX)] : nullptr;
   };
   TLine* firstLine = lineAt(SpotRange.Start);
-  TLine* lastLine = lineAt(SpotRange.End);
+  TLine* lastLine = lineAt({SpotRange.End.Par, SpotRange.End.Offset - 1});
   if (!firstLine || !lastLine || !firstLine->Box || !lastLine->Box) return false;
 
   // A paragraph in two columns or on two pages: the part where the caret is.
@@ -48,7 +57,7 @@ bool TDocView::GetSpotBand(RECT& band) {
     TLine* caret = lineAt(HasSelection() ? Selection[0].Start : Caret);
     if (!caret || !caret->Box || SpotRange.Start.Par != SpotRange.End.Par || !(flags & soParagraph)) return false;
     const TBox* here = caret->Box->GetTextContainer();
-    const TList<TLine*>& lines = caret->Par->Lines;
+    const auto& lines = caret->Par->Lines;
     const auto isHere = [&](int i) { return lines[i]->Box && lines[i]->Box->GetTextContainer() == here; };
     int first = caret->Index, last = caret->Index;
     while (first > 0 && isHere(first - 1)) first--;

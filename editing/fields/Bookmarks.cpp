@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "editing/fields/BookmarkNames.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
@@ -9,9 +10,9 @@
 std::u16string TDocEditing::MakeBookmarkName(const TFragment& range) {
   std::u16string name =
       IsFragmentEmpty(range) ? GetText({Caret, std::max(Caret, GetSentenceAt(Caret).End)}) : GetText(range);
-  if (name.size() > 40) name.resize(40);
+  name = name.substr(0, MaxBookmarkNameLength);
   while (!name.empty() && name.back() < 32) name.pop_back();
-  if (name.empty()) name = Pars[range.Start.Par]->GetListNumberText().substr(0, 40);
+  if (name.empty()) name = Pars[range.Start.Par]->GetListNumberText().substr(0, MaxBookmarkNameLength);
   for (char16_t& c : name) {
     if (!IsCharAlphaNumericW(c)) c = u'_';
   }

@@ -115,7 +115,7 @@ std::pair<TContent, TContent> TDocEditing::PartMarks(const TContent& marks, bool
   return {staying, yielding};
 }
 
-void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, bool atInsertionPoint) {
+void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
   pendingMarks_.emplace_back();
   if (FieldObjects.Count() == 0 || range.Start.Par >= Pars.Count()) return;
 
@@ -145,11 +145,7 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, bool atInserti
   std::map<int, std::set<std::pair<const TField*, bool>>> leaving;  // by paragraph
   for (const TPendingMark& mark : marks) {
     const TField& field = *mark.Field;
-    TMarkFate fate = JudgeMarks(*this, field, met[&field], range, last);
-    if (atInsertionPoint) {
-      const bool yields = YieldsToInsertion(field, StateFlags[sfBlockWithBreaks], StateFlags[sfLiftAllMarks]);
-      fate = yields && met[&field].Begin ? mfLifted : mfGoesWithText;
-    }
+    const TMarkFate fate = JudgeMarks(*this, field, met[&field], range, last);
     if (fate == mfGoesWithText) continue;
     leaving[mark.From.Par].emplace(&field, mark.End);
     if (fate == mfLifted) pendingMarks_.back().push_back(mark);

@@ -3,6 +3,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "editing/DocEditing.h"
+#include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Files.h"
@@ -82,10 +83,7 @@ void TDocEditing::RefreshHyperlinkTexts() {
     const TFragment range = GetFieldRange(*links[i]);
     const std::u16string address = AddressOf(ParseHyperlinkField(links[i]->Code));
     if (RangeHasNoteEndMark(range)) {
-      Host().ShowMessageBox(
-          "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
-          "d'une note de bas de page ou de fin.",
-          bkInformation, bbOk);
+      Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     } else if (!address.empty() && !CrossesTableRows(range) && GetRangeText(range) != address) {
       const TFlagScope keep(*this, {sfKeepLanguage, sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
       ReplaceText(range, address);

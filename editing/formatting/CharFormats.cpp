@@ -72,7 +72,8 @@ void TDocEditing::FormatParText(int index, int32_t from, int32_t to, const TChar
 }
 
 void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool clearSelection) {
-  if (request[cpHighlight] == static_cast<int32_t>(0xFE000000)) request[cpHighlight] = Unset;
+  constexpr auto AnyHighlight = static_cast<int32_t>(0xFE000000);  // can be looked for, but not given
+  if (request[cpHighlight] == AnyHighlight) request[cpHighlight] = Unset;
   if (request.IsClear()) return;
   ResolveExclusions(request);
 

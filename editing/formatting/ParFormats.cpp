@@ -85,7 +85,7 @@ void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& r
     for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
       const TParFormat& old = Pars[par]->Format;
       TParFormat wanted = request;
-      if (IsRowEnd(par) && !StateFlags[sfFormatRowEnds]) {
+      if (IsRowEnd(par)) {
         wanted = DefaultParFormat();
         wanted.Set(ppInTable, 1);
       }
@@ -143,7 +143,8 @@ void TDocEditing::StepParProperty(TCompoundFragment ranges, int delta, TParStep 
           const TParProp prop = what <= psMoreBefore ? ppSpaceBefore : ppSpaceAfter;
           const bool more = what == psMoreBefore || what == psMoreAfter;
           const bool automatic = old[prop] == AutoSpace;
-          const int32_t changed = more ? (automatic ? 340 : old[prop] + 60) : (automatic ? 0 : old[prop] - 60);
+          constexpr int32_t Step = 60, MoreThanAutomatic = 340;  // twips
+          const int32_t changed = automatic ? (more ? MoreThanAutomatic : 0) : old[prop] + (more ? Step : -Step);
           request.Set(prop, std::clamp(changed, 0, page.Height * 2 / 5));
         }
       }

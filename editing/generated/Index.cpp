@@ -9,16 +9,14 @@
 #include "document/model/FieldCodes.h"
 #include "editing/generated/GeneratedText.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {
 
 constexpr int LevelCount = 9;
-constexpr int English = 9, French = 12;  // primary languages
 const TCharFormat ErrorFormat{{cpBold, 1}, {cpColor, ErrorColor}};
-
-int PrimaryLanguage(const TIndexOptions& options) { return options.Language & 0x3FF; }
 
 // --- What the entries say
 
@@ -116,9 +114,9 @@ void AddPageText(TDocEditing& doc, std::vector<TRun>& runs, const TTopic& topic,
     runs.push_back({GetPageNumberText(doc, pages.First), format});
     if (pages.Last != pages.First) runs.back().Text += u"-" + GetPageNumberText(doc, pages.Last);
   }
-  const std::u16string see = PrimaryLanguage(options) == French    ? u"Voir"
-                             : PrimaryLanguage(options) == English ? u"See"
-                                                                   : u"";
+  const std::u16string see = PrimaryLanguageOf(options.Language) == plFrench    ? u"Voir"
+                             : PrimaryLanguageOf(options.Language) == plEnglish ? u"See"
+                                                                                : u"";
   for (const std::u16string& reference : topic.CrossReferences) {
     separate(u". ");
     const size_t italic = reference.starts_with(see + u" ") ? see.size() : 0;
@@ -152,7 +150,7 @@ std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& opti
       if (!options.RunIn || level == 0) {
         lines.push_back({siIndex1 + std::min(static_cast<int>(level), LevelCount - 1)});
       } else if (level > shared || level == previous.size()) {  // the first one under its entry
-        lines.back().Runs.push_back({PrimaryLanguage(options) == French ? u" : " : u": "});
+        lines.back().Runs.push_back({PrimaryLanguageOf(options.Language) == plFrench ? u" : " : u": "});
       } else {
         lines.back().Runs.push_back({u"; "});
       }

@@ -19,7 +19,8 @@ TDocPos InText(const TDocEditing& doc, TDocPos pos) {
 
 }  // namespace
 
-TFollowedSelection::TFollowedSelection(TDocEditing& doc) : doc_(&doc), ranges_(doc.Selection), caret_(doc.Caret) {
+TFollowedSelection::TFollowedSelection(TDocEditing& doc, TEdges edges)
+    : doc_(&doc), ranges_(doc.Selection), caret_(doc.Caret), edges_(edges) {
   All().push_back(this);
 }
 
@@ -54,12 +55,11 @@ void TFollowedSelection::Restore() const {
   doc_->Anchor = !doc_->HasSelection() ? doc_->Caret : doc_->Caret == bounds.Start ? bounds.End : bounds.Start;
 }
 
-// What is inserted at the edge of a range, or in the place of its edge, stays outside of it.
 void TFollowedSelection::TextReplaced(const TDocEditing& doc, const TFragment& deleted, const TDocPos& insertedEnd) {
-  const auto follow = [&](TDocPos& pos, bool beginsRange) {
-    if (pos < deleted.Start || (pos == deleted.Start && !(beginsRange && IsFragmentEmpty(deleted)))) return;
+  const auto follow = [&](TDocPos& pos, bool goesBehind) {
+    if (pos < deleted.Start || (pos == deleted.Start && !(goesBehind && IsFragmentEmpty(deleted)))) return;
     if (pos < deleted.End) {
-      pos = beginsRange ? insertedEnd : deleted.Start;
+      pos = goesBehind ? insertedEnd : deleted.Start;
       return;
     }
     if (pos.Par == deleted.End.Par) pos.Offset += insertedEnd.Offset - deleted.End.Offset;
@@ -69,8 +69,8 @@ void TFollowedSelection::TextReplaced(const TDocEditing& doc, const TFragment& d
     if (each->doc_ != &doc) continue;
     follow(each->caret_, false);
     for (TFragment& range : each->ranges_) {
-      follow(range.Start, true);
-      follow(range.End, false);
+      follow(range.Start, each->edges_ == LeavesOut);
+      follow(range.End, each->edges_ == TakesIn);
     }
   }
 }

@@ -8,7 +8,8 @@ class TDocEditing;
 
 class TFollowedSelection {
  public:
-  explicit TFollowedSelection(TDocEditing& doc);  // as the document has them now
+  enum TEdges { LeavesOut, TakesIn };  // what is inserted at the edge of a range, or in the place of its edge
+  explicit TFollowedSelection(TDocEditing& doc, TEdges edges = LeavesOut);  // as the document has them now
   ~TFollowedSelection();
   TFollowedSelection(const TFollowedSelection&) = delete;
   TFollowedSelection& operator=(const TFollowedSelection&) = delete;
@@ -27,4 +28,5 @@ class TFollowedSelection {
   TDocEditing* doc_;
   TCompoundFragment ranges_;
   TDocPos caret_;
+  const TEdges edges_;
 };

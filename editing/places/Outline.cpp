@@ -5,6 +5,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "editing/DocEditing.h"
+#include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 
 namespace {
@@ -149,7 +150,7 @@ void TOutline::MoveBefore(int index) {
   const auto blockCutsTable = [&](const auto& block) { return cutsTable(block.first) || cutsTable(block.second + 1); };
   const char* refusal = nullptr;
   if (blocks.back().second > end || (index >= 0 && target > end)) {
-    refusal = "Désolé, mais cette action n'est pas possible dans des notes de bas de page ou de fin.";
+    refusal = NotInNotes;
   } else if (cutsTable(target) || std::ranges::any_of(blocks, blockCutsTable)) {
     refusal = "Cette opération n'est pas possible dans des tableaux.";
   }

@@ -103,12 +103,11 @@ bool TDocEditing::FitRangeToDelete(TFragment& range, int flags) {
   end = std::min(end, GetParEndPos(last));
   if (start.Offset >= GetParLength(start.Par)) start = {start.Par + 1, 0};
   if (!(start < end)) return false;
-  const bool raw = StateFlags[sfRawTableEdit];
 
   // A paragraph's mark joins it to the next one. That of a cell stays, and so does the last one.
-  if (end.Offset >= GetParLength(end.Par) && !(raw && flags & dfKeepEnd)) {
+  if (end.Offset >= GetParLength(end.Par)) {
     const bool runsIntoTable = start.Offset > 0 && end.Par < last && IsInTable(end.Par + 1) && !IsInTable(end.Par);
-    const bool cellMark = Pars[end.Par]->EndsWithMark(scCellEnd) && !raw;
+    const bool cellMark = Pars[end.Par]->EndsWithMark(scCellEnd);
     const bool trailing = flags & dfTrailingPars && GetStory(last) == stMainText && start.Offset == 0 &&
                           start.Par > 0 && !IsInTable(start.Par - 1) &&
                           !Pars[start.Par - 1]->EndsWithMark(scSectionBreak);
@@ -116,7 +115,7 @@ bool TDocEditing::FitRangeToDelete(TFragment& range, int flags) {
     end = goes ? TDocPos{end.Par + 1, 0} : TDocPos{end.Par, GetParLength(end.Par) - 1};
   }
   const bool leavesStory = end.Par > GetStoryEnd(GetStory(start.Par));
-  return start < end && (raw || leavesStory || !CutsRow(range));
+  return start < end && (leavesStory || !CutsRow(range));
 }
 
 bool TDocEditing::DeleteRange(TFragment range, int flags, std::vector<int>& tableSeams) {
@@ -136,7 +135,7 @@ bool TDocEditing::DeleteRange(TFragment range, int flags, std::vector<int>& tabl
 
   const TLinksShowingAddress links(*this, range);
   const bool marks = !StateFlags[sfReplacing];
-  if (marks) DetachMarksBeforeDelete(range, false);
+  if (marks) DetachMarksBeforeDelete(range);
   RemoveRange(range, flags);
   if (marks) ReattachMarks(start, start);
   if (marks) RemoveInvalidDropCaps(Caret.Par, Caret.Par);
@@ -159,7 +158,7 @@ void TDocEditing::RemoveRange(const TFragment& range, int flags) {
   // What remains of the last paragraph joins the first and looks like it.
   const bool listed = Pars[start.Par]->GetList();
   const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && listed);
-  if (!(flags & dfKeepParFormat) && start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
+  if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
     TParFormat format = Pars[start.Par]->Format;
     format.Set(ppInTable, Pars[end.Par]->Format[ppInTable]);
     SetParFormat(end.Par, format);
@@ -170,7 +169,7 @@ void TDocEditing::RemoveRange(const TFragment& range, int flags) {
   std::vector<TSection*> sections;  // whose breaks go
   TSection* survivor = nullptr;
   const bool toTheEnd = end >= TDocPos{storyEnd, GetParLength(storyEnd) - 1};
-  if (!(flags & dfTextOnly) && story == stMainText) {
+  if (story == stMainText) {
     NoteOrphans(range);
     survivor = GetSection(std::min(end.Par, storyEnd));
     for (int i = GetSection(start.Par)->Index; i < survivor->Index; i++) {
@@ -273,7 +272,7 @@ void TDocEditing::CutRange(const TFragment& range) {
 // Marks that reach beyond the paragraphs stay, at the place where these were.
 void TDocEditing::DeletePars(int first, int last) {
   NoteOrphans({{first, 0}, GetParEndPos(last)});
-  DetachMarksBeforeDelete({{first, 0}, GetParEndPos(last)}, false);
+  DetachMarksBeforeDelete({{first, 0}, GetParEndPos(last)});
   ReplacePars(first, last - first + 1, {});
   ReattachMarks({first, 0}, {first, 0});
 }

@@ -7,7 +7,7 @@
 #include "foundation/text/Tables.h"
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, int flags) {
-  const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par) && !(flags & ifKeepBreaks);
+  const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);
   TCharFormat format = InsertFormat;
   TFontChoice fonts(*this, format[cpFont]);
   TTextBlock block;
@@ -147,7 +147,7 @@ void TDocEditing::PrepareSelectionForTyping() {
     Caret = pos;
     Selection.Reset();
   };
-  if (!HasSelection() || StateFlags[sfRawTableEdit]) return;
+  if (!HasSelection()) return;
   if (Selection.Count() > 1 || RangeHasNoteEndMark(Selection[0])) return collapse(Selection[0].End);
   TFragment& range = Selection[0];
   if (!CrossesTableRows(range)) return;
@@ -219,14 +219,11 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
     return insert(start, flags);
   }
 
-  const bool keepsField =
-      StateFlags[sfKeepFieldOnReplace] || StateFlags[sfKeepMarksOnReplace] || StateFlags[sfKeepHyperlinkOnReplace];
+  const bool keepsField = StateFlags[sfKeepFieldOnReplace] || StateFlags[sfKeepHyperlinkOnReplace];
 
   const TSavedDropCap dropCap = SaveDropCapForEdit(range.Start);
 
-  // It looks like the beginning of the old one, or like its end.
-  const TDocPos look =
-      StateFlags[sfKeepCaretFormatOnReplace] ? range.End : TDocPos{range.Start.Par, range.Start.Offset + 1};
+  const TDocPos look{range.Start.Par, range.Start.Offset + 1};  // the new text looks like the beginning of the old one
   TCharFormat format = Pars[look.Par]->GetPlainFormat(look.Offset);
   for (TField* link : CollectFields(range, fkField, ftHyperlink)) {
     if (keepsField || !FieldObjects.Contains(link) || GetFieldRange(*link) != range) continue;
@@ -245,7 +242,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
   {
     const TFlagScope replacing(*this, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
     StateFlags.set(sfKeepFieldOnReplace, keepsField);
-    DetachMarksBeforeDelete(range, false);
+    DetachMarksBeforeDelete(range);
     RemoveRange(range, flags);
     InsertFormat = format;
     insert(range.Start, flags & ~(ifAdjustSpaces | ifSelect));

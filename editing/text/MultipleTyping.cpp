@@ -4,18 +4,6 @@
 
 namespace {
 
-std::vector<TFragment> CollectPlaces(TDocEditing& doc) {
-  std::vector<TFragment> places;
-  for (const TDocPos& pos : doc.OvertypePlaces) places.push_back({pos, pos});
-  if (!doc.HasSelection()) return places;
-  TCompoundFragment ranges = doc.Selection;
-  if (doc.IsCellBlockSelection(ranges)) doc.SplitAtCells(ranges);
-  for (const TFragment& range : ranges) {
-    if (!doc.IsRowEnd(range.Start.Par) && !doc.IsParHidden(range.Start.Par)) places.push_back(range);
-  }
-  return places;
-}
-
 // A place counted from the ends of its story and its paragraph: changes in front of it leave it true.
 struct TPlaceFromEnd {
   TPlaceFromEnd(const TDocEditing& doc, const TDocPos& pos)
@@ -33,8 +21,20 @@ struct TPlaceFromEnd {
 
 }  // namespace
 
+std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
+  std::vector<TFragment> places;
+  for (const TDocPos& pos : doc.OvertypePlaces) places.push_back({pos, pos});
+  if (!doc.HasSelection()) return places;
+  TCompoundFragment ranges = doc.Selection;
+  if (doc.IsCellBlockSelection(ranges)) doc.SplitAtCells(ranges);
+  for (const TFragment& range : ranges) {
+    if (!doc.IsRowEnd(range.Start.Par) && !doc.IsParHidden(range.Start.Par)) places.push_back(range);
+  }
+  return places;
+}
+
 bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
-  const std::vector<TFragment> places = CollectPlaces(doc);
+  const std::vector<TFragment> places = CollectTypingPlaces(doc);
   if (places.size() < 2) return false;
   const std::vector<TDocPos> before = doc.OvertypePlaces;
   std::vector<TPlaceFromEnd> ends;

@@ -3,8 +3,13 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
+
+#include "document/model/Fragments.h"
 
 class TDocEditing;
+
+std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc);  // in the order of the text; none for a mere caret
 
 // One step of the history. False, and nothing is done, where there is only one place.
 bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text);

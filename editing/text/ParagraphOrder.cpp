@@ -5,6 +5,7 @@
 #include "document/layout/Line.h"
 #include "editing/DocEditing.h"
 #include "editing/Progress.h"
+#include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/text/Encoding.h"
@@ -34,11 +35,16 @@ bool RunsOn(TDocEditing& doc, int par) {
          doc.IsInTable(par) == doc.IsInTable(par + 1);
 }
 
+// The first and the last paragraph that hold something selected, or the caret's.
+std::pair<int, int> GetSelectedPars(const TDocEditing& doc) {
+  const auto [start, end] = doc.NewSelectionFragment().GetBounds();
+  return {start.Par, end.Offset == 0 && end.Par > start.Par ? end.Par - 1 : end.Par};
+}
+
 // Why the paragraphs can't be moved; null when they can.
 const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& ranges) {
   const int par = ranges.Last().End.Par;
-  if (doc.IsNotePar(par))
-    return "Désolé, mais cette action n'est pas possible dans des notes de bas de page ou de fin.";
+  if (doc.IsNotePar(par)) return NotInNotes;
   if (doc.GetStory(par) == stHeadersFooters)
     return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
   if (ranges.Count() == 1) return nullptr;
@@ -142,14 +148,23 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
   return sorted;
 }
 
+void TDocActions::JoinParagraphs() {
+  const std::pair<int, int> pars = GetSelectedPars(doc_);
+  Run(daJoinParagraphs, [&] { doc_.JoinParagraphs(pars.first, pars.second); });
+}
+
+void TDocActions::SplitParagraphs() {
+  const std::pair<int, int> pars = GetSelectedPars(doc_);
+  Run(daSplitParagraphs, [&] { doc_.SplitParagraphs(pars.first, pars.second); });
+}
+
 void TDocActions::SortParagraphs(bool descending) {
-  TFragment range = doc_.NewSelectionFragment().GetBounds();
-  if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End.Par--;
+  const std::pair<int, int> pars = GetSelectedPars(doc_);
   bool sorted = false;
-  Run(daSortParagraphs, [&] { sorted = doc_.SortParagraphs(range.Start.Par, range.End.Par, descending); });
+  Run(daSortParagraphs, [&] { sorted = doc_.SortParagraphs(pars.first, pars.second, descending); });
   if (!sorted) return;
   TCompoundFragment duplicates;
-  for (int par = range.Start.Par; par < range.End.Par; par++) {
+  for (int par = pars.first; par < pars.second; par++) {
     if (RunsOn(doc_, par) && TextOf(*doc_.Pars[par]) == TextOf(*doc_.Pars[par + 1])) {
       duplicates.Gather(doc_.GetParRange(par + 1));
     }
@@ -245,7 +260,7 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& blocks, 
 }
 
 void TDocEditing::SortNoteStories() {
-  if (!pendingMarks_.empty() || StateFlags[sfNoNoteReorder]) return;
+  if (!pendingMarks_.empty()) return;
   struct TBody {
     TDocPos Reference;
     int First, Last;

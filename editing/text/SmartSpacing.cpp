@@ -5,28 +5,28 @@
 #include <map>
 
 #include "editing/DocEditing.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
 TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
-  constexpr int German = 7, French = 12, Italian = 16;
-  const int primary = language & 0x3FF;
+  const int primary = PrimaryLanguageOf(language);
   TSeamPunctuation signs;
   const std::u16string tight = {scColumnBreak, scLineBreak, scPageBreak, scTab, scNoBreakHyphen, u'/'};
   signs.Opening = tight + u"([{¿¡„“";
   signs.Closing = tight + char16_t{scNoteMark} + u")]},.…”";
-  if (primary != French) {  // which sets a space beside these
+  if (primary != plFrench) {  // which sets a space beside these
     signs.Opening += u"«";
     signs.Closing += u"»!?:;%";
   }
-  signs.Quotes = primary == French ? qsFrench : primary == German ? qsGerman : qsCurly;
-  signs.Elides = primary == French || primary == Italian;
+  signs.Quotes = primary == plFrench ? qsFrench : primary == plGerman ? qsGerman : qsCurly;
+  signs.Elides = primary == plFrench || primary == plItalian;
   return signs;
 }
 
 TSeamPunctuation& GetSeamPunctuation(int32_t language) {
   static std::map<int, TSeamPunctuation> byLanguage;
-  const auto [entry, isNew] = byLanguage.try_emplace(language & 0x3FF);
+  const auto [entry, isNew] = byLanguage.try_emplace(PrimaryLanguageOf(language));
   if (isNew) entry->second = DefaultSeamPunctuation(language);
   return entry->second;
 }

@@ -178,12 +178,15 @@ std::u16string EncodeStoredPath(std::u16string_view path) {
   if (PortableMode && !ExportingSettings && path.starts_with(ProgramDrive + u"/")) {
     return u"%%" + std::u16string(path.substr(ProgramDrive.size()));
   }
+  const std::u16string home = ExportingSettings ? GetUserFolder(TUserFolder::Home) : u"";
+  if (!home.empty() && path.starts_with(home + u'/')) return u"~" + std::u16string(path.substr(home.size()));
   return std::u16string(path);
 }
 
 std::u16string DecodeStoredPath(std::u16string_view text) {
   if (text.starts_with(u"%%")) return ProgramDrive + std::u16string(text.substr(2));
   if (text.starts_with(u"%")) return GetAppFolder(UserFolder) + std::u16string(text.substr(1));
+  if (text.starts_with(u"~/")) return GetUserFolder(TUserFolder::Home) + std::u16string(text.substr(1));
   return std::u16string(text);
 }
 

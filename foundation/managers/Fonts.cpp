@@ -10,7 +10,7 @@
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 
-TFontManager* FontManager;
+std::unique_ptr<TFontManager> FontManager;
 
 namespace {
 

@@ -134,4 +134,4 @@ class TFontManager {
   std::vector<std::u16string> addedFiles_;
 };
 
-extern TFontManager* FontManager;  // made by InitGuiManagers
+extern std::unique_ptr<TFontManager> FontManager;  // made by InitGuiManagers

@@ -62,6 +62,7 @@ inline constexpr const char* SpellingStates[] = {
     "Vérification de l'orthographe en cours",
     "Vérification terminée : aucune erreur",
     "Vérification terminée : le document contient des erreurs",
+    "Vérification terminée : une partie du texte est dans une langue dont aucun dictionnaire n'est installé",
 };
 
 // --- Document windows

@@ -10,6 +10,8 @@
 #include "platform/user/Desktop.h"
 #include "platform/user/Keyboard.h"
 #include "platform/user/Menu.h"
+#include "platform/user/Queue.h"
+#include "platform/user/Wayland.h"
 
 namespace {
 
@@ -19,8 +21,9 @@ QPoint mouse;  // as of the last record taken
 DWORD lastTime = 0;
 HWND underMouse = nullptr;
 // What the desktop says of that place counts for more than our own order of windows.
-HWND mouseRoot = nullptr;   // the top-level window that is in front there, when it is known
-bool mouseOutside = false;  // none of the program's windows is
+HWND mouseRoot = nullptr;     // the top-level window that is in front there, when it is known
+bool mouseOutside = false;    // none of the program's windows is
+HWND reportedRoot = nullptr;  // also while the mouse is held
 bool pressWasKey = false;
 
 struct {
@@ -79,7 +82,8 @@ std::optional<MSG> TakeMouse(const InputRecord& record) {
   bool press = record.What == InputRecord::Press;
   // While the mouse is held, its events come to the window that holds it, wherever it is.
   bool held = Input.Capture || MouseKeys() & (MK_LBUTTON | MK_RBUTTON | MK_MBUTTON);
-  mouseRoot = held ? nullptr : record.Root;
+  reportedRoot = record.Root;
+  mouseRoot = held && !IsWayland() ? nullptr : record.Root;  // there, windows only seem to overlap
   mouseOutside = false;
   if (press) pressWasKey = false;
   if (record.What != InputRecord::Move) NoteKey(KeysOfMessage, record.Button, press);
@@ -248,12 +252,15 @@ bool LastPressWasKey() { return pressWasKey; }
 
 bool LastPressWasLeft() { return !pressWasKey && lastPress.button == VK_LBUTTON; }
 
+HWND LastMouseRoot() { return reportedRoot; }
+
 static bool IsOwnWindowAt(QPoint screen) { return IsHeadless() || QGuiApplication::topLevelAt(screen); }
 
 void RepeatLastPress() {
   if (!IsOwnWindowAt(lastPress.screen)) return;
   InputRecord record;
   record.What = InputRecord::Press;
+  if (IsWayland()) record.Root = reportedRoot;
   record.Screen = lastPress.screen;
   record.Button = lastPress.button;
   record.Time = lastPress.time;
@@ -348,6 +355,13 @@ bool GetInputState() {
     return record.What == InputRecord::Key || record.What == InputRecord::Text || record.What == InputRecord::Press ||
            record.What == InputRecord::Release || record.What == InputRecord::Wheel;
   });
+}
+
+bool TakeEscapeKey() {
+  PumpDesktop(0);
+  return std::erase_if(records, [](const InputRecord& record) {
+           return record.What == InputRecord::Key && record.VirtualKey == VK_ESCAPE && record.Down;
+         }) > 0;
 }
 
 void keybd_event(BYTE key, DWORD flags) {

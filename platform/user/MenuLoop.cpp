@@ -8,6 +8,7 @@
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
 #include "platform/user/Menu.h"
+#include "platform/user/Wayland.h"
 
 namespace {
 
@@ -549,7 +550,7 @@ UINT MenuLoop::RunBar(int entry, bool byKeyboard, bool open) {
 }  // namespace
 
 MouseGrab::MouseGrab() {
-  if (IsHeadless()) return;
+  if (IsHeadless() || IsWayland()) return;
   for (Window* window : TopLevels)
     if (window->Desktop && window->Desktop->isExposed() && !window->Desktop->IsPopup() &&
         window->Desktop->setMouseGrabEnabled(true)) {

@@ -66,8 +66,7 @@ void UpdateDesktop(Window& window, bool fromDesktop) {
   window.Desktop->ResizeImage(window.Bounds.size());
   if (fromDesktop) return;
   window.Desktop->ApplySizeLimits(window);
-  if (window.State == ShowState::Normal && window.Desktop->geometry() != window.Bounds)
-    window.Desktop->setGeometry(window.Bounds);
+  if (window.State == ShowState::Normal) window.Desktop->Place(window);
 }
 
 void SendSizeAndMove(Window& window, const QRect& before, const QRect& clientBefore, ShowState stateBefore) {
@@ -128,7 +127,7 @@ void Show(Window& window, bool visible) {
   }
   UpdateDesktop(window, false);
   InvalidateAll(window);
-  window.Desktop->setVisible(true);  // show() would forget that it is maximized
+  window.Desktop->Appear(window);
   if (window.ExStyle & WS_EX_TOPMOST || window.Desktop->IsPopup()) window.Desktop->Reorder(true);
 }
 

@@ -27,7 +27,6 @@ constexpr struct {
                  {"Ordinals", &TOptions::Ordinals},
                  {"Doubles", &TOptions::GoodDoubles}};
 
-constexpr int LastPrimaryLanguage = 0x3FF;
 std::string SectionOf(int language) { return "Autocorrect\\" + std::to_string(language); }
 
 // The lines below "[name]". For the eye, "_" stands for a blank and "~" for a no-break space.

@@ -125,7 +125,7 @@ int AutoCorrectDocument(TDocEditing& doc, TPassQuestions& user) {
   TPass pass(doc, user);
   bool cancelled = false;
   {
-    const TFlagScope busy(doc, {sfFieldUpdateBlocked, sfSaving, sfNoBackgroundSpellcheck});
+    const TFlagScope busy(doc, {sfFieldUpdateBlocked, sfSaving});
     TProgressScope progress(true, count, u"Veuillez patienter pendant la correction automatique ...");
     for (const TParRun& run : runs) {
       for (int par = run.First; par <= run.Last && !cancelled; par++) {

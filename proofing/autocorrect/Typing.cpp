@@ -39,6 +39,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   const TDocPos caret = doc.Caret;
   const int32_t fromEnd = doc.GetParLength(caret.Par) - caret.Offset;
   const TCharFormat format = doc.CaretCharFormat;
+  const int32_t length = site.Mark();
   doc.Do.Run(daAutoCorrectTyped, [&] {
     const bool wasInTable = doc.IsInTable(pos.Par);
     for (; rule != rules.end(); ++rule) {
@@ -52,5 +53,6 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
     doc.CaretCharFormat = format;  // what is typed next is neither raised nor a link
     doc.StateFlags.set(sfCaretFormatStale).set(sfKeepInsertFormat);
   });
+  doc.TypedChars = std::max(0, doc.TypedChars + site.Mark() - length);
   return doc.StateFlags[sfActionChanged];
 }

@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr TDocColor UnknownWordColor = RGB(232, 17, 35), DoubledWordColor = RGB(0, 110, 230);
+// By TMisspelling::TKind. The last one isn't drawn.
+constexpr TDocColor MarkColors[] = {RGB(232, 17, 35), RGB(0, 110, 230), NoProofingMark};
 constexpr int32_t StepLength = 2000;  // characters: a longer paragraph is checked in pieces
 constexpr int ParsInStep = 1024;      // of those that are checked already
 
@@ -25,9 +26,8 @@ TSpellchecker* TBackgroundSpelling::MarkRange(TDocView& doc, int index, int32_t 
   TPar& par = *doc.Pars[index];
   for (const TMisspelling& mistake : scan.Found) {
     const int32_t start = mistake.Span.Pos.Offset;
-    const TDocColor color = mistake.Kind == TMisspelling::Doubled ? DoubledWordColor : UnknownWordColor;
-    mistake.Kind == TMisspelling::NoChecker ? void(unchecked_.insert(mistake.Language))
-                                            : par.AddSpellMark(start, start + mistake.Span.Length, color);
+    if (mistake.Kind == TMisspelling::NoChecker) unchecked_.insert(mistake.Language);
+    par.AddSpellMark(start, start + mistake.Span.Length, MarkColors[mistake.Kind]);
   }
   if (!scan.Awaited) par.AddCheckedRange(from, to);
   return scan.Awaited;
@@ -54,7 +54,8 @@ TBackgroundSpelling::TProgress TBackgroundSpelling::Step(TDocView& doc) {
     TPar& par = *doc.Pars[pass_.Par];
     if (par.Length() <= 1) continue;
     if (par.IsSpellChecked(0, par.Length())) {
-      pass_.Errors += static_cast<int>(par.Spelling->Marks.size());
+      for (const TSpellMark& mark : par.Spelling->Marks)
+        (mark.Color == NoProofingMark ? pass_.Unchecked : pass_.Errors)++;
       continue;
     }
     const bool begun = par.IsSpellChecked(0, 1);
@@ -79,7 +80,8 @@ TSpellingState TBackgroundSpelling::GetState(const TDocView& doc) const {
   if (pass_.Errors > 0) return spsErrors;
   const int32_t language = doc.CaretCharFormat[cpLanguage];
   const bool named = language != Unset && language != NoProofing;
-  return named && !GetSpellcheckManager().HasChecker(language) ? spsNoChecker : spsNoErrors;
+  if (named && !GetSpellcheckManager().HasChecker(language)) return spsNoChecker;
+  return pass_.Unchecked > 0 ? spsPartlyChecked : spsNoErrors;
 }
 
 int32_t TBackgroundSpelling::FindUntoldLanguage() const {

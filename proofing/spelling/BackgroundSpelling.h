@@ -8,7 +8,7 @@
 
 #include "document/view/SpellWatcher.h"
 
-enum TSpellingState { spsOff, spsNoChecker, spsRunning, spsNoErrors, spsErrors };
+enum TSpellingState { spsOff, spsNoChecker, spsRunning, spsNoErrors, spsErrors, spsPartlyChecked };
 
 class TBackgroundSpelling : public TSpellWatcher {
  public:
@@ -16,7 +16,8 @@ class TBackgroundSpelling : public TSpellWatcher {
   TProgress Step(TDocView& doc);
 
   TSpellingState GetState(const TDocView& doc) const;
-  int CountErrors() const { return pass_.Errors; }  // that the pass has found
+  int CountErrors() const { return pass_.Errors; }        // that the pass has found
+  int CountUnchecked() const { return pass_.Unchecked; }  // stretches of text in a language without a checker
   int CountCheckedPars() const { return pass_.Par; }
   // One that the pass has met, that has no checker, and of which the user was never told; 0 for none.
   int32_t FindUntoldLanguage() const;
@@ -38,7 +39,7 @@ class TBackgroundSpelling : public TSpellWatcher {
 
   struct TPass {
     int32_t Doc = 0, Generation = 0;  // the document's serial number
-    int Par = 0, Errors = 0;
+    int Par = 0, Errors = 0, Unchecked = 0;
     bool Done = false;
   } pass_;
   std::set<int32_t> unchecked_;    // languages that were met without a checker

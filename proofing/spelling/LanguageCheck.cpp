@@ -33,13 +33,23 @@ void SetLanguageOfText(TDocEditing& doc, int32_t language) {
   });
 }
 
+int CountDoubts() { return BackgroundSpelling().CountErrors() + BackgroundSpelling().CountUnchecked(); }
+
+int CountErrors(const TSpellScan& scan) {
+  const auto isError = [](const TMisspelling& found) { return found.Kind != TMisspelling::NoChecker; };
+  return static_cast<int>(std::ranges::count_if(scan.Found, isError)) + scan.Unchecked;
+}
+
 }  // namespace
 
 bool TLanguageCheck::IsDue(const TDocEditing& doc) const {
   constexpr uint8_t SwitchedOff = 0x80;
+  const TBackgroundSpelling& pass = BackgroundSpelling();
+  const TSpellingState state = pass.GetState(doc);
+  if (state == spsOff || state == spsRunning || doc.EditedField || doc.Pars.Count() >= MostPars) return false;
   const auto next = nextAt_.find(doc.Serial);
-  return BackgroundSpelling().GetState(doc) == spsErrors && !doc.EditedField && doc.Pars.Count() < MostPars &&
-         BackgroundSpelling().CountErrors() >= (next == nextAt_.end() ? FewErrors : next->second) &&
+  return (pass.CountErrors() >= FewErrors || pass.CountUnchecked() > 0) &&
+         (next == nextAt_.end() || CountDoubts() >= next->second) &&
          GeneralOptions.OptMsgAnswers[omWrongLanguage] <= SwitchedOff;
 }
 
@@ -47,8 +57,10 @@ TBackgroundSpelling::TProgress TLanguageCheck::Step(TDocEditing& doc) {
   if (count_.Doc != doc.Serial || count_.Operation != doc.GetLastOperationId()) {
     count_ = {doc.Serial, doc.GetLastOperationId()};
     for (const int32_t language : ListFileLanguages(ldSpelling)) count_.Errors.push_back({language, 0});
+    // The only checker is the one that has found the mistakes.
+    if (count_.Errors.size() == 1 && BackgroundSpelling().CountUnchecked() == 0) count_.Errors.clear();
   }
-  if (count_.Errors.size() < 2 || count_.Par >= doc.GetStoryStart(stHeadersFooters)) {
+  if (count_.Errors.empty() || count_.Par >= doc.GetStoryStart(stHeadersFooters)) {
     Conclude(doc);
     return TBackgroundSpelling::Done;
   }
@@ -59,11 +71,11 @@ TBackgroundSpelling::TProgress TLanguageCheck::Step(TDocEditing& doc) {
     return TBackgroundSpelling::Loading;
   }
   const int32_t length = std::min(doc.GetParLength(count_.Par), SampleLength);
-  errors += checker && checker->IsUsable()
-                ? static_cast<int>(ScanSpelling(doc, count_.Par, 0, length, {.Checker = checker}).Found.size())
-                : length;
+  errors += checker && checker->IsUsable() ? CountErrors(ScanSpelling(doc, count_.Par, 0, length, {.Checker = checker}))
+                                           : length;
   count_.Checker = (count_.Checker + 1) % count_.Errors.size();
   if (count_.Checker == 0) {
+    count_.OwnErrors += CountErrors(ScanSpelling(doc, count_.Par, 0, length));
     count_.Chars += length;
     count_.Par++;
   }
@@ -72,9 +84,9 @@ TBackgroundSpelling::TProgress TLanguageCheck::Step(TDocEditing& doc) {
 
 void TLanguageCheck::Conclude(TDocEditing& doc) {
   const TCount count = std::exchange(count_, {});
-  const int own = BackgroundSpelling().CountErrors();
-  nextAt_[doc.Serial] = 2 * own;
-  if (count.Errors.size() < 2) return;
+  const int own = count.OwnErrors;
+  nextAt_[doc.Serial] = 2 * CountDoubts();
+  if (count.Errors.empty()) return;
   const auto [language, errors] = *std::ranges::min_element(count.Errors, {}, &std::pair<int32_t, int>::second);
   if (errors >= own - FewErrors || errors * 10 >= own * 9 || int64_t{errors} * CharsPerError >= count.Chars) return;
   nextAt_[doc.Serial] = INT32_MAX;

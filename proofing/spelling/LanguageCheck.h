@@ -1,5 +1,5 @@
-// A text with many mistakes may only be marked with the wrong language. Every checker counts what it would find, in
-// small steps, and the one that finds far less is proposed.
+// A text with many mistakes, or one that no checker can look at, may only be marked with the wrong language. Every
+// checker counts what it would find, in small steps, and the one that finds far less is proposed.
 #pragma once
 
 #include <set>
@@ -21,9 +21,10 @@ class TLanguageCheck {
   struct TCount {
     int32_t Doc = 0, Operation = 0;               // it holds for that state of that document
     std::vector<std::pair<int32_t, int>> Errors;  // by language
+    int OwnErrors = 0;                            // in the languages that the text has; a word without a checker is one
     int64_t Chars = 0;
     int Par = 0;
     size_t Checker = 0;
   } count_;
-  std::map<int32_t, int> nextAt_;  // by document: with so many errors it is worth counting again
+  std::map<int32_t, int> nextAt_;  // by document: with so many doubts it is worth counting again
 };

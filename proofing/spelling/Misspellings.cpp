@@ -77,6 +77,7 @@ class TScanner {
       return false;
     }
     if (checker_ && checker_->IsUsable()) return true;
+    scan_.Unchecked++;
     if (!std::ranges::count(scan_.Found, language_, &TMisspelling::Language)) Report(TMisspelling::NoChecker, word);
     return false;
   }

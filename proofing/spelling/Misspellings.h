@@ -24,6 +24,7 @@ struct TMisspelling {
 
 struct TSpellScan {
   std::vector<TMisspelling> Found;   // in order; of each language without a checker its first word
+  int Unchecked = 0;                 // how many words have no checker
   TSpellchecker* Awaited = nullptr;  // not loaded yet: the words of its language were passed over
 };
 

@@ -10,6 +10,7 @@
 
 #include "foundation/settings/Options.h"
 #include "shell/statusbar/ZoomSlider.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/core/CustomControl.h"
 #include "ui/framework/menus/Menus.h"
 
@@ -18,7 +19,9 @@ class TDoc;
 class TTextCounter;
 
 constexpr bool IsViewPanel(int panel) { return panel >= pnDraftPartial && panel <= pnPages; }
-constexpr int GetViewCommand(int panel) { return panel == pnPages ? 8101 : panel == pnDraft ? 8102 : 8100; }
+constexpr int GetViewCommand(int panel) {
+  return panel == pnPages ? cmPageView : panel == pnDraft ? cmPlainDraftView : cmDraftView;
+}
 
 class TStatusBar : public TCustomControl {
   PUBLISHED(TStatusBar)

@@ -309,7 +309,6 @@ void TMainForm::CloseMainWindow() {
 void TMainForm::AskToClose(bool& canClose) {
   canClose = SaveCurrentProject() && GetClipboardManager().QueryClose() && SaveClipNotesAtExit();
   if (!canClose) return;
-  if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
 }
@@ -323,6 +322,9 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_SIZE:
       if (message.WParam != SIZE_MINIMIZED) maximized_ = message.WParam == SIZE_MAXIMIZED;
       updateRequested_ = true;  // toolbars that hide by themselves are placed by hand
+      break;
+    case WM_MOVE:
+      if (GetVisible()) CommandBars->CloseAllOverflows();  // they would stay behind
       break;
     case WM_CLOSE:
       if (CustomizingToolbars) return;

@@ -1,6 +1,7 @@
 // Text typed, deleted and formatted, and all of it undone to the last tag.
 #include <gtest/gtest.h>
 
+#include "editing/text/InsertCharacter.h"
 #include "editing/text/SmartSpacing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
@@ -108,6 +109,19 @@ TEST(Typing, SymbolsLoseTheirPageBeforeCodesAreLookedFor) {
   doc.SetCaretAt(0, 0);
   doc.Do.TypeText(u"\uF041\uF001\uF000\uF01D\uF009\uF0AD");
   EXPECT_EQ(Text(doc), u"A\t\u00AD|");
+}
+
+TEST(Typing, ASymbolGoesIntoEachSelectedRange) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par();
+  doc.Do.TypeText(u"un, deux\rtrois");
+  doc.Selection = MakeParFragment(0, 0, 2);
+  doc.Selection.Gather(MakeParFragment(0, 4, 8));
+  doc.Selection.Gather(MakeParFragment(1, 1, 5));
+  InsertCharacter(doc, u'§');
+  EXPECT_EQ(Text(doc), u"§, §|t§|");
+  doc.Undo();
+  EXPECT_EQ(Text(doc), u"un, deux|trois|");
 }
 
 TEST(Typing, ACharacterThatTheFontLacksGetsAnother) {

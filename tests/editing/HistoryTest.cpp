@@ -31,7 +31,7 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
   const std::string before = DumpState(doc);
   const auto failing = [&] {
     doc.Do.Run(daFormatFont, [&] {
-      doc.DetachMarksBeforeDelete(MakeParFragment(0, 1, 4), false);
+      doc.DetachMarksBeforeDelete(MakeParFragment(0, 1, 4));
       doc.FormatFont(doc.GetParRange(0), {{cpBold, 1}});
       throw std::runtime_error("failed");
     });
@@ -45,7 +45,7 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
     doc.TypeText(u"a");
     doc.Do.TypeText(u"b\r");
     EXPECT_THROW(failing(), std::runtime_error);
-    EXPECT_TRUE(doc.StateFlags[sfInEditAction] && doc.StateFlags[sfInsertingText] && doc.StateFlags[sfPaintLocked]);
+    EXPECT_TRUE(doc.StateFlags[sfInEditAction] && doc.StateFlags[sfPaintLocked]);
     doc.TypeText(u"c");
   });
   EXPECT_EQ(Text(doc), u"ab|cun deux|");

@@ -74,7 +74,7 @@ TEST(Hyperlinks, TheHistoryLeadsBackAndForth) {
   doc.LinkHistoryBack();
   doc.FollowHyperlink(link(2));
   EXPECT_FALSE(doc.CanGoForward());
-  doc.Do.DeleteField(link(2));
+  doc.Do.DeleteFields({&link(2)});
   doc.LinkHistoryBack();
   EXPECT_EQ(doc.Caret.Par, 0);
 

@@ -105,7 +105,7 @@ const TAction Actions[] = {
     {"delete all", [](TTurn& t) { if (t.Below(4) == 0) t.Do.DeleteText(t.Doc.GetCaretStoryRange(), dfTrailingPars); }},
     {"replace", [](TTurn& t) { t.Do.ReplaceText(t.Range, t.Coin() ? u"remplacé" : u"", t.Coin() ? ifAdjustSpaces : 0); }},
     {"replace match", [](TTurn& t) {
-       const TFlagScope match(t.Doc, {sfReplacingMatch, sfKeepMarksOnReplace});
+       const TFlagScope match(t.Doc, {sfReplacingMatch, sfKeepFieldOnReplace});
        t.Do.ReplaceText(t.Range, u"un\rdeux");
      }},
     {"join", [](TTurn& t) { t.Do.JoinParagraphs(); }},

@@ -173,19 +173,6 @@ TEST_F(PopupsTest, TheExplanationNamesTheAnswersAndOtherBoxesAreNotOptional) {
   GeneralOptions.OptMsgAnswers[5] = 0;
 }
 
-TEST_F(PopupsTest, AQueuedBoxWaitsUntilTheDialogIsClosed) {
-  QueueMessageBox("Plus tard", bkInformation, bbOk);
-  User.Later([&] { ShowQueuedMessageBoxes(); });
-  User.Later([&] { User.Key(VK_ESCAPE); });
-  ShowWarning("D'abord");
-  User.Later([&] {
-    log.push_back(App->ActiveForm->GetCaption());
-    User.Key(VK_RETURN);
-  });
-  ShowQueuedMessageBoxes();
-  EXPECT_EQ(log, TLog{"Information"});
-}
-
 TEST_F(PopupsTest, AFailureWhileAligningLeavesNothingLocked) {
   struct TFailing : TGraphicControl {
     using TGraphicControl::TGraphicControl;

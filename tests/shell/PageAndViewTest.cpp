@@ -89,17 +89,27 @@ TEST_F(PageAndViewTest, OutsideAPlainSpotTheTextIsGrey) {
   EXPECT_EQ(Runs(doc, 0, INT32_MAX, IsInk), printed);
 }
 
+TEST_F(PageAndViewTest, TheSpotLightsTheWholeRowOfSelectedCells) {
+  TDoc& doc = Open(R"(\trowd\cellx2000\cellx4000\cellx6000\intbl a\cell b\cell c\cell\row\pard d\par)");
+  doc.SpotMode = true;
+  doc.Select(TFragment{{1, 0}, {4, 1}});
+  doc.Repaint();
+  Wait();
+  TakeScreenshot(Documents.FormOf(doc).GetHandle());
+  EXPECT_EQ(doc.SpotRange.Start.Par, 0);
+  EXPECT_EQ(doc.SpotRange.End.Par, 4);
+}
+
 TEST_F(PageAndViewTest, TheViewFindsWhatIsSelected) {
-  constexpr int ShowSelection = 8050;
   TDoc& doc = Open(R"(a\page b\page c{\shp{\*\shpinst\shpleft0\shptop0\shpright900\shpbottom900\shpwr2)"
                    R"({\sp{\sn shapeType}{\sv 75}}{\sp{\sn pib}{\sv )" +
                    RedPicture() + R"(}}}}\page d\par)");
   doc.PaginateAll();
   doc.SelectedShapes.Add(doc.Shapes[0]);
-  ASSERT_TRUE(IsCommandEnabled(ShowSelection));
-  ExecuteCommand(ShowSelection);
+  ASSERT_TRUE(IsCommandEnabled(cmShowOtherSelection));
+  ExecuteCommand(cmShowOtherSelection);
   EXPECT_GT(doc.ScrollY, doc.Pages[1]->PixelRect.top);
-  EXPECT_FALSE(IsCommandEnabled(ShowSelection));
+  EXPECT_FALSE(IsCommandEnabled(cmShowOtherSelection));
 
   doc.SelectedShapes.Clear();
   doc.ScrollToY(0);
@@ -118,14 +128,13 @@ TEST_F(PageAndViewTest, StatisticsNameTheEncoding) {
 }
 
 TEST_F(PageAndViewTest, ThePageNumberDialogStartsFromTheSettings) {
-  constexpr int InsertPageNumbers = 15750;
   Documents.NewDocument();
   const TValueScope<std::function<bool(TPageNumberPlace&)>> dialog(CommandHost.AskPageNumberPlace, [](auto& place) {
     EXPECT_TRUE(place.InFooter && place.Alignment == pgRight && place.OnFirstPage);
     place = {false, pgLeft, true};
     return true;
   });
-  ExecuteCommand(InsertPageNumbers);
+  ExecuteCommand(cmInsertPageNumbers);
   EXPECT_TRUE(std::ranges::equal(GeneralOptions.InsPgNum, std::array{0, 0, 1}));
 }
 

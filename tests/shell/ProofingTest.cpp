@@ -6,6 +6,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
 #include "proofing/Completion.h"
 #include "proofing/spelling/SpellOptions.h"
@@ -174,7 +175,7 @@ TEST_F(ProofingTest, ATextOf64CharactersIsNoCompletion) {
 
 TEST_F(ProofingTest, ASmallPictureBecomesABullet) {
   TDoc& doc = Open("");
-  ExecuteParamCommand(3600, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
   doc.SetCaretAt(0, 1, 0, cfClearSelection);
   Type(u" Un\r");
   ASSERT_TRUE(doc.Pars[1]->GetList());
@@ -268,6 +269,28 @@ TEST_F(ProofingTest, AMissingCheckerIsToldOnceAndAWrongLanguageAsked) {
   EXPECT_EQ(answers.Asked.size(), 2u);
   EXPECT_EQ(doc.GetLanguageAt(0, 3), French);
   EXPECT_EQ(doc.GetLanguageAt(0, doc.GetParLength(0) - 2), NoProofing);
+}
+
+TEST_F(ProofingTest, TextWithoutACheckerIsAskedAboutToo) {
+  constexpr int32_t Swahili = 1089;
+  GetSpellcheckManager().ToldMissing.insert(PrimaryLanguageOf(Swahili));
+  TAnswers answers({mrYes});
+  TDoc& mixed = Open("Il dit {\\lang1089 habari gani} et sort.");
+  for (int i = 0; i < 2; i++) Wait(5000);
+  EXPECT_EQ(BackgroundSpelling().GetState(mixed), spsPartlyChecked);
+  EXPECT_FALSE(ShowsRedLine(mixed));
+  EXPECT_TRUE(answers.Asked.empty());
+
+  TDoc& french = Open("Le vent souffle sur la colline et personne ne sort de la maison ce soir.", Swahili);
+  for (int i = 0; i < 2; i++) Wait(5000);
+  EXPECT_EQ(answers.Asked.size(), 1u);
+  EXPECT_EQ(french.GetLanguageAt(0, 3), French);
+}
+
+TEST_F(ProofingTest, CorrectionsCountAsTypedCharacters) {
+  TDoc& doc = Open("");
+  Type(u"Un coeur ");
+  EXPECT_EQ(doc.TypedChars, 8);
 }
 
 TEST_F(ProofingTest, ConvertsBetweenKeyboardLayouts) {

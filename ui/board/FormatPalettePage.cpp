@@ -1,4 +1,5 @@
 #include "ui/board/FormatPalettePage.h"
+#include "ui/HelpTopics.h"
 
 #include <algorithm>
 
@@ -141,8 +142,9 @@ void EditTemplate(const TCommandCall& call) {
   TFormatTemplate edited = Chosen();
   const bool changed = call.Id == cmTemplateFont        ? EditCharFormat(call.Doc(), edited.CharFormat)
                        : call.Id == cmTemplateParagraph ? EditParFormat(call.Doc(), edited.ParFormat)
-                       : call.Id == cmTemplateName      ? PromptForString(edited.Name, "Nom du modèle")
-                                                        : ExecuteOwnKeyDialog(edited.Name, edited.Key);
+                       : call.Id == cmTemplateName
+                           ? PromptForString(edited.Name, {.Title = "Nom du modèle", .HelpContext = htFormatPainter})
+                           : ExecuteOwnKeyDialog(edited.Name, edited.Key);
   if (changed && !edited.Name.empty()) Chosen() = edited;
 }
 

@@ -45,6 +45,7 @@ void TDocForm::KeyArrived(TWndMessage& message) {
     if (watch.Gone()) return false;
     const TDocPos left = Doc.Caret;
     if (!CaretKeys.Handle(key, shift)) return false;
+    Doc.TickEditingTime();
     Doc.ResetFindStart();
     if (key != VK_HOME && key != VK_END) Doc.ForgetEditPlaces(left);  // the place moves along, and leaves no trail
     Doc.RecordEditPlace(Doc.Caret);

@@ -2,6 +2,7 @@
 // magnifier its zoom. And where notes lead.
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
@@ -9,7 +10,6 @@
 
 namespace {
 
-constexpr int ZoomInSound = 10120, ZoomOutSound = 10100, HandSound = 10040;
 constexpr int MinZoom = 10, MaxZoom = 500;
 
 TMouseTool tool = mtNone;
@@ -161,10 +161,13 @@ void TDocForm::StartHand(POINT point) {
   leftPressPoint_ = true;
   StartWork(mwHand);
   ShowPointer({});
-  InterfaceHost().PlayEventSound(HandSound);
+  InterfaceHost().PlayEventSound(esHandCapture);
 }
 
-void TDocForm::HandScrollTo(POINT point) { Doc.ScrollTo(scrollStart_.x - point.x, scrollStart_.y - point.y); }
+void TDocForm::HandScrollTo(POINT point) {
+  Doc.ScrollTo(scrollStart_.x - point.x, scrollStart_.y - point.y);
+  DocFormHost().UserActive();
+}
 
 void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
   if (!IsReady()) return;
@@ -175,7 +178,7 @@ void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
   Doc.ZoomMode = zmPercent;
   Doc.ApplyZoom(zoom, &kept);
   Host().RequestUIUpdate();
-  InterfaceHost().PlayEventSound(zoomIn ? ZoomInSound : ZoomOutSound);
+  InterfaceHost().PlayEventSound(zoomIn ? esZoomIn : esZoomOut);
 }
 
 // ---- Notes

@@ -1,5 +1,6 @@
 // Selected text is carried to another place with the mouse; with Ctrl a copy of it. When the mouse leaves the window,
 // the text is offered to other windows and programs.
+#include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/Options.h"
@@ -70,8 +71,7 @@ std::string_view GetDropRefusal(TDocEditing& source, const TCompoundFragment& ra
                                 bool moves) {
   const auto holdsNoteEnd = [&](const TFragment& range) { return source.RangeHasNoteEndMark(range); };
   if ((moves || &source == &target) && std::ranges::any_of(ranges, holdsNoteEnd)) {
-    return "Désolé, mais cette action n'est pas possible quand la sélection comprend la dernière marque de paragraphe "
-           "d'une note de bas de page ou de fin.";
+    return NoteEndSelected;
   }
   constexpr char16_t Breaks[] = {scSectionBreak, scColumnBreak, scPageBreak, 0};
   const bool breaks = HoldsAnyOf(source, ranges, Breaks), special = breaks || HoldsNoteReference(source, ranges);

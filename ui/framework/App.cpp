@@ -91,7 +91,6 @@ void TApp::HandleMessage() {
   try {
     TrackMouse();
     Fire(OnIdle);
-    ShowQueuedMessageBoxes();
   } catch (...) {
     HandleException(nullptr);
   }
@@ -127,7 +126,6 @@ bool TApp::IsHintMessage(const MSG& message) { return HintWindow && HintWindow->
 
 bool TApp::IsMDIMessage(const MSG& message) {
   if (!MainForm || !MainForm->ClientHandle || !ActiveForm || ActiveForm->GetFormStyle() != fsMDIChild) return false;
-  if (!InterfaceHost().WantsMDIAccelerators()) return false;
   const bool previousTab =
       message.message == WM_KEYDOWN && message.wParam == VK_TAB && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL);
   return !previousTab && TranslateMDISysAccel(MainForm->ClientHandle, &message);

@@ -122,9 +122,9 @@ TEnvelopeForm::TEnvelopeForm(TDoc* doc, const TEnvelope& envelope, int selectedP
   std::vector<TLayout> rows{
       InPages(new TPageControl(this), {{"Adresses", InRow({MakeAddressPage(), TLayout(samples_[0]).Growing()})},
                                        {"Format", InRow({MakeFormatPage(), TLayout(samples_[1]).Growing()})},
-                                       {"Impression", InColumn({Printer.GetLayout()})}}),
-      InRow({add_, newDocument_})};
+                                       {"Impression", InColumn({Printer.GetLayout()})}})};
   if (selectedPages > 0) rows.push_back(asTheyAre_);
+  DlgButtons->AtLeft = {add_, newDocument_};
   DlgButtons->OkCaption = "&Imprimer";
   Arrange(InColumn(std::move(rows)));
 

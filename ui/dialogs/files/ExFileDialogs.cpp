@@ -64,6 +64,7 @@ bool TExOpenDialog::RunWithHistory(bool save) {
   preview_ = nullptr;
   folders_ = nullptr;
   if (chosen) GetHistory().AddToTop(ExtractFilePath(FileName));
+  if (!chosen || save || !std::ranges::count(Files, KnownPasswords.PreviewedFile)) KnownPasswords.Previewed.clear();
   return chosen;
 }
 

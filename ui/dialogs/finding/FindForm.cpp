@@ -14,6 +14,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Host.h"
@@ -86,6 +87,9 @@ TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remp
   }
   if (!FindReplaceOptions.Find.empty()) texts_[fsFind]->SetTextW(FindReplaceOptions.Find[0]);
 
+  inSelection_ = new TCheckBox(this);
+  inSelection_->SetCaption("Da&ns la sélection");
+
   const auto runs = [&](std::string_view caption, TFindAction action) {
     return AddButton(caption, [this, action](TButton&) { RunAction(action); });
   };
@@ -96,7 +100,7 @@ TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remp
                      InColumn({next, runs("Précé&dent", faFindPrevious), runs("Remp&lacer", faReplaceNext),
                                runs("Remplacer &tout", faReplaceAll)}),
                      InColumn({AddOption("M&ot entier", ffWholeWord), AddOption("&Correspondance exacte", ffExactMatch),
-                               AddOption("Caractères &génériques", ffWildcards)}),
+                               AddOption("Caractères &génériques", ffWildcards), inSelection_}),
                      InColumn({AddButton("For&mat...", [this](TButton& button) { ShowFormatMenu(button); }),
                                AddButton("Spéc&ial...", [this](TButton& button) { ShowCodeMenu(button); }),
                                AddButton("Rec&herches...", [this](TButton& button) { ShowSavedMenu(button); })})}));
@@ -143,8 +147,10 @@ void TFindReplaceForm::ShowOptions() {
 // Both menus are about the side that was typed in last.
 void TFindReplaceForm::ShowFormatMenu(TButton& button) {
   TPopupMenu& menu = NewMenuOf(button);
-  constexpr std::pair<const char*, int> entries[] = {
-      {"&Police...", 12001}, {"P&aragraphe...", 9001}, {"&Langue...", 12441}, {"&Style...", 9301}};
+  constexpr std::pair<const char*, int> entries[] = {{"&Police...", cmFindFont},
+                                                     {"P&aragraphe...", cmFindParagraph},
+                                                     {"&Langue...", cmFindLanguage},
+                                                     {"&Style...", cmFindStyle}};
   for (const auto& [caption, command] : entries) AddItem(menu, caption, [id = command + side_] { ExecuteCommand(id); });
   menu.AddSeparator();
   AddItem(menu, "Sans &format", [this] {
@@ -188,7 +194,11 @@ void TFindReplaceForm::ProposeSelection(TDoc& doc) {
 }
 
 void TFindReplaceForm::ShowSide(TFindSide side) {
-  if (TDoc* doc = GetCommandTargetDoc()) ProposeSelection(*doc);
+  if (TDoc* doc = GetCommandTargetDoc(); doc && !(scope_ && scope_->HoldsIn(*doc))) {
+    ProposeSelection(*doc);
+    const TFragment bounds = doc->Selection.GetBounds();
+    inSelection_->SetChecked(bounds.Start.Par != bounds.End.Par);  // too much to be what is looked for
+  }
   status_->SetCaption("");
   TComboBox* box = texts_[texts_[fsFind]->GetTextW().empty() ? fsFind : side];
   ShowPlaced(*box);
@@ -230,6 +240,16 @@ void TFindReplaceForm::Tell(const std::string& text, bool important) {
   if (important && !GetVisible()) ShowInfo(text);
 }
 
+// When the user has moved on, the open dialog takes what is selected now; false when that is nothing. The hidden one
+// searches everywhere again.
+bool TFindReplaceForm::ChooseScope(TDocEditing& doc) {
+  if (inSelection_->GetChecked() && scope_ && scope_->HoldsIn(doc)) return true;
+  scope_.reset();
+  if (!GetVisible()) inSelection_->SetChecked(false);
+  if (inSelection_->GetChecked() && doc.HasSelection()) scope_.emplace(doc);
+  return scope_ || !inSelection_->GetChecked();
+}
+
 void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool forward) {
   const int index = search.IndexOfNext(forward);
   if (index < 0) return Tell("Le texte recherché est introuvable.", true);
@@ -266,20 +286,27 @@ void TFindReplaceForm::RunAction(TFindAction action) {
   const bool replacing = action == faReplaceNext || action == faReplaceAll;
   TakeTexts(replacing);
   if (Criteria[fsFind].Text.empty() && !Criteria[fsFind].HasFormat()) return ShowSide(fsFind);
+  if (!ChooseScope(*doc)) return Tell("Aucun texte n'est sélectionné.", false);
   lastAction_ = action;
   try {
     const int flags = FindReplaceOptions.FindTextFlags;
-    TSearch search(*doc, Criteria[fsFind], flags);
+    TSearch search(*doc, Criteria[fsFind], flags, TSearch::InSteps);
+    while (search.Step()) {
+      if (TakeEscapeKey()) return Tell("La recherche a été interrompue.", false);
+    }
     if (replacing && SplitAtClipboardCodes(Criteria[fsReplace].Text, flags).size() > 1) {
       search.Clipboard = GetClipboardManager().ReadBest();
     }
+    if (scope_) scope_->Narrow(search);
     const int count = search.Count(), selected = search.IndexOfSelection();
     if (action == faReplaceAll && count > 0) {
       search.ReplaceAll(Criteria[fsReplace]);
+      if (scope_) scope_->Select();
       Tell(TellReplacements(count), true);
     } else if (action == faReplaceNext && selected >= 0) {
       search.Replace(selected, Criteria[fsReplace]);
-      const TSearch rest(*doc, Criteria[fsFind], flags);
+      TSearch rest(*doc, Criteria[fsFind], flags);
+      if (scope_) scope_->Narrow(rest);
       rest.Count() > 0 ? GoToNext(*doc, rest, true) : Tell("La dernière occurrence a été remplacée.", false);
     } else {
       GoToNext(*doc, search, action != faFindPrevious);
@@ -287,5 +314,6 @@ void TFindReplaceForm::RunAction(TFindAction action) {
   } catch (const TPatternError& error) {
     ShowWarning(error.what());
   }
+  if (scope_) scope_->SearchMoved();
   Host().RequestUIUpdate();
 }

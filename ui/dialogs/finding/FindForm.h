@@ -2,8 +2,10 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "proofing/SavedSearches.h"
+#include "proofing/SearchScope.h"
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/framework/forms/PopupForms.h"
 
@@ -38,12 +40,15 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   void ShowCodeMenu(TButton& button);
   void ShowSavedMenu(TButton& button);
   void Tell(const std::string& text, bool important);
+  bool ChooseScope(TDocEditing& doc);
   void GoToNext(TDocEditing& doc, const TSearch& search, bool forward);
   void StepAside(TDocEditing& doc);
 
   std::array<TComboBox*, 2> texts_;
   std::array<TLabel*, 2> formats_;
   std::vector<std::pair<TCheckBox*, TFindFlag>> options_;
+  TCheckBox* inSelection_;
+  std::optional<TSearchScope> scope_;
   TLabel* status_;
   TFindSide side_ = fsFind;  // that was typed in last
   TFindAction lastAction_ = faFindNext;

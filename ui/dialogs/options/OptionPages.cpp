@@ -19,6 +19,7 @@
 #include "foundation/text/Texts.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/SpellOptions.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
@@ -26,7 +27,6 @@
 
 namespace {
 
-constexpr int cmBackupOptions = 123, cmDocFormats = 643;
 constexpr std::string_view PicturePlaces = "%s%s";  // of number and extension, behind the start of the names
 
 TGeneralOptions& General = EditedOptions.General;
@@ -307,33 +307,33 @@ TLayout TOptionsEditorForm::FilesPage() {
       });
 
   return InColumn({
-      InRow({
-          InGroup("Chargement", InColumn({
-                                    Bit("&Rouvrir les documents de la dernière session", Files.Flags, lfReopenDocs),
-                                    Bit("Retrouver la position du c&urseur", Files.Flags, lfKeepCaret),
-                                    Bit("Ouvrir dans &Veltrano les documents liés", Files.Flags, lfOpenLinkedDocs),
-                                    Bit("&Télécharger les images liées", Files.Flags, lfDownloadPictures),
-                                    Check("Essayer le même &mot de passe sur tous les documents cryptés",
-                                          Files.ReuseEncPass != 0, [](bool on) { Files.ReuseEncPass = on; }),
-                                })),
-          InGroup("Enregistrement",
-                  InColumn({
-                      compact,
-                      binary,
-                      Bit("Su&ggérer un nom tiré du document", Files.Flags, lfSuggestFileName),
-                      Bit("Demander les &propriétés du document", Files.Flags, lfAskProperties),
-                      Bit("\"Enregistrer sous\" propose le &dossier du document", General.Flags, gfSaveAsSameFolder),
-                  })),
-      }),
-      InRow({
-          InGroup("Texte pur",
-                  InColumn({InGrid(2, {Label("&Encodage à l'enregistrement :"), encoding, Label("Fins de &ligne :"),
-                                       lineEnds}),
-                            Bit("Tou&jours confirmer l'encodage à l'ouverture", Files.Flags, lfConfirmTextImport)})),
-          InGroup("Images enregistrées",
-                  InGrid(2, {Label("Début des &noms :"), pictureNames, Label("C&hiffres du numéro :"),
-                             InRow({Number(General.PicNumberDigits, 1, 10)})})),
-      }),
+      InGrid(
+          2,
+          {
+              InGroup("Chargement", InColumn({
+                                        Bit("&Rouvrir les documents de la dernière session", Files.Flags, lfReopenDocs),
+                                        Bit("Retrouver la position du c&urseur", Files.Flags, lfKeepCaret),
+                                        Bit("Ouvrir dans &Veltrano les documents liés", Files.Flags, lfOpenLinkedDocs),
+                                        Bit("&Télécharger les images liées", Files.Flags, lfDownloadPictures),
+                                        Check("Essayer le même &mot de passe sur tous les documents cryptés",
+                                              Files.ReuseEncPass != 0, [](bool on) { Files.ReuseEncPass = on; }),
+                                    })),
+              InGroup("Enregistrement", InColumn({
+                                            compact,
+                                            binary,
+                                            Bit("Su&ggérer un nom tiré du document", Files.Flags, lfSuggestFileName),
+                                            Bit("Demander les &propriétés du document", Files.Flags, lfAskProperties),
+                                            Bit("\"Enregistrer sous\" propose le &dossier du document", General.Flags,
+                                                gfSaveAsSameFolder),
+                                        })),
+              InGroup("Texte pur", InColumn({InGrid(2, {Label("&Encodage à l'enregistrement :"), encoding,
+                                                        Label("Fins de &ligne :"), lineEnds}),
+                                             Bit("Tou&jours confirmer l'encodage à l'ouverture", Files.Flags,
+                                                 lfConfirmTextImport)})),
+              InGroup("Images enregistrées",
+                      InGrid(2, {Label("Début des &noms :"), pictureNames, Label("C&hiffres du numéro :"),
+                                 InRow({Number(General.PicNumberDigits, 1, 10)})})),
+          }),
       InGroup("Sauvegardes et modèles",
               InColumn({InRow({Label("&Copies de secours toutes les"), Number(Files.AutoSave, 0, 120),
                                Label("minutes (0 : jamais)")}),

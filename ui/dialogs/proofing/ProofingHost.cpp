@@ -13,7 +13,8 @@ namespace {
 // As its mark says: the line was painted when the separator came.
 bool EndsMisspelledWord(const TDoc& doc, const TDocPos& end) {
   const TSpellState* state = doc.Pars[end.Par]->Spelling.get();
-  return state && std::ranges::count(state->Marks, end.Offset, &TSpellMark::To);
+  const auto endsHere = [&](const TSpellMark& mark) { return mark.To == end.Offset && mark.Color != NoProofingMark; };
+  return state && std::ranges::any_of(state->Marks, endsHere);
 }
 
 // pos: as for AutoCorrectTyped.

@@ -259,7 +259,7 @@ void AddIndexDialogCommands() {
   static const TCommand commands[] = {
       {{cmInsertIndex}, CanInsertGenerated, EditIndex},
       {{cmEditIndex}, HasIndex, EditIndex},
-      {{cmNewIndexEntry, cmNewIndexEntry2}, CanInsertMark, NewIndexEntry},
+      {{cmNewIndexEntry, cmNewIndexEntryOnBoard}, CanInsertMark, NewIndexEntry},
       {{cmAutoIndex}, CanInsertMark, AutoIndexFromConcordance},
   };
   AddCommands(commands);

@@ -1,5 +1,7 @@
 #include "ui/framework/dialogs/FileDialogForm.h"
 
+#include <bit>
+
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
 #include "foundation/core/ValueScope.h"
@@ -17,6 +19,7 @@
 #include "ui/framework/Screen.h"
 #include "ui/framework/dialogs/DialogTopics.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/dialogs/StringPrompt.h"
 
 // The captions over the list; a click sorts by that column.
 class TFileHeader : public TCustomControl {
@@ -108,17 +111,11 @@ std::vector<std::u16string> SplitQuoted(std::u16string_view text) {
   return names;
 }
 
-class TNewFolderForm : public TStdDlgForm {
- public:
-  TNewFolderForm() {
-    SetCaption("Nouveau dossier");
-    Name = new TEdit(this);
-    Name->SetWidth(ScaleDialogUnit(260));
-    Name->SetCaption("Nouveau dossier");
-    Arrange(InColumn({Label("&Nom du dossier :"), Name}));
-  }
-  TEdit* Name;
-};
+bool MayReplace(const std::string& name) {
+  NextBox.DefaultButton = std::countr_zero(unsigned{bbNo});  // Enter destroys nothing
+  return ShowMessageBox("Le fichier " + name + " existe déjà. Voulez-vous le remplacer ?", bkWarning, bbYes | bbNo) ==
+         mrYes;
+}
 
 }  // namespace
 
@@ -429,9 +426,10 @@ std::u16string TFileDialogForm::ExtensionToAdd() const {
 }
 
 void TFileDialogForm::CreateFolder() {
-  TNewFolderForm form;
-  if (form.ShowModal() != mrOk) return;
-  std::u16string name = form.Name->GetTextW();
+  std::u16string name = u"Nouveau dossier";
+  if (!PromptForString(name,
+                       {.Title = "Nouveau dossier", .Label = "&Nom du dossier :", .HelpContext = FileDialogTopic}))
+    return;
   TrimSpacesW(name);
   if (name.empty()) return;
   const std::u16string path = InFolder(folder_, name);
@@ -482,11 +480,7 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
     if (purpose_ == Open && !info.Exists) return ShowWarning("Le fichier " + name + " n'existe pas."), false;
     if (purpose_ == Save && !GetFileInfo(ExtractFilePath(path)).Folder)
       return ShowWarning("Le dossier \"" + WideToUtf8(ExtractFilePath(path)) + "\" n'existe pas."), false;
-    if (purpose_ == Save && info.Exists) NextBox.DefaultButton = 1;  // "Non": Enter destroys nothing
-    if (purpose_ == Save && info.Exists &&
-        ShowMessageBox("Le fichier " + name + " existe déjà. Voulez-vous le remplacer ?", bkWarning, bbYes | bbNo) !=
-            mrYes)
-      return false;
+    if (purpose_ == Save && info.Exists && !MayReplace(name)) return false;
   }
   dialog_.Files.push_back(path);
   return true;
