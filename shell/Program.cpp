@@ -15,6 +15,7 @@
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Environment.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/OptionsFile.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/sounds/SoundManager.h"
 #include "foundation/text/Encoding.h"
@@ -145,6 +146,7 @@ void StartProgram() {
   KeepFavoriteSymbols();
   UseColorsOfDesktop();
   InitGuiManagers();
+  ReadFavoriteFonts(GetOptionsHolder().GetStorage());
   ApplyOptions();  // to the managers of colours and fonts, which were not there when the options were read
   StartDocument();
 }

@@ -130,7 +130,7 @@ TCheckState HasOption(const TCommandCall& call) {
 
 // --- Bars of the window
 
-constexpr uint8_t BarOf(int id) { return id == cmHorizontalScrollBar ? 1 : 2; }
+constexpr uint8_t BarOf(int id) { return id == cmHorizontalScrollBar ? vcHorizontalBar : vcVerticalBar; }
 
 // The preview before printing has bars of its own.
 TViewControls& ControlsOf(const TCommandCall& call) {

@@ -2,12 +2,7 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
-
-namespace {
-
-bool CollapsingIsOff() { return EditOptions.ColH == 2; }
-
-}  // namespace
+#include "foundation/settings/CollapsedHeadings.h"
 
 bool TDocModel::CanCollapseHeading(int par) {
   if (CollapsingIsOff() || par >= GetStoryEnd(stMainText) || IsInTable(par)) return false;

@@ -1,6 +1,7 @@
 #include "foundation/settings/OptionsFile.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "foundation/core/System.h"
 #include "foundation/files/Environment.h"
@@ -423,10 +424,7 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
   List(file, writing, "BFR", FindReplaceOptions.Batches);
   file.OpenSection("General");
   GeneralRest(table);
-  if (FontManager && old)
-    FontManager->Favorites = Split(file.ReadLongString("FontHistory", DefaultFonts));
-  else if (FontManager)
-    List(file, writing, "FavFonts", FontManager->Favorites, DefaultFonts);
+  if (writing && FontManager) List(file, true, "FavFonts", FontManager->Favorites, DefaultFonts);
 
   section("DefDocTemplates", options.DefDocTemplates);
   section(old ? "Internal\\Envelopes" : "Envelopes", EnvelopeOptions);
@@ -504,6 +502,12 @@ void ReadOptions(TSettingsStorage& storage, TGlobalDynamicOptions& options, SIZE
   options.General.RunCount = storage.ReadInt("RunCount");
   ExchangeOptions(storage, options, screen, false);
   Complete(options, storage);
+}
+
+void ReadFavoriteFonts(TSettingsStorage& storage) {
+  storage.OpenSection("General");
+  FontManager->Favorites = Split(storage.HasOldLayout() ? storage.ReadLongString("FontHistory", DefaultFonts)
+                                                        : storage.ReadString("FavFonts", DefaultFonts));
 }
 
 void WriteOptions(TSettingsStorage& file, const TGlobalDynamicOptions& options, SIZE screen) {

@@ -1,5 +1,4 @@
-// How each option record stands in the settings file: its section, and the names, limits and order of its values. Used
-// by the options holder only.
+// How each option record stands in the settings file: its section, and the names, limits and order of its values.
 #pragma once
 
 #include "foundation/settings/Options.h"
@@ -9,4 +8,5 @@ class TSettingsStorage;
 // All records but those with files of their own (colours, dates, overused words, documents). The screen's size in
 // pixels at 96 to the inch decides some defaults.
 void ReadOptions(TSettingsStorage& storage, TGlobalDynamicOptions& options, SIZE screen);
+void ReadFavoriteFonts(TSettingsStorage& storage);  // into the font manager, which is made after the options are read
 void WriteOptions(TSettingsStorage& file, const TGlobalDynamicOptions& options, SIZE screen);

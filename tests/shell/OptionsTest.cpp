@@ -6,6 +6,7 @@
 #include "commands/Commands.h"
 #include "foundation/core/Restart.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsFile.h"
@@ -221,6 +222,14 @@ TEST_F(OptionsTest, FramesStandInForPicturesButNotInThePreview) {
   EXPECT_FALSE(showsPicture());
   Documents.Active->SetPrintPreview(true);
   EXPECT_TRUE(showsPicture());
+}
+
+TEST_F(OptionsTest, FavoriteFontsLeadTheListFromTheStart) {
+  const std::vector<TRegFont*> offered = FontManager->GetOfferedFonts();
+  ASSERT_GT(offered.size(), 2u);
+  EXPECT_EQ(FontManager->Favorites.size(), 4u);
+  EXPECT_EQ(offered[0]->Name, u"Arial");
+  EXPECT_TRUE(offered[1]->Name == u"Times New Roman" || offered[1]->Name == u"Calibri");
 }
 
 TEST_F(OptionsTest, OnlySettingsAreImportedAndOnlyWhenTheProgramEnds) {

@@ -1,6 +1,7 @@
 // The right button opens the menu for what it clicks on, the middle one scrolls; the hand moves the document, the
 // magnifier its zoom. And where notes lead.
 #include "foundation/core/Host.h"
+#include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "ui/CommandIds.h"
@@ -97,7 +98,7 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
       {list && !bullets, "NLIST"},
       {Doc.IsInTable(Doc.Caret.Par) && (!Doc.HasSelection() || Doc.IsSelectionInOneTable()), "TABLE"},
       {!context.Indexes.IsEmpty(), "INDEX"},
-      {!context.Headings.IsEmpty() && EditOptions.ColH != 2, "HEADING"},
+      {!context.Headings.IsEmpty() && !CollapsingIsOff(), "HEADING"},
       {!context.DropCaps.IsEmpty(), "DROPCAP"},
   };
   for (const auto& [applies, menu] : choices) {

@@ -1,5 +1,6 @@
 // The pointer and the hints tell what a click would do, before it is made.
 #include "document/model/FieldCodes.h"
+#include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
@@ -138,7 +139,7 @@ void TDocForm::UpdateHover(const THitInfo& hit) {
   const TTableInsertMarker& marker = Doc.TableInsertMarker;
   const bool sameMarker = marker.Kind == hit.Marker.Kind && marker.Rect == hit.Marker.Rect;
   if (Doc.CurrentTableBox == hit.Table && sameMarker && Doc.HotHeading == hit.HoverPar) return;
-  const bool shows = Doc.CurrentTableBox != hit.Table || !sameMarker || EditOptions.ColH != 2;
+  const bool shows = Doc.CurrentTableBox != hit.Table || !sameMarker || !CollapsingIsOff();
   Doc.TableInsertMarker = hit.Marker;
   Doc.CurrentTableBox = hit.Table;
   Doc.HotHeading = hit.HoverPar;

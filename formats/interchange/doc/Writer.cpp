@@ -13,6 +13,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/streams/CompoundFile.h"
 #include "foundation/streams/PropertySet.h"
 #include "foundation/text/Encoding.h"
@@ -212,7 +213,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   style_ = format[ppStyle];
   format_ = DefaultCharFormat();
   if (format[ppCollapsed] > 0 && format[ppOutlineLevel] < BodyText && format[ppInTable] != 1 && story_ == wsMain &&
-      EditOptions.ColH == 0) {
+      FilesKeepCollapsedHeadings()) {
     std::u16string name;
     do name = Numbered(u"_collapsedh", {++collapsedHeadings_});
     while (doc_.FindBookmark(name));

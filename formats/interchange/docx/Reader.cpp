@@ -2,6 +2,7 @@
 
 #include "formats/interchange/docx/Docx.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 
@@ -161,7 +162,7 @@ void TReader::Paragraph(const TXML* node) {
   format = sheets_.CompleteParFormat(format, table);
   format.Set(ppInTable, InCell());
   if (at_.PageBreakBefore == 1) format.Set(ppPageBreakBefore, 1);
-  if (IsOn(props->FindChild("w15:collapsed")) && EditOptions.ColH == 0 && InFlow()) format.Set(ppCollapsed, 1);
+  if (IsOn(props->FindChild("w15:collapsed")) && FilesKeepCollapsedHeadings() && InFlow()) format.Set(ppCollapsed, 1);
   const TInherited& style = sheets_.ParStyle(format[ppStyle]);
   at_.HiddenStyle = style.Hidden;
   at_.Base = style.Char;

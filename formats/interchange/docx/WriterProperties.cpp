@@ -4,6 +4,7 @@
 #include "formats/interchange/docx/Writer.h"
 #include "formats/interchange/office/Package.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Encoding.h"
 
 namespace docx {
@@ -157,7 +158,7 @@ TXML* TWriter::WriteParProps(TXML* parent, const TParProps& props, bool evenEmpt
   flag(ppContextualSpacing);
   if (has(ppAlignment)) AddVal(node, "w:jc", NameOf(Alignments, format[ppAlignment]));
   if (has(ppOutlineLevel)) AddVal(node, "w:outlineLvl", format[ppOutlineLevel]);
-  if (format[ppCollapsed] > 0 && EditOptions.ColH == 0) AddFlag(node, "w15:collapsed");
+  if (format[ppCollapsed] > 0 && FilesKeepCollapsedHeadings()) AddFlag(node, "w15:collapsed");
   return node;
 }
 

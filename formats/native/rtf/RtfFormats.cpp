@@ -3,6 +3,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "formats/native/rtf/RtfReader.h"
+#include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -306,7 +307,7 @@ bool TRtfReader::ParWord(TRtfWord word) {
       if (!builder_.HasFlatTables()) SetPar(ppInTable, number_ > 0);
       break;
     case rw_collapsedh:
-      if (EditOptions.ColH == 0 && !doc_.StateFlags[sfPasteIntoSubStory] && !doc_.StateFlags[sfPasteIntoTable]) {
+      if (FilesKeepCollapsedHeadings() && !doc_.StateFlags[sfPasteIntoSubStory] && !doc_.StateFlags[sfPasteIntoTable]) {
         SetPar(ppCollapsed, 1);
       }
       break;

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"
@@ -540,7 +541,7 @@ void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& refe
   }
   if (differs(ppListLevel) || (differs(ppList) && format[ppList] != 0)) out_.Word(rw_ilvl, format[ppListLevel]);
   if (differs(ppInTable) && format[ppInTable] == 1 && withRows_) out_.Word(rw_intbl);
-  if (differs(ppCollapsed) && format[ppCollapsed] > 0 && EditOptions.ColH == 0) out_.Word(rw_collapsedh);
+  if (differs(ppCollapsed) && format[ppCollapsed] > 0 && FilesKeepCollapsedHeadings()) out_.Word(rw_collapsedh);
   if (differs(ppBorders) && format[ppBorders] >= 0) {
     const TBorderSet& set = GetBorderSet(format[ppBorders]);
     static constexpr std::pair<TRtfWord, TBorderSide> sides[] = {{rw_brdrt, sideTop},

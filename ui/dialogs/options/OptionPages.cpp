@@ -20,9 +20,11 @@
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/SpellOptions.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
+#include "ui/dialogs/proofing/WordListEditor.h"
 #include "ui/framework/dialogs/FileDialogs.h"
 
 namespace {
@@ -134,7 +136,13 @@ TLayout TOptionsEditorForm::GeneralPage() {
       }),
       InGroup("Listes de polices",
               InColumn({InRow({Label("&Tailles proposées :"), TLayout(FontSizesField()).Widening()}),
-                        Bit("Ne proposer que les &polices favorites", General.FlagsDOff, goFavoriteFontsOnly)})),
+                        InRow({Bit("Ne proposer que les &polices favorites", General.FlagsDOff, goFavoriteFontsOnly),
+                               AddButton("Fav&orites...",
+                                         [] {
+                                           ExecuteStringListEditor("Polices favorites",
+                                                                   "&Police à proposer en premier :", htOptions,
+                                                                   FontManager->Favorites);
+                                         })})})),
       InGroup("Réglages",
               InRow({AddButton("&Messages facultatifs...", [this] { ExecuteOptionalMessagesDialog(messagesReset_); }),
                      AddButton("&Exporter...", [this] { Export(); }), import})),

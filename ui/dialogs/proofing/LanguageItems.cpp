@@ -21,7 +21,10 @@ void DrawLanguageItem(TItemControl& list, int index, const RECT& rect) {
 
 void FillLanguageBox(TComboBox& box, int32_t chosen) {
   box.SetStyle(csOwnerDrawFixed);
-  box.OnDrawItem = [](TItemControl* list, int index, const RECT& rect, UINT) { DrawLanguageItem(*list, index, rect); };
+  box.OnDrawItem = [](TItemControl* list, int index, RECT rect, UINT state) {
+    if (state & ODS_COMBOBOXEDIT) InflateRect(&rect, 0, Look().Line);  // the closed box clips the dividing line away
+    DrawLanguageItem(*list, index, rect);
+  };
   GetLangManager().FillLanguageList(box.Items, false, chosen);
   box.SelectObject(chosen);
 }
