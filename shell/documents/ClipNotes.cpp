@@ -236,6 +236,7 @@ void ToggleCollecting(const TCommandCall&) {
 }  // namespace
 
 void AddClipNotesCommands() {
+  CommandHost.ClipNotes = [] { return bank ? bank->Doc.get() : nullptr; };
   static const TCommand commands[] = {
       {{cmCopyToClipNotes, cmCutToClipNotes}, CanAdd, Add},
       {{cmClearClipNotes}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
