@@ -244,7 +244,8 @@ TLayout TCustomizeToolbarsForm::MakeOptionControls() {
 }
 
 TLayout TCustomizeToolbarsForm::MakeCommandControls() {
-  const int width = ScaleDialogUnit(560);
+  const RECT area = GetWorkArea();  // the list of toolbars stands to the left: both must fit a small screen
+  const int width = std::min<int>(ScaleDialogUnit(560), area.right - area.left - ScaleDialogUnit(270));
   advice_->SetAutoSize(false);
   advice_->SetSize(width, MeasureCaption(advice_->Font, Utf8ToWide(GetAdvice(0)), DT_WORDBREAK, width).cy);
   category_->SetStyle(csDropDownList);
