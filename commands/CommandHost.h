@@ -2,7 +2,7 @@
 //
 //   CommandHost.EditCharFormat = [](TCharFormat& format) { return ...; };
 //
-// Commands that need a function which nobody has given yet are disabled. Commands that are wholly the business of a
+// Commands that need a function which nobody has given are disabled. Commands that are wholly the business of a
 // higher room need nothing here: the room adds them to the table (AddCommands in CommandTable.h).
 //
 // Questions answer false when the user gave up.
@@ -22,7 +22,6 @@
 class TAutoList;
 class TDoc;
 class TDocForm;
-class TMainMenu;
 enum TClipFormat : int;
 struct TDropCapRequest;
 struct THyperlink;
@@ -50,6 +49,7 @@ struct TCommandHost {
   std::function<TDoc*()> ActiveDocument;
   std::function<const TList<TDoc*>&()> Documents;          // in the order of their numbers in menus
   std::function<const TList<TDoc*>&()> SelectedDocuments;  // on the document bar: none, or several
+  std::function<TDoc*()> ClipNotes;  // null until they are loaded; among the documents only while they show
   std::function<TDoc*(int format, std::u16string_view templateName)> NewDocument;  // format -1: the usual one
   std::function<bool(std::u16string_view fileName)> OpenFile;                      // of any kind
   std::function<bool(TDoc& doc, TSaveKind kind)> Save;
@@ -61,7 +61,6 @@ struct TCommandHost {
   std::function<void()> Quit;  // asks about what isn't saved
 
   // --- The main window (shell)
-  std::function<TMainMenu*()> MainMenu;
   std::function<void()> UpdateUINow;      // menus, bars and titles; Host().RequestUIUpdate lets them wait
   std::function<void()> RelayoutWindows;  // after a change of what stands round the documents
   std::function<void(bool on)> SetFullScreen;

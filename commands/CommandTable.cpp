@@ -20,50 +20,17 @@ constexpr int FirstEdit = cmInsertParagraph, LastEdit = cmFormattingMarks - 1;
 // Those that format paragraphs and characters.
 constexpr int FirstFormat = cmParagraph, LastFormat = cmPictureFormat - 1;
 // What the format painter can carry; ascending.
-constexpr int PainterCommands[] = {cmFormatPainter,
-                                   cmHighlighter,
-                                   cmFontColorTool,
-                                   cmParagraph,
-                                   cmAlignLeft,
-                                   cmAlignCenter,
-                                   cmAlignRight,
-                                   cmJustify,
-                                   cmSingleSpacing,
-                                   cmOneAndHalfSpacing,
-                                   cmDoubleSpacing,
-                                   cmKeepWithNext,
-                                   cmKeepLines,
-                                   cmPageBreakBefore,
-                                   cmWidowControl,
-                                   cmContextualSpacing,
-                                   cmBorders,
-                                   cmFontDialog,
-                                   cmBold,
-                                   cmItalic,
-                                   cmUnderlineColor,
-                                   cmUnderline,
-                                   cmUnderlineWords,
-                                   cmUnderlineDouble,
-                                   cmUnderlineDotted,
-                                   cmUnderlineDash,
-                                   cmUnderlineDotDash,
-                                   cmUnderlineWave,
-                                   cmUnderlineLongDash,
-                                   cmUnderlineDoubleWave,
-                                   cmUnderlineHeavyWave,
-                                   cmStrikeout,
-                                   cmDoubleStrikeout,
-                                   cmSuperscript,
-                                   cmSubscript,
-                                   cmSmallCaps,
-                                   cmAllCaps,
-                                   cmShadow,
-                                   cmFontColor,
-                                   cmSetStyle,
-                                   cmSetFont,
-                                   cmSetSize,
-                                   cmSetUnderline,
-                                   cmSetUnderlineColor};
+// clang-format off
+constexpr int PainterCommands[] = {
+    cmFormatPainter, cmHighlighter, cmFontColorTool, cmParagraph, cmAlignLeft, cmAlignCenter, cmAlignRight, cmJustify,
+    cmSingleSpacing, cmOneAndHalfSpacing, cmDoubleSpacing, cmKeepWithNext, cmKeepLines, cmPageBreakBefore,
+    cmWidowControl, cmContextualSpacing, cmBorders, cmFontDialog, cmBold, cmItalic, cmUnderlineColor, cmUnderline,
+    cmUnderlineWords, cmUnderlineDouble, cmUnderlineDotted, cmUnderlineDash, cmUnderlineDotDash, cmUnderlineWave,
+    cmUnderlineLongDash, cmUnderlineDoubleWave, cmUnderlineHeavyWave, cmStrikeout, cmDoubleStrikeout, cmSuperscript,
+    cmSubscript, cmSmallCaps, cmAllCaps, cmShadow, cmFontColor, cmSetStyle, cmSetFont, cmSetSize, cmSetUnderline,
+    cmSetUnderlineColor};
+// clang-format on
+static_assert(std::ranges::is_sorted(PainterCommands));
 
 std::unordered_map<int, TCommand> table;
 TDisabledReason lastReason = Enabled;

@@ -1,8 +1,8 @@
 // The table of commands: for each number, when it can be used, what it does, and whether it is "on". Every room that
-// has commands of its own adds them; a command that nobody added is disabled, because it "is not available yet".
+// has commands of its own adds them; a command that nobody added is disabled.
 //
 //   static const TCommand commands[] = {
-//       {{12120}, CanFormatText, [](const TCommandCall& call) { ... }, [](const TCommandCall& call) { return csOff; }},
+//       {{cmBold}, CanFormatText, [](const TCommandCall& call) { ... }, [](const TCommandCall&) { return csOff; }},
 //   };
 //   AddCommands(commands);
 #pragma once

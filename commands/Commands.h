@@ -15,7 +15,7 @@ class TCanvas;
 class TDoc;
 
 // What a command can't know by its number: the font of a list, a size, a colour, the zoom that was typed. Only the
-// commands from 200000 take one.
+// commands from cmFirstWithParam on take one.
 struct TVarCommand_Param {
   std::u16string Text;
   int32_t Value = 0;

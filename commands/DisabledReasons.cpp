@@ -138,7 +138,7 @@ struct {
     {drNoFirstLetter, "le premier paragraphe sélectionné est vide ou commence par un blanc ou un caractère spécial"},
     {drSeveralStyles, "la sélection contient des paragraphes associés à des styles différents"},
     {drNothingToDelete, "aucun des documents sélectionnés ne peut être supprimé"},
-    {drNotAvailable, "cette fonction n'est pas encore disponible"},
+    {drNotAvailable, "cette fonction n'est pas disponible"},
     {drInNotes, "le curseur ou la sélection se trouve dans une note"},
     {drNoProject, "aucun projet de documents n'est ouvert"},
     {drTextFits, "le document tient dans la largeur de sa fenêtre"},

@@ -5,6 +5,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/text/ToolCommands.h"
 #include "foundation/core/System.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/Options.h"
@@ -125,64 +126,19 @@ TParagraphs ExplainColorTool(const TColorTool& tool, const TDoc& doc) {
 
 // --- Commands that format text
 
-constexpr int ParagraphIds[] = {cmParagraph,
-                                cmCopyParagraphFormat,
-                                cmPasteParagraphFormat,
-                                cmAlignLeft,
-                                cmAlignCenter,
-                                cmAlignRight,
-                                cmJustify,
-                                cmIndent,
-                                cmUnindent,
-                                cmFirstLineIndent,
-                                cmSingleSpacing,
-                                cmOneAndHalfSpacing,
-                                cmDoubleSpacing,
-                                cmSpacingMenu,
-                                cmResetParagraph,
-                                cmKeepWithNext,
-                                cmKeepLines,
-                                cmPageBreakBefore,
-                                cmWidowControl,
-                                cmContextualSpacing,
-                                cmBorders,
-                                cmStylesDialog,
-                                cmUpdateStyle,
-                                cmBullets,
-                                cmNumbers,
-                                cmOutlineList,
-                                cmSetStyle};
-constexpr int FontIds[] = {cmFontDialog,
-                           cmPasteFont,
-                           cmBold,
-                           cmItalic,
-                           cmUnderlineColor,
-                           cmUnderline,
-                           cmUnderlineWords,
-                           cmUnderlineDouble,
-                           cmUnderlineDotted,
-                           cmUnderlineDash,
-                           cmUnderlineDotDash,
-                           cmUnderlineWave,
-                           cmUnderlineLongDash,
-                           cmUnderlineDoubleWave,
-                           cmUnderlineHeavyWave,
-                           cmStrikeout,
-                           cmDoubleStrikeout,
-                           cmSuperscript,
-                           cmSubscript,
-                           cmSmallCaps,
-                           cmAllCaps,
-                           cmPointSmaller,
-                           cmPointLarger,
-                           cmShadow,
-                           cmResetFont,
-                           cmCondense,
-                           cmSpaceOut,
-                           cmRaiseText,
-                           cmLowerText,
-                           cmSetFont,
-                           cmSetSize};
+// clang-format off
+constexpr int ParagraphIds[] = {
+    cmParagraph, cmCopyParagraphFormat, cmPasteParagraphFormat, cmAlignLeft, cmAlignCenter, cmAlignRight, cmJustify,
+    cmIndent, cmUnindent, cmFirstLineIndent, cmSingleSpacing, cmOneAndHalfSpacing, cmDoubleSpacing, cmSpacingMenu,
+    cmResetParagraph, cmKeepWithNext, cmKeepLines, cmPageBreakBefore, cmWidowControl, cmContextualSpacing, cmBorders,
+    cmStylesDialog, cmUpdateStyle, cmBullets, cmNumbers, cmOutlineList, cmSetStyle};
+constexpr int FontIds[] = {
+    cmFontDialog, cmPasteFont, cmBold, cmItalic, cmUnderlineColor, cmUnderline, cmUnderlineWords, cmUnderlineDouble,
+    cmUnderlineDotted, cmUnderlineDash, cmUnderlineDotDash, cmUnderlineWave, cmUnderlineLongDash,
+    cmUnderlineDoubleWave, cmUnderlineHeavyWave, cmStrikeout, cmDoubleStrikeout, cmSuperscript, cmSubscript,
+    cmSmallCaps, cmAllCaps, cmPointSmaller, cmPointLarger, cmShadow, cmResetFont, cmCondense, cmSpaceOut, cmRaiseText,
+    cmLowerText, cmSetFont, cmSetSize};
+// clang-format on
 
 struct TMixedText {
   int First, Last;
@@ -250,7 +206,7 @@ const char* GetScopeText(int id, bool selection) {
 // Whether what the command shows has no one value: the selection has several, or the painter carries none.
 bool IsMixed(int id, const TDoc& doc) {
   const bool painter = ServesFormatPainter(id);
-  if (id == cmSetStyle) return painter ? ParFormatClipboard.Name.empty() : doc.CaretParFormat[ppStyle] == Unset;
+  if (id == cmSetStyle) return painter ? GetPainterStyle(doc) < 0 : doc.CaretParFormat[ppStyle] == Unset;
   if (id != cmSetFont && id != cmSetSize) return GetCheckState(id) == csMixed;
   return (painter ? TypingTool.Format : doc.CaretCharFormat)[id == cmSetFont ? cpFont : cpSize] == Unset;
 }

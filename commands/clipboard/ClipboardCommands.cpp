@@ -1,4 +1,4 @@
-// Copying, cutting and pasting; of text through the clipboard, and of formats alone.
+// Copying, cutting and pasting; duplicating the selection; copying the formats of font and paragraph together.
 #include <algorithm>
 
 #include "commands/CommandTable.h"
@@ -17,9 +17,9 @@
 namespace {
 
 // False, after telling the user, when the clipboard has not taken all of it.
-bool CopyToClipboard(TDoc& doc) {
+bool CopyToClipboard(TDoc& doc, std::u16string_view plainText = {}) {
   try {
-    GetClipboardManager().Copy(doc);
+    GetClipboardManager().Copy(doc, plainText);
     return true;
   } catch (const std::exception&) {
     ShowError(
@@ -27,10 +27,6 @@ bool CopyToClipboard(TDoc& doc) {
         "système.");
     return false;
   }
-}
-
-void Copy(const TCommandCall& call) {
-  if (CopyToClipboard(call.Doc()) && !GetClipboardManager().Collecting) PlayEventSound(esCopied);
 }
 
 void Cut(const TCommandCall& call) {
@@ -123,6 +119,10 @@ void PasteFormats(const TCommandCall& call) {
 
 }  // namespace
 
+void CopySelection(TDoc& doc, std::u16string_view plainText) {
+  if (CopyToClipboard(doc, plainText) && !GetClipboardManager().Collecting) PlayEventSound(esCopied);
+}
+
 void DeleteCopiedSelection(TDoc& doc) {
   const TCopiedCells cells = doc.GetCopiedCells();
   cells == ccNone || cells == ccSomeCells ? DeleteSelection(doc, true) : void(ExecuteCommand(cmDeleteCells));
@@ -130,7 +130,7 @@ void DeleteCopiedSelection(TDoc& doc) {
 
 void AddClipboardCommands() {
   static const TCommand commands[] = {
-      {{cmCopy}, HasCopyableSelection, Copy},
+      {{cmCopy}, HasCopyableSelection, [](const TCommandCall& call) { CopySelection(call.Doc()); }},
       {{cmCut}, HasCopyableSelection, Cut},
       {{pmPaste, pmCurrentFormat}, CanPaste, Paste},
       {{pmNewRows, pmNewColumns, pmCells, pmCellContent}, CanPasteCells, Paste},

@@ -127,15 +127,16 @@ void OfferPicture(TOffers& offers, TDocGraphic& graphic) {
   }
 }
 
-TOffers MakeOffers(TDoc& doc) {
+TOffers MakeOffers(TDoc& doc, std::u16string_view plainText = {}) {
   TPasteData copied = doc.CopySelection();
   TOffers offers;
   offers.emplace_back(Registered().Rtf, std::move(copied.Data));
   if (TShape* picture = FindCopiedPicture(doc)) {
     OfferPicture(offers, *picture->Graphic);
+    if (!plainText.empty()) offers.emplace_back(CF_UNICODETEXT, BytesOf(plainText));
   } else if (const std::u16string text = doc.CopySelectionAsText(); !text.empty()) {
     offers.emplace_back(Registered().Html, "");
-    offers.emplace_back(CF_UNICODETEXT, BytesOf(text));
+    offers.emplace_back(CF_UNICODETEXT, BytesOf(plainText.empty() ? text : plainText));
   }
   if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");
   if (copied.PartialWords) offers.emplace_back(Registered().PartialWords, "1");
@@ -248,8 +249,8 @@ std::vector<std::u16string> TClipboardManager::ReadFiles() {
 
 // --- Copying
 
-void TClipboardManager::Copy(TDoc& doc) {
-  Offer(MakeOffers(doc));
+void TClipboardManager::Copy(TDoc& doc, std::u16string_view plainText) {
+  Offer(MakeOffers(doc, plainText));
   fromEncrypted_ = doc.Format == dfCOD;
 }
 

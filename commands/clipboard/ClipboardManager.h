@@ -39,8 +39,9 @@ class TClipboardManager {
   std::optional<TPasteData> ReadBest();
   std::vector<std::u16string> ReadFiles();
 
-  // Raises an exception unless the clipboard has taken all of it.
-  void Copy(TDoc& doc);
+  // Raises an exception unless the clipboard has taken all of it. plainText: for programs that take nothing but text,
+  // when that is not the text of the selection.
+  void Copy(TDoc& doc, std::u16string_view plainText = {});
   void SetUnicodeText(std::u16string_view text);
   void SetPartialWords(std::u16string_view text);  // pasting it adds no spaces
 

@@ -40,17 +40,24 @@ TDisabledReason NeedsSaving(const TCommandCall& call) {
   return !call.Target ? drNoDocument : call.Doc().NeedsSave() ? Enabled : drNotModified;
 }
 
+// The clip notes count, also while they don't show.
+TList<TDoc*> ListUnsaved() {
+  TList<TDoc*> docs = CommandHost.Documents(), unsaved;
+  if (TDoc* notes = CommandHost.ClipNotes ? CommandHost.ClipNotes() : nullptr; notes && !docs.Contains(notes))
+    docs.Add(notes);
+  for (TDoc* doc : docs) {
+    if (doc->NeedsSave()) unsaved.Add(doc);
+  }
+  return unsaved;
+}
+
 TDisabledReason SomeNeedSaving(const TCommandCall& call) {
-  if (!CommandHost.Documents) return drNotAvailable;
-  const TList<TDoc*>& docs = CommandHost.Documents();
-  return std::any_of(docs.begin(), docs.end(), [](const TDoc* doc) { return doc->NeedsSave(); }) ? Enabled
-                                                                                                 : drNoneModified;
+  return !CommandHost.Documents ? drNotAvailable : ListUnsaved().IsEmpty() ? drNoneModified : Enabled;
 }
 
 void SaveAll(const TCommandCall& call) {
-  const TList<TDoc*> docs = CommandHost.Documents();
-  for (TDoc* doc : docs) {
-    if (doc->NeedsSave() && !CommandHost.Save(*doc, skSave)) return;
+  for (TDoc* doc : ListUnsaved()) {
+    if (!CommandHost.Save(*doc, skSave)) return;
   }
   if (CommandHost.SaveProject) CommandHost.SaveProject();
   PlayEventSound(esSaved);
@@ -109,7 +116,8 @@ void AddFileCommands() {
       {{cmNew},
        With<&Host::NewDocument, Always>,
        [](const TCommandCall&) {
-         GeneralOptions.Flags& gfAskForTemplate&& CommandHost.AskFiles ? NewFromTemplate() : New(-1);
+         const bool asks = GeneralOptions.Flags & gfAskForTemplate && CommandHost.AskFiles;
+         asks ? NewFromTemplate() : New(-1);
        }},
       {{cmNewFromTemplate},
        With<&Host::AskFiles, With<&Host::NewDocument, Always>>,

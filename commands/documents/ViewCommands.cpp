@@ -1,4 +1,5 @@
-// What the windows of documents show, and how large.
+// What the windows show: the zoom, the kind of view, marks, rulers and bars, two panes, the full screen, the spot, and
+// the colours of the interface.
 #include <algorithm>
 
 #include "commands/CommandTable.h"

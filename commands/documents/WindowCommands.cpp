@@ -1,3 +1,4 @@
+// The windows of documents: arranging and choosing them, and two side by side.
 #include "commands/documents/WindowCommands.h"
 
 #include <algorithm>

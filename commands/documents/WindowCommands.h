@@ -1,4 +1,4 @@
-// The commands for the windows of documents inside the main window.
+// What the commands for the windows of documents ask of the dialogs.
 #pragma once
 
 #include <string_view>

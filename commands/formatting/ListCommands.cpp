@@ -133,10 +133,12 @@ void EditList(const TCommandCall& call) {
 
 // --- Levels
 
+bool GoesUp(const TCommandCall& call) { return call.Id == cmListLevelUp || call.Id == cmNumberLevelUp; }
+
 TDisabledReason CanStepLevel(const TCommandCall& call) {
   const TDisabledReason reason = CanFormatText(call);
   if (reason != Enabled) return reason;
-  const bool up = call.Id % 2 == 0;
+  const bool up = GoesUp(call);
   const TDoc& doc = call.Doc();
   TDisabledReason refusal = up ? drTopListLevel : drBottomListLevel;
   for (const TFragment& range : doc.NewSelectionFragment()) {
@@ -152,15 +154,14 @@ TDisabledReason CanStepLevel(const TCommandCall& call) {
   return refusal;
 }
 
-bool MakesLarger(const TCommandCall& call) { return call.Id % 2 == 1; }
+bool MakesLarger(const TCommandCall& call) { return call.Id == cmLargerBullets || call.Id == cmLargerNumbers; }
 
 TDisabledReason CanResize(const TCommandCall& call) {
-  constexpr int reasons[] = {34, 36, 35, 37};  // too small or too large, of bullets and of numbers
+  constexpr TDisabledReason reasons[] = {drBulletTooSmall, drBulletTooLarge, drNumberTooSmall, drNumberTooLarge};
   const TDisabledReason reason = CanFormatText(call);
   if (reason != Enabled) return reason;
   if (call.Doc().CaretParFormat[ppList] == 0) return drNoList;
-  return call.Doc().FormatListLevel(MakesLarger(call), false) ? Enabled
-                                                              : TDisabledReason(reasons[call.Id - cmSmallerBullets]);
+  return call.Doc().FormatListLevel(MakesLarger(call), false) ? Enabled : reasons[call.Id - cmSmallerBullets];
 }
 
 void Resize(const TCommandCall& call) { call.Doc().Do.FormatListLevel(MakesLarger(call)); }
@@ -391,7 +392,7 @@ void AddListCommands() {
       {{cmBullets, cmNumbers, cmOutlineList}, CanFormatList, ToggleList, HasList},
       {{cmListLevelUp, cmListLevelDown, cmNumberLevelUp, cmNumberLevelDown},
        CanStepLevel,
-       [](const TCommandCall& call) { call.Doc().Do.StepListLevel(call.Id % 2 == 0 ? -1 : 1); }},
+       [](const TCommandCall& call) { call.Doc().Do.StepListLevel(GoesUp(call) ? -1 : 1); }},
       {{cmBeginList}, CanBeginList, RejoinList},
       {{cmContinueList}, CanContinueList, RejoinList},
       {{cmSmallerBullets, cmLargerBullets, cmSmallerNumbers, cmLargerNumbers}, CanResize, UnlessStyleList<Resize>},

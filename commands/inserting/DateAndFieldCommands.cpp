@@ -1,10 +1,12 @@
-// The date, the time, and fields.
+// The date and the time, as text or as fields; the number of the page, and the count of pages.
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/core/System.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+#include "proofing/autocorrect/LangOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {
@@ -31,8 +33,9 @@ void InsertDateTime(const TCommandCall& call) {
     doc.Do.InsertField(time ? ftTime : ftDate,
                        DateSwitch(picture) + (letterCase ? u" " + CaseSwitch(letterCase) : u""));
   } else {
-    doc.Do.TypeText(ApplyFieldCase(FormatDateTimeW(picture, static_cast<LCID>(language), Now()), letterCase),
-                    EditOptions.Flags & eoSmartSpacing ? int{ifAdjustSpaces} : 0);
+    std::u16string text = FormatDateTimeW(picture, static_cast<LCID>(language), Now());
+    if (GetAutocorrectManager().GetLangOptions(language).NonbrSpcs) text = ReplaceCharW(text, u' ', u'\u00A0');
+    doc.Do.TypeText(ApplyFieldCase(text, letterCase), EditOptions.Flags & eoSmartSpacing ? int{ifAdjustSpaces} : 0);
   }
   PlayEventSound(esDate);
 }

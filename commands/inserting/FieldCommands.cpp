@@ -1,9 +1,11 @@
-// Fields, tables of contents and indexes that stand in the text: updated, changed, selected, copied, deleted.
+// Inserting a field; and the fields, tables of contents and indexes that stand in the text: updated, changed, selected,
+// copied, deleted.
 #include "commands/inserting/FieldCommands.h"
 
 #include <algorithm>
 
 #include "commands/CommandTables.h"
+#include "commands/clipboard/ClipboardCommands.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/layout/FieldResults.h"
 #include "editing/Refusals.h"
@@ -45,10 +47,10 @@ TDisabledReason HasIndex(const TCommandCall& call) {
   return call.Doc().SelectionInNotes() && call.Id <= cmUpdateIndex ? drInNotes : Enabled;
 }
 
-void CopyFieldList(TDoc& doc, const TList<TField*>& fields) {
+void CopyFieldList(TDoc& doc, const TList<TField*>& fields, std::u16string_view plainText) {
   const TCompoundFragment selection = std::exchange(doc.Selection, RangesOfFields(doc, fields));
   doc.SelectionChanged();
-  ExecuteCommand(cmCopy);
+  if (IsCommandEnabled(cmCopy)) CopySelection(doc, plainText);
   doc.Selection = selection;
   doc.SelectionChanged();
 }

@@ -12,5 +12,6 @@ TDisabledReason HasIndex(const TCommandCall& call);
 TField* GetSelectedToc(TDoc& doc);
 TField* GetSelectedIndex(TDoc& doc);
 
-void CopyFieldList(TDoc& doc, const TList<TField*>& fields);    // the selection stays
+// The selection stays. plainText: see TClipboardManager::Copy.
+void CopyFieldList(TDoc& doc, const TList<TField*>& fields, std::u16string_view plainText = {});
 void DeleteFieldList(TDoc& doc, const TList<TField*>& fields);  // with their text

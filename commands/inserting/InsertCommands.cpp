@@ -1,4 +1,4 @@
-// Things that come into the text from elsewhere: pictures, files, rules.
+// Pictures and documents that come into the text from files.
 #include <algorithm>
 
 #include "commands/CommandTable.h"

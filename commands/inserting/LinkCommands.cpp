@@ -101,13 +101,16 @@ void InsertLink(const TCommandCall& call) {
   doc.Do.InsertHyperlink(BuildHyperlinkField(link), text == shown ? u"" : *text);
 }
 
+std::u16string AddressOf(const TField& field) {
+  const THyperlink link = ParseHyperlinkField(field.Code);
+  return link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor;
+}
+
 TDisabledReason HidesAddresses(const TCommandCall& call) {
   const TDisabledReason reason = HasLinks(call);
   if (reason != Enabled) return reason;
   for (const TField* field : SelectedLinks(call.Doc())) {
-    const THyperlink link = ParseHyperlinkField(field->Code);
-    const std::u16string text = call.Doc().GetRangeText(call.Doc().GetFieldRange(*field));
-    if (text != (link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor)) return Enabled;
+    if (call.Doc().GetRangeText(call.Doc().GetFieldRange(*field)) != AddressOf(*field)) return Enabled;
   }
   return drShowAddresses;
 }
@@ -117,9 +120,8 @@ TDisabledReason HidesAddresses(const TCommandCall& call) {
 void Open(const TCommandCall& call) {
   const TList<TField*> links = SelectedLinks(call.Doc());
   const char* const warning =
-      "Ouvrir plusieurs hyperliens d'un seul coup pourrait prendre du temps et ralentir votre "
-      "ordinateur.\r\rVoulez-vous "
-      "continuer ?";
+      "Ouvrir plusieurs hyperliens d'un seul coup pourrait prendre du temps et ralentir votre ordinateur.\r\r"
+      "Voulez-vous continuer ?";
   if (links.Count() > 1 &&
       Host().ShowOptionalMessageBox(omOpenSeveralLinks, warning, bkConfirmation, bbYes | bbNo) != mrYes)
     return;
@@ -127,6 +129,14 @@ void Open(const TCommandCall& call) {
     if (!ParseHyperlinkField(link->Code).Target.empty()) PlayEventSound(esLink);
     call.Doc().FollowHyperlink(*link);
   }
+}
+
+// Where only text can be pasted, as in a browser's address bar, their addresses come.
+void Copy(const TCommandCall& call) {
+  const TList<TField*> links = SelectedLinks(call.Doc());
+  std::u16string addresses;
+  for (const TField* link : links) addresses += (addresses.empty() ? u"" : u"\r\n") + AddressOf(*link);
+  CopyFieldList(call.Doc(), links, addresses);
 }
 
 TDisabledReason HasHistory(const TCommandCall& call) {
@@ -153,7 +163,7 @@ void AddLinkCommands() {
       {{cmSelectLink},
        HasLinks,
        [](const TCommandCall& call) { SelectFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
-      {{cmCopyLink}, HasLinks, [](const TCommandCall& call) { CopyFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
+      {{cmCopyLink}, HasLinks, Copy},
       {{cmLinkToText}, HasLinks, [](const TCommandCall& call) { call.Doc().Do.RemoveHyperlinks(); }},
       {{cmLinkToAddress}, HidesAddresses, [](const TCommandCall& call) { call.Doc().Do.RefreshHyperlinkTexts(); }},
       {{cmDeleteLink},

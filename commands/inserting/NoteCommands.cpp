@@ -1,4 +1,4 @@
-// Footnotes and endnotes.
+// Footnotes and endnotes: inserting, converting, selecting and deleting them, and going from one to the next.
 #include "commands/inserting/NoteCommands.h"
 
 #include <algorithm>

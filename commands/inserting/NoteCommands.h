@@ -1,3 +1,4 @@
+// What the dialog of notes shares with their commands.
 #pragma once
 
 #include "commands/CommandTable.h"

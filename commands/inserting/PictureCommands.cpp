@@ -1,4 +1,5 @@
-// Pictures: how text runs round them, where they stand on the page, and in which order they cover each other.
+// The selected pictures: their format and colours, how text runs round them, where they stand on the page, in which
+// order they cover each other; copying and deleting them.
 #include "commands/inserting/PictureCommands.h"
 
 #include <algorithm>
@@ -11,9 +12,11 @@
 
 namespace {
 
-TList<TShape*> Selected(TDoc& doc) {
+enum TObjectKind { okPictures = 1, okRules = 2 };
+
+TList<TShape*> CollectSelected(TDoc& doc, TObjectKind kind) {
   TList<TShape*> shapes;
-  doc.CollectSelectedObjects(&shapes, nullptr, 1);
+  doc.CollectSelectedObjects(&shapes, nullptr, kind);
   return shapes;
 }
 
@@ -37,7 +40,7 @@ TDisabledReason NeedsSome(const TCommandCall& call, const std::function<bool(TSh
                           TDisabledReason otherwise) {
   const TDisabledReason reason = NeedsPictures(call);
   if (reason != Enabled) return reason;
-  const TList<TShape*> shapes = Selected(call.Doc());
+  const TList<TShape*> shapes = GetSelectedPictures(call.Doc());
   return std::any_of(shapes.begin(), shapes.end(), test) ? Enabled : otherwise;
 }
 
@@ -48,7 +51,7 @@ TDisabledReason NeedsFloating(const TCommandCall& call) {
 
 std::vector<TShapeChange> CopyProps(TDoc& doc) {
   std::vector<TShapeChange> changes;
-  for (TShape* shape : Selected(doc)) changes.push_back({shape, shape->Props});
+  for (TShape* shape : GetSelectedPictures(doc)) changes.push_back({shape, shape->Props});
   return changes;
 }
 
@@ -67,7 +70,7 @@ void Format(const TCommandCall& call) {
 // The answer that all selected pictures give.
 TCheckState Ask(const TCommandCall& call, const std::function<bool(const TShape&)>& question) {
   if (!call.Target) return csOff;
-  const TList<TShape*> shapes = Selected(call.Doc());
+  const TList<TShape*> shapes = GetSelectedPictures(call.Doc());
   const auto yes = std::count_if(shapes.begin(), shapes.end(), [&](const TShape* shape) { return question(*shape); });
   return yes == 0 ? csOff : yes == shapes.Count() ? csOn : csMixed;
 }
@@ -99,19 +102,19 @@ void ShowWrapPoints(TDoc& doc, TShape& shape) {
 void SetWrap(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TWrap& wrap = WrapOf(call.Id);
-  const TList<TShape*> shapes = Selected(doc);
+  const TList<TShape*> shapes = GetSelectedPictures(doc);
   Change(doc, [&](TShape& shape, TShapeProps& props) { SetWrapKind(shape, props, wrap.Kind, wrap.Behind); });
   if (shapes.Count() == 1 && GeneralOptions.FlagsDOff & goShowWrapPoints) ShowWrapPoints(doc, *shapes[0]);
 }
 
 TDisabledReason NeedsOnePicture(const TCommandCall& call) {
   const TDisabledReason reason = NeedsPictures(call);
-  return reason == Enabled && Selected(call.Doc()).Count() > 1 ? drSeveralPictures : reason;
+  return reason == Enabled && GetSelectedPictures(call.Doc()).Count() > 1 ? drSeveralPictures : reason;
 }
 
 void EditWrapPoints(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  TShape& picture = *Selected(doc)[0];
+  TShape& picture = *GetSelectedPictures(doc)[0];
   if (doc.WrapEditingShape == &picture) {
     doc.WrapEditingShape = nullptr;
     return doc.Repaint();
@@ -155,7 +158,8 @@ TCheckState HasPlace(const TCommandCall& call) {
   const int place = call.Id - cmFirstPicturePlace;
   return Ask(call, [&](const TShape& shape) {
     const TShapeProps& props = shape.Props;
-    return !shape.IsInline() && props.GetProp(spPosH) == place / 3 + 1 && props.GetProp(spPosV) == place % 3 + 1 &&
+    const bool wraps = props.WrapKind == wkSquare || HasWrapPoints(shape);
+    return wraps && props.GetProp(spPosH) == place / 3 + 1 && props.GetProp(spPosV) == place % 3 + 1 &&
            props.GetProp(spPosRelH) == 0 && props.GetProp(spPosRelV) == 0;
   });
 }
@@ -186,7 +190,7 @@ TCheckState HasFollowing(const TCommandCall& call) {
 // --- The rest
 
 void Restack(const TCommandCall& call) {
-  call.Doc().Do.RestackShapes(Selected(call.Doc()), TRestack(call.Id - cmFirstRestack));
+  call.Doc().Do.RestackShapes(GetSelectedPictures(call.Doc()), TRestack(call.Id - cmFirstRestack));
 }
 
 // The pictures alone; what was selected stays so.
@@ -194,7 +198,7 @@ void Copy(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TCompoundFragment selection = doc.Selection;
   const TList<TShape*> floating = doc.SelectedShapes;
-  SetSelectedShapes(doc, Selected(doc));
+  SetSelectedShapes(doc, GetSelectedPictures(doc));
   ExecuteCommand(cmCopy);
   doc.Selection = selection;
   doc.SelectedShapes = floating;
@@ -216,8 +220,11 @@ void ReduceColors(const TCommandCall& call) {
 
 }  // namespace
 
+TList<TShape*> GetSelectedPictures(TDoc& doc) { return CollectSelected(doc, okPictures); }
+TList<TShape*> GetSelectedRules(TDoc& doc) { return CollectSelected(doc, okRules); }
+
 TDisabledReason NeedsPictures(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : Selected(call.Doc()).IsEmpty() ? drNoPicture : Enabled;
+  return !call.Target ? drNoDocument : GetSelectedPictures(call.Doc()).IsEmpty() ? drNoPicture : Enabled;
 }
 
 void SelectShapes(TDoc& doc, const TList<TShape*>& shapes) {
@@ -252,11 +259,11 @@ void AddPictureCommands() {
        [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
       {{cmSelectPicture},
        NeedsPictures,
-       [](const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.Doc())); }},
+       [](const TCommandCall& call) { SelectShapes(call.Doc(), GetSelectedPictures(call.Doc())); }},
       {{cmCopyPicture}, NeedsPictures, Copy},
       {{cmDeletePicture},
        NeedsPictures,
-       [](const TCommandCall& call) { DeleteShapes(call.Doc(), Selected(call.Doc())); }},
+       [](const TCommandCall& call) { DeleteShapes(call.Doc(), GetSelectedPictures(call.Doc())); }},
       {Numbers(cmFirstColorCount, cmLastColorCount), NeedsColors, ReduceColors},
       {wraps, NeedsPictures, SetWrap, HasWrap},
       {{cmEditWrapPoints},

@@ -1,4 +1,4 @@
-// What the commands of pictures and of horizontal rules share.
+// The selected pictures and horizontal rules, for all commands and menus that are about them.
 #pragma once
 
 #include "commands/CommandTable.h"
@@ -6,6 +6,9 @@
 
 class TDoc;
 class TShape;
+
+TList<TShape*> GetSelectedPictures(TDoc& doc);
+TList<TShape*> GetSelectedRules(TDoc& doc);
 
 // These and nothing else: those in the text as characters, floating ones as objects. With none, nothing happens.
 void SelectShapes(TDoc& doc, const TList<TShape*>& shapes);

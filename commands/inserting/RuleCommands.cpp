@@ -1,3 +1,4 @@
+// Horizontal rules: inserting, changing, selecting and deleting them.
 #include "commands/inserting/RuleCommands.h"
 
 #include <algorithm>
@@ -9,14 +10,6 @@
 #include "ui/CommandIds.h"
 
 namespace {
-
-constexpr int Rules = 2;  // for CollectSelectedObjects
-
-TList<TShape*> Selected(TDoc& doc) {
-  TList<TShape*> rules;
-  doc.CollectSelectedObjects(&rules, nullptr, Rules);
-  return rules;
-}
 
 int32_t GetWidestText(TDoc& doc) {
   int32_t widest = 0;
@@ -49,7 +42,7 @@ void Insert(const TCommandCall& call) {
 
 void Format(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const TList<TShape*> rules = Selected(doc);
+  const TList<TShape*> rules = GetSelectedRules(doc);
   if (rules.IsEmpty()) return;
   TShapeProps props = rules[0]->Props;
   if (!CommandHost.EditHorizRule(props, GetWidestText(doc)) || props == rules[0]->Props) return;
@@ -60,8 +53,8 @@ void Format(const TCommandCall& call) {
   doc.Do.FormatShapes(changes);
 }
 
-void Select(const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.Doc())); }
-void Delete(const TCommandCall& call) { DeleteShapes(call.Doc(), Selected(call.Doc())); }
+void Select(const TCommandCall& call) { SelectShapes(call.Doc(), GetSelectedRules(call.Doc())); }
+void Delete(const TCommandCall& call) { DeleteShapes(call.Doc(), GetSelectedRules(call.Doc())); }
 
 }  // namespace
 

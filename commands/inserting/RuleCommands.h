@@ -1,4 +1,4 @@
-// Horizontal rules.
+// What the dialog of horizontal rules shares with their commands.
 #pragma once
 
 #include "document/model/Shapes.h"

@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "commands/inserting/PictureCommands.h"
 #include "commands/tables/TableCommands.h"
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
@@ -125,9 +126,8 @@ void ShowForComputedFields(Entry& entry) {
   entry.Visible = !fields.IsEmpty() && CanUpdateField(*fields[0]);
 }
 
-int CountObjects(const Entry& entry, TObjectKind kind) {
-  return entry.Doc ? entry.Doc->CollectSelectedObjects(nullptr, nullptr, kind) : 0;
-}
+int CountPictures(const Entry& entry) { return entry.Doc ? GetSelectedPictures(*entry.Doc).Count() : 0; }
+int CountRules(const Entry& entry) { return entry.Doc ? GetSelectedRules(*entry.Doc).Count() : 0; }
 
 // --- Windows
 
@@ -175,9 +175,8 @@ const std::vector<TRule>& Rules() {
       {{cmDeleteCells},
        [](Entry& e) { e.Caption = DeleteCellsCaptions[e.Doc ? GetTableSelectionKind(*e.Doc) : dcShiftUp]; }},
       {{cmSideBySide}, NameSideBySide},
-      {{cmPicturesMenu}, [](Entry& e) { NameByCount(e, "&Image", "&Images", CountObjects(e, okPictures)); }},
-      {{cmRulesMenu},
-       [](Entry& e) { e.Caption = CountObjects(e, okRules) > 1 ? "L&ignes horizontales" : "L&igne horizontale"; }},
+      {{cmPicturesMenu}, [](Entry& e) { NameByCount(e, "&Image", "&Images", CountPictures(e)); }},
+      {{cmRulesMenu}, [](Entry& e) { e.Caption = CountRules(e) > 1 ? "L&ignes horizontales" : "L&igne horizontale"; }},
       {{cmDropCapsMenu}, [](Entry& e) { NameByCount(e, "Lettrine", "Lettrines", ContextOf(e).DropCaps.Count()); }},
       {{cmBulletsMenu}, NameList<BulletListCaptions>},
       {{cmNumbersMenu}, NameList<NumberListCaptions>},

@@ -1,4 +1,4 @@
-// The commands that move through the text, from one object to the next. The user chooses their kind once.
+// Moving through the text: to the next object of the kind that the user has chosen, or to the next bookmark.
 #include "commands/navigation/NavigationCommands.h"
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"

@@ -1,4 +1,4 @@
-// For commands that lead somewhere.
+// For commands that lead to a place, or select fields.
 #pragma once
 
 #include "document/model/Fragments.h"

@@ -1,3 +1,5 @@
+// The table at the caret: selecting, inserting and deleting its rows, columns and cells, and their formats. New tables
+// are made in NewTables.cpp.
 #include "commands/tables/TableCommands.h"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// Protected ranges: a selection that is kept, and stays with its text.
 #include "commands/text/ProtectionCommands.h"
 
 #include <algorithm>

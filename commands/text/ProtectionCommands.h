@@ -1,4 +1,4 @@
-// Protected ranges: a selection that is kept, and stays with its text.
+// What the commands for protected ranges ask of the control board.
 #pragma once
 
 #include <functional>

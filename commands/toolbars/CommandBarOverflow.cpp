@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/inserting/PictureCommands.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "formats/Document.h"
 #include "foundation/core/Published.h"
@@ -31,26 +32,26 @@ std::string GetCategoryHint(int toolbar) {
   const auto several = [&](const char* plural, int count) { return count > 1 ? Counted(plural, count) : name; };
   const TFieldContext& context = doc->GetSelectionContext();
   switch (toolbar) {
-    case 11:
+    case tbHyperlink:
       return several("Hyperliens", context.Hyperlinks.Count());
-    case 16:
-    case 17: {
+    case tbBullets:
+    case tbNumbering: {
       const TAutoList* list = doc->Pars[doc->GetFirstSelectedPar()]->GetList();
       if (!list || list->SingleLevel) return name;
-      return toolbar == 16 ? "Liste hiérarchisée\rà puces" : "Liste hiérarchisée\rnumérotée";
+      return toolbar == tbBullets ? "Liste hiérarchisée\rà puces" : "Liste hiérarchisée\rnumérotée";
     }
-    case 20:
-      return several("Images", doc->CollectSelectedObjects(nullptr, nullptr, 1));
-    case 21:
-      return several("Lignes\rHorizontales", doc->CollectSelectedObjects(nullptr, nullptr, 2));
-    case 22:
+    case tbPicture:
+      return several("Images", GetSelectedPictures(*doc).Count());
+    case tbRule:
+      return several("Lignes\rHorizontales", GetSelectedRules(*doc).Count());
+    case tbFootnote:
       return several("Notes de bas de page", context.Footnotes.Count());
-    case 23:
+    case tbEndnote:
       return several("Notes de fin", context.Endnotes.Count());
-    case 24:
+    case tbBothNotes:
       return Counted("Notes de bas de page", context.Footnotes.Count()) +
              Counted(" &\rNotes de fin", context.Endnotes.Count());
-    case 28:
+    case tbDropCap:
       return several("Lettrines", context.DropCaps.Count());
   }
   return name;

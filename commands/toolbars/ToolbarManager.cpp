@@ -11,7 +11,6 @@
 namespace {
 
 constexpr const char *BandedKey = "Toolbars", *ClassicKey = "ToolbarsClassic";
-constexpr int DropDownSound = 400;
 // Up to this version the colour of the interface was kept with the toolbars. It belongs to the user's own colour mode.
 constexpr int LastWithBarColour = 40306999, OwnColorMode = 2;
 
@@ -41,7 +40,7 @@ void TToolbarManager::Save(TSettingsStorage& file) const {
 
 void TToolbarManager::DropDown(TControl& button) {
   if (OpenMenuButton) return;
-  PlayEventSound(DropDownSound);
+  PlayEventSound(esBarMenu);
   const int command = static_cast<int>(button.Tag);
   struct TOpenScope {
     ~TOpenScope() { GetToolbarManager().OpenMenuButton = nullptr; }

@@ -16,8 +16,29 @@ class TSettingsStorage;
 enum TToolbar : int {
   tbBoard = -1,   // no toolbar: a bar of the control board
   tbClassic = 7,  // the first of the user's own; in the classic mode the only main bar
+  // Those that come and go with what is selected
   tbFirstContext = 10,
-  tbLastContext = 29,
+  tbLinkHistory = tbFirstContext,
+  tbHyperlink,
+  tbContents,
+  tbIndex,
+  tbProject,
+  tbHeaders,
+  tbBullets,
+  tbNumbering,
+  tbSideBySide,
+  tbTable,
+  tbPicture,
+  tbRule,
+  tbFootnote,
+  tbEndnote,
+  tbBothNotes,
+  tbSectionBreak,
+  tbSpot,
+  tbSplit,
+  tbDropCap,
+  tbPreview,
+  tbLastContext = tbPreview,
   tbHelp = 30,
   tbDocuments = 31,
 };

@@ -239,6 +239,7 @@ void ToggleCollecting(const TCommandCall&) {
 }  // namespace
 
 void AddClipNotesCommands() {
+  CommandHost.ClipNotes = [] { return bank ? bank->Doc.get() : nullptr; };
   static const TCommand commands[] = {
       {{cmCopyToClipNotes, cmCutToClipNotes}, CanAdd, Add},
       {{cmClearClipNotes},

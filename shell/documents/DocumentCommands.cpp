@@ -190,7 +190,7 @@ void EditDocProperties(const TCommandCall& call) {
   if (ExecuteDocPropertiesDialog(props)) call.Doc().Do.SetDocProps(props);
 }
 
-// --- The time spent on writing: 1400 is for the active document, 1401 for all, open or not
+// --- The time spent on writing: the active document, or all, open or not
 
 TList<TDoc*> TimedDocumentsOf(const TCommandCall& call) {
   TList<TDoc*> docs;

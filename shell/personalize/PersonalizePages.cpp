@@ -114,8 +114,8 @@ TLayout TPersonalizeForm::MakePage(TPage page) {
           "Les barres d'outils peuvent s'effacer pendant que vous écrivez. Elles reviennent dès que la souris "
           "s'approche de leur place.",
           {Check(
-              "Barres d'outils &masquées automatiquement", [] { return ViewOptions.ToolbarsShown == 2; },
-              [](bool on) { ExecuteCommand(cmFirstToolbarMode + (on ? 2 : 1)); })});
+              "Barres d'outils &masquées automatiquement", [] { return GetCheckState(cmAutoHideToolbars) == csOn; },
+              [](bool on) { ExecuteCommand(on ? cmAutoHideToolbars : cmShowToolbars); })});
     case pgBoard:
       return Explained(
           "À côté de la page, il montre les titres, les signets, les styles et les résultats des recherches.",

@@ -22,30 +22,6 @@ namespace {
 enum TToolbarsMode { tmHidden, tmShown, tmAutoHide };  // ViewOptions.ToolbarsShown
 constexpr TAlign Sides[] = {alTop, alLeft, alRight};   // by ViewOptions.ToolbarSide
 
-// The toolbars that come and go with what is selected, by their numbers.
-enum TContextBar {
-  cbLinkHistory = 10,
-  cbHyperlink,
-  cbContents,
-  cbIndex,
-  cbProject,
-  cbHeaders,
-  cbBullets,
-  cbNumbering,
-  cbSideBySide,
-  cbTable,
-  cbPicture,
-  cbRule,
-  cbFootnote,
-  cbEndnote,
-  cbBothNotes,
-  cbSectionBreak,
-  cbSpot,
-  cbSplit,
-  cbDropCap,
-  cbPreview,
-};
-
 uint32_t GetContextBars(TDoc& doc) {
   constexpr int pictures = 1, rules = 2;
   const TFieldContext fields = doc.GetSelectionContext();  // a copy: the commands' tests may ask again
@@ -53,26 +29,26 @@ uint32_t GetContextBars(TDoc& doc) {
   const TPar& par = *doc.Pars[doc.GetFirstSelectedPar()];
   const TAutoList* list = par.GetList();
   const bool bullets = list && list->IsBulletLevel(par.Format[ppListLevel]);
-  const std::pair<TContextBar, bool> bars[] = {
-      {cbLinkHistory, IsCommandEnabled(cmLinkBack) || IsCommandEnabled(cmLinkForward)},
-      {cbHyperlink, !fields.Hyperlinks.IsEmpty()},
-      {cbContents, !fields.Tocs.IsEmpty()},
-      {cbIndex, !fields.Indexes.IsEmpty()},
-      {cbHeaders, doc.EditedField != nullptr},
-      {cbBullets, bullets},
-      {cbNumbering, list && !bullets},
-      {cbSideBySide, IsSideBySide()},
-      {cbTable, doc.IsSelectionInOneTable()},
-      {cbPicture, doc.CollectSelectedObjects(nullptr, nullptr, pictures) > 0},
-      {cbRule, doc.CollectSelectedObjects(nullptr, nullptr, rules) > 0},
-      {cbFootnote, footnotes && !endnotes},
-      {cbEndnote, endnotes && !footnotes},
-      {cbBothNotes, footnotes && endnotes},
-      {cbSectionBreak, IsCommandEnabled(cmSectionBreakKind)},
-      {cbSpot, doc.IsSpotMode()},
-      {cbSplit, doc.Window && doc.Window->IsSplit()},
-      {cbDropCap, !fields.DropCaps.IsEmpty()},
-      {cbPreview, doc.PrintPreview},
+  const std::pair<TToolbar, bool> bars[] = {
+      {tbLinkHistory, IsCommandEnabled(cmLinkBack) || IsCommandEnabled(cmLinkForward)},
+      {tbHyperlink, !fields.Hyperlinks.IsEmpty()},
+      {tbContents, !fields.Tocs.IsEmpty()},
+      {tbIndex, !fields.Indexes.IsEmpty()},
+      {tbHeaders, doc.EditedField != nullptr},
+      {tbBullets, bullets},
+      {tbNumbering, list && !bullets},
+      {tbSideBySide, IsSideBySide()},
+      {tbTable, doc.IsSelectionInOneTable()},
+      {tbPicture, doc.CollectSelectedObjects(nullptr, nullptr, pictures) > 0},
+      {tbRule, doc.CollectSelectedObjects(nullptr, nullptr, rules) > 0},
+      {tbFootnote, footnotes && !endnotes},
+      {tbEndnote, endnotes && !footnotes},
+      {tbBothNotes, footnotes && endnotes},
+      {tbSectionBreak, IsCommandEnabled(cmSectionBreakKind)},
+      {tbSpot, doc.IsSpotMode()},
+      {tbSplit, doc.Window && doc.Window->IsSplit()},
+      {tbDropCap, !fields.DropCaps.IsEmpty()},
+      {tbPreview, doc.PrintPreview},
   };
   uint32_t mask = 0;
   for (const auto& [bar, shown] : bars) mask |= uint32_t{shown} << bar;
@@ -120,7 +96,7 @@ void TMainForm::UpdateCommandBars(TDoc* doc) {
 void TMainForm::ShowCommandBars(TDoc* doc) {
   const bool documents = CustomizingToolbars ? ViewOptions.DocBarShown && ViewOptions.DocBarPlace == dpToolbars
                                              : TDocBar::IsAmongToolbars();
-  CommandBars->UpdateBars((doc ? GetContextBars(*doc) : 0) | uint32_t{!GetProjectFile().empty()} << cbProject |
+  CommandBars->UpdateBars((doc ? GetContextBars(*doc) : 0) | uint32_t{!GetProjectFile().empty()} << tbProject |
                           uint32_t{documents} << tbDocuments);
   CommandBars->UpdateAllBarStates();
   PlaceCommandBars();

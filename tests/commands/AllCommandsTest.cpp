@@ -251,7 +251,7 @@ TEST_F(CommandTest, WithoutADocumentOrItsRoomNothingRuns) {
   }
   for (const int id : {cmOpen, cmSave, cmOptions}) {
     EXPECT_FALSE(ExecuteCommand(id)) << id;
-    EXPECT_EQ(GetDisabledReasonText(), "cette fonction n'est pas encore disponible");
+    EXPECT_EQ(GetDisabledReasonText(), "cette fonction n'est pas disponible");
   }
   // Every command of the categories has a name, for hints and for the choice of toolbar buttons.
   for (int category = 0; category < CategoryCount; category++) {

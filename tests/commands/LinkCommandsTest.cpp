@@ -1,4 +1,5 @@
 // The commands on bookmarks and hyperlinks.
+#include "commands/clipboard/ClipboardManager.h"
 #include "document/model/FieldCodes.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
@@ -41,4 +42,15 @@ TEST_F(CommandTest, ALinkToABookmarkIsMadeFollowedChangedAndDeleted) {
   Doc.SetCaretAt(0, 6, INT32_MAX, cfClearSelection);
   ExecuteCommand(cmLinkToText);
   EXPECT_FALSE(IsCommandEnabled(cmOpenLink));
+}
+
+TEST_F(CommandTest, ACopiedLinkIsItsAddressForThoseWhoTakeOnlyText) {
+  TDocBuilder(Doc).Par(u"Voir ici.");
+  Open();
+  Doc.Select(0, 5, 0, 8);
+  Doc.Do.InsertHyperlink(BuildHyperlinkField({.Target = u"https://exemple.test/a", .Anchor = u"b"}), {});
+  Doc.SetCaretAt(0, 6, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(ExecuteCommand(cmCopyLink));
+  EXPECT_EQ(GetClipboardManager().Read(clText).value().Text, u"https://exemple.test/a#b");
+  EXPECT_NE(GetClipboardManager().Read(clRtf).value().Data.find("ici"), std::string::npos);
 }

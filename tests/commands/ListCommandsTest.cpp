@@ -128,3 +128,17 @@ TEST_F(CommandTest, TheListOfAStyleChangesForThoseWhoUseItDirectlyToo) {
   Doc.Undo();
   EXPECT_EQ(Labels(Doc), "1. 2.");
 }
+
+TEST_F(CommandTest, TheNextItemOfAListGoesOnInTheSameFont) {
+  TDocBuilder(Doc).Par(u"point");
+  Open();
+  Doc.SetCaretAt(0, 5);
+  ExecuteCommand(cmBullets);
+  Doc.Do.TypeText(u" ");
+  ExecuteCommand(cmBold);
+  Doc.Do.TypeText(u"gras");
+  ExecuteCommand(cmInsertParagraph);
+  Doc.Do.TypeText(u"suite");
+  EXPECT_TRUE(Doc.Pars[1]->GetList());
+  EXPECT_EQ(Doc.GetCharFormatAtOffset(1, 2)[cpBold], 1);
+}

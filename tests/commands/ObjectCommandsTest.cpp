@@ -85,8 +85,8 @@ TEST_F(CommandTest, PicturesStaySelectedWhileTheyChange) {
   EXPECT_EQ(Doc.WrapEditingShape, picture);
   ASSERT_TRUE(ExecuteCommand(cmFixedOnPage));
   EXPECT_EQ(GetCheckState(cmMoveWithText), csOff);
-  ASSERT_TRUE(ExecuteCommand(15052));
-  EXPECT_EQ(ReasonOf(15052), drFewColors);
+  ASSERT_TRUE(ExecuteCommand(cmFirstColorCount + 2));
+  EXPECT_EQ(ReasonOf(cmFirstColorCount + 2), drFewColors);
   ASSERT_TRUE(ExecuteCommand(cmDeletePicture));
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), "Une  image.¶");
 }

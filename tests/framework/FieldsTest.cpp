@@ -46,6 +46,7 @@ TEST_F(FieldsTest, TheHotKeyFieldTakesWhatIsNoText) {
     bool IsChordPrefix(uint32_t word) override { return word == (ssCtrl | 'K' << 8); }
   } host;
   auto& field = Add<THotKey>();
+  field.AllowTab = true;
   auto& button = Add<TButton>();
   button.SetCaption("&Annuler");
   button.Cancel = true;
@@ -53,9 +54,9 @@ TEST_F(FieldsTest, TheHotKeyFieldTakesWhatIsNoText) {
   field.SetFocus();
   using enum KeyModifiers;
   const std::tuple<int, KeyModifiers, const char*> steps[] = {
-      {'A', None, "Aucun(e)"},         {'A', Alt, "Alt+A"},           {'B', None, "Alt+A"},
-      {VK_SPACE, Ctrl, "Ctrl+Espace"}, {VK_ESCAPE, None, "Aucun(e)"}, {'K', Ctrl, "Ctrl+K, "},
-      {'Y', None, "Ctrl+K, Y"},        {VK_TAB, Shift, "Maj+Tab"},    {'K', Ctrl, "Ctrl+K, "}};
+      {'A', None, "Aucun(e)"},       {'A', Alt, "Alt+A"},     {'B', None, "Alt+A"},     {VK_SPACE, Ctrl, "Ctrl+Espace"},
+      {VK_ESCAPE, None, "Aucun(e)"}, {'K', Ctrl, "Ctrl+K, "}, {'Y', None, "Ctrl+K, Y"}, {VK_ESCAPE, None, "Aucun(e)"},
+      {VK_TAB, Shift, "Maj+Tab"},    {'K', Ctrl, "Ctrl+K, "}};
   for (const auto& [key, modifiers, text] : steps) {
     Press({key}, modifiers);
     EXPECT_EQ(field.GetCaption(), text);
@@ -67,6 +68,17 @@ TEST_F(FieldsTest, TheHotKeyFieldTakesWhatIsNoText) {
   User.KeyDown(VK_SHIFT);
   Run();
   EXPECT_EQ(field.GetCaption(), "Ctrl+Maj+");
+}
+
+TEST_F(FieldsTest, AltAndDownDropsTheList) {
+  auto& combo = AddWithItems<TComboBox>();
+  for (const auto style : {csDropDown, csDropDownList}) {
+    combo.SetStyle(style);
+    combo.SetFocus();
+    Press({VK_DOWN}, KeyModifiers::Alt);
+    EXPECT_TRUE(combo.GetDroppedDown());
+    Press({VK_ESCAPE});
+  }
 }
 
 TEST_F(FieldsTest, ADroppedListFollowsMouseAndLetters) {

@@ -5,6 +5,7 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"
+#include "proofing/Thesaurus.h"
 #include "shell/documents/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
@@ -166,6 +167,20 @@ TEST_F(ClipboardTest, ClipNotesCollectPiecesAndLast) {
   EXPECT_EQ(TextOf(*GetClipNotesBank().Doc), u"un deux ");
 }
 
+TEST_F(ClipboardTest, ClipNotesAreSavedWithAllAndClearedWithTheirText) {
+  TDoc& notes = *GetClipNotesBank().Doc;
+  notes.Do.TypeText(u"un\rdeux");
+  ASSERT_TRUE(ExecuteCommand(cmSaveAll));
+  EXPECT_NE(LoadFileBytes(GetClipNotesFilePath()).find("deux"), std::string::npos);
+  EXPECT_FALSE(IsCommandEnabled(cmSaveAll));
+
+  ExecuteCommand(cmClipNotes);
+  App->ProcessMessages();
+  for (const int id : {cmOrientation, cmSelectAll, cmDelete}) ASSERT_TRUE(ExecuteCommand(id));
+  EXPECT_TRUE(GetClipNotesBank().IsEmpty());
+  EXPECT_FALSE(notes.GetCaretPageSetup().Landscape);
+}
+
 TEST_F(ClipboardTest, FindingAndReplacingByKeys) {
   TDoc& doc = NewText(u"le chat, un chat, ce chat");
   doc.SetCaretAt(0, 0);
@@ -212,12 +227,30 @@ TEST_F(ClipboardTest, ASearchKeepsToSelectedParagraphsUntilTheCaretMoves) {
   EXPECT_EQ(run(faFindNext, u"or"), (TDocPos{3, 0}));
 }
 
+TEST_F(ClipboardTest, OfSeveralSelectedWordsTheMenuIsAboutTheOneClickedOn) {
+  TDoc& doc = NewText(u"grande maison blanche");
+  doc.SetCaretAt(0, 10);
+  const RECT place = doc.GetCaretRect();
+  doc.SetCaretAt(0, 0);
+  doc.Selection = MakeParFragment(0, 0, 6);
+  doc.Selection.Gather(MakeParFragment(0, 7, 13));
+  doc.SelectionChanged();
+  User.Later([this] { User.Key(VK_ESCAPE); });
+  User.Click(ActiveDocForm()->GetHandle(), {place.left, (place.top + place.bottom) / 2}, MouseButton::Right);
+  App->ProcessMessages();
+  EXPECT_EQ(doc.Selection.Count(), 2);
+  EXPECT_EQ(doc.GetSpanText(FindWordToLookUp(doc)), u"maison");
+}
+
 TEST_F(ClipboardTest, SymbolsAndDatesAreInserted) {
   TDoc& doc = NewText(u"");
   ExecuteCommand(cmInsertSymbol);
   for (const int key : {VK_RIGHT, VK_RIGHT, VK_RETURN, VK_ESCAPE}) User.Key(key);
   App->ProcessMessages();
   EXPECT_EQ(TextOf(doc), u"£ ");
+  DateTimeFormats.GetLangInfo(doc.GetCaretLanguage()).DefDateFmt = 1;  // in words
+  ExecuteCommand(cmInsertDate);
+  EXPECT_NE(doc.Pars[0]->GetText().find(scNoBreakSpace), std::u16string::npos);
   DateTimeFormats.AutoUpdate = true;
   ExecuteCommand(cmInsertTime);
   doc.UpdateFieldIndex();

@@ -64,3 +64,9 @@ TEST_F(ShellTest, NoCommandIsStillToCome) {
   }
   EXPECT_EQ(missing, "");
 }
+
+TEST_F(ShellTest, EveryButtonSaysWhatItIsFor) {
+  for (int category = 0; category < CategoryCount; category++) {
+    for (const int id : GetCategoryCommands(category)) EXPECT_NE(GetCommandPurpose(id), "") << id;
+  }
+}

@@ -49,7 +49,7 @@ class OwnKeysTest : public ShellTest {
   }
   void ThenAssign(int key, KeyModifiers modifiers) {
     ThenPress(key, modifiers);
-    ThenClick("Attribuer");
+    ThenClick("&Attribuer");
   }
   void RunDialog(const char* lastButton) {
     ThenClick(lastButton);
@@ -66,8 +66,8 @@ TEST_F(OwnKeysTest, AKeyGoesToAnotherCommandAndComesBack) {
   ThenSelect("Police", "Italique");
   ThenAssign('G', Ctrl);
   User.Later([this] { EXPECT_EQ(Keys.FindCommand(CtrlG), cmBold); });
-  ThenClick("Attribuer");
-  ThenClick("Supprimer");  // the first of the two
+  ThenClick("&Attribuer");
+  ThenClick("&Supprimer");  // the first of the two
   RunDialog("OK");
   ASSERT_EQ(answers.Asked.size(), 2u);
   EXPECT_NE(answers.Asked[0].find("déjà attribué à la commande \"Gras\""), std::string::npos);
@@ -82,10 +82,33 @@ TEST_F(OwnKeysTest, AKeyGoesToAnotherCommandAndComesBack) {
   EXPECT_EQ(std::ranges::count(GetAssignedHotKeys(), TAssignedKey{"Ctrl+G", "Italique", true}), 1);
 
   ThenSelect("Toutes les commandes", "Gras");
-  ThenClick("Rétablir les originaux");
+  ThenClick("Rétablir les &originaux");
   RunDialog("OK");
   EXPECT_EQ(Keys.FindCommand(CtrlG), cmBold);
   EXPECT_EQ(std::ranges::count(GetAssignedHotKeys(), TAssignedKey{"Ctrl+G", "Gras", false}), 1);
+}
+
+TEST_F(OwnKeysTest, KeysAreGivenWithoutTheMouse) {
+  TAnswers answers({});
+  Then('M', KeyModifiers::Alt);  // "Commandes"
+  Then(VK_TAB);
+  Then(VK_F1 + 8, CtrlAlt);
+  Then(VK_RETURN);
+  Then(VK_DOWN);
+  Then(VK_TAB);
+  Then(VK_TAB, KeyModifiers::Shift);  // a key like another for the empty field
+  Then(VK_RETURN);
+  for (int i = 0; i < 3; i++) Then(VK_TAB);  // into the field and through it
+  User.Later([] {
+    EXPECT_FALSE(ShownControls<THotKey>().at(0)->Focused());
+    EXPECT_EQ(ShownControls<THotKey>().at(0)->GetHotKey(), 0u);
+  });
+  Then('N', KeyModifiers::Alt);
+  Then(VK_RETURN);
+  EXPECT_TRUE(ExecuteCommand(cmHotKeys));
+  EXPECT_FALSE(User.StepsLeft());
+  EXPECT_EQ(Keys.FindCommand(CtrlAltF9), cmNew);
+  EXPECT_EQ(Keys.FindCommand(MakeKeyWord(ssShift, VK_TAB)), cmNewFromTemplate);
 }
 
 TEST_F(OwnKeysTest, CancelGivesEveryOwnerItsKeyBack) {
@@ -119,12 +142,12 @@ TEST_F(OwnKeysTest, SomeKeysAreRefusedAndAFreeOneIsOffered) {
   ThenAssign(VK_F4, KeyModifiers::Alt);
   ThenPress('K', Ctrl);
   Then('Y');
-  ThenClick("Attribuer");
+  ThenClick("&Attribuer");
   ThenClick("...");
   Then(VK_RETURN);
   ThenClick("OK");  // too early
-  ThenClick("Attribuer");
-  ThenClick("Voir tous les raccourcis...");
+  ThenClick("&Attribuer");
+  ThenClick("&Voir tous les raccourcis...");
   User.Later([&] {
     const std::u16string line = Utf8ToWide(HotKeyToText(firstFree)) + u"\tFaute d'orthographe suivante";
     EXPECT_GE(ShownControls<TListBox>().at(0)->Items.IndexOfW(line), 0);

@@ -55,3 +55,10 @@ class TQuestionForm : public TStdDlgForm {
     return box;
   }
 };
+
+// While a button has something to do, Enter clicks it; else the dialog's "OK".
+inline void MakeDefaultWhileEnabled(TStdDlgForm& form, TButton& button, bool enabled) {
+  button.SetEnabled(enabled);
+  button.SetDefault(enabled);
+  if (TButton* ok = form.DlgButtons->Row[dbOk]) ok->SetDefault(!enabled);
+}

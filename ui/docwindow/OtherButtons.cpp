@@ -78,6 +78,8 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
     } else {
       MoveCaretTo(hit.Field || hit.LinkField ? hit.CharPos : hit.Pos);  // into the field, not behind it
     }
+  } else if (Doc.Selection.Count() > 1 && !onObject) {
+    Doc.SetCaretAt(hit.Pos.Par, hit.Pos.Offset);  // it tells commands which of the ranges is meant
   }
 
   std::vector<std::string_view> menus{"CLIPBRD"};

@@ -154,6 +154,7 @@ THotKeysFrm::THotKeysFrm() : TQuestionForm("Raccourcis clavier") {
     DrawTarget(targets_[static_cast<size_t>(index)], rect);
   };
   original_->SetEnabled(false);
+  field_->AllowTab = true;
   field_->SetWidth(ScaleDialogUnit(200));
   field_->OnChange = [this](TComponent*) { UpdateAssignButton(); };
 
@@ -163,25 +164,25 @@ THotKeysFrm::THotKeysFrm() : TQuestionForm("Raccourcis clavier") {
   });
   choose_->SetWidth(ScaleDialogUnit(32));
   choose_->Hint = "Liste des raccourcis disponibles";
-  assign_ = AddButton("Attribuer", [this] { Assign(); });
-  remove_ = AddTargetButton("Supprimer", [this](const TTarget& target) {
+  assign_ = AddButton("&Attribuer", [this] { Assign(); });
+  remove_ = AddTargetButton("&Supprimer", [this](const TTarget& target) {
     target.Remove(static_cast<TKeyWord>(current_->GetSelectedObject()));
   });
-  restore_ = AddTargetButton("Rétablir les originaux", &TTarget::Restore);
-  TButton* restoreAll = AddButton("Rétablir tous les originaux...", [this] {
+  restore_ = AddTargetButton("Rétablir les &originaux", &TTarget::Restore);
+  TButton* restoreAll = AddButton("Rétablir &tous les originaux...", [this] {
     if (Confirm("Voulez-vous rétablir les raccourcis clavier originaux de Veltrano ?")) RestoreAllKeys();
     ShowKeys();
   });
-  TButton* showAll = AddButton("Voir tous les raccourcis...", ShowAssignedHotKeys);
+  TButton* showAll = AddButton("&Voir tous les raccourcis...", ShowAssignedHotKeys);
 
   TLayout keys =
-      InRow({InColumn({Label("Raccourci actuel :"), TLayout(current_).Widening(), InRow({remove_})}).Widening(),
+      InRow({InColumn({Label("&Raccourci actuel :"), TLayout(current_).Widening(), InRow({remove_})}).Widening(),
              InColumn({Label("Raccourcis originaux :"), TLayout(original_).Widening(), InRow({restore_})}).Widening()});
   TLayout right =
-      InColumn({Label("Commandes :"), TLayout(commands_).Growing(), Label("Nouveau raccourci :"),
+      InColumn({Label("Co&mmandes :"), TLayout(commands_).Growing(), Label("&Nouveau raccourci :"),
                 InRow({TLayout(field_).Widening(), choose_, assign_}).Widening(), std::move(keys).Widening()});
   Arrange(InColumn(
-      {InRow({InColumn({Label("Catégories :"), TLayout(categories_).Growing()}).Growing(), std::move(right).Growing()})
+      {InRow({InColumn({Label("&Catégories :"), TLayout(categories_).Growing()}).Growing(), std::move(right).Growing()})
            .Growing(),
        InRow({showAll, restoreAll})}));
   ShowCategory();
@@ -253,13 +254,13 @@ void THotKeysFrm::ShowKeys() {
 
 void THotKeysFrm::UpdateAssignButton() {
   const TKeyWord key = field_->GetHotKey();
-  assign_->SetEnabled(key && Selected() && !std::ranges::count(Selected()->Keys(), key));
+  MakeDefaultWhileEnabled(*this, *assign_, key && Selected() && !std::ranges::count(Selected()->Keys(), key));
 }
 
 void THotKeysFrm::Assign() {
   const TKeyWord key = field_->GetHotKey();
-  const bool given = MayGive(key, *Selected());
-  field_->SetFocus();
+  const bool byEnter = field_->Focused(), given = MayGive(key, *Selected());
+  given&& byEnter ? commands_->SetFocus() : field_->SetFocus();
   if (!given) return;
   Selected()->Give(key);
   ShowKeys();

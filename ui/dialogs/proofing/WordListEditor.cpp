@@ -82,12 +82,6 @@ void TWordListEditor::Remove() {
   Update();
 }
 
-void MakeDefaultWhileEnabled(TStdDlgForm& form, TButton& button, bool enabled) {
-  button.SetEnabled(enabled);
-  button.SetDefault(enabled);
-  if (TButton* ok = form.DlgButtons->Row[dbOk]) ok->SetDefault(!enabled);
-}
-
 bool ExecuteStringListEditor(std::string_view title, std::string_view label, int helpContext,
                              std::vector<std::u16string>& words, std::u16string_view word) {
   TQuestionForm form(title);

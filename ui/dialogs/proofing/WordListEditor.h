@@ -30,6 +30,3 @@ class TWordListEditor {
 // word: stands in the field at first.
 bool ExecuteStringListEditor(std::string_view title, std::string_view label, int helpContext,
                              std::vector<std::u16string>& words, std::u16string_view word = {});
-
-// While a button has something to do, Enter clicks it; else the dialog's "OK".
-void MakeDefaultWhileEnabled(TStdDlgForm& form, TButton& button, bool enabled);

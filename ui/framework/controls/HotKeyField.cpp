@@ -50,10 +50,17 @@ void THotKey::ShowModifiers(TShiftState shift) {
   ShowText(held.empty() ? NoneText : held);
 }
 
+bool THotKey::IsForDialog(WORD key, TShiftState shift) const {
+  if (chordPending_ || shift & (ssCtrl | ssAlt)) return false;
+  if (key == VK_TAB) return hotKey_ || !AllowTab;
+  return !(shift & ssShift) && (key == VK_RETURN || (key == VK_ESCAPE && !hotKey_));
+}
+
 void THotKey::Press(WORD key, TShiftState shift) {
   if (key == VK_CLEAR && shift != ssAlt) key = VK_NUMPAD0 + 5;
   if (IsModifier(key)) {
-    if (!chordPending_) ShowModifiers(shift);
+    const bool mayLeave = hotKey_ && shift == ssShift;  // by Maj+Tab, with the key that it holds
+    if (!chordPending_ && !mayLeave) ShowModifiers(shift);
   } else if (chordPending_) {
     SetHotKey(key == VK_ESCAPE ? 0 : hotKey_ | uint32_t{key} << 16);
   } else if (!TypesCharacter(key, shift)) {
@@ -69,9 +76,16 @@ void THotKey::Press(WORD key, TShiftState shift) {
 void THotKey::Dispatch(TWndMessage& message) {
   switch (message.Msg) {
     case CN_KEYDOWN:
-    case CN_SYSKEYDOWN:
-      message.Result = 1;
-      return Press(message.Key(), ShiftStateFromKeyData(message.LParam));
+    case CN_SYSKEYDOWN: {
+      const TShiftState shift = ShiftStateFromKeyData(message.LParam);
+      if (!IsForDialog(message.Key(), shift)) {
+        message.Result = 1;
+        return Press(message.Key(), shift);
+      }
+      if (message.Key() == VK_TAB && hotKey_ == (shift | uint32_t{VK_TAB} << 8))
+        SetHotKey(0);  // it only passed through
+      break;
+    }
     case CN_KEYUP:
     case CN_SYSKEYUP:
       message.Result = 1;

@@ -1,5 +1,6 @@
-// A field that shows the keys that are pressed in it ("Ctrl+Maj+A", "Ctrl+K, Y"), to give them to a command. While it
-// has the focus no key is the dialog's: Tab, Enter and Alt with a letter are taken too; Escape empties it.
+// A field that shows the keys that are pressed in it ("Ctrl+Maj+A", "Ctrl+K, Y"), to give them to a command. It takes
+// nearly every key, Alt with a letter too. The ways out: Enter is the dialog's; Tab moves on, if need be when it is
+// pressed again; Escape empties the field, and is the dialog's once it is empty.
 #pragma once
 
 #include "ui/framework/controls/Edits.h"
@@ -14,12 +15,14 @@ class THotKey : public TEdit {
   uint32_t GetHotKey() const { return chordPending_ ? 0 : hotKey_; }
   void SetHotKey(uint32_t word);
   bool AllowChords = true;
+  bool AllowTab = false;  // in the empty field, Tab and Maj+Tab are keys like others
   std::string NoneText = "Aucun(e)";
 
  protected:
   void Dispatch(TWndMessage& message) override;
 
  private:
+  bool IsForDialog(WORD key, TShiftState shift) const;
   void Press(WORD key, TShiftState shift);
   void ShowText(const std::string& text);
   void ShowModifiers(TShiftState shift);
