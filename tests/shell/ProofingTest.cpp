@@ -14,6 +14,7 @@
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/proofing/CompletionList.h"
+#include "commands/toolbars/ToolbarMenus.h"
 
 namespace {
 
@@ -285,6 +286,16 @@ TEST_F(ProofingTest, TextWithoutACheckerIsAskedAboutToo) {
   for (int i = 0; i < 2; i++) Wait(5000);
   EXPECT_EQ(answers.Asked.size(), 1u);
   EXPECT_EQ(french.GetLanguageAt(0, 3), French);
+}
+
+TEST_F(ProofingTest, ALanguageOfTheToolbarGoesToTheCaretsWord) {
+  constexpr int LanguageButton = 12440, Dutch = 1043;
+  TDoc& doc = Open("un woord");
+  doc.SetCaret({0, 5});
+  GetLangManager().AddToHistory(Dutch);
+  BuildDropDown(LanguageButton, {})->GetItems()->GetItems()[0]->Click();
+  EXPECT_EQ(doc.GetLanguageAt(0, 3), Dutch);
+  EXPECT_EQ(doc.GetLanguageAt(0, 0), French);
 }
 
 TEST_F(ProofingTest, CorrectionsCountAsTypedCharacters) {
