@@ -15,17 +15,55 @@ bool CustomizingToolbars = false;
 
 namespace {
 
-// The commands with which the toolbars are customized.
-// Those that edit, insert and move through the text; those that take a parameter.
-constexpr int FirstEdit = 3000, LastEdit = 5999, FirstWithParam = 200000;
+// Those that edit, insert and move through the text.
+constexpr int FirstEdit = cmInsertParagraph, LastEdit = cmFormattingMarks - 1;
 // Those that format paragraphs and characters.
-constexpr int FirstFormat = 9000, LastFormat = 14999;
-// Entries of menus and toolbars that do nothing themselves: sub-menus, buttons of panes.
+constexpr int FirstFormat = cmParagraph, LastFormat = cmPictureFormat - 1;
 // What the format painter can carry; ascending.
-constexpr int PainterCommands[] = {702,   704,   705,   9000,  9080,  9081,  9082,   9083,   9180,   9200,   9220,
-                                   9270,  9271,  9272,  9273,  9274,  9285,  12000,  12120,  12140,  12150,  12160,
-                                   12161, 12162, 12163, 12164, 12165, 12166, 12167,  12168,  12169,  12170,  12171,
-                                   12180, 12200, 12210, 12215, 12285, 12520, 209050, 212100, 212200, 212400, 212500};
+constexpr int PainterCommands[] = {cmFormatPainter,
+                                   cmHighlighter,
+                                   cmFontColorTool,
+                                   cmParagraph,
+                                   cmAlignLeft,
+                                   cmAlignCenter,
+                                   cmAlignRight,
+                                   cmJustify,
+                                   cmSingleSpacing,
+                                   cmOneAndHalfSpacing,
+                                   cmDoubleSpacing,
+                                   cmKeepWithNext,
+                                   cmKeepLines,
+                                   cmPageBreakBefore,
+                                   cmWidowControl,
+                                   cmContextualSpacing,
+                                   cmBorders,
+                                   cmFontDialog,
+                                   cmBold,
+                                   cmItalic,
+                                   cmUnderlineColor,
+                                   cmUnderline,
+                                   cmUnderlineWords,
+                                   cmUnderlineDouble,
+                                   cmUnderlineDotted,
+                                   cmUnderlineDash,
+                                   cmUnderlineDotDash,
+                                   cmUnderlineWave,
+                                   cmUnderlineLongDash,
+                                   cmUnderlineDoubleWave,
+                                   cmUnderlineHeavyWave,
+                                   cmStrikeout,
+                                   cmDoubleStrikeout,
+                                   cmSuperscript,
+                                   cmSubscript,
+                                   cmSmallCaps,
+                                   cmAllCaps,
+                                   cmShadow,
+                                   cmFontColor,
+                                   cmSetStyle,
+                                   cmSetFont,
+                                   cmSetSize,
+                                   cmSetUnderline,
+                                   cmSetUnderlineColor};
 
 std::unordered_map<int, TCommand> table;
 TDisabledReason lastReason = Enabled;
@@ -134,7 +172,7 @@ std::vector<int> Numbers(int first, int last, int step) {
   return ids;
 }
 
-bool ExecuteCommand(int id) { return id < FirstWithParam && Run({.Id = id}); }
+bool ExecuteCommand(int id) { return id < cmFirstWithParam && Run({.Id = id}); }
 bool ExecuteParamCommand(int id, const TVarCommand_Param& param) { return Run({.Id = id, .Param = param}); }
 
 bool IsCommandEnabled(int id) { return IsEnabled({.Id = id, .Target = GetCommandTargetDoc()}); }

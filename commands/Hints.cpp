@@ -10,6 +10,7 @@
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -18,9 +19,10 @@ namespace {
 struct TAlias {
   int Id, Other;
 };
-constexpr TAlias NamesOf[] = {{4537, 4531}, {5301, 5300}};
-constexpr TAlias KeysOf[] = {{291, 290},     {7410, 7200},    {206100, 6160},
-                             {209050, 9060}, {212100, 12060}, {212200, 12080}};
+constexpr TAlias NamesOf[] = {{cmNewBookmarkOnBoard, cmNewBookmark}, {cmNewIndexEntryOnBoard, cmNewIndexEntry}};
+constexpr TAlias KeysOf[] = {{cmClosePreview, cmPrintPreview}, {cmCloseHeaderFooter, cmHeaderFooter},
+                             {cmSetZoom, cmOpenZoomList},      {cmSetStyle, cmOpenStyleList},
+                             {cmSetFont, cmOpenFontList},      {cmSetSize, cmOpenSizeList}};
 
 template <size_t N>
 int Resolve(const TAlias (&aliases)[N], int id) {
@@ -62,9 +64,9 @@ const std::array<std::vector<int>, CategoryCount>& Categories() {
 
 std::string GetName(int id) {
   const size_t kind = std::min<size_t>(GeneralOptions.NavObjType, std::size(BrowsePrevious) - 1);
-  if (id == 4225) return BrowsePrevious[kind];
-  if (id == 4226) return BrowseNext[kind];
-  if (id == 660) return PortableCaptions[PortableMode];
+  if (id == cmPreviousObject) return BrowsePrevious[kind];
+  if (id == cmNextObject) return BrowseNext[kind];
+  if (id == cmInstallTo) return PortableCaptions[PortableMode];
   const auto name = Names().find(id);
   return name == Names().end() ? "" : name->second;
 }

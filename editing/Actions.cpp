@@ -123,7 +123,6 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
-  if (!flags[sfKeepParagraphSelection]) flags.reset(sfParagraphSelection);
   if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
   const auto keepCaret = [&] {
     doc_.PostActions.Caret = doc_.Caret;
@@ -195,7 +194,6 @@ void TDocActions::DeleteText(const TFragment& range, int flags) { DeleteText(TCo
 
 // Where two tables become one, the lower one takes the columns of the upper one: a correction, undone by itself.
 void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
-  constexpr uint16_t AlignsJoinedTables = 0x800;
   const bool inText = !doc_.IsInTable(fragments[0].Start.Par);
   Run(daDeleteText, [&] {
     const bool all = doc_.StateFlags[sfShapesGoWithText] || fragments == TCompoundFragment(doc_.GetCaretStoryRange());
@@ -206,7 +204,7 @@ void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
   const int par = doc_.Caret.Par;
   const bool joined = inText && doc_.StateFlags[sfActionChanged] && par > 0 && doc_.IsInTable(par) &&
                       doc_.IsRowEnd(par - 1) && fragments.Count() == 1;
-  if (!joined || !(AutocorrectOptions.Flags & AlignsJoinedTables)) return;
+  if (!joined || !(AutocorrectOptions.Flags & acTables)) return;
   AlignJoinedTable(par);
   doc_.StateFlags.set(sfActionChanged);
 }

@@ -146,6 +146,7 @@ void TDocEditing::AfterEdit() {
     if (Window->HasFocus()) Window->DestroyCaret();
     PrepareCaret();
     UpdateCaretPixelPos();
+    ScrollTo(ScrollX, ScrollY);  // the surface may have shrunk
     scrolls = ScrollAfterEdit(scrolls);
     if (!StateFlags[sfNoRefreshPaint]) {
       InvalidateSpot();

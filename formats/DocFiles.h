@@ -39,8 +39,7 @@ enum TOpenFlag : int {
   ofTemplate = 2,        // the user's language becomes the document's
   ofForPaste = 4,        // a file in use is copied without asking
   ofPreparedItem = 8,    // a clip or a rule to insert: the last paragraph mark goes
-  ofReopening = 16,      // at the start, with the documents of the last session
-  ofKeepLanguages = 32,  // styles keep theirs
+  ofKeepLanguages = 16,  // styles keep theirs
 };
 
 struct TDocOpeningOptions {
@@ -111,13 +110,13 @@ struct TWritingTarget {
 
 class TDocFiles : public TDocEditing {
  public:
-  // --- Opening (native/Load.cpp). Call it once, on a document just made. False when it was refused or given up; the
+  // --- Opening (files/Load.cpp). Call it once, on a document just made. False when it was refused or given up; the
   // user knows why, and the document is of no use.
   bool Load(TDocOpeningOptions& options);
   bool LoadFile(std::u16string_view fileName, int format = AnyFormat);
   bool LoadBytes(std::string_view bytes, int format = dfRTF);  // a fragment: of the clipboard, a preview, the settings
 
-  // --- Writing (native/Save.cpp). It changes nothing in the document.
+  // --- Writing (files/Save.cpp). It changes nothing in the document.
   std::string WriteDocument(const TDocSavingOptions& options);
   std::string WriteBytes(TDocFormat format) { return WriteDocument({.Format = format}); }
   std::string WriteRanges(const TCompoundFragment& ranges);  // as RTF, to be pasted; none: the selected shapes
@@ -145,7 +144,7 @@ class TDocFiles : public TDocEditing {
   void DeleteMovedSelection();  // inside of an action, when a copy of it has gone elsewhere
   void DuplicateSelection();
 
-  // --- Pictures (native/PictureFiles.cpp)
+  // --- Pictures (pictures/PictureFiles.cpp)
   // A shape with the picture of a file, whatever its kind, for the caller to put into the text. Null when it is none:
   // the user was told, unless quiet.
   TShape* CreatePictureShape(std::u16string_view fileName, bool quiet = false);
@@ -166,7 +165,7 @@ class TDocFiles : public TDocEditing {
   bool LostContent = false;
   std::u16string FormerOriginal;  // the file of which that was true before "save as", or before a recovery
   bool HoldsLostContent(std::u16string_view fileName) const;
-  TDateTime LastBackupTime = Now();  // see native/Backups.h
+  TDateTime LastBackupTime = Now();  // see files/Backups.h
 
   // --- What only files say
   TTextCodec TextCodec = tcUtf8;

@@ -1,5 +1,5 @@
-// What a document is read into. The driver (native/Load.cpp) fills in the upper half, the reader of the format the
-// lower one; then the driver puts the stories together and brings everything in order (native/AfterLoad.h).
+// What a document is read into. The driver (files/Load.cpp) fills in the upper half, the reader of the format the
+// lower one; then the driver puts the stories together and brings everything in order (files/AfterLoad.h).
 #pragma once
 
 #include <array>

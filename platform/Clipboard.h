@@ -15,7 +15,7 @@
 
 #include "platform/Types.h"
 
-constexpr UINT CF_TEXT = 1, CF_BITMAP = 2, CF_METAFILEPICT = 3, CF_DIB = 8, CF_UNICODETEXT = 13, CF_ENHMETAFILE = 14;
+constexpr UINT CF_BITMAP = 2, CF_DIB = 8, CF_UNICODETEXT = 13, CF_ENHMETAFILE = 14;
 constexpr UINT CF_HDROP = 15, CF_LOCALE = 16;
 
 UINT RegisterClipboardFormatW(const WCHAR* name);
@@ -49,7 +49,6 @@ bool IsClipboardFormatAvailable(UINT format);
 DWORD GetClipboardSequenceNumber();
 // The window gets WM_CLIPBOARDUPDATE after each change.
 bool AddClipboardFormatListener(HWND window);
-bool RemoveClipboardFormatListener(HWND window);
 
 // The paths in CF_HDROP data.
 std::vector<std::u16string> GetDroppedFiles(std::string_view data);

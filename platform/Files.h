@@ -80,7 +80,6 @@ bool MoveFileExW(std::u16string_view from, std::u16string_view to);  // replaces
 bool RenameFile(std::u16string_view from, std::u16string_view to);   // or a folder; never replaces anything
 bool CopyFileW(std::u16string_view from, std::u16string_view to,
                bool failIfExists);  // with times; to is whole or not there
-bool SetFileReadOnly(std::u16string_view path, bool readOnly);
 bool SetFileModified(std::u16string_view path, int64_t modified);
 bool MoveToTrash(std::u16string_view path);
 

@@ -17,7 +17,6 @@
 HDC GetDC(HWND window);
 HDC GetWindowDC(HWND window);  // the window with its frame
 int ReleaseDC(HWND window, HDC dc);
-HWND WindowFromDC(HDC dc);
 
 // A context in memory. It draws nowhere until a bitmap is selected into it.
 HDC CreateCompatibleDC(HDC dc);
@@ -27,45 +26,40 @@ BOOL DeleteDC(HDC dc);
 int SaveDC(HDC dc);
 BOOL RestoreDC(HDC dc, int saved);
 
-constexpr int HORZSIZE = 4, VERTSIZE = 6;         // millimetres
-constexpr int HORZRES = 8, VERTRES = 10;          // pixels
-constexpr int BITSPIXEL = 12, PLANES = 14;        //
-constexpr int NUMCOLORS = 24, SIZEPALETTE = 104;  // -1 and 0 on true-colour devices
-constexpr int RASTERCAPS = 38, TECHNOLOGY = 2;    //
-constexpr int LOGPIXELSX = 88, LOGPIXELSY = 90;   // pixels per inch
+constexpr int HORZSIZE = 4, VERTSIZE = 6;  // millimetres
+constexpr int HORZRES = 8, VERTRES = 10;   // pixels
+constexpr int BITSPIXEL = 12, PLANES = 14;
+constexpr int NUMCOLORS = 24;                    // -1 on true-colour devices
+constexpr int LOGPIXELSX = 88, LOGPIXELSY = 90;  // pixels per inch
 constexpr int PHYSICALWIDTH = 110, PHYSICALHEIGHT = 111, PHYSICALOFFSETX = 112, PHYSICALOFFSETY = 113;  // of a sheet
-constexpr int DT_RASDISPLAY = 1, DT_RASPRINTER = 2, DT_METAFILE = 5;                                    // TECHNOLOGY
+constexpr int TECHNOLOGY = 2, DT_RASPRINTER = 2, DT_METAFILE = 5;  // and two of its answers
 int GetDeviceCaps(HDC dc, int index);
 
 // Coordinates: device = (logical - window origin) * viewport extent / window extent + viewport origin.
 constexpr int MM_TEXT = 1, MM_LOMETRIC = 2, MM_HIMETRIC = 3, MM_LOENGLISH = 4, MM_HIENGLISH = 5, MM_TWIPS = 6,
               MM_ISOTROPIC = 7, MM_ANISOTROPIC = 8;
 int SetMapMode(HDC dc, int mode);
-int GetMapMode(HDC dc);
 BOOL SetViewportOrgEx(HDC dc, int x, int y, POINT* old);
 BOOL GetViewportOrgEx(HDC dc, POINT* origin);
 BOOL OffsetViewportOrgEx(HDC dc, int dx, int dy, POINT* old);
 BOOL SetViewportExtEx(HDC dc, int width, int height, SIZE* old);
 BOOL SetWindowOrgEx(HDC dc, int x, int y, POINT* old);
-BOOL GetWindowOrgEx(HDC dc, POINT* origin);
 BOOL SetWindowExtEx(HDC dc, int width, int height, SIZE* old);
 BOOL LPtoDP(HDC dc, POINT* points, int count);
-BOOL DPtoLP(HDC dc, POINT* points, int count);
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Objects. An object that is selected somewhere must not be deleted; stock objects never are.
 
 constexpr int WHITE_BRUSH = 0, LTGRAY_BRUSH = 1, GRAY_BRUSH = 2, DKGRAY_BRUSH = 3, BLACK_BRUSH = 4, NULL_BRUSH = 5,
-              HOLLOW_BRUSH = NULL_BRUSH, WHITE_PEN = 6, BLACK_PEN = 7, NULL_PEN = 8, OEM_FIXED_FONT = 10,
-              ANSI_FIXED_FONT = 11, ANSI_VAR_FONT = 12, SYSTEM_FONT = 13, DEVICE_DEFAULT_FONT = 14,
-              DEFAULT_PALETTE = 15, SYSTEM_FIXED_FONT = 16, DEFAULT_GUI_FONT = 17;
+              WHITE_PEN = 6, BLACK_PEN = 7, NULL_PEN = 8, OEM_FIXED_FONT = 10, ANSI_FIXED_FONT = 11, ANSI_VAR_FONT = 12,
+              SYSTEM_FONT = 13, DEVICE_DEFAULT_FONT = 14, DEFAULT_PALETTE = 15, SYSTEM_FIXED_FONT = 16,
+              DEFAULT_GUI_FONT = 17;
 HGDIOBJ GetStockObject(int index);
 
 HGDIOBJ SelectObject(HDC dc, HGDIOBJ object);  // the one it replaces
 BOOL DeleteObject(HGDIOBJ object);
 
 constexpr UINT OBJ_PEN = 1, OBJ_BRUSH = 2, OBJ_PAL = 5, OBJ_FONT = 6, OBJ_BITMAP = 7;
-DWORD GetObjectType(HGDIOBJ object);
 HGDIOBJ GetCurrentObject(HDC dc, UINT type);
 
 // Writes the LOGPEN, LOGBRUSH, LOGFONTW, BITMAP, DIBSECTION or (palettes) WORD count that describes the object, at most
@@ -83,7 +77,7 @@ struct LOGPEN {
 HPEN CreatePen(int style, int width, COLORREF color);
 HPEN CreatePenIndirect(const LOGPEN* pen);
 
-constexpr UINT BS_SOLID = 0, BS_NULL = 1, BS_HOLLOW = BS_NULL, BS_HATCHED = 2, BS_PATTERN = 3;
+constexpr UINT BS_SOLID = 0, BS_NULL = 1, BS_HATCHED = 2, BS_PATTERN = 3;
 constexpr int HS_HORIZONTAL = 0, HS_VERTICAL = 1, HS_FDIAGONAL = 2, HS_BDIAGONAL = 3, HS_CROSS = 4, HS_DIAGCROSS = 5;
 struct LOGBRUSH {
   UINT lbStyle = BS_SOLID;
@@ -91,11 +85,7 @@ struct LOGBRUSH {
   uintptr_t lbHatch = 0;  // an HS_ value, or the bitmap of a pattern
 };
 HBRUSH CreateSolidBrush(COLORREF color);
-HBRUSH CreateHatchBrush(int hatch, COLORREF color);
-HBRUSH CreatePatternBrush(HBITMAP bitmap);
 HBRUSH CreateBrushIndirect(const LOGBRUSH* brush);
-BOOL UnrealizeObject(HGDIOBJ object);
-BOOL SetBrushOrgEx(HDC dc, int x, int y, POINT* old);
 
 constexpr int COLOR_SCROLLBAR = 0, COLOR_BACKGROUND = 1, COLOR_ACTIVECAPTION = 2, COLOR_INACTIVECAPTION = 3,
               COLOR_MENU = 4, COLOR_WINDOW = 5, COLOR_WINDOWFRAME = 6, COLOR_MENUTEXT = 7, COLOR_WINDOWTEXT = 8,
@@ -115,21 +105,17 @@ BOOL SetSysColors(int count, const int* indexes, const COLORREF* colors);  // fo
 COLORREF SetTextColor(HDC dc, COLORREF color);
 COLORREF GetTextColor(HDC dc);
 COLORREF SetBkColor(HDC dc, COLORREF color);
-COLORREF GetBkColor(HDC dc);
 
 constexpr int TRANSPARENT = 1, OPAQUE = 2;
 int SetBkMode(HDC dc, int mode);
-int GetBkMode(HDC dc);
 
 // How a pen or brush mixes with what is there.
 constexpr int R2_BLACK = 1, R2_NOTMERGEPEN = 2, R2_MASKNOTPEN = 3, R2_NOTCOPYPEN = 4, R2_MASKPENNOT = 5, R2_NOT = 6,
               R2_XORPEN = 7, R2_NOTMASKPEN = 8, R2_MASKPEN = 9, R2_NOTXORPEN = 10, R2_NOP = 11, R2_MERGENOTPEN = 12,
               R2_COPYPEN = 13, R2_MERGEPENNOT = 14, R2_MERGEPEN = 15, R2_WHITE = 16;
 int SetROP2(HDC dc, int mode);
-int GetROP2(HDC dc);
 
 constexpr int ALTERNATE = 1, WINDING = 2;
-int SetPolyFillMode(HDC dc, int mode);
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Regions and clipping. A region's rectangles never overlap; they are sorted by top, then left.
@@ -141,13 +127,10 @@ HRGN CreateRectRgn(int left, int top, int right, int bottom);
 HRGN CreateRectRgnIndirect(const RECT* rect);
 HRGN CreatePolygonRgn(const POINT* points, int count, int fillMode);
 BOOL DeleteObject(HRGN region);
-BOOL SetRectRgn(HRGN region, int left, int top, int right, int bottom);
 int CombineRgn(HRGN result, HRGN a, HRGN b, int mode);  // RGN_COPY takes a; the result may be one of the two
 int OffsetRgn(HRGN region, int dx, int dy);
 int GetRgnBox(HRGN region, RECT* box);
-BOOL EqualRgn(HRGN a, HRGN b);
 BOOL PtInRegion(HRGN region, int x, int y);
-BOOL RectInRegion(HRGN region, const RECT* rect);  // whether they share a pixel
 
 constexpr DWORD RDH_RECTANGLES = 1;
 struct RGNDATAHEADER {
@@ -164,7 +147,6 @@ int SelectClipRgn(HDC dc, HRGN region);  // a copy, in device units; nullptr lif
 int ExtSelectClipRgn(HDC dc, HRGN region, int mode);
 int IntersectClipRect(HDC dc, int left, int top, int right, int bottom);
 int ExcludeClipRect(HDC dc, int left, int top, int right, int bottom);
-int GetClipRgn(HDC dc, HRGN region);  // 1 and a copy of the clip region, 0 when there is none, -1 for an error
 int GetClipBox(HDC dc, RECT* box);
 BOOL RectVisible(HDC dc, const RECT* rect);
 
@@ -174,7 +156,6 @@ BOOL RectVisible(HDC dc, const RECT* rect);
 BOOL MoveToEx(HDC dc, int x, int y, POINT* old);
 BOOL LineTo(HDC dc, int x, int y);
 BOOL Polyline(HDC dc, const POINT* points, int count);
-BOOL PolyBezier(HDC dc, const POINT* points, DWORD count);
 BOOL Polygon(HDC dc, const POINT* points, int count);
 BOOL PolyPolygon(HDC dc, const POINT* points, const int* counts, int polygons);
 BOOL Rectangle(HDC dc, int left, int top, int right, int bottom);
@@ -189,23 +170,6 @@ int FillRect(HDC dc, const RECT* rect, HBRUSH brush);   // also a COLOR_ value +
 int FrameRect(HDC dc, const RECT* rect, HBRUSH brush);  // one pixel wide, inside the rectangle
 BOOL InvertRect(HDC dc, const RECT* rect);
 BOOL DrawFocusRect(HDC dc, const RECT* rect);  // dots; drawn twice it vanishes
-BOOL FillRgn(HDC dc, HRGN region, HBRUSH brush);
-
-constexpr UINT BDR_RAISEDOUTER = 1, BDR_SUNKENOUTER = 2, BDR_RAISEDINNER = 4, BDR_SUNKENINNER = 8,
-               EDGE_RAISED = BDR_RAISEDOUTER | BDR_RAISEDINNER, EDGE_SUNKEN = BDR_SUNKENOUTER | BDR_SUNKENINNER,
-               EDGE_ETCHED = BDR_SUNKENOUTER | BDR_RAISEDINNER, EDGE_BUMP = BDR_RAISEDOUTER | BDR_SUNKENINNER;
-constexpr UINT BF_LEFT = 1, BF_TOP = 2, BF_RIGHT = 4, BF_BOTTOM = 8, BF_RECT = 15, BF_MIDDLE = 0x800, BF_SOFT = 0x1000,
-               BF_ADJUST = 0x2000, BF_FLAT = 0x4000, BF_MONO = 0x8000;
-BOOL DrawEdge(HDC dc, RECT* rect, UINT edge, UINT flags);
-
-constexpr UINT DFC_CAPTION = 1, DFC_MENU = 2, DFC_SCROLL = 3, DFC_BUTTON = 4;
-constexpr UINT DFCS_CAPTIONCLOSE = 0, DFCS_CAPTIONMIN = 1, DFCS_CAPTIONMAX = 2, DFCS_CAPTIONRESTORE = 3,
-               DFCS_MENUARROW = 0, DFCS_MENUCHECK = 1, DFCS_MENUBULLET = 2, DFCS_SCROLLUP = 0, DFCS_SCROLLDOWN = 1,
-               DFCS_SCROLLLEFT = 2, DFCS_SCROLLRIGHT = 3, DFCS_SCROLLCOMBOBOX = 5, DFCS_BUTTONCHECK = 0,
-               DFCS_BUTTONRADIO = 4, DFCS_BUTTON3STATE = 8, DFCS_BUTTONPUSH = 16, DFCS_INACTIVE = 0x100,
-               DFCS_PUSHED = 0x200, DFCS_CHECKED = 0x400, DFCS_TRANSPARENT = 0x800, DFCS_HOT = 0x1000,
-               DFCS_ADJUSTRECT = 0x2000, DFCS_FLAT = 0x4000, DFCS_MONO = 0x8000;
-BOOL DrawFrameControl(HDC dc, RECT* rect, UINT type, UINT state);
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Bitmaps. A device bitmap has 32 bits a pixel, or one (monochrome); a DIB section has what its header says.
@@ -255,7 +219,6 @@ HBITMAP CreateDIBitmap(HDC dc, const BITMAPINFOHEADER* header, DWORD init, const
 // Rows as the header asks for them (bits per pixel, height's sign); only the header is filled in when bits is nullptr.
 int GetDIBits(HDC dc, HBITMAP bitmap, UINT start, UINT lines, void* bits, BITMAPINFO* info, UINT usage);
 int SetDIBits(HDC dc, HBITMAP bitmap, UINT start, UINT lines, const void* bits, const BITMAPINFO* info, UINT usage);
-UINT GetDIBColorTable(HDC dc, UINT start, UINT count, RGBQUAD* colors);  // of the selected DIB section
 UINT SetDIBColorTable(HDC dc, UINT start, UINT count, const RGBQUAD* colors);
 BOOL GdiFlush();  // what was drawn has reached the pixels
 
@@ -275,12 +238,9 @@ constexpr DWORD MAKEROP4(DWORD foreground, DWORD background) {
 }
 BOOL MaskBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, HBITMAP mask, int maskX,
              int maskY, DWORD operation);
-int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
-                  int sourceHeight, const void* bits, const BITMAPINFO* info, UINT usage, DWORD operation);
 
-constexpr int BLACKONWHITE = 1, WHITEONBLACK = 2, COLORONCOLOR = 3, HALFTONE = 4;  // HALFTONE averages pixels
+constexpr int BLACKONWHITE = 1, COLORONCOLOR = 3, HALFTONE = 4;  // HALFTONE averages pixels
 int SetStretchBltMode(HDC dc, int mode);
-int GetStretchBltMode(HDC dc);
 
 // Puts a picture with transparency on any device. With AC_SRC_ALPHA the source is a bitmap of 32 bits whose fourth
 // bytes are the opacity, and whose colours are already multiplied by it.
@@ -303,13 +263,7 @@ struct LOGPALETTE {
   PALETTEENTRY palPalEntry[1];  // palNumEntries of them
 };
 HPALETTE CreatePalette(const LOGPALETTE* palette);
-HPALETTE CreateHalftonePalette(HDC dc);
 HPALETTE SelectPalette(HDC dc, HPALETTE palette, BOOL background);
-UINT RealizePalette(HDC dc);
-UINT GetPaletteEntries(HPALETTE palette, UINT start, UINT count, PALETTEENTRY* entries);  // the number when nullptr
-UINT SetPaletteEntries(HPALETTE palette, UINT start, UINT count, const PALETTEENTRY* entries);
-UINT GetSystemPaletteEntries(HDC dc, UINT start, UINT count, PALETTEENTRY* entries);  // 0: there is none
-UINT GetNearestPaletteIndex(HPALETTE palette, COLORREF color);
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Icons
@@ -321,7 +275,6 @@ struct ICONINFO {
   HBITMAP hbmColor = nullptr;  // with 32 bits and any fourth byte other than 0, these bytes are the opacity
 };
 HICON CreateIconIndirect(const ICONINFO* info);  // copies the bitmaps
-BOOL GetIconInfo(HICON icon, ICONINFO* info);    // the caller deletes both bitmaps
 BOOL DestroyIcon(HICON icon);
 constexpr UINT DI_MASK = 1, DI_IMAGE = 2, DI_NORMAL = 3;
 BOOL DrawIconEx(HDC dc, int x, int y, HICON icon, int width, int height, UINT step, HBRUSH flickerFree, UINT flags);
@@ -329,17 +282,15 @@ BOOL DrawIconEx(HDC dc, int x, int y, HICON icon, int width, int height, UINT st
 // ---------------------------------------------------------------------------------------------------------------------
 // Fonts
 
-constexpr BYTE ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, SYMBOL_CHARSET = 2, MAC_CHARSET = 77, SHIFTJIS_CHARSET = 128,
-               HANGUL_CHARSET = 129, JOHAB_CHARSET = 130, GB2312_CHARSET = 134, CHINESEBIG5_CHARSET = 136,
-               GREEK_CHARSET = 161, TURKISH_CHARSET = 162, VIETNAMESE_CHARSET = 163, HEBREW_CHARSET = 177,
-               ARABIC_CHARSET = 178, BALTIC_CHARSET = 186, RUSSIAN_CHARSET = 204, THAI_CHARSET = 222,
-               EASTEUROPE_CHARSET = 238, OEM_CHARSET = 255;
-constexpr int FW_DONTCARE = 0, FW_LIGHT = 300, FW_NORMAL = 400, FW_MEDIUM = 500, FW_SEMIBOLD = 600, FW_BOLD = 700;
-constexpr BYTE OUT_DEFAULT_PRECIS = 0, OUT_TT_PRECIS = 4, OUT_OUTLINE_PRECIS = 8, CLIP_DEFAULT_PRECIS = 0;
+constexpr BYTE ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, SYMBOL_CHARSET = 2, SHIFTJIS_CHARSET = 128, HANGUL_CHARSET = 129,
+               JOHAB_CHARSET = 130, GB2312_CHARSET = 134, CHINESEBIG5_CHARSET = 136, GREEK_CHARSET = 161,
+               TURKISH_CHARSET = 162, VIETNAMESE_CHARSET = 163, HEBREW_CHARSET = 177, ARABIC_CHARSET = 178,
+               BALTIC_CHARSET = 186, RUSSIAN_CHARSET = 204, THAI_CHARSET = 222, EASTEUROPE_CHARSET = 238,
+               OEM_CHARSET = 255;
+constexpr int FW_DONTCARE = 0, FW_NORMAL = 400, FW_SEMIBOLD = 600, FW_BOLD = 700;
 constexpr BYTE DEFAULT_QUALITY = 0, DRAFT_QUALITY = 1, PROOF_QUALITY = 2,  // as the desktop is set
     NONANTIALIASED_QUALITY = 3, ANTIALIASED_QUALITY = 4, CLEARTYPE_QUALITY = 5, CLEARTYPE_NATURAL_QUALITY = 6;
-constexpr BYTE DEFAULT_PITCH = 0, FIXED_PITCH = 1, VARIABLE_PITCH = 2, FF_DONTCARE = 0, FF_ROMAN = 0x10,
-               FF_SWISS = 0x20, FF_MODERN = 0x30, FF_SCRIPT = 0x40, FF_DECORATIVE = 0x50;
+constexpr BYTE FIXED_PITCH = 1, VARIABLE_PITCH = 2, FF_DONTCARE = 0, FF_ROMAN = 0x10, FF_SWISS = 0x20, FF_MODERN = 0x30;
 constexpr int LF_FACESIZE = 32, LF_FULLFACESIZE = 64;
 
 struct LOGFONTW {
@@ -355,7 +306,7 @@ static_assert(sizeof(LOGFONTW) == 92);
 // A family that isn't installed is replaced by one with the same widths if there is one, else by a near relative.
 HFONT CreateFontIndirectW(const LOGFONTW* font);
 
-constexpr BYTE TMPF_FIXED_PITCH = 1, TMPF_VECTOR = 2, TMPF_DEVICE = 8, TMPF_TRUETYPE = 4;  // 1 set: widths vary
+constexpr BYTE TMPF_FIXED_PITCH = 1, TMPF_VECTOR = 2, TMPF_TRUETYPE = 4;  // 1 set: widths vary
 struct TEXTMETRICW {
   LONG tmHeight = 0, tmAscent = 0, tmDescent = 0, tmInternalLeading = 0, tmExternalLeading = 0, tmAveCharWidth = 0,
        tmMaxCharWidth = 0, tmWeight = 0, tmOverhang = 0, tmDigitizedAspectX = 0, tmDigitizedAspectY = 0;
@@ -387,8 +338,6 @@ struct OUTLINETEXTMETRICW {
 };
 UINT GetOutlineTextMetricsW(HDC dc, UINT size, OUTLINETEXTMETRICW* metrics);  // the names that may follow are left out
 
-int GetTextFaceW(HDC dc, int count, WCHAR* name);  // the name asked for, also when another face stands in
-
 // A table of the font file ("cmap" as it stands in memory: MAKEFONTTAG('c','m','a','p')), or the whole file for tag 0.
 constexpr DWORD GDI_ERROR = 0xFFFFFFFF;
 constexpr DWORD MAKEFONTTAG(char a, char b, char c, char d) {
@@ -407,7 +356,7 @@ struct ENUMLOGFONTEXW {
   LOGFONTW elfLogFont;
   WCHAR elfFullName[LF_FULLFACESIZE] = {}, elfStyle[LF_FACESIZE] = {}, elfScript[LF_FACESIZE] = {};
 };
-constexpr DWORD RASTER_FONTTYPE = 1, DEVICE_FONTTYPE = 2, TRUETYPE_FONTTYPE = 4;
+constexpr DWORD RASTER_FONTTYPE = 1, TRUETYPE_FONTTYPE = 4;
 using FONTENUMPROCW = int (*)(const LOGFONTW* font, const TEXTMETRICW* metrics, DWORD type, LPARAM param);
 // Without a face name: one face of each family and character set; with one: all faces of the family. The callback gets
 // an ENUMLOGFONTEXW and stops with 0.
@@ -431,10 +380,8 @@ BOOL TranslateCharsetInfo(DWORD charsetOrCodePage, CHARSETINFO* info, DWORD flag
 // Text. A character that the font lacks is measured and drawn with a font that has it. The two units of a pair beyond
 // U+FFFF are one glyph, as wide as both advances together. Advances are design units, scaled and rounded.
 
-constexpr UINT TA_LEFT = 0, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8, TA_BASELINE = 24, TA_NOUPDATECP = 0,
-               TA_UPDATECP = 1;
+constexpr UINT TA_LEFT = 0, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8, TA_BASELINE = 24, TA_UPDATECP = 1;
 UINT SetTextAlign(HDC dc, UINT align);
-UINT GetTextAlign(HDC dc);
 
 BOOL TextOutW(HDC dc, int x, int y, const WCHAR* text, int length);
 constexpr UINT ETO_OPAQUE = 2, ETO_CLIPPED = 4, ETO_GLYPH_INDEX = 0x10;
@@ -452,18 +399,17 @@ struct ABC {
   int abcC = 0;   // space after it; the sum of all three is the advance
 };
 BOOL GetCharABCWidthsW(HDC dc, UINT first, UINT last, ABC* widths);  // code points, also beyond U+FFFF
-BOOL GetCharWidth32W(HDC dc, UINT first, UINT last, int* widths);
 
 // The glyph of each unit in the selected face itself, 0xFFFF (or 0, without the flag) where it has none; a pair has its
 // glyph at the first unit and 0xFFFF at the second.
 constexpr DWORD GGI_MARK_NONEXISTING_GLYPHS = 1;
 DWORD GetGlyphIndicesW(HDC dc, const WCHAR* text, int count, WORD* glyphs, DWORD flags);
 
-constexpr UINT DT_TOP = 0, DT_LEFT = 0, DT_CENTER = 1, DT_RIGHT = 2, DT_VCENTER = 4, DT_BOTTOM = 8, DT_WORDBREAK = 0x10,
+constexpr UINT DT_LEFT = 0, DT_CENTER = 1, DT_RIGHT = 2, DT_VCENTER = 4, DT_BOTTOM = 8, DT_WORDBREAK = 0x10,
                DT_SINGLELINE = 0x20, DT_EXPANDTABS = 0x40, DT_TABSTOP = 0x80, DT_NOCLIP = 0x100,
                DT_EXTERNALLEADING = 0x200, DT_CALCRECT = 0x400, DT_NOPREFIX = 0x800, DT_EDITCONTROL = 0x2000,
-               DT_PATH_ELLIPSIS = 0x4000, DT_END_ELLIPSIS = 0x8000, DT_MODIFYSTRING = 0x10000, DT_RTLREADING = 0x20000,
-               DT_WORD_ELLIPSIS = 0x40000, DT_HIDEPREFIX = 0x100000, DT_PREFIXONLY = 0x200000;
+               DT_PATH_ELLIPSIS = 0x4000, DT_END_ELLIPSIS = 0x8000, DT_WORD_ELLIPSIS = 0x40000,
+               DT_HIDEPREFIX = 0x100000, DT_PREFIXONLY = 0x200000;
 int DrawTextW(HDC dc, const WCHAR* text, int length, RECT* rect, UINT format);  // the height of the text
 
 // ---------------------------------------------------------------------------------------------------------------------

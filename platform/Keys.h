@@ -23,8 +23,6 @@ constexpr int VK_OEM_8 = 0xDF, VK_OEM_102 = 0xE2, VK_PACKET = 0xE7;
 // Negative while the key is down, odd while a lock key is on; as of the message being handled.
 int16_t GetKeyState(int key);
 inline bool IsKeyDown(int key) { return GetKeyState(key) < 0; }
-// The same as of now.
-int16_t GetAsyncKeyState(int key);
 void GetKeyboardState(BYTE state[256]);
 
 // Types a key as if the user had: down, or up with KEYEVENTF_KEYUP.
@@ -48,8 +46,4 @@ WCHAR CharacterOnSameKey(WCHAR character, HKL from, HKL to);
 // The name that the layout gives to a key, in French; empty when it has none.
 std::u16string GetKeyNameTextW(UINT key, HKL layout);
 
-// The window gets WM_HOTKEY with the id when the key is pressed anywhere in the program, before any other window sees
-// it.
 constexpr UINT MOD_ALT = 1, MOD_CONTROL = 2, MOD_SHIFT = 4;
-bool RegisterHotKey(HWND window, int id, UINT modifiers, UINT key);
-bool UnregisterHotKey(HWND window, int id);

@@ -7,9 +7,8 @@
 
 // State and kind of an entry, as GetMenuState, CheckMenuItem and EnableMenuItem use them
 constexpr UINT MF_ENABLED = 0x0000, MF_GRAYED = 0x0001, MF_DISABLED = 0x0002, MF_UNCHECKED = 0x0000;
-constexpr UINT MF_CHECKED = 0x0008, MF_POPUP = 0x0010, MF_MENUBARBREAK = 0x0020, MF_MENUBREAK = 0x0040;
-constexpr UINT MF_HILITE = 0x0080, MF_OWNERDRAW = 0x0100, MF_SEPARATOR = 0x0800, MF_DEFAULT = 0x1000;
-constexpr UINT MF_BYCOMMAND = 0x0000, MF_BYPOSITION = 0x0400, MF_SYSMENU = 0x2000;
+constexpr UINT MF_CHECKED = 0x0008, MF_POPUP = 0x0010, MF_HILITE = 0x0080;
+constexpr UINT MF_BYCOMMAND = 0x0000, MF_BYPOSITION = 0x0400;
 
 // MENUITEMINFOW::fMask
 constexpr UINT MIIM_STATE = 0x01, MIIM_ID = 0x02, MIIM_SUBMENU = 0x04, MIIM_TYPE = 0x10, MIIM_DATA = 0x20;
@@ -35,21 +34,15 @@ bool IsMenu(HMENU menu);
 
 // An item beyond the last position appends.
 bool InsertMenuItemW(HMENU menu, UINT item, bool byPosition, const MENUITEMINFOW* info);
-bool GetMenuItemInfoW(HMENU menu, UINT item, bool byPosition, MENUITEMINFOW* info);
-bool SetMenuItemInfoW(HMENU menu, UINT item, bool byPosition, const MENUITEMINFOW* info);
-// RemoveMenu leaves a submenu alive, DeleteMenu destroys it. flags: MF_BYCOMMAND or MF_BYPOSITION, here and below.
+// A submenu stays alive. flags: MF_BYCOMMAND or MF_BYPOSITION, here and below.
 bool RemoveMenu(HMENU menu, UINT item, UINT flags);
-bool DeleteMenu(HMENU menu, UINT item, UINT flags);
 // Return the state before, or -1 when there is no such entry.
 int CheckMenuItem(HMENU menu, UINT item, UINT flags);
 int EnableMenuItem(HMENU menu, UINT item, UINT flags);
 
 int GetMenuItemCount(HMENU menu);
-// The id of the entry at a position; -1 for a submenu.
-UINT GetMenuItemID(HMENU menu, int position);
 // MF_ flags; for a submenu MF_POPUP, with the count of its entries in the high byte of the low word. -1: no such entry.
 UINT GetMenuState(HMENU menu, UINT item, UINT flags);
-std::u16string GetMenuStringW(HMENU menu, UINT item, UINT flags);
 HMENU GetSubMenu(HMENU menu, int position);
 
 // The brush behind the entries, for the menu and all its submenus.
@@ -64,12 +57,10 @@ bool SetMenuInfo(HMENU menu, const MENUINFO* info);
 HMENU GetMenu(HWND window);
 bool SetMenu(HWND window, HMENU menu);
 bool DrawMenuBar(HWND window);
-// The menu behind the icon of a window's title; `revert` restores it and returns none.
-HMENU GetSystemMenu(HWND window, bool revert);
 
-constexpr UINT TPM_LEFTBUTTON = 0x0000, TPM_RIGHTBUTTON = 0x0002, TPM_LEFTALIGN = 0x0000, TPM_CENTERALIGN = 0x0004;
-constexpr UINT TPM_RIGHTALIGN = 0x0008, TPM_TOPALIGN = 0x0000, TPM_VCENTERALIGN = 0x0010, TPM_BOTTOMALIGN = 0x0020;
-constexpr UINT TPM_HORIZONTAL = 0x0000, TPM_VERTICAL = 0x0040, TPM_NONOTIFY = 0x0080, TPM_RETURNCMD = 0x0100;
+constexpr UINT TPM_RIGHTBUTTON = 0x0002, TPM_CENTERALIGN = 0x0004;
+constexpr UINT TPM_RIGHTALIGN = 0x0008, TPM_VCENTERALIGN = 0x0010, TPM_BOTTOMALIGN = 0x0020;
+constexpr UINT TPM_VERTICAL = 0x0040, TPM_NONOTIFY = 0x0080, TPM_RETURNCMD = 0x0100;
 // The part of the screen that the menu leaves free: it moves above or below it with TPM_VERTICAL, else beside it.
 struct TPMPARAMS {
   RECT rcExclude;
@@ -79,6 +70,5 @@ struct TPMPARAMS {
 // WM_COMMAND. With TPM_RETURNCMD the chosen id is returned instead, else true. Only one menu runs at a time: a second
 // call fails.
 int TrackPopupMenuEx(HMENU menu, UINT flags, int x, int y, HWND window, const TPMPARAMS* params);
-int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, HWND window);
 // Closes the running menu without a choice.
 bool EndMenu();

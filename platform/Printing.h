@@ -18,9 +18,9 @@ bool PrintsToFile(std::u16string_view printer);
 
 using HPRINTER = struct HPRINTER_*;
 
-constexpr DWORD DM_ORIENTATION = 1, DM_PAPERSIZE = 2, DM_PAPERLENGTH = 4, DM_PAPERWIDTH = 8, DM_SCALE = 0x10,
-                DM_COPIES = 0x100, DM_DEFAULTSOURCE = 0x200, DM_PRINTQUALITY = 0x400, DM_COLOR = 0x800,
-                DM_DUPLEX = 0x1000, DM_YRESOLUTION = 0x2000, DM_COLLATE = 0x8000, DM_FORMNAME = 0x10000;  // dmFields
+constexpr DWORD DM_ORIENTATION = 1, DM_PAPERSIZE = 2, DM_PAPERLENGTH = 4, DM_PAPERWIDTH = 8, DM_COPIES = 0x100,
+                DM_PRINTQUALITY = 0x400, DM_COLOR = 0x800, DM_DUPLEX = 0x1000, DM_YRESOLUTION = 0x2000,
+                DM_COLLATE = 0x8000, DM_FORMNAME = 0x10000;  // dmFields
 constexpr short DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2;
 constexpr short DMDUP_SIMPLEX = 1, DMDUP_VERTICAL = 2, DMDUP_HORIZONTAL = 3;  // one side, long edge, short edge
 // With none of these the queue prints as it is set to.
@@ -86,28 +86,26 @@ BOOL GetDefaultPrinterW(WCHAR* name, DWORD* length);  // units with the final ze
 
 BOOL OpenPrinterW(const WCHAR* name, HPRINTER* printer, void* defaults);
 BOOL ClosePrinter(HPRINTER printer);
-BOOL GetPrinterW(HPRINTER printer, DWORD level, BYTE* buffer, DWORD size, DWORD* needed);  // level 2
 
 // Without a mode: the size of the printer's device mode. With DM_OUT_BUFFER: the printer's settings, changed by what
 // `input` asks for (DM_IN_BUFFER) as far as the printer can. It shows no dialog.
-constexpr DWORD DM_OUT_BUFFER = 2, DM_IN_PROMPT = 4, DM_IN_BUFFER = 8;
+constexpr DWORD DM_OUT_BUFFER = 2, DM_IN_BUFFER = 8;
 LONG DocumentPropertiesW(HWND owner, HPRINTER printer, const WCHAR* device, DEVMODEW* output, const DEVMODEW* input,
                          DWORD mode);
 
-constexpr WORD DC_FIELDS = 1, DC_PAPERS = 2, DC_PAPERSIZE = 3, DC_BINS = 6, DC_DUPLEX = 7, DC_COPIES = 18,
-               DC_PAPERNAMES = 16, DC_COLLATE = 22, DC_COLORDEVICE = 32;
+constexpr WORD DC_FIELDS = 1, DC_PAPERS = 2, DC_PAPERSIZE = 3, DC_DUPLEX = 7, DC_COPIES = 18, DC_PAPERNAMES = 16,
+               DC_COLLATE = 22, DC_COLORDEVICE = 32;
 // The count, or the answer itself; `output` takes WORDs (DC_PAPERS), POINTs in 0.1 mm (DC_PAPERSIZE) or names of 64
 // units (DC_PAPERNAMES) when it isn't nullptr. -1 for what it can't tell.
 int DeviceCapabilitiesW(const WCHAR* device, const WCHAR* port, WORD capability, WCHAR* output, const DEVMODEW* mode);
 
 // Paper forms, in 0.001 mm. Added forms live as long as the program.
-constexpr DWORD FORM_USER = 0, FORM_BUILTIN = 1, FORM_PRINTER = 2;
+constexpr DWORD FORM_USER = 0;
 struct FORM_INFO_1W {
   DWORD Flags = FORM_USER;
   const WCHAR* pName = nullptr;
   SIZE Size;
   RECT ImageableArea;
 };
-BOOL EnumFormsW(HPRINTER printer, DWORD level, BYTE* buffer, DWORD size, DWORD* needed, DWORD* count);  // level 1
 BOOL AddFormW(HPRINTER printer, DWORD level, const BYTE* form);
 BOOL DeleteFormW(HPRINTER printer, const WCHAR* name);

@@ -22,7 +22,6 @@ std::string CreateGuid();                         // "3F2504E0-4F89-41D3-9A0C-03
 std::u16string GetModuleFileNameW();                // the running program
 std::vector<std::u16string> GetCommandLineWords();  // as they were given, the program's name first
 std::u16string GetUserNameW();
-bool IsUserAnAdmin();
 DWORD GetCurrentProcessId();
 // What the program frees, it will need again soon: giving it back to the system each time costs more than drawing does.
 void KeepFreedMemory();

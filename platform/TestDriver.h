@@ -69,6 +69,7 @@ class TestDriver {
   // Runs a step from inside whatever message loop runs then, in order, each when the queue has become empty.
   void Later(std::function<void()> step);
   bool StepsLeft() const;
+  static inline void (*BeforeEachStep)() = nullptr;  // looks at what the user sees then
 };
 
 // Handles messages until the queue is empty and no step is left. Timers run only when they are due.

@@ -60,7 +60,6 @@ struct RECT {
   bool operator==(const RECT&) const = default;
 };
 
-constexpr void SetRect(RECT* rect, int left, int top, int right, int bottom) { *rect = {left, top, right, bottom}; }
 constexpr void OffsetRect(RECT* rect, int dx, int dy) {
   *rect = {rect->left + dx, rect->top + dy, rect->right + dx, rect->bottom + dy};
 }

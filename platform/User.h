@@ -15,7 +15,7 @@
 
 using WNDPROC = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
-constexpr UINT CS_VREDRAW = 0x0001, CS_HREDRAW = 0x0002, CS_DBLCLKS = 0x0008, CS_NOCLOSE = 0x0200;
+constexpr UINT CS_VREDRAW = 0x0001, CS_HREDRAW = 0x0002, CS_DBLCLKS = 0x0008;
 constexpr UINT CS_SAVEBITS = 0x0800, CS_DROPSHADOW = 0x00020000;
 
 struct WNDCLASSW {
@@ -29,12 +29,11 @@ struct WNDCLASSW {
 
 // Names are compared without regard to case. Returns 0 when the name is taken.
 ATOM RegisterClassW(const WNDCLASSW* info);
-bool UnregisterClassW(const WCHAR* name);
 bool GetClassInfoW(const WCHAR* name, WNDCLASSW* info);
 
 // --- Windows ---
 
-constexpr DWORD WS_OVERLAPPED = 0x00000000, WS_POPUP = 0x80000000, WS_CHILD = 0x40000000, WS_MINIMIZE = 0x20000000;
+constexpr DWORD WS_POPUP = 0x80000000, WS_CHILD = 0x40000000, WS_MINIMIZE = 0x20000000;
 constexpr DWORD WS_VISIBLE = 0x10000000, WS_DISABLED = 0x08000000, WS_CLIPSIBLINGS = 0x04000000;
 constexpr DWORD WS_CLIPCHILDREN = 0x02000000, WS_MAXIMIZE = 0x01000000, WS_CAPTION = 0x00C00000, WS_BORDER = 0x00800000;
 constexpr DWORD WS_DLGFRAME = 0x00400000, WS_VSCROLL = 0x00200000, WS_HSCROLL = 0x00100000, WS_SYSMENU = 0x00080000;
@@ -43,7 +42,7 @@ constexpr DWORD WS_MINIMIZEBOX = 0x00020000, WS_MAXIMIZEBOX = 0x00010000, WS_OVE
 constexpr DWORD WS_EX_DLGMODALFRAME = 0x00000001, WS_EX_NOPARENTNOTIFY = 0x00000004, WS_EX_TOPMOST = 0x00000008;
 constexpr DWORD WS_EX_TRANSPARENT = 0x00000020, WS_EX_MDICHILD = 0x00000040, WS_EX_TOOLWINDOW = 0x00000080;
 constexpr DWORD WS_EX_WINDOWEDGE = 0x00000100, WS_EX_CLIENTEDGE = 0x00000200, WS_EX_CONTEXTHELP = 0x00000400;
-constexpr DWORD WS_EX_CONTROLPARENT = 0x00010000, WS_EX_STATICEDGE = 0x00020000, WS_EX_APPWINDOW = 0x00040000;
+constexpr DWORD WS_EX_CONTROLPARENT = 0x00010000, WS_EX_STATICEDGE = 0x00020000;
 constexpr DWORD WS_EX_NOACTIVATE = 0x08000000;
 constexpr int CW_USEDEFAULT = INT32_MIN;
 
@@ -66,14 +65,12 @@ intptr_t SetWindowLongPtr(HWND window, int index, intptr_t value);
 // Values that other code hangs on a window.
 bool SetPropW(HWND window, const WCHAR* name, void* value);
 void* GetPropW(HWND window, const WCHAR* name);
-void* RemovePropW(HWND window, const WCHAR* name);
 
 bool SetWindowTextW(HWND window, const WCHAR* text);
 std::u16string GetWindowTextW(HWND window);
 std::u16string GetClassNameW(HWND window);
 
 HWND GetParent(HWND window);  // of a top-level window: its owner
-HWND SetParent(HWND window, HWND parent);
 bool IsChild(HWND parent, HWND window);
 constexpr UINT GW_HWNDFIRST = 0, GW_HWNDLAST = 1, GW_HWNDNEXT = 2, GW_HWNDPREV = 3, GW_OWNER = 4, GW_CHILD = 5;
 HWND GetWindow(HWND window, UINT relation);
@@ -91,7 +88,7 @@ bool EnableWindow(HWND window, bool enable);  // returns whether it was disabled
 bool IsIconic(HWND window);
 bool IsZoomed(HWND window);
 
-constexpr int SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOWMINIMIZED = 2, SW_SHOWMAXIMIZED = 3, SW_MAXIMIZE = 3;
+constexpr int SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOWMINIMIZED = 2, SW_SHOWMAXIMIZED = 3;
 constexpr int SW_SHOWNOACTIVATE = 4, SW_SHOW = 5, SW_MINIMIZE = 6, SW_SHOWMINNOACTIVE = 7, SW_SHOWNA = 8;
 constexpr int SW_RESTORE = 9;
 bool ShowWindow(HWND window, int command);  // returns whether it was visible
@@ -100,7 +97,7 @@ inline const HWND HWND_TOP = nullptr, HWND_BOTTOM = reinterpret_cast<HWND>(1);
 inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(-1), HWND_NOTOPMOST = reinterpret_cast<HWND>(-2);
 constexpr UINT SWP_NOSIZE = 0x0001, SWP_NOMOVE = 0x0002, SWP_NOZORDER = 0x0004, SWP_NOREDRAW = 0x0008;
 constexpr UINT SWP_NOACTIVATE = 0x0010, SWP_FRAMECHANGED = 0x0020, SWP_SHOWWINDOW = 0x0040, SWP_HIDEWINDOW = 0x0080;
-constexpr UINT SWP_NOCOPYBITS = 0x0100, SWP_NOOWNERZORDER = 0x0200, SWP_NOSENDCHANGING = 0x0400;
+constexpr UINT SWP_NOCOPYBITS = 0x0100, SWP_NOSENDCHANGING = 0x0400;
 bool SetWindowPos(HWND window, HWND insertAfter, int x, int y, int width, int height, UINT flags);
 bool MoveWindow(HWND window, int x, int y, int width, int height, bool repaint);
 
@@ -118,9 +115,6 @@ bool ClientToScreen(HWND window, POINT* point);
 bool ScreenToClient(HWND window, POINT* point);
 // From one window's client area to another's; nullptr is the screen.
 void MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);
-// Grows a client rectangle to that of the whole window. A top-level window's title and border are the desktop's: only
-// the menu bar counts there.
-bool AdjustWindowRectEx(RECT* rect, DWORD style, bool hasMenu, DWORD exStyle);
 
 // --- Messages ---
 
@@ -142,6 +136,8 @@ DWORD GetMessagePos();
 LONG GetMessageTime();
 // Mouse or keys are waiting in the queue: what may take long can stop.
 bool GetInputState();
+// For work that the user can give up: true when he has pressed Escape meanwhile. Other keys keep waiting.
+bool TakeEscapeKey();
 
 using TIMERPROC = void (*)(HWND window, UINT message, uintptr_t id, DWORD time);
 // Without a window a new id is made and returned. With a procedure, DispatchMessage calls it.
@@ -156,14 +152,12 @@ HWND SetActiveWindow(HWND window);
 HWND GetActiveWindow();
 bool SetForegroundWindow(HWND window);
 HWND GetForegroundWindow();  // nullptr while another program is in front
-bool BringWindowToTop(HWND window);
 
 HWND SetCapture(HWND window);
 HWND GetCapture();
 bool ReleaseCapture();
 
 bool GetCursorPos(POINT* point);
-bool SetCursorPos(int x, int y);
 bool ClipCursor(const RECT* rect);  // nullptr frees it
 UINT GetDoubleClickTime();
 
@@ -187,7 +181,6 @@ bool ShowCaret(HWND window);
 bool HideCaret(HWND window);
 bool SetCaretPos(int x, int y);
 bool GetCaretPos(POINT* point);
-UINT GetCaretBlinkTime();
 
 // --- Painting ---
 
@@ -200,13 +193,10 @@ HDC BeginPaint(HWND window, PAINTSTRUCT* paint);
 void EndPaint(HWND window, const PAINTSTRUCT* paint);
 
 bool InvalidateRect(HWND window, const RECT* rect, bool erase);  // nullptr: the whole client area
-bool InvalidateRgn(HWND window, HRGN region, bool erase);
-bool ValidateRect(HWND window, const RECT* rect);
-bool GetUpdateRect(HWND window, RECT* rect, bool erase);
 int GetUpdateRgn(HWND window, HRGN region, bool erase);
 bool UpdateWindow(HWND window);  // paints now what is invalid
 
-constexpr UINT RDW_INVALIDATE = 0x0001, RDW_ERASE = 0x0004, RDW_VALIDATE = 0x0008, RDW_NOCHILDREN = 0x0040;
+constexpr UINT RDW_INVALIDATE = 0x0001, RDW_ERASE = 0x0004, RDW_VALIDATE = 0x0008;
 constexpr UINT RDW_ALLCHILDREN = 0x0080, RDW_UPDATENOW = 0x0100, RDW_FRAME = 0x0400;
 bool RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
 
@@ -220,7 +210,7 @@ bool ScrollWindow(HWND window, int dx, int dy);
 
 // --- Scroll bars: a window's own, or a control's (SB_CTL) ---
 
-constexpr int SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2, SB_BOTH = 3;
+constexpr int SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2;
 constexpr UINT SIF_RANGE = 0x0001, SIF_PAGE = 0x0002, SIF_POS = 0x0004, SIF_DISABLENOSCROLL = 0x0008;
 constexpr UINT SIF_TRACKPOS = 0x0010, SIF_ALL = 0x0017;
 struct SCROLLINFO {
@@ -234,8 +224,6 @@ int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, bool redraw);
 bool GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
 int SetScrollPos(HWND window, int bar, int position, bool redraw);
 int GetScrollPos(HWND window, int bar);
-bool SetScrollRange(HWND window, int bar, int min, int max, bool redraw);
-bool ShowScrollBar(HWND window, int bar, bool show);
 
 // --- A frame window with child documents: class "MDICLIENT" inside the frame, its children made by WM_MDICREATE ---
 

@@ -11,12 +11,6 @@ class TDocEditing;
 class TDocModel;
 class TSettingsStorage;
 
-// Beside eoWordCompletion in EditOptions.Flags.
-enum TCompletionFlag : uint32_t {
-  eoCompletionSuspended = 0x2000,  // it went off with the checking as one types, and may come back with it
-  eoSkipEncryptedDocs = 0x4000,
-};
-
 constexpr size_t LongestCompletion = 63;
 
 // The words and phrases of one language, each with the number of times it was used.

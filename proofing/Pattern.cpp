@@ -238,10 +238,10 @@ bool TPattern::MatchFrom(size_t index, const TSearchedText& text, size_t at, TMa
   return at > match.From;
 }
 
-std::optional<TMatch> TPattern::Find(const TSearchedText& text, size_t from) const {
+std::optional<TMatch> TPattern::Find(const TSearchedText& text, size_t from, size_t to) const {
   TFailures failures;
   TMatch match;
-  for (match.From = from; match.From < text.Text.size(); match.From++) {
+  for (match.From = from; match.From < std::min(to, text.Text.size()); match.From++) {
     if (MatchFrom(0, text, match.From, match, failures)) return match;
     if (!failures.empty() && IsMark(text.Text[match.From])) failures = {};
   }

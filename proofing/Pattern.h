@@ -46,7 +46,8 @@ class TPattern {
   // May raise a TPatternError. An empty one matches a run of allowed characters.
   TPattern(std::u16string_view text, int flags);
 
-  std::optional<TMatch> Find(const TSearchedText& text, size_t from) const;  // the first that begins there or later
+  // The first that begins between these places.
+  std::optional<TMatch> Find(const TSearchedText& text, size_t from, size_t to = SIZE_MAX) const;
 
  private:
   struct TAtom {

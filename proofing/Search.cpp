@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr size_t CharsPerStep = 8192;
+
 template <class Format, class Prop>
 bool Fits(const Format& format, const Format& wanted, Prop count) {
   for (int i = 0; i < count; i++) {
@@ -25,37 +27,45 @@ std::u16string InCaseOf(std::u16string_view found, std::u16string text) {
 
 }  // namespace
 
-TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags)
-    : doc_(doc), flags_(flags), keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)) {
-  const TPattern pattern(criteria.Text, flags);
+TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPace pace)
+    : doc_(doc),
+      criteria_(criteria),
+      pattern_(criteria.Text, flags),
+      flags_(flags),
+      keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)) {
   const TFragment range = doc.GetTextAndNotesRange();
-  firstPar_ = range.Start.Par;
-  for (int par = range.Start.Par; par <= range.End.Par; par++) {
-    parStarts_.push_back(text_.Text.size());
-    text_.Text += doc.Pars[par]->GetText();
-  }
-  if (criteria.Text.empty() && !criteria.HasFormat()) return;
-  if (criteria.HasFormat()) MarkAllowed(criteria);
+  nextPar_ = firstPar_ = range.Start.Par;
+  lastPar_ = range.End.Par;
   text_.ObjectEnd = [this](char code, size_t at) { return ObjectEnd(code, at); };
-  for (size_t from = 0; const std::optional<TMatch> match = pattern.Find(text_, from);) {
-    matches_.push_back(*match);
-    from = match->To;
+  while (pace == AtOnce && Step()) {
   }
 }
 
-void TSearch::MarkAllowed(const TSearchCriteria& criteria) {
-  const int style = doc_.Styles.IndexOfDisplayName(criteria.Style);
-  for (size_t i = 0; i < parStarts_.size(); i++) {
-    const TPar& par = *doc_.Pars[firstPar_ + static_cast<int>(i)];
-    const bool fits =
-        Fits(par.Format, criteria.ParFormat, ParPropCount) && (criteria.Style.empty() || par.Format[ppStyle] == style);
-    TCharFormat format = DefaultCharFormat();
-    for (const TContentItem& item : par.Content) {
-      if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-      if (item.Length() == 0) continue;
-      text_.Allowed.insert(text_.Allowed.end(), static_cast<size_t>(item.Length()),
-                           fits && Fits(format, criteria.CharFormat, CharPropCount));
-    }
+bool TSearch::Step() {
+  const size_t length = text_.Text.size();
+  while (nextPar_ <= lastPar_ && text_.Text.size() < length + CharsPerStep) ReadParagraph(*doc_.Pars[nextPar_++]);
+  if (nextPar_ <= lastPar_) return true;
+  if (criteria_.Text.empty() && !criteria_.HasFormat()) searched_ = text_.Text.size();
+  for (const size_t end = std::min(searched_ + CharsPerStep, text_.Text.size()); searched_ < end;) {
+    const std::optional<TMatch> match = pattern_.Find(text_, searched_, end);
+    if (match) matches_.push_back(*match);
+    searched_ = match ? match->To : end;
+  }
+  return !IsFinished();
+}
+
+void TSearch::ReadParagraph(const TPar& par) {
+  parStarts_.push_back(text_.Text.size());
+  text_.Text += par.GetText();
+  if (!criteria_.HasFormat()) return;
+  const bool fits = Fits(par.Format, criteria_.ParFormat, ParPropCount) &&
+                    (criteria_.Style.empty() || par.Format[ppStyle] == doc_.Styles.IndexOfDisplayName(criteria_.Style));
+  TCharFormat format = DefaultCharFormat();
+  for (const TContentItem& item : par.Content) {
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    if (item.Length() == 0) continue;
+    text_.Allowed.insert(text_.Allowed.end(), static_cast<size_t>(item.Length()),
+                         fits && Fits(format, criteria_.CharFormat, CharPropCount));
   }
 }
 

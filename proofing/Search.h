@@ -11,6 +11,7 @@
 #include "proofing/Pattern.h"
 
 class TDocFiles;
+class TPar;
 
 // One side of a search: what is looked for, or what takes its place. What is unset in the formats doesn't count.
 struct TSearchCriteria {
@@ -26,8 +27,13 @@ struct TSearchCriteria {
 // Looks through the document as it is now; after a change of it, make a new one.
 class TSearch {
  public:
+  enum TPace { AtOnce, InSteps };
   // flags: TFindFlag. May raise a TPatternError.
-  TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags);
+  TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPace pace = AtOnce);
+  TSearch(const TSearch&) = delete;
+
+  bool Step();  // a few pages further; true while there is more to do
+  bool IsFinished() const { return nextPar_ > lastPar_ && searched_ >= text_.Text.size(); }
 
   int Count() const { return static_cast<int>(matches_.size()); }
   TFragment GetRange(int index) const;
@@ -43,7 +49,7 @@ class TSearch {
   void ReplaceAll(const TSearchCriteria& replacement) { Replace(0, Count(), replacement); }
 
  private:
-  void MarkAllowed(const TSearchCriteria& criteria);
+  void ReadParagraph(const TPar& par);
   size_t ObjectEnd(char code, size_t at);
   TDocPos ToPos(size_t at) const;
   size_t ToOffset(const TDocPos& pos) const;
@@ -51,9 +57,13 @@ class TSearch {
   void Replace(int first, int end, const TSearchCriteria& replacement);
 
   TDocFiles& doc_;
+  const TSearchCriteria criteria_;
+  const TPattern pattern_;
   int flags_;
   bool keepsCase_;  // the replacement takes the capitals of what it replaces
-  int firstPar_;
+  int firstPar_, lastPar_;
+  int nextPar_;  // the text is read first, then searched
+  size_t searched_ = 0;
   std::vector<size_t> parStarts_;  // in the text, from firstPar_ on
   TSearchedText text_;
   std::vector<TMatch> matches_;

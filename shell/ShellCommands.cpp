@@ -52,7 +52,7 @@ bool MayClose(const std::vector<TDoc*>& docs) {
 }  // namespace
 
 std::u16string GetDocumentFolder() {
-  std::u16string folder = LastFolders.size() > DocumentFolderSlot ? LastFolders[DocumentFolderSlot] : u"";
+  std::u16string folder = GetLastFolder(DocumentFolderSlot);
   if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetDefaultDocFolder(DocumentFolderSlot);
   if (!GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Home);
   AddTrailingSlash(folder);

@@ -15,5 +15,4 @@ void AfterClose();  // of a project's last document: offers to close the project
 
 // Where new documents are expected to be kept: the folder of the last one, at first that of the user's documents.
 std::u16string GetDocumentFolder();
-constexpr int DocumentFolderSlot = 2;                              // of the folders that the file dialogs remember
 TDisabledReason NeedsSelectedDocuments(const TCommandCall& call);  // on the document bar

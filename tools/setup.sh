@@ -20,6 +20,7 @@ install_missing() {
 PROGRAM_PACKAGES=(
   g++ cmake ninja-build ccache mold
   qt6-base-dev qt6-svg-dev libqt6widgets6 libqt6printsupport6 libxkbcommon-dev libxcb1-dev libxcb-xkb-dev
+  qt6-wayland libwayland-dev
   libfreetype-dev libfontconfig-dev libicu-dev zlib1g-dev libdeflate-dev libjpeg-dev
   libasound2-dev libcanberra0 libcurl4-openssl-dev libsodium-dev
   libhunspell-dev hunspell-fr libhyphen-dev hyphen-fr libmythes-dev mythes-fr
@@ -27,5 +28,6 @@ PROGRAM_PACKAGES=(
   xdg-utils shared-mime-info desktop-file-utils)
 TEST_PACKAGES=(
   libgtest-dev xvfb xauth xdotool x11-xkb-utils openbox xclip poppler-utils unzip perl
+  weston wl-clipboard
   cups-daemon cups-client cups-ipp-utils cups-server-common)
 BENCH_PACKAGES=(libbenchmark-dev python3 xvfb openbox libxtst6 abiword)

@@ -130,20 +130,20 @@ void DeleteCopiedSelection(TDoc& doc) {
 
 void AddClipboardCommands() {
   static const TCommand commands[] = {
-      {{3340}, HasCopyableSelection, Copy},
-      {{3420}, HasCopyableSelection, Cut},
+      {{cmCopy}, HasCopyableSelection, Copy},
+      {{cmCut}, HasCopyableSelection, Cut},
       {{pmPaste, pmCurrentFormat}, CanPaste, Paste},
       {{pmNewRows, pmNewColumns, pmCells, pmCellContent}, CanPasteCells, Paste},
       {{cmPasteSpecial}, With<&TCommandHost::AskPasteFormat, CanPaste>, Paste},
-      {{355}, NeedsDocument, [](const TCommandCall&) { GetClipboardManager().History.clear(); }},
-      {{3500}, CanDuplicate, [](const TCommandCall& call) { call.Doc().DuplicateSelection(); }},
-      {{3510},
+      {{cmClearHistory}, NeedsDocument, [](const TCommandCall&) { GetClipboardManager().History.clear(); }},
+      {{cmDuplicate}, CanDuplicate, [](const TCommandCall& call) { call.Doc().DuplicateSelection(); }},
+      {{cmCopyFormats},
        CanCopyFormats,
        [](const TCommandCall&) {
          ExecuteCommand(cmCopyParagraphFormat);
          ExecuteCommand(cmCopyFont);
        }},
-      {{3511}, CanPasteFormats, PasteFormats},
+      {{cmPasteFormats}, CanPasteFormats, PasteFormats},
   };
   AddCommands(commands);
 }

@@ -8,6 +8,7 @@
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Keys.h"
 #include "ui/CommandIds.h"
+#include "ui/docwindow/MouseTools.h"
 
 namespace {
 
@@ -56,10 +57,10 @@ void SaveAll(const TCommandCall& call) {
 }
 
 TFileList& RecentListOf(const TCommandCall& call) {
-  return call.Id < 345   ? RecentDocsList
-         : call.Id < 349 ? InsertDocsList
-         : call.Id < 351 ? InsertPicsList
-                         : DocPathsList;
+  return call.Id < cmPruneRecentInserts    ? RecentDocsList
+         : call.Id < cmPruneRecentPictures ? InsertDocsList
+         : call.Id < cmPruneRecentFolders  ? InsertPicsList
+                                           : DocPathsList;
 }
 
 // --- Pages
@@ -87,6 +88,7 @@ void TogglePreview(const TCommandCall& call) {
   if (!doc.PrintPreview) UpdateFieldsForPrinting(doc);
   if (doc.Window && doc.Window->IsSplit()) ExecuteCommand(cmRemoveSplit);
   doc.SetPrintPreview(!doc.PrintPreview);
+  ApplyDocViewControls(&doc);
   PlayEventSound(esPreview);
 }
 
@@ -104,36 +106,42 @@ void CloseDocuments(const std::vector<TDoc*>& docs) {
 void AddFileCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{100},
+      {{cmNew},
        With<&Host::NewDocument, Always>,
        [](const TCommandCall&) {
          GeneralOptions.Flags& gfAskForTemplate&& CommandHost.AskFiles ? NewFromTemplate() : New(-1);
        }},
-      {{105}, With<&Host::AskFiles, With<&Host::NewDocument, Always>>, [](const TCommandCall&) { NewFromTemplate(); }},
-      {{1000, 1001, 1002, 1004, 1006},
+      {{cmNewFromTemplate},
+       With<&Host::AskFiles, With<&Host::NewDocument, Always>>,
+       [](const TCommandCall&) { NewFromTemplate(); }},
+      {{cmNewRtf, cmNewDoc, cmNewDocx, cmNewEncrypted, cmNewText},
        With<&Host::NewDocument, Always>,
-       [](const TCommandCall& call) { New(call.Id - 1000); }},
-      {{140},
+       [](const TCommandCall& call) { New(call.Id - cmNewRtf); }},
+      {{cmClose},
        With<&Host::Close, With<&Host::MayClose>>,
        [](const TCommandCall& call) { CloseDocuments({call.Target}); }},
-      {{160}, With<&Host::Close, With<&Host::MayClose, With<&Host::Documents>>>, CloseAll},
-      {{180}, With<&Host::Save, NeedsSaving>, [](const TCommandCall& call) { Save(call.Doc(), skSave); }},
-      {{200}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skSaveAs); }},
-      {{203}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skSaveCopy); }},
-      {{205}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skTemplate); }},
-      {{220}, With<&Host::Save, SomeNeedSaving>, SaveAll},
-      {{260}, With<&Host::EditPageSetup>, EditPageSetup},
-      {{265}, NeedsDocument, ToggleOrientation},
-      {{280},
+      {{cmCloseAll}, With<&Host::Close, With<&Host::MayClose, With<&Host::Documents>>>, CloseAll},
+      {{cmSave}, With<&Host::Save, NeedsSaving>, [](const TCommandCall& call) { Save(call.Doc(), skSave); }},
+      {{cmSaveAs}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skSaveAs); }},
+      {{cmSaveCopy}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skSaveCopy); }},
+      {{cmSaveAsTemplate}, With<&Host::Save>, [](const TCommandCall& call) { Save(call.Doc(), skTemplate); }},
+      {{cmSaveAll}, With<&Host::Save, SomeNeedSaving>, SaveAll},
+      {{cmPageSetup}, With<&Host::EditPageSetup>, EditPageSetup},
+      {{cmOrientation}, NeedsDocument, ToggleOrientation},
+      {{cmPrint},
        With<&Host::Print>,
        [](const TCommandCall& call) {
          PlayEventSound(esPrint);
          CommandHost.Print(call.Doc());
        }},
-      {{290, 291}, NeedsDocument, TogglePreview, IsPreview},
-      {{340, 345, 349, 351}, Always, [](const TCommandCall& call) { RecentListOf(call).DropMissing(); }},
-      {{343, 346, 350, 352}, Always, [](const TCommandCall& call) { RecentListOf(call).Trim(0); }},
-      {{360}, With<&Host::Quit, Always>, [](const TCommandCall&) { CommandHost.Quit(); }},
+      {{cmPrintPreview, cmClosePreview}, NeedsDocument, TogglePreview, IsPreview},
+      {{cmPruneRecentDocs, cmPruneRecentInserts, cmPruneRecentPictures, cmPruneRecentFolders},
+       Always,
+       [](const TCommandCall& call) { RecentListOf(call).DropMissing(); }},
+      {{cmClearRecentDocs, cmClearRecentInserts, cmClearRecentPictures, cmClearRecentFolders},
+       Always,
+       [](const TCommandCall& call) { RecentListOf(call).Trim(0); }},
+      {{cmQuit}, With<&Host::Quit, Always>, [](const TCommandCall&) { CommandHost.Quit(); }},
   };
   AddCommands(commands);
 }

@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "editing/formatting/ForeignStyles.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -39,6 +40,7 @@ void ApplyTemplate(const TCommandCall& call) {
 }  // namespace
 
 void AddTemplateCommands() {
-  static const TCommand commands[] = {{{15500}, With<&TCommandHost::AskApplyTemplate, NotInHeader>, ApplyTemplate}};
+  static const TCommand commands[] = {
+      {{cmApplyTemplate}, With<&TCommandHost::AskApplyTemplate, NotInHeader>, ApplyTemplate}};
   AddCommands(commands);
 }

@@ -56,7 +56,7 @@ TCheckState HasPreset(const TCommandCall& call) {
 
 void StepZoom(const TCommandCall& call) {
   constexpr int step = 10;
-  const bool in = call.Id == 6196;
+  const bool in = call.Id == cmZoomIn;
   if (auto* form = dynamic_cast<TDocForm*>(call.Doc().Window)) return form->ZoomAtPoint(nullptr, in, step);
   SetZoom(call.Doc(), zmPercent, call.Doc().Zoom + (in ? step : -step));
 }
@@ -72,7 +72,9 @@ TDisabledReason NeedsPagesNotInPreview(const TCommandCall& call) {
   return reason == Enabled ? NeedsPages(call) : reason;
 }
 
-TViewMode ViewModeOf(int id) { return id == 8100 ? vmDraftPartial : id == 8101 ? vmPageLayout : vmDraftNoLayout; }
+TViewMode ViewModeOf(int id) {
+  return id == cmDraftView ? vmDraftPartial : id == cmPageView ? vmPageLayout : vmDraftNoLayout;
+}
 
 void SetViewMode(const TCommandCall& call) {
   TDoc& doc = call.Doc();
@@ -90,7 +92,10 @@ void SetViewMode(const TCommandCall& call) {
 // --- Options that all documents share
 
 TViewFlag FlagOf(int id) {
-  return id == 6000 ? voFormattingMarks : id == 6020 ? voMarginLimits : id == 8110 ? voHideWhiteSpace : voGridlines;
+  return id == cmFormattingMarks ? voFormattingMarks
+         : id == cmMarginLimits  ? voMarginLimits
+         : id == cmWhiteSpace    ? voHideWhiteSpace
+                                 : voGridlines;
 }
 
 void ForEachDocument(const TCommandCall& call, const std::function<void(TDoc&)>& work) {
@@ -120,12 +125,12 @@ void ToggleWhiteSpace(const TCommandCall& call) {
 
 TCheckState HasOption(const TCommandCall& call) {
   const bool on = ViewOptions.Flags & FlagOf(call.Id);
-  return on != (call.Id == 8110) ? csOn : csOff;
+  return on != (call.Id == cmWhiteSpace) ? csOn : csOff;
 }
 
 // --- Bars of the window
 
-constexpr uint8_t BarOf(int id) { return id == 6080 ? 1 : 2; }
+constexpr uint8_t BarOf(int id) { return id == cmHorizontalScrollBar ? 1 : 2; }
 
 // The preview before printing has bars of its own.
 TViewControls& ControlsOf(const TCommandCall& call) {
@@ -292,14 +297,14 @@ void ToggleSpot(const TCommandCall& call) {
 void SetColors(const TCommandCall& call) {
   TColorModes& modes = ColorModes();
   modes.FollowSystem = call.Id == cmAutomaticColors;
-  SelectColorMode(modes.FollowSystem ? DesktopIsDark() : call.Id - cmAutomaticColors - 1);
+  SelectColorMode(modes.FollowSystem ? DesktopIsDark() : call.Id - cmLightColors);
   SetInterfaceColor(modes.Modes[modes.Current].InterfaceColor);
   ForEachDocument(call, [](TDoc& doc) { doc.Repaint(); });
 }
 
 TCheckState HasColors(const TCommandCall& call) {
   const TColorModes& modes = ColorModes();
-  const int current = modes.FollowSystem ? cmAutomaticColors : cmAutomaticColors + 1 + modes.Current;
+  const int current = modes.FollowSystem ? cmAutomaticColors : cmLightColors + modes.Current;
   return call.Id == current ? csOn : csOff;
 }
 
@@ -309,26 +314,29 @@ void AddViewCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
       {{cmSetZoom}, NeedsDocument, RunZoomBox},
-      {{6170, 6172, 6173},
+      {{cmZoomPageWidth, cmZoomWholePages, cmZoomTwoPages},
        NeedsPages,
        [](const TCommandCall& call) { SetZoom(call.Doc(), PresetOf(call.Id), 0); },
        HasPreset},
-      {{6171}, CanFitText, [](const TCommandCall& call) { SetZoom(call.Doc(), zmTextWidth, 0); }, HasPreset},
-      {{6174}, NeedsDocument, [](const TCommandCall& call) { SetZoom(call.Doc(), zmPercent, 100); }, HasPreset},
-      {{6195, 6196}, NeedsDocument, StepZoom},
-      {{6160}, With<&Host::DropDown>, OpenZoomList},
+      {{cmZoomTextWidth}, CanFitText, [](const TCommandCall& call) { SetZoom(call.Doc(), zmTextWidth, 0); }, HasPreset},
+      {{cmZoomActualSize},
+       NeedsDocument,
+       [](const TCommandCall& call) { SetZoom(call.Doc(), zmPercent, 100); },
+       HasPreset},
+      {{cmZoomOut, cmZoomIn}, NeedsDocument, StepZoom},
+      {{cmOpenZoomList}, With<&Host::DropDown>, OpenZoomList},
       {{cmZoomOptions}, With<&Host::AskZoom>, AskZoom},
-      {{8100, 8101, 8102},
+      {{cmDraftView, cmPageView, cmPlainDraftView},
        NotInPreview,
        SetViewMode,
        [](const TCommandCall& call) {
          return call.Target && call.Doc().ViewMode == ViewModeOf(call.Id) ? csOn : csOff;
        }},
-      {{6000, 16100}, NotInPreview, ToggleOption, HasOption},
-      {{6020}, NeedsPagesNotInPreview, ToggleOption, HasOption},
-      {{8110}, NeedsPagesNotInPreview, ToggleWhiteSpace, HasOption},
-      {{6080}, UnlessFullScreen<feScrollBars, CanScrollSideways>, ToggleScrollBar, HasScrollBar},
-      {{6081}, UnlessFullScreen<feScrollBars, NeedsDocument>, ToggleScrollBar, HasScrollBar},
+      {{cmFormattingMarks, cmGridlines}, NotInPreview, ToggleOption, HasOption},
+      {{cmMarginLimits}, NeedsPagesNotInPreview, ToggleOption, HasOption},
+      {{cmWhiteSpace}, NeedsPagesNotInPreview, ToggleWhiteSpace, HasOption},
+      {{cmHorizontalScrollBar}, UnlessFullScreen<feScrollBars, CanScrollSideways>, ToggleScrollBar, HasScrollBar},
+      {{cmVerticalScrollBar}, UnlessFullScreen<feScrollBars, NeedsDocument>, ToggleScrollBar, HasScrollBar},
       {{cmRuler}, UnlessFullScreen<feRulers, CanFitText>, ToggleRuler, HasRuler},
       {{cmVerticalRuler}, UnlessFullScreen<feRulers, CanShowVerticalRuler>, ToggleRuler, HasRuler},
       {{cmSplit}, NeedsWindow, ToggleSplit, IsSplitSo},
@@ -343,27 +351,31 @@ void AddViewCommands() {
        NeedsSplit,
        ToggleSplitOption,
        [](const TCommandCall& call) { return ViewOptions.Flags & SplitFlagOf(call.Id) ? csOn : csOff; }},
-      {{6140},
+      {{cmStatusBar},
        With<&Host::RelayoutWindows, UnlessFullScreen<feStatusBar, Always>>,
        ToggleStatusBar,
        [](const TCommandCall&) { return NormalControls.StatusBar ? csOn : csOff; }},
-      {{6141},
+      {{cmWideStatusBar},
        With<&Host::RelayoutWindows>,
        ToggleWideStatusBar,
        [](const TCommandCall&) { return ViewOptions.Flags & voWideStatusBar ? csOn : csOff; }},
-      {Numbers(cmFirstToolbarMode, cmFirstToolbarMode + 2), ForToolbars<Always>, ChooseForToolbars,
+      {{cmHideToolbars, cmShowToolbars, cmAutoHideToolbars},
+       ForToolbars<Always>,
+       ChooseForToolbars,
        IsChosenForToolbars},
-      {Numbers(cmFirstToolbarSide, cmFirstToolbarSide + 2), ForToolbars<CanMoveToolbars>, ChooseForToolbars,
+      {{cmToolbarsTop, cmToolbarsLeft, cmToolbarsRight},
+       ForToolbars<CanMoveToolbars>,
+       ChooseForToolbars,
        IsChosenForToolbars},
       {{cmPartitionedToolbars, cmClassicToolbars}, ForToolbars<ShowsToolbars>, ChooseForToolbars, IsChosenForToolbars},
-      {{8120},
+      {{cmSpot},
        NotInPreview,
        ToggleSpot,
        [](const TCommandCall& call) { return call.Target && call.Doc().SpotMode ? csOn : csOff; }},
-      {{8121}, With<&Host::EditSpotOptions, Always>, [](const TCommandCall& call) { EditSpotOptions(call); }},
-      {{8122}, IsSpotOn, ToggleSpot},
-      {Numbers(cmAutomaticColors, cmAutomaticColors + 3), Always, SetColors, HasColors},
-      {{7000},
+      {{cmSpotOptions}, With<&Host::EditSpotOptions, Always>, [](const TCommandCall& call) { EditSpotOptions(call); }},
+      {{cmSpotOff}, IsSpotOn, ToggleSpot},
+      {Numbers(cmAutomaticColors, cmCustomColors), Always, SetColors, HasColors},
+      {{cmFullScreen},
        With<&Host::SetFullScreen, Always>,
        ToggleFullScreen,
        [](const TCommandCall&) { return FullScreenMode ? csOn : csOff; }},

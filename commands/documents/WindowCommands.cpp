@@ -31,10 +31,10 @@ void Arrange(const TCommandCall& call) {
   const TDocForm* form = FormOf(call.Doc());
   if (!form || !form->HandleAllocated()) return;
   const HWND client = GetParent(form->ExistingHandle());
-  if (call.Id == 90000) {
+  if (call.Id == cmCascade) {
     SendMessage(client, WM_MDICASCADE, 0, 0);
   } else {
-    SendMessage(client, WM_MDITILE, call.Id == 90020 ? MDITILE_HORIZONTAL : MDITILE_VERTICAL, 0);
+    SendMessage(client, WM_MDITILE, call.Id == cmTileHorizontally ? MDITILE_HORIZONTAL : MDITILE_VERTICAL, 0);
   }
 }
 
@@ -136,9 +136,9 @@ TCheckState HasDirection(const TCommandCall& call) {
 void AddWindowCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{90000, 90020, 90040}, NeedsDocument, Arrange},
-      {{90060}, With<&Host::Documents, CanMinimize>, MinimizeAll},
-      {{90080}, With<&Host::Documents, CanRestore>, RestoreAll},
+      {{cmCascade, cmTileHorizontally, cmTileVertically}, NeedsDocument, Arrange},
+      {{cmMinimizeAll}, With<&Host::Documents, CanMinimize>, MinimizeAll},
+      {{cmRestoreAll}, With<&Host::Documents, CanRestore>, RestoreAll},
       {Numbers(cmFirstWindow, cmFirstWindow + MaxNumberedWindows - 1),
        With<&Host::Activate, With<&Host::Documents, HasNumber>>,
        [](const TCommandCall& call) { CommandHost.Activate(*CommandHost.Documents()[call.Id - cmFirstWindow]); },
@@ -147,22 +147,22 @@ void AddWindowCommands() {
          const int index = call.Id - cmFirstWindow;
          return index < docs.Count() && docs[index] == call.Target ? csOn : csOff;
        }},
-      {{90100}, With<&Host::Activate, CanChoose>, ActivateChosen, IsBeyondTheNumbered},
+      {{cmChooseWindow}, With<&Host::Activate, CanChoose>, ActivateChosen, IsBeyondTheNumbered},
       {Numbers(cmFirstWindowState, int{cmFirstWindowState} + wsMaximized), HasOtherState,
        [](const TCommandCall& call) {
          FormOf(call.Doc())->SetWindowState(TWindowState(call.Id - cmFirstWindowState));
        }},
-      {{90400},
+      {{cmSideBySide},
        With<&Host::Documents, HasSeveralDocuments>,
        ToggleSideBySide,
        [](const TCommandCall&) { return IsSideBySide() ? csOn : csOff; }},
-      {{90401},
+      {{cmScrollTogether},
        NeedsDocument,
        ToggleScrollingTogether,
        [](const TCommandCall&) { return GeneralOptions.Flags & gfScrollTogether ? csOn : csOff; }},
-      {{cmOneAboveTheOther, 90403}, NeedsDocument, SetDirection, HasDirection},
-      {{90405}, NeedsPair, [](const TCommandCall&) { ArrangeSideBySide(); }},
-      {{90406}, NeedsPair, [](const TCommandCall&) { SwapSideBySide(); }},
+      {{cmOneAboveTheOther, cmOneBesideTheOther}, NeedsDocument, SetDirection, HasDirection},
+      {{cmResetSideBySide}, NeedsPair, [](const TCommandCall&) { ArrangeSideBySide(); }},
+      {{cmSwapSideBySide}, NeedsPair, [](const TCommandCall&) { SwapSideBySide(); }},
       {{cmCloseSideBySide}, NeedsPair, ToggleSideBySide},
   };
   AddCommands(commands);

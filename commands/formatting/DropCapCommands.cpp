@@ -6,6 +6,7 @@
 #include "commands/navigation/NavigationCommands.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/managers/Fonts.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -66,10 +67,10 @@ void Select(const TCommandCall& call) { SelectFieldList(call.Doc(), call.Doc().G
 void AddDropCapCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{3595}, With<&Host::EditDropCap, CanInsert>, Insert},
-      {{15130}, With<&Host::EditDropCap>, Edit},
-      {{15131}, NeedsDocument, Select},
-      {{15132}, NeedsDocument, [](const TCommandCall& call) { call.Doc().Do.RemoveDropCaps(); }},
+      {{cmInsertDropCap}, With<&Host::EditDropCap, CanInsert>, Insert},
+      {{cmDropCapFormat}, With<&Host::EditDropCap>, Edit},
+      {{cmSelectDropCap}, NeedsDocument, Select},
+      {{cmDeleteDropCap}, NeedsDocument, [](const TCommandCall& call) { call.Doc().Do.RemoveDropCaps(); }},
   };
   AddCommands(commands);
 }

@@ -8,6 +8,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/text/Encoding.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {
@@ -42,25 +43,25 @@ struct TAttribute {
   int Sound = 0;
 };
 const TAttribute Attributes[] = {
-    {12120, cpBold, 1, {}, esBold},
-    {12140, cpItalic, 1, {}, esItalic},
-    {12160, cpUnderline, ulSingle, {}, esUnderline},
-    {12161, cpUnderline, ulWords, {}, esUnderline},
-    {12162, cpUnderline, ulDouble, {}, esUnderline},
-    {12163, cpUnderline, ulDotted, {}, esUnderline},
-    {12164, cpUnderline, ulDash, {}, esUnderline},
-    {12165, cpUnderline, ulDotDash, {}, esUnderline},
-    {12166, cpUnderline, ulWave, {}, esUnderline},
-    {12167, cpUnderline, ulLongDash, {}, esUnderline},
-    {12168, cpUnderline, ulDoubleWave, {}, esUnderline},
-    {12169, cpUnderline, ulWaveHeavy, {}, esUnderline},
-    {12170, cpStrikeout, 1, {cpDoubleStrikeout}},
-    {12171, cpDoubleStrikeout, 1, {cpStrikeout}},
-    {12180, cpVertPos, vpSuperscript},
-    {12200, cpVertPos, vpSubscript},
-    {12210, cpSmallCaps, 1, {cpAllCaps}},
-    {12215, cpAllCaps, 1, {cpSmallCaps}},
-    {12285, cpShadow, 1, {cpEmboss, cpEngrave}},
+    {cmBold, cpBold, 1, {}, esBold},
+    {cmItalic, cpItalic, 1, {}, esItalic},
+    {cmUnderline, cpUnderline, ulSingle, {}, esUnderline},
+    {cmUnderlineWords, cpUnderline, ulWords, {}, esUnderline},
+    {cmUnderlineDouble, cpUnderline, ulDouble, {}, esUnderline},
+    {cmUnderlineDotted, cpUnderline, ulDotted, {}, esUnderline},
+    {cmUnderlineDash, cpUnderline, ulDash, {}, esUnderline},
+    {cmUnderlineDotDash, cpUnderline, ulDotDash, {}, esUnderline},
+    {cmUnderlineWave, cpUnderline, ulWave, {}, esUnderline},
+    {cmUnderlineLongDash, cpUnderline, ulLongDash, {}, esUnderline},
+    {cmUnderlineDoubleWave, cpUnderline, ulDoubleWave, {}, esUnderline},
+    {cmUnderlineHeavyWave, cpUnderline, ulWaveHeavy, {}, esUnderline},
+    {cmStrikeout, cpStrikeout, 1, {cpDoubleStrikeout}},
+    {cmDoubleStrikeout, cpDoubleStrikeout, 1, {cpStrikeout}},
+    {cmSuperscript, cpVertPos, vpSuperscript},
+    {cmSubscript, cpVertPos, vpSubscript},
+    {cmSmallCaps, cpSmallCaps, 1, {cpAllCaps}},
+    {cmAllCaps, cpAllCaps, 1, {cpSmallCaps}},
+    {cmShadow, cpShadow, 1, {cpEmboss, cpEngrave}},
 };
 const TAttribute& AttributeOf(int id) {
   return *std::find_if(std::begin(Attributes), std::end(Attributes), [&](const TAttribute& a) { return a.Id == id; });
@@ -98,14 +99,14 @@ struct TStep {
   TCharProp Prop;
 };
 constexpr TStep Steps[] = {
-    {12220, -2, cpSize},
-    {12240, 2, cpSize},
-    {12260, StepToSmallerSize, cpSize},
-    {12280, StepToLargerSize, cpSize},
-    {12340, -2, cpSpacing},
-    {12360, 2, cpSpacing},
-    {12380, 1, cpOffset},
-    {12400, -1, cpOffset},
+    {cmPointSmaller, -2, cpSize},
+    {cmPointLarger, 2, cpSize},
+    {cmSmallerSize, StepToSmallerSize, cpSize},
+    {cmLargerSize, StepToLargerSize, cpSize},
+    {cmCondense, -2, cpSpacing},
+    {cmSpaceOut, 2, cpSpacing},
+    {cmRaiseText, 1, cpOffset},
+    {cmLowerText, -1, cpOffset},
 };
 
 void Step(const TCommandCall& call) {
@@ -151,8 +152,8 @@ TDisabledReason CanPasteFormat(const TCommandCall& call) {
 // The colour in use; once more on the same selection takes it away.
 void ApplyColor(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const TCharProp prop = call.Id == 12500 ? cpHighlight : cpColor;
-  const TDocColor color = call.Id == 12500 ? GeneralOptions.HiliteCol : GeneralOptions.FontCol;
+  const TCharProp prop = call.Id == cmHighlight ? cpHighlight : cpColor;
+  const TDocColor color = call.Id == cmHighlight ? GeneralOptions.HiliteCol : GeneralOptions.FontCol;
   const bool again = doc.HasSelection() && CurrentFormat(doc)[prop] == color;
   const TCharFormat request{{prop, again ? AutoColor : color}};
   if (prop == cpColor && IsPainting()) return Apply(doc, prop, request[prop]);
@@ -162,26 +163,17 @@ void ApplyColor(const TCommandCall& call) {
 
 // --- Fonts and sizes that were typed or chosen in a list
 
-struct TFontQuestions : TFontNamePrompt {
-  bool AskUseMissingFont(std::u16string_view name) override {
-    return Host().ShowMessageBox(
-               "La police \"" + WideToUtf8(name) +
-                   "\" est indisponible sur ce système. Voulez-vous utiliser cette police quand même ?",
-               bkConfirmation, bbYes | bbNo) == mrYes;
-  }
-  void TellNameIsEmpty() override { Host().ShowMessageBox("Cette valeur ne peut pas être vide", bkInformation, bbOk); }
-};
-
 void SetFont(const TCommandCall& call) {
   if (IsPainting() && call.Param.Text.empty()) return Apply(call.Doc(), cpFont, Unset);
   int32_t font = CurrentFormat(call.Doc())[cpFont];
-  TFontQuestions questions;
-  if (FontManager->ValidateFont(font, call.Param.Text, questions)) Apply(call.Doc(), cpFont, font);
+  if (FontManager->ValidateFont(font, call.Param.Text)) Apply(call.Doc(), cpFont, font);
 }
 
 void SetValue(const TCommandCall& call) {
-  constexpr std::pair<int, TCharProp> props[] = {
-      {212200, cpSize}, {212300, cpColor}, {212400, cpUnderline}, {212500, cpUnderlineColor}};
+  constexpr std::pair<int, TCharProp> props[] = {{cmSetSize, cpSize},
+                                                 {cmSetFontColor, cpColor},
+                                                 {cmSetUnderline, cpUnderline},
+                                                 {cmSetUnderlineColor, cpUnderlineColor}};
   for (const auto& [id, prop] : props) {
     if (id == call.Id) Apply(call.Doc(), prop, call.Param.Value);
   }
@@ -197,13 +189,19 @@ void AddFontCommands() {
   const TCommand commands[] = {
       {attributes, CanFormatText, Toggle, IsOn},
       {steps, CanStep, Step},
-      {{12000}, With<&Host::EditCharFormat, CanFormatText>, EditFormat},
-      {{12020}, CanStep, [](const TCommandCall& call) { TypingTool.Format = call.Doc().CaretCharFormat; }},
-      {{12040}, CanPasteFormat, [](const TCommandCall& call) { Apply(call.Doc(), TypingTool.Format); }},
-      {{12060}, With<&Host::DropDown, CanFormatText>, [](const TCommandCall&) { CommandHost.DropDown(212100); }},
-      {{12080}, With<&Host::DropDown, CanFormatText>, [](const TCommandCall&) { CommandHost.DropDown(212200); }},
-      {{12150}, With<&Host::DropDown, CanFormatText>, [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
-      {{12300},
+      {{cmFontDialog}, With<&Host::EditCharFormat, CanFormatText>, EditFormat},
+      {{cmCopyFont}, CanStep, [](const TCommandCall& call) { TypingTool.Format = call.Doc().CaretCharFormat; }},
+      {{cmPasteFont}, CanPasteFormat, [](const TCommandCall& call) { Apply(call.Doc(), TypingTool.Format); }},
+      {{cmOpenFontList},
+       With<&Host::DropDown, CanFormatText>,
+       [](const TCommandCall&) { CommandHost.DropDown(cmSetFont); }},
+      {{cmOpenSizeList},
+       With<&Host::DropDown, CanFormatText>,
+       [](const TCommandCall&) { CommandHost.DropDown(cmSetSize); }},
+      {{cmUnderlineColor},
+       With<&Host::DropDown, CanFormatText>,
+       [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
+      {{cmScaleFont},
        With<&Host::AskFontScale, CanStep>,
        [](const TCommandCall& call) {
          int percent = GeneralOptions.FntScale;
@@ -211,13 +209,13 @@ void AddFontCommands() {
          GeneralOptions.FntScale = percent;
          call.Doc().Do.StepCharProperty(StepToLargerSize + percent, cpSize);
        }},
-      {{12310}, CanShrink, Shrink},
-      {{12320}, CanStep, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(true); }},
-      {{12440}, With<&Host::AskLanguage, CanFormatText>, EditLanguage},
-      {{12600}, Always, [](const TCommandCall&) { GetLangManager().History.clear(); }},
-      {{12500, 12520}, CanFormatText, ApplyColor},
-      {{212100}, CanFormatText, SetFont},
-      {{212200, 212300, 212400, 212500}, CanFormatText, SetValue},
+      {{cmShrinkByPage}, CanShrink, Shrink},
+      {{cmResetFont}, CanStep, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(true); }},
+      {{cmLanguage}, With<&Host::AskLanguage, CanFormatText>, EditLanguage},
+      {{cmClearLanguages}, Always, [](const TCommandCall&) { GetLangManager().History.clear(); }},
+      {{cmHighlight, cmFontColor}, CanFormatText, ApplyColor},
+      {{cmSetFont}, CanFormatText, SetFont},
+      {{cmSetSize, cmSetFontColor, cmSetUnderline, cmSetUnderlineColor}, CanFormatText, SetValue},
   };
   AddCommands(commands);
 }

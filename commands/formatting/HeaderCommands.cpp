@@ -36,7 +36,7 @@ void SwitchEnd(const TCommandCall& call) {
 // The nearest page, before or behind, that shows another one at the same end, or belongs to another section.
 void GoToOther(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const int step = call.Id == 7400 ? -1 : 1;
+  const int step = call.Id == cmPreviousHeader ? -1 : 1;
   const bool header = IsHeader(*doc.Pages[static_cast<size_t>(doc.EditedPage)], doc.EditedField);
   const TSection* section = doc.Pages[static_cast<size_t>(doc.EditedPage)]->Section;
   for (int index = doc.EditedPage + step; index >= 0; index += step) {
@@ -53,17 +53,17 @@ void GoToOther(const TCommandCall& call) {
 
 void AddHeaderCommands() {
   static const TCommand commands[] = {
-      {{7200},
+      {{cmHeaderFooter},
        NeedsDocument,
        Toggle,
        [](const TCommandCall& call) { return call.Target && call.Doc().EditedField ? csOn : csOff; }},
-      {{7300},
+      {{cmHideBodyText},
        IsEditing,
        ToggleBodyText,
        [](const TCommandCall& call) { return call.Target && call.Doc().HidesBodyText ? csOn : csOff; }},
-      {{7350}, IsEditing, SwitchEnd},
-      {{7400, 7401}, IsEditing, GoToOther},
-      {{7410}, IsEditing, Toggle},
+      {{cmSwitchHeaderFooter}, IsEditing, SwitchEnd},
+      {{cmPreviousHeader, cmNextHeader}, IsEditing, GoToOther},
+      {{cmCloseHeaderFooter}, IsEditing, Toggle},
   };
   AddCommands(commands);
 }

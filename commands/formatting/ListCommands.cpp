@@ -159,7 +159,8 @@ TDisabledReason CanResize(const TCommandCall& call) {
   const TDisabledReason reason = CanFormatText(call);
   if (reason != Enabled) return reason;
   if (call.Doc().CaretParFormat[ppList] == 0) return drNoList;
-  return call.Doc().FormatListLevel(MakesLarger(call), false) ? Enabled : TDisabledReason(reasons[call.Id - 9370]);
+  return call.Doc().FormatListLevel(MakesLarger(call), false) ? Enabled
+                                                              : TDisabledReason(reasons[call.Id - cmSmallerBullets]);
 }
 
 void Resize(const TCommandCall& call) { call.Doc().Do.FormatListLevel(MakesLarger(call)); }
@@ -215,7 +216,7 @@ TDisabledReason CanContinueList(const TCommandCall& call) {
 void RejoinList(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TAutoList& list = *TSelectedList(doc).List;
-  const bool begins = call.Id == 9350;
+  const bool begins = call.Id == cmBeginList;
   const TAutoList& other = begins ? AddToDocument(doc, list) : *FindEarlierList(doc, list);
   TCompoundFragment ranges = doc.NewSelectionFragment();
   if (ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
@@ -230,7 +231,7 @@ void RejoinList(const TCommandCall& call) {
 void SelectList(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TSelectedList selected(doc);
-  const bool anyLevel = call.Id <= 9563 || selected.List->SingleLevel;
+  const bool anyLevel = call.Id <= cmSelectNumberList || selected.List->SingleLevel;
   TCompoundFragment fragments;
   for (const int par : ParagraphsOf(doc, *selected.List)) {
     if (anyLevel || doc.Pars[par]->Format[ppListLevel] == selected.Level) fragments.Gather(doc.GetParRange(par));
@@ -267,7 +268,7 @@ void ChooseBullet(const TCommandCall& call) {
   const TSelectedList selected(doc);
   const std::unique_ptr<TAutoList> list = CopyAsUsed(doc, *selected.List);
   TListLevel& level = list->Levels[selected.LevelIndex()];
-  if (!(call.Id == 9530 ? CommandHost.ChooseBulletSymbol(level) : ChooseBulletPicture(doc, level))) return;
+  if (!(call.Id == cmBulletSymbol ? CommandHost.ChooseBulletSymbol(level) : ChooseBulletPicture(doc, level))) return;
   if (doc.ListCoveredBySelection(*selected.List, selected.Level)) return doc.Do.FormatAutoList(*selected.List, *list);
   doc.Do.ApplyOwnList(AddToDocument(doc, *list));
 }
@@ -388,22 +389,22 @@ void AddListCommands() {
   static const TCommand commands[] = {
       {{cmListDialog}, With<&Host::EditList, CanFormatList>, EditList},
       {{cmBullets, cmNumbers, cmOutlineList}, CanFormatList, ToggleList, HasList},
-      {{9340, 9341, 9342, 9343},
+      {{cmListLevelUp, cmListLevelDown, cmNumberLevelUp, cmNumberLevelDown},
        CanStepLevel,
        [](const TCommandCall& call) { call.Doc().Do.StepListLevel(call.Id % 2 == 0 ? -1 : 1); }},
-      {{9350}, CanBeginList, RejoinList},
-      {{9351}, CanContinueList, RejoinList},
-      {{9370, 9371, 9372, 9373}, CanResize, UnlessStyleList<Resize>},
-      {{9380, 9381},
+      {{cmBeginList}, CanBeginList, RejoinList},
+      {{cmContinueList}, CanContinueList, RejoinList},
+      {{cmSmallerBullets, cmLargerBullets, cmSmallerNumbers, cmLargerNumbers}, CanResize, UnlessStyleList<Resize>},
+      {{cmBulletsToText, cmNumbersToText},
        NeedsList,
        [](const TCommandCall& call) { call.Doc().Do.ListNumbersToText(*TSelectedList(call.Doc()).List); }},
-      {{9530}, With<&Host::ChooseBulletSymbol, NeedsBullets>, UnlessStyleList<ChooseBullet>},
-      {{9531}, With<&Host::AskFiles, NeedsBullets>, UnlessStyleList<ChooseBullet>},
-      {{9532}, NeedsBulletPicture, CopyBulletPicture},
-      {{9535, 9536}, NeedsList, UnlessStyleList<RemoveFormat>},
-      {{9560, 9561}, With<&Host::EditList, NeedsList>, UnlessStyleList<EditList>},
-      {{9562, 9563}, NeedsList, SelectList},
-      {{9564, 9565}, NeedsLevel, SelectList},
+      {{cmBulletSymbol}, With<&Host::ChooseBulletSymbol, NeedsBullets>, UnlessStyleList<ChooseBullet>},
+      {{cmBulletPicture}, With<&Host::AskFiles, NeedsBullets>, UnlessStyleList<ChooseBullet>},
+      {{cmCopyBulletPicture}, NeedsBulletPicture, CopyBulletPicture},
+      {{cmRemoveBullets, cmRemoveNumbers}, NeedsList, UnlessStyleList<RemoveFormat>},
+      {{cmEditBullets, cmEditNumbers}, With<&Host::EditList, NeedsList>, UnlessStyleList<EditList>},
+      {{cmSelectBulletList, cmSelectNumberList}, NeedsList, SelectList},
+      {{cmSelectBulletLevel, cmSelectNumberLevel}, NeedsLevel, SelectList},
   };
   AddCommands(commands);
 }

@@ -51,12 +51,12 @@ TCheckState Compare(const TCommandCall& call, TParProp prop, int32_t on) {
 // --- Alignment, line spacing
 
 void Align(const TCommandCall& call) {
-  const int alignment = call.Id - 9080;
+  const int alignment = call.Id - cmAlignLeft;
   PlayEventSound(esAlignment + alignment);
   Choose(call.Doc(), {{ppAlignment, alignment}});
 }
 
-int32_t SpacingOf(int id) { return id == 9180 ? 240 : id == 9200 ? 360 : 480; }
+int32_t SpacingOf(int id) { return id == cmSingleSpacing ? 240 : id == cmOneAndHalfSpacing ? 360 : 480; }
 
 void SpaceLines(const TCommandCall& call) {
   Choose(call.Doc(), {{ppLineSpacing, SpacingOf(call.Id)}, {ppLineSpacingMultiple, 1}});
@@ -74,14 +74,10 @@ struct TStep {
   TParStep What;
 };
 constexpr TStep Steps[] = {
-    {9100, IndentStep, psIndent},
-    {9120, -IndentStep, psIndent},
-    {9140, IndentStep, psHangingIndent},
-    {9160, -IndentStep, psHangingIndent},
-    {9250, 0, psLessBefore},
-    {9251, 0, psMoreBefore},
-    {9255, 0, psLessAfter},
-    {9256, 0, psMoreAfter},
+    {cmIndent, IndentStep, psIndent},          {cmUnindent, -IndentStep, psIndent},
+    {cmHangMore, IndentStep, psHangingIndent}, {cmHangLess, -IndentStep, psHangingIndent},
+    {cmLessSpaceBefore, 0, psLessBefore},      {cmMoreSpaceBefore, 0, psMoreBefore},
+    {cmLessSpaceAfter, 0, psLessAfter},        {cmMoreSpaceAfter, 0, psMoreAfter},
 };
 
 void Step(const TCommandCall& call) {
@@ -96,7 +92,7 @@ void ToggleFirstIndent(const TCommandCall& call) {
 
 void ToggleSpace(const TCommandCall& call) {
   const TParFormat& now = CurrentFormat(call.Doc());
-  const bool before = call.Id != 9243, after = call.Id != 9240;
+  const bool before = call.Id != cmSpaceAfter, after = call.Id != cmSpaceBefore;
   const bool there = (!before || now[ppSpaceBefore] == UsualSpace) && (!after || now[ppSpaceAfter] == UsualSpace);
   TParFormat request;
   if (before) request.Set(ppSpaceBefore, there ? 0 : UsualSpace);
@@ -218,31 +214,37 @@ void AddParagraphCommands() {
   std::vector<int> steps;
   for (const TStep& step : Steps) steps.push_back(step.Id);
   const TCommand commands[] = {
-      {{9000}, With<&Host::EditParFormat, CanFormatText>, Edit<&Host::EditParFormat>},
-      {{9020},
+      {{cmParagraph}, With<&Host::EditParFormat, CanFormatText>, Edit<&Host::EditParFormat>},
+      {{cmCopyParagraphFormat},
        WithoutPainter,
        [](const TCommandCall& call) { ParFormatClipboard.Copy(call.Doc().CaretParFormat, {}); }},
-      {{9040}, CanPaste, [](const TCommandCall& call) { Apply(call.Doc(), ParFormatClipboard.Format); }},
-      {{9060}, With<&Host::DropDown, CanFormatText>, [](const TCommandCall&) { CommandHost.DropDown(209050); }},
-      {{9080, 9081, 9082, 9083},
+      {{cmPasteParagraphFormat},
+       CanPaste,
+       [](const TCommandCall& call) { Apply(call.Doc(), ParFormatClipboard.Format); }},
+      {{cmOpenStyleList},
+       With<&Host::DropDown, CanFormatText>,
+       [](const TCommandCall&) { CommandHost.DropDown(cmSetStyle); }},
+      {{cmAlignLeft, cmAlignCenter, cmAlignRight, cmJustify},
        CanFormatText,
        Align,
-       [](const TCommandCall& call) { return Compare(call, ppAlignment, call.Id - 9080); }},
+       [](const TCommandCall& call) { return Compare(call, ppAlignment, call.Id - cmAlignLeft); }},
       {steps, WithoutPainter, Step},
-      {{9170}, WithoutPainter, ToggleFirstIndent},
-      {{9180, 9200, 9220}, CanFormatText, SpaceLines, HasLineSpacing},
-      {{9235}, With<&Host::DropDown, WithoutPainter>, [](const TCommandCall&) { CommandHost.DropDown(9235); }},
-      {{9240, 9243, 9246}, WithoutPainter, ToggleSpace},
-      {{9260}, WithoutPainter, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(false); }},
-      {Numbers(cmFirstParagraphFlag, cmFirstParagraphFlag + 4), CanFormatText, ToggleFlag, HasFlag},
-      {{9280, cmTabsAtStop}, With<&Host::EditTabs, WithoutPainter>, EditTabs},
-      {{9285}, With<&Host::EditBorders, CanFormatText>, Edit<&Host::EditBorders>},
-      {{9300},
+      {{cmFirstLineIndent}, WithoutPainter, ToggleFirstIndent},
+      {{cmSingleSpacing, cmOneAndHalfSpacing, cmDoubleSpacing}, CanFormatText, SpaceLines, HasLineSpacing},
+      {{cmSpacingMenu},
+       With<&Host::DropDown, WithoutPainter>,
+       [](const TCommandCall&) { CommandHost.DropDown(cmSpacingMenu); }},
+      {{cmSpaceBefore, cmSpaceAfter, cmSpaceAround}, WithoutPainter, ToggleSpace},
+      {{cmResetParagraph}, WithoutPainter, [](const TCommandCall& call) { call.Doc().Do.ResetToStyle(false); }},
+      {Numbers(cmKeepWithNext, cmContextualSpacing), CanFormatText, ToggleFlag, HasFlag},
+      {{cmTabs, cmTabsAtStop}, With<&Host::EditTabs, WithoutPainter>, EditTabs},
+      {{cmBorders}, With<&Host::EditBorders, CanFormatText>, Edit<&Host::EditBorders>},
+      {{cmStylesDialog},
        With<&Host::EditStyles, WithoutPainter>,
        [](const TCommandCall& call) { CommandHost.EditStyles(call.Doc()); }},
-      {{9310}, HasOneStyle, [](const TCommandCall& call) { call.Doc().Do.UpdateStyle(); }},
-      {{209050}, CanFormatText, SetStyle},
-      {{209150}, WithoutPainter, SetOutlineLevel},
+      {{cmUpdateStyle}, HasOneStyle, [](const TCommandCall& call) { call.Doc().Do.UpdateStyle(); }},
+      {{cmSetStyle}, CanFormatText, SetStyle},
+      {{cmSetOutlineLevel}, WithoutPainter, SetOutlineLevel},
   };
   AddCommands(commands);
 }

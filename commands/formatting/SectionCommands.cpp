@@ -33,7 +33,7 @@ void RemoveBreak(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   TSection& before = *doc.GetSection(doc.Caret.Par);
   TSection& behind = *doc.GetSection(doc.Caret.Par + 1);
-  call.Id == 15641 ? doc.Do.JoinSections(behind, before) : doc.Do.JoinSections(before, behind);
+  call.Id == cmRemoveBreakKeepPrevious ? doc.Do.JoinSections(behind, before) : doc.Do.JoinSections(before, behind);
 }
 
 // --- The header or footer being edited
@@ -78,16 +78,16 @@ void AddSectionCommands() {
   const auto dropDown = [](const TCommandCall& call) { CommandHost.DropDown(call.Id); };
   const TCommand commands[] = {
       {Numbers(cmInsertContinuousBreak, int{cmInsertContinuousBreak} + sbOddPage), CanInsertBreak, InsertBreak},
-      {{7340},
+      {{cmSameAsPrevious},
        CanLink,
        Link,
        [](const TCommandCall& call) { return call.Target && call.Doc().IsHeaderInherited() ? csOn : csOff; }},
-      {{15640}, With<&Host::DropDown, NeedsBreak>, dropDown},
-      {{15641, 15642}, NeedsBreak, RemoveBreak},
+      {{cmSectionBreakKind}, With<&Host::DropDown, NeedsBreak>, dropDown},
+      {{cmRemoveBreakKeepPrevious, cmRemoveBreakKeepNext}, NeedsBreak, RemoveBreak},
       {Numbers(cmFirstBreakKind, int{cmFirstBreakKind} + sbOddPage), NeedsBreak, SetBreakKind, HasBreakKind},
-      {{15670}, With<&Host::DropDown, CanInsertBreak>, dropDown},
-      {{15700}, With<&Host::EditPageNumbering>, EditPageNumbering},
-      {{15750}, With<&Host::AskPageNumberPlace>, InsertPageNumbers},
+      {{cmInsertSectionBreak}, With<&Host::DropDown, CanInsertBreak>, dropDown},
+      {{cmPageNumberFormat}, With<&Host::EditPageNumbering>, EditPageNumbering},
+      {{cmInsertPageNumbers}, With<&Host::AskPageNumberPlace>, InsertPageNumbers},
   };
   AddCommands(commands);
 }

@@ -45,8 +45,8 @@ void AddDateAndFieldCommands() {
       {{cmAskDate}, With<&Host::AskDateTime, NeedsText>, InsertDateTime},
       {{cmInsertDate, cmInsertTime}, NeedsText, InsertDateTime},
       {Numbers(cmFirstDateFormat, cmLastDateFormat), NeedsText, InsertDateTime},
-      {{3570}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftPage); }},
-      {{3571}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftNumPages); }},
+      {{cmInsertPageNumber}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftPage); }},
+      {{cmInsertPageCount}, NeedsText, [](const TCommandCall& call) { call.Doc().Do.InsertField(ftNumPages); }},
   };
   AddCommands(commands);
 }

@@ -42,11 +42,7 @@ void InsertPictures(const TCommandCall& call) {
 
 // The dialog begins in the folder where it was last.
 void InsertPicturesFrom(const TCommandCall& call) {
-  constexpr size_t pictureFolderSlot = 5;
-  if (!call.Param.Text.empty()) {
-    LastFolders.resize(std::max(LastFolders.size(), pictureFolderSlot + 1));
-    LastFolders[pictureFolderSlot] = call.Param.Text;
-  }
+  if (!call.Param.Text.empty()) RememberFolder(PictureFolderSlot, call.Param.Text);
   InsertPictures(call);
 }
 
@@ -74,7 +70,7 @@ void AddInsertCommands() {
       {{cmInsertPicture}, With<&Host::AskFiles, NeedsText>, InsertPictures},
       {{cmInsertPictureFrom}, With<&Host::AskFiles, NeedsText>, InsertPicturesFrom},
       {{cmInsertClipArt}, With<&Host::AskFiles, NeedsText>, InsertClipArt},
-      {{3620}, With<&Host::AskFiles, NeedsText>, InsertFiles},
+      {{cmInsertFile}, With<&Host::AskFiles, NeedsText>, InsertFiles},
   };
   AddCommands(commands);
 }

@@ -34,7 +34,7 @@ void NewBookmark(const TCommandCall& call) {
   if (CommandHost.AskBookmarkName(doc, name)) doc.Do.InsertBookmark(name);
 }
 
-bool SortsByName(const TCommandCall& call) { return call.Id == 4534; }
+bool SortsByName(const TCommandCall& call) { return call.Id == cmSortBookmarksByName; }
 
 void SortBookmarks(const TCommandCall& call) {
   GeneralOptions.Flags =
@@ -131,7 +131,7 @@ void Open(const TCommandCall& call) {
 
 TDisabledReason HasHistory(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return (call.Id == 4546 ? call.Doc().CanGoBack() : call.Doc().CanGoForward()) ? Enabled : drNoHistory;
+  return (call.Id == cmLinkBack ? call.Doc().CanGoBack() : call.Doc().CanGoForward()) ? Enabled : drNoHistory;
 }
 
 }  // namespace
@@ -139,22 +139,26 @@ TDisabledReason HasHistory(const TCommandCall& call) {
 void AddLinkCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
-      {{4531, 4537}, With<&Host::AskBookmarkName, CanMark>, NewBookmark},
-      {{4534, 4535}, HasBookmarks, SortBookmarks, IsSorted},
-      {{4538},
+      {{cmNewBookmark, cmNewBookmarkOnBoard}, With<&Host::AskBookmarkName, CanMark>, NewBookmark},
+      {{cmSortBookmarksByName, cmSortBookmarksByPlace}, HasBookmarks, SortBookmarks, IsSorted},
+      {{cmShowBookmarks},
        With<&Host::ShowBookmarks, HasBookmarks>,
        [](const TCommandCall& call) { CommandHost.ShowBookmarks(call.Doc()); }},
-      {{4540}, With<&Host::EditHyperlink, CanLink>, InsertLink},
-      {{4541}, With<&Host::EditHyperlink, HasOneLink>, EditLink},
-      {{4545}, HasLinks, Open},
-      {{4546}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryBack(); }},
-      {{4547}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryForward(); }},
-      {{4548}, NeedsDocument, [](const TCommandCall& call) { call.Doc().ClearLinkHistory(); }},
-      {{4550}, HasLinks, [](const TCommandCall& call) { SelectFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
-      {{4555}, HasLinks, [](const TCommandCall& call) { CopyFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
-      {{4560}, HasLinks, [](const TCommandCall& call) { call.Doc().Do.RemoveHyperlinks(); }},
-      {{4561}, HidesAddresses, [](const TCommandCall& call) { call.Doc().Do.RefreshHyperlinkTexts(); }},
-      {{4565}, HasLinks, [](const TCommandCall& call) { DeleteFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
+      {{cmInsertLink}, With<&Host::EditHyperlink, CanLink>, InsertLink},
+      {{cmEditLink}, With<&Host::EditHyperlink, HasOneLink>, EditLink},
+      {{cmOpenLink}, HasLinks, Open},
+      {{cmLinkBack}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryBack(); }},
+      {{cmLinkForward}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryForward(); }},
+      {{cmCloseLinkHistory}, NeedsDocument, [](const TCommandCall& call) { call.Doc().ClearLinkHistory(); }},
+      {{cmSelectLink},
+       HasLinks,
+       [](const TCommandCall& call) { SelectFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
+      {{cmCopyLink}, HasLinks, [](const TCommandCall& call) { CopyFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
+      {{cmLinkToText}, HasLinks, [](const TCommandCall& call) { call.Doc().Do.RemoveHyperlinks(); }},
+      {{cmLinkToAddress}, HidesAddresses, [](const TCommandCall& call) { call.Doc().Do.RefreshHyperlinkTexts(); }},
+      {{cmDeleteLink},
+       HasLinks,
+       [](const TCommandCall& call) { DeleteFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
   };
   AddCommands(commands);
 }

@@ -80,8 +80,8 @@ struct TWrap {
   bool Behind = false;
 };
 constexpr TWrap Wraps[] = {
-    {15081, wkInline}, {15082, wkSquare}, {15083, wkTopBottom}, {15084, wkNone, true},
-    {15085, wkNone},   {15086, wkTight},  {15087, wkThrough},
+    {cmWrapInline, wkInline}, {cmWrapSquare, wkSquare}, {cmWrapTopBottom, wkTopBottom}, {cmWrapBehind, wkNone, true},
+    {cmWrapInFront, wkNone},  {cmWrapTight, wkTight},   {cmWrapThrough, wkThrough},
 };
 const TWrap& WrapOf(int id) {
   return *std::find_if(std::begin(Wraps), std::end(Wraps), [&](const TWrap& wrap) { return wrap.Id == id; });
@@ -246,23 +246,27 @@ void AddPictureCommands() {
   std::vector<int> wraps;
   for (const TWrap& wrap : Wraps) wraps.push_back(wrap.Id);
   const TCommand commands[] = {
-      {{15000}, With<&TCommandHost::EditPictures, NeedsPictures>, Format},
-      {{15001, 15049},
+      {{cmPictureFormat}, With<&TCommandHost::EditPictures, NeedsPictures>, Format},
+      {{cmPictureLayout, cmReduceColors},
        With<&TCommandHost::DropDown, NeedsPictures>,
        [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
-      {{15045}, NeedsPictures, [](const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.Doc())); }},
-      {{15046}, NeedsPictures, Copy},
-      {{15047}, NeedsPictures, [](const TCommandCall& call) { DeleteShapes(call.Doc(), Selected(call.Doc())); }},
-      {Numbers(cmFirstColorCount, cmFirstColorCount + 7), NeedsColors, ReduceColors},
+      {{cmSelectPicture},
+       NeedsPictures,
+       [](const TCommandCall& call) { SelectShapes(call.Doc(), Selected(call.Doc())); }},
+      {{cmCopyPicture}, NeedsPictures, Copy},
+      {{cmDeletePicture},
+       NeedsPictures,
+       [](const TCommandCall& call) { DeleteShapes(call.Doc(), Selected(call.Doc())); }},
+      {Numbers(cmFirstColorCount, cmLastColorCount), NeedsColors, ReduceColors},
       {wraps, NeedsPictures, SetWrap, HasWrap},
-      {{15088},
+      {{cmEditWrapPoints},
        NeedsOnePicture,
        EditWrapPoints,
        [](const TCommandCall& call) { return call.Target && call.Doc().WrapEditingShape ? csOn : csOff; }},
-      {{15089}, NeedsWrapPolygon, ResetWrapPoints},
+      {{cmResetWrapPoints}, NeedsWrapPolygon, ResetWrapPoints},
       {Numbers(cmFirstRestack, int{cmFirstRestack} + rsToBack), NeedsFloating, Restack},
-      {{cmMoveWithText, 15096}, NeedsFloating, SetFollowing, HasFollowing},
-      {Numbers(cmFirstPicturePlace, cmFirstPicturePlace + 8), NeedsPictures, SetPlace, HasPlace},
+      {{cmMoveWithText, cmFixedOnPage}, NeedsFloating, SetFollowing, HasFollowing},
+      {Numbers(cmFirstPicturePlace, cmLastPicturePlace), NeedsPictures, SetPlace, HasPlace},
   };
   AddCommands(commands);
 }

@@ -6,6 +6,7 @@
 #include "commands/CommandTables.h"
 #include "commands/inserting/PictureCommands.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -76,10 +77,10 @@ TShapeProps GetDefaultRuleProps() {
 
 void AddRuleCommands() {
   static const TCommand commands[] = {
-      {{3590}, With<&TCommandHost::EditHorizRule, NeedsText>, Insert},
-      {{15110}, With<&TCommandHost::EditHorizRule>, Format},
-      {{15115}, NeedsDocument, Select},
-      {{15120}, NeedsDocument, Delete},
+      {{cmInsertRule}, With<&TCommandHost::EditHorizRule, NeedsText>, Insert},
+      {{cmRuleFormat}, With<&TCommandHost::EditHorizRule>, Format},
+      {{cmSelectRule}, NeedsDocument, Select},
+      {{cmDeleteRule}, NeedsDocument, Delete},
   };
   AddCommands(commands);
 }

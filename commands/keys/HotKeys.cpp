@@ -61,7 +61,7 @@ TKeyWord ParseKeyWord(std::string_view text) {
 }
 
 // Whose key says nothing when they can't be used: it is pressed out of habit.
-constexpr int SilentCommands[] = {140, 180, 220, 3840, 3860, 4225, 4226};
+constexpr int SilentCommands[] = {cmClose, cmSave, cmSaveAll, cmUndo, cmRedo, cmPreviousObject, cmNextObject};
 constexpr const char* OverridesName = "HotKeyOverridesEx_fr";
 
 void TellDisabled(int id) {

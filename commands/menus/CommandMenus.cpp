@@ -17,7 +17,7 @@
 namespace {
 
 std::string WithHotKey(std::string caption, int id) {
-  const bool numbered = id >= 90105 && id < 90105 + MaxNumberedWindows;
+  const bool numbered = id >= cmFirstWindow && id < cmFirstWindow + MaxNumberedWindows;
   const std::vector<TKeyWord> keys = GetHotKeyManager().GetCommandKeys(id);
   return numbered || keys.empty() ? caption : caption + "\t" + HotKeyToText(keys[0]);
 }
@@ -37,7 +37,8 @@ void UpdateItem(TMenuItem& item, TMenuPlace place) {
   const int id = static_cast<int>(item.Tag);
   if (id <= 0) return;
   if (IsListMark(id)) return item.SetVisible(false);
-  if (id == 15100 || id == 15103 || id == 16121 || id == 16122) item.SetBreak(mbkColumn);  // three by three
+  if (id == cmPictureTopCenter || id == cmPictureTopRight || id == cmCellsTopCenter || id == cmCellsTopRight)
+    item.SetBreak(mbkColumn);  // three by three
   TMenuEntry entry{.Id = id, .Place = place, .Doc = GetCommandTargetDoc()};
   entry.Enabled = item.GetCount() || item.IsSeparator() || IsCommandEnabled(id);
   entry.Checked = GetCheckState(id) == csOn;
@@ -155,8 +156,9 @@ void PrepareMenu(TMenu& menu) {
     if (id <= 0 || item.IsSeparator()) return;
     if (!item.OnClick && !item.GetCount()) item.OnClick = [](TComponent* sender) { ExecuteCommand(int(sender->Tag)); };
     // The nine places of a cell's text and of a picture show where they lead.
-    const bool grid = (id >= 16120 && id <= 16128) || (id >= 15097 && id <= 15105);
-    if (id >= 15081 && id <= 15087) item.ImageIndex = id;
+    const bool grid = (id >= cmFirstCellAlignment && id <= cmLastCellAlignment) ||
+                      (id >= cmFirstPicturePlace && id <= cmLastPicturePlace);
+    if (id >= cmWrapInline && id <= cmWrapThrough) item.ImageIndex = id;
     if (grid) {
       ShowAsPicture(item);
       return;

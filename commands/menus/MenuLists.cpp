@@ -62,8 +62,8 @@ TEntries ListRecentDocuments() {
   }
   if (entries.empty()) return entries;
   entries.push_back({"-"});
-  entries.push_back({"Supprimer les entrées caduques", 340});
-  entries.push_back({"Supprimer toutes les entrées", 343});
+  entries.push_back({"Supprimer les entrées caduques", cmPruneRecentDocs});
+  entries.push_back({"Supprimer toutes les entrées", cmClearRecentDocs});
   return entries;
 }
 

@@ -38,7 +38,7 @@ void NameByCount(Entry& entry, const char* one, const char* several, int count) 
 
 // "&Annuler la mise en forme de la police"
 void NameUndo(Entry& entry) {
-  const bool redo = entry.Id == 3860;
+  const bool redo = entry.Id == cmRedo;
   entry.Caption = UndoRedoCaptions[redo];
   if (const std::string name = GetUndoName(entry.Doc, redo); !name.empty()) entry.Caption += " " + EscapeCaption(name);
 }
@@ -125,7 +125,6 @@ void ShowForComputedFields(Entry& entry) {
   entry.Visible = !fields.IsEmpty() && CanUpdateField(*fields[0]);
 }
 
-enum TObjectKind { okPictures = 1, okRules = 2 };
 int CountObjects(const Entry& entry, TObjectKind kind) {
   return entry.Doc ? entry.Doc->CollectSelectedObjects(nullptr, nullptr, kind) : 0;
 }
@@ -156,69 +155,77 @@ struct TRule {
 const std::vector<TRule>& Rules() {
   static const std::vector<TRule> rules = {
       // Captions
-      {{660}, [](Entry& e) { e.Caption.append(PortableCaptions[PortableMode]).append("..."); }},
+      {{cmInstallTo}, [](Entry& e) { e.Caption.append(PortableCaptions[PortableMode]).append("..."); }},
       {{pmPaste}, NamePaste},
-      {{3840, 3860}, NameUndo},
-      {{5057}, NameByEndnotes<ConvertToFootnotes>},
-      {{5058}, NameByFootnotes<ConvertToEndnotes>},
-      {{5063}, NameByFootnotes<DeleteFootnotes>},
-      {{5064}, NameByEndnotes<DeleteEndnotes>},
-      {{5075}, NameOtherEnd<GoToFootnoteCaptions>},
-      {{5076}, NameOtherEnd<GoToEndnoteCaptions>},
-      {{5080}, NameByFootnotes<SelectFootnoteRefs>},
-      {{5081}, NameByEndnotes<SelectEndnoteRefs>},
-      {{5085}, NameByFootnotes<SelectFootnotes>},
-      {{5086}, NameByEndnotes<SelectEndnotes>},
-      {{6400}, [](Entry& e) { e.Caption = ShowHideCaptions[e.Checked]; }},
-      {{9240}, [](Entry& e) { e.Caption = SpaceBeforeCaptions[HasUsualSpace(e, ppSpaceBefore)]; }},
-      {{9243}, [](Entry& e) { e.Caption = SpaceAfterCaptions[HasUsualSpace(e, ppSpaceAfter)]; }},
-      {{9246}, NameBothSpaces},
-      {{16150}, [](Entry& e) { e.Caption = DeleteCellsCaptions[e.Doc ? GetTableSelectionKind(*e.Doc) : dcShiftUp]; }},
-      {{90400}, NameSideBySide},
-      {{150200}, [](Entry& e) { NameByCount(e, "&Image", "&Images", CountObjects(e, okPictures)); }},
-      {{150201},
+      {{cmUndo, cmRedo}, NameUndo},
+      {{cmConvertToFootnotes}, NameByEndnotes<ConvertToFootnotes>},
+      {{cmConvertToEndnotes}, NameByFootnotes<ConvertToEndnotes>},
+      {{cmDeleteFootnotes}, NameByFootnotes<DeleteFootnotes>},
+      {{cmDeleteEndnotes}, NameByEndnotes<DeleteEndnotes>},
+      {{cmFootnoteOrReference}, NameOtherEnd<GoToFootnoteCaptions>},
+      {{cmEndnoteOrReference}, NameOtherEnd<GoToEndnoteCaptions>},
+      {{cmSelectFootnoteRefs}, NameByFootnotes<SelectFootnoteRefs>},
+      {{cmSelectEndnoteRefs}, NameByEndnotes<SelectEndnoteRefs>},
+      {{cmSelectFootnotes}, NameByFootnotes<SelectFootnotes>},
+      {{cmSelectEndnotes}, NameByEndnotes<SelectEndnotes>},
+      {{cmClipNotes}, [](Entry& e) { e.Caption = ShowHideCaptions[e.Checked]; }},
+      {{cmSpaceBefore}, [](Entry& e) { e.Caption = SpaceBeforeCaptions[HasUsualSpace(e, ppSpaceBefore)]; }},
+      {{cmSpaceAfter}, [](Entry& e) { e.Caption = SpaceAfterCaptions[HasUsualSpace(e, ppSpaceAfter)]; }},
+      {{cmSpaceAround}, NameBothSpaces},
+      {{cmDeleteCells},
+       [](Entry& e) { e.Caption = DeleteCellsCaptions[e.Doc ? GetTableSelectionKind(*e.Doc) : dcShiftUp]; }},
+      {{cmSideBySide}, NameSideBySide},
+      {{cmPicturesMenu}, [](Entry& e) { NameByCount(e, "&Image", "&Images", CountObjects(e, okPictures)); }},
+      {{cmRulesMenu},
        [](Entry& e) { e.Caption = CountObjects(e, okRules) > 1 ? "L&ignes horizontales" : "L&igne horizontale"; }},
-      {{150202}, [](Entry& e) { NameByCount(e, "Lettrine", "Lettrines", ContextOf(e).DropCaps.Count()); }},
-      {{150210}, NameList<BulletListCaptions>},
-      {{150211}, NameList<NumberListCaptions>},
-      {{150220}, NameFields},
-      {{150222}, [](Entry& e) { NameByCount(e, "H&yperlien", "H&yperliens", ContextOf(e).Hyperlinks.Count()); }},
-      {{150224},
+      {{cmDropCapsMenu}, [](Entry& e) { NameByCount(e, "Lettrine", "Lettrines", ContextOf(e).DropCaps.Count()); }},
+      {{cmBulletsMenu}, NameList<BulletListCaptions>},
+      {{cmNumbersMenu}, NameList<NumberListCaptions>},
+      {{cmFieldsMenu}, NameFields},
+      {{cmLinksMenu}, [](Entry& e) { NameByCount(e, "H&yperlien", "H&yperliens", ContextOf(e).Hyperlinks.Count()); }},
+      {{cmFootnotesMenu},
        [](Entry& e) {
          NameByCount(e, "&Note de bas de page", "&Notes de bas de page", ContextOf(e).Footnotes.Count());
        }},
-      {{150225}, [](Entry& e) { NameByCount(e, "&Note de fin", "&Notes de fin", ContextOf(e).Endnotes.Count()); }},
-      {{150226}, NameAllNotes},
-      {{150350}, [](Entry& e) { NameByCount(e, "Titre", "Titres", ContextOf(e).Headings.Count()); }},
+      {{cmEndnotesMenu},
+       [](Entry& e) { NameByCount(e, "&Note de fin", "&Notes de fin", ContextOf(e).Endnotes.Count()); }},
+      {{cmNotesMenu}, NameAllNotes},
+      {{cmHeadingsMenu}, [](Entry& e) { NameByCount(e, "Titre", "Titres", ContextOf(e).Headings.Count()); }},
 
       // No check mark where the caption tells the state; the menu of a bar says "Masquer"
-      {{6400, 90400}, [](Entry& e) { e.Checked = false; }},
-      {{6060, 6065, 6080, 6081, 6100, 6140}, [](Entry& e) { e.Checked = e.Checked && e.Place == mpMenuBar; }},
+      {{cmClipNotes, cmSideBySide}, [](Entry& e) { e.Checked = false; }},
+      {{cmRuler, cmVerticalRuler, cmHorizontalScrollBar, cmVerticalScrollBar, cmDocBar, cmStatusBar},
+       [](Entry& e) { e.Checked = e.Checked && e.Place == mpMenuBar; }},
 
       // What would only be in the way
-      {{pmNewRows, pmNewColumns, pmCells, pmCellContent, 4510, 4511, 15089}, [](Entry& e) { e.Visible = e.Enabled; }},
-      {Numbers(15050, 15057), [](Entry& e) { e.Visible = e.Enabled; }},
+      {{pmNewRows, pmNewColumns, pmCells, pmCellContent, cmPreviousBookmark, cmNextBookmark, cmResetWrapPoints},
+       [](Entry& e) { e.Visible = e.Enabled; }},
+      {Numbers(cmFirstColorCount, cmLastColorCount), [](Entry& e) { e.Visible = e.Enabled; }},
       {{cmVerticalDocButtons, cmCenterDocButtons, cmWideDocBar}, [](Entry& e) { e.Visible = e.Enabled; }},
-      {{646, 150333}, [](Entry& e) { e.Visible = e.Place == mpMenuBar || ViewOptions.DocBarPlace == 0; }},
-      {{150340}, NameSelectedDocuments},
+      {{cmCustomizeToolbarsOfDocBar, cmDocBarToolbarsLine},
+       [](Entry& e) { e.Visible = e.Place == mpMenuBar || ViewOptions.DocBarPlace == 0; }},
+      {{cmSelectedDocumentsMenu}, NameSelectedDocuments},
       {{cmClearSearches}, [](Entry& e) { e.Visible = e.Enabled; }},
       {{cmSynonyms, cmSynonymsLine}, [](Entry& e) { e.Visible = IsCommandEnabled(cmSynonyms); }},
       {{cmUpdateField, cmEditField}, ShowForComputedFields},
       {{cmSavedSearchesLine}, [](Entry& e) { e.Visible = !GeneralOptions.SavedSearches.empty(); }},
       {{cmBatchesLine}, [](Entry& e) { e.Visible = !FindReplaceOptions.Batches.empty(); }},
-      {{150205}, [](Entry& e) { e.Visible = IsCommandEnabled(15050); }},
-      {{150310, 150311}, [](Entry& e) { e.Visible = IsCommandEnabled(15650); }},
-      {{12600, 12601, 12602}, [](Entry& e) { e.Visible = !GetLangManager().History.empty(); }},
-      {{349, 350, 150315, 150320}, [](Entry& e) { e.Visible = InsertPicsList.Count() > 0; }},
-      {{340, 345, 349, 351},
+      {{cmReduceColorsMenu}, [](Entry& e) { e.Visible = IsCommandEnabled(cmFirstColorCount); }},
+      {{cmSectionBreakMenu, cmSectionBreakLine}, [](Entry& e) { e.Visible = IsCommandEnabled(cmFirstBreakKind); }},
+      {{cmClearLanguages, cmClearLanguagesLine}, [](Entry& e) { e.Visible = !GetLangManager().History.empty(); }},
+      {{cmPruneRecentPictures, cmClearRecentPictures, cmRecentPicturesLine, cmClearPicturesLine},
+       [](Entry& e) { e.Visible = InsertPicsList.Count() > 0; }},
+      {{cmPruneRecentDocs, cmPruneRecentInserts, cmPruneRecentPictures, cmPruneRecentFolders},
        [](Entry& e) { e.Visible = e.Visible && !(GeneralOptions.FlagsDOff & goDropMissingFiles); }},
 
       // In bold
-      {Numbers(1000, 1099),
-       [](Entry& e) { e.Default = e.Place != mpMenuBar && e.Id == 1000 + GlobalOptions.DefDocTemplates.DefDocFmt; }},
+      {Numbers(cmNewRtf, cmLastNewFormat),
+       [](Entry& e) {
+         e.Default = e.Place != mpMenuBar && e.Id == cmNewRtf + GlobalOptions.DefDocTemplates.DefDocFmt;
+       }},
       {{pmNewRows, pmNewColumns, pmCells}, [](Entry& e) { e.Default = e.Id == ChoosePasteCommand(e); }},
       {{cmPlaceClip, cmHighlightOccurrences}, [](Entry& e) { e.Default = true; }},
-      {{15000}, [](Entry& e) { e.Default = e.Enabled && e.Place == mpContext; }},
+      {{cmPictureFormat}, [](Entry& e) { e.Default = e.Enabled && e.Place == mpContext; }},
   };
   return rules;
 }

@@ -64,7 +64,9 @@ void AddNavigationCommands() {
        [](const TCommandCall& call) {
          return GeneralOptions.NavObjType == call.Id - cmFirstBrowseKind ? csOn : csOff;
        }},
-      {{4510, 4511}, HasBookmarks, [](const TCommandCall& call) { call.Doc().GoToNextBookmark(call.Id == 4511); }},
+      {{cmPreviousBookmark, cmNextBookmark},
+       HasBookmarks,
+       [](const TCommandCall& call) { call.Doc().GoToNextBookmark(call.Id == cmNextBookmark); }},
   };
   AddCommands(commands);
 }

@@ -6,6 +6,7 @@
 #include "commands/text/ToolCommands.h"
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 
 namespace {
@@ -15,18 +16,18 @@ TFragment FindUnit(TDoc& doc, int command) {
   TDocPos pos = doc.GetSelStartPos();
   const int par = pos.Par;
   switch (command) {
-    case 3760:
+    case cmSelectWord:
       return MakeFragmentFromSpan(doc.GetWordAt(pos));
-    case 3780: {
+    case cmSelectLine: {
       doc.LocatePos(pos);
       const TLine& line = *doc.Pars[par]->Lines[pos.Line];
       return MakeParFragment(par, line.FirstChar, line.EndChar());
     }
-    case 3785:
+    case cmSelectSentence:
       return doc.GetSentenceAt(pos);
-    case 3800:
+    case cmSelectParagraph:
       return doc.GetParRange(par);
-    case 3805: {
+    case cmSelectPage: {
       doc.LocatePos(pos);
       const TPage& page = *doc.Pages[static_cast<size_t>(pos.Page)];
       const TLine *first = page.FirstLine(StorySet(stMainText)), *last = page.LastLine(StorySet(stMainText));
@@ -68,20 +69,20 @@ TDisabledReason CanRedo(const TCommandCall& call) {
 void Replay(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   switch (call.Id) {
-    case 3840:
+    case cmUndo:
       doc.Undo();
       break;
-    case 3860:
+    case cmRedo:
       doc.Redo();
       break;
-    case 3880:
+    case cmUndoAll:
       doc.UndoAll();
       break;
-    case 3900:
+    case cmRedoAll:
       doc.RedoAll();
       break;
   }
-  PlayEventSound(call.Id == 3840 || call.Id == 3880 ? esUndone : esRedone);
+  PlayEventSound(call.Id == cmUndo || call.Id == cmUndoAll ? esUndone : esRedone);
 }
 
 TDisabledReason CanShowSelection(const TCommandCall& call) {
@@ -101,21 +102,26 @@ void ToggleOvertyping(const TCommandCall& call) {
 
 void AddSelectionCommands() {
   static const TCommand commands[] = {
-      {{3740},
+      {{cmSelectAll},
        NeedsDocument,
        [](const TCommandCall& call) {
          call.Doc().SelectStory();
          ApplyToolToSelection(call.Doc());
        }},
-      {{3745}, NeedsText, [](const TCommandCall& call) { call.Doc().InvertSelection(); }},
-      {{3760, 3780, 3785, 3800}, NeedsText, SelectUnit},
-      {{3805}, CanSelectPage, SelectUnit},
-      {{3810}, CanInsertBreak, SelectUnit},
-      {{8050}, CanShowSelection, [](const TCommandCall& call) { call.Doc().ScrollSelectionIntoView(); }},
-      {{3720}, NeedsText, ToggleOvertyping, [](const TCommandCall&) { return TDocForm::Overtyping ? csOff : csOn; }},
-      {{3820}, NeedsText, [](const TCommandCall& call) { call.Doc().GoToRecentPlace(); }},
-      {{3840, 3880}, CanUndo, Replay},
-      {{3860, 3900}, CanRedo, Replay},
+      {{cmInvertSelection}, NeedsText, [](const TCommandCall& call) { call.Doc().InvertSelection(); }},
+      {{cmSelectWord, cmSelectLine, cmSelectSentence, cmSelectParagraph}, NeedsText, SelectUnit},
+      {{cmSelectPage}, CanSelectPage, SelectUnit},
+      {{cmSelectSection}, CanInsertBreak, SelectUnit},
+      {{cmShowOtherSelection},
+       CanShowSelection,
+       [](const TCommandCall& call) { call.Doc().ScrollSelectionIntoView(); }},
+      {{cmOvertype},
+       NeedsText,
+       ToggleOvertyping,
+       [](const TCommandCall&) { return TDocForm::Overtyping ? csOff : csOn; }},
+      {{cmRecentPlaces}, NeedsText, [](const TCommandCall& call) { call.Doc().GoToRecentPlace(); }},
+      {{cmUndo, cmUndoAll}, CanUndo, Replay},
+      {{cmRedo, cmRedoAll}, CanRedo, Replay},
   };
   AddCommands(commands);
 }

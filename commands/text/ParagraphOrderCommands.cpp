@@ -5,6 +5,7 @@
 #include "commands/CommandTables.h"
 #include "editing/text/LetterCase.h"
 #include "foundation/core/Host.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -56,7 +57,7 @@ TDisabledReason CanSort(const TCommandCall& call) {
   return Enabled;
 }
 
-void Sort(const TCommandCall& call) { call.Doc().Do.SortParagraphs(call.Id == 3931); }
+void Sort(const TCommandCall& call) { call.Doc().Do.SortParagraphs(call.Id == cmSortDescending); }
 
 void Join(const TCommandCall& call) { call.Doc().Do.JoinParagraphs(); }
 
@@ -72,14 +73,17 @@ void Move(const TCommandCall& call) {
         bkInformation, bbOk);
     return;
   }
-  doc.Do.MoveParagraphs(call.Id == 3935);
+  doc.Do.MoveParagraphs(call.Id == cmMoveParagraphsUp);
 }
 
 // --- Case: of the selection, or the word at the caret
 
 TLetterCase CaseOf(int id) {
-  constexpr std::pair<int, TLetterCase> cases[] = {
-      {3980, lcUpper}, {4000, lcLower}, {4020, lcInverted}, {4025, lcSentences}, {4030, lcWords}};
+  constexpr std::pair<int, TLetterCase> cases[] = {{cmUpperCase, lcUpper},
+                                                   {cmLowerCase, lcLower},
+                                                   {cmInvertCase, lcInverted},
+                                                   {cmSentenceCase, lcSentences},
+                                                   {cmTitleCase, lcWords}};
   for (const auto& [command, letterCase] : cases) {
     if (command == id) return letterCase;
   }
@@ -107,12 +111,12 @@ void Change(const TCommandCall& call) {
 
 void AddParagraphOrderCommands() {
   static const TCommand commands[] = {
-      {{3920}, HasParagraphs, Join},
-      {{3925}, NeedsOneRange, Split},
-      {{3930, 3931}, CanSort, Sort},
-      {{3935, 3936}, NeedsText, Move},
-      {{3980, 4000, 4020, 4025, 4030}, HasLetters, Change},
-      {{4040},
+      {{cmJoinParagraphs}, HasParagraphs, Join},
+      {{cmSplitParagraphs}, NeedsOneRange, Split},
+      {{cmSortAscending, cmSortDescending}, CanSort, Sort},
+      {{cmMoveParagraphsUp, cmMoveParagraphsDown}, NeedsText, Move},
+      {{cmUpperCase, cmLowerCase, cmInvertCase, cmSentenceCase, cmTitleCase}, HasLetters, Change},
+      {{cmChangeCase},
        With<&TCommandHost::DropDown, HasLetters>,
        [](const TCommandCall& call) { CommandHost.DropDown(call.Id); }},
   };

@@ -74,7 +74,6 @@ void Delete(const TCommandCall& call) {
 void Copy(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TValueScope chosen(doc.Selection, RangesOfFields(doc, ChosenMarks(doc)));
-  const TValueScope shown(doc.DisplaySelection, doc.Selection);
   ExecuteCommand(cmCopy);
 }
 

@@ -35,7 +35,7 @@ void TakeTool(const TCommandCall& call) {
 
 TDisabledReason CanTakeTool(const TCommandCall& call) {
   if (call.Id == cmPickFormat && call.Target && GetMouseTool() == mtFormatPainter) return drFormatPainter;
-  const bool formats = call.Id == 702 || call.Id == 704 || call.Id == 705;
+  const bool formats = call.Id == cmFormatPainter || call.Id == cmHighlighter || call.Id == cmFontColorTool;
   return formats ? NeedsText(call) : NeedsDocument(call);
 }
 

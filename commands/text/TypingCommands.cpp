@@ -68,7 +68,7 @@ void InsertBreak(TDoc& doc, char16_t character) {
 }
 
 void InsertCharacterCommand(const TCommandCall& call) {
-  const char16_t character = Characters[call.Id - 3000];
+  const char16_t character = Characters[call.Id - cmInsertParagraph];
   if (character == u'\r' || character == u'\v' || character == PageBreak || character == ColumnBreak)
     return InsertBreak(call.Doc(), character);
   InsertCharacter(call.Doc(), character);
@@ -142,7 +142,7 @@ void DeleteBackward(const TCommandCall& call) {
 // From the caret, or the start of the selection, to the start of the word or the next one.
 void DeleteWord(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const bool forward = call.Id == 3260;
+  const bool forward = call.Id == cmDeleteNextWord;
   const TDocPos from = doc.GetSelStartPos();
   const TDocPos to = forward ? doc.GetNextWordStart(from) : doc.GetPrevWordStart(from);
   if (from == to) return;
@@ -162,8 +162,8 @@ void DeleteInLine(const TCommandCall& call) {
   const int32_t lineEnd = line.EndChar();
   const bool lastLine = lineEnd >= par.Length();
   int32_t from = line.FirstChar, to = lineEnd;
-  if (call.Id == 3300) to = pos.Offset;
-  if (call.Id == 3320) {
+  if (call.Id == cmDeleteToLineStart) to = pos.Offset;
+  if (call.Id == cmDeleteToLineEnd) {
     from = pos.Offset;
     if (lastLine || line.EndsWithBreak()) to--;
   }
@@ -186,12 +186,16 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
 }
 
 void AddTypingCommands() {
-  std::vector<int> characters = Numbers(3000, 3000 + static_cast<int>(std::size(Characters)) - 1);
-  std::erase_if(characters, [](int id) { return id == 3002 || id == 3022; });
+  std::vector<int> characters =
+      Numbers(cmInsertParagraph, cmInsertParagraph + static_cast<int>(std::size(Characters)) - 1);
+  std::erase_if(characters, [](int id) { return id == cmInsertPageBreak || id == cmInsertColumnBreak; });
   const TCommand commands[] = {
-      {characters, NeedsText, InsertCharacterCommand}, {{3002, 3022}, CanInsertBreak, InsertCharacterCommand},
-      {{3200}, NeedsDocument, DeleteForward},          {{3220}, NeedsText, DeleteBackward},
-      {{3240, 3260}, NeedsText, DeleteWord},           {{3280, 3300, 3320}, NeedsText, DeleteInLine},
+      {characters, NeedsText, InsertCharacterCommand},
+      {{cmInsertPageBreak, cmInsertColumnBreak}, CanInsertBreak, InsertCharacterCommand},
+      {{cmDelete}, NeedsDocument, DeleteForward},
+      {{cmDeleteBackward}, NeedsText, DeleteBackward},
+      {{cmDeletePreviousWord, cmDeleteNextWord}, NeedsText, DeleteWord},
+      {{cmDeleteLine, cmDeleteToLineStart, cmDeleteToLineEnd}, NeedsText, DeleteInLine},
   };
   AddCommands(commands);
 }

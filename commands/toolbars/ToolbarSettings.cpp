@@ -11,10 +11,15 @@
 
 namespace {
 
-constexpr int ArrowCommands[] = {100,  120,  200,   300,   640,   702,   704,    705,   850,  1260,
-                                 3360, 3485, 3540,  3560,  3580,  3600,  3620,   3740,  3960, 9320,
-                                 9321, 9322, 12160, 12440, 15600, 15900, 100000, 101120};
-constexpr int MenuCommands[] = {4040, 8127, 9235, 12150, 15001, 15049, 15640, 15670, 15810, 15940, 15950, 16170, 16180};
+constexpr int ArrowCommands[] = {
+    cmNew,           cmOpen,          cmSaveAs,      cmEmail,     cmOptions,          cmFormatPainter, cmHighlighter,
+    cmFontColorTool, cmAutocorrect,   cmAddFavorite, cmPaste,     cmClipNotesCollect, cmInsertDate,    cmInsertTime,
+    cmInsertSymbol,  cmInsertPicture, cmInsertFile,  cmSelectAll, cmConvertLayout,    cmBullets,       cmNumbers,
+    cmOutlineList,   cmUnderline,     cmLanguage,    cmColumns,   cmInsertTable,      cmHelpContents,  cmWebSite};
+constexpr int MenuCommands[] = {cmChangeCase,         cmSplitOptions,  cmSpacingMenu,      cmUnderlineColor,
+                                cmPictureLayout,      cmReduceColors,  cmSectionBreakKind, cmInsertSectionBreak,
+                                cmEditFormatTemplate, cmInsertInTable, cmSelectInTable,    cmCellAlignment,
+                                cmCellColor};
 
 // At 96 pixels per inch, for small, normal and large buttons; each with normal, then compact spacing.
 using TWidths = std::array<int, 6>;

@@ -40,18 +40,17 @@ TTableBox::~TTableBox() {
   if (NextPart) NextPart->PreviousPart = nullptr;
 }
 
-void TBox::InsertChild(int index, TBox* child) {
+TBox* TBox::InsertChild(int index, std::unique_ptr<TBox> child) {
   Touch();
-  Insert(index, child);
   childrenHeight_ += child->Height();
+  Insert(index, std::move(child));
+  return (*this)[index];
 }
 
 void TBox::DeleteChildren(int from) {
   while (Count() > from) {
-    TBox* child = Last();
-    childrenHeight_ -= child->Height();
-    DeleteLast();
-    delete child;
+    childrenHeight_ -= Last()->Height();
+    Delete(Count() - 1);
   }
 }
 
@@ -142,14 +141,13 @@ TBox* TBox::GetStoryBox(uint8_t story) {
   for (int i = column->Count() - 1; i >= 0; i--) {
     if ((*column)[i]->Story == story) return (*column)[i];
   }
-  auto* box = new TBox(column);
+  auto box = std::make_unique<TBox>(column);
   box->Flags = bfStoryBox;
   box->Story = story;
   box->Bounds.right = column->Width();
   box->Margins.left = column->Margins.left;
   box->Margins.right = column->Margins.right;
-  column->AddChild(box);
-  return box;
+  return column->AddChild(std::move(box));
 }
 
 // --- Inwards. A box that holds lines is a leaf for all questions but its drop caps' own.
@@ -269,10 +267,7 @@ void TPage::RestoreCheckpoint(int serial, bool keepShapes) {
   }
   for (TBox* box : kept) {
     for (int i = box->Count() - 1; i >= 0; i--) {
-      TBox* child = (*box)[i];
-      if (child->bornAt_ < serial) continue;
-      box->Delete(i);
-      delete child;
+      if ((*box)[i]->bornAt_ >= serial) box->Delete(i);
     }
   }
   journal_.resize(checkpoint.JournalLength);
@@ -280,7 +275,10 @@ void TPage::RestoreCheckpoint(int serial, bool keepShapes) {
 
 void TPage::DropCheckpoint(int serial) {
   std::erase_if(checkpoints_, [&](const TCheckpoint& checkpoint) { return checkpoint.Serial == serial; });
-  if (checkpoints_.empty()) journal_.clear();
+  if (!checkpoints_.empty()) return;
+  journal_.clear();
+  journal_.shrink_to_fit();  // it is larger than the finished page
+  checkpoints_.shrink_to_fit();
 }
 
 // --- Headers and footers

@@ -18,6 +18,7 @@
 #include "document/model/Fragments.h"
 #include "document/model/Positions.h"
 #include "foundation/containers/List.h"
+#include "foundation/containers/OwningList.h"
 #include "platform/Types.h"
 
 class TDocLayout;
@@ -69,7 +70,7 @@ using TStorySet = uint32_t;
 constexpr TStorySet StorySet(uint8_t story) { return 1u << story; }
 constexpr uint8_t NoStory = 255;
 
-class TBox : public TList<TBox*> {
+class TBox : public TOwningList<TBox> {
  public:
   explicit TBox(TBox* parent, TBoxKind kind = bkBox);
   virtual ~TBox();
@@ -99,8 +100,11 @@ class TBox : public TList<TBox*> {
   int32_t Width() const { return Bounds.right - Bounds.left; }
   int32_t Height() const { return Bounds.bottom - Bounds.top; }
   int32_t InnerHeight() const { return Height() - Margins.top - Margins.bottom; }
-  void AddChild(TBox* child) { InsertChild(Count(), child); }
-  void InsertChild(int index, TBox* child);
+  template <class TKind>
+  TKind* AddChild(std::unique_ptr<TKind> child) {
+    return static_cast<TKind*>(InsertChild(Count(), std::move(child)));
+  }
+  TBox* InsertChild(int index, std::unique_ptr<TBox> child);
   void DeleteChildren(int from = 0);
 
   // --- Where am I? Each starts at the box itself and looks outwards.
@@ -176,7 +180,6 @@ class TCellBox : public TBox {
   TFragment RowRange;
   int32_t MergeLastRow = 0;  // the last row that a vertical merge spans
   TCellEdges Edges;
-  RECT PixelBorders;  // the widths of its own borders
 
   const TTableCell* Cell() const;  // its record in the row; null for the row's end
 
@@ -229,13 +232,13 @@ class TPage : public TBox {
   std::unique_ptr<TCompoundFragment> Endnotes;
   TList<TShape*> Shapes;                         // the floating shapes on this page
   std::unique_ptr<TList<TShape*>> PlacedShapes;  // while a page with floating shapes is laid out: settled by now
-  std::vector<RECT> ShapeRects;                  // the place of each of Shapes, for painting; empty without shapes
   int32_t ArrangedDpi = 0;                       // for which the pixels were worked out
   int32_t TopCut = 0;  // twips cut off above, in the draft views and without white space between pages
 
   int32_t GetHeaderHeight() const;
   int32_t GetFooterHeight() const;
   void ClearHeaderFooter();                // of the one being edited
+  void DropHeaderAndFooter();              // their boxes and their shapes
   void LayoutHeaderFooter(TField* field);  // brings its text here, with this page's number
   TBox* LastSectionArea() const;
   // The mark of floating shapes beside the paragraph that they are anchored in, pixels of the surface. False when the

@@ -113,14 +113,6 @@ void TBox::UpdatePixelRects() {
     PixelRect.bottom = std::min(PixelRect.bottom, outer.bottom - outer.top);
   }
   if (Kind == bkTable) static_cast<TTableBox*>(this)->UpdateHandles();
-  if (auto* cell = Kind == bkCell ? static_cast<TCellBox*>(this) : nullptr; cell && cell->IsDrawn()) {
-    const auto pixels = [&](TBorderSide side) {
-      const int32_t width = cell->Edges.Own[side];
-      const bool vertical = side == sideTop || side == sideBottom;
-      return width == 0 ? 0 : std::max(1, vertical ? Doc->TwipsToPixelsY(width) : Doc->TwipsToPixelsX(width));
-    };
-    cell->PixelBorders = {pixels(sideLeft), pixels(sideTop), pixels(sideRight), pixels(sideBottom)};
-  }
   for (TBox* child : *this) child->UpdatePixelRects();
 }
 

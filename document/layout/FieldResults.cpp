@@ -284,13 +284,13 @@ TFieldResult ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlac
 
 void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page) {
   const TFieldPlace place{page + 1, doc.GetPageSection(page), true};
-  const TFlagScope scope(doc, {sfPaintingPage, sfNoBackgroundSpellcheck});
   for (TField* field : doc.CollectFieldsInRange(doc.GetFieldRange(headerFooter))) {
     if (!CanUpdateField(*field) || field->Start.Par != field->End.Par) continue;
     const int par = field->Start.Par;
     const TFieldResult result = ComputeFieldResult(doc, *field, place);
     if (ReplaceFieldResult(doc.Pars[par]->Content, *field, result) != rcReplaced) continue;
     doc.Pars[par]->ContentChanged();
+    doc.Pars[par]->Spelling.reset();  // its marks stand elsewhere now
     doc.FieldsMoved(par, par);
   }
 }

@@ -2,12 +2,13 @@
 // A paragraph owns its lines, in reading order; the box that shows a line only points to it.
 //
 // Units: widths, heights and tops are twips. Horizontal positions inside a line are measuring units: sixteenths of a
-// screen pixel at 100 %, or pixels at the zoom while the document measures at its zoom
-// (foundation/managers/Measures.h).
+// screen pixel at 100 % (foundation/managers/Measures.h).
 #pragma once
 
 #include <cstdint>
 #include <memory>
+
+#include "document/layout/LinePositions.h"
 
 class TBox;
 class TCompoundFragment;
@@ -18,7 +19,6 @@ struct TFragment;
 
 enum TLineFlag : uint32_t {
   lfHyphenEnd = 0x1,           // ends inside a word: a hyphen is shown
-  lfPainting = 0x2,            // being painted
   lfRelativePicture = 0x4,     // holds a picture sized relative to the text, and nothing else
   lfHorizontalRule = 0x8,      // holds a horizontal rule, and nothing else
   lfFieldShading = 0x10,       // may hold fields to shade; the painter clears it when there is none
@@ -57,11 +57,11 @@ class TLine {
   char16_t FirstCode = 0, LastCode = 0;  // of its first and last character, as in the paragraph's plain text
   int32_t StartFormat = 0;               // the character format at the start, see TDocLayout::GetLineFormat
 
-  int32_t Width = 0;                     // available width, twips
-  int32_t Height = 0;                    // twips, with the space above and below
-  int32_t Ascent = 0, Descent = 0;       // measuring units
-  int32_t TextAscent = 0;                // without objects and raised text
-  std::unique_ptr<int32_t[]> Positions;  // x of the CharCount + 1 character boundaries, measuring units
+  int32_t Width = 0;                // available width, twips
+  int32_t Height = 0;               // twips, with the space above and below
+  int32_t Ascent = 0, Descent = 0;  // measuring units
+  int32_t TextAscent = 0;           // without objects and raised text
+  TLinePositions Positions;         // x of the CharCount + 1 character boundaries, measuring units
 
   TField* FootnoteRef = nullptr;  // the last note reference closed in this line
   TField* EndnoteRef = nullptr;

@@ -149,8 +149,7 @@ TLineFormatter::TStep TLineFormatter::Finish() {
   line_->UnitCount = unit_ - line_->FirstUnit;
   line_->CharCount = Count();
   line_->LastCode = Count() > 0 ? text_[static_cast<size_t>(NextChar()) - 1] : u'\0';
-  line_->Positions = std::make_unique_for_overwrite<int32_t[]>(xs_.size());
-  std::copy(xs_.begin(), xs_.end(), line_->Positions.get());
+  line_->Positions.Assign(xs_);
   line_->Ascent = metrics_.Ascent;
   line_->TextAscent = metrics_.TextAscent;
   line_->Descent = metrics_.Descent;
@@ -527,10 +526,7 @@ void TLineFormatter::FitToText(TShape& shape) const {
   } else if (doc_.GetStory(par) == stHeadersFooters) {
     height = (setup.Height - setup.HeaderDistance - setup.FooterDistance) / 3;
   }
-  const int32_t naturalWidth = std::max(1, shape.Props.NaturalWidth);
-  const int32_t naturalHeight = std::max(1, shape.Props.NaturalHeight);
-  shape.Props.UniformScaleValue =
-      std::max(0, std::min(MulDiv(line_->Width, 100, naturalWidth), MulDiv(height, 100, naturalHeight)));
+  shape.Props.UniformScaleValue = shape.GetScaleToFit({line_->Width, height});
 }
 
 // --- Beside floating shapes
@@ -549,7 +545,8 @@ bool TLineFormatter::FitsBesideShapes(int32_t x, const TMetrics& metrics) {
   const int32_t ascent = std::max(metrics.Ascent, metrics_.Ascent);
   const int32_t textAscent = std::max(metrics.TextAscent, metrics_.TextAscent);
   const int32_t descent = std::max(metrics.Descent, metrics_.Descent);
-  const int32_t height = std::max(wrap.RowHeight, GetRowHeight(*line_, ascent, textAscent, descent));
+  const int32_t border = NextChar() + 2 >= par_.Length() ? par_.GetBorderBelow() : 0;  // under the last row
+  const int32_t height = std::max(wrap.RowHeight, GetRowHeight(*line_, ascent, textAscent, descent) + border);
   const int32_t right = std::max(piece.left + 1, ToTwips(x));
 
   for (size_t i = 0; i + 1 < wrap.Pieces.size(); i++) {

@@ -58,7 +58,6 @@ class TLineFormatter {
   TStep AddShape(uint32_t handle);
   TStep AddChar(char16_t code, int32_t width, TMetrics metrics, int32_t units);
   void Accept(char16_t code, int32_t width, const TMetrics& metrics, int32_t units, bool hyphenAfter);
-  TStep EndHere();
   TStep EndBefore();
   TStep EndAtLastBreak();
   void GoBack();
@@ -86,16 +85,15 @@ class TLineFormatter {
   TPar& par_;
   const std::u16string& units_;
   const std::u16string text_;  // one unit for each position
-  const TTabTable* tabs_ = nullptr;
 
   // Where it is
   int32_t unit_ = 0, char_ = 0;
   TCharFormat format_;
 
-  // The font of the current format, and of the lower-case letters of small capitals
-  TFormatFont font_, fullFont_, smallFont_;
+  // The font of the current format; in small capitals that of the lower-case letters, and of the others
+  TFormatFont font_, fullFont_;
   bool fontStale_ = true;
-  bool capitals_ = false, smallCaps_ = false, kerned_ = false;
+  bool capitals_ = false, kerned_ = false;
   int32_t spacing_ = 0, raise_ = 0;
   TRegFont* symbolFont_ = nullptr;  // of a SYMBOL field, for one character
 

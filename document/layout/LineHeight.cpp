@@ -19,7 +19,7 @@ int32_t GetTextHeight(const TPar& par, int32_t ascent, int32_t textAscent, int32
 
 // Whether the paragraph begins here, as the reader sees it.
 bool IsFirstTextLine(const TLine& line) {
-  const TList<TLine*>& lines = line.Par->Lines;
+  const auto& lines = line.Par->Lines;
   if (line.Has(lfJoinedPrevious)) return true;
   if (line.FirstCode == scSectionBreak || line.FirstCode == scColumnBreak || line.FirstCode == scPageBreak)
     return false;
@@ -31,13 +31,7 @@ bool IsFirstTextLine(const TLine& line) {
 
 int32_t TLine::GetSpaceAbove() const {
   const TPar* par = Par;
-  const TLine* line = this;
-  if (par->Has(pfGenerated)) {  // a list number stands as high as the line that it numbers
-    par = par->NumberedPar;
-    if (!Has(lfPainting) || !par || Index >= par->GetLineCount()) return 0;
-    line = par->Lines[Index];
-  }
-  if (!IsFirstTextLine(*line)) return 0;
+  if (par->Has(pfGenerated) || !IsFirstTextLine(*this)) return 0;
   int32_t space = par->SpaceBefore;
   if (par->Format[ppBorders] > 0) {
     const int index = par->GetIndex();
@@ -91,11 +85,11 @@ void TLineFormatter::Align(TLine& line) const {
   while (end > 0 && text[static_cast<size_t>(end) - 1] >= scParEnd && text[static_cast<size_t>(end) - 1] <= scPageBreak)
     end--;
   while (end > 0 && text[static_cast<size_t>(end) - 1] == u' ') end--;
-  int32_t* x = line.Positions.get();
+  TLinePositions& x = line.Positions;
   const int32_t room = std::max(0, ToMeasure(line.Width) - x[end]);
   if (alignment != paJustify) {
     const int32_t shift = alignment == paCenter ? room / 2 : room;
-    for (int32_t i = 0; i <= line.CharCount; i++) x[i] += shift;
+    for (int32_t i = 0; i <= line.CharCount; i++) x.Move(i, shift);
     return;
   }
   if (line.EndChar() >= par_.Length()) return;
@@ -117,9 +111,9 @@ void TLineFormatter::Align(TLine& line) const {
   for (int32_t i = from; i < end - 1; i++) blanks += grows(i) ? 1 : 0;
   if (blanks == 0) return;
   const int32_t lastWidth = x[line.CharCount] - x[line.CharCount - 1];
-  for (int32_t i = from + 1; i < line.CharCount; i++) {
-    if (met < blanks && grows(i - 1)) met++;
-    x[i] += MulDiv(met, room, blanks);
+  for (int32_t i = from + 1, shift = 0; i < line.CharCount; i++) {
+    if (met < blanks && grows(i - 1)) shift = MulDiv(++met, room, blanks);
+    x.Move(i, shift);
   }
-  x[line.CharCount] = x[line.CharCount - 1] + lastWidth;
+  x.Set(line.CharCount, x[line.CharCount - 1] + lastWidth);
 }

@@ -1,7 +1,7 @@
 // Places the pages on the surface that the window scrolls over.
 #include "document/layout/DocLayout.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/SpotOptions.h"
 #include "platform/User.h"
 
 namespace {
@@ -11,7 +11,6 @@ constexpr int32_t TightGap = 2;      // when the white space between them is hid
 constexpr int32_t CropMargin = 100;  // twips of it that stay
 constexpr int32_t DraftRoom = 57;    // beside the text of a draft: two margins and the rulers' markers
 constexpr int32_t MinZoom = 10, MaxZoom = 500;
-constexpr uint16_t SpotCentred = 0x40;  // ViewOptions.Spotlight
 
 bool HidesBlanks(const TDocLayout& doc) {
   return !doc.IsDraft() && !doc.PrintPreview && (ViewOptions.Flags & voHideWhiteSpace);
@@ -33,7 +32,7 @@ void TDocLayout::ArrangePages() {
   const int32_t oldWidth = ViewWidth, oldHeight = ViewHeight;
   const int32_t pageWidth =
       draft ? TwipsToPixelsX(2 * GetDraftMetrics().Margin + GetDraftMetrics().Width) : widest.PixelWidth;
-  const int title = TitleOffset();
+  const int title = TitleOffset(), oldPagesPerRow = pagesPerRow_;
 
   const bool oneColumn =
       draft || (GeneralOptions.FlagsDOff & goOnePageColumn) || (paginated && PageCount() == 1);  // nothing beside it
@@ -49,7 +48,8 @@ void TDocLayout::ArrangePages() {
   } else if (GeneralOptions.FlagsDOn & goCenterPages) {
     firstX = (ViewWidth - pagesPerRow_ * widest.PixelWidth - (pagesPerRow_ - 1) * Gap) / 2;
   }
-  const int32_t spotRoom = SpotMode && (ViewOptions.Spotlight & SpotCentred) ? GetSystemMetrics(SM_CYSCREEN) / 2 : 0;
+  const int32_t spotRoom =
+      SpotMode && !PrintPreview && ViewOptions.Spotlight & soCentre ? GetSystemMetrics(SM_CYSCREEN) / 2 : 0;
   int32_t top = spotRoom + (hideBlanks ? 3 : 0), rowHeight = 0, x = firstX;
   if (draft && IsInTable(0)) top += Gap;  // room for the table's handle
   rowTops_.clear();
@@ -81,6 +81,7 @@ void TDocLayout::ArrangePages() {
   ViewHeight = std::max(top + rowHeight + (hideBlanks ? 5 : Gap), window.cy) + spotRoom;
   if (!paginated) ViewHeight = std::max(ViewHeight, oldHeight);
   if (ViewWidth != oldWidth && StateFlags[sfKeepWindowLayout]) StateFlags[sfRelayoutWindowAtIdle] = true;
+  if (pagesPerRow_ != oldPagesPerRow) ViewChanged();
   PagesArranged();
 }
 
@@ -125,16 +126,7 @@ int32_t TDocLayout::CropPage(TPage& page, bool hideBlanks, int32_t& cut) {
   }
 
   // Only the text itself is left.
-  for (TBox* area : {page.HeaderBox, page.FooterBox}) {
-    if (!area) continue;
-    const int index = page.IndexOf(area);
-    page.Delete(index);
-    delete area;
-  }
-  page.HeaderBox = page.FooterBox = nullptr;
-  for (int i = page.Shapes.Count() - 1; i >= 0; i--) {
-    if (page.Shapes[i]->PlacedStory == stHeadersFooters) page.Shapes.Delete(i);
-  }
+  page.DropHeaderAndFooter();
   if (page.HasNoLines()) {
     page.Shapes.Clear();
     return -TightGap;

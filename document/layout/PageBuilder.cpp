@@ -88,12 +88,9 @@ TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t heigh
   const int firstPar = NextPos(FindLastMainLine(doc_)).Par;
   for (int i = page_.Shapes.Count() - 1; i >= 0; i--) {
     const TShape& shape = *page_.Shapes[i];
-    const auto moves = [&](int32_t reference) {
-      return shape.Props.GetProp(reference) == 2 || shape.Props.GetProp(reference) == 3;
-    };
+    const bool moves = shape.MovesWithText(spPosRelH) || shape.MovesWithText(spPosRelV);
     const int anchor = shape.AnchorPar->GetIndex();
-    if (anchor >= firstPar && anchor <= section_->LastPar && (moves(spPosRelH) || moves(spPosRelV)))
-      page_.Shapes.Delete(i);
+    if (moves && anchor >= firstPar && anchor <= section_->LastPar) page_.Shapes.Delete(i);
   }
   const int start = page_.SaveCheckpoint();
   const auto build = [&](int32_t limit) {
@@ -148,10 +145,7 @@ void TPageBuilder::ArrangeNotes(TBox& column) {
   const bool atBottom = section_->FootnoteOptions.Position == npPageBottom;
   for (const uint8_t story : {atBottom ? stEndnotes : stFootnotes, atBottom ? stFootnotes : stEndnotes}) {
     const int place = find(story);
-    if (place < 0) continue;
-    TBox* box = column[place];
-    column.Delete(place);
-    column.Add(box);
+    if (place >= 0) column.Add(column.Take(place));
   }
   if (atBottom && find(stFootnotes) >= 0) {
     if (column.Count() == 1) return column.BottomChildren(false);
@@ -166,14 +160,13 @@ void TPageBuilder::ArrangeNotes(TBox& column) {
 // --- One section's area
 
 TPageBuilder::TAnswer TPageBuilder::BuildSectionArea(int32_t heightLimit) {
-  auto* area = new TBox(&page_);
-  area->Flags = bfSectionArea;
-  area->MaxHeight = heightLimit;
   const bool footer = !page_.IsEmpty() && page_.Last() == page_.FooterBox;
   const int place = page_.Count() - (footer ? 1 : 0);
   const int32_t top = place > 0 ? page_[place - 1]->Bounds.bottom : page_.Margins.top;
+  TBox* area = page_.InsertChild(place, std::make_unique<TBox>(&page_));
+  area->Flags = bfSectionArea;
+  area->MaxHeight = heightLimit;
   area->Bounds = {0, top, page_.Width(), top};
-  page_.InsertChild(place, area);
 
   const bool draft = doc_.IsDraft();
   uint32_t breaks = 0;
@@ -230,7 +223,7 @@ TPageBuilder::TAnswer TPageBuilder::EndOfArea(const TBox& area, bool sectionEnds
     return TAnswer::Complete;
   }
   doc_.UpdateSectionRanges();
-  const TList<TLine*>& lines = doc_.Pars[section_->LastPar]->Lines;
+  const auto& lines = doc_.Pars[section_->LastPar]->Lines;
   if (section_->LastPar >= end_.Par || (!lines.IsEmpty() && lines.Last()->Has(lfBreakBeforeMark)))
     return TAnswer::Complete;
   section_->EndsPageForFootnotes = section_->FootnoteOptions.Position == npPageBottom && PageHasSectionFootnote();
@@ -257,7 +250,7 @@ void TPageBuilder::ChooseSection(const TLastMainLine& last) {
 }
 
 TBox* TPageBuilder::MakeColumn(TBox& area, int index) {
-  auto* column = new TBox(&area);
+  auto column = std::make_unique<TBox>(&area);
   column->Flags = bfPageContainer;
   const bool draft = doc_.IsDraft();
   const int count = draft ? 1 : section_->Format.ColumnCount;
@@ -283,8 +276,7 @@ TBox* TPageBuilder::MakeColumn(TBox& area, int index) {
     }
   }
   column->Bounds = {left, 0, right, 0};
-  area.AddChild(column);
-  return column;
+  return area.AddChild(std::move(column));
 }
 
 // --- Text
@@ -415,7 +407,7 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
   if (!field) return;
   const TPageSetup& setup = page_.Section->PageSetup;
   const bool footer = IsFooterSlot(slot);
-  auto* box = new TBox(&page_);
+  TBox* box = page_.AddChild(std::make_unique<TBox>(&page_));
   box->Flags = bfStoryBox;
   box->Story = stHeadersFooters;
   const TSideMargins margins = GetPageSideMargins(setup, page_.PageIndex);
@@ -424,7 +416,6 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
   const int32_t top = footer ? setup.Height - setup.Bottom : setup.HeaderDistance;
   box->Bounds = {0, top, page_.Width(), top};
   box->MaxHeight = (setup.Height - setup.HeaderDistance - setup.FooterDistance) / 3;
-  page_.AddChild(box);
   (footer ? page_.FooterField : page_.HeaderField) = field;
   (footer ? page_.FooterBox : page_.HeaderBox) = box;
 
@@ -438,13 +429,39 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
     box->SetBottom(std::max(box->Bounds.bottom, setup.Top));
     page_.Margins.top = setup.HeaderDistance;
   }
-  footer ? box->BottomChildren(true) : box->StackChildren();
+  footer ? box->BottomChildren(false) : box->StackChildren();
   box->MaxHeight = box->Height();
+  if (footer && !box->IsEmpty()) MoveFooterShapes(box->Bounds.top + (*box)[0]->Bounds.top - top);
+}
+
+// The footer's text has moved since its shapes were placed. Those that were given a place on the page keep it.
+void TPageBuilder::MoveFooterShapes(int32_t distance) {
+  for (TShape* shape : page_.Shapes) {
+    if (!shape->IsPlaced() || !shape->GetAnchorLine()->Box->IsDescendantOf(page_.FooterBox)) continue;
+    const bool inTable = shape->AnchorPar->Format[ppInTable] == 1;
+    if (inTable || shape->StoredRect.top == shape->StoredRect.bottom) {
+      shape->MoveDown(distance);
+    } else if (shape->MovesWithText(spPosRelV)) {
+      OffsetRect(&shape->Props.RelRect, 0, -distance);
+      shape->StoredRect = {};
+    }
+  }
 }
 
 void TPage::ClearHeaderFooter() {
   if (Doc->EditedField && Doc->EditedField == HeaderField && HeaderBox) HeaderBox->DeleteChildren();
   if (Doc->EditedField && Doc->EditedField == FooterField && FooterBox) FooterBox->DeleteChildren();
+}
+
+void TPage::DropHeaderAndFooter() {
+  for (TBox** box : {&HeaderBox, &FooterBox}) {
+    if (*box) Delete(IndexOf(std::exchange(*box, nullptr)));
+  }
+  for (int i = Shapes.Count() - 1; i >= 0; i--) {
+    if (Shapes[i]->PlacedStory != stHeadersFooters) continue;
+    if (Shapes[i]->PlacedPage == this) Shapes[i]->PlacedPage = nullptr;
+    Shapes.Delete(i);
+  }
 }
 
 void TPage::LayoutHeaderFooter(TField* field) {

@@ -27,6 +27,7 @@ class TPageBuilder {
   enum class TAnswer { Continues, Complete, Again };  // another section follows here; the page ends; a shape was placed
 
   void LayoutHeaderFooterArea(THeaderSlot slot);
+  void MoveFooterShapes(int32_t distance);
   TAnswer BuildPageBody();
   TAnswer BalanceColumns(int checkpoint, int32_t height);
   void FinishArea(TBox& area, TAnswer answer);

@@ -1,14 +1,15 @@
 // Makes pages one after the other, as far as somebody asks, and finds the page of a position. After a change only what
 // the change can have moved is laid out again.
+#include "document/layout/EditedHeader.h"
 #include "document/layout/PageBuilder.h"
-#include "document/layout/ParLayout.h"
 #include "foundation/graphics/ScreenMeasures.h"
 
 namespace {
 
 constexpr int32_t MaxDraftWidth = 126720;
-constexpr int32_t DraftPageHeight = 126720;
-constexpr int32_t DraftPageHeightWithShapes = 31680;
+
+// Each floating shape starts its page again: where there are some, the pages of a draft are short.
+int32_t GetDraftHeight(TDocLayout& doc) { return doc.HasFloatingShapes() ? 31680 : 126720; }
 
 }  // namespace
 
@@ -30,23 +31,14 @@ void TDocLayout::Paginate(int from, int last) {
     RenumberLists();
     if (PostActions.FirstPage != TPostActions::None) from = std::min(from, PostActions.FirstPage);
   }
-  // The lines of a header being edited stay as they are; the pages get theirs from a copy.
-  struct TEditedHeader {
-    TField* Field;
-    int FirstPar;
-    std::vector<std::unique_ptr<TPar::TSavedLayout>> Layouts;
-  };
-  std::optional<TEditedHeader> edited;
-  if (EditedField && !StateFlags[sfRepaginating]) {
-    const TFragment range = GetFieldRange(*EditedField);
-    edited = {EditedField, range.Start.Par, {}};
-    for (int par = range.Start.Par; par <= range.End.Par; par++) edited->Layouts.push_back(Pars[par]->DetachLayout());
-    EditedField = nullptr;
-  }
+  std::optional<TEditedHeaderLayout> edited;
+  if (EditedField && !StateFlags[sfRepaginating]) edited.emplace(*this);
+  TField* const editedField = std::exchange(EditedField, edited ? nullptr : EditedField);
 
+  StateFlags[sfPaginationCapped] = StateFlags[sfFloatingShapesCached] = false;
+  if (IsDraft() && !Pages.empty() && Pages[0]->Height() != GetDraftHeight(*this)) from = 0;
   from = std::clamp(from, 0, PageCount());
   while (PageCount() > from) Pages.pop_back();
-  StateFlags[sfPaginationCapped] = StateFlags[sfFloatingShapesCached] = false;
   StateFlags[sfPaginated] = IsLayoutComplete();
   int emptyPages = 0;
   while (!StateFlags[sfPaginated] && last >= PageCount()) {
@@ -57,18 +49,13 @@ void TDocLayout::Paginate(int from, int last) {
     StateFlags[sfPaginated] = IsLayoutComplete() || emptyPages > 2;
   }
   if (StateFlags[sfPaginated]) {
-    StateFlags[sfRelayoutPending] = false;
     if (!IsDraft()) ScreenPageCount = PageCount();
     FieldPageCount = PageCount();
     StateFlags[sfPageFieldsStale] = from < PageCount();
   }
 
-  if (edited) {
-    int par = edited->FirstPar;
-    for (auto& layout : edited->Layouts) Pars[par++]->RestoreLayout(std::move(layout));
-    EditedField = edited->Field;
-    FieldsMoved(edited->FirstPar, par - 1);
-  }
+  EditedField = editedField;
+  edited.reset();
   EndUnsafeChange();
   UnsafeDoc = unsafeBefore;  // a hidden document may be laid out in the middle of another one's change
   ArrangePages();
@@ -90,8 +77,7 @@ void TDocLayout::MakePage() {
   TPageBuilder builder(page);
   if (IsDraft()) {
     const TDraftMetrics& draft = GetDraftMetrics();
-    page.Bounds = {0, 0, 2 * draft.Margin + draft.Width,
-                   HasFloatingShapes() ? DraftPageHeightWithShapes : DraftPageHeight};
+    page.Bounds = {0, 0, 2 * draft.Margin + draft.Width, GetDraftHeight(*this)};
   } else {
     const TPageSetup& setup = page.Section->PageSetup;
     page.Bounds = {0, 0, setup.Width, setup.Height};
@@ -100,6 +86,9 @@ void TDocLayout::MakePage() {
     if (!StateFlags[sfNoHeadersFooters]) builder.LayoutHeadersAndFooters();
   }
   builder.LayoutBody();
+  if (page.LastSectionArea()) return;
+  page.DropHeaderAndFooter();  // a page without a body stays blank
+  page.HeaderField = page.FooterField = nullptr;
 }
 
 bool TDocLayout::IsParPlacedToEnd(int par) const {
@@ -206,7 +195,8 @@ const TDraftMetrics& TDocLayout::GetDraftMetrics() {
     const TShape& shape = *Shapes[i];
     if (shape.Deleted || shape.IsHorizontalRule()) continue;
     if (!shape.IsInline()) {
-      metrics.Width = std::max(metrics.Width, shape.GetSize().cx);
+      const RECT& place = shape.Props.RelRect;
+      metrics.Width = std::max(metrics.Width, place.left == Unset ? shape.GetSize().cx : place.right - place.left);
     } else if (!shape.Props.UniformScale) {
       metrics.Width = std::max(metrics.Width, MulDiv(shape.Props.NaturalWidth, shape.Props.ScaleX, 100));
     }
@@ -346,7 +336,7 @@ bool TDocLayout::PatchLines(TPar& par) {
   }
   const auto plain = [&] { return !par.Has(pfWrapsShapes) && !par.HoldsBreak(false) && !par.HasNoteMark(); };
   if (!plain()) return false;
-  const TList<TLine*> old = std::exchange(par.Lines, {});
+  const TOwningList<TLine> old = std::move(par.Lines);
   par.BuildLines(0, width);
   bool same = par.Lines.Count() == old.Count() && plain();
   for (int i = 0; i < old.Count() && same; i++)
@@ -354,7 +344,10 @@ bool TDocLayout::PatchLines(TPar& par) {
   if (same) {
     for (int i = 0; i < old.Count(); i++) par.Lines[i]->TakePlaceOf(*old[i]);
     par.Flags |= pfLaidOut;
+    for (const TLine* line : par.Lines) {  // the cell that ends with it now ends elsewhere
+      TCellBox* cell = line->Box->GetCellBox();
+      if (cell && cell->CellRange.End.Par == par.GetIndex()) cell->CellRange.End.Offset = par.Length();
+    }
   }
-  for (TLine* line : old) delete line;
   return same;
 }

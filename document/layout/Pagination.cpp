@@ -281,7 +281,7 @@ bool TLinePlacer::PlaceDropCap() {
   if (missing > 0 && !box_.Parent->RequestHeight(&box_, missing, force, granted)) return false;
 
   const TDropCap& dropCap = par_.GetDropCap()->DropCap;
-  auto* drop = new TBox(&box_);
+  auto drop = std::make_unique<TBox>(&box_);
   drop->Flags = bfLineBox | bfDropCap;
   drop->Story = box_.Story;
   drop->Margins.left = DropCapOverhang;
@@ -294,8 +294,7 @@ bool TLinePlacer::PlaceDropCap() {
   areas_.push_back({left, top, left + width, top + line->Height});
   left += box_.Margins.left;
   drop->Bounds = {left, top, left + width, top + line->Height};
-  box_.AddChild(drop);
-  drop->PlaceLine(line);
+  box_.AddChild(std::move(drop))->PlaceLine(line);
   line->Top = 0;
   line->LineNumber = 0;
   Wrap(1);
@@ -415,7 +414,7 @@ bool TLinePlacer::Fits(const TLine& line, int32_t bottom) {
 bool TLinePlacer::FitsWithoutSpaceAfter(const TLine& line, int32_t missing) {
   if (par_.SpaceAfter == 0 || draft_ || story_ != stMainText || inCell_ || !line.IsLastOfPar()) return false;
   const TBox *story = box_.Parent, *column = story->Parent, *area = column->Parent;
-  const int below = page_.Count() - 1 - page_.IndexOf(const_cast<TBox*>(area));
+  const int below = page_.Count() - 1 - page_.IndexOf(area);
   const bool lowest = story->Last() == &box_ && column->Last() == story &&
                       (below == 0 || (below == 1 && page_.Last()->Story == stHeadersFooters));
   if (!lowest) return false;
@@ -432,8 +431,8 @@ void TLinePlacer::Join(TLine& line) {
   line.Top = previous->Top;
   par_.SpaceBefore = previous->Index == 0 ? previous->Par->SpaceBefore : 0;
   par_.SpaceAfter = 0;
-  line.Positions[0] = previous->Positions[previous->CharCount];
-  line.Positions[1] = std::max(line.Positions[1], line.Positions[0] + 150);
+  line.Positions.Set(0, previous->Positions[previous->CharCount]);
+  line.Positions.Set(1, std::max(line.Positions[1], line.Positions[0] + 150));
 }
 
 // --- Line numbers
@@ -443,7 +442,8 @@ int TLinePlacer::LineNumber(const TLine& line) {
   if (setup.LineNumberInterval <= 0 || inCell_ || par_.Format[ppSuppressLineNumbers] == 1) return 0;
   if (line.Has(lfBesideShape) && !line.Has(lfRowStart)) return 0;
   if (par_.Length() == 1 && par_.EndsWithMark(scSectionBreak)) return 0;
-  const TLine* previous = line.Index > 0 ? par_.Lines[line.Index - 1]->FirstOfRow() : LastNumberedLine();
+  const bool first = line.Index == 0 || par_.Lines[line.Index - 1]->Has(lfDropCapLine);
+  const TLine* previous = first ? LastNumberedLine() : par_.Lines[line.Index - 1]->FirstOfRow();
   if (!previous || previous->LineNumber == 0) return setup.LineNumberStart;
   const bool restarts =
       setup.LineNumberRestart == lnEachPage

@@ -20,12 +20,7 @@ struct TPar::TWrapState {
 };
 
 struct TPar::TSavedLayout {
-  TSavedLayout() = default;
-  TSavedLayout(const TSavedLayout&) = delete;
-  TSavedLayout& operator=(const TSavedLayout&) = delete;
-  ~TSavedLayout() { Lines.FreeObjects(); }
-
-  TList<TLine*> Lines;
+  TOwningList<TLine> Lines;
   TContent Content;
   uint32_t Flags = 0;
 };

@@ -4,9 +4,10 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
 
-void TPar::DropLines(int from) {
-  if (from < Lines.Count()) Lines.FreeObjectRange(from, Lines.Count() - from);
-}
+TPar::TPar(TDocModel& doc) : Doc(&doc), Format(DefaultParFormat()) {}
+TPar::~TPar() = default;
+
+void TPar::DropLines(int from) { Lines.Truncate(from); }
 
 void TPar::Relayout(bool build, int32_t width) {
   DropLines();
@@ -21,11 +22,10 @@ void TPar::Relayout(bool build, int32_t width) {
 }
 
 TLine* TPar::AddLine(int32_t width, int32_t row) {
-  auto* line = new TLine(this);
-  line->Index = Lines.Count();
+  TLine* line = Lines.Add(std::make_unique<TLine>(this));
+  line->Index = Lines.Count() - 1;
   line->Row = row;
   line->Width = width;
-  Lines.Add(line);
   return line;
 }
 
@@ -176,7 +176,7 @@ int32_t TPar::GetBorderBelow() const {
 
 std::unique_ptr<TPar::TSavedLayout> TPar::DetachLayout() {
   auto saved = std::make_unique<TSavedLayout>();
-  saved->Lines = std::exchange(Lines, {});
+  saved->Lines = std::move(Lines);
   saved->Content = Content;
   saved->Flags = Flags;
   Flags &= ~uint32_t{pfLaidOut};
@@ -184,8 +184,7 @@ std::unique_ptr<TPar::TSavedLayout> TPar::DetachLayout() {
 }
 
 void TPar::RestoreLayout(std::unique_ptr<TSavedLayout> saved) {
-  DropLines();
-  Lines = std::exchange(saved->Lines, {});
+  Lines = std::move(saved->Lines);
   Content = std::move(saved->Content);
   Flags = saved->Flags;
 }

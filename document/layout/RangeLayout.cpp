@@ -32,13 +32,13 @@ bool TRangeLayout::PlacePar() {
   int fresh = 0;
   if (box_.IsEmpty() || !box_.Last()->Has(bfLineBox)) {
     fresh = page_.SaveCheckpoint();
-    auto* lines = new TBox(&box_);
+    auto lines = std::make_unique<TBox>(&box_);
     lines->Flags = bfLineBox;
     lines->Story = box_.Story;
     lines->Bounds = {0, box_.NextTop(), box_.Width(), box_.NextTop()};
     lines->Margins.left = box_.Margins.left;
     lines->Margins.right = box_.Margins.right;
-    box_.AddChild(lines);
+    box_.AddChild(std::move(lines));
   }
   TFragment own = range_;
   if (range_.End.Par > par) own.End = doc_.GetParEndPos(par);

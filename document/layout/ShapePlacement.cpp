@@ -13,12 +13,6 @@
 
 namespace {
 
-// Values of spPosH and spPosV, spPosRelH and spPosRelV.
-enum TAlign : int32_t { alAbsolute, alNear, alCentre, alFar };  // near: left or top
-enum TRelative : int32_t { reMargins, rePage, reText, reLine, reNearMargin, reFarMargin, reInside, reOutside };
-
-bool FollowsText(int32_t relative) { return relative == reText || relative == reLine; }
-
 // One direction of the page: what shapes are placed by.
 struct TAxis {
   int32_t Align, Relative;
@@ -29,20 +23,20 @@ struct TAxis {
 // The lower edge of a shape of a size; absolute is its distance when it is not aligned.
 int32_t PlaceAlong(const TAxis& axis, int32_t size, int32_t absolute) {
   int32_t from = 0, to = axis.Page;  // the page's edges
-  if (axis.Relative == reMargins) {
+  if (axis.Relative == byMargins) {
     from = axis.NearMargin;
     to = axis.Page - axis.FarMargin;
-  } else if (axis.Relative == reNearMargin) {
+  } else if (axis.Relative == byNearMargin) {
     to = axis.NearMargin;
-  } else if (axis.Relative == reFarMargin) {
+  } else if (axis.Relative == byFarMargin) {
     from = axis.Page - axis.FarMargin;
   }
   switch (axis.Align) {
-    case alNear:
+    case saNear:
       return from;
-    case alCentre:
+    case saCentre:
       return from + (to - from - size) / 2;
-    case alFar:
+    case saFar:
       return to - size;
     default:
       return absolute + from;
@@ -57,24 +51,24 @@ struct TReferences {
     const bool inTable = shape.AnchorPar && shape.AnchorPar->Format[ppInTable] == 1;
     X.Align = shape.Props.GetProp(spPosH);
     Y.Align = shape.Props.GetProp(spPosV);
-    X.Relative = Y.Relative = reText;
+    X.Relative = Y.Relative = byText;
     if (!inTable && !page.Doc->IsDraft()) {
       X.Relative = shape.Props.GetProp(spPosRelH);
       Y.Relative = shape.Props.GetProp(spPosRelV);
-      if (X.Relative == reInside) X.Relative = firstSide ? reFarMargin : reNearMargin;
-      if (X.Relative == reOutside) X.Relative = firstSide ? reNearMargin : reFarMargin;
-      if (Y.Relative == reInside) Y.Relative = firstSide ? reNearMargin : reFarMargin;
-      if (Y.Relative == reOutside) Y.Relative = firstSide ? reFarMargin : reNearMargin;
-      if (Y.Relative == reMargins && box.Story == stHeadersFooters && (Y.Align > alNear || !box.InCellFirstPart())) {
-        Y.Relative = Y.Align > alNear ? rePage : reNearMargin;
+      if (X.Relative == byInside) X.Relative = firstSide ? byFarMargin : byNearMargin;
+      if (X.Relative == byOutside) X.Relative = firstSide ? byNearMargin : byFarMargin;
+      if (Y.Relative == byInside) Y.Relative = firstSide ? byNearMargin : byFarMargin;
+      if (Y.Relative == byOutside) Y.Relative = firstSide ? byFarMargin : byNearMargin;
+      if (Y.Relative == byMargins && box.Story == stHeadersFooters && (Y.Align > saNear || !box.InCellFirstPart())) {
+        Y.Relative = Y.Align > saNear ? byPage : byNearMargin;
       }
     }
     const TSideMargins sides = GetPageSideMargins(page.Section->PageSetup, page.PageIndex);
     X.NearMargin = sides.Left;
     X.FarMargin = sides.Right;
     X.Page = page.Width();
-    Y.NearMargin = Y.Relative == reMargins ? page.GetHeaderHeight() : page.Section->PageSetup.Top;
-    Y.FarMargin = Y.Relative == reMargins ? page.GetFooterHeight() : page.Section->PageSetup.Bottom;
+    Y.NearMargin = Y.Relative == byMargins ? page.GetHeaderHeight() : page.Section->PageSetup.Top;
+    Y.FarMargin = Y.Relative == byMargins ? page.GetFooterHeight() : page.Section->PageSetup.Bottom;
     Y.Page = page.Height();
   }
   TAxis X, Y;
@@ -104,20 +98,20 @@ int32_t GetParTop(const TShape& shape, const TBox& box, int32_t top0) {
 }
 
 // In the draft views a shape stands left, right or in the middle, wherever it is nearest.
-TAlign GetDraftAlign(const TShape& shape, const RECT& rect, const TBox& box, int32_t width) {
+TShapeAlign GetDraftAlign(const TShape& shape, const RECT& rect, const TBox& box, int32_t width) {
   const int64_t toLeft = std::abs(int64_t{rect.left});
   const int64_t toRight = std::abs(int64_t{rect.right} + box.Bounds.left + box.Margins.right - width);
   const int64_t toCentre =
       shape.GetWrapKind() == wkTopBottom ? std::abs((int64_t{rect.left} + rect.right - width) / 2) : INT64_MAX;
-  if (toRight < toLeft && toRight < toCentre) return alFar;
-  return toLeft <= toCentre ? alNear : alCentre;
+  if (toRight < toLeft && toRight < toCentre) return saFar;
+  return toLeft <= toCentre ? saNear : saCentre;
 }
 
 }  // namespace
 
 bool TShape::IsPlaced() const {
   if (!AnchorPar || !AnchorPar->IsPlaced()) return false;
-  return AnchorPar->Lines[AnchorPar->LineAtOffset(AnchorChar)]->Box != nullptr;
+  return AnchorPar->Lines[AnchorPar->LineAtOffset(AnchorChar, INT_MAX)]->Box != nullptr;
 }
 
 TLine* TShape::GetAnchorLine() {
@@ -128,7 +122,7 @@ TLine* TShape::GetAnchorLine() {
     doc.Paginate(pages, pages + 7);
     if (doc.PageCount() == pages) return IsPlaced() ? GetAnchorLine() : nullptr;
   }
-  return AnchorPar->Lines[AnchorPar->LineAtOffset(AnchorChar)];
+  return AnchorPar->Lines[AnchorPar->LineAtOffset(AnchorChar, INT_MAX)];
 }
 
 RECT TShape::PlaceFromRelative(const RECT& relRect, TBox& box, int32_t top0) {
@@ -141,9 +135,9 @@ RECT TShape::PlaceFromRelative(const RECT& relRect, TBox& box, int32_t top0) {
   TReferences by(*this, box);
   if (Doc->IsDraft()) {
     const int32_t flowWidth = GetFlowWidth(box);
-    if (by.X.Align <= alAbsolute || by.X.Align > alFar) by.X.Align = GetDraftAlign(*this, rect, box, flowWidth);
+    if (by.X.Align <= saAbsolute || by.X.Align > saFar) by.X.Align = GetDraftAlign(*this, rect, box, flowWidth);
     DraftAlign = static_cast<uint8_t>(by.X.Align);
-    by.Y.Align = alAbsolute;
+    by.Y.Align = saAbsolute;
     rect.top = 0;
   }
 
@@ -151,17 +145,17 @@ RECT TShape::PlaceFromRelative(const RECT& relRect, TBox& box, int32_t top0) {
     const bool indents = !Doc->IsDraft();
     const int32_t from = indents ? AnchorPar->Format[ppLeftIndent] : 0;
     const int32_t to = GetFlowWidth(box) - (indents ? AnchorPar->Format[ppRightIndent] : 0);
-    if (by.X.Align == alNear) rect.left = from;
-    if (by.X.Align == alCentre) rect.left = (GetFlowWidth(box) - width) / 2;
-    if (by.X.Align == alFar) rect.left = to - width;
-  } else if (by.X.Relative == rePage && (by.X.Align == alNear || by.X.Align == alFar)) {
-    rect.left = by.X.Align == alNear ? by.X.NearMargin - width : by.X.Page - by.X.FarMargin;  // beside the text
+    if (by.X.Align == saNear) rect.left = from;
+    if (by.X.Align == saCentre) rect.left = (GetFlowWidth(box) - width) / 2;
+    if (by.X.Align == saFar) rect.left = to - width;
+  } else if (by.X.Relative == byPage && (by.X.Align == saNear || by.X.Align == saFar)) {
+    rect.left = by.X.Align == saNear ? by.X.NearMargin - width : by.X.Page - by.X.FarMargin;  // beside the text
   } else {
     rect.left = PlaceAlong(by.X, width, rect.left);
   }
   if (FollowsText(by.Y.Relative)) {
-    if (by.Y.Align == alCentre) rect.top = -height / 2;
-    if (by.Y.Align == alFar) rect.top = -height;
+    if (by.Y.Align == saCentre) rect.top = -height / 2;
+    if (by.Y.Align == saFar) rect.top = -height;
   } else {
     rect.top = PlaceAlong(by.Y, height, rect.top);
   }
@@ -178,11 +172,11 @@ RECT TShape::PlaceFromRelative(const RECT& relRect, TBox& box, int32_t top0) {
 
 RECT TShape::RelativeFromRect(const RECT& rect, TBox& box, int32_t top0) {
   for (const int32_t prop : {spPosRelH, spPosRelV}) {
-    if (Props.GetProp(prop) == reLine || AnchorPar->Format[ppInTable] == 1) Props.SetProp(prop, reText);
+    if (Props.GetProp(prop) == byLine || AnchorPar->Format[ppInTable] == 1) Props.SetProp(prop, byText);
   }
   TReferences by(*this, box);
   POINT origin = GetTextOrigin(*this, box, GetParTop(*this, box, top0));
-  by.X.Align = by.Y.Align = alAbsolute;
+  by.X.Align = by.Y.Align = saAbsolute;
   if (!FollowsText(by.X.Relative)) origin.x = PlaceAlong(by.X, 0, 0);
   if (!FollowsText(by.Y.Relative)) origin.y = PlaceAlong(by.Y, 0, 0);
   return {rect.left - origin.x, rect.top - origin.y, rect.right - origin.x, rect.bottom - origin.y};
@@ -203,11 +197,11 @@ void TShape::ConvertPlacement(bool toFloating) {
     Props.RelRect = {left, top, left + size.cx, top + size.cy};
     if (!Props.HasProp(spPosH)) {
       const int32_t alignment = AnchorPar->Format[ppAlignment];
-      Props.SetProp(spPosH, alignment == paCenter ? alCentre : alignment == paRight ? alFar : alAbsolute);
+      Props.SetProp(spPosH, alignment == paCenter ? saCentre : alignment == paRight ? saFar : saAbsolute);
     }
-    Props.SetProp(spPosV, alAbsolute);
-    Props.SetProp(spPosRelH, reText);
-    Props.SetProp(spPosRelV, reText);
+    Props.SetProp(spPosV, saAbsolute);
+    Props.SetProp(spPosRelH, byText);
+    Props.SetProp(spPosRelV, byText);
     Props.SetProp(spLayoutInCell, 1);
     Props.UniformScale = false;
     return;

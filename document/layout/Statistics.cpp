@@ -33,12 +33,17 @@ class TCounter {
   }
 
  private:
+  // Story by story: the last footnote may stand pages before the end of the text.
   void CountPages(const TFragment& fragment) {
-    TDocPos start = doc_.ClampToVisible(fragment.Start), end = doc_.ClampToVisible(fragment.End);
-    doc_.LocatePos(start);
-    doc_.LocatePos(end);
-    for (int page = std::max(start.Page, lastPage_ + 1); page <= end.Page; page++) Stats.Pages++;
-    lastPage_ = std::max(lastPage_, end.Page);
+    for (int story = doc_.GetStory(fragment.Start.Par); story <= doc_.GetStory(fragment.End.Par); story++) {
+      const std::optional<TFragment> part = IntersectFragments(fragment, doc_.GetStoryRange(TStory(story)));
+      if (!part) continue;
+      TDocPos start = doc_.ClampToVisible(part->Start), end = doc_.ClampToVisible(part->End);
+      start.Line = INT32_MAX;
+      doc_.LocatePos(start);
+      doc_.LocatePos(end, true);
+      for (int page = start.Page; page <= end.Page; page++) Stats.Pages += pages_.insert(page).second;
+    }
   }
 
   void CountPar(int par, int from, int to) {
@@ -52,11 +57,11 @@ class TCounter {
       if (!BlankChars.Contains(c)) Stats.CharsNoSpaces++;
     }
     CountWords(text, from, to);
-    if (depth_ < sdFull) return;
+    if (depth_ == sdQuick) return;
 
     Stats.Paragraphs++;
     const TPar& p = *doc_.Pars[par];
-    if (p.GetLineCount() > 0) Stats.Lines += p.LineAtOffset(to, 0) - p.LineAtOffset(from, 0, true) + 1;
+    if (p.GetLineCount() > 0) Stats.Lines += p.LineAtOffset(to - 1, INT_MAX) - p.LineAtOffset(from, INT_MAX) + 1;
     if (doc_.IsInTable(par) && tables_.insert(doc_.GetTable(par).First).second) Stats.Tables++;
     Stats.Sentences += doc_.CountSentences(par, from, to);
   }
@@ -94,8 +99,7 @@ class TCounter {
 
   TDocLayout& doc_;
   const TStatsDepth depth_;
-  int lastPage_ = -1;
-  std::set<int> tables_;
+  std::set<int> pages_, tables_;
 };
 
 TDocStats Count(TDocLayout& doc, const TCompoundFragment& fragments, TStatsDepth depth, bool showProgress) {

@@ -13,7 +13,6 @@ struct TDocStats {
 
 enum TStatsDepth : uint8_t {
   sdQuick,  // words, characters and pictures: nothing is laid out, so it can run while the user types
-  sdPages,  // and pages
   sdFull,
 };
 

@@ -176,14 +176,14 @@ int32_t TTableLayout::TextWidth() const {
 }
 
 void TTableLayout::MakeTable(TTableBox* lastPart) {
-  table_ = new TTableBox(&box_);
+  const int32_t top = box_.NextTop();
+  table_ = box_.AddChild(std::make_unique<TTableBox>(&box_));
   table_->Flags = bfTable;
   table_->Story = box_.Story;
   table_->FirstPar = map_.First;
-  table_->Bounds = {0, box_.NextTop(), box_.Width(), box_.NextTop()};
+  table_->Bounds = {0, top, box_.Width(), top};
   table_->Margins.left = box_.Margins.left;
   table_->Margins.right = box_.Margins.right;
-  box_.AddChild(table_);
 
   if (lastPart) {
     table_->PreviousPart = lastPart;
@@ -275,13 +275,12 @@ void TTableLayout::MakeCells(int row, TCells& cells) {
     const int32_t right = table_->Margins.left + MapRow(row).Row->CellRight(i);
     const int32_t top = RowTop(row);
     box->Bounds = {left, top, std::max(left, right), top};
-    table_->AddChild(box);
   }
 }
 
 // A cell's box; or, with a cell above that its vertical merge began in on an earlier page, the rest of that one.
 TCellBox* TTableLayout::MakeCell(int row, int index, const TCellBox* above) {
-  auto* box = new TCellBox(table_);
+  TCellBox* box = table_->AddChild(std::make_unique<TCellBox>(table_));
   box->Flags = bfCell | bfStoryBox;
   if (table_->Rows.empty()) box->Flags |= bfFirstRow;
   box->Story = box_.Story;
@@ -324,7 +323,7 @@ TCellBox* TTableLayout::MakeCell(int row, int index, const TCellBox* above) {
 void TTableLayout::PlaceHidden(int row, int index) {
   const TTable::TCell& cell = MapCell(row, index);
   TFragment range{{cell.First, 0}, doc_.GetParEndPos(cell.Last)};
-  auto* box = new TCellBox(table_);
+  TCellBox* box = table_->AddChild(std::make_unique<TCellBox>(table_));
   box->Flags = bfCell | bfStoryBox | bfMergedRest;
   box->Story = box_.Story;
   box->CellIndex = index;
@@ -335,7 +334,6 @@ void TTableLayout::PlaceHidden(int row, int index) {
   box->MaxHeight = 0;
   const int32_t top = RowTop(row);
   box->Bounds = {table_->Margins.left, top, table_->Margins.left + std::max(0, box->Row->CellRight(index)), top};
-  table_->AddChild(box);
   const TFlagScope force(doc_, {sfForcePlacement});
   uint32_t result;
   do {
@@ -345,7 +343,7 @@ void TTableLayout::PlaceHidden(int row, int index) {
 }
 
 TCellBox* TTableLayout::MakeRowEnd(int row, const TCells& cells) {
-  auto* box = new TCellBox(table_);
+  auto box = std::make_unique<TCellBox>(table_);
   box->Flags = bfCell | bfStoryBox | bfRowEnd;
   box->Story = box_.Story;
   box->CellIndex = -1;
@@ -363,8 +361,7 @@ TCellBox* TTableLayout::MakeRowEnd(int row, const TCells& cells) {
     if (other->Has(bfRowEnd) && other->Bounds.top == top) left = std::max(left, int32_t{other->Bounds.right});
   }
   box->Bounds = {left, top, left, top};
-  table_->AddChild(box);
-  return box;
+  return table_->AddChild(std::move(box));
 }
 
 void TTableLayout::PlaceRowEnd(TCellBox& end, int row, const TCells& cells) {

@@ -52,9 +52,7 @@ struct TListLevel {
   int32_t PictureIndex = 0;
   uint8_t PictureFlags = 0;
   bool ShowsLevelAbove = false;  // of old numbering
-  bool LegacyIndent = false;
   bool IsSet = false;
-  bool UsedBySelection = false;
 };
 
 class TAutoList : public THandled<TAutoList> {
@@ -71,8 +69,6 @@ class TAutoList : public THandled<TAutoList> {
   TAutoList* MergedInto = nullptr;
   bool OldNumbering = false;  // made for one numbered paragraph
   bool Used = false;
-  uint8_t Usage = 0;  // 1 by a paragraph, 2 through a style
-  int32_t LinkedStyle = -1;
 
   void AssignLevels(const TAutoList& other);                        // and SingleLevel
   void AssignWithPictures(const TAutoList& other, TDocModel& doc);  // the copy has its own pictures

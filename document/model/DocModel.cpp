@@ -84,8 +84,6 @@ TSection* TDocModel::GetPageSection(int page) { return Sections.back().get(); }
 
 // --- Names
 
-namespace {}  // namespace
-
 std::u16string CleanTitleText(std::u16string text, bool asTitle) {
   for (char16_t& c : text) {
     if (c < 32 || (!asTitle && BadNameChars.Contains(c))) c = u' ';
@@ -109,7 +107,7 @@ std::u16string TDocModel::MakeDefaultName() const {
 std::u16string TDocModel::MakeTitleFromText(std::u16string_view fallback, bool asTitle) {
   std::u16string text;
   for (int par = 0; par < StoryCounts[stMainText] && text.empty(); par++) {
-    if (GetParLength(par) < 2) continue;
+    if (GetParLength(par) < 2 || FindFieldOfType({par, 1}, ftToc)) continue;  // a table of contents names nothing
     text = GetText(GetSentenceAt({par, 0}), stPlain);
     while (!text.empty() && (text.back() == u'.' || text.back() == u'!' || text.back() == u'?')) text.pop_back();
     text = CleanTitleText(std::move(text), asTitle);

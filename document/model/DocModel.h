@@ -30,6 +30,7 @@
 #include "foundation/settings/Options.h"
 
 enum TStory : uint8_t { stMainText, stFootnotes, stEndnotes, stHeadersFooters, StoryCount };
+constexpr uint8_t FootnoteSeparator = 1, EndnoteSeparator = 2, BothSeparators = 3;
 
 enum TViewMode : uint8_t {
   vmPageLayout,     // pages as they will be printed
@@ -108,7 +109,7 @@ class TDocModel {
   int32_t DefaultTabInterval = 720;
   int32_t DefaultLanguage = 0;  // of all that is typed; 0 for none
   THyphenation Hyphenation;
-  uint8_t NoteSeparators = 3;  // 1 footnotes have one, 2 endnotes
+  uint8_t NoteSeparators = BothSeparators;  // the notes that have a line above them
   TCharFormat FootnoteRefFormat{{cpVertPos, vpSuperscript}};
   TCharFormat EndnoteRefFormat{{cpVertPos, vpSuperscript}};
   void SetModified(bool modified);
@@ -177,7 +178,7 @@ class TDocModel {
   TFragment GetCaretStoryRange();  // or the header or footer being edited, as for the next two
   TFragment GetTextAndNotesRange();
   TCompoundFragment GetAllStoriesFragments();
-  TFragment GetNavigationRange();                  // where Ctrl+Home and Ctrl+End lead
+  TFragment GetNavigationRange();                  // what shows of the caret's story
   TCompoundFragment NewSelectionFragment() const;  // the selection, or the caret's paragraph
   int GetFirstSelectedPar() const { return HasSelection() ? Selection[0].Start.Par : Caret.Par; }
 

@@ -30,6 +30,8 @@ enum TFieldKind : uint8_t {
 
 // Types of fkField, as files number them. FieldKeyword (Tables.h) has the names of all.
 enum TFieldType : uint8_t {
+  ftBookmark = 2,
+  ftRef = 3,
   ftXE = 4,
   ftIndex = 8,
   ftStyleRef = 10,
@@ -54,16 +56,18 @@ enum TFieldType : uint8_t {
   ftSymbol = 57,
   ftSection = 65,
   ftSectionPages = 66,
+  ftIncludePicture = 67,
   ftFileSize = 69,
   ftNoteRef = 72,
+  ftPrivate = 77,
   ftHyperlink = 88,
   ftListNum = 90,
+  ftShape = 95,
 };
 
 enum TFieldFlag : uint8_t {
   ffAutoNumber = 1,  // of a note reference
   ffHidden = 2,      // of a bookmark: neither listed nor saved
-  ffOvertype = 4,    // a hidden bookmark where several places are typed over at once
   ffFastPlace = 8,   // a hidden bookmark of the fast navigation
 };
 
@@ -101,7 +105,6 @@ class TField : public THandled<TField>, public TDocObject {
   int32_t Counter = 0;        // the number last given to a note reference
   std::u16string MarkText;    // what a note's reference and mark show
 
-  int32_t Scratch = 0;      // of the pass that is running
   int32_t FileNumber = -1;  // of the reader or writer
 
   bool IsField(int type) const { return Kind == fkField && Type == type; }

@@ -110,5 +110,5 @@ void TPar::Normalize() {
       }
     }
   }
-  Content = std::move(ordered);
+  Content = TContent(ordered);  // a copy has no room to spare
 }

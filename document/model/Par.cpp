@@ -9,8 +9,6 @@
 
 int32_t SpellGeneration = 0;
 
-TPar::~TPar() { DropLines(); }
-
 int TPar::GetIndex() const { return NumberedPar ? NumberedPar->GetIndex() : Doc->Pars.IndexOf(this); }
 
 // --- Content

@@ -10,6 +10,7 @@
 #include "document/model/Content.h"
 #include "document/model/Positions.h"
 #include "foundation/containers/List.h"
+#include "foundation/containers/OwningList.h"
 #include "foundation/managers/Formats.h"
 
 class TAutoList;
@@ -21,11 +22,10 @@ class TShape;
 class TStyle;
 
 enum TParFlag : uint32_t {
-  pfLaidOut = 0x1,        // the lines are built
-  pfPartlyLaidOut = 0x2,  // only up to an offset
-  pfWrapsShapes = 0x4,    // some line flows round a floating shape
-  pfGenerated = 0x8,      // holds a list number, and belongs to no story
-  pfFolded = 0x10,        // in the document map
+  pfLaidOut = 0x1,      // the lines are built
+  pfWrapsShapes = 0x4,  // some line flows round a floating shape
+  pfGenerated = 0x8,    // holds a list number, and belongs to no story
+  pfFolded = 0x10,      // in the document map
   pfMapSelected = 0x20,
 
   // Found by Normalize, which sets pfNormalized
@@ -55,7 +55,7 @@ constexpr TDocColor NoProofingMark = 0x800000;
 
 class TPar {
  public:
-  explicit TPar(TDocModel& doc) : Doc(&doc), Format(DefaultParFormat()) {}
+  explicit TPar(TDocModel& doc);
   ~TPar();
   TPar(const TPar&) = delete;
   TPar& operator=(const TPar&) = delete;
@@ -112,7 +112,7 @@ class TPar {
   bool IsSpellChecked(int32_t from, int32_t to) const;
 
   // --- Layout (document/layout/ParLines.cpp)
-  TList<TLine*> Lines;                      // owned
+  TOwningList<TLine> Lines;
   int32_t SpaceBefore = 0, SpaceAfter = 0;  // those in force, twips
   struct TWrapState;
   struct TSavedLayout;

@@ -38,7 +38,7 @@ TCompoundFragment TDocModel::GetAllStoriesFragments() {
 }
 
 TFragment TDocModel::GetNavigationRange() {
-  TFragment range = StateFlags[sfNavigateWholeText] ? GetTextAndNotesRange() : GetCaretStoryRange();
+  TFragment range = GetCaretStoryRange();
   if (IsParHidden(range.End.Par)) SetPosAtParEnd(range.End, GetVisibleParBefore(range.End.Par));
   return range;
 }

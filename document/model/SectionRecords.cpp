@@ -79,8 +79,4 @@ TColumnExtent TSection::GetColumnExtent(int column) const {
   return ::GetColumnExtent(Format, Doc->GetPageSetupSection(*this)->PageSetup, column);
 }
 
-bool TSection::EndsBefore(const TDocPos& pos) const {
-  if (LastPar < pos.Par) return true;
-  const int last = Doc->StateFlags[sfExcludeLastPar] ? LastPar - 1 : LastPar;
-  return last == pos.Par && pos.Offset == Doc->GetParLength(last);
-}
+bool TSection::EndsBefore(const TDocPos& pos) const { return pos >= Doc->GetParEndPos(LastPar); }

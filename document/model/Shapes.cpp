@@ -93,12 +93,13 @@ SIZE TShape::GetNaturalPixelSize() const {
 
 RECT TShape::GetPixelRect() const { return Doc->TwipsRectToPixels(Rect); }
 
-void TShape::FitScale(SIZE room) {
-  int32_t scale = 100;
-  if (Props.NaturalWidth > 0) scale = std::min(scale, MulDiv(room.cx, 100, Props.NaturalWidth));
-  if (Props.NaturalHeight > 0) scale = std::min(scale, MulDiv(room.cy, 100, Props.NaturalHeight));
-  Props.ScaleX = Props.ScaleY = std::max(1, scale);
+int32_t TShape::GetScaleToFit(SIZE room) const {
+  const auto percent = [](int64_t length, int32_t natural) { return length * 100 / std::max(1, natural); };
+  const int64_t scale = std::min(percent(room.cx, Props.NaturalWidth), percent(room.cy, Props.NaturalHeight));
+  return static_cast<int32_t>(std::clamp<int64_t>(scale, 0, INT32_MAX));
 }
+
+void TShape::FitScale(SIZE room) { Props.ScaleX = Props.ScaleY = std::clamp(GetScaleToFit(room), 1, 100); }
 
 void TShape::MakeFillPicture() {
   TPNGImage png;
@@ -115,9 +116,10 @@ void TShape::MakeFillPicture() {
   Graphic->StoreData(stream.Bytes());
 }
 
+bool TShape::MovesWithText(TShapeProp reference) const { return FollowsText(Props.GetProp(reference)); }
+
 void TShape::MoveDown(int32_t delta) {
-  const int32_t relative = Props.GetProp(spPosRelV);
-  if (RelativeBox || (relative != 2 && relative != 3)) return;
+  if (RelativeBox || !MovesWithText(spPosRelV)) return;
   Rect.top += delta;
   Rect.bottom += delta;
 }

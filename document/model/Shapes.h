@@ -50,6 +50,11 @@ enum TShapeProp : int32_t {
   spBehindDocument = 954,
 };
 
+// Values of spPosH and spPosV, and of spPosRelH and spPosRelV. Near is left or top.
+enum TShapeAlign : int32_t { saAbsolute, saNear, saCentre, saFar };
+enum TShapeBase : int32_t { byMargins, byPage, byText, byLine, byNearMargin, byFarMargin, byInside, byOutside };
+constexpr bool FollowsText(int32_t base) { return base == byText || base == byLine; }
+
 enum TWrapKind : int32_t { wkInline, wkTopBottom, wkSquare, wkNone, wkTight, wkThrough };
 enum TWrapSide : int32_t { wsBoth, wsLeft, wsRight, wsLarger };
 
@@ -104,7 +109,6 @@ class TShape : public THandled<TShape>, public TDocObject {
 
   bool Deleted = false;         // out of the text, kept for undo
   bool AnchorSelected = false;  // the anchor's paragraph is wholly selected
-  bool ShownSelected = false;   // framed at the last paint
 
   // Its place, kept by the layout.
   TPage* PlacedPage = nullptr;
@@ -113,9 +117,7 @@ class TShape : public THandled<TShape>, public TDocObject {
   RECT Rect{};                  // on the page, or in RelativeBox
   TBox* RelativeBox = nullptr;  // of a table cell
   RECT StoredRect{};            // on the page, from a reader or the mouse: counts once; all 0: none
-  RECT KeptRect{};
-  uint8_t DraftAlign = 0;  // in the draft views: 1 left, 2 centre, 3 right
-  POINT HeaderOffset{};    // while it is drawn with repeated header rows
+  uint8_t DraftAlign = 0;       // in the draft views: 1 left, 2 centre, 3 right
 
   bool IsInline() const { return Props.WrapKind == wkInline; }
   int32_t GetWrapKind() const;  // in the draft views only two are left
@@ -124,9 +126,11 @@ class TShape : public THandled<TShape>, public TDocObject {
   SIZE GetSize() const;              // scaled
   SIZE GetNaturalPixelSize() const;  // each side at most 4000
   RECT GetPixelRect() const;
-  void FitScale(SIZE room);  // shrinks the picture into it
-  void MakeFillPicture();    // one pixel of the fill colour
-  void MoveDown(int32_t delta);
+  int32_t GetScaleToFit(SIZE room) const;          // the largest, percent
+  void FitScale(SIZE room);                        // shrinks the picture into it
+  void MakeFillPicture();                          // one pixel of the fill colour
+  bool MovesWithText(TShapeProp reference) const;  // sideways by spPosRelH, up and down by spPosRelV
+  void MoveDown(int32_t delta);                    // with its text
 
   // --- Placing and flowing (document/layout/ShapePlacement.cpp)
   bool IsPlaced() const;

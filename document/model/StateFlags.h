@@ -7,7 +7,6 @@
 
 enum TDocStateFlag : uint8_t {
   // Where the document comes from and what becomes of it
-  sfConstructing,
   sfOpenedAsCopy,
   sfReadOnly,
   sfUntitled,             // never saved: it has no file yet
@@ -21,8 +20,6 @@ enum TDocStateFlag : uint8_t {
   sfDetached,           // no view yet: a zoom is only stored
   sfEndWithParMark,     // has a window, or is to be converted: loading leaves a paragraph mark at the end
   sfAllowFinalCellEnd,  // loaded for a paste, it may end in a cell
-  sfFreeFormWithDoc,    // the window goes at once with the document
-  sfStoredInSettings,
 
   // Loading
   sfLoading,
@@ -30,8 +27,6 @@ enum TDocStateFlag : uint8_t {
   sfQuietLoad,          // no prompts on opening: a file in use is read through a copy
   sfStrictFormat,       // a content that contradicts the file's name is refused without asking
   sfSkipContent,        // only the properties are read
-  sfKeepOwnZoom,        // the file's zoom is not taken
-  sfUnicodeTextSource,  // the plain text to read is UTF-16
   sfPasteIntoSubStory,  // what is loaded will be pasted there, and leaves out what can't stand there
   sfPasteIntoHeaderFooter,
   sfPasteIntoNote,
@@ -40,15 +35,11 @@ enum TDocStateFlag : uint8_t {
 
   // Saving
   sfSaving,
-  sfSavingInDefaultFormat,
   sfSavingClipNotes,
   sfWritingSelection,  // for the clipboard
-  sfWritingCopy,
   sfWritingRecoveryCopy,
   sfWritingBackup,
-  sfWriteAllLists,
   sfFormatWarningGiven,
-  sfExcludeLastPar,  // the last paragraph lies outside the content: what was copied ends one paragraph early
 
   // What is stale, and what is cached
   sfSectionRangesStale,
@@ -64,7 +55,6 @@ enum TDocStateFlag : uint8_t {
   sfFloatingShapes,  // there are some: valid while sfFloatingShapesCached
   sfFloatingShapesCached,
   sfCaretFormatStale,
-  sfRulersStale,
   sfSpotStale,
   sfInactivePaneStale,
 
@@ -72,18 +62,14 @@ enum TDocStateFlag : uint8_t {
   sfPaginated,         // down to the end of the document
   sfPaginationCapped,  // stopped at the limit of background pagination
   sfRepaginating,      // after an edit
-  sfRelayoutPending,   // everything must be wrapped again
   sfForcePlacement,    // a box that cannot grow takes what it is given
   sfBalancingColumns,
   sfNoHeadersFooters,   // new pages are laid out without them
   sfDraftMetricsValid,  // the text's extent in the draft views
   sfDraftWidthChanged,  // since then: the caret is located again at idle time
-  sfMeasureOnly,        // lines are not broken for width
-  sfZoomedMeasuring,    // lines are measured in screen pixels at the zoom
   sfNoInvalidate,       // changes ask for no pagination
   sfUseCachedCounts,    // fields take the counts of the pass before
   sfHyphenationQuery,   // the manual hyphenation looks for its next word
-  sfHyphenationFound,
 
   // View and window
   sfTemporaryViewMode,
@@ -92,33 +78,21 @@ enum TDocStateFlag : uint8_t {
   sfRelayoutWindowAtIdle,
   sfResetScrollBarsAtIdle,
   sfRevealCaretAtIdle,
-  sfNoViewScrollUpdate,
-  sfNoScrollClamp,
-  sfKeepScrollOrigin,  // a change of zoom leaves the origin alone
-  sfScrollToPageTop,
+  sfKeepScrollOrigin,   // a change of zoom leaves the origin alone
   sfScrollCaretTop,     // entering a header from its footer
   sfScrollCaretBottom,  // and the other way round
-  sfUserScroll,
-  sfAnticipateScroll,  // navigation keys scroll ahead of the caret
+  sfAnticipateScroll,   // navigation keys scroll ahead of the caret
   sfSpotScrollPending,
   sfSpotReduced,  // the spot is a single container of its page
-  sfSplitPaneBusy,
   sfRenderingInactivePane,
-  sfIgnoreCancelMode,
 
   // Painting
   sfPaintLocked,
-  sfPaintPending,  // a repaint was refused meanwhile
-  sfPainted,       // set after each paint of the window
   sfRepaintScheduled,
   sfNoZoomRepaint,
   sfNoSelectionRepaint,
   sfNoRefreshPaint,  // the refresh after an edit leaves the painting to its caller
-  sfPaintFirstPageOnly,
-  sfPaintingPage,  // a page's headers and footers are being updated for it
   sfPrinting,
-  sfSecondHighlight,  // the other highlight stands in the selection's place
-  sfFindPanelHits,    // the find panel shows hits of this document
 
   // Caret and selection
   sfCaretActive,  // the caret is shown, and follows its position
@@ -128,55 +102,35 @@ enum TDocStateFlag : uint8_t {
   sfNoCaretFormatRefresh,
   sfKeepInsertFormat,
   sfKeepShapeSelection,
-  sfKeepSelection,
   sfKeepSelectionCaret,
   sfScrollWithContext,
   sfWholeRowSelection,
-  sfParagraphSelection,  // made of whole paragraphs, from the margin
-  sfKeepParagraphSelection,
   sfListNumberSelection,  // the selection stands for the numbers of its paragraphs
-  sfNavigateWholeText,    // Ctrl+Home and Ctrl+End go beyond the caret's story
-  sfKeepFindScope,
-  sfKeepStylePanelState,
   sfPreviewSelecting,
   sfPreviewShown,
-  sfPreviewTogglingMarks,
-  sfRevealApplying,  // the panel of revealed formatting applies a change
 
   // Editing
   sfInEditAction,
   sfActionChanged,  // the last action changed something
   sfCaretLostInAction,
   sfInRefresh,
-  sfInsertingText,
-  sfInsertingCharacter,
   sfReplacing,
   sfReplacingMatch,
-  sfPasteAction,
   sfPasteInReplace,
-  sfClipboardText,
   sfNoOvertype,
-  sfOvertypeMulSelection,
   sfFormatCaretWord,
   sfKeepLanguage,       // inserted text keeps its own language
   sfUseStoredLanguage,  // or takes the document's
-  sfKeepCaretFormatOnReplace,
-  sfKeepMarksOnReplace,
   sfKeepHyperlinkOnReplace,
   sfKeepFieldOnReplace,
   sfNoInsertMarkHandling,
   sfLiftAllMarks,  // any field may be deleted, notes and header areas included
   sfShapesGoWithText,
-  sfBlockWithBreaks,
   sfMovingParagraphs,
   sfAdjustingSpaces,
-  sfNoNoteReorder,
   sfConvertingListToText,
   sfClearCellsOnDelete,
   sfTableRestructuring,
-  sfRawTableEdit,  // cell and row marks may be deleted
-  sfNormalizeAfterRowFormat,
-  sfFormatRowEnds,
 
   // Undo
   sfUndoing,
@@ -191,7 +145,6 @@ enum TDocStateFlag : uint8_t {
   sfFollowingLink,
 
   // Proofing
-  sfNoBackgroundSpellcheck,
   sfInWord,  // a key adds a letter to a word, or takes one away: it isn't marked yet
 
   StateFlagCount

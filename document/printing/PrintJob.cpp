@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int32_t EnvelopeAddressStyle = 36, EnvelopeReturnStyle = 37;
-
 int DivideUp(int value, int divisor) { return (value + divisor - 1) / divisor; }
 
 std::vector<TPrintSide> MakeSides(const std::vector<int>& cells, int pagesPerSide) {
@@ -204,7 +202,7 @@ int CountEnvelopePages(TDocView& doc) {
     doc.Pages[static_cast<size_t>(doc.PageCount() - 1 - count)]->CollectLines(StorySet(stMainText), lines);
     const bool envelope = std::any_of(lines.begin(), lines.end(), [](const TLine* line) {
       const TStyle* style = line->Par->GetStyle();
-      return style && (style->Id == EnvelopeAddressStyle || style->Id == EnvelopeReturnStyle);
+      return style && (style->Id == siEnvelopeAddress || style->Id == siEnvelopeReturn);
     });
     if (!envelope) break;
     count++;

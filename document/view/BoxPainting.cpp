@@ -1,7 +1,8 @@
 // Pages and the boxes on them.
 #include <algorithm>
+#include <optional>
 
-#include "document/layout/ParLayout.h"
+#include "document/layout/EditedHeader.h"
 #include "document/printing/PrinterPaper.h"
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
@@ -21,40 +22,6 @@ RECT Moved(RECT rect, int x, int y) {
   OffsetRect(&rect, x, y);
   return rect;
 }
-
-// The text of a header exists once. While it is edited on one page and shown on another, its layout there is put aside.
-class TEditedHeaderLayout {
- public:
-  TEditedHeaderLayout(TDocView& doc, const TField& field) : doc_(doc), range_(doc.GetFieldRange(field)) {
-    for (int i = range_.Start.Par; i <= range_.End.Par; i++) {
-      for (TShape* shape : doc.Pars[i]->AnchoredShapes()) shapes_.push_back({shape, shape->Rect, shape->PlacedPage});
-      layouts_.push_back(doc.Pars[i]->DetachLayout());
-    }
-  }
-  ~TEditedHeaderLayout() {
-    for (size_t i = 0; i < layouts_.size(); i++) {
-      doc_.Pars[range_.Start.Par + static_cast<int>(i)]->RestoreLayout(std::move(layouts_[i]));
-    }
-    for (const TPlacedShape& placed : shapes_) {
-      placed.Shape->Rect = placed.Rect;
-      placed.Shape->PlacedPage = placed.Page;
-    }
-    doc_.FieldsMoved(range_.Start.Par, range_.End.Par);
-  }
-  TEditedHeaderLayout(const TEditedHeaderLayout&) = delete;
-  TEditedHeaderLayout& operator=(const TEditedHeaderLayout&) = delete;
-
- private:
-  struct TPlacedShape {
-    TShape* Shape;
-    RECT Rect;
-    TPage* Page;
-  };
-  TDocView& doc_;
-  const TFragment range_;
-  std::vector<std::unique_ptr<TPar::TSavedLayout>> layouts_;
-  std::vector<TPlacedShape> shapes_;
-};
 
 }  // namespace
 
@@ -145,13 +112,15 @@ void TPagePainter::PaintPage(TPage& page, int x, int y) {
   const bool layout = doc_.ViewMode == vmPageLayout;
   if (OnScreen() && layout && !doc_.PrintPreview && !page.HasNoLines()) PaintMargins(page, area);
 
-  std::unique_ptr<TEditedHeaderLayout> elsewhere;
+  std::optional<TEditedHeaderLayout> elsewhere;
+  const bool headerShapes = std::any_of(page.Shapes.begin(), page.Shapes.end(),  // they may stand anywhere on it
+                                        [](const TShape* shape) { return shape->PlacedStory == stHeadersFooters; });
   for (TField* field : {page.HeaderField, page.FooterField}) {
     const TBox* box = field == page.HeaderField ? page.HeaderBox : page.FooterBox;
-    if (!field || !box || IsOutside(Moved(box->PixelRect, x, y))) continue;
+    if (!field || !box || (!headerShapes && IsOutside(Moved(box->PixelRect, x, y)))) continue;
     if (field == doc_.EditedField) {
       if (page.PageIndex == doc_.EditedPage) continue;
-      elsewhere = std::make_unique<TEditedHeaderLayout>(doc_, *field);
+      elsewhere.emplace(doc_);
     }
     page.LayoutHeaderFooter(field);
   }
@@ -267,8 +236,8 @@ void TPagePainter::PaintLines(TBox& box, int x, int y) {
 }
 
 void TPagePainter::PaintNoteSeparator(const TBox& box, int x, int y) {
-  const bool footnotes = box.Story == stFootnotes && doc_.NoteSeparators & 1;
-  const bool endnotes = box.Story == stEndnotes && doc_.NoteSeparators & 2;
+  const bool footnotes = box.Story == stFootnotes && doc_.NoteSeparators & FootnoteSeparator;
+  const bool endnotes = box.Story == stEndnotes && doc_.NoteSeparators & EndnoteSeparator;
   if (!(footnotes || endnotes) || !box.Parent || !box.Parent->Has(bfPageContainer) || box.PixelMargins.top <= 0) return;
   const int thickness = std::max(1, doc_.TwipsToPixelsY(RuleThickness));
   const int width = box.PixelRect.right - box.PixelRect.left - box.PixelMargins.left - box.PixelMargins.right;
@@ -322,10 +291,11 @@ std::vector<TPagePainter::TCellPlace> TPagePainter::PlaceCells(TTableBox& table,
       start->Page->ArrangedDpi = doc_.DpiY;
     }
     const int dx = table.PixelMargins.left - start->PixelMargins.left;
+    const int dy = table.PixelMargins.top - start->PixelMargins.top;  // either may have made way for a floating shape
     for (TBox* child : *start) {
       auto* cell = child->Kind == bkCell ? static_cast<TCellBox*>(child) : nullptr;
       if (cell && cell->IsDrawn() && cell->RowRange.End.Par <= table.HeaderLastPar) {
-        cells.push_back({cell, Moved(cell->PixelRect, x + dx, y)});
+        cells.push_back({cell, Moved(cell->PixelRect, x + dx, y + dy)});
       }
     }
   }
@@ -353,14 +323,9 @@ void TPagePainter::PaintCell(const TCellPlace& place) {
   if (const TDocColor shading = GetCellShading(&cell); shading != AutoColor) {
     Fill(place.Rect, static_cast<COLORREF>(shading));
   }
-  if (Overflows(cell)) {
-    const TClip clip(*this, place.Rect);
-    if (!cell.Lines.IsEmpty()) PaintLines(cell, place.Rect.left, place.Rect.top);
-    PaintChildren(cell, place.Rect.left, place.Rect.top);
-  } else {
-    if (!cell.Lines.IsEmpty()) PaintLines(cell, place.Rect.left, place.Rect.top);
-    PaintChildren(cell, place.Rect.left, place.Rect.top);
-  }
+  std::optional<TClip> clip;
+  if (Overflows(cell)) clip.emplace(*this, place.Rect);
+  PaintChildren(cell, place.Rect.left, place.Rect.top);
 }
 
 // --- Floating shapes
@@ -386,12 +351,14 @@ void TPagePainter::PaintShapes(TPage& page, int x, int y, bool headers, bool beh
       if (!table || !table->PreviousPart || table->HeaderHeight == 0) return;
       TTableBox* start = table->PreviousPart;
       while (start->PreviousPart) start = start->PreviousPart;
-      const POINT from = start->GetPagePixelPos({0, 0}), to = table->GetPagePixelPos({0, 0});
+      const auto corner = [](const TBox* part) {
+        return part->GetPagePixelPos({part->PixelMargins.left, part->PixelMargins.top});
+      };
+      const POINT from = corner(start), to = corner(table);
       for (TShape* shape : start->Page->Shapes) {
         const int anchor = shape->AnchorPar ? shape->AnchorPar->GetIndex() : -1;
         if (anchor < table->FirstPar || anchor >= table->HeaderLastPar || page.Shapes.Contains(shape)) continue;
-        const int32_t relative = shape->Props.GetProp(spPosRelV);
-        const bool moves = relative == 2 || relative == 3;
+        const bool moves = shape->MovesWithText(spPosRelV);
         add(shape, moves ? to.x - from.x : 0, moves ? to.y - from.y : 0);
       }
     };
@@ -418,7 +385,6 @@ void TPagePainter::PaintShape(TShape& shape, const RECT& rect, const RECT& page)
       AddHighlight(hlShapeFrames, {r.right - Width, r.top + Width, r.right, r.bottom - Width});
     }
   }
-  shape.ShownSelected = shape.AnchorSelected;
   const bool dimmed = OnScreen() && shape.AnchorPar && doc_.IsParDimmed(shape.AnchorPar->GetIndex());
   DrawShape(shape, dc_, rect, OnScreen(), dimmed);
   PrepareContext();

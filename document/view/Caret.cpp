@@ -8,7 +8,6 @@
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/settings/Options.h"
-#include "foundation/settings/ViewBits.h"
 #include "foundation/text/Tables.h"
 #include "platform/Keys.h"
 
@@ -41,7 +40,6 @@ void TDocView::DeactivateOvertypeMulSelection() {
 
 void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
   DeactivateOvertypeMulSelection();
-  if (!StateFlags[sfKeepParagraphSelection]) StateFlags.reset(sfParagraphSelection);
   if (!StateFlags[sfKeepShapeSelection]) {
     if (!SelectedShapes.IsEmpty()) {
       SelectedShapes.Clear();
@@ -81,8 +79,8 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
   if (!StateFlags[sfNoCaretScroll] && SpotMoved()) Repaint();
   if (SpellWatcher && Caret != before) SpellWatcher->CaretMoved(*this);
   StateFlags.reset(sfFreshDocument);
-  if (RememberedCell != INT32_MIN && (!IsInTable(Caret.Par) || GetCellRange(Caret.Par).Start.Par != RememberedCell)) {
-    RememberedCell = INT32_MIN;
+  if (RememberedCell != Unset && (!IsInTable(Caret.Par) || GetCellRange(Caret.Par).Start.Par != RememberedCell)) {
+    RememberedCell = Unset;
   }
 }
 
@@ -115,7 +113,7 @@ void TDocView::MoveCaret(const TDocPos& target, TMoveMode mode, int key) {
   TDocPos pos = target;
   while (pos.Par + 1 < Pars.Count() && IsParHidden(pos.Par)) pos = {pos.Par + 1, 0};
   const bool navigates = key >= VK_END && key <= VK_DOWN;
-  const bool ahead = GlobalOptions.Edit.Flags & eoScrollAhead && navigates;
+  const bool ahead = EditOptions.Flags & eoScrollAhead && navigates;
   const TFlagScope scroll(*this, {sfNoBarRoom});
   StateFlags.set(sfAnticipateScroll, ahead);
   LocatePos(pos, true);
@@ -166,7 +164,9 @@ void TDocView::UpdateCaretPixelPos() {
 }
 
 RECT TDocView::GetCaretRect() const {
-  return {CaretX - 14, CaretY - 2, CaretX + CaretSize.cx + 14, CaretY + CaretSize.cy + 2};
+  RECT rect{CaretX, CaretY, CaretX + CaretSize.cx, CaretY + CaretSize.cy};
+  InflateRect(&rect, CaretRoom.cx, CaretRoom.cy);
+  return rect;
 }
 
 bool TDocView::IsCaretVisible() const {
@@ -176,13 +176,11 @@ bool TDocView::IsCaretVisible() const {
          rect.bottom <= ScrollY + view.cy;
 }
 
-void TDocView::InvertCaret() {
-  if (!Window || !caretPicture_) return;
-  const HDC dc = Window->GetDrawingDC();
+void TDocView::InvertCaret(HDC dc) const {
+  if (!caretPicture_) return;
   const POINT origin = GetTextViewOrigin();
   BitBlt(dc, origin.x + CaretX, origin.y + CaretY, CaretSize.cx, CaretSize.cy, caretPicture_->GetCanvas().GetHandle(),
          0, 0, SRCINVERT);
-  Window->ReleaseDrawingDC(dc);
 }
 
 void TDocView::PlaceSystemCaret() {

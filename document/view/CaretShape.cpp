@@ -9,8 +9,9 @@
 
 namespace {
 
-constexpr int StepHeight = 4;  // a slanted bar moves one pixel to the right at each
-constexpr int HighlightSize = 9;
+constexpr int TwipsPerPoint = 20;
+constexpr int StepHeight = 4;     // a slanted bar moves one pixel to the right at each
+constexpr int HighlightSize = 9;  // of the balls, as IndicatorSize counts
 
 // Drawn large and shrunk, so that its edge is smooth.
 std::unique_ptr<TBitmap> DrawBall(int size, COLORREF bar, COLORREF fill) {
@@ -33,14 +34,14 @@ std::unique_ptr<TBitmap> DrawBall(int size, COLORREF bar, COLORREF fill) {
 }  // namespace
 
 TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int look, TBitmap* picture) {
-  const auto inverted = [](TDocColor color) { return ~static_cast<COLORREF>(color) & 0xFFFFFF; };
+  const auto inverted = [](TDocColor color) { return ~static_cast<COLORREF>(color) & White; };
   const bool overtype = look & clOvertype;
   DWORD systemWidth = 1;
   SystemParametersInfo(SPI_GETCARETWIDTH, &systemWidth);
   const int chosen = overtype ? options.OverwriteWidth : options.InsertWidth;
   int bar = chosen > 0 ? chosen : std::max(1, static_cast<int>(systemWidth));
   const COLORREF color = inverted(overtype ? options.OverwriteColor : options.InsertColor);
-  const COLORREF barColor = color == 0 ? 0xFFFFFF : color;  // a white one would be invisible on itself
+  const COLORREF barColor = color == Black ? White : color;  // a white one would be invisible on itself
 
   TCaretShape shape;
   const int height = std::max(1, font.Height);
@@ -53,7 +54,7 @@ TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int 
   shape.Width = slantedWidth;
   shape.Height = height;
   int ball = 0;
-  if (options.Flags & 1 || look & clHighlighted) {
+  if (options.Flags & coIndicator || look & clHighlighted) {
     ball = ScaleFrom96Dpi(2 * (look & clHighlighted ? HighlightSize : options.IndicatorSize) + 5);
     if ((bar + ball) % 2 != 0) ball++;
     shape.Width = steps > 1 ? slantedWidth + ball + 2 : std::max(ball, bar);
@@ -102,7 +103,7 @@ void TDocView::PrepareCaret() {
   int32_t top = font.Ascent;  // above the baseline, measuring units
   if (CaretFormat[cpVertPos] == vpSubscript) top = font.Font->Ascent - (font.Descent - font.Font->Descent);
   if (CaretFormat[cpVertPos] == vpBaseline) top = font.Font->Ascent;
-  caretRise_ = MeasureToPixels(top) + TwipsToPixelsY(20 * CaretFormat[cpOffset]);
+  caretRise_ = MeasureToPixels(top) + TwipsToPixelsY(TwipsPerPoint * CaretFormat[cpOffset]);
 }
 
 void TDocView::CreateSystemCaret() {

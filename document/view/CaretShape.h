@@ -16,7 +16,7 @@ struct TCaretFont {
   bool Italic = false;
 };
 
-enum TCaretLook { clOvertype = 1, clHighlighted = 2 };  // for a moment after a jump
+enum TCaretLook { clOvertype = 1, clHighlighted = 2 };  // the latter for a moment after a jump
 
 // The picture is only drawn when there is a bitmap to take it.
 TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int look, TBitmap* picture);

@@ -15,6 +15,11 @@ namespace {
 
 int Percent(int length, double percent) { return static_cast<int>(length * percent / 100); }
 
+// What is as wide as the paragraph is drawn once for each row.
+bool StartsRow(const TLine& line) {
+  return !line.Has(lfDropCapLine) && (line.Has(lfRowStart) || !line.Has(lfBesideShape));
+}
+
 // Measures of an underline: percentages of the font's ascent, with the least number of pixels.
 struct TStroke {
   int MinTop;
@@ -87,8 +92,7 @@ void TPagePainter::PaintBackground(const TPlace& place) {
   const TLine& line = place.Line;
   const TPar& par = *line.Par;
   const TDocColor shading = par.Format[ppShading];
-  const bool wholeRow = !line.Has(lfDropCapLine) && (line.Has(lfRowStart) || !line.Has(lfBesideShape));
-  if (shading != AutoColor && shading != Unset && wholeRow) {
+  if (shading != AutoColor && shading != Unset && StartsRow(line)) {
     bool first, last;
     const RECT frame = GetParFrame(place, first, last);
     const auto color = static_cast<TColor>(shading);
@@ -107,8 +111,7 @@ void TPagePainter::PaintBackground(const TPlace& place) {
 void TPagePainter::PaintDecorations(const TPlace& place) {
   const TLine& line = place.Line;
   const TPar& par = *line.Par;
-  if (line.Has(lfDropCapLine)) return;
-  if (line.Has(lfRowStart) || !line.Has(lfBesideShape)) {
+  if (StartsRow(line)) {
     if (par.Format[ppTabs] > 0) {
       for (const TTabStop& stop : TabManager->GetTable(par.Format[ppTabs])) {
         if (stop.Kind != tkBar) continue;
@@ -336,8 +339,10 @@ void TPagePainter::PaintStrike(const TPlace& place, int from, int to, int baseli
   const int thickness = std::max(1, Percent(ascent, 7));
   int top = baseline - ascent + Percent(ascent, twice ? 60 : 70);
   const int left = place.X + Pixels(place.Line.Positions[from]), right = place.X + Pixels(place.Line.Positions[to]);
+  const bool relief = format_[cpEmboss] == 1 || format_[cpEngrave] == 1;  // white letters show by their shadow only
+  const COLORREF color = relief && format_[cpColor] == White ? AutoTextColor(place.Dimmed) : color_;
   for (int stroke = 0; stroke < (twice ? 2 : 1); stroke++, top += 2 * thickness) {
-    Fill({left, top, right, top + thickness}, color_);
+    Fill({left, top, right, top + thickness}, color);
   }
 }
 

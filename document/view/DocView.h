@@ -40,6 +40,8 @@ enum TCaretFlag : uint8_t {
   cfNoRefresh = 8,
 };
 
+enum TObjectKind : uint8_t { okPictures = 1, okRules = 2 };  // the rules are horizontal ones
+
 // Where a click would insert a table row or column; the window finds it under the mouse.
 struct TTableInsertMarker {
   enum { None, Row, Column } Kind = None;
@@ -126,17 +128,18 @@ class TDocView : public TDocLayout {
   SIZE CaretSize;
   POINT CaretHotSpot;
   TCharFormat CaretFormat;                              // that it is drawn for
-  int32_t RememberedCell = INT32_MIN;                   // its first paragraph, kept by the movement through tables
+  int32_t RememberedCell = Unset;                       // its first paragraph, kept by the movement through tables
   void SetCaretPos(const TDocPos& pos, int flags = 0);  // a position that LocatePos has found
   void SetCaretAt(int par, int32_t offset, int32_t lineHint = INT32_MAX, int flags = 0);
   enum TMoveMode { mmExtend, mmMove, mmKeepSelection };
   void MoveCaret(const TDocPos& pos, TMoveMode mode, int key = 0);
   void GoToSelectionStart();
   void UpdateCaretPixelPos();
-  RECT GetCaretRect() const;
+  static constexpr SIZE CaretRoom{14, 2};  // what is kept in sight round it, pixels
+  RECT GetCaretRect() const;               // with that room
   bool IsCaretVisible() const;
   void PlaceSystemCaret();
-  void InvertCaret();              // draws it by hand; a second call takes it away
+  void InvertCaret(HDC dc) const;  // draws it by hand, where it stands in the window
   void PrepareCaret();             // draws its picture for the format in force
   void CreateSystemCaret();        // with that picture
   int64_t CaretHighlightTime = 0;  // since when it is shown large, after a jump; 0 when it isn't
@@ -147,7 +150,6 @@ class TDocView : public TDocLayout {
   void DeactivateOvertypeMulSelection();
 
   // --- Selecting. Flags are TSelectFlag.
-  TCompoundFragment DisplaySelection;    // with the collapsed text that follows its headings
   TCompoundFragment SecondarySelection;  // drawn with stripes
   TList<TShape*> SelectedShapes;         // as objects
   TList<TShape*> ShapesInSelection;      // anchored in wholly selected paragraphs
@@ -227,7 +229,7 @@ class TDocView : public TDocLayout {
   bool HasHeadingIn(const TCompoundFragment& fragments);
   bool SelectionHasHeading();
   TShape* GetShapeAt(const TDocPos& pos) const;
-  // 1 pictures and other objects, 2 horizontal rules. Lists and fragments are filled when given.
+  // Kinds are TObjectKind. Lists and fragments are filled when given.
   int CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fragments, int kinds);
   TList<TShape*> CollectShapesInSelection(TCompoundFragment fragments);
 
@@ -235,9 +237,7 @@ class TDocView : public TDocLayout {
 
  protected:
   SIZE GetWindowSize() const override;
-  void PagesArranged() override {
-    if (Window) Window->UpdateScrollBars();
-  }
+  void PagesArranged() override;
   void LayoutViewArea() override {
     if (Window) Window->UpdateSize();
   }

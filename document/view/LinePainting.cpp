@@ -92,11 +92,12 @@ int TPagePainter::DrawLabel(const TCharFormat& format, COLORREF color, int x, in
 
 // Some characters of the line, beginning with number `at`, with the effects of their format.
 void TPagePainter::PaintGlyphs(const TPlace& place, int at, std::u16string_view text, const TFormatFont& font) {
-  const int32_t* positions = place.Line.Positions.get() + at;
+  const TLinePositions& positions = place.Line.Positions;
   advances_.resize(text.size());
   bool blanks = false;
   for (size_t i = 0; i < text.size(); i++) {
-    advances_[i] = positions[i + 1] - positions[i];
+    const int n = at + static_cast<int>(i);
+    advances_[i] = positions[n + 1] - positions[n];
     blanks |= text[i] >= 0x1680 && BlankChars.Contains(text[i]);
   }
   if (blanks) {  // many fonts lack them
@@ -108,7 +109,7 @@ void TPagePainter::PaintGlyphs(const TPlace& place, int at, std::u16string_view 
   }
   const int y = RunBaseline(place, font);
   const auto draw = [&](int dx, int dy, COLORREF color) {
-    DrawGlyphs(*font.Font, color, place.X + dx, positions[0], y + dy, text, advances_.data());
+    DrawGlyphs(*font.Font, color, place.X + dx, positions[at], y + dy, text, advances_.data());
   };
 
   const int height = Pixels(font.Font->Height);
@@ -143,9 +144,10 @@ void TPagePainter::PaintRun(const TPlace& place, int at, std::u16string_view tex
   }
   const int to = at + static_cast<int>(text.size());
   AddStrokes(place, at, to);
-  if (!showMarks_ || !(GeneralOptions.FlagsDOn & goMarkBlanks)) return;
+  if (!showMarks_) return;
+  const bool blanks = GeneralOptions.FlagsDOn & goMarkBlanks;
   for (size_t i = 0; i < text.size(); i++) {
-    if (text[i] == u' ') PaintMark(place, at + static_cast<int>(i), text[i]);
+    if (text[i] == u'\u00A0' || (blanks && text[i] == u' ')) PaintMark(place, at + static_cast<int>(i), text[i]);
   }
 }
 

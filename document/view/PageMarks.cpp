@@ -5,7 +5,6 @@
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
 #include "foundation/settings/Options.h"
-#include "foundation/settings/ViewBits.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

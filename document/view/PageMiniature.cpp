@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int Room = 20, PageGap = 5;  // round the pages and between two of them, pixels
-constexpr TColor LineColor = 0xA0A0A0, FrameColor = 0x808080, ShadowColor = 0xC0C0C0, NumberColor = 0x000000;
+constexpr TColor LineColor = 0xA0A0A0, FrameColor = 0x808080, ShadowColor = 0xC0C0C0;
 
 class TMiniaturePainter {
  public:
@@ -71,7 +71,7 @@ class TMiniaturePainter {
     const int x = alignment == 0 ? left : alignment == 1 ? (left + right) / 2 - 1 : right - 2;
     const int y = miniature_.PageNumber->AtTop ? page.top + Pixels(setup.Top) / 2 - 1
                                                : page.bottom - Pixels(setup.Bottom) / 2 - 2;
-    canvas_.FillRectWithColor(NumberColor, {x, y, x + 2, y + 3});
+    canvas_.FillRectWithColor(ColorManager->ActivePalette()[crText], {x, y, x + 2, y + 3});
   }
 
   void Envelope(const RECT& page) {
@@ -86,7 +86,7 @@ class TMiniaturePainter {
       }
     };
     address(EnvelopeOptions.DA_Left, EnvelopeOptions.DA_Top);
-    if (EnvelopeOptions.Flags[0] & 1) address(EnvelopeOptions.RA_Left, EnvelopeOptions.RA_Top);
+    if (EnvelopeOptions.ShowReturnAddress) address(EnvelopeOptions.RA_Left, EnvelopeOptions.RA_Top);
     const int side = (width + height) / 16, right = page.right - width / 20, top = page.top + height / 20;
     const RECT stamp{right - side, top, right, top + side};
     canvas_.FillRectWithColor(FrameColor, stamp);

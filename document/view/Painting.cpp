@@ -141,6 +141,8 @@ void TDocView::Paint(HDC dc, HRGN region) {
     ServiceBitmap->EnsureSize(view.right, view.bottom);
     if (IsSpotMode()) SpotRange = ComputeSpotRange();
     StateFlags.reset(sfSpotReduced);
+    // All that will show is made first: more pages may stand otherwise in their rows.
+    while (!StateFlags[sfPaginated] && GetLastVisiblePage() >= PageCount()) Paginate(PageCount(), GetLastVisiblePage());
     PaintPages(clip);
 
     RECT band;
@@ -165,9 +167,10 @@ void TDocView::Paint(HDC dc, HRGN region) {
     Window->RecreateCaret();
     return;
   }
-  StateFlags.set(sfPainted);
   if (StateFlags[sfCaretActive] && Window->HasFocus()) Window->UpdateCaretVisibility();
-  if (PageCount() != pagesBefore) Host().RequestUIUpdate();
+  if (PageCount() == pagesBefore) return;
+  PagesArranged();
+  Host().RequestUIUpdate();
 }
 
 // Into the back buffer.
@@ -179,13 +182,7 @@ void TDocView::PaintPages(const RECT& clip) {
   IntersectClipRect(screen.DC, clip.left, clip.top, clip.right, clip.bottom);
   {
     TPagePainter painter(*this, screen.DC, clip, &screen);
-    const int first = GetFirstVisiblePage();
-    for (int i = first; i <= (StateFlags[sfPaintFirstPageOnly] ? first : GetLastVisiblePage()); i++) {
-      if (i >= PageCount()) {
-        if (StateFlags[sfPaginated]) break;
-        Paginate(PageCount(), GetLastVisiblePage());
-        if (i >= PageCount()) break;
-      }
+    for (int i = GetFirstVisiblePage(); i <= std::min(GetLastVisiblePage(), PageCount() - 1); i++) {
       TPage& page = *Pages[static_cast<size_t>(i)];
       const POINT origin = GetTextViewOrigin();
       RECT area = page.PixelRect;
@@ -246,11 +243,7 @@ void TDocView::PaintOvertypePlaces() {
 }
 
 void TDocView::Repaint() {
-  if (StateFlags[sfPaintLocked]) {
-    StateFlags.set(sfPaintPending);
-    return;
-  }
-  if (!Window) return;
+  if (StateFlags[sfPaintLocked] || !Window) return;
   Paint();
   if (!StateFlags[sfDeferWindowUpdate]) Window->UpdateRulers();
 }

@@ -8,7 +8,7 @@ namespace {
 
 // The view stays where it is, and the count of occurrences goes on.
 TFlagScope Quietly(TDocView& doc) {
-  return {doc, {sfPreviewSelecting, sfKeepShapeSelection, sfKeepStylePanelState, sfNoCaretScroll, sfDeferWindowUpdate}};
+  return {doc, {sfPreviewSelecting, sfKeepShapeSelection, sfNoCaretScroll, sfDeferWindowUpdate}};
 }
 
 // Page numbers may have grown shorter meanwhile.
@@ -91,7 +91,7 @@ void TDocView::PreviewStep() {
     Host().RequestUIUpdate();
   }
   if (++Preview.Step > TPreview::LastShown) {  // on to the next range that is out of sight
-    const TFlagScope keep(*this, {sfPreviewSelecting, sfKeepStylePanelState});
+    const TFlagScope keep(*this, {sfPreviewSelecting});
     Preview.Step = TPreview::FirstShown;
     if (Selection.Count() > 1) ScrollSelectionIntoView();
   }
@@ -121,7 +121,7 @@ void TDocView::AcceptPreview(bool collapse) {
   if (!StateFlags[sfPreviewShown]) return;
   StateFlags.reset(sfPreviewShown);
   if (collapse && HasSelection()) {
-    const TFlagScope still(*this, {sfNoCaretScroll, sfKeepStylePanelState});
+    const TFlagScope still(*this, {sfNoCaretScroll});
     SetCaretAt(Selection[0].Start.Par, Selection[0].Start.Offset, INT32_MAX, cfClearSelection);
   }
   SelectionChanged();

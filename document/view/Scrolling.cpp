@@ -15,7 +15,6 @@ SIZE TDocView::GetWindowSize() const {
 }
 
 bool TDocView::ClampScrollPos(POINT& origin) const {
-  if (StateFlags[sfNoScrollClamp]) return false;
   const SIZE view = GetWindowSize();
   const POINT before = origin;
   const int page = GetFirstVisiblePage();
@@ -28,6 +27,21 @@ bool TDocView::ClampScrollPos(POINT& origin) const {
   }
   origin.y = std::max(0, std::min(origin.y, ViewHeight - view.cy));
   return !(origin == before);
+}
+
+// The window stays within the surface, and the caret on its page. Who switches the caret off sees to both himself.
+void TDocView::PagesArranged() {
+  if (!Window) return;
+  Window->UpdateScrollBars();
+  for (const TDocStateFlag busy : {sfPaintLocked, sfPrinting, sfTemporaryViewMode, sfKeepScrollOrigin}) {
+    if (StateFlags[busy]) return;
+  }
+  if (!StateFlags[sfCaretActive] || Caret.Par >= Pars.Count()) return;
+  UpdateCaretPixelPos();
+  const POINT before{ScrollX, ScrollY};
+  const TFlagScope later(*this, {sfDeferWindowUpdate});
+  ScrollTo(ScrollX, ScrollY);
+  if (before != POINT{ScrollX, ScrollY}) ScheduleRepaint(0);
 }
 
 void TDocView::ScrollTo(int32_t x, int32_t y) {
@@ -240,7 +254,7 @@ void TDocView::ScrollSelectionIntoView() {
   if (target == pieces.end() || rank(*target).first == 3) return;
   const TValueScope anywhere(SpotMode, false);
   RECT rect = target->Start;
-  InflateRect(&rect, 14, 2);
+  InflateRect(&rect, CaretRoom.cx, CaretRoom.cy);
   rect.top -= GetOverlayHeight();
   const POINT origin = GetScrollPosForRect(rect, spMiddle);
   {

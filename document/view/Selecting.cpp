@@ -22,7 +22,6 @@ void TDocView::OrderRange(TFragment& range, bool tableAware) {
 }
 
 void TDocView::Select(int par1, int32_t offset1, int par2, int32_t offset2, int flags) {
-  if (!StateFlags[sfKeepParagraphSelection]) StateFlags.reset(sfParagraphSelection);
   const TCompoundFragment before = Selection;
 
   TFragment range =
@@ -115,13 +114,8 @@ void TDocView::SelectionChanged() {
   StateFlags.reset(sfFieldContextValid);
   StateFlags.reset(sfListNumberSelection);  // who selects numbers says so afterwards
 
-  DisplaySelection = Selection;
   if (HasSelection()) {
-    if (!GetCollapsedRanges().empty()) {
-      ExtendOverFollowingCollapsed(DisplaySelection);
-      ExtendOverCollapsedRanges(Selection);
-      if (Selection.IsCaretOnly()) DisplaySelection.Reset();
-    }
+    if (!GetCollapsedRanges().empty()) ExtendOverCollapsedRanges(Selection);
     CaretParFormat = GetCommonParFormat(Selection);
     CaretCharFormat = GetCommonCharFormat(Selection);
     if (HasFloatingShapes()) ShapesInSelection = CollectShapesInSelection(Selection);

@@ -160,10 +160,9 @@ TShape* TDocView::GetShapeAt(const TDocPos& pos) const {
 }
 
 int TDocView::CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fragments, int kinds) {
-  constexpr int Pictures = 1, Rules = 2;
   int count = 0;
   const uint32_t wanted =
-      (kinds & Pictures ? uint32_t{pfInlineShapes} : 0u) | (kinds & Rules ? uint32_t{pfHorizontalRule} : 0u);
+      (kinds & okPictures ? uint32_t{pfInlineShapes} : 0u) | (kinds & okRules ? uint32_t{pfHorizontalRule} : 0u);
   if (HasSelection()) {
     for (const TFragment& range : Selection) {
       for (int index = range.Start.Par; index <= range.End.Par; index++) {
@@ -173,7 +172,7 @@ int TDocView::CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fr
         TDocPos pos{index, 0};
         for (const TContentItem& item : par.Content) {
           TShape* shape = item.IsTag(tkShape) && PosInFragment(pos, range) ? TShape::FromHandle(item.Value) : nullptr;
-          if (shape && kinds & (shape->IsHorizontalRule() ? Rules : Pictures)) {
+          if (shape && kinds & (shape->IsHorizontalRule() ? okRules : okPictures)) {
             count++;
             if (list) list->Add(shape);
             if (fragments) fragments->Gather(MakeCharFragment(index, pos.Offset));
@@ -183,7 +182,7 @@ int TDocView::CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fr
       }
     }
   }
-  if (kinds & Pictures) {
+  if (kinds & okPictures) {
     for (const TList<TShape*>* shapes : {&SelectedShapes, &ShapesInSelection}) {
       count += shapes->Count();
       if (list) list->AddList(*shapes);

@@ -9,7 +9,6 @@
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/Options.h"
-#include "foundation/settings/ViewBits.h"
 #include "platform/User.h"
 
 namespace {

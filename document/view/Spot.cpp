@@ -46,10 +46,10 @@ bool TDocView::GetSpotBand(RECT& band) {
   if (!(flags & soBlur) && SpotDimLevel(flags) == 0 && !StateFlags[sfSpotStale]) return false;
   const auto lineAt = [&](const TDocPos& pos) -> TLine* {
     const TPar& par = *Pars[pos.Par];
-    return par.IsPlaced() ? par.Lines[par.LineAtOffset(pos.Offset)] : nullptr;
+    return par.IsPlaced() ? par.Lines[par.LineAtOffset(pos.Offset, INT_MAX)] : nullptr;
   };
   TLine* firstLine = lineAt(SpotRange.Start);
-  TLine* lastLine = lineAt(SpotRange.End);
+  TLine* lastLine = lineAt({SpotRange.End.Par, SpotRange.End.Offset - 1});
   if (!firstLine || !lastLine || !firstLine->Box || !lastLine->Box) return false;
 
   // A paragraph in two columns or on two pages: the part where the caret is.
@@ -57,7 +57,7 @@ bool TDocView::GetSpotBand(RECT& band) {
     TLine* caret = lineAt(HasSelection() ? Selection[0].Start : Caret);
     if (!caret || !caret->Box || SpotRange.Start.Par != SpotRange.End.Par || !(flags & soParagraph)) return false;
     const TBox* here = caret->Box->GetTextContainer();
-    const TList<TLine*>& lines = caret->Par->Lines;
+    const auto& lines = caret->Par->Lines;
     const auto isHere = [&](int i) { return lines[i]->Box && lines[i]->Box->GetTextContainer() == here; };
     int first = caret->Index, last = caret->Index;
     while (first > 0 && isHere(first - 1)) first--;

@@ -58,8 +58,7 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     POINT origin{oldZoom == Zoom ? ScrollX : spare / 2, ScrollY};
     if (laidOut && keepPoint) origin.x = FollowPage(point.x, before.left, before.right, now.left, now.right) - held.x;
     if (laidOut && point.y > 0) origin.y = FollowPage(point.y, before.top, before.bottom, now.top, now.bottom) - held.y;
-    if (laidOut && (wholePages || StateFlags[sfScrollToPageTop])) origin.y = now.top - 10;
-    StateFlags.reset(sfScrollToPageTop);
+    if (laidOut && wholePages) origin.y = now.top - 10;
     if (!StateFlags[sfKeepScrollOrigin]) ScrollTo(origin.x, origin.y);
   }
   if (StateFlags[sfCaretActive] && Window) {
@@ -94,7 +93,10 @@ void TDocView::SetViewMode(TViewMode mode) {
     SetZoom(Zoom);
     LocatePos(Caret);
   }
-  SetCaretPos(Caret);
+  {
+    const TFlagScope shapes(*this, {sfKeepShapeSelection});
+    SetCaretPos(Caret);
+  }
   Repaint();
   Host().RequestUIUpdate();
 }

@@ -9,8 +9,6 @@ class TDocEditing;
 class TDocModel;
 class TStyleList;
 
-constexpr int siEnvelopeAddress = 36, siEnvelopeReturn = 37;
-
 struct TEnvelope {
   std::u16string Address, ReturnAddress;  // lines; the second one may be empty
 };

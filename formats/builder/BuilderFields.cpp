@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int ftPrivate = 77, ftIncludePicture = 67, ftShape = 95;
-
 bool IsAsciiLetter(char16_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
 
 // Puts the English words in place of those that translated programs write behind the switches.

@@ -12,7 +12,7 @@
 
 #include "formats/LoadContext.h"
 
-// Borders that are not given are the row's, and a row then has none (see native/AfterLoad.h).
+// Borders that are not given are the row's, and a row then has none (see files/AfterLoad.h).
 TTableCell CellWithoutBorders();
 TRowFormat RowWithoutBorders();
 

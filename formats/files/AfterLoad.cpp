@@ -79,9 +79,8 @@ void ReadPictureBullets(TDocFiles& doc) {
   TField* bookmark = doc.FindBookmark(u"_PictureBullets");
   if (!bookmark) return;
   const TFragment range = doc.GetFieldRange(*bookmark);
-  constexpr int linkedPicture = 67;
   std::vector<TField*> marks = {bookmark};
-  for (TField* field : doc.CollectFields(range, fkField, linkedPicture)) {
+  for (TField* field : doc.CollectFields(range, fkField, ftIncludePicture)) {
     if (field->Start >= range.Start && field->End <= range.End) marks.push_back(field);
   }
   RemoveMarks(doc, marks);
@@ -145,7 +144,6 @@ void ReadOwnBookmarks(TLoadContext& context) {
 namespace {
 
 constexpr size_t MaxBookmarkName = 40;
-constexpr int ftRef = 3;
 
 std::u16string ValidName(std::u16string name) {
   for (char16_t& c : name) {
@@ -371,6 +369,10 @@ void MergeOldStyleLists(TDocFiles& doc) {
       if (list == run) continue;
       const auto index = static_cast<size_t>(std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1));
       if (index == 0 && !IsNumberStyle(list->Levels[0].NumberStyle)) continue;
+      if (index == 0 && run->Levels[0].IsSet && !IsNumberStyle(run->Levels[0].NumberStyle)) {
+        run = list;  // numbers don't go on with bullets
+        continue;
+      }
       if (!run->Levels[index].IsSet) run->Levels[index] = list->Levels[index];
       if (index > 0) run->SingleLevel = false;
       list->MergedInto = run;

@@ -89,7 +89,10 @@ std::string Decipher(std::string_view bytes, std::string_view password) {
 std::string AskAndDecipher(TDocFiles& doc, std::string_view bytes, const std::u16string& name) {
   std::vector<std::string> known;
   if (!doc.Password.empty()) known.push_back(doc.Password);
-  if (CompareTextW(KnownPasswords.PreviewedFile, name) == 0) known.push_back(KnownPasswords.Previewed);
+  if (KnownPasswords.PreviewedFile == name) {
+    known.push_back(KnownPasswords.Previewed);
+    if (!doc.StateFlags[sfStrictFormat]) KnownPasswords.Previewed.clear();  // beyond previews it serves once
+  }
   if (LoadSaveOptions.ReuseEncPass) known.push_back(KnownPasswords.ForAll);
   for (const std::string& password : known) {
     if (password.empty()) continue;
@@ -234,7 +237,7 @@ void ShowDocument(TLoadContext& context) {
   }
   doc.ResetLayout();
   doc.StateFlags.set(sfDetached);
-  if (doc.HasWindow() && !doc.StateFlags[sfKeepOwnZoom] && ViewOptions.DefZoom != 0) {
+  if (doc.HasWindow() && ViewOptions.DefZoom != 0) {
     doc.ZoomMode = ViewOptions.DefZoom > 0 ? zmPercent : TZoomMode(std::min(-ViewOptions.DefZoom, int{zmTwoPages}));
     if (ViewOptions.DefZoom > 0) doc.Zoom = ViewOptions.DefZoom;
   }

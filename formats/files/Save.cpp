@@ -167,7 +167,6 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   for (const TDocStateFlag flag : {sfUntitled, sfReadOnly, sfOpenedAsCopy, sfRecovered}) StateFlags.reset(flag);
   if (!(EditOptions.Flags & eoUndoAfterSaving)) ClearUndo();
   SavedStep = UndoIndex;
-  StoreEditingTime();
   SetModified(false);
   StoreEditingTime();
   DeleteRecoveryCopy();
@@ -198,7 +197,6 @@ void TDocFiles::BindToFile(const std::u16string& fileName, std::unique_ptr<TFile
 // --- Copies
 
 void TDocFiles::SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions options) {
-  const TFlagScope copy(*this, {sfWritingCopy});
   options.Flags |= soCopy;
   const bool original = HoldsLostContent(fileName);
   if (original && !BackupDocumentFile(*this, fileName, buSaveAsFile | buOriginal)) throw EAbort();

@@ -114,7 +114,7 @@ std::vector<TPasteData> TPaster::Paragraphs() {
 // --- Choosing the way
 
 void TPaster::Run() {
-  const TFlagScope pasting(doc_, {sfPasteAction, sfNoOvertype});
+  const TFlagScope pasting(doc_, {sfNoOvertype});
   if (data_.AtCaret) PlaceCaret(doc_.Caret);
   doc_.StateFlags[sfPasteInReplace] ? void(PasteAtCaret(data_)) : ChooseWay();
   StepAside();
@@ -346,7 +346,7 @@ void TPaster::PasteColumnBlock() {
   for (int par = pos.Par; par <= last && places.size() < pieces.size(); par++) {
     if (doc_.IsRowEnd(par) || doc_.IsParHidden(par)) continue;
     doc_.LocateParEnd(par);
-    const TList<TLine*>& lines = doc_.Pars[par]->Lines;
+    const auto& lines = doc_.Pars[par]->Lines;
     for (int i = par == pos.Par ? pos.Line : 0; i < lines.Count() && places.size() < pieces.size(); i++) {
       places.push_back({par, lines[i]->FirstChar + lines[i]->CharIndexAtX(x)});
     }

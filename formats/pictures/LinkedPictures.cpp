@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int ftIncludePicture = 67;
-
 bool IsWhite(const uint8_t* row, int width) {
   return std::all_of(row, row + width * 3, [](uint8_t byte) { return byte == 0xFF; });
 }

@@ -3,12 +3,6 @@
 #include "foundation/core/Errors.h"
 #include "foundation/streams/Streams.h"
 
-std::u16string TMemory::AsWideString() const {
-  std::u16string text(bytes_.size() / 2, u'\0');
-  std::memcpy(text.data(), Data(), text.size() * 2);
-  return text;
-}
-
 void TMemory::AssignBytes(const void* source, int count) {
   const auto* first = static_cast<const uint8_t*>(source);
   bytes_ = std::vector<uint8_t>(first, first + count);

@@ -26,7 +26,6 @@ class TMemory {
   uint8_t& operator[](int position) { return bytes_[static_cast<size_t>(position)]; }
   uint8_t operator[](int position) const { return bytes_[static_cast<size_t>(position)]; }
   std::string_view AsString() const { return {reinterpret_cast<const char*>(Data()), bytes_.size()}; }
-  std::u16string AsWideString() const;
   bool operator==(const TMemory& other) const { return bytes_ == other.bytes_; }
 
   // New bytes are zero.

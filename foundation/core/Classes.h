@@ -1,5 +1,5 @@
 // The base of objects that copy themselves into one another (TPersistent) and of components (TComponent), which have a
-// name and an owner that destroys them. Forms are built of such components from their descriptions: see Forms.h.
+// name and an owner that destroys them. Forms and their controls are such components.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// Reads form descriptions line by line: the indentation says what belongs to what.
+// Reads form descriptions line by line: the indentation says what belongs to what. No dialog of the program comes
+// this way; they are arranged in code.
 #include "foundation/core/Forms.h"
 
 #include <map>
@@ -101,12 +102,6 @@ const TPublished* TClassInfo::Find(std::string_view name) const {
     for (const TPublished& entry : info->Entries)
       if (SameTextAscii(entry.Name, name)) return &entry;
   return nullptr;
-}
-
-bool TClassInfo::IsA(const TClassInfo& ancestor) const {
-  const TClassInfo* info = this;
-  while (info && info != &ancestor) info = info->Parent;
-  return info != nullptr;
 }
 
 // --- Descriptions

@@ -1,4 +1,5 @@
-// Builds forms from their descriptions: readable texts, resources/forms/CLASS.form, one for each form class.
+// Builds a form from a description in readable text: a resource of type "forms", named after the form's class. The
+// program ships none: all its dialogs are arranged in code (ui/framework/dialogs/DialogLayout.h), and so are new ones.
 //
 //   # Anything after a number sign is a comment.
 //   TZoomForm                          the form: its class

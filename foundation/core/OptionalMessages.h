@@ -8,6 +8,7 @@ enum TOptionalMessage : int {
   omFormattingLost = 2,
   omChangedByOther = 3,
   omTwoSidedPaper = 5,
+  omMissingFont = 6,
   omSecretOnClipboard = 8,
   omOpenLinkedFile = 11,
   omTocBookmarks = 12,

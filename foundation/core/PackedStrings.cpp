@@ -14,7 +14,7 @@ using TTable = std::map<int, std::string>;
 
 TTable ReadTable(std::string_view name) {
   TTable table;
-  std::string_view rest = FindResource("tables", name);
+  std::string_view rest = FindResource("strings", name);
   while (!rest.empty()) {
     const std::string_view line = rest.substr(0, rest.find('\n'));
     rest.remove_prefix(std::min(line.size() + 1, rest.size()));

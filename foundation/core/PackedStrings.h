@@ -1,6 +1,6 @@
-// Texts by number, for the many that are looked up one at a time: hints of commands, help topics, names of events.
-// Each table is a resource of type "tables": lines "number<TAB>text" in any order. "\r" in a text breaks a line; lines
-// that begin with "#" are comments.
+// Texts by number. A table is a resource of type "strings": lines "number<TAB>text" in any order. "\r" in a text breaks
+// a line; lines that begin with "#" are comments. The program ships none: its texts stand in foundation/text/Texts.h
+// and the headers beside it, the hints of commands in resources/commands.
 #pragma once
 
 #include <string_view>

@@ -1,5 +1,5 @@
-// What a class lets form descriptions set: its properties, and a form's fields and event handlers. Included by the
-// source files of controls and forms only.
+// What a class lets form descriptions (Forms.h) set: its properties, and a form's fields and event handlers. The
+// framework's controls publish theirs; the program's dialogs are arranged in code and need none of this.
 //
 //   const TClassInfo& TCheckBox::Published() {
 //     static const TClassInfo info = Describe<This>("TCheckBox", TWinControl::Published(), {
@@ -79,7 +79,6 @@ class TClassInfo {
 
   // Searched here, then in the ancestors, ASCII case ignored; null when absent.
   const TPublished* Find(std::string_view name) const;
-  bool IsA(const TClassInfo& ancestor) const;
 };
 
 template <typename Class>

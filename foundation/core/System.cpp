@@ -153,7 +153,6 @@ int64_t VersionToNumber(std::string_view text) {
 }
 
 std::u16string GetLoginName() { return GetUserNameW(); }
-bool IsProcessElevated() { return IsUserAnAdmin(); }
 
 POINT PointFromLParam(LPARAM value) {
   return {static_cast<int16_t>(LOWORD(static_cast<uintptr_t>(value))),

@@ -41,7 +41,6 @@ extern char16_t ThousandSeparator, DecimalSeparator, ListSeparator;
 uint32_t GetTickCountPositive();                 // milliseconds; never above 0x7FFFFFFF
 int64_t VersionToNumber(std::string_view text);  // "4.3.9.4" gives 40309004
 std::u16string GetLoginName();
-bool IsProcessElevated();
 void ShowErrorBox(std::string_view text);  // the last resort, when nothing else can report an error
 
 POINT PointFromLParam(LPARAM value);

@@ -104,7 +104,9 @@ bool HasCmdSwitch(TCmdSwitch index) { return FindSwitch(index) < CmdArgs.size();
 
 std::u16string GetCmdSwitchValue(TCmdSwitch index, std::u16string_view fallback) {
   const size_t value = FindSwitch(index) + 1;
-  return value < CmdArgs.size() ? NormalizeShellPath(CmdArgs[value]) : std::u16string(fallback);
+  if (value >= CmdArgs.size()) return std::u16string(fallback);
+  const std::u16string& name = CmdArgs[value];
+  return name.find(u'/') == name.npos ? name : NormalizeShellPath(name);
 }
 
 // --- Temporary files
@@ -176,12 +178,15 @@ std::u16string EncodeStoredPath(std::u16string_view path) {
   if (PortableMode && !ExportingSettings && path.starts_with(ProgramDrive + u"/")) {
     return u"%%" + std::u16string(path.substr(ProgramDrive.size()));
   }
+  const std::u16string home = ExportingSettings ? GetUserFolder(TUserFolder::Home) : u"";
+  if (!home.empty() && path.starts_with(home + u'/')) return u"~" + std::u16string(path.substr(home.size()));
   return std::u16string(path);
 }
 
 std::u16string DecodeStoredPath(std::u16string_view text) {
   if (text.starts_with(u"%%")) return ProgramDrive + std::u16string(text.substr(2));
   if (text.starts_with(u"%")) return GetAppFolder(UserFolder) + std::u16string(text.substr(1));
+  if (text.starts_with(u"~/")) return GetUserFolder(TUserFolder::Home) + std::u16string(text.substr(1));
   return std::u16string(text);
 }
 

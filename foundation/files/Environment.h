@@ -39,6 +39,7 @@ enum TCmdSwitch {
 };
 TCmdSwitch GetCmdSwitchIndex(std::u16string_view argument);
 bool HasCmdSwitch(TCmdSwitch index);
+// The word after the switch: a full path, unless it is a name without a folder.
 std::u16string GetCmdSwitchValue(TCmdSwitch index, std::u16string_view fallback);
 
 // --- Temporary files: in a folder of this run of the program, which only this user can enter
@@ -67,7 +68,7 @@ bool IsOnRemovableDrive(std::u16string_view path);
 // mode.
 std::u16string EncodeStoredPath(std::u16string_view path);
 std::u16string DecodeStoredPath(std::u16string_view text);
-extern bool ExportingSettings;  // for a copy of the program that lies elsewhere: no "%%"
+extern bool ExportingSettings;  // for a copy of the program that lies elsewhere: no "%%", and "~" for the home folder
 // A file of a drive that was mounted elsewhere then; path itself when the drive does not have it.
 std::u16string FindOnDrive(std::u16string_view path, std::u16string_view drive);
 void FixPortableDrive(std::u16string& path);  // in portable mode: a missing path may lie on the program's drive now

@@ -28,7 +28,7 @@ std::u16string ExtractFileName(std::u16string_view path);  // what follows the l
 std::u16string ExtractFilePath(std::u16string_view path);  // with the last "/"
 std::u16string ExtractFileExt(std::u16string_view path);   // from the last "." of the name on: ".docx"
 std::u16string ChangeFileExt(std::u16string_view path, std::u16string_view extension);
-void AddTrailingSlash(std::u16string& path);  // a "/" here
+void AddTrailingSlash(std::u16string& path);  // unless it is empty or has one
 std::u16string RemoveTrailingSlash(std::u16string_view path);
 std::u16string NormalizeShellPath(std::u16string_view path);  // absolute, without "." and ".."
 // The file's name, or with fullPath (or the user's option for it) as much of its path as fits: folders in the middle

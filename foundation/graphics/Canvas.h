@@ -60,7 +60,6 @@ class TCanvas : public TPersistent {
   virtual void Changing();
   virtual void CreateHandle() {}  // calls SetHandle with a device context
   void RequireState(int required);
-  bool HasHandle() const { return handle_ != nullptr; }
 
  private:
   class TDrawing;

@@ -15,7 +15,6 @@
 using TColor = uint32_t;
 constexpr TColor SystemColor(int index) { return 0x80000000u | static_cast<uint32_t>(index); }
 constexpr TColor WindowTextColor = SystemColor(8);
-constexpr TColor NoColor = 0x1FFFFFFF;
 constexpr TColor DefaultColor = 0x20000000;
 constexpr TColor Black = 0, White = 0xFFFFFF;
 COLORREF ColorToRGB(TColor color);

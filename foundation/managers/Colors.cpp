@@ -7,7 +7,7 @@
 #include "foundation/managers/ColorNames.h"
 #include "platform/Look.h"
 
-TColorManager* ColorManager;
+std::unique_ptr<TColorManager> ColorManager;
 
 const std::array<const char*, ColorRoleCount> ColorRoleNames{"Texte Auto",
                                                              "Sélection",

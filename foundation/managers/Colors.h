@@ -4,6 +4,7 @@
 
 #include <array>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -81,7 +82,7 @@ class TColorManager {
   TColorPalette* active_ = &mode_;
 };
 
-extern TColorManager* ColorManager;  // made by InitGuiManagers
+extern std::unique_ptr<TColorManager> ColorManager;  // made by InitGuiManagers
 
 // "Rouge", "Automatique", or "RGB(1,2,3)".
 std::string GetColorName(TDocColor color);

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <bit>
 
+#include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
 
-TFontManager* FontManager;
+std::unique_ptr<TFontManager> FontManager;
 
 namespace {
 
@@ -224,13 +227,17 @@ std::vector<TRegFont*> TFontManager::GetOfferedFonts() const {
   return GetFontList(GeneralOptions.FlagsDOff & goFavoriteFontsOnly && !Favorites.empty());
 }
 
-bool TFontManager::ValidateFont(int32_t& font, std::u16string_view name, TFontNamePrompt& prompt) {
+bool TFontManager::ValidateFont(int32_t& font, std::u16string_view name) {
   if (name.empty()) {
     if (font == Unset) return true;  // a selection in several fonts stays so
-    prompt.TellNameIsEmpty();
+    Host().ShowMessageBox("Cette valeur ne peut pas être vide", bkInformation, bbOk);
     return false;
   }
-  if (!FindRegFont(name) && !prompt.AskUseMissingFont(name)) return false;
+  if (!FindRegFont(name)) {
+    const std::string question = "La police \"" + WideToUtf8(name) +
+                                 "\" est indisponible sur ce système. Voulez-vous utiliser cette police quand même ?";
+    if (Host().ShowOptionalMessageBox(omMissingFont, question, bkConfirmation, bbYes | bbNo) != mrYes) return false;
+  }
   font = static_cast<int32_t>(GetRegFont(name)->Handle());
   return true;
 }

@@ -79,14 +79,6 @@ class TSharedFont {
   std::vector<TPair> kerning_;  // a hash table, at most half full; empty until the pairs are first asked for
 };
 
-// What the font manager asks of the user, when a font name was typed.
-class TFontNamePrompt {
- public:
-  virtual ~TFontNamePrompt() = default;
-  virtual bool AskUseMissingFont(std::u16string_view name) = 0;
-  virtual void TellNameIsEmpty() = 0;
-};
-
 class TFontManager {
  public:
   TFontManager();
@@ -104,7 +96,7 @@ class TFontManager {
   std::vector<TRegFont*> GetFontList(bool favoritesOnly = false) const;
   std::vector<TRegFont*> GetOfferedFonts() const;  // as the user wants the lists
   // Stores the face of a typed name in font. False when the user has to type again.
-  bool ValidateFont(int32_t& font, std::u16string_view name, TFontNamePrompt& prompt);
+  bool ValidateFont(int32_t& font, std::u16string_view name);
 
   // The font of a format at a height in pixels (of the em; the sign does not matter), selected into dc when one is
   // given. Stays valid until the next Refresh or FreeFonts.
@@ -142,4 +134,4 @@ class TFontManager {
   std::vector<std::u16string> addedFiles_;
 };
 
-extern TFontManager* FontManager;  // made by InitGuiManagers
+extern std::unique_ptr<TFontManager> FontManager;  // made by InitGuiManagers

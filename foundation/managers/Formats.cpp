@@ -77,18 +77,6 @@ TCharFormat StyleBaseCharFormat() {
   return f;
 }
 
-TParFormat RtfStyleBaseParFormat() {
-  TParFormat f = DefaultParFormat();
-  for (TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent, ppAlignment}) f.Set(prop, Unset);
-  return f;
-}
-
-TParFormat WordStyleBaseParFormat() {
-  TParFormat f = RtfStyleBaseParFormat();
-  f.Set(ppWidowControl, 1);
-  return f;
-}
-
 void FillUnsetCharProps(TCharFormat& dest, const TCharFormat& source) {
   Combine<TCharProp>(dest, source, 0, CharPropCount, Fill);
 }

@@ -178,8 +178,6 @@ void SetDefaultLanguage(int32_t language);
 
 // What a style without a base is compared with when a style sheet is written.
 TCharFormat StyleBaseCharFormat();
-TParFormat RtfStyleBaseParFormat();
-TParFormat WordStyleBaseParFormat();
 
 // Take from source what dest lacks.
 void FillUnsetCharProps(TCharFormat& dest, const TCharFormat& source);

@@ -8,16 +8,16 @@
 
 void InitGuiManagers() {
   if (FontManager) return;
-  FontManager = new TFontManager;
+  FontManager = std::make_unique<TFontManager>();
   if (PortableMode) FontManager->AddFontFiles(ProgramFolder);
-  ColorManager = new TColorManager;
-  StyleManager = new TStyleManager;
-  TabManager = new TTabManager;
+  ColorManager = std::make_unique<TColorManager>();
+  StyleManager = std::make_unique<TStyleManager>();
+  TabManager = std::make_unique<TTabManager>();
 }
 
 void DoneGuiManagers() {
-  delete std::exchange(TabManager, nullptr);
-  delete std::exchange(StyleManager, nullptr);
-  delete std::exchange(ColorManager, nullptr);
-  delete std::exchange(FontManager, nullptr);
+  TabManager.reset();
+  StyleManager.reset();
+  ColorManager.reset();
+  FontManager.reset();
 }

@@ -321,7 +321,7 @@ bool TStyleList::ImportStyles(TImportStylesInfo& info) {
 
 // --- The manager
 
-TStyleManager* StyleManager;
+std::unique_ptr<TStyleManager> StyleManager;
 
 TStyleManager::TStyleManager() {
   const auto add = [this](int32_t id, const TCharFormat& charFormat, const TParFormat& parFormat, int basedOn = -1) {

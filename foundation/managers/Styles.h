@@ -23,6 +23,8 @@ enum TStyleId : int32_t {
   siHeader = 31,
   siFooter = 32,
   siIndexHeading = 33,
+  siEnvelopeAddress = 36,
+  siEnvelopeReturn = 37,
   siEndnoteText = 43,
   siTocTitle = 91
 };
@@ -145,4 +147,4 @@ class TStyleManager {
   std::function<std::string(uint32_t)> HotKeyToText;  // installed by the commands
 };
 
-extern TStyleManager* StyleManager;  // made by InitGuiManagers, after the font manager
+extern std::unique_ptr<TStyleManager> StyleManager;  // made by InitGuiManagers, after the font manager

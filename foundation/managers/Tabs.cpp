@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-TTabManager* TabManager;
+std::unique_ptr<TTabManager> TabManager;
 
 uint32_t PackTabStop(const TTabStop& stop) {
   const int32_t position = std::clamp(stop.Position, 15, FarTabStop);

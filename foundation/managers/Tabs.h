@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "foundation/containers/Interned.h"
@@ -67,4 +68,4 @@ class TTabManager {
   int32_t rightIndent_ = 0, interval_ = 0;
 };
 
-extern TTabManager* TabManager;
+extern std::unique_ptr<TTabManager> TabManager;

@@ -33,7 +33,7 @@ void LoadPalette(TSettingsStorage& storage) {
   ColorPalette = {AutoColor};
   const std::string stored = storage.ReadString("ColPal"), bytes = storage.ReadBinary("ColPal");
   if (stored == "?") return;  // the user has removed them all
-  if (bytes.empty() || stored.size() % 8 != 0) {
+  if (bytes.size() < 4 || stored.size() % 8 != 0) {
     ColorPalette.insert(ColorPalette.end(), BuiltinPalette().begin(), BuiltinPalette().end());
   } else {
     ColorPalette.resize(1 + bytes.size() / 4);

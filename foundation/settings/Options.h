@@ -1,10 +1,11 @@
 // What the user has chosen: plain records that the whole program reads directly, field by field, at any time. They are
 // loaded once at the start and written back as a new settings file (OptionsHolder.h). A field's default stands beside
 // it; OptionsFile.cpp gives the name and the limits under which it is stored. Lengths are in twips, font sizes in
-// half-points, colours 0x00BBGGRR.
+// half-points, colours 0x00BBGGRR. Bits called "unassigned" switch nothing; settings files have always had them set.
 #pragma once
 
 #include <array>
+#include <concepts>
 #include <cstdint>
 #include <limits>
 #include <string>
@@ -17,22 +18,26 @@
 // --- General ---
 
 enum TGeneralFlag : uint32_t {  // General.Flags
+  gfWasLoaded = 0x1,
   gfRulesWithoutDialog = 0x8,
   gfMonthlyUpdateCheck = 0x10,
   gfWriteListGallery = 0x200,
+  gfScrollTogether = 0x1000,  // documents side by side
   gfShiftCellsLeft = 0x2000,  // the last answers when cells were deleted, and inserted
   gfShiftCellsDown = 0x4000,
   gfSaveAsSameFolder = 0x8000,
   gfSortBookmarks = 0x20000,
   gfSortIndexEntries = 0x40000,
-  gfStyleTree = 0x80000,  // these four are of the control board's pages
-  gfUsedStylesOnly = 0x100000,
+  gfOneAboveTheOther = 0x80000,  // documents side by side
+  gfUsedStylesOnly = 0x100000,   // these four are of the control board's pages
   gfRevealWholeDocument = 0x200000,
   gfRevealDirectOnly = 0x400000,
+  gfStyleTree = 0x800000,
   gfAskForTemplate = 0x2000000,   // a new document begins with the list of templates
   gfKeepNewDocIndex = 0x4000000,  // untitled documents are numbered on from run to run
   gfFullFileNames = 0x8000000,
   gfUpdateFieldsAtPrinting = 0x20000000,
+  gfUnassigned = 0x10109E0,
 };
 enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switched them off
   goStretchNoBreakSpaces = 0x1,   // in justified lines, except in front of punctuation
@@ -48,27 +53,39 @@ enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switch
   goClickableListNumbers = 0x400,
   goHomeEndInActivePart = 0x800,
   goItalicCursors = 0x2000,
+  goPaletteSamples = 0x40000000,  // the format palette shows its entries as they look
+  goAllOn = 0x7FFFFFFF,
 };
 enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user switched them on
   goApostrophesSeparate = 0x1,
   goOnePageColumn = 0x2,
+  goWideMarginDots = 0x4,
   goShowWrapPoints = 0x8,
   goCalculatorReplaces = 0x10,
   goDropMissingFiles = 0x100,  // from the recent lists
   goForgetRecentDocs = 0x200,
   goForgetRecentFolders = 0x400,
   goForgetSearches = 0x800,
+  goPictureFrames = 0x1000,  // on the screen, frames stand in for pictures
   goFavoriteFontsOnly = 0x10000000,
   goEbookManualLists = 0x20000000,  // they keep their labels as text
   goEbookSizeLimit = 0x40000000,    // no file of a book is larger than old readers can open
 };
-enum TSpellFlag : uint16_t { scCheckWhileTyping = 0x80, scUnderlineErrors = 0x100 };  // General.SCFlags
+enum TSpellFlag : uint16_t {  // General.SCFlags
+  scSkipCapitals = 0x1,
+  scSkipWordsWithDigits = 0x10,
+  scUnassigned = 0x20,
+  scFindDoubledWords = 0x40,
+  scCheckWhileTyping = 0x80,
+  scUnderlineErrors = 0x100,
+};
 
 struct TGeneralOptions {
   int32_t RunCount = 0;       // completed runs
   int32_t LastChkForUpd = 0;  // day of the last look for updates (DayKey)
-  uint32_t Flags = 0x250139F0;
-  uint32_t FlagsDOn = 0x7FFFFFFF;
+  uint32_t Flags = gfMonthlyUpdateCheck | gfScrollTogether | gfShiftCellsLeft | gfKeepNewDocIndex |
+                   gfUpdateFieldsAtPrinting | gfUnassigned;
+  uint32_t FlagsDOn = goAllOn;
   uint32_t FlagsDOff = 0;
   uint8_t FileDlgPreview = 1;                     // 0..3, how file dialogs show the chosen file
   uint8_t FileDlgPreviewAlt = 2;                  // the same for templates
@@ -109,7 +126,7 @@ struct TGeneralOptions {
   int32_t Histories = 10;    // length of the recent lists and histories
   std::vector<int32_t> FontSizes{16, 18, 20, 22, 24, 28, 32, 36, 40, 44, 48, 52, 56, 72, 96, 144};
   std::u16string UsrName;
-  uint16_t SCFlags = 0x1F0;
+  uint16_t SCFlags = scSkipWordsWithDigits | scFindDoubledWords | scCheckWhileTyping | scUnderlineErrors | scUnassigned;
   uint8_t TxtRender = 4;  // TTextRendering
   uint8_t KAccels = 0;
   std::array<uint8_t, 46> OptMsgAnswers{};  // by message: 0x80 not shown any more, and the button that answers it
@@ -150,8 +167,59 @@ enum TViewFlag : uint32_t {  // View.Flags
   voDoubleClickSaves = 0x40000,  // on a button of the document bar
 };
 
+// As in StatusPanelNames; bit n of View.SBarPanels3 shows panel n.
+enum TStatusPanel : int {
+  pnPage,
+  pnLine,
+  pnModified,
+  pnTyping,
+  pnIcons,
+  pnLanguage,
+  pnSpelling,
+  pnChars,
+  pnCharsWithSpaces,
+  pnWords,
+  pnFileSize,
+  pnWritingTime,
+  pnWritingSpeed,
+  pnWritingTarget,
+  pnDraftPartial,
+  pnDraft,
+  pnPages,
+  pnZoomSlider,
+  pnZoom,
+  pnColorMode,
+  StatusPanelCount,
+  pnNone = 255
+};
+constexpr uint32_t PanelBits(std::same_as<TStatusPanel> auto... panels) { return (... | (1u << panels)); }
+
+enum TFullScreenElement : uint8_t {  // View.FS_GUI: those that stay
+  feMenuBar = 0x1,
+  feToolbars = 0x2,
+  feRulers = 0x4,
+  feScrollBars = 0x8,
+  feControlBoard = 0x10,
+  feDocBar = 0x20,
+  feStatusBar = 0x40,
+  feDesktopPanels = 0x80,
+};
+
+enum TSpotFlag : uint16_t {  // View.Spotlight
+  soBlur = 0x1,              // what lies outside
+  soDim1 = 0x2,              // the same, darker from step to step
+  soDim2 = 0x4,
+  soDim3 = 0x8,
+  soDim4 = 0x10,
+  soParagraph = 0x20,  // is lit, instead of the line
+  soCentre = 0x40,     // it stays in the middle of the window
+  soNeverAsked = 0x80,
+  soHideCaret = 0x100,
+};
+
 struct TViewOptions {
-  uint32_t Flags = 0xA326;
+  uint32_t Flags = voCenterDraft | voGridlines | voMarginLimits | voHideDocBarForOne | voHoverPreviews |
+                   voDimInactivePane | voCenterDocButtons;
   uint8_t FldShading = 2;     // fields: 0 never, 1 when selected, 2 always
   uint8_t ToolbarsShown = 1;  // 0 hidden, 1 shown, 2 hidden by itself
   bool ClassicToolbars = false;
@@ -159,8 +227,9 @@ struct TViewOptions {
   bool DocBarShown = true;
   uint8_t DocBarPlace = 2;  // 0 inside the toolbars, 1 top, 2 bottom, 3 left, 4 right
   uint8_t DocBarRows = 1;
-  int32_t DocBarWidth = 120;       // pixels at 96 to the inch
-  uint32_t SBarPanels3 = 0xFC075;  // panels of the status bar, one bit each
+  int32_t DocBarWidth = 120;  // pixels at 96 to the inch
+  uint32_t SBarPanels3 = PanelBits(pnPage, pnModified, pnIcons, pnLanguage, pnSpelling, pnDraftPartial, pnDraft,
+                                   pnPages, pnZoomSlider, pnZoom, pnColorMode);
   bool ControlBoardShown = true;
   uint8_t BoardMode = 0;  // 0 one board on the left, 1 one on the right, 2 two
   uint16_t BoardExtraWidths[2] = {0, 0};
@@ -168,10 +237,10 @@ struct TViewOptions {
   uint16_t DisabledPanes = 0;
   uint16_t SecondBoardPanes = 0;
   int32_t DocMapLvls = 8;
-  uint8_t LstManType = 3;  // kind of lists shown; 3 all
-  uint8_t FS_GUI = 128;    // what stays in full-screen mode
-  int32_t DefZoom = 0;     // percent, negative for a kind of zoom, 0 keeps the document's
-  uint16_t Spotlight = 201;
+  uint8_t LstManType = 3;            // kind of lists shown; 3 all
+  uint8_t FS_GUI = feDesktopPanels;  // what stays in full-screen mode
+  int32_t DefZoom = 0;               // percent, negative for a kind of zoom, 0 keeps the document's
+  uint16_t Spotlight = soBlur | soDim3 | soCentre | soNeverAsked;
   int32_t SpotlightH = 72;  // pixels at 96 to the inch
 
   uint8_t ToolbarSide() const { return ClassicToolbars ? 0 : ToolbarsSide; }
@@ -179,15 +248,19 @@ struct TViewOptions {
   void NormalizePanes();  // makes the panes of the control boards consistent
 };
 
-// What a document window shows around the text.
+enum TScrollBarFlag : uint8_t { vcHorizontalBar = 1, vcVerticalBar = 2 };
+// What the left button does in a document.
+enum TMouseTool : uint8_t { mtNone, mtHand, mtFormatPainter, mtMagnifier, mtHighlighter, mtFontColor, mtFormatPick };
+
+// What a document window shows around the text, and the tool in hand. Print preview has a set of its own.
 struct TViewControls {
   bool HorizontalRuler = false, VerticalRuler = false;
-  uint8_t ScrollBars = 3;  // 1 horizontal, 2 vertical
+  uint8_t ScrollBars = vcHorizontalBar | vcVerticalBar;
   bool StatusBar = true;
-  uint8_t MouseMode = 0;
+  TMouseTool MouseMode = mtNone;
   bool operator==(const TViewControls&) const = default;
 };
-inline constexpr TViewControls DefaultPreviewControls{.ScrollBars = 2, .MouseMode = 3};
+inline constexpr TViewControls DefaultPreviewControls{.ScrollBars = vcVerticalBar, .MouseMode = mtMagnifier};
 struct TPreviewOptions {  // documents in print preview
   int32_t Zoom = 100;
   uint8_t ZoomKind = 4;
@@ -199,31 +272,39 @@ enum TEditFlag : uint32_t {  // Edit.Flags
   eoDragDrop = 0x1,          // of texts and files
   eoUndoWords = 0x2,
   eoUndoAfterSaving = 0x4,
+  eoUnassigned = 0x8,
   eoWholeWords = 0x10,  // a selection that is dragged grows by words
   eoSmartSpacing = 0x20,
+  eoScrollAhead = 0x40,  // the text scrolls before the caret reaches the window's edge
   eoFormatWithoutSelection = 0x80,
   eoWholeAddresses = 0x100,
   eoClipsTakeFormat = 0x200,
   eoTabChangesListLevel = 0x400,
   eoClipboardHistory = 0x800,
   eoWordCompletion = 0x1000,
-  eoCtrlClickLinks = 0x8000,  // a plain click only places the caret
-  eoNoOccurrences = 0x10000,  // of the selected text are neither counted nor shown
+  eoCompletionSuspended = 0x2000,  // it went off with the checking as one types, and may come back with it
+  eoSkipEncryptedDocs = 0x4000,    // their words are not collected for it
+  eoCtrlClickLinks = 0x8000,       // a plain click only places the caret
+  eoNoOccurrences = 0x10000,       // of the selected text are neither counted nor shown
   eoExactOccurrences = 0x20000,
   eoEnterSelectsOccurrences = 0x40000,
   eoPreviewOccurrences = 0x80000,  // while the mouse is on their number in the status bar
   eoNoFastNavigation = 0x100000,
+  eoFindPanelFirst = 0x200000,  // "Rechercher" and "Remplacer" lead to the page of the control board
 };
 
+enum TCaretOptionFlag : uint8_t { coIndicator = 1 };  // balls at both ends
 struct TCaretOptions {
-  uint8_t Flags = 0;                            // 1: with balls at both ends
+  uint8_t Flags = 0;
   uint8_t InsertWidth = 0, OverwriteWidth = 5;  // pixels, 0 for the system's
   uint8_t IndicatorSize = 1;
   TDocColor InsertColor = 0, OverwriteColor = 0xFF, IndicatorColor = 0xFF00;
 };
 
 struct TEditOptions {
-  uint32_t Flags = 0x20D5BF;
+  uint32_t Flags = eoDragDrop | eoUndoWords | eoUndoAfterSaving | eoWholeWords | eoSmartSpacing |
+                   eoFormatWithoutSelection | eoWholeAddresses | eoTabChangesListLevel | eoWordCompletion |
+                   eoSkipEncryptedDocs | eoCtrlClickLinks | eoFindPanelFirst | eoUnassigned;
   TCharFormat HLinkFormat{{cpUnderline, 0}, {cpColor, 0xFF0000}};  // look of hyperlinks
   int32_t WordCompletion_SuggAddedLength = 2;
   TCaretOptions Caret;
@@ -249,10 +330,12 @@ enum TLoadSaveFlag : uint32_t {  // LoadSave.Flags
   lfEbookMargins = 0x4000000,
   lfEbookContinuousNotes = 0x8000000,
   lfEbookNoteBraces = 0x10000000,
+  lfUnassigned = 0x1880,
 };
 
 struct TLoadSaveOptions {
-  uint32_t Flags = 0x5AB3;
+  uint32_t Flags = lfCompactRTF | lfSuggestFileName | lfBackups | lfBackupFolders | lfDownloadPictures |
+                   lfRemoveOldBackups | lfUnassigned;
   int32_t Backup_MaxFiles = 5;
   int32_t Backup_MinDiff = 2;            // index of the interval
   int32_t Backup_AutoRemoveAfter = 120;  // days
@@ -304,7 +387,8 @@ struct TEnvelopeOptions {
   int32_t Width = 9184, Height = 6463;
   int32_t DA_Left = 4000, DA_Top = 5000, RA_Left = 1000,
           RA_Top = 1000;  // delivery and return address, 10000ths of the size
-  uint8_t Flags[3] = {0, 0, 5};
+  bool ShowReturnAddress = false;
+  uint8_t Unassigned[2] = {0, 5};
 };
 extern TEnvelopeOptions EnvelopeOptions;
 
@@ -330,8 +414,25 @@ struct TClipLibraryOptions {
 };
 extern TClipLibraryOptions ClipLibraryOptions;
 
+enum TAutocorrectFlag : uint16_t {  // AutocorrectOptions.Flags
+  acWhileTyping = 0x1,
+  acTwoCapitals = 0x2,
+  acSentenceCapital = 0x4,
+  acCapsLock = 0x8,
+  acSpaces = 0x10,
+  acReplace = 0x20,
+  acOrdinals = 0x40,
+  acFractions = 0x80,
+  acAddresses = 0x100,
+  acLists = 0x200,
+  acLearnFromChecker = 0x400,  // what the spelling dialog replaces always
+  acTables = 0x800,
+  acRules = 0x1000,
+};
+
 struct TAutocorrectGeneralOptions {
-  uint16_t Flags = 0x1BFF;
+  uint16_t Flags = acWhileTyping | acTwoCapitals | acSentenceCapital | acCapsLock | acSpaces | acReplace | acOrdinals |
+                   acFractions | acAddresses | acLists | acTables | acRules;
   std::vector<std::u16string> FileExts;  // sorted; names that end so are left alone
   TAutocorrectGeneralOptions();
 };

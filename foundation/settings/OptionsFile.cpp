@@ -15,9 +15,9 @@
 
 namespace {
 
-// Finds an element of an array field.
-#define ELEMENT(Record, field, index) \
-  [](Record & record) -> auto& { return record.field[index]; }
+// Finds what a pointer to a member can't: an element of an array, a field of a field.
+#define INNER(Record, path) \
+  [](Record & record) -> auto& { return record.path; }
 
 // --- Texts of several lines in one value
 
@@ -116,21 +116,17 @@ void GeneralFirst(TSettingsTable<TGeneralOptions>& t) {
   t.Text("SavePicTmplt", &R::SavePicTmplt);
   t.Text("DocTemplate", &R::DocTemplate);
   t.Path("ImportStylesFile", &R::ImportStylesFile);
-  t.Packed("CBCats", TPackedByte{ELEMENT(R, CBCats, 0), 0, 255}, TPackedByte{ELEMENT(R, CBCats, 1), 0, 255});
+  t.Packed("CBCats", TPackedByte{INNER(R, CBCats[0]), 0, 255}, TPackedByte{INNER(R, CBCats[1]), 0, 255});
   t.Text("InsSymbol_Font", &R::InsSymbol_Font);
   t.Int("InsSymbol_Char", &R::InsSymbol_Char, 32, 0xFFFF);
   t.Int("FntScale", &R::FntScale, 1, 1000);
   t.Int("HiliteCol", &R::HiliteCol);
   t.Int("FontCol", &R::FontCol);
   t.Text("INDEX_Instr", &R::INDEX_Instr);
-  t.Int(
-      "hlpwnd_x1", [](R & r) -> auto& { return r.HelpWindow.left; });
-  t.Int(
-      "hlpwnd_y1", [](R & r) -> auto& { return r.HelpWindow.top; });
-  t.Int(
-      "hlpwnd_x2", [](R & r) -> auto& { return r.HelpWindow.right; });
-  t.Int(
-      "hlpwnd_y2", [](R & r) -> auto& { return r.HelpWindow.bottom; });
+  t.Int("hlpwnd_x1", INNER(R, HelpWindow.left));
+  t.Int("hlpwnd_y1", INNER(R, HelpWindow.top));
+  t.Int("hlpwnd_x2", INNER(R, HelpWindow.right));
+  t.Int("hlpwnd_y2", INNER(R, HelpWindow.bottom));
   t.Bool("hlpwnd_max", &R::HelpWindowMaximized);
   t.Int("DefBulList_Fr", &R::DefBulList, 0);
   t.Int("DefNumList_Fr", &R::DefNumList, 0);
@@ -150,8 +146,8 @@ void GeneralFirst(TSettingsTable<TGeneralOptions>& t) {
            TPackedByte{&R::SplitCellRows, 1, 63});
   t.Int("InsTableRows", &R::InsTableRows, 1, 16384);
   t.Int("TableToText_CellSep", &R::TableToText_CellSep, 0, 255);
-  t.Packed("InsPgNum", TPackedByte{ELEMENT(R, InsPgNum, 0), 0, 1}, TPackedByte{ELEMENT(R, InsPgNum, 1), 0, 4},
-           TPackedByte{ELEMENT(R, InsPgNum, 2), 0, 1});
+  t.Packed("InsPgNum", TPackedByte{INNER(R, InsPgNum[0]), 0, 1}, TPackedByte{INNER(R, InsPgNum[1]), 0, 4},
+           TPackedByte{INNER(R, InsPgNum[2]), 0, 1});
   t.Int("WritingTarget", &R::WritingTarget, 10, 1000000);
   t.Int("WritingTargetType", &R::WritingTargetType, 0, 2);
   t.Text("TOC", &R::TocField);
@@ -179,11 +175,11 @@ void GeneralRest(TSettingsTable<TGeneralOptions>& t) {
 void Describe(TSettingsTable<TDefDocTemplates>& t) {
   using R = TDefDocTemplates;
   Format(t, "DefDocFmt", &R::DefDocFmt);
-  t.Text("Template_RTF", ELEMENT(R, Templates, 0));
-  t.Text("Template_DOC", ELEMENT(R, Templates, 1));
-  t.Text("Template_DOCX", ELEMENT(R, Templates, 2));
-  t.Text("Template_COD", ELEMENT(R, Templates, 3));
-  t.Text("Template_TXT", ELEMENT(R, Templates, 4));
+  t.Text("Template_RTF", INNER(R, Templates[0]));
+  t.Text("Template_DOC", INNER(R, Templates[1]));
+  t.Text("Template_DOCX", INNER(R, Templates[2]));
+  t.Text("Template_COD", INNER(R, Templates[3]));
+  t.Text("Template_TXT", INNER(R, Templates[4]));
 }
 
 void Describe(TSettingsTable<TEnvelopeOptions>& t) {
@@ -199,8 +195,8 @@ void Describe(TSettingsTable<TEnvelopeOptions>& t) {
   t.Int("DA_Top", &R::DA_Top, 4000, 8000);
   t.Int("RA_Left", &R::RA_Left, 0, 8000);
   t.Int("RA_Top", &R::RA_Top, 0, 2000);
-  t.Packed("Flags", TPackedByte{ELEMENT(R, Flags, 1), 0, 1}, TPackedByte{ELEMENT(R, Flags, 2), 0, 5},
-           TPackedByte{ELEMENT(R, Flags, 0), 0, 1});
+  t.Packed("Flags", TPackedByte{INNER(R, Unassigned[0]), 0, 1}, TPackedByte{INNER(R, Unassigned[1]), 0, 5},
+           TPackedByte{&R::ShowReturnAddress, 0, 1});
   t.Text("AddrFont", &R::AddrFont);
 }
 
@@ -274,8 +270,8 @@ void Describe(TSettingsTable<TViewOptions>& t, SIZE screen) {
 // Wide screens show more from the start.
 TViewOptions ViewDefaults(SIZE screen, bool firstRun) {
   TViewOptions view;
-  if (screen.cx >= 1200) view.SBarPanels3 |= 0x20A;   // line and column, insert mode, words
-  if (screen.cx >= 1400) view.SBarPanels3 |= 0x1800;  // writing time and speed
+  if (screen.cx >= 1200) view.SBarPanels3 |= PanelBits(pnLine, pnTyping, pnWords);
+  if (screen.cx >= 1400) view.SBarPanels3 |= PanelBits(pnWritingTime, pnWritingSpeed);
   if (firstRun && screen.cy > 0 && screen.cx * 10 / screen.cy > 14) view.Flags |= voSplitVertically;
   return view;
 }
@@ -283,35 +279,16 @@ TViewOptions ViewDefaults(SIZE screen, bool firstRun) {
 void Describe(TSettingsTable<TEditOptions>& t) {
   using R = TEditOptions;
   t.Always().Int("Flags", &R::Flags);
-  t.Int(
-      "HLinkULine", [](R & r) -> auto& { return r.HLinkFormat[cpUnderline]; });
-  t.Int(
-      "HLinkColor", [](R & r) -> auto& { return r.HLinkFormat[cpColor]; });
+  t.Int("HLinkULine", INNER(R, HLinkFormat[cpUnderline]));
+  t.Int("HLinkColor", INNER(R, HLinkFormat[cpColor]));
   t.Int("WordCompletion_SuggAddedLength", &R::WordCompletion_SuggAddedLength, 1, 20);
-  t.Packed("CaretFlags", TPackedByte{[](R& r) -> auto& { return r.Caret.Flags;
-}
-, 0, 255
-}  // namespace
-, TPackedByte{[](R & r) -> auto& {return r.Caret.InsertWidth;
-}
-, 0, 20
-}
-, TPackedByte{[](R & r) -> auto& {return r.Caret.OverwriteWidth;
-}
-, 0, 20
-}
-, TPackedByte{[](R & r) -> auto& {return r.Caret.IndicatorSize;
-}
-, 0, 9
-});
-t.Int(
-    "CaretCol", [](R& r) -> auto& { return r.Caret.InsertColor; });
-t.Int(
-    "CaretOvrCol", [](R& r) -> auto& { return r.Caret.OverwriteColor; });
-t.Int(
-    "CaretIndCol", [](R& r) -> auto& { return r.Caret.IndicatorColor; });
-t.Int("ColH", &R::ColH, 0, 2);
-t.Int("MargBellArea", &R::MargBellArea, 0, 15840);
+  t.Packed("CaretFlags", TPackedByte{INNER(R, Caret.Flags), 0, 255}, TPackedByte{INNER(R, Caret.InsertWidth), 0, 20},
+           TPackedByte{INNER(R, Caret.OverwriteWidth), 0, 20}, TPackedByte{INNER(R, Caret.IndicatorSize), 0, 9});
+  t.Int("CaretCol", INNER(R, Caret.InsertColor));
+  t.Int("CaretOvrCol", INNER(R, Caret.OverwriteColor));
+  t.Int("CaretIndCol", INNER(R, Caret.IndicatorColor));
+  t.Int("ColH", &R::ColH, 0, 2);
+  t.Int("MargBellArea", &R::MargBellArea, 0, 15840);
 }
 
 void Describe(TSettingsTable<TLoadSaveOptions>& t) {
@@ -323,10 +300,10 @@ void Describe(TSettingsTable<TLoadSaveOptions>& t) {
   t.Int("AutoSave", &R::AutoSave, 0, 120);
   t.Int("ReuseEncPass", &R::ReuseEncPass, 0, 3);
   t.Int("EbookMargUnit", &R::EbookMargUnit, 0, 5);
-  t.Text("EbookMargL", ELEMENT(R, EbookMarg, 0));
-  t.Text("EbookMargR", ELEMENT(R, EbookMarg, 1));
-  t.Text("EbookMargT", ELEMENT(R, EbookMarg, 2));
-  t.Text("EbookMargB", ELEMENT(R, EbookMarg, 3));
+  t.Text("EbookMargL", INNER(R, EbookMarg[0]));
+  t.Text("EbookMargR", INNER(R, EbookMarg[1]));
+  t.Text("EbookMargT", INNER(R, EbookMarg[2]));
+  t.Text("EbookMargB", INNER(R, EbookMarg[3]));
   t.Int("EbookFntSave", &R::EbookFntSave, 0, 2);
   t.Text("EbookFntEmbedEx", &R::EbookFntEmbedEx);
   t.Always().Text("kindlegen_cmdline", &R::kindlegen_cmdline);
@@ -401,10 +378,10 @@ void Folders(TSettingsStorage& file, bool writing) {
     LastFolders = std::move(folders);
     return;
   }
-  for (size_t kind = 0; kind < LastFolders.size(); ++kind) {
-    const std::u16string& folder = LastFolders[kind];
+  for (size_t slot = 0; slot < LastFolders.size(); ++slot) {
+    const std::u16string& folder = LastFolders[slot];
     const bool keep =
-        folder != GetDefaultDocFolder(static_cast<int>(kind)) && (PortableMode || !IsOnRemovableDrive(folder));
+        folder != GetDefaultDocFolder(static_cast<TFolderSlot>(slot)) && (PortableMode || !IsOnRemovableDrive(folder));
     folders.push_back(keep ? EncodeStoredPath(folder) : std::u16string());
   }
   while (!folders.empty() && folders.back().empty()) folders.pop_back();
@@ -463,6 +440,8 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
   newDocs.Int("ViewModeTXT", &TGlobalDynamicOptions::ViewModeTXT, 0, 2);
   section("Preview", PreviewOptions);
   section("Preview", PreviewControls, DefaultPreviewControls);
+  TSettingsTable<TViewControls>(file, PreviewControls, writing, DefaultPreviewControls)
+      .Int("MouseMode", &TViewControls::MouseMode, mtNone, mtFormatPick);
 
   section(old ? "Internal\\FindReplace" : "FindReplace", FindReplaceOptions);
   if (!writing || !(general.FlagsDOff & goForgetSearches)) {
@@ -498,14 +477,14 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
 // What is stored but makes no sense, or must be worked out on this machine.
 void Complete(TGlobalDynamicOptions& options, const TSettingsStorage& storage) {
   TGeneralOptions& general = options.General;
-  general.Flags |= 1;
-  general.SCFlags |= 0x20;
+  general.Flags |= gfWasLoaded;
+  general.SCFlags |= scUnassigned;
   if (general.Measurements < 0) general.Measurements = GetLocaleInfoW(UserLocale, LOCALE_IMEASURE) == u"0" ? 0 : 1;
   if (!(general.Flags & gfKeepNewDocIndex)) options.NewDocIndex = 1;
   std::sort(FindReplaceOptions.Batches.begin(), FindReplaceOptions.Batches.end());
 
   TViewOptions& view = options.View;
-  if (storage.Version() < 40307000) view.SBarPanels3 |= 0x80000;  // the colour mode is new
+  if (storage.Version() < 40307000) view.SBarPanels3 |= PanelBits(pnColorMode);  // which was new then
   if (view.DefZoom >= 1 && view.DefZoom <= 9) view.DefZoom = 0;
   if (view.SpotlightH >= 1 && view.SpotlightH <= 15) view.SpotlightH = 0;
   view.NormalizePanes();

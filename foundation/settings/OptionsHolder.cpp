@@ -98,9 +98,19 @@ void ApplyOptions() {
   SelectColorMode(ColorModes().Current);
 }
 
-std::u16string GetDefaultDocFolder(int kind) {
-  if (kind == 0) return GetAppFolder(UserFolder);
-  if (kind == 5) return GetUserFolder(TUserFolder::Pictures) + u"/";
+void RememberFolder(TFolderSlot slot, std::u16string_view folder) {
+  if (slot == NoFolderSlot) return;
+  if (slot >= std::ssize(LastFolders)) LastFolders.resize(slot + 1);
+  LastFolders[slot] = folder;
+}
+
+std::u16string GetLastFolder(TFolderSlot slot) {
+  return slot != NoFolderSlot && slot < std::ssize(LastFolders) ? LastFolders[slot] : std::u16string();
+}
+
+std::u16string GetDefaultDocFolder(TFolderSlot slot) {
+  if (slot == GeneralFolderSlot) return GetAppFolder(UserFolder);
+  if (slot == PictureFolderSlot) return GetUserFolder(TUserFolder::Pictures) + u"/";
   return PortableMode ? GetAppFolder(UserFolder) + u"Documents/" : GetUserFolder(TUserFolder::Documents) + u"/";
 }
 

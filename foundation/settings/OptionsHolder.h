@@ -43,9 +43,20 @@ void ApplyOptions();
 // "Veltrano.ini" among the user's settings, or what the command line names.
 std::u16string GetSettingsFilePath();
 
-// Of the last place in each kind of file dialog, by its number.
+// Each kind of file dialog begins where it was last. The numbers are places in the settings file's list.
+enum TFolderSlot : int8_t {
+  NoFolderSlot = -1,  // not remembered
+  GeneralFolderSlot = 0,
+  DocumentFolderSlot = 2,
+  WebPageFolderSlot,
+  EbookFolderSlot,
+  PictureFolderSlot,
+};
 extern std::vector<std::u16string> LastFolders;
-std::u16string GetDefaultDocFolder(int kind);
+void RememberFolder(TFolderSlot slot, std::u16string_view folder);
+std::u16string GetLastFolder(TFolderSlot slot);  // empty when there is none
+std::u16string GetDefaultDocFolder(TFolderSlot slot);
+
 std::u16string GetDefaultTableTemplatePath();  // the document that new tables are copied from
 // False, after telling the user, for the top of a drive: the program's data need a folder of their own.
 bool CheckLocationAllowed(std::u16string_view folder);

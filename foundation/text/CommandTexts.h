@@ -38,9 +38,6 @@ inline constexpr const char* CommandCategories[] = {
     "Barre des documents",
     "Toutes les commandes",
 };
-// Lists whose entries can have hot keys of their own.
-inline constexpr const char* ParameterLists[] = {"Polices", "Tailles de police", "Couleurs de police",
-                                                 "Couleurs de surlignage"};
 
 // --- Menu captions that change with the state: the first form, then the other
 
@@ -75,13 +72,8 @@ inline constexpr const char* DeleteEndnotes[] = {"Su&pprimer la note de fin", "S
 // By kind of table selection: cells, columns, rows, the table.
 inline constexpr const char* DeleteCellsCaptions[] = {"Supprimer les cellules...", "Supprimer les colonnes",
                                                       "Supprimer les lignes", "Supprimer le tableau"};
-// Also the titles of the dialog.
-inline constexpr const char* InsertTableCaptions[] = {"Insérer un tableau", "Convertir le texte en tableau"};
 
 // --- Lists offered by toolbars
-
-// After the percentages of the zoom.
-inline constexpr const char* ZoomNames[] = {"Largeur de page", "Largeur du texte", "Pages entières", "Deux pages"};
 
 inline constexpr const char* ColumnPresets[] = {"1 colonne",  "3 colonnes", "5 colonnes", "Gauche",
                                                 "2 colonnes", "4 colonnes", "6 colonnes", "Droite"};

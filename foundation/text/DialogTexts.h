@@ -1,4 +1,4 @@
-// French texts of lists and labels that several dialogs share. Captions of a single dialog come with its form.
+// French texts of lists and labels that several dialogs share. Captions of a single dialog stand in its source file.
 #pragma once
 
 // --- Pictures and shapes
@@ -49,17 +49,6 @@ inline constexpr const char* PictureKinds[] = {
 // One-sided pages, and facing pages.
 inline constexpr const char* LeftMarginLabels[] = {"&Gauche :", "&Intérieure :"};
 inline constexpr const char* RightMarginLabels[] = {"&Droite :", "&Extérieure :"};
-// What the go-to dialog finds.
-inline constexpr const char* GoToKinds[] = {
-    "Page",           "Section",
-    "Paragraphe",     "Ligne",
-    "Signet",         "Note de bas de page",
-    "Note de fin",    "Titre",
-    "Champ",          "Hyperlien",
-    "Entrée d'index", "Tableau",
-    "Image",          "Liste",
-    "Lettrine",       "Ligne horizontale",
-};
 inline constexpr const char* NotePrompts[] = {
     "Quelle note de bas de &page :",
     "Quelle note de &fin :",
@@ -69,17 +58,9 @@ inline constexpr const char* DropCapPlaces[] = {
     "&Dans le texte",
     "Dans la &marge",
 };
-// With HeaderFooterWords.
-inline constexpr const char* CreateHeaderFooterHints[] = {
-    "Cliquez pour créer %s dans la section en surbrillance.",
-    "Cliquez pour afficher %s de la section en surbrillance.",
-    "Cliquez pour supprimer %s de la section en surbrillance.",
-    "La section en surbrillance utilise %s de la section précédente.",
-};
 
 // --- Lists, tables of contents, index
 
-inline constexpr const char* BulletsTitle = "Puces";
 // After "liste".
 inline constexpr const char* ListKinds[] = {
     "simple à puces",
@@ -96,28 +77,12 @@ inline constexpr const char* IndexEntryTitles[] = {
 inline constexpr const char* BorderPresets[] = {
     "Sans bordures", "Contour", "Quadrillage", "Bordures horizontales", "Bordures verticales",
 };
-inline constexpr const char* MixedBorders[] = {
-    "Mélange de différentes bordures",
-    "Mélange de différents arrière-plans",
-};
-inline constexpr const char* BorderMenu[] = {
-    "Copier la bordure",
-    "Coller la bordure",
-    "Coller sur toutes les bordures",
-    "Supprimer la bordure",
-    "Supprimer toutes les bordures",
-};
 inline constexpr const char* BorderWidths[] = {
     "¼ pt", "½ pt", "¾ pt", "1 pt", "1 ½ pt", "2 ¼ pt", "3 pt", "4 ½ pt", "6 pt",
 };
 
 // --- Dates and pasted data
 
-// In place of the first two date formats.
-inline constexpr const char* SystemDateFormats[] = {
-    "\"Format de date court\" des options régionales du système",
-    "\"Format de date long\" des options régionales du système",
-};
 // Letter case of inserted dates.
 inline constexpr const char* DateCases[] = {
     "Casse initiale", "Majuscule", "Minuscule", "Majuscule en début de phrase", "1ère lettre des mots en majuscule",
@@ -144,46 +109,7 @@ inline constexpr const char* AddressTitles[] = {
     "Modifier l'adresse",
 };
 
-// --- Searching: the text that is sought, and the one that replaces it
-
-inline constexpr const char* MoreLess[] = {"Plus", "Moins"};
-inline constexpr const char* NoFontCriteria[] = {
-    "Aucun format de police n'est prévu pour la recherche",
-    "Aucun format de police n'est prévu pour le remplacement",
-};
-inline constexpr const char* FontCriteria[] = {
-    "Rechercher : %s",
-    "Remplacer par : %s",
-};
-inline constexpr const char* NoLanguageCriteria[] = {
-    "Aucun code de langue n'est prévu pour la recherche",
-    "Aucun code de langue n'est prévu pour le remplacement",
-};
-inline constexpr const char* LanguageCriteria[] = {
-    "Code de langue à rechercher : %s",
-    "Code de langue de remplacement : %s",
-};
-inline constexpr const char* NoParagraphCriteria[] = {
-    "Aucun format de paragraphe n'est prévu pour la recherche",
-    "Aucun format de paragraphe n'est prévu pour le remplacement",
-};
-inline constexpr const char* ParagraphCriteria[] = {
-    "Rechercher : %s",
-    "Remplacer par : %s",
-};
-inline constexpr const char* NoStyleCriteria[] = {
-    "Aucun style n'est prévu pour la recherche",
-    "Aucun style n'est prévu pour le remplacement",
-};
-inline constexpr const char* StyleCriteria[] = {
-    "Style à rechercher : %s",
-    "Style de remplacement : %s",
-};
-inline constexpr const char* SavedSearchTitles[] = {
-    "Modifier les recherches enregistrées",
-    "Modifier la recherche enregistrée",
-};
-inline constexpr const char* AddReplace[] = {"&Ajouter", "&Remplacer"};
+// --- Searching
 
 // Special characters in a search, each written as "^" and the letter.
 struct TSearchCode {

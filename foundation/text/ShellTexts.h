@@ -77,19 +77,6 @@ inline constexpr const char* PageGapHints[] = {
     "Un double-clic masque les blancs",
     "Un double-clic affiche les blancs",
 };
-// Printing.
-inline constexpr const char* OddEvenChoices[] = {
-    "Pages paires et impaires",
-    "Pages impaires",
-    "Pages paires",
-};
-inline constexpr const char* PagesPerSheetLabels[] = {
-    "Pages par &feuille :",
-    "Pages sur une fa&ce :",
-};
-inline constexpr const char* PagesPerSheet[] = {
-    "1 page", "2 pages", "4 pages", "6 pages", "8 pages", "16 pages",
-};
 // Of the dialogs that open and save.
 inline constexpr const char* FileDialogOptions[] = {
     "Ouvrir en\rlecture seule",
@@ -179,7 +166,7 @@ inline constexpr const char* HeaderFooterWords[] = {
     "le pied de page",
 };
 
-// By kind of header and footer (HeaderFooterNames).
+// By THeaderSlot.
 inline constexpr const char* HeaderFooterEmpty[] = {
     "En-tête de page paire vide. %s ou %s",    "En-tête de page impaire vide. %s ou %s",
     "Pied de page paire vide. %s ou %s",       "Pied de page impaire vide. %s ou %s",
@@ -261,12 +248,6 @@ inline constexpr const char* NoObjects[] = {
     "\x0F\rLe texte du pied de page actif ne comprend ni objet ni caractère spécial.\x0F",
     "\x0F\rLe texte de la sélection ne comprend ni objet ni caractère spécial.\x0F",
     "\x0F\rLe texte au point d'insertion ne comprend ni objet ni caractère spécial.\x0F",
-};
-inline constexpr const char* ObjectListHeadings[] = {
-    "\rLe document comprend :\r",
-    "\rL'en-tête actif comprend :\r",
-    "\rLe pied de page actif comprend :\r",
-    "\rLa sélection comprend :\r",
 };
 inline constexpr const char* ObjectKinds[] = {
     "sauts de section",

@@ -51,37 +51,7 @@ inline constexpr const char* EncodingPrompts[] = {
     "Sélectionnez l'&encodage du fichier à enregistrer :",
 };
 
-// As the desktop knows them: plain, encrypted, and projects.
-inline constexpr const char* FileTypeNames[] = {"Document Veltrano", "Document Veltrano crypté",
-                                                "Projet de documents Veltrano"};
-
-inline constexpr const char* BuiltinTemplates[] = {"Normal.rtf", "Brouillon.rtf"};
-
-// --- Parts of a document
-
-inline constexpr const char* BreakNames[] = {
-    "Saut de page",
-    "Saut de colonne",
-    "Saut de section (Continu)",
-    "Saut de section (Page suivante)",
-    "Saut de section (Page paire)",
-    "Saut de section (Page impaire)",
-};
-
-// Even, odd and first pages.
-inline constexpr const char* HeaderFooterNames[] = {
-    "En-tête de page paire", "En-tête de page impaire",  "Pied de page paire",
-    "Pied de page impaire",  "En-tête de première page", "Pied de première page",
-};
-
-// What a page setup or section format applies to.
-inline constexpr const char* ApplyScopes[] = {"à tout le document", "à partir de ce point", "à la sélection",
-                                              "à cette section", "aux sections sélectionnées"};
-
-// --- Units and quotation marks
-
-// By TMeasureUnit.
-inline constexpr const char* UnitNames[] = {"Centimètres", "Pouces", "Points", "Picas", "Millimètres"};
+// --- Quotation marks
 
 inline constexpr const char* QuoteStyles[] = {
     "“curvilignes”", "«français»",  "„allemands 1“", "»allemands 2«", "„polonais”",

@@ -257,8 +257,9 @@ bool ComboBox::Key(UINT message, int key) {
     default:
       return false;
   }
+  if (!count) return true;
   index = std::clamp(index, 0, count - 1);
-  if (!count || index == Current()) return true;
+  if (index == Current()) return true;
   ToList(LB_SETCURSEL, static_cast<WPARAM>(index));
   ShowChosen();
   if (!dropped_) Notify(CBN_SELENDOK);

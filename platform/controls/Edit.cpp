@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uintptr_t scrollTimer = 1;
-enum MenuCommand : UINT { mcUndo = 1, mcRedo, mcCut, mcCopy, mcPaste, mcDelete, mcSelectAll };
+enum MenuCommand : UINT { mcUndo = 1, mcCut, mcCopy, mcPaste, mcDelete, mcSelectAll };
 
 class EditField : public Control {
  public:

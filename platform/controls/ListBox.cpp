@@ -394,9 +394,10 @@ bool ListBox::Key(int key) {
 
 // Letters typed quickly one after the other look for an item that starts with them.
 void ListBox::Type(WCHAR character) {
-  if (character <= ' ' || !HasStrings()) return;
+  if (character < ' ' || !HasStrings()) return;
   DWORD now = static_cast<DWORD>(GetMessageTime());
   if (now - typedTime_ > 1000) typed_.clear();
+  if (character == ' ' && typed_.empty()) return;
   typedTime_ = now;
   typed_ += character;
   bool same =

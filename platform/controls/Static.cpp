@@ -48,7 +48,13 @@ class StaticText : public Control {
     format |= Self.Style & SS_CENTERIMAGE ? DT_SINGLELINE | DT_VCENTER : DT_WORDBREAK | DT_EXPANDTABS;
     if (Self.Style & SS_NOPREFIX) format |= DT_NOPREFIX;
     if (Self.HiddenCues & UISF_HIDEACCEL) format |= DT_HIDEPREFIX;
-    DrawTextW(dc, Self.Text.c_str(), static_cast<int>(Self.Text.size()), &area, format);
+    const auto draw = [&](RECT& rect, UINT flags) {
+      return DrawTextW(dc, Self.Text.c_str(), static_cast<int>(Self.Text.size()), &rect, format | flags);
+    };
+    RECT needed = area;
+    draw(needed, DT_CALCRECT);
+    if (!(format & DT_VCENTER) && needed.bottom < area.bottom) area.top += Look().Line;  // for accents on capitals
+    draw(area, DT_NOCLIP);
   }
 };
 

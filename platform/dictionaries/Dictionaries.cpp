@@ -125,6 +125,18 @@ class THyphen : public THyphenPatterns {
   HyphenDict* patterns_;
 };
 
+// A pattern that weighs a break in front of the word's start, as "1.a" or "1", makes the library write before its
+// buffer.
+bool HasSoundPatterns(const std::string& path) {
+  std::ifstream file(path);
+  for (std::string line; std::getline(file, line);) {
+    const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
+    const auto next = static_cast<unsigned char>(line[digits]);
+    if (digits > 0 && (next == '.' || next == '/' || next <= ' ')) return false;
+  }
+  return true;
+}
+
 // --- Synonyms
 
 class TMyThes : public TSynonymFile {
@@ -171,7 +183,7 @@ std::unique_ptr<TSpellingDictionary> TSpellingDictionary::Open(std::u16string_vi
 }
 
 std::unique_ptr<THyphenPatterns> THyphenPatterns::Open(std::u16string_view path) {
-  HyphenDict* patterns = hnj_hyphen_load(NativePath(path).c_str());
+  HyphenDict* patterns = HasSoundPatterns(NativePath(path)) ? hnj_hyphen_load(NativePath(path).c_str()) : nullptr;
   return patterns ? OpenIfReadable<THyphen>(patterns) : nullptr;
 }
 

@@ -83,8 +83,6 @@ HDC GetWindowDC(HWND window) {
 
 int ReleaseDC(HWND, HDC dc) { return DeleteDC(dc); }
 
-HWND WindowFromDC(HDC dc) { return dc ? dc->window : nullptr; }
-
 HDC CreateCompatibleDC(HDC) {
   static const std::shared_ptr<Bitmap> onePixel = NewBitmap(1, 1, 1);
   HDC dc = NewContext(std::make_unique<Raster>());
@@ -177,23 +175,10 @@ HPALETTE SelectPalette(HDC dc, HPALETTE palette, BOOL) {
 COLORREF SetTextColor(HDC dc, COLORREF color) { return dc ? std::exchange(dc->textColor, color) : CLR_INVALID; }
 COLORREF GetTextColor(HDC dc) { return dc ? dc->textColor : CLR_INVALID; }
 COLORREF SetBkColor(HDC dc, COLORREF color) { return dc ? std::exchange(dc->backColor, color) : CLR_INVALID; }
-COLORREF GetBkColor(HDC dc) { return dc ? dc->backColor : CLR_INVALID; }
 int SetBkMode(HDC dc, int mode) { return dc ? std::exchange(dc->backMode, mode) : 0; }
-int GetBkMode(HDC dc) { return dc ? dc->backMode : 0; }
 int SetROP2(HDC dc, int mode) { return dc ? std::exchange(dc->mix, mode) : 0; }
-int GetROP2(HDC dc) { return dc ? dc->mix : 0; }
-int SetPolyFillMode(HDC dc, int mode) { return dc ? std::exchange(dc->polygonFill, mode) : 0; }
 int SetStretchBltMode(HDC dc, int mode) { return dc ? std::exchange(dc->stretchMode, mode) : 0; }
-int GetStretchBltMode(HDC dc) { return dc ? dc->stretchMode : 0; }
 UINT SetTextAlign(HDC dc, UINT align) { return dc ? std::exchange(dc->textAlign, align) : GDI_ERROR; }
-UINT GetTextAlign(HDC dc) { return dc ? dc->textAlign : GDI_ERROR; }
-
-BOOL SetBrushOrgEx(HDC dc, int x, int y, POINT* old) {
-  if (!dc) return 0;
-  POINT before = std::exchange(dc->brushOrigin, POINT{x, y});
-  if (old) *old = before;
-  return 1;
-}
 
 int SetMapMode(HDC dc, int mode) {
   if (!dc || mode < MM_TEXT || mode > MM_ANISOTROPIC) return 0;
@@ -216,8 +201,6 @@ void SetMapping(ContextState& state, int mode, SIZE pixels, SIZE micrometers) {
     if (state.windowExtent.cx <= 0 || state.windowExtent.cy <= 0) state.windowExtent = {1, 1};
   }
 }
-
-int GetMapMode(HDC dc) { return dc ? dc->mapMode : 0; }
 
 namespace {
 
@@ -257,10 +240,5 @@ BOOL GetViewportOrgEx(HDC dc, POINT* origin) {
   if (dc) *origin = dc->viewportOrigin;
   return dc != nullptr;
 }
-BOOL GetWindowOrgEx(HDC dc, POINT* origin) {
-  if (dc) *origin = dc->windowOrigin;
-  return dc != nullptr;
-}
 
 BOOL LPtoDP(HDC dc, POINT* points, int count) { return dc && Map(dc->ToDevice(), points, count); }
-BOOL DPtoLP(HDC dc, POINT* points, int count) { return dc && Map(dc->ToDevice().inverted(), points, count); }

@@ -313,28 +313,10 @@ int GetDIBits(HDC dc, HBITMAP handle, UINT start, UINT lines, void* bits, BITMAP
   return count;
 }
 
-UINT GetDIBColorTable(HDC dc, UINT start, UINT count, RGBQUAD* colors) {
-  auto bitmap = dc ? dc->output->SelectedBitmap() : nullptr;
-  if (!bitmap || !bitmap->section || start >= bitmap->pixels.colors.size()) return 0;
-  count = std::min(count, static_cast<UINT>(bitmap->pixels.colors.size()) - start);
-  std::copy_n(bitmap->pixels.colors.begin() + start, count, colors);
-  return count;
-}
-
 UINT SetDIBColorTable(HDC dc, UINT start, UINT count, const RGBQUAD* colors) {
   auto bitmap = dc ? dc->output->SelectedBitmap() : nullptr;
   if (!bitmap || !bitmap->section || start >= bitmap->pixels.colors.size()) return 0;
   count = std::min(count, static_cast<UINT>(bitmap->pixels.colors.size()) - start);
   std::copy_n(colors, count, bitmap->pixels.colors.begin() + start);
   return count;
-}
-
-int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
-                  int sourceHeight, const void* bits, const BITMAPINFO* info, UINT usage, DWORD operation) {
-  if (!dc || !info) return 0;
-  auto dib = ReadDib(info, unknownSize, bits, unknownSize, usage, dc->palette.get());
-  if (!dib) return 0;
-  DrawDib(dc, {x, y, width, height}, *dib, {sourceX, sourceY, sourceWidth, sourceHeight}, info->bmiHeader.biHeight > 0,
-          operation);
-  return dib->pixels.height;
 }

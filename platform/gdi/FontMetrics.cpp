@@ -83,18 +83,6 @@ UINT GetOutlineTextMetricsW(HDC dc, UINT size, OUTLINETEXTMETRICW* metrics) {
   return count;
 }
 
-int GetTextFaceW(HDC dc, int count, WCHAR* name) {
-  if (!dc) return 0;
-  std::u16string_view face = dc->font->description.lfFaceName;
-  int length = static_cast<int>(face.size()) + 1;
-  if (!name) return length;
-  if (count <= 0) return 0;
-  length = std::min(length, count);
-  std::copy_n(face.data(), length - 1, name);
-  name[length - 1] = 0;
-  return length;
-}
-
 DWORD GetFontData(HDC dc, DWORD table, DWORD offset, void* buffer, DWORD size) {
   if (!dc) return GDI_ERROR;
   std::vector<uint8_t> bytes = LookOf(*dc->font).face->Table(table);

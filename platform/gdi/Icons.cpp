@@ -51,17 +51,6 @@ HICON CreateIconIndirect(const ICONINFO* info) {
   return icon.release();
 }
 
-BOOL GetIconInfo(HICON icon, ICONINFO* info) {
-  if (!icon) return 0;
-  *info = icon->info;
-  info->hbmColor = CreateBitmapFrom(icon->image);
-  info->hbmMask = CreateBitmap(icon->mask.width(), icon->mask.height(), 1, 1, nullptr);
-  const Pixels& pixels = ObjectAs<Bitmap>(info->hbmMask)->pixels;
-  for (int y = 0; y < pixels.height; ++y)
-    for (int x = 0; x < pixels.width; ++x) pixels.WriteIndex(x, y, icon->mask.pixelIndex(x, y));
-  return 1;
-}
-
 BOOL DestroyIcon(HICON icon) {
   delete icon;
   return icon != nullptr;
@@ -91,30 +80,4 @@ QImage BitmapImage(HBITMAP handle) {
   for (int y = 0; y < image.height(); ++y)
     bitmap->pixels.Read(0, y, image.width(), reinterpret_cast<uint32_t*>(image.scanLine(y)));
   return image;
-}
-
-// With its opacity, if it has some.
-HBITMAP CreateBitmapFrom(const QImage& image) {
-  QImage plain = image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
-  return CreateBitmap(plain.width(), plain.height(), 1, 32, plain.constBits());
-}
-
-QFont QtFont(HFONT handle) {
-  auto font = ObjectAs<Font>(handle);
-  if (!font) return {};
-  const FontLook& look = LookOf(*font);
-  QFont made;
-  if (look.face->File()) {
-    // Fonts of this program only have to be told to Qt.
-    QString family = QString::fromUtf8(look.face->File()->family_name);
-    if (!QFontDatabase::hasFamily(family)) QFontDatabase::addApplicationFont(QString::fromStdString(look.face->path));
-    made.setFamily(family);
-  }
-  made.setPixelSize(std::max(1, static_cast<int>(std::lround(look.em))));
-  made.setWeight(static_cast<QFont::Weight>(look.embolden ? FW_BOLD : look.face->weight));
-  made.setItalic(look.slant || look.face->italic);
-  made.setUnderline(font->description.lfUnderline);
-  made.setStrikeOut(font->description.lfStrikeOut);
-  if (look.stretch != 1) made.setStretch(static_cast<int>(std::lround(look.stretch * 100)));
-  return made;
 }

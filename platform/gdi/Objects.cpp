@@ -156,8 +156,6 @@ BOOL DeleteObject(HGDIOBJ object) {
   return 1;
 }
 
-DWORD GetObjectType(HGDIOBJ object) { return object ? object->type : 0; }
-
 int GetObjectW(HGDIOBJ object, int size, void* data) { return object ? object->Describe(size, data) : 0; }
 
 HPEN CreatePen(int style, int width, COLORREF color) {
@@ -176,16 +174,6 @@ HPEN CreatePenIndirect(const LOGPEN* description) {
 
 HBRUSH CreateSolidBrush(COLORREF color) {
   LOGBRUSH brush{BS_SOLID, color, 0};
-  return CreateBrushIndirect(&brush);
-}
-
-HBRUSH CreateHatchBrush(int hatch, COLORREF color) {
-  LOGBRUSH brush{BS_HATCHED, color, static_cast<uintptr_t>(hatch)};
-  return CreateBrushIndirect(&brush);
-}
-
-HBRUSH CreatePatternBrush(HBITMAP bitmap) {
-  LOGBRUSH brush{BS_PATTERN, 0, reinterpret_cast<uintptr_t>(bitmap)};
   return CreateBrushIndirect(&brush);
 }
 
@@ -211,8 +199,6 @@ HBRUSH CreateBrushIndirect(const LOGBRUSH* description) {
   }
   return Publish(brush);
 }
-
-BOOL UnrealizeObject(HGDIOBJ object) { return object != nullptr; }
 
 HFONT CreateFontIndirectW(const LOGFONTW* description) {
   auto font = std::make_shared<Font>();
@@ -243,41 +229,4 @@ HPALETTE CreatePalette(const LOGPALETTE* description) {
   auto palette = std::make_shared<Palette>();
   palette->entries.assign(description->palPalEntry, description->palPalEntry + description->palNumEntries);
   return Publish(palette);
-}
-
-HPALETTE CreateHalftonePalette(HDC) {
-  auto palette = std::make_shared<Palette>();
-  for (RGBQUAD color : StandardColors(8)) palette->entries.push_back({color.rgbRed, color.rgbGreen, color.rgbBlue, 0});
-  return Publish(palette);
-}
-
-UINT RealizePalette(HDC) { return 0; }
-
-UINT GetPaletteEntries(HPALETTE handle, UINT start, UINT count, PALETTEENTRY* entries) {
-  auto palette = ObjectAs<Palette>(handle);
-  if (!palette) return 0;
-  UINT size = static_cast<UINT>(palette->entries.size());
-  if (!entries) return size;
-  if (start >= size) return 0;
-  count = std::min(count, size - start);
-  std::copy_n(palette->entries.begin() + start, count, entries);
-  return count;
-}
-
-UINT SetPaletteEntries(HPALETTE handle, UINT start, UINT count, const PALETTEENTRY* entries) {
-  auto palette = ObjectAs<Palette>(handle);
-  if (!palette || palette->stock || start >= palette->entries.size()) return 0;
-  count = std::min(count, static_cast<UINT>(palette->entries.size()) - start);
-  std::copy_n(entries, count, palette->entries.begin() + start);
-  return count;
-}
-
-UINT GetSystemPaletteEntries(HDC, UINT, UINT, PALETTEENTRY*) { return 0; }
-
-UINT GetNearestPaletteIndex(HPALETTE handle, COLORREF color) {
-  auto palette = ObjectAs<Palette>(handle);
-  if (!palette) return CLR_INVALID;
-  std::vector<RGBQUAD> colors;
-  for (PALETTEENTRY entry : palette->entries) colors.push_back({entry.peBlue, entry.peGreen, entry.peRed, 0});
-  return static_cast<UINT>(NearestColor(colors, PixelOf(color)));
 }

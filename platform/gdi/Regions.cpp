@@ -64,12 +64,6 @@ BOOL DeleteObject(HRGN region) {
   return region != nullptr;
 }
 
-BOOL SetRectRgn(HRGN region, int left, int top, int right, int bottom) {
-  if (!region) return 0;
-  region->region = Ordered(left, top, right, bottom);
-  return 1;
-}
-
 int CombineRgn(HRGN result, HRGN a, HRGN b, int mode) {
   if (!result || !a || (mode != RGN_COPY && !b)) return ERROR_REGION;
   result->region = Combined(a->region, b ? b->region : QRegion(), mode);
@@ -88,13 +82,7 @@ int GetRgnBox(HRGN region, RECT* box) {
   return Kind(region->region);
 }
 
-BOOL EqualRgn(HRGN a, HRGN b) { return a && b && a->region == b->region; }
-
 BOOL PtInRegion(HRGN region, int x, int y) { return region && region->region.contains(QPoint(x, y)); }
-
-BOOL RectInRegion(HRGN region, const RECT* rect) {
-  return region && region->region.intersects(Ordered(rect->left, rect->top, rect->right, rect->bottom));
-}
 
 DWORD GetRegionData(HRGN region, DWORD size, RGNDATA* data) {
   if (!region) return 0;
@@ -124,13 +112,6 @@ int IntersectClipRect(HDC dc, int left, int top, int right, int bottom) {
 
 int ExcludeClipRect(HDC dc, int left, int top, int right, int bottom) {
   return dc ? Clip(dc, OnDevice(dc, left, top, right, bottom), RGN_DIFF) : ERROR_REGION;
-}
-
-int GetClipRgn(HDC dc, HRGN region) {
-  if (!dc || !region) return -1;
-  if (!dc->clip) return 0;
-  region->region = *dc->clip;
-  return 1;
 }
 
 int GetClipBox(HDC dc, RECT* box) {

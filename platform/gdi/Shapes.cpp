@@ -216,14 +216,6 @@ BOOL Polyline(HDC dc, const POINT* points, int count) {
   return Draw(dc, path, false);
 }
 
-BOOL PolyBezier(HDC dc, const POINT* points, DWORD count) {
-  if (!dc || count < 4 || count % 3 != 1) return 0;
-  QPolygonF curve = OnDevice(dc, points, static_cast<int>(count));
-  QPainterPath path(curve[0]);
-  for (int i = 1; i < curve.size(); i += 3) path.cubicTo(curve[i], curve[i + 1], curve[i + 2]);
-  return Draw(dc, path, false);
-}
-
 BOOL Polygon(HDC dc, const POINT* points, int count) { return PolyPolygon(dc, points, &count, 1); }
 
 BOOL PolyPolygon(HDC dc, const POINT* points, const int* counts, int polygons) {

@@ -32,7 +32,5 @@ extern HDC (*WindowContext)(HWND window, bool frame);
 void PaintOn(HDC dc, const std::function<void(QPainter&)>& draw);
 
 // Pictures for cursors, the clipboard and drags.
-QImage IconImage(HICON icon);                   // with its transparency
-QImage BitmapImage(HBITMAP bitmap);             // a copy, RGB32
-HBITMAP CreateBitmapFrom(const QImage& image);  // a device bitmap
-QFont QtFont(HFONT font);                       // the same face and size, for a Qt widget
+QImage IconImage(HICON icon);        // with its transparency
+QImage BitmapImage(HBITMAP bitmap);  // a copy, RGB32

@@ -160,13 +160,6 @@ BOOL GetCharABCWidthsW(HDC dc, UINT first, UINT last, ABC* widths) {
   return 1;
 }
 
-BOOL GetCharWidth32W(HDC dc, UINT first, UINT last, int* widths) {
-  if (!dc || last < first) return 0;
-  const FontLook& look = LookOf(*dc->font);
-  for (char32_t code = first; code <= last; ++code) *widths++ = FindCharacter(look, code).advance;
-  return 1;
-}
-
 DWORD GetGlyphIndicesW(HDC dc, const WCHAR* text, int count, WORD* glyphs, DWORD flags) {
   if (!dc || count < 0) return GDI_ERROR;
   const Face& face = *LookOf(*dc->font).face;

@@ -9,7 +9,9 @@
 #include <QPaintEngine>
 #include <QPainterPath>
 #include <QPen>
+#include <charconv>
 #include <cmath>
+#include <future>
 #include <map>
 
 #include "platform/printing/PdfFont.h"
@@ -18,7 +20,7 @@ namespace {
 
 QByteArray Deflate(const QByteArray& data) {
   constexpr int Level = 5;  // higher ones save little, at several times the cost
-  static const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> packer(
+  thread_local const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> packer(
       libdeflate_alloc_compressor(Level), libdeflate_free_compressor);
   const auto size = static_cast<size_t>(data.size());
   QByteArray packed(static_cast<qsizetype>(libdeflate_zlib_compress_bound(packer.get(), size)), Qt::Uninitialized);
@@ -28,22 +30,24 @@ QByteArray Deflate(const QByteArray& data) {
   return packed;
 }
 
-// Appends numbers as short as they can be; that is most of what a page consists of.
+// Writes a number as short as it can be, and a blank; that is most of what a page consists of.
+constexpr int LongestNumber = 24;
+template <int64_t Precision = 1000>
+char* WriteNumber(char* out, double value) {
+  const int64_t scaled = std::abs(value) < 1e12 ? std::llround(value * Precision) : 0;
+  int64_t rest = std::abs(scaled) % Precision;
+  if (scaled < 0) *out++ = '-';
+  out = std::to_chars(out, out + LongestNumber - 1, std::abs(scaled) / Precision).ptr;
+  if (rest) *out++ = '.';
+  for (int64_t unit = Precision / 10; rest; rest %= unit, unit /= 10) *out++ = static_cast<char>('0' + rest / unit);
+  *out++ = ' ';
+  return out;
+}
+
+template <int64_t Precision = 1000>
 void Add(QByteArray& text, double value) {
-  if (!std::isfinite(value)) value = 0;
-  const auto scaled = static_cast<int64_t>(std::llround(value * 1000));
-  int64_t whole = std::abs(scaled) / 1000, rest = std::abs(scaled) % 1000;
-  if (scaled < 0) text += '-';
-  char digits[24];
-  int count = 0;
-  do digits[count++] = static_cast<char>('0' + whole % 10);
-  while (whole /= 10);
-  while (count) text += digits[--count];
-  if (rest) {
-    text += '.';
-    for (int64_t unit = 100; rest; rest %= unit, unit /= 10) text += static_cast<char>('0' + rest / unit);
-  }
-  text += ' ';
+  char number[LongestNumber];
+  text.append(number, WriteNumber<Precision>(number, value) - number);
 }
 
 void Add(QByteArray& text, QPointF point) {
@@ -52,10 +56,7 @@ void Add(QByteArray& text, QPointF point) {
 }
 
 void Add(QByteArray& text, const QTransform& place) {
-  for (double value : {place.m11(), place.m12(), place.m21(), place.m22()}) {
-    text += QByteArray::number(value, 'f', 6);
-    text += ' ';
-  }
+  for (double value : {place.m11(), place.m12(), place.m21(), place.m22()}) Add<1'000'000>(text, value);
   Add(text, QPointF(place.dx(), place.dy()));
 }
 
@@ -146,11 +147,19 @@ class PdfDocument::Engine : public QPaintEngine {
     Put(QByteArray::number(number) + " 0 obj\n" + content + "\nendobj\n");
     return number;
   }
-  int PutStream(const QByteArray& dictionary, const QByteArray& data, bool packed = false) {
-    const QByteArray bytes = packed ? data : Deflate(data);
-    return PutObject("<<" + dictionary + (packed ? "" : "/Filter/FlateDecode") + "/Length " +
-                     QByteArray::number(bytes.size()) + ">>stream\n" + bytes + "\nendstream");
+  int PutPacked(const QByteArray& dictionary, const QByteArray& bytes, int number = 0) {
+    return PutObject(
+        "<<" + dictionary + "/Length " + QByteArray::number(bytes.size()) + ">>stream\n" + bytes + "\nendstream",
+        number);
   }
+  int PutStream(const QByteArray& dictionary, const QByteArray& data) {
+    return PutPacked(dictionary + "/Filter/FlateDecode", Deflate(data));
+  }
+
+  // --- The contents of pages are packed on another thread, some at a time, while the next ones are painted.
+  using Contents = std::vector<std::pair<int, QByteArray>>;  // with the numbers of their objects
+  void StartPacking();
+  void FinishPacking();
 
   // --- The page
   void EndPage();
@@ -166,6 +175,8 @@ class PdfDocument::Engine : public QPaintEngine {
   std::vector<qint64> offsets_;
   int pages_, resources_;
   std::vector<int> pageList_;
+  Contents waiting_;
+  std::future<Contents> packing_;
   std::map<const Face*, std::pair<int, PdfFont>> fonts_;  // with their numbers
   std::map<QByteArray, int> pictures_;
   std::vector<int> pictureList_;
@@ -173,6 +184,7 @@ class PdfDocument::Engine : public QPaintEngine {
 
   QSizeF size_;  // of the page, in points
   QByteArray content_;
+  std::vector<char> letters_;  // room for those of one run
   QTransform transform_;
   QPen pen_;
   QBrush brush_;
@@ -203,12 +215,27 @@ void PdfDocument::Engine::StartPage(QSizeF millimetres) {
 void PdfDocument::Engine::EndPage() {
   if (content_.isEmpty()) return;
   if (clipShown_) content_ += "Q\n";
-  const int content = PutStream("", content_);
-  content_.clear();
+  const int content = NewObject();
+  waiting_.emplace_back(content, std::exchange(content_, {}));
+  constexpr size_t PagesAtATime = 8;
+  if (waiting_.size() == PagesAtATime) StartPacking();
   pageList_.push_back(PutObject(
       "<</Type/Page/Parent " + QByteArray::number(pages_) + " 0 R/MediaBox[0 0 " +
       QByteArray::number(size_.width(), 'f', 2) + ' ' + QByteArray::number(size_.height(), 'f', 2) + "]/Resources " +
       QByteArray::number(resources_) + " 0 R/Contents " + QByteArray::number(content) + " 0 R>>"));
+}
+
+void PdfDocument::Engine::StartPacking() {
+  FinishPacking();
+  packing_ = std::async([contents = std::exchange(waiting_, {})]() mutable {
+    for (auto& [number, bytes] : contents) bytes = Deflate(bytes);
+    return std::move(contents);
+  });
+}
+
+void PdfDocument::Engine::FinishPacking() {
+  if (!packing_.valid()) return;
+  for (const auto& [number, bytes] : packing_.get()) PutPacked("/Filter/FlateDecode", bytes, number);
 }
 
 void PdfDocument::Engine::updateState(const QPaintEngineState& state) {
@@ -368,7 +395,7 @@ int PdfDocument::Engine::PictureObject(const QImage& image) {
     QBuffer packed;
     packed.open(QIODevice::WriteOnly);
     colors.save(&packed, "JPEG", 92);
-    known = PutStream(head + "/Filter/DCTDecode", packed.data(), true);
+    known = PutPacked(head + "/Filter/DCTDecode", packed.data());
   } else {
     QByteArray bytes;
     bytes.reserve(colors.width() * 3 * colors.height());
@@ -394,7 +421,8 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   UseClip(false);
   UseOpacity(1);
   UseColor(color, false);
-  content_ += "BT /F" + QByteArray::number(number) + ' ';
+  content_ += "BT /F";
+  Add(content_, number);
   Add(content_, em);
   content_ += "Tf ";
   if (embolden) {
@@ -407,22 +435,23 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   Add(content_, QTransform(1, 0, 0, -1, glyphs[0].x, 0) * place);
   content_ += "Tm [<";
   static constexpr char digits[] = "0123456789ABCDEF";
-  constexpr double tolerance = 3;  // thousandths of the em by which a letter may stand elsewhere
-  double at = glyphs[0].x;         // where the next letter comes to stand by itself
+  const double scale = 1000 / em;   // to thousandths of the em
+  constexpr double tolerance = 3;   // by which a letter may stand elsewhere
+  double at = glyphs[0].x * scale;  // where the next letter comes to stand by itself
+  letters_.resize(std::max(letters_.size(), glyphs.size() * (LongestNumber + 5)));
+  char* out = letters_.data();
   for (const Glyph& glyph : glyphs) {
-    const double off = (at - glyph.x) * 1000 / em;
-    if (std::abs(off) > tolerance) {
-      content_ += '>';
+    if (const double off = at - glyph.x * scale; std::abs(off) > tolerance) {
       const double shift = std::round(off);
-      Add(content_, shift);
-      content_.back() = '<';
-      at -= shift * em / 1000;
+      *out++ = '>';
+      out = WriteNumber(out, shift);
+      out[-1] = '<';
+      at -= shift;
     }
-    for (int shift = 12; shift >= 0; shift -= 4) content_ += digits[glyph.index >> shift & 15];
-    at += font.Width(glyph.index) * em / 1000;
-    char32_t& code = font.glyphs[glyph.index];
-    if (!code) code = glyph.code;
+    for (int shift = 12; shift >= 0; shift -= 4) *out++ = digits[glyph.index >> shift & 15];
+    at += font.Use(glyph.index, glyph.code);
   }
+  content_.append(letters_.data(), out - letters_.data());
   content_ += ">]TJ";
   if (embolden) content_ += " 0 Tr";
   content_ += " ET\n";
@@ -431,6 +460,8 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
 
 bool PdfDocument::Engine::Finish() {
   EndPage();
+  StartPacking();
+  FinishPacking();
   QByteArray resources = "<</Font<<";
   for (auto& [face, entry] : fonts_) {
     auto& [number, font] = entry;

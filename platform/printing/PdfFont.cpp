@@ -197,3 +197,11 @@ QByteArray PdfFont::Characters() const {
   close();
   return text + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend";
 }
+
+double PdfFont::Add(unsigned glyph, char32_t code) {
+  char32_t& known = glyphs[glyph];
+  if (!known) known = code;
+  if (!known) return Width(glyph);
+  if (glyph >= widths_.size()) widths_.resize(glyph + 1);
+  return widths_[glyph] = Width(glyph);
+}

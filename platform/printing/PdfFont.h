@@ -3,6 +3,7 @@
 
 #include <QByteArray>
 #include <map>
+#include <vector>
 
 #include "platform/gdi/Fonts.h"
 
@@ -13,6 +14,11 @@ struct PdfFont {
   bool postscript;                      // its outlines are of the PostScript kind, and embedded whole
   std::map<unsigned, char32_t> glyphs;  // the used ones, with the character that each stands for
 
+  // Notes a glyph as used, and answers its width.
+  double Use(unsigned glyph, char32_t code) {
+    return glyph < widths_.size() && widths_[glyph] > 0 ? widths_[glyph] : Add(glyph, code);
+  }
+
   bool CanEmbed() const;
   // How wide a glyph is, in thousandths of the em.
   double Width(unsigned glyph) const { return face.Advance(glyph) * 1000.0 / face.unitsPerEm; }
@@ -20,4 +26,8 @@ struct PdfFont {
   QByteArray File() const;        // the font file
   QByteArray Widths() const;      // [ 36 [ 722 667 ] ... ]
   QByteArray Characters() const;  // the map from glyphs to text, so that text can be found and copied
+
+ private:
+  double Add(unsigned glyph, char32_t code);
+  std::vector<double> widths_;  // by glyph; 0 until its character is known
 };

@@ -252,14 +252,6 @@ BOOL ClosePrinter(HPRINTER printer) {
   return printer != nullptr;
 }
 
-BOOL GetPrinterW(HPRINTER printer, DWORD level, BYTE* buffer, DWORD size, DWORD* needed) {
-  *needed = 0;
-  if (!printer || level != 2) return 0;
-  RecordBuffer room(buffer, size, sizeof(PRINTER_INFO_2W));
-  std::vector<PRINTER_INFO_2W> infos{Describe(printer->printer, room)};
-  return room.Finish(infos, needed);
-}
-
 LONG DocumentPropertiesW(HWND, HPRINTER printer, const WCHAR*, DEVMODEW* output, const DEVMODEW* input, DWORD mode) {
   if (!printer) return -1;
   if (!(mode & DM_OUT_BUFFER) || !output) return sizeof(DEVMODEW);
@@ -302,22 +294,6 @@ int DeviceCapabilitiesW(const WCHAR* device, const WCHAR*, WORD capability, WCHA
     }
   }
   return static_cast<int>(papers.size());
-}
-
-BOOL EnumFormsW(HPRINTER printer, DWORD level, BYTE* buffer, DWORD size, DWORD* needed, DWORD* count) {
-  *needed = *count = 0;
-  if (!printer || level != 1) return 0;
-  std::vector<Printer::Paper> papers = printer->printer.Papers();
-  RecordBuffer room(buffer, size, (papers.size() + AddedForms().size()) * sizeof(FORM_INFO_1W));
-  std::vector<FORM_INFO_1W> forms;
-  auto add = [&](DWORD kind, const std::u16string& name, SIZE form) {
-    forms.push_back({kind, room.Add(name), form, {0, 0, form.cx, form.cy}});
-  };
-  for (const Printer::Paper& paper : papers) add(FORM_PRINTER, paper.name, {paper.size.cx * 100, paper.size.cy * 100});
-  for (const auto& [name, form] : AddedForms()) add(FORM_USER, name, form);
-  if (!room.Finish(forms, needed)) return 0;
-  *count = static_cast<DWORD>(forms.size());
-  return 1;
 }
 
 BOOL AddFormW(HPRINTER printer, DWORD level, const BYTE* bytes) {

@@ -94,7 +94,9 @@ void PlayFromTheme(const std::string& name) {
   static void* context = nullptr;
   if (!canberra.IsWhole()) return;
   Alsa();  // which it may use, and which is to keep its complaints to itself
-  if (context || create(&context) == 0) play(context, 0, "event.id", name.c_str(), nullptr);
+  if (!context && create(&context) != 0) return;
+  const auto plays = [](const char* id) { return play(context, 0, "event.id", id, nullptr) == 0; };
+  if (!plays(name.c_str()) && name == "dialog-question") plays("dialog-warning");  // few themes have one for questions
 }
 
 struct TMixer {

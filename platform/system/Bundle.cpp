@@ -18,7 +18,11 @@ namespace fs = std::filesystem;
 
 constexpr std::string_view HostLibraries[] = {"ld-linux", "libc.",      "libm.",     "libdl.",    "libpthread.",
                                               "librt.",   "libresolv.", "libgcc_s.", "libstdc++."};
-constexpr const char* Plugins[] = {"platforms/libqxcb.so", "platforms/libqoffscreen.so",
+constexpr const char* Plugins[] = {"platforms/libqxcb.so",
+                                   "platforms/libqoffscreen.so",
+                                   "platforms/libqwayland-generic.so",
+                                   "wayland-shell-integration/libxdg-shell.so",
+                                   "wayland-decoration-client/libbradient.so",
                                    "platforminputcontexts/libcomposeplatforminputcontextplugin.so",
                                    "platforminputcontexts/libibusplatforminputcontextplugin.so",
                                    "printsupport/libcupsprintersupport.so"};

@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <filesystem>
 
+#include "platform/Drives.h"
 #include "platform/Files.h"
 #include "platform/nls/Utf8.h"
 #include "platform/system/Internal.h"
@@ -134,7 +135,7 @@ bool RenameFile(std::u16string_view from, std::u16string_view to) {
 bool MoveFileExW(std::u16string_view from, std::u16string_view to) {
   if (rename(NativePath(from).c_str(), NativePath(to).c_str()) == 0) return true;
   if (errno != EXDEV) return Fail();
-  return CopyFileW(from, to, false) && DeleteFileW(from);
+  return CopyFileW(from, to, false) && FlushPath(to) && DeleteFileW(from);
 }
 
 bool CopyFileW(std::u16string_view from, std::u16string_view to, bool failIfExists) {
@@ -166,13 +167,6 @@ bool CopyFileW(std::u16string_view from, std::u16string_view to, bool failIfExis
   CloseFile(source);
   SetLastError(reason);
   return done;
-}
-
-bool SetFileReadOnly(std::u16string_view path, bool readOnly) {
-  const std::string name = NativePath(path);
-  struct stat status;
-  if (stat(name.c_str(), &status) != 0) return Fail();
-  return Check(chmod(name.c_str(), readOnly ? status.st_mode & ~0222u : status.st_mode | 0200u) == 0);
 }
 
 bool SetFileModified(std::u16string_view path, int64_t modified) {

@@ -111,7 +111,6 @@ std::u16string GetUserNameW() {
   return user != nullptr ? PathFromNative(user->pw_name) : std::u16string();
 }
 
-bool IsUserAnAdmin() { return geteuid() == 0; }
 void KeepFreedMemory() {
   mallopt(M_TRIM_THRESHOLD, 128 << 20);
   mallopt(M_TOP_PAD, 4 << 20);

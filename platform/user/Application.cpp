@@ -1,17 +1,44 @@
 #include "platform/user/Application.h"
 
 #include <QGuiApplication>
+#include <utility>
+#include <vector>
 
 #include "platform/Desktop.h"
+#include "platform/user/Wayland.h"
+
+namespace {
+
+// Qt takes these wishes from the environment; the programs that this one starts are not to inherit them.
+class QtWishes {
+ public:
+  ~QtWishes() {
+    for (const auto& [name, before] : changed_) before.isNull() ? qunsetenv(name) : qputenv(name, before);
+  }
+  void Set(const char* name, const QByteArray& value) {
+    changed_.emplace_back(name, qgetenv(name));
+    qputenv(name, value);
+  }
+
+ private:
+  std::vector<std::pair<const char*, QByteArray>> changed_;
+};
+
+}  // namespace
 
 QGuiApplication& Application() {
   if (QGuiApplication* existing = qGuiApp) return *existing;
-  qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
+  QtWishes wishes;
+  wishes.Set("QT_ENABLE_HIGHDPI_SCALING", "0");
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
-    // Menus and floating windows are placed in screen coordinates, which only X11 has (also under Wayland, by
-    // XWayland).
+    // Windows are placed in screen coordinates, which only X11 has (also under Wayland, by XWayland).
     bool x11 = qEnvironmentVariableIsSet("DISPLAY");
-    qputenv("QT_QPA_PLATFORM", x11 ? "xcb" : qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ? "wayland" : "offscreen");
+    wishes.Set("QT_QPA_PLATFORM", x11 ? "xcb" : qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ? "wayland" : "offscreen");
+  }
+  // The program counts in the screen's own pixels. Wayland's are larger, and would blur it.
+  if (const int scale = qgetenv("QT_QPA_PLATFORM").startsWith("wayland") ? AskWayland().Scale : 1; scale > 1) {
+    wishes.Set("QT_SCALE_FACTOR", QByteArray::number(1.0 / scale));
+    wishes.Set("QT_WAYLAND_FORCE_DPI", QByteArray::number(96 * scale));
   }
   static int count = 1;
   static char name[] = "veltrano";

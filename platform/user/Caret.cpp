@@ -119,5 +119,3 @@ bool GetCaretPos(POINT* point) {
   *point = ToPoint(caret.place);
   return caret.window;
 }
-
-UINT GetCaretBlinkTime() { return blinkTime; }

@@ -34,8 +34,6 @@ ATOM RegisterClassW(const WNDCLASSW* info) {
   return ++lastAtom ? lastAtom : (lastAtom = 0xC000);
 }
 
-bool UnregisterClassW(const WCHAR* name) { return classes.erase(KeyOf(name)) > 0; }
-
 bool GetClassInfoW(const WCHAR* name, WNDCLASSW* info) {
   auto found = FindClass(name);
   if (!found) return false;

@@ -135,8 +135,6 @@ bool AddClipboardFormatListener(HWND window) {
   return true;
 }
 
-bool RemoveClipboardFormatListener(HWND window) { return std::erase(listeners, window) > 0; }
-
 void ForgetClipboardListener(HWND window) {
   std::erase(listeners, window);
   if (clipboardOwner == window) clipboardOwner = nullptr;

@@ -66,15 +66,6 @@ HCURSOR SetCursor(HCURSOR cursor) {
 
 HCURSOR GetCursor() { return current; }
 
-bool SetCursorPos(int x, int y) {
-  Application();
-  QCursor::setPos(x, y);
-  InputRecord moved;
-  moved.Screen = QPoint(x, y);
-  AddInput(moved);
-  return true;
-}
-
 bool ClipCursor(const RECT* rect) {
   limits.reset();
   if (rect) limits = ToQRect(*rect);

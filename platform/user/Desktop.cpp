@@ -14,8 +14,11 @@
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
+#include "platform/user/Wayland.h"
 
 namespace {
+
+constexpr Qt::WindowStates FillsScreen = Qt::WindowMaximized | Qt::WindowFullScreen;
 
 bool somethingDrawn = false;
 
@@ -45,6 +48,14 @@ QWindow* TransientParent(const Window& window) {
   if (!window.Owner || (window.Style & WS_MINIMIZEBOX)) return nullptr;
   Window* active = FindWindow(Input.Active);
   return active && active != &window && active->Desktop ? active->Desktop.get() : nullptr;
+}
+
+// Of a pop-up: its owner's; a hint has none, and speaks of what is under the mouse.
+QWindow* WindowBeneath(const Window& popup) {
+  for (Window* candidate : {popup.Owner, FindWindow(LastMouseRoot()), FindWindow(Input.Active)})
+    for (Window* window = candidate; window; window = window->Owner)
+      if (window->Desktop && window->IsVisible() && !window->Desktop->IsPopup()) return window->Desktop.get();
+  return nullptr;
 }
 
 DWORD Now() { return static_cast<DWORD>(GetTickCount64()); }
@@ -98,8 +109,23 @@ DesktopWindow::~DesktopWindow() = default;
 
 void DesktopWindow::FollowOwner(const ::Window& window) { setTransientParent(TransientParent(window)); }
 
+// Wayland places a pop-up once, when it appears, counting from a window that is on the screen.
+void DesktopWindow::Place(const ::Window& window) {
+  if (geometry() == window.Bounds || (sizedByDesktop_ && IsWayland())) return;
+  const bool anew = isPopup_ && isVisible() && IsWayland();
+  if (anew) hide();
+  setGeometry(window.Bounds);
+  if (anew) Appear(window);
+}
+
+void DesktopWindow::Appear(const ::Window& window) {
+  if (isPopup_ && IsWayland()) setTransientParent(WindowBeneath(window));
+  setVisible(true);  // show() would forget that it is maximized
+}
+
+// Wayland maximizes any window, and ends a program whose window then has another size than it was given.
 void DesktopWindow::ApplySizeLimits(::Window& window) {
-  if (isPopup_) return;
+  if (isPopup_ || IsWayland()) return;
   if (window.Style & WS_THICKFRAME || !(window.Style & WS_CAPTION)) {
     MINMAXINFO limits{{}, {}, {}, {1, 1}, {INT32_MAX, INT32_MAX}};
     CallWith(window, WM_GETMINMAXINFO, 0, &limits);
@@ -155,6 +181,11 @@ void DesktopWindow::Present() {
   Image.dirty = QRegion();
   if (region.isEmpty()) return;
   store_.beginPaint(region);
+  if (IsWayland()) {  // it has cleared whole pixels of its own, which may be larger
+    constexpr int reach = 4;
+    for (const QRect& rect : QRegion(region))
+      region |= rect.adjusted(-reach, -reach, reach, reach) & Image.image.rect();
+  }
   QPainter painter(store_.paintDevice());
   painter.setCompositionMode(QPainter::CompositionMode_Source);
   for (const QRect& rect : region) painter.drawImage(rect.topLeft(), Image.image, rect);
@@ -187,9 +218,9 @@ void DesktopWindow::RecordGeometry() {
   record.What = InputRecord::Geometry;
   record.Root = handle_;
   record.Bounds = geometry();
-  record.State = windowStates() & Qt::WindowMinimized                            ? ShowState::Minimized
-                 : windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen) ? ShowState::Maximized
-                                                                                 : ShowState::Normal;
+  record.State = windowStates() & Qt::WindowMinimized ? ShowState::Minimized
+                 : windowStates() & FillsScreen       ? ShowState::Maximized
+                                                      : ShowState::Normal;
   AddInput(record);
 }
 
@@ -206,6 +237,7 @@ void DesktopWindow::RecordKey(QKeyEvent& event, bool down) {
   record.Root = handle_;
   record.Down = down;
   record.ScanCode = static_cast<int>(event.nativeScanCode());
+  if (down && IsWayland()) NoteKeySymbol(record.ScanCode, event.nativeVirtualKey());
   record.VirtualKey = VirtualKeyFor(record.ScanCode, event.key(), event.modifiers() & Qt::KeypadModifier);
   record.Characters = event.text().toStdU16String();
   if (WCHAR accent = AccentOfDeadKey(event.key())) {
@@ -303,6 +335,7 @@ bool DesktopWindow::event(QEvent* event) {
     case QEvent::Resize:
     case QEvent::WindowStateChange: {
       bool handled = QWindow::event(event);
+      if (event->type() == QEvent::WindowStateChange) sizedByDesktop_ = windowStates() & FillsScreen;
       RecordGeometry();
       return handled;
     }

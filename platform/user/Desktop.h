@@ -19,9 +19,10 @@ class DesktopWindow : public QWindow {
   void Drawn(const QRegion& region);  // it is to be shown
   void Present();                     // copies what was drawn to the screen
   void Reorder(bool toFront);
+  void Place(const ::Window& window);
+  void Appear(const ::Window& window);
   void FollowOwner(const ::Window& window);
   void ApplySizeLimits(::Window& window);
-  // Set by a change of our own, so that the desktop's answer to it is not taken for the user's doing.
   bool IsPopup() const { return isPopup_; }
 
  protected:
@@ -37,6 +38,7 @@ class DesktopWindow : public QWindow {
   QImage memory_;  // Image is its top left part, so that it can change its size in place
   QBackingStore store_;
   bool isPopup_ = false;
+  bool sizedByDesktop_ = false;  // it fills the screen, as the desktop last said
 };
 
 // Without a screen there is no order of windows, and the mouse can't be held.

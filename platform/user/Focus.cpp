@@ -12,8 +12,7 @@ namespace {
 
 void TellActivity(bool active) {
   Input.ProgramActive = active;
-  for (Window* window : std::vector<Window*>(TopLevels))
-    if (FindWindow(HandleOf(window))) Call(*window, WM_ACTIVATEAPP, active);
+  EnumThreadWindows([active](HWND window) { return SendMessage(window, WM_ACTIVATEAPP, active, 0), true; });
 }
 
 void MoveFocus(HWND handle) {

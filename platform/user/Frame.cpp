@@ -317,13 +317,3 @@ void MoveOrSizeByUser(Window& window, LRESULT part) {
   });
   if (!done && FindWindow(handle)) MoveWindow(handle, before.x(), before.y(), before.width(), before.height(), true);
 }
-
-bool AdjustWindowRectEx(RECT* rect, DWORD style, bool hasMenu, DWORD exStyle) {
-  bool topLevel = !(style & WS_CHILD);
-  int border = FrameThickness(style, exStyle, topLevel);
-  InflateRect(rect, border, border);
-  if (!topLevel && (style & WS_CAPTION) == WS_CAPTION && !(style & WS_MAXIMIZE))
-    rect->top -= GetSystemMetrics(SM_CYCAPTION);
-  if (hasMenu) rect->top -= GetSystemMetrics(SM_CYMENU);
-  return true;
-}

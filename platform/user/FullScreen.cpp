@@ -1,13 +1,14 @@
 #include "platform/FullScreen.h"
 
 #include "platform/user/Desktop.h"
+#include "platform/user/Wayland.h"
 
 void EnterFullScreen(HWND handle, bool coversPanels) {
-  ShowWindow(handle, SW_SHOWMAXIMIZED);
+  if (!IsWayland()) ShowWindow(handle, SW_SHOWMAXIMIZED);  // there it would not get its size back
   Window* window = FindWindow(handle);
   if (!window || !window->Desktop) return;
-  if (coversPanels)
-    window->Desktop->setWindowStates(Qt::WindowMaximized | Qt::WindowFullScreen);
+  if (coversPanels || IsWayland())  // there a maximized window that drops its frame is thrown out
+    window->Desktop->setWindowStates((window->Desktop->windowStates() & Qt::WindowMaximized) | Qt::WindowFullScreen);
   else
     window->Desktop->setFlag(Qt::FramelessWindowHint);
 }

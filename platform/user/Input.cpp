@@ -10,6 +10,8 @@
 #include "platform/user/Desktop.h"
 #include "platform/user/Keyboard.h"
 #include "platform/user/Menu.h"
+#include "platform/user/Queue.h"
+#include "platform/user/Wayland.h"
 
 namespace {
 
@@ -19,8 +21,9 @@ QPoint mouse;  // as of the last record taken
 DWORD lastTime = 0;
 HWND underMouse = nullptr;
 // What the desktop says of that place counts for more than our own order of windows.
-HWND mouseRoot = nullptr;   // the top-level window that is in front there, when it is known
-bool mouseOutside = false;  // none of the program's windows is
+HWND mouseRoot = nullptr;     // the top-level window that is in front there, when it is known
+bool mouseOutside = false;    // none of the program's windows is
+HWND reportedRoot = nullptr;  // also while the mouse is held
 bool pressWasKey = false;
 
 struct {
@@ -38,14 +41,6 @@ struct {
   DWORD time = 0;
 } lastKey;
 WCHAR pendingAccent = 0;
-
-struct HotKey {
-  HWND window;
-  int id;
-  UINT modifiers;
-  UINT key;
-};
-std::vector<HotKey> hotKeys;
 
 MSG MakeMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
   return {window, message, wParam, lParam, lastTime, ToPoint(mouse)};
@@ -87,7 +82,8 @@ std::optional<MSG> TakeMouse(const InputRecord& record) {
   bool press = record.What == InputRecord::Press;
   // While the mouse is held, its events come to the window that holds it, wherever it is.
   bool held = Input.Capture || MouseKeys() & (MK_LBUTTON | MK_RBUTTON | MK_MBUTTON);
-  mouseRoot = held ? nullptr : record.Root;
+  reportedRoot = record.Root;
+  mouseRoot = held && !IsWayland() ? nullptr : record.Root;  // there, windows only seem to overlap
   mouseOutside = false;
   if (press) pressWasKey = false;
   if (record.What != InputRecord::Move) NoteKey(KeysOfMessage, record.Button, press);
@@ -151,15 +147,9 @@ std::optional<MSG> TakeKey(const InputRecord& record) {
   bool wasDown = KeysOfMessage[key & 0xFF] & 0x80;
   NoteKey(KeysOfMessage, key, record.Down);
   bool alt = KeysOfMessage[VK_MENU] & 0x80, control = KeysOfMessage[VK_CONTROL] & 0x80;
-  bool shift = KeysOfMessage[VK_SHIFT] & 0x80;
   if (record.Down) {
     pressWasKey = true;
     lastKey = {key, record.Characters, record.Dead, record.Time};
-    UINT modifiers = (alt ? MOD_ALT : 0) | (control ? MOD_CONTROL : 0) | (shift ? MOD_SHIFT : 0);
-    for (const HotKey& hotKey : hotKeys)
-      if (hotKey.key == static_cast<UINT>(key) && hotKey.modifiers == modifiers)
-        return MakeMessage(hotKey.window, WM_HOTKEY, static_cast<WPARAM>(hotKey.id),
-                           MAKELPARAM(static_cast<int>(modifiers), key));
   }
   Window* window = FindWindow(Input.Focus);
   bool system = (alt && !control) || key == VK_F10 || (key == VK_MENU && !control) || !window;
@@ -172,8 +162,7 @@ std::optional<MSG> TakeKey(const InputRecord& record) {
 }
 
 void BroadcastSettings() {
-  for (Window* window : std::vector<Window*>(TopLevels))
-    if (FindWindow(HandleOf(window))) Call(*window, WM_SETTINGCHANGE);
+  EnumThreadWindows([](HWND window) { return SendMessage(window, WM_SETTINGCHANGE, 0, 0), true; });
 }
 
 }  // namespace
@@ -193,23 +182,17 @@ void AddInput(InputRecord record) {
 namespace {
 
 void TellSessionEnd(bool ends) {
-  std::vector<HWND> windows;
-  for (Window* window : TopLevels) windows.push_back(window->Handle);
-  for (HWND window : windows)
-    if (FindWindow(window)) SendMessage(window, WM_ENDSESSION, ends, 0);
+  EnumThreadWindows([ends](HWND window) { return SendMessage(window, WM_ENDSESSION, ends, 0), true; });
 }
 
 }  // namespace
 
 bool QueryEndSession(bool mayAsk) {
-  std::vector<HWND> windows;
-  for (Window* window : TopLevels) windows.push_back(window->Handle);
-  for (HWND window : windows) {
-    if (!FindWindow(window) || SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL)) continue;
-    TellSessionEnd(false);
-    return false;
-  }
-  return true;
+  const bool agreed = EnumThreadWindows([mayAsk](HWND window) {
+    return SendMessage(window, WM_QUERYENDSESSION, 0, mayAsk ? 0 : ENDSESSION_CRITICAL) != 0;
+  });
+  if (!agreed) TellSessionEnd(false);
+  return agreed;
 }
 
 void EndSession() { TellSessionEnd(true); }
@@ -269,12 +252,15 @@ bool LastPressWasKey() { return pressWasKey; }
 
 bool LastPressWasLeft() { return !pressWasKey && lastPress.button == VK_LBUTTON; }
 
+HWND LastMouseRoot() { return reportedRoot; }
+
 static bool IsOwnWindowAt(QPoint screen) { return IsHeadless() || QGuiApplication::topLevelAt(screen); }
 
 void RepeatLastPress() {
   if (!IsOwnWindowAt(lastPress.screen)) return;
   InputRecord record;
   record.What = InputRecord::Press;
+  if (IsWayland()) record.Root = reportedRoot;
   record.Screen = lastPress.screen;
   record.Button = lastPress.button;
   record.Time = lastPress.time;
@@ -371,6 +357,13 @@ bool GetInputState() {
   });
 }
 
+bool TakeEscapeKey() {
+  PumpDesktop(0);
+  return std::erase_if(records, [](const InputRecord& record) {
+           return record.What == InputRecord::Key && record.VirtualKey == VK_ESCAPE && record.Down;
+         }) > 0;
+}
+
 void keybd_event(BYTE key, DWORD flags) {
   InputRecord record;
   record.What = InputRecord::Key;
@@ -379,20 +372,4 @@ void keybd_event(BYTE key, DWORD flags) {
   record.Down = !(flags & KEYEVENTF_KEYUP);
   record.Time = static_cast<DWORD>(GetTickCount64());
   AddInput(record);
-}
-
-bool RegisterHotKey(HWND window, int id, UINT modifiers, UINT key) {
-  for (const HotKey& hotKey : hotKeys)
-    if (hotKey.modifiers == modifiers && hotKey.key == key) return false;
-  if (!FindWindow(window)) return false;
-  hotKeys.push_back({window, id, modifiers, key});
-  return true;
-}
-
-bool UnregisterHotKey(HWND window, int id) {
-  return std::erase_if(hotKeys, [&](const HotKey& hotKey) { return hotKey.window == window && hotKey.id == id; }) > 0;
-}
-
-void UnregisterHotKeysOf(HWND window) {
-  std::erase_if(hotKeys, [&](const HotKey& hotKey) { return hotKey.window == window; });
 }

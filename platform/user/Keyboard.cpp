@@ -7,12 +7,15 @@
 #include <QGuiApplication>
 #include <QString>
 #include <algorithm>
+#include <array>
 #include <cstring>
+#include <fstream>
 #include <memory>
 #include <utility>
 
 #include "platform/InputLanguage.h"
 #include "platform/user/Application.h"
+#include "platform/user/Wayland.h"
 
 BYTE KeysNow[256], KeysOfMessage[256];
 
@@ -129,8 +132,29 @@ std::vector<std::string> SplitNames(std::string_view text, char separator) {
   return parts;
 }
 
+// Layout and variant. The list has "  fr   French" for the one, "  oss   fr: French (alt.)" for the other.
+std::pair<std::string, std::string> NamesOfTitle(const std::string& title) {
+  std::ifstream list("/usr/share/X11/xkb/rules/evdev.lst");
+  for (std::string name, rest; list >> name >> std::ws && std::getline(list, rest);) {
+    if (rest == title) return {name, ""};
+    if (rest.ends_with(": " + title)) return {rest.substr(0, rest.find(':')), name};
+  }
+  return {"us", ""};
+}
+
+std::vector<std::string> NamesFromWayland() {
+  std::string names, variants;
+  for (const std::string& title : AskWayland().Layouts) {
+    const auto [name, variant] = NamesOfTitle(title);
+    variants += (names.empty() ? "" : ",") + variant;
+    names += (names.empty() ? "" : ",") + name;
+  }
+  return {"", "", names, variants};
+}
+
 // The names under which the desktop loaded its key maps: rules, model, layouts, variants and options, each with a zero.
 std::vector<std::string> NamesFromDesktop() {
+  if (IsWayland()) return NamesFromWayland();
   bool onX11 = QGuiApplication::platformName() == "xcb";
   auto* x11 = onX11 ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
   if (!x11) return {};
@@ -284,6 +308,17 @@ bool NoteKeyboardGroup(int group) {
   return true;
 }
 
+void NoteKeySymbol(int scanCode, uint32_t symbol) {
+  const auto gives = [&](const Layout& layout) {
+    return std::ranges::any_of(std::array{0, 1, 2, 3},
+                               [&](int level) { return layout.SymbolAt(scanCode, level) == symbol; });
+  };
+  LoadLayouts();
+  if (!std::ranges::count(characterPlaces, scanCode, &CharacterPlace::scan) || gives(layouts[currentLayout])) return;
+  if (std::ranges::none_of(layouts, gives)) ReadLayouts();  // some desktops load one layout at a time
+  NoteKeyboardGroup(static_cast<int>(std::ranges::find_if(layouts, gives) - layouts.begin()));
+}
+
 void NoteKey(BYTE state[256], int key, bool down) {
   key &= 0xFF;
   if (down && !(state[key] & 0x80)) state[key] ^= 1;  // each press switches a lock key
@@ -294,8 +329,6 @@ int16_t GetKeyState(int key) {
   BYTE state = KeysOfMessage[key & 0xFF];
   return static_cast<int16_t>((state & 0x80 ? 0x8000 : 0) | (state & 1));
 }
-
-int16_t GetAsyncKeyState(int key) { return KeysNow[key & 0xFF] & 0x80 ? static_cast<int16_t>(0x8000) : 0; }
 
 void GetKeyboardState(BYTE state[256]) { std::memcpy(state, KeysOfMessage, 256); }
 

@@ -8,6 +8,7 @@
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
 #include "platform/user/Menu.h"
+#include "platform/user/Wayland.h"
 
 namespace {
 
@@ -549,7 +550,7 @@ UINT MenuLoop::RunBar(int entry, bool byKeyboard, bool open) {
 }  // namespace
 
 MouseGrab::MouseGrab() {
-  if (IsHeadless()) return;
+  if (IsHeadless() || IsWayland()) return;
   for (Window* window : TopLevels)
     if (window->Desktop && window->Desktop->isExposed() && !window->Desktop->IsPopup() &&
         window->Desktop->setMouseGrabEnabled(true)) {
@@ -580,10 +581,6 @@ int TrackPopupMenuEx(HMENU menu, UINT flags, int x, int y, HWND window, const TP
   if (flags & TPM_RETURNCMD) return static_cast<int>(chosen);
   if (chosen) PostMessage(window, WM_COMMAND, chosen, 0);
   return true;
-}
-
-int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, HWND window) {
-  return TrackPopupMenuEx(menu, flags, x, y, window, nullptr);
 }
 
 void RunMenuBar(Window& window, QPoint screen) {

@@ -100,32 +100,12 @@ bool InsertMenuItemW(HMENU menu, UINT item, bool byPosition, const MENUITEMINFOW
   return true;
 }
 
-bool SetMenuItemInfoW(HMENU menu, UINT item, bool byPosition, const MENUITEMINFOW* info) {
-  MenuEntry* entry = FindEntry(menu, item, byPosition);
-  if (entry) Take(*entry, *info);
-  return entry;
-}
-
-bool GetMenuItemInfoW(HMENU menu, UINT item, bool byPosition, MENUITEMINFOW* info) {
-  MenuEntry* entry = FindEntry(menu, item, byPosition);
-  if (entry) *info = {info->fMask, entry->Type, entry->State, entry->Id, entry->Submenu, entry->Data, entry->Text};
-  return entry;
-}
-
 bool RemoveMenu(HMENU menu, UINT item, UINT flags) {
   HMENU holder = nullptr;
   int index = 0;
   if (!FindEntry(menu, item, flags & MF_BYPOSITION, &holder, &index)) return false;
   holder->Entries.erase(holder->Entries.begin() + index);
   return true;
-}
-
-bool DeleteMenu(HMENU menu, UINT item, UINT flags) {
-  MenuEntry* entry = FindEntry(menu, item, flags & MF_BYPOSITION);
-  HMENU submenu = entry ? entry->Submenu : nullptr;
-  bool removed = RemoveMenu(menu, item, flags);
-  if (submenu) DestroyMenu(submenu);
-  return removed;
 }
 
 int CheckMenuItem(HMENU menu, UINT item, UINT flags) { return ChangeState(menu, item, flags, MF_CHECKED); }
@@ -136,22 +116,12 @@ int EnableMenuItem(HMENU menu, UINT item, UINT flags) {
 
 int GetMenuItemCount(HMENU menu) { return IsMenu(menu) ? static_cast<int>(menu->Entries.size()) : -1; }
 
-UINT GetMenuItemID(HMENU menu, int position) {
-  MenuEntry* entry = FindEntry(menu, static_cast<UINT>(position), true);
-  return !entry || entry->Submenu ? static_cast<UINT>(-1) : entry->Id;
-}
-
 UINT GetMenuState(HMENU menu, UINT item, UINT flags) {
   MenuEntry* entry = FindEntry(menu, item, flags & MF_BYPOSITION);
   if (!entry) return static_cast<UINT>(-1);
   UINT state = entry->Type | entry->State;
   if (entry->Submenu) state = (state & 0xFF) | MF_POPUP | static_cast<UINT>(entry->Submenu->Entries.size() & 0xFF) << 8;
   return state;
-}
-
-std::u16string GetMenuStringW(HMENU menu, UINT item, UINT flags) {
-  MenuEntry* entry = FindEntry(menu, item, flags & MF_BYPOSITION);
-  return entry ? entry->Text : std::u16string();
 }
 
 HMENU GetSubMenu(HMENU menu, int position) {

@@ -64,6 +64,17 @@ LRESULT Procedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
   return DefWindowProc(handle, message, wParam, lParam);
 }
 
+// In the middle of the owner, or of the screen when no owner shows; never across the edge of the screen.
+POINT PlaceOver(HWND owner, int width, int height) {
+  MONITORINFO monitor;
+  GetMonitorInfo(MonitorFromWindow(owner, MONITOR_DEFAULTTONEAREST), &monitor);
+  const RECT& screen = monitor.rcWork;
+  RECT area = screen;
+  if (IsWindowVisible(owner) && !IsIconic(owner)) GetWindowRect(owner, &area);
+  return {std::max(screen.left, std::min((area.left + area.right - width) / 2, screen.right - width)),
+          std::max(screen.top, std::min((area.top + area.bottom - height) / 2, screen.bottom - height))};
+}
+
 }  // namespace
 
 int MessageBoxW(HWND owner, const WCHAR* text, const WCHAR* caption, UINT type) {
@@ -113,13 +124,12 @@ int MessageBoxW(HWND owner, const WCHAR* text, const WCHAR* caption, UINT type) 
   int textBottom = std::max(static_cast<int>(box->textArea.bottom), box->icon ? margin + LookPixels(32) : 0);
   int height = textBottom + margin + buttonHeight + margin;
 
-  RECT screen{};
-  SystemParametersInfo(SPI_GETWORKAREA, &screen);
   HWND active = GetActiveWindow();
+  if (!owner) owner = active;
+  POINT place = PlaceOver(owner, width, height);
   HWND handle =
       CreateWindowExW(WS_EX_DLGMODALFRAME, className, caption ? caption : u"", WS_POPUP | WS_CAPTION | WS_SYSMENU,
-                      (screen.left + screen.right - width) / 2, (screen.top + screen.bottom - height) / 2, width,
-                      height, owner ? owner : active, nullptr, nullptr);
+                      place.x, place.y, width, height, owner, nullptr, nullptr);
   Window* window = FindWindow(handle);
   Box& state = *box;
   window->Data = std::move(box);

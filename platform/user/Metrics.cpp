@@ -7,7 +7,8 @@
 
 #include "platform/Look.h"
 #include "platform/user/Application.h"
-#include "platform/user/Window.h"
+#include "platform/user/Desktop.h"
+#include "platform/user/Wayland.h"
 
 namespace {
 
@@ -22,6 +23,17 @@ LOGFONTW InterfaceFont(int weight = FW_NORMAL) {
 }
 
 HMONITOR HandleOfScreen(QScreen* screen) { return reinterpret_cast<HMONITOR>(screen); }
+
+// Wayland tells neither of its panels nor where a window is: only one that fills the screen shows how much room there
+// is.
+QRect WorkArea(const QScreen& screen) {
+  for (const Window* window : TopLevels) {
+    if (IsWayland() && window->Desktop && window->IsVisible() && window->State == ShowState::Maximized &&
+        window->Desktop->isExposed() && window->Desktop->screen() == &screen)
+      return window->Bounds;
+  }
+  return screen.availableGeometry();
+}
 
 QScreen* ScreenNear(QPoint point) {
   QScreen* nearest = nullptr;
@@ -138,7 +150,7 @@ bool GetMonitorInfo(HMONITOR monitor, MONITORINFO* info) {
   Application();
   for (QScreen* screen : QGuiApplication::screens())
     if (HandleOfScreen(screen) == monitor) {
-      *info = {ToRect(screen->geometry()), ToRect(screen->availableGeometry()),
+      *info = {ToRect(screen->geometry()), ToRect(WorkArea(*screen)),
                screen == QGuiApplication::primaryScreen() ? MONITORINFOF_PRIMARY : 0};
       return true;
     }

@@ -137,28 +137,6 @@ bool InvalidateRect(HWND handle, const RECT* rect, bool erase) {
   return window;
 }
 
-bool InvalidateRgn(HWND handle, HRGN region, bool erase) {
-  if (!region) return InvalidateRect(handle, nullptr, erase);
-  Window* window = FindWindow(handle);
-  if (window) Invalidate(*window, region->region, erase);
-  return window;
-}
-
-bool ValidateRect(HWND handle, const RECT* rect) {
-  Window* window = FindWindow(handle);
-  if (!window) return false;
-  if (!rect) return Forget(*window), true;
-  window->Update -= ToQRect(*rect);
-  if (window->Update.isEmpty()) window->EraseFirst = false;
-  return true;
-}
-
-bool GetUpdateRect(HWND handle, RECT* rect, bool erase) {
-  Window* window = FindWindow(handle);
-  if (rect) *rect = window ? ToRect(window->Update.boundingRect()) : RECT{};
-  return window && !window->Update.isEmpty();
-}
-
 int GetUpdateRgn(HWND handle, HRGN region, bool erase) {
   Window* window = FindWindow(handle);
   HRGN_ update{window ? window->Update : QRegion()};

@@ -66,8 +66,7 @@ void UpdateDesktop(Window& window, bool fromDesktop) {
   window.Desktop->ResizeImage(window.Bounds.size());
   if (fromDesktop) return;
   window.Desktop->ApplySizeLimits(window);
-  if (window.State == ShowState::Normal && window.Desktop->geometry() != window.Bounds)
-    window.Desktop->setGeometry(window.Bounds);
+  if (window.State == ShowState::Normal) window.Desktop->Place(window);
 }
 
 void SendSizeAndMove(Window& window, const QRect& before, const QRect& clientBefore, ShowState stateBefore) {
@@ -128,7 +127,7 @@ void Show(Window& window, bool visible) {
   }
   UpdateDesktop(window, false);
   InvalidateAll(window);
-  window.Desktop->setVisible(true);  // show() would forget that it is maximized
+  window.Desktop->Appear(window);
   if (window.ExStyle & WS_EX_TOPMOST || window.Desktop->IsPopup()) window.Desktop->Reorder(true);
 }
 
@@ -277,8 +276,6 @@ bool ShowWindow(HWND handle, int command) {
 
 void RaiseWindow(Window& window) { Reorder(window, HWND_TOP); }
 
-bool BringWindowToTop(HWND window) { return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE); }
-
 bool IsWindowVisible(HWND handle) {
   Window* window = FindWindow(handle);
   for (; window; window = window->Parent)
@@ -355,26 +352,6 @@ void MapWindowPoints(HWND from, HWND to, POINT* points, UINT count) {
 HWND GetParent(HWND handle) {
   Window* window = FindWindow(handle);
   return window ? HandleOf(window->Parent ? window->Parent : window->Owner) : nullptr;
-}
-
-HWND SetParent(HWND handle, HWND newParent) {
-  Window* window = FindWindow(handle);
-  Window* parent = FindWindow(newParent);
-  if (!window || (newParent && !parent) || (parent && window->Contains(*parent))) return nullptr;
-  HWND before = HandleOf(window->Parent);
-  bool visible = window->IsVisible();
-  if (visible) Show(*window, false);
-  ForgetFocus(*window);
-  std::erase(window->Siblings(), window);
-  window->Desktop.reset();
-  window->Parent = parent;
-  window->Style = parent ? (window->Style & ~WS_POPUP) | WS_CHILD : (window->Style & ~WS_CHILD) | WS_POPUP;
-  auto& siblings = window->Siblings();
-  siblings.insert(siblings.begin(), window);
-  ++LayoutVersion;
-  ComputeClientArea(*window);
-  if (visible) Show(*window, true);
-  return before;
 }
 
 bool IsChild(HWND parentHandle, HWND handle) {

@@ -147,7 +147,8 @@ bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) 
         return true;
       }
     }
-    if (WhenQueueIsEmpty && WhenQueueIsEmpty()) continue;
+    const bool onlyPaints = first == WM_PAINT && last == WM_PAINT;  // such a wait is not for the user
+    if (WhenQueueIsEmpty && !onlyPaints && WhenQueueIsEmpty()) continue;
     for (Timer& timer : timers) timer.rests = false;
     return false;
   }

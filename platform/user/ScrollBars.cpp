@@ -214,21 +214,3 @@ int GetScrollPos(HWND window, int which) {
   ScrollBar* bar = BarOf(FindWindow(window), which);
   return bar ? bar->Position : 0;
 }
-
-bool SetScrollRange(HWND window, int which, int min, int max, bool redraw) {
-  SCROLLINFO info;
-  info.fMask = SIF_RANGE;
-  info.nMin = min;
-  info.nMax = max;
-  SetScrollInfo(window, which, &info, redraw);
-  return FindWindow(window);
-}
-
-bool ShowScrollBar(HWND handle, int which, bool show) {
-  Window* window = FindWindow(handle);
-  if (!window) return false;
-  if (which == SB_CTL) return ShowWindow(handle, show ? SW_SHOW : SW_HIDE), true;
-  if (which != SB_VERT) ShowOwnBar(*window, SB_HORZ, show);
-  if (which != SB_HORZ) ShowOwnBar(*window, SB_VERT, show);
-  return true;
-}

@@ -57,6 +57,7 @@ bool RunStep() {
   if (steps.empty()) return false;
   std::function<void()> step = std::move(steps.front());
   steps.pop_front();
+  if (TestDriver::BeforeEachStep) TestDriver::BeforeEachStep();
   step();
   return true;
 }

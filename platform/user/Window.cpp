@@ -73,7 +73,6 @@ void Remove(Window& window) {
   HWND handle = window.Handle;
   ForgetMessagesOf(handle);
   KillTimersOf(handle);
-  UnregisterHotKeysOf(handle);
   ForgetClipboardListener(handle);
   std::erase(window.Siblings(), &window);
   for (Window* other : TopLevels)
@@ -293,12 +292,6 @@ void* GetPropW(HWND handle, const WCHAR* name) {
   if (!window) return nullptr;
   auto found = window->Properties.find(std::u16string_view(name));
   return found == window->Properties.end() ? nullptr : found->second;
-}
-
-void* RemovePropW(HWND handle, const WCHAR* name) {
-  void* value = GetPropW(handle, name);
-  if (Window* window = FindWindow(handle)) window->Properties.erase(name);
-  return value;
 }
 
 bool SetWindowTextW(HWND window, const WCHAR* text) {

@@ -107,7 +107,6 @@ inline POINT ToPoint(const QPoint& p) { return {p.x(), p.y()}; }
 inline QPoint ToQPoint(const POINT& p) { return QPoint(p.x, p.y); }
 
 // --- Place.cpp ---
-void PlaceWindow(Window& window, const QRect& bounds, UINT flags);  // SWP_ flags; sends no WM_WINDOWPOSCHANGING
 void ComputeClientArea(Window& window);
 void RaiseWindow(Window& window);
 void GeometryFromDesktop(Window& window, const QRect& bounds, ShowState state);
@@ -168,7 +167,6 @@ void CaretWindowGone(Window& window);
 // --- Timers in Queue.cpp, and others that must forget a window ---
 void KillTimersOf(HWND window);
 void ForgetMessagesOf(HWND window);
-void UnregisterHotKeysOf(HWND window);
 void ForgetClipboardListener(HWND window);
 
 // --- Cursor.cpp ---

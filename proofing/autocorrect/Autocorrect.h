@@ -9,25 +9,10 @@
 #include "document/model/Shapes.h"
 #include "document/model/Tables.h"
 #include "foundation/managers/FormatTables.h"
+#include "foundation/settings/Options.h"
 
 class TAutoList;
 class TDocEditing;
-
-enum TAutocorrectFlag : uint16_t {  // AutocorrectOptions.Flags
-  acWhileTyping = 0x1,
-  acTwoCapitals = 0x2,
-  acSentenceCapital = 0x4,
-  acCapsLock = 0x8,
-  acSpaces = 0x10,
-  acReplace = 0x20,
-  acOrdinals = 0x40,
-  acFractions = 0x80,
-  acAddresses = 0x100,
-  acLists = 0x200,
-  acLearnFromChecker = 0x400,  // what the spelling dialog replaces always
-  acTables = 0x800,
-  acRules = 0x1000,
-};
 
 // A character has gone into the text. pos: behind it; in front of it for "\r" and the other breaks. The corrections are
 // one step of the history; false when there were none.

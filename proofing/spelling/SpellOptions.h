@@ -5,9 +5,6 @@
 
 #include "foundation/settings/Options.h"
 
-// Beside scCheckWhileTyping and scUnderlineErrors (TSpellFlag).
-enum TSpellCheckerFlag : uint16_t { scSkipCapitals = 0x01, scSkipWordsWithDigits = 0x10, scFindDoubledWords = 0x40 };
-
 // A check box each, in this order.
 inline constexpr struct TSpellOption {
   uint16_t Flag;

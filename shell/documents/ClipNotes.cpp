@@ -7,15 +7,16 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/sounds/SoundManager.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
 
 constexpr char16_t Name[] = u"Pique-notes", TemplateName[] = u"Pique-notes.rtf";
-constexpr int AddedSound = 2380, CutSound = 2385, ClearedSound = 2400, PastedSound = 2420;
 
 std::unique_ptr<TClippyBank> bank;
 
@@ -106,7 +107,7 @@ void TClippyBank::Append(const TDocPos& place, const std::function<void()>& past
     if (Doc->Caret.Offset > 0) Doc->Do.TypeText(u"\r");
     paste();
   });
-  PlayEventSound(AddedSound);
+  PlayEventSound(esClipNoteAdded);
 }
 
 void TClippyBank::CopyFragment(TDoc& source) {
@@ -197,10 +198,13 @@ TDisabledReason CanAdd(const TCommandCall& call) {
 
 void Add(const TCommandCall& call) {
   GetClipNotesBank().CopyFragment(call.Doc());
-  if (call.Id != 3445) return;
+  if (call.Id != cmCutToClipNotes) return;
   GetClipNotesBank().Save();  // they have the only copy now
-  DeleteCopiedSelection(call.Doc());
-  PlayEventSound(CutSound);
+  {
+    const TMuteScope mute;
+    DeleteCopiedSelection(call.Doc());
+  }
+  if (!call.Doc().HasSelection()) PlayEventSound(esClipNoteCut);
 }
 
 // Those of the last run count too, though they are not loaded yet.
@@ -236,20 +240,22 @@ void ToggleCollecting(const TCommandCall&) {
 
 void AddClipNotesCommands() {
   static const TCommand commands[] = {
-      {{3440, 3445}, CanAdd, Add},
-      {{3460}, CanClearNotes, [](const TCommandCall&) { bank->Clear(), PlayEventSound(ClearedSound); }},
-      {{3480},
+      {{cmCopyToClipNotes, cmCutToClipNotes}, CanAdd, Add},
+      {{cmClearClipNotes},
+       CanClearNotes,
+       [](const TCommandCall&) { bank->Clear(), PlayEventSound(esClipNotesCleared); }},
+      {{cmPasteClipNotes},
        CanPasteNotes,
-       [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(PastedSound); }},
-      {{3485},
+       [](const TCommandCall& call) { bank->PasteInto(call.Doc()), PlayEventSound(esClipNotesPasted); }},
+      {{cmClipNotesCollect},
        Always,
        ToggleCollecting,
        [](const TCommandCall&) { return GetClipboardManager().Collecting ? csOn : csOff; }},
-      {{3486},
+      {{cmClipNotesPlainText},
        Always,
        [](const TCommandCall&) { EditOptions.Flags ^= eoClipsTakeFormat; },
        [](const TCommandCall&) { return EditOptions.Flags & eoClipsTakeFormat ? csOn : csOff; }},
-      {{6400}, Always, ToggleWindow, [](const TCommandCall&) { return AreShown() ? csOn : csOff; }},
+      {{cmClipNotes}, Always, ToggleWindow, [](const TCommandCall&) { return AreShown() ? csOn : csOff; }},
   };
   AddCommands(commands);
 }

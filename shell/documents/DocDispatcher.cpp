@@ -1,6 +1,7 @@
 #include "shell/documents/DocDispatcher.h"
 
 #include "commands/CommandTable.h"
+#include "commands/Commands.h"
 #include "editing/places/FastPlaces.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -16,6 +17,7 @@
 #include "shell/documents/Templates.h"
 #include "shell/installation/Installation.h"
 #include "shell/window/MainForm.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
@@ -213,6 +215,7 @@ bool TDocDispatcher::OpenPicture(std::u16string_view fileName) {
   const TPageSetup& page = doc->GetCaretPageSetup();
   shape->FitScale({page.TextWidth(), page.TextHeight()});
   doc->Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}});
+  ExecuteCommand(cmCenterView);
   TTextBlock block;
   block.Tail.AddFormat(doc->GetCharFormatAt(doc->Caret), TCharFormat());
   block.Tail.AddTag(tkShape, static_cast<uint32_t>(shape->Handle()));

@@ -86,7 +86,9 @@ bool OpenProject(std::u16string_view fileName) {
   }
   if (!documents.MayCloseAll() || !SaveCurrentProject()) return false;
   const TList<TDoc*> before = documents.Docs;
-  for (TDoc* doc : before) documents.Unregister(*doc);
+  for (TDoc* doc : before) {
+    if (!doc->StateFlags[sfClipNotesDoc]) documents.Unregister(*doc);
+  }
 
   TDoc* active = nullptr;
   {

@@ -69,7 +69,7 @@ void OpenTemplateCommand(const TCommandCall&) {
 
 TList<TDoc*> DocumentsOf(const TCommandCall& call) {
   if (call.Id >= cmZipSelected && call.Id <= cmDeleteSelected) return DocDispatcher().Selected;
-  if (call.Id == 225 || call.Id == 320 || call.Id == 325) return DocDispatcher().Docs;
+  if (call.Id == cmZipAll || call.Id == cmEmailAll || call.Id == cmZipAndEmailAll) return DocDispatcher().Docs;
   TList<TDoc*> one;
   if (call.Target) one.Add(call.Target);
   return one;
@@ -195,13 +195,13 @@ void EditDocProperties(const TCommandCall& call) {
 TList<TDoc*> TimedDocumentsOf(const TCommandCall& call) {
   TList<TDoc*> docs;
   for (TDoc* doc : DocDispatcher().Docs) {
-    if (doc->EditingTime != 0 && (call.Id == 1401 || doc == call.Target)) docs.Add(doc);
+    if (doc->EditingTime != 0 && (call.Id == cmResetAllWritingTimes || doc == call.Target)) docs.Add(doc);
   }
   return docs;
 }
 
 TDisabledReason HasWritingTime(const TCommandCall& call) {
-  const bool stored = call.Id == 1401 && !WritingDataList.empty();
+  const bool stored = call.Id == cmResetAllWritingTimes && !WritingDataList.empty();
   return stored || !TimedDocumentsOf(call).IsEmpty() ? Enabled : drNoWritingTime;
 }
 
@@ -210,7 +210,7 @@ void ResetWritingTime(const TCommandCall& call) {
     doc->EditingTime = doc->TypedChars = 0;
     WritingDataList.erase(doc->FileName);
   }
-  if (call.Id != 1401) return;
+  if (call.Id != cmResetAllWritingTimes) return;
   WritingDataList.clear();
   if (TClippyBank* notes = FindClipNotesBank()) notes->Doc->EditingTime = notes->Doc->TypedChars = 0;
 }
@@ -219,26 +219,26 @@ void ResetWritingTime(const TCommandCall& call) {
 
 void AddDocumentCommands() {
   static const TCommand commands[] = {
-      {{120}, Always, OpenDocumentsCommand},
-      {{122}, Always, ShowBackups},
-      {{123}, Always, [](const TCommandCall&) { ExecuteBackupDialog(LoadSaveOptions); }},
-      {{125}, Always, OpenTemplateCommand},
-      {{170, cmDeleteSelected}, IsDeletable, CloseAndDeleteDocuments},
+      {{cmOpen}, Always, OpenDocumentsCommand},
+      {{cmShowBackups}, Always, ShowBackups},
+      {{cmBackupOptions}, Always, [](const TCommandCall&) { ExecuteBackupDialog(LoadSaveOptions); }},
+      {{cmOpenTemplate}, Always, OpenTemplateCommand},
+      {{cmCloseAndDelete, cmDeleteSelected}, IsDeletable, CloseAndDeleteDocuments},
       {{cmZipSelected}, NeedsSelectedDocuments, SaveAsZipCommand},
       {{cmEmailSelected}, NeedsSelectedDocuments, EmailCommand},
       {{cmZipAndEmailSelected}, NeedsSelectedDocuments, ZipAndEmailCommand},
-      {{202, 225}, HasDocument, SaveAsZipCommand},
-      {{235}, HasDocument, CreateBackupCommand},
-      {{240}, HasDocument, EditDocProperties},
-      {{300, 320}, HasDocument, EmailCommand},
-      {{305, 325}, HasDocument, ZipAndEmailCommand},
-      {{643},
+      {{cmZip, cmZipAll}, HasDocument, SaveAsZipCommand},
+      {{cmCreateBackup}, HasDocument, CreateBackupCommand},
+      {{cmProperties}, HasDocument, EditDocProperties},
+      {{cmEmail, cmEmailAll}, HasDocument, EmailCommand},
+      {{cmZipAndEmail, cmZipAndEmailAll}, HasDocument, ZipAndEmailCommand},
+      {{cmDocFormats},
        Always,
        [](const TCommandCall&) { ExecuteDocFormatsDialog(GlobalOptions.DefDocTemplates, ListTemplateFiles()); }},
-      {{1260}, CanAddToFavorites, AddToFavoritesCommand},
-      {{1270}, Always, [](const TCommandCall&) { OrganizeFavorites(); }},
-      {{1400, 1401}, HasWritingTime, ResetWritingTime},
-      {{3680},
+      {{cmAddFavorite}, CanAddToFavorites, AddToFavoritesCommand},
+      {{cmOrganizeFavorites}, Always, [](const TCommandCall&) { OrganizeFavorites(); }},
+      {{cmResetWritingTime, cmResetAllWritingTimes}, HasWritingTime, ResetWritingTime},
+      {{cmSaveSelection},
        HasCopyableSelection,
        [](const TCommandCall& call) {
          if (SaveSelection(call.Doc())) PlayEventSound(esSaved);

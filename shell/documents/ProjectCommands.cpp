@@ -118,15 +118,15 @@ void AfterClose() {
 
 void AddProjectCommands() {
   static const TCommand commands[] = {
-      {{600}, [](const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }, ShowStatistics},
-      {{1311}, Always, NewProject},
-      {{1312}, Always, OpenAnyProject},
-      {{1313}, NeedsProject, [](const TCommandCall&) { SaveDocuments() && SaveCurrentProject(); }},
-      {{1314}, NeedsProject, SaveProjectAs},
-      {{1315}, NeedsProject, [](const TCommandCall&) { CloseProject(true); }},
-      {{1316}, NeedsProject, [](const TCommandCall&) { CloseProject(false); }},
+      {{cmStatistics}, [](const TCommandCall& call) { return call.Target ? Enabled : drNoDocument; }, ShowStatistics},
+      {{cmNewProject}, Always, NewProject},
+      {{cmOpenProject}, Always, OpenAnyProject},
+      {{cmSaveProject}, NeedsProject, [](const TCommandCall&) { SaveDocuments() && SaveCurrentProject(); }},
+      {{cmSaveProjectAs}, NeedsProject, SaveProjectAs},
+      {{cmCloseProject}, NeedsProject, [](const TCommandCall&) { CloseProject(true); }},
+      {{cmLeaveProject}, NeedsProject, [](const TCommandCall&) { CloseProject(false); }},
       {{cmSelectedAsProject}, NeedsSelectedDocuments, SaveSelectionAsProject},
-      {{101220}, Always, ShowAbout},
+      {{cmAbout}, Always, ShowAbout},
   };
   AddCommands(commands);
 }

@@ -209,7 +209,7 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
     dialog.FilterIndex =
         static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
     dialog.FileName = target.Name;
-    dialog.FolderSlot = kind == skTemplate || kind == skInsert ? -1 : DocumentFolderSlot;
+    dialog.FolderSlot = kind == skTemplate || kind == skInsert ? NoFolderSlot : DocumentFolderSlot;
     if (kind == skSaveAs && doc.File) dialog.OptionCaption = FileDialogOptions[1];
     Require(dialog.Execute());
     target = {dialog.FileName, SavableFormats()[dialog.FilterIndex - 1]};
@@ -408,7 +408,7 @@ void SavePictureInsert(TShape& picture) {
   std::u16string name;
   do {
     name = folder + FreeInsertName(folder, PictureFileExtensions[type]);
-    Require(AskPictureFile(InsertTitle, name, type, -1));
+    Require(AskPictureFile(InsertTitle, name, type, NoFolderSlot));
   } while (!MayBeInsert(name));
   Require(SavePicture(picture, name, type));
   ClipLibraryOptions.RecentClip = name;

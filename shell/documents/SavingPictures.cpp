@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int PictureFolderSlot = 5;
-
 // The settings keep the start of the names, followed by the places of number and extension.
 constexpr std::string_view Places = "%s%s";
 int counter = 0;
@@ -47,7 +45,7 @@ TPictureFileType LastPictureFileType() {
   return TPictureFileType(std::clamp<int>(GeneralOptions.SavePicFilter, 1, PictureFileTypeCount) - 1);
 }
 
-bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileType& type, int slot) {
+bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileType& type, TFolderSlot slot) {
   TExSaveDialog dialog;
   dialog.Title = title;
   dialog.Filter = SavePictureFilter;

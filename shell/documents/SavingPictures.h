@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "formats/pictures/PictureExport.h"
+#include "foundation/settings/OptionsHolder.h"
 
 class TDoc;
 
@@ -12,5 +13,5 @@ class TDoc;
 void SaveImages(TDoc& doc);
 
 // The save dialog for pictures. name: the proposal without an extension, then the choice. slot: of remembered folders.
-bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileType& type, int slot);
+bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileType& type, TFolderSlot slot);
 TPictureFileType LastPictureFileType();

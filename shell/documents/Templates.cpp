@@ -135,7 +135,7 @@ bool ChooseTemplateFile(std::u16string& name) {
     for (const std::u16string_view mask : TemplateMasks) dialog.Filter += WideToUtf8(mask) + ";";
     dialog.Filter.pop_back();
     dialog.FileName = !name.empty() && GetFileInfo(FullName(name)).Exists ? FullName(name) : GetTemplatesFolder();
-    dialog.FolderSlot = -1;
+    dialog.FolderSlot = NoFolderSlot;
     if (!dialog.Execute()) return false;
     if (IsInTemplatesFolder(dialog.FileName)) {
       name = dialog.FileName.substr(GetTemplatesFolder().size());

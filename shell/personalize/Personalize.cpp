@@ -49,7 +49,7 @@ class TStage {
  public:
   TStage() {
     MainForm().SetWindowState(wsMaximized);
-    if (!ViewOptions.ToolbarsShown) ExecuteCommand(cmFirstToolbarMode + 1);
+    if (!ViewOptions.ToolbarsShown) ExecuteCommand(cmShowToolbars);
     ShowActiveDocument(vmPageLayout);
   }
   void Leave() const {
@@ -65,7 +65,7 @@ class TStage {
  private:
   static void ShowActiveDocument(TViewMode mode) {
     if (!ActiveDocument() || ActiveDocument()->ViewMode == mode) return;
-    ExecuteCommand(mode == vmPageLayout ? 8101 : mode == vmDraftPartial ? 8100 : 8102);
+    ExecuteCommand(mode == vmPageLayout ? cmPageView : mode == vmDraftPartial ? cmDraftView : cmPlainDraftView);
   }
 
   const TWindowState state_ = MainForm().GetWindowState();

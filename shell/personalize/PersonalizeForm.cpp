@@ -54,17 +54,14 @@ TPersonalizeForm::TPersonalizeForm(TDemonstration& demonstration, const TCharFor
   steps_->OnPaint = [this](TComponent*) { PaintSteps(); };
   info_ = AddButton("Plus d'&infos...", [this] { InterfaceHost().ShowHelpTopic(HelpContext); });
   back_ = AddButton("< &Retour", [this] { GoTo(page_ - 1); });
+  DlgButtons->AtLeft = {info_};
+  DlgButtons->Back = back_;
   Arrange(InRow({steps_, InColumn({title_, body})}));
   for (size_t page = 0; TPanel * panel : pages_) {
     panel->SetBounds(0, 0, size.cx, size.cy);
     panel->SetParent(body);
     layouts[page++].Place(panel->GetClientRect());
   }
-  const TButton& next = *DlgButtons->Row[dbOk];
-  info_->SetBounds(DlgButtons->RightMargin, next.GetTop(), info_->GetWidth(), next.GetHeight());
-  back_->SetBounds(next.GetLeft() - DlgButtons->Gap - next.GetWidth(), next.GetTop(), next.GetWidth(),
-                   next.GetHeight());
-  for (TButton* button : {info_, back_}) button->SetParent(this);
   // Low on the screen, it leaves the first lines of the page in sight.
   const RECT area = GetWorkArea();
   KeepPosition = true;

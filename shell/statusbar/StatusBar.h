@@ -8,7 +8,9 @@
 #include <array>
 #include <string>
 
+#include "foundation/settings/Options.h"
 #include "shell/statusbar/ZoomSlider.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/core/CustomControl.h"
 #include "ui/framework/menus/Menus.h"
 
@@ -16,33 +18,10 @@ class TContextPanel;
 class TDoc;
 class TTextCounter;
 
-// As in StatusPanelNames; bit n of ViewOptions.SBarPanels3 shows panel n.
-enum TStatusPanel : int {
-  pnPage,
-  pnLine,
-  pnModified,
-  pnTyping,
-  pnIcons,
-  pnLanguage,
-  pnSpelling,
-  pnChars,
-  pnCharsWithSpaces,
-  pnWords,
-  pnFileSize,
-  pnWritingTime,
-  pnWritingSpeed,
-  pnWritingTarget,
-  pnDraftPartial,
-  pnDraft,
-  pnPages,
-  pnZoomSlider,
-  pnZoom,
-  pnColorMode,
-  StatusPanelCount,
-  pnNone = 255
-};
 constexpr bool IsViewPanel(int panel) { return panel >= pnDraftPartial && panel <= pnPages; }
-constexpr int GetViewCommand(int panel) { return panel == pnPages ? 8101 : panel == pnDraft ? 8102 : 8100; }
+constexpr int GetViewCommand(int panel) {
+  return panel == pnPages ? cmPageView : panel == pnDraft ? cmPlainDraftView : cmDraftView;
+}
 
 class TStatusBar : public TCustomControl {
   PUBLISHED(TStatusBar)

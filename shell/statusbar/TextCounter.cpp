@@ -1,12 +1,12 @@
 #include "shell/statusbar/TextCounter.h"
 
+#include "foundation/sounds/SoundEvents.h"
 #include "shell/documents/DocDispatcher.h"
 #include "ui/framework/Host.h"
 
 namespace {
 
 constexpr int ParagraphsPerStep = 32;
-constexpr int TargetReachedSound = 15000;
 
 }  // namespace
 
@@ -53,7 +53,7 @@ void TTextCounter::Finish(TDoc& doc) {
   Written = CountInUnit(whole_, target.Kind) - target.Relation;
   if (Written < target.Value) return;
   reached_[doc.Serial] = target;
-  InterfaceHost().PlayEventSound(TargetReachedSound);
+  InterfaceHost().PlayEventSound(esTargetReached);
 }
 
 bool TTextCounter::HasReachedTarget(const TDoc& doc) const {

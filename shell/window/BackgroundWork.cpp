@@ -168,7 +168,7 @@ void TBackgroundWork::CountText() {
 void TBackgroundWork::ServeBoards() {
   TDoc* doc = ActiveDocument();
   if (!doc || !BoardPagesWantSteps() || doc->IsUserDragging()) return;
-  // A search through a long text can't be cut into slices: while the user writes, it waits for more than a hesitation.
+  // The inspection of a long text isn't cut into slices: while the user writes, it waits for more than a hesitation.
   const bool longText = doc->Pars.Count() >= LongText, edited = doc->EditCount != boardsEditCount_;
   if (!UserPausedFor(!longText ? PauseForCounts : edited ? PauseForBoards : PauseForPages)) return;
   boardsEditCount_ = doc->EditCount;
@@ -241,6 +241,7 @@ void TBackgroundWork::WriteRecoveryCopies() {
 }
 
 void TBackgroundWork::WriteBackup(TDoc& doc) {
+  if (doc.StateFlags[sfClipNotesDoc] && GetClipNotesBank().IsEmpty()) return;  // it would push out one that holds notes
   if (IsBackupDue(doc)) {
     if (!MayInterrupt(doc)) return;
     WritePeriodicBackup(doc);

@@ -19,6 +19,7 @@
 #include "platform/Look.h"
 #include "shell/docbar/DocBarLayout.h"
 #include "shell/window/MainForm.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"
@@ -29,9 +30,6 @@
 #include "ui/framework/menus/MenuResources.h"
 
 namespace {
-
-constexpr int cmCustomizeToolbars = 645, cmCustomizeToolbarsOfDocBar = 646;
-enum { cmCompactSpacing = cmFirstCustomizing, cmBarNames, cmFirstHintStyle, cmFirstPreviews = cmFirstHintStyle + 3 };
 
 // Posted, so that no bar is rebuilt while its own handler runs.
 constexpr UINT WM_BARCHOSEN = WM_USER + 1, WM_BARCHANGED = WM_USER + 2;
@@ -155,11 +153,9 @@ TCustomizeToolbarsForm::TCustomizeToolbarsForm() : TStdDlgForm(App->MainForm) {
   SetCaption("Personnaliser les barres d'outils");
   SetBorderIcons(biSystemMenu);
   const TValueScope filling(refreshing_, true);
-  Arrange(InRow({MakeStyleControls(), InColumn({InGroup("Options", MakeOptionControls()), MakeCommandControls()})}));
   reset_->SetCaption("Configuration &initiale");
-  reset_->SetParent(this);
-  reset_->SetBounds(DlgButtons->RightMargin, DlgButtons->Row[dbOk]->GetTop(), toolbarList_->GetWidth(),
-                    DlgButtons->ButtonHeight);
+  DlgButtons->AtLeft = {reset_};
+  Arrange(InRow({MakeStyleControls(), InColumn({InGroup("Options", MakeOptionControls()), MakeCommandControls()})}));
   reset_->OnClick = Changing([this] { ResetLayout(); });
   OnClose = [this](TComponent*, TCloseAction& action) {
     FormClose();
@@ -196,7 +192,7 @@ TLayout TCustomizeToolbarsForm::MakeStyleControls() {
     button->SetCaption(button == banded_ ? "Cl&oisonné" : "Classi&que");
     button->OnClick = Changing([this, button] { ViewOptions.ClassicToolbars = button == classic_; });
   }
-  toolbarList_->SetSize(ScaleDialogUnit(210), ScaleDialogUnit(200));
+  toolbarList_->SetSize(ScaleDialogUnit(200), ScaleDialogUnit(200));
   toolbarList_->OnClick = toolbarList_->OnClickCheck = Changing([this] { TakeChecks(); });
   contextBars_->SetCaption("Barres d'outils conte&xtuelles");
   contextBars_->OnClick = ChangingLayout([this] { Settings().ShowContextBars = contextBars_->GetChecked(); });
@@ -241,12 +237,12 @@ TLayout TCustomizeToolbarsForm::MakeOptionControls() {
     const POINT corner = more->ClientToScreen({0, more->GetHeight()});
     menu->Popup(corner.x, corner.y);
   };
-  return InGrid(3, {Label("B&outons :"), buttonSize_, InRow({rowsLabel_, rows_}), Label("&Brillance des boutons :"),
+  return InGrid(3, {Label("Bo&utons :"), buttonSize_, InRow({rowsLabel_, rows_}), Label("&Brillance des boutons :"),
                     brightness_, TLayout(more).Widening()});
 }
 
 TLayout TCustomizeToolbarsForm::MakeCommandControls() {
-  const int width = ScaleDialogUnit(560);
+  const int width = ScaleDialogUnit(520);
   advice_->SetAutoSize(false);
   advice_->SetSize(width, MeasureCaption(advice_->Font, Utf8ToWide(GetAdvice(0)), DT_WORDBREAK, width).cy);
   category_->SetStyle(csDropDownList);

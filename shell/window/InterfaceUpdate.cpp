@@ -13,6 +13,7 @@
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/finding/GoToForm.h"
+#include "ui/docwindow/MouseTools.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
 
@@ -87,6 +88,7 @@ void TMainForm::UpdateUI() {
   const TValueScope updating(updating_, true);
   const TCommandTarget target(doc);
   updateRequested_ = false;
+  ApplyDocViewControls(doc);
   DragAcceptFiles(GetHandle(), EditOptions.Flags & eoDragDrop);
   GetClipboardManager().TrimHistory();
   try {

@@ -17,6 +17,7 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Texts.h"
 #include "platform/Clipboard.h"
 #include "platform/DesktopColors.h"
 #include "platform/DragDrop.h"
@@ -47,7 +48,6 @@
 
 namespace {
 
-constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
 constexpr int MinSize = 370;
 constexpr UINT WM_TAKEFILES = WM_USER + 1000;
 
@@ -309,7 +309,6 @@ void TMainForm::CloseMainWindow() {
 void TMainForm::AskToClose(bool& canClose) {
   canClose = SaveCurrentProject() && GetClipboardManager().QueryClose() && SaveClipNotesAtExit();
   if (!canClose) return;
-  if (GetRestartCommand().empty() && IsUpdateCheckDue()) RunUpdateCheck();
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
 }
@@ -323,6 +322,9 @@ void TMainForm::Dispatch(TWndMessage& message) {
     case WM_SIZE:
       if (message.WParam != SIZE_MINIMIZED) maximized_ = message.WParam == SIZE_MAXIMIZED;
       updateRequested_ = true;  // toolbars that hide by themselves are placed by hand
+      break;
+    case WM_MOVE:
+      if (GetVisible()) CommandBars->CloseAllOverflows();  // they would stay behind
       break;
     case WM_CLOSE:
       if (CustomizingToolbars) return;

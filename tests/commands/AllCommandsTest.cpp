@@ -166,25 +166,34 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
   const TViewOptions viewOptions = ViewOptions;
   std::set<int> idle;
   for (const int id : ListCommands()) idle.insert(id);
-  for (const int id : {90000, 90020, 90040, 90080}) idle.erase(id);  // arrange what lies in the main window
-  for (const int id : {90100, 90160, 90400, 90401, 90402, 90403, 90405, 90406, 90407}) idle.erase(id);  // the same
-  for (const int id : {15056, 15057}) idle.erase(id);  // the picture has few colours
+  for (const int id : {cmCascade, cmTileHorizontally, cmTileVertically, cmRestoreAll})
+    idle.erase(id);  // arrange what lies in the main window
+  for (const int id : {cmChooseWindow, cmFirstWindowState, cmSideBySide, cmScrollTogether, cmOneAboveTheOther,
+                       cmOneBesideTheOther, cmResetSideBySide, cmSwapSideBySide, cmCloseSideBySide})
+    idle.erase(id);                                                                     // the same
+  for (const int id : Numbers(cmLastColorCount - 1, cmLastColorCount)) idle.erase(id);  // the picture has few colours
 
-  idle.erase(6080);          // needs a page that is wider than the window: ViewCommandsTest.cpp
-  idle.erase(cmCenterView);  // the same
+  idle.erase(cmHorizontalScrollBar);  // needs a page that is wider than the window: ViewCommandsTest.cpp
+  idle.erase(cmCenterView);           // the same
   for (const int id : Numbers(cmSplitHorizontally, cmSwitchPane)) idle.erase(id);  // need a split window
-  for (const int id : {355, 3381, 3382, 3383, 3384}) idle.erase(id);  // need more on the clipboard: ClipboardTest.cpp
+  for (const int id : {cmClearHistory, cmPasteRows, cmPasteColumns, cmPasteCells, cmPasteCellContent})
+    idle.erase(id);  // need more on the clipboard: ClipboardTest.cpp
 
-  for (const int id : {9530, 9531, 9532}) idle.erase(id);   // need bullets: ListCommandsTest.cpp
-  for (const int id : Numbers(4531, 4565)) idle.erase(id);  // LinkCommandsTest.cpp
-  for (const int id : Numbers(5351, 5355)) idle.erase(id);  // need protected ranges: TextCommandsTest.cpp
-  for (const int id : Numbers(5800, 5813)) idle.erase(id);  // LikenessTest.cpp
-  for (const int id : Numbers(cmInsertToc, cmUpdateFields)) idle.erase(id);   // tests/shell/ReferencesTest.cpp
-  for (const int id : Numbers(cmUpdateIndex, cmDeleteIndex)) idle.erase(id);  // the same
-  idle.erase(cmCalculate);                                                    // the same
-  idle.erase(12600);                                                          // no language was used
+  for (const int id : {cmBulletSymbol, cmBulletPicture, cmCopyBulletPicture})
+    idle.erase(id);                                                          // need bullets: ListCommandsTest.cpp
+  for (const int id : Numbers(cmNewBookmark, cmDeleteLink)) idle.erase(id);  // LinkCommandsTest.cpp
+  for (const int id : Numbers(cmAddProtected, cmSelectProtected))
+    idle.erase(id);  // need protected ranges: TextCommandsTest.cpp
+  for (const int id : Numbers(cmHighlightOccurrences, cmExpandAll)) idle.erase(id);  // LikenessTest.cpp
+  for (const int id : Numbers(cmInsertToc, cmUpdateFields)) idle.erase(id);          // tests/shell/ReferencesTest.cpp
+  for (const int id : Numbers(cmUpdateIndex, cmDeleteIndex)) idle.erase(id);         // the same
+  idle.erase(cmCalculate);                                                           // the same
+  idle.erase(cmClearLanguages);                                                      // no language was used
   // These need a section break or a drop cap: SectionCommandsTest.cpp.
-  for (const int id : {7340, 15130, 15131, 15132, 15640, 15641, 15642, 15650, 15651, 15652, 15653}) idle.erase(id);
+  for (const int id : {cmSameAsPrevious, cmDropCapFormat, cmSelectDropCap, cmDeleteDropCap, cmSectionBreakKind,
+                       cmRemoveBreakKeepPrevious, cmRemoveBreakKeepNext, cmBreakContinuous, cmBreakNextPage,
+                       cmBreakEvenPage, cmBreakOddPage})
+    idle.erase(id);
 
   for (const TSituation& situation : Situations()) {
     for (const int id : ListGroup()) {
@@ -204,10 +213,10 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
         continue;
       }
       const std::string before = idle.contains(id) ? Snapshot() : "";
-      const TVarCommand_Param param = id == 206100   ? TVarCommand_Param{.Value = 150}
-                                      : id == 212100 ? TVarCommand_Param{.Text = u"Arial"}
-                                      : id == 209050 ? TVarCommand_Param{.Text = u"Citation"}
-                                                     : TVarCommand_Param{.Value = 3};
+      const TVarCommand_Param param = id == cmSetZoom    ? TVarCommand_Param{.Value = 150}
+                                      : id == cmSetFont  ? TVarCommand_Param{.Text = u"Arial"}
+                                      : id == cmSetStyle ? TVarCommand_Param{.Text = u"Citation"}
+                                                         : TVarCommand_Param{.Value = 3};
       ASSERT_NO_THROW(ExecuteParamCommand(id, param));
       GetCheckState(id);
       Run();
@@ -236,11 +245,11 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
 }
 
 TEST_F(CommandTest, WithoutADocumentOrItsRoomNothingRuns) {
-  for (const int id : {12120, 3340, 9080, 206100}) {
+  for (const int id : {cmBold, cmCopy, cmAlignLeft, cmSetZoom}) {
     EXPECT_FALSE(IsCommandEnabled(id)) << id;
     EXPECT_EQ(GetDisabledReasonText(), "il n'y a pas de document actif");
   }
-  for (const int id : {120, 180, 640}) {
+  for (const int id : {cmOpen, cmSave, cmOptions}) {
     EXPECT_FALSE(ExecuteCommand(id)) << id;
     EXPECT_EQ(GetDisabledReasonText(), "cette fonction n'est pas encore disponible");
   }

@@ -2,6 +2,7 @@
 
 #include "foundation/settings/Settings.h"
 #include "tests/commands/CommandWindow.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -74,27 +75,27 @@ TEST_F(CommandTest, ChordsTakeTwoKeys) {
 
 TEST_F(CommandTest, KeysCanBeChanged) {
   THotKeyManager keys;
-  const TKeyWord bold = keys.GetCommandKeys(12120).at(0);
+  const TKeyWord bold = keys.GetCommandKeys(cmBold).at(0);
   EXPECT_EQ(HotKeyToText(bold), "Ctrl+G");
-  EXPECT_EQ(HotKeyToText(keys.GetCommandKeys(3280).at(0)), "Ctrl+K, Y");
-  keys.SetCommandKeys(12120, {});
+  EXPECT_EQ(HotKeyToText(keys.GetCommandKeys(cmDeleteLine).at(0)), "Ctrl+K, Y");
+  keys.SetCommandKeys(cmBold, {});
   EXPECT_EQ(keys.FindCommand(bold), -1);
-  keys.SetCommandKeys(12140, {bold});
-  EXPECT_EQ(keys.FindCommand(bold), 12140);
+  keys.SetCommandKeys(cmItalic, {bold});
+  EXPECT_EQ(keys.FindCommand(bold), cmItalic);
 
   const std::string stored = keys.SaveOverrides();
   THotKeyManager loaded;
   loaded.LoadOverrides(stored);
-  EXPECT_EQ(loaded.FindCommand(bold), 12140);
-  EXPECT_TRUE(loaded.GetCommandKeys(12120).empty());
+  EXPECT_EQ(loaded.FindCommand(bold), cmItalic);
+  EXPECT_TRUE(loaded.GetCommandKeys(cmBold).empty());
   EXPECT_EQ(loaded.SaveOverrides(), stored);
   for (size_t cut = 0; cut < stored.size(); cut++) loaded.LoadOverrides(stored.substr(0, cut));  // damaged settings
   loaded.LoadOverrides(std::string("\1\0\0\0\xFF\xFF\xFF\xFF\0\0\0\0", 12));
-  EXPECT_EQ(loaded.FindCommand(bold), 12120);
+  EXPECT_EQ(loaded.FindCommand(bold), cmBold);
   loaded.LoadOverrides(stored);
-  loaded.RemoveOverride(12140);
-  loaded.RemoveOverride(12120);
-  EXPECT_EQ(loaded.FindCommand(bold), 12120);
+  loaded.RemoveOverride(cmItalic);
+  loaded.RemoveOverride(cmBold);
+  EXPECT_EQ(loaded.FindCommand(bold), cmBold);
 }
 
 TEST_F(CommandTest, KeysOfTheSettingsGiveSizesAndSymbols) {
@@ -129,32 +130,32 @@ TEST_F(CommandTest, TheMenuBarTellsTheState) {
   const auto item = [&](int id) -> TMenuItem& { return *FindMenuItemByCommand(menu, id); };
 
   UpdateMenu(menu, mpMenuBar);
-  EXPECT_EQ(item(3840).GetCaption(), "&Annuler\tCtrl+Z");
-  EXPECT_FALSE(item(3840).GetEnabled());
-  EXPECT_FALSE(item(640).GetEnabled());  // not built
-  EXPECT_EQ(item(180).GetCaption(), "Enre&gistrer\tCtrl+S");
-  EXPECT_TRUE(item(8101).GetChecked());
+  EXPECT_EQ(item(cmUndo).GetCaption(), "&Annuler\tCtrl+Z");
+  EXPECT_FALSE(item(cmUndo).GetEnabled());
+  EXPECT_FALSE(item(cmOptions).GetEnabled());  // not built
+  EXPECT_EQ(item(cmSave).GetCaption(), "Enre&gistrer\tCtrl+S");
+  EXPECT_TRUE(item(cmPageView).GetChecked());
 
   Type(u"Texte");
   Doc.SelectStory();
-  ExecuteCommand(12120);
+  ExecuteCommand(cmBold);
   UpdateMenu(menu, mpMenuBar);
-  EXPECT_EQ(item(3840).GetCaption(), "&Annuler la mise en forme de la police\tCtrl+Z");
-  EXPECT_TRUE(item(3340).GetEnabled());
-  item(3840).Click();
-  EXPECT_EQ(GetCheckState(12120), csOff);
+  EXPECT_EQ(item(cmUndo).GetCaption(), "&Annuler la mise en forme de la police\tCtrl+Z");
+  EXPECT_TRUE(item(cmCopy).GetEnabled());
+  item(cmUndo).Click();
+  EXPECT_EQ(GetCheckState(cmBold), csOff);
   UpdateMenu(menu, mpMenuBar);
-  EXPECT_EQ(item(3860).GetCaption(), "&Rétablir la mise en forme de la police\tCtrl+Y");
+  EXPECT_EQ(item(cmRedo).GetCaption(), "&Rétablir la mise en forme de la police\tCtrl+Y");
 
   // The list of windows, and no line that separates nothing from nothing.
   Doc.FileName = u"/home/moi/R&D.rtf";
-  TMenuItem& view = *item(90300).GetParent();
+  TMenuItem& view = *item(cmWindowsMark).GetParent();
   view.Click();
-  EXPECT_EQ(item(90105).GetCaption(), "&1 R&&D.rtf");
-  EXPECT_TRUE(item(90105).GetChecked());
+  EXPECT_EQ(item(cmFirstWindow).GetCaption(), "&1 R&&D.rtf");
+  EXPECT_TRUE(item(cmFirstWindow).GetChecked());
   Docs.Clear();
   view.Click();
-  EXPECT_EQ(FindMenuItemByCommand(menu, 90105), nullptr);
+  EXPECT_EQ(FindMenuItemByCommand(menu, cmFirstWindow), nullptr);
   EXPECT_FALSE(view.GetItem(view.GetCount() - 2)->IsSeparator());
 
   // Alt and a letter opens one menu only.
@@ -167,14 +168,14 @@ TEST_F(CommandTest, TheMenuBarTellsTheState) {
 }
 
 TEST_F(CommandTest, HintsTellKeysReasonsAndMixtures) {
-  EXPECT_EQ(GetCommandHint(12120, hfHotKey | hfCategory), "Gras (Ctrl+G) (Catégorie : Police)");
-  EXPECT_EQ(GetCommandHint(812), "Commande inconnue");
-  EXPECT_EQ(GetCommandHint(812, hfMayBeEmpty | hfHotKey), "");
-  EXPECT_EQ(GetHotKeyText(212200), GetHotKeyText(12080));
-  EXPECT_NE(GetCommandExtHint(12120).find("car il n'y a pas de document actif."), std::string::npos);
+  EXPECT_EQ(GetCommandHint(cmBold, hfHotKey | hfCategory), "Gras (Ctrl+G) (Catégorie : Police)");
+  EXPECT_EQ(GetCommandHint(cmSuggestionsMark), "Commande inconnue");
+  EXPECT_EQ(GetCommandHint(cmSuggestionsMark, hfMayBeEmpty | hfHotKey), "");
+  EXPECT_EQ(GetHotKeyText(cmSetSize), GetHotKeyText(cmOpenSizeList));
+  EXPECT_NE(GetCommandExtHint(cmBold).find("car il n'y a pas de document actif."), std::string::npos);
   TDocBuilder(Doc).Text(u"a").Format({{cpBold, 1}}).Par(u"b");
   Open();
   Doc.SelectStory();
-  EXPECT_EQ(GetCheckState(12120), csMixed);
-  EXPECT_NE(GetCommandExtHint(12120).find("gras et non gras"), std::string::npos);
+  EXPECT_EQ(GetCheckState(cmBold), csMixed);
+  EXPECT_NE(GetCommandExtHint(cmBold).find("gras et non gras"), std::string::npos);
 }

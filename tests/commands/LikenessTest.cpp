@@ -45,7 +45,7 @@ TEST_F(CommandTest, OccurrencesAreWholeWordsAndEnterSelectsThem) {
   EXPECT_FALSE(Doc.CanUndo());
 
   Count(Doc, MakeParFragment(0, 0, 4));
-  ExecuteCommand(12120);
+  ExecuteCommand(cmBold);
   EXPECT_TRUE(Doc.Occurrences.IsCaretOnly());
 }
 

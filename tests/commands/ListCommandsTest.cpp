@@ -23,33 +23,33 @@ TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
   Open();
   AnswerDialogs();
   Doc.SelectStory();
-  ExecuteCommand(9321);
+  ExecuteCommand(cmNumbers);
   Doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
-  EXPECT_FALSE(IsCommandEnabled(9351));
-  ExecuteCommand(9350);
+  EXPECT_FALSE(IsCommandEnabled(cmContinueList));
+  ExecuteCommand(cmBeginList);
   EXPECT_EQ(Labels(Doc), "1. 2. 1. 2.");
-  ExecuteCommand(9351);
+  ExecuteCommand(cmContinueList);
   EXPECT_EQ(Labels(Doc), "1. 2. 3. 4.");
 
   Doc.Select(0, 0, 1, 2);
-  ExecuteCommand(9320);
+  ExecuteCommand(cmBullets);
   EXPECT_EQ(Labels(Doc), "• • 1. 2.");
   Doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
-  ExecuteCommand(9530);
+  ExecuteCommand(cmBulletSymbol);
   EXPECT_EQ(Labels(Doc), "+ • 1. 2.");
-  EXPECT_FALSE(IsCommandEnabled(9532));
-  ExecuteCommand(9531);
+  EXPECT_FALSE(IsCommandEnabled(cmCopyBulletPicture));
+  ExecuteCommand(cmBulletPicture);
   const DWORD clipboard = GetClipboardSequenceNumber();
-  ASSERT_TRUE(ExecuteCommand(9532));
+  ASSERT_TRUE(ExecuteCommand(cmCopyBulletPicture));
   EXPECT_NE(GetClipboardSequenceNumber(), clipboard);
-  ExecuteCommand(9380);
+  ExecuteCommand(cmBulletsToText);
   EXPECT_TRUE(Doc.GetShapeAt({0, 0})) << "a picture bullet becomes a picture";
 }
 
 TEST_F(CommandTest, AListOfOneLevelTakesItsOtherLevelsFromTheGallery) {
   TDocBuilder(Doc).Pars(2, u"point");
   Open();
-  for (const auto& [command, labels] : {std::pair(9321, "1. 1.1."), std::pair(9320, "• ○")}) {
+  for (const auto& [command, labels] : {std::pair(cmNumbers, "1. 1.1."), std::pair(cmBullets, "• ○")}) {
     Doc.SelectStory();
     ExecuteCommand(command);
     Doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
@@ -70,7 +70,7 @@ TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
   Open();
   Doc.SelectStory();
   Doc.Do.ApplyStyle(Doc.Styles.Count() - 1);
-  EXPECT_FALSE(IsCommandEnabled(9341)) << "no style has the next level";
+  EXPECT_FALSE(IsCommandEnabled(cmListLevelDown)) << "no style has the next level";
 
   struct : THost {
     int Answer = 7, Asked = 0;
@@ -82,11 +82,11 @@ TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
   AskStyleList = [](TDoc&, std::u16string_view, std::unique_ptr<TAutoList>& list, int&) {
     return list->Levels[0].Start = 7, true;
   };
-  for (const int id : {9315, 9320, 9373, 9536}) ExecuteCommand(id);
+  for (const int id : {cmListDialog, cmBullets, cmLargerNumbers, cmRemoveNumbers}) ExecuteCommand(id);
   EXPECT_EQ(user.Asked, 4);
   EXPECT_EQ(Labels(Doc), "1. 2.");
   user.Answer = 6;
-  ExecuteCommand(9561);
+  ExecuteCommand(cmEditNumbers);
   SetHost(&before);
   EXPECT_EQ(Labels(Doc), "7. 8.");
   Doc.Undo();

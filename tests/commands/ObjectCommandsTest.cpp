@@ -4,6 +4,7 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/CommandTexts.h"
 #include "tests/commands/CommandWindow.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -28,22 +29,22 @@ TEST_F(CommandTest, TableCommandsSayWhyNot) {
   Open();
   AnswerDialogs();
   SelectPars(Doc, {0, 6});
-  EXPECT_EQ(ReasonOf(16155), drRowsApart);
-  EXPECT_EQ(ReasonOf(16156), drNoColumnBlock);
-  EXPECT_EQ(ReasonOf(16110), drCannotMerge);
-  EXPECT_EQ(ReasonOf(16190), drNotFirstRows);
+  EXPECT_EQ(ReasonOf(cmEqualizeRows), drRowsApart);
+  EXPECT_EQ(ReasonOf(cmEqualizeColumns), drNoColumnBlock);
+  EXPECT_EQ(ReasonOf(cmMergeCells), drCannotMerge);
+  EXPECT_EQ(ReasonOf(cmHeaderRows), drNotFirstRows);
   SelectPars(Doc, {2});
-  EXPECT_EQ(ReasonOf(16110), drOnlyRowEnds);
-  EXPECT_EQ(ReasonOf(16111), drOnlyRowEnds);
+  EXPECT_EQ(ReasonOf(cmMergeCells), drOnlyRowEnds);
+  EXPECT_EQ(ReasonOf(cmSplitCells), drOnlyRowEnds);
   SelectPars(Doc, {0, 3});
-  ASSERT_TRUE(ExecuteCommand(16110));
+  ASSERT_TRUE(ExecuteCommand(cmMergeCells));
   Doc.ClearSelection();
-  EXPECT_EQ(ReasonOf(16156), drOtherCellCounts);
+  EXPECT_EQ(ReasonOf(cmEqualizeColumns), drOtherCellCounts);
 
   // The merge that begins in a header row takes the next row along.
-  ASSERT_TRUE(ExecuteCommand(16190));
+  ASSERT_TRUE(ExecuteCommand(cmHeaderRows));
   EXPECT_TRUE(Doc.GetTableRows(0)[1]->HeaderRow);
-  ASSERT_TRUE(ExecuteCommand(16190));
+  ASSERT_TRUE(ExecuteCommand(cmHeaderRows));
   EXPECT_FALSE(Doc.GetTableRows(0)[0]->HeaderRow || Doc.GetTableRows(0)[1]->HeaderRow);
 }
 
@@ -57,11 +58,11 @@ TEST_F(CommandTest, NewTablesLookLikeTheDefaultOne) {
   int asked = 0;
   CommandHost.AskNewTable = [&](TNewTable&) { return ++asked; };
   SelectPars(Doc, {0, 2});
-  ExecuteCommand(15900);
+  ExecuteCommand(cmInsertTable);
   EXPECT_EQ(asked, 0);
 
   SelectPars(Doc, {0, 1});
-  ExecuteCommand(15900);
+  ExecuteCommand(cmInsertTable);
   ASSERT_EQ(Doc.GetTableRows(0).Count(), 2);
   EXPECT_EQ(Doc.GetTableRow(0)->CellCount(), 2);
   EXPECT_EQ(Doc.GetTableRow(0)->Height, 777);
@@ -74,19 +75,19 @@ TEST_F(CommandTest, PicturesStaySelectedWhileTheyChange) {
   Open();
   Doc.Select(0, 0, 0, 7);
   const TCompoundFragment selection = Doc.Selection;
-  ASSERT_TRUE(ExecuteCommand(15046));
+  ASSERT_TRUE(ExecuteCommand(cmCopyPicture));
   EXPECT_EQ(Doc.Selection, selection);
-  EXPECT_EQ(ReasonOf(15090), drInlinePicture);
-  EXPECT_EQ(ReasonOf(15089), drNoWrapPoints);
+  EXPECT_EQ(ReasonOf(cmFirstRestack), drInlinePicture);
+  EXPECT_EQ(ReasonOf(cmResetWrapPoints), drNoWrapPoints);
 
-  ASSERT_TRUE(ExecuteCommand(15088));
+  ASSERT_TRUE(ExecuteCommand(cmEditWrapPoints));
   EXPECT_EQ(picture->Props.WrapKind, wkTight);
   EXPECT_EQ(Doc.WrapEditingShape, picture);
-  ASSERT_TRUE(ExecuteCommand(15096));
-  EXPECT_EQ(GetCheckState(15095), csOff);
+  ASSERT_TRUE(ExecuteCommand(cmFixedOnPage));
+  EXPECT_EQ(GetCheckState(cmMoveWithText), csOff);
   ASSERT_TRUE(ExecuteCommand(15052));
   EXPECT_EQ(ReasonOf(15052), drFewColors);
-  ASSERT_TRUE(ExecuteCommand(15047));
+  ASSERT_TRUE(ExecuteCommand(cmDeletePicture));
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), "Une  image.¶");
 }
 
@@ -95,10 +96,10 @@ TEST_F(CommandTest, ARuleGetsAParagraphOfItsOwn) {
   Open();
   AnswerDialogs();
   Doc.SetCaretAt(0, 1);
-  ASSERT_TRUE(ExecuteCommand(3590));
+  ASSERT_TRUE(ExecuteCommand(cmInsertRule));
   EXPECT_EQ(DumpDocument(Doc), "a¶\n{shape}¶\nb¶\n");
   EXPECT_EQ(Doc.GetShapeAt({1, 0})->Props.GetProp(spRuleHeight), 90);
   Doc.SelectStory();
-  ASSERT_TRUE(ExecuteCommand(15120));
+  ASSERT_TRUE(ExecuteCommand(cmDeleteRule));
   EXPECT_EQ(DumpDocument(Doc), "a¶\n¶\nb¶\n");
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int TakePainter = 702, Paint = 15550, Bold = 12120, Yes = 6, No = 7;
+constexpr int Yes = 6, No = 7;
 
 class ParamCommandsTest : public CommandTest, THost {
  protected:
@@ -48,16 +48,16 @@ TEST_F(ParamCommandsTest, AnUnknownStyleIsMadeOfTheSelectionAndTakesNoListFromOt
 }
 
 TEST_F(ParamCommandsTest, ThePainterCarriesAStyleUntilItIsGivenAFormat) {
-  ExecuteCommand(TakePainter);
+  ExecuteCommand(cmFormatPainter);
   ExecuteParamCommand(cmSetStyle, {u"citation"});
   EXPECT_FALSE(Doc.CanUndo());
   Doc.Select(0, 0, 0, 2);
-  ExecuteCommand(Paint);
+  ExecuteCommand(cmApplyPainter);
   EXPECT_EQ(StyleOf(0), u"Citation");
 
-  ExecuteCommand(Bold);
+  ExecuteCommand(cmBold);
   Doc.Select(1, 0, 1, 2);
-  ExecuteCommand(Paint);
+  ExecuteCommand(cmApplyPainter);
   EXPECT_NE(StyleOf(1), u"Citation");
   EXPECT_EQ(Doc.GetCharFormatAtOffset(1, 1)[cpBold], 1);
 }

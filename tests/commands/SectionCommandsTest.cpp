@@ -1,31 +1,32 @@
 // The commands on section breaks, linked headers and drop caps.
 #include "tests/commands/CommandWindow.h"
+#include "ui/CommandIds.h"
 
 TEST_F(CommandTest, ASectionBreakIsInsertedChangedAndRemoved) {
   TDocBuilder(Doc).Par(u"Un. Deux.");
   Open();
   Doc.SetCaretAt(0, 4);
-  EXPECT_FALSE(IsCommandEnabled(15650));
-  ASSERT_TRUE(ExecuteCommand(3081));
-  ASSERT_TRUE(ExecuteCommand(265));  // the second section lies on its side
+  EXPECT_FALSE(IsCommandEnabled(cmBreakContinuous));
+  ASSERT_TRUE(ExecuteCommand(cmInsertNextPageBreak));
+  ASSERT_TRUE(ExecuteCommand(cmOrientation));  // the second section lies on its side
 
-  ExecuteCommand(7200);
-  EXPECT_EQ(GetCheckState(7340), csOn);
-  ASSERT_TRUE(ExecuteCommand(7340));
-  EXPECT_EQ(GetCheckState(7340), csOff);
-  ExecuteCommand(7340);  // nobody agrees to lose it
-  EXPECT_EQ(GetCheckState(7340), csOff);
-  ExecuteCommand(7200);
+  ExecuteCommand(cmHeaderFooter);
+  EXPECT_EQ(GetCheckState(cmSameAsPrevious), csOn);
+  ASSERT_TRUE(ExecuteCommand(cmSameAsPrevious));
+  EXPECT_EQ(GetCheckState(cmSameAsPrevious), csOff);
+  ExecuteCommand(cmSameAsPrevious);  // nobody agrees to lose it
+  EXPECT_EQ(GetCheckState(cmSameAsPrevious), csOff);
+  ExecuteCommand(cmHeaderFooter);
 
   Doc.SetCaretAt(0, 1);
-  for (const int kind : {15653, 15652, 15650, 15651}) {
+  for (const int kind : {cmBreakOddPage, cmBreakEvenPage, cmBreakContinuous, cmBreakNextPage}) {
     ASSERT_TRUE(ExecuteCommand(kind));
     EXPECT_EQ(GetCheckState(kind), csOn);
   }
-  for (const int join : {15641, 15642}) {
+  for (const int join : {cmRemoveBreakKeepPrevious, cmRemoveBreakKeepNext}) {
     ASSERT_TRUE(ExecuteCommand(join));
     EXPECT_EQ(Doc.Sections.size(), 1u);
-    EXPECT_EQ(Doc.GetCaretPageSetup().Landscape, join == 15642);
+    EXPECT_EQ(Doc.GetCaretPageSetup().Landscape, join == cmRemoveBreakKeepNext);
     Doc.Undo();
   }
 }
@@ -38,17 +39,17 @@ TEST_F(CommandTest, DropCapsKeepWhatTheDialogLeavesMixed) {
       return request.Lines = 2 + par, true;
     };
     Doc.SetCaretAt(par, 1);
-    ASSERT_TRUE(ExecuteCommand(3595));
+    ASSERT_TRUE(ExecuteCommand(cmInsertDropCap));
   }
   Doc.SelectStory();
-  ExecuteCommand(15131);
+  ExecuteCommand(cmSelectDropCap);
   EXPECT_EQ(Doc.Selection.Count(), 2);
   CommandHost.EditDropCap = [](TDropCapRequest& request, std::u16string_view) { return request.Distance = 90, true; };
-  ExecuteCommand(15130);
+  ExecuteCommand(cmDropCapFormat);
   for (const int par : {0, 1}) {
     EXPECT_EQ(Doc.Pars[par]->GetDropCap()->DropCap.Lines, 2 + par);
     EXPECT_EQ(Doc.Pars[par]->GetDropCap()->DropCap.Distance, 90);
   }
-  ExecuteCommand(15132);
+  ExecuteCommand(cmDeleteDropCap);
   EXPECT_EQ(Doc.FieldObjects.Count(), 0);
 }

@@ -1,5 +1,6 @@
 // What menus, buttons and hints tell of the state of a document.
 #include "tests/commands/CommandWindow.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -70,14 +71,14 @@ TEST_F(CommandTest, MenusFollowTheDocument) {
   EXPECT_EQ(Shown("FOOTNOTE"), "&Notes de bas de page (2)");
   Doc.ClearSelection();
   Doc.SetCaretAt(3, 4);
-  EXPECT_EQ(Shown(*FindMenuItemByCommand(*Popup("TXTFMT"), 150310)),
+  EXPECT_EQ(Shown(*FindMenuItemByCommand(*Popup("TXTFMT"), cmSectionBreakMenu)),
             "&Continu|Page &suivante|Page &paire|+Page &impaire");
   EXPECT_TRUE(Shown("TXTFMT").ends_with("|-|S&aut de section"));
 
   EXPECT_TRUE(Shown("NEW").starts_with("&Document par défaut|-|*&RTF|MS"));
-  EXPECT_FALSE(FindMenuItemByCommand(*Popup("MAIN", mpMenuBar), 1000)->GetDefault());
+  EXPECT_FALSE(FindMenuItemByCommand(*Popup("MAIN", mpMenuBar), cmNewRtf)->GetDefault());
   EXPECT_EQ(Shown("VSCRLBAR"), "M&asquer");
-  EXPECT_TRUE(FindMenuItemByCommand(*Popup("MAIN", mpMenuBar), 6081)->GetChecked());
+  EXPECT_TRUE(FindMenuItemByCommand(*Popup("MAIN", mpMenuBar), cmVerticalScrollBar)->GetChecked());
 }
 
 TEST_F(CommandTest, PasteSaysWhatBecomesOfCopiedCells) {
@@ -88,20 +89,20 @@ TEST_F(CommandTest, PasteSaysWhatBecomesOfCopiedCells) {
   const auto pasteAt = [&](int par) {
     Doc.ClearSelection();
     Doc.SetCaretAt(par, 0);
-    std::string caption = FindMenuItemByCommand(*Popup("CLIPBRD"), 3360)->GetCaption();
+    std::string caption = FindMenuItemByCommand(*Popup("CLIPBRD"), cmPaste)->GetCaption();
     std::erase(caption, '&');
     return caption;
   };
   const auto copy = [&](int selectCommand) {
     pasteAt(0);
-    return ExecuteCommand(selectCommand) && ExecuteCommand(3340);
+    return ExecuteCommand(selectCommand) && ExecuteCommand(cmCopy);
   };
-  ASSERT_TRUE(copy(15953));  // a row
+  ASSERT_TRUE(copy(cmSelectRow));  // a row
   EXPECT_EQ(pasteAt(3), "Coller comme nouvelles lignes\tCtrl+V");
   EXPECT_NE(Shown("PASTEOPTIONS").find("|*Coller comme nouvelles &lignes|Coller les"), std::string::npos);
   EXPECT_EQ(pasteAt(6), "Coller\tCtrl+V");
   EXPECT_EQ(Shown("PASTEOPTIONS"), "Coller selon format &en cours|Collage &spécial...");
-  ASSERT_TRUE(copy(15952));  // a column
+  ASSERT_TRUE(copy(cmSelectColumn));  // a column
   EXPECT_EQ(pasteAt(1), "Coller comme nouvelles colonnes\tCtrl+V");
   EXPECT_EQ(pasteAt(4), "Coller les cellules\tCtrl+V");
 }
@@ -120,52 +121,54 @@ TEST_F(CommandTest, ButtonsShowOnOffOrMixed) {
     return text;
   };
   Doc.SetCaretAt(0, 1);
-  EXPECT_EQ(states({12120, 12162, 12160, 9080, 9081, 9180, 9200, 9320}), "11010000");
+  EXPECT_EQ(states({cmBold, cmUnderlineDouble, cmUnderline, cmAlignLeft, cmAlignCenter, cmSingleSpacing,
+                    cmOneAndHalfSpacing, cmBullets}),
+            "11010000");
   Doc.Select(0, 0, 1, 2);
-  EXPECT_EQ(states({9080, 9081, 9270, 9271}), "???0");
+  EXPECT_EQ(states({cmAlignLeft, cmAlignCenter, cmKeepWithNext, cmKeepLines}), "???0");
   Doc.Select(2, 0, 2, Doc.GetParLength(2));
-  EXPECT_EQ(states({15081, 15082}), "??");
+  EXPECT_EQ(states({cmWrapInline, cmWrapSquare}), "??");
   Doc.ClearSelection();
   Doc.SetCaretAt(0, 1);
   Doc.SelectedShapes = {floating};
-  EXPECT_EQ(states({12120, 9080, 9320, 15082, 15081}), "???10");
+  EXPECT_EQ(states({cmBold, cmAlignLeft, cmBullets, cmWrapSquare, cmWrapInline}), "???10");
 
   // The painter's formats, not those of the text.
   Doc.SelectedShapes.Clear();
-  ASSERT_TRUE(ExecuteCommand(702));
+  ASSERT_TRUE(ExecuteCommand(cmFormatPainter));
   TypingTool.Format = {{cpItalic, 1}};
-  EXPECT_EQ(states({702, 12120, 12140, 9080}), "1?1?");
+  EXPECT_EQ(states({cmFormatPainter, cmBold, cmItalic, cmAlignLeft}), "1?1?");
   CommandHost.ActiveDocument = nullptr;
-  EXPECT_EQ(states({12120, 12140, 9080}), "000");
+  EXPECT_EQ(states({cmBold, cmItalic, cmAlignLeft}), "000");
 }
 
 TEST_F(CommandTest, DetailedHintsSayWhatACommandWouldDo) {
   TDocBuilder(Doc).Text(u"a").Format({{cpSize, 40}}).Par(u"b");
   Open();
-  EXPECT_TRUE(Says(9343, "^d^p^pFait descendre les éléments"));
-  EXPECT_TRUE(Says(200, "Vous travaillez ensuite dans le nouveau fichier."));
-  EXPECT_TRUE(Says(212200, std::string("comme 8") + char(DecimalSeparator) + "5"));
-  EXPECT_TRUE(Says(702, "au point d'insertion actuel."));
-  EXPECT_TRUE(Says(704, "pour activer le mode Surlignage"));
-  ExecuteCommand(705);
-  EXPECT_TRUE(Says(705, "Le mode Couleur de police est actif."));
-  EXPECT_FALSE(Says(704, "^p^pLe mode"));
-  ExecuteCommand(705);
+  EXPECT_TRUE(Says(cmNumberLevelDown, "^d^p^pFait descendre les éléments"));
+  EXPECT_TRUE(Says(cmSaveAs, "Vous travaillez ensuite dans le nouveau fichier."));
+  EXPECT_TRUE(Says(cmSetSize, std::string("comme 8") + char(DecimalSeparator) + "5"));
+  EXPECT_TRUE(Says(cmFormatPainter, "au point d'insertion actuel."));
+  EXPECT_TRUE(Says(cmHighlighter, "pour activer le mode Surlignage"));
+  ExecuteCommand(cmFontColorTool);
+  EXPECT_TRUE(Says(cmFontColorTool, "Le mode Couleur de police est actif."));
+  EXPECT_FALSE(Says(cmHighlighter, "^p^pLe mode"));
+  ExecuteCommand(cmFontColorTool);
 
   Doc.SelectStory();
-  EXPECT_TRUE(Says(212200, "plusieurs tailles"));
-  EXPECT_FALSE(Says(212100, "plusieurs polices"));
-  ExecuteCommand(702);
+  EXPECT_TRUE(Says(cmSetSize, "plusieurs tailles"));
+  EXPECT_FALSE(Says(cmSetFont, "plusieurs polices"));
+  ExecuteCommand(cmFormatPainter);
   TypingTool.Format = {{cpBold, 1}, {cpColor, 0xFF}};
-  EXPECT_TRUE(Says(12120, "Comme le mode \"pinceau à formats\" est actif"));
-  EXPECT_FALSE(Says(12120, "ne fait pas partie"));
-  EXPECT_TRUE(Says(12140, "ne fait pas partie"));
-  EXPECT_FALSE(Says(12140, "non italiques"));
-  EXPECT_TRUE(Says(704, "Pour inclure du surlignage"));
-  EXPECT_TRUE(Says(705, "Pour exclure toute couleur de police"));
+  EXPECT_TRUE(Says(cmBold, "Comme le mode \"pinceau à formats\" est actif"));
+  EXPECT_FALSE(Says(cmBold, "ne fait pas partie"));
+  EXPECT_TRUE(Says(cmItalic, "ne fait pas partie"));
+  EXPECT_FALSE(Says(cmItalic, "non italiques"));
+  EXPECT_TRUE(Says(cmHighlighter, "Pour inclure du surlignage"));
+  EXPECT_TRUE(Says(cmFontColorTool, "Pour exclure toute couleur de police"));
   SetMouseTool(mtNone);
 
-  EXPECT_FALSE(Says(180, "pique-notes"));
+  EXPECT_FALSE(Says(cmSave, "pique-notes"));
   const TFlagScope notes(Doc, {sfClipNotesDoc});
-  EXPECT_TRUE(Says(180, "automatiquement toutes les 3 minute(s)"));
+  EXPECT_TRUE(Says(cmSave, "automatiquement toutes les 3 minute(s)"));
 }

@@ -10,33 +10,33 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
     int Command;
     const char16_t *Before, *After;
   } const cases[] = {
-      {3920, u"[un|deux||trois|quatre]", u"un deux||trois quatre"},
-      {3930, u"[pomme|éclair|Abricot|zeste]|a", u"Abricot|éclair|pomme|zeste|a"},
-      {3931, u"[pomme|éclair|Abricot]|a", u"pomme|éclair|Abricot|a"},
-      {3935, u"un|deux|tr^ois|quatre", u"un|trois|deux|quatre"},
-      {3936, u"un|d[eux|tr]ois|quatre|cinq", u"un|quatre|deux|trois|cinq"},
-      {3935, u"u^n|deux", u"un|deux"},
-      {3936, u"un|deu^x", u"un|deux"},
-      {3980, u"la forêt d'É^mile", u"la forêt D'ÉMILE"},
-      {4000, u"[LA FORÊT] D'ÉMILE", u"la forêt D'ÉMILE"},
-      {4020, u"[La Forêt]", u"lA fORÊT"},
-      {4025, u"[LE VENT. la SNCF roule.]", u"Le vent. La SNCF roule."},
-      {4030, u"[le vent se lève]", u"Le Vent Se Lève"},
-      {4025, u"[bonJOUR à l'ONU de Paris.]", u"Bonjour à l'ONU de Paris."},
-      {4030, u"[l'homme de l'ONU]", u"L'Homme De L'ONU"},
-      {4030, u"[Il dit oui. BONJOUR A TOUS.]", u"Il Dit Oui. Bonjour A Tous."},
-      {3200, u"un [mot]\u00A0: fin", u"un\x0B: fin"},
-      {3220, u"x😀^y", u"xy"},
-      {3280, u"un|de^ux|trois", u"un|trois"},
-      {3300, u"un deux tr^ois", u"ois"},
-      {3320, u"un deux tr^ois|fin", u"un deux tr|fin"},
-      {3240, u"un deux ^trois", u"un trois"},
-      {3260, u"un ^deux trois", u"un trois"},
-      {3220, u"un|^deux", u"undeux"},
-      {3200, u"un^|deux", u"undeux"},
-      {3200, u"un deux^", u"un deux"},
-      {3220, u"^un deux", u"un deux"},
-      {3745, u"un [deux] trois", u"un deux trois"},
+      {cmJoinParagraphs, u"[un|deux||trois|quatre]", u"un deux||trois quatre"},
+      {cmSortAscending, u"[pomme|éclair|Abricot|zeste]|a", u"Abricot|éclair|pomme|zeste|a"},
+      {cmSortDescending, u"[pomme|éclair|Abricot]|a", u"pomme|éclair|Abricot|a"},
+      {cmMoveParagraphsUp, u"un|deux|tr^ois|quatre", u"un|trois|deux|quatre"},
+      {cmMoveParagraphsDown, u"un|d[eux|tr]ois|quatre|cinq", u"un|quatre|deux|trois|cinq"},
+      {cmMoveParagraphsUp, u"u^n|deux", u"un|deux"},
+      {cmMoveParagraphsDown, u"un|deu^x", u"un|deux"},
+      {cmUpperCase, u"la forêt d'É^mile", u"la forêt D'ÉMILE"},
+      {cmLowerCase, u"[LA FORÊT] D'ÉMILE", u"la forêt D'ÉMILE"},
+      {cmInvertCase, u"[La Forêt]", u"lA fORÊT"},
+      {cmSentenceCase, u"[LE VENT. la SNCF roule.]", u"Le vent. La SNCF roule."},
+      {cmTitleCase, u"[le vent se lève]", u"Le Vent Se Lève"},
+      {cmSentenceCase, u"[bonJOUR à l'ONU de Paris.]", u"Bonjour à l'ONU de Paris."},
+      {cmTitleCase, u"[l'homme de l'ONU]", u"L'Homme De L'ONU"},
+      {cmTitleCase, u"[Il dit oui. BONJOUR A TOUS.]", u"Il Dit Oui. Bonjour A Tous."},
+      {cmDelete, u"un [mot]\u00A0: fin", u"un\x0B: fin"},
+      {cmDeleteBackward, u"x😀^y", u"xy"},
+      {cmDeleteLine, u"un|de^ux|trois", u"un|trois"},
+      {cmDeleteToLineStart, u"un deux tr^ois", u"ois"},
+      {cmDeleteToLineEnd, u"un deux tr^ois|fin", u"un deux tr|fin"},
+      {cmDeletePreviousWord, u"un deux ^trois", u"un trois"},
+      {cmDeleteNextWord, u"un ^deux trois", u"un trois"},
+      {cmDeleteBackward, u"un|^deux", u"undeux"},
+      {cmDelete, u"un^|deux", u"undeux"},
+      {cmDelete, u"un deux^", u"un deux"},
+      {cmDeleteBackward, u"^un deux", u"un deux"},
+      {cmInvertSelection, u"un [deux] trois", u"un deux trois"},
   };
   Doc.InitNewDocument();
   Open();
@@ -65,15 +65,15 @@ TEST_F(CommandTest, ATableIsCopiedCutAndPasted) {
   TDocBuilder(Doc).Par(u"avant").Row({u"a", u"b"}).Row({u"c", u"d"}).Par(u"après");
   Open();
   Doc.Select(Doc.GetRowRange(1));
-  ExecuteCommand(3340);
-  EXPECT_TRUE(IsCommandEnabled(3360));
+  ExecuteCommand(cmCopy);
+  EXPECT_TRUE(IsCommandEnabled(cmPaste));
   Doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
-  ExecuteCommand(3360);
+  ExecuteCommand(cmPaste);
   EXPECT_TRUE(Doc.IsInTable(0));
   EXPECT_EQ(Doc.GetTable(0).Rows.size(), 1u);
   Doc.Undo();
   Doc.Select(Doc.GetTableRange(1));
-  ExecuteCommand(3420);  // the table goes, not only its text
+  ExecuteCommand(cmCut);  // the table goes, not only its text
   EXPECT_EQ(Text(0), u"avant");
   EXPECT_EQ(Text(1), u"après");
 }
@@ -83,7 +83,7 @@ TEST_F(CommandTest, SortingOffersToSelectTheDuplicates) {
   Open();
   const TAnswers answers({mrYes});
   Doc.Select(0, 0, 3, 0);
-  ExecuteCommand(3930);
+  ExecuteCommand(cmSortAscending);
   EXPECT_EQ(Doc.Selection, Doc.GetParRange(2));
 }
 
@@ -94,9 +94,9 @@ TEST_F(CommandTest, BookmarksAreVisitedRoundAndRoundOutsideOfHeaders) {
   Doc.Do.InsertBookmark(u"tête");
   Doc.ToggleHeaderFooterEditing();
   Doc.SetCaretAt(1, 3);
-  ExecuteCommand(4511);
+  ExecuteCommand(cmNextBookmark);
   EXPECT_EQ(Doc.LastBookmark, u"un");
-  ExecuteCommand(4510);
+  ExecuteCommand(cmPreviousBookmark);
   EXPECT_EQ(Doc.Caret, (TDocPos{1, 0}));
 }
 
@@ -108,10 +108,10 @@ TEST_F(CommandTest, TypingAtSeveralPlacesEndsOnlyWhenItsBeginningIsUndone) {
   ranges.Add(MakeParFragment(0, 3, 4));
   Doc.SelectRanges(ranges);
   Type(u"xy");
-  ExecuteCommand(3840);
+  ExecuteCommand(cmUndo);
   Type(u"z");
   EXPECT_EQ(Text(), u"xz, xz");
-  ExecuteCommand(3880);
+  ExecuteCommand(cmUndoAll);
   EXPECT_EQ(Text(), u"a, b");
   EXPECT_TRUE(Doc.OvertypePlaces.empty());
 }
@@ -136,7 +136,7 @@ TEST_F(CommandTest, RangesAreProtectedAndFreed) {
                           }));
   Doc.SetCaretAt(0, 3, 0, cfClearSelection);
   ExecuteCommand(cmCopyProtected);
-  ExecuteCommand(3360);
+  ExecuteCommand(cmPaste);
   ExecuteCommand(cmDeleteProtected);
   EXPECT_EQ(Text(), u"un trois deux ");
 }

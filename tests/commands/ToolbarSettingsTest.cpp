@@ -33,7 +33,7 @@ TEST_F(ToolbarSettingsTest, OnlyACustomisedLayoutIsKeptAndItComesBackWhole) {
   layout.BarWidths[13] = 300;
   layout.SideRows[21] = 4;
   layout.SideWidth = 222;
-  layout.CommandLists[8] = {12120, cmBarSeparator, cmSetFont};
+  layout.CommandLists[8] = {cmBold, cmBarSeparator, cmSetFont};
   layout.CommandLists[0].emplace();
   layout.SetComboWidth(8, cmSetFont, 99);
   EXPECT_NE(layout.GetBytes().find(Record(40, {8, 9, 10})), std::string::npos);

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int Style = 209050, FontSize = 212200, Bold = 12120, Cut = 3420;
-
 class ToolbarsTest : public CommandTest {
  protected:
   void SetUp() override {
@@ -74,13 +72,13 @@ class ToolbarsTest : public CommandTest {
 TEST_F(ToolbarsTest, ButtonsRunTheirCommandsAndShowWhatCanBeDone) {
   Type(u"Objet");
   Refresh();
-  EXPECT_FALSE(Bars->FindItem(Cut)->GetEnabled());
+  EXPECT_FALSE(Bars->FindItem(cmCut)->GetEnabled());
   Doc.SelectStory();
   Refresh();
-  EXPECT_TRUE(Bars->FindItem(Cut)->GetEnabled());
-  ClickOn(Bold);
+  EXPECT_TRUE(Bars->FindItem(cmCut)->GetEnabled());
+  ClickOn(cmBold);
   EXPECT_EQ(Doc.CaretCharFormat[cpBold], 1);
-  ClickOn(Cut);
+  ClickOn(cmCut);
   EXPECT_EQ(Text(), u"");
 }
 
@@ -88,72 +86,71 @@ TEST_F(ToolbarsTest, BoxesShowTheSelectionAndChangeIt) {
   Type(u"Objet");
   Doc.SelectStory();
   Refresh();
-  ClickOn(FontSize);
+  ClickOn(cmSetSize);
   Type(u"10,5");
   Refresh();  // does not disturb
-  EXPECT_EQ(TextOf(FontSize), "10,5");
+  EXPECT_EQ(TextOf(cmSetSize), "10,5");
   Key(VK_RETURN);
   EXPECT_EQ(Doc.CaretCharFormat[cpSize], 21);
   EXPECT_TRUE(Form->HasFocus());
   EXPECT_EQ(Text(), u"Objet");
 
-  ExecuteCommand(9060);  // opens the list of styles
+  ExecuteCommand(cmOpenStyleList);  // opens the list of styles
   Run();
   Key(VK_DOWN);
   Key(VK_RETURN);
   Refresh();
   EXPECT_NE(Doc.CaretParFormat[ppStyle], 0);
-  EXPECT_EQ(TextOf(Style), WideToUtf8(Doc.Styles[Doc.CaretParFormat[ppStyle]]->DisplayName));
+  EXPECT_EQ(TextOf(cmSetStyle), WideToUtf8(Doc.Styles[Doc.CaretParFormat[ppStyle]]->DisplayName));
 }
 
 TEST_F(ToolbarsTest, WhatFindsNoRoomShowsWhileTheMouseRestsOnItsBar) {
-  constexpr int smallCaps = 12210;
   Type(u"Objet");
   Doc.SelectStory();
   User.Activate(Main.GetHandle());
-  TCommandBar& bar = BarOf(smallCaps);
+  TCommandBar& bar = BarOf(cmSmallCaps);
   const auto moveTo = [&](POINT point, int ticks) {
     User.MoveTo(point);
     Run();
     Tick(bar, ticks);
   };
-  const POINT inside = Bars->FindItem(Bold)->ClientToScreen({5, 5}), away = Main.ClientToScreen({1100, 250});
-  EXPECT_FALSE(Shows(smallCaps));
+  const POINT inside = Bars->FindItem(cmBold)->ClientToScreen({5, 5}), away = Main.ClientToScreen({1100, 250});
+  EXPECT_FALSE(Shows(cmSmallCaps));
   moveTo(inside, 3);
-  ASSERT_TRUE(Shows(smallCaps));
+  ASSERT_TRUE(Shows(cmSmallCaps));
   EXPECT_FALSE(Bars->IsBandIdle());
   moveTo(away, 3);  // a slip of the hand
-  EXPECT_TRUE(Shows(smallCaps));
-  ClickOn(smallCaps);
+  EXPECT_TRUE(Shows(cmSmallCaps));
+  ClickOn(cmSmallCaps);
   EXPECT_EQ(Doc.CaretCharFormat[cpSmallCaps], 1);
   moveTo(away, 6);
-  EXPECT_FALSE(Shows(smallCaps));
+  EXPECT_FALSE(Shows(cmSmallCaps));
   EXPECT_TRUE(Bars->IsBandIdle());
 }
 
 TEST_F(ToolbarsTest, ContextBarsComeAndGoAndANarrowBandScrollsToThem) {
-  constexpr int tableBar = 19, tableProperties = 16000, create = 100, help = 100000;
-  EXPECT_FALSE(Bars->FindItem(tableProperties));
-  EXPECT_GT(BarOf(help).GetBoundsRect().right, Bars->GetWidth() - 10);
+  constexpr int tableBar = 19;
+  EXPECT_FALSE(Bars->FindItem(cmTableProps));
+  EXPECT_GT(BarOf(cmHelpContents).GetBoundsRect().right, Bars->GetWidth() - 10);
   Main.SetBounds(0, 700, 420, 300);
   Refresh();
-  EXPECT_TRUE(Shows(create));
-  EXPECT_FALSE(Shows(Style));
+  EXPECT_TRUE(Shows(cmNew));
+  EXPECT_FALSE(Shows(cmSetStyle));
   Context = 1 << tableBar;
   Refresh();
-  EXPECT_TRUE(Shows(tableProperties));
-  EXPECT_FALSE(Shows(create));
-  EXPECT_TRUE(Bars->OpenBarItem(FontSize));
+  EXPECT_TRUE(Shows(cmTableProps));
+  EXPECT_FALSE(Shows(cmNew));
+  EXPECT_TRUE(Bars->OpenBarItem(cmSetSize));
   Run();
-  EXPECT_TRUE(Shows(FontSize));
+  EXPECT_TRUE(Shows(cmSetSize));
   Key(VK_ESCAPE);
   EXPECT_TRUE(Form->HasFocus());
 
   GetToolbarManager().BandedLayout.HiddenBars |= 1 << tableBar;
   Main.SetBounds(0, 700, 1200, 300);
   Refresh();
-  EXPECT_TRUE(Shows(create) && Shows(help));
-  EXPECT_FALSE(Bars->FindItem(tableProperties));
+  EXPECT_TRUE(Shows(cmNew) && Shows(cmHelpContents));
+  EXPECT_FALSE(Bars->FindItem(cmTableProps));
 }
 
 TEST_F(ToolbarsTest, TheClassicBarHoldsAllItsButtonsInTwoRows) {
@@ -161,21 +158,21 @@ TEST_F(ToolbarsTest, TheClassicBarHoldsAllItsButtonsInTwoRows) {
   Refresh();
   for (const int command : GetToolbarManager().ClassicLayout.GetCommandList(tbClassic))
     EXPECT_TRUE(command == cmBarLineBreak || Shows(command)) << command;
-  EXPECT_GT(Bars->FindItem(Style)->GetTop(), Bars->FindItem(100000)->GetBoundsRect().bottom);
+  EXPECT_GT(Bars->FindItem(cmSetStyle)->GetTop(), Bars->FindItem(cmHelpContents)->GetBoundsRect().bottom);
 }
 
 TEST_F(ToolbarsTest, ArrowsOfferColoursAndUnderlines) {
   Type(u"Objet");
   Doc.SelectStory();
   Refresh();
-  Choose(12160, {VK_DOWN, VK_DOWN, VK_DOWN, VK_DOWN, VK_RETURN});
+  Choose(cmUnderline, {VK_DOWN, VK_DOWN, VK_DOWN, VK_DOWN, VK_RETURN});
   EXPECT_EQ(Doc.CaretCharFormat[cpUnderline], ulDouble);
 
   ColorPalette = BuiltinPalette();
   GeneralOptions.FontCol = ColorPalette[1];
-  Choose(705, {VK_DOWN, VK_ESCAPE});
+  Choose(cmFontColorTool, {VK_DOWN, VK_ESCAPE});
   EXPECT_EQ(Doc.CaretCharFormat[cpColor], AutoColor);
-  Choose(705, {VK_DOWN, VK_RIGHT, VK_RETURN});
+  Choose(cmFontColorTool, {VK_DOWN, VK_RIGHT, VK_RETURN});
   EXPECT_EQ(Doc.GetCharFormatAtOffset(0, 2)[cpColor], ColorPalette[10]);
   EXPECT_EQ(GeneralOptions.FontCol, ColorPalette[10]);
   EXPECT_EQ(Text(), u"Objet");
@@ -227,8 +224,8 @@ TEST_F(ToolbarsTest, EveryMenuBelowAButtonHasEntriesThatDoSomething) {
   for (int bar = 0; bar < CategoryCount; bar++) {
     for (const int command : GetToolbarManager().BandedLayout.GetCommandList(bar)) {
       if ((!HasDropDownArrow(command) && !IsMenuButton(command)) || HasColorPalette(command)) continue;
-      if (command == 12440 || command == 15900) continue;  // need the user's settings and folders
-      if (command == 15049) continue;                      // offers only what a selected picture can be reduced to
+      if (command == cmLanguage || command == cmInsertTable) continue;  // need the user's settings and folders
+      if (command == cmReduceColors) continue;  // offers only what a selected picture can be reduced to
       const std::unique_ptr<TPopupMenu> menu = BuildDropDown(command, {});
       for (const TMenuItem* item : menu->GetItems()->GetItems()) {
         if (!item->GetVisible() || item->IsSeparator()) continue;
@@ -241,11 +238,11 @@ TEST_F(ToolbarsTest, EveryMenuBelowAButtonHasEntriesThatDoSomething) {
 
 TEST_F(ToolbarsTest, TheGalleryOfColumnsDividesThePage) {
   Type(u"Objet");
-  BuildDropDown(15600, {})->GetItems()->GetItem(3)->Click();  // "Gauche"
+  BuildDropDown(cmColumns, {})->GetItems()->GetItem(3)->Click();  // "Gauche"
   const TSection& section = *Doc.Sections[0];
   ASSERT_EQ(section.Format.ColumnCount, 2);
   EXPECT_NEAR(2 * section.GetColumnExtent(0).Width, section.GetColumnExtent(1).Width, 3);
-  BuildDropDown(15600, {})->GetItems()->GetItem(1)->Click();
+  BuildDropDown(cmColumns, {})->GetItems()->GetItem(1)->Click();
   EXPECT_EQ(Doc.Sections[0]->Format.ColumnCount, 3);
   EXPECT_NEAR(section.GetColumnExtent(0).Width, section.GetColumnExtent(2).Width, 3);
 }

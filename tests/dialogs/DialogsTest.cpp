@@ -1,7 +1,4 @@
 // The dialogs of documents: what is left alone comes back unchanged, what the user chooses arrives.
-// SHOTS=FOLDER writes a picture of each; SCALE=150 draws them larger.
-#include <cstdlib>
-
 #include "commands/CommandHost.h"
 #include "commands/formatting/ListGallery.h"
 #include "commands/tables/TableQuestions.h"
@@ -26,7 +23,6 @@ namespace {
 class TManagers : public testing::Environment {
  public:
   void SetUp() override {
-    if (const char* scale = std::getenv("SCALE")) UIScalePercent = std::atoi(scale);
     InitSettings();
     StartGraphics();
     InitGuiManagers();
@@ -48,12 +44,8 @@ class DialogsTest : public FrameworkTest {
 
   void TearDown() override { EXPECT_FALSE(User.StepsLeft()); }
 
-  // Runs the steps while a dialog is open, after a picture of it.
-  void Steps(const char* name, std::vector<std::function<void()>> steps) {
-    User.Later([name] {
-      if (const char* folder = std::getenv("SHOTS"))
-        TakeScreenshot(GetActiveWindow()).Save(std::string(folder) + '/' + name + ".png");
-    });
+  // Runs the steps while a dialog is open.
+  void Steps(std::vector<std::function<void()>> steps) {
     for (auto& step : steps) User.Later(std::move(step));
   }
   std::function<void()> Key(int key, KeyModifiers modifiers = KeyModifiers::None) {
@@ -73,18 +65,18 @@ TEST_F(DialogsTest, Font) {
   format[cpBold] = Unset;
   format[cpSize] = Unset;
   const TCharFormat before = format;
-  Steps("font", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(EditCharFormat(doc_, format));
   EXPECT_EQ(format, before) << "what is mixed stays so";
 
-  Steps("font2", {Key('T', Alt), Type(u"10,5"), Key('G', Alt), Key('G', Alt), Key(VK_RETURN)});
+  Steps({Key('T', Alt), Type(u"10,5"), Key('G', Alt), Key('G', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(EditCharFormat(doc_, format));
   EXPECT_EQ(format[cpSize], 21);
   EXPECT_EQ(format[cpBold], 0);
   EXPECT_EQ(format[cpItalic], before[cpItalic]);
 
   const TCharFormat given = format;
-  Steps("font3", {Key('G', Alt), Key(VK_ESCAPE)});
+  Steps({Key('G', Alt), Key(VK_ESCAPE)});
   EXPECT_FALSE(EditCharFormat(doc_, format));
   EXPECT_EQ(format, given);
 }
@@ -95,11 +87,11 @@ TEST_F(DialogsTest, Paragraph) {
   format.Set(ppSpaceAfter, AutoSpace);
   format.Set(ppKeepTogether, Unset);
   const TParFormat before = format;
-  Steps("paragraph", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(EditParFormat(doc_, format));
   EXPECT_EQ(format, before);
 
-  Steps("paragraph2", {Key(VK_DOWN), Key('I', Alt), Key(VK_DOWN), Key(VK_RETURN), Key(VK_RETURN)});
+  Steps({Key(VK_DOWN), Key('I', Alt), Key(VK_DOWN), Key(VK_RETURN), Key(VK_RETURN)});
   ASSERT_TRUE(EditParFormat(doc_, format));
   EXPECT_EQ(format[ppAlignment], paCenter);
   EXPECT_EQ(format[ppLineSpacing], 360);
@@ -109,10 +101,10 @@ TEST_F(DialogsTest, Paragraph) {
 TEST_F(DialogsTest, Borders) {
   TParFormat format = DefaultParFormat();
   const TParFormat before = format;
-  Steps("borders", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(EditBorders(doc_, format));
   EXPECT_EQ(format, before);
-  Steps("borders2", {Key('B', Alt), Key(VK_RETURN)});
+  Steps({Key('B', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(EditBorders(doc_, format));
   EXPECT_TRUE(GetBorderSet(format[ppBorders])[sideBottom].IsVisible());
   EXPECT_FALSE(GetBorderSet(format[ppBorders])[sideTop].IsVisible());
@@ -121,11 +113,11 @@ TEST_F(DialogsTest, Borders) {
 TEST_F(DialogsTest, Tabs) {
   int32_t interval = 720;
   int table = Unset;
-  Steps("tabs", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(EditTabs(doc_, interval, table));
   EXPECT_EQ(table, Unset);
   EXPECT_EQ(interval, 720);
-  Steps("tabs2", {Type(u"5"), Key(VK_RETURN)});
+  Steps({Type(u"5"), Key(VK_RETURN)});
   ASSERT_TRUE(EditTabs(doc_, interval, table));
   ASSERT_EQ(TabManager->GetTable(table).Count(), 1);
   EXPECT_EQ(TabManager->GetTable(table)[0].Position, UnitToTwips(500, GetMeasureUnit()));
@@ -136,11 +128,11 @@ TEST_F(DialogsTest, PageSetup) {
   setup.Top = 1000;
   const TPageSetup before = setup;
   TApplyScope scope;
-  Steps("page", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(EditPageSetup(doc_, setup, scope));
   EXPECT_EQ(setup, before);
 
-  Steps("page2", {Key('Y', Alt), Key(VK_RETURN)});
+  Steps({Key('Y', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(EditPageSetup(doc_, setup, scope));
   EXPECT_EQ(setup.Landscape, 1);
   EXPECT_EQ(setup.Width, before.Height);
@@ -149,7 +141,7 @@ TEST_F(DialogsTest, PageSetup) {
 
 TEST_F(DialogsTest, Styles) {
   const int count = doc_.Styles.Count();
-  Steps("styles", {Key('N', Alt), Type(u"Signature"), Key(VK_RETURN), Key(VK_RETURN)});
+  Steps({Key('N', Alt), Type(u"Signature"), Key(VK_RETURN), Key(VK_RETURN)});
   EditStyles(doc_);
   ASSERT_EQ(doc_.Styles.Count(), count + 1);
   EXPECT_GE(doc_.Styles.IndexOfDisplayName(u"Signature"), 0);
@@ -158,9 +150,9 @@ TEST_F(DialogsTest, Styles) {
 
   doc_.Redo();
   doc_.Do.ApplyStyle(count);
-  Steps("styles-renamed", {Key('M', Alt)});
-  Steps("style", {Type(u"Salut"), Key('L', Alt)});
-  Steps("style-list", {Key(VK_RIGHT), Key(VK_RETURN), Key('N', Alt), Key(VK_RETURN), Key('T', Alt), Key(VK_RETURN)});
+  Steps({Key('M', Alt)});
+  Steps({Type(u"Salut"), Key('L', Alt)});
+  Steps({Key(VK_RIGHT), Key(VK_RETURN), Key('N', Alt), Key(VK_RETURN), Key('T', Alt), Key(VK_RETURN)});
   EditStyles(doc_);
   EXPECT_EQ(doc_.Pars[0]->GetStyle()->DisplayName, u"Salut") << "a renamed style keeps its paragraphs";
   ASSERT_TRUE(doc_.Pars[0]->GetList());
@@ -173,11 +165,11 @@ TEST_F(DialogsTest, List) {
   list->AssignLevels(outline);
   int level = 1;
   bool whole = true;
-  Steps("list", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(ExecuteListDialog(doc_, "Liste", list, level, &whole));
   EXPECT_TRUE(list->Equals(outline));
 
-  Steps("list2", {Key('E', Alt), Type(u"%1-%2 100%% %3"), Key('C', Alt), Type(u"4"), Key(VK_RETURN)});
+  Steps({Key('E', Alt), Type(u"%1-%2 100%% %3"), Key('C', Alt), Type(u"4"), Key(VK_RETURN)});
   ASSERT_TRUE(ExecuteListDialog(doc_, "Liste", list, level, &whole));
   EXPECT_EQ(list->Levels[1].NumberText, std::u16string(u"\0-\1 100% %3", 11));
   EXPECT_EQ(list->Levels[1].Start, 4);
@@ -185,9 +177,9 @@ TEST_F(DialogsTest, List) {
 
   list = nullptr;
   level = 0;
-  Steps("list3", {Key(VK_RIGHT), Key('Y', Alt)});
-  Steps("bullet", {Key(VK_RIGHT), Key(VK_RETURN)});
-  Steps("list4", {Key('E', Alt), Key(VK_RETURN)});
+  Steps({Key(VK_RIGHT), Key('Y', Alt)});
+  Steps({Key(VK_RIGHT), Key(VK_RETURN)});
+  Steps({Key('E', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(ExecuteListDialog(doc_, "Liste", list, level, nullptr));
   EXPECT_EQ(list->Levels[0].NumberText, u"◦");
 }
@@ -195,19 +187,19 @@ TEST_F(DialogsTest, List) {
 TEST_F(DialogsTest, BookmarksAndHyperlinks) {
   doc_.Do.InsertBookmark(u"début");
   std::u16string name = u"1er";
-  Steps("bookmark", {Key(VK_RETURN)});
-  Steps("bookmark-refused", {Key(VK_RETURN), Type(u"fin"), Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
+  Steps({Key(VK_RETURN), Type(u"fin"), Key(VK_RETURN)});
   ASSERT_TRUE(CommandHost.AskBookmarkName(doc_, name));
   EXPECT_EQ(name, u"fin");
 
-  Steps("bookmarks", {Key(VK_RETURN)});  // "fin" is none yet
-  Steps("bookmarks-refused", {Key(VK_RETURN), Key(VK_UP), Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});  // "fin" is none yet
+  Steps({Key(VK_RETURN), Key(VK_UP), Key(VK_RETURN)});
   ASSERT_TRUE(ShowBookmarkChooser(doc_, name));
   EXPECT_EQ(name, u"début");
 
   THyperlink link;
   std::optional<std::u16string> text = u"";
-  Steps("hyperlink", {Type(u" exemple.fr"), Key(VK_RETURN)});
+  Steps({Type(u" exemple.fr"), Key(VK_RETURN)});
   ASSERT_TRUE(CommandHost.EditHyperlink(doc_, "Lien", link, text));
   EXPECT_EQ(link.Target, u"exemple.fr");
   EXPECT_EQ(text, link.Target);
@@ -215,19 +207,19 @@ TEST_F(DialogsTest, BookmarksAndHyperlinks) {
 
 TEST_F(DialogsTest, DropCapsAndPageNumbers) {
   TDropCapRequest request{dpDropped, Unset, 0, {}};
-  Steps("dropcap", {Key('M', Alt)});
-  Steps("dropcap2", {Key(VK_RETURN)});
+  Steps({Key('M', Alt)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(ExecuteDropCapDialog(request, u"U"));
   EXPECT_EQ(request.Position, dpInMargin);
   EXPECT_EQ(request.Lines, Unset);
 
   TPageNumberPlace place;
-  Steps("page-numbers", {Key('N', Alt), Key(VK_RETURN)});
+  Steps({Key('N', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(ExecutePageNumberDialog(place));
   EXPECT_TRUE(place.InFooter && !place.OnFirstPage);
 
   TPageNumbering numbering;
-  Steps("numbering", {Key('P', Alt), Key(VK_TAB), Type(u"5"), Key(VK_RETURN)});
+  Steps({Key('P', Alt), Key(VK_TAB), Type(u"5"), Key(VK_RETURN)});
   ASSERT_TRUE(ExecutePageNumFormatDialog(numbering));
   EXPECT_EQ(numbering.Start, 5);
 }
@@ -236,12 +228,12 @@ TEST_F(DialogsTest, TableProperties) {
   doc_.Do.InsertTable(3, 3);
   const auto nextPage = Key(VK_TAB, KeyModifiers::Ctrl);
   TTableProps props = GetTableProps(doc_);
-  Steps("table-props", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(EditTableProps(props, false));
   SetTableProps(doc_, props);
   EXPECT_EQ(doc_.UndoIndex, 0) << "what was left alone changes nothing";
 
-  Steps("table-props2", {nextPage, Key('R', Alt), nextPage, nextPage, Key('I', Alt), Key(VK_RETURN)});
+  Steps({nextPage, Key('R', Alt), nextPage, nextPage, Key('I', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(EditTableProps(props, false));
   EXPECT_EQ(props.HeaderRow, 1);
   EXPECT_FALSE(props.TableLook.Lines[blBetweenRows].IsVisible());
@@ -255,12 +247,11 @@ TEST_F(DialogsTest, PictureFormat) {
   block.Tail.AddTag(tkShape, shape->Handle());
   doc_.Do.InsertBlock(block);
   std::vector<TShapeChange> pictures{{shape, shape->Props}};
-  Steps("picture", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   ASSERT_TRUE(ExecutePictureFormatDialog(pictures));
   EXPECT_EQ(pictures[0].Props, shape->Props);
 
-  Steps("picture2",
-        {Key('L', Alt), Key(VK_TAB), Type(u"250"), Key(VK_TAB, KeyModifiers::Ctrl), Key('E', Alt), Key(VK_RETURN)});
+  Steps({Key('L', Alt), Key(VK_TAB), Type(u"250"), Key(VK_TAB, KeyModifiers::Ctrl), Key('E', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(ExecutePictureFormatDialog(pictures));
   const TShapeProps& props = pictures[0].Props;
   EXPECT_EQ(props.WrapKind, wkSquare);
@@ -269,7 +260,7 @@ TEST_F(DialogsTest, PictureFormat) {
 
 TEST_F(DialogsTest, SmallQuestions) {
   TNewTable table{2, 3};
-  Steps("table", {Type(u"4"), Key(VK_TAB), Key(VK_UP), Key(VK_RETURN)});
+  Steps({Type(u"4"), Key(VK_TAB), Key(VK_UP), Key(VK_RETURN)});
   EXPECT_TRUE(CommandHost.AskNewTable(table));
   EXPECT_EQ(table.Columns, 4);
   EXPECT_EQ(table.Rows, 3);
@@ -277,28 +268,28 @@ TEST_F(DialogsTest, SmallQuestions) {
   table.Converts = true;
   table.CountColumns = [](char16_t separator) { return separator == u',' ? 7 : 1; };
   table.CountRows = [](char16_t, int) { return 2; };
-  Steps("separator", {Key('V', Alt), Key(VK_RETURN)});
+  Steps({Key('V', Alt), Key(VK_RETURN)});
   EXPECT_TRUE(AskNewTable(table));
   EXPECT_EQ(table.Separator, u',');
   EXPECT_EQ(table.Columns, 7);
 
   bool left = true;
-  Steps("cells", {Key(VK_DOWN), Key(VK_RETURN)});
+  Steps({Key(VK_DOWN), Key(VK_RETURN)});
   EXPECT_TRUE(AskDeleteCells(left));
   EXPECT_FALSE(left);
 
   int32_t language = 0x40C;
-  Steps("language", {Key(VK_RETURN)});
+  Steps({Key(VK_RETURN)});
   EXPECT_TRUE(AskLanguage(language));
   EXPECT_EQ(language, 0x40C);
 }
 
 TEST_F(DialogsTest, ZoomTakesAKindOrTheNumberTypedLast) {
   int mode = zmPercent, percent = 100;
-  Steps("zoom", {Key('P', Alt), Key(VK_RETURN)});
+  Steps({Key('P', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(CommandHost.AskZoom(doc_, mode, percent));
   EXPECT_EQ(mode, zmPageWidth);
-  Steps("zoom2", {Type(u"130"), Key(VK_RETURN)});
+  Steps({Type(u"130"), Key(VK_RETURN)});
   ASSERT_TRUE(CommandHost.AskZoom(doc_, mode, percent));
   EXPECT_EQ(std::pair(mode, percent), std::pair(int{zmPercent}, 130));
 }
@@ -312,7 +303,7 @@ TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
   const auto print = [&](std::vector<std::function<void()>> steps) {
     steps.insert(steps.begin(), Key(VK_END));  // the last printer writes files
     steps.push_back(Key(VK_RETURN));
-    Steps("print-chosen", steps);
+    Steps(steps);
     PrintWithDialog(doc);
     std::string words;
     FILE* text = popen(("pdftotext " + file + " -").c_str(), "r");
@@ -327,9 +318,8 @@ TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
 }
 
 TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {
-  Steps("print", {Key('A', Alt), Type(u"1;7"), Key(VK_RETURN)});
-  Steps("print-refused",
-        {[] { EXPECT_EQ(App->ActiveForm->GetCaption(), "Avertissement"); }, Key(VK_RETURN), Key(VK_ESCAPE)});
+  Steps({Key('A', Alt), Type(u"1;7"), Key(VK_RETURN)});
+  Steps({[] { EXPECT_EQ(App->ActiveForm->GetCaption(), "Avertissement"); }, Key(VK_RETURN), Key(VK_ESCAPE)});
   PrintWithDialog(doc_);
   EXPECT_EQ(doc_.Props.Auto.LastPrinted, 0);
 }

@@ -1,4 +1,4 @@
-// From the print dialog to the jobs that a real print server gets. SHOTS=FOLDER writes a picture of each window.
+// From the print dialog to the jobs that a real print server gets.
 #include "document/printing/PrintJob.h"
 #include "formats/Document.h"
 #include "tests/framework/Program.h"
@@ -45,10 +45,6 @@ class PrintersTest : public FrameworkTest {
         if (auto* control = dynamic_cast<TControl*>(part)) shown += "\n" + control->GetCaption();
       }
       EXPECT_NE(shown.find(text), std::string::npos) << text << " in " << shown;
-      static int shots = 0;
-      if (const char* folder = std::getenv("SHOTS")) {
-        TakeScreenshot(GetActiveWindow()).Save(std::string(folder) + "/printer" + std::to_string(++shots) + ".png");
-      }
       for (const int key : keys) User.Key(key, key >= 'A' && key <= 'Z' ? KeyModifiers::Alt : KeyModifiers::None);
     });
   }

@@ -87,9 +87,20 @@ TEST(Lines, Alignment) {
   for (int i = 0; i < 4; i++) {
     doc.Pars[i]->BuildLines(0, 900);
     const TLine& line = *doc.Pars[i]->Lines[0];
-    EXPECT_EQ(std::vector<int32_t>(&line.Positions[0], &line.Positions[line.CharCount + 1]),
-              expected[static_cast<size_t>(i)]);
+    std::vector<int32_t> positions;
+    for (int n = 0; n <= line.CharCount; n++) positions.push_back(line.Positions[n]);
+    EXPECT_EQ(positions, expected[static_cast<size_t>(i)]);
   }
+}
+
+TEST(Lines, PositionsMayLieLeftOfTheColumnOrFarToTheRight) {
+  TLinePositions positions;
+  positions.Assign(std::array{0, 40'000, 65'535});
+  positions.Move(0, -1);
+  positions.Move(2, NoWidthLimit);
+  EXPECT_EQ(positions[0], -1);
+  EXPECT_EQ(positions[1], 40'000);
+  EXPECT_EQ(positions[2], NoWidthLimit + 65'535);
 }
 
 TEST(Lines, Tabs) {
@@ -143,7 +154,7 @@ TEST(Lines, CharactersUnderThePointer) {
   doc.Zoom = 200;
   doc.DpiX *= 2;
   doc.Pars[0]->BuildLines(0, 600);
-  const TList<TLine*>& lines = doc.Pars[0]->Lines;
+  const auto& lines = doc.Pars[0]->Lines;
   EXPECT_EQ(lines[0]->GetPixelX(1), 14);
   EXPECT_EQ(lines[0]->CharIndexAtX(-5), 0);
   EXPECT_EQ(lines[0]->CharIndexAtX(6), 0);

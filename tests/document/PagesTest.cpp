@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "document/layout/DocLayout.h"
+#include "document/layout/Statistics.h"
 #include "tests/helpers/DocBuilder.h"
 
 namespace {
@@ -116,7 +117,7 @@ TEST(Tables, AMergedCellIsDividedAtThePagesEdge) {
   }
   b.Par(u"Suite");
   doc.PaginateAll();
-  const TList<TLine*>& merged = doc.Pars[40]->Lines;
+  const auto& merged = doc.Pars[40]->Lines;
   ASSERT_EQ(doc.PageCount(), 2);
   EXPECT_EQ(merged[0]->Box->Page->PageIndex, 0);
   EXPECT_EQ(merged.Last()->Box->Page->PageIndex, 1);
@@ -168,8 +169,68 @@ TEST(Pages, ALowPageWithAFootnoteComesToAnEnd) {
 
 TEST(Pages, SectionsBeginOnTheirSideOfTheSheet) {
   TDocLayout doc;
-  TDocBuilder(doc).SectionBreak(sbOddPage, u"Un").SectionBreak(sbEvenPage, u"Deux").Par(u"Trois");
+  TDocBuilder b(doc);
+  b.SectionBreak(sbOddPage, u"Un").SectionBreak(sbEvenPage, u"Deux").Par(u"Trois").HeaderFooter(hsHeader, u"Titre");
+  std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[2]->HeaderFooters);
   EXPECT_EQ(LinesPerPage(doc), (Counts{1, 0, 1, 1}));
+  EXPECT_TRUE(doc.Pages[1]->IsEmpty());  // not even a header
+  EXPECT_TRUE(doc.Pages[2]->HeaderBox);
+}
+
+TEST(Pages, LinesAreCountedOnBesideADropCap) {
+  TDocLayout doc;
+  doc.Sections[0]->PageSetup.LineNumberInterval = 1;
+  TDocBuilder(doc).Pars(3, u"Ligne").Field(fkDropCap, 0, {}, u"L").Par(u"igne");
+  doc.PaginateAll();
+  EXPECT_EQ(doc.Pars[3]->Lines.Last()->LineNumber, 4);
+}
+
+TEST(Pages, AllAreCountedWhereverTheLastFootnoteStands) {
+  TDocLayout doc;
+  TDocBuilder(doc).Text(u"Appel").Note(u"Note").Par().Pars(120, u"Ligne");
+  EXPECT_EQ(ComputeStatistics(doc).Pages, 3);
+}
+
+TEST(Pages, ADraftGetsItsLongPagesBackWithoutFloatingShapes) {
+  TDocLayout doc;
+  doc.ViewMode = vmDraftPartial;
+  TDocBuilder b(doc);
+  TShape* shape = b.Pars(400, u"Ligne").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  b.Par();
+  ASSERT_EQ(LinesPerPage(doc).size(), 4u);
+  doc.Shapes.Release(shape);
+  doc.Pars[400]->Relayout(false);
+  doc.Paginate(3, 3);
+  EXPECT_EQ(LinesPerPage(doc), (Counts{401}));
+}
+
+TEST(Shapes, APictureThatBeginsALineBelongsToIt) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  TShape* shape = b.Text(u"Voici ").Shape(40000, 1000);
+  b.Par();
+  shape->FitScale({9071, 14004});
+  EXPECT_LE(shape->GetSize().cx, 9071);
+  shape->Props.ScaleX = 23;
+  doc.PaginateAll();
+  EXPECT_EQ(shape->GetAnchorLine()->Index, 1);
+}
+
+TEST(Shapes, OneStaysWhereItIsPutInAFooter) {
+  for (const int lines : {1, 6}) {  // the text sinks to the footer's bottom, or grows upwards
+    TDocLayout doc;
+    TDocBuilder(doc).Pars(60, u"Ligne");
+    TDocBuilder b(doc, stHeadersFooters);
+    TField* footer = doc.Sections[0]->HeaderFooters[hsFooter] = b.Begin(fkHeaderFooter);
+    TShape* shape = b.FloatingShape(500, 500, wkNone, {0, 0, 500, 500});
+    b.Pars(lines - 1, u"Pied").Special(scParEnd).End(footer).Close({});
+    shape->Props.SetProp(spPosRelV, byText);
+    const RECT place = shape->StoredRect = {2000, 15000, 2500, 15500};
+    doc.PaginateAll();
+    EXPECT_EQ(shape->Rect, place) << lines;
+    doc.Pages[0]->LayoutHeaderFooter(footer);  // as for painting it
+    EXPECT_EQ(shape->Rect, place) << lines;
+  }
 }
 
 TEST(Pages, DraftsHaveOneEndlessPage) {
@@ -247,7 +308,7 @@ TEST(Surface, PagesStandInRows) {
   EXPECT_EQ(doc.GetFitZoom(), 123);  // 980 of 793.7 pixels
   doc.ZoomMode = zmTwoPages;
   doc.ArrangePages();
-  EXPECT_EQ(doc.GetPageRect(0).top, doc.GetPageRect(0).top);
+  EXPECT_LT(doc.GetPageRect(0).top, doc.GetPageRect(1).top);
   EXPECT_EQ(doc.GetPageRect(1).top, doc.GetPageRect(2).top);  // the title page stands alone
 }
 

@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "document/view/PagePainter.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/SpotOptions.h"
 #include "tests/helpers/DocBuilder.h"
 #include "tests/helpers/PictureWindow.h"
 
@@ -96,6 +98,68 @@ TEST(Painting, ScrollingAndPartialPaintsLeaveTheSamePicture) {
     before.Assign(&window.Picture);
     doc.Repaint();
     EXPECT_EQ(CountDifferences(before, window.Picture), 0) << "scrolled to " << y;
+  }
+}
+
+TEST(Painting, ACellIsTintedWholeOnlyWithItsMarkAlsoAfterTyping) {
+  TDocView doc;
+  TDocBuilder(doc).Row({u"", u""}).Par();
+  TPictureWindow window(doc, 1000, 700);
+  doc.Repaint();
+  TContent typed;
+  typed.AddText(u"bonjour");
+  doc.Pars[0]->Content.Insert(0, typed);
+  doc.ParChanged(*doc.Pars[0]);
+  const POINT cell = doc.GetLineOrigin(*doc.Pars[0]->Lines[0]);
+  doc.Select(0, 0, 0, 3);
+  EXPECT_EQ(PixelAt(window.Picture, cell.x + 200, cell.y + 5), 0xFFFFFFu);
+  doc.Select(0, 0, 0, 8);
+  EXPECT_NE(PixelAt(window.Picture, cell.x + 200, cell.y + 5), 0xFFFFFFu);
+}
+
+TEST(Painting, TheSpotLightsTheCaretsLineAlone) {
+  const TValueScope<uint16_t> options(ViewOptions.Spotlight, soDim4);
+  const TValueScope height(ViewOptions.SpotlightH, {});
+  TDocView doc;
+  TDocBuilder(doc).Text(std::u16string(100, u'a')).Special(scLineBreak).Par(u"fin");
+  TPictureWindow window(doc, 1000, 700);
+  doc.SpotMode = true;
+  doc.SetCaretAt(0, 90);
+  doc.Repaint();
+  ASSERT_EQ(doc.Pars[0]->GetLineCount(), 3);
+  for (const TLine* line : doc.Pars[0]->Lines) {
+    const POINT origin = doc.GetLineOrigin(*line);
+    EXPECT_EQ(PixelAt(window.Picture, origin.x - 20, origin.y + 9) == 0xFFFFFFu, line->Index == 1) << line->Index;
+  }
+}
+
+TEST(Painting, CaretAndWindowFollowPagesThatComeAndGo) {
+  TDocView doc;
+  TDocBuilder(doc).Pars(400, u"Ligne");
+  doc.StateFlags.set(sfCaretActive);
+  TPictureWindow window(doc, 1000, 150);
+  doc.SetZoom(10);
+  doc.FreePages();
+  doc.SetCaretAt(0, 0);
+  doc.PaginateAll();  // they all fit in the first row, which is centred
+  EXPECT_EQ(doc.CaretX, doc.GetLineOrigin(*doc.Pars[0]->Lines[0]).x);
+
+  doc.SetZoom(100);
+  doc.ScrollToY(INT32_MAX);
+  doc.TakePars(1, 399);
+  doc.Paginate(0, 0);
+  EXPECT_EQ(doc.ScrollY, doc.ViewHeight - 150);
+}
+
+TEST(Painting, ADrawnCaretIsTheCaretsPicture) {
+  TDocView doc;
+  TDocBuilder(doc).Par();
+  TPictureWindow window(doc, 1000, 700);
+  doc.SetCaretAt(0, 0);
+  doc.Repaint();
+  for (const uint32_t color : {0x000000u, 0xFFFFFFu}) {  // the second call takes it away
+    doc.InvertCaret(window.GetDrawingDC());
+    EXPECT_EQ(PixelAt(window.Picture, doc.CaretX, doc.CaretY + 5), color);
   }
 }
 

@@ -61,6 +61,8 @@ TEST_F(DocFormTest, CodesBecomeCharactersAndBack) {
     Form->ConvertCharCode(item.Code);
     EXPECT_EQ(Text(), std::u16string(item.After)) << item.Code;
   }
+  Form->ConvertCharCode("240");
+  EXPECT_EQ(Doc.Pars[0]->GetChar(1), scOptionalHyphen);
 }
 
 // ---- The caret

@@ -71,6 +71,24 @@ TEST_F(DocFormTest, AnAnchorIsCarriedWithoutItsShape) {
   EXPECT_EQ(shape->AnchorPar->GetIndex(), 0);
 }
 
+TEST_F(DocFormTest, ShiftAddsAShapeInPlaceOfTheTextAndCtrlBesideIt) {
+  TDocBuilder b(Doc);
+  b.Pars(3, u"avant");
+  TShape* shape = b.FloatingShape(3000, 1500, wkSquare, {4000, 0, 7000, 1500});
+  b.Pars(3, u"du texte");
+  Open();
+  const RECT page = shape->PlacedPage->PixelRect, rect = shape->GetPixelRect();
+  for (const KeyModifiers key : {KeyModifiers::Shift, Ctrl}) {
+    User.DoubleClick(Form->GetHandle(), PointOf(0, 2));
+    User.Click(Form->GetHandle(), Form->DocToViewPixels({page.left + rect.left + 50, page.top + rect.top + 50}),
+               MouseButton::Left, key);
+    Run();
+    EXPECT_TRUE(Doc.SelectedShapes.Contains(shape));
+    EXPECT_EQ(Doc.Caret.Par, shape->AnchorPar->GetIndex());
+    EXPECT_EQ(Selected(), key == Ctrl ? u"avant" : u"");
+  }
+}
+
 // The gaps between pages don't grow with the zoom, which shows far down in a document.
 TEST_F(DocFormTest, ZoomingKeepsTheTextUnderTheMouse) {
   TDocBuilder(Doc).Pars(2000, u"Une ligne parmi deux mille autres");

@@ -16,7 +16,7 @@ TEST(DropCaps, AsManyLinesAsAskedStandBesideIt) {
     for (const int lines : {3, 2, 6}) {
       doc.Act([&] { doc.Do.FormatDropCaps({}, Lines(lines)); });
       doc.PaginateAll();
-      const TList<TLine*>& all = doc.Pars[0]->Lines;
+      const auto& all = doc.Pars[0]->Lines;
       const auto beside = [](const TLine* line) { return line->Has(lfBesideShape) && !line->Has(lfDropCapLine); };
       EXPECT_EQ(std::count_if(all.begin(), all.end(), beside), lines) << spacing[ppLineSpacing];
     }

@@ -26,6 +26,7 @@ TEST(TableOfContents, ListsHeadingsWithTheirPages) {
   TNovel doc;
   doc.Act([&] { InsertTableOfContents(doc, Usual()); });
   EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|Le roman\t2|1. Suite\t3|Annexe\t3|");
+  EXPECT_EQ(doc.MakeTitleFromText(u"", true), u"Préface");
   EXPECT_EQ(doc.StoryCounts[stFootnotes], 1);
   EXPECT_EQ(doc.GetIndexEntries().Count(), 1);
   EXPECT_EQ(doc.Pars[1]->GetStyle()->Id, siToc1);
@@ -99,7 +100,7 @@ TEST(TableOfContents, GoesWithOrWithoutItsText) {
 }
 
 TEST(TableOfContents, OfOtherProgramsIsUpdated) {
-  const std::filesystem::path folder = "/work/shared/corpus/rtf";
+  const std::filesystem::path folder = FIXTURES "/../../../shared/corpus/rtf";
   if (!std::filesystem::exists(folder)) GTEST_SKIP();
   int tables = 0;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {

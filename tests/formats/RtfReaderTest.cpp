@@ -1,6 +1,7 @@
 // What RTF becomes: each case is a file and the document that it gives, as text (see DocBuilder.h).
 #include <gtest/gtest.h>
 
+#include "document/model/Pictures.h"
 #include "formats/Document.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/helpers/DocBuilder.h"
@@ -151,9 +152,11 @@ TEST(RtfReader, StylesAndLists) {
 TEST(RtfReader, OldNumberingBecomesOneList) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\pard{\pntext 1.\tab}{\*\pn\pnlvlbody\pnucrm\pnstart1{\pntxta .}}a\par)"
-                            R"({\pntext 2.\tab}b\par\pard{\*\pn\pnlvlblt\pnf1{\pntxtb\'B7}}c\par})"));
+                            R"({\pntext 2.\tab}b\par\pard{\*\pn\pnlvlblt\pnf1{\pntxtb\'B7}}c\par)"
+                            R"(\pard d\par{\*\pn\pnlvlblt{\pntxtb o}}e\par\pard{\*\pn\pndec{\pntxta .}}f\par})"));
   EXPECT_EQ(doc.Pars[1]->GetListNumberText(), u"II. ");
   EXPECT_EQ(doc.Pars[2]->NumberPar->GetText(), u"·\t");
+  EXPECT_EQ(doc.Pars[5]->GetListNumberText(), u"1. ");  // not the bullet of the paragraph before
 }
 
 TEST(RtfReader, TheDefaultFontIsTheOneThatTheFileNames) {
@@ -193,13 +196,14 @@ TEST(RtfReader, Pictures) {
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a{\\*\\shppict{\\pict\\pngblip\\picwgoal300\\pichgoal200\\picscalex5000 " + png +
                             "}}{\\nonshppict{\\pict\\wmetafile8 "
                             "00}}{\\shp{\\*\\shpinst\\shpleft100\\shptop0\\shpright400\\shpbottom50\\shpwr3"
-                            "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv{\\pict\\pngblip " +
+                            "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv{\\pict\\wmetafile8 " +
                             png + "}}}}}\\par}"));
   EXPECT_EQ(DumpPar(*doc.Pars[0]).substr(0, 40), "a{shape}{shape anchor}{/shape anchor}¶");
   ASSERT_EQ(doc.Shapes.Count(), 2);
   const TShapeProps& inText = doc.Shapes[0]->Props;
   EXPECT_EQ(inText.NaturalWidth, 300);
   EXPECT_EQ(inText.ScaleX, 1000);
+  EXPECT_EQ(doc.Shapes[1]->Graphic->Kind, pkPng);  // which the file called a metafile
   EXPECT_EQ(doc.Shapes[1]->Props.NaturalWidth, 15);
   EXPECT_EQ(doc.Shapes[1]->Props.WrapKind, wkNone);
   EXPECT_EQ(doc.Shapes[1]->Props.RelRect.right, 400);

@@ -62,6 +62,8 @@ TEST_F(Environment, Switches) {
   EXPECT_TRUE(HasCmdSwitch(swSettingsFileName));
   EXPECT_FALSE(HasCmdSwitch(swPrint));
   EXPECT_EQ(GetCmdSwitchValue(swSettingsFileName, u"y"), u"/etc/x.ini");
+  CmdArgs.back() = u"x.ini";
+  EXPECT_EQ(GetCmdSwitchValue(swSettingsFileName, u"y"), u"x.ini");
   CmdArgs.pop_back();
   EXPECT_EQ(GetCmdSwitchValue(swSettingsFileName, u"y"), u"y");
 }

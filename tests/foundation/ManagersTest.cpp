@@ -1,6 +1,7 @@
 // Fonts, styles, tab stops, colours and measures.
 #include <gtest/gtest.h>
 
+#include "foundation/core/Host.h"
 #include "foundation/core/System.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
@@ -70,19 +71,24 @@ TEST(Fonts, PairsAreKerned) {
 }
 
 TEST(Fonts, TypedNamesAreChecked) {
-  struct TPrompt : TFontNamePrompt {
-    bool AskUseMissingFont(std::u16string_view) override { return Answer; }
-    void TellNameIsEmpty() override { Told = true; }
-    bool Answer = false, Told = false;
-  } prompt;
+  struct : THost {
+    int ShowOptionalMessageBox(TOptionalMessage, std::string_view, TMessageKind, TMessageButtons) override {
+      return Answer;
+    }
+    int ShowMessageBox(std::string_view, TMessageKind, TMessageButtons) override { return Told = true, mrOk; }
+    int Answer = mrNo;
+    bool Told = false;
+  } user;
+  SetHost(&user);
   int32_t font = Unset;
-  EXPECT_TRUE(FontManager->ValidateFont(font, u"", prompt));
-  EXPECT_FALSE(FontManager->ValidateFont(font, u"Police rare", prompt));
-  prompt.Answer = true;
-  EXPECT_TRUE(FontManager->ValidateFont(font, u"Police rare", prompt));
+  EXPECT_TRUE(FontManager->ValidateFont(font, u""));
+  EXPECT_FALSE(FontManager->ValidateFont(font, u"Police rare"));
+  user.Answer = mrYes;
+  EXPECT_TRUE(FontManager->ValidateFont(font, u"Police rare"));
   EXPECT_EQ(TRegFont::FromHandle(static_cast<uint32_t>(font))->Name, u"Police rare");
-  EXPECT_FALSE(FontManager->ValidateFont(font, u"", prompt));
-  EXPECT_TRUE(prompt.Told);
+  EXPECT_FALSE(FontManager->ValidateFont(font, u""));
+  EXPECT_TRUE(user.Told);
+  SetHost(nullptr);
 }
 
 // --- Styles

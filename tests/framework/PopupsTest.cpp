@@ -173,19 +173,6 @@ TEST_F(PopupsTest, TheExplanationNamesTheAnswersAndOtherBoxesAreNotOptional) {
   GeneralOptions.OptMsgAnswers[5] = 0;
 }
 
-TEST_F(PopupsTest, AQueuedBoxWaitsUntilTheDialogIsClosed) {
-  QueueMessageBox("Plus tard", bkInformation, bbOk);
-  User.Later([&] { ShowQueuedMessageBoxes(); });
-  User.Later([&] { User.Key(VK_ESCAPE); });
-  ShowWarning("D'abord");
-  User.Later([&] {
-    log.push_back(App->ActiveForm->GetCaption());
-    User.Key(VK_RETURN);
-  });
-  ShowQueuedMessageBoxes();
-  EXPECT_EQ(log, TLog{"Information"});
-}
-
 TEST_F(PopupsTest, AFailureWhileAligningLeavesNothingLocked) {
   struct TFailing : TGraphicControl {
     using TGraphicControl::TGraphicControl;
@@ -215,7 +202,7 @@ TEST_F(PopupsTest, AFileDialogTellsWhatHappensInIt) {
   } dialog;
   dialog.Filter = "RTF|*.rtf|Texte|*.txt";
   dialog.InitialDir = top.u16string();
-  dialog.FolderSlot = -1;
+  dialog.FolderSlot = NoFolderSlot;
   dialog.OnFolderChange = [&] { log.push_back(fs::path(dialog.GetFolder()).string()); };
   dialog.OnTypeChange = [&] { log.push_back(std::to_string(dialog.FilterIndex)); };
   dialog.OnSelectionChange = [&] { log.push_back(fs::path(dialog.GetFileName()).string()); };
@@ -232,7 +219,7 @@ TEST_F(PopupsTest, AFileDialogTellsWhatHappensInIt) {
   EXPECT_EQ(dialog.FilterIndex, 1);
 
   dialog.InitialDir = folder.u16string();
-  dialog.FolderSlot = -1;
+  dialog.FolderSlot = NoFolderSlot;
   User.Later([&] { User.Type(u"M. Dupont"), User.Key(VK_RETURN); });
   EXPECT_TRUE(dialog.Execute());
   EXPECT_EQ(fs::path(dialog.FileName), folder / "M. Dupont.rtf");

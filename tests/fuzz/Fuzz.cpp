@@ -14,10 +14,14 @@
 
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
+#include "formats/addresses/AddressBooks.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/StartStop.h"
+#include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
+#include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "foundation/sounds/SoundScheme.h"
@@ -26,8 +30,16 @@
 #include "foundation/streams/Streams.h"
 #include "foundation/streams/XML.h"
 #include "foundation/streams/Zip.h"
+#include "platform/Dictionaries.h"
 #include "platform/Files.h"
 #include "platform/System.h"
+#include "proofing/Completion.h"
+#include "proofing/Hyphenation.h"
+#include "proofing/Proofing.h"
+#include "proofing/SavedSearches.h"
+#include "proofing/autocorrect/LangOptions.h"
+#include "proofing/spelling/Spellchecker.h"
+#include "shell/documents/DocProject.h"
 #include "shell/updates/UpdateDescription.h"
 #include "tests/helpers/Packages.h"
 
@@ -39,7 +51,7 @@ size_t Below(size_t limit) { return limit == 0 ? 0 : chance() % limit; }
 void Damage(std::string& bytes, const std::string& other) {
   for (size_t count = 1 + Below(8); count > 0; --count) {
     const size_t place = Below(bytes.size() + 1), length = Below(1 + Below(200));
-    switch (Below(7)) {
+    switch (Below(9)) {
       case 0:
         bytes.erase(place, length);
         break;
@@ -54,6 +66,10 @@ void Damage(std::string& bytes, const std::string& other) {
         break;
       case 4:
         bytes.insert(place, Below(3000), bytes.empty() ? 'x' : bytes[Below(bytes.size())]);
+        break;
+      case 5:
+      case 6:  // numbers and hexadecimal data stay what they are, with other values
+        bytes.replace(place, 1, 1 + Below(2) * Below(10), "0123456789F-"[Below(12)]);
         break;
       default:
         if (place >= bytes.size()) break;
@@ -136,8 +152,63 @@ void ReadDamagedDoc(const std::string& bytes) {
   ReadDocument(doc.WriteBytes(dfDOC), dfDOC);
 }
 
+constexpr int32_t French = 1036;
+
+std::u16string InFile(const std::u16string& path, std::string_view bytes) {
+  TFileStream(path, CreateNewFile).Write(bytes.data(), std::ssize(bytes));
+  return path;
+}
+
+// The text is enciphered after it was damaged, and half of the files are damaged again.
+void ReadEncrypted(const std::string& bytes) {
+  TDoc source, doc;
+  source.Password = doc.Password = EncryptString("fuzz");
+  if (!source.LoadBytes(bytes)) return;
+  std::string file = source.WriteBytes(dfCOD);
+  if (Below(2) == 0) Damage(file, bytes);
+  doc.LoadFile(InFile(GetTempFolder() + u"fuzz.cod", file));
+}
+
+// The user's dictionary, and the words that he has typed.
+void ReadWordLists(const std::string& bytes) {
+  InFile(GetAppFolder(SpellingFolder) + u"Fuzz (fr).tlx", bytes);
+  InFile(GetAppFolder(SpellingFolder) + u"Mots dactylographiés (fr).txt", bytes);
+  TUserWords own(French);
+  TSpellchecker checker(French, u"", own);
+  TTypedWords typed(French);
+  for (const std::u16string& word : own.Dictionaries().at(0).Words.List()) {
+    checker.CheckWord(word);
+    checker.Suggest(word.substr(1));
+    typed.Complete(word.substr(0, 3), 0);
+  }
+}
+
+// The affixes and the words are given as one file, with a form feed between them.
+void ReadSpellingDictionary(const std::string& bytes) {
+  const size_t cut = std::min(bytes.find('\f'), bytes.size());
+  InFile(GetTempFolder() + u"fuzz.aff", bytes.substr(0, cut));
+  const auto dictionary =
+      TSpellingDictionary::Open(InFile(GetTempFolder() + u"fuzz.dic", bytes.substr(std::min(cut + 1, bytes.size()))));
+  if (dictionary && !dictionary->Knows(u"chevals")) dictionary->Suggest(u"chevals");
+  if (dictionary) dictionary->Stems(u"chevaux");
+}
+
+void ReadSettings(const std::string& bytes) {
+  InFile(GetSettingsFilePath(), bytes);
+  InitSettings();
+  GetOptionsHolder().Load({1920, 1080});
+  StartProofing();
+  GetAutocorrectManager().GetLangOptions(French).FindReplacement(u"(c)");
+  GetHyphManager().GetBreakPositions(French, u"dictionnaire");
+  GetSavedSearches();
+  GetBatches();
+  StopProofing();
+  DoneSettings();
+}
+
 const std::map<std::string, std::function<void(const std::string&)>> Readers = {
     {"rtf", [](const std::string& bytes) { ReadDocument(bytes, dfRTF); }},
+    {"cod", ReadEncrypted},
     {"doc", ReadDamagedDoc},
     {"text", [](const std::string& bytes) { ReadDocument(bytes, dfTXT); }},
     {"html",
@@ -160,9 +231,7 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
      }},
     {"zip",
      [](const std::string& bytes) {
-       const std::u16string path = GetTempFolder() + u"fuzz.zip";
-       TFileStream(path, CreateNewFile).Write(bytes.data(), static_cast<int64_t>(bytes.size()));
-       const TUnpackedZip zip(path);
+       const TUnpackedZip zip(InFile(GetTempFolder() + u"fuzz.zip", bytes));
        std::string content;
        for (const std::u16string& name : zip.Names()) zip.Read(name, content);
      }},
@@ -178,13 +247,30 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
     {"wave", [](const std::string& bytes) { DecodeWave(bytes); }},
     {"sounds",
      [](const std::string& bytes) {
-       const std::u16string path = GetTempFolder() + u"fuzz.asn";
-       TFileStream(path, CreateNewFile).Write(bytes.data(), static_cast<int64_t>(bytes.size()));
-       TSoundScheme scheme(path);
+       TSoundScheme scheme(InFile(GetTempFolder() + u"fuzz.asn", bytes));
        for (int event = 0; event <= esTargetReached; event++) scheme.GetEventData(event);
      }},
     {"update", [](const std::string& bytes) { ReadUpdateDescription(bytes); }},
-    {"settings", [](const std::string& bytes) { TSettingsStorage().Parse(bytes); }},
+    {"settings", ReadSettings},
+    {"project", [](const std::string& bytes) { ListProjectEntries(bytes, u"/media/key/texts/", u"/media/key"); }},
+    {"words", ReadWordLists},
+    {"spelling", ReadSpellingDictionary},
+    {"hyphens",
+     [](const std::string& bytes) {
+       const auto patterns = THyphenPatterns::Open(InFile(GetTempFolder() + u"fuzz.dic", bytes));
+       if (patterns) patterns->FindBreaks(u"l'électricité");
+     }},
+    {"addresses",
+     [](const std::string& bytes) {
+       const TAddresses addresses = LoadAddressBook(InFile(GetTempFolder() + u"fuzz.txt", bytes));
+       for (const std::u16string& address : addresses) CleanAddress(address);
+     }},
+    {"csv",
+     [](const std::string& bytes) {
+       const std::vector<TCsvRecord> records = ParseCsv(bytes);
+       for (const TCsvRecord& record : records)
+         FillAddressPattern(u"<Nom> <Prénom>\r\n<>\r\n<Ville", records[0], record);
+     }},
     {"pictures",
      [](const std::string& bytes) {
        TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
@@ -200,6 +286,10 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
 }  // namespace
 
 int main(int count, char** words) {
+  // The user's own settings and word lists have no part in it.
+  const std::string home = NativePath(GetTempFolder());
+  for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME"}) setenv(name, home.c_str(), 1);
+  CreateFolderPath(ExtractFilePath(GetSettingsFilePath()));
   StartGraphics();
   InitGuiManagers();
   const auto reader = count > 3 ? Readers.find(words[1]) : Readers.end();

@@ -145,6 +145,15 @@ TEST_F(Controls, ListSelectsByMouseKeysAndLetters) {
   EXPECT_EQ(Sent(LBN_SELCHANGE), 3);
 }
 
+TEST_F(Controls, ABlankGoesOnWithTheNameTypedIntoAList) {
+  HWND list = Make(u"LISTBOX", LBS_NOTIFY, 200, 100);
+  Fill(list, LB_ADDSTRING, {u"Arial", u"Noto Sans", u"Noto Serif"});
+  user.Click(list, {10, 5});
+  user.Type(u"noto se");
+  RunMessages();
+  EXPECT_EQ(SendMessage(list, LB_GETCURSEL, 0, 0), 2);
+}
+
 TEST_F(Controls, AListOfManySelectsRangesAndSingles) {
   HWND list = Make(u"LISTBOX", LBS_NOTIFY | LBS_EXTENDEDSEL, 200, 200);
   Fill(list, LB_ADDSTRING, {u"0", u"1", u"2", u"3", u"4", u"5"});

@@ -68,6 +68,19 @@ int Count(UINT message) { return static_cast<int>(Order({message}).size()); }
 
 }  // namespace
 
+TEST_F(Windows, TheLastResortMessageStandsOverItsOwner) {
+  RECT owner, box;
+  GetWindowRect(frame, &owner);
+  user.Later([&] {
+    GetWindowRect(GetActiveWindow(), &box);
+    user.Key(VK_RETURN);
+  });
+  EXPECT_EQ(MessageBoxW(frame, u"Erreur", u"", MB_OK), IDOK);
+  EXPECT_LT(box.right - box.left, owner.right - owner.left);
+  EXPECT_NEAR(box.left + box.right, owner.left + owner.right, 1);
+  EXPECT_NEAR(box.top + box.bottom, owner.top + owner.bottom, 1);
+}
+
 TEST_F(Windows, TypedTextReachesTheFieldWithFocus) {
   HWND edit = MakeChild(u"EDIT", 10, 10, 200, 24);
   SetFocus(edit);

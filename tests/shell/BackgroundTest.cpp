@@ -10,6 +10,7 @@
 #include "platform/Session.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -134,7 +135,7 @@ TEST_F(ShellTest, OccurrencesAreCountedAndPreviewsShownInPauses) {
   ASSERT_TRUE(Documents.OpenFile(WriteFile("pages.rtf", Pages(40))));
   TDoc& doc = *ActiveDocument();
   Form.UserActive();
-  ExecuteCommand(3760);  // the word
+  ExecuteCommand(cmSelectWord);  // the word
   Wait(99);
   EXPECT_FALSE(doc.HasOccurrences());
   Wait(1);
@@ -145,6 +146,6 @@ TEST_F(ShellTest, OccurrencesAreCountedAndPreviewsShownInPauses) {
   EXPECT_EQ(doc.Selection.Count(), 1);
   Wait(1);
   EXPECT_EQ(doc.Selection.Count(), 39);
-  ExecuteCommand(12120);  // for what the user had selected
+  ExecuteCommand(cmBold);  // for what the user had selected
   EXPECT_EQ(doc.Selection.Count(), 1);
 }

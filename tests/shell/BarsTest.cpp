@@ -5,6 +5,7 @@
 #include "foundation/text/Units.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -98,7 +99,7 @@ TEST_F(ShellTest, ToolbarsComeWithWhatTheCaretIsIn) {
   EXPECT_EQ(shown(), 0u);
   doc.Do.InsertTable(2, 2);
   EXPECT_EQ(shown(), table);
-  ExecuteCommand(9320);
+  ExecuteCommand(cmBullets);
   EXPECT_EQ(shown(), table | bullets);
 }
 

@@ -84,6 +84,13 @@ TEST_F(BoardTest, BookmarksDeletedTogetherReturnTogether) {
   EXPECT_EQ(list.GetCount(), 4);
 }
 
+TEST_F(BoardTest, TheBookmarkThatOneGoesToIsChosen) {
+  TDoc& doc = Open(Bookmark("a") + Bookmark("b") + Bookmark("c"), pnBookmarks);
+  doc.GoToBookmark(u"c", false);
+  Form.UpdateUI();
+  EXPECT_EQ(ListOf(pnBookmarks).GetSelection(), std::vector{2});
+}
+
 TEST_F(BoardTest, LinksFollowARenamedBookmark) {
   TDoc& doc = Open(Bookmark("ici") + R"({\field{\*\fldinst HYPERLINK \\l "ici"}{\fldrslt voir}})", pnBookmarks);
   TAnswers answers({mrOk, mrOk, mrYes});
@@ -224,6 +231,30 @@ TEST_F(FindPageTest, TooManyMatchesAndBadPatternsAreTold) {
   EXPECT_EQ(Search(u"[a").GetCount(), 0);
   EXPECT_NE(ListOf(pnFind).EmptyText, "Aucun résultat.");
   EXPECT_NE(ListOf(pnFind).EmptyText, "");
+}
+
+// The clock of the background work runs while it works, so that its slices end.
+TEST_F(FindPageTest, ALongSearchGivesWayAndFindsWhatLiesAcrossItsSteps) {
+  TDoc& doc = Open(Repeated("le chat dort sur le mur\\par ", 1500), pnFind);
+  Form.Background.Clock = [] { return Time += 5; };
+  TFindReplaceForm::Get().SetText(fsFind, u"chat dort sur le mur^ple");
+  Form.UpdateUI();
+  Time += 400;
+  App->OnIdle();
+  EXPECT_TRUE(BoardPagesWantSteps());
+  doc.Do.DeleteText({{0, 0}, {500, 0}});  // under its feet
+  for (int i = 0; i < 10; i++) Settle();
+  EXPECT_EQ(ListOf(pnFind).GetCount(), 999);
+}
+
+TEST_F(BoardTest, EscapeStopsAReplacementThatStillSearches) {
+  TDoc& doc = Open(Repeated("le chat dort sur le mur\\par ", 1500), pnBookmarks);
+  TFindReplaceForm::Get().SetText(fsFind, u"chat");
+  User.Type(u"a");
+  User.Key(VK_ESCAPE);
+  TFindReplaceForm::Get().RunAction(faReplaceAll);
+  Settle();
+  EXPECT_TRUE(TextOf(doc).starts_with(u"ale chat dort"));
 }
 
 TEST_F(BoardTest, TheStatusBarCountsTheSelectedWord) {

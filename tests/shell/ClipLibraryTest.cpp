@@ -1,6 +1,7 @@
 // Inserts on the control board, and the previews of files.
 #include <sys/stat.h>
 
+#include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "platform/Files.h"
 #include "shell/documents/ClipNotes.h"
@@ -104,6 +105,30 @@ TEST_F(ClipLibraryTest, OnlyOrdinaryFilesArePreviewed) {
     }
   }
   EXPECT_TRUE(answers.Asked.empty());
+}
+
+TEST_F(ClipLibraryTest, ThePasswordOfAPreviewOpensItsFileOnce) {
+  TDoc secret;
+  secret.LoadBytes("{\\rtf1 secret}");
+  secret.Password = EncryptString("sesame");
+  const std::u16string file = WriteFile("secret.cod", secret.WriteBytes(dfCOD));
+  uint8_t mode = pvContents;
+  TForm form(nullptr);
+  auto* panel = new TFilePreviewPanel(&form, &mode);
+  panel->SetParent(&form);
+  panel->ShowFile(file, AnyFormat);
+  ASSERT_TRUE(!panel->IsValid() && Says(*panel->Properties, u"crypté"));
+  User.Later([&] {
+    User.Type(u"sesame");
+    User.Key(VK_RETURN);
+  });
+  panel->Properties->OnLinkClick({}, {}, false);
+  EXPECT_TRUE(panel->IsValid());
+
+  ASSERT_TRUE(Documents.OpenFile(file));
+  Documents.CloseAll();
+  User.Later([&] { User.Key(VK_ESCAPE); });
+  EXPECT_FALSE(Documents.OpenFile(file));
 }
 
 TEST_F(ClipLibraryTest, ClearedNotesHaveTheStylesOfTheTemplate) {

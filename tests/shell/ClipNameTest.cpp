@@ -43,7 +43,7 @@ TEST_F(ClipNameTest, ThreeLettersListTheClipsAndEnterInsertsOne) {
   const std::u16string before = Line();
   EXPECT_EQ(Type(u"*ab"), 0u);
   EXPECT_EQ(Type(u"c"), 2u);
-  Key(VK_DOWN);
+  Key(VK_UP);  // round to the last
   Key(VK_RETURN);
   EXPECT_EQ(Line(), before + u"Premier");
   EXPECT_FALSE(Doc->HasSelection());

@@ -7,6 +7,7 @@
 #include "platform/Clipboard.h"
 #include "shell/documents/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/finding/FindForm.h"
 
 namespace {
@@ -38,13 +39,13 @@ class ClipboardTest : public ShellTest {
 TEST_F(ClipboardTest, TheBestFormatThatCanBeReadIsPasted) {
   TDoc& doc = NewText(u"");
   Offer({Rtf("{\\rtf1\\b riche}"), Text(u"pur")});
-  ExecuteCommand(3360);
-  ExecuteCommand(3380);
+  ExecuteCommand(cmPaste);
+  ExecuteCommand(cmPasteInCurrentFormat);
   Offer({Rtf("{\\rtf1}"), Text(u"secours")});
-  ExecuteCommand(3360);
+  ExecuteCommand(cmPaste);
   EXPECT_EQ(TextOf(doc), u"riche pur secours ");
   Offer({{RegisterClipboardFormatW(u"Autre chose"), "rien"}});
-  EXPECT_FALSE(IsCommandEnabled(3360));
+  EXPECT_FALSE(IsCommandEnabled(cmPaste));
 }
 
 TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) {
@@ -52,13 +53,13 @@ TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) 
   const auto page = [&](const std::string& body) { return std::pair(html, "StartHTML:14\r\n" + body); };
   TDoc& doc = NewText(u"");
   Offer({page("<b>gras</b>"), Text(u"pur")});
-  ExecuteCommand(3360);
+  ExecuteCommand(cmPaste);
   Offer({page("<span></span>"), Text(u"secours")});
-  ExecuteCommand(3360);
+  ExecuteCommand(cmPaste);
   EXPECT_EQ(TextOf(doc), u"gras secours ");
 
   doc.Select(doc.GetMainTextRange());
-  ExecuteCommand(3340);
+  ExecuteCommand(cmCopy);
   EXPECT_NE(GetClipboardManager().Read(clHtml)->Data.find("<b>gras"), std::string::npos);
 
   const std::pair<UINT, std::string> png = {RegisterClipboardFormatW(u"PNG"), "..."};
@@ -72,7 +73,7 @@ TEST_F(ClipboardTest, CopiedFilesAreInserted) {
   TDoc& doc = NewText(u"ancien");
   doc.SelectStory();
   Offer({{CF_HDROP, WideToUtf8(WriteFile("copie.txt", "nouveau")) + '\0'}});
-  ExecuteCommand(3360);
+  ExecuteCommand(cmPaste);
   EXPECT_EQ(TextOf(doc), u"nouveau ");
 }
 
@@ -80,7 +81,7 @@ TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {
   TDoc& doc = NewText(u"");
   doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(PathFromNative(FIXTURES "/pictures/bmp24.bmp"))});
   doc.Select(0, 0, 0, 1);
-  ExecuteCommand(3420);
+  ExecuteCommand(cmCut);
   ASSERT_EQ(doc.Shapes.Count(), 0);
   EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clRtf, clBitmap}));
   EXPECT_TRUE(doc.Paste(*GetClipboardManager().Read(clBitmap)));
@@ -91,7 +92,7 @@ TEST_F(ClipboardTest, AnInsertedPictureLeavesTheFontAloneAndIsRemembered) {
   TDoc& doc = NewText(u"");
   const TCharFormat before = doc.GetCharFormatAt(doc.Caret);
   const std::u16string file = PathFromNative(FIXTURES "/pictures/bmp24.bmp");
-  ExecuteParamCommand(3600, {file});
+  ExecuteParamCommand(cmInsertPicture, {file});
   doc.Do.TypeText(u"a");
   for (const TCharProp prop : {cpFont, cpSize}) EXPECT_EQ(doc.GetCharFormatAt({0, 2})[prop], before[prop]);
   ASSERT_GT(InsertPicsList.Count(), 0);
@@ -103,7 +104,7 @@ TEST_F(ClipboardTest, CutRowsGoAndOfferTheirWaysBack) {
   TDoc& doc = NewText(u"");
   doc.Do.InsertTable(3, 2);
   doc.Select(doc.GetRowRange(0));
-  ExecuteCommand(3420);
+  ExecuteCommand(cmCut);
   ASSERT_EQ(doc.GetTable(0).Rows.size(), 2u);
   EXPECT_FALSE(IsCommandEnabled(pmNewColumns));
   for (const int command : {pmNewRows, pmCells, pmCellContent}) EXPECT_TRUE(ExecuteCommand(command));
@@ -121,15 +122,15 @@ TEST_F(ClipboardTest, TheHistoryKeepsTheLastContents) {
   GetClipboardManager().PasteHistoryItem(1);
   EXPECT_EQ(doc.Pars.Count(), 2);
   EXPECT_EQ(history[0].Caption, u"\"deux\"");
-  ExecuteCommand(355);
+  ExecuteCommand(cmClearHistory);
   EXPECT_TRUE(history.empty());
 }
 
 TEST_F(ClipboardTest, TextOfAnEncryptedDocumentNeedNotStayBehind) {
   TDoc& doc = NewText(u"secret");
   doc.Format = dfCOD;
-  ExecuteCommand(3740);
-  ExecuteCommand(3340);
+  ExecuteCommand(cmSelectAll);
+  ExecuteCommand(cmCopy);
   const TAnswers no({IDNO});
   EXPECT_TRUE(GetClipboardManager().QueryClose());
   EXPECT_FALSE(GetClipboardManager().HasPastableContent());
@@ -137,30 +138,30 @@ TEST_F(ClipboardTest, TextOfAnEncryptedDocumentNeedNotStayBehind) {
 
 TEST_F(ClipboardTest, ClipNotesCollectPiecesAndLast) {
   TDoc& doc = NewText(u"un deux");
-  EXPECT_FALSE(IsCommandEnabled(3480));
+  EXPECT_FALSE(IsCommandEnabled(cmPasteClipNotes));
   doc.Select(0, 0, 0, 2);
-  ExecuteCommand(3440);
+  ExecuteCommand(cmCopyToClipNotes);
   doc.Select(0, 3, 0, 7);
-  ExecuteCommand(3445);
-  ExecuteCommand(3485);
+  ExecuteCommand(cmCutToClipNotes);
+  ExecuteCommand(cmClipNotesCollect);
   Offer({Text(u"ailleurs")});
-  ExecuteCommand(3485);
+  ExecuteCommand(cmClipNotesCollect);
   EXPECT_EQ(TextOf(*GetClipNotesBank().Doc), u"un deux ailleurs ");
   GetClipNotesBank().Doc->Undo();
 
   for (int shown = 0; shown < 2; shown++) {
-    ExecuteCommand(6400);
+    ExecuteCommand(cmClipNotes);
     App->ProcessMessages();
     ASSERT_EQ(ActiveDocument(), GetClipNotesBank().Doc.get());
-    ExecuteCommand(6400);
+    ExecuteCommand(cmClipNotes);
     App->ProcessMessages();
   }
   GetClipNotesBank().Save();
   FreeClipNotesBank();
-  ASSERT_TRUE(ExecuteCommand(3480));
+  ASSERT_TRUE(ExecuteCommand(cmPasteClipNotes));
   EXPECT_EQ(TextOf(doc), u"un un deux ");
-  ASSERT_TRUE(ExecuteCommand(3460));
-  EXPECT_FALSE(IsCommandEnabled(3480));
+  ASSERT_TRUE(ExecuteCommand(cmClearClipNotes));
+  EXPECT_FALSE(IsCommandEnabled(cmPasteClipNotes));
   GetClipNotesBank().Doc->Undo();
   EXPECT_EQ(TextOf(*GetClipNotesBank().Doc), u"un deux ");
 }
@@ -213,12 +214,12 @@ TEST_F(ClipboardTest, ASearchKeepsToSelectedParagraphsUntilTheCaretMoves) {
 
 TEST_F(ClipboardTest, SymbolsAndDatesAreInserted) {
   TDoc& doc = NewText(u"");
-  ExecuteCommand(3580);
+  ExecuteCommand(cmInsertSymbol);
   for (const int key : {VK_RIGHT, VK_RIGHT, VK_RETURN, VK_ESCAPE}) User.Key(key);
   App->ProcessMessages();
   EXPECT_EQ(TextOf(doc), u"£ ");
   DateTimeFormats.AutoUpdate = true;
-  ExecuteCommand(3560);
+  ExecuteCommand(cmInsertTime);
   doc.UpdateFieldIndex();
   ASSERT_EQ(doc.Fields.Count(), 1);
   EXPECT_TRUE(doc.Fields[0]->Code.starts_with(u"TIME \\@ \""));

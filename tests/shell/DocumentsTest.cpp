@@ -13,6 +13,7 @@
 #include "shell/Startup.h"
 #include "shell/documents/DocProject.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 
 TEST_F(ShellTest, NewDocumentTakesTyping) {
   TDoc* doc = Documents.NewDocument();
@@ -197,6 +198,16 @@ TEST_F(ShellTest, ProjectTakesOverADocumentThatIsOpen) {
   SetProjectFile(u"");
 }
 
+TEST_F(ShellTest, ProjectLeavesTheClipNotesOpen) {
+  ExecuteCommand(cmClipNotes);
+  Documents.NewDocument();
+  WriteFile("seul.rtf", "{\\rtf1 Un\\par}");
+  ASSERT_TRUE(OpenProject(WriteFile("projet.vdpr", "seul.rtf")));
+  EXPECT_EQ(Documents.Docs.Count(), 2);
+  EXPECT_EQ(GetCheckState(cmClipNotes), csOn);
+  SetProjectFile(u"");
+}
+
 TEST_F(ShellTest, ProjectFindsItsDocumentsOnADriveThatIsMountedElsewhere) {
   std::filesystem::create_directory(Folder / "livre");
   const std::u16string drive = Folder.u16string(), chapter = WriteFile("livre/un.rtf", "");
@@ -237,9 +248,9 @@ TEST_F(ShellTest, SavedClosedAndReopenedLooksTheSame) {
   User.Type(u"Chère forêt,");
   Wait();
   doc.Select(0, 0, 0, 5);
-  for (const int command : {12120, 9081}) ExecuteCommand(command);  // bold, centred
+  for (const int command : {cmBold, cmAlignCenter}) ExecuteCommand(command);  // bold, centred
   doc.SetCaretAt(0, 12, INT32_MAX, cfClearSelection);
-  ExecuteCommand(3000);
+  ExecuteCommand(cmInsertParagraph);
   doc.Do.InsertTable(2, 3);
   doc.Do.TypeText(u"cellule");
   doc.SetCaretAt(0, 0);
@@ -251,7 +262,7 @@ TEST_F(ShellTest, SavedClosedAndReopenedLooksTheSame) {
   };
   const std::vector<DWORD> before = picture();
   ASSERT_GT(std::set(before.begin(), before.end()).size(), 20u);
-  ExecuteCommand(140);
+  ExecuteCommand(cmClose);
   ASSERT_TRUE(Documents.OpenFile(name));
   EXPECT_TRUE(picture() == before);
 }
@@ -274,7 +285,7 @@ TEST_F(ShellTest, ClosingAProjectAsksAboutEveryModifiedDocument) {
   const auto close = [&](std::vector<int> answers) {
     TAnswers user(std::move(answers));
     User.Later([&] { User.Key('N', KeyModifiers::Alt); });  // the project itself is not to be saved
-    ExecuteCommand(1315);
+    ExecuteCommand(cmCloseProject);
     Wait();
     return user.Asked.size();
   };

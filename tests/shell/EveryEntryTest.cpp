@@ -8,6 +8,7 @@
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/menus/MenuResources.h"
 
@@ -37,9 +38,9 @@ const TPlace Places[] = {
 // These leave the program: they end it, or start the desktop's file manager, mail program or browser.
 // And 645 stays open, and lets no other command run; Escape alone never ends 620.
 bool Leaves(int id) {
-  return id == 122 || id == 620 || id == 645 || (id >= 300 && id <= 325) || id == 360 || id == 101120 || id == 101121;
+  return id == cmShowBackups || id == cmPersonalize || id == cmCustomizeToolbars ||
+         (id >= cmEmail && id <= cmZipAndEmailAll) || id == cmQuit || id == cmWebSite || id == cmNews;
 }
-constexpr int Print = 280, FullScreen = 7000;
 
 // False when the document shows that the reason is wrong.
 bool MayBeTrue(std::string_view reason, TDoc& doc) {
@@ -102,7 +103,7 @@ class EveryEntryTest : public ShellTest, public testing::WithParamInterface<TPla
       EXPECT_TRUE(Documents.OpenFile(file_ = WriteFile("lettre.rtf", Letter)));
       doc = ActiveDocument();
       doc->SetCaretAt(LastPar, 0);
-      ExecuteParamCommand(3600, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+      ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
       step_ = doc->GetLastOperationId();
     }
     SetMouseTool(mtNone);
@@ -143,10 +144,10 @@ TEST_P(EveryEntryTest, RunsOrIsDisabledForATrueReason) {
     if (Leaves(id)) continue;
     UpdateMenu(*Form.GetMenu(), mpMenuBar);
     const TViewOptions view = ViewOptions;
-    ASSERT_NO_THROW(Choose(id, id == Print ? VK_ESCAPE : GetParam().Answer));
+    ASSERT_NO_THROW(Choose(id, id == cmPrint ? VK_ESCAPE : GetParam().Answer));
     Wait();
     ASSERT_TRUE(IsWindowEnabled(Form.GetHandle()));
-    if (GetCheckState(FullScreen) == csOn) ExecuteCommand(FullScreen);
+    if (GetCheckState(cmFullScreen) == csOn) ExecuteCommand(cmFullScreen);
     ViewOptions = view;
   }
 }
@@ -158,4 +159,7 @@ TEST_F(ShellTest, AltInADocumentUnderlinesTheLettersOfTheMenuBar) {
   User.KeyDown(VK_MENU);
   Wait();
   EXPECT_FALSE(Form.Perform(WM_QUERYUISTATE) & UISF_HIDEACCEL);
+  User.Later([&] { User.Key(VK_ESCAPE); });  // out of the menu bar, to which Alt alone leads
+  User.KeyUp(VK_MENU);
+  RunMessages();
 }

@@ -8,12 +8,12 @@
 TEST_F(ShellTest, FullScreenShowsOnlyTheTextAndPutsEveryWindowBack) {
   std::vector<std::pair<TDocForm*, RECT>> windows;
   for (int i = 0; i < 3; i++) windows.emplace_back(&Documents.FormOf(*Documents.NewDocument(-1, {})), RECT{});
-  ExecuteCommand(90000);  // a cascade
+  ExecuteCommand(cmCascade);  // a cascade
   App->ProcessMessages();
   for (auto& [window, place] : windows) GetWindowRect(window->GetHandle(), &place);
   TDocForm& active = Documents.FormOf(*Documents.Active);
 
-  ASSERT_TRUE(ExecuteCommand(7000));
+  ASSERT_TRUE(ExecuteCommand(cmFullScreen));
   App->ProcessMessages();
   EXPECT_EQ(active.ViewRect, (RECT{0, 0, Form.GetWidth(), Form.GetHeight()}));
 

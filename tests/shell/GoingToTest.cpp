@@ -43,7 +43,7 @@ TEST_F(ShellTest, BrowsingSelectsTheObjectsOfOneKind) {
       R"(\outlinelevel0 Titre{\chftn}{\footnote\pard\chftn  Note {\field{\*\fldinst NUMPAGES}{\fldrslt 1}}}\par\pard\par\par})")));
   TDoc& doc = *ActiveDocument();
   doc.SetCaretAt(3, 0);
-  ExecuteParamCommand(3600, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
   const TFragment picture = MakeCharFragment(3, 0);
   doc.SetCaretAt(2, 0);
   doc.Paste(TPasteData::FromRtf(doc.WriteRanges(picture)));

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int FirstPaneTab = 150230, LastPaneTab = 150240;
+constexpr int FirstPaneTab = cmPaneTab, LastPaneTab = FirstPaneTab + 10;
 
 // Lines and holders of sub-menus do nothing themselves.
 void CollectEntries(const TMenuItem& holder, std::set<int>& commands, std::set<int>& others) {
@@ -25,7 +25,8 @@ void CollectEntries(const TMenuItem& holder, std::set<int>& commands, std::set<i
 
 std::set<int> ListNamedCommands() {
   // Marks of lists, bounds of ranges, and the buttons that the list dialog runs itself.
-  std::set<int> ids, others = {cmLastDateFormat, cmLinkStyleList, cmUnlinkStyleList};
+  std::set<int> ids, others = {cmLastNewFormat, cmLastDateFormat, cmFirstWithParam};
+  for (const int id : Numbers(cmAddToListGallery, cmUnlinkStyleList)) others.insert(id);
   for (const std::string_view name : ListResources("menus")) {
     TPopupMenu menu;
     LoadMenuResource(menu, name);

@@ -5,12 +5,14 @@
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
 #include "foundation/core/Restart.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsFile.h"
 #include "foundation/settings/RecentFiles.h"
-#include "foundation/settings/ViewBits.h"
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/options/InterfaceColor.h"
 #include "ui/dialogs/options/OptionsDialog.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
@@ -246,13 +248,24 @@ TEST_F(OptionsTest, OnlySettingsAreImportedAndOnlyWhenTheProgramEnds) {
   EXPECT_TRUE(GetRestartCommand().empty());
 }
 
+TEST_F(OptionsTest, ExportedFoldersFollowTheUserToAnotherHome) {
+  const TValueScope chosen(BackupFolder, Folder.u16string() + u"/mes sauvegardes/");
+  const std::u16string exported = WriteFile("export.ini", "");
+  ASSERT_TRUE(ExportSettings(GlobalOptions, exported));
+  TSettingsStorage file(exported);
+  file.OpenSection("LoadSave");
+  setenv("HOME", "/home/autre", 1);
+  EXPECT_EQ(file.ReadPath("BackupFolder"), u"/home/autre/mes sauvegardes/");
+  setenv("HOME", Folder.c_str(), 1);
+}
+
 TEST_F(OptionsTest, FactorySettingsAreGivenUpWithTheQuestionAboutADocument) {
   Documents.NewDocument();
   User.Type(u"mot");
   Wait();
   TAnswers answers({mrCancel});
   Press("&Rétablir et redémarrer");
-  ExecuteCommand(647);
+  ExecuteCommand(cmFactorySettings);
   EXPECT_EQ(answers.Asked.size(), 1u);
   EXPECT_FALSE(App->QuitPosted);
   EXPECT_TRUE(GetRestartCommand().empty());

@@ -5,6 +5,7 @@
 #include "commands/menus/CommandMenus.h"
 #include "foundation/settings/ColorModes.h"
 #include "tests/shell/desktop/Controls.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/keys/HotKeyDialogs.h"
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr int Bold = 12120, Italic = 12140;
 constexpr TKeyWord CtrlG = MakeKeyWord(ssCtrl, 'G'), CtrlAltF9 = MakeKeyWord(ssCtrl | ssAlt, VK_F1 + 8);
 constexpr KeyModifiers Ctrl = KeyModifiers::Ctrl, CtrlAlt = KeyModifiers::Ctrl | KeyModifiers::Alt;
 
@@ -65,7 +65,7 @@ TEST_F(OwnKeysTest, AKeyGoesToAnotherCommandAndComesBack) {
   TAnswers answers({mrNo, mrYes});
   ThenSelect("Police", "Italique");
   ThenAssign('G', Ctrl);
-  User.Later([this] { EXPECT_EQ(Keys.FindCommand(CtrlG), Bold); });
+  User.Later([this] { EXPECT_EQ(Keys.FindCommand(CtrlG), cmBold); });
   ThenClick("Attribuer");
   ThenClick("Supprimer");  // the first of the two
   RunDialog("OK");
@@ -74,8 +74,8 @@ TEST_F(OwnKeysTest, AKeyGoesToAnotherCommandAndComesBack) {
 
   THotKeyManager restarted;
   restarted.LoadOverrides(Keys.SaveOverrides());
-  EXPECT_EQ(restarted.FindCommand(CtrlG), Italic);
-  EXPECT_EQ(GetCommandHint(Italic, hfHotKey), "Italique (Ctrl+G)");
+  EXPECT_EQ(restarted.FindCommand(CtrlG), cmItalic);
+  EXPECT_EQ(GetCommandHint(cmItalic, hfHotKey), "Italique (Ctrl+G)");
   AddCommandKey(cmStatistics, CtrlAltF9);
   UpdateMenu(*Form.GetMenu(), mpMenuBar);
   EXPECT_TRUE(FindMenuItemByCommand(*Form.GetMenu(), cmStatistics)->GetCaption().ends_with("...\tCtrl+Alt+F9"));
@@ -84,7 +84,7 @@ TEST_F(OwnKeysTest, AKeyGoesToAnotherCommandAndComesBack) {
   ThenSelect("Toutes les commandes", "Gras");
   ThenClick("Rétablir les originaux");
   RunDialog("OK");
-  EXPECT_EQ(Keys.FindCommand(CtrlG), Bold);
+  EXPECT_EQ(Keys.FindCommand(CtrlG), cmBold);
   EXPECT_EQ(std::ranges::count(GetAssignedHotKeys(), TAssignedKey{"Ctrl+G", "Gras", false}), 1);
 }
 
@@ -107,7 +107,7 @@ TEST_F(OwnKeysTest, CancelGivesEveryOwnerItsKeyBack) {
   });
   RunDialog("Annuler");
   EXPECT_NE(answers.Asked.at(2).find("'Arial' symbole #169"), std::string::npos);
-  EXPECT_EQ(Keys.FindCommand(CtrlG), Bold);
+  EXPECT_EQ(Keys.FindCommand(CtrlG), cmBold);
   EXPECT_EQ(Keys.FindValueKey(symbol), CtrlAltF9);
   EXPECT_EQ(GetFormatPalette().Templates[0].Key, ofTemplate);
 }
@@ -151,10 +151,9 @@ TEST_F(OwnKeysTest, TheKeyOfTheNextMistakeWorksInTheSpellingMenu) {
 }
 
 TEST_F(OwnKeysTest, AFieldDropsThePaletteWhichCanGrowAndBeEmptied) {
-  constexpr TDocColor Own = 0x123456, Second = 0x7F000000;
-  TQuestionForm form("Couleur");
+  constexpr TDocColor Own = 0x123456;
+  TQuestionForm form("");
   auto* box = new TColorBox(&form, Own, "Automatique");
-  box->AddSpecial({Second, "Aucun(e)"});
   int changes = 0;
   box->OnChange = [&](TComponent*) { changes++; };
   form.Arrange(InColumn({box}));
@@ -169,10 +168,10 @@ TEST_F(OwnKeysTest, AFieldDropsThePaletteWhichCanGrowAndBeEmptied) {
     EXPECT_EQ(box->GetProperty(), ColorPalette[65]);
   });
   keys({VK_HOME, VK_F4, VK_DOWN, VK_RETURN});
-  User.Later([&] { EXPECT_EQ(box->GetProperty(), Second); });
+  User.Later([&] { EXPECT_EQ(box->GetProperty(), ColorPalette[1]); });
   for (const char* button : {"Annuler", "OK"}) {
     Then(VK_F4);
-    for (int i = 0; i < 11; i++) Then(VK_DOWN);
+    for (int i = 0; i < 10; i++) Then(VK_DOWN);
     keys({VK_RIGHT, VK_RETURN});  // "Modifier..."
     User.Later([] { EXPECT_EQ(ColorPalette.size(), 74u); });
     for (int i = 0; i < 73; i++) Then('S', KeyModifiers::Alt);

@@ -9,6 +9,8 @@
 #include "foundation/settings/SpotOptions.h"
 #include "tests/helpers/PictureWindow.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
+#include "ui/docwindow/MouseTools.h"
 
 namespace {
 
@@ -99,16 +101,15 @@ TEST_F(PageAndViewTest, TheSpotLightsTheWholeRowOfSelectedCells) {
 }
 
 TEST_F(PageAndViewTest, TheViewFindsWhatIsSelected) {
-  constexpr int ShowSelection = 8050;
   TDoc& doc = Open(R"(a\page b\page c{\shp{\*\shpinst\shpleft0\shptop0\shpright900\shpbottom900\shpwr2)"
                    R"({\sp{\sn shapeType}{\sv 75}}{\sp{\sn pib}{\sv )" +
                    RedPicture() + R"(}}}}\page d\par)");
   doc.PaginateAll();
   doc.SelectedShapes.Add(doc.Shapes[0]);
-  ASSERT_TRUE(IsCommandEnabled(ShowSelection));
-  ExecuteCommand(ShowSelection);
+  ASSERT_TRUE(IsCommandEnabled(cmShowOtherSelection));
+  ExecuteCommand(cmShowOtherSelection);
   EXPECT_GT(doc.ScrollY, doc.Pages[1]->PixelRect.top);
-  EXPECT_FALSE(IsCommandEnabled(ShowSelection));
+  EXPECT_FALSE(IsCommandEnabled(cmShowOtherSelection));
 
   doc.SelectedShapes.Clear();
   doc.ScrollToY(0);
@@ -127,15 +128,29 @@ TEST_F(PageAndViewTest, StatisticsNameTheEncoding) {
 }
 
 TEST_F(PageAndViewTest, ThePageNumberDialogStartsFromTheSettings) {
-  constexpr int InsertPageNumbers = 15750;
   Documents.NewDocument();
   const TValueScope<std::function<bool(TPageNumberPlace&)>> dialog(CommandHost.AskPageNumberPlace, [](auto& place) {
     EXPECT_TRUE(place.InFooter && place.Alignment == pgRight && place.OnFirstPage);
     place = {false, pgLeft, true};
     return true;
   });
-  ExecuteCommand(InsertPageNumbers);
+  ExecuteCommand(cmInsertPageNumbers);
   EXPECT_TRUE(std::ranges::equal(GeneralOptions.InsPgNum, std::array{0, 0, 1}));
+}
+
+TEST_F(PageAndViewTest, ThePreviewHasAToolOfItsOwn) {
+  Open("mot");
+  SetMouseTool(mtHighlighter);
+  ExecuteCommand(cmPrintPreview);
+  EXPECT_EQ(GetMouseTool(), mtMagnifier);
+  SetMouseTool(mtHand);
+  Documents.NewDocument();
+  Wait();
+  EXPECT_EQ(GetMouseTool(), mtHighlighter);
+  ExecuteCommand(cmPrintPreview);
+  EXPECT_EQ(GetMouseTool(), mtHand);
+  ASSERT_TRUE(SaveSettings());
+  EXPECT_NE(LoadFileBytes(GetSettingsFilePath()).find("MouseMode=1"), std::string::npos);
 }
 
 TEST_F(PageAndViewTest, AnErrorWhileAPageIsMadeLeavesACopyOfTheText) {

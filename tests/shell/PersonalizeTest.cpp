@@ -7,6 +7,7 @@
 #include "shell/personalize/Personalize.h"
 #include "shell/personalize/PersonalizeForm.h"
 #include "tests/shell/desktop/Controls.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ TEST_F(PersonalizeTest, CancelledItLeavesEverythingAsItWas) {
   OpenDocuments(3);
   TDoc* active = Documents.Docs[1];
   Documents.Activate(*active);
-  ExecuteCommand(8100);
+  ExecuteCommand(cmDraftView);
   Wait();
   const std::string settings = Settings(), model = LoadFileBytes(Template());
   TAnswers answers({mrNo, mrYes});

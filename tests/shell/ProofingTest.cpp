@@ -176,7 +176,7 @@ TEST_F(ProofingTest, ATextOf64CharactersIsNoCompletion) {
 
 TEST_F(ProofingTest, ASmallPictureBecomesABullet) {
   TDoc& doc = Open("");
-  ExecuteParamCommand(3600, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
   doc.SetCaretAt(0, 1, 0, cfClearSelection);
   Type(u" Un\r");
   ASSERT_TRUE(doc.Pars[1]->GetList());

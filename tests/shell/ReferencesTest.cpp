@@ -1,5 +1,4 @@
 // The commands of notes, fields, contents, index, addresses and envelopes, with their dialogs.
-// SHOTS=FOLDER writes a picture of each.
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
 #include "editing/pages/Envelopes.h"
@@ -38,12 +37,6 @@ class ReferencesTest : public ShellTest {
   TStep Type(std::u16string text) {
     return [this, text] { User.Type(text); };
   }
-  static TStep Shot(std::string name) {
-    return [name] {
-      if (const char* folder = std::getenv("SHOTS"))
-        TakeScreenshot(GetActiveWindow()).Save(folder + ("/" + name) + ".png");
-    };
-  }
   static TList<TField*> All(TDoc& doc, TFieldType type) {
     return doc.CollectFields(doc.GetMainTextRange(), fkField, type);
   }
@@ -54,7 +47,7 @@ class ReferencesTest : public ShellTest {
 
 TEST_F(ReferencesTest, CommandsActOnTheTableAtTheCaret) {
   TDoc& doc = Open(R"(\s1 Un\par\pard Texte\par)");
-  Run(cmInsertToc, {Shot("toc"), Key(VK_RETURN)});
+  Run(cmInsertToc, {Key(VK_RETURN)});
   doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
   Run(cmInsertToc, {Key('T', Alt), Key(VK_RETURN)});
   GeneralOptions.TocField = TGeneralOptions().TocField;
@@ -84,10 +77,10 @@ TEST_F(ReferencesTest, WordsAreMarkedAndIndexed) {
   TDoc& doc = Open(R"(Le chat dort.\par Un chat\par Fin\par)");
   TAnswers answers({mrOk, mrCancel, mrYes});
   doc.SetCaretAt(0, 4);
-  Run(cmNewIndexEntry, {Key('S', Alt), Type(u"noir"), Shot("entry"), Key('T', Alt)});
+  Run(cmNewIndexEntry, {Key('S', Alt), Type(u"noir"), Key('T', Alt)});
   EXPECT_EQ(answers.Asked.at(0), "Nouvelles entrées ajoutées : 2");
   doc.SetCaretAt(2, 0);
-  Run(cmInsertIndex, {Key('L', Alt), Key('D', Alt), Shot("index"), Key(VK_RETURN)});
+  Run(cmInsertIndex, {Key('L', Alt), Key('D', Alt), Key(VK_RETURN)});
   GeneralOptions.INDEX_Instr = TGeneralOptions().INDEX_Instr;
   EXPECT_EQ(ParText(doc, 4), u"noir\t1");
   doc.SetCaretAt(0, 0);
@@ -105,8 +98,7 @@ TEST_F(ReferencesTest, NotesAreInsertedVisitedAndReferredTo) {
   Run(cmInsertFootnote);  // back
   EXPECT_EQ(doc.Caret, (TDocPos{0, 8}));
   doc.SetCaretAt(0, 2);
-  Run(cmNotesDialog,
-      {Key('C', Alt), Type(u"5"), Key('R', Alt), Key(VK_TAB), Type(u"*"), Shot("notes"), Key(VK_RETURN)});
+  Run(cmNotesDialog, {Key('C', Alt), Type(u"5"), Key('R', Alt), Key(VK_TAB), Type(u"*"), Key(VK_RETURN)});
   EXPECT_EQ(ParText(doc, 1), u"* ");
   EXPECT_EQ(doc.Sections[0]->FootnoteOptions.StartAt, 5);
   doc.Undo();
@@ -126,7 +118,7 @@ TEST_F(ReferencesTest, NotesAreInsertedVisitedAndReferredTo) {
 
   doc.SetCaretAt(0, 0);
   std::vector<TStep> steps(5, Key(VK_DOWN));
-  steps.insert(steps.end(), {Key(VK_TAB), Key(VK_DOWN), Shot("field"), Key(VK_RETURN)});
+  steps.insert(steps.end(), {Key(VK_TAB), Key(VK_DOWN), Key(VK_RETURN)});
   Run(cmInsertField, steps);
   EXPECT_TRUE(ParText(doc, 0).starts_with(u"5Un"));
   Run(cmEditField, {Key('H', Alt), Key(VK_RETURN)});
@@ -170,19 +162,18 @@ TEST_F(ReferencesTest, TheCalculatorCopiesOrShowsWhatIsWrong) {
 
 TEST_F(ReferencesTest, AddressesComeFromACsvFileIntoALetterAndOntoItsEnvelope) {
   TAddresses addresses;
-  Expect({Shot("csv"), Key('I', Alt)});
+  Expect({Key('I', Alt)});
   ASSERT_TRUE(ExecuteCsvImportDialog(ParseCsv("Nom,Rue\nZoé,\"3, rue des Lilas\"\nÉric,1 quai Bas\n"), addresses));
   SaveAddressBook(AddressBookFile(u"Amis"), addresses);
-  Run(cmAddressBooks, {Shot("books"), Key(VK_ESCAPE)});
+  Run(cmAddressBooks, {Key(VK_ESCAPE)});
 
   TDoc& doc = Open(R"(Fin\par)");
-  Run(cmInsertAddresses, {Key(VK_DOWN, KeyModifiers::Shift), Shot("addresses"), Key(VK_RETURN)});
+  Run(cmInsertAddresses, {Key(VK_DOWN, KeyModifiers::Shift), Key(VK_RETURN)});
   EXPECT_EQ(doc.GetRangeText(doc.GetMainTextRange()), u"Éric\r\n1 quai Bas\r\n\r\nZoé\r\n3, rue des Lilas\r\nFin\r\n");
 
   doc.Select(3, 0, 4, 16);
   const TStep nextPage = Key(VK_TAB, KeyModifiers::Ctrl);
-  Run(cmEnvelopes, {Key('X', Alt), Key(VK_TAB), Type(u"Jo"), Shot("envelope"), nextPage, Shot("envelope2"), nextPage,
-                    Shot("envelope3"), Key('J', Alt)});
+  Run(cmEnvelopes, {Key('X', Alt), Key(VK_TAB), Type(u"Jo"), nextPage, nextPage, Key('J', Alt)});
   const TEnvelope envelope = ReadEnvelope(doc, doc.Caret.Par).value();
   EXPECT_EQ(envelope.Address, u"Zoé\r\n3, rue des Lilas");
   EXPECT_EQ(envelope.ReturnAddress, u"Jo");

@@ -6,6 +6,7 @@
 #include "shell/documents/SaveCommands.h"
 #include "shell/documents/Templates.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 
 namespace {
 
@@ -119,16 +120,16 @@ TEST_F(SavingTest, BackupFavouriteAndDeletionByCommand) {
   TDoc& doc = Open("fugace.rtf", "{\\rtf1 a\\par}");
   const std::u16string name = doc.FileName;
   doc.Do.TypeText(u"pas encore enregistr");
-  ASSERT_TRUE(ExecuteCommand(235));
+  ASSERT_TRUE(ExecuteCommand(cmCreateBackup));
   const std::vector<TBackup> backups = ListBackups();
   const auto backup = std::ranges::find(backups, u"fugace.rtf", &TBackup::Name);
   ASSERT_NE(backup, backups.end());
   EXPECT_NE(LoadFileBytes(backup->Path).find("pas encore"), std::string::npos);
-  for (int i = 0; i < 2; i++) ASSERT_TRUE(ExecuteCommand(1260));
+  for (int i = 0; i < 2; i++) ASSERT_TRUE(ExecuteCommand(cmAddFavorite));
   ASSERT_EQ(ListFiles(FavoritesFolder()).size(), 1u);
   EXPECT_EQ(ResolveShortcut(ListFiles(FavoritesFolder())[0]), name);
   TAnswers user({IDYES});
-  ASSERT_TRUE(ExecuteCommand(170));
+  ASSERT_TRUE(ExecuteCommand(cmCloseAndDelete));
   EXPECT_TRUE(Documents.Docs.IsEmpty());
   EXPECT_FALSE(GetFileInfo(name).Exists);
 }

@@ -28,6 +28,10 @@ class ShellTest : public testing::Test {
     std::filesystem::permissions(Folder, std::filesystem::perms::owner_all);
     for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "HOME"})
       setenv(name, Folder.c_str(), 1);
+    if (std::getenv("DARK")) {  // for pictures: see tests/helpers/InspectDialogs.cpp
+      std::filesystem::create_directories(Folder / "gtk-3.0");
+      WriteFile("gtk-3.0/settings.ini", "gtk-application-prefer-dark-theme=true\n");
+    }
     StartWindowsUnit();
     StartProgram();
     // Text stays as it is typed, and nothing checks it: ProofingTest.cpp switches these on again.
@@ -48,6 +52,7 @@ class ShellTest : public testing::Test {
   }
   void TearDown() override {
     Documents.CloseAll();
+    User.Activate(nullptr);  // else the next program of this process would never hear that it is the active one
     App->ProcessMessages();
   }
 

@@ -7,6 +7,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/System.h"
 #include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/forms/PopupForms.h"
 #include "ui/framework/menus/MenuResources.h"
@@ -40,7 +41,7 @@ TEST_F(ShellTest, SideBySideScrollsTogetherAndGivesTheWindowsBack) {
   TDoc &other = *Documents.Docs[0], &first = *Documents.Docs[1];
   for (TDoc* doc : Documents.Docs) doc->PaginateAll();
   other.SetZoom(150);
-  ASSERT_TRUE(ExecuteCommand(90400));
+  ASSERT_TRUE(ExecuteCommand(cmSideBySide));
   App->ProcessMessages();
   TDocForm &left = Documents.FormOf(first), &right = Documents.FormOf(other);
   EXPECT_EQ(ActiveDocument(), &first);
@@ -51,22 +52,22 @@ TEST_F(ShellTest, SideBySideScrollsTogetherAndGivesTheWindowsBack) {
   SyncSideBySide();
   EXPECT_EQ(other.ScrollY, 400);
 
-  ExecuteCommand(90401);  // each by itself, then together again at the new distance
+  ExecuteCommand(cmScrollTogether);  // each by itself, then together again at the new distance
   other.ScrollToY(500);
   SyncSideBySide();
-  ExecuteCommand(90401);
-  ExecuteCommand(90406);
+  ExecuteCommand(cmScrollTogether);
+  ExecuteCommand(cmSwapSideBySide);
   EXPECT_EQ(right.GetLeft(), 0);
   first.ScrollToY(200);
   SyncSideBySide();
   EXPECT_EQ(other.ScrollY, 300);
 
-  ExecuteCommand(90402);
+  ExecuteCommand(cmOneAboveTheOther);
   EXPECT_EQ(left.GetLeft(), 0);
   EXPECT_NEAR(left.GetTop(), right.GetHeight(), 1);
-  ExecuteCommand(90403);
+  ExecuteCommand(cmOneBesideTheOther);
   right.SetWindowState(wsMaximized);
-  ExecuteCommand(90405);
+  ExecuteCommand(cmResetSideBySide);
   EXPECT_EQ(right.GetWidth(), left.GetWidth());
 
   Documents.Unregister(first);
@@ -80,15 +81,15 @@ TEST_F(ShellTest, SideBySideAsksWhichOfSeveral) {
   for (int i = 0; i < 3; i++) Documents.NewDocument();
   User.Later([&] { User.Key(VK_DOWN); });
   User.Later([&] { User.Key(VK_RETURN); });
-  ExecuteCommand(90400);
+  ExecuteCommand(cmSideBySide);
   EXPECT_EQ(GetSideBySidePartner(*Documents.Docs[2]), Documents.Docs[1]);
-  ExecuteCommand(90407);
+  ExecuteCommand(cmCloseSideBySide);
   EXPECT_FALSE(IsSideBySide());
   User.Later([&] { User.Key(VK_HOME); });
   User.Later([&] { User.Key(VK_RETURN); });
-  ExecuteCommand(90100);
+  ExecuteCommand(cmChooseWindow);
   EXPECT_EQ(ActiveDocument(), Documents.Docs[0]);
-  ExecuteCommand(90160);
+  ExecuteCommand(cmFirstWindowState);
   EXPECT_EQ(Documents.FormOf(*ActiveDocument()).GetWindowState(), wsNormal);
 }
 
@@ -96,13 +97,13 @@ TEST_F(ShellTest, OnlyWhatWasMinimizedTogetherComesBack) {
   for (int i = 0; i < 3; i++) Documents.NewDocument();
   const auto state = [&](int index) { return Documents.FormOf(*Documents.Docs[index]).GetWindowState(); };
   Documents.FormOf(*Documents.Docs[0]).SetWindowState(wsMinimized);
-  ExecuteCommand(90060);
-  EXPECT_FALSE(IsCommandEnabled(90060));
-  ExecuteCommand(90080);
+  ExecuteCommand(cmMinimizeAll);
+  EXPECT_FALSE(IsCommandEnabled(cmMinimizeAll));
+  ExecuteCommand(cmRestoreAll);
   EXPECT_EQ(state(0), wsMinimized);
   EXPECT_EQ(state(1), wsNormal);
   EXPECT_EQ(state(2), wsMaximized);
-  EXPECT_FALSE(IsCommandEnabled(90080));
+  EXPECT_FALSE(IsCommandEnabled(cmRestoreAll));
 }
 
 TEST_F(ShellTest, MenusListFavoritesRecentFilesAndWindows) {

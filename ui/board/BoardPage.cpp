@@ -16,12 +16,6 @@ namespace {
 std::array<TPageFactory, PaneCount> factories;
 std::array<TBoardPage*, PaneCount> pages;
 
-class TEmptyPage : public TBoardPage {
- public:
-  using TBoardPage::TBoardPage;
-  void Refresh(TDoc&) override {}
-};
-
 void SetPageKeyForwarding(TWinControl& control) {
   control.HotKeysEnabled = true;
   for (TWinControl* child : control.WindowChildren) SetPageKeyForwarding(*child);
@@ -75,7 +69,7 @@ TBoardPage* FindPage(TPane pane) { return pages[pane]; }
 
 TBoardPage& EnsurePage(TPane pane, TComponent* owner) {
   if (!pages[pane]) {
-    pages[pane] = (factories[pane] ? factories[pane] : NewPage<TEmptyPage>)(owner);
+    pages[pane] = factories[pane](owner);
     SetPageKeyForwarding(*pages[pane]);
   }
   return *pages[pane];

@@ -22,17 +22,30 @@ constexpr int ButtonsPerRow = 7;
 constexpr int Margin = 6, HeaderHeight = 30, HeaderButton = 20, TitleHeight = 32, CardRadius = 8, CardPadding = 4;
 
 const std::vector<int> PaneCommandRows[PaneCount] = {
-    /* headings       */ {6582, 6583, 6570, 6571, 6575, 6580, 6581},
-    /* bookmarks      */ {4537, 4532, 4533, 4536, 4534, 4535, 4530},
-    /* index          */ {5301, 5305, 5310, 5303, 5315, 5316, 5320},
-    /* sections       */ {15670, 15664, 15662, 15663, 15661},
-    /* styles         */ {9600, 9601, 9610, 9609, 9625, 9615, 9620},
-    /* lists          */ {9332, 9333, 9334, 9335, 9331, 9330},
-    /* formatting     */ {17000, 17001, 17002, 17005},
-    /* selections     */ {5350, 5351, 5352, 5353, 5354, 5355},
+    /* headings       */ {cmPromoteHeadings, cmDemoteHeadings, cmDeleteHeadings, cmDeleteHeadingsWithBody,
+                          cmHeadingsToBody, cmSelectHeadings, cmSelectHeadingsWithBody},
+    /* bookmarks      */
+    {cmNewBookmarkOnBoard, cmRenameBookmark, cmDeleteBookmark, cmLinkToBookmark, cmSortBookmarksByName,
+     cmSortBookmarksByPlace, cmGoToBookmark},
+    /* index          */
+    {cmNewIndexEntryOnBoard, cmEditIndexEntry, cmDeleteIndexEntry, cmAutoIndex, cmSortIndexEntriesByName,
+     cmSortIndexEntriesByPlace, cmGoToIndexEntry},
+    /* sections       */
+    {cmInsertSectionBreak, cmDeleteSection, cmJoinWithPreviousSection, cmJoinWithNextSection, cmSelectChosenSection},
+    /* styles         */
+    {cmNewStyle, cmEditStyle, cmDeleteStyle, cmUpdateChosenStyle, cmImportStyles, cmApplyChosenStyle,
+     cmSelectStyleParagraphs},
+    /* lists          */
+    {cmNewListFormat, cmCopyChosenList, cmEditChosenList, cmDeleteChosenList, cmJoinChosenList, cmSelectChosenList},
+    /* formatting     */ {cmSelectSameFont, cmSelectSameParagraphs, cmSelectSameFormats, cmCompareFormats},
+    /* selections     */
+    {cmProtectSelection, cmAddProtected, cmRemoveProtected, cmDeleteProtected, cmCopyProtected, cmSelectProtected},
     /* find           */ {},
-    /* format palette */ {15800, 706, 15810, 15820, 15835, 15830, 15825},
-    /* clip library   */ {5200, 5210, 5212, 5205, 5213, 5250, 5215},
+    /* format palette */
+    {cmAddFormatTemplate, cmPickFormat, cmEditFormatTemplate, cmDeleteFormatTemplate, cmApplyFormatTemplate,
+     cmPaintWithTemplate, cmRestoreFormatPalette},
+    /* clip library   */
+    {cmPlaceClip, cmEditInsert, cmRenameInsert, cmDeleteInsert, cmCopyInsert, cmSaveAsInsert, cmOrganizeClipLibrary},
 };
 
 std::array<TControlBoard*, 2> boards;
@@ -245,8 +258,9 @@ void TControlBoard::Paint() {
   write({card_.left + indent, card_.top + look.Line, card_.right - indent, card_.top + LookPixels(TitleHeight)},
         GetCommandHint(int{cmPaneTab} + arranged_.Current), look.Text);
   Canvas.Font.SetHeight(Font.GetHeight() * 11 / 12);
-  write({LookPixels(Margin + 4), look.Line, buttons_.back()->GetLeft(), LookPixels(HeaderHeight)},
-        GetCommandHint(cmControlBoard), look.GrayText);
+  const RECT header{LookPixels(Margin + 4), look.Line, buttons_.back()->GetLeft(), LookPixels(HeaderHeight)};
+  const std::string title = GetCommandHint(cmControlBoard);
+  write(header, Canvas.TextWidth(title) <= header.right - header.left ? title : "Pupitre", look.GrayText);
 }
 
 void TControlBoard::Dispatch(TWndMessage& message) {

@@ -63,7 +63,12 @@ class TDocMap::TRows : public TBoardList {
 
   void MouseMove(TShiftState shift, int x, int y) override {
     TDoc* doc = ActiveDoc();
-    if (pressedRow_ < 0 || !doc) return TBoardList::MouseMove(shift, x, y);
+    if (pressedRow_ < 0 || !doc) {
+      const int row = ItemAtPos({x, y});
+      const int pointer = row >= 0 && x >= map_.GetTextLeft(map_.HeadingOf(row).Level) ? crLink : crDefault;
+      if (pointer != GetCursor()) SetControlCursor(*this, pointer);
+      return TBoardList::MouseMove(shift, x, y);
+    }
     if (drag_ == None) BeginDrag(*doc, x - pressPoint_.x, y - pressPoint_.y);
     if (drag_ == Level) DragLevel(MulDiv(x - pressPoint_.x, 1, LookPixels(LevelIndent)));
     if (drag_ == Move) DragRows(y);

@@ -1,4 +1,5 @@
 #include "ui/board/FormatPalettePage.h"
+#include "ui/HelpTopics.h"
 
 #include <algorithm>
 
@@ -20,8 +21,6 @@
 #include "ui/framework/viewers/Markup.h"
 
 namespace {
-
-constexpr uint32_t goPaletteSamples = 0x40000000;  // in GeneralOptions.FlagsDOn
 
 std::vector<TFormatTemplate>& Templates() { return GetFormatPalette().Templates; }
 
@@ -143,8 +142,9 @@ void EditTemplate(const TCommandCall& call) {
   TFormatTemplate edited = Chosen();
   const bool changed = call.Id == cmTemplateFont        ? EditCharFormat(call.Doc(), edited.CharFormat)
                        : call.Id == cmTemplateParagraph ? EditParFormat(call.Doc(), edited.ParFormat)
-                       : call.Id == cmTemplateName      ? PromptForString(edited.Name, "Nom du modèle")
-                                                        : ExecuteOwnKeyDialog(edited.Name, edited.Key);
+                       : call.Id == cmTemplateName
+                           ? PromptForString(edited.Name, {.Title = "Nom du modèle", .HelpContext = htFormatPainter})
+                           : ExecuteOwnKeyDialog(edited.Name, edited.Key);
   if (changed && !edited.Name.empty()) Chosen() = edited;
 }
 

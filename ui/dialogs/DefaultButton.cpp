@@ -6,12 +6,10 @@ bool (*DefaultTemplateChanger)(std::string_view, const std::function<void(TDoc&)
 
 void AddDefaultButton(TStdDlgForm& form, std::string_view question, std::function<void(TDoc&)> apply) {
   if (!DefaultTemplateChanger) return;
-  const TButton& ok = *form.DlgButtons->Row[dbOk];
   auto* button = new TButton(&form);
   button->SetCaption("Par défaut...");
-  button->SetBounds(form.DlgButtons->RightMargin, ok.GetTop(), ok.GetWidth(), ok.GetHeight());
-  button->SetParent(&form);
-  button->FitCaption();
+  form.DlgButtons->AtLeft.push_back(button);
+  form.DlgButtons->CreateButtons();
   button->OnClick = [&form, question = std::string(question), apply = std::move(apply)](TComponent*) {
     if (form.ValidateFields() && DefaultTemplateChanger(question, apply)) form.DlgButtons->Row[dbOk]->Click();
   };

@@ -13,7 +13,9 @@
 namespace {
 
 // Search, heading, link, footnote, table, page; picture, field, bookmark, endnote, section.
-constexpr int Kinds[] = {4230, 4232, 4236, 4238, 4240, 4234, BarNewRow, 4231, 4235, 4237, 4239, 4233};
+constexpr int Kinds[] = {cmBrowseSearches, cmBrowseHeadings,  cmBrowseLinks,    cmBrowseFootnotes,
+                         cmBrowseTables,   cmBrowsePages,     BarNewRow,        cmBrowsePictures,
+                         cmBrowseFields,   cmBrowseBookmarks, cmBrowseEndnotes, cmBrowseSections};
 
 class TFloatingToolbar : public TPassingForm {
  public:

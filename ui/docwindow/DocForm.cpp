@@ -6,6 +6,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/SpotOptions.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
 #include "platform/FileIcons.h"
@@ -22,7 +23,6 @@ namespace {
 constexpr int MinSize = 100;    // of the window, pixels
 constexpr int FrameMargin = 6;  // round a new one in its frame
 constexpr int PageGaps = 20;    // left and right of a page
-constexpr int DocClosedSound = 2040;
 
 TDocFormHost silentHost;
 TDocFormHost* host = &silentHost;
@@ -57,7 +57,7 @@ TDocForm::TDocForm(TComponent* owner, TDoc& doc) : TForm(owner), Doc(doc) {
   OnClose = [this](TComponent*, TCloseAction& action) {
     action = caNone;  // the document's end is the window's
     DocFormHost().CloseDoc(Doc);
-    InterfaceHost().PlayEventSound(DocClosedSound);
+    InterfaceHost().PlayEventSound(esClosed);
   };
   Doc.Window = this;
   Doc.StateFlags.set(sfCaretActive);
@@ -145,11 +145,11 @@ void TDocForm::ArrangePane(const RECT& area) {
   const uint8_t bars = customizing_ || HiddenByFullScreen(feScrollBars) ? 0 : controls.ScrollBars;
   const bool rulers = !customizing_ && !HiddenByFullScreen(feRulers) && Doc.ViewMode != vmDraftNoLayout;
   RECT& view = ViewRect = area;
-  if (bars & 2) view.right = std::max(view.left, view.right - GetSystemMetrics(SM_CXVSCROLL));
+  if (bars & vcVerticalBar) view.right = std::max(view.left, view.right - GetSystemMetrics(SM_CXVSCROLL));
   if (rulers && controls.HorizontalRuler) view.top = std::min(view.bottom, view.top + GetRulerThickness());
   if (rulers && controls.VerticalRuler && !Doc.IsDraft())
     view.left = std::min(view.right, view.left + GetRulerThickness());
-  const bool horizontal = bars & 1 && IsTextWiderThanView();
+  const bool horizontal = bars & vcHorizontalBar && IsTextWiderThanView();
   if (horizontal) view.bottom = std::max(view.top, view.bottom - GetSystemMetrics(SM_CYHSCROLL));
 
   const bool buttons = GeneralOptions.FlagsDOn & goBrowseButtons;
@@ -219,6 +219,7 @@ void TDocForm::Resized() {
     }
   }
   Relayout();
+  if (Doc.CentresSpot()) Doc.StateFlags.set(sfSpotScrollPending);
   Host().RequestUIUpdate();
 }
 
@@ -235,12 +236,7 @@ HDC TDocForm::GetDrawingDC() { return GetDC(ExistingHandle()); }
 void TDocForm::ReleaseDrawingDC(HDC dc) { ReleaseDC(ExistingHandle(), dc); }
 
 void TDocForm::PaintWindow(HDC dc) {
-  if (!IsReady()) return;
-  if (Doc.StateFlags[sfPaintLocked]) {
-    Doc.StateFlags.set(sfPaintPending);
-  } else {
-    Doc.Paint(dc, paintRegion_);
-  }
+  if (IsReady() && !Doc.StateFlags[sfPaintLocked]) Doc.Paint(dc, paintRegion_);
 }
 
 void TDocForm::ScrollContents(int dx, int dy) {
@@ -353,6 +349,7 @@ void TDocForm::SelectionMoved() {
 }
 
 void TDocForm::FocusArrived() {
+  ApplyDocViewControls(&Doc);
   if (!IsReady()) return;
   if (Doc.StateFlags[sfInEditAction]) Doc.StateFlags.set(sfCaretLostInAction);  // it can't be shown before that ends
   RecreateCaret();

@@ -34,7 +34,7 @@ class TSilence : TFileQuestions {
 
 }  // namespace
 
-bool TDocPreviewer::Load(std::u16string_view fileName, int format) {
+bool TDocPreviewer::Load(std::u16string_view fileName, int format, bool propertiesOnly) {
   Unload();
   const TFileInfo file = GetFileInfo(fileName);
   if (file.Folder || file.Size <= 0) return false;  // pipes and devices have no size
@@ -42,6 +42,7 @@ bool TDocPreviewer::Load(std::u16string_view fileName, int format) {
   for (const TDocStateFlag flag : {sfQuietLoad, sfStrictFormat, sfOffscreen, sfEndWithParMark}) {
     doc->StateFlags.set(flag);
   }
+  doc->StateFlags[sfSkipContent] = propertiesOnly;
   TDocOpeningOptions options{.FileName = std::u16string(fileName), .Format = format, .Flags = ofReadOnly};
   const TSilence silence;
   if (!doc->Load(options)) return false;

@@ -9,8 +9,9 @@
 
 class TDocPreviewer {
  public:
-  // False for what is damaged, encrypted or no ordinary file. The document loaded before goes in any case.
-  bool Load(std::u16string_view fileName, int format = AnyFormat);
+  // False for what is damaged, no ordinary file, or encrypted with none of the KnownPasswords. The document loaded
+  // before goes in any case.
+  bool Load(std::u16string_view fileName, int format = AnyFormat, bool propertiesOnly = false);
   void Unload() { Doc.reset(); }
 
   // On a bitmap filled with the colour of paper. With fit the text is as wide as the bitmap; without, the zoom is 100 %

@@ -1,6 +1,5 @@
 #include "ui/docwindow/FakeCaret.h"
 
-#include "platform/Look.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 
@@ -21,12 +20,7 @@ bool IsWanted(const TDocForm& form) {
 
 void UpdateFakeCaret(TDocForm* active) {
   const HWND window = active && IsWanted(*active) ? active->ExistingHandle() : nullptr;
-  RECT place{};
-  if (window) {
-    const TDoc& doc = active->Doc;
-    const int x = doc.CaretX + doc.CaretHotSpot.x;
-    place = {x, doc.CaretY, x + Look().Line, doc.CaretY + doc.CaretSize.cy};
-  }
+  const RECT place = window ? active->Doc.GetCaretRect() : RECT{};
   if (window == shownIn && place == shownAt) return;
   shownAt = place;
   for (const HWND changed : {std::exchange(shownIn, window), window}) {
@@ -35,7 +29,5 @@ void UpdateFakeCaret(TDocForm* active) {
 }
 
 void PaintFakeCaret(const TDocForm& form, HDC dc) {
-  if (!shownIn || form.ExistingHandle() != shownIn) return;
-  const POINT corner = form.DocToViewPixels({shownAt.left, shownAt.top});
-  PatBlt(dc, corner.x, corner.y, shownAt.right - shownAt.left, shownAt.bottom - shownAt.top, DSTINVERT);
+  if (shownIn && form.ExistingHandle() == shownIn) form.Doc.InvertCaret(dc);
 }

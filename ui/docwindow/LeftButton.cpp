@@ -4,6 +4,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr int ClickSound = 13000, DoubleClickSound = 13100, LinkSound = 10140;
 constexpr int SpotDelay = 500;  // milliseconds from a click until the spot is centred
 
 POINT MouseOnScreen() {
@@ -80,7 +80,7 @@ void TDocForm::LeftDown(const TWndMessage& message) {
     ClickInTableZone(hit, triple, message.WParam & MK_CONTROL);
     CaretKeys.ForgetColumn();
   } else if (hit.HasPos) {
-    if (!IsPaintingTool(GetMouseTool())) InterfaceHost().PlayEventSound(ClickSound);
+    if (!IsPaintingTool(GetMouseTool())) InterfaceHost().PlayEventSound(esClick);
     ClickInText(hit, point, triple);
     CaretKeys.ForgetColumn();
   } else if (EnterClickedHeader(hit)) {
@@ -150,7 +150,7 @@ bool TDocForm::CtrlClick(const THitInfo& hit, bool triple) {
     }
   } else if (hit.OnUrl) {
     MoveCaretTo(hit.Pos);
-    InterfaceHost().PlayEventSound(LinkSound);
+    InterfaceHost().PlayEventSound(esLink);
     OpenHyperlink(AddHttpIfMissing(Doc.GetSpanText(hit.Url)));
   } else {
     SelectAndDrag(Doc.GetSentenceAt(hit.Pos), suSentence, false);
@@ -227,7 +227,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
   if (GetMouseTool() == mtHand || GetMouseTool() == mtFormatPick) return;
   if (GetMouseTool() == mtMagnifier) return LeftDown(message);
   const THitInfo hit = HitTest(point.x, point.y);
-  if (!IsPaintingTool(GetMouseTool())) InterfaceHost().PlayEventSound(DoubleClickSound);
+  if (!IsPaintingTool(GetMouseTool())) InterfaceHost().PlayEventSound(esDoubleClick);
   const bool adds = IsKeyDown(VK_CONTROL);
   pressPoint_ = doubleClickPoint_ = MouseOnScreen();
   doubleClickTime_ = GetTickCountPositive();
@@ -330,7 +330,7 @@ void TDocForm::LeftUp(const TWndMessage& message) {
     const THitInfo hit = HitTest(point.x, point.y);
     const TField* link = !hit.HasLink() ? nullptr : hit.LinkField ? hit.LinkField : hit.Field;
     if (link && link->IsField(ftHyperlink) && !ParseHyperlinkField(link->Code).Target.empty()) {
-      InterfaceHost().PlayEventSound(LinkSound);
+      InterfaceHost().PlayEventSound(esLink);
     }
     if (link && Doc.FollowHyperlink(*link)) return;
   }

@@ -2,6 +2,7 @@
 // magnifier its zoom. And where notes lead.
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
@@ -9,10 +10,10 @@
 
 namespace {
 
-constexpr int ZoomInSound = 10120, ZoomOutSound = 10100, HandSound = 10040;
 constexpr int MinZoom = 10, MaxZoom = 500;
 
 TMouseTool tool = mtNone;
+TViewControls* controls = &NormalControls;  // where it is remembered
 
 // At a section break the menu of the text has the entries that are wanted.
 bool OffersSpelling(const TDoc& doc) {
@@ -34,11 +35,16 @@ std::vector<std::string_view> BelowSpelling(const TDoc& doc, std::vector<std::st
 TMouseTool GetMouseTool() { return tool; }
 
 void SetMouseTool(TMouseTool newTool) {
-  tool = newTool;
+  tool = controls->MouseMode = newTool;
   TypingTool.Kind = newTool == mtFormatPainter ? ttFormatPainter
                     : newTool == mtHighlighter ? ttHighlighter
                     : newTool == mtFontColor   ? ttFontColor
                                                : ttNone;
+}
+
+void ApplyDocViewControls(const TDoc* doc) {
+  controls = doc && doc->PrintPreview ? &PreviewControls : &NormalControls;
+  if (tool != controls->MouseMode) SetMouseTool(controls->MouseMode);
 }
 
 // ---- The menu for what is clicked on
@@ -155,10 +161,13 @@ void TDocForm::StartHand(POINT point) {
   leftPressPoint_ = true;
   StartWork(mwHand);
   ShowPointer({});
-  InterfaceHost().PlayEventSound(HandSound);
+  InterfaceHost().PlayEventSound(esHandCapture);
 }
 
-void TDocForm::HandScrollTo(POINT point) { Doc.ScrollTo(scrollStart_.x - point.x, scrollStart_.y - point.y); }
+void TDocForm::HandScrollTo(POINT point) {
+  Doc.ScrollTo(scrollStart_.x - point.x, scrollStart_.y - point.y);
+  DocFormHost().UserActive();
+}
 
 void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
   if (!IsReady()) return;
@@ -169,7 +178,7 @@ void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
   Doc.ZoomMode = zmPercent;
   Doc.ApplyZoom(zoom, &kept);
   Host().RequestUIUpdate();
-  InterfaceHost().PlayEventSound(zoomIn ? ZoomInSound : ZoomOutSound);
+  InterfaceHost().PlayEventSound(zoomIn ? esZoomIn : esZoomOut);
 }
 
 // ---- Notes

@@ -51,7 +51,6 @@ void TDocForm::CancelMouse() {
   Doc.DraggedWrapPolygon.clear();
   StartAutoScroll();  // ends it
   if (work != mwDropOver && HandleAllocated() && GetCapture() == ExistingHandle()) SetMouseCapture(false);
-  ClipCursor(nullptr);
   DocFormHost().ShowStatusText({});
   if (work == mwSelecting) Doc.UpdateAnchor();
   UpdateCaretVisibility();

@@ -1,5 +1,6 @@
 // Pictures and other shapes are chosen, moved and sized with the mouse. While that goes on, frames show what will be.
 #include "document/view/ShapeDrawing.h"
+#include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Options.h"
 #include "ui/docwindow/DocForm.h"
@@ -49,9 +50,15 @@ bool TDocForm::ClickOnShape(const THitInfo& hit, bool adds) {
   if (!hit.Shape || hit.OnSelection) return false;
   const bool selected = Doc.SelectedShapes.Contains(hit.Shape);
   if (adds) {
+    const TFlagScope keep(Doc, {sfKeepShapeSelection});
+    const bool keepsText = IsKeyDown(VK_CONTROL);
+    if (!keepsText) Doc.ClearSelection();
+    if (hit.Shape->AnchorPar->GetIndex() != Doc.Caret.Par) MoveCaretTo(GetAnchor(*hit.Shape), !keepsText);
     selected ? static_cast<void>(Doc.SelectedShapes.Remove(hit.Shape))
              : static_cast<void>(Doc.SelectedShapes.Add(hit.Shape));
     Doc.DropWrapEditingShape();
+    UpdateCaretVisibility();
+    Host().RequestUIUpdate();
     Doc.Repaint();
   } else if (!selected) {
     SelectShape(hit.Shape);

@@ -5,9 +5,6 @@
 
 class TDoc;
 
-// In GeneralOptions.Flags.
-constexpr uint32_t gfScrollTogether = 0x1000, gfOneAboveTheOther = 0x80000;
-
 bool IsSideBySide();
 TDoc* GetSideBySideDoc(int side);             // 0 left or above, 1 the other; null while the mode is off
 TDoc* GetSideBySidePartner(const TDoc& doc);  // null for a document that is not one of the two

@@ -317,7 +317,7 @@ void TSplitView::PaintRestingView() {
     const TValueScope other(secondActive_, !secondActive_);
     Show(*resting_);
     const TCompoundFragment ranges = resting_->Selection.GetRanges();
-    const TValueScope selection(doc.Selection, ranges), shown(doc.DisplaySelection, ranges);
+    const TValueScope selection(doc.Selection, ranges);
     const TValueScope shapes(doc.SelectedShapes, {}), anchored(doc.ShapesInSelection, {});
     const TValueScope caret(doc.Caret, resting_->Selection.GetCaret());
     const TValueScope format(doc.CaretParFormat, doc.Pars[doc.Caret.Par]->Format);

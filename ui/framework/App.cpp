@@ -91,7 +91,6 @@ void TApp::HandleMessage() {
   try {
     TrackMouse();
     Fire(OnIdle);
-    ShowQueuedMessageBoxes();
   } catch (...) {
     HandleException(nullptr);
   }
@@ -127,7 +126,6 @@ bool TApp::IsHintMessage(const MSG& message) { return HintWindow && HintWindow->
 
 bool TApp::IsMDIMessage(const MSG& message) {
   if (!MainForm || !MainForm->ClientHandle || !ActiveForm || ActiveForm->GetFormStyle() != fsMDIChild) return false;
-  if (!InterfaceHost().WantsMDIAccelerators()) return false;
   const bool previousTab =
       message.message == WM_KEYDOWN && message.wParam == VK_TAB && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL);
   return !previousTab && TranslateMDISysAccel(MainForm->ClientHandle, &message);
@@ -265,16 +263,6 @@ TShiftState ShiftStateFromKeyData(LPARAM keyData) {
   if (IsKeyDown(VK_SHIFT)) shift |= ssShift;
   if (IsKeyDown(VK_CONTROL)) shift |= ssCtrl;
   if (keyData & 0x20000000) shift |= ssAlt;
-  return shift;
-}
-
-TShiftState GetMouseKeyState() {
-  constexpr std::pair<int, TShiftState> keys[] = {
-      {VK_SHIFT, ssShift}, {VK_CONTROL, ssCtrl}, {VK_LBUTTON, ssLeft}, {VK_RBUTTON, ssRight}};
-  TShiftState shift = 0;
-  for (const auto& [key, state] : keys) {
-    if (GetAsyncKeyState(key) < 0) shift |= state;
-  }
   return shift;
 }
 

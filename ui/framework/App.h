@@ -96,7 +96,6 @@ bool IsThreadWindowActive();
 
 TShiftState ShiftStateFromKeys(WPARAM keys);        // from a mouse message
 TShiftState ShiftStateFromKeyData(LPARAM keyData);  // from a key message
-TShiftState GetMouseKeyState();                     // as of now, whatever message is being handled
 // The character is the one behind the caption's "&".
 bool IsMnemonicKey(WORD character, std::u16string_view caption);
 TForm* ParentFormOf(TControl* control);

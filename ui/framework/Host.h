@@ -16,10 +16,6 @@ struct TInterfaceHost {
   // ran.
   virtual bool HandleHotKey(TWinControl& control, TWndMessage& message) { return false; }
   virtual bool IsChordPrefix(uint32_t keyWord) { return false; }  // a second key must follow it
-  // Escape is wanted while the mouse is captured, wherever the focus is.
-  virtual void WatchEscapeKey(bool on) {}
-  // Ctrl+Tab and its kin between documents.
-  virtual bool WantsMDIAccelerators() { return true; }
 
   // The image of a command, as large as the square; false when it has none.
   virtual bool DrawCommandImage(TCanvas& canvas, const RECT& box, int imageIndex, bool enabled) { return false; }

@@ -21,7 +21,6 @@ namespace worddoc {
 namespace {
 
 constexpr size_t DeepestField = 100;
-constexpr int ftBookmark = 2, ftRef = 3, ftShape = 95;
 
 bool HasText(TCpRange range) { return range.Length() > 0; }
 
@@ -175,8 +174,8 @@ void TWordReader::FindHeaders() {
   };
   take(file_.Block(Settings).Byte(1));
   constexpr uint32_t emptySeparator = 2;
-  if (headers_[0].Length() == emptySeparator) doc_.NoteSeparators &= ~1;
-  if (headers_[SeparatorCount / 2].Length() == emptySeparator) doc_.NoteSeparators &= ~2;
+  if (headers_[0].Length() == emptySeparator) doc_.NoteSeparators &= ~FootnoteSeparator;
+  if (headers_[SeparatorCount / 2].Length() == emptySeparator) doc_.NoteSeparators &= ~EndnoteSeparator;
   headers_.clear();
   for (const TSprms& sprms : sectionSprms_) take(file_.Old ? ReadSection(sprms, ofDocument_).HeaderSlots : 0);
 }

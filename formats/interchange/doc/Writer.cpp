@@ -170,13 +170,13 @@ void TWordWriter::WriteNotes(TWordStory story) {
 }
 
 void TWordWriter::WriteHeaders() {
-  if (doc_.StoryCounts[stHeadersFooters] == 0 && doc_.NoteSeparators == 3) return;
+  if (doc_.StoryCounts[stHeadersFooters] == 0 && doc_.NoteSeparators == BothSeparators) return;
   BeginStory(wsHeaders);
   TByteWriter& starts = stories_[wsHeaders].Texts;
   // Without a text a separator is the usual line.
   for (int separator = 0; separator < SeparatorCount; separator++) {
     starts.Long(StoryCp());
-    if (doc_.NoteSeparators & (separator < SeparatorCount / 2 ? 1 : 2)) continue;
+    if (doc_.NoteSeparators & (separator < SeparatorCount / 2 ? FootnoteSeparator : EndnoteSeparator)) continue;
     WriteEmptyParagraph();
     WriteEmptyParagraph();
   }

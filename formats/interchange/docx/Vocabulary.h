@@ -155,10 +155,11 @@ struct TNoteKind {
   TCharFormat TDocModel::*Format;
   uint8_t SeparatorBit;
 };
-inline constexpr TNoteKind NoteKinds[] = {{"footnotes", "w:footnote", "w:footnoteReference", "w:footnoteRef",
-                                           "w:footnotePr", u"footnote reference", &TDocModel::FootnoteRefFormat, 1},
-                                          {"endnotes", "w:endnote", "w:endnoteReference", "w:endnoteRef", "w:endnotePr",
-                                           u"endnote reference", &TDocModel::EndnoteRefFormat, 2}};
+inline constexpr TNoteKind NoteKinds[] = {
+    {"footnotes", "w:footnote", "w:footnoteReference", "w:footnoteRef", "w:footnotePr", u"footnote reference",
+     &TDocModel::FootnoteRefFormat, FootnoteSeparator},
+    {"endnotes", "w:endnote", "w:endnoteReference", "w:endnoteRef", "w:endnotePr", u"endnote reference",
+     &TDocModel::EndnoteRefFormat, EndnoteSeparator}};
 
 inline constexpr TKeyword PageNumberFormats[] = {{u"decimal", pnArabic},
                                                  {u"lowerLetter", pnLowerLetters},

@@ -92,7 +92,7 @@ std::string TWriter::Write() {
   WriteStory(out_.Main(), body, 0, doc_.GetStoryEnd(stMainText));
   if (!(options_.Flags & soInsert)) WriteSection(body, *doc_.Sections.back());
   for (const bool endnotes : {false, true}) {
-    if (notes_[endnotes].Used || doc_.NoteSeparators != 3) NotesPart(endnotes);
+    if (notes_[endnotes].Used || doc_.NoteSeparators != BothSeparators) NotesPart(endnotes);
   }
   return out_.Pack();
 }
@@ -110,7 +110,7 @@ void TWriter::WriteSettings() {
   if (!hyphenation.Capitals) AddFlag(root, "w:doNotHyphenateCaps");
   if (first.PageSetup.EvenOddHeaders) AddFlag(root, "w:evenAndOddHeaders");
   for (const bool endnotes : {false, true}) {
-    if (!notes_[endnotes].Used && doc_.NoteSeparators == 3) continue;
+    if (!notes_[endnotes].Used && doc_.NoteSeparators == BothSeparators) continue;
     TXML* props = root->AddChild(NoteKinds[endnotes].Options);
     WriteNoteOptions(props, endnotes ? first.EndnoteOptions : first.FootnoteOptions, endnotes);
     for (const int separator : {0, 1}) props->AddChild(NoteKinds[endnotes].Note)->AddAttrInt("w:id", separator);

@@ -77,7 +77,9 @@ class TPackage {
   // Older readers can't open a larger file. How many positions make how many bytes is found out by trying.
   void BuildWithinLimit() {
     constexpr int64_t MostBytes = 250000, Aim = 249000;
-    int64_t limit = 245000, largest = BuildEpub(limit);
+    int64_t limit = 245000, largest = BuildEpub(limit), total = 0;
+    for (const TFile& page : written_.Pages) total += static_cast<int64_t>(page.Bytes.size());
+    if (total <= MostBytes && written_.Pages.size() > 1) largest = BuildEpub(INT32_MAX);  // nothing had to be cut
     for (int64_t before = 0; largest > MostBytes && (largest != before || limit > Aim / 10);) {
       limit = limit * Aim / largest;
       before = std::exchange(largest, BuildEpub(limit));

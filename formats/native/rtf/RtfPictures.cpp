@@ -144,9 +144,9 @@ void TRtfReader::EndPicture() {
     picture->Kind = pkJpeg;
     picture->Data = std::move(picture->JpegData);
   }
-  if (picture->Kind < 0 || picture->Kind == pkPng || picture->Kind == pkJpeg) {
-    const TPictureKind found = KindOfPicture(picture->Data);
-    if (found != pkNone) picture->Kind = found;
+  if (const TPictureKind found = KindOfPicture(picture->Data); found != pkNone) {  // whatever the file calls it
+    picture->Kind = found;
+    picture->Windows = false;
   }
   if (picture->Kind < 0 || picture->Data.empty()) {
     if (!picture->Data.empty()) Lose();

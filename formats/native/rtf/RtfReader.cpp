@@ -593,7 +593,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       break;
     case rw_ftnsep:
     case rw_aftnsep:
-      doc_.NoteSeparators &= static_cast<uint8_t>(word == rw_ftnsep ? ~1 : ~2);
+      doc_.NoteSeparators &= static_cast<uint8_t>(word == rw_ftnsep ? ~FootnoteSeparator : ~EndnoteSeparator);
       Push(word, tmIgnore, false);
       return true;
     case rw_shptxt:

@@ -5,12 +5,12 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/Keys.h"
 
 namespace {
 
 constexpr int NoBase = 222;
 // A hot key has its virtual key in bits 8 to 15.
-constexpr uint32_t KeyShift = 1, KeyAlt = 2, KeyCtrl = 4;
 
 void TrimName(std::u16string& name) {
   const auto trailing = [](char16_t c) { return c <= 32 || c == u';'; };
@@ -101,7 +101,7 @@ bool TRtfReader::SheetWord(TRtfWord word) {
       if (word == rw_shift) style_.Key |= KeyShift;
       if (word == rw_alt) style_.Key |= KeyAlt;
       if (word == rw_ctrl) style_.Key |= KeyCtrl;
-      if (word == rw_fn) style_.Key |= static_cast<uint32_t>(Number(1, 24) + 111) << 8;
+      if (word == rw_fn) style_.Key |= static_cast<uint32_t>(Number(1, 24) - 1 + VK_F1) << 8;
       return true;
     default:
       return ListWord(word);

@@ -54,8 +54,8 @@ bool TRtfReader::TextWord(TRtfWord word) {
       return true;
     case rw_chftnsep:
     case rw_chftnsepc:
-      if (IsIn(rw_ftnsep)) doc_.NoteSeparators |= 1;
-      if (IsIn(rw_aftnsep)) doc_.NoteSeparators |= 2;
+      if (IsIn(rw_ftnsep)) doc_.NoteSeparators |= FootnoteSeparator;
+      if (IsIn(rw_aftnsep)) doc_.NoteSeparators |= EndnoteSeparator;
       return true;
     case rw_ftnalt:
       if (InNote()) builder_.SetEndnote();

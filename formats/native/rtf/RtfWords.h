@@ -19,6 +19,8 @@ enum TRtfWord : int16_t {
 std::string_view RtfWordText(TRtfWord word);
 TRtfWord FindRtfWord(std::string_view letters);  // in lower case; rwUnknown when it is none of ours
 
+constexpr uint32_t KeyShift = 1, KeyAlt = 2, KeyCtrl = 4;  // in a style's hot key, whose second byte is the key
+
 struct TRtfValue {
   TRtfWord Word;
   int32_t Value;

@@ -6,6 +6,7 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Keys.h"
 
 namespace {
 
@@ -34,7 +35,7 @@ TRtfWriter::TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options)
   const bool wanted = LoadSaveOptions.Flags & lfCompactRTF && LoadSaveOptions.Flags & lfBinaryPictures;
   binary_ = flags[sfWritingRecoveryCopy] || flags[sfSavingClipNotes] || (wanted && !options.ToMemory);
   const bool compact = LoadSaveOptions.Flags & lfCompactRTF || options.Format == dfCOD || flags[sfWritingRecoveryCopy];
-  out_.RawText = flags[sfStoredInSettings] || (compact && !options.ToMemory);
+  out_.RawText = compact && !options.ToMemory;
 }
 
 std::string TRtfWriter::Write() {
@@ -97,9 +98,6 @@ void TRtfWriter::GatherUsed() {
     if (doc_.Pars[par]->NumberPar) GatherContent(*doc_.Pars[par]->NumberPar);
   }
   for (const TAutoList* list : UsedLists(doc_)) useList(list);
-  if (doc_.StateFlags[sfWriteAllLists]) {
-    for (const auto& list : doc_.AutoLists) useList(list.get());
-  }
   for (int i = 0; i < doc_.TableRows.Count(); i++) {
     const TTableRow& row = *doc_.TableRows[i];
     ColorIndex(row.TableShading);
@@ -166,11 +164,11 @@ void TRtfWriter::WriteStyles() {
     if (i > 0) out_.Word(rw_s, i);
     if (style.HotKey != 0) {
       out_.Destination(rw_keycode);
-      if (style.HotKey & 1) out_.Word(rw_shift);
-      if (style.HotKey & 4) out_.Word(rw_ctrl);
-      if (style.HotKey & 2) out_.Word(rw_alt);
+      if (style.HotKey & KeyShift) out_.Word(rw_shift);
+      if (style.HotKey & KeyCtrl) out_.Word(rw_ctrl);
+      if (style.HotKey & KeyAlt) out_.Word(rw_alt);
       const auto key = static_cast<int>(style.HotKey >> 8 & 0xFF);
-      key >= 112 && key <= 135 ? out_.Word(rw_fn, key - 111) : out_.Char(static_cast<char16_t>(key));
+      key >= VK_F1&& key <= VK_F24 ? out_.Word(rw_fn, key - VK_F1 + 1) : out_.Char(static_cast<char16_t>(key));
       out_.Close();
     }
     if (style.BasedOn >= 0) out_.Word(rw_sbasedon, style.BasedOn);

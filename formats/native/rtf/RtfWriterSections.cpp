@@ -35,8 +35,7 @@ constexpr TNoteWords EndnoteWords[] = {
 }  // namespace
 
 bool TRtfWriter::EndsInRange(const TSection& section) const {
-  const bool last = &section == doc_.Sections.back().get();
-  const int par = std::max(0, section.LastPar - (last && doc_.StateFlags[sfExcludeLastPar]));
+  const int par = std::max(0, section.LastPar);
   return doc_.GetStory(ranges_[0].Start.Par) == stMainText &&
          ranges_.Last().End >= doc_.GetParEndPos(std::min(par, doc_.GetStoryEnd(stMainText)));
 }
@@ -62,11 +61,11 @@ void TRtfWriter::WriteNoteSeparators() {
     }
   }
   out_.Word(rw_fet, endnotes ? 1 + footnotes : 0);
-  if (!footnotes && !endnotes && doc_.NoteSeparators == 3) return;
-  static constexpr std::tuple<TRtfWord, TRtfWord, int> separators[] = {{rw_ftnsep, rw_chftnsep, 1},
-                                                                       {rw_ftnsepc, rw_chftnsepc, 1},
-                                                                       {rw_aftnsep, rw_chftnsep, 2},
-                                                                       {rw_aftnsepc, rw_chftnsepc, 2}};
+  if (!footnotes && !endnotes && doc_.NoteSeparators == BothSeparators) return;
+  static constexpr std::tuple<TRtfWord, TRtfWord, int> separators[] = {{rw_ftnsep, rw_chftnsep, FootnoteSeparator},
+                                                                       {rw_ftnsepc, rw_chftnsepc, FootnoteSeparator},
+                                                                       {rw_aftnsep, rw_chftnsep, EndnoteSeparator},
+                                                                       {rw_aftnsepc, rw_chftnsepc, EndnoteSeparator}};
   for (const auto& [group, line, bit] : separators) {
     out_.Destination(group);
     out_.Word(rw_pard);

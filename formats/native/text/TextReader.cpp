@@ -106,10 +106,6 @@ size_t MarkLength(std::string_view bytes, TTextCodec codec) {
 // Finds the encoding and takes the mark at the start away. False when the user gave up.
 bool FindCodec(TLoadContext& context, std::string_view& bytes) {
   TTextCodec& codec = context.Doc.TextCodec;
-  if (context.Doc.StateFlags[sfUnicodeTextSource]) {
-    codec = tcUtf16;
-    return true;
-  }
   const auto firstHigh = std::ranges::find_if(bytes, [](char c) { return static_cast<uint8_t>(c) >= 0x80; });
   const std::string_view rest(firstHigh, bytes.end());
   if (bytes.starts_with(ByteOrderMark(tcUtf8WithBom))) {

@@ -70,6 +70,7 @@ void ForEachPar(TDocFiles& doc, const TCompoundFragment& ranges, TVisit visit) {
 }  // namespace
 
 std::u16string GatherText(TDocFiles& doc, const TDocSavingOptions& options) {
+  if (!options.ToMemory && doc.StateFlags[sfListsStale]) doc.RenumberLists();
   std::u16string text;
   const TCompoundFragment ranges = options.Range.value_or(doc.GetMainTextRange());
   for (const TFragment& range : ranges) {

@@ -37,6 +37,7 @@ inline auto PressOnUntilDone(
   const auto outer = std::exchange(App->OnIdle, [&] {
     for (TButton* button : ShownControls<TButton>()) {
       if (!button->GetDefault() || !button->GetEnabled()) continue;
+      TestDriver::BeforeEachStep();
       before();
       shown += ShownTexts();
       button->Click();

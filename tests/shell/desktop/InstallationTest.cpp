@@ -13,6 +13,7 @@
 #include "shell/installation/InstallTo.h"
 #include "shell/installation/Installation.h"
 #include "tests/shell/desktop/Controls.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/controls/CheckListBox.h"
 #include "ui/framework/controls/Edits.h"
 
@@ -148,7 +149,8 @@ TEST_F(InstallationTest, TheUserFolderMovesWholeOrNotAtAll) {
 TEST_F(InstallationTest, DialogsGiveTheirSettingsToNewDocuments) {
   TDoc& first = *Documents.NewDocument();
   TAnswers answers({mrYes, mrYes});
-  for (const auto& [command, choice] : {std::pair<int, const char*>{12000, "&Italique"}, {260, "Pa&ysage"}}) {
+  for (const auto& [command, choice] :
+       {std::pair<int, const char*>{cmFontDialog, "&Italique"}, {cmPageSetup, "Pa&ysage"}}) {
     for (const char* button : {choice, "Par défaut..."}) User.Later([this, button] { ClickOn(User, button); });
     ExecuteCommand(command);
   }
@@ -176,11 +178,12 @@ TEST_F(InstallationTest, OpenedFilesReachTheDesktopsList) {
 }
 
 TEST_F(InstallationTest, TheBackupsOfTickedDocumentsGo) {
+  DeleteFolderTree(BackupFolder);
   for (const char16_t* name : {u"a 24-03-05 1407.rtf", u"b 24-03-05 1407.rtf", u"b.rtf"}) Put(BackupFolder + name, "x");
   User.Later([&] { ClickOn(User, "&Supprimer des sauvegardes..."); });
   User.Later([&] { ShownControls<TCheckListBox>().at(0)->ToggleCheck(1), User.Key(VK_RETURN); });
   User.Later([&] { User.Key(VK_ESCAPE); });
-  ExecuteCommand(123);
+  ExecuteCommand(cmBackupOptions);
   EXPECT_EQ(ListFiles(BackupFolder), (std::vector{BackupFolder + u"a 24-03-05 1407.rtf", BackupFolder + u"b.rtf"}));
 }
 

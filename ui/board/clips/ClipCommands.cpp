@@ -8,6 +8,7 @@
 #include "foundation/text/Text.h"
 #include "platform/System.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/board/clips/ClipLibPanel.h"
 #include "ui/framework/dialogs/StringPrompt.h"
@@ -82,7 +83,9 @@ void RenameSelectedInsert(const TCommandCall&) {
   const std::u16string path = CurrentClip();
   std::u16string name = GetClipName(path);
   const auto validate = [&](const std::u16string& typed) { return ValidateClipName(typed, path); };
-  if (!PromptForString(name, {.Title = "Nouveau nom pour l'insert", .Validate = validate}) || name == GetClipName(path))
+  if (!PromptForString(name,
+                       {.Title = "Nouveau nom pour l'insert", .Validate = validate, .HelpContext = htClipLibrary}) ||
+      name == GetClipName(path))
     return;
   const std::u16string newPath = ExtractFilePath(path) + name + ExtractFileExt(path);
   const bool wasOpen = Host().IsDocumentOpen(path);

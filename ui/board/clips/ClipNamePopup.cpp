@@ -109,9 +109,14 @@ class TReplaceClipFileNameForm : public TShadowedForm {
   bool HandleKey(int key) {
     TDoc* doc = GetCommandTargetDoc();
     if (!doc || doc->Caret != Typed.End) return Hide(), false;
-    const int index = list_->GetItemIndex(), page = list_->GetHeight() / list_->RowHeight;
-    const std::pair<int, int> moves[] = {{VK_UP, index - 1},      {VK_DOWN, index + 1}, {VK_PRIOR, index - page},
-                                         {VK_NEXT, index + page}, {VK_HOME, 0},         {VK_END, list_->GetCount()}};
+    const int index = list_->GetItemIndex(), last = list_->GetCount() - 1;
+    const int page = list_->GetHeight() / list_->RowHeight - 1;
+    const std::pair<int, int> moves[] = {{VK_UP, index > 0 ? index - 1 : last},
+                                         {VK_DOWN, index < last ? index + 1 : 0},
+                                         {VK_PRIOR, index - page},
+                                         {VK_NEXT, index + page},
+                                         {VK_HOME, 0},
+                                         {VK_END, last}};
     if (const auto* move = std::ranges::find(moves, key, &std::pair<int, int>::first); move != std::end(moves)) {
       Choose(move->second);
     } else if (key == VK_RETURN) {
@@ -209,7 +214,7 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     const std::shared_ptr<TGraphic> shown = picture ? LoadPreviewPicture(path) : RenderClip(path);
     if (!shown) return;
     Hide();  // it would lie on top of it
-    ShowImagePreview(*shown, path, true);
+    ShowImagePreview(*shown, path, picture);
     SetVisible(true);
   }
 

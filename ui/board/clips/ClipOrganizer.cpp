@@ -52,7 +52,9 @@ class TOrganizeClipLibForm : public TQuestionForm {
   static std::u16string AskPath(std::string_view title, const std::u16string& beside) {
     std::u16string name = ExtractFileName(beside);
     const auto validate = [&](const std::u16string& typed) { return ValidateClipName(typed, beside); };
-    return PromptForString(name, {.Title = title, .Validate = validate}) ? ExtractFilePath(beside) + name : u"";
+    return PromptForString(name, {.Title = title, .Validate = validate, .HelpContext = htClipLibrary})
+               ? ExtractFilePath(beside) + name
+               : u"";
   }
 
   void NewFolder() {

@@ -3,7 +3,6 @@
 #include "document/model/FieldCodes.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
-#include "foundation/core/ValueScope.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
@@ -22,8 +21,16 @@ class TBookmarkPanel : public TMarkPanel {
     List->OnExit = [this](TComponent*) { MarksChanged(); };
     List->OnChange = [this, chosen = List->OnChange](TComponent* sender) {
       chosen(sender);
-      if (!typing_) MarksChanged();
+      MarksChanged();
     };
+  }
+
+  void Refresh(TDoc& doc) override {
+    TMarkPanel::Refresh(doc);
+    const std::u16string visited = std::exchange(doc.LastBookmark, {});
+    for (int i = 0; i < List->GetCount() && !visited.empty(); i++) {
+      if (NameOf(i) == visited) Choose(doc, i);
+    }
   }
 
  private:
@@ -55,10 +62,8 @@ class TBookmarkPanel : public TMarkPanel {
     List->Invalidate();
     const int index = FindTyped();
     if (index < 0) return;
-    const TValueScope typing(typing_, true);
-    List->SetItemIndex(index);
-    List->ScrollIntoView(index);
-    List->OnChange(List);
+    Choose(*CommandHost.ActiveDocument(), index);
+    Host().RequestUIUpdate();
   }
 
   void DrawItem(int index, const RECT& rect) {
@@ -74,7 +79,6 @@ class TBookmarkPanel : public TMarkPanel {
   }
 
   std::u16string typed_;  // since the last other way of choosing
-  bool typing_ = false;
 };
 
 TBookmarkPanel& Page() { return *ShownPage<TBookmarkPanel>(pnBookmarks); }

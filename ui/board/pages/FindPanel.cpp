@@ -1,5 +1,5 @@
 // The page that finds and replaces. The search is that of the dialog (FindForm.h), whose fields it mirrors; the
-// documents are searched one after the other whenever the user pauses.
+// documents are searched one after the other, a few pages at a time, while the user pauses.
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -14,11 +14,14 @@
 #include "ui/board/pages/FindResults.h"
 #include "ui/dialogs/finding/FindForm.h"
 
+#include "foundation/text/Encoding.h"
 #include "ui/framework/menus/Menus.h"
 
 namespace {
 
 enum TScope { scCurrent, scSelected, scAll };  // as in SearchScopes
+// Cut short on a narrow board, those would all read alike.
+constexpr const char* ShortScopes[] = {"Document courant", "Documents sélectionnés", "Tous les documents"};
 
 constexpr int BusyTime = 300;  // milliseconds for each of these
 constexpr const char* BusyTexts[] = {"...  ", " ... ", "  ...", " ... "};
@@ -195,10 +198,12 @@ void TFindPanel::ShowFields() {
 }
 
 void TFindPanel::ShowScopes() {
+  const int widest = MeasureCaption(scopes_->Font, Utf8ToWide(SearchScopes[scSelected])).cx + LookPixels(32);
+  const char* const* names = widest <= scopes_->GetWidth() ? SearchScopes : ShortScopes;
   if (CommandHost.Documents().Count() > 1)
-    return ShowChoices(*scopes_, {std::begin(SearchScopes), std::end(SearchScopes)}, scope_);
+    return ShowChoices(*scopes_, {names[scCurrent], names[scSelected], names[scAll]}, scope_);
   if (scope_ == scSelected) scope_ = scCurrent;
-  ShowChoices(*scopes_, {SearchScopes[scCurrent], SearchScopes[scAll]}, scope_ == scAll);
+  ShowChoices(*scopes_, {names[scCurrent], names[scAll]}, scope_ == scAll);
 }
 
 // Enter goes to the next match, or replaces it.
@@ -279,14 +284,16 @@ void TFindPanel::ShowResults() {
     const TFindResult& result = results_[*doc];
     now.Documents.emplace_back(doc->Serial, doc->EditCount);
     complete &= result.IsCurrent(*doc);
-    if (!result.IsCurrent(*doc)) continue;
+    if (!result.IsBegun(*doc)) continue;
     sum += result.Count();
     listable |= result.Count() > 0 && result.Count() <= TFindResultList::MostMatches;
   }
   if (!complete) RequestSteps();
   const std::string count =
       (sum ? FormatGroupedNumber(sum) : "") + (complete ? "" : BusyTexts[GetTickCount64() / BusyTime % 4]);
-  caption_->SetCaption(count.empty() ? "Résultats:" : "Résultats (" + count + "):");
+  const std::string caption = "Résultats (" + count + "):";
+  const bool fits = caption_->GetLeft() + MeasureCaption(Font, Utf8ToWide(caption)).cx <= selectAll_->GetLeft();
+  caption_->SetCaption(count.empty() ? "Résultats:" : fits ? caption : "Rés. (" + count + "):");
   selectAll_->SetEnabled(complete && listable);
   replaceAll_->SetEnabled(complete && sum > 0);
   if (!complete || listed_ == now) return;

@@ -38,11 +38,18 @@ TCompoundFragment TFindResult::GetRanges() const {
 }
 
 void TFindResult::Collect(TDoc& doc, const TSearchCriteria& criteria, int flags) {
-  *this = {.EditCount = doc.EditCount, .Search = std::make_unique<TSearch>(doc, criteria, flags), .Folded = Folded};
-  if (!doc.EditedField) {
-    for (const auto& [first, last] : doc.GetCollapsedRanges()) SkippedHeadings.Gather(doc.GetParRange(first - 1));
+  if (!IsBegun(doc)) {
+    *this = {.EditCount = doc.EditCount,
+             .Header = doc.EditedField,
+             .Search = std::make_unique<TSearch>(doc, criteria, flags, TSearch::InSteps),
+             .Folded = Folded};
+    if (!Header) {
+      for (const auto& [first, last] : doc.GetCollapsedRanges()) SkippedHeadings.Gather(doc.GetParRange(first - 1));
+    }
   }
-  for (int i = 0; i < Search->Count(); i++) {
+  const int before = Search->Count();
+  Search->Step();
+  for (int i = before; i < Search->Count(); i++) {
     if (SkippedHeadings.IsCaretOnly() || !doc.IsParHidden(Search->GetRange(i).Start.Par)) Listed.push_back(i);
   }
 }

@@ -8,17 +8,19 @@
 
 // Of one document.
 struct TFindResult {
-  int32_t EditCount = -1;  // of the document when it was searched
+  int32_t EditCount = -1;          // of the document when its search began
+  const TField* Header = nullptr;  // that was being edited then
   std::unique_ptr<TSearch> Search;
   std::vector<int> Listed;            // the matches that no collapsed heading hides
   TCompoundFragment SkippedHeadings;  // those that hide something
   bool Folded = false;                // in a list of several documents
 
-  bool IsCurrent(const TDoc& doc) const { return Search && EditCount == doc.EditCount; }
+  bool IsBegun(const TDoc& doc) const { return Search && EditCount == doc.EditCount && Header == doc.EditedField; }
+  bool IsCurrent(const TDoc& doc) const { return IsBegun(doc) && Search->IsFinished(); }
   int Count() const { return static_cast<int>(Listed.size()); }
   TFragment GetRange(int index) const { return Search->GetRange(Listed[static_cast<size_t>(index)]); }
   TCompoundFragment GetRanges() const;
-  void Collect(TDoc& doc, const TSearchCriteria& criteria, int flags);  // may raise a TPatternError
+  void Collect(TDoc& doc, const TSearchCriteria& criteria, int flags);  // a little; may raise a TPatternError
 };
 
 class TFindResultList : public TBoardList {

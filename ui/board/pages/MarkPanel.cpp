@@ -60,6 +60,12 @@ void TMarkPanel::Refill(TDoc& doc, const TList<TField*>& marks) {
   List->ScrollIntoView(List->GetItemIndex());
 }
 
+void TMarkPanel::Choose(const TDoc& doc, int index) {
+  memories_[doc].Chosen = shown_[static_cast<size_t>(index)].Handle;
+  List->SetItemIndex(index);
+  List->ScrollIntoView(index);
+}
+
 TList<TField*> TMarkPanel::GetSelected() const {
   TList<TField*> marks;
   for (const int index : List->GetSelection()) marks.Add(&GetMark(index));

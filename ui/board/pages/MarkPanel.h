@@ -23,6 +23,7 @@ class TMarkPanel : public TBoardPage {
   virtual std::u16string GetName(const TField& mark) = 0;
   virtual bool ComesBefore(const std::u16string& a, const std::u16string& b) = 0;
   virtual void MarksChanged() {}
+  void Choose(const TDoc& doc, int index);
   const std::u16string& NameOf(int index) const { return shown_[static_cast<size_t>(index)].Name; }
 
  private:

@@ -223,10 +223,10 @@ std::string TDescriber::Notes() const {
          describe("fin", end, EndnotePlaces[end.Position == npDocumentEnd], end.Restart == nrEachSection,
                   slEndnoteOptions) +
          CheckBoxLink(slHideEndnotes, section_.PageSetup.NoEndnotes, "Masquer les notes de fin") + "\r\r" +
-         CheckBoxLink(slFootnoteSeparator, doc_.NoteSeparators & 1,
+         CheckBoxLink(slFootnoteSeparator, doc_.NoteSeparators & FootnoteSeparator,
                       "Séparateurs de notes de bas de page dans toutes les sections") +
          "\r\r" +
-         CheckBoxLink(slEndnoteSeparator, doc_.NoteSeparators & 2,
+         CheckBoxLink(slEndnoteSeparator, doc_.NoteSeparators & EndnoteSeparator,
                       "Séparateurs de notes de fin dans toutes les sections");
 }
 

@@ -95,7 +95,9 @@ class TSelPanel : public TBoardPage {
 
   void PreviewRange(int index) {
     TDoc* doc = GetDocument();
-    if (doc) index >= 0 && WantsHoverPreviews() ? doc->StartPreview(ranges_[index]) : doc->CancelPreview();
+    if (!doc) return;
+    const bool outOfReach = list_->MultiSelect && doc->EditedField;
+    index >= 0 && WantsHoverPreviews() && !outOfReach ? doc->StartPreview(ranges_[index]) : doc->CancelPreview();
   }
 
   TLabel* const label_ = AddHeading(*this, "");

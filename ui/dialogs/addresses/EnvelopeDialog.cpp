@@ -20,7 +20,6 @@
 namespace {
 
 constexpr int32_t LeastSize = 1440, MostSize = 31680, Whole = 10000;
-uint8_t& ShowsReturnAddress() { return EnvelopeOptions.Flags[0]; }
 
 // Where an address begins, in ten-thousandths of a side of the envelope.
 struct TPlace {
@@ -107,7 +106,8 @@ TEnvelopeForm::TEnvelopeForm(TDoc* doc, const TEnvelope& envelope, int selectedP
   address_ = NewLinesField(this, envelope.Address, 330, 100);
   sender_ =
       NewLinesField(this, envelope.ReturnAddress.empty() ? EnvelopeOptions.RetAddr : envelope.ReturnAddress, 330, 80);
-  withSender_ = AddCheck("E&xpéditeur :", selectedPages ? !envelope.ReturnAddress.empty() : ShowsReturnAddress());
+  withSender_ =
+      AddCheck("E&xpéditeur :", selectedPages ? !envelope.ReturnAddress.empty() : EnvelopeOptions.ShowReturnAddress);
   asTheyAre_ = AddCheck(
       selectedPages > 1 ? "Imprimer les " + std::to_string(selectedPages) + " enveloppes du document telles &quelles"
                         : "Imprimer l'enveloppe du document telle &quelle",
@@ -122,9 +122,9 @@ TEnvelopeForm::TEnvelopeForm(TDoc* doc, const TEnvelope& envelope, int selectedP
   std::vector<TLayout> rows{
       InPages(new TPageControl(this), {{"Adresses", InRow({MakeAddressPage(), TLayout(samples_[0]).Growing()})},
                                        {"Format", InRow({MakeFormatPage(), TLayout(samples_[1]).Growing()})},
-                                       {"Impression", InColumn({Printer.GetLayout()})}}),
-      InRow({add_, newDocument_})};
+                                       {"Impression", InColumn({Printer.GetLayout()})}})};
   if (selectedPages > 0) rows.push_back(asTheyAre_);
+  DlgButtons->AtLeft = {add_, newDocument_};
   DlgButtons->OkCaption = "&Imprimer";
   Arrange(InColumn(std::move(rows)));
 
@@ -245,7 +245,7 @@ TEnvelope TEnvelopeForm::GetEnvelope() const {
 void TEnvelopeForm::Remember() const {
   EnvelopeOptions.LastAddr = CleanAddress(address_->GetTextW());
   EnvelopeOptions.RetAddr = CleanAddress(sender_->GetTextW());
-  ShowsReturnAddress() = withSender_->GetChecked();
+  EnvelopeOptions.ShowReturnAddress = withSender_->GetChecked();
 }
 
 // The first and the last page, from 0.

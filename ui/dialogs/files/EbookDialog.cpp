@@ -22,7 +22,6 @@
 namespace {
 
 using TOptions = TSaveDocAsEbook_Options;
-constexpr int EbookFolderSlot = 4;
 
 class TEbookPgMargForm : public TQuestionForm {
  public:
@@ -224,12 +223,11 @@ class TEbookForm : public TQuestionForm {
         AddSwitch("Format ma&nuel des listes", GeneralOptions.FlagsDOff, goEbookManualLists),
         AddSwitch("Limiter les éléments à 300 &Ko", GeneralOptions.FlagsDOff, goEbookSizeLimit),
     });
-    Arrange(
-        InColumn({Label("Veuillez préciser les informations suivantes concernant votre eBook.\rCes informations sont "
-                        "facultatives à l'exception du \"Titre\" lui-même."),
-                  InRow({InGroup("Informations", InGrid(2, std::move(fields))),
-                         InColumn({InGroup("Options", std::move(choices)).Growing(),
-                                   AddButton("Aperç&u...", [this] { Preview(); })})})}));
+    DlgButtons->AtLeft = {AddButton("Aperç&u...", [this] { Preview(); })};
+    Arrange(InColumn(
+        {Label("Veuillez préciser les informations suivantes concernant votre eBook.\rCes informations sont "
+               "facultatives à l'exception du \"Titre\" lui-même."),
+         InRow({InGroup("Informations", InGrid(2, std::move(fields))), InGroup("Options", std::move(choices))})}));
     ControlChange();
   }
 
@@ -264,7 +262,7 @@ class TEbookForm : public TQuestionForm {
   void ControlChange() {
     LoadSaveOptions.EbookFntSave = static_cast<uint8_t>(fonts_->GetItemIndex());
     margins_->SetEnabled(LoadSaveOptions.Flags & lfEbookMargins);
-    exceptions_->SetEnabled(LoadSaveOptions.EbookFntSave == efEmbedded);
+    exceptions_->SetVisible(LoadSaveOptions.EbookFntSave == efEmbedded);
   }
 
   bool Refuse(std::u16string TOptions::*member, std::string_view reason) {

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int PictureFolderSlot = 5;
-
 // What stands behind the folders in their box. The others are places in the history.
 enum TFolderChoice : int { fcSeparator = -1, fcDropMissing = -2, fcClear = -3, fcEdit = -4 };
 
@@ -66,6 +64,7 @@ bool TExOpenDialog::RunWithHistory(bool save) {
   preview_ = nullptr;
   folders_ = nullptr;
   if (chosen) GetHistory().AddToTop(ExtractFilePath(FileName));
+  if (!chosen || save || !std::ranges::count(Files, KnownPasswords.PreviewedFile)) KnownPasswords.Previewed.clear();
   return chosen;
 }
 

@@ -7,7 +7,7 @@
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
-                             int folderSlot) {
+                             TFolderSlot folderSlot) {
   TExSaveDialog dialog;
   dialog.PreviewEnabled = false;
   dialog.Title = title;

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/settings/OptionsHolder.h"
+
 class TDoc;
 
 void SaveAsWebPage(TDoc& doc);
@@ -13,5 +15,5 @@ void SaveAsEbook(TDoc& doc);
 void AddExportCommands();
 // Proposes the document's name with another extension. Empty when the user gave up.
 std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
-                             int folderSlot);
+                             TFolderSlot folderSlot);
 bool CheckPictureExists(const std::u16string& fileName);  // or tells the user

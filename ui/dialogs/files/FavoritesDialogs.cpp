@@ -52,7 +52,7 @@ std::u16string FindFreeName(const std::u16string& folder, const std::u16string& 
 
 // Empty when the user gave up.
 std::u16string AskFolderName(std::string_view title, std::u16string name) {
-  if (!PromptForString(name, {.Title = title, .Label = "&Nom du dossier :"})) return {};
+  if (!PromptForString(name, {.Title = title, .Label = "&Nom du dossier :", .HelpContext = htFavorites})) return {};
   name = StripInvalidFileNameChars(name);
   TrimSpacesW(name);
   return name.substr(std::min(name.find_first_not_of(u'.'), name.size()));

@@ -1,14 +1,18 @@
 #include "ui/dialogs/files/FilePreviewPanel.h"
 
 #include "commands/Commands.h"
+#include "formats/FileFormats.h"
+#include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/dialogs/Dialogs.h"
 #include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/controls/Labels.h"
 #include "ui/framework/controls/SpeedButton.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/viewers/HyperBox.h"
 #include "ui/framework/viewers/ImagePreview.h"
 #include "ui/framework/viewers/Markup.h"
@@ -20,6 +24,13 @@ constexpr const char* ModeNames[] = {"Pas d'aperçu", "Contenu", "Mise en page",
 constexpr int Gap = 10, BarHeight = 32, ButtonSize = 26, ModeWidth = 200;  // at 96 pixels per inch
 constexpr int32_t EndlessHeight = 31680;                                   // twips
 constexpr int MostPages = 30, MostEndlessPages = 10;  // of a preview in the dialog: the zoom shows them all
+
+bool IsEncryptedFile(const std::u16string& fileName) {
+  if (GetFileInfo(fileName).Size <= 0) return false;
+  std::string start(256, '\0');
+  TFileStream(fileName, OpenForRead | ShareDenyNone).Read(start.data(), std::ssize(start));
+  return HasFormat(start, dfCOD);
+}
 
 // --- Pages
 
@@ -144,6 +155,7 @@ TFilePreviewPanel::TFilePreviewPanel(TComponent* owner, uint8_t* mode)
   View->OnDblClick = zoom_->OnClick = [this](TComponent*) { Zoom(); };
   Properties->Framed = false;
   Properties->LineSpacing = LookPixels(Gap);
+  Properties->OnLinkClick = [this](const THyperBoxHLink&, POINT, bool) { AskPassword(); };
   Properties->Hide();
   Properties->SetParent(this);
   caption_->SetVisible(!mode);
@@ -168,15 +180,27 @@ void TFilePreviewPanel::Load() {
   previewer_.Unload();
   const std::u16string file = GetFileInfo(fileName_).Size > 0 ? ResolveShortcut(fileName_) : u"";
   picture_ = mode_ ? nullptr : LoadPreviewPicture(file);
-  if (mode_ && *mode_ != pvNone) previewer_.Load(file, format_);
+  locked_ =
+      mode_ && *mode_ != pvNone && !previewer_.Load(file, format_, *mode_ == pvProperties) && IsEncryptedFile(file);
   ShowLoaded();
+}
+
+// Only on request, so that one can walk through a folder. Opening the file next doesn't ask again.
+void TFilePreviewPanel::AskPassword() {
+  const std::u16string file = ResolveShortcut(fileName_);
+  std::string password;
+  if (!AskOpeningPassword(file, password)) return;
+  KnownPasswords.PreviewedFile = file;
+  KnownPasswords.Previewed = EncryptString(password);
+  Load();
+  if (locked_) ShowWarning("Mot de passe incorrect.");
 }
 
 void TFilePreviewPanel::ShowLoaded() {
   TDoc* doc = previewer_.Doc.get();
   const bool properties = doc && *mode_ == pvProperties;
-  Properties->SetVisible(properties);
-  View->SetVisible(!properties);
+  Properties->SetVisible(properties || locked_);
+  View->SetVisible(!Properties->GetVisible());
   zoom_->SetVisible(IsValid() && !properties);
   caption_->SetCaption(!picture_
                            ? ""
@@ -185,6 +209,7 @@ void TFilePreviewPanel::ShowLoaded() {
   caption_->MoveTo(0, (LookPixels(ButtonSize) - caption_->GetHeight()) / 2);
   if (picture_) return View->ShowFitted(picture_);
   if (properties) return Properties->SetCaption(DescribeProperties(*doc));
+  if (locked_) Properties->SetCaption("Ce document est crypté.\r" + MakeLinkText(1, "Saisir son mot de passe..."));
   if (!doc) return;
   const int margins = 2 * LookPixels(Gap);
   const SIZE room{std::max(LookPixels(100), View->GetWidth() - View->VertBar->GetWidth() - margins),

@@ -31,6 +31,7 @@ class TFilePreviewPanel : public TCustomControl {
   void Arrange();
   void Load();
   void ShowLoaded();
+  void AskPassword();
   void Zoom();
 
   uint8_t* const mode_;
@@ -38,6 +39,7 @@ class TFilePreviewPanel : public TCustomControl {
   TSpeedButton* const zoom_;
   std::u16string fileName_;
   int format_ = AnyFormat;
+  bool locked_ = false;  // the file is encrypted, and its password unknown
   TDocPreviewer previewer_;
   std::shared_ptr<TGraphic> picture_;
 };

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int WebPageFolderSlot = 3;
-
 // A page in small: its background, and some lines.
 class TBackgroundSample : public TCustomControl {
  public:
@@ -86,11 +84,11 @@ class TSaveAsWebForm : public TQuestionForm {
       for (const std::u16string& file : AskPictureFiles(false, SaveAsWebOptions.BkImg)) SetPicture(file);
     });
     TLayout background = InColumn({Label("&Couleur :"), color, Label("&Image :"), picture_, InRow({browse, remove_})});
+    DlgButtons->AtLeft = {AddButton("&Visionner dans le navigateur Web...", [this] { Preview(); })};
     Arrange(InColumn({
         InGrid(2, {Label("&Titre :"), title_, Label("&Mots-clés :"), keywords_, Label("&Auteur :"), author_}),
         separate,
         InGroup("Arrière-plan", InRow({std::move(background).Widening(), InColumn({Label("Aperçu :"), sample_})})),
-        AddButton("&Visionner dans le navigateur Web...", [this] { Preview(); }),
     }));
     SetPicture(SaveAsWebOptions.BkImg);
   }

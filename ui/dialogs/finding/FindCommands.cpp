@@ -75,13 +75,13 @@ void EditCriteria(const TCommandCall& call) {
   TSearchCriteria& criteria = TFindReplaceForm::Get().Criteria[call.Id % 2 ? fsFind : fsReplace];
   int32_t language = criteria.CharFormat[cpLanguage];
   switch ((call.Id - 1) | 1) {
-    case 12001:
+    case cmFindFont:
       EditCharFormat(call.Doc(), criteria.CharFormat);
       break;
-    case 9001:
+    case cmFindParagraph:
       EditParFormat(call.Doc(), criteria.ParFormat);
       break;
-    case 12441:
+    case cmFindLanguage:
       AskLanguage(language);
       break;
     default:
@@ -102,12 +102,15 @@ void AddFindCommands() {
        [](const TCommandCall&) { EditOptions.Flags ^= eoFindPanelFirst; },
        [](const TCommandCall&) { return EditOptions.Flags & eoFindPanelFirst ? csOn : csOff; }},
       {{cmRefreshSearch}, NeedsText, [](const TCommandCall&) { CommandHost.UpdateUINow(); }},
-      {{3645, 3646, 3647, 3648},
+      {{cmFindNext, cmReplaceNext, cmRepeatSearch, cmReplaceAll},
        NeedsText,
-       [](const TCommandCall& call) { TFindReplaceForm::Get().RunAction(TFindAction(call.Id - 3645)); }},
-      {{3669}, HasHistory, ClearHistory},
-      {{3670, 3671, 3672}, CanToggleOption, ToggleOption, OptionState},
-      {{9001, 9002, 9301, 9302, 12001, 12002, 12441, 12442}, NeedsText, EditCriteria},
+       [](const TCommandCall& call) { TFindReplaceForm::Get().RunAction(TFindAction(call.Id - cmFindNext)); }},
+      {{cmClearSearches}, HasHistory, ClearHistory},
+      {{cmFindWholeWord, cmFindExactMatch, cmFindWildcards}, CanToggleOption, ToggleOption, OptionState},
+      {{cmFindParagraph, cmReplaceParagraph, cmFindStyle, cmReplaceStyle, cmFindFont, cmReplaceFont, cmFindLanguage,
+        cmReplaceLanguage},
+       NeedsText,
+       EditCriteria},
   };
   AddCommands(commands);
   BrowseSearch = [](bool forward) {

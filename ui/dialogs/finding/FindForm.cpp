@@ -14,6 +14,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/Host.h"
@@ -146,8 +147,10 @@ void TFindReplaceForm::ShowOptions() {
 // Both menus are about the side that was typed in last.
 void TFindReplaceForm::ShowFormatMenu(TButton& button) {
   TPopupMenu& menu = NewMenuOf(button);
-  constexpr std::pair<const char*, int> entries[] = {
-      {"&Police...", 12001}, {"P&aragraphe...", 9001}, {"&Langue...", 12441}, {"&Style...", 9301}};
+  constexpr std::pair<const char*, int> entries[] = {{"&Police...", cmFindFont},
+                                                     {"P&aragraphe...", cmFindParagraph},
+                                                     {"&Langue...", cmFindLanguage},
+                                                     {"&Style...", cmFindStyle}};
   for (const auto& [caption, command] : entries) AddItem(menu, caption, [id = command + side_] { ExecuteCommand(id); });
   menu.AddSeparator();
   AddItem(menu, "Sans &format", [this] {
@@ -287,7 +290,10 @@ void TFindReplaceForm::RunAction(TFindAction action) {
   lastAction_ = action;
   try {
     const int flags = FindReplaceOptions.FindTextFlags;
-    TSearch search(*doc, Criteria[fsFind], flags);
+    TSearch search(*doc, Criteria[fsFind], flags, TSearch::InSteps);
+    while (search.Step()) {
+      if (TakeEscapeKey()) return Tell("La recherche a été interrompue.", false);
+    }
     if (replacing && SplitAtClipboardCodes(Criteria[fsReplace].Text, flags).size() > 1) {
       search.Clipboard = GetClipboardManager().ReadBest();
     }

@@ -57,8 +57,7 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
 std::string DescribeCriteria(const TSearchCriteria& criteria);  // but for the text
 std::string TellReplacements(int count);
 
-// In EditOptions.Flags: "Rechercher" and "Remplacer" lead to the page of the control board, where there is one.
-constexpr uint32_t eoFindPanelFirst = 0x200000;
+// With eoFindPanelFirst, the page of the control board takes the dialog's place.
 extern std::function<bool(TFindSide side)> ShowFindPanel;  // false when it can't show
 
 void AddFindCommands();

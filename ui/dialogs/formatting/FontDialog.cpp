@@ -17,14 +17,6 @@
 
 namespace {
 
-struct TMissingFontQuestion : TFontNamePrompt {
-  bool AskUseMissingFont(std::u16string_view name) override {
-    return ShowMessageBox("La police \"" + WideToUtf8(name) + "\" n'est pas installée. L'utiliser quand même ?",
-                          bkConfirmation, bbYes | bbNo) == mrYes;
-  }
-  void TellNameIsEmpty() override { ShowWarning("Tapez le nom d'une police, ou choisissez-la dans la liste."); }
-};
-
 constexpr size_t LongestSample = 60;
 
 class TFontForm : public TStdDlgForm {
@@ -196,10 +188,9 @@ bool TFontForm::ValidateFields() {
     ShowWarning("La taille doit être un nombre compris entre 1 et 1638, avec ou sans demi-point.");
     return false;
   }
-  TMissingFontQuestion question;
   int32_t font = 0;
   const bool mixed = face_->GetTextW().empty() && given_[cpFont] == Unset;
-  if (!mixed && !FontManager->ValidateFont(font, face_->GetTextW(), question)) {
+  if (!mixed && !FontManager->ValidateFont(font, face_->GetTextW())) {
     face_->SetFocus();
     return false;
   }

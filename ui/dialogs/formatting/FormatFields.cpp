@@ -70,13 +70,8 @@ int32_t TLengthEdit::GetTwips() const {
 TColorBox::TColorBox(TComponent* owner, TDocColor color, const char* automatic) : TComboBox(owner) {
   SetStyle(csOwnerDrawFixed);
   const TColorRole look = std::string_view(automatic) == "Automatique" ? crText : crPaper;  // or it means "none"
-  specials_.push_back({AutoColor, automatic, static_cast<TDocColor>(ColorManager->ActivePalette()[look])});
+  automatic_ = {AutoColor, automatic, static_cast<TDocColor>(ColorManager->ActivePalette()[look])};
   Choose(color);
-}
-
-void TColorBox::AddSpecial(const TSpecialColor& special) {
-  specials_.push_back(special);
-  Choose(chosen_);
 }
 
 // The items are made anew: the palette may have changed.
@@ -89,7 +84,7 @@ void TColorBox::Choose(TDocColor color) {
     colors_.push_back(value);
     Items.Add(name);
   };
-  for (const TSpecialColor& special : specials_) add(special.Value, special.Caption);
+  add(automatic_.Value, automatic_.Caption);
   for (const TDocColor value : ColorPalette) add(value, GetColorName(value));
   add(color, GetColorName(color));
   SetItemIndex(color == Unset ? -1 : static_cast<int>(std::ranges::find(colors_, color) - colors_.begin()));
@@ -104,7 +99,7 @@ void TColorBox::DropDown() {
   SetDroppedDown(false);
   RECT field;
   GetWindowRect(GetHandle(), &field);
-  const std::optional<TDocColor> color = TColorPal(specials_, chosen_).DropDown(field);
+  const std::optional<TDocColor> color = TColorPal({automatic_}, chosen_).DropDown(field);
   Choose(color.value_or(chosen_));
   if (color) Change();
 }
@@ -116,7 +111,7 @@ void TColorBox::DrawItem(int index, const RECT& rect, UINT state) {
   const RECT square{rect.left + inset, rect.top + inset, rect.left + inset + (height - 2 * inset) * 3 / 2,
                     rect.bottom - inset};
   const auto item = static_cast<size_t>(index);
-  if (const TDocColor swatch = item < specials_.size() ? specials_[item].Swatch : colors_[item]; swatch != Unset)
+  if (const TDocColor swatch = item == 0 ? automatic_.Swatch : colors_[item]; swatch != Unset)
     FillRoundRect(Canvas.GetHandle(), square, LookPixels(2), static_cast<COLORREF>(swatch), Look().Border);
   Canvas.Brush.SetStyle(bsClear);
   Canvas.TextOutW(square.right + LookPixels(6), Canvas.TextTopInRect(rect), Items.GetW(index));

@@ -48,7 +48,6 @@ class TColorBox : public TComboBox {
  public:
   TColorBox(TComponent* owner, TDocColor color, const char* automatic);
   TDocColor GetProperty() const { return chosen_; }
-  void AddSpecial(const TSpecialColor& special);  // below the automatic colour
 
  protected:
   void DrawItem(int index, const RECT& rect, UINT state) override;
@@ -57,7 +56,7 @@ class TColorBox : public TComboBox {
 
  private:
   void Choose(TDocColor color);
-  std::vector<TSpecialColor> specials_;
+  TSpecialColor automatic_;
   std::vector<TDocColor> colors_;  // of the items
   TDocColor chosen_ = Unset;
 };

@@ -90,7 +90,8 @@ class TImportStylesForm : public TQuestionForm {
 
 TReplaceAnswer AskReplace(std::u16string_view name) {
   const TModalResult answer =
-      ShowMessageBox("Le style " + Quoted(name) + " existe déjà dans ce document. Voulez-vous le remplacer ?",
+      ShowMessageBox("Voulez-vous remplacer le style \"" + WideToUtf8(name) +
+                         "\" présent dans la liste par le style correspondant de la liste source ?",
                      bkConfirmation, bbYes | bbNo | bbYesToAll | bbNoToAll | bbCancel);
   return answer == mrYes        ? raYes
          : answer == mrNo       ? raNo

@@ -147,28 +147,28 @@ TLayout TListForm::MakeGallery() {
   pages_->OnChange = [this](TComponent*) {
     ShowGallery(List && List->GetListKind() == Kind() ? gallery_.IndexOf(*List) : -1);
   };
-  add_ = AddButton("&Ajouter", 9500, [this] {
+  add_ = AddButton("&Ajouter", cmAddToListGallery, [this] {
     gallery_.Add(*List);
     pages_->SetActivePageIndex(List->GetListKind());
     GalleryChanged(gallery_.Count(Kind()) - 1);
   });
-  replace_ = AddButton("&Remplacer", 9503, [this] {
+  replace_ = AddButton("&Remplacer", cmReplaceInListGallery, [this] {
     gallery_.Replace(Chosen(), *List);
     GalleryChanged(Chosen());
   });
-  delete_ = AddButton("Supprimer", 9504, [this] {
+  delete_ = AddButton("Supprimer", cmDeleteFromListGallery, [this] {
     gallery_.Delete(Kind(), Chosen());
     GalleryChanged(-1);
   });
-  left_ = AddButton("←", 9505, [this] { Move(-1); });
-  right_ = AddButton("→", 9506, [this] { Move(1); });
+  left_ = AddButton("←", cmMoveListLeft, [this] { Move(-1); });
+  right_ = AddButton("→", cmMoveListRight, [this] { Move(1); });
   for (TButton* arrow : {left_, right_}) arrow->SetWidth(ScaleDialogUnit(36));
-  default_ = AddButton("Par &défaut", 9507, [this] {
+  default_ = AddButton("Par &défaut", cmMakeDefaultList, [this] {
     gallery_.SetDefault(Kind(), Chosen());
     GalleryChanged(Chosen());
   });
-  TButton* restore = AddButton("Rétablir...", 9508, [this] {
-    if (ShowMessageBox(GetCommandHint(9508) + " ?", bkConfirmation, bbYes | bbNo) != mrYes) return;
+  TButton* restore = AddButton("Rétablir...", cmRestoreListGallery, [this] {
+    if (ShowMessageBox(GetCommandHint(cmRestoreListGallery) + " ?", bkConfirmation, bbYes | bbNo) != mrYes) return;
     gallery_.Restore();
     GalleryChanged(-1);
     GeneralOptions.Flags &= ~uint32_t{gfWriteListGallery};
@@ -293,8 +293,8 @@ TLayout TListForm::MakeLevel() {
     };
   };
   font_ = AddButton("&Police...", 0, editing([this] { return EditCharFormat(doc_, Level().CharFormat); }));
-  symbol_ = AddButton("S&ymbole...", 9530, editing([this] { return ChooseBulletSymbol(Level()); }));
-  picture_ = AddButton("Ima&ge...", 9531, editing([this] { return ChooseBulletPicture(doc_, Level()); }));
+  symbol_ = AddButton("S&ymbole...", cmBulletSymbol, editing([this] { return ChooseBulletSymbol(Level()); }));
+  picture_ = AddButton("Ima&ge...", cmBulletPicture, editing([this] { return ChooseBulletPicture(doc_, Level()); }));
   preview_ = new TPaintBox(this);
   preview_->SetSize(ScaleDialogUnit(160), ScaleDialogUnit(190));
   preview_->OnPaint = [this](TComponent*) {

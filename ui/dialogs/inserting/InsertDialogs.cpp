@@ -11,6 +11,7 @@
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/formatting/FormatFields.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
 
 namespace {
 
@@ -65,15 +66,13 @@ bool ExecuteDateTimeDialog(int32_t& language) {
   form.HelpContext = htDateTime;
   TListBox* formats = form.AddList(280, 230);
   auto* languages = new TComboBox(&form);
-  languages->SetStyle(csDropDownList);
-  GetLangManager().FillLanguageList(languages->Items, false, language);
-  languages->SelectObject(language);
+  FillLanguageBox(*languages, language);
   auto* letterCase = new TComboBox(&form);
   letterCase->SetStyle(csDropDownList);
   for (const char* name : DateCases) letterCase->Items.Add(name);
   letterCase->SetItemIndex(DateTimeFormats.CaseMode);
   for (TComboBox* box : {languages, letterCase}) box->SetWidth(ScaleDialogUnit(220));
-  auto* asField = new TPropertyBox(&form, "Mettre à jour &automatiquement", DateTimeFormats.AutoUpdate);
+  auto* asField = new TPropertyBox(&form, "&Mise à jour automatique", DateTimeFormats.AutoUpdate);
 
   const auto chosenLanguage = [&] { return static_cast<int32_t>(languages->GetSelectedObject()); };
   TDateTimeFormatInfo edited = DateTimeFormats;
@@ -104,7 +103,7 @@ bool ExecuteDateTimeDialog(int32_t& language) {
   };
   form.Arrange(InColumn(
       {form.Label("&Format :"),
-       InRow({formats, InColumn({editing("Par &défaut", MakeDefaultFormat), editing("&Modifier...", EditDateFormat)})}),
+       InRow({formats, InColumn({editing("Par &défaut", MakeDefaultFormat), editing("M&odifier...", EditDateFormat)})}),
        InGrid(2, {form.Label("&Langue :"), languages, form.Label("&Casse :"), letterCase}), asField}));
   if (form.ShowModal() != mrOk) return false;
   language = chosenLanguage();

@@ -44,6 +44,7 @@ THyperlinkForm::THyperlinkForm(TDoc& doc, std::string_view title, const THyperli
   };
   auto* browse = new TButton(this);
   browse->SetCaption("&Parcourir...");
+  browse->FitCaption();
   choose->SetWidth(browse->GetWidth());
   browse->OnClick = [this](TComponent*) {
     TOpenDialog dialog;

@@ -216,7 +216,10 @@ TLayout TInsertSymbolForm::MakeSymbolPage() {
 void TInsertSymbolForm::Open() {
   const int32_t code = GeneralOptions.InsSymbol_Char;
   RefillFontList();
-  ShowFontChar({GeneralOptions.InsSymbol_Font, code > u' ' ? static_cast<char32_t>(code) : U'¡'});
+  constexpr const char16_t* richFont = u"Arial Unicode MS";
+  const bool firstTime = code <= u' ' && GeneralOptions.InsSymbol_Font.empty();
+  ShowFontChar({firstTime && FontManager->FindRegFont(richFont) ? richFont : GeneralOptions.InsSymbol_Font,
+                code > u' ' ? static_cast<char32_t>(code) : U'¡'});
   ShowPlaced(pages_->GetActivePageIndex() > 0 ? static_cast<TWinControl&>(*named_) : *grid_);
 }
 

@@ -24,7 +24,6 @@ namespace {
 constexpr int AllCommands = CategoryCount, FirstValues = AllCommands + 1;
 constexpr const char* ValueCategories[] = {"Polices", "Tailles de police", "Couleurs de police",
                                            "Couleurs de surlignage"};
-constexpr int FirstParamCommand = 200000;
 
 // What a key can be given to: a command, or else a value.
 struct TTarget {
@@ -55,7 +54,7 @@ std::vector<TTarget> ListCommandsOf(int category) {
   for (int i = 0; i < CategoryCount; i++) {
     if (category != i && category != AllCommands) continue;
     for (const int id : GetCategoryCommands(i)) {
-      const std::string name = id < FirstParamCommand ? GetCommandHint(id, hfMayBeEmpty) : "";
+      const std::string name = id < cmFirstWithParam ? GetCommandHint(id, hfMayBeEmpty) : "";
       if (!name.empty() && !std::ranges::count(targets, id, &TTarget::Command)) targets.push_back({name, id});
     }
   }

@@ -49,7 +49,7 @@ bool ExecuteOwnKeyDialog(std::u16string_view forWhat, TKeyWord& key, const TStyl
     remark->SetCaption(obstacle);
     form.DlgButtons->Row[dbOk]->SetEnabled(obstacle.empty());
   };
-  TButton* none = form.AddButton("Au&cun", [&] {
+  TButton* none = form.AddButton("Auc&un", [&] {
     field->SetHotKey(0);
     field->OnChange(field);
   });

@@ -9,10 +9,14 @@
 #include "foundation/files/Files.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
+#include "ui/dialogs/TileGrid.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/objects/ObjectDialogs.h"
+#include "ui/framework/Glyphs.h"
+#include "ui/framework/controls/Panels.h"
 #include "ui/framework/controls/Tabs.h"
 
 namespace {
@@ -56,6 +60,7 @@ constexpr TAxis Down{&TShapeProps::NaturalHeight, &TShapeProps::ScaleY, &RECT::t
 constexpr std::pair<TWrapKind, bool> Wraps[] = {
     {wkInline, false},          {wkSquare, false}, {wkTopBottom, false}, {TWrapKind::wkNone, true},
     {TWrapKind::wkNone, false}, {wkTight, false},  {wkThrough, false}};
+constexpr int WrapSamples[] = {0, 1, 4, 5, 6, 2, 3};
 
 class TPictureForm : public TQuestionForm {
  public:
@@ -71,6 +76,7 @@ class TPictureForm : public TQuestionForm {
   TLayout MakeSizePage();
   TLayout MakeWrapPage();
   TLayout MakePlacePage();
+  TLayout MakeUsualPlaces();
   TLayout MakeFacts();
   std::vector<TLayout> MakeSizeFields(const TAxis& axis, const TAxis& other, const char* caption);
   TLayout MakePlaceFields(const TAxis& axis, TChoiceBox* align, std::span<const char* const> origins,
@@ -248,7 +254,11 @@ TLayout TPictureForm::MakeWrapPage() {
         [=](TShapeChange& picture, int32_t) { SetWrapKind(*picture.Shape, picture.Props, kind, behind); },
         [choice](int32_t on) { choice->SetChecked(on > 0); });
     choice->OnClick = [=](TComponent*) { change(choice->GetChecked() ? 1 : Unset); };
-    kinds.emplace_back(choice);
+    auto* sample = new TPaintBox(this);
+    sample->SetSize(GetWrapSample(WrapSamples[i]).GetWidth(), GetWrapSample(WrapSamples[i]).GetHeight());
+    sample->OnPaint = [=](TComponent*) { sample->Canvas.Draw(0, 0, &GetWrapSample(WrapSamples[i])); };
+    sample->OnClick = [=](TComponent*) { choice->SetChecked(true); };
+    kinds.insert(kinds.end(), {sample, choice});
   }
   TChoiceBox* side = BindChoice(
       new TChoiceBox(this, {"Des deux côtés", "À gauche seulement", "À droite seulement", "Du côté le plus large"},
@@ -259,7 +269,7 @@ TLayout TPictureForm::MakeWrapPage() {
     return props.WrapKind == wkSquare || props.WrapKind == wkTopBottom;
   };
   return InColumn(
-      {InGroup("Style d'habillage", InGrid(2, std::move(kinds))), InRow({Label("Le texte &passe :"), side}),
+      {InGroup("Style d'habillage", InGrid(4, std::move(kinds))), InRow({Label("Le texte &passe :"), side}),
        InGroup("Distance du texte", InGrid(4, {Label("Ha&ut :"), AddDistance(spWrapDistTop, keepsLines),
                                                Label("&Gauche :"), AddDistance(spWrapDistLeft, FlowsBeside),
                                                Label("&Bas :"), AddDistance(spWrapDistBottom, keepsLines),
@@ -291,13 +301,44 @@ TLayout TPictureForm::MakePlaceFields(const TAxis& axis, TChoiceBox* align, std:
   return InGrid(2, {Label(captions[0]), align, Label(captions[1]), distance, Label(captions[2]), origin});
 }
 
+// The corners, the sides and the middle of the page, within its margins.
+TLayout TPictureForm::MakeUsualPlaces() {
+  constexpr int side = 3, byMargins = 0;
+  const int frame = LookPixels(8);
+  auto* grid = new TTileGrid(this, side, side,
+                             {GetPositionSample(0).GetWidth() + frame, GetPositionSample(0).GetHeight() + frame});
+  grid->OnDrawTile = [grid](int index, const RECT& rect) {
+    TBitmap& sample = GetPositionSample(index % side * side + index / side);
+    grid->Canvas.Draw((rect.left + rect.right - sample.GetWidth()) / 2,
+                      (rect.top + rect.bottom - sample.GetHeight()) / 2, &sample);
+  };
+  const auto change = Bind(
+      grid, Always,
+      [](const TShapeProps& props) {
+        const int32_t column = props.GetProp(spPosH) - 1, row = props.GetProp(spPosV) - 1;
+        const bool usual = Floats(props) && column >= 0 && column < side && row >= 0 && row < side &&
+                           props.GetProp(spPosRelH) == byMargins && props.GetProp(spPosRelV) == byMargins;
+        return usual ? row * side + column : Unset;
+      },
+      [](TShapeChange& picture, int32_t index) {
+        if (!Floats(picture.Props)) SetWrapKind(*picture.Shape, picture.Props, wkSquare);
+        picture.Props.SetProp(spPosH, index % side + 1);
+        picture.Props.SetProp(spPosV, index / side + 1);
+        for (const TShapeProp origin : {spPosRelH, spPosRelV}) picture.Props.SetProp(origin, byMargins);
+      },
+      [grid](int32_t index) { grid->Show(grid->Capacity(), index == Unset ? -1 : index); });
+  grid->OnChange = [=](TComponent*) { change(grid->GetIndex()); };
+  return InColumn({grid});
+}
+
 TLayout TPictureForm::MakePlacePage() {
   auto* across = new TChoiceBox(this, {"À une distance donnée", "À gauche", "Centré", "À droite"}, Unset);
   auto* down = new TChoiceBox(this, {"À une distance donnée", "En haut", "Centré", "En bas"}, Unset);
-  return InColumn({InGroup("Horizontale", MakePlaceFields(Across, across, HorizontalOrigins,
-                                                          {"&Alignement :", "&Distance :", "Par &rapport à :"})),
-                   InGroup("Verticale", MakePlaceFields(Down, down, VerticalOrigins,
-                                                        {"A&lignement :", "D&istance :", "Par ra&pport à :"}))});
+  return InRow({InColumn({InGroup("Horizontale", MakePlaceFields(Across, across, HorizontalOrigins,
+                                                                 {"&Alignement :", "&Distance :", "Par &rapport à :"})),
+                          InGroup("Verticale", MakePlaceFields(Down, down, VerticalOrigins,
+                                                               {"A&lignement :", "D&istance :", "Par ra&pport à :"}))}),
+                InGroup("Sur la page", MakeUsualPlaces())});
 }
 
 }  // namespace

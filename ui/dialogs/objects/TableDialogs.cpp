@@ -155,6 +155,7 @@ bool AskSplitCells(int& columns, int& rows, int mostColumns) {
     TUpDownEdit* Columns = nullptr;
     int Most = 0;
   } form("Fractionner les cellules");
+  form.HelpContext = htTables;
   form.Most = mostColumns;
   form.Columns = form.AddNumber(columns, 1, MaxColumns);
   auto* rowField = form.AddNumber(rows, 1, MaxColumns);
@@ -191,7 +192,7 @@ bool ExecuteChooseLangDialog(int32_t& language, std::string_view title) {
   TQuestionForm form(title);
   form.HelpContext = htLanguage;
   auto* list = new TListBox(&form);
-  list->SetSize(ScaleDialogUnit(260), ScaleDialogUnit(240));
+  list->SetSize(ScaleDialogUnit(360), ScaleDialogUnit(280));
   list->SetStyle(lbOwnerDrawFixed);
   list->OnDrawItem = [](TItemControl* control, int index, const RECT& rect, UINT) {
     DrawLanguageItem(*control, index, rect);

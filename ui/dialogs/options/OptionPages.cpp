@@ -11,14 +11,15 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
-#include "foundation/settings/ViewBits.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/SpellOptions.h"
+#include "ui/CommandIds.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
@@ -26,7 +27,6 @@
 
 namespace {
 
-constexpr int cmBackupOptions = 123, cmDocFormats = 643;
 constexpr std::string_view PicturePlaces = "%s%s";  // of number and extension, behind the start of the names
 
 TGeneralOptions& General = EditedOptions.General;
@@ -276,7 +276,7 @@ TLayout TOptionsEditorForm::EditPage() {
               InRow({InGrid(4, {Label("&Insertion :"), caretColor(caret.InsertColor, usual.InsertColor),
                                 Label("Largeur :"), Number(caret.InsertWidth, 0, 20), Label("R&efrappe :"),
                                 caretColor(caret.OverwriteColor, usual.OverwriteColor), Label("Largeur :"),
-                                Number(caret.OverwriteWidth, 0, 20), Bit("In&dicateur :", caret.Flags, 1),
+                                Number(caret.OverwriteWidth, 0, 20), Bit("In&dicateur :", caret.Flags, coIndicator),
                                 caretColor(caret.IndicatorColor, usual.IndicatorColor), Label("Taille :"),
                                 Number(caret.IndicatorSize, 0, 9)}),
                      AddText("", 16),
@@ -307,33 +307,33 @@ TLayout TOptionsEditorForm::FilesPage() {
       });
 
   return InColumn({
-      InRow({
-          InGroup("Chargement", InColumn({
-                                    Bit("&Rouvrir les documents de la dernière session", Files.Flags, lfReopenDocs),
-                                    Bit("Retrouver la position du c&urseur", Files.Flags, lfKeepCaret),
-                                    Bit("Ouvrir dans &Veltrano les documents liés", Files.Flags, lfOpenLinkedDocs),
-                                    Bit("&Télécharger les images liées", Files.Flags, lfDownloadPictures),
-                                    Check("Essayer le même &mot de passe sur tous les documents cryptés",
-                                          Files.ReuseEncPass != 0, [](bool on) { Files.ReuseEncPass = on; }),
-                                })),
-          InGroup("Enregistrement",
-                  InColumn({
-                      compact,
-                      binary,
-                      Bit("Su&ggérer un nom tiré du document", Files.Flags, lfSuggestFileName),
-                      Bit("Demander les &propriétés du document", Files.Flags, lfAskProperties),
-                      Bit("\"Enregistrer sous\" propose le &dossier du document", General.Flags, gfSaveAsSameFolder),
-                  })),
-      }),
-      InRow({
-          InGroup("Texte pur",
-                  InColumn({InGrid(2, {Label("&Encodage à l'enregistrement :"), encoding, Label("Fins de &ligne :"),
-                                       lineEnds}),
-                            Bit("Tou&jours confirmer l'encodage à l'ouverture", Files.Flags, lfConfirmTextImport)})),
-          InGroup("Images enregistrées",
-                  InGrid(2, {Label("Début des &noms :"), pictureNames, Label("C&hiffres du numéro :"),
-                             InRow({Number(General.PicNumberDigits, 1, 10)})})),
-      }),
+      InGrid(
+          2,
+          {
+              InGroup("Chargement", InColumn({
+                                        Bit("&Rouvrir les documents de la dernière session", Files.Flags, lfReopenDocs),
+                                        Bit("Retrouver la position du c&urseur", Files.Flags, lfKeepCaret),
+                                        Bit("Ouvrir dans &Veltrano les documents liés", Files.Flags, lfOpenLinkedDocs),
+                                        Bit("&Télécharger les images liées", Files.Flags, lfDownloadPictures),
+                                        Check("Essayer le même &mot de passe sur tous les documents cryptés",
+                                              Files.ReuseEncPass != 0, [](bool on) { Files.ReuseEncPass = on; }),
+                                    })),
+              InGroup("Enregistrement", InColumn({
+                                            compact,
+                                            binary,
+                                            Bit("Su&ggérer un nom tiré du document", Files.Flags, lfSuggestFileName),
+                                            Bit("Demander les &propriétés du document", Files.Flags, lfAskProperties),
+                                            Bit("\"Enregistrer sous\" propose le &dossier du document", General.Flags,
+                                                gfSaveAsSameFolder),
+                                        })),
+              InGroup("Texte pur", InColumn({InGrid(2, {Label("&Encodage à l'enregistrement :"), encoding,
+                                                        Label("Fins de &ligne :"), lineEnds}),
+                                             Bit("Tou&jours confirmer l'encodage à l'ouverture", Files.Flags,
+                                                 lfConfirmTextImport)})),
+              InGroup("Images enregistrées",
+                      InGrid(2, {Label("Début des &noms :"), pictureNames, Label("C&hiffres du numéro :"),
+                                 InRow({Number(General.PicNumberDigits, 1, 10)})})),
+          }),
       InGroup("Sauvegardes et modèles",
               InColumn({InRow({Label("&Copies de secours toutes les"), Number(Files.AutoSave, 0, 120),
                                Label("minutes (0 : jamais)")}),
@@ -355,14 +355,8 @@ TLayout TOptionsEditorForm::SpellingPage() {
     checks.push_back(box);
   }
   auto* const languages = new TComboBox(this);
-  languages->SetStyle(csOwnerDrawFixed);
   languages->SetWidth(ScaleDialogUnit(260));
-  languages->OnDrawItem = [](TItemControl* list, int index, const RECT& rect, UINT) {
-    DrawLanguageItem(*list, index, rect);
-  };
-  const int32_t usual = DefaultCharFormat()[cpLanguage];
-  GetLangManager().FillLanguageList(languages->Items, false, usual);
-  languages->SelectObject(usual);
+  FillLanguageBox(*languages, DefaultCharFormat()[cpLanguage]);
   TButton* const edit = AddButton("M&odifier...", [languages] {
     if (const intptr_t language = languages->GetSelectedObject()) EditUserDictionary(static_cast<int32_t>(language));
   });

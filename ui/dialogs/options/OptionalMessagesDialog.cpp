@@ -18,6 +18,7 @@ const std::map<int, const char*> MessageTexts = {
     {omFormattingLost, "Des attributs de mise en forme seront perdus dans ce format. Enregistrer ?"},
     {omChangedByOther, "Le document a été modifié par une autre application. L'enregistrer malgré tout ?"},
     {omTwoSidedPaper, "Le format de page pourrait poser problème à l'impression recto verso."},
+    {omMissingFont, "La police est indisponible sur ce système. L'utiliser quand même ?"},
     {omSecretOnClipboard, "Le Presse-papiers contient du texte d'un document crypté."},
     {omOpenLinkedFile, "Certains fichiers peuvent contenir des virus. Ouvrir ce fichier ?"},
     {omTocBookmarks, "Supprimer les signets en même temps que la table des matières ?"},

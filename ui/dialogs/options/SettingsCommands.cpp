@@ -26,7 +26,6 @@ std::function<void()> OnOptionsApplied;
 
 namespace {
 
-constexpr int cmFactorySettings = 647, cmColorOptions = 8143;
 constexpr int64_t LargestSettingsFile = 64 << 20;
 
 void TellCannotCreate(std::u16string_view fileName) {

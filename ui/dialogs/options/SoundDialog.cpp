@@ -165,7 +165,7 @@ class TSoundSettingsForm : public TQuestionForm {
     dialog.Filter = "Modules sonores (*.asn)|*.asn|Tous fichiers (*.*)|*.*";
     dialog.FileName = ExtractFileName(settings_.SchemePath);
     dialog.InitialDir = GetAppFolder(UserFolder);
-    dialog.FolderSlot = -1;
+    dialog.FolderSlot = NoFolderSlot;
     if (dialog.Execute()) SetScheme(dialog.FileName);
   }
 

@@ -250,8 +250,7 @@ bool TPrintForm::WantsOtherPaper() {
       "trouvant dans le bac d'alimentation de l'imprimante.\r\rSi le format de page du document et le format des "
       "feuilles de papier utilisées est le même, veuillez cliquer sur \"Ignorer\".\r\rSi le format de page du document "
       "et le format des feuilles de papier utilisées n'est pas le même, veuillez cliquer sur \"Non\". Vous devrez "
-      "alors "
-      "indiquer quelle est la taille exacte des feuilles de papier se trouvant dans le bac d'alimentation de "
+      "alors indiquer quelle est la taille exacte des feuilles de papier se trouvant dans le bac d'alimentation de "
       "l'imprimante.";
   return ShowOptionalMessage(question, bkInformation, omTwoSidedPaper) == mrNo;
 }
@@ -335,8 +334,7 @@ struct TQuestions : TPrintQuestions {
         "Désolé, mais les documents en mode Paysage ne peuvent pas être imprimés en tant que brochures.\r\rPour "
         "imprimer ce document en tant que brochure, il vous faut changer l'orientation des pages et adopter le mode "
         "Portrait.\rSi ce document est déjà en mode Portrait, vous pouvez essayer de le réimprimer en plaçant un "
-        "nombre "
-        "de pages différent sur chacune des faces des feuilles.");
+        "nombre de pages différent sur chacune des faces des feuilles.");
   }
 };
 

@@ -38,12 +38,6 @@ TLabel* AddParagraph(TComponent* form, int width, int height, bool bold) {
   return label;
 }
 
-// At the left end of the row of buttons, or behind others there.
-void PutInButtonRow(TStdDlgForm& form, TButton& button, int left) {
-  button.MoveTo(left, form.DlgButtons->Row[dbOk]->GetTop());
-  button.SetParent(&form);
-}
-
 // --- The wizard: each page has two answers
 
 enum TWizardPage { wpKind, wpFeed, wpOutput, wpBinding };
@@ -54,20 +48,17 @@ constexpr TAnswer Answers[][2] = {
     {{"PrintOneSide",
       "Ceci n'est pas une imprimante duplex, c'est-à-dire qu'elle n'est pas capable d'imprimer automatiquement sur les "
       "deux faces d'une feuille de papier.\nOu bien, ceci est une imprimante duplex, mais vous souhaitez n'imprimer "
-      "que "
-      "sur le recto des feuilles."},
+      "que sur le recto des feuilles."},
      {"PrintBothSides",
       "Ceci est une imprimante duplex, c'est-à-dire qu'elle est capable d'imprimer automatiquement le recto et le "
-      "verso "
-      "des feuilles (veuillez le vérifier dans le manuel de l'imprimante)."}},
+      "verso des feuilles (veuillez le vérifier dans le manuel de l'imprimante)."}},
     {{"PrintOnTop", "L'impression se fait sur le recto des feuilles provenant du bac d'alimentation"},
      {"PrintOnBottom", "L'impression se fait sur le verso des feuilles provenant du bac d'alimentation"}},
     {{"OutputFaceUp", "Les feuilles arrivent dans le bac de sortie face imprimée vers le HAUT"},
      {"OutputFaceDown", "Les feuilles arrivent dans le bac de sortie face imprimée vers le BAS"}},
     {{"BindingBook",
       "L'agrafage ou la reliure peuvent se faire aussi bien du côté court que du côté long des pages. Avec Veltrano, "
-      "ce "
-      "choix d'agrafage côté court ou côté long du livre est déterminé par l'orientation initiale de la page."},
+      "ce choix d'agrafage côté court ou côté long du livre est déterminé par l'orientation initiale de la page."},
      {"BindingTablet",
       "Vous voulez imprimer selon le format bloc-notes avec la reliure ou l'agrafage du côté court de la page. La "
       "présente option inversera le verso des pages à imprimer de façon qu'elles puissent être lues comme un "
@@ -75,8 +66,8 @@ constexpr TAnswer Answers[][2] = {
 };
 
 constexpr const char* FeedTest =
-    "Pour déterminer de quelle façon procède votre imprimante, vous pouvez faire le petit test d'impression suivant "
-    ":\r\r"
+    "Pour déterminer de quelle façon procède votre imprimante, vous pouvez faire le petit test d'impression "
+    "suivant :\r\r"
     "1) placez une feuille de papier dans le bac d'alimentation de votre imprimante.\r"
     "2) Tracez au crayon une croix ou toute autre marque sur la face supérieure de la feuille (recto).\r"
     "3) créez un nouveau document dans Veltrano, et tapez quelques mots.\r"
@@ -103,9 +94,9 @@ class TTwoSidePrnOptFrm : public TQuestionForm {
       row.Picture->OnClick = row.Text->OnClick = [&row](TComponent*) { row.Choice->SetChecked(true); };
       cells.insert(cells.end(), {row.Choice, row.Picture, row.Text});
     }
+    DlgButtons->AtLeft = {help_};
+    DlgButtons->Back = back_;
     Arrange(InColumn({question_, InGrid(3, std::move(cells))}));
-    PutInButtonRow(*this, *help_, DlgButtons->RightMargin);
-    PutInButtonRow(*this, *back_, DlgButtons->Row[dbOk]->GetLeft() - DlgButtons->Gap - back_->GetWidth());
     ShowPage(wpKind);
   }
 
@@ -186,8 +177,8 @@ std::string DescribePass(int sheets, bool second, bool printsOnTop) {
 
 constexpr const char* TurningRemark =
     "Notez que selon la marque et le type de votre imprimante, ainsi que l'orientation (portrait ou paysage) du "
-    "document "
-    "en cours, il sera peut-être également nécessaire de faire pivoter le lot de feuilles de 180 degrés avant de le "
+    "document en cours, il sera peut-être également nécessaire de faire pivoter le lot de feuilles de 180 degrés avant "
+    "de le "
     "réinsérer dans le bac d'alimentation. Pour déterminer quelle est la méthode appropriée à votre imprimante, nous "
     "vous suggérons de faire de courts tests d'impression préalables avec des documents en orientation portrait et "
     "paysage.";
@@ -209,10 +200,8 @@ bool AskTwoSidePass(std::u16string_view printer, int sheets, bool secondPass, co
   picture->Show(!secondPass ? "FeedBlankSheets" : onTop ? "FeedBlankSideUp" : "FeedBlankSideDown");
   TLabel* text = AddParagraph(&form, 320, 96, true);
   text->SetCaption(DescribePass(sheets, secondPass, onTop));
+  if (secondPass)
+    form.DlgButtons->AtLeft = {form.AddButton("&Remarque importante...", [] { ShowInfo(TurningRemark); })};
   form.Arrange(InRow({picture, text}));
-  if (secondPass) {
-    PutInButtonRow(form, *form.AddButton("&Remarque importante...", [] { ShowInfo(TurningRemark); }),
-                   form.DlgButtons->RightMargin);
-  }
   return form.ShowModal() == mrOk;
 }

@@ -4,6 +4,7 @@
 #include "proofing/spelling/Spellchecker.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/Glyphs.h"
+#include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/controls/ItemControl.h"
 
 void DrawLanguageItem(TItemControl& list, int index, const RECT& rect) {
@@ -16,4 +17,11 @@ void DrawLanguageItem(TItemControl& list, int index, const RECT& rect) {
   if (index + 1 == std::ssize(GetLangManager().History)) {
     canvas.FillRectWithColor(Look().Border, {rect.left, rect.bottom - Look().Line, rect.right, rect.bottom});
   }
+}
+
+void FillLanguageBox(TComboBox& box, int32_t chosen) {
+  box.SetStyle(csOwnerDrawFixed);
+  box.OnDrawItem = [](TItemControl* list, int index, const RECT& rect, UINT) { DrawLanguageItem(*list, index, rect); };
+  GetLangManager().FillLanguageList(box.Items, false, chosen);
+  box.SelectObject(chosen);
 }

@@ -9,6 +9,7 @@
 
 class TDoc;
 class TForm;
+class TComboBox;
 class TItemControl;
 
 void InstallProofing();  // all of the commands; and the models of typed lists, tables and rules
@@ -18,6 +19,7 @@ void EditUserDictionary(int32_t language, size_t index = 0, std::u16string_view 
 
 // For lists that TLangManager has filled: a language that has a dictionary shows it, and a line ends the recent ones.
 void DrawLanguageItem(TItemControl& list, int index, const RECT& rect);
+void FillLanguageBox(TComboBox& box, int32_t chosen);  // with such items
 
 // --- Among themselves
 

@@ -15,6 +15,7 @@
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/references/GeneratedTextFields.h"
 #include "ui/dialogs/references/ReferenceDialogs.h"
 
@@ -156,8 +157,7 @@ TIndexForm::TIndexForm(TDoc& doc, const TIndexOptions& options, bool inTable) : 
   columns_ = new TChoiceBox(this, {"(comme le texte)", "1", "2", "3", "4"}, inTable ? 0 : options.Columns);
   columns_->SetEnabled(!inTable);
   language_ = new TChoiceBox(this, {}, Unset);
-  GetLangManager().FillLanguageList(language_->Items, false, options.Language);
-  language_->SelectObject(options.Language);
+  FillLanguageBox(*language_, options.Language);
   part_ = new TBookmarkBox(this, doc, options.Bookmark, "(tout le document)");
   type_ = NewTextField(this, options.Type, 60);
   for (TControl* box : {leader_, columns_, language_}) box->SetWidth(part_->GetWidth());
@@ -259,7 +259,7 @@ void AddIndexDialogCommands() {
   static const TCommand commands[] = {
       {{cmInsertIndex}, CanInsertGenerated, EditIndex},
       {{cmEditIndex}, HasIndex, EditIndex},
-      {{cmNewIndexEntry, cmNewIndexEntry2}, CanInsertMark, NewIndexEntry},
+      {{cmNewIndexEntry, cmNewIndexEntryOnBoard}, CanInsertMark, NewIndexEntry},
       {{cmAutoIndex}, CanInsertMark, AutoIndexFromConcordance},
   };
   AddCommands(commands);

@@ -7,6 +7,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/ShellTexts.h"
+#include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/controls/ListBox.h"
 #include "ui/framework/forms/DialogForms.h"
@@ -134,6 +135,6 @@ void InstallWindowDialogs() {
     TChooseDocumentForm form(title, leftOut);
     return form.ShowModal() == mrOk ? form.GetChosen() : nullptr;
   };
-  static const TCommand commands[] = {{{644}, Always, CustomizeStatusBar}};
+  static const TCommand commands[] = {{{cmCustomizeStatusBar}, Always, CustomizeStatusBar}};
   AddCommands(commands);
 }

@@ -1,15 +1,14 @@
 #include "ui/framework/controls/AdvComboBox.h"
 
 #include "foundation/core/Published.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
 
-namespace {
-constexpr int DropDownSound = 410;
-}
+namespace {}
 
 const TClassInfo& TAdvComboBox::Published() {
   static const TClassInfo info = Describe<This>("TAdvComboBox", TComboBox::Published(), {});
@@ -17,7 +16,7 @@ const TClassInfo& TAdvComboBox::Published() {
 }
 
 void TAdvComboBox::DropDown() {
-  InterfaceHost().PlayEventSound(DropDownSound);
+  InterfaceHost().PlayEventSound(esBarList);
   TComboBox::DropDown();
 }
 

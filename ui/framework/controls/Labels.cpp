@@ -1,8 +1,11 @@
 #include "ui/framework/controls/Labels.h"
 
+#include <algorithm>
+
 #include "foundation/core/Published.h"
 #include "platform/Controls.h"
 #include "ui/framework/App.h"
+#include "ui/framework/controls/Buttons.h"
 #include "ui/framework/controls/ComboBox.h"
 
 const TClassInfo& TLabel::Published() {
@@ -52,6 +55,13 @@ void TLabel::SetAutoSize(bool value) {
 void TLabel::SetFocusControl(TWinControl* control) {
   focusControl_ = control;
   if (control) WatchRemoval(control);
+  FollowField();
+}
+
+void TLabel::FollowField() {
+  if (focusControl_ && focusControl_->IsEditable() && !dynamic_cast<TButtonControl*>(focusControl_) &&
+      GetTextW().ends_with(u':'))
+    SetEnabled(focusControl_->GetEnabled());
 }
 
 void TLabel::Notification(TComponent* component, TComponentOperation operation) {
@@ -64,7 +74,8 @@ void TLabel::AdjustSize() {
   const std::u16string caption = GetTextW();
   if (caption.empty()) return;
   const SIZE text = MeasureCaption(Font, caption, plain_ ? DT_NOPREFIX : DT_LEFT);
-  SetSize(text.cx + 4 * GetSystemMetrics(SM_CXBORDER), text.cy);
+  const bool tall = std::ranges::any_of(caption, [](char16_t c) { return c >= u'À' && c <= u'Ý'; });  // than a line
+  SetSize(text.cx + 4 * GetSystemMetrics(SM_CXBORDER), text.cy + (tall ? 2 * GetSystemMetrics(SM_CYBORDER) : 0));
 }
 
 void TLabel::EndLoading() {
@@ -83,6 +94,7 @@ void TLabel::Dispatch(TWndMessage& message) {
     if (auto* combo = dynamic_cast<TComboBox*>(control)) combo->SetDroppedDown(true);
     return;
   }
+  if (message.Msg == CM_SIBLING_ENABLED_CHANGED) return FollowField();
   TWinControl::Dispatch(message);
   if (message.Msg == CM_TEXT_CHANGED || message.Msg == CM_FONT_CHANGED) AdjustSize();
 }

@@ -1,4 +1,5 @@
-// Texts beside other controls. The underlined letter of a label leads to the control that it names.
+// Texts beside other controls. The underlined letter of a label leads to the control that it names, and
+// the label of a field is grey while the field is.
 #pragma once
 
 #include "ui/framework/core/WinControl.h"
@@ -29,6 +30,7 @@ class TLabel : public TWinControl {
   bool plain_ = false;  // "&" is shown as it stands
 
  private:
+  void FollowField();
   TAlignment alignment_ = taLeftJustify;
   bool autoSize_ = true;
   TWinControl* focusControl_ = nullptr;

@@ -139,6 +139,13 @@ void TListBox::UpdateHint(POINT mouse) {
   App->CancelHint();
 }
 
+// A list decides for itself when a press starts a drag: first it selects.
+void TListBox::WndProc(TWndMessage& message) {
+  if (!DragStart || message.Msg != WM_LBUTTONDOWN) return TItemControl::WndProc(message);
+  StateFlags |= stLeftButtonDown;
+  Dispatch(message);
+}
+
 void TListBox::Dispatch(TWndMessage& message) {
   switch (message.Msg) {
     case CN_COMMAND:

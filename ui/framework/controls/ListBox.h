@@ -42,6 +42,7 @@ class TListBox : public TItemControl {
   void CreateParams(TCreateParams& params) override;
   void CreateWnd() override;
   void DestroyWnd() override;
+  void WndProc(TWndMessage& message) override;
   void Dispatch(TWndMessage& message) override;
 
  private:

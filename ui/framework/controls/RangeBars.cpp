@@ -62,11 +62,6 @@ TTrackBar::TTrackBar(TComponent* owner) : TRangeBar(owner, 10) {
   SetSize(LookPixels(150), LookPixels(28));
 }
 
-void TTrackBar::SetLineSize(int value) {
-  lineSize_ = value;
-  UpdateParams();
-}
-
 void TTrackBar::SetPageSize(int value) {
   pageSize_ = value;
   UpdateParams();
@@ -84,7 +79,7 @@ void TTrackBar::CreateParams(TCreateParams& params) {
 }
 
 void TTrackBar::SendParams() {
-  Perform(TBM_SETLINESIZE, 0, lineSize_);
+  Perform(TBM_SETLINESIZE, 0, 1);
   Perform(TBM_SETPAGESIZE, 0, pageSize_);
   Perform(TBM_SETRANGEMIN, 0, GetMin());
   Perform(TBM_SETRANGEMAX, 0, GetMax());

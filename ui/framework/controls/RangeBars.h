@@ -41,8 +41,7 @@ class TTrackBar : public TRangeBar {
   explicit TTrackBar(TComponent* owner = nullptr);
 
   void SetOrientation(TTrackBarOrientation value) { SetVertical(value == trVertical); }
-  void SetLineSize(int value);       // what the arrow keys move
-  void SetPageSize(int value);       // and the page keys
+  void SetPageSize(int value);       // what the page keys move
   void SetTickFrequency(int value);  // 0: no marks
   TNotifyEvent OnChange;             // the user has moved it
   bool IsEditable() const override { return true; }
@@ -54,7 +53,7 @@ class TTrackBar : public TRangeBar {
   void Dispatch(TWndMessage& message) override;
 
  private:
-  int lineSize_ = 1, pageSize_ = 2, frequency_ = 1;
+  int pageSize_ = 2, frequency_ = 1;
 };
 
 class TProgressBar : public TRangeBar {

@@ -81,17 +81,17 @@ void TValEdit::SetTailString(std::string_view text) {
 
 std::string TValEdit::FormatValue(int32_t value) const {
   switch (NumberStyle) {
-    case 1:
+    case vsUpperRoman:
       return IntToRoman(value);
-    case 2:
+    case vsLowerRoman:
       return LowerCaseAsciiA(IntToRoman(value));
-    case 3:
+    case vsUpperLetters:
       return NumberToLetters(value);
-    case 4:
+    case vsLowerLetters:
       return LowerCaseAsciiA(NumberToLetters(value));
-    case 9:
+    case vsSymbols:
       return WideToUtf8(SymbolText(value));
-    case 22:
+    case vsTwoDigits:
       return (value >= 0 && value < 10 ? "0" : "") + std::to_string(value);
   }
   if (NumberStyle) return std::to_string(value);
@@ -110,15 +110,16 @@ std::string TValEdit::FormatValue(int32_t value) const {
 bool TValEdit::Parse(int32_t& value) {
   std::string text = GetCaption();
   TrimSpacesA(text);
-  if (NumberStyle == 9) {
+  if (NumberStyle == vsSymbols) {
     const std::u16string wide = Utf8ToWide(text);
     if (!RepeatsOne(wide)) return false;
     const size_t place = std::u16string_view(symbols).find(wide[0]);
     value = static_cast<int32_t>(place + 1 + (wide.size() - 1) * 4);
     return place != std::u16string_view::npos;
   }
-  if (NumberStyle == 1 || NumberStyle == 2) return (value = RomanToInt(UpperCaseAsciiA(text), 0)) > 0;
-  if (NumberStyle == 3 || NumberStyle == 4) {
+  if (NumberStyle == vsUpperRoman || NumberStyle == vsLowerRoman)
+    return (value = RomanToInt(UpperCaseAsciiA(text), 0)) > 0;
+  if (NumberStyle == vsUpperLetters || NumberStyle == vsLowerLetters) {
     const std::u16string wide = Utf8ToWide(UpperCaseAsciiA(text));
     if (!RepeatsOne(wide) || wide[0] < u'A' || wide[0] > u'Z') return false;
     value = static_cast<int32_t>(wide[0] - u'A' + 1 + (wide.size() - 1) * 26);

@@ -4,6 +4,17 @@
 
 #include "ui/framework/controls/Edits.h"
 
+// The numbers are those of list labels. With any other the field shows whole numbers.
+enum TValStyle : int {
+  vsPlain,
+  vsUpperRoman,
+  vsLowerRoman,
+  vsUpperLetters,
+  vsLowerLetters,
+  vsSymbols = 9,
+  vsTwoDigits = 22
+};
+
 class TValEdit : public TEdit {
   PUBLISHED(TValEdit)
 
@@ -12,8 +23,7 @@ class TValEdit : public TEdit {
 
   int32_t Min = 0, Max = 100;
   bool RangeCheck = true;
-  // 0 plain, 1 and 2 Roman, 3 and 4 letters (upper and lower case), 9 symbols, 22 two digits; others: whole numbers.
-  int NumberStyle = 0;
+  int NumberStyle = vsPlain;
   bool LiveCommit = true;  // typing changes the value at once
   TNotifyEvent OnValChange;
   std::function<bool(std::string_view text, int32_t& value)> OnParse;  // texts with a meaning of their own

@@ -493,8 +493,8 @@ bool TControl::ShowContextMenu(POINT screen) {
   TControl* control = this;
   TPopupMenu* menu;
   while (!(menu = control->GetPopupMenu())) {
-    if (control->StyleFlags & csNoParentMenu || !control->parent_) return false;
     control = control->parent_;
+    if (!control || control->StyleFlags & csNoParentMenu) return false;
   }
   SendCancelMode(nullptr);
   menu->PopupComponent = control;

@@ -43,7 +43,7 @@ enum : uint16_t {
   csFixedWidth = 0x0020,    // kept when a form is scaled
   csFixedHeight = 0x0040,
   csParentBackground = 0x0080,
-  csNoParentMenu = 0x0100,  // a right click below it does not look further up for a menu
+  csNoParentMenu = 0x0100,  // a right click on a child does not look here, or further up, for a menu
   csSkipTab = 0x0200,
 };
 
@@ -113,7 +113,6 @@ class TControl : public TComponent {
   TFont Font;  // assign to it, or change it
   TColor GetColor() const { return color_; }
   void SetColor(TColor value);
-  bool GetParentColor() const { return useParentColor_; }
   void SetParentColor(bool value);
   int GetCursor() const { return cursor_; }
   void SetCursor(int index);

@@ -1,7 +1,6 @@
 #include "ui/framework/core/ControlDrag.h"
 
 #include "ui/framework/App.h"
-#include "ui/framework/Host.h"
 
 namespace {
 
@@ -49,7 +48,6 @@ void ReleaseMouse() {
   drag.SourceControl = nullptr;
   if (drag.CaptureWindow) DeallocateUtilWindow(std::exchange(drag.CaptureWindow, nullptr));
   SetCursor(drag.CursorBefore);
-  InterfaceHost().WatchEscapeKey(false);
 }
 
 void DragFinish(bool drop) {
@@ -75,7 +73,7 @@ bool DragWindowMethod(TWndMessage& message) {
     }
     return true;
   }
-  if (message.Msg == WM_CANCELMODE || (message.Msg == WM_KEYDOWN && message.Key() == VK_ESCAPE)) {
+  if (message.Msg == WM_CANCELMODE) {
     DragFinish(false);
     return true;
   }
@@ -114,7 +112,6 @@ void TControl::BeginDrag(bool immediate) {
     object = drag.OwnObject.get();
   }
   object->BeginDrag(immediate);
-  InterfaceHost().WatchEscapeKey(true);
 }
 
 void TControl::EndDrag(bool drop) {

@@ -57,9 +57,10 @@ enum : UINT {
   CM_DRAG = 0xB02F,                 // see ControlDrag.h
   CM_HINT_SHOW = 0xB030,            // lParam THintInfo*; non-zero result = no hint
   CM_RECREATE_WND = 0xB033,
-  CM_INVALIDATE = 0xB034,      // wParam 1: a child was invalidated; climbs
-  CM_CONTROL_CHANGE = 0xB036,  // wParam child; lParam 1 after it came, 0 before it goes
-  CM_CHANGED = 0xB037,         // control whose value changed; climbs
+  CM_INVALIDATE = 0xB034,               // wParam 1: a child was invalidated; climbs
+  CM_CONTROL_CHANGE = 0xB036,           // wParam child; lParam 1 after it came, 0 before it goes
+  CM_CHANGED = 0xB037,                  // control whose value changed; climbs
+  CM_SIBLING_ENABLED_CHANGED = 0xB038,  // to all children of a parent, one of which was enabled or disabled
 };
 
 constexpr UINT CN_BASE = 0xBC00;
@@ -76,12 +77,4 @@ enum : UINT {
   CN_VSCROLL = CN_BASE + WM_VSCROLL,
   CN_DRAWITEM = CN_BASE + WM_DRAWITEM,
   CN_MEASUREITEM = CN_BASE + WM_MEASUREITEM,
-  CN_DELETEITEM = CN_BASE + WM_DELETEITEM,
-  CN_COMPAREITEM = CN_BASE + WM_COMPAREITEM,
-  CN_PARENTNOTIFY = CN_BASE + WM_PARENTNOTIFY,
-  CN_CTLCOLOREDIT = CN_BASE + WM_CTLCOLOREDIT,
-  CN_CTLCOLORLISTBOX = CN_BASE + WM_CTLCOLORLISTBOX,
-  CN_CTLCOLORBTN = CN_BASE + WM_CTLCOLORBTN,
-  CN_CTLCOLORSCROLLBAR = CN_BASE + WM_CTLCOLORSCROLLBAR,
-  CN_CTLCOLORSTATIC = CN_BASE + WM_CTLCOLORSTATIC,
 };

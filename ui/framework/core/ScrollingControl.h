@@ -42,7 +42,6 @@ class TScrollingWinControl : public TWinControl {
 
   TControlScrollBar HorzScrollBar{*this, false};
   TControlScrollBar VertScrollBar{*this, true};
-  bool GetAutoScroll() const { return autoScroll_; }
   void SetAutoScroll(bool value);
   // Scrolls so that a rectangle of the contents is visible.
   void ScrollInView(const RECT& rect);
@@ -72,7 +71,6 @@ class TScrollBox : public TScrollingWinControl {
 
  public:
   explicit TScrollBox(TComponent* owner = nullptr);
-  bool GetBorder() const { return border_; }
   void SetBorder(bool value);
 
  protected:

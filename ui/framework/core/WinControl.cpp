@@ -8,7 +8,6 @@
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/framework/App.h"
-#include "ui/framework/Host.h"
 #include "ui/framework/core/CustomControl.h"
 #include "ui/framework/forms/Forms.h"
 
@@ -247,11 +246,7 @@ void TWinControl::RecreateWnd() {
 
 void TWinControl::SetParentWindow(HWND window) {
   if (GetParent() || window == hostWindow_) return;
-  if (handle_ && hostWindow_ && window) {
-    ::SetParent(handle_, window);
-  } else {
-    DestroyHandle();
-  }
+  DestroyHandle();
   hostWindow_ = window;
   UpdateControlState();
 }
@@ -543,6 +538,7 @@ void TWinControl::Dispatch(TWndMessage& message) {
         if (TForm* form = ParentFormOf(this)) form->DefocusControl(this, false);
       }
       if (handle_) EnableWindow(handle_, GetEnabled());
+      if (GetParent()) GetParent()->NotifyChildren(CM_SIBLING_ENABLED_CHANGED);
       return;
     case CM_COLOR_CHANGED:
       Invalidate();
@@ -655,7 +651,6 @@ TControl* GetCaptureControl() {
 void SetCaptureControl(TControl* control) {
   ReleaseCapture();
   plainCapture = nullptr;
-  InterfaceHost().WatchEscapeKey(false);
   if (!control) return;
   if (auto* window = dynamic_cast<TWinControl*>(control)) {
     SetCapture(window->GetHandle());
@@ -663,7 +658,6 @@ void SetCaptureControl(TControl* control) {
     plainCapture = control;
     SetCapture(control->GetParent()->GetHandle());
   }
-  InterfaceHost().WatchEscapeKey(true);
 }
 
 bool TControl::IsMouseCapture() const { return GetCaptureControl() == this; }

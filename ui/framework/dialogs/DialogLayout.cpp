@@ -1,5 +1,6 @@
 #include "ui/framework/dialogs/DialogLayout.h"
 
+#include <climits>
 #include <numeric>
 
 #include "platform/Look.h"
@@ -13,6 +14,8 @@
 #include "ui/framework/controls/ValEdits.h"
 
 namespace {
+constexpr int FarthestPull = 90;  // pixels that a field is moved to stand in line
+
 int GapX() { return LookPixels(8); }
 int GapY() { return LookPixels(8); }
 int Padding() { return LookPixels(12); }  // inside a group
@@ -51,10 +54,13 @@ RECT TLayout::Insets() const {
   return {Padding(), Padding() + LookPixels(10), Padding(), Padding()};
 }
 
-void TLayout::SetParent(TWinControl* parent) {
+void TLayout::PutInto(TWinControl* parent) {
   if (control_) control_->SetParent(parent);
-  for (TLayout& item : items_) item.SetParent(IsGroup() ? static_cast<TWinControl*>(control_) : parent);
-  if (parent != ParentFormOf(parent)) return;
+  for (TLayout& item : items_) item.PutInto(IsGroup() ? static_cast<TWinControl*>(control_) : parent);
+}
+
+void TLayout::SetParent(TWinControl* parent) {
+  PutInto(parent);
   std::vector<TWinControl*> controls;
   CollectControls(controls);
   TWinControl* next = nullptr;
@@ -91,21 +97,84 @@ SIZE TLayout::Measure() {
     size_ = {insets.left + inside.cx + insets.right, insets.top + inside.cy + insets.bottom};
     return size_;
   }
-  const int rows = (static_cast<int>(items_.size()) + columns_ - 1) / columns_;
-  widths_.assign(static_cast<size_t>(columns_), 0);
-  heights_.assign(static_cast<size_t>(rows), 0);
+  MeasureCells();
+  if (columns_ == 1 && LineUpFields()) MeasureCells();
+  return size_;
+}
+
+void TLayout::MeasureCells() {
+  const auto columns = static_cast<size_t>(columns_), rows = (items_.size() + columns - 1) / columns;
+  leastWidths_.resize(columns);
+  widths_ = leastWidths_;
+  heights_.assign(rows, 0);
   for (size_t i = 0; i < items_.size(); ++i) {
     const SIZE size = items_[i].Measure();
-    int& width = widths_[i % static_cast<size_t>(columns_)];
-    int& height = heights_[i / static_cast<size_t>(columns_)];
-    width = std::max(width, static_cast<int>(size.cx));
-    height = std::max(height, static_cast<int>(size.cy));
+    widths_[i % columns] = std::max<int>(widths_[i % columns], size.cx);
+    heights_[i / columns] = std::max<int>(heights_[i / columns], size.cy);
     growsX_ |= items_[i].growsX_;
     growsY_ |= items_[i].growsY_;
   }
-  size_ = {Sum(widths_) + GapX() * (columns_ - 1), Sum(heights_) + GapY() * std::max(0, rows - 1)};
-  return size_;
+  size_ = {Sum(widths_), Sum(heights_) + GapY() * std::max(0, static_cast<int>(rows) - 1)};
+  for (size_t column = 1; column < columns; ++column) size_.cx += GapBefore(column);
 }
+
+// ---- Columns in line
+
+bool TLayout::IsCaption() const {
+  if (!control_) return !items_.empty() && columns_ > 1 && items_[0].IsCaption();
+  return dynamic_cast<TCheckRadBox*>(control_) ||
+         (dynamic_cast<TLabel*>(control_) && control_->GetTextW().ends_with(u':'));
+}
+
+bool TLayout::StartsWithField() const {
+  if (!control_) return !items_.empty() && items_[0].StartsWithField();
+  return dynamic_cast<TComboBox*>(control_) || (dynamic_cast<TEdit*>(control_) && !dynamic_cast<TMemo*>(control_));
+}
+
+// A caption stands nearer to its own field than to what is left of it.
+int TLayout::GapBefore(size_t column) const {
+  if (column >= items_.size()) return GapX();
+  const bool afterLabel = dynamic_cast<TLabel*>(items_[column - 1].control_);
+  return items_[column].IsCaption() && !afterLabel ? 2 * GapX() : GapX();
+}
+
+// The grids of captions and fields that begin at the left edge.
+void TLayout::CollectFieldGrids(std::vector<TFieldGrid>& grids, int left) {
+  if (items_.empty() || dynamic_cast<TPageControl*>(control_)) return;
+  if (IsGroup() || columns_ == 1) {
+    for (TLayout& item : items_) item.CollectFieldGrids(grids, IsGroup() ? left + Insets().left : left);
+  } else if (items_.size() > 1 && items_[0].IsCaption() && items_[1].StartsWithField()) {
+    grids.push_back({this, left});
+  } else {
+    items_[0].CollectFieldGrids(grids, left);
+  }
+}
+
+// Column by column, from the grid whose next column begins farthest right. True when something has moved.
+bool TLayout::LineUpFields() {
+  std::vector<TFieldGrid> grids;
+  CollectFieldGrids(grids, 0);
+  bool moved = false;
+  for (size_t column = 0; grids.size() > 1; ++column) {
+    const auto endOf = [column](const TFieldGrid& each) { return each.Left + each.Grid->widths_[column]; };
+    std::ranges::sort(grids, std::greater(), endOf);
+    int line = INT_MAX / 2;
+    for (TFieldGrid& each : grids) {
+      if (line - endOf(each) > LookPixels(FarthestPull)) line = endOf(each);
+      moved |= line > endOf(each);
+      each.Grid->leastWidths_[column] = line - each.Left;
+      each.Left = line;
+    }
+    // Behind the first fields it goes on only where a second caption and its field follow.
+    std::erase_if(grids, [column](const TFieldGrid& each) {
+      const TLayout& grid = *each.Grid;
+      return column == 2 || grid.columns_ != 4 || grid.items_.size() < 4 || !grid.items_[3].StartsWithField();
+    });
+  }
+  return moved;
+}
+
+// ---- Placing
 
 bool TLayout::HasGroup() const { return IsGroup() || std::ranges::any_of(items_, &TLayout::HasGroup); }
 
@@ -149,23 +218,26 @@ void TLayout::Place(const RECT& rect) {
     for (size_t i = 0; i < items_.size(); ++i)
       wide[i % widths.size()] = wide[i % widths.size()] || items_[i].HasGroup();
   }
+  if (besideFrames_ && !growsY_ && columns_ == 1 && !items_.empty() && items_.back().IsGroup()) tall.back() = true;
   const auto share = [](std::vector<int>& sizes, const std::vector<bool>& growing, int extra) {
     int left = static_cast<int>(std::count(growing.begin(), growing.end(), true));
-    for (size_t i = 0; i < sizes.size() && extra > 0; ++i) {
+    for (size_t i = 0; i < sizes.size(); ++i) {
       if (!growing[i]) continue;
       const int part = extra / left--;
       sizes[i] += part;
       extra -= part;
     }
   };
-  share(widths, wide, rect.right - rect.left - size_.cx);
-  share(heights, tall, rect.bottom - rect.top - size_.cy);
+  share(widths, wide, std::max<int>(0, rect.right - rect.left - size_.cx));
+  share(heights, tall, rect.bottom - rect.top - size_.cy);  // lists also give way where room is short
 
+  const bool framesBeside = columns_ > 1 && std::ranges::count_if(items_, &TLayout::HasGroup) > 1;
   int x = rect.left, y = rect.top;
   for (size_t i = 0; i < items_.size(); ++i) {
     const size_t column = i % widths.size(), row = i / widths.size();
+    items_[i].besideFrames_ = framesBeside;
     items_[i].Place({x, y, x + widths[column], y + heights[row]});
-    x += widths[column] + GapX();
+    x += widths[column] + GapBefore(column + 1);
     if (column + 1 < widths.size()) continue;
     x = rect.left;
     y += heights[row] + GapY();

@@ -3,7 +3,8 @@
 //   InColumn({InGrid(2, {Label("&Lignes :"), rows, Label("&Colonnes :"), columns}), InGroup("Options", InColumn({a,
 //   b}))})
 //
-// The order in the arrangement is the order of the Tab key.
+// The order in the arrangement is the order of the Tab key. Fields that stand nearly in line, from one group to the
+// next, are put in line; frames that stand side by side end together.
 #pragma once
 
 #include <vector>
@@ -31,6 +32,17 @@ class TLayout {
   void Place(const RECT& rect);
 
  private:
+  struct TFieldGrid {
+    TLayout* Grid;
+    int Left;  // within the column that holds it
+  };
+  void PutInto(TWinControl* parent);
+  void CollectFieldGrids(std::vector<TFieldGrid>& grids, int left);
+  bool LineUpFields();
+  void MeasureCells();
+  int GapBefore(size_t column) const;
+  bool IsCaption() const;
+  bool StartsWithField() const;
   void CollectControls(std::vector<TWinControl*>& list);
   bool IsGroup() const { return control_ && !items_.empty(); }
   bool HasGroup() const;
@@ -43,8 +55,9 @@ class TLayout {
   int columns_ = 0;
   std::vector<TLayout> items_;
   bool growsX_ = false, growsY_ = false;
+  bool besideFrames_ = false;  // a column whose last frame reaches down as far as its neighbours
   SIZE size_;
-  std::vector<int> widths_, heights_;
+  std::vector<int> widths_, heights_, leastWidths_;
 };
 
 inline TLayout InRow(std::vector<TLayout> items) {

@@ -1,5 +1,7 @@
 #include "ui/framework/dialogs/FileDialogForm.h"
 
+#include <bit>
+
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
 #include "foundation/core/ValueScope.h"
@@ -17,6 +19,7 @@
 #include "ui/framework/Screen.h"
 #include "ui/framework/dialogs/DialogTopics.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/dialogs/StringPrompt.h"
 
 // The captions over the list; a click sorts by that column.
 class TFileHeader : public TCustomControl {
@@ -108,17 +111,11 @@ std::vector<std::u16string> SplitQuoted(std::u16string_view text) {
   return names;
 }
 
-class TNewFolderForm : public TStdDlgForm {
- public:
-  TNewFolderForm() {
-    SetCaption("Nouveau dossier");
-    Name = new TEdit(this);
-    Name->SetWidth(ScaleDialogUnit(260));
-    Name->SetCaption("Nouveau dossier");
-    Arrange(InColumn({Label("&Nom du dossier :"), Name}));
-  }
-  TEdit* Name;
-};
+bool MayReplace(const std::string& name) {
+  NextBox.DefaultButton = std::countr_zero(unsigned{bbNo});  // Enter destroys nothing
+  return ShowMessageBox("Le fichier " + name + " existe déjà. Voulez-vous le remplacer ?", bkWarning, bbYes | bbNo) ==
+         mrYes;
+}
 
 }  // namespace
 
@@ -219,8 +216,7 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
           std::max(GetHeight(), static_cast<int>(screen.bottom - screen.top) * GeneralOptions.FileDlgHeight / 100));
 
   std::u16string folder = dialog.InitialDir.empty() ? ExtractFilePath(dialog.FileName) : dialog.InitialDir;
-  const auto slot = static_cast<size_t>(dialog.FolderSlot);
-  if (folder.empty() && dialog.FolderSlot >= 0 && slot < LastFolders.size()) folder = LastFolders[slot];
+  if (folder.empty()) folder = GetLastFolder(dialog.FolderSlot);
   if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Documents);
   if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Home);
   GoTo(folder);
@@ -430,9 +426,10 @@ std::u16string TFileDialogForm::ExtensionToAdd() const {
 }
 
 void TFileDialogForm::CreateFolder() {
-  TNewFolderForm form;
-  if (form.ShowModal() != mrOk) return;
-  std::u16string name = form.Name->GetTextW();
+  std::u16string name = u"Nouveau dossier";
+  if (!PromptForString(name,
+                       {.Title = "Nouveau dossier", .Label = "&Nom du dossier :", .HelpContext = FileDialogTopic}))
+    return;
   TrimSpacesW(name);
   if (name.empty()) return;
   const std::u16string path = InFolder(folder_, name);
@@ -483,11 +480,7 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
     if (purpose_ == Open && !info.Exists) return ShowWarning("Le fichier " + name + " n'existe pas."), false;
     if (purpose_ == Save && !GetFileInfo(ExtractFilePath(path)).Folder)
       return ShowWarning("Le dossier \"" + WideToUtf8(ExtractFilePath(path)) + "\" n'existe pas."), false;
-    if (purpose_ == Save && info.Exists) NextBox.DefaultButton = 1;  // "Non": Enter destroys nothing
-    if (purpose_ == Save && info.Exists &&
-        ShowMessageBox("Le fichier " + name + " existe déjà. Voulez-vous le remplacer ?", bkWarning, bbYes | bbNo) !=
-            mrYes)
-      return false;
+    if (purpose_ == Save && info.Exists && !MayReplace(name)) return false;
   }
   dialog_.Files.push_back(path);
   return true;
@@ -544,7 +537,8 @@ void TOpenDialog::DoFolderChange() { Fire(OnFolderChange); }
 void TOpenDialog::DoTypeChange() { Fire(OnTypeChange); }
 
 bool TOpenDialog::Run(bool save) {
-  const int slot = FolderSlot, filter = FilterIndex;
+  const TFolderSlot slot = FolderSlot;
+  const int filter = FilterIndex;
   bool chosen;
   {
     TFileDialogForm form(*this, save ? TFileDialogForm::Save : TFileDialogForm::Open);
@@ -553,17 +547,14 @@ bool TOpenDialog::Run(bool save) {
     chosen = form.ShowModal() == mrOk;
   }
   InitialDir.clear();
-  FolderSlot = 0;
+  FolderSlot = GeneralFolderSlot;
   if (!chosen) {
     Files.clear();
     FilterIndex = filter;
     return false;
   }
   FileName = Files[0];
-  if (slot >= 0) {
-    if (LastFolders.size() <= static_cast<size_t>(slot)) LastFolders.resize(static_cast<size_t>(slot) + 1);
-    LastFolders[static_cast<size_t>(slot)] = ExtractFilePath(FileName);
-  }
+  RememberFolder(slot, ExtractFilePath(FileName));
   return true;
 }
 

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "foundation/settings/OptionsHolder.h"
+
 class TComponent;
 class TControl;
 class TFileDialogForm;
@@ -24,7 +26,7 @@ class TOpenDialog {
   std::u16string FileName;            // proposed, then chosen (the first of several)
   std::vector<std::u16string> Files;  // all that were chosen, with their paths
   std::u16string InitialDir;          // else the folder of FileName, else the last one of this kind of dialog
-  int FolderSlot = 0;                 // in LastFolders; -1: not remembered
+  TFolderSlot FolderSlot = GeneralFolderSlot;
   bool MultiSelect = false;
   std::string OptionCaption;  // of a check box; empty for none
   bool Option = false;        // whether the user ticked it

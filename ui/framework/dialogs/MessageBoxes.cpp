@@ -2,13 +2,14 @@
 // with an explanation that opens below the buttons.
 #include "ui/framework/dialogs/MessageBoxes.h"
 
-#include <deque>
+#include <bit>
 
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Options.h"
+#include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
@@ -37,7 +38,6 @@ struct TRequest {
   std::string Text;
   int Kind, Buttons, Message;
 };
-std::deque<TRequest> queued;
 
 constexpr std::string_view Explanation =
     "En cochant la case \"Ne plus poser la question\", vous avez demandé à Veltrano de ne plus vous poser la présente "
@@ -106,9 +106,10 @@ const TClassInfo& TMessageDlgForm::Published() {
   return info;
 }
 
+// The number of the first wanted button that is in the set; -1 for none.
 int FirstOf(int buttons, std::initializer_list<int> wanted) {
-  for (int bit : wanted) {
-    if (buttons >> bit & 1) return bit;
+  for (const int button : wanted) {
+    if (buttons & button) return std::countr_zero(static_cast<unsigned>(buttons & button));
   }
   return -1;
 }
@@ -165,9 +166,9 @@ int TMessageDlgForm::AddButtons(const TNextBox& looks, int top) {
     if (buttons_ >> i & 1) order.push_back(i);
   }
   std::ranges::stable_partition(order, [&](int index) { return index != looks.LastButton; });
-  const int usual = FirstOf(buttons_, {2, 0, 5, 3, static_cast<int>(order[0])});
-  const int first = looks.DefaultButton >= 0 ? FirstOf(buttons_, {looks.DefaultButton, usual}) : usual;
-  const int cancel = FirstOf(buttons_, {3, 1, 2}), gap = ScaleDialogUnit(6);
+  const int asked = looks.DefaultButton >= 0 ? 1 << looks.DefaultButton : 0;
+  const int first = FirstOf(buttons_, {asked, bbOk, bbYes, bbRetry, bbCancel, 1 << order[0]});
+  const int cancel = FirstOf(buttons_, {bbCancel, bbNo, bbOk}), gap = ScaleDialogUnit(6);
   int width = ScaleDialogUnit(looks.WideButtons ? 166 : 83);
   for (const size_t i : order) {
     const int index = static_cast<int>(i);
@@ -253,8 +254,7 @@ TModalResult Ask(TRequest request) {
   try {
     if (App && !App->Terminated) {
       App->BringPopupToFront();
-      constexpr int firstBoxSound = 1000;
-      if (request.Kind < bkPlain) InterfaceHost().PlayEventSound(firstBoxSound + request.Kind);
+      if (request.Kind < bkPlain) InterfaceHost().PlayEventSound(int{esWarning} + request.Kind);
       return RunBox(request, looks);
     }
   } catch (const std::exception&) {  // the plain box needs less
@@ -267,18 +267,6 @@ TModalResult Ask(TRequest request) {
 
 TModalResult ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) {
   return Ask({std::string(text), kind, buttons, NotOptional});
-}
-
-void QueueMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons, TOptionalMessage message) {
-  if (!MessagesSuppressed) queued.push_back({std::string(text), kind, buttons, message});
-}
-
-void ShowQueuedMessageBoxes() {
-  while (!queued.empty() && !GetCapture() && std::ranges::none_of(App->Forms, &TForm::IsModal)) {
-    TRequest request = std::move(queued.front());
-    queued.pop_front();
-    Ask(std::move(request));
-  }
 }
 
 void ShowInfo(std::string_view text) { ShowMessageBox(text, bkInformation, bbOk); }

@@ -17,15 +17,10 @@ void ShowError(std::string_view text);
 TModalResult ShowOptionalMessage(std::string_view text, TMessageKind kind, TOptionalMessage message);
 TMessageButtons GetOptionalMessageButtons(int message);
 
-// Shown when the program is next idle, with no dialog open and no button held.
-void QueueMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons,
-                     TOptionalMessage message = NotOptional);
-void ShowQueuedMessageBoxes();
-
 // What the next box is to look like; taken back after it.
 struct TNextBox {
   std::string Caption;     // empty: that of the kind
-  int DefaultButton = -1;  // the number of a bit above; -1: the usual one
+  int DefaultButton = -1;  // the number of its bit in TMessageButtons; -1: the usual one
   int LastButton = -1;     // stands behind the others
   bool WideButtons = false;
   bool AlwaysShown = false;                // also an optional message that was switched off

@@ -16,6 +16,3 @@ struct TStringPrompt {
 
 // text: what is proposed, and on OK what was entered.
 bool PromptForString(std::u16string& text, const TStringPrompt& prompt);
-inline bool PromptForString(std::u16string& text, std::string_view title) {
-  return PromptForString(text, {.Title = title});
-}

@@ -1,9 +1,13 @@
 #include "ui/framework/forms/DialogForms.h"
 
+#include <bit>
+#include <climits>
+
 #include "foundation/core/Published.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "platform/Look.h"
 #include "ui/framework/Host.h"
+#include "ui/framework/Screen.h"
 
 const TClassInfo& TFormEx::Published() {
   static const TClassInfo info = Describe<This>("TFormEx", TForm::Published(), {});
@@ -60,10 +64,31 @@ TDlgButtons::TDlgButtons(TForm* form)
       Gap(ScaleDialogUnit(6)),
       form_(*form) {}
 
+int TDlgButtons::GetRowWidth() const {
+  int width = (std::popcount(Buttons) + (Back != nullptr)) * (ButtonWidth + Gap) - Gap;
+  for (TButton* button : AtLeft) {
+    button->FitCaption();
+    width += button->GetWidth() + Gap;
+  }
+  return AtLeft.empty() ? width : width + 2 * Gap;
+}
+
 void TDlgButtons::CreateButtons() {
   constexpr std::array<const char*, DlgButtonCount> captions{"OK", "Appliquer", "Annuler"};
-  int count = 0, placed = 0;
-  for (int i = 0; i < DlgButtonCount; ++i) count += Buttons >> i & 1;
+  int left = RightMargin;
+  const auto place = [&](TButton* button, int width) {
+    button->SetBounds(left, form_.GetClientHeight() - BottomMargin - ButtonHeight, width, ButtonHeight);
+    button->SetParent(&form_);
+    button->SetTabOrder(INT_MAX);
+    left += width + Gap;
+  };
+  for (TButton* button : AtLeft) {
+    button->FitCaption();
+    place(button, button->GetWidth());
+  }
+  left =
+      form_.GetClientWidth() - RightMargin - (std::popcount(Buttons) + (Back != nullptr)) * (ButtonWidth + Gap) + Gap;
+  if (Back) place(Back, ButtonWidth);
   for (int i = 0; i < DlgButtonCount; ++i) {
     const auto kind = static_cast<TDlgButtonKind>(i);
     TDlgButton*& button = Row[kind];
@@ -83,11 +108,8 @@ void TDlgButtons::CreateButtons() {
         Fire(OnClick, sender, int{kind});
         if (!watch.Gone() && kind == dbCancel && !form_.ModalResult) LastClicked = -1;  // refused: ask again next time
       };
-      button->SetParent(&form_);
     }
-    const int behind = count - placed++;
-    button->SetBounds(form_.GetClientWidth() - RightMargin - behind * ButtonWidth - (behind - 1) * Gap,
-                      form_.GetClientHeight() - BottomMargin - ButtonHeight, ButtonWidth, ButtonHeight);
+    place(button, ButtonWidth);
   }
 }
 
@@ -130,23 +152,61 @@ void TStdDlgForm::Arrange(TLayout layout) {
   layout.SetParent(this);
   const SIZE size = layout.Measure();
   const int margin = DlgButtons->RightMargin;
-  int buttons = 0;
-  for (int i = 0; i < DlgButtonCount; ++i) buttons += DlgButtons->Buttons >> i & 1;
-  const int row = buttons * (DlgButtons->ButtonWidth + DlgButtons->Gap) - DlgButtons->Gap;
-  SetClientSize(std::max(static_cast<int>(size.cx), row) + 2 * margin, margin + size.cy + GetRoomBelow(*DlgButtons));
+  SetClientSize(std::max<int>(size.cx, DlgButtons->GetRowWidth()) + 2 * margin,
+                margin + size.cy + GetRoomBelow(*DlgButtons));
+  fullSize_ = {GetWidth(), GetHeight()};
   layout_ = std::make_unique<TLayout>(std::move(layout));
+  FitScreen(size);
   smallest_ = {GetWidth(), GetHeight()};
+  const bool onlyButtons = !NextInTabOrder(nullptr, true, true, false, false);
   PlaceAll();
+  if (onlyButtons && !DlgButtons->AtLeft.empty()) SetActiveControl(DlgButtons->Row[dbOk]);  // where Enter is expected
+}
+
+void TStdDlgForm::FitScreen(SIZE contents) {
+  const RECT screen = GetWorkArea();
+  const SIZE room{screen.right - screen.left, screen.bottom - screen.top - GetSystemMetrics(SM_CYCAPTION)};
+  if (fullSize_.cx <= room.cx && fullSize_.cy <= room.cy) return;
+  scroller_ = new TScrollBox(this);
+  scroller_->SetBorder(false);
+  scroller_->SetParent(this);
+  scroller_->HorzScrollBar.SetRange(contents.cx);
+  scroller_->VertScrollBar.SetRange(contents.cy);
+  scroller_->HorzScrollBar.Increment = scroller_->VertScrollBar.Increment = LookPixels(16);
+  TWinControl* const active = GetActiveControl();
+  layout_->SetParent(scroller_);
+  SetActiveControl(active);
+  const int bar = GetSystemMetrics(SM_CXVSCROLL);
+  SetSize(std::min<int>(fullSize_.cx + bar, room.cx), std::min<int>(fullSize_.cy + bar, room.cy));
 }
 
 void TStdDlgForm::PlaceAll() {
   if (!layout_) return;
   const int margin = DlgButtons->RightMargin;
-  layout_->Place({margin, margin, GetClientWidth() - margin, GetClientHeight() - GetRoomBelow(*DlgButtons)});
+  RECT rect{margin, margin, GetClientWidth() - margin, GetClientHeight() - GetRoomBelow(*DlgButtons)};
+  if (scroller_) {
+    scroller_->SetBoundsRect(rect);
+    const TControlScrollBar &across = scroller_->HorzScrollBar, &down = scroller_->VertScrollBar;
+    rect = {0, 0, std::max(across.GetRange(), scroller_->GetClientWidth()),
+            std::max(down.GetRange(), scroller_->GetClientHeight())};
+    OffsetRect(&rect, -across.GetPosition(), -down.GetPosition());
+  }
+  layout_->Place(rect);
   DlgButtons->CreateButtons();
 }
 
+void TStdDlgForm::ScrollTo(TControl& control) {
+  if (!scroller_ || !scroller_->ContainsControl(&control)) return;
+  const POINT corner = scroller_->ScreenToClient(control.GetClientOrigin());
+  RECT place{0, 0, control.GetWidth(), control.GetHeight()};
+  OffsetRect(&place, corner.x + scroller_->HorzScrollBar.GetPosition(),
+             corner.y + scroller_->VertScrollBar.GetPosition());
+  scroller_->ScrollInView(place);
+}
+
 void TStdDlgForm::Dispatch(TWndMessage& message) {
+  if (message.Msg == CM_FOCUS_CHANGED && message.LParam && !IsKeyDown(VK_LBUTTON))
+    ScrollTo(*message.Object<TControl>());
   TFormEx::Dispatch(message);
   if (message.Msg == WM_SIZE && !IsDestroying()) PlaceAll();
   if (message.Msg == WM_GETMINMAXINFO && layout_) message.Object<MINMAXINFO>()->ptMinTrackSize = smallest_;

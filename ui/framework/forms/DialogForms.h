@@ -41,6 +41,7 @@ class TDlgButtons : public TComponent {
  public:
   explicit TDlgButtons(TForm* form);
   void CreateButtons();
+  int GetRowWidth() const;
 
   int ButtonWidth, ButtonHeight, RightMargin, BottomMargin, Gap;  // pixels
   uint8_t Buttons = 1 << dbOk | 1 << dbCancel;                    // a set
@@ -48,6 +49,9 @@ class TDlgButtons : public TComponent {
   std::function<void(TComponent* sender, int button)> OnClick;
   int LastClicked = -1;
   std::array<TDlgButton*, DlgButtonCount> Row = {};
+  // The dialog's own buttons: at the left end of the row, and a wizard's "Retour" before the others.
+  std::vector<TButton*> AtLeft;
+  TButton* Back = nullptr;
 
  private:
   TForm& form_;
@@ -59,6 +63,8 @@ class TStdDlgForm : public TFormEx {
  public:
   explicit TStdDlgForm(TComponent* owner = nullptr);
   TDlgButtons* const DlgButtons;
+  // Of the window that shows all of it. On a screen that is smaller, what stands above the buttons scrolls.
+  SIZE GetFullSize() const { return fullSize_; }
 
  protected:
   // After a button's own click; also what a double click on a list can be given to: it then closes the dialog.
@@ -72,8 +78,12 @@ class TStdDlgForm : public TFormEx {
   void Dispatch(TWndMessage& message) override;
 
  private:
+  void FitScreen(SIZE contents);
   void PlaceAll();
+  void ScrollTo(TControl& control);
   std::unique_ptr<TLayout> layout_;
+  TScrollBox* scroller_ = nullptr;
+  SIZE fullSize_;
   POINT smallest_;  // the size below which controls would be cut
 };
 

@@ -70,11 +70,6 @@ void TForm::Notification(TComponent* component, TComponentOperation operation) {
 
 // ---- The description
 
-void TForm::LoadForm() {
-  const TClassInfo* stop = std::exchange(loadedClass_, &ClassInfo());
-  LoadFormFromResources(*this, *stop);
-}
-
 void TForm::SetClientWidth(int value) {
   if (!IsLoading()) return SetClientSize(value, GetClientHeight());
   clientWidthRead_ = value;

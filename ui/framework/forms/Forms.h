@@ -1,5 +1,5 @@
 // TForm: a top-level window: the main window, documents (as children of the main window), dialogs and floating panels.
-// A form class with a description in resources/forms calls LoadForm in its constructor.
+// Dialogs are made from TStdDlgForm (DialogForms.h), and arranged in code.
 #pragma once
 
 #include "foundation/core/MessageKinds.h"
@@ -28,9 +28,7 @@ class TForm : public TScrollingWinControl {
   TControlCanvas& GetCanvas() { return Canvas; }
 
   // ---- Looks
-  uint8_t GetBorderIcons() const { return borderIcons_; }
   void SetBorderIcons(uint8_t icons);
-  TFormBorderStyle GetBorderStyle() const { return borderStyle_; }
   void SetBorderStyle(TFormBorderStyle style);
   TFormStyle GetFormStyle() const { return formStyle_; }
   void SetFormStyle(TFormStyle style);
@@ -89,10 +87,6 @@ class TForm : public TScrollingWinControl {
   void EndLoading() override;
 
  protected:
-  // Reads the descriptions of the class whose constructor calls it, and of those ancestors that have not read theirs,
-  // and scales them to the interface font.
-  void LoadForm();
-
   virtual void Activate() { Fire(OnActivate, this); }
   virtual void Deactivate() { Fire(OnDeactivate, this); }
   virtual void Paint() { Fire(OnPaint, this); }
@@ -133,5 +127,4 @@ class TForm : public TScrollingWinControl {
   bool closing_ = false;
   int clientWidthRead_ = 0, clientHeightRead_ = 0;  // from the description, until it has been read
   std::vector<int> timers_;
-  const TClassInfo* loadedClass_ = &TForm::Published();  // descriptions are read down to here
 };

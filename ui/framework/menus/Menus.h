@@ -32,7 +32,6 @@ class TMenuItem : public TComponent {
   void SetVisible(bool value);
   bool GetDefault() const { return default_; }  // bold; one in a menu
   void SetDefault(bool value);
-  TMenuBreak GetBreak() const { return break_; }
   void SetBreak(TMenuBreak value);
   int ImageIndex = -1;  // of the command images
   int GlyphIndex = -1;  // of the shared glyphs

@@ -1,0 +1,14 @@
+// What Qt doesn't tell of a Wayland desktop is asked of the compositor, on a short connection of its own.
+#pragma once
+
+#include <string>
+#include <vector>
+
+// There a window is not told where it lies: places on the screen hold only between a window and its pop-ups.
+bool IsWayland();
+
+struct WaylandFacts {
+  int Scale = 1;                     // of the finest screen
+  std::vector<std::string> Layouts;  // of the keyboard, by their titles: "French (alt.)"
+};
+WaylandFacts AskWayland();

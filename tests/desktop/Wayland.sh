@@ -1,0 +1,32 @@
+#!/usr/bin/env bash
+# Wayland.sh PROGRAM: the real program on a Wayland desktop without X, whose screen is the window of an X server: so it
+# gets real keys. Nothing tells there when a window is ready; each step may therefore be made again.
+. "$(dirname "$0")/Desktop.sh"
+
+start_desktop
+printf '[shell]\nclose-animation=none\nstartup-animation=none\n' >"$HOME/weston.ini"
+weston --backend=x11-backend.so --use-pixman --fullscreen --socket=wayland --config="$HOME/weston.ini" &>/dev/null &
+eventually test -S "$HOME/wayland"
+export WAYLAND_DISPLAY=wayland
+text=$HOME/texte.txt
+echo vide >"$text"
+env -u DISPLAY -u QT_QPA_PLATFORM "$1" -m -dls -dss "$text" &
+
+# gives PATTERN KEY…: in the place of all the text.
+gives() { xdotool key --delay 30 Escape ctrl+a "${@:2}" ctrl+s sleep 0.3; grep -qaE "^\W*$1\s*$" "$text"; }
+
+echo "A French keyboard: its hot keys, a dead key, AltGr"
+eventually gives 'Forêt@' F o r dead_circumflex e t at
+
+echo "The clipboard, in both directions"
+copies() { xdotool key ctrl+a ctrl+c sleep 0.2; copied=$(timeout 5 wl-paste -t text/plain); [[ $copied == Forêt@* ]]; }
+eventually copies
+wl-copy 'Collé' &>/dev/null
+eventually gives 'Collé' ctrl+v
+
+echo "A menu, the full screen, and a dialog that is maximized"
+eventually gives '[0-9]+.[0-9]+.[0-9]+' Delete alt+i Down Down Down Return
+xdotool key F9 sleep 1
+eventually gives 'Grand' G r a n d
+xdotool key ctrl+d sleep 1 key super+shift+comma sleep 1
+eventually gives 'Fin' F i n

@@ -1,0 +1,85 @@
+// How dialogs are arranged.
+#include "platform/Look.h"
+#include "tests/framework/Program.h"
+#include "ui/framework/Screen.h"
+#include "ui/framework/forms/DialogForms.h"
+
+namespace {
+
+struct TDialog : TStdDlgForm {
+  using TStdDlgForm::Arrange;
+  using TStdDlgForm::InGroup;
+  using TStdDlgForm::Label;
+};
+
+RECT ScreenRectOf(TWinControl* control) {
+  RECT rect;
+  GetWindowRect(control->GetHandle(), &rect);
+  return rect;
+}
+
+using LayoutTest = FrameworkTest;
+
+}  // namespace
+
+TEST_F(LayoutTest, FieldsThatAreNearlyInLineArePutInLine) {
+  TDialog form;
+  TEdit *framed = new TEdit(&form), *free = new TEdit(&form), *far = new TEdit(&form);
+  form.Arrange(
+      InColumn({form.InGroup("Cadre", InGrid(2, {form.Label("Largeur :"), framed})), InRow({form.Label("De :"), free}),
+                InRow({form.Label("Une longue phrase qui précède son propre champ :"), far})}));
+  EXPECT_EQ(ScreenRectOf(framed).left, ScreenRectOf(free).left);
+  EXPECT_LT(ScreenRectOf(free).left, ScreenRectOf(far).left - LookPixels(100));
+}
+
+TEST_F(LayoutTest, ALabelIsGreyWithItsField) {
+  TDialog form;
+  TEdit* field = new TEdit(&form);
+  TLabel *name = form.Label("&Nom :"), *remark = form.Label("Une remarque.");
+  field->SetEnabled(false);
+  form.Arrange(InColumn({remark, name, field}));
+  EXPECT_FALSE(name->GetEnabled());
+  EXPECT_TRUE(remark->GetEnabled());
+  field->SetEnabled(true);
+  EXPECT_TRUE(name->GetEnabled());
+}
+
+TEST_F(LayoutTest, ADialogHigherThanTheScreenKeepsItsButtonsAndScrollsToTheFocus) {
+  TDialog form;
+  std::vector<TLayout> column;
+  TEdit* last = nullptr;
+  for (int i = 0; i < 100; i++) column.push_back(last = new TEdit(&form));
+  form.Arrange(InColumn(std::move(column)));
+  User.Later([&] {
+    EXPECT_LE(ScreenRectOf(form.DlgButtons->Row[dbOk]).bottom, GetWorkArea().bottom);
+    for (int i = 0; i < 3; i++) User.Key(VK_TAB, KeyModifiers::Shift);
+  });
+  User.Later([&] {
+    EXPECT_TRUE(last->Focused());
+    EXPECT_LE(ScreenRectOf(last).bottom, ScreenRectOf(form.DlgButtons->Row[dbOk]).top);
+    EXPECT_GT(ScreenRectOf(last).top, ScreenRectOf(&form).top);
+    User.Key(VK_RETURN);
+  });
+  EXPECT_EQ(form.ShowModal(), mrOk);
+}
+
+TEST_F(LayoutTest, AListThatIsDraggedFromSelectsFirstAndKeepsSeveralItems) {
+  TDialog form;
+  auto* list = new TListBox(&form);
+  list->SetMultiSelect(true);
+  list->DragStart = true;
+  for (const char* item : {"un", "deux", "trois"}) list->Items.Add(item);
+  int drops = 0;
+  list->OnDragOver = [](TControl*, TPersistent*, int, int, TDragState, bool&) {};
+  list->OnDragDrop = [&](TControl*, TPersistent*, int, int) { drops++; };
+  form.Arrange(InColumn({list}));
+  form.Show();
+  Run();
+  const auto at = [&](int index) { return POINT{10, list->GetItemRect(index).top + 3}; };
+  User.Click(list->GetHandle(), at(0));
+  User.Click(list->GetHandle(), at(1), MouseButton::Left, KeyModifiers::Shift);
+  User.Drag(list->GetHandle(), at(0), at(2));
+  Run();
+  EXPECT_EQ(list->GetSelCount(), 2);
+  EXPECT_EQ(drops, 1);
+}
