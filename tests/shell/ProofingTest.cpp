@@ -291,10 +291,10 @@ TEST_F(ProofingTest, TextWithoutACheckerIsAskedAboutToo) {
 TEST_F(ProofingTest, ALanguageOfTheToolbarGoesToTheCaretsWord) {
   constexpr int LanguageButton = 12440, Dutch = 1043;
   TDoc& doc = Open("un woord");
-  doc.SetCaret({0, 5});
+  doc.SetCaretAt(0, 5);
   GetLangManager().AddToHistory(Dutch);
   BuildDropDown(LanguageButton, {})->GetItems()->GetItems()[0]->Click();
-  EXPECT_EQ(doc.GetLanguageAt(0, 3), Dutch);
+  EXPECT_EQ(doc.GetLanguageAt(0, 4), Dutch);
   EXPECT_EQ(doc.GetLanguageAt(0, 0), French);
 }
 
