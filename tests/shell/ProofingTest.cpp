@@ -2,6 +2,7 @@
 #include <random>
 
 #include "commands/CommandTable.h"
+#include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Languages.h"
@@ -14,7 +15,6 @@
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/proofing/CompletionList.h"
-#include "commands/toolbars/ToolbarMenus.h"
 
 namespace {
 
