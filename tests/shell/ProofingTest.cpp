@@ -2,6 +2,7 @@
 #include <random>
 
 #include "commands/CommandTable.h"
+#include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Languages.h"
@@ -285,6 +286,16 @@ TEST_F(ProofingTest, TextWithoutACheckerIsAskedAboutToo) {
   for (int i = 0; i < 2; i++) Wait(5000);
   EXPECT_EQ(answers.Asked.size(), 1u);
   EXPECT_EQ(french.GetLanguageAt(0, 3), French);
+}
+
+TEST_F(ProofingTest, ALanguageOfTheToolbarGoesToTheCaretsWord) {
+  constexpr int LanguageButton = 12440, Dutch = 1043;
+  TDoc& doc = Open("un woord");
+  doc.SetCaretAt(0, 5);
+  GetLangManager().AddToHistory(Dutch);
+  BuildDropDown(LanguageButton, {})->GetItems()->GetItems()[0]->Click();
+  EXPECT_EQ(doc.GetLanguageAt(0, 4), Dutch);
+  EXPECT_EQ(doc.GetLanguageAt(0, 0), French);
 }
 
 TEST_F(ProofingTest, CorrectionsCountAsTypedCharacters) {
