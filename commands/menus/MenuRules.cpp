@@ -220,7 +220,7 @@ const std::vector<TRule>& Rules() {
       // In bold
       {Numbers(cmNewRtf, cmLastNewFormat),
        [](Entry& e) {
-         e.Default = e.Place != mpMenuBar && e.Id == cmNewRtf + GlobalOptions.DefDocTemplates.DefDocFmt;
+         e.Default = e.Place != mpMenuBar && e.Id == cmNewRtf + int{GlobalOptions.DefDocTemplates.DefDocFmt};
        }},
       {{pmNewRows, pmNewColumns, pmCells}, [](Entry& e) { e.Default = e.Id == ChoosePasteCommand(e); }},
       {{cmPlaceClip, cmHighlightOccurrences}, [](Entry& e) { e.Default = true; }},

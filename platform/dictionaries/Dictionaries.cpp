@@ -8,6 +8,7 @@
 #include <hunspell/hunspell.hxx>
 #include <mutex>
 #include <mythes.hxx>
+#include <sstream>
 
 #include "platform/Files.h"
 
@@ -139,6 +140,23 @@ bool HasSoundPatterns(const std::string& path) {
 
 // --- Synonyms
 
+// The index says "word|place", and there stands "word|count": the library makes room for as many meanings.
+bool HasLikelyMeanings(const std::string& index, const std::string& data) {
+  constexpr unsigned Most = 9999;
+  const auto numberIn = [](const std::string& line) {
+    return static_cast<unsigned>(std::strtol(line.c_str() + (line.find('|') + 1), nullptr, 10));
+  };
+  std::stringstream words;
+  if (!(words << std::ifstream(data).rdbuf())) return false;
+  std::ifstream places(index);
+  for (std::string line; std::getline(places, line);) {
+    if (line.find('|') == line.npos) continue;
+    words.clear();
+    if (std::getline(words.seekg(numberIn(line)), line) && numberIn(line) > Most) return false;
+  }
+  return true;
+}
+
 class TMyThes : public TSynonymFile {
  public:
   TMyThes(const std::string& index, const std::string& data)
@@ -189,5 +207,5 @@ std::unique_ptr<THyphenPatterns> THyphenPatterns::Open(std::u16string_view path)
 
 std::unique_ptr<TSynonymFile> TSynonymFile::Open(std::u16string_view path) {
   const std::string data = NativePath(path), index = WithExtension(data, ".idx");
-  return HasLikelyCount(index, 2) && std::ifstream(data) ? OpenIfReadable<TMyThes>(index, data) : nullptr;
+  return HasLikelyCount(index, 2) && HasLikelyMeanings(index, data) ? OpenIfReadable<TMyThes>(index, data) : nullptr;
 }

@@ -10,12 +10,6 @@
 
 namespace {
 
-uint32_t PixelAt(TBitmap& picture, int x, int y) {
-  std::vector<uint32_t> row(static_cast<size_t>(picture.GetWidth()));
-  picture.GetRow(y, row.data());
-  return row[static_cast<size_t>(x)];
-}
-
 // How many pixels differ by more than a little; all of them when the sizes do.
 int CountDifferences(const TBitmap& a, const TBitmap& b, int tolerance = 0) {
   if (a.GetWidth() != b.GetWidth() || a.GetHeight() != b.GetHeight()) return a.GetWidth() * a.GetHeight();

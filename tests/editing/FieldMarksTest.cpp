@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/editing/TestDoc.h"
+#include "tests/helpers/PictureWindow.h"
 
 namespace {
 
@@ -184,4 +185,23 @@ TEST(Fields, AHeaderIsUndoneWhicheverPageItShows) {
   doc.Undo();
   EXPECT_TRUE(doc.GetText(doc.GetFieldRange(header), stPlain).ends_with(u" suite "));
   EXPECT_EQ(doc.GetStory(doc.Caret.Par), stMainText);
+}
+
+TEST(Fields, ProtectedTextIsStripedOnTheScreen) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"a                    b");
+  TPictureWindow window(doc, 1000, 700);
+  doc.Repaint();
+  const auto tinted = [&] {
+    doc.ClearSelection();
+    const POINT line = doc.GetLineOrigin(*doc.Pars[0]->Lines[0]);
+    int count = 0;
+    for (int x = 20; x < 32; x++) count += PixelAt(window.Picture, line.x + x, line.y + 5) != 0xFFFFFF;
+    return count;
+  };
+  doc.Select(MakeParFragment(0, 1, 21));
+  doc.Do.ProtectSelection();
+  EXPECT_EQ(tinted(), 4);
+  doc.Undo();
+  EXPECT_EQ(tinted(), 0);
 }

@@ -183,14 +183,22 @@ void ReadWordLists(const std::string& bytes) {
   }
 }
 
-// The affixes and the words are given as one file, with a form feed between them.
-void ReadSpellingDictionary(const std::string& bytes) {
+// The two files of a dictionary are given as one, with a form feed between them. Answers the path of the second.
+std::u16string InTwoFiles(const char16_t* first, const char16_t* second, const std::string& bytes) {
   const size_t cut = std::min(bytes.find('\f'), bytes.size());
-  InFile(GetTempFolder() + u"fuzz.aff", bytes.substr(0, cut));
-  const auto dictionary =
-      TSpellingDictionary::Open(InFile(GetTempFolder() + u"fuzz.dic", bytes.substr(std::min(cut + 1, bytes.size()))));
+  InFile(GetTempFolder() + first, bytes.substr(0, cut));
+  return InFile(GetTempFolder() + second, bytes.substr(std::min(cut + 1, bytes.size())));
+}
+
+void ReadSpellingDictionary(const std::string& bytes) {
+  const auto dictionary = TSpellingDictionary::Open(InTwoFiles(u"fuzz.aff", u"fuzz.dic", bytes));
   if (dictionary && !dictionary->Knows(u"chevals")) dictionary->Suggest(u"chevals");
   if (dictionary) dictionary->Stems(u"chevaux");
+}
+
+void ReadSynonyms(const std::string& bytes) {
+  const auto synonyms = TSynonymFile::Open(InTwoFiles(u"fuzz.idx", u"fuzz.dat", bytes));
+  if (synonyms) synonyms->LookUp(u"beau"), synonyms->LookUp(u"cheval");
 }
 
 void ReadSettings(const std::string& bytes) {
@@ -255,6 +263,7 @@ const std::map<std::string, std::function<void(const std::string&)>> Readers = {
     {"project", [](const std::string& bytes) { ListProjectEntries(bytes, u"/media/key/texts/", u"/media/key"); }},
     {"words", ReadWordLists},
     {"spelling", ReadSpellingDictionary},
+    {"synonyms", ReadSynonyms},
     {"hyphens",
      [](const std::string& bytes) {
        const auto patterns = THyphenPatterns::Open(InFile(GetTempFolder() + u"fuzz.dic", bytes));

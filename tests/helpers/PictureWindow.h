@@ -56,3 +56,9 @@ inline void SavePng(TBitmap& picture, std::u16string_view fileName) {
   png.SaveToStream(stream);
   SaveFileBytes(fileName, stream.Bytes());
 }
+
+inline uint32_t PixelAt(TBitmap& picture, int x, int y) {
+  std::vector<uint32_t> row(static_cast<size_t>(picture.GetWidth()));
+  picture.GetRow(y, row.data());
+  return row[static_cast<size_t>(x)];
+}
