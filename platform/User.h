@@ -158,7 +158,6 @@ HWND GetCapture();
 bool ReleaseCapture();
 
 bool GetCursorPos(POINT* point);
-bool ClipCursor(const RECT* rect);  // nullptr frees it
 UINT GetDoubleClickTime();
 
 constexpr int IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC_CROSS = 32515, IDC_SIZENWSE = 32642;

@@ -150,9 +150,8 @@ class TDocView : public TDocLayout {
   void DeactivateOvertypeMulSelection();
 
   // --- Selecting. Flags are TSelectFlag.
-  TCompoundFragment SecondarySelection;  // drawn with stripes
-  TList<TShape*> SelectedShapes;         // as objects
-  TList<TShape*> ShapesInSelection;      // anchored in wholly selected paragraphs
+  TList<TShape*> SelectedShapes;     // as objects
+  TList<TShape*> ShapesInSelection;  // anchored in wholly selected paragraphs
   TShape* WrapEditingShape = nullptr;
   void Select(int par1, int32_t offset1, int par2, int32_t offset2, int flags = 0);
   void Select(const TFragment& range, int flags = 0) {

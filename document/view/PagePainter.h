@@ -23,7 +23,7 @@
 
 // What is tinted: the selection, frames round selected shapes, the places of a second selection, other occurrences of
 // the selected text, and what a search has found.
-enum THighlightLayer { hlSelection, hlShapeFrames, hlSecondary, hlOccurrences, hlFindHits, HighlightCount };
+enum THighlightLayer { hlSelection, hlShapeFrames, hlProtected, hlOccurrences, hlFindHits, HighlightCount };
 
 class TPagePainter {
  public:

@@ -167,7 +167,8 @@ void Player::Draw(DWORD type, const RecordView& r) {
     case EMR_SETMAPMODE: {
       if (a < MM_TEXT || a > MM_ANISOTROPIC) break;
       const ENHMETAHEADER& header = metafile_.header;
-      SetMapping(*dc_, a, header.szlDevice, {header.szlMillimeters.cx * 1000, header.szlMillimeters.cy * 1000});
+      SetMapping(*dc_, a, header.szlDevice,
+                 {MulDiv(header.szlMillimeters.cx, 1000, 1), MulDiv(header.szlMillimeters.cy, 1000, 1)});
       dc_->mapMode = a;
       dc_->MappingChanged();
       break;

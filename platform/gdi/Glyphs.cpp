@@ -283,8 +283,9 @@ void Raster::DrawRun(HDC dc, const TextRun& run) {
     right = std::max(right, glyph.left + picture.width);
     bottom = std::max(bottom, glyph.top + picture.height);
   }
+  if (inked.empty()) return;
   QRect bounds = QRect(QPoint(left, top), QPoint(right - 1, bottom - 1)) & QRect(0, 0, target.width, target.height);
-  if (inked.empty() || bounds.isEmpty()) return;
+  if (bounds.isEmpty()) return;
   for (const QRect& part : dc->Visible()) {
     QRect area = part.translated(origin_) & bounds;
     if (area.isEmpty()) continue;

@@ -15,7 +15,6 @@ struct HCURSOR_ {
 namespace {
 
 HCURSOR current = nullptr;
-std::optional<QRect> limits;
 
 constexpr struct {
   int id;
@@ -65,19 +64,5 @@ HCURSOR SetCursor(HCURSOR cursor) {
 }
 
 HCURSOR GetCursor() { return current; }
-
-bool ClipCursor(const RECT* rect) {
-  limits.reset();
-  if (rect) limits = ToQRect(*rect);
-  return true;
-}
-
-QPoint KeepInLimits(QPoint point) {
-  if (!limits || limits->isEmpty() || limits->contains(point)) return point;
-  QPoint inside(std::clamp(point.x(), limits->left(), limits->right()),
-                std::clamp(point.y(), limits->top(), limits->bottom()));
-  QCursor::setPos(inside);
-  return inside;
-}
 
 UINT GetDoubleClickTime() { return 500; }

@@ -209,7 +209,7 @@ std::optional<MSG> TakeInput() {
     case InputRecord::Move:
     case InputRecord::Press:
     case InputRecord::Release:
-      mouse = KeepInLimits(record.Screen);
+      mouse = record.Screen;
       return TakeMouse(record);
     case InputRecord::Enter:
       mouseOutside = false;

@@ -46,7 +46,6 @@ void AskDesktopForMouse();
 // The characters of a key-down message: posts WM_CHAR and its kin.
 bool PostCharacters(const MSG& message);
 
-QPoint KeepInLimits(QPoint point);  // of ClipCursor
-DWORD MouseKeys();                  // MK_ flags as of the last message
+DWORD MouseKeys();  // MK_ flags as of the last message
 Window* WindowAt(QPoint screen, LRESULT* part);
 void MouseLeft(Window* except);

@@ -105,12 +105,12 @@ constexpr struct {
 
 struct Layout {
   std::string Name, Variant;
-  xkb_keymap* Keymap = nullptr;
+  std::shared_ptr<xkb_keymap> Keymap;
   bool IsFrench = false;  // the first key of the digits types "&"
 
   uint32_t SymbolAt(int scan, int level) const {
     const xkb_keysym_t* symbols = nullptr;
-    int count = Keymap ? xkb_keymap_key_get_syms_by_level(Keymap, scan, 0, level, &symbols) : 0;
+    int count = Keymap ? xkb_keymap_key_get_syms_by_level(Keymap.get(), scan, 0, level, &symbols) : 0;
     return count == 1 ? symbols[0] : 0;
   }
   WCHAR CharacterAt(int scan, int level) const {
@@ -181,7 +181,6 @@ void ReadLayouts() {
   static std::string loaded;
   if (const std::string all = layoutNames + "/" + (names.size() > 3 ? names[3] : ""); std::exchange(loaded, all) == all)
     return;
-  for (const Layout& layout : layouts) xkb_keymap_unref(layout.Keymap);
   layouts.clear();
   currentLayout = 0;
   std::vector<std::string> variants = SplitNames(names.size() > 3 ? names[3] : "", ',');
@@ -192,7 +191,8 @@ void ReadLayouts() {
     layout.Name = name;
     if (layouts.size() < variants.size()) layout.Variant = variants[layouts.size()];
     xkb_rule_names rules{"evdev", "pc105", layout.Name.c_str(), layout.Variant.c_str(), ""};
-    if (context) layout.Keymap = xkb_keymap_new_from_names(context, &rules, XKB_KEYMAP_COMPILE_NO_FLAGS);
+    if (context)
+      layout.Keymap.reset(xkb_keymap_new_from_names(context, &rules, XKB_KEYMAP_COMPILE_NO_FLAGS), xkb_keymap_unref);
     layout.IsFrench = layout.CharacterAt(10, 0) == '&';
     layouts.push_back(layout);
   }

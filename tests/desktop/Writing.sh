@@ -3,7 +3,7 @@
 # through mouse and keys. What it has selected is read from the clipboard.
 . "$(dirname "$0")/Desktop.sh"
 
-holds() { copied=$(xclip -o -selection clipboard 2>/dev/null | tr -d '\r' | tr '\n' '|'); [[ $copied =~ ^$1$ ]]; }
+holds() { copied=$(timeout 10 xclip -o -selection clipboard 2>/dev/null | tr -d '\r' | tr '\n' '|'); [[ $copied =~ ^$1$ ]]; }
 # selects PATTERN: paragraph ends are "|" in it.
 selects() { xdotool key ctrl+c; eventually holds "$1"; }
 # A double click may come out as two single ones on a busy machine: it is made again.

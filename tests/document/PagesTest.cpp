@@ -198,7 +198,7 @@ TEST(Pages, ADraftGetsItsLongPagesBackWithoutFloatingShapes) {
   TShape* shape = b.Pars(400, u"Ligne").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
   b.Par();
   ASSERT_EQ(LinesPerPage(doc).size(), 4u);
-  doc.Shapes.Release(shape);
+  const auto inHistory = doc.Shapes.Release(shape);
   doc.Pars[400]->Relayout(false);
   doc.Paginate(3, 3);
   EXPECT_EQ(LinesPerPage(doc), (Counts{401}));

@@ -36,6 +36,15 @@ struct TTestKeys : TInterfaceHost {
   }
 };
 
+class TStopControls : public testing::Environment {
+  void TearDown() override {
+    if (!App) return;
+    StopMenus();
+    StopControls();
+  }
+};
+inline const testing::Environment* const StopsControls = testing::AddGlobalTestEnvironment(new TStopControls);
+
 class DocFormTest : public testing::Test {
  protected:
   static void SetUpTestSuite() {
@@ -45,7 +54,8 @@ class DocFormTest : public testing::Test {
       StartDocument();
       StartControls();
       StartMenus();
-      SetInterfaceHost(new TTestKeys);
+      static TTestKeys keys;
+      SetInterfaceHost(&keys);
       App->OnException = [](TComponent*, const std::exception& error) { ADD_FAILURE() << error.what(); };
       return true;
     }();

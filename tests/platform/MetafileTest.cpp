@@ -24,7 +24,7 @@ void Draw(HDC dc) {
   LOGFONTW font;
   font.lfHeight = -30;
   std::memcpy(font.lfFaceName, u"Arial", 12);
-  SelectObject(dc, CreateFontIndirectW(&font));
+  UseFont(dc, font);
   SetTextColor(dc, RGB(128, 0, 128));
   TextOutW(dc, 10, 60, u"Été 42", 6);
   int saved = SaveDC(dc);

@@ -49,7 +49,7 @@ void DrawPage(HDC dc) {
     font.lfWeight = y == 300 ? FW_BOLD : FW_NORMAL;
     std::u16string_view name = face;
     std::copy(name.begin(), name.end(), font.lfFaceName);
-    SelectObject(dc, CreateFontIndirectW(&font));
+    UseFont(dc, font);
     std::u16string text = u"Le cœur déçu mais l'âme plutôt naïve";
     TextOutW(dc, 200, y, text.data(), static_cast<int>(text.size()));
     y += 100;

@@ -79,3 +79,10 @@ class Sheet {
   int width_, height_;
   HBITMAP bitmap_ = nullptr;
 };
+
+// The context keeps the font for as long as it is selected.
+inline void UseFont(HDC dc, const LOGFONTW& description) {
+  const HFONT font = CreateFontIndirectW(&description);
+  SelectObject(dc, font);
+  DeleteObject(font);
+}

@@ -43,7 +43,7 @@ TEST(Text, WidthParameterStretchesHorizontallyOnly) {
   LOGFONTW font;
   GetObjectW(GetCurrentObject(sheet.DC, OBJ_FONT), sizeof font, &font);
   font.lfWidth = plain.tmAveCharWidth / 2;
-  SelectObject(sheet.DC, CreateFontIndirectW(&font));
+  UseFont(sheet.DC, font);
   GetTextMetricsW(sheet.DC, &narrow);
   EXPECT_EQ(narrow.tmHeight, plain.tmHeight);
   EXPECT_NEAR(narrow.tmAveCharWidth, plain.tmAveCharWidth / 2, 1);
@@ -53,7 +53,7 @@ TEST(Text, WidthParameterStretchesHorizontallyOnly) {
   // A positive height is that of the whole line.
   font.lfWidth = 0;
   font.lfHeight = 500;
-  SelectObject(sheet.DC, CreateFontIndirectW(&font));
+  UseFont(sheet.DC, font);
   GetTextMetricsW(sheet.DC, &plain);
   EXPECT_NEAR(plain.tmHeight, 500, 1);
 }
@@ -124,7 +124,7 @@ TEST(Text, AlignmentAndDirection) {
     font.lfHeight = -16;
     font.lfEscapement = test.escapement;
     std::memcpy(font.lfFaceName, u"Arial", 12);
-    SelectObject(sheet.DC, CreateFontIndirectW(&font));
+    UseFont(sheet.DC, font);
     SetBkMode(sheet.DC, TRANSPARENT);
     SetTextAlign(sheet.DC, test.align);
     TextOutW(sheet.DC, 50, 50, u"HHH", 3);
