@@ -38,7 +38,8 @@ TPagePainter::TPagePainter(TDocView& doc, HDC dc, const RECT& clip, TServiceBitm
   if (!screen) return;
   IntersectRect(&screen->Bounds, &screenBounds_, &clip);
   doc.UpdateFieldIndex();
-  highlights_ = {&doc.Selection, nullptr, doc.PrintPreview ? nullptr : &doc.ProtectedRanges, doc.HasOccurrences() ? &doc.Occurrences : nullptr,
+  highlights_ = {&doc.Selection, nullptr, doc.PrintPreview ? nullptr : &doc.ProtectedRanges,
+                 doc.HasOccurrences() ? &doc.Occurrences : nullptr,
                  doc.IsFindHighlightActive() ? &doc.FindHits : nullptr};
   for (const TCompoundFragment*& ranges : highlights_) {
     if (ranges && ranges->IsCaretOnly()) ranges = nullptr;
