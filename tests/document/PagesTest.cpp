@@ -199,6 +199,7 @@ TEST(Pages, ADraftGetsItsLongPagesBackWithoutFloatingShapes) {
   b.Par();
   ASSERT_EQ(LinesPerPage(doc).size(), 4u);
   const auto inHistory = doc.Shapes.Release(shape);
+  shape->AnchorField->Shape = nullptr;
   doc.Pars[400]->Relayout(false);
   doc.Paginate(3, 3);
   EXPECT_EQ(LinesPerPage(doc), (Counts{401}));
