@@ -70,6 +70,30 @@ bool HasLikelyCount(const std::string& path, int line) {
 
 // --- Spelling
 
+// "SFX A Y 2" announces two rules for the flag A, "REP 2" two replacements. The library doesn't survive rules that
+// break off, or a count that no file could hold.
+bool HasSoundTables(const std::string& path) {
+  constexpr long Most = 1'000'000;
+  std::ifstream file(path);
+  std::string table;
+  long awaited = 0;
+  for (std::string line; std::getline(file, line);) {
+    std::string words[4];
+    std::istringstream(line) >> words[0] >> words[1] >> words[2] >> words[3];
+    if (awaited > 0) {
+      if (words[1] != table || words[3].empty()) return false;
+      awaited--;
+    } else if (line.starts_with("PFX") || line.starts_with("SFX")) {
+      table = words[1];
+      awaited = std::atol(words[3].c_str());
+    } else if (!line.starts_with('#') && std::atol(words[1].c_str()) > Most &&
+               words[0].find("CHARS") == std::string::npos) {
+      return false;
+    }
+  }
+  return awaited <= 0 && file.eof();
+}
+
 class THunspell : public TSpellingDictionary {
  public:
   THunspell(const std::string& affixes, const std::string& words)
@@ -194,7 +218,7 @@ std::unique_ptr<T> OpenIfReadable(const TArguments&... arguments) {
 
 std::unique_ptr<TSpellingDictionary> TSpellingDictionary::Open(std::u16string_view path) {
   const std::string words = NativePath(path), affixes = WithExtension(words, ".aff");
-  if (!HasLikelyCount(words, 1) || !std::ifstream(affixes)) return nullptr;
+  if (!HasLikelyCount(words, 1) || !HasSoundTables(affixes)) return nullptr;
   static std::mutex oneAtATime;  // the library makes a table of letters that all dictionaries share
   const std::lock_guard lock(oneAtATime);
   return OpenIfReadable<THunspell>(affixes, words);

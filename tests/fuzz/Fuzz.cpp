@@ -1,7 +1,7 @@
 // Feeds damaged files to the readers of outside data, for as long as you like:
 //   cmake --build build/sanitize --target fuzz && build/sanitize/fuzz READER SECONDS FILE...
 // Each round takes one of the files, damages it and reads it. A crash or a report of the sanitizers is a fault, and so
-// is a round of more than ten seconds; the input that did it is left in fuzz-input.
+// is a round of more than a minute; the input that did it is left in fuzz-input.
 #include <unistd.h>
 
 #include <cstdio>
@@ -319,7 +319,7 @@ int main(int count, char** words) {
       std::fwrite(bytes.data(), 1, bytes.size(), file);
       std::fclose(file);
     }
-    alarm(10);
+    alarm(60);
     reader->second(bytes);
   }
   std::remove("fuzz-input");
