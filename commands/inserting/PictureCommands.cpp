@@ -12,8 +12,6 @@
 
 namespace {
 
-enum TObjectKind { okPictures = 1, okRules = 2 };
-
 TList<TShape*> CollectSelected(TDoc& doc, TObjectKind kind) {
   TList<TShape*> shapes;
   doc.CollectSelectedObjects(&shapes, nullptr, kind);
