@@ -221,7 +221,7 @@ TLayout TOptionsEditorForm::ViewPage() {
                                    [&links](bool on) { links[cpUnderline] = on; })}),
                   })),
               InGroup("Fenêtre", InColumn({
-                                     Bit("Tableau de na&vigation au bas de la barre de défilement verticale",
+                                     Bit("Tableau de na&vigation au bas de\rla barre de défilement verticale",
                                          General.FlagsDOn, goBrowseButtons),
                                      Bit("Pas de barre des &documents pour un seul", View.Flags, voHideDocBarForOne),
                                      Bit("Un double-clic sur cette barre enre&gistre", View.Flags, voDoubleClickSaves),
@@ -308,7 +308,7 @@ TLayout TOptionsEditorForm::FilesPage() {
 
   TCheckBox* const compact = Bit("Enregistrer au format RTF &supercompact", Files.Flags, lfCompactRTF);
   TCheckBox* const binary =
-      Bit("Enregistrer les données graphiques &binaires dans les documents RTF", Files.Flags, lfBinaryPictures);
+      Bit("Enregistrer les données graphiques &binaires\rdans les documents RTF", Files.Flags, lfBinaryPictures);
   EnableWith(compact, binary);
 
   const std::string& pattern = General.SavePicTmplt;
@@ -334,7 +334,7 @@ TLayout TOptionsEditorForm::FilesPage() {
                       InColumn({
                           compact,
                           binary,
-                          Bit("À l'enregistrement de nouveaux documents, s&uggérer un nom à partir du document",
+                          Bit("À l'enregistrement de nouveaux documents,\rs&uggérer un nom à partir du document",
                               Files.Flags, lfSuggestFileName),
                           Bit("&Propriétés du document à l'enregistrement", Files.Flags, lfAskProperties),
                           Bit("\"Enregistrer sous\" propose d'enregistrer dans &le même dossier", General.Flags,
