@@ -6,6 +6,7 @@
 #include "document/model/Pictures.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/PNG.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 
 namespace {
@@ -99,7 +100,10 @@ int32_t TShape::GetScaleToFit(SIZE room) const {
   return static_cast<int32_t>(std::clamp<int64_t>(scale, 0, INT32_MAX));
 }
 
-void TShape::FitScale(SIZE room) { Props.ScaleX = Props.ScaleY = std::clamp(GetScaleToFit(room), 1, 100); }
+void TShape::FitScale(SIZE room, bool always) {
+  if (always || EditOptions.Flags & eoShrinkPictures)
+    Props.ScaleX = Props.ScaleY = std::clamp(GetScaleToFit(room), 1, 100);
+}
 
 void TShape::MakeFillPicture() {
   TPNGImage png;

@@ -127,7 +127,7 @@ class TShape : public THandled<TShape>, public TDocObject {
   SIZE GetNaturalPixelSize() const;  // each side at most 4000
   RECT GetPixelRect() const;
   int32_t GetScaleToFit(SIZE room) const;          // the largest, percent
-  void FitScale(SIZE room);                        // shrinks the picture into it
+  void FitScale(SIZE room, bool always = false);   // shrinks the picture into it, with eoShrinkPictures or always
   void MakeFillPicture();                          // one pixel of the fill colour
   bool MovesWithText(TShapeProp reference) const;  // sideways by spPosRelH, up and down by spPosRelV
   void MoveDown(int32_t delta);                    // with its text

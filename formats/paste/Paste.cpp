@@ -209,7 +209,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flag
   if (!content) return std::nullopt;
 
   if (TShape* picture = content->GetParLength(0) == 1 ? content->GetShapeAt({0, 0}) : nullptr) {
-    if (!picture->IsHorizontalRule()) picture->FitScale(doc_.GetCaretTextAreaSize());
+    const SIZE room = doc_.GetCaretTextAreaSize(), size = picture->GetSize();  // one that fits keeps its own scale
+    if (!picture->IsHorizontalRule() && (size.cx > room.cx || size.cy > room.cy)) picture->FitScale(room);
     TCharFormat format = doc_.InsertFormat;
     format[cpCharStyle] = Unset;  // an index in another sheet of styles
     content->FormatFont(content->GetParRange(0), format);

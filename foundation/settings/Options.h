@@ -272,8 +272,8 @@ enum TEditFlag : uint32_t {  // Edit.Flags
   eoDragDrop = 0x1,          // of texts and files
   eoUndoWords = 0x2,
   eoUndoAfterSaving = 0x4,
-  eoUnassigned = 0x8,
-  eoWholeWords = 0x10,  // a selection that is dragged grows by words
+  eoShrinkPictures = 0x8,  // that are inserted, to the room that there is
+  eoWholeWords = 0x10,     // a selection that is dragged grows by words
   eoSmartSpacing = 0x20,
   eoScrollAhead = 0x40,  // the text scrolls before the caret reaches the window's edge
   eoFormatWithoutSelection = 0x80,
@@ -304,7 +304,7 @@ struct TCaretOptions {
 struct TEditOptions {
   uint32_t Flags = eoDragDrop | eoUndoWords | eoUndoAfterSaving | eoWholeWords | eoSmartSpacing |
                    eoFormatWithoutSelection | eoWholeAddresses | eoTabChangesListLevel | eoWordCompletion |
-                   eoSkipEncryptedDocs | eoCtrlClickLinks | eoFindPanelFirst | eoUnassigned;
+                   eoSkipEncryptedDocs | eoCtrlClickLinks | eoFindPanelFirst | eoShrinkPictures;
   TCharFormat HLinkFormat{{cpUnderline, 0}, {cpColor, 0xFF0000}};  // look of hyperlinks
   int32_t WordCompletion_SuggAddedLength = 2;
   TCaretOptions Caret;
@@ -439,7 +439,8 @@ struct TAutocorrectGeneralOptions {
 extern TAutocorrectGeneralOptions AutocorrectOptions;
 
 struct TFindReplaceOptions {
-  uint8_t Size = 0, FindTextFlags = 0;
+  uint8_t Size = 0;  // 1: the dialog is reduced to its texts and what it does with them
+  uint8_t FindTextFlags = 0;
   std::vector<std::u16string> Batches;        // sorted; searches for many texts at once
   std::vector<std::u16string> Find, Replace;  // histories, the last first
 };

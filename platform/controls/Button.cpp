@@ -96,7 +96,8 @@ void Button::PaintChoice(HDC dc) {
   if (focused) state |= lsFocused;
   IsRadio() ? DrawRadioButton(dc, box, state) : DrawCheckBox(dc, box, state);
   UINT cues = Self.HiddenCues & UISF_HIDEACCEL ? DT_HIDEPREFIX : 0;
-  DrawTextW(dc, Self.Text.c_str(), length, &text, format | cues);
+  DrawTextW(dc, Self.Text.c_str(), length, &text,
+            format | cues | DT_NOCLIP);  // the accent of "À" stands above its line
   if (focused && length) {
     RECT rim{text.left - LookPixels(3), text.top - 1, measured.right + LookPixels(3), text.top + height + 1};
     DrawFocusFrame(dc, rim);

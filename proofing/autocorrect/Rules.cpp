@@ -49,17 +49,30 @@ std::string GetAutoCorrectRuleText(TRule rule, const TRuleSite& site) {
 TRuleSite::TRuleSite(TDocEditing& doc, TDocPos pos, bool typing)
     : Doc(doc), Par(pos.Par), Typing(typing), Offset(pos.Offset) {
   Reread();
-  Language = doc.Pars[Par]->GetPlainFormat(Offset)[cpLanguage];
+  Language = LanguageBefore(Offset);
 }
 
 void TRuleSite::Reread() {
-  Text = Doc.Pars[Par]->GetText();
+  TPar& par = *Doc.Pars[Par];
+  par.Normalize();
+  Text = par.GetText();
   word_.reset();
+  languages_ = {{0, DefaultCharFormat()[cpLanguage]}};
+  int32_t offset = 0;
+  for (const TContentItem& item : par.Content) {
+    if (item.IsTag(cpLanguage)) languages_[offset] = static_cast<int32_t>(item.Value);
+    offset += item.Length();
+  }
+}
+
+// Asked at every word: the paragraph itself would read its content from the start each time.
+int32_t TRuleSite::LanguageBefore(int32_t offset) const {
+  return std::prev(languages_.upper_bound(std::max(0, std::min(offset - 1, Mark()))))->second;
 }
 
 void TRuleSite::MoveTo(int32_t offset, bool afterSeparator) {
   Offset = offset;
-  Language = Doc.Pars[Par]->GetPlainFormat(Offset)[cpLanguage];
+  Language = LanguageBefore(Offset);
   const int32_t end = offset - afterSeparator;
   WordEnd = IsWordLetter(At(end - 1)) && !IsWordLetter(At(end)) ? end : -1;
   word_.reset();

@@ -2,6 +2,7 @@
 // asked decides, and applies it inside an action.
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "editing/DocEditing.h"
@@ -72,6 +73,9 @@ class TRuleSite {
   bool HasFormat(int32_t from, int32_t to, const TCharFormat& format) const;
 
  private:
+  int32_t LanguageBefore(int32_t offset) const;
+
+  std::map<int32_t, int32_t> languages_;     // by the offset from which they hold
   mutable std::optional<TWordBounds> word_;  // most rules ask for it
 };
 

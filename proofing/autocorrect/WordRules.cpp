@@ -146,8 +146,8 @@ TFinding FindSentenceStart(TRuleSite& site) {
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
-  if (bounds.From > 2 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(bounds.From - 2)))
-    return {};  // quickly
+  const int32_t before = bounds.From - 2 - (site.At(bounds.From - 2) == u',');
+  if (before > 0 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
   const TDocPos start{site.Par, bounds.From};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
   if (!site.Doc.IsSentenceStart(start) || site.Doc.IsListMarkerWord({start, bounds.To - bounds.From}) ||

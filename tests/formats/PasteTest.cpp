@@ -3,6 +3,7 @@
 
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/DescribeDocument.h"
@@ -206,6 +207,30 @@ TEST(Paste, APictureShrinksIntoItsCell) {
       doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"))}));
   EXPECT_LE(doc.Shapes[0]->GetSize().cx, 140);
   EXPECT_FALSE(doc.Paste({.Source = TPasteData::Picture, .Data = "no picture"}));
+}
+
+TEST(Paste, ACopiedPictureKeepsItsScaleUnlessItIsTooLarge) {
+  constexpr struct {
+    int32_t Scale;
+    bool Shrinking;
+    int32_t Pasted;
+  } cases[] = {{30, true, 30}, {150, true, 150}, {900, true, 100}, {900, false, 900}};
+  for (const auto& [scale, shrinking, pasted] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+    ASSERT_TRUE(
+        doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"))}));
+    TShapeProps& props = doc.Shapes[0]->Props;
+    props.NaturalWidth = props.NaturalHeight = 2000;
+    props.ScaleX = props.ScaleY = scale;
+    doc.Select(MakeCharFragment(0, 0));
+    const TPasteData copy = doc.CopySelection();
+    doc.SetCaretAt(0, 2, 0, cfClearSelection);
+    const TValueScope option(EditOptions.Flags,
+                             EditOptions.Flags & ~uint32_t{shrinking ? 0u : uint32_t{eoShrinkPictures}});
+    ASSERT_TRUE(doc.Paste(copy));
+    EXPECT_EQ(doc.GetShapeAt({0, 2})->Props.ScaleX, pasted) << scale;
+  }
 }
 
 TEST(Paste, APreparedItemBlendsIn) {

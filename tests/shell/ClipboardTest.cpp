@@ -204,6 +204,21 @@ TEST_F(ClipboardTest, FindingAndReplacingByKeys) {
   EXPECT_EQ(FindReplaceOptions.Find, std::vector<std::u16string>{u"chat"});
 }
 
+TEST_F(ClipboardTest, TheFindDialogIsReducedAndGrowsBack) {
+  NewText(u"chat");
+  TFindReplaceForm& form = TFindReplaceForm::Get();
+  form.ShowSide(fsFind);
+  App->ProcessMessages();
+  const int full = form.GetHeight();
+  for (const bool reduced : {true, false}) {
+    User.Key('U', KeyModifiers::Alt);
+    App->ProcessMessages();
+    EXPECT_EQ(FindReplaceOptions.Size, reduced);
+    EXPECT_EQ(form.GetHeight() < full, reduced);
+  }
+  form.Hide();
+}
+
 TEST_F(ClipboardTest, ASearchKeepsToSelectedParagraphsUntilTheCaretMoves) {
   TDoc& doc = NewText(u"or\ror a or\ror\ror");
   doc.Select(MakeFragment(1, 0, 2, 2));

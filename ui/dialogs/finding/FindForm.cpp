@@ -95,19 +95,49 @@ TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remp
   };
   TButton* next = runs("&Suivant", faFindNext);
   next->SetDefault(true);
-  Arrange(InGrid(2, {InColumn({Label("&Rechercher :"), texts_[fsFind], formats_[fsFind], Label("Remplacer &par :"),
-                               texts_[fsReplace], formats_[fsReplace]}),
-                     InColumn({next, runs("Précé&dent", faFindPrevious), runs("Remp&lacer", faReplaceNext),
-                               runs("Remplacer &tout", faReplaceAll)}),
-                     InColumn({AddOption("M&ot entier", ffWholeWord), AddOption("&Correspondance exacte", ffExactMatch),
-                               AddOption("Caractères &génériques", ffWildcards), inSelection_}),
-                     InColumn({AddButton("For&mat...", [this](TButton& button) { ShowFormatMenu(button); }),
-                               AddButton("Spéc&ial...", [this](TButton& button) { ShowCodeMenu(button); }),
-                               AddButton("Rec&herches...", [this](TButton& button) { ShowSavedMenu(button); })})}));
-  const TButton& close = *DlgButtons->Row[dbCancel];
+  reduce_ = AddButton("", [this](TButton&) {
+    FindReplaceOptions.Size = !FindReplaceOptions.Size;
+    ArrangeControls();
+  });
+  upperRow_ = {InColumn({Label("&Rechercher :"), texts_[fsFind], formats_[fsFind], Label("Remplacer &par :"),
+                         texts_[fsReplace], formats_[fsReplace]}),
+               InColumn({next, runs("Précé&dent", faFindPrevious), runs("Remp&lacer", faReplaceNext),
+                         runs("Remplacer &tout", faReplaceAll), reduce_})};
+  extras_[0] = {AddOption("M&ot entier", ffWholeWord), AddOption("&Correspondance exacte", ffExactMatch),
+                AddOption("Caractères &génériques", ffWildcards), inSelection_};
+  extras_[1] = {AddButton("For&mat...", [this](TButton& button) { ShowFormatMenu(button); }),
+                AddButton("Spéc&ial...", [this](TButton& button) { ShowCodeMenu(button); }),
+                AddButton("Rec&herches...", [this](TButton& button) { ShowSavedMenu(button); })};
   status_->SetParent(this);
-  status_->MoveTo(DlgButtons->RightMargin, close.GetTop() + (close.GetHeight() - status_->GetHeight()) / 2);
+  ArrangeControls();
   ShowOptions();
+}
+
+void TFindReplaceForm::ArrangeControls() {
+  const bool reduced = FindReplaceOptions.Size;
+  reduce_->SetCaption(reduced ? "Pl&us d'options" : "Réd&uire");
+  std::vector<TLayout> cells = upperRow_;
+  for (const std::vector<TControl*>& column : extras_) {
+    for (TControl* control : column) control->SetVisible(!reduced);
+    if (!reduced) cells.push_back(InColumn({column.begin(), column.end()}));
+  }
+  Arrange(InGrid(2, std::move(cells)));
+  const TButton& close = *DlgButtons->Row[dbCancel];
+  status_->MoveTo(DlgButtons->RightMargin, close.GetTop() + (close.GetHeight() - status_->GetHeight()) / 2);
+  ShowFormats();
+}
+
+// Options that hold while their boxes are out of sight are named with the format.
+void TFindReplaceForm::ShowFormats() {
+  for (const TFindSide side : {fsFind, fsReplace}) {
+    std::string text = DescribeCriteria(Criteria[side]);
+    for (TControl* option : extras_[0]) {
+      if (side == fsFind && FindReplaceOptions.Size && option->GetEnabled() &&
+          static_cast<TCheckBox*>(option)->GetChecked())
+        text += (text.empty() ? "" : ", ") + ReplaceTextA(option->GetCaption(), "&", "");
+    }
+    formats_[side]->SetCaption(formats_[side]->Hint = text);
+  }
 }
 
 TButton* TFindReplaceForm::AddButton(std::string_view caption, std::function<void(TButton&)> click) {
@@ -134,8 +164,8 @@ void TFindReplaceForm::ShowOptions() {
   const uint8_t flags = FindReplaceOptions.FindTextFlags;
   for (const auto& [box, flag] : options_) box->SetChecked(flags & flag);
   options_[0].first->SetEnabled(!(flags & ffWildcards));
+  ShowFormats();
   for (const TFindSide side : {fsFind, fsReplace}) {
-    formats_[side]->SetCaption(formats_[side]->Hint = DescribeCriteria(Criteria[side]));
     const std::u16string typed = texts_[side]->GetTextW();
     texts_[side]->Items.Clear();
     for (const std::u16string& text : HistoryOf(side)) texts_[side]->Items.AddW(text);
@@ -199,6 +229,7 @@ void TFindReplaceForm::ShowSide(TFindSide side) {
     const TFragment bounds = doc->Selection.GetBounds();
     inSelection_->SetChecked(bounds.Start.Par != bounds.End.Par);  // too much to be what is looked for
   }
+  ShowFormats();
   status_->SetCaption("");
   TComboBox* box = texts_[texts_[fsFind]->GetTextW().empty() ? fsFind : side];
   ShowPlaced(*box);

@@ -36,6 +36,8 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
  private:
   TButton* AddButton(std::string_view caption, std::function<void(TButton&)> click);
   TCheckBox* AddOption(std::string_view caption, TFindFlag flag);
+  void ArrangeControls();
+  void ShowFormats();
   void ShowFormatMenu(TButton& button);
   void ShowCodeMenu(TButton& button);
   void ShowSavedMenu(TButton& button);
@@ -48,6 +50,9 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   std::array<TLabel*, 2> formats_;
   std::vector<std::pair<TCheckBox*, TFindFlag>> options_;
   TCheckBox* inSelection_;
+  std::vector<TLayout> upperRow_;
+  std::array<std::vector<TControl*>, 2> extras_;  // check boxes and buttons, hidden while the dialog is reduced
+  TButton* reduce_;
   std::optional<TSearchScope> scope_;
   TLabel* status_;
   TFindSide side_ = fsFind;  // that was typed in last

@@ -210,7 +210,7 @@ TLayout TOptionsEditorForm::ViewPage() {
                   InColumn({
                       Bit("&Marquer les espaces par des points", General.FlagsDOn, goMarkBlanks),
                       Bit("Marquer les paragraphes &solidaires", General.FlagsDOn, goMarkPageRules),
-                      Bit("Limites de marge en pointillé plus &visible", General.FlagsDOff, goWideMarginDots),
+                      Bit("Limites de marge en pointillé a&ccentué", General.FlagsDOff, goWideMarginDots),
                       Bit("Des cadres à la place des &images", General.FlagsDOff, goPictureFrames),
                       Bit("Estomper les en-têtes et pieds de page inacti&fs", General.FlagsDOn, goDimInactiveHeaders),
                       Bit("Étirer les espaces inséc&ables en justifiant", General.FlagsDOn, goStretchNoBreakSpaces),
@@ -220,12 +220,12 @@ TLayout TOptionsEditorForm::ViewPage() {
                              Check("So&ulignés", links[cpUnderline] > 0,
                                    [&links](bool on) { links[cpUnderline] = on; })}),
                   })),
-              InGroup("Fenêtre",
-                      InColumn({
-                          Bit("Boutons de par&cours sur la barre de défilement", General.FlagsDOn, goBrowseButtons),
-                          Bit("Pas de barre des &documents pour un seul", View.Flags, voHideDocBarForOne),
-                          Bit("Un double-clic sur cette barre enre&gistre", View.Flags, voDoubleClickSaves),
-                      })),
+              InGroup("Fenêtre", InColumn({
+                                     Bit("Tableau de na&vigation au bas de\rla barre de défilement verticale",
+                                         General.FlagsDOn, goBrowseButtons),
+                                     Bit("Pas de barre des &documents pour un seul", View.Flags, voHideDocBarForOne),
+                                     Bit("Un double-clic sur cette barre enre&gistre", View.Flags, voDoubleClickSaves),
+                                 })),
           }),
       }),
       InGroup(
@@ -257,7 +257,8 @@ TLayout TOptionsEditorForm::EditPage() {
                       Bit("Sé&lectionner par mots entiers", Edit.Flags, eoWholeWords),
                       Bit("Traiter comme un to&ut les adresses Internet", Edit.Flags, eoWholeAddresses),
                       Bit("Les a&postrophes séparent les mots", General.FlagsDOff, goApostrophesSeparate),
-                      Bit("Signaler le te&xte identique à la sélection", Edit.Flags, eoNoOccurrences, inverted),
+                      Bit("Mettre en sur&brillance le texte identique à la sélection", Edit.Flags, eoNoOccurrences,
+                          inverted),
                       Bit("Sélectionner les numéros de liste d'un clic", General.FlagsDOn, goClickableListNumbers),
                       Bit("Afficher les points d'&habillage des images", General.FlagsDOff, goShowWrapPoints),
                       Bit("Ctrl+clic pour sui&vre un hyperlien", Edit.Flags, eoCtrlClickLinks),
@@ -273,9 +274,11 @@ TLayout TOptionsEditorForm::EditPage() {
                       Bit("C&ouper-coller avec gestion des espaces", Edit.Flags, eoSmartSpacing),
                       Bit("Histori&que du Presse-papiers", Edit.Flags, eoClipboardHistory),
                       Bit("Mettre en &forme en l'absence de sélection", Edit.Flags, eoFormatWithoutSelection),
-                      Bit("Ta&b et Retour arrière changent le niveau de liste", Edit.Flags, eoTabChangesListLevel),
-                      Bit("Le &résultat d'un calcul remplace la sélection", General.FlagsDOff, goCalculatorReplaces),
+                      Bit("Tab. et Ret. arrière changent les niveau&x de liste", Edit.Flags, eoTabChangesListLevel),
+                      Bit("La \"Calculatrice\" &remplace la sélection active par le résultat", General.FlagsDOff,
+                          goCalculatorReplaces),
                       Bit("Créer les tableaux tapés, aligner ceux qui se &joignent", AutocorrectFlags, acTables),
+                      Bit("Réduire les images insérées à la place disponible", Edit.Flags, eoShrinkPictures),
                       Bit("Actualiser les &champs à l'impression", General.Flags, gfUpdateFieldsAtPrinting),
                       InRow({Label("&Zone sonore de \"fin de ligne\" :"), bell}),
                   })),
@@ -304,7 +307,8 @@ TLayout TOptionsEditorForm::FilesPage() {
   encoding->OnChange(encoding);
 
   TCheckBox* const compact = Bit("Enregistrer au format RTF &supercompact", Files.Flags, lfCompactRTF);
-  TCheckBox* const binary = Bit("Y écrire les images en &binaire", Files.Flags, lfBinaryPictures);
+  TCheckBox* const binary =
+      Bit("Enregistrer les données graphiques &binaires\rdans les documents RTF", Files.Flags, lfBinaryPictures);
   EnableWith(compact, binary);
 
   const std::string& pattern = General.SavePicTmplt;
@@ -320,22 +324,24 @@ TLayout TOptionsEditorForm::FilesPage() {
           {
               InGroup("Chargement", InColumn({
                                         Bit("&Rouvrir les documents de la dernière session", Files.Flags, lfReopenDocs),
-                                        Bit("Retrouver la position du c&urseur", Files.Flags, lfKeepCaret),
+                                        Bit("Mé&moriser la position du caret", Files.Flags, lfKeepCaret),
                                         Bit("Ouvrir dans &Veltrano les documents liés", Files.Flags, lfOpenLinkedDocs),
-                                        Bit("&Télécharger les images liées", Files.Flags, lfDownloadPictures),
-                                        Check("Essayer le même &mot de passe sur tous les documents cryptés",
+                                        Bit("Récupérer les ima&ges sur l'Internet", Files.Flags, lfDownloadPictures),
+                                        Check("Essayer le même mot &de passe sur tous les documents cryptés",
                                               Files.ReuseEncPass != 0, [](bool on) { Files.ReuseEncPass = on; }),
                                     })),
-              InGroup("Enregistrement", InColumn({
-                                            compact,
-                                            binary,
-                                            Bit("Su&ggérer un nom tiré du document", Files.Flags, lfSuggestFileName),
-                                            Bit("Demander les &propriétés du document", Files.Flags, lfAskProperties),
-                                            Bit("\"Enregistrer sous\" propose le &dossier du document", General.Flags,
-                                                gfSaveAsSameFolder),
-                                        })),
+              InGroup("Enregistrement",
+                      InColumn({
+                          compact,
+                          binary,
+                          Bit("À l'enregistrement de nouveaux documents,\rs&uggérer un nom à partir du document",
+                              Files.Flags, lfSuggestFileName),
+                          Bit("&Propriétés du document à l'enregistrement", Files.Flags, lfAskProperties),
+                          Bit("\"Enregistrer sous\" propose d'enregistrer dans &le même dossier", General.Flags,
+                              gfSaveAsSameFolder),
+                      })),
               InGroup("Texte pur", InColumn({InGrid(2, {Label("&Encodage à l'enregistrement :"), encoding,
-                                                        Label("Fins de &ligne :"), lineEnds}),
+                                                        Label("Fins de l&igne :"), lineEnds}),
                                              Bit("Tou&jours confirmer l'encodage à l'ouverture", Files.Flags,
                                                  lfConfirmTextImport)})),
               InGroup("Images enregistrées",

@@ -230,7 +230,7 @@ class TAutocorrectOptionsForm : public TQuestionForm {
     addSet("Autres e&xceptions...", "Autres exceptions", "Mots qui ne sont jamais corrigés :", options_.Exceptions);
     addSet("&Ordinaux...", "Ordinaux", "L'exposant suit ^^, # est un nombre (#^^e) :", options_.Ordinals);
     add(
-        "&Noms de fichiers...", "Noms de fichiers",
+        "&Noms de fichiers...", "Fichiers pris en charge",
         "Extensions des noms qui restent tels quels :", [this] { return fileExts_; },
         [this](const auto& extensions) {
           fileExts_.clear();

@@ -149,6 +149,7 @@ static int GetRoomBelow(const TDlgButtons& row) {
 }
 
 void TStdDlgForm::Arrange(TLayout layout) {
+  smallest_ = {};  // of an earlier arrangement
   layout.SetParent(this);
   const SIZE size = layout.Measure();
   const int margin = DlgButtons->RightMargin;
@@ -166,8 +167,8 @@ void TStdDlgForm::Arrange(TLayout layout) {
 void TStdDlgForm::FitScreen(SIZE contents) {
   const RECT screen = GetWorkArea();
   const SIZE room{screen.right - screen.left, screen.bottom - screen.top - GetSystemMetrics(SM_CYCAPTION)};
-  if (fullSize_.cx <= room.cx && fullSize_.cy <= room.cy) return;
-  scroller_ = new TScrollBox(this);
+  if (!scroller_ && fullSize_.cx <= room.cx && fullSize_.cy <= room.cy) return;
+  if (!scroller_) scroller_ = new TScrollBox(this);
   scroller_->SetBorder(false);
   scroller_->SetParent(this);
   scroller_->HorzScrollBar.SetRange(contents.cx);
