@@ -131,6 +131,10 @@ void TDocView::SetPrintPreview(bool on) {
   {
     const TFlagScope quiet(*this, {sfDeferWindowUpdate, sfNoZoomRepaint});
     PrintPreview = on;
+    if (ViewOptions.Flags & voHideWhiteSpace) {  // the preview has whole pages
+      FreePages();
+      LocatePos(Caret);
+    }
     if (on) {
       beforePreview_ = {ViewMode, Zoom, ZoomMode, {ScrollX, ScrollY}};
       const TPreviewOptions wanted = PreviewOptions;

@@ -63,6 +63,19 @@ TEST(Painting, SelectedTextIsTinted) {
   EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 22), 0xFFFFFFu);
 }
 
+TEST(Painting, ThePreviewHasWholePagesThoughWhiteSpaceIsHidden) {
+  const TValueScope hidden(ViewOptions.Flags, ViewOptions.Flags | voHideWhiteSpace);
+  TDocView doc;
+  TDocBuilder(doc).Pars(2, u"Ligne", {{ppPageBreakBefore, 1}});
+  TPictureWindow window(doc, 1000, 700);
+  const auto bodyHeight = [&] { return doc.PaginateAll(), doc.Pages[0]->LastSectionArea()->Height(); };
+  const int32_t cropped = bodyHeight();
+  doc.SetPrintPreview(true);
+  EXPECT_GT(bodyHeight(), 10 * cropped);
+  doc.SetPrintPreview(false);
+  EXPECT_EQ(bodyHeight(), cropped);
+}
+
 TEST(Painting, PagesAndLinesStandWhereTheirTwipsSay) {
   TDocView doc;
   TDocBuilder(doc).Pars(101, u"Ligne");

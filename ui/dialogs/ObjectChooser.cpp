@@ -19,7 +19,9 @@ constexpr int Kinds[] = {cmBrowseSearches, cmBrowseHeadings,  cmBrowseLinks,    
 
 class TFloatingToolbar : public TPassingForm {
  public:
-  TFloatingToolbar() : TPassingForm(App->MainForm, false) {
+  explicit TFloatingToolbar(TScrollBarEx* opener)
+      : TPassingForm(App->MainForm, false), opener_(opener), watch_(opener) {
+    if (opener) opener->KeepDown(sbButton2);
     SetCaption(ObjectChooserTitle);
     const int margin = LookPixels(6);
     auto* title = CreateControl<TNonDlgLabel>(this);
@@ -41,24 +43,32 @@ class TFloatingToolbar : public TPassingForm {
     bar->Show();
     SetSize(bar->GetBoundsRect().right + margin + 2, bar->GetBoundsRect().bottom + margin + 2);
   }
+  ~TFloatingToolbar() override {
+    if (!watch_.Gone()) opener_->KeepDown(sbNoPart);
+  }
+
+ private:
+  TScrollBarEx* const opener_;
+  TControlWatch watch_;
 };
 
-// The upper left corner of the middle button; without that, the lower right one of the window.
-POINT GetBrowseButtonCorner(TDocForm& window) {
+// The one that has room for the browse buttons, if any.
+TScrollBarEx* FindBrowseBar(TDocForm& window) {
   for (TWinControl* child : window.WindowChildren) {
     auto* bar = dynamic_cast<TScrollBarEx*>(child);
     if (!bar || !bar->Vertical || !bar->GetVisible()) continue;
-    const RECT button = bar->GetPartRect(sbButton2);
-    if (!IsRectEmpty(&button)) return bar->ClientToScreen({button.left, button.top});
+    if (const RECT button = bar->GetPartRect(sbButton2); !IsRectEmpty(&button)) return bar;
   }
-  return window.ClientToScreen({window.GetClientWidth(), window.GetClientHeight()});
+  return nullptr;
 }
 
 void ShowBrowseChooser(const TCommandCall& call) {
   auto* window = dynamic_cast<TDocForm*>(call.Target ? call.Doc().Window : nullptr);
   if (!window) return;
-  auto* chooser = new TFloatingToolbar;
-  const POINT corner = GetBrowseButtonCorner(*window);
+  TScrollBarEx* bar = FindBrowseBar(*window);
+  auto* chooser = new TFloatingToolbar(bar);
+  const POINT corner = bar ? bar->ClientToScreen({bar->GetPartRect(sbButton2).left, bar->GetPartRect(sbButton2).top})
+                           : window->ClientToScreen({window->GetClientWidth(), window->GetClientHeight()});
   const int top =
       std::min<int>(corner.y, window->ClientToScreen({0, window->GetClientHeight()}).y - chooser->GetHeight());
   chooser->ShowAt({corner.x - chooser->GetWidth(), top, corner.x, top + chooser->GetHeight()});

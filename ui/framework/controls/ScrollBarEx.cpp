@@ -195,7 +195,9 @@ void TScrollBarEx::Paint() {
   Canvas.FillRectWithColor(TrackColor == DefaultColor ? GetColor() : TrackColor, GetClientRect());
   const HDC dc = Canvas.GetHandle();
   const auto state = [&](TScrollBarPart part) {
-    return UINT{part == pressed_ ? lsPressed : part == hot_ && pressed_ == sbNoPart ? lsHot : lsNormal};
+    return UINT{part == pressed_ || part == down_      ? lsPressed
+                : part == hot_ && pressed_ == sbNoPart ? lsHot
+                                                       : lsNormal};
   };
   const bool scrolls = !IsRectEmpty(&rects_[sbThumb]);
   const COLORREF sign = Look().ScrollPressed, quiet = scrolls ? sign : Look().Divider;

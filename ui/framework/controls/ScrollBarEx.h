@@ -41,6 +41,7 @@ class TScrollBarEx : public TCustomControl {
   void SetParts(uint8_t parts);                                  // which ones are wanted; some go when there is no room
   RECT GetPartRect(TScrollBarPart part) const { return rects_[part]; }
   TScrollBarPart PartAt(POINT point) const;
+  void KeepDown(TScrollBarPart button) { down_ = button, Invalidate(); }  // while what it has opened shows
   bool IsThumbHeld() const { return pressed_ == sbThumb; }
 
   TNotifyEvent OnScroll;  // the position is another one
@@ -70,7 +71,7 @@ class TScrollBarEx : public TCustomControl {
   std::array<RECT, ScrollBarPartCount> rects_{};
   int min_ = 0, max_ = 0, page_ = 0, position_ = 0;
   int travel_ = 0;  // of the thumb, pixels
-  TScrollBarPart hot_ = sbNoPart, pressed_ = sbNoPart;
+  TScrollBarPart hot_ = sbNoPart, pressed_ = sbNoPart, down_ = sbNoPart;
   int grab_ = 0;  // where the thumb is held, from its beginning
   POINT mouse_;
   int ticks_ = 0;
