@@ -200,7 +200,8 @@ void TBackgroundWork::CheckSpelling() {
 
   const int32_t untold = spelling.FindUntoldLanguage();
   if (!done || !(untold || languageCheck_.IsDue(*doc)) || !UserPausedFor(PauseForSpelling)) return;
-  if (GetCapture() || PopupList->InMenuLoop || !App->Active) return;
+  // Some dialogs leave the window enabled.
+  if (GetCapture() || PopupList->InMenuLoop || !App->Active || GetActiveWindow() != form_.GetHandle()) return;
   untold ? TellMissingChecker(untold) : void(ProofInSlice([&] { return languageCheck_.Step(*doc); }));
 }
 

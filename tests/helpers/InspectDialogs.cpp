@@ -159,7 +159,7 @@ void WritePicture(TForm& form, const std::string& folder) {
   TList<TWinControl*> controls;
   form.GetTabOrderList(controls);
   for (TWinControl* control : controls) {
-    if (Is<TCheckRadBox>(control) || Is<TGroupBox>(control) || Is<TTabSheet>(control))
+    if (Is<TCheckRadBox>(control) || Is<TGroupBox>(control) || Is<TTabSheet>(control) || Is<TButton>(control))
       if (IsWindowVisible(control->ExistingHandle())) looks += control->GetCaption();
   }
   std::ranges::replace(name, '/', '-');

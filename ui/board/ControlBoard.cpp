@@ -75,7 +75,10 @@ void RenumberBoardMenu(TMenuItem& holder) {
 
 }  // namespace
 
-int ControlBoardMinWidth() { return ButtonsPerRow * Metrics().Button + (ButtonsPerRow + 1) * Metrics().Gap; }
+int ControlBoardMinWidth() {
+  constexpr int ForCaptions = 220;  // the buttons grow more slowly than the font
+  return std::max(LookPixels(ForCaptions), ButtonsPerRow * Metrics().Button + (ButtonsPerRow + 1) * Metrics().Gap);
+}
 
 TControlBoard::TControlBoard(TWinControl* mainForm, int index)
     : TCustomControl(mainForm),
