@@ -422,7 +422,7 @@ bool SaveAsInsert(TDoc& doc) {
     CreateDirectoryW(ClipLibraryFolder() + std::u16string(folder));
   }
   TList<TShape*> pictures;
-  doc.CollectSelectedObjects(&pictures, nullptr, 1);
+  doc.CollectSelectedObjects(&pictures, nullptr, okPictures);
   const bool alone = pictures.Count() == 1 && (!doc.HasSelection() || doc.IsSingleObjectSelected());
   return Attempt([&] { alone ? SavePictureInsert(*pictures[0]) : SaveTextInsert(doc); });
 }

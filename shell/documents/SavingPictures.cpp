@@ -66,7 +66,7 @@ bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileTy
 
 void SaveImages(TDoc& doc) {
   TList<TShape*> pictures;
-  doc.CollectSelectedObjects(&pictures, nullptr, 1);
+  doc.CollectSelectedObjects(&pictures, nullptr, okPictures);
   std::u16string name = NextName();
   TPictureFileType type;
   if (pictures.IsEmpty() || !AskPictureFile("Enregistrer l'image sous", name, type, PictureFolderSlot)) return;
