@@ -250,15 +250,18 @@ int TLinePlacer::PrepareLines() {
   }
   par_.Flags |= pfLaidOut;
 
-  int first = dropCap ? 1 : 0;
-  while (first < par_.GetLineCount() - 1 && par_.Lines[first]->FirstChar < offset) first++;
+  const auto behind = std::partition_point(par_.Lines.begin(), par_.Lines.end(),
+                                           [&](const TLine* line) { return line->FirstChar < offset; });
+  const int first =
+      std::max(dropCap ? 1 : 0, std::min(static_cast<int>(behind - par_.Lines.begin()), par_.GetLineCount() - 1));
   const bool note = story_ == stFootnotes || story_ == stEndnotes;
   if (note ? par_.SyncNoteMarks() : par_.UpdateNoteMarks(first, page_.NextFootnote, page_.NextEndnote)) {
     Wrap(first);
   } else if (!areas_.empty()) {
     if (!fresh) Wrap(first);
   } else {
-    for (int i = first; i < par_.GetLineCount(); i++) {
+    constexpr int MoreThanAPage = 8192;  // of an endless paragraph, the later pages look at the rest
+    for (int i = first; i < std::min(first + MoreThanAPage, par_.GetLineCount()); i++) {
       TLine* line = par_.Lines[i];
       const bool cut = line->FirstChar < endLineAt_ && line->EndChar() > endLineAt_;
       if (line->Width != width_ || cut ||

@@ -41,9 +41,8 @@ std::string ReducedPng(TBitmap& bitmap, int level, const std::function<void(int)
 
 void TDocFiles::CompressPictures(int level) {
   const int limit = 2 << std::clamp(level, 0, 7);
-  constexpr int pictures = 1;
   TList<TShape*> selected;
-  CollectSelectedObjects(&selected, nullptr, pictures);
+  CollectSelectedObjects(&selected, nullptr, okPictures);
   std::vector<TShape*> shapes(selected.begin(), selected.end());
   if (!HasSelection() && SelectedShapes.IsEmpty()) {
     for (int i = 0; i < Shapes.Count(); i++) shapes.push_back(Shapes[i]);

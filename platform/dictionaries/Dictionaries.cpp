@@ -3,6 +3,7 @@
 #include <hyphen.h>
 #include <unicode/ucnv.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <fstream>
 #include <hunspell/hunspell.hxx>
@@ -77,6 +78,7 @@ bool HasSoundTables(const std::string& path) {
   std::ifstream file(path);
   std::string table;
   long awaited = 0;
+  bool utf8 = false, wideLetters = false;
   for (std::string line; std::getline(file, line);) {
     std::string words[4];
     std::istringstream(line) >> words[0] >> words[1] >> words[2] >> words[3];
@@ -86,12 +88,16 @@ bool HasSoundTables(const std::string& path) {
     } else if (line.starts_with("PFX") || line.starts_with("SFX")) {
       table = words[1];
       awaited = std::atol(words[3].c_str());
+    } else if (line.starts_with("SET")) {
+      utf8 |= words[1] == "UTF-8";
+    } else if (line.starts_with("TRY")) {
+      wideLetters |= std::ranges::any_of(line, [](unsigned char c) { return c >= 0xF0; });
     } else if (!line.starts_with('#') && std::atol(words[1].c_str()) > Most &&
                words[0].find("CHARS") == std::string::npos) {
       return false;
     }
   }
-  return awaited <= 0 && file.eof();
+  return awaited <= 0 && !(utf8 && wideLetters) && file.eof();
 }
 
 class THunspell : public TSpellingDictionary {

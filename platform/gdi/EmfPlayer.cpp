@@ -28,9 +28,11 @@ class Player {
   }
 
  private:
-  static POINT PointAt(const RecordView& r, size_t at) { return {r.Int(at), r.Int(at + 4)}; }
+  // Coordinates have 28 bits, so that they can be added.
+  static int LengthAt(const RecordView& r, size_t at) { return std::clamp(r.Int(at), -(1 << 27), 1 << 27); }
+  static POINT PointAt(const RecordView& r, size_t at) { return {LengthAt(r, at), LengthAt(r, at + 4)}; }
   static RECT RectAt(const RecordView& r, size_t at) {
-    return {r.Int(at), r.Int(at + 4), r.Int(at + 8), r.Int(at + 12)};
+    return {LengthAt(r, at), LengthAt(r, at + 4), LengthAt(r, at + 8), LengthAt(r, at + 12)};
   }
 
   // `count` points, of 4 or 8 bytes each; none when they aren't all there.
@@ -310,10 +312,10 @@ void Player::Draw(DWORD type, const RecordView& r) {
       break;
 
     case EMR_INTERSECTCLIPRECT:
-      IntersectClipRect(dc_, a, b, r.Int(16), r.Int(20));
+      IntersectClipRect(dc_, a, b, LengthAt(r, 16), LengthAt(r, 20));
       break;
     case EMR_EXCLUDECLIPRECT:
-      ExcludeClipRect(dc_, a, b, r.Int(16), r.Int(20));
+      ExcludeClipRect(dc_, a, b, LengthAt(r, 16), LengthAt(r, 20));
       break;
     case EMR_OFFSETCLIPRGN:
       if (dc_->clip) {
@@ -477,7 +479,8 @@ void Player::DrawRound(DWORD type, const RecordView& r) {
   if (!open_) {
     if (type == EMR_RECTANGLE) Rectangle(dc_, box.left, box.top, box.right, box.bottom);
     if (type == EMR_ELLIPSE) Ellipse(dc_, box.left, box.top, box.right, box.bottom);
-    if (type == EMR_ROUNDRECT) RoundRect(dc_, box.left, box.top, box.right, box.bottom, r.Int(24), r.Int(28));
+    if (type == EMR_ROUNDRECT)
+      RoundRect(dc_, box.left, box.top, box.right, box.bottom, LengthAt(r, 24), LengthAt(r, 28));
   }
   QRectF area = QRectF(QPointF(box.left, box.top), QPointF(box.right, box.bottom)).normalized();
   QPainterPath figure;
@@ -488,7 +491,7 @@ void Player::DrawRound(DWORD type, const RecordView& r) {
     else if (type == EMR_ELLIPSE)
       figure.addEllipse(area);
     else
-      figure.addRoundedRect(area, std::abs(r.Int(24)) / 2.0, std::abs(r.Int(28)) / 2.0);
+      figure.addRoundedRect(area, std::abs(LengthAt(r, 24)) / 2.0, std::abs(LengthAt(r, 28)) / 2.0);
     Show(figure, true);
     return;
   }
@@ -584,32 +587,33 @@ void Player::DrawWithRegion(DWORD type, const RecordView& r) {
 }
 
 void Player::DrawPicture(DWORD type, const RecordView& r) {
-  QRect to(r.Int(24), r.Int(28), r.Int(32), r.Int(36)), from;
+  QRect to(LengthAt(r, 24), LengthAt(r, 28), LengthAt(r, 32), LengthAt(r, 36)), from;
   DWORD operation = r.Word(40);
   size_t dibAt = 0;
   UINT usage = DIB_RGB_COLORS;
   switch (type) {
     case EMR_SETDIBITSTODEVICE:
-      from = QRect(r.Int(32), r.Int(36), r.Int(40), r.Int(44));
+      from = QRect(LengthAt(r, 32), LengthAt(r, 36), LengthAt(r, 40), LengthAt(r, 44));
       to.setSize(from.size());
       dibAt = 48, usage = r.Word(64), operation = SRCCOPY;
       break;
     case EMR_STRETCHDIBITS:
-      from = QRect(r.Int(32), r.Int(36), r.Int(40), r.Int(44));
-      to.setSize(QSize(r.Int(72), r.Int(76)));
+      from = QRect(LengthAt(r, 32), LengthAt(r, 36), LengthAt(r, 40), LengthAt(r, 44));
+      to.setSize(QSize(LengthAt(r, 72), LengthAt(r, 76)));
       dibAt = 48, usage = r.Word(64), operation = r.Word(68);
       break;
     case EMR_PLGBLT:
       // Three corners: drawn as the upright rectangle that they span.
-      to = QRect(QPoint(r.Int(24), r.Int(28)), QSize(r.Int(32) - r.Int(24), r.Int(44) - r.Int(28)));
-      from = QRect(r.Int(48), r.Int(52), r.Int(56), r.Int(60));
+      to = QRect(QPoint(LengthAt(r, 24), LengthAt(r, 28)),
+                 QSize(LengthAt(r, 32) - LengthAt(r, 24), LengthAt(r, 44) - LengthAt(r, 28)));
+      from = QRect(LengthAt(r, 48), LengthAt(r, 52), LengthAt(r, 56), LengthAt(r, 60));
       dibAt = 96, usage = r.Word(92), operation = SRCCOPY;
       break;
     default:
-      from = QRect(QPoint(r.Int(44), r.Int(48)), to.size());
+      from = QRect(QPoint(LengthAt(r, 44), LengthAt(r, 48)), to.size());
       dibAt = 84, usage = r.Word(80);
       if (type == EMR_STRETCHBLT || type == EMR_ALPHABLEND || type == EMR_TRANSPARENTBLT)
-        from.setSize(QSize(r.Int(100), r.Int(104)));
+        from.setSize(QSize(LengthAt(r, 100), LengthAt(r, 104)));
       break;
   }
   bool hasSource = r.Word(dibAt) != 0;
@@ -644,7 +648,7 @@ void Player::DrawPicture(DWORD type, const RecordView& r) {
       if (type == EMR_TRANSPARENTBLT) {
         opacity = row[x] == left ? 0 : 255;
       } else if (type == EMR_MASKBLT) {
-        int maskX = r.Int(100) + x, maskY = r.Int(104) + y;
+        int maskX = LengthAt(r, 100) + x, maskY = LengthAt(r, 104) + y;
         bool inside = mask && mask->pixels.depth == 1 && maskX >= 0 && maskY >= 0 && maskX < mask->pixels.width &&
                       maskY < mask->pixels.height;
         // Of all combinations only "copy or leave" makes sense for one picture.

@@ -23,7 +23,6 @@ enum TToolbarsMode { tmHidden, tmShown, tmAutoHide };  // ViewOptions.ToolbarsSh
 constexpr TAlign Sides[] = {alTop, alLeft, alRight};   // by ViewOptions.ToolbarSide
 
 uint32_t GetContextBars(TDoc& doc) {
-  constexpr int pictures = 1, rules = 2;
   const TFieldContext fields = doc.GetSelectionContext();  // a copy: the commands' tests may ask again
   const bool footnotes = !fields.Footnotes.IsEmpty(), endnotes = !fields.Endnotes.IsEmpty();
   const TPar& par = *doc.Pars[doc.GetFirstSelectedPar()];
@@ -39,8 +38,8 @@ uint32_t GetContextBars(TDoc& doc) {
       {tbNumbering, list && !bullets},
       {tbSideBySide, IsSideBySide()},
       {tbTable, doc.IsSelectionInOneTable()},
-      {tbPicture, doc.CollectSelectedObjects(nullptr, nullptr, pictures) > 0},
-      {tbRule, doc.CollectSelectedObjects(nullptr, nullptr, rules) > 0},
+      {tbPicture, doc.CollectSelectedObjects(nullptr, nullptr, okPictures) > 0},
+      {tbRule, doc.CollectSelectedObjects(nullptr, nullptr, okRules) > 0},
       {tbFootnote, footnotes && !endnotes},
       {tbEndnote, endnotes && !footnotes},
       {tbBothNotes, footnotes && endnotes},
