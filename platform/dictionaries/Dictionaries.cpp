@@ -72,7 +72,7 @@ bool HasLikelyCount(const std::string& path, int line) {
 // --- Spelling
 
 // "SFX A Y 2" announces two rules for the flag A, "REP 2" two replacements. The library doesn't survive rules that
-// break off, or a count that no file could hold.
+// break off, a count that no file could hold, or letters to try that take four bytes.
 bool HasSoundTables(const std::string& path) {
   constexpr long Most = 1'000'000;
   std::ifstream file(path);
