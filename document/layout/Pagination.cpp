@@ -260,9 +260,10 @@ int TLinePlacer::PrepareLines() {
   } else if (!areas_.empty()) {
     if (!fresh) Wrap(first);
   } else {
-    constexpr int MoreThanAPage = 8192;  // of an endless paragraph, the later pages look at the rest
-    for (int i = first; i < std::min(first + MoreThanAPage, par_.GetLineCount()); i++) {
+    int64_t reach = int64_t{4} * page_.Height();  // of an endless paragraph, the later pages look at the rest
+    for (int i = first; i < par_.GetLineCount() && reach >= 0; i++) {
       TLine* line = par_.Lines[i];
+      reach -= line->Height;
       const bool cut = line->FirstChar < endLineAt_ && line->EndChar() > endLineAt_;
       if (line->Width != width_ || cut ||
           line->Has(lfBesideShape | lfRelativePicture | lfCutShort | lfJoinedPrevious)) {
