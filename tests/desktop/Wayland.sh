@@ -21,8 +21,12 @@ eventually gives 'Forêt@' F o r dead_circumflex e t at
 echo "The clipboard, in both directions"
 copies() { xdotool key ctrl+a ctrl+c sleep 0.2; copied=$(timeout 5 wl-paste -t text/plain); [[ $copied == Forêt@* ]]; }
 eventually copies
-wl-copy 'Collé' &>/dev/null
-eventually gives 'Collé' ctrl+v
+pastes() {  # a Ctrl+C that the program gets to late takes the clipboard back
+  wl-copy 'Collé' &>/dev/null
+  for try in 1 2 3 4 5; do gives 'Collé' ctrl+v && return; done
+  false
+}
+eventually pastes
 
 echo "A menu, the full screen, and a dialog that is maximized"
 eventually gives '[0-9]+.[0-9]+.[0-9]+' Delete alt+i Down Down Down Return
