@@ -41,6 +41,7 @@ bool LoadOutline(const FontLook& look, const TextSpace& space, unsigned glyph, b
   return true;
 }
 
+std::list<GlyphSet> sets;  // the last used first
 size_t cachedBytes = 0;
 
 }  // namespace
@@ -113,8 +114,13 @@ const GlyphPicture& GlyphSet::Picture(unsigned glyph, int quarter) {
   return *picture;
 }
 
+void TrimGlyphs() {
+  if (sets.size() < 256 && cachedBytes <= 32 << 20) return;
+  sets.clear();
+  cachedBytes = 0;
+}
+
 GlyphSet& GlyphsFor(const FontLook& look, const TextSpace& space) {
-  static std::list<GlyphSet> sets;  // the last used first
   auto matches = [&](const GlyphSet& set) {
     const FontLook& known = set.look_;
     return known.face == look.face && known.em == look.em && set.space_ == space && known.stretch == look.stretch &&
@@ -122,7 +128,6 @@ GlyphSet& GlyphsFor(const FontLook& look, const TextSpace& space) {
   };
   auto found = std::find_if(sets.begin(), sets.end(), matches);
   if (found == sets.end()) {
-    if (sets.size() >= 256 || cachedBytes > 32 << 20) sets.clear(), cachedBytes = 0;
     GlyphSet& made = sets.emplace_front();
     made.look_.face = look.face;
     made.look_.em = look.em;
@@ -264,6 +269,7 @@ void Raster::DrawRun(HDC dc, const TextRun& run) {
     return;
   }
 
+  TrimGlyphs();
   static std::vector<InkedGlyph> inked;
   inked.clear();
   int left = INT32_MAX, top = INT32_MAX, right = INT32_MIN, bottom = INT32_MIN;

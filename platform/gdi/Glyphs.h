@@ -25,5 +25,8 @@ class GlyphSet {
   std::vector<std::unique_ptr<std::array<std::unique_ptr<GlyphPicture>, 256>>> pages_;  // by glyph * 4 + quarter
 };
 
-// Valid until the next call.
+// The set and its pictures are valid until the next TrimGlyphs.
 GlyphSet& GlyphsFor(const FontLook& look, const TextSpace& space);
+
+// Lets go of all sets when they have become many. Called before a run, never in the middle of one.
+void TrimGlyphs();

@@ -237,6 +237,7 @@ void DrawColors(QPainter& painter, const PlacedGlyph& placed) {
 }
 
 void Pages::DrawRun(HDC dc, const TextRun& run) {
+  TrimGlyphs();
   Paint(dc, [&](QPainter& painter) {
     QColor color(GetRValue(run.color), GetGValue(run.color), GetBValue(run.color));
     painter.setPen(color);

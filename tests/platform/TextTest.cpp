@@ -110,6 +110,21 @@ TEST(Text, SymbolFontsShowTheirSignsWithoutBeingInstalled) {
   }
 }
 
+TEST(Text, ManySizesDontDisturbARunOfTwoFaces) {
+  // The telephone comes from another font. Each round uses three sets of glyphs more, so that the room for them runs
+  // out between the two faces of some run.
+  for (int height = 10; height < 300; height += 2) {
+    Sheet first(100, 50), again(100, 50);
+    first.SetFont(u"Liberation Sans", -height - 1);
+    TextOutW(first.DC, 0, 100, u"A", 1);
+    for (Sheet* sheet : {&first, &again}) {
+      sheet->SetFont(u"Liberation Sans", -height);
+      TextOutW(sheet->DC, 0, 0, u"AB\u260E", 3);
+    }
+    ASSERT_EQ(first.Art(), again.Art()) << height;
+  }
+}
+
 TEST(Text, AlignmentAndDirection) {
   struct {
     UINT align;
