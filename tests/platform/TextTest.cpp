@@ -111,17 +111,19 @@ TEST(Text, SymbolFontsShowTheirSignsWithoutBeingInstalled) {
 }
 
 TEST(Text, ManySizesDontDisturbARunOfTwoFaces) {
-  // The telephone comes from another font. Each round uses three sets of glyphs more, so that the room for them runs
-  // out between the two faces of some run.
-  for (int height = 10; height < 300; height += 2) {
-    Sheet first(100, 50), again(100, 50);
-    first.SetFont(u"Liberation Sans", -height - 1);
+  // The signs come from another font. Each round uses three sets of glyphs more, so that the room for them runs out
+  // between the two faces of some run.
+  const std::u16string text = u"ABCDEFGH\u260E\u2600\u2601\u2602\u2603\u2604\u2605\u2606\u2607\u2608";
+  const auto pixels = [](const Sheet& sheet) { return std::string_view(static_cast<char*>(sheet.Bits), 400 * 20 * 4); };
+  for (int height = 10; height < 300; ++height) {
+    Sheet first(400, 20), again(400, 20);
+    first.SetFont(u"Liberation Sans", -height, FW_BOLD);
     TextOutW(first.DC, 0, 100, u"A", 1);
     for (Sheet* sheet : {&first, &again}) {
       sheet->SetFont(u"Liberation Sans", -height);
-      TextOutW(sheet->DC, 0, 0, u"AB\u260E", 3);
+      TextOutW(sheet->DC, 0, 0, text.data(), static_cast<int>(text.size()));
     }
-    ASSERT_EQ(first.Art(), again.Art()) << height;
+    ASSERT_TRUE(pixels(first) == pixels(again)) << height;
   }
 }
 
