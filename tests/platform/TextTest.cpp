@@ -121,7 +121,7 @@ TEST(Text, ManySizesDontDisturbARunOfTwoFaces) {
     TextOutW(first.DC, 0, 100, u"A", 1);
     for (Sheet* sheet : {&first, &again}) {
       sheet->SetFont(u"Liberation Sans", -height);
-      TextOutW(sheet->DC, 0, 0, text.data(), static_cast<int>(text.size()));
+      TextOutW(sheet->DC, 0, -height / 2, text.data(), static_cast<int>(text.size()));
     }
     ASSERT_TRUE(pixels(first) == pixels(again)) << height;
   }
