@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "document/model/Pictures.h"
 #include "formats/interchange/html/ClipboardPage.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
@@ -118,7 +119,10 @@ TShape* FindCopiedPicture(TDoc& doc) {
 }
 
 void OfferPicture(TOffers& offers, TDocGraphic& graphic) {
-  if (graphic.Kind == pkPng) return void(offers.emplace_back(Registered().Png, graphic.ReadData()));
+  if (std::string bytes = graphic.ReadData(); KindOfPicture(bytes) == pkPng) {
+    offers.emplace_back(Registered().Png, std::move(bytes));
+    return;
+  }
   if (graphic.Kind == pkMetafile && !graphic.IsWindowsMetafile) offers.emplace_back(CF_ENHMETAFILE, graphic.ReadData());
   if (const std::unique_ptr<TBitmap> bitmap = graphic.GetBitmap()) {
     TMemoryStream bits;

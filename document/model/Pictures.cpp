@@ -114,10 +114,10 @@ SIZE TDocGraphic::GetPixelSize() {
 std::unique_ptr<TBitmap> TDocGraphic::GetBitmap() {
   auto bitmap = std::make_unique<TBitmap>();
   if (TGraphic* picture = Load()) {
-    if (Kind == pkMetafile) {
-      RenderMetafileToBitmap(static_cast<TMetafile&>(*picture), *bitmap, shape_.GetNaturalPixelSize());
+    if (auto* metafile = dynamic_cast<TMetafile*>(picture)) {
+      RenderMetafileToBitmap(*metafile, *bitmap, shape_.GetNaturalPixelSize());
     } else {
-      bitmap->Assign(Kind == pkJpeg ? &static_cast<TJPEGImage*>(picture)->GetBitmap() : static_cast<TBitmap*>(picture));
+      bitmap->Assign(picture);
     }
     bitmap->SetPixelFormat24();
   }

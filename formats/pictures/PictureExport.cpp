@@ -4,6 +4,7 @@
 
 #include "document/model/Pictures.h"
 #include "document/model/Shapes.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/ClipFolder.h"
@@ -58,8 +59,8 @@ std::string AsMetafile(TDocGraphic& graphic, bool enhanced) {
 }
 
 bool IsStoredAs(const TDocGraphic& graphic, TPictureFileType type) {
-  return type == pfPng    ? graphic.Kind == pkPng
-         : type == pfJpeg ? graphic.Kind == pkJpeg
+  return type == pfPng    ? KindOfPicture(graphic.ReadData()) == pkPng
+         : type == pfJpeg ? KindOfPicture(graphic.ReadData()) == pkJpeg
                           : type == pfEmf && graphic.Kind == pkMetafile && !graphic.IsWindowsMetafile;
 }
 

@@ -2,11 +2,15 @@
 #include <gtest/gtest.h>
 
 #include "document/model/Pictures.h"
+#include "document/model/Shapes.h"
 #include "formats/Document.h"
+#include "formats/pictures/PictureBytes.h"
+#include "formats/pictures/PictureExport.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
 #include "foundation/graphics/PNG.h"
+#include "tests/helpers/DocBuilder.h"
 
 namespace {
 
@@ -80,6 +84,27 @@ TEST(Files, FilesInUseAndCutShort) {
   EXPECT_FALSE(second.File);
   TDoc none;
   EXPECT_FALSE(none.LoadFile(u"/nowhere/at/all.rtf"));
+}
+
+TEST(Files, PicturesAreWhatTheirBytesSayWhateverTheirFileCallsThem) {
+  for (const std::u16string name : {u"frames.gif", u"bmp8.bmp", u"vector.emf"}) {
+    for (const TPictureKind called : {pkJpeg, pkPng}) {
+      TDoc doc;
+      TDocBuilder builder(doc);
+      TDocGraphic& graphic = *builder.Shape(0, 0)->Graphic;
+      builder.Par();
+      graphic.Kind = called;
+      graphic.StoreData(LoadFileBytes(PathFromNative(FIXTURES "/pictures/") + name));
+      for (const TDocFormat format : {dfDOC, dfDOCX}) {
+        TDoc again;
+        ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+        ASSERT_EQ(again.Shapes.Count(), 1);
+        EXPECT_EQ(KindOfPicture(again.Shapes[0]->Graphic->ReadData()), pkPng);
+      }
+      EXPECT_TRUE(PictureFileBytes(*doc.Shapes[0], pfJpeg).starts_with("\xFF\xD8"));
+      EXPECT_TRUE(PictureFileBytes(*doc.Shapes[0], pfPng).starts_with("\x89PNG"));
+    }
+  }
 }
 
 TEST(Files, PicturesOfEveryKindComeBackFromASavedDocument) {

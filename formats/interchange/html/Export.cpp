@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/PNG.h"
@@ -61,9 +62,10 @@ TParFormat ResolvedParFormat(TDocModel& doc, int par) {
 
 TPictureData WebPictureOf(TShape& shape) {
   TDocGraphic& graphic = *shape.Graphic;
-  if (graphic.Kind == pkJpeg) return {graphic.ReadData(), u".jpg"};
   TPictureData picture{graphic.Kind == pkMetafile ? graphic.GetPngData() : graphic.ReadData(), u".png"};
-  if (!picture.Bytes.starts_with("\x89PNG")) {  // files of other programs hold other kinds under that name
+  const TPictureKind kind = KindOfPicture(picture.Bytes);
+  if (kind == pkJpeg) picture.Extension = u".jpg";
+  if (kind == pkNone) {  // files of other programs hold other kinds under these names
     const std::unique_ptr<TBitmap> bitmap = graphic.GetBitmap();
     picture.Bytes = bitmap ? PngOf(*bitmap) : "";
   }
