@@ -72,7 +72,7 @@ bool HasLikelyCount(const std::string& path, int line) {
 // --- Spelling
 
 // "SFX A Y 2" announces two rules for the flag A, "REP 2" two replacements. The library doesn't survive rules that
-// break off, a count that no file could hold, or letters to try that take four bytes.
+// break off, a count that no file could hold, or letters to try, or of the keyboard, that take four bytes.
 bool HasSoundTables(const std::string& path) {
   constexpr long Most = 1'000'000;
   std::ifstream file(path);
@@ -90,7 +90,7 @@ bool HasSoundTables(const std::string& path) {
       awaited = std::atol(words[3].c_str());
     } else if (line.starts_with("SET")) {
       utf8 |= words[1] == "UTF-8";
-    } else if (line.starts_with("TRY")) {
+    } else if (line.starts_with("TRY") || line.starts_with("KEY")) {
       wideLetters |= std::ranges::any_of(line, [](unsigned char c) { return c >= 0xF0; });
     } else if (!line.starts_with('#') && std::atol(words[1].c_str()) > Most &&
                words[0].find("CHARS") == std::string::npos) {
@@ -98,6 +98,28 @@ bool HasSoundTables(const std::string& path) {
     }
   }
   return awaited <= 0 && !(utf8 && wideLetters) && file.eof();
+}
+
+// "AM 1" announces a table of descriptions. The words then name them by their numbers, and the library doesn't survive
+// one that isn't there.
+bool HasSoundDescriptions(const std::string& affixes, const std::string& words) {
+  long count = 0;
+  std::ifstream tables(affixes);
+  for (std::string line; count == 0 && std::getline(tables, line);)
+    if (line.starts_with("AM ")) count = std::atol(line.c_str() + 3);
+  if (count == 0) return true;
+  std::ifstream file(words);
+  std::string line;
+  std::getline(file, line);
+  while (std::getline(file, line)) {
+    const size_t blank = line.find_first_of(" \t");
+    if (blank == line.npos) continue;
+    const std::string description = line.substr(std::min(line.find_first_not_of(" \t", blank), line.size()));
+    const long number = std::atol(description.c_str());
+    const bool described = line[blank] == '\t' || description.find(':') != description.npos;
+    if (described && (number < 1 || number > count)) return false;
+  }
+  return true;
 }
 
 class THunspell : public TSpellingDictionary {
@@ -156,16 +178,35 @@ class THyphen : public THyphenPatterns {
   HyphenDict* patterns_;
 };
 
+// "l1l/ll=l,1,2" spells the parts of a word anew, which are then hyphenated themselves. Where a part has the same
+// letters again, that never ends.
+bool SpellsItselfAnew(const std::string& pattern) {
+  const size_t slash = pattern.find('/'), equals = pattern.find('=', std::min(slash, pattern.size()));
+  if (equals == pattern.npos) return false;
+  std::string letters = pattern.substr(0, slash);
+  std::erase_if(letters, [](char c) { return c == '.' || (c >= '0' && c <= '9'); });
+  const std::string before = pattern.substr(slash + 1, equals - slash - 1),
+                    behind = pattern.substr(equals + 1, pattern.find(',', equals) - equals - 1);
+  return before.find(letters) != before.npos || behind.find(letters) != behind.npos;
+}
+
 // A pattern that weighs a break in front of the word's start, as "1.a" or "1", makes the library write before its
-// buffer.
+// buffer. It takes a longer line for several.
 bool HasSoundPatterns(const std::string& path) {
+  constexpr size_t longest = 99;
   std::ifstream file(path);
+  bool hasLevels = false, endless = false;
   for (std::string line; std::getline(file, line);) {
-    const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
-    const auto next = static_cast<unsigned char>(line[digits]);
-    if (digits > 0 && (next == '.' || next == '/' || next <= ' ')) return false;
+    hasLevels |= line.starts_with("NEXTLEVEL");
+    endless |= SpellsItselfAnew(line);
+    for (size_t start = 0; start < line.size(); start += longest) {
+      const std::string pattern = line.substr(start, longest);
+      const size_t digits = std::min(pattern.find_first_not_of("0123456789"), pattern.size());
+      const auto next = static_cast<unsigned char>(pattern[digits]);
+      if (digits > 0 && (next == '.' || next == '/' || next <= ' ')) return false;
+    }
   }
-  return true;
+  return !(hasLevels && endless);
 }
 
 // --- Synonyms
@@ -224,7 +265,9 @@ std::unique_ptr<T> OpenIfReadable(const TArguments&... arguments) {
 
 std::unique_ptr<TSpellingDictionary> TSpellingDictionary::Open(std::u16string_view path) {
   const std::string words = NativePath(path), affixes = WithExtension(words, ".aff");
-  if (!HasLikelyCount(words, 1) || !HasSoundTables(affixes)) return nullptr;
+  if (!HasLikelyCount(words, 1) || !HasSoundTables(affixes) || !HasSoundDescriptions(affixes, words)) {
+    return nullptr;
+  }
   static std::mutex oneAtATime;  // the library makes a table of letters that all dictionaries share
   const std::lock_guard lock(oneAtATime);
   return OpenIfReadable<THunspell>(affixes, words);

@@ -1,5 +1,6 @@
 // Which words are wrong; the user's dictionaries; synonyms; completion.
 #include "foundation/streams/Streams.h"
+#include "platform/Dictionaries.h"
 #include "proofing/Completion.h"
 #include "proofing/Hyphenation.h"
 #include "proofing/LanguageFiles.h"
@@ -126,6 +127,30 @@ TEST_F(Spelling, DamagedFilesCountAsMissing) {
   EXPECT_EQ(Mistakes("hús", 1039), "hús");
   EXPECT_TRUE(GetThesaurus().LookUp(u"hús", 1039).empty());
   EXPECT_TRUE(GetThesaurus().LookUp(u"orð", 1039).empty());
+}
+
+// What the libraries don't survive.
+TEST_F(Spelling, FilesOfWhichOneLineIsDamagedCountAsMissingToo) {
+  const std::u16string folder = GetAppFolder(SpellingFolder);
+  struct {
+    const char *Affixes, *Words;
+    bool Opens;
+  } dictionaries[] = {{"SET UTF-8\nAM 1\nAM st:x\n", "1\ncheval\t1\n", true},
+                      {"SET UTF-8\nAM 1\nAM st:x\n", "1\ncheval st:cheval\n", false},
+                      {"SET UTF-8\nKEY azerty|qs\xFF\n", "1\ncheval\n", false}};
+  for (const auto& test : dictionaries) {
+    Install(u"sw.aff", test.Affixes);
+    Install(u"sw.dic", test.Words);
+    EXPECT_EQ(TSpellingDictionary::Open(folder + u"sw.dic") != nullptr, test.Opens) << test.Affixes << test.Words;
+  }
+  for (const auto& [patterns, opens] :
+       {std::pair("UTF-8\nc1k/k=k,1,2\nNEXTLEVEL\n", true), std::pair("UTF-8\nl1l/ll=l,1,3\nNEXTLEVEL\n", false),
+        std::pair("UTF-8\na% 0666\n", false)}) {
+    std::string text = patterns;
+    if (const size_t place = text.find('%'); place != text.npos) text.replace(place, 1, std::string(97, 'b'));
+    Install(u"hyph_sw.dic", text);
+    EXPECT_EQ(THyphenPatterns::Open(folder + u"hyph_sw.dic") != nullptr, opens) << patterns;
+  }
 }
 
 TEST_F(Spelling, AMissingDictionaryNamesItsPackage) {
