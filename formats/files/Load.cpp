@@ -6,6 +6,7 @@
 #include "formats/FileFormats.h"
 #include "formats/LoadContext.h"
 #include "formats/files/AfterLoad.h"
+#include "formats/files/RecoveryCopies.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -285,7 +286,10 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
       bytes = ReadAll(*file, options.FileName);
       options.Format = FindFormat(*this, bytes, options);
       if (options.Format < 0) return false;
-      if (options.Format == dfCOD) bytes = AskAndDecipher(*this, bytes, options.FileName);
+      if (options.Format == dfCOD) {
+        const bool recovered = StateFlags[sfRecovered];
+        bytes = AskAndDecipher(*this, bytes, recovered ? DocumentOfRecoveryCopy(options.FileName) : options.FileName);
+      }
       context.Bytes = bytes;
       source = LoadTemplate(*this, options);
       context.Template = source.get();

@@ -5,6 +5,7 @@
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
 #include "formats/files/Backups.h"
+#include "formats/files/RecoveryCopies.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/System.h"
@@ -218,13 +219,14 @@ void TDocFiles::WriteSelectionToFile(std::u16string_view fileName, TDocSavingOpt
 }
 
 void TDocFiles::WriteRecoveryCopy() {
-  if (StateFlags[sfSaving] || !StateFlags[sfChangedSinceRecovery] || !(Modified || StateFlags[sfRecoveryFileOpen]))
-    return;
+  if (!StateFlags[sfChangedSinceRecovery] || !(Modified || StateFlags[sfRecoveryFileOpen])) return;
   if (RecoveryFileName.empty()) {
-    RecoveryFileName = MakeTempFileNameOfKind(1);
+    RecoveryFileName = MakeRecoveryCopy(FileName);
     RecoveryFile = Hold(RecoveryFileName);  // all the time, so that another run sees that it is in use
   }
-  const TFlagScope writing(*this, {sfWritingRecoveryCopy});
+  // Another save may be waiting for the user, with a question about its file.
+  const TFlagScope writing(*this, {sfWritingRecoveryCopy},
+                           {sfSaving, sfSavingClipNotes, sfWritingSelection, sfWritingBackup});
   TDocSavingOptions options = FileOptions(Format == dfCOD && !Password.empty() ? dfCOD : dfRTF);  // a secret stays one
   options.Flags = soCopy;
   RecoveryFile = TSaving(*this, RecoveryFileName).Write(RecoveryFileName, options, true);

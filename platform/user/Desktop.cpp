@@ -5,7 +5,6 @@
 #include <QInputMethodEvent>
 #include <QPainter>
 #include <QPixmap>
-#include <QSessionManager>
 #include <QStyleHints>
 
 #include "platform/System.h"
@@ -14,6 +13,7 @@
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
+#include "platform/user/SessionEnd.h"
 #include "platform/user/Wayland.h"
 
 namespace {
@@ -70,19 +70,7 @@ void ListenToDesktop() {
       if (focused && window->Desktop.get() == focused) record.Root = window->Handle;
     AddInput(record);
   });
-  QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, [](QSessionManager& session) {
-    if (!QueryEndSession(session.allowsInteraction())) session.cancel();
-  });
-  // Qt hears of the session's real end as a wish to quit.
-  struct QuitFilter : QObject {
-    using QObject::QObject;
-    bool eventFilter(QObject* target, QEvent* event) override {
-      if (event->type() != QEvent::Quit) return false;
-      EndSession();
-      return true;
-    }
-  };
-  qGuiApp->installEventFilter(new QuitFilter(qGuiApp));
+  ListenToSessionEnd();
 }
 
 }  // namespace

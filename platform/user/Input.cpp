@@ -181,8 +181,8 @@ void AddInput(InputRecord record) {
 
 namespace {
 
-void TellSessionEnd(bool ends) {
-  EnumThreadWindows([ends](HWND window) { return SendMessage(window, WM_ENDSESSION, ends, 0), true; });
+void TellSessionEnd(bool ends, LPARAM how = 0) {
+  EnumThreadWindows([=](HWND window) { return SendMessage(window, WM_ENDSESSION, ends, how), true; });
 }
 
 }  // namespace
@@ -195,7 +195,7 @@ bool QueryEndSession(bool mayAsk) {
   return agreed;
 }
 
-void EndSession() { TellSessionEnd(true); }
+void EndSession(bool screenGone) { TellSessionEnd(true, screenGone ? ENDSESSION_CRITICAL : 0); }
 
 bool HasInput() { return !records.empty(); }
 

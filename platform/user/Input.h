@@ -29,7 +29,7 @@ struct InputRecord {
 void AddInput(InputRecord record);
 // See Session.h. False when a window refused.
 bool QueryEndSession(bool mayAsk);
-void EndSession();
+void EndSession(bool screenGone = false);
 bool HasInput();
 // The next message made from the records; none when they only changed the state of things.
 std::optional<MSG> TakeInput();

@@ -90,6 +90,11 @@ void TLanguageCheck::Conclude(TDocEditing& doc) {
   const auto [language, errors] = *std::ranges::min_element(count.Errors, {}, &std::pair<int32_t, int>::second);
   if (errors >= own - FewErrors || errors * 10 >= own * 9 || int64_t{errors} * CharsPerError >= count.Chars) return;
   nextAt_[doc.Serial] = INT32_MAX;
+  proposal_ = language;
+}
+
+void TLanguageCheck::Propose(TDocEditing& doc) {
+  const int32_t language = std::exchange(proposal_, 0);
   const std::string question =
       "Ce document contient du texte qui a pu être associé avec une langue ou un dialecte inapproprié. Si c'est le "
       "cas, "

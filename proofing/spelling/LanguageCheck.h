@@ -12,11 +12,15 @@ class TDocEditing;
 class TLanguageCheck {
  public:
   bool IsDue(const TDocEditing& doc) const;  // once the pass has ended
-  // The last step asks the user, and changes the language if he agrees.
   TBackgroundSpelling::TProgress Step(TDocEditing& doc);
+  // What the last step has found. Propose asks the user, and changes the language if he agrees.
+  bool HasProposal() const { return proposal_ != 0; }
+  void Propose(TDocEditing& doc);
 
  private:
   void Conclude(TDocEditing& doc);
+
+  int32_t proposal_ = 0;  // a language
 
   struct TCount {
     int32_t Doc = 0, Operation = 0;               // it holds for that state of that document

@@ -79,13 +79,16 @@ bool TMainForm::QueryEndSession(bool mayAsk) {
   return true;
 }
 
-// A dialog may be at work on the documents, so they are freed when the message loops have ended.
-void TMainForm::EndSession() {
+// A dialog may be at work on the documents, so they are freed when the message loops have ended. The end may be told
+// more than once: what is kept counts as unchanged.
+void TMainForm::EndSession(bool screenGone) {
+  if (screenGone) SetHost(nullptr);
   if (!closeAgreed_) SaveClipNotesQuietly();
   for (TDoc* doc : DocDispatcher().Docs) {
-    if (doc->Modified && !closeAgreed_) TBackgroundWork::KeepForNextStart(*doc);
+    if (doc->Modified && !closeAgreed_ && TBackgroundWork::KeepForNextStart(*doc)) doc->SetModified(false);
     doc->DeleteRecoveryCopy();
   }
+  if (screenGone) return void(SaveSettings());
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
   SaveSettings();

@@ -46,6 +46,12 @@ bool IsInUse(const TDoc* doc) {
 
 bool NeedsRecoveryCopy(const TDoc* doc) { return doc->Modified && doc->StateFlags[sfChangedSinceRecovery]; }
 
+// In the middle of a change the text may be in no order. All other questions may stay open for as long as they like.
+bool IsChanging(const TDoc& doc) {
+  const TStateFlags& flags = doc.StateFlags;
+  return flags[sfInEditAction] || flags[sfUndoRedo] || flags[sfLoading];
+}
+
 // Behind a maximized document nobody sees the others.
 bool CanBeSeen(const TDoc& doc) {
   const TDocDispatcher& documents = DocDispatcher();
@@ -84,16 +90,16 @@ void TBackgroundWork::SetTimer() {
   if (nextDue_ != Never) form_.AddTimer(Timer, static_cast<int>(std::max<int64_t>(nextDue_ - Now(), 1)));
 }
 
-void TBackgroundWork::Run() {
+void TBackgroundWork::Run(bool onlyCopies) {
   if (running_) return;
   const TValueScope running(running_, true);
   nextDue_ = Never;
+  WriteRecoveryCopies();  // first: whatever fails below, or waits for the user, they are made
   const TList<TDoc*> docs = DocDispatcher().Docs;
-  if (std::any_of(docs.begin(), docs.end(), IsInUse)) {
+  if (onlyCopies || std::any_of(docs.begin(), docs.end(), IsInUse)) {
     ComeBackIn(Second);
     return SetTimer();
   }
-  WriteRecoveryCopies();  // first: whatever fails below, they are made
   for (TDoc* doc : docs) {
     WriteBackup(*doc);
     if (!CanBeSeen(*doc)) continue;
@@ -202,7 +208,13 @@ void TBackgroundWork::CheckSpelling() {
   if (!done || !(untold || languageCheck_.IsDue(*doc)) || !UserPausedFor(PauseForSpelling)) return;
   // Some dialogs leave the window enabled.
   if (GetCapture() || PopupList->InMenuLoop || !App->Active || GetActiveWindow() != form_.GetHandle()) return;
-  untold ? TellMissingChecker(untold) : void(ProofInSlice([&] { return languageCheck_.Step(*doc); }));
+  if (form_.HasQuestions()) return;
+  if (untold) return form_.AskLater([untold] { TellMissingChecker(untold); });
+  ProofInSlice([&] { return languageCheck_.Step(*doc); });
+  if (!languageCheck_.HasProposal()) return;
+  form_.AskLater([this, doc] {
+    if (DocDispatcher().Docs.Contains(doc)) languageCheck_.Propose(*doc);
+  });
 }
 
 // Writing a huge document takes long enough to be felt.
@@ -223,11 +235,13 @@ void TBackgroundWork::WriteRecoveryCopies() {
   bool postponed = false, failed = false;
   for (TDoc* doc : docs) {
     if (!NeedsRecoveryCopy(doc)) continue;
-    if (!MayInterrupt(*doc)) {
+    if (IsChanging(*doc)) ComeBackIn(Second);
+    if (IsChanging(*doc) || !MayInterrupt(*doc)) {
       postponed = true;
       continue;
     }
     try {
+      const TValueScope quiet(MessagesSuppressed, true);
       doc->StateFlags[sfClipNotesDoc] ? notes->Save() : doc->WriteRecoveryCopy();
       PlayEventSound(esRecoveryCopy);
     } catch (const std::exception&) {

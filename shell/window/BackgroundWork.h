@@ -2,6 +2,7 @@
 // their spelling, and keeps copies for the case that the program or the machine dies.
 //
 // Every job says when it is next due, and one timer is set for the earliest of them: with nothing to do, none runs.
+// No job opens a box: the others would wait for its answer. What there is to ask goes to TMainForm::AskLater.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +17,8 @@ class TBackgroundWork {
  public:
   explicit TBackgroundWork(TMainForm& form);
 
-  void Run();  // a little of what is due: each time the message queue has run empty, and when the timer expires
+  // A little of what is due: each time the message queue has run empty, and when the timer expires.
+  void Run(bool onlyCopies = false);
   void UserActive() { lastInput_ = Now(); }
   bool IsWaiting() const { return timerDue_ != Never; }
 

@@ -233,10 +233,11 @@ void TMainForm::UserActive() {
   Background.UserActive();
 }
 
-bool TMainForm::IsAtRest() const { return !starting && !handlingError_ && !App->Terminated; }
+bool TMainForm::IsAtRest() const { return !starting && !App->Terminated; }
 
 void TMainForm::Idle() {
   if (!IsAtRest()) return;
+  if (handlingError_) return Background.Run(true);
   const HWND window = GetHandle();
   if (IsWindowEnabled(window)) {  // else a question is open, perhaps in the middle of some work
     StatusBar->DropProgress();
@@ -251,7 +252,7 @@ void TMainForm::Idle() {
   if (std::exchange(hoverRequested_, false)) ResendHover();
   UpdateFakeCaret(CustomizingToolbars ? nullptr : ActiveDocForm());
   SyncSideBySide();
-  ShowDeferredMessage();
+  AskDeferredQuestion();
 }
 
 void TMainForm::FollowDesktopColors() {
@@ -260,19 +261,25 @@ void TMainForm::FollowDesktopColors() {
 }
 
 void TMainForm::TellLater(TDeferredMessage message) {
-  deferred_.push_back(std::move(message));
+  AskLater([message] {
+    if (message.Optional == NotOptional) {
+      Host().ShowMessageBox(message.Text, message.Kind, bbOk);
+    } else {
+      Host().ShowOptionalMessageBox(message.Optional, message.Text, message.Kind, bbOk);
+    }
+  });
+}
+
+void TMainForm::AskLater(std::function<void()> question) {
+  deferred_.push_back(std::move(question));
   PostMessage(GetHandle(), WM_NULL, 0, 0);  // the loop may be waiting
 }
 
-void TMainForm::ShowDeferredMessage() {
+void TMainForm::AskDeferredQuestion() {
   if (deferred_.empty() || !IsWindowEnabled(GetHandle()) || GetCapture() || PopupList->InMenuLoop) return;
-  const TDeferredMessage message = std::move(deferred_.front());
+  const std::function<void()> question = std::move(deferred_.front());
   deferred_.erase(deferred_.begin());
-  if (message.Optional == NotOptional) {
-    Host().ShowMessageBox(message.Text, message.Kind, bbOk);
-  } else {
-    Host().ShowOptionalMessageBox(message.Optional, message.Text, message.Kind, bbOk);
-  }
+  question();
   PostMessage(GetHandle(), WM_NULL, 0, 0);  // for the next one
 }
 
@@ -330,7 +337,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       if (CustomizingToolbars) return;
       break;
     case WM_TIMER:
-      if (IsAtRest()) Background.Run();
+      if (IsAtRest()) Background.Run(handlingError_);
       return;
     case WM_CLIPBOARDUPDATE:
       clipboardChanged_ = updateRequested_ = true;
@@ -355,7 +362,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       message.Result = QueryEndSession(!(message.LParam & ENDSESSION_CRITICAL));
       return;
     case WM_ENDSESSION:
-      return message.WParam ? EndSession() : void(closeAgreed_ = false);
+      return message.WParam ? EndSession(message.LParam & ENDSESSION_CRITICAL) : void(closeAgreed_ = false);
     case WM_TAKEFILES:
       return TakeFiles(*std::unique_ptr<THandedFiles>(reinterpret_cast<THandedFiles*>(message.WParam)));
     case WM_DROPFILES:

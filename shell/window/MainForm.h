@@ -5,6 +5,7 @@
 // their places; Emergencies.cpp saves what can be saved when an edit fails or the session ends.
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "foundation/core/OptionalMessages.h"
@@ -51,6 +52,8 @@ class TMainForm : public TForm {
     TOptionalMessage Optional = NotOptional;
   };
   void TellLater(TDeferredMessage message);
+  void AskLater(std::function<void()> question);  // the same for anything that opens a box
+  bool HasQuestions() const { return !deferred_.empty(); }
   bool ToolbarsAutoHide() const;
 
   TBackgroundWork Background;
@@ -64,9 +67,9 @@ class TMainForm : public TForm {
   void Dispatch(TWndMessage& message) override;
 
  private:
-  bool IsAtRest() const;  // else documents are coming, going or broken, and nothing happens by itself
+  bool IsAtRest() const;  // else documents are coming or going, and nothing happens by itself
   void Idle();
-  void ShowDeferredMessage();
+  void AskDeferredQuestion();
   void FollowDesktopColors();
   void TakeFiles(const THandedFiles& request);
   void AskToClose(bool& canClose);
@@ -80,10 +83,10 @@ class TMainForm : public TForm {
 
   void ErrorArrived(const std::exception& error);
   bool QueryEndSession(bool mayAsk);
-  void EndSession();
+  void EndSession(bool screenGone);
 
   std::map<std::string, TPopupMenu*, std::less<>> popupMenus_;
-  std::vector<TDeferredMessage> deferred_;
+  std::vector<std::function<void()>> deferred_;
   bool maximized_ = false;  // or was so before it was minimized
   bool clipboardChanged_ = false;
   bool desktopChanged_ = false;

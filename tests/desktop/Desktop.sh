@@ -8,7 +8,7 @@ trap 'exec 2>/dev/null; kill -9 $(jobs -p | tail -n +2); kill $(jobs -p); wait; 
 
 # Repeats a step until it holds, so that nothing depends on the machine's speed.
 eventually() {
-  local end=$((SECONDS + 60))
+  local end=$((SECONDS + ${patience:-60}))
   while ((SECONDS < end)); do "$@" && return; sleep 0.05; done
   echo "Failed: $* (the clipboard holds \"${copied:-}\")"
   exit 1

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "formats/Document.h"
+#include "formats/files/RecoveryCopies.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/files/Encryption.h"
 #include "platform/Files.h"
@@ -97,6 +98,7 @@ TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
   doc.StateFlags.set(sfChangedSinceRecovery);
   doc.WriteRecoveryCopy();
   EXPECT_TRUE(HasEncryptionSignature(LoadFileBytes(doc.RecoveryFileName)));
+  EXPECT_EQ(DocumentOfRecoveryCopy(doc.RecoveryFileName), u"veltrano-save-test.cod");
   doc.DeleteRecoveryCopy();
   doc.File.reset();
   TDoc again;

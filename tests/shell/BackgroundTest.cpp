@@ -78,6 +78,38 @@ TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
   EXPECT_FALSE(Form.Background.IsWaiting());
 }
 
+// The user has left his desk, and a question about one document stands open.
+TEST_F(ShellTest, WhileABoxStandsOpenEveryDocumentIsCopied) {
+  struct TNobody : THost {
+    int ShowMessageBox(std::string_view, TMessageKind, TMessageButtons) override { return Meanwhile(), mrCancel; }
+    std::function<void()> Meanwhile;
+  };
+  const std::function<void()> meanwhile[] = {
+      [&] { Wait(3 * Minute); },
+      [&] {
+        for (int i = 0; i < 2; i++) Form.Perform(WM_ENDSESSION, true, 0);
+        App->ProcessMessages();
+        EXPECT_TRUE(std::exchange(App->Terminated, false));
+      },
+  };
+  for (const std::function<void()>& happens : meanwhile) {
+    Documents.NewDocument()->Do.TypeText(u"ailleurs");
+    TDoc* doc = Documents.NewDocument();
+    doc->Do.TypeText(u"ici");
+    TNobody nobody;
+    nobody.Meanwhile = happens;
+    THost& before = Host();
+    SetHost(&nobody);
+    EXPECT_THROW(doc->SaveFile(u"/nulle/part.rtf", dfRTF), EAbort);
+    SetHost(&before);
+    EXPECT_EQ(ListFiles(GetAppFolder(RecoveryFolder), u"*.vad").size(), 2u);
+    const std::string copies = TakeRecoveryCopies();
+    EXPECT_NE(copies.find("ailleurs"), std::string::npos);
+    EXPECT_NE(copies.find("ici"), std::string::npos);
+    Documents.CloseAll();
+  }
+}
+
 TEST_F(ShellTest, ErrorInsideAChangeClosesOnlyThatDocumentAndKeepsItsText) {
   TDoc* other = Documents.NewDocument();
   TDoc* doc = Documents.NewDocument();

@@ -711,6 +711,18 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
     case rw_clippybank:
       if (doc_.StateFlags[sfRecovered]) doc_.StateFlags.set(sfClipNotesDoc);  // no other file may claim it
       break;
+    case rw_autosaveduntitled:
+      if (doc_.StateFlags[sfRecovered]) doc_.StateFlags.set(sfUntitled);
+      break;
+    case rw_autosavedcodec:
+      if (doc_.StateFlags[sfRecovered]) doc_.TextCodec = TTextCodec(Number(0, TextCodecCount - 1));
+      break;
+    case rw_autosavedlinebreaks:
+      if (doc_.StateFlags[sfRecovered]) doc_.LineBreaks = TLineBreakStyle(Number(0, lbLfCr));
+      break;
+    case rw_autosavedview:
+      if (doc_.StateFlags[sfRecovered]) doc_.ViewMode = TViewMode(Number(0, vmDraftNoLayout));
+      break;
     case rw_shpsel:
       doc_.HoldsShapeSelection = !doc_.StateFlags[sfPasteIntoNote];
       break;

@@ -352,7 +352,13 @@ void TRtfWriter::WriteInfo() {
   count(rw_nofpages, own.Pages);
   const TStateFlags& flags = doc_.StateFlags;
   if (!flags[sfWritingSelection]) count(rw_version, own.Revision);
-  if (flags[sfClipNotesDoc] && flags[sfWritingRecoveryCopy]) out_.Word(rw_clippybank);
+  if (flags[sfWritingRecoveryCopy]) {
+    if (flags[sfClipNotesDoc]) out_.Word(rw_clippybank);
+    if (flags[sfUntitled]) out_.Word(rw_autosaveduntitled);
+    out_.Word(rw_autosavedcodec, doc_.TextCodec);
+    out_.Word(rw_autosavedlinebreaks, doc_.LineBreaks);
+    out_.Word(rw_autosavedview, doc_.GetOwnViewMode());
+  }
   if (KeepsCaret(doc_, options_)) {
     const TDocPos caret = doc_.GetCaretInText();
     if (caret.Par > 0) out_.Word(rw_dskparnr, caret.Par);

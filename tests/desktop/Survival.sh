@@ -1,0 +1,56 @@
+#!/usr/bin/env bash
+# Survival.sh PROGRAM: what was typed outlives every end that the user didn't choose, also while a box that nobody answers
+# stands open. Each end has a home and an X server of its own; all of them come at once.
+if [ $# = 1 ]; then
+  for end in TERM HUP KILL screen; do
+    for box in none open; do "$0" "$1" $end $box & ends+=($!); done
+  done
+  for end in "${ends[@]}"; do wait "$end" || failed=1; done
+  exit ${failed:-0}
+fi
+program=$1 end=$2 box=$3
+. "$(dirname "$0")/Desktop.sh"
+
+words=(lundi mardi jeudi)
+title() { xdotool getactivewindow getwindowname 2>/dev/null; }
+shows() { [[ $(title) == $1 ]]; }
+in_front() { shows "$1*" && return; xdotool key ctrl+F6 sleep 0.3; shows "$1*"; }
+is_copied() { grep -qsi "$1" "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
+is_recovered() {
+  xdotool key ctrl+F6 ctrl+a ctrl+c sleep 0.3
+  copied+=$(timeout 10 xclip -o -selection clipboard 2>/dev/null)
+  for word in "${words[@]}"; do [[ ${copied,,} == *$word* ]] || return 1; done
+}
+
+start_desktop
+screen=$(jobs -p | head -1)
+mkdir -p "$XDG_CONFIG_HOME/veltrano"
+printf '[General]\nRunCount=1\n[LoadSave]\nAutoSave=1\n' >"$XDG_CONFIG_HOME/veltrano/Veltrano.ini"
+# No checker knows Swahili; the program says so as soon as the user pauses.
+[ $box = open ] && language='\lang1089 habari'
+for file in 0 1 2; do echo "{\\rtf1${language:-} \\par}" >"$HOME/$file.rtf"; done
+"$program" -m "$HOME"/{0,1,2}.rtf 2>/dev/null &
+running=$!
+for file in 0 1 2; do
+  eventually in_front $file.rtf
+  xdotool key ctrl+End type "${words[file]} "
+done
+[ $box = open ] && eventually shows Information
+
+case $end in
+  KILL) patience=150; for word in "${words[@]}"; do eventually is_copied $word; done; kill -9 $running ;;
+  screen) kill -9 "$screen" ;;
+  *) kill -$end $running ;;
+esac
+wait $running
+
+[ $end = screen ] && rm "$HOME"/{display,managed} && start_desktop
+"$program" -m 2>/dev/null &
+eventually shows Confirmation
+"$program" -m 2>/dev/null &
+eventually shows 'Doc*'  # and offers nothing
+xdotool search --onlyvisible --name Confirmation windowactivate --sync key Return
+eventually shows '*rtf*'
+copied=
+eventually is_recovered
+echo "$end, box $box: every word is back"
