@@ -65,7 +65,13 @@ std::vector<std::u16string> FindRecoveryCopies() {
   return copies;
 }
 
+// Until the answer is carried out nobody else offers them.
 void OfferRecoveryCopies() {
+  struct TOffer {
+    ~TOffer() { CloseFile(Folder); }
+    const HFILE Folder = LockFolder(GetAppFolder(RecoveryFolder));
+  } offer;
+  if (offer.Folder == InvalidFile) return;
   const std::vector<std::u16string> copies = FindRecoveryCopies();
   if (copies.empty()) return;
   MainForm().ShowNow();
@@ -102,6 +108,7 @@ void RestorePlacement(const TDoc& doc, const TStringList& placements) {
 
 void ReopenSession() {
   if (!(LoadSaveOptions.Flags & lfReopenDocs) || ReloadOptions.DocsToReload.empty()) return;
+  if (Host().CountRunningInstances() > 1) return;  // it is open there
   MainForm().ShowNow();
   const TMuteScope mute;
   TDocDispatcher& documents = DocDispatcher();
@@ -157,12 +164,18 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
   const bool printing = commandLine.Mode == lmPrintFiles;
   TDocDispatcher& documents = DocDispatcher();
   EnsureTemplateFiles();
+  const auto openFiles = [&] {
+    if (!commandLine.Files.empty()) MainForm().ShowNow();
+    for (const std::u16string& path : commandLine.Files) {
+      if (!documents.OpenFile(path)) break;
+    }
+  };
+  // A project wants to be the first, and comes in the place of the last session.
+  const bool project = std::ranges::any_of(commandLine.Files, IsProjectFile);
+  if (project) openFiles();
   if (!printing && !HasCmdSwitch(swShutDown)) OfferRecoveryCopies();  // else they would be closed unasked
-  if (!printing) ReopenSession();
-  if (!commandLine.Files.empty()) MainForm().ShowNow();
-  for (const std::u16string& path : commandLine.Files) {
-    if (!documents.OpenFile(path)) break;
-  }
+  if (!printing && !project) ReopenSession();
+  if (!project) openFiles();
   if (printing) {
     for (TDoc* doc : TList<TDoc*>(documents.Docs)) {
       documents.Activate(*doc);

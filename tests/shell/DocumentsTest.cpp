@@ -100,6 +100,51 @@ TEST_F(ShellTest, RecoveryCopyIsOfferedAtTheNextStart) {
   EXPECT_TRUE(user.Asked.empty());
 }
 
+TEST_F(ShellTest, TwoStartsDontOfferTheSameRecoveryCopies) {
+  struct TSecondStart : TAnswers {
+    using TAnswers::TAnswers;
+    int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
+      if (Asked.empty()) {
+        Asked.emplace_back();
+        OpenStartupDocuments({});
+      }
+      return TAnswers::ShowMessageBox(text, kind, buttons);
+    }
+  } user({IDNO});
+  Documents.NewDocument()->Do.TypeText(u"Disputé");
+  ASSERT_TRUE(TBackgroundWork::KeepForNextStart(*ActiveDocument()));
+  Documents.CloseAll();
+  OpenStartupDocuments({});
+  EXPECT_EQ(user.Asked.size(), 2u);
+  EXPECT_TRUE(ListFiles(GetAppFolder(RecoveryFolder)).empty());
+}
+
+TEST_F(ShellTest, ARecoveredDocumentRemembersWhatItWas) {
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("notes.txt", "un\ndeux\n")));
+  TDoc* text = ActiveDocument();
+  text->TextCodec = tcWindows1252;
+  text->ViewMode = vmDraftNoLayout;
+  text->LineBreaks = lbLf;
+  TDoc* untitled = Documents.NewDocument();
+  for (TDoc* doc : {text, untitled}) {
+    doc->Do.TypeText(u"Bonjour.");
+    ASSERT_TRUE(TBackgroundWork::KeepForNextStart(*doc));
+  }
+  Documents.CloseAll();
+  TAnswers user({IDYES});
+  OpenStartupDocuments({});
+  ASSERT_EQ(Documents.Docs.Count(), 2);
+  for (const TDoc* doc : Documents.Docs) {
+    const bool isText = doc->FileName.ends_with(u".txt");
+    EXPECT_EQ(doc->StateFlags[sfUntitled], !isText);
+    if (!isText) continue;
+    EXPECT_EQ(doc->Format, dfTXT);
+    EXPECT_EQ(doc->TextCodec, tcWindows1252);
+    EXPECT_EQ(doc->LineBreaks, lbLf);
+    EXPECT_EQ(doc->ViewMode, vmDraftNoLayout);
+  }
+}
+
 TEST_F(ShellTest, SessionAndProjectBringDocumentsBack) {
   const std::u16string first = WriteFile("une;;lettre;.rtf", "{\\rtf1 Un\\par}");
   const std::u16string second = WriteFile("été.rtf", "{\\rtf1 Deux\\par}");
@@ -127,6 +172,24 @@ TEST_F(ShellTest, SessionAndProjectBringDocumentsBack) {
   Documents.CloseAll();
   ASSERT_TRUE(OpenProject(project));
   check();
+  SetProjectFile(u"");
+
+  struct TSecondWindow : TAnswers {
+    using TAnswers::TAnswers;
+    int CountRunningInstances() override { return 2; }
+  };
+  std::optional<TSecondWindow> window;
+  window.emplace(std::vector<int>{});
+  Documents.CloseAll();
+  OpenStartupDocuments({});
+  EXPECT_EQ(Documents.Docs.Count(), 1) << "the session is open in the other window";
+  EXPECT_TRUE(Documents.Docs[0]->StateFlags[sfUntitled]);
+  window.reset();
+  Documents.CloseAll();
+  const std::u16string other = WriteFile("autre.vdpr", WideToUtf8(first));
+  OpenStartupDocuments({.Files = {other}, .Mode = lmOpenFiles});
+  ASSERT_EQ(Documents.Docs.Count(), 1) << "a project comes in the session's place";
+  EXPECT_EQ(Documents.Docs[0]->FileName, first);
   SetProjectFile(u"");
   ReloadOptions = {};
   LoadSaveOptions.Flags &= ~uint32_t{lfReopenDocs};
