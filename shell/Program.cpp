@@ -155,6 +155,7 @@ void StopProgram() {
   StopAudio();
   delete THelpWindow::Find();  // when it was opened before there was a main window to own it
   StopProofing();
+  FinishPostUpdateStep();
   DeleteTempFiles();
   DoneGuiManagers();
   DoneSettings();

@@ -55,16 +55,23 @@ std::string MakeDesktopEntry(std::u16string_view program) {
          command + " -ui\n";
 }
 
-// The programs that open the types now, by their entries.
+// The programs that open the types now, by their entries. Each question takes the desktop half a second.
 std::vector<std::string> AskDefaultPrograms() {
   const std::u16string answer = MakeTempFileName(".tmp");
-  std::vector<std::u16string> command{u"sh", u"-c",
-                                      u"for type; do echo $(xdg-mime query default $type 2>&-); done >\"$0\"", answer};
+  std::vector<std::u16string> command{
+      u"sh", u"-c",
+      u"for type; do { program=$(xdg-mime query default $type 2>&-); echo $type $program >>\"$0\"; } & done; wait",
+      answer};
   for (const auto& known : MimeTypes) command.push_back(Utf8ToWide(known.Type));
   RunProgram(command);
   std::istringstream lines(LoadFileBytes(answer));
   std::vector<std::string> programs(std::size(MimeTypes));
-  for (std::string& program : programs) std::getline(lines, program);
+  for (std::string line; std::getline(lines, line);) {
+    for (size_t i = 0; i < programs.size(); i++) {
+      const std::string type = std::string(MimeTypes[i].Type) + " ";
+      if (line.starts_with(type)) programs[i] = line.substr(type.size());
+    }
+  }
   return programs;
 }
 

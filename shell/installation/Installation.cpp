@@ -1,6 +1,7 @@
 #include "shell/installation/Installation.h"
 
 #include <sstream>
+#include <thread>
 
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
@@ -16,6 +17,8 @@
 namespace {
 
 constexpr std::u16string_view StampName = u"install_stamp";
+
+std::jthread registration;  // with the desktop, whose tools take seconds
 
 TDateTime TimeFromBytes(std::string_view bytes) {
   TDateTime time = 0;
@@ -75,11 +78,18 @@ void PostUpdateStep() {
   const std::u16string hidden = ProgramFolder + u"Hidden/";
   const TDateTime installed = ReadStamp(hidden), seen = ReadStamp(GetAppFolder(AppDataFolder));
   if (!(installed > seen)) return;
-  TInstallLog log(ProgramFolder);
-  RegisterFileAssociations(ProgramPath, log);
-  log.Save();
   CopyUpdatedFiles(seen);
   CopyFolderTree(hidden, GetAppFolder(AppDataFolder), true, false);  // with the stamp
+  GetTempFolder();                                                   // from here on it is only read
+  registration = std::jthread([] {
+    TInstallLog log(ProgramFolder);
+    RegisterFileAssociations(ProgramPath, log);
+    log.Save();
+  });
+}
+
+void FinishPostUpdateStep() {
+  if (registration.joinable()) registration.join();
 }
 
 void UninstallProgram() {

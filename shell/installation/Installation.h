@@ -10,8 +10,10 @@
 class TInstallLog;
 
 // At each start: when the installation is newer than the one that this user has seen, the desktop learns of it and
-// its files reach the user's folders. A program that was only built has no stamp, and does nothing.
+// its files reach the user's folders. A program that was only built has no stamp, and does nothing. The desktop's tools
+// take seconds: they run beside the program, which waits for them when it ends.
 void PostUpdateStep();
+void FinishPostUpdateStep();
 
 // The program's entry in the desktop's menu, its icon and its two types of files. It is offered for documents, and
 // takes no other program's place. Answers the entry's file.

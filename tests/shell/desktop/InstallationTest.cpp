@@ -52,6 +52,7 @@ class InstallationTest : public ShellTest {
 TEST_F(InstallationTest, AnUpdateBringsItsNewFilesAndRemovingLeavesTheUsers) {
   const std::u16string entry = At("applications/veltrano.desktop"), shared = ProgramFolder + u"Public/";
   PostUpdateStep();
+  FinishPostUpdateStep();
   EXPECT_FALSE(Exists(entry)) << "without a stamp";
 
   TInstallLog log(ProgramFolder);
@@ -67,6 +68,7 @@ TEST_F(InstallationTest, AnUpdateBringsItsNewFilesAndRemovingLeavesTheUsers) {
   Put(GetAppFolder(AppDataFolder) + u"install_stamp", Stamp(2));
   Put(own_ + u"mine", "mine");
   PostUpdateStep();
+  FinishPostUpdateStep();
   EXPECT_EQ(LoadFileBytes(own_ + u"old") + LoadFileBytes(own_ + u"new") + LoadFileBytes(own_ + u"mine"), "updatemine");
   EXPECT_FALSE(Exists(own_ + u"../out"));
   EXPECT_TRUE(Exists(entry));
