@@ -7,8 +7,12 @@
 #include "formats/Document.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Texts.h"
+#include "platform/Printing.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
 
@@ -23,10 +27,16 @@ int PrintTo(const std::vector<std::u16string>& files) {
   constexpr int PrinterWord = 3;
   const std::u16string printer = GetCmdArg(PrinterWord);
   if (files.empty() || printer.empty()) return Fail(2, "veltrano -pt FICHIER IMPRIMANTE (ou un fichier .pdf)");
+  const TValueScope quiet(MessagesSuppressed, true);
+  const TValueScope<decltype(ChoosePdfFile)> namedByDocument(ChoosePdfFile, nullptr);
   TDoc doc;
   doc.StateFlags.set(sfQuietLoad);
   doc.StateFlags.set(sfEndWithParMark);  // else shapes anchored in an empty last paragraph would be lost
-  if (!doc.LoadFile(files[0])) return Fail(1, "Impossible d'ouvrir le fichier \"" + WideToUtf8(files[0]) + "\".");
+  TDocOpeningOptions options{.FileName = files[0]};
+  if (!doc.Load(options)) {
+    const char* reason = options.Format == dfCOD ? " : il est protégé par un mot de passe." : ".";
+    return Fail(1, "Impossible d'ouvrir le fichier " + Quoted(files[0]) + reason);
+  }
   try {
     UpdateFieldsForPrinting(doc);
     if (PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0]), .QueueChoosesSides = true}))

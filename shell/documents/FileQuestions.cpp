@@ -13,7 +13,7 @@ namespace {
 
 struct TShellFileQuestions : TFileQuestions {
   bool AskPassword(std::u16string_view fileName, std::string& password) override {
-    return AskOpeningPassword(fileName, password);
+    return !MessagesSuppressed && AskOpeningPassword(fileName, password);
   }
   bool LoadDefaultTemplate(TDocFiles& into, int format) override {
     const std::u16string name = GetDefaultTemplateName(format);

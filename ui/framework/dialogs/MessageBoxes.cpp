@@ -243,13 +243,13 @@ TModalResult RunBox(const TRequest& request, const TNextBox& looks) {
 
 TModalResult Ask(TRequest request) {
   const TNextBox looks = std::exchange(NextBox, {});
-  if (MessagesSuppressed) return mrCancel;
   if (looks.AlwaysShown) request.Message = NotOptional;
   if (request.Message != NotOptional) {
     const uint8_t answer = GeneralOptions.OptMsgAnswers[static_cast<size_t>(request.Message)];
     const int button = answer & ~switchedOff;
     if (answer & switchedOff && button < ButtonCount) return buttonResults[static_cast<size_t>(button)];
   }
+  if (MessagesSuppressed) return mrCancel;
   if (!request.Buttons) request.Buttons = bbOk;
   try {
     if (App && !App->Terminated) {
