@@ -6,6 +6,8 @@
 // programs to be tried on: named like their sources, and with --as that extension behind. With -d FOLDER the two
 // descriptions of each document that came back different are left there, to be compared in full.
 // With --as htm and --as epub they are exported, and only compared with themselves.
+// With --tour each document is shown whole, zoomed, and saved in every format, and nothing is compared: what counts are
+// the reports of the sanitizers. With --part 2/5 only the second of every five documents is taken.
 #include <poll.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -35,7 +37,9 @@
 
 namespace {
 
-constexpr int SlowSeconds = 10, LimitSeconds = 60;
+constexpr int SlowSeconds = 10;
+int limitSeconds = 60;
+bool tours = false;
 constexpr const char* Told = "\n    told: ";
 
 std::filesystem::path outputFolder, descriptionFolder;
@@ -115,6 +119,33 @@ std::string Export(TDoc& doc) {
   return DescribeDocument(doc) == before ? "equal: exported" : "different: the export has changed it";
 }
 
+std::string Tour(TDoc& doc) {
+  for (const int32_t zoom : {100, 37, 250}) {
+    doc.SetZoom(zoom);
+    doc.PaginateAll();
+    constexpr int mostScreens = 12;
+    const int32_t screens = std::min(doc.ViewHeight / 800 + 1, mostScreens);
+    for (int32_t screen = 0; screen < screens; screen++) {
+      doc.ScrollToY(static_cast<int32_t>(int64_t{doc.ViewHeight} * screen / screens));
+      App->ProcessMessages();
+      App->OnIdle();
+    }
+  }
+  doc.Password = EncryptString("corpus");
+  for (const TDocFormatFacts& format : DocFormats) {
+    if (!IsSavableFormat(format.Id)) continue;
+    const std::string bytes = doc.WriteDocument({.Format = format.Id, .ToMemory = false});
+    TDoc again;
+    again.Password = doc.Password;
+    if (format.Id != dfCOD && again.LoadBytes(bytes, format.Id)) again.PaginateAll();
+  }
+  for (const std::u16string_view extension : {u".htm", u".epub"}) {
+    exportedAs = extension;
+    Export(doc);
+  }
+  return "equal: toured";
+}
+
 // In a process that ends without tidying up.
 std::string Try(const std::filesystem::path& path) {
   StartWindowsUnit();
@@ -136,7 +167,7 @@ std::string Try(const std::filesystem::path& path) {
     App->ProcessMessages();
     App->OnIdle();
   }
-  const std::string result = exportedAs.empty() ? Compare(doc) : Export(doc);
+  const std::string result = tours ? Tour(doc) : exportedAs.empty() ? Compare(doc) : Export(doc);
   return listener.Message.empty() ? result : result + Told + listener.Message;
 }
 
@@ -152,14 +183,14 @@ std::string Run(const std::filesystem::path& path) {
   }
   close(ends[1]);
   std::string result;
-  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(LimitSeconds);
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(limitSeconds);
   pollfd reading{ends[0], POLLIN, 0};
   for (;;) {
     const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(limit - std::chrono::steady_clock::now());
     char buffer[4096];
     if (left.count() <= 0 || poll(&reading, 1, static_cast<int>(left.count())) <= 0) {
       kill(child, SIGKILL);
-      result = "slow: no end after " + std::to_string(LimitSeconds) + " seconds";
+      result = "slow: no end after " + std::to_string(limitSeconds) + " seconds";
       break;
     }
     const ssize_t count = read(ends[0], buffer, sizeof(buffer));
@@ -178,11 +209,14 @@ std::string Run(const std::filesystem::path& path) {
 int main(int argc, char** argv) {
   if (argc < 2) return 2;
   bool all = false;
+  size_t part = 1, parts = 1;
   for (int i = 2; i < argc; i++) {
     const std::string_view option = argv[i];
     all |= option == "-v";
     if (option == "-o" && ++i < argc) std::filesystem::create_directories(outputFolder = argv[i]);
     if (option == "-d" && ++i < argc) std::filesystem::create_directories(descriptionFolder = argv[i]);
+    if (option == "--tour") tours = true, limitSeconds *= 10;
+    if (option == "--part" && ++i < argc) std::sscanf(argv[i], "%zu/%zu", &part, &parts);
     if (option != "--as") continue;
     const std::u16string extension = ++i < argc ? u"." + Utf8ToWide(argv[i]) : u"";
     if (extension == u".htm" || extension == u".epub") {
@@ -200,7 +234,7 @@ int main(int argc, char** argv) {
       std::filesystem::temp_directory_path() / ("veltrano-corpus-" + std::to_string(getpid()));
   std::filesystem::create_directory(home);
   std::filesystem::permissions(home, std::filesystem::perms::owner_all);
-  if (!exportedAs.empty() && outputFolder.empty()) outputFolder = home;
+  if ((tours || !exportedAs.empty()) && outputFolder.empty()) outputFolder = home;
   for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "TMPDIR"})
     setenv(name, home.c_str(), 1);
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
@@ -209,6 +243,8 @@ int main(int argc, char** argv) {
     if (entry.is_regular_file()) files.push_back(entry.path());
   }
   std::sort(files.begin(), files.end());
+  size_t number = 0;
+  std::erase_if(files, [&](const auto&) { return number++ % parts + 1 != part; });
   std::map<std::string, int> totals;
   for (const auto& file : files) {
     const auto start = std::chrono::steady_clock::now();
