@@ -10,7 +10,6 @@
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
 #include "foundation/graphics/PNG.h"
-#include "tests/helpers/DocBuilder.h"
 
 namespace {
 
@@ -90,15 +89,17 @@ TEST(Files, PicturesAreWhatTheirBytesSayWhateverTheirFileCallsThem) {
   for (const std::u16string name : {u"frames.gif", u"bmp8.bmp", u"vector.emf"}) {
     for (const TPictureKind called : {pkJpeg, pkPng}) {
       TDoc doc;
-      TDocBuilder builder(doc);
-      TDocGraphic& graphic = *builder.Shape(0, 0)->Graphic;
-      builder.Par();
-      graphic.Kind = called;
-      graphic.StoreData(LoadFileBytes(PathFromNative(FIXTURES "/pictures/") + name));
+      ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+      const std::u16string file = PathFromNative(FIXTURES "/pictures/") + name;
+      TShape* shape = doc.CreatePictureShape(file);
+      ASSERT_TRUE(shape);
+      doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
+      shape->Graphic->Kind = called;
+      shape->Graphic->StoreData(LoadFileBytes(file));
       for (const TDocFormat format : {dfDOC, dfDOCX}) {
         TDoc again;
         ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
-        ASSERT_EQ(again.Shapes.Count(), 1);
+        ASSERT_EQ(again.Shapes.Count(), 1) << NativePath(name) << format;
         EXPECT_EQ(KindOfPicture(again.Shapes[0]->Graphic->ReadData()), pkPng);
       }
       EXPECT_TRUE(PictureFileBytes(*doc.Shapes[0], pfJpeg).starts_with("\xFF\xD8"));

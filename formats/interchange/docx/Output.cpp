@@ -4,7 +4,6 @@
 #include "formats/interchange/docx/Vocabulary.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
-#include "foundation/graphics/PNG.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
 
@@ -145,13 +144,8 @@ TXML* TOutput::AddExtendedProperties() {
 
 std::string TOutput::AddPicture(TOutputPart& from, TDocGraphic& graphic) {
   std::string bytes = graphic.Kind == pkMetafile ? graphic.GetPngData() : graphic.ReadData();
-  if (graphic.Kind != pkMetafile && KindOfPicture(bytes) == pkNone &&
-      graphic.Load()) {  // a file called it what it isn't
-    TPNGImage png;
-    png.Assign(graphic.Load());
-    TMemoryStream stream;
-    png.SaveToStream(stream);
-    bytes = stream.Bytes();
+  if (graphic.Kind != pkMetafile && KindOfPicture(bytes) == pkNone && graphic.Load()) {
+    bytes = ToPng(*graphic.GetBitmap());  // a file called it what it isn't
   }
   if (PicturesMemoryExceeded()) graphic.Unload();
   std::string kind = KindOfPicture(bytes) == pkJpeg ? "jpeg" : "png";
