@@ -43,6 +43,7 @@ int PrintTo(const std::vector<std::u16string>& files) {
       return 0;
     return Fail(1, "L'impression a été abandonnée.");
   } catch (const std::exception& error) {
-    return Fail(1, ErrorText(error));
+    const std::string text = ErrorText(error);
+    return Fail(1, text.empty() ? "L'impression a échoué." : text);
   }
 }
