@@ -7,8 +7,9 @@
 #include "commands/CommandTables.h"
 #include "commands/clipboard/ClipboardCommands.h"
 #include "commands/navigation/NavigationCommands.h"
-#include "document/layout/FieldResults.h"
+#include "document/model/UpdatableFields.h"
 #include "editing/Refusals.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
 #include "foundation/core/Host.h"
@@ -39,6 +40,11 @@ TDisabledReason HasToc(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (!GetSelectedToc(call.Doc())) return drNoToc;
   return call.Doc().SelectionInNotes() && call.Id <= cmRebuildToc ? drInNotes : Enabled;
+}
+
+TDisabledReason HasTocOfHeadings(const TCommandCall& call) {
+  const TDisabledReason reason = HasToc(call);
+  return reason == Enabled && !IsTocOfHeadings(GetSelectedToc(call.Doc())->Code) ? drNoToc : reason;
 }
 
 TDisabledReason HasIndex(const TCommandCall& call) {
@@ -85,13 +91,13 @@ TList<TField*> SelectedFields(TDoc& doc) {
 
 void UpdateAll(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  doc.Do.UpdateFields(doc.HasSelection() ? doc.Selection : doc.GetTextAndNotesRange());
+  UpdateFieldsOnRequest(doc, doc.HasSelection() ? doc.Selection : doc.GetTextAndNotesRange());
 }
 
 void UpdateSelected(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TList<TField*> fields = SelectedFields(doc);
-  if (!fields.IsEmpty()) doc.Do.UpdateFields(RangesOfFields(doc, fields), fields[0]->Type);
+  if (!fields.IsEmpty()) UpdateFieldsOnRequest(doc, RangesOfFields(doc, fields), fields[0]->Type);
 }
 
 std::u16string ArgumentsOf(const TField& field) {
@@ -147,7 +153,7 @@ TDisabledReason HasTocPages(const TCommandCall& call) {
 
 void UpdateTocPages(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  doc.Do.UpdateFields(doc.GetFieldRange(*GetSelectedToc(doc)), ftPageRef);
+  UpdateFieldsOnRequest(doc, doc.GetFieldRange(*GetSelectedToc(doc)), ftPageRef);
 }
 
 void DeleteToc(const TCommandCall& call) {
@@ -184,7 +190,9 @@ void AddFieldCommands() {
       {{cmFieldToText}, NeedsText, MakeText},
       {{cmDeleteField}, NeedsText, [](const TCommandCall& call) { DeleteFieldList(call.Doc(), Chosen(call)); }},
 
-      {{cmRebuildToc}, HasToc, [](const TCommandCall& call) { RebuildTableOfContents(call.Doc(), *Chosen(call)[0]); }},
+      {{cmRebuildToc},
+       HasTocOfHeadings,
+       [](const TCommandCall& call) { RebuildTableOfContents(call.Doc(), *Chosen(call)[0]); }},
       {{cmUpdateTocPages}, HasTocPages, UpdateTocPages},
       {{cmSelectToc}, HasToc, Select},
       {{cmCopyToc}, HasToc, Copy},

@@ -6,6 +6,7 @@
 TDisabledReason CanInsertMark(const TCommandCall& call);       // in the text or a note
 TDisabledReason CanInsertGenerated(const TCommandCall& call);  // in the text
 TDisabledReason HasToc(const TCommandCall& call);
+TDisabledReason HasTocOfHeadings(const TCommandCall& call);
 TDisabledReason HasIndex(const TCommandCall& call);
 
 // The one at the caret or the selection; null for none.

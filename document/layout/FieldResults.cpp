@@ -6,7 +6,9 @@
 #include "document/layout/DocLayout.h"
 #include "document/layout/Line.h"
 #include "document/layout/Statistics.h"
+#include "document/model/DatePictures.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/UpdatableFields.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 
@@ -29,36 +31,48 @@ const TPage* GetLinePage(TDocLayout& doc, const TDocPos& pos) {
   return line ? doc.GetPageOfLine(*line) : nullptr;
 }
 
-struct TPageNumber {
-  int Number, Format;  // the format of the section that it is counted from
-};
-
 // Of a page (from 1): counts from the last section that starts anew.
-TPageNumber NumberPage(TDocLayout& doc, int page, const TSection& section) {
+int NumberPage(TDocLayout& doc, int page, const TSection& section) {
   size_t index = static_cast<size_t>(section.Index);
   while (index > 0 && doc.Sections[index]->PageNumberStart < 0) index--;
   const TSection& first = *doc.Sections[index];
-  if (first.PageNumberStart < 0) return {page, first.PageNumberFormat};
+  if (first.PageNumberStart < 0) return page;
   const TPage* start = GetLinePage(doc, {first.FirstPar, 0});
-  return {page + first.PageNumberStart - (start ? start->PageIndex + 1 : doc.PageCount()), first.PageNumberFormat};
+  return page + first.PageNumberStart - (start ? start->PageIndex + 1 : doc.PageCount());
 }
 
 class TFieldComputer {
  public:
-  TFieldComputer(TDocLayout& doc, TField& field, const TFieldPlace& place)
+  TFieldComputer(TDocLayout& doc, TField& field, const TFieldPlace& place, TFieldUpdate update)
       : doc_(doc),
         field_(field),
         place_(place),
+        update_(update),
         range_(doc.GetFieldRange(field)),
+        old_(update == fuNewCode ? std::u16string() : doc.GetText(range_, stPlain)),
         section_(place.Section ? place.Section : doc.GetSection(range_.Start.Par)) {}
 
-  TFieldResult Compute() {
+  std::optional<TFieldResult> Compute() {
     std::u16string text = GetText();
-    if (useCase_) text = field_.ApplyCaseSwitch(text);
-    return {text.substr(0, std::min<size_t>(text.find(u'\r'), 256)), format_};
+    text = text.substr(0, std::min<size_t>(text.find(u'\r'), 256));
+    const bool real = found_ && !text.empty() && UnderstandsFieldCode(field_.Type, field_.Code);
+    if (!real && KeepsOldResult()) return std::nullopt;
+    if (text.empty()) text = u"Aucun(e)";
+    return TFieldResult{found_ ? field_.ApplyCaseSwitch(text) : text, format_};
   }
 
  private:
+  bool KeepsOldResult() const {
+    if (place_.InHeader && field_.IsField(ftPage)) return false;  // it is the number of another page
+    return update_ == fuAutomatic || (!old_.empty() && old_ != u"?");
+  }
+
+  // In the place of a result.
+  std::u16string Message(std::u16string_view text) {
+    found_ = false;
+    return std::u16string(text);
+  }
+
   std::u16string GetText() {
     const TDocProps& props = doc_.Props;
     const std::u16string& author = doc_.StateFlags[sfPreviewFields] ? GeneralOptions.UsrName : props.Author;
@@ -87,11 +101,11 @@ class TFieldComputer {
       case ftTime:
         return Date(Now());
       case ftNumPages:
-        return Number(UsesCachedCounts() ? doc_.FieldPageCount : doc_.PageCount());
+        return UsesCachedCounts() ? CachedPages(doc_.FieldPageCount) : Number(doc_.PageCount());
       case ftNumWords:
-        return Number(place_.InHeader ? doc_.FieldWords : Counts().Words);
+        return place_.InHeader ? CachedNumber(doc_.FieldWords) : Number(Counts().Words);
       case ftNumChars:
-        return Number(place_.InHeader ? doc_.FieldChars : Counts().CharsNoSpaces);
+        return place_.InHeader ? CachedNumber(doc_.FieldChars) : Number(Counts().CharsNoSpaces);
       case ftFileName:
         return HasSwitch(u'p') ? doc_.FileName : ExtractFileName(doc_.FileName);
       case ftFileSize: {
@@ -105,9 +119,9 @@ class TFieldComputer {
           doc_.UpdateSectionPages(section_);
           return Number(section_->LastPage - section_->FirstPage + 1);
         }
-        return Number(section_->PageCount);
+        return CachedPages(section_->PageCount);
       case ftPage:
-        return Number(NumberPage(doc_, GetOwnPage(), *section_).Number, section_->PageNumberFormat);
+        return Number(NumberPage(doc_, GetOwnPage(), *section_), section_->PageNumberFormat);
       case ftPageRef:
         return PageReference();
       case ftNoteRef:
@@ -125,9 +139,31 @@ class TFieldComputer {
   std::u16string Number(int number, int format = pnArabic) const {
     return NumberToText(number, GetFieldNumberFormat(field_.Code, format));
   }
+  // Before the first full layout nothing is known.
+  std::u16string CachedNumber(int number) { return number < 0 ? Message(u"?") : Number(number); }
+  std::u16string CachedPages(int count) { return CachedNumber(doc_.FieldPageCount > 0 ? count : -1); }
+
+  // Other programs show a date without a picture in formats of their own, often with the time.
   std::u16string Date(TDateTime date) const {
-    const TFlagScope plain(doc_, {sfNoFieldResultFormat});
-    return field_.DateResult(doc_.GetLanguageAt(range_.Start.Par, range_.Start.Offset), date);
+    const int32_t language = GetLanguage();
+    const bool same = GetFieldDatePicture(field_.Code).empty() && !field_.IsField(ftTime) && date != 0 &&
+                      BeginsWithDay(old_, language, date);
+    return same ? old_ : field_.DateResult(language, date);
+  }
+
+  // Of the result; where that is marked as of none, of the text round it, then of the document.
+  int32_t GetLanguage() const {
+    for (const TDocPos& pos : {range_.Start, range_.End}) {
+      TPar& par = *doc_.Pars[pos.Par];
+      for (const int32_t offset : {pos.Offset + 1, pos.Offset}) {
+        const int32_t language = par.GetPlainFormat(std::min(offset, par.Length()))[cpLanguage];
+        if (language > NoProofing) return language;
+      }
+    }
+    TCharFormat normal;
+    const int style = doc_.Styles.IndexOfId(siNormal);
+    if (style >= 0) doc_.Styles[style]->ResolveFormat(&normal, nullptr, TStyle::KeepLanguage);
+    return normal[cpLanguage] > NoProofing ? normal[cpLanguage] : static_cast<int32_t>(UserLocale);
   }
 
   int GetOwnPage() const {  // from 1
@@ -143,10 +179,10 @@ class TFieldComputer {
     const TPage* page = bookmark ? GetLinePage(doc_, target) : nullptr;
     if (!page) {
       if (bookmark) doc_.StateFlags.set(sfPageFieldsStale);  // it may have a page next time
-      return u"?";
+      return Message(u"?");
     }
-    const auto [number, format] = NumberPage(doc_, page->PageIndex + 1, *doc_.GetSection(target.Par));
-    const std::u16string text = Number(number, format);
+    const TSection& section = *doc_.GetPageSection(page->PageIndex);
+    const std::u16string text = Number(NumberPage(doc_, page->PageIndex + 1, section), section.PageNumberFormat);
     if (!code.RelativePosition || doc_.GetStory(range_.Start.Par) == stHeadersFooters) return text;
     if (GetLinePage(doc_, range_.Start) != page) return u"en page " + text;
     const auto top = [&](const TDocPos& pos) {
@@ -160,7 +196,7 @@ class TFieldComputer {
 
   std::u16string NoteReference() {
     TField* note = field_.GetReferencedNote(doc_);
-    if (!note) return u"Impossible de trouver l'appel de note correspondant !";
+    if (!note) return Message(u"Impossible de trouver l'appel de note correspondant !");
     const TFragment range = doc_.GetFieldRange(*note);
     const TFlagScope plain(doc_, {sfNoFieldResultFormat});
     const bool asReference = ParseBookmarkRefField(field_.Code).NoteMarkFormat;
@@ -198,26 +234,25 @@ class TFieldComputer {
       if (found < 0 && above >= 0) found = search(above, 0);
       if (found < 0 && below <= end) found = search(below, end);
     }
-    if (found < 0) {
-      useCase_ = false;
-      return u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !";
-    }
+    if (found < 0) return Message(u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !");
     format_[cpLanguage] = doc_.GetLanguageAt(found, 0);
     if (!code.InsertNumber) return doc_.GetText(MakeParFragment(found, 0, doc_.GetParLength(found) - 1), stPlain);
     std::u16string number = doc_.Pars[found]->GetListNumberText();
     while (!number.empty() && (number.back() <= u' ' || number.back() == u'.')) number.pop_back();
     if (!number.empty()) return number;
-    useCase_ = false;
-    return u"Le paragraphe le plus proche de style \"" + code.StyleName + u"\" ne comporte pas de numérotation!";
+    return Message(u"Le paragraphe le plus proche de style \"" + code.StyleName +
+                   u"\" ne comporte pas de numérotation!");
   }
 
   TDocLayout& doc_;
   TField& field_;
   const TFieldPlace& place_;
+  const TFieldUpdate update_;
   const TFragment range_;
+  const std::u16string old_;
   TSection* section_;
   TCharFormat format_;
-  bool useCase_ = true;
+  bool found_ = true;
 };
 
 }  // namespace
@@ -228,8 +263,8 @@ int FindPageOf(TDocLayout& doc, const TDocPos& pos) {
 }
 
 std::u16string GetPageNumberText(TDocLayout& doc, int page) {
-  const auto [number, format] = NumberPage(doc, page + 1, *doc.GetPageSection(page));
-  return NumberToText(number, format);
+  const TSection& section = *doc.GetPageSection(page);
+  return NumberToText(NumberPage(doc, page + 1, section), section.PageNumberFormat);
 }
 
 // The new text takes the format of the old one's beginning.
@@ -238,7 +273,7 @@ TResultChange ReplaceFieldResult(TContent& content, const TField& field, const T
   std::u16string old;
   TCharFormat current = DefaultCharFormat(), before;
   TContent replaced;
-  bool written = false, looksOtherwise = false;
+  bool written = false, looksOtherwise = false, complex = false;
   for (const TContentItem& item : content) {
     if (item.IsProp()) current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
     const bool own = item.IsField() && item.Value == field.Handle();
@@ -246,10 +281,15 @@ TResultChange ReplaceFieldResult(TContent& content, const TField& field, const T
       to = item.Unit;
       break;
     }
-    if (own) {
+    const bool lineBefore =
+        field.IsField(ftPageRef) && item.Length() > 0 && !item.IsText() && item.PlainText() == scTab;
+    if (own || (from >= 0 && lineBefore)) {
       from = item.EndUnit();
+      replaced.Clear();
+      old.clear();
+      written = looksOtherwise = complex = false;
     } else if (from >= 0 && !item.IsText()) {
-      if (!item.IsProp()) return rcComplex;
+      complex |= !item.IsProp();
       replaced.AddTag(item.Kind, item.Value);
     } else if (from >= 0) {
       old += item.Text;
@@ -264,7 +304,7 @@ TResultChange ReplaceFieldResult(TContent& content, const TField& field, const T
       current = before;
     }
   }
-  if (from < 0 || to < 0) return rcComplex;
+  if (from < 0 || to < 0 || complex) return rcComplex;
   if (old == result.Text && !looksOtherwise) return rcSame;
   if (!written) replaced.AddText(result.Text);
   content.Delete(from, to - from);
@@ -276,10 +316,10 @@ bool CanUpdateField(const TField& field) {
   return field.Kind == fkField && field.Type < Updatable.size() && Updatable[field.Type];
 }
 
-TFieldResult ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place) {
-  TFieldResult result = TFieldComputer(doc, field, place).Compute();
-  if (result.Text.empty()) result.Text = u"Aucun(e)";
-  return result;
+std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place,
+                                               TFieldUpdate update) {
+  if (field.Flags & ffLocked && update != fuNewCode) return std::nullopt;
+  return TFieldComputer(doc, field, place, update).Compute();
 }
 
 void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page) {
@@ -287,8 +327,8 @@ void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page) {
   for (TField* field : doc.CollectFieldsInRange(doc.GetFieldRange(headerFooter))) {
     if (!CanUpdateField(*field) || field->Start.Par != field->End.Par) continue;
     const int par = field->Start.Par;
-    const TFieldResult result = ComputeFieldResult(doc, *field, place);
-    if (ReplaceFieldResult(doc.Pars[par]->Content, *field, result) != rcReplaced) continue;
+    const std::optional<TFieldResult> result = ComputeFieldResult(doc, *field, place);
+    if (!result || ReplaceFieldResult(doc.Pars[par]->Content, *field, *result) != rcReplaced) continue;
     doc.Pars[par]->ContentChanged();
     doc.Pars[par]->Spelling.reset();  // its marks stand elsewhere now
     doc.FieldsMoved(par, par);

@@ -2,6 +2,7 @@
 // once, and get their results for each page just before it is laid out.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "document/model/Fields.h"
@@ -24,15 +25,26 @@ struct TFieldResult {
   TCharFormat Format;   // set where the result does not look like the text around
 };
 
+// Why fields get new results. The old one stays unless the whole code was understood and gave a real one.
+enum TFieldUpdate {
+  fuAutomatic,
+  fuRequested,  // by the user: a field that shows nothing yet tells what is wrong
+  fuNewCode,    // there is no old result, or it belongs to another code
+};
+
 bool CanUpdateField(const TField& field);
-TFieldResult ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place = {});
+// Nothing where the old result stays (see TFieldUpdate).
+std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place = {},
+                                               TFieldUpdate update = fuAutomatic);
 
 // Of a document that is laid out: the page (from 0) with the character at a place, or with the heading that hides it;
 // and the number that a page shows.
 int FindPageOf(TDocLayout& doc, const TDocPos& pos);
 std::u16string GetPageNumberText(TDocLayout& doc, int page);
 
-// Writes a result between the tags of its field, unless they hold more than text or stand in different paragraphs.
+// Writes a result between the tags of its field, unless they hold more than text or stand in different paragraphs. Some
+// programs put a whole line of a table of contents into a PAGEREF: of that only the part behind the last tab is the
+// result.
 enum TResultChange { rcSame, rcReplaced, rcComplex };
 TResultChange ReplaceFieldResult(TContent& content, const TField& field, const TFieldResult& result);
 

@@ -13,7 +13,7 @@ int32_t GetDraftHeight(TDocLayout& doc) { return doc.HasFloatingShapes() ? 31680
 
 }  // namespace
 
-TDocLayout::TDocLayout() = default;
+TDocLayout::TDocLayout() { FieldWords = FieldChars = -1; }  // not counted yet
 
 TDocLayout::~TDocLayout() { FreePages(); }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/AutoLists.h"
+#include "document/model/DatePictures.h"
 #include "foundation/core/System.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
@@ -43,6 +44,9 @@ class TArguments {
     return match && current_[2] >= u'0' && current_[2] <= u'9' ? current_[2] - u'0' : -1;
   }
   std::u16string Value() { return Next() ? current_ : std::u16string(); }
+  std::u16string OptionalValue() {  // empty when another switch follows
+    return place_ < arguments_.size() && !arguments_[place_].starts_with(u'\\') ? Value() : std::u16string();
+  }
 
  private:
   std::vector<std::u16string> arguments_;
@@ -50,13 +54,26 @@ class TArguments {
   std::u16string current_;
 };
 
-// Which of the keywords stands behind a switch "\*"; -1 for none.
-int FindFormatWord(std::u16string_view code, std::initializer_list<std::u16string_view> keywords) {
+// The words behind switches "\*": formats of numbers (TPageNumberFormat), then cases (TFieldCase).
+constexpr std::u16string_view FormatWords[] = {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN",
+                                               u"Upper",  u"Lower",      u"FirstCap",   u"Caps"};
+constexpr int FirstCase = pnUpperRoman + 1, LastCase = FirstCase + fcCaps - fcUpper;
+
+// Its place in FormatWords, -1 for another word. Case only counts where it is that of the result.
+int ReadFormatWord(TArguments& args) {
+  const std::u16string word = args.IsSwitch() ? args.Value() : args.Text().substr(2);
+  for (int i = 0; i < std::ssize(FormatWords); i++) {
+    const bool anyCase = i < pnLowerLetters || i > pnUpperRoman;
+    if (anyCase ? CompareTextW(word, FormatWords[i]) == 0 : word == FormatWords[i]) return i;
+  }
+  return -1;
+}
+
+// The first one within a part of FormatWords; -1 for none.
+int FindFormatWord(std::u16string_view code, int first, int last) {
   for (TArguments args(code); args.Next();) {
-    if (!args.Text().starts_with(u"\\*")) continue;
-    const std::u16string word = args.IsSwitch() ? args.Value() : args.Text().substr(2);
-    const auto found = std::ranges::find(keywords, word);
-    if (found != keywords.end()) return static_cast<int>(found - keywords.begin());
+    const int word = args.Text().starts_with(u"\\*") ? ReadFormatWord(args) : -1;
+    if (word >= first && word <= last) return word;
   }
   return -1;
 }
@@ -150,6 +167,8 @@ std::u16string BuildHyperlinkField(const THyperlink& link) {
 
 TTOC_Options ParseTocField(std::u16string_view code) {
   TTOC_Options options{.UseOutlineLevels = false};
+  std::u16string headings;  // as Styles has them
+  int first = 1;
   for (TArguments args(code); args.Next();) {
     if (const int leader = args.SwitchDigit(u'r'); leader >= 0) {
       options.RightAligned = true;
@@ -158,12 +177,17 @@ TTOC_Options ParseTocField(std::u16string_view code) {
     switch (args.Switch()) {
       case u't':
         options.Styles = args.Value();
+        std::ranges::replace(options.Styles, u';', u',');  // French programs write lists so
         break;
-      case u'o':
-        if (const std::u16string levels = args.Value(); levels.starts_with(u'1')) {
-          options.Levels = std::clamp(levels.back() - u'0', 1, 9);
+      case u'o': {
+        const std::u16string levels = args.OptionalValue();
+        first = levels.empty() ? 1 : std::clamp(levels.front() - u'0', 1, 9);
+        options.Levels = levels.empty() ? 9 : std::clamp(levels.back() - u'0', first, 9);
+        for (int level = first; level <= options.Levels; level++) {
+          headings += (headings.empty() ? u"Heading " : u",Heading ") + Digits(level) + u"," + Digits(level);
         }
         break;
+      }
       case u'u':
         options.UseOutlineLevels = true;
         break;
@@ -182,6 +206,10 @@ TTOC_Options ParseTocField(std::u16string_view code) {
         break;
     }
   }
+  if (options.Styles.empty() && first > 1)
+    options.Styles = headings;
+  else if (!options.Styles.empty() && !headings.empty())
+    options.Styles += u"," + headings;
   return options;
 }
 
@@ -336,7 +364,7 @@ TStyleRefField ParseStyleRefField(const TStyleList& styles, std::u16string_view 
     const std::u16string& text = args.Text();
     if (args.Switch() == u'l') {
       reference.FromBottom = true;
-    } else if (args.Switch() == u'n') {
+    } else if (args.IsSwitch() && Contains(u"nrs", text.substr(1))) {
       reference.InsertNumber = true;
     } else if (args.Switch() == u'*') {
       args.Next();
@@ -344,7 +372,9 @@ TStyleRefField ParseStyleRefField(const TStyleList& styles, std::u16string_view 
       reference.StyleName = text.substr(0, text.find(u','));
     }
   }
-  reference.StyleIndex = styles.FindStyle(reference.StyleName);
+  const std::u16string& name = reference.StyleName;
+  const bool level = name.size() == 1 && name[0] >= u'1' && name[0] <= u'9';  // of the headings
+  reference.StyleIndex = level ? styles.IndexOfId(siHeading1 + name[0] - u'1') : styles.FindStyle(name);
   if (reference.StyleIndex >= 0) reference.StyleName = styles[reference.StyleIndex]->DisplayName;
   return reference;
 }
@@ -373,12 +403,13 @@ TBookmarkRefField ParseBookmarkRefField(std::u16string_view code) {
 }
 
 int GetFieldNumberFormat(std::u16string_view code, int defaultFormat) {
-  const int format = FindFormatWord(code, {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN"});
+  const int format = FindFormatWord(code, pnArabic, pnUpperRoman);
   return format < 0 ? defaultFormat : format;
 }
 
 TFieldCase GetFieldCase(std::u16string_view code) {
-  return TFieldCase(fcUpper + FindFormatWord(code, {u"Upper", u"Lower", u"FirstCap", u"Caps"}));
+  const int word = FindFormatWord(code, FirstCase, LastCase);
+  return word < 0 ? fcNone : TFieldCase(word - FirstCase + fcUpper);
 }
 
 std::u16string GetFieldDatePicture(std::u16string_view code) {
@@ -436,7 +467,7 @@ std::u16string ApplyFieldCase(std::u16string_view text, TFieldCase fieldCase) {
   return result;
 }
 
-std::u16string DateSwitch(std::u16string_view picture) { return u"\\@ " + QuotedArg(ExpandNamedDateFormats(picture)); }
+std::u16string DateSwitch(std::u16string_view format) { return u"\\@ " + QuotedArg(MakeDatePicture(format)); }
 
 std::u16string CaseSwitch(TFieldCase fieldCase) {
   static constexpr const char16_t* switches[] = {u"", u"\\* Upper", u"\\* Lower", u"\\* FirstCap", u"\\* Caps"};

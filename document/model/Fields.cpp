@@ -1,5 +1,6 @@
 #include "document/model/Fields.h"
 
+#include "document/model/DatePictures.h"
 #include "document/model/DocModel.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/settings/DateTimeOptions.h"
@@ -40,12 +41,11 @@ std::u16string TField::NumberResult(int number, int defaultFormat) const {
 
 std::u16string TField::DateResult(int language, TDateTime date) const {
   if (date == 0) return {};
-  std::u16string picture = GetFieldDatePicture(Code);
-  if (picture.empty()) {
-    const TLangDateTimeFormatInfo formats(language);
-    picture = formats.GetFormat(IsField(ftTime) ? formats.DefTimeFmt : 0);
-  }
-  return ApplyCaseSwitch(FormatDateTimeW(picture, static_cast<LCID>(language), date));
+  if (const std::u16string picture = GetFieldDatePicture(Code); !picture.empty())
+    return ApplyCaseSwitch(FormatByPicture(picture, language, date));
+  const TLangDateTimeFormatInfo formats(language);
+  const std::u16string format = formats.GetFormat(IsField(ftTime) ? formats.DefTimeFmt : 0);
+  return ApplyCaseSwitch(FormatDateTimeW(format, static_cast<LCID>(language), date));
 }
 
 bool TField::SetNoteNumber(const TSection& section, int number) {

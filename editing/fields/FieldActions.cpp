@@ -1,11 +1,11 @@
-// Fields come into the text, change their codes, and show new results; ranges are protected.
+// Fields come into the text, change their codes, and go; ranges are protected.
 #include <algorithm>
 #include <map>
 #include <set>
 
 #include "document/layout/FieldResults.h"
-#include "document/layout/Statistics.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -15,77 +15,6 @@ namespace {
 std::u16string MakeFieldCode(int type, std::u16string_view arguments) {
   std::u16string code = Utf8ToWide(FieldKeyword(type));
   return arguments.empty() ? code : code.append(u" ").append(arguments);
-}
-
-bool DependsOnPages(const TField* field) {
-  static const TFieldTypes types = FieldTypes({ftStyleRef, ftNumPages, ftPage, ftPageRef, ftSectionPages, ftNoteRef});
-  return field->Type < types.size() && types[field->Type];
-}
-
-bool CountsText(const TField* field) { return field->Type == ftNumWords || field->Type == ftNumChars; }
-
-// In a header the results are those of the page on which it is edited.
-TFieldPlace PlaceOf(TDocEditing& doc, const TField& field, const TDocStats& counts) {
-  if (doc.GetStory(field.Start.Par) != stHeadersFooters) return {.Counts = &counts};
-  const int page = doc.EditedField ? doc.EditedPage : 0;
-  return {page + 1, doc.GetPageSection(page), true};
-}
-
-void WriteResult(TDocEditing& doc, TField& field, const TFieldResult& result) {
-  const TFragment range = doc.GetFieldRange(field);
-  TContent content = doc.Pars[range.Start.Par]->Content;
-  const TResultChange change = ReplaceFieldResult(content, field, result);
-  if (change == rcReplaced) doc.SetParContent(range.Start.Par, std::move(content));
-  if (change != rcComplex || doc.GetStory(range.Start.Par) == stHeadersFooters) return;
-  if (range.Start.Par == range.End.Par && doc.GetText(range, stPlain | stNoBreakSpace) == result.Text) return;
-  const TFlagScope keep(doc, {sfKeepFieldOnReplace, sfKeepLanguage});
-  doc.ReplaceText(range, result.Text);
-  if (doc.FieldObjects.Contains(&field) && !result.Format.IsClear()) {
-    doc.FormatFont(doc.GetFieldRange(field), result.Format);
-  }
-}
-
-// A place stays with its text; inside of the old result it stays inside of the new one.
-void KeepPlace(TDocPos& pos, const TFragment& old, const TDocPos& end) {
-  if (pos <= old.Start) return;
-  if (pos < old.End) {
-    pos = std::min(pos, end);
-    return;
-  }
-  if (pos.Par == old.End.Par) pos.Offset += end.Offset - old.End.Offset;
-  pos.Par += end.Par - old.End.Par;
-}
-
-void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields) {
-  std::vector<TFieldResult> results;
-  {
-    std::optional<TTemporaryViewMode> pages;
-    if (std::any_of(fields.begin(), fields.end(), DependsOnPages)) {
-      if (doc.IsDraft()) pages.emplace(doc, vmPageLayout);
-      if (doc.PostActions.FirstPage != TPostActions::None) doc.Paginate(doc.PostActions.FirstPage, 0);
-      const bool ownPage = fields.size() == 1 && fields[0]->Type == ftPage;
-      ownPage ? doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par) : doc.PaginateAll();
-    }
-    const TDocStats counts = std::ranges::any_of(fields, CountsText) ? CountMainText(doc) : TDocStats();
-    doc.UpdateFieldIndex();
-    for (TField* field : fields) results.push_back(ComputeFieldResult(doc, *field, PlaceOf(doc, *field, counts)));
-  }
-
-  TDocPos caret = doc.Caret;
-  TCompoundFragment selection = doc.Selection;
-  for (size_t i = fields.size(); i-- > 0;) {
-    if (!doc.FieldObjects.Contains(fields[i])) continue;  // it was a part of another one's result
-    const TFragment old = doc.GetFieldRange(*fields[i]);
-    WriteResult(doc, *fields[i], results[i]);
-    const TDocPos end = doc.FieldObjects.Contains(fields[i]) ? doc.GetFieldRange(*fields[i]).End : doc.Caret;
-    KeepPlace(caret, old, end);
-    for (TFragment& range : selection) {
-      KeepPlace(range.Start, old, end);
-      KeepPlace(range.End, old, end);
-    }
-  }
-  doc.Caret = doc.GetPostActions().Caret = caret;
-  doc.Selection = doc.GetPostActions().Selection = selection;
 }
 
 }  // namespace
@@ -120,15 +49,7 @@ void TDocEditing::ChangeFieldProps(const TList<TField*>& fields, int type,
     CommitValue(*this, changed[i]->Type, static_cast<uint8_t>(type), [this] { StateFlags.set(sfFieldIndexStale); });
     EditField(*changed[i], MakeFieldCode(type, i < switches.size() ? switches[i] : u""));
   }
-  UpdateResults(*this, changed);
-}
-
-void TDocEditing::UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types) {
-  std::vector<TField*> fields;
-  for (TField* field : CollectFields(ranges, fkField)) {
-    if (CanUpdateField(*field) && types[field->Type]) fields.push_back(field);
-  }
-  UpdateResults(*this, fields);
+  UpdateResults(*this, changed, fuNewCode);
 }
 
 void TDocEditing::ProtectSelection() {
@@ -150,7 +71,7 @@ void TDocEditing::ProtectSelection() {
 TField* TDocActions::InsertField(int type, std::u16string_view arguments) {
   TField* field = nullptr;
   Run(daInsertField, [&] { field = doc_.InsertField(type, arguments); });
-  RunChained(ukInsertField, [&] { Run(daUpdateFields, [&] { UpdateResults(doc_, {field}); }); });
+  RunChained(ukInsertField, [&] { Run(daUpdateFields, [&] { UpdateResults(doc_, {field}, fuNewCode); }); });
   return field;
 }
 
@@ -199,12 +120,6 @@ void TDocActions::DeleteFields(const TList<TField*>& fields) {
 
 void TDocActions::DeleteMark(std::u16string_view bookmark) {
   if (TField* field = doc_.FindBookmark(bookmark)) Run(daDeleteMark, [&] { doc_.DeleteField(*field); });
-}
-
-void TDocActions::UpdateFields(const TCompoundFragment& ranges, int type) {
-  if (type >= std::ssize(TFieldTypes())) return;
-  const TFieldTypes types = type < 0 ? ~TFieldTypes() : FieldTypes({TFieldType(type)});
-  Run(daUpdateFields, [&] { doc_.UpdateFieldResults(ranges, types); });
 }
 
 void TDocActions::ProtectSelection() {

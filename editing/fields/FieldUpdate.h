@@ -1,7 +1,19 @@
-// The occasions on which all fields of a text get new results. An update that changes nothing leaves no step to undo.
+// New results for the fields of a text, and the occasions on which they come. An update that changes nothing leaves no
+// step to undo.
 #pragma once
 
+#include <vector>
+
+#include "document/layout/FieldResults.h"
+
+class TCompoundFragment;
 class TDocEditing;
+
+// Within an action that runs.
+void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldUpdate update);
+
+// When the user asks for it; type: of one type only.
+void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, int type = -1);
 
 // Before a document is printed or shown as it will be, unless the user has switched that off.
 void UpdateFieldsForPrinting(TDocEditing& doc);

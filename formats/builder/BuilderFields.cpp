@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/UpdatableFields.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
@@ -75,6 +76,7 @@ void TLoadBuilder::SetCode(std::u16string code) {
   TranslateSwitches(code);
 
   TField* field = doc_.NewField(fkField, static_cast<uint8_t>(type), code);
+  if (fields_.back().Locked) field->Flags = ffLocked;
   openMarks_.push_back(field);
   if (type == ftShape) context_.FieldsToDelete.push_back(field);
   Filler.Begin(*field);
@@ -99,6 +101,12 @@ void TLoadBuilder::BeginInstruction() {
 void TLoadBuilder::EndInstruction() {
   if (!HasOpenField() || !std::exchange(fields_.back().InInstruction, false) || fields_.back().Skipped) return;
   SetCode(std::exchange(fields_.back().Instruction, {}));
+}
+
+void TLoadBuilder::LockField() {
+  if (!HasOpenField()) return;
+  fields_.back().Locked = true;
+  if (TField* field = fields_.back().Field) field->Flags = ffLocked;
 }
 
 void TLoadBuilder::EndField() {

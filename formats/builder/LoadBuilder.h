@@ -80,6 +80,7 @@ class TLoadBuilder {
   void EndInstruction();
   bool InInstruction() const { return HasOpenField() && (fields_.back().InInstruction || fields_.back().Skipped); }
   bool InSkippedField() const { return HasOpenField() && fields_.back().Skipped; }
+  void LockField();                                                                      // the innermost
   void KeepOnlyResult() { fields_.back().Plain = true; }                                 // of the innermost field
   TField* OpenField() const { return HasOpenField() ? fields_.back().Field : nullptr; }  // the innermost
   bool HasCode() const { return OpenField(); }
@@ -132,6 +133,7 @@ class TLoadBuilder {
     int ParCount = 0;
     int32_t Length = 0;
     bool Plain = false;  // only what it shows counts
+    bool Locked = false;
     bool InInstruction = false, Skipped = false;
     std::u16string Instruction;
   };

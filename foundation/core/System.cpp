@@ -122,11 +122,11 @@ std::u16string FormatDateTimeW(std::u16string_view format, LCID locale, TDateTim
   std::u16string picture = ExpandNamedDateFormats(format.empty() ? u"ddddd" : format);
   if (locale == LOCALE_USER_DEFAULT) locale = UserLocale;
   if (PRIMARYLANGID(locale) == 0x0C && time.wDay == 1) {
-    // The first is "1er" where it stands as a plain number.
+    // The first is "1er" in front of its month's name.
     picture = ReplaceParts(picture, [&](std::u16string_view part, size_t position) {
-      const bool alone = part == u"d" && (position == 0 || !IsLetter(picture[position - 1])) &&
-                         (position + 1 == picture.size() || !IsLetter(picture[position + 1]));
-      return std::u16string(alone ? FirstOfMonth : part);
+      const std::u16string_view next = std::u16string_view(picture).substr(position + part.size());
+      const bool named = part == u"d" && (next.starts_with(u" MMM") || next.starts_with(u"\u00A0MMM"));
+      return std::u16string(named ? FirstOfMonth : part);
     });
   }
   if (GetLocaleInfoW(locale, LOCALE_SLANGUAGE).empty()) locale = UserLocale;

@@ -203,13 +203,16 @@ std::vector<int> TStyleList::ParseLevelStyles(std::u16string_view text) const {
   for (std::u16string& entry : entries) TrimSpacesW(entry);
   std::vector<int> levels(styles_.size());
   bool found = false;
-  if (entries.size() % 2 != 0) return {};
-  for (size_t i = entries.size(); i >= 2; i -= 2) {  // from the end, so that the first mention of a style wins
-    const int level = StrToIntDefW(entries[i - 1], 0), index = FindStyle(entries[i - 2]);
+  for (size_t i = 0; i < entries.size(); i++) {
+    const int index = FindStyle(entries[i]);
+    const int given = i + 1 < entries.size() ? StrToIntDefW(entries[i + 1], -1) : -1;
+    if (given >= 0) i++;
+    const int level = given >= 0 ? given : 1;
     if (level < 1 || level > 9 || index < 0) continue;
     const int32_t id = (*this)[index]->Id;
     if ((id >= siToc1 && id <= siToc9) || id == siTocTitle) continue;
-    levels[static_cast<size_t>(index)] = level;
+    int& own = levels[static_cast<size_t>(index)];
+    if (own == 0) own = level;  // the first mention of a style wins
     found = true;
   }
   return found ? levels : std::vector<int>();

@@ -8,6 +8,8 @@
 // With --as htm and --as epub they are exported, and only compared with themselves.
 // With --tour each document is shown whole, zoomed, and saved in every format, and nothing is compared: what counts are
 // the reports of the sanitizers. With --part 2/5 only the second of every five documents is taken.
+// With --fields it opens them as for printing, and shows what printing would change in their text: only page numbers
+// may, and dates that are today's.
 #include <poll.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -20,6 +22,8 @@
 #include <map>
 #include <vector>
 
+#include "document/layout/FieldResults.h"
+#include "editing/fields/FieldUpdate.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/interchange/epub/Ebook.h"
@@ -45,6 +49,7 @@ constexpr const char* Told = "\n    told: ";
 std::filesystem::path outputFolder, descriptionFolder;
 std::u16string exportedAs;                 // ".htm" or ".epub"
 const TDocFormatFacts* savedAs = nullptr;  // null: RTF, and no extension is added
+bool showsFieldChanges = false;
 
 // Remembers what a user would have been told, and cancels every question.
 struct TListener : THost {
@@ -146,12 +151,47 @@ std::string Tour(TDoc& doc) {
   return "equal: toured";
 }
 
+std::vector<std::u16string> TextsOf(TDoc& doc) {
+  std::vector<std::u16string> texts;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    texts.push_back(doc.GetText(MakeParFragment(par, 0, doc.GetParLength(par) - 1), stPlain));
+  }
+  return texts;
+}
+
+// "…on 1 May 2020 → …on 2 May 2020": from the last common word on.
+std::string DescribeChange(std::u16string_view before, std::u16string_view after) {
+  const auto common = std::ranges::mismatch(before, after).in1 - before.begin();
+  const size_t word = before.substr(0, static_cast<size_t>(common)).find_last_of(u" \t");
+  const size_t from = word == before.npos || word == 0 ? 0 : before.find_last_of(u" \t", word - 1) + 1;
+  const auto shown = [&](std::u16string_view text) { return WideToUtf8(text.substr(from, 80)); };
+  return "\n    " + shown(before) + " → " + shown(after);
+}
+
+std::string FindFieldChanges(const std::filesystem::path& path) {
+  TDoc doc;
+  doc.StateFlags.set(sfQuietLoad);
+  if (!doc.LoadFile(path.u16string())) return "refused: by the reader";
+  const std::vector<std::u16string> before = TextsOf(doc);
+  UpdateFieldsForPrinting(doc);
+  doc.PaginateAll();
+  UpdatePageFields(doc);
+  const std::vector<std::u16string> after = TextsOf(doc);
+  if (before.size() != after.size()) return "different: in the number of paragraphs";
+  std::string changes;
+  for (size_t i = 0; i < before.size(); i++) {
+    if (before[i] != after[i]) changes += DescribeChange(before[i], after[i]);
+  }
+  return changes.empty() ? "equal: printed" : "different:" + changes;
+}
+
 // In a process that ends without tidying up.
 std::string Try(const std::filesystem::path& path) {
   StartWindowsUnit();
   StartProgram();
   static TListener listener;
   SetHost(&listener);
+  if (showsFieldChanges) return FindFieldChanges(path);
   TDocDispatcher& documents = *new TDocDispatcher;
   TMainForm& form = *new TMainForm;
   form.StartupEnded();
@@ -213,6 +253,7 @@ int main(int argc, char** argv) {
   for (int i = 2; i < argc; i++) {
     const std::string_view option = argv[i];
     all |= option == "-v";
+    showsFieldChanges |= option == "--fields";
     if (option == "-o" && ++i < argc) std::filesystem::create_directories(outputFolder = argv[i]);
     if (option == "-d" && ++i < argc) std::filesystem::create_directories(descriptionFolder = argv[i]);
     if (option == "--tour") tours = true, limitSeconds *= 10;

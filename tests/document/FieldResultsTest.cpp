@@ -53,11 +53,12 @@ TEST(FieldResults, References) {
   doc.Props.Auto.FileSize = 1500;
   doc.Props.Title = u"un titre\rdeuxième ligne";
   doc.PaginateAll();
-  EXPECT_EQ(ComputeFieldResult(doc, *page).Text, u"1");
-  EXPECT_EQ(ComputeFieldResult(doc, *relative).Text, u"en page 1");
-  EXPECT_EQ(ComputeFieldResult(doc, *missing).Text, u"?");
-  EXPECT_EQ(ComputeFieldResult(doc, *size).Text, u"1");
-  EXPECT_EQ(ComputeFieldResult(doc, *title).Text, u"UN TITRE");
+  EXPECT_EQ(ComputeFieldResult(doc, *page)->Text, u"1");
+  EXPECT_EQ(ComputeFieldResult(doc, *relative)->Text, u"en page 1");
+  EXPECT_EQ(ComputeFieldResult(doc, *missing), std::nullopt);
+  EXPECT_EQ(ComputeFieldResult(doc, *missing, {}, fuNewCode)->Text, u"?");
+  EXPECT_EQ(ComputeFieldResult(doc, *size)->Text, u"1");
+  EXPECT_EQ(ComputeFieldResult(doc, *title)->Text, u"UN TITRE");
 }
 
 TEST(Statistics, AreWhatAPersonCounts) {

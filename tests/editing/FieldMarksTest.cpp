@@ -151,11 +151,11 @@ TEST(Fields, ComeWithTheirResultsAndAreBroughtUpToDate) {
   doc.Do.UpdateFields(doc.GetMainTextRange());
   EXPECT_FALSE(doc.StateFlags[sfActionChanged]);
   doc.Do.ReplaceText(MakeCaretFragment(0, 5), u"\t\r");  // no plain result any more
-  doc.Props.Title.clear();
+  doc.Props.Title = u"Neuf";
   doc.SetCaretAt(1, 5);
   doc.Do.UpdateFields(doc.GetMainTextRange());
-  EXPECT_EQ(Shown(doc), "un [Aucun(e)] deux");
-  EXPECT_EQ(doc.Caret, (TDocPos{0, 13}));
+  EXPECT_EQ(Shown(doc), "un [NEUF] deux");
+  EXPECT_EQ(doc.Caret, (TDocPos{0, 9}));
 }
 
 TEST(Fields, ARangeIsProtectedOnceAndABookmarkTakesItsNameFromAnother) {

@@ -26,6 +26,56 @@ TEST(FieldUpdate, ComesBeforePrintingUnlessSwitchedOff) {
   EXPECT_EQ(doc.UndoSteps.size(), 1u);
 }
 
+std::string Field(const std::string& code, const std::string& result, const std::string& words = "") {
+  return "{\\field" + words + "{\\*\\fldinst " + code + "}{\\fldrslt " + result + "}}";
+}
+
+TEST(FieldUpdate, ReplacesOnlyWhatItUnderstands) {
+  const struct {
+    const char *Code, *Old, *New;
+  } cases[] = {
+      {R"(CREATEDATE \\@ "jj/MM/aaaa")", "x", "01/03/2022"},
+      {R"(CREATEDATE \\@ "jjjj j MMMM aaaa")", "x", "mardi 1er mars 2022"},
+      {R"(CREATEDATE \\@ "D.M.YY 'o''clock' \\h h:mm AM/PM")", "x", "1.3.22 o'clock h 3:05 PM"},
+      {R"(CREATEDATE \\@ "h am/pm")", "x", "3 pm"},
+      {R"(CREATEDATE \\@ "TT.MM.JJJJ")", "2. M\\'e4rz", "2. März"},
+      {"CREATEDATE", "01/03/2022 15:05:00", "01/03/2022 15:05:00"},
+      {"CREATEDATE", "28/02/2022 15:05:00", "01/03/2022"},
+      {R"(STYLEREF 1 \\s)", "4", "4"},
+      {"STYLEREF 1", "x", "Chapitre"},
+      {"STYLEREF absent", "x", "x"},
+      {R"(PAGE \\* Ordinal)", "2nd", "2nd"},
+      {R"(PAGE \\* ARABIC \\* MERGEFORMAT)", "7", "1"},
+      {R"(NUMPAGES \\# "000")", "007", "007"},
+      {"PAGEREF absent", "12", "12"},
+      {"NOTEREF absent", "3", "3"},
+      {"TITLE", "Mon titre", "Mon titre"},
+      {R"(PAGEREF ici \\h)", "Chapitre\\tab 9", "Chapitre 1"},  // the whole line of a table of contents
+  };
+  for (const auto& [code, old, expected] : cases) {
+    TThesis doc(R"(\s1{\*\bkmkstart ici}Chapitre{\*\bkmkend ici}\par\pard\plain )" + Field(code, old) + "\\par");
+    doc.Props.Auto.Created = 44621 + 15.0 / 24 + 5.0 / 1440;
+    UpdateFieldsForPrinting(doc);
+    UpdateFieldsOnRequest(doc, doc.GetMainTextRange());
+    EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(1)), expected) << code;
+  }
+}
+
+TEST(FieldUpdate, OnlyTheUserIsToldWhatIsWrong) {
+  TThesis doc(Field("STYLEREF 1", "") + Field("DATE", "1999", "\\fldlock") + "\\par");
+  UpdateFieldsForPrinting(doc);
+  EXPECT_EQ(Text(doc), u"?1999|");
+  UpdateFieldsOnRequest(doc, doc.GetMainTextRange());
+  EXPECT_EQ(Text(doc), u"Aucun paragraphe de style \"Titre 1\" n'a pu être trouvé !1999|");
+}
+
+TEST(FieldUpdate, ADateIsInTheLanguageOfTheTextRoundIt) {
+  TThesis doc("\\lang1033 On {\\lang1024" + Field(R"(CREATEDATE \\@ "MMMM d")", "x") + "}\\par");
+  doc.Props.Auto.Created = 44621;
+  UpdateFieldsForPrinting(doc);
+  EXPECT_EQ(Text(doc), u"On March 1|");
+}
+
 TEST(FieldUpdate, FollowsANewPageNumbering) {
   TThesis doc(Stale);
   doc.Act([&] { doc.Do.SetPageNumbering({pnArabic, 5}); });

@@ -46,6 +46,7 @@ TEST(TableOfContents, FollowsItsOptions) {
   const std::pair<const char16_t*, std::string> cases[] = {
       {u"TOC \\o \"1-3\" \\p \" \"", "Le roman 2|1. Suite 3|"},  // without \u
       {u"TOC \\t \"Titre 1,2\" \\n", "Le roman|1. Suite|"},
+      {u"TOC \\o \"1-1\" \\t \"Normal\" \\n", "Préface|Le roman|1. Suite|Fin.|Annexe|.|"},
       {u"TOC \\b \"absent\"", "Le signet \"absent\" n'existe pas.|"},
       {u"TOC \\t \"Titre 2,1\"",
        "Aucun paragraphe de titre ne se trouve dans ce document. Veuillez créer des titres en appliquant des styles de "

@@ -155,7 +155,7 @@ TEST(Styles, BuiltinOnesAreKnownByEitherName) {
   EXPECT_EQ(sheet[22]->ParFormat[ppLeftIndent], 480);
   EXPECT_EQ(sheet.ParseLevelStyles(u"Titre 1, 1, Heading 2, 2, TM 1, 1")[2], 2);
   EXPECT_TRUE(sheet.ParseLevelStyles(u"TM 1, 1").empty());
-  EXPECT_TRUE(sheet.ParseLevelStyles(u"Titre 1").empty());
+  EXPECT_EQ(sheet.ParseLevelStyles(u"Heading 2")[2], 1);
 }
 
 TEST(Styles, DeletingClosesTheGap) {

@@ -31,7 +31,9 @@ TEST(Dates, French) {
       {u"dd/MM/yyyy", u"01/05/2024"},
       {u"'le 'd MMM yy", u"le 1er mai 24"},
       {u"HH'h'mm", u"14h05"},
-      {u"ddd d", u"mer. 1er"},
+      {u"ddd d", u"mer. 1"},
+      {u"d/M/yyyy", u"1/5/2024"},
+      {u"d-MMMM-yy", u"1-mai-24"},
   };
   for (const auto& c : cases) EXPECT_EQ(FormatDateTimeW(c.Format, French, Date(2024, 5, 1, 14, 5)), c.Text);
   EXPECT_EQ(FormatDateTimeW(u"d MMMM yyyy", French, Date(2024, 5, 2)), u"2 mai 2024");

@@ -160,7 +160,7 @@ class TDescriber {
           Add("/" + std::to_string(field->Kind) + ">");
         } else {
           Add("<" + std::to_string(field->Kind) + " " + WideToUtf8(field->Code) + " ");
-          if (field->Kind == fkNoteRef) Add("flags", field->Flags);
+          if (field->Kind == fkNoteRef || field->Kind == fkField) Add("flags", field->Flags);
           if (const TDropCap& cap = field->DropCap; field->Kind == fkDropCap) {
             AddAll({cap.Position, cap.Lines, cap.Distance, cap.VerticalOffset});
           }

@@ -340,7 +340,12 @@ void TWordReader::AddSymbol(const TCharProps& chars) {
 void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
   const char16_t c = text_[cp];
   if (c == wcFieldSeparator && !passage.Fields.empty() && passage.SurplusFields == 0) builder_.EndInstruction();
-  if (c == wcFieldEnd) EndField(passage);
+  if (c == wcFieldEnd) {
+    const TPlc table(file_.Block(StoryPlaces[passage.Story].Fields), 2);
+    const bool locked = table.ItemAt(cp - file_.Stories[passage.Story].From).Byte(1) & FieldIsLocked;
+    if (locked && passage.SurplusFields == 0 && !passage.Fields.empty()) builder_.LockField();
+    EndField(passage);
+  }
   if (c == wcAnchor) AddAnchored(passage, cp);
   if (passage.Chars.Deleted) return;
   const bool inTable = passage.Par.Format[ppInTable] == 1;

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/UpdatableFields.h"
 #include "formats/Writing.h"
 #include "formats/interchange/doc/Doc.h"
 #include "formats/interchange/doc/DrawingWriter.h"
@@ -397,7 +398,9 @@ void TWordWriter::BeginField(const TField& field) {
 void TWordWriter::EndField(const TField& field) {
   if (field.Kind == fkNoteRef || field.Kind == fkNoteMark) reference_ = TFormatWriter::NoReference;
   if (const auto bookmark = openBookmarks_.extract(&field)) EndBookmark(bookmark.mapped());
-  for (; std::ranges::count(openFields_, &field) > 0; openFields_.pop_back()) WriteFieldChar(wcFieldEnd, 0x80);
+  for (; std::ranges::count(openFields_, &field) > 0; openFields_.pop_back()) {
+    WriteFieldChar(wcFieldEnd, FieldHasResult | (openFields_.back()->Flags & ffLocked ? FieldIsLocked : 0));
+  }
 }
 
 void TWordWriter::CloseFields() {

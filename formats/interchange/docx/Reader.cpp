@@ -262,6 +262,7 @@ bool TReader::RunItem(const TXML* node) {
   } else if (name == "w:fldChar") {
     const std::u16string_view type = node->Attr("w:fldCharType");
     if (type == u"begin") builder_.BeginInstruction();
+    if (type == u"begin" && IsTrue(node->Attr("w:fldLock"))) builder_.LockField();
     if (type == u"separate") builder_.EndInstruction();
     if (type == u"end") builder_.EndField();
     if (Exists(node->FindChild("w:ffData"))) builder_.Lose();  // the control of a form
@@ -305,6 +306,7 @@ void TReader::Symbol(const TXML* node) {
 
 void TReader::Field(const TXML* node, std::u16string_view code) {
   builder_.BeginInstruction();
+  if (IsTrue(node->Attr("w:fldLock"))) builder_.LockField();
   builder_.Text(code);
   builder_.EndInstruction();
   Children(node);

@@ -1,4 +1,5 @@
 // The text: paragraphs with their runs, fields, bookmarks and notes.
+#include "document/model/UpdatableFields.h"
 #include "formats/interchange/docx/Writer.h"
 #include "foundation/core/Host.h"
 
@@ -184,7 +185,8 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
   EndRun();
   switch (field.Kind) {
     case fkField: {
-      WriteFieldChar("begin", first);
+      TXML* begin = WriteFieldChar("begin", first)->FindChild("w:fldChar");
+      if (field.Flags & ffLocked) begin->AddAttr("w:fldLock", "true");
       Run(story.Format)->AddChild("w:instrText")->SetText(u" " + field.Code + u" ");
       if (!field.IsField(ftXE)) WriteFieldChar("separate", first);
       EndRun();

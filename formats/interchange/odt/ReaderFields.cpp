@@ -39,7 +39,15 @@ constexpr TFieldElement FieldElements[] = {
     {"text:chapter", u"STYLEREF"},
     {"text:table-of-content", u"TOC \\h \\o \"1-9\""},
 };
-constexpr std::u16string_view NumberFormats[] = {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN"};
+
+// The word behind a switch "\*".
+std::u16string_view NumberWord(std::u16string_view letter) {
+  constexpr std::u16string_view usual[] = {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN"};
+  constexpr std::pair<std::u16string_view, std::u16string_view> words[] = {
+      {u"1st", u"Ordinal"}, {u"One", u"CardText"}, {u"First", u"OrdText"}};
+  const auto* word = std::ranges::find(words, letter, &std::pair<std::u16string_view, std::u16string_view>::first);
+  return word != std::end(words) ? word->second : usual[ToPageNumberFormat(letter)];
+}
 
 std::u16string StyleRef(std::u16string_view style) { return u"STYLEREF \"" + EscapeFieldArg(style) + u"\""; }
 
@@ -54,7 +62,7 @@ bool TReader::Field(const TXML* node) {
     const std::u16string picture = sheets_.DatePicture(node->Attr("style:data-style-name"));
     if (!picture.empty()) code += u" " + DateSwitch(picture);
   } else if (field->Switch == NumberFormat && node->HasAttr("style:num-format")) {
-    code.append(u" \\* ").append(NumberFormats[ToPageNumberFormat(node->Attr("style:num-format"))]);
+    code.append(u" \\* ").append(NumberWord(node->Attr("style:num-format")));
   } else if (node->Name == "text:file-name" && node->Attr("text:display") == u"full") {
     code += u" \\p";
   } else if (node->Name == "text:chapter") {

@@ -72,6 +72,9 @@ bool TRtfReader::TextWord(TRtfWord word) {
     case rw_chtime:
       InsertField(u"TIME", FormatDateTimeW(u"ttttt", static_cast<LCID>(state_.Char[cpLanguage]), Now()));
       return true;
+    case rw_fldlock:
+      if (Top().Word == rw_field) builder_.LockField();
+      return true;
     case rw_uc:
       Touch();
       state_.UnicodeSkip = Number(0, 255);

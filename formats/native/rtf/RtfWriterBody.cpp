@@ -2,6 +2,7 @@
 // for a few words stands in a group of its own.
 #include <algorithm>
 
+#include "document/model/UpdatableFields.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Tabs.h"
@@ -239,6 +240,7 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
       TakeCharFormat(first);  // which other programs give to a new result
       openFields_.push_back({&field, now_});
       out_.Group(rw_field);
+      if (field.Flags & ffLocked) out_.Word(rw_fldlock);
       out_.Destination(rw_fldinst);
       out_.Open();
       if (IsDateField(field)) out_.Word(rw_lang, first[cpLanguage]);

@@ -53,7 +53,7 @@ std::string RichDocument() {
       R"(\pard\s2\qj\sbauto1\sa120\sl360\slmult1\tqr\tldot\tx3000\brdrt\brdrdb\brdrw7\brdrcf2\brsp60 )"
       R"({\b\uldb\ulc2\cf2\highlight1 a}{\scaps\up6\expndtw-10\charscalex90\chcbpat2\lang1033 b}{\highlight3 c}\~\_\-\tab\line\page)"
       R"({\cs9\super\chftn}{\footnote{\cs9\super\chftn} une\par note\par}{\cs9 (*){\footnote\ftnalt{\cs9 (*)}\plain  fin}})"
-      R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt x{\field{\*\fldinst PAGEREF Un}{\fldrslt 1}}}}{\xe{mot}}{\field{\*\fldinst =1+1}{\fldrslt 2}})"
+      R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt x{\field{\*\fldinst PAGEREF Un}{\fldrslt 1}}}}{\xe{mot}}{\field\fldlock{\*\fldinst =1+1}{\fldrslt 2}})"
       R"({\field{\*\fldinst SYMBOL 183 \\f "Symbol"}}{\*\bkmkstart Vide}{\*\bkmkend Vide})" +
       Picture(u"colour.jpg") +
       Floating(R"(\shpwr2\shpwrk1\shpz2{\sp{\sn posrelh}{\sv 1}}{\sp{\sn posh}{\sv 2}})", u"colour.jpg") +

@@ -220,9 +220,14 @@ void EditToc(const TCommandCall& call) {
   GeneralOptions.TocTempl = form.TemplateFile;
 }
 
+TDisabledReason CanInsertToc(const TCommandCall& call) {
+  const TDisabledReason reason = CanInsertGenerated(call);
+  return reason == Enabled && GetSelectedToc(call.Doc()) ? HasTocOfHeadings(call) : reason;
+}
+
 }  // namespace
 
 void AddTocDialogCommands() {
-  static const TCommand commands[] = {{{cmInsertToc}, CanInsertGenerated, EditToc}, {{cmEditToc}, HasToc, EditToc}};
+  static const TCommand commands[] = {{{cmInsertToc}, CanInsertToc, EditToc}, {{cmEditToc}, HasTocOfHeadings, EditToc}};
   AddCommands(commands);
 }

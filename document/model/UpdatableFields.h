@@ -1,0 +1,13 @@
+// Which fields can be brought up to date, and which keep what they show.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+constexpr uint8_t ffLocked = 4;  // one more TFieldFlag: the field keeps its result
+
+// Whether a field of a type (TFieldType) can do all that its code asks for. The picture of a date is judged later.
+bool UnderstandsFieldCode(int type, std::u16string_view code);
+
+// Whether a table of contents lists headings: not figures, nor entries marked one by one.
+bool IsTocOfHeadings(std::u16string_view code);
