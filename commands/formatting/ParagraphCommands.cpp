@@ -160,6 +160,7 @@ void AddStyle(TDoc& doc, std::u16string_view name, bool apply) {
   style.CharFormat = doc.CaretCharFormat;
   style.CharFormat[cpLanguage] = Unset;
   style.ParFormat = doc.CaretParFormat;
+  style.ParFormat.Set(ppList, std::max(0, doc.CaretParFormat[ppList]));
   style.ParFormat.Set(ppInTable, Unset);
   style.ParFormat.Set(ppCollapsed, Unset);
   style.ParFormat.Set(ppStyle, index);

@@ -12,7 +12,7 @@ bool ImportBuiltinStyle(TDocEditing& doc, TStyleList sheet, int id, int32_t tabs
   const int index = sheet.IndexOfId(id);
   if (index < 0) return false;
   for (int i = 0; i < sheet.Count(); i++) {
-    sheet[i]->ParFormat.Set(ppList, Unset);
+    sheet[i]->ParFormat.Set(ppList, 0);
     sheet[i]->ParFormat.Set(ppListLevel, Unset);
   }
   if (tabs != Unset) sheet[index]->ParFormat.Set(ppTabs, tabs);

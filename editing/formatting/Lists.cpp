@@ -353,7 +353,7 @@ void TDocEditing::RemoveAutoList(const TAutoList& list) {
   TStyleChange change(Styles);
   for (int i = 0; i < Styles.Count(); i++) {
     if (Styles[i]->ParFormat[ppList] != static_cast<int32_t>(list.Handle())) continue;
-    change.Styles[i]->ParFormat.Set(ppList, Unset);
+    change.Styles[i]->ParFormat.Set(ppList, 0);
     change.Styles[i]->ParFormat.Set(ppListLevel, Unset);
     change.Changed(i);
   }

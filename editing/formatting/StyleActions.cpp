@@ -180,11 +180,24 @@ void TDocEditing::ModifyStyles(TStyleChange change) {
     Commit(std::make_unique<TFormatStyleListOperation>(*this, change.Styles));
     std::vector<std::optional<TStyleLook>> looks;
     for (int i = 0; i < old.Count() && Styles.Count() > 0; i++) looks.push_back(FindNewLook(*this, old, i, change));
+    const auto hasOwnList = [&](int par) {
+      const TParFormat& format = Pars[par]->Format;
+      const int style = format[ppStyle];
+      return format[ppList] != 0 && style >= 0 && style < old.Count() &&
+             format[ppList] != old[style]->ParFormat[ppList];
+    };
     for (int first = 0, last; first < Pars.Count(); first = last + 1) {
       const int style = Pars[first]->Format[ppStyle];
-      for (last = first; last + 1 < Pars.Count() && Pars[last + 1]->Format[ppStyle] == style;) last++;
+      const bool ownList = hasOwnList(first);
+      const auto alike = [&](int par) { return Pars[par]->Format[ppStyle] == style && hasOwnList(par) == ownList; };
+      for (last = first; last + 1 < Pars.Count() && alike(last + 1);) last++;
       if (style < 0 || style >= std::ssize(looks) || !looks[static_cast<size_t>(style)]) continue;
-      ApplyLook(*this, {{first, 0}, GetParEndPos(last)}, *looks[static_cast<size_t>(style)]);
+      TStyleLook look = *looks[static_cast<size_t>(style)];
+      // A list that was given to paragraphs of a style without one stays, and with it their indents.
+      if (ownList && look.Pars[ppList] <= 0) {
+        for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) look.Pars.Set(prop, Unset);
+      }
+      ApplyLook(*this, {{first, 0}, GetParEndPos(last)}, look);
     }
   }
   if (change.ApplyStyle >= 0) ApplyStyle(Selection, change.ApplyStyle, true);
@@ -235,7 +248,7 @@ void TDocEditing::UpdateStyleFromCaret(int index) {
   const int level = style.IsHeading() ? style.Id - siHeading1 : CaretParFormat[ppOutlineLevel];
   style.ParFormat.Set(ppOutlineLevel, level == BodyText ? Unset : level);
   style.ParFormat.Set(ppStyle, index);
-  style.ParFormat.Set(ppList, CaretParFormat[ppList] == 0 ? Unset : CaretParFormat[ppList]);  // it is not inherited
+  style.ParFormat.Set(ppList, std::max(0, CaretParFormat[ppList]));  // it is not inherited
   AdoptListIndents(style.ParFormat, index);
   style.CharFormat[cpLanguage] = Unset;
   style.ParFormat.Set(ppInTable, Unset);

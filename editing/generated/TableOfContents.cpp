@@ -183,7 +183,7 @@ std::u16string ExplainNoHeadings(TDocEditing& doc, const TTOC_Options& options, 
 
 void ImportTocStyles(TStyleChange& change, TStyleList sheet, const std::vector<int>& ids, bool replace) {
   for (int i = 0; i < sheet.Count(); i++) {  // the lists of another document can't come along
-    sheet[i]->ParFormat.Set(ppList, Unset);
+    sheet[i]->ParFormat.Set(ppList, 0);
     sheet[i]->ParFormat.Set(ppListLevel, Unset);
   }
   TImportStylesInfo info(sheet);

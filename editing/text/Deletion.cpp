@@ -15,7 +15,11 @@ bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
     if (pos.Offset == 0 || pos.Offset >= par.Length() - 1) return true;
     return IsWordSeparator(par.GetChar(pos.Offset - 1)) || IsWordSeparator(par.GetChar(pos.Offset));
   };
-  return bounded(range.Start) && bounded(range.End) && CollectFields(range).IsEmpty();
+  if (!bounded(range.Start) || !bounded(range.End)) return false;
+  // Bookmarks don't show, and what reaches beyond both ends is no part of the range.
+  return std::ranges::all_of(CollectFields(range), [&](const TField* field) {
+    return field->Kind == fkBookmark || (field->Start < range.Start && field->End > range.End);
+  });
 }
 
 int TDocEditing::GetAreaEnd(int par) {

@@ -136,27 +136,26 @@ bool MenuLoop::Open(HMENU menu, QPoint at, const QRect& exclude, bool vertical, 
   MONITORINFO monitor;
   GetMonitorInfo(MonitorFromPoint(ToPoint(at), MONITOR_DEFAULTTONEAREST), &monitor);
   QRect screen = ToQRect(monitor.rcWork);
-  QRect place(at, QSize(whole.width(), std::min(whole.height(), screen.height())));
+  int right = screen.x() + screen.width(), bottom = screen.y() + screen.height();
+  // What it drops from stays free: a menu for which there is room neither below nor above scrolls.
+  bool drops = vertical && !exclude.isEmpty();
+  int under = exclude.y() + exclude.height();
+  int room = drops ? std::max(bottom - under, exclude.y() - screen.y()) : screen.height();
+  QRect place(at, QSize(whole.width(), std::min(whole.height(), room)));
   if (flags & TPM_RIGHTALIGN) place.moveLeft(at.x() - whole.width());
   if (flags & TPM_CENTERALIGN) place.moveLeft(at.x() - whole.width() / 2);
   if (flags & TPM_BOTTOMALIGN) place.moveTop(at.y() - place.height());
   if (flags & TPM_VCENTERALIGN) place.moveTop(at.y() - place.height() / 2);
-  int right = screen.x() + screen.width(), bottom = screen.y() + screen.height();
-  if (vertical && !exclude.isEmpty() && place.y() + place.height() > bottom &&
-      exclude.y() - place.height() >= screen.y())
-    place.moveTop(exclude.y() - place.height());
   if (!vertical && !exclude.isEmpty() && place.x() + place.width() > right)
     place.moveLeft(std::max(screen.x(), exclude.x() - place.width()));
   place.moveLeft(std::max(screen.x(), std::min(place.x(), right - place.width())));
+  bool fits = place.y() >= screen.y() && place.y() + place.height() <= bottom;
+  if (drops && (!fits || place.intersects(exclude)))
+    place.moveTop(under + place.height() <= bottom ? under : exclude.y() - place.height());
   place.moveTop(std::max(screen.y(), std::min(place.y(), bottom - place.height())));
-  if (!exclude.isEmpty() && place.intersects(exclude)) {
-    if (vertical)
-      place.moveTop(exclude.y() + exclude.height() + place.height() <= bottom
-                        ? exclude.y() + exclude.height()
-                        : std::max(screen.y(), exclude.y() - place.height()));
-    else if (exclude.x() + exclude.width() + place.width() <= right)
-      place.moveLeft(exclude.x() + exclude.width());
-  }
+  if (!vertical && !exclude.isEmpty() && place.intersects(exclude) &&
+      exclude.x() + exclude.width() + place.width() <= right)
+    place.moveLeft(exclude.x() + exclude.width());
 
   static bool registered = (RegisterClassFor(popupClass, PopupProcedure, CS_SAVEBITS | CS_DROPSHADOW, IDC_ARROW), true);
   (void)registered;

@@ -108,6 +108,19 @@ TEST_F(DialogsTest, Borders) {
   ASSERT_TRUE(EditBorders(doc_, format));
   EXPECT_TRUE(GetBorderSet(format[ppBorders])[sideBottom].IsVisible());
   EXPECT_FALSE(GetBorderSet(format[ppBorders])[sideTop].IsVisible());
+
+  // Each side gets its own width; another distance is for all, and leaves these as they are.
+  Steps({Key('G', Alt), Key('L', Alt), Key(VK_END), Key(VK_TAB), Key('H', Alt), Key('L', Alt), Key(VK_HOME),
+         Key(VK_TAB), Key(VK_RETURN)});
+  ASSERT_TRUE(EditBorders(doc_, format));
+  Steps({Key('T', Alt), Type(u"9"), Key(VK_RETURN)});
+  ASSERT_TRUE(EditBorders(doc_, format));
+  const TBorderSet& sides = GetBorderSet(format[ppBorders]);
+  EXPECT_EQ(sides[sideLeft].Width, 120);
+  EXPECT_EQ(sides[sideTop].Width, 5);
+  EXPECT_EQ(sides[sideBottom].Width, 10);
+  EXPECT_EQ(sides[sideBottom].Space, 180);
+  EXPECT_EQ(sides[sideLeft].Space, 180);
 }
 
 TEST_F(DialogsTest, Tabs) {
@@ -121,6 +134,9 @@ TEST_F(DialogsTest, Tabs) {
   ASSERT_TRUE(EditTabs(doc_, interval, table));
   ASSERT_EQ(TabManager->GetTable(table).Count(), 1);
   EXPECT_EQ(TabManager->GetTable(table)[0].Position, UnitToTwips(500, GetMeasureUnit()));
+  Steps({Key('A', Alt), Key(VK_DOWN), Key(VK_TAB), Key(VK_RETURN)});
+  ASSERT_TRUE(EditTabs(doc_, interval, table));
+  EXPECT_EQ(TabManager->GetTable(table)[0].Kind, tkCenter);
 }
 
 TEST_F(DialogsTest, PageSetup) {
@@ -232,12 +248,21 @@ TEST_F(DialogsTest, TableProperties) {
   ASSERT_TRUE(EditTableProps(props, false));
   SetTableProps(doc_, props);
   EXPECT_EQ(doc_.UndoIndex, 0) << "what was left alone changes nothing";
+  Steps({Key('H', Alt), Key(VK_NEXT, KeyModifiers::Ctrl), Key(VK_PRIOR, KeyModifiers::Ctrl), Key(VK_RETURN)});
+  ASSERT_TRUE(EditTableProps(props, false));
+  SetTableProps(doc_, props);
+  EXPECT_EQ(doc_.UndoIndex, 0) << "keys with Ctrl go through the pages, not through the numbers";
 
   Steps({nextPage, Key('R', Alt), nextPage, nextPage, Key('I', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(EditTableProps(props, false));
   EXPECT_EQ(props.HeaderRow, 1);
   EXPECT_FALSE(props.TableLook.Lines[blBetweenRows].IsVisible());
   EXPECT_TRUE(props.TableLook.Lines[blBetweenColumns].IsVisible());
+
+  Steps({Key('I', Alt), Key('L', Alt), Key(VK_END), Key(VK_TAB), Key(VK_RETURN)});  // the line first, then its width
+  ASSERT_TRUE(EditTableProps(props, false));
+  EXPECT_EQ(props.TableLook.Lines[blBetweenRows].Width, 120);
+  EXPECT_LT(props.TableLook.Lines[blBetweenColumns].Width, 120);
 }
 
 TEST_F(DialogsTest, PictureFormat) {
@@ -279,6 +304,10 @@ TEST_F(DialogsTest, SmallQuestions) {
   EXPECT_TRUE(AskNewTable(table));
   EXPECT_EQ(table.Separator, u',');
   EXPECT_EQ(table.Columns, 7);
+  Steps(std::vector(12, Key(VK_TAB)));
+  Steps({Key(VK_RETURN)});
+  EXPECT_TRUE(AskNewTable(table));
+  EXPECT_EQ(table.Separator, u',') << "the Tab key chooses nothing";
 
   bool left = true;
   Steps({Key(VK_DOWN), Key(VK_RETURN)});
@@ -320,6 +349,7 @@ TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
     return words;
   };
   EXPECT_EQ(print({Key('A', Alt), Type(u"3; 1-2, 2;")}), "trois un deux deux ");
+  EXPECT_EQ(print(std::vector(5, Key(VK_TAB))), "un deux trois ");
   EXPECT_EQ(print({Key('S', Alt)}), "rois ");
   ChoosePdfFile = ask;
 }

@@ -207,6 +207,15 @@ TEST(Spacing, FollowsTheLanguage) {
   GetSeamPunctuation(English).TwoSpacesAfterSentence = false;
 }
 
+TEST(Spacing, AWordLeavesOneSpaceInABookmarkToo) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  const TField* mark = builder.Begin(fkBookmark, 0, u"ici");
+  builder.Text(u"un X deux").End(mark).Par();
+  doc.Do.DeleteText(MakeCharFragment(0, 3), dfSpacesByWord);
+  EXPECT_EQ(Text(doc), u"un deux|");
+}
+
 TEST(Paragraphs, AreSortedInFrontOfTheEndsOfSectionsAndCells) {
   TTestDoc doc;
   TDocBuilder builder(doc);

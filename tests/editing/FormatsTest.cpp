@@ -116,6 +116,29 @@ TEST(Styles, TakeOverOnlyWhatDiffersAndCopyAListThatOthersUse) {
   EXPECT_NE(doc.Pars[2]->GetList(), doc.Pars[0]->GetList());
 }
 
+TEST(Styles, AnUpdatedStyleLeavesListsAloneAndStillRemovesThem) {
+  TTestDoc doc;
+  const int normal = AddStyle(doc, u"Normal");
+  const auto list = static_cast<int32_t>(doc.NewAutoList()->Handle());
+  TDocBuilder builder(doc);
+  builder.Format({{cpSize, 30}}).Par(u"a", {{ppStyle, normal}, {ppLeftIndent, 100}});
+  builder.Par(u"b", {{ppStyle, normal}, {ppList, list}, {ppFirstIndent, -300}, {ppLeftIndent, 900}});
+  doc.SetCaretAt(0, 1);
+  doc.Do.UpdateStyle();
+  EXPECT_EQ(At(doc, 1, 0, cpSize), 30);
+  EXPECT_TRUE(doc.Pars[1]->GetList());
+  EXPECT_EQ(doc.Pars[1]->Format[ppFirstIndent], -300);
+  EXPECT_EQ(doc.Pars[1]->Format[ppLeftIndent], 900);
+
+  doc.EnsureBuiltinStyle(siHeading1 + 3);
+  for (const int style : {normal, doc.Styles.IndexOfId(siHeading1 + 3)}) {
+    doc.SetCaretAt(1, 0);
+    doc.Do.ApplyStyle(style);
+    EXPECT_FALSE(doc.Pars[1]->GetList());
+    doc.Undo();
+  }
+}
+
 TEST(Styles, OutlineLevelsComeThroughStylesWhereOneFits) {
   TTestDoc doc;
   for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);

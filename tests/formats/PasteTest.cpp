@@ -190,6 +190,30 @@ TEST(Paste, NotesStylesAndHeadersComeAlong) {
   EXPECT_EQ(target.GetText(target.GetFieldRange(*header)).substr(0, 4), u"haut");
 }
 
+TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes("{\\rtf1\\paperw9000{\\header haut\\par}un\\par deux\\par}"));
+  for (const int first : {0, 1}) {  // all, or the end alone
+    source.Select(first, 0, 1, source.GetParLength(1));
+    TDoc target;
+    Build(target, "¶");
+    Outcome(target, [&] { target.Paste(source.CopySelection()); });
+    EXPECT_EQ(target.Sections[0]->PageSetup.Width == 9000, first == 0);
+    EXPECT_EQ(target.Sections[0]->HeaderFooters[hsHeader] != nullptr, first == 0);
+  }
+}
+
+TEST(Paste, OfANoteInANoteNothingStays) {
+  TDoc source, target;
+  TDocBuilder(source).Text(u"mot").Note(u"une note").Text(u" fin").Par();
+  TDocBuilder(target).Text(u"a").Note(u"dans").Par();
+  source.Selection = MakeFragment(0, 0, 0, source.GetParLength(0) - 1);
+  const int note = target.GetStoryStart(stFootnotes);
+  target.SetCaretAt(note, target.GetParLength(note) - 1);
+  target.Paste(source.CopySelection());
+  EXPECT_EQ(target.Pars[note]->GetText().substr(1), std::u16string(u" dans mot fin") + char16_t{scParEnd});
+}
+
 TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
   TDoc source, target;
   TDocBuilder(source).Text(u"mot").Note(u"une note").Par();
@@ -252,6 +276,7 @@ TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
   };
   const TCase cases[] = {
       {"un deux trois¶", MakeParFragment(0, 0, 2), TDocPos{0, 13}, "deux trois un¶"},
+      {"un deux trois¶", MakeParFragment(0, 8, 13), TDocPos{0, 0}, "trois un deux¶"},
       {"un¶deux¶trois¶", MakeParFragment(1, 0, 5), TDocPos{0, 0}, "deux¶un¶trois¶"},
       {"un deux¶", MakeParFragment(0, 0, 4), TDocPos{0, 2}, "un deux¶"},
       {"un deux¶", MakeParFragment(0, 3, 7), {}, "un deux deux¶"},

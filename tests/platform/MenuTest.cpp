@@ -191,6 +191,25 @@ TEST_F(Menus, AnOwnerDrawnPopupLeavesItsExcludedPartFree) {
   DestroyMenu(popup);
 }
 
+TEST_F(Menus, ATallMenuScrollsBelowWhatItDropsFrom) {
+  HMENU popup = CreatePopupMenu();
+  for (UINT id = 1; id <= 100; ++id) Add(popup, u"Entrée", id);
+  const TPMPARAMS opener{{100, 50, 200, 70}};
+  RECT place{};
+  user.Later([&] {
+    EnumThreadWindows([&](HWND window) {
+      if (GetClassNameW(window) == u"MenuPopup") GetWindowRect(window, &place);
+      return true;
+    });
+    user.Key(VK_UP);  // the last
+    user.Key(VK_RETURN);
+  });
+  EXPECT_EQ(TrackPopupMenuEx(popup, TPM_RETURNCMD | TPM_VERTICAL, 100, 70, frame, &opener), 100);
+  EXPECT_EQ(place.top, opener.rcExclude.bottom);
+  EXPECT_LE(place.bottom, GetSystemMetrics(SM_CYSCREEN));
+  DestroyMenu(popup);
+}
+
 TEST_F(Menus, DocumentWindowsShareTheFrame) {
   client = CreateWindowExW(0, u"MDICLIENT", nullptr, WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, frame, nullptr, nullptr);
   RECT area;

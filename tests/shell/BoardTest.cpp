@@ -7,6 +7,7 @@
 #include "ui/board/pages/RevealText.h"
 #include "ui/board/pages/SectionDescription.h"
 #include "ui/dialogs/finding/FindForm.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
 
@@ -33,6 +34,29 @@ TEST_F(BoardTest, TwoBoardsShareThePanes) {
   EXPECT_EQ(PanesOfBoard(0), right);
   EXPECT_TRUE(IsBoardOnTheRight(0));
   EXPECT_FALSE(GetControlBoard(1));
+}
+
+TEST_F(BoardTest, TheFocusComesBackFromDialogsAndOtherPrograms) {
+  TDoc& doc = Open(Bookmark("a") + Bookmark("b"), pnBookmarks);
+  TBoardList& list = ListOf(pnBookmarks);
+  User.Click(list.GetHandle(), Middle(list.GetItemRect(0)));
+  RunMessages();
+  ASSERT_TRUE(list.Focused());
+  User.Later([this] { User.Key(VK_RETURN); });
+  ShowInfo("Une question");
+  EXPECT_TRUE(list.Focused());
+  User.Activate(nullptr);
+  RunMessages();
+  User.Activate(Form.GetHandle());
+  RunMessages();
+  EXPECT_TRUE(list.Focused());
+
+  User.Click(dynamic_cast<TForm*>(doc.Window)->GetHandle(), {100, 100});
+  RunMessages();
+  EXPECT_FALSE(list.Focused());
+  User.Later([this] { User.Key(VK_RETURN); });
+  ShowInfo("Une autre");
+  EXPECT_FALSE(list.Focused());
 }
 
 // --- Bookmarks

@@ -35,6 +35,10 @@ TEST_F(ColumnsTest, PresetsAndWidths) {
   RunDialog();
   EXPECT_EQ(doc.Sections[0]->Format.Columns[0].Width, 2784);
   EXPECT_EQ(doc.Sections[0]->Format.Columns[1].Width, 5568);
+  Set('L', u"5");  // the last column takes the rest
+  RunDialog();
+  EXPECT_NEAR(doc.Sections[0]->Format.Columns[0].Width, 2835, 1);
+  EXPECT_EQ(doc.Sections[0]->Format.Columns[0].Width + doc.Sections[0]->Format.Columns[1].Width, 9072 - 720);
   Set('R');
   Set('L', u"5");
   RunDialog();

@@ -1,54 +1,24 @@
 // Opens every dialog that a command leads to, each of its pages, and the dialogs behind its buttons. What they must
 // look like is in tests/helpers/InspectDialogs.cpp.
-#include <set>
-
-#include "commands/CommandTable.h"
 #include "foundation/text/CommandTexts.h"
-#include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
-#include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "tests/shell/MenuDialogs.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/dialogs/files/ExportDialogs.h"
 #include "ui/framework/controls/Buttons.h"
 #include "ui/framework/controls/Tabs.h"
-#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 
-constexpr const char* Letter =
-    R"({\rtf1 Le vent {\b se l\'e8ve} ce soirr , dit-il.\par Demain{\super\chftn}{\footnote\chftn  Une note.}, non.\par)"
-    R"(\trowd\cellx2000\cellx5000\pard\intbl un\cell deux\cell\row\pard\par})";
-constexpr int FirstCell = 2, LastPar = 5;
-
-class EveryDialogTest : public ShellTest {
+class EveryDialogTest : public MenuDialogs {
  protected:
-  EveryDialogTest() {
-    App->OnException = [](TComponent*, const std::exception& error) { ADD_FAILURE() << error.what(); };
-  }
-
-  // The commands whose entry in a menu promises a dialog.
-  static void CollectCommands(const TMenuItem& holder, std::set<int>& ids) {
-    for (const TMenuItem* item : holder.GetItems()) {
-      CollectCommands(*item, ids);
-      if (item->GetCaption().find("...") != std::string::npos) ids.insert(int(item->Tag));
-    }
-  }
-
   void OpenDialogsOf(std::initializer_list<const char*> menus, std::initializer_list<int> more,
                      void (*goThere)(TDoc& doc)) {
-    std::set<int> ids(more);
-    for (const char* name : menus) {
-      TPopupMenu menu;
-      LoadMenuResource(menu, name);
-      CollectCommands(*menu.GetItems(), ids);
-    }
-    ASSERT_TRUE(Documents.OpenFile(WriteFile("lettre.rtf", Letter)));
-    ActiveDocument()->SetCaretAt(LastPar, 0);
-    ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
-    TDoc& doc = *ActiveDocument();
+    std::set<int> ids = CommandsOf(menus);
+    ids.insert(more);
+    TDoc& doc = OpenLetter();
     for (const int id : ids) {
       SCOPED_TRACE(std::to_string(id) + " " + GetCommandHint(id));
       doc.ClearSelection();
@@ -69,17 +39,9 @@ class EveryDialogTest : public ShellTest {
   }
 
  private:
-  // These start another program.
-  static bool Leaves(int id) { return id == cmShowBackups || (id >= cmEmail && id <= cmZipAndEmailAll); }
-
-  static bool Leaves(const std::string& button) {
+  static bool LeavesProgram(const std::string& button) {
     return std::ranges::any_of(std::array{"Aperçu...", "Visionner", "Voir les sauvegardes"},
                                [&](const char* start) { return RemoveCharA(button, '&').starts_with(start); });
-  }
-
-  TForm* FrontDialog() {
-    auto* form = dynamic_cast<TForm*>(FindControl(GetActiveWindow()));
-    return form == &Form || (form && !form->GetVisible()) ? nullptr : form;
   }
 
   void Step() {
@@ -102,7 +64,8 @@ class EveryDialogTest : public ShellTest {
       // Some buttons wait for the check box before them.
       if (auto* box = dynamic_cast<TCheckBox*>(control); box && box->CanTakeFocus() && isNew(box))
         box->SetChecked(true);
-      if (!dynamic_cast<TButton*>(control) || !control->CanTakeFocus() || Leaves(control->GetCaption())) continue;
+      if (!dynamic_cast<TButton*>(control) || !control->CanTakeFocus() || LeavesProgram(control->GetCaption()))
+        continue;
       const bool next = control->GetCaption().ends_with('>');  // of a wizard
       if (next || (control->GetCaption().ends_with("...") && isNew(control))) {
         User.Click(control->GetHandle());

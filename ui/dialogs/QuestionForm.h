@@ -24,6 +24,14 @@ class TQuestionForm : public TStdDlgForm {
     return Add<TRadioButton>(caption, checked);
   }
   TCheckBox* AddCheck(std::string_view caption, bool checked = false) { return Add<TCheckBox>(caption, checked); }
+  // For a field that belongs to a choice: typing in it or a click makes the choice, the Tab key passes by.
+  static void ChooseByUse(TRadioButton* choice, TEdit* field, std::function<void()> changed = {}) {
+    field->OnMouseDown = [choice](TControl*, TMouseButton, TShiftState, int, int) { choice->SetChecked(true); };
+    field->OnChange = [choice, changed = std::move(changed)](TComponent*) {
+      choice->SetChecked(true);
+      if (changed) changed();
+    };
+  }
   // Wrapped to a width in dialog units.
   TLabel* AddText(std::string_view text, int width, bool bold = false) {
     TLabel* label = Label(text);

@@ -49,8 +49,8 @@ bool TRtfReader::TextWord(TRtfWord word) {
     case rw_column:
       AddSpecial(builder_.IsInFlow(InTable()) ? scColumnBreak : scLineBreak);
       return true;
-    case rw_chftn:
-      AddSpecial(scNoteMark);
+    case rw_chftn:  // of a note that can't come along nothing stays
+      if (!doc_.StateFlags[sfPasteIntoSubStory]) AddSpecial(scNoteMark);
       return true;
     case rw_chftnsep:
     case rw_chftnsepc:

@@ -63,7 +63,8 @@ void TRtfWriter::WriteBody() {
     WriteNoteSeparators();
     const TSection& first = *doc_.GetSection(ranges_[0].Start.Par);
     const bool breaks = &first != doc_.Sections.back().get();
-    if (EndsInRange(first) && (breaks || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection])) {
+    const bool whole = ranges_[0].Start == TDocPos{first.FirstPar, 0};  // the end of a text alone brings no page
+    if (EndsInRange(first) && (breaks || whole || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection])) {
       WriteSectionFormat(first, true);
     }
   }

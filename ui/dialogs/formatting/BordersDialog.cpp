@@ -1,5 +1,5 @@
-// The dialog of paragraph borders and shading. The look that is chosen applies to all sides that have a border; sides
-// of another look keep it until the look is changed.
+// The dialog of paragraph borders and shading. What is chosen for the line applies to the sides that were just ticked,
+// else to all that have a border. A field is empty where these differ, and changes nothing until it is used.
 #include "document/model/Borders.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
@@ -19,6 +19,8 @@ constexpr TLineStyle lineStyles[] = {
 constexpr int32_t lineWidths[] = {5, 10, 15, 20, 30, 45, 60, 90, 120};  // as BorderWidths names them
 static_assert(std::size(lineWidths) == std::size(BorderWidths));
 
+constexpr TBorder UsualLook{10, bsSingle, AutoColor, 80};
+
 class TBordersForm : public TStdDlgForm {
  public:
   explicit TBordersForm(const TParFormat& format);
@@ -26,12 +28,13 @@ class TBordersForm : public TStdDlgForm {
 
  private:
   void SideClicked(int side);
-  void LookChosen();
+  TNotifyEvent ForLines(std::function<void(TBorder& border, const TBorder& look)> change);
   TBorder GetLook() const;
   void Update() { sample_->ShowPar({{cpSize, 14}}, GetFormat()); }
 
   const TParFormat given_;
   TBorderSet borders_;
+  TTickedLines ticked_;
   bool changed_ = false;
   std::array<TPropertyBox*, 5> sides_;
   TComboBox *style_, *width_;
@@ -47,13 +50,18 @@ TBordersForm::TBordersForm(const TParFormat& format) : given_(format) {
   if (!mixed) borders_ = GetBorderSet(format[ppBorders]);
   constexpr std::array<const char*, 5> captions{"À &gauche", "En &haut", "À &droite", "En &bas",
                                                 "&Entre les paragraphes"};
-  TBorder look{10, bsSingle, AutoColor, 80};
+  std::optional<TBorder> common;
   for (size_t side = 0; side < sides_.size(); ++side) {
     const TBorder& border = borders_.Borders[side];
-    if (border.IsVisible()) look = border;
+    if (border.IsVisible()) {
+      if (!common) common = border;
+      for (const auto property : {&TBorder::Width, &TBorder::Style, &TBorder::Color, &TBorder::Space})
+        if (*common.*property != border.*property) *common.*property = Unset;
+    }
     sides_[side] = new TPropertyBox(this, captions[side], mixed ? Unset : border.IsVisible());
     sides_[side]->OnClick = [this, side](TComponent*) { SideClicked(static_cast<int>(side)); };
   }
+  const TBorder look = common.value_or(UsualLook);
   style_ = new TComboBox(this);
   style_->SetStyle(csDropDownList);
   for (const TLineStyle& line : lineStyles) style_->Items.AddObject(line.Name, line.Style);
@@ -75,15 +83,16 @@ TBordersForm::TBordersForm(const TParFormat& format) : given_(format) {
               InGroup("Trait", InGrid(2, {Label("&Style :"), style_, Label("&Largeur :"), width_, Label("&Couleur :"),
                                           color_, Label("Distance du &texte :"), space_}))}),
        InRow({Label("Couleur de l'a&rrière-plan :"), shading_}), sample_}));
-  for (TComboBox* box : {style_, width_, static_cast<TComboBox*>(color_)})
-    box->OnChange = [this](TComponent*) { LookChosen(); };
-  space_->OnValChange = [this](TComponent*) { LookChosen(); };
+  style_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Style = look.Style; });
+  width_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Width = look.Width; });
+  color_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Color = look.Color; });
+  space_->OnValChange = ForLines([](TBorder& border, const TBorder& look) { border.Space = look.Space; });
   shading_->OnChange = [this](TComponent*) { Update(); };
   Update();
 }
 
 TBorder TBordersForm::GetLook() const {
-  TBorder look{10, bsSingle, AutoColor, 80};
+  TBorder look = UsualLook;
   if (style_->GetItemIndex() >= 0) look.Style = static_cast<int32_t>(style_->GetSelectedObject());
   if (width_->GetItemIndex() >= 0) look.Width = static_cast<int32_t>(width_->GetSelectedObject());
   if (color_->GetProperty() != Unset) look.Color = color_->GetProperty();
@@ -99,17 +108,22 @@ void TBordersForm::SideClicked(int side) {
     border.Style = bsNone;
     border.Width = 0;
   }
+  ticked_.Tick(static_cast<size_t>(side), border.IsVisible());
   changed_ = true;
   Update();
 }
 
-void TBordersForm::LookChosen() {
-  for (TBorder& border : borders_.Borders) {
-    if (!border.IsVisible()) continue;
-    border = GetLook();
-    changed_ = true;
-  }
-  Update();
+TNotifyEvent TBordersForm::ForLines(std::function<void(TBorder& border, const TBorder& look)> change) {
+  return [this, change = std::move(change)](TComponent*) {
+    const unsigned which = ticked_.TakePen();
+    for (size_t side = 0; side < sides_.size(); ++side) {
+      TBorder& border = borders_.Borders[side];
+      if (!(which >> side & 1) || !border.IsVisible()) continue;
+      change(border, GetLook());
+      changed_ = true;
+    }
+    Update();
+  };
 }
 
 TParFormat TBordersForm::GetFormat() const {

@@ -22,6 +22,24 @@ class TChoiceBox : public TComboBox {
   int32_t GetProperty() const { return GetItemIndex() < 0 ? Unset : GetItemIndex(); }
 };
 
+// The lines of a frame that another width or colour is meant for: those that the user has just ticked, else all.
+class TTickedLines {
+ public:
+  void Tick(size_t line, bool on) {
+    if (std::exchange(gotPen_, false)) lines_ = 0;
+    lines_ = on ? lines_ | 1u << line : lines_ & ~(1u << line);
+  }
+  unsigned TakePen() {
+    gotPen_ = true;
+    return lines_ ? lines_ : ~0u;
+  }
+  bool None() const { return lines_ == 0; }
+
+ private:
+  unsigned lines_ = 0;
+  bool gotPen_ = false;
+};
+
 // A length in the user's unit, or in points.
 class TLengthEdit : public TUpDownEdit {
  public:

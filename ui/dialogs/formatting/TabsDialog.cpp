@@ -27,7 +27,8 @@ class TTabsForm : public TStdDlgForm {
 
   const int given_;
   TTabTable stops_;
-  bool changed_ = false, typed_ = false;
+  bool changed_ = false;
+  bool waits_ = false;  // what the fields say is not in the list yet
   TLengthEdit *position_, *interval_;
   TListBox* list_;
   TChoiceBox *kind_, *leader_;
@@ -63,7 +64,11 @@ TTabsForm::TTabsForm(int32_t interval, int table, int32_t shownStop) : given_(ta
        InRow({Label("Tabulations par dé&faut tous les :"), interval_})}));
   FillList(shownStop != Unset ? shownStop : stops_.Count() ? stops_[0].Position : 0);
   SetActiveControl(position_);
-  position_->OnValChange = [this](TComponent*) { typed_ = true; };
+  position_->OnValChange = [this](TComponent*) { waits_ = true; };
+  kind_->OnChange = leader_->OnChange = [this](TComponent*) {
+    waits_ = true;
+    if (position_->IsValid() && stops_.IndexOfPos(position_->GetTwips()) >= 0) SetStop();
+  };
 }
 
 TButton* TTabsForm::AddButton(const char* caption, std::function<void()> action) {
@@ -83,6 +88,7 @@ void TTabsForm::FillList(int32_t select) {
 }
 
 void TTabsForm::ShowStop() {
+  waits_ = false;
   const int index =
       list_->GetItemIndex() < 0 ? -1 : stops_.IndexOfPos(static_cast<int32_t>(list_->GetSelectedObject()));
   if (index < 0) return;
@@ -90,7 +96,7 @@ void TTabsForm::ShowStop() {
   position_->SetTwips(stop.Position);
   kind_->SetItemIndex(stop.Kind <= tkBar ? stop.Kind : -1);
   leader_->SetItemIndex(stop.Leader < 4 ? stop.Leader : -1);
-  typed_ = false;
+  waits_ = false;
 }
 
 // What the two lists can't name stays as it was.
@@ -107,9 +113,9 @@ void TTabsForm::SetStop() {
   FillList(position);
 }
 
-// A position that was typed and not yet set is meant too.
+// What was typed or chosen and not yet set is meant too.
 void TTabsForm::DlgButtonClick(TComponent*, int button) {
-  if (button == dbOk && typed_ && position_->IsValid()) SetStop();
+  if (button == dbOk && waits_ && position_->IsValid()) SetStop();
 }
 
 }  // namespace

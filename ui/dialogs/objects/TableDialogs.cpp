@@ -32,9 +32,9 @@ class TSeparatorForm : public TQuestionForm {
     character_->SetMaxLength(1);
     character_->SetWidth(ScaleDialogUnit(30));
     character_->SetTextW(other_->GetChecked() ? std::u16string(1, separator) : u";");
-    character_->OnEnter = [this](TComponent*) { other_->SetChecked(true); };
-    tab_->OnClick = paragraph_->OnClick = comma_->OnClick = other_->OnClick =
-        character_->OnChange = [this](TComponent*) { SeparatorChanged(); };
+    ChooseByUse(other_, character_, [this] { SeparatorChanged(); });
+    tab_->OnClick = paragraph_->OnClick = comma_->OnClick =
+        other_->OnClick = [this](TComponent*) { SeparatorChanged(); };
     return InGroup(title, InGrid(3, {paragraph_, comma_, Label(""), tab_, other_, character_}));
   }
 

@@ -98,7 +98,9 @@ class TTablePropsForm : public TQuestionForm {
   TBlockLook& GetLook() { return scope_->GetItemIndex() == 0 ? props_.TableLook : props_.CellsLook; }
   TBorder GetPen() const;
   void SetLines(unsigned which, unsigned on);
+  void LineTicked(size_t line, bool on);
   void DrawPreset();
+  void PenChosen(const std::function<void(TBorder& line)>& change);
   void ShowBorders();
 
   TTableProps props_;
@@ -114,6 +116,8 @@ class TTablePropsForm : public TQuestionForm {
   TBordersSample* sample_;
   bool showing_ = false;
   bool lineByLine_ = false;  // the user wants another pen to leave the lines as they are
+  bool penFirst_ = false;    // it was chosen before the line that it is for
+  TTickedLines ticked_;
 };
 
 TTablePropsForm::TTablePropsForm(const TTableProps& props, bool cellsSelected)
@@ -182,6 +186,8 @@ TLayout TTablePropsForm::MakeBordersPage(bool cellsSelected) {
   preset_->Items.Add("Trait par trait");
   preset_->OnChange = [this](TComponent*) {
     lineByLine_ = preset_->GetItemIndex() == OwnChoice;
+    penFirst_ = false;
+    ticked_ = {};
     DrawPreset();
   };
 
@@ -196,17 +202,22 @@ TLayout TTablePropsForm::MakeBordersPage(bool cellsSelected) {
   lineColor_ = new TColorBox(this, pen.Color, "Automatique");
   for (TComboBox* box : std::initializer_list<TComboBox*>{scope_, preset_, lineWidth_, lineColor_})
     box->SetWidth(ScaleDialogUnit(170));
-  lineWidth_->OnChange = lineColor_->OnChange = [this](TComponent*) { DrawPreset(); };
+  lineWidth_->OnChange = [this](TComponent*) {
+    PenChosen([width = GetPen().Width](TBorder& line) { line.Width = width; });
+  };
+  lineColor_->OnChange = [this](TComponent*) {
+    PenChosen([color = GetPen().Color](TBorder& line) { line.Color = color; });
+  };
 
   constexpr const char* captions[] = {"À &gauche", "En &haut",          "À &droite",
                                       "En &bas",   "Entre les l&ignes", "Entre les col&onnes"};
   std::vector<TLayout> boxes;
   for (size_t line = 0; line < BlockLineCount; line++) {
     boxes.emplace_back(lines_[line] = AddCheck(captions[line]));
-    lines_[line]->OnClick = [this, line](TComponent*) { SetLines(1u << line, lines_[line]->GetChecked() ? ~0u : 0); };
+    lines_[line]->OnClick = [this, line](TComponent*) { LineTicked(line, lines_[line]->GetChecked()); };
   }
   sample_ = new TBordersSample(this);
-  sample_->OnLineClick = [this](size_t line) { SetLines(1u << line, GetLook().Lines[line] == GetPen() ? 0 : ~0u); };
+  sample_->OnLineClick = [this](size_t line) { LineTicked(line, GetLook().Lines[line] != GetPen()); };
   return InColumn({InGrid(2, {Label("&Appliquer à :"), scope_, Label("&Type :"), preset_, Label("&Largeur du trait :"),
                               lineWidth_, Label("&Couleur du trait :"), lineColor_}),
                    InGroup("Traits", InRow({InColumn(std::move(boxes)), sample_}))});
@@ -229,6 +240,23 @@ void TTablePropsForm::SetLines(unsigned which, unsigned on) {
   if (showing_) return;
   for (size_t line = 0; line < BlockLineCount; line++) {
     if (which >> line & 1) GetLook().Lines[line] = on >> line & 1 ? GetPen() : TBorder();
+  }
+  ShowBorders();
+}
+
+void TTablePropsForm::LineTicked(size_t line, bool on) {
+  if (showing_) return;
+  if (!penFirst_) ticked_.Tick(line, on);
+  SetLines(1u << line, on ? ~0u : 0);
+}
+
+void TTablePropsForm::PenChosen(const std::function<void(TBorder& line)>& change) {
+  penFirst_ |= lineByLine_ && ticked_.None();
+  if (penFirst_) return;
+  const unsigned which = ticked_.TakePen();
+  for (size_t line = 0; line < BlockLineCount; line++) {
+    TBorder& border = GetLook().Lines[line];
+    if (which >> line & 1 && border.IsVisible()) change(border);
   }
   ShowBorders();
 }

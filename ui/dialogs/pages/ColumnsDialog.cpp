@@ -2,6 +2,7 @@
 
 #include "commands/CommandTable.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/text/Units.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
@@ -9,6 +10,7 @@
 #include "ui/dialogs/TileGrid.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/framework/controls/ScrollBarEx.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
 
@@ -23,6 +25,7 @@ class TColumnEditForm : public TQuestionForm {
   explicit TColumnEditForm(TDoc& doc);
   TApplyScope GetScope() const { return TApplyScope(scope_->Items.GetObject(scope_->GetItemIndex())); }
   TSectionFormat GetFormat() const;
+  bool ValidateFields() override;
 
  private:
   struct TRow {
@@ -38,6 +41,8 @@ class TColumnEditForm : public TQuestionForm {
   void ChoosePreset(int columns);
   void SetCount(int count);
   void SplitEqually();
+  int32_t RoomBeside(int column) const;
+  void Resize(size_t row, int32_t TColumn::*part, int32_t length);
   void Refresh(const TComponent* changed = nullptr);
   bool IsEqual() const { return format_.EqualWidth == 1; }
   TColumn& ColumnOf(size_t row) { return format_.Columns[static_cast<size_t>(first_) + row]; }
@@ -122,11 +127,13 @@ TLayout TColumnEditForm::AddRows() {
                             new TLengthEdit(this, 0, 0, page_.TextWidth())};
     row.Width->OnValChange = Changing([this, i] {
       const int32_t width = rows_[i].Width->GetTwips(), count = format_.ColumnCount;
-      if (!IsEqual()) ColumnOf(i).Width = width;
+      if (!IsEqual()) Resize(i, &TColumn::Width, width);
       if (IsEqual() && count > 1) format_.ColumnSpacing = std::max(0, page_.TextWidth() - width * count) / (count - 1);
     });
-    row.Spacing->OnValChange = Changing(
-        [this, i] { (IsEqual() ? format_.ColumnSpacing : ColumnOf(i).Spacing) = rows_[i].Spacing->GetTwips(); });
+    row.Spacing->OnValChange = Changing([this, i] {
+      const int32_t spacing = rows_[i].Spacing->GetTwips();
+      IsEqual() ? void(format_.ColumnSpacing = spacing) : Resize(i, &TColumn::Spacing, spacing);
+    });
     grid.insert(grid.end(), {row.Number, row.Width, row.Spacing});
   }
   headings_[1]->SetFocusControl(rows_[0].Width);
@@ -181,6 +188,33 @@ void TColumnEditForm::SetCount(int count) {
   if (count == 1) return ChoosePreset(1);
   if (format_.ColumnSpacing == Unset) format_.ColumnSpacing = TSectionFormat().ColumnSpacing;
   if (std::exchange(format_.ColumnCount, count) < count) SplitEqually();
+  FitColumnsToTextWidth(format_, page_);
+}
+
+int32_t TColumnEditForm::RoomBeside(int column) const {
+  int32_t room = page_.TextWidth();
+  for (int i = 0; i < format_.ColumnCount; i++) {
+    const TColumn& other = format_.Columns[static_cast<size_t>(i)];
+    room -= (i == column ? 0 : other.Width) + (i == format_.ColumnCount - 1 ? 0 : other.Spacing);
+  }
+  return room;
+}
+
+// The last column takes what the others leave; for another width of its own the one before it gives way.
+void TColumnEditForm::Resize(size_t row, int32_t TColumn::*part, int32_t length) {
+  const int last = format_.ColumnCount - 1, changed = first_ + static_cast<int>(row);
+  const int follower = changed == last ? last - 1 : last;
+  ColumnOf(row).*part = length;
+  if (follower >= 0) format_.Columns[static_cast<size_t>(follower)].Width = std::max(0, RoomBeside(follower));
+}
+
+bool TColumnEditForm::ValidateFields() {
+  if (!TQuestionForm::ValidateFields()) return false;
+  if (format_.ColumnCount == Unset || format_.EqualWidth != 0 || RoomBeside(-1) >= 0) return true;
+  ShowWarning("Les colonnes et leurs espacements sont plus larges que le texte (" +
+              FormatMeasurement(page_.TextWidth()) + ").");
+  rows_[0].Width->SetFocus();
+  return false;
 }
 
 void TColumnEditForm::SplitEqually() {

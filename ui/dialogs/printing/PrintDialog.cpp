@@ -102,7 +102,7 @@ TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts
   all_->SetChecked(true);
   pages_ = new TEdit(this);
   pages_->SetWidth(ScaleDialogUnit(130));
-  pages_->OnEnter = [this](TComponent*) { some_->SetChecked(true); };
+  ChooseByUse(some_, pages_);
   some_->OnClick = [this](TComponent*) {
     if (some_->GetChecked() && GetVisible()) pages_->SetFocus();
   };

@@ -79,6 +79,11 @@ class TReplacementsPage {
     remove_->SetEnabled(listed);
   }
 
+  // The pair that stands in the fields is meant too, though "Ajouter" wasn't pressed.
+  void Store() {
+    if (add_->GetEnabled()) options_.SetReplacement({From->GetTextW(), To->GetTextW()});
+  }
+
   TEdit *const From, *const To;
 
  private:
@@ -148,6 +153,7 @@ class TAutocorrectOptionsForm : public TQuestionForm {
   }
 
   void Store() {
+    replacements_.Store();
     for (const auto& store : stores_) store();
     GetAutocorrectManager().GetLangOptions(options_.Language) = options_;
     AutocorrectOptions.FileExts = fileExts_;

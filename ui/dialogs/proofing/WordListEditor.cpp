@@ -48,6 +48,20 @@ std::u16string TWordListEditor::Typed() const {
   return word;
 }
 
+void TWordListEditor::Offer(std::u16string_view word) {
+  Field->SetTextW(word);
+  offered_ = Typed();
+  Update();
+}
+
+std::vector<std::u16string> TWordListEditor::Words() const {
+  std::vector<std::u16string> words = words_;
+  const std::u16string word = Typed();
+  if (!word.empty() && word != offered_ && !std::ranges::binary_search(words, word, ComesBefore))
+    words.insert(words.begin() + Find(word), word);
+  return words;
+}
+
 // The list follows what is typed.
 void TWordListEditor::Update() {
   const std::u16string word = Typed();
@@ -88,8 +102,7 @@ bool ExecuteStringListEditor(std::string_view title, std::string_view label, int
   form.HelpContext = helpContext;
   TWordListEditor editor(form, words);
   form.Arrange(editor.Layout(label));
-  editor.Field->SetTextW(word);
-  editor.Field->OnChange(editor.Field);
+  editor.Offer(word);
   if (form.ShowModal() != mrOk) return false;
   words = editor.Words();
   return true;

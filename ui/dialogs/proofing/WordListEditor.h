@@ -10,7 +10,9 @@ class TWordListEditor {
   TWordListEditor(const TWordListEditor&) = delete;
 
   TLayout Layout(std::string_view label);
-  const std::vector<std::u16string>& Words() const { return words_; }
+  void Offer(std::u16string_view word);  // in the field, for the user to add
+  // Also the one that was typed last, though "Ajouter" wasn't pressed.
+  std::vector<std::u16string> Words() const;
 
   TEdit* const Field;
   TListBox* const List;
@@ -24,6 +26,7 @@ class TWordListEditor {
 
   TQuestionForm& form_;
   std::vector<std::u16string> words_;  // sorted
+  std::u16string offered_;
   TButton *add_, *remove_;
 };
 

@@ -265,6 +265,7 @@ void TUpDownEdit::Step(int32_t delta) {
 void TUpDownEdit::Dispatch(TWndMessage& message) {
   switch (message.Msg) {
     case CN_KEYDOWN: {
+      if (IsKeyDown(VK_CONTROL) || IsKeyDown(VK_MENU)) break;  // those go through the pages of a dialog
       int32_t whole = 1;
       for (int i = 0; i < GetSepDigits(); ++i) whole *= 10;
       const WORD key = message.Key();

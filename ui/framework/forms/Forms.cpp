@@ -338,7 +338,7 @@ void TForm::WndProc(TWndMessage& message) {
     case WM_KILLFOCUS:
       if (App->FocusHandlingSuspended) return;
       if (message.Msg == WM_SETFOCUS) {
-        TWinControl* target = formStyle_ == fsMDIForm ? GetActiveMDIChild() : activeControl_;
+        TWinControl* target = !activeControl_ && formStyle_ == fsMDIForm ? GetActiveMDIChild() : activeControl_;
         if (target && target != this) {
           ::SetFocus(target->GetHandle());
           return;
