@@ -129,9 +129,14 @@ bool PlaceShapes(TBox& box, const TLine& line) {
   if (shapes.IsEmpty()) return false;
   TPage& page = *box.Page;
   const TNeighbours neighbours(*page.Doc, line.Par->GetIndex());
+  // One that left its text no room stands on the page before.
+  const TPage* before = box.Story == stMainText && page.PageIndex > 0
+                            ? page.Doc->Pages[static_cast<size_t>(page.PageIndex) - 1].get()
+                            : nullptr;
   bool placed = false;
   for (TShape* shape : shapes) {
-    if (page.Shapes.Contains(shape) || shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar())
+    if (page.Shapes.Contains(shape) || (before && before->Shapes.Contains(shape)) ||
+        shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar())
       continue;
     PlaceShape(*shape, box, line, neighbours);
     placed = true;
