@@ -274,18 +274,14 @@ int TLinePlacer::PrepareLines() {
       line->Flags &= ~uint32_t{lfFlowPlaced};
     }
   }
-  if (IsPushedOffPage(*par_.Lines[first])) {
-    if (HasBodyShapes(page_)) return -1;  // they stay, and the text goes to the next page
-    areas_.clear();                       // a header's picture stands on every page: the text goes over it
-    Wrap(first);
-  }
-  return first;
+  return IsPushedOffPage(*par_.Lines[first]) ? -1 : first;
 }
 
-// Whether shapes leave a page's first line no room at all. A mere break ends the page all the same.
+// Whether the text's own shapes leave a page's first line no room at all: they stay, and it goes to the next page. A
+// mere break ends the page all the same.
 bool TLinePlacer::IsPushedOffPage(const TLine& line) {
-  if (!atTop_ || draft_ || inCell_ || story_ != stMainText || !line.Has(lfFlowPlaced) || line.Top <= box_.UsedHeight)
-    return false;
+  if (!atTop_ || draft_ || inCell_ || story_ != stMainText || !HasBodyShapes(page_)) return false;
+  if (!line.Has(lfFlowPlaced) || line.Top <= box_.UsedHeight) return false;
   const int next = index_ + 1;
   const bool empty = par_.Length() == 1 && next <= doc_.GetStoryEnd(stMainText);
   if (line.IsBreakOnly() || (empty && doc_.Pars[next]->Format[ppPageBreakBefore] == 1)) return false;

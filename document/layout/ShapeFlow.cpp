@@ -91,6 +91,17 @@ void PlaceShape(TShape& shape, TBox& box, const TLine& line, const TNeighbours& 
   page.Shapes.Add(&shape);
 }
 
+// A header's picture that fills the page stands on all of them: the text has to go over it.
+bool IsBackground(const TShape& shape, const TPage& page) {
+  if (shape.PlacedStory != stHeadersFooters) return false;
+  const TPageSetup& setup = page.Section->PageSetup;
+  const TSideMargins sides = GetPageSideMargins(setup, page.PageIndex);
+  RECT area = shape.Rect;
+  shape.ApplyWrapSides(area, page);
+  return area.left <= sides.Left && area.right >= page.Width() - sides.Right && area.top <= setup.Top &&
+         area.bottom >= page.Height() - setup.Bottom;
+}
+
 }  // namespace
 
 std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom) {
@@ -109,7 +120,7 @@ std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom) {
       } else {
         Move(rect, -origin.x, -origin.y);
       }
-      if (shape->GetWrapKind() != wkNone) AddShapeAreas(*shape, rect, box, areas);
+      if (shape->GetWrapKind() != wkNone && !IsBackground(*shape, page)) AddShapeAreas(*shape, rect, box, areas);
     }
   }
   for (const TBox* child : box) {

@@ -268,7 +268,7 @@ TEST(Pages, HighHeadersAndFootersMakeTheTextGiveWay) {
     b.Pars(24, u"Adresse").Special(scParEnd).End(field).Close({});
   }
   doc.PaginateAll();
-  const TPage& page = *doc.Pages[0];
+  const TPage& page = *doc.Pages.back();  // where the headers' lines stand
   const auto topOf = [&](const TLine* line) { return line->Box->GetTwipsOrigin({0, line->Top}, &page).y; };
   EXPECT_GE(topOf(page.FirstLine(StorySet(stMainText))), topOf(page.HeaderBox->LastLine()) + 276);
   EXPECT_LE(topOf(page.LastLine(StorySet(stMainText))) + 276, topOf(page.FooterBox->FirstLine()));
