@@ -396,7 +396,9 @@ int PdfDocument::Engine::PictureObject(const QImage& image) {
                                         bytes)) +
            " 0 R";
   }
-  const QImage colors = image.convertToFormat(QImage::Format_RGB888);
+  const bool mixed = image.format() == QImage::Format_ARGB32_Premultiplied;  // its colours get their full strength back
+  const QImage colors =
+      (mixed ? image.convertToFormat(QImage::Format_ARGB32) : image).convertToFormat(QImage::Format_RGB888);
   const QByteArray head = "/Type/XObject/Subtype/Image/ColorSpace/DeviceRGB/BitsPerComponent 8/Width " +
                           QByteArray::number(colors.width()) + "/Height " + QByteArray::number(colors.height()) + mask;
   if (mask.isEmpty() && IsPhotograph(colors)) {
