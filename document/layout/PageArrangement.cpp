@@ -127,10 +127,7 @@ int32_t TDocLayout::CropPage(TPage& page, bool hideBlanks, int32_t& cut) {
 
   // Only the text itself is left.
   page.DropHeaderAndFooter();
-  if (page.HasNoLines()) {
-    page.Shapes.Clear();
-    return -TightGap;
-  }
+  if (page.HasNoLines()) return page.Shapes.IsEmpty() ? -TightGap : page.Height();
   cut = std::max(0, page[0]->Bounds.top + page[0]->Margins.top - CropMargin);
   const int32_t bottom = std::min(page.Last()->Bounds.bottom - page.Last()->Margins.bottom + CropMargin, page.Height());
   const bool last = StateFlags[sfPaginated] && &page == Pages.back().get();

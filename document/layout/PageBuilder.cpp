@@ -6,6 +6,7 @@ namespace {
 
 constexpr int32_t SeparatorHeight = 270;  // above notes
 constexpr int32_t RoomBelowText = 48;
+constexpr int32_t LeastText = 1000;  // of a page that a high header and footer leave: some lines
 
 }  // namespace
 
@@ -23,6 +24,13 @@ TLastMainLine FindLastMainLine(TDocLayout& doc) {
   if (last.EndsPar) last.Ended = doc.Pars[last.Par]->GetSectionBreak();
   return last;
 }
+
+bool HasBodyShapes(const TPage& page) {
+  return std::any_of(page.Shapes.begin(), page.Shapes.end(),
+                     [](const TShape* shape) { return shape->PlacedStory != stHeadersFooters; });
+}
+
+bool IsBlank(const TPage& page) { return !HasBodyShapes(page) && !page.FirstLine(~StorySet(stHeadersFooters)); }
 
 // --- The body
 
@@ -203,7 +211,7 @@ TPageBuilder::TAnswer TPageBuilder::BuildSectionArea(int32_t heightLimit) {
       LayoutNotes(*column, stEndnotes);
     }
     if (result & lrDone && end_ == doc_.GetMainTextRange().End) LayoutFinalNotes(*column);
-    if (result & lrUnchanged) break;
+    if (result & lrUnchanged && !HasBodyShapes(page_)) break;  // beside those, the next column may have room
     if (result & (lrPageBreak | lrSectionBreak | lrDone) && !HasNotesPending()) break;
   }
 
@@ -415,7 +423,9 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
   box->Margins.right = margins.Right;
   const int32_t top = footer ? setup.Height - setup.Bottom : setup.HeaderDistance;
   box->Bounds = {0, top, page_.Width(), top};
-  box->MaxHeight = (setup.Height - setup.HeaderDistance - setup.FooterDistance) / 3;
+  const int32_t room = footer ? setup.Height - page_.GetHeaderHeight() - setup.FooterDistance
+                              : setup.Height - setup.HeaderDistance - std::max(setup.Bottom, setup.FooterDistance);
+  box->MaxHeight = std::max(room - LeastText, (setup.Height - setup.HeaderDistance - setup.FooterDistance) / 3);
   (footer ? page_.FooterField : page_.HeaderField) = field;
   (footer ? page_.FooterBox : page_.HeaderBox) = box;
 

@@ -13,6 +13,9 @@ struct TLastMainLine {
 };
 TLastMainLine FindLastMainLine(TDocLayout& doc);
 
+bool HasBodyShapes(const TPage& page);  // anchored in its text, not in its header or footer
+bool IsBlank(const TPage& page);        // but for its header and footer
+
 class TPageBuilder {
  public:
   explicit TPageBuilder(TPage& page) : doc_(*page.Doc), page_(page), end_(doc_.GetMainTextRange().End) {}

@@ -45,7 +45,7 @@ void TDocLayout::Paginate(int from, int last) {
     MakePage();
     // A page may stay empty so that a section begins on an odd or even one. More than that is a text that cannot be
     // placed.
-    emptyPages = Pages.back()->FirstLine(~StorySet(stHeadersFooters)) ? 0 : emptyPages + 1;
+    emptyPages = IsBlank(*Pages.back()) ? emptyPages + 1 : 0;
     StateFlags[sfPaginated] = IsLayoutComplete() || emptyPages > 2;
   }
   if (StateFlags[sfPaginated]) {
@@ -86,7 +86,7 @@ void TDocLayout::MakePage() {
     if (!StateFlags[sfNoHeadersFooters]) builder.LayoutHeadersAndFooters();
   }
   builder.LayoutBody();
-  if (page.LastSectionArea()) return;
+  if (!IsBlank(page)) return;
   page.DropHeaderAndFooter();  // a page without a body stays blank
   page.HeaderField = page.FooterField = nullptr;
 }

@@ -110,6 +110,7 @@ class TLinePlacer {
   void Wrap(int from);
   bool PlaceDropCap();
   int PrepareLines();
+  bool IsPushedOffPage(const TLine& line);
   void PlaceLines(int first);
   TOutcome PlaceLine(TLine& line, int first, int last);
   bool Fits(const TLine& line, int32_t bottom);
@@ -273,7 +274,20 @@ int TLinePlacer::PrepareLines() {
       line->Flags &= ~uint32_t{lfFlowPlaced};
     }
   }
-  return first;
+  return IsPushedOffPage(*par_.Lines[first]) ? -1 : first;
+}
+
+// Whether the text's own shapes leave a page's first line no room at all: they stay, and it goes to the next page. A
+// mere break ends the page all the same.
+bool TLinePlacer::IsPushedOffPage(const TLine& line) {
+  if (!atTop_ || draft_ || inCell_ || story_ != stMainText || !HasBodyShapes(page_)) return false;
+  if (!line.Has(lfFlowPlaced) || line.Top <= box_.UsedHeight) return false;
+  const int next = index_ + 1;
+  const bool empty = par_.Length() == 1 && next <= doc_.GetStoryEnd(stMainText);
+  if (line.IsBreakOnly() || (empty && doc_.Pars[next]->Format[ppPageBreakBefore] == 1)) return false;
+  const int32_t missing = line.Top + line.Height - box_.InnerHeight();
+  int32_t granted;
+  return missing > 0 && !box_.Parent->RequestHeight(&box_, missing, false, granted);
 }
 
 // Puts the drop cap in a box of its own, round which the rest of the paragraph is wrapped.

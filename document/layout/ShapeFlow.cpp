@@ -91,6 +91,17 @@ void PlaceShape(TShape& shape, TBox& box, const TLine& line, const TNeighbours& 
   page.Shapes.Add(&shape);
 }
 
+// A header's picture that fills the page stands on all of them: the text has to go over it.
+bool IsBackground(const TShape& shape, const TPage& page) {
+  if (shape.PlacedStory != stHeadersFooters) return false;
+  const TPageSetup& setup = page.Section->PageSetup;
+  const TSideMargins sides = GetPageSideMargins(setup, page.PageIndex);
+  RECT area = shape.Rect;
+  shape.ApplyWrapSides(area, page);
+  return area.left <= sides.Left && area.right >= page.Width() - sides.Right && area.top <= setup.Top &&
+         area.bottom >= page.Height() - setup.Bottom;
+}
+
 }  // namespace
 
 std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom) {
@@ -109,7 +120,7 @@ std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom) {
       } else {
         Move(rect, -origin.x, -origin.y);
       }
-      if (shape->GetWrapKind() != wkNone) AddShapeAreas(*shape, rect, box, areas);
+      if (shape->GetWrapKind() != wkNone && !IsBackground(*shape, page)) AddShapeAreas(*shape, rect, box, areas);
     }
   }
   for (const TBox* child : box) {
@@ -129,9 +140,14 @@ bool PlaceShapes(TBox& box, const TLine& line) {
   if (shapes.IsEmpty()) return false;
   TPage& page = *box.Page;
   const TNeighbours neighbours(*page.Doc, line.Par->GetIndex());
+  // One that left its text no room stands on the page before.
+  const TPage* before = box.Story == stMainText && page.PageIndex > 0
+                            ? page.Doc->Pages[static_cast<size_t>(page.PageIndex) - 1].get()
+                            : nullptr;
   bool placed = false;
   for (TShape* shape : shapes) {
-    if (page.Shapes.Contains(shape) || shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar())
+    if (page.Shapes.Contains(shape) || (before && before->Shapes.Contains(shape)) ||
+        shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar())
       continue;
     PlaceShape(*shape, box, line, neighbours);
     placed = true;

@@ -6,6 +6,7 @@
 #include "document/model/WrapOutline.h"
 #include "foundation/files/Environment.h"
 #include "foundation/graphics/ColorReduction.h"
+#include "foundation/graphics/GIF.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
 
@@ -83,6 +84,11 @@ TGraphic* TDocGraphic::Load() {
       picture->LoadFromStream(stream);
     } else {
       picture = LoadPicture(stream);  // some files call a GIF a PNG
+      if (dynamic_cast<TGIFImage*>(picture.get())) {
+        auto png = std::make_unique<TPNGImage>();
+        png->Assign(picture.get());
+        picture = std::move(png);
+      }
     }
     if (!picture) return nullptr;
   } catch (const std::exception&) {
@@ -125,9 +131,18 @@ std::unique_ptr<TBitmap> TDocGraphic::GetBitmap() {
 }
 
 TBitmap* TDocGraphic::GetDimmed(SIZE size) {
-  if (dimmed_ && dimmed_->GetWidth() == size.cx && dimmed_->GetHeight() == size.cy) return dimmed_.get();
+  const bool scales = dynamic_cast<TPNGImage*>(dimmed_.get()) != nullptr;
+  if (dimmed_ && (scales || (dimmed_->GetWidth() == size.cx && dimmed_->GetHeight() == size.cy))) return dimmed_.get();
   TGraphic* picture = Load();
   if (!picture) return nullptr;
+  if (auto* png = dynamic_cast<TPNGImage*>(picture); png && !png->GetAlpha().empty()) {
+    auto dimmed = std::make_unique<TPNGImage>();
+    dimmed->Assign(png);
+    LightenBitmap(*dimmed);
+    dimmed->SetAlpha(png->GetAlpha());
+    dimmed_ = std::move(dimmed);
+    return dimmed_.get();
+  }
   dimmed_ = std::make_unique<TBitmap>(size.cx, size.cy, pf24bit);
   picture->Draw(dimmed_->GetCanvas(), {0, 0, size.cx, size.cy});
   LightenBitmap(*dimmed_);

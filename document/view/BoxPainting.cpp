@@ -86,6 +86,30 @@ void TPagePainter::Fill(const RECT& rect, COLORREF color) {
   }
 }
 
+void TPagePainter::FillJoined(const TFills& fills) {
+  TFills joined;
+  for (const TFill& fill : fills) {
+    joined.push_back(fill);
+    const auto join = [&] {
+      const RECT& b = joined.back().Rect;
+      for (size_t i = joined.size() - 1; i-- > 0;) {
+        RECT& a = joined[i].Rect;
+        const bool stacked = a.left == b.left && a.right == b.right && a.top <= b.bottom && b.top <= a.bottom;
+        const bool abreast = a.top == b.top && a.bottom == b.bottom && a.left <= b.right && b.left <= a.right;
+        if (joined[i].Color != joined.back().Color || !(stacked || abreast)) continue;
+        const RECT both{std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+                        std::max(a.bottom, b.bottom)};
+        joined.erase(joined.begin() + static_cast<ptrdiff_t>(i));
+        joined.back().Rect = both;
+        return true;
+      }
+      return false;
+    };
+    while (join()) continue;
+  }
+  for (const TFill& fill : joined) Fill(fill.Rect, fill.Color);
+}
+
 void TPagePainter::Frame(const RECT& r, int thickness, COLORREF color) {
   Fill({r.left, r.top, r.right, r.top + thickness}, color);
   Fill({r.left, r.bottom - thickness, r.right, r.bottom}, color);
@@ -232,8 +256,13 @@ void TPagePainter::PaintLines(TBox& box, int x, int y) {
     if (top - Pixels((*line)->Ascent) - 5 >= clip_.bottom) break;
     places.push_back(PlaceLine(**line, x, top, cellShading));
   }
+  TFills shading, lines;
+  for (const TPlace& place : places) AddParShading(place, shading);
+  FillJoined(shading);
   for (const TPlace& place : places) PaintBackground(place);
   for (const TPlace& place : places) PaintText(place);
+  for (const TPlace& place : places) AddParLines(place, lines);
+  FillJoined(lines);
   for (const TPlace& place : places) PaintDecorations(place);
 }
 
@@ -313,7 +342,18 @@ void TPagePainter::PaintTable(TTableBox& table, int x, int y) {
     if (child->Kind != bkCell || (showMarks_ && !static_cast<TCellBox*>(child)->IsDrawn()))
       PaintBox(*child, x + child->PixelRect.left, y + child->PixelRect.top);
   }
-  for (const TCellPlace& place : PlaceCells(table, x, y)) PaintCell(place);
+  const std::vector<TCellPlace> cells = PlaceCells(table, x, y);
+  PaintCellGrounds(cells);
+  for (const TCellPlace& place : cells) PaintCell(place);
+}
+
+void TPagePainter::PaintCellGrounds(const std::vector<TCellPlace>& cells) {
+  TFills fills;
+  for (const TCellPlace& place : cells) {
+    const TDocColor shading = GetCellShading(place.Cell);
+    if (shading != AutoColor && !IsOutside(place.Rect)) fills.push_back({place.Rect, static_cast<COLORREF>(shading)});
+  }
+  FillJoined(fills);
 }
 
 void TPagePainter::PaintCell(const TCellPlace& place) {
@@ -321,9 +361,6 @@ void TPagePainter::PaintCell(const TCellPlace& place) {
   if (IsOutside(place.Rect, 40)) return;
   for (int layer = 0; layer < HighlightCount; layer++) {
     if (IsCellSelected(cell, layer)) AddHighlight(layer, place.Rect);
-  }
-  if (const TDocColor shading = GetCellShading(&cell); shading != AutoColor) {
-    Fill(place.Rect, static_cast<COLORREF>(shading));
   }
   std::optional<TClip> clip;
   if (Overflows(cell)) clip.emplace(*this, place.Rect);

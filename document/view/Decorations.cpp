@@ -88,16 +88,16 @@ std::vector<int> GetDashes(int32_t kind, int ascent) {
 
 }  // namespace
 
+void TPagePainter::AddParShading(const TPlace& place, TFills& fills) const {
+  const TDocColor shading = place.Line.Par->Format[ppShading];
+  if (shading == AutoColor || shading == Unset || !StartsRow(place.Line)) return;
+  bool first, last;
+  const auto color = static_cast<TColor>(shading);
+  fills.push_back({GetParFrame(place, first, last), place.Dimmed ? LightenColor(color) : color});
+}
+
 void TPagePainter::PaintBackground(const TPlace& place) {
   const TLine& line = place.Line;
-  const TPar& par = *line.Par;
-  const TDocColor shading = par.Format[ppShading];
-  if (shading != AutoColor && shading != Unset && StartsRow(line)) {
-    bool first, last;
-    const RECT frame = GetParFrame(place, first, last);
-    const auto color = static_cast<TColor>(shading);
-    Fill(frame, place.Dimmed ? LightenColor(color) : color);
-  }
   if (line.Has(lfHighlight)) PaintHighlights(place);
   const bool shadesFields = GlobalOptions.View.FldShading == 2 || (GlobalOptions.View.FldShading == 1 && showMarks_);
   if (OnScreen() && !doc_.PrintPreview && shadesFields && line.Has(lfFieldShading)) PaintFieldShading(place);
@@ -105,23 +105,24 @@ void TPagePainter::PaintBackground(const TPlace& place) {
     AddSelectedText(place);
     PaintParMarks(place);
   }
-  if (par.Has(pfInlineShapes | pfHorizontalRule)) PaintInlineShapes(place);
+  if (line.Par->Has(pfInlineShapes | pfHorizontalRule)) PaintInlineShapes(place);
+}
+
+void TPagePainter::AddParLines(const TPlace& place, TFills& fills) const {
+  const TParFormat& format = place.Line.Par->Format;
+  if (!StartsRow(place.Line)) return;
+  if (format[ppTabs] > 0) {
+    for (const TTabStop& stop : TabManager->GetTable(format[ppTabs])) {
+      if (stop.Kind != tkBar) continue;
+      const int x = place.X + doc_.TwipsToPixelsX(stop.Position);
+      fills.push_back({{x, place.Top, x + std::max(1, doc_.TwipsToPixelsX(20)), place.Top + place.Height},
+                       AutoTextColor(place.Dimmed)});
+    }
+  }
+  if (format[ppBorders] > 0) AddParBorders(place, fills);
 }
 
 void TPagePainter::PaintDecorations(const TPlace& place) {
-  const TLine& line = place.Line;
-  const TPar& par = *line.Par;
-  if (StartsRow(line)) {
-    if (par.Format[ppTabs] > 0) {
-      for (const TTabStop& stop : TabManager->GetTable(par.Format[ppTabs])) {
-        if (stop.Kind != tkBar) continue;
-        const int x = place.X + doc_.TwipsToPixelsX(stop.Position);
-        Fill({x, place.Top, x + std::max(1, doc_.TwipsToPixelsX(20)), place.Top + place.Height},
-             AutoTextColor(place.Dimmed));
-      }
-    }
-    if (par.Format[ppBorders] > 0) PaintParBorders(place);
-  }
   if (OnScreen() && !doc_.PrintPreview && !place.Dimmed) PaintSpellMarks(place);
 }
 
@@ -169,7 +170,7 @@ RECT TPagePainter::GetParFrame(const TPlace& place, bool& first, bool& last) con
   return frame;
 }
 
-void TPagePainter::PaintParBorders(const TPlace& place) {
+void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
   bool first, last;
   RECT frame = GetParFrame(place, first, last);
   const TLine& line = place.Line;
@@ -181,21 +182,21 @@ void TPagePainter::PaintParBorders(const TPlace& place) {
   const auto width = [&](TBorderSide side) {
     return borders[side].IsVisible() ? std::max(1, doc_.TwipsToPixelsX(borders[side].Width)) : 0;
   };
+  const auto fill = [&](const RECT& rect, TBorderSide side) { fills.push_back({rect, color(borders[side])}); };
   const int left = width(sideLeft), right = width(sideRight), top = width(sideTop), bottom = width(sideBottom);
   const bool startsPar = line.Index == 0 || (line.Index == 1 && line.Par->Lines[0]->Has(lfDropCapLine));
   if (first && top > 0) {
-    Fill({frame.left, frame.top, frame.right, frame.top + top}, color(borders[sideTop]));
+    fill({frame.left, frame.top, frame.right, frame.top + top}, sideTop);
     frame.top += top;
   } else if (!first && startsPar && borders[sideBetween].IsVisible()) {
-    Fill({frame.left + left, frame.top, frame.right - right, frame.top + width(sideBetween)},
-         color(borders[sideBetween]));
+    fill({frame.left + left, frame.top, frame.right - right, frame.top + width(sideBetween)}, sideBetween);
   }
   if (last && bottom > 0) {
-    Fill({frame.left, frame.bottom - bottom, frame.right, frame.bottom}, color(borders[sideBottom]));
+    fill({frame.left, frame.bottom - bottom, frame.right, frame.bottom}, sideBottom);
     frame.bottom -= bottom;
   }
-  if (left > 0) Fill({frame.left, frame.top, frame.left + left, frame.bottom}, color(borders[sideLeft]));
-  if (right > 0) Fill({frame.right - right, frame.top, frame.right, frame.bottom}, color(borders[sideRight]));
+  if (left > 0) fill({frame.left, frame.top, frame.left + left, frame.bottom}, sideLeft);
+  if (right > 0) fill({frame.right - right, frame.top, frame.right, frame.bottom}, sideRight);
 }
 
 // --- Under some characters
@@ -455,9 +456,11 @@ void TPagePainter::PaintSpellMarks(const TPlace& place) {
     const int from = std::max(0, mark.From - line.FirstChar), to = std::min(mark.To - line.FirstChar, line.CharCount);
     if (from >= to || mark.Color == NoProofingMark) continue;
     if (SpellWatcher && SpellWatcher->IsPending(doc_, par.GetIndex(), mark)) continue;
+    format_ = doc_.GetCharFormatAtOffset(par.GetIndex(), mark.From + 1);
+    UseFormat(place);
     const int unit = std::max(1, ScaleFrom96Dpi(1));
     DrawWaveLine(dc_, place.X + line.GetPixelX(from), place.X + line.GetPixelX(to),
-                 place.Baseline + std::max(2 * unit, Pixels(line.Descent) / 2),
+                 RunBaseline(place, font_) + std::max(2 * unit, Pixels(line.Descent) / 2),
                  ColorManager->AdaptColorOver(mark.Color, place.Ground), {unit, unit, 4 * unit, 0});
   }
 }

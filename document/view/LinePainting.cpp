@@ -308,11 +308,17 @@ void TPagePainter::PaintLineNumber(const TPlace& place) {
   const TSection& section = *doc_.GetSection(place.Line.Par->GetIndex());
   const TPageSetup& setup = section.PageSetup;
   if (setup.LineNumberInterval <= 0 || place.Line.LineNumber % setup.LineNumberInterval != 0) return;
-  const int32_t automatic = section.Format.ColumnCount > 1 ? 180 : 360;
-  const int32_t distance = setup.LineNumberDistance > 0 ? setup.LineNumberDistance : automatic;
+  const int32_t usual = section.Format.ColumnCount > 1 ? 180 : 360;
+  const int32_t distance = setup.LineNumberDistance > 0 ? setup.LineNumberDistance : usual;
   TCharFormat format = DefaultCharFormat();
   const int style = doc_.Styles.IndexOfId(LineNumberStyle);
   if (style >= 0) doc_.Styles[style]->ResolveFormat(&format, nullptr);
   const std::u16string text = Utf8ToWide(std::to_string(place.Line.LineNumber));
-  DrawLabel(format, AutoTextColor(place.Dimmed), place.X - doc_.TwipsToPixelsX(distance), place.Baseline, text, true);
+  const bool automatic = place.Dimmed || format[cpColor] == AutoColor || format[cpColor] == Unset;
+  const COLORREF color = automatic ? AutoTextColor(place.Dimmed) : ColorManager->AdaptColor(format[cpColor]);
+  const int right = place.X - doc_.TwipsToPixelsX(distance);
+  const int width = DrawLabel(format, color, right, place.Baseline, text, true);
+  if (format[cpUnderline] <= ulNone) return;
+  const int ascent = Pixels(GetFormatFont(format, false).Font->Ascent);
+  PaintUnderline({0, 0, place.Baseline, ascent, format}, right - width, right, place.Baseline, color);
 }

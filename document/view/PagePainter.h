@@ -70,6 +70,13 @@ class TPagePainter {
   COLORREF PaletteColor(TColorRole role) const { return ColorManager->ActivePalette()[role]; }
   COLORREF AutoTextColor(bool dimmed) const;  // of borders and lines
   void Fill(const RECT& rect, COLORREF color);
+  // Neighbours of one colour are filled as one: where two fills meet, a PDF file shows a light line.
+  struct TFill {
+    RECT Rect;
+    COLORREF Color;
+  };
+  using TFills = std::vector<TFill>;
+  void FillJoined(const TFills& fills);
   void Frame(const RECT& rect, int thickness, COLORREF color);  // along its inside
   bool IsOutside(const RECT& rect, int slack = 5) const;        // of what must be drawn
   void AddHighlight(int layer, const RECT& rect);
@@ -86,6 +93,7 @@ class TPagePainter {
   void PaintLines(TBox& box, int x, int y);
   std::vector<TCellPlace> PlaceCells(TTableBox& table, int x, int y);
   void PaintTable(TTableBox& table, int x, int y);  // without its borders
+  void PaintCellGrounds(const std::vector<TCellPlace>& cells);
   void PaintCell(const TCellPlace& place);
   bool IsCellSelected(const TCellBox& cell, int layer) const;
   bool Overflows(TCellBox& cell) const;
@@ -119,10 +127,12 @@ class TPagePainter {
                 bool rightAligned = false);
 
   // --- Under, over and round the text (Decorations.cpp)
+  void AddParShading(const TPlace& place, TFills& fills) const;
   void PaintBackground(const TPlace& place);
   void PaintDecorations(const TPlace& place);
+  void AddParLines(const TPlace& place, TFills& fills) const;  // borders and bar tabs
   RECT GetParFrame(const TPlace& place, bool& first, bool& last) const;
-  void PaintParBorders(const TPlace& place);
+  void AddParBorders(const TPlace& place, TFills& fills) const;
   int GetInkEnd(const TLine& line) const;  // the boundary behind its last character that is seen
   RECT GetHighlightRect(const TPlace& place, int from, int to) const;
   void PaintHighlights(const TPlace& place);

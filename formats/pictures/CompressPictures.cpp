@@ -27,11 +27,12 @@ class TChangeShapeGraphicOperation : public TSubOperation {
   std::unique_ptr<TDocGraphic> other_;
 };
 
-std::string ReducedPng(TBitmap& bitmap, int level, const std::function<void(int)>& progress) {
+std::string ReducedPng(TBitmap& bitmap, const TGraphic* original, int level, const std::function<void(int)>& progress) {
   const std::unique_ptr<TBitmap> reduced = ReduceColors(bitmap, level, progress);
   CompactBitmapColors(*reduced);
   TPNGImage png;
   png.Assign(reduced.get());
+  if (auto* own = dynamic_cast<const TPNGImage*>(original)) png.SetAlpha(own->GetAlpha());
   TMemoryStream stream;
   png.SaveToStream(stream);
   return std::string(stream.Bytes());
@@ -60,7 +61,7 @@ void TDocFiles::CompressPictures(int level) {
       Host().BeginProgress(bitmap->GetHeight(), Utf8ToWide(text));
       auto graphic = std::make_unique<TDocGraphic>(shape);
       graphic->Kind = pkPng;
-      graphic->StoreData(ReducedPng(*bitmap, level, [](int row) { Host().SetProgress(row); }));
+      graphic->StoreData(ReducedPng(*bitmap, shape.Graphic->Load(), level, [](int row) { Host().SetProgress(row); }));
       Host().EndProgress(true);
       Commit(std::make_unique<TChangeShapeGraphicOperation>(*this, shape, std::move(graphic)));
       if (PicturesMemoryExceeded()) shape.Graphic->Unload();

@@ -21,6 +21,8 @@ bool SetPicture(TShape& shape, std::string_view bytes) {
   try {
     TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
     const std::unique_ptr<TGraphic> picture = LoadPicture(stream);
+    auto* photo = dynamic_cast<TJPEGImage*>(picture.get());
+    if (photo) photo->TurnUpright();
     const int width = picture->GetWidth(), height = picture->GetHeight();
     if (width <= 0 || height <= 0) return false;
     TDocGraphic& graphic = *shape.Graphic;
@@ -31,9 +33,11 @@ bool SetPicture(TShape& shape, std::string_view bytes) {
       metafile->SaveToStream(enhanced);
       graphic.Kind = pkMetafile;
       graphic.StoreData(enhanced.Bytes());
-    } else if (dynamic_cast<TJPEGImage*>(picture.get())) {
+    } else if (photo) {
+      TMemoryStream upright;
+      photo->SaveToStream(upright);  // as it was, when it needn't be turned
       graphic.Kind = pkJpeg;
-      graphic.StoreData(bytes);
+      graphic.StoreData(upright.Bytes());
     } else if (dynamic_cast<TPNGImage*>(picture.get())) {
       graphic.Kind = pkPng;
       graphic.StoreData(bytes);

@@ -218,6 +218,7 @@ std::shared_ptr<TGIFFrame::TGIFItem> TGIFFrame::Read(TStream& stream, const std:
   if (item->Colors.empty()) item->Colors = {Black, White};
   if (transparentIndex >= 0 && transparentIndex < static_cast<int>(item->Colors.size())) {
     item->Colors[static_cast<size_t>(transparentIndex)] = White;
+    item->TransparentIndex = transparentIndex;
   }
   item->ImageData += static_cast<char>(ReadByte(stream));
   ReadBlocks(stream, item->ImageData);
@@ -326,6 +327,20 @@ TBitmap& TGIFImage::GetBitmap() {
   return Current()->GetBitmap();
 }
 
+std::vector<uint8_t> TGIFImage::GetAlpha() const {
+  TGIFFrame* frame = Current();
+  std::vector<uint8_t> alpha;
+  if (!frame || !frame->item_ || frame->item_->TransparentIndex < 0) return alpha;
+  const TBitmap& bitmap = frame->GetBitmap();
+  for (int y = 0; y < bitmap.GetHeight(); y++) {
+    const uint8_t* row = bitmap.ReadScanLine(y);
+    for (int x = 0; x < bitmap.GetWidth(); x++) {
+      alpha.push_back(GetIndex(bitmap.GetPixelFormat(), row, x) == frame->item_->TransparentIndex ? 0 : 255);
+    }
+  }
+  return alpha;
+}
+
 void TGIFImage::Draw(TCanvas& canvas, const RECT& rect) {
   if (!IsEmpty()) canvas.StretchDraw(rect, &GetBitmap());
 }
@@ -383,7 +398,7 @@ void TGIFImage::SaveToStream(TStream& stream) {
     height = std::max(height, frame->Top + frame->GetHeight());
   }
   if (width > 0xFFFF || height > 0xFFFF) throw EAbort();
-  std::string file = "GIF87a";
+  std::string file = "GIF89a";
   const auto addWord = [&file](int value) { file += {static_cast<char>(value), static_cast<char>(value >> 8)}; };
   const auto addColors = [&file](const std::vector<COLORREF>& colors) {
     for (const COLORREF color : colors) {
@@ -401,6 +416,9 @@ void TGIFImage::SaveToStream(TStream& stream) {
   for (const auto& frame : frames_) {
     const TGIFFrame::TGIFItem& item = *frame->item_;
     const bool own = item.Colors != colors;
+    if (item.TransparentIndex >= 0) {
+      file += {'!', '\xF9', 4, 1, 0, 0, static_cast<char>(item.TransparentIndex), 0};
+    }
     file += ',';
     for (const int value : {frame->Left, frame->Top, item.Width, item.Height}) addWord(value);
     file += static_cast<char>((own ? 0x80 | (BitsFor(item.Colors.size()) - 1) : 0) | (item.Interlaced ? 0x40 : 0));

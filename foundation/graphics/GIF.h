@@ -1,5 +1,6 @@
 // GIF pictures: any number of frames, each decoded when it is first shown; the current one is drawn. Animation is not
-// played, and a transparent colour is shown as white. Bitmaps of more than 256 colours are reduced when saved.
+// played. The bitmap of a frame shows a transparent colour as white; GetAlpha tells where it is. Bitmaps of more than
+// 256 colours are reduced when saved.
 #pragma once
 
 #include "foundation/graphics/Bitmap.h"
@@ -21,6 +22,7 @@ class TGIFFrame {
     int Width = 0, Height = 0;
     bool Interlaced = false;
     std::vector<COLORREF> Colors;  // 2, 4, 8, ... 256 of them
+    int TransparentIndex = -1;
   };
   static std::shared_ptr<TGIFItem> Read(TStream& stream, const std::vector<COLORREF>& globalColors,
                                         int transparentIndex);
@@ -45,7 +47,8 @@ class TGIFImage : public TGraphic {
   int Add(const TBitmap& bitmap);  // a new frame at the end, made current; its index
   int FrameCount() const { return static_cast<int>(frames_.size()); }
   TGIFFrame& GetFrame(int index) { return *frames_[static_cast<size_t>(index)]; }
-  TBitmap& GetBitmap();  // of the current frame
+  TBitmap& GetBitmap();                   // of the current frame
+  std::vector<uint8_t> GetAlpha() const;  // of its pixels, 0 or 255; empty when none is transparent
   int CurrentFrame = -1;
 
  private:

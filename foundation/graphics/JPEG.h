@@ -15,6 +15,7 @@ class TJPEGImage : public TGraphic {
   int GetHeight() const override;
   void LoadFromStream(TStream& stream) override;  // reads the header only
   void SaveToStream(TStream& stream) override;
+  void TurnUpright();          // as the camera has noted that the picture wants to be seen
   TBitmap& GetBitmap() const;  // grey pictures have 8 bits and a grey palette, all others 24
 
  private:

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "foundation/core/Errors.h"
+#include "foundation/graphics/GIF.h"
 
 namespace {
 
@@ -58,6 +59,7 @@ class TDecoder {
  public:
   explicit TDecoder(TStream& stream) { ReadChunks(stream); }
   std::unique_ptr<TBitmap> Decode();
+  std::vector<uint8_t> Alpha;  // of the decoded picture; empty for one without any
 
  private:
   // A picture of its own with every step-th row and column; without interlacing there is one, which has all.
@@ -75,6 +77,8 @@ class TDecoder {
     return static_cast<uint8_t>((alpha * color + 255 * (255 - alpha)) / 255);
   }
   bool IsTransparentColor(const uint8_t* sample) const;
+  int IndexAt(const uint8_t* samples, int k) const;
+  uint8_t AlphaAt(const uint8_t* samples, int k) const;
 
   std::string header_, gamma_, palette_, transparency_, data_;
   int width_ = 0, height_ = 0, depth_ = 0, channels_ = 0;
@@ -180,12 +184,29 @@ bool TDecoder::IsTransparentColor(const uint8_t* sample) const {
   return key[1] == sample[0] && key[3] == sample[1] && key[5] == sample[2];
 }
 
+// The sample of a picture with one channel, of up to 8 bits.
+int TDecoder::IndexAt(const uint8_t* samples, int k) const {
+  if (depth_ >= 8) return samples[k * depth_ / 8];
+  const int bit = k * depth_;
+  return samples[bit / 8] >> (8 - depth_ - bit % 8) & ((1 << depth_) - 1);
+}
+
+uint8_t TDecoder::AlphaAt(const uint8_t* samples, int k) const {
+  const int bytes = std::max(depth_ / 8, 1);
+  if (type_ == ctGreyAlpha || type_ == ctRGBA) return samples[(k * channels_ + channels_ - 1) * bytes];
+  if (type_ == ctRGB) return IsTransparentColor(samples + k * 3 * bytes) ? 0 : 255;
+  const auto index = static_cast<size_t>(IndexAt(samples, k));
+  if (type_ == ctPalette) return index < transparency_.size() ? static_cast<uint8_t>(transparency_[index]) : 255;
+  if (transparency_.size() < 2) return 255;
+  if (depth_ == 16) return std::memcmp(transparency_.data(), samples + k * 2, 2) == 0 ? 0 : 255;
+  return index == static_cast<uint8_t>(transparency_[1]) ? 0 : 255;
+}
+
 void TDecoder::StoreRow(const uint8_t* samples, uint8_t* dest, const TPass& pass, int count) const {
   const int bytes = depth_ / 8, pixelBytes = channels_ * bytes;  // of 16 bits, the high byte comes first
   for (int k = 0, x = pass.FirstColumn; k < count; k++, x += pass.ColumnStep) {
     if (depth_ < 8) {
-      const int bit = k * depth_, index = samples[bit / 8] >> (8 - depth_ - bit % 8) & ((1 << depth_) - 1);
-      PutIndex(depth_ == 1 ? pf1bit : pf4bit, dest, x, index);
+      PutIndex(depth_ == 1 ? pf1bit : pf4bit, dest, x, IndexAt(samples, k));
       continue;
     }
     const uint8_t* sample = samples + k * pixelBytes;
@@ -214,6 +235,10 @@ bool TDecoder::ReadPass(TStream& data, TBitmap& bitmap, const TPass& pass) {
     if (data.Read(row.data(), rowBytes + 1) != rowBytes + 1 || row[0] > 4) return false;
     UnfilterRow(row[0], row.data() + 1, prior.data() + 1, rowBytes, pixelBytes);
     StoreRow(row.data() + 1, bitmap.GetScanLine(y), pass, count);
+    for (int k = 0; k < count && !Alpha.empty(); k++) {
+      Alpha[static_cast<size_t>(y) * static_cast<size_t>(width_) +
+            static_cast<size_t>(pass.FirstColumn + k * pass.ColumnStep)] = AlphaAt(row.data() + 1, k);
+    }
     row.swap(prior);
   }
   return true;
@@ -232,6 +257,9 @@ std::unique_ptr<TBitmap> TDecoder::Decode() {
   static constexpr TPass interlaced[] = {{0, 0, 8, 8}, {0, 4, 8, 8}, {4, 0, 8, 4}, {0, 2, 4, 4},
                                          {2, 0, 4, 2}, {0, 1, 2, 2}, {1, 0, 2, 1}};
   const bool adam7 = header_[12] == 1;
+  if (type_ == ctGreyAlpha || type_ == ctRGBA || !transparency_.empty()) {
+    Alpha.assign(static_cast<size_t>(width_) * static_cast<size_t>(height_), 255);
+  }
   for (int i = 0; i < (adam7 ? 7 : 1); i++) {
     if (!ReadPass(data, *bitmap, adam7 ? interlaced[i] : all[i])) break;
   }
@@ -249,14 +277,15 @@ void WriteChunk(TStream& stream, std::string_view type, std::string_view content
 }
 
 // Filters a row with the type that leaves the smallest differences. The first byte of the result is the type.
-void FilterRow(const std::vector<uint8_t>& row, const std::vector<uint8_t>& prior, std::vector<uint8_t>& best) {
+void FilterRow(const std::vector<uint8_t>& row, const std::vector<uint8_t>& prior, int pixelBytes,
+               std::vector<uint8_t>& best) {
   std::vector<uint8_t> tried(row.size() + 1);
   int64_t least = INT64_MAX;
   for (uint8_t filter = 0; filter <= 4; filter++) {
     tried[0] = filter;
     int64_t sum = 0;
     for (size_t i = 0; i < row.size(); i++) {
-      const int difference = row[i] - Predict(filter, row.data(), prior.data(), static_cast<int>(i), 3);
+      const int difference = row[i] - Predict(filter, row.data(), prior.data(), static_cast<int>(i), pixelBytes);
       tried[i + 1] = static_cast<uint8_t>(difference);
       sum += std::abs(static_cast<int8_t>(difference));
     }
@@ -264,16 +293,70 @@ void FilterRow(const std::vector<uint8_t>& row, const std::vector<uint8_t>& prio
   }
 }
 
+// A pixel's own colour, from what it looks like on white.
+uint8_t WithoutWhite(uint32_t channel, int alpha) {
+  return static_cast<uint8_t>(std::max(0, static_cast<int>(channel & 0xFF) - 255 + alpha));
+}
+
 }  // namespace
 
-void TPNGImage::LoadFromStream(TStream& stream) { Assign(TDecoder(stream).Decode().get()); }
+void TPNGImage::LoadFromStream(TStream& stream) {
+  TDecoder decoder(stream);
+  const std::unique_ptr<TBitmap> bitmap = decoder.Decode();
+  Assign(bitmap.get());
+  SetAlpha(std::move(decoder.Alpha));
+}
+
+void TPNGImage::Assign(const TPersistent* source) {
+  std::vector<uint8_t> alpha;
+  if (auto* png = dynamic_cast<const TPNGImage*>(source)) alpha = png->alpha_;
+  if (auto* gif = dynamic_cast<const TGIFImage*>(source)) alpha = gif->GetAlpha();
+  TBitmap::Assign(source);
+  SetAlpha(std::move(alpha));
+}
+
+void TPNGImage::SetAlpha(std::vector<uint8_t> alpha) {
+  const bool covers = std::all_of(alpha.begin(), alpha.end(), [](uint8_t share) { return share == 255; });
+  alpha_ = covers ? std::vector<uint8_t>() : std::move(alpha);
+  Changed();
+}
+
+void TPNGImage::Changed() {
+  layer_.reset();
+  if (alpha_.size() != static_cast<size_t>(GetWidth()) * static_cast<size_t>(GetHeight())) alpha_.clear();
+  TBitmap::Changed();
+}
+
+TBitmap& TPNGImage::Layer() {
+  if (layer_) return *layer_;
+  layer_ = std::make_unique<TBitmap>(GetWidth(), GetHeight(), pf32bit);
+  std::vector<uint32_t> row(static_cast<size_t>(GetWidth()));
+  const uint8_t* alpha = alpha_.data();
+  for (int y = 0; y < GetHeight(); y++) {
+    GetRow(y, row.data());
+    for (uint32_t& pixel : row) {
+      const int share = *alpha++;
+      pixel = static_cast<uint32_t>(share) << 24 | static_cast<uint32_t>(WithoutWhite(pixel >> 16, share)) << 16 |
+              static_cast<uint32_t>(WithoutWhite(pixel >> 8, share)) << 8 | WithoutWhite(pixel, share);
+    }
+    std::memcpy(layer_->GetScanLine(y), row.data(), row.size() * 4);
+  }
+  return *layer_;
+}
+
+void TPNGImage::Draw(TCanvas& canvas, const RECT& rect) {
+  if (alpha_.empty()) return TBitmap::Draw(canvas, rect);
+  AlphaBlend(canvas.GetHandle(), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top,
+             Layer().GetCanvas().GetHandle(), 0, 0, GetWidth(), GetHeight(), {});
+}
 
 void TPNGImage::SaveToStream(TStream& stream) {
-  const bool indexed = BitsPerPixel(GetPixelFormat()) <= 8;
+  const bool indexed = BitsPerPixel(GetPixelFormat()) <= 8 && alpha_.empty();
+  const size_t channels = alpha_.empty() ? 3 : 4;
   stream.WriteBuffer(Signature.data(), static_cast<int64_t>(Signature.size()));
   std::string header = StoreBE32(static_cast<uint32_t>(GetWidth())) + StoreBE32(static_cast<uint32_t>(GetHeight()));
   header += static_cast<char>(indexed ? BitsPerPixel(GetPixelFormat()) : 8);
-  header += static_cast<char>(indexed ? ctPalette : ctRGB);
+  header += static_cast<char>(indexed ? ctPalette : alpha_.empty() ? ctRGB : ctRGBA);
   header.append(3, '\0');
   WriteChunk(stream, "IHDR", header);
   if (indexed) {
@@ -288,8 +371,8 @@ void TPNGImage::SaveToStream(TStream& stream) {
   TMemoryStream packed;
   {
     TZCompressionStream data(packed, 6);
-    const auto rowBytes =
-        static_cast<size_t>(indexed ? (GetWidth() * BitsPerPixel(GetPixelFormat()) + 7) / 8 : GetWidth() * 3);
+    const size_t rowBytes = indexed ? static_cast<size_t>(GetWidth() * BitsPerPixel(GetPixelFormat()) + 7) / 8
+                                    : static_cast<size_t>(GetWidth()) * channels;
     std::vector<uint8_t> row(rowBytes), prior(rowBytes), filtered(rowBytes + 1);
     std::vector<uint32_t> pixels(static_cast<size_t>(GetWidth()));
     for (int y = 0; y < GetHeight(); y++) {
@@ -298,9 +381,14 @@ void TPNGImage::SaveToStream(TStream& stream) {
       } else {
         GetRow(y, pixels.data());
         for (size_t x = 0; x < pixels.size(); x++) {
-          for (size_t c = 0; c < 3; c++) row[x * 3 + c] = static_cast<uint8_t>(pixels[x] >> (16 - 8 * c));
+          const int alpha = alpha_.empty() ? 255 : alpha_[static_cast<size_t>(y) * pixels.size() + x];
+          for (size_t c = 0; c < 3; c++) {
+            const int own = WithoutWhite(pixels[x] >> (16 - 8 * c), alpha);
+            row[x * channels + c] = static_cast<uint8_t>(alpha == 0 ? 255 : std::min(255, own * 255 / alpha));
+          }
+          if (channels == 4) row[x * 4 + 3] = static_cast<uint8_t>(alpha);
         }
-        FilterRow(row, prior, filtered);
+        FilterRow(row, prior, static_cast<int>(channels), filtered);
         row.swap(prior);
       }
       data.WriteBuffer(filtered.data(), static_cast<int64_t>(filtered.size()));

@@ -31,7 +31,7 @@ struct PlacedGlyph {
   const FontLook* look;
   unsigned glyph;
   double x;
-  int unit;  // where it stands in the text
+  char32_t code;  // what it says; 0 when unknown
 };
 struct TextRun {
   const Font* font;

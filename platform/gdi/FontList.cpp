@@ -75,7 +75,9 @@ struct Installed {
   std::string style, path;
   int index = 0, weight = FW_NORMAL, width = 100;
   bool italic = false, fixed = false, symbol = false, color = false;
+  bool oldFormat = false;  // Type 1: a PDF file can't hold it as text
   FcCharSet* characters = nullptr;
+  unsigned characterCount = 0;
   std::unique_ptr<Face> face;
   bool opened = false;
 
@@ -149,7 +151,9 @@ class FontList {
     for (Installed* font : family) {
       if ((font->opened && !font->face) || (code && !FcCharSetHasChar(font->characters, code))) continue;
       int far = std::abs(font->weight - weight) + std::abs(font->width - 100) * 20 + (font->italic != italic ? 400 : 0);
-      if (far < distance) distance = far, best = font;
+      // Of a font that is installed twice, the file with more characters counts, or else the newer format.
+      const auto rank = [](const Installed& one) { return std::pair(one.characterCount, !one.oldFormat); };
+      if (far < distance || (far == distance && rank(*font) > rank(*best))) distance = far, best = font;
     }
     return best;
   }
@@ -225,7 +229,7 @@ class FontList {
     FcPattern* all = FcPatternCreate();
     FcObjectSet* wanted =
         FcObjectSetBuild(FC_FAMILY, FC_FAMILYLANG, FC_STYLE, FC_FILE, FC_INDEX, FC_WEIGHT, FC_WIDTH, FC_SLANT,
-                         FC_SPACING, FC_CHARSET, FC_OUTLINE, FC_COLOR, FC_SYMBOL, FC_VARIABLE, nullptr);
+                         FC_SPACING, FC_CHARSET, FC_OUTLINE, FC_COLOR, FC_SYMBOL, FC_VARIABLE, FC_FONTFORMAT, nullptr);
     FcFontSet* set = FcFontList(nullptr, all, wanted);
     for (int i = 0; set && i < set->nfont; ++i) Add(set->fonts[i]);
     if (set) {
@@ -242,6 +246,8 @@ class FontList {
     auto font = std::make_unique<Installed>();
     if (FcPatternGetCharSet(pattern, FC_CHARSET, 0, &font->characters) != FcResultMatch) return;
     font->pattern = pattern;
+    font->characterCount = FcCharSetCount(font->characters);
+    font->oldFormat = TextOf(pattern, FC_FONTFORMAT) == "Type 1";
     font->path = TextOf(pattern, FC_FILE);
     font->style = TextOf(pattern, FC_STYLE);
     FcPatternGetInteger(pattern, FC_INDEX, 0, &font->index);
@@ -358,8 +364,9 @@ const FontLook& LookOf(const Font& font) {
                  : std::max(1.0, std::floor(height * face->unitsPerEm / (face->winAscent + face->winDescent) + 0.5));
   if (wanted.lfWidth && face->averageWidth)
     look->stretch = std::abs(wanted.lfWidth) * face->unitsPerEm / (face->averageWidth * look->em);
-  if (std::string name = FontList::NameOf(wanted.lfFaceName); !list.Family(name))
-    look->symbols = SymbolsOf(Lower(name));
+  const std::string name = FontList::NameOf(wanted.lfFaceName);
+  look->meanings = SymbolsOf(Lower(name));
+  if (!list.Family(name)) look->symbols = look->meanings;
   look->embolden = wanted.lfWeight >= FW_SEMIBOLD && face->weight < FW_SEMIBOLD;
   look->slant = wanted.lfItalic && !face->italic;
   look->smoothing = wanted.lfQuality == NONANTIALIASED_QUALITY ? FontLook::Sharp : DesktopSmoothing();
@@ -368,12 +375,15 @@ const FontLook& LookOf(const Font& font) {
   return *font.look;
 }
 
-CharacterLook FindCharacter(const FontLook& look, char32_t code) {
-  if (!look.symbols.empty()) {
-    // The letters may also stand in the private area, where symbol fonts have them.
-    char32_t letter = code >= 0xF000 && code < 0xF100 ? code - 0xF000 : code;
-    if (letter >= 0x20 && letter < 0x100) code = look.symbols[letter - 0x20];
-  }
+namespace {
+
+// A letter of a symbol font as the symbol. It may also stand in the private area, where symbol fonts have them.
+char32_t SymbolFor(std::u16string_view symbols, char32_t code) {
+  const char32_t letter = code >= 0xF000 && code < 0xF100 ? code - 0xF000 : code;
+  return !symbols.empty() && letter >= 0x20 && letter < 0x100 ? symbols[letter - 0x20] : code;
+}
+
+CharacterLook FindGlyph(const FontLook& look, char32_t code) {
   if (unsigned glyph = look.face->GlyphOf(code)) return {&look, glyph, look.Advance(glyph), true};
 
   // Characters that only take room, in parts of the em; and those that take none.
@@ -416,6 +426,14 @@ CharacterLook FindCharacter(const FontLook& look, char32_t code) {
   }
   unsigned glyph = face->GlyphOf(code);
   return {substitute, glyph, substitute->Advance(glyph), true};
+}
+
+}  // namespace
+
+CharacterLook FindCharacter(const FontLook& look, char32_t code) {
+  CharacterLook found = FindGlyph(look, SymbolFor(look.symbols, code));
+  found.code = SymbolFor(look.meanings, code);
+  return found;
 }
 
 int EnumFontFamiliesExW(HDC, const LOGFONTW* font, FONTENUMPROCW callback, LPARAM param, DWORD) {

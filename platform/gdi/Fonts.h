@@ -55,7 +55,8 @@ struct FontLook {
   double stretch = 1;  // horizontally only
   bool embolden = false, slant = false;
   enum Smoothing : uint8_t { Sharp, Grey, SubpixelRgb, SubpixelBgr } smoothing = Grey;
-  std::u16string_view symbols;  // what the letters of a missing symbol font stand for; see SymbolsOf
+  std::u16string_view symbols;   // what the letters of a missing symbol font stand for; see SymbolsOf
+  std::u16string_view meanings;  // the same, also for one that is installed
 
   int Scaled(int units) const { return static_cast<int>(std::floor(units * em / face->unitsPerEm + 0.5)); }
   int Advance(unsigned glyph) const {
@@ -72,8 +73,9 @@ const FontLook& LookOf(const Font& font);
 struct CharacterLook {
   const FontLook* look = nullptr;  // the font's own, or that of a face that has the character
   unsigned glyph = 0;
-  int advance = 0;  // logical units
-  bool ink = true;  // false: only takes room
+  int advance = 0;    // logical units
+  bool ink = true;    // false: only takes room
+  char32_t code = 0;  // what it says: of a symbol font's letter, the symbol
 };
 CharacterLook FindCharacter(const FontLook& look, char32_t code);
 

@@ -9,7 +9,7 @@ void Place(const FontLook& look, const WCHAR* text, int length, const int* advan
   for (int at = 0; at < length;) {
     int start = at;
     CharacterLook character = FindCharacter(look, NextCode(text, length, at));
-    if (glyphs && character.ink) glyphs->push_back({character.look, character.glyph, width, start});
+    if (glyphs && character.ink) glyphs->push_back({character.look, character.glyph, width, character.code});
     if (!advances)
       width += character.advance;
     else
@@ -61,7 +61,7 @@ void Draw(HDC dc, int x, int y, const WCHAR* text, int length, const int* advanc
   run.glyphs.reserve(static_cast<size_t>(length));
   if (glyphIndexes) {
     for (int i = 0; i < length; ++i) {
-      run.glyphs.push_back({&look, text[i], run.width, i});
+      run.glyphs.push_back({&look, text[i], run.width, 0});
       run.width += advances ? advances[i] : look.Advance(text[i]);
     }
   } else {

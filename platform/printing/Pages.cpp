@@ -236,6 +236,11 @@ void DrawColors(QPainter& painter, const PlacedGlyph& placed) {
       image.copy());
 }
 
+// What a reader finds and copies: of blanks and hyphens that look alike, the usual one.
+char32_t ReadableCode(char32_t code) {
+  return code == 0xA0 ? ' ' : code == 0xAD || code == 0x2010 || code == 0x2011 ? '-' : code;
+}
+
 void Pages::DrawRun(HDC dc, const TextRun& run) {
   TrimGlyphs();
   Paint(dc, [&](QPainter& painter) {
@@ -248,22 +253,24 @@ void Pages::DrawRun(HDC dc, const TextRun& run) {
       const FontLook& look = *run.glyphs[first].look;
       for (next = first + 1; next < run.glyphs.size() && run.glyphs[next].look == &look;) ++next;
       if (!look.face->File()) continue;
-      if (!FT_IS_SCALABLE(look.face->File())) {
-        for (size_t i = first; i < next; ++i) DrawColors(painter, run.glyphs[i]);
-        continue;
-      }
       glyphs_.clear();
       for (size_t i = first; i < next; ++i) {
         const PlacedGlyph& placed = run.glyphs[i];
-        int at = placed.unit;
-        char32_t code = run.text.empty() ? 0 : NextCode(run.text.data(), static_cast<int>(run.text.size()), at);
-        glyphs_.push_back({placed.glyph, placed.x / look.stretch, code});
+        glyphs_.push_back({placed.glyph, placed.x / look.stretch, ReadableCode(placed.code)});
       }
       // A slanted face leans over by a fifth of its height.
       QTransform place = QTransform(look.stretch, 0, look.slant ? -0.21 : 0, 1, 0, 0) * painter.transform();
       if (writer_->DrawGlyphs(*look.face, look.em, look.embolden, place, color.rgb(), glyphs_)) continue;
-      for (size_t i = first; i < next; ++i)
-        painter.fillPath(OutlineOf(look, {}, run.glyphs[i].glyph).translated(run.glyphs[i].x, 0), color);
+      for (size_t i = first; i < next; ++i) {
+        const PlacedGlyph& placed = run.glyphs[i];
+        if (FT_IS_SCALABLE(look.face->File())) {
+          painter.fillPath(OutlineOf(look, {}, placed.glyph).translated(placed.x, 0), color);
+        } else {
+          DrawColors(painter, placed);
+        }
+      }
+      const double end = next < run.glyphs.size() ? run.glyphs[next].x : run.width;
+      writer_->AddHiddenText(look.em, place, glyphs_, end / look.stretch);
     }
   });
 }

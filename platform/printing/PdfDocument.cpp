@@ -84,6 +84,12 @@ QByteArray Text(const QString& text) {
 }
 
 // Photographs may lose a little when they are packed; drawings and screenshots must not.
+// What the letters up to the next EMC say, whatever their font's own table has for them.
+QByteArray SaysInstead(char32_t code) {
+  const char32_t one[] = {code};
+  return "/Span<</ActualText" + Text(QString::fromUcs4(one, 1)) + ">>BDC ";
+}
+
 bool IsPhotograph(const QImage& image) {
   if (image.width() < 64 || image.height() < 64) return false;
   std::vector<QRgb> colors;
@@ -124,6 +130,7 @@ class PdfDocument::Engine : public QPaintEngine {
   bool Finish();
   bool DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
                   std::span<const Glyph> glyphs);
+  void AddHiddenText(double em, const QTransform& place, std::span<const Glyph> glyphs, double end);
   QSizeF PageSize() const { return size_; }
   void SetClip(const QRegion& region) {
     area_ = QPainterPath();
@@ -181,6 +188,7 @@ class PdfDocument::Engine : public QPaintEngine {
   std::map<QByteArray, int> pictures_;
   std::vector<int> pictureList_;
   std::vector<int> opacities_;  // percent
+  bool hiddenText_ = false;     // there is some
 
   QSizeF size_;  // of the page, in points
   QByteArray content_;
@@ -388,7 +396,9 @@ int PdfDocument::Engine::PictureObject(const QImage& image) {
                                         bytes)) +
            " 0 R";
   }
-  const QImage colors = image.convertToFormat(QImage::Format_RGB888);
+  const bool mixed = image.format() == QImage::Format_ARGB32_Premultiplied;  // its colours get their full strength back
+  const QImage colors =
+      (mixed ? image.convertToFormat(QImage::Format_ARGB32) : image).convertToFormat(QImage::Format_RGB888);
   const QByteArray head = "/Type/XObject/Subtype/Image/ColorSpace/DeviceRGB/BitsPerComponent 8/Width " +
                           QByteArray::number(colors.width()) + "/Height " + QByteArray::number(colors.height()) + mask;
   if (mask.isEmpty() && IsPhotograph(colors)) {
@@ -428,7 +438,7 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   if (embolden) {
     UseColor(color, true);
     content_ += "2 Tr ";
-    Add(content_, em / 26);
+    Add(content_, em / 26 * std::sqrt(std::abs(place.determinant())));
     content_ += "w ";
   }
   // Letters stand upright in the font, and downwards on the page.
@@ -440,6 +450,10 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   double at = glyphs[0].x * scale;  // where the next letter comes to stand by itself
   letters_.resize(std::max(letters_.size(), glyphs.size() * (LongestNumber + 5)));
   char* out = letters_.data();
+  const auto flush = [&] {
+    content_.append(letters_.data(), out - letters_.data());
+    out = letters_.data();
+  };
   for (const Glyph& glyph : glyphs) {
     if (const double off = at - glyph.x * scale; std::abs(off) > tolerance) {
       const double shift = std::round(off);
@@ -448,14 +462,41 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
       out[-1] = '<';
       at -= shift;
     }
-    for (int shift = 12; shift >= 0; shift -= 4) *out++ = digits[glyph.index >> shift & 15];
     at += font.Use(glyph.index, glyph.code);
+    const bool saysAnother = glyph.code && !font.Says(glyph.index, glyph.code);
+    if (saysAnother) {
+      flush();
+      content_ += ">]TJ " + SaysInstead(glyph.code) + "[<";
+    }
+    for (int shift = 12; shift >= 0; shift -= 4) *out++ = digits[glyph.index >> shift & 15];
+    if (saysAnother) {
+      flush();
+      content_ += ">]TJ EMC [<";
+    }
   }
-  content_.append(letters_.data(), out - letters_.data());
+  flush();
   content_ += ">]TJ";
   if (embolden) content_ += " 0 Tr";
   content_ += " ET\n";
   return true;
+}
+
+void PdfDocument::Engine::AddHiddenText(double em, const QTransform& place, std::span<const Glyph> glyphs, double end) {
+  constexpr double letterWidth = 0.5;  // of the x that stands for each, in ems
+  hiddenText_ = true;
+  UseClip(false);
+  content_ += "BT /FH ";
+  Add(content_, em);
+  content_ += "Tf 3 Tr ";
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    const double width = (i + 1 < glyphs.size() ? glyphs[i + 1].x : end) - glyphs[i].x;
+    if (!glyphs[i].code || width <= 0) continue;
+    Add(content_, 100 * width / (letterWidth * em));
+    content_ += "Tz ";
+    Add(content_, QTransform(1, 0, 0, -1, glyphs[i].x, 0) * place);
+    content_ += "Tm " + SaysInstead(glyphs[i].code) + "(x)Tj EMC ";
+  }
+  content_ += "0 Tr 100 Tz ET\n";
 }
 
 bool PdfDocument::Engine::Finish() {
@@ -487,6 +528,10 @@ bool PdfDocument::Engine::Finish() {
         PutObject("<</Type/Font/Subtype/Type0/BaseFont/" + name + "/Encoding/Identity-H/DescendantFonts[" +
                   QByteArray::number(descendant) + " 0 R]/ToUnicode " + QByteArray::number(characters) + " 0 R>>");
     resources += "/F" + QByteArray::number(number) + ' ' + QByteArray::number(object) + " 0 R";
+  }
+  if (hiddenText_) {
+    const int object = PutObject("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    resources += "/FH " + QByteArray::number(object) + " 0 R";
   }
   resources += ">>/XObject<<";
   for (int picture : pictureList_)
@@ -527,6 +572,10 @@ QPaintEngine* PdfDocument::paintEngine() const { return engine_.get(); }
 bool PdfDocument::DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
                              std::span<const Glyph> glyphs) {
   return engine_->DrawGlyphs(face, em, embolden, place, color, glyphs);
+}
+
+void PdfDocument::AddHiddenText(double em, const QTransform& place, std::span<const Glyph> glyphs, double end) {
+  engine_->AddHiddenText(em, place, glyphs, end);
 }
 
 int PdfDocument::metric(PaintDeviceMetric metric) const {

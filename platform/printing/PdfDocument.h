@@ -34,6 +34,8 @@ class PdfDocument : public QPaintDevice {
   // to the page.
   bool DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
                   std::span<const Glyph> glyphs);
+  // For letters that were drawn as shapes: they can be found and copied all the same. The last one ends at `end`.
+  void AddHiddenText(double em, const QTransform& place, std::span<const Glyph> glyphs, double end);
 
   QPaintEngine* paintEngine() const override;
 

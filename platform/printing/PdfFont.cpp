@@ -200,8 +200,9 @@ QByteArray PdfFont::Characters() const {
 
 double PdfFont::Add(unsigned glyph, char32_t code) {
   char32_t& known = glyphs[glyph];
-  if (!known) known = code;
+  if (!known && glyph) known = code;
   if (!known) return Width(glyph);
-  if (glyph >= widths_.size()) widths_.resize(glyph + 1);
-  return widths_[glyph] = Width(glyph);
+  if (glyph >= used_.size()) used_.resize(glyph + 1);
+  used_[glyph] = {Width(glyph), known};
+  return used_[glyph].width;
 }

@@ -16,8 +16,10 @@ struct PdfFont {
 
   // Notes a glyph as used, and answers its width.
   double Use(unsigned glyph, char32_t code) {
-    return glyph < widths_.size() && widths_[glyph] > 0 ? widths_[glyph] : Add(glyph, code);
+    return glyph < used_.size() && used_[glyph].width > 0 ? used_[glyph].width : Add(glyph, code);
   }
+  // Whether a used glyph stands for a character. The one for missing characters stands for none.
+  bool Says(unsigned glyph, char32_t code) const { return glyph < used_.size() && used_[glyph].code == code; }
 
   bool CanEmbed() const;
   // How wide a glyph is, in thousandths of the em.
@@ -29,5 +31,9 @@ struct PdfFont {
 
  private:
   double Add(unsigned glyph, char32_t code);
-  std::vector<double> widths_;  // by glyph; 0 until its character is known
+  struct Used {
+    double width = 0;  // until its character is known
+    char32_t code = 0;
+  };
+  std::vector<Used> used_;  // by glyph
 };

@@ -234,6 +234,47 @@ TEST(Shapes, OneStaysWhereItIsPutInAFooter) {
   }
 }
 
+TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
+  enum { AnchoredInText, BeforeAPageBreak, AnchoredInHeader };
+  const Counts expected[] = {{0, 4}, {1, 3}, {4}};  // lines on each page
+  for (const int kind : {AnchoredInText, BeforeAPageBreak, AnchoredInHeader}) {
+    TDocLayout doc;
+    TDocBuilder text(doc);
+    TDocBuilder b(doc, kind == AnchoredInHeader ? stHeadersFooters : stMainText);
+    if (kind == AnchoredInHeader) text.Par(u"Titre");
+    TField* header = kind == AnchoredInHeader ? b.Begin(fkHeaderFooter) : nullptr;
+    TShape* shape = b.FloatingShape(11905, 16838, wkSquare, {0, 0, 11905, 16838});
+    for (const int32_t prop : {spPosRelH, spPosRelV}) shape->Props.SetProp(prop, byPage);
+    if (header) {
+      b.Special(scParEnd).End(header).Close({});
+      doc.Sections[0]->HeaderFooters[hsHeader] = header;
+    } else {
+      b.Par(kind == AnchoredInText ? u"Titre" : u"");
+    }
+    text.Par(u"Suite", {{ppPageBreakBefore, kind == BeforeAPageBreak}}).Pars(2, u"Ligne");
+    EXPECT_EQ(LinesPerPage(doc), expected[kind]) << kind;
+    EXPECT_EQ(shape->PlacedPage, doc.Pages[0].get()) << kind;
+    const TLine& last = *doc.Pages.back()->LastLine(StorySet(stMainText));
+    EXPECT_LT(last.Box->GetTwipsOrigin({0, last.Top}, last.Box->Page).y, 4000) << kind;
+  }
+}
+
+TEST(Pages, HighHeadersAndFootersMakeTheTextGiveWay) {
+  TDocLayout doc;
+  TDocBuilder(doc).Pars(60, u"Ligne");
+  for (const THeaderSlot slot : {hsHeader, hsFooter}) {
+    TDocBuilder b(doc, stHeadersFooters);
+    TField* field = doc.Sections[0]->HeaderFooters[slot] = b.Begin(fkHeaderFooter);
+    b.Pars(24, u"Adresse").Special(scParEnd).End(field).Close({});
+  }
+  doc.PaginateAll();
+  const TPage& page = *doc.Pages.back();  // where the headers' lines stand
+  const auto topOf = [&](const TLine* line) { return line->Box->GetTwipsOrigin({0, line->Top}, &page).y; };
+  EXPECT_GE(topOf(page.FirstLine(StorySet(stMainText))), topOf(page.HeaderBox->LastLine()) + 276);
+  EXPECT_LE(topOf(page.LastLine(StorySet(stMainText))) + 276, topOf(page.FooterBox->FirstLine()));
+  EXPECT_LE(topOf(page.FooterBox->LastLine()) + 276, page.Height() - 720);
+}
+
 TEST(Pages, DraftsHaveOneEndlessPage) {
   TDocLayout doc;
   doc.ViewMode = vmDraftPartial;

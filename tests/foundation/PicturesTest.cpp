@@ -240,6 +240,69 @@ TEST(Pictures, ComeBackAsTheyWereSaved) {
   EXPECT_EQ(Saved(*Loaded<TJPEGImage>(file)), file);
 }
 
+// On a red ground: what is transparent shows it, also after saving, and so does what a GIF picture leaves out.
+TEST(Pictures, TransparencyStays) {
+  const auto onRed = [](TGraphic& picture) {
+    TBitmap ground(picture.GetWidth(), picture.GetHeight(), pf24bit);
+    const RECT whole{0, 0, picture.GetWidth(), picture.GetHeight()};
+    ground.GetCanvas().FillRectWithColor(0xFF, whole);
+    picture.Draw(ground.GetCanvas(), whole);
+    return PixelsOf(ground);
+  };
+  TBitmap bitmap(3, 1, pf24bit);
+  const uint8_t blueOnWhite[] = {255, 0, 0, 255, 127, 127, 255, 255, 255};  // whole, half, nothing
+  std::copy_n(blueOnWhite, 9, bitmap.GetScanLine(0));
+  TPNGImage png;
+  png.Assign(&bitmap);
+  png.SetAlpha({255, 128, 0});
+  const TPixels expected{3, 1, {0x0000FF, 0x7F0080, 0xFF0000}};
+  EXPECT_LE(Difference(onRed(png), expected), 1);
+  EXPECT_LE(Difference(onRed(*Loaded<TPNGImage>(Saved(png))), expected), 1);
+
+  TBitmap two(2, 1, pf1bit);
+  two.GetCanvas().SetPixel(0, 0, Black);
+  TGIFImage gif;
+  gif.Assign(&two);
+  std::string file = Saved(gif);
+  file.insert(13 + 2 * 3, std::string("!\xF9\4\1\0\0\1\0", 8));  // colour 1 is transparent
+  const std::unique_ptr<TGIFImage> holed = Loaded<TGIFImage>(Saved(*Loaded<TGIFImage>(file)));
+  png.Assign(holed.get());
+  EXPECT_EQ(onRed(png).Colors, (std::vector<uint32_t>{0x000000, 0xFF0000}));
+}
+
+TEST(Pictures, PhotographsStandAsTheCameraWasHeld) {
+  TBitmap bitmap(32, 16, pf24bit);
+  bitmap.GetCanvas().FillRectWithColor(Black, {0, 0, 16, 8});  // where the top left corner is
+  TJPEGImage plain;
+  plain.Assign(&bitmap);
+  const std::string bytes = Saved(plain);
+  const char* corners[] = {"left top", "right top", "right bottom", "left bottom",
+                           "left top", "right top", "right bottom", "left bottom"};
+  for (int orientation = 1; orientation <= 8; orientation++) {
+    std::string note(
+        "\xFF\xE1\0\x22"
+        "Exif\0\0"
+        "MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0",
+        29);
+    note += {static_cast<char>(orientation), 0, 0, 0, 0, 0, 0};
+    note.resize(36);
+    const std::unique_ptr<TJPEGImage> photo = Loaded<TJPEGImage>(std::string(bytes).insert(2, note));
+    photo->TurnUpright();
+    const std::unique_ptr<TJPEGImage> upright = Loaded<TJPEGImage>(Saved(*photo));
+    const int width = upright->GetWidth(), height = upright->GetHeight();
+    EXPECT_EQ(width, orientation < 5 ? 32 : 16) << orientation;
+    std::string corner;
+    for (const bool right : {false, true}) {
+      for (const bool bottom : {false, true}) {
+        const COLORREF color =
+            upright->GetBitmap().GetCanvas().GetPixel(right ? width - 3 : 2, bottom ? height - 3 : 2);
+        if (GetRValue(color) < 64) corner += std::string(right ? "right" : "left") + (bottom ? " bottom" : " top");
+      }
+    }
+    EXPECT_EQ(corner, corners[orientation - 1]) << orientation;
+  }
+}
+
 TEST(Pictures, GIFTableFitsItsColours) {
   TGIFImage gif;
   gif.Assign(Colourful().get());

@@ -120,6 +120,42 @@ TEST_F(Printing, PagesHoldTextAndLookLikeTheScreen) {
   EXPECT_GT(ink.bottom - ink.top, 200);
 }
 
+TEST_F(Printing, WhatIsReadFromAPageIsWhatItSays) {
+  struct {
+    const char16_t* face;
+    int weight;
+    std::u16string text;
+    const char* read;
+  } const lines[] = {
+      {u"Symbol", FW_NORMAL, u"m\xF0AE", "μ→"},
+      {u"Wingdings", FW_BOLD, u"\xF0D8", "➢"},
+      {u"Arial", FW_NORMAL, u"\uE900\uE901 ici", "\xEE\xA4\x80\xEE\xA4\x81 ici"},  // no font has these
+      {u"Bookman Old Style", FW_BOLD, u"Gras", "Gras"},
+      {u"Century Gothic", FW_BOLD, u"Gras", "Gras"},
+      {u"Arial", FW_NORMAL, u"avant\u00A0que tout", "avant que tout"},
+  };
+  fs::path file = folder / "text.pdf";
+  HDC dc = Start(file);
+  StartPage(dc);
+  int y = 0;
+  std::string wanted;
+  for (const auto& line : lines) {
+    LOGFONTW font;
+    font.lfHeight = -100;
+    font.lfWeight = line.weight;
+    std::copy_n(line.face, std::u16string_view(line.face).size(), font.lfFaceName);
+    UseFont(dc, font);
+    TextOutW(dc, 500, y += 400, line.text.data(), static_cast<int>(line.text.size()));
+    wanted += line.read + std::string("\n");
+  }
+  EndPage(dc);
+  EndDoc(dc);
+  DeleteDC(dc);
+  std::string text = Output("pdftotext -layout '" + file.string() + "' - | sed 's/^ *//;/^$/d'");
+  std::erase(text, '\f');
+  EXPECT_EQ(text, wanted);
+}
+
 TEST_F(Printing, AnAbortedJobLeavesTheOldFile) {
   fs::path file = folder / "keep.pdf";
   std::ofstream(file) << "old";

@@ -80,17 +80,31 @@ SIZE ShownPixels(const TShape& shape) {
   return {MulDiv(96, size.cx, 1440), MulDiv(96, size.cy, 1440)};
 }
 
+// The letter's black on white says how much of each pixel it covers with its own colour.
 std::string DrawSymbol(const TCharFormat& format, char16_t code) {
-  TBitmap picture;
+  TPNGImage picture;
   picture.SetPixelFormat24();
   TSharedFont& font = FontManager->SelectFont(format, MulDiv(std::max(1, format[cpSize] / 2), 96, 72));
   picture.SetSize(std::max(1, font.GetCharWidth(code)), std::max<int>(1, font.Metrics.tmHeight));
   const HDC dc = picture.GetCanvas().GetHandle();
   const HGDIOBJ before = SelectObject(dc, font.Handle);
-  SetTextColor(dc, static_cast<COLORREF>(std::max(0, format[cpColor])));
+  SetTextColor(dc, Black);
   TextOutW(dc, 0, 0, &code, 1);
   SelectObject(dc, before);
-  return PngOf(picture);
+  const auto color = static_cast<COLORREF>(std::max(0, format[cpColor]));
+  std::vector<uint8_t> alpha;
+  for (uint8_t* row : picture.GetScanLineList()) {
+    for (int x = 0; x < picture.GetWidth(); x++, row += 3) {
+      const int share = 255 - (row[0] + row[1] + row[2]) / 3;
+      const BYTE channels[] = {GetBValue(color), GetGValue(color), GetRValue(color)};
+      for (int c = 0; c < 3; c++) row[c] = static_cast<uint8_t>(255 - (255 - channels[c]) * share / 255);
+      alpha.push_back(static_cast<uint8_t>(share));
+    }
+  }
+  picture.SetAlpha(std::move(alpha));
+  TMemoryStream file;
+  picture.SaveToStream(file);
+  return std::string(file.Bytes());
 }
 
 }  // namespace html
