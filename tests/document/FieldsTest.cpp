@@ -25,6 +25,7 @@ TEST(FieldCodes, TablesOfContentsAndSymbols) {
   EXPECT_FALSE(toc.PageNumbers);
   EXPECT_EQ(toc.Leader, 2);
   EXPECT_EQ(toc.Bookmark, u"Plan");
+  EXPECT_EQ(ParseSymbolField(u"SYMBOL 252 \\f Wingdings \\s 12").Font, u"Wingdings");
   const TSymbolField symbol = ParseSymbolField(BuildSymbolField(183, u"Symboles"));
   EXPECT_EQ(symbol.Code, 183);
   EXPECT_EQ(symbol.Font, u"Symboles");
