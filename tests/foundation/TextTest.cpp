@@ -19,7 +19,7 @@ TEST(Encoding, LanguageTags) {
   EXPECT_EQ(LcidToLangTag(0x1234), "4660");
   EXPECT_EQ(LcidToLangTag(0x0804), "zh-CN");
   int offered = 0;
-  for (LCID language = 0x400; language < 0x6000; language++) {  // those behind are languages without a country
+  for (LCID language = 0x401; language < 0x6000; language++) {  // those behind are languages without a country
     if (GetLocaleInfoW(language, LOCALE_SLANGUAGE).empty()) continue;
     const std::string tag = LcidToLangTag(language);
     offered++;
