@@ -1,5 +1,7 @@
 #include "formats/LoadContext.h"
 
+#include <algorithm>
+
 #include "foundation/text/Tables.h"
 
 TPar& TParFiller::Open() {
@@ -12,6 +14,24 @@ void TParFiller::Drop() {
   if (!par_) return;
   story_->Delete(story_->Count() - 1);  // the open paragraph is always the last one
   par_ = nullptr;
+}
+
+void TParFiller::Text(std::u16string_view text, int32_t asianFont) {
+  const auto isAsian = [](char16_t c) {
+    return (c >= 0x2E80 && c < 0xD800) || (c >= 0xF900 && c < 0xFB00) || (c >= 0xFE30 && c < 0xFE50) ||
+           (c >= 0xFF00 && c < 0xFFF0);
+  };
+  if (asianFont == Unset || std::ranges::none_of(text, isAsian)) return Text(text);
+  const int32_t font = Format[cpFont];
+  while (!text.empty()) {
+    const bool asian = isAsian(text[0]);
+    const auto end = std::ranges::find_if(text, [&](char16_t c) { return isAsian(c) != asian; });
+    const auto length = static_cast<size_t>(end - text.begin());
+    Format[cpFont] = asian ? asianFont : font;
+    Text(text.substr(0, length));
+    text.remove_prefix(length);
+  }
+  Format[cpFont] = font;
 }
 
 void TParFiller::Text(std::u16string_view text) {

@@ -48,6 +48,8 @@ class TParFiller {
 
   // No-break spaces and the like become the special characters that they are.
   void Text(std::u16string_view text);
+  // The letters of East Asia among it take a font of their own; Unset for none.
+  void Text(std::u16string_view text, int32_t asianFont);
   void Special(TSpecialChar code) { Tag(tkChar, code); }
   void Tag(int kind, uint32_t value = 0) { Sync().Content.AddTag(kind, value); }
   void Begin(const TField& field) { Par().Content.AddTag(tkFieldBegin, field.Handle()); }

@@ -98,8 +98,7 @@ std::u16string FindLanguageFile(TLanguageData kind, int32_t language) {
 std::vector<int32_t> ListFileLanguages(TLanguageData kind) {
   std::vector<int32_t> named;
   for (const TLanguageFile& file : FilesOf(kind)) {
-    const std::string plain = WithoutCountry(file.Tag), country = UpperCaseAsciiA(file.Tag.substr(plain.size()));
-    const auto language = static_cast<int32_t>(LangTagToLcid(plain + (country.empty() ? "-" : country)));
+    const auto language = static_cast<int32_t>(LangTagToLcid(file.Tag));
     if (language > 0) named.push_back(language);
   }
   std::ranges::sort(named);  // the main countries first

@@ -342,7 +342,9 @@ TSymbolField ParseSymbolField(std::u16string_view code) {
   if (size_t start = code.find(u"\\f "); start != code.npos) {
     start += 3;
     while (start < code.size() && (code[start] == u' ' || IsQuote(code[start]))) start++;
-    const auto end = std::find_if(code.begin() + static_cast<ptrdiff_t>(start), code.end(), IsQuote);
+    // Up to the closing quote, or the next switch.
+    const auto isEnd = [](char16_t c) { return IsQuote(c) || c == u'\\'; };
+    const auto end = std::find_if(code.begin() + static_cast<ptrdiff_t>(start), code.end(), isEnd);
     symbol.Font = Trimmed(std::u16string(code.begin() + static_cast<ptrdiff_t>(start), end));
   }
   if (symbol.Code > 0xEFFF && FontManager) {

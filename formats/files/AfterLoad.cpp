@@ -48,9 +48,33 @@ void BringInOrder(TLoadContext& context) {
   }
   LoadLinkedPictures(context);
   if (doc.Format == dfDOC) FixNoteMarks(context);
+  FixContinuousSections(doc);
   FixLoadedShapes(doc);
   if (context.HasTables) FixLoadedTables(doc);
   doc.StructureChanged();
+}
+
+// --- Sections
+
+void FixContinuousSections(TDocFiles& doc) {
+  for (int i = 0; i < doc.GetStoryEnd(stMainText); i++) {
+    TSection* ended = doc.Pars[i]->GetSectionBreak();
+    if (!ended || ended->Format.BreakKind != sbContinuous) continue;
+    TPar& par = *doc.Pars[i];
+    const std::u16string text = par.GetText();
+    const bool endsPage = text.size() > 1 && text[text.size() - 2] == scPageBreak;
+    if (!endsPage && doc.Pars[i + 1]->Format[ppPageBreakBefore] != 1) continue;
+    ended->Format.BreakKind = sbNextPage;
+    for (int32_t unit = par.Content.UnitCount(); endsPage && unit > 0;) {
+      const TContentItem item = par.Content.ItemBefore(unit);
+      unit = item.Unit;
+      if (!item.IsTag(tkChar)) continue;
+      par.Content.Delete(unit, TContent::TagUnits);
+      par.ContentChanged();
+      break;
+    }
+  }
+  doc.StateFlags.set(sfSectionRangesStale);
 }
 
 // --- Bookmarks

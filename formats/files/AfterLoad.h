@@ -22,9 +22,14 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr);  // also apa
 void NormalizeLoadedStyles(TLoadContext& context);
 void MergeOldStyleLists(TDocFiles& doc);
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
-void FixNoteMarks(TLoadContext& context);  // how references look, by CharStyles; fkNoteMark in the notes that lack it
+void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyles; fkNoteMark in the notes that lack it
+void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, and so have headers of their own
 void FixLoadedShapes(TDocFiles& doc);
 void FixLoadedTables(TDocFiles& doc);
+
+// What a pattern of dots or lines looks like from afar: `share` hundredths of a percent are drawn, in black unless it
+// says a colour. The background alone when there is no pattern.
+TDocColor MixShading(TDocColor pattern, TDocColor background, int32_t share);
 
 // For readers whose styles can say "the opposite of my base" of a property that is on or off. Also makes their names
 // unique, and cuts their circles.

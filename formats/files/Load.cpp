@@ -6,6 +6,7 @@
 #include "formats/FileFormats.h"
 #include "formats/LoadContext.h"
 #include "formats/files/AfterLoad.h"
+#include "formats/files/Detection.h"
 #include "formats/files/RecoveryCopies.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -126,6 +127,14 @@ int FindFormat(TDocFiles& doc, std::string_view bytes, const TDocOpeningOptions&
                                DocFormats[options.Format].Name +
                                "\". Voulez-vous que Veltrano essaie de détecter le format réel de ce fichier ?";
   return Host().ShowMessageBox(question, bkWarning, bbYes | bbNo) == mrYes ? DetectFormat(bytes) : -1;
+}
+
+// Anything could be shown as text, but much of it would be page after page of rubbish.
+void RefuseForeignFile(std::string_view bytes, std::u16string_view name) {
+  const std::string_view description = DescribeForeignFile(bytes);
+  if (description.empty()) return;
+  throw Exception("Le fichier " + Quoted(name) + " est " + std::string(description) +
+                  " : Veltrano ne sait pas l'ouvrir.");
 }
 
 // What a file without formats of its own looks like: as the user's template for them.
@@ -286,6 +295,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
       bytes = ReadAll(*file, options.FileName);
       options.Format = FindFormat(*this, bytes, options);
       if (options.Format < 0) return false;
+      if (options.Format == dfTXT) RefuseForeignFile(bytes, options.FileName);
       if (options.Format == dfCOD) {
         const bool recovered = StateFlags[sfRecovered];
         bytes = AskAndDecipher(*this, bytes, recovered ? DocumentOfRecoveryCopy(options.FileName) : options.FileName);

@@ -92,9 +92,28 @@ void FixBorder(TBorder& border, const TBorder* standard) {
   border.Width = std::min(border.Width, ThickestBorder);
 }
 
-void FixShading(TDocColor& color, TDocColor pattern, int32_t percent) {
-  if (percent == 10000 && pattern != AutoColor && pattern != Unset) color = pattern;
+// Once mixed, the colour is a plain one.
+template <class T>
+void FixShading(TDocColor& color, TDocColor& pattern, T& share, T none) {
+  color = MixShading(std::exchange(pattern, AutoColor), color, std::exchange(share, none));
 }
+
+}  // namespace
+
+TDocColor MixShading(TDocColor pattern, TDocColor background, int32_t share) {
+  constexpr int32_t all = 10000, white = 0xFFFFFF;
+  if (share <= 0) return background;
+  if (pattern == AutoColor || pattern == Unset) pattern = 0;
+  if (background == AutoColor || background == Unset) background = white;
+  TDocColor mixed = 0;
+  for (const int shift : {0, 8, 16}) {
+    const int32_t from = background >> shift & 0xFF, to = pattern >> shift & 0xFF;
+    mixed |= (from + MulDiv(to - from, std::min(share, all), all)) << shift;
+  }
+  return mixed;
+}
+
+namespace {
 
 void FixTable(TDocFiles& doc, int par) {
   const TList<TTableRow*> rows = doc.GetTableRows(par);
@@ -108,13 +127,13 @@ void FixTable(TDocFiles& doc, int par) {
     bool allMerged = true, aboveMerges = false;
     for (TTableCell& cell : row.Cells) {
       if (cell.RightEdge != Unset) cell.RightEdge = SnapToColumnEdge(cell.RightEdge, edges);
-      FixShading(cell.Shading, cell.PatternColor, cell.ShadingPercent);
+      FixShading<int16_t>(cell.Shading, cell.PatternColor, cell.ShadingPercent, -1);
       allMerged &= cell.IsMergeContinuation();
       aboveMerges |= cell.IsMergeContinuation();
     }
     if (row.Height == 0 && allMerged) row.Height = 180;
     if (r > 0) row.HeaderRow = rows[r - 1]->HeaderRow && (row.HeaderRow || aboveMerges);
-    FixShading(row.TableShading, row.TablePatternColor, row.TableShadingPercent);
+    FixShading(row.TableShading, row.TablePatternColor, row.TableShadingPercent, 0);
     for (TBorder& border : row.TableBorders) FixBorder(border, nullptr);
     // Of the table: left, top, right, bottom, between rows, between columns.
     const auto& outer = row.TableBorders;

@@ -75,7 +75,7 @@ std::vector<TWriFont> ReadFonts(TBytes file) {
     for (const auto& [suffix, number] : suffixes) {
       if (lower.ends_with(suffix)) codePage = number;
     }
-    const TRegFont* face = FontManager->GetRegFont(wide);
+    const TRegFont* face = FontManager->GetRegFont(wide, 0, file.Byte(at + 2) & 0x73);
     fonts.push_back({face->Handle(), face->Symbol ? Latin1 : codePage});  // a symbol's letter is only a number
     at += length + 2;
   }

@@ -1,5 +1,10 @@
 #include "formats/pictures/PictureBytes.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "document/model/Shapes.h"
+#include "foundation/graphics/JPEG.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/streams/Streams.h"
 
@@ -26,4 +31,44 @@ std::string DibToPng(std::string_view bytes) {
   } catch (const std::exception&) {
     return std::string(bytes);
   }
+}
+
+void CropPicture(TShape& shape, const TCrop& crop) {
+  constexpr int32_t sharper = 3;  // than the screen: a metafile becomes pixels
+  TDocGraphic& graphic = *shape.Graphic;
+  TShapeProps& props = shape.Props;
+  const int32_t width = props.NaturalWidth, height = props.NaturalHeight;
+  if (graphic.Kind == pkMetafile) {
+    props.NaturalWidth *= sharper;
+    props.NaturalHeight *= sharper;
+  }
+  const std::unique_ptr<TBitmap> whole = graphic.GetBitmap();
+  graphic.Unload();
+  props.NaturalWidth = width;
+  props.NaturalHeight = height;
+  const auto share = [](double cut, int side) {
+    return static_cast<int>(std::lround(std::clamp(cut, 0.0, 1.0) * side));
+  };
+  const int left = share(crop.Left, whole->GetWidth()),
+            right = whole->GetWidth() - share(crop.Right, whole->GetWidth());
+  const int top = share(crop.Top, whole->GetHeight()),
+            bottom = whole->GetHeight() - share(crop.Bottom, whole->GetHeight());
+  if (left >= right || top >= bottom || (right - left == whole->GetWidth() && bottom - top == whole->GetHeight()))
+    return;
+  TBitmap seen(right - left, bottom - top, pf24bit);
+  for (int row = 0; row < seen.GetHeight(); row++) {
+    std::copy_n(whole->ReadScanLine(top + row) + 3 * left, 3 * seen.GetWidth(), seen.GetScanLine(row));
+  }
+  props.NaturalWidth = std::max(1, MulDiv(width, seen.GetWidth(), whole->GetWidth()));
+  props.NaturalHeight = std::max(1, MulDiv(height, seen.GetHeight(), whole->GetHeight()));
+  if (graphic.Kind == pkJpeg) {
+    TJPEGImage jpeg;
+    jpeg.Assign(&seen);
+    TMemoryStream stream;
+    jpeg.SaveToStream(stream);
+    return graphic.StoreData(stream.Bytes());
+  }
+  graphic.Kind = pkPng;
+  graphic.IsWindowsMetafile = false;
+  graphic.StoreData(ToPng(seen));
 }

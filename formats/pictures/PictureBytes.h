@@ -9,3 +9,11 @@
 TPictureKind KindOfPicture(std::string_view bytes);  // PNG or JPEG, by the first bytes; else pkNone
 std::string ToPng(const TGraphic& graphic);
 std::string DibToPng(std::string_view bytes);  // bytes that are no bitmap stay as they are
+
+// What an author has cut off a picture, as shares of its width and height.
+struct TCrop {
+  double Left = 0, Top = 0, Right = 0, Bottom = 0;
+  bool Any() const { return Left > 0 || Top > 0 || Right > 0 || Bottom > 0; }
+};
+// Leaves of a shape's picture, and of its natural size, what is to be seen. Nothing happens to one that can't be read.
+void CropPicture(TShape& shape, const TCrop& crop);

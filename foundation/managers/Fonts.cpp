@@ -32,11 +32,12 @@ class TMeasuring {
   HGDIOBJ old_;
 };
 
-LOGFONTW DescribeFont(std::u16string_view face, int32_t height) {
+LOGFONTW DescribeFont(const TRegFont& face, int32_t height) {
   LOGFONTW font;
   font.lfHeight = -std::abs(height);
   font.lfWeight = FW_NORMAL;
-  face.substr(0, LF_FACESIZE - 1).copy(font.lfFaceName, LF_FACESIZE - 1);
+  font.lfPitchAndFamily = static_cast<BYTE>(face.PitchFamily);
+  face.Name.copy(font.lfFaceName, LF_FACESIZE - 1);
   return font;
 }
 
@@ -58,7 +59,7 @@ std::u16string_view WithoutScriptSuffix(std::u16string_view key) {
 }  // namespace
 
 bool TRegFont::HasCodePoint(char32_t code) const {
-  const LOGFONTW description = DescribeFont(Name, 16);
+  const LOGFONTW description = DescribeFont(*this, 16);
   const HFONT font = CreateFontIndirectW(&description);
   char16_t text[2] = {static_cast<char16_t>(code), 0};
   const int length = code < 0x10000 ? 1 : 2;
@@ -74,7 +75,7 @@ bool TRegFont::HasCodePoint(char32_t code) const {
 
 // --- Fonts in use
 
-TSharedFont::TSharedFont(std::u16string_view face, int32_t height, int32_t scale, bool bold, bool italic,
+TSharedFont::TSharedFont(const TRegFont& face, int32_t height, int32_t scale, bool bold, bool italic,
                          TTextRendering rendering) {
   LOGFONTW font = DescribeFont(face, height);
   font.lfWeight = bold ? FW_BOLD : FW_NORMAL;
@@ -150,7 +151,11 @@ TFontManager::TFontManager() {
   TextFont = GetRegFont(u"Times New Roman");
   LabelFont = GetRegFont(u"Arial");
   SymbolFont = GetRegFont(u"Wingdings", SYMBOL_CHARSET);
-  GetRegFont(u"Symbol", SYMBOL_CHARSET);  // whatever the first document that names it says
+  // Whatever the first document that names them says.
+  for (const std::u16string_view name :
+       {u"Symbol", u"Webdings", u"Wingdings 2", u"Wingdings 3", u"Monotype Sorts", u"MT Extra"}) {
+    GetRegFont(name, SYMBOL_CHARSET);
+  }
   SetDefaultFonts(TextFont->Handle(), LabelFont->Handle());
 }
 
@@ -191,11 +196,18 @@ TRegFont* TFontManager::FindRegFont(std::u16string_view name) const {
   return face == faces_.end() ? nullptr : face->second.get();
 }
 
-TRegFont* TFontManager::GetRegFont(std::u16string_view name, int32_t charset) {
-  if (TRegFont* face = FindRegFont(name)) return face;
+TRegFont* TFontManager::GetRegFont(std::u16string_view name, int32_t charset, int32_t pitchFamily) {
+  if (TRegFont* face = FindRegFont(name)) {
+    // The first to say it decides, unless text stands in the face already.
+    const bool isNew = !face->Available && face->PitchFamily == 0 && pitchFamily != 0;
+    const auto isOf = [&](const auto& entry) { return entry.first.Font == face->Handle(); };
+    if (isNew && std::ranges::none_of(fonts_, isOf)) face->PitchFamily = pitchFamily;
+    return face;
+  }
   auto face = std::make_unique<TRegFont>();
   face->Name = name;
   face->Charset = charset;
+  face->PitchFamily = pitchFamily;
   face->Symbol = charset == SYMBOL_CHARSET;
   return (faces_[FaceKey(name)] = std::move(face)).get();
 }
@@ -249,7 +261,7 @@ TSharedFont& TFontManager::SelectFont(const TCharFormat& format, int32_t height,
   const TKey key{static_cast<uint32_t>(format[cpFont]), height, scale, format[cpBold] == 1, format[cpItalic] == 1};
   if (!current_ || key != currentKey_) {
     std::unique_ptr<TSharedFont>& font = fonts_[key];
-    if (!font) font.reset(new TSharedFont(FontOf(format)->Name, height, scale, key.Bold, key.Italic, rendering_));
+    if (!font) font.reset(new TSharedFont(*FontOf(format), height, scale, key.Bold, key.Italic, rendering_));
     current_ = font.get();
     currentKey_ = key;
   }

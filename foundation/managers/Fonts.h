@@ -20,7 +20,7 @@
 struct TRegFont : THandled<TRegFont> {
   std::u16string Name;
   int32_t Charset = 0;      // 2 = symbols
-  int32_t PitchFamily = 0;  // as the window system reports it
+  int32_t PitchFamily = 0;  // as the window system reports it; of a missing face, as a document says
   bool Available = false;   // installed
   bool Symbol = false;
 
@@ -65,8 +65,7 @@ class TSharedFont {
 
  private:
   friend class TFontManager;
-  TSharedFont(std::u16string_view face, int32_t height, int32_t scale, bool bold, bool italic,
-              TTextRendering rendering);
+  TSharedFont(const TRegFont& face, int32_t height, int32_t scale, bool bold, bool italic, TTextRendering rendering);
   int32_t MeasureChar(char32_t code);
   void ReadKerning();
   std::unique_ptr<int32_t[]> pages_[256];            // widths of the codes below 0x10000, made as they are met
@@ -85,8 +84,8 @@ class TFontManager {
   ~TFontManager();
 
   // The face of that name, registered as not available when the system has none; never null. "Arial CE" and the like
-  // give the face without the suffix.
-  TRegFont* GetRegFont(std::u16string_view name, int32_t charset = 0);
+  // give the face without the suffix. What stands in for a missing one is chosen by its pitch and family.
+  TRegFont* GetRegFont(std::u16string_view name, int32_t charset = 0, int32_t pitchFamily = 0);
   TRegFont* FindRegFont(std::u16string_view name) const;  // null when not registered
   // The face that a format's cpFont names; the default text face when it names none.
   TRegFont* FontOf(const TCharFormat& format) const;

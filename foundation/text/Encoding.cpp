@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/text/Text.h"
+#include "platform/LanguageTags.h"
 #include "platform/Nls.h"
 
 LCID UserLocale = GetUserDefaultLCID();
@@ -26,7 +27,7 @@ struct TLangTag {
   LCID Locale;
 };
 
-// By tag, in ascending order.
+// Names that old files have; those that everybody uses are the system's business. By tag, in ascending order.
 constexpr TLangTag LangTags[] = {
     {"af-ZA", 0x0436},      {"am-ET", 0x045E},      {"ar-AE", 0x3801},      {"ar-BH", 0x3C01},
     {"ar-DZ", 0x1401},      {"ar-EG", 0x0C01},      {"ar-IQ", 0x0801},      {"ar-JO", 0x2C01},
@@ -57,38 +58,21 @@ constexpr TLangTag LangTags[] = {
     {"ja-JP", 0x0411},      {"ka-GE", 0x0437},      {"kk-KZ", 0x043F},      {"km-KH", 0x0453},
     {"kn-IN", 0x044B},      {"ko-KR", 0x0412},      {"kok-IN", 0x0457},     {"ky-KG", 0x0440},
     {"la-Latn", 0x0476},    {"lo-LA", 0x0454},      {"lt-LT", 0x0427},      {"lv-LV", 0x0426},
-    {"mi-NZ", 0x0481},      {"mk-MK", 0x042F},      {"ml-IN", 0x044C},      {"mn-MN", 0x0850},
-    {"mr-IN", 0x044E},      {"ms-BN", 0x083E},      {"ms-MY", 0x043E},      {"mt-MT", 0x043A},
-    {"nb-NO", 0x0414},      {"ne-NP", 0x0461},      {"nl-BE", 0x0813},      {"nl-NL", 0x0413},
-    {"nn-NO", 0x0814},      {"or-IN", 0x0448},      {"pa-IN", 0x0446},      {"pl-PL", 0x0415},
-    {"ps-AF", 0x0463},      {"pt-BR", 0x0416},      {"pt-PT", 0x0816},      {"quz-BO", 0x046B},
-    {"quz-EC", 0x086B},     {"quz-PE", 0x0C6B},     {"ro-RO", 0x0418},      {"ru-RU", 0x0419},
-    {"sa-IN", 0x044F},      {"se-SE", 0x043B},      {"si-LK", 0x045B},      {"sk-SK", 0x041B},
-    {"sl-SI", 0x0424},      {"sq-AL", 0x041C},      {"sr-SP-Cyrl", 0x0C1A}, {"sr-SP-Latn", 0x081A},
-    {"sv-FI", 0x081D},      {"sv-SE", 0x041D},      {"sw-KE", 0x0441},      {"syr-SY", 0x045A},
-    {"ta-IN", 0x0449},      {"te-IN", 0x044A},      {"tg-TJ-Cyrl", 0x0428}, {"th-TH", 0x041E},
-    {"tk-TM", 0x0442},      {"tn-ZA", 0x0432},      {"tr-IN", 0x0820},      {"tr-TR", 0x041F},
-    {"tt-RU", 0x0444},      {"ug-CN", 0x0480},      {"uk-UA", 0x0422},      {"ur-PK", 0x0420},
-    {"uz-UZ-Cyrl", 0x0843}, {"uz-UZ-Latn", 0x0443}, {"vi-VN", 0x042A},      {"xh-ZA", 0x0434},
-    {"yo-NG", 0x046A},      {"zh-CN", 0x0804},      {"zh-HK", 0x0C04},      {"zh-MO", 0x1404},
-    {"zh-SG", 0x1004},      {"zh-TW", 0x0404},      {"zu-ZA", 0x0435},
-};
-
-struct TLanguage {
-  std::string_view Code;
-  LCID Primary;
-};
-
-constexpr TLanguage Languages[] = {
-    {"af", 0x36}, {"ar", 0x01}, {"as", 0x4D}, {"az", 0x2C}, {"be", 0x23}, {"bg", 0x02}, {"bn", 0x45}, {"ca", 0x03},
-    {"cs", 0x05}, {"da", 0x06}, {"de", 0x07}, {"el", 0x08}, {"en", 0x09}, {"es", 0x0A}, {"et", 0x25}, {"eu", 0x2D},
-    {"fa", 0x29}, {"fi", 0x0B}, {"fo", 0x38}, {"fr", 0x0C}, {"gl", 0x56}, {"gu", 0x47}, {"he", 0x0D}, {"hi", 0x39},
-    {"hr", 0x1A}, {"hu", 0x0E}, {"hy", 0x2B}, {"id", 0x21}, {"is", 0x0F}, {"it", 0x10}, {"ja", 0x11}, {"ka", 0x37},
-    {"kk", 0x3F}, {"kn", 0x4B}, {"ko", 0x12}, {"ks", 0x60}, {"ky", 0x40}, {"la", 0x76}, {"lt", 0x27}, {"lv", 0x26},
-    {"mk", 0x2F}, {"ml", 0x4C}, {"mn", 0x50}, {"mr", 0x4E}, {"ms", 0x3E}, {"ne", 0x61}, {"nl", 0x13}, {"no", 0x14},
-    {"or", 0x48}, {"pl", 0x15}, {"pt", 0x16}, {"ro", 0x18}, {"ru", 0x19}, {"sa", 0x4F}, {"sd", 0x59}, {"sh", 0x1A},
-    {"sk", 0x1B}, {"sl", 0x24}, {"sq", 0x1C}, {"sv", 0x1D}, {"sw", 0x41}, {"ta", 0x49}, {"te", 0x4A}, {"th", 0x1E},
-    {"tr", 0x1F}, {"tt", 0x44}, {"uk", 0x22}, {"ur", 0x20}, {"uz", 0x43}, {"vi", 0x2A}, {"zh", 0x04},
+    {"mi-NZ", 0x0481},      {"mk-MK", 0x042F},      {"ml-IN", 0x044C},      {"mr-IN", 0x044E},
+    {"ms-BN", 0x083E},      {"ms-MY", 0x043E},      {"mt-MT", 0x043A},      {"nb-NO", 0x0414},
+    {"ne-NP", 0x0461},      {"nl-BE", 0x0813},      {"nl-NL", 0x0413},      {"nn-NO", 0x0814},
+    {"or-IN", 0x0448},      {"pa-IN", 0x0446},      {"pl-PL", 0x0415},      {"ps-AF", 0x0463},
+    {"pt-BR", 0x0416},      {"pt-PT", 0x0816},      {"quz-BO", 0x046B},     {"quz-EC", 0x086B},
+    {"quz-PE", 0x0C6B},     {"ro-RO", 0x0418},      {"ru-RU", 0x0419},      {"sa-IN", 0x044F},
+    {"si-LK", 0x045B},      {"sk-SK", 0x041B},      {"sl-SI", 0x0424},      {"sq-AL", 0x041C},
+    {"sr-SP-Cyrl", 0x0C1A}, {"sr-SP-Latn", 0x081A}, {"sv-FI", 0x081D},      {"sv-SE", 0x041D},
+    {"sw-KE", 0x0441},      {"syr-SY", 0x045A},     {"ta-IN", 0x0449},      {"te-IN", 0x044A},
+    {"tg-TJ-Cyrl", 0x0428}, {"th-TH", 0x041E},      {"tk-TM", 0x0442},      {"tn-ZA", 0x0432},
+    {"tr-IN", 0x0820},      {"tr-TR", 0x041F},      {"tt-RU", 0x0444},      {"ug-CN", 0x0480},
+    {"uk-UA", 0x0422},      {"ur-PK", 0x0420},      {"uz-UZ-Cyrl", 0x0843}, {"uz-UZ-Latn", 0x0443},
+    {"vi-VN", 0x042A},      {"xh-ZA", 0x0434},      {"yo-NG", 0x046A},      {"zh-CN", 0x0804},
+    {"zh-HK", 0x0C04},      {"zh-MO", 0x1404},      {"zh-SG", 0x1004},      {"zh-TW", 0x0404},
+    {"zu-ZA", 0x0435},
 };
 
 struct TScriptRange {
@@ -211,23 +195,17 @@ unsigned CharsetCodePage(int charset) {
 LCID LangTagToLcid(std::string_view tag) {
   if (tag.empty()) return 0;
   if (tag[0] >= '0' && tag[0] <= '9') return static_cast<LCID>(StrToIntDef(tag, 0));
-  const size_t dash = tag.find('-');
-  if (dash == std::string_view::npos || dash < 2) return 0;
   const auto entry = std::lower_bound(std::begin(LangTags), std::end(LangTags), tag,
                                       [](const TLangTag& a, std::string_view b) { return a.Tag < b; });
   if (entry != std::end(LangTags) && entry->Tag == tag) return entry->Locale;
-  if (dash != 2) return 0;
-  for (const TLanguage& language : Languages) {
-    if (language.Code == tag.substr(0, 2)) return Complete(language.Primary);
-  }
-  return 0;
+  return LocaleNameToLCID(tag);
 }
 
 std::string LcidToLangTag(LCID locale) {
-  for (const TLangTag& entry : LangTags) {
-    if (entry.Locale == locale) return std::string(entry.Tag);
-  }
-  return std::to_string(locale);
+  const std::string tag = LCIDToLocaleName(locale);
+  if (!tag.empty() && LangTagToLcid(tag) == locale) return tag;
+  const auto entry = std::ranges::find(LangTags, locale, &TLangTag::Locale);
+  return entry != std::end(LangTags) ? std::string(entry->Tag) : std::to_string(locale);
 }
 
 int CharScriptClass(char32_t code) {

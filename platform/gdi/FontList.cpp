@@ -38,6 +38,8 @@ constexpr Relative relatives[] = {
     {"verdana", {"DejaVu Sans", "Liberation Sans"}},
     {"tahoma", {"DejaVu Sans Condensed", "Liberation Sans"}},
     {"segoe ui", {"Open Sans", "Noto Sans", "Liberation Sans"}},
+    {"candara", {"Carlito", "Liberation Sans"}},
+    {"corbel", {"Carlito", "Liberation Sans"}},
     {"trebuchet ms", {"Fira Sans", "Liberation Sans"}},
     {"consolas", {"Inconsolata", "DejaVu Sans Mono", "Liberation Mono"}},
     {"lucida console", {"DejaVu Sans Mono", "Liberation Mono"}},
@@ -45,6 +47,45 @@ constexpr Relative relatives[] = {
     {"symbol", {"Standard Symbols PS", "OpenSymbol", "DejaVu Sans"}},
     {"wingdings", {"OpenSymbol", "DejaVu Sans"}},
 };
+
+// Words at the end of a name that say how the face is cut, not what it looks like: "Calibri Light". Where such a face
+// is missing, its plainer sisters stand in.
+struct Cut {
+  const char* word;
+  int weight;  // 0: says nothing of it
+};
+constexpr Cut cuts[] = {
+    {"thin", 100},      {"extralight", 200}, {"ultralight", 200}, {"light", 300},    {"semilight", 350}, {"regular", 0},
+    {"book", 0},        {"medium", 500},     {"semibold", 600},   {"demibold", 600}, {"demi", 600},      {"bold", 700},
+    {"extrabold", 800}, {"black", 900},      {"heavy", 900},      {"italic", 0},     {"oblique", 0},     {"display", 0},
+    {"text", 0},        {"headline", 0},     {"math", 0},         {"narrow", 0},     {"condensed", 0},   {"cond", 0},
+    {"mt", 0},          {"std", 0},          {"pro", 0},          {"lt", 0},         {"bt", 0},
+};
+
+// The name without the last such word; empty when there is none.
+std::string WithoutCut(const std::string& name, int& weight) {
+  const size_t blank = name.rfind(' ');
+  if (blank == std::string::npos || blank == 0) return {};
+  for (const Cut& cut : cuts) {
+    if (name.compare(blank + 1, std::string::npos, cut.word) != 0) continue;
+    if (cut.weight) weight = cut.weight;
+    return name.substr(0, blank);
+  }
+  return {};
+}
+
+// What a name says about the kind of its letters.
+BYTE KindIn(std::string_view name) {
+  auto has = [&](std::initializer_list<const char*> parts) {
+    return std::ranges::any_of(parts, [&](const char* part) { return name.find(part) != std::string::npos; });
+  };
+  if (has({"sans", "gothic", "arial", "helvetica", "grotesk", "grotesque"})) return FF_SWISS;
+  if (has({"serif",  "roman",   "times", "garamond", "georgia", "baskerville", "rockwell",
+           "bodoni", "caslon",  "didot", "goudy",    "minion",  "palatino",    "perpetua",
+           "sabon",  "plantin", "sitka", "antiqua",  "century", "bookman"}))
+    return FF_ROMAN;
+  return FF_DONTCARE;
+}
 
 // A character that only fonts for this character set have.
 struct Sample {
@@ -165,31 +206,33 @@ class FontList {
   }
 
   Installed* Match(const LOGFONTW& font) {
-    int weight = font.lfWeight > 0 ? std::min<int>(font.lfWeight, 1000) : FW_NORMAL;
-    bool italic = font.lfItalic != 0;
-    std::string name = NameOf(font.lfFaceName);
+    const int weight = font.lfWeight > 0 ? std::min<int>(font.lfWeight, 1000) : FW_NORMAL;
+    const bool italic = font.lfItalic != 0;
+    std::string name = Lower(NameOf(font.lfFaceName));
     if (name.starts_with('@')) name.erase(0, 1);
-    if (auto* family = Family(name))
-      if (Installed* found = Open(*family, weight, italic)) return found;
-    for (const Relative& relative : relatives) {
-      if (Lower(name) != relative.family) continue;
-      for (const char* other : relative.others)
-        if (auto* family = other ? Family(other) : nullptr)
-          if (Installed* found = Open(*family, weight, italic)) return found;
+    int own = FW_NORMAL;  // the weight that the name says
+    for (std::string plainer = name; !plainer.empty(); plainer = WithoutCut(plainer, own)) {
+      const int wanted = weight > FW_NORMAL ? std::max(weight, own) : own;
+      if (Installed* found = Named(plainer, wanted, italic)) return found;
+      name = plainer;
     }
-    // What the desktop's own rules say, as long as it isn't a typewriter face where none was asked for.
-    bool fixed = (font.lfPitchAndFamily & 3) == FIXED_PITCH || (font.lfPitchAndFamily & 0xF0) == FF_MODERN;
-    bool serif = (font.lfPitchAndFamily & 0xF0) == FF_ROMAN;
-    const char* generic = fixed ? "monospace" : serif ? "serif" : "sans-serif";
-    for (const std::string& wanted : {name, std::string(generic)})
-      if (auto* family = Family(Substitute(wanted, generic)))
-        if (Installed* found = Open(*family, weight, italic); found && found->fixed == fixed) return found;
-    for (const char* usual : {fixed   ? "Liberation Mono"
-                              : serif ? "Liberation Serif"
-                                      : "Liberation Sans",
+    const int wanted = weight > FW_NORMAL ? std::max(weight, own) : own;
+
+    // What the desktop's own rules say of this name, as long as it isn't a typewriter face where none was asked for.
+    BYTE kind = font.lfPitchAndFamily & 0xF0;
+    if ((font.lfPitchAndFamily & 3) == FIXED_PITCH) kind = FF_MODERN;
+    if (kind != FF_MODERN && kind != FF_ROMAN && kind != FF_SWISS) kind = KindIn(name);
+    const auto [family, generic] = Substitute(name);
+    if (kind == FF_DONTCARE) kind = generic;
+    if (auto* own = Family(family))
+      if (Installed* found = Open(*own, wanted, italic); found && found->fixed == (kind == FF_MODERN)) return found;
+    // It knows nothing: then the faces that most documents are as wide as.
+    for (const char* usual : {kind == FF_MODERN  ? "Liberation Mono"
+                              : kind == FF_ROMAN ? "Liberation Serif"
+                                                 : "Liberation Sans",
                               "DejaVu Sans"})
       if (auto* family = Family(usual))
-        if (Installed* found = Open(*family, weight, italic)) return found;
+        if (Installed* found = Open(*family, wanted, italic)) return found;
     for (auto& any : fonts)
       if (any->Open()) return any.get();
     return nullptr;
@@ -265,18 +308,47 @@ class FontList {
     if (!font->names.empty()) fonts.push_back(std::move(font));
   }
 
-  static std::string Substitute(const std::string& name, const char* generic) {
-    FcPattern* pattern = FcPatternCreate();
-    FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(name.c_str()));
-    FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(generic));
-    FcConfigSubstitute(nullptr, pattern, FcMatchPattern);
-    FcDefaultSubstitute(pattern);
-    FcResult result = FcResultNoMatch;
-    FcPattern* match = FcFontMatch(nullptr, pattern, &result);
-    std::string family = match ? TextOf(match, FC_FAMILY) : "";
-    if (match) FcPatternDestroy(match);
-    FcPatternDestroy(pattern);
-    return family;
+  // The family itself, or a relative that is installed.
+  Installed* Named(const std::string& name, int weight, bool italic) {
+    if (auto* family = Family(name))
+      if (Installed* found = Open(*family, weight, italic)) return found;
+    for (const Relative& relative : relatives) {
+      if (name != relative.family) continue;
+      for (const char* other : relative.others)
+        if (auto* family = other ? Family(other) : nullptr)
+          if (Installed* found = Open(*family, weight, italic)) return found;
+    }
+    return nullptr;
+  }
+
+  // The family that the desktop's rules name in the place of another, empty when they know only its kind; and that.
+  static std::pair<std::string, BYTE> Substitute(const std::string& name) {
+    static constexpr std::pair<std::string_view, BYTE> generics[] = {
+        {"serif", FF_ROMAN}, {"sans-serif", FF_SWISS}, {"monospace", FF_MODERN}};
+    const auto match = [](const char* family, BYTE* kind) {
+      FcPattern* pattern = FcPatternCreate();
+      FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(family));
+      FcConfigSubstitute(nullptr, pattern, FcMatchPattern);
+      FcDefaultSubstitute(pattern);
+      std::string each;
+      for (int i = 0; kind && *kind == FF_DONTCARE && !(each = TextOf(pattern, FC_FAMILY, i)).empty(); ++i)
+        for (const auto& [generic, meant] : generics)
+          if (each == generic) *kind = meant;
+      FcResult result = FcResultNoMatch;
+      FcPattern* match = FcFontMatch(nullptr, pattern, &result);
+      std::string found = match ? TextOf(match, FC_FAMILY) : "";
+      if (match) FcPatternDestroy(match);
+      FcPatternDestroy(pattern);
+      return found;
+    };
+    BYTE kind = FF_DONTCARE;
+    std::string family = match(name.c_str(), &kind);
+    // Unless that is all that was asked for, as by the desktop for its own texts.
+    if (name.empty() || name.starts_with("sans") || name.starts_with("serif") || name.starts_with("mono"))
+      return {family, kind};
+    for (const auto& [generic, meant] : generics)
+      if (match(generic.data(), nullptr) == family) return {"", kind};
+    return {family, kind};
   }
 
   // Fonts in the order in which the desktop would look for a missing character.
@@ -329,15 +401,9 @@ FontLook::Smoothing DesktopSmoothing() {
   return smoothing;
 }
 
-// What a font's name says about its kind; its file isn't opened for this.
+// Its file isn't opened for this.
 BYTE KindOf(const Installed& font) {
-  std::string name = Lower(font.names.back());
-  auto has = [&](const char* part) { return name.find(part) != std::string::npos; };
-  BYTE pitch = font.fixed ? FIXED_PITCH : VARIABLE_PITCH;
-  if (font.fixed) return FF_MODERN | pitch;
-  if (has("sans") || has("gothic") || has("arial") || has("helvetica")) return FF_SWISS | pitch;
-  if (has("serif") || has("roman") || has("times") || has("garamond") || has("georgia")) return FF_ROMAN | pitch;
-  return FF_DONTCARE | pitch;
+  return font.fixed ? FF_MODERN | FIXED_PITCH : KindIn(Lower(font.names.back())) | VARIABLE_PITCH;
 }
 
 template <size_t size>
@@ -378,7 +444,7 @@ const FontLook& LookOf(const Font& font) {
 namespace {
 
 // A letter of a symbol font as the symbol. It may also stand in the private area, where symbol fonts have them.
-char32_t SymbolFor(std::u16string_view symbols, char32_t code) {
+char32_t SymbolFor(std::u32string_view symbols, char32_t code) {
   const char32_t letter = code >= 0xF000 && code < 0xF100 ? code - 0xF000 : code;
   return !symbols.empty() && letter >= 0x20 && letter < 0x100 ? symbols[letter - 0x20] : code;
 }

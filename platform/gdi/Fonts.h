@@ -55,8 +55,8 @@ struct FontLook {
   double stretch = 1;  // horizontally only
   bool embolden = false, slant = false;
   enum Smoothing : uint8_t { Sharp, Grey, SubpixelRgb, SubpixelBgr } smoothing = Grey;
-  std::u16string_view symbols;   // what the letters of a missing symbol font stand for; see SymbolsOf
-  std::u16string_view meanings;  // the same, also for one that is installed
+  std::u32string_view symbols;   // what the letters of a missing symbol font stand for; see SymbolsOf
+  std::u32string_view meanings;  // the same, also for one that is installed
 
   int Scaled(int units) const { return static_cast<int>(std::floor(units * em / face->unitsPerEm + 0.5)); }
   int Advance(unsigned glyph) const {
@@ -80,7 +80,7 @@ struct CharacterLook {
 CharacterLook FindCharacter(const FontLook& look, char32_t code);
 
 // The characters that the letters 0x20 to 0xFF of a symbol font look like; empty for other families.
-std::u16string_view SymbolsOf(std::string_view lowerCaseFamily);
+std::u32string_view SymbolsOf(std::string_view lowerCaseFamily);
 
 // The next character of a UTF-16 text; `at` moves behind it. Half a pair stands for itself.
 constexpr char32_t NextCode(const WCHAR* text, int length, int& at) {

@@ -42,8 +42,11 @@ HENHMETAFILE SetEnhMetaFileBits(UINT size, const BYTE* bits) {
   if (headerSize < smallest || headerSize > size || headerSize % 4) return nullptr;
   auto metafile = std::make_unique<HENHMETAFILE_>();
   ENHMETAHEADER& header = metafile->header;
-  std::memcpy(&header, bits, std::min<size_t>(headerSize, sizeof header));
-  if (headerSize < sizeof header) header.szlMicrometers = {};
+  // The description counts as part of the header, and may begin where later versions have more of their own.
+  const DWORD description = file.Word(60) != 0 && file.Word(64) >= smallest ? file.Word(64) : headerSize;
+  const size_t fields = std::min({size_t{headerSize}, size_t{description}, sizeof header});
+  std::memcpy(&header, bits, fields);
+  if (fields < sizeof header) header.szlMicrometers = {};
   // A frame or a device without a size can't be placed anywhere.
   if (header.szlDevice.cx <= 0 || header.szlDevice.cy <= 0 || header.szlMillimeters.cx <= 0 ||
       header.szlMillimeters.cy <= 0)

@@ -1,33 +1,104 @@
-// Documents use the letters of two old symbol fonts as bullets, arrows and formula signs. Where those fonts are
-// missing, their letters are drawn as the characters that look the same (or nearly) in any other font.
+// Documents use the letters of old symbol fonts as bullets, arrows and formula signs. Where those fonts are missing,
+// their letters are drawn as the characters that look the same (or nearly) in other fonts.
+#include <algorithm>
+
 #include "platform/gdi/Fonts.h"
 
 namespace {
 
 // From 0x20 to 0xFF; a space stands for what has no counterpart.
-constexpr std::u16string_view symbol =
-    u" !∀#∃%&∋()∗+,−./0123456789:;<=>?"
-    u"≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_"
-    u"‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼ "
-    u"                                "
-    u"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵"
-    u"ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓"
-    u"◊〈®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪ 〉∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭ ";
+constexpr std::u32string_view symbol =
+    U" !∀#∃%&∋()∗+,−./0123456789:;<=>?"
+    U"≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_"
+    U"‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼ "
+    U"                                "
+    U"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵"
+    U"ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓"
+    U"◊〈®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪ 〉∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭ ";
 
-constexpr std::u16string_view dingbats =
-    u" ✏✂✁☍♫☷☼☎✆✉✉✉✉✉✉❏❐❏❐❑❒◷⌨☉☉▣▤▣▤✇✍"
-    u"✍✌☚☝☟☜☞☝☟☝☺☺☹☀☠⚐⚑✈☼☂❄✞✞✝✠✡☪☯☸☸♈♉"
-    u"♊♋♌♍♎♏♐♑♒♓&&●❍■□□❑❒⬧⧫◆❖◆⌧⍓⌘❀✿❝❞▯"
-    u"⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿❧☙☙❧❧☙☙❧·•"
-    u"▪○○○◉◎❍▪◻✦✦★✶✴✹✵⊕⊕✧⌑◈✪✰◷◷◷◷◷◷◷◷◷"
-    u"◷◷◷↰↱↲↳↴↵↶↷☙❧☙❧☙❧☙❧☙❧⌫⌦◂➢▴▾←➲↑↓←"
-    u"→↑↓↖↗↙↘←➔↑↓↖↗↙↘⇦⇨⇧⇩⇔⇳⬁⬀⬃⬂▭▫✗✔☒☑ ";
+constexpr std::u32string_view dingbats =
+    U" ✏✂✁☍♫☷☼☎✆✉✉✉✉✉✉❏❐❏❐❑❒◷⌨☉☉▣▤▣▤✇✍"
+    U"✍✌☚☝☟☜☞☝☟☝☺☺☹☀☠⚐⚑✈☼☂❄✞✞✝✠✡☪☯☸☸♈♉"
+    U"♊♋♌♍♎♏♐♑♒♓&&●❍■□□❑❒⬧⧫◆❖◆⌧⍓⌘❀✿❝❞▯"
+    U"⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿❧☙☙❧❧☙☙❧·•"
+    U"▪○○○◉◎❍▪◻✦✦★✶✴✹✵⊕⊕✧⌑◈✪✰◷◷◷◷◷◷◷◷◷"
+    U"◷◷◷↰↱↲↳↴↵↶↷☙❧☙❧☙❧☙❧☙❧⌫⌦◂➢▴▾←➲↑↓←"
+    U"→↑↓↖↗↙↘←➔↑↓↖↗↙↘⇦⇨⇧⇩⇔⇳⬁⬀⬃⬂▭▫✗✔☒☑ ";
 
-static_assert(symbol.size() == 224 && dingbats.size() == 224);
+constexpr std::u32string_view dingbats2 =
+    U" ✎✎✎✎✄✂☎☎🗅🗆🗇🗈🗉🗊🗋"
+    U"🗌🗍📋🗑🗔🖵🖶🖷🖸🖭🖯🖱🖒🖓☜☞"
+    U"☜☞☜☞☜☞☝☟☝☟☝☟☝☟☝✗"
+    U"✓☒☑☒☒●●⊘⊘&&🙲🙳‽‽‽"
+    U"‽❧❧❧❧❧❧❧❧⓪①②③④⑤⑥"
+    U"⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿ "
+    U"☉🌕☽☾⸿✝✝◷◷◷◷◷◷◷◷◷"
+    U"◷◷◷■■⋅●•●○○○○⊙●■"
+    U"■◾■□□□□□▣□■◆◆◆◆◇"
+    U"◇◈◇◆◊◊◊◊◊◊◖◗●●■◆"
+    U"⬟⬟⬣⬢●●✚✚✚✚✚✚✚✖✖✖"
+    U"✖✖✖✖✱✱✱✱✱✱✱✱✱✱✱✱"
+    U"✱✱✱✱✱✶✶✶✶✶✶✶✶✶✶✶"
+    U"✹✶✶✯✶✶✶✶※⁂      ";
+
+constexpr std::u32string_view arrows =
+    U" ←→↑↓↖↗↙↘←→↑↓↖↘↑↓↔↕←→↑↓↓←→←→←→←→"
+    U"↵↳↲↳←←⇥⇩←→↑↓↺↺↺↺●↺●⌤⌃⌥␣⍽⇪⇧⇦⇨⇦⇨⇦⇨"
+    U"⇦⇨⇦⇨⇦⇨←→↑↓↖↗↙↘↔↕▲▼△▽◀▶◁▷◣◢◤◥◀▶▲ "
+    U"▼▲▼◀▶←→↑↓←→↑↓←→↑↓←→↑↓←→↑↓←→↑↓←→↑"
+    U"↓←→↑↓←→←→←→←▬▬▬▬→←→←→←→↑↓←→↑↓←→↑"
+    U"↓←→↑↓←→↑↓←→←→←→←→←→↑↓↖↗↙↘←→↑↓↖↗↙"
+    U"↘←→↑↓↖↗↙↘←→↑↓⇦⇨⇧⇩               ";
+
+// Small pictures, which few fonts have.
+constexpr std::u32string_view pictures =
+    U" 🕷🕸🕲🕶🏆🎖🖇🗨🗩🗰🗱🌶🎗✓🙼"
+    U"🗕🗖🗗◀▶▲▼◀▶◀▶⏸■●🗚☒"
+    U"🛠🏗🏘🏙🏚🏜🏭🏛🏠🏖🏝🛣🔍🏔👁👂"
+    U"🏞🏕🛤🏟🛳🕬🕫🕨🔈🎔🎕🗬🙽🗭🗪🗫"
+    U"↺✔🚲■🛡📦🛱■🚑ℹ🛩🛰✶🕴⬤🛥"
+    U"🚔●🗙❓🛲🚇🚍⛳⊘⊖🚭🗮⏐🗯🗲 "
+    U"🚹🚺🛉🛊🚼👽🏋⛷🏂🏌🏊🏄🏍🏎🚘🗠"
+    U"🛢💰🏷💳👪🗡🗢🗣✯✉✉✉✉🖹🖺🖻"
+    U"🕵🕰🖽🖾📋🗒🗓🕮📚🗞🗟🗃🗂🖼🎭🎜"
+    U"🎘☎☎💿🎞📷🎟🎬📽📹📾📻🎚🎛📺💻"
+    U"🖥🖦🖧🕹🎮☎☎📟☎☎🖨🖩🖿🖪🗜🔒"
+    U"🔓🗝📥📤🕳🌣🌤🌥🌦☁🌨🌧🌩🌪🌬🌫"
+    U"🌜🌡🛋🛏🍽🍸🛎🛍P♿🛆🖈🎓🗤🗥🗦"
+    U"🗧🛪🐿🐦🐟🐕🐈🙬🙮🙭🙯🗺🌍🌏🌎🕊";
+
+constexpr std::u32string_view sorts =
+    U" ✁✂✃✄☎✆✇✈✉☛☞✌✍✎✏✐✑✒✓✔✕✖✗✘✙✚✛✜✝✞✟"
+    U"✠✡✢✣✤✥✦✧★✩✪✫✬✭✮✯✰✱✲✳✴✵✶✷✸✹✺✻✼✽✾✿"
+    U"❀❁❂❃❄❅❆❇❈❉❊❋●❍■❏❐❑❒▲▼◆❖◗❘❙❚❛❜❝❞ "
+    U"                                "
+    U" ❡❢❣❤❥❦❧♣♦♥♠①②③④⑤⑥⑦⑧⑨⑩❶❷❸❹❺❻❼❽❾❿"
+    U"➀➁➂➃➄➅➆➇➈➉➊➋➌➍➎➏➐➑➒➓➔→↔↕➘➙➚➛➜➝➞➟"
+    U"➠➡➢➣➤➥➦➧➨➩➪➫➬➭➮➯ ➱➲➳➴➵➶➷➸➹➺➻➼➽➾ ";
+
+// What formula editors use of this one.
+constexpr std::u32string_view formulas =
+    U"                                "
+    U"   ∐     ⋂ …⋯⋮⋰⋱     ⋃          "
+    U"        ℏ   ℓ∓ ∘                "
+    U"                                "
+    U"                                "
+    U"                                "
+    U"                                ";
+
+struct Family {
+  std::string_view name;  // in lower case
+  std::u32string_view characters;
+};
+constexpr Family families[] = {{"symbol", symbol},       {"wingdings", dingbats}, {"wingdings 2", dingbats2},
+                               {"wingdings 3", arrows},  {"webdings", pictures},  {"monotype sorts", sorts},
+                               {"zapf dingbats", sorts}, {"zapfdingbats", sorts}, {"itc zapf dingbats", sorts},
+                               {"mt extra", formulas}};
+static_assert(std::ranges::all_of(families, [](const Family& each) { return each.characters.size() == 224; }));
 
 }  // namespace
 
-std::u16string_view SymbolsOf(std::string_view family) {
-  if (family == "symbol") return symbol;
-  return family == "wingdings" ? dingbats : std::u16string_view();
+std::u32string_view SymbolsOf(std::string_view family) {
+  const auto found = std::ranges::find(families, family, &Family::name);
+  return found != std::end(families) ? found->characters : std::u32string_view();
 }

@@ -29,6 +29,7 @@ TEST(FieldCodes, TablesOfContentsAndSymbols) {
   EXPECT_EQ(ParseTocField(u"TOC \\o \"1-1\" \\t \"Annexe;1\"").Styles, u"Annexe,1,Heading 1,1");
   EXPECT_EQ(ParseTocField(u"TOC \\o \"2-3\"").Styles, u"Heading 2,2,Heading 3,3");
   EXPECT_EQ(ParseTocField(u"TOC \\o \\h").Levels, 9);
+  EXPECT_EQ(ParseSymbolField(u"SYMBOL 252 \\f Wingdings \\s 12").Font, u"Wingdings");
   const TSymbolField symbol = ParseSymbolField(BuildSymbolField(183, u"Symboles"));
   EXPECT_EQ(symbol.Code, 183);
   EXPECT_EQ(symbol.Font, u"Symboles");

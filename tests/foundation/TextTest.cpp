@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -10,11 +11,21 @@ TEST(Encoding, LanguageTags) {
   const struct {
     std::string_view Tag;
     LCID Locale;
-  } cases[] = {{"fr-FR", 0x040C}, {"1036", 1036},      {"fr-XX", 0x040C}, {"kok-XX", 0}, {"f-FR", 0},
-               {"ko-KR", 0x0412}, {"es-ES-ts", 0x40A}, {"fr", 0},         {"", 0},       {"zz-ZZ", 0}};
+  } cases[] = {{"fr-FR", 0x040C}, {"1036", 1036},         {"fr-XX", 0x040C},      {"kok-XX", 0},  {"f-FR", 0},
+               {"ko-KR", 0x0412}, {"es-ES-ts", 0x40A},    {"fr", 0x040C},         {"", 0},        {"zz-ZZ", 0},
+               {"br-FR", 0x047E}, {"sr-Latn-RS", 0x241A}, {"zh-Hans-CN", 0x0804}, {"zh", 0x0804}, {"none-none", 0}};
   for (const auto& c : cases) EXPECT_EQ(LangTagToLcid(c.Tag), c.Locale) << c.Tag;
   EXPECT_EQ(LcidToLangTag(0x040C), "fr-FR");
   EXPECT_EQ(LcidToLangTag(0x1234), "4660");
+  EXPECT_EQ(LcidToLangTag(0x0804), "zh-CN");
+  int offered = 0;
+  for (LCID language = 0x401; language < 0x6000; language++) {  // those behind are languages without a country
+    if (GetLocaleInfoW(language, LOCALE_SLANGUAGE).empty()) continue;
+    const std::string tag = LcidToLangTag(language);
+    offered++;
+    EXPECT_TRUE(tag[0] > '9' && LangTagToLcid(tag) == language) << language << " " << tag;
+  }
+  EXPECT_GT(offered, 200);
 }
 
 TEST(Encoding, ScriptOfACharacter) {

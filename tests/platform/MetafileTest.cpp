@@ -99,6 +99,23 @@ TEST(Metafiles, LookLikeTheDrawingInBothFormats) {
   DeleteEnhMetaFile(recorded);
 }
 
+TEST(Metafiles, ADescriptionMayStandWhereLaterHeadersHaveTheirScale) {
+  HENHMETAFILE recorded = Record();
+  std::vector<BYTE> bits = Bits(recorded, false);
+  constexpr DWORD length = 10, start = 88;
+  std::memcpy(&bits[60], &length, 4);
+  std::memcpy(&bits[64], &start, 4);
+  std::memcpy(&bits[start], u"Un dessin", 20);
+  HENHMETAFILE read = Read(bits, false);
+  ASSERT_TRUE(read);
+  Sheet wanted(width, height), played(width, height);
+  Play(recorded, wanted);
+  Play(read, played);
+  EXPECT_LT(Difference(wanted, played), 0.02);
+  DeleteEnhMetaFile(read);
+  DeleteEnhMetaFile(recorded);
+}
+
 TEST(Metafiles, OldFilesOfTheirOwnUnits) {
   // A red triangle over the whole window of 1000 by 1000, then text without any advances.
   std::vector<uint16_t> words{1, 9, 0x300, 0, 0, 2, 0, 0, 0};

@@ -95,6 +95,27 @@ TEST(Text, PairsAreOneGlyph) {
   EXPECT_GT(ink.right, ink.left);
 }
 
+TEST(Text, MissingFacesLookLikeTheirRelatives) {
+  const auto width = [](const char16_t* face, BYTE family = 0) {
+    Sheet sheet(1, 1);
+    LOGFONTW font;
+    font.lfHeight = -1000;
+    font.lfPitchAndFamily = family;
+    std::copy_n(face, std::char_traits<char16_t>::length(face), font.lfFaceName);
+    UseFont(sheet.DC, font);
+    SIZE size;
+    GetTextExtentPoint32W(sheet.DC, u"Portez ce vieux whisky", 22, &size);
+    return size.cx;
+  };
+  const std::pair<const char16_t*, const char16_t*> relatives[] = {
+      {u"Calibri Light", u"Calibri"},       {u"Aptos Display", u"Arial"},
+      {u"Constantia", u"Times New Roman"},  {u"Rockwell MT", u"Times New Roman"},
+      {u"Baskerville", u"Times New Roman"}, {u"Cambria Math", u"Cambria"},
+      {u"Segoe UI Semilight", u"Segoe UI"}, {u"Inconnue", u"Arial"}};
+  for (const auto& [face, relative] : relatives) EXPECT_EQ(width(face), width(relative)) << std::string(face, face + 9);
+  EXPECT_EQ(width(u"Inconnue", FF_ROMAN), width(u"Times New Roman"));
+}
+
 TEST(Text, SymbolFontsShowTheirSignsWithoutBeingInstalled) {
   // The bullet of half the lists in the world, both ways in which files name it, is the one of any other font.
   Sheet bullet(30, 30);

@@ -159,7 +159,18 @@ void TDrawingReader::TakeProps(TShape& shape, const TDrawn& drawn, std::initiali
     if (drawn.Props.contains(id)) shape.Props.SetProp(id, drawn.Get(id));
   }
   if (drawn.Get(spLockBits) & AspectLocked) shape.Props.SetProp(spLockAspectRatio, 1);
-  for (int32_t id = spCropFirst; id <= spCropLast; id++) doc_.LostContent |= drawn.Get(id) != 0;
+}
+
+// In the order top, bottom, left, right; in parts of 65536.
+TCrop TDrawingReader::ReadCrop(const TDrawn& drawn) {
+  const auto cut = [&](int32_t id) { return drawn.Get(spCropFirst + id) / 65536.0; };
+  return {cut(2), cut(0), cut(3), cut(1)};
+}
+
+void TDrawingReader::Crop(TShape& shape, const TCrop& crop) {
+  if (!crop.Any()) return;
+  doc_.LostContent = true;  // what can't be seen
+  CropPicture(shape, crop);
 }
 
 std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT scale) {
@@ -171,6 +182,7 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   auto shape = std::make_unique<TShape>(doc_);
   TShapeProps& props = shape->Props;
   bool read = false;
+  TCrop crop;
   if (mode >= 1 && mode <= lastMappingMode) {
     read = StoreMetafile(*shape, data.Data, false);
     shape->Graphic->MappingMode = mode;
@@ -181,6 +193,7 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
       if (record.Type != rtShape) break;
       TDrawn drawn;
       ReadShape(record.Data, drawn);
+      crop = ReadCrop(drawn);
       TakeProps(*shape, drawn, {spLockAspectRatio, spFillColor, spRulePercent, spRuleAlign, spRuleHeight, spRuleWidth});
       if (drawn.Get(spGroupBits) & IsRule) props.SetProp(spHorizRule, 1);
     }
@@ -191,13 +204,18 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   } else if (!read) {
     return nullptr;
   }
-  doc_.LostContent |= block.Long(cropAt) != 0 || block.Long(cropAt + 4) != 0;
   shape->Graphic->SourceWidth = block.Word(sourceAt);
   shape->Graphic->SourceHeight = block.Word(sourceAt + 2);
   props.NaturalWidth = std::max<int32_t>(1, block.Word(sizeAt));
   props.NaturalHeight = std::max<int32_t>(1, block.Word(sizeAt + 2));
   props.ScaleX = std::clamp((scale.x != 0 ? scale.x : block.Word(scaleAt)) / 10, 1, 1000);
   props.ScaleY = std::clamp((scale.y != 0 ? scale.y : block.Word(scaleAt + 2)) / 10, 1, 1000);
+  if (file_.Old) {
+    const auto cut = [&](size_t at, int32_t side) { return block.Short(cropAt + at) / static_cast<double>(side); };
+    crop = {cut(0, props.NaturalWidth), cut(2, props.NaturalHeight), cut(4, props.NaturalWidth),
+            cut(6, props.NaturalHeight)};
+  }
+  Crop(*shape, crop);
   props.UniformScale = (block.Byte(flagsAt) & 15) == 1;
   if (props.UniformScale) props.UniformScaleValue = props.ScaleX;
   return shape;
@@ -227,6 +245,9 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
   props.NaturalHeight = std::max(1, rect.bottom - rect.top);
   const int flags = anchor.Word(20), wrap = flags >> 5 & 15, side = flags >> 9 & 15;
   TakeProps(*anchored.Picture, drawn, {spLockAspectRatio});
+  Crop(*anchored.Picture, ReadCrop(drawn));
+  props.NaturalWidth = std::max(1, rect.right - rect.left);  // of what is seen
+  props.NaturalHeight = std::max(1, rect.bottom - rect.top);
   if (!mayFloat || wrap == wkInline) return anchored;
   props.WrapKind = wrap <= wkThrough ? wrap : wkSquare;
   props.RelRect = rect;

@@ -7,6 +7,7 @@
 
 #include "formats/DocFiles.h"
 #include "formats/interchange/doc/WordFile.h"
+#include "formats/pictures/PictureBytes.h"
 
 namespace worddoc {
 
@@ -37,6 +38,8 @@ class TDrawingReader {
   static uint32_t ReadShape(TBytes records, TDrawn& shape);
   void ReadGroup(TBytes records, int depth, TDrawn* outermost);
   void TakeProps(TShape& shape, const TDrawn& drawn, std::initializer_list<int32_t> ids);
+  static TCrop ReadCrop(const TDrawn& drawn);
+  void Crop(TShape& shape, const TCrop& crop);
   bool ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere);
   bool StoreMetafile(TShape& shape, std::string_view bytes, bool enhanced);
   bool Afford(size_t size);

@@ -15,7 +15,8 @@ struct TCharProps {
   int32_t Charset = 0;
   int32_t FarEastFont = -1;  // by its number
   bool PrefersFarEast = false;
-  bool Special = false;  // its characters stand for something else
+  int32_t AsianFont = Unset;  // which its letters of East Asia have, where it prefers that
+  bool Special = false;       // its characters stand for something else
   bool Deleted = false, Inserted = false, Hidden = false;
   bool IsObject = false, IsData = false;  // not a picture: an embedded object, or what belongs to a field
   bool IsNoteReference = false;

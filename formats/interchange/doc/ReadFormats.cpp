@@ -111,9 +111,7 @@ void TFormatReader::ApplyChar(TCharProps& props, const TSprm& sprm) const {
       break;
     case sprmCShd80:
     case sprmCShd:
-      if (const TShading shading = ReadShading(sprm.Operand); shading.IsPlain() && shading.Background != AutoColor) {
-        format[cpHighlight] = shading.Background;
-      }
+      if (const TDocColor color = ReadShading(sprm.Operand).Color(); color != AutoColor) format[cpHighlight] = color;
       break;
     case sprmCKul:
       format[cpUnderline] = std::ranges::count(UnderlineCodes, value) ? value : ulSingle;
@@ -180,12 +178,9 @@ TCharProps TFormatReader::CharProps(const TParProps& par, const TSprms& sprms, b
   }
   for (const TSprm& sprm : sprms) ApplyChar(props, sprm);
   if (!props.PrefersFarEast || props.Symbol != 0) return props;
-  if (props.FarEastFont >= 0) {
-    SetFont(props, static_cast<size_t>(props.FarEastFont));
-  } else if (!IsFarEast(props.Charset)) {
-    const auto font = std::ranges::find_if(fonts_, IsFarEast, &TFont::Charset);
-    if (font != fonts_.end()) SetFont(props, static_cast<size_t>(font - fonts_.begin()));
-  }
+  auto font = std::ranges::find_if(fonts_, IsFarEast, &TFont::Charset);
+  if (props.FarEastFont >= 0 && props.FarEastFont < std::ssize(fonts_)) font = fonts_.begin() + props.FarEastFont;
+  if (font != fonts_.end() && font->Charset != SymbolCharset) props.AsianFont = font->Face;
   return props;
 }
 
@@ -235,9 +230,7 @@ void TFormatReader::ApplyPar(TParProps& props, const TParFormat& base, const TSp
       return format.Set(ppTabs, ChangeTabs(current(ppTabs), sprm));
     case sprmPShd80:
     case sprmPShd:
-      if (const TShading shading = ReadShading(sprm.Operand); shading.IsPlain())
-        format.Set(ppShading, shading.Background);
-      break;
+      return format.Set(ppShading, ReadShading(sprm.Operand).Color());
     case sprmPFInTable:
       return format.Set(ppInTable, value != 0);
     case sprmPFTtp:
@@ -294,7 +287,7 @@ TAutoList* TFormatReader::ReadOldNumbering(TBytes numbering, int kind, const TPa
   constexpr int bulleted = 11;
   constexpr size_t textAt = 20;
   const std::u16string text =
-      file_.Old ? CodePageToWide(numbering.Part(textAt, 32), 1252) : ReadUtf16(numbering.Part(textAt, 64));
+      file_.Old ? CodePageToWide(numbering.Part(textAt, 32), file_.CodePage) : ReadUtf16(numbering.Part(textAt, 64));
   std::u16string before = UpToNul(text.substr(0, numbering.Byte(1)));
   std::u16string after = UpToNul(text.substr(before.size(), numbering.Byte(2)));
   for (std::u16string* part : {&before, &after}) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <span>
 
-#include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/doc/Structures.h"
 
 namespace worddoc {
@@ -17,7 +16,7 @@ class TRowReader {
   explicit TRowReader(bool old) : old_(old) {}
 
   void Apply(const TSprm& sprm);
-  TRowFormat Finish();
+  TLoadBuilder::TRow Finish();
 
  private:
   void Define(TBytes bytes);
@@ -35,7 +34,8 @@ class TRowReader {
 
   const bool old_;
   TRowFormat row_ = RowWithoutBorders();
-  int32_t gap_ = 0;  // half of that between the texts of two cells
+  std::vector<bool> joined_;  // for each cell: with the one to its left
+  int32_t gap_ = 0;           // half of that between the texts of two cells
   std::array<int32_t, 4> padding_ = {Unset, Unset, Unset, Unset};
 };
 
@@ -43,6 +43,7 @@ void TRowReader::Define(TBytes bytes) {
   const size_t count = bytes.Byte(0), cellsAt = 3 + 2 * count, borderSize = old_ ? 2 : 4;
   row_.LeftEdge = bytes.Short(1);
   row_.Cells.assign(count, CellWithoutBorders());
+  joined_.assign(count, false);
   for (size_t i = 0; i < count; i++) {
     TTableCell& cell = row_.Cells[i];
     cell.RightEdge = std::max<int32_t>(bytes.Short(3 + 2 * i), Left(i));
@@ -50,6 +51,8 @@ void TRowReader::Define(TBytes bytes) {
     for (size_t side = 0; side < 4; side++) {
       cell.Borders[FileSides[side]] = ReadBorder({look.Part((side + 1) * borderSize, borderSize)});
     }
+    constexpr unsigned joinedBit = 2;
+    joined_[i] = look.Word(0) & joinedBit;
     const unsigned flags = old_ ? 0 : look.Word(0);
     cell.VMerged = flags & 0x60;
     cell.VMergeFirst = flags & 0x40;
@@ -71,6 +74,7 @@ void TRowReader::Insert(size_t first, size_t count, int32_t width) {
   TTableCell cell = CellWithoutBorders();
   cell.RightEdge = Left(first);
   row_.Cells.insert(row_.Cells.begin() + static_cast<ptrdiff_t>(first), count, cell);
+  joined_.insert(joined_.begin() + static_cast<ptrdiff_t>(first), count, false);
   SetWidths(first, first + count, width);
 }
 
@@ -80,6 +84,8 @@ void TRowReader::Delete(size_t first, size_t end) {
   SetWidths(first, end, 0);
   const auto from = row_.Cells.begin() + static_cast<ptrdiff_t>(first);
   row_.Cells.erase(from, from + count);
+  const auto flag = joined_.begin() + static_cast<ptrdiff_t>(first);
+  joined_.erase(flag, flag + count);
 }
 
 void TRowReader::SetWidths(size_t first, size_t end, int32_t width) {
@@ -163,7 +169,7 @@ void TRowReader::Apply(const TSprm& sprm) {
     case sprmTCellPaddingDefault:
       return SetPadding(padding_, bytes);
     case sprmTSetShdTable:
-      row_.TableShading = ReadShading(bytes).Background;
+      row_.TableShading = ReadShading(bytes).Color();
       break;
     case sprmTCellBrcType:
       for (size_t i = 0; TTableCell & cell : Cells(0, bytes.Data.size() / 4)) {
@@ -177,12 +183,16 @@ void TRowReader::Apply(const TSprm& sprm) {
       return Insert(first, bytes.Byte(1), bytes.Short(2));
     case sprmTDelete:
       return Delete(first, end);
+    case sprmTMerge:
+    case sprmTSplit:
+      for (size_t i = first + 1; i < std::min(end, joined_.size()); i++) joined_[i] = sprm.Code == sprmTMerge;
+      break;
     case sprmTDxaCol:
       return SetWidths(first, end, bytes.Short(2));
   }
 }
 
-TRowFormat TRowReader::Finish() {
+TLoadBuilder::TRow TRowReader::Finish() {
   row_.CellPadding[sideLeft] = row_.CellPadding[sideRight] = std::max(0, gap_);
   for (size_t side = 0; side < 4; side++) {
     if (padding_[side] != Unset) row_.CellPadding[side] = padding_[side];
@@ -191,12 +201,12 @@ TRowFormat TRowReader::Finish() {
     row_.Cells[TRowFormat::MaxCells - 1].RightEdge = row_.Cells.back().RightEdge;
     row_.Cells.resize(TRowFormat::MaxCells);
   }
-  return row_;
+  return {row_, joined_};
 }
 
 }  // namespace
 
-TRowFormat ReadRow(const TSprms& sprms, bool old) {
+TLoadBuilder::TRow ReadRow(const TSprms& sprms, bool old) {
   TRowReader reader(old);
   for (const TSprm& sprm : sprms) reader.Apply(sprm);
   return reader.Finish();

@@ -23,19 +23,21 @@ TFormatReader::TFormatReader(TLoadContext& context, const TWordFile& file)
 }
 
 void TFormatReader::ReadFonts() {
-  constexpr int32_t macintosh = 77;
+  constexpr int32_t macintosh = 77, pitchAndFamily = 0x73;
   const TBytes table = file_.Block(FontTable);
   const size_t count = file_.Old ? INT16_MAX : table.Word(0);
   for (size_t at = file_.Old ? 2 : 4; at < table.Data.size() && fonts_.size() < count; at += table.Byte(at) + 1u) {
     const TBytes entry{table.Part(at, table.Byte(at) + 1u)};
-    const std::u16string names = file_.Old ? CodePageToWide(entry.Part(6, 256), 1252) : ReadUtf16(entry.Part(40, 256));
+    const std::u16string names =
+        file_.Old ? CodePageToWide(entry.Part(6, 256), file_.CodePage) : ReadUtf16(entry.Part(40, 256));
     const int32_t charset = entry.Byte(4) == macintosh ? 0 : entry.Byte(4);
     std::u16string name = UpToNul(names);
     if (const size_t other = entry.Byte(5); other != 0 && other < names.size() && names[other] != 0) {
       const TRegFont* face = FontManager->FindRegFont(name);
       if (!face || !face->Available) name = UpToNul(names.substr(other));
     }
-    const TRegFont* face = name.empty() ? FontManager->TextFont : FontManager->GetRegFont(name, charset);
+    const TRegFont* face =
+        name.empty() ? FontManager->TextFont : FontManager->GetRegFont(name, charset, entry.Byte(1) & pitchAndFamily);
     fonts_.push_back({static_cast<int32_t>(face->Handle()), charset});
   }
 }
@@ -143,14 +145,17 @@ struct TFormatReader::TStyleRecord {
   bool Visited = false;
 
   TStyleRecord() = default;
-  TStyleRecord(TBytes bytes, size_t nameAt, bool old)
+  TStyleRecord(TBytes bytes, size_t nameAt, const TWordFile& file)
       : Kind(bytes.Word(2) & 15),
         Id(StyleIdOfSti(bytes.Word(0) & 0xFFF)),
         Base(bytes.Word(2) >> 4),
         Next(bytes.Word(4) >> 4) {
+    const bool old = file.Old;
     const size_t unit = old ? 1 : 2, size = unit * (old ? bytes.Byte(nameAt) : bytes.Word(nameAt));
     const std::string_view name = bytes.Part(nameAt + unit, size);
-    Name = Id != siUser ? Utf8ToWide(BuiltinStyleNamesEn[Id]) : old ? CodePageToWide(name, 1252) : ReadUtf16(name);
+    Name = Id != siUser ? Utf8ToWide(BuiltinStyleNamesEn[Id])
+           : old        ? CodePageToWide(name, file.CodePage)
+                        : ReadUtf16(name);
     Name = UpToNul(Name.substr(0, Name.find(u',', 1)));  // other names for it follow
     size_t at = nameAt + size + 2 * unit;
     const auto nextList = [&] {
@@ -172,7 +177,7 @@ void TFormatReader::ReadStyles() {
   for (size_t at = 2 + header.Data.size();
        at < sheet.Data.size() && records.size() < std::min<size_t>(header.Word(0), NoStyle);
        at += 2 + size_t{sheet.Word(at)}) {
-    records.emplace_back(TBytes{sheet.Part(at + 2, sheet.Word(at))}, header.Word(2), file_.Old);
+    records.emplace_back(TBytes{sheet.Part(at + 2, sheet.Word(at))}, header.Word(2), file_);
   }
 
   TStyleList& styles = doc_.Styles;

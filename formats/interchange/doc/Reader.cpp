@@ -134,7 +134,7 @@ TWordReader::TWordReader(TLoadContext& context, const TWordFile& file)
 // --- Where things are
 
 void TWordReader::FindBookmarks() {
-  bookmarks_ = ReadStrings(file_.Block(BookmarkNames), file_.Old);
+  bookmarks_ = ReadStrings(file_.Block(BookmarkNames), file_.Old, file_.CodePage);
   const TPlc starts(file_.Block(BookmarkStarts), 4), ends(file_.Block(BookmarkEnds), 0);
   for (size_t i = 0; i < std::min(starts.Count(), bookmarks_.size()); i++) {
     const size_t index = starts.Item(i).Word(0);
@@ -182,15 +182,10 @@ void TWordReader::FindHeaders() {
 
 // --- The text
 
-// One with nothing in it, behind one with text, would only be an empty page; unless it evens out the columns before it.
+// One without even a paragraph.
 bool TWordReader::IsLastSectionSurplus() const {
   const uint32_t end = file_.Stories[wsMain].To, start = sectionEnds_.empty() ? 0 : sectionEnds_.back();
-  if (start == 0 || start > end || text_[start - 1] != wcPageBreak) return false;
-  if (start == end) return true;
-  const uint32_t before = sectionEnds_.size() > 1 ? sectionEnds_.end()[-2] : 0;
-  return end - start == 1 && text_[start] == wcParEnd && start - before > 1 &&
-         std::none_of(headers_.end() - HeaderSlotCount, headers_.end(), HasText) &&
-         ReadSection(sectionSprms_.back(), ofDocument_).Start != sbContinuous;
+  return start > 0 && start == end && text_[start - 1] == wcPageBreak;
 }
 
 void TWordReader::Read() {
@@ -316,15 +311,17 @@ uint32_t TWordReader::ReadChars(TPassage& passage, uint32_t cp, uint32_t end) {
 
 void TWordReader::AddText(const TPassage& passage, TCpRange range) {
   std::u16string text = text_.substr(range.From, range.Length());
-  const bool symbols = passage.Chars.Charset == SymbolCharset;
-  if (file_.Old)
-    text =
-        CodePageToWide(std::string(text.begin(), text.end()), symbols ? 1252 : CharsetCodePage(passage.Chars.Charset));
+  const int32_t charset = passage.Chars.Charset;
+  const bool symbols = charset == SymbolCharset;
+  if (file_.Old) {
+    const unsigned codePage = symbols ? 1252 : charset == ANSI_CHARSET ? file_.CodePage : CharsetCodePage(charset);
+    text = CodePageToWide(std::string(text.begin(), text.end()), codePage);
+  }
   for (char16_t& c : text) {
     if (c == 150 || c == 151) c = c == 150 ? u'–' : u'—';
     if (symbols && c >= SymbolPage + u' ' && c <= SymbolPage + 0xFF) c -= SymbolPage;
   }
-  builder_.Text(text);
+  builder_.InInstruction() ? builder_.Text(text) : builder_.Filler.Text(text, passage.Chars.AsianFont);
 }
 
 void TWordReader::AddSymbol(const TCharProps& chars) {
@@ -442,7 +439,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
   } else if (passage.Chars.Deleted && cp + 1 < passage.Range.To) {
     return;
   } else if (endsCell && !passage.IsBox && format[ppInTable] == 1) {
-    if (par.IsRowEnd) builder_.Row.Format = ReadRow(sprms, file_.Old);
+    if (par.IsRowEnd) builder_.Row = ReadRow(sprms, file_.Old);
     if (!par.IsRowEnd && builder_.CellsEnded() >= TRowFormat::MaxCells) builder_.Lose();
     par.IsRowEnd ? builder_.EndRow() : builder_.EndCell(format);
   } else if (builder_.InInstruction() && hasMark) {

@@ -97,7 +97,7 @@ void TakeDigits(const TPropertySet& set, uint32_t number, int32_t& value) {
 void ReadProperties(TDocFiles& doc, const TWordFile& file, const TCompoundFile& container) {
   if (const TBytes dop = file.Block(Settings); !dop.Data.empty()) ReadDop(doc, dop);
   TDocProps& props = doc.Props;
-  std::vector<std::u16string> texts = ReadStrings(file.Block(AssociatedTexts), file.Old);
+  std::vector<std::u16string> texts = ReadStrings(file.Block(AssociatedTexts), file.Old, file.CodePage);
   texts.resize(AssociatedCount);
   for (const auto& [number, text] : AssociatedNumbers) props.*text = texts[number];
   props.Auto.LastAuthor = texts[AssociatedLastAuthor];

@@ -52,7 +52,8 @@ constexpr auto OldSprms = [] {
       {167, sprmSDxaRight}, {168, sprmSDyaTop}, {169, sprmSDyaBottom},
       {182, sprmTJc80}, {183, sprmTDxaLeft}, {184, sprmTDxaGapHalf}, {185, sprmTFCantSplit}, {186, sprmTTableHeader},
       {187, sprmTTableBorders80}, {188, sprmTDefTable10}, {189, sprmTDyaRowHeight}, {190, sprmTDefTable},
-      {191, sprmTDefTableShd80}, {194, sprmTInsert}, {195, sprmTDelete}, {196, sprmTDxaCol}};
+      {191, sprmTDefTableShd80}, {194, sprmTInsert}, {195, sprmTDelete}, {196, sprmTDxaCol}, {197, sprmTMerge},
+      {198, sprmTSplit}};
   // clang-format on
   std::array<TOldSprm, 256> table{};
   for (const auto& range : sizes) {

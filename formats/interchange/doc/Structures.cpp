@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "document/model/AutoLists.h"
+#include "formats/files/AfterLoad.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Units.h"
@@ -31,7 +32,7 @@ std::u16string ReadUtf16(std::string_view bytes) {
   return text;
 }
 
-std::vector<std::u16string> ReadStrings(TBytes table, bool old) {
+std::vector<std::u16string> ReadStrings(TBytes table, bool old, unsigned codePage) {
   const bool wide = !old && table.Word(0) == 0xFFFF;
   size_t at = old ? 2 : wide ? 6 : 4;
   const size_t extra = old ? 0 : table.Word(at - 2), unit = wide ? 2 : 1;
@@ -39,7 +40,7 @@ std::vector<std::u16string> ReadStrings(TBytes table, bool old) {
   while (at < table.Data.size() && strings.size() <= UINT16_MAX) {
     const size_t size = wide ? 2 * table.Word(at) : table.Byte(at);
     const std::string_view bytes = table.Part(at + unit, size);
-    strings.push_back(wide ? ReadUtf16(bytes) : CodePageToWide(bytes, 1252));
+    strings.push_back(wide ? ReadUtf16(bytes) : CodePageToWide(bytes, codePage));
     at += unit + size + extra;
   }
   return strings;
@@ -161,6 +162,15 @@ TShading ReadShading(TBytes bytes) {
   const unsigned old = bytes.Word(0);
   if (bytes.Data.size() == 2) return {IndexedColor(old & 31), IndexedColor(old >> 5 & 31), old >> 10};
   return {FullColor(bytes.Long(0)), FullColor(bytes.Long(4)), bytes.Word(8)};
+}
+
+TDocColor TShading::Color() const {
+  // In tenths of a percent: dots, then dark and light lines, then dots that came later.
+  constexpr int16_t drawn[] = {0,   1000, 50,  100, 200, 250, 300, 400, 500, 600, 700, 750, 800, 900, 500, 500,
+                               500, 500,  750, 750, 250, 250, 250, 250, 400, 400, 0,   0,   0,   0,   0,   0,
+                               0,   0,    0,   25,  75,  125, 150, 175, 225, 275, 325, 350, 375, 425, 450, 475,
+                               525, 550,  575, 625, 650, 675, 725, 775, 825, 850, 875, 925, 950, 975, 970};
+  return MixShading(Foreground, Background, Pattern < std::size(drawn) ? 10 * drawn[Pattern] : 0);
 }
 
 std::string WriteShading(TDocColor color) {

@@ -19,7 +19,14 @@ namespace worddoc {
 
 constexpr size_t FibSize = 1536, PageSize = 512;
 constexpr uint16_t Word6Ident = 0xA5DC, Word97Ident = 0xA5EC;
-enum TFibField { fibVersion = 2, fibLanguage = 6, fibFlags = 0x0A, fibTextStart = 0x18, fibTextEnd = 0x1C };
+enum TFibField {
+  fibVersion = 2,
+  fibLanguage = 6,
+  fibFlags = 0x0A,
+  fibCharset = 0x14,
+  fibTextStart = 0x18,
+  fibTextEnd = 0x1C
+};
 enum TFibFlag { ffComplex = 4, ffPictures = 8, ffEncrypted = 0x100, ffTable1 = 0x200, ffExtendedChars = 0x1000 };
 
 // Where the FIB has something: in Word 97, and in Word 6 (0: nowhere).
@@ -104,7 +111,7 @@ struct TPlcWriter {
 
 // --- Tables of strings
 
-std::vector<std::u16string> ReadStrings(TBytes table, bool old);
+std::vector<std::u16string> ReadStrings(TBytes table, bool old, unsigned codePage);
 std::string WriteStrings(std::span<const std::u16string> strings);
 std::u16string ReadUtf16(std::string_view bytes);
 inline std::u16string UpToNul(std::u16string_view text) { return std::u16string(text.substr(0, text.find(u'\0'))); }
@@ -134,11 +141,10 @@ TBorder ReadBorder(TBytes bytes);  // 2, 4 or 8 bytes
 uint32_t BorderToBrc80(const TBorder& border);
 std::string BorderToBrc(const TBorder& border);
 struct TShading {
-  enum { Clear, Solid };
+  enum { Clear };
   TDocColor Foreground, Background;
   unsigned Pattern;
-  bool IsPlain() const { return Foreground == AutoColor && Pattern == Clear; }
-  TDocColor Color() const { return Pattern == Solid ? Foreground : Background; }
+  TDocColor Color() const;  // what it looks like
 };
 TShading ReadShading(TBytes bytes);  // 2 or 10 bytes
 std::string WriteShading(TDocColor color);

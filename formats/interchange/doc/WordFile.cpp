@@ -8,7 +8,9 @@ namespace worddoc {
 
 TWordFile::TWordFile(const TCompoundFile& container) : main_(container.Read(u"WordDocument")) {
   Main = Table = Data = {main_};
+  constexpr int macintosh = 256;
   Old = Main.Word(0) == Word6Ident;
+  CodePage = Main.Word(fibCharset) == macintosh ? 10000 : 1252;
   if (Old || HasFlag(ffEncrypted)) return;
   Table.Data = table_ = container.Read(HasFlag(ffTable1) ? u"1Table" : u"0Table");
   Data.Data = data_ = container.Read(u"Data");
@@ -80,7 +82,7 @@ void TWordFile::AddPiece(TPiece piece) {
   if (piece.Width == 2) {
     Text += ReadUtf16(bytes);
   } else {
-    Text += CodePageToWide(bytes, Old ? 28591 : 1252);
+    Text += CodePageToWide(bytes, Old ? 28591 : CodePage);
   }
   CutShort |= Text.size() < piece.End;
   Text.resize(piece.End);  // what is missing shows as nothing

@@ -24,6 +24,7 @@ class TWordFile {
 
   TBytes Main, Table, Data;  // in Word 6 all three are the same
   bool Old;                  // of Word 6 or 95
+  unsigned CodePage;         // of texts in 8 bits, unless their font names another
 
   bool HasFlag(TFibFlag flag) const { return Main.Word(fibFlags) & flag; }
   TBytes Block(TFibPlace place) const;

@@ -64,7 +64,8 @@ std::string TFormatWriter::WriteFontTable() const {
     const TRegFont& face = *FontManager->FontOf({{cpFont, handle}});
     const std::u16string name = face.Name.substr(0, longestName);
     table.Byte(2 * name.size() + 41)
-        .Zeros(3)
+        .Byte(face.Available ? 0 : face.PitchFamily)  // others may miss it too
+        .Zeros(2)
         .Byte(face.Symbol ? SymbolCharset : face.Charset)
         .Zeros(35)
         .Utf16(name)

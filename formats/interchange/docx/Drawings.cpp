@@ -100,7 +100,7 @@ std::unique_ptr<TShape> ReadHorizontalRule(TDocModel& doc, const TXML* shape) {
   props.SetProp(spRuleAlign, CodeOf(Alignments, shape->Attr("o:hralign"), paLeft));
   const std::u16string_view fill = shape->Attr("fillcolor");
   const bool hex = fill.starts_with(u'#') && fill.size() > 6;
-  props.SetProp(spFillColor, hex ? ToColor(fill.substr(1, 6)) : CodeOf(VmlColors, LowerCaseW(fill), Unset));
+  props.SetProp(spFillColor, hex ? ToColor(fill.substr(1, 6)) : CodeOf(VmlColors, LowerCaseW(fill), 0));
   InitHorizRuleProps(props);
   rule->MakeFillPicture();
   return rule;

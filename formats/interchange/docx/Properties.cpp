@@ -122,10 +122,20 @@ void TSheets::ReadParProps(TParFormat& format, const TXML* props) {
 
 // --- Runs
 
+void TSheets::ReadFontTable() {
+  for (const TXML* font : *parts_.ByKind("fontTable").Root) fontTable_[font->Attr("w:name")] = font;
+}
+
 int32_t TSheets::Font(std::u16string_view face) {
   const auto [place, fresh] = fonts_.try_emplace(face);
-  if (fresh) place->second = static_cast<int32_t>(FontManager->GetRegFont(face.substr(0, 255))->Handle());
-  return place->second;
+  if (!fresh) return place->second;
+  const auto entry = fontTable_.find(face);
+  const TXML* font = entry != fontTable_.end() ? entry->second : XMLNullNode;
+  const int32_t family = CodeOf(FontFamilies, Val(font->FindChild("w:family")), 0) |
+                         CodeOf(FontPitches, Val(font->FindChild("w:pitch")), 0);
+  const bool symbols = Val(font->FindChild("w:charset")) == u"02";
+  const TRegFont* known = FontManager->GetRegFont(face.substr(0, 255), symbols ? SYMBOL_CHARSET : 0, family);
+  return place->second = static_cast<int32_t>(known->Handle());
 }
 
 int32_t TSheets::Language(std::u16string_view tag) {
@@ -135,17 +145,23 @@ int32_t TSheets::Language(std::u16string_view tag) {
 }
 
 void TSheets::ReadFonts(TCharFormat& format, const TXML* fonts) {
-  if (eastAsianFont_.empty()) eastAsianFont_ = fonts->Attr("w:eastAsia");
+  if (const std::u16string_view asian = fonts->Attr("w:eastAsia"); eastAsianFont_.empty() && !asian.empty()) {
+    if (!FontManager->FontOf({{cpFont, Font(asian)}})->Symbol) eastAsianFont_ = asian;
+  }
   const std::u16string_view theme = fonts->Attr("w:asciiTheme"), none;
   const std::u16string_view themed = theme.starts_with(u"minor")   ? minorFont_
                                      : theme.starts_with(u"major") ? majorFont_
                                                                    : none;
-  const std::u16string_view hinted = fonts->Attr("w:hint") == u"eastAsia" ? eastAsianFont_ : none;
-  for (const std::u16string_view face : {hinted, themed, fonts->Attr("w:ascii")}) {
+  for (const std::u16string_view face : {themed, fonts->Attr("w:ascii")}) {
     if (face.empty()) continue;
     format[cpFont] = Font(face);
     return;
   }
+}
+
+int32_t TSheets::AsianFont(const TXML* props) {
+  const bool hinted = props->FindChild("w:rFonts")->Attr("w:hint") == u"eastAsia";
+  return hinted && !eastAsianFont_.empty() ? Font(eastAsianFont_) : Unset;
 }
 
 void TSheets::ReadRunProps(TCharFormat& format, const TXML* props) {

@@ -90,9 +90,12 @@ void TReader::Read() {
   at_.Base = sheets_.DefaultChar;
   const int count = body->Count();
   int done = 0;
-  for (const TXML* node : *body) {
-    Element(node);
-    parts_.ShowProgress(done++, count);
+  for (const TXML* part : *parts_.Main().Root) {
+    if (part->Name != "w:body") continue;  // some programs write several
+    for (const TXML* node : *part) {
+      Element(node);
+      parts_.ShowProgress(std::min(done++, count), count);
+    }
   }
   EndLooseText();
   builder_.Finish();
@@ -211,6 +214,7 @@ void TReader::TakeRunFormat(const TXML* props) {
   TCharFormat& format = builder_.Filler.Format;
   format = at_.TableChar;
   sheets_.ReadRunProps(format, props);
+  at_.AsianFont = sheets_.AsianFont(props);
   NoteWhatIsLost(props);
   if (const TCharStyle* style = sheets_.FindCharStyle(Val(props->FindChild("w:rStyle")))) {
     TCharFormat styled = style->Char;
@@ -287,7 +291,7 @@ void TReader::Text(std::u16string_view text) {
   if (const TXML* reference = std::exchange(markedNote_, nullptr)) {
     Note(reference, reference->Name == "w:endnoteReference", text);
   } else if (!builder_.InSkippedField()) {
-    builder_.Filler.Text(text);
+    builder_.Filler.Text(text, at_.AsianFont);
   }
 }
 

@@ -8,6 +8,7 @@
 
 #include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/docx/Sheets.h"
+#include "formats/pictures/PictureBytes.h"
 
 namespace docx {
 
@@ -39,7 +40,7 @@ class TReader {
   // --- Pictures and text boxes (ReaderShapes.cpp)
   void Drawing(const TXML* node);
   void ShapeContents(const TXML* node);
-  std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size);
+  std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size, const TCrop& crop);
   std::unique_ptr<TShape> DrawingPicture(const TXML* picture, SIZE size);
   void VmlShape(const TXML* node);
   void TextBox(const TXML* content);
@@ -51,7 +52,10 @@ class TReader {
     std::vector<const TXML*> Styles;  // the bases first
     TRowFormat Template;
     TConditions Conditions = 0;
-    size_t Column = 0;  // of the grid
+    const TXML* Look = nullptr;  // which places have formats of their own; else rows and cells say where they are
+    const TXML* LastRow = nullptr;
+    size_t RowCount = 0;  // that have begun
+    size_t Column = 0;    // of the grid
     bool InRow = false, InCell = false;
   };
   void Table(const TXML* node);
@@ -59,6 +63,8 @@ class TReader {
   void Cell(const TXML* node);
   void ReadTableStyle(TRowFormat& row, const TXML* style, int depth);
   void AddConditions(const TXML* props);
+  void AddRowConditions(bool isLast);
+  void AddCellConditions(size_t span);
   std::vector<const TXML*> TableFormats(std::string_view kind) const;  // the later hold over the earlier
   bool InCell() const { return at_.Table && at_.Table->InCell; }
 
@@ -80,8 +86,9 @@ class TReader {
     const TPart* Part;
     TTableState* Table = nullptr;
     bool InTextBox = false, InParagraph = false;
-    TCharFormat Base;       // of the paragraph
-    TCharFormat TableChar;  // what its table says
+    TCharFormat Base;           // of the paragraph
+    TCharFormat TableChar;      // what its table says
+    int32_t AsianFont = Unset;  // of the run
     bool HiddenStyle = false;
     int32_t PageBreakBefore = Unset;  // of a paragraph that the next one goes on with
   } at_;

@@ -9,10 +9,19 @@ namespace {
 
 bool IsSet(std::u16string_view number) { return ToNumber(number, number.empty() ? 0 : 1) != 0; }
 
+// "16384f" counts in parts of 65536, "0.25" stands for itself.
+TCrop ReadVmlCrop(const TXML* image) {
+  const auto cut = [&](std::string_view side) {
+    const auto measure = office::ParseMeasure(image->Attr(side));
+    return !measure ? 0 : measure->Unit == u"f" ? measure->Number / 65536 : measure->Number;
+  };
+  return {cut("cropleft"), cut("croptop"), cut("cropright"), cut("cropbottom")};
+}
+
 }  // namespace
 
 // Null also for a picture outside of the package: that one is added as a link.
-std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size) {
+std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, const TCrop& crop) {
   const TRelationship& related = at_.Part->Related(id);
   if (related.External) {
     builder_.AddLinkedPicture(office::Unescaped(related.Target), size.cx, size.cy);
@@ -21,18 +30,22 @@ std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size) {
   std::unique_ptr<TShape> shape = parts_.ReadPicture(related.Target);
   if (!shape) return nullptr;
   if (shape->Graphic->Kind == pkMetafile) builder_.Lose();  // it will be saved as pixels
+  if (crop.Any()) {
+    builder_.Lose();  // what can't be seen
+    CropPicture(*shape, crop);
+  }
   SetStatedSize(*shape, size.cx, size.cy);
   return shape;
 }
 
 std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) {
   const TXML *fill = picture->FindChild("pic:blipFill"), *turn = picture->FindChild("pic:spPr")->FindChild("a:xfrm");
-  for (const std::string_view side : {"l", "t", "r", "b"}) {
-    if (IsSet(fill->FindChild("a:srcRect")->Attr(side))) builder_.Lose();
-  }
+  const TXML* seen = fill->FindChild("a:srcRect");
+  const auto cut = [&](std::string_view side) { return Number(seen, side, 0) / 100000.0; };
   if (IsSet(turn->Attr("rot")) || IsTrue(turn->Attr("flipH")) || IsTrue(turn->Attr("flipV"))) builder_.Lose();
   const TXML* blip = fill->FindChild("a:blip");
-  return Picture(blip->Attr(blip->HasAttr("r:embed") ? "r:embed" : "r:link"), size);
+  return Picture(blip->Attr(blip->HasAttr("r:embed") ? "r:embed" : "r:link"), size,
+                 {cut("l"), cut("t"), cut("r"), cut("b")});
 }
 
 void TReader::Drawing(const TXML* node) {
@@ -72,12 +85,9 @@ void TReader::VmlShape(const TXML* node) {
     std::unique_ptr<TShape> rule = ReadHorizontalRule(doc_, node);
     return rule ? builder_.AddShape(std::move(rule)) : builder_.Lose();
   }
-  for (const std::string_view crop : {"cropleft", "croptop", "cropright", "cropbottom"}) {
-    if (IsSet(image->Attr(crop))) builder_.Lose();
-  }
   if (node->Attr("style").find(u"position:absolute") != std::u16string_view::npos)
     builder_.Lose();  // it stands in the text
-  std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node));
+  std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node), ReadVmlCrop(image));
   if (!shape) return;
   if (node->FindChild("o:lock")->Attr("aspectratio") == u"t") shape->Props.SetProp(spLockAspectRatio, 1);
   builder_.AddShape(std::move(shape));

@@ -2,6 +2,8 @@
 #include <numeric>
 
 #include "formats/interchange/docx/Reader.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
 
 namespace docx {
 
@@ -11,10 +13,56 @@ constexpr int32_t UnknownWidth = 180, NarrowestCell = 20, WholeWidth = 5000, Usu
 constexpr int DeepestBase = 32;
 constexpr size_t WidestSpan = 1000;
 
-// With their places in the value of w:cnfStyle; the later hold over the earlier.
-constexpr TKeyword Conditions[] = {{u"band1Vert", 4}, {u"band2Vert", 5}, {u"band1Horz", 6}, {u"band2Horz", 7},
-                                   {u"firstCol", 2},  {u"lastCol", 3},   {u"firstRow", 0},  {u"lastRow", 1},
-                                   {u"neCell", 8},    {u"nwCell", 9},    {u"seCell", 10},   {u"swCell", 11}};
+// By their places in the value of w:cnfStyle.
+enum TCondition {
+  FirstRow,
+  LastRow,
+  FirstColumn,
+  LastColumn,
+  OddColumns,
+  EvenColumns,
+  OddRows,
+  EvenRows,
+  NorthEast,
+  NorthWest,
+  SouthEast,
+  SouthWest
+};
+// The later hold over the earlier.
+constexpr TKeyword Conditions[] = {{u"band1Vert", OddColumns}, {u"band2Vert", EvenColumns}, {u"band1Horz", OddRows},
+                                   {u"band2Horz", EvenRows},   {u"firstCol", FirstColumn},  {u"lastCol", LastColumn},
+                                   {u"firstRow", FirstRow},    {u"lastRow", LastRow},       {u"neCell", NorthEast},
+                                   {u"nwCell", NorthWest},     {u"seCell", SouthEast},      {u"swCell", SouthWest}};
+
+// Newer files have an attribute for each part of a table's look, older ones a bit of the value.
+struct TLookPart {
+  std::string_view Name;
+  int32_t Bit;
+};
+constexpr TLookPart LookOfFirstRow = {"w:firstRow", 0x20}, LookOfLastRow = {"w:lastRow", 0x40},
+                    LookOfFirstColumn = {"w:firstColumn", 0x80}, LookOfLastColumn = {"w:lastColumn", 0x100},
+                    LookWithoutRowBands = {"w:noHBand", 0x200}, LookWithoutColumnBands = {"w:noVBand", 0x400};
+
+bool Has(const TXML* look, const TLookPart& part) {
+  if (look->HasAttr(part.Name)) return IsTrue(look->Attr(part.Name));
+  const int32_t bits = HexToInt(WideToUtf8(Val(look)));
+  return bits != NotHex && bits & part.Bit;
+}
+
+const TXML* FindLastRow(const TXML* node) {
+  const TXML* last = nullptr;
+  for (const TXML* child : *node) {
+    if (const TXML* row = child->Name == "w:tr" ? child : FindLastRow(child)) last = row;
+  }
+  return last;
+}
+
+// How many rows or columns a stripe has.
+size_t BandSize(const std::vector<const TXML*>& styles, std::string_view name) {
+  int32_t size = 1;
+  for (const TXML* style : styles) size = NumberVal(style->FindChild("w:tblPr")->FindChild(name), size);
+  return static_cast<size_t>(std::max(1, size));
+}
 
 void ReadWidth(const TXML* node, int32_t& width, int32_t least = 0) {
   const std::u16string_view type = node->Attr("w:type");
@@ -82,9 +130,40 @@ void TReader::ReadTableStyle(TRowFormat& row, const TXML* style, int depth) {
 }
 
 void TReader::AddConditions(const TXML* props) {
+  if (at_.Table->Look) return;
   const std::u16string_view bits = Val(props->FindChild("w:cnfStyle"));
   for (size_t i = 0; i < std::min(bits.size(), std::size(Conditions)); i++) {
     if (bits[i] == u'1') at_.Table->Conditions |= static_cast<TConditions>(1 << i);
+  }
+}
+
+void TReader::AddRowConditions(bool isLast) {
+  TTableState& table = *at_.Table;
+  const size_t index = table.RowCount++;
+  if (!table.Look) return;
+  const bool hasFirst = Has(table.Look, LookOfFirstRow);
+  if (hasFirst && index == 0) {
+    table.Conditions |= 1 << FirstRow;
+  } else if (isLast && Has(table.Look, LookOfLastRow)) {
+    table.Conditions |= 1 << LastRow;
+  } else if (!Has(table.Look, LookWithoutRowBands)) {
+    const size_t band = (index - hasFirst) / BandSize(table.Styles, "w:tblStyleRowBandSize");
+    table.Conditions |= 1 << (band % 2 == 0 ? OddRows : EvenRows);
+  }
+}
+
+void TReader::AddCellConditions(size_t span) {
+  TTableState& table = *at_.Table;
+  if (!table.Look) return;
+  const bool hasFirst = Has(table.Look, LookOfFirstColumn);
+  const bool top = table.Conditions >> FirstRow & 1, bottom = table.Conditions >> LastRow & 1;
+  if (hasFirst && table.Column == 0) {
+    table.Conditions |= 1 << FirstColumn | top << NorthWest | bottom << SouthWest;
+  } else if (table.Column + span >= table.Grid.size() && Has(table.Look, LookOfLastColumn)) {
+    table.Conditions |= 1 << LastColumn | top << NorthEast | bottom << SouthEast;
+  } else if (!Has(table.Look, LookWithoutColumnBands)) {
+    const size_t band = (table.Column - hasFirst) / BandSize(table.Styles, "w:tblStyleColBandSize");
+    table.Conditions |= 1 << (band % 2 == 0 ? OddColumns : EvenColumns);
   }
 }
 
@@ -123,6 +202,8 @@ void TReader::Table(const TXML* node) {
   ReadTableStyle(table.Template, sheets_.FindTableStyle(Val(props->FindChild("w:tblStyle"))), 0);
   ReadTableProps(table.Template, props);
   if (table.Grid.empty()) table.Template.PreferredWidth = WholeWidth;
+  if (const TXML* look = props->FindChild("w:tblLook"); Exists(look)) table.Look = look;
+  table.LastRow = FindLastRow(node);
   Children(node);
   at_.Table = nullptr;
 }
@@ -138,6 +219,7 @@ void TReader::Row(const TXML* node) {
   TRowFormat& row = builder_.Row.Format;
   ReadTableProps(row, node->FindChild("w:tblPrEx"));
   AddConditions(props);
+  AddRowConditions(node == table.LastRow);
   for (const TXML* each : TableFormats("w:trPr")) ReadRowProps(row, each);
   ReadRowProps(row, props);
   table.Column = std::min(ReadSpan(props->FindChild("w:gridBefore"), 0), table.Grid.size());
@@ -158,14 +240,16 @@ void TReader::Cell(const TXML* node) {
   parts_.Spend(sizeof(TTableCell) + sizeof(TPar));
   TTableState& table = *at_.Table;
   const TConditions outer = table.Conditions;
+  const size_t span = ReadSpan(props->FindChild("w:gridSpan"), 1);
   AddConditions(props);
+  AddCellConditions(span);
   TTableCell cell = CellWithoutBorders();
   for (const TXML* each : TableFormats("w:tcPr")) ReadCellProps(cell, each);
   ReadCellProps(cell, props);
 
   TRowFormat& row = builder_.Row.Format;
   int32_t width = 0;
-  for (size_t span = ReadSpan(props->FindChild("w:gridSpan"), 1); span > 0; span--, table.Column++) {
+  for (size_t i = 0; i < span; i++, table.Column++) {
     width += table.Column < table.Grid.size() ? table.Grid[table.Column] : UnknownWidth;
   }
   const int32_t left = row.CellLeft(row.CellCount());

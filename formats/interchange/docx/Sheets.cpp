@@ -39,6 +39,7 @@ bool HasIndent(const TParFormat& format) { return format[ppLeftIndent] != Unset 
 
 TSheets::TSheets(TLoadContext& context, TParts& parts) : context_(context), doc_(context.Doc), parts_(parts) {
   ReadTheme();
+  ReadFontTable();
   ReadNumbering();
   ReadStyles();
   for (const auto& [list, id] : linkedLists_) {

@@ -29,6 +29,7 @@ class TSheets {
   // --- Properties.cpp. What the element doesn't say stays as it is.
   void ReadParProps(TParFormat& format, const TXML* props);
   void ReadRunProps(TCharFormat& format, const TXML* props);
+  int32_t AsianFont(const TXML* props);  // which the run's letters of East Asia have; Unset when it doesn't say
 
   // --- Sheets.cpp
   TCharFormat DefaultChar = DefaultCharFormat();
@@ -57,6 +58,7 @@ class TSheets {
   void ReadSpacing(TParFormat& format, const TXML* spacing);
   void ReadListOf(TParFormat& format, const TXML* numbering);
   void ReadFonts(TCharFormat& format, const TXML* fonts);
+  void ReadFontTable();
   int32_t Font(std::u16string_view face);
   int32_t Language(std::u16string_view tag);
 
@@ -64,6 +66,7 @@ class TSheets {
   TDocFiles& doc_;
   TParts& parts_;
   std::u16string_view minorFont_, majorFont_, eastAsianFont_;
+  TById<const TXML*> fontTable_;
   TById<int32_t> fonts_, languages_;
   std::unordered_map<int32_t, TAutoList*> lists_;
   std::unordered_map<int32_t, const TXML*> pictureBullets_;

@@ -1,5 +1,6 @@
 #include "formats/interchange/docx/Values.h"
 
+#include "formats/files/AfterLoad.h"
 #include "formats/interchange/office/Package.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
@@ -31,8 +32,12 @@ TDocColor ToColor(std::u16string_view text) {
 }
 
 TDocColor ReadShading(const TXML* shading, TDocColor fallback) {
-  const std::string_view attr = Val(shading) == u"solid" ? "w:color" : "w:fill";
-  return shading->HasAttr(attr) ? ToColor(shading->Attr(attr)) : fallback;
+  const std::u16string_view pattern = Val(shading);
+  // "pct37" stands for 37.5 %
+  const int32_t percent = pattern.starts_with(u"pct") ? ToNumber(pattern.substr(3), 0) : 0;
+  const int32_t share = percent > 0 ? 100 * percent + (percent % 5 == 2 ? 50 : 0) : CodeOf(ShadingLines, pattern, 0);
+  if (share == 0) return shading->HasAttr("w:fill") ? ToColor(shading->Attr("w:fill")) : fallback;
+  return MixShading(ToColor(shading->Attr("w:color")), ToColor(shading->Attr("w:fill")), share);
 }
 
 void ReadBorder(const TXML* node, TBorder& border) {

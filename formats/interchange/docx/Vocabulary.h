@@ -19,6 +19,15 @@ using office::TKeyword;
 
 // --- Characters
 
+// How much of the ground these patterns cover, in hundredths of a percent.
+inline constexpr TKeyword ShadingLines[] = {{u"solid", 10000},         {u"horzStripe", 5000},
+                                            {u"vertStripe", 5000},     {u"reverseDiagStripe", 5000},
+                                            {u"diagStripe", 5000},     {u"horzCross", 7500},
+                                            {u"diagCross", 7500},      {u"thinHorzStripe", 2500},
+                                            {u"thinVertStripe", 2500}, {u"thinReverseDiagStripe", 2500},
+                                            {u"thinDiagStripe", 2500}, {u"thinHorzCross", 4000},
+                                            {u"thinDiagCross", 4000}};
+
 // In the order in which they are written, like the flags of paragraphs.
 inline constexpr std::pair<std::string_view, TCharProp> CharFlags[] = {
     {"w:b", cpBold},           {"w:i", cpItalic},
@@ -55,6 +64,10 @@ inline constexpr TKeyword Highlights[] = {
 
 inline constexpr TKeyword VerticalPositions[] = {
     {u"baseline", vpBaseline}, {u"superscript", vpSuperscript}, {u"subscript", vpSubscript}};
+
+// As the window system counts them.
+inline constexpr TKeyword FontFamilies[] = {{u"roman", FF_ROMAN}, {u"swiss", FF_SWISS}, {u"modern", FF_MODERN}};
+inline constexpr TKeyword FontPitches[] = {{u"fixed", FIXED_PITCH}, {u"variable", VARIABLE_PITCH}};
 
 constexpr char16_t SymbolPage = 0xF000;  // where files have the bullets of symbol fonts
 

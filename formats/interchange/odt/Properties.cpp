@@ -21,11 +21,22 @@ constexpr TKeyword Alignments[] = {
 constexpr TKeyword TabKinds[] = {{u"center", tkCenter}, {u"right", tkRight}, {u"char", tkDecimal}};
 constexpr TKeyword TabLeaders[] = {{u".", 1}, {u"-", 2}, {u"_", 3}};
 
+constexpr TKeyword FontFamilies[] = {{u"roman", FF_ROMAN}, {u"swiss", FF_SWISS}, {u"modern", FF_MODERN}};
+constexpr TKeyword FontPitches[] = {{u"fixed", FIXED_PITCH}, {u"variable", VARIABLE_PITCH}};
+
 constexpr std::pair<std::string_view, TParProp> Lengths[] = {{"fo:margin-top", ppSpaceBefore},
                                                              {"fo:margin-bottom", ppSpaceAfter},
                                                              {"fo:margin-left", ppLeftIndent},
                                                              {"fo:margin-right", ppRightIndent},
                                                              {"fo:text-indent", ppFirstIndent}};
+
+constexpr TKeyword BorderStyles[] = {
+    {u"solid", bsSingle},     {u"double", bsDouble},           {u"double-thin", bsDouble},
+    {u"dotted", bsDotted},    {u"dashed", bsDashed},           {u"fine-dashed", bsDashSmallGap},
+    {u"dash-dot", bsDotDash}, {u"dash-dot-dot", bsDotDotDash}, {u"ridge", bsEmboss},
+    {u"groove", bsEngrave},   {u"outset", bsOutset},           {u"inset", bsInset}};
+constexpr std::pair<std::string_view, TBorderSide> Sides[] = {
+    {"-left", sideLeft}, {"-top", sideTop}, {"-right", sideRight}, {"-bottom", sideBottom}};
 
 constexpr struct {
   std::u16string_view Style;
@@ -73,6 +84,37 @@ int32_t ReadUnderline(const TXML* props, std::u16string_view style, int32_t fall
 int32_t ToVertPos(std::u16string_view text) {
   const int32_t raised = text.starts_with(u"super") ? 1 : text.starts_with(u"sub") ? -1 : ToPercent(text, 0);
   return raised > 0 ? vpSuperscript : raised < 0 ? vpSubscript : vpBaseline;
+}
+
+// "0.06pt solid #000000"
+void ReadBorder(TBorder& border, std::u16string_view text) {
+  constexpr int32_t thinnest = 5, widest = 240;
+  border.Style = bsNone;
+  while (!text.empty()) {
+    const std::u16string_view word = text.substr(0, text.find(u' '));
+    text.remove_prefix(std::min(word.size() + 1, text.size()));
+    if (word.starts_with(u'#')) border.Color = ToColor(word);
+    if (ParseMeasure(word)) border.Width = std::clamp(ToTwips(word), thinnest, widest);
+    border.Style = CodeOf(BorderStyles, word, border.Style);
+  }
+}
+
+bool HasBorders(const TXML* props) {
+  return props->HasAttr("fo:border") || std::ranges::any_of(Sides, [&](const auto& side) {
+           return props->HasAttr("fo:border" + std::string(side.first));
+         });
+}
+
+int32_t ReadBorders(const TXML* props) {
+  TBorderSet set;
+  for (const auto& [name, side] : Sides) {
+    const auto own = [&](const std::string& attr) {
+      return props->Attr(props->HasAttr(attr + std::string(name)) ? attr + std::string(name) : attr);
+    };
+    ReadBorder(set[side], own("fo:border"));
+    set[side].Space = std::clamp(ToTwips(own("fo:padding")), 0, MaxBorderSpace);
+  }
+  return std::ranges::any_of(set.Borders, &TBorder::IsVisible) ? InternBorderSet(set) : 0;
 }
 
 int32_t ReadTabs(const TXML* stops) {
@@ -134,11 +176,14 @@ int32_t TSheets::Font(std::u16string_view name) {
   const auto [place, fresh] = fonts_.try_emplace(name);
   if (!fresh) return place->second;
   // "'Times New Roman', serif"
-  const std::u16string_view families = Common(u"style:font-face", name)->Attr("svg:font-family");
+  const TXML* font = Common(u"style:font-face", name);
+  const std::u16string_view families = font->Attr("svg:font-family");
   std::u16string face = RemoveCharW(RemoveCharW(families.substr(0, families.find(u',')), u'\''), u'"');
   TrimSpacesW(face);
-  return place->second =
-             static_cast<int32_t>(FontManager->GetRegFont(LeftStrW(face.empty() ? name : face, 255))->Handle());
+  const int32_t family = CodeOf(FontFamilies, font->Attr("style:font-family-generic"), 0) |
+                         CodeOf(FontPitches, font->Attr("style:font-pitch"), 0);
+  const TRegFont* known = FontManager->GetRegFont(LeftStrW(face.empty() ? name : face, 255), 0, family);
+  return place->second = static_cast<int32_t>(known->Handle());
 }
 
 TFormats TSheets::ReadFormats(const TXML* style) {
@@ -200,9 +245,13 @@ void TSheets::ReadTextProperties(TFormats& formats, const TXML* props) {
     } else if (name == "style:letter-kerning") {
       format[cpKerning] = value == u"true" ? 20 : 0;
     } else if (name == "fo:language") {
-      const auto language =
-          static_cast<int32_t>(LangTagToLcid(WideToUtf8(value) + "-" + WideToUtf8(props->Attr("fo:country"))));
-      if (language > NoProofing && props->HasAttr("fo:country")) format[cpLanguage] = language;
+      std::string tag = WideToUtf8(value);
+      for (const std::string_view part : {"fo:script", "fo:country"}) {
+        const std::u16string_view text = props->Attr(part);
+        if (!text.empty() && text != u"none") tag += "-" + WideToUtf8(text);
+      }
+      const auto language = static_cast<int32_t>(LangTagToLcid(tag));
+      if (language > NoProofing) format[cpLanguage] = language;
       if (value == u"zxx") format[cpLanguage] = NoProofing;
     } else if (name == "fo:hyphenate") {
       formats.Par.Set(ppNoHyphenation, value != u"true");
@@ -241,8 +290,10 @@ void TSheets::ReadParProperties(TFormats& formats, const TXML* props) {
       format.Set(ppKeepWithNext, value == u"always");
     } else if (name == "fo:orphans" || name == "fo:widows") {
       format.Set(ppWidowControl, ToNumber(value, 0) != 0);
+    } else if (name == "style:contextual-spacing") {
+      format.Set(ppContextualSpacing, value == u"true");
     } else if (name == "fo:background-color") {
-      formats.Char[cpHighlight] = ToColor(value);
+      format.Set(ppShading, ToColor(value));
     } else if (name == "style:tab-stop-distance") {
       if (ToTwips(value) > 0) doc_.DefaultTabInterval = std::max(15, ToTwips(value));
     }
@@ -250,6 +301,7 @@ void TSheets::ReadParProperties(TFormats& formats, const TXML* props) {
   for (const TParProp space : {ppSpaceBefore, ppSpaceAfter}) {
     if (format[space] != Unset) format.Set(space, std::max(0, format[space]));
   }
+  if (HasBorders(props)) format.Set(ppBorders, ReadBorders(props));
   if (const TXML* stops = props->FindChild("style:tab-stops"); Exists(stops)) format.Set(ppTabs, ReadTabs(stops));
 }
 

@@ -36,7 +36,9 @@ bool IsLeftOut(const TXML* node) {
 }  // namespace
 
 bool Recognises(std::string_view bytes) {
-  return office::ReadSmallEntry(TUnpackedZip(bytes), u"mimetype") == "application/vnd.oasis.opendocument.text";
+  const std::string type = office::ReadSmallEntry(TUnpackedZip(bytes), u"mimetype");
+  return type == "application/vnd.oasis.opendocument.text" ||
+         type == "application/vnd.oasis.opendocument.text-template";
 }
 
 bool Read(TLoadContext& context) {

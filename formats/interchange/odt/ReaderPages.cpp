@@ -164,15 +164,28 @@ void TReader::ApplyMasterPage(std::u16string_view name) {
   if (!Exists(master) && !hasMasterPage_) master = sheets_.FirstMasterPage;
   const TSectionSettings before =
       std::exchange(page_, {.FootnoteOptions = page_.FootnoteOptions, .EndnoteOptions = page_.EndnoteOptions});
+  // A cover names the page that follows it, whose looks all others have; a left page and a right one name each other.
+  const TXML* cover = nullptr;
+  if (const std::u16string_view next = master->Attr("style:next-style-name"); !next.empty() && next != name) {
+    const TXML* others = sheets_.MasterPage(next);
+    const bool isCover = Exists(others) && others->Attr("style:next-style-name") != name;
+    if (isCover) cover = std::exchange(master, others);
+    if (!isCover || cover->Attr("style:page-layout-name") != others->Attr("style:page-layout-name")) {
+      builder_.Lose();  // its own margins
+    }
+  }
+  const auto firstArea = [&](const std::string& kind) {
+    return cover ? cover->FindChild("style:" + kind)
+                 : master->FindChild2("style:" + kind + "-first", "loext:" + kind + "-first");
+  };
   ReadPageLayout(page_, sheets_.PageLayout(master->Attr("style:page-layout-name")));
+  page_.PageSetup.TitlePage = cover || IsShown(firstArea("header")) || IsShown(firstArea("footer"));
   const bool leftDiffers =
       IsShown(master->FindChild("style:header-left")) || IsShown(master->FindChild("style:footer-left"));
   page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : leftDiffers;
   builder_.Section().AssignFormat(page_);
   if (hasMasterPage_ && page_.PageNumberFormat != before.PageNumberFormat) builder_.Section().PageNumberStart = 1;
   hasMasterPage_ = true;
-  const std::u16string_view next = master->Attr("style:next-style-name");
-  if (!next.empty() && next != name) builder_.Lose();  // the headers and margins of the pages that follow
 
   for (const bool footer : {false, true}) {
     const std::string kind = footer ? "footer" : "header";
@@ -180,7 +193,10 @@ void TReader::ApplyMasterPage(std::u16string_view name) {
     HeaderFooter(right, footer ? hsFooter : hsHeader);
     if (page_.PageSetup.EvenOddHeaders)
       HeaderFooter(IsShown(left) ? left : right, footer ? hsEvenFooter : hsEvenHeader);
-    if (IsShown(master->FindChild2("style:" + kind + "-first", "loext:" + kind + "-first"))) builder_.Lose();
+    if (page_.PageSetup.TitlePage) {
+      const TXML* first = firstArea(kind);
+      HeaderFooter(cover || IsShown(first) ? first : right, footer ? hsFirstFooter : hsFirstHeader);
+    }
   }
 }
 

@@ -1,5 +1,7 @@
 #include "formats/interchange/odt/Sheets.h"
 
+#include <functional>
+
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 
@@ -53,6 +55,39 @@ bool ReadLevelPosition(TListLevel& level, const TXML* props) {
   return indent != 0;
 }
 
+// How everybody shows a list without a style, and one whose style says nothing.
+void SetUsualLevels(TAutoList& list, bool numbered) {
+  constexpr int32_t indent = 720, step = 360;
+  for (int i = 0; i < TAutoList::LevelCount; i++) {
+    TListLevel& level = list.Levels[static_cast<size_t>(i)];
+    level.NumberStyle = numbered ? nsArabic : nsBullet;
+    level.NumberText = numbered ? std::u16string{static_cast<char16_t>(i), u'.'} : u"•";
+    level.ParFormat.Set(ppLeftIndent, indent + i * step);
+    level.ParFormat.Set(ppFirstIndent, -step);
+  }
+}
+
+// Styles that the best-known program for these files has of its own. Some files name them without defining them.
+constexpr std::string_view WellKnownStyles = R"(<office:styles>
+<style:style style:name="Heading" style:family="paragraph">
+<style:paragraph-properties fo:margin-top="12pt" fo:margin-bottom="6pt" fo:keep-with-next="always"/>
+<style:text-properties style:font-name="Liberation Sans" fo:font-size="14pt"/></style:style>
+<style:style style:name="Title" style:family="paragraph" style:parent-style-name="Heading">
+<style:paragraph-properties fo:text-align="center"/>
+<style:text-properties fo:font-size="28pt" fo:font-weight="bold"/></style:style>
+<style:style style:name="Subtitle" style:family="paragraph" style:parent-style-name="Heading">
+<style:paragraph-properties fo:margin-top="3pt" fo:margin-bottom="6pt" fo:text-align="center"/>
+<style:text-properties fo:font-size="18pt"/></style:style>
+<style:style style:name="Quotations" style:family="paragraph">
+<style:paragraph-properties fo:margin-left="1cm" fo:margin-right="1cm" fo:margin-bottom="14.15pt"/></style:style>
+<style:style style:name="Caption" style:family="paragraph">
+<style:paragraph-properties fo:margin-top="6pt" fo:margin-bottom="6pt"/>
+<style:text-properties fo:font-size="10pt" fo:font-style="italic"/></style:style>
+<style:style style:name="Footnote" style:family="paragraph">
+<style:paragraph-properties fo:margin-left="17pt" fo:text-indent="-17pt"/>
+<style:text-properties fo:font-size="10pt"/></style:style>
+</office:styles>)";
+
 }  // namespace
 
 TSheets::TSheets(TLoadContext& context, office::TPackage& package, const TXML* content, bool tabsFromIndent)
@@ -66,6 +101,7 @@ TSheets::TSheets(TLoadContext& context, office::TPackage& package, const TXML* c
   }
   AddToIndex(automatic_, content->FindChild("office:automatic-styles"));
   AddToIndex(ofHeaders_, root->FindChild("office:automatic-styles"));
+  AddWellKnownStyles(content);
   ReadCommonStyles();
   LinkOutline();
   context.ListsRead = true;
@@ -112,6 +148,30 @@ TParStyle TSheets::Inherit(const TXML* node, const TFormats& base) {
   return style;
 }
 
+// Those that a paragraph or an automatic style names, with what they are based on.
+void TSheets::AddWellKnownStyles(const TXML* content) {
+  wellKnown_ = ParseXML(std::string(WellKnownStyles), {});
+  const std::function<void(std::u16string_view)> add = [&](std::u16string_view name) {
+    const TXML* style = wellKnown_.Root()->FindChildWithAttr("style:style", "style:name", name);
+    if (!Exists(style) || Exists(Common(u"paragraph", name)) || Exists(Automatic(u"paragraph", name))) return;
+    common_[{u"paragraph", name}] = style;
+    missing_.push_back(style);
+    add(style->Attr("style:parent-style-name"));
+  };
+  for (const TIndex* index : {&automatic_, &ofHeaders_}) {
+    for (const auto& [key, style] : *index) {
+      if (key.first == u"paragraph") add(style->Attr("style:parent-style-name"));
+    }
+  }
+  const std::function<void(const TXML*)> search = [&](const TXML* node) {
+    for (const TXML* child : *node) {
+      if (child->Name == "text:p" || child->Name == "text:h") add(child->Attr("text:style-name"));
+      search(child);
+    }
+  };
+  search(content->FindChild("office:body"));
+}
+
 void TSheets::ReadCommonStyles() {
   TParFormat plain = DefaultParFormat();
   plain.Set(ppStyle, 0);
@@ -121,7 +181,10 @@ void TSheets::ReadCommonStyles() {
   styles.Clear();
   std::vector<const TXML*> nodes;
   std::unordered_map<std::u16string_view, int> indexes;
-  for (const TXML* node : *Styles) {
+  std::vector<const TXML*> all;
+  for (const TXML* node : *Styles) all.push_back(node);
+  all.insert(all.end(), missing_.begin(), missing_.end());
+  for (const TXML* node : all) {
     const std::u16string_view name = node->Attr("style:name"), shown = node->Attr("style:display-name");
     if (node != Common(u"paragraph", name) || nodes.size() == MaxParStyles) continue;
     indexes[name] = styles.Count();
@@ -234,7 +297,9 @@ const TListStyle& TSheets::ListStyle(std::u16string_view name) {
     }
   }
   const auto [place, fresh] = listStyles_.try_emplace(node);
-  if (fresh) ReadLevels(place->second, node);
+  bool says = false;
+  for (const TXML* level : *node) says |= level->HasAttr("text:level");
+  if (fresh) says ? ReadLevels(place->second, node) : SetUsualLevels(place->second.List, Exists(node));
   return place->second;
 }
 

@@ -75,6 +75,7 @@ class TSheets {
   int32_t Font(std::u16string_view name);
 
   // --- Sheets.cpp
+  void AddWellKnownStyles(const TXML* content);
   void ReadCommonStyles();
   TParStyle Inherit(const TXML* node, const TFormats& base);
   void ResolveCommonStyle(int index, const std::vector<const TXML*>& nodes);
@@ -87,6 +88,8 @@ class TSheets {
   office::TPackage& package_;
   const bool tabsFromIndent_;
   TIndex common_, automatic_, ofHeaders_;
+  TXMLTree wellKnown_;
+  std::vector<const TXML*> missing_;  // styles that the file names, but doesn't define
   TParStyle defaults_;
   std::vector<const TParStyle*> commonStyles_;  // by index in the document
   std::unordered_map<const TXML*, TParStyle> parStyles_;

@@ -160,15 +160,17 @@ bool TRtfReader::CharWord(TRtfWord word) {
     case rw_chshdng:
       Touch();
       state_.CharShading.Percent = number_;
+      if (number_ > 0) SetChar(cpHighlight, state_.CharShading.Color());
       break;
     case rw_chcfpat:
       Touch();
       state_.CharShading.Pattern = Color(number_);
+      if (state_.CharShading.Percent > 0) SetChar(cpHighlight, state_.CharShading.Color());
       break;
     case rw_chcbpat:
-      if (state_.CharShading.Percent == 0 && state_.CharShading.Pattern == AutoColor) {
-        SetChar(cpHighlight, Color(number_));
-      }
+      Touch();
+      state_.CharShading.Background = Color(number_);
+      SetChar(cpHighlight, state_.CharShading.Color());
       break;
     case rw_charscalex:
       if (number_ > 0 && number_ <= 600) SetChar(cpScale, number_);
@@ -314,18 +316,21 @@ bool TRtfReader::ParWord(TRtfWord word) {
     case rw_cbpat:
       if (Top().Word == rw_stloverrides) {  // a style may take that of its base away
         SetPar(ppShading, Color(number_));
-      } else if (state_.ParShading.Percent == 0 && state_.ParShading.Pattern == AutoColor &&
-                 Color(number_) != AutoColor) {
-        SetPar(ppShading, Color(number_));
+      } else {
+        Touch();
+        state_.ParShading.Background = Color(number_);
+        if (state_.ParShading.Color() != AutoColor) SetPar(ppShading, state_.ParShading.Color());
       }
       break;
     case rw_shading:
       Touch();
       state_.ParShading.Percent = number_;
+      if (number_ > 0) SetPar(ppShading, state_.ParShading.Color());
       break;
     case rw_cfpat:
       Touch();
       state_.ParShading.Pattern = Color(number_);
+      if (state_.ParShading.Percent > 0) SetPar(ppShading, state_.ParShading.Color());
       break;
     case rw_dropcapt:
       Touch();

@@ -101,6 +101,18 @@ bool TRtfReader::PictureWord(TRtfWord word) {
     case rw_pichgoal:
       picture.GoalHeight = size();
       break;
+    case rw_piccropl:
+      picture.Cut.left = size();
+      break;
+    case rw_piccropt:
+      picture.Cut.top = size();
+      break;
+    case rw_piccropr:
+      picture.Cut.right = size();
+      break;
+    case rw_piccropb:
+      picture.Cut.bottom = size();
+      break;
     case rw_picscalex:
       picture.ScaleX = Number(1, 1000);
       break;
@@ -171,6 +183,13 @@ void TRtfReader::EndPicture() {
       props.ScaleX = props.ScaleY = 100;
     }
     if (props.NaturalWidth <= 0 || props.NaturalHeight <= 0) props.NaturalWidth = props.NaturalHeight = 1440;
+  }
+  const double width = props.NaturalWidth, height = props.NaturalHeight;
+  const TCrop crop = {picture->Cut.left / width, picture->Cut.top / height, picture->Cut.right / width,
+                      picture->Cut.bottom / height};
+  if (crop.Any()) {
+    Lose();  // what can't be seen
+    CropPicture(shape, crop);
   }
   place();
 }

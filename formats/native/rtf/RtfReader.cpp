@@ -32,11 +32,11 @@ bool HoldsContent(std::string_view word) {
   return std::find(std::begin(words), std::end(words), word) != std::end(words);
 }
 
-// Formats of other programs that change what the user sees: hidden and revised text, frames, cropped pictures, the
+// Formats of other programs that change what the user sees: hidden and revised text, frames, the
 // direction of writing, borders of pages.
 bool IsMissedFormat(std::string_view word) {
   constexpr std::string_view words[] = {"v", "revised", "posx", "posy", "absw", "rtlpar", "cltxtbrl", "cltxbtlr"};
-  return std::ranges::count(words, word) > 0 || word.starts_with("piccrop") || word.starts_with("pgbrdr");
+  return std::ranges::count(words, word) > 0 || word.starts_with("pgbrdr");
 }
 
 bool IsSymbol(TRtfWord word) {

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "formats/builder/LoadBuilder.h"
+#include "formats/files/AfterLoad.h"
 #include "formats/native/rtf/RtfWords.h"
 #include "foundation/managers/Tabs.h"
 
@@ -32,7 +33,8 @@ class TRtfReader {
   // What a group gives back at its end.
   struct TShading {
     int32_t Percent = 0;
-    TDocColor Pattern = AutoColor;
+    TDocColor Pattern = AutoColor, Background = AutoColor;
+    TDocColor Color() const { return MixShading(Pattern, Background, Percent); }
   };
   struct TState {
     TCharFormat Char = DefaultCharFormat();
@@ -159,6 +161,7 @@ class TRtfReader {
     int32_t MappingMode = 8;
     int32_t Width = 0, Height = 0, GoalWidth = 0, GoalHeight = 0;
     int32_t ScaleX = 100, ScaleY = 100;
+    RECT Cut{};                   // twips of the goal that are not seen
     int HighDigit = -1;           // of a byte that is half read
     std::unique_ptr<TShape> Own;  // of a picture in the text
     TShape* Shape = nullptr;
@@ -176,6 +179,7 @@ class TRtfReader {
   struct TFontEntry {
     uint32_t Face = 0;
     int Charset = -1;
+    int PitchFamily = 0;  // as the window system counts them
   };
   void EndFont();
   void EndColor();

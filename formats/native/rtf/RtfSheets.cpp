@@ -35,7 +35,7 @@ void TRtfReader::EndFont() {
   std::u16string name = std::exchange(Top().Text, {});
   TrimName(name);
   if (!name.empty()) {
-    font_.Face = FontManager->GetRegFont(name, std::max(0, font_.Charset))->Handle();
+    font_.Face = FontManager->GetRegFont(name, std::max(0, font_.Charset), font_.PitchFamily)->Handle();
     fonts_[fontNumber_] = font_;
     if (firstFont_ < 0) firstFont_ = fontNumber_;
   }
@@ -67,6 +67,10 @@ bool TRtfReader::SheetWord(TRtfWord word) {
     case rw_fonttbl:
       if (word == rw_f) fontNumber_ = number_;
       if (word == rw_fcharset) font_.Charset = number_ == 77 ? 0 : number_;
+      if (word == rw_froman) font_.PitchFamily |= FF_ROMAN;
+      if (word == rw_fswiss) font_.PitchFamily |= FF_SWISS;
+      if (word == rw_fmodern) font_.PitchFamily |= FF_MODERN;
+      if (word == rw_fprq) font_.PitchFamily |= Number(0, 2);
       if (word == rw_u) return TextWord(word);
       return true;
     case rw_colortbl:

@@ -63,6 +63,10 @@ void TRtfWriter::WriteFontTable() {
       if (!(font.Slots >> slot & 1)) continue;
       out_.Open();
       out_.Word(rw_f, number++);
+      const int family = font.Face->Available ? 0 : font.Face->PitchFamily & 0xF0;  // others may miss it too
+      if (family == FF_ROMAN) out_.Word(rw_froman);
+      if (family == FF_SWISS) out_.Word(rw_fswiss);
+      if (family == FF_MODERN) out_.Word(rw_fmodern);
       out_.Word(rw_fcharset, Charsets[slot]);
       out_.Text(font.Face->Name);
       out_.Raw(";}");

@@ -210,8 +210,27 @@ TEST(DocReader, CellsAreInsertedDeletedAndSized) {
                             Sprm(sprmTDxaCol, 2 << 8 | 1500 << 16) + Sprm(sprmTDelete, 2 | 3 << 8) +
                             Sprm(sprmTDelete, 9 | 200 << 8);
   std::vector<int32_t> edges;
-  for (const TTableCell& cell : ReadRow(ParseSprms(sprms, false), false).Cells) edges.push_back(cell.RightEdge);
+  for (const TTableCell& cell : ReadRow(ParseSprms(sprms, false), false).Format.Cells) edges.push_back(cell.RightEdge);
   EXPECT_EQ(edges, (std::vector{1500, 3000, 4000}));
+}
+
+TEST(DocReader, MergedCellsAreOne) {
+  TByteWriter row;
+  row.Add(InTable + Sprm(sprmPFTtp, 1)).Word(sprmTDefTable).Word(48).Byte(2).Word(0).Word(1000).Word(3000);
+  row.Word(1).Zeros(18).Word(2).Zeros(18);
+  TWordFileBuilder file;
+  file.Text(u"a\7", {.Par = InTable}).Text(u"\7", {.Par = InTable}).Text(u"\7", {.Par = row.Data}).Text(u"\r");
+  const auto doc = Read(file);
+  EXPECT_EQ(Outline(*doc), "a]/|");
+  EXPECT_EQ(doc->GetTableRow(0)->CellRight(0), 3000);
+}
+
+TEST(DocReader, AMacintoshHasItsOwnLetters) {
+  for (const bool old : {false, true}) {
+    TWordFileBuilder file(old);
+    file.Charset = 256;
+    EXPECT_EQ(Outline(*Read(file.Text(u"strat\x8Egie\r"))), "stratégie|");
+  }
 }
 
 TEST(DocReader, AnEmptyLeftBorderLeavesTheOthers) {

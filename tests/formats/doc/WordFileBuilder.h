@@ -28,7 +28,7 @@ class TWordFileBuilder {
   explicit TWordFileBuilder(bool old = false) : old_(old) {}
 
   std::string Data;  // the data stream
-  unsigned Flags = 0;
+  unsigned Flags = 0, Charset = 0;
 
   // A piece and a run, in the story named last; a paragraph when it ends with a mark.
   struct TLook {
@@ -87,6 +87,7 @@ class TWordFileBuilder {
     main_.SetWord(0, old_ ? Word6Ident : Word97Ident);
     main_.SetWord(fibVersion, old_ ? 101 : 193);
     main_.SetWord(fibFlags, Flags);
+    main_.SetWord(fibCharset, Charset);
     main_.SetLong(fibTextStart, FibSize);
     main_.SetLong(fibTextEnd, main_.Size());
     for (const auto& [story, length] : lengths_) {

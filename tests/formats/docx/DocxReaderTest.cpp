@@ -7,7 +7,9 @@
 #include "formats/files/Backups.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/streams/CompoundFile.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/Packages.h"
@@ -152,6 +154,93 @@ TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {
   EXPECT_TRUE(Outline(doc).ends_with("62{cell}63¶64{cell}{row}¶"));
 }
 
+TEST(DocxReader, ATableSaysWhichPlacesHaveFormatsOfTheirOwn) {
+  const auto shaded = [](const string& place, const string& color) {
+    return "<w:tblStylePr w:type='" + place + "'><w:tcPr><w:shd w:fill='" + color + "'/></w:tcPr></w:tblStylePr>";
+  };
+  const TEntries styles = {{"word/styles.xml", "<w:styles><w:style w:type='table' w:styleId='T'>" +
+                                                   shaded("firstRow", "000001") + shaded("firstCol", "000002") +
+                                                   shaded("band1Horz", "000003") + shaded("nwCell", "000004") +
+                                                   shaded("lastRow", "000005") + "</w:style></w:styles>"}};
+  const string row = In("w:tr", Cell(P("")) + Cell(P("")));
+  const auto shades = [&](const string& look) {
+    TDoc doc;
+    EXPECT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl", "<w:tblPr><w:tblStyle w:val='T'/><w:tblLook " + look +
+                                                       "/></w:tblPr>" + row + row + row + row),
+                                       styles),
+                              dfDOCX));
+    string text;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      if (!doc.Pars[par]->EndsWithMark(scRowEnd)) continue;
+      for (const TTableCell& cell : doc.GetTableRow(par)->Cells)
+        text += std::to_string(std::max(0, cell.Shading >> 16));
+      text += " ";
+    }
+    return text;
+  };
+  EXPECT_EQ(shades("w:firstRow='1' w:firstColumn='1' w:noVBand='1'"), "41 23 20 23 ");
+  EXPECT_EQ(shades("w:val='0640'"), "00 00 00 55 ");
+}
+
+TEST(DocxReader, ShadingIsTheColourThatItsPatternLooksLike) {
+  const std::pair<const char*, TDocColor> shadings[] = {{"w:val='pct25' w:color='auto' w:fill='auto'", 0xBFBFBF},
+                                                        {"w:val='solid' w:color='auto' w:fill='auto'", 0x000000},
+                                                        {"w:val='pct50' w:color='FF0000' w:fill='0000FF'", 0x7F0080},
+                                                        {"w:val='clear' w:color='FF0000' w:fill='0000FF'", 0xFF0000}};
+  for (const auto& [shading, color] : shadings) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(R("a"), "<w:shd " + string(shading) + "/>")), dfDOCX));
+    EXPECT_EQ(doc.Pars[0]->Format[ppShading], color) << shading;
+  }
+}
+
+TEST(DocxReader, OnlyAsianLettersTakeTheAsianFont) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("<w:r><w:rPr><w:rFonts w:eastAsia='Wingdings'/></w:rPr></w:r>"
+                                       "<w:r><w:rPr><w:rFonts w:eastAsia='SimSun'/></w:rPr></w:r><w:r><w:rPr><w:rFonts "
+                                       "w:ascii='Arial' w:hint='eastAsia'/></w:rPr><w:t>é漢</w:t></w:r>")),
+                            dfDOCX));
+  EXPECT_EQ(FontManager->FontOf(doc.Pars[0]->GetPlainFormat(1))->Name, u"Arial");
+  EXPECT_EQ(FontManager->FontOf(doc.Pars[0]->GetPlainFormat(2))->Name, u"SimSun");
+}
+
+TEST(DocxReader, ASectionThatBeginsAPageHasItsOwnHeaders) {
+  const string continuous = "<w:sectPr><w:type w:val='continuous'/></w:sectPr>";
+  const std::pair<string, int32_t> cases[] = {
+      {P("", "<w:sectPr/>") + P("", "<w:pageBreakBefore/>") + continuous, sbNextPage},
+      {P(R("a") + "<w:r><w:br w:type='page'/></w:r>", "<w:sectPr/>") + P("") + continuous, sbNextPage},
+      {P("", "<w:sectPr/>") + P("") + continuous, sbContinuous}};
+  for (const auto& [body, kind] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(body), dfDOCX));
+    EXPECT_EQ(doc.Sections[0]->Format.BreakKind, kind);
+    EXPECT_EQ(Outline(doc).find("{page}"), string::npos);
+  }
+}
+
+TEST(DocxReader, OfAPictureStaysWhatItsAuthorLeftVisible) {
+  const TEntries parts = {
+      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
+  const auto load = [&](TDoc& doc, const string& seen) {
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("<w:r><w:drawing><wp:inline><wp:extent cx='635000' cy='635000'/><a:graphic>"
+                                         "<a:graphicData><pic:pic><pic:blipFill><a:blip r:embed='1'/>" +
+                                         seen +
+                                         "</pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline>"
+                                         "</w:drawing></w:r>"),
+                                       parts),
+                              dfDOCX));
+  };
+  TDoc whole, part;
+  load(whole, "");
+  load(part, "<a:srcRect l='50000' b='25000'/>");
+  const SIZE all = whole.Shapes[0]->Graphic->GetPixelSize(), seen = part.Shapes[0]->Graphic->GetPixelSize();
+  EXPECT_EQ(seen.cx, all.cx / 2);
+  EXPECT_EQ(seen.cy, all.cy - all.cy / 4);
+  EXPECT_EQ(part.Shapes[0]->GetSize().cx, 1000);
+  EXPECT_TRUE(part.LostContent);
+}
+
 TEST(DocxReader, PicturesKeepTheirStatedSizeWhereverTheyLie) {
   const auto picture = [](const string& id) {
     return "<w:r><w:drawing><wp:inline><wp:extent cx='635635' "
@@ -195,6 +284,14 @@ TEST(DocxReader, NamespacesMayHaveAnyPrefix) {
   EXPECT_EQ(Outline(doc), "a¶");
 }
 
+TEST(DocxReader, EveryBodyIsRead) {
+  TDoc doc;
+  const string document =
+      "<w:document><w:body>" + P(R("a")) + "</w:body><w:body>" + P(R("b")) + "</w:body></w:document>";
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx("", {{"word/document.xml", document}}), dfDOCX));
+  EXPECT_EQ(Outline(doc), "a¶b¶");
+}
+
 class DocxFile : public testing::Test {
  protected:
   void TearDown() override {
@@ -225,6 +322,18 @@ TEST_F(DocxFile, DamageIsTold) {
   for (int i = 0; i < 10'000'000; i++) flood += "<b/>";
   EXPECT_PRED2(says, Open(MakeDocx(flood), false), "mémoire");
   EXPECT_EQ(DetectFormat(Zipped({{"word/a.txt", "a"}})), dfTXT);
+}
+
+TEST_F(DocxFile, WhatIsNoTextIsNamedAndNotOpened) {
+  const std::pair<string, const char*> files[] = {
+      {"%PDF-1.4 a", "un document PDF"},
+      {LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png"), "une image"},
+      {Zipped({{"a.txt", "a"}}), "une archive"},
+      {Zipped({{"mimetype", "application/vnd.oasis.opendocument.spreadsheet"}}), "une feuille de calcul"},
+      {WriteCompoundFile({{u"EncryptedPackage", "a"}}), "protégé par un mot de passe"},
+      {WriteCompoundFile({{u"WordDocument", "a"}}), "ancienne version de MS Word"}};
+  for (const auto& [bytes, name] : files) EXPECT_NE(Open(bytes, false).find(name), string::npos) << name;
+  EXPECT_EQ(Open("BMW et PK", true), "");
 }
 
 TEST_F(DocxFile, WhatWasLeftOutStaysInABackup) {

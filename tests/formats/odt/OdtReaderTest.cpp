@@ -99,6 +99,40 @@ TEST(OdtReader, StylesListsAndPages) {
   EXPECT_EQ((std::vector{columns[0].Width, columns[1].Width, columns[2].Width}), (std::vector{2268, 4536, 2268}));
 }
 
+TEST(OdtReader, ACoverHasItsOwnHeaderAndThePagesBehindItTheirs) {
+  const std::string pages =
+      "<office:master-styles><style:master-page style:name='Cover' "
+      "style:next-style-name='Standard'/><style:master-page "
+      "style:name='Standard'><style:footer><text:p>bas</text:p></style:footer></style:master-page></"
+      "office:master-styles>";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:p text:style-name='P'>a</text:p>",
+              "<style:style style:name='P' style:family='paragraph' style:master-page-name='Cover'/>", pages),
+      dfODT));
+  EXPECT_TRUE(doc.Sections[0]->PageSetup.TitlePage);
+  EXPECT_TRUE(doc.Sections[0]->HeaderFooters[hsFooter]);
+  EXPECT_FALSE(doc.Sections[0]->HeaderFooters[hsFirstFooter]);
+}
+
+TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:p text:style-name='P'>a</text:p><text:p text:style-name='Title'>b</text:p><text:list "
+              "text:style-name='L'><text:list-item><text:p>c</text:p></text:list-item></text:list>",
+              "<style:style style:name='P' style:family='paragraph'><style:paragraph-properties "
+              "style:contextual-spacing='true' fo:border='none' fo:border-top='1pt double #ff0000' fo:padding='2pt'/>"
+              "</style:style><text:list-style style:name='L'/>"),
+      dfODT));
+  const TParFormat& format = doc.Pars[0]->Format;
+  EXPECT_EQ(format[ppContextualSpacing], 1);
+  const TBorderSet& borders = GetBorderSet(format[ppBorders]);
+  EXPECT_EQ(borders[sideTop], (TBorder{20, bsDouble, 0x0000FF, 40}));
+  EXPECT_FALSE(borders[sideLeft].IsVisible());
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpSize], 56);
+  EXPECT_TRUE(doc.Pars[2]->GetListNumberText().starts_with(u"1."));
+}
+
 TEST(OdtReader, IsKnownByItsTypeAndRefusedWithoutItsText) {
   EXPECT_EQ(DetectFormat(MakeOdt("")), dfODT);
   EXPECT_EQ(DetectFormat(Zipped({{"mimetype", "application/vnd.oasis.opendocument.spreadsheet"}})), dfTXT);
