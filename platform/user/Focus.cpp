@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/user/Activation.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Keyboard.h"
 
@@ -48,7 +49,7 @@ void ActivateWindow(Window* window, WPARAM how) {
   HWND before = Input.Active, handle = HandleOf(window);
   if (window && window->Desktop && !window->Desktop->IsPopup() &&
       QGuiApplication::focusWindow() != window->Desktop.get())
-    window->Desktop->requestActivate();
+    BringToFront(*window->Desktop);
   if (before == handle) return;
   if (Window* old = FindWindow(before)) {
     Call(*old, WM_NCACTIVATE, false, reinterpret_cast<LPARAM>(handle));

@@ -1,6 +1,7 @@
 // Every run listens on a socket of its own in the user's runtime folder, which nobody else can enter. The sender writes
-// a letter for what it wants, then the paths, each with a zero behind it, and closes its side; the answer is one byte,
-// and the other side closes when it is done with the files.
+// a letter for what it wants, then the desktop's word that lets a window come to the front, and the paths, each with a
+// zero behind it, and closes its side; the answer is one byte, and the other side closes when it is done with the
+// files.
 #include "platform/Instances.h"
 
 #include <sys/socket.h>
@@ -17,6 +18,7 @@
 
 #include "platform/Files.h"
 #include "platform/User.h"
+#include "platform/user/Activation.h"
 
 namespace {
 
@@ -131,11 +133,14 @@ struct TListener {
     auto request = std::make_unique<THandedFiles>();
     request->Sender = sender;
     request->Print = bytes[0] == Print;
+    std::vector<std::string> texts;
     for (size_t start = 1, end; (end = bytes.find('\0', start)) != std::string::npos; start = end + 1) {
-      request->Files.push_back(PathFromNative(bytes.substr(start, end - start)));
+      texts.push_back(bytes.substr(start, end - start));
     }
+    for (size_t i = 1; i < texts.size(); ++i) request->Files.push_back(PathFromNative(texts[i]));
     // The answer fails when the sender has stopped waiting, and opens the files itself.
     if (request->Files.empty() || send(other.Handle, &Accepted, 1, MSG_NOSIGNAL) != 1) return;
+    NoteActivationWord(std::move(texts[0]));
     PostMessage(Window, Message, reinterpret_cast<WPARAM>(request.release()), 0);
   }
 };
@@ -145,7 +150,7 @@ std::unique_ptr<TListener> listener;
 }  // namespace
 
 bool HandOverFiles(const THandedFiles& request) {
-  std::string bytes(1, request.Print ? Print : Open);
+  std::string bytes = (request.Print ? Print : Open) + GetActivationWord() + '\0';
   for (const std::u16string& file : request.Files) bytes += NativePath(file) + '\0';
   for (const std::string& name : ListOtherSockets()) {
     TSocket socket;

@@ -1,10 +1,8 @@
 // The keyboard's layouts come from the desktop's key maps: which virtual key a key is, and what it types.
 #include "platform/user/Keyboard.h"
 
-#include <xcb/xcb.h>
 #include <xkbcommon/xkbcommon.h>
 
-#include <QGuiApplication>
 #include <QString>
 #include <algorithm>
 #include <array>
@@ -15,7 +13,7 @@
 
 #include "platform/InputLanguage.h"
 #include "platform/user/Application.h"
-#include "platform/user/Wayland.h"
+#include "platform/user/KeyMap.h"
 
 BYTE KeysNow[256], KeysOfMessage[256];
 
@@ -104,13 +102,15 @@ constexpr struct {
 };
 
 struct Layout {
-  std::string Name, Variant;
-  std::shared_ptr<xkb_keymap> Keymap;
-  bool IsFrench = false;  // the first key of the digits types "&"
+  std::string Title;          // "French (alt.)"
+  std::string Name, Variant;  // "fr", "oss"
+  std::shared_ptr<xkb_keymap> KeyMap;
+  xkb_layout_index_t Index = 0;  // in the key map
+  bool IsFrench = false;         // the first key of the digits types "&"
 
   uint32_t SymbolAt(int scan, int level) const {
     const xkb_keysym_t* symbols = nullptr;
-    int count = Keymap ? xkb_keymap_key_get_syms_by_level(Keymap.get(), scan, 0, level, &symbols) : 0;
+    int count = KeyMap ? xkb_keymap_key_get_syms_by_level(KeyMap.get(), scan, Index, level, &symbols) : 0;
     return count == 1 ? symbols[0] : 0;
   }
   WCHAR CharacterAt(int scan, int level) const {
@@ -121,16 +121,7 @@ struct Layout {
 
 std::vector<Layout> layouts;
 int currentLayout = 0;
-
-std::vector<std::string> SplitNames(std::string_view text, char separator) {
-  std::vector<std::string> parts(1);
-  for (char c : text)
-    if (c == separator)
-      parts.emplace_back();
-    else
-      parts.back() += c;
-  return parts;
-}
+bool layoutsAreOld = true;
 
 // Layout and variant. The list has "  fr   French" for the one, "  oss   fr: French (alt.)" for the other.
 std::pair<std::string, std::string> NamesOfTitle(const std::string& title) {
@@ -142,67 +133,31 @@ std::pair<std::string, std::string> NamesOfTitle(const std::string& title) {
   return {"us", ""};
 }
 
-std::vector<std::string> NamesFromWayland() {
-  std::string names, variants;
-  for (const std::string& title : AskWayland().Layouts) {
-    const auto [name, variant] = NamesOfTitle(title);
-    variants += (names.empty() ? "" : ",") + variant;
-    names += (names.empty() ? "" : ",") + name;
-  }
-  return {"", "", names, variants};
-}
-
-// The names under which the desktop loaded its key maps: rules, model, layouts, variants and options, each with a zero.
-std::vector<std::string> NamesFromDesktop() {
-  if (IsWayland()) return NamesFromWayland();
-  bool onX11 = QGuiApplication::platformName() == "xcb";
-  auto* x11 = onX11 ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
-  if (!x11) return {};
-  xcb_connection_t* connection = x11->connection();
-  static const char property[] = "_XKB_RULES_NAMES";
-  std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> atom(
-      xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 1, sizeof property - 1, property), nullptr), free);
-  if (!atom || !atom->atom) return {};
-  xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
-  std::unique_ptr<xcb_get_property_reply_t, decltype(&free)> reply(
-      xcb_get_property_reply(connection, xcb_get_property(connection, 0, root, atom->atom, XCB_ATOM_STRING, 0, 1024),
-                             nullptr),
-      free);
-  if (!reply) return {};
-  return SplitNames({static_cast<const char*>(xcb_get_property_value(reply.get())),
-                     static_cast<size_t>(xcb_get_property_value_length(reply.get()))},
-                    '\0');
-}
-
+// Taken from the key map itself: names that the desktop gives besides it may be those of another one, as in a Wayland
+// session's X server.
 void ReadLayouts() {
-  std::vector<std::string> names = NamesFromDesktop();
-  const char* fallback = std::getenv("XKB_DEFAULT_LAYOUT");
-  std::string layoutNames = names.size() > 2 && !names[2].empty() ? names[2] : fallback && *fallback ? fallback : "us";
-  static std::string loaded;
-  if (const std::string all = layoutNames + "/" + (names.size() > 3 ? names[3] : ""); std::exchange(loaded, all) == all)
-    return;
-  layouts.clear();
-  currentLayout = 0;
-  std::vector<std::string> variants = SplitNames(names.size() > 3 ? names[3] : "", ',');
-  // A key map that can't be loaded types nothing by itself; what the desktop reports as typed still arrives.
-  xkb_context* context = xkb_context_new(XKB_CONTEXT_NO_FLAGS);
-  for (const std::string& name : SplitNames(layoutNames, ',')) {
-    Layout layout;
-    layout.Name = name;
-    if (layouts.size() < variants.size()) layout.Variant = variants[layouts.size()];
-    xkb_rule_names rules{"evdev", "pc105", layout.Name.c_str(), layout.Variant.c_str(), ""};
-    if (context)
-      layout.Keymap.reset(xkb_keymap_new_from_names(context, &rules, XKB_KEYMAP_COMPILE_NO_FLAGS), xkb_keymap_unref);
-    layout.IsFrench = layout.CharacterAt(10, 0) == '&';
-    layouts.push_back(layout);
+  layoutsAreOld = false;
+  const std::shared_ptr<xkb_keymap> map = GetDesktopKeyMap();
+  // Without one nothing is typed by itself; what the desktop reports as typed still arrives.
+  std::vector<Layout> found(std::max(1u, map ? xkb_keymap_num_layouts(map.get()) : 0));
+  for (xkb_layout_index_t i = 0; i < found.size(); ++i) {
+    const char* title = map ? xkb_keymap_layout_get_name(map.get(), i) : nullptr;
+    found[i] = {title ? title : "", "", "", map, i};
+    found[i].IsFrench = found[i].CharacterAt(10, 0) == '&';
   }
-  if (context) xkb_context_unref(context);
-  if (layouts.size() > 1) FollowKeyboardGroup();
+  const bool sameTitles = std::ranges::equal(layouts, found, {}, &Layout::Title, &Layout::Title);
+  for (size_t i = 0; i < found.size(); ++i) {
+    std::tie(found[i].Name, found[i].Variant) =
+        sameTitles ? std::pair(layouts[i].Name, layouts[i].Variant) : NamesOfTitle(found[i].Title);
+  }
+  if (!sameTitles) currentLayout = 0;
+  layouts = std::move(found);
+  FollowKeyboard();
 }
 
 void LoadLayouts() {
   Application();
-  if (layouts.empty()) ReadLayouts();
+  if (layoutsAreOld) ReadLayouts();
 }
 
 const Layout& LayoutOf(HKL handle) {
@@ -300,6 +255,8 @@ std::u16string JoinAccent(WCHAR accent, std::u16string_view next) {
     }
   return std::u16string(1, accent) + std::u16string(next);
 }
+
+void NoteNewKeyMap() { layoutsAreOld = true; }
 
 bool NoteKeyboardGroup(int group) {
   LoadLayouts();

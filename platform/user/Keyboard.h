@@ -10,7 +10,8 @@ WCHAR AccentOfDeadKey(int qtKey);  // 0 when it is none
 
 // The desktop's choice among the installed layouts; true when that is a change.
 bool NoteKeyboardGroup(int group);
-void FollowKeyboardGroup();  // from now on it is noted whenever it changes (KeyboardSwitches.cpp)
+void NoteNewKeyMap();   // it is read when it is next needed
+void FollowKeyboard();  // from now on both are noted whenever they change (KeyboardSwitches.cpp)
 void NoteKeySymbol(int scanCode, uint32_t symbol);  // where the desktop doesn't tell, a key shows which one it is
 
 // What the characters "^" and "e" are together; both when they do not join.

@@ -36,12 +36,17 @@ void ChangeState(uint8_t unlocked, int group) {
   xcb_flush(connection);
 }
 
-class TGroupListener : public QAbstractNativeEventFilter {
+class KeyboardListener : public QAbstractNativeEventFilter {
  public:
-  explicit TGroupListener(uint8_t eventType) : eventType_(eventType) {}
+  explicit KeyboardListener(uint8_t eventType) : eventType_(eventType) {}
   bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
     const auto* event = static_cast<xcb_xkb_state_notify_event_t*>(message);
-    if (event->response_type == eventType_ && event->xkbType == XCB_XKB_STATE_NOTIFY) NoteKeyboardGroup(event->group);
+    if (event->response_type != eventType_) return false;
+    if (event->xkbType == XCB_XKB_STATE_NOTIFY) {
+      NoteKeyboardGroup(event->group);
+    } else if (event->xkbType == XCB_XKB_MAP_NOTIFY || event->xkbType == XCB_XKB_NEW_KEYBOARD_NOTIFY) {
+      NoteNewKeyMap();
+    }
     return false;
   }
 
@@ -51,11 +56,11 @@ class TGroupListener : public QAbstractNativeEventFilter {
 
 }  // namespace
 
-void FollowKeyboardGroup() {
+void FollowKeyboard() {
   const auto state = AskState();
   if (!state) return;
   NoteKeyboardGroup(state->group);
-  static TGroupListener listener(xcb_get_extension_data(XkbConnection(), &xcb_xkb_id)->first_event);
+  static KeyboardListener listener(xcb_get_extension_data(XkbConnection(), &xcb_xkb_id)->first_event);
   qGuiApp->installNativeEventFilter(&listener);
 }
 

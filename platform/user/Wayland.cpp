@@ -3,7 +3,6 @@
 #include <sys/mman.h>
 #include <unistd.h>
 #include <wayland-client.h>
-#include <xkbcommon/xkbcommon.h>
 
 #include <QGuiApplication>
 #include <algorithm>
@@ -11,23 +10,13 @@
 
 namespace {
 
-std::vector<std::string> ReadLayoutTitles(int file, size_t size) {
+std::string ReadText(int file, size_t size) {
   void* memory = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
   if (memory == MAP_FAILED) return {};
   const auto* text = static_cast<const char*>(memory);
-  xkb_context* context = xkb_context_new(XKB_CONTEXT_NO_DEFAULT_INCLUDES);
-  xkb_keymap* keymap = context ? xkb_keymap_new_from_buffer(context, text, strnlen(text, size),
-                                                            XKB_KEYMAP_FORMAT_TEXT_V1, XKB_KEYMAP_COMPILE_NO_FLAGS)
-                               : nullptr;
-  std::vector<std::string> titles;
-  for (xkb_layout_index_t i = 0; keymap && i < xkb_keymap_num_layouts(keymap); ++i) {
-    const char* title = xkb_keymap_layout_get_name(keymap, i);
-    titles.push_back(title ? title : "");
-  }
-  xkb_keymap_unref(keymap);
-  xkb_context_unref(context);
+  std::string copy(text, strnlen(text, size));
   munmap(memory, size);
-  return titles;
+  return copy;
 }
 
 // Each answer of the compositor may bring an object that has more to say.
@@ -56,7 +45,7 @@ struct Inquiry {
     } else if (event == "capabilities" && values[0].u & WL_SEAT_CAPABILITY_KEYBOARD) {
       inquiry.Listen(wl_seat_get_keyboard(static_cast<wl_seat*>(object)));
     } else if (event == "keymap") {
-      if (inquiry.Facts.Layouts.empty()) inquiry.Facts.Layouts = ReadLayoutTitles(values[1].h, values[2].u);
+      if (inquiry.Facts.KeyMap.empty()) inquiry.Facts.KeyMap = ReadText(values[1].h, values[2].u);
       close(values[1].h);
     }
     return 0;

@@ -2,13 +2,12 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 // There a window is not told where it lies: places on the screen hold only between a window and its pop-ups.
 bool IsWayland();
 
 struct WaylandFacts {
-  int Scale = 1;                     // of the finest screen
-  std::vector<std::string> Layouts;  // of the keyboard, by their titles: "French (alt.)"
+  int Scale = 1;       // of the finest screen
+  std::string KeyMap;  // of the keyboard, as the text that describes it
 };
 WaylandFacts AskWayland();

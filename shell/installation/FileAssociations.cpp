@@ -47,8 +47,8 @@ std::string MakeDesktopEntry(std::u16string_view program) {
   const std::string command = MakeCommand(program);
   return "[Desktop Entry]\nType=Application\nName=Veltrano\nGenericName=Traitement de texte\n"
          "Comment=Traitement de texte compact, rapide, puissant, et par dessus tout pratique\n"
-         "Icon=veltrano\nCategories=Office;WordProcessor;\nStartupWMClass=veltrano\nActions=Uninstall;\n"
-         "Exec=" +
+         "Icon=veltrano\nCategories=Office;WordProcessor;\nStartupWMClass=veltrano\nStartupNotify=true\n"
+         "Actions=Uninstall;\nExec=" +
          command + " %F\nMimeType=" + types +
          "\n\n"
          "[Desktop Action Uninstall]\nName=Désinstaller Veltrano\nExec=" +

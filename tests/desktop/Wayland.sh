@@ -1,21 +1,40 @@
 #!/usr/bin/env bash
-# Wayland.sh PROGRAM: the real program on a Wayland desktop without X, whose screen is the window of an X server: so it
+# Wayland.sh PROGRAM: the real program on a Wayland desktop, whose screen is the window of an X server: so it
 # gets real keys. Nothing tells there when a window is ready; each step may therefore be made again.
 . "$(dirname "$0")/Desktop.sh"
 
 start_desktop
-printf '[shell]\nclose-animation=none\nstartup-animation=none\n' >"$HOME/weston.ini"
-weston --backend=x11-backend.so --use-pixman --fullscreen --socket=wayland --config="$HOME/weston.ini" &>/dev/null &
-eventually test -S "$HOME/wayland"
-export WAYLAND_DISPLAY=wayland
+printf '[core]\nxwayland=true\n[shell]\nclose-animation=none\nstartup-animation=none\n' >"$HOME/weston.ini"
 text=$HOME/texte.txt
-echo vide >"$text"
-env -u DISPLAY -u QT_QPA_PLATFORM "$1" -m -dls -dss "$text" &
+
+start_weston() {  # its keyboard is the X server's
+  weston --backend=x11-backend.so --use-pixman --fullscreen --socket=wayland --config="$HOME/weston.ini" \
+    --log="$HOME/weston.log" &>/dev/null &
+  weston=$!
+  eventually grep -qs 'listening on display' "$HOME/weston.log"
+  x11=$(grep -o 'listening on display :[0-9]*' "$HOME/weston.log" | grep -o ':.*')
+  export WAYLAND_DISPLAY=wayland
+}
+stop() { kill -9 $1; wait $1 2>/dev/null; }
 
 # gives PATTERN KEY…: in the place of all the text.
 gives() { xdotool key --delay 30 Escape ctrl+a "${@:2}" ctrl+s sleep 0.3; grep -qaE "^\W*$1\s*$" "$text"; }
 
-echo "A French keyboard: its hot keys, a dead key, AltGr"
+echo "Hot keys, natively and through the X server of the session"
+for keyboard in de fr; do
+  setxkbmap $keyboard
+  start_weston
+  for screen in DISPLAY=$x11 -uDISPLAY; do
+    echo vide >"$text"
+    env -u QT_QPA_PLATFORM $screen "$1" -m -dls -dss "$text" &
+    program=$!
+    eventually gives 'zay' z a y ctrl+a w ctrl+z
+    [ $keyboard = fr ] && [ $screen = -uDISPLAY ] || stop $program
+  done
+  [ $keyboard = fr ] || stop $weston
+done
+
+echo "A dead key, AltGr"
 eventually gives 'Forêt@' F o r dead_circumflex e t at
 
 echo "The clipboard, in both directions"
