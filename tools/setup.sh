@@ -19,7 +19,8 @@ install_missing() {
 
 PROGRAM_PACKAGES=(
   g++ cmake ninja-build ccache mold
-  qt6-base-dev qt6-svg-dev libqt6widgets6 libqt6printsupport6 libxkbcommon-dev libxkbcommon-x11-dev libxcb1-dev libxcb-xkb-dev
+  qt6-base-dev qt6-svg-dev qt6-image-formats-plugins libavif-dev libqt6widgets6 libqt6printsupport6
+  libxkbcommon-dev libxkbcommon-x11-dev libxcb1-dev libxcb-xkb-dev
   qt6-wayland libwayland-dev
   libfreetype-dev libfontconfig-dev libicu-dev zlib1g-dev libdeflate-dev libjpeg-dev
   libasound2-dev libcanberra0 libcurl4-openssl-dev libsodium-dev

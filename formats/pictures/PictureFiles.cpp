@@ -9,15 +9,19 @@
 #include "foundation/graphics/Metafile.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/text/Encoding.h"
+#include "platform/PictureImport.h"
 
 namespace {
 
 constexpr int32_t TwipsPerPixel = 15;
 constexpr int LargestSide = 1 << 16;  // pixels
 
-}  // namespace
+void SetNaturalSize(TShape& shape, int width, int height) {
+  shape.Props.NaturalWidth = std::min(width, LargestSide) * TwipsPerPixel;
+  shape.Props.NaturalHeight = std::min(height, LargestSide) * TwipsPerPixel;
+}
 
-bool SetPicture(TShape& shape, std::string_view bytes) {
+bool SetOwnKind(TShape& shape, std::string_view bytes) {
   try {
     TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
     const std::unique_ptr<TGraphic> picture = LoadPicture(stream);
@@ -46,12 +50,21 @@ bool SetPicture(TShape& shape, std::string_view bytes) {
       graphic.Kind = pkPng;
       graphic.StoreData(png);
     }
-    shape.Props.NaturalWidth = std::min(width, LargestSide) * TwipsPerPixel;
-    shape.Props.NaturalHeight = std::min(height, LargestSide) * TwipsPerPixel;
+    SetNaturalSize(shape, width, height);
     return true;
   } catch (const std::exception&) {
     return false;
   }
+}
+
+}  // namespace
+
+bool SetPicture(TShape& shape, std::string_view bytes) {
+  if (SetOwnKind(shape, bytes)) return true;
+  const TImportedPicture imported = ImportPicture(bytes);
+  if (imported.Png.empty() || !SetOwnKind(shape, imported.Png)) return false;
+  SetNaturalSize(shape, imported.Width, imported.Height);
+  return true;
 }
 
 TShape* TDocFiles::CreatePictureShape(std::u16string_view fileName, bool quiet) {

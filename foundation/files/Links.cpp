@@ -22,7 +22,6 @@ constexpr std::u16string_view KnownTopLevelDomains[] = {u"au",  u"com", u"de",  
 // What the desktop only shows or plays.
 constexpr std::u16string_view HarmlessExtensions[] = {u".htm", u".html", u".wav", u".midi", u".wmv",
                                                       u".avi", u".mp3",  u".mpg", u".mpeg", u".pdf"};
-constexpr std::u16string_view PictureExtensions[] = {u".png", u".jpg", u".jpeg", u".gif", u".bmp", u".emf", u".wmf"};
 
 std::u16string Lower(std::u16string_view text) { return LCMapStringW(0x0409, LCMAP_LOWERCASE, text); }
 
@@ -269,7 +268,7 @@ void ReportFailure(std::string_view before, std::u16string_view target, std::str
 void OpenFileLink(const std::u16string& path) {
   if (Host().ActivateDocument(path)) return;
   const std::u16string extension = Lower(ExtractFileExt(path));
-  const bool picture = Contains(PictureExtensions, extension);
+  const bool picture = IsPictureFile(path);
   const bool harmless = picture || Contains(HarmlessExtensions, extension);
   if ((LoadSaveOptions.Flags & lfOpenLinkedDocs) != 0 && (picture || HasDocumentExtension(path))) {
     Host().OpenDocument(path);

@@ -10,6 +10,7 @@
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
 #include "foundation/graphics/PNG.h"
+#include "foundation/text/Encoding.h"
 
 namespace {
 
@@ -121,6 +122,20 @@ TEST(Files, PicturesOfEveryKindComeBackFromASavedDocument) {
     EXPECT_TRUE(graphic.SameData(*shape->Graphic));
     EXPECT_EQ(graphic.GetPixelSize().cx * 15, shape->Props.NaturalWidth);
     EXPECT_TRUE(graphic.Kind != pkMetafile || graphic.ReadData().substr(40, 4) == " EMF");
+  }
+}
+
+TEST(Files, PicturesOfOtherKindsComeInAsPng) {
+  for (const std::u16string name : {u"foreign.webp", u"foreign.avif", u"foreign.tif", u"foreign.svg"}) {
+    TDoc doc;
+    const TShape* shape = doc.CreatePictureShape(PathFromNative(FIXTURES "/pictures/") + name);
+    ASSERT_TRUE(shape) << WideToUtf8(name);
+    EXPECT_EQ(shape->Graphic->Kind, pkPng);
+    EXPECT_EQ(shape->Props.NaturalWidth, 11 * 15);
+    EXPECT_EQ(shape->Props.NaturalHeight, 9 * 15);
+    const std::unique_ptr<TBitmap> bitmap = shape->Graphic->GetBitmap();
+    const uint8_t* corner = bitmap->GetScanLine(0) + 3 * 10;  // blue, green, red
+    EXPECT_TRUE(corner[2] > 200 && corner[0] < 60 && corner[1] < 60) << WideToUtf8(name);
   }
 }
 

@@ -135,7 +135,10 @@ std::vector<std::u16string> AskPictureFiles(bool several, std::u16string_view pr
   TExOpenDialog dialog;
   dialog.Title = "Ouvrir l'image";
   dialog.Filter = SavePictureFilter;
-  dialog.Filter += "|Tous les fichiers image|*.bmp;*.emf;*.wmf;*.jpg;*.jpeg;*.gif;*.png|Tous les fichiers (*.*)|*.*";
+  dialog.Filter +=
+      "|Tous les fichiers "
+      "image|*.bmp;*.emf;*.wmf;*.jpg;*.jpeg;*.gif;*.png;*.webp;*.avif;*.tif;*.tiff;*.svg;*.svgz;*.ico"
+      "|Tous les fichiers (*.*)|*.*";
   dialog.FilterIndex = GeneralOptions.OpenPicFilter;
   dialog.FolderSlot = PictureFolderSlot;
   dialog.FileName = proposed;

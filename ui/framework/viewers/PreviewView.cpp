@@ -4,14 +4,29 @@
 
 #include "platform/Files.h"
 #include "platform/Look.h"
+#include "platform/PictureImport.h"
+
+namespace {
+
+std::shared_ptr<TGraphic> LoadFromBytes(std::string_view bytes) {
+  try {
+    TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
+    std::shared_ptr<TGraphic> picture = LoadPicture(stream);
+    return picture->GetWidth() > 0 && picture->GetHeight() > 0 ? picture : nullptr;
+  } catch (const std::exception&) {
+    return nullptr;
+  }
+}
+
+}  // namespace
 
 std::shared_ptr<TGraphic> LoadPreviewPicture(std::u16string_view path) {
   const TFileInfo info = GetFileInfo(path);
   if (info.Folder || info.Size <= 0) return nullptr;  // pipes and devices have no size
   try {
-    TFileStream file(path, OpenForRead | ShareDenyNone);
-    std::shared_ptr<TGraphic> picture = file.IsOpen() ? LoadPicture(file) : nullptr;
-    return picture && picture->GetWidth() > 0 && picture->GetHeight() > 0 ? picture : nullptr;
+    const std::string bytes = LoadFileBytes(path);
+    if (std::shared_ptr<TGraphic> picture = LoadFromBytes(bytes)) return picture;
+    return LoadFromBytes(ImportPicture(bytes).Png);
   } catch (const std::exception&) {
     return nullptr;
   }

@@ -1,0 +1,79 @@
+#include "platform/PictureImport.h"
+
+#include <avif/avif.h>
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QTransform>
+#include <algorithm>
+
+#include "platform/system/Library.h"
+
+namespace {
+
+constexpr int DrawingScale = 3, LargestDrawing = 6000;  // pixels
+constexpr int MostMegabytes = 1024;                     // of an unpacked picture
+
+struct TAvif : TLibrary {
+  TAvif() : TLibrary("libavif.so.15") {}
+  LIBRARY_FUNCTION(avifDecoderCreate);
+  LIBRARY_FUNCTION(avifDecoderDestroy);
+  LIBRARY_FUNCTION(avifDecoderSetIOMemory);
+  LIBRARY_FUNCTION(avifDecoderParse);
+  LIBRARY_FUNCTION(avifDecoderNextImage);
+  LIBRARY_FUNCTION(avifRGBImageSetDefaults);
+  LIBRARY_FUNCTION(avifImageYUVToRGB);
+};
+
+// The plugins for Qt have none for this kind.
+QImage ReadAvif(std::string_view bytes) {
+  static const TAvif avif;
+  if (!avif.IsWhole()) return {};
+  avifDecoder* const decoder = avif.avifDecoderCreate();
+  decoder->strictFlags = AVIF_STRICT_DISABLED;
+  QImage image;
+  if (avif.avifDecoderSetIOMemory(decoder, reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()) ==
+          AVIF_RESULT_OK &&
+      avif.avifDecoderParse(decoder) == AVIF_RESULT_OK && avif.avifDecoderNextImage(decoder) == AVIF_RESULT_OK) {
+    const avifImage& read = *decoder->image;
+    image = QImage(static_cast<int>(read.width), static_cast<int>(read.height), QImage::Format_RGBA8888);
+    avifRGBImage pixels;
+    avif.avifRGBImageSetDefaults(&pixels, &read);
+    pixels.pixels = image.bits();
+    pixels.rowBytes = static_cast<uint32_t>(image.bytesPerLine());
+    if (image.isNull() || avif.avifImageYUVToRGB(&read, &pixels) != AVIF_RESULT_OK) {
+      image = {};
+    } else if (read.transformFlags & AVIF_TRANSFORM_IROT) {
+      image = image.transformed(QTransform().rotate(-90.0 * read.irot.angle));
+    }
+  }
+  avif.avifDecoderDestroy(decoder);
+  return image;
+}
+
+bool IsAvif(std::string_view bytes) { return bytes.substr(0, 12).ends_with("ftypavif"); }
+
+}  // namespace
+
+TImportedPicture ImportPicture(std::string_view bytes) {
+  QByteArray data = QByteArray::fromRawData(bytes.data(), static_cast<qsizetype>(bytes.size()));
+  QBuffer source(&data);
+  source.open(QIODevice::ReadOnly);
+  QImageReader::setAllocationLimit(MostMegabytes);
+  QImageReader reader(&source);
+  reader.setAutoTransform(true);
+  const bool drawing = reader.format().startsWith("svg");
+  const QSize own = reader.size();
+  if (drawing) {
+    const int scale = std::clamp(LargestDrawing / std::max({1, own.width(), own.height()}), 1, DrawingScale);
+    reader.setScaledSize(own * scale);
+  }
+  const QImage image = IsAvif(bytes) ? ReadAvif(bytes) : reader.read();
+  if (image.isNull()) return {};
+  QByteArray png;
+  QBuffer target(&png);
+  target.open(QIODevice::WriteOnly);
+  image.save(&target, "PNG");
+  const QSize shown = drawing ? own : image.size();
+  return {png.toStdString(), shown.width(), shown.height()};
+}
