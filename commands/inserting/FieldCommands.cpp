@@ -11,6 +11,7 @@
 #include "editing/Refusals.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Text.h"
 #include "ui/CommandIds.h"

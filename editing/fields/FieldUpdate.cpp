@@ -1,6 +1,7 @@
 #include "editing/fields/FieldUpdate.h"
 
 #include "editing/DocEditing.h"
+#include "foundation/settings/Options.h"
 
 namespace {
 

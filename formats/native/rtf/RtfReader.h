@@ -16,6 +16,7 @@
 #include "formats/builder/LoadBuilder.h"
 #include "formats/native/rtf/RtfWords.h"
 #include "foundation/managers/Tabs.h"
+#include "platform/Nls.h"
 
 class TRtfReader {
  public:

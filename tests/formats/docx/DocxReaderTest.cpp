@@ -8,6 +8,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/Packages.h"
