@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "foundation/core/StartStop.h"
+#include "foundation/settings/Options.h"
 #include "platform/TestDriver.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/Spellchecker.h"

@@ -4,6 +4,7 @@
 
 #include "commands/CommandTables.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocFormHost.h"

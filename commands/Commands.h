@@ -34,7 +34,7 @@ TCheckState GetCheckState(int id);
 // The format painter is in hand, and the command shows and changes what that carries instead of the text.
 bool ServesFormatPainter(int id);
 
-// --- Its name and what it explains (resources/commands/Hints.txt and ExtHints.txt)
+// --- Its name and what it explains (resources/commands/Commands.txt)
 enum THintFlag : uint8_t {
   hfHotKey = 1,      // "Gras (Ctrl+G)"
   hfMayBeEmpty = 2,  // instead of "Commande inconnue"
@@ -51,7 +51,7 @@ std::string GetHotKeyText(int id);      // "Ctrl+G", or nothing
 bool HasCommandImage(int id);
 bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled);
 
-// --- The categories, which are also the toolbars (resources/commands/Categories.txt)
+// --- The categories, which are also the toolbars
 constexpr int CategoryCount = 32;
 const std::vector<int>& GetCategoryCommands(int category);
 

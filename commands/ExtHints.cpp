@@ -1,4 +1,4 @@
-// The detailed hints of commands: what a command is for (resources/commands/ExtHints.txt), and what it would do now or
+// The detailed hints of commands: what a command is for (resources/commands/Commands.txt), and what it would do now or
 // why it can't.
 #include <algorithm>
 #include <sstream>

@@ -2,8 +2,10 @@
 
 #include "editing/DocEditing.h"
 #include "editing/places/FastPlaces.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 
 #include "document/model/Positions.h"
 #include "editing/text/TextBlock.h"
-#include "editing/undo/UndoKinds.h"
 #include "foundation/containers/List.h"
 #include "platform/Types.h"
 
@@ -32,6 +31,7 @@ struct TPageNumbering;
 struct TPageNumberPlace;
 struct TSectionFormat;
 enum TRestack : int;
+enum TUndoKind : uint8_t;
 struct TShapeChange;
 struct TShapePlace;
 struct TPageSetup;

@@ -5,6 +5,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
 
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
   std::vector<TFormatRun> runs;

@@ -27,5 +27,5 @@ inline constexpr uint32_t IconTextColor = 0x232629;
 const TPicture32& LoadVectorPicture(std::string_view type, std::string_view name, int width, int height,
                                     uint32_t textColor = IconTextColor);
 
-// The icons of commands, by the names in resources/icons.txt: size x size pixels.
+// The icons of commands, by the names in resources/commands/Commands.txt: size x size pixels.
 const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t textColor = IconTextColor);

@@ -6,8 +6,9 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/Nls.h"
 #include "platform/Types.h"
+
+struct SYSTEMTIME;
 
 uint64_t GetTickCount64();  // milliseconds since some fixed moment; never jumps
 void Sleep(DWORD milliseconds);

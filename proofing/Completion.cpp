@@ -4,6 +4,7 @@
 
 #include "editing/DocEditing.h"
 #include "foundation/files/Environment.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"

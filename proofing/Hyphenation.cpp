@@ -6,6 +6,7 @@
 #include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

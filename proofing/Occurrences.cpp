@@ -1,6 +1,7 @@
 #include "proofing/Occurrences.h"
 
 #include "document/view/DocView.h"
+#include "foundation/settings/Options.h"
 #include "proofing/Pattern.h"
 
 namespace {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
 #include "formats/native/rtf/FormatSheet.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
 #include "foundation/text/Text.h"
 

@@ -1,6 +1,7 @@
 #include "proofing/Thesaurus.h"
 
 #include "editing/DocEditing.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/text/Text.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/WordForms.h"

@@ -15,6 +15,7 @@
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Environment.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsFile.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/sounds/SoundManager.h"

@@ -1,10 +1,10 @@
 // Packs files into one assembler source, which the build turns into an object of the program.
-//   PackResources OUTPUT FOLDER THEME [TYPE FILE]...
+//   PackResources OUTPUT FOLDER THEME ICONS [TYPE FILE]...
 // Every file FOLDER/TYPE/.../NAME.EXTENSION becomes the resource NAME of TYPE. README files are left out, and so are
-// files right in FOLDER, but for the table icons.txt: each of its lines "NAME ICON [+BADGE]" takes a picture from
-// FOLDER/icons, or else from the icon theme in the folder THEME, as drawn for 16 and for 22 pixels (types icons16 and
-// icons22), and a small sign for its corner from FOLDER/badges (type iconbadges).
-// Files that the build has made are named one by one, each after its type.
+// Commands.txt, which is packed as the tables made of it, and files right in FOLDER.
+// ICONS is a table: each of its lines "NAME ICON [+BADGE]" takes a picture from FOLDER/icons, or else from the icon
+// theme in the folder THEME, as drawn for 16 and for 22 pixels (types icons16 and icons22), and a small sign for its
+// corner from FOLDER/badges (type iconbadges). Files that the build has made are named one by one, each after its type.
 // Layout, read by platform/system/Resources.cpp: the number of resources, for each by order of its key (four 32-bit
 // numbers) where its key and its bytes begin and how long they are, the keys ("type/name" in lower case), the bytes.
 #include <cstdint>
@@ -38,16 +38,16 @@ static void Add(const std::string& type, const std::string& name, const fs::path
   }
 }
 
-static void AddIcons(const fs::path& table, const fs::path& theme) {
+static void AddIcons(const fs::path& table, const fs::path& folder, const fs::path& theme) {
   std::ifstream file(table);
   for (std::string line, name, icon; std::getline(file, line);) {
-    std::istringstream words(line.substr(0, line.find('#')));
+    std::istringstream words(line);
     if (!(words >> name >> icon)) continue;
     if (std::string badge; words >> badge) {
-      const fs::path path = table.parent_path() / "badges" / (badge.substr(1) + ".svg");
+      const fs::path path = folder / "badges" / (badge.substr(1) + ".svg");
       fs::exists(path) ? Add("iconbadges", name, path) : Report(table, "there is no badge " + badge);
     }
-    if (const fs::path own = table.parent_path() / "icons" / (icon + ".svg"); fs::exists(own)) {
+    if (const fs::path own = folder / "icons" / (icon + ".svg"); fs::exists(own)) {
       Add("icons22", name, own);
       continue;
     }
@@ -62,15 +62,17 @@ static void AddIcons(const fs::path& table, const fs::path& theme) {
 }
 
 int main(int count, char** words) {
-  if (count < 4) return 2;
+  if (count < 5) return 2;
   const fs::path folder = words[2];
   for (const auto& entry : fs::recursive_directory_iterator(folder)) {
     const fs::path inside = entry.path().lexically_relative(folder);
-    if (!entry.is_regular_file() || !inside.has_parent_path() || inside.stem() == "README") continue;
+    if (!entry.is_regular_file() || !inside.has_parent_path() || inside.stem() == "README" ||
+        inside.stem() == "Commands")
+      continue;
     Add(*inside.begin(), inside.stem(), entry.path());
   }
-  AddIcons(folder / "icons.txt", words[3]);
-  for (int i = 4; i + 1 < count; i += 2) Add(words[i], fs::path(words[i + 1]).stem(), words[i + 1]);
+  AddIcons(words[4], folder, words[3]);
+  for (int i = 5; i + 1 < count; i += 2) Add(words[i], fs::path(words[i + 1]).stem(), words[i + 1]);
 
   std::string keys, bytes, index;
   const auto number = [&](size_t value) {

@@ -8,6 +8,8 @@
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/graphics/Bitmap.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"
 #include "ui/framework/App.h"

@@ -5,6 +5,7 @@
 #include "commands/CommandTables.h"
 #include "commands/keys/HotKeys.h"
 #include "editing/fields/FieldUpdate.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Keys.h"
 #include "ui/CommandIds.h"

@@ -7,6 +7,7 @@
 #include "document/view/ReadingPlace.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 #include "platform/System.h"
 #include "ui/CommandIds.h"

@@ -4,9 +4,11 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"

@@ -11,6 +11,7 @@
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/ParFormatClipboard.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -9,6 +9,7 @@
 #include "document/model/Pictures.h"
 #include "editing/formatting/ListPatterns.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"

@@ -7,6 +7,7 @@
 #include "formats/Document.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Look.h"
 

@@ -6,6 +6,7 @@
 #include "commands/CommandTables.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/ParFormatClipboard.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"

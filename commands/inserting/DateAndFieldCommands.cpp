@@ -4,6 +4,7 @@
 #include "document/model/FieldCodes.h"
 #include "foundation/core/System.h"
 #include "foundation/settings/DateTimeOptions.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "proofing/autocorrect/LangOptions.h"

@@ -12,6 +12,7 @@
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Text.h"
 #include "ui/CommandIds.h"

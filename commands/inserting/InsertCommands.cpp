@@ -3,7 +3,9 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/files/Environment.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"

@@ -6,8 +6,10 @@
 #include "commands/inserting/FieldCommands.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "commands/CommandTables.h"
 #include "document/model/Pictures.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
 namespace {

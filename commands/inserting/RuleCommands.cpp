@@ -7,6 +7,8 @@
 #include "commands/CommandTables.h"
 #include "commands/inserting/PictureCommands.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "editing/undo/UndoKinds.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
 namespace {

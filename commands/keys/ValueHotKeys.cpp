@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "editing/text/InsertCharacter.h"
 #include "foundation/containers/Strings.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -11,6 +11,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"

@@ -10,6 +10,7 @@
 #include "commands/tables/NewTables.h"
 #include "commands/text/ToolCommands.h"
 #include "editing/tables/TableProps.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "editing/text/Calculator.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "editing/text/LetterCase.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "ui/CommandIds.h"
 

@@ -5,7 +5,9 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "editing/formatting/FormatPainter.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/managers/ParFormatClipboard.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 

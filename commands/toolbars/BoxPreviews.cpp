@@ -8,6 +8,7 @@
 #include "commands/toolbars/ToolbarSettings.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Controls.h"

@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"

@@ -6,6 +6,7 @@
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 

@@ -9,6 +9,7 @@
 #include "commands/menus/MenuLists.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/Galleries.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/System.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/DrawUtils.h"

@@ -1,6 +1,7 @@
 // Places the pages on the surface that the window scrolls over.
 #include "document/layout/DocLayout.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 #include "platform/User.h"
 

@@ -7,6 +7,7 @@
 #include "document/model/Words.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 

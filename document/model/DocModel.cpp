@@ -5,6 +5,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Graphics.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

@@ -27,7 +27,6 @@
 #include "document/model/Tables.h"
 #include "foundation/containers/Interned.h"
 #include "foundation/managers/Styles.h"
-#include "foundation/settings/Options.h"
 
 enum TStory : uint8_t { stMainText, stFootnotes, stEndnotes, stHeadersFooters, StoryCount };
 constexpr uint8_t FootnoteSeparator = 1, EndnoteSeparator = 2, BothSeparators = 3;

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "document/model/DocModel.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

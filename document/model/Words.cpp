@@ -5,6 +5,7 @@
 
 #include "document/model/DocModel.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

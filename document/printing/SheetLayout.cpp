@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "document/view/PagePainter.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/text/Units.h"

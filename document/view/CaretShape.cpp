@@ -33,6 +33,9 @@ std::unique_ptr<TBitmap> DrawBall(int size, COLORREF bar, COLORREF fill) {
 
 }  // namespace
 
+TDocView::TDocView() = default;
+TDocView::~TDocView() = default;
+
 TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int look, TBitmap* picture) {
   const auto inverted = [](TDocColor color) { return ~static_cast<COLORREF>(color) & White; };
   const bool overtype = look & clOvertype;

@@ -8,6 +8,7 @@
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "platform/Look.h"
 

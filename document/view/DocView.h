@@ -12,7 +12,6 @@
 #include "document/layout/DocLayout.h"
 #include "document/view/DocWindow.h"
 #include "document/view/Glimpses.h"
-#include "foundation/graphics/Bitmap.h"
 
 enum TScrollPlacement : uint8_t {
   spMinimal,
@@ -67,6 +66,8 @@ class TTemporaryViewMode {
 
 class TDocView : public TDocLayout {
  public:
+  TDocView();
+  ~TDocView() override;
   TDocWindow* Window = nullptr;  // null for a hidden document
   bool HasWindow() const override { return Window != nullptr; }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/view/PagePainter.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 

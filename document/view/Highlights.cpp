@@ -3,6 +3,7 @@
 
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 

@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/view/PagePainter.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"

@@ -4,6 +4,7 @@
 #include "document/view/DocView.h"
 #include "document/view/PagePainter.h"
 #include "document/view/Tinting.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "document/view/ReadingPlace.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Graphics.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "document/layout/FieldResults.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
+#include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"

@@ -4,6 +4,7 @@
 
 #include "document/layout/Statistics.h"
 #include "editing/DocEditing.h"
+#include "foundation/settings/Options.h"
 
 namespace {
 

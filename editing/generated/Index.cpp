@@ -8,6 +8,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "editing/generated/GeneratedText.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"

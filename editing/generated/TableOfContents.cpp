@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editing/generated/GeneratedText.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/managers/Tabs.h"

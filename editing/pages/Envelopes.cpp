@@ -4,6 +4,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
+#include "foundation/settings/Options.h"
 
 namespace {
 

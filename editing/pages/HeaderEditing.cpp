@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 

@@ -4,6 +4,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/places/FollowedSelection.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"

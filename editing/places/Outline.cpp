@@ -6,6 +6,7 @@
 #include "document/layout/Line.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 
 namespace {

@@ -3,6 +3,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/Progress.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -63,6 +64,8 @@ void AskToShow(TDocEditing& doc, int par, POINT point) {
 }
 
 }  // namespace
+
+bool TOperation::IsMarkOnly() const { return Kind == ukProtect || Kind == ukFastNavigation; }
 
 void TOperation::Undo() {
   TProgressScope progress = ShowReplay(*this, u"Annulation");

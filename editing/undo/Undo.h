@@ -11,11 +11,11 @@
 #include <vector>
 
 #include "document/model/Fragments.h"
-#include "editing/undo/UndoKinds.h"
 #include "platform/Types.h"
 
 class TDocEditing;
 class TShape;
+enum TUndoKind : uint8_t;
 
 class TSubOperation {
  public:
@@ -69,9 +69,7 @@ class TOperation {
   TDocEditing *ActivateOnUndo = nullptr, *ActivateOnRedo = nullptr;
 
   bool IsLong() const { return Steps.size() >= 50; }
-  bool IsMarkOnly() const {
-    return Kind == ukProtect || Kind == ukFastNavigation;
-  }  // nothing that a user would mind losing
+  bool IsMarkOnly() const;  // nothing that a user would mind losing
   void Undo();
   void Redo();
   void RollBack(size_t kept = 0);  // takes back and forgets the elementary steps behind the first ones

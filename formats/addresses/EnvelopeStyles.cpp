@@ -2,6 +2,7 @@
 
 #include "editing/pages/Envelopes.h"
 #include "formats/Document.h"
+#include "foundation/settings/Options.h"
 #include "platform/Resources.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 void RemoveMarks(TDocFiles& doc, const std::vector<TField*>& fields) {
   if (fields.empty()) return;

@@ -10,8 +10,10 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 
 namespace {

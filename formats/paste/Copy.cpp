@@ -1,9 +1,11 @@
 // The selection as something to paste: elsewhere, or in the same document.
 #include <algorithm>
 
+#include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
+#include "foundation/settings/Options.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 
 bool TDocFiles::Paste(const TPasteData& data) {

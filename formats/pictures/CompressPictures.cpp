@@ -4,6 +4,7 @@
 #include "document/model/Pictures.h"
 #include "formats/DocFiles.h"
 #include "foundation/core/Host.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/text/Encoding.h"

@@ -11,6 +11,8 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/graphics/Bitmap.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "platform/Shares.h"

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "document/model/Shapes.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/JPEG.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/streams/Streams.h"

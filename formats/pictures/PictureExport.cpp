@@ -8,6 +8,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/ClipFolder.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/GIF.h"
 #include "foundation/graphics/JPEG.h"
 #include "foundation/graphics/Metafile.h"

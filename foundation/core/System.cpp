@@ -10,6 +10,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 #include "platform/User.h"
 

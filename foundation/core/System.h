@@ -5,7 +5,6 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/Nls.h"
 #include "platform/Types.h"
 
 // --- The interface's scale: 100 to 150 percent, chosen by the user, in force from the next start
@@ -21,6 +20,7 @@ std::u16string GetCmdArg(int n);  // 0 is the program's full path; empty when th
 
 // --- Dates: days since 30 December 1899, the fraction is the time of day, local time
 
+struct SYSTEMTIME;
 using TDateTime = double;
 TDateTime Now();
 SYSTEMTIME DateTimeToSystemTime(TDateTime value);

@@ -1,6 +1,7 @@
 #include "foundation/graphics/Picture.h"
 
 #include "foundation/core/Errors.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/GIF.h"
 #include "foundation/graphics/JPEG.h"
 #include "foundation/graphics/Metafile.h"

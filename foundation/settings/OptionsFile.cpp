@@ -12,6 +12,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 
 namespace {

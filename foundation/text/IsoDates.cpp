@@ -1,5 +1,7 @@
 #include "foundation/text/IsoDates.h"
 
+#include "platform/Nls.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cstdio>

@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "platform/Files.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 #include "platform/system/Internal.h"
 

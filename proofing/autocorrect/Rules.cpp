@@ -2,6 +2,7 @@
 
 #include "editing/text/LetterCase.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/Spellchecker.h"
 

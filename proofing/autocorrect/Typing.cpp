@@ -1,4 +1,5 @@
 // The corrections that follow a typed separator.
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/autocorrect/Rules.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/view/DocView.h"
+#include "foundation/settings/Options.h"
 #include "platform/Nls.h"
 #include "proofing/WordForms.h"
 #include "proofing/spelling/Misspellings.h"

@@ -4,6 +4,8 @@
 
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
+#include "editing/undo/UndoKinds.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

@@ -1,6 +1,7 @@
 #include "proofing/spelling/SpellWalk.h"
 
 #include "editing/DocEditing.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Text.h"
 #include "proofing/WordForms.h"
 #include "proofing/autocorrect/Autocorrect.h"

@@ -6,6 +6,7 @@
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/DragDrop.h"

@@ -8,6 +8,7 @@
 #include "document/view/StatisticsReport.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/Options.h"
 #include "shell/ShellCommands.h"
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"

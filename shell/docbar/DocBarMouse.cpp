@@ -3,6 +3,7 @@
 
 #include "commands/Commands.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"

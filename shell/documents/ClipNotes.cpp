@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/Templates.h"

@@ -10,6 +10,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/DocInfo.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"

@@ -6,6 +6,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/SystemData.h"
 #include "foundation/streams/Streams.h"

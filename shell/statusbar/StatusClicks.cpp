@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/statusbar/StatusBar.h"

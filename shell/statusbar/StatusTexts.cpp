@@ -2,6 +2,7 @@
 
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/ShellTexts.h"

@@ -4,6 +4,7 @@
 #include "commands/toolbars/ToolbarSettings.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/Options.h"
 #include "platform/DragDrop.h"
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"

@@ -13,6 +13,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Clipboard.h"
 #include "tests/docwindow/Window.h"

@@ -1,6 +1,7 @@
 // From the print dialog to the jobs that a real print server gets.
 #include "document/printing/PrintJob.h"
 #include "formats/Document.h"
+#include "foundation/settings/Options.h"
 #include "tests/framework/Program.h"
 #include "tests/helpers/PrintServer.h"
 #include "ui/dialogs/Dialogs.h"

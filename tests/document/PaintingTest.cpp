@@ -3,7 +3,9 @@
 
 #include "document/view/PagePainter.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 #include "tests/helpers/DocBuilder.h"
 #include "tests/helpers/PictureWindow.h"

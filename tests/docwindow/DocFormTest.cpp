@@ -1,3 +1,4 @@
+#include "foundation/settings/Options.h"
 #include "tests/docwindow/Window.h"
 
 namespace {

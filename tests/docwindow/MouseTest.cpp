@@ -1,6 +1,7 @@
 // The mouse beyond plain clicks, and what stays in place when the view changes.
 #include <random>
 
+#include "foundation/settings/Options.h"
 #include "tests/docwindow/Window.h"
 
 namespace {

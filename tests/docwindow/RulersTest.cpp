@@ -1,4 +1,5 @@
 // Margins, indents, tab stops and columns on the rulers.
+#include "foundation/settings/Options.h"
 #include "tests/docwindow/Window.h"
 #include "tests/helpers/Answers.h"
 #include "ui/docwindow/rulers/Ruler.h"

@@ -1,4 +1,5 @@
 // Two panes on one document.
+#include "foundation/settings/Options.h"
 #include "tests/docwindow/Window.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "document/model/FieldCodes.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/Options.h"
 #include "tests/editing/Thesis.h"
 
 namespace {

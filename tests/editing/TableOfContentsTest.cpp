@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
 #include "tests/editing/Thesis.h"
 
 namespace {

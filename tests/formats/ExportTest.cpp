@@ -13,6 +13,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/PNG.h"
+#include "foundation/settings/Options.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"

@@ -9,6 +9,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/text/Encoding.h"
 

@@ -5,6 +5,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/DocBuilder.h"

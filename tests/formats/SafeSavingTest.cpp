@@ -12,6 +12,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "platform/System.h"
 #include "tests/helpers/DocBuilder.h"
 

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "foundation/core/Errors.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/GIF.h"
 

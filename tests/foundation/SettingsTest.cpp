@@ -16,6 +16,7 @@
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/DocInfo.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/OverusedWords.h"
 #include "foundation/settings/RecentFiles.h"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 
 namespace {
 

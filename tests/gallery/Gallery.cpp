@@ -10,9 +10,11 @@
 #include "document/view/PageMiniature.h"
 #include "formats/Document.h"
 #include "foundation/core/StartStop.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
 #include "tests/helpers/DocBuilder.h"
 #include "tests/helpers/PictureWindow.h"
 

@@ -1,4 +1,5 @@
 // Which words are wrong; the user's dictionaries; synonyms; completion.
+#include "foundation/settings/Options.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Dictionaries.h"
 #include "proofing/Completion.h"

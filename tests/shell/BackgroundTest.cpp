@@ -5,6 +5,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Session.h"

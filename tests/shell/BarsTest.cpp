@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "commands/toolbars/CommandBarBand.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Units.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"

@@ -2,6 +2,7 @@
 #include "tests/shell/BoardTest.h"
 
 #include "document/model/FieldCodes.h"
+#include "foundation/settings/Options.h"
 #include "shell/statusbar/ContextPanel.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/board/pages/RevealText.h"

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "commands/Commands.h"
+#include "foundation/settings/Options.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/board/BoardList.h"

@@ -3,6 +3,8 @@
 
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
+#include "foundation/graphics/Bitmap.h"
+#include "foundation/settings/Options.h"
 #include "platform/Files.h"
 #include "shell/documents/ClipNotes.h"
 #include "tests/shell/BoardTest.h"

@@ -1,6 +1,7 @@
 // Clips that are called by their names while typing.
 #include "commands/clipboard/ClipLibrary.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/board/clips/ClipNamePopup.h"
 

@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "commands/clipboard/ClipboardManager.h"
 #include "foundation/settings/DateTimeOptions.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Clipboard.h"

@@ -1,4 +1,5 @@
 // The document bar, and the commands for the documents that are selected on it.
+#include "foundation/settings/Options.h"
 #include "shell/docbar/DocBar.h"
 
 #include "commands/Commands.h"

@@ -8,6 +8,7 @@
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Instances.h"
 #include "shell/Startup.h"

@@ -1,5 +1,6 @@
 // Text and files that are dragged from one window to another.
 #include "commands/Commands.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
 #include "shell/docbar/DocBar.h"

@@ -5,6 +5,7 @@
 #include "commands/menus/CommandMenus.h"
 #include "commands/menus/MenuLists.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"

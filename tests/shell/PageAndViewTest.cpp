@@ -6,6 +6,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 #include "tests/helpers/PictureWindow.h"
 #include "tests/shell/ShellTest.h"

@@ -2,6 +2,7 @@
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/Options.h"
 #include "platform/Look.h"
 #include "shell/documents/Templates.h"
 #include "shell/personalize/Personalize.h"

@@ -1,5 +1,6 @@
 // A preview leaves no trace, and asks nothing.
 #include "foundation/files/Encryption.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/RecentFiles.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/docwindow/DocPreviewer.h"

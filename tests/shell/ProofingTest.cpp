@@ -6,6 +6,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"

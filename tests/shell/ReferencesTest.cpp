@@ -5,6 +5,7 @@
 #include "formats/addresses/AddressBooks.h"
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
 #include "tests/helpers/PrintServer.h"

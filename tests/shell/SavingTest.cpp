@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "formats/files/Backups.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/SaveCommands.h"
 #include "shell/documents/Templates.h"

@@ -9,6 +9,7 @@
 #include "document/model/DocModel.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/TestDriver.h"
 #include "proofing/autocorrect/Autocorrect.h"

@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "commands/menus/MenuLists.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"

@@ -4,6 +4,7 @@
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"

@@ -1,4 +1,5 @@
 #include "ui/board/FormatPalettePage.h"
+#include "foundation/settings/Options.h"
 #include "ui/HelpTopics.h"
 
 #include <algorithm>

@@ -5,6 +5,7 @@
 #include "foundation/core/Published.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/Encoding.h"

@@ -3,6 +3,7 @@
 #include "editing/fields/FieldUpdate.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/text/Text.h"

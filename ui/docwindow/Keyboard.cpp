@@ -1,6 +1,7 @@
 // The way of a key: open lists of completions, what keys mean in tables and lists, the program's hot keys, and last the
 // caret.
 #include "foundation/settings/FullScreen.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"

@@ -1,6 +1,7 @@
 // The left button: a click places the caret, with Shift, Ctrl and Alt it selects in other ways, and a second or third
 // click takes words and paragraphs. What follows while the button is held is in Selecting.cpp.
 #include "document/model/FieldCodes.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"

@@ -1,6 +1,7 @@
 // Selected text is carried to another place with the mouse; with Ctrl a copy of it. When the mouse leaves the window,
 // the text is offered to other windows and programs.
 #include "editing/Refusals.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/Options.h"

@@ -8,6 +8,7 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Units.h"
+#include "platform/Nls.h"
 
 namespace worddoc {
 

@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "formats/interchange/epub/Cover.h"
 #include "foundation/files/Environment.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 
 namespace epub {

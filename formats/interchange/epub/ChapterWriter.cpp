@@ -8,6 +8,7 @@
 #include "formats/interchange/html/Walk.h"
 #include "formats/pictures/PictureExport.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

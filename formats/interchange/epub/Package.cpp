@@ -6,6 +6,7 @@
 #include "formats/interchange/epub/Ebook.h"
 #include "foundation/core/Errors.h"
 #include "foundation/files/Environment.h"
+#include "foundation/settings/Options.h"
 #include "foundation/streams/XML.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"

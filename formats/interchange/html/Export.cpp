@@ -5,6 +5,7 @@
 #include "document/model/Pictures.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/managers/Fonts.h"

@@ -10,6 +10,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

@@ -5,6 +5,7 @@
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 

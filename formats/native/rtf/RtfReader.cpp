@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
+#include "platform/Nls.h"
 
 namespace {
 

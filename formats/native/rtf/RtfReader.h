@@ -17,6 +17,7 @@
 #include "formats/files/AfterLoad.h"
 #include "formats/native/rtf/RtfWords.h"
 #include "foundation/managers/Tabs.h"
+#include "platform/Nls.h"
 
 class TRtfReader {
  public:

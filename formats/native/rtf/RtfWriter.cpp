@@ -8,6 +8,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"
+#include "platform/Nls.h"
 
 namespace {
 

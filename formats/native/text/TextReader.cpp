@@ -4,6 +4,7 @@
 
 #include "formats/LoadContext.h"
 #include "formats/native/text/TextWriter.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

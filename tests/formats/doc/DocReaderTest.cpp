@@ -9,6 +9,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "tests/formats/doc/WordFileBuilder.h"
 #include "tests/helpers/DescribeDocument.h"
 

@@ -9,6 +9,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/Options.h"
 #include "foundation/streams/CompoundFile.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/Answers.h"

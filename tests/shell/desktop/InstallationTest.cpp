@@ -5,6 +5,7 @@
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SystemData.h"
 #include "platform/System.h"
 #include "shell/Startup.h"

@@ -4,6 +4,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/System.h"

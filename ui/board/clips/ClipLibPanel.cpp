@@ -5,6 +5,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Colors.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
 #include "platform/FileIcons.h"

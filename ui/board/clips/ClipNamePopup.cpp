@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
+#include "foundation/graphics/Bitmap.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"

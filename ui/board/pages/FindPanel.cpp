@@ -3,6 +3,7 @@
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"

@@ -2,6 +2,7 @@
 #include "commands/CommandTable.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"

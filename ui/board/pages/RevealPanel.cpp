@@ -1,6 +1,7 @@
 // The page "Mise en forme": what its links do, and the comparison of two fragments. RevealText.h writes what it says.
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/ShellTexts.h"
 #include "ui/CommandIds.h"
 #include "ui/board/BoardText.h"

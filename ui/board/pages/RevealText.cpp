@@ -3,6 +3,7 @@
 #include "commands/DisabledReasons.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"

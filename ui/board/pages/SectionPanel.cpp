@@ -1,6 +1,7 @@
 // The page of the sections: their list, the description of the chosen one, what its links do, and the commands for it.
 #include "commands/CommandTable.h"
 #include "commands/navigation/NavigationCommands.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"

@@ -6,6 +6,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"

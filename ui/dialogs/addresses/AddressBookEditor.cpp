@@ -3,6 +3,7 @@
 
 #include "commands/CommandTable.h"
 #include "foundation/core/Errors.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

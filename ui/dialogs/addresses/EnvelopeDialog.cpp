@@ -6,6 +6,7 @@
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Colors.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"

@@ -3,6 +3,7 @@
 
 #include "formats/FileFormats.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "ui/HelpTopics.h"

@@ -2,6 +2,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"

@@ -2,6 +2,7 @@
 #include "commands/CommandTable.h"
 #include "commands/navigation/Browsing.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"

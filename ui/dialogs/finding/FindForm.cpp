@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"

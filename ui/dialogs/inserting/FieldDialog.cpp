@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "editing/undo/UndoKinds.h"
 #include "formats/Document.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/DialogTexts.h"

@@ -7,6 +7,7 @@
 #include "editing/DocEditing.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "foundation/files/Files.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"

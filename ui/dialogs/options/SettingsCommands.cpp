@@ -7,6 +7,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/streams/Streams.h"

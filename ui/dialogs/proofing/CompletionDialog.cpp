@@ -3,6 +3,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "proofing/Completion.h"
 #include "proofing/spelling/Spellchecker.h"
 #include "ui/CommandIds.h"

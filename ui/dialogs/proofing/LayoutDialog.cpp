@@ -1,5 +1,6 @@
 // Text that was typed under the wrong keyboard layout: from which one to which.
 #include "commands/CommandTable.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/KeyboardLayouts.h"
 #include "foundation/managers/Languages.h"

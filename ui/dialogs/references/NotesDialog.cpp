@@ -2,6 +2,7 @@
 #include "commands/CommandTable.h"
 #include "commands/inserting/NoteCommands.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"

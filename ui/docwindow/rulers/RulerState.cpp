@@ -1,6 +1,7 @@
 #include "ui/docwindow/rulers/RulerState.h"
 
 #include "formats/Document.h"
+#include "foundation/settings/Options.h"
 
 int CurrentTabKind = 0;
 

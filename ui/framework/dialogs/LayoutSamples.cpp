@@ -1,4 +1,5 @@
 // Small pages with a picture in the text, and a picture on the page: drawn large, then reduced.
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Colors.h"
 #include "platform/Look.h"
 #include "ui/framework/Glyphs.h"
