@@ -6,6 +6,7 @@
 start_desktop
 printf '[shell]\nclose-animation=none\nstartup-animation=none\n' >"$HOME/weston.ini"
 weston --backend=x11-backend.so --use-pixman --fullscreen --socket=wayland --config="$HOME/weston.ini" &>/dev/null &
+compositor=$!
 eventually test -S "$HOME/wayland"
 export WAYLAND_DISPLAY=wayland
 text=$HOME/texte.txt
@@ -34,3 +35,8 @@ xdotool key F9 sleep 1
 eventually gives 'Grand' G r a n d
 xdotool key ctrl+d sleep 1 key super+shift+comma sleep 1
 eventually gives 'Fin' F i n
+
+echo "The desktop dies, and nothing is lost"
+xdotool key --delay 30 P e r d u sleep 1
+kill -9 $compositor
+eventually grep -qs Perdu "$XDG_DATA_HOME"/veltrano/Récupération/*.vad
