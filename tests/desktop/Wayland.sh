@@ -37,6 +37,8 @@ xdotool key ctrl+d sleep 1 key super+shift+comma sleep 1
 eventually gives 'Fin' F i n
 
 echo "The desktop dies, and nothing is lost"
-xdotool key --delay 30 P e r d u sleep 1
+writes() { xdotool key --delay 30 Escape ctrl+a P e r d u ctrl+a ctrl+c sleep 0.3; [[ $(timeout 5 wl-paste -t text/plain) == Perdu* ]]; }
+eventually writes
 kill -9 $compositor
-eventually grep -qs Perdu "$XDG_DATA_HOME"/veltrano/Récupération/*.vad
+is_kept() { grep -qs Perdu "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
+eventually is_kept
