@@ -6,7 +6,9 @@
 #include <QGuiApplication>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QThread>
 #include <csignal>
+#include <utility>
 
 #include "platform/user/Input.h"
 
@@ -44,13 +46,21 @@ void ListenToSignals() {
   }
 }
 
-// When the screen's server dies, Qt says so, and then ends the program.
+void EndWithoutScreen() {
+  static bool ending = false;
+  if (std::exchange(ending, true)) return;
+  EndSession(true);
+  _exit(1);
+}
+
+// When the screen's server dies, Qt says so, and ends the program as soon as this returns. Under Wayland it may be a
+// thread of Qt's own that notices.
 void HearMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {
   reportMessage(type, context, text);
   if (!text.startsWith("The X11 connection broke") && !text.startsWith("The Wayland connection")) return;
-  qInstallMessageHandler(reportMessage);
-  EndSession(true);
-  _exit(1);
+  if (QThread::currentThread() == qGuiApp->thread()) return EndWithoutScreen();
+  QMetaObject::invokeMethod(qGuiApp, EndWithoutScreen, Qt::QueuedConnection);
+  sleep(Patience);
 }
 
 }  // namespace

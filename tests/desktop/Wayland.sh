@@ -53,3 +53,10 @@ xdotool key F9 sleep 1
 eventually gives 'Grand' G r a n d
 xdotool key ctrl+d sleep 1 key super+shift+comma sleep 1
 eventually gives 'Fin' F i n
+
+echo "The desktop dies, and nothing is lost"
+writes() { xdotool key --delay 30 Escape ctrl+a P e r d u ctrl+a ctrl+c sleep 0.3; [[ $(timeout 5 wl-paste -t text/plain) == Perdu* ]]; }
+eventually writes
+kill -9 $weston
+is_kept() { grep -qs Perdu "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
+eventually is_kept
