@@ -264,7 +264,7 @@ int TDocLayout::FirstPageToRebuild(int par) {
     for (const auto& page : Pages) {
       if (field && (page->HeaderField == field || page->FooterField == field)) return page->PageIndex;
     }
-    return -1;
+    return field ? -1 : 0;  // it may have lost its beginning just now
   }
   // What keeps with the paragraph may move with it.
   const int start = GetStoryStart(GetStory(par));

@@ -246,8 +246,10 @@ int TLinePlacer::PrepareLines() {
     Wrap(0);
     if (dropCap) dropCap_ = page_.SaveCheckpoint();
     if (dropCap && !PlaceDropCap()) return -1;
-  } else if (respaced) {
-    for (TLine* line : par_.Lines) line->SetHeight();
+  } else if (respaced || par_.Format[ppBorders] > 0) {  // a frame may begin or end with another paragraph than before
+    for (TLine* line : par_.Lines) {
+      if (line->FirstChar >= offset) line->SetHeight();
+    }
   }
   par_.Flags |= pfLaidOut;
 

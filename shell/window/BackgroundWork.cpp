@@ -33,7 +33,7 @@ constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Sec
 constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
 constexpr int PauseForSpelling = 5 * Second;
 
-constexpr int MaxBackgroundPages = 1000;
+constexpr int ManyPages = 1000;
 constexpr int LongText = 2000, HugeText = 16384;  // paragraphs
 constexpr int KeptFonts = 128;
 
@@ -141,20 +141,18 @@ void TBackgroundWork::FinishPages(TDoc& doc) {
   if (!flags[sfPaginated] && !flags[sfPaginationCapped] && UserPausedFor(PauseForPages)) {
     const bool finished = WorkInSlice([&] {
       try {
-        if (doc.PageCount() < MaxBackgroundPages) doc.Paginate(doc.PageCount(), doc.PageCount());
+        // Each time all pages are arranged on the surface: the more there are, the more are made at once.
+        doc.Paginate(doc.PageCount(), doc.PageCount() + doc.PageCount() / 100);
       } catch (...) {
         flags.set(sfPaginationCapped);  // so that the error is told once
         throw;
       }
-      flags[sfPaginationCapped] = !flags[sfPaginated] && doc.PageCount() >= MaxBackgroundPages;
-      // Else the status bar would count up from the edited page after each change.
-      if (flags[sfPaginationCapped] && !doc.IsDraft()) doc.ScreenPageCount = doc.PageCount();
-      return !flags[sfPaginated] && !flags[sfPaginationCapped];
+      return !flags[sfPaginated];
     });
     if (finished) form_.RequestUpdate();  // the number of pages
   }
   if (NeedPageFieldUpdate(doc) &&
-      UserPausedFor(doc.PageCount() < MaxBackgroundPages ? PauseForFields : PauseForManyFields)) {
+      UserPausedFor(doc.PageCount() < ManyPages ? PauseForFields : PauseForManyFields)) {
     flags.reset(sfPageFieldsStale);  // also when it fails
     UpdatePageFields(doc);
     if (doc.EditedField) doc.SyncEditedHeaderFooter();

@@ -269,6 +269,32 @@ TEST(Paragraphs, LeaveAndRejoinThePagesUnderTheirHeading) {
   EXPECT_GT(doc.PageCount(), 1);
 }
 
+TEST(Deleting, LeavesNoHeightsOfWhatIsGone) {
+  TBorderSet borders;
+  for (TBorder& border : borders.Borders) border = {20, bsSingle, 0, 80};
+  const TParFormat framed{{ppBorders, InternBorderSet(borders)}};
+  for (const bool header : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"a").Par(u"b", framed).Par(u"c", framed).Par(u"d");
+    TDocBuilder b(doc, stHeadersFooters);
+    TField* field = doc.Sections[0]->HeaderFooters[hsHeader] = b.Begin(fkHeaderFooter);
+    b.Pars(9, u"H").Text(u"I").Special(scParEnd).End(field).Close({});
+    const auto pages = [&] {
+      doc.PaginateAll();
+      return doc.DumpPages();
+    };
+    const std::string before = pages();
+    doc.Do.DeleteText(header ? MakeFragment(4, 0, 8, 0) : MakeFragment(1, 0, 2, 0));
+    const std::string after = pages();
+    EXPECT_NE(after, before);
+    doc.FreePages();
+    doc.RewrapAll();
+    EXPECT_EQ(after, pages());
+    doc.Undo();
+    EXPECT_EQ(pages(), before);
+  }
+}
+
 TEST(Deleting, TablesThatAreJoinedShareTheirColumns) {
   TTestDoc doc;
   TDocBuilder(doc).Row({u"a", u"b"}).Par().Row({u"c", u"d"}).Par();
