@@ -174,4 +174,5 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
     documents.NewDocument();
   }
   if (GlobalOptions.ClipNotesShown) ShowClipNotesAgain();
+  DeleteOldAttachments();
 }
