@@ -187,4 +187,5 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
     documents.NewDocument();
   }
   if (GlobalOptions.ClipNotesShown) ShowClipNotesAgain();
+  DeleteOldAttachments();
 }

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "formats/Document.h"
+#include "foundation/core/Errors.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
@@ -16,6 +17,12 @@ namespace {
 bool ComesBefore(const std::u16string& a, const std::u16string& b) {
   const int order = CompareTextW(a, b);
   return order ? order < 0 : a < b;
+}
+
+// As they are shown, without their extensions.
+bool FileComesBefore(const TClipFile& a, const TClipFile& b) {
+  const std::u16string first = GetClipName(a.Name), second = GetClipName(b.Name);
+  return first == second ? ComesBefore(a.Name, b.Name) : ComesBefore(first, second);
 }
 
 // Links to folders are followed last, and only where they lead to something new: not into the tree, nor round it.
@@ -55,7 +62,7 @@ class TScan {
         AddFolder(folder, entry.Name);
       }
     }
-    std::ranges::sort(folder.Files, ComesBefore, &TClipFile::Name);
+    std::ranges::sort(folder.Files, FileComesBefore);
   }
 
   std::set<std::pair<uint64_t, uint64_t>> seen_;
@@ -131,14 +138,20 @@ bool IsInClipFolder(std::u16string_view path, std::u16string_view topFolder) {
 
 std::u16string GetClipName(std::u16string_view path) { return ChangeFileExt(ExtractFileName(path), u""); }
 
-// From then on the folder is the user's.
+// From then on the folder is the user's: it appears whole, or, on a full disk, another time.
 std::u16string GetTableClipsFolder() {
   const std::u16string folder = ClipLibraryFolder().append(TablesFolder) + u'/';
-  if (FolderExists(folder) || HasCmdSwitch(swDontSaveSettings) || !CreateDirectoryW(folder)) return folder;
-  for (const std::string_view resource : ListResources("tables")) {
-    std::u16string name = Utf8ToWide(resource);
-    name[0] = UpCaseCharW(name[0]);
-    SaveFileBytes(folder + name + u".rtf", FindResource("tables", resource));
+  const std::u16string unfinished = ClipLibraryFolder().append(u".").append(TablesFolder) + u'/';
+  if (FolderExists(folder) || HasCmdSwitch(swDontSaveSettings) || !CreateDirectoryW(unfinished)) return folder;
+  try {
+    for (const std::string_view resource : ListResources("tables")) {
+      std::u16string name = Utf8ToWide(resource);
+      name[0] = UpCaseCharW(name[0]);
+      SaveFileBytes(unfinished + name + u".rtf", FindResource("tables", resource));
+    }
+    RenameFile(RemoveTrailingSlash(unfinished), RemoveTrailingSlash(folder));
+  } catch (const EAbort&) {
+    DeleteFolderTree(unfinished);
   }
   return folder;
 }

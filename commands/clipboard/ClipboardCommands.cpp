@@ -127,7 +127,9 @@ void CopySelection(TDoc& doc, std::u16string_view plainText) {
 
 void DeleteCopiedSelection(TDoc& doc) {
   const TCopiedCells cells = doc.GetCopiedCells();
-  cells == ccNone || cells == ccSomeCells ? DeleteSelection(doc, true) : void(ExecuteCommand(cmDeleteCells));
+  if (cells != ccNone && cells != ccSomeCells) return void(ExecuteCommand(cmDeleteCells));
+  if (!doc.Selection.ColumnBlock) doc.ExtendOverFollowingCollapsed(doc.Selection);
+  DeleteSelection(doc, true);
 }
 
 void AddClipboardCommands() {

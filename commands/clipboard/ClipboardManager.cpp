@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "commands/clipboard/Drops.h"
 #include "document/model/Pictures.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/pictures/PictureBytes.h"
@@ -16,6 +17,8 @@
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
+
+constexpr char16_t FileSeparator = u'\0';  // which no path holds
 
 struct TRegisteredFormats {
   UINT Rtf = RegisterClipboardFormatW(u"Rich Text Format");
@@ -272,7 +275,7 @@ void TClipboardManager::SetPartialWords(std::u16string_view text) {
 }
 
 bool TClipboardManager::QueryClose() {
-  if (!fromEncrypted_ || !IsOwner()) return true;
+  if (!HoldsSecret()) return true;
   const TModalResult answer = Host().ShowOptionalMessageBox(
       omSecretOnClipboard,
       "Le Presse-papiers contient des données en clair copiées depuis un document crypté. Voulez-vous laisser ces "
@@ -287,6 +290,11 @@ bool TClipboardManager::QueryClose() {
 // --- The history
 
 bool TClipboardManager::CheckChanged() {
+  if (!GetFormats().empty() && formats_[0] == clFiles) {  // they may have changed since they were copied last
+    lastSeen_ = {.Source = TPasteData::File};
+    for (const std::u16string& file : ReadFiles()) lastSeen_.Text += file + FileSeparator;
+    return true;
+  }
   const std::optional<TPasteData> now = ReadBest();
   if (!now) return false;
   const bool same = now->Source == lastSeen_.Source && now->Data == lastSeen_.Data && now->Text == lastSeen_.Text;
@@ -316,5 +324,16 @@ void TClipboardManager::PasteHistoryItem(size_t index) {
   if (!doc || index >= History.size() || doc->IsRowEndOnlySelection()) return;
   const auto item = History.begin() + static_cast<ptrdiff_t>(index);
   std::rotate(History.begin(), item, item + 1);
-  if (doc->Paste(History.front().Content)) PlayEventSound(esPasted);
+  if (PasteSeen(*doc, History.front().Content)) PlayEventSound(esPasted);
+}
+
+bool PasteSeen(TDoc& doc, const TPasteData& content) {
+  if (content.Source != TPasteData::File) return doc.Paste(content);
+  std::vector<std::u16string> files;
+  for (std::u16string_view rest = content.Text; !rest.empty(); rest.remove_prefix(files.back().size() + 1)) {
+    files.emplace_back(rest.substr(0, rest.find(FileSeparator)));
+  }
+  const int32_t before = doc.GetLastOperationId();
+  InsertFiles(doc, files, false);
+  return doc.GetLastOperationId() != before;
 }

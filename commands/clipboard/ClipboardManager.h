@@ -48,9 +48,10 @@ class TClipboardManager {
   // --- What it held. Kept in memory only: it may be anything that was copied in any program.
   bool CheckChanged();  // true when the content is another one than at the last call
   const TPasteData& GetLastSeen() const { return lastSeen_; }
-  void AddToHistory();                   // what was seen last
-  std::deque<TClipHistoryItem> History;  // the newest first
-  void TrimHistory();                    // to the length that the options say
+  bool HoldsSecret() const { return fromEncrypted_ && IsOwner(); }  // text of an encrypted document
+  void AddToHistory();                                              // what was seen last
+  std::deque<TClipHistoryItem> History;                             // the newest first
+  void TrimHistory();                                               // to the length that the options say
   void PasteHistoryItem(size_t index);
 
   bool Collecting = false;  // the clip notes take whatever is copied, in any program
@@ -69,3 +70,6 @@ class TClipboardManager {
 };
 
 TClipboardManager& GetClipboardManager();
+
+// Pastes what the clipboard held once: with a File as its source, the content of all files that it names.
+bool PasteSeen(TDoc& doc, const TPasteData& content);

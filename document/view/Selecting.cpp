@@ -310,8 +310,8 @@ void TDocView::ExtendOverFollowingCollapsed(TCompoundFragment& fragments) {
   bool changed = false;
   for (TFragment& range : fragments) {
     int first = 0, last = 0;
-    if (range.Start.Offset != 0 || range.End != GetParEndPos(range.End.Par) || range.End.Par + 1 >= Pars.Count())
-      continue;
+    const bool whole = range.Start.Offset == 0 || range.Start.Par < range.End.Par;
+    if (!whole || range.End != GetParEndPos(range.End.Par) || range.End.Par + 1 >= Pars.Count()) continue;
     if (!FindCollapsedRange(range.End.Par + 1, first, last) || first != range.End.Par + 1) continue;
     range.End = GetParEndPos(last);
     changed = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <map>
 #include <tuple>
 
 #include "formats/DocFiles.h"
@@ -41,13 +42,18 @@ std::u16string Stamp(int64_t time) {
 
 bool SameName(std::u16string_view a, std::u16string_view b) { return CompareOrdinalW(a, b, true) == 0; }
 
-// Whether the latest backup of that name shows the file as it was less than an interval before its present state.
-bool HasRecentBackup(std::u16string_view name, int64_t modified) {
-  const std::vector<TBackup> backups = ListBackups();
-  const auto latest = std::find_if(backups.rbegin(), backups.rend(),
-                                   [&](const TBackup& backup) { return SameName(backup.Name, name); });
-  return latest != backups.rend() && latest->Stamp <= Stamp(modified) &&
-         latest->Stamp > Stamp(modified - IntervalMinutes() * Minute);
+// What this run of the program has written, by path, and when the state was made that it backed up last there.
+struct TOwnSaving {
+  TFileInfo File;
+  int64_t BackedUp = 0;
+};
+std::map<std::u16string, TOwnSaving> ownSavings;
+
+// Whatever else has written a file, or lies under the same name elsewhere, has no other copy.
+bool IsOwnAndJustBackedUp(const std::u16string& path, const TFileInfo& file) {
+  const auto saving = ownSavings.find(path);
+  return saving != ownSavings.end() && file.SameAs(saving->second.File) && file.Modified >= saving->second.BackedUp &&
+         file.Modified - saving->second.BackedUp < IntervalMinutes() * Minute;
 }
 
 std::u16string StampedName(std::u16string_view documentPath, const std::u16string& stamp) {
@@ -61,27 +67,36 @@ std::u16string StampedName(std::u16string_view documentPath, const std::u16strin
   return name + u"..." + end;
 }
 
-// No original takes the place of another one, as that of a namesake in another folder would.
-std::u16string PlaceOfOriginal(const std::u16string& folder, std::u16string_view documentPath,
-                               std::u16string_view file) {
+// No backup takes the place of another one, as that of a namesake in another folder would.
+std::u16string FreePlace(const std::u16string& folder, std::u16string_view documentPath, std::u16string_view file,
+                         std::u16string_view mark) {
   for (int64_t time = GetFileInfo(file).Modified;; time += Minute) {
-    const std::u16string path = folder + StampedName(documentPath, Stamp(time) + std::u16string(OriginalMark));
+    const std::u16string path = folder + StampedName(documentPath, Stamp(time) + std::u16string(mark));
     if (!GetFileInfo(path).Exists || FilesEqual(path, file)) return path;
   }
 }
 
 TDocFormat BackupFormat(const TDocFiles& doc) { return IsSavableFormat(doc.Format) ? doc.Format : dfRTF; }
 
-bool PutIntoFolder(const std::u16string& source, const std::u16string& target, int flags) {
+// mrOk, or what the user answered to the failure: mrIgnore to do without, mrCancel.
+TModalResult PutIntoFolder(const std::u16string& source, const std::u16string& target, int flags) {
   for (;;) {
     CreateDirectoryW(ExtractFilePath(target));
-    if (flags & buMoveFile ? MoveFileExW(source, target) : CopyFileW(source, target, false)) return true;
-    const std::string message =
-        "Erreur lors de la création d'une copie de sauvegarde\r\r" + WideToUtf8(target) +
-        ".\r\rS'il vous plaît, veuillez vérifier que le fichier n'est pas en cours d'utilisation "
-        "dans une autre application ou qu'il y a assez d'espace libre sur le lecteur de "
-        "destination.";
-    if (flags & buQuiet || Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != mrRetry) return false;
+    if (flags & buMoveFile ? MoveFileExW(source, target) : CopyFileW(source, target, false)) return mrOk;
+    if (flags & buQuiet) return mrCancel;
+    std::string message = "Erreur lors de la création d'une copie de sauvegarde\r\r" + WideToUtf8(target) +
+                          ".\r\rS'il vous plaît, veuillez vérifier que le fichier n'est pas en cours d'utilisation "
+                          "dans une autre application ou qu'il y a assez d'espace libre sur le lecteur de "
+                          "destination.";
+    TMessageButtons buttons = bbRetry | bbCancel;
+    if (flags & buSaveAsFile) {
+      message +=
+          "\r\rAppuyez sur \"Ignorer\" pour enregistrer sans sauvegarde : la version précédente du fichier sera "
+          "perdue.";
+      buttons = buttons | bbIgnore;
+    }
+    const TModalResult answer = Host().ShowMessageBox(message, bkError, buttons);
+    if (answer != mrRetry) return answer == mrIgnore ? mrIgnore : mrCancel;
   }
 }
 
@@ -160,20 +175,22 @@ bool BackupDocumentFile(TDocFiles& doc, std::u16string_view fileName, int flags)
   std::u16string named = flags & buSaveAsFile ? source : doc.FileName;
   if (named != source && BackupFormat(doc) != doc.Format) named = ChangeFileExt(named, u".rtf");
 
-  const std::u16string stamped = BackupFileName(named, source);
+  if (!(flags & buAtOnce) && IsOwnAndJustBackedUp(source, file)) return true;
   std::u16string stamp, name, target = BackupFolder;
-  SplitBackupName(stamped, stamp, name);
-  if (!(flags & buAtOnce) && HasRecentBackup(name, file.Modified)) return true;
+  SplitBackupName(BackupFileName(named, source), stamp, name);
   AddTrailingSlash(target);
   if (LoadSaveOptions.Flags & lfBackupFolders && Limit() > 1) target += name + u"/";
-  target = flags & buOriginal ? PlaceOfOriginal(target, named, source) : target + stamped;
-  if (!PutIntoFolder(source, target, flags)) return false;
+  target = FreePlace(target, named, source, flags & buOriginal ? OriginalMark : u"");
+  if (const TModalResult result = PutIntoFolder(source, target, flags); result != mrOk) return result == mrIgnore;
+  if (!(flags & buMoveFile)) ownSavings[source].BackedUp = file.Modified;
   // A backup ages from now on, however old the state is that it keeps.
   SetFileModified(target, CurrentTime());
   doc.LastBackupTime = Now();
   PruneBackups();  // only now: one that failed costs none of the others
   return true;
 }
+
+void NoteOwnSaving(const std::u16string& fileName) { ownSavings[fileName].File = GetFileInfo(fileName); }
 
 bool BackupUnsavedDocument(TDocFiles& doc, int flags) {
   const TFlagScope writing(doc, {sfWritingBackup});

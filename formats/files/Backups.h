@@ -24,8 +24,10 @@ enum TBackupFlag : int {
 };
 
 // Copies the document's file, or another one in its name, into the backup folder, and removes the backups that are too
-// old or too many. True also when none was due; false when it failed and the user gave up.
+// old or too many. True also when none was due, or when the user does without one; false when it failed and the user
+// gave up. Only a file that the program itself has just written may wait for the next time.
 bool BackupDocumentFile(TDocFiles& doc, std::u16string_view fileName = {}, int flags = 0);
+void NoteOwnSaving(const std::u16string& fileName);  // after each saving
 // The same for the document as it stands in memory.
 bool BackupUnsavedDocument(TDocFiles& doc, int flags = 0);
 

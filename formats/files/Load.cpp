@@ -76,8 +76,18 @@ std::string ReadAll(TFileStream& file, std::u16string_view name) {
 
 constexpr size_t HeaderSize = std::tuple_size_v<TEncryptionHeader>, CheckSize = std::tuple_size_v<TCipherKey>;
 
-// The text under a password; empty when it is the wrong one.
-std::string Decipher(std::string_view bytes, std::string_view password) {
+// From a damaged byte on all that is deciphered is noise, while the text itself holds printable characters only.
+void CutNoise(std::string& text) {
+  constexpr size_t margin = 8;  // some noise looks like text
+  const auto noise = std::ranges::find_if(
+      text, [](char c) { return static_cast<uint8_t>(c) >= 0x7F || (c < ' ' && c != '\r' && c != '\n' && c != '\t'); });
+  if (noise == text.end()) return;
+  const auto sound = static_cast<size_t>(noise - text.begin());
+  text.resize(sound - std::min(sound, margin));
+}
+
+// The text under a password; empty when it is the wrong one. Of a damaged file, what stands before the damage.
+std::string Decipher(std::string_view bytes, std::string_view password, bool& damaged) {
   TEncryptionHeader header;
   std::copy_n(reinterpret_cast<const uint8_t*>(bytes.data()), HeaderSize, header.begin());
   TCipher cipher = TCipher::ReadHeader(header, password);
@@ -86,10 +96,15 @@ std::string Decipher(std::string_view bytes, std::string_view password) {
   cipher.DecryptBuffer(body.data(), body.size());
   const TCipherKey expected = cipher.CheckValue();
   cipher.DecryptBuffer(check.data(), check.size());
-  return std::equal(expected.begin(), expected.end(), reinterpret_cast<const uint8_t*>(check.data())) ? body : "";
+  damaged = !std::equal(expected.begin(), expected.end(), reinterpret_cast<const uint8_t*>(check.data()));
+  if (!damaged) return body;
+  if (!body.starts_with("{\\rtf")) return "";
+  body += check;  // of a file that was cut short, more text
+  CutNoise(body);
+  return body;
 }
 
-std::string AskAndDecipher(TDocFiles& doc, std::string_view bytes, const std::u16string& name) {
+std::string AskAndDecipher(TDocFiles& doc, std::string_view bytes, const std::u16string& name, bool& damaged) {
   std::vector<std::string> known;
   if (!doc.Password.empty()) known.push_back(doc.Password);
   if (KnownPasswords.PreviewedFile == name) {
@@ -99,7 +114,7 @@ std::string AskAndDecipher(TDocFiles& doc, std::string_view bytes, const std::u1
   if (LoadSaveOptions.ReuseEncPass) known.push_back(KnownPasswords.ForAll);
   for (const std::string& password : known) {
     if (password.empty()) continue;
-    std::string body = Decipher(bytes, DecryptString(password));
+    std::string body = Decipher(bytes, DecryptString(password), damaged);
     if (body.empty()) continue;
     doc.Password = password;
     return body;
@@ -107,7 +122,7 @@ std::string AskAndDecipher(TDocFiles& doc, std::string_view bytes, const std::u1
   for (;;) {
     std::string password;
     if (!FileQuestions().AskPassword(name, password)) throw EAbort();
-    std::string body = Decipher(bytes, password);
+    std::string body = Decipher(bytes, password, damaged);
     if (!body.empty()) {
       doc.Password = EncryptString(password);
       return body;
@@ -285,6 +300,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
   std::unique_ptr<TDocFiles> source;
   std::unique_ptr<TProgress> progress;
   std::string bytes, message;
+  bool damaged = false;
   try {
     if (options.FromMemory) {
       context.Bytes = options.Memory;
@@ -299,7 +315,8 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
       if (options.Format == dfTXT) RefuseForeignFile(bytes, options.FileName);
       if (options.Format == dfCOD) {
         const bool recovered = StateFlags[sfRecovered];
-        bytes = AskAndDecipher(*this, bytes, recovered ? DocumentOfRecoveryCopy(options.FileName) : options.FileName);
+        const std::u16string name = recovered ? DocumentOfRecoveryCopy(options.FileName) : options.FileName;
+        bytes = AskAndDecipher(*this, bytes, name, damaged);
       }
       context.Bytes = bytes;
       source = LoadTemplate(*this, options);
@@ -331,12 +348,13 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     if (!options.FromMemory && !StateFlags[sfQuietLoad]) Host().ShowMessageBox(message, bkError, bbOk);
     return false;
   }
-  if (context.CutShort && !options.FromMemory) {
+  if ((context.CutShort || damaged) && !options.FromMemory) {
     LostContent = true;
     if (!StateFlags[sfQuietLoad]) {
-      Host().ShowMessageBox("Le fichier " + Quoted(options.FileName) +
-                                " est incomplet : sa fin manque. Vérifiez le texte avant d'enregistrer le document.",
-                            bkWarning, bbOk);
+      const char* what = context.CutShort ? " est incomplet : sa fin manque." : " est endommagé.";
+      Host().ShowMessageBox(
+          "Le fichier " + Quoted(options.FileName) + what + " Vérifiez le texte avant d'enregistrer le document.",
+          bkWarning, bbOk);
     }
   }
   return true;

@@ -158,6 +158,7 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   try {
     const bool held = File && IsSameFile(old, GetFileInfo(File->Handle()));
     BindToFile(target, TSaving(*this, target).Write(target, FileOptions(format), held));
+    NoteOwnSaving(target);
   } catch (...) {
     props = before;
     throw;

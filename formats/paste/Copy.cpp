@@ -39,7 +39,11 @@ TCompoundFragment GetBlockLines(TDocFiles& doc) {
 }  // namespace
 
 TCompoundFragment TDocFiles::GetCopiedRanges() {
-  return GetCopiedCells() != ccNone ? GetCellRuns(*this) : Selection.ColumnBlock ? GetBlockLines(*this) : Selection;
+  if (GetCopiedCells() != ccNone) return GetCellRuns(*this);
+  if (Selection.ColumnBlock) return GetBlockLines(*this);
+  TCompoundFragment ranges = Selection;
+  ExtendOverFollowingCollapsed(ranges);
+  return ranges;
 }
 
 TCopiedCells TDocFiles::GetCopiedCells() {
@@ -76,6 +80,7 @@ void TDocFiles::DeleteMovedSelection() {
   const TCopiedCells cells = GetCopiedCells();
   if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
   const TFlagScope clearing(*this, {sfClearCellsOnDelete});
+  if (!Selection.ColumnBlock) ExtendOverFollowingCollapsed(Selection);
   DeleteText(Selection, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : 0));
 }
 

@@ -4,11 +4,21 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 
+namespace {
+
+// File managers and browsers name files by addresses.
+std::u16string FileOf(std::u16string_view word) {
+  const std::u16string file = UrlToFile(word);
+  return NormalizeShellPath(file.empty() ? word : file);
+}
+
+}  // namespace
+
 TCommandLine ParseCommandLine() {
   TCommandLine line;
   line.PrintTo = HasCmdSwitch(swPrintTo);
   if (line.PrintTo) {
-    if (const std::u16string file = GetCmdArg(2); !file.empty()) line.Files.push_back(NormalizeShellPath(file));
+    if (const std::u16string file = GetCmdArg(2); !file.empty()) line.Files.push_back(FileOf(file));
   } else {
     for (int i = 1; i <= CmdArgCount(); ++i) {
       const std::u16string word = GetCmdArg(i);
@@ -16,7 +26,7 @@ TCommandLine ParseCommandLine() {
       if (index != swNone) {
         if (index >= swSettingsFileName) ++i;  // the next word belongs to the switch
       } else if (!word.starts_with(u'-')) {
-        line.Files.push_back(NormalizeShellPath(word));
+        line.Files.push_back(FileOf(word));
       }
     }
   }

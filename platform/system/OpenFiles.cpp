@@ -186,6 +186,19 @@ void RemoveAbandonedFiles(const std::string& folder) {
   }
 }
 
+// Other names in the same folder that led to the old file lead to the new one too.
+void KeepHardLinks(const std::string& name, const struct stat& old) {
+  std::error_code error;
+  for (const auto& entry : std::filesystem::directory_iterator(FolderOf(name), error)) {
+    struct stat status;
+    const std::string other = entry.path().string();
+    if (lstat(other.c_str(), &status) != 0 || status.st_dev != old.st_dev || status.st_ino != old.st_ino) continue;
+    const std::string link =
+        FolderOf(name) + NativePath(BesidePrefix) + entry.path().filename().string().substr(0, 200);
+    if (::link(name.c_str(), link.c_str()) == 0 && rename(link.c_str(), other.c_str()) != 0) unlink(link.c_str());
+  }
+}
+
 // Access lists, and the marks that file managers leave.
 void CopyAttributes(const std::string& from, HFILE to) {
   std::vector<char> names(65536), value(65536);
@@ -228,7 +241,10 @@ std::u16string RealPath(std::u16string_view path) {
 
 bool PutInPlace(HFILE file, std::u16string_view temporary, std::u16string_view target) {
   const std::string name = RealTarget(target);
+  struct stat old;
+  const bool linked = stat(name.c_str(), &old) == 0 && old.st_nlink > 1;
   if (!FlushFile(file) || !Check(rename(NativePath(temporary).c_str(), name.c_str()) == 0)) return false;
+  if (linked) KeepHardLinks(name, old);
   // The new name must outlive a power cut too.
   const int folder = open(FolderOf(name).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder >= 0) {

@@ -175,7 +175,13 @@ bool ChangePlace(Window& window, HWND insertAfter, QRect bounds, UINT flags, Sho
 
 // Where a window goes when it is minimized, maximized or restored.
 QRect PlaceFor(Window& window, ShowState state) {
-  if (state == ShowState::Normal) return window.Normal;
+  if (state == ShowState::Normal) {
+    if (!(window.ExStyle & WS_EX_MDICHILD)) return window.Normal;
+    // Its room may have become smaller meanwhile.
+    const QSize room = window.Parent->Client.size(), size = window.Normal.size().boundedTo(room);
+    return {std::clamp(window.Normal.x(), 0, room.width() - size.width()),
+            std::clamp(window.Normal.y(), 0, room.height() - size.height()), size.width(), size.height()};
+  }
   if (state == ShowState::Maximized) {
     QRect whole = window.Parent ? QRect(QPoint(), window.Parent->Client.size()) : WorkArea(window);
     MINMAXINFO limits{{}, {whole.width(), whole.height()}, {whole.x(), whole.y()}, {1, 1}, {INT32_MAX, INT32_MAX}};
@@ -185,11 +191,16 @@ QRect PlaceFor(Window& window, ShowState state) {
   if (!window.Parent) return window.Bounds;
   // Along the lower edge of the parent, one beside the other.
   int height = GetSystemMetrics(SM_CYCAPTION) + 2 * FrameThickness(window.Style, window.ExStyle, false);
-  int width = 6 * height, place = 0;
-  for (Window* sibling : window.Parent->Children)
-    if (sibling != &window && sibling->IsVisible() && sibling->State == ShowState::Minimized) ++place;
-  int columns = std::max(1, window.Parent->Client.width() / width);
-  return QRect(place % columns * width, window.Parent->Client.height() - (place / columns + 1) * height, width, height);
+  int width = 6 * height, columns = std::max(1, window.Parent->Client.width() / width);
+  for (int place = 0;; ++place) {
+    QRect free(place % columns * width, window.Parent->Client.height() - (place / columns + 1) * height, width, height);
+    if (std::ranges::none_of(window.Parent->Children, [&](Window* sibling) {
+          return sibling != &window && sibling->IsVisible() && sibling->State == ShowState::Minimized &&
+                 sibling->Bounds.intersects(free);
+        })) {
+      return free;
+    }
+  }
 }
 
 void SetState(Window& window, ShowState state) {

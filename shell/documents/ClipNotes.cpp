@@ -1,5 +1,7 @@
 #include "shell/documents/ClipNotes.h"
 
+#include <set>
+
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardCommands.h"
 #include "commands/clipboard/ClipboardManager.h"
@@ -9,6 +11,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
+#include "platform/System.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
@@ -33,6 +36,45 @@ std::shared_ptr<TDoc> LoadEmptyNotes() {
   const bool own = GetFileInfo(GetTemplatesFolder() + TemplateName).Exists;
   LoadTemplate(*doc, own ? TemplateName : GetDefaultTemplateName(dfRTF));
   return doc;
+}
+
+std::string ReadNotesFile() {
+  return GetFileInfo(GetClipNotesFilePath()).Exists ? LoadFileBytes(GetClipNotesFilePath()) : "";
+}
+
+// Only one run of the program at a time writes the notes: several may end together with the user's session.
+class TNotesTurn {
+ public:
+  TNotesTurn() {
+    for (int i = 0; i < 100 && (folder_ = LockFolder(GetAppFolder(UserFolder))) == InvalidFile; i++) Sleep(20);
+  }
+  ~TNotesTurn() { CloseFile(folder_); }
+  TNotesTurn(const TNotesTurn&) = delete;
+  TNotesTurn& operator=(const TNotesTurn&) = delete;
+
+ private:
+  HFILE folder_ = InvalidFile;
+};
+
+// A paragraph or a table.
+struct TPiece {
+  int First, Last;
+  std::u16string Text;
+};
+
+std::vector<TPiece> ListPieces(TDoc& doc) {
+  std::vector<TPiece> pieces;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par = pieces.back().Last + 1) {
+    pieces.push_back({par, doc.IsInTable(par) ? doc.GetTableRange(par).End.Par : par, {}});
+    for (int i = par; i <= pieces.back().Last; i++) pieces.back().Text += doc.Pars[i]->GetText();
+  }
+  return pieces;
+}
+
+std::multiset<std::u16string> TextsOf(TDoc& doc) {
+  std::multiset<std::u16string> texts;
+  for (TPiece& piece : ListPieces(doc)) texts.insert(std::move(piece.Text));
+  return texts;
 }
 
 // Notes that can't be read are put aside: the next saving would take their place.
@@ -76,7 +118,7 @@ bool SaveClipNotesAtExit() {
   }
 }
 
-TClippyBank::TClippyBank() : Doc(LoadNotes()) {}
+TClippyBank::TClippyBank() : Doc(LoadNotes()), stored_(ReadNotesFile()) {}
 
 bool TClippyBank::IsEmpty() const {
   return Doc->StoryCounts[stMainText] == 1 && Doc->GetParLength(0) <= 1 && Doc->Shapes.Count() == 0;
@@ -93,11 +135,31 @@ bool TClippyBank::CanClear() const {
 void TClippyBank::Save() {
   if (!Doc->Modified) return;
   CreateDirectoryW(GetAppFolder(UserFolder));
+  const TNotesTurn turn;
+  TakeFromOthers();
   const TFlagScope own(*Doc, {sfSavingClipNotes});
   Doc->SaveCopy(GetClipNotesFilePath(), dfRTF);
+  stored_ = ReadNotesFile();
   Doc->SavedStep = Doc->UndoIndex;
   Doc->SetModified(false);
   Doc->StoreEditingTime();
+}
+
+// They may have added, changed and removed pieces. What is neither here nor was in the file before is added.
+void TClippyBank::TakeFromOthers() {
+  const std::string now = ReadNotesFile();
+  const std::shared_ptr<TDoc> before = NewNotes(), after = NewNotes();
+  if (now == stored_ || !after->LoadBytes(now)) return;
+  std::multiset<std::u16string> own = TextsOf(*Doc), old;
+  if (!stored_.empty() && before->LoadBytes(stored_)) old = TextsOf(*before);
+  const TMuteScope mute;
+  for (const TPiece& piece : ListPieces(*after)) {
+    const bool isOwn = !own.extract(piece.Text).empty(), isOld = !old.extract(piece.Text).empty();
+    if (isOwn || isOld || piece.Text.size() < 2) continue;
+    const TFragment range{{piece.First, 0},
+                          {piece.Last, after->GetParLength(piece.Last) - (piece.First == piece.Last)}};
+    Append(EndOf(*Doc), [&] { Doc->Paste(TPasteData::FromRtf(after->WriteRanges(range))); });
+  }
 }
 
 // The new paragraph and what goes into it are one step of the history.
@@ -143,7 +205,7 @@ void TClippyBank::Collect() {
       Doc->Do.Run(daResetToStyle, [&] { Doc->ResetToStyleFormat(Doc->GetParRange(Doc->Caret.Par), true); });
       Doc->StateFlags.reset(sfKeepInsertFormat);
     }
-    Doc->Paste(*data);
+    PasteSeen(*Doc, *data);
   });
 }
 
@@ -186,7 +248,7 @@ void CaptureClipboard() {
   if ((!history && !clipboard.Collecting) || !clipboard.CheckChanged()) return;
   if (!clipboard.Collecting) return clipboard.AddToHistory();
   const bool fromNotes = bank && ActiveDocument() == bank->Doc.get() && clipboard.IsOwner();
-  if (!fromNotes && IsWindowEnabled(MainForm().GetHandle())) GetClipNotesBank().Collect();
+  if (!fromNotes && !clipboard.HoldsSecret() && IsWindowEnabled(MainForm().GetHandle())) GetClipNotesBank().Collect();
 }
 
 // --- Commands

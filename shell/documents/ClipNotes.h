@@ -17,11 +17,13 @@ class TClippyBank {
   void PasteInto(TDoc& target);
   bool CanClear() const;  // there is text, or an empty paragraph that differs from the template's
   void Clear();
-  void Save();  // when it was modified
+  void Save();  // when it was modified, with what another run of the program has collected meanwhile
 
  private:
+  void TakeFromOthers();
   void Append(const TDocPos& place, const std::function<void()>& paste);
   TParFormat cleared_;  // of the first paragraph, as clearing left it
+  std::string stored_;  // the notes' file as it was when this run read or wrote it
 };
 
 TClippyBank& GetClipNotesBank();

@@ -15,9 +15,8 @@
 
 namespace {
 
-constexpr int MaxLines = 100;
-
 std::u16string projectFile;
+std::vector<std::u16string> unopened;  // what it lists and could not be opened, as on a stick that isn't there
 bool opening = false;
 
 bool IsText(std::string_view bytes) {
@@ -54,7 +53,7 @@ std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16st
   TStringList lines;
   lines.LoadFromBytes(bytes);
   std::vector<TProjectEntry> entries;
-  for (int i = 0; i < std::min(lines.Count(), MaxLines); i++) {
+  for (int i = 0; i < lines.Count(); i++) {
     const bool active = lines[i].starts_with(u'*');
     std::u16string path = DecodeStoredPath(std::u16string_view(lines[i]).substr(active));
     if (path.empty()) continue;
@@ -69,6 +68,7 @@ bool IsProjectFile(std::u16string_view fileName) { return LowerCaseW(ExtractFile
 std::u16string GetProjectFile() { return projectFile; }
 void SetProjectFile(std::u16string_view fileName) {
   projectFile = fileName;
+  if (fileName.empty()) unopened.clear();
   MainForm().UpdateCaption();
 }
 
@@ -91,10 +91,16 @@ bool OpenProject(std::u16string_view fileName) {
   }
 
   TDoc* active = nullptr;
+  unopened.clear();
   {
     const TValueScope scope(opening, true);
+    int number = 0;
     for (const TProjectEntry& entry : ListProjectEntries(bytes, ExtractFilePath(name), GetDriveInfo(name).Root)) {
-      if (documents.OpenFile(entry.Path) && entry.Active) active = documents.Find(entry.Path);
+      if (++number > TDocDispatcher::MaxDocuments || !documents.OpenFile(entry.Path)) {
+        unopened.push_back(entry.Path);
+      } else if (entry.Active) {
+        active = documents.Find(entry.Path);
+      }
     }
   }
   SetProjectFile(documents.Docs.IsEmpty() && IsStarting() ? u"" : std::u16string_view(name));
@@ -102,7 +108,7 @@ bool OpenProject(std::u16string_view fileName) {
   return !documents.Docs.IsEmpty() || !IsStarting();
 }
 
-bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs) {
+bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs, const std::vector<std::u16string>& others) {
   TStringList lines;
   for (const TDoc* doc : docs) {
     const TStateFlags& flags = doc->StateFlags;
@@ -112,6 +118,10 @@ bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs) {
   }
   TStringList stored;
   stored.LoadFromFile(fileName);
+  if (lines.Count() == 0 && stored.Count() > 0) return true;  // its documents were only closed
+  for (const std::u16string& path : others) {
+    if (!DocDispatcher().Find(path)) lines.AddW(EncodeStoredPath(path));
+  }
   if (stored.GetTextW() == lines.GetTextW() && GetFileInfo(fileName).Exists) return true;  // its date stays
   for (;;) {
     try {
@@ -124,4 +134,7 @@ bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs) {
   }
 }
 
-bool SaveCurrentProject() { return projectFile.empty() || SaveProject(projectFile, DocDispatcher().Docs); }
+bool SaveCurrentProject() { return projectFile.empty() || SaveCurrentProjectAs(projectFile); }
+bool SaveCurrentProjectAs(std::u16string_view fileName) {
+  return SaveProject(fileName, DocDispatcher().Docs, unopened);
+}

@@ -60,7 +60,7 @@ void OpenDocumentsCommand(const TCommandCall&) {
 
 void OpenTemplateCommand(const TCommandCall&) {
   std::u16string& name = GeneralOptions.DocTemplate;
-  if (ChooseTemplateFile(name) &&
+  if (ChooseTemplateFile(name, "Modifier un modèle de document") &&
       DocDispatcher().OpenDocumentFile(GetTemplatesFolder() + name, AnyFormat, odNotRecent)) {
     PlayEventSound(esOpened);
   }
@@ -115,8 +115,9 @@ void CreateBackupCommand(const TCommandCall& call) {
 }
 
 void ShowBackups(const TCommandCall&) {
-  if (CreateDirectoryW(BackupFolder) && ShellOpen(BackupFolder)) return;
-  Host().ShowMessageBox("Impossible d'ouvrir le dossier \"" + WideToUtf8(BackupFolder) + "\".", bkError, bbOk);
+  const std::string failure = "Impossible d'ouvrir le dossier \"" + WideToUtf8(BackupFolder) + "\".";
+  if (!CreateDirectoryW(BackupFolder)) return void(Host().ShowMessageBox(failure, bkError, bbOk));
+  RunOrTell({u"xdg-open", BackupFolder}, failure);
 }
 
 // --- Archives and e-mail: of the active document, of all, or of the selected ones

@@ -75,7 +75,7 @@ void OpenAnyProject(const TCommandCall&) {
 
 void SaveProjectAs(const TCommandCall&) {
   std::u16string name = GetProjectFile();
-  if (AskProjectName(name) && SaveDocuments() && SaveProject(name, DocDispatcher().Docs)) SetProjectFile(name);
+  if (AskProjectName(name) && SaveDocuments() && SaveCurrentProjectAs(name)) SetProjectFile(name);
 }
 
 void SaveSelectionAsProject(const TCommandCall&) {

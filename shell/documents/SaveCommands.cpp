@@ -77,6 +77,52 @@ TTarget InFormat(const std::u16string& name, TDocFormat format) {
   return {ChangeFileExt(name, DocFormats[format].Extension), format};
 }
 
+// --- What can't be saved
+
+void TellNotSavable(std::string_view format, std::string_view way = {}) {
+  Tell("Veltrano ne peut pas pour le moment enregistrer de document au format \"" + std::string(format) +
+           "\". Veuillez, s'il vous plaît, choisir un autre format." + std::string(way),
+       bkInformation);
+}
+
+// Where a file with another program's ending would be no such file.
+struct TOtherFormat {
+  std::u16string_view Ending;
+  std::string_view Name, Way;
+};
+constexpr std::string_view AsWebPage =
+    "\r\rPour en faire une page Web, utilisez la commande \"Fichier | Enregistrements spéciaux | Enregistrer comme "
+    "page Web...\".";
+constexpr std::string_view AsEbook =
+    "\r\rPour en faire un livre numérique, utilisez la commande \"Fichier | Enregistrements spéciaux | Enregistrer "
+    "comme eBook...\".";
+constexpr TOtherFormat OtherFormats[] = {
+    {u".pdf", "PDF",
+     "\r\rPour en faire un fichier PDF, imprimez le document en choisissant l'imprimante \"Fichier PDF\"."},
+    {u".htm", "HTML", AsWebPage},
+    {u".html", "HTML", AsWebPage},
+    {u".epub", "EPUB", AsEbook},
+    {u".mobi", "MOBI", AsEbook},
+};
+
+TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view proposed, TDocFormat format) {
+  const std::u16string lower = LowerCaseW(ending);
+  for (const TOtherFormat& other : OtherFormats) {
+    if (lower == other.Ending && !(format == dfTXT && other.Way == AsWebPage)) {
+      return TellNotSavable(other.Name, other.Way), evRefuse;
+    }
+  }
+  for (const TDocFormatFacts& other : DocFormats) {
+    if (lower == other.Extension && !IsSavableFormat(other.Id)) return TellNotSavable(other.Name), evRefuse;
+  }
+  if (ending == proposed) return evKeep;  // the document's own file has it
+  // Plain text has many names: "liste.csv", "notes.md".
+  constexpr size_t longest = 5;
+  const bool plain = format == dfTXT && ending == lower && ending.size() <= longest &&
+                     ending.find_first_of(u" 0123456789") == ending.npos && !IsPictureFile(ending);
+  return plain ? evKeep : evAdd;
+}
+
 // --- The questions
 
 void AskDocProps(TDoc& doc, bool forced) {
@@ -126,9 +172,7 @@ std::string DescribeLoss(const TLostObjects& lost) {
 bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range, TDocFormat format) {
   const std::string label = "\"" + std::string(DocFormats[format].Name) + "\"";
   if (!IsSavableFormat(format)) {
-    Tell("Veltrano ne peut pas pour le moment enregistrer de document au format " + label +
-             ". Veuillez, s'il vous plaît, choisir un autre format.",
-         bkInformation);
+    TellNotSavable(DocFormats[format].Name);
     return false;
   }
   if (format != dfTXT) return true;
@@ -200,6 +244,7 @@ bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
 TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget target,
                   const std::optional<TCompoundFragment>& range = {}) {
   if (!IsSavableFormat(target.Format)) target = InFormat(target.Name, DefaultFormat());
+  const std::u16string folder = ExtractFilePath(target.Name);
   for (;;) {
     TExSaveDialog dialog;
     dialog.SkipSelectionPreview = true;
@@ -211,12 +256,19 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
     dialog.FilterIndex =
         static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
     dialog.FileName = target.Name;
+    dialog.JudgeEnding = [&](std::u16string_view ending) {
+      return JudgeEnding(ending, ExtractFileExt(target.Name),
+                         SavableFormats()[static_cast<size_t>(dialog.FilterIndex) - 1]);
+    };
     dialog.FolderSlot = kind == skTemplate || kind == skInsert ? NoFolderSlot : DocumentFolderSlot;
     if (kind == skSaveAs && doc.File) dialog.OptionCaption = FileDialogOptions[1];
     Require(dialog.Execute());
     target = {dialog.FileName, SavableFormats()[dialog.FilterIndex - 1]};
     target.Move = dialog.Option && DocDispatcher().Find(target.Name) != &doc;
-    if (!MayTakeName(doc, kind, target.Name)) continue;
+    if (!MayTakeName(doc, kind, target.Name)) {
+      if (kind == skTemplate || kind == skInsert) target.Name = folder + ExtractFileName(target.Name);
+      continue;
+    }
     const TFlagScope anew(doc, {}, {sfFormatWarningGiven});  // it is another file
     if (ConfirmSaveFormat(doc, range, target.Format)) return target;
     target = InFormat(target.Name, RicherFormat());
@@ -312,8 +364,21 @@ bool MaySaveInPlace(TDoc& doc) {
   return IsYes(Host().ShowOptionalMessageBox(omChangedByOther, question, bkConfirmation, bbYes | bbNo | bbCancel));
 }
 
+// Who has opened a template to write a letter would have changed the letterhead.
+bool MayChangeTemplate(const TDoc& doc) {
+  const std::string question = Quoted(ExtractFileName(doc.FileName)) +
+                               " est un modèle de document. Tout nouveau document créé à partir de ce modèle aura le "
+                               "contenu que vous enregistrez maintenant.\r\rAppuyez sur \"Oui\" pour modifier le "
+                               "modèle.\r\rAppuyez sur \"Non\" pour enregistrer un document à part.";
+  return IsYes(Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel));
+}
+
 void Save(TDoc& doc) {
   if (!MaySaveInPlace(doc)) return SaveAs(doc, {doc.FileName, doc.Format});
+  if (doc.IsTemplate() && !doc.FileChosen) {
+    if (!MayChangeTemplate(doc)) return SaveAs(doc, {InDocumentFolder(doc.FileName), doc.Format});
+    doc.FileChosen = true;
+  }
   if (!ConfirmSaveFormat(doc, {}, doc.Format)) return SaveAs(doc, InFormat(doc.FileName, RicherFormat()));
   AskDocProps(doc, false);
   WriteOwnFile(doc, doc.FileName, doc.FileOptions(doc.Format));
@@ -348,7 +413,9 @@ void SaveAsTemplate(TDoc& doc) {
   Require(CreateTemplatesFolder());
   const TTarget proposed = InFormat(GetTemplatesFolder() + ExtractFileName(doc.FileName), DefaultFormat());
   const TTarget target = AskTarget(doc, skTemplate, "Enregistrer comme modèle", proposed);
-  DocDispatcher().Find(target.Name) == &doc ? Save(doc) : WriteWholeCopy(doc, target);
+  if (DocDispatcher().Find(target.Name) != &doc) return WriteWholeCopy(doc, target);
+  doc.FileChosen = true;
+  Save(doc);
 }
 
 // Up to the end of its first sentence.

@@ -77,9 +77,23 @@ void TDocDispatcher::SendDocuments(const TList<TDoc*>& docs) {
   if (TDocumentFiles files; files.Collect(docs)) SendFilesByMail(files.Files);
 }
 
-// The copies stay until the program ends: the mail program reads them when it likes.
+// The mail program reads the copies when it likes, often only when the e-mail is sent: they stay for some days.
+static std::u16string AttachmentsFolder() { return GetAppFolder(AppDataFolder) + u"Courrier/"; }
+
+void DeleteOldAttachments() {
+  constexpr int64_t days = 7, nanosecondsPerDay = 86'400'000'000'000;
+  const int64_t oldest = NanosecondsFromLocalTime(GetLocalTime()) - days * nanosecondsPerDay;
+  for (const TFolderEntry& entry : ListFolder(AttachmentsFolder())) {
+    const std::u16string folder = AttachmentsFolder() + entry.Name;
+    if (entry.Folder && GetFileInfo(folder).Modified < oldest) DeleteFolderTree(folder);
+  }
+}
+
 void SendFilesByMail(const std::vector<TAttachment>& attachments) {
-  const std::u16string folder = CreateTempFolder();
+  CreateDirectoryW(AttachmentsFolder());
+  std::u16string folder = CreatePrivateFolder(AttachmentsFolder(), u"");
+  if (folder.empty()) return TellNotCreated(AttachmentsFolder());
+  AddTrailingSlash(folder);
   std::vector<std::u16string> command{u"xdg-email", u"--utf8"};
   for (const TAttachment& attachment : attachments) {
     // Mail programs get the list with commas between the names and quotes around it.
@@ -91,10 +105,14 @@ void SendFilesByMail(const std::vector<TAttachment>& attachments) {
     command.insert(command.end(), {u"--attach", copy});
   }
   // The desktop's helper may return only when the e-mail has been written.
-  std::thread([command] {
+  RunOrTell(std::move(command), "Impossible de lancer votre gestionnaire de courrier électronique.");
+}
+
+void RunOrTell(std::vector<std::u16string> command, std::string failure) {
+  std::thread([command = std::move(command), failure = std::move(failure)] {
     if (RunProgram(command) == 0) return;
-    CallMainThread([] {
-      if (HasMainForm()) MainForm().TellLater({"Impossible de lancer votre gestionnaire de courrier électronique."});
+    CallMainThread([failure] {
+      if (HasMainForm()) MainForm().TellLater({failure});
     });
   }).detach();
 }

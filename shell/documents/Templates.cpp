@@ -125,13 +125,13 @@ std::vector<std::u16string> ListTemplatesAndOpenDocs() {
   return paths;
 }
 
-bool ChooseTemplateFile(std::u16string& name) {
+bool ChooseTemplateFile(std::u16string& name, std::string_view title) {
   if (!CreateTemplatesFolder()) return false;
   EnsureTemplateFiles();
   for (;;) {
     TExOpenDialog dialog;
     dialog.TemplateMode = true;
-    dialog.Title = "Choisir un modèle de document";
+    dialog.Title = title;
     dialog.Filter = "Modèles de document|";
     for (const std::u16string_view mask : TemplateMasks) dialog.Filter += WideToUtf8(mask) + ";";
     dialog.Filter.pop_back();

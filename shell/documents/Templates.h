@@ -21,7 +21,8 @@ std::u16string GetDefaultTemplateName(int format);
 bool TemplateExists(std::u16string_view name);           // as a file, or built in
 std::vector<std::u16string> ListTemplateFiles();         // names, with the built-in ones; sorted
 std::vector<std::u16string> ListTemplatesAndOpenDocs();  // full paths: what styles can be copied from
-bool ChooseTemplateFile(std::u16string& name);           // false when the user gave up
+bool ChooseTemplateFile(std::u16string& name,            // false when the user gave up
+                        std::string_view title = "Choisir un modèle de document");
 
 // Fills a document just made with the content of a template; with what is on the screen when that is open. When it
 // can't be read, the user is told, and the usual one takes its place.

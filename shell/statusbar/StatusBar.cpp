@@ -2,8 +2,10 @@
 
 #include "commands/Commands.h"
 #include "foundation/core/Published.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/statusbar/ContextPanel.h"
@@ -180,6 +182,15 @@ void TStatusBar::PaintText(const RECT& rect, std::string_view text, COLORREF col
   Canvas.TextOut(rect.left, Canvas.TextTopInRect(rect), text);
 }
 
+// The name of a file in it gives way, so that its end stays legible.
+static std::string FitProgressText(TCanvas& canvas, const std::string& text, int width) {
+  const size_t from = text.find('"') + 1, to = text.rfind('"');
+  if (from == 0 || to <= from || canvas.TextWidth(text) <= width) return text;
+  const auto with = [&](std::u16string_view name) { return text.substr(0, from) + WideToUtf8(name) + text.substr(to); };
+  const auto measure = [&](std::u16string_view name) { return canvas.TextWidth(with(name)); };
+  return with(ShortenPath(Utf8ToWide(text.substr(from, to - from)), measure, width));
+}
+
 void TStatusBar::PaintProgress() {
   const int size = GetHeight() * 3 / 10, gap = std::max(1, LookPixels(2)), top = (GetHeight() - size) / 2;
   int x = LookPixels(12);
@@ -187,7 +198,8 @@ void TStatusBar::PaintProgress() {
     const COLORREF color = i < progress_.back().LitBlocks ? Look().Accent : Look().Divider;
     FillRoundRect(Canvas.GetHandle(), {x, top, x + size, top + size}, LookPixels(2), color, color);
   }
-  PaintText({x + LookPixels(TextMargin), 0, GetWidth(), GetHeight()}, progress_.back().Text, Look().Text);
+  const RECT place{x + LookPixels(TextMargin), 0, GetWidth() - LookPixels(TextMargin), GetHeight()};
+  PaintText(place, FitProgressText(Canvas, progress_.back().Text, place.right - place.left), Look().Text);
 }
 
 void TStatusBar::Paint() {

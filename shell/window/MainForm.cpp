@@ -54,6 +54,7 @@ constexpr UINT WM_TAKEFILES = WM_USER + 1000;
 
 TMainForm* mainForm = nullptr;
 bool starting = true;
+std::vector<THandedFiles> waitingFiles;  // handed over while a menu was open
 
 SIZE GetScreenSize() {
   const RECT screen = GetScreenRect();
@@ -247,6 +248,9 @@ void TMainForm::Idle() {
   if (DocDispatcher().Docs.IsEmpty() && GetActiveWindow() == window && GetFocus() != window) {
     ::SetFocus(window);  // so that keys still run commands
   }
+  if (!PopupList->InMenuLoop) {
+    for (const THandedFiles& request : std::exchange(waitingFiles, {})) TakeFiles(request);
+  }
   if (std::exchange(clipboardChanged_, false)) CaptureClipboard();
   Background.Run();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
@@ -364,8 +368,12 @@ void TMainForm::Dispatch(TWndMessage& message) {
       return;
     case WM_ENDSESSION:
       return message.WParam ? EndSession(message.LParam & ENDSESSION_CRITICAL) : void(closeAgreed_ = false);
-    case WM_TAKEFILES:
-      return TakeFiles(*std::unique_ptr<THandedFiles>(reinterpret_cast<THandedFiles*>(message.WParam)));
+    case WM_TAKEFILES: {
+      const std::unique_ptr<THandedFiles> request(reinterpret_cast<THandedFiles*>(message.WParam));
+      if (!PopupList->InMenuLoop) return TakeFiles(*request);
+      waitingFiles.push_back(*request);
+      return;
+    }
     case WM_DROPFILES:
       return DocDispatcher().DropFiles(*reinterpret_cast<std::vector<std::u16string>*>(message.WParam));
   }

@@ -153,6 +153,7 @@ TEST_F(SafeSaving, BackupsKeepTheLatestStatesAndNothingElseIsTouched) {
   OpenAndType();
   for (const int minutes : {7, 10, 20, 30, 34, 40}) {  // the interval is five
     SetFileTime(minutes);
+    NoteOwnSaving(Name);
     Doc.SaveFile(Name, dfRTF);
     if (minutes == 10) {
       EXPECT_EQ(LoadFileBytes(BackupFolder + u"Rapport.rtf/Rapport 04-03-05 1407.rtf"), Original);
@@ -161,6 +162,46 @@ TEST_F(SafeSaving, BackupsKeepTheLatestStatesAndNothingElseIsTouched) {
   }
   EXPECT_EQ(Stamps(), (std::vector<std::u16string>{u" 04-03-05 1420", u" 04-03-05 1430", u" 04-03-05 1440"}));
   EXPECT_TRUE(GetFileInfo(foreign).Exists && GetFileInfo(BackupFolder + u"vide").Exists);
+}
+
+TEST_F(SafeSaving, OnlyOwnSavingsWaitForTheNextBackup) {
+  LoadSaveOptions.Flags |= lfBackups;
+  const std::u16string namesake = Folder + u"ailleurs/Rapport.rtf";
+  CreateDirectoryW(Folder + u"ailleurs");
+  SaveFileBytes(namesake, "{\\rtf1 homonyme\\par}");
+  OpenAndType();
+  Doc.SaveFile(Name, dfRTF);
+  Doc.SaveFile(Name, dfRTF);
+  EXPECT_EQ(ListBackups().size(), 1u);
+  SaveFileBytes(Name, "{\\rtf1 autre programme\\par}");
+  Doc.SaveFile(Name, dfRTF);
+  Doc.SaveFile(namesake, dfRTF);
+  std::string kept;
+  for (const TBackup& backup : ListBackups()) kept += LoadFileBytes(backup.Path);
+  for (const char* text : {"ancien", "autre programme", "homonyme"}) {
+    EXPECT_NE(kept.find(text), std::string::npos) << text;
+  }
+}
+
+TEST_F(SafeSaving, WithoutRoomForABackupTheUserMaySaveWithoutOne) {
+  LoadSaveOptions.Flags |= lfBackups;
+  OpenAndType();
+  BackupFolder = Name + u"/impossible/";
+  EXPECT_THROW(Doc.SaveFile(Name, dfRTF), EAbort);
+  Answer = [] { return mrIgnore; };
+  Doc.SaveFile(Name, dfRTF);
+  EXPECT_FALSE(Doc.Modified);
+  EXPECT_NE(LoadFileBytes(Name).find("nouveau"), std::string::npos);
+}
+
+TEST_F(SafeSaving, ASecondNameOfAFileShowsItsNewContentToo) {
+  const std::u16string other = Folder + u"autre nom.rtf";
+  ASSERT_EQ(link(NativePath(Name).c_str(), NativePath(other).c_str()), 0);
+  OpenAndType();
+  Doc.SaveFile(Name, dfRTF);
+  EXPECT_EQ(LoadFileBytes(other), LoadFileBytes(Name));
+  EXPECT_EQ(GetFileInfo(other).Node, GetFileInfo(Name).Node);
+  EXPECT_EQ(ListFolder(Folder).size(), 2u);
 }
 
 TEST_F(SafeSaving, AFileThatWasNotAllUnderstoodIsBackedUpFirst) {
@@ -202,7 +243,7 @@ TEST_F(SafeSaving, ALongNameMakesRoomForTheStamp) {
 
 TEST(TextWriter, LinesComeBackAsTheyWere) {
   for (const std::string text :
-       {"a\nb", "a\nb\n", "a\r\n\r\n", "\n", "\xEF\xBB\xBF\xC3\xA9\r\xF0\x9F\x98\x80", "a\tb\x10\fc"}) {
+       {"a\nb", "a\nb\n", "a\r\n\r\n", "\n", "\xEF\xBB\xBF\xC3\xA9\r\xF0\x9F\x98\x80", "a\tb\u2011\fc"}) {
     TDoc doc;
     doc.StateFlags.set(sfEndWithParMark);
     ASSERT_TRUE(doc.LoadBytes(text, dfTXT));

@@ -108,6 +108,31 @@ TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
   DeleteFileW(name);
 }
 
+TEST(Save, OfADamagedEncryptedDocumentOpensWhatStandsBeforeTheDamage) {
+  const std::u16string name = u"/tmp/veltrano-save-test.cod";
+  TDoc doc;
+  for (int i = 0; i < 100; i++) TDocBuilder(doc).Par(u"secret " + Utf8ToWide(std::to_string(i)));
+  doc.Password = EncryptString("mot de passe");
+  const std::string whole = doc.WriteBytes(dfCOD);
+  const auto open = [&](std::string bytes, std::string_view password) {
+    SaveFileBytes(name, bytes);
+    auto read = std::make_unique<TDoc>();
+    read->Password = EncryptString(password);
+    return read->LoadFile(name) ? std::move(read) : nullptr;
+  };
+  std::string changed = whole;
+  changed[whole.size() - 400] ^= 1;
+  for (const std::string& bytes : {changed, whole.substr(0, whole.size() - 400), whole.substr(0, whole.size() - 3)}) {
+    const std::unique_ptr<TDoc> read = open(bytes, "mot de passe");
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(read->LostContent);
+    EXPECT_GT(read->Pars.Count(), 60);
+    EXPECT_EQ(read->Pars[60]->GetText().substr(0, 9), u"secret 60");
+    EXPECT_FALSE(open(bytes, "autre"));
+  }
+  DeleteFileW(name);
+}
+
 TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
   TDoc source, target;
   TDocBuilder(source)

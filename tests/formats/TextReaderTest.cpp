@@ -25,6 +25,7 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
       {"windows", "a\r\n\r\nb", tcUtf8, lbCrLf, u"a", 3},
       {"old mac", "a\rb\r", tcUtf8, lbCr, u"a", 2},
       {"mixed", "a\rb\n", tcUtf8, lbCrLf, u"a", 2},
+      {"one differs", "a\nb\r\nc\nd", tcUtf8, lbLf, u"a", 4},
       {"utf-8", french, tcUtf8, lbCrLf, Utf8ToWide(french), 1},
       {"four bytes", "\xF0\x9F\x98\x80", tcUtf8, lbCrLf, u"\U0001F600", 1},
       {"marked",

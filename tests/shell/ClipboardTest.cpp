@@ -182,6 +182,72 @@ TEST_F(ClipboardTest, ClipNotesAreSavedWithAllAndClearedWithTheirText) {
   EXPECT_FALSE(notes.GetCaretPageSetup().Landscape);
 }
 
+TEST_F(ClipboardTest, CopiedFilesAreCollectedButNothingSecretIs) {
+  const std::u16string files[] = {WriteFile("un.txt", "premier"), WriteFile("deux.txt", "second")};
+  const std::string list = WideToUtf8(files[0]) + '\0' + WideToUtf8(files[1]) + '\0';
+  TClippyBank& notes = GetClipNotesBank();
+  notes.Clear();
+  ExecuteCommand(cmClipNotesCollect);
+  Offer({{CF_HDROP, list}, Text(u"/un.txt")});
+  EXPECT_EQ(TextOf(*notes.Doc), u"premiersecond ");
+  TDoc& doc = NewText(u"secret");
+  doc.Format = dfCOD;
+  for (const int id : {cmSelectAll, cmCopy}) ExecuteCommand(id);
+  CaptureClipboard();
+  EXPECT_EQ(TextOf(*notes.Doc), u"premiersecond ");
+  ExecuteCommand(cmClipNotesCollect);
+  doc.Format = dfRTF;
+  const TValueScope history(EditOptions.Flags, EditOptions.Flags | eoClipboardHistory);
+  Offer({{CF_HDROP, list}});
+  ASSERT_FALSE(GetClipboardManager().History.empty());
+  GetClipboardManager().PasteHistoryItem(0);
+  EXPECT_TRUE(TextOf(doc).find(u"premier") != std::u16string::npos) << WideToUtf8(TextOf(doc));
+}
+
+TEST_F(ClipboardTest, ACollapsedHeadingTakesItsHiddenTextAlong) {
+  TDoc& doc = NewText(u"avant\rUn\rsous un\rDeux\rsous deux\rfin");
+  for (const int par : {1, 3}) doc.Pars[par]->Format.Set(ppOutlineLevel, 0);
+  for (const int par : {3, 1}) doc.ToggleCollapse(par);
+  Wait();
+  const std::u16string before = TextOf(doc);
+  ExecuteCommand(cmSelectAll);
+  ASSERT_TRUE(ExecuteCommand(cmCut));
+  EXPECT_EQ(doc.Pars.Count(), 1);
+  ASSERT_TRUE(ExecuteCommand(cmPaste));
+  EXPECT_TRUE(TextOf(doc).starts_with(before)) << WideToUtf8(TextOf(doc));
+  doc.Undo();
+  doc.Undo();
+  EXPECT_EQ(TextOf(doc), before);
+  doc.Select(1, 0, 1, doc.GetParLength(1));
+  doc.CopySelectionTo({0, 0}, true);
+  EXPECT_TRUE(TextOf(doc).starts_with(u"Un sous un avant Deux")) << WideToUtf8(TextOf(doc));
+}
+
+TEST_F(ClipboardTest, ClipNotesOfTwoRunsComeTogether) {
+  const auto add = [](TClippyBank& notes, std::u16string_view text) {
+    TDoc source;
+    source.StateFlags.set(sfEndWithParMark);
+    source.InitNewDocument();
+    source.Do.TypeText(text);
+    source.Select(0, 0, 0, source.GetParLength(0) - 1);
+    notes.CopyFragment(source);
+  };
+  DeleteFileW(GetClipNotesFilePath());
+  TClippyBank here, there;
+  add(here, u"un");
+  add(there, u"deux");
+  here.Save();
+  there.Save();
+  EXPECT_EQ(TextOf(*there.Doc), u"deux un ");
+  add(here, u"trois");
+  here.Save();
+  EXPECT_EQ(TextOf(*here.Doc), u"un trois deux ");
+  there.Clear();
+  there.Save();
+  EXPECT_EQ(TextOf(*TClippyBank().Doc), u"trois ");
+  DeleteFileW(GetClipNotesFilePath());
+}
+
 TEST_F(ClipboardTest, FindingAndReplacingByKeys) {
   TDoc& doc = NewText(u"le chat, un chat, ce chat");
   doc.SetCaretAt(0, 0);

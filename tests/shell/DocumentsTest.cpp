@@ -272,6 +272,27 @@ TEST_F(ShellTest, ProjectLeavesTheClipNotesOpen) {
   SetProjectFile(u"");
 }
 
+TEST_F(ShellTest, ProjectKeepsWhatCouldNotBeOpenedAndWhatWasOnlyClosed) {
+  WriteFile("ici.txt", "x");
+  std::string lines = "ici.txt\r\n/media/clef/absent.txt";
+  for (int i = 0; i < 100; i++) lines += "\r\n/media/clef/" + std::to_string(i) + ".txt";
+  const std::u16string project = WriteFile("clef.vdpr", lines);
+  TAnswers user(std::vector<int>(102, IDOK));
+  ASSERT_TRUE(OpenProject(project));
+  ASSERT_EQ(Documents.Docs.Count(), 1);
+  const std::u16string here = Documents.Docs[0]->FileName;
+  ASSERT_TRUE(SaveCurrentProject());
+  const auto entries = [&] { return ListProjectEntries(LoadFileBytes(project), u"", u""); };
+  ASSERT_EQ(entries().size(), 102u);
+  EXPECT_EQ(entries()[0].Path, here);
+  EXPECT_EQ(entries()[1].Path, u"/media/clef/absent.txt");
+  EXPECT_EQ(entries()[101].Path, u"/media/clef/99.txt");
+  Documents.CloseAll();
+  ASSERT_TRUE(SaveCurrentProject());
+  EXPECT_EQ(entries().size(), 102u);
+  SetProjectFile(u"");
+}
+
 TEST_F(ShellTest, ProjectFindsItsDocumentsOnADriveThatIsMountedElsewhere) {
   std::filesystem::create_directory(Folder / "livre");
   const std::u16string drive = Folder.u16string(), chapter = WriteFile("livre/un.rtf", "");

@@ -3,6 +3,7 @@
 #include "formats/files/Backups.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/SaveCommands.h"
 #include "shell/documents/Templates.h"
@@ -47,6 +48,59 @@ TEST_F(SavingTest, ADocumentWithoutAFileAsksForOne) {
   ASSERT_TRUE(SaveDocument(doc, skSave));
   EXPECT_EQ(doc.Props.Auto.Revision, 2);
   EXPECT_NE(LoadFileBytes(doc.FileName).find("Bonjour!"), std::string::npos);
+}
+
+TEST_F(SavingTest, OnlyAnEndingThatIsWrittenCountsAsOne) {
+  for (const auto& [typed, saved] : {std::pair("Lettre à M.Durand", "Lettre à M.Durand.rtf"),
+                                     {"c.", "c.rtf"},
+                                     {"image.png", "image.png.rtf"},
+                                     {"copie.DOC", "copie.DOC"}}) {
+    TDoc& doc = *Documents.NewDocument();
+    NameFile(PathOf(typed));
+    ASSERT_TRUE(SaveDocument(doc, skSave));
+    EXPECT_EQ(WideToUtf8(ExtractFileName(doc.FileName)), saved);
+  }
+  const std::u16string pdf = WriteFile("lettre.pdf", "%PDF");
+  for (const std::u16string& name : {pdf, PathOf("a.odt"), PathOf("b.html"), PathOf(std::string(300, 'x'))}) {
+    TAnswers user({IDOK});
+    NameFile(name);
+    InDialog([&] { User.Key(VK_ESCAPE); });
+    if (name.size() > 250) InDialog([&] { User.Key(VK_ESCAPE); });  // the warning is a box of its own
+    EXPECT_FALSE(SaveDocument(*Documents.NewDocument(), skSave)) << WideToUtf8(name);
+    EXPECT_EQ(user.Asked.size(), name.size() > 250 ? 0u : 1u) << WideToUtf8(name);
+    EXPECT_TRUE(name != pdf || user.Asked.at(0).find("Fichier PDF") != std::string::npos);
+  }
+  EXPECT_EQ(LoadFileBytes(pdf), "%PDF");
+}
+
+TEST_F(SavingTest, ALetterDoesNotReplaceItsLetterheadUnasked) {
+  struct TUser : TAnswers {
+    using TAnswers::TAnswers;
+    bool IsInTemplatesFolder(std::u16string_view name) override { return Before.IsInTemplatesFolder(name); }
+  };
+  ASSERT_TRUE(CreateTemplatesFolder());
+  const std::u16string name = GetTemplatesFolder() + u"Papier.rtf";
+  SaveFileBytes(name, "{\\rtf1 en-t\\'eate\\par}");
+  const std::string before = LoadFileBytes(name);
+  ASSERT_TRUE(Documents.OpenFile(name));
+  App->ProcessMessages();
+  TDoc& doc = *Documents.Docs.Last();
+  doc.Do.TypeText(u"Madame,");
+  TUser user({IDNO, IDYES});
+  NameFile(PathOf("courrier"));
+  ASSERT_TRUE(SaveDocument(doc, skSave));
+  EXPECT_EQ(doc.FileName, PathOf("courrier.rtf"));
+  EXPECT_EQ(LoadFileBytes(name), before);
+
+  ASSERT_TRUE(Documents.OpenFile(name));
+  App->ProcessMessages();
+  for (int i = 0; i < 2; i++) {
+    Documents.Docs.Last()->Do.TypeText(u"x");
+    ASSERT_TRUE(SaveDocument(*Documents.Docs.Last(), skSave));
+  }
+  EXPECT_NE(LoadFileBytes(name), before);
+  EXPECT_EQ(user.Asked.size(), 2u);
+  DeleteFileW(name);
 }
 
 TEST_F(SavingTest, PlainTextAsksAboutWhatItWouldLose) {

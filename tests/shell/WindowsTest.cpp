@@ -1,6 +1,7 @@
 // The windows of documents, the lists in the menus, and documents that are handed on.
 #include "commands/Commands.h"
 #include "commands/menus/MenuLists.h"
+#include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
@@ -107,6 +108,37 @@ TEST_F(ShellTest, OnlyWhatWasMinimizedTogetherComesBack) {
   EXPECT_FALSE(IsCommandEnabled(cmRestoreAll));
 }
 
+TEST_F(ShellTest, MinimizedWindowsLieSideBySideAndRestoredOnesFitIntoTheirRoom) {
+  for (int i = 0; i < 4; i++) Documents.NewDocument();
+  const auto place = [&](int index) {
+    RECT rect;
+    GetWindowRect(Documents.FormOf(*Documents.Docs[index]).GetHandle(), &rect);
+    return rect;
+  };
+  for (const int id : {cmFirstWindowState, cmMinimizeAll}) ExecuteCommand(id);
+  for (int i = 0; i < 4; i++) {
+    for (int other = 0; other < i; other++) {
+      RECT common;
+      const RECT a = place(i), b = place(other);
+      EXPECT_FALSE(IntersectRect(&common, &a, &b)) << i << " and " << other;
+    }
+  }
+  ExecuteCommand(cmRestoreAll);
+
+  RECT room;
+  GetClientRect(Form.ClientHandle, &room);
+  TDocForm& form = Documents.FormOf(*ActiveDocument());
+  form.SetWindowState(wsNormal);
+  MoveWindow(form.GetHandle(), 0, 0, room.right, room.bottom, true);
+  form.SetWindowState(wsMaximized);
+  ExecuteCommand(cmControlBoard);
+  Wait();
+  form.SetWindowState(wsNormal);
+  GetClientRect(Form.ClientHandle, &room);
+  EXPECT_EQ(form.GetWidth(), room.right);
+  ExecuteCommand(cmControlBoard);
+}
+
 TEST_F(ShellTest, MenusListFavoritesRecentFilesAndWindows) {
   for (const char16_t* folder : {u"Vide", u"R&D"}) CreateDirectoryW(FavoritesFolder() + folder);
   CreateShortcut(FavoritesFolder() + u"1.desktop", u"/x/a.rtf", u"");
@@ -159,6 +191,14 @@ TEST_F(ShellTest, MailGetsCopiesWithNamesOfTheirOwn) {
   setenv("PATH", path.c_str(), 1);
   EXPECT_EQ(LoadFileBytes((Folder / "mail").u16string()), "--utf8\n--attach\na.txt\n--attach\na (1).txt\n");
   EXPECT_TRUE(user.Asked[0].starts_with("Impossible de lancer"));
+
+  // They outlast the program, for some days.
+  const std::u16string copies = GetAppFolder(AppDataFolder) + u"Courrier/";
+  DeleteOldAttachments();
+  EXPECT_EQ(ListFiles(copies).size(), 2u);
+  for (const TFolderEntry& entry : ListFolder(copies)) SetFileModified(copies + entry.Name, 1);
+  DeleteOldAttachments();
+  EXPECT_TRUE(ListFolder(copies).empty());
 }
 
 TEST_F(ShellTest, FloatingWindowsGoWithTheLastDocument) {

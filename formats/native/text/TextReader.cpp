@@ -1,6 +1,7 @@
 // Plain text: finds out how it is encoded, and makes each line a paragraph.
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 #include "formats/LoadContext.h"
 #include "formats/native/text/TextWriter.h"
@@ -176,11 +177,11 @@ bool ReadText(TLoadContext& context) {
     from = end + (pair ? 2 : 1);
   }
   if (filler.IsOpen()) filler.Close(format);
-  const int kinds = static_cast<int>(std::count_if(breaks.begin(), breaks.end(), [](int count) { return count > 0; }));
   doc.FinalLineBreak = text.ends_with(u'\n') || text.ends_with(u'\r');
-  if (kinds == 1) {
-    doc.LineBreaks =
-        TLineBreakStyle(std::find_if(breaks.begin(), breaks.end(), [](int n) { return n > 0; }) - breaks.begin());
+  // Few that differ from the others take their form.
+  const auto usual = std::ranges::max_element(breaks);
+  if (2 * *usual > std::accumulate(breaks.begin(), breaks.end(), 0)) {
+    doc.LineBreaks = TLineBreakStyle(usual - breaks.begin());
   }
   return true;
 }

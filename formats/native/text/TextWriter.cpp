@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr char16_t NoBreakHyphenInFiles = 0x10;  // which every encoding has
-
 unsigned CodePageOf(TTextCodec codec) { return 1250u + static_cast<unsigned>(codec - tcWindows1250); }
 
 void AddLabel(TPar& par, std::u16string& text) {
@@ -43,7 +41,7 @@ void WriteTextParagraph(TDocFiles& doc, int index, int32_t from, int32_t to, boo
         text += u'\u00A0';
         break;
       case scNoBreakHyphen:
-        text += toMemory ? u'\u2011' : NoBreakHyphenInFiles;
+        text += u'\u2011';
         break;
       case scOptionalHyphen:
         text += u'\u00AD';

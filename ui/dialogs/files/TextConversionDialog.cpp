@@ -93,6 +93,7 @@ std::string DescribeChars(std::u16string_view chars) {
     if (!secondHalf && ++count > most) return WideToUtf8(text) + " ...";
     if (!secondHalf && count > 1) text += u' ';
     text += c;
+    if (c == u'\u2011') text += u" (trait d'union insécable)";  // it looks like any other
   }
   return WideToUtf8(text);
 }

@@ -405,11 +405,7 @@ void TFileDialogForm::TypeChanged() {
   const std::u16string name = nameEdit_->GetTextW(), extension = ExtensionToAdd();
   if (purpose_ == Save && !name.empty() && !extension.empty()) {
     const std::u16string old = ExtractFileExt(name);
-    const bool known = std::any_of(filters_.begin(), filters_.end(), [&](const TFilter& filter) {
-      return std::any_of(filter.Masks.begin(), filter.Masks.end(),
-                         [&](const std::u16string& mask) { return CompareTextW(mask, u"*" + old) == 0; });
-    });
-    nameEdit_->SetTextW(known && !old.empty() ? ChangeFileExt(name, extension) : name);
+    nameEdit_->SetTextW(IsNamedByFilter(old) ? ChangeFileExt(name, extension) : name);
   }
   ReadFolder();
   ShowRows({});
@@ -423,6 +419,29 @@ std::u16string TFileDialogForm::ExtensionToAdd() const {
   const std::u16string& mask = filters_[static_cast<size_t>(index)].Masks[0];
   if (mask.starts_with(u"*.") && mask.find_first_of(u"*?", 2) == std::u16string::npos) return mask.substr(1);
   return Utf8ToWide(dialog_.DefaultExt);
+}
+
+bool TFileDialogForm::IsNamedByFilter(std::u16string_view ending) const {
+  return !ending.empty() && std::ranges::any_of(filters_, [&](const TFilter& filter) {
+    return std::ranges::any_of(filter.Masks, [&](const std::u16string& mask) {
+      return CompareTextW(mask, std::u16string(u"*").append(ending)) == 0;
+    });
+  });
+}
+
+// Gives the file that is to be written the ending that its kind has, without which nobody finds it again.
+bool TFileDialogForm::CompleteNewName(std::u16string& path) {
+  while (path.ends_with(u'.')) path.pop_back();
+  const std::u16string extension = ExtensionToAdd(), ending = ExtractFileExt(path);
+  if (!extension.empty() && !IsNamedByFilter(ending) && CompareTextW(ending, extension) != 0) {
+    const TEndingVerdict verdict = !ending.empty() && dialog_.JudgeEnding ? dialog_.JudgeEnding(ending) : evAdd;
+    if (verdict == evRefuse) return false;
+    if (verdict == evAdd) path += extension;
+  }
+  constexpr size_t longest = 255;  // bytes
+  if (NativePath(ExtractFileName(path)).size() <= longest) return true;
+  ShowWarning("Ce nom de fichier est trop long. Choisissez, s'il vous plaît, un nom plus court.");
+  return false;
 }
 
 void TFileDialogForm::CreateFolder() {
@@ -471,10 +490,12 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
     return false;
   } else {
     const std::u16string extension = ExtensionToAdd();
-    if (!info.Exists && !extension.empty() && !HasExtension(path)) {
+    if (purpose_ == Save) {
+      if (!CompleteNewName(path)) return false;
+    } else if (!info.Exists && (!HasExtension(path) || GetFileInfo(path + extension).Exists)) {
       path += extension;
-      info = GetFileInfo(path);
     }
+    info = GetFileInfo(path);
     if (purpose_ == Save) ChooseTypeOf(path);
     const std::string name = "\"" + WideToUtf8(ExtractFileName(path)) + "\"";
     if (purpose_ == Open && !info.Exists) return ShowWarning("Le fichier " + name + " n'existe pas."), false;

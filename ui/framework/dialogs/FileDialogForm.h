@@ -47,6 +47,8 @@ class TFileDialogForm : public TStdDlgForm {
   void DrawRow(int index, const RECT& rect);
   bool Accept();
   bool AcceptOne(std::u16string text);
+  bool CompleteNewName(std::u16string& path);
+  bool IsNamedByFilter(std::u16string_view ending) const;
   void ChooseTypeOf(std::u16string_view path);
   bool MatchesFilter(std::u16string_view name) const;
   std::u16string ExtensionToAdd() const;

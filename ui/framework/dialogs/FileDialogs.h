@@ -15,6 +15,13 @@ class TComponent;
 class TControl;
 class TFileDialogForm;
 
+// What becomes of a name that is typed with an ending that no filter names, as in "Lettre à M.Durand".
+enum TEndingVerdict {
+  evAdd,     // it gets that of the chosen filter
+  evKeep,    // it stays as it is
+  evRefuse,  // the user was told why, and chooses again
+};
+
 class TOpenDialog {
  public:
   virtual ~TOpenDialog() = default;
@@ -35,6 +42,7 @@ class TOpenDialog {
 
   // While the dialog is open.
   std::function<void()> OnSelectionChange, OnFolderChange, OnTypeChange;  // FilterIndex is up to date for the last
+  std::function<TEndingVerdict(std::u16string_view ending)> JudgeEnding;  // when saving; without it, evAdd
   std::u16string GetFileName() const;  // the file that is selected or typed, with its path; at other times FileName
   std::u16string GetFolder() const;
   void SetFolder(std::u16string_view folder);
