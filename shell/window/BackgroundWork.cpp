@@ -17,6 +17,7 @@
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/App.h"
+#include "ui/framework/dialogs/UnaskedBoxes.h"
 #include "ui/framework/menus/Menus.h"
 
 namespace {
@@ -87,6 +88,7 @@ void TBackgroundWork::SetTimer() {
 void TBackgroundWork::Run() {
   if (running_) return;
   const TValueScope running(running_, true);
+  const TValueScope unasked(UnaskedBoxClock, Clock);
   nextDue_ = Never;
   const TList<TDoc*> docs = DocDispatcher().Docs;
   if (std::any_of(docs.begin(), docs.end(), IsInUse)) {
