@@ -1,5 +1,6 @@
 #include "editing/Actions.h"
 
+#include "document/model/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/places/FastPlaces.h"
 #include "editing/undo/UndoKinds.h"
@@ -124,6 +125,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   const size_t deletions = doc_.pendingMarks_.size();
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
+  if (insertsText && flags[sfListNumberSelection]) doc_.SetCaretAt(doc_.Selection[0].Start.Par, 0, 0, cfClearSelection);
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
   if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
   const auto keepCaret = [&] {
@@ -218,19 +220,19 @@ void TDocActions::ReplaceText(const TFragment& range, std::u16string_view text, 
 // --- Formats
 
 TCompoundFragment TDocActions::Target() const {
-  return doc_.HasSelection() ? doc_.Selection : TCompoundFragment(TFragment{doc_.Caret, doc_.Caret});
+  return doc_.HasSelection() ? GetSelectionToFormat(doc_) : TCompoundFragment(TFragment{doc_.Caret, doc_.Caret});
 }
 
 void TDocActions::FormatFont(const TCharFormat& request) { FormatFont(Target(), request); }
 
 void TDocActions::FormatFont(const TCompoundFragment& ranges, const TCharFormat& request) {
   Run(daFormatFont, [&] { doc_.FormatFont(ranges, request); });
-  if (doc_.StateFlags[sfCaretFormatStale]) CaretFormatChanged();
+  if (HasNextFormat(doc_)) CaretFormatChanged();
 }
 
 void TDocActions::StepCharProperty(int delta, TCharProp prop) {
   Run(daStepCharProperty, [&] { doc_.StepCharProperty(Target(), delta, prop); });
-  if (doc_.StateFlags[sfCaretFormatStale]) CaretFormatChanged();
+  if (HasNextFormat(doc_)) CaretFormatChanged();
 }
 
 // Nothing in the text changed, but the caret and the toolbars show what will be typed.

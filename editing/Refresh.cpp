@@ -5,6 +5,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/CaretFormat.h"
 #include "document/view/SpellWatcher.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"
@@ -57,6 +58,9 @@ void TDocEditing::PlaceCaretAfterEdit(bool repaginated) {
 
 // True when a part of the selection is on the screen already.
 bool TDocEditing::SelectAfterEdit() {
+  // Selected numbers stay selected while there are some. Their text never was.
+  const bool numbers = StateFlags[sfListNumberSelection] && Selection == PostActions.Selection;
+  if (numbers && GetSelectionToFormat(*this).IsCaretOnly()) PostActions.Selection.Reset();
   if (Selection != PostActions.Selection || HasSelection()) PostActions.RepaintRange = {};
   Selection = PostActions.Selection;
   if (Selection.Last().End == TDocPos{Pars.Count(), 0}) Selection.Last().End = GetParEndPos(Pars.Count() - 1);
@@ -83,6 +87,7 @@ bool TDocEditing::SelectAfterEdit() {
     }
   }
   SelectionChanged();
+  if (numbers && HasSelection()) SelectListNumbers(*this);
   return visible;
 }
 
@@ -162,8 +167,7 @@ void TDocEditing::AfterEdit() {
     StateFlags.set(sfNoCaretScroll, !scrolls);
     SetCaretPos(Caret);
   }
-  for (const TDocStateFlag flag :
-       {sfKeepInsertFormat, sfKeepSelectionCaret, sfKeepShapeSelection, sfScrollWithContext, sfSpotStale}) {
+  for (const TDocStateFlag flag : {sfKeepSelectionCaret, sfKeepShapeSelection, sfScrollWithContext, sfSpotStale}) {
     StateFlags.reset(flag);
   }
   StateFlags.set(sfInactivePaneStale);

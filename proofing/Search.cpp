@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/CaretFormat.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
 #include "foundation/text/Text.h"
@@ -148,7 +149,7 @@ void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     const TMatch& match = matches_[static_cast<size_t>(index)];
     TFragment range = GetRange(index);
     doc_.Selection.Reset();
-    doc_.StateFlags.reset(sfKeepInsertFormat);
+    DropNextFormat();
     if (!keepsText) {
       if (doc_.RangeHasNoteEndMark(range)) return;
       ReplaceText(match, range, replacement.Text);

@@ -89,7 +89,10 @@ std::u16string ReadText(DataObject& source) {
   const std::string bytes = source.GetData(CF_UNICODETEXT);
   std::u16string text(bytes.size() / 2, u'\0');
   memcpy(text.data(), bytes.data(), 2 * text.size());
-  return text.substr(0, text.find(u'\0'));
+  std::erase(text, u'\0');  // one ends it, and there may be others
+  std::ranges::replace(text, u'\u2028', u'\v');
+  std::ranges::replace(text, u'\u2029', u'\r');
+  return text;
 }
 
 // A primary language alone gets its usual country.

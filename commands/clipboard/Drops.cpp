@@ -2,6 +2,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "commands/inserting/InsertedFiles.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/files/Files.h"
 #include "foundation/streams/Streams.h"
@@ -25,9 +26,9 @@ void InsertFile(TDoc& doc, const std::u16string& name) {
   if (LowerCaseW(ExtractFileExt(name)) == u".url") {
     doc.Paste(TPasteData::FromText(ReadUrlShortcut(LoadFileBytes(name))));
   } else if (IsPictureFile(name)) {
-    doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(name)});
+    InsertPictureFile(doc, name);
   } else {
-    doc.Paste({.Source = TPasteData::File, .Text = name});
+    InsertDocumentFile(doc, name);
   }
 }
 

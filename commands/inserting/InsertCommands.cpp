@@ -3,15 +3,12 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/inserting/InsertedFiles.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/files/Environment.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
-#include "foundation/settings/RecentFiles.h"
-#include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
-#include "ui/framework/dialogs/MessageBoxes.h"
-#include "ui/framework/viewers/Markup.h"
 
 namespace {
 
@@ -21,24 +18,11 @@ std::vector<std::u16string> GetFiles(const TCommandCall& call, TFileQuestion que
   return named ? std::vector{call.Param.Text} : CommandHost.AskFiles(question);
 }
 
-// Nothing, when it is gone.
-std::string ReadPicture(const std::u16string& file) {
-  try {
-    return LoadFileBytes(file);
-  } catch (const std::exception&) {
-    return {};
-  }
-}
-
 void InsertPictures(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   for (const std::u16string& file : GetFiles(call, fqInsertPictures)) {
     const TUndoNameScope name(doc, ukInsertPicture);
-    if (doc.Paste({.Source = TPasteData::Picture, .Data = ReadPicture(file)})) {
-      InsertPicsList.AddToTop(file);
-    } else {
-      ShowError("Impossible d'ouvrir l'image \"" + WithoutMarkup(WideToUtf8(file)) + "\".");
-    }
+    InsertPictureFile(doc, file);
   }
 }
 
@@ -59,7 +43,7 @@ void InsertFiles(const TCommandCall& call) {
   for (const std::u16string& file : GetFiles(call, fqInsertFile)) {
     const TUndoNameScope name(doc, ukInsertFile);
     const bool several = doc.Selection.Count() > 1;
-    if (doc.Paste({.Source = TPasteData::File, .Text = file})) InsertDocsList.AddToTop(file);
+    InsertDocumentFile(doc, file);
     if (several) break;  // each range has got this one
   }
 }

@@ -125,12 +125,28 @@ bool THotKeyManager::HandleMessage(TWndMessage& message) {
 bool THotKeyManager::KeyDown(unsigned shift, unsigned key) {
   if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU || key > 0xFF) return false;
   if (key == VK_CLEAR && shift != ssAlt) key = VK_NUMPAD0 + 5;
-  const TKeyWord first = std::exchange(pending_, 0);
+  const TKeyWord first = GetFocus() == pendingFocus_ ? std::exchange(pending_, 0) : pending_ = 0;
   const bool numbered = !first && shift == ssCtrl && key >= '0' && key <= '9' && !CustomizingToolbars;
   if (numbered && GoToFastPlace(GetCommandTargetDoc(), static_cast<int>(key - '0'))) return consumed_ = true;
   const TKeyWord pressed = first ? MakeKeyWord(ShiftOf(first), KeyOf(first), key) : MakeKeyWord(shift, key);
   // The second key of a chord is never typed, even when the chord means nothing.
   return Dispatch(pressed) || first;
+}
+
+void THotKeyManager::Watch(const MSG& message) {
+  const UINT kind = message.message;
+  if (kind == WM_LBUTTONDOWN || kind == WM_RBUTTONDOWN || kind == WM_MBUTTONDOWN || kind == WM_NCLBUTTONDOWN) {
+    pending_ = 0;
+  } else if (kind == WM_KEYDOWN || kind == WM_SYSKEYDOWN) {
+    const WPARAM key = message.wParam;
+    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU) return;
+    if (secondKeyCame_) pending_ = 0;
+    secondKeyCame_ = pending_;
+  }
+}
+
+TKeyWord THotKeyManager::GetWaitingChord() const {
+  return secondKeyCame_ || GetFocus() != pendingFocus_ ? 0 : pending_;
 }
 
 bool THotKeyManager::IsChordPrefix(TKeyWord key) const {
@@ -170,7 +186,11 @@ void THotKeyManager::SetValueKey(const TValueHotKey& value) {
 
 bool THotKeyManager::Dispatch(TKeyWord key) {
   const int id = FindCommand(key);
-  if (id < 0 && IsChordPrefix(key)) pending_ = key;
+  if (id < 0 && IsChordPrefix(key)) {
+    pending_ = key;
+    pendingFocus_ = GetFocus();
+    secondKeyCame_ = false;
+  }
   if (id < 0) return consumed_ = pending_ || RunOwnKey(key);
   consumed_ = true;
   const bool outer = std::exchange(dispatching_, true);

@@ -28,6 +28,9 @@ class THotKeyManager {
   // --- Keys that arrive. True when a command used the key, or the key would have been one's that is disabled.
   bool HandleMessage(TWndMessage& message);  // CN_KEYDOWN, CN_SYSKEYDOWN, CN_SYSCHAR
   bool KeyDown(unsigned shift, unsigned key);
+  // Every message of the program: a click and a key that something else takes end a chord that waits.
+  void Watch(const MSG& message);
+  TKeyWord GetWaitingChord() const;                   // its first key; 0 for none
   bool IsRunningKey() const { return dispatching_; }  // a command that runs now came from the keyboard
 
   // --- The keys of a command, the first one for menus
@@ -61,6 +64,8 @@ class THotKeyManager {
   std::vector<TKeys> overrides_;  // the latest first
   std::vector<TValueHotKey> valueKeys_;
   TKeyWord pending_ = 0;  // the first key of a chord
+  HWND pendingFocus_ = nullptr;
+  bool secondKeyCame_ = false;
   bool dispatching_ = false;
   bool consumed_ = false;  // the key before: the character that follows it is no shortcut of its own
 };

@@ -131,6 +131,7 @@ void DeleteBackward(const TCommandCall& call) {
     if (!doc.IsCellBlockSelection(doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteSelection(doc, false);
     return;
   }
+  if (!doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, true);
   if (doc.Caret <= doc.GetCaretStoryRange().Start) return;
   TDocPos from = doc.Caret;
   if (!doc.PrevPos(from)) return;
@@ -146,8 +147,13 @@ void DeleteWord(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool forward = call.Id == cmDeleteNextWord;
   const TDocPos from = doc.GetSelStartPos();
-  const TDocPos to = forward ? doc.GetNextWordStart(from) : doc.GetPrevWordStart(from);
+  TDocPos to = forward ? doc.GetNextWordStart(from) : doc.GetPrevWordStart(from);
   if (from == to) return;
+  // Behind a word, the space alone would come back at once: the next word goes with it.
+  if (forward && SpacingFlag() && from.Par == to.Par && to.Offset < doc.GetParLength(to.Par) - 1 &&
+      std::ranges::all_of(doc.GetText({from, to}), [](char16_t c) { return BlankChars.Contains(c); })) {
+    to = doc.GetNextWordStart(to);
+  }
   const TFragment range{std::min(from, to), std::max(from, to)};
   if (HoldsNoteEnd(doc, range)) return;
   if (doc.HasSelection()) doc.SetCaretAt(from.Par, from.Offset, INT32_MAX, cfClearSelection);
@@ -179,6 +185,10 @@ void DeleteInLine(const TCommandCall& call) {
 }  // namespace
 
 void DeleteSelection(TDoc& doc, bool withShapes) {
+  if (doc.StateFlags[sfListNumberSelection]) {
+    if (!ExecuteCommand(cmRemoveNumbers)) doc.Do.RemoveListFormat();
+    return;
+  }
   for (const TFragment& range : doc.Selection) {
     if (doc.HasSelection() && HoldsNoteEnd(doc, range)) return;
   }
@@ -197,7 +207,7 @@ void AddTypingCommands() {
       {characters, NeedsText, InsertCharacterCommand},
       {{cmInsertPageBreak, cmInsertColumnBreak}, CanInsertBreak, InsertCharacterCommand},
       {{cmDelete}, NeedsDocument, DeleteForward},
-      {{cmDeleteBackward}, NeedsText, DeleteBackward},
+      {{cmDeleteBackward}, NeedsDocument, DeleteBackward},
       {{cmDeletePreviousWord, cmDeleteNextWord}, NeedsText, DeleteWord},
       {{cmDeleteLine, cmDeleteToLineStart, cmDeleteToLineEnd}, NeedsText, DeleteInLine},
   };

@@ -115,8 +115,10 @@ TDocSpan TDocModel::GetUrlAt(const TDocPos& pos) {
   int from = std::min(pos.Offset, length), to = from;
   while (from > 0 && belongs(from - 1)) from--;
   while (to < length && belongs(to)) to++;
-  while (to > from && trails(to - 1)) to--;
   while (from < to && trails(from) && text[static_cast<size_t>(from)] != u'+') from++;
+  const auto count = [&](char16_t sign) { return std::count(text.begin() + from, text.begin() + to, sign); };
+  // A bracket that was opened in the address is closed in it.
+  while (to > from && trails(to - 1) && (text[static_cast<size_t>(to) - 1] != u')' || count(u')') > count(u'('))) to--;
   const TDocSpan span = MakeSpan(pos.Par, from, to);
   const bool found =
       from < to && from <= pos.Offset && pos.Offset <= to && LooksLikeWebAddress(GetSpanText(span, stPlain));

@@ -3,6 +3,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/CaretFormat.h"
 #include "document/view/DocView.h"
 #include "document/view/SpellWatcher.h"
 #include "foundation/core/Host.h"
@@ -68,8 +69,7 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
   }
 
   if (!(flags & cfNoRefresh)) {
-    bool refresh = !(flags & cfOnlyIfChanged) || clears || StateFlags[sfCaretFormatStale] || Caret != before ||
-                   Caret.Line != before.Line;
+    bool refresh = !(flags & cfOnlyIfChanged) || clears || Caret != before || Caret.Line != before.Line;
     if (!refresh) {
       UpdateCaretPixelPos();
       refresh = !IsCaretVisible();
@@ -87,10 +87,7 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
 void TDocView::RefreshCaret() {
   if (!HasSelection()) {
     CaretParFormat = Pars[Caret.Par]->Format;
-    if (!StateFlags[sfKeepInsertFormat]) {
-      CaretCharFormat = GetCharFormatAt(Caret);
-      StateFlags.reset(sfCaretFormatStale);
-    }
+    UpdateCaretCharFormat(*this);
     StateFlags.reset(sfFieldContextValid);
   }
   const bool focused = Window && Window->HasFocus();

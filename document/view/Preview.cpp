@@ -1,6 +1,7 @@
 // A side panel shows a place as a selection that is taken back when the mouse leaves, and stays when it clicks.
 #include <algorithm>
 
+#include "document/model/CaretFormat.h"
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
 
@@ -70,7 +71,7 @@ void TDocView::StartPreview(TCompoundFragment ranges, bool withMarks) {
                .Selection = Selection,
                .Shapes = SelectedShapes,
                .CaretFormat = CaretCharFormat,
-               .CaretFormatChosen = StateFlags[sfCaretFormatStale],
+               .CaretFormatChosen = HasNextFormat(*this),
                .Origin = {ScrollX, ScrollY}};
   }
   Preview.Ranges = std::move(ranges);
@@ -107,8 +108,7 @@ void TDocView::CancelPreview() {
     SelectWithCaret(*this, Preview.Selection, Preview.Caret);
     Anchor = Preview.Anchor;
     SelectedShapes = Preview.Shapes;
-    CaretCharFormat = Preview.CaretFormat;
-    StateFlags.set(sfCaretFormatStale, Preview.CaretFormatChosen);
+    if (Preview.CaretFormatChosen) ChooseNextFormat(*this, Preview.CaretFormat);
     ScrollTo(Preview.Origin.x, Preview.Origin.y);
     InvalidateSpot();
   }

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/layout/Box.h"
+#include "document/model/CaretFormat.h"
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
 
@@ -117,7 +118,6 @@ void TDocView::SelectionChanged() {
   if (HasSelection()) {
     if (!GetCollapsedRanges().empty()) ExtendOverCollapsedRanges(Selection);
     CaretParFormat = GetCommonParFormat(Selection);
-    CaretCharFormat = GetCommonCharFormat(Selection);
     if (HasFloatingShapes()) ShapesInSelection = CollectShapesInSelection(Selection);
   } else {
     // Behind a paragraph's mark the caret stands only as the end of a selection.
@@ -126,8 +126,8 @@ void TDocView::SelectionChanged() {
       Window->RecreateCaret();
     }
     CaretParFormat = Pars[Caret.Par]->Format;
-    if (!StateFlags[sfKeepInsertFormat]) CaretCharFormat = GetCharFormatAt(Caret);
   }
+  UpdateCaretCharFormat(*this);
 }
 
 void TDocView::DropWrapEditingShape() {

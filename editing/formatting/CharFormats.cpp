@@ -1,6 +1,7 @@
 // How character formats change: of ranges, or of what will be typed next.
 #include <algorithm>
 
+#include "document/model/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "foundation/settings/Options.h"
 
@@ -84,16 +85,20 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
     const bool inside = atEnds ? Caret.Offset >= word.Pos.Offset && Caret.Offset <= end
                                : Caret.Offset > word.Pos.Offset && Caret.Offset < end;
     const bool takesWord = EditOptions.Flags & eoFormatWithoutSelection || StateFlags[sfFormatCaretWord];
+    const bool empty = GetParLength(Caret.Par) == 1, waiting = HasNextFormat(*this);
     if (takesWord && word.Length > 0 && inside) {
       ranges = TCompoundFragment(MakeFragmentFromSpan(word));
-    } else if (takesWord && GetParLength(Caret.Par) == 1) {
+    } else if (takesWord && empty) {
       ranges = TCompoundFragment(GetParRange(Caret.Par));
-    } else {  // what is typed next will look so
-      OverrideCharProps(CaretCharFormat, request);
-      StateFlags.set(sfCaretFormatStale);
-      return;
     }
-    if (StateFlags[sfCaretFormatStale]) FillUnsetCharProps(request, CaretCharFormat);
+    const bool none = ranges.IsCaretOnly();
+    if (none || waiting) {  // what is typed next will look so
+      TCharFormat next = CaretCharFormat;
+      OverrideCharProps(next, request);
+      ChooseNextFormat(*this, next);
+    }
+    if (none) return;
+    if (waiting && empty) FillUnsetCharProps(request, CaretCharFormat);
   } else {
     ranges.Normalize();
   }

@@ -3,6 +3,7 @@
 #include <bitset>
 #include <optional>
 
+#include "document/model/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/StyleChange.h"
 
@@ -115,7 +116,7 @@ void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withForma
   if (ranges.IsCaretOnly()) ranges = TCompoundFragment(GetParRange(Caret.Par));
   ranges.Normalize();
   if (!withFormats) return FormatParagraphs(ranges, TParFormat{{ppStyle, index}});
-  StateFlags.reset(sfCaretFormatStale);
+  DropNextFormat();
   const TStyleLook look(Styles, index);
   for (const TFragment& range : ranges) ApplyLook(*this, range, look);
 }

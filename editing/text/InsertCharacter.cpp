@@ -1,5 +1,6 @@
 #include "editing/text/InsertCharacter.h"
 
+#include "document/model/CaretFormat.h"
 #include "document/model/FieldCodes.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
@@ -33,7 +34,7 @@ void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontNa
   const TRegFont* face = fontName.empty() ? nullptr : FontManager->GetRegFont(fontName);
   if (face && face->Symbol && code > 0xF000 && code < 0xF100) code -= 0xF000;
   doc.UpdateInsertFormat(doc.GetSelStartPos());
-  const int32_t textFont = doc.InsertFormat[cpFont];
+  const TCharFormat textFormat = doc.InsertFormat;
   const std::vector<TFragment> places = CollectTypingPlaces(doc);
   doc.Do.Run(daInsertCharacter, [&] {
     const TFlagScope inserting(doc, {sfNoOvertype});
@@ -44,8 +45,5 @@ void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontNa
       TypeCharacter(doc, code, face);
     }
   });
-  if (face && !face->Symbol) {
-    doc.InsertFormat[cpFont] = doc.CaretCharFormat[cpFont] = textFont;
-    doc.StateFlags.set(sfKeepInsertFormat);
-  }
+  if (face && !face->Symbol && !doc.HasSelection()) ChooseNextFormat(doc, textFormat);
 }

@@ -1,6 +1,7 @@
 // New text: typed, inserted as a block, or in the place of other text.
 #include <algorithm>
 
+#include "document/model/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/text/FontChoice.h"
@@ -8,7 +9,8 @@
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, int flags) {
   const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);
-  TCharFormat format = InsertFormat;
+  const TCharFormat wanted = InsertFormat;
+  TCharFormat format = wanted;
   TFontChoice fonts(*this, format[cpFont]);
   TTextBlock block;
   block.Tail.AddFormat(format, TCharFormat());
@@ -37,6 +39,7 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, int f
     return;
   }
   InsertBlock(std::move(block), pos, flags);
+  if (format[cpFont] != wanted[cpFont]) ChooseNextFormat(*this, wanted);  // only that character needed another font
 }
 
 // The block's first part joins what stands before the place, its tail what stands behind it.
@@ -174,8 +177,7 @@ void TDocEditing::TypeText(std::u16string_view text, int flags) {
   }
   if (text.empty() || text.back() != u'\r') return;
   // The new paragraph has no text yet that could show how the user was writing.
-  CaretCharFormat = typed;
-  StateFlags.set(sfCaretFormatStale).set(sfKeepInsertFormat);
+  ChooseNextFormat(*this, typed);
   if (text.size() == 1 && Caret.Offset == GetParLength(Caret.Par) - 1) FollowParagraph();
 }
 
@@ -186,7 +188,6 @@ void TDocEditing::FollowParagraph() {
   const int next = style ? style->NextStyle : -1;
   if (next >= 0 && next != Pars[caret.Par]->Format[ppStyle]) {
     ApplyStyle(TCompoundFragment(GetParRange(caret.Par)), next);
-    StateFlags.reset(sfKeepInsertFormat);
   }
   if (GetParLength(caret.Par - 1) == 1 && Pars[caret.Par - 1]->GetList()) {
     RemoveListFormat(TCompoundFragment(TFragment{{caret.Par - 1, 0}, GetParEndPos(caret.Par)}));

@@ -24,7 +24,7 @@ struct TPlaceFromEnd {
 std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   std::vector<TFragment> places;
   for (const TDocPos& pos : doc.OvertypePlaces) places.push_back({pos, pos});
-  if (!doc.HasSelection()) return places;
+  if (!doc.HasSelection() || doc.StateFlags[sfListNumberSelection]) return places;
   TCompoundFragment ranges = doc.Selection;
   if (doc.IsCellBlockSelection(ranges)) doc.SplitAtCells(ranges);
   for (const TFragment& range : ranges) {

@@ -1,6 +1,7 @@
 // The history of steps: recording, undoing, redoing.
 #include <algorithm>
 
+#include "document/model/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/Progress.h"
 #include "editing/undo/UndoKinds.h"
@@ -11,10 +12,15 @@
 
 // --- One step
 
+// Of selected numbers only the caret: their text must not come back as selected.
+static TCompoundFragment SelectionToKeep(const TDocEditing& doc) {
+  return doc.StateFlags[sfListNumberSelection] ? TCompoundFragment() : doc.Selection;
+}
+
 TOperation::TOperation(TDocEditing& doc, TUndoKind kind) : Doc(doc), Kind(kind) {
   static int32_t lastId = 0;
   Id = ++lastId;
-  SelectionBefore = doc.Selection;
+  SelectionBefore = SelectionToKeep(doc);
   CaretBefore = doc.Caret;
   ShapesBefore.assign(doc.SelectedShapes.begin(), doc.SelectedShapes.end());
 }
@@ -77,6 +83,7 @@ void TOperation::Undo() {
   }
   if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretBefore);
   ShowAgain(Doc, SelectionBefore, CaretBefore, ShapesBefore);
+  if (Kind != ukAutocorrect) DropNextFormat();
   if (Dragged) AskToShow(Doc, Dragged->Par, Dragged->From);
   ReplayPartner(*this, true);
 }
@@ -134,7 +141,7 @@ void TDocEditing::DropRedo() {
 void TDocEditing::CommitOperation(std::unique_ptr<TOperation> step) {
   if (step->Steps.empty()) return;
   SetModified(true);
-  step->SelectionAfter = Selection;
+  step->SelectionAfter = SelectionToKeep(*this);
   step->CaretAfter = Caret;
   step->ShapesAfter.assign(SelectedShapes.begin(), SelectedShapes.end());
   if (!StateFlags[sfNoCaretScroll]) step->Flags |= ofScrolled;

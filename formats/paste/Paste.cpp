@@ -1,6 +1,7 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
 
+#include "document/model/CaretFormat.h"
 #include "document/model/FieldCodes.h"
 #include "editing/Refusals.h"
 #include "formats/native/text/TextWriter.h"
@@ -143,8 +144,7 @@ void TPaster::ChooseWay() {
 void TPaster::PlaceCaret(const TDocPos& pos) {
   doc_.Selection.Reset();
   doc_.Caret = pos;
-  doc_.CaretCharFormat = doc_.GetCharFormatAt(pos);
-  doc_.StateFlags.reset(sfKeepInsertFormat);
+  UpdateCaretCharFormat(doc_);
   doc_.GetPostActions().Caret = pos;
   doc_.GetPostActions().Selection.Reset();
 }
@@ -230,7 +230,6 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flag
   doc_.InsertBlockAtCaret(adoption.Block, flags);
   adoption.Finish();
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
-  doc_.StateFlags.reset(sfKeepInsertFormat);
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);

@@ -6,6 +6,7 @@
 #include <QUrl>
 #include <algorithm>
 
+#include "platform/PictureImport.h"
 #include "platform/user/HtmlFormat.h"
 
 namespace {
@@ -30,7 +31,8 @@ const std::vector<Mapping>& Mappings() {
       {nullptr,
        CF_BITMAP,
        Kind::Picture,
-       {"image/png", "image/bmp", "image/jpeg", "image/tiff", "application/x-qt-image"}},
+       {"image/png", "image/bmp", "image/jpeg", "image/tiff", "image/webp", "image/avif", "image/svg+xml",
+        "application/x-qt-image"}},
       {u"PNG", 0, Kind::Plain, {"image/png"}},
       {nullptr, CF_HDROP, Kind::Files, {"text/uri-list"}},
       {u"Link", 0, Kind::Link, {"text/uri-list"}},
@@ -223,8 +225,14 @@ std::string ReceivedData::GetData(UINT format) {
   switch (mapping->kind) {
     case Kind::Text:
       return TextForProgram(data_->text());
-    case Kind::Picture:
-      return BitmapFromImage(qvariant_cast<QImage>(data_->imageData()));
+    case Kind::Picture: {
+      auto image = qvariant_cast<QImage>(data_->imageData());
+      for (size_t i = 0; image.isNull() && i < mapping->types.size(); i++) {
+        const std::string bytes = data_->data(mapping->types[i]).toStdString();
+        if (!bytes.empty()) image = QImage::fromData(QByteArray::fromStdString(ImportPicture(bytes).Png));
+      }
+      return BitmapFromImage(image);
+    }
     case Kind::Files: {
       std::string files;
       for (const QUrl& url : data_->urls())

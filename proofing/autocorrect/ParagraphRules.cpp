@@ -11,7 +11,8 @@ TAutoformatModels AutoformatModels;
 
 namespace {
 
-bool IsGap(char16_t c) { return c == scTab || c == u' ' || c == scNoBreakSpace; }
+// Behind a dash, a no-break space belongs to what somebody says.
+bool IsGap(char16_t c) { return c == scTab || c == u' '; }
 
 // --- Lists
 
@@ -54,6 +55,9 @@ TListMaker FindBullet(const TRuleSite& site) {
   const bool symbol = site.IsSymbolAt(0), dash = DashChars.Contains(bullet);
   if (!(symbol || dash || bullet == u'*' || bullet == u'>' || bullet == u'•')) return {};
   if (!IsGap(site.At(1)) || site.At(2) <= u' ') return {};
+  // In French a long dash begins what somebody says. And Enter may end an old reply.
+  if (bullet == u'—' && site.Options().Language == plFrench) return {};
+  if (dash && site.Typing && !site.LabelTyped) return {};
   for (int32_t at = 2; at < site.Mark(); at++) {  // several items that share a paragraph
     if (InternalCodeChars.Contains(site.At(at)) && site.At(at + 1) == bullet && site.At(at + 2) == site.At(1))
       return {};
@@ -161,6 +165,15 @@ TFinding FindTypedList(TRuleSite& site) {
                          doc.ApplyAutoList(list);
                        }
                      }};
+}
+
+TFinding FindRepeatedBullet(TRuleSite& site) {
+  const TPar& par = *site.Doc.Pars[site.Par];
+  const TAutoList* list = par.GetList();
+  if (!list || site.Offset != 2 || !IsGap(site.At(1)) || !DashChars.Contains(site.At(0))) return {};
+  const std::u16string& bullet = list->Levels[list->SingleLevel ? 0 : par.Format[ppListLevel]].NumberText;
+  if (bullet.size() != 1 || !DashChars.Contains(bullet[0])) return {};
+  return TCorrection{0, 2, [&doc = site.Doc, par = site.Par] { doc.DeleteText(MakeParFragment(par, 0, 2)); }};
 }
 
 TFinding FindTypedTable(TRuleSite& site) {

@@ -28,6 +28,7 @@ enum TRule : int {
   arLanguage3,
   arTable,
   arRule,
+  arRepeatedBullet,
   RuleCount
 };
 
@@ -47,6 +48,7 @@ class TRuleSite {
   TDocEditing& Doc;
   const int Par;
   const bool Typing;
+  bool LabelTyped = false;  // the paragraph's first blank has just been typed, and nothing elsewhere since
   int32_t Offset;
   int32_t WordEnd = -1;  // of the word that ends here, or at the separator before; -1 for none
   std::u16string Text;   // of the paragraph
@@ -102,3 +104,4 @@ TFinding FindBreakableSpace(TRuleSite& site);
 TFinding FindTypedList(TRuleSite& site);
 TFinding FindTypedTable(TRuleSite& site);
 TFinding FindTypedRule(TRuleSite& site);
+TFinding FindRepeatedBullet(TRuleSite& site);  // a dash typed in a list that has them

@@ -1,4 +1,5 @@
 // The corrections that follow a typed separator.
+#include "document/model/CaretFormat.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "proofing/autocorrect/Autocorrect.h"
@@ -15,7 +16,19 @@ std::vector<TRule> RulesAfter(char16_t typed) {
     rules.push_back(arAddress);
   rules.insert(rules.end(), {arLanguage1, arLanguage2, arSentenceCapital});
   if (typed == u'\r') rules.insert(rules.end(), {arList, arTable, arRule});
+  if (typed == u' ' || typed == u'\t') rules.push_back(arRepeatedBullet);
   return rules;
+}
+
+// The paragraph that was begun last with a word or sign and a blank.
+struct TBegunPar {
+  int Doc = 0, Par = -1;
+  bool operator==(const TBegunPar&) const = default;
+} begunPar;
+
+bool IsFirstBlank(const TRuleSite& site, char16_t typed, int32_t offset) {
+  const char16_t blanks[] = {scTab, u' ', 0};
+  return (typed == u' ' || typed == u'\t') && site.Text.find_first_of(blanks) == static_cast<size_t>(offset - 1);
 }
 
 }  // namespace
@@ -29,6 +42,9 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   }
   TRuleSite site(doc, pos, true);
   site.MoveTo(pos.Offset, !IsBreak(typed));
+  const TBegunPar here{doc.Serial, pos.Par};
+  if (IsFirstBlank(site, typed, pos.Offset)) begunPar = here;
+  site.LabelTyped = begunPar == here;
   std::vector<TRule> rules = RulesAfter(typed);
   if (IsBreak(typed)) std::erase(rules, arQuotes);  // what stands before was seen when it was typed
   if (typed == u'\r' && doc.Caret != TDocPos{pos.Par + 1, 0})
@@ -51,8 +67,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
                                                      : caret;
     doc.GetPostActions().Caret = doc.Caret;
     doc.GetPostActions().Selection.Reset();
-    doc.CaretCharFormat = format;  // what is typed next is neither raised nor a link
-    doc.StateFlags.set(sfCaretFormatStale).set(sfKeepInsertFormat);
+    ChooseNextFormat(doc, format);  // neither raised nor a link
   });
   doc.TypedChars = std::max(0, doc.TypedChars + site.Mark() - length);
   return doc.StateFlags[sfActionChanged];

@@ -142,8 +142,20 @@ TFinding FindCapsLock(TRuleSite& site) {
   return correction;
 }
 
+// A word with a full stop may be the beginning of an address: what is typed next tells.
+static TWordBounds FindWordToCapitalize(const TRuleSite& site) {
+  const TWordBounds word = site.Word();
+  if (!site.Typing) return word;
+  if (!word.IsEmpty()) return site.At(word.To) == u'.' && site.Offset == word.To + 1 ? TWordBounds() : word;
+  const int32_t stop = site.Offset - 1 - BlankOrTabChars.Contains(site.At(site.Offset - 1));
+  if (site.At(stop) != u'.' || !IsWordLetter(site.At(stop - 1))) return {};
+  const TWordBounds before{FindWordAround(site.Text, stop).From, stop};
+  const bool stays = site.Options().Exceptions.Matches(before.In(site.Text)) || site.IsSymbolAt(before.From);
+  return stays ? TWordBounds() : before;
+}
+
 TFinding FindSentenceStart(TRuleSite& site) {
-  const TWordBounds bounds = site.Word();
+  const TWordBounds bounds = FindWordToCapitalize(site);
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
   const int32_t before = bounds.From - 2 - (site.At(bounds.From - 2) == u',');
@@ -186,7 +198,10 @@ TFinding FindAddress(TRuleSite& site) {
   const bool afterBlank = CodeOrBlankChars.Contains(site.At(site.Offset - 1));
   if (!site.Typing && !afterBlank && site.Offset < site.Mark()) return {};
   int32_t end = site.Offset - afterBlank;  // and back over the punctuation behind it
-  while (end > 0 && !IsWordLetter(site.At(end - 1)) && !CodeOrBlankChars.Contains(site.At(end - 1))) end--;
+  const auto isQuoteSpace = [&](int32_t at) { return site.At(at) == scNoBreakSpace && site.At(at + 1) == u'»'; };
+  while (end > 0 && !IsWordLetter(site.At(end - 1)) &&
+         (isQuoteSpace(end - 1) || !CodeOrBlankChars.Contains(site.At(end - 1))))
+    end--;
   const std::u16string_view before = TWordBounds{0, end}.In(site.Text);
   if (!IsWordLetter(site.At(end - 1)) || before.find(u'.', before.rfind(u' ') + 1) == before.npos) return {};
   TDocEditing& doc = site.Doc;

@@ -97,7 +97,10 @@ int32_t TBackgroundSpelling::FindUntoldLanguage() const {
 bool TBackgroundSpelling::HasPendingWord(const TDocView& doc) const { return pending_ && pending_->Doc == doc.Serial; }
 
 bool TBackgroundSpelling::IsPending(const TDocView& doc, int par, const TSpellMark& mark) {
-  return HasPendingWord(doc) && pending_->Range.Start.Par == par && Touches(mark, pending_->Range);
+  if (!HasPendingWord(doc)) return false;
+  const auto isTypedAt = [&](const TDocPos& place) { return place.Par == par && Touches(mark, {place, place}); };
+  return (pending_->Range.Start.Par == par && Touches(mark, pending_->Range)) ||
+         std::ranges::any_of(doc.OvertypePlaces, isTypedAt);
 }
 
 // Most words are right, and nothing has to be painted for them.
@@ -105,6 +108,7 @@ void TBackgroundSpelling::CheckPendingWord(TDocView& doc) {
   if (!HasPendingWord(doc)) return;
   const TFragment word = std::exchange(pending_, {})->Range;
   if (word.Start.Par >= doc.Pars.Count()) return;
+  if (!doc.OvertypePlaces.empty()) return doc.ScheduleRepaint(0);  // the same word is typed elsewhere
   const TSpellState* state = doc.Pars[word.Start.Par]->Spelling.get();
   if (state && std::ranges::any_of(state->Marks, [&](const TSpellMark& mark) { return Touches(mark, word); })) {
     doc.ScheduleRepaint(0);

@@ -218,6 +218,17 @@ void TDocBar::PaintEdges() {
   Canvas.FillRectWithColor(Look().Divider, line);
 }
 
+// As the caption below it, which reads downwards.
+static TPicture32 TurnedRight(const TPicture32& picture) {
+  TPicture32 turned{picture.Height, picture.Width};
+  for (int y = 0; y < turned.Height; y++) {
+    for (int x = 0; x < turned.Width; x++) {
+      turned.Pixels.push_back(picture.Pixels[static_cast<size_t>((picture.Height - 1 - x) * picture.Width + y)]);
+    }
+  }
+  return turned;
+}
+
 void TDocBar::PaintButton(int index) {
   const TLook& look = Look();
   const TButtonState& button = buttons_[static_cast<size_t>(index)];
@@ -234,8 +245,9 @@ void TDocBar::PaintButton(int index) {
   const int size = LookPixels(IconSize),
             inset = ((turned ? rect.right - rect.left : rect.bottom - rect.top) - size) / 2;
   const RECT icon{rect.left + inset, rect.top + inset, rect.left + inset + size, rect.top + inset + size};
-  if (!button.ClipNotes || !DrawCommandImage(Canvas, icon, cmCopyToClipNotes, true)) {
-    DrawPicture(Canvas.GetHandle(), icon.left, icon.top, LoadFileTypeIcon(button.FileName, size));
+  if (turned || !button.ClipNotes || !DrawCommandImage(Canvas, icon, cmCopyToClipNotes, true)) {
+    const TPicture32& picture = LoadFileTypeIcon(button.FileName, size);
+    DrawPicture(Canvas.GetHandle(), icon.left, icon.top, turned ? TurnedRight(picture) : picture);
   }
   const RECT close = GetCloseRect(index);
   if (turned) rect = {rect.left, icon.bottom + inset, rect.right, hot ? close.top : rect.bottom - inset};

@@ -94,8 +94,12 @@ TPopupMenu* TDocBar::GetPopupMenu() { return &MainForm().EnsurePopupMenu("DOCBAR
 void TDocBar::Dispatch(TWndMessage& message) {
   switch (message.Msg) {
     case WM_CANCELMODE:
+      EndPress();
+      break;
     case WM_RBUTTONDOWN:
       EndPress();
+      // The menu is about the document that it opens on.
+      if (TDoc* doc = CustomizingToolbars ? nullptr : DocOf(PartAt(message.Point()))) DocDispatcher().Activate(*doc);
       break;
     case CM_MOUSE_LEAVE:
       SetHot({});

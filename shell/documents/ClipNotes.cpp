@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardCommands.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "document/model/CaretFormat.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
@@ -177,7 +178,17 @@ void TClippyBank::CopyFragment(TDoc& source) {
   TPasteData data = source.CopySelection();
   data.ColumnBlock = false;
   data.PartialWords = true;
-  Append(EndOf(*Doc), [&] { Doc->Paste(data); });
+  // Text without the mark of its paragraph would take the indents of the note before it.
+  const TDocPos end = source.Selection.GetBounds().End;
+  TParFormat indents;
+  for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent}) {
+    indents.Set(prop, source.Pars[end.Par]->Format[prop]);
+  }
+  const bool unmarked = source.HasSelection() && end.Offset > 0 && end.Offset < source.GetParLength(end.Par);
+  Append(EndOf(*Doc), [&] {
+    Doc->Paste(data);
+    if (unmarked) Doc->FormatParagraphs(Doc->GetParRange(Doc->Caret.Par), indents);
+  });
 }
 
 void TClippyBank::Collect() {
@@ -203,7 +214,7 @@ void TClippyBank::Collect() {
       Doc->Do.ApplyStyle(0);
       Doc->Do.ResetToStyle(false);
       Doc->Do.Run(daResetToStyle, [&] { Doc->ResetToStyleFormat(Doc->GetParRange(Doc->Caret.Par), true); });
-      Doc->StateFlags.reset(sfKeepInsertFormat);
+      DropNextFormat();
     }
     PasteSeen(*Doc, *data);
   });

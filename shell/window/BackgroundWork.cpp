@@ -17,6 +17,7 @@
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/App.h"
+#include "ui/framework/dialogs/UnaskedBoxes.h"
 #include "ui/framework/menus/Menus.h"
 
 namespace {
@@ -93,6 +94,7 @@ void TBackgroundWork::SetTimer() {
 void TBackgroundWork::Run(bool onlyCopies) {
   if (running_) return;
   const TValueScope running(running_, true);
+  const TValueScope unasked(UnaskedBoxClock, Clock);
   nextDue_ = Never;
   WriteRecoveryCopies();  // first: whatever fails below, or waits for the user, they are made
   const TList<TDoc*> docs = DocDispatcher().Docs;

@@ -3,12 +3,14 @@
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "commands/keys/HotKeys.h"
 #include "commands/menus/CommandMenus.h"
 #include "commands/toolbars/CommandBarBand.h"
 #include "commands/toolbars/CommandBarHints.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/ClipFolder.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -45,6 +47,7 @@
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/core/ControlDrag.h"
+#include "ui/framework/dialogs/UnaskedBoxes.h"
 #include "ui/framework/menus/MenuResources.h"
 
 namespace {
@@ -123,6 +126,7 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   App->MainForm = this;
   App->SetTitle(ProgramTitle);
   App->OnMessage = [](MSG& message, bool& handled) {
+    GetHotKeyManager().Watch(message);
     CancelMouseOnEscape(message, handled);
     ExplainHintOnF1(message, handled);
   };
@@ -257,7 +261,14 @@ void TMainForm::Idle() {
   if (std::exchange(hoverRequested_, false)) ResendHover();
   UpdateFakeCaret(CustomizingToolbars ? nullptr : ActiveDocForm());
   SyncSideBySide();
+  ShowWaitingChord();
   AskDeferredQuestion();
+}
+
+void TMainForm::ShowWaitingChord() {
+  const uint32_t chord = GetHotKeyManager().GetWaitingChord();
+  if (std::exchange(chordShown_, chord) == chord) return;
+  StatusBar->SetMessage(chord ? HotKeyToText(chord) + " : appuyez sur la seconde touche du raccourci" : "");
 }
 
 void TMainForm::FollowDesktopColors() {
@@ -282,6 +293,7 @@ void TMainForm::AskLater(std::function<void()> question) {
 
 void TMainForm::AskDeferredQuestion() {
   if (deferred_.empty() || !IsWindowEnabled(GetHandle()) || GetCapture() || PopupList->InMenuLoop) return;
+  const TValueScope unasked(UnaskedBoxClock, Background.Clock);
   const std::function<void()> question = std::move(deferred_.front());
   deferred_.erase(deferred_.begin());
   question();

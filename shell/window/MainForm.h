@@ -70,6 +70,7 @@ class TMainForm : public TForm {
   bool IsAtRest() const;  // else documents are coming or going, and nothing happens by itself
   void Idle();
   void AskDeferredQuestion();
+  void ShowWaitingChord();
   void FollowDesktopColors();
   void TakeFiles(const THandedFiles& request);
   void AskToClose(bool& canClose);
@@ -87,7 +88,8 @@ class TMainForm : public TForm {
 
   std::map<std::string, TPopupMenu*, std::less<>> popupMenus_;
   std::vector<std::function<void()>> deferred_;
-  bool maximized_ = false;  // or was so before it was minimized
+  uint32_t chordShown_ = 0;  // on the status bar
+  bool maximized_ = false;   // or was so before it was minimized
   bool clipboardChanged_ = false;
   bool desktopChanged_ = false;
   bool closeAgreed_ = false;  // the user has said what becomes of each document, and has done nothing since

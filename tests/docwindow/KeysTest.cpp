@@ -1,4 +1,5 @@
 // Keys where the text is not plain: tables, headers, notes, several selections.
+#include "foundation/core/Errors.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/docwindow/Window.h"
 
@@ -27,6 +28,20 @@ TEST_F(DocFormTest, AltSpellsCharactersByTheirCode) {
   Key('X', Alt);
   EXPECT_EQ(Text(), u"€00e9");
   EXPECT_EQ(Doc.GetCharFormatAt({0, 3})[cpFont], normal[cpFont]);
+}
+
+TEST_F(DocFormTest, AKeyWhoseCommandIsGivenUpIsNotTyped) {
+  struct : TTestKeys {
+    bool HandleHotKey(TWinControl&, TWndMessage&) override { throw EAbort(); }
+  } keys;
+  TDocBuilder(Doc).Par(u"Un texte");
+  Open();
+  Doc.SelectStory();
+  TInterfaceHost& before = InterfaceHost();
+  SetInterfaceHost(&keys);
+  Key('P');
+  SetInterfaceHost(&before);
+  EXPECT_EQ(Text(), u"Un texte");
 }
 
 TEST_F(DocFormTest, ShiftGoesOnFromTheEndOfASelectionMadeWithTheMouse) {

@@ -65,6 +65,13 @@ TEST_F(SplitViewTest, EachPaneKeepsItsViewAndItsSelectionFollowsTheText) {
   EXPECT_EQ(Doc.Selection[0], MakeParFragment(151, 4, 9));
 }
 
+TEST_F(SplitViewTest, TheFirstClickInTheOtherPanePlacesTheCaret) {
+  ClickOtherPane();
+  const THitInfo hit = Form->HitTest(300, Form->ViewRect.top + 50);
+  EXPECT_GT(hit.Pos.Par + hit.Pos.Offset, 0);
+  EXPECT_EQ(Doc.Caret, hit.Pos);
+}
+
 TEST_F(SplitViewTest, TheOtherCaretSurvivesTheLossOfAllText) {
   Doc.Select(MakeParFragment(150, 4, 9));
   Doc.SetCaretAt(150, 9);

@@ -1,6 +1,7 @@
 // Copying and pasting, without a clipboard: the ways that a paste chooses, and that each is undone exactly.
 #include <gtest/gtest.h>
 
+#include "document/model/CaretFormat.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -262,7 +263,7 @@ TEST(Paste, APreparedItemBlendsIn) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\fs40\\i ab\\par}"));
   doc.SetCaretAt(0, 1);
-  doc.StateFlags.set(sfCaretFormatStale);  // as after Enter
+  ChooseNextFormat(doc, doc.CaretCharFormat);  // as after Enter
   doc.Paste({.Data = "{\\rtf1\\b\\fs20 X\\b0 Y}", .Prepared = piBlend, .PartialWords = true});
   const TCharFormat format = doc.Pars[0]->GetPlainFormat(2);
   EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));

@@ -50,6 +50,35 @@ TEST_F(ShellTest, PagesAreFinishedInPausesUpToAThousand) {
   }
 }
 
+TEST_F(ShellTest, ABoxThatNobodyAskedForWaitsUntilTheKeyboardIsStill) {
+  Documents.NewDocument();
+  Form.TellLater({"Une nouvelle.", bkInformation});
+  bool stays = false;
+  User.Later([&] { User.Key(VK_RETURN); });
+  User.Later([&] {
+    stays = GetActiveWindow() != Form.GetHandle();
+    Time += 1000;
+    User.Key(VK_RETURN);
+  });
+  App->OnIdle();
+  EXPECT_TRUE(stays);
+  EXPECT_TRUE(IsWindowEnabled(Form.GetHandle()));
+}
+
+TEST_F(ShellTest, AClickEndsAChordThatWaits) {
+  TDoc& doc = *Documents.NewDocument();
+  doc.Do.TypeText(u"Une phrase.");
+  User.Key('K', KeyModifiers::Ctrl);
+  Wait();
+  const Screenshot waiting = TakeScreenshot(Form.StatusBar->GetHandle());
+  User.Click(Documents.FormOf(doc).GetHandle());
+  Wait();
+  EXPECT_FALSE(waiting.Pixels == TakeScreenshot(Form.StatusBar->GetHandle()).Pixels);
+  User.Type(u"en");
+  Wait();
+  EXPECT_EQ(TextOf(doc).size(), std::size(u"Une phrase.en"));
+}
+
 TEST_F(ShellTest, HeadersGetThePageCountAndThenNoTimerRuns) {
   ASSERT_TRUE(Documents.OpenFile(
       WriteFile("entete.rtf", Pages(12, "{\\header total {\\field{\\*\\fldinst NUMPAGES}{\\fldrslt 1}}\\par}"))));

@@ -77,6 +77,33 @@ TEST_F(ClipboardTest, CopiedFilesAreInserted) {
   Offer({{CF_HDROP, WideToUtf8(WriteFile("copie.txt", "nouveau")) + '\0'}});
   ExecuteCommand(cmPaste);
   EXPECT_EQ(TextOf(doc), u"nouveau ");
+  ASSERT_GT(InsertDocsList.Count(), 0);
+  EXPECT_TRUE(InsertDocsList[0].ends_with(u"/copie.txt"));
+}
+
+TEST_F(ClipboardTest, FilesThatCannotBeInsertedAreNamed) {
+  using namespace std::string_literals;
+  TDoc& doc = NewText(u"");
+  for (const std::string name : {"image.webp", "programme.bin"}) {
+    TAnswers answers({});
+    Offer({{CF_HDROP, WideToUtf8(WriteFile(name,
+                                           "\x7F"
+                                           "ELF\0\0\1"s)) +
+                          '\0'}});
+    ExecuteCommand(cmPaste);
+    ASSERT_EQ(answers.Asked.size(), 1u) << name;
+    EXPECT_NE(answers.Asked[0].find(name), std::string::npos);
+    EXPECT_EQ(TextOf(doc), u" ");
+  }
+}
+
+TEST_F(ClipboardTest, PastedTextIsWhole) {
+  TDoc& doc = NewText(u"");
+  Offer({Text(std::u16string(u"un\0 deux\u2028trois\u2029quatre", 21))});
+  ExecuteCommand(cmPaste);
+  EXPECT_EQ(doc.Pars.Count(), 2);
+  EXPECT_EQ(doc.Pars[1]->GetText().substr(0, 6), u"quatre");
+  EXPECT_EQ(doc.GetParLength(0), 14);
 }
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {

@@ -217,6 +217,21 @@ TEST_F(ProofingTest, RandomTypingAndAPassAreUndone) {
   }
 }
 
+TEST_F(ProofingTest, DialogueStaysDialogue) {
+  struct TCase {
+    const char* Before;
+    const char16_t* Typed;
+    const char* After;
+  };
+  for (const TCase& c : {TCase{"", u"\u2014\u00A0Bonjour.\rx", "\u2014~Bonjour.|x|"},
+                         TCase{"- Bonjour.", u"\rx", "- Bonjour.|x|"}, TCase{"", u"- un\r- deux", "<>un|<>deux|"}}) {
+    TDoc& doc = Open(c.Before);
+    doc.SetCaretAt(0, doc.GetParLength(0) - 1);
+    Type(c.Typed);
+    EXPECT_EQ(Text(doc), c.After);
+  }
+}
+
 TEST_F(ProofingTest, EnterAcceptsACompletionOnlyWhileItIsOffered) {
   TDoc& doc = Open("");
   Type(u"Anticonstitutionnellement antic");

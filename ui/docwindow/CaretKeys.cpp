@@ -450,9 +450,12 @@ void TCaretKeys::TurnPage(TDirection direction) {
 
 void TCaretKeys::TurnWholePage(TDirection direction) {
   TDoc& doc = form_.Doc;
-  const int page = doc.GetBestVisiblePage() + direction * doc.GetPagesPerRow();
+  TDocPos caret = doc.Caret;
+  doc.LocatePos(caret);
+  int page = std::max(0, caret.Page + direction * doc.GetPagesPerRow());
   if (page >= doc.PageCount()) doc.Paginate(doc.PageCount(), page);
-  if (page < 0 || page >= doc.PageCount()) return;
+  page = std::min(page, doc.PageCount() - 1);
+  if (page == caret.Page) return;
   {
     const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoCaretScroll}, {sfCaretActive});
     doc.ScrollToY(doc.GetPageRect(page).top - PageGap);

@@ -98,7 +98,7 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     return true;
   }
 
-  const bool atStart = !Doc.HasSelection() && Doc.Caret.Offset == 0;
+  const bool atStart = !Doc.HasSelection() && Doc.SelectedShapes.IsEmpty() && Doc.Caret.Offset == 0;
   if (!atStart) return false;
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {

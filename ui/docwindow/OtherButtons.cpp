@@ -195,7 +195,11 @@ void TDocForm::GoToNote(const TField& mark) {
   }
   if (!target) return;
   SyncSplitPane();
-  const TDocPos start = Doc.GetFieldRange(*target).Start;
+  TDocPos start = Doc.GetFieldRange(*target).Start;
+  if (const TField* number = Doc.FindMarkOfKind(start, fkNoteMark)) {
+    start = Doc.GetFieldRange(*number).End;
+    start.Offset += Doc.Pars[start.Par]->GetChar(start.Offset) == u' ';
+  }
   Doc.SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
   Doc.ScrollCaretIntoView(spMiddle);
 }

@@ -1,4 +1,5 @@
 // Selecting while the button is held: by characters, words, sentences, lines, paragraphs or cells, and as a rectangle.
+#include "document/model/CaretFormat.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundEvents.h"
@@ -323,8 +324,10 @@ void TDocForm::SelectListNumbers(const TDocPos& pos, int clicks, bool toggle) {
   Doc.ExpandCollapsed(selection);
   Doc.Selection = selection;
   Doc.SelectionChanged();
-  Doc.StateFlags.set(sfListNumberSelection, !pars.IsEmpty());
-  if (!pars.IsEmpty()) Doc.Anchor = Doc.Selection[0].Start;
+  if (!pars.IsEmpty()) {
+    ::SelectListNumbers(Doc);
+    Doc.Anchor = Doc.Selection[0].Start;
+  }
   UpdateCaretVisibility();
   Host().RequestUIUpdate();
   Doc.Repaint();

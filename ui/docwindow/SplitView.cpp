@@ -91,7 +91,11 @@ class TSplitView::TPane : public TCustomControl {
 
   void Dispatch(TWndMessage& message) override {
     if (message.Msg != WM_LBUTTONDOWN && message.Msg != WM_RBUTTONDOWN) return TCustomControl::Dispatch(message);
-    if (split_.form_.BeginPress()) split_.SwitchPane(false);
+    TDocForm& form = split_.form_;
+    if (!form.BeginPress()) return;
+    const POINT point = form.ScreenToClient(ClientToScreen(message.Point()));
+    split_.SwitchPane(false);
+    form.Perform(message.Msg, message.WParam, PointToLParam(point));
   }
 
  private:

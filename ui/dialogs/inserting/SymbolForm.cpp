@@ -1,6 +1,7 @@
 // The dialog that inserts symbols: all the characters of a font, and those that typography has names for.
 
 #include <algorithm>
+#include <numeric>
 
 #include "commands/CommandTable.h"
 #include "commands/inserting/FavoriteSymbols.h"
@@ -67,6 +68,10 @@ class TCharGrid : public TCustomControl {
     Canvas.Font.SetHeight(-cell_ * 3 / 5);
     codes_ = GetFontCodePoints(Canvas.GetHandle());
     std::erase_if(codes_, [](char32_t c) { return c <= u' ' || (c >= 0x7F && c <= 0x9F); });
+    if (face.Symbol && !face.Available) {  // what is drawn in its place has other codes
+      codes_.resize(0xFF - u' ');
+      std::iota(codes_.begin(), codes_.end(), U'!');
+    }
     bar_->SetScroll(0, (static_cast<int>(codes_.size()) - 1) / Columns, Rows, 0);
     ShowCode(code);
   }

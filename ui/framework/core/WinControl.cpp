@@ -377,6 +377,8 @@ LRESULT ControlWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lPara
   try {
     control->Receive(record);
   } catch (...) {
+    // A key whose command fails or is given up has been used: it isn't typed as well.
+    if (message == CN_KEYDOWN || message == CN_SYSKEYDOWN || message == CN_SYSCHAR) record.Result = 1;
     App->HandleException(control);
   }
   ReleaseCanvasContexts();

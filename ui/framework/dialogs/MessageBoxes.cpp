@@ -20,9 +20,11 @@
 #include "ui/framework/controls/Buttons.h"
 #include "ui/framework/controls/Labels.h"
 #include "ui/framework/controls/Panels.h"
+#include "ui/framework/dialogs/UnaskedBoxes.h"
 #include "ui/framework/viewers/RichViewer.h"
 
 TNextBox NextBox;
+uint64_t (*UnaskedBoxClock)() = nullptr;
 bool MessagesSuppressed = false;
 
 namespace {
@@ -233,7 +235,38 @@ void TMessageDlgForm::ButtonPressed(int index) {
       "Options...\", et appuyez sur le bouton \"Messages facultatifs...\" sous l'onglet \"Général\".");
 }
 
+// Keeps the keys that were meant for the text away from a box.
+class TQuietKeyboard {
+ public:
+  TQuietKeyboard() {
+    if (!clock_) return;
+    App->OnMessage = [this](MSG& message, bool& handled) {
+      handled = message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST && !IsStill();
+      if (!handled && outer_) outer_(message, handled);
+    };
+  }
+  ~TQuietKeyboard() {
+    if (!clock_) return;
+    App->OnMessage = outer_;
+    UnaskedBoxClock = clock_;
+  }
+
+ private:
+  static constexpr uint64_t Pause = 1000;
+  bool IsStill() {
+    const uint64_t now = clock_();
+    still_ = still_ || now - std::exchange(lastKey_, now) >= Pause;
+    return still_;
+  }
+
+  uint64_t (*const clock_)() = std::exchange(UnaskedBoxClock, nullptr);  // what the box itself opens was asked for
+  const std::function<void(MSG&, bool&)> outer_ = App->OnMessage;
+  uint64_t lastKey_ = clock_ ? clock_() : 0;
+  bool still_ = false;
+};
+
 TModalResult RunBox(const TRequest& request, const TNextBox& looks) {
+  const TQuietKeyboard quiet;
   TMessageDlgForm form(request, looks);
   const TModalResult result = form.ShowModal();
   Host().RequestUIUpdate();

@@ -1,0 +1,49 @@
+#include "commands/inserting/InsertedFiles.h"
+
+#include "formats/FileFormats.h"
+#include "foundation/core/Host.h"
+#include "foundation/settings/RecentFiles.h"
+#include "foundation/text/Encoding.h"
+#include "ui/framework/viewers/Markup.h"
+
+namespace {
+
+// Nothing, when it is gone.
+std::string ReadFile(const std::u16string& fileName) {
+  try {
+    return LoadFileBytes(fileName);
+  } catch (const std::exception&) {
+    return {};
+  }
+}
+
+// It would come in as rubbish.
+bool IsPlainlyNoText(std::string_view bytes) {
+  const bool wide = bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF");
+  return DetectFormat(bytes) == dfTXT && !wide && (bytes.starts_with("%PDF-") || bytes.find('\0') != bytes.npos);
+}
+
+std::string Quoted(const std::u16string& fileName) { return "\"" + WithoutMarkup(WideToUtf8(fileName)) + "\""; }
+
+}  // namespace
+
+bool InsertPictureFile(TDoc& doc, const std::u16string& fileName) {
+  if (doc.Paste({.Source = TPasteData::Picture, .Data = ReadFile(fileName)})) {
+    InsertPicsList.AddToTop(fileName);
+    return true;
+  }
+  Host().ShowMessageBox("Impossible d'ouvrir l'image " + Quoted(fileName) + ".", bkError, bbOk);
+  return false;
+}
+
+bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName) {
+  if (IsPlainlyNoText(ReadFile(fileName))) {
+    Host().ShowMessageBox("Impossible d'insérer " + Quoted(fileName) +
+                              ".\r\rCe fichier n'est ni un texte, ni un document ou une image que Veltrano sait lire.",
+                          bkError, bbOk);
+    return false;
+  }
+  const bool inserted = doc.Paste({.Source = TPasteData::File, .Text = fileName});
+  if (inserted) InsertDocsList.AddToTop(fileName);
+  return inserted;
+}

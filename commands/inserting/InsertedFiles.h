@@ -1,0 +1,10 @@
+// A file comes into the text at the caret, however it was named: by a dialog, a drop or the clipboard. It joins the
+// recent ones; what can't be read is told by its name.
+#pragma once
+
+#include <string>
+
+#include "formats/Document.h"
+
+bool InsertPictureFile(TDoc& doc, const std::u16string& fileName);
+bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName);
