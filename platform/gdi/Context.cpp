@@ -6,6 +6,7 @@
 
 #include "platform/gdi/Raster.h"
 #include "platform/gdi/Surface.h"
+#include "platform/user/Units.h"
 
 HDC (*WindowContext)(HWND window, bool frame) = nullptr;
 
@@ -45,8 +46,8 @@ HDC NewContext(std::unique_ptr<Output> output) {
 
 int ScreenCaps(int index) {
   QScreen* screen = qGuiApp ? QGuiApplication::primaryScreen() : nullptr;
-  double perInch = screen ? std::round(screen->logicalDotsPerInch()) : 96;
-  QSize size = screen ? screen->size() : QSize(1920, 1080);
+  double perInch = screen ? std::round(screen->logicalDotsPerInch() * PixelsPerUnit()) : 96;
+  QSize size = screen ? PixelsOf(*screen).size() : QSize(1920, 1080);
   switch (index) {
     case LOGPIXELSX:
     case LOGPIXELSY:

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "platform/Desktop.h"
-#include "platform/user/Wayland.h"
 
 namespace {
 
@@ -34,11 +33,6 @@ QGuiApplication& Application() {
     // Windows are placed in screen coordinates, which only X11 has (also under Wayland, by XWayland).
     bool x11 = qEnvironmentVariableIsSet("DISPLAY");
     wishes.Set("QT_QPA_PLATFORM", x11 ? "xcb" : qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ? "wayland" : "offscreen");
-  }
-  // The program counts in the screen's own pixels. Wayland's are larger, and would blur it.
-  if (const int scale = qgetenv("QT_QPA_PLATFORM").startsWith("wayland") ? AskWayland().Scale : 1; scale > 1) {
-    wishes.Set("QT_SCALE_FACTOR", QByteArray::number(1.0 / scale));
-    wishes.Set("QT_WAYLAND_FORCE_DPI", QByteArray::number(96 * scale));
   }
   static int count = 1;
   static char name[] = "veltrano";

@@ -7,6 +7,7 @@
 #include "platform/user/Application.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
+#include "platform/user/Units.h"
 
 struct HCURSOR_ {
   QCursor Shape;
@@ -41,7 +42,9 @@ HCURSOR LoadCursor(int systemCursor) {
 HCURSOR CreateCursor(int hotX, int hotY, int width, int height, const DWORD* pixels) {
   Application();
   QImage image(reinterpret_cast<const uchar*>(pixels), width, height, width * 4, QImage::Format_ARGB32_Premultiplied);
-  return new HCURSOR_{QCursor(QPixmap::fromImage(image.copy()), hotX, hotY)};
+  QPixmap pixmap = QPixmap::fromImage(image.copy());
+  pixmap.setDevicePixelRatio(PixelsPerUnit());
+  return new HCURSOR_{QCursor(pixmap, hotX / PixelsPerUnit(), hotY / PixelsPerUnit())};
 }
 
 bool DestroyCursor(HCURSOR cursor) {

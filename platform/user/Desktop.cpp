@@ -14,6 +14,7 @@
 #include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
 #include "platform/user/SessionEnd.h"
+#include "platform/user/Units.h"
 #include "platform/user/Wayland.h"
 
 namespace {
@@ -52,6 +53,7 @@ QWindow* TransientParent(const Window& window) {
 
 // Of a pop-up: its owner's; a hint has none, and speaks of what is under the mouse.
 QWindow* WindowBeneath(const Window& popup) {
+  if (popup.Owner && popup.Owner->Desktop && popup.Owner->IsVisible()) return popup.Owner->Desktop.get();
   for (Window* candidate : {popup.Owner, FindWindow(LastMouseRoot()), FindWindow(Input.Active)})
     for (Window* window = candidate; window; window = window->Owner)
       if (window->Desktop && window->IsVisible() && !window->Desktop->IsPopup()) return window->Desktop.get();
@@ -86,10 +88,10 @@ DesktopWindow::DesktopWindow(::Window& window) : handle_(window.Handle), store_(
   setTitle(QString::fromStdU16String(window.Text));
   if (const HICON icon = window.BigIcon ? window.BigIcon : window.SmallIcon)
     setIcon(QPixmap::fromImage(IconImage(icon)));
-  setGeometry(window.Bounds);
+  setGeometry(ToUnits(window.Bounds));
   Image.changed = [] { somethingDrawn = true; };
   // The desktop has yet to say how large that is. Memory costs only when it is first drawn on.
-  if (window.State == ShowState::Maximized) memory_ = QImage(screen()->size(), QImage::Format_RGB32);
+  if (window.State == ShowState::Maximized) memory_ = QImage(PixelsOf(*screen()).size(), QImage::Format_RGB32);
   ResizeImage(window.Bounds.size());
 }
 
@@ -99,10 +101,10 @@ void DesktopWindow::FollowOwner(const ::Window& window) { setTransientParent(Tra
 
 // Wayland places a pop-up once, when it appears, counting from a window that is on the screen.
 void DesktopWindow::Place(const ::Window& window) {
-  if (geometry() == window.Bounds || (sizedByDesktop_ && IsWayland())) return;
+  if (geometry() == ToUnits(window.Bounds) || (sizedByDesktop_ && IsWayland())) return;
   const bool anew = isPopup_ && isVisible() && IsWayland();
   if (anew) hide();
-  setGeometry(window.Bounds);
+  setGeometry(ToUnits(window.Bounds));
   if (anew) Appear(window);
 }
 
@@ -165,17 +167,16 @@ void DesktopWindow::Present() {
     store_.resize(size());
     Image.dirty = QRect(QPoint(), Image.image.size());
   }
-  QRegion region = Image.dirty & QRect(QPoint(), size()) & Image.image.rect();
+  QRegion region, units;
+  for (const QRect& rect : Image.dirty) units |= ToUnits(rect) & QRect(QPoint(), size());
+  for (const QRect& rect : units) region |= ToPixels(rect) & Image.image.rect();
   Image.dirty = QRegion();
   if (region.isEmpty()) return;
-  store_.beginPaint(region);
-  if (IsWayland()) {  // it has cleared whole pixels of its own, which may be larger
-    constexpr int reach = 4;
-    for (const QRect& rect : QRegion(region))
-      region |= rect.adjusted(-reach, -reach, reach, reach) & Image.image.rect();
-  }
+  store_.beginPaint(units);
   QPainter painter(store_.paintDevice());
   painter.setCompositionMode(QPainter::CompositionMode_Source);
+  painter.scale(1.0 / PixelsPerUnit(), 1.0 / PixelsPerUnit());
+  painter.setRenderHint(QPainter::SmoothPixmapTransform, devicePixelRatio() != PixelsPerUnit());  // on another screen
   for (const QRect& rect : region) painter.drawImage(rect.topLeft(), Image.image, rect);
   QRect caret = CaretRectOn(*window);
   if (region.intersects(caret)) {
@@ -184,7 +185,7 @@ void DesktopWindow::Present() {
   }
   painter.end();
   store_.endPaint();
-  store_.flush(region);
+  store_.flush(units);
 }
 
 void PresentWindows() {
@@ -205,7 +206,7 @@ void DesktopWindow::RecordGeometry() {
   InputRecord record;
   record.What = InputRecord::Geometry;
   record.Root = handle_;
-  record.Bounds = geometry();
+  record.Bounds = ToPixels(geometry());
   record.State = windowStates() & Qt::WindowMinimized ? ShowState::Minimized
                  : windowStates() & FillsScreen       ? ShowState::Maximized
                                                       : ShowState::Normal;
@@ -243,10 +244,11 @@ void DesktopWindow::AnswerInputMethod(QInputMethodQueryEvent& event) {
   POINT caret{};
   GetCaretPos(&caret);
   ::Window* focus = FindWindow(Input.Focus);
-  QPoint origin = focus ? focus->ClientOrigin() - geometry().topLeft() : QPoint();
+  QPoint origin = focus ? focus->ClientOrigin() - ToPixels(geometry()).topLeft() : QPoint();
   if (event.queries() & Qt::ImEnabled) event.setValue(Qt::ImEnabled, focus != nullptr);
   if (event.queries() & Qt::ImCursorRectangle)
-    event.setValue(Qt::ImCursorRectangle, QRect(origin + ToQPoint(caret), QSize(1, GetSystemMetrics(SM_CYMENU))));
+    event.setValue(Qt::ImCursorRectangle,
+                   ToUnits(QRect(origin + ToQPoint(caret), QSize(1, GetSystemMetrics(SM_CYMENU)))));
   if (event.queries() & Qt::ImHints) event.setValue(Qt::ImHints, static_cast<int>(Qt::ImhNoPredictiveText));
   event.accept();
 }
@@ -264,7 +266,7 @@ bool DesktopWindow::event(QEvent* event) {
       record.What = event->type() == QEvent::MouseMove            ? InputRecord::Move
                     : event->type() == QEvent::MouseButtonRelease ? InputRecord::Release
                                                                   : InputRecord::Press;
-      record.Screen = mouse->globalPosition().toPoint();
+      record.Screen = ToPixels(mouse->globalPosition());
       record.Button = mouse->button() == Qt::LeftButton     ? VK_LBUTTON
                       : mouse->button() == Qt::RightButton  ? VK_RBUTTON
                       : mouse->button() == Qt::MiddleButton ? VK_MBUTTON
@@ -279,7 +281,7 @@ bool DesktopWindow::event(QEvent* event) {
       if (IsHeadless()) break;  // only the tests move the mouse there
       record.What = event->type() == QEvent::Enter ? InputRecord::Enter : InputRecord::Leave;
       if (record.What == InputRecord::Enter)
-        record.Screen = static_cast<QEnterEvent*>(event)->globalPosition().toPoint();
+        record.Screen = ToPixels(static_cast<QEnterEvent*>(event)->globalPosition());
       AddInput(record);
       break;
     case QEvent::MouseButtonDblClick:  // comes besides the second press, which has been recorded
@@ -287,7 +289,7 @@ bool DesktopWindow::event(QEvent* event) {
     case QEvent::Wheel: {
       auto* wheel = static_cast<QWheelEvent*>(event);
       record.What = InputRecord::Wheel;
-      record.Screen = wheel->globalPosition().toPoint();
+      record.Screen = ToPixels(wheel->globalPosition());
       QPoint turn = wheel->angleDelta();
       // With Alt, the desktop turns the wheel's direction; the program wants to know what the user did.
       record.Horizontal = turn.y() == 0 && !(wheel->modifiers() & Qt::AltModifier);

@@ -15,6 +15,7 @@
 #include "platform/user/Input.h"
 #include "platform/user/MimeFormats.h"
 #include "platform/user/Queue.h"
+#include "platform/user/Units.h"
 
 namespace {
 
@@ -212,7 +213,7 @@ void HandleDropEvent(HWND window, QEvent& event) {
   Window* root = FindWindow(window);
   if (!root) return;
   ReceivedData data(drop.mimeData());
-  QPoint screen = root->Bounds.topLeft() + drop.position().toPoint();
+  QPoint screen = root->Bounds.topLeft() + ToPixels(drop.position());
   DWORD keys = KeysOf(drop.modifiers()), allowed = ToEffects(drop.possibleActions());
   DWORD effect =
       event.type() == QEvent::Drop ? DropHere(data, keys, screen, allowed) : Hover(data, keys, screen, allowed);

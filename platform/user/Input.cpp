@@ -11,6 +11,7 @@
 #include "platform/user/Keyboard.h"
 #include "platform/user/Menu.h"
 #include "platform/user/Queue.h"
+#include "platform/user/Units.h"
 #include "platform/user/Wayland.h"
 
 namespace {
@@ -254,7 +255,16 @@ bool LastPressWasLeft() { return !pressWasKey && lastPress.button == VK_LBUTTON;
 
 HWND LastMouseRoot() { return reportedRoot; }
 
-static bool IsOwnWindowAt(QPoint screen) { return IsHeadless() || QGuiApplication::topLevelAt(screen); }
+// The desktop may have put it elsewhere than we think: what lies below is known when the mouse next enters a window.
+void MouseRootHidden(HWND root) {
+  if (!IsWayland() || root != reportedRoot) return;
+  mouseOutside = true;
+  InputRecord record;
+  record.What = InputRecord::Leave;
+  AddInput(record);
+}
+
+static bool IsOwnWindowAt(QPoint screen) { return IsHeadless() || QGuiApplication::topLevelAt(ToUnits(screen)); }
 
 void RepeatLastPress() {
   if (!IsOwnWindowAt(lastPress.screen)) return;
@@ -269,7 +279,7 @@ void RepeatLastPress() {
 }
 
 void AskDesktopForMouse() {
-  mouse = QCursor::pos();
+  mouse = ToPixels(QCursor::pos());
   mouseRoot = nullptr;
   mouseOutside = !IsOwnWindowAt(mouse);
 }
@@ -341,7 +351,7 @@ HWND WindowFromPoint(POINT screen) {
 }
 
 bool GetCursorPos(POINT* point) {
-  if (mouseOutside) mouse = QCursor::pos();
+  if (mouseOutside) mouse = ToPixels(QCursor::pos());
   *point = ToPoint(mouse);
   return true;
 }

@@ -159,10 +159,11 @@ bool MenuLoop::Open(HMENU menu, QPoint at, const QRect& exclude, bool vertical, 
 
   static bool registered = (RegisterClassFor(popupClass, PopupProcedure, CS_SAVEBITS | CS_DROPSHADOW, IDC_ARROW), true);
   (void)registered;
-  Window* owner = FindWindow(bar_ ? bar_ : owner_);
+  // The desktop may have moved the menu that this one belongs to: it is placed from there.
+  const HWND owner = !levels_.empty() ? levels_.back().window : bar_ ? bar_ : owner_;
   levels_.push_back({menu, nullptr, -1, whole.height() > place.height() ? -ArrowHeight() : 0, whole.height()});
   HWND window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST | WS_EX_NOACTIVATE, popupClass, nullptr, WS_POPUP,
-                                place.x(), place.y(), place.width(), place.height(), HandleOf(owner), nullptr, nullptr);
+                                place.x(), place.y(), place.width(), place.height(), owner, nullptr, nullptr);
   levels_.back().window = window;
   ShowWindow(window, SW_SHOWNA);
   UpdateWindow(window);

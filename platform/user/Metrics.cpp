@@ -8,6 +8,7 @@
 #include "platform/Look.h"
 #include "platform/user/Application.h"
 #include "platform/user/Desktop.h"
+#include "platform/user/Units.h"
 #include "platform/user/Wayland.h"
 
 namespace {
@@ -32,14 +33,14 @@ QRect WorkArea(const QScreen& screen) {
         window->Desktop->isExposed() && window->Desktop->screen() == &screen)
       return window->Bounds;
   }
-  return screen.availableGeometry();
+  return IsWayland() ? PixelsOf(screen) : screen.availableGeometry();
 }
 
 QScreen* ScreenNear(QPoint point) {
   QScreen* nearest = nullptr;
   int best = INT32_MAX;
   for (QScreen* screen : QGuiApplication::screens()) {
-    QRect area = screen->geometry();
+    QRect area = PixelsOf(*screen);
     int dx = std::max({area.left() - point.x(), point.x() - area.right(), 0});
     int dy = std::max({area.top() - point.y(), point.y() - area.bottom(), 0});
     if (dx + dy < best) best = dx + dy, nearest = screen;
@@ -52,9 +53,9 @@ QScreen* ScreenNear(QPoint point) {
 int GetSystemMetrics(int metric) {
   switch (metric) {
     case SM_CXSCREEN:
-      return Application().primaryScreen()->geometry().width();
+      return PixelsOf(*Application().primaryScreen()).width();
     case SM_CYSCREEN:
-      return Application().primaryScreen()->geometry().height();
+      return PixelsOf(*Application().primaryScreen()).height();
     case SM_CXVSCROLL:
     case SM_CYHSCROLL:
       return LookPixels(14);
@@ -135,7 +136,7 @@ HMONITOR MonitorFromPoint(POINT point, DWORD flags) {
   Application();
   QPoint place = ToQPoint(point);
   for (QScreen* screen : QGuiApplication::screens())
-    if (screen->geometry().contains(place)) return HandleOfScreen(screen);
+    if (PixelsOf(*screen).contains(place)) return HandleOfScreen(screen);
   if (flags == MONITOR_DEFAULTTONULL) return nullptr;
   return HandleOfScreen(flags == MONITOR_DEFAULTTONEAREST ? ScreenNear(place) : QGuiApplication::primaryScreen());
 }
@@ -150,7 +151,7 @@ bool GetMonitorInfo(HMONITOR monitor, MONITORINFO* info) {
   Application();
   for (QScreen* screen : QGuiApplication::screens())
     if (HandleOfScreen(screen) == monitor) {
-      *info = {ToRect(screen->geometry()), ToRect(WorkArea(*screen)),
+      *info = {ToRect(PixelsOf(*screen)), ToRect(WorkArea(*screen)),
                screen == QGuiApplication::primaryScreen() ? MONITORINFOF_PRIMARY : 0};
       return true;
     }

@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "platform/user/Desktop.h"
+#include "platform/user/Input.h"
+#include "platform/user/Units.h"
 #include "platform/user/Window.h"
 
 namespace {
@@ -114,14 +116,16 @@ void Show(Window& window, bool visible) {
     return;
   }
   if (!visible) {
-    if (window.Desktop) window.Desktop->hide();
+    if (!window.Desktop) return;
+    window.Desktop->hide();
+    MouseRootHidden(window.Handle);
     return;
   }
   if (window.Bounds.isEmpty()) return;  // it only stands for others
   if (!window.Desktop) {
     window.Desktop = std::make_unique<DesktopWindow>(window);
     if (window.State == ShowState::Maximized) {  // before it was ever shown
-      window.Desktop->setGeometry(window.Normal);
+      window.Desktop->setGeometry(ToUnits(window.Normal));
       window.Desktop->setWindowStates(Qt::WindowMaximized);
     }
   }

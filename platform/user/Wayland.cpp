@@ -23,6 +23,8 @@ std::string ReadText(int file, size_t size) {
 struct Inquiry {
   WaylandFacts Facts;
   std::vector<wl_proxy*> Objects;
+  WaylandScreen Screen;  // that is being told of
+  bool IsTurned = false;
 
   template <class Object>
   void Listen(Object* object) {
@@ -40,8 +42,16 @@ struct Inquiry {
       };
       bind(wl_seat_interface, 1);
       bind(wl_output_interface, WL_OUTPUT_SCALE_SINCE_VERSION);
+    } else if (event == "geometry") {
+      inquiry.Screen.Pixels.moveTo(values[0].i, values[1].i);
+      inquiry.IsTurned = values[7].i & WL_OUTPUT_TRANSFORM_90;
+    } else if (event == "mode" && values[0].u & WL_OUTPUT_MODE_CURRENT) {
+      inquiry.Screen.Pixels.setSize({values[1].i, values[2].i});
     } else if (event == "scale") {
-      inquiry.Facts.Scale = std::max(inquiry.Facts.Scale, values[0].i);
+      inquiry.Screen.Scale = values[0].i;
+    } else if (event == "done") {
+      if (inquiry.IsTurned) inquiry.Screen.Pixels.setSize(inquiry.Screen.Pixels.size().transposed());
+      inquiry.Facts.Screens.push_back(std::exchange(inquiry.Screen, {}));
     } else if (event == "capabilities" && values[0].u & WL_SEAT_CAPABILITY_KEYBOARD) {
       inquiry.Listen(wl_seat_get_keyboard(static_cast<wl_seat*>(object)));
     } else if (event == "keymap") {

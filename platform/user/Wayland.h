@@ -1,13 +1,19 @@
 // What Qt doesn't tell of a Wayland desktop is asked of the compositor, on a short connection of its own.
 #pragma once
 
+#include <QRect>
 #include <string>
+#include <vector>
 
 // There a window is not told where it lies: places on the screen hold only between a window and its pop-ups.
 bool IsWayland();
 
+struct WaylandScreen {
+  QRect Pixels;
+  int Scale = 1;
+};
 struct WaylandFacts {
-  int Scale = 1;       // of the finest screen
   std::string KeyMap;  // of the keyboard, as the text that describes it
+  std::vector<WaylandScreen> Screens;
 };
 WaylandFacts AskWayland();

@@ -1,0 +1,51 @@
+#include "platform/user/Units.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <algorithm>
+#include <cmath>
+
+#include "platform/user/Wayland.h"
+
+namespace {
+
+int Floor(int value, int by) { return value >= 0 ? value / by : -((-value + by - 1) / by); }
+
+// Some desktops tell the size of their screens in true pixels, though their windows count in units.
+QSize UnitsOf(const QScreen& screen) {
+  static std::vector<std::pair<QRect, QSize>> known;
+  const QRect told = screen.geometry();
+  const auto found = std::ranges::find(known, told, &std::pair<QRect, QSize>::first);
+  if (found != known.end()) return found->second;
+  QSize units = told.size();
+  for (const WaylandScreen& output : AskWayland().Screens) {
+    if (output.Pixels == told) units /= output.Scale;
+  }
+  return known.emplace_back(told, units).second;
+}
+
+}  // namespace
+
+int PixelsPerUnit() {
+  static const int finest = [] {
+    double ratio = 1;
+    for (const QScreen* screen : QGuiApplication::screens()) ratio = std::max(ratio, screen->devicePixelRatio());
+    return IsWayland() ? static_cast<int>(std::ceil(ratio)) : 1;
+  }();
+  return finest;
+}
+
+QPoint ToPixels(QPointF units) { return (units * PixelsPerUnit()).toPoint(); }
+
+QRect ToPixels(const QRect& units) { return {units.topLeft() * PixelsPerUnit(), units.size() * PixelsPerUnit()}; }
+
+QRect PixelsOf(const QScreen& screen) {
+  return IsWayland() ? ToPixels(QRect(screen.geometry().topLeft(), UnitsOf(screen))) : screen.geometry();
+}
+
+QPoint ToUnits(QPoint pixels) { return {Floor(pixels.x(), PixelsPerUnit()), Floor(pixels.y(), PixelsPerUnit())}; }
+
+QRect ToUnits(const QRect& pixels) {
+  if (pixels.isEmpty()) return {ToUnits(pixels.topLeft()), QSize()};
+  return {ToUnits(pixels.topLeft()), ToUnits(pixels.bottomRight())};
+}
