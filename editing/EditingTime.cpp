@@ -4,6 +4,7 @@
 #include "editing/DocEditing.h"
 #include "foundation/settings/DocInfo.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 
 void TDocEditing::TickEditingTime() { TickEditingTime(static_cast<int64_t>(GetTickCount64())); }

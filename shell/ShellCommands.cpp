@@ -6,6 +6,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"

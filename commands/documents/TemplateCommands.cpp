@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "editing/formatting/ForeignStyles.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
 namespace {

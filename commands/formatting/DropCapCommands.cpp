@@ -6,6 +6,7 @@
 #include "commands/navigation/NavigationCommands.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
+#include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "commands/tables/TableQuestions.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "commands/toolbars/ToolbarManager.h"
 #include "formats/Document.h"
 #include "foundation/core/Published.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

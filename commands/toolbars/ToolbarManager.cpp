@@ -3,6 +3,7 @@
 #include "commands/CommandTable.h"
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"

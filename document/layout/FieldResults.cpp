@@ -10,6 +10,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/UpdatableFields.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

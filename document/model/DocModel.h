@@ -26,6 +26,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/Tables.h"
 #include "foundation/containers/Interned.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/managers/Styles.h"
 
 enum TStory : uint8_t { stMainText, stFootnotes, stEndnotes, stHeadersFooters, StoryCount };

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "document/model/DocModel.h"
+#include "foundation/settings/Options.h"
 
 TTypingTool TypingTool;
 

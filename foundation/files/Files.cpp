@@ -10,6 +10,7 @@
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 
 int64_t GetFileSizeByName(std::u16string_view path) {

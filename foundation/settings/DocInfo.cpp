@@ -9,6 +9,7 @@
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Files.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 
 std::map<std::u16string, std::string> EbookMetaList;

@@ -4,6 +4,7 @@
 #include "document/model/FieldCodes.h"
 #include "editing/text/LetterCase.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

@@ -6,6 +6,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/Options.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/spelling/Misspellings.h"
 #include "proofing/spelling/Spellchecker.h"

@@ -5,6 +5,7 @@
 #include "editing/Progress.h"
 #include "formats/Document.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "ui/dialogs/files/ExFileDialogs.h"

@@ -7,6 +7,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/window/MainForm.h"

@@ -11,6 +11,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Drives.h"
+#include "platform/Nls.h"
 #include "platform/Signatures.h"
 #include "platform/System.h"
 #include "shell/installation/Installation.h"

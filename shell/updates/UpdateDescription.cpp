@@ -5,6 +5,7 @@
 #include "foundation/core/System.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "formats/files/Backups.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "platform/System.h"
 #include "proofing/Occurrences.h"
 #include "shell/documents/ClipNotes.h"

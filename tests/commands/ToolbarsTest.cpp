@@ -5,6 +5,7 @@
 #include "commands/toolbars/ToolbarManager.h"
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 

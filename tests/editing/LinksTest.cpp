@@ -2,6 +2,7 @@
 #include "document/model/FieldCodes.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/Options.h"
 #include "tests/editing/UndoneDoc.h"
 
 using TNames = std::vector<std::u16string>;

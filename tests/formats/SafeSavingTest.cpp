@@ -13,6 +13,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 #include "tests/helpers/DocBuilder.h"
 

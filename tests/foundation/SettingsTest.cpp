@@ -23,6 +23,7 @@
 #include "foundation/settings/SystemData.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "foundation/core/System.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/Tables.h"
+#include "platform/Nls.h"
 
 namespace {
 

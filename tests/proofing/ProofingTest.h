@@ -12,6 +12,7 @@
 #include "foundation/core/StartStop.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Files.h"

@@ -4,6 +4,7 @@
 #include "commands/toolbars/ToolbarEditing.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/settings/Options.h"
 #include "platform/Look.h"
 #include "tests/shell/desktop/Controls.h"
 #include "ui/framework/controls/CheckListBox.h"

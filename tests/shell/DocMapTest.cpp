@@ -1,4 +1,5 @@
 // The page of the headings, under the mouse.
+#include "foundation/settings/Options.h"
 #include "ui/board/DocMap.h"
 
 #include "commands/Commands.h"

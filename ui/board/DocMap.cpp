@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"

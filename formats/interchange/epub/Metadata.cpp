@@ -6,6 +6,7 @@
 #include "formats/interchange/epub/Ebook.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/DocInfo.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/IsoDates.h"
 #include "foundation/text/Text.h"

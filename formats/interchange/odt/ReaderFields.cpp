@@ -3,6 +3,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "formats/interchange/odt/Reader.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 

@@ -6,6 +6,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/net/Download.h"
+#include "foundation/settings/Options.h"
 #include "platform/Signatures.h"
 #include "platform/System.h"
 #include "shell/updates/Site.h"

@@ -3,6 +3,7 @@
 #include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"

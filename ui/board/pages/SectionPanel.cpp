@@ -3,6 +3,7 @@
 #include "commands/navigation/NavigationCommands.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"

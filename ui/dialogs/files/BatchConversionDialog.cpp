@@ -8,6 +8,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"

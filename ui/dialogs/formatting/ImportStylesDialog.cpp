@@ -3,6 +3,7 @@
 #include "editing/formatting/ForeignStyles.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"

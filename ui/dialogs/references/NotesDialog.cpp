@@ -4,6 +4,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"

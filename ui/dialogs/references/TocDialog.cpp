@@ -2,6 +2,7 @@
 #include "commands/inserting/FieldCommands.h"
 #include "editing/generated/TableOfContents.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"

@@ -6,6 +6,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/ShellTexts.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"

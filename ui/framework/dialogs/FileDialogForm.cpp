@@ -13,6 +13,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
