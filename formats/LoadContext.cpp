@@ -3,6 +3,15 @@
 #include <algorithm>
 
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
+
+void TLoadContext::AddStyleAliases(std::u16string_view aliases, const std::u16string& name) {
+  while (!aliases.empty()) {
+    const size_t end = std::min(aliases.find(u','), aliases.size());
+    StyleAliases.emplace(LowerCaseW(aliases.substr(0, end)), name);
+    aliases.remove_prefix(std::min(end + 1, aliases.size()));
+  }
+}
 
 TPar& TParFiller::Open() {
   par_ = story_->Add(std::make_unique<TPar>(*doc_));

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -21,9 +22,10 @@ struct TLoadContext {
 
   // The paragraphs read so far, without those of the document itself.
   std::array<TParList, StoryCount> Stories;
-  std::vector<TField*> FieldsToDelete;              // marks that only the file needed
-  std::vector<std::unique_ptr<TStyle>> CharStyles;  // named by cpCharStyle; kept while loading only
-  bool ListsRead = false;                           // with definitions; else they come from old numbered paragraphs
+  std::vector<TField*> FieldsToDelete;                    // marks that only the file needed
+  std::vector<std::unique_ptr<TStyle>> CharStyles;        // named by cpCharStyle; kept while loading only
+  std::map<std::u16string, std::u16string> StyleAliases;  // in lower case: the names that they stand for
+  bool ListsRead = false;             // with definitions; else they come from old numbered paragraphs
   bool StylesHoldOwnSettings = true;  // else their full formats, which are cut down to what differs from their base
   bool ParsNameTheirLists = false;    // else a style that has a list imposes it
   std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them
@@ -31,6 +33,8 @@ struct TLoadContext {
   bool CutShort = false;              // the file ends too early
   int CaretPar = 0, CaretOffset = 0;  // where the caret stood when it was saved
   int OriginalFormat = -1;            // of the document whose recovery copy this is
+
+  void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"
 };
 
 // Readers build paragraphs with this: a format is remembered, and written as tags only where text follows it.

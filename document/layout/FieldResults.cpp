@@ -161,10 +161,11 @@ class TFieldComputer {
         if (language > NoProofing) return language;
       }
     }
-    TCharFormat normal;
-    const int style = doc_.Styles.IndexOfId(siNormal);
-    if (style >= 0) doc_.Styles[style]->ResolveFormat(&normal, nullptr, TStyle::KeepLanguage);
-    return normal[cpLanguage] > NoProofing ? normal[cpLanguage] : static_cast<int32_t>(UserLocale);
+    for (int par = 0; doc_.DefaultLanguage == 0 && par < doc_.Pars.Count(); par++) {
+      if (const int32_t language = doc_.Pars[par]->GetPlainFormat(1)[cpLanguage]; language > NoProofing)
+        return language;
+    }
+    return doc_.DefaultLanguage > NoProofing ? doc_.DefaultLanguage : static_cast<int32_t>(UserLocale);
   }
 
   int GetOwnPage() const {  // from 1

@@ -246,6 +246,20 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
 
 namespace {
 
+// Fields call every style by its name here.
+void ResolveStyleAliases(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
+  for (int i = 0; i < doc.FieldObjects.Count() && !context.StyleAliases.empty(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (!field.IsField(ftStyleRef)) continue;
+    const TStyleRefField reference = ParseStyleRefField(doc.Styles, field.Code);
+    const auto alias = context.StyleAliases.find(LowerCaseW(reference.StyleName));
+    if (reference.StyleIndex >= 0 || alias == context.StyleAliases.end()) continue;
+    const bool quoted = field.Code.find(u'"' + reference.StyleName) != field.Code.npos;
+    ReplaceArgument(field.Code, reference.StyleName, quoted ? alias->second : QuoteIfNeeded(alias->second));
+  }
+}
+
 // The normal style stands first. Gives every style its new place, and tells everyone who names one.
 void PutNormalFirst(TDocFiles& doc) {
   TStyleList& styles = doc.Styles;
@@ -342,6 +356,7 @@ void NormalizeLoadedStyles(TLoadContext& context) {
     }
     if (style.IsHeading()) format.Set(ppOutlineLevel, style.Id - siHeading1);
   }
+  ResolveStyleAliases(context);
 }
 
 // --- Lists made of old numbering: one for each paragraph, until they are joined here.

@@ -71,10 +71,13 @@ TEST(FieldUpdate, OnlyTheUserIsToldWhatIsWrong) {
 }
 
 TEST(FieldUpdate, ADateIsInTheLanguageOfTheTextRoundIt) {
-  TThesis doc("\\lang1033 On {\\lang1024" + Field(R"(CREATEDATE \\@ "MMMM d")", "x") + "}\\par");
-  doc.Props.Auto.Created = 44621;
-  UpdateFieldsForPrinting(doc);
-  EXPECT_EQ(Text(doc), u"On March 1|");
+  for (const char* apart : {"", "\\par"}) {  // then in that of the document
+    TThesis doc("\\lang1033 On" + std::string(apart) + "{\\lang1024 " + Field(R"(CREATEDATE \\@ "MMMM d")", "x") +
+                "\\par}");
+    doc.Props.Auto.Created = 44621;
+    UpdateFieldsForPrinting(doc);
+    EXPECT_TRUE(Text(doc).ends_with(u"March 1|")) << apart;
+  }
 }
 
 TEST(FieldUpdate, FollowsANewPageNumbering) {

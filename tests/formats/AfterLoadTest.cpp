@@ -68,6 +68,17 @@ TEST(AfterLoad, FieldsFollowARenamedBookmark) {
   EXPECT_EQ(fragment.Fields[3]->Code, u"REF a_b");
 }
 
+TEST(AfterLoad, FieldsCallStylesByTheirNames) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\stylesheet{\s0 Normal;}{\s1 heading 1,h1,Chapitre;}{\s2 Un, deux;}}\s1 a\par)"
+      R"({\field{\*\fldinst STYLEREF H1 \\n}{\fldrslt 1}}{\field{\*\fldinst STYLEREF "deux"}{\fldrslt 1}}\par})"));
+  EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siHeading1);
+  EXPECT_EQ(doc.Styles[2]->StoredName, u"Un, deux");
+  EXPECT_EQ(doc.FieldObjects[0]->Code, u"STYLEREF \"heading 1\" \\n");
+  EXPECT_EQ(doc.FieldObjects[1]->Code, u"STYLEREF \"deux\"");
+}
+
 TEST(AfterLoad, OldNumberingShowsTheLevelAbove) {
   for (const std::string table : {"", R"({\*\listtable{\list{\listlevel\levelnfc0}\listid1}})"
                                       R"({\*\listoverridetable{\listoverride\listid1\ls1}})"}) {

@@ -138,7 +138,7 @@ struct TFormatReader::TStyleRecord {
   enum { Empty, OfPars, OfChars };
   int Kind = Empty;
   int32_t Id = siUser;
-  std::u16string Name;
+  std::u16string Name, Aliases;
   size_t Base = NoStyle, Next = NoStyle;
   TSprms ParSprms, CharSprms;
   int Index = -1;  // in the document
@@ -152,11 +152,11 @@ struct TFormatReader::TStyleRecord {
         Next(bytes.Word(4) >> 4) {
     const bool old = file.Old;
     const size_t unit = old ? 1 : 2, size = unit * (old ? bytes.Byte(nameAt) : bytes.Word(nameAt));
-    const std::string_view name = bytes.Part(nameAt + unit, size);
-    Name = Id != siUser ? Utf8ToWide(BuiltinStyleNamesEn[Id])
-           : old        ? CodePageToWide(name, file.CodePage)
-                        : ReadUtf16(name);
-    Name = UpToNul(Name.substr(0, Name.find(u',', 1)));  // other names for it follow
+    const std::string_view written = bytes.Part(nameAt + unit, size);
+    const std::u16string names = UpToNul(old ? CodePageToWide(written, file.CodePage) : ReadUtf16(written));
+    const size_t comma = std::min(names.find(u',', 1), names.size());
+    Name = Id != siUser ? Utf8ToWide(BuiltinStyleNamesEn[Id]) : names.substr(0, comma);
+    Aliases = names.substr(std::min(comma + 1, names.size()));
     size_t at = nameAt + size + 2 * unit;
     const auto nextList = [&] {
       at += at % 2;
@@ -188,6 +188,7 @@ void TFormatReader::ReadStyles() {
     TStyle& style = *styles.NewStyle();
     style.Id = record.Id;
     style.StoredName = style.DisplayName = record.Name;
+    context_.AddStyleAliases(record.Aliases, record.Name);
   }
   for (size_t number = 0; number < records.size(); number++) {
     ReadParStyle(records, number);

@@ -214,6 +214,9 @@ void TSheets::ReadParStyles(const std::vector<const TXML*>& nodes) {
     styles[i]->NextStyle = named("w:next", i);
   }
   StyleManager->IdentifyBuiltinStyles(styles);
+  for (int i = 0; i < styles.Count(); i++) {
+    context_.AddStyleAliases(Val(nodes[static_cast<size_t>(i)]->FindChild("w:aliases")), styles[i]->StoredName);
+  }
   if (styles.IndexOfId(siNormal) < 0) {
     TStyle& normal = *styles.NewStyle();
     normal.Id = siNormal;

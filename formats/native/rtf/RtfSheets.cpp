@@ -4,6 +4,7 @@
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Keys.h"
 #include "platform/Nls.h"
@@ -158,6 +159,12 @@ bool TRtfReader::StyleWord(TRtfWord word) {
 void TRtfReader::EndStyle(std::u16string name) {
   if (const size_t end = name.find(u';'); end != std::u16string::npos) name.resize(end);
   TrimName(name);
+  // Behind the name of a built-in style others may follow: "heading 1,h1".
+  const size_t comma = std::min(name.find(u','), name.size());
+  if (const std::u16string first = name.substr(0, comma); BuiltinStyleByEnglishName(first) >= 0) {
+    context_.AddStyleAliases(name.substr(std::min(comma + 1, name.size())), first);
+    name = first;
+  }
   SettleParFormat();
   TStyleList& styles = doc_.Styles;
   auto style = std::make_unique<TStyle>(styles);

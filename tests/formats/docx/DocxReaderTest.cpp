@@ -104,7 +104,7 @@ TEST(DocxReader, PropertiesStylesAndLists) {
        "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val='22'/></w:rPr></w:rPrDefault></w:docDefaults>"
        "<w:style w:styleId='A'><w:name w:val='A'/><w:basedOn w:val='B'/><w:pPr><w:numPr><w:numId w:val='1'/></w:numPr>"
        "<w:tabs><w:tab w:val='left' w:pos='720'/><w:tab w:val='end' w:pos='900'/></w:tabs></w:pPr></w:style>"
-       "<w:style w:styleId='B'><w:name w:val='B'/><w:basedOn w:val='A'/></w:style></w:styles>"},
+       "<w:style w:styleId='B'><w:name w:val='B'/><w:aliases w:val='x,y'/><w:basedOn w:val='A'/></w:style></w:styles>"},
       {"word/numbering.xml",
        "<w:numbering><w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:lvlText "
        "w:val='%1.%2)'/></w:lvl></w:abstractNum>"
@@ -117,7 +117,8 @@ TEST(DocxReader, PropertiesStylesAndLists) {
                                "<w:ind w:start='50' w:firstLine='200' w:hanging='300'/><w:jc w:val='end'/>") +
                                  P("", styled + "<w:tabs><w:tab w:val='clear' w:pos='720'/></w:tabs>") +
                                  P("", styled + "<w:numPr><w:numId w:val='2'/></w:numPr>") +
-                                 P("", styled + "<w:numPr><w:numId w:val='0'/></w:numPr>"),
+                                 P("", styled + "<w:numPr><w:numId w:val='0'/></w:numPr>") +
+                                 P("<w:fldSimple w:instr='STYLEREF Y'><w:r><w:t>b</w:t></w:r></w:fldSimple>"),
                              parts),
                     dfDOCX));
   EXPECT_EQ(doc.Pars[0]->Format[ppFirstIndent], -300);
@@ -131,6 +132,7 @@ TEST(DocxReader, PropertiesStylesAndLists) {
   EXPECT_TRUE(doc.Pars[1]->GetListNumberText().starts_with(u"1.1)"));
   EXPECT_TRUE(doc.Pars[2]->GetListNumberText().starts_with(u"7.7)"));
   EXPECT_EQ(doc.Pars[3]->GetList(), nullptr);
+  EXPECT_EQ(doc.FieldObjects[0]->Code, u"STYLEREF B");
 }
 
 TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {

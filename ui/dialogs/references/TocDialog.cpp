@@ -1,5 +1,6 @@
 // The dialog of a table of contents, with a sample of what its choices give.
 #include "commands/inserting/FieldCommands.h"
+#include "document/model/UpdatableFields.h"
 #include "editing/generated/TableOfContents.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
@@ -205,15 +206,18 @@ void TTOCForm::WriteSample(TDoc& sample) const {
                         template_->GetItemIndex() == 1 && TemplateStyles ? &*TemplateStyles : nullptr);
 }
 
-// A table at the caret is the one that is changed, also by the command for a new one.
+// A table at the caret is the one that is changed, also by the command for a new one. A list of figures stays, behind
+// the new table.
 void EditToc(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  TField* old = GetSelectedToc(doc);
+  TField* const selected = GetSelectedToc(doc);
+  TField* const old = selected && IsTocOfHeadings(selected->Code) ? selected : nullptr;
   const TTOC_Options options =
       old ? AnalyseTableOfContents(doc, *old) : ParseTocField(Utf8ToWide(GeneralOptions.TocField));
   TTOCForm form(doc, options, old ? u"" : GeneralOptions.TocTempl);
   if (form.ShowModal() != mrOk) return;
   TTOC_Options chosen = form.GetOptions();
+  if (selected && !old) doc.SetCaretAt(doc.GetFieldRange(*selected).Start.Par, 0, INT32_MAX, cfClearSelection);
   InsertTableOfContents(doc, chosen, old, form.TemplateStyles ? &*form.TemplateStyles : nullptr);
   if (old) return;
   chosen.Bookmark.clear();  // the next document won't have it
@@ -221,14 +225,10 @@ void EditToc(const TCommandCall& call) {
   GeneralOptions.TocTempl = form.TemplateFile;
 }
 
-TDisabledReason CanInsertToc(const TCommandCall& call) {
-  const TDisabledReason reason = CanInsertGenerated(call);
-  return reason == Enabled && GetSelectedToc(call.Doc()) ? HasTocOfHeadings(call) : reason;
-}
-
 }  // namespace
 
 void AddTocDialogCommands() {
-  static const TCommand commands[] = {{{cmInsertToc}, CanInsertToc, EditToc}, {{cmEditToc}, HasTocOfHeadings, EditToc}};
+  static const TCommand commands[] = {{{cmInsertToc}, CanInsertGenerated, EditToc},
+                                      {{cmEditToc}, HasTocOfHeadings, EditToc}};
   AddCommands(commands);
 }
