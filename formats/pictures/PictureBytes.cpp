@@ -34,6 +34,22 @@ std::string DibToPng(std::string_view bytes) {
   }
 }
 
+double PixelsPerInch(std::string_view bytes) {
+  const auto number = [&](size_t at, size_t size) {
+    uint32_t value = 0;
+    for (const char c : bytes.substr(std::min(at, bytes.size()), size)) value = value << 8 | static_cast<uint8_t>(c);
+    return value;
+  };
+  double density = 0;
+  if (KindOfPicture(bytes) == pkPng) {
+    const size_t at = bytes.substr(0, 4096).find("pHYs");
+    if (at != std::string_view::npos && number(at + 12, 1) == 1) density = number(at + 4, 4) * 0.0254;
+  } else if (KindOfPicture(bytes) == pkJpeg && bytes.substr(6, 4) == "JFIF") {
+    density = number(14, 2) * (number(13, 1) == 1 ? 1 : number(13, 1) == 2 ? 2.54 : 0);
+  }
+  return density >= 1 ? density : 96;
+}
+
 void CropPicture(TShape& shape, const TCrop& crop) {
   constexpr int32_t sharper = 3;  // than the screen: a metafile becomes pixels
   TDocGraphic& graphic = *shape.Graphic;

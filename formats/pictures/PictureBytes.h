@@ -9,6 +9,7 @@
 TPictureKind KindOfPicture(std::string_view bytes);  // PNG or JPEG, by the first bytes; else pkNone
 std::string ToPng(const TGraphic& graphic);
 std::string DibToPng(std::string_view bytes);  // bytes that are no bitmap stay as they are
+double PixelsPerInch(std::string_view bytes);  // as the file says; 96 when it doesn't
 
 // What an author has cut off a picture, as shares of its width and height.
 struct TCrop {

@@ -1,6 +1,7 @@
 #include "formats/interchange/odt/Reader.h"
 
 #include "formats/interchange/odt/Odt.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/text/Encoding.h"
 
 namespace odt {
@@ -258,12 +259,30 @@ void TReader::Story(const TXML* node) {
 
 // --- Pictures and text boxes
 
+// "rect(0cm, 1cm, 0cm, 2cm)" is cut off at the top, right, bottom and left.
+void TReader::Crop(TShape& shape, std::u16string_view clip) {
+  std::array<double, 4> cuts{};
+  clip.remove_prefix(std::min(clip.find(u'('), clip.size()));
+  for (double& cut : cuts) {
+    clip.remove_prefix(std::min(clip.find_first_not_of(u"( ,"), clip.size()));
+    const std::u16string_view length = clip.substr(0, clip.find_first_of(u" ,)"));
+    cut = std::max(0, ToTwips(length));
+    clip.remove_prefix(length.size());
+  }
+  if (cuts == std::array<double, 4>{}) return;
+  builder_.Lose();  // what can't be seen
+  const double pixel = 1440 / PixelsPerInch(shape.Graphic->ReadData());
+  const SIZE size = shape.Graphic->GetPixelSize();
+  const double width = size.cx * pixel, height = size.cy * pixel;
+  if (width > 0 && height > 0)
+    CropPicture(shape, {cuts[3] / width, cuts[0] / height, cuts[1] / width, cuts[2] / height});
+}
+
 // It holds one thing in several forms, the best first. Wherever it stands on the page, its picture joins the text.
 void TReader::Frame(const TXML* node) {
   const TXML* look =
       sheets_.Automatic(u"graphic", node->Attr("draw:style-name"))->FindChild("style:graphic-properties");
-  const bool cropped = look->Attr("fo:clip").find_first_of(u"123456789") != std::u16string_view::npos;
-  if (cropped || node->Attr("text:anchor-type") != u"as-char") builder_.Lose();
+  if (node->Attr("text:anchor-type") != u"as-char") builder_.Lose();
   const int32_t width = ToTwips(node->Attr("svg:width")), height = ToTwips(node->Attr("svg:height"));
   bool shown = false;
   for (const TXML* child : *node) {
@@ -277,6 +296,7 @@ void TReader::Frame(const TXML* node) {
                                 height);  // the package counts as a folder
       shown = true;
     } else if (std::unique_ptr<TShape> shape = package_.ReadPicture(office::ResolvePath({}, target))) {
+      Crop(*shape, look->Attr("fo:clip"));
       SetStatedSize(*shape, width, height);
       builder_.AddShape(std::move(shape));
       shown = true;

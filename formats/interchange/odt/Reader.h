@@ -29,6 +29,7 @@ class TReader {
   void Note(const TXML* node);
   void NoteMark();
   void Story(const TXML* node);  // which the builder has begun
+  void Crop(TShape& shape, std::u16string_view clip);
   void Frame(const TXML* node);
 
   // --- Fields and links (ReaderFields.cpp)

@@ -181,21 +181,20 @@ void TSheets::ReadCommonStyles() {
   styles.Clear();
   std::vector<const TXML*> nodes;
   std::unordered_map<std::u16string_view, int> indexes;
-  std::vector<const TXML*> all;
-  for (const TXML* node : *Styles) all.push_back(node);
-  all.insert(all.end(), missing_.begin(), missing_.end());
-  for (const TXML* node : all) {
+  const auto add = [&](const TXML* node) {
     const std::u16string_view name = node->Attr("style:name"), shown = node->Attr("style:display-name");
-    if (node != Common(u"paragraph", name) || nodes.size() == MaxParStyles) continue;
+    if (node != Common(u"paragraph", name) || nodes.size() == MaxParStyles) return;
     indexes[name] = styles.Count();
     nodes.push_back(node);
     TStyle& style = *styles.NewStyle();
     style.StoredName = style.DisplayName = (shown.empty() ? name : shown).substr(0, 255);
-  }
+  };
+  for (const TXML* node : *Styles) add(node);
   if (nodes.empty()) {
     nodes.push_back(XMLNullNode);
     styles.NewStyle()->StoredName = u"Normal";
   }
+  for (const TXML* node : missing_) add(node);
   for (int i = 0; i < styles.Count(); i++) {
     const auto named = [&](std::string_view attr, int fallback) {
       const auto style = indexes.find(nodes[static_cast<size_t>(i)]->Attr(attr));

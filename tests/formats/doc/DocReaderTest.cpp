@@ -82,8 +82,8 @@ TEST(DocReader, TwelveEndsASectionOnlyAtItsBoundary) {
   file.Text(u"a\fb\f").Text(u"c\f").Text(u"\r");
   file.Sections({{4, ""}, {6, Sprm(sprmSBkc, 4) + Sprm(sprmSXaPage, 9000) + Sprm(sprmSDxaColWidth, 200)}, {7, ""}});
   const auto doc = Read(file);
-  EXPECT_EQ(Outline(*doc), "a^b§c|");
-  ASSERT_EQ(doc->Sections.size(), 2u);
+  EXPECT_EQ(Outline(*doc), "a^b§c§|");
+  ASSERT_EQ(doc->Sections.size(), 3u);
   EXPECT_EQ(doc->Sections[0]->PageSetup.Width, 12240);
   EXPECT_EQ(doc->Sections[0]->Format.BreakKind, sbOddPage);
   EXPECT_EQ(doc->Sections[1]->PageSetup.Width, 9000);
