@@ -450,15 +450,24 @@ void TCaretKeys::TurnPage(TDirection direction) {
 
 void TCaretKeys::TurnWholePage(TDirection direction) {
   TDoc& doc = form_.Doc;
-  const int page = doc.GetBestVisiblePage() + direction * doc.GetPagesPerRow();
-  if (page >= doc.PageCount()) doc.Paginate(doc.PageCount(), page);
-  if (page < 0 || page >= doc.PageCount()) return;
+  // Without the white between them, several pages may be in the window: the caret says which one is read.
+  int page = doc.GetBestVisiblePage();
+  if (ViewOptions.Flags & voHideWhiteSpace && doc.IsCaretVisible()) {
+    TDocPos caret = doc.Caret;
+    doc.LocatePos(caret);
+    page = caret.Page;
+  }
+  const TLine* first = nullptr;
+  for (int step = doc.GetPagesPerRow(); !first; step = 1) {  // past blank pages
+    page += direction * step;
+    if (page >= doc.PageCount()) doc.Paginate(doc.PageCount(), page);
+    if (page < 0 || page >= doc.PageCount()) return;
+    first = doc.Pages[static_cast<size_t>(page)]->FirstLine(StorySet(stMainText));
+  }
   {
     const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoCaretScroll}, {sfCaretActive});
     doc.ScrollToY(doc.GetPageRect(page).top - PageGap);
-    const TLine* first = doc.Pages[static_cast<size_t>(page)]->FirstLine(StorySet(stMainText));
-    if (first)
-      Apply({first->Par->GetIndex(), first->FirstChar, page, first->Index}, direction == Back ? VK_PRIOR : VK_NEXT);
+    Apply({first->Par->GetIndex(), first->FirstChar, page, first->Index}, direction == Back ? VK_PRIOR : VK_NEXT);
   }
   doc.Repaint();
   form_.RecreateCaret();
