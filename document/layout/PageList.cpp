@@ -249,7 +249,7 @@ void TDocLayout::ExpandHeadingsAbove(int par) {
     StateFlags[sfCollapsedRangesStale] = true;
     if (!heading.IsPlaced()) continue;
     firstPage = std::min(firstPage, GetPageOfLine(*heading.Lines[0])->PageIndex);
-    StateFlags[sfRepaintScheduled] = true;
+    StateFlags.set(sfRepaintScheduled).set(sfInactivePaneStale);
   }
   if (firstPage < PageCount()) Paginate(firstPage, firstPage);
 }

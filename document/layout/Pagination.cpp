@@ -296,6 +296,10 @@ bool TLinePlacer::IsPushedOffPage(const TLine& line) {
 bool TLinePlacer::PlaceDropCap() {
   TLine* line = par_.Lines[0];
   int32_t granted;
+  box_.Touch();
+  for (const TBox* child : box_) {  // behind a short paragraph, that one's drop cap still stands here
+    if (child->Has(bfDropCap)) box_.UsedHeight = std::max(box_.UsedHeight, int32_t{child->Bounds.bottom});
+  }
   const int32_t missing = box_.UsedHeight + line->Height - box_.InnerHeight();
   const bool force = (atTop_ || story_ == stHeadersFooters) && !doc_.StateFlags[sfBalancingColumns];
   if (missing > 0 && !box_.Parent->RequestHeight(&box_, missing, force, granted)) return false;

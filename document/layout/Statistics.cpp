@@ -57,6 +57,9 @@ class TCounter {
       Stats.CharsWithSpaces++;
       if (!BlankChars.Contains(c)) Stats.CharsNoSpaces++;
     }
+    for (const TShape* shape : doc_.Pars[par]->AnchoredShapes()) {
+      Stats.Pictures += shape->AnchorChar >= from && shape->AnchorChar < to;
+    }
     CountWords(text, from, to);
     if (depth_ == sdQuick) return;
 

@@ -5,6 +5,7 @@
 #include "document/layout/Line.h"
 #include "document/model/CaretFormat.h"
 #include "document/view/DocView.h"
+#include "document/view/PagePainter.h"
 #include "document/view/SpellWatcher.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Canvas.h"
@@ -77,6 +78,10 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
     if (refresh) RefreshCaret();
   }
   if (!StateFlags[sfNoCaretScroll] && SpotMoved()) Repaint();
+  if (GlobalOptions.View.FldShading == fsSelected && Caret != before && before.Par < Pars.Count()) {
+    const TField* left = FindMarkOfKind(before, fkField);
+    if (left != FindMarkOfKind(Caret, fkField)) ScheduleRepaint(0);
+  }
   if (SpellWatcher && Caret != before) SpellWatcher->CaretMoved(*this);
   StateFlags.reset(sfFreshDocument);
   if (RememberedCell != Unset && (!IsInTable(Caret.Par) || GetCellRange(Caret.Par).Start.Par != RememberedCell)) {

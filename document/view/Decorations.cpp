@@ -100,8 +100,8 @@ void TPagePainter::AddParShading(const TPlace& place, TFills& fills) const {
 void TPagePainter::PaintBackground(const TPlace& place) {
   const TLine& line = place.Line;
   if (line.Has(lfHighlight)) PaintHighlights(place);
-  const bool shadesFields = GlobalOptions.View.FldShading == 2 || (GlobalOptions.View.FldShading == 1 && showMarks_);
-  if (OnScreen() && !doc_.PrintPreview && shadesFields && line.Has(lfFieldShading)) PaintFieldShading(place);
+  if (OnScreen() && !doc_.PrintPreview && GlobalOptions.View.FldShading != fsNever && line.Has(lfFieldShading))
+    PaintFieldShading(place);
   if (OnScreen()) {
     AddSelectedText(place);
     PaintParMarks(place);
@@ -258,6 +258,13 @@ void TPagePainter::PaintHighlights(const TPlace& place) {
   paint();
 }
 
+bool IsFieldSelected(TDocView& doc, const TField& field) {
+  const TFragment range = doc.GetFieldRange(field);
+  if (!doc.HasSelection()) return PosInFragmentClosed(doc.Caret, range);
+  return std::any_of(doc.Selection.begin(), doc.Selection.end(),
+                     [&](const TFragment& part) { return IntersectFragments(part, range).has_value(); });
+}
+
 void TPagePainter::PaintFieldShading(const TPlace& place) {
   TLine& line = place.Line;
   bool shaded = false;
@@ -268,10 +275,11 @@ void TPagePainter::PaintFieldShading(const TPlace& place) {
       if (field->Type == ftSymbol || field->Type == ftHyperlink) continue;
       const std::optional<TFragment> part = IntersectFragments(doc_.GetFieldRange(*field), own);
       if (!part) continue;
+      shaded = true;
+      if (GlobalOptions.View.FldShading == fsSelected && !IsFieldSelected(doc_, *field)) continue;
       constexpr TColor Grey = 0xC0C0C0;
       Fill(GetHighlightRect(place, part->Start.Offset - line.FirstChar, part->End.Offset - line.FirstChar),
            ColorManager->AdaptColorOver(place.Dimmed ? LightenColor(Grey) : Grey, place.Ground));
-      shaded = true;
     }
   }
   if (!shaded) line.Flags &= ~uint32_t{lfFieldShading};

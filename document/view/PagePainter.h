@@ -25,6 +25,10 @@
 // the selected text, and what a search has found.
 enum THighlightLayer { hlSelection, hlShapeFrames, hlProtected, hlOccurrences, hlFindHits, HighlightCount };
 
+// When fields are shaded, as the options have it.
+enum TFieldShading : uint8_t { fsNever, fsSelected, fsAlways };
+bool IsFieldSelected(TDocView& doc, const TField& field);  // the caret is in it, or selected text
+
 class TPagePainter {
  public:
   // With a screen, dc is its context. Nothing outside the clip rectangle needs to be drawn.

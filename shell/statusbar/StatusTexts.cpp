@@ -45,12 +45,13 @@ std::string GetLineText(TDoc& doc) {
   const TPar* par = doc.Pars[caret.Par];
   if (caret.Line >= par->Lines.Count()) return {};
   const TLine& line = *par->Lines[caret.Line];
+  const bool dropCap = line.Has(lfDropCapLine) && par->GetLineCount() > 1;  // it stands beside the next lines
   const TPage* page = doc.GetPageOfLine(line);
   if (!page) return {};
   const TStorySet story = StorySet(doc.GetStory(caret.Par));
   TList<TLine*> lines;
   page->CollectLines(story, lines);
-  int number = lines.IndexOf(const_cast<TLine*>(&line)) + 1;
+  int number = lines.IndexOf(par->Lines[caret.Line + (dropCap ? 1 : 0)]) + 1;
   const std::string column = "Col. " + Number(caret.Offset - line.FirstChar + 1);
   if (!doc.IsDraft()) {
     const int32_t top = line.Box->GetTwipsOrigin({0, line.Top}, page).y;

@@ -154,8 +154,7 @@ void TBackgroundWork::FinishPages(TDoc& doc) {
     });
     if (finished) form_.RequestUpdate();  // the number of pages
   }
-  if (NeedPageFieldUpdate(doc) &&
-      UserPausedFor(doc.PageCount() < ManyPages ? PauseForFields : PauseForManyFields)) {
+  if (NeedPageFieldUpdate(doc) && UserPausedFor(doc.PageCount() < ManyPages ? PauseForFields : PauseForManyFields)) {
     flags.reset(sfPageFieldsStale);  // also when it fails
     UpdatePageFields(doc);
     if (doc.EditedField) doc.SyncEditedHeaderFooter();

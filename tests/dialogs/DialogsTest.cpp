@@ -145,7 +145,7 @@ TEST_F(DialogsTest, PageSetup) {
   const TPageSetup before = setup;
   TApplyScope scope;
   Steps({Key(VK_RETURN)});
-  ASSERT_TRUE(EditPageSetup(doc_, setup, scope));
+  EXPECT_FALSE(EditPageSetup(doc_, setup, scope)) << "nothing was changed";
   EXPECT_EQ(setup, before);
 
   Steps({Key('Y', Alt), Key(VK_RETURN)});

@@ -23,6 +23,19 @@ TEST(DropCaps, AsManyLinesAsAskedStandBesideIt) {
   }
 }
 
+TEST(DropCaps, StandBelowEachOtherInShortParagraphs) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"Hier").Par(u"Demain");
+  for (const int par : {0, 1}) {
+    doc.PutCaret(par, 0);
+    doc.Do.FormatDropCaps({}, Lines(3));
+  }
+  doc.PaginateAll();
+  const RECT &first = doc.Pars[0]->Lines[0]->Box->Bounds, &second = doc.Pars[1]->Lines[0]->Box->Bounds;
+  EXPECT_GE(second.top, first.bottom);
+  EXPECT_EQ(doc.Pars[1]->Lines[1]->Top, second.top);
+}
+
 TEST(DropCaps, KeepsItsLookWhenRebuiltOrTypedOver) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"Hier");

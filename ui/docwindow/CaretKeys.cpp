@@ -452,16 +452,20 @@ void TCaretKeys::TurnWholePage(TDirection direction) {
   TDoc& doc = form_.Doc;
   TDocPos caret = doc.Caret;
   doc.LocatePos(caret);
-  int page = std::max(0, caret.Page + direction * doc.GetPagesPerRow());
-  if (page >= doc.PageCount()) doc.Paginate(doc.PageCount(), page);
-  page = std::min(page, doc.PageCount() - 1);
-  if (page == caret.Page) return;
+  int page = caret.Page;
+  const TLine* first = nullptr;
+  for (int step = doc.GetPagesPerRow(); !first; step = 1) {  // past blank pages
+    const int before = page;
+    page = std::max(0, page + direction * step);
+    if (page >= doc.PageCount()) doc.Paginate(doc.PageCount(), page);
+    page = std::min(page, doc.PageCount() - 1);
+    if (page == before) return;
+    first = doc.Pages[static_cast<size_t>(page)]->FirstLine(StorySet(stMainText));
+  }
   {
     const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoCaretScroll}, {sfCaretActive});
     doc.ScrollToY(doc.GetPageRect(page).top - PageGap);
-    const TLine* first = doc.Pages[static_cast<size_t>(page)]->FirstLine(StorySet(stMainText));
-    if (first)
-      Apply({first->Par->GetIndex(), first->FirstChar, page, first->Index}, direction == Back ? VK_PRIOR : VK_NEXT);
+    Apply({first->Par->GetIndex(), first->FirstChar, page, first->Index}, direction == Back ? VK_PRIOR : VK_NEXT);
   }
   doc.Repaint();
   form_.RecreateCaret();

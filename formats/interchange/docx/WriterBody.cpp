@@ -97,6 +97,7 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
       EndRun();
       TParFormat rest = par.Format;
       rest.Set(ppPageBreakBefore, 0);
+      rest.Set(ppFirstIndent, 0);  // it would part the letter from its word
       BeginParagraph(parent, OwnParProps(rest), mark);
     } else if (run > markRun && hasNext) {
       story.LateEnds.push_back(field);

@@ -50,6 +50,7 @@ std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc) {
 TParFormat ResolvedParFormat(TDocModel& doc, int par) {
   constexpr int32_t Automatic = 280;
   TParFormat format = doc.Pars[par]->Format;
+  if (doc.Pars[par]->GetDropCap()) format.Set(ppFirstIndent, 0);  // elsewhere it would part the letter from its word
   const TStory story = doc.GetStory(par);
   for (const auto& [prop, neighbour] : {std::pair{ppSpaceBefore, par - 1}, std::pair{ppSpaceAfter, par + 1}}) {
     const bool beside = neighbour >= doc.GetStoryStart(story) && neighbour <= doc.GetStoryEnd(story);

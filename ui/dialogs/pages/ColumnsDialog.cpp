@@ -274,7 +274,10 @@ TDisabledReason CanSetColumns(const TCommandCall& call) {
 
 bool ShowColumnsDialog(TDoc& doc) {
   TColumnEditForm form(doc);
+  const TSectionFormat before = form.GetFormat();
+  const TApplyScope proposed = form.GetScope();
   if (form.ShowModal() != mrOk) return false;
+  if (form.GetFormat() == before && (form.GetScope() == proposed || form.GetScope() == apSelection)) return false;
   doc.SetViewMode(vmPageLayout);
   doc.Do.ApplySectionFormat(form.GetScope(), form.GetFormat());
   return true;

@@ -87,9 +87,8 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   scope_ = new TComboBox(this);
   scope_->SetStyle(csDropDownList);
   scope_->SetWidth(ScaleDialogUnit(200));
-  TApplyScope preferred;  // one that inserts no break
-  const unsigned harmless = 1u << apWholeDocument | 1u << apThisSection | 1u << apSelectedSections;
-  for (const TApplyScope scope : doc.GetApplyScopes(harmless, preferred)) {
+  TApplyScope preferred;
+  for (const TApplyScope scope : doc.GetApplyScopes(~(1u << apFromHere), preferred)) {
     scope_->Items.AddObject(ApplyScopeNames[scope], scope);
   }
   scope_->SelectObject(preferred);
@@ -265,8 +264,10 @@ bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope) {
   TPageForm form(doc, setup);
   AddDefaultButton(form, "Voulez-vous faire de cette mise en page la mise en page par défaut ?",
                    [&](TDoc& model) { model.Do.ApplySectionFormat(apWholeDocument, form.GetSetup()); });
+  const TPageSetup before = form.GetSetup();
+  const TApplyScope proposed = form.GetScope();
   if (form.ShowModal() != mrOk) return false;
   setup = form.GetSetup();
   scope = form.GetScope();
-  return true;
+  return setup != before || (scope != proposed && scope != apSelection);  // what has it already needs no section
 }

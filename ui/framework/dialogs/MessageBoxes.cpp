@@ -132,7 +132,11 @@ TMessageDlgForm::TMessageDlgForm(const TRequest& request, const TNextBox& looks)
     if (buttons_ != bbOk) checkBox_->OnClick = [this](TComponent*) { ShowExplanation(checkBox_->GetChecked()); };
   }
   const int rowWidth = buttonsWidth + (checkBox_ ? checkBox_->GetWidth() + 2 * margin_ : 0);
-  const int width = std::max({static_cast<int>(text.cx), rowWidth, ScaleDialogUnit(220)}) + 2 * margin_;
+  constexpr int titleButtons = 60;  // and what stands before the title
+  const int title = MeasureCaption(Font, Utf8ToWide(GetCaption()), DT_SINGLELINE | DT_NOPREFIX).cx * 11 / 10;
+  const int width =
+      std::max({static_cast<int>(text.cx), rowWidth, title + ScaleDialogUnit(titleButtons), ScaleDialogUnit(220)}) +
+      2 * margin_;
   SetClientSize(width, top + height + margin_);
   for (TButton* button : row_) {
     if (button) button->SetLeft(button->GetLeft() + width - margin_ - buttonsWidth);
