@@ -127,7 +127,7 @@ std::u16string ShortenPath(std::u16string_view path, const std::function<int(std
 }
 
 bool IsPictureFile(std::u16string_view fileName) {
-  constexpr std::u16string_view extensions[] = {u".bmp", u".emf",  u".wmf",  u".jpg", u".jpeg", u".gif",  u".png",
-                                                u".svg", u".webp", u".avif", u".tif", u".tiff", u".svgz", u".ico"};
+  constexpr std::u16string_view extensions[] = {u".bmp", u".emf",  u".wmf",  u".jpg", u".jpeg", u".gif", u".png",
+                                                u".svg", u".webp", u".avif", u".tif", u".tiff", u".ico"};
   return std::ranges::count(extensions, LowerCaseW(ExtractFileExt(fileName))) > 0;
 }

@@ -25,7 +25,11 @@ constexpr const char* Plugins[] = {"platforms/libqxcb.so",
                                    "wayland-decoration-client/libbradient.so",
                                    "platforminputcontexts/libcomposeplatforminputcontextplugin.so",
                                    "platforminputcontexts/libibusplatforminputcontextplugin.so",
-                                   "printsupport/libcupsprintersupport.so"};
+                                   "printsupport/libcupsprintersupport.so",
+                                   "imageformats/libqwebp.so",
+                                   "imageformats/libqtiff.so",
+                                   "imageformats/libqsvg.so",
+                                   "imageformats/libqico.so"};
 constexpr const char* FontFamilies[] = {"Liberation Sans", "Liberation Serif", "Liberation Mono", "Carlito", "Caladea"};
 constexpr const char* BuiltIn[] = {"breeze-icon-theme", "libsodium-dev"};
 

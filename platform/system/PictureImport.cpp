@@ -5,6 +5,8 @@
 #include <QBuffer>
 #include <QImageReader>
 #include <QTransform>
+#include <QXmlStreamReader>
+#include <QXmlStreamWriter>
 #include <algorithm>
 
 #include "platform/system/Library.h"
@@ -53,6 +55,31 @@ QImage ReadAvif(std::string_view bytes) {
 
 bool IsAvif(std::string_view bytes) { return bytes.substr(0, 12).ends_with("ftypavif"); }
 
+// A drawing may name files of this machine, which are no business of whoever has made it. What it holds itself stays.
+QByteArray WithoutOutsideFiles(const QByteArray& svg) {
+  QXmlStreamReader reader(svg);
+  reader.setNamespaceProcessing(false);
+  QByteArray own;
+  QXmlStreamWriter writer(&own);
+  while (!reader.atEnd()) {
+    reader.readNext();
+    if (reader.isStartElement()) {
+      writer.writeStartElement(reader.qualifiedName().toString());
+      for (const QXmlStreamAttribute& attribute : reader.attributes()) {
+        const QStringView value = attribute.value().trimmed();
+        const bool names = attribute.qualifiedName().endsWith(u"href");
+        if (names && !value.startsWith(u'#') && !value.startsWith(u"data:")) continue;
+        writer.writeAttribute(attribute.qualifiedName().toString(), attribute.value().toString());
+      }
+    } else if (reader.isEndElement()) {
+      writer.writeEndElement();
+    } else if (reader.isCharacters()) {
+      writer.writeCharacters(reader.text().toString());
+    }
+  }
+  return reader.hasError() ? QByteArray() : own;
+}
+
 }  // namespace
 
 TImportedPicture ImportPicture(std::string_view bytes) {
@@ -60,9 +87,14 @@ TImportedPicture ImportPicture(std::string_view bytes) {
   QBuffer source(&data);
   source.open(QIODevice::ReadOnly);
   QImageReader::setAllocationLimit(MostMegabytes);
+  const bool drawing = QImageReader::imageFormat(&source).startsWith("svg");
+  if (drawing) {
+    source.close();
+    source.setData(WithoutOutsideFiles(data));
+    source.open(QIODevice::ReadOnly);
+  }
   QImageReader reader(&source);
   reader.setAutoTransform(true);
-  const bool drawing = reader.format().startsWith("svg");
   const QSize own = reader.size();
   if (drawing) {
     const int scale = std::clamp(LargestDrawing / std::max({1, own.width(), own.height()}), 1, DrawingScale);

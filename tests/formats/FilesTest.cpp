@@ -140,6 +140,15 @@ TEST(Files, PicturesOfOtherKindsComeInAsPng) {
   }
 }
 
+TEST(Files, ADrawingBringsInNoOtherFile) {
+  TDoc doc;
+  const TShape* shape = doc.CreatePictureShape(
+      Write("<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='9' height='9'>"
+            "<image xlink:href='" FIXTURES "/pictures/bmp24.bmp' width='9' height='9'/></svg>"));
+  ASSERT_TRUE(shape);
+  EXPECT_EQ(shape->Graphic->GetColourCount(), 1);
+}
+
 TEST(Files, PicturesAreCompressedAndComeBack) {
   TPNGImage picture;
   picture.SetPixelFormat24();

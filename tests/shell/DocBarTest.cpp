@@ -73,6 +73,15 @@ TEST_F(DocBarTest, InEveryPlaceItActivatesAndReorders) {
   }
 }
 
+TEST_F(DocBarTest, AMenuOnATabIsAboutItsDocument) {
+  TDoc* first = Make(2)[0];
+  ASSERT_NE(Documents.Active, first);
+  User.Later([&] { User.Key(VK_ESCAPE); });
+  User.Click(Bar().GetHandle(), Button(0), MouseButton::Right);
+  Wait();
+  EXPECT_EQ(Documents.Active, first);
+}
+
 TEST_F(DocBarTest, WhatHasNoRoomAmongTheToolbarsGoesBelow) {
   Make(30);
   ExecuteCommand(cmDocBarInToolbars);

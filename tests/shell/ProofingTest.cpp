@@ -99,6 +99,25 @@ TEST_F(ProofingTest, AWordIsMarkedWhenItEndsOrAfterAPause) {
   }
 }
 
+TEST_F(ProofingTest, WordsTypedAtSeveralPlacesAreMarkedWhenTheyEnd) {
+  TDoc& doc = Open("un x et x");
+  doc.Selection = MakeCharFragment(0, 3);
+  doc.Selection.Add(MakeCharFragment(0, 8));
+  doc.SelectionChanged();
+  const auto countHidden = [&] {
+    Wait(100);
+    const TSpellState* state = doc.Pars[0]->Spelling.get();
+    return state
+               ? std::ranges::count_if(
+                     state->Marks, [&](const TSpellMark& mark) { return BackgroundSpelling().IsPending(doc, 0, mark); })
+               : -1;
+  };
+  Type(u"orthografe");
+  EXPECT_EQ(countHidden(), 2);
+  Type(u" ");
+  EXPECT_EQ(countHidden(), 0);
+}
+
 TEST_F(ProofingTest, TheMenuDeletesADoubleAndAddsToTheDictionary) {
   TDoc& other = Open("Zorglub");
   TDoc& doc = Open("Zorglub et le le chat");

@@ -138,7 +138,7 @@ std::vector<std::u16string> AskPictureFiles(bool several, std::u16string_view pr
   dialog.Filter = SavePictureFilter;
   dialog.Filter +=
       "|Tous les fichiers "
-      "image|*.bmp;*.emf;*.wmf;*.jpg;*.jpeg;*.gif;*.png;*.webp;*.avif;*.tif;*.tiff;*.svg;*.svgz;*.ico"
+      "image|*.bmp;*.emf;*.wmf;*.jpg;*.jpeg;*.gif;*.png;*.webp;*.avif;*.tif;*.tiff;*.svg;*.ico"
       "|Tous les fichiers (*.*)|*.*";
   dialog.FilterIndex = GeneralOptions.OpenPicFilter;
   dialog.FolderSlot = PictureFolderSlot;
