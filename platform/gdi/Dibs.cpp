@@ -129,6 +129,11 @@ std::optional<Dib> ReadDib(const void* info, size_t infoSize, const void* bits, 
     size_t needed = static_cast<size_t>(RowBytes(header.biWidth, header.biBitCount)) *
                     static_cast<size_t>(std::abs(header.biHeight));
     if (needed > bitsSize) return {};
+    if (reinterpret_cast<uintptr_t>(bits) % sizeof(uint32_t) != 0) {  // rows are read as numbers
+      const auto* from = static_cast<const uint8_t*>(bits);
+      dib.unpacked.assign(from, from + needed);
+      bits = dib.unpacked.data();
+    }
     dib.pixels = Layout(header, masked ? masks : nullptr, const_cast<void*>(bits));
   } else {
     return {};

@@ -7,7 +7,7 @@
 
 struct Dib {
   Pixels pixels;
-  std::vector<uint8_t> unpacked;  // what the pixels point to, when they were packed
+  std::vector<uint8_t> unpacked;  // what the pixels point to, when they were packed or began at an odd address
 };
 
 // Reads a header with its masks or colours, and looks at the pixels that belong to it. Nothing when they don't fit into

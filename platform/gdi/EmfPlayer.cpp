@@ -108,7 +108,7 @@ class Player {
 };
 
 void Player::Draw(DWORD type, const RecordView& r) {
-  int a = r.Int(8), b = r.Int(12);
+  int a = LengthAt(r, 8), b = LengthAt(r, 12);
   switch (type) {
     case EMR_POLYBEZIER:
     case EMR_POLYGON:
@@ -691,7 +691,7 @@ void Player::DrawString(const RecordView& r, size_t at, bool wide, bool small) {
   std::vector<int> advances;
   bool pairs = options & 0x2000;
   if (advancesAt && r.Has(advancesAt, count * (pairs ? 8 : 4)))
-    for (DWORD i = 0; i < count; ++i) advances.push_back(r.Int(advancesAt + i * (pairs ? 8 : 4)));
+    for (DWORD i = 0; i < count; ++i) advances.push_back(LengthAt(r, advancesAt + i * (pairs ? 8 : 4)));
   if (open_) return;  // letters as part of a path are left out
   ExtTextOutW(dc_, reference.x, reference.y, options & (ETO_OPAQUE | ETO_CLIPPED | ETO_GLYPH_INDEX), &rect,
               string.data(), count, advances.empty() ? nullptr : advances.data());

@@ -429,7 +429,7 @@ const FontLook& LookOf(const Font& font) {
                  ? -height
                  : std::max(1.0, std::floor(height * face->unitsPerEm / (face->winAscent + face->winDescent) + 0.5));
   if (wanted.lfWidth && face->averageWidth)
-    look->stretch = std::abs(wanted.lfWidth) * face->unitsPerEm / (face->averageWidth * look->em);
+    look->stretch = std::fabs(wanted.lfWidth) * face->unitsPerEm / (face->averageWidth * look->em);
   const std::string name = FontList::NameOf(wanted.lfFaceName);
   look->meanings = SymbolsOf(Lower(name));
   if (!list.Family(name)) look->symbols = look->meanings;

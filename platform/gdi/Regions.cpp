@@ -35,7 +35,8 @@ QRegion OnDevice(HDC dc, int left, int top, int right, int bottom) {
   const QTransform& map = dc->ToDevice();
   if (map.type() <= QTransform::TxScale) {
     QRectF area = map.mapRect(QRectF(QPointF(left, top), QPointF(right, bottom)));
-    return Ordered(qRound(area.left()), qRound(area.top()), qRound(area.right()), qRound(area.bottom()));
+    const auto edge = [](double place) { return qRound(std::clamp(place, -1e9, 1e9)); };
+    return Ordered(edge(area.left()), edge(area.top()), edge(area.right()), edge(area.bottom()));
   }
   return QRegion(map.map(QPolygonF(QRectF(QPointF(left, top), QPointF(right, bottom)))).toPolygon());
 }
