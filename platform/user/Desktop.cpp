@@ -14,6 +14,7 @@
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
+#include "platform/user/TextUnderWay.h"
 #include "platform/user/Units.h"
 #include "platform/user/Wayland.h"
 
@@ -195,6 +196,10 @@ void DesktopWindow::Present() {
     painter.setClipRegion(region);
     DrawCaretOn(painter, caret);
   }
+  if (const QRect text = TextUnderWayOn(*window); region.intersects(text)) {
+    painter.setClipRegion(region);
+    DrawTextUnderWay(painter, text);
+  }
   painter.end();
   store_.endPaint();
   store_.flush(units);
@@ -284,7 +289,10 @@ bool DesktopWindow::event(QEvent* event) {
                       : mouse->button() == Qt::MiddleButton ? VK_MBUTTON
                                                             : 0;
       if (record.What != InputRecord::Move && !record.Button) return true;
-      if (record.What == InputRecord::Press) record.Held = HeldKeys(mouse->modifiers());
+      if (record.What == InputRecord::Press) {
+        EndTextUnderWay();
+        record.Held = HeldKeys(mouse->modifiers());
+      }
       AddInput(record);
       return true;
     }
@@ -315,12 +323,18 @@ bool DesktopWindow::event(QEvent* event) {
     case QEvent::KeyRelease:
       if (!static_cast<QKeyEvent*>(event)->isAutoRepeat()) RecordKey(*static_cast<QKeyEvent*>(event), false);
       return true;
-    case QEvent::InputMethod:
+    case QEvent::InputMethod: {
+      const auto* input = static_cast<QInputMethodEvent*>(event);
+      qsizetype caret = input->preeditString().size();
+      for (const QInputMethodEvent::Attribute& attribute : input->attributes())
+        if (attribute.type == QInputMethodEvent::Cursor) caret = attribute.start;
+      ShowTextUnderWay(input->preeditString(), static_cast<int>(caret));
       record.What = InputRecord::Text;
-      record.Characters = static_cast<QInputMethodEvent*>(event)->commitString().toStdU16String();
+      record.Characters = input->commitString().toStdU16String();
       if (!record.Characters.empty()) AddComposedText(record);
       event->accept();
       return true;
+    }
     case QEvent::InputMethodQuery:
       AnswerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
       return true;
