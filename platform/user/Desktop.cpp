@@ -9,6 +9,7 @@
 #include <QStyleHints>
 
 #include "platform/System.h"
+#include "platform/user/Accessible.h"
 #include "platform/user/Application.h"
 #include "platform/user/ComposedText.h"
 #include "platform/user/DropEvents.h"
@@ -139,6 +140,8 @@ void DesktopWindow::ApplySizeLimits(::Window& window) {
     setMaximumSize(window.Bounds.size());
   }
 }
+
+QAccessibleInterface* DesktopWindow::accessibleRoot() const { return AccessibleWindow(handle_); }
 
 bool IsHeadless() { return QGuiApplication::platformName() == "offscreen"; }
 
