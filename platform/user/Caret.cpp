@@ -35,13 +35,15 @@ void StartBlinking() {
 
 }  // namespace
 
-QRect CaretRectOn(const Window& root) {
+QRect CaretPlaceOn(const Window& root) {
   Window* window = FindWindow(caret.window);
-  if (caret.hidden || !caret.lit || !window || &window->Root() != &root) return {};
+  if (!window || &window->Root() != &root) return {};
   QPoint origin = window->ClientOrigin() - root.Bounds.topLeft();
   QRect area(origin + caret.place, caret.picture.size());
   return (VisibleRegion(*window, false) & area).boundingRect();
 }
+
+QRect CaretRectOn(const Window& root) { return caret.hidden || !caret.lit ? QRect() : CaretPlaceOn(root); }
 
 void DrawCaretOn(QPainter& painter, const QRect& rect) {
   Window* window = FindWindow(caret.window);

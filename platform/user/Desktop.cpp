@@ -8,12 +8,14 @@
 #include <QStyleHints>
 
 #include "platform/System.h"
+#include "platform/user/Accessible.h"
 #include "platform/user/Application.h"
 #include "platform/user/ComposedText.h"
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
 #include "platform/user/SessionEnd.h"
+#include "platform/user/TextUnderWay.h"
 #include "platform/user/Units.h"
 #include "platform/user/Wayland.h"
 
@@ -127,6 +129,8 @@ void DesktopWindow::ApplySizeLimits(::Window& window) {
   }
 }
 
+QAccessibleInterface* DesktopWindow::accessibleRoot() const { return AccessibleWindow(handle_); }
+
 bool IsHeadless() { return QGuiApplication::platformName() == "offscreen"; }
 
 void DesktopWindow::Reorder(bool toFront) {
@@ -182,6 +186,10 @@ void DesktopWindow::Present() {
   if (region.intersects(caret)) {
     painter.setClipRegion(region);
     DrawCaretOn(painter, caret);
+  }
+  if (const QRect text = TextUnderWayOn(*window); region.intersects(text)) {
+    painter.setClipRegion(region);
+    DrawTextUnderWay(painter, text);
   }
   painter.end();
   store_.endPaint();
@@ -272,7 +280,10 @@ bool DesktopWindow::event(QEvent* event) {
                       : mouse->button() == Qt::MiddleButton ? VK_MBUTTON
                                                             : 0;
       if (record.What != InputRecord::Move && !record.Button) return true;
-      if (record.What == InputRecord::Press) record.Held = HeldKeys(mouse->modifiers());
+      if (record.What == InputRecord::Press) {
+        EndTextUnderWay();
+        record.Held = HeldKeys(mouse->modifiers());
+      }
       AddInput(record);
       return true;
     }
@@ -303,12 +314,18 @@ bool DesktopWindow::event(QEvent* event) {
     case QEvent::KeyRelease:
       if (!static_cast<QKeyEvent*>(event)->isAutoRepeat()) RecordKey(*static_cast<QKeyEvent*>(event), false);
       return true;
-    case QEvent::InputMethod:
+    case QEvent::InputMethod: {
+      const auto* input = static_cast<QInputMethodEvent*>(event);
+      qsizetype caret = input->preeditString().size();
+      for (const QInputMethodEvent::Attribute& attribute : input->attributes())
+        if (attribute.type == QInputMethodEvent::Cursor) caret = attribute.start;
+      ShowTextUnderWay(input->preeditString(), static_cast<int>(caret));
       record.What = InputRecord::Text;
-      record.Characters = static_cast<QInputMethodEvent*>(event)->commitString().toStdU16String();
+      record.Characters = input->commitString().toStdU16String();
       if (!record.Characters.empty()) AddComposedText(record);
       event->accept();
       return true;
+    }
     case QEvent::InputMethodQuery:
       AnswerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
       return true;

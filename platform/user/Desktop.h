@@ -24,6 +24,7 @@ class DesktopWindow : public QWindow {
   void FollowOwner(const ::Window& window);
   void ApplySizeLimits(::Window& window);
   bool IsPopup() const { return isPopup_; }
+  QAccessibleInterface* accessibleRoot() const override;
 
  protected:
   bool event(QEvent* event) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/user/Accessible.h"
 #include "platform/user/Activation.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Keyboard.h"
@@ -23,6 +24,7 @@ void MoveFocus(HWND handle) {
   if (Window* window = FindWindow(before)) Call(*window, WM_KILLFOCUS, reinterpret_cast<WPARAM>(handle));
   if (Input.Focus != handle) return;  // moved on meanwhile
   if (Window* window = FindWindow(handle)) Call(*window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before));
+  if (Input.Focus == handle) TellFocus(handle);
 }
 
 // Who takes over when a top-level window goes: its owner, or the next one that can.

@@ -5,6 +5,7 @@
 
 #include "platform/Look.h"
 #include "platform/MenuKeys.h"
+#include "platform/user/Accessible.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
 #include "platform/user/Menu.h"
@@ -99,6 +100,7 @@ void MenuLoop::SendSelect() {
   const Level& level = levels_.back();
   const MenuEntry& entry = level.menu->Entries[level.selected];
   UINT flags = entry.Type | entry.State | (entry.Submenu ? MF_POPUP : 0) | MF_HILITE;
+  TellMenuChoice(bar_ ? bar_ : owner_, level.menu, level.selected);
   SendMessage(owner_, WM_MENUSELECT,
               MAKEWPARAM(static_cast<int>(entry.Submenu ? level.selected : entry.Id), static_cast<int>(flags)),
               reinterpret_cast<LPARAM>(level.menu));

@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "platform/System.h"
+#include "platform/user/Accessible.h"
 #include "platform/user/Desktop.h"
 
 std::vector<Window*> TopLevels;
@@ -74,6 +75,7 @@ void Remove(Window& window) {
   ForgetMessagesOf(handle);
   KillTimersOf(handle);
   ForgetClipboardListener(handle);
+  ForgetAccessible(handle);
   std::erase(window.Siblings(), &window);
   for (Window* other : TopLevels)
     if (other->Owner == &window) other->Owner = nullptr;
@@ -124,9 +126,11 @@ LRESULT Call(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 void NotifyParent(Window& control, WORD code) {
+  const HWND handle = control.Handle;
   if (control.Parent)
     Call(*control.Parent, WM_COMMAND, MAKEWPARAM(static_cast<int>(control.Id), code),
          reinterpret_cast<LPARAM>(control.Handle));
+  TellChange(handle);
 }
 
 HWND CreateWindowExW(DWORD exStyle, const WCHAR* className, const WCHAR* title, DWORD style, int x, int y, int width,

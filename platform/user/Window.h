@@ -158,7 +158,8 @@ void TrackScrollBar(Window& window, int which, QPoint screen);
 QRect ScrollBarArea(const Window& window, int which);  // within Bounds; empty without a bar
 
 // --- Caret.cpp ---
-QRect CaretRectOn(const Window& root);  // in the root's image; empty while it is not to be seen
+QRect CaretPlaceOn(const Window& root);  // in the root's image; empty while it is elsewhere
+QRect CaretRectOn(const Window& root);   // empty too while it is not to be seen
 void DrawCaretOn(class QPainter& painter, const QRect& rect);
 void BlinkCaret();
 int CaretWait();  // milliseconds to the next blink, -1 without a caret
