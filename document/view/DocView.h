@@ -13,6 +13,8 @@
 #include "document/view/DocWindow.h"
 #include "document/view/Glimpses.h"
 
+class TBitmap;
+
 enum TScrollPlacement : uint8_t {
   spMinimal,
   spMiddle,

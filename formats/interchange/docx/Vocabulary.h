@@ -9,6 +9,7 @@
 #include "formats/DocFiles.h"
 #include "formats/interchange/office/Keywords.h"
 #include "foundation/managers/Tabs.h"
+#include "platform/Gdi.h"
 
 namespace docx {
 

@@ -8,6 +8,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
+#include "platform/Gdi.h"
 
 namespace odt {
 

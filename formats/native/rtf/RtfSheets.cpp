@@ -6,6 +6,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
+#include "platform/Gdi.h"
 #include "platform/Keys.h"
 #include "platform/Nls.h"
 

@@ -6,6 +6,7 @@
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Gdi.h"
 
 namespace {
 
