@@ -8,6 +8,7 @@
 #include "document/view/PagePainter.h"
 #include "document/view/SpellWatcher.h"
 #include "foundation/core/Host.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
