@@ -248,6 +248,7 @@ std::string Run(const std::filesystem::path& path) {
 
 int main(int argc, char** argv) {
   if (argc < 2) return 2;
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);  // a long run is followed while it goes on
   bool all = false;
   size_t part = 1, parts = 1;
   for (int i = 2; i < argc; i++) {

@@ -1,13 +1,16 @@
 // What the program does by itself: pages, copies, and what it saves when things go wrong.
 #include "commands/Commands.h"
+#include "document/printing/PrintJob.h"
 #include "formats/files/Backups.h"
 #include "foundation/core/Errors.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
+#include "platform/Printing.h"
 #include "platform/Session.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
@@ -138,6 +141,17 @@ TEST_F(ShellTest, WhileABoxStandsOpenEveryDocumentIsCopied) {
     EXPECT_NE(copies.find("ici"), std::string::npos);
     Documents.CloseAll();
   }
+}
+
+TEST_F(ShellTest, WhileAPdfFileAwaitsItsNameDocumentsAreCopied) {
+  static std::function<void()> meanwhile;
+  meanwhile = [&] { Wait(3 * Minute); };
+  const TValueScope<decltype(ChoosePdfFile)> nobody(ChoosePdfFile,
+                                                    [](std::u16string_view) { return meanwhile(), std::u16string(); });
+  TDoc* doc = Documents.NewDocument();
+  doc->Do.TypeText(u"imprimé");
+  EXPECT_THROW(PrintDocument(*doc, {.Printer = u"Fichier PDF", .Title = u"essai"}), EAbort);  // it gets none
+  EXPECT_FALSE(doc->RecoveryFileName.empty());
 }
 
 TEST_F(ShellTest, ErrorInsideAChangeClosesOnlyThatDocumentAndKeepsItsText) {
