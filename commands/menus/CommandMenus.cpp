@@ -6,6 +6,7 @@
 #include "commands/keys/HotKeys.h"
 #include "commands/menus/MenuLists.h"
 #include "commands/menus/MenuRules.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/graphics/Graphics.h"
+#include "platform/Gdi.h"
+
 TSampleDocument::TSampleDocument(const TStyleList& styles, int zoom) {
   doc_.Styles = styles;
   doc_.Zoom = zoom;
