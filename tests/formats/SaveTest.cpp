@@ -109,7 +109,7 @@ TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
 }
 
 TEST(Save, OfADamagedEncryptedDocumentOpensWhatStandsBeforeTheDamage) {
-  const std::u16string name = u"/tmp/veltrano-save-test.cod";
+  const std::u16string name = u"/tmp/veltrano-damaged-test.cod";
   TDoc doc;
   for (int i = 0; i < 100; i++) TDocBuilder(doc).Par(u"secret " + Utf8ToWide(std::to_string(i)));
   doc.Password = EncryptString("mot de passe");

@@ -37,13 +37,13 @@ std::set<int> ListNamedCommands() {
       ids.insert(std::stoi((*match)[1]));
     }
   };
-  const std::regex inList(R"( (\d{3,6})\b(?!:))"), named(R"(cm\w+ = (\d+))");
+  const std::regex inList(R"( (\d{3,6})\b(?!:))"), named(R"(^(\d+) cm\w+)");
   for (const char* resource : {"Categories", "Toolbars", "HotKeys"}) {
     ForEachLine(resource, [&](const std::string& line) { addMatches(line.substr(0, line.find('#')), inList); });
   }
-  std::ifstream header(FIXTURES "/../../ui/CommandIds.h");
-  EXPECT_TRUE(header.is_open());
-  for (std::string line; std::getline(header, line);) addMatches(line, named);
+  std::ifstream commands(FIXTURES "/../../resources/commands/Commands.txt");
+  EXPECT_TRUE(commands.is_open());
+  for (std::string line; std::getline(commands, line);) addMatches(line, named);
   for (int id = FirstPaneTab; id <= LastPaneTab; id++) ids.insert(id);
   std::erase_if(ids, [&](int id) {
     const bool barItem = id >= cmBarSeparator && id <= cmLastBarItem && (id < FirstPaneTab || id > LastPaneTab);
