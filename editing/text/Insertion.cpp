@@ -176,7 +176,15 @@ void TDocEditing::TypeText(std::u16string_view text, int flags) {
   // The new paragraph has no text yet that could show how the user was writing.
   CaretCharFormat = typed;
   StateFlags.set(sfCaretFormatStale).set(sfKeepInsertFormat);
-  if (text.size() == 1 && Caret.Offset == GetParLength(Caret.Par) - 1) FollowParagraph();
+  if (text.size() != 1 || Caret.Offset != GetParLength(Caret.Par) - 1) return;
+  // A section break alone stands at the end of the line before: the new paragraph needs a mark of its own to be seen.
+  const bool breakAlone = GetParLength(Caret.Par) == 1 && Pars[Caret.Par]->EndsWithMark(scSectionBreak);
+  if (breakAlone && !IsDraft() && GetParLength(Caret.Par - 1) > 1) {
+    const TDocPos place = Caret;
+    InsertText(text, place, flags);
+    Caret = GetPostActions().Caret = place;
+  }
+  FollowParagraph();
 }
 
 // The new paragraph takes the style that follows its own; after an empty list item there is no list any more.
