@@ -177,8 +177,16 @@ void TDocEditing::TypeText(std::u16string_view text, int flags) {
   }
   if (text.empty() || text.back() != u'\r') return;
   // The new paragraph has no text yet that could show how the user was writing.
+  const bool follows = text.size() == 1 && Caret.Offset == GetParLength(Caret.Par) - 1;
+  // A section break alone stands at the end of the line before: the new paragraph needs a mark of its own to be seen.
+  const bool breakAlone = GetParLength(Caret.Par) == 1 && Pars[Caret.Par]->EndsWithMark(scSectionBreak);
+  if (follows && breakAlone && !IsDraft() && GetParLength(Caret.Par - 1) > 1) {
+    const TDocPos place = Caret;
+    InsertText(text, place, flags);
+    Caret = GetPostActions().Caret = place;
+  }
   ChooseNextFormat(*this, typed);
-  if (text.size() == 1 && Caret.Offset == GetParLength(Caret.Par) - 1) FollowParagraph();
+  if (follows) FollowParagraph();
 }
 
 // The new paragraph takes the style that follows its own; after an empty list item there is no list any more.

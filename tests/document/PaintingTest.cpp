@@ -65,6 +65,27 @@ TEST(Painting, SelectedTextIsTinted) {
   EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 22), 0xFFFFFFu);
 }
 
+TEST(Painting, FieldsAreShadedWhenTheOptionsSaySo) {
+  TDocView doc;
+  TDocBuilder(doc).Field(fkField, ftDate, u"DATE", u"\u00A0\u00A0\u00A0").Text(u" suite").Par();
+  TPictureWindow window(doc, 1000, 700);
+  const TValueScope before(GlobalOptions.View.FldShading, uint8_t{fsNever});
+  const auto isShaded = [&] {
+    doc.Repaint();
+    const RECT page = doc.Pages[0]->PixelRect;
+    const int x = page.left + doc.TwipsToPixelsX(1417), y = page.top + doc.TwipsToPixelsY(1417);
+    return PixelAt(window.Picture, x + 3, y + 2) != 0xFFFFFF;
+  };
+  const std::pair<bool, bool> expected[] = {{false, false}, {false, true}, {true, true}};  // the caret outside, inside
+  for (const uint8_t option : {fsNever, fsSelected, fsAlways}) {
+    GlobalOptions.View.FldShading = option;
+    doc.SetCaretAt(0, 6);
+    const bool outside = isShaded();
+    doc.SetCaretAt(0, 1);
+    EXPECT_EQ(std::pair(outside, isShaded()), expected[option]) << int{option};
+  }
+}
+
 TEST(Painting, ThePreviewHasWholePagesThoughWhiteSpaceIsHidden) {
   const TValueScope hidden(ViewOptions.Flags, ViewOptions.Flags | voHideWhiteSpace);
   TDocView doc;

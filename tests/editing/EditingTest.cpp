@@ -32,6 +32,25 @@ TEST(Typing, EnterSplitsAndControlCodesStayOut) {
   EXPECT_EQ(Text(doc), u"a|b||c|");
 }
 
+TEST(Typing, EnterBeforeASectionBreakBeginsALineThatShows) {
+  TTestDoc doc;
+  TDocBuilder(doc).SectionBreak(sbNextPage, u"Fin").Par(u"Suite");
+  doc.SetCaretAt(0, 3);
+  const auto top = [&] {
+    TDocPos caret = doc.Caret;
+    doc.LocatePos(caret);
+    return doc.Pars[caret.Par]->Lines[caret.Line]->Top;
+  };
+  for (const int32_t expected : {276, 552}) {
+    Type(doc, u"\r");
+    EXPECT_EQ(top(), expected);
+  }
+  Type(doc, u"x");
+  EXPECT_EQ(Text(doc), u"Fin||x|\3Suite|");
+  doc.UndoAll();
+  EXPECT_EQ(Text(doc), u"Fin\3Suite|");
+}
+
 TEST(Typing, EnterTakesTheNextStyleAndEndsAList) {
   TTestDoc doc;
   const int plain = doc.Styles.Count();
