@@ -1,5 +1,6 @@
 // The dialog of paragraph borders and shading. What is chosen for the line applies to the sides that were just ticked,
-// else to all that have a border. A field is empty where these differ, and changes nothing until it is used.
+// else to all that have a border; the distance to all of them. A field is empty where these differ, and changes nothing
+// until it is used.
 #include "document/model/Borders.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
@@ -28,7 +29,7 @@ class TBordersForm : public TStdDlgForm {
 
  private:
   void SideClicked(int side);
-  TNotifyEvent ForLines(std::function<void(TBorder& border, const TBorder& look)> change);
+  TNotifyEvent ForLines(std::function<void(TBorder& border, const TBorder& look)> change, bool all = false);
   TBorder GetLook() const;
   void Update() { sample_->ShowPar({{cpSize, 14}}, GetFormat()); }
 
@@ -86,7 +87,7 @@ TBordersForm::TBordersForm(const TParFormat& format) : given_(format) {
   style_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Style = look.Style; });
   width_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Width = look.Width; });
   color_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Color = look.Color; });
-  space_->OnValChange = ForLines([](TBorder& border, const TBorder& look) { border.Space = look.Space; });
+  space_->OnValChange = ForLines([](TBorder& border, const TBorder& look) { border.Space = look.Space; }, true);
   shading_->OnChange = [this](TComponent*) { Update(); };
   Update();
 }
@@ -113,9 +114,9 @@ void TBordersForm::SideClicked(int side) {
   Update();
 }
 
-TNotifyEvent TBordersForm::ForLines(std::function<void(TBorder& border, const TBorder& look)> change) {
-  return [this, change = std::move(change)](TComponent*) {
-    const unsigned which = ticked_.TakePen();
+TNotifyEvent TBordersForm::ForLines(std::function<void(TBorder& border, const TBorder& look)> change, bool all) {
+  return [this, all, change = std::move(change)](TComponent*) {
+    const unsigned which = all ? ~0u : ticked_.TakePen();
     for (size_t side = 0; side < sides_.size(); ++side) {
       TBorder& border = borders_.Borders[side];
       if (!(which >> side & 1) || !border.IsVisible()) continue;

@@ -274,7 +274,9 @@ TDisabledReason CanSetColumns(const TCommandCall& call) {
 
 bool ShowColumnsDialog(TDoc& doc) {
   TColumnEditForm form(doc);
+  const TSectionFormat before = form.GetFormat();
   if (form.ShowModal() != mrOk) return false;
+  if (form.GetFormat() == before) return true;
   doc.SetViewMode(vmPageLayout);
   doc.Do.ApplySectionFormat(form.GetScope(), form.GetFormat());
   return true;
