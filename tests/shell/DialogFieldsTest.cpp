@@ -10,6 +10,7 @@
 #include "ui/framework/controls/Buttons.h"
 #include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/controls/Labels.h"
+#include "ui/framework/controls/Tabs.h"
 #include "ui/framework/controls/ValEdits.h"
 #include "ui/framework/forms/DialogForms.h"
 
@@ -140,10 +141,18 @@ TEST_F(DialogFieldsTest, TheTabKeyChangesNothing) {
       Wait();
       if (Leaves(id) || id == cmPersonalize || !IsCommandEnabled(id)) continue;
       TFieldStates before, after;
-      TSteps steps{[&](TForm& dialog) { before = Read(dialog); }};
-      steps.insert(steps.end(), 40, [this](TForm&) { User.Key(VK_TAB); });
-      steps.push_back([&](TForm& dialog) { after = Read(dialog); });
-      Run(id, steps, dbCancel);
+      const auto goRound = [&](TForm& dialog) {
+        TList<TWinControl*> controls;
+        dialog.GetTabOrderList(controls);
+        auto pages = std::ranges::count_if(
+            controls, [](TWinControl* control) { return dynamic_cast<TTabSheet*>(control) != nullptr; });
+        do {
+          for (int i = 0; i < 40; i++) User.Key(VK_TAB);
+          if (pages > 0) User.Key(VK_TAB, KeyModifiers::Ctrl);
+        } while (--pages > 0);
+      };
+      Run(id, {[&](TForm& dialog) { before = Read(dialog); }, goRound, [&](TForm& dialog) { after = Read(dialog); }},
+          dbCancel);
       EXPECT_EQ(FindLost(after, before, after), "") << id << " " << GetCommandHint(id);
     }
   }
