@@ -43,7 +43,7 @@ int32_t InternBorderSet(const TBorderSet& set) {
     }
   }
   if (!visible) return 0;
-  stored[sideBetween].Space = stored[sideTop].Space;
+  if (stored[sideTop].IsVisible()) stored[sideBetween].Space = stored[sideTop].Space;
   return Pool().Add(stored);
 }
 

@@ -22,8 +22,8 @@ std::string Number(int value) { return std::to_string(value); }
 std::string GetPageCountText(const TDoc& doc) {
   constexpr int most = 1000;
   if (doc.StateFlags[sfPaginated]) return Number(doc.PageCount());
-  const int count = std::max(doc.PageCount(), doc.ScreenPageCount);
-  return count < most ? Number(count) : Number(most) + "+";
+  if (doc.PageCount() <= doc.ScreenPageCount) return Number(doc.ScreenPageCount);
+  return doc.PageCount() < most ? Number(doc.PageCount()) : Number(most) + "+";
 }
 
 std::string GetPageText(TDoc& doc) {

@@ -123,6 +123,22 @@ TEST_F(DialogsTest, Borders) {
   EXPECT_EQ(sides[sideLeft].Space, 180);
 }
 
+TEST_F(DialogsTest, ParagraphsWithDifferentBordersKeepWhatIsLeftAlone) {
+  TBorderSet top;
+  top[sideTop] = {60, bsDouble};
+  doc_.Do.FormatParagraphs(doc_.GetParRange(0), {{ppBorders, InternBorderSet(top)}});
+  const auto visible = [&](int par, TBorderSide side) {
+    return GetBorderSet(doc_.Pars[par]->Format[ppBorders])[side].IsVisible();
+  };
+  doc_.SelectStory();
+  TParFormat format = doc_.GetCommonParFormat(doc_.Selection);
+  Steps({Key('B', Alt), Key(VK_RETURN)});
+  EXPECT_FALSE(CommandHost.EditBorders(doc_, format)) << "it has done it all";
+  EXPECT_TRUE(visible(0, sideTop) && visible(0, sideBottom) && visible(1, sideBottom));
+  EXPECT_FALSE(visible(1, sideTop));
+  EXPECT_EQ(doc_.UndoIndex, 1);
+}
+
 TEST_F(DialogsTest, Tabs) {
   int32_t interval = 720;
   int table = Unset;

@@ -38,8 +38,8 @@ std::string Pages(int count, std::string_view head = {}) {
 
 }  // namespace
 
-TEST_F(ShellTest, PagesAreFinishedInPausesUpToAThousand) {
-  for (const auto& [pages, shown] : {std::pair(40, "Page 1/40 "), std::pair(1100, "Page 1/1000+ ")}) {
+TEST_F(ShellTest, PagesAreFinishedInPauses) {
+  for (const auto& [pages, shown] : {std::pair(40, "Page 1/40 "), std::pair(1100, "Page 1/1100 ")}) {
     ASSERT_TRUE(Documents.OpenFile(WriteFile(std::to_string(pages) + ".rtf", Pages(pages))));
     Form.UserActive();
     Wait(299);

@@ -11,9 +11,15 @@
 
 class MenuDialogs : public ShellTest {
  protected:
-  static constexpr const char* Letter =
-      R"({\rtf1 Le vent {\b se l\'e8ve} ce soirr , dit-il.\par Demain{\super\chftn}{\footnote\chftn  Une note.}, non.\par)"
-      R"(\trowd\cellx2000\cellx5000\pard\intbl un\cell deux\cell\row\pard\par})";
+  static std::string Box(const std::string& word) {
+    std::string borders;
+    for (const char side : {'l', 't', 'r', 'b'}) borders += word + side + "\\brdrs\\brdrw10";
+    return borders;
+  }
+  static inline const std::string Letter =
+      "{\\rtf1" + Box("\\brdr") + R"( Le vent {\b se l\'e8ve} ce soirr , dit-il.\par Demain{\super\chftn}{\footnote)" +
+      R"(\chftn  Une note.}, non.\par\trowd)" + Box("\\clbrdr") + "\\cellx2000" + Box("\\clbrdr") +
+      R"(\cellx5000\pard\intbl un\cell deux\cell\row\pard\par})";
   static constexpr int FirstCell = 2, LastPar = 5;
 
   MenuDialogs() {

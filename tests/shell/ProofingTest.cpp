@@ -11,11 +11,16 @@
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
 #include "proofing/Completion.h"
+#include "proofing/autocorrect/Autocorrect.h"
+#include "proofing/autocorrect/LangOptions.h"
 #include "proofing/spelling/SpellOptions.h"
 #include "proofing/spelling/Spellchecker.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/dialogs/proofing/CompletionList.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
+#include "ui/dialogs/proofing/WordListEditor.h"
 
 namespace {
 
@@ -192,6 +197,33 @@ TEST_F(ProofingTest, ATextOf64CharactersIsNoCompletion) {
     ExecuteCommand(cmAddToWordCompletion);
     EXPECT_EQ(std::ssize(answers.Asked), length - 63);
   }
+}
+
+TEST_F(ProofingTest, OkTakesWhatWasTypedLastInAList) {
+  Open("texte");
+  const auto typeAndPressOk = [this](std::u16string text) {
+    User.Later([this, text] { User.Type(text); });
+    User.Later([this] {
+      auto* dialog = dynamic_cast<TStdDlgForm*>(FindControl(GetActiveWindow()));
+      User.Click(dialog->DlgButtons->Row[dbOk]->GetHandle());
+    });
+  };
+  std::vector<std::u16string> words{u"a"};
+  typeAndPressOk(u"b");
+  ASSERT_TRUE(ExecuteStringListEditor("Exceptions", "&Mots :", htHyphenation, words));
+  EXPECT_EQ(words, (std::vector<std::u16string>{u"a", u"b"}));
+  typeAndPressOk(u"");
+  ASSERT_TRUE(ExecuteStringListEditor("Dictionnaire", "&Mots :", htSpelling, words, u"offert"));
+  EXPECT_EQ(words.size(), 2u) << "what only was offered isn't added";
+
+  Then('M', Alt);
+  typeAndPressOk(u"perlimpinpin");
+  ExecuteCommand(cmWordCompletion);
+  EXPECT_TRUE(std::ranges::count(GetCompletionManager().GetWords(French).List(), u"perlimpinpin"));
+
+  typeAndPressOk(u"c'est-à-dire");
+  ExecuteAutocorrectOptionsDialog(French, u"cad7");
+  EXPECT_TRUE(GetAutocorrectManager().GetLangOptions(French).Replacements().contains(u"cad7"));
 }
 
 TEST_F(ProofingTest, ASmallPictureBecomesABullet) {

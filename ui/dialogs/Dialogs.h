@@ -14,7 +14,8 @@ void InstallDialogs();
 bool EditCharFormat(TDoc& doc, TCharFormat& format);
 bool EditFontOfText(TDoc& doc, TCharFormat& format);  // the same, and it can be made the font of new documents
 bool EditParFormat(TDoc& doc, TParFormat& format);
-bool EditBorders(TDoc& doc, TParFormat& format);  // and shading
+bool EditBorders(TDoc& doc, TParFormat& format);        // and shading
+bool EditBordersOfText(TDoc& doc, TParFormat& format);  // the same, also of paragraphs whose borders differ
 bool EditTabs(TDoc& doc, int32_t& interval, int& tabTable, int32_t shownStop = Unset);
 bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope);
 void EditStyles(TDoc& doc);

@@ -1,11 +1,14 @@
 // The dialog of paragraph borders and shading. What is chosen for the line applies to the sides that were just ticked,
-// else to all that have a border. A field is empty where these differ, and changes nothing until it is used.
+// else to all that have a border; the distance to all of them. A field is empty where these differ, and changes nothing
+// until it is used.
 #include "document/model/Borders.h"
+#include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/formatting/FormatFields.h"
+#include "ui/docwindow/MouseTools.h"
 
 namespace {
 
@@ -25,17 +28,23 @@ class TBordersForm : public TStdDlgForm {
  public:
   explicit TBordersForm(const TParFormat& format);
   TParFormat GetFormat() const;
+  int32_t ChangeBorders(int32_t set) const;  // what the user has changed, in another set
 
  private:
+  struct TChange {
+    int Side;  // -1: of the lines that there are
+    std::function<void(TBorderSet& borders)> Apply;
+  };
+  void Add(TChange change);
   void SideClicked(int side);
-  TNotifyEvent ForLines(std::function<void(TBorder& border, const TBorder& look)> change);
+  TNotifyEvent ForLines(std::function<void(TBorder& border, const TBorder& look)> change, bool all = false);
   TBorder GetLook() const;
   void Update() { sample_->ShowPar({{cpSize, 14}}, GetFormat()); }
 
   const TParFormat given_;
   TBorderSet borders_;
   TTickedLines ticked_;
-  bool changed_ = false;
+  std::vector<TChange> changes_;
   std::array<TPropertyBox*, 5> sides_;
   TComboBox *style_, *width_;
   TColorBox *color_, *shading_;
@@ -86,7 +95,7 @@ TBordersForm::TBordersForm(const TParFormat& format) : given_(format) {
   style_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Style = look.Style; });
   width_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Width = look.Width; });
   color_->OnChange = ForLines([](TBorder& border, const TBorder& look) { border.Color = look.Color; });
-  space_->OnValChange = ForLines([](TBorder& border, const TBorder& look) { border.Space = look.Space; });
+  space_->OnValChange = ForLines([](TBorder& border, const TBorder& look) { border.Space = look.Space; }, true);
   shading_->OnChange = [this](TComponent*) { Update(); };
   Update();
 }
@@ -101,34 +110,44 @@ TBorder TBordersForm::GetLook() const {
 }
 
 void TBordersForm::SideClicked(int side) {
-  TBorder& border = borders_.Borders[static_cast<size_t>(side)];
-  if (sides_[static_cast<size_t>(side)]->GetChecked()) {
-    border = GetLook();
-  } else {
-    border.Style = bsNone;
-    border.Width = 0;
-  }
-  ticked_.Tick(static_cast<size_t>(side), border.IsVisible());
-  changed_ = true;
+  const auto index = static_cast<size_t>(side);
+  const TCheckBoxState state = sides_[index]->GetState();
+  TBorder border = state == cbChecked ? GetLook() : TBorder{.Space = borders_.Borders[index].Space};
+  ticked_.Tick(index, state == cbChecked);
+  Add({side, [=](TBorderSet& borders) { borders.Borders[index] = border; }});
+  // Grey again, it stays as it is in each paragraph.
+  if (state == cbGrayed) std::erase_if(changes_, [side](const TChange& change) { return change.Side == side; });
+}
+
+void TBordersForm::Add(TChange change) {
+  change.Apply(borders_);
+  changes_.push_back(std::move(change));
   Update();
 }
 
-TNotifyEvent TBordersForm::ForLines(std::function<void(TBorder& border, const TBorder& look)> change) {
-  return [this, change = std::move(change)](TComponent*) {
-    const unsigned which = ticked_.TakePen();
-    for (size_t side = 0; side < sides_.size(); ++side) {
-      TBorder& border = borders_.Borders[side];
-      if (!(which >> side & 1) || !border.IsVisible()) continue;
-      change(border, GetLook());
-      changed_ = true;
-    }
-    Update();
+TNotifyEvent TBordersForm::ForLines(std::function<void(TBorder& border, const TBorder& look)> change, bool all) {
+  return [this, all, change = std::move(change)](TComponent*) {
+    const unsigned which = all ? ~0u : ticked_.TakePen();
+    Add({-1, [=, look = GetLook()](TBorderSet& borders) {
+           for (size_t side = 0; side < borders.Borders.size(); ++side) {
+             if (which >> side & 1 && borders.Borders[side].IsVisible()) change(borders.Borders[side], look);
+           }
+         }});
   };
+}
+
+int32_t TBordersForm::ChangeBorders(int32_t set) const {
+  if (changes_.empty()) return set;
+  TBorderSet borders = GetBorderSet(set);
+  for (const TChange& change : changes_) change.Apply(borders);
+  return InternBorderSet(borders);
 }
 
 TParFormat TBordersForm::GetFormat() const {
   TParFormat format = given_;
-  if (changed_) format.Set(ppBorders, InternBorderSet(borders_));
+  const bool known = given_[ppBorders] != Unset;
+  if (known || std::ranges::any_of(changes_, [](const TChange& change) { return change.Side >= 0; }))
+    format.Set(ppBorders, ChangeBorders(given_[ppBorders]));
   format.Set(ppShading, shading_->GetProperty());
   return format;
 }
@@ -140,4 +159,23 @@ bool EditBorders(TDoc&, TParFormat& format) {
   if (form.ShowModal() != mrOk) return false;
   format = form.GetFormat();
   return true;
+}
+
+// Paragraphs with different borders keep what the user leaves alone.
+bool EditBordersOfText(TDoc& doc, TParFormat& format) {
+  if (format[ppBorders] != Unset || GetMouseTool() == mtFormatPainter) return EditBorders(doc, format);
+  TBordersForm form(format);
+  if (form.ShowModal() != mrOk) return false;
+  doc.Do.Run(daFormatParagraphs, [&] {
+    for (const TFragment& range : doc.NewSelectionFragment()) {
+      for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
+        const int32_t borders = doc.Pars[first]->Format[ppBorders];
+        for (last = first; last < range.End.Par && doc.Pars[last + 1]->Format[ppBorders] == borders;) last++;
+        TParFormat request{{ppBorders, form.ChangeBorders(borders)}};
+        request.Set(ppShading, form.GetFormat()[ppShading]);
+        doc.FormatParagraphs(TFragment{{first, 0}, doc.GetParEndPos(last)}, request);
+      }
+    }
+  });
+  return false;  // nothing is left to do
 }

@@ -15,6 +15,7 @@ constexpr int32_t Longest = 31680, NarrowestColumn = 100, LargestPadding = 2880,
 constexpr int32_t Percent = FullTableWidth / 100;
 constexpr int32_t LineWidths[] = {5, 10, 15, 20, 30, 45, 60, 90, 120};  // as BorderWidths names them
 static_assert(std::size(LineWidths) == std::size(BorderWidths));
+constexpr int32_t UsualLineWidth = 10;
 // The lines that BorderPresets have, a bit for each of TBlockLook::Lines.
 constexpr unsigned PresetLines[] = {0, 0b001111, 0b111111, 0b011010, 0b100101};
 
@@ -194,12 +195,16 @@ TLayout TTablePropsForm::MakeBordersPage(bool cellsSelected) {
   const auto& given = GetLook().Lines;
   const auto visible =
       std::find_if(given.begin(), given.end(), [](const TBorder& border) { return border.IsVisible(); });
-  const TBorder pen = visible != given.end() ? *visible : TBorder{LineWidths[1], bsSingle};
+  const TBorder pen = visible != given.end() ? *visible : TBorder{UsualLineWidth, bsSingle};
+  const auto differs = [&](int32_t TBorder::*property) {  // then the field is empty
+    return std::ranges::any_of(
+        given, [&](const TBorder& border) { return border.IsVisible() && border.*property != pen.*property; });
+  };
   lineWidth_ = new TChoiceBox(this, {}, Unset);
   for (const char* name : BorderWidths) lineWidth_->Items.Add(name);
-  lineWidth_->SetItemIndex(
-      static_cast<int>(std::lower_bound(LineWidths, std::end(LineWidths) - 1, pen.Width) - LineWidths));
-  lineColor_ = new TColorBox(this, pen.Color, "Automatique");
+  const auto width = std::lower_bound(LineWidths, std::end(LineWidths) - 1, pen.Width) - LineWidths;
+  lineWidth_->SetItemIndex(differs(&TBorder::Width) ? -1 : static_cast<int>(width));
+  lineColor_ = new TColorBox(this, differs(&TBorder::Color) ? Unset : pen.Color, "Automatique");
   for (TComboBox* box : std::initializer_list<TComboBox*>{scope_, preset_, lineWidth_, lineColor_})
     box->SetWidth(ScaleDialogUnit(170));
   lineWidth_->OnChange = [this](TComponent*) {
@@ -232,7 +237,8 @@ void TTablePropsForm::EnableFields() {
 
 TBorder TTablePropsForm::GetPen() const {
   const TDocColor color = lineColor_->GetProperty();
-  return {LineWidths[std::max(0, lineWidth_->GetItemIndex())], bsSingle, color == Unset ? AutoColor : color, 0};
+  const int width = lineWidth_->GetItemIndex();
+  return {width < 0 ? UsualLineWidth : LineWidths[width], bsSingle, color == Unset ? AutoColor : color, 0};
 }
 
 // Both are sets of lines.

@@ -36,7 +36,7 @@ void InstallDialogs() {
   ChoosePdfFile = AskPdfFile;
   CommandHost.EditCharFormat = EditFontOfText;
   CommandHost.EditParFormat = EditParFormat;
-  CommandHost.EditBorders = EditBorders;
+  CommandHost.EditBorders = EditBordersOfText;
   CommandHost.EditTabs = EditTabs;
   CommandHost.EditPageSetup = EditPageSetup;
   CommandHost.EditPageNumbering = ExecutePageNumFormatDialog;

@@ -1,0 +1,232 @@
+// What dialogs promise with their fields: the Tab key changes none of them, "OK" without a change leaves the document
+// as it was, what was changed is there again when the dialog is opened anew, and Cancel and undo bring everything back.
+#include <random>
+
+#include "foundation/core/Errors.h"
+#include "foundation/settings/Options.h"
+#include "foundation/text/CommandTexts.h"
+#include "foundation/text/Text.h"
+#include "tests/shell/MenuDialogs.h"
+#include "ui/framework/controls/Buttons.h"
+#include "ui/framework/controls/ComboBox.h"
+#include "ui/framework/controls/Labels.h"
+#include "ui/framework/controls/Tabs.h"
+#include "ui/framework/controls/ValEdits.h"
+#include "ui/framework/forms/DialogForms.h"
+
+namespace {
+
+struct TFieldState {
+  std::string Name, Value;
+  bool operator==(const TFieldState&) const = default;
+};
+using TFieldStates = std::vector<TFieldState>;
+using TSteps = std::vector<std::function<void(TForm& dialog)>>;
+
+std::string ValueOf(TWinControl* field) {
+  if (auto* box = dynamic_cast<TCheckBox*>(field)) return std::to_string(box->GetState());
+  if (auto* choice = dynamic_cast<TRadioButton*>(field)) return choice->GetChecked() ? "chosen" : "";
+  auto* list = dynamic_cast<TComboBox*>(field);
+  return list && !list->IsEditBox() ? list->GetSelectedText() : field->GetCaption();
+}
+
+// Lists are no fields: one chooses in them what the fields are about.
+std::vector<TWinControl*> FieldsOf(TForm& dialog) {
+  TList<TWinControl*> controls;
+  dialog.GetTabOrderList(controls);
+  std::vector<TWinControl*> fields;
+  std::ranges::copy_if(controls, std::back_inserter(fields), [](TWinControl* control) {
+    return dynamic_cast<TCheckRadBox*>(control) || dynamic_cast<TEdit*>(control) || dynamic_cast<TComboBox*>(control);
+  });
+  return fields;
+}
+
+TFieldStates Read(TForm& dialog) {
+  std::map<TWinControl*, std::string> labels;
+  for (TComponent* component : dialog.GetOwned()) {
+    if (auto* label = dynamic_cast<TLabel*>(component); label && label->GetFocusControl())
+      labels[label->GetFocusControl()] = label->GetCaption();
+  }
+  TFieldStates fields;
+  for (TWinControl* field : FieldsOf(dialog)) {
+    const bool hasCaption = dynamic_cast<TCheckRadBox*>(field);
+    fields.push_back({RemoveCharA(hasCaption ? field->GetCaption() : labels[field], '&'), ValueOf(field)});
+  }
+  return fields;
+}
+
+// The fields that were changed, and have another value now. One is empty where its value differs among several lines.
+std::string FindLost(const TFieldStates& first, const TFieldStates& chosen, const TFieldStates& now) {
+  std::string lost;
+  for (size_t i = 0; i < chosen.size(); i++) {
+    if (first[i] == chosen[i] || chosen[i].Value == "Taille personnalisée" ||
+        (i < now.size() && now[i].Value.empty() && !first[i].Value.empty()))
+      continue;
+    if (i >= now.size() || now[i] != chosen[i])
+      lost += "\n  " + chosen[i].Name + " " + first[i].Value + " -> " + chosen[i].Value + " -> " +
+              (i < now.size() ? now[i].Value : "gone");
+  }
+  return lost;
+}
+
+class DialogFieldsTest : public MenuDialogs {
+ protected:
+  // Takes the steps in the dialog of a command, each when the one before has had its effect, and then presses a button.
+  // False when the dialog refuses, which it must explain.
+  bool Run(int id, TSteps steps, TDlgButtonKind last) {
+    steps.push_back([this, last](TForm& dialog) {
+      auto* form = dynamic_cast<TStdDlgForm*>(&dialog);
+      TButton* button = form ? form->DlgButtons->Row[last] : nullptr;
+      button && button->CanTakeFocus() ? User.Click(button->GetHandle())
+                                       : void(PostMessage(dialog.GetHandle(), WM_CLOSE, 0, 0));
+    });
+    TForm* dialog = nullptr;
+    size_t next = 0, tries = 0;
+    bool explained = false, refused = false;
+    std::function<void()> step = [&] {
+      TForm* front = FrontDialog();
+      if (!front) return;
+      if (++tries > steps.size() + 50) throw std::logic_error(front->GetCaption() + " can't be left");
+      User.Later(step);
+      if (!dialog) dialog = front;
+      if (PopupList->InMenuLoop || front != dialog) {
+        explained = true;
+        return User.Key(VK_ESCAPE);
+      }
+      if (next < steps.size()) return steps[next++](*front);
+      EXPECT_TRUE(explained || !dynamic_cast<TStdDlgForm*>(front)) << front->GetCaption() << " refuses without a word";
+      refused = true;
+      PostMessage(front->GetHandle(), WM_CLOSE, 0, 0);
+    };
+    User.Later(step);
+    try {
+      ExecuteCommand(id);
+    } catch (const EAbort&) {  // a question was given up
+    }
+    Wait();
+    return !refused;
+  }
+
+  // As a hand would.
+  void Change(TWinControl* field) {
+    field->FocusWithPage();
+    if (!field->Focused()) return;
+    if (dynamic_cast<TCheckRadBox*>(field)) return User.Key(VK_SPACE);
+    if (auto* number = dynamic_cast<TUpDownEdit*>(field))
+      return User.Key(number->GetValue() + number->Increment <= number->Max ? VK_UP : VK_DOWN);
+    if (auto* list = dynamic_cast<TComboBox*>(field))
+      return User.Key(list->GetItemIndex() + 1 < list->Items.Count() ? VK_DOWN : VK_UP);
+    User.Key(VK_END);
+    User.Type(u"7");
+  }
+
+  TFieldStates ReadAgain(int id) {
+    TFieldStates fields;
+    Run(id, {[&](TForm& dialog) { fields = Read(dialog); }}, dbCancel);
+    return fields;
+  }
+};
+
+using TGoThere = void (*)(TDoc& doc);
+
+TEST_F(DialogFieldsTest, TheTabKeyChangesNothing) {
+  TDoc& doc = OpenLetter();
+  const std::pair<const char*, TGoThere> places[] = {{"MAIN", [](TDoc& d) { d.Select(0, 3, 0, 7); }},
+                                                     {"TABLE", [](TDoc& d) { d.SetCaretAt(FirstCell, 1); }},
+                                                     {"PIC", [](TDoc& d) { d.Select(MakeCharFragment(LastPar, 0)); }}};
+  for (const auto& [menu, goThere] : places) {
+    for (const int id : CommandsOf({menu})) {
+      doc.ClearSelection();
+      goThere(doc);
+      Wait();
+      if (Leaves(id) || id == cmPersonalize || !IsCommandEnabled(id)) continue;
+      TFieldStates before, after;
+      const auto goRound = [&](TForm& dialog) {
+        TList<TWinControl*> controls;
+        dialog.GetTabOrderList(controls);
+        auto pages = std::ranges::count_if(
+            controls, [](TWinControl* control) { return dynamic_cast<TTabSheet*>(control) != nullptr; });
+        do {
+          for (int i = 0; i < 40; i++) User.Key(VK_TAB);
+          if (pages > 0) User.Key(VK_TAB, KeyModifiers::Ctrl);
+        } while (--pages > 0);
+      };
+      Run(id, {[&](TForm& dialog) { before = Read(dialog); }, goRound, [&](TForm& dialog) { after = Read(dialog); }},
+          dbCancel);
+      EXPECT_EQ(FindLost(after, before, after), "") << id << " " << GetCommandHint(id);
+    }
+  }
+}
+
+TEST_F(DialogFieldsTest, WhatIsChangedIsThereAgain) {
+  const struct {
+    TGoThere GoThere;
+    std::vector<int> Commands;
+  } cases[] = {{[](TDoc& doc) { doc.SetCaretAt(0, 5); },
+                {cmProperties, cmPageSetup, cmHyphenation, cmNoteOptions, cmParagraph, cmTabs, cmBorders, cmFontDialog,
+                 cmColumns, cmPageNumberFormat, cmBackupOptions, cmOptions, cmDocFormats}},
+               {[](TDoc& doc) { doc.SetCaretAt(FirstCell, 1); }, {cmTableProps}},
+               {[](TDoc& doc) { doc.Select(MakeCharFragment(LastPar, 0)); }, {cmPictureFormat}}};
+  TDoc& doc = OpenLetter();
+  doc.ClearUndo();
+  for (const auto& [goThere, commands] : cases) {
+    for (const int id : commands) {
+      SCOPED_TRACE(std::to_string(id) + " " + GetCommandHint(id));
+      const auto goBack = [&] {
+        doc.ClearSelection();
+        goThere(doc);
+        Wait();
+      };
+      goBack();
+      const std::string bytes = doc.WriteBytes(dfRTF);
+      const auto isSame = [&] { return doc.WriteBytes(dfRTF) == bytes; };
+      Run(id, {}, dbOk);
+      EXPECT_TRUE(isSame()) << "OK alone";
+      const TFieldStates first = ReadAgain(id);
+      // Each field alone, and then several in any order.
+      std::vector<std::vector<size_t>> trials;
+      for (size_t i = 0; i < first.size(); i++) {
+        // These choose what the others are about.
+        if (!first[i].Name.starts_with("Appliquer") && first[i].Name != "Langue :") trials.push_back({i});
+      }
+      std::mt19937 random(7);
+      for (int i = 0; i < 10; i++) {
+        std::vector<size_t> several;
+        for (int tries = 0; tries < 7; tries++) {
+          const size_t field = trials[random() % first.size() % trials.size()][0];
+          // Without a name it belongs to a choice, and the whole table's width is for its columns too.
+          const bool alone = first[field].Name.empty() || first[field].Name == "Largeur des colonnes :";
+          if (!alone && !std::ranges::count(several, field)) several.push_back(field);
+        }
+        trials.push_back(several);
+      }
+      for (const std::vector<size_t>& trial : trials) {
+        std::string names;
+        for (const size_t field : trial) names += first[field].Name + "; ";
+        SCOPED_TRACE(names);
+        const TGlobalDynamicOptions options = GlobalOptions;
+        for (const TDlgButtonKind button : {dbCancel, dbOk}) {
+          TFieldStates chosen;
+          TSteps steps;
+          for (const size_t field : trial)
+            steps.push_back([this, field](TForm& dialog) { Change(FieldsOf(dialog)[field]); });
+          steps.push_back([&](TForm& dialog) { chosen = Read(dialog); });
+          const bool accepted = Run(id, steps, button);
+          goBack();
+          if (button == dbOk && accepted) {
+            const std::string lost = FindLost(first, chosen, ReadAgain(id));
+            EXPECT_TRUE(lost.empty()) << lost;
+          } else if (button == dbCancel) {
+            EXPECT_TRUE(isSame()) << "Cancel";
+          }
+        }
+        while (doc.CanUndo()) doc.Undo();
+        GlobalOptions = options;
+        goBack();
+        EXPECT_TRUE(isSame()) << "undone";
+      }
+    }
+  }
+}
+
+}  // namespace
