@@ -39,7 +39,7 @@ constexpr TSignature Signatures[] = {{"%PDF-"sv, Pdf},
                                      {"\x7F"
                                       "ELF"sv,
                                       "un programme"},
-                                     {"\xDB\xA5\x2D\0"sv, OldWord},
+                                     {"\xDB\xA5"sv, OldWord},
                                      {"\x9B\xA5"sv, OldWord},
                                      {"\xFE\x37\0"sv, OldWord}};
 

@@ -31,6 +31,7 @@ inline constexpr TDocFormatFacts DocFormats[] = {
 static_assert(HasRowForEach(DocFormats, DocFormatCount));
 
 inline constexpr const char* DocumentFilter =
-    "Tous les types de document|*.rtf;*.doc;*.docx;*.dot;*.odt;*.cod;*.wri;*.txt|Tous les fichiers (*.*)|*.*";
+    "Tous les types de document|*.rtf;*.doc;*.docx;*.docm;*.dot;*.dotx;*.dotm;*.odt;*.ott;*.cod;*.wri;*.txt|Tous les "
+    "fichiers (*.*)|*.*";
 
 bool HasDocumentExtension(std::u16string_view fileName);  // one of these, in any case
