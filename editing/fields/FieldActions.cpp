@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <span>
 
 #include "document/layout/FieldResults.h"
 #include "document/layout/Statistics.h"
@@ -45,6 +46,39 @@ void WriteResult(TDocEditing& doc, TField& field, const TFieldResult& result) {
   }
 }
 
+// The results of several fields of one paragraph, in their order. False, and nothing is changed, when one of them holds
+// more than text.
+bool WriteResults(TDocEditing& doc, int par, std::span<TField* const> fields, std::span<const TFieldResult> results) {
+  const TContent old = doc.Pars[par]->Content;
+  TContent made;
+  TCharFormat current = DefaultCharFormat(), before;
+  size_t next = 0;
+  int32_t begin = -1;  // of the next field, when it has begun
+  for (const TContentItem& item : old) {
+    if (item.IsProp()) current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    const bool own = next < fields.size() && item.IsField() && item.Value == fields[next]->Handle();
+    if (own && item.Kind == tkFieldBegin) {
+      begin = item.Unit;
+      before = current;
+    } else if (own && begin >= 0) {
+      TContent piece;
+      piece.AddFormat(before, DefaultCharFormat());
+      const int32_t formats = piece.UnitCount();
+      piece.Add(old.Copy(begin, item.EndUnit() - begin));
+      if (ReplaceFieldResult(piece, *fields[next], results[next]) == rcComplex) return false;
+      piece.Delete(0, formats);
+      made.Add(piece);
+      begin = -1;
+      next++;
+    } else if (begin < 0) {
+      item.IsText() ? made.AddText(item.Text) : made.AddTag(item.Kind, item.Value);
+    }
+  }
+  if (next < fields.size()) return false;
+  if (made != old) doc.SetParContent(par, std::move(made));
+  return true;
+}
+
 // A place stays with its text; inside of the old result it stays inside of the new one.
 void KeepPlace(TDocPos& pos, const TFragment& old, const TDocPos& end) {
   if (pos <= old.Start) return;
@@ -64,7 +98,11 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields) {
       if (doc.IsDraft()) pages.emplace(doc, vmPageLayout);
       if (doc.PostActions.FirstPage != TPostActions::None) doc.Paginate(doc.PostActions.FirstPage, 0);
       const bool ownPage = fields.size() == 1 && fields[0]->Type == ftPage;
-      ownPage ? doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par) : doc.PaginateAll();
+      if (doc.StateFlags[sfPreviewFields]) {
+        doc.Paginate(0, 0);
+      } else {
+        ownPage ? doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par) : doc.PaginateAll();
+      }
     }
     const TDocStats counts = std::ranges::any_of(fields, CountsText) ? CountMainText(doc) : TDocStats();
     doc.UpdateFieldIndex();
@@ -73,16 +111,33 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields) {
 
   TDocPos caret = doc.Caret;
   TCompoundFragment selection = doc.Selection;
-  for (size_t i = fields.size(); i-- > 0;) {
-    if (!doc.FieldObjects.Contains(fields[i])) continue;  // it was a part of another one's result
-    const TFragment old = doc.GetFieldRange(*fields[i]);
-    WriteResult(doc, *fields[i], results[i]);
-    const TDocPos end = doc.FieldObjects.Contains(fields[i]) ? doc.GetFieldRange(*fields[i]).End : doc.Caret;
+  const auto keepPlaces = [&](const TFragment& old, const TDocPos& end) {
     KeepPlace(caret, old, end);
     for (TFragment& range : selection) {
       KeepPlace(range.Start, old, end);
       KeepPlace(range.End, old, end);
     }
+  };
+  std::vector<TFragment> ranges;
+  for (const TField* field : fields) ranges.push_back(doc.GetFieldRange(*field));
+  int single = -1;  // the paragraph whose fields are written one by one
+  for (size_t i = fields.size(); i-- > 0;) {
+    const int par = ranges[i].End.Par;
+    size_t first = i;
+    while (first > 0 && ranges[first - 1].End.Par == par && ranges[first - 1].Start.Par == par) first--;
+    const size_t count = i - first + 1;
+    if (count > 1 && par != single && ranges[i].Start.Par == par) {
+      if (WriteResults(doc, par, std::span(fields).subspan(first, count), std::span(results).subspan(first, count))) {
+        for (; i > first; i--) keepPlaces(ranges[i], {par, ranges[i].Start.Offset + int32_t(results[i].Text.size())});
+        keepPlaces(ranges[i], {par, ranges[i].Start.Offset + int32_t(results[i].Text.size())});
+        continue;
+      }
+      single = par;
+    }
+    if (!doc.FieldObjects.Contains(fields[i])) continue;  // it was a part of another one's result
+    const TFragment old = doc.GetFieldRange(*fields[i]);
+    WriteResult(doc, *fields[i], results[i]);
+    keepPlaces(old, doc.FieldObjects.Contains(fields[i]) ? doc.GetFieldRange(*fields[i]).End : doc.Caret);
   }
   doc.Caret = doc.GetPostActions().Caret = caret;
   doc.Selection = doc.GetPostActions().Selection = selection;
@@ -126,7 +181,9 @@ void TDocEditing::ChangeFieldProps(const TList<TField*>& fields, int type,
 void TDocEditing::UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types) {
   std::vector<TField*> fields;
   for (TField* field : CollectFields(ranges, fkField)) {
-    if (CanUpdateField(*field) && types[field->Type]) fields.push_back(field);
+    // A preview has its first page only.
+    const bool known = !StateFlags[sfPreviewFields] || field->Type == ftPage || !DependsOnPages(field);
+    if (CanUpdateField(*field) && types[field->Type] && known) fields.push_back(field);
   }
   UpdateResults(*this, fields);
 }

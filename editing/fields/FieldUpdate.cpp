@@ -4,18 +4,20 @@
 
 namespace {
 
-void UpdateMainText(TDocEditing& doc) {
+void Update(TDocEditing& doc, const TFragment& range) {
   const TFlagScope still(doc, {sfNoCaretScroll, sfKeepSelectionCaret});
-  doc.Do.UpdateFields(doc.GetMainTextRange());
+  doc.Do.UpdateFields(range);
 }
 
 }  // namespace
 
 void UpdateFieldsForPrinting(TDocEditing& doc) {
-  if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) UpdateMainText(doc);
+  if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) Update(doc, doc.GetMainTextRange());
 }
 
 void UpdatePreviewFields(TDocEditing& doc) {
   doc.StateFlags.set(sfPreviewFields);
-  UpdateMainText(doc);
+  doc.Paginate(0, 0);
+  const TLine* last = doc.PageCount() > 0 ? doc.Pages[0]->LastLine(1 << stMainText) : nullptr;
+  if (last) Update(doc, {{0, 0}, doc.GetParEndPos(last->Par->GetIndex())});
 }
