@@ -15,7 +15,6 @@
 namespace {
 
 bool IsQuote(char16_t c) { return c == u'"' || c == 0x201C || c == 0x201D; }
-bool Contains(std::u16string_view text, std::u16string_view part) { return text.find(part) != text.npos; }
 
 std::u16string Trimmed(std::u16string text) {
   TrimSpacesW(text);
@@ -153,7 +152,8 @@ THyperlink ParseHyperlinkField(std::u16string_view code) {
 
 std::u16string BuildHyperlinkField(const THyperlink& link) {
   std::u16string target = link.Target;
-  if (Contains(target, u"@") && !Contains(target, u"//") && !Contains(target, u"mailto:")) target = u"mailto:" + target;
+  const bool mail = target.find(u'@') < std::min(target.find(u'/'), target.find(u':'));  // else a file or an address
+  if (mail) target = u"mailto:" + target;
   std::u16string code = u"HYPERLINK ";
   if (link.Anchor.empty()) {
     code += QuotedArg(target);

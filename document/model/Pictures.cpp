@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/DocModel.h"
 #include "document/model/Shapes.h"
 #include "document/model/WrapOutline.h"
 #include "foundation/files/Environment.h"
@@ -40,44 +41,43 @@ void TDocGraphic::DeleteFile() {
   fileName_.clear();
 }
 
-void TDocGraphic::Replace(std::u16string fileName) {
+void TDocGraphic::StoreData(std::string_view bytes) {
+  std::u16string fileName;
+  std::string secret;
+  if (shape_.Doc->Format == dfCOD) {
+    secret = bytes;
+  } else {
+    fileName = MakeTempFileNameOfKind(0);
+    TFileStream file(fileName, CreateNewFile);  // only a scratch file: no need to wait for the disk
+    file.WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
+  }
   Unload();
   DeleteFile();
   pngData_.clear();
   colourCount_ = 0;
   fileName_ = std::move(fileName);
+  bytes_ = std::move(secret);
 }
 
-void TDocGraphic::StoreData(std::string_view bytes) {
-  std::u16string fileName = MakeTempFileNameOfKind(0);
-  {
-    TFileStream file(fileName, CreateNewFile);  // only a scratch file: no need to wait for the disk
-    file.WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
-  }
-  Replace(std::move(fileName));
-}
-
-void TDocGraphic::StoreFile(std::u16string_view fileName, bool adopt) {
-  if (adopt) {
-    Replace(std::u16string(fileName));
-  } else {
-    StoreData(LoadFileBytes(fileName));
-  }
-}
-
-std::string TDocGraphic::ReadData() const { return fileName_.empty() ? std::string() : LoadFileBytes(fileName_); }
+std::string TDocGraphic::ReadData() const { return fileName_.empty() ? bytes_ : LoadFileBytes(fileName_); }
 
 bool TDocGraphic::SameData(const TDocGraphic& other) const {
   return Kind == other.Kind && (this == &other || ReadData() == other.ReadData());
 }
 
+std::unique_ptr<TStream> TDocGraphic::OpenData() {
+  if (fileName_.empty()) return std::make_unique<TCustomMemoryStream>(bytes_.data(), std::ssize(bytes_));
+  return std::make_unique<TFileStream>(fileName_, OpenForRead | ShareDenyWrite);
+}
+
 TGraphic* TDocGraphic::Load() {
-  if (picture_ || fileName_.empty()) return picture_.get();
+  if (picture_ || IsEmpty()) return picture_.get();
   if (Kind == pkNone) return nullptr;
   std::unique_ptr<TGraphic> picture;
   int64_t size = 0;
   try {
-    TFileStream stream(fileName_, OpenForRead | ShareDenyWrite);
+    const std::unique_ptr<TStream> source = OpenData();
+    TStream& stream = *source;
     size = stream.GetSize();
     if (Kind == pkMetafile) {
       picture = std::make_unique<TMetafile>();

@@ -13,6 +13,7 @@
 #include "platform/Gdi.h"
 
 class TGraphic;
+class TStream;
 class TShape;
 
 enum TPictureKind : uint8_t { pkMetafile, pkPng, pkJpeg, pkNone = 255 };
@@ -32,10 +33,8 @@ class TDocGraphic {
 
   // Stores the bytes of a picture file. Set Kind first.
   void StoreData(std::string_view bytes);
-  void StoreFile(std::u16string_view fileName,
-                 bool adopt = false);  // an adopted file is not copied, and deleted in the end
-  std::string ReadData() const;        // the file's bytes; empty when there are none
-  const std::u16string& FileName() const { return fileName_; }
+  std::string ReadData() const;                                 // the file's bytes; empty when there are none
+  const std::u16string& FileName() const { return fileName_; }  // empty for a picture of an encrypted document
   bool SameData(const TDocGraphic& other) const;
 
   // The picture, loaded when necessary; null when it can't be read. Valid until the next call for any picture.
@@ -55,10 +54,12 @@ class TDocGraphic {
   void WasDrawn();
 
  private:
-  void Replace(std::u16string fileName);
+  bool IsEmpty() const { return fileName_.empty() && bytes_.empty(); }
   void DeleteFile();
+  std::unique_ptr<TStream> OpenData();
   TShape& shape_;
   std::u16string fileName_;
+  std::string bytes_;  // instead of the file, when nobody else may ever read them
   std::unique_ptr<TGraphic> picture_;
   std::unique_ptr<TBitmap> dimmed_;  // at the size last asked for
   std::string pngData_;

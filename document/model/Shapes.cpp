@@ -139,7 +139,7 @@ std::unique_ptr<TShape> CopyShape(const TShape& source, TDocModel& doc) {
   copy->Graphic->MappingMode = picture.MappingMode;
   copy->Graphic->SourceWidth = picture.SourceWidth;
   copy->Graphic->SourceHeight = picture.SourceHeight;
-  if (!picture.FileName().empty()) copy->Graphic->StoreFile(picture.FileName());
+  if (const std::string data = picture.ReadData(); !data.empty()) copy->Graphic->StoreData(data);
   return copy;
 }
 

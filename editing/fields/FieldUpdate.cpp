@@ -1,6 +1,7 @@
 #include "editing/fields/FieldUpdate.h"
 
 #include <algorithm>
+#include <span>
 
 #include "document/layout/Statistics.h"
 #include "editing/DocEditing.h"
@@ -40,6 +41,43 @@ void WriteResult(TDocEditing& doc, TField& field, const TFieldResult& result) {
   }
 }
 
+using TResults = std::span<const std::optional<TFieldResult>>;
+
+// The results of several fields of one paragraph, in their order; by how much each has made its field longer. Nothing
+// is changed, and the list is empty, when one of them holds more than text.
+std::vector<int32_t> WriteResults(TDocEditing& doc, int par, std::span<TField* const> fields, TResults results) {
+  const TContent old = doc.Pars[par]->Content;
+  TContent made;
+  TCharFormat current = DefaultCharFormat(), before;
+  std::vector<int32_t> growths;
+  int32_t begin = -1;  // of the next field, when it has begun
+  for (const TContentItem& item : old) {
+    const size_t next = growths.size();
+    if (item.IsProp()) current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    const bool own = next < fields.size() && item.IsField() && item.Value == fields[next]->Handle();
+    if (own && item.Kind == tkFieldBegin) {
+      begin = item.Unit;
+      before = current;
+    } else if (own && begin >= 0) {
+      TContent piece;
+      piece.AddFormat(before, DefaultCharFormat());
+      const int32_t formats = piece.UnitCount();
+      piece.Add(old.Copy(begin, item.EndUnit() - begin));
+      const int32_t length = piece.Length();
+      if (results[next] && ReplaceFieldResult(piece, *fields[next], *results[next]) == rcComplex) return {};
+      growths.push_back(piece.Length() - length);
+      piece.Delete(0, formats);
+      made.Add(piece);
+      begin = -1;
+    } else if (begin < 0) {
+      item.IsText() ? made.AddText(item.Text) : made.AddTag(item.Kind, item.Value);
+    }
+  }
+  if (growths.size() < fields.size()) return {};
+  if (made != old) doc.SetParContent(par, std::move(made));
+  return growths;
+}
+
 // A place stays with its text; inside of the old result it stays inside of the new one.
 void KeepPlace(TDocPos& pos, const TFragment& old, const TDocPos& end) {
   if (pos <= old.Start) return;
@@ -60,9 +98,9 @@ std::vector<TField*> CollectUpdatable(TDocEditing& doc, const TCompoundFragment&
   return fields;
 }
 
-void UpdateMainText(TDocEditing& doc) {
+void Update(TDocEditing& doc, const TFragment& range) {
   const TFlagScope still(doc, {sfNoCaretScroll, sfKeepSelectionCaret});
-  doc.Do.UpdateFields(doc.GetMainTextRange());
+  doc.Do.UpdateFields(range);
 }
 
 }  // namespace
@@ -75,7 +113,11 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldU
       if (doc.IsDraft()) pages.emplace(doc, vmPageLayout);
       if (doc.PostActions.FirstPage != TPostActions::None) doc.Paginate(doc.PostActions.FirstPage, 0);
       const bool ownPage = fields.size() == 1 && fields[0]->Type == ftPage;
-      ownPage ? doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par) : doc.PaginateAll();
+      if (doc.StateFlags[sfPreviewFields]) {
+        doc.Paginate(0, 0);
+      } else {
+        ownPage ? doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par) : doc.PaginateAll();
+      }
     }
     const TDocStats counts = std::ranges::any_of(fields, CountsText) ? CountMainText(doc) : TDocStats();
     doc.UpdateFieldIndex();
@@ -86,16 +128,39 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldU
 
   TDocPos caret = doc.Caret;
   TCompoundFragment selection = doc.Selection;
-  for (size_t i = fields.size(); i-- > 0;) {
-    if (!results[i] || !doc.FieldObjects.Contains(fields[i])) continue;  // it was a part of another one's result
-    const TFragment old = doc.GetFieldRange(*fields[i]);
-    WriteResult(doc, *fields[i], *results[i]);
-    const TDocPos end = doc.FieldObjects.Contains(fields[i]) ? doc.GetFieldRange(*fields[i]).End : doc.Caret;
+  const auto keepPlaces = [&](const TFragment& old, const TDocPos& end) {
     KeepPlace(caret, old, end);
     for (TFragment& range : selection) {
       KeepPlace(range.Start, old, end);
       KeepPlace(range.End, old, end);
     }
+  };
+  std::vector<TFragment> ranges;
+  for (const TField* field : fields) ranges.push_back(doc.GetFieldRange(*field));
+  int single = -1;  // the paragraph whose fields are written one by one
+  for (size_t end = fields.size(); end > 0;) {
+    const int par = ranges[end - 1].End.Par;
+    const auto isWhollyHere = [&](size_t i) { return ranges[i].Start.Par == par && ranges[i].End.Par == par; };
+    size_t first = end - 1;
+    while (par != single && isWhollyHere(first) && first > 0 && isWhollyHere(first - 1)) first--;
+    if (const size_t count = end - first; count > 1) {
+      const std::vector<int32_t> growths =
+          WriteResults(doc, par, std::span(fields).subspan(first, count), TResults(results).subspan(first, count));
+      if (growths.empty()) {
+        single = par;
+        continue;
+      }
+      for (; end > first; end--) {
+        const TFragment& old = ranges[end - 1];
+        keepPlaces(old, {par, old.End.Offset + growths[end - 1 - first]});
+      }
+      continue;
+    }
+    TField* field = fields[--end];
+    if (!results[end] || !doc.FieldObjects.Contains(field)) continue;  // it was a part of another one's result
+    const TFragment old = doc.GetFieldRange(*field);
+    WriteResult(doc, *field, *results[end]);
+    keepPlaces(old, doc.FieldObjects.Contains(field) ? doc.GetFieldRange(*field).End : doc.Caret);
   }
   doc.Caret = doc.GetPostActions().Caret = caret;
   doc.Selection = doc.GetPostActions().Selection = selection;
@@ -103,7 +168,11 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldU
 
 void TDocEditing::UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types) {
   std::vector<TField*> fields = CollectUpdatable(*this, ranges, -1);
-  std::erase_if(fields, [&](const TField* field) { return !types[field->Type]; });
+  std::erase_if(fields, [&](const TField* field) {
+    // A preview has its first page only.
+    const bool known = !StateFlags[sfPreviewFields] || field->Type == ftPage || !DependsOnPages(field);
+    return !types[field->Type] || !known;
+  });
   UpdateResults(*this, fields, fuAutomatic);
 }
 
@@ -116,10 +185,12 @@ void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, in
 }
 
 void UpdateFieldsForPrinting(TDocEditing& doc) {
-  if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) UpdateMainText(doc);
+  if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) Update(doc, doc.GetMainTextRange());
 }
 
 void UpdatePreviewFields(TDocEditing& doc) {
   doc.StateFlags.set(sfPreviewFields);
-  UpdateMainText(doc);
+  doc.Paginate(0, 0);
+  const TLine* last = doc.PageCount() > 0 ? doc.Pages[0]->LastLine(1 << stMainText) : nullptr;
+  if (last) Update(doc, {{0, 0}, doc.GetParEndPos(last->Par->GetIndex())});
 }

@@ -8,6 +8,7 @@
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
+#include "platform/Files.h"
 
 namespace {
 
@@ -18,6 +19,12 @@ std::u16string AddressOf(const THyperlink& link) {
 // A file is named from the folder of the document.
 void OpenTarget(const THyperlink& link, const std::u16string& document) {
   const bool fileAddress = link.Target.starts_with(u"file:");
+  const std::u16string beside = document.substr(0, document.rfind(u'/') + 1) + link.Target;
+  if (!fileAddress && !HasKnownScheme(link.Target) && GetFileInfo(beside).Exists) {
+    OpenHyperlink(beside);
+    if (!link.Anchor.empty()) Host().GoToBookmark(beside, link.Anchor);
+    return;
+  }
   if (!fileAddress && LooksLikeWebAddress(link.Target)) return OpenHyperlink(AddressOf(link));
   std::u16string file = fileAddress ? UrlToFile(link.Target) : link.Target;
   if (file.empty()) return OpenHyperlink(link.Target);

@@ -220,7 +220,15 @@ void FinishSections(TDocFiles& doc) {
     setup.MirrorMargins = first.PageSetup.MirrorMargins;
     setup.EvenOddHeaders = first.PageSetup.EvenOddHeaders;
     section->EndnoteOptions.Position = first.EndnoteOptions.Position;
-    for (int32_t* margin : {&setup.Left, &setup.Right, &setup.Top, &setup.Bottom}) *margin = std::max(0, *margin);
+    const TPageSetup usual;
+    // One that leaves nothing of the page is damaged.
+    const auto check = [](int32_t& margin, int32_t size, int32_t otherwise) {
+      margin = margin >= size ? otherwise : std::max(0, margin);
+    };
+    check(setup.Left, setup.Width, usual.Left);
+    check(setup.Right, setup.Width, usual.Right);
+    check(setup.Top, setup.Height, usual.Top);
+    check(setup.Bottom, setup.Height, usual.Bottom);
     ClampPageSetup(setup);
   }
   doc.StateFlags.set(sfSectionRangesStale);

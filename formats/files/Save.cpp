@@ -2,6 +2,7 @@
 // was there before is never damaged. Only then does the document count as saved.
 #include <algorithm>
 
+#include "document/model/Pictures.h"
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
 #include "formats/files/Backups.h"
@@ -163,7 +164,9 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
     props = before;
     throw;
   }
-  Format = format;
+  if (std::exchange(Format, format) != format && format == dfCOD) {  // its pictures are secret from now on
+    for (int i = 0; i < Shapes.Count(); i++) Shapes[i]->Graphic->StoreData(Shapes[i]->Graphic->ReadData());
+  }
   LostContent = false;
   FormerOriginal = former;
   for (const TDocStateFlag flag : {sfUntitled, sfReadOnly, sfOpenedAsCopy, sfRecovered}) StateFlags.reset(flag);

@@ -8,6 +8,7 @@
 #include "foundation/text/Text.h"
 #include "platform/Drives.h"
 #include "platform/Files.h"
+#include "platform/SafeFiles.h"
 
 bool MatchesMask(std::u16string_view name, std::u16string_view mask) {
   if (mask == u"*.*") return true;
@@ -72,19 +73,7 @@ void RemoveEmptySubfolders(std::u16string_view folder) {
 
 bool DeleteToRecycleBin(std::u16string_view path) { return MoveToTrash(path); }
 
-void DeleteFolderTree(std::u16string_view folder) {
-  std::u16string root(folder);
-  if (root.empty() || GetFileInfo(RemoveTrailingSlash(root)).Link) return;
-  AddTrailingSlash(root);
-  for (const TFolderEntry& entry : ListFolder(root)) {
-    if (entry.Folder) {
-      DeleteFolderTree(root + entry.Name);
-    } else {
-      DeleteFileW(root + entry.Name);
-    }
-  }
-  RemoveDirectoryW(root);
-}
+void DeleteFolderTree(std::u16string_view folder) { DeleteTree(folder); }
 
 // Looks at the folders themselves, not at their names: one may be reached by several.
 bool LiesInFolder(std::u16string_view path, std::u16string_view folder) {

@@ -187,8 +187,9 @@ std::u16string ResolveUrl(std::u16string_view base, std::u16string_view relative
 bool HasKnownScheme(std::u16string_view text) { return !SchemeOf(text).empty() || Lower(text.substr(0, 3)) == u"www"; }
 
 bool LooksLikeWebAddress(std::u16string_view text) {
-  return HasDotLetters(text) &&
-         (HasKnownScheme(text) || text.find(u'@') != std::u16string_view::npos || HasKnownTopLevelDomain(text));
+  if (text.starts_with(u'/') || !HasDotLetters(text)) return false;
+  const bool mail = text.find(u'@') < text.find(u'/');  // else a file of that name in a folder
+  return HasKnownScheme(text) || mail || HasKnownTopLevelDomain(text);
 }
 
 std::u16string AddHttpIfMissing(std::u16string_view text) {
@@ -289,6 +290,20 @@ void OpenFileLink(const std::u16string& path) {
 
 }  // namespace
 
+// No document has the user's files sent along.
+static std::u16string WithoutAttachments(const std::u16string& address) {
+  const size_t query = std::min(address.find(u'?'), address.size());
+  std::u16string result = address.substr(0, query);
+  for (size_t start = query + 1; start < address.size();) {
+    const size_t end = std::min(address.find(u'&', start), address.size());
+    const std::u16string part = address.substr(start, end - start), name = Lower(part.substr(0, part.find(u'=')));
+    const bool attaches = name.starts_with(u"attach") || name.find(u'%') != name.npos;  // or hides what it does
+    if (!attaches) result += (result.size() == query ? u"?" : u"&") + part;
+    start = end + 1;
+  }
+  return result;
+}
+
 void OpenHyperlink(std::u16string_view link) {
   const std::u16string target = Trimmed(link);
   if (target.empty()) return;
@@ -300,7 +315,7 @@ void OpenHyperlink(std::u16string_view link) {
   if (SchemeOf(target) == u"mailto" ||
       (target.find(u'@') != std::u16string::npos && target.find(u"//") == std::u16string::npos)) {
     const std::u16string address = SchemeOf(target) == u"mailto" ? target : u"mailto:" + target;
-    if (!ShellOpen(address))
+    if (!ShellOpen(WithoutAttachments(address)))
       ReportFailure("Impossible de lancer votre gestionnaire de courrier électronique.", u"", "");
     return;
   }

@@ -210,9 +210,12 @@ std::u16string CreatePrivateFolder(std::u16string_view parent, std::u16string_vi
   return {};
 }
 
+// That of another user is not ours to hold.
 HFILE LockFolder(std::u16string_view path) {
   const int folder = open(NativePath(path).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-  if (folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) == 0) return folder;
+  struct stat status;
+  const bool own = folder >= 0 && fstat(folder, &status) == 0 && status.st_uid == geteuid();
+  if (own && flock(folder, LOCK_EX | LOCK_NB) == 0) return folder;
   Fail();
   CloseFile(folder);
   return InvalidFile;

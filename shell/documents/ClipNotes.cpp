@@ -12,6 +12,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
+#include "platform/SafeFiles.h"
 #include "platform/System.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/Templates.h"
@@ -82,7 +83,7 @@ std::multiset<std::u16string> TextsOf(TDoc& doc) {
 std::shared_ptr<TDoc> LoadNotes() {
   std::shared_ptr<TDoc> doc = NewNotes();
   TDocOpeningOptions options{.FileName = GetClipNotesFilePath(), .Flags = ofReadOnly};
-  const bool saved = GetFileInfo(options.FileName).Exists;
+  const bool saved = GetFileInfo(options.FileName).Size > 0;
   if (!saved || !doc->Load(options)) {
     if (saved) MoveFileExW(options.FileName, ChangeFileExt(options.FileName, u" (illisible).rtf"));
     doc = LoadEmptyNotes();
@@ -138,6 +139,9 @@ void TClippyBank::Save() {
   CreateDirectoryW(GetAppFolder(UserFolder));
   const TNotesTurn turn;
   TakeFromOthers();
+  // They hold whatever was copied. The new file gets the permissions of the old one.
+  if (!GetFileInfo(GetClipNotesFilePath()).Exists) SaveFileBytes(GetClipNotesFilePath(), "");
+  MakePrivate(GetClipNotesFilePath());
   const TFlagScope own(*Doc, {sfSavingClipNotes});
   Doc->SaveCopy(GetClipNotesFilePath(), dfRTF);
   stored_ = ReadNotesFile();

@@ -80,6 +80,21 @@ TEST(FieldUpdate, ADateIsInTheLanguageOfTheTextRoundIt) {
   }
 }
 
+TEST(FieldUpdate, WritesTheResultsOfAParagraphTogether) {
+  TThesis doc(
+      R"(a{\b{\field{\*\fldinst PAGE}{\fldrslt 1234}}} b {\field{\*\fldinst TITLE}{\fldrslt x}} {\i{\field{\*\fldinst )"
+      R"(PAGE}{\fldrslt 99}}} fin\par)");
+  doc.Props.Title = u"Essai";
+  const std::u16string before = Text(doc);
+  doc.SetCaretAt(0, static_cast<int32_t>(before.find(u"fin")));
+  doc.Act([&] { doc.Do.UpdateFields(doc.GetMainTextRange()); });
+  EXPECT_EQ(Text(doc), u"a1 b Essai 1 fin|");
+  EXPECT_EQ(doc.Caret, (TDocPos{0, 13}));
+  EXPECT_EQ(doc.GetCharFormatAt({0, 2})[cpBold], 1);
+  EXPECT_EQ(doc.GetCharFormatAt({0, 6})[cpBold], 0);
+  EXPECT_EQ(doc.GetCharFormatAt({0, 12})[cpItalic], 1);
+}
+
 TEST(FieldUpdate, FollowsANewPageNumbering) {
   TThesis doc(Stale);
   doc.Act([&] { doc.Do.SetPageNumbering({pnArabic, 5}); });

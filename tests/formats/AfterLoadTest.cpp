@@ -134,6 +134,14 @@ struct TQuestions : TFileQuestions {
   std::vector<std::u16string> Places;
 };
 
+TEST(AfterLoad, MarginsBeyondThePageLeaveRoomForItsText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\margl2000000000\margr2000000000\margt2000000000\margb2000000000 a\par})"));
+  const TPageSetup& setup = doc.Sections[0]->PageSetup;
+  EXPECT_GT(setup.TextWidth(), setup.Width / 2);
+  EXPECT_LT(setup.Top + setup.Bottom, setup.Height / 2);
+}
+
 TEST(AfterLoad, LinkedPicturesAreLoadedOnlyAfterAsking) {
   TDoc source;
   TShape shape(source);

@@ -149,6 +149,27 @@ TEST(Files, ADrawingBringsInNoOtherFile) {
   EXPECT_EQ(shape->Graphic->GetColourCount(), 1);
 }
 
+TEST(Files, PicturesOfAnEncryptedDocumentNeverLieOnTheDisk) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  TShape* shape = doc.CreatePictureShape(PathFromNative(FIXTURES "/pictures/colour.jpg"));
+  ASSERT_TRUE(shape);
+  doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
+  const std::u16string copy = shape->Graphic->FileName();
+  const std::string data = shape->Graphic->ReadData();
+  again.Password = doc.Password = EncryptString("mot de passe");
+  const std::u16string name = Write("");
+  doc.SaveFile(name, dfCOD);
+  EXPECT_FALSE(GetFileInfo(copy).Exists);
+  EXPECT_EQ(shape->Graphic->ReadData(), data);
+  doc.File.reset();
+  ASSERT_TRUE(again.LoadFile(name));
+  ASSERT_EQ(again.Shapes.Count(), 1);
+  EXPECT_TRUE(again.Shapes[0]->Graphic->FileName().empty());
+  EXPECT_TRUE(again.Shapes[0]->Graphic->SameData(*shape->Graphic));
+  EXPECT_GT(again.Shapes[0]->Graphic->GetPixelSize().cx, 0);
+}
+
 TEST(Files, PicturesAreCompressedAndComeBack) {
   TPNGImage picture;
   picture.SetPixelFormat24();

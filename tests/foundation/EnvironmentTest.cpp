@@ -1,16 +1,21 @@
 #include "foundation/files/Environment.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
+#include <thread>
 
 #include "foundation/core/Host.h"
 #include "foundation/core/System.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/SystemData.h"
 #include "foundation/streams/Streams.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Files.h"
 
 namespace {
@@ -112,6 +117,37 @@ TEST_F(Environment, WhatAKilledRunLeftBehindIsRemoved) {
   EXPECT_FALSE(FolderExists(old));
   EXPECT_TRUE(FolderExists(running) && FolderExists(home_ + u"veltrano-notes"));
   CloseFile(lock);
+  DeleteTempFiles();
+  unsetenv("TMPDIR");
+}
+
+// Another user of the machine lays a folder in the way, and exchanges another one with a link while it is deleted.
+TEST_F(Environment, CleaningUpTouchesNothingOfOthersAndNothingOutside) {
+  setenv("TMPDIR", NativePath(home_).c_str(), 1);
+  const std::u16string kept = home_ + u"documents/", foreign = home_ + u"veltrano-run-foreign",
+                       old = home_ + u"veltrano-run-old/", link = home_ + u"link";
+  const auto native = [](std::u16string_view path) { return NativePath(path); };
+  Write(foreign + u"/file", "x");
+  const bool root = geteuid() == 0 && chown(native(foreign).c_str(), 65534, 65534) == 0;
+  for (int i = 0; i < 100; i++) Write(kept + Utf8ToWide(std::to_string(i)), "x");
+  ASSERT_EQ(symlink(native(kept).c_str(), native(link).c_str()), 0);
+  std::atomic<bool> done = false;
+  std::thread other([&] {
+    while (!done) renameat2(AT_FDCWD, native(link).c_str(), AT_FDCWD, native(old + u"sub").c_str(), RENAME_EXCHANGE);
+  });
+  for (int round = 0; round < 50; round++) {
+    for (int i = 0; i < 20; i++) {
+      CreateDirectoryW(old);
+      mkdir(native(old + u"sub").c_str(), 0700);
+      SaveFileBytes(old + Utf8ToWide(std::to_string(i)), "x");
+    }
+    DeleteFolderTree(old);
+  }
+  GetTempFolder();
+  done = true;
+  other.join();
+  EXPECT_EQ(ListFolder(kept).size(), 100u);
+  EXPECT_TRUE(!root || GetFileInfo(foreign + u"/file").Exists);
   DeleteTempFiles();
   unsetenv("TMPDIR");
 }

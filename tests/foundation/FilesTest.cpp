@@ -87,6 +87,8 @@ TEST(Urls, WhatLooksLikeAnAddress) {
                                                         {u"exemple.fr", true},
                                                         {u"zoe@exemple.xyz", true},
                                                         {u"lettre.rtf", false},
+                                                        {u"/home/zoe@travail/lettre.rtf", false},
+                                                        {u"archives/notes@2024.rtf", false},
                                                         {u"http://x", false},
                                                         {u"M. Dupont.fr", true},
                                                         {u"", false},

@@ -171,9 +171,10 @@ std::u16string GetBookmarkHint(TDoc& doc, const std::u16string& name) {
 std::u16string GetLinkHint(TDoc& doc, const THitInfo& hit) {
   if (!hit.LinkField) return GetBookmarkHint(doc, ParseBookmarkRefField(hit.Field->Code).Bookmark);
   const THyperlink link = ParseHyperlinkField(hit.LinkField->Code);
-  if (!link.Tooltip.empty()) return link.Tooltip;
-  if (link.Anchor.empty()) return link.Target;
-  return link.Target.empty() ? GetBookmarkHint(doc, link.Anchor) : link.Target + u"#" + link.Anchor;
+  if (link.Target.empty()) return link.Tooltip.empty() ? GetBookmarkHint(doc, link.Anchor) : link.Tooltip;
+  // Whatever it says of itself, the user sees where it leads.
+  const std::u16string place = link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor;
+  return link.Tooltip.empty() || link.Tooltip == place ? place : link.Tooltip + u"\n" + place;
 }
 
 std::u16string GetNoteHint(TDoc& doc, const TField& reference) {

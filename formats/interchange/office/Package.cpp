@@ -56,6 +56,8 @@ const TXML* TPackage::ReadXML(const std::u16string& name, const TXMLReading& rea
   const auto [place, fresh] = trees_.try_emplace(name);
   TXMLTree& tree = place->second;
   if (fresh && zip_.Contains(name)) {
+    // Its text will be held several times: as it comes, as a paragraph, and in lines.
+    Spend(4 * static_cast<size_t>(zip_.SizeOf(name)));
     std::string text = InUtf8(ReadBytes(name));
     Spend(EstimateXMLTreeSize(text));
     tree = ParseXML(std::move(text), reading);

@@ -2,6 +2,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "formats/Document.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -91,6 +92,9 @@ bool EditHyperlink(TDoc& doc, std::string_view title, THyperlink& link, std::opt
   THyperlinkForm form(doc, title, link, text);
   if (form.ShowModal() != mrOk) return false;
   link = form.GetLink();
+  // "notes@2024.rtf" beside the document is no address.
+  const bool beside = link.Target.find(u'/') == link.Target.npos && link.Target.find(u'@') != link.Target.npos;
+  if (beside && GetFileInfo(ExtractFilePath(doc.FileName) + link.Target).Exists) link.Target.insert(0, u"./");
   if (text) text = form.GetShownText();
   return true;
 }

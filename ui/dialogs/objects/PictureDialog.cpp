@@ -196,7 +196,7 @@ TLayout TPictureForm::MakeFacts() {
   int64_t bytes = 0;
   size_t metafiles = 0;
   for (const TShapeChange& picture : Pictures) {
-    bytes += std::max<int64_t>(0, GetFileSizeByName(picture.Shape->Graphic->FileName()));
+    bytes += std::ssize(picture.Shape->Graphic->ReadData());
     metafiles += picture.Shape->Graphic->Kind == pkMetafile;
   }
   const bool several = Pictures.size() > 1;

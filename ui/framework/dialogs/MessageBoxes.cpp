@@ -330,5 +330,6 @@ TMessageButtons GetOptionalMessageButtons(int message) {
 }
 
 TModalResult ShowOptionalMessage(std::string_view text, TMessageKind kind, TOptionalMessage message) {
+  if (message == omOpenLinkedFile) NextBox.DefaultButton = std::countr_zero(unsigned{bbNo});  // Enter starts nothing
   return Ask({std::string(text), kind, GetOptionalMessageButtons(message), message});
 }
