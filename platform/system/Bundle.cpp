@@ -123,6 +123,12 @@ std::string CollectLicences(const std::vector<TBundleFile>& files) {
 
 // One by one: a folder would leave its cache on the machine.
 void UseBundledFonts(std::u16string_view programFolder) {
+  // What is found out about the machine's own fonts is kept beside the program, not in the user's folder.
+  const char* const name = "XDG_CACHE_HOME";
+  const std::optional<std::string> before = getenv(name) ? std::optional(getenv(name)) : std::nullopt;
+  setenv(name, NativePath(std::u16string(programFolder).append(BundleFolder) + u"/cache").c_str(), true);
+  FcInit();
+  before ? setenv(name, before->c_str(), true) : unsetenv(name);
   const std::u16string folder = std::u16string(programFolder).append(BundleFolder) + u"/fonts/";
   for (const TFolderEntry& entry : ListFolder(folder)) {
     FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(NativePath(folder + entry.Name).c_str()));

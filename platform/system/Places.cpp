@@ -13,6 +13,10 @@
 namespace {
 
 std::u16string StandardPath(QStandardPaths::StandardLocation location) {
+  // Their specification wants names from the root on, and others ignored.
+  for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"}) {
+    if (const char* path = std::getenv(name); path && *path != '/') unsetenv(name);
+  }
   return QStandardPaths::writableLocation(location).toStdU16String();
 }
 

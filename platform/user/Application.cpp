@@ -1,10 +1,12 @@
 #include "platform/user/Application.h"
 
 #include <QGuiApplication>
+#include <algorithm>
 #include <utility>
 #include <vector>
 
 #include "platform/Desktop.h"
+#include "platform/user/Wayland.h"
 
 namespace {
 
@@ -23,17 +25,24 @@ class QtWishes {
   std::vector<std::pair<const char*, QByteArray>> changed_;
 };
 
+// Those to try, the best first. A Wayland session has an X server too, which places windows more exactly. But most
+// sessions enlarge what it shows on scaled screens, and blur it; and where the session itself draws the windows'
+// frames, nothing speaks for the detour.
+QByteArray ChooseScreens() {
+  const bool x11 = qEnvironmentVariableIsSet("DISPLAY"), wayland = qEnvironmentVariableIsSet("WAYLAND_DISPLAY");
+  if (!x11 || !wayland) return x11 ? "xcb" : wayland ? "wayland" : "offscreen";
+  const WaylandFacts facts = AskWayland();
+  const bool scaled = std::ranges::any_of(facts.Screens, [](const WaylandScreen& screen) { return screen.Scale > 1; });
+  return scaled || facts.DrawsFrames ? "wayland;xcb" : "xcb;wayland";
+}
+
 }  // namespace
 
 QGuiApplication& Application() {
   if (QGuiApplication* existing = qGuiApp) return *existing;
   QtWishes wishes;
   wishes.Set("QT_ENABLE_HIGHDPI_SCALING", "0");
-  if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
-    // Windows are placed in screen coordinates, which only X11 has (also under Wayland, by XWayland).
-    bool x11 = qEnvironmentVariableIsSet("DISPLAY");
-    wishes.Set("QT_QPA_PLATFORM", x11 ? "xcb" : qEnvironmentVariableIsSet("WAYLAND_DISPLAY") ? "wayland" : "offscreen");
-  }
+  if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) wishes.Set("QT_QPA_PLATFORM", ChooseScreens());
   static int count = 1;
   static char name[] = "veltrano";
   static char* arguments[] = {name, nullptr};

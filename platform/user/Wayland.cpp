@@ -40,6 +40,7 @@ struct Inquiry {
         if (std::strcmp(values[1].s, kind.name) != 0 || values[2].u < version) return;
         inquiry.Listen(wl_registry_bind(static_cast<wl_registry*>(object), values[0].u, &kind, version));
       };
+      inquiry.Facts.DrawsFrames |= values[1].s == std::string_view("zxdg_decoration_manager_v1");
       bind(wl_seat_interface, 1);
       bind(wl_output_interface, WL_OUTPUT_SCALE_SINCE_VERSION);
     } else if (event == "geometry") {

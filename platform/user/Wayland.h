@@ -15,5 +15,6 @@ struct WaylandScreen {
 struct WaylandFacts {
   std::string KeyMap;  // of the keyboard, as the text that describes it
   std::vector<WaylandScreen> Screens;
+  bool DrawsFrames = false;  // round the windows of programs that ask for it
 };
 WaylandFacts AskWayland();
