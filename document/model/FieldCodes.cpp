@@ -366,7 +366,7 @@ TStyleRefField ParseStyleRefField(const TStyleList& styles, std::u16string_view 
     const std::u16string& text = args.Text();
     if (args.Switch() == u'l') {
       reference.FromBottom = true;
-    } else if (args.IsSwitch() && Contains(u"nrs", text.substr(1))) {
+    } else if (args.Switch() == u'n' || args.Switch() == u'r' || args.Switch() == u's') {
       reference.InsertNumber = true;
     } else if (args.Switch() == u'*') {
       args.Next();
