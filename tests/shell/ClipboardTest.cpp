@@ -71,6 +71,23 @@ TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) 
   EXPECT_EQ(GetClipboardManager().GetFormats(), (std::vector{clHtml, clBitmap}));
 }
 
+TEST_F(ClipboardTest, AllOfADocumentGoesWithItsPageIntoANewOne) {
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("page.rtf", "{\\rtf1\\paperw9000{\\header haut\\par}un\\par deux\\par}")));
+  TDoc* original = Documents.Active;
+  ExecuteCommand(cmSelectAll);
+  ExecuteCommand(cmCopy);
+  for (const int command : {cmPaste, cmCombineSelected}) {
+    if (command == cmPaste) Documents.NewDocument();
+    Documents.Select({original});
+    ExecuteCommand(command);
+    App->ProcessMessages();
+    ASSERT_NE(Documents.Active, original);
+    const TSection& section = *Documents.Active->Sections[0];
+    EXPECT_EQ(section.PageSetup.Width, 9000) << command;
+    EXPECT_TRUE(section.HeaderFooters[hsHeader]) << command;
+  }
+}
+
 TEST_F(ClipboardTest, CopiedFilesAreInserted) {
   TDoc& doc = NewText(u"ancien");
   doc.SelectStory();

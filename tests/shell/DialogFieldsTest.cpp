@@ -164,7 +164,8 @@ TEST_F(DialogFieldsTest, WhatIsChangedIsThereAgain) {
     std::vector<int> Commands;
   } cases[] = {{[](TDoc& doc) { doc.SetCaretAt(0, 5); },
                 {cmProperties, cmPageSetup, cmHyphenation, cmNoteOptions, cmParagraph, cmTabs, cmBorders, cmFontDialog,
-                 cmColumns, cmPageNumberFormat, cmBackupOptions, cmOptions, cmDocFormats}},
+                 cmColumns, cmPageNumberFormat, cmBackupOptions, cmOptions, cmDocFormats, cmCustomizeStatusBar,
+                 cmSounds, cmListDialog}},
                {[](TDoc& doc) { doc.SetCaretAt(FirstCell, 1); }, {cmTableProps}},
                {[](TDoc& doc) { doc.Select(MakeCharFragment(LastPar, 0)); }, {cmPictureFormat}}};
   TDoc& doc = OpenLetter();
@@ -205,6 +206,7 @@ TEST_F(DialogFieldsTest, WhatIsChangedIsThereAgain) {
         for (const size_t field : trial) names += first[field].Name + "; ";
         SCOPED_TRACE(names);
         const TGlobalDynamicOptions options = GlobalOptions;
+        const TFieldStates before = ReadAgain(id);
         for (const TDlgButtonKind button : {dbCancel, dbOk}) {
           TFieldStates chosen;
           TSteps steps;
@@ -214,10 +216,11 @@ TEST_F(DialogFieldsTest, WhatIsChangedIsThereAgain) {
           const bool accepted = Run(id, steps, button);
           goBack();
           if (button == dbOk && accepted) {
-            const std::string lost = FindLost(first, chosen, ReadAgain(id));
+            const std::string lost = FindLost(before, chosen, ReadAgain(id));
             EXPECT_TRUE(lost.empty()) << lost;
           } else if (button == dbCancel) {
-            EXPECT_TRUE(isSame()) << "Cancel";
+            const TFieldStates now = ReadAgain(id);
+            EXPECT_TRUE(isSame() && now == before) << "Cancel" << FindLost(now, before, now);
           }
         }
         while (doc.CanUndo()) doc.Undo();
