@@ -284,9 +284,12 @@ int TLinePlacer::PrepareLines() {
 bool TLinePlacer::IsPushedOffPage(const TLine& line) {
   if (!atTop_ || draft_ || inCell_ || story_ != stMainText || !HasBodyShapes(page_)) return false;
   if (!line.Has(lfFlowPlaced) || line.Top <= box_.UsedHeight) return false;
-  const int next = index_ + 1;
-  const bool empty = par_.Length() == 1 && next <= doc_.GetStoryEnd(stMainText);
-  if (line.IsBreakOnly() || (empty && doc_.Pars[next]->Format[ppPageBreakBefore] == 1)) return false;
+  if (line.IsBreakOnly()) return false;
+  if (par_.Length() == 1 && index_ < doc_.GetStoryEnd(stMainText)) {
+    const TPar& next = *doc_.Pars[index_ + 1];
+    const char16_t code = next.GetChar(0);
+    if (next.Format[ppPageBreakBefore] == 1 || code == scPageBreak || code == scSectionBreak) return false;
+  }
   const int32_t missing = line.Top + line.Height - box_.InnerHeight();
   int32_t granted;
   return missing > 0 && !box_.Parent->RequestHeight(&box_, missing, false, granted);

@@ -60,7 +60,7 @@ enum TDocStateFlag : uint8_t {
 
   // Pagination
   sfPaginated,         // down to the end of the document
-  sfPaginationCapped,  // stopped at the limit of background pagination
+  sfPaginationCapped,  // the background pagination met an error
   sfRepaginating,      // after an edit
   sfForcePlacement,    // a box that cannot grow takes what it is given
   sfBalancingColumns,

@@ -235,9 +235,9 @@ TEST(Shapes, OneStaysWhereItIsPutInAFooter) {
 }
 
 TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
-  enum { AnchoredInText, BeforeAPageBreak, AnchoredInHeader };
-  const Counts expected[] = {{0, 4}, {1, 3}, {4}};  // lines on each page
-  for (const int kind : {AnchoredInText, BeforeAPageBreak, AnchoredInHeader}) {
+  enum { AnchoredInText, BeforeAPageBreak, BeforeABreakAlone, AnchoredInHeader };
+  const Counts expected[] = {{0, 4}, {1, 3}, {2, 3}, {4}};  // lines on each page
+  for (const int kind : {AnchoredInText, BeforeAPageBreak, BeforeABreakAlone, AnchoredInHeader}) {
     TDocLayout doc;
     TDocBuilder text(doc);
     TDocBuilder b(doc, kind == AnchoredInHeader ? stHeadersFooters : stMainText);
@@ -251,6 +251,7 @@ TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
     } else {
       b.Par(kind == AnchoredInText ? u"Titre" : u"");
     }
+    if (kind == BeforeABreakAlone) text.Special(scPageBreak);
     text.Par(u"Suite", {{ppPageBreakBefore, kind == BeforeAPageBreak}}).Pars(2, u"Ligne");
     EXPECT_EQ(LinesPerPage(doc), expected[kind]) << kind;
     EXPECT_EQ(shape->PlacedPage, doc.Pages[0].get()) << kind;

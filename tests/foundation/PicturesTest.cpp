@@ -280,12 +280,11 @@ TEST(Pictures, PhotographsStandAsTheCameraWasHeld) {
   const char* corners[] = {"left top", "right top", "right bottom", "left bottom",
                            "left top", "right top", "right bottom", "left bottom"};
   for (int orientation = 1; orientation <= 8; orientation++) {
-    std::string note(
-        "\xFF\xE1\0\x22"
-        "Exif\0\0"
-        "MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0",
-        29);
-    note += {static_cast<char>(orientation), 0, 0, 0, 0, 0, 0};
+    // Cameras write in both orders of bytes.
+    const std::string_view numbers[] = {{"II*\0\x08\0\0\0\1\0\x12\1\3\0\1\0\0\0", 18},
+                                        {"MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0", 19}};
+    std::string note("\xFF\xE1\0\"Exif\0\0", 10);
+    note.append(numbers[orientation % 2]) += static_cast<char>(orientation);
     note.resize(36);
     const std::unique_ptr<TJPEGImage> photo = Loaded<TJPEGImage>(std::string(bytes).insert(2, note));
     photo->TurnUpright();
