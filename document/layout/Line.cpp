@@ -2,6 +2,7 @@
 
 #include "document/layout/DocLayout.h"
 #include "document/layout/LineFormatter.h"
+#include "document/layout/LineItems.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
 
@@ -87,11 +88,10 @@ bool TLine::FindSelectedFragments(const TCompoundFragment& ranges, int& first, i
 }
 
 void TLine::CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>& fragments) const {
-  const TContent& content = Par->Content;
   // References in a drop cap count with the first row beside it.
   const bool behindDropCap = !endnotes && Index == 1 && Par->Lines[0]->Has(lfDropCapLine);
-  for (int32_t unit = behindDropCap ? 0 : FirstUnit; unit < EndUnit(); unit = content.ItemAt(unit).EndUnit()) {
-    const TContentItem item = content.ItemAt(unit);
+  for (int32_t unit = behindDropCap ? 0 : FirstUnit; unit < EndUnit(); unit = LineItemAt(*this, unit).EndUnit()) {
+    const TContentItem item = LineItemAt(*this, unit);
     const TField* ref = item.IsTag(tkFieldEnd) ? TField::FromHandle(item.Value) : nullptr;
     if (!ref || ref->Kind != fkNoteRef || !ref->Related || ref->Related->Endnote != endnotes) continue;
     const TFragment note = Par->Doc->GetFieldRange(*ref->Related);

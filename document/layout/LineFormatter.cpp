@@ -1,5 +1,6 @@
 #include "document/layout/LineFormatter.h"
 
+#include "document/layout/LineItems.h"
 #include "document/model/FieldCodes.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -75,8 +76,8 @@ void TLineFormatter::StartAt(const TLine& line) {
 
 void TLineFormatter::StartBehind(const TLine& line) {
   StartAt(line);
-  for (; unit_ < line.EndUnit(); unit_ = par_.Content.ItemAt(unit_).EndUnit()) {
-    const TContentItem item = par_.Content.ItemAt(unit_);
+  for (; unit_ < line.EndUnit(); unit_ = LineItemAt(line, unit_).EndUnit()) {
+    const TContentItem item = LineItemAt(line, unit_);
     if (item.IsProp()) format_[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
   }
   unit_ = line.EndUnit();

@@ -15,9 +15,20 @@ int TPar::GetIndex() const { return NumberedPar ? NumberedPar->GetIndex() : Doc-
 
 int32_t TPar::CharToUnit(int32_t offset) const {
   offset = std::clamp(offset, 0, std::max(0, Length() - 1));
-  for (const TContentItem& item : Content) {
-    if (offset < item.Length()) return item.Unit + offset;
-    offset -= item.Length();
+  const std::u16string_view units = Content.Units();
+  size_t unit = 0;
+  while (unit < units.size()) {
+    const auto wanted = static_cast<size_t>(offset);
+    size_t length = 0, next = unit + TContent::TagUnits;
+    if (units[unit] == 0) {
+      length = static_cast<size_t>(Content.ItemAt(static_cast<int32_t>(unit)).Length());
+    } else {  // text, searched no farther than the character: the paragraph may be endless
+      length = std::min(units.substr(unit, wanted + 1).find(u'\0'), wanted + 1);
+      next = unit + length;
+    }
+    if (wanted < length) return static_cast<int32_t>(unit + wanted);
+    offset -= static_cast<int32_t>(length);
+    unit = next;
   }
   return Content.UnitCount();
 }
@@ -25,7 +36,7 @@ int32_t TPar::CharToUnit(int32_t offset) const {
 int32_t TPar::CharEndUnit(int32_t offset) const {
   const int32_t unit = CharToUnit(offset);
   if (unit == Content.UnitCount()) return unit;
-  return Content.ItemAt(unit).IsText() ? unit + 1 : unit + TContent::TagUnits;
+  return Content.Units()[static_cast<size_t>(unit)] != 0 ? unit + 1 : unit + TContent::TagUnits;
 }
 
 std::u16string TPar::GetText() const {
@@ -43,8 +54,9 @@ std::u16string TPar::GetText() const {
 
 char16_t TPar::GetChar(int32_t offset) const {
   if (offset < 0 || offset >= Length()) return 0;
-  const TContentItem item = Content.ItemAt(CharToUnit(offset));
-  return item.IsText() ? item.Text[0] : item.PlainText();
+  const int32_t unit = CharToUnit(offset);
+  const char16_t first = Content.Units()[static_cast<size_t>(unit)];
+  return first != 0 ? first : Content.ItemAt(unit).PlainText();
 }
 
 char16_t TPar::GetLastChar() const {

@@ -2,6 +2,7 @@
 // underlines, borders, spelling marks.
 #include <algorithm>
 
+#include "document/layout/LineItems.h"
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
 #include "document/view/SpellWatcher.h"
@@ -246,7 +247,7 @@ void TPagePainter::PaintHighlights(const TPlace& place) {
     Fill(GetHighlightRect(place, from, to), place.Dimmed ? LightenColor(shown) : shown);
   };
   for (int32_t unit = line.FirstUnit; unit < line.EndUnit();) {
-    const TContentItem item = line.Par->Content.ItemAt(unit);
+    const TContentItem item = LineItemAt(line, unit);
     unit = item.EndUnit();
     if (item.IsTag(cpHighlight)) {
       paint();
@@ -312,7 +313,7 @@ void TPagePainter::PaintInlineShapes(const TPlace& place) {
   int32_t raised = doc_.GetLineFormat(line.StartFormat)[cpOffset];
   int at = 0;
   for (int32_t unit = line.FirstUnit; unit < line.EndUnit();) {
-    const TContentItem item = par.Content.ItemAt(unit);
+    const TContentItem item = LineItemAt(line, unit);
     unit = item.EndUnit();
     if (item.IsTag(cpOffset)) raised = static_cast<int32_t>(item.Value);
     TShape* shape = item.IsTag(tkShape) ? TShape::FromHandle(item.Value) : nullptr;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/layout/LineFormatter.h"
+#include "document/layout/LineItems.h"
 #include "document/model/FieldCodes.h"
 #include "document/view/PagePainter.h"
 #include "foundation/managers/Tabs.h"
@@ -175,7 +176,6 @@ void TPagePainter::PaintCapitals(const TPlace& place, int at, std::u16string_vie
 
 void TPagePainter::PaintText(const TPlace& place) {
   const TLine& line = place.Line;
-  const TContent& content = line.Par->Content;
   if (!line.Par->Has(pfGenerated)) {
     if (line.ShowsListNumber()) PaintListNumber(place);
     if (line.LineNumber > 0) PaintLineNumber(place);
@@ -186,10 +186,10 @@ void TPagePainter::PaintText(const TPlace& place) {
   underlines_.clear();
   int at = 0;
   for (int32_t unit = line.FirstUnit; unit < line.EndUnit();) {
-    const TContentItem item = content.ItemAt(unit);
+    const TContentItem item = LineItemAt(line, unit);
     unit = item.EndUnit();
     if (item.IsText()) {
-      std::u16string_view text = item.Text.substr(0, static_cast<size_t>(line.EndUnit() - item.Unit));
+      std::u16string_view text = item.Text;
       if (symbolFont_) {  // it serves one character
         PaintRun(place, at++, text.substr(0, 1));
         text.remove_prefix(1);

@@ -190,6 +190,8 @@ void UpdateFieldsForPrinting(TDocEditing& doc) {
 
 void UpdatePreviewFields(TDocEditing& doc) {
   doc.StateFlags.set(sfPreviewFields);
+  doc.UpdateFieldIndex();
+  if (doc.Fields.IsEmpty()) return;
   doc.Paginate(0, 0);
   const TLine* last = doc.PageCount() > 0 ? doc.Pages[0]->LastLine(1 << stMainText) : nullptr;
   if (last) Update(doc, {{0, 0}, doc.GetParEndPos(last->Par->GetIndex())});

@@ -56,8 +56,8 @@ TText<C> ReplaceAll(TView<C> text, TView<C> from, TView<C> to) {
 
 template <typename C>
 void TrimSpaces(TText<C>& text) {
-  const size_t first = text.find_first_not_of(C(' ')), last = text.find_last_not_of(C(' '));
-  text = first == TText<C>::npos ? TText<C>() : text.substr(first, last - first + 1);
+  text.erase(text.find_last_not_of(C(' ')) + 1);
+  text.erase(0, text.find_first_not_of(C(' ')));
 }
 
 template <typename C>

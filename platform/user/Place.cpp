@@ -194,7 +194,7 @@ QRect PlaceFor(Window& window, ShowState state) {
   }
   if (!window.Parent) return window.Bounds;
   // Along the lower edge of the parent, one beside the other.
-  int height = GetSystemMetrics(SM_CYCAPTION) + 2 * FrameThickness(window.Style, window.ExStyle, false);
+  int height = GetSystemMetrics(SM_CYCAPTION) + 2 * FrameThickness(window.Style & ~WS_MAXIMIZE, window.ExStyle, false);
   int width = 6 * height, columns = std::max(1, window.Parent->Client.width() / width);
   for (int place = 0;; ++place) {
     QRect free(place % columns * width, window.Parent->Client.height() - (place / columns + 1) * height, width, height);

@@ -130,17 +130,13 @@ TEST_F(Environment, CleaningUpTouchesNothingOfOthersAndNothingOutside) {
   Write(foreign + u"/file", "x");
   const bool root = geteuid() == 0 && chown(native(foreign).c_str(), 65534, 65534) == 0;
   for (int i = 0; i < 100; i++) Write(kept + Utf8ToWide(std::to_string(i)), "x");
-  ASSERT_EQ(symlink(native(kept).c_str(), native(link).c_str()), 0);
   std::atomic<bool> done = false;
   std::thread other([&] {
     while (!done) renameat2(AT_FDCWD, native(link).c_str(), AT_FDCWD, native(old + u"sub").c_str(), RENAME_EXCHANGE);
   });
-  for (int round = 0; round < 50; round++) {
-    for (int i = 0; i < 20; i++) {
-      CreateDirectoryW(old);
-      mkdir(native(old + u"sub").c_str(), 0700);
-      SaveFileBytes(old + Utf8ToWide(std::to_string(i)), "x");
-    }
+  for (int round = 0; round < 200; round++) {
+    if (rmdir(native(link).c_str()) == 0 || errno == ENOENT) symlink(native(kept).c_str(), native(link).c_str());
+    for (const std::u16string& folder : {old, old + u"sub"}) mkdir(native(folder).c_str(), 0700);
     DeleteFolderTree(old);
   }
   GetTempFolder();

@@ -2,6 +2,7 @@
 #include "foundation/files/Encryption.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/RecentFiles.h"
+#include "platform/User.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/docwindow/DocPreviewer.h"
 
@@ -30,6 +31,17 @@ TEST_F(PreviewerTest, ItShowsWhatItCanAndSaysNothingElse) {
   int inked = 0;
   for (int y = 0; y < 200; y++) inked += bitmap.GetCanvas().GetPixel(30, y) != bitmap.GetCanvas().GetPixel(199, 199);
   EXPECT_GT(inked, 0);
+}
+
+TEST_F(PreviewerTest, EscapeGivesItUp) {
+  std::string rtf = "{\\rtf1 ";
+  for (int i = 0; i < 100000; i++) rtf += "a\\par\n";
+  const std::u16string file = WriteFile("long.rtf", rtf + "}");
+  TDocPreviewer previewer;
+  keybd_event(VK_ESCAPE, 0);
+  EXPECT_FALSE(previewer.Load(file));
+  keybd_event(VK_ESCAPE, KEYEVENTF_KEYUP);
+  EXPECT_TRUE(previewer.Load(file));
 }
 
 }  // namespace

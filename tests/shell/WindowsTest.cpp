@@ -115,12 +115,13 @@ TEST_F(ShellTest, MinimizedWindowsLieSideBySideAndRestoredOnesFitIntoTheirRoom) 
     GetWindowRect(Documents.FormOf(*Documents.Docs[index]).GetHandle(), &rect);
     return rect;
   };
-  for (const int id : {cmFirstWindowState, cmMinimizeAll}) ExecuteCommand(id);
+  ExecuteCommand(cmMinimizeAll);  // one of them fills its room
   for (int i = 0; i < 4; i++) {
     for (int other = 0; other < i; other++) {
       RECT common;
       const RECT a = place(i), b = place(other);
       EXPECT_FALSE(IntersectRect(&common, &a, &b)) << i << " and " << other;
+      EXPECT_EQ(a.bottom - a.top, b.bottom - b.top);
     }
   }
   ExecuteCommand(cmRestoreAll);

@@ -1,6 +1,7 @@
 #include "ui/docwindow/DocPreviewer.h"
 
 #include "editing/fields/FieldUpdate.h"
+#include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
@@ -13,11 +14,11 @@ namespace {
 
 constexpr int PageMargin = 10, TextMargin = 20;  // pixels
 
-// While it lives, nobody is there to be asked or told.
-class TSilence : TFileQuestions {
+// While it lives, nobody is there to be asked or told. Escape gives the preview up.
+class TSilence : TFileQuestions, THost {
  public:
   TSilence() {
-    SetHost(nullptr);
+    SetHost(this);
     SetFileQuestions(this);
   }
   ~TSilence() override {
@@ -26,6 +27,9 @@ class TSilence : TFileQuestions {
   }
 
  private:
+  void SetProgress(int64_t position) override {
+    if (TakeEscapeKey()) throw EAbort();
+  }
   bool LoadDefaultTemplate(TDocFiles& into, int format) override {
     return questions_.LoadDefaultTemplate(into, format);
   }
