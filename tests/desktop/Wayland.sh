@@ -8,6 +8,7 @@ printf '[core]\nxwayland=true\n[shell]\nclose-animation=none\nstartup-animation=
 text=$HOME/texte.txt
 
 start_weston() {  # its keyboard is the X server's
+  rm -f "$HOME"/{weston.log,wayland}
   weston --backend=x11-backend.so --use-pixman --fullscreen --socket=wayland --config="$HOME/weston.ini" \
     --log="$HOME/weston.log" &>/dev/null &
   weston=$!
