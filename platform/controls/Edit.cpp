@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/Clipboard.h"
+#include "platform/SelectedText.h"
 #include "platform/controls/ComboParts.h"
 #include "platform/controls/Control.h"
 #include "platform/controls/EditText.h"
@@ -549,6 +550,12 @@ void EditField::Paint(HDC dc) {
 
 LRESULT EditField::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
   QPoint point(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
+  const bool selects = message == WM_LBUTTONUP || message == WM_KEYUP;
+  if (selects && text_.HasSelection() && !passwordChar_) {
+    const std::u16string_view text = text_.Selected();
+    OfferSelectedText(
+        [bytes = std::string(reinterpret_cast<const char*>(text.data()), 2 * text.size())] { return bytes; });
+  }
   switch (message) {
     case WM_NCCREATE: {
       LRESULT result = Control::Handle(message, wParam, lParam);

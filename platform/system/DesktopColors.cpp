@@ -1,5 +1,5 @@
-// Whether the desktop is dark: the settings portal says so, or Qt where it has the desktop's theme, or the theme's own
-// settings.
+// Whether the desktop is dark: the settings portal says so, or Qt where it has the desktop's theme, the X11 desktop, or
+// the theme's own settings.
 #include "platform/DesktopColors.h"
 
 #include <QDBusConnection>
@@ -18,6 +18,7 @@
 
 #include "platform/System.h"
 #include "platform/User.h"
+#include "platform/system/XSettings.h"
 #include "platform/user/Application.h"
 
 namespace {
@@ -107,6 +108,7 @@ class Portal {
 bool DesktopIsDark() {
   if (const Portal::Scheme scheme = Portal::Read(); scheme != Portal::NoPreference) return scheme == Portal::Dark;
   if (Application().palette().color(QPalette::Window).lightness() < 128) return true;
+  if (QString::fromStdString(GetXSettingsTheme()).endsWith("dark", Qt::CaseInsensitive)) return true;
   for (const char* file : GtkFiles) {
     const QByteArray dark = ConfigValue(file, "gtk-application-prefer-dark-theme");
     if (dark == "1" || dark == "true" || ConfigValue(file, "gtk-theme-name").endsWith("dark")) return true;
@@ -118,6 +120,7 @@ void WatchDesktopColors(HWND window) {
   static QFileSystemWatcher* watcher = nullptr;
   delete std::exchange(watcher, nullptr);
   watching = window;
+  WatchXSettings(window ? [window] { PostMessage(window, WM_SETTINGCHANGE, 0, 0); } : std::function<void()>());
   if (!window) return;
   watcher = new QFileSystemWatcher(&Application());
   const auto changed = [window] {

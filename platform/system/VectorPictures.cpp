@@ -102,7 +102,8 @@ const TPicture32& LoadIconPicture(std::string_view name, int size, uint32_t text
       return TDrawing{small, size, size, 1.0 * size, 1.0 * size, textColor};
     // Lines stay sharp where they begin or end on whole pixels: better a wider or narrower margin than a blur.
     const double exact = 1.0 * size / IconUnits;
-    const double unit = size < SmallIconUnits ? exact : std::max(1.0, std::round(2 * exact) / 2);
+    double unit = size < SmallIconUnits ? exact : std::max(1.0, std::round(2 * exact) / 2);
+    if (exact > unit + 0.12) unit += 0.25;  // but on a screen at 125 % it is not to stay behind the text
     return TDrawing{FindResource("icons22", name), size, size, unit * IconUnits, unit * IconUnits, textColor, badge};
   });
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 
+#include "platform/SelectedText.h"
 #include "platform/user/Application.h"
 #include "platform/user/MimeFormats.h"
 #include "platform/user/Window.h"
@@ -33,6 +34,16 @@ class OwnData : public DataObject {
   }
 };
 
+class SelectedText : public DataObject {
+ public:
+  explicit SelectedText(std::function<std::string()> text) : text_(std::move(text)) {}
+  std::vector<UINT> GetFormats() override { return {CF_UNICODETEXT}; }
+  std::string GetData(UINT format) override { return format == CF_UNICODETEXT ? text_() : std::string(); }
+
+ private:
+  std::function<std::string()> text_;
+};
+
 std::vector<std::u16string> names;  // of registered formats, from firstRegistered on
 constexpr UINT firstRegistered = 0xC000;
 
@@ -57,6 +68,12 @@ QClipboard& Board() {
 }
 
 }  // namespace
+
+void OfferSelectedText(std::function<std::string()> text) {
+  QClipboard& board = Board();
+  if (!board.supportsSelection()) return;
+  board.setMimeData(new OfferedData(std::make_unique<SelectedText>(std::move(text))), QClipboard::Selection);
+}
 
 UINT RegisterClipboardFormatW(const WCHAR* name) {
   auto found = std::find(names.begin(), names.end(), name);

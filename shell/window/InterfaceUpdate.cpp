@@ -6,6 +6,7 @@
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/Options.h"
 #include "platform/DragDrop.h"
+#include "platform/SelectedText.h"
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/DocProject.h"
@@ -55,6 +56,20 @@ uint32_t GetContextBars(TDoc& doc) {
   return mask;
 }
 
+// Each time that it is another one.
+void OfferSelectionToOthers(const TDoc* doc) {
+  static const TDoc* offeredDoc = nullptr;
+  static TCompoundFragment offered;
+  if (!doc || !doc->HasSelection() || (doc == offeredDoc && doc->Selection == offered)) return;
+  offeredDoc = doc;
+  offered = doc->Selection;
+  OfferSelectedText([] {
+    TDoc* active = ActiveDocument();
+    const std::unique_ptr<DataObject> data = active && active->HasSelection() ? OfferSelection(*active) : nullptr;
+    return data ? data->GetData(CF_UNICODETEXT) : std::string();
+  });
+}
+
 }  // namespace
 
 void TMainForm::UpdateUI() {
@@ -67,6 +82,7 @@ void TMainForm::UpdateUI() {
   ApplyDocViewControls(doc);
   DragAcceptFiles(GetHandle(), EditOptions.Flags & eoDragDrop);
   GetClipboardManager().TrimHistory();
+  OfferSelectionToOthers(doc);
   try {
     UpdateCommandBars(doc);
     StatusBar->SetVisible(NormalControls.StatusBar && !HiddenByFullScreen(feStatusBar));

@@ -8,6 +8,7 @@ printf '[core]\nxwayland=true\n[shell]\nclose-animation=none\nstartup-animation=
 text=$HOME/texte.txt
 
 start_weston() {  # its keyboard is the X server's
+  rm -f "$HOME"/{weston.log,wayland}
   weston --backend=x11-backend.so --use-pixman --fullscreen --socket=wayland --config="$HOME/weston.ini" \
     --log="$HOME/weston.log" &>/dev/null &
   weston=$!
@@ -60,3 +61,36 @@ eventually writes
 kill -9 $weston
 is_kept() { grep -qs Perdu "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
 eventually is_kept
+
+echo "Two screens of different scales; a submenu of a menu that the desktop has moved"
+wait $program $weston 2>/dev/null
+openbox --exit  # it would take some of the keys
+# rows COLOR LEFT COUNT: how many rows of the picture show so many pixels of this colour, right of there; and the first
+rows() {
+  xwd -silent -root | perl -e 'binmode STDIN; local $/; my $all = <STDIN>; my @head = unpack("N25", $all);
+    my ($width, $height, $line, $start) = (@head[4, 5, 12], $head[0] + 12 * $head[19]);
+    my ($color, $left, $rows, $first) = (hex $ARGV[0], $ARGV[1], 0, 0);
+    for my $y (0 .. $height - 1) {
+      my @pixels = unpack("V*", substr($all, $start + $y * $line + 4 * $left, 4 * ($width - $left)));
+      next if grep({ ($_ & 0xffffff) == $color } @pixels) < $ARGV[2];
+      $first = $y if !$rows++;
+    }
+    print "$rows $first"' "$@"
+}
+MUTTER_DEBUG_NUM_DUMMY_MONITORS=2 MUTTER_DEBUG_DUMMY_MODE_SPECS=640x800 MUTTER_DEBUG_DUMMY_MONITOR_SCALES=2,1 \
+  dbus-run-session -- mutter --wayland --nested --no-x11 --wayland-display=mutter &>/dev/null &
+eventually test -S "$HOME/mutter"
+env -u DISPLAY -u QT_QPA_PLATFORM WAYLAND_DISPLAY=mutter "$1" -m -dls -dss "$text" &
+shows_page() { read -r height _ < <(rows ffffff $1 30); ((height > 60)); }
+eventually shows_page 0
+xdotool key super+shift+Right
+moved() { xdotool key space sleep 0.5; shows_page 640; }
+eventually moved
+submenu_is_beside() {  # its last entry, the third, is chosen two rows below the one that it belongs to
+  xdotool key Escape Escape Escape mousemove 740 12 mousedown 1 sleep 0.1 mousemove 740 100 sleep 0.1 \
+    mousemove 740 300 sleep 0.1 mouseup 1 key alt+i sleep 0.5 key Down sleep 0.5
+  read height top < <(rows 166cdc 640 200)
+  xdotool key Right sleep 0.5 key Up sleep 0.5
+  ((height > 15)) && [ "$(rows 166cdc 640 200)" = "$height $((top + 2 * height))" ]
+}
+eventually submenu_is_beside

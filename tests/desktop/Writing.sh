@@ -29,6 +29,8 @@ kill -STOP $!
 xdotool key ctrl+End space f o r dead_circumflex e t ctrl+shift+Left
 kill -CONT $!
 selects 'forêt'
+offers() { [ "$(timeout 10 xclip -o -selection primary)" = "$1" ]; }  # to the middle button
+eventually offers forêt
 
 echo "Up and Down keep their column; Shift and Ctrl select"
 xdotool key ctrl+Home ctrl+Right ctrl+Right Down Down Up Up shift+End

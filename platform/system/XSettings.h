@@ -1,0 +1,8 @@
+// What an X11 desktop tells all programs of its settings, by a window of its own.
+#pragma once
+
+#include <functional>
+#include <string>
+
+std::string GetXSettingsTheme();  // "Adwaita-dark"; empty when nobody tells
+void WatchXSettings(std::function<void()> changed);
