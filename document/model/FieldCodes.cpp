@@ -154,6 +154,7 @@ THyperlink ParseHyperlinkField(std::u16string_view code) {
 std::u16string BuildHyperlinkField(const THyperlink& link) {
   std::u16string target = link.Target;
   if (Contains(target, u"@") && !Contains(target, u"//") && !Contains(target, u"mailto:")) target = u"mailto:" + target;
+  if (LowerCaseW(target).starts_with(u"www.")) target = u"http://" + target;  // else other programs look for a file
   std::u16string code = u"HYPERLINK ";
   if (link.Anchor.empty()) {
     code += QuotedArg(target);

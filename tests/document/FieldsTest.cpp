@@ -16,6 +16,7 @@ TEST(FieldCodes, Hyperlinks) {
   EXPECT_EQ(link.Target, u"mailto:jean@exemple.fr");
   EXPECT_EQ(link.Tooltip, u"Écrire \"vite\"");
   EXPECT_EQ(ParseHyperlinkField(u"HYPERLINK \\h \"#ici\"").Anchor, u"ici");
+  EXPECT_EQ(BuildHyperlinkField({u"www.exemple.fr"}), u"HYPERLINK \"http://www.exemple.fr\"");
 }
 
 TEST(FieldCodes, TablesOfContentsAndSymbols) {
