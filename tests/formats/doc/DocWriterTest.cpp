@@ -150,11 +150,12 @@ TEST(DocWriter, HugePicturesAreScaledRulesStayRulesAndMetafilesVectors) {
 TEST(DocWriter, ASymbolIsTheMarkOfANote) {
   const auto doc = Load(
       R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Symbol;}}{\stylesheet{\*\cs9\super footnote reference;}})"
-      R"(a{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}{\footnote{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}} n}} b\par})",
+      R"(a{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}{\footnote\plain{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}} n}} b\par})",
       dfRTF);
   const auto again = Load(doc->WriteBytes(dfDOC), dfDOC);
   ASSERT_EQ(again->Pars.Count(), 2);
   EXPECT_EQ(again->Pars[1]->GetText(), doc->Pars[1]->GetText());
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*again)), "");
   EXPECT_FALSE(again->LostContent);
 }
 

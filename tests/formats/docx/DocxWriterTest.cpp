@@ -63,8 +63,9 @@ TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
 TEST(DocxWriter, ASymbolIsWrittenOnceAndStaysAField) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes(
-      R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Symbol;}}111 {\field{\*\fldinst SYMBOL 109 \\f "Symbol"}}g)"
-      R"({\super{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}{\footnote{\super{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}} n}}\par})"));
+      R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Symbol;}}{\stylesheet{\*\cs9\super footnote reference;}})"
+      R"(111 {\field{\*\fldinst SYMBOL 109 \\f "Symbol"}}g{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}})"
+      R"({\footnote\plain{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}} n}}\par})"));
   const std::string bytes = doc.WriteBytes(dfDOCX), text = Unzipped(bytes)["word/document.xml"];
   EXPECT_NE(text.find("<w:sym w:font=\"Symbol\" w:char=\"F06D\">"), std::string::npos) << text;
   EXPECT_EQ(text.find("fldChar"), std::string::npos);
