@@ -3,7 +3,7 @@
 change their number of pages there by more than one in ten. What LibreOffice makes of the original is the measure.
 
 Usage, after ./test --corpus:  tests/corpus/in_other_programs.py OUT FOLDER [PART/PARTS] [EXTENSION…]
-The PDF files stay in OUT, to be looked at side by side. What is there already is not made again.
+(2/8: the second of every eight documents.) The PDF files stay in OUT, to be looked at side by side. What is there already is not made again.
 Needs libreoffice-writer-nogui and poppler-utils."""
 import collections
 import concurrent.futures
