@@ -93,6 +93,17 @@ TEST(DocxWriter, VectorPicturesStayVectors) {
   }
 }
 
+TEST(DocxWriter, NumbersThatOnlyOthersShowKeepTheirKind) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc31{\leveltext\'02\'00.;}}{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1 a\par})"));
+  const std::string lists = Unzipped(doc.WriteBytes(dfDOCX))["word/numbering.xml"];
+  for (const std::string_view kind : {"ideographZodiac", "bullet"}) {
+    EXPECT_NE(lists.find("<w:numFmt w:val=\"" + std::string(kind)), std::string::npos) << lists;
+  }
+}
+
 TEST(DocxWriter, ARangeIsADocumentOfItsOwn) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 un deux\\par trois\\par}"));
