@@ -154,6 +154,7 @@ std::u16string BuildHyperlinkField(const THyperlink& link) {
   std::u16string target = link.Target;
   const bool mail = target.find(u'@') < std::min(target.find(u'/'), target.find(u':'));  // else a file or an address
   if (mail) target = u"mailto:" + target;
+  if (LowerCaseW(target).starts_with(u"www.")) target = u"http://" + target;  // else other programs look for a file
   std::u16string code = u"HYPERLINK ";
   if (link.Anchor.empty()) {
     code += QuotedArg(target);

@@ -227,6 +227,20 @@ void TMetafile::WriteWMF(TStream& stream) {
   stream.WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
 }
 
+std::string WithPlaceableHeader(std::string_view wmf, int widthTwips, int heightTwips) {
+  TPlaceableHeader header;
+  if (wmf.starts_with("\xD7\xCD\xC6\x9A")) return std::string(wmf);
+  int units = 1440;
+  while (units > 1 && MulDiv(std::max(widthTwips, heightTwips), units, 1440) > INT16_MAX) units /= 2;
+  header.UnitsPerInch = static_cast<uint16_t>(units);
+  header.Right = static_cast<int16_t>(MulDiv(widthTwips, units, 1440));
+  header.Bottom = static_cast<int16_t>(MulDiv(heightTwips, units, 1440));
+  header.SetChecksum();
+  std::string bytes(sizeof header, '\0');
+  std::memcpy(bytes.data(), &header, sizeof header);
+  return bytes.append(wmf);
+}
+
 // --- Recording
 
 TMetafileCanvas::TMetafileCanvas(TMetafile& metafile, HDC referenceDC) : metafile_(metafile) {

@@ -38,6 +38,9 @@ class TMetafile : public TGraphic {
   std::shared_ptr<TMetafileImage> image_;
 };
 
+// What files of their own, and DOCX, want in front of the records of a WMF.
+std::string WithPlaceableHeader(std::string_view wmf, int widthTwips, int heightTwips);
+
 // Records what is drawn on it; the metafile receives the recording when the canvas is destroyed.
 class TMetafileCanvas : public TCanvas {
  public:

@@ -1,10 +1,12 @@
 #include "foundation/streams/PropertySet.h"
 
 #include <algorithm>
+#include <ctime>
 
 #include "foundation/streams/ByteWriter.h"
 #include "foundation/streams/Bytes.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 
 using namespace std::literals;
 
@@ -15,9 +17,19 @@ const TPropertySetKind DocumentSummaryInformation = {
 
 namespace {
 
-enum TValueType { vtShort = 2, vtLong = 3, vtText = 30 };
+enum TValueType { vtShort = 2, vtLong = 3, vtText = 30, vtDate = 64 };
 constexpr uint32_t CodePageProperty = 1, Utf8 = 65001;
 constexpr size_t FormatIdAt = 28, OffsetAt = 44, MostProperties = 256;
+
+// Tenths of a microsecond since 1601, UTC.
+uint64_t ToFileTime(TDateTime date) {
+  const SYSTEMTIME time = DateTimeToSystemTime(date);
+  std::tm local{};
+  local.tm_year = time.wYear - 1900, local.tm_mon = time.wMonth - 1, local.tm_mday = time.wDay;
+  local.tm_hour = time.wHour, local.tm_min = time.wMinute, local.tm_sec = time.wSecond, local.tm_isdst = -1;
+  constexpr int64_t secondsTo1970 = 11644473600;
+  return static_cast<uint64_t>(std::max<int64_t>(0, std::mktime(&local) + secondsTo1970)) * 10'000'000;
+}
 
 }  // namespace
 
@@ -52,6 +64,8 @@ std::string WritePropertySet(const TPropertySetKind& kind, const TPropertySet& p
     places.Long(id).Long(first + values.Size());
     if (const int32_t* number = std::get_if<int32_t>(&value)) {
       values.Long(vtLong).Long(*number);
+    } else if (const TDateTime* date = std::get_if<TDateTime>(&value)) {
+      values.Long(vtDate).Number(ToFileTime(*date), 8);
     } else {
       const std::string text = WideToUtf8(std::get<std::u16string>(value));
       values.Long(vtText).Long(text.size() + 1).Add(text).Byte(0).Align(4);

@@ -19,6 +19,7 @@ TEST(FieldCodes, Hyperlinks) {
   for (const char16_t* file : {u"/home/a@b/c.rtf", u"file:///home/a@b/c.rtf", u"./a@b.rtf"}) {
     EXPECT_EQ(ParseHyperlinkField(BuildHyperlinkField({file})).Target, file);
   }
+  EXPECT_EQ(BuildHyperlinkField({u"www.exemple.fr"}), u"HYPERLINK \"http://www.exemple.fr\"");
 }
 
 TEST(FieldCodes, TablesOfContentsAndSymbols) {

@@ -61,6 +61,16 @@ TEST(RtfWriter, APartOfATableIsATableOrText) {
   EXPECT_EQ(block->GetTableRow(0)->CellRight(1), 5000);
 }
 
+// Other programs would read such a code as symbols, and a carriage return as a blank.
+TEST(RtfWriter, CodesOfSymbolsStandInAFontOfLetters) {
+  const auto doc = Read(
+      R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Symbol;}}{\f1 m}{\field{\*\fldinst SYMBOL 109 \\f "Symbol"}}g\par b\par})");
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  EXPECT_NE(rtf.find(R"( m\f0{\field{\*\fldinst{ SYMBOL)"), std::string::npos) << rtf;
+  EXPECT_EQ(rtf.find("\\\r"), std::string::npos);
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+}
+
 TEST(RtfWriter, TablesAreWrittenAsOnThePageAndStayAsTheyAre) {
   const auto doc = Read(R"({\rtf1\paperw10000\margl1000\margr1000\trowd\trftsWidth2\trwWidth5000\cellx1000\cellx2000)"
                         R"(\intbl a\cell b\cell\row\pard\par})");

@@ -131,7 +131,8 @@ class TDescriber {
       Add(" floats " + std::to_string(shape.Props.WrapKind));
       AddAll({shape.Props.WrapSide, shape.Props.ZOrder});
       for (const POINT& point : shape.Props.WrapPolygon) AddAll({point.x, point.y});
-      for (const auto side : {r.left, r.top, r.right, r.bottom}) Add(" " + std::to_string(side));
+      const auto left = shape.Props.GetProp(spPosH) > 0 ? 0 : r.left;  // else its alignment places it
+      for (const auto side : {left, r.top, r.right - r.left, r.bottom}) Add(" " + std::to_string(side));
     }
     for (const auto& [id, value] : shape.Props.Props()) Add(" " + std::to_string(id) + ":" + std::to_string(value));
     Add(">");

@@ -13,6 +13,7 @@ namespace {
 constexpr int DeepestGroup = 32;
 constexpr size_t LargestMetafile = 64 << 20, MostPolygonPoints = 10000;
 constexpr int32_t LargestMeasure = 1 << 20;
+constexpr size_t PictureSizeAt = 20, PicturePlaceAt = 28;  // in what the store says of a picture
 
 std::string Inflate(std::string_view packed) {
   TCustomMemoryStream source(packed.data(), std::ssize(packed));
@@ -121,7 +122,6 @@ bool TDrawingReader::Afford(size_t size) {
 }
 
 bool TDrawingReader::StoreMetafile(TShape& shape, std::string_view bytes, bool enhanced) {
-  doc_.LostContent = true;  // it will be saved as the picture that it draws
   if (!Afford(bytes.size())) return false;
   TDocGraphic& graphic = *shape.Graphic;
   graphic.Kind = pkMetafile;
@@ -131,10 +131,10 @@ bool TDrawingReader::StoreMetafile(TShape& shape, std::string_view bytes, bool e
 }
 
 bool TDrawingReader::ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere) {
-  constexpr size_t sizeAt = 20, placeAt = 28, nameSizeAt = 33, metafileHeaderSize = 34;
-  const size_t size = stored.Long(sizeAt) != 0 ? stored.Long(sizeAt) : stored.Data.size();
+  constexpr size_t nameSizeAt = 33, metafileHeaderSize = 34;
+  const size_t size = stored.Long(PictureSizeAt) != 0 ? stored.Long(PictureSizeAt) : stored.Data.size();
   TBytes blip{stored.Part(StoredPictureSize + stored.Byte(nameSizeAt), size)};
-  if (mayBeElsewhere && blip.Data.empty()) blip.Data = file_.Main.Part(stored.Long(placeAt), size);
+  if (mayBeElsewhere && blip.Data.empty()) blip.Data = file_.Main.Part(stored.Long(PicturePlaceAt), size);
   const size_t ids = blip.Word(0) & 0x10 ? 2 : 1;
   const TBytes data{blip.Part(RecordHeaderSize + ids * PictureIdSize, size)};
   const uint16_t type = blip.Word(2);
@@ -262,6 +262,21 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
   TakeProps(*anchored.Picture, drawn,
             {spWrapDistLeft, spWrapDistTop, spWrapDistRight, spWrapDistBottom, spPosH, spPosRelH, spPosV, spPosRelV});
   return anchored;
+}
+
+// Its bytes in the main stream; none of a shape that is no picture, or has its picture elsewhere.
+std::string_view TDrawingReader::PictureOf(uint32_t number) const {
+  const auto shape = shapes_.find(number);
+  if (shape == shapes_.end() || shape->second.Type != PictureFrame) return {};
+  const auto picture = static_cast<size_t>(shape->second.Get(spPib) - 1);
+  if (picture >= pictures_.size()) return {};
+  return file_.Main.Part(pictures_[picture].Long(PicturePlaceAt), pictures_[picture].Long(PictureSizeAt));
+}
+
+bool TDrawingReader::ShowTheSame(TBytes anchor, TBytes other) const {
+  const std::string_view picture = PictureOf(anchor.Long(0));
+  return anchor.Part(4, AnchorSize) == other.Part(4, AnchorSize) && !picture.empty() &&
+         picture == PictureOf(other.Long(0));
 }
 
 }  // namespace worddoc

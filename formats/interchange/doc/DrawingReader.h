@@ -23,6 +23,7 @@ class TDrawingReader {
     std::vector<size_t> Boxes;  // by their order in their story; a group has those of its shapes
   };
   TAnchored ReadAnchored(TBytes anchor, bool mayFloat);
+  bool ShowTheSame(TBytes anchor, TBytes other) const;  // one picture at one place
 
  private:
   struct TRecord;
@@ -43,6 +44,7 @@ class TDrawingReader {
   bool ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere);
   bool StoreMetafile(TShape& shape, std::string_view bytes, bool enhanced);
   bool Afford(size_t size);
+  std::string_view PictureOf(uint32_t number) const;
 
   TDocFiles& doc_;
   const TWordFile& file_;

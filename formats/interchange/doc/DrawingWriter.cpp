@@ -4,6 +4,8 @@
 
 #include "document/model/Pictures.h"
 #include "formats/pictures/PictureBytes.h"
+#include "foundation/streams/Bytes.h"
+#include "foundation/streams/Streams.h"
 
 namespace worddoc {
 namespace {
@@ -17,14 +19,42 @@ struct TBlip {
   std::string Record;
 };
 
-// PNG and JPEG keep their bytes; a metafile, or a GIF that its file called a PNG, is drawn.
+std::string Deflated(std::string_view bytes) {
+  TMemoryStream packed;
+  TZCompressionStream stream(packed);
+  stream.Write(bytes.data(), std::ssize(bytes));
+  stream.Finish();
+  return std::string(packed.Bytes());
+}
+
+TBlip MakeMetafileBlip(TShape& shape) {
+  constexpr int deflated = 0, noFilter = 0xFE, emuPerTwip = 635;
+  const bool enhanced = !shape.Graphic->IsWindowsMetafile;
+  const std::string picture = shape.Graphic->ReadData(), packed = Deflated(picture);
+  const SIZE size{shape.Props.NaturalWidth, shape.Props.NaturalHeight};
+  TEscherRecord record(enhanced ? rtEmf : rtWmf, 0, enhanced ? 0x3D4 : 0x216);
+  record.Data.Zeros(PictureIdSize).Long(picture.size());
+  if (enhanced) {
+    record.Data.Add(TBytes{picture}.Part(8, 16));  // its own bounds
+  } else {
+    record.Data.Long(0).Long(0).Long(size.cx).Long(size.cy);
+  }
+  record.Data.Long(int64_t{size.cx} * emuPerTwip).Long(int64_t{size.cy} * emuPerTwip);
+  record.Data.Long(packed.size()).Byte(deflated).Byte(noFilter).Add(packed);
+  TByteWriter bytes;
+  record.WriteTo(bytes);
+  return {enhanced ? 2 : 3, std::move(bytes.Data)};
+}
+
+// PNG and JPEG keep their bytes; a GIF that its file called a PNG is drawn.
 std::string PictureBytes(TDocGraphic& graphic) {
-  if (graphic.Kind == pkMetafile) return graphic.GetPngData();
   std::string bytes = graphic.ReadData();
   return KindOfPicture(bytes) == pkNone && graphic.Load() ? ToPng(*graphic.GetBitmap()) : bytes;
 }
 
-TBlip MakeBlip(TDocGraphic& graphic) {
+TBlip MakeBlip(TShape& shape) {
+  TDocGraphic& graphic = *shape.Graphic;
+  if (graphic.Kind == pkMetafile) return MakeMetafileBlip(shape);
   const std::string picture = PictureBytes(graphic);
   const bool jpeg = KindOfPicture(picture) == pkJpeg;
   TEscherRecord record(jpeg ? rtJpeg : rtPng, 0, jpeg ? 0x46A : 0x6E0);
@@ -115,7 +145,7 @@ TByteWriter PictureHeader(const TShape& shape) {
 bool CanWriteShape(TShape& shape) {
   TDocGraphic& graphic = *shape.Graphic;
   if (shape.IsHorizontalRule() && shape.IsInline()) return true;
-  return graphic.Kind == pkMetafile ? !graphic.GetPngData().empty() : graphic.Kind != pkNone;
+  return graphic.Kind == pkMetafile ? !graphic.ReadData().empty() : graphic.Kind != pkNone;
 }
 
 std::string WriteInlinePicture(TShape& shape) {
@@ -139,7 +169,7 @@ std::string WriteInlinePicture(TShape& shape) {
   TByteWriter block = PictureHeader(shape);
   record.WriteTo(block);
   if (!rule) {
-    const TBlip blip = MakeBlip(*shape.Graphic);
+    const TBlip blip = MakeBlip(shape);
     TEscherRecord stored(rtStoredPicture, 2, blip.Type);
     DescribeBlip(stored, blip, 0, 0);
     stored.Data.Add(blip.Record);
@@ -180,7 +210,7 @@ TEscherRecord TDrawingWriter::WriteDrawing(const TDrawing& drawing, size_t id, s
   auto shapes = drawing.Shapes;  // their order is that in which they lie on each other
   std::ranges::stable_sort(shapes, {}, [](const auto& each) { return each.second->Props.ZOrder; });
   for (const auto& [number, shape] : shapes) {
-    const TBlip blip = MakeBlip(*shape->Graphic);
+    const TBlip blip = MakeBlip(*shape);
     DescribeBlip(store.AddChild(rtStoredPicture, 2, blip.Type), blip, 1, mainStream.Size());
     mainStream.Add(blip.Record);
     TEscherRecord& written = group.AddChild(rtShape, TEscherRecord::Container);

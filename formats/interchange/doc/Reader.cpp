@@ -79,6 +79,7 @@ class TWordReader {
   void AddAnchored(TPassage& passage, uint32_t cp);
   void EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms);
   bool EndsSection(const TPassage& passage, uint32_t cp) const;
+  bool LooksTheSame(TCpRange a, TCpRange b) const;
   void FinishSection(size_t index);
 
   uint32_t BeginField(TPassage& passage, uint32_t cp);
@@ -105,6 +106,8 @@ class TWordReader {
   std::vector<uint32_t> sectionEnds_;                        // of all but the last
   std::vector<TSprms> sectionSprms_;
   std::vector<TCpRange> headers_;  // for each section a text of each slot
+  std::array<TCpRange, HeaderSlotCount> inheritedHeaders_;
+  bool continuous_ = false;  // the last section was
   size_t nextSection_ = 0;
   uint32_t nextProgress_ = 0;
   TSprms runSprms_;
@@ -456,6 +459,33 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
   if (par.Framed) builder_.Lose();
 }
 
+// Of two headers.
+bool TWordReader::LooksTheSame(TCpRange a, TCpRange b) const {
+  const std::u16string_view text = text_;
+  const std::u16string_view first = text.substr(a.From, a.Length()), second = text.substr(b.From, b.Length());
+  if (first != second) return false;
+  const TPlc anchors(file_.Block(StoryPlaces[wsHeaders].Anchors), AnchorSize);
+  const uint32_t story = file_.Stories[wsHeaders].From;
+  const auto same = [](const TSprms& one, const TSprms& other) {
+    return std::ranges::equal(one, other, [](const TSprm& x, const TSprm& y) {
+      return x.Code == y.Code && x.Operand.Data == y.Operand.Data;
+    });
+  };
+  TSprms one, other;
+  for (uint32_t i = 0; i < a.Length(); i++) {
+    file_.CharSprms(a.From + i, one);
+    file_.CharSprms(b.From + i, other);
+    if (!same(one, other)) return false;
+    if (first[i] == wcAnchor &&
+        !drawings_.ShowTheSame(anchors.ItemAt(a.From + i - story), anchors.ItemAt(b.From + i - story)))
+      return false;
+    if ((first[i] == wcParEnd || first[i] == wcCellEnd) &&
+        !same(file_.ParSprms(a.From + i), file_.ParSprms(b.From + i)))
+      return false;
+  }
+  return true;
+}
+
 // Gives the section that ends the settings and the headers of the file's section of that index. Those before it that
 // couldn't end, within a table for example, leave it their headers.
 void TWordReader::FinishSection(size_t index) {
@@ -467,6 +497,8 @@ void TWordReader::FinishSection(size_t index) {
   builder_.Section().AssignFormat(section.Settings);
   builder_.SetSectionStart(section.Start);
   if (section.HasPageBorders) builder_.Lose();
+  // Behind a section that began in the middle of a page our files repeat what is inherited.
+  const bool repeats = std::exchange(continuous_, index > 0 && section.Start == sbContinuous) && !continuous_;
 
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
     TCpRange range;
@@ -474,7 +506,10 @@ void TWordReader::FinishSection(size_t index) {
       const TCpRange own = std::exchange(headers_[each * HeaderSlotCount + slot], {});
       if (HasText(own) && HasText(std::exchange(range, own))) builder_.Lose();
     }
-    if (!HasText(range) || !builder_.BeginHeaderFooter(THeaderSlot(slot))) continue;
+    if (!HasText(range)) continue;
+    const TCpRange before = std::exchange(inheritedHeaders_[slot], range);
+    if (repeats && LooksTheSame(before, range)) continue;
+    if (!builder_.BeginHeaderFooter(THeaderSlot(slot))) continue;
     ReadPassage({wsHeaders, WithoutClosingMark(range)});
     if (!boxes_[wsHeaderBoxes].empty() &&
         std::none_of(headers_.begin() + static_cast<ptrdiff_t>(nextSection_ * HeaderSlotCount), headers_.end(),

@@ -14,7 +14,8 @@ enum TDopField {
   dopPages = 0, dopFootnotes = 2, dopHyphenation = 5, dopMargins = 6, dopTab = 0x0A, dopHyphenZone = 0x0E,
   dopHyphenLimit = 0x10, dopLanguage = 0x12, dopCreated = 0x14, dopSaved = 0x18, dopPrinted = 0x1C, dopWords = 0x26,
   dopCharsWithSpaces = 0x2A, dopPageCount = 0x2E, dopEndnotes = 0x34, dopEndnotePlace = 0x36, dopZoom = 0x52,
-  dopView = 0x19A, dopChars = 0x1AA, dopFootnoteStyle = 0x1EC, dopEndnoteStyle = 0x1EE, DopSize = 500
+  dopView = 0x19A, dopChars = 0x1AA, dopFootnoteStyle = 0x1EC, dopEndnoteStyle = 0x1EE,
+  DopSize = 544  // by this length others know that of two distances between paragraphs the larger counts, not the sum
 };
 // clang-format on
 constexpr TZoomMode ZoomModes[] = {zmPercent, zmWholePage, zmPageWidth, zmTextWidth};
@@ -35,6 +36,8 @@ constexpr TTextNumber DocumentSummaryNumbers[] = {
     {2, &TDocProps::Category}, {14, &TDocProps::Manager}, {15, &TDocProps::Company}};
 constexpr std::pair<uint32_t, int32_t TAutoDocProps::*> SummaryCounts[] = {
     {14, &TAutoDocProps::Pages}, {15, &TAutoDocProps::Words}, {16, &TAutoDocProps::CharsWithSpaces}};
+constexpr std::pair<uint32_t, TDateTime TAutoDocProps::*> SummaryDates[] = {
+    {11, &TAutoDocProps::LastPrinted}, {12, &TAutoDocProps::Created}, {13, &TAutoDocProps::LastSaved}};
 enum { AssociatedLastAuthor = 7, AssociatedCount = 18 };
 enum { SummaryLastAuthor = 8, SummaryRevision = 9, SummaryProgram = 18, SummaryPars = 6, SummaryVersion = 29 };
 
@@ -157,6 +160,9 @@ std::string WriteSummary(const TDocProps& props) {
   TPropertySet set = {{SummaryProgram, u"Veltrano Word Processor 4.3.9.4"}, {SummaryLastAuthor, LastAuthor(props)}};
   for (const auto& [number, text] : SummaryNumbers) set[number] = props.*text;
   for (const auto& [number, count] : SummaryCounts) set[number] = props.Auto.*count;
+  for (const auto& [number, date] : SummaryDates) {
+    if (props.Auto.*date != 0) set[number] = props.Auto.*date;
+  }
   if (props.Auto.Revision > 0) set[SummaryRevision] = Digits(props.Auto.Revision);
   return WritePropertySet(SummaryInformation, set);
 }

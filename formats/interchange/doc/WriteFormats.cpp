@@ -37,7 +37,11 @@ bool NeedsFullForm(const TBorder& border) {
 }
 
 void PutBorders(TSprmWriter& sprms, const TBorderSet& set) {
-  for (int i = 0; i < 5; i++) sprms.Put(sprmPBrc80 + i, BorderToBrc80(set[FileSides[i]]));
+  // What says "none" for a cell is a distance of 31 points here.
+  for (int i = 0; i < 5; i++) {
+    const TBorder& border = set[FileSides[i]];
+    sprms.Put(sprmPBrc80 + i, border.IsVisible() ? BorderToBrc80(border) : 0);
+  }
   if (std::ranges::none_of(set.Borders, NeedsFullForm)) return;
   for (int i = 0; i < 5; i++) {
     if (set[FileSides[i]].IsVisible()) sprms.Put(sprmPBrc + i, BorderToBrc(set[FileSides[i]]));

@@ -73,6 +73,7 @@ class TWordWriter {
 
   // --- What brackets text
   void BeginField(const TField& field);
+  void WriteNoteSymbol(const TField& field);
   void EndField(const TField& field);
   void WriteFieldChar(char16_t code, int value);
   void CloseFields();
@@ -96,7 +97,8 @@ class TWordWriter {
 
   std::u16string text_;
   TFormatPages charPages_{false}, parPages_{true};
-  std::map<std::string, size_t> hugeSprms_;  // where they are in the data stream
+  std::map<std::string, size_t> hugeSprms_;   // where they are in the data stream
+  std::map<const TShape*, size_t> pictures_;  // likewise
   bool hasPictures_ = false;
 
   // Of what is written next.
@@ -116,6 +118,7 @@ class TWordWriter {
   std::array<TWrittenStory, WordStoryCount> stories_;
   std::vector<std::pair<size_t, const TSection*>> sections_;  // with the CPs at which they begin
   std::vector<const TField*> openFields_;
+  const TField* noteSymbol_ = nullptr;  // which stands for the text inside
   std::map<const TField*, size_t> openBookmarks_;
   std::vector<std::u16string> bookmarkNames_;
   TPlcWriter bookmarkStarts_, bookmarkEnds_;
@@ -182,9 +185,16 @@ void TWordWriter::WriteHeaders() {
     WriteEmptyParagraph();
     WriteEmptyParagraph();
   }
-  for (const auto& [start, section] : sections_) {
-    for (const TField* header : section->HeaderFooters) {
+  std::array<const TField*, HeaderSlotCount> inherited{};
+  for (size_t i = 0; i < sections_.size(); i++) {
+    // Some programs forget what a section inherits when the one before began in the middle of a page.
+    const bool repeats = i >= 2 && sections_[i - 2].second->Format.BreakKind == sbContinuous &&
+                         sections_[i - 1].second->Format.BreakKind != sbContinuous;
+    for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
       starts.Long(StoryCp());
+      const TField* own = sections_[i].second->HeaderFooters[slot];
+      if (own) inherited[slot] = own;
+      const TField* header = repeats ? inherited[slot] : own;
       if (!header) continue;
       WriteRange(NoteBodyRange(doc_, *header));
       WriteEmptyParagraph();
@@ -241,7 +251,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
       const auto shown = item.Kind == tkFieldBegin ? std::find_if_not(run, runs.end(), isField) : runs.end();
       if (shown != runs.end()) format_ = shown->Format;
       handleField(item);
-    } else {
+    } else if (!noteSymbol_) {
       format_ = run->Format;
       item.IsText() ? WriteChars(item.Text) : WriteSpecial(item);
     }
@@ -344,10 +354,11 @@ void TWordWriter::WriteSpecial(const TContentItem& item) {
 void TWordWriter::WritePicture(TShape& shape, bool hidden) {
   if (!CanWriteShape(shape)) return;
   TSprmWriter sprms;
-  sprms.Put(sprmCPicLocation, static_cast<int64_t>(data_.Size()));
+  const auto [place, added] = pictures_.emplace(&shape, data_.Size());
+  sprms.Put(sprmCPicLocation, static_cast<int64_t>(place->second));
   if (hidden) sprms.Put(sprmCFVanish, 1);
   WriteSpecialChar(wcPicture, sprms);
-  data_.Add(WriteInlinePicture(shape));
+  if (added) data_.Add(WriteInlinePicture(shape));
   hasPictures_ = true;
 }
 
@@ -370,6 +381,7 @@ void TWordWriter::BeginField(const TField& field) {
       WriteChars(code, hidden);
       return WriteSpecialChar(wcFieldEnd, hidden);
     }
+    if (field.Type == ftSymbol && reference_ != TFormatWriter::NoReference) return WriteNoteSymbol(field);
     if (const std::u16string font = field.Type == ftSymbol ? ParseSymbolField(field.Code).Font : u""; !font.empty()) {
       formats_.UseFont(static_cast<int32_t>(FontManager->GetRegFont(font, 1)->Handle()));
     }
@@ -394,9 +406,21 @@ void TWordWriter::BeginField(const TField& field) {
   }
 }
 
+// A note's reference has to be the mark itself, and not what begins a field.
+void TWordWriter::WriteNoteSymbol(const TField& field) {
+  const TSymbolField symbol = ParseSymbolField(field.Code);
+  const TRegFont* font = symbol.Font.empty() ? FontManager->FontOf(format_) : FontManager->GetRegFont(symbol.Font, 1);
+  const int64_t code = symbol.Code | (font->Symbol && symbol.Code < 0x100 ? SymbolPage : 0);
+  TSprmWriter sprms;
+  sprms.Put(sprmCSymbol, static_cast<int64_t>(formats_.UseFont(static_cast<int32_t>(font->Handle()))) | code << 16);
+  WriteSpecialChar(u'(', sprms);
+  noteSymbol_ = &field;
+}
+
 // Fields that overlap can't be written so: those that begin later end here too.
 void TWordWriter::EndField(const TField& field) {
   if (field.Kind == fkNoteRef || field.Kind == fkNoteMark) reference_ = TFormatWriter::NoReference;
+  if (noteSymbol_ == &field) noteSymbol_ = nullptr;
   if (const auto bookmark = openBookmarks_.extract(&field)) EndBookmark(bookmark.mapped());
   for (; std::ranges::count(openFields_, &field) > 0; openFields_.pop_back()) {
     WriteFieldChar(wcFieldEnd, FieldHasResult | (openFields_.back()->Flags & ffLocked ? FieldIsLocked : 0));

@@ -4,6 +4,7 @@
 #include "formats/interchange/docx/Vocabulary.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
+#include "foundation/graphics/Metafile.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
 
@@ -142,18 +143,20 @@ TXML* TOutput::AddExtendedProperties() {
   return part.Tree.Root();
 }
 
-std::string TOutput::AddPicture(TOutputPart& from, TDocGraphic& graphic) {
-  std::string bytes = graphic.Kind == pkMetafile ? graphic.GetPngData() : graphic.ReadData();
+std::string TOutput::AddPicture(TOutputPart& from, TShape& shape) {
+  TDocGraphic& graphic = *shape.Graphic;
+  std::string bytes = graphic.ReadData();
   if (graphic.Kind != pkMetafile && KindOfPicture(bytes) == pkNone && graphic.Load()) {
     bytes = ToPng(*graphic.GetBitmap());  // a file called it what it isn't
   }
   if (PicturesMemoryExceeded()) graphic.Unload();
   std::string kind = KindOfPicture(bytes) == pkJpeg ? "jpeg" : "png";
-  if (graphic.Kind == pkMetafile && bytes.empty()) {  // what we can't draw, another program may
-    bytes = graphic.ReadData();
-    kind = graphic.IsWindowsMetafile ? "wmf" : "emf";
-  }
   if (bytes.empty()) return {};
+  if (graphic.Kind == pkMetafile) {
+    kind = graphic.IsWindowsMetafile ? "wmf" : "emf";
+    if (graphic.IsWindowsMetafile)
+      bytes = WithPlaceableHeader(bytes, shape.Props.NaturalWidth, shape.Props.NaturalHeight);
+  }
   auto known = mediaNames_.find(bytes);
   if (known == mediaNames_.end()) {
     AddDefaultType(kind, (kind.ends_with("mf") ? "image/x-" : "image/") + kind);

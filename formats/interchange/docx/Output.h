@@ -8,7 +8,7 @@
 
 #include "foundation/streams/XML.h"
 
-class TDocGraphic;
+class TShape;
 
 namespace docx {
 
@@ -28,7 +28,7 @@ class TOutput {
   TXML* AddCoreProperties();
   TXML* AddExtendedProperties();
   // The id under which a part knows the picture; equal pictures are stored once. Empty when it has no bytes.
-  std::string AddPicture(TOutputPart& from, TDocGraphic& graphic);
+  std::string AddPicture(TOutputPart& from, TShape& shape);
 
   std::string Pack();
 

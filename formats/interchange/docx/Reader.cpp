@@ -275,7 +275,7 @@ bool TReader::RunItem(const TXML* node) {
   } else if (name == "w:pgNum") {
     builder_.AddField(u"PAGE", u"1");
   } else if (name == "w:footnoteReference" || name == "w:endnoteReference") {
-    NoteReference(node, name == "w:endnoteReference");
+    NoteReference(node);
   } else if (name == "w:footnoteRef" || name == "w:endnoteRef") {
     builder_.AddNoteMark();
   } else if (name == "w:drawing" || name == "w:pict" || name == "w:object") {
@@ -289,7 +289,7 @@ bool TReader::RunItem(const TXML* node) {
 
 void TReader::Text(std::u16string_view text) {
   if (const TXML* reference = std::exchange(markedNote_, nullptr)) {
-    Note(reference, reference->Name == "w:endnoteReference", text);
+    Note(reference, text);
   } else if (!builder_.InSkippedField()) {
     builder_.Filler.Text(text, at_.AsianFont);
   }
@@ -302,7 +302,16 @@ void TReader::Symbol(const TXML* node) {
   const int32_t font = format[cpFont];
   const std::u16string_view face = node->Attr("w:font");
   if (!face.empty()) format[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(face)->Handle());
-  Text(std::u16string(1, static_cast<char16_t>(code)));
+  if (const TXML* field = node->FindChild("vlt:field"); Exists(field)) {
+    const int32_t unit = builder_.Filler.Par().Content.UnitCount();
+    builder_.AddField(field->Text, {});
+    if (const TXML* reference = std::exchange(markedNote_, nullptr)) {
+      builder_.BeginNoteAt(unit, false);
+      NoteStory(reference);
+    }
+  } else {
+    Text(std::u16string(1, static_cast<char16_t>(code)));
+  }
   format[cpFont] = font;
 }
 
@@ -342,18 +351,23 @@ void TReader::IndexNotes() {
   }
 }
 
-void TReader::NoteReference(const TXML* node, bool endnote) {
+void TReader::NoteReference(const TXML* node) {
   if (markedNote_) Text({});
   if (!builder_.AllowsNote()) return builder_.Lose();
   if (IsTrue(node->Attr("w:customMarkFollows"))) {
     markedNote_ = node;
   } else {
-    Note(node, endnote, {});
+    Note(node, {});
   }
 }
 
-void TReader::Note(const TXML* node, bool endnote, std::u16string_view mark) {
-  if (!builder_.BeginNote(endnote, mark)) return;
+void TReader::Note(const TXML* node, std::u16string_view mark) {
+  if (builder_.BeginNote(false, mark)) NoteStory(node);
+}
+
+void TReader::NoteStory(const TXML* node) {
+  const bool endnote = node->Name == "w:endnoteReference";
+  if (endnote) builder_.SetEndnote();
   const TNotes& notes = notes_[endnote];
   const auto note = notes.ById.find(Number(node, "w:id", 0));
   if (note == notes.ById.end() || !note->second->HasChildren()) builder_.Text(u" ");

@@ -33,8 +33,9 @@ class TReader {
   void Field(const TXML* node, std::u16string_view code);
   void Bookmark(const TXML* node);
   void IndexNotes();
-  void NoteReference(const TXML* node, bool endnote);
-  void Note(const TXML* node, bool endnote, std::u16string_view mark);
+  void NoteReference(const TXML* node);
+  void Note(const TXML* reference, std::u16string_view mark);
+  void NoteStory(const TXML* reference);
   void Story(const TPart& part, const TXML* node);  // which the builder has begun
 
   // --- Pictures and text boxes (ReaderShapes.cpp)

@@ -29,7 +29,6 @@ std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, cons
   }
   std::unique_ptr<TShape> shape = parts_.ReadPicture(related.Target);
   if (!shape) return nullptr;
-  if (shape->Graphic->Kind == pkMetafile) builder_.Lose();  // it will be saved as pixels
   if (crop.Any()) {
     builder_.Lose();  // what can't be seen
     CropPicture(*shape, crop);

@@ -53,6 +53,7 @@ class TWriter {
     int LastPar;
     std::vector<const TField*> OpenFields, LateEnds;  // those behind a paragraph's mark end in the next one
     const TNoteKind* ReferenceStyle = nullptr;        // of the runs being written
+    const TField* Symbol = nullptr;                   // which stands for the text inside
     TXML *Par = nullptr, *Run = nullptr;
     TCharFormat Base, Format;  // of the paragraph's style, and of the run
     std::u16string Text;       // of the run, not yet written
@@ -68,6 +69,7 @@ class TWriter {
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
   void WriteFieldEnd(const TField& field, TXML* parent);
   TXML* WriteFieldChar(std::string_view type, TCharFormat format);
+  void WriteSymbol(const TField& field, const TCharFormat& format);
   void WriteNote(const TField& reference, const TCharFormat& format);
 
   // --- Tables (WriterTables.cpp) and shapes (WriterShapes.cpp)

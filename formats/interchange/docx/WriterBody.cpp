@@ -1,7 +1,10 @@
 // The text: paragraphs with their runs, fields, bookmarks and notes.
+#include "document/model/FieldCodes.h"
 #include "document/model/UpdatableFields.h"
 #include "formats/interchange/docx/Writer.h"
 #include "foundation/core/Host.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
 
 namespace docx {
 
@@ -85,6 +88,7 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   const bool hasNext = index < story.LastPar && !par.EndsWithMark(scCellEnd);
   for (auto run = runs.begin(); run != runs.end(); ++run) {
     const TField* field = run->Item.IsField() ? TField::FromHandle(run->Item.Value) : nullptr;
+    if (run->Item.IsText() && story.Symbol) continue;
     if (run->Item.IsText()) {
       Run(run->Format);
       story.Text += run->Item.Text;
@@ -186,6 +190,7 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
   EndRun();
   switch (field.Kind) {
     case fkField: {
+      if (field.IsField(ftSymbol)) return WriteSymbol(field, first);
       TXML* begin = WriteFieldChar("begin", first)->FindChild("w:fldChar");
       if (field.Flags & ffLocked) begin->AddAttr("w:fldLock", "true");
       Run(story.Format)->AddChild("w:instrText")->SetText(u" " + field.Code + u" ");
@@ -217,11 +222,27 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
 
 // parent: where the end of a bookmark goes, the paragraph or what holds it.
 void TWriter::WriteFieldEnd(const TField& field, TXML* parent) {
+  if (story_->Symbol == &field) story_->Symbol = nullptr;
   if (std::erase(story_->OpenFields, &field) == 0) return;
   EndRun();
   if (field.Kind == fkField) WriteFieldChar("end", story_->Base);
   if (field.Kind == fkBookmark) parent->AddChild("w:bookmarkEnd")->AddAttrInt("w:id", field.OwnerSlot);
   if (field.IsNotePart()) story_->ReferenceStyle = nullptr;
+}
+
+// Other programs would show a field's result beside the symbol that they make of its code.
+void TWriter::WriteSymbol(const TField& field, const TCharFormat& format) {
+  const TSymbolField symbol = ParseSymbolField(field.Code);
+  const TRegFont* font = symbol.Font.empty() ? FontManager->FontOf(format) : FontManager->GetRegFont(symbol.Font, 1);
+  TXML* node = Run(format)->AddChild("w:sym");
+  node->AddAttrW("w:font", font->Name);
+  const int number = symbol.Code | (font->Symbol && symbol.Code < 0x100 ? 0xF000 : 0);
+  char code[16];
+  std::snprintf(code, sizeof(code), "%04X", static_cast<unsigned>(number));
+  node->AddAttr("w:char", code);
+  AddOwnItem(node, "vlt:field", WideToUtf8(field.Code));
+  EndRun();
+  story_->Symbol = &field;
 }
 
 void TWriter::WriteNote(const TField& reference, const TCharFormat& format) {

@@ -120,7 +120,7 @@ void WriteGraphic(TXML* placement, std::string_view relationship, SIZE size) {
 void TWriter::WriteShape(TXML* run, TShape& shape) {
   const TShapeProps& props = shape.Props;
   if (shape.IsHorizontalRule()) return WriteRule(run, props);
-  const std::string relationship = out_.AddPicture(*story_->Part, *shape.Graphic);
+  const std::string relationship = out_.AddPicture(*story_->Part, shape);
   if (relationship.empty()) return;
   TXML *drawing = run->AddChild("w:drawing"), *placement;
   SIZE size = shape.GetSize();
@@ -149,7 +149,7 @@ void TWriter::WriteShape(TXML* run, TShape& shape) {
 void TWriter::WritePictureBullet(TOutputPart& part, TXML* parent, TShape& shape) {
   TXML* node = parent->AddChild("w:pict")->AddChild("v:shape");
   node->AddAttr("style", VmlSize(shape.GetSize().cx, shape.GetSize().cy));
-  const std::string relationship = out_.AddPicture(part, *shape.Graphic);
+  const std::string relationship = out_.AddPicture(part, shape);
   if (relationship.empty()) return;
   TXML* image = node->AddChild("v:imagedata");
   image->AddAttr("r:id", relationship);

@@ -131,12 +131,55 @@ void TWriter::WriteStyle(TXML* root, int index) {
 
 // --- Lists
 
+namespace {
+
+// Other programs also count in the ways from 10 on, of which this one knows only 22 and 23.
+constexpr std::u16string_view OtherNumberStyles[] = {u"ideographDigital",
+                                                     u"japaneseCounting",
+                                                     u"aiueo",
+                                                     u"iroha",
+                                                     u"decimalFullWidth",
+                                                     u"decimalHalfWidth",
+                                                     u"japaneseLegal",
+                                                     u"japaneseDigitalTenThousand",
+                                                     u"decimalEnclosedCircle",
+                                                     u"decimalFullWidth2",
+                                                     u"aiueoFullWidth",
+                                                     u"irohaFullWidth",
+                                                     u"decimalZero",
+                                                     u"bullet",
+                                                     u"ganada",
+                                                     u"chosung",
+                                                     u"decimalEnclosedFullstop",
+                                                     u"decimalEnclosedParen",
+                                                     u"decimalEnclosedCircleChinese",
+                                                     u"ideographEnclosedCircle",
+                                                     u"ideographTraditional",
+                                                     u"ideographZodiac",
+                                                     u"ideographZodiacTraditional",
+                                                     u"taiwaneseCounting",
+                                                     u"ideographLegalTraditional",
+                                                     u"taiwaneseCountingThousand",
+                                                     u"taiwaneseDigital",
+                                                     u"chineseCounting",
+                                                     u"chineseLegalSimplified",
+                                                     u"chineseCountingThousand"};
+
+std::u16string_view NumberStyleName(int32_t style) {
+  constexpr int32_t first = 10;
+  const auto other = static_cast<size_t>(style - first);
+  if (other < std::size(OtherNumberStyles)) return OtherNumberStyles[other];
+  return NameOf(NumberStyles, IsBulletStyle(style) ? nsBullet : style);
+}
+
+}  // namespace
+
 void TWriter::WriteLevel(TXML* parent, const TAutoList& list, int index, int picture) {
   const TListLevel& level = list.Level(index);
   TXML* node = parent->AddChild("w:lvl");
   node->AddAttrInt("w:ilvl", index);
   AddVal(node, "w:start", level.Start);
-  AddVal(node, "w:numFmt", NameOf(NumberStyles, IsBulletStyle(level.NumberStyle) ? nsBullet : level.NumberStyle));
+  AddVal(node, "w:numFmt", NumberStyleName(level.NumberStyle));
   if (level.NoRestart) AddVal(node, "w:lvlRestart", 0);
   const int style = doc_.Styles.IndexOfListLevel(static_cast<int32_t>(list.Handle()), index);
   if (style >= 0) AddVal(node, "w:pStyle", styles_[static_cast<size_t>(style)].Id);

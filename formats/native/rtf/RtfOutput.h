@@ -38,7 +38,7 @@ class TRtfOutput {
     Raw("{\\*");
     Word(word);
   }
-  void Paragraph() { RawText ? Raw("\\\r") : Word(rw_par); }
+  void Paragraph() { RawText ? Raw("\\\n") : Word(rw_par); }
   void Char(char16_t c) {
     if (c == '\t') return Word(rw_tab);
     if (c < 32) return Hex(static_cast<uint8_t>(c));

@@ -548,6 +548,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
         if (Top().Word == rw_fldinst) Lose();
         if (!Top().InBody || Top().Mode != tmBody || state_.Deleted) break;
       }
+      if (InNote()) MarkNote(false);
       builder_.BeginField({});
       Push(word, tmBody, true);
       return true;

@@ -64,6 +64,14 @@ bool TRtfReader::BeginNote() {
     while (start > 0 && content.ItemBefore(start).IsText() && start > referenceFrom_) start--;
     break;
   }
+  // A symbol is a field, and belongs to the reference whole.
+  for (int32_t at = start; at > 0;) {
+    const TContentItem item = content.ItemBefore(at);
+    if (item.Length() > 0) break;
+    at = item.Unit;
+    const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+    if (field && field->IsField(ftSymbol)) start = at;
+  }
   const TField& reference = builder_.BeginNoteAt(start, automatic);
   BeginStory(rw_footnote);
   stories_.back().Reference = &reference;

@@ -5,6 +5,7 @@
 #include "document/model/UpdatableFields.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/Host.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
@@ -14,6 +15,13 @@ constexpr int ParsPerProgressStep = 256;
 bool IsDateField(const TField& field) {
   return std::ranges::count(std::initializer_list<int>{ftCreateDate, ftSaveDate, ftPrintDate, ftDate, ftTime},
                             field.Type);
+}
+
+// In a font of symbols other programs take the letters of a field's code for symbols.
+TCharFormat WithFontOfLetters(TCharFormat format, const TCharFormat& before) {
+  const auto isSymbol = [](const TCharFormat& each) { return FontManager->FontOf(each)->Symbol; };
+  if (isSymbol(format)) format[cpFont] = (isSymbol(before) ? DefaultCharFormat() : before)[cpFont];
+  return format;
 }
 
 }  // namespace
@@ -238,7 +246,7 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
 void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int par) {
   switch (field.Kind) {
     case fkField:
-      TakeCharFormat(first);  // which other programs give to a new result
+      TakeCharFormat(WithFontOfLetters(first, now_.Char));  // which other programs give to a new result
       openFields_.push_back({&field, now_});
       out_.Group(rw_field);
       if (field.Flags & ffLocked) out_.Word(rw_fldlock);

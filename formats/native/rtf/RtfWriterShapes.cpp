@@ -1,4 +1,7 @@
 // Pictures in the text, and shapes on the page.
+#include "document/layout/Box.h"
+#include "document/layout/DocLayout.h"
+#include "document/layout/Line.h"
 #include "document/model/Pictures.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/text/Tables.h"
@@ -19,6 +22,18 @@ void AddHex(std::string& text, std::string_view bytes) {
 int32_t RuleHeight(const TShapeProps& props) {
   const int32_t height = props.GetProp(spRuleHeight);
   return height >= 2 && height <= 31680 ? height : 30;
+}
+
+// Some programs know no alignment: an aligned shape also says how far from the left it has come to stand.
+RECT StoredPlace(TShape& shape) {
+  const TShapeProps props = shape.Props;
+  RECT place = props.RelRect;
+  if (props.GetProp(spPosH) <= 0 || shape.RelativeBox || !shape.IsPlaced() || shape.Doc->IsDraft()) return place;
+  const RECT placed = shape.RelativeFromRect(shape.Rect, *shape.GetAnchorLine()->Box, Unset);
+  shape.Props = props;
+  place.left = placed.left;
+  place.right = placed.right;
+  return place;
 }
 
 }  // namespace
@@ -58,7 +73,7 @@ void TRtfWriter::WriteShape(TShape& shape) {
   out_.Group(rw_shp);
   out_.Destination(rw_shpinst);
   const TShapeProps& props = shape.Props;
-  const RECT& rect = props.RelRect;
+  const RECT rect = StoredPlace(shape);
   out_.Word(rw_shpleft, rect.left == Unset ? 0 : rect.left);
   out_.Word(rw_shptop, rect.top == Unset ? 0 : rect.top);
   out_.Word(rw_shpright, rect.right == Unset ? shape.GetSize().cx : rect.right);
@@ -109,5 +124,5 @@ void TRtfWriter::WriteShape(TShape& shape) {
 void TRtfWriter::WriteSelectedShapes() {
   out_.Word(rw_shpsel);
   for (TShape* shape : doc_.SelectedShapes) shape->IsInline() ? WritePicture(*shape) : WriteShape(*shape);
-  out_.Raw("\\\r");
+  out_.Raw("\\\n");
 }

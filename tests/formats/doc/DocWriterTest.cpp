@@ -105,6 +105,18 @@ TEST(DocWriter, TextIsOnePieceOfEightBitsWhereThatHoldsIt) {
   }
 }
 
+TEST(DocWriter, SaysHowDistancesCountAndWhereNoBorderIs) {
+  const auto doc = Load(R"({\rtf1\brdrb\brdrs\brdrw10 a\par})", dfRTF);
+  const std::string bytes = doc->WriteBytes(dfDOC);
+  TWordFile file{TCompoundFile(bytes)};
+  EXPECT_EQ(file.Block(Settings).Data.size(), 544u);
+  file.ReadText();
+  const TSprms sprms = file.ParSprms(0);
+  const auto top = std::ranges::find(sprms, sprmPBrc80, &TSprm::Code);
+  ASSERT_NE(top, sprms.end());
+  EXPECT_EQ(top->Value(), 0u);
+}
+
 TEST(DocWriter, DatesAreKeptToTheMinute) {
   const TDateTime date = SystemTimeToDateTime({.wYear = 2024, .wMonth = 3, .wDay = 5, .wHour = 14, .wMinute = 7});
   EXPECT_EQ(DateTimeToDttm(date), 0x07C32B87u);
@@ -112,7 +124,7 @@ TEST(DocWriter, DatesAreKeptToTheMinute) {
   EXPECT_EQ(DateTimeToDttm(0), 0u);
 }
 
-TEST(DocWriter, HugePicturesAreScaledRulesStayRulesAndMetafilesAreDrawn) {
+TEST(DocWriter, HugePicturesAreScaledRulesStayRulesAndMetafilesVectors) {
   TDoc doc;
   TDocBuilder builder(doc);
   TShape *huge = builder.Shape(0, 0), *rule = builder.Shape(9000, 30), *drawn = builder.Shape(0, 0);
@@ -131,7 +143,31 @@ TEST(DocWriter, HugePicturesAreScaledRulesStayRulesAndMetafilesAreDrawn) {
   ASSERT_EQ(again->Shapes.Count(), 3);
   EXPECT_EQ(again->Shapes[0]->GetSize().cx, 63360);
   EXPECT_EQ(again->Shapes[1]->Props, rule->Props);
-  EXPECT_EQ(again->Shapes[2]->Graphic->Kind, pkPng);
+  EXPECT_EQ(again->Shapes[2]->Graphic->ReadData(), drawn->Graphic->ReadData());
+  EXPECT_FALSE(again->LostContent);
+}
+
+TEST(DocWriter, ASymbolIsTheMarkOfANote) {
+  const auto doc = Load(
+      R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Symbol;}}{\stylesheet{\*\cs9\super footnote reference;}})"
+      R"(a{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}{\footnote\plain{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}} n}} b\par})",
+      dfRTF);
+  const auto again = Load(doc->WriteBytes(dfDOC), dfDOC);
+  ASSERT_EQ(again->Pars.Count(), 2);
+  EXPECT_EQ(again->Pars[1]->GetText(), doc->Pars[1]->GetText());
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*again)), "");
+  EXPECT_FALSE(again->LostContent);
+}
+
+// What a section inherits is written again behind one that began in the middle of a page, and read as inherited.
+TEST(DocWriter, HeadersBehindAContinuousSection) {
+  const auto doc =
+      Load(R"({\rtf1{\header Haut\par}a\sect\sectd\sbknone b\sect\sectd\sbkpage c\sect\sectd\sbkpage d\par})", dfRTF);
+  const std::string bytes = doc->WriteBytes(dfDOC);
+  TWordFile file{TCompoundFile(bytes)};
+  file.ReadText();
+  EXPECT_NE(file.Text.find(u"Haut\r\rHaut\r\r"), std::u16string::npos);
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Load(bytes, dfDOC))), "");
 }
 
 TEST(DocWriter, ASelectionOfSeveralRanges) {

@@ -60,6 +60,50 @@ TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
   EXPECT_EQ(again.Shapes[1]->GetSize().cx, 720);
 }
 
+TEST(DocxWriter, ASymbolIsWrittenOnceAndStaysAField) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Symbol;}}{\stylesheet{\*\cs9\super footnote reference;}})"
+      R"(111 {\field{\*\fldinst SYMBOL 109 \\f "Symbol"}}g{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}})"
+      R"({\footnote\plain{\cs9{\field{\*\fldinst SYMBOL 42 \\f "Symbol"}}} n}}\par})"));
+  const std::string bytes = doc.WriteBytes(dfDOCX), text = Unzipped(bytes)["word/document.xml"];
+  EXPECT_NE(text.find("<w:sym w:font=\"Symbol\" w:char=\"F06D\">"), std::string::npos) << text;
+  EXPECT_EQ(text.find("fldChar"), std::string::npos);
+  ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
+  EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
+}
+
+TEST(DocxWriter, VectorPicturesStayVectors) {
+  for (const auto& [name, part] :
+       {std::pair{u"vector.emf", "word/media/image1.emf"}, {u"vector.wmf", "word/media/image1.wmf"}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+    TShape* shape = doc.CreatePictureShape(u"" FIXTURES "/pictures/" + std::u16string(name));
+    if (std::u16string_view(name).ends_with(u"wmf")) {  // as RTF and DOC hold it
+      shape->Graphic->IsWindowsMetafile = true;
+      shape->Graphic->StoreData(LoadFileBytes(u"" FIXTURES "/pictures/" + std::u16string(name)).substr(22));
+    }
+    doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
+    const std::string bytes = doc.WriteBytes(dfDOCX);
+    EXPECT_TRUE(Unzipped(bytes)[part].ends_with(shape->Graphic->ReadData()));
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
+    EXPECT_EQ(again.Shapes[0]->Graphic->Kind, pkMetafile);
+    EXPECT_EQ(again.Shapes[0]->GetSize().cx, shape->GetSize().cx);
+  }
+}
+
+TEST(DocxWriter, NumbersThatOnlyOthersShowKeepTheirKind) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc31{\leveltext\'02\'00.;}}{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1 a\par})"));
+  const std::string lists = Unzipped(doc.WriteBytes(dfDOCX))["word/numbering.xml"];
+  for (const std::string_view kind : {"ideographZodiac", "bullet"}) {
+    EXPECT_NE(lists.find("<w:numFmt w:val=\"" + std::string(kind)), std::string::npos) << lists;
+  }
+}
+
 TEST(DocxWriter, ARangeIsADocumentOfItsOwn) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 un deux\\par trois\\par}"));
