@@ -37,14 +37,20 @@ void TDocModel::FieldsShifted(int first, int oldCount, int newCount) {
   const auto from = indexedTags_.lower_bound(first), to = indexedTags_.lower_bound(first + oldCount);
   for (auto old = from; old != to; ++old) tags.insert(tags.end(), old->second.begin(), old->second.end());
   indexedTags_.erase(from, to);
-  for (TField* field : Fields) {
-    for (TDocPos* pos : {&field->Start, &field->End}) {
-      if (pos->Par >= first + oldCount) {
-        pos->Par += newCount - oldCount;
-      } else if (pos->Par >= first) {
-        pos->Par = heir;
-      }
+  const auto shift = [&](TDocPos& pos) {
+    if (pos.Par >= first + oldCount) {
+      pos.Par += newCount - oldCount;
+    } else if (pos.Par >= first) {
+      pos.Par = heir;
     }
+  };
+  const auto next = std::partition_point(Fields.begin(), Fields.end(), [&](auto* f) { return f->Start.Par < first; });
+  if (next != Fields.begin()) {
+    for (TField* field = *(next - 1); field; field = field->EnclosingAtStart) shift(field->End);
+  }
+  for (auto field = next; field != Fields.end(); ++field) {
+    shift((*field)->Start);
+    shift((*field)->End);
   }
   const int last = std::min(first + std::max(newCount, 1), Pars.Count()) - 1;
   for (int par = first; par <= last; par++) indexedTags_[par] = {};
@@ -93,7 +99,7 @@ TFieldTags Without(const TFieldTags& tags, const TFieldTags& others) {
   return rest;
 }
 
-// Reads the paragraphs whose tags may have changed; false when the document holds the same ones. Sets
+// Reads the paragraphs whose tags may have changed; false when they hold the same ones in the same order. Sets
 // sfFieldIndexStale when that doesn't do.
 bool ReadChanged(TDocModel& doc, const std::map<int, TFieldTags>& changed) {
   TList<TField*>& fields = doc.Fields;
@@ -112,19 +118,23 @@ bool ReadChanged(TDocModel& doc, const std::map<int, TFieldTags>& changed) {
     std::ranges::copy(doc.Pars[par]->Content.FieldTags(), std::back_inserter(now));
     fields.InsertList(placeOf(par), ReadFields(*doc.Pars[par], par, false));
   }
+  if (before == now) return false;
   std::ranges::sort(before);
   std::ranges::sort(now);
   if (!FindEnds(doc, Without(before, now), Without(now, before))) doc.StateFlags.set(sfFieldIndexStale);
-  return before != now;
+  return true;
 }
 
-// A field is enclosed by the last one before it that is still open where it begins.
-void FindEnclosing(const TList<TField*>& fields) {
-  std::vector<TField*> open;
-  for (TField* field : fields) {
-    while (!open.empty() && open.back()->End < field->Start) open.pop_back();
-    field->EnclosingAtStart = open.empty() ? nullptr : open.back();
-    open.push_back(field);
+// A field is enclosed by the last one before it that is still open where it begins. Behind the paragraphs that changed
+// nothing does any more, as soon as one is enclosed by the same field as before.
+void FindEnclosing(const TList<TField*>& fields, int firstPar, int lastPar) {
+  auto next = std::partition_point(fields.begin(), fields.end(), [&](auto* f) { return f->Start.Par < firstPar; });
+  TField* open = next == fields.begin() ? nullptr : *(next - 1);
+  for (; next != fields.end(); ++next) {
+    TField& field = **next;
+    while (open && open->End < field.Start) open = open->EnclosingAtStart;
+    if (std::exchange(field.EnclosingAtStart, open) == open && field.Start.Par > lastPar) break;
+    open = &field;
   }
 }
 
@@ -153,7 +163,7 @@ void TDocModel::UpdateFieldIndex() {
   StateFlags.reset(sfIndexEntriesValid);
   if (changed) {
     StateFlags.reset(sfFieldContextValid);
-    FindEnclosing(Fields);
+    FindEnclosing(Fields, rebuild ? 0 : tagsBefore.begin()->first, rebuild ? INT_MAX : tagsBefore.rbegin()->first);
     Bookmarks.Clear();
     ProtectedMarks.Clear();
     bookmarksByName_.clear();

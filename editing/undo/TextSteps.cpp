@@ -82,7 +82,7 @@ void TInsDelOperation::Undo() {
   if (whole_) count_ = par.Content.UnitCount();
   TContent removed = par.Content.Copy(unit_, count_);
   const bool fieldTags = removed.FieldTags() != other_.FieldTags();
-  if (fieldTags) Doc.FieldTagsWillChange(par_);
+  if (fieldTags || par.Has(pfFields)) Doc.FieldTagsWillChange(par_);  // or move in it
   par.Content.Delete(unit_, count_);
   par.Content.Insert(unit_, other_);
   count_ = other_.UnitCount();
@@ -93,7 +93,6 @@ void TInsDelOperation::Undo() {
   }
 
   const bool marks = HasLayoutMarks(removed) || HasLayoutMarks(other_);
-  if (par.Has(pfFields) && !fieldTags) Doc.FieldsMoved(par_, par_);
   const bool anchored = par.Has(pfAnchoredShapes | pfDropCap);
   par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
   par.Normalize();
