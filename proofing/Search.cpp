@@ -164,6 +164,7 @@ void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   for (int index = first; index < end; index++) ranges.push_back(GetRange(index));
   const bool formatsPars =
       style >= 0 || !replacement.ParFormat.IsClear();  // which a piece of one must not keep to itself
+  const TUndoKind kind = end - first > 1 ? ukReplaceAll : ukReplace;
   const TFlagScope replacing(doc_, {sfReplacingMatch, sfKeepLanguage, sfNoOvertype});
   doc_.Do.Run(
       daReplaceText,
@@ -171,8 +172,8 @@ void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
         const auto edit = [&](size_t index, const TFragment& range) {
           replace(matches_[static_cast<size_t>(first) + index], range);
         };
-        if (!formatsPars) return EditPlaces(doc_, ranges, edit);
+        if (!formatsPars) return EditPlaces(doc_, kind, ranges, edit);
         for (size_t i = ranges.size(); i-- > 0;) edit(i, ranges[i]);
       },
-      end - first > 1 ? ukReplaceAll : ukReplace);
+      kind);
 }

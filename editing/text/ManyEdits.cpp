@@ -3,6 +3,11 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "editing/Progress.h"
+#include "editing/undo/UndoKinds.h"
+#include "foundation/core/Errors.h"
+#include "foundation/text/Encoding.h"
+#include "platform/User.h"
 
 namespace {
 
@@ -96,8 +101,11 @@ TParList Join(TDocEditing& doc, int first, int last) {
 
 }  // namespace
 
-void EditPlaces(TDocEditing& doc, const std::vector<TFragment>& places,
+void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
                 const std::function<void(size_t index, const TFragment& place)>& edit) {
+  constexpr size_t ManyEdits = 50, EditsBetweenLooks = 250;
+  TProgressScope progress(places.size() > ManyEdits, std::ssize(places),
+                          u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...");
   const std::vector<TDocPos> cuts = FindCuts(doc, places);
   for (auto end = cuts.end(); end != cuts.begin();) {
     const int par = (end - 1)->Par;
@@ -120,7 +128,10 @@ void EditPlaces(TDocEditing& doc, const std::vector<TFragment>& places,
       cut--;
       fromEnd.push_back(doc.GetStoryEnd(stMainText) - cuts[cut].Par - static_cast<int>(cut));
     }
+    const size_t done = places.size() - i;
+    if (done % EditsBetweenLooks == 0 && TakeEscapeKey()) throw EAbort();
     edit(i, {placeNow(places[i].Start), placeNow(places[i].End)});
+    progress.Set(static_cast<int64_t>(done));
   }
 
   for (size_t i = 0; i < fromEnd.size();) {

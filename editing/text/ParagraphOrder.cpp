@@ -65,7 +65,7 @@ void TDocEditing::JoinParagraphs(int first, int last) {
     if (!RunsOn(*this, par) || IsBlankPar(*Pars[par]) || IsBlankPar(*Pars[par + 1])) continue;
     marks.push_back(MakeFragment(par, GetParLength(par) - 1, par + 1, 0));
   }
-  EditPlaces(*this, marks, [&](size_t, const TFragment& mark) { DeleteText(mark, dfAdjustSpaces); });
+  EditPlaces(*this, ukJoinParagraphs, marks, [&](size_t, const TFragment& mark) { DeleteText(mark, dfAdjustSpaces); });
   last -= static_cast<int>(marks.size());
   GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)});
 }
@@ -80,7 +80,7 @@ void TDocEditing::SplitParagraphs(int first, int last) {
     }
   }
   if (starts.empty()) return;
-  EditPlaces(*this, starts, [&](size_t, const TFragment& start) {
+  EditPlaces(*this, ukSplitParagraphs, starts, [&](size_t, const TFragment& start) {
     UpdateInsertFormat(start.Start, true);
     InsertText(u"\r", start.Start, EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : 0);
   });

@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "formats/Document.h"
+#include "foundation/core/Errors.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Keys.h"
 #include "tests/helpers/DocBuilder.h"
 
 namespace {
@@ -78,6 +80,20 @@ TEST(Search, ReplacesInLongParagraphsAsOneByOne) {
     }
     EXPECT_EQ(results[0], results[1]);
   }
+}
+
+TEST(Search, EscapeTakesBackWhatIsReplaced) {
+  TDoc doc;
+  std::string text;
+  for (int i = 0; i < 600; i++) text += i % 9 ? "mot " : "mot\n";
+  Load(doc, text);
+  const std::string before = DumpDocument(doc);
+  keybd_event(VK_ESCAPE, 0);
+  EXPECT_THROW(TSearch(doc, {u" "}, 0).ReplaceAll({u"^p"}), EAbort);
+  EXPECT_EQ(DumpDocument(doc), before);
+  EXPECT_FALSE(doc.CanUndo());
+  TSearch(doc, {u" "}, 0).ReplaceAll({u"^p"});
+  EXPECT_TRUE(doc.CanUndo());
 }
 
 TEST(Search, GoesRoundThroughTextCellsAndNotes) {
