@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/CaretFormat.h"
+#include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
 #include "foundation/text/Text.h"
@@ -141,13 +142,10 @@ void TSearch::Keep(const std::vector<int>& indexes) {
   matches_ = std::move(kept);
 }
 
-// From the last to the first, so that the places of those before stay true.
 void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   const bool keepsText = replacement.Text.empty() ? replacement.HasFormat() : replacement.Text == u"^&";
   const int style = replacement.Style.empty() ? -1 : doc_.Styles.IndexOfDisplayName(replacement.Style);
-  const auto replace = [&](int index) {
-    const TMatch& match = matches_[static_cast<size_t>(index)];
-    TFragment range = GetRange(index);
+  const auto replace = [&](const TMatch& match, TFragment range) {
     doc_.Selection.Reset();
     DropNextFormat();
     if (!keepsText) {
@@ -162,11 +160,20 @@ void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     doc_.GetPostActions().Caret = doc_.Caret = range.End;
     doc_.GetPostActions().Selection.Reset();
   };
+  std::vector<TFragment> ranges;
+  for (int index = first; index < end; index++) ranges.push_back(GetRange(index));
+  const bool formatsPars =
+      style >= 0 || !replacement.ParFormat.IsClear();  // which a piece of one must not keep to itself
+  const TUndoKind kind = end - first > 1 ? ukReplaceAll : ukReplace;
   const TFlagScope replacing(doc_, {sfReplacingMatch, sfKeepLanguage, sfNoOvertype});
   doc_.Do.Run(
       daReplaceText,
       [&] {
-        for (int index = end; index-- > first;) replace(index);
+        const auto edit = [&](size_t index, const TFragment& range) {
+          replace(matches_[static_cast<size_t>(first) + index], range);
+        };
+        if (!formatsPars) return EditPlaces(doc_, kind, ranges, edit);
+        for (size_t i = ranges.size(); i-- > 0;) edit(i, ranges[i]);
       },
-      end - first > 1 ? ukReplaceAll : ukReplace);
+      kind);
 }

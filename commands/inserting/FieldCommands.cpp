@@ -69,7 +69,7 @@ void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
     return;
   }
   doc.Do.Run(daDeleteText, [&] {
-    for (TField* field : fields) doc.DeleteField(*field);
+    doc.Do.DeleteFields(fields);
     doc.DeleteText(ranges);
   });
   PlayEventSound(esDeleted);

@@ -23,7 +23,32 @@ void TrimEnglishEnding(std::u16string& word) {
   }
 }
 
+// Whether the text round a word could be an address or a path. To ask the document costs the length of the paragraph.
+bool MayBeAddress(std::u16string_view text, size_t from, size_t to) {
+  const auto blank = [&](size_t at) { return text[at] <= u' ' || BlankChars.Contains(text[at]); };
+  while (from > 0 && !blank(from - 1)) from--;
+  while (to < text.size() && !blank(to)) to++;
+  return text.substr(from, to - from - 1).find_first_of(u"./\\:@") != text.npos;
+}
+
 }  // namespace
+
+// Of the character before an offset in this line.
+int32_t TLineFormatter::LanguageBefore(int32_t offset) const {
+  int32_t language = doc_.GetLineFormat(line_->StartFormat)[cpLanguage];
+  int32_t at = line_->FirstChar;
+  for (int32_t unit = line_->FirstUnit; unit < EndUnit;) {
+    const bool text = units_[static_cast<size_t>(unit)] != 0;
+    const TContentItem tag = text ? TContentItem() : par_.Content.ItemAt(unit);
+    if (text || tag.Length() == 1) {
+      if (++at >= offset) break;
+    } else if (tag.Kind == cpLanguage) {
+      language = static_cast<int32_t>(tag.Value);
+    }
+    unit += text ? 1 : TContent::TagUnits;
+  }
+  return language;
+}
 
 bool TLineFormatter::HasHyphenationPoint() const {
   int32_t before = NextChar() + 1 - word_.Pos.Offset;  // characters of the word, with this one
@@ -68,7 +93,7 @@ bool TLineFormatter::StartWord(int32_t offset, int32_t lastBreak) {
   THyphenationQuery& query = doc_.HyphenationQuery;
   if (queried_) query.Found = false;
 
-  const int32_t language = par_.GetPlainFormat(offset)[cpLanguage];
+  const int32_t language = LanguageBefore(offset);
   const int32_t primary = language & 0x3FF;
   const auto ends = [&](char16_t code) {
     return code < 32 ? code != scOptionalHyphen
@@ -89,7 +114,10 @@ bool TLineFormatter::StartWord(int32_t offset, int32_t lastBreak) {
       word += text_[static_cast<size_t>(i)];
     }
   }
-  if (doc_.GetUrlOrPathAt(word_.Pos).Length > 0) return false;
+  if (MayBeAddress(text_, static_cast<size_t>(from), static_cast<size_t>(to)) &&
+      doc_.GetUrlOrPathAt(word_.Pos).Length > 0) {
+    return false;
+  }
   if (queried_) {
     query.Word = word_;
     query.Found = to - from > 3 && offset - from >= 2 && LeavesZone();

@@ -77,6 +77,7 @@ class TLineFormatter {
   // Hyphenation.cpp
   bool AutoHyphenate();
   bool StartWord(int32_t offset, int32_t lastBreak);
+  int32_t LanguageBefore(int32_t offset) const;
   bool HasHyphenationPoint() const;
   bool LeavesZone() const;
   bool TooManyHyphenatedLines() const;

@@ -160,10 +160,12 @@ bool TTableLayout::Run() {
   return true;
 }
 
-// Null when the table begins here. A header's table is laid out anew on each page.
+// Null when the table begins here. A header's table is laid out anew on each page. A long table has many parts: what
+// was placed last is mostly in the last one.
 TTableBox* TTableLayout::FindLastPart() const {
-  const TPar& par = *doc_.Pars[map_.First];
-  if (box_.Story == stHeadersFooters || !par.IsPlaced()) return nullptr;
+  if (box_.Story == stHeadersFooters || !doc_.Pars[map_.First]->IsPlaced()) return nullptr;
+  const int last = outer_.range_.Start.Par - 1;
+  const TPar& par = *doc_.Pars[last > map_.First && doc_.Pars[last]->IsPlaced() ? last : map_.First];
   TTableBox* part = par.Lines[0]->Box->GetTableBox();
   while (part && part->NextPart) part = part->NextPart;
   return part && !part->Rows.empty() ? part : nullptr;

@@ -223,7 +223,7 @@ class TDocModel {
   void FieldsMoved(int firstPar, int lastPar);
   // Before field tags come or go in a paragraph. Often the same ones are back by the time that somebody asks.
   void FieldTagsWillChange(int par);
-  // The index was up to date, and paragraphs were replaced by others that hold the same field tags.
+  // Paragraphs were replaced. Before, the index was up to date, and each of the old ones was told of by the call above.
   void FieldsShifted(int first, int oldCount, int newCount);
   TFragment GetFieldRange(const TField& field);
   TField* FindBookmark(std::u16string_view name);               // case is ignored

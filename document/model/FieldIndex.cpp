@@ -1,5 +1,5 @@
 // Where the fields of a document are. Their tags carry no positions; these are worked out when somebody asks after a
-// change. Paragraphs without field tags are passed over, and where fields only moved, the rest of the document is too.
+// change, and then only the paragraphs that changed are read: a command may ask after each of a thousand steps.
 #include <algorithm>
 #include <unordered_set>
 
@@ -31,69 +31,147 @@ void TDocModel::FieldTagsWillChange(int par) {
 
 void TDocModel::FieldsShifted(int first, int oldCount, int newCount) {
   StateFlags.reset(sfFieldIndexStale);
-  FieldsMoved(first, first + std::max(0, newCount - 1));
-  for (TField* field : Fields) {
-    for (TDocPos* pos : {&field->Start, &field->End}) {
-      if (pos->Par >= first + oldCount) pos->Par += newCount - oldCount;
+  // What the old paragraphs held counts as what the first new one did, or the one that stands there now.
+  const int heir = std::min(first, Pars.Count() - 1);
+  TFieldTags tags;
+  const auto from = indexedTags_.lower_bound(first), to = indexedTags_.lower_bound(first + oldCount);
+  for (auto old = from; old != to; ++old) tags.insert(tags.end(), old->second.begin(), old->second.end());
+  indexedTags_.erase(from, to);
+  const auto shift = [&](TDocPos& pos) {
+    if (pos.Par >= first + oldCount) {
+      pos.Par += newCount - oldCount;
+    } else if (pos.Par >= first) {
+      pos.Par = heir;
     }
+  };
+  const auto next = std::partition_point(Fields.begin(), Fields.end(), [&](auto* f) { return f->Start.Par < first; });
+  if (next != Fields.begin()) {
+    for (TField* field = *(next - 1); field; field = field->EnclosingAtStart) shift(field->End);
+  }
+  for (auto field = next; field != Fields.end(); ++field) {
+    shift((*field)->Start);
+    shift((*field)->End);
+  }
+  const int last = std::min(first + std::max(newCount, 1), Pars.Count()) - 1;
+  for (int par = first; par <= last; par++) indexedTags_[par] = {};
+  if (newCount == 0) std::ranges::copy(Pars[heir]->Content.FieldTags(), std::back_inserter(tags));
+  indexedTags_[heir] = std::move(tags);
+}
+
+namespace {
+
+// Notes where the tags of a paragraph stand, and gives the fields that begin there.
+TList<TField*> ReadFields(const TPar& par, int index, bool rebuild) {
+  TList<TField*> begun;
+  TDocPos pos{index, 0};
+  for (const TContentItem& item : par.Content) {
+    pos.Offset += item.Length();
+    TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
+    if (!field) continue;
+    (item.Kind == tkFieldBegin ? field->Start : field->End) = pos;
+    if (item.Kind != tkFieldBegin) continue;
+    if (rebuild) field->End = pos;  // should its end be missing
+    begun.Add(field);
+  }
+  return begun;
+}
+
+// A field that lost its end ends where it begins. False when one came back whose end has moved unseen meanwhile.
+bool FindEnds(TDocModel& doc, const TFieldTags& gone, const TFieldTags& come) {
+  for (const auto& [kind, handle] : gone) {
+    TField* field = kind == tkFieldEnd ? TField::FromHandle(handle) : nullptr;
+    if (field) field->End = field->Start;
+  }
+  return std::ranges::all_of(come, [&](const auto& tag) {
+    const TField* field = tag.first == tkFieldBegin ? TField::FromHandle(tag.second) : nullptr;
+    if (!field) return true;
+    const std::pair end(int{tkFieldEnd}, tag.second);
+    if (std::ranges::binary_search(come, end)) return true;
+    const int par = field->End.Par;
+    return par < doc.Pars.Count() && std::ranges::count(doc.Pars[par]->Content.FieldTags(), end) > 0 &&
+           (ReadFields(*doc.Pars[par], par, false), true);
+  });
+}
+
+TFieldTags Without(const TFieldTags& tags, const TFieldTags& others) {
+  TFieldTags rest;
+  std::set_difference(tags.begin(), tags.end(), others.begin(), others.end(), std::back_inserter(rest));
+  return rest;
+}
+
+// Reads the paragraphs whose tags may have changed; false when they hold the same ones in the same order. Sets
+// sfFieldIndexStale when that doesn't do.
+bool ReadChanged(TDocModel& doc, const std::map<int, TFieldTags>& changed) {
+  TList<TField*>& fields = doc.Fields;
+  const auto placeOf = [&](int par) {
+    const auto place = std::partition_point(fields.begin(), fields.end(), [&](auto* f) { return f->Start.Par < par; });
+    return static_cast<int>(place - fields.begin());
+  };
+  TFieldTags before, now;
+  for (const auto& [par, tags] : changed) {
+    before.insert(before.end(), tags.begin(), tags.end());
+    const int first = placeOf(par);
+    fields.DeleteRange(first, placeOf(par + 1) - first);
+  }
+  for (const auto& [par, tags] : changed) {
+    doc.Pars[par]->Normalize();
+    std::ranges::copy(doc.Pars[par]->Content.FieldTags(), std::back_inserter(now));
+    fields.InsertList(placeOf(par), ReadFields(*doc.Pars[par], par, false));
+  }
+  if (before == now) return false;
+  std::ranges::sort(before);
+  std::ranges::sort(now);
+  if (!FindEnds(doc, Without(before, now), Without(now, before))) doc.StateFlags.set(sfFieldIndexStale);
+  return true;
+}
+
+// A field is enclosed by the last one before it that is still open where it begins. Behind the paragraphs that changed
+// nothing does any more, as soon as one is enclosed by the same field as before.
+void FindEnclosing(const TList<TField*>& fields, int firstPar, int lastPar) {
+  auto next = std::partition_point(fields.begin(), fields.end(), [&](auto* f) { return f->Start.Par < firstPar; });
+  TField* open = next == fields.begin() ? nullptr : *(next - 1);
+  for (; next != fields.end(); ++next) {
+    TField& field = **next;
+    while (open && open->End < field.Start) open = open->EnclosingAtStart;
+    if (std::exchange(field.EnclosingAtStart, open) == open && field.Start.Par > lastPar) break;
+    open = &field;
   }
 }
 
+}  // namespace
+
 void TDocModel::IndexFields(int firstPar, int lastPar, bool rebuild) {
-  TList<TField*> open;
-  const auto innermostOpen = [&]() -> TField* {
-    while (!open.IsEmpty() && !open.Last()->IsOpen) open.DeleteLast();
-    return open.IsEmpty() ? nullptr : open.Last();
-  };
   for (int par = firstPar; par <= lastPar; par++) {
     Pars[par]->Normalize();
     if (!Pars[par]->Has(pfFields)) continue;
-    TDocPos pos{par, 0};
-    for (const TContentItem& item : Pars[par]->Content) {
-      pos.Offset += item.Length();
-      TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
-      if (!field) continue;
-      (item.Kind == tkFieldBegin ? field->Start : field->End) = pos;
-      if (!rebuild) continue;
-      if (item.Kind == tkFieldBegin) {
-        field->End = pos;  // should its end be missing
-        field->EnclosingAtStart = innermostOpen();
-        field->EnclosingAtEnd = nullptr;
-        field->IsOpen = true;
-        open.Add(field);
-        Fields.Add(field);
-        if (field->Kind == fkBookmark && !(field->Flags & ffHidden)) Bookmarks.Add(field);
-        if (field->Kind == fkProtected) ProtectedMarks.Add(field);
-      } else {
-        field->IsOpen = false;
-        field->EnclosingAtEnd = innermostOpen();
-      }
-    }
+    const TList<TField*> begun = ReadFields(*Pars[par], par, rebuild);
+    if (rebuild) Fields.AddList(begun);
   }
-  for (TField* field : open) field->IsOpen = false;
 }
 
 void TDocModel::UpdateFieldIndex() {
-  for (const auto& [par, tags] : std::exchange(indexedTags_, {})) {
-    if (StateFlags[sfFieldIndexStale] || Pars[par]->Content.FieldTags() != tags) StateFlags.set(sfFieldIndexStale);
-    FieldsMoved(par, par);
-  }
+  if (!StateFlags[sfFieldIndexStale] && indexedTags_.empty() && fieldsTo_ < fieldsFrom_) return;
+  const std::map<int, TFieldTags> tagsBefore = std::exchange(indexedTags_, {});
+  const bool changed = StateFlags[sfFieldIndexStale] || ReadChanged(*this, tagsBefore);
   const bool rebuild = StateFlags[sfFieldIndexStale];
-  if (!rebuild && fieldsTo_ < fieldsFrom_) return;
-  if (rebuild) {
-    StateFlags.reset(sfFieldContextValid);
-    Fields.Clear();
-    Bookmarks.Clear();
-    ProtectedMarks.Clear();
-    bookmarksByName_.clear();
-    IndexFields(0, Pars.Count() - 1, true);
-  } else {
-    IndexFields(std::max(0, fieldsFrom_), std::min(fieldsTo_, Pars.Count() - 1), false);
-  }
+  if (rebuild) Fields.Clear();
+  IndexFields(rebuild ? 0 : std::max(0, fieldsFrom_), std::min(rebuild ? INT_MAX : fieldsTo_, Pars.Count() - 1),
+              rebuild);
   fieldsFrom_ = 0;
   fieldsTo_ = -1;
   StateFlags.reset(sfFieldIndexStale);
   StateFlags.reset(sfIndexEntriesValid);
+  if (changed) {
+    StateFlags.reset(sfFieldContextValid);
+    FindEnclosing(Fields, rebuild ? 0 : tagsBefore.begin()->first, rebuild ? INT_MAX : tagsBefore.rbegin()->first);
+    Bookmarks.Clear();
+    ProtectedMarks.Clear();
+    bookmarksByName_.clear();
+    for (TField* field : Fields) {
+      if (field->Kind == fkBookmark && !(field->Flags & ffHidden)) Bookmarks.Add(field);
+      if (field->Kind == fkProtected) ProtectedMarks.Add(field);
+    }
+  }
   ProtectedRanges.Reset();
   for (const TField* field : ProtectedMarks) ProtectedRanges.Gather({field->Start, field->End});
   ProtectedRanges.Normalize();

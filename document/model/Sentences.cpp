@@ -25,7 +25,7 @@ bool IsListMarker(const TWordText& text, int from, int to) {
   return StrToIntDefW(word, -1) >= 0 || RomanToInt(UpperCaseAsciiA(WideToUtf8(word)), 0) > 0;
 }
 
-bool IsStart(TDocModel& doc, int par, const TWordText& text, int offset) {
+bool IsStart(const TWordText& text, int offset) {
   int at = offset;
   while (at > 0 && IsOpeningMark(text[at - 1])) at--;
   if (at == 0) return true;
@@ -55,7 +55,7 @@ bool IsStart(TDocModel& doc, int par, const TWordText& text, int offset) {
     return false;
   const std::u16string_view before = std::u16string_view(text.Text()).substr(0, static_cast<size_t>(at));
   if (before.ends_with(u"...")) return false;
-  const int language = doc.GetLanguageAt(par, from + 1);
+  const int language = text.LanguageAt(from);
   if ((language & 0x3FF) == 9 && before.ends_with(u". . .")) return false;
 
   int pairs = 0;  // "e.g."
@@ -66,10 +66,11 @@ bool IsStart(TDocModel& doc, int par, const TWordText& text, int offset) {
   return !((from == 0 || IsCodeOrBlank(text[from - 1])) && Host().IsAbbreviation(word, language));
 }
 
-// The sentence that holds an offset, or follows it.
-void FindSentence(TDocModel& doc, int par, const TWordText& text, int offset, int& from, int& to) {
+}  // namespace
+
+void FindSentence(const TWordText& text, int offset, int& from, int& to) {
   const int mark = std::max(0, text.MarkOffset());
-  const auto isStart = [&](int place) { return IsStart(doc, par, text, place); };
+  const auto isStart = [&](int place) { return IsStart(text, place); };
   const int at = std::min(offset, mark);
   text.WordAt(at, from, to);
   if (IsListMarker(text, from, to)) text.WordAt(text.NextWordStart(std::min(to + 1, mark)), from, to);
@@ -89,20 +90,18 @@ void FindSentence(TDocModel& doc, int par, const TWordText& text, int offset, in
   while (to > from && IsCodeOrBlank(text[to - 1])) to--;
 }
 
-}  // namespace
-
 bool TDocModel::IsListMarkerWord(const TDocSpan& span) {
   return IsListMarker(TWordText(*Pars[span.Pos.Par]), span.Pos.Offset, span.Pos.Offset + span.Length);
 }
 
 bool TDocModel::IsSentenceStart(const TDocPos& pos) {
   const TWordText text(*Pars[pos.Par]);
-  return IsStart(*this, pos.Par, text, std::min(pos.Offset, text.MarkOffset() + 1));
+  return IsStart(text, std::min(pos.Offset, text.MarkOffset() + 1));
 }
 
 TFragment TDocModel::GetSentenceAt(const TDocPos& pos) {
   int from, to;
-  FindSentence(*this, pos.Par, TWordText(*Pars[pos.Par]), pos.Offset, from, to);
+  FindSentence(TWordText(*Pars[pos.Par]), pos.Offset, from, to);
   return MakeParFragment(pos.Par, from, to);
 }
 
@@ -111,7 +110,7 @@ int TDocModel::CountSentences(int par, int32_t from, int32_t to) {
   int count = 0, last = -1;
   for (int at = from; at < std::min(to, text.MarkOffset());) {
     int start, end;
-    FindSentence(*this, par, text, at, start, end);
+    FindSentence(text, at, start, end);
     if (start >= end || start <= last || start >= to) break;
     last = start;
     count += std::any_of(text.Text().begin() + start, text.Text().begin() + end, IsCharAlphaW);

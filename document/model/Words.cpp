@@ -10,7 +10,19 @@
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
-TWordText::TWordText(TPar& par) : text_(par.GetText()), symbols_(par.GetSymbolCharIndexes()) {}
+TWordText::TWordText(TPar& par)
+    : text_(par.GetText()), symbols_(par.GetSymbolCharIndexes()), languages_{{0, DefaultCharFormat()[cpLanguage]}} {
+  int offset = 0;
+  for (const TContentItem& item : par.Content) {
+    if (item.IsTag(cpLanguage)) languages_.emplace_back(offset, static_cast<int32_t>(item.Value));
+    offset += item.Length();
+  }
+}
+
+int32_t TWordText::LanguageAt(int offset) const {
+  const auto next = std::ranges::upper_bound(languages_, offset, {}, &std::pair<int, int32_t>::first);
+  return next == languages_.begin() ? next->second : (next - 1)->second;
+}
 
 bool TWordText::Separates(int offset) const { return IsWordSeparator((*this)[offset]) || IsSymbol(offset); }
 bool TWordText::IsPunctuation(int offset) const { return IsPunctSeparator((*this)[offset]) || IsSymbol(offset); }

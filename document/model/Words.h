@@ -2,6 +2,8 @@
 #pragma once
 
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "foundation/containers/List.h"
 
@@ -13,6 +15,7 @@ class TWordText {
 
   const std::u16string& Text() const { return text_; }
   char16_t operator[](int offset) const { return text_[static_cast<size_t>(offset)]; }
+  int32_t LanguageAt(int offset) const;                                  // of the character there
   int MarkOffset() const { return static_cast<int>(text_.size()) - 1; }  // of the paragraph's end
 
   bool IsSymbol(int offset) const { return !symbols_.IsEmpty() && symbols_.IndexOfSorted(offset) >= 0; }
@@ -25,4 +28,8 @@ class TWordText {
   bool IsPunctuation(int offset) const;
   std::u16string text_;
   TList<int32_t> symbols_;
+  std::vector<std::pair<int, int32_t>> languages_;  // from which offsets on
 };
+
+// The sentence that holds an offset, or follows it.
+void FindSentence(const TWordText& text, int offset, int& from, int& to);

@@ -45,10 +45,12 @@ void TFormatParsOperation::Undo() {
         case ppBorders:
           framed = true;
           break;
+        case ppInTable:
+          Doc.ClearTableCaches();
+          [[fallthrough]];
         case ppStyle:
         case ppOutlineLevel:
         case ppCollapsed:
-        case ppInTable:
           Doc.StateFlags.set(sfCollapsedRangesStale);
           break;
         default:
@@ -68,7 +70,6 @@ void TFormatParsOperation::Undo() {
     par.Relayout(false);
   }
   Doc.StateFlags.set(sfDocMapStale);
-  Doc.ClearTableCaches();
 }
 
 void TDocEditing::SetParFormat(int par, const TParFormat& format) {

@@ -13,7 +13,7 @@ namespace {
 // The words of a paragraph. In French and Italian an apostrophe parts two.
 class TWords {
  public:
-  explicit TWords(TPar& par) : par_(par), text_(par) {}
+  explicit TWords(TPar& par) : text_(par) {}
 
   // From and to; a separator is a word of its own.
   std::pair<int, int> Around(int at) const {
@@ -23,6 +23,11 @@ class TWords {
     while (to < text_.MarkOffset() && !Parts(to)) to++;
     return {from, to};
   }
+  std::pair<int, int> SentenceAt(int at) const {
+    int from, to;
+    FindSentence(text_, at, from, to);
+    return {from, to};
+  }
   bool HasLower(int from, int to) const {
     return std::any_of(text_.Text().begin() + from, text_.Text().begin() + to, IsLowerCaseCharW);
   }
@@ -30,10 +35,9 @@ class TWords {
  private:
   bool Parts(int at) const {
     if (text_[at] != u'\'' && text_[at] != u'’') return text_.Separates(at);
-    return GetSeamPunctuation(par_.GetPlainFormat(at)[cpLanguage]).Elides;
+    return GetSeamPunctuation(text_.LanguageAt(std::max(0, at - 1))).Elides;
   }
 
-  TPar& par_;
   const TWordText text_;
 };
 
@@ -41,9 +45,9 @@ class TWords {
 void Capitalize(TDocEditing& doc, int par, int32_t from, int32_t to, bool everyWord, std::u16string& text) {
   const TWords words(*doc.Pars[par]);
   for (int32_t at = from; at < to;) {
-    const TFragment sentence = doc.GetSentenceAt({par, at});
-    const int32_t end = sentence.End.Par > par ? doc.GetParLength(par) : std::max(sentence.End.Offset, at + 1);
-    const bool shouts = !words.HasLower(sentence.Start.Par < par ? 0 : std::min(sentence.Start.Offset, at), end);
+    const auto [sentenceStart, sentenceEnd] = words.SentenceAt(at);
+    const int32_t end = std::max(sentenceEnd, at + 1);
+    const bool shouts = !words.HasLower(std::min(sentenceStart, at), end);
     for (bool sentenceBegins = true; at < std::min(end, to);) {
       const auto [wordStart, wordEnd] = words.Around(at);
       const bool acronym = !shouts && !words.HasLower(wordStart, wordEnd);

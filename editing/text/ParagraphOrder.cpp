@@ -4,8 +4,8 @@
 
 #include "document/layout/Line.h"
 #include "editing/DocEditing.h"
-#include "editing/Progress.h"
 #include "editing/Refusals.h"
+#include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -60,35 +60,30 @@ const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& rang
 
 // Blank paragraphs separate groups, and stay.
 void TDocEditing::JoinParagraphs(int first, int last) {
-  constexpr int ManyJoins = 50;
-  const int total = last - first;
-  TProgressScope progress(total > ManyJoins, total,
-                          u"Veuillez patienter pendant " + Utf8ToWide(UndoName(ukJoinParagraphs)) + u" ...");
-  int par = first;
-  for (int done = 0; done < total; progress.Set(++done)) {
-    if (RunsOn(*this, par) && !IsBlankPar(*Pars[par]) && !IsBlankPar(*Pars[par + 1])) {
-      DeleteText(MakeFragment(par, GetParLength(par) - 1, par + 1, 0), dfAdjustSpaces);
-    } else {
-      par++;
-    }
+  std::vector<TFragment> marks;
+  for (int par = first; par < last; par++) {
+    if (!RunsOn(*this, par) || IsBlankPar(*Pars[par]) || IsBlankPar(*Pars[par + 1])) continue;
+    marks.push_back(MakeFragment(par, GetParLength(par) - 1, par + 1, 0));
   }
-  GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(par)});
+  EditPlaces(*this, ukJoinParagraphs, marks, [&](size_t, const TFragment& mark) { DeleteText(mark, dfAdjustSpaces); });
+  last -= static_cast<int>(marks.size());
+  GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)});
 }
 
 void TDocEditing::SplitParagraphs(int first, int last) {
   LocateParEnd(last);
-  std::vector<TDocPos> starts;
+  std::vector<TFragment> starts;
   for (int par = first; par <= last; par++) {
     for (int line = Pars[par]->Has(pfDropCap) ? 2 : 1; line < Pars[par]->GetLineCount(); line++) {
       const int32_t offset = Pars[par]->Lines[line]->FirstChar;
-      if (offset > 0 && offset < GetParLength(par) - 1) starts.push_back({par, offset});
+      if (offset > 0 && offset < GetParLength(par) - 1) starts.push_back(MakeParFragment(par, offset, offset));
     }
   }
   if (starts.empty()) return;
-  for (size_t i = starts.size(); i-- > 0;) {
-    UpdateInsertFormat(starts[i], true);
-    InsertText(u"\r", starts[i], EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : 0);
-  }
+  EditPlaces(*this, ukSplitParagraphs, starts, [&](size_t, const TFragment& start) {
+    UpdateInsertFormat(start.Start, true);
+    InsertText(u"\r", start.Start, EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : 0);
+  });
   last += static_cast<int>(starts.size());
   SetPosBeforeParMark(GetPostActions().Caret, last);
   GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)});

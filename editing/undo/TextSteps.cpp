@@ -36,14 +36,6 @@ int32_t CommonEnd(const TContent& a, const TContent& b, int32_t start) {
   return 0;
 }
 
-TFieldTags FieldTagsOf(const std::vector<const TContent*>& contents) {
-  TFieldTags tags;
-  for (const TContent* content : contents) {
-    for (const auto& tag : content->FieldTags()) tags.push_back(tag);
-  }
-  return tags;
-}
-
 // The text that differs between the paragraphs that went out and those that came in, from one index on.
 void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count) {
   if (out.Count() == 0 || count == 0)
@@ -90,7 +82,7 @@ void TInsDelOperation::Undo() {
   if (whole_) count_ = par.Content.UnitCount();
   TContent removed = par.Content.Copy(unit_, count_);
   const bool fieldTags = removed.FieldTags() != other_.FieldTags();
-  if (fieldTags) Doc.FieldTagsWillChange(par_);
+  if (fieldTags || par.Has(pfFields)) Doc.FieldTagsWillChange(par_);  // or move in it
   par.Content.Delete(unit_, count_);
   par.Content.Insert(unit_, other_);
   count_ = other_.UnitCount();
@@ -101,7 +93,6 @@ void TInsDelOperation::Undo() {
   }
 
   const bool marks = HasLayoutMarks(removed) || HasLayoutMarks(other_);
-  if (par.Has(pfFields)) Doc.FieldsMoved(par_, par_);
   const bool anchored = par.Has(pfAnchoredShapes | pfDropCap);
   par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
   par.Normalize();
@@ -129,18 +120,19 @@ void TInsDelParsOperation::Undo() {
   };
   for (int i = 0; i < count_; i++) note(*Doc.Pars[first_ + i], out);
   for (int i = 0; i < other_.Count(); i++) note(*other_[i], in);
-  const bool sameFields = !Doc.StateFlags[sfFieldIndexStale] && FieldTagsOf(out) == FieldTagsOf(in);
-  if (sameFields) Doc.UpdateFieldIndex();
   if (sections) Doc.InvalidateFromPar(Doc.GetPageSetupSection(std::min(first_, Doc.GetStoryEnd(stMainText)))->FirstPar);
 
+  const bool indexed = !Doc.StateFlags[sfFieldIndexStale];
+  if (indexed) Doc.UpdateFieldIndex();
+  for (int i = 0; i < count_; i++) Doc.FieldTagsWillChange(first_ + i);
   TParList taken = Doc.TakePars(first_, count_);
   count_ = other_.Count();
   Doc.InsertPars(first_, story_, std::move(other_));
+  if (indexed) Doc.FieldsShifted(first_, taken.Count(), count_);
   Doc.ObjectsExchanged(out, in);
   MoveEditPlaces(Doc, first_, taken, count_);
   // Enter in plain text must not make anybody walk through a long document.
   Doc.StateFlags.set(sfListsStale, lists);
-  if (sameFields) Doc.FieldsShifted(first_, taken.Count(), count_);
   for (int i = 0; i < taken.Count(); i++) {
     taken[i]->DropLines();
     taken[i]->Flags &= ~uint32_t{pfLaidOut};
@@ -175,6 +167,7 @@ TDocEditing::~TDocEditing() {
 // The steps that could bring them back are forgotten. Pages that wait to be made anew may still point to them.
 void TDocEditing::FreeDetached(bool undone) {
   if (PostActions.FirstPage != TPostActions::None || !openSteps_.empty()) return;
+  if (!StateFlags[sfFieldIndexStale]) UpdateFieldIndex();  // it may still name them
   *(undone ? undone_ : deleted_) = {};
 }
 

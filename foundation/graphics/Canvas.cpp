@@ -171,14 +171,21 @@ SIZE TCanvas::TextExtent(std::string_view text) { return TextExtentW(Utf8ToWide(
 
 int TCanvas::TextTopInRect(const RECT& rect) { return (rect.top + rect.bottom - TextHeight()) / 2; }
 
+// Only as much of the text is measured as there is room for.
 std::u16string TCanvas::EllipsizeTextW(std::u16string_view text, int maxWidth) {
-  if (TextWidthW(text) <= maxWidth) return std::u16string(text);
+  const auto fits = [&](size_t length, int width) { return TextWidthW(text.substr(0, length)) <= width; };
+  size_t tooLong = 32;
+  while (tooLong < text.size() && fits(tooLong, maxWidth)) tooLong *= 2;
+  tooLong = std::min(tooLong, text.size());
+  if (tooLong == text.size() && fits(tooLong, maxWidth)) return std::u16string(text);
   const int room = maxWidth - TextWidthW(u"...");
-  while (!text.empty() && TextWidthW(text) > room) {
-    text.remove_suffix(1);
-    if (!text.empty() && (text.back() & 0xFC00) == 0xD800) text.remove_suffix(1);  // no half of a pair stays
+  size_t kept = 0;
+  while (kept + 1 < tooLong) {
+    const size_t middle = (kept + tooLong) / 2;
+    (fits(middle, room) ? kept : tooLong) = middle;
   }
-  return std::u16string(text) + u"...";
+  if (kept > 0 && (text[kept - 1] & 0xFC00) == 0xD800) kept--;  // no half of a pair stays
+  return std::u16string(text.substr(0, kept)) + u"...";
 }
 
 void TCanvas::Draw(int x, int y, TGraphic* graphic) {

@@ -7,6 +7,7 @@
 
 #include "platform/SelectedText.h"
 #include "platform/user/Application.h"
+#include "platform/user/ClipboardOwner.h"
 #include "platform/user/MimeFormats.h"
 #include "platform/user/Window.h"
 
@@ -53,18 +54,33 @@ std::unique_ptr<OwnData> written;  // since EmptyClipboard
 DWORD sequence = 1;
 std::vector<HWND> listeners;
 
+bool HoldsOwnData() { return dynamic_cast<const OfferedData*>(QGuiApplication::clipboard()->mimeData()); }
+
+void ContentChanged() {
+  ++sequence;
+  for (HWND listener : listeners) PostMessage(listener, WM_CLIPBOARDUPDATE, 0, 0);
+}
+
+// What another program puts there counts from when that program answers for it.
 QClipboard& Board() {
   Application();
   static QClipboard* board = [] {
     QClipboard* made = QGuiApplication::clipboard();
     QObject::connect(made, &QClipboard::dataChanged, [] {
-      ++sequence;
-      if (!dynamic_cast<const OfferedData*>(QGuiApplication::clipboard()->mimeData())) clipboardOwner = nullptr;
-      for (HWND listener : listeners) PostMessage(listener, WM_CLIPBOARDUPDATE, 0, 0);
+      if (HoldsOwnData()) return ContentChanged();
+      clipboardOwner = nullptr;
+      AskClipboardOwner(ContentChanged);
     });
+    AskClipboardOwner([] { ++sequence; });
     return made;
   }();
   return *board;
+}
+
+// Null when its owner doesn't answer in time.
+const QMimeData* Content(int milliseconds) {
+  QClipboard& board = Board();
+  return HoldsOwnData() || ClipboardOwnerAnswers(milliseconds) ? board.mimeData() : nullptr;
 }
 
 }  // namespace
@@ -128,11 +144,11 @@ bool SetClipboardRenderer(UINT format, std::string (*render)(DataObject&)) {
 
 std::string GetClipboardData(UINT format) {
   if (written) return written->GetData(format);
-  return isOpen ? ReceivedData(Board().mimeData()).GetData(format) : std::string();
+  return isOpen ? ReceivedData(Content(1000)).GetData(format) : std::string();
 }
 
 std::vector<UINT> GetClipboardFormats() {
-  return written ? written->GetFormats() : ReceivedData(Board().mimeData()).GetFormats();
+  return written ? written->GetFormats() : ReceivedData(Content(50)).GetFormats();
 }
 
 bool IsClipboardFormatAvailable(UINT format) {

@@ -195,6 +195,7 @@ std::vector<UINT> ReceivedData::GetFormats() {
   std::vector<UINT> formats;
   if (!data_) return formats;
   QStringList types = data_->formats();
+  if (types.isEmpty()) return formats;  // any further question would wait for the owner again
   for (const Mapping& mapping : Mappings())
     for (const char* type : mapping.types)
       if (types.contains(type)) {

@@ -220,7 +220,8 @@ void TBackgroundWork::CheckSpelling() {
 // Writing a huge document takes long enough to be felt.
 bool TBackgroundWork::MayInterrupt(const TDoc& doc) { return doc.Pars.Count() < HugeText || UserPausedFor(LongPause); }
 
-// A failure is told below the text, not in a box that interrupts the writing.
+// One at a time, with the user's input between them. A failure is told below the text, not in a box that interrupts the
+// writing.
 void TBackgroundWork::WriteRecoveryCopies() {
   TList<TDoc*> docs = DocDispatcher().Docs;
   TClippyBank* notes = FindClipNotesBank();  // which are saved themselves, shown or not
@@ -232,9 +233,10 @@ void TBackgroundWork::WriteRecoveryCopies() {
   const int64_t next = Now() + int64_t{Minute} * LoadSaveOptions.AutoSave;
   recoveryDue_ = std::min(recoveryDue_, next);
   if (!IsDue(recoveryDue_)) return;
-  bool postponed = false, failed = false;
+  bool written = false, postponed = false, failed = false;
   for (TDoc* doc : docs) {
     if (!NeedsRecoveryCopy(doc)) continue;
+    if (written) return ComeBackIn(1);
     if (IsChanging(*doc)) ComeBackIn(Second);
     if (IsChanging(*doc) || !MayInterrupt(*doc)) {
       postponed = true;
@@ -243,6 +245,7 @@ void TBackgroundWork::WriteRecoveryCopies() {
     try {
       const TValueScope quiet(MessagesSuppressed, true);
       doc->StateFlags[sfClipNotesDoc] ? notes->Save() : doc->WriteRecoveryCopy();
+      written = true;
       PlayEventSound(esRecoveryCopy);
     } catch (const std::exception&) {
       failed = true;

@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "formats/Document.h"
+#include "foundation/core/Errors.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Keys.h"
 #include "tests/helpers/DocBuilder.h"
 
 namespace {
@@ -48,6 +50,50 @@ TEST(Search, ReplacesAllInOneStep) {
     doc.Undo();
     EXPECT_EQ(DumpDocument(doc), before);
   }
+}
+
+TEST(Search, ReplacesInLongParagraphsAsOneByOne) {
+  std::string text = "{\\rtf1 ";
+  for (int i = 0; i < 90; i++) {
+    text += i % 7 == 0    ? "{\\b gras} et \\par"
+            : i % 11 == 0 ? "{\\*\\bkmkstart s}un{\\*\\bkmkend s} signet\\qc\\par"
+                          : "";
+    text += i % 5 == 0 ? "\\par\\ql " : " une ligne de {\\i texte} qui va jusqu'au bout\\par ";
+  }
+  const std::pair<const char16_t*, const char16_t*> cases[] = {
+      {u"^p", u" "}, {u"^p", u""}, {u"^p^p", u"^p"}, {u"e", u"un"}, {u" ", u"^p"}};
+  for (const auto& [find, replacement] : cases) {
+    SCOPED_TRACE(WideToUtf8(find));
+    std::string results[2];
+    for (const bool atOnce : {false, true}) {
+      TDoc doc;
+      Load(doc, text);
+      const std::string before = DumpDocument(doc);
+      if (find[0] != u'^') TSearch(doc, {u"^p"}, 0).ReplaceAll({u" "});  // one long paragraph
+      TSearch search(doc, {find}, 0);
+      ASSERT_GT(search.Count(), 15);
+      if (atOnce) search.ReplaceAll({replacement});
+      for (int i = search.Count(); !atOnce && i-- > 0;) search.Replace(i, {replacement});
+      results[atOnce] = DumpDocument(doc);
+      doc.UndoAll();
+      EXPECT_EQ(DumpDocument(doc), before);
+    }
+    EXPECT_EQ(results[0], results[1]);
+  }
+}
+
+TEST(Search, EscapeTakesBackWhatIsReplaced) {
+  TDoc doc;
+  std::string text;
+  for (int i = 0; i < 600; i++) text += i % 9 ? "mot " : "mot\n";
+  Load(doc, text);
+  const std::string before = DumpDocument(doc);
+  keybd_event(VK_ESCAPE, 0);
+  EXPECT_THROW(TSearch(doc, {u" "}, 0).ReplaceAll({u"^p"}), EAbort);
+  EXPECT_EQ(DumpDocument(doc), before);
+  EXPECT_FALSE(doc.CanUndo());
+  TSearch(doc, {u" "}, 0).ReplaceAll({u"^p"});
+  EXPECT_TRUE(doc.CanUndo());
 }
 
 TEST(Search, GoesRoundThroughTextCellsAndNotes) {

@@ -4,6 +4,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/menus/CommandMenus.h"
 #include "commands/menus/MenuLists.h"
+#include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Languages.h"
@@ -345,6 +346,8 @@ void TFindReplaceForm::RunAction(TFindAction action) {
     }
   } catch (const TPatternError& error) {
     ShowWarning(error.what());
+  } catch (const EAbort&) {
+    Tell("Le remplacement a été interrompu.", false);
   }
   if (scope_) scope_->SearchMoved();
   Host().RequestUIUpdate();

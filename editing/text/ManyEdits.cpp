@@ -1,0 +1,143 @@
+#include "editing/text/ManyEdits.h"
+
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "editing/Progress.h"
+#include "editing/undo/UndoKinds.h"
+#include "foundation/core/Errors.h"
+#include "foundation/text/Encoding.h"
+#include "platform/User.h"
+
+namespace {
+
+constexpr int32_t PieceLength = 1000;
+
+// An edit must not find half of a field.
+bool IsInShortField(TDocEditing& doc, const TDocPos& pos) {
+  if (!doc.Pars[pos.Par]->Has(pfFields)) return false;
+  const TList<TField*> fields = doc.CollectFieldsInRange({pos, pos});
+  return std::ranges::any_of(fields, [&](const TField* field) { return field->Start.Par == field->End.Par; });
+}
+
+// Where text that is, or may come to be, in one paragraph is cut: between two places.
+std::vector<TDocPos> FindCuts(TDocEditing& doc, const std::vector<TFragment>& places) {
+  constexpr int32_t Margin = 32;  // what an edit may look at beside its place
+  std::vector<TDocPos> cuts;
+  int32_t length = 0;
+  for (size_t i = 0; i + 1 < places.size() && places[i + 1].Start.Par <= doc.GetStoryEnd(stMainText); i++) {
+    const TDocPos next = places[i + 1].Start;
+    TDocPos from = places[i].End;
+    if (from.Offset >= doc.GetParLength(from.Par)) from = {from.Par + 1, 0};
+    if (from.Par != next.Par) {
+      length = 0;
+      continue;
+    }
+    const int32_t gap = next.Offset - from.Offset;
+    length += gap;
+    if (length < PieceLength || gap < 2 * Margin) continue;
+    TDocPos cut{next.Par, from.Offset + gap / 2};
+    if ((doc.Pars[cut.Par]->GetChar(cut.Offset) & 0xFC00) == 0xDC00) cut.Offset--;  // the second half of a character
+    if (IsInShortField(doc, cut)) continue;
+    cuts.push_back(cut);
+    length = gap / 2;
+  }
+  return cuts;
+}
+
+TPar* AddPiece(TDocEditing& doc, TParList& pieces, const TPar& model) {
+  TPar* piece = pieces.Add(std::make_unique<TPar>(doc));
+  piece->Format = model.Format;
+  piece->Flags |= model.Flags & (pfFolded | pfMapSelected);
+  return piece;
+}
+
+// The pieces look like their paragraph, and so do their marks.
+TParList Cut(TDocEditing& doc, TPar& par, const std::vector<int32_t>& offsets) {
+  const TCharFormat markFormat = par.GetPlainFormat(par.Length());
+  TCharFormat format = DefaultCharFormat();
+  TParList pieces;
+  TPar* piece = AddPiece(doc, pieces, par);
+  int32_t offset = 0;
+  auto cut = offsets.begin();
+  for (const TContentItem& item : par.Content) {
+    std::u16string_view rest = item.Text;
+    for (; cut != offsets.end() && *cut < offset + item.Length(); ++cut) {
+      const size_t before = static_cast<size_t>(*cut - offset) - (item.Text.size() - rest.size());
+      piece->Content.AddText(rest.substr(0, before));
+      piece->Content.AddFormat(markFormat, format);
+      piece->Content.AddTag(tkChar, scParEnd);
+      piece = AddPiece(doc, pieces, par);
+      piece->Content.AddFormat(format, DefaultCharFormat());
+      rest.remove_prefix(before);
+    }
+    item.IsText() ? piece->Content.AddText(rest) : piece->Content.AddTag(item.Kind, item.Value);
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    offset += item.Length();
+  }
+  return pieces;
+}
+
+// The first piece decides how the paragraph looks, and the last one how it ends.
+TParList Join(TDocEditing& doc, int first, int last) {
+  TParList pars;
+  TPar* joined = AddPiece(doc, pars, *doc.Pars[first]);
+  joined->Format.Set(ppInTable, doc.Pars[last]->Format[ppInTable]);
+  const TCharFormat firstMark = doc.Pars[first]->GetPlainFormat(doc.Pars[first]->Length());
+  TCharFormat before = DefaultCharFormat();
+  for (int i = first; i <= last; i++) {
+    TPar& piece = *doc.Pars[i];
+    const TCharFormat markFormat = piece.GetPlainFormat(piece.Length());
+    const int32_t mark = piece.CharToUnit(piece.Length() - 1);
+    joined->Content.AddFormat(DefaultCharFormat(), before);
+    joined->Content.Add(piece.Content.Copy(0, mark));
+    if (i == last && joined->GetList()) joined->Content.AddFormat(firstMark, markFormat);  // as its number looks
+    const int32_t behind = i == last ? mark : mark + TContent::TagUnits;
+    joined->Content.Add(piece.Content.Copy(behind, piece.Content.UnitCount() - behind));
+    before = markFormat;
+  }
+  return pars;
+}
+
+}  // namespace
+
+void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
+                const std::function<void(size_t index, const TFragment& place)>& edit) {
+  constexpr size_t ManyEdits = 50, EditsBetweenLooks = 250;
+  TProgressScope progress(places.size() > ManyEdits, std::ssize(places),
+                          u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...");
+  const std::vector<TDocPos> cuts = FindCuts(doc, places);
+  for (auto end = cuts.end(); end != cuts.begin();) {
+    const int par = (end - 1)->Par;
+    std::vector<int32_t> offsets;
+    for (; end != cuts.begin() && (end - 1)->Par == par; --end) offsets.insert(offsets.begin(), (end - 1)->Offset);
+    doc.ReplacePars(par, 1, Cut(doc, *doc.Pars[par], offsets));
+  }
+
+  const auto findCut = [&](const TDocPos& pos) { return std::lower_bound(cuts.begin(), cuts.end(), pos); };
+  const auto placeNow = [&](TDocPos pos) {
+    const auto next = findCut(pos);
+    if (next != cuts.begin() && (next - 1)->Par == pos.Par) pos.Offset -= (next - 1)->Offset;
+    return TDocPos{pos.Par + static_cast<int>(next - cuts.begin()), pos.Offset};
+  };
+  // Edits move what stands behind them: counted from the end, a cut that they have passed stays where it is.
+  std::vector<int> fromEnd;
+  for (size_t i = places.size(); i-- > 0;) {
+    for (size_t cut = cuts.size() - fromEnd.size();
+         cut > static_cast<size_t>(findCut(places[i].Start) - cuts.begin());) {
+      cut--;
+      fromEnd.push_back(doc.GetStoryEnd(stMainText) - cuts[cut].Par - static_cast<int>(cut));
+    }
+    const size_t done = places.size() - i;
+    if (done % EditsBetweenLooks == 0 && TakeEscapeKey()) throw EAbort();
+    edit(i, {placeNow(places[i].Start), placeNow(places[i].End)});
+    progress.Set(static_cast<int64_t>(done));
+  }
+
+  for (size_t i = 0; i < fromEnd.size();) {
+    const int last = doc.GetStoryEnd(stMainText) - fromEnd[i] + 1;
+    int first = last - 1;
+    for (i++; i < fromEnd.size() && doc.GetStoryEnd(stMainText) - fromEnd[i] == first - 1; i++) first--;
+    doc.ReplacePars(first, last - first + 1, Join(doc, first, last));
+  }
+}

@@ -1,0 +1,94 @@
+#include "platform/user/ClipboardOwner.h"
+
+#include <poll.h>
+#include <xcb/xcb.h>
+
+#include <QGuiApplication>
+#include <QSocketNotifier>
+#include <algorithm>
+#include <memory>
+#include <string_view>
+#include <utility>
+
+namespace {
+
+// It has a connection of its own: Qt would take the answer for one to its questions.
+class Question {
+ public:
+  Question() : connection_(xcb_connect(nullptr, nullptr)) {
+    if (xcb_connection_has_error(connection_)) return;
+    clipboard_ = Atom("CLIPBOARD");
+    targets_ = Atom("TARGETS");
+    notifier_ = std::make_unique<QSocketNotifier>(xcb_get_file_descriptor(connection_), QSocketNotifier::Read);
+    QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this] { Read(); });
+  }
+
+  void Ask(std::function<void()> answered) {
+    if (!notifier_) return answered();
+    // Each question has its window, by which its answer is known.
+    if (window_) xcb_destroy_window(connection_, window_);
+    window_ = xcb_generate_id(connection_);
+    const xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(connection_)).data;
+    xcb_create_window(connection_, 0, window_, screen->root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                      XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_convert_selection(connection_, window_, clipboard_, targets_, targets_, XCB_CURRENT_TIME);
+    xcb_flush(connection_);
+    answered_ = std::move(answered);
+    patience_ = 1000;
+  }
+
+  bool Wait(int milliseconds) {
+    Read();
+    if (answered_ && patience_ > 0) {
+      pollfd answer{xcb_get_file_descriptor(connection_), POLLIN, 0};
+      poll(&answer, 1, std::min(milliseconds, patience_));
+      patience_ -= milliseconds;
+      Read();
+    }
+    return !answered_;
+  }
+
+ private:
+  xcb_atom_t Atom(std::string_view name) {
+    const xcb_intern_atom_cookie_t asked =
+        xcb_intern_atom(connection_, 0, static_cast<uint16_t>(name.size()), name.data());
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> reply(
+        xcb_intern_atom_reply(connection_, asked, nullptr), free);
+    return reply ? reply->atom : xcb_atom_t{};
+  }
+
+  void Read() {
+    if (!notifier_) return;
+    while (const std::unique_ptr<xcb_generic_event_t, decltype(&free)> event{xcb_poll_for_event(connection_), free}) {
+      if ((event->response_type & 0x7F) != XCB_SELECTION_NOTIFY) continue;
+      if (reinterpret_cast<const xcb_selection_notify_event_t*>(event.get())->requestor != window_) continue;
+      if (const std::function<void()> answered = std::exchange(answered_, nullptr)) answered();
+    }
+    if (xcb_connection_has_error(connection_)) notifier_.reset();
+  }
+
+  xcb_connection_t* connection_;
+  xcb_atom_t clipboard_ = 0, targets_ = 0;
+  xcb_window_t window_ = 0;
+  std::unique_ptr<QSocketNotifier> notifier_;  // null without a connection
+  std::function<void()> answered_;             // null when nothing is asked
+  int patience_ = 0;                           // milliseconds for which the answer may still be waited for
+};
+
+Question* TheQuestion() {
+  static Question* const question =
+      qGuiApp->nativeInterface<QNativeInterface::QX11Application>() ? new Question : nullptr;
+  return question;
+}
+
+}  // namespace
+
+void AskClipboardOwner(std::function<void()> answered) {
+  Question* question = TheQuestion();
+  question ? question->Ask(std::move(answered)) : answered();
+}
+
+bool ClipboardOwnerAnswers(int milliseconds) {
+  Question* question = TheQuestion();
+  return !question || question->Wait(milliseconds);
+}
