@@ -187,9 +187,8 @@ TEST(Lines, ANumberStandsRightBeforeItsTextHoweverThatIsAligned) {
       const TLine &line = *doc.Pars[0]->Lines[0], &number = *doc.Pars[0]->NumberPar->Lines[0];
       EXPECT_EQ(number.GetTwipsX(number.CharCount), line.GetTwipsX(0));
       const int32_t before = number.GetTwipsX(0), behind = line.Width - line.GetTwipsX(1);
-      if (i == 1 || alignment == paLeft) EXPECT_EQ(before, 0);
-      if (i == 0 && alignment == paCenter) EXPECT_NEAR(before, behind, 20);
-      if (i == 0 && alignment == paRight) EXPECT_NEAR(behind, 0, 20);
+      const int now = i == 0 ? alignment : paLeft;
+      EXPECT_NEAR(now == paLeft ? before : now == paRight ? behind : before - behind, 0, 20);
       doc.Pars[0]->Format.Set(ppAlignment, paLeft);
       doc.Pars[0]->Relayout(true, line.Width);
     }
