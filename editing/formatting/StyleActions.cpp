@@ -147,7 +147,6 @@ void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withForma
 
 // --- Changing the styles
 
-// A style that was just given the name of a built-in one is that one.
 void TStyleChange::Changed(int index) {
   StyleManager->IdentifyBuiltinStyles(Styles);
   ChangedStyles.push_back(Styles[index]->StoredName);

@@ -217,6 +217,7 @@ void TReader::TakeStyleOfTarget(const TScope& scope) {
                               ppContextualSpacing, ppSuppressLineNumbers}) {
     par_.Set(prop, there[prop]);
   }
+  if (inRow_) par_.Set(ppPageBreakBefore, 0);
   if (scope.List || !target_->Styles[index]->HasList()) return;
   for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) par_.Set(prop, there[prop]);
 }
