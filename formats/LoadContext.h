@@ -31,6 +31,7 @@ struct TLoadContext {
   std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them
   bool HasTables = false;
   bool CutShort = false;              // the file ends too early
+  bool HeldReview = false;            // comments or tracked changes, which are left out
   int CaretPar = 0, CaretOffset = 0;  // where the caret stood when it was saved
   int OriginalFormat = -1;            // of the document whose recovery copy this is
 

@@ -20,7 +20,9 @@ void TakeStyles(TDoc& doc, const TDoc& source) {
   info.Requested.resize(static_cast<size_t>(source.Styles.Count()));
   std::iota(info.Requested.begin(), info.Requested.end(), 0);
   info.ReplaceExisting = true;
-  if (change.Styles.ImportStyles(info)) doc.ModifyStyles(std::move(change));
+  if (!change.Styles.ImportStyles(info)) return;
+  for (const int index : info.Imported) change.Changed(index);
+  doc.ModifyStyles(std::move(change));
 }
 
 void ApplyTemplate(const TCommandCall& call) {

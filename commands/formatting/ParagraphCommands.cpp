@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "editing/formatting/StyleLook.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/Options.h"
@@ -158,14 +159,8 @@ void AddStyle(TDoc& doc, std::u16string_view name, bool apply) {
   TStyle& style = *change.Styles.NewStyle();
   const int index = change.Styles.Count() - 1;
   style.StoredName = style.DisplayName = name;
-  style.CharFormat = doc.CaretCharFormat;
-  style.CharFormat[cpLanguage] = Unset;
-  style.ParFormat = doc.CaretParFormat;
-  style.ParFormat.Set(ppList, std::max(0, doc.CaretParFormat[ppList]));
-  style.ParFormat.Set(ppInTable, Unset);
-  style.ParFormat.Set(ppCollapsed, Unset);
-  style.ParFormat.Set(ppStyle, index);
   style.BasedOn = std::max(-1, doc.CaretParFormat[ppStyle]);
+  SetStyleLook(change.Styles, index, doc.CaretCharFormat, doc.CaretParFormat);
   const int next = style.BasedOn >= 0 ? doc.Styles[style.BasedOn]->NextStyle : -1;
   style.NextStyle = next >= 0 && next != style.BasedOn ? next : index;
   if (style.HasList() && IsListUsedOutsideSelection(doc, style.ParFormat[ppList])) {

@@ -11,6 +11,7 @@
 #include "editing/Refusals.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/Index.h"
+#include "editing/generated/StaleTables.h"
 #include "editing/generated/TableOfContents.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -92,6 +93,7 @@ TList<TField*> SelectedFields(TDoc& doc) {
 
 void UpdateAll(const TCommandCall& call) {
   TDoc& doc = call.Doc();
+  if (!doc.HasSelection() && !doc.EditedField) return UpdateTablesAndFields(doc);
   UpdateFieldsOnRequest(doc, doc.HasSelection() ? doc.Selection : doc.GetTextAndNotesRange());
 }
 

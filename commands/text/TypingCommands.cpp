@@ -157,7 +157,9 @@ void DeleteWord(const TCommandCall& call) {
   const TFragment range{std::min(from, to), std::max(from, to)};
   if (HoldsNoteEnd(doc, range)) return;
   if (doc.HasSelection()) doc.SetCaretAt(from.Par, from.Offset, INT32_MAX, cfClearSelection);
-  doc.Do.DeleteText(range, SpacingFlag() | (forward ? dfTrailingPars : 0));
+  // At the end of a paragraph another word will be typed, and the space before it is there already.
+  const bool atEnd = !forward && range.End.Offset == doc.GetParLength(range.End.Par) - 1;
+  doc.Do.DeleteText(range, (atEnd ? 0 : SpacingFlag()) | (forward ? dfTrailingPars : 0));
   PlayEventSound(esDeleted);
 }
 

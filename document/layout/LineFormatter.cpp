@@ -131,11 +131,12 @@ int32_t TLineFormatter::StartX() {
   const int32_t left = wrap_ ? ToMeasure(wrap_->Pieces.back().left) : 0;
   if (wrap_ && !line_->Has(lfRowStart)) return left;
   int32_t x = par_.GetIndentPixels(char_) - (par_.Has(pfGenerated) ? par_.NumberShift : 0);
+  if (wrap_) x = std::max(x, left);
   if (par_.NumberPar && par_.NumberPar->GetLineCount() > 0 && line_->HasVisibleContent()) {
     const TLine& number = *par_.NumberPar->Lines[0];
     x += number.Positions[number.CharCount] - number.Positions[0] - par_.NumberPar->NumberShift;
   }
-  return wrap_ ? std::max(x, left) : x;
+  return x;
 }
 
 TLineFormatter::TStep TLineFormatter::Finish() {

@@ -29,6 +29,13 @@ TLine* TPar::AddLine(int32_t width, int32_t row) {
   return line;
 }
 
+// Wherever a line is aligned to, its number stands right before its text.
+static void PutNumberBefore(const TLine& line) {
+  TLine& number = *line.Par->NumberPar->Lines[0];
+  const int32_t distance = line.Positions[0] - number.Positions[number.CharCount];
+  for (int32_t i = 0; distance != 0 && i <= number.CharCount; i++) number.Positions.Move(i, distance);
+}
+
 void TPar::BuildLines(int fromLine, int32_t width, TWrapState* wrap, int32_t endLineAt) {
   Normalize();
   if (fromLine == 0) Flags &= ~uint32_t{pfWrapsShapes};
@@ -78,6 +85,7 @@ void TPar::BuildLines(int fromLine, int32_t width, TWrapState* wrap, int32_t end
     TLine* line = Lines[i];
     if (endLineAt > 0 && line->EndChar() == endLineAt) line->Flags |= lfCutShort;
     formatter.Align(*line);
+    if (line->ShowsListNumber()) PutNumberBefore(*line);
     line->SetHeight();
     if (wrap && line->Has(lfFlowPlaced) && wrap->Hit({0, line->Top, width, line->Top + line->Height})) {
       Flags |= pfWrapsShapes;

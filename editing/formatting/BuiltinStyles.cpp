@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "editing/formatting/StyleLook.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
@@ -30,7 +31,7 @@ int FindSisterStyle(const TStyleList& styles, const TStyle& style, int from, int
   if (name.empty() || name.back() != u'1' + from) return -1;
   name.back() = static_cast<char16_t>(u'1' + to);
   const int sister = styles.IndexOfName(name);
-  return sister >= 0 && styles[sister]->ParFormat[ppOutlineLevel] == to ? sister : -1;
+  return sister >= 0 && GetOutlineLevel(*styles[sister]) == to ? sister : -1;
 }
 
 }  // namespace
@@ -57,8 +58,7 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
   const TStyle* style = Pars[first]->GetStyle();
   int next = -1;
   if (style && level == BodyText) {
-    const int32_t own = style->ParFormat[ppOutlineLevel];
-    if (own != Unset && own != BodyText) next = Styles.IndexOfId(siNormal);
+    if (GetOutlineLevel(*style) != BodyText) next = Styles.IndexOfId(siNormal);
   } else if (style && style->IsHeading()) {
     EnsureBuiltinStyle(siHeading1 + level);
     next = Styles.IndexOfId(siHeading1 + level);

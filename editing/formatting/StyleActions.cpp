@@ -5,6 +5,7 @@
 
 #include "document/model/CaretFormat.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/StyleLook.h"
 #include "editing/undo/StyleChange.h"
 
 // --- Applying
@@ -16,6 +17,7 @@ using TCharProps = std::bitset<CharPropCount>;
 struct TStretch {
   int32_t From, To;
   bool InHyperlink, InNoteMark;
+  TCharFormat Format = {};
 };
 
 // How many brackets of each kind are open that have a look of their own.
@@ -37,26 +39,30 @@ TBrackets FindBracketsAround(TDocEditing& doc, int par) {
   return open;
 }
 
-// The properties that differ within the visible text of a paragraph from an offset on, and its stretches by what
-// brackets them.
+// The properties that differ within the visible text of a paragraph from an offset on, and its stretches by their
+// formats and what brackets them.
 TCharProps FindMixedProps(TPar& par, int32_t from, TBrackets open, std::vector<TStretch>& stretches) {
   par.Normalize();
   TCharProps mixed;
   TCharFormat current = DefaultCharFormat(), seen;
   bool any = false;
   int32_t offset = 0;
-  stretches.push_back(open.Begin(0));
+  const auto begin = [&] {
+    if (!stretches.empty()) stretches.back().To = offset;
+    if (!stretches.empty() && stretches.back().From == offset) stretches.pop_back();
+    stretches.push_back(open.Begin(offset));
+    stretches.back().Format = current;
+  };
+  begin();
   for (const TContentItem& item : par.Content) {
     if (item.IsProp()) {
       current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      begin();
       continue;
     }
     if (item.IsField()) {
       open.Count(TField::FromHandle(item.Value), item.Kind == tkFieldBegin ? 1 : -1);
-      const TStretch next = open.Begin(offset);
-      if (stretches.back().InHyperlink == next.InHyperlink && stretches.back().InNoteMark == next.InNoteMark) continue;
-      stretches.back().To = offset;
-      stretches.push_back(next);
+      begin();
       continue;
     }
     const bool visible =
@@ -74,24 +80,44 @@ TCharProps FindMixedProps(TPar& par, int32_t from, TBrackets open, std::vector<T
   return mixed;
 }
 
-// own: what the style sets itself; wanted: what the text is to take.
-void ApplyCharStyle(TDocEditing& doc, int par, const TCharFormat& own, TCharFormat wanted) {
-  if (doc.IsRowEnd(par) || wanted.IsClear()) return;
+// What a style has to say to a paragraph's text.
+struct TCharLook {
+  TCharFormat Own;                      // that it sets itself
+  TCharFormat Wanted;                   // that the text is to take
+  const TCharFormat* Before = nullptr;  // only where the text still looks like this
+};
+
+void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
+  if (doc.IsRowEnd(par) || look.Wanted.IsClear()) return;
   const TField* dropCap = doc.Pars[par]->GetDropCap();
   const int32_t first = dropCap ? doc.GetFieldRange(*dropCap).End.Offset : 0;
   std::vector<TStretch> stretches;
   const TCharProps mixed = FindMixedProps(*doc.Pars[par], first, FindBracketsAround(doc, par), stretches);
   // What was formatted by hand on a part of the paragraph stays, unless the style has a say in it.
-  for (int prop = 0; prop < CharPropCount; prop++) {
-    if (mixed[static_cast<size_t>(prop)] && own[TCharProp(prop)] == Unset) wanted[TCharProp(prop)] = Unset;
+  for (int prop = 0; !look.Before && prop < CharPropCount; prop++) {
+    if (mixed[static_cast<size_t>(prop)] && look.Own[TCharProp(prop)] == Unset) look.Wanted[TCharProp(prop)] = Unset;
   }
+  int32_t from = first, to = first;
+  TCharFormat request;
+  const auto apply = [&] {
+    if (from < to && !request.IsClear()) doc.FormatParText(par, from, to, request);
+  };
   for (const TStretch& stretch : stretches) {
-    TCharFormat request = wanted;
-    if (stretch.InHyperlink) request[cpColor] = request[cpUnderline] = Unset;
-    if (stretch.InNoteMark) request[cpVertPos] = Unset;
-    const int32_t from = std::max(stretch.From, first);
-    if (from < stretch.To) doc.FormatParText(par, from, stretch.To, request);
+    TCharFormat next = look.Wanted;
+    if (stretch.InHyperlink) next[cpColor] = next[cpUnderline] = Unset;
+    if (stretch.InNoteMark) next[cpVertPos] = Unset;
+    for (int prop = 0; look.Before && prop < CharPropCount; prop++) {
+      if (stretch.Format[TCharProp(prop)] != (*look.Before)[TCharProp(prop)]) next[TCharProp(prop)] = Unset;
+    }
+    if (stretch.To <= first) continue;
+    if (!(next == request)) {
+      apply();
+      from = std::max(stretch.From, first);
+      request = next;
+    }
+    to = stretch.To;
   }
+  apply();
 }
 
 struct TStyleLook {
@@ -104,11 +130,6 @@ struct TStyleLook {
   TParFormat Pars;
 };
 
-void ApplyLook(TDocEditing& doc, const TFragment& range, const TStyleLook& look) {
-  for (int par = range.Start.Par; par <= range.End.Par; par++) ApplyCharStyle(doc, par, look.Own, look.Chars);
-  doc.FormatParagraphs(range, look.Pars);
-}
-
 }  // namespace
 
 void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withFormats) {
@@ -118,12 +139,16 @@ void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withForma
   if (!withFormats) return FormatParagraphs(ranges, TParFormat{{ppStyle, index}});
   DropNextFormat();
   const TStyleLook look(Styles, index);
-  for (const TFragment& range : ranges) ApplyLook(*this, range, look);
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) ApplyCharLook(*this, par, {look.Own, look.Chars});
+    FormatParagraphs(range, look.Pars);
+  }
 }
 
 // --- Changing the styles
 
 void TStyleChange::Changed(int index) {
+  StyleManager->IdentifyBuiltinStyles(Styles);
   ChangedStyles.push_back(Styles[index]->StoredName);
   for (const int dependent : Styles.GetDependents(index, true)) ChangedStyles.push_back(Styles[dependent]->StoredName);
 }
@@ -142,34 +167,67 @@ class TFormatStyleListOperation : public TSubOperation {
   TStyleList styles_;
 };
 
-// What the paragraphs of an old style are to take from the new sheet; nothing when they stay as they are.
-std::optional<TStyleLook> FindNewLook(TDocEditing& doc, const TStyleList& old, int before, const TStyleChange& change) {
-  const auto changed = [&](const TStyle& style) {
-    return std::find(change.ChangedStyles.begin(), change.ChangedStyles.end(), change.NameNow(style)) !=
-           change.ChangedStyles.end();
-  };
+// What the paragraphs of an old style take from the new sheet: whatever the style says differently now.
+struct TNewLook {
+  TStyleLook Before, Now;
+};
+
+// Nothing when they stay as they are. Styles are followed by what they are: "Titre 4" and "Heading 4" are one.
+std::optional<TNewLook> FindNewLook(TDocEditing& doc, const TStyleList& old, int index, const TStyleChange& change) {
   // A style that is gone leaves its paragraphs to the nearest one that it was based on.
-  int after = doc.Styles.IndexOfName(change.NameNow(*old[before]));
-  const bool gone = after < 0;
-  for (const int ancestor : old.GetAncestors(before)) {
-    if (after < 0) after = doc.Styles.IndexOfName(change.NameNow(*old[ancestor]));
+  int after = doc.Styles.FindStyle(change.NameNow(*old[index]));
+  for (const int ancestor : old.GetAncestors(index)) {
+    if (after < 0) after = doc.Styles.FindStyle(change.NameNow(*old[ancestor]));
   }
   after = std::max(after, 0);
-  if (!gone && !changed(*old[before]) && after == before) return {};
-  TStyleLook look(doc.Styles, after);
-  if (change.WholeFormats && changed(*old[before])) return look;
-
-  // Only what the style says differently now: formatting by hand stays.
-  const TStyleLook was(old, before);
-  const TParFormat whole = look.Pars;
-  UnsetEqualCharProps(look.Chars, was.Chars);
-  UnsetEqualParProps(look.Pars, was.Pars);
-  for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
-    if (doc.Styles[after]->HasList() && changed(*old[before])) look.Pars.Set(indent, whole[indent]);
-    if (doc.StateFlags[sfConvertingListToText]) look.Pars.Set(indent, Unset);
+  TNewLook look{{old, index}, {doc.Styles, after}};
+  UnsetEqualCharProps(look.Now.Chars, look.Before.Chars);
+  UnsetEqualParProps(look.Now.Pars, look.Before.Pars);
+  if (after == index && look.Now.Chars.IsClear() && look.Now.Pars.IsClear()) return {};
+  if (doc.StateFlags[sfConvertingListToText]) {
+    for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) look.Now.Pars.Set(indent, Unset);
   }
-  look.Pars.Set(ppStyle, after);
+  look.Now.Pars.Set(ppStyle, after);
   return look;
+}
+
+// A paragraph keeps what it has by hand. Some properties make sense only together.
+TParFormat WithoutHandFormat(TParFormat wanted, const TParFormat& now, const TParFormat& before) {
+  const auto byHand = [&](TParProp prop) { return now[prop] != before[prop]; };
+  const auto keep = [&](std::initializer_list<TParProp> props) {
+    for (const TParProp prop : props) wanted.Set(prop, Unset);
+  };
+  const bool ownList = byHand(ppList);
+  if (ownList) keep({ppList, ppListLevel});
+  if (ownList || byHand(ppFirstIndent) || byHand(ppLeftIndent)) keep({ppFirstIndent, ppLeftIndent});
+  if (byHand(ppLineSpacing) || byHand(ppLineSpacingMultiple)) keep({ppLineSpacing, ppLineSpacingMultiple});
+  for (int prop = 0; prop < ParPropCount; prop++) {
+    if (prop != ppStyle && byHand(TParProp(prop))) keep({TParProp(prop)});
+  }
+  return wanted;
+}
+
+void TakeNewLooks(TDocEditing& doc, const std::vector<std::optional<TNewLook>>& looks) {
+  TParFormat request;
+  int first = 0;
+  const auto apply = [&](int end) {
+    if (first < end) doc.FormatParagraphs(TFragment{{first, 0}, doc.GetParEndPos(end - 1)}, request);
+    first = end;
+  };
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    const TParFormat& format = doc.Pars[par]->Format;
+    const auto style = static_cast<size_t>(format[ppStyle]);
+    TParFormat next;
+    if (style < looks.size() && looks[style]) {
+      const TNewLook& look = *looks[style];
+      next = WithoutHandFormat(look.Now.Pars, format, look.Before.Pars);
+      ApplyCharLook(doc, par, {{}, look.Now.Chars, &look.Before.Chars});
+    }
+    if (next == request) continue;
+    apply(par);
+    request = next;
+  }
+  apply(doc.Pars.Count());
 }
 
 }  // namespace
@@ -179,27 +237,9 @@ void TDocEditing::ModifyStyles(TStyleChange change) {
   if (!change.ChangedStyles.empty() || change.Styles.Count() != Styles.Count()) {
     const TStyleList old = Styles;
     Commit(std::make_unique<TFormatStyleListOperation>(*this, change.Styles));
-    std::vector<std::optional<TStyleLook>> looks;
+    std::vector<std::optional<TNewLook>> looks;
     for (int i = 0; i < old.Count() && Styles.Count() > 0; i++) looks.push_back(FindNewLook(*this, old, i, change));
-    const auto hasOwnList = [&](int par) {
-      const TParFormat& format = Pars[par]->Format;
-      const int style = format[ppStyle];
-      return format[ppList] != 0 && style >= 0 && style < old.Count() &&
-             format[ppList] != old[style]->ParFormat[ppList];
-    };
-    for (int first = 0, last; first < Pars.Count(); first = last + 1) {
-      const int style = Pars[first]->Format[ppStyle];
-      const bool ownList = hasOwnList(first);
-      const auto alike = [&](int par) { return Pars[par]->Format[ppStyle] == style && hasOwnList(par) == ownList; };
-      for (last = first; last + 1 < Pars.Count() && alike(last + 1);) last++;
-      if (style < 0 || style >= std::ssize(looks) || !looks[static_cast<size_t>(style)]) continue;
-      TStyleLook look = *looks[static_cast<size_t>(style)];
-      // A list that was given to paragraphs of a style without one stays, and with it their indents.
-      if (ownList && look.Pars[ppList] <= 0) {
-        for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) look.Pars.Set(prop, Unset);
-      }
-      ApplyLook(*this, {{first, 0}, GetParEndPos(last)}, look);
-    }
+    TakeNewLooks(*this, looks);
   }
   if (change.ApplyStyle >= 0) ApplyStyle(Selection, change.ApplyStyle, true);
   GetPostActions().Selection = Selection;
@@ -228,9 +268,38 @@ void TDocEditing::AdoptListIndents(TParFormat& format, int style) {
     TAutoList* copy = NewAutoList();
     copy->AssignWithPictures(definition, *this);
     format.Set(ppList, copy->Handle());
+    for (int par = 0; par < Pars.Count(); par++) {
+      if (Pars[par]->GetList() == list && Pars[par]->Format[ppStyle] == style) {
+        FormatParagraphs(GetParRange(par), TParFormat{{ppList, format[ppList]}});
+      }
+    }
   } else if (indents != before) {
     FormatAutoList(*list, definition);
   }
+}
+
+void SetStyleLook(TStyleList& styles, int index, const TCharFormat& chars, const TParFormat& pars) {
+  TStyle& style = *styles[index];
+  TCharFormat charBase = DefaultCharFormat();
+  TParFormat parBase = DefaultParFormat();
+  if (style.BasedOn >= 0) styles[style.BasedOn]->ResolveFormat(&charBase, &parBase, TStyle::ListIndents);
+  style.CharFormat = chars;
+  style.ParFormat = pars;
+  UnsetEqualCharProps(style.CharFormat, charBase);
+  UnsetEqualParProps(style.ParFormat, parBase);
+  style.CharFormat[cpLanguage] = Unset;
+  if (style.IsHeading()) style.ParFormat.Set(ppOutlineLevel, style.Id - siHeading1);
+  style.ParFormat.Set(ppList, std::max(0, pars[ppList]));  // it is not inherited
+  style.ParFormat.Set(ppListLevel, style.HasList() ? std::max(0, pars[ppListLevel]) : Unset);
+  style.ParFormat.Set(ppStyle, index);
+  style.ParFormat.Set(ppInTable, Unset);
+  style.ParFormat.Set(ppCollapsed, Unset);
+}
+
+int32_t GetOutlineLevel(const TStyle& style) {
+  TParFormat format;
+  style.ResolveFormat(nullptr, &format);
+  return format[ppOutlineLevel];
 }
 
 // The style takes over the look of the text at the caret.
@@ -238,23 +307,8 @@ void TDocEditing::UpdateStyleFromCaret(int index) {
   if (index < 0) index = Pars[Caret.Par]->Format[ppStyle];
   if (index < 0 || index >= Styles.Count()) return;
   TStyleChange change(Styles);
-  TStyle& style = *change.Styles[index];
-  TCharFormat charBase = DefaultCharFormat();
-  TParFormat parBase = DefaultParFormat();
-  if (style.BasedOn >= 0) change.Styles[style.BasedOn]->ResolveFormat(&charBase, &parBase, TStyle::ListIndents);
-  style.CharFormat = CaretCharFormat;
-  style.ParFormat = CaretParFormat;
-  UnsetEqualCharProps(style.CharFormat, charBase);
-  UnsetEqualParProps(style.ParFormat, parBase);
-  const int level = style.IsHeading() ? style.Id - siHeading1 : CaretParFormat[ppOutlineLevel];
-  style.ParFormat.Set(ppOutlineLevel, level == BodyText ? Unset : level);
-  style.ParFormat.Set(ppStyle, index);
-  style.ParFormat.Set(ppList, std::max(0, CaretParFormat[ppList]));  // it is not inherited
-  AdoptListIndents(style.ParFormat, index);
-  style.CharFormat[cpLanguage] = Unset;
-  style.ParFormat.Set(ppInTable, Unset);
-  style.ParFormat.Set(ppCollapsed, Unset);
+  SetStyleLook(change.Styles, index, CaretCharFormat, CaretParFormat);
+  AdoptListIndents(change.Styles[index]->ParFormat, index);
   change.Changed(index);
-  change.WholeFormats = true;
   ModifyStyles(std::move(change));
 }

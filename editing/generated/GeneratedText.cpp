@@ -40,6 +40,12 @@ std::unique_ptr<TPar> TStyledPar::Finish(const TSection* endedSection) {
   return std::move(par_);
 }
 
+std::u16string LettersOf(std::u16string_view text) {
+  std::u16string letters(text);
+  std::erase_if(letters, [](char16_t c) { return c <= u' ' || c == u'\u00A0'; });
+  return letters;
+}
+
 int MakeRoomForPars(TDocEditing& doc, TDocPos place) {
   if (doc.IsRowEnd(place.Par)) return place.Par + 1;
   place.Offset = std::min(place.Offset, doc.GetParLength(place.Par) - 1);

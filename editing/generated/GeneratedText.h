@@ -24,6 +24,9 @@ class TStyledPar {
   TCharFormat style_ = DefaultCharFormat(), current_ = DefaultCharFormat();
 };
 
+// What remains of a text when other programs have set its blanks and marks: for comparing.
+std::u16string LettersOf(std::u16string_view text);
+
 // The paragraph in front of which new ones go; one that holds text before the place is split there.
 int MakeRoomForPars(TDocEditing& doc, TDocPos place);
 

@@ -220,6 +220,12 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   return index;
 }
 
+TIndexOptions OptionsOf(TDocEditing& doc, std::u16string_view code, TDocPos place) {
+  TIndexOptions options = ParseIndexField(code);
+  if (!HasFieldSwitch(code, u'z')) options.Language = doc.GetLanguageAt(place.Par, place.Offset);
+  return options;
+}
+
 }  // namespace
 
 // An index that stands in front of its entries moves them, and is then made again. That need not come to an end.
@@ -227,9 +233,7 @@ void InsertIndex(TDocEditing& doc, std::u16string code, TField* old) {
   constexpr int MostRebuilds = 5;
   const TDocPos place = old ? doc.GetFieldRange(*old).Start : doc.GetSelStartPos();
   if (doc.GetStory(place.Par) != stMainText) return;
-  TIndexOptions options = ParseIndexField(code);
-  if (!HasFieldSwitch(code, u'z')) options.Language = doc.GetLanguageAt(place.Par, place.Offset);
-
+  const TIndexOptions options = OptionsOf(doc, code, place);
   std::vector<TIndexLine> lines = ComposeLines(doc, options);
   const auto write = [&] { doc.Do.Run(daInsertIndex, [&] { old = &WriteIndex(doc, lines, code, options, old); }); };
   write();
@@ -238,6 +242,17 @@ void InsertIndex(TDocEditing& doc, std::u16string code, TField* old) {
     if (lines == written) break;
     doc.Do.RunChained(ukIndex, write);
   }
+}
+
+bool IsIndexStale(TDocEditing& doc, const TField& index) {
+  std::u16string wanted;
+  for (const TIndexLine& line : ComposeLines(doc, OptionsOf(doc, index.Code, index.Start))) {
+    for (const TRun& run : line.Runs) wanted += LettersOf(run.Text);
+  }
+  std::u16string written;
+  const TFragment range = doc.GetFieldRange(index);
+  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) written += LettersOf(doc.Pars[par]->GetText());
+  return wanted != written;
 }
 
 void DeleteIndex(TDocEditing& doc, TField& index) {

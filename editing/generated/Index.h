@@ -24,5 +24,8 @@ bool ReadConcordance(TDocEditing& doc, std::vector<TIndexWord>& words);
 // In the place of the old index, or without one at the caret.
 void InsertIndex(TDocEditing& doc, std::u16string code, TField* old = nullptr);
 
+// Whether entries or their pages have changed since it was written.
+bool IsIndexStale(TDocEditing& doc, const TField& index);
+
 // With its text, and its section when it stands in columns.
 void DeleteIndex(TDocEditing& doc, TField& index);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "document/model/UpdatableFields.h"
+#include "editing/formatting/StyleLook.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -41,7 +43,7 @@ class TLevels {
     Deepest = options.Styles.empty() ? std::clamp(options.Levels, 1, LevelCount) : TTOC_Options().Levels;
     Names = u"comme \"Titre 1\", \"Titre 2\", etc.";
     byParagraph_ = options.Styles.empty() && options.UseOutlineLevels;
-    for (int i = 0; i < styles.Count(); i++) byStyle_.push_back(OfOutline(styles[i]->ParFormat[ppOutlineLevel]));
+    for (int i = 0; i < styles.Count(); i++) byStyle_.push_back(OfOutline(GetOutlineLevel(*styles[i])));
   }
 
   int Of(const TPar& par) const {  // 0 for none
@@ -369,6 +371,30 @@ void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField
 
 void RebuildTableOfContents(TDocEditing& doc, TField& table) {
   MakeTable(doc, {.Options = AnalyseTableOfContents(doc, table), .Code = table.Code, .Old = &table, .KeepsLook = true});
+}
+
+bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
+  if (!IsTocOfHeadings(table.Code)) return false;
+  const TTOC_Options options = AnalyseTableOfContents(doc, table);
+  const TLevels levels(doc.Styles, options);
+  const TField* part = doc.FindBookmark(options.Bookmark);
+  if (!part && !options.Bookmark.empty()) return false;
+  std::u16string wanted, written;
+  for (const THeading& heading :
+       FindHeadings(doc, levels, part ? doc.GetFieldRange(*part) : doc.GetMainTextRange(), &table)) {
+    TPar& par = *doc.Pars[heading.Par];
+    wanted += static_cast<char16_t>(heading.Level) + LettersOf(par.GetListNumberText());
+    for (const TPiece& piece : ReadHeading(par)) wanted += LettersOf(piece.Text);
+  }
+  const TFragment range = doc.GetFieldRange(table);
+  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
+    if (!IsEntryStyle(doc.Pars[par]->GetStyle())) continue;
+    std::u16string text = doc.Pars[par]->GetText();
+    if (options.PageNumbers)
+      text.resize(std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size()));
+    written += static_cast<char16_t>(doc.Pars[par]->GetStyle()->Id - siToc1 + 1) + LettersOf(text);
+  }
+  return !wanted.empty() && wanted != written;
 }
 
 TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {

@@ -16,8 +16,8 @@ struct TStyleChange {
   TStyleList Styles;
   std::vector<std::u16string> ChangedStyles;  // stored names
   int ApplyStyle = -1;                        // to the selection, once the sheet is in place
-  bool WholeFormats = false;  // their paragraphs take all formats of the changed styles, not only what changed
-  void Changed(int index);    // with all styles that are based on it
+  // With all styles that are based on it. One that was just named like a built-in style is that style from now on.
+  void Changed(int index);
 
   // New definitions for lists of the document that styles use.
   std::map<TAutoList*, std::shared_ptr<const TAutoList>> Lists;

@@ -29,6 +29,10 @@ class TLoadBuilder {
   // At the end of the file: ends all that is still open, but for a last paragraph without a mark.
   void Finish();
   void Lose() { doc_.LostContent = true; }  // something of the file is left out
+  void LoseReview() {                       // a comment or a tracked change
+    Lose();
+    context_.HeldReview = true;
+  }
 
   // --- Text (LoadBuilder.cpp)
   TParFiller Filler;  // of the story being read; Filler.Format is that of all that is added next, marks included

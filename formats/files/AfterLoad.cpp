@@ -5,6 +5,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/Pictures.h"
+#include "editing/formatting/StyleLook.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
@@ -345,6 +346,12 @@ void NormalizeLoadedStyles(TLoadContext& context) {
     if (format[ppList] == Unset || !TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))) format.Set(ppList, 0);
     const int32_t level = format[ppListLevel];
     format.Set(ppListLevel, format[ppList] == 0 ? Unset : level >= 0 && level <= 8 ? level : 0);
+  }
+  for (int i = 0; i < styles.Count(); i++) {
+    TParFormat& format = styles[i]->ParFormat;
+    const int base = styles[i]->BasedOn;
+    const int32_t inherited = base < 0 ? BodyText : GetOutlineLevel(*styles[base]);
+    if (!styles[i]->IsHeading() && format[ppOutlineLevel] == inherited) format.Set(ppOutlineLevel, Unset);
   }
   for (int i = 0; i < doc.Pars.Count(); i++) {
     TParFormat& format = doc.Pars[i]->Format;

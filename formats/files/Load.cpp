@@ -365,6 +365,13 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
           bkWarning, bbOk);
     }
   }
+  if (context.HeldReview && !options.FromMemory && !StateFlags[sfQuietLoad]) {
+    Host().ShowMessageBox("Le fichier " + Quoted(options.FileName) +
+                              " contient des commentaires ou des modifications suivies, que Veltrano ne montre pas : "
+                              "les modifications sont considérées comme acceptées, et les commentaires seront absents "
+                              "du document enregistré.",
+                          bkInformation, bbOk);
+  }
   return true;
 }
 

@@ -71,8 +71,7 @@ void TStyle::ResolveFormat(TCharFormat* charFormat, TParFormat* parFormat, int f
     format.Set(ppCollapsed, Unset);
   }
   for (const TStyle* style : chain) MergeStyleParFormat(format, style->ParFormat);
-  format.Set(ppOutlineLevel, ParFormat[ppOutlineLevel]);  // these two are not inherited
-  format.Set(ppList, ParFormat[ppList]);
+  format.Set(ppList, ParFormat[ppList]);  // it is not inherited
   if (HasList() && flags & ListIndents && FormatTables) {
     const TParFormat level = FormatTables->GetLevelFormat(ParFormat[ppList], std::max(format[ppListLevel], 0));
     format.Set(ppFirstIndent, level[ppFirstIndent]);

@@ -32,6 +32,7 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
       {cmDeleteToLineStart, u"un deux tr^ois", u"ois"},
       {cmDeleteToLineEnd, u"un deux tr^ois|fin", u"un deux tr|fin"},
       {cmDeletePreviousWord, u"un deux ^trois", u"un trois"},
+      {cmDeletePreviousWord, u"un deux^|trois", u"un |trois"},
       {cmDeleteNextWord, u"un ^deux trois", u"un trois"},
       {cmDeleteBackward, u"un|^deux", u"undeux"},
       {cmDelete, u"un^|deux", u"undeux"},

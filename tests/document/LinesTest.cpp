@@ -174,3 +174,23 @@ TEST(Lines, ALongWordIsBrokenWhereItMustBe) {
   for (const TLine* line : doc.Pars[0]->Lines) counts.push_back(line->CharCount);
   EXPECT_EQ(counts, (std::vector<int>{84, 84, 33}));
 }
+
+TEST(Lines, ANumberStandsRightBeforeItsTextHoweverThatIsAligned) {
+  for (const int alignment : {paLeft, paCenter, paRight}) {
+    TDocLayout doc;
+    TAutoList* list = doc.NewAutoList();
+    list->Levels[0].NumberText = std::u16string(u"Figure ") + u'\0' + u" :";
+    const auto handle = static_cast<int32_t>(list->Handle());
+    TDocBuilder(doc).Par(u"a", {{ppList, handle}, {ppAlignment, alignment}});
+    doc.PaginateAll();
+    for (int i = 0; i < 2; i++) {
+      const TLine &line = *doc.Pars[0]->Lines[0], &number = *doc.Pars[0]->NumberPar->Lines[0];
+      EXPECT_EQ(number.GetTwipsX(number.CharCount), line.GetTwipsX(0));
+      const int32_t before = number.GetTwipsX(0), behind = line.Width - line.GetTwipsX(1);
+      const int now = i == 0 ? alignment : paLeft;
+      EXPECT_NEAR(now == paLeft ? before : now == paRight ? behind : before - behind, 0, 20);
+      doc.Pars[0]->Format.Set(ppAlignment, paLeft);
+      doc.Pars[0]->Relayout(true, line.Width);
+    }
+  }
+}

@@ -139,6 +139,50 @@ TEST(Styles, AnUpdatedStyleLeavesListsAloneAndStillRemovesThem) {
   }
 }
 
+TEST(Styles, KeepTheirParagraphsUnderTheNameOfABuiltInOne) {
+  for (const char16_t* name : {u"Légende", u"Titre", u"Sous-titre", u"Corps de texte", u"Titre 4"}) {
+    TTestDoc doc;
+    doc.EnsureBuiltinStyle(siNormal);
+    TDocBuilder(doc).Par(u"a").Par(u"b");
+    TStyleChange change(doc.Styles);
+    change.Styles.NewStyle()->BasedOn = 0;
+    change.Rename(1, name);
+    change.Changed(1);
+    change.ApplyStyle = 1;
+    doc.SetCaretAt(0, 0);
+    doc.Do.ModifyStyles(change);
+    EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], doc.Styles[1]->IsHeading() ? 3 : BodyText);
+    doc.EnsureBuiltinStyle(siFootnoteText);
+    EXPECT_EQ(doc.Pars[0]->GetStyle()->DisplayName, name);
+  }
+}
+
+TEST(Styles, ChangeNothingThatWasFormattedByHand) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder text(doc);
+  text.Format({{cpSize, 48}}).Par(u"Titre", {{ppAlignment, paCenter}});
+  text.Format({{cpSize, 20}}).Text(u"Du ").Format({{cpSize, 20}, {cpBold, 1}}).Par(u"texte");
+  const std::string title = DumpPar(*doc.Pars[0]);
+  TStyleChange change(doc.Styles);
+  change.Styles[0]->CharFormat[cpSize] = 24;
+  change.Styles[0]->ParFormat.Set(ppAlignment, paJustify);
+  change.Changed(0);
+  doc.Do.ModifyStyles(change);
+  EXPECT_EQ(DumpPar(*doc.Pars[0]), title);
+  EXPECT_EQ(At(doc, 1, 0, cpSize), 24);
+  EXPECT_EQ(At(doc, 1, 4, cpBold), 1);
+  EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paJustify);
+
+  // Taken from the text, it does the same.
+  doc.SetCaretAt(1, 0);
+  doc.Do.FormatFont(doc.GetParRange(1), {{cpColor, 255}});
+  doc.Do.UpdateStyle();
+  EXPECT_EQ(DumpPar(*doc.Pars[0]).find("Size 24"), std::string::npos);
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
+  EXPECT_EQ(At(doc, 0, 0, cpColor), 255);
+}
+
 TEST(Styles, OutlineLevelsComeThroughStylesWhereOneFits) {
   TTestDoc doc;
   for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);

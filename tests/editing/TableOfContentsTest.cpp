@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "editing/generated/Index.h"
+#include "editing/generated/StaleTables.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
 #include "tests/editing/Thesis.h"
@@ -89,6 +91,31 @@ TEST(TableOfContents, IsUpdatedInPlaceAlsoAfterSaving) {
   EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|LE roman\t3|1. Suite\t4|Annexe\t4|");
   EXPECT_EQ(doc.Counts(), counts);
   EXPECT_EQ(doc.Pars[2]->GetPlainFormat(1)[cpColor], 0xFF00);
+}
+
+TEST(TableOfContents, IsUpdatedWithTheFieldsOnceItIsOlderThanItsText) {
+  TNovel doc;
+  InsertTableOfContents(doc, Usual());
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  InsertIndex(doc, u"INDEX");
+  EXPECT_TRUE(FindStaleTables(doc).empty());
+  const int32_t before = doc.GetLastOperationId();
+  UpdateTablesAndFields(doc);
+  EXPECT_EQ(doc.GetLastOperationId(), before);
+
+  const TDocPos heading = doc.GetFieldRange(*doc.FindBookmark(u"Suite")).Start;
+  doc.SetCaretAt(heading.Par, 0);
+  Type(doc, u"La fin\rLa ");
+  InsertIndexEntry(doc, u"XE fin");
+  EXPECT_EQ(FindStaleTables(doc).size(), 2u);
+  const std::u16string here = doc.Pars[doc.Caret.Par]->GetText();
+  doc.Act([&] {
+    UpdateTablesAndFields(doc);
+    EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetText(), here);
+  });
+  EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|Le roman\t2|1. La fin\t3|2. La Suite\t4|Annexe\t4|");
+  EXPECT_EQ(doc.TextOf(ftIndex), "entrée, 4|fin, 4|");
+  EXPECT_TRUE(FindStaleTables(doc).empty());
 }
 
 TEST(TableOfContents, GoesWithOrWithoutItsText) {

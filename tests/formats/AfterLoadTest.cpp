@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/Pictures.h"
+#include "editing/formatting/StyleLook.h"
 #include "formats/Document.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/files/Environment.h"
@@ -167,3 +168,17 @@ TEST(AfterLoad, LinkedPicturesAreLoadedOnlyAfterAsking) {
 }
 
 }  // namespace
+
+TEST(AfterLoad, StylesInheritTheirOutlineLevelOrSayAnother) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes("{\\rtf1{\\stylesheet{Normal;}{\\s1\\sbasedon0 heading 1;}{\\s2\\sbasedon1\\outlinelevel0 Annexe;}"
+                    "{\\s3\\sbasedon1 Chapeau;}}\\s1 a\\par\\s2 b\\par\\s3 c\\par}"));
+  EXPECT_EQ(doc.Styles[doc.Styles.FindStyle(u"Annexe")]->ParFormat[ppOutlineLevel], Unset);
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    EXPECT_EQ(GetOutlineLevel(*again.Styles[again.Styles.FindStyle(u"Annexe")]), 0) << format;
+    EXPECT_EQ(GetOutlineLevel(*again.Styles[again.Styles.FindStyle(u"Chapeau")]), BodyText) << format;
+  }
+}

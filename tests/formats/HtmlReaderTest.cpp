@@ -204,3 +204,22 @@ TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
 }
 
 }  // namespace
+
+TEST(HtmlReader, TakesFromTheStylesOfTheDocumentWhatPagesDoNotSay) {
+  TDoc target;
+  target.StateFlags.set(sfEndWithParMark);
+  target.LoadBytes("{\\rtf1{\\stylesheet{\\widctlpar\\fs24 Normal;}{\\s1\\sbasedon0\\keepn heading 1;}}\\par}");
+  TAutoList* list = target.NewAutoList();
+  list->Levels[0].NumberText = {0, u'.'};
+  TStyle& heading = *target.Styles[target.Styles.IndexOfId(siHeading1)];
+  heading.ParFormat.Set(ppList, static_cast<int32_t>(list->Handle()));
+  heading.ParFormat.Set(ppListLevel, 0);
+  const std::string page = "<h1>Titre</h1><p>texte</p><blockquote><p>cité</p></blockquote><p>suite</p>";
+  ASSERT_TRUE(target.Paste({.Source = TPasteData::Html, .Data = OnClipboard(page)}));
+  target.PaginateAll();
+  EXPECT_EQ(target.Pars[0]->GetListNumberText(), u"1. ");
+  EXPECT_EQ(target.Pars[0]->Format[ppKeepWithNext], 1);
+  EXPECT_EQ(target.Pars[1]->Format[ppWidowControl], 1);
+  EXPECT_EQ(target.Pars[2]->Format[ppLeftIndent], 600);
+  EXPECT_EQ(target.Pars[3]->Format[ppLeftIndent], 0);
+}

@@ -388,7 +388,9 @@ void TCaretKeys::GoToRangeEnd(TDirection direction) {
   TDocPos target = direction == Back ? range_.Start : range_.End;
   if (direction == Ahead && !extends_) doc.SetPosBeforeParMark(target, target.Par);
   const bool staysInPart = GeneralOptions.FlagsDOn & goHomeEndInActivePart;
-  if (!doc.EditedField && !extends_ && (!staysInPart || (!doc.HasSelection() && doc.Caret == target))) {
+  // From the end of a note the key leads on to that of the document; the end of the text is where it leads to.
+  const bool leadsOn = !doc.HasSelection() && doc.Caret == target && doc.GetStory(target.Par) != stMainText;
+  if (!doc.EditedField && !extends_ && (!staysInPart || leadsOn)) {
     if (direction == Back) {
       target = {0, 0};
     } else {

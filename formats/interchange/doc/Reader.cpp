@@ -209,7 +209,8 @@ void TWordReader::Read() {
                          endnotes_.Read < endnotes_.References.Count() ||
                          (footnotes_.Read == 0 && file_.Stories[wsFootnotes].Length() > 2) ||
                          (endnotes_.Read == 0 && file_.Stories[wsEndnotes].Length() > 2);
-  if (notesLeft || file_.Stories[wsComments].Length() > 1) builder_.Lose();
+  if (notesLeft) builder_.Lose();
+  if (file_.Stories[wsComments].Length() > 1) builder_.LoseReview();
 }
 
 void TWordReader::ReadPassage(TPassage passage) {
@@ -262,7 +263,8 @@ uint32_t TWordReader::ReadRun(TPassage& passage, uint32_t cp, uint32_t end) {
   const uint32_t runEnd = std::min(end, file_.CharSprms(cp, runSprms_));
   passage.Chars = formats_.CharProps(passage.Par, runSprms_, builder_.InField(ftToc));
   builder_.Filler.Format = passage.Chars.Format;
-  if (passage.Chars.Deleted || passage.Chars.Inserted || passage.Chars.IsObject) builder_.Lose();
+  if (passage.Chars.IsObject) builder_.Lose();
+  if (passage.Chars.Deleted || passage.Chars.Inserted) builder_.LoseReview();
   while (cp < runEnd) {
     if (const uint32_t behindNote = HandleEvents(passage, cp, end); behindNote > cp) return behindNote;
     const auto next = std::ranges::upper_bound(events_, cp, {}, &TEvent::Cp);

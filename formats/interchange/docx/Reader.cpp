@@ -13,7 +13,7 @@ namespace {
 constexpr size_t ElementCost = 32;  // bytes of the document that an element makes, about
 
 // What is done with an element that is neither text nor holds the structure of it.
-enum TFate { Walk, Skip, WalkAndLose, SkipAndLose };
+enum TFate { Walk, Skip, WalkAndLose, SkipAndLose, WalkChange, SkipReview };
 
 TFate FateOf(std::string_view name) {
   static const std::unordered_map<std::string_view, TFate> fates = {{"w:pPr", Skip},
@@ -26,20 +26,20 @@ TFate FateOf(std::string_view name) {
                                                                     {"w:sdtPr", Skip},
                                                                     {"w:sdtEndPr", Skip},
                                                                     {"w:rubyPr", Skip},
-                                                                    {"w:ins", WalkAndLose},
-                                                                    {"w:moveTo", WalkAndLose},
+                                                                    {"w:ins", WalkChange},
+                                                                    {"w:moveTo", WalkChange},
                                                                     {"w:sdt", WalkAndLose},
                                                                     {"w:customXml", WalkAndLose},
                                                                     {"w:ruby", WalkAndLose},
-                                                                    {"w:del", SkipAndLose},
-                                                                    {"w:moveFrom", SkipAndLose},
+                                                                    {"w:del", SkipReview},
+                                                                    {"w:moveFrom", SkipReview},
                                                                     {"w:rt", SkipAndLose},
                                                                     {"w:altChunk", SkipAndLose},
                                                                     {"w:subDoc", SkipAndLose},
                                                                     {"w:contentPart", SkipAndLose},
-                                                                    {"w:commentRangeStart", SkipAndLose},
-                                                                    {"w:commentReference", SkipAndLose},
-                                                                    {"w:delText", SkipAndLose},
+                                                                    {"w:commentRangeStart", SkipReview},
+                                                                    {"w:commentReference", SkipReview},
+                                                                    {"w:delText", SkipReview},
                                                                     {"m:oMath", SkipAndLose},
                                                                     {"m:oMathPara", SkipAndLose}};
   const auto fate = fates.find(name);
@@ -128,7 +128,8 @@ void TReader::Element(const TXML* node) {
   }
   const TFate fate = FateOf(name);
   if (fate == WalkAndLose || fate == SkipAndLose) builder_.Lose();
-  if (fate == Walk || fate == WalkAndLose) Children(node);
+  if (fate == WalkChange || fate == SkipReview) builder_.LoseReview();
+  if (fate == Walk || fate == WalkAndLose || fate == WalkChange) Children(node);
 }
 
 // Among the properties of paragraphs, runs, tables and sections: tracked changes, and formats that we don't have and
@@ -137,8 +138,10 @@ void TReader::NoteWhatIsLost(const TXML* props) {
   for (const TXML* prop : *props) {
     const std::string_view name = prop->Name;
     if (name.ends_with("Change") ||
-        IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel", "w:tblpPr"}) ||
-        (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) ||
+        IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel"})) {
+      builder_.LoseReview();
+    }
+    if (name == "w:tblpPr" || (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) ||
         (name == "w:pgBorders" && prop->HasChildren()) || (name == "w:textDirection" && Val(prop) != u"lrTb")) {
       builder_.Lose();
     }

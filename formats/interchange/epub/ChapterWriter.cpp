@@ -141,6 +141,8 @@ class TChapterWriter : html::TWalk {
 
   const char* ListTypeOf(const TPar& par) const {
     if (GeneralOptions.FlagsDOff & goEbookManualLists || level_ != 0 || !par.NumberPar) return nullptr;
+    const int32_t alignment = par.Format[ppAlignment];
+    if (alignment == paCenter || alignment == paRight) return nullptr;  // a reader would leave the number at the left
     const TListLevel& level = par.GetList()->Level(par.CountedLevel);
     if (IsBulletStyle(level.NumberStyle)) {
       const bool symbol = level.NumberText.size() == 1 && FontManager->FontOf(level.CharFormat)->Symbol;

@@ -21,6 +21,7 @@ constexpr std::pair<std::string_view, std::string_view> TagDefaults[] = {
     {"u", "text-decoration:underline"},
     {"img", "text-decoration:none"},
     {"p pre", "margin:1em 0"},
+    {"blockquote", "margin:1em 40px"},
     {"h1", "font-size:2em;margin:.67em 0"},
     {"h2", "font-size:1.5em;margin:.83em 0"},
     {"h3", "font-size:1.17em;margin:1em 0"},
@@ -129,6 +130,9 @@ void TElementLook::ApplyCssDeclarations(const TNode& element, const TDeclaration
     padding_.fill(Unset);
   }
   for (const TDeclaration& declaration : declarations) Apply(declaration, element.Block);
+  if (!element.Is("blockquote")) return;
+  quoteLeft_ += std::max(0, std::exchange(margin_[sideLeft], Unset));
+  quoteRight_ += std::max(0, std::exchange(margin_[sideRight], Unset));
 }
 
 void TElementLook::Apply(const TDeclaration& declaration, bool block) {
@@ -247,7 +251,8 @@ TCharFormat TElementLook::CharFormat(TDocColor cellShading) const {
 TParFormat TElementLook::ParFormat() const {
   TParFormat format = par_;
   const auto space = [&](TBorderSide side) { return std::max(0, margin_[side]) + std::max(0, padding_[side]); };
-  format.Set(ppLeftIndent, std::max(0, margin_[sideLeft]));
+  format.Set(ppLeftIndent, quoteLeft_ + std::max(0, margin_[sideLeft]));
+  format.Set(ppRightIndent, quoteRight_);
   format.Set(ppSpaceBefore, space(sideTop));
   format.Set(ppSpaceAfter, space(sideBottom));
   return format;

@@ -39,6 +39,7 @@ class TElementLook {
   TDocColor background_ = AutoColor;
   TParFormat par_ = DefaultParFormat();
   std::array<int32_t, 4> margin_, padding_;  // of the nearest block, by TBorderSide
+  int32_t quoteLeft_ = 0, quoteRight_ = 0;   // how far the quotations around indent all blocks in them
   std::u16string quotes_;
 };
 

@@ -220,7 +220,7 @@ class TPageWriter : TWalk {
   }
 
   int32_t LabelEnd(int par) {
-    int32_t x = doc_.Pars[par]->Format[ppLeftIndent] + doc_.Pars[par]->Format[ppFirstIndent];
+    int32_t x = doc_.Pars[par]->NumberPar->Lines[0]->GetTwipsX(0);
     for (const TFormatRun& run : RunsOf(par, true)) {
       for (const char16_t c : run.Item.Text) x += WidthOf(run.Format, c);
     }

@@ -79,6 +79,7 @@ void TReader::Read(const TTree& tree) {
     base[cpLanguage] = there[cpLanguage];
     base[cpSize] = normal[cpSize];
     room_ = target->GetCaretTextAreaSize();
+    target_ = target;
   }
   ImportHeadingStyles(context_.Doc.Styles);
   context_.ListsRead = true;
@@ -202,6 +203,23 @@ void TReader::BeginParagraph(const TScope& scope) {
     par_.Set(ppStyle, style);
     par_.Set(ppOutlineLevel, scope.Heading - 1);
   }
+  TakeStyleOfTarget(scope);
+}
+
+// What no page says comes from the style that the paragraph will have in the document.
+void TReader::TakeStyleOfTarget(const TScope& scope) {
+  if (!target_) return;
+  const int index = target_->Styles.IndexOfId(scope.Heading ? scope.Heading : siNormal);
+  if (index < 0) return;
+  TParFormat there;
+  target_->Styles[index]->ResolveFormat(nullptr, &there, TStyle::ListIndents);
+  for (const TParProp prop : {ppWidowControl, ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppNoHyphenation,
+                              ppContextualSpacing, ppSuppressLineNumbers}) {
+    par_.Set(prop, there[prop]);
+  }
+  if (inRow_) par_.Set(ppPageBreakBefore, 0);
+  if (scope.List || !target_->Styles[index]->HasList()) return;
+  for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) par_.Set(prop, there[prop]);
 }
 
 void TReader::NewHtmlParagraph() {

@@ -32,6 +32,7 @@ class TReader {
   void ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope);
   void AppendHtmlText(std::u16string_view text, const TScope& scope);
   void BeginParagraph(const TScope& scope);
+  void TakeStyleOfTarget(const TScope& scope);
   void NewHtmlParagraph();
   std::pair<int, int32_t> Place();  // changes with all that is added
   void BeginList(const TNode& node, TScope& scope);
@@ -63,7 +64,8 @@ class TReader {
   TLoadContext& context_;
   TLoadBuilder builder_;
   TCssRules rules_;
-  SIZE room_ = {11905, 16838};  // where the text will go, twips
+  SIZE room_ = {11905, 16838};         // where the text will go, twips
+  const TDocModel* target_ = nullptr;  // the document that it will go into
   TParFormat par_ = DefaultParFormat();
   bool blockEnded_ = false;
   std::vector<TReadRow> rows_;  // of the open table

@@ -91,7 +91,10 @@ void TReader::Element(const TXML* node) {
   if (name == "text:section") return Section(node);
   if (name == "table:table") return Table(node);
   if (Field(node) || IsSkipped(name)) return;
-  if (IsLeftOut(node)) return builder_.Lose();
+  if (IsLeftOut(node)) {
+    const bool review = name == "office:annotation" || name == "text:tracked-changes";
+    return review ? builder_.LoseReview() : builder_.Lose();
+  }
   if (name.starts_with("text:hidden-")) builder_.Lose();
   const bool shape = name.starts_with("draw:") || name.starts_with("dr3d:");
   const bool outside = std::exchange(at_.InShape, at_.InShape || shape);

@@ -645,7 +645,7 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
     case rw_deleted:
       Touch();
       state_.Deleted = Flag();
-      if (state_.Deleted) Lose();
+      if (state_.Deleted) LoseReview();
       break;
     case rw_deftab:
       doc_.DefaultTabInterval = number_ < 1 ? 720 : std::min(number_, LongestPage);

@@ -179,7 +179,9 @@ void TRtfReader::ScanWord() {
   ScanNumber();
   const TRtfWord word = known ? FindRtfWord({letters, count}) : rwUnknown;
   if (word == rwUnknown) {
-    if (known && Flag() && Top().InBody && IsMissedFormat({letters, count})) Lose();
+    if (known && Flag() && Top().InBody && IsMissedFormat({letters, count})) {
+      std::string_view(letters, count) == "revised" ? LoseReview() : Lose();
+    }
     return;
   }
   FlushMultiByte();
@@ -617,6 +619,8 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       break;
 
     case rw_annotation:
+      LoseReview();
+      break;
     case rw_tc:
     case rw_file:
       Lose();

@@ -98,6 +98,7 @@ class TRtfReader {
   TFrame& Top() { return frames_.back(); }
   bool IsIn(TRtfWord word) const;
   void Lose() { context_.Doc.LostContent = true; }
+  void LoseReview() { context_.Doc.LostContent = context_.HeldReview = true; }
 
   // --- Formatting words (RtfFormats.cpp)
   bool FormatWord(TRtfWord word);

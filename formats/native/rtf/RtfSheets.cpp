@@ -172,6 +172,7 @@ void TRtfReader::EndStyle(std::u16string name) {
   style->StoredName = style->DisplayName = name;
   style->CharFormat = style_.OwnSettings ? ownChar_ : state_.Char;
   style->ParFormat = style_.OwnSettings ? ownPar_ : state_.Par;
+  style->ParFormat.Set(ppOutlineLevel, state_.Par[ppOutlineLevel]);  // said even where it is inherited
   style->FileNumber = style_.Number;
   style->FileNumber2 = style_.Next;
   style->BasedOn = style_.BasedOn;  // numbers, until all are read

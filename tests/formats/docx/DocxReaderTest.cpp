@@ -313,10 +313,10 @@ class DocxFile : public testing::Test {
   const std::u16string Folder = RemoveTrailingSlash(CreateTempFolder()) + u"/", Name = Folder + u"a.docx";
 };
 
-TEST_F(DocxFile, DamageIsTold) {
+TEST_F(DocxFile, DamageAndLostCommentsAreTold) {
   const auto says = [](const string& message, std::string_view part) { return message.find(part) != string::npos; };
   const string whole = MakeDocx(Crowded);
-  EXPECT_EQ(Open(whole, true), "");
+  EXPECT_PRED2(says, Open(whole, true), "commentaires");
   EXPECT_PRED2(says, Open(whole.substr(0, whole.size() - 200), true), "incomplet");
   EXPECT_PRED2(says, Open(MakeDocx("", {{"word/document.xml", "<w:document><w:body>" + P(R("a"))}}), true),
                "incomplet");

@@ -3,6 +3,7 @@
 #include "commands/Commands.h"
 #include "document/printing/PrintJob.h"
 #include "editing/fields/FieldUpdate.h"
+#include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "foundation/core/Errors.h"
 #include "foundation/files/Environment.h"
@@ -362,9 +363,18 @@ void OfferEnvelopes(TDoc& doc, int count) {
   doc.SetCaretAt(last.Par, last.Offset - 1, INT32_MAX, cfClearSelection);
 }
 
+void OfferTableUpdate(TDoc& doc) {
+  if (doc.EditedField || FindStaleTables(doc).empty()) return;
+  constexpr const char* question =
+      "Une table des matières ou un index ne correspond plus au texte du document. Voulez-vous les actualiser avant "
+      "l'impression ?";
+  if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes) UpdateTablesAndFields(doc);
+}
+
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
+  OfferTableUpdate(doc);
   UpdateFieldsForPrinting(doc);
   TPrintSetup setup;
   bool selection = false;

@@ -1,0 +1,52 @@
+#include "editing/generated/StaleTables.h"
+
+#include "document/model/UpdatableFields.h"
+#include "editing/DocEditing.h"
+#include "editing/fields/FieldUpdate.h"
+#include "editing/generated/Index.h"
+#include "editing/generated/TableOfContents.h"
+#include "editing/undo/UndoKinds.h"
+
+namespace {
+
+bool IsStale(TDocEditing& doc, const TField& field) {
+  if (field.Flags & ffLocked) return false;
+  return field.IsField(ftToc) ? IsTableOfContentsStale(doc, field) : IsIndexStale(doc, field);
+}
+
+void Rebuild(TDocEditing& doc, TField& table) {
+  const TFragment old = doc.GetFieldRange(table);
+  const TDocPos caret = doc.Caret;
+  const int count = doc.Pars.Count();
+  table.IsField(ftToc) ? RebuildTableOfContents(doc, table) : InsertIndex(doc, table.Code, &table);
+  const bool behind = old.End <= caret;
+  const int par = behind ? caret.Par + doc.Pars.Count() - count : std::min(caret.Par, old.Start.Par);
+  doc.SetCaretAt(par, behind || caret < old.Start ? caret.Offset : 0, INT32_MAX, cfClearSelection);
+}
+
+std::vector<TField*> CollectTables(TDocEditing& doc) {
+  std::vector<TField*> tables;
+  for (const TFieldType type : {ftToc, ftIndex}) {  // an index comes last: it names the pages
+    for (TField* field : doc.CollectFields(doc.GetMainTextRange(), fkField, type)) tables.push_back(field);
+  }
+  return tables;
+}
+
+}  // namespace
+
+std::vector<TField*> FindStaleTables(TDocEditing& doc) {
+  std::vector<TField*> tables = CollectTables(doc);
+  std::erase_if(tables, [&](const TField* table) { return !IsStale(doc, *table); });
+  return tables;
+}
+
+void UpdateTablesAndFields(TDocEditing& doc) {
+  const int32_t before = doc.GetLastOperationId();
+  const auto run = [&](const std::function<void()>& action) {
+    doc.GetLastOperationId() == before ? action() : doc.Do.RunChained(ukUpdateFields, action);
+  };
+  for (TField* table : CollectTables(doc)) {
+    if (IsStale(doc, *table)) run([&] { Rebuild(doc, *table); });
+  }
+  run([&] { UpdateFieldsOnRequest(doc, doc.GetTextAndNotesRange()); });
+}

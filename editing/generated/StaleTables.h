@@ -1,0 +1,12 @@
+// Tables of contents and indexes that no longer say what the text does.
+#pragma once
+
+#include <vector>
+
+class TDocEditing;
+class TField;
+
+std::vector<TField*> FindStaleTables(TDocEditing& doc);
+
+// All of them, and then all fields: one step to undo. The caret stays with its text.
+void UpdateTablesAndFields(TDocEditing& doc);
