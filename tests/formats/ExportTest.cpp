@@ -90,7 +90,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"a\\par b\\par\\pard\\qc\\sb120\\sl360\\slmult1 c",
        "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
       {"\\cbpat2 a", "<div style=\"background:#563412\">"},
-      {"a{\\f2 \\'b7}\\chcbpat2 b", "a•<span style=\"color:white;background:#563412\">b"},
+      {"texte{\\f2 \\'b7}\\chcbpat2 b", "texte•<span style=\"color:white;background:#563412\">b"},
       {"\\tldot\\tx1440 a\\tab b", "a.........."},
       {"\\ls1\\fi-360\\li720 a\\par b", "<p>2.&nbsp;"},
       {"a" + Note, "<a id=\"_0\"></a><a href=\"#_1\"><sup>"},
@@ -183,10 +183,12 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   }
   EXPECT_EQ(files["Ops/004.html"].find("Muet</h"), std::string::npos);
   EXPECT_FALSE(files.contains("Ops/images/img2.png"));
+  for (const auto& [name, bytes] : files) EXPECT_EQ(bytes.find("<title></title>"), bytes.npos) << name;
   for (const char* part : {"<text>Page titre<", "src=\"002.html#ncx2\"", "<text>Muet<"})
     EXPECT_HOLDS(files["Ops/toc.ncx"], part);
   for (const char* part : {"idref=\"id001\" linear=\"no\"", ">fr<", ">VLT-", ">Anonymous<"})
     EXPECT_HOLDS(files["Ops/content.opf"], part);
+  EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un\\par\\pard texte\\par"))["Ops/toc.ncx"], "<text>1. Un<");
 }
 
 TEST_F(ExportTest, FontsAreEmbeddedUnlessTheyAreExcepted) {

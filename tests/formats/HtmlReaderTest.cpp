@@ -73,7 +73,7 @@ TEST(HtmlReader, Text) {
        "style='white-space:pre'>\n<tr>\n<td>d</table>",
        "a↵b c¶d|/¶"},
       {"<html><head><style>.m{white-space:break-spaces}</style></head><body><div class=m>a\n b</div>", "a↵ b¶"},
-      {"<span><span>&nbsp;</span>a<span>&nbsp;</span>b<span>&nbsp;</span></span>\n", " a b "},
+      {"<span><span>&nbsp;</span>a<span>&nbsp;</span>b<span>&nbsp;</span></span>\n", " a*b "},
       {"<pre>a\r\n  b</pre>c", "a¶  b¶c"},
       {"<ul><li><p>a<p>b</li><li><li>c</ul>d", "a↵b¶¶c¶d"},
       {"<q>a <q>b</q></q>", "\"a \"b\"\""},
@@ -184,7 +184,8 @@ struct TNetwork : TFileQuestions {
 
 TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
   const std::string data = OnClipboard(
-      "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png srcset='p.png 1x, g.png 2x'></table><p>fin",
+      "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png srcset='p.png 1x, //127.0.0.1/a/g.png "
+      "2x'></table><p>fin",
       "http://127.0.0.1/a/page.htm");
   const struct {
     const char *Rtf, *Outline;
