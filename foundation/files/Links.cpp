@@ -150,8 +150,11 @@ TURLComponents ParseUrl(std::u16string_view address) {
 }
 
 std::u16string ResolveUrl(std::u16string_view base, std::u16string_view relative, TURLComponents* components) {
-  TURLComponents url = ParseUrl(relative);
-  const std::u16string baseText = Trimmed(base), relativeText = Trimmed(relative);
+  const std::u16string baseText = Trimmed(base);
+  std::u16string relativeText = Trimmed(relative);
+  // Another host, by the scheme of the page.
+  if (relativeText.starts_with(u"//") && !baseText.empty()) relativeText.insert(0, ParseUrl(base).Scheme + u":");
+  TURLComponents url = ParseUrl(relativeText);
   std::u16string text = relativeText;
   if (relativeText.empty()) {
     url = ParseUrl(base);

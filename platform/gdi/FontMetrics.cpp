@@ -5,6 +5,20 @@
 
 #include FT_TRUETYPE_TABLES_H
 
+namespace {
+
+// As its designers describe it.
+int FamilyOf(const Face& face) {
+  constexpr int Text = 2, FirstSerif = 2, FirstSans = 11, LastSans = 15;
+  const auto* table = face.File() ? static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face.File(), FT_SFNT_OS2)) : nullptr;
+  if (!table || table->panose[0] != Text || table->panose[1] < FirstSerif || table->panose[1] > LastSans) {
+    return FF_DONTCARE;
+  }
+  return table->panose[1] < FirstSans ? FF_ROMAN : FF_SWISS;
+}
+
+}  // namespace
+
 BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* metrics) {
   if (!dc) return 0;
   const LOGFONTW& asked = dc->font->description;
@@ -34,8 +48,9 @@ BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* metrics) {
   m.tmUnderlined = asked.lfUnderline;
   m.tmStruckOut = asked.lfStrikeOut;
   bool fixed = face.File() && FT_IS_FIXED_WIDTH(face.File());
-  m.tmPitchAndFamily = static_cast<BYTE>((fixed ? FF_MODERN : asked.lfPitchAndFamily & 0xF0) |
-                                         (fixed ? 0 : TMPF_FIXED_PITCH) | TMPF_VECTOR | TMPF_TRUETYPE);
+  const int family = asked.lfPitchAndFamily & 0xF0 ? asked.lfPitchAndFamily & 0xF0 : FamilyOf(face);
+  m.tmPitchAndFamily =
+      static_cast<BYTE>((fixed ? FF_MODERN : family) | (fixed ? 0 : TMPF_FIXED_PITCH) | TMPF_VECTOR | TMPF_TRUETYPE);
   m.tmCharSet = face.symbol || !look.symbols.empty() ? SYMBOL_CHARSET
                 : asked.lfCharSet == DEFAULT_CHARSET ? ANSI_CHARSET
                                                      : asked.lfCharSet;

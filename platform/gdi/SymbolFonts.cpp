@@ -2,6 +2,7 @@
 // their letters are drawn as the characters that look the same (or nearly) in other fonts.
 #include <algorithm>
 
+#include "platform/SymbolFonts.h"
 #include "platform/gdi/Fonts.h"
 
 namespace {
@@ -101,4 +102,14 @@ static_assert(std::ranges::all_of(families, [](const Family& each) { return each
 std::u32string_view SymbolsOf(std::string_view family) {
   const auto found = std::ranges::find(families, family, &Family::name);
   return found != std::end(families) ? found->characters : std::u32string_view();
+}
+
+char32_t CharacterOfSymbol(std::u16string_view font, char16_t letter) {
+  std::string family;
+  for (const char16_t c : font) family += static_cast<char>(c >= 'A' && c <= 'Z' ? c | 0x20 : c < 0x80 ? c : '?');
+  const std::u32string_view symbols = SymbolsOf(family);
+  if (symbols.empty()) return 0;
+  const char32_t code = letter >= 0xF000 && letter < 0xF100 ? letter - 0xF000 : letter;
+  if (code <= 0x20 || code >= 0x100) return code;  // a blank, or a character that says itself what it is
+  return symbols[code - 0x20] == ' ' ? 0 : symbols[code - 0x20];
 }

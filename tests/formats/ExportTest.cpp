@@ -90,6 +90,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"a\\par b\\par\\pard\\qc\\sb120\\sl360\\slmult1 c",
        "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
       {"\\cbpat2 a", "<div style=\"background:#563412\">"},
+      {"texte{\\f2 \\'b7}\\chcbpat2 b", "texte•<span style=\"color:white;background:#563412\">b"},
       {"\\tldot\\tx1440 a\\tab b", "a.........."},
       {"\\ls1\\fi-360\\li720 a\\par b", "<p>2.&nbsp;"},
       {"a" + Note, "<a id=\"_0\"></a><a href=\"#_1\"><sup>"},
@@ -132,19 +133,21 @@ TEST_F(ExportTest, CollapsedTextIsThereAndTheDocumentStaysAsItIs) {
 
 TEST_F(ExportTest, OnlyThePicturesOfAnEarlierExportAreRemoved) {
   using TNames = std::vector<std::u16string>;
-  EXPECT_HOLDS(Page(Picture(1) + Picture(2) + "{\\f2 aa}\\par"), "src=\"Rapport_fichiers/Image000001.png\"");
+  EXPECT_HOLDS(Page(Picture(1) + Picture(2) + "{\\f2 \\'80\\'80}\\par"), "src=\"Rapport_fichiers/Image000001.png\"");
   EXPECT_EQ(Pictures(), (TNames{u"Image000001.png", u"Image000002.png", u"symbol1.png"}));
   SaveFileBytes(Folder + u"Rapport_fichiers/notes.txt", "à moi");
   SaveFileBytes(Folder + u"Rapport_fichiers/Image000009.png", "aussi");
   const std::string page = Page(Picture(1) + Picture(3) + "\\par");
-  const TNames second = {u"Image000001.png", u"Image000003.png", u"Image000009.png", u"notes.txt"};
+  const TNames second = {u"Image000001.png", u"Image000002.png", u"Image000009.png", u"notes.txt"};
   EXPECT_EQ(Pictures(), second);
+  EXPECT_EQ(LoadFileBytes(Folder + u"Rapport_fichiers/Image000002.png"), PngOf(3));
 
   const TFileStream held(PageFile, OpenForRead | ShareDenyWrite);
   const TAnswers answers({mrCancel});
   EXPECT_THROW(Page(Picture(4) + "\\par"), EAbort);
   EXPECT_EQ(Pictures(), second);
   EXPECT_EQ(LoadFileBytes(PageFile), page);
+  EXPECT_EQ(LoadFileBytes(Folder + u"Rapport_fichiers/Image000001.png"), PngOf(1));
 }
 
 TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
@@ -155,10 +158,11 @@ TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
                to = std::stoul(data.substr(data.find("EndFragment:") + 12));
   const std::string fragment = data.substr(from, to - from);
   EXPECT_TRUE(fragment.starts_with("\r\n<p") && fragment.ends_with("</p>\r\n")) << fragment;
-  EXPECT_HOLDS(fragment, "color:red\"><b>tout gras<img alt=\"\" src=\"file:///");
+  EXPECT_HOLDS(fragment, "color:red\"><b>tout gras<img alt=\"\" src=\"data:image/png;base64,");
   TDoc again;
   ASSERT_TRUE(again.LoadBytes(data, ClipboardHtml));
   EXPECT_EQ(again.Pars[0]->GetPlainFormat(1)[cpColor], 0x0000FF);
+  EXPECT_EQ(again.Shapes.Count(), 1);
 }
 
 TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
@@ -179,10 +183,12 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   }
   EXPECT_EQ(files["Ops/004.html"].find("Muet</h"), std::string::npos);
   EXPECT_FALSE(files.contains("Ops/images/img2.png"));
+  for (const auto& [name, bytes] : files) EXPECT_EQ(bytes.find("<title></title>"), bytes.npos) << name;
   for (const char* part : {"<text>Page titre<", "src=\"002.html#ncx2\"", "<text>Muet<"})
     EXPECT_HOLDS(files["Ops/toc.ncx"], part);
   for (const char* part : {"idref=\"id001\" linear=\"no\"", ">fr<", ">VLT-", ">Anonymous<"})
     EXPECT_HOLDS(files["Ops/content.opf"], part);
+  EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un\\par\\pard texte\\par"))["Ops/toc.ncx"], "<text>1. Un<");
 }
 
 TEST_F(ExportTest, FontsAreEmbeddedUnlessTheyAreExcepted) {

@@ -66,6 +66,14 @@ TEST(HtmlReader, Text) {
       {"<script>if (a<b) '</p>';</SCRIPT>x</b><!-- <p> -->y", "xy"},
       {Repeated("<b>", 100000) + "ok" + Repeated("</b>", 100000), "ok"},
       {" a <b> b </b>\n c <br/> d<br >e", "a b c↵d↵e"},
+      {"<div>a<br></div><div><br></div><div><br><br></div><p>b<br>c<br>", "a¶¶↵¶b↵c¶"},
+      {"<ul><li>a<br><li><br><li>b<div><br></div><div>c</div></ul>d<br class=Apple-interchange-newline>", "a¶¶b↵↵c¶d¶"},
+      {"<div style='white-space: pre-wrap !important'>a\r\n  b\n\n<b>c</b>\n</div>d", "a↵  b↵↵c¶d"},
+      {"<div style='white-space:pre-line'>a  \n  b <i> c</i>\n</div><table "
+       "style='white-space:pre'>\n<tr>\n<td>d</table>",
+       "a↵b c¶d|/¶"},
+      {"<html><head><style>.m{white-space:break-spaces}</style></head><body><div class=m>a\n b</div>", "a↵ b¶"},
+      {"<span><span>&nbsp;</span>a<span>&nbsp;</span>b<span>&nbsp;</span></span>\n", " a*b "},
       {"<pre>a\r\n  b</pre>c", "a¶  b¶c"},
       {"<ul><li><p>a<p>b</li><li><li>c</ul>d", "a↵b¶¶c¶d"},
       {"<q>a <q>b</q></q>", "\"a \"b\"\""},
@@ -96,7 +104,8 @@ TEST(HtmlReader, Formats) {
         {cpSize, 20},
         {cpFont, static_cast<int32_t>(FontManager->GetRegFont(u"Courier New")->Handle())}},
        {{ppLineSpacing, 360}, {ppLineSpacingMultiple, 1}}},
-      {"<p style='color:white'>x", {{cpColor, AutoColor}}},
+      {"<p style='color:rgb(232, 230, 227)'>x", {{cpColor, AutoColor}}},
+      {"<p style='color:#e8e6e3;background: rgb(30, 30, 30)'>x", {{cpColor, 0xE3E6E8}, {cpHighlight, 0x1E1E1E}}},
       {"<p style='color:white;background:url(a b) navy'>x", {{cpColor, 0xFFFFFF}, {cpHighlight, 0x800000}}},
       {"<del><sup><u style='text-decoration:underline wavy #123456'>x",
        {{cpVertPos, vpSuperscript}, {cpUnderline, ulWave}, {cpUnderlineColor, 0x563412}}},
@@ -127,6 +136,9 @@ TEST(HtmlReader, Lists) {
   EXPECT_EQ(doc->Pars[1]->Format[ppLeftIndent], 1080);
   EXPECT_EQ(doc->Pars[1]->GetList()->Level(1).NumberText, u"\u00B0");
   EXPECT_EQ(doc->Pars[3]->GetListNumberText().substr(0, 3), u"II.");
+  const std::unique_ptr<TDoc> typed = Read("<ol start=3 type=a><li>c<ol start=5><li>e</ol></ol>");
+  EXPECT_EQ(typed->Pars[0]->GetListNumberText().substr(0, 2), u"c.");
+  EXPECT_EQ(typed->Pars[1]->GetListNumberText().substr(0, 2), u"5.");
 }
 
 TEST(HtmlReader, Tables) {
@@ -172,7 +184,8 @@ struct TNetwork : TFileQuestions {
 
 TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
   const std::string data = OnClipboard(
-      "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png srcset='p.png 1x, g.png 2x'></table><p>fin",
+      "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png srcset='p.png 1x, //127.0.0.1/a/g.png "
+      "2x'></table><p>fin",
       "http://127.0.0.1/a/page.htm");
   const struct {
     const char *Rtf, *Outline;

@@ -33,11 +33,12 @@ class TBook {
 };
 
 struct TChapter {
-  int First = 0, Last = 0;  // paragraphs
-  int64_t Size = 0;         // positions
-  std::u16string Title;
-  bool Picture = false;  // nothing but one of a full page
-  bool Merged = false;   // it goes on in the file of the one before
+  int First = 0, Last = 0;   // paragraphs
+  int64_t Size = 0;          // positions
+  std::u16string Title;      // that of its heading; the navigation names no others
+  std::u16string PageTitle;  // of its file: never empty
+  bool Picture = false;      // nothing but one of a full page
+  bool Merged = false;       // it goes on in the file of the one before
   std::string File;
   std::string Anchor() const { return "ncx" + std::to_string(First); }
 };

@@ -89,7 +89,7 @@ class TChapterWriter : html::TWalk {
         (isCover_ ? "cover.css" : "style.css") +
         "\"/>\r\n"
         "<title>" +
-        html::EscapeAttribute(chapter.Title) + "</title>\r\n</head>\r\n<body>\r\n";
+        html::EscapeAttribute(chapter.PageTitle) + "</title>\r\n</head>\r\n<body>\r\n";
     written_.Pages.push_back({chapter.File, head + std::exchange(out_, {}) + "</body>\r\n</html>"});
   }
 

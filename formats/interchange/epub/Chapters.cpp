@@ -31,6 +31,10 @@ class TDivision {
     if (std::ranges::all_of(chapters_, [](const TChapter& chapter) { return chapter.Title.empty(); })) {
       chapters_[0].Title = bookTitle;
     }
+    for (size_t i = 0; i < chapters_.size(); i++) {
+      const std::u16string& own = chapters_[i].Title;
+      chapters_[i].PageTitle = !own.empty() ? own : i > 0 ? chapters_[i - 1].PageTitle : bookTitle;
+    }
     return std::move(chapters_);
   }
 
@@ -53,11 +57,18 @@ class TDivision {
     return u"Title page";
   }
 
+  std::u16string HeadingText(int par) const {
+    std::u16string number = doc_.Pars[par]->GetListNumberText(), text = doc_.GetText(doc_.GetParRange(par), stPlain);
+    TrimSpacesW(number);
+    TrimSpacesW(text);
+    const bool counted = !number.empty() && !doc_.Pars[par]->GetList()->IsBulletLevel(doc_.Pars[par]->CountedLevel);
+    return counted && !text.empty() ? number + u" " + text : text;
+  }
+
   void AddChapter(int first) {
     const int end = doc_.GetStoryEnd(stMainText);
     TChapter chapter{first, first, doc_.GetParLength(first)};
-    if (IsHeading(first)) chapter.Title = doc_.GetText(doc_.GetParRange(first), stPlain);
-    TrimSpacesW(chapter.Title);
+    if (IsHeading(first)) chapter.Title = HeadingText(first);
     if (first < end && book_.IsSilent(first) && book_.IsFullPagePicture(first + 1)) Extend(chapter);
     chapter.Picture = book_.IsFullPagePicture(chapter.Last);
     for (int next = chapter.Last + 1; !chapter.Picture && next <= end; next++) {

@@ -46,8 +46,10 @@ std::optional<TOptions> Recall(const std::u16string& key) {
 TOptions ProposeEbookOptions(TDocFiles& doc, const std::u16string& key, std::u16string_view bookFile) {
   if (const std::optional<TOptions> last = Recall(key)) return *last;
   const TDocProps& props = doc.Props;
+  std::u16string title = props.Title;
+  TrimSpacesW(title);
   const TOptions other = Recall(LoadSaveOptions.Ebook_LastSavedDoc).value_or(TOptions());
-  return {.Title = props.Title.empty() ? ChangeFileExt(ExtractFileName(bookFile), u"") : props.Title,
+  return {.Title = title.empty() ? ChangeFileExt(ExtractFileName(bookFile), u"") : title,
           .Author = props.Author.empty() ? GeneralOptions.UsrName : props.Author,
           .Subject = props.Subject,
           .Description = props.Comments,

@@ -1,10 +1,12 @@
 // A book is put together in memory: the chapters, until their sizes are right, then what describes them.
 #include <algorithm>
+#include <set>
 
 #include "formats/Writing.h"
 #include "formats/interchange/epub/ChapterWriter.h"
 #include "formats/interchange/epub/Ebook.h"
 #include "foundation/core/Errors.h"
+#include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/settings/Options.h"
 #include "foundation/streams/XML.h"
@@ -43,7 +45,7 @@ class TPackage {
 
   std::string Write() {
     GeneralOptions.FlagsDOff& goEbookSizeLimit ? BuildWithinLimit() : void(BuildEpub(INT32_MAX));
-    const std::string styles = written_.Styles.Text(fonts_);
+    const std::string styles = written_.Styles.Text(fonts_, MissingFonts);
     TMemoryStream archive;
     TZipFile zip;
     zip.Open(archive);
@@ -64,6 +66,8 @@ class TPackage {
     if (!zip.Finish()) throw Exception("L'eBook ne peut pas être créé.");
     return std::string(archive.Bytes());
   }
+
+  std::set<std::u16string> MissingFonts;  // that couldn't be embedded
 
  private:
   // Answers the size of the largest file.
@@ -190,5 +194,10 @@ class TPackage {
 }  // namespace epub
 
 void ExportEbook(TDocFiles& doc, const std::u16string& fileName, const TSaveDocAsEbook_Options& options) {
-  SaveExportedFile(fileName, epub::TPackage(doc, options).Write());
+  epub::TPackage package(doc, options);
+  SaveExportedFile(fileName, package.Write());
+  if (package.MissingFonts.empty()) return;
+  std::string message = "Ces polices n'ont pas pu être intégrées à l'eBook, faute de leurs fichiers :\r";
+  for (const std::u16string& name : package.MissingFonts) message += "\r" + WideToUtf8(name);
+  Host().ShowMessageBox(message, bkInformation, bbOk);
 }

@@ -46,9 +46,12 @@ std::string EbookParFormatToCss(TParFormat format, int32_t size) {
   return css;
 }
 
-std::string FontFamily(const TRegFont& font) {
+std::string FontFamily(const TCharFormat& format) {
   constexpr const char* Generic[] = {"", ",serif", ",sans-serif", ",monospace", ",cursive", ",fantasy"};
-  const auto family = static_cast<size_t>(font.PitchFamily >> 4 & 15);
+  constexpr int32_t AnyHeight = 100;
+  const TRegFont& font = *FontManager->FontOf(format);
+  const int standIn = FontManager->SelectFont(format, AnyHeight).Metrics.tmPitchAndFamily;
+  const auto family = static_cast<size_t>((font.PitchFamily & 0xF0 ? font.PitchFamily : standIn) >> 4 & 15);
   return html::CssFontName(font.Name, '"') + Generic[font.Symbol || family >= std::size(Generic) ? 0 : family];
 }
 
@@ -62,7 +65,7 @@ std::string EbookCharFormatToCss(const TCharFormat& whole, const TCharFormat& ba
   const auto add = [&](TCharProp prop, std::string_view name, const auto& value) {
     if (format[prop] != Unset) AddCssDecl(css, name, value(format[prop]));
   };
-  add(cpFont, "font-family", [&](int32_t) { return FontFamily(*FontManager->FontOf(format)); });
+  add(cpFont, "font-family", [&](int32_t) { return FontFamily(whole); });
   add(cpSize, "font-size", [&](int32_t size) {
     return base[cpSize] == Unset ? Percent(size, UsualSize)
                                  : TwipsToEm(raised ? size * 65 / 10 : size * 10, base[cpSize]);
@@ -146,16 +149,23 @@ std::string TStyleSheet::RunClass(int level, const TCharFormat& format, int32_t 
   return css.empty() ? css : Class(level == 0 ? "t" : "t" + TagOf(level), css);
 }
 
-std::string TStyleSheet::EmbedFonts(std::vector<TFontFile>& embedded) const {
+std::string TStyleSheet::EmbedFonts(std::vector<TFontFile>& embedded, std::set<std::u16string>& missing) const {
   const std::u16string exceptions = LowerCaseW(u"|" + LoadSaveOptions.EbookFntEmbedEx + u"|");
+  const auto isException = [&](std::u16string_view name) {
+    return exceptions.find(u"|" + LowerCaseW(name) + u"|") != exceptions.npos;
+  };
+  for (const auto& [face, style] : faces_) {
+    if (!isException(face)) missing.insert(face);
+  }
   std::string rules;
   for (const FontFamilyFiles& family : ListFontFiles()) {
     const std::u16string name = LowerCaseW(Utf8ToWide(family.Name));
-    if (exceptions.find(u"|" + name + u"|") != exceptions.npos) continue;
+    if (isException(name)) continue;
     for (const auto& [face, style] : faces_) {
       const std::string& path = family.Paths[style];
       const std::u16string extension = LowerCaseW(ExtractFileExt(PathFromNative(path)));
       if (LowerCaseW(face) != name || (extension != u".ttf" && extension != u".otf")) continue;
+      missing.erase(face);
       std::string file = WideToUtf8(ExtractFileName(PathFromNative(path)));
       std::erase_if(file, [](char c) { return html::HtmlUrlPath(Utf8ToWide({&c, 1})) != std::string(1, c); });
       if (std::ranges::count(embedded, file, &TFontFile::Name) == 0) embedded.push_back({file, path});
@@ -167,8 +177,8 @@ std::string TStyleSheet::EmbedFonts(std::vector<TFontFile>& embedded) const {
   return rules;
 }
 
-std::string TStyleSheet::Text(std::vector<TFontFile>& embedded) const {
-  std::string text = LoadSaveOptions.EbookFntSave == efEmbedded ? EmbedFonts(embedded) : "";
+std::string TStyleSheet::Text(std::vector<TFontFile>& embedded, std::set<std::u16string>& missing) const {
+  std::string text = LoadSaveOptions.EbookFntSave == efEmbedded ? EmbedFonts(embedded, missing) : "";
   if (LoadSaveOptions.Flags & lfEbookMargins) text += PageMargins();
   text += "a{text-decoration:inherit;color:inherit}";
   for (int level = 0; level < LevelCount; level++) {

@@ -32,10 +32,11 @@ class TStyleSheet {
   struct TFontFile {
     std::string Name, Path;  // in the book, and on this machine
   };
-  std::string Text(std::vector<TFontFile>& embedded) const;
+  // missing: the fonts that the book should hold, and that this machine has no file of.
+  std::string Text(std::vector<TFontFile>& embedded, std::set<std::u16string>& missing) const;
 
  private:
-  std::string EmbedFonts(std::vector<TFontFile>& embedded) const;
+  std::string EmbedFonts(std::vector<TFontFile>& embedded, std::set<std::u16string>& missing) const;
   std::array<TCharFormat, LevelCount> bases_;                     // clear for a level without paragraphs
   std::map<std::string, std::map<std::string, size_t>> classes_;  // their numbers, by prefix and declarations
   std::set<std::pair<std::u16string, size_t>> faces_;             // with 1 for bold and 2 for italic

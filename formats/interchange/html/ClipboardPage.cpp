@@ -6,8 +6,6 @@
 
 #include "formats/interchange/html/PageWriter.h"
 #include "formats/interchange/html/Reader.h"
-#include "foundation/files/Environment.h"
-#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 
 namespace html {
@@ -43,14 +41,14 @@ bool ReadClipboardHtml(TLoadContext& context) {
   return true;
 }
 
-bool HoldsOnlyPictures(std::string_view data) { return !HoldsText(TTree(data.substr(PageOffset(data))).Root()); }
+bool HoldsOnlyPictures(std::string_view data) {
+  TTree page(data.substr(PageOffset(data)));
+  return !HoldsText(page.Root());
+}
 
 std::string MakeClipboardHtml(std::string_view rtf) try {
-  const std::u16string folder = GetTempFolder() + u"VelHTMLClip/";
-  DeleteFolderTree(folder);
-  TPictureFolder pictures = TPictureFolder::ForClipboard(folder);
+  TPictureFolder pictures = TPictureFolder::Embedded();
   const std::string page = WriteHtml(*LoadExportCopy(rtf), pictures, {.ForClipboard = true});
-  pictures.Keep();
   constexpr size_t HeaderSize = 105;
   char header[200];
   std::snprintf(header, sizeof header,

@@ -13,8 +13,7 @@ bool ReadClipboardHtml(TLoadContext& context);
 // That is what a browser offers beside a picture that was copied.
 bool HoldsOnlyPictures(std::string_view data);
 
-// Of what was copied here. It is made in memory; only its pictures go into the folder of temporary files. Empty when
-// it fails.
+// Of what was copied here, pictures included. Empty when it fails.
 std::string MakeClipboardHtml(std::string_view rtf);
 
 }  // namespace html

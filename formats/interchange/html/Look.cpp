@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "formats/interchange/html/Names.h"
+#include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -122,6 +123,7 @@ int32_t TElementLook::Size() const { return static_cast<int32_t>(std::clamp(size
 void TElementLook::ApplyCssDeclarations(const TNode& element, const TDeclarations& declarations) {
   if (element.Is("sub sup")) chars_[cpVertPos] = element.Is("sub") ? vpSubscript : vpSuperscript;
   if (element.Is("s strike del")) chars_[cpStrikeout] = 1;
+  if (element.Is("a") && !element.Attribute("href").empty()) readable_ = EditOptions.HLinkFormat[cpColor];
   for (const TDeclaration& declaration : declarations) {
     if (declaration.Name.starts_with("font")) ApplyFont(declaration.Name, declaration.Value);
   }
@@ -244,7 +246,11 @@ TCharFormat TElementLook::CharFormat(TDocColor cellShading) const {
   TCharFormat format = chars_;
   format[cpSize] = Size();
   format[cpHighlight] = background_ == cellShading ? AutoColor : background_;
-  if (format[cpColor] == White && (background_ == AutoColor || background_ == White)) format[cpColor] = AutoColor;
+  const TDocColor behind = background_ != AutoColor ? background_ : cellShading != AutoColor ? cellShading : White;
+  const auto color = static_cast<COLORREF>(format[cpColor]);
+  if (format[cpColor] >= 0 && PickReadableTextColor(color, static_cast<COLORREF>(behind)) != color) {
+    format[cpColor] = behind == White ? readable_ : AutoColor;
+  }
   return format;
 }
 

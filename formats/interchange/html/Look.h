@@ -37,6 +37,7 @@ class TElementLook {
   TCharFormat chars_;
   double size_;  // half-points; not rounded on the way down
   TDocColor background_ = AutoColor;
+  TDocColor readable_ = AutoColor;  // on paper, in the place of a colour that can't be read there
   TParFormat par_ = DefaultParFormat();
   std::array<int32_t, 4> margin_, padding_;  // of the nearest block, by TBorderSide
   int32_t quoteLeft_ = 0, quoteRight_ = 0;   // how far the quotations around indent all blocks in them

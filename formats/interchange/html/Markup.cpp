@@ -65,6 +65,30 @@ std::string CssFontName(std::u16string_view name, char quote) {
   return plain && !escaped.empty() ? escaped : quote + escaped + quote;
 }
 
+std::string PercentDecoded(std::string_view text) {
+  std::string decoded;
+  for (size_t at; (at = text.find('%')) != text.npos;) {
+    const std::string byte = HexToBytes(text.substr(at + 1, 2));
+    decoded.append(text.substr(0, at)).append(byte.size() == 1 ? byte : "%");
+    text.remove_prefix(at + (byte.size() == 1 ? 3 : 1));
+  }
+  return decoded.append(text);
+}
+
+std::string DataAddress(std::string_view bytes, std::string_view type) {
+  constexpr char Digits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+  std::string address = "data:" + std::string(type) + ";base64,";
+  address.reserve(address.size() + bytes.size() / 3 * 4 + 4);
+  for (size_t i = 0; i < bytes.size(); i += 3) {
+    const auto byte = [&](size_t at) { return at < bytes.size() ? static_cast<uint8_t>(bytes[at]) : 0u; };
+    const uint32_t group = byte(i) << 16 | byte(i + 1) << 8 | byte(i + 2);
+    for (size_t digit = 0; digit < 4; digit++) {
+      address += i + digit > bytes.size() ? '=' : Digits[group >> (18 - 6 * digit) & 63];
+    }
+  }
+  return address;
+}
+
 std::string HtmlUrlPath(std::u16string_view path) {
   return PercentEncoded(ReplaceCharA(WideToUtf8(path), '\\', '/'), "/-._~");
 }

@@ -160,7 +160,8 @@ class TPageWriter : TWalk {
     if (format[cpColor] == Unset && chars_[cpColor] != Unset) format[cpColor] = 0;
     if (symbol_) {
       const std::u16string font = ParseSymbolField(symbol_->Code).Font;
-      if (!font.empty()) format[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(font)->Handle());
+      if (!font.empty() && format[cpFont] != Unset)
+        format[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(font)->Handle());
     }
     UnsetEqualCharProps(format, chars_);
     for (const TCharProp prop : {cpColor, cpUnderline}) {
@@ -328,15 +329,15 @@ std::string WriteHtml(TDoc& copy, TPictureFolder& pictures, const TPageOptions& 
 
 TSaveAsWeb_Info ProposeWebInfo(TDocFiles& doc) {
   const TDocProps& props = doc.Props;
-  return {props.Title.empty() ? doc.MakeTitleFromText(u"", true) : props.Title, props.Keywords, props.Author};
+  std::u16string title = props.Title;
+  TrimSpacesW(title);
+  return {title.empty() ? doc.MakeTitleFromText(u"", true) : title, props.Keywords, props.Author};
 }
 
 void ExportWebPage(TDocFiles& doc, const std::u16string& fileName, const TSaveAsWeb_Info& info) {
   const TSaveAsWebOptions& chosen = SaveAsWebOptions;
-  html::TPictureFolder pictures = html::TPictureFolder::ForPage(fileName, chosen.SepFldr);
+  html::TPictureFolder pictures = html::TPictureFolder::ForPage(fileName, chosen.SepFldr, chosen.BkImg);
   const html::TPageOptions options{false, info, chosen.BkClr, chosen.BkImg, ExtractFilePath(FullPath(fileName))};
-  const std::string before = LoadFileBytes(fileName);
   SaveExportedFile(fileName, html::WriteHtml(*html::MakeExportCopy(doc), pictures, options));
   pictures.Keep();
-  pictures.RemoveThoseOf(before, chosen.BkImg);
 }

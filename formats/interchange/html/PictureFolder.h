@@ -1,7 +1,8 @@
-// The files of a page's pictures. None that is there is ever written over, and unless the page is kept, the new ones go
-// again.
+// The files of a page's pictures, numbered from 1. Those of the page that it replaces may be written over, and nothing
+// else; unless the new page is kept, all files are again as they were.
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,8 +11,9 @@ namespace html {
 
 class TPictureFolder {
  public:
-  static TPictureFolder ForPage(std::u16string_view pageFile, bool separate);  // "Rapport_fichiers/", or beside it
-  static TPictureFolder ForClipboard(std::u16string folder);
+  // "Rapport_fichiers/", or beside the page. background: a picture that the user chose, wherever it lies.
+  static TPictureFolder ForPage(const std::u16string& pageFile, bool separate, const std::u16string& background);
+  static TPictureFolder Embedded();  // without files: the page holds its pictures
   ~TPictureFolder();
   TPictureFolder(const TPictureFolder&) = delete;
 
@@ -19,20 +21,19 @@ class TPictureFolder {
   std::string AddPicture(std::string_view bytes, std::u16string_view extension);
   std::string AddSymbol(std::string_view png);
 
-  void Keep() { created_.clear(); }
-  // In a folder of the page's own: those that the page before it named, and that are not needed any more.
-  void RemoveThoseOf(std::string_view oldPage, std::u16string_view spared) const;
+  void Keep();  // in a folder of the page's own, the old page's pictures that aren't needed any more go
 
  private:
-  TPictureFolder(std::u16string base, std::u16string prefix, bool absolute);
+  TPictureFolder(std::u16string base, std::u16string prefix, std::u16string background, std::string oldPage);
   std::string Add(std::string_view bytes, const std::string& start, size_t digits, std::u16string_view extension,
                   int& counter);
+  bool IsOfOldPage(const std::u16string& name) const;
 
-  const std::u16string base_, prefix_;
-  const bool absolute_;
-  const std::string stamp_;  // tells the pictures of one copy from those of the one before
+  const std::u16string base_, prefix_, background_;  // the first is empty when there are no files
+  const std::string oldPage_;
   int pictures_ = 0, symbols_ = 0;
-  std::vector<std::u16string> created_, used_;
+  std::vector<std::u16string> used_;
+  std::map<std::u16string, std::string> before_;  // what the files that were written held; nothing for new ones
 };
 
 }  // namespace html

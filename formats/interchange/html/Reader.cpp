@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "formats/interchange/html/Blanks.h"
+#include "formats/interchange/html/Markup.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 
 namespace html {
 namespace {
@@ -28,6 +31,9 @@ constexpr struct {
     {"upper-roman", nsUpperRoman},
     {"none", nsNone},
 };
+
+constexpr std::pair<std::string_view, std::string_view> ListTypes[] = {
+    {"1", "decimal"}, {"a", "lower-alpha"}, {"A", "upper-alpha"}, {"i", "lower-roman"}, {"I", "upper-roman"}};
 
 int LevelIndex(int level) { return std::min(level, TAutoList::LevelCount - 1); }
 
@@ -53,7 +59,8 @@ void ApplyListStyle(const TDeclarations& declarations, TAutoList& list, int leve
 THyperlink LinkOf(const TNode& node) {
   const std::string_view address = Trimmed(node.Attribute("href"));
   const size_t hash = std::min(address.find('#'), address.size());
-  return {Utf8ToWide(address.substr(0, hash)), Utf8ToWide(address.substr(std::min(hash + 1, address.size()))),
+  return {Utf8ToWide(address.substr(0, hash)),
+          Utf8ToWide(PercentDecoded(address.substr(std::min(hash + 1, address.size())))),
           Utf8ToWide(node.Attribute("title"))};
 }
 
@@ -69,7 +76,7 @@ void ImportHeadingStyles(TStyleList& styles) {
 
 TReader::TReader(TLoadContext& context) : context_(context), builder_(context) {}
 
-void TReader::Read(const TTree& tree) {
+void TReader::Read(TTree tree) {
   TCharFormat base = DefaultCharFormat();
   if (auto* target = dynamic_cast<TDocEditing*>(context_.Options.InsertInto)) {
     const TCharFormat there = target->GetCharFormatAt(target->GetSelStartPos());
@@ -90,12 +97,14 @@ void TReader::Read(const TTree& tree) {
       if (child->Is("style")) rules_.ParseCssRules(child->Text);
     }
   }
+  ReduceBlanks(tree.Root(), rules_);
   const TNode& body = page && page->Child("body") ? *page->Child("body") : tree.Root();
   FetchPictures(body);
   ConvertHtmlElement(body, {TElementLook(base, room_.cx)});
-  if (blockEnded_ && !builder_.Filler.IsEmpty()) NewHtmlParagraph();
+  if ((blockEnded_ && !builder_.Filler.IsEmpty()) || breakOpen_) NewHtmlParagraph();
   if (builder_.Filler.IsOpen()) builder_.ClosePar(par_);
   builder_.Finish();
+  NameUnreadablePictures();
 }
 
 TReader::TRole TReader::RoleOf(const TNode& node, const TScope& scope) const {
@@ -117,6 +126,8 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
     BreakBefore(node, outer);
     return AppendHtmlText(Utf8ToWide(node.Text), outer);
   }
+  // So a browser says that the end of the last paragraph was copied too.
+  if (node.Is("br") && node.Attribute("class") == "Apple-interchange-newline") return void(blockEnded_ = true);
   const TRole role = RoleOf(node, outer);
   const bool lineBroken = BreakBefore(node, outer);
   const bool link = node.Is("a") && !outer.InLink && !node.Attribute("href").empty();
@@ -151,10 +162,13 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
 
 // Blocks begin paragraphs, but within an item of a list only lines. True for a line.
 bool TReader::BreakBefore(const TNode& node, const TScope& scope) {
-  if (!(std::exchange(blockEnded_, false) || node.Block) || builder_.Filler.IsEmpty()) return false;
+  const bool between = std::exchange(blockEnded_, false) || node.Block;
+  if (!between || (builder_.Filler.IsEmpty() && !breakOpen_)) return false;
   const bool line = scope.InItem && !node.Is("li ol ul") && par_[ppListLevel] == LevelIndex(scope.ListLevel);
   if (!line) return NewHtmlParagraph(), false;
-  if (builder_.Filler.Par().GetLastChar() != scLineBreak) builder_.Special(scLineBreak);
+  if (std::exchange(breakOpen_, false) || builder_.Filler.Par().GetLastChar() != scLineBreak) {
+    builder_.Special(scLineBreak);
+  }
   return true;
 }
 
@@ -165,10 +179,11 @@ void TReader::ConvertContent(const TNode& node, const TDeclarations& declaration
   scope.InLink |= linked;
   scope.Quotes += node.Is("q");
 
+  if (linked) AddOpenBreak();
   if (linked) builder_.BeginField(BuildHyperlinkField(link));
   const auto start = Place();
   if (node.Is("q")) AppendHtmlText(std::u16string{scope.Look.Quote(quote)}, scope);
-  if (node.Is("br")) builder_.Special(scLineBreak);
+  if (node.Is("br")) BreakLine();
   if (node.Is("hr")) AddRule(node, declarations, scope.Look);
   if (node.Is("img")) AddPicture(node, declarations, scope.Look);
   for (const TNode* child : node.Children) ConvertHtmlElement(*child, scope);
@@ -180,15 +195,31 @@ void TReader::ConvertContent(const TNode& node, const TDeclarations& declaration
 void TReader::AppendHtmlText(std::u16string_view text, const TScope& scope) {
   builder_.Filler.Format = scope.Look.CharFormat(scope.CellShading);
   if (builder_.Filler.IsEmpty()) BeginParagraph(scope);
-  // The lines of preformatted text are paragraphs, with no space between them.
-  for (size_t end; (end = text.find(u'\r')) != text.npos; text.remove_prefix(end + 1)) {
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
+    if (end > 0) AddOpenBreak();
     builder_.Text(text.substr(0, end));
-    par_.Set(ppSpaceAfter, 0);
-    NewHtmlParagraph();
-    BeginParagraph(scope);
-    par_.Set(ppSpaceBefore, 0);
+    text.remove_prefix(end);
+    if (text.empty()) break;
+    if (text[0] == u'\n') {
+      BreakLine();
+    } else {  // the lines of preformatted text are paragraphs, with no space between them
+      par_.Set(ppSpaceAfter, 0);
+      NewHtmlParagraph();
+      BeginParagraph(scope);
+      par_.Set(ppSpaceBefore, 0);
+    }
+    text.remove_prefix(1);
   }
-  if (!text.empty()) builder_.Text(text);
+}
+
+void TReader::BreakLine() {
+  AddOpenBreak();
+  breakOpen_ = true;
+}
+
+void TReader::AddOpenBreak() {
+  if (std::exchange(breakOpen_, false)) builder_.Special(scLineBreak);
 }
 
 void TReader::BeginParagraph(const TScope& scope) {
@@ -223,6 +254,7 @@ void TReader::TakeStyleOfTarget(const TScope& scope) {
 }
 
 void TReader::NewHtmlParagraph() {
+  breakOpen_ = false;
   builder_.EndPar(par_);
   par_ = inRow_ ? CellParFormat() : DefaultParFormat();
 }
@@ -237,7 +269,8 @@ void TReader::BeginList(const TNode& node, TScope& scope) {
   constexpr int32_t FirstIndent = 720, Step = 360;
   const bool bullets = node.Is("ul");
   const auto usual = [&](int level) { return bullets ? ListStyles[level % 3].Name : "decimal"; };
-  const bool deeper = scope.List && scope.List->IsBulletLevel(scope.ListLevel) == bullets;
+  const int start = bullets ? 1 : std::clamp(StrToIntDef(node.Attribute("start"), 1), 0, 32767);
+  const bool deeper = scope.List && scope.List->IsBulletLevel(scope.ListLevel) == bullets && start == 1;
   scope.ListLevel = scope.List ? scope.ListLevel + 1 : 0;
   if (!deeper) scope.List = context_.Doc.NewAutoList();
   for (int level = 0; level < TAutoList::LevelCount; level++) {
@@ -245,6 +278,11 @@ void TReader::BeginList(const TNode& node, TScope& scope) {
     SetListStyle(*scope.List, level, usual(level));
     scope.List->Levels[static_cast<size_t>(level)].ParFormat = {{ppLeftIndent, FirstIndent + Step * level},
                                                                 {ppFirstIndent, -Step}};
+  }
+  const int own = LevelIndex(scope.ListLevel);
+  scope.List->Levels[static_cast<size_t>(own)].Start = start;
+  for (const auto& [type, style] : ListTypes) {
+    if (!bullets && type == node.Attribute("type")) SetListStyle(*scope.List, own, style);
   }
 }
 

@@ -12,7 +12,7 @@ namespace html {
 class TReader {
  public:
   explicit TReader(TLoadContext& context);
-  void Read(const TTree& tree);
+  void Read(TTree tree);
 
  private:
   // What an element hands down to those within it.
@@ -31,6 +31,8 @@ class TReader {
   bool BreakBefore(const TNode& node, const TScope& scope);
   void ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope);
   void AppendHtmlText(std::u16string_view text, const TScope& scope);
+  void BreakLine();
+  void AddOpenBreak();  // something follows on the new line
   void BeginParagraph(const TScope& scope);
   void TakeStyleOfTarget(const TScope& scope);
   void NewHtmlParagraph();
@@ -57,7 +59,14 @@ class TReader {
 
   // --- Pictures
   void FetchPictures(const TNode& root);
+  struct TPictureSource {
+    std::string_view Address;
+    double Density = 1;  // pixels of it to a pixel of the page
+  };
+  TPictureSource SourceOf(const TNode& image) const;
+  void CollectPlaces(const TNode& node, std::vector<std::u16string>& places) const;
   std::u16string PlaceOf(std::string_view address) const;
+  void NameUnreadablePictures() const;
   void AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look);
   void AddRule(const TNode& node, const TDeclarations& declarations, const TElementLook& look);
 
@@ -68,9 +77,11 @@ class TReader {
   const TDocModel* target_ = nullptr;  // the document that it will go into
   TParFormat par_ = DefaultParFormat();
   bool blockEnded_ = false;
+  bool breakOpen_ = false;      // the line has ended; the next one has no height unless something follows in its block
   std::vector<TReadRow> rows_;  // of the open table
   bool inRow_ = false;
   std::map<std::u16string, std::string> pictures_;  // the bytes of those that the user let us fetch, by address
+  std::vector<std::string> unreadable_;
 };
 
 }  // namespace html

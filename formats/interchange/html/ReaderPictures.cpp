@@ -1,10 +1,12 @@
-// Pictures and horizontal rules. A picture that can't be had is left out without a word.
+// Pictures and horizontal rules. A picture that the user wanted and that can't be read is named.
 #include <algorithm>
 #include <cmath>
 
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/files/AfterLoad.h"
+#include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Reader.h"
+#include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
@@ -15,58 +17,74 @@ namespace {
 
 enum TSide : int32_t { Left = 1, Right = 3 };  // values of spPosH
 
-// Of several sizes, the largest.
-std::string_view AddressOf(const TNode& image) {
-  std::vector<std::string_view> candidates = SplitAt(image.Attribute("srcset"), ", ");
-  if (candidates.size() <= 1) candidates = SplitAt(image.Attribute("srcset"), ",");
-  std::string_view address = Trimmed(image.Attribute("src"));
-  int best = 0;
-  for (const std::string_view candidate : candidates) {
-    const size_t blank = candidate.rfind(' ');
-    if (blank == candidate.npos) continue;
-    const int rank = StrToIntDef(candidate.substr(blank + 1, candidate.size() - blank - 2), -1);
-    if (rank < best) continue;
-    best = rank;
-    address = Trimmed(candidate.substr(0, blank));
-  }
-  return address;
-}
-
-void CollectAddresses(const TNode& node, std::vector<std::string_view>& addresses) {
-  if (node.IsUnseen()) return;
-  if (node.Is("img")) addresses.push_back(AddressOf(node));
-  for (const TNode* child : node.Children) CollectAddresses(*child, addresses);
-}
-
 std::string DataOf(std::string_view address) {
-  constexpr std::string_view Mark = ";base64,";
-  const size_t mark = address.find(Mark);
-  return mark == address.npos ? "" : Base64Decode(RemoveCharA(address.substr(mark + Mark.size()), ' '));
+  const size_t comma = std::min(address.find(','), address.size());
+  const std::string data = PercentDecoded(address.substr(std::min(comma + 1, address.size())));
+  return address.substr(0, comma).ends_with(";base64") ? Base64Decode(RemoveCharA(data, ' ')) : data;
 }
 
 }  // namespace
+
+// Of several sizes, the largest that can be had.
+TReader::TPictureSource TReader::SourceOf(const TNode& image) const {
+  std::vector<std::string_view> candidates = SplitAt(image.Attribute("srcset"), ", ");
+  if (candidates.size() <= 1) candidates = SplitAt(image.Attribute("srcset"), ",");
+  TPictureSource source{Trimmed(image.Attribute("src"))};
+  double best = 0;
+  for (const std::string_view candidate : candidates) {
+    const size_t blank = candidate.rfind(' ');
+    if (blank == candidate.npos) continue;
+    const std::string_view address = Trimmed(candidate.substr(0, blank));
+    const TCssLength size = ParseCssLength(candidate.substr(blank + 1), 0, 0);
+    if (size.Number <= 0 || size.Number < best || (PlaceOf(address).empty() && !address.starts_with("data:"))) continue;
+    best = size.Number;
+    source = {address, size.Unit == "x" ? size.Number : 1};
+  }
+  return source;
+}
 
 // Empty for a picture that the page holds itself, and for a relative address of a page that came from nowhere.
 std::u16string TReader::PlaceOf(std::string_view address) const {
   if (address.empty() || address.starts_with("data:")) return {};
   const std::u16string& source = context_.Options.Source;
   const std::u16string place = source.empty() ? Utf8ToWide(address) : ResolveUrl(source, Utf8ToWide(address));
-  return place.starts_with(u'/') || !ParseUrl(place).Scheme.empty() ? place : u"";
+  const bool otherHost = place.starts_with(u"//");  // by a scheme that nobody knows
+  return !otherHost && (place.starts_with(u'/') || !ParseUrl(place).Scheme.empty()) ? place : u"";
+}
+
+void TReader::CollectPlaces(const TNode& node, std::vector<std::u16string>& places) const {
+  if (node.IsUnseen()) return;
+  if (node.Is("img")) places.push_back(PlaceOf(SourceOf(node).Address));
+  for (const TNode* child : node.Children) CollectPlaces(*child, places);
 }
 
 void TReader::FetchPictures(const TNode& root) {
-  std::vector<std::string_view> addresses;
-  CollectAddresses(root, addresses);
   std::vector<std::u16string> places;
-  for (const std::string_view address : addresses) places.push_back(PlaceOf(address));
+  CollectPlaces(root, places);
   pictures_ = FetchLinkedPictures(context_, places);
 }
 
+void TReader::NameUnreadablePictures() const {
+  constexpr size_t MostShown = 8;
+  if (unreadable_.empty()) return;
+  std::string message = "Ces images n'ont pas pu être lues :\r";
+  for (size_t i = 0; i < std::min(unreadable_.size(), MostShown); i++) message += "\r" + unreadable_[i];
+  if (unreadable_.size() > MostShown)
+    message += "\r... et " + std::to_string(unreadable_.size() - MostShown) + " de plus";
+  Host().ShowMessageBox(message, bkError, bbOk);
+}
+
 void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {
-  const std::string_view address = AddressOf(node);
+  const auto [address, density] = SourceOf(node);
   auto shape = std::make_unique<TShape>(context_.Doc);
-  const std::string bytes = address.starts_with("data:") ? DataOf(address) : pictures_[PlaceOf(address)];
-  if (bytes.empty() || !SetPicture(*shape, bytes)) return;
+  const bool own = address.starts_with("data:");
+  const auto fetched = pictures_.find(PlaceOf(address));
+  if (!own && fetched == pictures_.end()) return;  // the user didn't want it, or it isn't there
+  if (!SetPicture(*shape, own ? DataOf(address) : fetched->second)) {
+    const std::string_view name = own ? node.Attribute("alt") : address;
+    unreadable_.emplace_back(name.empty() ? address.substr(0, address.find_first_of(";,")) : name);
+    return;
+  }
 
   TShapeProps& props = shape->Props;
   const auto scale = [&](std::string_view value, int32_t natural) {
@@ -79,7 +97,7 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
     if (name == "height") y = scale(value, props.NaturalHeight);
     if (name == "float") side = value == "left" ? Left : value == "right" ? Right : 0;
   }
-  props.ScaleX = x ? x : y ? y : 100;
+  props.ScaleX = x ? x : y ? y : std::max(1, static_cast<int32_t>(std::lround(100 / density)));
   props.ScaleY = y ? y : props.ScaleX;
   const SIZE size = shape->GetSize();
   const double shrink =
@@ -94,6 +112,7 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
     props.SetProp(spPosRelH, 0);
     props.RelRect = {0, 0, shape->GetSize().cx, shape->GetSize().cy};
   }
+  AddOpenBreak();
   builder_.AddShape(std::move(shape));
 }
 

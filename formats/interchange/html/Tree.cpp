@@ -178,38 +178,6 @@ class TTokenizer {
   int depth_ = 0, tooDeep_ = 0;
 };
 
-// Runs of blanks become one, also across elements; none stays at the start or the end of a line.
-class TBlankReducer {
- public:
-  void Reduce(TNode& node) {
-    if (node.IsUnseen()) return;
-    if (node.Block || node.Is("br")) EndLine();
-    if (node.Is("pre")) return;
-    if (node.Is("img")) lastBlank_ = nullptr, afterBlank_ = false;
-    if (!node.Text.empty()) ReduceText(node.Text);
-    for (TNode* child : node.Children) Reduce(*child);
-    if (node.Block || !node.Parent) EndLine();
-  }
-
- private:
-  void ReduceText(std::string& text) {
-    size_t kept = 0;
-    for (const char c : text) {
-      if (!std::exchange(afterBlank_, IsBlank(c)) || !afterBlank_) text[kept++] = afterBlank_ ? ' ' : c;
-    }
-    text.resize(kept);
-    if (kept > 0) lastBlank_ = afterBlank_ ? &text : nullptr;
-  }
-  void EndLine() {
-    if (lastBlank_) lastBlank_->pop_back();
-    lastBlank_ = nullptr;
-    afterBlank_ = true;
-  }
-
-  std::string* lastBlank_ = nullptr;  // the text that the line so far ends with, if that is a blank
-  bool afterBlank_ = true;
-};
-
 }  // namespace
 
 bool TNode::Is(std::string_view names) const {
@@ -232,10 +200,7 @@ const TNode* TNode::Child(std::string_view names) const {
   return found == Children.end() ? nullptr : *found;
 }
 
-TTree::TTree(std::string_view page) : nodes_(1) {
-  TTokenizer(page.substr(0, page.find('\0')), nodes_).Run();
-  TBlankReducer().Reduce(nodes_.front());
-}
+TTree::TTree(std::string_view page) : nodes_(1) { TTokenizer(page.substr(0, page.find('\0')), nodes_).Run(); }
 
 std::string DecodeHtmlEntities(std::string_view text) {
   std::string decoded;

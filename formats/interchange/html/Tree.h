@@ -1,5 +1,5 @@
-// A page as a tree of elements and texts, with its blanks reduced as a browser shows them. Nothing is malformed: what
-// is left open ends with the page, and an end tag without a beginning is passed over. All texts are UTF-8.
+// A page as a tree of elements and texts. Nothing is malformed: what is left open ends with the page, and an end tag
+// without a beginning is passed over. All texts are UTF-8.
 #pragma once
 
 #include <deque>
@@ -12,7 +12,7 @@ namespace html {
 
 struct TNode {
   std::string Name;  // in lower case; empty for a text, and for the root
-  std::string Text;  // within "pre", "\r" ends a line
+  std::string Text;  // "\r" ends a line; for what a browser shows see Blanks.h
   std::vector<std::pair<std::string, std::string>> Attributes;
   TNode* Parent = nullptr;
   std::vector<TNode*> Children;
@@ -27,7 +27,7 @@ struct TNode {
 class TTree {
  public:
   explicit TTree(std::string_view page);
-  const TNode& Root() const { return nodes_.front(); }
+  TNode& Root() { return nodes_.front(); }
 
  private:
   std::deque<TNode> nodes_;

@@ -6,6 +6,8 @@
 #include "formats/interchange/html/Names.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/text/Encoding.h"
+#include "platform/SymbolFonts.h"
 
 namespace html {
 namespace {
@@ -89,12 +91,15 @@ std::vector<TFormatRun> TWalk::RunsOf(int par, bool label) {
     if (cell < row->CellCount()) background = row->Cells[static_cast<size_t>(cell)].Shading;
   }
   if (background < 0) background = paper_;
-  const TDocColor automatic =
-      background < 0 ? Unset : static_cast<TDocColor>(PickReadableTextColor(0, static_cast<COLORREF>(background)));
+  const auto readableOn = [](TDocColor behind) {
+    return behind < 0 ? Unset : static_cast<TDocColor>(PickReadableTextColor(0, static_cast<COLORREF>(behind)));
+  };
   const TPar& text = label ? *owner.NumberPar : owner;
   std::vector<TFormatRun> runs = SplitIntoRuns(text, 0, text.Length());
   for (TFormatRun& run : runs) {
-    if (run.Format[cpColor] < 0) run.Format[cpColor] = automatic;
+    if (run.Format[cpColor] >= 0) continue;
+    const TDocColor highlight = run.Format[cpHighlight], color = readableOn(highlight >= 0 ? highlight : background);
+    run.Format[cpColor] = color == 0 && background < 0 ? Unset : color;  // black goes without saying
   }
   return runs;
 }
@@ -151,10 +156,18 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
 
 void TWalk::WriteText(const TCharFormat& format, std::u16string_view text) { Put(format, HtmlEscapeText(text)); }
 
-// The reader won't have the font.
+// The reader won't have the font: what is no character elsewhere becomes a picture.
 void TWalk::WriteSymbols(const TFormatRun& run) {
   const TCharFormat& format = run.Format;
+  TCharFormat anyFont = format;
+  anyFont[cpFont] = Unset;
   for (const char16_t code : run.Item.Text) {
+    if (const char32_t character = CharacterOfSymbol(FontManager->FontOf(format)->Name, code)) {
+      std::string text;
+      AppendUtf8(text, character);
+      Put(anyFont, HtmlEscapeText(Utf8ToWide(text)));
+      continue;
+    }
     const auto [symbol, fresh] =
         symbols_.try_emplace({code, format[cpFont], format[cpSize], format[cpBold], format[cpItalic], format[cpColor]});
     if (fresh) symbol->second = SymbolElement(DrawSymbol(format, code));

@@ -6,6 +6,7 @@
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/Options.h"
+#include "platform/Browser.h"
 #include "platform/Look.h"
 #include "platform/System.h"
 #include "ui/HelpTopics.h"
@@ -118,7 +119,8 @@ class TSaveAsWebForm : public TQuestionForm {
     folder = CreateTempFolder();
     const std::u16string page = folder + ExtractFileName(fileName_);
     ExportWebPage(doc_, page, Info());
-    if (!ShellOpen(page)) ShowInfo("Veltrano n'a pas trouvé de navigateur Web sur votre système.");
+    if (!OpenInBrowser(FileToUrl(page)) && !ShellOpen(page))
+      ShowInfo("Veltrano n'a pas trouvé de navigateur Web sur votre système.");
   }
 
   TDoc& doc_;

@@ -1,0 +1,106 @@
+#include "formats/interchange/html/Blanks.h"
+
+#include <algorithm>
+
+namespace html {
+namespace {
+
+constexpr std::string_view NoBreakSpace = "\u00A0";
+
+enum TBlanks : uint8_t { Reduced, LinesKept, AllKept };
+constexpr std::pair<std::string_view, TBlanks> Keywords[] = {
+    {"normal", Reduced},       {"nowrap", Reduced},     {"collapse", Reduced},
+    {"initial", Reduced},      {"pre-line", LinesKept}, {"preserve-breaks", LinesKept},
+    {"pre", AllKept},          {"pre-wrap", AllKept},   {"preserve", AllKept},
+    {"break-spaces", AllKept},
+};
+
+// Runs of blanks become one also across elements; none stays at the start or the end of a line.
+class TBlankReducer {
+ public:
+  explicit TBlankReducer(const TCssRules& rules) : rules_(rules) {}
+
+  void Reduce(TNode& node, TBlanks outer = Reduced, bool inPre = false) {
+    if (node.IsUnseen()) return;
+    inPre |= node.Is("pre");
+    const bool betweenCells = node.Name.empty() && node.Parent && node.Parent->Is("table thead tbody tfoot tr");
+    const TBlanks blanks = inPre ? AllKept : betweenCells ? Reduced : BlanksOf(node, outer);
+    if (node.Block || node.Is("br")) EndLine();
+    if (node.Is("img")) lastBlank_ = nullptr, afterBlank_ = false;
+    if (!node.Text.empty()) {
+      if (!inPre && blanks != Reduced) std::ranges::replace(node.Text, '\r', '\n');
+      blanks == AllKept ? KeepText(node.Text) : ReduceText(node.Text);
+      if (!node.Text.empty()) texts_.push_back(&node);
+    }
+    for (TNode* child : node.Children) Reduce(*child, blanks, inPre);
+    if (node.Block || !node.Parent) EndLine();
+  }
+
+  // Browsers put a no-break space, in an element of its own, for a space at either end of what was copied.
+  void FreeEnds() {
+    std::erase_if(texts_, [](const TNode* node) { return node->Text.empty(); });
+    if (texts_.empty()) return;
+    for (TNode* end : {texts_.front(), texts_.back()}) {
+      if (end->Text == NoBreakSpace && end->Parent->Is("span")) end->Text = " ";
+    }
+  }
+
+ private:
+  TBlanks BlanksOf(const TNode& element, TBlanks outer) const {
+    if (element.Name.empty()) return outer;
+    TDeclarations declarations;
+    rules_.MatchCssRules(element, declarations);
+    ParseCssDeclarations(element.Attribute("style"), declarations);
+    for (const auto& [name, value] : declarations) {
+      if (name != "white-space" && name != "white-space-collapse") continue;
+      const std::string_view word = std::string_view(value).substr(0, value.find(' '));
+      for (const auto& [keyword, blanks] : Keywords) {
+        if (keyword == word) outer = blanks;
+      }
+    }
+    return outer;
+  }
+
+  void KeepText(const std::string& text) {
+    lastBlank_ = nullptr;
+    afterBlank_ = text.ends_with('\n') || text.ends_with('\r');
+  }
+
+  void ReduceText(std::string& text) {
+    size_t kept = 0;
+    for (const char c : text) {
+      if (c == '\n') {  // one that is kept
+        if (kept > 0 && text[kept - 1] == ' ') kept--;
+        if (kept == 0) EndLine();
+        afterBlank_ = true;
+        text[kept++] = c;
+      } else if (const bool blank = static_cast<unsigned char>(c) <= ' ';
+                 !std::exchange(afterBlank_, blank) || !blank) {
+        text[kept++] = blank ? ' ' : c;
+      }
+    }
+    text.resize(kept);
+    if (kept > 0) lastBlank_ = text.back() == ' ' ? &text : nullptr;
+  }
+
+  void EndLine() {
+    if (lastBlank_) lastBlank_->pop_back();
+    lastBlank_ = nullptr;
+    afterBlank_ = true;
+  }
+
+  const TCssRules& rules_;
+  std::vector<TNode*> texts_;
+  std::string* lastBlank_ = nullptr;  // the text that the line so far ends with, if that is a blank
+  bool afterBlank_ = true;
+};
+
+}  // namespace
+
+void ReduceBlanks(TNode& root, const TCssRules& rules) {
+  TBlankReducer reducer(rules);
+  reducer.Reduce(root);
+  reducer.FreeEnds();
+}
+
+}  // namespace html

@@ -1,0 +1,7 @@
+// Symbol fonts from before Unicode, which have pictures in the places of letters.
+#pragma once
+
+#include <string_view>
+
+// The character that such a letter looks like; 0 when there is none, or the font isn't known.
+char32_t CharacterOfSymbol(std::u16string_view font, char16_t letter);
