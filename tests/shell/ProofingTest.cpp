@@ -166,7 +166,7 @@ TEST_F(ProofingTest, TheDialogChecksHeadersToo) {
   Then(VK_RETURN);
   ExecuteCommand(cmSpelling);
   EXPECT_FALSE(doc.EditedField);
-  EXPECT_TRUE(doc.Pars[doc.GetStoryStart(stHeadersFooters)]->GetText().starts_with(u"Un mot"));
+  EXPECT_NE(doc.GetRangeText(doc.GetStoryRange(stHeadersFooters)).find(u"Un mot\r"), std::u16string::npos);
   EXPECT_EQ(answers.Asked, std::vector<std::string>{"La vérification orthographique est terminée."});
 }
 
