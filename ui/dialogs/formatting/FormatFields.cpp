@@ -2,6 +2,7 @@
 
 #include "document/model/Sections.h"
 #include "formats/Document.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
@@ -84,6 +85,7 @@ void TLengthEdit::TakeAuto(int32_t twips) {
 
 void TLengthEdit::ShowAuto() {
   if (auto_ == Unset || IsUndefined() || GetValue() != ToShown(auto_)) return;
+  const TValueScope quiet(LiveCommit, false);
   SetCaption("Auto");
 }
 
