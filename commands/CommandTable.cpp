@@ -104,6 +104,7 @@ bool EndsTypingAtSeveralPlaces(int id) {
 
 bool Run(TCommandCall call) {
   DocFormHost().HideTypingPopups();
+  DocFormHost().ShowStatusText({});
   call.Target = GetCommandTargetDoc();
   if (call.Target) call.Target->CancelPreview();
   const bool enabled = IsEnabled(call);

@@ -1,6 +1,7 @@
 #include "proofing/LanguageFiles.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 
 #include "foundation/core/Errors.h"
@@ -78,17 +79,25 @@ int32_t MainVariant(int32_t language) {
   return static_cast<int32_t>(MAKELANGID(PRIMARYLANGID(static_cast<LCID>(language)), 1));
 }
 
+// "colour" and "color": neither country's dictionary can stand for the other's.
+bool SpellsOtherwise(std::string_view language, std::string_view other) {
+  if (language.find('-') == language.npos || other.find('-') == other.npos) return false;
+  return std::ranges::any_of(std::array{"en-us", "pt-br"},
+                             [&](std::string_view alone) { return (language == alone) != (other == alone); });
+}
+
 }  // namespace
 
 std::u16string FindLanguageFile(TLanguageData kind, int32_t language) {
   if (language == NoProofing || language <= 0) return {};
   const std::string own = TagOf(language), plain = WithoutCountry(own), main = TagOf(MainVariant(language));
   const auto rank = [&](const TLanguageFile& file) {
-    return file.Tag == own                     ? 0
-           : file.Tag == plain                 ? 1
-           : file.Tag == main                  ? 2
-           : WithoutCountry(file.Tag) == plain ? 3
-                                               : 4;
+    return kind == ldSpelling && SpellsOtherwise(own, file.Tag) ? 4
+           : file.Tag == own                                    ? 0
+           : file.Tag == plain                                  ? 1
+           : file.Tag == main                                   ? 2
+           : WithoutCountry(file.Tag) == plain                  ? 3
+                                                                : 4;
   };
   const auto& files = FilesOf(kind);
   const auto best = std::ranges::min_element(files, {}, rank);

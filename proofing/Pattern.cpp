@@ -180,6 +180,7 @@ char16_t TPattern::Fold(char16_t c) const {
   if (c < 128) return c >= u'A' && c <= u'Z' ? c + 32 : c == scNoBreakSpace ? u' ' : c == scNoBreakHyphen ? u'-' : c;
   if (c == 0x2018 || c == 0x2019) return u'\'';
   if (c == 0x201C || c == 0x201D) return u'"';
+  if (c == u'º') return u'°';  // some write "n° 12" with the one, some with the other
   return c == 0x202F ? u' ' : LowerCaseCharW(c);
 }
 

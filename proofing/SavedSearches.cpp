@@ -88,10 +88,9 @@ int RunBatch(TDocFiles& doc, const TBatch& batch, const std::optional<TPasteData
   int count = 0;
   const auto replaceAll = [&] {
     for (const TBatchStep& step : batch.Steps) {
-      TSearch search(doc, {.Text = step.Find}, step.Flags);
+      TSearch search(doc, {.Text = step.Find}, step.Flags, TSearch::AtOnce, TSearch::WithHeaders);
       search.Clipboard = clipboard;
-      if (search.Count() > 0) search.ReplaceAll({.Text = step.Replace});
-      count += search.Count();
+      if (search.Count() > 0) count += search.ReplaceAll({.Text = step.Replace});
     }
   };
   doc.Do.Run(daReplaceText, replaceAll, ukReplaceAll);

@@ -30,7 +30,7 @@ std::u16string InCaseOf(std::u16string_view found, std::u16string text) {
 
 }  // namespace
 
-TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPace pace)
+TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPace pace, TReach reach)
     : doc_(doc),
       criteria_(criteria),
       pattern_(criteria.Text, flags),
@@ -38,7 +38,7 @@ TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPa
       keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)) {
   const TFragment range = doc.GetTextAndNotesRange();
   nextPar_ = firstPar_ = range.Start.Par;
-  lastPar_ = range.End.Par;
+  lastPar_ = reach == WithHeaders && !doc.EditedField ? doc.Pars.Count() - 1 : range.End.Par;
   text_.ObjectEnd = [this](char code, size_t at) { return ObjectEnd(code, at); };
   while (pace == AtOnce && Step()) {
   }
@@ -142,14 +142,24 @@ void TSearch::Keep(const std::vector<int>& indexes) {
   matches_ = std::move(kept);
 }
 
-void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
+// False when something would be lost with it that a note or a header can't do without.
+bool TSearch::HoldsItsPlace(const TFragment& range) {
+  const TStory story = doc_.GetStory(range.Start.Par);
+  if (story != doc_.GetStory(range.End.Par) || doc_.RangeHasNoteEndMark(range)) return false;
+  const TField* header = story == stHeadersFooters ? doc_.FindMarkOfKind(range.Start, fkHeaderFooter) : nullptr;
+  return !header || range.End < doc_.GetFieldRange(*header).End;
+}
+
+int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   const bool keepsText = replacement.Text.empty() ? replacement.HasFormat() : replacement.Text == u"^&";
   const int style = replacement.Style.empty() ? -1 : doc_.Styles.IndexOfDisplayName(replacement.Style);
+  const TDocPos caret = doc_.Caret;
+  int count = 0;
   const auto replace = [&](const TMatch& match, TFragment range) {
     doc_.Selection.Reset();
     DropNextFormat();
     if (!keepsText) {
-      if (doc_.RangeHasNoteEndMark(range)) return;
+      if (!HoldsItsPlace(range)) return;
       ReplaceText(match, range, replacement.Text);
       range.End = std::max(doc_.Caret, range.Start);
     }
@@ -157,6 +167,8 @@ void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     if (!replacement.ParFormat.IsClear()) doc_.FormatParagraphs(range, replacement.ParFormat);
     if (!replacement.CharFormat.IsClear() && range.Start < range.End) doc_.FormatFont(range, replacement.CharFormat);
     range.End.Offset = std::min(range.End.Offset, doc_.GetParLength(range.End.Par) - 1);
+    count++;
+    if (doc_.GetStory(range.End.Par) == stHeadersFooters && !doc_.EditedField) range.End = caret;
     doc_.GetPostActions().Caret = doc_.Caret = range.End;
     doc_.GetPostActions().Selection.Reset();
   };
@@ -176,4 +188,5 @@ void TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
         for (size_t i = ranges.size(); i-- > 0;) edit(i, ranges[i]);
       },
       kind);
+  return count;
 }

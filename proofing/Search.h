@@ -1,4 +1,5 @@
-// Finding and replacing in a document: in its text and notes, or in the header or footer that is being edited.
+// Finding and replacing in a document: in its text and notes, or in the header or footer that is being edited; if
+// wanted, in all headers and footers too.
 #pragma once
 
 #include <optional>
@@ -28,8 +29,9 @@ struct TSearchCriteria {
 class TSearch {
  public:
   enum TPace { AtOnce, InSteps };
+  enum TReach { TextAndNotes, WithHeaders };
   // flags: TFindFlag. May raise a TPatternError.
-  TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPace pace = AtOnce);
+  TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPace pace = AtOnce, TReach reach = TextAndNotes);
   TSearch(const TSearch&) = delete;
 
   bool Step();  // a few pages further; true while there is more to do
@@ -44,9 +46,10 @@ class TSearch {
   std::optional<TPasteData> Clipboard;         // what "^c" stands for in a replacement
   void Keep(const std::vector<int>& indexes);  // ascending; the other matches no longer count
 
-  // Each is one step of the history. Without a text, a replacement that has a format only gives that.
-  void Replace(int index, const TSearchCriteria& replacement) { Replace(index, index + 1, replacement); }
-  void ReplaceAll(const TSearchCriteria& replacement) { Replace(0, Count(), replacement); }
+  // Each is one step of the history. Without a text, a replacement that has a format only gives that. They answer how
+  // many they have replaced: the mark at the end of a note, or of a header, stays.
+  int Replace(int index, const TSearchCriteria& replacement) { return Replace(index, index + 1, replacement); }
+  int ReplaceAll(const TSearchCriteria& replacement) { return Replace(0, Count(), replacement); }
 
  private:
   void ReadParagraph(const TPar& par);
@@ -54,7 +57,8 @@ class TSearch {
   TDocPos ToPos(size_t at) const;
   size_t ToOffset(const TDocPos& pos) const;
   void ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement);
-  void Replace(int first, int end, const TSearchCriteria& replacement);
+  bool HoldsItsPlace(const TFragment& range);
+  int Replace(int first, int end, const TSearchCriteria& replacement);
 
   TDocFiles& doc_;
   const TSearchCriteria criteria_;

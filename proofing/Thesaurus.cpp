@@ -8,6 +8,19 @@
 #include "proofing/autocorrect/LangOptions.h"
 #include "proofing/spelling/Spellchecker.h"
 
+namespace {
+
+// Some files have blanks at the ends of their words.
+std::vector<TMeaning> MeaningsIn(TSynonymFile& file, std::u16string_view word) {
+  std::vector<TMeaning> meanings = file.LookUp(word);
+  for (TMeaning& meaning : meanings) {
+    for (std::u16string& synonym : meaning.Synonyms) TrimSpacesW(synonym);
+  }
+  return meanings;
+}
+
+}  // namespace
+
 TSynonymFile* TThesaurus::FileOf(int32_t language) {
   const auto [entry, isNew] = files_.try_emplace(language);
   if (const std::u16string path = isNew ? FindLanguageFile(ldSynonyms, language) : u""; !path.empty()) {
@@ -25,14 +38,14 @@ std::vector<TMeaning> TThesaurus::LookUp(std::u16string_view word, int32_t langu
   if (!file) return {};
   const std::u16string normal = NormalizeWord(word), small = LowerCaseW(normal);
   for (const std::u16string& form : {small, normal}) {
-    if (std::vector<TMeaning> meanings = file->LookUp(form); !meanings.empty()) return meanings;
+    if (std::vector<TMeaning> meanings = MeaningsIn(*file, form); !meanings.empty()) return meanings;
   }
   std::vector<TMeaning> meanings;
   TSpellchecker* checker = GetSpellcheckManager().GetChecker(language);
   if (!checker) return meanings;
   const std::vector<std::u16string> stems = checker->Stems(small);
   for (const std::u16string& stem : std::set(stems.begin(), stems.end())) {
-    for (TMeaning& meaning : file->LookUp(stem)) meanings.push_back(std::move(meaning));
+    for (TMeaning& meaning : MeaningsIn(*file, stem)) meanings.push_back(std::move(meaning));
   }
   return meanings;
 }

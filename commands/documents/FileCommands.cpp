@@ -143,7 +143,8 @@ void AddFileCommands() {
          PlayEventSound(esPrint);
          CommandHost.Print(call.Doc());
        }},
-      {{cmPrintPreview, cmClosePreview}, NeedsDocument, TogglePreview, IsPreview},
+      {{cmPrintPreview}, NeedsDocument, TogglePreview, IsPreview},
+      {{cmClosePreview}, NeedsDocument, TogglePreview},
       {{cmPruneRecentDocs, cmPruneRecentInserts, cmPruneRecentPictures, cmPruneRecentFolders},
        Always,
        [](const TCommandCall& call) { RecentListOf(call).DropMissing(); }},

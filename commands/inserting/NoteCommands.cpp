@@ -5,6 +5,7 @@
 
 #include "commands/CommandTables.h"
 #include "commands/navigation/NavigationCommands.h"
+#include "foundation/text/Tables.h"
 #include "ui/CommandIds.h"
 
 TDisabledReason CanEditNotes(const TCommandCall& call) {
@@ -90,6 +91,17 @@ void SwapNoteAndReference(const TCommandCall& call) {
   GoTo(doc, doc.GetFieldRange(NoteAtCaret(doc) ? *note.Related : note).Start);
 }
 
+// Behind the note's number, where one goes on writing.
+TDocPos TextStart(TDoc& doc, const TField& note) {
+  const TField* mark = doc.FindMarkOfKind(note.Start, fkNoteMark);
+  TDocPos start = mark ? mark->End : note.Start;
+  const std::u16string text = doc.Pars[start.Par]->GetText();
+  while (start.Offset + 1 < std::ssize(text) && BlankOrTabChars.Contains(text[static_cast<size_t>(start.Offset)])) {
+    start.Offset++;
+  }
+  return start;
+}
+
 // A step goes from note to note, or in the text from reference to reference, and stops at the first and the last.
 // Without one the way leads from a note to its reference, and from the text into the nearest note ahead.
 template <TNoteKinds Kind, int Step>
@@ -113,7 +125,7 @@ void GoToNote(const TCommandCall& call) {
     if (Step == 0 && index > 0 && doc.Caret <= notes[static_cast<size_t>(index) - 1]->Related->End) index--;
   }
   const TField& note = *notes[static_cast<size_t>(std::clamp<ptrdiff_t>(index, 0, std::ssize(notes) - 1))];
-  GoTo(doc, inNotes == (Step != 0) ? note.Start : note.Related->Start);
+  GoTo(doc, inNotes == (Step != 0) ? TextStart(doc, note) : note.Related->Start);
 }
 
 }  // namespace

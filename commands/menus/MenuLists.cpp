@@ -79,7 +79,7 @@ TEntries ListWindows() {
     entries.push_back({"&" + std::to_string(i + 1) + " " + name, cmFirstWindow + i, {}, i == active});
   }
   if (docs.Count() > MaxNumberedWindows) {
-    entries.push_back({"Autres &fenêtres...", cmChooseWindow, {}, active >= MaxNumberedWindows});
+    entries.push_back({"Autre&s fenêtres...", cmChooseWindow, {}, active >= MaxNumberedWindows});
   }
   return entries;
 }

@@ -6,7 +6,9 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
+#include "ui/docwindow/DocFormHost.h"
 
 namespace {
 
@@ -42,6 +44,7 @@ void CalculateSelection(const TCommandCall& call) {
     doc.Do.TypeText(calculation.Result);
   } else {
     GetClipboardManager().SetPartialWords(calculation.Result);
+    DocFormHost().ShowStatusText("Résultat copié dans le presse-papiers : " + WideToUtf8(calculation.Result));
   }
   PlayEventSound(esCalculated);
 }

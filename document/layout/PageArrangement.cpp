@@ -26,7 +26,8 @@ int TDocLayout::TitleOffset() const {
 }
 
 void TDocLayout::ArrangePages() {
-  if (!StateFlags[sfKeepWindowLayout]) LayoutViewArea();
+  // The window keeps the rulers of the view that it goes on showing.
+  if (!StateFlags[sfKeepWindowLayout] && !StateFlags[sfTemporaryViewMode]) LayoutViewArea();
   const SIZE window = GetWindowSize();
   const TPageExtent widest = GetMaxPageExtent();
   const bool draft = IsDraft(), hideBlanks = HidesBlanks(*this), paginated = StateFlags[sfPaginated];

@@ -120,12 +120,17 @@ void ComboBox::DropDown() {
   HWND handle = Self.Handle;
   before_ = Current();
   dropped_ = true;
+  const bool typed = std::exchange(typed_, false);  // the program may now make the list anew
   Notify(CBN_DROPDOWN);
   if (!FindWindow(handle) || !dropped_) return;
   textBefore_ = edit_ ? GetWindowTextW(edit_) : u"";
-  if (edit_)
-    ToList(LB_SETCURSEL,
-           static_cast<WPARAM>(FindTyped(std::exchange(typed_, false) ? LB_FINDSTRING : LB_FINDSTRINGEXACT)));
+  if (edit_) {
+    LRESULT named = FindTyped(LB_FINDSTRINGEXACT);
+    const bool completes = named < 0 && typed;
+    if (completes) named = FindTyped(LB_FINDSTRING);
+    ToList(LB_SETCURSEL, static_cast<WPARAM>(named));
+    if (completes) ShowChosen();
+  }
   int count = static_cast<int>(ToList(LB_GETCOUNT)), rows = std::clamp(count, 1, std::max(1, minVisible_)), height = 0;
   for (int i = 0; i < rows; ++i) height += static_cast<int>(ToList(LB_GETITEMHEIGHT, static_cast<WPARAM>(i)));
   RECT own;
@@ -233,6 +238,14 @@ bool ComboBox::Key(UINT message, int key) {
     return true;
   }
   int count = static_cast<int>(ToList(LB_GETCOUNT)), index = Current();
+  // The first step from a typed beginning leads to its item.
+  const LRESULT begun =
+      edit_ && !dropped_ && typed_ && (key == VK_UP || key == VK_DOWN) ? FindTyped(LB_FINDSTRING) : -1;
+  if (begun >= 0 && FindTyped(LB_FINDSTRINGEXACT) < 0) {
+    typed_ = false;
+    ToList(LB_SETCURSEL, static_cast<WPARAM>(-1));
+    index = static_cast<int>(begun) + (key == VK_UP ? 1 : -1);
+  }
   switch (key) {
     case VK_UP:
       --index;

@@ -450,6 +450,7 @@ void ListBox::Paint(HDC dc) {
   for (int index = top_; index < Count(); ++index) {
     QRect place = ItemRect(index);
     if (HasColumns() ? place.x() >= area.right : place.y() >= area.bottom) break;
+    if (!HasColumns() && index > top_ && place.y() + place.height() > area.bottom) break;  // it ends with a whole row
     RECT rect = ToRect(place);
     bool selected = IsMultiple() ? items_[index].selected : index == current_;
     if (IsOwnerDrawn() && listener) {

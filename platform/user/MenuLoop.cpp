@@ -392,11 +392,14 @@ void MenuLoop::Mouse(const MSG& message) {
 
 void MenuLoop::Step(int direction) {
   Level& level = levels_.back();
-  int count = static_cast<int>(level.menu->Entries.size()), index = level.selected;
+  const std::vector<MenuEntry>& entries = level.menu->Entries;
+  int count = static_cast<int>(entries.size()), index = level.selected;
+  // The first step leads to something that can be chosen, the others also explain why the rest can't.
+  bool skips = index < 0 && std::any_of(entries.begin(), entries.end(), [](auto& entry) { return entry.IsEnabled(); });
   if (index < 0) index = direction > 0 ? -1 : count;
   for (int tries = 0; tries < count; ++tries) {
     index = (index + direction + count) % count;
-    if (!level.menu->Entries[index].IsSeparator()) return Select(levels_.size() - 1, index);
+    if (skips ? entries[index].IsEnabled() : !entries[index].IsSeparator()) return Select(levels_.size() - 1, index);
   }
 }
 

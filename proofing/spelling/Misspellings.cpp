@@ -101,6 +101,16 @@ class TScanner {
            GetAutocorrectManager().GetLangOptions(checker_->Language).Abbreviations.Matches(normal + u".");
   }
 
+  // Dictionaries only know small articles in front of small words, and "d'" in front of names, but not "lorsqu'". Of
+  // what begins with a capital it's enough that it may stand behind some article.
+  bool TakesArticle(const std::u16string& word) const {
+    if (!IsUpperCaseCharW(word[0])) return false;
+    constexpr std::u16string_view vowels = u"AEIOUŒÆ";
+    if (vowels.find(StripDiacriticW(word[0])) != vowels.npos) return true;
+    const std::u16string small = LowerCaseW(word), name = word[0] + small.substr(1);
+    return checker_->DictionaryKnows(u"d'" + small) || checker_->DictionaryKnows(u"d'" + name);
+  }
+
   // Of a compound only the unknown parts are wrong; so is only the word behind an article.
   void CheckParts(TWordBounds compound) {
     for (int32_t at = compound.From; at < compound.To; at++) {
@@ -111,7 +121,7 @@ class TScanner {
       const auto article = static_cast<int32_t>(ElisionLength(part.In(text_.Text()), checker_->Language));
       const TWordBounds rest{part.From + article, part.To};
       if (article == 0 || !checker_->CheckWord(Normal({part.From, rest.From})) ||
-          checker_->DictionaryKnows(Normal(rest))) {
+          (checker_->DictionaryKnows(Normal(rest)) && !TakesArticle(Normal(rest)))) {
         Report(TMisspelling::Unknown, part);
       } else if (!IsSkipped(Normal(rest)) && !IsKnown(rest, Normal(rest))) {
         Report(TMisspelling::Unknown, rest);
@@ -169,6 +179,15 @@ std::optional<TMisspelling> CheckCaretWord(TDocModel& doc) {
     if (mistake.Kind != TMisspelling::NoChecker || doc.HasSelection()) return std::move(mistake);
   }
   return {};
+}
+
+std::u16string GetEntryToAdd(TDocModel& doc, const TMisspelling& mistake) {
+  std::u16string entry = mistake.Entry();
+  const bool oneCapital = std::ranges::count_if(entry, IsUpperCaseCharW) == 1 && IsUpperCaseCharW(entry[0]);
+  if (oneCapital && entry.size() > 1 && mistake.StillStandsIn(doc) && doc.IsSentenceStart(mistake.Span.Pos)) {
+    entry[0] = LowerCaseCharW(entry[0]);
+  }
+  return entry;
 }
 
 std::vector<std::u16string> GetSuggestions(const TMisspelling& mistake) {

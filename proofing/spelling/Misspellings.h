@@ -39,6 +39,9 @@ TSpellScan ScanSpelling(TDocModel& doc, int par, int32_t from, int32_t to, TScan
 // The word that holds the caret, or the whole selection. NoChecker is only said of a selected one.
 std::optional<TMisspelling> CheckCaretWord(TDocModel& doc);
 
+// What to add to a dictionary: a word that only has its capital from the beginning of a sentence goes without.
+std::u16string GetEntryToAdd(TDocModel& doc, const TMisspelling& mistake);
+
 // With the apostrophes that the user types; a doubled word has none.
 std::vector<std::u16string> GetSuggestions(const TMisspelling& mistake);
 

@@ -76,9 +76,8 @@ std::string GetTargetText(const TDoc& doc, const TTextCounter& counter) {
   constexpr int words = 2;
   const TWritingTarget& target = doc.WritingTarget;
   if (target.Value <= 0) return StatusPanelNames[pnWritingTarget];
-  const int written = counter.HasReachedTarget(doc) ? target.Value : counter.Written;
-  return "   " + Number(written) + (target.Kind == words ? " mots sur " : " caractères sur ") + Number(target.Value) +
-         "   ";
+  return "   " + Number(counter.Written) + (target.Kind == words ? " mots sur " : " caractères sur ") +
+         Number(target.Value) + "   ";
 }
 
 // With those of the documents that are selected on their bar.
@@ -194,7 +193,7 @@ std::string GetStatusHint(TDoc& doc, int panel, const TTextCounter& counter) {
                                 : ".\r\rIl vous faut taper plus de texte pour que cette information soit disponible") +
              options;
     case pnWritingTarget: {
-      const bool shrunk = counter.HasOpenTarget(doc) && counter.Written < 0;
+      const bool shrunk = doc.WritingTarget.Value > 0 && counter.Written < 0;
       return std::string(
                  "Objectif d'écriture.\r\rCliquez pour spécifier le nombre de mots ou de caractères que vous voulez "
                  "ajouter à ce document.") +

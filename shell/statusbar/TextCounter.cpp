@@ -18,7 +18,7 @@ void TTextCounter::Begin(TDoc& doc) {
   if (doc.HasSelection()) {
     for (const TFragment& range : doc.Selection) left_.push_back({&doc, range, &shown_});
   }
-  if (!doc.HasSelection() || HasOpenTarget(doc)) left_.push_back({&doc, doc.GetTextAndNotesRange(), &whole_});
+  if (!doc.HasSelection() || doc.WritingTarget.Value > 0) left_.push_back({&doc, doc.GetTextAndNotesRange(), &whole_});
   for (TDoc* other : DocDispatcher().Selected) {
     if (other != &doc && !doc.HasSelection()) left_.push_back({other, other->GetTextAndNotesRange(), &others_});
   }
@@ -48,15 +48,15 @@ void TTextCounter::Finish(TDoc& doc) {
   Counts.Words += others_.Words;
   Counts.CharsNoSpaces += others_.CharsNoSpaces;
   Counts.CharsWithSpaces += others_.CharsWithSpaces;
-  if (!HasOpenTarget(doc) || doc.EditedField) return;
   const TWritingTarget& target = doc.WritingTarget;
+  if (target.Value <= 0 || doc.EditedField) return;
   Written = CountInUnit(whole_, target.Kind) - target.Relation;
-  if (Written < target.Value) return;
-  reached_[doc.Serial] = target;
+  // The sound is heard once, also when the text goes up and down round the goal.
+  if (Written < target.Value || std::exchange(reached_[doc.Serial], target) == target) return;
   InterfaceHost().PlayEventSound(esTargetReached);
 }
 
 bool TTextCounter::HasReachedTarget(const TDoc& doc) const {
   const auto reached = reached_.find(doc.Serial);
-  return reached != reached_.end() && reached->second == doc.WritingTarget;
+  return reached != reached_.end() && reached->second == doc.WritingTarget && Written >= doc.WritingTarget.Value;
 }

@@ -19,7 +19,7 @@ class TTextCounter {
   int32_t Written = 0;  // since the target was set; negative when more was taken away
 
   bool HasOpenTarget(const TDoc& doc) const { return doc.WritingTarget.Value > 0 && !HasReachedTarget(doc); }
-  bool HasReachedTarget(const TDoc& doc) const;  // it stays reached, whatever is deleted afterwards
+  bool HasReachedTarget(const TDoc& doc) const;  // until text is taken away again
 
  private:
   void Begin(TDoc& doc);

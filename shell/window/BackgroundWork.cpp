@@ -166,7 +166,7 @@ void TBackgroundWork::FinishPages(TDoc& doc) {
 
 void TBackgroundWork::CountText() {
   TDoc* doc = ActiveDocument();
-  if (!doc || Counter.IsUpToDate() || !(form_.StatusBar->ShowsCounts() || Counter.HasOpenTarget(*doc))) return;
+  if (!doc || Counter.IsUpToDate() || !(form_.StatusBar->ShowsCounts() || doc->WritingTarget.Value > 0)) return;
   if (!UserPausedFor(doc->Pars.Count() < LongText ? PauseForCounts : PauseForPages)) return;
   if (WorkInSlice([&] { return Counter.Step(*doc); })) form_.StatusBar->UpdatePanels();
 }

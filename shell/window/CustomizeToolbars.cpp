@@ -344,6 +344,7 @@ void TCustomizeToolbarsForm::RefreshCommandList() {
     commands_->Populate(ListAvailableCommands(toolbar, category), TCommandBar::AnyRows,
                         commandsBox_->GetWidth() - GetSystemMetrics(SM_CXVSCROLL) - LookPixels(4));
     PrepareForEditing(*commands_);
+    commands_->Invalidate();
   }
   advice_->SetCaption(GetAdvice(toolbar));
   categoryLabel_->SetVisible(IsUsersBar(toolbar));

@@ -234,6 +234,35 @@ TEST_F(Controls, ComboBoxChoosesGivesUpAndTells) {
   EXPECT_GE(Sent(CBN_EDITCHANGE), 3);
 }
 
+TEST_F(Controls, ComboBoxCompletesATypedBeginning) {
+  HWND combo = Make(u"COMBOBOX", CBS_DROPDOWN | CBS_HASSTRINGS | CBS_AUTOHSCROLL);
+  Fill(combo, CB_ADDSTRING, {u"Arial", u"Courier", u"Times"});
+  // The program makes the list anew, and keeps the text.
+  answer = [&](UINT message, WPARAM wParam, LPARAM) -> std::optional<LRESULT> {
+    if (message != WM_COMMAND || HIWORD(wParam) != CBN_DROPDOWN) return std::nullopt;
+    const std::u16string text = GetWindowTextW(combo);
+    SendMessage(combo, CB_RESETCONTENT, 0, 0);
+    Fill(combo, CB_ADDSTRING, {u"Arial", u"Courier", u"Times"});
+    SetWindowTextW(combo, text.c_str());
+    return 0;
+  };
+  SetFocus(combo);
+  user.Type(u"cou");
+  user.Key(VK_F4);
+  RunMessages();
+  EXPECT_EQ(GetWindowTextW(combo), u"Courier");
+  user.Key(VK_ESCAPE);
+  RunMessages();
+  EXPECT_EQ(GetWindowTextW(combo), u"cou");
+
+  SendMessage(combo, EM_SETSEL, 0, -1);
+  SetWindowTextW(combo, u"");
+  user.Type(u"ti");
+  user.Key(VK_DOWN);
+  RunMessages();
+  EXPECT_EQ(GetWindowTextW(combo), u"Times");
+}
+
 TEST_F(Controls, ScrollBarReachesItsLastPageAndNotBeyond) {
   HWND bar = Make(u"SCROLLBAR", SBS_HORZ, 300, 14);
   SCROLLINFO info;

@@ -38,6 +38,9 @@ TEST(Search, ReplacesAllInOneStep) {
       {"un, deux", ",", "", "un deux"},
       {"Dupont Jean\nMartin Eve", "(<*>) (<*>)", "\\2 \\1", "Jean Dupont\nEve Martin", ffWildcards},
       {"1 22 333 a?", "[0-9]{2,}", "n", "1 n n a?", ffWildcards},
+      {"AbC", "[A-Z]", "x", "xxx", ffWildcards},
+      {"AbC", "[A-Z]", "x", "xbx", ffWildcards | ffExactMatch},
+      {"n° 12, nº 12", "n° 12", "x", "x, x"},
       {"(a) et (b)\n(c", "\\(*\\)", "-", "- et -\n(c", ffWildcards},
   };
   for (const TCase& test : cases) {
@@ -108,6 +111,24 @@ TEST(Search, GoesRoundThroughTextCellsAndNotes) {
   EXPECT_EQ(search.IndexOfNext(false), 2);
   EXPECT_EQ(TSearch(doc, {u"^f"}, 0).Count(), 1);
   EXPECT_EQ(TSearch(doc, {u"^e"}, 0).Count(), 0);
+}
+
+TEST(Search, ReplacesInHeadersTooAndCountsWhatItReplaced) {
+  TDoc doc;
+  Load(doc, "{\\rtf1{\\header or un}{\\footer or}or{\\chftn{\\footnote or}}\\par}");
+  const std::string before = DumpDocument(doc);
+  TSearch search(doc, {u"or"}, 0, TSearch::AtOnce, TSearch::WithHeaders);
+  EXPECT_EQ(search.ReplaceAll({u"argent"}), 4);
+  const int header = doc.GetStoryStart(stHeadersFooters);
+  EXPECT_EQ(doc.Pars[header]->GetText().substr(0, 9), u"argent un");
+  EXPECT_EQ(doc.GetStory(doc.Caret.Par), stMainText);
+  doc.Undo();
+  EXPECT_EQ(DumpDocument(doc), before);
+
+  TSearch marks(doc, {u"^p"}, 0, TSearch::AtOnce, TSearch::WithHeaders);
+  EXPECT_EQ(marks.Count(), 4);
+  EXPECT_LE(marks.ReplaceAll({u"x"}), 1);  // notes, headers and footers keep their ends
+  EXPECT_EQ(TSearch(doc, {u"^p"}, 0, TSearch::AtOnce, TSearch::WithHeaders).Count(), 4);
 }
 
 TEST(Search, FindsAndGivesFormats) {

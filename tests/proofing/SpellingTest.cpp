@@ -35,6 +35,8 @@ TEST_F(Spelling, FindsTheMistakesAndNoOthers) {
   const std::pair<const char*, const char*> cases[] = {
       {"aujourd'hui aujourd’hui l'été peut-être cœur dit-il a-t-il 'mot' jusqu' etc. 1er MP3 12,5", ""},
       {"une orthografe, l’orthografe, un arc-en-cyel", "orthografe orthografe cyel"},
+      {"l'EUROPE l’OTAN l'ÉCOLE d'UNIX L'HERBE lorsqu'Hélène puisqu’Antoine", ""},
+      {"l'EUROPPE lorsqu'Hélaine", "EUROPPE Hélaine"},
       {"dic¬tion¬naire", ""},
       {"http://www.exemple.fr/orthografe jeen@exemple.fr rapporr.docx /usr/shaare/x", ""},
       {"le le chat, Le  le, nous nous lavons, le, le, elle le lit", "le2 le2"},
@@ -64,6 +66,15 @@ TEST_F(Spelling, ASuggestionReplacesOnlyTheWordThatStillStandsThere) {
   doc->Undo();
   EXPECT_TRUE(ReplaceMisspelling(*doc, mistake, u"orthographe"));
   EXPECT_EQ(TextOf(*doc), "Son orthographe.");
+}
+
+TEST_F(Spelling, AWordAddedFromTheStartOfASentenceIsKnownInsideOneToo) {
+  const auto doc = Make("Zorglubez tous. Un Veltrano. ZORG.");
+  std::string added;
+  for (const TMisspelling& mistake : ScanSpelling(*doc, 0, 0, INT32_MAX).Found) {
+    added += WideToUtf8(GetEntryToAdd(*doc, mistake)) + " ";
+  }
+  EXPECT_EQ(added, "zorglubez Veltrano ZORG ");
 }
 
 TEST_F(Spelling, AddedWordsOutliveTheProgramAndIgnoredOnesDoNot) {

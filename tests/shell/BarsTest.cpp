@@ -45,7 +45,7 @@ TEST_F(ShellTest, PanelsCountTheTextOrTheSelection) {
   EXPECT_NEAR(bar.GetPanelRect(pnColorMode).right, 500, 8);
 }
 
-TEST_F(ShellTest, WritingTargetCountsWhatIsAddedAndStaysReached) {
+TEST_F(ShellTest, WritingTargetCountsBeyondItsGoalAndDownAgain) {
   const TValueScope shown(ViewOptions.SBarPanels3, 1u << pnWritingTarget);
   TDoc& doc = *Documents.NewDocument();
   TStatusBar& bar = *Form.StatusBar;
@@ -64,9 +64,10 @@ TEST_F(ShellTest, WritingTargetCountsWhatIsAddedAndStaysReached) {
   doc.ClearSelection();
   doc.Do.TypeText(u" e f g h i j k ");
   Wait(1000);
-  doc.UndoAll();
+  EXPECT_EQ(bar.GetPanelText(pnWritingTarget), "   11 mots sur 10   ");
+  doc.Undo();
   Wait(1000);
-  EXPECT_EQ(bar.GetPanelText(pnWritingTarget), "   10 mots sur 10   ");
+  EXPECT_EQ(bar.GetPanelText(pnWritingTarget), "   4 mots sur 10   ");
 }
 
 TEST_F(ShellTest, SliderSetsTheZoom) {

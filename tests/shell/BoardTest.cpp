@@ -183,6 +183,20 @@ TEST_F(BoardTest, LanguagesMakeNoDifferenceBetweenFragments) {
   }
 }
 
+TEST_F(BoardTest, AComparisonOutlivesAnEdit) {
+  TDoc& doc = Open("un deux trois", pnReveal);
+  TCompoundFragment both = MakeParFragment(0, 0, 2);
+  both.Gather(MakeParFragment(0, 8, 13));
+  doc.SelectRanges(both);
+  ExecuteCommand(cmCompareFormats);
+  Settle();
+  EXPECT_TRUE(Says(TextOn(pnReveal), u"identique"));
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  doc.Do.TypeText(u"avant ");
+  Settle();
+  EXPECT_TRUE(Says(TextOn(pnReveal), u"identique"));
+}
+
 TEST_F(BoardTest, ADocumentMakesNoLinksOnTheBoard) {
   GeneralOptions.Flags |= gfRevealWholeDocument;
   std::string name;
@@ -244,6 +258,17 @@ TEST_F(FindPageTest, TheKeysLeadToThePage) {
   Settle();
   EXPECT_EQ(TextOf(doc), u"le rat, un x ");
   EXPECT_FALSE(TFindReplaceForm::Get().GetVisible());
+}
+
+TEST_F(FindPageTest, TheNextSearchTakesThePlaceOfTheLastOne) {
+  TDoc& doc = Open("un chat, du pain", pnFind);
+  User.Key('F', KeyModifiers::Ctrl);
+  for (const auto& [text, place] : {std::pair(u"chat", 3), {u"pain", 12}}) {
+    User.Type(text);
+    User.Key(VK_RETURN);
+    Settle();
+    EXPECT_EQ(doc.Selection[0], MakeParFragment(0, place, place + 4));
+  }
 }
 
 TEST_F(FindPageTest, TooManyMatchesAndBadPatternsAreTold) {

@@ -137,7 +137,7 @@ TEST_F(ProofingTest, TheMenuDeletesADoubleAndAddsToTheDictionary) {
   EXPECT_FALSE(ShowsRedLine(doc));
   Documents.Activate(other);
   EXPECT_FALSE(ShowsRedLine(other));
-  EXPECT_EQ(LoadFileBytes(GetAppFolder(SpellingFolder) + u"Dictionnaire personnel (fr).tlx"), "Zorglub\n");
+  EXPECT_EQ(LoadFileBytes(GetAppFolder(SpellingFolder) + u"Dictionnaire personnel (fr).tlx"), "zorglub\n");
 }
 
 TEST_F(ProofingTest, TheDialogGoesRoundAndSaysSo) {
@@ -150,6 +150,23 @@ TEST_F(ProofingTest, TheDialogGoesRoundAndSaysSo) {
   Then(VK_RETURN);
   ExecuteCommand(cmSpelling);
   EXPECT_EQ(Text(doc), "Une orthographe. Deux mots, trois mots et blurp.|");
+  EXPECT_EQ(answers.Asked, std::vector<std::string>{"La vérification orthographique est terminée."});
+}
+
+TEST_F(ProofingTest, TheDialogChecksHeadersToo) {
+  TDoc& doc = Open("Bon.");
+  doc.ToggleHeaderFooterEditing();
+  doc.Do.TypeText(u"Un motz");
+  doc.LeaveHeaderFooter();
+  TAnswers answers({});
+  User.Later([&] {
+    EXPECT_TRUE(doc.EditedField);
+    User.Type(u"mot");
+  });
+  Then(VK_RETURN);
+  ExecuteCommand(cmSpelling);
+  EXPECT_FALSE(doc.EditedField);
+  EXPECT_NE(doc.GetRangeText(doc.GetStoryRange(stHeadersFooters)).find(u"Un mot\r"), std::u16string::npos);
   EXPECT_EQ(answers.Asked, std::vector<std::string>{"La vérification orthographique est terminée."});
 }
 

@@ -107,9 +107,9 @@ TEST_F(ReferencesTest, NotesAreInsertedVisitedAndReferredTo) {
   doc.Redo();
 
   doc.SetCaretAt(0, 0);
-  const std::pair<int, TDocPos> way[] = {{cmGoToFootnote, {1, 0}},
-                                         {cmPreviousFootnote, {1, 0}},
-                                         {cmNextFootnote, {2, 0}},
+  const std::pair<int, TDocPos> way[] = {{cmGoToFootnote, {1, 2}},  // behind the number
+                                         {cmPreviousFootnote, {1, 2}},
+                                         {cmNextFootnote, {2, 2}},
                                          {cmGoToFootnote, {0, 8}},
                                          {cmPreviousFootnote, {0, 2}}};
   for (const auto& [command, place] : way) {

@@ -154,7 +154,7 @@ TEST_F(ShellTest, MenusListFavoritesRecentFilesAndWindows) {
       "/y/a.rtf | /x/a.rtf | seul.rtf | - | Supprimer les entrées caduques | Supprimer toutes les entrées | - | Voir");
 
   for (int i = 0; i < 10; i++) Documents.OpenFile(WriteFile(std::to_string(i) + ".txt", "x"));
-  EXPECT_TRUE(DescribeList("90300 ?\n").ends_with("&9 8.txt | *Autres &fenêtres..."));
+  EXPECT_TRUE(DescribeList("90300 ?\n").ends_with("&9 8.txt | *Autre&s fenêtres..."));
 }
 
 TEST_F(ShellTest, ArchiveHoldsWhatIsOnTheScreen) {

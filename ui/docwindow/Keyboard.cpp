@@ -28,7 +28,10 @@ void TDocForm::KeyArrived(TWndMessage& message) {
   const int key = message.Key();
   const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
   DocFormHost().UserActive();
-  if (!modifier) Doc.CancelPreview();
+  if (!modifier) {
+    Doc.CancelPreview();
+    DocFormHost().ShowStatusText({});
+  }
   NoteKeyForSounds(key, message.LParam & KeyWasDown);
   if (key != VK_CONTROL) CountCtrlTap(false);
   if (key == VK_CONTROL && !(message.LParam & KeyWasDown)) ctrlAlone_ = true;

@@ -122,15 +122,18 @@ class TSplitView::TBar : public TCustomControl {
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override {
     if (button != mbLeft || shift & ssDouble || DocFormHost().IsBlocked()) return;
     grab_ = split_.sideBySide_ ? x : y;
-    hint_ = std::make_unique<THintWindow>();
-    hint_->SetColor(SystemColor(COLOR_INFOBK));
-    BringToFront();
-    MouseMove(shift, x, y);
+    pressed_ = true;
   }
 
+  // A click leaves it where it is: the second one of a double click must still find it.
   void MouseMove(TShiftState, int x, int y) override {
-    if (!hint_) return;
     const bool beside = split_.sideBySide_;
+    if (!pressed_ || (!hint_ && (beside ? x : y) == grab_)) return;
+    if (!hint_) {
+      hint_ = std::make_unique<THintWindow>();
+      hint_->SetColor(SystemColor(COLOR_INFOBK));
+      BringToFront();
+    }
     const RECT client = split_.form_.GetClientRect();
     const int room = (beside ? Width(client) : Height(client)) - LookPixels(BarSize);
     const int wanted = MulDiv((beside ? GetLeft() + x : GetTop() + y) - grab_, Whole, std::max(1, room));
@@ -148,7 +151,9 @@ class TSplitView::TBar : public TCustomControl {
   }
 
   void MouseUp(TMouseButton button, TShiftState, int, int) override {
-    if (button != mbLeft || !std::exchange(hint_, nullptr)) return;
+    if (button != mbLeft) return;
+    pressed_ = false;
+    if (!std::exchange(hint_, nullptr)) return;
     Invalidate();
     split_.SetRatio(ratio_);
   }
@@ -156,6 +161,7 @@ class TSplitView::TBar : public TCustomControl {
   void DblClick() override { DocFormHost().RunCommand(cmRemoveSplit); }
 
   void Dispatch(TWndMessage& message) override {
+    if (message.Msg == WM_CANCELMODE) pressed_ = false;
     if (message.Msg == WM_CANCELMODE && std::exchange(hint_, nullptr)) {
       Invalidate();
       split_.PlaceControls();
@@ -165,6 +171,7 @@ class TSplitView::TBar : public TCustomControl {
 
  private:
   TSplitView& split_;
+  bool pressed_ = false;
   std::unique_ptr<THintWindow> hint_;  // while it is dragged
   int grab_ = 0, ratio_ = 0;
 };

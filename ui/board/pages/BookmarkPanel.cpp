@@ -136,6 +136,7 @@ void RenameBookmark(const TCommandCall& call) {
   std::u16string name = old;
   if (!AskNewBookmarkName(doc, bookmark, name) || name == old) return;
   doc.Do.EditField(bookmark, name);
+  doc.LastBookmark = name;  // it stays chosen, wherever it stands now
   if (CompareTextW(name, old)) RedirectHyperlinks(doc, old, name);
 }
 

@@ -14,6 +14,7 @@
 #include "ui/board/PageControls.h"
 #include "ui/board/pages/FindResults.h"
 #include "ui/dialogs/finding/FindForm.h"
+#include "ui/docwindow/DocFormHost.h"
 
 #include "foundation/text/Encoding.h"
 #include "ui/framework/menus/Menus.h"
@@ -72,6 +73,8 @@ class TFindPanel : public TBoardPage {
   };
 
   TSide MakeSide(TFindSide side);
+  static constexpr int MostFolded = 2;
+  int PlaceControls(int folded);  // answers the height that is left for the results
   void ShowFields();
   void ShowScopes();
   std::vector<TDoc*> GetTargetDocuments() const;
@@ -92,6 +95,7 @@ class TFindPanel : public TBoardPage {
 
   TScope scope_ = scCurrent;
   bool entered_ = false;
+  bool replaces_ = false;   // the page was last opened to replace
   TSearchCriteria wanted_;  // what the results are of
   int flags_ = 0;
   std::optional<TListed> listed_;
@@ -146,22 +150,38 @@ TFindPanel::TSide TFindPanel::MakeSide(TFindSide side) {
   return controls;
 }
 
+// On a low board the fields that are needed least make room for the results.
 void TFindPanel::LayoutControls(int, int) {
+  constexpr int LeastRows = 3;
+  for (int folded = 0; folded <= MostFolded && PlaceControls(folded) < LeastRows * list_->RowHeight; folded++) {
+  }
+}
+
+int TFindPanel::PlaceControls(int folded) {
   TPageLayout page(*this);
+  const bool withTools = folded < 1, withReplacing = folded < 2 || replaces_ || sides_[fsReplace].Format->GetVisible();
+  scopes_->SetVisible(withTools);
   const TSide& widest = sides_[fsReplace];
   const int tools = static_cast<int>(widest.Tools.size()) * widest.Tools[0]->GetWidth();
   const bool narrow = widest.Label->GetWidth() + tools + LookPixels(12) > GetWidth();
   for (const TSide& side : sides_) {
-    page.AddLine({side.Label}, narrow ? std::vector<TControl*>() : side.Tools);
+    const bool shown = withReplacing || &side == &sides_[fsFind];
+    for (TControl* control : {static_cast<TControl*>(side.Label), static_cast<TControl*>(side.Text)})
+      control->SetVisible(shown);
+    for (TControl* tool : side.Tools) tool->SetVisible(withTools);
+    if (!shown) continue;
+    page.AddLine({side.Label}, narrow || !withTools ? std::vector<TControl*>() : side.Tools);
     page.AddField(side.Text);
-    if (narrow) page.AddLine(side.Tools);
+    if (narrow && withTools) page.AddLine(side.Tools);
     if (side.Format->GetVisible()) page.AddLine({side.Format});
     if (&side == &sides_[fsFind]) page.AddLine(options_, {menu_});
   }
-  page.AddField(scopes_);
+  if (withTools) page.AddField(scopes_);
   page.AddRule();
   page.AddLine({caption_}, {selectAll_, replaceAll_});
-  page.Add(list_, page.GetRoom());
+  const int room = page.GetRoom();
+  page.Add(list_, room);
+  return room;
 }
 
 // --- The fields
@@ -177,7 +197,7 @@ void TFindPanel::ShowFields() {
       items.Clear();
       for (const std::u16string& text : history) items.AddW(text);
     }
-    side.Text->SetTextW(Form().GetText(index));
+    if (side.Text->GetTextW() != Form().GetText(index)) side.Text->SetTextW(Form().GetText(index));
     side.Text->SetEnabled(enabled);
     for (size_t i = 0; i < side.Tools.size(); i++) {
       side.Tools[i]->SetEnabled(enabled && IsCommandEnabled(FormatCommands[i] + index));
@@ -207,19 +227,23 @@ void TFindPanel::ShowScopes() {
   ShowChoices(*scopes_, {names[scCurrent], names[scAll]}, scope_ == scAll);
 }
 
-// Enter goes to the next match, or replaces it.
+// Enter goes to the next match, or replaces it. What is typed next takes the place of what was looked for.
 void TFindPanel::Dispatch(TWndMessage& message) {
-  const auto* box = message.Msg == CM_CHILD_KEY && message.Key() == VK_RETURN
-                        ? dynamic_cast<TComboBox*>(message.Object<TControl>())
-                        : nullptr;
+  auto* box = message.Msg == CM_CHILD_KEY && message.Key() == VK_RETURN
+                  ? dynamic_cast<TComboBox*>(message.Object<TControl>())
+                  : nullptr;
   if (!box || box == scopes_ || box->GetDroppedDown()) return TBoardPage::Dispatch(message);
   message.Result = 1;
   Form().RunAction(box == sides_[fsReplace].Text ? faReplaceNext : IsKeyDown(VK_SHIFT) ? faFindPrevious : faFindNext);
+  ShowFields();
+  box->SelectAll();
 }
 
 void TFindPanel::Begin(TDoc& doc, TFindSide side) {
   Form().Hide();
   Form().ProposeSelection(doc);
+  replaces_ = side == fsReplace;
+  LayoutControls(GetWidth(), GetHeight());
   ShowFields();
   TComboBox& box = *sides_[Form().GetText(fsFind).empty() ? fsFind : side].Text;
   box.SetFocus();
@@ -337,15 +361,21 @@ void TFindPanel::ReplaceOne(TDoc& doc, int match) {
 void TFindPanel::ReplaceAll() {
   Form().TakeTexts(true);
   const TSearchCriteria& replacement = Form().Criteria[fsReplace];
+  int count = 0, documents = 0;
   for (TDoc* doc : GetTargetDocuments()) {
     TFindResult& result = results_[*doc];
     if (!result.IsCurrent(*doc) || !result.Count()) continue;
     doc->CancelPreview();
     result.Search->Keep(result.Listed);
-    result.Search->ReplaceAll(replacement);
+    const int replaced = result.Search->ReplaceAll(replacement);
+    count += replaced;
+    documents += replaced > 0;
     result.EditCount = -1;
   }
   FocusDocument();
+  std::string text = TellReplacements(count);
+  if (documents > 1) text.insert(text.size() - 1, " dans " + std::to_string(documents) + " documents");
+  DocFormHost().ShowStatusText(text);
   Host().RequestUIUpdate();
 }
 

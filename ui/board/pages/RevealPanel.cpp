@@ -1,5 +1,6 @@
 // The page "Mise en forme": what its links do, and the comparison of two fragments. RevealText.h writes what it says.
 #include "commands/CommandTable.h"
+#include "editing/places/FollowedSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/ShellTexts.h"
@@ -142,16 +143,23 @@ class TRevealPanel : public TBoardPage {
   // The selected ranges are the next fragments. Without any, the user is asked for them.
   void Compare(TDoc& doc, bool anew) {
     TComparison& comparison = ComparisonOf(doc);
+    auto& places = memories_[doc].Places;
     const int count = doc.HasSelection() ? doc.Selection.Count() : 0;
     const bool waits = comparison.State == TComparison::WantsFirst || comparison.State == TComparison::WantsSecond;
     if (!anew && comparison.State == TComparison::WantsSecond) {
       comparison = {TComparison::Shown, {comparison.Fragments[0], doc.Selection[0]}};
+      places.push_back(std::make_unique<TFollowedSelection>(doc));
     } else if (count == 0 || (anew && (count > 2 || waits))) {
       comparison = {TComparison::WantsFirst};
+      places.clear();
     } else if (count == 2) {
       comparison = {TComparison::Shown, {doc.Selection[0], doc.Selection[1]}};
+      places.clear();
+      places.push_back(std::make_unique<TFollowedSelection>(doc));
     } else {
       comparison = {TComparison::WantsSecond, {doc.Selection[0]}};
+      places.clear();
+      places.push_back(std::make_unique<TFollowedSelection>(doc));
       doc.SetCaretAt(comparison.Fragments[0].Start.Par, comparison.Fragments[0].Start.Offset, INT32_MAX,
                      cfClearSelection);
     }
@@ -161,13 +169,26 @@ class TRevealPanel : public TBoardPage {
   struct TMemory {
     std::set<std::string> OpenLists;
     TComparison Comparison;
-    int32_t EditCount = 0;  // for which that holds
+    std::vector<std::unique_ptr<TFollowedSelection>> Places;  // of its fragments, which stay with their text
+    int32_t EditCount = 0;                                    // for which they were last looked up
   };
 
   TComparison& ComparisonOf(TDoc& doc) {
     TMemory& memory = memories_[doc];
-    if (std::exchange(memory.EditCount, doc.EditCount) != doc.EditCount) memory.Comparison = {};
-    return memory.Comparison;
+    TComparison& comparison = memory.Comparison;
+    if (std::exchange(memory.EditCount, doc.EditCount) == doc.EditCount) return comparison;
+    std::vector<TFragment> now;
+    for (const auto& place : memory.Places) {
+      for (const TFragment& range : place->GetRanges()) {
+        if (!IsFragmentEmpty(range)) now.push_back(range);
+      }
+    }
+    const size_t wanted = comparison.State == TComparison::Shown         ? 2
+                          : comparison.State == TComparison::WantsSecond ? 1
+                                                                         : 0;
+    if (now.size() < wanted) return comparison = {};
+    std::copy_n(now.begin(), wanted, comparison.Fragments.begin());
+    return comparison;
   }
 
   void Follow(TDoc& doc, int link, int index) {
@@ -210,11 +231,9 @@ class TRevealPanel : public TBoardPage {
         return doc.HasSelection() ? Compare(doc, false) : void();
       case rlCompareClose:
         ComparisonOf(doc) = {};
-        return;
+        return memories_[doc].Places.clear();
       case rlCompareApply:
-        ApplyDifferences(doc, target);
-        memories_[doc].EditCount = doc.EditCount;  // the text stands where it stood
-        return;
+        return ApplyDifferences(doc, target);
       default:
         Select(doc, target.Ranges);
     }

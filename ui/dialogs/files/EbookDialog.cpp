@@ -4,6 +4,7 @@
 #include "formats/interchange/epub/Cover.h"
 #include "formats/interchange/epub/Ebook.h"
 #include "formats/interchange/html/Export.h"
+#include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Fonts.h"
@@ -309,8 +310,18 @@ void SaveAsEbook(TDoc& doc) {
     GeneralOptions.FlagsDOff = flagsBefore;
     return;
   }
-  form.Cover->Apply(doc);
-  ExportEbook(doc, file, form.Options());
+  const bool newPage = !form.Cover->ChosenFile().empty();
+  if (newPage &&
+      Host().ShowMessageBox("Voulez-vous aussi placer l'image de couverture en première page du document ?\r\r"
+                            "Si vous répondez non, elle ne figurera que dans l'eBook.",
+                            bkConfirmation, bbYes | bbNo) != mrYes) {
+    const std::unique_ptr<TDoc> copy = html::MakeExportCopy(doc);
+    form.Cover->Apply(*copy);
+    ExportEbook(*copy, file, form.Options());
+  } else {
+    form.Cover->Apply(doc);
+    ExportEbook(doc, file, form.Options());
+  }
   RememberEbookOptions(key, form.Options());
   ConvertEpubToMobi(file);
 }

@@ -323,7 +323,9 @@ void TFindReplaceForm::RunAction(TFindAction action) {
   lastAction_ = action;
   try {
     const int flags = FindReplaceOptions.FindTextFlags;
-    TSearch search(*doc, Criteria[fsFind], flags, TSearch::InSteps);
+    const bool everywhere = action == faReplaceAll && !scope_;
+    TSearch search(*doc, Criteria[fsFind], flags, TSearch::InSteps,
+                   everywhere ? TSearch::WithHeaders : TSearch::TextAndNotes);
     while (search.Step()) {
       if (TakeEscapeKey()) return Tell("La recherche a été interrompue.", false);
     }
@@ -333,9 +335,9 @@ void TFindReplaceForm::RunAction(TFindAction action) {
     if (scope_) scope_->Narrow(search);
     const int count = search.Count(), selected = search.IndexOfSelection();
     if (action == faReplaceAll && count > 0) {
-      search.ReplaceAll(Criteria[fsReplace]);
+      const int replaced = search.ReplaceAll(Criteria[fsReplace]);
       if (scope_) scope_->Select();
-      Tell(TellReplacements(count), true);
+      Tell(TellReplacements(replaced), true);
     } else if (action == faReplaceNext && selected >= 0) {
       search.Replace(selected, Criteria[fsReplace]);
       TSearch rest(*doc, Criteria[fsFind], flags);

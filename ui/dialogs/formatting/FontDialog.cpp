@@ -2,6 +2,7 @@
 #include "commands/toolbars/CommandBoxes.h"
 #include "editing/undo/StyleChange.h"
 #include "formats/Document.h"
+#include "foundation/graphics/DrawUtils.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
@@ -86,7 +87,16 @@ TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
   };
 
   underline_ = new TComboBox(this);
-  underline_->SetStyle(csDropDownList);
+  underline_->SetStyle(csOwnerDrawFixed);
+  underline_->OnDrawItem = [](TItemControl* list, int index, const RECT& rect, UINT) {
+    list->Canvas.FillRect(rect);
+    RECT sample = rect;
+    InflateRect(&sample, -LookPixels(8), 0);
+    const auto kind = index < 0 ? Unset : static_cast<int32_t>(list->Items.GetObject(index));
+    if (kind == 0) list->Canvas.TextOutW(sample.left, list->Canvas.TextTopInRect(rect), u"Aucun");
+    list->Canvas.Brush.SetColor(list->Canvas.Font.GetColor());
+    if (kind > 0) DrawUnderlinePreview(list->Canvas, sample, kind, false);
+  };
   for (const int32_t code : UnderlineCodes) underline_->Items.AddObject(UnderlineName(code), code);
   if (format[cpUnderline] != Unset) underline_->SetItemIndex(IndexOfUnderline(format[cpUnderline]));
   underlineColor_ = new TColorBox(this, format[cpUnderlineColor], "Automatique");

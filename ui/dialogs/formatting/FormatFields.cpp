@@ -2,6 +2,7 @@
 
 #include "document/model/Sections.h"
 #include "formats/Document.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
@@ -57,12 +58,35 @@ void TLengthEdit::SetTwips(int32_t twips) {
   Min = std::min(Min, ToShown(twips));  // what a document has may stay
   Max = std::max(Max, ToShown(twips));
   SetValue(ToShown(twips));
+  ShowAuto();
 }
 
 int32_t TLengthEdit::GetTwips() const {
   if (IsUndefined()) return Unset;
+  if (auto_ < 0 && auto_ != Unset && GetValue() < 0) return auto_;
   if (given_ != Unset && ToShown(given_) == GetValue()) return given_;
   return unit_ == Points ? UnitToTwips(GetValue(), muPoints) : MeasureUnitsToTwips(GetValue());
+}
+
+void TLengthEdit::TakeAuto(int32_t twips) {
+  auto_ = twips;
+  Min = std::min(Min, ToShown(twips));
+  OnParse = [this](std::string_view text, int32_t& value) {
+    if (!IsAutoText(text)) return false;
+    value = ToShown(auto_);
+    return true;
+  };
+  OnStep = [this](TComponent*) {
+    ShowAuto();
+    SelectAll();
+  };
+  ShowAuto();
+}
+
+void TLengthEdit::ShowAuto() {
+  if (auto_ == Unset || IsUndefined() || GetValue() != ToShown(auto_)) return;
+  const TValueScope quiet(LiveCommit, false);
+  SetCaption("Auto");
 }
 
 // ---- Colours

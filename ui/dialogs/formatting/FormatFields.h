@@ -47,10 +47,13 @@ class TLengthEdit : public TUpDownEdit {
   TLengthEdit(TComponent* owner, int32_t twips, int32_t min, int32_t max, TUnit unit = UserUnit);
   void SetTwips(int32_t twips);
   int32_t GetTwips() const;
+  void TakeAuto(int32_t twips);  // which is shown and typed as "Auto": zero, or what lies below it
 
  private:
   int32_t ToShown(int32_t twips) const;
+  void ShowAuto();
   const TUnit unit_;
+  int32_t auto_ = Unset;
   int32_t given_ = Unset;  // comes back exactly as long as the field isn't touched
 };
 

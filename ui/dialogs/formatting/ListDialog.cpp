@@ -317,7 +317,9 @@ void TListForm::ShowLevel() {
   levels_->SetItemIndex(levels ? LevelIndex : 0);
   style_->SelectObject(bullet ? int32_t{nsBullet} : level.NumberStyle);
   text_->SetTextW(level.PictureBullet ? u"" : ShowTemplate(level.NumberText));
+  start_->NumberStyle = level.NumberStyle;
   start_->SetValue(std::clamp<int32_t>(level.Start, 0, INT16_MAX));
+  start_->SetSepDigits(0);  // shows the number anew
   alignment_->SetItemIndex(level.Alignment);
   follow_->SetItemIndex(level.Follow);
   numberIndent_->SetTwips(IndentOf(level, ppLeftIndent) + IndentOf(level, ppFirstIndent));

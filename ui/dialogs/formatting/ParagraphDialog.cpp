@@ -33,9 +33,6 @@ class TParForm : public TStdDlgForm {
   TFormatSample* sample_ = nullptr;
 };
 
-// "Automatic" space is shown as what it is laid out as.
-int32_t SpaceOf(int32_t value) { return value == AutoSpace ? 280 : value; }
-
 TParForm::TParForm(const TParFormat& format) : given_(format) {
   HelpContext = htParagraph;
   SetCaption("Paragraphe");
@@ -66,8 +63,9 @@ TParForm::TParForm(const TParFormat& format) : given_(format) {
     if (first_->GetTwips() > 0 && firstKind_->GetProperty() <= fiNone) firstKind_->SetItemIndex(fiIndented);
     Update();
   };
-  before_ = AddLength(SpaceOf(format[ppSpaceBefore]), 0, MaxSpace, TLengthEdit::Points);
-  after_ = AddLength(SpaceOf(format[ppSpaceAfter]), 0, MaxSpace, TLengthEdit::Points);
+  before_ = AddLength(format[ppSpaceBefore], 0, MaxSpace, TLengthEdit::Points);
+  after_ = AddLength(format[ppSpaceAfter], 0, MaxSpace, TLengthEdit::Points);
+  for (TLengthEdit* space : {before_, after_}) space->TakeAuto(AutoSpace);
 
   const int32_t spacing = format[ppLineSpacing];
   int32_t kind = Unset;
@@ -150,12 +148,8 @@ TParFormat TParForm::GetFormat() const {
   }
   format.Set(ppRightIndent, right_->GetTwips());
   format.Set(ppFirstIndent, first);
-  const auto setSpace = [&](TParProp prop, const TLengthEdit* field) {
-    const int32_t value = field->GetTwips();
-    if (value != SpaceOf(given_[prop])) format.Set(prop, value);
-  };
-  setSpace(ppSpaceBefore, before_);
-  setSpace(ppSpaceAfter, after_);
+  format.Set(ppSpaceBefore, before_->GetTwips());
+  format.Set(ppSpaceAfter, after_->GetTwips());
   const int32_t kind = lineKind_->GetProperty();
   if (kind != Unset) {
     const bool multiple = kind <= liMultiple;

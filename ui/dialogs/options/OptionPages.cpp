@@ -264,7 +264,7 @@ TLayout TOptionsEditorForm::EditPage() {
                       Bit("Ctrl+clic pour sui&vre un hyperlien", Edit.Flags, eoCtrlClickLinks),
                       Bit("An&ticiper le défilement vertical", Edit.Flags, eoScrollAhead),
                       Bit("Navi&gation éclair", Edit.Flags, eoNoFastNavigation, inverted),
-                      Bit("Ctrl+Début&/Ctrl+Fin : seulement dans la partie du document active", General.FlagsDOn,
+                      Bit("Ctrl+Début/Ctrl+Fin : seulement dans la partie du document active", General.FlagsDOn,
                           goHomeEndInActivePart),
                   })),
           InGroup("Modification",

@@ -149,6 +149,7 @@ class TSoundSettingsForm : public TQuestionForm {
     const int event = EventNames[index].Event;
     const bool off = settings_.IsDisabled(event);
     const RECT box{rect.left, rect.top, rect.left + LookPixels(26), rect.bottom};
+    canvas.FillRectWithColor(Look().Field, box);  // the sign would not be seen on a selected line
     if (!settings_.GetOverride(event).empty()) {
       DrawGlyph(canvas, box, off ? glOwnSoundOff : glOwnSound);
     } else if (SoundManager().HasSchemeSound(event)) {

@@ -34,6 +34,7 @@ class TPageForm : public TStdDlgForm {
   TLabel* ColumnLabel(size_t column, std::string_view caption) { return columns_[column].emplace_back(Label(caption)); }
   void AlignColumns();
   void Update();
+  void NamePapers(bool landscape);
   void PaperChosen();
   void SizeTyped();
   void TurnPaper();
@@ -61,7 +62,7 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   paper_ = new TComboBox(this);
   paper_->SetStyle(csDropDownList);
   paper_->SetWidth(ScaleDialogUnit(230));
-  for (int i = 0; i < static_cast<int>(PaperSizes.size()); ++i) paper_->Items.Add(GetPaperSizeName(i, false));
+  NamePapers(setup.Landscape == 1);
   if (known) paper_->SetItemIndex(FindPaperSize(setup.Width, setup.Height));
   width_ = AddLength(setup.Width, MaxPage);
   height_ = AddLength(setup.Height, MaxPage);
@@ -139,7 +140,7 @@ TLayout TPageForm::MakeLineNumbers(const TPageSetup& setup) {
   firstLine_ = AddCount(setup.LineNumberStart, 1);
   lineInterval_ = AddCount(setup.LineNumberInterval == 0 ? 1 : setup.LineNumberInterval, 1);
   lineDistance_ = AddLength(setup.LineNumberDistance, MaxPage);
-  lineDistance_->Hint = "À zéro, la distance est automatique.";
+  lineDistance_->TakeAuto(0);
   lineRestart_ = new TChoiceBox(this, {"Par page", "Par section", "En continu"}, setup.LineNumberRestart);
   lineRestart_->SetWidth(ScaleDialogUnit(100));
   // With their arrows, the other fields of its page are as wide.
@@ -179,6 +180,14 @@ void TPageForm::NameMargins() {
   Update();
 }
 
+// With their measures as the paper lies.
+void TPageForm::NamePapers(bool landscape) {
+  const int chosen = paper_->GetItemIndex();
+  paper_->Items.Clear();
+  for (int i = 0; i < static_cast<int>(PaperSizes.size()); ++i) paper_->Items.Add(GetPaperSizeName(i, landscape));
+  paper_->SetItemIndex(chosen);
+}
+
 void TPageForm::PaperChosen() {
   const int index = paper_->GetItemIndex();
   if (changing_ || index < 0 || index == CustomPaper) return;
@@ -197,6 +206,7 @@ void TPageForm::SizeTyped() {
   const int32_t width = width_->GetTwips(), height = height_->GetTwips();
   paper_->SetItemIndex(FindPaperSize(width, height));
   if (width != height) (width > height ? landscape_ : portrait_)->SetChecked(true);
+  NamePapers(width > height);
   changing_ = false;
   Update();
 }
@@ -207,6 +217,7 @@ void TPageForm::TurnPaper() {
   const int32_t width = width_->GetTwips(), height = height_->GetTwips();
   if ((width > height) == landscape_->GetChecked() || width == height) return;
   changing_ = true;
+  NamePapers(landscape_->GetChecked());
   width_->SetTwips(height);
   height_->SetTwips(width);
   const int32_t margins[] = {left_->GetTwips(), top_->GetTwips(), right_->GetTwips(), bottom_->GetTwips()};

@@ -1,4 +1,6 @@
 // The spelling dialog, which leads from mistake to mistake; and the user's dictionaries.
+#include <algorithm>
+
 #include "commands/CommandTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -111,8 +113,8 @@ class TSpellForm : public TQuestionForm {
   TButton* const ignoreAll_ = Answer("Toujours &ignorer", [this] {
     GetSpellcheckManager().GetChecker(mistake_.Language)->User.IgnoreWord(mistake_.Entry());
   });
-  TButton* const add_ =
-      Answer("&Ajouter au dictionnaire", [this] { AddToUserDictionary(mistake_.Language, 0, mistake_.Entry()); });
+  TButton* const add_ = Answer("&Ajouter au dictionnaire",
+                               [this] { AddToUserDictionary(mistake_.Language, 0, GetEntryToAdd(doc_, mistake_)); });
   TButton* const replace_ = Answer("&Remplacer", [this] { walk_.Replace(mistake_, field_->GetTextW()); });
   TButton* const replaceAll_ = Answer("To&ut remplacer", [this] { walk_.ReplaceAlways(mistake_, field_->GetTextW()); });
 };
@@ -125,6 +127,29 @@ bool Walk(TDoc& doc, TSpellWalk walk) {
   return true;
 }
 
+// The first page that shows a header or footer; -1 when none does.
+int FindPageWith(TDoc& doc, const TField* header) {
+  const auto shows = [&](const auto& page) { return page->HeaderField == header || page->FooterField == header; };
+  const auto found = std::ranges::find_if(doc.Pages, shows);
+  return found == doc.Pages.end() ? -1 : static_cast<int>(found - doc.Pages.begin());
+}
+
+// Each is opened on its page. Those that no page shows are left alone.
+bool WalkHeaders(TDoc& doc) {
+  const auto hasMistake = [&](const TFragment& range) { return TSpellWalk(doc, TCompoundFragment(range)).Next(); };
+  if (doc.EditedField || !hasMistake(doc.GetStoryRange(stHeadersFooters))) return true;
+  doc.SetViewMode(vmPageLayout);
+  doc.PaginateAll();
+  for (TField* header : doc.CollectFields(doc.GetStoryRange(stHeadersFooters), fkHeaderFooter)) {
+    const int page = FindPageWith(doc, header);
+    if (page < 0 || !hasMistake(doc.GetFieldRange(*header))) continue;
+    doc.EditedField ? doc.EnterHeaderFooterEditing(header, page) : doc.ToggleHeaderFooterEditing(header, page);
+    if (doc.EditedField == header && !Walk(doc, {doc, TCompoundFragment(doc.GetFieldRange(*header))})) return false;
+  }
+  doc.LeaveHeaderFooter();
+  return true;
+}
+
 void CheckSpelling(TDoc& doc, const TCompoundFragment& first) {
   BackgroundSpelling().CheckPendingWord(doc);
   if (!first.IsCaretOnly()) {
@@ -133,6 +158,7 @@ void CheckSpelling(TDoc& doc, const TCompoundFragment& first) {
     if (!Walk(doc, {doc, first}) || Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
   }
   if (!Walk(doc, {doc, doc.HasSelection() ? doc.Selection.Last().End : doc.Caret})) return;
+  if (!WalkHeaders(doc)) return;
   doc.ClearSelection();
   Host().ShowMessageBox("La vérification orthographique est terminée.", bkInformation, bbOk);
 }

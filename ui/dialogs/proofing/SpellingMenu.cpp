@@ -88,7 +88,9 @@ class TSpellingMenu {
     for (size_t i = 0; i < user.Dictionaries().size(); i++) {
       const std::string name =
           EscapeCaption(WideToUtf8(ChangeFileExt(ExtractFileName(user.Dictionaries()[i].Path), {})));
-      AddMenuEntry(add, name, [i, word = mistake_] { AddToUserDictionary(word.Language, i, word.Entry()); });
+      AddMenuEntry(add, name, [i, word = mistake_] {
+        if (TDoc* doc = GetCommandTargetDoc()) AddToUserDictionary(word.Language, i, GetEntryToAdd(*doc, word));
+      });
       AddMenuEntry(edit, name, [i, word = mistake_] { EditUserDictionary(word.Language, i, word.Entry()); });
     }
   }
@@ -148,7 +150,7 @@ void MendMisspelling(const TCommandCall& call) {
     case cmClearIgnoredWords:
       return UserWordsOf(mistake).ClearIgnoredWords();
     case cmAddToDictionary:
-      return AddToUserDictionary(mistake.Language, 0, mistake.Entry());
+      return AddToUserDictionary(mistake.Language, 0, GetEntryToAdd(call.Doc(), mistake));
     case cmEditDictionary:
       return EditUserDictionary(mistake.Language, 0, mistake.Entry());
     case cmAutocorrectWord:

@@ -69,6 +69,7 @@ class TNotesForm : public TQuestionForm {
 
   TRadioButton *footnote_, *endnote_, *automatic_, *own_;
   TComboBox *position_, *style_, *restart_, *scope_;
+  void ShowStartIn(int32_t numberStyle);
   TUpDownEdit* start_;
   TCheckBox* separator_;
   TEdit* mark_;
@@ -124,6 +125,9 @@ TNotesForm::TNotesForm(TDoc& doc, bool inserts)
     Endnote = endnote_->GetChecked();
     ShowKind();
   };
+  style_->OnChange = [this](TComponent*) {
+    if (style_->GetItemIndex() >= 0) ShowStartIn(static_cast<int32_t>(style_->GetSelectedObject()));
+  };
   mark_->OnChange = [this](TComponent*) {
     (mark_->GetTextW().empty() ? automatic_ : own_)->SetChecked(true);
     if (std::exchange(MarkFont, {}).empty()) return;
@@ -138,11 +142,17 @@ TComboBox* TNotesForm::AddList() {
   return list;
 }
 
+void TNotesForm::ShowStartIn(int32_t numberStyle) {
+  start_->NumberStyle = numberStyle;
+  start_->SetSepDigits(0);  // shows the number anew
+}
+
 void TNotesForm::ShowKind() {
   Fill(*position_, Endnote ? EndnotePositions : FootnotePositions, Options().Position);
   Fill(*style_, NumberStyles, Options().NumberStyle);
   Fill(*restart_, std::span(Restarts).first(Endnote ? 2 : 3), Options().Restart);
   start_->SetValue(Options().StartAt);
+  ShowStartIn(Options().NumberStyle);
   separator_->SetChecked(Separators & SeparatorBit());
 }
 

@@ -80,7 +80,7 @@ void TValEdit::SetTailString(std::string_view text) {
 }
 
 std::string TValEdit::FormatValue(int32_t value) const {
-  switch (NumberStyle) {
+  switch (value > 0 || NumberStyle == vsTwoDigits ? NumberStyle : int{vsPlain}) {  // there is no Roman zero
     case vsUpperRoman:
       return IntToRoman(value);
     case vsLowerRoman:
@@ -110,7 +110,9 @@ std::string TValEdit::FormatValue(int32_t value) const {
 bool TValEdit::Parse(int32_t& value) {
   std::string text = GetCaption();
   TrimSpacesA(text);
-  if (NumberStyle == vsSymbols) {
+  const bool digits = !text.empty() && text[0] >= '0' && text[0] <= '9';  // they do for any style
+  if (digits) {
+  } else if (NumberStyle == vsSymbols) {
     const std::u16string wide = Utf8ToWide(text);
     if (!RepeatsOne(wide)) return false;
     const size_t place = std::u16string_view(symbols).find(wide[0]);

@@ -18,9 +18,11 @@
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/controls/Labels.h"
 #include "ui/framework/dialogs/DialogTopics.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/dialogs/StringPrompt.h"
+#include "ui/framework/forms/Hints.h"
 
 // The captions over the list; a click sorts by that column.
 class TFileHeader : public TCustomControl {
@@ -80,6 +82,7 @@ class TFileHeader : public TCustomControl {
 namespace {
 
 constexpr LCID userLocale = 0x0400;
+constexpr int HintCheckTime = 200;  // milliseconds until the hint looks whether the mouse is on another name
 
 void DrawSheet(HDC dc, const RECT& box) {
   DrawSign(dc, box, {{4, 2.5f}, {9.5f, 2.5f}, {12.5f, 5.5f}, {12.5f, 13.5f}, {4, 13.5f}, {4, 2.5f}}, 1,
@@ -92,6 +95,22 @@ std::u16string InFolder(std::u16string_view folder, std::u16string_view name) {
   std::u16string path(folder);
   AddTrailingSlash(path);
   return path.append(name);
+}
+
+// With its numbers as long as each other, so that "doc2" stands before "doc10".
+std::u16string SortKey(std::u16string_view name) {
+  constexpr size_t Digits = 20;
+  std::u16string key;
+  for (size_t at = 0; at < name.size();) {
+    const size_t end = std::min(name.find_first_not_of(u"0123456789", at), name.size()), length = end - at;
+    if (length == 0) {
+      key += name[at++];
+      continue;
+    }
+    key.append(length < Digits ? Digits - length : 0, u'0').append(name.substr(at, length));
+    at = end;
+  }
+  return key;
 }
 
 // In "M. Dupont" and "Version 1.2" the stop begins none.
@@ -179,6 +198,16 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
   fileList_->EnterIsDblClick = true;
   fileList_->OnDrawItem = [this](TItemControl*, int index, const RECT& rect, UINT) { DrawRow(index, rect); };
   fileList_->OnClick = [this](TComponent*) { ListSelectionChanged(); };
+  fileList_->OnHintRequest = [this](THintInfo& hint, LRESULT& refused) {
+    const int index = fileList_->ItemAtPos(hint.MouseAt);
+    const std::u16string name = index < 0 ? u"" : fileList_->Items.GetW(index);
+    const int room = std::min(TFileHeader::Column(fcName, header_->GetWidth()).right, fileList_->GetClientWidth());
+    refused = MeasureCaption(fileList_->Font, name, DT_NOPREFIX).cx <= room - LookPixels(26 + 8);
+    hint.Identity = index + 1;
+    hint.AskAgainAfter = HintCheckTime;
+    hint.HintText = refused ? "" : WideToUtf8(name);
+    if (refused) App->HideHint();
+  };
   fileList_->OnDblClick = [this](TComponent*) { ListDoubleClicked(); };
   fileList_->OnKeyDown = [this](TControl*, WORD& key, TShiftState shift) {
     if (key != VK_BACK || shift) return;
@@ -274,6 +303,7 @@ void TFileDialogForm::GoTo(std::u16string_view folder, std::u16string_view selec
   std::u16string path = FullPath(folder);
   if (path.size() > 1) path = RemoveTrailingSlash(path);
   if (!GetFileInfo(path).Folder) return ShowWarning("Le dossier \"" + WideToUtf8(path) + "\" n'existe pas.");
+  if (purpose_ == Open && folder_ != path) nameEdit_->Clear();  // that file was in the other one
   folder_ = path;
   // The folder and those that it lies in, the innermost first.
   folderBox_->Items.Clear();
@@ -319,7 +349,7 @@ void TFileDialogForm::ReadFolder() {
     const TFileInfo info = GetFileInfo(InFolder(folder_, entry.Name));
     if (!info.Exists || info.Hidden) continue;
     if (!info.Folder && (purpose_ == ChooseFolder || !MatchesFilter(entry.Name))) continue;
-    rows_.push_back({entry.Name, info.Folder, info.Size, info.Modified});
+    rows_.push_back({entry.Name, SortKey(entry.Name), info.Folder, info.Size, info.Modified});
   }
 }
 
@@ -329,7 +359,7 @@ void TFileDialogForm::ShowRows(std::u16string_view select) {
     const TRow &first = sortDown_ ? b : a, &second = sortDown_ ? a : b;
     if (sortColumn_ == fcModified && a.Modified != b.Modified) return first.Modified < second.Modified;
     if (sortColumn_ == fcSize && a.Size != b.Size) return first.Size < second.Size;
-    return CompareTextW(first.Name, second.Name) < 0;
+    return CompareTextW(first.SortKey, second.SortKey) < 0;
   });
   int selected = -1;
   fileList_->Items.BeginUpdate();
@@ -365,6 +395,8 @@ void TFileDialogForm::DrawRow(int index, const RECT& rect) {
     area.top = rect.top, area.bottom = rect.bottom;
     area.left += LookPixels(column ? 4 : 26);
     area.right = std::min(area.right, rect.right) - LookPixels(8);
+    // A scroll bar takes its room from the dates, not from the sizes.
+    if (column == fcSize) area.left -= std::max(0, header_->GetWidth() - static_cast<int>(rect.right));
     if (area.right <= area.left) return;
     const HDC dc = canvas.GetHandle();
     SetBkMode(dc, TRANSPARENT);

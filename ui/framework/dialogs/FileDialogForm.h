@@ -26,7 +26,7 @@ class TFileDialogForm : public TStdDlgForm {
 
  private:
   struct TRow {
-    std::u16string Name;
+    std::u16string Name, SortKey;
     bool Folder;
     int64_t Size, Modified;
   };
