@@ -4,9 +4,8 @@
 #include <set>
 
 #include "formats/Document.h"
+#include "formats/Exports.h"
 #include "formats/FileFormats.h"
-#include "formats/interchange/epub/Ebook.h"
-#include "formats/interchange/html/PageWriter.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -68,11 +67,9 @@ std::vector<TBatchFormat> GetBatchFormats() {
     const TDocFormatFacts& facts = DocFormats[format];
     formats.push_back({facts.ShortName, facts.Name, std::u16string(facts.Extension), write});
   }
-  formats.push_back({"HTML", "Page Web", u".htm",
-                     [](TDoc& doc, const std::u16string& file) { ExportWebPage(doc, file, ProposeWebInfo(doc)); }});
-  formats.push_back({"EPUB", "eBook", u".epub", [](TDoc& doc, const std::u16string& file) {
-                       ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file));
-                     }});
+  for (const TExport& each : Exports) {
+    formats.push_back({each.ShortName, each.Name, std::u16string(each.Extension), each.Write});
+  }
   return formats;
 }
 

@@ -15,7 +15,7 @@ struct TBatchFormat {
   std::u16string Extension;
   std::function<void(TDoc& doc, const std::u16string& file)> Write;  // raises an exception when it fails
 };
-std::vector<TBatchFormat> GetBatchFormats();  // all that documents can be saved in, then web pages and e-books
+std::vector<TBatchFormat> GetBatchFormats();  // all that documents can be saved in, then the exports
 
 class TBatchConversion {
  public:

@@ -53,7 +53,9 @@ bool HasFormat(std::string_view bytes, int format) {
 }
 
 int DetectFormat(std::string_view bytes) {
-  return std::ranges::find_if(Formats, [&](const TFormatCode& code) { return code.Recognises(bytes); })->Id;
+  return std::ranges::find_if(Formats,
+                              [&](const TFormatCode& code) { return code.Recognises && code.Recognises(bytes); })
+      ->Id;
 }
 
 TReader ReaderOf(int format) { return CodeOf(format).Read; }

@@ -50,7 +50,7 @@ const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& rang
   if (doc.GetStory(par) == stHeadersFooters)
     return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
   if (ranges.Count() == 1) return nullptr;
-  if (doc.IsSelectionInOneTable()) return "Cette operation n'est pas possible dans des tableaux.";
+  if (doc.IsSelectionInOneTable()) return "Cette opération n'est pas possible dans des tableaux.";
   return "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La commande "
          "utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un fragment unique et "
          "recommencer.";

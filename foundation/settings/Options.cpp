@@ -1,6 +1,7 @@
 #include "foundation/settings/Options.h"
 
 #include "foundation/files/Environment.h"
+#include "foundation/settings/BoardPanes.h"
 
 TGlobalDynamicOptions GlobalOptions, EditedOptions;
 TEnvelopeOptions EnvelopeOptions;
@@ -19,14 +20,13 @@ std::u16string AddressBookFolder() { return GetAppFolder(UserFolder) + u"Carnets
 std::u16string ClipLibraryFolder() { return GetAppFolder(UserFolder) + u"Collections d'inserts/"; }
 
 void TViewOptions::NormalizePanes() {
-  constexpr int allPanes = 0x7FF;
   const auto highest = [](int panes) {
-    int pane = 10;
+    int pane = PaneCount - 1;
     while (pane > 0 && !(panes >> pane & 1)) --pane;
     return static_cast<uint8_t>(pane);
   };
-  if ((DisabledPanes & allPanes) == allPanes) DisabledPanes &= ~1;
-  if (DisabledPanes >> CurrentPanes[0] & 1) CurrentPanes[0] = highest(~DisabledPanes & allPanes);
+  if ((DisabledPanes & AllPanes) == AllPanes) DisabledPanes &= ~1;
+  if (DisabledPanes >> CurrentPanes[0] & 1) CurrentPanes[0] = highest(~DisabledPanes & AllPanes);
   if (BoardMode != 2) {
     SecondBoardPanes = 0;
     return;

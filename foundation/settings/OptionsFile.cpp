@@ -6,6 +6,7 @@
 #include "foundation/core/System.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/BoardPanes.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/settings/SettingsTable.h"
@@ -213,19 +214,17 @@ void Describe(TSettingsTable<TViewControls>& t) {
            TPackedByte{&R::ScrollBars, 0, 3}, TPackedByte{&R::StatusBar, 0, 1});
 }
 
-// The control boards' panes are stored by numbers of their own.
-constexpr int PaneCodes[] = {0, 1, 7, 2, 3, 4, 9, 8, 10, 5, 6};
 int PaneFromStoredCode(int code) {
-  const auto* const place = std::find(std::begin(PaneCodes), std::end(PaneCodes), code);
-  return place == std::end(PaneCodes) ? 0 : static_cast<int>(place - PaneCodes);
+  const auto* const pane = std::ranges::find(Panes, code, &TPaneFacts::StoredCode);
+  return pane == std::end(Panes) ? 0 : pane->Id;
 }
 template <typename Field>
 void PaneSet(TSettingsTable<TViewOptions>& t, std::string_view name, Field field) {
   uint16_t& panes = t.Value.*field;
   const auto stored = static_cast<uint32_t>(t.Writing ? panes : t.Storage.ReadInt(name));
   uint32_t result = 0;
-  for (int i = 0; i < 11; ++i)
-    if (stored >> i & 1) result |= 1u << (t.Writing ? PaneCodes[i] : PaneFromStoredCode(i));
+  for (int i = 0; i < PaneCount; ++i)
+    if (stored >> i & 1) result |= 1u << (t.Writing ? Panes[i].StoredCode : PaneFromStoredCode(i));
   if (t.Writing)
     t.Storage.WriteInt(name, result);
   else
@@ -251,7 +250,8 @@ void Describe(TSettingsTable<TViewOptions>& t, SIZE screen) {
   if (t.Writing) {
     if (const int widths = t.Value.BoardExtraWidths[0] | t.Value.BoardExtraWidths[1] << 16)
       t.Storage.WriteInt("CB_cx", widths);
-    t.Storage.WriteInt("CBTab", PaneCodes[t.Value.CurrentPanes[0]] | PaneCodes[t.Value.CurrentPanes[1]] << 16);
+    t.Storage.WriteInt("CBTab",
+                       Panes[t.Value.CurrentPanes[0]].StoredCode | Panes[t.Value.CurrentPanes[1]].StoredCode << 16);
   } else {
     const int widths = t.Storage.ReadInt("CB_cx"), panes = t.Storage.ReadInt("CBTab");
     for (int i = 0; i < 2; ++i) {

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "foundation/core/System.h"
+#include "foundation/settings/ProgramVersion.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
@@ -29,7 +30,7 @@ TUpdate ReadUpdateDescription(std::string_view text) {
   const std::u16string allDetails = Utf8ToWide(file.ReadString("Details_URL"));
   for (int i = 1; i <= count; i++) {
     file.OpenSection("Update_" + std::to_string(i));
-    const std::string version = file.ReadString("Version", "4.3.9.4");
+    const std::string version = file.ReadString("Version", GetVersionText());
     if (update.Version.empty() && VersionToNumber(version) <= CurrentVersion) continue;
     if (!update.Version.empty()) update.DetailsAddress = allDetails;
     update.Version = Utf8ToWide(version);

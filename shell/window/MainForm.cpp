@@ -41,6 +41,7 @@
 #include "shell/window/FullScreen.h"
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
+#include "ui/board/InstallBoard.h"
 #include "ui/dialogs/windows/WindowDialogs.h"
 #include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/SideBySide.h"

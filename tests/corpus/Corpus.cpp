@@ -25,9 +25,8 @@
 #include "document/layout/FieldResults.h"
 #include "editing/fields/FieldUpdate.h"
 #include "formats/Document.h"
+#include "formats/Exports.h"
 #include "formats/FileFormats.h"
-#include "formats/interchange/epub/Ebook.h"
-#include "formats/interchange/html/PageWriter.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/files/Encryption.h"
@@ -47,7 +46,7 @@ bool tours = false;
 constexpr const char* Told = "\n    told: ";
 
 std::filesystem::path outputFolder, descriptionFolder;
-std::u16string exportedAs;                 // ".htm" or ".epub"
+const TExport* exportedAs = nullptr;
 const TDocFormatFacts* savedAs = nullptr;  // null: RTF, and no extension is added
 bool showsFieldChanges = false;
 
@@ -117,10 +116,10 @@ std::string Compare(TDoc& doc) {
 }
 
 std::string Export(TDoc& doc) {
-  const std::u16string file = (outputFolder / std::filesystem::path(doc.FileName).filename()).u16string() + exportedAs;
+  const std::u16string file =
+      (outputFolder / std::filesystem::path(doc.FileName).filename()).u16string().append(exportedAs->Extension);
   const std::string before = DescribeDocument(doc);
-  exportedAs == u".htm" ? ExportWebPage(doc, file, ProposeWebInfo(doc))
-                        : ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file));
+  exportedAs->Write(doc, file);
   return DescribeDocument(doc) == before ? "equal: exported" : "different: the export has changed it";
 }
 
@@ -144,8 +143,8 @@ std::string Tour(TDoc& doc) {
     again.Password = doc.Password;
     if (format.Id != dfCOD && again.LoadBytes(bytes, format.Id)) again.PaginateAll();
   }
-  for (const std::u16string_view extension : {u".htm", u".epub"}) {
-    exportedAs = extension;
+  for (const TExport& each : Exports) {
+    exportedAs = &each;
     Export(doc);
   }
   return "equal: toured";
@@ -207,7 +206,7 @@ std::string Try(const std::filesystem::path& path) {
     App->ProcessMessages();
     App->OnIdle();
   }
-  const std::string result = tours ? Tour(doc) : exportedAs.empty() ? Compare(doc) : Export(doc);
+  const std::string result = tours ? Tour(doc) : exportedAs ? Export(doc) : Compare(doc);
   return listener.Message.empty() ? result : result + Told + listener.Message;
 }
 
@@ -261,8 +260,9 @@ int main(int argc, char** argv) {
     if (option == "--part" && ++i < argc) std::sscanf(argv[i], "%zu/%zu", &part, &parts);
     if (option != "--as") continue;
     const std::u16string extension = ++i < argc ? u"." + Utf8ToWide(argv[i]) : u"";
-    if (extension == u".htm" || extension == u".epub") {
-      exportedAs = extension;
+    const auto* const exported = std::ranges::find(Exports, extension, &TExport::Extension);
+    if (exported != std::end(Exports)) {
+      exportedAs = exported;
       continue;
     }
     savedAs = std::ranges::find(DocFormats, extension, &TDocFormatFacts::Extension);
@@ -276,7 +276,7 @@ int main(int argc, char** argv) {
       std::filesystem::temp_directory_path() / ("veltrano-corpus-" + std::to_string(getpid()));
   std::filesystem::create_directory(home);
   std::filesystem::permissions(home, std::filesystem::perms::owner_all);
-  if ((tours || !exportedAs.empty()) && outputFolder.empty()) outputFolder = home;
+  if ((tours || exportedAs) && outputFolder.empty()) outputFolder = home;
   for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "TMPDIR"})
     setenv(name, home.c_str(), 1);
   setenv("QT_QPA_PLATFORM", "offscreen", 0);

@@ -60,6 +60,19 @@ TEST_F(BoardTest, TheFocusComesBackFromDialogsAndOtherPrograms) {
   EXPECT_FALSE(list.Focused());
 }
 
+TEST_F(BoardTest, EveryPaneHasANameAMenuEntryAndAPage) {
+  Open("un", pnHeadings);
+  TMenu& menu = *GetControlBoard()->GetPopupMenu();
+  for (int pane = 0; pane < PaneCount; pane++) {
+    EXPECT_NE(GetCommandHint(cmPaneTab + pane), "") << "pane " << pane << " in resources/commands/Commands.txt";
+    EXPECT_TRUE(menu.FindItemByID(cmFirstBoardPane + pane)) << "pane " << pane << " in resources/menus/CBOARD.menu";
+    ASSERT_TRUE(HasPage(TPane(pane))) << "pane " << pane << " in ui/board/InstallBoard.h";
+    ShowPaneOnItsBoard(TPane(pane));
+    Settle();
+    EXPECT_TRUE(ShownPage(TPane(pane)));
+  }
+}
+
 // --- Bookmarks
 
 TEST_F(BoardTest, ABookmarkShowsItsPlaceWhileTheMouseRests) {

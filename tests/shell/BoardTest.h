@@ -11,6 +11,9 @@
 #include "ui/board/BoardPage.h"
 #include "ui/framework/viewers/HyperBox.h"
 
+// By its name on the tab.
+inline void PrintTo(TPane pane, std::ostream* out) { *out << GetCommandHint(cmPaneTab + pane); }
+
 class BoardTest : public ShellTest {
  protected:
   void SetUp() override {
@@ -30,6 +33,8 @@ class BoardTest : public ShellTest {
     Settle();
     return *ActiveDocument();
   }
+  // Lets some time pass, until the pages have done all that they put off: what a page shows, and what a click on it
+  // changes, is only there afterwards.
   void Settle() {
     for (int i = 0; i < 4; i++) Wait(400);
   }

@@ -9,11 +9,12 @@
 #include "platform/Resources.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
+#include "ui/board/Panes.h"
 #include "ui/framework/menus/MenuResources.h"
 
 namespace {
 
-constexpr int FirstPaneTab = cmPaneTab, LastPaneTab = FirstPaneTab + 10;
+constexpr int FirstPaneTab = cmPaneTab, LastPaneTab = FirstPaneTab + PaneCount - 1;
 
 // Lines and holders of sub-menus do nothing themselves.
 void CollectEntries(const TMenuItem& holder, std::set<int>& commands, std::set<int>& others) {

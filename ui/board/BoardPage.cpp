@@ -15,6 +15,7 @@
 namespace {
 
 std::array<TPageFactory, PaneCount> factories;
+std::array<std::vector<int>, PaneCount> bars;
 std::array<TBoardPage*, PaneCount> pages;
 
 void SetPageKeyForwarding(TWinControl& control) {
@@ -65,7 +66,13 @@ void TBoardPage::Dispatch(TWndMessage& message) {
   }
 }
 
-void RegisterPage(TPane pane, TPageFactory create) { factories[pane] = create; }
+void RegisterPage(TPane pane, TPageFactory create, std::vector<int> commands) {
+  factories[pane] = create;
+  bars[pane] = std::move(commands);
+}
+
+bool HasPage(TPane pane) { return factories[pane]; }
+const std::vector<int>& CommandsOfPage(TPane pane) { return bars[pane]; }
 TBoardPage* FindPage(TPane pane) { return pages[pane]; }
 
 TBoardPage& EnsurePage(TPane pane, TComponent* owner) {

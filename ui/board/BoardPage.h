@@ -1,9 +1,9 @@
 // What a pane of the control board shows. There is one page of each class: it is made when its pane is first shown, and
-// goes to whichever board shows it. A page's file ends with a function that InstallBoard.cpp calls:
+// goes to whichever board shows it. A page's file ends with a function that InstallBoard.h calls:
 //
 //   void InstallBookmarkPage() {
-//     RegisterPage(pnBookmarks, NewPage<TBookmarkPanel>);
-//     AddCommands(commands);  // of the bar below the page; they find it with ShownPage<TBookmarkPanel>(pnBookmarks)
+//     RegisterPage(pnBookmarks, NewPage<TBookmarkPanel>, {cmNewBookmarkOnBoard, cmRenameBookmark, …});
+//     AddCommands(commands);  // they find the page with ShownPage<TBookmarkPanel>(pnBookmarks)
 //   }
 #pragma once
 
@@ -40,7 +40,9 @@ class TBoardPage : public TCustomControl {
 };
 
 using TPageFactory = TBoardPage* (*)(TComponent* owner);
-void RegisterPage(TPane pane, TPageFactory create);
+void RegisterPage(TPane pane, TPageFactory create, std::vector<int> commands = {});  // those of the bar below it
+bool HasPage(TPane pane);                                                            // it is registered
+const std::vector<int>& CommandsOfPage(TPane pane);
 template <class T>
 TBoardPage* NewPage(TComponent* owner) {
   return new T(owner);

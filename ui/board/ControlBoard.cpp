@@ -22,33 +22,6 @@ constexpr int ButtonsPerRow = 7;
 // At 96 pixels per inch
 constexpr int Margin = 6, HeaderHeight = 30, HeaderButton = 20, TitleHeight = 32, CardRadius = 8, CardPadding = 4;
 
-const std::vector<int> PaneCommandRows[PaneCount] = {
-    /* headings       */ {cmPromoteHeadings, cmDemoteHeadings, cmDeleteHeadings, cmDeleteHeadingsWithBody,
-                          cmHeadingsToBody, cmSelectHeadings, cmSelectHeadingsWithBody},
-    /* bookmarks      */
-    {cmNewBookmarkOnBoard, cmRenameBookmark, cmDeleteBookmark, cmLinkToBookmark, cmSortBookmarksByName,
-     cmSortBookmarksByPlace, cmGoToBookmark},
-    /* index          */
-    {cmNewIndexEntryOnBoard, cmEditIndexEntry, cmDeleteIndexEntry, cmAutoIndex, cmSortIndexEntriesByName,
-     cmSortIndexEntriesByPlace, cmGoToIndexEntry},
-    /* sections       */
-    {cmInsertSectionBreak, cmDeleteSection, cmJoinWithPreviousSection, cmJoinWithNextSection, cmSelectChosenSection},
-    /* styles         */
-    {cmNewStyle, cmEditStyle, cmDeleteStyle, cmUpdateChosenStyle, cmImportStyles, cmApplyChosenStyle,
-     cmSelectStyleParagraphs},
-    /* lists          */
-    {cmNewListFormat, cmCopyChosenList, cmEditChosenList, cmDeleteChosenList, cmJoinChosenList, cmSelectChosenList},
-    /* formatting     */ {cmSelectSameFont, cmSelectSameParagraphs, cmSelectSameFormats, cmCompareFormats},
-    /* selections     */
-    {cmProtectSelection, cmAddProtected, cmRemoveProtected, cmDeleteProtected, cmCopyProtected, cmSelectProtected},
-    /* find           */ {},
-    /* format palette */
-    {cmAddFormatTemplate, cmPickFormat, cmEditFormatTemplate, cmDeleteFormatTemplate, cmApplyFormatTemplate,
-     cmPaintWithTemplate, cmRestoreFormatPalette},
-    /* clip library   */
-    {cmPlaceClip, cmEditInsert, cmRenameInsert, cmDeleteInsert, cmCopyInsert, cmSaveAsInsert, cmOrganizeClipLibrary},
-};
-
 std::array<TControlBoard*, 2> boards;
 
 TBarMetrics Metrics() { return GetToolbarManager().CurrentSettings().GetMetrics(); }
@@ -182,7 +155,7 @@ void TControlBoard::Layout() {
     for (const TPane own : wanted.Panes) tabs.push_back(int{cmPaneTab} + own);
     TabBar->Populate(tabs, 1, 0);
   }
-  const std::vector<int>& commands = PaneCommandRows[pane];
+  const std::vector<int>& commands = CommandsOfPage(pane);
   if (resized || before.Current != pane) PageCommandBar->Populate(commands, 1, 0);
   const int barHeight = commands.empty() ? 0 : PageCommandBar->GetHeight();
   PageCommandBar->MoveTo(std::max(0, GetWidth() - PageCommandBar->GetWidth()) / 2,

@@ -49,7 +49,6 @@ TControlBoard* GetControlBoard(int index = 0);  // null while it isn't shown
 int ControlBoardMinWidth();
 
 // --- For the main window
-void InstallBoard();                                         // its commands, and its pages with theirs
 void UpdateControlBoards(TWinControl& mainForm, TDoc* doc);  // a step of the update of the interface
 bool BoardPagesWantSteps();
 bool StepBoardPages(TDoc& doc);  // true while there is more to do

@@ -356,7 +356,9 @@ void CopyOutline(const TCommandCall& call) {
 }  // namespace
 
 void InstallDocMap() {
-  RegisterPage(pnHeadings, NewPage<TDocMap>);
+  RegisterPage(pnHeadings, NewPage<TDocMap>,
+               {cmPromoteHeadings, cmDemoteHeadings, cmDeleteHeadings, cmDeleteHeadingsWithBody, cmHeadingsToBody,
+                cmSelectHeadings, cmSelectHeadingsWithBody});
   using Call = const TCommandCall&;
   static const TCommand commands[] = {
       {{cmUnfoldMap, cmFoldMap}, CanFold, [](Call call) { Map()->FoldAll(call.Doc(), call.Id == cmFoldMap); }},

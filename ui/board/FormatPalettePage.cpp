@@ -1,17 +1,17 @@
-#include "ui/board/FormatPalettePage.h"
-#include "foundation/settings/Options.h"
-#include "ui/HelpTopics.h"
-
+// The page of the format palette: its templates as they look, to be applied, added, changed and put in order.
 #include <algorithm>
 
 #include "commands/CommandTable.h"
 #include "commands/formatting/FormatPalette.h"
 #include "commands/text/ToolCommands.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/HelpTopics.h"
 #include "ui/board/BoardList.h"
+#include "ui/board/InstallBoard.h"
 #include "ui/board/PageControls.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/keys/OwnKeyDialog.h"
@@ -173,7 +173,9 @@ void ApplyTemplate(const TCommandCall& call) {
 }  // namespace
 
 void InstallFormatPalettePage() {
-  RegisterPage(pnFormatPalette, NewPage<TFormatPalManager>);
+  RegisterPage(pnFormatPalette, NewPage<TFormatPalManager>,
+               {cmAddFormatTemplate, cmPickFormat, cmEditFormatTemplate, cmDeleteFormatTemplate, cmApplyFormatTemplate,
+                cmPaintWithTemplate, cmRestoreFormatPalette});
   static const TCommand commands[] = {
       {{cmAddFormatTemplate}, All<WithoutPainter, CanFormatText>, AddTemplate},
       {{cmEditFormatTemplate},

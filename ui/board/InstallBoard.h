@@ -1,8 +1,9 @@
-// What InstallBoard calls: each page announces itself and adds its commands.
+// Each page announces itself and adds its commands, in a function of its file.
 #pragma once
 
 void AddBoardCommands();
 void InstallDocMap();
+void InstallFormatPalettePage();
 void AddBoardTextCommands();
 void InstallBookmarkPage();
 void InstallIndexPage();
@@ -13,3 +14,19 @@ void InstallRevealPage();
 void InstallSelectionsPage();
 void InstallFindPage();
 void InstallClipLibraryPage();
+
+inline void InstallBoard() {
+  AddBoardCommands();
+  InstallDocMap();
+  InstallFormatPalettePage();
+  AddBoardTextCommands();
+  InstallBookmarkPage();
+  InstallIndexPage();
+  InstallSectionsPage();
+  InstallStylesPage();
+  InstallListsPage();
+  InstallRevealPage();
+  InstallSelectionsPage();
+  InstallFindPage();
+  InstallClipLibraryPage();
+}

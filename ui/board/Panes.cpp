@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr uint16_t AllPanes = (1 << PaneCount) - 1;
 constexpr int PanesForNewBoard = 5;
 
 void Put(uint16_t& panes, int pane, bool in) {

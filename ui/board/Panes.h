@@ -1,23 +1,10 @@
-// The eleven panes, and which of the two control boards has each. All of it stands in the view options.
+// Which of the two control boards has each pane. All of it stands in the view options.
 #pragma once
 
 #include <cstdint>
 #include <vector>
 
-enum TPane : uint8_t {
-  pnHeadings,
-  pnBookmarks,
-  pnIndex,
-  pnSections,
-  pnStyles,
-  pnLists,
-  pnReveal,
-  pnSelections,
-  pnFind,
-  pnFormatPalette,
-  pnClipLibrary,
-  PaneCount
-};
+#include "foundation/settings/BoardPanes.h"
 
 enum TBoardMode : uint8_t { bmLeft, bmRight, bmBoth };  // ViewOptions.BoardMode
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/settings/ProgramVersion.h"
 #include "foundation/streams/PropertySet.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -157,7 +158,7 @@ std::string WriteAssociatedTexts(const TDocProps& props) {
 }
 
 std::string WriteSummary(const TDocProps& props) {
-  TPropertySet set = {{SummaryProgram, u"Veltrano Word Processor 4.3.9.4"}, {SummaryLastAuthor, LastAuthor(props)}};
+  TPropertySet set = {{SummaryProgram, Utf8ToWide(GetProgramAndVersion())}, {SummaryLastAuthor, LastAuthor(props)}};
   for (const auto& [number, text] : SummaryNumbers) set[number] = props.*text;
   for (const auto& [number, count] : SummaryCounts) set[number] = props.Auto.*count;
   for (const auto& [number, date] : SummaryDates) {

@@ -1,6 +1,7 @@
 #include "formats/interchange/docx/Writer.h"
 
 #include "formats/interchange/docx/Docx.h"
+#include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/IsoDates.h"
 
@@ -142,7 +143,7 @@ void TWriter::WriteExtendedProperties() {
   WriteProperties(root, doc_.Props, false);
   root->AddChild("Paragraphs")->SetTextInt(doc_.StoryCounts[stMainText]);
   root->AddChild("Application")->SetText(u"Veltrano Word Processor");
-  AddOwnItem(root, "vlt:appVersion", "4.3.9.4");
+  AddOwnItem(root, "vlt:appVersion", GetVersionText());
   const auto item = [&](std::string_view name, int32_t value) { AddOwnItem(root, name, std::to_string(value)); };
   if (KeepsCaret(doc_, options_)) {
     const TDocPos caret = doc_.GetCaretInText();

@@ -9,6 +9,7 @@
 #include "formats/pictures/PictureExport.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
@@ -84,7 +85,9 @@ class TChapterWriter : html::TWalk {
         book_.LanguageCode() +
         "\">\r\n<head>\r\n"
         "<meta http-equiv=\"Content-Type\" content=\"application/xhtml+xml; charset=utf-8\"/>\r\n"
-        "<meta name=\"Generator\" content=\"Veltrano Word Processor 4.3.9.4\"/>\r\n"
+        "<meta name=\"Generator\" content=\"" +
+        GetProgramAndVersion() +
+        "\"/>\r\n"
         "<link rel=\"stylesheet\" type=\"text/css\" href=\"" +
         (isCover_ ? "cover.css" : "style.css") +
         "\"/>\r\n"

@@ -11,6 +11,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
@@ -130,7 +131,7 @@ class TPageWriter : TWalk {
   void WriteHtmlHead(const std::string& rule) {
     const TSaveAsWeb_Info& info = options_.Info;
     Write("<head>\r\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">\r\n");
-    Write("<meta name=Generator content=\"Veltrano Word Processor 4.3.9.4\">\r\n");
+    Write("<meta name=Generator content=\"" + GetProgramAndVersion() + "\">\r\n");
     if (!info.Title.empty()) Write("<title>" + HtmlEscapeText(info.Title) + "</title>\r\n");
     if (!info.Author.empty()) Write("<meta name=\"Author\" content=\"" + EscapeAttribute(info.Author) + "\">\r\n");
     if (!info.Keywords.empty())

@@ -6,6 +6,7 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"
 #include "platform/Nls.h"
@@ -322,7 +323,7 @@ void TRtfWriter::WriteInfoText(TRtfWord word, std::u16string_view text) {
 void TRtfWriter::WriteInfo() {
   const TDocProps& props = doc_.Props;
   const TAutoDocProps& own = props.Auto;
-  out_.Info(rw_generator, u"Veltrano Word Processor 4.3.9.4;", true);
+  out_.Info(rw_generator, Utf8ToWide(GetProgramAndVersion()) + u";", true);
   out_.Group(rw_info);
   if (doc_.StateFlags[sfWritingRecoveryCopy]) {
     out_.Info(rw_autosavedorigname, doc_.FileName, true);

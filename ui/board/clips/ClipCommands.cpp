@@ -141,7 +141,9 @@ bool ValidateClipName(const std::u16string& name, const std::u16string& path) {
 }
 
 void InstallClipLibraryPage() {
-  RegisterPage(pnClipLibrary, NewPage<TClipLibPanel>);
+  RegisterPage(
+      pnClipLibrary, NewPage<TClipLibPanel>,
+      {cmPlaceClip, cmEditInsert, cmRenameInsert, cmDeleteInsert, cmCopyInsert, cmSaveAsInsert, cmOrganizeClipLibrary});
   static const TCommand commands[] = {
       {{cmPlaceClip}, CanPlace, PlaceSelectedInsert},
       {{cmDeleteInsert}, NeedsShownClip, DeleteSelectedInsert},

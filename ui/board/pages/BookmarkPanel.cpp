@@ -164,7 +164,9 @@ void LinkToBookmark(const TCommandCall& call) {
 }  // namespace
 
 void InstallBookmarkPage() {
-  RegisterPage(pnBookmarks, NewPage<TBookmarkPanel>);
+  RegisterPage(pnBookmarks, NewPage<TBookmarkPanel>,
+               {cmNewBookmarkOnBoard, cmRenameBookmark, cmDeleteBookmark, cmLinkToBookmark, cmSortBookmarksByName,
+                cmSortBookmarksByPlace, cmGoToBookmark});
   static const TCommand commands[] = {
       {{cmGoToBookmark}, NeedsChosen, GoToBookmark},
       {{cmRenameBookmark}, NeedsChosen, RenameBookmark},

@@ -96,7 +96,9 @@ TCheckState IsSortedSo(const TCommandCall& call) {
 }  // namespace
 
 void InstallIndexPage() {
-  RegisterPage(pnIndex, NewPage<TIndexPanel>);
+  RegisterPage(pnIndex, NewPage<TIndexPanel>,
+               {cmNewIndexEntryOnBoard, cmEditIndexEntry, cmDeleteIndexEntry, cmAutoIndex, cmSortIndexEntriesByName,
+                cmSortIndexEntriesByPlace, cmGoToIndexEntry});
   static const TCommand commands[] = {
       {{cmEditIndexEntry}, NeedsChosen, EditEntry},
       {{cmDeleteIndexEntry}, NeedsChosen, DeleteEntries},

@@ -240,7 +240,9 @@ void DeleteList(const TCommandCall& call) {
 }  // namespace
 
 void InstallListsPage() {
-  RegisterPage(pnLists, NewPage<TListManager>);
+  RegisterPage(
+      pnLists, NewPage<TListManager>,
+      {cmNewListFormat, cmCopyChosenList, cmEditChosenList, cmDeleteChosenList, cmJoinChosenList, cmSelectChosenList});
   static const TCommand commands[] = {
       {{cmSelectChosenList}, CanSelect, SelectList},   {{cmJoinChosenList, cmCopyChosenList}, CanApply, ApplyList},
       {{cmNewListFormat}, CanFormatText, NewList},     {{cmEditChosenList}, NeedsChosen, EditList},

@@ -264,7 +264,8 @@ void CompareFormats(const TCommandCall& call) {
 }  // namespace
 
 void InstallRevealPage() {
-  RegisterPage(pnReveal, NewPage<TRevealPanel>);
+  RegisterPage(pnReveal, NewPage<TRevealPanel>,
+               {cmSelectSameFont, cmSelectSameParagraphs, cmSelectSameFormats, cmCompareFormats});
   static const TCommand commands[] = {{{cmCompareFormats}, NeedsDocument, CompareFormats}};
   AddCommands(commands);
 }

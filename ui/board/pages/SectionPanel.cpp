@@ -291,7 +291,9 @@ TDisabledReason NeedsBreak(const TCommandCall& call) {
 }  // namespace
 
 void InstallSectionsPage() {
-  RegisterPage(pnSections, NewPage<TSectionPanel>);
+  RegisterPage(
+      pnSections, NewPage<TSectionPanel>,
+      {cmInsertSectionBreak, cmDeleteSection, cmJoinWithPreviousSection, cmJoinWithNextSection, cmSelectChosenSection});
   static const TCommand commands[] = {
       {{cmSectionProperties}, NeedsBreak, ShowSectionProperties},
       {{cmGoToSection, cmSelectChosenSection, cmGoToSectionStart}, NeedsChosen, GoToSection},

@@ -4,6 +4,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "platform/Look.h"
+#include "ui/CommandIds.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardText.h"
 #include "ui/board/InstallBoard.h"
@@ -109,7 +110,9 @@ class TSelPanel : public TBoardPage {
 }  // namespace
 
 void InstallSelectionsPage() {
-  RegisterPage(pnSelections, NewPage<TSelPanel>);
+  RegisterPage(
+      pnSelections, NewPage<TSelPanel>,
+      {cmProtectSelection, cmAddProtected, cmRemoveProtected, cmDeleteProtected, cmCopyProtected, cmSelectProtected});
   ChosenProtectedMarks = [](TDoc& doc) {
     auto* page = ShownPage<TSelPanel>(pnSelections);
     return page ? page->GetChosenMarks(doc) : TList<TField*>();

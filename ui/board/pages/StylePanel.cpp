@@ -260,7 +260,9 @@ void ApplyChosen(const TCommandCall& call) {
 }  // namespace
 
 void InstallStylesPage() {
-  RegisterPage(pnStyles, NewPage<TStylePanel>);
+  RegisterPage(pnStyles, NewPage<TStylePanel>,
+               {cmNewStyle, cmEditStyle, cmDeleteStyle, cmUpdateChosenStyle, cmImportStyles, cmApplyChosenStyle,
+                cmSelectStyleParagraphs});
   static const TCommand commands[] = {
       {{cmNewStyle}, NeedsText, NewStyle},
       {{cmEditStyle}, NeedsChosen, ChangeChosen<ExecuteStyleDialog>},

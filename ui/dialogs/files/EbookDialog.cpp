@@ -298,8 +298,7 @@ class TEbookForm : public TQuestionForm {
 }  // namespace
 
 void SaveAsEbook(TDoc& doc) {
-  const std::u16string file =
-      AskExportFile(doc, "Enregistrer comme eBook...", "eBook (*.epub)|*.epub", u".epub", EbookFolderSlot);
+  const std::u16string file = AskExportFile(doc, exEbook, EbookFolderSlot);
   if (file.empty()) return;
   const std::u16string key = doc.StateFlags[sfClipNotesDoc] ? u"Pique-notes" : doc.FileName;
   const TLoadSaveOptions before = LoadSaveOptions;

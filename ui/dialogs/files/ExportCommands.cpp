@@ -6,14 +6,15 @@
 #include "ui/dialogs/files/ExportDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
-std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
-                             TFolderSlot folderSlot) {
+std::u16string AskExportFile(TDoc& doc, TExportFormat format, TFolderSlot folderSlot) {
+  const TExport& facts = Exports[format];
   TExSaveDialog dialog;
   dialog.PreviewEnabled = false;
-  dialog.Title = title;
-  dialog.Filter = filter;
+  dialog.Title = "Enregistrer comme " + std::string(facts.Name) + "...";
+  dialog.Filter = facts.Filter;
   dialog.FolderSlot = folderSlot;
-  dialog.FileName = ChangeFileExt(doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName, extension);
+  dialog.FileName =
+      ChangeFileExt(doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName, facts.Extension);
   return dialog.Execute() ? dialog.FileName : u"";
 }
 

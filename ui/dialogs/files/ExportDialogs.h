@@ -2,8 +2,8 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
+#include "formats/Exports.h"
 #include "foundation/settings/OptionsHolder.h"
 
 class TDoc;
@@ -14,6 +14,5 @@ void SaveAsEbook(TDoc& doc);
 // --- ExportCommands.cpp
 void AddExportCommands();
 // Proposes the document's name with another extension. Empty when the user gave up.
-std::u16string AskExportFile(TDoc& doc, std::string_view title, std::string_view filter, std::u16string_view extension,
-                             TFolderSlot folderSlot);
+std::u16string AskExportFile(TDoc& doc, TExportFormat format, TFolderSlot folderSlot);
 bool CheckPictureExists(const std::u16string& fileName);  // or tells the user

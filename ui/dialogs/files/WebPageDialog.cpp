@@ -135,8 +135,7 @@ class TSaveAsWebForm : public TQuestionForm {
 
 void SaveAsWebPage(TDoc& doc) {
   static std::map<int32_t, TSaveAsWeb_Info> infos;  // what was said at the last export, by the document's Serial
-  const std::u16string file =
-      AskExportFile(doc, "Enregistrer comme Page Web...", "Page Web (*.htm)|*.htm;*.html", u".htm", WebPageFolderSlot);
+  const std::u16string file = AskExportFile(doc, exWebPage, WebPageFolderSlot);
   if (file.empty()) return;
   TSaveAsWeb_Info& info = infos[doc.Serial];
   const TSaveAsWebOptions before = SaveAsWebOptions;

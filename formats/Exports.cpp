@@ -1,0 +1,22 @@
+#include "formats/Exports.h"
+
+#include "formats/Document.h"
+#include "formats/interchange/epub/Ebook.h"
+#include "formats/interchange/html/PageWriter.h"
+#include "foundation/core/EnumTable.h"
+
+namespace {
+
+void WriteWebPage(TDoc& doc, const std::u16string& file) { ExportWebPage(doc, file, ProposeWebInfo(doc)); }
+
+void WriteEbook(TDoc& doc, const std::u16string& file) {
+  ExportEbook(doc, file, ProposeEbookOptions(doc, doc.FileName, file));
+}
+
+}  // namespace
+
+constexpr TExport Exports[ExportCount] = {
+    {exWebPage, "HTML", "Page Web", u".htm", "Page Web (*.htm)|*.htm;*.html", WriteWebPage},
+    {exEbook, "EPUB", "eBook", u".epub", "eBook (*.epub)|*.epub", WriteEbook},
+};
+static_assert(HasRowForEach(Exports, ExportCount));

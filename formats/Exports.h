@@ -1,0 +1,23 @@
+// What a document can be exported as: files for other programs, which this one doesn't open again. A row each, in
+// Exports.cpp.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+class TDoc;
+
+enum TExportFormat : uint8_t { exWebPage, exEbook, ExportCount };
+
+struct TExport {
+  TExportFormat Id;
+  const char* ShortName;  // in the settings
+  const char* Name;       // for the user
+  std::u16string_view Extension;
+  const char* Filter;  // of the file dialogs
+  // With what the dialog would propose; raises an exception when it fails.
+  void (*Write)(TDoc& doc, const std::u16string& file);
+};
+
+extern const TExport Exports[ExportCount];
