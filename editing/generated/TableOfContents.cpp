@@ -379,20 +379,27 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
   const TLevels levels(doc.Styles, options);
   const TField* part = doc.FindBookmark(options.Bookmark);
   if (!part && !options.Bookmark.empty()) return false;
-  std::u16string wanted, written;
+  std::u16string wanted, written, all;
+  std::vector<std::u16string> titles;
   for (const THeading& heading :
        FindHeadings(doc, levels, part ? doc.GetFieldRange(*part) : doc.GetMainTextRange(), &table)) {
     TPar& par = *doc.Pars[heading.Par];
     wanted += static_cast<char16_t>(heading.Level) + LettersOf(par.GetListNumberText());
-    for (const TPiece& piece : ReadHeading(par)) wanted += LettersOf(piece.Text);
+    titles.emplace_back();
+    for (const TPiece& piece : ReadHeading(par)) titles.back() += LettersOf(piece.Text);
+    wanted += titles.back();
   }
   const TFragment range = doc.GetFieldRange(table);
   for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
+    all += LettersOf(doc.Pars[par]->GetText());
     if (!IsEntryStyle(doc.Pars[par]->GetStyle())) continue;
     std::u16string text = doc.Pars[par]->GetText();
     if (options.PageNumbers)
       text.resize(std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size()));
     written += static_cast<char16_t>(doc.Pars[par]->GetStyle()->Id - siToc1 + 1) + LettersOf(text);
+  }
+  if (written.empty()) {  // entries in styles of another program: all that can be told is whether a heading is missing
+    return std::ranges::any_of(titles, [&](const std::u16string& title) { return all.find(title) == all.npos; });
   }
   return !wanted.empty() && wanted != written;
 }
@@ -413,6 +420,15 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
     if (options.RightAligned) options.Leader = std::min<int>(stop->Leader, 3);
     options.PageNumbers = options.RightAligned || !CollectInnerFields(doc, range, ftPageRef).IsEmpty();
     break;
+  }
+  // The code of other programs doesn't name the title above the entries.
+  const int first = range.Start.Par;
+  const auto hasTab = [&](int par) { return doc.Pars[par]->GetText().find(scTab) != std::u16string::npos; };
+  if (!options.HasTitle && TDocPos{first + 1, 0} < range.End && !IsEntryStyle(doc.Pars[first]->GetStyle()) &&
+      !hasTab(first) && hasTab(first + 1)) {
+    options.Title = doc.GetText(doc.GetParRange(first), stPlain);
+    TrimSpacesW(options.Title);
+    options.HasTitle = !options.Title.empty();
   }
   return options;
 }

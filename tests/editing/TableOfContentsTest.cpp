@@ -118,6 +118,14 @@ TEST(TableOfContents, IsUpdatedWithTheFieldsOnceItIsOlderThanItsText) {
   EXPECT_TRUE(FindStaleTables(doc).empty());
 }
 
+TEST(TableOfContents, OfAnotherProgramKeepsItsTitle) {
+  TThesis doc(
+      R"({\field{\*\fldinst TOC \\h \\o "1-3"}{\fldrslt Sommaire\par Un\tab 1\par }}\pard\par\s1 Un\par\s1 Deux\par)");
+  EXPECT_EQ(FindStaleTables(doc).size(), 1u);
+  UpdateTablesAndFields(doc);
+  EXPECT_EQ(doc.TextOf(ftToc), "Sommaire|Un\t1|Deux\t1|");
+}
+
 TEST(TableOfContents, GoesWithOrWithoutItsText) {
   for (const bool withText : {false, true}) {
     TNovel doc;
