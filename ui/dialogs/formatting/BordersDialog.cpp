@@ -4,6 +4,7 @@
 #include "document/model/Borders.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/DialogTexts.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
