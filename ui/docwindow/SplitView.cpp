@@ -106,7 +106,7 @@ class TSplitView::TPane : public TCustomControl {
 class TSplitView::TBar : public TCustomControl {
  public:
   explicit TBar(TSplitView& split) : TCustomControl(&split.form_), split_(split) {
-    StyleFlags = csOpaque | csDoubleClicks | csCaptureMouse;
+    StyleFlags = csOpaque | csClickEvents | csDoubleClicks | csCaptureMouse;
     SetParent(&split.form_);
   }
 
