@@ -76,6 +76,7 @@ struct {
     {ukHorizRule, "ligne horizontale"},
     {ukFastNavigation, "navigation éclair"},
     {ukDropCaps, "lettrines"},
+    {ukDuplicate, "la duplication de la sélection"},
 };
 static_assert(HasRowForEach(UndoNames, UndoKindCount));
 

@@ -72,6 +72,7 @@ enum TUndoKind : uint8_t {
   ukHorizRule,
   ukFastNavigation,
   ukDropCaps,
+  ukDuplicate,
   UndoKindCount
 };
 

@@ -118,7 +118,7 @@ void TDocFiles::DuplicateSelection() {
   data.Select = true;
   if (!TPaster(*this, data).Prepare()) return;
   const TDocPos end = Selection[0].End;
-  Do.Run(daCopyFragmentsTo, [&] {
+  const auto duplicate = [&] {
     // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.
     const bool behindMark = end.Offset == GetParLength(end.Par);
     const bool needsPlace =
@@ -137,5 +137,6 @@ void TDocFiles::DuplicateSelection() {
     DeleteText(GetParRange(Caret.Par), dfTrailingPars);
     GetPostActions().Selection = TFragment{{end.Par + 1, 0}, last};
     GetPostActions().Caret = Caret = {last.Par, last.Offset - 1};
-  });
+  };
+  Do.Run(daCopyFragmentsTo, duplicate, ukDuplicate);
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/Fragments.h"
+#include "tests/helpers/PrintPositions.h"
 
 namespace {
 

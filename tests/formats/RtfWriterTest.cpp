@@ -3,6 +3,7 @@
 
 #include "formats/Document.h"
 #include "tests/helpers/DescribeDocument.h"
+#include "tests/helpers/PrintPositions.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 
 #include "document/model/DocModel.h"
 #include "foundation/text/Encoding.h"
+#include "tests/helpers/PrintPositions.h"
 
 class TDocBuilder {
  public:

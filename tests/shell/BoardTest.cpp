@@ -9,6 +9,7 @@
 #include "ui/board/pages/SectionDescription.h"
 #include "ui/dialogs/finding/FindForm.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
+#include "ui/framework/menus/MenuResources.h"
 
 namespace {
 
@@ -62,10 +63,15 @@ TEST_F(BoardTest, TheFocusComesBackFromDialogsAndOtherPrograms) {
 
 TEST_F(BoardTest, EveryPaneHasANameAMenuEntryAndAPage) {
   Open("un", pnHeadings);
-  TMenu& menu = *GetControlBoard()->GetPopupMenu();
+  TPopupMenu menu;
+  LoadMenuResource(menu, "CBOARD");
+  std::set<intptr_t> entries;
+  for (const TMenuItem* holder : menu.GetItems()->GetItems()) {
+    for (const TMenuItem* item : holder->GetItems()) entries.insert(item->Tag);
+  }
   for (int pane = 0; pane < PaneCount; pane++) {
     EXPECT_NE(GetCommandHint(cmPaneTab + pane), "") << "pane " << pane << " in resources/commands/Commands.txt";
-    EXPECT_TRUE(menu.FindItemByID(cmFirstBoardPane + pane)) << "pane " << pane << " in resources/menus/CBOARD.menu";
+    EXPECT_TRUE(entries.contains(cmFirstBoardPane + pane)) << "pane " << pane << " in resources/menus/CBOARD.menu";
     ASSERT_TRUE(HasPage(TPane(pane))) << "pane " << pane << " in ui/board/InstallBoard.h";
     ShowPaneOnItsBoard(TPane(pane));
     Settle();

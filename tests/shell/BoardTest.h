@@ -12,7 +12,7 @@
 #include "ui/framework/viewers/HyperBox.h"
 
 // By its name on the tab.
-inline void PrintTo(TPane pane, std::ostream* out) { *out << GetCommandHint(cmPaneTab + pane); }
+inline void PrintTo(TPane pane, std::ostream* out) { *out << GetCommandHint(int{cmPaneTab} + pane); }
 
 class BoardTest : public ShellTest {
  protected:

@@ -18,6 +18,7 @@
 #include "shell/documents/DocDispatcher.h"
 #include "shell/window/MainForm.h"
 #include "tests/helpers/Answers.h"
+#include "tests/helpers/PrintPositions.h"
 #include "ui/framework/App.h"
 #include "ui/framework/menus/Menus.h"
 
