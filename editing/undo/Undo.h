@@ -17,6 +17,8 @@ class TDocEditing;
 class TShape;
 enum TUndoKind : uint8_t;
 
+const char* UndoName(TUndoKind kind);  // follows "Annuler" and "Rétablir"
+
 class TSubOperation {
  public:
   explicit TSubOperation(TDocEditing& doc) : Doc(doc) {}

@@ -1,5 +1,6 @@
 #include "editing/undo/UndoKinds.h"
 
+#include "editing/undo/Undo.h"
 #include "foundation/core/EnumTable.h"
 
 namespace {

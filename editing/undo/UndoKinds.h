@@ -75,5 +75,3 @@ enum TUndoKind : uint8_t {
   ukDuplicate,
   UndoKindCount
 };
-
-const char* UndoName(TUndoKind kind);  // follows "Annuler" and "Rétablir"
