@@ -173,10 +173,10 @@ TEST_F(DialogsTest, PageSetup) {
 
 TEST_F(DialogsTest, Styles) {
   const int count = doc_.Styles.Count();
-  Steps({Key('N', Alt), Type(u"Signature"), Key(VK_RETURN), Key(VK_RETURN)});
+  Steps({Key('N', Alt), Type(u"Envoi"), Key(VK_RETURN), Key(VK_RETURN)});
   EditStyles(doc_);
   ASSERT_EQ(doc_.Styles.Count(), count + 1);
-  EXPECT_GE(doc_.Styles.IndexOfDisplayName(u"Signature"), 0);
+  EXPECT_GE(doc_.Styles.IndexOfDisplayName(u"Envoi"), 0);
   doc_.Undo();
   EXPECT_EQ(doc_.Styles.Count(), count);
 

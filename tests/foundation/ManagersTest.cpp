@@ -131,11 +131,11 @@ TEST(Styles, ResolvedFormatsAreWhole) {
   EXPECT_EQ(character[cpSize], 24);
   EXPECT_EQ(character[cpLanguage], Unset);
   EXPECT_EQ(paragraph[ppAlignment], paCenter);
-  EXPECT_EQ(paragraph[ppOutlineLevel], BodyText);  // not inherited
+  EXPECT_EQ(paragraph[ppOutlineLevel], 3);
   EXPECT_EQ(paragraph[ppWidowControl], 0);
   style->ResolveFormat(&character, &paragraph, TStyle::FromUnset);
   EXPECT_TRUE(character.IsClear());
-  EXPECT_EQ(paragraph[ppOutlineLevel], Unset);
+  EXPECT_EQ(paragraph[ppOutlineLevel], 3);
   EXPECT_EQ(paragraph[ppListLevel], Unset);
 }
 

@@ -119,8 +119,8 @@ TEST_F(SavingPartsTest, TwoColumnsStayTwoColumns) {
 }
 
 TEST_F(SavingPartsTest, TheFirstSaveOverWhatWasNotUnderstoodAsksAndKeepsItForGood) {
+  TAnswers user({mrOk, mrCancel, mrOk});  // first it is told that there is a comment
   TDoc& doc = Open("remarque.rtf", Commented);
-  TAnswers user({mrCancel, mrOk});
   EXPECT_FALSE(SaveDocument(doc, skSave));
   EXPECT_EQ(LoadFileBytes(doc.FileName), Commented);
   constexpr int64_t minute = 60'000'000'000;
@@ -129,7 +129,7 @@ TEST_F(SavingPartsTest, TheFirstSaveOverWhatWasNotUnderstoodAsksAndKeepsItForGoo
     SetFileModified(doc.FileName, doc.FileStamp.Modified + i * 6 * minute);
     doc.FileStamp = GetFileInfo(doc.FileName);
   }
-  EXPECT_EQ(user.Asked.size(), 2u);
+  EXPECT_EQ(user.Asked.size(), 3u);
   for (const TBackup& backup : ListBackups()) SetFileModified(backup.Path, backup.Made - 121 * 24 * 60 * minute);
   PruneBackups();
   EXPECT_EQ(ListBackups().size(), 1u);
@@ -138,6 +138,7 @@ TEST_F(SavingPartsTest, TheFirstSaveOverWhatWasNotUnderstoodAsksAndKeepsItForGoo
 
 TEST_F(SavingPartsTest, TheOriginalIsKeptAfterSavingElsewhereAndAfterARecovery) {
   const TValueScope off(LoadSaveOptions.Flags, LoadSaveOptions.Flags & ~uint32_t{lfBackups});
+  TAnswers user({});
   TDoc& doc = Open("ailleurs.rtf", Commented);
   doc.SaveFile(PathOf("autre.rtf"), dfRTF);
   EXPECT_FALSE(IsBackedUp(u"ailleurs.rtf"));
