@@ -64,6 +64,7 @@ eventually is_kept
 
 echo "Two screens of different scales; a submenu of a menu that the desktop has moved"
 wait $program $weston 2>/dev/null
+rm -f "$XDG_DATA_HOME"/veltrano/Récupération/*  # the next start would ask about them
 openbox --exit  # it would take some of the keys
 # rows COLOR LEFT COUNT: how many rows of the picture show so many pixels of this colour, right of there; and the first
 rows() {
