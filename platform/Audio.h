@@ -17,6 +17,7 @@ struct TVoice {
   std::atomic<bool> Ended = false;
 };
 void PlayVoice(std::shared_ptr<TVoice> voice);
+bool HasAudioDevice();  // also while another program holds it
 
 void PlayThemeSound(std::string_view name);  // of the desktop's theme, such as "dialog-error"; often there is none
 

@@ -168,6 +168,14 @@ TMixer& Mixer() {
 
 }  // namespace
 
+bool HasAudioDevice() {
+  const TAlsa& alsa = Alsa();
+  snd_pcm_t* pcm = nullptr;
+  const int error = alsa.IsWhole() ? alsa.snd_pcm_open(&pcm, "default", SND_PCM_STREAM_PLAYBACK, SND_PCM_NONBLOCK) : -1;
+  if (error == 0) alsa.snd_pcm_close(pcm);
+  return error == 0 || error == -EBUSY;
+}
+
 void PlayVoice(std::shared_ptr<TVoice> voice) {
   const std::lock_guard lock(Mixer().Mutex);
   Mixer().Voices.push_back(std::move(voice));

@@ -91,7 +91,7 @@ TEST_F(DialogsTest, Paragraph) {
   ASSERT_TRUE(EditParFormat(doc_, format));
   EXPECT_EQ(format, before);
 
-  Steps({Key(VK_DOWN), Key('I', Alt), Key(VK_DOWN), Key(VK_RETURN), Key(VK_RETURN)});
+  Steps({Key(VK_DOWN), Key('I', Alt), Key(VK_DOWN), Key(VK_RETURN)});
   ASSERT_TRUE(EditParFormat(doc_, format));
   EXPECT_EQ(format[ppAlignment], paCenter);
   EXPECT_EQ(format[ppLineSpacing], 360);
@@ -299,8 +299,8 @@ TEST_F(DialogsTest, PictureFormat) {
   EXPECT_EQ(props.RelRect.bottom - props.RelRect.top, MulDiv(props.NaturalHeight, 250, 100));
 
   // Among the small pages behind the last field: the first, then two to the right and one down.
-  Steps({Key(VK_TAB, KeyModifiers::Ctrl), Key('P', Alt), Key(VK_RETURN), Key(VK_TAB), Key(VK_RIGHT), Key(VK_RIGHT),
-         Key(VK_RIGHT), Key(VK_DOWN), Key(VK_RETURN)});
+  Steps({Key(VK_TAB, KeyModifiers::Ctrl), Key('P', Alt), Key(VK_TAB), Key(VK_RIGHT), Key(VK_RIGHT), Key(VK_RIGHT),
+         Key(VK_DOWN), Key(VK_RETURN)});
   ASSERT_TRUE(ExecutePictureFormatDialog(pictures));
   EXPECT_EQ(pictures[0].Props.GetProp(spPosH), 3) << "right";
   EXPECT_EQ(pictures[0].Props.GetProp(spPosV), 2) << "centred";

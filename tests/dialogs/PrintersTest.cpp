@@ -51,7 +51,6 @@ class PrintersTest : public FrameworkTest {
   }
   // In the list "duplex" comes first, then "PDF", then the printer that writes a file.
   void InPrintDialog(int printer, std::vector<int> keys) {
-    keys.insert(keys.begin(), VK_RETURN);  // closes the list
     keys.insert(keys.begin(), static_cast<size_t>(printer), VK_DOWN);
     keys.insert(keys.begin(), {'N', VK_HOME});
     In("Imprimer", keys);
@@ -135,7 +134,7 @@ TEST_F(PrintersTest, MarginsInTheBorderShrinkTheSheet) {
     PrintWithDialog(*doc);
     EXPECT_NEAR(firstWordAt(), place, 0.2);
   }
-  InPrintDialog(1, {'F', VK_DOWN, VK_RETURN, VK_RETURN});
+  InPrintDialog(1, {'F', VK_DOWN, VK_RETURN});
   In("Une ou plusieurs marges", {'O'});
   PrintWithDialog(*doc);
   EXPECT_NEAR(firstWordAt(), 10.15, 0.25);

@@ -81,6 +81,18 @@ TEST_F(FieldsTest, AltAndDownDropsTheList) {
   }
 }
 
+TEST_F(FieldsTest, TheLetterOfALabelGoesToItsListAndLeavesItClosed) {
+  auto& edit = Add<TEdit>();
+  auto& label = Add<TLabel>();
+  label.SetCaption("&Nombre :");
+  auto& combo = AddWithItems<TComboBox>();
+  label.SetFocusControl(&combo);
+  edit.SetFocus();
+  Press({'N'}, KeyModifiers::Alt);
+  EXPECT_TRUE(combo.Focused());
+  EXPECT_FALSE(combo.GetDroppedDown());
+}
+
 TEST_F(FieldsTest, ADroppedListFollowsMouseAndLetters) {
   auto& combo = AddWithItems<TComboBox>();
   combo.SetStyle(csDropDownList);

@@ -142,6 +142,8 @@ TEST_F(SoundsTest, OwnSoundsServeTheirGroupAndAreKept) {
 }
 
 TEST_F(SoundsTest, TheDialogTakesAllBackOrKeepsAll) {
+  const std::u16string device = WriteFile("asound.conf", "pcm.default { type null }");  // there may be no other
+  setenv("ALSA_CONFIG_PATH", WideToUtf8(device).c_str(), 1);
   UseEvents({"START"});
   Sounds.Settings.Overrides[esStart] = WriteFile("un.wav", Wave(5));
   const TSoundSettings before = Sounds.Settings;

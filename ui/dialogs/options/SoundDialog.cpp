@@ -4,6 +4,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/sounds/SoundManager.h"
+#include "platform/Audio.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
@@ -149,6 +150,7 @@ class TSoundSettingsForm : public TQuestionForm {
     const int event = EventNames[index].Event;
     const bool off = settings_.IsDisabled(event);
     const RECT box{rect.left, rect.top, rect.left + LookPixels(26), rect.bottom};
+    canvas.TextOutW(box.right, canvas.TextTopInRect(rect), events_->Items.GetW(index));
     canvas.FillRectWithColor(Look().Field, box);  // the sign would not be seen on a selected line
     if (!settings_.GetOverride(event).empty()) {
       DrawGlyph(canvas, box, off ? glOwnSoundOff : glOwnSound);
@@ -157,7 +159,6 @@ class TSoundSettingsForm : public TQuestionForm {
     } else if (off) {
       DrawGlyph(canvas, box, glSoundNone);
     }
-    canvas.TextOutW(box.right, canvas.TextTopInRect(rect), events_->Items.GetW(index));
   }
 
   void ChooseScheme() {
@@ -184,7 +185,10 @@ class TSoundSettingsForm : public TQuestionForm {
   }
 
   void Listen() {
-    if (play_->GetEnabled() && !SoundManager().Listen(SelectedEvent())) ShowWarning("Impossible de lire ce son.");
+    if (!play_->GetEnabled()) return;
+    if (!HasAudioDevice())
+      return ShowWarning("Ce son ne peut pas être entendu : aucun périphérique audio n'est disponible.");
+    if (!SoundManager().Listen(SelectedEvent())) ShowWarning("Impossible de lire ce son.");
   }
 
   void SwitchEvent() {

@@ -6,7 +6,6 @@
 #include "platform/Controls.h"
 #include "ui/framework/App.h"
 #include "ui/framework/controls/Buttons.h"
-#include "ui/framework/controls/ComboBox.h"
 
 const TClassInfo& TLabel::Published() {
   static const TClassInfo info =
@@ -87,12 +86,7 @@ void TLabel::Dispatch(TWndMessage& message) {
   if (message.Msg == CM_DIALOG_CHAR && focusControl_ && GetEnabled() && !plain_ &&
       IsMnemonicKey(message.Key(), GetTextW()) && focusControl_->CanTakeFocus()) {
     message.Result = 1;
-    TControlWatch watch(focusControl_);
-    TWinControl* control = focusControl_;
-    control->SetFocus();
-    if (watch.Gone()) return;
-    if (auto* combo = dynamic_cast<TComboBox*>(control)) combo->SetDroppedDown(true);
-    return;
+    return focusControl_->SetFocus();
   }
   if (message.Msg == CM_SIBLING_ENABLED_CHANGED) return FollowField();
   TWinControl::Dispatch(message);
