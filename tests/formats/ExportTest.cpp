@@ -123,7 +123,7 @@ TEST_F(ExportTest, CollapsedTextIsThereAndTheDocumentStaysAsItIs) {
   const std::string before = DescribeDocument(doc);
   const bool modified = doc.Modified;
   ExportWebPage(doc, PageFile, {});
-  EXPECT_HOLDS(LoadFileBytes(PageFile), "caché");
+  for (const char* part : {"caché", "<title>Rapport</title>"}) EXPECT_HOLDS(LoadFileBytes(PageFile), part);
   EXPECT_HOLDS(Book(doc)["Ops/002.html"], "suite");
   EXPECT_EQ(DescribeDocument(doc), before);
   EXPECT_EQ(doc.Modified, modified);

@@ -146,14 +146,16 @@ class TPageWriter : TWalk {
     TParFormat format = ResolvedParFormat(doc_, par);
     UnsetEqualParProps(format, pars_);
     const std::string css = ParFormatToCss(format);
-    Write(css.empty() ? "<p>" : "<p style=\"" + css + "\">");
+    const TShape* shape = doc_.Pars[par]->GetChar(0) == scShape ? doc_.GetShapeAt({par, 0}) : nullptr;
+    const std::string tag = shape && shape->IsHorizontalRule() ? "div" : "p";  // a rule would end a "p"
+    Write("<" + tag + (css.empty() ? ">" : " style=\"" + css + "\">"));
     WriteRuns(par, true);
     if (doc_.GetParLength(par) == 1 && !doc_.Pars[par]->NumberPar) {
       TCharFormat mark = RunsOf(par).back().Format;
       mark[cpUnderline] = ulNone;
       Put(mark, "&nbsp;");
     }
-    Write("</p>\r\n");
+    Write("</" + tag + ">\r\n");
   }
 
   TTags TagsOf(const TCharFormat& whole) override {
@@ -338,7 +340,10 @@ TSaveAsWeb_Info ProposeWebInfo(TDocFiles& doc) {
 void ExportWebPage(TDocFiles& doc, const std::u16string& fileName, const TSaveAsWeb_Info& info) {
   const TSaveAsWebOptions& chosen = SaveAsWebOptions;
   html::TPictureFolder pictures = html::TPictureFolder::ForPage(fileName, chosen.SepFldr, chosen.BkImg);
-  const html::TPageOptions options{false, info, chosen.BkClr, chosen.BkImg, ExtractFilePath(FullPath(fileName))};
+  html::TPageOptions options{false, info, chosen.BkClr, chosen.BkImg, ExtractFilePath(FullPath(fileName))};
+  // Every page has a title; browsers, too, show the file's name for one that has none.
+  TrimSpacesW(options.Info.Title);
+  if (options.Info.Title.empty()) options.Info.Title = ChangeFileExt(ExtractFileName(fileName), u"");
   SaveExportedFile(fileName, html::WriteHtml(*html::MakeExportCopy(doc), pictures, options));
   pictures.Keep();
 }
