@@ -46,7 +46,7 @@ void DrawTitleButton(HDC dc, const Window& window, TitleButton button, UINT stat
     DrawCross(dc, area, color);
   else if (button == TitleButton::Minimize && window.State != ShowState::Minimized)
     DrawSign(dc, area, {{4.5, 8.5}, {11.5, 8.5}}, 1.3f, color);
-  else if (window.State == ShowState::Normal)
+  else if (button == TitleButton::Maximize)
     DrawSign(dc, area, {{4.5, 4.5}, {11.5, 4.5}, {11.5, 11.5}, {4.5, 11.5}, {4.5, 4.5}}, 1.3f, color);
   else
     DrawSign(dc, area, {{4.5, 6.5}, {9.5, 6.5}, {9.5, 11.5}, {4.5, 11.5}, {4.5, 6.5}}, 1.3f, color);
@@ -141,7 +141,7 @@ void PressTitleButton(Window& window, TitleButton button) {
   draw(TitleButton::None, TitleButton::None);
   if (!inside) return;
   WPARAM command = button == TitleButton::Close                                              ? SC_CLOSE
-                   : button == TitleButton::Maximize && window.State == ShowState::Normal    ? SC_MAXIMIZE
+                   : button == TitleButton::Maximize                                         ? SC_MAXIMIZE
                    : button == TitleButton::Minimize && window.State != ShowState::Minimized ? SC_MINIMIZE
                                                                                              : SC_RESTORE;
   SendMessage(handle, WM_SYSCOMMAND, command, 0);

@@ -245,6 +245,19 @@ TEST_F(Menus, DocumentWindowsShareTheFrame) {
   user.Click(second, {10, 10});
   RunMessages();
   EXPECT_EQ(active(), second);
+
+  // The title of a minimized one offers both ways back.
+  const int button = GetSystemMetrics(SM_CXSIZE);
+  for (const bool maximize : {false, true}) {
+    ShowWindow(second, SW_SHOWMINIMIZED);
+    GetWindowRect(second, &b);
+    POINT corner{b.right, b.top};
+    ScreenToClient(second, &corner);
+    user.Click(second, {corner.x - GetSystemMetrics(SM_CXFRAME) - button * (maximize ? 3 : 5) / 2, corner.y + 10});
+    RunMessages();
+    EXPECT_FALSE(IsIconic(second));
+    EXPECT_EQ(IsZoomed(second), maximize);
+  }
   SendMessage(second, WM_CLOSE, 0, 0);
   EXPECT_FALSE(IsWindow(second));
   EXPECT_EQ(active(), first);
