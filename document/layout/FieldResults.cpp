@@ -50,7 +50,6 @@ class TFieldComputer {
         place_(place),
         update_(update),
         range_(doc.GetFieldRange(field)),
-        old_(update == fuNewCode ? std::u16string() : doc.GetText(range_, stPlain)),
         section_(place.Section ? place.Section : doc.GetSection(range_.Start.Par)) {}
 
   std::optional<TFieldResult> Compute() {
@@ -65,8 +64,12 @@ class TFieldComputer {
  private:
   bool KeepsOldResult() const {
     if (place_.InHeader && field_.IsField(ftPage)) return false;  // it is the number of another page
-    return update_ == fuAutomatic || (!old_.empty() && old_ != u"?");
+    if (update_ == fuAutomatic) return true;
+    const std::u16string old = GetOldText();
+    return !old.empty() && old != u"?";
   }
+
+  std::u16string GetOldText() const { return update_ == fuNewCode ? std::u16string() : doc_.GetText(range_, stPlain); }
 
   // In the place of a result.
   std::u16string Message(std::u16string_view text) {
@@ -148,8 +151,8 @@ class TFieldComputer {
   std::u16string Date(TDateTime date) const {
     const int32_t language = GetLanguage();
     const bool same = GetFieldDatePicture(field_.Code).empty() && !field_.IsField(ftTime) && date != 0 &&
-                      BeginsWithDay(old_, language, date);
-    return same ? old_ : field_.DateResult(language, date);
+                      BeginsWithDay(GetOldText(), language, date);
+    return same ? GetOldText() : field_.DateResult(language, date);
   }
 
   // Of the result; where that is marked as of none, of the text round it, then of the document.
@@ -251,7 +254,6 @@ class TFieldComputer {
   const TFieldPlace& place_;
   const TFieldUpdate update_;
   const TFragment range_;
-  const std::u16string old_;
   TSection* section_;
   TCharFormat format_;
   bool found_ = true;
