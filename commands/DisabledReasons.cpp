@@ -123,6 +123,7 @@ struct {
     {drNoIndexEntry, "il n'y a pas de marque d'index dans le document"},
     {drSeveralIndexEntriesChosen, "plusieurs marques d'index sont sélectionnées sur le volet \"Index\""},
     {drNoToc, "aucun sommaire n'est sélectionné"},
+    {drTocOfCaptions, "cette table ne reprend pas les titres du document"},
     {drNoIndex, "aucun index n'est sélectionné"},
     {drNothingProtected, "aucun fragment n'est protégé"},
     {drNoFragmentChosen, "aucun fragment n'est sélectionné dans le pupitre de commande ci-dessus"},

@@ -98,6 +98,7 @@ enum TDisabledReason : int {
   drNoIndexEntry,
   drSeveralIndexEntriesChosen,
   drNoToc,
+  drTocOfCaptions,
   drNoIndex,
   drNothingProtected,
   drNoFragmentChosen,

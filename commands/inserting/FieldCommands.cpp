@@ -46,7 +46,7 @@ TDisabledReason HasToc(const TCommandCall& call) {
 
 TDisabledReason HasTocOfHeadings(const TCommandCall& call) {
   const TDisabledReason reason = HasToc(call);
-  return reason == Enabled && !IsTocOfHeadings(GetSelectedToc(call.Doc())->Code) ? drNoToc : reason;
+  return reason == Enabled && !IsTocOfHeadings(GetSelectedToc(call.Doc())->Code) ? drTocOfCaptions : reason;
 }
 
 TDisabledReason HasIndex(const TCommandCall& call) {
