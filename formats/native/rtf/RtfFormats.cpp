@@ -113,7 +113,11 @@ void TRtfReader::SetFont(int32_t number) {
   auto font = fonts_.find(number);
   if (font == fonts_.end()) font = fonts_.find(defaultFont_);
   if (font == fonts_.end()) font = fonts_.find(firstFont_);
-  if (font == fonts_.end()) return;
+  if (font == fonts_.end()) {
+    state_.SymbolFont = false;
+    state_.CodePage = &GetCodePage(ansiPage_);
+    return;
+  }
   SetChar(cpFont, static_cast<int32_t>(font->second.Face));
   const int charset = font->second.Charset;
   state_.SymbolFont = charset == 2;

@@ -126,6 +126,11 @@ const TParFormat& TRtfReader::ParFormat() {
 void TRtfReader::EndSection() {
   if (Top().Mode != tmBody || state_.Deleted) return;
   if (InNote()) MarkNote(false);
+  // Some programs end the last section too: nothing begins behind it.
+  if (std::string_view(at_, end_).find_first_not_of("} \r\n") == std::string_view::npos) {
+    if (!filler_.IsEmpty()) EndPar(false);
+    return;
+  }
   if (!Build().EndSection(ParFormat())) return;
   builder_.SetSectionStart(sectionStart_);
   section_ = &builder_.Section();
