@@ -378,9 +378,9 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
 
 // What a list or a box of a form shows, which only its data say: the entry chosen, or whether there is a cross.
 std::u16string TWordReader::ReadFormResult(uint32_t place) const {
-  enum { headerSize = 68, typeAt = 4, nameAt = 10, textCount = 5 };
+  enum { typeAt = 4, nameAt = 10, textCount = 5 };
   enum { boxType = 1, listType = 2, asByDefault = 25 };
-  const TBytes data{file_.Data.Part(size_t{place} + headerSize, file_.Data.Long(place))};
+  const TBytes data{file_.Data.Part(size_t{place} + PictureHeaderSize, file_.Data.Long(place))};
   const int type = data.Byte(typeAt) & 3;
   if (data.Long(0) != UINT32_MAX || (type != boxType && type != listType)) return {};
   const auto behindText = [&](size_t at) { return at + 4 + 2 * size_t{data.Word(at)}; };

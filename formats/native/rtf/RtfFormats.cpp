@@ -142,6 +142,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       SetFont(number_);
       break;
     case rw_fs:
+      if (!hasNumber_) number_ = 24;
       if (number_ >= 2 && number_ <= 2000) SetChar(cpSize, number_);
       break;
     case rw_ul:
@@ -178,6 +179,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       SetChar(cpHighlight, state_.CharShading.Color());
       break;
     case rw_charscalex:
+      if (!hasNumber_) number_ = 100;
       if (number_ > 0 && number_ <= 600) SetChar(cpScale, number_);
       break;
     case rw_expnd:
