@@ -183,21 +183,23 @@ void TDocActions::RunChained(std::optional<TUndoKind> kind, const std::function<
   doc_.StateFlags.set(sfActionChanged);
 }
 
-void TDocActions::TypeText(std::u16string_view text, int flags) {
+void TDocActions::TypeText(std::u16string_view text, TInsertFlags flags) {
   Run(daTypeText, [&] { doc_.TypeText(text, flags); });
 }
 
-void TDocActions::InsertBlock(const TTextBlock& block, int flags) {
+void TDocActions::InsertBlock(const TTextBlock& block, TInsertFlags flags) {
   Run(daInsertBlock, [&] {
     doc_.UpdateInsertFormat(doc_.Caret);
     doc_.InsertBlockAtCaret(block, flags);
   });
 }
 
-void TDocActions::DeleteText(const TFragment& range, int flags) { DeleteText(TCompoundFragment(range), flags); }
+void TDocActions::DeleteText(const TFragment& range, TDeleteFlags flags) {
+  DeleteText(TCompoundFragment(range), flags);
+}
 
 // Where two tables become one, the lower one takes the columns of the upper one: a correction, undone by itself.
-void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
+void TDocActions::DeleteText(const TCompoundFragment& fragments, TDeleteFlags flags) {
   const bool inText = !doc_.IsInTable(fragments[0].Start.Par);
   Run(daDeleteText, [&] {
     const bool all = doc_.StateFlags[sfShapesGoWithText] || fragments == TCompoundFragment(doc_.GetCaretStoryRange());
@@ -213,7 +215,7 @@ void TDocActions::DeleteText(const TCompoundFragment& fragments, int flags) {
   doc_.StateFlags.set(sfActionChanged);
 }
 
-void TDocActions::ReplaceText(const TFragment& range, std::u16string_view text, int flags) {
+void TDocActions::ReplaceText(const TFragment& range, std::u16string_view text, TInsertFlags flags) {
   Run(daReplaceText, [&] { doc_.ReplaceText(range, text, flags); });
 }
 

@@ -11,6 +11,7 @@
 #include "document/model/Positions.h"
 #include "editing/text/TextBlock.h"
 #include "foundation/containers/List.h"
+#include "foundation/core/Flags.h"
 #include "platform/Types.h"
 
 class TAutoList;
@@ -131,6 +132,25 @@ enum TDocAction : uint8_t {
   DocActionCount
 };
 
+enum TInsertFlag : int {
+  ifNone = 0,
+  ifSelect = 2,           // what was inserted
+  ifAdjustSpaces = 0x40,  // at both seams
+};
+using TInsertFlags = TFlags<TInsertFlag>;
+constexpr TInsertFlags operator|(TInsertFlag a, TInsertFlag b) { return TInsertFlags(a) | b; }
+
+enum TDeleteFlag : int {
+  dfNone = 0,
+  dfAdjustSpaces = 0x40,
+  dfSpacesByWord = 0x80,   // dfAdjustSpaces for each range that is made of whole words
+  dfTrailingPars = 0x100,  // at the end of the text whole paragraphs go, with their marks
+  dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
+  dfShapes = 0x8000,       // the selected shapes first
+};
+using TDeleteFlags = TFlags<TDeleteFlag>;
+constexpr TDeleteFlags operator|(TDeleteFlag a, TDeleteFlag b) { return TDeleteFlags(a) | b; }
+
 class TDocActions {
  public:
   explicit TDocActions(TDocEditing& doc) : doc_(doc) {}
@@ -141,12 +161,12 @@ class TDocActions {
   // The same as a continuation of the action before: both are undone together, under one name.
   void RunChained(std::optional<TUndoKind> kind, const std::function<void()>& action);
 
-  // --- Text. Flags: TInsertFlag, TDeleteFlag.
-  void TypeText(std::u16string_view text, int flags = 0);
-  void InsertBlock(const TTextBlock& block, int flags = 0);
-  void DeleteText(const TFragment& range, int flags = 0);
-  void DeleteText(const TCompoundFragment& fragments, int flags = 0);
-  void ReplaceText(const TFragment& range, std::u16string_view text, int flags = 0);
+  // --- Text
+  void TypeText(std::u16string_view text, TInsertFlags flags = {});
+  void InsertBlock(const TTextBlock& block, TInsertFlags flags = {});
+  void DeleteText(const TFragment& range, TDeleteFlags flags = {});
+  void DeleteText(const TCompoundFragment& fragments, TDeleteFlags flags = {});
+  void ReplaceText(const TFragment& range, std::u16string_view text, TInsertFlags flags = {});
 
   // --- Formats. Without ranges: of the selection, or at the caret.
   void FormatFont(const TCharFormat& request);

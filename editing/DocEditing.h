@@ -15,19 +15,6 @@
 #include "editing/undo/Undo.h"
 #include "foundation/core/ValueScope.h"
 
-enum TInsertFlag : int {
-  ifSelect = 2,           // what was inserted
-  ifAdjustSpaces = 0x40,  // at both seams
-};
-
-enum TDeleteFlag : int {
-  dfAdjustSpaces = 0x40,
-  dfSpacesByWord = 0x80,   // dfAdjustSpaces for each range that is made of whole words
-  dfTrailingPars = 0x100,  // at the end of the text whole paragraphs go, with their marks
-  dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
-  dfShapes = 0x8000,       // the selected shapes first
-};
-
 struct TShapeChange {
   TShape* Shape;
   TShapeProps Props;
@@ -99,12 +86,12 @@ class TDocEditing : public TDocView {
   void ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in);
 
   // --- Inserting (Insertion.cpp)
-  void InsertText(std::u16string_view text, const TDocPos& pos, int flags = 0);
-  void InsertBlock(TTextBlock block, const TDocPos& pos, int flags = 0);
-  void TypeText(std::u16string_view text, int flags = 0);
-  void InsertBlockAtCaret(const TTextBlock& block, int flags = 0);
-  void ReplaceText(TFragment range, std::u16string_view text, int flags = 0);
-  void ReplaceWithBlock(TFragment range, const TTextBlock& block, int flags = 0);
+  void InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags = {});
+  void InsertBlock(TTextBlock block, const TDocPos& pos, TInsertFlags flags = {});
+  void TypeText(std::u16string_view text, TInsertFlags flags = {});
+  void InsertBlockAtCaret(const TTextBlock& block, TInsertFlags flags = {});
+  void ReplaceText(TFragment range, std::u16string_view text, TInsertFlags flags = {});
+  void ReplaceWithBlock(TFragment range, const TTextBlock& block, TInsertFlags flags = {});
   void PrepareSelectionForTyping();
   void SkipRowEndAtCaret();
   SIZE GetCaretTextAreaSize();  // the room for a picture, twips
@@ -131,8 +118,8 @@ class TDocEditing : public TDocView {
   void RecallEditingTime();
 
   // --- Deleting (Deletion.cpp)
-  void DeleteText(TFragment range, int flags = 0);
-  void DeleteText(TCompoundFragment fragments, int flags = 0);
+  void DeleteText(TFragment range, TDeleteFlags flags = {});
+  void DeleteText(TCompoundFragment fragments, TDeleteFlags flags = {});
   bool IsWordBoundedRange(const TFragment& range);
   int GetAreaEnd(int par);  // the last paragraph of its note, header or footer, or of the text: edits stay within it
 
@@ -354,19 +341,20 @@ class TDocEditing : public TDocView {
   int passedRow_ = 0;  // of the merged RememberedCell: the one in which Tab came to it
   TParList CopyPars(int first, int last);
   void SetEndMark(TPar& par, int kind, uint32_t value);
-  bool DeleteRange(TFragment range, int flags, std::vector<int>& tableSeams);
-  bool ClearCells(const TFragment& range, int flags);
-  bool FitRangeToDelete(TFragment& range, int flags);
+  bool DeleteRange(TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams);
+  bool ClearCells(const TFragment& range, TDeleteFlags flags);
+  bool FitRangeToDelete(TFragment& range, TDeleteFlags flags);
   bool CutsRow(const TFragment& range);
-  void RemoveRange(const TFragment& range, int flags);
+  void RemoveRange(const TFragment& range, TDeleteFlags flags);
   void MergeSections(const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat);
   void ResetEmptiedArea();
   void InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end);
-  void FinishInsertion(TDocPos start, int flags);
+  void FinishInsertion(TDocPos start, TInsertFlags flags);
   void FollowParagraph();
   void Rearrange(const std::vector<std::pair<int, int>>& blocks);
   void AdoptListIndents(TParFormat& format, int style);
-  void ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&, int)>& insert);
+  void ReplaceRange(TFragment range, TInsertFlags flags,
+                    const std::function<void(const TDocPos&, TInsertFlags)>& insert);
   void DropRedo();
   void FreeDetached(bool undone);
   void Replay(bool undo, bool all, bool refresh);

@@ -48,12 +48,6 @@ class TUnattended : THost, TFileQuestions {
 using TFileId = std::pair<uint64_t, uint64_t>;
 TFileId IdOf(const TFileInfo& file) { return {file.Device, file.Node}; }
 
-// Anything can be read as plain text: that is no conversion of a damaged document.
-bool IsGarbled(const TDoc& doc, const std::u16string& source) {
-  return doc.Format == dfTXT && HasDocumentExtension(source) &&
-         LowerCaseW(ExtractFileExt(source)) != DocFormats[dfTXT].Extension;
-}
-
 }  // namespace
 
 std::vector<TBatchFormat> GetBatchFormats() {
@@ -103,7 +97,7 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
   TDoc doc;
   doc.StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
   TDocOpeningOptions options{.FileName = source, .Flags = ofReadOnly};
-  if (!doc.Load(options) || IsGarbled(doc, source)) throw Exception(reason("Ce fichier est illisible."));
+  if (!doc.Load(options) || IsGarbled(doc.Format, source)) throw Exception(reason("Ce fichier est illisible."));
   doc.Password = Password;
   unattended.Message.clear();
   try {

@@ -12,6 +12,7 @@
 
 #include "editing/DocEditing.h"
 #include "formats/PasteData.h"
+#include "foundation/core/Flags.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
 
@@ -35,19 +36,22 @@ enum TTextCodec : int32_t {
 enum TLineBreakStyle : uint8_t { lbCrLf, lbCr, lbLf, lbLfCr };
 
 enum TOpenFlag : int {
+  ofNone = 0,
   ofReadOnly = 1,
   ofTemplate = 2,        // the user's language becomes the document's
   ofForPaste = 4,        // a file in use is copied without asking
   ofPreparedItem = 8,    // a clip or a rule to insert: the last paragraph mark goes
   ofKeepLanguages = 16,  // styles keep theirs
 };
+using TOpenFlags = TFlags<TOpenFlag>;
+constexpr TOpenFlags operator|(TOpenFlag a, TOpenFlag b) { return TOpenFlags(a) | b; }
 
 struct TDocOpeningOptions {
-  std::u16string FileName;          // the file to open; with a memory block the name used in messages
-  std::string_view Memory;          // must live as long as Load runs
-  bool FromMemory = false;          // Memory is read, in the format that is named, without any question
-  int Format = AnyFormat;           // out: the one found; -1 when the file was refused
-  int Flags = 0;                    // TOpenFlag
+  std::u16string FileName;  // the file to open; with a memory block the name used in messages
+  std::string_view Memory;  // must live as long as Load runs
+  bool FromMemory = false;  // Memory is read, in the format that is named, without any question
+  int Format = AnyFormat;   // out: the one found; -1 when the file was refused
+  TOpenFlags Flags;
   std::u16string Source;            // of a copied text: the address that its links are relative to
   TDocModel* InsertInto = nullptr;  // the document that the text will go into: its bookmarks' names are taken
   int ParCount = 0;                 // out: how many paragraphs of the main text are to be inserted
@@ -58,6 +62,7 @@ struct TDocOpeningOptions {
 };
 
 enum TSaveFlag : int {
+  soNone = 0,
   soCopy = 1,               // not the document's own file: neither the caret nor the writing target goes into it
   soInsert = 2,             // a text for the clip library, whose last paragraph mark will be dropped
   soNoParAfterTable = 4,    // no paragraph follows a row that the range cuts short
@@ -66,11 +71,13 @@ enum TSaveFlag : int {
   soSelectedShapes = 0x20,  // these, in the place of any text
   soNoDocInfo = 0x40,       // without properties, settings and the page setup
 };
+using TSaveFlags = TFlags<TSaveFlag>;
+constexpr TSaveFlags operator|(TSaveFlag a, TSaveFlag b) { return TSaveFlags(a) | b; }
 
 struct TDocSavingOptions {
   TDocFormat Format = dfRTF;
-  bool ToMemory = true;                    // for the clipboard and the like; else the bytes of a file
-  int Flags = 0;                           // TSaveFlag
+  bool ToMemory = true;  // for the clipboard and the like; else the bytes of a file
+  TSaveFlags Flags;
   std::optional<TCompoundFragment> Range;  // none: the main text
   TTextCodec Codec = tcUtf8;               // of plain text, like the next one
   TLineBreakStyle LineBreaks = lbCrLf;

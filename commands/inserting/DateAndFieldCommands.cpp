@@ -36,7 +36,7 @@ void InsertDateTime(const TCommandCall& call) {
   } else {
     std::u16string text = FormatDateTimeW(picture, static_cast<LCID>(language), Now());
     if (GetAutocorrectManager().GetLangOptions(language).NonbrSpcs) text = ReplaceCharW(text, u' ', u'\u00A0');
-    doc.Do.TypeText(ApplyFieldCase(text, letterCase), EditOptions.Flags & eoSmartSpacing ? int{ifAdjustSpaces} : 0);
+    doc.Do.TypeText(ApplyFieldCase(text, letterCase), EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : ifNone);
   }
   PlayEventSound(esDate);
 }

@@ -20,7 +20,7 @@ std::string ReadFile(const std::u16string& fileName) {
 // It would come in as rubbish.
 bool IsPlainlyNoText(std::string_view bytes) {
   const bool wide = bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF");
-  return DetectFormat(bytes) == dfTXT && !wide && (bytes.starts_with("%PDF-") || bytes.find('\0') != bytes.npos);
+  return IsPlainText(DetectFormat(bytes)) && !wide && (bytes.starts_with("%PDF-") || bytes.find('\0') != bytes.npos);
 }
 
 std::string Quoted(const std::u16string& fileName) { return "\"" + WithoutMarkup(WideToUtf8(fileName)) + "\""; }

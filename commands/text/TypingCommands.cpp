@@ -80,7 +80,7 @@ void InsertCharacterCommand(const TCommandCall& call) {
 
 // --- Deleting
 
-int SpacingFlag() { return EditOptions.Flags & eoSmartSpacing ? dfAdjustSpaces : 0; }
+TDeleteFlag SpacingFlag() { return EditOptions.Flags & eoSmartSpacing ? dfAdjustSpaces : dfNone; }
 
 bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
   if (!doc.RangeHasNoteEndMark(range)) return false;
@@ -102,7 +102,7 @@ bool IsSeparatorOnlySelection(TDoc& doc) {
 }
 
 // One character, by a key: such steps are undone word by word.
-void DeleteCharacter(TDoc& doc, const TFragment& range, int flags) {
+void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
   if (HoldsNoteEnd(doc, range)) return;
   const char16_t character = doc.Pars[range.Start.Par]->GetChar(range.Start.Offset);
   const TFlagScope inWord(doc, {sfInWord});
@@ -159,7 +159,7 @@ void DeleteWord(const TCommandCall& call) {
   if (doc.HasSelection()) doc.SetCaretAt(from.Par, from.Offset, INT32_MAX, cfClearSelection);
   // At the end of a paragraph another word will be typed, and the space before it is there already.
   const bool atEnd = !forward && range.End.Offset == doc.GetParLength(range.End.Par) - 1;
-  doc.Do.DeleteText(range, (atEnd ? 0 : SpacingFlag()) | (forward ? dfTrailingPars : 0));
+  doc.Do.DeleteText(range, (atEnd ? dfNone : SpacingFlag()) | (forward ? dfTrailingPars : dfNone));
   PlayEventSound(esDeleted);
 }
 
@@ -197,7 +197,8 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   const bool allNotes = doc.StateFlags[sfClipNotesDoc] && doc.Selection == doc.GetMainTextRange();
   if (allNotes && ExecuteCommand(cmClearClipNotes)) return;  // their styles and pages go too
   const bool spaces = EditOptions.Flags & eoSmartSpacing && !IsSeparatorOnlySelection(doc);
-  doc.Do.DeleteText(doc.Selection, dfTrailingPars | (withShapes ? dfShapes : 0) | (spaces ? dfSpacesByWord : 0));
+  doc.Do.DeleteText(doc.Selection,
+                    dfTrailingPars | (withShapes ? dfShapes : dfNone) | (spaces ? dfSpacesByWord : dfNone));
   PlayEventSound(esDeleted);
 }
 

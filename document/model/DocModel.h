@@ -27,6 +27,7 @@
 #include "document/model/Tables.h"
 #include "foundation/containers/Interned.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/Flags.h"
 #include "foundation/managers/Styles.h"
 
 enum TStory : uint8_t { stMainText, stFootnotes, stEndnotes, stHeadersFooters, StoryCount };
@@ -48,6 +49,8 @@ enum TSpanTextFlag : int {
   stOptionalBlank = 0x20,
   stSymbolStars = 0x40,  // text in a symbol font as "*"
 };
+using TSpanTextFlags = TFlags<TSpanTextFlag>;
+constexpr TSpanTextFlags operator|(TSpanTextFlag a, TSpanTextFlag b) { return TSpanTextFlags(a) | b; }
 
 using TFieldTypes = std::bitset<96>;
 TFieldTypes FieldTypes(std::initializer_list<TFieldType> types);
@@ -193,10 +196,10 @@ class TDocModel {
   TCharFormat GetCommonCharFormat(const TCompoundFragment& fragments);
   void UpdateInsertFormat(const TDocPos& pos, bool force = false);
 
-  // --- Text (TextAccess.cpp, Words.cpp, Sentences.cpp). Flags are TSpanTextFlag.
-  std::u16string GetSpanText(const TDocSpan& span, int flags = 0);
-  std::u16string GetText(const TFragment& fragment, int flags = 0);  // within its first paragraph
-  std::u16string GetRangeText(const TFragment& fragment, int flags = 0);
+  // --- Text (TextAccess.cpp, Words.cpp, Sentences.cpp)
+  std::u16string GetSpanText(const TDocSpan& span, TSpanTextFlags flags = {});
+  std::u16string GetText(const TFragment& fragment, TSpanTextFlags flags = {});  // within its first paragraph
+  std::u16string GetRangeText(const TFragment& fragment, TSpanTextFlags flags = {});
   std::string GetSpanAnsiText(const TDocSpan& span);
   std::u16string GetParTextWithLabel(int par);  // for outlines
   TDocSpan FragmentToSpan(const TFragment& fragment) const;

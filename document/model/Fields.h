@@ -68,6 +68,7 @@ enum TFieldType : uint8_t {
 enum TFieldFlag : uint8_t {
   ffAutoNumber = 1,  // of a note reference
   ffHidden = 2,      // of a bookmark: neither listed nor saved
+  ffLocked = 4,      // the field keeps its result
   ffFastPlace = 8,   // a hidden bookmark of the fast navigation
 };
 
@@ -94,8 +95,6 @@ class TField : public THandled<TField>, public TDocObject {
   // Valid after UpdateFieldIndex; ask TDocModel::GetFieldRange.
   TDocPos Start, End;
   TField* EnclosingAtStart = nullptr;  // the innermost field still open where this one begins
-  TField* EnclosingAtEnd = nullptr;    // and where it ends
-  bool IsOpen = false;                 // while the index is made
 
   std::u16string Code;  // keyword, arguments and switches; or a bookmark's name
 

@@ -54,7 +54,6 @@ enum TDocStateFlag : uint8_t {
   sfHeaderFooterChanged,
   sfFloatingShapes,  // there are some: valid while sfFloatingShapesCached
   sfFloatingShapesCached,
-  sfCaretFormatStale,
   sfSpotStale,
   sfInactivePaneStale,
 
@@ -100,7 +99,6 @@ enum TDocStateFlag : uint8_t {
   sfNoBarRoom,     // scrolling keeps no room for a floating bar
   sfTypingScroll,  // the caret moved by a key: it is brought into view as typing does
   sfNoCaretFormatRefresh,
-  sfKeepInsertFormat,
   sfKeepShapeSelection,
   sfKeepSelectionCaret,
   sfScrollWithContext,

@@ -24,7 +24,7 @@ constexpr TSpecialText Specials[] = {
     {scShape, u" ", u"^g", u"<image>"},
 };
 
-std::u16string_view TextOf(char16_t code, int flags, bool first) {
+std::u16string_view TextOf(char16_t code, TSpanTextFlags flags, bool first) {
   switch (code) {
     case scNoBreakSpace:
       return flags & (stNoBreakSpace | stCodes) ? u"\u00A0" : u" ";
@@ -45,7 +45,7 @@ std::u16string_view TextOf(char16_t code, int flags, bool first) {
 
 }  // namespace
 
-std::u16string TDocModel::GetSpanText(const TDocSpan& span, int flags) {
+std::u16string TDocModel::GetSpanText(const TDocSpan& span, TSpanTextFlags flags) {
   TPar& par = *Pars[span.Pos.Par];
   const std::u16string text = par.GetText();
   const int length = static_cast<int>(text.size());
@@ -76,11 +76,11 @@ TDocSpan TDocModel::FragmentToSpan(const TFragment& fragment) const {
   return {start, std::max(0, end - start.Offset)};
 }
 
-std::u16string TDocModel::GetText(const TFragment& fragment, int flags) {
+std::u16string TDocModel::GetText(const TFragment& fragment, TSpanTextFlags flags) {
   return GetSpanText(FragmentToSpan(fragment), flags);
 }
 
-std::u16string TDocModel::GetRangeText(const TFragment& fragment, int flags) {
+std::u16string TDocModel::GetRangeText(const TFragment& fragment, TSpanTextFlags flags) {
   std::u16string text;
   for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
     const int from = par == fragment.Start.Par ? fragment.Start.Offset : 0;

@@ -1,10 +1,7 @@
-// Which fields can be brought up to date, and which keep what they show.
+// Which fields can be brought up to date.
 #pragma once
 
-#include <cstdint>
 #include <string_view>
-
-constexpr uint8_t ffLocked = 4;  // one more TFieldFlag: the field keeps its result
 
 // Whether a field of a type (TFieldType) can do all that its code asks for. The picture of a date is judged later.
 bool UnderstandsFieldCode(int type, std::u16string_view code);

@@ -79,7 +79,7 @@ TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file)
   const int64_t size = std::max<int64_t>(0, file.Size.value_or(GetSize(doc)));
   line("Taille du fichier", saved ? FormatGroupedNumber(size) + " octets" : "(document non enregistré)");
   std::string format = DocFormats[doc.Format].Name;
-  if (doc.Format == dfTXT && !file.Encoding.empty()) format.append(" / ").append(file.Encoding);
+  if (IsPlainText(doc.Format) && !file.Encoding.empty()) format.append(" / ").append(file.Encoding);
   line("Format du fichier", format);
 
   const TAutoDocProps& props = doc.Props.Auto;
@@ -92,7 +92,7 @@ TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file)
   const std::u16string& author = props.LastAuthor.empty() ? doc.Props.Author : props.LastAuthor;
   if (saved && !author.empty()) line("Auteur du dernier enreg.", WideToUtf8(author));
   date("Dernière impression", props.LastPrinted);
-  if (doc.Format != dfTXT && props.Revision > 0) line("Numéro de révision", std::to_string(props.Revision));
+  if (!IsPlainText(doc.Format) && props.Revision > 0) line("Numéro de révision", std::to_string(props.Revision));
 
   report.Caption = doc.HasSelection() ? "Statistiques sur la sélection"
                    : doc.EditedField  ? "Statistiques sur l'en-tête/pied de page"

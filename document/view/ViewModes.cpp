@@ -81,7 +81,7 @@ void TDocView::InvalidateSpot() {
 void TDocView::SetViewMode(TViewMode mode) {
   if (mode == ViewMode) return;
   ViewMode = mode;
-  const bool text = Format == dfTXT;
+  const bool text = IsPlainText(Format);
   if (Window && !PrintPreview && GeneralOptions.FlagsDOn & (text ? goLastViewModeTXT : goLastViewMode)) {
     (text ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode) = mode;  // of the next new documents
   }

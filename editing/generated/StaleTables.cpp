@@ -1,6 +1,5 @@
 #include "editing/generated/StaleTables.h"
 
-#include "document/model/UpdatableFields.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/Index.h"

@@ -30,9 +30,9 @@ int TDocEditing::GetAreaEnd(int par) {
   return std::max(par, area->End.Offset == 0 ? area->End.Par - 1 : area->End.Par);
 }
 
-void TDocEditing::DeleteText(TFragment range, int flags) { DeleteText(TCompoundFragment(range), flags); }
+void TDocEditing::DeleteText(TFragment range, TDeleteFlags flags) { DeleteText(TCompoundFragment(range), flags); }
 
-void TDocEditing::DeleteText(TCompoundFragment fragments, int flags) {
+void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
   if (flags & dfShapes) {
     for (const TShape* shape : TList<TShape*>(SelectedShapes)) {
       if (!shape->IsInline() && shape->AnchorField) DeleteField(*shape->AnchorField);
@@ -48,7 +48,7 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, int flags) {
       if (deleted) range.End = std::min(range.End, std::max(Caret, range.Start));
       if (IsFragmentEmpty(range)) continue;
       if (flags & dfSpacesByWord) {
-        flags = (flags & ~dfAdjustSpaces) | (IsWordBoundedRange(range) ? dfAdjustSpaces : 0);
+        flags = flags.Without(dfAdjustSpaces) | (IsWordBoundedRange(range) ? dfAdjustSpaces : dfNone);
       }
       deleted |= DeleteRange(range, flags, tableSeams);
     }
@@ -78,7 +78,7 @@ void TDocEditing::ResetEmptiedArea() {
 }
 
 // Whole cells are emptied, not removed.
-bool TDocEditing::ClearCells(const TFragment& range, int flags) {
+bool TDocEditing::ClearCells(const TFragment& range, TDeleteFlags flags) {
   const TFlagScope plain(*this, {}, {sfClearCellsOnDelete});
   bool deleted = false;
   std::vector<int> noSeams;
@@ -100,7 +100,7 @@ bool TDocEditing::CutsRow(const TFragment& range) {
 }
 
 // Makes of a range what really goes; false for nothing.
-bool TDocEditing::FitRangeToDelete(TFragment& range, int flags) {
+bool TDocEditing::FitRangeToDelete(TFragment& range, TDeleteFlags flags) {
   TDocPos &start = range.Start, &end = range.End;
   if (start.Par >= Pars.Count()) return false;
   const int last = GetAreaEnd(start.Par);
@@ -122,7 +122,7 @@ bool TDocEditing::FitRangeToDelete(TFragment& range, int flags) {
   return start < end && (leavesStory || !CutsRow(range));
 }
 
-bool TDocEditing::DeleteRange(TFragment range, int flags, std::vector<int>& tableSeams) {
+bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams) {
   if (range.Start.Par >= Pars.Count()) return false;
   const bool cells = StateFlags[sfClearCellsOnDelete] && IsInTable(range.Start.Par) &&
                      range.End <= GetTableRange(range.Start.Par).End &&
@@ -154,7 +154,7 @@ bool TDocEditing::DeleteRange(TFragment range, int flags, std::vector<int>& tabl
 }
 
 // The range was fitted, and the marks that outlive it are lifted. The caret goes to where it was.
-void TDocEditing::RemoveRange(const TFragment& range, int flags) {
+void TDocEditing::RemoveRange(const TFragment& range, TDeleteFlags flags) {
   const TDocPos &start = range.Start, &end = range.End;
   const TStory story = GetStory(start.Par);
   const int storyEnd = GetStoryEnd(story);

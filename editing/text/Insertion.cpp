@@ -7,7 +7,7 @@
 #include "editing/text/FontChoice.h"
 #include "foundation/text/Tables.h"
 
-void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, int flags) {
+void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags) {
   const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);
   const TCharFormat wanted = InsertFormat;
   TCharFormat format = wanted;
@@ -95,7 +95,7 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   ReplacePars(pos.Par, 1, std::move(pars));
 }
 
-void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, int flags) {
+void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFlags flags) {
   // Nothing stands beside the mark that ends a row.
   TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
   if (pos.Par < Pars.Count()) pos.Offset = std::min(pos.Offset, std::max(0, GetParLength(pos.Par) - 1));
@@ -109,7 +109,7 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, int flags)
 }
 
 // The new text reaches from there to the caret, and the marks round it are in place.
-void TDocEditing::FinishInsertion(TDocPos start, int flags) {
+void TDocEditing::FinishInsertion(TDocPos start, TInsertFlags flags) {
   TDocPos end = Caret;
   if (!StateFlags[sfReplacing]) RemoveInvalidDropCaps(start.Par, end.Par);
   if (flags & ifAdjustSpaces && end.Par < Pars.Count()) {
@@ -160,7 +160,7 @@ void TDocEditing::PrepareSelectionForTyping() {
   if (IsFragmentEmpty(range)) collapse(range.Start);
 }
 
-void TDocEditing::TypeText(std::u16string_view text, int flags) {
+void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();
@@ -173,7 +173,8 @@ void TDocEditing::TypeText(std::u16string_view text, int flags) {
   const bool overtyping = Window && Window->IsOvertyping() && !StateFlags[sfNoOvertype];
   if (replaces && overtyping && Caret.Offset < GetParLength(Caret.Par) - 1) {
     const int32_t length = (Pars[Caret.Par]->GetChar(Caret.Offset) & 0xFC00) == 0xD800 ? 2 : 1;
-    DeleteText(MakeParFragment(Caret.Par, Caret.Offset, Caret.Offset + length), flags);
+    DeleteText(MakeParFragment(Caret.Par, Caret.Offset, Caret.Offset + length),
+               flags & ifAdjustSpaces ? dfAdjustSpaces : dfNone);
   }
   if (text.empty() || text.back() != u'\r') return;
   // The new paragraph has no text yet that could show how the user was writing.
@@ -205,7 +206,7 @@ void TDocEditing::FollowParagraph() {
   GetPostActions().Selection.Reset();
 }
 
-void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, int flags) {
+void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, TInsertFlags flags) {
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceWithBlock(Selection[0], block, flags);
   SkipRowEndAtCaret();
@@ -213,7 +214,8 @@ void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, int flags) {
 }
 
 // The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.
-void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<void(const TDocPos&, int)>& insert) {
+void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
+                               const std::function<void(const TDocPos&, TInsertFlags)>& insert) {
   // The new text needs a paragraph to stand in: that of the next table is none.
   range.End = std::min(range.End, GetParEndPos(GetAreaEnd(range.Start.Par)));
   const int before = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
@@ -222,7 +224,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
     range.End = std::max(range.Start, TDocPos{before, GetParLength(before) - 1});
   }
   const TDocPos start = range.Start;
-  if (!FitRangeToDelete(range, flags & ~dfTrailingPars)) {
+  if (!FitRangeToDelete(range, dfNone)) {
     UpdateInsertFormat(start, start != Caret || HasSelection());
     Caret = start;
     return insert(start, flags);
@@ -252,9 +254,9 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
     const TFlagScope replacing(*this, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
     StateFlags.set(sfKeepFieldOnReplace, keepsField);
     DetachMarksBeforeDelete(range);
-    RemoveRange(range, flags);
+    RemoveRange(range, dfNone);
     InsertFormat = format;
-    insert(range.Start, flags & ~(ifAdjustSpaces | ifSelect));
+    insert(range.Start, ifNone);
     ReattachMarks(range.Start, Caret);
   }
   if (tables) NormalizeTable(range.Start.Par);
@@ -264,7 +266,7 @@ void TDocEditing::ReplaceRange(TFragment range, int flags, const std::function<v
   DeleteOrphanedNotes();
 }
 
-void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, int flags) {
+void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsertFlags flags) {
   // Where paragraphs are found and replaced by others, each keeps its look; the last one that of the last.
   std::vector<std::pair<TParFormat, TCharFormat>> looks;
   if (StateFlags[sfReplacingMatch] && range.Start.Par != range.End.Par && text.find(u'\r') != text.npos) {
@@ -272,7 +274,7 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, int fla
       looks.emplace_back(Pars[par]->Format, Pars[par]->GetPlainFormat(GetParLength(par)));
     }
   }
-  ReplaceRange(range, flags, [&](const TDocPos& pos, int how) {
+  ReplaceRange(range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertText(text, pos, how);
     for (int par = pos.Par; !looks.empty() && par <= Caret.Par; par++) {
       const size_t index = par == Caret.Par ? looks.size() - 1 : static_cast<size_t>(par - pos.Par);
@@ -285,6 +287,6 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, int fla
   });
 }
 
-void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, int flags) {
-  ReplaceRange(range, flags, [&](const TDocPos& pos, int how) { InsertBlock(block, pos, how); });
+void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, TInsertFlags flags) {
+  ReplaceRange(range, flags, [&](const TDocPos& pos, TInsertFlags how) { InsertBlock(block, pos, how); });
 }

@@ -82,7 +82,7 @@ void TDocEditing::SplitParagraphs(int first, int last) {
   if (starts.empty()) return;
   EditPlaces(*this, ukSplitParagraphs, starts, [&](size_t, const TFragment& start) {
     UpdateInsertFormat(start.Start, true);
-    InsertText(u"\r", start.Start, EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : 0);
+    InsertText(u"\r", start.Start, EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : ifNone);
   });
   last += static_cast<int>(starts.size());
   SetPosBeforeParMark(GetPostActions().Caret, last);

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
-#include "document/model/UpdatableFields.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"

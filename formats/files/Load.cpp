@@ -155,7 +155,8 @@ void RefuseForeignFile(std::string_view bytes, std::u16string_view name) {
 
 // What a file without formats of its own looks like: as the user's template for them.
 std::unique_ptr<TDocFiles> LoadTemplate(TDocFiles& doc, const TDocOpeningOptions& options) {
-  if (options.Format < dfWRI || Host().IsInTemplatesFolder(options.FileName)) return nullptr;
+  const bool hasStyles = options.Format < DocFormatCount && DocFormats[options.Format].HasStyles;
+  if (hasStyles || Host().IsInTemplatesFolder(options.FileName)) return nullptr;
   auto source = std::make_unique<TDocFiles>();
   if (!FileQuestions().LoadDefaultTemplate(*source, options.Format)) return nullptr;
   // Its lists end with it.
@@ -187,7 +188,7 @@ int FinishMainText(TLoadContext& context) {
   TPar& last = *pars.Last();
   const bool prepared = context.Options.Flags & ofPreparedItem && !(context.Options.Flags & ofTemplate);
   const char16_t mark = last.GetLastChar();
-  if (mark == scParEnd && prepared && doc.Format < dfTXT) {
+  if (mark == scParEnd && prepared && !IsPlainText(doc.Format)) {
     for (int32_t unit = last.Content.UnitCount(); unit > 0;) {
       const TContentItem item = last.Content.ItemBefore(unit);
       unit = item.Unit;
@@ -320,7 +321,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
       bytes = ReadAll(*file, options.FileName);
       options.Format = FindFormat(*this, bytes, options);
       if (options.Format < 0) return false;
-      if (options.Format == dfTXT) RefuseForeignFile(bytes, options.FileName);
+      if (IsPlainText(options.Format)) RefuseForeignFile(bytes, options.FileName);
       if (options.Format == dfCOD) {
         const bool recovered = StateFlags[sfRecovered];
         const std::u16string name = recovered ? DocumentOfRecoveryCopy(options.FileName) : options.FileName;

@@ -133,7 +133,8 @@ std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
 std::string TDocFiles::WriteRanges(const TCompoundFragment& ranges) {
   const TFlagScope writing(*this, {sfWritingSelection});
   const bool shapesOnly = ranges.IsCaretOnly() && !SelectedShapes.IsEmpty();
-  return WriteDocument({.Flags = soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : 0), .Range = ranges});
+  return WriteDocument(
+      {.Flags = soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : soNone), .Range = ranges});
 }
 
 // --- The document's own file

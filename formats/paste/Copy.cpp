@@ -81,7 +81,7 @@ void TDocFiles::DeleteMovedSelection() {
   if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
   const TFlagScope clearing(*this, {sfClearCellsOnDelete});
   if (!Selection.ColumnBlock) ExtendOverFollowingCollapsed(Selection);
-  DeleteText(Selection, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : 0));
+  DeleteText(Selection, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
 }
 
 // The place is held by a bookmark while the text goes, which may lie before it, behind it, or on both sides.

@@ -44,7 +44,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   TDocOpeningOptions options =
       TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : dfRTF);
   if (data.Source == TPasteData::File) options = {.FileName = data.Text, .Format = data.FileFormat};
-  options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : 0);
+  options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : ofNone);
   options.InsertInto = &doc_;
   if (!content->Load(options)) return nullptr;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
@@ -66,7 +66,7 @@ bool TPaster::Prepare() {
     data_.Data = content_->WriteBytes(dfRTF);
   } else if (data_.Source == TPasteData::File) {
     const TPasteData asked = data_;
-    if (content_->Format == dfTXT) {
+    if (IsPlainText(content_->Format)) {
       data_ = TPasteData::FromText(GatherText(*content_, {}));
       content_.reset();
     } else {
@@ -134,7 +134,7 @@ void TPaster::ChooseWay() {
 
   const bool spaces =
       ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
-  const int flags = (spaces ? ifAdjustSpaces : 0) | (data_.Select ? ifSelect : 0);
+  const TInsertFlags flags = (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect : ifNone);
   const bool readForTable = doc_.IsInTable(doc_.GetFirstSelectedPar());
   PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
 }
@@ -173,7 +173,7 @@ int TPaster::FindPlace() {
   return doc_.GetFirstSelectedPar();
 }
 
-void TPaster::PastePicture(const TPasteData& data, int flags) {
+void TPaster::PastePicture(const TPasteData& data, TInsertFlags flags) {
   auto shape = std::make_unique<TShape>(doc_);
   if (!SetPicture(*shape, data.Data)) throw EAbort();
   shape->Props.SetProp(spLockAspectRatio, 1);
@@ -192,7 +192,8 @@ void TPaster::PasteLink() {
   if (data_.Select && !several) doc_.GetPostActions().Selection = TFragment{start, doc_.Caret};
 }
 
-std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flags, std::unique_ptr<TDoc> content) {
+std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertFlags flags,
+                                                std::unique_ptr<TDoc> content) {
   const int place = FindPlace();
   TDocPos start = doc_.GetSelStartPos();
   doc_.UpdateInsertFormat(start);
@@ -215,10 +216,10 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, int flag
     TCharFormat format = doc_.InsertFormat;
     format[cpCharStyle] = Unset;  // an index in another sheet of styles
     content->FormatFont(content->GetParRange(0), format);
-    flags &= ~ifAdjustSpaces;
+    flags = flags.Without(ifAdjustSpaces);
   }
   const bool tableFirst = content->IsInTable(0);
-  if (tableFirst) flags &= ~ifAdjustSpaces;
+  if (tableFirst) flags = flags.Without(ifAdjustSpaces);
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
   TAdoption adoption(doc_, *content, place);
@@ -327,7 +328,7 @@ void TPaster::PasteIntoRanges() {
     const int par = ranges[i].Start.Par;
     if (doc_.IsRowEnd(par) || doc_.IsVMergeContinuation(par)) continue;
     Choose(ranges[i]);
-    PasteAtCaret(data_, data_.Select && ranges.Count() == 1 ? ifSelect : 0);
+    PasteAtCaret(data_, data_.Select && ranges.Count() == 1 ? ifSelect : ifNone);
   }
 }
 

@@ -57,7 +57,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
            : AreRows(data_.Cells) && doc_.IsRowEnd(par) ? pmCells
                                                         : pmNewRows;
   }
-  if (mode == pmCellContent) return void(PasteAtCaret(data_, data_.Select ? ifSelect : 0));
+  if (mode == pmCellContent) return void(PasteAtCaret(data_, data_.Select ? ifSelect : ifNone));
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});

@@ -31,8 +31,9 @@ class TPaster {
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);
   // Answers the format of the last paragraph, when the content has one.
-  std::optional<TParFormat> PasteAtCaret(const TPasteData& data, int flags = 0, std::unique_ptr<TDoc> content = {});
-  void PastePicture(const TPasteData& data, int flags);
+  std::optional<TParFormat> PasteAtCaret(const TPasteData& data, TInsertFlags flags = {},
+                                         std::unique_ptr<TDoc> content = {});
+  void PastePicture(const TPasteData& data, TInsertFlags flags);
   void PasteLink();
   void PasteShapes();
   void BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat);

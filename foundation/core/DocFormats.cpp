@@ -10,3 +10,8 @@ bool HasDocumentExtension(std::u16string_view fileName) {
   return std::ranges::any_of(DocFormats,
                              [&](const auto& format) { return CompareTextW(format.Extension, extension) == 0; });
 }
+
+bool IsGarbled(TDocFormat read, std::u16string_view fileName) {
+  return IsPlainText(read) && HasDocumentExtension(fileName) &&
+         CompareTextW(ExtractFileExt(fileName), DocFormats[read].Extension) != 0;
+}

@@ -81,7 +81,7 @@ void WarnIfBlocked(const std::u16string& name) {
 
 bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
   if (flags & odRecoveryCopy) doc.StateFlags.set(sfRecovered);
-  TDocOpeningOptions options{.FileName = name, .Format = format, .Flags = flags & odReadOnly ? int{ofReadOnly} : 0};
+  TDocOpeningOptions options{.FileName = name, .Format = format, .Flags = flags & odReadOnly ? ofReadOnly : ofNone};
   if (!doc.Load(options)) return false;
   doc.RecallEditingTime();
   NoteAsRecent(doc, flags);
@@ -192,7 +192,7 @@ bool TDocDispatcher::OpenAgain(TDoc& open, int flags) {
 // The file is read first; only when that worked does the old document go.
 bool TDocDispatcher::Reload(TDoc& open, int flags) {
   const std::u16string name = open.FileName;
-  std::unique_ptr<TDocForm> form = MakeForm(open.Format == dfTXT);
+  std::unique_ptr<TDocForm> form = MakeForm(IsPlainText(open.Format));
   const bool held = std::exchange(open.File, nullptr) != nullptr;  // else it would be found in use
   if (!Load(form->Doc, name, AnyFormat, flags)) {
     form.reset();
@@ -243,7 +243,7 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
   if (!CanOpenMore()) return nullptr;
   const bool named = !templateName.empty();
   if (format < 0) format = GlobalOptions.DefDocTemplates.DefDocFmt;
-  std::unique_ptr<TDocForm> form = MakeForm(format == dfTXT);
+  std::unique_ptr<TDocForm> form = MakeForm(IsPlainText(format));
   TDoc& doc = form->Doc;
   doc.InitNewDocument();
   doc.Styles.Clear();  // those of the template take their place

@@ -71,7 +71,7 @@ TDocFormat DefaultFormat() {
   return IsSavableFormat(format) ? format : dfRTF;
 }
 // What to propose in the place of a format that the user has just refused.
-TDocFormat RicherFormat() { return DefaultFormat() == dfTXT ? dfRTF : DefaultFormat(); }
+TDocFormat RicherFormat() { return IsPlainText(DefaultFormat()) ? dfRTF : DefaultFormat(); }
 
 TTarget InFormat(const std::u16string& name, TDocFormat format) {
   return {ChangeFileExt(name, DocFormats[format].Extension), format};
@@ -108,7 +108,7 @@ constexpr TOtherFormat OtherFormats[] = {
 TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view proposed, TDocFormat format) {
   const std::u16string lower = LowerCaseW(ending);
   for (const TOtherFormat& other : OtherFormats) {
-    if (lower == other.Ending && !(format == dfTXT && other.Way == AsWebPage)) {
+    if (lower == other.Ending && !(IsPlainText(format) && other.Way == AsWebPage)) {
       return TellNotSavable(other.Name, other.Way), evRefuse;
     }
   }
@@ -118,7 +118,7 @@ TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view propo
   if (ending == proposed) return evKeep;  // the document's own file has it
   // Plain text has many names: "liste.csv", "notes.md".
   constexpr size_t longest = 5;
-  const bool plain = format == dfTXT && ending == lower && ending.size() <= longest &&
+  const bool plain = IsPlainText(format) && ending == lower && ending.size() <= longest &&
                      ending.find_first_of(u" 0123456789") == ending.npos && !IsPictureFile(ending);
   return plain ? evKeep : evAdd;
 }
@@ -126,7 +126,7 @@ TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view propo
 // --- The questions
 
 void AskDocProps(TDoc& doc, bool forced) {
-  if (!(LoadSaveOptions.Flags & lfAskProperties) || doc.Format == dfTXT) return;
+  if (!(LoadSaveOptions.Flags & lfAskProperties) || IsPlainText(doc.Format)) return;
   if (!forced && !doc.StateFlags[sfAskPropertiesOnSave]) return;
   TDocProps props = doc.Props;
   if (props.Title.empty()) props.Title = doc.MakeTitleFromText({}, true);
@@ -138,14 +138,14 @@ void AskDocProps(TDoc& doc, bool forced) {
 void AskTextEncoding(TDoc& doc, TDocSavingOptions& options) {
   if (LoadSaveOptions.TxtEncoding < 0) {
     Require(ExecuteTextExportDialog(GatherText(doc, options), options.Codec, options.LineBreaks));
-  } else if (doc.Format != dfTXT || doc.StateFlags[sfUntitled]) {  // a text file keeps its own
+  } else if (!IsPlainText(doc.Format) || doc.StateFlags[sfUntitled]) {  // a text file keeps its own
     options.Codec = TTextCodec(LoadSaveOptions.TxtEncoding);
     options.LineBreaks = TLineBreakStyle(LoadSaveOptions.TxtLineEnd);
   }
 }
 
 void AskAboutMissingChars(TDoc& doc, TDocSavingOptions& options) {
-  if (options.Format != dfTXT || options.Codec < tcWindows1250) return;
+  if (!IsPlainText(options.Format) || options.Codec < tcWindows1250) return;
   const std::u16string missing = FindMissingChars(GatherText(doc, options), options.Codec);
   if (missing.empty()) return;
   const std::string question =
@@ -175,7 +175,7 @@ bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range,
     TellNotSavable(DocFormats[format].Name);
     return false;
   }
-  if (format != dfTXT) return true;
+  if (!IsPlainText(format)) return true;
   const std::string choice = "\r\rAppuyez sur \"Oui\" pour enregistrer au format " + label +
                              ".\r\rAppuyez sur \"Non\" pour choisir un autre format.";
   const std::string name = Quoted(ExtractFileName(doc.FileName));
@@ -306,7 +306,7 @@ void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions optio
 
 void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   TDocSavingOptions options = doc.FileOptions(target.Format);
-  if (target.Format == dfTXT) AskTextEncoding(doc, options);
+  if (IsPlainText(target.Format)) AskTextEncoding(doc, options);
   const bool hasPassword = doc.Format == dfCOD && !doc.Password.empty();
   const std::string password = target.Format == dfCOD && !hasPassword ? AskNewPassword(target.Name) : doc.Password;
   const std::u16string oldName = doc.FileName;
@@ -321,7 +321,7 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   }
   doc.Password = password;
   doc.Props.Auto = props;
-  doc.StateFlags.set(sfFormatWarningGiven, target.Format == dfTXT && WouldLoseFormatting(doc, {}));
+  doc.StateFlags.set(sfFormatWarningGiven, IsPlainText(target.Format) && WouldLoseFormatting(doc, {}));
   if (target.Move) DeleteFileW(oldName);
 }
 
@@ -392,7 +392,7 @@ void WriteCopy(TDoc& doc, const TTarget& target, const std::optional<TCompoundFr
   TDocSavingOptions options = doc.FileOptions(target.Format);
   options.Range = range;
   ConfirmLoss(doc, target.Name);
-  if (target.Format == dfTXT) AskTextEncoding(doc, options);
+  if (IsPlainText(target.Format)) AskTextEncoding(doc, options);
   AskAboutMissingChars(doc, options);
   const TValueScope password(doc.Password, target.Format == dfCOD ? AskNewPassword(target.Name) : doc.Password);
   write(options);

@@ -18,7 +18,6 @@ class TTextCounter {
   bool OfSelection = false;
   int32_t Written = 0;  // since the target was set; negative when more was taken away
 
-  bool HasOpenTarget(const TDoc& doc) const { return doc.WritingTarget.Value > 0 && !HasReachedTarget(doc); }
   bool HasReachedTarget(const TDoc& doc) const;  // until text is taken away again
 
  private:

@@ -10,6 +10,9 @@ std::u16string Sentence(std::u16string_view text, int offset) {
   return doc.GetText(doc.GetSentenceAt({0, offset}), stPlain);
 }
 
+// A story, which begins with the same letters, is none of these flags.
+static_assert(!std::is_convertible_v<TStory, TSpanTextFlags> && !std::is_convertible_v<int, TSpanTextFlags>);
+
 }  // namespace
 
 TEST(Text, SpecialCharactersAsTheReaderWantsThem) {

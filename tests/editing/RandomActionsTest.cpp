@@ -90,20 +90,20 @@ struct TAction {
 // clang-format off
 const TAction Actions[] = {
     // Text
-    {"type", [](TTurn& t) { t.Do.TypeText(u"mot ", t.Coin() ? ifAdjustSpaces : 0); }},
+    {"type", [](TTurn& t) { t.Do.TypeText(u"mot ", t.Coin() ? ifAdjustSpaces : ifNone); }},
     {"enter", [](TTurn& t) { t.Do.TypeText(u"\r"); }},
     {"breaks", [](TTurn& t) { t.Do.TypeText(t.Coin() ? u"a\tb\fc" : u"x\ry\vz", ifSelect); }},
     {"block", [](TTurn& t) {
        TTextBlock block;
        block.Tail.AddText(u"bloc");
        if (t.Coin()) block.EndPar();
-       t.Do.InsertBlock(block, t.Coin() ? ifAdjustSpaces : 0);
+       t.Do.InsertBlock(block, t.Coin() ? ifAdjustSpaces : ifNone);
      }},
     {"delete range", [](TTurn& t) { t.Do.DeleteText(t.Range, t.Coin() ? dfAdjustSpaces : dfListFormat); }},
     {"delete selection", [](TTurn& t) { t.Do.DeleteText(t.Doc.Selection, dfTrailingPars | dfSpacesByWord); }},
     {"delete key", [](TTurn& t) { t.Do.DeleteText(MakeCharFragment(t.Doc.Caret.Par, t.Doc.Caret.Offset), dfTrailingPars); }},
     {"delete all", [](TTurn& t) { if (t.Below(4) == 0) t.Do.DeleteText(t.Doc.GetCaretStoryRange(), dfTrailingPars); }},
-    {"replace", [](TTurn& t) { t.Do.ReplaceText(t.Range, t.Coin() ? u"remplacé" : u"", t.Coin() ? ifAdjustSpaces : 0); }},
+    {"replace", [](TTurn& t) { t.Do.ReplaceText(t.Range, t.Coin() ? u"remplacé" : u"", t.Coin() ? ifAdjustSpaces : ifNone); }},
     {"replace match", [](TTurn& t) {
        const TFlagScope match(t.Doc, {sfReplacingMatch, sfKeepFieldOnReplace});
        t.Do.ReplaceText(t.Range, u"un\rdeux");

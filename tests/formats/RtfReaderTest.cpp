@@ -82,6 +82,9 @@ const TCase cases[] = {
     {"UnicodeVersionOfADestination", R"({\rtf1{\upr{\pard x}{\*\ud{\pard y}}}z\par})", "yz¶\n"},
     {"Japanese", "{\\rtf1\\ansicpg932 \\'82\\'a0\\'83\\'5c\\'83\\\\\\par}", "あソソ¶\n"},
     {"HalvesThatLookLikeBraces", "{\\rtf1\\ansicpg932 \x84{\x84}\\par}", "км¶\n"},
+    {"WordsWithoutANumber", R"({\rtf1\fs20\charscalex50 a\fs\charscalex b\par})",
+     "{Size 20}{Scale 50}a{Size 24}{Scale 100}b¶\n"},
+    {"StyleSheetLeftOpen", R"({\rtf1{\stylesheet{\s1 One{;}{\s2 Two;}}\pard a\par}b\par})", "a¶\nb¶\n"},
     {"CutShort", R"({\rtf1 a{\b b)", "a{Bold 1}b\n"},
 };
 
@@ -131,6 +134,11 @@ TEST(RtfReader, RowsHaveTheirEdges) {
   EXPECT_EQ(row->CellRight(2), 4000);
   EXPECT_TRUE(row->Cells[2].VMergeFirst);
   EXPECT_EQ(row->CellPadding[sideLeft], 70);
+  TDoc unmeasured;
+  ASSERT_TRUE(unmeasured.LoadBytes(
+      R"({\rtf1\trowd\trftsWidth3\trwWidth4000\cellx0\cellx0\pard\intbl a\cell b\cell\row\pard d\par})"));
+  EXPECT_EQ(unmeasured.GetTableRow(0)->CellRight(0), 2000);
+  EXPECT_EQ(unmeasured.GetTableRow(0)->CellRight(1), 4000);
 }
 
 TEST(RtfReader, StylesAndLists) {
@@ -165,6 +173,9 @@ TEST(RtfReader, TheDefaultFontIsTheOneThatTheFileNames) {
   EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 1))->Name, u"Courier New");
   EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 2))->Name, u"Arial");
   EXPECT_EQ(FontManager->FontOf(doc.GetCharFormatAtOffset(0, 3))->Name, u"Courier New");
+  TDoc bullets;
+  ASSERT_TRUE(bullets.LoadBytes(R"({\rtf1{\fonttbl{\f1 Symbol;}}a\par})"));
+  EXPECT_FALSE(FontManager->FontOf(bullets.GetCharFormatAtOffset(0, 1))->Symbol);
 }
 
 TEST(RtfReader, HugeListNumbersAreDigits) {
@@ -178,7 +189,7 @@ TEST(RtfReader, HugeListNumbersAreDigits) {
 TEST(RtfReader, Sections) {
   TDoc doc;
   ASSERT_TRUE(
-      doc.LoadBytes(R"({\rtf1\paperw10000\paperh12000\margl500\cols2 a\sect\sectd\sbknone\marglsxn900 b\par})"));
+      doc.LoadBytes(R"({\rtf1\paperw10000\paperh12000\margl500\cols2 a\sect\sectd\sbknone\marglsxn900 b\par\sect })"));
   ASSERT_EQ(doc.Sections.size(), 2u);
   EXPECT_EQ(doc.Sections[0]->Format.BreakKind, sbContinuous);
   EXPECT_EQ(doc.Sections[0]->Format.ColumnCount, 2);

@@ -2,7 +2,11 @@
 // their descriptions are. A line for each paragraph, row, section and style.
 #pragma once
 
+#include <algorithm>
+#include <map>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "document/model/Pictures.h"
 #include "formats/DocFiles.h"
@@ -29,15 +33,11 @@ class TDescriber {
     }
     Add("header paragraphs " + std::to_string(doc_.StoryCounts[stHeadersFooters]) + "\n");
     for (const auto& section : doc_.Sections) DescribeSection(*section);
-    for (int i = 0; i < doc_.Styles.Count(); i++) {
-      const TStyle& style = *doc_.Styles[i];
-      Add("style " + WideToUtf8(style.StoredName) + " on " + std::to_string(style.BasedOn));
-      Add("next", style.NextStyle);
-      Add("key", style.HotKey);
-      AddFormat(style.CharFormat, TCharFormat());
-      AddFormat(style.ParFormat, TParFormat());
-      text_ += "\n";
-    }
+    // Some formats have an order of their own for styles.
+    std::vector<std::string> styles;
+    for (int i = 0; i < doc_.Styles.Count(); i++) styles.push_back(DescribeStyle(*doc_.Styles[i]));
+    std::ranges::sort(styles);
+    for (const std::string& style : styles) Add(style);
     const TDocProps& p = doc_.Props;
     for (const auto* value :
          {&p.Title, &p.Subject, &p.Author, &p.Manager, &p.Company, &p.Category, &p.Keywords, &p.Comments}) {
@@ -200,6 +200,20 @@ class TDescriber {
       for (const int32_t padding : cell.Padding) Add(padding == Unset ? " -" : " " + std::to_string(padding));
       for (const TBorder& border : cell.Borders) AddBorder(border);
     }
+  }
+
+  std::string StyleName(int index) const {
+    return index >= 0 && index < doc_.Styles.Count() ? WideToUtf8(doc_.Styles[index]->StoredName) : "none";
+  }
+
+  std::string DescribeStyle(const TStyle& style) {
+    const std::string before = std::exchange(text_, {});
+    Add("style " + WideToUtf8(style.StoredName) + " on " + StyleName(style.BasedOn));
+    Add(" next " + StyleName(style.NextStyle));
+    Add("key", style.HotKey);
+    AddFormat(style.CharFormat, TCharFormat());
+    AddFormat(style.ParFormat, TParFormat());
+    return std::exchange(text_, before) + "\n";
   }
 
   void DescribeSection(const TSection& section) {

@@ -383,7 +383,7 @@ void TDocForm::Activated(TWndMessage& message) {
   DocFormHost().DocActivated(&Doc);
   if (!Doc.StateFlags[sfLoading]) DocFormHost().ShowStatusText({});
   SetFocus();
-  const bool plain = Doc.Format == dfTXT;
+  const bool plain = IsPlainText(Doc.Format);
   if (GeneralOptions.FlagsDOn & (plain ? goLastViewModeTXT : goLastViewMode)) {
     (plain ? GlobalOptions.ViewModeTXT : GlobalOptions.ViewMode) = Doc.GetOwnViewMode();
   }

@@ -51,10 +51,7 @@ bool TDocPreviewer::Load(std::u16string_view fileName, int format, bool properti
   TDocOpeningOptions options{.FileName = std::u16string(fileName), .Format = format, .Flags = ofReadOnly};
   const TSilence silence;
   if (!doc->Load(options)) return false;
-  // Any bytes can be read as plain text, also the ruins of something else.
-  const bool ruined = format == AnyFormat && doc->Format == dfTXT && HasDocumentExtension(fileName) &&
-                      LowerCaseW(ExtractFileExt(fileName)) != DocFormats[dfTXT].Extension;
-  if (ruined) return false;
+  if (format == AnyFormat && IsGarbled(doc->Format, fileName)) return false;
   UpdatePreviewFields(*doc);
   Doc = std::move(doc);
   return true;

@@ -140,7 +140,7 @@ void TDocForm::ExchangeCharAndCode() {
   char buffer[12];
   std::snprintf(buffer, sizeof buffer, "%.4x", static_cast<unsigned>(code));
   const std::u16string digits = Utf8ToWide(buffer);
-  const int flags = Doc.HasSelection() ? ifSelect : 0;
+  const TInsertFlag flags = Doc.HasSelection() ? ifSelect : ifNone;
   const TRegFont* font = TRegFont::FromHandle(Doc.GetCommonCharFormat(TCompoundFragment(range))[cpFont]);
   Doc.Do.Run(daReplaceText, [&] {
     Doc.ReplaceText(range, digits, flags);

@@ -215,7 +215,12 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
     crop = {cut(0, props.NaturalWidth), cut(2, props.NaturalHeight), cut(4, props.NaturalWidth),
             cut(6, props.NaturalHeight)};
   }
+  const int32_t width = props.NaturalWidth, height = props.NaturalHeight;
   Crop(*shape, crop);
+  if (!file_.Old) {  // here the scales give the size of what is seen
+    props.NaturalWidth = width;
+    props.NaturalHeight = height;
+  }
   props.UniformScale = (block.Byte(flagsAt) & 15) == 1;
   if (props.UniformScale) props.UniformScaleValue = props.ScaleX;
   return shape;

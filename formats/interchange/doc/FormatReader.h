@@ -48,6 +48,7 @@ class TFormatReader {
   void SetFont(TCharProps& props, size_t number) const;
   static void ApplyPar(TParProps& props, const TParFormat& base, const TSprm& sprm);
   void ApplyList(TParFormat& format, const TSprms& sprms);
+  static void LeaveList(TParFormat& format);
   TAutoList* ReadOldNumbering(TBytes numbering, int kind, const TParFormat& format);
 
   // --- ReadSheets.cpp

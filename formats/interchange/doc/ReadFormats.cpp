@@ -259,6 +259,16 @@ void TFormatReader::ApplyPar(TParProps& props, const TParFormat& base, const TSp
   }
 }
 
+// The indents that a list has given its paragraph go with it.
+void TFormatReader::LeaveList(TParFormat& format) {
+  const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(std::max(0, format[ppList])));
+  if (!list) return;
+  const TParFormat& imposed = list->Level(format[ppListLevel]).ParFormat;
+  for (const TParProp indent : {ppLeftIndent, ppFirstIndent}) {
+    if (format[indent] == imposed[indent]) format.Set(indent, 0);
+  }
+}
+
 // What the level of a list imposes comes before all else that the sprms say.
 void TFormatReader::ApplyList(TParFormat& format, const TSprms& sprms) {
   constexpr int lastLevel = 9, paused = 12;
@@ -276,6 +286,7 @@ void TFormatReader::ApplyList(TParFormat& format, const TSprms& sprms) {
                       static_cast<int32_t>(ReadOldNumbering(numbering->Operand, kind, indented.Format)->Handle()));
   }
   if (list) {
+    if (list->Value() == 0) LeaveList(format);
     const TAutoList* named = list->Value() - 1 < lists_.size() ? lists_[list->Value() - 1] : nullptr;
     format.Set(ppList, named ? static_cast<int32_t>(named->Handle()) : 0);
   }

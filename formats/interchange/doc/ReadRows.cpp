@@ -19,6 +19,7 @@ class TRowReader {
   TLoadBuilder::TRow Finish();
 
  private:
+  void Place();
   void Define(TBytes bytes);
   void MoveEdges(size_t first, int32_t distance);
   void Insert(size_t first, size_t count, int32_t width);
@@ -37,6 +38,8 @@ class TRowReader {
   std::vector<bool> joined_;  // for each cell: with the one to its left
   int32_t gap_ = 0;           // half of that between the texts of two cells
   std::array<int32_t, 4> padding_ = {Unset, Unset, Unset, Unset};
+  int32_t place_ = 0;  // of a table that floats: a distance, or one of the values below
+  bool fromPage_ = false;
 };
 
 void TRowReader::Define(TBytes bytes) {
@@ -189,10 +192,28 @@ void TRowReader::Apply(const TSprm& sprm) {
       break;
     case sprmTDxaCol:
       return SetWidths(first, end, bytes.Short(2));
+    case sprmTPc:
+      fromPage_ = sprm.Int() >> 6 == 2;
+      break;
+    case sprmTDxaAbs:
+      place_ = sprm.Signed();
+      break;
+  }
+}
+
+// A table that floats stands in the text here, but as far to the side as it did.
+void TRowReader::Place() {
+  enum { centred = -4, right = -8, inside = -12, outside = -16 };
+  if (place_ == centred || place_ == right) {
+    row_.Alignment = place_ == centred ? 1 : 2;
+  } else if (!fromPage_ && place_ != inside && place_ != outside) {
+    row_.LeftEdge += place_;
+    MoveEdges(0, place_);
   }
 }
 
 TLoadBuilder::TRow TRowReader::Finish() {
+  Place();
   row_.CellPadding[sideLeft] = row_.CellPadding[sideRight] = std::max(0, gap_);
   for (size_t side = 0; side < 4; side++) {
     if (padding_[side] != Unset) row_.CellPadding[side] = padding_[side];

@@ -76,6 +76,7 @@ class TWordReader {
   void AddSymbol(const TCharProps& chars);
   void ReadControl(TPassage& passage, uint32_t cp);
   void AddPicture(const TPassage& passage);
+  std::u16string ReadFormResult(uint32_t place) const;
   void AddAnchored(TPassage& passage, uint32_t cp);
   void EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms);
   bool EndsSection(const TPassage& passage, uint32_t cp) const;
@@ -375,9 +376,34 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
 
 // --- Pictures and text boxes
 
+// What a list or a box of a form shows, which only its data say: the entry chosen, or whether there is a cross.
+std::u16string TWordReader::ReadFormResult(uint32_t place) const {
+  enum { typeAt = 4, nameAt = 10, textCount = 5 };
+  enum { boxType = 1, listType = 2, asByDefault = 25 };
+  const TBytes data{file_.Data.Part(size_t{place} + PictureHeaderSize, file_.Data.Long(place))};
+  const int type = data.Byte(typeAt) & 3;
+  if (data.Long(0) != UINT32_MAX || (type != boxType && type != listType)) return {};
+  const auto behindText = [&](size_t at) { return at + 4 + 2 * size_t{data.Word(at)}; };
+  size_t at = behindText(nameAt), chosen = data.Byte(typeAt) >> 2 & 31;
+  if (chosen == asByDefault) chosen = data.Word(at);
+  if (type == boxType) return chosen != 0 ? u"☒" : u"☐";
+  at += 2;
+  for (int i = 0; i < textCount; i++) at = behindText(at);
+  const std::vector<std::u16string> entries = ReadStrings({data.Part(at, data.Data.size())}, false, file_.CodePage);
+  return chosen < entries.size() ? entries[chosen] : u"";
+}
+
 void TWordReader::AddPicture(const TPassage& passage) {
   const TCharProps& chars = passage.Chars;
   const int field = passage.Fields.empty() ? -1 : passage.Fields.back();
+  if (chars.IsData && builder_.InInstruction() && !builder_.InSkippedField()) {
+    if (const std::u16string result = ReadFormResult(chars.PictureAt); !result.empty()) {
+      builder_.KeepOnlyResult();
+      builder_.EndInstruction();
+      builder_.Text(result);
+      return builder_.Lose();
+    }
+  }
   if (builder_.InInstruction() || chars.IsData) {
     // A link has all of this in its code too; a field of a form doesn't.
     if (field != ftHyperlink && field != ftPageRef && field != ftNoteRef && field != ftRef) builder_.Lose();

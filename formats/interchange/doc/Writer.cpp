@@ -4,7 +4,6 @@
 #include <map>
 
 #include "document/model/FieldCodes.h"
-#include "document/model/UpdatableFields.h"
 #include "formats/Writing.h"
 #include "formats/interchange/doc/Doc.h"
 #include "formats/interchange/doc/DrawingWriter.h"

@@ -1,6 +1,5 @@
 // The text: paragraphs with their runs, fields, bookmarks and notes.
 #include "document/model/FieldCodes.h"
-#include "document/model/UpdatableFields.h"
 #include "formats/interchange/docx/Writer.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"

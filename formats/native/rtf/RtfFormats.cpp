@@ -113,7 +113,11 @@ void TRtfReader::SetFont(int32_t number) {
   auto font = fonts_.find(number);
   if (font == fonts_.end()) font = fonts_.find(defaultFont_);
   if (font == fonts_.end()) font = fonts_.find(firstFont_);
-  if (font == fonts_.end()) return;
+  if (font == fonts_.end()) {
+    state_.SymbolFont = false;
+    state_.CodePage = &GetCodePage(ansiPage_);
+    return;
+  }
   SetChar(cpFont, static_cast<int32_t>(font->second.Face));
   const int charset = font->second.Charset;
   state_.SymbolFont = charset == 2;
@@ -138,6 +142,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       SetFont(number_);
       break;
     case rw_fs:
+      if (!hasNumber_) number_ = 24;
       if (number_ >= 2 && number_ <= 2000) SetChar(cpSize, number_);
       break;
     case rw_ul:
@@ -174,6 +179,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       SetChar(cpHighlight, state_.CharShading.Color());
       break;
     case rw_charscalex:
+      if (!hasNumber_) number_ = 100;
       if (number_ > 0 && number_ <= 600) SetChar(cpScale, number_);
       break;
     case rw_expnd:

@@ -781,6 +781,12 @@ void TRtfReader::EndDestination(TFrame& frame) {
 }
 
 bool TRtfReader::HandleWord(TRtfWord word) {
+  // A style sheet that was left open is over where the text begins.
+  if (Top().Word == rw_stylesheet && (word == rw_sectd || word == rw_pard)) {
+    TFrame frame = std::move(frames_.back());
+    frames_.pop_back();
+    EndDestination(frame);
+  }
   switch (Top().Mode) {
     case tmHex:
       return PictureWord(word);

@@ -122,8 +122,9 @@ class TRtfReader {
   struct TRowState {
     TTableCell Cell;
     bool Joined = false;  // that cell, with the one to its left
-    int32_t WidthType = 0;
-    bool Defined = false;  // since the last row
+    int32_t WidthType = 0, Width = 0;
+    bool Measured = false;  // a cell's edge lies behind the one before
+    bool Defined = false;   // since the last row
   };
   bool TableWord(TRtfWord word);
   bool TextWord(TRtfWord word);
@@ -131,6 +132,7 @@ class TRtfReader {
   const TParFormat& ParFormat();  // in force
   void EndCell();
   void EndRow();
+  void ShareRowWidth();
   void EndSection();
   bool InTable() const { return state_.Par[ppInTable] == 1; }
   bool InRow() const { return InTable() || row_.Defined || builder_.CellsEnded() > 0; }

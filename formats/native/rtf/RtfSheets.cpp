@@ -38,9 +38,10 @@ void TRtfReader::EndFont() {
   std::u16string name = std::exchange(Top().Text, {});
   TrimName(name);
   if (!name.empty()) {
-    font_.Face = FontManager->GetRegFont(name, std::max(0, font_.Charset), font_.PitchFamily)->Handle();
+    const TRegFont* face = FontManager->GetRegFont(name, std::max(0, font_.Charset), font_.PitchFamily);
+    font_.Face = face->Handle();
     fonts_[fontNumber_] = font_;
-    if (firstFont_ < 0) firstFont_ = fontNumber_;
+    if (firstFont_ < 0 && !face->Symbol) firstFont_ = fontNumber_;
   }
   font_ = {};
 }

@@ -126,6 +126,11 @@ const TParFormat& TRtfReader::ParFormat() {
 void TRtfReader::EndSection() {
   if (Top().Mode != tmBody || state_.Deleted) return;
   if (InNote()) MarkNote(false);
+  // Some programs end the last section too: nothing begins behind it.
+  if (std::string_view(at_, end_).find_first_not_of("} \r\n") == std::string_view::npos) {
+    if (!filler_.IsEmpty()) EndPar(false);
+    return;
+  }
   if (!Build().EndSection(ParFormat())) return;
   builder_.SetSectionStart(sectionStart_);
   section_ = &builder_.Section();
@@ -145,7 +150,8 @@ bool TRtfReader::TableWord(TRtfWord word) {
       row = RowWithoutBorders();
       cell = CellWithoutBorders();
       builder_.Row.Joined.clear();
-      row_.Joined = false;
+      row_.Joined = row_.Measured = false;
+      row_.Width = 0;
       row_.Defined = true;
       border_ = nullptr;
       break;
@@ -153,6 +159,7 @@ bool TRtfReader::TableWord(TRtfWord word) {
       border_ = nullptr;
       if (builder_.HasFlatTables() || row.CellCount() >= TRowFormat::MaxCells) break;
       const int32_t left = row.CellCount() == 0 ? row.LeftEdge : row.Cells.back().RightEdge;
+      row_.Measured |= number_ > left;
       cell.RightEdge = std::max(std::min(number_, WidestTable), left + NarrowestCell);
       row.Cells.push_back(cell);
       builder_.Row.Joined.push_back(row_.Joined);
@@ -176,6 +183,7 @@ bool TRtfReader::TableWord(TRtfWord word) {
       break;
     case rw_trwwidth:
       row.PreferredWidth = row_.WidthType == 2 ? Number(0, 5000) : 0;
+      row_.Width = row_.WidthType == 3 ? Number(0, WidestTable) : 0;
       break;
     case rw_trgaph:
       row.CellPadding[sideLeft] = row.CellPadding[sideRight] = padding();
@@ -263,8 +271,21 @@ void TRtfReader::EndCell() {
   Build().EndCell(ParFormat());
 }
 
+// Some programs leave all edges at 0.
+void TRtfReader::ShareRowWidth() {
+  TRowFormat& row = builder_.Row.Format;
+  const TPageSetup& page = section_->PageSetup;
+  const int32_t width = row_.Width > 0 ? row_.Width : page.Width - page.Left - page.Right;
+  int32_t number = 0;
+  for (TTableCell& cell : row.Cells) {
+    cell.RightEdge = row.LeftEdge + std::max(number + 1, MulDiv(width, number + 1, row.CellCount()));
+    number++;
+  }
+}
+
 void TRtfReader::EndRow() {
   if (Top().Mode != tmBody || state_.Deleted || builder_.HasFlatTables()) return;
+  if (row_.Defined && !row_.Measured) ShareRowWidth();
   if (InRow()) {
     Build().EndRow(ParFormat());
   } else if (!filler_.IsEmpty()) {

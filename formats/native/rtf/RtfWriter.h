@@ -88,7 +88,7 @@ class TRtfWriter {
   void WriteShape(TShape& shape);
   void WriteSelectedShapes();
 
-  bool Has(int flag) const { return options_.Flags & flag; }
+  bool Has(TSaveFlag flag) const { return bool{options_.Flags & flag}; }
 
   TDocFiles& doc_;
   const TDocSavingOptions& options_;

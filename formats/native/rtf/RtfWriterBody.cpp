@@ -2,7 +2,6 @@
 // for a few words stands in a group of its own.
 #include <algorithm>
 
-#include "document/model/UpdatableFields.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"

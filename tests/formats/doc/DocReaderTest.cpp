@@ -6,6 +6,7 @@
 #include "formats/files/Backups.h"
 #include "formats/interchange/doc/Escher.h"
 #include "formats/interchange/doc/ReadRows.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -113,6 +114,7 @@ TEST(DocReader, OverridesShareAListUnlessTheyRestartIt) {
   EXPECT_EQ(Outline(*doc), "1. a|2. b|5. c|d|");
   EXPECT_EQ(doc->Pars[0]->Format[ppLeftIndent], 720);
   EXPECT_EQ(doc->Pars[1]->Format[ppLeftIndent], 100);
+  EXPECT_EQ(doc->Pars[3]->Format[ppLeftIndent], 0);  // which has left the list
 }
 
 TEST(DocReader, Word6WithNumberingAnOddHeaderAndAnEndnoteBehindComments) {
@@ -215,6 +217,25 @@ TEST(DocReader, CellsAreInsertedDeletedAndSized) {
   EXPECT_EQ(edges, (std::vector{1500, 3000, 4000}));
 }
 
+TEST(DocReader, ATableThatFloatsKeepsItsPlaceAcrossThePage) {
+  const struct {
+    std::string Place;
+    int32_t LeftEdge, Alignment;
+  } cases[] = {
+      {Sprm(sprmTDxaAbs, -500), -500, 0},
+      {Sprm(sprmTDxaAbs, -4), 0, 1},
+      {Sprm(sprmTDxaAbs, -8), 0, 2},
+      {Sprm(sprmTPc, 0x80) + Sprm(sprmTDxaAbs, 900), 0, 0},  // from the edge of the paper
+  };
+  for (const auto& [place, left, alignment] : cases) {
+    const std::string sprms = Sprm(sprmTInsert, 1 << 8 | 1000 << 16) + place;
+    const TRowFormat row = ReadRow(ParseSprms(sprms, false), false).Format;
+    EXPECT_EQ(row.LeftEdge, left);
+    EXPECT_EQ(row.Cells[0].RightEdge, left + 1000);
+    EXPECT_EQ(row.Alignment, alignment);
+  }
+}
+
 TEST(DocReader, MergedCellsAreOne) {
   TByteWriter row;
   row.Add(InTable + Sprm(sprmPFTtp, 1)).Word(sprmTDefTable).Word(48).Byte(2).Word(0).Word(1000).Word(3000);
@@ -270,6 +291,51 @@ TWordFileBuilder FileWithBoxes() {
 
 TEST(DocReader, TextBoxesGiveTheirTextAtTheirAnchors) {
   EXPECT_EQ(Outline(*Read(FileWithBoxes())), "a trois||un|deux|b|seul|");
+}
+
+TEST(DocReader, AFormShowsWhatWasChosenInIt) {
+  constexpr int box = 1, list = 2, byDefault = 25;
+  const struct {
+    int Type, Chosen, Default;
+    std::string Outline;
+  } cases[] = {{box, 1, 0, "a☒b|"},
+               {box, byDefault, 0, "a☐b|"},
+               {list, 0, 1, "aunb|"},
+               {list, byDefault, 1, "adeuxb|"},
+               {list, 7, 0, "a b|"}};
+  for (const auto& [type, chosen, byItself, outline] : cases) {
+    TByteWriter data;
+    data.Zeros(PictureHeaderSize).Long(-1).Word(type | chosen << 2).Zeros(4).Word(1).Utf16(u"N").Word(0).Word(byItself);
+    data.Zeros(5 * 4).Add(WriteStrings(std::vector<std::u16string>{u"un", u"deux"})).SetLong(0, data.Size());
+    TWordFileBuilder file;
+    file.Data = data.Data;
+    file.Text(u"a\x13 FORMDROPDOWN ").Text(u"\1", {.Chars = Sprm(sprmCPicLocation, 0) + Sprm(sprmCFData, 1)});
+    EXPECT_EQ(Outline(*Read(file.Text(u"\x14\x15"
+                                      u"b\r"))),
+              outline);
+  }
+}
+
+TEST(DocReader, ACroppedPictureHasTheSizeThatItIsSeenIn) {
+  TEscherRecord shape(rtShape, TEscherRecord::Container), stored(rtStoredPicture, 2);
+  shape.AddChild(rtProperties, 3).AddProperty(spCropLast, 0x8000);
+  stored.Data.Zeros(StoredPictureSize).Word(0).Word(rtPng).Long(0).Zeros(PictureIdSize + 1);
+  stored.Data.Add(ToPng(TBitmap(4, 4, pf24bit)));
+  TByteWriter data(PictureHeaderSize);
+  data.SetWord(4, PictureHeaderSize);
+  data.SetWord(6, 100);
+  for (const auto& [at, value] : {std::pair{0x1C, 3000}, {0x1E, 1000}, {0x20, 500}, {0x22, 1000}})
+    data.SetWord(at, value);
+  shape.WriteTo(data);
+  stored.WriteTo(data);
+  data.SetLong(0, data.Size());
+  TWordFileBuilder file;
+  file.Data = data.Data;
+  const auto doc = Read(file.Text(u"\1\r", {.Chars = Sprm(sprmCPicLocation, 0)}));
+  ASSERT_EQ(doc->Shapes.Count(), 1);
+  const SIZE size = doc->Shapes[0]->GetSize();
+  EXPECT_EQ(size.cx, 1500);
+  EXPECT_EQ(size.cy, 1000);
 }
 
 TEST(DocReader, ASpreadsheetWithADocumentInItIsNone) {

@@ -107,7 +107,7 @@ TEST(DocxWriter, NumbersThatOnlyOthersShowKeepTheirKind) {
 TEST(DocxWriter, ARangeIsADocumentOfItsOwn) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 un deux\\par trois\\par}"));
-  for (const int flags : {0, int{soInsert}}) {
+  for (const TSaveFlag flags : {soNone, soInsert}) {
     TDoc part;
     ASSERT_TRUE(part.LoadBytes(
         doc.WriteDocument({.Format = dfDOCX, .Flags = flags, .Range = TFragment{{0, 3}, {0, 8}}}), dfDOCX));

@@ -20,7 +20,7 @@ std::string Quote(TDoc& doc, const TFragment& match) {
   const int32_t length = doc.GetParLength(par) - 1, start = std::min(match.Start.Offset, length);
   const int32_t end =
       std::clamp(match.End.Par == par ? match.End.Offset : length, start, std::min(length, start + LongestMatch));
-  const auto text = [&](int32_t from, int32_t to, int flags) {
+  const auto text = [&](int32_t from, int32_t to, TSpanTextFlags flags) {
     return Plain(doc.GetText(MakeParFragment(par, from, to), flags));
   };
   std::string before = text(std::max(0, start - CharsBefore), start, stPlain);

@@ -103,7 +103,7 @@ std::string DescribeProperties(const TDoc& doc) {
   };
   const auto date = [](TDateTime time) { return time ? FormatDateTimeW(u"ddddd HH:mm", UserLocale, time) : u""; };
   const TDocProps& props = doc.Props;
-  const bool plain = doc.Format == dfTXT;
+  const bool plain = IsPlainText(doc.Format);
   const std::pair<const char*, const std::u16string&> texts[] = {
       {"Titre :", props.Title},         {"Sujet :", props.Subject},        {"Auteur :", props.Author},
       {"Responsable :", props.Manager}, {"Compagnie :", props.Company},    {"Catégorie :", props.Category},

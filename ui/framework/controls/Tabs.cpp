@@ -172,10 +172,6 @@ void TTabSheet::SetPageControl(TPageControl* pages) {
 
 void TTabSheet::SetParentComponent(TComponent* parent) { SetPageControl(dynamic_cast<TPageControl*>(parent)); }
 
-int TTabSheet::GetPageIndex() const {
-  return pageControl_ ? pageControl_->pages_.IndexOf(const_cast<TTabSheet*>(this)) : -1;
-}
-
 int TTabSheet::GetTabIndex() const {
   return pageControl_ ? pageControl_->Tabs.IndexOfObject(reinterpret_cast<intptr_t>(this)) : -1;
 }

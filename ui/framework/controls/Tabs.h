@@ -60,8 +60,7 @@ class TTabSheet : public TWinControl {
 
   TPageControl* GetPageControl() const { return pageControl_; }
   void SetPageControl(TPageControl* pages);  // it becomes the last page
-  int GetPageIndex() const;
-  int GetTabIndex() const;  // -1 while it has no tab
+  int GetTabIndex() const;                   // -1 while it has no tab
   bool GetTabVisible() const { return tabVisible_; }
   void SetTabVisible(bool value);
 
