@@ -41,12 +41,11 @@ def convert(batch):
                 names = {}
                 for number, (file, pdf) in enumerate(left[start:start + size]):
                     names[shutil.copy(file, f"{home}/{number}{file.suffix}")] = pdf
-                try:
-                    subprocess.run(["soffice", f"-env:UserInstallation=file://{home}/profile", "--headless",
-                                    "--convert-to", "pdf", "--outdir", home, *names],
-                                   stdin=subprocess.DEVNULL, capture_output=True, timeout=seconds, check=False)
-                except subprocess.TimeoutExpired:
-                    pass
+                # With a time limit of its own, since soffice starts another process, which would outlive it.
+                subprocess.run(["timeout", "--signal=KILL", str(seconds), "soffice",
+                                f"-env:UserInstallation=file://{home}/profile", "--headless",
+                                "--convert-to", "pdf", "--outdir", home, *names],
+                               stdin=subprocess.DEVNULL, capture_output=True, check=False)
                 for name, pdf in names.items():
                     made = pathlib.Path(name).with_suffix(".pdf")
                     if made.exists():
