@@ -88,7 +88,6 @@ class TReader {
     TTableState* Table = nullptr;
     bool InTextBox = false, InParagraph = false;
     TCharFormat Base;           // of the paragraph
-    TCharFormat TableChar;      // what its table says
     int32_t AsianFont = Unset;  // of the run
     bool HiddenStyle = false;
     int32_t PageBreakBefore = Unset;  // of a paragraph that the next one goes on with
@@ -100,8 +99,10 @@ class TReader {
   };
   std::array<TNotes, 2> notes_;       // by NoteKinds
   const TXML* markedNote_ = nullptr;  // a reference that waits for its own mark, the next text
+  std::u16string controlText_;        // of the field whose instruction is being read
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
   TSectionSettings defaultSection_;
+  bool gutterAtTop_ = false;
 };
 
 }  // namespace docx
