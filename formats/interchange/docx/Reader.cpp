@@ -172,8 +172,8 @@ void TReader::Paragraph(const TXML* node) {
   if (InCell() && !at_.InTextBox) {
     const TConditions outer = at_.Table->Conditions;
     AddConditions(props);
-    for (const TXML* each : TableFormats("w:pPr")) sheets_.ReadParProps(table, each);
-    for (const TXML* each : TableFormats("w:rPr")) sheets_.ReadRunProps(tableChar, each);
+    for (const TTableFormat& each : TableFormats("w:pPr")) sheets_.ReadParProps(table, each.Props);
+    for (const TTableFormat& each : TableFormats("w:rPr")) sheets_.ReadRunProps(tableChar, each.Props);
     at_.Table->Conditions = outer;
   }
   format = sheets_.CompleteParFormat(format, table);

@@ -82,6 +82,9 @@ void TReader::ReadSettings() {
   defaultSection_.PageSetup.EvenOddHeaders = IsOn(settings->FindChild("w:evenAndOddHeaders"));
   defaultSection_.PageSetup.MirrorMargins = IsOn(settings->FindChild("w:mirrorMargins"));
   gutterAtTop_ = IsOn(settings->FindChild("w:gutterAtTop"));
+  const TXML* rules =
+      settings->FindChild("w:compat")->FindChildWithAttr("w:compatSetting", "w:name", u"compatibilityMode");
+  textAlignsTables_ = NumberVal(rules, 0) < 15;
   ReadNoteOptions(defaultSection_, settings);
   builder_.Section().AssignFormat(defaultSection_);
 }

@@ -51,6 +51,7 @@ class TReader {
   };
   TMasterPages MasterPages(std::u16string_view name) const;
   bool LeftPagesDiffer() const;
+  int32_t TextHeight(const TXML* area);
   void ApplyMasterPage(std::u16string_view name);
   void HeaderFooter(const TXML* node, THeaderSlot slot);
 

@@ -45,15 +45,15 @@ void ReadColumns(TSectionSettings& section, const TXML* props) {
   }
 }
 
-// Headers and footers stand within the margins here, and outside of them in our documents.
-void MakeRoom(const TXML* style, std::string_view gap, int32_t& margin, int32_t& distance) {
+// Headers and footers stand within the margins here, and outside of them in our documents. text: its height.
+void MakeRoom(const TXML* style, std::string_view gap, int32_t text, int32_t& margin, int32_t& distance) {
   const TXML* props = style->FindChild("style:header-footer-properties");
   if (!props->HasAttr(gap)) return;
   distance = std::max(0, margin);
-  margin += std::max(ToTwips(props->Attr(gap)), ToTwips(props->Attr("fo:min-height")));
+  margin += std::max(text + ToTwips(props->Attr(gap)), ToTwips(props->Attr("fo:min-height")));
 }
 
-void ReadPageLayout(TSectionSettings& section, const TXML* layout) {
+void ReadPageLayout(TSectionSettings& section, const TXML* layout, int32_t headerText, int32_t footerText) {
   static constexpr std::pair<std::string_view, int32_t TPageSetup::*> lengths[] = {
       {"fo:page-width", &TPageSetup::Width}, {"fo:page-height", &TPageSetup::Height},
       {"fo:margin-left", &TPageSetup::Left}, {"fo:margin-right", &TPageSetup::Right},
@@ -66,8 +66,8 @@ void ReadPageLayout(TSectionSettings& section, const TXML* layout) {
   page.Landscape = props->HasAttr("style:print-orientation") && props->Attr("style:print-orientation") != u"portrait";
   section.PageNumberFormat = ToPageNumberFormat(props->Attr("style:num-format"));
   ReadColumns(section, props);
-  MakeRoom(layout->FindChild("style:header-style"), "fo:margin-bottom", page.Top, page.HeaderDistance);
-  MakeRoom(layout->FindChild("style:footer-style"), "fo:margin-top", page.Bottom, page.FooterDistance);
+  MakeRoom(layout->FindChild("style:header-style"), "fo:margin-bottom", headerText, page.Top, page.HeaderDistance);
+  MakeRoom(layout->FindChild("style:footer-style"), "fo:margin-top", footerText, page.Bottom, page.FooterDistance);
 }
 
 }  // namespace
@@ -191,6 +191,20 @@ bool TReader::LeftPagesDiffer() const {
   return differ(StandardPage);
 }
 
+// About, if each of its paragraphs has one line.
+int32_t TReader::TextHeight(const TXML* area) {
+  if (!IsShown(area)) return 0;
+  int32_t height = 0;
+  sheets_.InHeader = true;
+  for (const TXML* node : *area) {
+    if (node->Name != "text:p" && node->Name != "text:h") continue;
+    const TParStyle& style = sheets_.ParStyle(node->Attr("text:style-name"));
+    height += MulDiv(style.Char[cpSize], 23, 2) + style.Par[ppSpaceBefore] + style.Par[ppSpaceAfter];
+  }
+  sheets_.InHeader = false;
+  return height;
+}
+
 void TReader::ApplyMasterPage(std::u16string_view name) {
   const TMasterPages pages = MasterPages(name);
   const TXML *cover = pages.Cover, *right = pages.Right, *left = pages.Left;
@@ -205,7 +219,7 @@ void TReader::ApplyMasterPage(std::u16string_view name) {
     const TXML* own = page->FindChild2("style:" + kind + "-first", "loext:" + kind + "-first");
     return IsShown(own) ? own : page->FindChild("style:" + kind);
   };
-  ReadPageLayout(page_, sheets_.PageLayout(layout));
+  ReadPageLayout(page_, sheets_.PageLayout(layout), TextHeight(usualArea("header")), TextHeight(usualArea("footer")));
   page_.PageSetup.TitlePage = firstArea("header") != usualArea("header") || firstArea("footer") != usualArea("footer");
   page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : LeftPagesDiffer();
   builder_.Section().AssignFormat(page_);
