@@ -140,8 +140,10 @@ int32_t TSheets::Font(std::u16string_view face) {
 
 int32_t TSheets::Language(std::u16string_view tag) {
   const auto [place, fresh] = languages_.try_emplace(tag);
-  if (fresh) place->second = static_cast<int32_t>(LangTagToLcid(WideToUtf8(tag)) & 0xFFFF);
-  return place->second;
+  if (!fresh) return place->second;
+  std::string name = WideToUtf8(tag);
+  std::ranges::replace(name, '_', '-');  // some programs write "en_GB"
+  return place->second = static_cast<int32_t>(LangTagToLcid(name) & 0xFFFF);
 }
 
 void TSheets::ReadFonts(TCharFormat& format, const TXML* fonts) {

@@ -56,6 +56,17 @@ bool HasBackgroundOrMacros(const TPart& main) {
                              [](const auto& entry) { return entry.second.Target.ends_with(u"vbaProject.bin"); });
 }
 
+// The control of a form has no text, though it shows some.
+std::u16string ShownByControl(const TXML* control) {
+  const TXML *box = control->FindChild("w:checkBox"), *list = control->FindChild("w:ddList");
+  if (Exists(box)) return IsOn(box->FindChild2("w:checked", "w:default")) ? u"☒" : u"☐";
+  int index = NumberVal(list->FindChild("w:result"), NumberVal(list->FindChild("w:default"), 0));
+  for (const TXML* entry : *list) {
+    if (entry->Name == "w:listEntry" && index-- == 0) return std::u16string(Val(entry));
+  }
+  return {};
+}
+
 TDropCap ReadDropCap(const TXML* frame) {
   return {.Position = static_cast<uint8_t>(CodeOf(DropCapKinds, frame->Attr("w:dropCap"), 0)),
           .Lines = static_cast<uint8_t>(std::clamp(Number(frame, "w:lines", 0), 0, 20)),
@@ -156,13 +167,13 @@ void TReader::Paragraph(const TXML* node) {
   const TXML* props = node->FindChild("w:pPr");
   NoteWhatIsLost(props);
   TParFormat format, table;
+  TCharFormat tableChar;
   sheets_.ReadParProps(format, props);
-  at_.TableChar = {};
   if (InCell() && !at_.InTextBox) {
     const TConditions outer = at_.Table->Conditions;
     AddConditions(props);
-    for (const TXML* each : TableFormats("w:pPr")) sheets_.ReadParProps(table, each);
-    for (const TXML* each : TableFormats("w:rPr")) sheets_.ReadRunProps(at_.TableChar, each);
+    for (const TTableFormat& each : TableFormats("w:pPr")) sheets_.ReadParProps(table, each.Props);
+    for (const TTableFormat& each : TableFormats("w:rPr")) sheets_.ReadRunProps(tableChar, each.Props);
     at_.Table->Conditions = outer;
   }
   format = sheets_.CompleteParFormat(format, table);
@@ -171,8 +182,10 @@ void TReader::Paragraph(const TXML* node) {
   if (IsOn(props->FindChild("w15:collapsed")) && FilesKeepCollapsedHeadings() && InFlow()) format.Set(ppCollapsed, 1);
   const TInherited& style = sheets_.ParStyle(format[ppStyle]);
   at_.HiddenStyle = style.Hidden;
+  // A table's style changes what every paragraph has, but not what this one's style has of its own.
   at_.Base = style.Char;
-  FillUnsetCharProps(at_.Base, sheets_.DefaultChar);
+  UnsetEqualCharProps(at_.Base, sheets_.DefaultChar);
+  for (const TCharFormat& each : {tableChar, style.Char, sheets_.DefaultChar}) FillUnsetCharProps(at_.Base, each);
   builder_.Filler.Format = at_.Base;
 
   at_.InParagraph = true;
@@ -215,7 +228,7 @@ void TReader::EndLooseText() {
 
 void TReader::TakeRunFormat(const TXML* props) {
   TCharFormat& format = builder_.Filler.Format;
-  format = at_.TableChar;
+  format = {};
   sheets_.ReadRunProps(format, props);
   at_.AsianFont = sheets_.AsianFont(props);
   NoteWhatIsLost(props);
@@ -268,11 +281,19 @@ bool TReader::RunItem(const TXML* node) {
     Symbol(node);
   } else if (name == "w:fldChar") {
     const std::u16string_view type = node->Attr("w:fldCharType");
-    if (type == u"begin") builder_.BeginInstruction();
-    if (type == u"begin" && IsTrue(node->Attr("w:fldLock"))) builder_.LockField();
-    if (type == u"separate") builder_.EndInstruction();
-    if (type == u"end") builder_.EndField();
-    if (Exists(node->FindChild("w:ffData"))) builder_.Lose();  // the control of a form
+    if (type == u"begin") {
+      builder_.BeginInstruction();
+      if (IsTrue(node->Attr("w:fldLock"))) builder_.LockField();
+      if (const TXML* control = node->FindChild("w:ffData"); Exists(control)) {
+        builder_.Lose();
+        controlText_ = ShownByControl(control);
+        if (!controlText_.empty()) builder_.KeepOnlyResult();
+      }
+    } else {
+      if (type == u"separate" || !controlText_.empty()) builder_.EndInstruction();
+      if (!controlText_.empty()) Text(std::exchange(controlText_, {}));
+      if (type == u"end") builder_.EndField();
+    }
   } else if (name == "w:instrText") {
     if (builder_.InInstruction()) builder_.Text(node->Text);
   } else if (name == "w:pgNum") {

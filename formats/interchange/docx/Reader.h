@@ -57,16 +57,20 @@ class TReader {
     const TXML* LastRow = nullptr;
     size_t RowCount = 0;  // that have begun
     size_t Column = 0;    // of the grid
-    bool InRow = false, InCell = false;
+    bool InRow = false, InLastRow = false, InCell = false;
   };
   void Table(const TXML* node);
   void Row(const TXML* node);
   void Cell(const TXML* node);
   void ReadTableStyle(TRowFormat& row, const TXML* style, int depth);
   void AddConditions(const TXML* props);
-  void AddRowConditions(bool isLast);
+  void AddRowConditions();
   void AddCellConditions(size_t span);
-  std::vector<const TXML*> TableFormats(std::string_view kind) const;  // the later hold over the earlier
+  struct TTableFormat {
+    const TXML* Props;
+    int Place;  // the part of the table that they are for
+  };
+  std::vector<TTableFormat> TableFormats(std::string_view kind) const;  // the later hold over the earlier
   bool InCell() const { return at_.Table && at_.Table->InCell; }
 
   // --- Settings, properties, sections (ReaderSections.cpp)
@@ -88,7 +92,6 @@ class TReader {
     TTableState* Table = nullptr;
     bool InTextBox = false, InParagraph = false;
     TCharFormat Base;           // of the paragraph
-    TCharFormat TableChar;      // what its table says
     int32_t AsianFont = Unset;  // of the run
     bool HiddenStyle = false;
     int32_t PageBreakBefore = Unset;  // of a paragraph that the next one goes on with
@@ -100,8 +103,10 @@ class TReader {
   };
   std::array<TNotes, 2> notes_;       // by NoteKinds
   const TXML* markedNote_ = nullptr;  // a reference that waits for its own mark, the next text
+  std::u16string controlText_;        // of the field whose instruction is being read
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
   TSectionSettings defaultSection_;
+  bool gutterAtTop_ = false, textAlignsTables_ = false;
 };
 
 }  // namespace docx

@@ -29,7 +29,8 @@ void ReadNoteOptions(TSectionSettings& section, const TXML* props) {
   ReadNoteOptions(section.EndnoteOptions, props->FindChild("w:endnotePr"));
 }
 
-void ReadPage(TPageSetup& page, const TXML* props) {
+// The room for the binding is a part of the margin here.
+void ReadPage(TPageSetup& page, const TXML* props, bool gutterAtTop) {
   const TXML *size = props->FindChild("w:pgSz"), *margins = props->FindChild("w:pgMar");
   page.Width = Length(size, "w:w", page.Width);
   page.Height = Length(size, "w:h", page.Height);
@@ -38,6 +39,7 @@ void ReadPage(TPageSetup& page, const TXML* props) {
   page.Bottom = std::abs(Length(margins, "w:bottom", page.Bottom));
   page.Left = Length(margins, "w:left", page.Left);
   page.Right = Length(margins, "w:right", page.Right);
+  (gutterAtTop ? page.Top : page.Left) += std::max(0, Length(margins, "w:gutter", 0));
   page.HeaderDistance = std::max(0, Length(margins, "w:header", page.HeaderDistance));
   page.FooterDistance = std::max(0, Length(margins, "w:footer", page.FooterDistance));
   page.TitlePage = IsOn(props->FindChild("w:titlePg"));
@@ -79,6 +81,10 @@ void TReader::ReadSettings() {
   doc_.Zoom = std::clamp(Number(zoom, "w:percent", 100), 10, 500);
   defaultSection_.PageSetup.EvenOddHeaders = IsOn(settings->FindChild("w:evenAndOddHeaders"));
   defaultSection_.PageSetup.MirrorMargins = IsOn(settings->FindChild("w:mirrorMargins"));
+  gutterAtTop_ = IsOn(settings->FindChild("w:gutterAtTop"));
+  const TXML* rules =
+      settings->FindChild("w:compat")->FindChildWithAttr("w:compatSetting", "w:name", u"compatibilityMode");
+  textAlignsTables_ = NumberVal(rules, 0) < 15;
   ReadNoteOptions(defaultSection_, settings);
   builder_.Section().AssignFormat(defaultSection_);
 }
@@ -110,7 +116,7 @@ void TReader::Section(const TXML* props) {
   parts_.Spend(sizeof(TSection));
   NoteWhatIsLost(props);
   TSection& section = builder_.Section();
-  ReadPage(section.PageSetup, props);
+  ReadPage(section.PageSetup, props, gutterAtTop_);
   ReadColumns(section.Format, props->FindChild("w:cols"));
   ReadNoteOptions(section, props);
   const TXML* numbers = props->FindChild("w:pgNumType");

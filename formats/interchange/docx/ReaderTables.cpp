@@ -28,6 +28,10 @@ enum TCondition {
   SouthEast,
   SouthWest
 };
+constexpr int WholeTable = -1;
+bool IsRows(int place) { return place == FirstRow || place == LastRow || place == OddRows || place == EvenRows; }
+bool IsColumns(int place) { return place >= FirstColumn && place <= EvenColumns; }
+
 // The later hold over the earlier.
 constexpr TKeyword Conditions[] = {{u"band1Vert", OddColumns}, {u"band2Vert", EvenColumns}, {u"band1Horz", OddRows},
                                    {u"band2Horz", EvenRows},   {u"firstCol", FirstColumn},  {u"lastCol", LastColumn},
@@ -104,9 +108,15 @@ void ReadRowProps(TRowFormat& row, const TXML* props) {
   if (const TXML* header = props->FindChild("w:tblHeader"); Exists(header)) row.HeaderRow = IsOn(header);
 }
 
-void ReadCellProps(TTableCell& cell, const TXML* props) {
+using TSideFlags = std::array<bool, std::size(Sides)>;  // by TBorderSide
+
+// inner: which sides lie within the part of the table that the properties are for.
+void ReadCellProps(TTableCell& cell, const TXML* props, const TSideFlags& inner = {}) {
+  const TXML* borders = props->FindChild("w:tcBorders");
   for (const TSide& side : Sides) {
-    ReadBorder(FindSide(props->FindChild("w:tcBorders"), side), cell.Borders[side.Index]);
+    const bool upright = side.Index == sideLeft || side.Index == sideRight;
+    ReadBorder(!inner[side.Index] ? FindSide(borders, side) : borders->FindChild(upright ? "w:insideV" : "w:insideH"),
+               cell.Borders[side.Index]);
     ReadWidth(FindSide(props->FindChild("w:tcMar"), side), cell.Padding[side.Index]);
   }
   cell.RelativeWidth = Exists(props->FindChild("vlt:tcRelativeWidth"));
@@ -137,14 +147,14 @@ void TReader::AddConditions(const TXML* props) {
   }
 }
 
-void TReader::AddRowConditions(bool isLast) {
+void TReader::AddRowConditions() {
   TTableState& table = *at_.Table;
   const size_t index = table.RowCount++;
   if (!table.Look) return;
   const bool hasFirst = Has(table.Look, LookOfFirstRow);
   if (hasFirst && index == 0) {
     table.Conditions |= 1 << FirstRow;
-  } else if (isLast && Has(table.Look, LookOfLastRow)) {
+  } else if (table.InLastRow && Has(table.Look, LookOfLastRow)) {
     table.Conditions |= 1 << LastRow;
   } else if (!Has(table.Look, LookWithoutRowBands)) {
     const size_t band = (index - hasFirst) / BandSize(table.Styles, "w:tblStyleRowBandSize");
@@ -167,15 +177,15 @@ void TReader::AddCellConditions(size_t span) {
   }
 }
 
-std::vector<const TXML*> TReader::TableFormats(std::string_view kind) const {
-  std::vector<const TXML*> formats;
-  const auto add = [&](const TXML* holder) {
-    if (const TXML* props = holder->FindChild(kind); Exists(props)) formats.push_back(props);
+std::vector<TReader::TTableFormat> TReader::TableFormats(std::string_view kind) const {
+  std::vector<TTableFormat> formats;
+  const auto add = [&](const TXML* holder, int place = WholeTable) {
+    if (const TXML* props = holder->FindChild(kind); Exists(props)) formats.push_back({props, place});
   };
   for (const TXML* style : at_.Table->Styles) add(style);
   for (const auto& [name, place] : Conditions) {
     if (!(at_.Table->Conditions >> place & 1)) continue;
-    for (const TXML* style : at_.Table->Styles) add(style->FindChildWithAttr("w:tblStylePr", "w:type", name));
+    for (const TXML* style : at_.Table->Styles) add(style->FindChildWithAttr("w:tblStylePr", "w:type", name), place);
   }
   return formats;
 }
@@ -201,7 +211,10 @@ void TReader::Table(const TXML* node) {
   ReadTableStyle(table.Template, sheets_.DefaultTableStyle, 0);
   ReadTableStyle(table.Template, sheets_.FindTableStyle(Val(props->FindChild("w:tblStyle"))), 0);
   ReadTableProps(table.Template, props);
-  if (table.Grid.empty()) table.Template.PreferredWidth = WholeWidth;
+  // Under older rules it is the text that begins where the indent says, not the border.
+  TRowFormat& row = table.Template;
+  if (textAlignsTables_ && row.Alignment == paLeft) row.LeftEdge -= std::max(0, row.CellPadding[sideLeft]);
+  if (table.Grid.empty()) row.PreferredWidth = WholeWidth;
   if (const TXML* look = props->FindChild("w:tblLook"); Exists(look)) table.Look = look;
   table.LastRow = FindLastRow(node);
   Children(node);
@@ -219,8 +232,9 @@ void TReader::Row(const TXML* node) {
   TRowFormat& row = builder_.Row.Format;
   ReadTableProps(row, node->FindChild("w:tblPrEx"));
   AddConditions(props);
-  AddRowConditions(node == table.LastRow);
-  for (const TXML* each : TableFormats("w:trPr")) ReadRowProps(row, each);
+  table.InLastRow = node == table.LastRow;
+  AddRowConditions();
+  for (const TTableFormat& each : TableFormats("w:trPr")) ReadRowProps(row, each.Props);
   ReadRowProps(row, props);
   table.Column = std::min(ReadSpan(props->FindChild("w:gridBefore"), 0), table.Grid.size());
   const auto before = std::span(table.Grid).first(table.Column);
@@ -244,7 +258,15 @@ void TReader::Cell(const TXML* node) {
   AddConditions(props);
   AddCellConditions(span);
   TTableCell cell = CellWithoutBorders();
-  for (const TXML* each : TableFormats("w:tcPr")) ReadCellProps(cell, each);
+  for (const auto& [style, place] : TableFormats("w:tcPr")) {
+    const bool wide = IsRows(place) || place == WholeTable, high = IsColumns(place) || place == WholeTable;
+    TSideFlags inner;
+    inner[sideLeft] = wide && table.Column > 0;
+    inner[sideRight] = wide && table.Column + span < table.Grid.size();
+    inner[sideTop] = high && table.RowCount > 1;
+    inner[sideBottom] = high && !table.InLastRow;
+    ReadCellProps(cell, style, inner);
+  }
   ReadCellProps(cell, props);
 
   TRowFormat& row = builder_.Row.Format;

@@ -254,9 +254,13 @@ void TSheets::InheritParStyle(int index, std::vector<bool>& done) {
 // tab stops don't add up, and the two left indents go together.
 void TSheets::KeepParStyle(int index) {
   TStyle& style = *doc_.Styles[index];
-  TParFormat all = ParStyle(index).Par;
-  MergeParFormat(all, DefaultPar);
-  DropClearTabs(all);
+  const auto whole = [&](int each) {
+    TParFormat format = ParStyle(each).Par;
+    MergeParFormat(format, DefaultPar);
+    DropClearTabs(format);
+    return format;
+  };
+  const TParFormat all = whole(index);
   TParFormat& own = style.ParFormat;
   if (style.BasedOn < 0) {
     FillUnsetCharProps(style.CharFormat, DefaultChar);
@@ -264,7 +268,7 @@ void TSheets::KeepParStyle(int index) {
     own = all;
     UnsetEqualParProps(own, DefaultParFormat());
   } else {
-    if (own[ppTabs] != Unset) own.Set(ppTabs, all[ppTabs]);
+    if (own[ppTabs] != Unset) own.Set(ppTabs, all[ppTabs] != whole(style.BasedOn)[ppTabs] ? all[ppTabs] : Unset);
     if (own[ppFirstIndent] != Unset || (own[ppLeftIndent] != Unset && all[ppFirstIndent] != 0)) {
       for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) own.Set(indent, all[indent]);
     }

@@ -24,11 +24,13 @@ void WriteFrame(TXML* props, const TDropCap& cap) {
   frame->AddAttr("w:hAnchor", kind == u"margin" ? "page" : "text");
 }
 
-// All sides, so that none is inherited.
-void WriteParBorders(TXML* props, const TBorderSet& set) {
+// All sides, so that none is inherited. But where the line between paragraphs is named, though as none, some readers
+// give each paragraph a box of its own.
+void WriteParBorders(TXML* props, const TBorderSet& set, const TBorderSet& inherited) {
   TXML* borders = props->AddChild("w:pBdr");
   for (const TSide& side : Sides) WriteBorder(borders, side.Name, set.Borders[side.Index], true);
-  WriteBorder(borders, "w:between", set[sideBetween], true);
+  if (set[sideBetween].IsVisible() || inherited[sideBetween].IsVisible())
+    WriteBorder(borders, "w:between", set[sideBetween], true);
 }
 
 void WriteTabs(TXML* props, const TTabTable& own, const TTabTable& inherited) {
@@ -149,7 +151,7 @@ TXML* TWriter::WriteParProps(TXML* parent, const TParProps& props, bool evenEmpt
     AddVal(numbering, "w:numId", number != listNumbers_.end() ? number->second : 0);
   }
   flag(ppSuppressLineNumbers);
-  if (has(ppBorders)) WriteParBorders(node, GetBorderSet(format[ppBorders]));
+  if (has(ppBorders)) WriteParBorders(node, GetBorderSet(format[ppBorders]), GetBorderSet(props.Inherited[ppBorders]));
   if (has(ppShading)) WriteShading(node, format[ppShading]);
   if (has(ppTabs)) WriteTabs(node, TabManager->GetTable(format[ppTabs]), TabManager->GetTable(props.Inherited[ppTabs]));
   flag(ppNoHyphenation);

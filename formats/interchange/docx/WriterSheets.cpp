@@ -181,7 +181,13 @@ void TWriter::WriteLevel(TXML* parent, const TAutoList& list, int index, int pic
   AddVal(node, "w:start", level.Start);
   AddVal(node, "w:numFmt", NumberStyleName(level.NumberStyle));
   if (level.NoRestart) AddVal(node, "w:lvlRestart", 0);
-  const int style = doc_.Styles.IndexOfListLevel(static_cast<int32_t>(list.Handle()), index);
+  const auto handle = static_cast<int32_t>(list.Handle());
+  int style = doc_.Styles.IndexOfListLevel(handle, index);
+  // Those that are based on the one with the number only inherit it.
+  for (int base = style; base >= 0; base = doc_.Styles[base]->BasedOn) {
+    const TParFormat& par = doc_.Styles[base]->ParFormat;
+    if (par[ppList] == handle && par[ppListLevel] == index) style = base;
+  }
   if (style >= 0) AddVal(node, "w:pStyle", styles_[static_cast<size_t>(style)].Id);
   if (level.Legal) AddFlag(node, "w:isLgl");
   AddVal(node, "w:suff", NameOf(NumberFollowers, level.Follow));

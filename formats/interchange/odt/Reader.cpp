@@ -34,6 +34,20 @@ bool IsLeftOut(const TXML* node) {
          (IsOneOf(node->Name, {"text:tracked-changes", "office:forms"}) && node->HasChildren());
 }
 
+// The control of a form has no text, though it shows some.
+std::u16string ShownByControl(const TXML* control) {
+  std::vector<std::u16string_view> entries;
+  size_t selected = 0;
+  const bool box = control->Attr("field:type").ends_with(u"FORMCHECKBOX");
+  for (const TXML* param : *control) {
+    const std::u16string_view name = param->Attr("field:name"), value = param->Attr("field:value");
+    if (name == u"Checkbox_Checked" && value == u"true") return u"☒";
+    if (name == u"Dropdown_ListEntry") entries.push_back(value);
+    if (name == u"Dropdown_Selected") selected = static_cast<size_t>(std::max(0, ToNumber(value, 0)));
+  }
+  return box ? u"☐" : std::u16string(selected < entries.size() ? entries[selected] : std::u16string_view());
+}
+
 }  // namespace
 
 bool Recognises(std::string_view bytes) {
@@ -127,6 +141,9 @@ bool TReader::TextElement(const TXML* node) {
       at_.HasTab = true;
     }
     builder_.Special(scLineBreak);
+  } else if (name == "field:fieldmark") {
+    builder_.Text(ShownByControl(node));
+    builder_.Lose();
   } else if (name == "text:bookmark" || name == "text:bookmark-start" || name == "text:bookmark-end") {
     const std::u16string bookmark(node->Attr("text:name"));
     if (name != "text:bookmark-end") builder_.BeginBookmark(bookmark);
@@ -161,7 +178,10 @@ void TReader::Paragraph(const TXML* node) {
   format.Set(ppOutlineLevel, level);
   TakeListFormat(format, style);
   // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.
-  if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) StartSectionIfDue(style);
+  if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) {
+    StartSectionIfDue(style);
+    if (std::exchange(pageBreakDue_, false)) format.Set(ppPageBreakBefore, 1);
+  }
 
   builder_.Filler.Format = style.Char;
   at_.HasTab = false;

@@ -45,6 +45,13 @@ class TReader {
   void Table(const TXML* node);
   void Section(const TXML* node);
   void StartSectionIfDue(const TParStyle& style);
+  // A cover names the page that follows it, whose looks all others have; a left page and a right one name each other.
+  struct TMasterPages {
+    const TXML *Cover, *Right, *Left;  // Cover: or null
+  };
+  TMasterPages MasterPages(std::u16string_view name) const;
+  bool LeftPagesDiffer() const;
+  int32_t TextHeight(const TXML* area);
   void ApplyMasterPage(std::u16string_view name);
   void HeaderFooter(const TXML* node, THeaderSlot slot);
 
@@ -79,6 +86,7 @@ class TReader {
 
   std::u16string_view dueMasterPage_;
   bool hasMasterPage_ = false;
+  bool pageBreakDue_ = false;                       // before the next paragraph
   std::array<bool, HeaderSlotCount> hasArea_ = {};  // the last master page has that header or footer
   TSectionSettings page_;                           // as the master page has it
   const TXML* section_ = nullptr;                   // the properties of the text:section being read

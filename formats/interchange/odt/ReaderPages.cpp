@@ -45,15 +45,15 @@ void ReadColumns(TSectionSettings& section, const TXML* props) {
   }
 }
 
-// Headers and footers stand within the margins here, and outside of them in our documents.
-void MakeRoom(const TXML* style, std::string_view gap, int32_t& margin, int32_t& distance) {
+// Headers and footers stand within the margins here, and outside of them in our documents. text: its height.
+void MakeRoom(const TXML* style, std::string_view gap, int32_t text, int32_t& margin, int32_t& distance) {
   const TXML* props = style->FindChild("style:header-footer-properties");
   if (!props->HasAttr(gap)) return;
   distance = std::max(0, margin);
-  margin += std::max(ToTwips(props->Attr(gap)), ToTwips(props->Attr("fo:min-height")));
+  margin += std::max(text + ToTwips(props->Attr(gap)), ToTwips(props->Attr("fo:min-height")));
 }
 
-void ReadPageLayout(TSectionSettings& section, const TXML* layout) {
+void ReadPageLayout(TSectionSettings& section, const TXML* layout, int32_t headerText, int32_t footerText) {
   static constexpr std::pair<std::string_view, int32_t TPageSetup::*> lengths[] = {
       {"fo:page-width", &TPageSetup::Width}, {"fo:page-height", &TPageSetup::Height},
       {"fo:margin-left", &TPageSetup::Left}, {"fo:margin-right", &TPageSetup::Right},
@@ -66,8 +66,8 @@ void ReadPageLayout(TSectionSettings& section, const TXML* layout) {
   page.Landscape = props->HasAttr("style:print-orientation") && props->Attr("style:print-orientation") != u"portrait";
   section.PageNumberFormat = ToPageNumberFormat(props->Attr("style:num-format"));
   ReadColumns(section, props);
-  MakeRoom(layout->FindChild("style:header-style"), "fo:margin-bottom", page.Top, page.HeaderDistance);
-  MakeRoom(layout->FindChild("style:footer-style"), "fo:margin-top", page.Bottom, page.FooterDistance);
+  MakeRoom(layout->FindChild("style:header-style"), "fo:margin-bottom", headerText, page.Top, page.HeaderDistance);
+  MakeRoom(layout->FindChild("style:footer-style"), "fo:margin-top", footerText, page.Bottom, page.FooterDistance);
 }
 
 }  // namespace
@@ -127,7 +127,7 @@ void TReader::Table(const TXML* node) {
   builder_.Lose();
   const TXML* style = sheets_.Automatic(u"table", node->Attr("table:style-name"));
   if (!at_.Par && builder_.IsInFlow(false)) {
-    if (style->FindChild("style:table-properties")->Attr("fo:break-before") == u"page") dueMasterPage_ = StandardPage;
+    if (style->FindChild("style:table-properties")->Attr("fo:break-before") == u"page") pageBreakDue_ = hasMasterPage_;
     if (!style->Attr("style:master-page-name").empty()) dueMasterPage_ = style->Attr("style:master-page-name");
   }
   Children(node);
@@ -145,7 +145,7 @@ void TReader::Section(const TXML* node) {
 
 void TReader::StartSectionIfDue(const TParStyle& style) {
   if (dueMasterPage_.empty()) dueMasterPage_ = style.MasterPage;
-  if (dueMasterPage_.empty() && (!hasMasterPage_ || style.Par[ppPageBreakBefore] == 1)) dueMasterPage_ = StandardPage;
+  if (dueMasterPage_.empty() && !hasMasterPage_) dueMasterPage_ = StandardPage;
   const std::u16string_view masterPage = std::exchange(dueMasterPage_, {});
   if (!std::exchange(sectionDue_, false) && masterPage.empty()) return;
   package_.Spend(sizeof(TSection));
@@ -159,44 +159,80 @@ void TReader::StartSectionIfDue(const TParStyle& style) {
   if (section_) ReadColumns(builder_.Section(), section_);
 }
 
-void TReader::ApplyMasterPage(std::u16string_view name) {
+TReader::TMasterPages TReader::MasterPages(std::u16string_view name) const {
   const TXML* master = sheets_.MasterPage(name);
-  if (!Exists(master) && !hasMasterPage_) master = sheets_.FirstMasterPage;
-  const TSectionSettings before =
-      std::exchange(page_, {.FootnoteOptions = page_.FootnoteOptions, .EndnoteOptions = page_.EndnoteOptions});
-  // A cover names the page that follows it, whose looks all others have; a left page and a right one name each other.
-  const TXML* cover = nullptr;
-  if (const std::u16string_view next = master->Attr("style:next-style-name"); !next.empty() && next != name) {
-    const TXML* others = sheets_.MasterPage(next);
-    const bool isCover = Exists(others) && others->Attr("style:next-style-name") != name;
-    if (isCover) cover = std::exchange(master, others);
-    if (!isCover || cover->Attr("style:page-layout-name") != others->Attr("style:page-layout-name")) {
-      builder_.Lose();  // its own margins
+  if (!Exists(master)) master = sheets_.FirstMasterPage;
+  const auto next = [&](const TXML* page) {
+    const TXML* other = sheets_.MasterPage(page->Attr("style:next-style-name"));
+    return Exists(other) ? other : page;
+  };
+  const TXML* cover =
+      next(master) != master && next(next(master)) != master ? std::exchange(master, next(master)) : nullptr;
+  const TXML* other = next(next(master)) == master ? next(master) : master;
+  const bool startsLeft =
+      cover || sheets_.PageLayout(master->Attr("style:page-layout-name"))->Attr("style:page-usage") == u"left";
+  return {cover, startsLeft ? other : master, startsLeft ? master : other};
+}
+
+// Our documents have this for all sections or for none.
+bool TReader::LeftPagesDiffer() const {
+  const auto differ = [&](std::u16string_view name) {
+    const TMasterPages pages = MasterPages(name);
+    return pages.Left != pages.Right || IsShown(pages.Left->FindChild("style:header-left")) ||
+           IsShown(pages.Left->FindChild("style:footer-left"));
+  };
+  const TXML* automatic = content_->FindChild("office:automatic-styles");
+  for (const TXML* styles : {automatic, sheets_.Styles}) {
+    for (const TXML* style : *styles) {
+      const std::u16string_view name = style->Attr("style:master-page-name");
+      if (!name.empty() && differ(name)) return true;
     }
   }
+  return differ(StandardPage);
+}
+
+// About, if each of its paragraphs has one line.
+int32_t TReader::TextHeight(const TXML* area) {
+  if (!IsShown(area)) return 0;
+  int32_t height = 0;
+  sheets_.InHeader = true;
+  for (const TXML* node : *area) {
+    if (node->Name != "text:p" && node->Name != "text:h") continue;
+    const TParStyle& style = sheets_.ParStyle(node->Attr("text:style-name"));
+    height += MulDiv(style.Char[cpSize], 23, 2) + style.Par[ppSpaceBefore] + style.Par[ppSpaceAfter];
+  }
+  sheets_.InHeader = false;
+  return height;
+}
+
+void TReader::ApplyMasterPage(std::u16string_view name) {
+  const TMasterPages pages = MasterPages(name);
+  const TXML *cover = pages.Cover, *right = pages.Right, *left = pages.Left;
+  const TSectionSettings before =
+      std::exchange(page_, {.FootnoteOptions = page_.FootnoteOptions, .EndnoteOptions = page_.EndnoteOptions});
+  const std::u16string_view layout = right->Attr("style:page-layout-name");
+  if (left != right || (cover && cover->Attr("style:page-layout-name") != layout))
+    builder_.Lose();  // their own margins
+  const auto usualArea = [&](const std::string& kind) { return right->FindChild("style:" + kind); };
   const auto firstArea = [&](const std::string& kind) {
-    return cover ? cover->FindChild("style:" + kind)
-                 : master->FindChild2("style:" + kind + "-first", "loext:" + kind + "-first");
+    const TXML* page = cover ? cover : right;
+    const TXML* own = page->FindChild2("style:" + kind + "-first", "loext:" + kind + "-first");
+    return IsShown(own) ? own : page->FindChild("style:" + kind);
   };
-  ReadPageLayout(page_, sheets_.PageLayout(master->Attr("style:page-layout-name")));
-  page_.PageSetup.TitlePage = cover || IsShown(firstArea("header")) || IsShown(firstArea("footer"));
-  const bool leftDiffers =
-      IsShown(master->FindChild("style:header-left")) || IsShown(master->FindChild("style:footer-left"));
-  page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : leftDiffers;
+  ReadPageLayout(page_, sheets_.PageLayout(layout), TextHeight(usualArea("header")), TextHeight(usualArea("footer")));
+  page_.PageSetup.TitlePage = firstArea("header") != usualArea("header") || firstArea("footer") != usualArea("footer");
+  page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : LeftPagesDiffer();
   builder_.Section().AssignFormat(page_);
   if (hasMasterPage_ && page_.PageNumberFormat != before.PageNumberFormat) builder_.Section().PageNumberStart = 1;
   hasMasterPage_ = true;
 
   for (const bool footer : {false, true}) {
     const std::string kind = footer ? "footer" : "header";
-    const TXML *right = master->FindChild("style:" + kind), *left = master->FindChild("style:" + kind + "-left");
-    HeaderFooter(right, footer ? hsFooter : hsHeader);
-    if (page_.PageSetup.EvenOddHeaders)
-      HeaderFooter(IsShown(left) ? left : right, footer ? hsEvenFooter : hsEvenHeader);
-    if (page_.PageSetup.TitlePage) {
-      const TXML* first = firstArea(kind);
-      HeaderFooter(cover || IsShown(first) ? first : right, footer ? hsFirstFooter : hsFirstHeader);
-    }
+    const TXML* ofLeft = left->FindChild("style:" + kind + "-left");
+    if (!IsShown(ofLeft)) ofLeft = left->FindChild("style:" + kind);
+    HeaderFooter(usualArea(kind), footer ? hsFooter : hsHeader);
+    if (page_.PageSetup.EvenOddHeaders) HeaderFooter(ofLeft, footer ? hsEvenFooter : hsEvenHeader);
+    if (page_.PageSetup.TitlePage) HeaderFooter(firstArea(kind), footer ? hsFirstFooter : hsFirstHeader);
   }
 }
 

@@ -31,6 +31,10 @@ string Char(const string& type) { return "<w:r><w:fldChar w:fldCharType='" + typ
 string Code(const string& code) {
   return Char("begin") + "<w:r><w:instrText xml:space='preserve'>" + code + "</w:instrText></w:r>";
 }
+string Control(const string& kind) {
+  return "<w:r><w:fldChar w:fldCharType='begin'><w:ffData>" + kind +
+         "</w:ffData></w:fldChar><w:instrText>FORMCHECKBOX</w:instrText></w:r>" + Char("end");
+}
 string Alternatives(const string& choice, const string& fallback) {
   return In("mc:AlternateContent", In("mc:Choice", choice) + In("mc:Fallback", fallback));
 }
@@ -87,6 +91,10 @@ const TCase cases[] = {
      P(Code("IF ") + Code("PAGE") + Char("separate") + R("1") + Char("end") + Char("separate") + R("a") + Char("end")),
      "{field}a{/field}¶", true},
     {"AnInstructionWithoutEnd", P(Code("PAGE")) + P(R("a")), "¶a¶", true},
+    {"TheControlsOfAFormShowWhatWasChosen",
+     P(Control("<w:ddList><w:result w:val='1'/><w:listEntry w:val='a'/><w:listEntry w:val='b'/></w:ddList>") +
+       Control("<w:checkBox><w:default w:val='0'/><w:checked/></w:checkBox>")),
+     "b☒¶", true},
     {"ABookmarkEndsBehindItsParagraph",
      P("<w:bookmarkStart w:id='1' w:name='x'/>" + R("a")) + P("<w:bookmarkEnd w:id='1'/>" + R("b")),
      "{bookmark}a¶{/bookmark}b¶"},
@@ -183,6 +191,67 @@ TEST(DocxReader, ATableSaysWhichPlacesHaveFormatsOfTheirOwn) {
   };
   EXPECT_EQ(shades("w:firstRow='1' w:firstColumn='1' w:noVBand='1'"), "41 23 20 23 ");
   EXPECT_EQ(shades("w:val='0640'"), "00 00 00 55 ");
+}
+
+TEST(DocxReader, AStyleHoldsOverThatOfItsTableWhereItSaysMoreThanTheDefaults) {
+  const TEntries styles = {
+      {"word/styles.xml",
+       "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val='20'/></w:rPr></w:rPrDefault></w:docDefaults>"
+       "<w:style w:styleId='A' w:default='1'><w:rPr><w:sz w:val='20'/></w:rPr></w:style>"
+       "<w:style w:styleId='B'><w:rPr><w:sz w:val='40'/></w:rPr></w:style>"
+       "<w:style w:type='table' w:styleId='T'><w:rPr><w:sz w:val='30'/></w:rPr></w:style></w:styles>"}};
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeDocx(In("w:tbl", "<w:tblPr><w:tblStyle w:val='T'/></w:tblPr>" +
+                                             In("w:tr", Cell(P(R("a"))) + Cell(P(R("b"), "<w:pStyle w:val='B'/>")))),
+                             styles),
+                    dfDOCX));
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpSize], 30);
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpSize], 40);
+}
+
+TEST(DocxReader, LinesWithinARowAreNotThoseRoundIt) {
+  const TEntries styles = {
+      {"word/styles.xml",
+       "<w:styles><w:style w:type='table' w:styleId='T'><w:tblStylePr w:type='firstRow'><w:tcPr><w:tcBorders>"
+       "<w:left w:val='single' w:sz='8'/><w:right w:val='single' w:sz='8'/><w:insideV w:val='single' "
+       "w:sz='24'/></w:tcBorders></w:tcPr>"
+       "</w:tblStylePr></w:style></w:styles>"}};
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl",
+                                        "<w:tblPr><w:tblStyle w:val='T'/><w:tblLook w:firstRow='1'/></w:tblPr>"
+                                        "<w:tblGrid><w:gridCol w:w='900'/><w:gridCol w:w='900'/></w:tblGrid>" +
+                                            In("w:tr", Cell(P("")) + Cell(P("")))),
+                                     styles),
+                            dfDOCX));
+  const std::vector<TTableCell>& cells = doc.GetTableRow(0)->Cells;
+  EXPECT_EQ(cells[0].Borders[sideLeft].Width, 20);
+  EXPECT_EQ(cells[0].Borders[sideRight].Width, 60);
+  EXPECT_EQ(cells[1].Borders[sideLeft].Width, 60);
+  EXPECT_EQ(cells[1].Borders[sideRight].Width, 20);
+}
+
+TEST(DocxReader, UnderOlderRulesTheTextOfATableBeginsAtItsIndent) {
+  const auto left = [](const string& mode) {
+    TDoc doc;
+    EXPECT_TRUE(doc.LoadBytes(
+        MakeDocx(In("w:tbl",
+                    "<w:tblPr><w:tblInd w:w='500' w:type='dxa'/><w:tblCellMar><w:left w:w='100' "
+                    "w:type='dxa'/></w:tblCellMar></w:tblPr>" +
+                        In("w:tr", Cell(P("")))),
+                 {{"word/settings.xml", "<w:settings><w:compat><w:compatSetting w:name='compatibilityMode' w:val='" +
+                                            mode + "'/></w:compat></w:settings>"}}),
+        dfDOCX));
+    return doc.GetTableRow(0)->LeftEdge;
+  };
+  EXPECT_EQ(left("14"), 400);
+  EXPECT_EQ(left("15"), 500);
+}
+
+TEST(DocxReader, TheBindingIsAPartOfTheMargin) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("") + "<w:sectPr><w:pgMar w:left='1000' w:gutter='300'/></w:sectPr>"), dfDOCX));
+  EXPECT_EQ(doc.Sections[0]->PageSetup.Left, 1300);
 }
 
 TEST(DocxReader, ShadingIsTheColourThatItsPatternLooksLike) {

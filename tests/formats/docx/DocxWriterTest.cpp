@@ -104,6 +104,24 @@ TEST(DocxWriter, NumbersThatOnlyOthersShowKeepTheirKind) {
   }
 }
 
+TEST(DocxWriter, ANumberBelongsToTheStyleThatOthersHaveItFrom) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s1\ls1 Un;}{\s2\sbasedon1\ls1 Deux;}})"
+                            R"({\*\listtable{\list{\listlevel{\leveltext\'02\'00.;}}\listid1}})"
+                            R"({\*\listoverridetable{\listoverride\listid1\ls1}}\s2\ls1 a\par})"));
+  const std::string lists = Unzipped(doc.WriteBytes(dfDOCX))["word/numbering.xml"];
+  EXPECT_NE(lists.find("<w:pStyle w:val=\"Un\"/>"), std::string::npos) << lists;
+}
+
+// Some readers draw one wherever it is named.
+TEST(DocxWriter, NoLineBetweenParagraphsIsNamedWhereThereIsNone) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\brdrt\brdrs\brdrw10\brdrb\brdrs\brdrw10 a\par b\par})"));
+  const std::string text = Unzipped(doc.WriteBytes(dfDOCX))["word/document.xml"];
+  EXPECT_NE(text.find("<w:bottom w:val=\"single\""), std::string::npos) << text;
+  EXPECT_EQ(text.find("w:between"), std::string::npos) << text;
+}
+
 TEST(DocxWriter, ARangeIsADocumentOfItsOwn) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 un deux\\par trois\\par}"));

@@ -3,6 +3,8 @@
 
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
+#include "formats/Writing.h"
+#include "foundation/text/Encoding.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/Packages.h"
 
@@ -48,6 +50,11 @@ const TCase cases[] = {
     {"NoSectionIsEmpty",
      "<text:p>a</text:p><text:section/><text:p>b</text:p><text:section><text:p>c</text:p></text:section>",
      "a¶b{section}c¶"},
+    {"AListOfAFormShowsWhatWasChosen",
+     "<text:p><field:fieldmark field:type='x.FORMDROPDOWN'><field:param field:name='Dropdown_ListEntry' "
+     "field:value='a'/><field:param field:name='Dropdown_ListEntry' field:value='b'/><field:param "
+     "field:name='Dropdown_Selected' field:value='1'/></field:fieldmark></text:p>",
+     "b¶", true},
     {"AFixedDateIsText", "<text:p><text:date text:fixed='true'>hier</text:date></text:p>", "hier¶"},
     {"EntriesFindTheirHeadings", "<text:p><text:a xlink:href='#1.a|outline'>a</text:a></text:p><text:h>a</text:h>",
      "{field}a{/field}¶{bookmark}{/bookmark}a¶"},
@@ -113,6 +120,71 @@ TEST(OdtReader, ACoverHasItsOwnHeaderAndThePagesBehindItTheirs) {
   EXPECT_TRUE(doc.Sections[0]->PageSetup.TitlePage);
   EXPECT_TRUE(doc.Sections[0]->HeaderFooters[hsFooter]);
   EXPECT_FALSE(doc.Sections[0]->HeaderFooters[hsFirstFooter]);
+}
+
+// A page of a master page, and what its header and footer say.
+std::string MasterPage(const std::string& name, const std::string& next, const std::string& header,
+                       const std::string& others = {}) {
+  return "<style:master-page style:name='" + name + "' style:next-style-name='" + next +
+         "' style:page-layout-name='L'><style:header><text:p>" + header + "</text:p></style:header>" + others +
+         "</style:master-page>";
+}
+
+std::string HeaderText(TDoc& doc, THeaderSlot slot) {
+  const TField* area = doc.Sections[0]->HeaderFooters[slot];
+  if (!area) return "";
+  std::u16string text = doc.Pars[NoteBodyRange(doc, *area).Start.Par]->GetText();
+  std::erase_if(text, [](char16_t c) { return c < u' '; });
+  return WideToUtf8(text);
+}
+
+TEST(OdtReader, PagesGoOnBehindAPageBreak) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeOdt("<text:p text:style-name='P'>a</text:p><text:p text:style-name='Q'>b</text:p>"
+                            "<table:table table:style-name='T'><text:p>c</text:p></table:table>",
+                            "<style:style style:name='P' style:family='paragraph' style:master-page-name='Other'/>"
+                            "<style:style style:name='Q' style:family='paragraph'><style:paragraph-properties "
+                            "fo:break-before='page'/></style:style><style:style style:name='T' style:family='table'>"
+                            "<style:table-properties fo:break-before='page'/></style:style>",
+                            "<office:master-styles>" + MasterPage("Standard", "", "no") +
+                                MasterPage("Other", "", "yes") + "</office:master-styles>"),
+                    dfODT));
+  ASSERT_EQ(doc.Sections.size(), 1u);
+  EXPECT_EQ(HeaderText(doc, hsHeader), "yes");
+  EXPECT_EQ(doc.Pars[1]->Format[ppPageBreakBefore], 1);
+  EXPECT_EQ(doc.Pars[2]->Format[ppPageBreakBefore], 1);
+}
+
+TEST(OdtReader, LeftPagesAndRightPagesNameEachOtherAndACoverNamesThem) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:p text:style-name='P'>a</text:p>",
+              "<style:style style:name='P' style:family='paragraph' style:master-page-name='Cover'/>",
+              "<office:master-styles>" +
+                  MasterPage("Cover", "Left", "no", "<style:header-first><text:p>cover</text:p></style:header-first>") +
+                  MasterPage("Left", "Right", "left") + MasterPage("Right", "Left", "right") +
+                  "</office:master-styles>"),
+      dfODT));
+  EXPECT_EQ(HeaderText(doc, hsFirstHeader), "cover");
+  EXPECT_EQ(HeaderText(doc, hsEvenHeader), "left");
+  EXPECT_EQ(HeaderText(doc, hsHeader), "right");
+  EXPECT_TRUE(doc.Sections[0]->PageSetup.EvenOddHeaders);
+}
+
+TEST(OdtReader, TheTextKeepsItsDistanceFromTheHeader) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:p>a</text:p>", "",
+              "<office:automatic-styles><style:page-layout style:name='L'><style:page-layout-properties "
+              "fo:margin-top='1in'/><style:header-style><style:header-footer-properties fo:min-height='0in' "
+              "fo:margin-bottom='0.5in'/></style:header-style></style:page-layout></office:automatic-styles>"
+              "<office:master-styles>" +
+                  MasterPage("Standard", "", "a") + "</office:master-styles>"),
+      dfODT));
+  const TPageSetup& page = doc.Sections[0]->PageSetup;
+  EXPECT_EQ(page.HeaderDistance, 1440);
+  EXPECT_GT(page.Top, 1440 + 720 + 200);  // and the height of a line
 }
 
 TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
