@@ -50,6 +50,7 @@ void TDocModel::FieldsShifted(int first, int oldCount, int newCount) {
     for (TField* field = *(next - 1); field; field = field->EnclosingAtStart) shift(field->End);
   }
   for (auto field = next; field != Fields.end(); ++field) {
+    if (oldCount == newCount && (*field)->Start.Par >= first + oldCount) break;
     shift((*field)->Start);
     shift((*field)->End);
   }
@@ -134,8 +135,15 @@ struct TChangedTags {
 // sfFieldIndexStale when that doesn't do.
 std::optional<TChangedTags> ReadChanged(TDocModel& doc, const std::map<int, TFieldTags>& changed) {
   TFieldTags before, now;
+  std::vector<int> altered;  // in the others the fields have only moved
   for (const auto& [par, tags] : changed) {
+    doc.Pars[par]->Normalize();
+    const TFieldTags present = doc.Pars[par]->Content.FieldTags();
     before.insert(before.end(), tags.begin(), tags.end());
+    now.insert(now.end(), present.begin(), present.end());
+    if (tags != present) altered.push_back(par);
+  }
+  for (const int par : altered) {
     for (const TKeptList& list : KeptLists) {
       TList<TField*>& fields = doc.*list.Fields;
       const int first = PlaceOf(fields, par);
@@ -143,9 +151,8 @@ std::optional<TChangedTags> ReadChanged(TDocModel& doc, const std::map<int, TFie
     }
   }
   for (const auto& [par, tags] : changed) {
-    doc.Pars[par]->Normalize();
-    std::ranges::copy(doc.Pars[par]->Content.FieldTags(), std::back_inserter(now));
     const TList<TField*> begun = ReadFields(*doc.Pars[par], par, false);
+    if (!std::ranges::binary_search(altered, par)) continue;
     for (const TKeptList& list : KeptLists) {
       TList<TField*>& fields = doc.*list.Fields;
       fields.InsertList(PlaceOf(fields, par), Held(begun, list));
