@@ -160,13 +160,13 @@ bool TTableLayout::Run() {
   return true;
 }
 
-// Null when the table begins here. A header's table is laid out anew on each page. A long table has many parts: what
-// was placed last is mostly in the last one.
+// Null when the table begins here. A header's table is laid out anew on each page. A long table has many parts: the
+// last one holds the last row that was placed.
 TTableBox* TTableLayout::FindLastPart() const {
   if (box_.Story == stHeadersFooters || !doc_.Pars[map_.First]->IsPlaced()) return nullptr;
-  const int last = outer_.range_.Start.Par - 1;
-  const TPar& par = *doc_.Pars[last > map_.First && doc_.Pars[last]->IsPlaced() ? last : map_.First];
-  TTableBox* part = par.Lines[0]->Box->GetTableBox();
+  const auto next = std::partition_point(map_.Rows.begin() + 1, map_.Rows.end(),
+                                         [&](const TTable::TRow& row) { return doc_.Pars[row.First]->IsPlaced(); });
+  TTableBox* part = doc_.Pars[std::prev(next)->First]->Lines[0]->Box->GetTableBox();
   while (part && part->NextPart) part = part->NextPart;
   return part && !part->Rows.empty() ? part : nullptr;
 }

@@ -1,6 +1,7 @@
 // Where the fields of a document are. Their tags carry no positions; these are worked out when somebody asks after a
 // change, and then only the paragraphs that changed are read: a command may ask after each of a thousand steps.
 #include <algorithm>
+#include <optional>
 #include <unordered_set>
 
 #include "document/model/DocModel.h"
@@ -49,6 +50,7 @@ void TDocModel::FieldsShifted(int first, int oldCount, int newCount) {
     for (TField* field = *(next - 1); field; field = field->EnclosingAtStart) shift(field->End);
   }
   for (auto field = next; field != Fields.end(); ++field) {
+    if (oldCount == newCount && (*field)->Start.Par >= first + oldCount) break;
     shift((*field)->Start);
     shift((*field)->End);
   }
@@ -99,30 +101,69 @@ TFieldTags Without(const TFieldTags& tags, const TFieldTags& others) {
   return rest;
 }
 
-// Reads the paragraphs whose tags may have changed; false when they hold the same ones in the same order. Sets
-// sfFieldIndexStale when that doesn't do.
-bool ReadChanged(TDocModel& doc, const std::map<int, TFieldTags>& changed) {
-  TList<TField*>& fields = doc.Fields;
-  const auto placeOf = [&](int par) {
-    const auto place = std::partition_point(fields.begin(), fields.end(), [&](auto* f) { return f->Start.Par < par; });
-    return static_cast<int>(place - fields.begin());
-  };
-  TFieldTags before, now;
-  for (const auto& [par, tags] : changed) {
-    before.insert(before.end(), tags.begin(), tags.end());
-    const int first = placeOf(par);
-    fields.DeleteRange(first, placeOf(par + 1) - first);
+// The lists that the document keeps of its fields, and what stands in them.
+struct TKeptList {
+  TList<TField*> TDocModel::*Fields;
+  bool (*Holds)(const TField& field);
+};
+bool IsListedBookmark(const TField& field) { return field.Kind == fkBookmark && !(field.Flags & ffHidden); }
+constexpr TKeptList KeptLists[] = {
+    {&TDocModel::Fields, [](const TField&) { return true; }},
+    {&TDocModel::Bookmarks, IsListedBookmark},
+    {&TDocModel::ProtectedMarks, [](const TField& field) { return field.Kind == fkProtected; }},
+};
+
+TList<TField*> Held(const TList<TField*>& fields, const TKeptList& list) {
+  TList<TField*> held;
+  for (TField* field : fields) {
+    if (list.Holds(*field)) held.Add(field);
   }
+  return held;
+}
+
+int PlaceOf(const TList<TField*>& fields, int par) {
+  const auto place = std::partition_point(fields.begin(), fields.end(), [&](auto* f) { return f->Start.Par < par; });
+  return static_cast<int>(place - fields.begin());
+}
+
+// The tags that are gone since the last time, and those that have come, each in order.
+struct TChangedTags {
+  TFieldTags Gone, Come;
+};
+
+// Reads the paragraphs whose tags may have changed; nothing when they hold the same ones in the same order. Sets
+// sfFieldIndexStale when that doesn't do.
+std::optional<TChangedTags> ReadChanged(TDocModel& doc, const std::map<int, TFieldTags>& changed) {
+  TFieldTags before, now;
+  std::vector<int> altered;  // in the others the fields have only moved
   for (const auto& [par, tags] : changed) {
     doc.Pars[par]->Normalize();
-    std::ranges::copy(doc.Pars[par]->Content.FieldTags(), std::back_inserter(now));
-    fields.InsertList(placeOf(par), ReadFields(*doc.Pars[par], par, false));
+    const TFieldTags present = doc.Pars[par]->Content.FieldTags();
+    before.insert(before.end(), tags.begin(), tags.end());
+    now.insert(now.end(), present.begin(), present.end());
+    if (tags != present) altered.push_back(par);
   }
-  if (before == now) return false;
+  for (const int par : altered) {
+    for (const TKeptList& list : KeptLists) {
+      TList<TField*>& fields = doc.*list.Fields;
+      const int first = PlaceOf(fields, par);
+      fields.DeleteRange(first, PlaceOf(fields, par + 1) - first);
+    }
+  }
+  for (const auto& [par, tags] : changed) {
+    const TList<TField*> begun = ReadFields(*doc.Pars[par], par, false);
+    if (!std::ranges::binary_search(altered, par)) continue;
+    for (const TKeptList& list : KeptLists) {
+      TList<TField*>& fields = doc.*list.Fields;
+      fields.InsertList(PlaceOf(fields, par), Held(begun, list));
+    }
+  }
+  if (before == now) return {};
   std::ranges::sort(before);
   std::ranges::sort(now);
-  if (!FindEnds(doc, Without(before, now), Without(now, before))) doc.StateFlags.set(sfFieldIndexStale);
-  return true;
+  TChangedTags tags{Without(before, now), Without(now, before)};
+  if (!FindEnds(doc, tags.Gone, tags.Come)) doc.StateFlags.set(sfFieldIndexStale);
+  return tags;
 }
 
 // A field is enclosed by the last one before it that is still open where it begins. Behind the paragraphs that changed
@@ -136,6 +177,19 @@ void FindEnclosing(const TList<TField*>& fields, int firstPar, int lastPar) {
     if (std::exchange(field.EnclosingAtStart, open) == open && field.Start.Par > lastPar) break;
     open = &field;
   }
+}
+
+// Keeps the names up to date as long as each exists once; else they are gathered anew when somebody asks.
+bool RenameBookmarks(std::unordered_map<std::u16string, TField*>& names, const TFieldTags& gone,
+                     const TFieldTags& come) {
+  const auto each = [](const TFieldTags& tags, auto&& change) {
+    return std::ranges::all_of(tags, [&](const auto& tag) {
+      TField* field = TField::FromHandle(tag.second);
+      return tag.first != tkFieldBegin || (field && (!IsListedBookmark(*field) || change(field)));
+    });
+  };
+  return each(gone, [&](TField* field) { return names.erase(LowerCaseW(field->Code)) == 1; }) &&
+         each(come, [&](TField* field) { return names.emplace(LowerCaseW(field->Code), field).second; });
 }
 
 }  // namespace
@@ -152,7 +206,9 @@ void TDocModel::IndexFields(int firstPar, int lastPar, bool rebuild) {
 void TDocModel::UpdateFieldIndex() {
   if (!StateFlags[sfFieldIndexStale] && indexedTags_.empty() && fieldsTo_ < fieldsFrom_) return;
   const std::map<int, TFieldTags> tagsBefore = std::exchange(indexedTags_, {});
-  const bool changed = StateFlags[sfFieldIndexStale] || ReadChanged(*this, tagsBefore);
+  const bool namesAreUnique = std::ssize(bookmarksByName_) == Bookmarks.Count();
+  std::optional<TChangedTags> changed;
+  if (!StateFlags[sfFieldIndexStale]) changed = ReadChanged(*this, tagsBefore);
   const bool rebuild = StateFlags[sfFieldIndexStale];
   if (rebuild) Fields.Clear();
   IndexFields(rebuild ? 0 : std::max(0, fieldsFrom_), std::min(rebuild ? INT_MAX : fieldsTo_, Pars.Count() - 1),
@@ -161,16 +217,15 @@ void TDocModel::UpdateFieldIndex() {
   fieldsTo_ = -1;
   StateFlags.reset(sfFieldIndexStale);
   StateFlags.reset(sfIndexEntriesValid);
-  if (changed) {
+  if (rebuild || changed) {
     StateFlags.reset(sfFieldContextValid);
     FindEnclosing(Fields, rebuild ? 0 : tagsBefore.begin()->first, rebuild ? INT_MAX : tagsBefore.rbegin()->first);
-    Bookmarks.Clear();
-    ProtectedMarks.Clear();
+  }
+  if (rebuild) {
+    for (const TKeptList& list : KeptLists) this->*list.Fields = Held(Fields, list);
     bookmarksByName_.clear();
-    for (TField* field : Fields) {
-      if (field->Kind == fkBookmark && !(field->Flags & ffHidden)) Bookmarks.Add(field);
-      if (field->Kind == fkProtected) ProtectedMarks.Add(field);
-    }
+  } else if (changed && !(namesAreUnique && RenameBookmarks(bookmarksByName_, changed->Gone, changed->Come))) {
+    bookmarksByName_.clear();
   }
   ProtectedRanges.Reset();
   for (const TField* field : ProtectedMarks) ProtectedRanges.Gather({field->Start, field->End});

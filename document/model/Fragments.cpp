@@ -47,15 +47,21 @@ void TCompoundFragment::Normalize() {
 }
 
 void TCompoundFragment::Subtract(const TCompoundFragment& other) {
-  for (const TFragment& taken : other) {
-    for (int i = Count() - 1; i >= 0; i--) {
-      const auto common = IntersectFragments(taken, items_[static_cast<size_t>(i)]);
-      if (!common) continue;
-      const TDocPos end = (*this)[i].End;
-      (*this)[i].End = common->Start;
-      if (common->End < end) Insert(i + 1, {common->End, end});
+  TCompoundFragment taken = other;
+  taken.Normalize();
+  Normalize();
+  std::vector<TFragment> rest;
+  auto next = taken.begin();
+  for (TFragment fragment : items_) {
+    while (next != taken.end() && next->End <= fragment.Start) ++next;
+    for (auto cut = next; cut != taken.end() && cut->Start < fragment.End; ++cut) {
+      if (IsFragmentEmpty(*cut)) continue;
+      rest.push_back({fragment.Start, std::max(fragment.Start, cut->Start)});
+      fragment.Start = std::min(fragment.End, cut->End);
     }
+    rest.push_back(fragment);
   }
+  items_ = std::move(rest);
   Normalize();
 }
 

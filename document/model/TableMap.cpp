@@ -62,27 +62,53 @@ void FindMerges(TTable& table) {
   }
 }
 
+// What is known of a paragraph's table: all of it, or only the rows that somebody asked for.
+using TKnownTables = std::map<int, TTable>;
+const TTable* FindKnown(const TKnownTables& tables, int par) {
+  const auto next = tables.upper_bound(par);
+  return next != tables.begin() && par <= std::prev(next)->second.Last ? &std::prev(next)->second : nullptr;
+}
+
+// Of a table that isn't known only the paragraph's row is read: a command that changes one row after the other must not
+// go through the whole table each time.
+const TTable& GetRowMap(TDocModel& doc, TKnownTables& tables, int par) {
+  if (!doc.IsInTable(par)) return doc.GetTable(par);
+  if (const TTable* known = FindKnown(tables, par)) return *known;
+  const TStory story = doc.GetStory(par);
+  const int start = doc.GetStoryStart(story), end = doc.GetStoryEnd(story);
+  const auto follows = [&](int next) { return doc.IsInTable(next) && !doc.Pars[next - 1]->EndsWithMark(scRowEnd); };
+  int first = par, last = par;
+  while (first > start && doc.IsInTable(first - 1) && follows(first)) first--;
+  while (last < end && follows(last + 1)) last++;
+  TTable& row = tables[first] = BuildTable(doc.Pars, first, last);
+  FindMerges(row);
+  return row;
+}
+
 }  // namespace
 
 const TTable& TDocModel::GetTable(int par) {
   static const TTable none;
   if (!IsInTable(par)) return none;
-  const auto next = tables_.upper_bound(par);
-  if (next != tables_.begin() && par <= std::prev(next)->second.Last) return std::prev(next)->second;
-
   const TStory story = GetStory(par);
   const int start = GetStoryStart(story), end = GetStoryEnd(story);
+  const auto begins = [&](int first) { return first == start || !IsInTable(first - 1); };
+  const auto ends = [&](int last) { return last == end || !IsInTable(last + 1); };
+  const TTable* known = FindKnown(tables_, par);
+  if (known && begins(known->First) && ends(known->Last)) return *known;
+
   int first = par, last = par;
-  while (first > start && IsInTable(first - 1)) first--;
-  while (last < end && IsInTable(last + 1)) last++;
+  while (!begins(first)) first--;
+  while (!ends(last)) last++;
+  tables_.erase(tables_.lower_bound(first), tables_.upper_bound(last));
   TTable& table = tables_[first] = BuildTable(Pars, first, last);
   FindMerges(table);
   return table;
 }
 
 const TTable::TCell* TDocModel::FindCell(int par) {
-  const TTable& table = GetTable(par);
-  return table.Cells.empty() ? nullptr : &table.CellAt(par);
+  const TTable& map = GetRowMap(*this, tables_, par);
+  return map.Cells.empty() ? nullptr : &map.CellAt(par);
 }
 
 TFragment TDocModel::GetCellRange(int par) {
@@ -93,7 +119,7 @@ TFragment TDocModel::GetCellRange(int par) {
 TFragment TDocModel::GetRowRange(int par) {
   const TTable::TCell* cell = FindCell(par);
   if (!cell) return GetParRange(par);
-  const TTable::TRow& row = GetTable(par).Rows[static_cast<size_t>(cell->Row)];
+  const TTable::TRow& row = GetRowMap(*this, tables_, par).Rows[static_cast<size_t>(cell->Row)];
   return {{row.First, 0}, GetParEndPos(row.Last)};
 }
 
@@ -104,7 +130,7 @@ TFragment TDocModel::GetTableRange(int par) {
 
 TTableRow* TDocModel::GetTableRow(int par) {
   const TTable::TCell* cell = FindCell(par);
-  return cell ? GetTable(par).Rows[static_cast<size_t>(cell->Row)].Row : nullptr;
+  return cell ? GetRowMap(*this, tables_, par).Rows[static_cast<size_t>(cell->Row)].Row : nullptr;
 }
 
 TList<TTableRow*> TDocModel::GetTableRows(int par) {
@@ -134,7 +160,7 @@ bool TDocModel::GetCellExtent(int par, int32_t& left, int32_t& right) {
 }
 
 TFragment TDocModel::GetCellRangeByIndex(int rowStart, int index) {
-  const TTable& table = GetTable(rowStart);
+  const TTable& table = GetRowMap(*this, tables_, rowStart);
   if (table.Cells.empty()) return GetParRange(rowStart);
   const size_t row = static_cast<size_t>(table.CellAt(rowStart).Row);
   const int end = row + 1 < table.Rows.size() ? table.Rows[row + 1].FirstCell : static_cast<int>(table.Cells.size());
@@ -187,8 +213,9 @@ bool TDocModel::IsVMergeContinuation(int par) {
 }
 
 int TDocModel::GetVMergeOriginPar(int par) {
-  const TTable::TCell* cell = FindCell(par);
-  return cell && cell->Continuation ? GetTable(par).Cells[static_cast<size_t>(cell->Origin)].First : par;
+  if (!IsVMergeContinuation(par)) return par;
+  const TTable& table = GetTable(par);
+  return table.Cells[static_cast<size_t>(table.CellAt(par).Origin)].First;
 }
 
 TList<int32_t> TDocModel::GetVMergeContinuationCells(int par) {

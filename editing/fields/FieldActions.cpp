@@ -55,13 +55,12 @@ void TDocEditing::ChangeFieldProps(const TList<TField*>& fields, int type,
 
 void TDocEditing::ProtectSelection() {
   if (!HasSelection()) return;
+  UpdateFieldIndex();
+  std::set<std::pair<TDocPos, TDocPos>> known;  // found at once: each mark makes the index stale, and moves no text
+  for (const TField* mark : ProtectedMarks) known.emplace(mark->Start, mark->End);
   for (int i = Selection.Count() - 1; i >= 0; i--) {
     const TFragment range = Selection[i];
-    UpdateFieldIndex();
-    const bool known = std::any_of(ProtectedMarks.begin(), ProtectedMarks.end(), [&](const TField* mark) {
-      return TFragment{mark->Start, mark->End} == range;
-    });
-    if (!known) InsertFieldMarks(*NewField(fkProtected), range);
+    if (known.emplace(range.Start, range.End).second) InsertFieldMarks(*NewField(fkProtected), range);
   }
   GetPostActions().Caret = Selection.ContainsPosClosed(Caret) ? Caret : Selection[0].Start;
 }

@@ -5,6 +5,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/formatting/ListPatterns.h"
+#include "editing/undo/ParFormatStep.h"
 
 namespace {
 
@@ -94,7 +95,7 @@ void PutIntoList(TDocEditing& doc, int par, const TAutoList& list, int level, co
   TParFormat request{{ppList, static_cast<int32_t>(list.Handle())}, {ppListLevel, level}};
   const auto wanted = indents[static_cast<size_t>(level)];
   if (wanted.second != Unset) SetIndents(request, wanted);
-  doc.FormatParagraphs(doc.GetParRange(par), request);
+  FormatEachParagraph(doc, doc.GetParRange(par), request);
 }
 
 // What all paragraphs of a list have in common at one level: their format, and that of their marks.
@@ -199,6 +200,7 @@ bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
 }
 
 void TDocEditing::RemoveListFormat(const TCompoundFragment& ranges) {
+  bool changed = false;
   for (const TFragment& range : ranges) {
     for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
       const TParFormat old = Pars[first]->Format;
@@ -212,9 +214,13 @@ void TDocEditing::RemoveListFormat(const TCompoundFragment& ranges) {
       request.Set(ppList, 0);
       request.Set(ppListLevel, 0);
       if (!StateFlags[sfConvertingListToText]) SetIndents(request, PlainIndentsNear(first, last));
-      FormatParagraphs(TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)}), request);
+      FormatEachParagraph(*this, TFragment{{first, 0}, GetParEndPos(last)}, request);
+      changed = true;
     }
   }
+  if (!changed) return;
+  GetPostActions().Selection = Selection;
+  GetPostActions().Caret = Caret;
 }
 
 // Those of a neighbour that is in no list, or of the style.

@@ -1,4 +1,5 @@
 // How paragraph formats change.
+#include <map>
 #include <vector>
 
 #include "editing/DocEditing.h"
@@ -78,15 +79,13 @@ void TDocEditing::SetParFormat(int par, const TParFormat& format) {
   if (!step->IsEmpty()) Commit(std::move(step));
 }
 
-void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& request) {
-  if (request.IsClear()) return;
-  if (!ranges.IsCaretOnly()) ranges.Normalize();
-  auto step = std::make_unique<TFormatParsOperation>(*this);
+void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, const TParFormat& request) {
+  auto step = std::make_unique<TFormatParsOperation>(doc);
   for (const TFragment& range : ranges) {
-    for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
-      const TParFormat& old = Pars[par]->Format;
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
+      const TParFormat& old = doc.Pars[par]->Format;
       TParFormat wanted = request;
-      if (IsRowEnd(par)) {
+      if (doc.IsRowEnd(par)) {
         wanted = DefaultParFormat();
         wanted.Set(ppInTable, 1);
       }
@@ -105,7 +104,13 @@ void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& r
       }
     }
   }
-  if (!step->IsEmpty()) Commit(std::move(step));
+  if (!step->IsEmpty()) doc.Commit(std::move(step));
+}
+
+void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& request) {
+  if (request.IsClear()) return;
+  if (!ranges.IsCaretOnly()) ranges.Normalize();
+  FormatEachParagraph(*this, ranges, request);
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
 }
@@ -149,24 +154,43 @@ void TDocEditing::StepParProperty(TCompoundFragment ranges, int delta, TParStep 
           request.Set(prop, std::clamp(changed, 0, page.Height * 2 / 5));
         }
       }
-      FormatParagraphs(TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)}), request);
+      FormatEachParagraph(*this, TFragment{{first, 0}, GetParEndPos(last)}, request);
     }
   }
+  GetPostActions().Selection = Selection;
+  GetPostActions().Caret = Caret;
 }
 
+namespace {
+
+std::pair<TCharFormat, TParFormat> FormatOf(const TStyle& style) {
+  std::pair<TCharFormat, TParFormat> format;
+  style.ResolveFormat(&format.first, &format.second, TStyle::ListIndents);
+  return format;
+}
+
+}  // namespace
+
 void TDocEditing::ResetToStyleFormat(const TCompoundFragment& ranges, bool characters) {
+  std::map<const TStyle*, TCompoundFragment> texts;  // of one style all at once
   for (const TFragment& range : ranges) {
     for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
       for (last = first; last < range.End.Par && Pars[last + 1]->Format[ppStyle] == Pars[first]->Format[ppStyle];)
         last++;
       const TStyle* style = Pars[first]->GetStyle();
       if (!style) continue;
-      TCharFormat charFormat;
-      TParFormat parFormat;
-      style->ResolveFormat(&charFormat, &parFormat, TStyle::ListIndents);
       const TFragment run{first == range.Start.Par ? range.Start : TDocPos{first, 0},
                           last == range.End.Par ? range.End : GetParEndPos(last)};
-      characters ? FormatFont(run, charFormat) : FormatParagraphs(run, parFormat);
+      if (characters && !IsFragmentEmpty(run)) {
+        texts[style].Gather(run);
+      } else if (characters) {
+        FormatFont(run, FormatOf(*style).first);
+      } else {
+        FormatEachParagraph(*this, run, FormatOf(*style).second);
+      }
     }
   }
+  for (const auto& [style, runs] : texts) FormatFont(runs, FormatOf(*style).first);
+  GetPostActions().Selection = Selection;
+  GetPostActions().Caret = Caret;
 }

@@ -6,6 +6,7 @@
 #include "document/model/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"
+#include "editing/undo/ParFormatStep.h"
 #include "editing/undo/StyleChange.h"
 
 // --- Applying
@@ -141,8 +142,10 @@ void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withForma
   const TStyleLook look(Styles, index);
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) ApplyCharLook(*this, par, {look.Own, look.Chars});
-    FormatParagraphs(range, look.Pars);
+    FormatEachParagraph(*this, range, look.Pars);
   }
+  GetPostActions().Selection = Selection;
+  GetPostActions().Caret = Caret;
 }
 
 // --- Changing the styles

@@ -1,6 +1,7 @@
 #include "editing/text/ManyEdits.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "editing/DocEditing.h"
 #include "editing/Progress.h"
@@ -13,11 +14,18 @@ namespace {
 
 constexpr int32_t PieceLength = 1000;
 
-// An edit must not find half of a field.
-bool IsInShortField(TDocEditing& doc, const TDocPos& pos) {
-  if (!doc.Pars[pos.Par]->Has(pfFields)) return false;
-  const TList<TField*> fields = doc.CollectFieldsInRange({pos, pos});
-  return std::ranges::any_of(fields, [&](const TField* field) { return field->Start.Par == field->End.Par; });
+// Where a paragraph can be cut, near the place or before it: an edit must not find half of a field.
+std::optional<TDocPos> FindCut(TDocEditing& doc, TDocPos pos, int32_t earliest) {
+  while (pos.Offset >= earliest) {
+    if (!doc.Pars[pos.Par]->Has(pfFields)) return pos;
+    const TList<TField*> fields = doc.CollectFieldsInRange({pos, pos});
+    const auto parted = std::ranges::find_if(fields, [&](const TField* field) {
+      return field->Start.Par == field->End.Par && field->Start < pos && pos <= field->End;
+    });
+    if (parted == fields.end()) return pos;
+    pos = (*parted)->Start;
+  }
+  return {};
 }
 
 // Where text that is, or may come to be, in one paragraph is cut: between two places.
@@ -36,11 +44,13 @@ std::vector<TDocPos> FindCuts(TDocEditing& doc, const std::vector<TFragment>& pl
     const int32_t gap = next.Offset - from.Offset;
     length += gap;
     if (length < PieceLength || gap < 2 * Margin) continue;
-    TDocPos cut{next.Par, from.Offset + gap / 2};
-    if ((doc.Pars[cut.Par]->GetChar(cut.Offset) & 0xFC00) == 0xDC00) cut.Offset--;  // the second half of a character
-    if (IsInShortField(doc, cut)) continue;
-    cuts.push_back(cut);
-    length = gap / 2;
+    TDocPos middle{next.Par, from.Offset + gap / 2};
+    // Not the second half of a character.
+    if ((doc.Pars[middle.Par]->GetChar(middle.Offset) & 0xFC00) == 0xDC00) middle.Offset--;
+    const std::optional<TDocPos> cut = FindCut(doc, middle, from.Offset + Margin - 1);
+    if (!cut) continue;
+    cuts.push_back(*cut);
+    length = next.Offset - cut->Offset;
   }
   return cuts;
 }
@@ -52,7 +62,8 @@ TPar* AddPiece(TDocEditing& doc, TParList& pieces, const TPar& model) {
   return piece;
 }
 
-// The pieces look like their paragraph, and so do their marks.
+// The pieces look like their paragraph, and so do their marks. A field that begins where it is cut goes whole to the
+// second one.
 TParList Cut(TDocEditing& doc, TPar& par, const std::vector<int32_t>& offsets) {
   const TCharFormat markFormat = par.GetPlainFormat(par.Length());
   TCharFormat format = DefaultCharFormat();
@@ -62,7 +73,10 @@ TParList Cut(TDocEditing& doc, TPar& par, const std::vector<int32_t>& offsets) {
   auto cut = offsets.begin();
   for (const TContentItem& item : par.Content) {
     std::u16string_view rest = item.Text;
-    for (; cut != offsets.end() && *cut < offset + item.Length(); ++cut) {
+    const auto isHere = [&](int32_t place) {
+      return place < offset + item.Length() || (place == offset && item.IsTag(tkFieldBegin));
+    };
+    for (; cut != offsets.end() && isHere(*cut); ++cut) {
       const size_t before = static_cast<size_t>(*cut - offset) - (item.Text.size() - rest.size());
       piece->Content.AddText(rest.substr(0, before));
       piece->Content.AddFormat(markFormat, format);

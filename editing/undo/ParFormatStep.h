@@ -21,3 +21,7 @@ class TFormatParsOperation : public TSubOperation {
   };
   std::vector<TChange> changes_;
 };
+
+// TDocEditing::FormatParagraphs without a word on caret and selection, for those that format one range after the other:
+// a selection may have thousands.
+void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, const TParFormat& request);
