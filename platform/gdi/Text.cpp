@@ -6,8 +6,18 @@ namespace {
 // What a text's characters come to. With advances, one for each unit, their own widths don't count.
 void Place(const FontLook& look, const WCHAR* text, int length, const int* advances, std::vector<PlacedGlyph>* glyphs,
            double& width) {
+  // Most letters are the font's own, and only their places are asked for.
+  const bool simple = glyphs && advances && look.symbols.empty() && look.meanings.empty();
   for (int at = 0; at < length;) {
+    constexpr WCHAR firstMark = 0x300;
     int start = at;
+    if (const WCHAR code = text[at]; simple && code < firstMark) {
+      if (const unsigned glyph = look.face->GlyphOf(code)) {
+        glyphs->push_back({&look, glyph, width, code});
+        width += advances[at++];
+        continue;
+      }
+    }
     CharacterLook character = FindCharacter(look, NextCode(text, length, at));
     if (glyphs && character.ink) glyphs->push_back({character.look, character.glyph, width, character.code});
     if (!advances)
