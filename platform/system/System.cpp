@@ -117,8 +117,8 @@ void KeepFreedMemory() {
   constexpr int Kept = 128 << 20, LargePage = 2 << 20;
   mallopt(M_TRIM_THRESHOLD, Kept);
   mallopt(M_MMAP_THRESHOLD, 32 << 20);
-  // The first growth brings addresses for most documents, in one piece, so that large pages can be had for it. Memory is
-  // only taken where it is written to.
+  // The first growth brings addresses for most documents, in one piece, so that large pages can be had for it. Memory
+  // is only taken where it is written to.
   constexpr uintptr_t Room = Kept - 4 * LargePage;
   mallopt(M_TOP_PAD, Room);
   void* volatile piece = std::malloc(LargePage);  // the compiler would leave out what it can see to be idle
