@@ -167,7 +167,6 @@ void StopProgram() {
 }
 
 int RunProgram() {
-  KeepFreedMemory();
   StartWindowsUnit();
   const TCommandLine commandLine = ParseCommandLine();
   if (HandOffToRunningInstance(commandLine)) return 0;

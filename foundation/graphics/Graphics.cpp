@@ -246,6 +246,7 @@ void TBrush::SetStyle(TBrushStyle style) { SetData({.Color = style == bsClear ? 
 
 void StartGraphics() {
   if (ScreenDC) return;
+  KeepFreedMemory();
   ScreenDC = GetDC(nullptr);
   ScreenPixelsPerInchRaw = GetDeviceCaps(ScreenDC, LOGPIXELSY);
   ScreenPixelsPerInch = ScaleByUIScale(ScreenPixelsPerInchRaw);

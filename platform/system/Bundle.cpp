@@ -89,6 +89,7 @@ std::set<std::string> FindPackages(const std::vector<TBundleFile>& files) {
 std::vector<TBundleFile> ListBundleFiles() {
   TFiles files;
   AddNeeded(nullptr, files);
+  AddNeeded("libcups.so.2", files);  // printing loads it
   for (const std::string plugin : Plugins) {
     const std::string path = QLibraryInfo::path(QLibraryInfo::PluginsPath).toStdString() + "/" + plugin;
     if (!GetFileInfo(PathFromNative(path)).Exists) continue;
