@@ -8,6 +8,7 @@ import contextlib, ctypes, mmap, os, statistics, subprocess, sys, tempfile, time
 
 DOCUMENT = r"{\rtf1\ansi{\fonttbl{\f0 Liberation Sans;}}{\colortbl;\red255\green0\blue0;}\f0\cf1\fs144\b \~\par}"
 RED = (b"\0\0\xff\0" * 6, b"\0\0\xff\xff" * 6)
+WIDTH, HEIGHT, TOOLBARS = 1400, 900, 180  # pixels; the toolbars show the colour of the text too
 KEY_INTERVAL, GIVE_UP, SETTLE, IDLE = 0.004, 30, 35, 20  # seconds
 
 
@@ -43,7 +44,7 @@ def processor_ms(process):
 def measure(program, document, screen, keyboard, idle=False):
     """Milliseconds until the letter shows, processor time until then, and processor time a second at rest."""
     def shows_red():
-        return any(screen.find(red) >= 0 for red in RED)
+        return any(screen.find(red, TOOLBARS * WIDTH * 4) >= 0 for red in RED)
 
     while shows_red():
         time.sleep(0.05)
@@ -61,6 +62,7 @@ def measure(program, document, screen, keyboard, idle=False):
             before = processor_ms(process)
             time.sleep(IDLE)
             result.append((processor_ms(process) - before) / IDLE)
+        process.kill()  # asked to end, it would keep the letters, and offer them at the next start
     return result
 
 
@@ -70,7 +72,7 @@ def main():
     with contextlib.ExitStack() as stack:
         home = stack.enter_context(tempfile.TemporaryDirectory())
         server = stack.enter_context(running(
-            ["Xvfb", "-displayfd", "1", "-screen", "0", "1400x900x24", "-noreset", "-fbdir", home], stdout=subprocess.PIPE))
+            ["Xvfb", "-displayfd", "1", "-screen", "0", f"{WIDTH}x{HEIGHT}x24", "-noreset", "-fbdir", home], stdout=subprocess.PIPE))
         for name in ("QT_QPA_PLATFORM", "WAYLAND_DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"):
             os.environ.pop(name, None)
         os.environ.update(DISPLAY=":" + server.stdout.readline().decode().strip(), HOME=home, XDG_RUNTIME_DIR=home,

@@ -19,11 +19,11 @@ install_missing() {
 
 PROGRAM_PACKAGES=(
   g++ cmake ninja-build ccache mold
-  qt6-base-dev qt6-svg-dev qt6-image-formats-plugins libavif-dev libqt6widgets6 libqt6printsupport6
+  qt6-base-dev qt6-svg-dev qt6-image-formats-plugins libavif-dev
   libxkbcommon-dev libxkbcommon-x11-dev libxcb1-dev libxcb-xkb-dev
   qt6-wayland libwayland-dev
   libfreetype-dev libfontconfig-dev libicu-dev zlib1g-dev libdeflate-dev libjpeg-dev
-  libasound2-dev libcanberra0 libcurl4-openssl-dev libsodium-dev
+  libcups2-dev libasound2-dev libcanberra0 libcurl4-openssl-dev libsodium-dev
   libhunspell-dev hunspell-fr libhyphen-dev hyphen-fr libmythes-dev mythes-fr
   fonts-liberation fonts-crosextra-carlito fonts-crosextra-caladea fonts-dejavu-core breeze-icon-theme
   xdg-utils shared-mime-info desktop-file-utils)

@@ -225,6 +225,8 @@ void TBox::Touch() {
   if (!Page || Page->checkpoints_.empty()) return;
   const int serial = Page->checkpoints_.back().Serial;
   if (savedAt_ >= serial || bornAt_ >= serial) return;
+  constexpr size_t UsualChanges = 16;  // of a paragraph
+  if (Page->journal_.empty()) Page->journal_.reserve(UsualChanges);
   Page->journal_.push_back(
       {this, Flags, Bounds, Margins, MaxHeight, UsedHeight, childrenHeight_, savedAt_, Lines.Count()});
   savedAt_ = serial;

@@ -6,15 +6,28 @@ namespace {
 // What a text's characters come to. With advances, one for each unit, their own widths don't count.
 void Place(const FontLook& look, const WCHAR* text, int length, const int* advances, std::vector<PlacedGlyph>* glyphs,
            double& width) {
+  if (glyphs) glyphs->resize(static_cast<size_t>(length));
+  PlacedGlyph* next = glyphs ? glyphs->data() : nullptr;
+  // Most letters are the font's own, and only their places are asked for.
+  const bool simple = glyphs && advances && look.symbols.empty() && look.meanings.empty();
+  constexpr WCHAR firstMark = 0x300;
   for (int at = 0; at < length;) {
+    if (const WCHAR code = text[at]; simple && code < firstMark) {
+      if (const unsigned glyph = look.face->GlyphOf(code)) {
+        *next++ = {&look, glyph, width, code};
+        width += advances[at++];
+        continue;
+      }
+    }
     int start = at;
     CharacterLook character = FindCharacter(look, NextCode(text, length, at));
-    if (glyphs && character.ink) glyphs->push_back({character.look, character.glyph, width, character.code});
+    if (glyphs && character.ink) *next++ = {character.look, character.glyph, width, character.code};
     if (!advances)
       width += character.advance;
     else
       for (int i = start; i < at; ++i) width += advances[i];
   }
+  if (glyphs) glyphs->resize(static_cast<size_t>(next - glyphs->data()));
 }
 
 TextSpace SpaceOf(HDC dc, const Font& font) {
@@ -58,8 +71,8 @@ void Draw(HDC dc, int x, int y, const WCHAR* text, int length, const int* advanc
   const Font& font = *dc->font;
   const FontLook& look = LookOf(font);
   TextRun run{.font = &font, .color = dc->textColor, .advances = advances};
-  run.glyphs.reserve(static_cast<size_t>(length));
   if (glyphIndexes) {
+    run.glyphs.reserve(static_cast<size_t>(length));
     for (int i = 0; i < length; ++i) {
       run.glyphs.push_back({&look, text[i], run.width, 0});
       run.width += advances ? advances[i] : look.Advance(text[i]);

@@ -243,36 +243,36 @@ char32_t ReadableCode(char32_t code) {
 
 void Pages::DrawRun(HDC dc, const TextRun& run) {
   TrimGlyphs();
-  Paint(dc, [&](QPainter& painter) {
-    QColor color(GetRValue(run.color), GetGValue(run.color), GetBValue(run.color));
-    painter.setPen(color);
-    // From here on one unit is a logical one, along the line of text.
-    const TextSpace& space = run.space;
-    painter.setTransform(QTransform(space.xx, space.xy, space.yx, space.yy, run.origin.x(), run.origin.y()), true);
-    for (size_t first = 0, next; first < run.glyphs.size(); first = next) {
-      const FontLook& look = *run.glyphs[first].look;
-      for (next = first + 1; next < run.glyphs.size() && run.glyphs[next].look == &look;) ++next;
-      if (!look.face->File()) continue;
-      glyphs_.clear();
-      for (size_t i = first; i < next; ++i) {
-        const PlacedGlyph& placed = run.glyphs[i];
-        glyphs_.push_back({placed.glyph, placed.x / look.stretch, ReadableCode(placed.code)});
-      }
-      // A slanted face leans over by a fifth of its height.
-      QTransform place = QTransform(look.stretch, 0, look.slant ? -0.21 : 0, 1, 0, 0) * painter.transform();
-      if (writer_->DrawGlyphs(*look.face, look.em, look.embolden, place, color.rgb(), glyphs_)) continue;
-      for (size_t i = first; i < next; ++i) {
-        const PlacedGlyph& placed = run.glyphs[i];
+  if (!Ready(dc)) return;
+  const QColor color(GetRValue(run.color), GetGValue(run.color), GetBValue(run.color));
+  // One unit is a logical one, along the line of text.
+  const TextSpace& space = run.space;
+  const QTransform line =
+      QTransform(space.xx, space.xy, space.yx, space.yy, run.origin.x(), run.origin.y()) * painter_.transform();
+  for (size_t first = 0, next; first < run.glyphs.size(); first = next) {
+    const FontLook& look = *run.glyphs[first].look;
+    for (next = first + 1; next < run.glyphs.size() && run.glyphs[next].look == &look;) ++next;
+    if (!look.face->File()) continue;
+    const std::span glyphs = std::span(run.glyphs).subspan(first, next - first);
+    glyphs_.clear();
+    for (const PlacedGlyph& placed : glyphs)
+      glyphs_.push_back({placed.glyph, placed.x / look.stretch, ReadableCode(placed.code)});
+    // A slanted face leans over by a fifth of its height.
+    const QTransform place = QTransform(look.stretch, 0, look.slant ? -0.21 : 0, 1, 0, 0) * line;
+    if (writer_->DrawGlyphs(*look.face, look.em, look.embolden, place, color.rgb(), glyphs_)) continue;
+    Paint(dc, [&](QPainter& painter) {
+      painter.setTransform(line);
+      for (const PlacedGlyph& placed : glyphs) {
         if (FT_IS_SCALABLE(look.face->File())) {
           painter.fillPath(OutlineOf(look, {}, placed.glyph).translated(placed.x, 0), color);
         } else {
           DrawColors(painter, placed);
         }
       }
-      const double end = next < run.glyphs.size() ? run.glyphs[next].x : run.width;
-      writer_->AddHiddenText(look.em, place, glyphs_, end / look.stretch);
-    }
-  });
+    });
+    const double end = next < run.glyphs.size() ? run.glyphs[next].x : run.width;
+    writer_->AddHiddenText(look.em, place, glyphs_, end / look.stretch);
+  }
 }
 
 Pages* PagesOf(HDC dc) { return dc ? dynamic_cast<Pages*>(dc->output.get()) : nullptr; }

@@ -44,6 +44,17 @@ char* WriteNumber(char* out, double value) {
   return out;
 }
 
+// Writes a glyph's number as two bytes of a string.
+constexpr int LongestCode = 4;
+char* WriteCode(char* out, unsigned glyph) {
+  for (const unsigned byte : {glyph >> 8 & 0xFF, glyph & 0xFF}) {
+    const bool ends = byte == '\r';  // a reader would take it for the end of a line, and for another character
+    if (ends || byte == '(' || byte == ')' || byte == '\\') *out++ = '\\';
+    *out++ = ends ? 'r' : static_cast<char>(byte);
+  }
+  return out;
+}
+
 template <int64_t Precision = 1000>
 void Add(QByteArray& text, double value) {
   char number[LongestNumber];
@@ -207,7 +218,9 @@ class PdfDocument::Engine : public QPaintEngine {
 };
 
 void PdfDocument::Engine::StartPage(QSizeF millimetres) {
+  constexpr int UsualSize = 20'000;  // of a page full of text
   EndPage();
+  content_.reserve(UsualSize);
   size_ = millimetres * 72 / 25.4;
   constexpr double unit = 72.0 / PerInch;
   // From the painter's units, downwards, to points.
@@ -225,7 +238,7 @@ void PdfDocument::Engine::EndPage() {
   if (clipShown_) content_ += "Q\n";
   const int content = NewObject();
   waiting_.emplace_back(content, std::exchange(content_, {}));
-  constexpr size_t PagesAtATime = 8;
+  constexpr size_t PagesAtATime = 16;
   if (waiting_.size() == PagesAtATime) StartPacking();
   pageList_.push_back(PutObject(
       "<</Type/Page/Parent " + QByteArray::number(pages_) + " 0 R/MediaBox[0 0 " +
@@ -443,12 +456,11 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   }
   // Letters stand upright in the font, and downwards on the page.
   Add(content_, QTransform(1, 0, 0, -1, glyphs[0].x, 0) * place);
-  content_ += "Tm [<";
-  static constexpr char digits[] = "0123456789ABCDEF";
+  content_ += "Tm [(";
   const double scale = 1000 / em;   // to thousandths of the em
   constexpr double tolerance = 3;   // by which a letter may stand elsewhere
   double at = glyphs[0].x * scale;  // where the next letter comes to stand by itself
-  letters_.resize(std::max(letters_.size(), glyphs.size() * (LongestNumber + 5)));
+  letters_.resize(std::max(letters_.size(), glyphs.size() * (LongestNumber + LongestCode + 2)));
   char* out = letters_.data();
   const auto flush = [&] {
     content_.append(letters_.data(), out - letters_.data());
@@ -457,25 +469,25 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   for (const Glyph& glyph : glyphs) {
     if (const double off = at - glyph.x * scale; std::abs(off) > tolerance) {
       const double shift = std::round(off);
-      *out++ = '>';
+      *out++ = ')';
       out = WriteNumber(out, shift);
-      out[-1] = '<';
+      out[-1] = '(';
       at -= shift;
     }
     at += font.Use(glyph.index, glyph.code);
     const bool saysAnother = glyph.code && !font.Says(glyph.index, glyph.code);
     if (saysAnother) {
       flush();
-      content_ += ">]TJ " + SaysInstead(glyph.code) + "[<";
+      content_ += ")]TJ " + SaysInstead(glyph.code) + "[(";
     }
-    for (int shift = 12; shift >= 0; shift -= 4) *out++ = digits[glyph.index >> shift & 15];
+    out = WriteCode(out, glyph.index);
     if (saysAnother) {
       flush();
-      content_ += ">]TJ EMC [<";
+      content_ += ")]TJ EMC [(";
     }
   }
   flush();
-  content_ += ">]TJ";
+  content_ += ")]TJ";
   if (embolden) content_ += " 0 Tr";
   content_ += " ET\n";
   return true;

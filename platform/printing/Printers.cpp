@@ -1,14 +1,12 @@
 #include "platform/printing/Printers.h"
 
 #include <QPageSize>
-#include <QPrinter>
-#include <QPrinterInfo>
 #include <cmath>
 #include <cstring>
 #include <map>
 
+#include "platform/printing/Queues.h"
 #include "platform/printing/Spooler.h"
-#include "platform/user/Application.h"
 
 namespace {
 
@@ -23,9 +21,16 @@ SIZE Tenths(const QPageSize& size) {
           static_cast<LONG>(std::lround(millimetres.height() * 10))};
 }
 
-QPrinterInfo InfoOf(const Printer& printer) {
-  Application();
-  return QPrinterInfo::printerInfo(QString::fromStdU16String(printer.name));
+std::u16string Wide(const std::string& text) { return QString::fromStdString(text).toStdU16String(); }
+
+// Sizes that are nearly those of a usual paper are taken for it.
+QPageSize PaperOf(QSizeF millimetres) {
+  return QPageSize(millimetres, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch);
+}
+
+Printer MakeReal(std::shared_ptr<const PrintQueue> queue) {
+  return {Wide(queue->Name()), Wide(queue->Description()), Wide(queue->Location()),
+          Printer::Real,       queue->IsDefault(),         queue};
 }
 
 template <size_t size>
@@ -71,10 +76,9 @@ PRINTER_INFO_2W Describe(const Printer& printer, RecordBuffer& buffer) {
   DEVMODEW mode = printer.Defaults();
   info.pPrinterName = buffer.Add(printer.name);
   info.pPortName = buffer.Add(printer.kind == Printer::Real ? u"CUPS:" : u"FILE:");
-  const QPrinterInfo real = printer.kind == Printer::Real ? InfoOf(printer) : QPrinterInfo();
-  info.pDriverName = buffer.Add(real.isNull() ? u"PDF" : real.makeAndModel().toStdU16String());
-  if (!real.isNull() && real.state() != QPrinter::Idle)
-    info.Status = real.state() == QPrinter::Active ? PRINTER_STATUS_PRINTING : PRINTER_STATUS_ERROR;
+  info.pDriverName = buffer.Add(printer.queue ? Wide(printer.queue->Model()) : u"PDF");
+  if (printer.queue && printer.queue->State() != IPP_PSTATE_IDLE)
+    info.Status = printer.queue->State() == IPP_PSTATE_PROCESSING ? PRINTER_STATUS_PRINTING : PRINTER_STATUS_ERROR;
   info.pComment = buffer.Add(printer.comment);
   info.pLocation = buffer.Add(printer.location);
   info.pDevMode = static_cast<DEVMODEW*>(buffer.Add(&mode, sizeof mode));
@@ -85,12 +89,10 @@ PRINTER_INFO_2W Describe(const Printer& printer, RecordBuffer& buffer) {
 }  // namespace
 
 std::vector<Printer> Printer::All() {
-  Application();
   std::vector<Printer> all;
-  for (const QPrinterInfo& info : SpoolerAnswers() ? QPrinterInfo::availablePrinters() : QList<QPrinterInfo>()) {
-    Printer printer{info.printerName().toStdU16String(), info.description().toStdU16String(),
-                    info.location().toStdU16String(), Real, info.isDefault()};
-    all.insert(printer.isDefault ? all.begin() : all.end(), printer);
+  if (SpoolerAnswers()) {
+    for (const auto& queue : PrintQueue::All())
+      all.insert(queue->IsDefault() ? all.begin() : all.end(), MakeReal(queue));
   }
   all.push_back({PdfFilePrinter, u"", u"", AskedFile, all.empty() || !all[0].isDefault});
   return all;
@@ -103,24 +105,21 @@ std::optional<Printer> Printer::Find(std::u16string_view name) {
   else if (QString::fromStdU16String(printer.name).endsWith(".pdf", Qt::CaseInsensitive))
     printer.kind = NamedFile;
   if (printer.kind != Real) return printer;
-  const QPrinterInfo info = SpoolerAnswers() ? InfoOf(printer) : QPrinterInfo();
-  if (info.isNull()) return name == u"PDF" ? Find(PdfFilePrinter) : std::nullopt;
-  printer.comment = info.description().toStdU16String();
-  printer.location = info.location().toStdU16String();
-  printer.isDefault = info.isDefault();
-  return printer;
+  for (Printer& real : All())
+    if (real.kind == Real && real.name == name) return std::move(real);
+  return name == u"PDF" ? Find(PdfFilePrinter) : std::nullopt;
 }
 
-bool Printer::HasDuplex() const { return kind == Real && InfoOf(*this).supportedDuplexModes().size() > 1; }
-bool Printer::HasColor() const { return kind != Real || InfoOf(*this).supportedColorModes().contains(QPrinter::Color); }
+bool Printer::HasDuplex() const { return queue && queue->Can("sides", "two-sided-long-edge"); }
+bool Printer::HasColor() const { return !queue || queue->Can("print-color-mode", "color"); }
 
 std::vector<Printer::Paper> Printer::Papers() const {
   std::vector<Paper> papers;
   auto add = [&](const QPageSize& size) {
     papers.push_back({std::max(0, size.windowsId()), Tenths(size), size.name().toStdU16String()});
   };
-  if (kind == Real)
-    for (const QPageSize& size : InfoOf(*this).supportedPageSizes()) add(size);
+  if (queue)
+    for (const QSizeF size : queue->Papers()) add(PaperOf(size));
   if (!papers.empty()) return papers;
   for (int id = 0; id <= QPageSize::LastPageSize; ++id) {
     QPageSize size{QPageSize::PageSizeId(id)};
@@ -131,8 +130,8 @@ std::vector<Printer::Paper> Printer::Papers() const {
 
 DEVMODEW Printer::Defaults() const {
   QPageSize paper(QPageSize::A4);
-  if (kind == Real)
-    if (QPageSize own = InfoOf(*this).defaultPageSize(); own.isValid()) paper = own;
+  if (queue)
+    if (const QSizeF own = queue->UsualPaper(); !own.isEmpty()) paper = PaperOf(own);
   SIZE size = Tenths(paper);
   DEVMODEW mode;
   CopyName(mode.dmDeviceName, name);
@@ -184,7 +183,7 @@ DEVMODEW Printer::Merged(const DEVMODEW& wanted) const {
     return std::abs(paper.size.cx - size.cx) < 5 && std::abs(paper.size.cy - size.cy) < 5;
   });
   // A printer that only knows its own papers keeps the one it has.
-  if (same == papers.end() && kind == Real && !InfoOf(*this).supportsCustomPageSizes()) return mode;
+  if (same == papers.end() && queue && !queue->CanPrintOn(QSizeF(size.cx, size.cy) / 10)) return mode;
   mode.dmPaperSize = static_cast<short>(same != papers.end() && same->code ? same->code : DMPAPER_USER);
   mode.dmPaperWidth = static_cast<short>(size.cx);
   mode.dmPaperLength = static_cast<short>(size.cy);
@@ -193,14 +192,7 @@ DEVMODEW Printer::Merged(const DEVMODEW& wanted) const {
 
 Sheet Printer::SheetFor(const DEVMODEW& mode) const {
   QSizeF size(mode.dmPaperWidth / 10.0, mode.dmPaperLength / 10.0);
-  QMarginsF margins;
-  if (kind == Real) {
-    QPrinter device(InfoOf(*this), QPrinter::HighResolution);
-    device.setPageSize(QPageSize(size, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch));
-    QPageLayout layout = device.pageLayout();
-    layout.setUnits(QPageLayout::Millimeter);
-    margins = layout.minimumMargins();
-  }
+  const QMarginsF margins = queue ? queue->BordersOf(size) : QMarginsF();
   if (mode.dmOrientation != DMORIENT_LANDSCAPE) return {size, margins};
   // The sheet turned by a quarter.
   return {size.transposed(), {margins.top(), margins.right(), margins.bottom(), margins.left()}};
@@ -231,9 +223,7 @@ BOOL EnumPrintersW(DWORD, const WCHAR*, DWORD level, BYTE* buffer, DWORD size, D
 }
 
 BOOL GetDefaultPrinterW(WCHAR* name, DWORD* length) {
-  Application();
-  std::u16string found = SpoolerAnswers() ? QPrinterInfo::defaultPrinterName().toStdU16String() : u"";
-  if (found.empty()) found = PdfFilePrinter;
+  const std::u16string found = Printer::All()[0].name;
   DWORD room = std::exchange(*length, static_cast<DWORD>(found.size() + 1));
   if (!name || room < *length) return 0;
   std::copy_n(found.c_str(), found.size() + 1, name);

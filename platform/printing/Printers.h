@@ -3,11 +3,14 @@
 
 #include <QMarginsF>
 #include <QSizeF>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "platform/Printing.h"
+
+class PrintQueue;
 
 // A sheet as it lies in front of the reader, in millimetres.
 struct Sheet {
@@ -26,6 +29,7 @@ class Printer {
   std::u16string name, comment, location;
   Kind kind = Real;
   bool isDefault = false;
+  std::shared_ptr<const PrintQueue> queue;  // of a real one
 
   DEVMODEW Defaults() const;
   // The printer's defaults, changed as far as it can.

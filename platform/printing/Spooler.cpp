@@ -1,7 +1,5 @@
 #include "platform/printing/Spooler.h"
 
-#include <dlfcn.h>
-
 #include <QDeadlineTimer>
 #include <QPageSize>
 #include <QSizeF>
@@ -9,36 +7,12 @@
 #include <thread>
 
 #include "platform/User.h"
+#include "platform/printing/Cups.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 constexpr auto Patience = 4s, Pause = 20s;  // for an answer; until a silent server is tried again
-
-// What we call of its library, which Qt's printing brings along.
-struct Cups {
-  struct Option;
-  struct Message;
-  void* const library = dlopen("libcups.so.2", RTLD_NOW);
-  template <class Function>
-  Function* Find(const char* name) const {
-    return library ? reinterpret_cast<Function*>(dlsym(library, name)) : nullptr;
-  }
-  using AddOption = int(const char* name, const char* value, int count, Option** options);
-  using PrintFile = int(const char* queue, const char* file, const char* title, int count, Option* options);
-  AddOption* const addOption = Find<AddOption>("cupsAddOption");
-  PrintFile* const printFile = Find<PrintFile>("cupsPrintFile");
-  void (*const freeOptions)(int, Option*) = Find<void(int, Option*)>("cupsFreeOptions");
-  Message* (*const newRequest)(int) = Find<Message*(int)>("ippNewRequest");
-  Message* (*const doRequest)(void*, Message*,
-                              const char*) = Find<Message*(void*, Message*, const char*)>("cupsDoRequest");
-  void (*const deleteMessage)(Message*) = Find<void(Message*)>("ippDelete");
-};
-
-const Cups& Library() {
-  static const Cups cups;
-  return cups;
-}
 
 // The thread is left behind when nobody waits for it any more.
 std::future<bool> Start(std::function<bool()> work) {
@@ -79,11 +53,10 @@ std::vector<std::pair<const char*, std::string>> OptionsOf(const SpoolJob& job) 
 
 bool SpoolerAnswers() {
   static QDeadlineTimer silent(0);
-  if (!Library().library) return true;
+  if (!Cups().IsWhole()) return true;
   if (!silent.hasExpired()) return false;
   const bool answers = EndsInTime(Start([] {
-    constexpr int getDefault = 0x4001;
-    Library().deleteMessage(Library().doRequest(nullptr, Library().newRequest(getDefault), "/"));
+    Cups().ippDelete(Cups().cupsDoRequest(CUPS_HTTP_DEFAULT, Cups().ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/"));
     return true;
   }));
   if (!answers) silent = QDeadlineTimer(Pause);
@@ -91,16 +64,15 @@ bool SpoolerAnswers() {
 }
 
 bool SendToPrinter(const SpoolJob& job) {
-  if (!Library().library) return false;
+  if (!Cups().IsWhole()) return false;
   std::future<bool> sent =
       Start([wanted = OptionsOf(job), file = job.file, queue = QString::fromStdU16String(job.queue).toStdString(),
              title = QString::fromStdU16String(job.title).toStdString()] {
-        const Cups& cups = Library();
-        Cups::Option* options = nullptr;
+        cups_option_t* options = nullptr;
         int count = 0;
-        for (const auto& [name, value] : wanted) count = cups.addOption(name, value.c_str(), count, &options);
-        const int number = cups.printFile(queue.c_str(), file.c_str(), title.c_str(), count, options);
-        cups.freeOptions(count, options);
+        for (const auto& [name, value] : wanted) count = Cups().cupsAddOption(name, value.c_str(), count, &options);
+        const int number = Cups().cupsPrintFile(queue.c_str(), file.c_str(), title.c_str(), count, options);
+        Cups().cupsFreeOptions(count, options);
         return number > 0;
       });
   // A long job takes its time, as long as the server is alive.

@@ -25,7 +25,6 @@ constexpr const char* Plugins[] = {"platforms/libqxcb.so",
                                    "wayland-decoration-client/libbradient.so",
                                    "platforminputcontexts/libcomposeplatforminputcontextplugin.so",
                                    "platforminputcontexts/libibusplatforminputcontextplugin.so",
-                                   "printsupport/libcupsprintersupport.so",
                                    "imageformats/libqwebp.so",
                                    "imageformats/libqtiff.so",
                                    "imageformats/libqsvg.so",
@@ -90,6 +89,7 @@ std::set<std::string> FindPackages(const std::vector<TBundleFile>& files) {
 std::vector<TBundleFile> ListBundleFiles() {
   TFiles files;
   AddNeeded(nullptr, files);
+  AddNeeded("libcups.so.2", files);  // printing loads it
   for (const std::string plugin : Plugins) {
     const std::string path = QLibraryInfo::path(QLibraryInfo::PluginsPath).toStdString() + "/" + plugin;
     if (!GetFileInfo(PathFromNative(path)).Exists) continue;

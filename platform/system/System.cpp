@@ -3,6 +3,7 @@
 #include <malloc.h>
 #include <pwd.h>
 #include <spawn.h>
+#include <sys/mman.h>
 #include <sys/random.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -113,9 +114,18 @@ std::u16string GetUserNameW() {
 }
 
 void KeepFreedMemory() {
-  mallopt(M_TRIM_THRESHOLD, 128 << 20);
-  mallopt(M_TOP_PAD, 4 << 20);
+  constexpr int Kept = 128 << 20, LargePage = 2 << 20;
+  mallopt(M_TRIM_THRESHOLD, Kept);
   mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  // The first growth brings addresses for most documents, in one piece, so that large pages can be had for it. Memory
+  // is only taken where it is written to.
+  constexpr uintptr_t Room = Kept - 4 * LargePage;
+  mallopt(M_TOP_PAD, Room);
+  void* volatile piece = std::malloc(LargePage);  // the compiler would leave out what it can see to be idle
+  std::free(piece);
+  const auto end = reinterpret_cast<uintptr_t>(sbrk(0)) / LargePage * LargePage;
+  madvise(reinterpret_cast<void*>(end - Room), Room, MADV_HUGEPAGE);
+  mallopt(M_TOP_PAD, 4 << 20);
 }
 
 DWORD GetCurrentProcessId() { return static_cast<DWORD>(getpid()); }

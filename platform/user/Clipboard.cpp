@@ -77,7 +77,7 @@ QClipboard& Board() {
   return *board;
 }
 
-// Null when its owner doesn't answer in time.
+// Null when there is none, or its owner doesn't answer in time.
 const QMimeData* Content(int milliseconds) {
   QClipboard& board = Board();
   return HoldsOwnData() || ClipboardOwnerAnswers(milliseconds) ? board.mimeData() : nullptr;

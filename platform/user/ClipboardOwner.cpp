@@ -34,6 +34,7 @@ class Question {
     xcb_convert_selection(connection_, window_, clipboard_, targets_, targets_, XCB_CURRENT_TIME);
     xcb_flush(connection_);
     answered_ = std::move(answered);
+    offersNothing_ = false;
     patience_ = 1000;
   }
 
@@ -45,7 +46,7 @@ class Question {
       patience_ -= milliseconds;
       Read();
     }
-    return !answered_;
+    return !answered_ && !offersNothing_;
   }
 
  private:
@@ -61,7 +62,9 @@ class Question {
     if (!notifier_) return;
     while (const std::unique_ptr<xcb_generic_event_t, decltype(&free)> event{xcb_poll_for_event(connection_), free}) {
       if ((event->response_type & 0x7F) != XCB_SELECTION_NOTIFY) continue;
-      if (reinterpret_cast<const xcb_selection_notify_event_t*>(event.get())->requestor != window_) continue;
+      const auto& answer = *reinterpret_cast<const xcb_selection_notify_event_t*>(event.get());
+      if (answer.requestor != window_) continue;
+      offersNothing_ = answer.property == XCB_NONE;
       if (const std::function<void()> answered = std::exchange(answered_, nullptr)) answered();
     }
     if (xcb_connection_has_error(connection_)) notifier_.reset();
@@ -72,6 +75,7 @@ class Question {
   xcb_window_t window_ = 0;
   std::unique_ptr<QSocketNotifier> notifier_;  // null without a connection
   std::function<void()> answered_;             // null when nothing is asked
+  bool offersNothing_ = false;                 // or there is no owner
   int patience_ = 0;                           // milliseconds for which the answer may still be waited for
 };
 

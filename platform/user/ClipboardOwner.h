@@ -7,5 +7,6 @@
 // Calls answered when the owner has said what it offers: at once where nobody needs to be asked, never when it hangs.
 void AskClipboardOwner(std::function<void()> answered);
 
-// Whether it has answered, or does so within this time. A silent owner is waited for a second in all.
+// Whether it has answered, or does so within this time, and offers something. A silent owner is waited for a second in
+// all.
 bool ClipboardOwnerAnswers(int milliseconds);

@@ -133,6 +133,7 @@ TEST_F(Printing, WhatIsReadFromAPageIsWhatItSays) {
       {u"Bookman Old Style", FW_BOLD, u"Gras", "Gras"},
       {u"Century Gothic", FW_BOLD, u"Gras", "Gras"},
       {u"Arial", FW_NORMAL, u"avant\u00A0que tout", "avant que tout"},
+      {u"Arial", FW_NORMAL, u"*EFy*", "*EFy*"},  // numbered in the font as PDF strings escape them
   };
   fs::path file = folder / "text.pdf";
   HDC dc = Start(file);
