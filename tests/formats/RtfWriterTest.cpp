@@ -79,4 +79,14 @@ TEST(RtfWriter, TablesAreWrittenAsOnThePageAndStayAsTheyAre) {
   EXPECT_EQ(doc->GetTableRow(0)->CellRight(1), 2000);
 }
 
+// A file that says nothing of it locks them.
+TEST(RtfWriter, ProportionsThatAreFreeStayFree) {
+  const auto doc = Read(
+      R"({\rtf1{\pict\pngblip 89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000000c49444154789c63f8)"
+      R"(cfc0000003010100c9fe92ef0000000049454e44ae426082}\par})");
+  ASSERT_EQ(doc->Shapes.Count(), 1);
+  doc->Shapes[0]->Props.SetProp(spLockAspectRatio, Unset);
+  EXPECT_EQ(Read(doc->WriteBytes(dfRTF))->Shapes[0]->Props.GetProp(spLockAspectRatio), 0);
+}
+
 }  // namespace

@@ -14,6 +14,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 
 class TDescriber {
@@ -134,7 +135,9 @@ class TDescriber {
       const auto left = shape.Props.GetProp(spPosH) > 0 ? 0 : r.left;  // else its alignment places it
       for (const auto side : {left, r.top, r.right - r.left, r.bottom}) Add(" " + std::to_string(side));
     }
-    for (const auto& [id, value] : shape.Props.Props()) Add(" " + std::to_string(id) + ":" + std::to_string(value));
+    for (const auto& [id, value] : shape.Props.Props()) {
+      if (value != ShapePropDefault(id)) Add(" " + std::to_string(id) + ":" + std::to_string(value));
+    }
     Add(">");
   }
 

@@ -224,8 +224,7 @@ void TFormatReader::ReadParStyle(std::vector<TStyleRecord>& records, size_t numb
     style.ParFormat = own.Format;
     // Here an indent that comes alone leaves the other as it is, which one of ours doesn't.
     const bool alone = (own.Format[ppFirstIndent] == Unset) != (own.Format[ppLeftIndent] == Unset);
-    const bool leavesList = base.Format[ppList] > 0 && all.Format[ppList] == 0;
-    if (leavesList || (alone && std::min(base.Format[ppFirstIndent], all.Format[ppFirstIndent]) < 0)) {
+    if (alone && std::min(base.Format[ppFirstIndent], all.Format[ppFirstIndent]) < 0) {
       for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) style.ParFormat.Set(indent, all.Format[indent]);
     }
   } else {

@@ -36,13 +36,20 @@ RECT StoredPlace(TShape& shape) {
   return place;
 }
 
+// Where a file says nothing of its proportions, a picture keeps them.
+TShapeProps StatedProps(const TShape& shape) {
+  TShapeProps props = shape.Props;
+  if (!props.HasProp(spLockAspectRatio)) props.SetProp(spLockAspectRatio, 0);
+  return props;
+}
+
 }  // namespace
 
 void TRtfWriter::WritePicture(TShape& shape) {
   out_.Group(rw_pict);
-  if (const std::string props = shape.Props.WriteRtfProps(); shape.IsInline() && !props.empty()) {
+  if (shape.IsInline()) {
     out_.Destination(rw_picprop);
-    out_.Raw(" " + props + "}");
+    out_.Raw(" " + StatedProps(shape).WriteRtfProps() + "}");
   }
   TDocGraphic* graphic = shape.Graphic.get();
   const TPictureKind kind = graphic ? graphic->Kind : pkNone;
@@ -103,7 +110,8 @@ void TRtfWriter::WriteShape(TShape& shape) {
     value();
     out_.Raw("}}");
   };
-  for (const auto& [id, value] : props.Props()) {
+  const TShapeProps stated = StatedProps(shape);
+  for (const auto& [id, value] : stated.Props()) {
     const std::string_view name = ShapePropName(id);
     if (id != spPib && !name.empty()) prop(name, [&, number = value] { out_.Raw(std::to_string(number)); });
   }
