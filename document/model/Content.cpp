@@ -66,9 +66,9 @@ void TContent::AddFormat(const TCharFormat& format, const TCharFormat& current) 
 }
 
 void TContent::Insert(int32_t unit, const TContent& other) {
-  const int32_t length = other.length_;  // other may be this content
-  units_.insert(static_cast<size_t>(unit), std::u16string(other.units_));
-  length_ += length;
+  if (&other == this) return Insert(unit, TContent(other));
+  units_.insert(static_cast<size_t>(unit), other.units_);
+  length_ += other.length_;
 }
 
 void TContent::InsertTag(int32_t unit, int kind, uint32_t value) {
