@@ -3,7 +3,6 @@
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/User.h"
-#include "tests/helpers/Packages.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/docwindow/DocPreviewer.h"
 
@@ -35,17 +34,14 @@ TEST_F(PreviewerTest, ItShowsWhatItCanAndSaysNothingElse) {
 }
 
 TEST_F(PreviewerTest, EscapeGivesItUp) {
-  std::string rtf = "{\\rtf1 ", paragraph = "<w:p>";
+  std::string rtf = "{\\rtf1 ";
   for (int i = 0; i < 100000; i++) rtf += "a\\par\n";
-  for (int i = 0; i < 10000; i++) paragraph += "<w:r><w:t>a</w:t></w:r>";
-  for (const std::u16string& file :
-       {WriteFile("long.rtf", rtf + "}"), WriteFile("long.docx", MakeDocx(paragraph + "</w:p>"))}) {
-    TDocPreviewer previewer;
-    keybd_event(VK_ESCAPE, 0);
-    EXPECT_FALSE(previewer.Load(file));
-    keybd_event(VK_ESCAPE, KEYEVENTF_KEYUP);
-    EXPECT_TRUE(previewer.Load(file));
-  }
+  const std::u16string file = WriteFile("long.rtf", rtf + "}");
+  TDocPreviewer previewer;
+  keybd_event(VK_ESCAPE, 0);
+  EXPECT_FALSE(previewer.Load(file));
+  keybd_event(VK_ESCAPE, KEYEVENTF_KEYUP);
+  EXPECT_TRUE(previewer.Load(file));
 }
 
 }  // namespace

@@ -350,7 +350,23 @@ TEST_F(DocxFile, DamageAndLostCommentsAreTold) {
   string flood;
   for (int i = 0; i < 10'000'000; i++) flood += "<b/>";
   EXPECT_PRED2(says, Open(MakeDocx(flood), false), "mémoire");
+  EXPECT_PRED2(says, Open(MakeDocx(P(R(string(40'000'000, 'a')))), false), "démesuré");
   EXPECT_EQ(DetectFormat(Zipped({{"word/a.txt", "a"}})), dfTXT);
+}
+
+TEST_F(DocxFile, OneCanGiveUpWithinAParagraph) {
+  struct TWatch : TAnswers {
+    TWatch() : TAnswers({}) {}
+    void SetProgress(int64_t) override { Signs++; }  // where the user is heard
+    int Signs = 0;
+  };
+  string runs;
+  for (int i = 0; i < 20000; i++) runs += R("a");
+  SaveFileBytes(Name, MakeDocx(P(runs)));
+  const TWatch watch;
+  TDoc doc;
+  EXPECT_TRUE(doc.LoadFile(Name));
+  EXPECT_GT(watch.Signs, 10);
 }
 
 TEST_F(DocxFile, WhatIsNoTextIsNamedAndNotOpened) {
