@@ -61,6 +61,8 @@ int DetectFormat(std::string_view bytes) {
 TReader ReaderOf(int format) { return CodeOf(format).Read; }
 TWriter WriterOf(int format) { return CodeOf(format).Write; }
 
+int FormatOfCopy(const TDocFiles& doc) { return doc.Format == dfCOD ? dfCOD : dfRTF; }
+
 std::span<const TDocFormat> SavableFormats() {
   static const std::vector<TDocFormat> savable = [] {
     std::vector<TDocFormat> formats;

@@ -21,5 +21,9 @@ int DetectFormat(std::string_view bytes);
 TReader ReaderOf(int format);
 TWriter WriterOf(int format);
 
+// As what a copy of the document, or of a part of it, is read from RTF: one of an encrypted document keeps its pictures
+// in memory, too.
+int FormatOfCopy(const TDocFiles& doc);
+
 inline bool IsSavableFormat(TDocFormat format) { return WriterOf(format) != nullptr; }
 std::span<const TDocFormat> SavableFormats();  // in the order of the dialogs

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "formats/FileFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
@@ -79,7 +80,8 @@ std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options
   options.Flags |= soCopy;
   auto part = std::make_unique<TDocFiles>();
   part->StateFlags.set(sfEndWithParMark);
-  if (!part->LoadBytes(doc.WriteDocument(options))) throw Exception("La sélection ne peut pas être enregistrée.");
+  if (!part->LoadBytes(doc.WriteDocument(options), FormatOfCopy(doc)))
+    throw Exception("La sélection ne peut pas être enregistrée.");
   return part;
 }
 

@@ -9,10 +9,11 @@
 
 #include "document/layout/Line.h"
 #include "document/model/Par.h"
+#include "document/model/TextRuns.h"
 
 inline TContentItem LineItemAt(const TLine& line, int32_t unit) {
   const std::u16string_view units = line.Par->Content.Units();
   if (units[static_cast<size_t>(unit)] == 0) return line.Par->Content.ItemAt(unit);
   const std::u16string_view rest = units.substr(static_cast<size_t>(unit), static_cast<size_t>(line.EndUnit() - unit));
-  return {unit, rest.substr(0, rest.find(u'\0'))};
+  return {unit, rest.substr(0, TextRunLength(rest))};
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "document/model/TextRuns.h"
+
 namespace {
 
 bool CountsPosition(int kind) { return kind >= tkChar && kind <= tkShape; }
@@ -64,9 +66,9 @@ void TContent::AddFormat(const TCharFormat& format, const TCharFormat& current) 
 }
 
 void TContent::Insert(int32_t unit, const TContent& other) {
-  const int32_t length = other.length_;  // other may be this content
-  units_.insert(static_cast<size_t>(unit), std::u16string(other.units_));
-  length_ += length;
+  if (&other == this) return Insert(unit, TContent(other));
+  units_.insert(static_cast<size_t>(unit), other.units_);
+  length_ += other.length_;
 }
 
 void TContent::InsertTag(int32_t unit, int kind, uint32_t value) {
@@ -94,9 +96,7 @@ void TContent::SetValue(int32_t unit, uint32_t value) {
 TContentItem TContent::ItemAt(int32_t unit) const {
   const char16_t* at = units_.data() + unit;
   if (*at == 0) return {unit, {}, static_cast<uint8_t>(at[1]), at[2] | uint32_t{at[3]} << 16};
-  const char16_t* end = std::char_traits<char16_t>::find(at, units_.size() - static_cast<size_t>(unit), u'\0');
-  if (!end) end = units_.data() + units_.size();
-  return {unit, {at, static_cast<size_t>(end - at)}};
+  return {unit, {at, TextRunLength({at, units_.size() - static_cast<size_t>(unit)})}};
 }
 
 TContentItem TContent::ItemBefore(int32_t unit) const {

@@ -67,6 +67,16 @@ class TCanonical {
   size_t gap_ = 0;                 // what stands behind it
 };
 
+// Whether the items are those of the content, one behind the other. What changes a value or a place leaves a gap.
+bool StandAsTheyAre(const std::vector<TContentItem>& items, const TContent& content) {
+  int32_t unit = 0;
+  for (const TContentItem& item : items) {
+    if (item.Unit != unit) return false;
+    unit = item.EndUnit();
+  }
+  return unit == content.UnitCount();
+}
+
 }  // namespace
 
 void TPar::Normalize() {
@@ -76,14 +86,18 @@ void TPar::Normalize() {
 
   TCanonical canonical;
   for (const TContentItem& item : Content) canonical.Add(item);
+  const std::vector<TContentItem>& items = canonical.Finish();
+  const bool inOrder = StandAsTheyAre(items, Content);
   TContent ordered;
-  for (const TContentItem& item : canonical.Finish()) {
-    const int32_t offset = ordered.Length();
+  int32_t behind = 0;
+  for (const TContentItem& item : items) {
+    const int32_t offset = behind;
+    behind += item.Length();
     if (item.IsText()) {
-      ordered.AddText(item.Text);
+      if (!inOrder) ordered.AddText(item.Text);
       continue;
     }
-    ordered.AddTag(item.Kind, item.Value);
+    if (!inOrder) ordered.AddTag(item.Kind, item.Value);
     if (item.Kind == cpFont) {
       const TRegFont* font = TRegFont::FromHandle(item.Value);
       if (font && font->Symbol) Flags |= pfSymbolText;
@@ -110,5 +124,12 @@ void TPar::Normalize() {
       }
     }
   }
-  Content = TContent(ordered);  // a copy has no room to spare
+  // A copy has no room to spare. A long paragraph keeps its room: it is written in, and copying takes time.
+  constexpr size_t longText = 1 << 14;
+  const std::u16string& units = Content.Units();
+  if (!inOrder) {
+    Content = TContent(ordered);
+  } else if (units.size() < longText && units.capacity() > units.size()) {
+    Content = TContent(Content);
+  }
 }

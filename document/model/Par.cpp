@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
+#include "document/model/TextRuns.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -23,7 +24,7 @@ int32_t TPar::CharToUnit(int32_t offset) const {
     if (units[unit] == 0) {
       length = static_cast<size_t>(Content.ItemAt(static_cast<int32_t>(unit)).Length());
     } else {  // text, searched no farther than the character: the paragraph may be endless
-      length = std::min(units.substr(unit, wanted + 1).find(u'\0'), wanted + 1);
+      length = TextRunLength(units.substr(unit, wanted + 1));
       next = unit + length;
     }
     if (wanted < length) return static_cast<int32_t>(unit + wanted);

@@ -88,6 +88,18 @@ std::vector<int> GetDashes(int32_t kind, int ascent) {
   }
 }
 
+// Of a character of the line. The paragraph isn't searched from its beginning.
+TCharFormat FormatAt(const TDocLayout& doc, const TLine& line, int at) {
+  TCharFormat format = doc.GetLineFormat(line.StartFormat);
+  for (int32_t unit = line.FirstUnit; unit < line.EndUnit() && at >= 0;) {
+    const TContentItem item = LineItemAt(line, unit);
+    unit = item.EndUnit();
+    at -= item.Length();
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+  }
+  return format;
+}
+
 }  // namespace
 
 void TPagePainter::AddParShading(const TPlace& place, TFills& fills) const {
@@ -466,7 +478,7 @@ void TPagePainter::PaintSpellMarks(const TPlace& place) {
     const int from = std::max(0, mark.From - line.FirstChar), to = std::min(mark.To - line.FirstChar, line.CharCount);
     if (from >= to || mark.Color == NoProofingMark) continue;
     if (SpellWatcher && SpellWatcher->IsPending(doc_, par.GetIndex(), mark)) continue;
-    format_ = doc_.GetCharFormatAtOffset(par.GetIndex(), mark.From + 1);
+    format_ = FormatAt(doc_, line, from);
     UseFormat(place);
     const int unit = std::max(1, ScaleFrom96Dpi(1));
     DrawWaveLine(dc_, place.X + line.GetPixelX(from), place.X + line.GetPixelX(to),

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/layout/LinePatching.h"
 #include "editing/DocEditing.h"
 
 namespace {
@@ -52,6 +53,15 @@ void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count)
   doc.MoveEditPlaces({from, end(out.Count(), oldTail)}, end(count, tail));
 }
 
+int32_t LengthBefore(const TContent& content, int32_t unit) {
+  int32_t length = 0;
+  for (const TContentItem& item : content) {
+    if (item.EndUnit() > unit) return item.IsText() ? length + std::max(0, unit - item.Unit) : length;
+    length += item.Length();
+  }
+  return length;
+}
+
 bool HasLayoutMarks(const TContent& content) {
   return std::any_of(content.begin(), content.end(), [](const TContentItem& item) {
     if (const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr)
@@ -85,10 +95,11 @@ void TInsDelOperation::Undo() {
   if (fieldTags || par.Has(pfFields)) Doc.FieldTagsWillChange(par_);  // or move in it
   par.Content.Delete(unit_, count_);
   par.Content.Insert(unit_, other_);
+  const TContentEdit edit{unit_, count_, other_.UnitCount(), removed.Length(), other_.Length()};
   count_ = other_.UnitCount();
   Doc.ObjectsExchanged({&removed}, {&other_});
   if (removed.Length() != other_.Length()) {
-    const int32_t offset = par.Content.Copy(0, unit_).Length();
+    const int32_t offset = LengthBefore(par.Content, unit_);
     Doc.MoveEditPlaces(MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + other_.Length()});
   }
 
@@ -101,7 +112,7 @@ void TInsDelOperation::Undo() {
   if ((marks && par.GetList()) || numberLook() != lookBefore) Doc.StateFlags.set(sfListsStale);
   if (par.Format[ppOutlineLevel] < BodyText) Doc.StateFlags.set(sfDocMapStale);
   par.Spelling.reset();
-  Doc.ParChanged(par);
+  if (!PatchLongPar(Doc, par, edit)) Doc.ParChanged(par);
   other_ = std::move(removed);
 }
 

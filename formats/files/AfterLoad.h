@@ -13,6 +13,7 @@
 
 #include "formats/LoadContext.h"
 
+void PartEndlessPars(TLoadContext& context);  // before the stories are taken over
 void BringInOrder(TLoadContext& context);
 
 // One pass each.

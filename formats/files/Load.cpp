@@ -336,6 +336,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     Format = options.Format < DocFormatCount ? TDocFormat(options.Format) : dfRTF;
     if (!reader(context)) throw EAbort();
     std::string().swap(bytes);  // the memory too
+    if (Format == dfDOCX || Format == dfODT) PartEndlessPars(context);
     options.ParCount = FinishMainText(context);
     TakeStories(context);
     if (file) BindFile(context, std::move(file));

@@ -4,6 +4,7 @@
 #include "document/model/CaretFormat.h"
 #include "document/model/FieldCodes.h"
 #include "editing/Refusals.h"
+#include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
@@ -42,7 +43,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   flags.set(sfFlattenTables, inCell && !tables);
 
   TDocOpeningOptions options =
-      TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : dfRTF);
+      TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : FormatOfCopy(doc_));
   if (data.Source == TPasteData::File) options = {.FileName = data.Text, .Format = data.FileFormat};
   options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : ofNone);
   options.InsertInto = &doc_;

@@ -9,6 +9,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class TXMLTree;
 
@@ -125,6 +126,7 @@ class TXMLTree {
   struct TMemoryOfTree {
     std::string Source;  // names read from a file point into it
     std::pmr::monotonic_buffer_resource Nodes{4096};
+    std::vector<std::u16string> LongTexts;
   };
   std::unique_ptr<TMemoryOfTree> memory_;
   TXML* root_ = XMLNullNode;

@@ -1,6 +1,7 @@
 // Reads XML in one pass. It takes what it can: an element that is never closed ends with the text, a reference that it
 // does not know vanishes, an end tag closes whatever is open.
 #include <algorithm>
+#include <array>
 #include <vector>
 
 #include "foundation/streams/Streams.h"
@@ -12,6 +13,7 @@ namespace {
 
 constexpr size_t MaxDepth = 1000;  // what lies deeper is left out: whoever walks the tree by calls must survive
 constexpr size_t MaxRenamed = 64;
+constexpr size_t LongText = 1 << 16;  // isn't copied
 constexpr size_t npos = std::string_view::npos;
 
 bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
@@ -37,8 +39,11 @@ char32_t DecodeReference(std::string_view name) {
   return code <= 0x10FFFF && (code >= 0x20 || code == '\t' || code == '\n' || code == '\r') ? code : 0;
 }
 
+bool IsPlain(char c) { return c >= 0x20 && c != '&'; }  // what is no ASCII is below 0
+
 // Appends the characters of a text. A line break, with the blanks around it, is one blank: it separates words.
 void AppendDecoded(std::u16string& output, std::string_view text) {
+  output.reserve(output.size() + text.size());
   for (size_t i = 0; i < text.size();) {
     const char c = text[i];
     if (c == '&') {
@@ -61,9 +66,19 @@ void AppendDecoded(std::u16string& output, std::string_view text) {
       while (end < text.size() && static_cast<uint8_t>(text[end]) >= 0x80) ++end;
       output += Utf8ToWide(text.substr(i, end - i));
       i = end;
-    } else {
-      if (c >= 0x20 || c == '\t') output += static_cast<char16_t>(c);
+    } else if (c < 0x20) {
+      if (c == '\t') output += u'\t';
       ++i;
+    } else {
+      size_t end = i + 1;
+      while (end < text.size() && IsPlain(text[end])) ++end;
+      std::array<char16_t, 1024> wide;
+      while (i < end) {
+        const size_t count = std::min(wide.size(), end - i);
+        std::copy_n(text.data() + i, count, wide.data());
+        output.append(wide.data(), count);
+        i += count;
+      }
     }
   }
 }
@@ -265,6 +280,8 @@ class TXMLParser {
       TXML* child = NewNode("content:vlt");
       child->SetText(buffer_);
       if (open_.size() < MaxDepth) Append(node, child);
+    } else if (open_.back().Text.empty()) {
+      open_.back().Text.swap(buffer_);
     } else {
       open_.back().Text += buffer_;
     }
@@ -273,7 +290,11 @@ class TXMLParser {
   void CloseElement() {
     if (open_.empty()) return;
     TOpen& element = open_.back();
-    if (!element.Text.empty()) element.Node->SetText(element.Text);
+    if (element.Text.size() > LongText) {
+      element.Node->Text = tree_.memory_->LongTexts.emplace_back(std::move(element.Text));
+    } else if (!element.Text.empty()) {
+      element.Node->SetText(element.Text);
+    }
     open_.pop_back();
     while (!renamed_.empty() && renamed_.back().Depth >= open_.size()) renamed_.pop_back();
     finished_ = open_.empty();

@@ -28,13 +28,7 @@ bool IsSkipped(std::u16string_view word) {
 class TScanner {
  public:
   TScanner(TDocModel& doc, int par, TScanOptions options)
-      : doc_(doc), par_(par), text_(*doc.Pars[par]), options_(options) {
-    int32_t offset = 0;
-    for (const TContentItem& item : doc.Pars[par]->Content) {
-      if (item.IsTag(cpLanguage)) languages_.push_back({offset, static_cast<int32_t>(item.Value)});
-      offset += item.Length();
-    }
-  }
+      : doc_(doc), par_(par), text_(*doc.Pars[par]), options_(options) {}
 
   TSpellScan Scan(int32_t from, int32_t to) {
     to = std::min(to, text_.MarkOffset());
@@ -49,11 +43,6 @@ class TScanner {
 
  private:
   std::u16string Normal(TWordBounds word) const { return NormalizeWord(word.In(text_.Text())); }
-
-  int32_t LanguageAt(int32_t offset) const {
-    const auto behind = std::ranges::upper_bound(languages_, offset, {}, &std::pair<int32_t, int32_t>::first);
-    return behind == languages_.begin() ? DefaultCharFormat()[cpLanguage] : std::prev(behind)->second;
-  }
 
   void Report(TMisspelling::TKind kind, TWordBounds word) {
     if (IsInAddress(word)) return;
@@ -85,7 +74,7 @@ class TScanner {
   }
 
   void CheckWord(TWordBounds word) {
-    language_ = LanguageAt(word.From);
+    language_ = text_.LanguageAt(word.From);
     const std::u16string normal = Normal(word);
     if (language_ == NoProofing || language_ <= 0 || IsSkipped(normal) || !ChooseChecker(word)) return;
     if (!IsKnown(word, normal)) return CheckParts(word);
@@ -148,8 +137,7 @@ class TScanner {
   const int par_;
   const TWordText text_;
   const TScanOptions options_;
-  std::vector<std::pair<int32_t, int32_t>> languages_;  // from which offset on, and which
-  int32_t language_ = 0;                                // of the word in hand, as is the next
+  int32_t language_ = 0;  // of the word in hand, as is the next
   TSpellchecker* checker_ = nullptr;
   TSpellScan scan_;
 };

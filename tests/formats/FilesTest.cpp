@@ -1,9 +1,13 @@
 // Documents from files: encrypted ones, those cut short, pictures.
 #include <gtest/gtest.h>
+#include <sys/inotify.h>
+#include <unistd.h>
 
 #include "document/model/Pictures.h"
 #include "document/model/Shapes.h"
 #include "formats/Document.h"
+#include "formats/interchange/html/ClipboardPage.h"
+#include "formats/interchange/html/Export.h"
 #include "formats/pictures/PictureBytes.h"
 #include "formats/pictures/PictureExport.h"
 #include "foundation/core/Host.h"
@@ -168,6 +172,18 @@ TEST(Files, PicturesOfAnEncryptedDocumentNeverLieOnTheDisk) {
   EXPECT_TRUE(again.Shapes[0]->Graphic->FileName().empty());
   EXPECT_TRUE(again.Shapes[0]->Graphic->SameData(*shape->Graphic));
   EXPECT_GT(again.Shapes[0]->Graphic->GetPixelSize().cx, 0);
+
+  // Nor do those of its copies, not even for a moment.
+  const int watch = inotify_init1(IN_NONBLOCK);
+  ASSERT_GE(inotify_add_watch(watch, WideToUtf8(GetTempFolder()).c_str(), IN_CREATE), 0);
+  again.Selection = again.GetDocumentRange();
+  again.DuplicateSelection();
+  EXPECT_EQ(again.Shapes.Count(), 2);
+  EXPECT_NE(html::MakeClipboardHtml(again.CopySelection().Data).find("<img"), std::string::npos);
+  EXPECT_EQ(html::MakeExportCopy(again)->Shapes.Count(), 2);
+  char event[4096];
+  EXPECT_LT(read(watch, event, sizeof event), 0);
+  close(watch);
 }
 
 TEST(Files, PicturesAreCompressedAndComeBack) {

@@ -48,7 +48,7 @@ bool HoldsOnlyPictures(std::string_view data) {
 
 std::string MakeClipboardHtml(std::string_view rtf) try {
   TPictureFolder pictures = TPictureFolder::Embedded();
-  const std::string page = WriteHtml(*LoadExportCopy(rtf), pictures, {.ForClipboard = true});
+  const std::string page = WriteHtml(*LoadExportCopy(rtf, dfCOD), pictures, {.ForClipboard = true});
   constexpr size_t HeaderSize = 105;
   char header[200];
   std::snprintf(header, sizeof header,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "formats/FileFormats.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/graphics/Bitmap.h"
@@ -31,18 +32,19 @@ std::string PngOf(const TBitmap& bitmap) {
 
 }  // namespace
 
-std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf) {
+std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf, int format) {
   const TNoQuestions quiet;
   auto copy = std::make_unique<TDoc>();
   copy->StateFlags.set(sfOffscreen).set(sfEndWithParMark);
-  if (!copy->LoadBytes(rtf)) throw Exception("Le document ne peut pas être exporté.");
+  if (!copy->LoadBytes(rtf, format)) throw Exception("Le document ne peut pas être exporté.");
   copy->UpdateFieldIndex();
   for (int i = 0; i < copy->Fields.Count(); i++) copy->Fields[i]->FileNumber = i;
   return copy;
 }
 
 std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc) {
-  std::unique_ptr<TDoc> copy = LoadExportCopy(doc.WriteDocument({.ToMemory = false, .Flags = soCopy}));
+  std::unique_ptr<TDoc> copy =
+      LoadExportCopy(doc.WriteDocument({.ToMemory = false, .Flags = soCopy}), FormatOfCopy(doc));
   copy->FileName = doc.FileName;
   return copy;
 }

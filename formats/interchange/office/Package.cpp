@@ -14,7 +14,7 @@ namespace office {
 namespace {
 
 constexpr size_t MemoryLimit = size_t{768} << 20;
-constexpr int64_t LargestSmallEntry = 1 << 22;
+constexpr int64_t LargestSmallEntry = 1 << 22, LargestPreviewed = 1 << 25;
 
 // XML may also be written in UTF-16.
 std::string InUtf8(std::string bytes) {
@@ -28,6 +28,14 @@ std::string InUtf8(std::string bytes) {
   return WideToUtf8(text);
 }
 
+// The same words again and again, as nobody writes them: text with hardly any elements, from next to nothing. Tables of
+// empty rows shrink as much, but hold elements.
+bool IsEndless(std::string_view text, size_t packed) {
+  constexpr size_t large = 1 << 25, usualRatio = 300, usualRun = 1000;
+  return text.size() > large && text.size() / usualRatio > packed &&
+         static_cast<size_t>(std::ranges::count(text, '<')) < text.size() / usualRun;
+}
+
 }  // namespace
 
 TPackage::TPackage(TLoadContext& context) : context_(context), zip_(context.Bytes) {
@@ -39,6 +47,8 @@ void TPackage::Refuse(std::string_view reason) const {
 }
 
 void TPackage::Spend(size_t bytes) {
+  constexpr int step = 4096;
+  if (++steps_ % step == 0) ShowPosition();  // also within one paragraph: only there the user can give up
   spent_ += bytes;
   // Pictures hardly shrink in an archive, and take no memory while they aren't drawn.
   if (spent_ > MemoryLimit + 2 * context_.Bytes.size()) Refuse("ne peut pas être ouvert : il demande trop de mémoire.");
@@ -56,11 +66,16 @@ const TXML* TPackage::ReadXML(const std::u16string& name, const TXMLReading& rea
   const auto [place, fresh] = trees_.try_emplace(name);
   TXMLTree& tree = place->second;
   if (fresh && zip_.Contains(name)) {
+    // For a preview, nobody waits.
+    if (context_.Doc.StateFlags[sfStrictFormat] && zip_.SizeOf(name) > LargestPreviewed) Refuse("est trop long.");
     // Its text will be held several times: as it comes, as a paragraph, and in lines.
     Spend(4 * static_cast<size_t>(zip_.SizeOf(name)));
     std::string text = InUtf8(ReadBytes(name));
+    if (IsEndless(text, context_.Bytes.size())) Refuse("ne peut pas être ouvert : son texte est démesuré.");
     Spend(EstimateXMLTreeSize(text));
+    ShowPosition();
     tree = ParseXML(std::move(text), reading);
+    ShowPosition();
     if (tree.IsCutShort() || tree.Root() == XMLNullNode) context_.CutShort = true;
   }
   return tree.Root();
@@ -79,9 +94,15 @@ std::unique_ptr<TShape> TPackage::ReadPicture(const std::u16string& name) {
   return nullptr;
 }
 
-void TPackage::ShowProgress(int done, int count) const {
+void TPackage::ShowProgress(int done, int count) {
   constexpr int step = 256;
-  if (done % step == 0 && !context_.Options.FromMemory) Host().SetProgress(std::ssize(context_.Bytes) * done / count);
+  if (done % step != 0) return;
+  position_ = std::ssize(context_.Bytes) * done / count;
+  ShowPosition();
+}
+
+void TPackage::ShowPosition() const {
+  if (!context_.Options.FromMemory) Host().SetProgress(position_);
 }
 
 std::u16string Unescaped(std::u16string_view target) {

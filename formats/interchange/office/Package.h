@@ -28,9 +28,10 @@ class TPackage {
   void Spend(size_t bytes);
   [[noreturn]] void Refuse(std::string_view reason) const;  // completes "Le fichier ... "
 
-  void ShowProgress(int done, int count) const;
+  void ShowProgress(int done, int count);
 
  private:
+  void ShowPosition() const;
   std::string ReadBytes(const std::u16string& name);
 
   TLoadContext& context_;
@@ -38,6 +39,8 @@ class TPackage {
   std::map<std::u16string, TXMLTree> trees_;
   std::map<std::u16string, std::unique_ptr<TShape>> pictures_;  // null for one that can't be read
   size_t spent_ = 0;
+  int64_t position_ = 0;  // of the file's bytes, as the progress display has it
+  int steps_ = 0;
 };
 
 // The entry that a target names, seen from a folder of the package ("word/"). It never leads out of it.

@@ -364,6 +364,32 @@ TEST(DocxReader, EveryBodyIsRead) {
   EXPECT_EQ(Outline(doc), "a¶b¶");
 }
 
+TEST(DocxReader, AnEndlessParagraphOpensAsSeveral) {
+  string words;
+  while (words.size() < 5000000) words += "mot ";
+  const string bold = "<w:r><w:rPr><w:b/></w:rPr><w:t xml:space='preserve'>" + words + "</w:t></w:r>";
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeDocx(P("<w:bookmarkStart w:id='1' w:name='m'/>" + bold + "<w:bookmarkEnd w:id='1'/>" + R("fin"),
+                               "<w:pageBreakBefore/><w:jc w:val='center'/>") +
+                             P(R("b"))),
+                    dfDOCX));
+  ASSERT_EQ(doc.Pars.Count(), 4);
+  string text;
+  for (int par = 0; par < 3; par++) {
+    text += WideToUtf8(doc.Pars[par]->GetText());
+    ASSERT_EQ(text.back(), scParEnd);
+    text.pop_back();
+    EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paCenter);
+    EXPECT_EQ(doc.Pars[par]->Format[ppPageBreakBefore], par == 0);
+    EXPECT_EQ(doc.GetCharFormatAtOffset(par, 1)[cpBold], 1);
+  }
+  EXPECT_TRUE(text == words + "fin");
+  EXPECT_EQ(doc.GetCharFormatAtOffset(2, doc.GetParLength(2) - 1)[cpBold], 0);
+  EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"m")).End, (TDocPos{2, doc.GetParLength(2) - 4}));
+  EXPECT_TRUE(doc.LostContent);  // so the file is kept when the document is saved
+}
+
 class DocxFile : public testing::Test {
  protected:
   void TearDown() override {
@@ -393,7 +419,23 @@ TEST_F(DocxFile, DamageAndLostCommentsAreTold) {
   string flood;
   for (int i = 0; i < 10'000'000; i++) flood += "<b/>";
   EXPECT_PRED2(says, Open(MakeDocx(flood), false), "mémoire");
+  EXPECT_PRED2(says, Open(MakeDocx(P(R(string(40'000'000, 'a')))), false), "démesuré");
   EXPECT_EQ(DetectFormat(Zipped({{"word/a.txt", "a"}})), dfTXT);
+}
+
+TEST_F(DocxFile, OneCanGiveUpWithinAParagraph) {
+  struct TWatch : TAnswers {
+    TWatch() : TAnswers({}) {}
+    void SetProgress(int64_t) override { Signs++; }  // where the user is heard
+    int Signs = 0;
+  };
+  string runs;
+  for (int i = 0; i < 20000; i++) runs += R("a");
+  SaveFileBytes(Name, MakeDocx(P(runs)));
+  const TWatch watch;
+  TDoc doc;
+  EXPECT_TRUE(doc.LoadFile(Name));
+  EXPECT_GT(watch.Signs, 10);
 }
 
 TEST_F(DocxFile, WhatIsNoTextIsNamedAndNotOpened) {

@@ -5,6 +5,7 @@
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
+#include "formats/FileFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -342,7 +343,7 @@ struct TQuestions : TPrintQuestions {
 // As a document of its own, on the same paper.
 void PrintSelection(TDoc& doc, const TPrintSetup& setup, TQuestions& questions) {
   TDoc part;
-  if (!part.LoadBytes(doc.WriteSelection())) throw Exception("Impossible d'imprimer la sélection.");
+  if (!part.LoadBytes(doc.WriteSelection(), FormatOfCopy(doc))) throw Exception("Impossible d'imprimer la sélection.");
   part.Sections[0]->PageSetup = doc.GetCaretPageSetup();
   part.StructureChanged();
   PrintDocument(part, setup, &questions);

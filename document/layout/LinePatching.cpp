@@ -1,0 +1,153 @@
+#include "document/layout/LinePatching.h"
+
+#include <algorithm>
+
+#include "document/layout/DocLayout.h"
+#include "document/layout/LineFormatter.h"
+#include "document/model/TextRuns.h"
+
+namespace {
+
+constexpr int ManyLines = 50;  // fewer are wrapped in no time
+
+// These lines have to do with others, or with the page.
+constexpr uint32_t Entangled = lfSectionBreak | lfJoinedNext | lfJoinedPrevious | lfDropCapLine | lfBesideShape |
+                               lfRelativePicture | lfBreakBeforeMark | lfCutShort;
+
+bool StandsForItself(const TLine& line) {
+  const auto breaks = [](char16_t code) { return code == scPageBreak || code == scColumnBreak; };
+  return !line.Has(Entangled) && !breaks(line.FirstCode) && !breaks(line.LastCode) && !line.FootnoteRef &&
+         !line.EndnoteRef;
+}
+
+bool HoldsBlank(const TPar& par, int32_t from, int32_t to) {
+  const std::u16string_view units = std::u16string_view(par.Content.Units()).substr(0, static_cast<size_t>(to));
+  for (auto unit = static_cast<size_t>(from); unit < units.size();) {
+    if (units[unit] == 0) {
+      unit += TContent::TagUnits;
+      continue;
+    }
+    const std::u16string_view text = units.substr(unit, TextRunLength(units.substr(unit)));
+    if (text.find(u' ') != text.npos) return true;
+    unit += text.size();
+  }
+  return false;
+}
+
+// The first line that may change. What ends a line is the word behind it, with all that is joined to it, such as the
+// rest of an address: so it's the last one that holds a blank in front of the edit.
+int FirstToWrap(const TPar& par, int32_t unit) {
+  const auto next = std::upper_bound(par.Lines.begin(), par.Lines.end(), unit,
+                                     [](int32_t at, const TLine* line) { return at < line->FirstUnit; });
+  int index = std::max(0, static_cast<int>(next - par.Lines.begin()) - 1);
+  while (index > 0 && !HoldsBlank(par, par.Lines[index]->FirstUnit, std::min(unit, par.Lines[index]->EndUnit())))
+    index--;
+  return index;
+}
+
+// Wraps the paragraph from one line on until the lines are the old ones again.
+class TPatch {
+ public:
+  TPatch(TDocLayout& doc, TPar& par, const TContentEdit& edit) : doc_(doc), par_(par), edit_(edit) {}
+
+  // False when other lines, or the page, may have to move.
+  bool Run() {
+    const int from = FirstToWrap(par_, edit_.Unit);
+    const int32_t width = par_.Lines[from]->Width;
+    while (par_.GetLineCount() > from) rest_.push_back(par_.Lines.Take(par_.GetLineCount() - 1));
+    TLineFormatter formatter(par_);
+    formatter.StartAt(*rest_.back());
+    bool met = false;
+    while (!formatter.AtEnd() && !met) {
+      TLine* line = par_.Lines.Add(std::make_unique<TLine>(&par_));
+      line->Index = par_.GetLineCount() - 1;
+      line->Row = line->Index > 0 ? par_.Lines[line->Index - 1]->Row + 1 : 0;
+      line->Width = width;
+      formatter.Format(*line);
+      while (!rest_.empty() && IsGone(*rest_.back(), *line)) {
+        old_.push_back(std::move(rest_.back()));
+        rest_.pop_back();
+      }
+      met = !rest_.empty() && IsSame(*rest_.back(), *line);
+    }
+    if (met) par_.Lines.Truncate(par_.GetLineCount() - 1);
+    const int to = par_.GetLineCount();
+    for (; met && !rest_.empty(); rest_.pop_back()) MoveAlong(*par_.Lines.Add(std::move(rest_.back())));
+    while (!rest_.empty()) {
+      old_.push_back(std::move(rest_.back()));
+      rest_.pop_back();
+    }
+    for (int i = from; i < to; i++) {
+      formatter.Align(*par_.Lines[i]);
+      par_.Lines[i]->SetHeight();
+    }
+
+    bool same = to - from == std::ssize(old_);
+    for (int i = from; i < to && same; i++) {
+      const TLine &line = *par_.Lines[i], &old = *old_[static_cast<size_t>(i - from)];
+      same = old.Box && line.Height == old.Height && StandsForItself(line) && StandsForItself(old);
+    }
+    for (int i = from; i < to && (same || i == 0); i++)
+      par_.Lines[i]->TakePlaceOf(*old_[static_cast<size_t>(i - from)]);
+    return same;
+  }
+
+ private:
+  int32_t UnitShift() const { return edit_.NewUnits - edit_.OldUnits; }
+
+  bool IsGone(const TLine& old, const TLine& line) const {
+    return old.FirstUnit < edit_.Unit + edit_.OldUnits || old.FirstUnit + UnitShift() < line.FirstUnit;
+  }
+
+  // From its beginning on nothing has changed, nor has any word that ends there.
+  bool IsSame(const TLine& old, const TLine& line) const {
+    const bool hyphens =
+        doc_.Hyphenation.ConsecutiveLimit > 0 && line.Index > 0 &&
+        (par_.Lines[line.Index - 1]->Has(lfHyphenEnd) || old_.empty() || old_.back()->Has(lfHyphenEnd));
+    return old.FirstUnit + UnitShift() == line.FirstUnit && old.StartFormat == line.StartFormat && !hyphens &&
+           HoldsBlank(par_, edit_.Unit + edit_.NewUnits, line.FirstUnit);
+  }
+
+  void MoveAlong(TLine& line) const {
+    const int index = par_.GetLineCount() - 1;
+    line.Row += index - line.Index;
+    line.Index = index;
+    line.FirstUnit += UnitShift();
+    line.FirstChar += edit_.NewLength - edit_.OldLength;
+  }
+
+  TDocLayout& doc_;
+  TPar& par_;
+  const TContentEdit& edit_;
+  std::vector<std::unique_ptr<TLine>> rest_;  // the old lines that may stay, the last one first
+  std::vector<std::unique_ptr<TLine>> old_;   // those that were wrapped again
+};
+
+}  // namespace
+
+bool PatchLongPar(TDocLayout& doc, TPar& par, const TContentEdit& edit) {
+  const int index = par.GetIndex();
+  if (par.GetLineCount() < ManyLines || index < 0 || !par.IsPlaced() || par.NumberPar ||
+      par.Has(pfWrapsShapes | pfAnchoredShapes | pfDropCap) || doc.GetStory(index) == stHeadersFooters) {
+    return false;
+  }
+  const int32_t width = par.Lines[0]->Width;
+  if (std::ranges::any_of(par.Lines, [&](const TLine* line) { return line->Width != width || line->Has(Entangled); }))
+    return false;
+
+  TPostActions& post = doc.PostActions;
+  const bool quiet = post.FirstPage == TPostActions::None &&
+                     (IsFragmentEmpty(post.RepaintRange) || post.RepaintRange.Start.Par == index);
+  if (!TPatch(doc, par, edit).Run() || !quiet) {
+    doc.InvalidateFromPar(index);
+    return true;
+  }
+  if (doc.IsInTable(index)) {
+    for (const TLine* line : par.Lines) {  // the cell that ends with it now ends elsewhere
+      TCellBox* cell = line->Box ? line->Box->GetCellBox() : nullptr;
+      if (cell && cell->CellRange.End.Par == index) cell->CellRange.End.Offset = par.Length();
+    }
+  }
+  post.RepaintRange = doc.GetParRange(index);
+  return true;
+}
