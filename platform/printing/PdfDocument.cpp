@@ -34,7 +34,8 @@ QByteArray Deflate(const QByteArray& data) {
 constexpr int LongestNumber = 24;
 template <int64_t Precision = 1000>
 char* WriteNumber(char* out, double value) {
-  const int64_t scaled = std::abs(value) < 1e12 ? std::llround(value * Precision) : 0;
+  const int64_t scaled =
+      std::abs(value) < 1e12 ? static_cast<int64_t>(value * Precision + (value < 0 ? -0.5 : 0.5)) : 0;
   int64_t rest = std::abs(scaled) % Precision;
   if (scaled < 0) *out++ = '-';
   out = std::to_chars(out, out + LongestNumber - 1, std::abs(scaled) / Precision).ptr;
@@ -444,28 +445,33 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   UseClip(false);
   UseOpacity(1);
   UseColor(color, false);
-  content_ += "BT /F";
-  Add(content_, number);
-  Add(content_, em);
-  content_ += "Tf ";
-  if (embolden) {
-    UseColor(color, true);
-    content_ += "2 Tr ";
-    Add(content_, em / 26 * std::sqrt(std::abs(place.determinant())));
-    content_ += "w ";
-  }
-  // Letters stand upright in the font, and downwards on the page.
-  Add(content_, QTransform(1, 0, 0, -1, glyphs[0].x, 0) * place);
-  content_ += "Tm [(";
-  const double scale = 1000 / em;   // to thousandths of the em
-  constexpr double tolerance = 3;   // by which a letter may stand elsewhere
-  double at = glyphs[0].x * scale;  // where the next letter comes to stand by itself
-  letters_.resize(std::max(letters_.size(), glyphs.size() * (LongestNumber + LongestCode + 2)));
+  if (embolden) UseColor(color, true);
+
+  constexpr size_t before = 10 * LongestNumber, after = LongestNumber;
+  letters_.resize(std::max(letters_.size(), before + glyphs.size() * (LongestNumber + LongestCode + 2) + after));
   char* out = letters_.data();
+  const auto put = [&](std::string_view text) { out = std::copy(text.begin(), text.end(), out); };
   const auto flush = [&] {
     content_.append(letters_.data(), out - letters_.data());
     out = letters_.data();
   };
+  put("BT /F");
+  out = WriteNumber(out, number);
+  out = WriteNumber(out, em);
+  put("Tf ");
+  if (embolden) {
+    put("2 Tr ");
+    out = WriteNumber(out, em / 26 * std::sqrt(std::abs(place.determinant())));
+    put("w ");
+  }
+  // Letters stand upright in the font, and downwards on the page.
+  const QTransform start = QTransform(1, 0, 0, -1, glyphs[0].x, 0) * place;
+  for (double value : {start.m11(), start.m12(), start.m21(), start.m22()}) out = WriteNumber<1'000'000>(out, value);
+  for (double value : {start.dx(), start.dy()}) out = WriteNumber(out, value);
+  put("Tm [(");
+  const double scale = 1000 / em;   // to thousandths of the em
+  constexpr double tolerance = 3;   // by which a letter may stand elsewhere
+  double at = glyphs[0].x * scale;  // where the next letter comes to stand by itself
   for (const Glyph& glyph : glyphs) {
     if (const double off = at - glyph.x * scale; std::abs(off) > tolerance) {
       const double shift = std::round(off);
@@ -486,10 +492,10 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
       content_ += ")]TJ EMC [(";
     }
   }
+  put(")]TJ");
+  if (embolden) put(" 0 Tr");
+  put(" ET\n");
   flush();
-  content_ += ")]TJ";
-  if (embolden) content_ += " 0 Tr";
-  content_ += " ET\n";
   return true;
 }
 
