@@ -197,6 +197,7 @@ void TControlBoard::ShowPage(TPane pane) {
     page_ = &page;
     page.SetParent(this);
   }
+  page.FollowScale();
   RECT inside = card_;
   InflateRect(&inside, -LookPixels(CardPadding), -LookPixels(CardPadding));
   inside.top = card_.top + LookPixels(TitleHeight);

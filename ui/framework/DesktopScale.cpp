@@ -6,6 +6,7 @@
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/forms/Forms.h"
 
 namespace {
@@ -14,22 +15,23 @@ struct TScaleChange {
   int Before;       // pixels per inch
   int UsualBefore;  // the height of the interface's font
 
+  int Scaled(int size) const { return MulDiv(size, ScreenPixelsPerInch, Before); }
   int HeightOf(const TFont& font) const {
-    return font.GetHeight() == UsualBefore ? DefaultFontDescription.Height
-                                           : MulDiv(font.GetHeight(), ScreenPixelsPerInch, Before);
+    return font.GetHeight() == UsualBefore ? DefaultFontDescription.Height : Scaled(font.GetHeight());
   }
-  void ScaleFonts(TWinControl& parent) const {
+  void ScaleParts(TWinControl& parent) const {
     for (int i = 0; i < parent.GetControlCount(); ++i) {
       TControl* control = parent.GetControl(i);
       control->Font.SetHeight(HeightOf(control->Font));
-      if (auto* window = dynamic_cast<TWinControl*>(control)) ScaleFonts(*window);
+      if (dynamic_cast<TComboBox*>(control)) control->SetHeight(Scaled(control->GetHeight()));  // ChangeScale leaves it
+      if (auto* window = dynamic_cast<TWinControl*>(control)) ScaleParts(*window);
     }
   }
   void Scale(TForm& form) const {
     const int height = HeightOf(form.Font);
     // The user has chosen the main window's size, and its bars place themselves.
     if (&form != App->MainForm) form.ChangeScale(ScreenPixelsPerInch, Before);
-    ScaleFonts(form);
+    ScaleParts(form);
     form.Font.SetHeight(height);
   }
 };
