@@ -1,4 +1,4 @@
-// Hearing of it when the user changes the desktop's colours (DesktopIsDark in System.h).
+// Hearing of it when the user changes the desktop's colours (DesktopIsDark in System.h) or its scale (Desktop.h).
 #pragma once
 
 #include "platform/Types.h"

@@ -12,6 +12,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
+#include "platform/Accessibility.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
@@ -157,6 +158,11 @@ TCommandBarComboBox::TCommandBarComboBox(TWinControl* bar, int command) : TAdvCo
   if (command != cmSetOutlineLevel) return;
   Items.Add("Corps de texte");
   for (int level = 1; level <= BodyText; level++) Items.Add("Niveau " + std::to_string(level));
+}
+
+void TCommandBarComboBox::CreateWnd() {
+  TAdvComboBox::CreateWnd();
+  SetSpokenName(ExistingHandle(), Utf8ToWide(GetCommandHint(static_cast<int>(Tag))));
 }
 
 void TCommandBarComboBox::UpdateState() {

@@ -20,6 +20,7 @@ class TCommandBarComboBox : public TAdvComboBox {
   void Open();         // takes the focus and shows the list
 
  protected:
+  void CreateWnd() override;
   void Click() override;  // an entry was chosen
   void DropDown() override;
   void KeyDown(WORD& key, TShiftState shift) override;

@@ -3,6 +3,7 @@
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/Canvas.h"
+#include "foundation/graphics/ScreenScale.h"
 #include "foundation/text/Encoding.h"
 #include "platform/System.h"
 
@@ -244,12 +245,16 @@ void TBrush::SetStyle(TBrushStyle style) { SetData({.Color = style == bsClear ? 
 
 // --- Start and stop
 
+void MeasureScreen() {
+  ScreenPixelsPerInchRaw = GetDeviceCaps(ScreenDC, LOGPIXELSY);
+  ScreenPixelsPerInch = ScaleByUIScale(ScreenPixelsPerInchRaw);
+}
+
 void StartGraphics() {
   if (ScreenDC) return;
   KeepFreedMemory();
   ScreenDC = GetDC(nullptr);
-  ScreenPixelsPerInchRaw = GetDeviceCaps(ScreenDC, LOGPIXELSY);
-  ScreenPixelsPerInch = ScaleByUIScale(ScreenPixelsPerInchRaw);
+  MeasureScreen();
   DefaultFontDescription = FontDataFromHandle(GetStockObject(DEFAULT_GUI_FONT));
   DefaultFontDescription.Handle = nullptr;
 }

@@ -1,5 +1,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 
+#include <utility>
+
 #include "foundation/graphics/Canvas.h"
 
 int PixelsToTwips(int pixels) { return MulDiv(pixels, 1440, ScreenPixelsPerInch); }
@@ -20,7 +22,8 @@ int HalfPointsToFontHeight(int halfPoints) {
 }
 
 int GetInterfaceFontUnit() {
-  static const int unit = TCanvas(ScreenDC).TextHeight();
+  static int unit = 0, measuredAt = 0;
+  if (std::exchange(measuredAt, ScreenPixelsPerInch) != ScreenPixelsPerInch) unit = TCanvas(ScreenDC).TextHeight();
   return unit;
 }
 

@@ -46,12 +46,12 @@ HDC NewContext(std::unique_ptr<Output> output) {
 
 int ScreenCaps(int index) {
   QScreen* screen = qGuiApp ? QGuiApplication::primaryScreen() : nullptr;
-  double perInch = screen ? std::round(screen->logicalDotsPerInch() * PixelsPerUnit()) : 96;
+  const int perInch = PixelsPerInch();
   QSize size = screen ? PixelsOf(*screen).size() : QSize(1920, 1080);
   switch (index) {
     case LOGPIXELSX:
     case LOGPIXELSY:
-      return static_cast<int>(perInch);
+      return perInch;
     case HORZRES:
       return size.width();
     case VERTRES:

@@ -1,49 +1,29 @@
 #include "platform/system/XSettings.h"
 
-#include <xcb/xcb.h>
-
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
-#include <cstring>
-#include <memory>
+#include <algorithm>
+#include <cstdlib>
 
-#include "platform/user/Application.h"
+#include "platform/system/X11.h"
 
 namespace {
 
-template <class Reply>
-using Owned = std::unique_ptr<Reply, decltype(&free)>;
-
-xcb_connection_t* Connection() {
-  Application();
-  return QGuiApplication::platformName() == "xcb"
-             ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection()
-             : nullptr;
-}
-
-xcb_atom_t Atom(xcb_connection_t* connection, std::string_view name) {
-  const Owned<xcb_intern_atom_reply_t> reply(
-      xcb_intern_atom_reply(connection, xcb_intern_atom(connection, 0, static_cast<uint16_t>(name.size()), name.data()),
-                            nullptr),
-      free);
-  return reply ? reply->atom : xcb_atom_t{};
-}
-
-std::string ReadSettings(xcb_connection_t* connection) {
-  const Owned<xcb_get_selection_owner_reply_t> owner(
-      xcb_get_selection_owner_reply(connection, xcb_get_selection_owner(connection, Atom(connection, "_XSETTINGS_S0")),
-                                    nullptr),
-      free);
-  if (!owner || !owner->owner) return {};
-  const xcb_atom_t property = Atom(connection, "_XSETTINGS_SETTINGS");
+std::string ReadProperty(xcb_connection_t* connection, xcb_window_t window, xcb_atom_t property, xcb_atom_t type) {
   constexpr uint32_t most = 1 << 16;
-  const Owned<xcb_get_property_reply_t> reply(
-      xcb_get_property_reply(connection, xcb_get_property(connection, 0, owner->owner, property, property, 0, most),
-                             nullptr),
-      free);
+  const TX11Reply reply(
+      xcb_get_property_reply(connection, xcb_get_property(connection, 0, window, property, type, 0, most), nullptr));
   if (!reply) return {};
   return {static_cast<const char*>(xcb_get_property_value(reply.get())),
           static_cast<size_t>(xcb_get_property_value_length(reply.get()))};
+}
+
+std::string ReadSettings(xcb_connection_t* connection) {
+  const TX11Reply owner(xcb_get_selection_owner_reply(
+      connection, xcb_get_selection_owner(connection, X11Atom(connection, "_XSETTINGS_S0")), nullptr));
+  if (!owner || !owner->owner) return {};
+  const xcb_atom_t property = X11Atom(connection, "_XSETTINGS_SETTINGS");
+  return ReadProperty(connection, owner->owner, property, property);
 }
 
 // The program's machine and the desktop's may order bytes differently.
@@ -73,22 +53,16 @@ class SettingsReader {
   size_t place_ = 0;
 };
 
-struct Watcher : QAbstractNativeEventFilter {
-  xcb_atom_t Property = 0;
-  std::function<void()> Changed;
-  bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
-    const auto* event = static_cast<const xcb_property_notify_event_t*>(message);
-    if ((event->response_type & 0x7F) == XCB_PROPERTY_NOTIFY && event->atom == Property && Changed) Changed();
-    return false;
-  }
+struct Settings {
+  std::string Theme;
+  int Dpi = 0, UnscaledDpi = 0;  // 1024 to the pixel per inch; 0 when nobody tells
+  int WindowScale = 1;
 };
 
-}  // namespace
-
-std::string GetXSettingsTheme() {
-  xcb_connection_t* connection = Connection();
-  const std::string bytes = connection ? ReadSettings(connection) : std::string();
+Settings Read(xcb_connection_t* connection) {
+  const std::string bytes = ReadSettings(connection);
   enum : uint32_t { Integer, String, Color };
+  Settings settings;
   SettingsReader reader(bytes);
   reader.Skip(8);
   for (uint32_t count = reader.Number(4); count > 0 && !reader.AtEnd(); --count) {
@@ -98,21 +72,63 @@ std::string GetXSettingsTheme() {
     reader.Skip(4);
     if (type == String) {
       const std::string value = reader.Text(reader.Number(4));
-      if (name == "Net/ThemeName") return value;
+      if (name == "Net/ThemeName") settings.Theme = value;
+    } else if (type == Integer) {
+      const int value = static_cast<int>(reader.Number(4));
+      if (name == "Xft/DPI") settings.Dpi = value;
+      if (name == "Gdk/UnscaledDPI") settings.UnscaledDpi = value;
+      if (name == "Gdk/WindowScalingFactor") settings.WindowScale = std::clamp(value, 1, 8);
     } else {
-      reader.Skip(type == Color ? 8 : 4);
+      reader.Skip(8);
     }
   }
-  return {};
+  return settings;
+}
+
+// "Xft.dpi: 144" among the resources of the root window; 0 without it.
+int ReadDpiResource(xcb_connection_t* connection) {
+  const std::string bytes = ReadProperty(connection, X11Root(connection), XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING);
+  constexpr std::string_view name = "Xft.dpi:";
+  size_t place = bytes.starts_with(name) ? 0 : bytes.find("\n" + std::string(name));
+  if (place == bytes.npos) return 0;
+  place = bytes.find(':', place) + 1;
+  return static_cast<int>(std::strtod(bytes.c_str() + place, nullptr));
+}
+
+struct Watcher : QAbstractNativeEventFilter {
+  explicit Watcher(xcb_connection_t* connection) : Property(X11Atom(connection, "_XSETTINGS_SETTINGS")) {
+    qGuiApp->installNativeEventFilter(this);  // Qt has asked for the events
+  }
+  xcb_atom_t Property;
+  std::function<void()> Changed;
+  bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
+    const auto* event = static_cast<const xcb_property_notify_event_t*>(message);
+    if (type != "xcb_generic_event_t" || (event->response_type & 0x7F) != XCB_PROPERTY_NOTIFY) return false;
+    if ((event->atom == Property || event->atom == XCB_ATOM_RESOURCE_MANAGER) && Changed) Changed();
+    return false;
+  }
+};
+
+}  // namespace
+
+std::string GetXSettingsTheme() {
+  xcb_connection_t* connection = X11Connection();
+  return connection ? Read(connection).Theme : std::string();
+}
+
+int GetX11PixelsPerInch() {
+  xcb_connection_t* connection = X11Connection();
+  if (!connection) return 0;
+  const Settings settings = Read(connection);
+  const int dpi = settings.UnscaledDpi ? settings.UnscaledDpi * settings.WindowScale : settings.Dpi;
+  if (dpi > 0) return (dpi + 512) / 1024;
+  const int resource = ReadDpiResource(connection);
+  return settings.WindowScale > 1 ? std::max(resource, 96 * settings.WindowScale) : resource;
 }
 
 void WatchXSettings(std::function<void()> changed) {
-  xcb_connection_t* connection = Connection();
+  xcb_connection_t* connection = X11Connection();
   if (!connection) return;
-  static Watcher watcher;
-  if (!watcher.Property) {  // Qt has asked for the events
-    watcher.Property = Atom(connection, "_XSETTINGS_SETTINGS");
-    qGuiApp->installNativeEventFilter(&watcher);
-  }
+  static Watcher watcher(connection);
   watcher.Changed = std::move(changed);
 }

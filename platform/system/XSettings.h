@@ -5,4 +5,5 @@
 #include <string>
 
 std::string GetXSettingsTheme();  // "Adwaita-dark"; empty when nobody tells
+int GetX11PixelsPerInch();        // at the scale of the desktop; 0 when nobody tells
 void WatchXSettings(std::function<void()> changed);

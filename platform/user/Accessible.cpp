@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <tuple>
 
+#include "platform/Accessibility.h"
 #include "platform/Controls.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Menu.h"
@@ -100,7 +101,10 @@ std::optional<int> DistanceToField(const QRect& text, const QRect& field) {
   return std::nullopt;
 }
 
+std::map<HWND, QString> spokenNames;
+
 QString CaptionOf(const Window& window) {
+  if (const auto given = spokenNames.find(window.Handle); given != spokenNames.end()) return given->second;
   if (!KindOf(window).HasCaptionBefore || !window.Parent) return WithoutMarks(GetWindowTextW(window.Handle));
   const Window* nearest = nullptr;
   int best = INT32_MAX;
@@ -428,7 +432,10 @@ void Tell(QAccessibleInterface* element, QAccessible::Event what) {
 
 QAccessibleInterface* AccessibleWindow(HWND window) { return Find<WindowElement>(window, nullptr, -1); }
 
+void SetSpokenName(HWND window, const std::u16string& name) { spokenNames[window] = QString::fromStdU16String(name); }
+
 void ForgetAccessible(HWND window) {
+  spokenNames.erase(window);
   if (elements.empty()) return;
   std::erase_if(elements, [&](const auto& known) {
     if (std::get<HWND>(known.first) != window) return false;

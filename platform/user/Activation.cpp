@@ -1,13 +1,11 @@
 #include "platform/user/Activation.h"
 
-#include <xcb/xcb.h>
-
 #include <QGuiApplication>
 #include <QWindow>
 #include <charconv>
 #include <cstring>
-#include <memory>
 
+#include "platform/system/X11.h"
 #include "platform/user/Wayland.h"
 
 namespace {
@@ -15,33 +13,15 @@ namespace {
 constexpr const char *WaylandName = "XDG_ACTIVATION_TOKEN", *X11Name = "DESKTOP_STARTUP_ID";
 std::string activationWord;
 
-class RootMessages {
- public:
-  explicit RootMessages(xcb_connection_t* connection)
-      : connection_(connection), root_(xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root) {}
-
-  xcb_atom_t Atom(std::string_view name) const {
-    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> reply(
-        xcb_intern_atom_reply(
-            connection_, xcb_intern_atom(connection_, 0, static_cast<uint16_t>(name.size()), name.data()), nullptr),
-        free);
-    return reply ? reply->atom : xcb_atom_t{};
-  }
-
-  void Send(xcb_window_t window, uint8_t format, xcb_atom_t type, const xcb_client_message_data_t& data,
-            uint32_t mask) const {
-    xcb_client_message_event_t event{XCB_CLIENT_MESSAGE, format, 0, window, type, data};
-    xcb_send_event(connection_, 0, root_, mask, reinterpret_cast<const char*>(&event));
-  }
-
- private:
-  xcb_connection_t* connection_;
-  xcb_window_t root_;
-};
+void SendToRoot(xcb_connection_t* connection, xcb_window_t window, uint8_t format, std::string_view type,
+                const xcb_client_message_data_t& data, uint32_t mask) {
+  xcb_client_message_event_t event{XCB_CLIENT_MESSAGE, format, 0, window, X11Atom(connection, type), data};
+  xcb_send_event(connection, 0, X11Root(connection), mask, reinterpret_cast<const char*>(&event));
+}
 
 // The word ends with the time of the user's click. The desktop compares it with what the user did last; Qt would give
 // the time of his last action in this program.
-void ActivateAsOfClick(const RootMessages& messages, xcb_window_t window, std::string_view word) {
+void ActivateAsOfClick(xcb_connection_t* connection, xcb_window_t window, std::string_view word) {
   constexpr std::string_view mark = "_TIME";
   const size_t place = word.rfind(mark);
   uint32_t time = 0;
@@ -52,19 +32,19 @@ void ActivateAsOfClick(const RootMessages& messages, xcb_window_t window, std::s
   constexpr uint32_t fromProgram = 1;
   data.data32[0] = fromProgram;
   data.data32[1] = time;
-  messages.Send(window, 32, messages.Atom("_NET_ACTIVE_WINDOW"), data,
-                XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
+  SendToRoot(connection, window, 32, "_NET_ACTIVE_WINDOW", data,
+             XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
 }
 
 // Ends the desktop's waiting for a new window, which it shows by the mouse pointer.
-void TellStarted(const RootMessages& messages, xcb_window_t window, const std::string& word) {
+void TellStarted(xcb_connection_t* connection, xcb_window_t window, const std::string& word) {
   const std::string text = "remove: ID=" + word;
-  xcb_atom_t type = messages.Atom("_NET_STARTUP_INFO_BEGIN");
+  std::string_view type = "_NET_STARTUP_INFO_BEGIN";
   for (size_t start = 0; start <= text.size(); start += sizeof(xcb_client_message_data_t)) {
     xcb_client_message_data_t data{};
     std::memcpy(&data, text.data() + start, std::min(sizeof data, text.size() - start));
-    messages.Send(window, 8, type, data, XCB_EVENT_MASK_PROPERTY_CHANGE);
-    type = messages.Atom("_NET_STARTUP_INFO");
+    SendToRoot(connection, window, 8, type, data, XCB_EVENT_MASK_PROPERTY_CHANGE);
+    type = "_NET_STARTUP_INFO";
   }
 }
 
@@ -87,13 +67,12 @@ void BringToFront(QWindow& window) {
     return window.requestActivate();
   }
   window.requestActivate();
-  if (word.empty() || QGuiApplication::platformName() != "xcb") return;
-  xcb_connection_t* connection = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
-  const RootMessages messages(connection);
+  xcb_connection_t* connection = X11Connection();
+  if (word.empty() || !connection) return;
   const auto id = static_cast<xcb_window_t>(window.winId());
-  xcb_change_property(connection, XCB_PROP_MODE_REPLACE, id, messages.Atom("_NET_STARTUP_ID"),
-                      messages.Atom("UTF8_STRING"), 8, static_cast<uint32_t>(word.size()), word.data());
-  ActivateAsOfClick(messages, id, word);
-  TellStarted(messages, id, word);
+  xcb_change_property(connection, XCB_PROP_MODE_REPLACE, id, X11Atom(connection, "_NET_STARTUP_ID"),
+                      X11Atom(connection, "UTF8_STRING"), 8, static_cast<uint32_t>(word.size()), word.data());
+  ActivateAsOfClick(connection, id, word);
+  TellStarted(connection, id, word);
   xcb_flush(connection);
 }

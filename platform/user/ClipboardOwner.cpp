@@ -1,14 +1,13 @@
 #include "platform/user/ClipboardOwner.h"
 
 #include <poll.h>
-#include <xcb/xcb.h>
 
 #include <QGuiApplication>
 #include <QSocketNotifier>
 #include <algorithm>
-#include <memory>
-#include <string_view>
 #include <utility>
+
+#include "platform/system/X11.h"
 
 namespace {
 
@@ -17,8 +16,8 @@ class Question {
  public:
   Question() : connection_(xcb_connect(nullptr, nullptr)) {
     if (xcb_connection_has_error(connection_)) return;
-    clipboard_ = Atom("CLIPBOARD");
-    targets_ = Atom("TARGETS");
+    clipboard_ = X11Atom(connection_, "CLIPBOARD");
+    targets_ = X11Atom(connection_, "TARGETS");
     notifier_ = std::make_unique<QSocketNotifier>(xcb_get_file_descriptor(connection_), QSocketNotifier::Read);
     QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this] { Read(); });
   }
@@ -28,8 +27,7 @@ class Question {
     // Each question has its window, by which its answer is known.
     if (window_) xcb_destroy_window(connection_, window_);
     window_ = xcb_generate_id(connection_);
-    const xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(connection_)).data;
-    xcb_create_window(connection_, 0, window_, screen->root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+    xcb_create_window(connection_, 0, window_, X11Root(connection_), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
                       XCB_COPY_FROM_PARENT, 0, nullptr);
     xcb_convert_selection(connection_, window_, clipboard_, targets_, targets_, XCB_CURRENT_TIME);
     xcb_flush(connection_);
@@ -50,17 +48,9 @@ class Question {
   }
 
  private:
-  xcb_atom_t Atom(std::string_view name) {
-    const xcb_intern_atom_cookie_t asked =
-        xcb_intern_atom(connection_, 0, static_cast<uint16_t>(name.size()), name.data());
-    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> reply(
-        xcb_intern_atom_reply(connection_, asked, nullptr), free);
-    return reply ? reply->atom : xcb_atom_t{};
-  }
-
   void Read() {
     if (!notifier_) return;
-    while (const std::unique_ptr<xcb_generic_event_t, decltype(&free)> event{xcb_poll_for_event(connection_), free}) {
+    while (const TX11Reply event{xcb_poll_for_event(connection_)}) {
       if ((event->response_type & 0x7F) != XCB_SELECTION_NOTIFY) continue;
       const auto& answer = *reinterpret_cast<const xcb_selection_notify_event_t*>(event.get());
       if (answer.requestor != window_) continue;
@@ -80,8 +70,7 @@ class Question {
 };
 
 Question* TheQuestion() {
-  static Question* const question =
-      qGuiApp->nativeInterface<QNativeInterface::QX11Application>() ? new Question : nullptr;
+  static Question* const question = X11Connection() ? new Question : nullptr;
   return question;
 }
 

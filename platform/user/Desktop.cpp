@@ -262,6 +262,7 @@ void DesktopWindow::AnswerInputMethod(QInputMethodQueryEvent& event) {
 }
 
 bool DesktopWindow::event(QEvent* event) {
+  if (event->type() == QEvent::MouseButtonPress) EndTextUnderWay();  // before the click, which puts the caret elsewhere
   if (event->isInputEvent()) ReleaseComposedText(static_cast<uint32_t>(static_cast<QInputEvent*>(event)->timestamp()));
   InputRecord record;
   record.Root = handle_;
@@ -280,10 +281,7 @@ bool DesktopWindow::event(QEvent* event) {
                       : mouse->button() == Qt::MiddleButton ? VK_MBUTTON
                                                             : 0;
       if (record.What != InputRecord::Move && !record.Button) return true;
-      if (record.What == InputRecord::Press) {
-        EndTextUnderWay();
-        record.Held = HeldKeys(mouse->modifiers());
-      }
+      if (record.What == InputRecord::Press) record.Held = HeldKeys(mouse->modifiers());
       AddInput(record);
       return true;
     }

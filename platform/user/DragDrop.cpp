@@ -11,6 +11,7 @@
 #include <deque>
 
 #include "platform/user/Desktop.h"
+#include "platform/user/DragAnswers.h"
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
 #include "platform/user/MimeFormats.h"
@@ -112,6 +113,7 @@ DWORD DragOutside(DataObject& data, DropSource& source, DWORD allowed, Window& r
   WatchedData watched(data);
   QPointer<OfferedData> offered = new OfferedData(&watched);
   drag->setMimeData(offered);
+  const DragAnswers answers(offered);
   QTimer pump;
   QObject::connect(&pump, &QTimer::timeout, [&] {
     AskDesktopForMouse();

@@ -4,12 +4,13 @@
 
 #include <QGuiApplication>
 
+#include "platform/system/X11.h"
 #include "platform/user/Wayland.h"
 
 namespace {
 
 xkb_keymap* ReadFromX11(xkb_context* context) {
-  xcb_connection_t* connection = qGuiApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+  xcb_connection_t* connection = X11Connection();
   const int32_t keyboard = xkb_x11_get_core_keyboard_device_id(connection);
   return keyboard < 0 ? nullptr
                       : xkb_x11_keymap_new_from_device(context, connection, keyboard, XKB_KEYMAP_COMPILE_NO_FLAGS);

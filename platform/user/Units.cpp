@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/Desktop.h"
+#include "platform/system/XSettings.h"
 #include "platform/user/Wayland.h"
 
 namespace {
@@ -24,7 +26,27 @@ QSize UnitsOf(const QScreen& screen) {
   return known.emplace_back(told, units).second;
 }
 
+int pixelsPerInch = 0;  // 0 before it was read
+
+// Qt knows what was told when the program started, and not all of that.
+int AskPixelsPerInch() {
+  const int told = qEnvironmentVariableIsSet("QT_FONT_DPI") ? 0 : GetX11PixelsPerInch();
+  return told ? told : qRound(QGuiApplication::primaryScreen()->logicalDotsPerInch() * PixelsPerUnit());
+}
+
 }  // namespace
+
+int PixelsPerInch() {
+  if (!qGuiApp || !QGuiApplication::primaryScreen()) return 96;
+  if (!pixelsPerInch) pixelsPerInch = AskPixelsPerInch();
+  return pixelsPerInch;
+}
+
+bool ReadDesktopScale() {
+  const int before = PixelsPerInch();
+  if (pixelsPerInch) pixelsPerInch = AskPixelsPerInch();
+  return PixelsPerInch() != before;
+}
 
 int PixelsPerUnit() {
   static const int finest = [] {

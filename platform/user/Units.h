@@ -5,6 +5,7 @@
 #include <QRect>
 
 int PixelsPerUnit();  // on the finest screen, as the program started
+int PixelsPerInch();  // that the desktop wants for its scale, as last read (ReadDesktopScale)
 
 QPoint ToPixels(QPointF units);
 QRect ToPixels(const QRect& units);

@@ -27,6 +27,8 @@ constexpr uint32_t NotClickable = 1u << pnIcons | 1u << pnWritingTime | 1u << pn
 
 constexpr COLORREF TargetGreen = RGB(0, 176, 64), TargetRed = RGB(216, 48, 48);
 
+int GetBarHeight() { return GetInterfaceFontUnit() + LookPixels(12); }
+
 }  // namespace
 
 const TClassInfo& TStatusBar::Published() {
@@ -37,7 +39,7 @@ const TClassInfo& TStatusBar::Published() {
 TStatusBar::TStatusBar(TComponent* owner, const TTextCounter& counter) : TCustomControl(owner), counter_(counter) {
   StyleFlags = csAcceptsControls | csCaptureMouse | csOpaque | csDoubleClicks;
   NoEraseBackground = true;
-  SetSize(0, GetInterfaceFontUnit() + LookPixels(12));
+  SetSize(0, GetBarHeight());
   OnHintRequest = [this](THintInfo& info, LRESULT& refused) {
     info.HintText = GetPanelHint(hot_);
     info.Identity = hot_ + 1;
@@ -56,8 +58,9 @@ void TStatusBar::UpdatePanels() {
   UpdateBlinking();
   if (!GetVisible()) return;
   TDoc* doc = ActiveDocument();
-  const std::pair<int, int> shown{doc ? doc->Serial : 0, doc ? doc->ViewMode : 0};
+  const std::array<int, 3> shown{doc ? doc->Serial : 0, doc ? doc->ViewMode : 0, Look().PixelsPerInch};
   if (std::exchange(measuredFor_, shown) != shown) panels_ = {};
+  SetHeight(GetBarHeight());
   Canvas.Font.SetData(GetInterfaceFont());
   for (int i = 0; i < StatusPanelCount; i++) {
     if (!doc || !IsShown(i)) {

@@ -85,7 +85,7 @@ class TStatusBar : public TCustomControl {
   const TTextCounter& counter_;
   TContextPanel* context_ = nullptr;  // made when it is first needed
   std::array<TPanel, StatusPanelCount> panels_;
-  std::pair<int, int> measuredFor_;  // the document and the view mode for which the panels have grown
+  std::array<int, 3> measuredFor_{};  // document, view mode and pixels per inch for which the panels have grown
   std::string message_;
   std::vector<TProgress> progress_;
   TStatusPanel hot_ = pnNone, pressed_ = pnNone;

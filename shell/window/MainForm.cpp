@@ -7,6 +7,7 @@
 #include "commands/menus/CommandMenus.h"
 #include "commands/toolbars/CommandBarBand.h"
 #include "commands/toolbars/CommandBarHints.h"
+#include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/Restart.h"
@@ -42,10 +43,12 @@
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/board/InstallBoard.h"
+#include "ui/dialogs/options/InterfaceColor.h"
 #include "ui/dialogs/windows/WindowDialogs.h"
 #include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"
+#include "ui/framework/DesktopScale.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/core/ControlDrag.h"
 #include "ui/framework/dialogs/UnaskedBoxes.h"
@@ -248,7 +251,7 @@ void TMainForm::Idle() {
   const HWND window = GetHandle();
   if (IsWindowEnabled(window)) {  // else a question is open, perhaps in the middle of some work
     StatusBar->DropProgress();
-    FollowDesktopColors();
+    FollowDesktop();
   }
   if (DocDispatcher().Docs.IsEmpty() && GetActiveWindow() == window && GetFocus() != window) {
     ::SetFocus(window);  // so that keys still run commands
@@ -272,9 +275,15 @@ void TMainForm::ShowWaitingChord() {
   StatusBar->SetMessage(chord ? HotKeyToText(chord) + " : appuyez sur la seconde touche du raccourci" : "");
 }
 
-void TMainForm::FollowDesktopColors() {
-  if (!std::exchange(desktopChanged_, false) || !ColorModes().FollowSystem) return;
-  if (ColorModes().Current != DesktopIsDark()) ExecuteCommand(cmAutomaticColors);
+void TMainForm::FollowDesktop() {
+  if (!std::exchange(desktopChanged_, false)) return;
+  const TColorModes& modes = ColorModes();
+  if (FollowDesktopScale(modes.Modes[modes.Current].InterfaceColor)) {
+    FontManager->Refresh();
+    ApplyColorMode();
+    ApplyToolbarLayout();
+  }
+  if (modes.FollowSystem && modes.Current != DesktopIsDark()) ExecuteCommand(cmAutomaticColors);
 }
 
 void TMainForm::TellLater(TDeferredMessage message) {

@@ -71,7 +71,7 @@ class TMainForm : public TForm {
   void Idle();
   void AskDeferredQuestion();
   void ShowWaitingChord();
-  void FollowDesktopColors();
+  void FollowDesktop();
   void TakeFiles(const THandedFiles& request);
   void AskToClose(bool& canClose);
   void SaveOwnSettings(TSettingsStorage& file);

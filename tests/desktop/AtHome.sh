@@ -49,6 +49,20 @@ xdotool key 1 ctrl+s
 eventually grep -qs loudloud "$HOME/heard"
 holds test "$(sed 's/loud//g' "$HOME/heard" | tr -d '\0')" = ""
 
+echo "A new scale of the desktop is followed at once"
+measure_dialog() {
+  xdotool key ctrl+d
+  eventually shows Police
+  eval "$(xdotool getactivewindow getwindowgeometry --shell)"
+  xdotool key Escape
+  eventually shows 'grand.rtf*'
+}
+measure_dialog
+before=$WIDTH
+xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.dpi: 120'
+grows() { measure_dialog; ((WIDTH > before * 11 / 10)); }
+eventually grows
+
 echo "It isn't removed while it runs; then all of it is, and nothing else"
 uninstall() {
   "$folder/veltrano" -ui &

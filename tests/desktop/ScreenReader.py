@@ -27,7 +27,7 @@ def describe(node):
 
 wanted = ['menu item | Fichier | ', 'menu item | Rechercher... | ', 'dialog | Police | ', 'text | Police : | Arial | focused',
           'combo box | Type : | pas de soulignage', 'list item | pas de soulignage |  | selected',
-          'text | Entre les caractères : | 0 pt', 'check box | Gras | ', 'push button | OK | ']
+          'text | Entre les caractères : | 0 pt', 'check box | Gras | ', 'combo box | Police | Arial', 'push button | OK | ']
 end = time.monotonic() + 60
 missing = wanted
 while missing and time.monotonic() < end:

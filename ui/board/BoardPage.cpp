@@ -32,7 +32,7 @@ bool IsKeyOfProgram(WORD key) {
 
 }  // namespace
 
-TBoardPage::TBoardPage(TComponent* owner) : TCustomControl(owner) {
+TBoardPage::TBoardPage(TComponent* owner) : TCustomControl(owner), scaledFor_(Look().PixelsPerInch) {
   StyleFlags |= csAcceptsControls;
   SetParentColor(false);
   SetColor(SystemColor(COLOR_WINDOW));
@@ -40,6 +40,11 @@ TBoardPage::TBoardPage(TComponent* owner) : TCustomControl(owner) {
 }
 
 TBoardPage::~TBoardPage() { std::ranges::replace(pages, this, nullptr); }
+
+void TBoardPage::FollowScale() {
+  const int now = Look().PixelsPerInch, before = std::exchange(scaledFor_, now);
+  if (now != before) ScaleChildren(now, before);
+}
 
 void TBoardPage::RequestSteps() {
   if (!std::exchange(WantsSteps, true)) PostMessage(App->Handle, WM_NULL, 0, 0);  // the loop may be about to wait

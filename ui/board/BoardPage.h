@@ -33,10 +33,14 @@ class TBoardPage : public TCustomControl {
   bool WantsSteps = false;
 
   std::vector<int> Rules;  // the heights at which lines part its controls
+  void FollowScale();      // before its controls are laid out: they get the size of the desktop's scale
 
  protected:
   void Paint() override;
   void Dispatch(TWndMessage& message) override;
+
+ private:
+  int scaledFor_;  // pixels per inch
 };
 
 using TPageFactory = TBoardPage* (*)(TComponent* owner);

@@ -74,7 +74,6 @@ TControlBoard::TControlBoard(TWinControl* mainForm, int index)
   });
   TEdgeSizer& sizer = GetEdgeSizer();
   sizer.Enabled = true;
-  sizer.ExtraWidth = LookPixels(Margin) - 2;
   sizer.OnResized = [index](TControl*, int width) {
     ViewOptions.BoardExtraWidths[index] = static_cast<uint16_t>(std::max(0, width - ControlBoardMinWidth()));
     Host().RequestUIUpdate();
@@ -122,6 +121,7 @@ void TControlBoard::Withdraw() {
 void TControlBoard::TakePlace() {
   const int room = GetParent()->GetClientWidth();
   const int width = std::min(room / 2, ControlBoardMinWidth() + ViewOptions.BoardExtraWidths[BoardIndex]);
+  GetEdgeSizer().ExtraWidth = LookPixels(Margin) - 2;
   GetEdgeSizer().MinWidth = std::min(room / 2, ControlBoardMinWidth());
   GetEdgeSizer().MaxWidth = room / 2;
   const TAlign side = IsBoardOnTheRight(BoardIndex) ? alRight : alLeft;
@@ -197,6 +197,7 @@ void TControlBoard::ShowPage(TPane pane) {
     page_ = &page;
     page.SetParent(this);
   }
+  page.FollowScale();
   RECT inside = card_;
   InflateRect(&inside, -LookPixels(CardPadding), -LookPixels(CardPadding));
   inside.top = card_.top + LookPixels(TitleHeight);

@@ -116,6 +116,8 @@ HCURSOR DrawCursor(std::string_view pictures) {
 
 HCURSOR TApp::GetCursor(int index) {
   if (index < 0 || index >= CursorCount) index = crDefault;
+  static int drawnFor = 0;  // pixels per inch
+  if (std::exchange(drawnFor, Look().PixelsPerInch) != Look().PixelsPerInch) FreeCursors();
   HCURSOR& cursor = cursors_[static_cast<size_t>(index)];
   if (!cursor) cursor = shapes[index].System ? LoadCursor(shapes[index].System) : DrawCursor(shapes[index].Pictures);
   return cursor;
@@ -123,6 +125,6 @@ HCURSOR TApp::GetCursor(int index) {
 
 void TApp::FreeCursors() {
   for (size_t i = 0; i < cursors_.size(); ++i) {
-    if (cursors_[i] && !shapes[i].System) DestroyCursor(cursors_[i]);
+    if (cursors_[i] && !shapes[i].System) DestroyCursor(std::exchange(cursors_[i], nullptr));
   }
 }
