@@ -67,8 +67,9 @@ inline constexpr TKeyword VerticalPositions[] = {
     {u"baseline", vpBaseline}, {u"superscript", vpSuperscript}, {u"subscript", vpSubscript}};
 
 // As the window system counts them.
-inline constexpr TKeyword FontFamilies[] = {{u"roman", FF_ROMAN}, {u"swiss", FF_SWISS}, {u"modern", FF_MODERN}};
-inline constexpr TKeyword FontPitches[] = {{u"fixed", FIXED_PITCH}, {u"variable", VARIABLE_PITCH}};
+inline constexpr TKeyword FontFamilies[] = {
+    {u"auto", 0}, {u"roman", FF_ROMAN}, {u"swiss", FF_SWISS}, {u"modern", FF_MODERN}};
+inline constexpr TKeyword FontPitches[] = {{u"default", 0}, {u"fixed", FIXED_PITCH}, {u"variable", VARIABLE_PITCH}};
 
 constexpr char16_t SymbolPage = 0xF000;  // where files have the bullets of symbol fonts
 

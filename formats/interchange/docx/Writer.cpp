@@ -89,6 +89,7 @@ std::string TWriter::Write() {
   PrepareStyles();
   WriteNumbering();
   WriteStyles();
+  WriteFontTable();
   TXML* body = out_.Main().Tree->AddChild("w:body");
   WriteStory(out_.Main(), body, 0, doc_.GetStoryEnd(stMainText));
   if (!(options_.Flags & soInsert)) WriteSection(body, *doc_.Sections.back());

@@ -35,6 +35,7 @@ class TWriter {
   void PrepareStyles();
   void WriteStyles();
   void WriteStyle(TXML* root, int index);
+  void WriteFontTable();
   void WriteNumbering();
   void WriteLevel(TXML* parent, const TAutoList& list, int index, int picture);
 

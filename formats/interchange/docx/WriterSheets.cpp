@@ -1,4 +1,5 @@
 // styles.xml and numbering.xml.
+#include <set>
 #include <unordered_set>
 
 #include "formats/interchange/docx/Writer.h"
@@ -127,6 +128,33 @@ void TWriter::WriteStyle(TXML* root, int index) {
   }
   WriteRunProps(node, chars);
   if (style.HotKey != 0) AddOwnItem(node, "vlt:hotKey", std::to_string(style.HotKey));
+}
+
+// What other machines may lack as this one does, and how to read letters of symbol fonts.
+void TWriter::WriteFontTable() {
+  std::set<int32_t> used;
+  for (int i = 0; i < doc_.Styles.Count(); i++) used.insert(doc_.Styles[i]->CharFormat[cpFont]);
+  for (const TAutoList* list : lists_) {
+    for (const TListLevel& level : list->Levels) used.insert(level.CharFormat[cpFont]);
+  }
+  for (int i = 0; i < doc_.Pars.Count(); i++) {
+    for (const TContentItem& item : doc_.Pars[i]->Content) {
+      if (item.IsTag(cpFont)) used.insert(static_cast<int32_t>(item.Value));
+    }
+  }
+  used.erase(Unset);
+  TXML* table = nullptr;
+  for (const int32_t font : used) {
+    const TRegFont& face = *FontManager->FontOf({{cpFont, font}});
+    if (face.Available && !face.Symbol) continue;
+    if (!table) table = out_.AddPart("fontTable", "w:fonts").Tree.Root();
+    TXML* node = table->AddChild("w:font");
+    node->AddAttrW("w:name", face.Name);
+    if (face.Symbol) AddVal(node, "w:charset", u"02");
+    if (face.Available) continue;
+    AddVal(node, "w:family", NameOf(FontFamilies, face.PitchFamily & 0xF0));
+    AddVal(node, "w:pitch", NameOf(FontPitches, face.PitchFamily & 3));
+  }
 }
 
 // --- Lists

@@ -93,6 +93,15 @@ TEST(DocxWriter, VectorPicturesStayVectors) {
   }
 }
 
+TEST(DocxWriter, AMissingFontSaysWhatItLookedLike) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\fonttbl{\f0\froman\fprq2 Nulle Part;}}\f0 a\par})"));
+  const std::string fonts = Unzipped(doc.WriteBytes(dfDOCX))["word/fontTable.xml"];
+  EXPECT_NE(fonts.find("<w:font w:name=\"Nulle Part\"><w:family w:val=\"roman\"/><w:pitch w:val=\"variable\"/>"),
+            std::string::npos)
+      << fonts;
+}
+
 TEST(DocxWriter, NumbersThatOnlyOthersShowKeepTheirKind) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
