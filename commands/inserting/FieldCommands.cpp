@@ -3,6 +3,7 @@
 #include "commands/inserting/FieldCommands.h"
 
 #include <algorithm>
+#include <set>
 
 #include "commands/CommandTables.h"
 #include "commands/clipboard/ClipboardCommands.h"
@@ -83,9 +84,10 @@ namespace {
 // Those that the context menu was opened on; without it, those like the first one at the caret or in the selection.
 TList<TField*> SelectedFields(TDoc& doc) {
   if (const TList<TField*>& clicked = doc.GetSelectionContext().Requested; !clicked.IsEmpty()) return clicked;
+  std::set<uint8_t> tried;  // types
   for (const TField* field :
        doc.CollectFieldsInRange(doc.HasSelection() ? doc.Selection.GetBounds() : TFragment{doc.Caret, doc.Caret})) {
-    if (!CanUpdateField(*field)) continue;
+    if (!CanUpdateField(*field) || !tried.insert(field->Type).second) continue;
     if (const TList<TField*>& alike = doc.GetSelectionContext(field->Type).Requested; !alike.IsEmpty()) return alike;
   }
   return {};

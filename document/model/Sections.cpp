@@ -22,9 +22,10 @@ void TDocModel::UpdateSectionRanges() {
   };
   for (int par = 0; par <= last && found + 1 < Sections.size(); par++) {
     const TSection* section = Pars[par]->EndsWithMark(scSectionBreak) ? Pars[par]->GetSectionBreak() : nullptr;
+    if (!section) continue;
     const auto place = std::find_if(Sections.begin() + static_cast<ptrdiff_t>(found), Sections.end() - 1,
                                     [&](const auto& s) { return s.get() == section; });
-    if (!section || place == Sections.end() - 1) continue;
+    if (place == Sections.end() - 1) continue;
     std::rotate(Sections.begin() + static_cast<ptrdiff_t>(found), place, place + 1);
     close(par);
   }
@@ -37,8 +38,12 @@ TSection* TDocModel::GetSection(int par) {
   UpdateSectionRanges();
   if (StateFlags[sfSectionGeometryStale]) {
     StateFlags.reset(sfSectionGeometryStale);
+    const TSection* governing = nullptr;  // GetPageSetupSection of each, without looking back each time
+    bool continues = false;
     for (const auto& section : Sections) {
-      FitColumnsToTextWidth(section->Format, GetPageSetupSection(*section)->PageSetup);
+      if (!continues) governing = section.get();
+      continues = section->Format.BreakKind == sbContinuous;
+      FitColumnsToTextWidth(section->Format, governing->PageSetup);
     }
   }
   if (Sections.size() == 1) return Sections[0].get();

@@ -119,6 +119,7 @@ void TDocEditing::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapR
   for (const TField* dropCap : dropCaps) pars.push_back(GetFieldRange(*dropCap).Start.Par);
   if (pars.empty()) {
     for (const TFragment& range : NewSelectionFragment()) pars.push_back(range.Start.Par);
+    pars.erase(std::unique(pars.begin(), pars.end()), pars.end());
   }
   for (const int par : pars) BuildDropCap(*this, par, request);
   GetPostActions().Caret = Caret;

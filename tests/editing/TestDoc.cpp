@@ -71,9 +71,9 @@ std::string FindFaultInIndexes(TDocModel& doc) {
     doc.UpdateFieldIndex();
     doc.UpdateSectionRanges();
     if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
-    std::array<std::vector<int>, 4> facts;
-    const auto add = [&](const TFragment& r) {
-      facts[0].insert(facts[0].end(), {r.Start.Par, r.Start.Offset, r.End.Par, r.End.Offset});
+    std::array<std::vector<int>, 6> facts;
+    const auto add = [&](const TFragment& r, size_t fact = 0) {
+      facts[fact].insert(facts[fact].end(), {r.Start.Par, r.Start.Offset, r.End.Par, r.End.Offset});
     };
     for (const TField* field : doc.Fields) add({field->Start, field->End});
     for (const TFragment& range : doc.ProtectedRanges) add(range);
@@ -83,12 +83,23 @@ std::string FindFaultInIndexes(TDocModel& doc) {
       facts[2].push_back(number ? static_cast<int>(std::hash<std::u16string>()(number->Content.Units())) : 0);
     }
     for (const auto& [first, last] : doc.GetCollapsedRanges()) facts[3].insert(facts[3].end(), {first, last});
+    for (const TField* bookmark : doc.Bookmarks) {
+      add({bookmark->Start, bookmark->End}, 4);
+      add(doc.GetFieldRange(*doc.FindBookmark(bookmark->Code)), 4);
+    }
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      add(doc.GetCellRange(par), 5);
+      add(doc.GetRowRange(par), 5);
+      facts[5].insert(facts[5].end(), {doc.GetCellIndex(par), doc.GetVMergeOriginPar(par)});
+    }
     return facts;
   };
   const auto kept = describe();
   doc.StateFlags.set(sfFieldIndexStale).set(sfSectionRangesStale).set(sfListsStale).set(sfCollapsedRangesStale);
+  doc.ClearTableCaches();
   const auto found = describe();
-  static constexpr const char* names[] = {"fields", "sections", "list numbers", "collapsed headings"};
+  static constexpr const char* names[] = {"fields",    "sections", "list numbers", "collapsed headings",
+                                          "bookmarks", "tables"};
   for (size_t i = 0; i < kept.size(); i++) {
     if (kept[i] != found[i]) return std::string("stale ") + names[i];
   }
