@@ -6,7 +6,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/printing/SheetLayout.h"
 #include "foundation/core/Errors.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -35,7 +35,6 @@ class TPrintingState {
     ColorManager->UseModePalette();
     doc_.DpiX = dpiX_;
     doc_.DpiY = dpiY_;
-    Host().EndProgress(true);
     if (doc_.Window) doc_.ArrangePages();
   }
   TPrintingState(const TPrintingState&) = delete;
@@ -243,7 +242,7 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   for (const TPrintPass& pass : passes) {
     for (const TPrintSide& side : pass.Sides) total += static_cast<int64_t>(side.Cells.size());
   }
-  Host().BeginProgress(total, u"Impression...");
+  const TProgressScope progress(total, u"Impression...");
   for (size_t i = 0; i < passes.size(); i++) {
     if (passes[i].Sheets > 0 && !questions->AskTurnPaper(i > 0, passes[i].Sheets)) return false;
     printer.Start(passes.size() > 1);
@@ -257,7 +256,7 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
       if (StartPage(printer.DC) <= 0) throw Exception("L'impression a échoué.");
       for (size_t cell = 0; cell < side.Cells.size(); cell++) {
         if (const int page = pageAt(side.Cells[cell]); page >= 0) sheets.PrintPage(page, static_cast<int>(cell));
-        Host().SetProgress(++done);
+        ReportProgress(++done);
       }
       if (side.CutLines) sheets.DrawCutLines();
       EndPage(printer.DC);

@@ -3,6 +3,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/undo/ParFormatStep.h"
+#include "foundation/core/Progress.h"
 
 void TFormatParsOperation::Add(int par, TParProp prop, int32_t value) {
   for (auto known = changes_.rbegin(); known != changes_.rend() && known->Par == par; ++known) {
@@ -73,6 +74,7 @@ void TFormatParsOperation::Undo() {
 }
 
 void TDocEditing::SetParFormat(int par, const TParFormat& format) {
+  ReportProgress(par);
   auto step = std::make_unique<TFormatParsOperation>(*this);
   for (int prop = 0; prop < ParPropCount; prop++) step->Add(par, TParProp(prop), format[TParProp(prop)]);
   if (!step->IsEmpty()) Commit(std::move(step));
@@ -84,6 +86,7 @@ void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& r
   auto step = std::make_unique<TFormatParsOperation>(*this);
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
+      ReportProgress(par);
       const TParFormat& old = Pars[par]->Format;
       TParFormat wanted = request;
       if (IsRowEnd(par)) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editing/DocEditing.h"
+#include "foundation/core/Progress.h"
 
 namespace {
 
@@ -258,6 +259,7 @@ void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, cons
 // --- The two ways in which text changes
 
 void TDocEditing::SetParContent(int par, TContent content) {
+  ReportProgress(par);
   TPar& target = *Pars[par];
   target.Normalize();
   TPar ordered(*this);
@@ -272,6 +274,7 @@ void TDocEditing::SetParContent(int par, TContent content) {
 }
 
 void TDocEditing::ReplacePars(int first, int count, TParList&& pars, int into) {
+  ReportProgress(first);
   for (int i = 0; i < pars.Count(); i++) pars[i]->Normalize();
   for (int i = 0; i < count; i++) Pars[first + i]->Normalize();
   const TStory story = into >= 0 ? TStory(into) : GetStory(std::min(first, Pars.Count() - 1));

@@ -5,7 +5,7 @@
 
 #include "document/model/Pictures.h"
 #include "foundation/core/Errors.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 
@@ -81,7 +81,7 @@ std::unique_ptr<TShape> TPackage::ReadPicture(const std::u16string& name) {
 
 void TPackage::ShowProgress(int done, int count) const {
   constexpr int step = 256;
-  if (done % step == 0 && !context_.Options.FromMemory) Host().SetProgress(std::ssize(context_.Bytes) * done / count);
+  if (done % step == 0 && !context_.Options.FromMemory) ReportProgress(std::ssize(context_.Bytes) * done / count);
 }
 
 std::u16string Unescaped(std::u16string_view target) {
