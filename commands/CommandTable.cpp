@@ -111,6 +111,7 @@ int32_t LastStepId(const TDoc& doc) {
 // Escape stops it (Progress.h). Its actions take themselves back; of several, those that were complete are undone.
 void RunStoppable(const TCommand& command, const TCommandCall& call) {
   const int32_t before = call.Target ? LastStepId(*call.Target) : 0;
+  const TCompoundFragment selection = call.Target ? call.Target->Selection : TCompoundFragment();
   try {
     const TProgressScope progress(call.Target ? call.Target->Pars.Count() : 0,
                                   Utf8ToWide(GetCommandHint(call.Id, hfMayBeEmpty)) + u" ...");
@@ -118,6 +119,7 @@ void RunStoppable(const TCommand& command, const TCommandCall& call) {
   } catch (const EStopped&) {
     const bool open = call.Target && call.Target == GetCommandTargetDoc();
     while (open && LastStepId(*call.Target) > before) call.Target->Undo();
+    if (open && call.Target->Selection != selection) call.Target->SelectRanges(selection);
     throw;
   }
 }
