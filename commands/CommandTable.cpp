@@ -4,8 +4,10 @@
 
 #include "commands/CommandTables.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
+#include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/docwindow/MouseTools.h"
@@ -102,6 +104,26 @@ bool EndsTypingAtSeveralPlaces(int id) {
   return id >= FirstEdit && id <= LastEdit && id != cmUndo && id != cmRedo && id != cmUndoAll && id != cmRedoAll;
 }
 
+int32_t LastStepId(const TDoc& doc) {
+  return doc.CanUndo() ? doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id : 0;
+}
+
+// Escape stops it (Progress.h). Its actions take themselves back; of several, those that were complete are undone.
+void RunStoppable(const TCommand& command, const TCommandCall& call) {
+  const int32_t before = call.Target ? LastStepId(*call.Target) : 0;
+  const TCompoundFragment selection = call.Target ? call.Target->Selection : TCompoundFragment();
+  try {
+    const TProgressScope progress(call.Target ? call.Target->Pars.Count() : 0,
+                                  Utf8ToWide(GetCommandHint(call.Id, hfMayBeEmpty)) + u" ...");
+    command.Run(call);
+  } catch (const EStopped&) {
+    const bool open = call.Target && call.Target == GetCommandTargetDoc();
+    while (open && LastStepId(*call.Target) > before) call.Target->Undo();
+    if (open && call.Target->Selection != selection) call.Target->SelectRanges(selection);
+    throw;
+  }
+}
+
 bool Run(TCommandCall call) {
   DocFormHost().HideTypingPopups();
   DocFormHost().ShowStatusText({});
@@ -111,7 +133,7 @@ bool Run(TCommandCall call) {
   if (const TCommand* command = enabled ? Find(call.Id) : nullptr) {
     if (call.Target) call.Target->TickEditingTime();
     if (call.Target && EndsTypingAtSeveralPlaces(call.Id)) call.Target->DeactivateOvertypeMulSelection();
-    command->Run(call);
+    RunStoppable(*command, call);
     Host().RequestUIUpdate();
   }
   DocFormHost().UserActive();

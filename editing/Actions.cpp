@@ -6,9 +6,29 @@
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/settings/Options.h"
+#include "foundation/text/Encoding.h"
 
 namespace {
+
+// Every action can be stopped wherever it says which paragraph it changes. Some begin with the last one.
+class TActionProgress : public TProgressScope {
+ public:
+  TActionProgress(const TDocEditing& doc, TUndoKind kind)
+      : TProgressScope(CountPars(doc), u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...") {}
+  void Reached(int64_t par) override {
+    if (first_ < 0) first_ = par;
+    TProgressScope::Reached(std::abs(par - first_));
+  }
+
+ private:
+  static int64_t CountPars(const TDocEditing& doc) {
+    const TFragment range = doc.Selection.GetBounds();
+    return doc.HasSelection() ? range.End.Par - range.Start.Par + 1 : doc.Pars.Count();
+  }
+  int64_t first_ = -1;
+};
 
 enum TActionTrait : uint8_t {
   Plain,
@@ -135,6 +155,8 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   keepCaret();
   try {
     const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked});
+    std::optional<TActionProgress> progress;
+    if (!outer) progress.emplace(doc_, kind.value_or(info.Kind));
     work();
     if (!outer) {
       doc_.DeleteOrphanedNotes();

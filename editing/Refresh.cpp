@@ -9,6 +9,7 @@
 #include "document/view/SpellWatcher.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 
 namespace {
 
@@ -120,6 +121,7 @@ bool TDocEditing::ScrollAfterEdit(bool wanted) {
 }
 
 void TDocEditing::AfterEdit() {
+  const TProgressWatch unseen;  // nobody stops it half way
   const TFlagScope refresh(*this, {sfInRefresh, sfDeferWindowUpdate, sfNoCaretFormatRefresh, sfKeepWindowLayout},
                            {sfCaretActive});
   TPostActions& asked = PostActions;

@@ -9,6 +9,7 @@
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -305,9 +306,23 @@ bool TClipboardManager::CheckChanged() {
   return !same;
 }
 
+static std::vector<std::u16string> FilesIn(const TPasteData& content) {
+  std::vector<std::u16string> files;
+  for (std::u16string_view rest = content.Text; !rest.empty(); rest.remove_prefix(files.back().size() + 1)) {
+    files.emplace_back(rest.substr(0, rest.find(FileSeparator)));
+  }
+  return files;
+}
+
 void TClipboardManager::AddToHistory() {
-  const std::optional<TPasteData> text = Read(clText);
-  std::u16string caption = text ? MakeCaption(text->Text) : u"";
+  std::u16string caption;
+  if (lastSeen_.Source == TPasteData::File) {  // as text they are addresses
+    for (const std::u16string& file : FilesIn(lastSeen_))
+      caption += (caption.empty() ? u"" : u", ") + ExtractFileName(file);
+    caption = MakeCaption(caption);
+  } else if (const std::optional<TPasteData> text = Read(clText)) {
+    caption = MakeCaption(text->Text);
+  }
   if (caption.empty()) {
     const bool picture = std::find(formats_.begin(), formats_.end(), clBitmap) != formats_.end() ||
                          lastSeen_.Source == TPasteData::Picture;
@@ -332,11 +347,7 @@ void TClipboardManager::PasteHistoryItem(size_t index) {
 
 bool PasteSeen(TDoc& doc, const TPasteData& content) {
   if (content.Source != TPasteData::File) return doc.Paste(content);
-  std::vector<std::u16string> files;
-  for (std::u16string_view rest = content.Text; !rest.empty(); rest.remove_prefix(files.back().size() + 1)) {
-    files.emplace_back(rest.substr(0, rest.find(FileSeparator)));
-  }
   const int32_t before = doc.GetLastOperationId();
-  InsertFiles(doc, files, false);
+  InsertFiles(doc, FilesIn(content), false);
   return doc.GetLastOperationId() != before;
 }

@@ -2,6 +2,7 @@
 // the change can have moved is laid out again.
 #include "document/layout/EditedHeader.h"
 #include "document/layout/PageBuilder.h"
+#include "foundation/core/Progress.h"
 #include "foundation/graphics/ScreenMeasures.h"
 
 namespace {
@@ -103,8 +104,13 @@ bool TDocLayout::IsLayoutComplete() {
   return !Pages.empty() && !Pages.back()->Footnotes && !Pages.back()->Endnotes && IsMainTextPlaced();
 }
 
+// In pieces, between which it can be stopped. Each of them arranges all pages on the surface.
 void TDocLayout::PaginateAll() {
-  if (!StateFlags[sfPaginated]) Paginate(PageCount(), INT_MAX - 1);
+  constexpr int FewPages = 20;
+  while (!StateFlags[sfPaginated]) {
+    ReportProgress(Pages.empty() ? 0 : FindLastMainLine(*this).Par);
+    Paginate(PageCount(), PageCount() + std::max(FewPages, PageCount() / 10));
+  }
 }
 
 void TDocLayout::FreePages() {

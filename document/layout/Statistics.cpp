@@ -5,7 +5,7 @@
 
 #include "document/layout/DocLayout.h"
 #include "document/model/Words.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
@@ -24,7 +24,7 @@ class TCounter {
     for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
       const int from = par == fragment.Start.Par ? fragment.Start.Offset : 0;
       const int to = par == fragment.End.Par ? fragment.End.Offset : doc_.GetParLength(par);
-      if (ProgressFrom && par % 64 == 0) Host().SetProgress(par - *ProgressFrom);
+      if (ProgressFrom) ReportProgress(par - *ProgressFrom);
       CountPar(par, from, to);
     }
     if (depth_ == sdQuick) return;
@@ -110,10 +110,10 @@ TDocStats Count(TDocLayout& doc, const TCompoundFragment& fragments, TStatsDepth
   if (depth > sdQuick) doc.PaginateAll();
   TCounter counter(doc, depth);
   const int first = fragments[0].Start.Par;
-  if (showProgress) Host().BeginProgress(fragments.Last().End.Par - first + 1, u"Création des statistiques...");
+  std::optional<TProgressScope> progress;
+  if (showProgress) progress.emplace(fragments.Last().End.Par - first + 1, u"Création des statistiques...");
   if (showProgress) counter.ProgressFrom = first;
   for (const TFragment& fragment : fragments) counter.CountFragment(fragment);
-  if (showProgress) Host().EndProgress(true);
   return counter.Stats;
 }
 

@@ -6,7 +6,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/printing/SheetLayout.h"
 #include "foundation/core/Errors.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -35,7 +35,6 @@ class TPrintingState {
     ColorManager->UseModePalette();
     doc_.DpiX = dpiX_;
     doc_.DpiY = dpiY_;
-    Host().EndProgress(true);
     if (doc_.Window) doc_.ArrangePages();
   }
   TPrintingState(const TPrintingState&) = delete;
@@ -45,6 +44,22 @@ class TPrintingState {
   TDocView& doc_;
   const TFlagScope flags_;
   const int32_t dpiX_, dpiY_;
+};
+
+// The document says when it was printed, also in its fields. What never came to paper leaves the date before.
+class TPrintDate {
+ public:
+  explicit TPrintDate(TDocView& doc) : date_(doc.Props.Auto.LastPrinted), before_(std::exchange(date_, Now())) {}
+  ~TPrintDate() {
+    if (!Printed) date_ = before_;
+  }
+  TPrintDate(const TPrintDate&) = delete;
+  TPrintDate& operator=(const TPrintDate&) = delete;
+  bool Printed = false;
+
+ private:
+  TDateTime& date_;
+  const TDateTime before_;
 };
 
 // Whole pages, with their headers: where the white space between pages is hidden they have none.
@@ -224,7 +239,7 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   const TTemporaryViewMode layout(doc, vmPageLayout);
   const TWholePages whole(doc);
   doc.PaginateAll();
-  doc.Props.Auto.LastPrinted = Now();
+  TPrintDate date(doc);
   UpdatePageFields(doc);
   doc.PaginateAll();
   const std::vector<int> pages = ListPages(setup, doc.PageCount());
@@ -243,7 +258,7 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   for (const TPrintPass& pass : passes) {
     for (const TPrintSide& side : pass.Sides) total += static_cast<int64_t>(side.Cells.size());
   }
-  Host().BeginProgress(total, u"Impression...");
+  const TProgressScope progress(total, u"Impression...");
   for (size_t i = 0; i < passes.size(); i++) {
     if (passes[i].Sheets > 0 && !questions->AskTurnPaper(i > 0, passes[i].Sheets)) return false;
     printer.Start(passes.size() > 1);
@@ -257,12 +272,12 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
       if (StartPage(printer.DC) <= 0) throw Exception("L'impression a échoué.");
       for (size_t cell = 0; cell < side.Cells.size(); cell++) {
         if (const int page = pageAt(side.Cells[cell]); page >= 0) sheets.PrintPage(page, static_cast<int>(cell));
-        Host().SetProgress(++done);
+        ReportProgress(++done);
       }
       if (side.CutLines) sheets.DrawCutLines();
       EndPage(printer.DC);
     }
     printer.Finish();
   }
-  return true;
+  return date.Printed = true;
 }

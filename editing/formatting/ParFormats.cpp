@@ -4,6 +4,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/undo/ParFormatStep.h"
+#include "foundation/core/Progress.h"
 
 void TFormatParsOperation::Add(int par, TParProp prop, int32_t value) {
   for (auto known = changes_.rbegin(); known != changes_.rend() && known->Par == par; ++known) {
@@ -74,6 +75,7 @@ void TFormatParsOperation::Undo() {
 }
 
 void TDocEditing::SetParFormat(int par, const TParFormat& format) {
+  ReportProgress(par);
   auto step = std::make_unique<TFormatParsOperation>(*this);
   for (int prop = 0; prop < ParPropCount; prop++) step->Add(par, TParProp(prop), format[TParProp(prop)]);
   if (!step->IsEmpty()) Commit(std::move(step));
@@ -83,6 +85,7 @@ void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, cons
   auto step = std::make_unique<TFormatParsOperation>(doc);
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
+      ReportProgress(par);
       const TParFormat& old = doc.Pars[par]->Format;
       TParFormat wanted = request;
       if (doc.IsRowEnd(par)) {

@@ -5,6 +5,7 @@
 #include "editing/DocEditing.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/settings/Options.h"
 
 namespace {
@@ -25,6 +26,7 @@ void TDocEditing::AddMissingHeaders() {
   TSection& section = *Sections[0];
   std::array<TField*, HeaderSlotCount> fields = section.HeaderFooters;
   if (std::find(fields.begin(), fields.end(), nullptr) == fields.end()) return;
+  const TProgressWatch unseen;  // no action takes it back
   std::unique_ptr<TOperation> step = BeginOperation(ukHeaderFooter);
   const TCompoundFragment selection = Selection;
   const TDocPos caret = Caret;

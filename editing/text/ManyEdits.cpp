@@ -4,11 +4,9 @@
 #include <optional>
 
 #include "editing/DocEditing.h"
-#include "editing/Progress.h"
 #include "editing/undo/UndoKinds.h"
-#include "foundation/core/Errors.h"
+#include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
-#include "platform/User.h"
 
 namespace {
 
@@ -117,9 +115,8 @@ TParList Join(TDocEditing& doc, int first, int last) {
 
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
                 const std::function<void(size_t index, const TFragment& place)>& edit) {
-  constexpr size_t ManyEdits = 50, EditsBetweenLooks = 250;
-  TProgressScope progress(places.size() > ManyEdits, std::ssize(places),
-                          u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...");
+  const TProgressScope progress(std::ssize(places),
+                                u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...");
   const std::vector<TDocPos> cuts = FindCuts(doc, places);
   for (auto end = cuts.end(); end != cuts.begin();) {
     const int par = (end - 1)->Par;
@@ -142,10 +139,9 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
       cut--;
       fromEnd.push_back(doc.GetStoryEnd(stMainText) - cuts[cut].Par - static_cast<int>(cut));
     }
-    const size_t done = places.size() - i;
-    if (done % EditsBetweenLooks == 0 && TakeEscapeKey()) throw EAbort();
+    ReportProgress(std::ssize(places) - static_cast<int64_t>(i));
+    const TProgressWatch unseen;  // the edit says how far it has come with its own paragraphs
     edit(i, {placeNow(places[i].Start), placeNow(places[i].End)});
-    progress.Set(static_cast<int64_t>(done));
   }
 
   for (size_t i = 0; i < fromEnd.size();) {

@@ -12,7 +12,6 @@ enum TUndoKind : uint8_t;
 // Calls edit for each place, with its index and where it is by now. They are given in order; the last one is edited
 // first, so that those before stay true. An edit costs the length of its paragraph, which would make joining or
 // splitting a whole text grow with its square: long paragraphs are in pieces meanwhile.
-// Shows the progress of many edits, under the name of their step. Escape stops them: EAbort, and the action is taken
-// back.
+// Shows its progress under the name of the step.
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
                 const std::function<void(size_t index, const TFragment& place)>& edit);

@@ -3,9 +3,9 @@
 
 #include "document/model/CaretFormat.h"
 #include "editing/DocEditing.h"
-#include "editing/Progress.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Texts.h"
@@ -31,16 +31,37 @@ TOperation::~TOperation() {
 
 namespace {
 
-TProgressScope ShowReplay(const TOperation& step, std::u16string_view verb) {
-  const std::u16string text =
-      step.IsLong() ? std::u16string(verb) + u" de " + Utf8ToWide(UndoName(step.Kind)) + u" ..." : u"";
-  return {step.IsLong(), std::ssize(step.Steps), text};
+// Stopped in the middle, it puts back what it has exchanged.
+void Exchange(TOperation& operation, bool undo) {
+  std::vector<std::unique_ptr<TSubOperation>>& steps = operation.Steps;
+  const auto exchange = [&](size_t done, bool back) {
+    TSubOperation& step = *steps[undo ? steps.size() - 1 - done : done];
+    operation.Doc.GetPostActions().ScrollX = TPostActions::None;
+    operation.Doc.StateFlags.set(sfUndoing, undo != back);
+    undo != back ? step.Undo() : step.Redo();
+  };
+  std::optional<TProgressScope> progress;
+  if (operation.IsLong()) {
+    const std::u16string verb = undo ? u"Annulation de " : u"Rétablissement de ";
+    progress.emplace(std::ssize(steps), verb + Utf8ToWide(UndoName(operation.Kind)) + u" ...");
+  }
+  size_t done = 0;
+  try {
+    for (; done < steps.size(); done++) {
+      if (progress) ReportProgress(static_cast<int64_t>(done));
+      exchange(done, false);
+    }
+  } catch (const EStopped&) {
+    while (done-- > 0) exchange(done, true);
+    throw;
+  }
 }
 
 // The step of another document that belongs to this one goes with it.
 void ReplayPartner(TOperation& step, bool undo) {
   if (!step.Partner || step.Doc.StateFlags[sfPartnerStep]) return;
   TDocEditing& other = step.Partner->Doc;
+  const TProgressWatch unseen;  // nobody stops it: both go, or none
   const int place = undo ? other.UndoIndex : other.UndoIndex + 1;
   if (place < 0 || place >= static_cast<int>(other.UndoSteps.size())) return;
   if (other.UndoSteps[static_cast<size_t>(place)].get() != step.Partner) return;
@@ -74,13 +95,8 @@ void AskToShow(TDocEditing& doc, int par, POINT point) {
 bool TOperation::IsMarkOnly() const { return Kind == ukProtect || Kind == ukFastNavigation; }
 
 void TOperation::Undo() {
-  TProgressScope progress = ShowReplay(*this, u"Annulation");
+  Exchange(*this, true);
   if (Flags & ofEditPlace) Doc.ForgetEditPlaces(CaretAfter);
-  for (size_t i = Steps.size(); i-- > 0;) {
-    Doc.GetPostActions().ScrollX = TPostActions::None;
-    Steps[i]->Undo();
-    progress.Set(static_cast<int64_t>(Steps.size() - i));
-  }
   if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretBefore);
   ShowAgain(Doc, SelectionBefore, CaretBefore, ShapesBefore);
   if (Kind != ukAutocorrect) DropNextFormat();
@@ -89,13 +105,8 @@ void TOperation::Undo() {
 }
 
 void TOperation::Redo() {
-  TProgressScope progress = ShowReplay(*this, u"Rétablissement");
+  Exchange(*this, false);
   if (Flags & ofEditPlace) Doc.ForgetEditPlaces(CaretBefore);
-  for (size_t i = 0; i < Steps.size(); i++) {
-    Doc.GetPostActions().ScrollX = TPostActions::None;
-    Steps[i]->Redo();
-    progress.Set(static_cast<int64_t>(i));
-  }
   if (Flags & ofEditPlace) Doc.RecordEditPlace(CaretAfter);
   ShowAgain(Doc, SelectionAfter, CaretAfter, ShapesAfter);
   if (Dragged) AskToShow(Doc, Dragged->Par, Dragged->To);
@@ -107,12 +118,30 @@ void TOperation::RollBack(size_t kept) {
   for (; Steps.size() > kept; Steps.pop_back()) Steps.back()->Undo();
 }
 
+// Sections that were made, but whose breaks had not come into the text.
+static void DropLooseSections(TDocEditing& doc) {
+  std::vector<const TSection*> ended;
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    if (!doc.Pars[i]->EndsWithMark(scSectionBreak)) continue;
+    for (const TContentItem& item : doc.Pars[i]->Content) {
+      if (item.IsTag(tkSectionBreak)) ended.push_back(TSection::FromHandle(item.Value));
+    }
+  }
+  if (doc.Sections.size() == ended.size() + 1) return;
+  const TSection* last = doc.Sections.back().get();
+  std::erase_if(doc.Sections, [&](const std::unique_ptr<TSection>& section) {
+    return section.get() != last && std::ranges::find(ended, section.get()) == ended.end();
+  });
+  doc.StateFlags.set(sfSectionRangesStale).set(sfSectionGeometryStale);
+}
+
 // Half an action is worse than none. What it left open is closed; marks is how many deletions were under way before it.
 void TDocEditing::TakeBack(TOperation& step, size_t marks) {
   openSteps_.erase(std::find(openSteps_.begin(), openSteps_.end(), &step), openSteps_.end());
   pendingMarks_.resize(marks);
   if (openSteps_.empty()) orphanedNotes_.clear();
   step.RollBack();
+  if (openSteps_.empty()) DropLooseSections(*this);
   ShowAgain(*this, step.SelectionBefore, step.CaretBefore, step.ShapesBefore);
   AfterEdit();
 }
@@ -202,21 +231,40 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
   if (!step) return;
   CancelPreview();
   const bool severalPlaces = !OvertypePlaces.empty();
+  const TCompoundFragment selection = Selection;
+  const TDocPos caret = Caret;
+  const std::vector<TShape*> shapes(SelectedShapes.begin(), SelectedShapes.end());
   BeginUnsafeChange();
   {
     const TFlagScope replaying(*this, {sfUndoRedo}, {sfUndoing, sfTypingScroll});
-    StateFlags.set(sfUndoing, undo);
+    std::optional<TProgressScope> progress;
+    if (all) progress.emplace(std::ssize(UndoSteps), undo ? u"Annulation ..." : u"Rétablissement ...");
     int replayed = 0, breaks = 0;
-    for (;;) {
-      undo ? step->Undo() : step->Redo();
-      UndoIndex += undo ? -1 : 1;
-      replayed++;
-      if (step->Flags & ofWordBreak) breaks++;
-      TOperation* next = nextStep();
-      if (!next) break;
-      const bool chained = (undo ? step : next)->Flags & ofChained;
-      if (!all && !chained && !BelongToOneWord(*step, *next, replayed, breaks)) break;
-      step = next;
+    try {
+      for (;;) {
+        if (all) ReportProgress(replayed);
+        undo ? step->Undo() : step->Redo();
+        UndoIndex += undo ? -1 : 1;
+        replayed++;
+        if (step->Flags & ofWordBreak) breaks++;
+        TOperation* next = nextStep();
+        if (!next) break;
+        const bool chained = (undo ? step : next)->Flags & ofChained;
+        if (!all && !chained && !BelongToOneWord(*step, *next, replayed, breaks)) break;
+        step = next;
+      }
+    } catch (const EStopped&) {
+      const TProgressWatch unseen;
+      for (; replayed > 0; replayed--) {
+        if (undo) UndoIndex++;
+        TOperation& back = *UndoSteps[static_cast<size_t>(UndoIndex)];
+        undo ? back.Redo() : back.Undo();
+        if (!undo) UndoIndex--;
+      }
+      ShowAgain(*this, selection, caret, shapes);
+      AfterEdit();
+      EndUnsafeChange();
+      throw;
     }
     StateFlags.set(sfTypingScroll, replayed == 1 && step->Flags & (ofWordChar | ofWordBreak));
     if (refresh) {

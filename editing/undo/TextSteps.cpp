@@ -4,6 +4,7 @@
 
 #include "document/layout/LinePatching.h"
 #include "editing/DocEditing.h"
+#include "foundation/core/Progress.h"
 
 namespace {
 
@@ -269,6 +270,7 @@ void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, cons
 // --- The two ways in which text changes
 
 void TDocEditing::SetParContent(int par, TContent content) {
+  ReportProgress(par);
   TPar& target = *Pars[par];
   target.Normalize();
   TPar ordered(*this);
@@ -283,6 +285,7 @@ void TDocEditing::SetParContent(int par, TContent content) {
 }
 
 void TDocEditing::ReplacePars(int first, int count, TParList&& pars, int into) {
+  ReportProgress(first);
   for (int i = 0; i < pars.Count(); i++) pars[i]->Normalize();
   for (int i = 0; i < count; i++) Pars[first + i]->Normalize();
   const TStory story = into >= 0 ? TStory(into) : GetStory(std::min(first, Pars.Count() - 1));

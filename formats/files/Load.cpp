@@ -11,6 +11,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
+#include "foundation/core/Progress.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -289,14 +290,6 @@ void ShowDocument(TLoadContext& context) {
     doc.StateFlags.set(flag);
 }
 
-// Ends the progress display, however the loading ends.
-struct TProgress {
-  TProgress(std::u16string_view name, int64_t size) {
-    Host().BeginProgress(size, u"Chargement du document \"" + ExtractFileName(name) + u"\" ...");
-  }
-  ~TProgress() { Host().EndProgress(false); }
-};
-
 }  // namespace
 
 TFileQuestions& FileQuestions() { return *fileQuestions; }
@@ -307,7 +300,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
   TLoadContext context(*this, options);
   std::unique_ptr<TFileStream> file;
   std::unique_ptr<TDocFiles> source;
-  std::unique_ptr<TProgress> progress;
+  std::optional<TProgressScope> progress;
   std::string bytes, message;
   bool damaged = false;
   try {
@@ -317,7 +310,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     } else {
       file = OpenFile(*this, options);
       if (!file) return false;
-      progress = std::make_unique<TProgress>(options.FileName, file->GetSize());
+      progress.emplace(file->GetSize(), u"Chargement du document \"" + ExtractFileName(options.FileName) + u"\" ...");
       bytes = ReadAll(*file, options.FileName);
       options.Format = FindFormat(*this, bytes, options);
       if (options.Format < 0) return false;
@@ -343,6 +336,9 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     FinishSections(*this);
     BringInOrder(context);
     ShowDocument(context);
+  } catch (const EStopped&) {
+    if (options.FromMemory) throw;  // a part of other work
+    return false;
   } catch (const EAbort&) {
     if (StateFlags[sfLoadErrorShown]) {
       StateFlags.reset(sfLoadErrorShown);

@@ -1,11 +1,23 @@
-// The names of recovery copies. TDocFiles::WriteRecoveryCopy writes them, TBackgroundWork says when, and the next start
-// offers those that no running program holds (shell/Startup.cpp).
+// Copies of documents for the case that the program dies. TBackgroundWork says when they are written, and the next
+// start offers those that no running program holds (shell/Startup.cpp).
 #pragma once
 
 #include <string>
 #include <string_view>
 
+class TDocFiles;
+
 // Creates an empty file that the next run will find. Its name tells whose copy it is: an encrypted one tells it in no
 // other way.
 std::u16string MakeRecoveryCopy(std::u16string_view document);
 std::u16string DocumentOfRecoveryCopy(std::u16string_view path);  // the name without its folder
+
+// The same as TDocFiles::WriteRecoveryCopy, but only the text is gathered at once, and a thread writes it. The copy
+// before stays until the new one is whole. There is one at a time.
+void BeginRecoveryCopy(TDocFiles& doc);
+bool IsWritingRecoveryCopy();
+struct TRecoveryCopyEnd {
+  TDocFiles* Doc = nullptr;  // whose copy it was; null when there was none
+  bool Written = false;      // else it has to be tried again
+};
+TRecoveryCopyEnd EndRecoveryCopy();  // waits for it

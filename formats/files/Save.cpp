@@ -6,9 +6,10 @@
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
 #include "formats/files/Backups.h"
-#include "formats/files/RecoveryCopies.h"
+#include "formats/files/FileReplacement.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/core/System.h"
 #include "foundation/files/ClipFolder.h"
 #include "foundation/files/Environment.h"
@@ -18,85 +19,14 @@
 
 namespace {
 
-std::unique_ptr<TFileStream> Hold(std::u16string_view fileName) {
-  auto file = std::make_unique<TFileStream>(fileName, OpenForRead | ShareDenyWrite);
-  return file->IsOpen() ? std::move(file) : nullptr;
-}
-
-// Puts new bytes in the place of a file. After each failure the user may try again, unless it is quiet.
-class TFileReplacement {
- public:
-  TFileReplacement(std::u16string_view target, bool quiet) : target_(target), quiet_(quiet) {}
-  ~TFileReplacement() {
-    CloseFile(file_);
-    if (!temporary_.empty()) DeleteFileW(temporary_);
-  }
-
-  // The answer holds the new file, from before anybody could see it. ownsTarget: we hold the old one.
-  std::unique_ptr<TFileStream> Write(std::string_view bytes, bool ownsTarget) {
-    while (!((ownsTarget || IsTargetFree()) && (file_ = CreateFileBeside(target_, temporary_)) != InvalidFile)) {
-      AskRetry("Impossible de créer le fichier ");
-    }
-    std::unique_ptr<TFileStream> held = Hold(temporary_);
-    for (;;) {
-      for (std::string_view rest = bytes; !rest.empty();) {
-        rest.remove_prefix(static_cast<size_t>(WriteFile(file_, rest.data(), static_cast<int64_t>(rest.size()))));
-        if (!rest.empty()) AskRetry(WriteError);
-      }
-      if (PutInPlace(file_, temporary_, target_)) break;
-      AskRetry(WriteError);
-      SetFilePointer(file_, 0, FILE_BEGIN);  // after a failed flush nobody knows what has reached the disk
-    }
-    temporary_.clear();
-    return held;
-  }
-
- private:
-  static constexpr const char* WriteError = "Erreur lors de l'écriture du fichier ";
-
-  bool IsTargetFree() const {
-    const HFILE probe = CreateFileW(target_, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
-    CloseFile(probe);
-    return probe != InvalidFile || GetLastError() != ERROR_SHARING_VIOLATION;
-  }
-
-  void AskRetry(const std::string& failure) const {
-    const DWORD error = GetLastError();
-    const char* reason = error == ERROR_DISK_FULL       ? "\r\rIl n'y a plus assez d'espace libre sur le disque."
-                         : error == ERROR_ACCESS_DENIED ? "\r\rLe fichier ou son dossier est protégé en écriture."
-                         : error == ERROR_SHARING_VIOLATION
-                             ? "\r\rIl est en cours d'utilisation par une autre application."
-                             : "";
-    if (quiet_ ||
-        Host().ShowMessageBox(failure + Quoted(target_) + "." + reason, bkError, bbRetry | bbCancel) != mrRetry) {
-      throw EAbort();
-    }
-  }
-
-  const std::u16string target_;
-  const bool quiet_;
-  std::u16string temporary_;
-  HFILE file_ = InvalidFile;
-};
-
 // One save, from its first byte to its last, with its progress. None begins while another one waits for an answer.
 class TSaving {
  public:
-  TSaving(TDocFiles& doc, std::u16string_view fileName) : doc_(Idle(doc)), flags_(doc, {sfSaving}) {
-    const TStateFlags& flags = doc.StateFlags;
-    const bool aside = flags[sfWritingBackup] || flags[sfWritingRecoveryCopy];
-    const std::u16string what = flags[sfWritingBackup]         ? u"Création d'une sauvegarde pour"
-                                : flags[sfWritingRecoveryCopy] ? u"Création d'une copie de secours du document"
-                                                               : u"Enregistrement du document";
-    Host().BeginProgress(doc.StoryCounts[stMainText],
-                         what + u" \"" + ExtractFileName(aside ? doc.FileName : fileName) + u"\" ...");
-  }
-  ~TSaving() { Host().EndProgress(done_); }
+  TSaving(TDocFiles& doc, std::u16string_view fileName)
+      : doc_(Idle(doc)), flags_(doc, {sfSaving}), progress_(doc.StoryCounts[stMainText], Describe(doc, fileName)) {}
 
   std::unique_ptr<TFileStream> Write(std::u16string_view fileName, const TDocSavingOptions& options, bool ownsFile) {
-    TFileReplacement replacement(fileName, doc_.StateFlags[sfWritingRecoveryCopy]);
-    std::unique_ptr<TFileStream> file = replacement.Write(doc_.WriteDocument(options), ownsFile);
-    done_ = true;
+    std::unique_ptr<TFileStream> file = TFileReplacement(fileName, false).Write(doc_.WriteDocument(options), ownsFile);
     NoteFileSaved(fileName);
     return file;
   }
@@ -106,10 +36,15 @@ class TSaving {
     if (doc.StateFlags[sfSaving]) throw EAbort();
     return doc;
   }
+  static std::u16string Describe(const TDocFiles& doc, std::u16string_view fileName) {
+    const bool backup = doc.StateFlags[sfWritingBackup];
+    return (backup ? u"Création d'une sauvegarde pour \"" : u"Enregistrement du document \"") +
+           ExtractFileName(backup ? doc.FileName : fileName) + u"\" ...";
+  }
 
   TDocFiles& doc_;
-  TFlagScope flags_;
-  bool done_ = false;
+  const TFlagScope flags_;
+  const TProgressScope progress_;
 };
 
 bool IsSameFile(const TFileInfo& a, const TFileInfo& b) {
@@ -186,7 +121,7 @@ void TDocFiles::MoveFile(std::u16string_view fileName) {
     throw EAbort();
   }
   File.reset();
-  BindToFile(target, Hold(target));
+  BindToFile(target, HoldFile(target));
 }
 
 // While a document is open nobody else changes its file. A removable drive must stay free to be removed.
@@ -221,29 +156,4 @@ void TDocFiles::WriteSelectionToFile(std::u16string_view fileName, TDocSavingOpt
   if (!HasSelection()) options.Flags |= soSelectedShapes;
   if (IsInClipLibrary(fileName)) options.Flags |= soInsert;
   SaveCopyToFile(fileName, options);
-}
-
-void TDocFiles::WriteRecoveryCopy() {
-  if (!StateFlags[sfChangedSinceRecovery] || !(Modified || StateFlags[sfRecoveryFileOpen])) return;
-  if (RecoveryFileName.empty()) {
-    RecoveryFileName = MakeRecoveryCopy(FileName);
-    RecoveryFile = Hold(RecoveryFileName);  // all the time, so that another run sees that it is in use
-  }
-  // Another save may be waiting for the user, with a question about its file.
-  const TFlagScope writing(*this, {sfWritingRecoveryCopy},
-                           {sfSaving, sfSavingClipNotes, sfWritingSelection, sfWritingBackup});
-  TDocSavingOptions options = FileOptions(Format == dfCOD && !Password.empty() ? dfCOD : dfRTF);  // a secret stays one
-  options.Flags = soCopy;
-  RecoveryFile = TSaving(*this, RecoveryFileName).Write(RecoveryFileName, options, true);
-  RecoveryStep = UndoIndex;
-  StateFlags.set(sfRecoveryFileOpen);
-  StateFlags.reset(sfChangedSinceRecovery);
-}
-
-void TDocFiles::DeleteRecoveryCopy() {
-  if (!RecoveryFileName.empty()) DeleteFileW(RecoveryFileName);
-  RecoveryFile.reset();
-  RecoveryFileName.clear();
-  RecoveryStep = NoStep;
-  StateFlags.reset(sfRecoveryFileOpen);
 }

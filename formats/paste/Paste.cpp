@@ -10,6 +10,7 @@
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -117,6 +118,7 @@ std::vector<TPasteData> TPaster::Paragraphs() {
 // --- Choosing the way
 
 void TPaster::Run() {
+  const TProgressWatch unseen;  // what comes along is in the document before its text is
   const TFlagScope pasting(doc_, {sfNoOvertype});
   if (data_.AtCaret) PlaceCaret(doc_.Caret);
   doc_.StateFlags[sfPasteInReplace] ? void(PasteAtCaret(data_)) : ChooseWay();

@@ -3,7 +3,7 @@
 
 #include "document/model/Pictures.h"
 #include "formats/DocFiles.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/PNG.h"
@@ -59,11 +59,10 @@ void TDocFiles::CompressPictures(int level) {
       if (shapes.size() > 1) {
         text = "Traitement de l'image " + std::to_string(i + 1) + " de " + std::to_string(shapes.size()) + " ...";
       }
-      Host().BeginProgress(bitmap->GetHeight(), Utf8ToWide(text));
+      const TProgressScope progress(bitmap->GetHeight(), Utf8ToWide(text));
       auto graphic = std::make_unique<TDocGraphic>(shape);
       graphic->Kind = pkPng;
-      graphic->StoreData(ReducedPng(*bitmap, shape.Graphic->Load(), level, [](int row) { Host().SetProgress(row); }));
-      Host().EndProgress(true);
+      graphic->StoreData(ReducedPng(*bitmap, shape.Graphic->Load(), level, ReportProgress));
       Commit(std::make_unique<TChangeShapeGraphicOperation>(*this, shape, std::move(graphic)));
       if (PicturesMemoryExceeded()) shape.Graphic->Unload();
     }

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "platform/System.h"
 
 namespace {
@@ -17,13 +18,13 @@ constexpr TCipherKey HashStartKey = {0x6A, 0x09, 0xE6, 0x67, 0xF3, 0xBC, 0xC9, 0
 // Slow on purpose: whoever tries passwords must do this for each.
 TCipherKey PasswordKey(std::string_view password, bool showProgress) {
   constexpr int rounds = 2048;
-  if (showProgress) Host().BeginProgress(rounds, u"Cryptage en cours ...");
+  std::optional<TProgressScope> progress;
+  if (showProgress) progress.emplace(rounds, u"Cryptage en cours ...");
   TCipherKey key = HashBuffer(password.data(), password.size());
   for (int i = 0; i < rounds; ++i) {
     key = HashBuffer(key.data(), key.size());
-    if (showProgress && i % 256 == 0) Host().SetProgress(i);
+    if (showProgress) ReportProgress(i);
   }
-  if (showProgress) Host().EndProgress(true);
   return key;
 }
 

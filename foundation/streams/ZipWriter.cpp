@@ -4,6 +4,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
@@ -147,22 +148,23 @@ bool TZipFile::AddFile(std::u16string_view source, std::u16string_view name) {
     return false;
   }
   const TFileInfo info = GetFileInfo(file.Handle());
-  if (ShowProgress) Host().BeginProgress(info.Size, u"Compression du fichier \"" + std::u16string(name) + u"\" ...");
-  bool done = false;
+  std::optional<TProgressScope> progress;
+  if (ShowProgress) progress.emplace(info.Size, u"Compression du fichier \"" + std::u16string(name) + u"\" ...");
   try {
     BeginEntry(name, info.Modified);
     std::vector<char> block(1 << 16);
     for (int64_t position = 0; const int64_t count = file.Read(block.data(), static_cast<int64_t>(block.size()));) {
       WriteEntryData({block.data(), static_cast<size_t>(count)});
-      if (ShowProgress) Host().SetProgress(position += count);
+      if (ShowProgress) ReportProgress(position += count);
     }
     EndEntry();
-    done = true;
+    return true;
+  } catch (const EStopped&) {
+    throw;
   } catch (const std::exception&) {
     failed_ = true;
+    return false;
   }
-  if (ShowProgress) Host().EndProgress(done);
-  return done;
 }
 
 bool TZipFile::AddBytes(std::string_view bytes, std::u16string_view name) {

@@ -361,6 +361,12 @@ DWORD GetMessagePos() { return MAKELONG(mouse.x(), mouse.y()); }
 LONG GetMessageTime() { return static_cast<LONG>(lastTime); }
 
 bool GetInputState() {
+  constexpr uint64_t lookEvery = 2;  // milliseconds
+  static uint64_t looked = 0;
+  if (const uint64_t now = GetTickCount64(); now - looked >= lookEvery) {
+    PumpDesktop(0);
+    looked = now;
+  }
   return std::any_of(records.begin(), records.end(), [](const InputRecord& record) {
     return record.What == InputRecord::Key || record.What == InputRecord::Text || record.What == InputRecord::Press ||
            record.What == InputRecord::Release || record.What == InputRecord::Wheel;

@@ -1,6 +1,6 @@
 // The automatic correction of a text that is there already. Each change is made first, so that the user sees it, and
 // undone if he refuses it.
-#include "editing/Progress.h"
+#include "foundation/core/Progress.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "proofing/autocorrect/Autocorrect.h"
@@ -45,6 +45,14 @@ class TPass {
     return Round(site, WordRound) && Round(site, SignRound);
   }
 
+  // What the user has accepted one by one stays.
+  void TakeBackUnasked() {
+    if (firstUnasked_ < 0) return;
+    doc_.UndoSteps[static_cast<size_t>(firstUnasked_)]->Flags &= static_cast<uint8_t>(~ofChained);
+    doc_.Undo();
+    doc_.ClearRedo();
+  }
+
  private:
   // Inside a word no rule has anything to say.
   bool Round(TRuleSite& site, std::span<const TRule> rules) {
@@ -81,6 +89,7 @@ class TPass {
     automatic_ |= answer == paAutomatic;
     if (answer <= paAutomatic) {
       if (Changes++ > 0) doc_.UndoSteps.back()->Flags |= ofChained;
+      if (!asks && firstUnasked_ < 0) firstUnasked_ = doc_.UndoIndex;
       return true;
     }
     doc_.Undo();
@@ -113,6 +122,7 @@ class TPass {
   TPassQuestions& user_;
   std::map<std::pair<TRule, std::u16string>, bool> decisions_;  // for the rest of the pass
   bool automatic_ = false;
+  int firstUnasked_ = -1;  // the step
 };
 
 }  // namespace
@@ -126,12 +136,17 @@ int AutoCorrectDocument(TDocEditing& doc, TPassQuestions& user) {
   bool cancelled = false;
   {
     const TFlagScope busy(doc, {sfFieldUpdateBlocked, sfSaving});
-    TProgressScope progress(true, count, u"Veuillez patienter pendant la correction automatique ...");
-    for (const TParRun& run : runs) {
-      for (int par = run.First; par <= run.Last && !cancelled; par++) {
-        cancelled = !pass.AutoCorrectParagraph(par) || user.IsCancelled();
-        progress.Set(++done);
+    const TProgressScope progress(count, u"Veuillez patienter pendant la correction automatique ...");
+    try {
+      for (const TParRun& run : runs) {
+        for (int par = run.First; par <= run.Last && !cancelled; par++) {
+          cancelled = !pass.AutoCorrectParagraph(par) || user.IsCancelled();
+          ReportProgress(++done);
+        }
       }
+    } catch (const EStopped&) {
+      pass.TakeBackUnasked();
+      cancelled = true;
     }
   }
   doc.SetCaretAt(doc.Caret.Par, doc.Caret.Offset, INT32_MAX, cfClearSelection);

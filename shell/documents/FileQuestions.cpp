@@ -2,6 +2,7 @@
 
 #include "formats/DocFiles.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/net/Download.h"
 #include "foundation/text/Encoding.h"
 #include "shell/documents/Templates.h"
@@ -38,17 +39,19 @@ struct TShellFileQuestions : TFileQuestions {
   bool Download(std::u16string_view address, std::u16string_view fileName) override {
     constexpr int steps = 100, longest = 20;  // seconds
     const std::u16string url(address);
-    Host().BeginProgress(steps, u"Récupération de \"" + url + u"\" ...");
-    const bool done = HttpDownloadFile({.Address = url,
-                                        .FileName = std::u16string(fileName),
-                                        .Silent = true,
-                                        .MaxSeconds = longest,
-                                        .Progress = [](int64_t received, int64_t length) {
-                                          if (length > 0) Host().SetProgress(received * steps / length);
-                                          return true;
-                                        }});
-    Host().EndProgress(done);
-    return done;
+    const TProgressScope progress(steps, u"Récupération de \"" + url + u"\" ...");
+    return HttpDownloadFile({.Address = url,
+                             .FileName = std::u16string(fileName),
+                             .Silent = true,
+                             .MaxSeconds = longest,
+                             .Progress = [](int64_t received, int64_t length) {
+                               try {
+                                 ReportProgress(length > 0 ? received * steps / length : 0);
+                               } catch (const EStopped&) {
+                                 return false;  // the document opens without this picture
+                               }
+                               return true;
+                             }});
   }
 };
 

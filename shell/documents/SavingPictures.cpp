@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "editing/Progress.h"
 #include "formats/Document.h"
+#include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -73,10 +73,10 @@ void SaveImages(TDoc& doc) {
   if (pictures.IsEmpty() || !AskPictureFile("Enregistrer l'image sous", name, type, PictureFolderSlot)) return;
   GoOnFrom(name, pictures.Count() == 1);
   const std::u16string folder = ExtractFilePath(name);
-  TProgressScope progress(pictures.Count() > 1, pictures.Count(), u"Enregistrement des images...");
+  const TProgressScope progress(pictures.Count(), u"Enregistrement des images...");
   for (int i = 0; i < pictures.Count(); i++) {
     while (i > 0 && GetFileInfo(name).Exists) name = folder + NextName() + std::u16string(PictureFileExtensions[type]);
     if (!SavePicture(*pictures[i], name, type)) return;
-    progress.Set(i + 1);
+    ReportProgress(i + 1);
   }
 }

@@ -5,6 +5,8 @@
 #include "commands/CommandTable.h"
 #include "document/layout/FieldResults.h"
 #include "formats/files/Backups.h"
+#include "formats/files/RecoveryCopies.h"
+#include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
@@ -45,6 +47,13 @@ bool IsInUse(const TDoc* doc) {
   return flags[sfInEditAction] || flags[sfUndoRedo] || flags[sfLoading] || flags[sfSaving] || flags[sfPrinting] ||
          flags[sfTemporaryViewMode];
 }
+
+// The user goes on: what isn't ready can wait.
+struct TGivesWay : TProgressWatch {
+  void Reached(int64_t) override {
+    if (GetInputState()) throw EStopped();
+  }
+};
 
 bool NeedsRecoveryCopy(const TDoc* doc) { return doc->Modified && doc->StateFlags[sfChangedSinceRecovery]; }
 
@@ -220,9 +229,15 @@ void TBackgroundWork::CheckSpelling() {
 // Writing a huge document takes long enough to be felt.
 bool TBackgroundWork::MayInterrupt(const TDoc& doc) { return doc.Pars.Count() < HugeText || UserPausedFor(LongPause); }
 
-// One at a time, with the user's input between them. A failure is told below the text, not in a box that interrupts the
+// Nobody waits for a copy: what it holds is gathered while no key comes, and a thread writes it. Only when none could
+// be made for a while, the keys wait that once. A failure is told below the text, not in a box that interrupts the
 // writing.
 void TBackgroundWork::WriteRecoveryCopies() {
+  if (IsWritingRecoveryCopy()) return ComeBackIn(RepaintPoll);
+  const TRecoveryCopyEnd last = EndRecoveryCopy();
+  bool failed = last.Doc && !last.Written;
+  if (last.Written) PlayEventSound(esRecoveryCopy);
+  if (last.Doc) form_.RequestUpdate();
   TList<TDoc*> docs = DocDispatcher().Docs;
   TClippyBank* notes = FindClipNotesBank();  // which are saved themselves, shown or not
   if (notes && !docs.Contains(notes->Doc.get())) docs.Add(notes->Doc.get());
@@ -233,24 +248,29 @@ void TBackgroundWork::WriteRecoveryCopies() {
   const int64_t next = Now() + int64_t{Minute} * LoadSaveOptions.AutoSave;
   recoveryDue_ = std::min(recoveryDue_, next);
   if (!IsDue(recoveryDue_)) return;
-  bool written = false, postponed = false, failed = false;
+  bool postponed = false;
   for (TDoc* doc : docs) {
-    if (!NeedsRecoveryCopy(doc)) continue;
-    if (written) return ComeBackIn(1);
-    if (IsChanging(*doc)) ComeBackIn(Second);
-    if (IsChanging(*doc) || !MayInterrupt(*doc)) {
+    if (!NeedsRecoveryCopy(doc) || doc == last.Doc) continue;
+    if (IsChanging(*doc)) {
+      ComeBackIn(Second);
       postponed = true;
       continue;
     }
     try {
       const TValueScope quiet(MessagesSuppressed, true);
-      doc->StateFlags[sfClipNotesDoc] ? notes->Save() : doc->WriteRecoveryCopy();
-      written = true;
-      PlayEventSound(esRecoveryCopy);
+      if (doc->StateFlags[sfClipNotesDoc]) {
+        notes->Save();
+      } else {
+        std::optional<TGivesWay> way;
+        if (Now() < recoveryDue_ + Minute) way.emplace();
+        BeginRecoveryCopy(*doc);
+      }
+      return ComeBackIn(1);
+    } catch (const EStopped&) {
+      return ComeBackIn(1);
     } catch (const std::exception&) {
       failed = true;
     }
-    form_.RequestUpdate();
   }
   if (failed) form_.StatusBar->SetMessage("Impossible d'écrire une copie de secours. Enregistrez vos documents.");
   if (postponed && !failed) return;

@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "document/printing/PrintJob.h"
 #include "formats/files/Backups.h"
+#include "formats/files/RecoveryCopies.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
@@ -19,6 +20,13 @@
 namespace {
 
 constexpr int Minute = 60'000;
+
+// Threads write the recovery copies, one at a time.
+void FinishRecoveryCopies() {
+  do {
+    App->OnIdle();
+  } while (EndRecoveryCopy().Doc);
+}
 
 // What the recovery copies hold; they are gone afterwards.
 std::string TakeRecoveryCopies() {
@@ -68,6 +76,43 @@ TEST_F(ShellTest, ABoxThatNobodyAskedForWaitsUntilTheKeyboardIsStill) {
   EXPECT_TRUE(IsWindowEnabled(Form.GetHandle()));
 }
 
+TEST_F(ShellTest, ABoxThatNobodyAskedForIsNotAnsweredByAWord) {
+  Documents.NewDocument();
+  const auto type = [&](std::u16string_view text) {
+    return [this, text] {
+      Time += 1000;
+      User.Type(text);
+    };
+  };
+  bool stayed = false;
+  Form.TellLater({"Une nouvelle.", bkInformation});
+  User.Later([&] { User.Key(VK_CONTROL); });
+  User.Later(type(u"o"));
+  User.Later(type(u" k"));
+  User.Later([&] {
+    stayed = GetActiveWindow() != Form.GetHandle();
+    Time += 1000;
+    User.Key(VK_TAB);
+    User.Key(VK_SPACE);
+  });
+  App->OnIdle();
+  EXPECT_TRUE(stayed);
+  EXPECT_TRUE(IsWindowEnabled(Form.GetHandle()));
+}
+
+TEST_F(ShellTest, ARecoveryCopyGivesWayToKeysForAMinute) {
+  TDoc& doc = *Documents.NewDocument();
+  doc.Do.TypeText(u"patience");
+  for (const uint64_t wait : {3 * Minute, Minute}) {
+    App->OnIdle();
+    Time += wait;
+    User.Type(u"x");
+    App->OnIdle();
+    EXPECT_EQ(doc.RecoveryFileName.empty(), wait != Minute);
+  }
+  App->ProcessMessages();
+}
+
 TEST_F(ShellTest, AClickEndsAChordThatWaits) {
   TDoc& doc = *Documents.NewDocument();
   doc.Do.TypeText(u"Une phrase.");
@@ -101,6 +146,7 @@ TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
   EXPECT_TRUE(doc.RecoveryFileName.empty());
   EXPECT_TRUE(Form.Background.IsWaiting());
   Wait(1);
+  FinishRecoveryCopies();
   EXPECT_NE(LoadFileBytes(doc.RecoveryFileName).find("demain"), std::string::npos);
 
   EXPECT_TRUE(ListBackups().empty());
@@ -118,7 +164,10 @@ TEST_F(ShellTest, WhileABoxStandsOpenEveryDocumentIsCopied) {
     std::function<void()> Meanwhile;
   };
   const std::function<void()> meanwhile[] = {
-      [&] { Wait(3 * Minute); },
+      [&] {
+        Wait(3 * Minute);
+        FinishRecoveryCopies();
+      },
       [&] {
         for (int i = 0; i < 2; i++) Form.Perform(WM_ENDSESSION, true, 0);
         App->ProcessMessages();

@@ -244,6 +244,7 @@ TEST_F(ClipboardTest, CopiedFilesAreCollectedButNothingSecretIs) {
   const TValueScope history(EditOptions.Flags, EditOptions.Flags | eoClipboardHistory);
   Offer({{CF_HDROP, list}});
   ASSERT_FALSE(GetClipboardManager().History.empty());
+  EXPECT_EQ(WideToUtf8(GetClipboardManager().History[0].Caption), "\"un.txt, deux.txt\"");
   GetClipboardManager().PasteHistoryItem(0);
   EXPECT_TRUE(TextOf(doc).find(u"premier") != std::u16string::npos) << WideToUtf8(TextOf(doc));
 }

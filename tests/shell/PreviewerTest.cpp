@@ -1,7 +1,10 @@
 // A preview leaves no trace, and asks nothing.
+#include "foundation/core/Progress.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/RecentFiles.h"
+#include "platform/System.h"
 #include "platform/User.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/docwindow/DocPreviewer.h"
@@ -38,6 +41,11 @@ TEST_F(PreviewerTest, EscapeGivesItUp) {
   for (int i = 0; i < 100000; i++) rtf += "a\\par\n";
   const std::u16string file = WriteFile("long.rtf", rtf + "}");
   TDocPreviewer previewer;
+  const auto slow = [] {
+    static uint64_t time = GetTickCount64();
+    return time += 1000;
+  };
+  const TValueScope<uint64_t (*)()> clock(ProgressClock, slow);
   keybd_event(VK_ESCAPE, 0);
   EXPECT_FALSE(previewer.Load(file));
   keybd_event(VK_ESCAPE, KEYEVENTF_KEYUP);

@@ -1,7 +1,6 @@
 #include "ui/docwindow/DocPreviewer.h"
 
 #include "editing/fields/FieldUpdate.h"
-#include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
@@ -14,7 +13,7 @@ namespace {
 
 constexpr int PageMargin = 10, TextMargin = 20;  // pixels
 
-// While it lives, nobody is there to be asked or told. Escape gives the preview up.
+// While it lives, nobody is there to be asked or told.
 class TSilence : TFileQuestions, THost {
  public:
   TSilence() {
@@ -27,9 +26,6 @@ class TSilence : TFileQuestions, THost {
   }
 
  private:
-  void SetProgress(int64_t position) override {
-    if (TakeEscapeKey()) throw EAbort();
-  }
   bool LoadDefaultTemplate(TDocFiles& into, int format) override {
     return questions_.LoadDefaultTemplate(into, format);
   }

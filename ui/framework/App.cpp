@@ -2,6 +2,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Forms.h"
+#include "foundation/core/Progress.h"
 #include "foundation/core/System.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/text/Encoding.h"
@@ -89,6 +90,7 @@ void TApp::SetTitle(std::string_view title) {
 void TApp::HandleMessage() {
   if (ProcessMessage()) return;
   try {
+    const TProgressPause pause;
     TrackMouse();
     Fire(OnIdle);
   } catch (...) {
@@ -110,6 +112,7 @@ bool TApp::ProcessMessage() {
     return true;
   }
   try {
+    const TProgressPause pause;
     bool handled = false;
     if (OnMessage) OnMessage(message, handled);
     if (IsHintMessage(message)) CancelHint();

@@ -12,6 +12,7 @@
 #include "formats/interchange/doc/ReadRows.h"
 #include "formats/interchange/doc/Settings.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -237,7 +238,7 @@ void TWordReader::ReadPassage(TPassage passage) {
     EndPar(passage, mark, sprms);
     if (passage.Story == wsMain && cp >= nextProgress_) {
       nextProgress_ = cp + (1 << 16);
-      Host().SetProgress(static_cast<int64_t>(context_.Bytes.size() * cp / to));
+      ReportProgress(static_cast<int64_t>(context_.Bytes.size() * cp / to));
     }
   }
   while (!passage.Fields.empty()) EndField(passage);

@@ -11,7 +11,7 @@
 #include "formats/interchange/doc/FormatWriter.h"
 #include "formats/interchange/doc/Settings.h"
 #include "foundation/core/Errors.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/streams/CompoundFile.h"
@@ -23,7 +23,6 @@ namespace {
 
 using namespace std::literals;
 
-constexpr int ParsPerProgressStep = 256;
 constexpr std::string_view DocumentClass = "\x06\x09\x02\0\0\0\0\0\xC0\0\0\0\0\0\0\x46"sv;
 
 std::u16string Numbered(std::u16string name, std::initializer_list<int> numbers) {
@@ -207,7 +206,7 @@ void TWordWriter::WriteHeaders() {
 void TWordWriter::WriteRange(const TFragment& range) {
   for (int par = range.Start.Par; par <= range.End.Par; par++) {
     doc_.IsRowEnd(par) ? WriteRowEnd(par) : WriteParagraph(par, par == range.End.Par);
-    if (story_ == wsMain && par % ParsPerProgressStep == 0 && !options_.ToMemory) Host().SetProgress(par);
+    if (story_ == wsMain && !options_.ToMemory) ReportProgress(par);
   }
   if (doc_.IsRowEnd(range.End.Par)) {
     CloseFields();

@@ -1,15 +1,13 @@
 // The text: paragraphs with their runs, fields, bookmarks and notes.
 #include "document/model/FieldCodes.h"
 #include "formats/interchange/docx/Writer.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 
 namespace docx {
 
 namespace {
-
-constexpr int ParsPerProgressStep = 256;
 
 bool IsMark(const TFormatRun& run) {
   const char16_t code = run.Item.IsText() || run.Item.IsField() ? 0 : run.Item.PlainText();
@@ -42,7 +40,7 @@ void TWriter::WriteStory(TOutputPart& part, TXML* parent, int first, int last) {
   TStoryState story{.Part = &part, .LastPar = last};
   TStoryState* outer = std::exchange(story_, &story);
   for (int par = first; par <= last; par++) {
-    if (!outer && par % ParsPerProgressStep == 0 && !options_.ToMemory) Host().SetProgress(par);
+    if (!outer && !options_.ToMemory) ReportProgress(par);
     if (doc_.IsInTable(par)) {
       par = WriteTable(parent, par);
     } else {

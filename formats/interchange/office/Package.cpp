@@ -5,7 +5,7 @@
 
 #include "document/model/Pictures.h"
 #include "foundation/core/Errors.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 
@@ -102,7 +102,7 @@ void TPackage::ShowProgress(int done, int count) {
 }
 
 void TPackage::ShowPosition() const {
-  if (!context_.Options.FromMemory) Host().SetProgress(position_);
+  if (!context_.Options.FromMemory) ReportProgress(position_);
 }
 
 std::u16string Unescaped(std::u16string_view target) {

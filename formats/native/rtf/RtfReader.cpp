@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <array>
 
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "platform/Nls.h"
@@ -79,7 +79,7 @@ void TRtfReader::Scan() {
   for (const char* reported = at_; at_ != end_;) {
     if (at_ - reported > ProgressStep && !context_.Options.FromMemory) {
       reported = at_;
-      Host().SetProgress(at_ - context_.Bytes.data());
+      ReportProgress(at_ - context_.Bytes.data());
     }
     const char* run = at_;
     while (run != end_ && PlainBytes[static_cast<uint8_t>(*run)]) ++run;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "foundation/core/Progress.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/settings/Options.h"
@@ -96,6 +97,7 @@ void TRtfWriter::GatherUsed() {
   useFormat(doc_.FootnoteRefFormat);
   useFormat(doc_.EndnoteRefFormat);
   for (int par = 0; par < doc_.Pars.Count(); par++) {
+    if (!options_.ToMemory) ReportProgress(0);
     usePar(doc_.Pars[par]->Format);
     GatherContent(*doc_.Pars[par]);
     if (doc_.Pars[par]->NumberPar) GatherContent(*doc_.Pars[par]->NumberPar);

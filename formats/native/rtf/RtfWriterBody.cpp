@@ -3,13 +3,11 @@
 #include <algorithm>
 
 #include "formats/native/rtf/RtfWriter.h"
-#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
-
-constexpr int ParsPerProgressStep = 256;
 
 bool IsDateField(const TField& field) {
   return std::ranges::count(std::initializer_list<int>{ftCreateDate, ftSaveDate, ftPrintDate, ftDate, ftTime},
@@ -102,8 +100,7 @@ void TRtfWriter::WriteRange(const TFragment& range) {
       WriteRowDefinition(par, range);
     }
     WriteParagraph(par, from, to);
-    if (par % ParsPerProgressStep == 0 && !options_.ToMemory && doc_.GetStory(par) == stMainText)
-      Host().SetProgress(par);
+    if (!options_.ToMemory && doc_.GetStory(par) == stMainText) ReportProgress(par);
   }
   while (!openFields_.empty()) CloseField();
   while (!openMarks_.empty()) WriteFieldEnd(*openMarks_.back(), last);

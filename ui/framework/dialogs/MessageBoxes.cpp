@@ -239,13 +239,14 @@ void TMessageDlgForm::ButtonPressed(int index) {
       "Options...\", et appuyez sur le bouton \"Messages facultatifs...\" sous l'onglet \"Général\".");
 }
 
-// Keeps the keys that were meant for the text away from a box.
+// Keeps the keys that were meant for the text away from a box: all of them until the keyboard has been still, and then
+// those that write, until the user has turned to the box by a click or by Tab.
 class TQuietKeyboard {
  public:
   TQuietKeyboard() {
     if (!clock_) return;
     App->OnMessage = [this](MSG& message, bool& handled) {
-      handled = message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST && !IsStill();
+      handled = IsMeantForText(message);
       if (!handled && outer_) outer_(message, handled);
     };
   }
@@ -257,16 +258,28 @@ class TQuietKeyboard {
 
  private:
   static constexpr uint64_t Pause = 1000;
-  bool IsStill() {
+
+  // With Alt, a letter is meant for the box.
+  static bool Writes(const MSG& message) {
+    if (message.message == WM_CHAR) return message.wParam >= ' ';
+    return message.message == WM_KEYDOWN &&
+           (message.wParam == VK_SPACE || (message.wParam >= 'A' && message.wParam <= 'Z'));
+  }
+
+  bool IsMeantForText(const MSG& message) {
+    if (message.message == WM_LBUTTONDOWN) turned_ = true;
+    if (message.message < WM_KEYFIRST || message.message > WM_KEYLAST) return false;
     const uint64_t now = clock_();
-    still_ = still_ || now - std::exchange(lastKey_, now) >= Pause;
-    return still_;
+    const bool paused = now - std::exchange(lastKey_, now) >= Pause;
+    still_ = (still_ || paused) && (turned_ || !Writes(message));
+    if (still_ && message.message == WM_KEYDOWN && message.wParam == VK_TAB) turned_ = true;
+    return !still_;
   }
 
   uint64_t (*const clock_)() = std::exchange(UnaskedBoxClock, nullptr);  // what the box itself opens was asked for
   const std::function<void(MSG&, bool&)> outer_ = App->OnMessage;
   uint64_t lastKey_ = clock_ ? clock_() : 0;
-  bool still_ = false;
+  bool still_ = false, turned_ = false;
 };
 
 TModalResult RunBox(const TRequest& request, const TNextBox& looks) {

@@ -1,0 +1,33 @@
+// How a file gets other bytes: they are written beside it, and take its place in one stroke.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "foundation/streams/Streams.h"
+#include "platform/Files.h"
+
+// Others may read it, but not change it, for as long as the answer lives. Null when it can't be had.
+std::unique_ptr<TFileStream> HoldFile(std::u16string_view fileName);
+
+// After each failure the user may try again. Quiet, it may run in any thread, and raises EAbort at once.
+class TFileReplacement {
+ public:
+  TFileReplacement(std::u16string_view target, bool quiet) : target_(target), quiet_(quiet) {}
+  ~TFileReplacement();
+  TFileReplacement(const TFileReplacement&) = delete;
+  TFileReplacement& operator=(const TFileReplacement&) = delete;
+
+  // The answer holds the new file, from before anybody could see it. ownsTarget: we hold the old one.
+  std::unique_ptr<TFileStream> Write(std::string_view bytes, bool ownsTarget);
+
+ private:
+  bool IsTargetFree() const;
+  void AskRetry(const std::string& failure) const;
+
+  const std::u16string target_;
+  const bool quiet_;
+  std::u16string temporary_;
+  HFILE file_ = InvalidFile;
+};

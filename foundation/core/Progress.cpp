@@ -1,0 +1,54 @@
+#include "foundation/core/Progress.h"
+
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "foundation/core/Host.h"
+#include "platform/System.h"
+#include "platform/User.h"
+
+namespace {
+
+constexpr uint64_t ShownAfter = 500, LookEvery = 50;  // milliseconds
+
+thread_local TProgressWatch* innermost = nullptr;
+uint64_t pauseEnded = 0;
+
+}  // namespace
+
+uint64_t (*ProgressClock)() = GetTickCount64;
+
+void ReportProgress(int64_t done) {
+  if (innermost) innermost->Reached(done);
+}
+
+TProgressWatch::TProgressWatch() : Outer(std::exchange(innermost, this)) {}
+TProgressWatch::~TProgressWatch() { innermost = Outer; }
+
+TProgressPause::~TProgressPause() { pauseEnded = ProgressClock(); }
+
+uint64_t TProgressScope::WorkBegun(const TProgressWatch* outer) {
+  const auto* work = dynamic_cast<const TProgressScope*>(outer);
+  return work ? work->begun_ : ProgressClock();
+}
+
+TProgressScope::TProgressScope(int64_t maximum, std::u16string text)
+    : maximum_(maximum),
+      text_(std::move(text)),
+      begun_(WorkBegun(Outer)),
+      nextLook_(begun_ + ShownAfter),
+      failures_(std::uncaught_exceptions()) {}
+
+TProgressScope::~TProgressScope() {
+  if (shown_) Host().EndProgress(std::uncaught_exceptions() == failures_);
+}
+
+void TProgressScope::Reached(int64_t done) {
+  const uint64_t now = ProgressClock();
+  if (now < std::max(nextLook_, pauseEnded + ShownAfter)) return;
+  nextLook_ = now + LookEvery;
+  if (!std::exchange(shown_, true)) Host().BeginProgress(maximum_, text_);
+  Host().SetProgress(done);
+  if (TakeEscapeKey()) throw EStopped();
+}

@@ -1,0 +1,103 @@
+// Escape stops every long command, and the document is as it was before.
+#include "commands/Commands.h"
+#include "foundation/core/Errors.h"
+#include "foundation/core/Progress.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Keys.h"
+#include "platform/System.h"
+#include "platform/User.h"
+#include "tests/shell/ShellTest.h"
+#include "ui/CommandIds.h"
+
+namespace {
+
+constexpr std::string_view Everything =
+    "{\\rtf1{\\header en-t\\'eate {\\field{\\*\\fldinst PAGE}{\\fldrslt 1}}\\par}"
+    "{\\pard\\outlinelevel0 Un titre\\par}\\pard zoo {\\*\\bkmkstart ici}gras{\\*\\bkmkend ici}"
+    "{\\super\\chftn}{\\footnote\\pard{\\super\\chftn} une note}\\par b {\\field{\\*\\fldinst PAGEREF ici}{\\fldrslt "
+    "9}}\\par "
+    "\\trowd\\cellx2000\\cellx4000\\pard\\intbl deux\\cell trois\\cell\\row"
+    "\\trowd\\cellx2000\\cellx4000\\pard\\intbl quatre\\cell cinq\\cell\\row\\pard a\\par\\sect fin\\par}";
+
+// Time stands still until the work has asked for it so often. Then the user has waited long enough, and presses Escape.
+int asksUntilEscape = 0;
+uint64_t ImpatientClock() {
+  static uint64_t time = GetTickCount64();
+  if (--asksUntilEscape == 0) {
+    time += 1000;
+    keybd_event(VK_ESCAPE, 0);
+  }
+  return time;
+}
+
+struct TSeen {
+  explicit TSeen(TDoc& doc)
+      : Rtf(doc.WriteBytes(dfRTF)),
+        Step(doc.UndoIndex),
+        Modified(doc.Modified),
+        Caret(doc.Caret),
+        Selection(doc.Selection) {}
+  bool operator==(const TSeen&) const = default;
+  std::string Rtf;
+  int Step;
+  bool Modified;
+  TDocPos Caret;
+  TCompoundFragment Selection;
+};
+
+}  // namespace
+
+TEST_F(ShellTest, ACommandStoppedAnywhereLeavesTheDocumentAsItWas) {
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("tout.rtf", Everything)));
+  TDoc& doc = *ActiveDocument();
+  Wait();
+  const TValueScope impatient(ProgressClock, ImpatientClock);
+  for (const int id : {cmBold, cmJustify, cmBullets, cmUpperCase, cmTitleCase, cmJoinParagraphs, cmSortDescending,
+                       cmUpdateFields, cmDeleteNotes, cmDuplicate, cmDelete}) {
+    bool done = false;
+    for (int asks = 2; !done; asks++) {
+      ExecuteCommand(cmSelectAll);
+      if (!IsCommandEnabled(id)) doc.Select({{0, 0}, {2, 1}});  // without the table
+      const TSeen before(doc);
+      asksUntilEscape = asks;
+      try {
+        ASSERT_TRUE(ExecuteCommand(id)) << id;
+        done = true;
+      } catch (const EStopped&) {
+        ASSERT_TRUE(TSeen(doc) == before) << "command " << id << " after " << asks;
+      }
+      TakeEscapeKey();
+    }
+    // So is undoing it.
+    const TSeen before(doc);
+    asksUntilEscape = 0;
+    ExecuteCommand(cmUndoAll);
+    ExecuteCommand(cmRedoAll);
+    ASSERT_EQ(doc.UndoIndex, before.Step);
+    for (int asks = 2; doc.CanUndo(); asks++) {
+      asksUntilEscape = asks;
+      const TSeen now(doc);
+      try {
+        ExecuteCommand(cmUndoAll);
+      } catch (const EStopped&) {
+        ASSERT_TRUE(TSeen(doc) == now) << "undoing " << id << " after " << asks;
+      }
+      TakeEscapeKey();
+    }
+  }
+}
+
+TEST_F(ShellTest, AStoppedSavingLeavesTheOldFile) {
+  const std::u16string path = WriteFile("ancien.rtf", Everything);
+  ASSERT_TRUE(Documents.OpenFile(path));
+  TDoc& doc = *ActiveDocument();
+  doc.Do.TypeText(u"nouveau");
+  const TValueScope impatient(ProgressClock, ImpatientClock);
+  asksUntilEscape = 3;
+  EXPECT_THROW(doc.SaveFile(path, dfRTF), EStopped);
+  EXPECT_EQ(LoadFileBytes(path), Everything);
+  EXPECT_TRUE(doc.Modified);
+  doc.SaveFile(path, dfRTF);
+  EXPECT_NE(LoadFileBytes(path).find("nouveau"), std::string::npos);
+}
