@@ -5,6 +5,8 @@
 
 #include "formats/Document.h"
 #include "foundation/core/Errors.h"
+#include "foundation/core/Progress.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"
 #include "tests/helpers/DocBuilder.h"
@@ -91,6 +93,11 @@ TEST(Search, EscapeTakesBackWhatIsReplaced) {
   for (int i = 0; i < 600; i++) text += i % 9 ? "mot " : "mot\n";
   Load(doc, text);
   const std::string before = DumpDocument(doc);
+  const auto slow = [] {
+    static uint64_t time = 0;
+    return time += 1000;
+  };
+  const TValueScope<uint64_t (*)()> clock(ProgressClock, slow);  // short work leaves the key alone
   keybd_event(VK_ESCAPE, 0);
   EXPECT_THROW(TSearch(doc, {u" "}, 0).ReplaceAll({u"^p"}), EAbort);
   EXPECT_EQ(DumpDocument(doc), before);
