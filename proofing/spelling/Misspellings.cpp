@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "document/model/Words.h"
+#include "document/model/Par.h"
+#include "document/model/TextRuns.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/settings/Options.h"
@@ -25,16 +26,86 @@ bool IsSkipped(std::u16string_view word) {
          (flags & scSkipCapitals && IsInCapitals(word));
 }
 
+// The part of a paragraph's text that holds a range and the words at its ends: the paragraph may be endless. Offsets
+// are those of the paragraph; outside there are blanks.
+class TStretch {
+ public:
+  TStretch(TPar& par, int32_t from, int32_t to)
+      : markOffset_(par.Length() - 1),
+        symbols_(par.GetSymbolCharIndexes()),
+        languages_{{0, DefaultCharFormat()[cpLanguage]}} {
+    from = std::clamp(from, 0, markOffset_);
+    to = std::clamp(to, from, markOffset_);
+    for (int32_t reach = 256; text_.empty(); reach *= 8) {
+      from_ = std::max(0, from - reach);
+      const int32_t end = std::min(par.Length(), to + reach);
+      std::u16string text = Read(par, from_, end);
+      const size_t before = text.find(u' '), behind = text.rfind(u' ');
+      const bool begins = from_ == 0 || before < static_cast<size_t>(from - from_);
+      const bool ends = end == par.Length() || (behind != text.npos && behind > static_cast<size_t>(to - from_));
+      if (begins && ends) text_ = std::move(text);
+    }
+    int32_t offset = 0;
+    for (const TContentItem& item : par.Content) {
+      if (item.IsTag(cpLanguage)) languages_.emplace_back(offset, static_cast<int32_t>(item.Value));
+      offset += item.Length();
+      if (offset > to) break;
+    }
+  }
+
+  int32_t MarkOffset() const { return markOffset_; }  // of the paragraph's end
+  char16_t operator[](int32_t offset) const {
+    const int32_t at = offset - from_;
+    return at >= 0 && at < std::ssize(text_) ? text_[static_cast<size_t>(at)] : u' ';
+  }
+  std::u16string_view operator[](TWordBounds word) const {
+    return TWordBounds{word.From - from_, word.To - from_}.In(text_);
+  }
+  TWordBounds WordAround(int32_t offset, bool compound) const {
+    const TWordBounds word = FindWordAround(text_, offset - from_, compound);
+    return {word.From + from_, word.To + from_};
+  }
+  bool IsSymbol(int32_t offset) const { return !symbols_.IsEmpty() && symbols_.IndexOfSorted(offset) >= 0; }
+  int32_t LanguageAt(int32_t offset) const {
+    return std::prev(std::ranges::upper_bound(languages_, offset, {}, &std::pair<int32_t, int32_t>::first))->second;
+  }
+
+ private:
+  static std::u16string Read(const TPar& par, int32_t from, int32_t to) {
+    const std::u16string_view units = par.Content.Units();
+    const auto length = static_cast<size_t>(to - from);
+    std::u16string text;
+    for (auto unit = static_cast<size_t>(par.CharToUnit(from)); unit < units.size() && text.size() < length;) {
+      if (units[unit] != 0) {
+        const std::u16string_view rest = units.substr(unit, length - text.size());
+        text += rest.substr(0, TextRunLength(rest));
+        unit += TextRunLength(rest);
+      } else {
+        const TContentItem tag = par.Content.ItemAt(static_cast<int32_t>(unit));
+        if (tag.Length() == 1) text += tag.PlainText();
+        unit += TContent::TagUnits;
+      }
+    }
+    return text;
+  }
+
+  const int32_t markOffset_;
+  int32_t from_ = 0;
+  std::u16string text_;
+  const TList<int32_t> symbols_;
+  std::vector<std::pair<int32_t, int32_t>> languages_;  // from which offset on, and which
+};
+
 class TScanner {
  public:
-  TScanner(TDocModel& doc, int par, TScanOptions options)
-      : doc_(doc), par_(par), text_(*doc.Pars[par]), options_(options) {}
+  TScanner(TDocModel& doc, int par, int32_t from, int32_t to, TScanOptions options)
+      : doc_(doc), par_(par), text_(*doc.Pars[par], from, to), options_(options) {}
 
   TSpellScan Scan(int32_t from, int32_t to) {
     to = std::min(to, text_.MarkOffset());
-    for (int32_t at = FindWordAround(text_.Text(), from, true).From; at <= to; at++) {
+    for (int32_t at = text_.WordAround(from, true).From; at <= to; at++) {
       if (!IsWordLetter(text_[at])) continue;
-      const TWordBounds word = FindWordAround(text_.Text(), at, true);
+      const TWordBounds word = text_.WordAround(at, true);
       if (!text_.IsSymbol(at)) CheckWord(word);
       at = word.To;
     }
@@ -42,12 +113,11 @@ class TScanner {
   }
 
  private:
-  std::u16string Normal(TWordBounds word) const { return NormalizeWord(word.In(text_.Text())); }
+  std::u16string Normal(TWordBounds word) const { return NormalizeWord(text_[word]); }
 
   void Report(TMisspelling::TKind kind, TWordBounds word) {
     if (IsInAddress(word)) return;
-    scan_.Found.push_back(
-        {kind, {{par_, word.From}, word.To - word.From}, std::u16string(word.In(text_.Text())), language_});
+    scan_.Found.push_back({kind, {{par_, word.From}, word.To - word.From}, std::u16string(text_[word]), language_});
   }
 
   // Asking the document is slow: only where a sign joins the word to more.
@@ -103,11 +173,11 @@ class TScanner {
   // Of a compound only the unknown parts are wrong; so is only the word behind an article.
   void CheckParts(TWordBounds compound) {
     for (int32_t at = compound.From; at < compound.To; at++) {
-      const TWordBounds part = FindWordAround(text_.Text(), at);
+      const TWordBounds part = text_.WordAround(at, false);
       at = part.To;
       const std::u16string normal = Normal(part);
       if (IsSkipped(normal) || IsKnown(part, normal)) continue;
-      const auto article = static_cast<int32_t>(ElisionLength(part.In(text_.Text()), checker_->Language));
+      const auto article = static_cast<int32_t>(ElisionLength(text_[part], checker_->Language));
       const TWordBounds rest{part.From + article, part.To};
       if (article == 0 || !checker_->CheckWord(Normal({part.From, rest.From})) ||
           (checker_->DictionaryKnows(Normal(rest)) && !TakesArticle(Normal(rest)))) {
@@ -127,7 +197,7 @@ class TScanner {
     for (int32_t i = 0; start + i < end; i++) {
       if (small(start + i) != small(word.From + i)) return false;
     }
-    if (FindWordAround(text_.Text(), end, true).From != start || IsApostropheChar(text_[word.To])) return false;
+    if (text_.WordAround(end, true).From != start || IsApostropheChar(text_[word.To])) return false;
     const std::u16string twice = LowerCaseW(normal + u" " + normal);
     return !checker_->User.Accepts(twice) &&
            !GetAutocorrectManager().GetLangOptions(checker_->Language).GoodDoubles.Matches(twice);
@@ -135,7 +205,7 @@ class TScanner {
 
   TDocModel& doc_;
   const int par_;
-  const TWordText text_;
+  const TStretch text_;
   const TScanOptions options_;
   int32_t language_ = 0;  // of the word in hand, as is the next
   TSpellchecker* checker_ = nullptr;
@@ -155,7 +225,7 @@ bool TMisspelling::StillStandsIn(TDocModel& doc) const {
 }
 
 TSpellScan ScanSpelling(TDocModel& doc, int par, int32_t from, int32_t to, TScanOptions options) {
-  return doc.GetParLength(par) > 1 ? TScanner(doc, par, options).Scan(from, to) : TSpellScan();
+  return doc.GetParLength(par) > 1 ? TScanner(doc, par, from, to, options).Scan(from, to) : TSpellScan();
 }
 
 std::optional<TMisspelling> CheckCaretWord(TDocModel& doc) {

@@ -54,6 +54,25 @@ TEST_F(Spelling, FindsTheMistakesAndNoOthers) {
   EXPECT_EQ(Mistakes("ORTHOGRAFE le le ab3c"), "ab3c");
 }
 
+TEST_F(Spelling, ALongParagraphIsCheckedInParts) {
+  std::string text;
+  for (int i = 0; i < 60; i++) {
+    text +=
+        "le le chat, l’orthografe jeen@exemple.fr/a " + std::string(static_cast<size_t>(i * i), 'a') + " un  un arc. ";
+  }
+  const auto doc = Make(text, French);
+  using TPlaces = std::set<std::tuple<int32_t, int32_t, int>>;
+  const auto scan = [&](TPlaces& places, int32_t from, int32_t to) {
+    for (const TMisspelling& mistake : ScanSpelling(*doc, 0, from, to).Found)
+      places.emplace(mistake.Span.Pos.Offset, mistake.Span.Length, mistake.Kind);
+  };
+  TPlaces whole, parts;
+  scan(whole, 0, INT32_MAX);
+  for (int32_t from = 0; from < doc->GetParLength(0); from += 97) scan(parts, from, from + 97);
+  EXPECT_GT(whole.size(), 200u);
+  EXPECT_EQ(whole, parts);
+}
+
 TEST_F(Spelling, ASuggestionReplacesOnlyTheWordThatStillStandsThere) {
   const auto doc = Make("Son orthografe.");
   doc->SetCaretAt(0, 8);
