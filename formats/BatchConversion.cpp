@@ -8,6 +8,7 @@
 #include "formats/FileFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -102,6 +103,8 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
   unattended.Message.clear();
   try {
     Format.Write(doc, target);
+  } catch (const EStopped&) {
+    throw;
   } catch (const EAbort&) {
     throw Exception(reason("Impossible d'écrire le fichier " + Quoted(ExtractFileName(target)) + "."));
   }
@@ -119,6 +122,8 @@ void TBatchConversion::Run() {
     try {
       Convert(Sources[i], targets[i]);
       Converted.push_back(Sources[i]);
+    } catch (const EStopped&) {
+      return;
     } catch (const std::exception& error) {
       Failures.push_back({Sources[i], error.what()});
     }

@@ -337,7 +337,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     BringInOrder(context);
     ShowDocument(context);
   } catch (const EStopped&) {
-    if (options.FromMemory) throw;  // a part of other work
+    if (options.FromMemory || StateFlags[sfQuietLoad]) throw;  // a part of other work
     return false;
   } catch (const EAbort&) {
     if (StateFlags[sfLoadErrorShown]) {

@@ -1,5 +1,6 @@
 // Escape stops every long command, and the document is as it was before.
 #include "commands/Commands.h"
+#include "formats/BatchConversion.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
@@ -100,4 +101,21 @@ TEST_F(ShellTest, AStoppedSavingLeavesTheOldFile) {
   EXPECT_TRUE(doc.Modified);
   doc.SaveFile(path, dfRTF);
   EXPECT_NE(LoadFileBytes(path).find("nouveau"), std::string::npos);
+}
+
+TEST_F(ShellTest, AStoppedConversionLeavesTheFilesThatFollow) {
+  TBatchConversion work;
+  for (const char* name : {"a.rtf", "b.rtf", "c.rtf"}) work.Sources.push_back(WriteFile(name, Everything));
+  for (const TBatchFormat& format : GetBatchFormats()) {
+    if (format.Id == "DOCX") work.Format = format;
+  }
+  work.GoesOn = [](size_t index) {
+    if (index == 1) asksUntilEscape = 3;
+    return true;
+  };
+  const TValueScope impatient(ProgressClock, ImpatientClock);
+  work.Run();
+  EXPECT_EQ(work.Converted.size(), 1u);
+  EXPECT_TRUE(work.Failures.empty());
+  EXPECT_FALSE(GetFileInfo(ChangeFileExt(work.Sources[1], u".docx")).Exists);
 }

@@ -2,6 +2,7 @@
 
 #include "editing/fields/FieldUpdate.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/Canvas.h"
@@ -46,7 +47,11 @@ bool TDocPreviewer::Load(std::u16string_view fileName, int format, bool properti
   doc->StateFlags[sfSkipContent] = propertiesOnly;
   TDocOpeningOptions options{.FileName = std::u16string(fileName), .Format = format, .Flags = ofReadOnly};
   const TSilence silence;
-  if (!doc->Load(options)) return false;
+  try {
+    if (!doc->Load(options)) return false;
+  } catch (const EStopped&) {
+    return false;
+  }
   if (format == AnyFormat && IsGarbled(doc->Format, fileName)) return false;
   UpdatePreviewFields(*doc);
   Doc = std::move(doc);
