@@ -34,12 +34,16 @@ HMONITOR HandleOfScreen(QScreen* screen) { return reinterpret_cast<HMONITOR>(scr
 // Wayland tells neither of its panels nor where a window is: only one that fills the screen shows how much room there
 // is.
 QRect WorkArea(const QScreen& screen) {
+  if (!IsWayland()) return screen.availableGeometry();
+  const QRect whole = AreaOf(screen);
   for (const Window* window : TopLevels) {
-    if (IsWayland() && window->Desktop && window->IsVisible() && window->State == ShowState::Maximized &&
-        window->Desktop->isExposed() && window->Desktop->screen() == &screen)
+    const bool fills = window->State == ShowState::Maximized &&
+                       window->Bounds.height() > whole.height() * 3 / 4;  // not when it came from a smaller screen
+    if (fills && window->Desktop && window->IsVisible() && window->Desktop->isExposed() &&
+        window->Desktop->screen() == &screen)
       return window->Bounds;
   }
-  return IsWayland() ? AreaOf(screen) : screen.availableGeometry();
+  return whole;
 }
 
 QScreen* ScreenNear(QPoint point) {
