@@ -50,6 +50,7 @@ void MakeRoom(const TXML* style, std::string_view gap, int32_t text, int32_t& ma
   const TXML* props = style->FindChild("style:header-footer-properties");
   if (!props->HasAttr(gap)) return;
   distance = std::max(0, margin);
+  if (props->Attr("style:dynamic-spacing") == u"true") text = 0;  // it may grow into the gap
   margin += std::max(text + ToTwips(props->Attr(gap)), ToTwips(props->Attr("fo:min-height")));
 }
 

@@ -173,18 +173,21 @@ TEST(OdtReader, LeftPagesAndRightPagesNameEachOtherAndACoverNamesThem) {
 }
 
 TEST(OdtReader, TheTextKeepsItsDistanceFromTheHeader) {
-  TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(
-      MakeOdt("<text:p>a</text:p>", "",
-              "<office:automatic-styles><style:page-layout style:name='L'><style:page-layout-properties "
-              "fo:margin-top='1in'/><style:header-style><style:header-footer-properties fo:min-height='0in' "
-              "fo:margin-bottom='0.5in'/></style:header-style></style:page-layout></office:automatic-styles>"
-              "<office:master-styles>" +
-                  MasterPage("Standard", "", "a") + "</office:master-styles>"),
-      dfODT));
-  const TPageSetup& page = doc.Sections[0]->PageSetup;
-  EXPECT_EQ(page.HeaderDistance, 1440);
-  EXPECT_GT(page.Top, 1440 + 720 + 200);  // and the height of a line
+  for (const bool growsIntoGap : {false, true}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:p>a</text:p>", "",
+                "<office:automatic-styles><style:page-layout style:name='L'><style:page-layout-properties "
+                "fo:margin-top='1in'/><style:header-style><style:header-footer-properties fo:min-height='0in' "
+                "fo:margin-bottom='0.5in' style:dynamic-spacing='" +
+                    std::string(growsIntoGap ? "true" : "false") +
+                    "'/></style:header-style></style:page-layout></office:automatic-styles><office:master-styles>" +
+                    MasterPage("Standard", "", "a") + "</office:master-styles>"),
+        dfODT));
+    const TPageSetup& page = doc.Sections[0]->PageSetup;
+    EXPECT_EQ(page.HeaderDistance, 1440);
+    EXPECT_EQ(page.Top > 1440 + 720 + 200, !growsIntoGap) << page.Top;  // with the height of a line
+  }
 }
 
 TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
