@@ -207,8 +207,8 @@ TEST(Fields, ProtectedTextIsStripedOnTheScreen) {
   EXPECT_EQ(tinted(), 0);
 }
 
-// A text that becomes one long paragraph is joined in pieces, which part none of its fields.
-TEST(FieldMarks, JoiningManyParagraphsLeavesEachFieldWhole) {
+// A text that becomes one long paragraph is joined in pieces: each field still holds what it held.
+TEST(FieldMarks, JoiningManyParagraphsKeepsTheFields) {
   TUndoneDoc doc;
   TDocBuilder text(doc);
   const std::u16string words(90, u'm');
