@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/editing/TestDoc.h"
+#include "tests/editing/UndoneDoc.h"
 #include "tests/helpers/PictureWindow.h"
 
 namespace {
@@ -204,4 +205,24 @@ TEST(Fields, ProtectedTextIsStripedOnTheScreen) {
   EXPECT_EQ(tinted(), 4);
   doc.Undo();
   EXPECT_EQ(tinted(), 0);
+}
+
+// A text that becomes one long paragraph is joined in pieces: each field still holds what it held.
+TEST(FieldMarks, JoiningManyParagraphsKeepsTheFields) {
+  TUndoneDoc doc;
+  TDocBuilder text(doc);
+  const std::u16string words(90, u'm');
+  std::vector<std::pair<const TField*, std::u16string>> fields;
+  for (int i = 0; i < 120; i++) {
+    const std::u16string number = Utf8ToWide(std::to_string(i));
+    text.Field(fkBookmark, 0, u"a" + number, words + number).Text(u" ");
+    text.Field(fkField, ftPageRef, u"PAGEREF a" + number, number).Field(fkBookmark, 0, u"b" + number, words).Par();
+  }
+  text.Par(u"Fin");
+  doc.UpdateFieldIndex();
+  for (const TField* field : doc.Fields) fields.emplace_back(field, doc.GetText(doc.GetFieldRange(*field)));
+  doc.MarkPars(0, 119);
+  doc.Act([&] { doc.Do.JoinParagraphs(); });
+  EXPECT_EQ(doc.StoryCounts[stMainText], 2);
+  for (const auto& [field, held] : fields) EXPECT_EQ(doc.GetText(doc.GetFieldRange(*field)), held);
 }
