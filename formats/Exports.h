@@ -14,10 +14,11 @@ struct TExport {
   TExportFormat Id;
   const char* ShortName;  // in the settings
   const char* Name;       // for the user
-  std::u16string_view Extension;
+  std::u16string_view Extension, SecondExtension;
   const char* Filter;  // of the file dialogs
   // With what the dialog would propose; raises an exception when it fails.
   void (*Write)(TDoc& doc, const std::u16string& file);
+  std::string_view Advice;  // to somebody who saves a document with such an ending
 };
 
 extern const TExport Exports[ExportCount];

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formats/Exports.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
 #include "formats/native/text/TextWriter.h"
@@ -79,38 +80,25 @@ TTarget InFormat(const std::u16string& name, TDocFormat format) {
 
 // --- What can't be saved
 
-void TellNotSavable(std::string_view format, std::string_view way = {}) {
+void TellNotSavable(std::string_view format, std::string_view advice = {}) {
   Tell("Veltrano ne peut pas pour le moment enregistrer de document au format \"" + std::string(format) +
-           "\". Veuillez, s'il vous plaît, choisir un autre format." + std::string(way),
+           "\". Veuillez, s'il vous plaît, choisir un autre format." + (advice.empty() ? "" : "\r\r") +
+           std::string(advice),
        bkInformation);
 }
 
-// Where a file with another program's ending would be no such file.
-struct TOtherFormat {
-  std::u16string_view Ending;
-  std::string_view Name, Way;
-};
-constexpr std::string_view AsWebPage =
-    "\r\rPour en faire une page Web, utilisez la commande \"Fichier | Enregistrements spéciaux | Enregistrer comme "
-    "page Web...\".";
-constexpr std::string_view AsEbook =
-    "\r\rPour en faire un livre numérique, utilisez la commande \"Fichier | Enregistrements spéciaux | Enregistrer "
-    "comme eBook...\".";
-constexpr TOtherFormat OtherFormats[] = {
-    {u".pdf", "PDF",
-     "\r\rPour en faire un fichier PDF, imprimez le document en choisissant l'imprimante \"Fichier PDF\"."},
-    {u".htm", "HTML", AsWebPage},
-    {u".html", "HTML", AsWebPage},
-    {u".epub", "EPUB", AsEbook},
-    {u".mobi", "MOBI", AsEbook},
-};
-
 TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view proposed, TDocFormat format) {
   const std::u16string lower = LowerCaseW(ending);
-  for (const TOtherFormat& other : OtherFormats) {
-    if (lower == other.Ending && !(IsPlainText(format) && other.Way == AsWebPage)) {
-      return TellNotSavable(other.Name, other.Way), evRefuse;
-    }
+  if (lower == u".pdf") {
+    TellNotSavable("PDF",
+                   "Pour en faire un fichier PDF, imprimez le document en choisissant l'imprimante \"Fichier PDF\".");
+    return evRefuse;
+  }
+  for (const TExport& other : Exports) {
+    if (lower != other.Extension && lower != other.SecondExtension) continue;
+    if (IsPlainText(format) && other.Id == exWebPage) continue;  // its source
+    TellNotSavable(lower == other.Extension ? other.ShortName : UpperCaseA(WideToUtf8(lower.substr(1))), other.Advice);
+    return evRefuse;
   }
   for (const TDocFormatFacts& other : DocFormats) {
     if (lower == other.Extension && !IsSavableFormat(other.Id)) return TellNotSavable(other.Name), evRefuse;

@@ -35,6 +35,27 @@ TEST(FieldResults, EachPageHasItsOwnHeader) {
   EXPECT_EQ(doc.GetCharFormatAt({area->Start.Par, 12})[cpBold], 1);
 }
 
+TEST(FieldResults, EveryTypeThatIsUpdatedHasOne) {
+  TDocLayout doc;
+  TDocProps& props = doc.Props;
+  props.Title = props.Subject = props.Author = props.Keywords = props.Comments = props.Auto.LastAuthor = u"x";
+  props.Auto.Created = props.Auto.LastSaved = props.Auto.LastPrinted = 1;
+  doc.FileName = u"x.rtf";
+  std::vector<TField*> fields;
+  TDocBuilder b(doc);
+  for (int type = 0; type < 96; type++) {
+    fields.push_back(b.Begin(fkField, type));
+    b.Text(u"?").End(fields.back());
+  }
+  b.Par();
+  doc.PaginateAll();
+  for (TField* field : fields) {
+    if (!CanUpdateField(*field)) continue;
+    const std::optional<TFieldResult> result = ComputeFieldResult(doc, *field, {}, fuNewCode);
+    EXPECT_TRUE(result && result->Text != u"Aucun(e)") << "field type " << int{field->Type};
+  }
+}
+
 TEST(FieldResults, References) {
   TDocLayout doc;
   TDocBuilder b(doc);

@@ -61,14 +61,19 @@ TEST_F(SavingTest, OnlyAnEndingThatIsWrittenCountsAsOne) {
     EXPECT_EQ(WideToUtf8(ExtractFileName(doc.FileName)), saved);
   }
   const std::u16string pdf = WriteFile("lettre.pdf", "%PDF");
-  for (const std::u16string& name : {pdf, PathOf("a.odt"), PathOf("b.html"), PathOf(std::string(300, 'x'))}) {
+  const std::pair<std::u16string, const char*> cases[] = {{pdf, "Fichier PDF"},
+                                                          {PathOf("a.odt"), "OpenDocument"},
+                                                          {PathOf("b.html"), "page Web"},
+                                                          {PathOf("c.mobi"), "au format \"MOBI\""},
+                                                          {PathOf(std::string(300, 'x')), ""}};
+  for (const auto& [name, said] : cases) {
     TAnswers user({IDOK});
     NameFile(name);
     InDialog([&] { User.Key(VK_ESCAPE); });
     if (name.size() > 250) InDialog([&] { User.Key(VK_ESCAPE); });  // the warning is a box of its own
     EXPECT_FALSE(SaveDocument(*Documents.NewDocument(), skSave)) << WideToUtf8(name);
     EXPECT_EQ(user.Asked.size(), name.size() > 250 ? 0u : 1u) << WideToUtf8(name);
-    EXPECT_TRUE(name != pdf || user.Asked.at(0).find("Fichier PDF") != std::string::npos);
+    EXPECT_TRUE(user.Asked.empty() || user.Asked[0].find(said) != std::string::npos) << user.Asked[0];
   }
   EXPECT_EQ(LoadFileBytes(pdf), "%PDF");
 }

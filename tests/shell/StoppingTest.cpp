@@ -4,6 +4,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"
 #include "platform/System.h"
