@@ -111,10 +111,11 @@ TEST_F(ShellTest, AStoppedConversionLeavesTheFilesThatFollow) {
     if (format.Id == "DOCX") work.Format = format;
   }
   work.GoesOn = [](size_t index) {
-    if (index == 1) asksUntilEscape = 3;
+    if (index == 1) asksUntilEscape = 2;
     return true;
   };
   const TValueScope impatient(ProgressClock, ImpatientClock);
+  const TProgressScope command(1, u"");
   work.Run();
   EXPECT_EQ(work.Converted.size(), 1u);
   EXPECT_TRUE(work.Failures.empty());

@@ -5,6 +5,8 @@
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
+#include "foundation/core/Progress.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
@@ -433,6 +435,11 @@ TEST_F(DocxFile, OneCanGiveUpWithinAParagraph) {
   for (int i = 0; i < 20000; i++) runs += R("a");
   SaveFileBytes(Name, MakeDocx(P(runs)));
   const TWatch watch;
+  constexpr auto slow = [] {
+    static uint64_t time = 0;
+    return time += 1000;
+  };
+  const TValueScope<uint64_t (*)()> clock(ProgressClock, slow);
   TDoc doc;
   EXPECT_TRUE(doc.LoadFile(Name));
   EXPECT_GT(watch.Signs, 10);
