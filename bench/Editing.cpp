@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include "bench/Main.h"
+#include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Graphics.h"
@@ -61,7 +62,7 @@ void TimeEdit(benchmark::State& state, bool undo, void (*edit)(TLongDoc&)) {
 void TypeLetter(TLongDoc& text) { text.Doc.Do.TypeText(u"e"); }
 void PressEnter(TLongDoc& text) { text.Doc.Do.TypeText(u"\r"); }
 void DeleteWord(TLongDoc& text) {
-  text.Doc.Do.DeleteText(MakeFragmentFromSpan(text.Doc.GetWordAt(text.Doc.Caret)), dfAdjustSpaces);
+  text.Doc.Do.DeleteText(MakeFragmentFromSpan(GetWordAt(text.Doc, text.Doc.Caret)), dfAdjustSpaces);
 }
 void DeleteBeforeField(TLongDoc& text) {
   text.Doc.Do.DeleteText(TFragment{{text.Field.Start.Par, 2}, text.Field.Start});
@@ -107,7 +108,7 @@ BENCHMARK(RememberTyping)->Args({1000, 0})->Iterations(1)->Unit(benchmark::kMill
 // One step of the count of occurrences: all that a key may have to wait for.
 void CountOccurrencesStep(benchmark::State& state) {
   TLongDoc text(state);
-  text.Doc.Select(MakeFragmentFromSpan(text.Doc.GetWordAt({1, 1})));
+  text.Doc.Select(MakeFragmentFromSpan(GetWordAt(text.Doc, {1, 1})));
   for (auto _ : state) {
     if (!CountOccurrences(text.Doc)) text.Doc.StartOccurrenceCount();
   }

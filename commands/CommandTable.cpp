@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/CommandTables.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 #include "foundation/settings/Options.h"
@@ -221,25 +222,25 @@ TDisabledReason NeedsText(const TCommandCall& call) {
 TDisabledReason CanFormatText(const TCommandCall& call) {
   const TDisabledReason reason = NeedsText(call);
   if (reason != Enabled) return reason;
-  return call.Doc().IsAtRowEndOnly() ? drOnlyRowEnds : Enabled;
+  return IsAtRowEndOnly(call.Doc()) ? drOnlyRowEnds : Enabled;
 }
 
 TDisabledReason NeedsTable(const TCommandCall& call) {
   const TDisabledReason reason = NeedsText(call);
   if (reason != Enabled) return reason;
-  return call.Doc().IsSelectionInOneTable() ? Enabled : drNoTable;
+  return IsSelectionInOneTable(call.Doc()) ? Enabled : drNoTable;
 }
 
 TDisabledReason HasCopyableSelection(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   TDoc& doc = call.Doc();
   if (!doc.HasSelection()) return doc.SelectedShapes.IsEmpty() ? drNoSelection : Enabled;
-  return doc.IsRowEndOnlySelection() ? drOnlyRowEnds : Enabled;
+  return IsRowEndOnlySelection(doc) ? drOnlyRowEnds : Enabled;
 }
 
 TDisabledReason CanInsertBreak(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (call.Doc().EditedField) return drEditingHeader;
-  if (call.Doc().SelectionInNotes()) return drInNotes;
+  if (SelectionInNotes(call.Doc())) return drInNotes;
   return NeedsText(call);
 }

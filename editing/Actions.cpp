@@ -1,6 +1,7 @@
 #include "editing/Actions.h"
 
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/places/FastPlaces.h"
 #include "editing/undo/UndoKinds.h"
@@ -224,7 +225,7 @@ void TDocActions::DeleteText(const TFragment& range, TDeleteFlags flags) {
 void TDocActions::DeleteText(const TCompoundFragment& fragments, TDeleteFlags flags) {
   const bool inText = !doc_.IsInTable(fragments[0].Start.Par);
   Run(daDeleteText, [&] {
-    const bool all = doc_.StateFlags[sfShapesGoWithText] || fragments == TCompoundFragment(doc_.GetCaretStoryRange());
+    const bool all = doc_.StateFlags[sfShapesGoWithText] || fragments == TCompoundFragment(GetCaretStoryRange(doc_));
     const TFlagScope how(doc_, {sfClearCellsOnDelete}, {sfShapesGoWithText});
     doc_.StateFlags.set(sfShapesGoWithText, all);
     doc_.DeleteText(fragments, flags);
@@ -314,7 +315,7 @@ void TDocActions::RemoveHyperlink() {
 
 void TDocActions::ApplyAutoList(const TAutoList& definition) {
   Run(daApplyAutoList, [&] {
-    TAutoList* list = doc_.FindNeighbourList(definition, doc_.NewSelectionFragment());
+    TAutoList* list = doc_.FindNeighbourList(definition, NewSelectionFragment(doc_));
     if (!list) {
       list = doc_.NewAutoList();
       list->AssignWithPictures(definition, doc_);
@@ -324,12 +325,12 @@ void TDocActions::ApplyAutoList(const TAutoList& definition) {
 }
 
 void TDocActions::RemoveListFormat() {
-  Run(daRemoveListFormat, [&] { doc_.RemoveListFormat(doc_.NewSelectionFragment()); });
+  Run(daRemoveListFormat, [&] { doc_.RemoveListFormat(NewSelectionFragment(doc_)); });
 }
 
 void TDocActions::StepListLevel(int delta) {
   Run(
-      daStepParProperty, [&] { doc_.StepListLevel(doc_.NewSelectionFragment(), delta); }, ukList);
+      daStepParProperty, [&] { doc_.StepListLevel(NewSelectionFragment(doc_), delta); }, ukList);
 }
 
 void TDocActions::FormatAutoList(TAutoList& list, const TAutoList& definition) {

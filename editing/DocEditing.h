@@ -9,6 +9,7 @@
 
 #include "document/view/DocView.h"
 #include "editing/Actions.h"
+#include "editing/fields/LinkHistory.h"
 #include "editing/tables/TableEditing.h"
 #include "editing/text/TextBlock.h"
 #include "editing/undo/StyleChange.h"
@@ -185,8 +186,6 @@ class TDocEditing : public TDocView {
   void RestoreDropCapAfterEdit(const TSavedDropCap& saved);
 
   // --- Bookmarks (Bookmarks.cpp)
-  std::u16string MakeBookmarkName(const TFragment& range);  // one that is free
-  std::vector<std::u16string> GetBookmarkNames();           // sorted or as they stand, as the user chose
   void InsertBookmark(std::u16string_view name);
   bool GoToBookmark(std::u16string_view name, bool select, const TField* link = nullptr);  // link: what led there
   void GoToNextBookmark(bool forward);  // or the previous one; from the last to the first
@@ -198,14 +197,7 @@ class TDocEditing : public TDocView {
   void RemoveHyperlinks();       // of the selection
   void RefreshHyperlinkTexts();  // they show their addresses
   void CheckBrokenHyperlinks();  // offers to select those whose bookmarks are gone
-  // Also a reference to a page or note that is a link. False when it leads nowhere.
-  bool FollowHyperlink(const TField& link);
-  void PushLinkHistory(const TField& link);
-  bool CanGoBack() const { return FindInLinkHistory(linkIndex_, -1) >= 0; }
-  bool CanGoForward() const { return FindInLinkHistory(linkIndex_ + 1, 1) >= 0; }
-  void LinkHistoryBack();
-  void LinkHistoryForward();
-  void ClearLinkHistory();
+  TLinkHistory Links{*this};
 
   // --- Notes (Notes.cpp)
   void InsertNote(bool endnote, std::u16string_view mark = {}, std::u16string_view font = {});
@@ -228,16 +220,7 @@ class TDocEditing : public TDocView {
   bool IsStyleList(const TAutoList& list) const;  // its format is the business of a style
   std::vector<int> CollectListParagraphs(const TAutoList& list, int firstPar, int lastPar) const;
 
-  // --- What is selected in a table (TableSelection.cpp). Rows and cells are indexes in TTable::Rows and TTable::Cells.
-  const TTable& GetFittedTable(int par);        // its cells have edges, even if it was never laid out
-  std::vector<int> GetSelectedRows();           // of the table of the selection or caret
-  std::vector<int> GetSelectedCells();          // without the rows' ends
-  std::vector<TCellRef> GetSelectedCellRefs();  // the same by row and place in it
-  std::vector<int> GetColumnCells(int par, int32_t left, int32_t right);  // all that reach between two edges
-  TCompoundFragment GetCellFragments(int par, const std::vector<int>& cells);
-  TTableSelType GetTableSelType();
-  TMergeCellsInfo CanMergeCells();
-  std::vector<int> GetEqualizableBlock();                         // none when the selected cells form no block
+  // --- From cell to cell. What is selected in a table: tables/TableSelection.h
   bool NextCell(int par) { return SelectNeighbourCell(par, 1); }  // selects its text; false behind the last cell
   void SelectPreviousCell(int par) { SelectNeighbourCell(par, -1); }
 
@@ -336,7 +319,6 @@ class TDocEditing : public TDocView {
   void InsertParMark(const TDocPos& pos);
   TFragment IsolateTextForTable(TFragment range);
   TParList RowToText(const TTable::TRow& row, char16_t separator);
-  std::vector<int> GetTouchedCells();
   bool SelectNeighbourCell(int par, int step);
   int passedRow_ = 0;  // of the merged RememberedCell: the one in which Tab came to it
   TParList CopyPars(int first, int last);
@@ -368,10 +350,6 @@ class TDocEditing : public TDocView {
   int BeginSectionAt(TDocPos pos);
   void ForSectionScope(TApplyScope scope, const std::function<void(const TList<TSection*>&)>& apply);
   void SetPageParamsApart(const TPageSetup& request, const TList<TSection*>& sections);
-
-  int FindInLinkHistory(int from, int step) const;  // the nearest link that still exists; -1 for none
-  std::vector<uint32_t> linkHistory_;               // handles of the fields that were followed
-  int linkIndex_ = -1;
 
   void AddMissingHeaders();
   TDocPos caretInText_;  // while a header is edited

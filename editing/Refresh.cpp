@@ -5,7 +5,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/SpellWatcher.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"

@@ -156,7 +156,7 @@ void CollectTypedWord(TDocModel& doc, TDocPos end) {
 
 // A phrase may have been begun some words ago: the earliest beginning that something completes is taken. Behind a whole
 // word only phrases are offered, for Enter must stay free to end a paragraph.
-TCompletions GetCompletions(TDocModel& doc) {
+TCompletions GetCompletions(TDocView& doc) {
   if (!IsOn() || doc.HasSelection()) return {};
   TPar& par = *doc.Pars[doc.Caret.Par];
   const std::u16string text = par.GetText();

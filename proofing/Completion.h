@@ -9,6 +9,7 @@
 
 class TDocEditing;
 class TDocModel;
+class TDocView;
 class TSettingsStorage;
 
 constexpr size_t LongestCompletion = 63;
@@ -64,7 +65,7 @@ struct TCompletions {
 };
 
 void CollectTypedWord(TDocModel& doc, TDocPos end);  // the one that ends there, if it is long and right
-TCompletions GetCompletions(TDocModel& doc);         // of what is typed before the caret
+TCompletions GetCompletions(TDocView& doc);          // of what is typed before the caret
 bool AcceptCompletion(TDocEditing& doc, const TCompletions& offer, size_t index);  // false when the text has changed
 
 // As the checker would write it. False for one that is too long.

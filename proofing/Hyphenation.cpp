@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/layout/LineFormatter.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -169,7 +170,7 @@ std::string DescribeEnd(int skipped) {
 }  // namespace
 
 void HyphenateManually(TDocEditing& doc, const THyphenation& options, const THyphenQuestion& ask) {
-  const TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment(doc.GetCaretStoryRange());
+  const TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment(GetCaretStoryRange(doc));
   const auto firstStep = static_cast<size_t>(doc.UndoIndex + 1);
   TManualPass pass(doc, ask);
   int skipped = 0;

@@ -1,5 +1,6 @@
 #include "proofing/LayoutConversion.h"
 
+#include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/text/LetterCase.h"
 #include "foundation/managers/KeyboardLayouts.h"
@@ -7,7 +8,7 @@
 
 void ConvertKeyboardLayout(TDocEditing& doc, HKL from, HKL to) {
   const TCompoundFragment ranges =
-      doc.HasSelection() ? doc.Selection : TCompoundFragment(MakeFragmentFromSpan(doc.GetWordAt(doc.Caret)));
+      doc.HasSelection() ? doc.Selection : TCompoundFragment(MakeFragmentFromSpan(GetWordAt(doc, doc.Caret)));
   if (ranges.IsCaretOnly()) return;
   const auto convert = [&](int par, int32_t first, int32_t end) {
     std::u16string text = doc.Pars[par]->GetText();

@@ -1,6 +1,7 @@
 #include "proofing/Occurrences.h"
 
 #include "document/view/DocView.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/settings/Options.h"
 #include "proofing/Pattern.h"
 
@@ -11,7 +12,7 @@ constexpr int CharsAtOnce = 8192;
 // False at the end of the text.
 bool CountSome(TDocView& doc, TOccurrenceCount& count) {
   const TPattern pattern(count.Text, ffWholeWord | (EditOptions.Flags & eoExactOccurrences ? ffExactMatch : 0));
-  const int last = doc.GetTextAndNotesRange().End.Par;
+  const int last = GetTextAndNotesRange(doc).End.Par;
   TSearchedText searched;
   for (int chars = 0; count.NextPar <= last && chars < CharsAtOnce; count.NextPar++) {
     const int par = count.NextPar;

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
@@ -36,7 +37,7 @@ TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPa
       pattern_(criteria.Text, flags),
       flags_(flags),
       keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)) {
-  const TFragment range = doc.GetTextAndNotesRange();
+  const TFragment range = GetTextAndNotesRange(doc);
   nextPar_ = firstPar_ = range.Start.Par;
   lastPar_ = reach == WithHeaders && !doc.EditedField ? doc.Pars.Count() - 1 : range.End.Par;
   text_.ObjectEnd = [this](char code, size_t at) { return ObjectEnd(code, at); };
@@ -145,7 +146,7 @@ void TSearch::Keep(const std::vector<int>& indexes) {
 // False when something would be lost with it that a note or a header can't do without.
 bool TSearch::HoldsItsPlace(const TFragment& range) {
   const TStory story = doc_.GetStory(range.Start.Par);
-  if (story != doc_.GetStory(range.End.Par) || doc_.RangeHasNoteEndMark(range)) return false;
+  if (story != doc_.GetStory(range.End.Par) || RangeHasNoteEndMark(doc_, range)) return false;
   const TField* header = story == stHeadersFooters ? doc_.FindMarkOfKind(range.Start, fkHeaderFooter) : nullptr;
   return !header || range.End < doc_.GetFieldRange(*header).End;
 }

@@ -7,6 +7,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/clipboard/Drops.h"
 #include "commands/text/TypingCommands.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
@@ -41,7 +42,7 @@ void Cut(const TCommandCall& call) {
 
 TDisabledReason CanPaste(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  if (call.Doc().IsRowEndOnlySelection()) return drOnlyRowEnds;
+  if (IsRowEndOnlySelection(call.Doc())) return drOnlyRowEnds;
   return GetClipboardManager().HasPastableContent() ? Enabled : drNothingToPaste;
 }
 
@@ -50,7 +51,7 @@ TDisabledReason CanPasteCells(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TCopiedCells cells = GetClipboardManager().GetCopiedCells();
   if (cells == ccNone) return drNoCellsCopied;
-  if (doc.HasSelection() || !doc.IsSelectionInOneTable()) return drCaretNotInCell;
+  if (doc.HasSelection() || !IsSelectionInOneTable(doc)) return drCaretNotInCell;
   if (call.Id != pmNewColumns) return Enabled;
   if (cells != ccColumns && cells != ccTable) return drNoColumnsCopied;
   return doc.GetRowRange(doc.Caret.Par).Start == doc.GetTableRange(doc.Caret.Par).Start ? Enabled : drNotInFirstRow;
@@ -93,7 +94,7 @@ TDisabledReason CanDuplicate(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   if (!doc.HasSelection()) return drNoSelection;
-  return doc.SelectionHasNoteEndMark() ? drNoteEnd : doc.IsRowEndOnlySelection() ? drOnlyRowEnds : Enabled;
+  return SelectionHasNoteEndMark(doc) ? drNoteEnd : IsRowEndOnlySelection(doc) ? drOnlyRowEnds : Enabled;
 }
 
 // --- Formats of font and paragraph together

@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "commands/clipboard/Drops.h"
 #include "document/model/Pictures.h"
+#include "document/view/SelectionQueries.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
@@ -121,7 +122,7 @@ std::string ReadBitmapFile(DataObject& source) {
 
 // The one picture that is selected, or the first of those that float.
 TShape* FindCopiedPicture(TDoc& doc) {
-  TShape* shape = doc.IsSingleObjectSelected()                           ? doc.GetShapeAt(doc.Selection[0].Start)
+  TShape* shape = IsSingleObjectSelected(doc)                            ? doc.GetShapeAt(doc.Selection[0].Start)
                   : !doc.HasSelection() && !doc.SelectedShapes.IsEmpty() ? doc.SelectedShapes[0]
                                                                          : nullptr;
   return shape && !shape->IsHorizontalRule() ? shape : nullptr;
@@ -339,7 +340,7 @@ void TClipboardManager::TrimHistory() {
 
 void TClipboardManager::PasteHistoryItem(size_t index) {
   TDoc* doc = GetCommandTargetDoc();
-  if (!doc || index >= History.size() || doc->IsRowEndOnlySelection()) return;
+  if (!doc || index >= History.size() || IsRowEndOnlySelection(*doc)) return;
   const auto item = History.begin() + static_cast<ptrdiff_t>(index);
   std::rotate(History.begin(), item, item + 1);
   if (PasteSeen(*doc, History.front().Content)) PlayEventSound(esPasted);

@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/keys/HotKeys.h"
+#include "document/view/SelectedSections.h"
 #include "editing/fields/FieldUpdate.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
@@ -75,7 +76,7 @@ TFileList& RecentListOf(const TCommandCall& call) {
 
 void EditPageSetup(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  TPageSetup setup = doc.GetCommonPageSetup();
+  TPageSetup setup = GetCommonPageSetup(doc);
   TApplyScope scope = apWholeDocument;
   if (CommandHost.EditPageSetup(doc, setup, scope)) doc.Do.ApplySectionFormat(scope, setup);
 }
@@ -84,9 +85,9 @@ void ToggleOrientation(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   TPageSetup request;
   ClearPageSetup(request);
-  request.Landscape = !doc.GetCaretPageSetup().Landscape;
+  request.Landscape = !GetCaretPageSetup(doc).Landscape;
   TApplyScope scope;
-  doc.GetApplyScopes(1u << apWholeDocument | 1u << apThisSection | 1u << apSelectedSections, scope);
+  GetApplyScopes(doc, 1u << apWholeDocument | 1u << apThisSection | 1u << apSelectedSections, scope);
   doc.Do.ApplySectionFormat(scope, request);
 }
 

@@ -3,6 +3,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/view/SelectedSections.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
@@ -36,7 +37,7 @@ void ApplyTemplate(const TCommandCall& call) {
   doc.Do.Run(styles ? daModifyStyles : daPageSetup, [&] {
     if (styles) TakeStyles(doc, source);
     if (pageSetup)
-      doc.SetPageParams(source.GetPageSetupSection(0)->PageSetup, doc.GetRangeSections(doc.GetMainTextRange()));
+      doc.SetPageParams(source.GetPageSetupSection(0)->PageSetup, GetRangeSections(doc, doc.GetMainTextRange()));
   });
 }
 

@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/navigation/NavigationCommands.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
@@ -16,7 +17,7 @@ TDisabledReason CanInsert(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   if (doc.CaretParFormat[ppInTable] == 1) return drTables;
-  const bool letter = doc.Pars[doc.GetFirstSelectedPar()]->GetChar(0) > u' ';
+  const bool letter = doc.Pars[GetFirstSelectedPar(doc)]->GetChar(0) > u' ';
   return letter || !doc.GetSelectionContext().DropCaps.IsEmpty() ? Enabled : drNoFirstLetter;
 }
 
@@ -51,7 +52,7 @@ void Insert(const TCommandCall& call) {
   if (!doc.HasSelection() && doc.Pars[doc.Caret.Par]->GetDropCap()) return Edit(call);
   TDropCap last = std::bit_cast<TDropCap>(GeneralOptions.DropCapProps);
   TDropCapRequest request{last.Position, last.Lines, last.Distance, GeneralOptions.DropCapFont};
-  if (!CommandHost.EditDropCap(request, doc.GetText(MakeCharFragment(doc.GetFirstSelectedPar(), 0)))) return;
+  if (!CommandHost.EditDropCap(request, doc.GetText(MakeCharFragment(GetFirstSelectedPar(doc), 0)))) return;
   if (request.Position > dpNone && request.Lines != Unset && request.Distance != Unset) {
     last = {static_cast<uint8_t>(request.Position), static_cast<uint8_t>(request.Lines),
             static_cast<int16_t>(request.Distance)};

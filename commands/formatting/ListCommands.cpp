@@ -7,6 +7,7 @@
 #include "commands/CommandTables.h"
 #include "commands/formatting/ListGallery.h"
 #include "document/model/Pictures.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/formatting/ListPatterns.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
@@ -33,7 +34,7 @@ struct TSelectedList {
 int32_t HandleOf(const TAutoList& list) { return static_cast<int32_t>(list.Handle()); }
 
 std::vector<int> ParagraphsOf(TDoc& doc, const TAutoList& list) {
-  const TFragment story = doc.GetCaretStoryRange();
+  const TFragment story = GetCaretStoryRange(doc);
   return doc.CollectListParagraphs(list, story.Start.Par, story.End.Par);
 }
 
@@ -75,7 +76,7 @@ template <void (*Run)(const TCommandCall&)>
 void UnlessStyleList(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TAutoList* list = TSelectedList(doc).List;
-  int style = doc.Pars[doc.GetFirstSelectedPar()]->Format[ppStyle];
+  int style = doc.Pars[GetFirstSelectedPar(doc)]->Format[ppStyle];
   if (style < 0 || style >= doc.Styles.Count() || !doc.Styles[style]->HasList()) {
     for (style = doc.Styles.Count() - 1; style >= 0; style--) {
       if (list && doc.Styles[style]->ParFormat[ppList] == HandleOf(*list)) break;
@@ -142,7 +143,7 @@ TDisabledReason CanStepLevel(const TCommandCall& call) {
   const bool up = GoesUp(call);
   const TDoc& doc = call.Doc();
   TDisabledReason refusal = up ? drTopListLevel : drBottomListLevel;
-  for (const TFragment& range : doc.NewSelectionFragment()) {
+  for (const TFragment& range : NewSelectionFragment(doc)) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       const TPar& p = *doc.Pars[par];
       const int32_t level = p.Format[ppListLevel] + (up ? -1 : 1);
@@ -192,8 +193,8 @@ TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
 
 // The nearest list before the selection that looks the same.
 TAutoList* FindEarlierList(TDoc& doc, const TAutoList& list) {
-  const int first = doc.GetCaretStoryRange().Start.Par;
-  for (int par = doc.GetFirstSelectedPar() - 1; par >= first; par--) {
+  const int first = GetCaretStoryRange(doc).Start.Par;
+  for (int par = GetFirstSelectedPar(doc) - 1; par >= first; par--) {
     TAutoList* other = doc.Pars[par]->GetList();
     if (other && other != &list && other->Equals(list)) return other;
   }
@@ -205,7 +206,7 @@ TDisabledReason CanBeginList(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   const std::vector<int> pars = ParagraphsOf(doc, *TSelectedList(doc).List);
-  return !pars.empty() && pars.front() < doc.GetFirstSelectedPar() ? Enabled : drFirstOfList;
+  return !pars.empty() && pars.front() < GetFirstSelectedPar(doc) ? Enabled : drFirstOfList;
 }
 
 TDisabledReason CanContinueList(const TCommandCall& call) {
@@ -220,11 +221,11 @@ void RejoinList(const TCommandCall& call) {
   const TAutoList& list = *TSelectedList(doc).List;
   const bool begins = call.Id == cmBeginList;
   const TAutoList& other = begins ? AddToDocument(doc, list) : *FindEarlierList(doc, list);
-  TCompoundFragment ranges = doc.NewSelectionFragment();
+  TCompoundFragment ranges = NewSelectionFragment(doc);
   if (ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
     ranges.Reset();
     for (const int par : ParagraphsOf(doc, list)) {
-      if (!begins || par >= doc.GetFirstSelectedPar()) ranges.Gather(doc.GetParRange(par));
+      if (!begins || par >= GetFirstSelectedPar(doc)) ranges.Gather(doc.GetParRange(par));
     }
   }
   doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}});
@@ -302,7 +303,7 @@ bool CheckStyleControlledList(TDoc& doc) {
 std::unique_ptr<TAutoList> CopyAsUsed(TDoc& doc, const TAutoList& list) {
   std::array<std::optional<TParFormat>, TAutoList::LevelCount> common;
   for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
-    if (doc.HasSelection() && !doc.IsParInSelection(par)) continue;
+    if (doc.HasSelection() && !IsParInSelection(doc, par)) continue;
     const TParFormat& format = doc.Pars[par]->Format;
     const int level = list.SingleLevel ? 0 : std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1);
     std::optional<TParFormat>& shared = common[static_cast<size_t>(level)];

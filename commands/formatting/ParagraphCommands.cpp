@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/formatting/StyleLook.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/ParFormatClipboard.h"
@@ -28,7 +29,7 @@ TParFormat NewRequest(const TDoc& doc) { return IsPainting() ? CurrentFormat(doc
 void Apply(TDoc& doc, TParFormat request) {
   if (IsPainting()) return ParFormatClipboard.Copy(request, {});
   UnsetEqualParProps(request, doc.CaretParFormat);
-  doc.Do.FormatParagraphs(doc.NewSelectionFragment(), request);
+  doc.Do.FormatParagraphs(NewSelectionFragment(doc), request);
 }
 
 // The painter drops what it carries already.
@@ -145,7 +146,7 @@ TDisabledReason HasOneStyle(const TCommandCall& call) {
 }
 
 bool IsListUsedOutsideSelection(TDoc& doc, int32_t list) {
-  const TCompoundFragment selection = doc.NewSelectionFragment();
+  const TCompoundFragment selection = NewSelectionFragment(doc);
   for (int par = 0; par < doc.Pars.Count(); par++) {
     const auto holds = [&](const TFragment& range) { return range.Start.Par <= par && par <= range.End.Par; };
     if (doc.Pars[par]->Format[ppList] == list && std::none_of(selection.begin(), selection.end(), holds)) return true;

@@ -9,6 +9,7 @@
 #include "commands/clipboard/ClipboardCommands.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/model/UpdatableFields.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/Refusals.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/Index.h"
@@ -26,7 +27,7 @@ TDisabledReason CanInsertMark(const TCommandCall& call) {
 
 TDisabledReason CanInsertGenerated(const TCommandCall& call) {
   const TDisabledReason reason = CanInsertMark(call);
-  return reason == Enabled && call.Doc().SelectionInNotes() ? drInNotes : reason;
+  return reason == Enabled && SelectionInNotes(call.Doc()) ? drInNotes : reason;
 }
 
 TField* GetSelectedToc(TDoc& doc) {
@@ -42,7 +43,7 @@ TField* GetSelectedIndex(TDoc& doc) {
 TDisabledReason HasToc(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (!GetSelectedToc(call.Doc())) return drNoToc;
-  return call.Doc().SelectionInNotes() && call.Id <= cmRebuildToc ? drInNotes : Enabled;
+  return SelectionInNotes(call.Doc()) && call.Id <= cmRebuildToc ? drInNotes : Enabled;
 }
 
 TDisabledReason HasTocOfHeadings(const TCommandCall& call) {
@@ -53,7 +54,7 @@ TDisabledReason HasTocOfHeadings(const TCommandCall& call) {
 TDisabledReason HasIndex(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (!GetSelectedIndex(call.Doc())) return drNoIndex;
-  return call.Doc().SelectionInNotes() && call.Id <= cmUpdateIndex ? drInNotes : Enabled;
+  return SelectionInNotes(call.Doc()) && call.Id <= cmUpdateIndex ? drInNotes : Enabled;
 }
 
 void CopyFieldList(TDoc& doc, const TList<TField*>& fields, std::u16string_view plainText) {
@@ -66,7 +67,7 @@ void CopyFieldList(TDoc& doc, const TList<TField*>& fields, std::u16string_view 
 
 void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
   const TCompoundFragment ranges = RangesOfFields(doc, fields);
-  if (std::ranges::any_of(ranges, [&](const TFragment& range) { return doc.RangeHasNoteEndMark(range); })) {
+  if (std::ranges::any_of(ranges, [&](const TFragment& range) { return RangeHasNoteEndMark(doc, range); })) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return;
   }
@@ -96,7 +97,7 @@ TList<TField*> SelectedFields(TDoc& doc) {
 void UpdateAll(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (!doc.HasSelection() && !doc.EditedField) return UpdateTablesAndFields(doc);
-  UpdateFieldsOnRequest(doc, doc.HasSelection() ? doc.Selection : doc.GetTextAndNotesRange());
+  UpdateFieldsOnRequest(doc, doc.HasSelection() ? doc.Selection : GetTextAndNotesRange(doc));
 }
 
 void UpdateSelected(const TCommandCall& call) {

@@ -6,6 +6,8 @@
 #include "commands/inserting/FieldCommands.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
+#include "document/view/SelectionQueries.h"
+#include "editing/fields/BookmarkNames.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -21,7 +23,7 @@ TList<TField*> SelectedLinks(TDoc& doc) { return doc.GetSelectionContext().Hyper
 TDisabledReason CanMark(const TCommandCall& call) {
   const TDisabledReason reason = CanFormatText(call);
   if (reason != Enabled) return reason;
-  return call.Doc().EditedField ? drEditingHeader : call.Doc().SelectionSpansTwoNotes() ? drSeveralNotes : Enabled;
+  return call.Doc().EditedField ? drEditingHeader : SelectionSpansTwoNotes(call.Doc()) ? drSeveralNotes : Enabled;
 }
 
 TDisabledReason HasBookmarks(const TCommandCall& call) {
@@ -32,7 +34,7 @@ TDisabledReason HasBookmarks(const TCommandCall& call) {
 
 void NewBookmark(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  std::u16string name = doc.MakeBookmarkName(doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret});
+  std::u16string name = MakeBookmarkName(doc, doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret});
   if (CommandHost.AskBookmarkName(doc, name)) doc.Do.InsertBookmark(name);
 }
 
@@ -51,7 +53,7 @@ TCheckState IsSorted(const TCommandCall& call) {
 
 TDisabledReason CanLink(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return call.Doc().IsAtRowEndOnly() ? drOnlyRowEnds : call.Doc().SelectionSpansTwoNotes() ? drSeveralNotes : Enabled;
+  return IsAtRowEndOnly(call.Doc()) ? drOnlyRowEnds : SelectionSpansTwoNotes(call.Doc()) ? drSeveralNotes : Enabled;
 }
 
 TDisabledReason HasLinks(const TCommandCall& call) {
@@ -129,7 +131,7 @@ void Open(const TCommandCall& call) {
     return;
   for (const TField* link : links) {
     if (!ParseHyperlinkField(link->Code).Target.empty()) PlayEventSound(esLink);
-    call.Doc().FollowHyperlink(*link);
+    call.Doc().Links.Follow(*link);
   }
 }
 
@@ -143,7 +145,8 @@ void Copy(const TCommandCall& call) {
 
 TDisabledReason HasHistory(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return (call.Id == cmLinkBack ? call.Doc().CanGoBack() : call.Doc().CanGoForward()) ? Enabled : drNoHistory;
+  return (call.Id == cmLinkBack ? call.Doc().Links.CanGoBack() : call.Doc().Links.CanGoForward()) ? Enabled
+                                                                                                  : drNoHistory;
 }
 
 }  // namespace
@@ -159,9 +162,9 @@ void AddLinkCommands() {
       {{cmInsertLink}, With<&Host::EditHyperlink, CanLink>, InsertLink},
       {{cmEditLink}, With<&Host::EditHyperlink, HasOneLink>, EditLink},
       {{cmOpenLink}, HasLinks, Open},
-      {{cmLinkBack}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryBack(); }},
-      {{cmLinkForward}, HasHistory, [](const TCommandCall& call) { call.Doc().LinkHistoryForward(); }},
-      {{cmCloseLinkHistory}, NeedsDocument, [](const TCommandCall& call) { call.Doc().ClearLinkHistory(); }},
+      {{cmLinkBack}, HasHistory, [](const TCommandCall& call) { call.Doc().Links.GoBack(); }},
+      {{cmLinkForward}, HasHistory, [](const TCommandCall& call) { call.Doc().Links.GoForward(); }},
+      {{cmCloseLinkHistory}, NeedsDocument, [](const TCommandCall& call) { call.Doc().Links.Clear(); }},
       {{cmSelectLink},
        HasLinks,
        [](const TCommandCall& call) { SelectFieldList(call.Doc(), SelectedLinks(call.Doc())); }},

@@ -5,6 +5,7 @@
 
 #include "commands/CommandTables.h"
 #include "commands/navigation/NavigationCommands.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/text/Tables.h"
 #include "ui/CommandIds.h"
 
@@ -59,7 +60,7 @@ TDisabledReason HasOne(const TCommandCall& call) {
 // From inside a note the same key leads back to the text.
 void Insert(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  if (!doc.SelectionInNotes()) return doc.Do.InsertNote(call.Id == cmInsertEndnote);
+  if (!SelectionInNotes(doc)) return doc.Do.InsertNote(call.Id == cmInsertEndnote);
   const TField* note = doc.FindMarkOfKind(doc.GetSelStartPos(), fkNote);
   if (note && note->Related) GoTo(doc, doc.GetFieldRange(*note->Related).End);
 }

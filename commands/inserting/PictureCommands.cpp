@@ -7,6 +7,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "document/model/Pictures.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
@@ -15,7 +16,7 @@ namespace {
 
 TList<TShape*> CollectSelected(TDoc& doc, TObjectKind kind) {
   TList<TShape*> shapes;
-  doc.CollectSelectedObjects(&shapes, nullptr, kind);
+  CollectSelectedObjects(doc, &shapes, nullptr, kind);
   return shapes;
 }
 

@@ -6,6 +6,8 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/inserting/PictureCommands.h"
+#include "document/view/SelectedSections.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/settings/Options.h"
@@ -15,7 +17,7 @@ namespace {
 
 int32_t GetWidestText(TDoc& doc) {
   int32_t widest = 0;
-  for (const TSection* section : doc.GetFragmentSections(doc.NewSelectionFragment())) {
+  for (const TSection* section : GetFragmentSections(doc, NewSelectionFragment(doc))) {
     widest = std::max(widest, doc.GetPageSetupSection(*section)->PageSetup.TextWidth());
   }
   return widest;

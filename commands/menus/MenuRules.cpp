@@ -8,6 +8,7 @@
 #include "commands/tables/TableCommands.h"
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
@@ -79,7 +80,7 @@ void NameBothSpaces(Entry& entry) {
 
 template <auto& Captions>
 void NameList(Entry& entry) {
-  const TAutoList* list = entry.Doc ? entry.Doc->Pars[entry.Doc->GetFirstSelectedPar()]->GetList() : nullptr;
+  const TAutoList* list = entry.Doc ? entry.Doc->Pars[GetFirstSelectedPar(*entry.Doc)]->GetList() : nullptr;
   entry.Caption = Captions[!list || list->SingleLevel];
 }
 

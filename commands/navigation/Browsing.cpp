@@ -4,6 +4,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
 #include "platform/Look.h"
@@ -72,7 +73,7 @@ bool BeginsObject(TDoc& doc, TBrowseKind kind, int par) {
 // Those that show in the text and the notes, in their order.
 std::vector<TObject> FindObjects(TDoc& doc, TBrowseKind kind) {
   std::vector<TObject> objects;
-  const int last = doc.GetTextAndNotesRange().End.Par;
+  const int last = GetTextAndNotesRange(doc).End.Par;
   if (kind == brPicture || kind == brHeading || kind == brTable) {
     for (int par = 0; par <= last; par++) {
       if (kind == brPicture) {

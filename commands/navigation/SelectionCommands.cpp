@@ -6,6 +6,7 @@
 #include "commands/text/ToolCommands.h"
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/Words.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 
@@ -17,14 +18,14 @@ TFragment FindUnit(TDoc& doc, int command) {
   const int par = pos.Par;
   switch (command) {
     case cmSelectWord:
-      return MakeFragmentFromSpan(doc.GetWordAt(pos));
+      return MakeFragmentFromSpan(GetWordAt(doc, pos));
     case cmSelectLine: {
       doc.LocatePos(pos);
       const TLine& line = *doc.Pars[par]->Lines[pos.Line];
       return MakeParFragment(par, line.FirstChar, line.EndChar());
     }
     case cmSelectSentence:
-      return doc.GetSentenceAt(pos);
+      return GetSentenceAt(doc, pos);
     case cmSelectParagraph:
       return doc.GetParRange(par);
     case cmSelectPage: {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/tables/TableQuestions.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
@@ -91,12 +92,12 @@ TDisabledReason CanInsertTable(const TCommandCall& call) {
   const TDisabledReason reason = With<&TCommandHost::AskNewTable, NeedsText>(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  for (const TFragment& range : doc.NewSelectionFragment()) {
+  for (const TFragment& range : NewSelectionFragment(doc)) {
     for (int par = range.Start.Par; par <= range.End.Par && doc.TableRows.Count() > 0; par++) {
       if (doc.IsInTable(par)) return drTables;
     }
   }
-  return doc.SelectionSpansTwoNotes() ? drNoteEnd : Enabled;
+  return SelectionSpansTwoNotes(doc) ? drNoteEnd : Enabled;
 }
 
 void InsertTable(const TCommandCall& call) {
@@ -104,14 +105,14 @@ void InsertTable(const TCommandCall& call) {
   TNewTable table{GeneralOptions.InsTableRows, GeneralOptions.InsTableCols};
   table.CanEditDefaults = CommandHost.OpenFile && FindOpenTemplate() != &doc;
   if (doc.HasSelection()) {
-    if (!doc.IsSingleRangeSelection()) {
+    if (!IsSingleRangeSelection(doc)) {
       return Inform(
           "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La "
           "commande utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un "
           "fragment unique et recommencer.");
     }
     doc.NormalizeSelection(doc.Selection);
-    if (doc.TouchesMarkRange(doc.Selection[0], false)) {
+    if (TouchesMarkRange(doc, doc.Selection[0], false)) {
       return Inform(
           "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "
           "complexe.");

@@ -9,7 +9,9 @@
 #include "commands/CommandTables.h"
 #include "commands/tables/NewTables.h"
 #include "commands/text/ToolCommands.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/tables/TableProps.h"
+#include "editing/tables/TableSelection.h"
 #include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 
@@ -21,13 +23,13 @@ void DropDown(const TCommandCall& call) { CommandHost.DropDown(call.Id); }
 
 void Select(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const int caret = doc.IsInTable(doc.Caret.Par) ? doc.Caret.Par : doc.GetFirstSelectedPar();
+  const int caret = doc.IsInTable(doc.Caret.Par) ? doc.Caret.Par : GetFirstSelectedPar(doc);
   const int par = doc.IsRowEnd(caret) ? caret - 1 : caret;
-  doc.GetFittedTable(par);
+  GetFittedTable(doc, par);
   int32_t left = 0, right = 0;
   doc.GetCellExtent(par, left, right);
   doc.Selection = call.Id == cmSelectCell     ? doc.GetCellRange(doc.GetVMergeOriginPar(par))
-                  : call.Id == cmSelectColumn ? doc.GetCellFragments(par, doc.GetColumnCells(par, left, right))
+                  : call.Id == cmSelectColumn ? GetCellFragments(doc, par, GetColumnCells(doc, par, left, right))
                   : call.Id == cmSelectRow    ? doc.GetRowRange(par)
                                               : doc.GetTableRange(par);
   doc.Anchor = doc.Selection[0].Start;
@@ -40,14 +42,14 @@ void Select(const TCommandCall& call) {
 
 TDisabledReason NeedsCells(const TCommandCall& call) {
   const TDisabledReason reason = NeedsTable(call);
-  return reason == Enabled && call.Doc().IsAtRowEndOnly() ? drOnlyRowEnds : reason;
+  return reason == Enabled && IsAtRowEndOnly(call.Doc()) ? drOnlyRowEnds : reason;
 }
 
 TDisabledReason CanMerge(const TCommandCall& call) {
   const TDisabledReason reason = NeedsDocument(call);
   if (reason != Enabled) return reason;
   constexpr TDisabledReason reasons[] = {Enabled, drOneCell, drOnlyRowEnds, drCannotMerge};  // by verdict
-  return reasons[call.Doc().CanMergeCells().Verdict];
+  return reasons[CanMergeCells(call.Doc()).Verdict];
 }
 
 // Asks which way the other cells go, beginning with the last answer.
@@ -89,9 +91,9 @@ void DeleteCells(const TCommandCall& call) {
 
 // The rows of the selected cells, with a change to each of these.
 TRowFormats ChangeCells(TDoc& doc, const std::function<void(TTableCell&)>& change) {
-  const TTable& table = doc.GetFittedTable(doc.GetFirstSelectedPar());
+  const TTable& table = GetFittedTable(doc, GetFirstSelectedPar(doc));
   std::map<int, TRowFormat> formats;
-  for (const int index : doc.GetSelectedCells()) {
+  for (const int index : GetSelectedCells(doc)) {
     const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
     const auto row = formats.try_emplace(cell.Row, *table.Rows[static_cast<size_t>(cell.Row)].Row).first;
     change(row->second.Cells[static_cast<size_t>(cell.Index)]);
@@ -105,8 +107,8 @@ void AlignCells(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const int place = call.Id - cmFirstCellAlignment;
   doc.Do.Run(daFormatRows, [&] {
-    const int par = doc.GetFirstSelectedPar();
-    const TCompoundFragment texts = doc.GetCellFragments(par, doc.GetSelectedCells());
+    const int par = GetFirstSelectedPar(doc);
+    const TCompoundFragment texts = GetCellFragments(doc, par, GetSelectedCells(doc));
     TRowFormats rows = ChangeCells(doc, [&](TTableCell& cell) { cell.VertAlign = static_cast<uint8_t>(place / 3); });
     doc.FormatTableRows(par, std::move(rows));
     doc.FormatParagraphs(texts, {{ppAlignment, place % 3}});
@@ -125,7 +127,7 @@ TCheckState HasAlignment(const TCommandCall& call) {
 
 void SetCellColor(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const int par = doc.GetFirstSelectedPar();
+  const int par = GetFirstSelectedPar(doc);
   doc.Do.FormatRows(par, ChangeCells(doc, [&](TTableCell& cell) { cell.Shading = call.Param.Value; }));
 }
 
@@ -136,7 +138,7 @@ TDisabledReason CanEqualizeRows(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   if (!doc.HasSelection()) return doc.GetTable(doc.Caret.Par).Rows.size() < 2 ? drOneRow : Enabled;
-  const std::vector<int> rows = doc.GetSelectedRows();
+  const std::vector<int> rows = GetSelectedRows(doc);
   if (rows.size() < 2) return drOneRowSelected;
   return rows.back() - rows.front() + 1 == static_cast<int>(rows.size()) ? Enabled : drRowsApart;
 }
@@ -146,8 +148,8 @@ TDisabledReason CanEqualizeColumns(const TCommandCall& call) {
   const TDisabledReason reason = NeedsTable(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  if (doc.HasSelection()) return doc.GetEqualizableBlock().empty() ? drNoColumnBlock : Enabled;
-  const TTable& table = doc.GetFittedTable(doc.Caret.Par);
+  if (doc.HasSelection()) return GetEqualizableBlock(doc).empty() ? drNoColumnBlock : Enabled;
+  const TTable& table = GetFittedTable(doc, doc.Caret.Par);
   const TList<TTableRow*> rows = doc.GetTableRows(doc.Caret.Par);
   if (std::none_of(rows.begin(), rows.end(), [](const TTableRow* row) { return row->CellCount() > 1; }))
     return drOneCellPerRow;
@@ -166,8 +168,8 @@ TDisabledReason CanHeadTable(const TCommandCall& call) {
   const TDisabledReason reason = NeedsTable(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
-  const std::vector<int> rows = doc.GetSelectedRows();
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  const std::vector<int> rows = GetSelectedRows(doc);
   const auto isHeader = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->HeaderRow; };
   return std::any_of(rows.begin(), rows.end(), isHeader) || CanBecomeHeaderRows(doc) ? Enabled : drNotFirstRows;
 }
@@ -175,8 +177,8 @@ TDisabledReason CanHeadTable(const TCommandCall& call) {
 TCheckState HeadsTable(const TCommandCall& call) {
   if (CanHeadTable(call) != Enabled) return csOff;
   TDoc& doc = call.Doc();
-  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
-  const std::vector<int> rows = doc.GetSelectedRows();
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  const std::vector<int> rows = GetSelectedRows(doc);
   const auto headers = std::count_if(rows.begin(), rows.end(),
                                      [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->HeaderRow; });
   return headers == 0 ? csOff : headers == static_cast<int>(rows.size()) ? csOn : csMixed;
@@ -185,9 +187,9 @@ TCheckState HeadsTable(const TCommandCall& call) {
 void ToggleHeaderRows(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool on = HeadsTable(call) != csOn && CanBecomeHeaderRows(doc);
-  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   TRowFormats rows;
-  for (const int index : doc.GetSelectedRows()) {
+  for (const int index : GetSelectedRows(doc)) {
     TTableRow* row = table.Rows[static_cast<size_t>(index)].Row;
     rows.emplace_back(row, *row);
     rows.back().second.HeaderRow = on;
@@ -207,9 +209,9 @@ void ToText(const TCommandCall& call) {
 
 void EditProperties(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  doc.LocateParEnd(doc.GetTable(doc.GetFirstSelectedPar()).Last);
+  doc.LocateParEnd(doc.GetTable(GetFirstSelectedPar(doc)).Last);
   TTableProps props = GetTableProps(doc);
-  const bool cellsSelected = doc.IsCellBlockSelection(doc.Selection) && doc.GetTableSelType() != tsTable;
+  const bool cellsSelected = IsCellBlockSelection(doc, doc.Selection) && GetTableSelType(doc) != tsTable;
   if (CommandHost.EditTableProps(props, cellsSelected)) SetTableProps(doc, props);
 }
 
@@ -217,7 +219,7 @@ void EditProperties(const TCommandCall& call) {
 
 TDeleteCells GetTableSelectionKind(TDocEditing& doc) {
   constexpr TDeleteCells kinds[] = {dcShiftUp, dcShiftLeft, dcRows, dcTable};  // by TTableSelType
-  return kinds[doc.GetTableSelType()];
+  return kinds[GetTableSelType(doc)];
 }
 
 void AddTableCommands() {

@@ -3,6 +3,8 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/model/Words.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/text/LetterCase.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -12,7 +14,7 @@ namespace {
 
 // The whole paragraphs that one range of the selection touches, or the caret's.
 TFragment SelectedPars(TDoc& doc) {
-  TFragment range = doc.NewSelectionFragment()[0];
+  TFragment range = NewSelectionFragment(doc)[0];
   if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End = doc.GetParEndPos(range.End.Par - 1);
   return range;
 }
@@ -20,7 +22,7 @@ TFragment SelectedPars(TDoc& doc) {
 TDisabledReason NeedsOneRange(const TCommandCall& call) {
   const TDisabledReason reason = NeedsText(call);
   if (reason != Enabled) return reason;
-  return call.Doc().HasSelection() && !call.Doc().IsSingleRangeSelection() ? drMultiSelection : Enabled;
+  return call.Doc().HasSelection() && !IsSingleRangeSelection(call.Doc()) ? drMultiSelection : Enabled;
 }
 
 TDisabledReason HasParagraphs(const TCommandCall& call) {
@@ -35,20 +37,20 @@ TDisabledReason HasParagraphs(const TCommandCall& call) {
   for (int par = pars.Start.Par; par <= pars.End.Par && !oneCell; par++) {
     if (doc.IsInTable(par)) return drTables;
   }
-  return doc.SelectionSpansTwoNotes() ? drSeveralNotes : Enabled;
+  return SelectionSpansTwoNotes(doc) ? drSeveralNotes : Enabled;
 }
 
 TDisabledReason CanSort(const TCommandCall& call) {
   const TDisabledReason reason = HasParagraphs(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  if (doc.SelectionInNotes()) return drInNotes;
+  if (SelectionInNotes(doc)) return drInNotes;
   const TFragment pars = SelectedPars(doc);
   if (doc.IsInTable(pars.Start.Par)) return drTables;
   for (const auto& [first, last] : doc.GetCollapsedRanges()) {
     if (first > pars.Start.Par && first <= pars.End.Par + 1) return drCollapsedText;
   }
-  if (doc.TouchesMarkRange(MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), false))
+  if (TouchesMarkRange(doc, MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), false))
     return drComplexMarks;
   for (int par = pars.Start.Par; par <= pars.End.Par; par++) {
     const std::u16string text = doc.Pars[par]->GetText();
@@ -67,7 +69,7 @@ void Split(const TCommandCall& call) { call.Doc().Do.SplitParagraphs(); }
 void Move(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TFragment pars = SelectedPars(doc);
-  if (doc.TouchesMarkRange(MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), true)) {
+  if (TouchesMarkRange(doc, MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), true)) {
     Host().ShowMessageBox(
         "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "
         "complexe.",
@@ -94,7 +96,7 @@ TLetterCase CaseOf(int id) {
 TDisabledReason HasLetters(const TCommandCall& call) {
   const TDisabledReason reason = NeedsText(call);
   if (reason != Enabled || call.Doc().HasSelection()) return reason;
-  return call.Doc().GetWordAt(call.Doc().Caret).Length ? Enabled : drNoSelection;
+  return GetWordAt(call.Doc(), call.Doc().Caret).Length ? Enabled : drNoSelection;
 }
 
 void Change(const TCommandCall& call) {
@@ -102,7 +104,8 @@ void Change(const TCommandCall& call) {
   const TLetterCase letterCase = CaseOf(call.Id);
   TCompoundFragment ranges = doc.Selection;
   if (!doc.HasSelection()) {
-    ranges = letterCase == lcSentences ? doc.GetSentenceAt(doc.Caret) : MakeFragmentFromSpan(doc.GetWordAt(doc.Caret));
+    ranges =
+        letterCase == lcSentences ? GetSentenceAt(doc, doc.Caret) : MakeFragmentFromSpan(GetWordAt(doc, doc.Caret));
   }
   doc.Do.Run(
       daChangeCase, [&] { ChangeCase(doc, ranges, letterCase); }, TUndoKind(ukConvertLayout + int{letterCase}));

@@ -6,6 +6,8 @@
 #include "commands/CommandTables.h"
 #include "commands/text/TypingCommands.h"
 #include "document/layout/Line.h"
+#include "document/view/SelectionQueries.h"
+#include "document/view/WordSteps.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -39,7 +41,7 @@ void TrimSelectionBeforeTable(TDoc& doc) {
 }
 
 void InsertBreak(TDoc& doc, char16_t character) {
-  const bool inTable = doc.IsSelectionInOneTable();
+  const bool inTable = IsSelectionInOneTable(doc);
   if (character == u'\r' && inTable && !doc.HasSelection() && doc.Caret == doc.GetTableRange(doc.Caret.Par).Start) {
     ExecuteCommand(cmSplitTable);
     return;
@@ -83,7 +85,7 @@ void InsertCharacterCommand(const TCommandCall& call) {
 TDeleteFlag SpacingFlag() { return EditOptions.Flags & eoSmartSpacing ? dfAdjustSpaces : dfNone; }
 
 bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
-  if (!doc.RangeHasNoteEndMark(range)) return false;
+  if (!RangeHasNoteEndMark(doc, range)) return false;
   Host().ShowMessageBox(
       "Désolé, mais il n'est pas possible de supprimer la dernière marque de paragraphe d'une note de bas de page ou "
       "de fin.\rPour retirer une note de bas de page ou de fin complètement, il vous faut supprimer l'appel de note "
@@ -117,7 +119,7 @@ void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
 void DeleteForward(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (doc.HasSelection() || !doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, true);
-  const TDocPos from = doc.Caret, end = doc.GetCaretStoryRange().End;
+  const TDocPos from = doc.Caret, end = GetCaretStoryRange(doc).End;
   TDocPos to{from.Par, from.Offset + 1};
   const char16_t character = doc.Pars[from.Par]->GetChar(from.Offset);
   if (character >= 0xD800 && character < 0xDC00) to.Offset++;
@@ -128,11 +130,11 @@ void DeleteForward(const TCommandCall& call) {
 void DeleteBackward(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (doc.HasSelection()) {
-    if (!doc.IsCellBlockSelection(doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteSelection(doc, false);
+    if (!IsCellBlockSelection(doc, doc.Selection) || !ExecuteCommand(cmDeleteCells)) DeleteSelection(doc, false);
     return;
   }
   if (!doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, true);
-  if (doc.Caret <= doc.GetCaretStoryRange().Start) return;
+  if (doc.Caret <= GetCaretStoryRange(doc).Start) return;
   TDocPos from = doc.Caret;
   if (!doc.PrevPos(from)) return;
   const auto isHalf = [&](int32_t offset, char16_t which) {
@@ -147,12 +149,12 @@ void DeleteWord(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool forward = call.Id == cmDeleteNextWord;
   const TDocPos from = doc.GetSelStartPos();
-  TDocPos to = forward ? doc.GetNextWordStart(from) : doc.GetPrevWordStart(from);
+  TDocPos to = forward ? GetNextWordStart(doc, from) : GetPrevWordStart(doc, from);
   if (from == to) return;
   // Behind a word, the space alone would come back at once: the next word goes with it.
   if (forward && SpacingFlag() && from.Par == to.Par && to.Offset < doc.GetParLength(to.Par) - 1 &&
       std::ranges::all_of(doc.GetText({from, to}), [](char16_t c) { return BlankChars.Contains(c); })) {
-    to = doc.GetNextWordStart(to);
+    to = GetNextWordStart(doc, to);
   }
   const TFragment range{std::min(from, to), std::max(from, to)};
   if (HoldsNoteEnd(doc, range)) return;

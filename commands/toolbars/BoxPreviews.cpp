@@ -6,6 +6,7 @@
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/SampleDocument.h"
 #include "commands/toolbars/ToolbarSettings.h"
+#include "document/model/Words.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
@@ -117,7 +118,7 @@ std::u16string GetSampleText(TDoc& doc) {
   if (doc.HasSelection()) {
     text = doc.GetText(doc.Selection[0], stPlain);
   } else if (EditOptions.Flags & eoFormatWithoutSelection) {
-    text = doc.GetSpanText(doc.GetWordAt(doc.Caret), stPlain);
+    text = doc.GetSpanText(GetWordAt(doc, doc.Caret), stPlain);
   }
   TrimSpacesW(text);
   return text;

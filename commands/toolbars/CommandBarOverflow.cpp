@@ -4,6 +4,7 @@
 
 #include "commands/inserting/PictureCommands.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
 #include "foundation/core/Published.h"
 #include "foundation/settings/Options.h"
@@ -37,7 +38,7 @@ std::string GetCategoryHint(int toolbar) {
       return several("Hyperliens", context.Hyperlinks.Count());
     case tbBullets:
     case tbNumbering: {
-      const TAutoList* list = doc->Pars[doc->GetFirstSelectedPar()]->GetList();
+      const TAutoList* list = doc->Pars[GetFirstSelectedPar(*doc)]->GetList();
       if (!list || list->SingleLevel) return name;
       return toolbar == tbBullets ? "Liste hiérarchisée\rà puces" : "Liste hiérarchisée\rnumérotée";
     }

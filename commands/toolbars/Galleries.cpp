@@ -5,6 +5,7 @@
 
 #include "commands/Commands.h"
 #include "document/view/PageMiniature.h"
+#include "document/view/SelectedSections.h"
 #include "editing/formatting/FormatRequests.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
@@ -56,7 +57,7 @@ void ApplyColumnsPreset(TSectionFormat preset) {
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return;
   TApplyScope scope = apWholeDocument;
-  doc->GetApplyScopes(~(1u << apFromHere), scope);
+  GetApplyScopes(*doc, ~(1u << apFromHere), scope);
   if (preset.EqualWidth) preset.EqualWidth = KeepEqualColumns;
   doc->SetViewMode(vmPageLayout);
   doc->Do.ApplySectionFormat(scope, preset);
@@ -95,10 +96,10 @@ void ArrangeMenuColumns(TMenuItem& items, int maxRows) {
 void AddColumnPresets(TMenuItem& items, const TDropDownCall& call) {
   TDoc& doc = call.Doc;
   constexpr int longSide = 84, miniatureMargin = 10, rows = 4;
-  const TPageSetup page = doc.GetCaretPageSetup();
+  const TPageSetup page = GetCaretPageSetup(doc);
   const int32_t longer = std::max(page.Width, page.Height);
   const SIZE size{MulDiv(LookPixels(longSide), page.Width, longer), MulDiv(LookPixels(longSide), page.Height, longer)};
-  const TSectionFormat current = doc.GetCommonSectionFormat();
+  const TSectionFormat current = GetCommonSectionFormat(doc);
   for (size_t i = 0; i < std::size(PresetColumns); i++) {
     const TSectionFormat preset = MakeColumnsPreset(PresetColumns[i], page);
     const auto paint = [=](TCanvas& canvas, RECT picture) {

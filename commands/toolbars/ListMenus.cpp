@@ -3,6 +3,7 @@
 #include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
 #include "commands/toolbars/Galleries.h"
+#include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
@@ -12,7 +13,7 @@ void AddListGallery(TMenuItem& items, const TDropDownCall& call) {
   constexpr SIZE sizes[] = {{70, 60}, {90, 76}, {120, 100}};  // by kind
   const auto kind = TListKind(call.Command - cmBullets);
   const TListGallery& gallery = LoadListGallery();
-  const TPar& par = *call.Doc.Pars[call.Doc.GetFirstSelectedPar()];
+  const TPar& par = *call.Doc.Pars[GetFirstSelectedPar(call.Doc)];
   const int level = par.GetList() ? par.Format[ppListLevel] : -1;
   for (int index = -1; index < gallery.Count(kind); index++) {
     const TAutoList* list = index < 0 ? nullptr : &gallery.Get(kind, index);

@@ -4,6 +4,8 @@
 #include "commands/toolbars/ColorPalette.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/ToolbarMenus.h"
+#include "document/view/SelectionQueries.h"
+#include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/Options.h"
@@ -20,9 +22,9 @@ TDocColor& PainterColor(int command) { return TypingTool.Format[command == cmHig
 
 // Cells that a merge covers don't count.
 TDocColor GetCommonShading(TDoc& doc) {
-  const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   std::optional<TDocColor> common;
-  for (const int index : doc.GetSelectedCells()) {
+  for (const int index : GetSelectedCells(doc)) {
     const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
     if (cell.Continuation) continue;
     const TDocColor color =

@@ -9,6 +9,7 @@
 #include "commands/menus/MenuLists.h"
 #include "commands/toolbars/CommandBoxes.h"
 #include "commands/toolbars/Galleries.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/System.h"
 #include "foundation/files/Files.h"
@@ -39,7 +40,7 @@ void PutAt(int index, TMenuItem& item) {
 void AddDateFormats(TMenuItem& items, const TDropDownCall& call) {
   TDoc& doc = call.Doc;
   const int32_t common = doc.CaretCharFormat[cpLanguage];
-  const int32_t language = common != Unset ? common : doc.GetLanguageAt(doc.GetFirstSelectedPar(), 0);
+  const int32_t language = common != Unset ? common : doc.GetLanguageAt(GetFirstSelectedPar(doc), 0);
   const TLangDateTimeFormatInfo& info = DateTimeFormats.GetLangInfo(language);
   const bool dates = call.Command == cmInsertDate;
   for (const auto& format : info.GetFormatList(dates ? info.Dates : info.Times, true)) {

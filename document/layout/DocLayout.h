@@ -72,9 +72,28 @@ class TDocLayout : public TDocModel {
   bool IsMainTextPlaced();
   TPageExtent GetMaxPageExtent();
   const TDraftMetrics& GetDraftMetrics();
-  TSection* GetPageSection(int page) override;
+  TSection* GetPageSection(int page);
   void UpdateSectionPages(TSection* section = nullptr);  // FirstPage and LastPage of one, or of all
   bool HasFloatingShapes();
+
+  // --- The header or footer that is edited, on its page; null for the text
+  TField* EditedField = nullptr;
+  int32_t EditedPage = 0;
+  TFragment GetEditedFieldRange() { return GetFieldRange(*EditedField); }
+  TSection* GetHeaderSection(int par) override;
+
+  // --- Pixels at the zoom (Zoom.cpp). DpiX and DpiY are the screen's, at the zoom.
+  int32_t Zoom = 100;
+  int32_t DpiX, DpiY;
+  bool PrintPreview = false;
+  int32_t TwipsToPixelsX(int32_t twips) const;
+  int32_t TwipsToPixelsY(int32_t twips) const;
+  RECT TwipsRectToPixels(const RECT& rect) const;
+  int32_t TwipsPercentToPixelsX(int32_t twips, int32_t percent) const;
+  int32_t TwipsPercentToPixelsY(int32_t twips, int32_t percent) const;
+  int32_t PixelsToTwips(int32_t pixels) const;
+  int32_t ScaleByZoom(int32_t value) const;
+  int32_t HalfPointsToFontHeight(int32_t halfPoints) const;  // negative: a character height
 
   // --- Positions
   int32_t MeasureToPixels(int32_t measure) const;  // measuring units (Line.h) at the zoom

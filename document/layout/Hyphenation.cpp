@@ -1,5 +1,6 @@
 // The word at the end of a line: whether a part of it can stay there, behind which a hyphen is shown.
 #include "document/layout/LineFormatter.h"
+#include "document/model/Words.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
@@ -115,7 +116,7 @@ bool TLineFormatter::StartWord(int32_t offset, int32_t lastBreak) {
     }
   }
   if (MayBeAddress(text_, static_cast<size_t>(from), static_cast<size_t>(to)) &&
-      doc_.GetUrlOrPathAt(word_.Pos).Length > 0) {
+      GetUrlOrPathAt(doc_, word_.Pos).Length > 0) {
     return false;
   }
   if (queried_) {

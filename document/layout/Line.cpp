@@ -136,7 +136,7 @@ void TLine::GetColumnBlockChars(int32_t low, int32_t high, int32_t& from, int32_
 }
 
 int32_t TLine::GetPixelHeight() const {
-  const TDocModel& doc = *Par->Doc;
+  const auto& doc = static_cast<const TDocLayout&>(*Par->Doc);
   int32_t height = doc.TwipsToPixelsY(Height);
   if (Box && !Has(lfDropCapLine)) {
     int next = BoxIndex + 1;

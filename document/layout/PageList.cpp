@@ -3,6 +3,7 @@
 #include "document/layout/EditedHeader.h"
 #include "document/layout/PageBuilder.h"
 #include "foundation/core/Progress.h"
+#include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/ScreenMeasures.h"
 
 namespace {
@@ -14,7 +15,10 @@ int32_t GetDraftHeight(TDocLayout& doc) { return doc.HasFloatingShapes() ? 31680
 
 }  // namespace
 
-TDocLayout::TDocLayout() { FieldWords = FieldChars = -1; }  // not counted yet
+TDocLayout::TDocLayout() {
+  FieldWords = FieldChars = -1;  // not counted yet
+  DpiX = DpiY = ScreenPixelsPerInch;
+}
 
 TDocLayout::~TDocLayout() { FreePages(); }
 
@@ -132,6 +136,11 @@ void TDocLayout::ResetLayout() { FreePages(); }
 TSection* TDocLayout::GetPageSection(int page) {
   if (Pages.empty()) return Sections[0].get();
   return Pages[static_cast<size_t>(std::clamp(page, 0, PageCount() - 1))]->Section;
+}
+
+TSection* TDocLayout::GetHeaderSection(int par) {
+  const bool edited = EditedField && PosInFragmentClosed({par, 0}, GetEditedFieldRange());
+  return edited ? GetPageSection(EditedPage) : TDocModel::GetHeaderSection(par);
 }
 
 bool TDocLayout::HasFloatingShapes() {

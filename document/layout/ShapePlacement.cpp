@@ -292,3 +292,5 @@ const std::vector<RECT>& TShape::GetWrapRects() {
   }
   return wrapRects_;
 }
+
+RECT TShape::GetPixelRect() const { return static_cast<const TDocLayout*>(Doc)->TwipsRectToPixels(Rect); }

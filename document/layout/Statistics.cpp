@@ -67,7 +67,7 @@ class TCounter {
     const TPar& p = *doc_.Pars[par];
     if (p.GetLineCount() > 0) Stats.Lines += p.LineAtOffset(to - 1, INT_MAX) - p.LineAtOffset(from, INT_MAX) + 1;
     if (doc_.IsInTable(par) && tables_.insert(doc_.GetTable(par).First).second) Stats.Tables++;
-    Stats.Sentences += doc_.CountSentences(par, from, to);
+    Stats.Sentences += CountSentences(doc_, par, from, to);
   }
 
   // A word is counted by its start; an address, if the user wants that, is one word.
@@ -119,9 +119,8 @@ TDocStats Count(TDocLayout& doc, const TCompoundFragment& fragments, TStatsDepth
 
 }  // namespace
 
-TDocStats ComputeStatistics(TDocLayout& doc, TStatsDepth depth, bool showProgress) {
-  return Count(doc, doc.HasSelection() ? doc.Selection : TCompoundFragment(doc.GetTextAndNotesRange()), depth,
-               showProgress);
+TDocStats ComputeStatistics(TDocLayout& doc, const TCompoundFragment& ranges, TStatsDepth depth, bool showProgress) {
+  return Count(doc, ranges, depth, showProgress);
 }
 
 TDocStats CountMainText(TDocLayout& doc) { return CountRange(doc, doc.GetMainTextRange()); }

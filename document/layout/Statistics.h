@@ -1,9 +1,10 @@
-// Counts what a document or its selection holds.
+// Counts what a document holds.
 #pragma once
 
 #include <cstdint>
 
 class TDocLayout;
+class TCompoundFragment;
 struct TFragment;
 
 struct TDocStats {
@@ -16,8 +17,8 @@ enum TStatsDepth : uint8_t {
   sdFull,
 };
 
-// Of the selection, or else of the main text with its notes (the header or footer being edited).
-TDocStats ComputeStatistics(TDocLayout& doc, TStatsDepth depth = sdFull, bool showProgress = false);
+TDocStats ComputeStatistics(TDocLayout& doc, const TCompoundFragment& ranges, TStatsDepth depth = sdFull,
+                            bool showProgress = false);
 // Of the main text alone.
 TDocStats CountMainText(TDocLayout& doc);
 // As sdQuick, of any piece of the text: a long one can be counted bit by bit.

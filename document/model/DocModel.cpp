@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/Words.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Graphics.h"
@@ -13,11 +14,8 @@
 TDocModel::TDocModel() {
   static int32_t created = 0;
   Serial = ++created;
-  DpiX = DpiY = ScreenPixelsPerInch;
   Pars.Add(std::make_unique<TPar>(*this));
   Sections.push_back(std::make_unique<TSection>(*this));
-  CaretCharFormat = InsertFormat = DefaultCharFormat();
-  CaretParFormat = DefaultParFormat();
   for (const TDocStateFlag flag : {sfSectionRangesStale, sfSectionGeometryStale, sfFieldIndexStale, sfDocMapStale,
                                    sfCollapsedRangesStale, sfListsStale}) {
     StateFlags.set(flag);
@@ -81,7 +79,7 @@ void TDocModel::ParChanged(TPar& par) {
   InvalidateFromPar(par.GetIndex());
 }
 
-TSection* TDocModel::GetPageSection(int page) { return Sections.back().get(); }
+TSection* TDocModel::GetHeaderSection(int par) { return Sections.back().get(); }
 
 // --- Names
 
@@ -109,7 +107,7 @@ std::u16string TDocModel::MakeTitleFromText(std::u16string_view fallback, bool a
   std::u16string text;
   for (int par = 0; par < StoryCounts[stMainText] && text.empty(); par++) {
     if (GetParLength(par) < 2 || FindFieldOfType({par, 1}, ftToc)) continue;  // a table of contents names nothing
-    text = GetText(GetSentenceAt({par, 0}), stPlain);
+    text = GetText(GetSentenceAt(*this, {par, 0}), stPlain);
     while (!text.empty() && (text.back() == u'.' || text.back() == u'!' || text.back() == u'?')) text.pop_back();
     text = CleanTitleText(std::move(text), asTitle);
   }

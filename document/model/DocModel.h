@@ -55,20 +55,6 @@ constexpr TSpanTextFlags operator|(TSpanTextFlag a, TSpanTextFlag b) { return TS
 using TFieldTypes = std::bitset<96>;
 TFieldTypes FieldTypes(std::initializer_list<TFieldType> types);
 
-// What the caret or the selection touches; menus and commands ask it.
-struct TFieldContext {
-  TList<TField*> Hyperlinks, Footnotes, Endnotes, Notes, Tocs, Indexes, DropCaps, Requested;
-  TList<int32_t> Headings;  // paragraphs
-};
-
-// What the pointer does to the text that it passes over, and typing to what it types; one for the whole program.
-enum TTypingToolKind : uint8_t { ttNone, ttFormatPainter, ttHighlighter, ttFontColor };
-struct TTypingTool {
-  TTypingToolKind Kind = ttNone;
-  TCharFormat Format;  // copied by the painter
-};
-extern TTypingTool TypingTool;
-
 class TDocModel {
  public:
   TDocModel();
@@ -113,6 +99,8 @@ class TDocModel {
   int32_t DefaultLanguage = 0;  // of all that is typed; 0 for none
   THyphenation Hyphenation;
   uint8_t NoteSeparators = BothSeparators;  // the notes that have a line above them
+  TViewMode ViewMode = vmPageLayout;
+  bool IsDraft() const { return ViewMode != vmPageLayout; }
   TCharFormat FootnoteRefFormat{{cpVertPos, vpSuperscript}};
   TCharFormat EndnoteRefFormat{{cpVertPos, vpSuperscript}};
   void SetModified(bool modified);
@@ -132,42 +120,11 @@ class TDocModel {
   static TDocModel* UnsafeDoc;  // the one being changed; null when there is none
   TPostActions PostActions;
 
-  // --- View (Zoom.cpp). DpiX and DpiY are the screen's, at the zoom.
-  TViewMode ViewMode = vmPageLayout;
-  bool PrintPreview = false;
-  int32_t Zoom = 100;
-  int32_t DpiX, DpiY;
-  bool IsDraft() const { return ViewMode != vmPageLayout; }
-  int32_t TwipsToPixelsX(int32_t twips) const;
-  int32_t TwipsToPixelsY(int32_t twips) const;
-  RECT TwipsRectToPixels(const RECT& rect) const;
-  int32_t TwipsPercentToPixelsX(int32_t twips, int32_t percent) const;
-  int32_t TwipsPercentToPixelsY(int32_t twips, int32_t percent) const;
-  int32_t PixelsToTwips(int32_t pixels) const;
-  int32_t ScaleByZoom(int32_t value) const;
-  int32_t HalfPointsToFontHeight(int32_t halfPoints) const;  // negative: a character height
-
-  // --- Caret and selection
-  TDocPos Caret;
-  TCompoundFragment Selection;
-  TField* EditedField = nullptr;  // the header or footer being edited
-  int32_t EditedPage = 0;
-  bool HasSelection() const { return !Selection.IsCaretOnly(); }
-
   // --- Sections (Sections.cpp)
   void UpdateSectionRanges();
   TSection* GetSection(int par);
   TSection* GetPageSetupSection(int par);  // whose page setup governs the paragraph's section
   TSection* GetPageSetupSection(const TSection& section);
-  const TPageSetup& GetCaretPageSetup() { return GetPageSetupSection(Caret.Par)->PageSetup; }
-  TList<TSection*> GetFragmentSections(const TCompoundFragment& fragments);
-  TList<TSection*> GetRangeSections(const TFragment& range);
-  TFragment GetPageSetupGroupRange(const TFragment& range);
-  TSectionFormat GetCommonSectionFormat();  // of the selection; what differs is unset
-  TPageSetup GetCommonPageSetup();          // the same
-  // The scopes to offer, in order, and the one to propose: the first whose bit is set in allowed.
-  std::vector<TApplyScope> GetApplyScopes(unsigned allowed, TApplyScope& preferred);
-  bool IsParDimmed(int par) const;  // by the editing of a header, or of the text
 
   // --- Ranges (Ranges.cpp)
   TFragment GetParRange(int par) const { return MakeParFragment(par, 0, GetParLength(par)); }
@@ -177,43 +134,22 @@ class TDocModel {
   TFragment GetStoryRange(TStory story) const;
   TFragment GetMainTextRange() const { return GetStoryRange(stMainText); }
   TFragment GetDocumentRange() const;
-  TFragment GetEditedFieldRange() { return GetFieldRange(*EditedField); }
-  TFragment GetCaretStoryRange();  // or the header or footer being edited, as for the next two
-  TFragment GetTextAndNotesRange();
-  TCompoundFragment GetAllStoriesFragments();
-  TFragment GetNavigationRange();                  // what shows of the caret's story
-  TCompoundFragment NewSelectionFragment() const;  // the selection, or the caret's paragraph
-  int GetFirstSelectedPar() const { return HasSelection() ? Selection[0].Start.Par : Caret.Par; }
 
   // --- Formats (FormatsAt.cpp)
-  TCharFormat CaretCharFormat;  // common to the selection, or of the caret: what rulers and toolbars show
-  TParFormat CaretParFormat;
-  TCharFormat InsertFormat;  // what typed text takes
   TCharFormat GetCharFormatAt(const TDocPos& pos) { return GetCharFormatAtOffset(pos.Par, pos.Offset); }
   TCharFormat GetCharFormatAtOffset(int par, int32_t offset);  // what text typed there would take
   int32_t GetLanguageAt(int par, int32_t offset) { return GetCharFormatAtOffset(par, offset)[cpLanguage]; }
   TParFormat GetCommonParFormat(const TCompoundFragment& fragments) const;
   TCharFormat GetCommonCharFormat(const TCompoundFragment& fragments);
-  void UpdateInsertFormat(const TDocPos& pos, bool force = false);
 
-  // --- Text (TextAccess.cpp, Words.cpp, Sentences.cpp)
+  // --- Text (TextAccess.cpp). Its words, sentences and addresses: Words.h
   std::u16string GetSpanText(const TDocSpan& span, TSpanTextFlags flags = {});
   std::u16string GetText(const TFragment& fragment, TSpanTextFlags flags = {});  // within its first paragraph
   std::u16string GetRangeText(const TFragment& fragment, TSpanTextFlags flags = {});
   std::string GetSpanAnsiText(const TDocSpan& span);
   std::u16string GetParTextWithLabel(int par);  // for outlines
   TDocSpan FragmentToSpan(const TFragment& fragment) const;
-  TDocSpan GetWordAt(const TDocPos& pos);
-  TDocPos GetPrevWordStart(const TDocPos& pos);
-  TDocPos GetNextWordStart(const TDocPos& pos);
-  TDocSpan GetUrlAt(const TDocPos& pos);  // empty when there is none, like the next ones
-  TDocSpan GetFilePathAt(const TDocPos& pos);
-  TDocSpan GetUrlOrPathAt(const TDocPos& pos);
-  TDocSpan GetLinkOrWordAt(const TDocPos& pos);
-  bool IsSentenceStart(const TDocPos& pos);
-  TFragment GetSentenceAt(const TDocPos& pos);
-  bool IsListMarkerWord(const TDocSpan& span);
-  int CountSentences(int par, int32_t from, int32_t to);  // those with letters that begin there
+  TShape* GetShapeAt(const TDocPos& pos) const;  // in the text; null for a character
 
   // --- Fields (FieldIndex.cpp). The lists are valid after UpdateFieldIndex, which every question calls.
   TList<TField*> Fields;     // in the order in which they begin
@@ -235,10 +171,8 @@ class TDocModel {
   TField* FindFieldAt(const TDocPos& pos, int kind = Any, int type = Any, const TFieldTypes& excluded = {});
   TField* FindFieldOfType(const TDocPos& pos, int type) { return FindFieldAt(pos, fkField, type); }
   TField* FindMarkOfKind(const TDocPos& pos, int kind) { return FindFieldAt(pos, kind); }
-  TField* FindFieldAtCaret(int type);
   TList<TField*> CollectFields(const TCompoundFragment& fragments, int kind = Any, int type = Any);
   const TList<TField*>& GetIndexEntries();  // the XE fields
-  const TFieldContext& GetSelectionContext(int requestedType = Any);
   bool HeaderFooterHasFieldTypes(const TFieldTypes& types);
 
   // --- Tables (TableMap.cpp). Outside tables a paragraph counts as a cell of its own.
@@ -284,10 +218,10 @@ class TDocModel {
   std::u16string BuildLevelNumberText(const TAutoList& list, int level);
 
   // --- What the model asks of the layers above
-  virtual void InvalidateFromPar(int par) {}               // pages must be laid out again from there on
-  virtual void ParChanged(TPar& par);                      // its lines are no longer good
-  virtual void NumberParChanged(TPar& par) {}              // its number reads otherwise: wrap and place it
-  virtual TSection* GetPageSection(int page);              // of a page, or the last one
+  virtual void InvalidateFromPar(int par) {}    // pages must be laid out again from there on
+  virtual void ParChanged(TPar& par);           // its lines are no longer good
+  virtual void NumberParChanged(TPar& par) {}   // its number reads otherwise: wrap and place it
+  virtual TSection* GetHeaderSection(int par);  // that of the page on which a header is edited, or the last one
   virtual void AdaptTypedLanguage(TCharFormat& format) {}  // to the keyboard's layout
   virtual bool HasWindow() const { return false; }
   virtual void OutlineChanged(int caretPar) { ViewChanged(); }  // by a heading; -1: the caret stays
@@ -300,7 +234,6 @@ class TDocModel {
   std::map<int, TFieldTags> indexedTags_;                        // of paragraphs whose tags may have changed since
   std::unordered_map<std::u16string, TField*> bookmarksByName_;  // in lower case; empty until somebody asks
   TList<TField*> indexEntries_;
-  TFieldContext fieldContext_;
   const TTable::TCell* FindCell(int par);  // null outside tables
   std::map<int, TTable> tables_;           // by first paragraph
   std::vector<std::pair<int, int>> collapsedRanges_;

@@ -1,11 +1,9 @@
-// Which character format applies at a place, which one is common to a selection, and which one typed text takes.
+// Which character format applies at a place, and which one is common to some ranges.
 #include <algorithm>
 #include <optional>
 
 #include "document/model/DocModel.h"
 #include "foundation/settings/Options.h"
-
-TTypingTool TypingTool;
 
 // Text typed behind a hyperlink does not look like the link, nor is it raised behind a note reference: what is special
 // about a field's result ends with it, and is taken from the text around.
@@ -102,40 +100,4 @@ TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
     }
   }
   return common.value_or(DefaultCharFormat());
-}
-
-void TDocModel::UpdateInsertFormat(const TDocPos& pos, bool force) {
-  const auto atParEnd = [&](const TDocPos& at) { return at.Offset >= GetParLength(at.Par); };
-  const auto highlightBehind = [&](const TDocPos& at) {
-    return atParEnd(at) ? AutoColor : Pars[at.Par]->GetPlainFormat(at.Offset + 1)[cpHighlight];
-  };
-  const TDocPos place = pos.Par < Pars.Count() ? pos : GetParEndPos(Pars.Count() - 1);
-
-  if (HasSelection() && !force) {
-    InsertFormat = GetCharFormatAt(Selection[0].Start);
-    const int32_t highlight = CaretCharFormat[cpHighlight];
-    InsertFormat[cpHighlight] = highlight == Unset ? AutoColor : highlight;
-  } else if (force || place != Caret) {
-    InsertFormat = GetCharFormatAt(place);
-    if (!atParEnd(place)) InsertFormat[cpHighlight] = highlightBehind(place);
-  } else {
-    InsertFormat = CaretCharFormat;
-    AdaptTypedLanguage(InsertFormat);
-    if (InsertFormat[cpHighlight] != AutoColor) InsertFormat[cpHighlight] = highlightBehind(Caret);
-  }
-
-  switch (TypingTool.Kind) {
-    case ttFormatPainter:
-      OverrideCharProps(InsertFormat, TypingTool.Format);
-      AdaptTypedLanguage(InsertFormat);
-      break;
-    case ttHighlighter:
-      InsertFormat[cpHighlight] = GeneralOptions.HiliteCol;
-      break;
-    case ttFontColor:
-      InsertFormat[cpColor] = GeneralOptions.FontCol;
-      break;
-    case ttNone:
-      break;
-  }
 }

@@ -19,30 +19,3 @@ TFragment TDocModel::GetStoryRange(TStory story) const {
 }
 
 TFragment TDocModel::GetDocumentRange() const { return {{0, 0}, GetParEndPos(Pars.Count() - 1)}; }
-
-TFragment TDocModel::GetCaretStoryRange() {
-  return EditedField ? GetEditedFieldRange() : GetStoryRange(GetStory(Caret.Par));
-}
-
-TFragment TDocModel::GetTextAndNotesRange() {
-  return EditedField ? GetEditedFieldRange() : TFragment{{0, 0}, GetParEndPos(GetStoryEnd(stEndnotes))};
-}
-
-TCompoundFragment TDocModel::GetAllStoriesFragments() {
-  if (EditedField) return GetEditedFieldRange();
-  TCompoundFragment fragments = GetMainTextRange();
-  for (const TStory story : {stFootnotes, stEndnotes}) {
-    if (StoryCounts[story] > 0) fragments.Add(GetStoryRange(story));
-  }
-  return fragments;
-}
-
-TFragment TDocModel::GetNavigationRange() {
-  TFragment range = GetCaretStoryRange();
-  if (IsParHidden(range.End.Par)) SetPosAtParEnd(range.End, GetVisibleParBefore(range.End.Par));
-  return range;
-}
-
-TCompoundFragment TDocModel::NewSelectionFragment() const {
-  return HasSelection() ? Selection : TCompoundFragment(GetParRange(Caret.Par));
-}

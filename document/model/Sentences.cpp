@@ -90,23 +90,23 @@ void FindSentence(const TWordText& text, int offset, int& from, int& to) {
   while (to > from && IsCodeOrBlank(text[to - 1])) to--;
 }
 
-bool TDocModel::IsListMarkerWord(const TDocSpan& span) {
-  return IsListMarker(TWordText(*Pars[span.Pos.Par]), span.Pos.Offset, span.Pos.Offset + span.Length);
+bool IsListMarkerWord(TDocModel& doc, const TDocSpan& span) {
+  return IsListMarker(TWordText(*doc.Pars[span.Pos.Par]), span.Pos.Offset, span.Pos.Offset + span.Length);
 }
 
-bool TDocModel::IsSentenceStart(const TDocPos& pos) {
-  const TWordText text(*Pars[pos.Par]);
+bool IsSentenceStart(TDocModel& doc, const TDocPos& pos) {
+  const TWordText text(*doc.Pars[pos.Par]);
   return IsStart(text, std::min(pos.Offset, text.MarkOffset() + 1));
 }
 
-TFragment TDocModel::GetSentenceAt(const TDocPos& pos) {
+TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos) {
   int from, to;
-  FindSentence(TWordText(*Pars[pos.Par]), pos.Offset, from, to);
+  FindSentence(TWordText(*doc.Pars[pos.Par]), pos.Offset, from, to);
   return MakeParFragment(pos.Par, from, to);
 }
 
-int TDocModel::CountSentences(int par, int32_t from, int32_t to) {
-  const TWordText text(*Pars[par]);
+int CountSentences(TDocModel& doc, int par, int32_t from, int32_t to) {
+  const TWordText text(*doc.Pars[par]);
   int count = 0, last = -1;
   for (int at = from; at < std::min(to, text.MarkOffset());) {
     int start, end;

@@ -92,8 +92,6 @@ SIZE TShape::GetNaturalPixelSize() const {
   return {pixels(Props.NaturalWidth), pixels(Props.NaturalHeight)};
 }
 
-RECT TShape::GetPixelRect() const { return Doc->TwipsRectToPixels(Rect); }
-
 int32_t TShape::GetScaleToFit(SIZE room) const {
   const auto percent = [](int64_t length, int32_t natural) { return length * 100 / std::max(1, natural); };
   const int64_t scale = std::min(percent(room.cx, Props.NaturalWidth), percent(room.cy, Props.NaturalHeight));

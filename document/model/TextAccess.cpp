@@ -121,3 +121,9 @@ std::u16string TDocModel::GetParTextWithLabel(int par) {
   TrimSpacesW(text);
   return text;
 }
+
+TShape* TDocModel::GetShapeAt(const TDocPos& pos) const {
+  TPar& par = *Pars[pos.Par];
+  if (par.GetChar(pos.Offset) != scShape) return nullptr;
+  return TShape::FromHandle(par.Content.ItemAt(par.CharToUnit(pos.Offset)).Value);
+}

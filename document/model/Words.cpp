@@ -72,52 +72,17 @@ TDocSpan MakeSpan(int par, int from, int to) { return {{par, from}, std::max(0, 
 
 }  // namespace
 
-TDocSpan TDocModel::GetWordAt(const TDocPos& pos) {
+TDocSpan GetWordAt(TDocModel& doc, const TDocPos& pos) {
   if (WholeAddresses()) {
-    if (const TDocSpan address = GetUrlAt(pos); address.Length > 0) return address;
+    if (const TDocSpan address = GetUrlAt(doc, pos); address.Length > 0) return address;
   }
   int from, to;
-  TWordText(*Pars[pos.Par]).WordAt(std::min(pos.Offset, GetParLength(pos.Par)), from, to);
+  TWordText(*doc.Pars[pos.Par]).WordAt(std::min(pos.Offset, doc.GetParLength(pos.Par)), from, to);
   return MakeSpan(pos.Par, from, to);
 }
 
-TDocPos TDocModel::GetPrevWordStart(const TDocPos& pos) {
-  if (pos.Offset <= 0) {
-    const int first = GetNavigationRange().Start.Par;
-    int par = pos.Par - 1;
-    while (par > first && IsParHidden(par)) par--;
-    if (par < first) return pos;
-    return {par, std::max(0, GetParLength(par) - 1)};
-  }
-  const int start = TWordText(*Pars[pos.Par]).PrevWordStart(std::min(pos.Offset, GetParLength(pos.Par)));
-  if (WholeAddresses()) {
-    const TDocSpan address = GetUrlAt(pos);
-    if (address.Length > 0 && address.Pos.Offset < start) return address.Pos;
-  }
-  return {pos.Par, start};
-}
-
-TDocPos TDocModel::GetNextWordStart(const TDocPos& pos) {
-  const int last = GetNavigationRange().End.Par;
-  const int mark = GetParLength(pos.Par) - 1;
-  if (pos.Offset >= mark) {
-    int par = pos.Par + 1;
-    while (par < last && IsParHidden(par)) par++;
-    if (par > last) return {pos.Par, std::max(pos.Offset, mark + 1)};
-    return {par, 0};
-  }
-  const TWordText text(*Pars[pos.Par]);
-  int start = text.NextWordStart(pos.Offset);
-  if (WholeAddresses()) {
-    const TDocSpan address = GetUrlAt(pos);
-    const int end = address.Pos.Offset + address.Length;
-    if (address.Length > 0 && end > start) start = text.NextWordStart(end - 1);
-  }
-  return {pos.Par, start};
-}
-
-TDocSpan TDocModel::GetUrlAt(const TDocPos& pos) {
-  const std::u16string text = Pars[pos.Par]->GetText();
+TDocSpan GetUrlAt(TDocModel& doc, const TDocPos& pos) {
+  const std::u16string text = doc.Pars[pos.Par]->GetText();
   const int length = static_cast<int>(text.size());
   const auto belongs = [&](int i) {
     const char16_t c = text[static_cast<size_t>(i)];
@@ -133,12 +98,12 @@ TDocSpan TDocModel::GetUrlAt(const TDocPos& pos) {
   while (to > from && trails(to - 1) && (text[static_cast<size_t>(to) - 1] != u')' || count(u')') > count(u'('))) to--;
   const TDocSpan span = MakeSpan(pos.Par, from, to);
   const bool found =
-      from < to && from <= pos.Offset && pos.Offset <= to && LooksLikeWebAddress(GetSpanText(span, stPlain));
+      from < to && from <= pos.Offset && pos.Offset <= to && LooksLikeWebAddress(doc.GetSpanText(span, stPlain));
   return found ? span : TDocSpan{pos, 0};
 }
 
-TDocSpan TDocModel::GetFilePathAt(const TDocPos& pos) {
-  const std::u16string text = Pars[pos.Par]->GetText();
+TDocSpan GetFilePathAt(TDocModel& doc, const TDocPos& pos) {
+  const std::u16string text = doc.Pars[pos.Par]->GetText();
   const int length = static_cast<int>(text.size());
   const auto belongs = [&](int i) {
     const char16_t c = text[static_cast<size_t>(i)];
@@ -157,7 +122,7 @@ TDocSpan TDocModel::GetFilePathAt(const TDocPos& pos) {
   if (from == to || pos.Offset < from || pos.Offset > to) return {pos, 0};
 
   const TDocSpan span = MakeSpan(pos.Par, from, to);
-  const std::u16string path = GetSpanText(span, stPlain);
+  const std::u16string path = doc.GetSpanText(span, stPlain);
   if (path[0] == u'/' && path.find(u'/', 1) != path.npos) return span;
   std::u16string extension = LowerCaseW(ExtractFileExt(path));
   if (!extension.empty()) extension.erase(0, 1);
@@ -165,12 +130,12 @@ TDocSpan TDocModel::GetFilePathAt(const TDocPos& pos) {
   return std::find(known.begin(), known.end(), extension) != known.end() ? span : TDocSpan{pos, 0};
 }
 
-TDocSpan TDocModel::GetUrlOrPathAt(const TDocPos& pos) {
-  const TDocSpan address = GetUrlAt(pos);
-  return address.Length > 0 ? address : GetFilePathAt(pos);
+TDocSpan GetUrlOrPathAt(TDocModel& doc, const TDocPos& pos) {
+  const TDocSpan address = GetUrlAt(doc, pos);
+  return address.Length > 0 ? address : GetFilePathAt(doc, pos);
 }
 
-TDocSpan TDocModel::GetLinkOrWordAt(const TDocPos& pos) {
-  const TDocSpan link = GetUrlOrPathAt(pos);
-  return link.Length > 0 ? link : GetWordAt(pos);
+TDocSpan GetLinkOrWordAt(TDocModel& doc, const TDocPos& pos) {
+  const TDocSpan link = GetUrlOrPathAt(doc, pos);
+  return link.Length > 0 ? link : GetWordAt(doc, pos);
 }

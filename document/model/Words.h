@@ -1,14 +1,17 @@
-// The words of one paragraph's plain text; every offset stays within it.
+// Words, sentences and addresses in the text.
 #pragma once
 
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "document/model/Fragments.h"
 #include "foundation/containers/List.h"
 
+class TDocModel;
 class TPar;
 
+// The words of one paragraph's plain text; every offset stays within it.
 class TWordText {
  public:
   explicit TWordText(TPar& par);
@@ -33,3 +36,14 @@ class TWordText {
 
 // The sentence that holds an offset, or follows it.
 void FindSentence(const TWordText& text, int offset, int& from, int& to);
+
+// --- In a document
+TDocSpan GetWordAt(TDocModel& doc, const TDocPos& pos);
+TDocSpan GetUrlAt(TDocModel& doc, const TDocPos& pos);  // empty when there is none, like the next ones
+TDocSpan GetFilePathAt(TDocModel& doc, const TDocPos& pos);
+TDocSpan GetUrlOrPathAt(TDocModel& doc, const TDocPos& pos);
+TDocSpan GetLinkOrWordAt(TDocModel& doc, const TDocPos& pos);
+bool IsListMarkerWord(TDocModel& doc, const TDocSpan& span);
+bool IsSentenceStart(TDocModel& doc, const TDocPos& pos);
+TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos);
+int CountSentences(TDocModel& doc, int par, int32_t from, int32_t to);  // those with letters that begin there

@@ -5,6 +5,7 @@
 #include "document/layout/EditedHeader.h"
 #include "document/printing/PrinterPaper.h"
 #include "document/view/PagePainter.h"
+#include "document/view/SelectionQueries.h"
 #include "document/view/ShapeDrawing.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/DrawUtils.h"
@@ -238,7 +239,7 @@ void TPagePainter::PaintChildren(TBox& box, int x, int y) {
     const RECT rect = Moved(child->PixelRect, x, y);
     if (child->Kind != bkTable || child->Has(bfMergedRest) || rect.bottom <= rect.top || IsOutside(rect, 40)) continue;
     auto& table = static_cast<TTableBox&>(*child);
-    PaintBorders(table, PlaceCells(table, rect.left, rect.top), OnScreen() && doc_.IsParDimmed(table.FirstPar));
+    PaintBorders(table, PlaceCells(table, rect.left, rect.top), OnScreen() && IsParDimmed(doc_, table.FirstPar));
   }
 }
 
@@ -292,7 +293,7 @@ void TPagePainter::PaintColumnLines(const TBox& area, int x, int y) {
 TDocColor TPagePainter::GetCellShading(const TCellBox* cell) const {
   const TTableCell* record = cell ? cell->Cell() : nullptr;
   if (!record || record->Shading == AutoColor || record->Shading == Unset) return AutoColor;
-  const bool dimmed = OnScreen() && doc_.IsParDimmed(cell->RowRange.End.Par);
+  const bool dimmed = OnScreen() && IsParDimmed(doc_, cell->RowRange.End.Par);
   return dimmed ? static_cast<TDocColor>(LightenColor(static_cast<TColor>(record->Shading))) : record->Shading;
 }
 
@@ -424,7 +425,7 @@ void TPagePainter::PaintShape(TShape& shape, const RECT& rect, const RECT& page)
       AddHighlight(hlShapeFrames, {r.right - Width, r.top + Width, r.right, r.bottom - Width});
     }
   }
-  const bool dimmed = OnScreen() && shape.AnchorPar && doc_.IsParDimmed(shape.AnchorPar->GetIndex());
+  const bool dimmed = OnScreen() && shape.AnchorPar && IsParDimmed(doc_, shape.AnchorPar->GetIndex());
   DrawShape(shape, dc_, rect, OnScreen(), dimmed);
   PrepareContext();
 }

@@ -33,7 +33,10 @@ std::unique_ptr<TBitmap> DrawBall(int size, COLORREF bar, COLORREF fill) {
 
 }  // namespace
 
-TDocView::TDocView() = default;
+TDocView::TDocView() {
+  CaretCharFormat = InsertFormat = DefaultCharFormat();
+  CaretParFormat = DefaultParFormat();
+}
 TDocView::~TDocView() = default;
 
 TCaretShape DrawCaret(const TCaretOptions& options, const TCaretFont& font, int look, TBitmap* picture) {

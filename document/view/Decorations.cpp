@@ -4,6 +4,7 @@
 
 #include "document/layout/LineItems.h"
 #include "document/view/PagePainter.h"
+#include "document/view/SelectionQueries.h"
 #include "document/view/ShapeDrawing.h"
 #include "document/view/SpellWatcher.h"
 #include "foundation/graphics/ColorReduction.h"
@@ -308,7 +309,7 @@ void TPagePainter::AddSelectedText(const TPlace& place) {
     if (layer == hlSelection && doc_.StateFlags[sfListNumberSelection]) continue;
     int first, last;
     if (!line.FindSelectedFragments(*ranges, first, last)) continue;
-    if (layer == hlSelection && doc_.IsSingleObjectSelected()) continue;  // it has a frame of its own
+    if (layer == hlSelection && IsSingleObjectSelected(doc_)) continue;  // it has a frame of its own
     for (int i = first; i <= last; i++) {
       const std::optional<TFragment> part = IntersectFragments((*ranges)[i], line.GetFragment());
       if (!part) continue;
@@ -341,7 +342,7 @@ void TPagePainter::PaintInlineShapes(const TPlace& place) {
       DrawShape(*shape, dc_, rect, OnScreen(), place.Dimmed, place.Ground);
       PrepareContext();
       const TFragment own = MakeCharFragment(par.Has(pfGenerated) ? -1 : par.GetIndex(), line.FirstChar + at);
-      if (highlights_[hlSelection] && doc_.IsSingleObjectSelected() && doc_.Selection[0].Start == own.Start) {
+      if (highlights_[hlSelection] && IsSingleObjectSelected(doc_) && doc_.Selection[0].Start == own.Start) {
         for (const RECT& bar : GetSelectionFrame(*shape, rect)) {
           Fill(bar, PaletteColor(crPaper));  // a tint alone would be lost on a photograph
           Frame(bar, 1, Look().Accent);

@@ -41,7 +41,19 @@ enum TCaretFlag : uint8_t {
   cfNoRefresh = 8,
 };
 
-enum TObjectKind : uint8_t { okPictures = 1, okRules = 2 };  // the rules are horizontal ones
+// What the caret or the selection touches; menus and commands ask it.
+struct TFieldContext {
+  TList<TField*> Hyperlinks, Footnotes, Endnotes, Notes, Tocs, Indexes, DropCaps, Requested;
+  TList<int32_t> Headings;  // paragraphs
+};
+
+// What the pointer does to the text that it passes over, and typing to what it types; one for the whole program.
+enum TTypingToolKind : uint8_t { ttNone, ttFormatPainter, ttHighlighter, ttFontColor };
+struct TTypingTool {
+  TTypingToolKind Kind = ttNone;
+  TCharFormat Format;  // copied by the painter
+};
+extern TTypingTool TypingTool;
 
 // Where a click would insert a table row or column; the window finds it under the mouse.
 struct TTableInsertMarker {
@@ -125,7 +137,21 @@ class TDocView : public TDocLayout {
   bool IsUserDragging() const { return Window && Window->IsUserDragging(); }
   bool IsUserDraggingText() const { return Window && Window->IsUserDraggingText(); }
 
-  // --- Caret. Flags are TCaretFlag.
+  // --- Caret and selection. Questions about them stand in SelectionQueries.h and SelectedSections.h.
+  TDocPos Caret;
+  TCompoundFragment Selection;
+  bool HasSelection() const { return !Selection.IsCaretOnly(); }
+  bool HasSingleSelection() const { return HasSelection() && Selection.Count() == 1; }
+  bool IsPosSelected(const TDocPos& pos) const { return Selection.ContainsPos(pos); }
+  TDocPos GetSelStartPos() const;
+  TCharFormat CaretCharFormat;  // common to the selection, or of the caret: what rulers and toolbars show
+  TParFormat CaretParFormat;
+  TCharFormat InsertFormat;  // what typed text takes
+  void UpdateInsertFormat(const TDocPos& pos, bool force = false);
+  TField* FindFieldAtCaret(int type);
+  const TFieldContext& GetSelectionContext(int requestedType = Any);
+
+  // --- Moving the caret. Flags are TCaretFlag.
   TDocPos Anchor;                  // the fixed end of a selection that is being extended
   int32_t CaretX = 0, CaretY = 0;  // its picture on the surface
   SIZE CaretSize;
@@ -203,40 +229,6 @@ class TDocView : public TDocLayout {
   void ResetFindStart() { FindStart.reset(); }
   void SetFindStartAtCaret() { FindStart = FindStart.value_or(GetSelStartPos()); }
 
-  // --- What is selected
-  bool HasSingleSelection() const { return HasSelection() && Selection.Count() == 1; }
-  bool IsSingleRangeSelection();
-  TDocPos GetSelStartPos() const;
-  bool IsPosSelected(const TDocPos& pos) const { return Selection.ContainsPos(pos); }
-  bool IsParInSelection(int par) const;
-  int GetSelectionStory() const;  // 255: several
-  bool IsSelectionInOneTable();
-  bool IsCellBlockSelection(const TCompoundFragment& fragments);
-  bool IsRowEndOnlySelection();
-  bool IsAtRowEndOnly();
-  bool IsSingleObject(const TFragment& range) const;
-  bool IsSingleObjectSelected() const { return HasSingleSelection() && IsSingleObject(Selection[0]); }
-  bool CrossesTableRows(const TFragment& range);
-  bool RangeHasNoteEndMark(const TFragment& range);
-  bool SelectionHasNoteEndMark();
-  bool SpansTwoNotes(const TFragment& range);
-  bool SelectionSpansTwoNotes();
-  bool SelectionInNotes() const;
-  bool IsAtNoteEnd(const TDocPos& pos);
-  TList<TField*> CollectNoteMarks(TStory story);
-  bool TouchesMarkRange(const TFragment& range, bool strict);
-  bool IsWholeWordRange(const TFragment& range) const;
-  bool AreWholeWords(const TCompoundFragment& fragments) const;
-  bool HasControlChars(const TFragment& range) const;
-  bool HasHeadingIn(const TCompoundFragment& fragments);
-  bool SelectionHasHeading();
-  TShape* GetShapeAt(const TDocPos& pos) const;
-  // Kinds are TObjectKind. Lists and fragments are filled when given.
-  int CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fragments, int kinds);
-  TList<TShape*> CollectShapesInSelection(TCompoundFragment fragments);
-
-  std::vector<TFragment> GetCellBlock(int startPar, int endPar);  // the rectangle of cells between two paragraphs
-
  protected:
   SIZE GetWindowSize() const override;
   void PagesArranged() override;
@@ -260,8 +252,10 @@ class TDocView : public TDocLayout {
   RECT GetSurfaceRect(const TShape& shape);
   RECT GetSurfaceRect(TDocPos pos);  // of the line at that place, without a width
   int GetOverlayHeight() const;
-  TCompoundFragment savedSelection_;  // to which further ranges are added
-  int32_t caretRise_ = 0;             // its top above the baseline, pixels
+  std::vector<TFragment> GetCellBlock(int startPar, int endPar);  // the rectangle of cells between two paragraphs
+  TCompoundFragment savedSelection_;                              // to which further ranges are added
+  TFieldContext fieldContext_;
+  int32_t caretRise_ = 0;  // its top above the baseline, pixels
   std::unique_ptr<TBitmap> caretPicture_;
   struct {
     TViewMode ViewMode;

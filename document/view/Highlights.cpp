@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/view/DocView.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
@@ -33,7 +34,7 @@ void TDocView::StartOccurrenceCount() {
   OccurrenceCount = {.State = TOccurrenceCount::Counting,
                      .Counted = range,
                      .Text = GetText(range, stCodes),
-                     .NextPar = GetTextAndNotesRange().Start.Par};
+                     .NextPar = GetTextAndNotesRange(*this).Start.Par};
   Host().RequestUIUpdate();
 }
 

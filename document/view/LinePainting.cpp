@@ -5,6 +5,7 @@
 #include "document/layout/LineItems.h"
 #include "document/model/FieldCodes.h"
 #include "document/view/PagePainter.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
@@ -27,7 +28,7 @@ TPagePainter::TPlace TPagePainter::PlaceLine(TLine& line, int x, int top, TDocCo
   const bool shaded = shading != AutoColor && shading != Unset && !line.Has(lfDropCapLine);
   const bool greySpot =
       doc_.IsSpotMode() && !(ViewOptions.Spotlight & soBlur) && SpotDimLevel(ViewOptions.Spotlight) == 0;
-  const bool dimmed = OnScreen() && (doc_.IsParDimmed(par.GetIndex()) ||
+  const bool dimmed = OnScreen() && (IsParDimmed(doc_, par.GetIndex()) ||
                                      (greySpot && !IntersectFragments(line.GetFragment(), doc_.SpotRange)));
   return {line, x, top, line.GetPixelHeight(), top + doc_.GetBaseline(line), dimmed, shaded ? shading : cellShading};
 }

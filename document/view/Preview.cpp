@@ -1,8 +1,9 @@
 // A side panel shows a place as a selection that is taken back when the mouse leaves, and stays when it clicks.
 #include <algorithm>
 
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/DocView.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 
 namespace {
@@ -56,7 +57,7 @@ void ScrollToPreview(TDocView& doc, const TCompoundFragment& ranges) {
 }  // namespace
 
 void TDocView::StartPreview(TCompoundFragment ranges, bool withMarks) {
-  const TFragment reach = GetTextAndNotesRange(), bounds = ranges.GetBounds();
+  const TFragment reach = GetTextAndNotesRange(*this), bounds = ranges.GetBounds();
   if (!Window || bounds.Start < reach.Start || bounds.End > reach.End) return CancelPreview();
   for (TFragment& range : ranges) {
     const int first = GetVisibleParBefore(range.Start.Par);

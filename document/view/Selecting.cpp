@@ -2,8 +2,9 @@
 #include <algorithm>
 
 #include "document/layout/Box.h"
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/DocView.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 
 void TDocView::OrderRange(TFragment& range, bool tableAware) {
@@ -44,7 +45,7 @@ void TDocView::Select(int par1, int32_t offset1, int par2, int32_t offset2, int 
 
   if (!StateFlags[sfNoSelectionRepaint] && !(flags & (slReplace | slNoRefresh))) {
     if (before.Count() == 1 && Selection.Count() == 1) {
-      const bool objectInside = !before.IsCaretOnly() && HasSelection() && IsSingleObject(before[0]) &&
+      const bool objectInside = !before.IsCaretOnly() && HasSelection() && IsSingleObject(*this, before[0]) &&
                                 Selection.IndexOfContaining(before[0]) >= 0;
       objectInside ? RepaintFragment(Selection) : RepaintSelectionChange(before[0]);
     } else if (Selection.IsCaretOnly()) {
@@ -83,12 +84,12 @@ void TDocView::ClearSelection(int flags) {
 }
 
 void TDocView::SelectStory() {
-  const TFragment story = GetCaretStoryRange();
+  const TFragment story = GetCaretStoryRange(*this);
   Select(story);
 }
 
 void TDocView::InvertSelection() {
-  ComplementFragments(Selection, GetCaretStoryRange());
+  ComplementFragments(Selection, GetCaretStoryRange(*this));
   SelectionChanged();
   Host().RequestUIUpdate();
   Repaint();
@@ -109,7 +110,7 @@ void TDocView::SelectionChanged() {
   ShapesInSelection.Clear();
   for (int i = SelectedShapes.Count() - 1; i >= 0; i--) {
     const TPar* anchor = SelectedShapes[i]->AnchorPar;
-    if (anchor && HasSelection() && IsParInSelection(anchor->GetIndex())) SelectedShapes.Delete(i);
+    if (anchor && HasSelection() && IsParInSelection(*this, anchor->GetIndex())) SelectedShapes.Delete(i);
   }
   DropWrapEditingShape();
   StateFlags.reset(sfFieldContextValid);
@@ -118,7 +119,7 @@ void TDocView::SelectionChanged() {
   if (HasSelection()) {
     if (!GetCollapsedRanges().empty()) ExtendOverCollapsedRanges(Selection);
     CaretParFormat = GetCommonParFormat(Selection);
-    if (HasFloatingShapes()) ShapesInSelection = CollectShapesInSelection(Selection);
+    if (HasFloatingShapes()) ShapesInSelection = CollectShapesInSelection(*this, Selection);
   } else {
     // Behind a paragraph's mark the caret stands only as the end of a selection.
     if (Window && !StateFlags[sfInEditAction] && Caret.Offset > 0 && Caret.Offset == GetParLength(Caret.Par)) {

@@ -1,110 +1,155 @@
-// What is selected: commands ask before they apply.
+#include "document/view/SelectionQueries.h"
+
 #include <algorithm>
 
-#include "document/view/DocView.h"
+#include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 
-bool TDocView::IsSingleRangeSelection() {
-  TCompoundFragment ranges = Selection;
-  NormalizeSelection(ranges);
+int GetFirstSelectedPar(const TDocView& doc) { return doc.HasSelection() ? doc.Selection[0].Start.Par : doc.Caret.Par; }
+
+TFragment GetCaretStoryRange(TDocView& doc) {
+  return doc.EditedField ? doc.GetEditedFieldRange() : doc.GetStoryRange(doc.GetStory(doc.Caret.Par));
+}
+
+TFragment GetNavigationRange(TDocView& doc) {
+  TFragment range = GetCaretStoryRange(doc);
+  if (doc.IsParHidden(range.End.Par)) doc.SetPosAtParEnd(range.End, doc.GetVisibleParBefore(range.End.Par));
+  return range;
+}
+
+TFragment GetTextAndNotesRange(TDocView& doc) {
+  return doc.EditedField ? doc.GetEditedFieldRange() : TFragment{{0, 0}, doc.GetParEndPos(doc.GetStoryEnd(stEndnotes))};
+}
+
+TCompoundFragment GetAllStoriesFragments(TDocView& doc) {
+  if (doc.EditedField) return doc.GetEditedFieldRange();
+  TCompoundFragment fragments = doc.GetMainTextRange();
+  for (const TStory story : {stFootnotes, stEndnotes}) {
+    if (doc.StoryCounts[story] > 0) fragments.Add(doc.GetStoryRange(story));
+  }
+  return fragments;
+}
+
+TCompoundFragment NewSelectionFragment(const TDocView& doc) {
+  return doc.HasSelection() ? doc.Selection : TCompoundFragment(doc.GetParRange(doc.Caret.Par));
+}
+
+bool IsParDimmed(const TDocView& doc, int par) {
+  if (doc.StateFlags[sfOffscreen] || doc.PrintPreview || !(GeneralOptions.FlagsDOn & goDimInactiveHeaders))
+    return false;
+  return (doc.GetStory(par) == stHeadersFooters) == (doc.EditedField == nullptr);
+}
+
+bool IsSingleRangeSelection(TDocView& doc) {
+  TCompoundFragment ranges = doc.Selection;
+  doc.NormalizeSelection(ranges);
   return ranges.Count() == 1;
 }
 
 TDocPos TDocView::GetSelStartPos() const { return HasSingleSelection() ? Selection[0].Start : Caret; }
 
-bool TDocView::IsParInSelection(int par) const { return Selection.IndexOfContaining(GetParRange(par)) >= 0; }
+bool IsParInSelection(const TDocView& doc, int par) {
+  return doc.Selection.IndexOfContaining(doc.GetParRange(par)) >= 0;
+}
 
-int TDocView::GetSelectionStory() const {
-  if (!HasSelection()) return GetStory(Caret.Par);
-  const TStory story = GetStory(Selection[0].Start.Par);
-  const bool one = std::all_of(Selection.begin(), Selection.end(),
-                               [&](const TFragment& range) { return GetStory(range.Start.Par) == story; });
+int GetSelectionStory(const TDocView& doc) {
+  if (!doc.HasSelection()) return doc.GetStory(doc.Caret.Par);
+  const TStory story = doc.GetStory(doc.Selection[0].Start.Par);
+  const bool one = std::all_of(doc.Selection.begin(), doc.Selection.end(),
+                               [&](const TFragment& range) { return doc.GetStory(range.Start.Par) == story; });
   return one ? story : 255;
 }
 
-bool TDocView::IsSelectionInOneTable() {
-  if (!HasSelection()) return IsInTable(Caret.Par);
-  const int first = Selection[0].Start.Par, last = Selection.Last().End.Par;
-  return IsInTable(first) && IsInTable(last) && GetTableRange(first) == GetTableRange(last);
+bool IsSelectionInOneTable(TDocView& doc) {
+  if (!doc.HasSelection()) return doc.IsInTable(doc.Caret.Par);
+  const int first = doc.Selection[0].Start.Par, last = doc.Selection.Last().End.Par;
+  return doc.IsInTable(first) && doc.IsInTable(last) && doc.GetTableRange(first) == doc.GetTableRange(last);
 }
 
-bool TDocView::IsCellBlockSelection(const TCompoundFragment& fragments) {
+bool IsCellBlockSelection(TDocView& doc, const TCompoundFragment& fragments) {
   if (fragments.IsCaretOnly()) return false;
   const int first = fragments[0].Start.Par, last = fragments.Last().End.Par;
-  if (!IsInTable(first) || !IsInTable(last) || GetTableRange(first) != GetTableRange(last)) return false;
+  if (!doc.IsInTable(first) || !doc.IsInTable(last) || doc.GetTableRange(first) != doc.GetTableRange(last))
+    return false;
   return std::none_of(fragments.begin(), fragments.end(), [&](const TFragment& range) {
-    return InSameCell(range.Start.Par, range.End.Par) && range.End < GetCellRange(range.End.Par).End;
+    return doc.InSameCell(range.Start.Par, range.End.Par) && range.End < doc.GetCellRange(range.End.Par).End;
   });
 }
 
-bool TDocView::IsRowEndOnlySelection() {
-  if (!HasSelection() || !IsInTable(Caret.Par)) return false;
-  return std::all_of(Selection.begin(), Selection.end(), [&](const TFragment& range) {
+bool IsRowEndOnlySelection(TDocView& doc) {
+  if (!doc.HasSelection() || !doc.IsInTable(doc.Caret.Par)) return false;
+  return std::all_of(doc.Selection.begin(), doc.Selection.end(), [&](const TFragment& range) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      if (!IsRowEnd(par)) return false;
+      if (!doc.IsRowEnd(par)) return false;
     }
     return true;
   });
 }
 
-bool TDocView::IsAtRowEndOnly() { return HasSelection() ? IsRowEndOnlySelection() : IsRowEnd(Caret.Par); }
+bool IsAtRowEndOnly(TDocView& doc) {
+  return doc.HasSelection() ? IsRowEndOnlySelection(doc) : doc.IsRowEnd(doc.Caret.Par);
+}
 
-bool TDocView::IsSingleObject(const TFragment& range) const {
+bool IsSingleObject(const TDocView& doc, const TFragment& range) {
   return range.Start.Par == range.End.Par && range.End.Offset == range.Start.Offset + 1 &&
-         Pars[range.Start.Par]->GetChar(range.Start.Offset) == scShape;
+         doc.Pars[range.Start.Par]->GetChar(range.Start.Offset) == scShape;
 }
 
-bool TDocView::CrossesTableRows(const TFragment& range) {
+bool CrossesTableRows(TDocView& doc, const TFragment& range) {
   const TDocPos &start = range.Start, &end = range.End;
-  if (end.Par >= Pars.Count()) return false;  // up to the end of the text: whole rows
-  if (IsInTable(start.Par) && InSameCell(start.Par, end.Par) && end < GetCellRange(end.Par).End) return false;
-  if (IsInTable(start.Par) && GetRowRange(start.Par).Start < start) return true;
-  return IsInTable(end.Par) && end < GetRowRange(end.Par).End;
+  if (end.Par >= doc.Pars.Count()) return false;  // up to the end of the text: whole rows
+  if (doc.IsInTable(start.Par) && doc.InSameCell(start.Par, end.Par) && end < doc.GetCellRange(end.Par).End)
+    return false;
+  if (doc.IsInTable(start.Par) && doc.GetRowRange(start.Par).Start < start) return true;
+  return doc.IsInTable(end.Par) && end < doc.GetRowRange(end.Par).End;
 }
 
-bool TDocView::IsAtNoteEnd(const TDocPos& pos) {
-  if (!IsNotePar(pos.Par)) return false;
-  const TField* note = FindMarkOfKind({pos.Par, 0}, fkNote);
+bool IsAtNoteEnd(TDocView& doc, const TDocPos& pos) {
+  if (!doc.IsNotePar(pos.Par)) return false;
+  const TField* note = doc.FindMarkOfKind({pos.Par, 0}, fkNote);
   if (!note) return false;
-  TDocPos end = GetFieldRange(*note).End;
-  if (end.Offset == 0 && end.Par > 0) end = GetParEndPos(end.Par - 1);
-  return pos.Par == end.Par && pos.Offset >= GetParLength(end.Par) - 1;
+  TDocPos end = doc.GetFieldRange(*note).End;
+  if (end.Offset == 0 && end.Par > 0) end = doc.GetParEndPos(end.Par - 1);
+  return pos.Par == end.Par && pos.Offset >= doc.GetParLength(end.Par) - 1;
 }
 
-bool TDocView::RangeHasNoteEndMark(const TFragment& range) {
-  if (!IsNotePar(range.Start.Par) && !IsNotePar(range.End.Par)) return false;
+bool RangeHasNoteEndMark(TDocView& doc, const TFragment& range) {
+  if (!doc.IsNotePar(range.Start.Par) && !doc.IsNotePar(range.End.Par)) return false;
   for (int par = range.Start.Par; par <= range.End.Par; par++) {
-    const TDocPos mark{par, GetParLength(par) - 1};
-    if (PosInFragment(mark, range) && IsAtNoteEnd(mark)) return true;
+    const TDocPos mark{par, doc.GetParLength(par) - 1};
+    if (PosInFragment(mark, range) && IsAtNoteEnd(doc, mark)) return true;
   }
   return false;
 }
 
-bool TDocView::SelectionHasNoteEndMark() {
-  return std::any_of(Selection.begin(), Selection.end(),
-                     [&](const TFragment& range) { return RangeHasNoteEndMark(range); });
+bool SelectionHasNoteEndMark(TDocView& doc) {
+  return std::any_of(doc.Selection.begin(), doc.Selection.end(),
+                     [&](const TFragment& range) { return RangeHasNoteEndMark(doc, range); });
 }
 
-bool TDocView::SpansTwoNotes(const TFragment& range) {
-  return IsNotePar(range.Start.Par) &&
-         FindMarkOfKind({range.Start.Par, 0}, fkNote) != FindMarkOfKind({range.End.Par, 0}, fkNote);
+bool SpansTwoNotes(TDocView& doc, const TFragment& range) {
+  return doc.IsNotePar(range.Start.Par) &&
+         doc.FindMarkOfKind({range.Start.Par, 0}, fkNote) != doc.FindMarkOfKind({range.End.Par, 0}, fkNote);
 }
 
-bool TDocView::SelectionSpansTwoNotes() {
-  return std::any_of(Selection.begin(), Selection.end(), [&](const TFragment& range) { return SpansTwoNotes(range); });
+bool SelectionSpansTwoNotes(TDocView& doc) {
+  return std::any_of(doc.Selection.begin(), doc.Selection.end(),
+                     [&](const TFragment& range) { return SpansTwoNotes(doc, range); });
 }
 
-bool TDocView::SelectionInNotes() const {
-  if (!HasSelection()) return IsNotePar(Caret.Par);
-  return std::any_of(Selection.begin(), Selection.end(),
-                     [&](const TFragment& range) { return IsNotePar(range.Start.Par); });
+bool SelectionInNotes(const TDocView& doc) {
+  if (!doc.HasSelection()) return doc.IsNotePar(doc.Caret.Par);
+  return std::any_of(doc.Selection.begin(), doc.Selection.end(),
+                     [&](const TFragment& range) { return doc.IsNotePar(range.Start.Par); });
 }
 
-TList<TField*> TDocView::CollectNoteMarks(TStory story) { return CollectFields(GetStoryRange(story), fkNote); }
+TList<TField*> CollectNoteMarks(TDocView& doc, TStory story) {
+  return doc.CollectFields(doc.GetStoryRange(story), fkNote);
+}
 
-bool TDocView::TouchesMarkRange(const TFragment& range, bool strict) {
-  UpdateFieldIndex();
-  return std::any_of(Fields.begin(), Fields.end(), [&](const TField* field) {
+bool TouchesMarkRange(TDocView& doc, const TFragment& range, bool strict) {
+  doc.UpdateFieldIndex();
+  return std::any_of(doc.Fields.begin(), doc.Fields.end(), [&](const TField* field) {
     if (field->Start.Par == field->End.Par || field->Kind == fkNote || field->Kind == fkHeaderFooter) return false;
     const TFragment mark{field->Start, field->End};
     if (!IntersectFragments(range, mark) || (mark.Start < range.Start && range.End < mark.End)) return false;
@@ -112,24 +157,24 @@ bool TDocView::TouchesMarkRange(const TFragment& range, bool strict) {
   });
 }
 
-bool TDocView::IsWholeWordRange(const TFragment& range) const {
-  if (IsFragmentEmpty(range) || IsSingleObject(range)) return false;
+bool IsWholeWordRange(const TDocView& doc, const TFragment& range) {
+  if (IsFragmentEmpty(range) || IsSingleObject(doc, range)) return false;
   const auto atBreak = [&](const TDocPos& pos) {
-    const TPar& par = *Pars[pos.Par];
+    const TPar& par = *doc.Pars[pos.Par];
     return pos.Offset == 0 || pos.Offset >= par.Length() - 1 || IsWordSeparator(par.GetChar(pos.Offset - 1)) ||
            IsWordSeparator(par.GetChar(pos.Offset));
   };
   return atBreak(range.Start) && atBreak(range.End);
 }
 
-bool TDocView::AreWholeWords(const TCompoundFragment& fragments) const {
+bool AreWholeWords(const TDocView& doc, const TCompoundFragment& fragments) {
   return std::all_of(fragments.begin(), fragments.end(),
-                     [&](const TFragment& range) { return IsWholeWordRange(range); });
+                     [&](const TFragment& range) { return IsWholeWordRange(doc, range); });
 }
 
-bool TDocView::HasControlChars(const TFragment& range) const {
+bool HasControlChars(const TDocView& doc, const TFragment& range) {
   for (int par = range.Start.Par; par <= range.End.Par; par++) {
-    const std::u16string text = Pars[par]->GetText();
+    const std::u16string text = doc.Pars[par]->GetText();
     const auto from = static_cast<size_t>(par == range.Start.Par ? range.Start.Offset : 0);
     const auto to = par == range.End.Par ? std::min(text.size(), static_cast<size_t>(range.End.Offset)) : text.size();
     for (size_t i = from; i < to; i++) {
@@ -139,34 +184,28 @@ bool TDocView::HasControlChars(const TFragment& range) const {
   return false;
 }
 
-bool TDocView::HasHeadingIn(const TCompoundFragment& fragments) {
+bool HasHeadingIn(TDocView& doc, const TCompoundFragment& fragments) {
   for (const TFragment& range : fragments) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      const TStyle* style = Pars[par]->GetStyle();
+      const TStyle* style = doc.Pars[par]->GetStyle();
       if (style && style->IsHeading()) return true;
     }
   }
   return false;
 }
 
-bool TDocView::SelectionHasHeading() {
-  return HasHeadingIn(HasSelection() ? Selection : TCompoundFragment(GetParRange(Caret.Par)));
+bool SelectionHasHeading(TDocView& doc) {
+  return HasHeadingIn(doc, doc.HasSelection() ? doc.Selection : TCompoundFragment(doc.GetParRange(doc.Caret.Par)));
 }
 
-TShape* TDocView::GetShapeAt(const TDocPos& pos) const {
-  TPar& par = *Pars[pos.Par];
-  if (par.GetChar(pos.Offset) != scShape) return nullptr;
-  return TShape::FromHandle(par.Content.ItemAt(par.CharToUnit(pos.Offset)).Value);
-}
-
-int TDocView::CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fragments, int kinds) {
+int CollectSelectedObjects(TDocView& doc, TList<TShape*>* list, TCompoundFragment* fragments, int kinds) {
   int count = 0;
   const uint32_t wanted =
       (kinds & okPictures ? uint32_t{pfInlineShapes} : 0u) | (kinds & okRules ? uint32_t{pfHorizontalRule} : 0u);
-  if (HasSelection()) {
-    for (const TFragment& range : Selection) {
+  if (doc.HasSelection()) {
+    for (const TFragment& range : doc.Selection) {
       for (int index = range.Start.Par; index <= range.End.Par; index++) {
-        TPar& par = *Pars[index];
+        TPar& par = *doc.Pars[index];
         par.Normalize();
         if (!par.Has(wanted)) continue;
         TDocPos pos{index, 0};
@@ -183,7 +222,7 @@ int TDocView::CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fr
     }
   }
   if (kinds & okPictures) {
-    for (const TList<TShape*>* shapes : {&SelectedShapes, &ShapesInSelection}) {
+    for (const TList<TShape*>* shapes : {&doc.SelectedShapes, &doc.ShapesInSelection}) {
       count += shapes->Count();
       if (list) list->AddList(*shapes);
     }
@@ -191,15 +230,19 @@ int TDocView::CollectSelectedObjects(TList<TShape*>* list, TCompoundFragment* fr
   return count;
 }
 
-TList<TShape*> TDocView::CollectShapesInSelection(TCompoundFragment fragments) {
+TList<TShape*> CollectShapesInSelection(TDocView& doc, TCompoundFragment fragments) {
   TList<TShape*> shapes;
-  NormalizeSelection(fragments);
+  doc.NormalizeSelection(fragments);
   for (const TFragment& range : fragments) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      if (fragments.IndexOfContaining(GetParRange(par)) < 0) continue;
-      Pars[par]->Normalize();
-      shapes.AddList(Pars[par]->AnchoredShapes());
+      if (fragments.IndexOfContaining(doc.GetParRange(par)) < 0) continue;
+      doc.Pars[par]->Normalize();
+      shapes.AddList(doc.Pars[par]->AnchoredShapes());
     }
   }
   return shapes;
+}
+
+bool IsSingleObjectSelected(const TDocView& doc) {
+  return doc.HasSingleSelection() && IsSingleObject(doc, doc.Selection[0]);
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "document/model/DocModel.h"
+#include "document/layout/DocLayout.h"
 #include "document/model/Pictures.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/graphics/ColorReduction.h"
@@ -15,9 +15,12 @@ namespace {
 
 constexpr int HandleSize = 8;
 
+const TDocLayout& LayoutOf(const TShape& shape) { return static_cast<const TDocLayout&>(*shape.Doc); }
+
 void DrawRule(const TShape& shape, HDC dc, RECT rect, bool dimmed, TDocColor background) {
-  rect.top += shape.Doc->TwipsToPixelsY(50);
-  rect.bottom = rect.top + std::max(1, shape.Doc->TwipsToPixelsY(shape.Props.NaturalHeight - 100));
+  const TDocLayout& doc = LayoutOf(shape);
+  rect.top += doc.TwipsToPixelsY(50);
+  rect.bottom = rect.top + std::max(1, doc.TwipsToPixelsY(shape.Props.NaturalHeight - 100));
   const TDocColor fill = std::max(0, shape.Props.GetProp(spFillColor));
   COLORREF color = background == AutoColor ? ColorManager->AdaptColor(fill) : static_cast<COLORREF>(fill);
   if (dimmed) color = static_cast<COLORREF>(LightenColor(static_cast<TColor>(color)));
@@ -26,7 +29,7 @@ void DrawRule(const TShape& shape, HDC dc, RECT rect, bool dimmed, TDocColor bac
   DeleteObject(brush);
 }
 
-void DrawPictureFrame(const TDocModel& doc, HDC dc, RECT rect) {
+void DrawPictureFrame(const TDocLayout& doc, HDC dc, RECT rect) {
   constexpr int Twips = 160;  // 8 points
   TColorPalette& palette = ColorManager->ActivePalette();
   FrameRect(dc, &rect, palette.GetBrush(crPageOutline));
@@ -62,8 +65,8 @@ void DrawShape(TShape& shape, HDC dc, const RECT& rect, bool onScreen, bool dimm
   }
   const SIZE size{rect.right - rect.left, rect.bottom - rect.top};
   if (size.cx <= 0 || size.cy <= 0) return;
-  if (onScreen && GeneralOptions.FlagsDOff & goPictureFrames && shape.Doc->HasWindow() && !shape.Doc->PrintPreview)
-    return DrawPictureFrame(*shape.Doc, dc, rect);
+  if (onScreen && GeneralOptions.FlagsDOff & goPictureFrames && shape.Doc->HasWindow() && !LayoutOf(shape).PrintPreview)
+    return DrawPictureFrame(LayoutOf(shape), dc, rect);
   TGraphic* picture = dimmed ? shape.Graphic->GetDimmed(size) : shape.Graphic->Load();
   if (!picture) return;
   TCanvas canvas(dc);

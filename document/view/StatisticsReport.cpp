@@ -5,6 +5,7 @@
 
 #include "document/layout/Statistics.h"
 #include "document/view/DocView.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
@@ -12,6 +13,10 @@
 #include "foundation/text/Texts.h"
 
 namespace {
+
+TCompoundFragment SelectionOrText(TDocView& doc) {
+  return doc.HasSelection() ? doc.Selection : TCompoundFragment(GetTextAndNotesRange(doc));
+}
 
 constexpr std::pair<const char*, int32_t TDocStats::*> Counts[] = {
     {"Mots", &TDocStats::Words},
@@ -50,7 +55,7 @@ TStatisticsReport DescribeStatistics(const std::vector<TDocView*>& docs) {
   std::map<TDocFormat, int> formats;
   for (TDocView* doc : docs) {
     const TValueScope whole(doc->Selection, {});
-    const TDocStats stats = ComputeStatistics(*doc, sdFull, true);
+    const TDocStats stats = ComputeStatistics(*doc, SelectionOrText(*doc), sdFull, true);
     for (const auto& [label, count] : Counts) total.*count += stats.*count;
     if (doc->ViewMode == vmPageLayout) total.Pages += stats.Pages;
     size += GetSize(*doc);
@@ -73,7 +78,7 @@ TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file)
   std::string& text = report.Text;
   const auto line = [&](std::string_view label, std::string_view value) { AddLine(text, label, value); };
   if (doc.HasSelection()) line("Fragments sélectionnés", std::to_string(doc.Selection.Count()));
-  AddCounts(text, ComputeStatistics(doc, sdFull, true), doc.ViewMode == vmPageLayout);
+  AddCounts(text, ComputeStatistics(doc, SelectionOrText(doc), sdFull, true), doc.ViewMode == vmPageLayout);
 
   const bool saved = doc.StateFlags[sfClipNotesDoc] || IsSaved(doc);
   const int64_t size = std::max<int64_t>(0, file.Size.value_or(GetSize(doc)));

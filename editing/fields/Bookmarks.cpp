@@ -7,37 +7,6 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
 
-std::u16string TDocEditing::MakeBookmarkName(const TFragment& range) {
-  std::u16string name =
-      IsFragmentEmpty(range) ? GetText({Caret, std::max(Caret, GetSentenceAt(Caret).End)}) : GetText(range);
-  name = name.substr(0, MaxBookmarkNameLength);
-  while (!name.empty() && name.back() < 32) name.pop_back();
-  if (name.empty()) name = Pars[range.Start.Par]->GetListNumberText().substr(0, MaxBookmarkNameLength);
-  for (char16_t& c : name) {
-    if (!IsCharAlphaNumericW(c)) c = u'_';
-  }
-  if (!name.empty() && name[0] >= u'0' && name[0] <= u'9') name.insert(0, 1, u'_');
-  while (!name.empty() && name.back() == u'_') name.pop_back();
-  if (!name.empty() && !FindBookmark(name)) return name;
-  if (name.empty()) name = u"Signet";
-  for (int number = 1;; number++) {
-    std::u16string numbered = name + u"_" + Utf8ToWide(std::to_string(number));
-    if (!FindBookmark(numbered)) return numbered;
-  }
-}
-
-std::vector<std::u16string> TDocEditing::GetBookmarkNames() {
-  UpdateFieldIndex();
-  std::vector<std::u16string> names;
-  for (const TField* bookmark : Bookmarks) names.push_back(bookmark->Code);
-  if (GeneralOptions.Flags & gfSortBookmarks) {
-    std::stable_sort(names.begin(), names.end(), [](const std::u16string& a, const std::u16string& b) {
-      return CompareStringW(UserLocale, NORM_IGNORECASE, a, b) == CSTR_LESS_THAN;
-    });
-  }
-  return names;
-}
-
 // One for each selected range; the further ones get numbers.
 void TDocEditing::InsertBookmark(std::u16string_view name) {
   if (TField* old = FindBookmark(name)) DeleteField(*old);
@@ -67,7 +36,7 @@ bool TDocEditing::GoToBookmark(std::u16string_view name, bool select, const TFie
   ScrollCaretIntoView(spMiddle);
   InvalidateSpot();
   SetCaretAt(range.Start.Par, range.Start.Offset);
-  if (link) PushLinkHistory(*link);
+  if (link) Links.Add(*link);
   LastBookmark = bookmark->Code;
   return true;
 }

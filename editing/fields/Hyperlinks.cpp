@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "foundation/core/Host.h"
@@ -43,7 +44,7 @@ void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view 
   for (int i = ranges.Count() - 1; i >= 0; i--) {
     TFragment range = ranges[i];
     if (IsRowEnd(range.Start.Par)) continue;
-    if (!text.empty() && !CrossesTableRows(range) && !RangeHasNoteEndMark(range)) {
+    if (!text.empty() && !CrossesTableRows(*this, range) && !RangeHasNoteEndMark(*this, range)) {
       const TFlagScope keep(*this, {sfKeepFieldOnReplace});
       UpdateInsertFormat(range.Start, true);
       IsFragmentEmpty(range) ? InsertText(text, range.Start) : ReplaceText(range, text);
@@ -89,9 +90,9 @@ void TDocEditing::RefreshHyperlinkTexts() {
     if (!FieldObjects.Contains(links[i])) continue;
     const TFragment range = GetFieldRange(*links[i]);
     const std::u16string address = AddressOf(ParseHyperlinkField(links[i]->Code));
-    if (RangeHasNoteEndMark(range)) {
+    if (RangeHasNoteEndMark(*this, range)) {
       Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
-    } else if (!address.empty() && !CrossesTableRows(range) && GetRangeText(range) != address) {
+    } else if (!address.empty() && !CrossesTableRows(*this, range) && GetRangeText(range) != address) {
       const TFlagScope keep(*this, {sfKeepLanguage, sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
       ReplaceText(range, address);
     }
@@ -135,63 +136,65 @@ void TDocEditing::CheckBrokenHyperlinks() {
 
 // --- Following
 
-bool TDocEditing::FollowHyperlink(const TField& link) {
+bool TLinkHistory::Follow(const TField& link) {
   if (link.IsField(ftHyperlink)) {
     const THyperlink parts = ParseHyperlinkField(link.Code);
-    if (parts.Target.empty()) return GoToBookmark(parts.Anchor, false, &link);
-    OpenTarget(parts, FileName);
+    if (parts.Target.empty()) return doc_.GoToBookmark(parts.Anchor, false, &link);
+    OpenTarget(parts, doc_.FileName);
     return true;
   }
   if (!link.HasHyperlinkSwitch()) return false;
-  const TField* reference = link.IsField(ftNoteRef) ? link.GetReferencedNote(*this) : nullptr;
-  if (!reference || !reference->Related) return GoToBookmark(ParseBookmarkRefField(link.Code).Bookmark, false, &link);
-  LeaveHeaderFooter();
-  if (Window) Window->SyncSplitPane();
-  const TDocPos start = GetFieldRange(*reference->Related).Start;
-  SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
-  ScrollCaretIntoView(spMiddle);
-  PushLinkHistory(link);
+  const TField* reference = link.IsField(ftNoteRef) ? link.GetReferencedNote(doc_) : nullptr;
+  if (!reference || !reference->Related)
+    return doc_.GoToBookmark(ParseBookmarkRefField(link.Code).Bookmark, false, &link);
+  doc_.LeaveHeaderFooter();
+  if (doc_.Window) doc_.Window->SyncSplitPane();
+  const TDocPos start = doc_.GetFieldRange(*reference->Related).Start;
+  doc_.SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
+  doc_.ScrollCaretIntoView(spMiddle);
+  Add(link);
   return true;
 }
 
-void TDocEditing::PushLinkHistory(const TField& link) {
-  if (StateFlags[sfFollowingLink]) return;
-  if (linkIndex_ >= 0 && linkHistory_[static_cast<size_t>(linkIndex_)] == link.Handle()) return;
-  linkHistory_.resize(static_cast<size_t>(++linkIndex_));
-  linkHistory_.push_back(link.Handle());
+void TLinkHistory::Add(const TField& link) {
+  if (doc_.StateFlags[sfFollowingLink]) return;
+  if (index_ >= 0 && followed_[static_cast<size_t>(index_)] == link.Handle()) return;
+  followed_.resize(static_cast<size_t>(++index_));
+  followed_.push_back(link.Handle());
   Host().RequestUIUpdate();
 }
 
-int TDocEditing::FindInLinkHistory(int from, int step) const {
-  for (int i = from; i >= 0 && i < static_cast<int>(linkHistory_.size()); i += step) {
-    const TField* link = TField::FromHandle(linkHistory_[static_cast<size_t>(i)]);
-    if (link && FieldObjects.Contains(link)) return i;
+int TLinkHistory::Find(int from, int step) const {
+  for (int i = from; i >= 0 && i < static_cast<int>(followed_.size()); i += step) {
+    const TField* link = TField::FromHandle(followed_[static_cast<size_t>(i)]);
+    if (link && doc_.FieldObjects.Contains(link)) return i;
   }
   return -1;
 }
 
-void TDocEditing::LinkHistoryBack() {
-  const int index = FindInLinkHistory(linkIndex_, -1);
+void TLinkHistory::GoBack() {
+  const int index = Find(index_, -1);
   if (index < 0) return;
-  LeaveHeaderFooter();
-  const TDocPos start = GetFieldRange(*TField::FromHandle(linkHistory_[static_cast<size_t>(index)])).Start;
-  if (GetStory(start.Par) != stHeadersFooters) SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
-  linkIndex_ = index - 1;
+  doc_.LeaveHeaderFooter();
+  const TDocPos start = doc_.GetFieldRange(*TField::FromHandle(followed_[static_cast<size_t>(index)])).Start;
+  if (doc_.GetStory(start.Par) != stHeadersFooters)
+    doc_.SetCaretAt(start.Par, start.Offset, INT32_MAX, cfClearSelection);
+  index_ = index - 1;
   Host().RequestUIUpdate();
 }
 
-void TDocEditing::LinkHistoryForward() {
-  const int index = FindInLinkHistory(linkIndex_ + 1, 1);
+void TLinkHistory::GoForward() {
+  const int index = Find(index_ + 1, 1);
   if (index < 0) return;
-  const TFlagScope replaying(*this, {sfFollowingLink});
-  FollowHyperlink(*TField::FromHandle(linkHistory_[static_cast<size_t>(index)]));
-  linkIndex_ = index;
+  const TFlagScope replaying(doc_, {sfFollowingLink});
+  Follow(*TField::FromHandle(followed_[static_cast<size_t>(index)]));
+  index_ = index;
   Host().RequestUIUpdate();
 }
 
-void TDocEditing::ClearLinkHistory() {
-  linkHistory_.clear();
-  linkIndex_ = -1;
+void TLinkHistory::Clear() {
+  followed_.clear();
+  index_ = -1;
 }
 
 // --- The actions

@@ -2,6 +2,7 @@
 // template, or else from the program's own sheet.
 #include <algorithm>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"
 #include "foundation/managers/Tabs.h"
@@ -75,7 +76,7 @@ void TDocActions::SetOutlineLevel(int level) {
     return std::pair(doc_.Pars[par]->Format[ppOutlineLevel], doc_.Pars[par]->Format[ppStyle]);
   };
   Run(daFormatParagraphs, [&] {
-    for (const TFragment& range : doc_.NewSelectionFragment()) {
+    for (const TFragment& range : NewSelectionFragment(doc_)) {
       for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
         for (last = first; last < range.End.Par && key(last + 1) == key(first);) last++;
         if (key(first).first != level) doc_.SetOutlineLevel(first, last, level);

@@ -1,7 +1,8 @@
 // How character formats change: of ranges, or of what will be typed next.
 #include <algorithm>
 
-#include "document/model/CaretFormat.h"
+#include "document/model/Words.h"
+#include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "foundation/settings/Options.h"
 
@@ -79,7 +80,7 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
   ResolveExclusions(request);
 
   if (ranges.IsCaretOnly()) {
-    const TDocSpan word = GetWordAt(Caret);
+    const TDocSpan word = GetWordAt(*this, Caret);
     const int32_t end = word.Pos.Offset + word.Length;
     const bool atEnds = StateFlags[sfFormatCaretWord] && request[cpLanguage] != Unset;
     const bool inside = atEnds ? Caret.Offset >= word.Pos.Offset && Caret.Offset <= end

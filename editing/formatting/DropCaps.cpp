@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -118,7 +119,7 @@ void TDocEditing::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapR
   std::vector<int> pars;
   for (const TField* dropCap : dropCaps) pars.push_back(GetFieldRange(*dropCap).Start.Par);
   if (pars.empty()) {
-    for (const TFragment& range : NewSelectionFragment()) pars.push_back(range.Start.Par);
+    for (const TFragment& range : NewSelectionFragment(*this)) pars.push_back(range.Start.Par);
     pars.erase(std::unique(pars.begin(), pars.end()), pars.end());
   }
   for (const int par : pars) BuildDropCap(*this, par, request);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableSelection.h"
 #include "foundation/managers/ParFormatClipboard.h"
 
 namespace {
@@ -16,8 +18,8 @@ std::vector<TPaintedRow> paintedRows;
 // The indexes of the selected cells, row by row.
 std::vector<std::pair<TTableRow*, std::vector<size_t>>> GetCellsByRow(TDocEditing& doc) {
   std::vector<std::pair<TTableRow*, std::vector<size_t>>> rows;
-  for (const int index : doc.GetSelectedCells()) {
-    const TTable& table = doc.GetTable(doc.GetFirstSelectedPar());
+  for (const int index : GetSelectedCells(doc)) {
+    const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
     const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
     TTableRow* row = table.Rows[static_cast<size_t>(cell.Row)].Row;
     if (!row || cell.Index >= row->CellCount()) continue;
@@ -63,7 +65,7 @@ void DropPainterCells() { paintedRows.clear(); }
 
 void LoadPainterCells(TDocEditing& doc) {
   paintedRows.clear();
-  if (!doc.HasSelection() || !doc.IsSelectionInOneTable()) return;
+  if (!doc.HasSelection() || !IsSelectionInOneTable(doc)) return;
   const TFragment& first = doc.Selection[0];
   if (first.End < doc.GetCellRange(first.Start.Par).End) return;
   for (const auto& [row, cells] : GetCellsByRow(doc)) {
@@ -75,15 +77,15 @@ void LoadPainterCells(TDocEditing& doc) {
 }
 
 void ApplyFormatPainter(TDocEditing& doc, int style) {
-  const TCompoundFragment target = doc.NewSelectionFragment();
+  const TCompoundFragment target = NewSelectionFragment(doc);
   if (style >= 0) return doc.ApplyStyle(target, style);
   doc.FormatFont(doc.Selection, TypingTool.Format);
   if (ParFormatClipboard.Valid) doc.FormatParagraphs(target, ParFormatClipboard.Format);
-  if (paintedRows.empty() || !doc.IsSelectionInOneTable()) return;
+  if (paintedRows.empty() || !IsSelectionInOneTable(doc)) return;
   TRowFormats rows;
   for (const auto& [row, cells] : GetCellsByRow(doc)) {
     rows.emplace_back(row, *row);
     PaintRow(rows.back().second, cells, InTurn(paintedRows, rows.size() - 1));
   }
-  doc.FormatTableRows(doc.GetFirstSelectedPar(), std::move(rows));
+  doc.FormatTableRows(GetFirstSelectedPar(doc), std::move(rows));
 }

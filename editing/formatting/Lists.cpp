@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/ListPatterns.h"
 #include "editing/undo/ParFormatStep.h"
@@ -134,7 +135,7 @@ std::vector<int> TDocEditing::CollectListParagraphs(const TAutoList& list, int f
 
 void TDocEditing::ApplyAutoList(TAutoList& list) {
   const TFragment story = GetStoryRange(GetStory(Caret.Par));
-  TCompoundFragment ranges = NewSelectionFragment();
+  TCompoundFragment ranges = NewSelectionFragment(*this);
   bool allEmpty = true;
   std::set<int32_t> indents;  // of what gets a number for the first time: each depth is a level
   for (const TFragment& range : ranges) {
@@ -192,7 +193,7 @@ bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
   std::vector<int> pars = CollectListParagraphs(list, 0, Pars.Count() - 1);
   if (pars.empty()) return false;
   if (level != Unset && !list.SingleLevel) std::erase_if(pars, [&](int par) { return LevelOf(*Pars[par]) != level; });
-  const TCompoundFragment ranges = NewSelectionFragment();
+  const TCompoundFragment ranges = NewSelectionFragment(*this);
   return std::all_of(pars.begin(), pars.end(), [&](int par) {
     return std::any_of(ranges.begin(), ranges.end(),
                        [&](const TFragment& range) { return range.Start.Par <= par && par <= range.End.Par; });
@@ -306,7 +307,7 @@ void TDocEditing::FormatAutoList(TAutoList& list, const TAutoList& definition) {
 bool TDocEditing::FormatListLevel(bool larger, bool apply) {
   constexpr int32_t LeastStep = 4, Smallest = 8, Largest = 144;  // half-points
   std::map<uint32_t, std::set<int>> used;                        // levels, by list
-  for (const TFragment& range : NewSelectionFragment()) {
+  for (const TFragment& range : NewSelectionFragment(*this)) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       if (const TAutoList* list = Pars[par]->GetList()) used[list->Handle()].insert(LevelOf(*Pars[par]));
     }

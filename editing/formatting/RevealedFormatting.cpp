@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "document/model/FieldCodes.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"
 
@@ -218,7 +219,7 @@ TCompoundFragment AsSelection(TDocEditing& doc, TCompoundFragment found) {
 
 TCompoundFragment FindSameFormatting(TDocEditing& doc, bool withCharacters, bool withParagraphs) {
   TRevealedFormatting all;
-  TAnalysis(doc, all, false, {}).AddRange(doc.GetTextAndNotesRange());
+  TAnalysis(doc, all, false, {}).AddRange(GetTextAndNotesRange(doc));
   TCommonRanges common;
   for (int i = 0; withCharacters && i < cpLanguage; i++) {
     const int32_t value = doc.CaretCharFormat[TCharProp(i)];
@@ -253,14 +254,14 @@ bool TRevealedFormatting::Update(TDocEditing& doc, const TCompoundFragment& rang
   for (TField* field : Fields) {
     if (IsBroken(doc, *field)) BrokenReferences.Add(field);
   }
-  if (doc.HasFloatingShapes()) Shapes = doc.CollectShapesInSelection(ranges);
+  if (doc.HasFloatingShapes()) Shapes = CollectShapesInSelection(doc, ranges);
   subject_ = std::move(subject);
   return true;
 }
 
 void SelectSameFormatting(TDocEditing& doc, bool withCharacters, bool withParagraphs) {
   const TCompoundFragment found = FindSameFormatting(doc, withCharacters, withParagraphs);
-  if (found.IsCaretOnly() || doc.SameSelection(found, withCharacters ? doc.Selection : doc.NewSelectionFragment())) {
+  if (found.IsCaretOnly() || doc.SameSelection(found, withCharacters ? doc.Selection : NewSelectionFragment(doc))) {
     Host().ShowMessageBox(
         "Ce document ne contient aucun fragment dont la mise en forme serait identique à celle de la sélection "
         "actuelle.",

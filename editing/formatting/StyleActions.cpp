@@ -3,7 +3,7 @@
 #include <bitset>
 #include <optional>
 
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/undo/ParFormatStep.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editing/tables/TableSelection.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
 
@@ -92,7 +93,7 @@ void DeleteGeneratedText(TDocEditing& doc, TField& field) {
 
 int32_t GetRightTabPosition(TDocEditing& doc, int par, const TSectionFormat& columns) {
   int32_t left = 0, right = 0;
-  if (doc.IsInTable(par)) doc.GetFittedTable(par);
+  if (doc.IsInTable(par)) GetFittedTable(doc, par);
   if (!doc.IsInTable(par) || !doc.GetCellExtent(par, left, right) || left == Unset || right == Unset) {
     return GetColumnExtent(columns, doc.GetPageSetupSection(par)->PageSetup, 0).Width;
   }

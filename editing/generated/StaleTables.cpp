@@ -1,5 +1,6 @@
 #include "editing/generated/StaleTables.h"
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/Index.h"
@@ -47,5 +48,5 @@ void UpdateTablesAndFields(TDocEditing& doc) {
   for (TField* table : CollectTables(doc)) {
     if (IsStale(doc, *table)) run([&] { Rebuild(doc, *table); });
   }
-  run([&] { UpdateFieldsOnRequest(doc, doc.GetTextAndNotesRange()); });
+  run([&] { UpdateFieldsOnRequest(doc, GetTextAndNotesRange(doc)); });
 }

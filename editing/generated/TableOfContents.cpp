@@ -4,6 +4,7 @@
 #include <set>
 
 #include "document/model/UpdatableFields.h"
+#include "editing/fields/BookmarkNames.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/undo/UndoKinds.h"
@@ -93,7 +94,8 @@ void MarkHeadings(TDocEditing& doc, std::vector<THeading>& headings) {
     const auto first =
         static_cast<int32_t>(std::find_if_not(text.begin(), text.end() - 1, IsStructureMark) - text.begin());
     const auto end = static_cast<int32_t>(text.size()) - 1;
-    const std::u16string proposal = doc.MakeBookmarkName(MakeParFragment(heading.Par, first, std::max(end, first + 1)));
+    const std::u16string proposal =
+        MakeBookmarkName(doc, MakeParFragment(heading.Par, first, std::max(end, first + 1)));
     heading.Bookmark = proposal;
     for (int number = 1; doc.FindBookmark(heading.Bookmark) || !taken.insert(LowerCaseW(heading.Bookmark)).second;) {
       heading.Bookmark = Numbered(proposal, number++);

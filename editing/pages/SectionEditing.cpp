@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "document/view/SelectedSections.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/undo/UndoKinds.h"
@@ -244,12 +246,13 @@ int TDocEditing::BeginSectionAt(TDocPos pos) {
 
 // Calls apply with each run of sections that the scope covers, which gets breaks of its own where it needs them.
 void TDocEditing::ForSectionScope(TApplyScope scope, const std::function<void(const TList<TSection*>&)>& apply) {
-  const auto applyTo = [&](int first, int last) { apply(GetRangeSections(MakeFragment(first, 0, last, 0))); };
+  const auto applyTo = [&](int first, int last) { apply(GetRangeSections(*this, MakeFragment(first, 0, last, 0))); };
   const auto textEnd = [&] { return GetStoryEnd(stMainText); };
   if (scope == apWholeDocument) return applyTo(0, textEnd());
   TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
   const bool inText = ranges.Last().End.Par <= textEnd();
-  if (scope == apThisSection || scope == apSelectedSections || !inText) return apply(GetFragmentSections(ranges));
+  if (scope == apThisSection || scope == apSelectedSections || !inText)
+    return apply(GetFragmentSections(*this, ranges));
 
   TDocPos caret = Caret;
   if (scope == apFromHere || !HasSelection()) {
@@ -304,8 +307,8 @@ void TDocActions::SetDocProps(const TDocProps& props) {
 
 void TDocActions::InsertSectionBreak(TBreakKind kind) {
   Run(daTypeText, [&] {
-    if (doc_.GetStory(doc_.GetFirstSelectedPar()) != stMainText) return;
-    if (!doc_.IsInTable(doc_.GetFirstSelectedPar())) {
+    if (doc_.GetStory(GetFirstSelectedPar(doc_)) != stMainText) return;
+    if (!doc_.IsInTable(GetFirstSelectedPar(doc_))) {
       doc_.PrepareSelectionForTyping();
       if (doc_.HasSelection()) doc_.ReplaceText(doc_.Selection[0], {});
       doc_.Selection.Reset();
@@ -344,7 +347,7 @@ void TDocActions::ApplySectionFormat(TApplyScope scope, const TNoteFormats& form
 
 void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {
   const TList<TSection*> sections =
-      doc_.EditedField ? TList<TSection*>{doc_.GetPageSection(doc_.EditedPage)} : doc_.GetFragmentSections(Target());
+      doc_.EditedField ? TList<TSection*>{doc_.GetPageSection(doc_.EditedPage)} : GetFragmentSections(doc_, Target());
   Run(daPageNumbers, [&] { doc_.SetPageNumbering(sections, numbering); });
   if (!doc_.StateFlags[sfActionChanged]) return;
   const TFragment text{{sections[0]->FirstPar, 0}, doc_.GetParEndPos(sections.Last()->LastPar)};

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <map>
 
+#include "document/view/SelectedSections.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/undo/UndoKinds.h"
@@ -22,7 +23,7 @@ TField* FindShownHeader(TDocModel& doc, const TSection* section, size_t slot) {
 }
 
 // HeaderSlotCount when the page shows none that is being edited.
-size_t FindEditedSlot(TDocModel& doc) {
+size_t FindEditedSlot(TDocLayout& doc) {
   size_t slot = doc.EditedField ? 0 : size_t{HeaderSlotCount};
   while (slot < HeaderSlotCount && FindShownHeader(doc, doc.GetPageSection(doc.EditedPage), slot) != doc.EditedField) {
     slot++;
@@ -149,7 +150,7 @@ void TDocEditing::GiveSectionHeader(TSection& section, THeaderSlot slot) {
     if (slot == hsFirstHeader || slot == hsFirstFooter) request.TitlePage = 1;
     if (slot == hsEvenHeader || slot == hsEvenFooter) request.EvenOddHeaders = 1;
     UpdateSectionRanges();
-    SetPageParams(request, GetRangeSections(MakeCaretFragment(section.FirstPar, 0)));
+    SetPageParams(request, GetRangeSections(*this, MakeCaretFragment(section.FirstPar, 0)));
     THeaderFooters headers = section.HeaderFooters;
     if (headers[slot]) return;
     headers[slot] = NewField(fkHeaderFooter);
@@ -184,9 +185,9 @@ void TDocEditing::PutPageNumbers(const TPageNumberPlace& place) {
   TPageSetup request;
   ClearPageSetup(request);
   if (facing) request.EvenOddHeaders = 1;
-  SetPageParams(request, GetRangeSections(GetMainTextRange()));
+  SetPageParams(request, GetRangeSections(*this, GetMainTextRange()));
   if (!place.OnFirstPage) request.TitlePage = 1;
-  SetPageParams(request, GetRangeSections({}));
+  SetPageParams(request, GetRangeSections(*this, {}));
 
   for (const auto& [header, slot] : CollectHeaders(*this, place.InFooter)) {
     const auto [first, last] = ParsOf(*this, *header);

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "editing/DocEditing.h"
+#include "editing/tables/TableSelection.h"
 
 namespace {
 
@@ -64,7 +65,7 @@ void TTableDraft::TRow::ClearMerges() {
 // --- The whole
 
 TTableDraft::TTableDraft(TDocEditing& doc, int par) : doc_(doc) {
-  const TTable& table = doc.GetFittedTable(par);
+  const TTable& table = GetFittedTable(doc, par);
   first_ = table.First;
   last_ = table.Last;
   for (const TTable::TRow& row : table.Rows) {

@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <map>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
 
 namespace {
@@ -174,9 +176,9 @@ void ShiftUp(TTableDraft& table, TCellRef at) {
 }  // namespace
 
 void TDocEditing::InsertRows(bool above) {
-  TTableDraft table(*this, GetFirstSelectedPar());
+  TTableDraft table(*this, GetFirstSelectedPar(*this));
   if (table.Rows.empty()) return;
-  const std::vector<int> rows = GetSelectedRows();
+  const std::vector<int> rows = GetSelectedRows(*this);
   for (size_t end = rows.size(); end > 0;) {  // runs of rows that follow each other, from the last
     size_t first = end - 1;
     while (first > 0 && rows[first - 1] == rows[first] - 1) first--;
@@ -212,9 +214,10 @@ void TDocEditing::InsertAtTableMarker(int par, const TTableInsertMarker& marker)
     InsertRowLike(table, std::min(before, table.RowCount() - 1), before);
   } else {
     if (!CheckColumnLimit(par)) return;
-    const TTableSelType type = GetTableRange(GetFirstSelectedPar()) == GetTableRange(par) ? GetTableSelType() : tsCells;
+    const TTableSelType type =
+        GetTableRange(GetFirstSelectedPar(*this)) == GetTableRange(par) ? GetTableSelType(*this) : tsCells;
     std::vector<int> columns;
-    if (HasSelection() && (type == tsColumns || type == tsTable)) columns = ByRow(GetSelectedCellRefs())[0];
+    if (HasSelection() && (type == tsColumns || type == tsTable)) columns = ByRow(GetSelectedCellRefs(*this))[0];
     if (!CanCarveColumn(table, columns, marker.Edge)) columns.clear();
     InsertColumnAt(table, marker.Edge, columns);
   }
@@ -222,16 +225,16 @@ void TDocEditing::InsertAtTableMarker(int par, const TTableInsertMarker& marker)
 }
 
 bool TDocEditing::InsertColumns(bool left) {
-  TTableDraft table(*this, GetFirstSelectedPar());
+  TTableDraft table(*this, GetFirstSelectedPar(*this));
   if (table.Rows.empty()) return false;
-  const std::vector<TCellRef> cells = GetSelectedCellRefs();
+  const std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   std::vector<TInsertion> places;
   if (cells.empty()) {  // only the ends of rows
     for (int r = 0; r < table.RowCount(); r++)
       places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
   } else {
     const std::vector<int> columns = ByRow(cells).begin()->second;
-    const int count = IsCellBlockSelection(Selection) ? static_cast<int>(columns.size()) : 1;
+    const int count = IsCellBlockSelection(*this, Selection) ? static_cast<int>(columns.size()) : 1;
     const int32_t x = table.Row(cells[0].Row).CellLeft(left ? columns.front() : columns.back() + 1);
     for (int r = 0; r < table.RowCount(); r++) {
       const int index = table.Row(r).FindBoundary(x), like = left ? index : index - 1;
@@ -247,9 +250,9 @@ bool TDocEditing::InsertColumns(bool left) {
 }
 
 void TDocEditing::InsertCells(bool shiftDown) {
-  TTableDraft table(*this, GetFirstSelectedPar());
+  TTableDraft table(*this, GetFirstSelectedPar(*this));
   if (table.Rows.empty()) return;
-  std::vector<TCellRef> cells = GetSelectedCellRefs();
+  std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   if (shiftDown && !cells.empty()) {
     std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
     ShiftDown(table, cells);
@@ -259,7 +262,7 @@ void TDocEditing::InsertCells(bool shiftDown) {
   for (const auto& [r, indexes] : ByRow(cells))
     places.push_back({r, indexes[0], indexes[0], static_cast<int>(indexes.size())});
   if (cells.empty()) {
-    for (const int r : GetSelectedRows())
+    for (const int r : GetSelectedRows(*this))
       places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
   }
   for (const TInsertion& place : places) {
@@ -269,10 +272,10 @@ void TDocEditing::InsertCells(bool shiftDown) {
 }
 
 void TDocEditing::DeleteCells(TDeleteCells mode) {
-  TTableDraft table(*this, GetFirstSelectedPar());
-  const std::vector<int> rows = GetSelectedRows();
+  TTableDraft table(*this, GetFirstSelectedPar(*this));
+  const std::vector<int> rows = GetSelectedRows(*this);
   if (table.Rows.empty() || rows.empty()) return;
-  std::vector<TCellRef> cells = GetSelectedCellRefs();
+  std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   TCellRef caret = cells.empty() || mode == dcRows ? TCellRef{rows[0], 0} : cells[0];
   if (mode == dcShiftLeft) {  // a merged cell goes whole, or not at all
     std::vector<TCellRef> spans;

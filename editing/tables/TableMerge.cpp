@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/tables/TableSelection.h"
 
 namespace {
 
@@ -81,10 +83,10 @@ void SplitIntoColumns(TRow& row, int index, int columns) {
 }  // namespace
 
 void TDocEditing::MergeCells() {
-  const TMergeCellsInfo block = CanMergeCells();
+  const TMergeCellsInfo block = CanMergeCells(*this);
   if (!block.CanMerge()) return;
-  const std::vector<TRowHeights> heights = MeasureRowHeights(GetFirstSelectedPar());
-  TTableDraft table(*this, GetFirstSelectedPar());
+  const std::vector<TRowHeights> heights = MeasureRowHeights(GetFirstSelectedPar(*this));
+  TTableDraft table(*this, GetFirstSelectedPar(*this));
   if (table.Rows.empty()) return;
 
   TText gathered;  // in reading order
@@ -123,11 +125,11 @@ void TDocEditing::MergeCells() {
 }
 
 int TDocEditing::GetMostSplitColumns() {
-  TTableDraft table(*this, GetFirstSelectedPar());
+  TTableDraft table(*this, GetFirstSelectedPar(*this));
   if (table.Rows.empty()) return 1;
   std::vector<int> split(table.Rows.size());  // by row
   int most = TRowFormat::MaxCells;
-  for (const TCellRef cell : GetSelectedCellRefs()) {
+  for (const TCellRef cell : GetSelectedCellRefs(*this)) {
     if (table.Cell(cell).IsMergeContinuation()) continue;
     for (const TCellRef part : table.GetSpan(cell)) {
       const int room = TRowFormat::MaxCells - table.Row(part.Row).CellCount();
@@ -138,9 +140,9 @@ int TDocEditing::GetMostSplitColumns() {
 }
 
 void TDocEditing::SplitCells(int columns, int rows) {
-  TTableDraft table(*this, GetFirstSelectedPar());
+  TTableDraft table(*this, GetFirstSelectedPar(*this));
   if (table.Rows.empty() || columns < 1 || rows < 1) return;
-  std::vector<TCellRef> cells = GetSelectedCellRefs();
+  std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
   for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) {
     for (const TCellRef part : SplitIntoRows(table, *cell, rows))
@@ -151,7 +153,7 @@ void TDocEditing::SplitCells(int columns, int rows) {
 
 // An ordinary paragraph comes between the row of the caret and the one above.
 void TDocEditing::SplitTable() {
-  const int par = GetFirstSelectedPar();
+  const int par = GetFirstSelectedPar(*this);
   TTableDraft table(*this, par);
   if (table.Rows.empty()) return;
   const TTable& map = GetTable(par);

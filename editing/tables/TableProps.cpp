@@ -4,8 +4,10 @@
 #include <optional>
 #include <set>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/tables/TableSelection.h"
 
 namespace {
 
@@ -30,7 +32,7 @@ TCells AllCells(TTableDraft& table) {
 // Merged ones with all that they hide.
 TCells SelectedCells(TDocEditing& doc, TTableDraft& table) {
   TCells cells;
-  for (const TCellRef cell : doc.GetSelectedCellRefs()) {
+  for (const TCellRef cell : GetSelectedCellRefs(doc)) {
     if (table.Cell(cell).IsMergeContinuation()) continue;
     for (const TCellRef part : table.GetSpan(cell)) cells.insert(part);
   }
@@ -149,15 +151,15 @@ void SetRow(TRowFormat& row, const TTableProps& was, const TTableProps& wanted) 
 }  // namespace
 
 bool CanBecomeHeaderRows(TDocEditing& doc) {
-  const TList<TTableRow*> records = doc.GetTableRows(doc.GetFirstSelectedPar());
-  const std::vector<int> rows = doc.GetSelectedRows();
+  const TList<TTableRow*> records = doc.GetTableRows(GetFirstSelectedPar(doc));
+  const std::vector<int> rows = GetSelectedRows(doc);
   if (rows.empty() || rows.back() >= records.Count()) return false;
   const bool together = rows.back() - rows.front() + 1 == static_cast<int>(rows.size());
   return together && (rows.front() == 0 || records[rows.front() - 1]->HeaderRow);
 }
 
 TTableProps GetTableProps(TDocEditing& doc) {
-  TTableDraft table(doc, doc.GetFirstSelectedPar());
+  TTableDraft table(doc, GetFirstSelectedPar(doc));
   TTableProps props{};
   if (table.Rows.empty()) return props;
   int32_t left = INT32_MAX, right = INT32_MIN;
@@ -172,7 +174,7 @@ TTableProps GetTableProps(TDocEditing& doc) {
   props.Padding = table.Row(0).CellPadding;
   props.TableLook = GetLook(table, AllCells(table));
 
-  const std::vector<int> rows = doc.GetSelectedRows();
+  const std::vector<int> rows = GetSelectedRows(doc);
   props.HeightRule = Common(rows, [&](int r) { return RuleOf(table.Row(r)); });
   props.Height = Common(rows, [&](int r) { return std::abs(table.Row(r).Height); });
   props.KeepTogether = Common(rows, [&](int r) { return table.Row(r).KeepTogether; });
@@ -194,7 +196,7 @@ TTableProps GetTableProps(TDocEditing& doc) {
 
 void SetTableProps(TDocEditing& doc, const TTableProps& request) {
   const TTableProps was = GetTableProps(doc);
-  TTableDraft table(doc, doc.GetFirstSelectedPar());
+  TTableDraft table(doc, GetFirstSelectedPar(doc));
   if (table.Rows.empty()) return;
   const TCells cells = SelectedCells(doc, table);
   SetLook(table, AllCells(table), was.TableLook, request.TableLook);
@@ -202,7 +204,7 @@ void SetTableProps(TDocEditing& doc, const TTableProps& request) {
   if (request.ColumnWidth != Unset && request.ColumnWidth != was.ColumnWidth)
     SetColumnWidths(table, cells, request.ColumnWidth);
   SetPlaceAndWidth(table, was, request);
-  for (const int r : doc.GetSelectedRows()) SetRow(table.Row(r), was, request);
+  for (const int r : GetSelectedRows(doc)) SetRow(table.Row(r), was, request);
   for (const TCellRef at : cells) {
     TTableCell& cell = table.Cell(at);
     Change(cell.VertAlign, was.VertAlign, request.VertAlign);
@@ -214,5 +216,5 @@ void SetTableProps(TDocEditing& doc, const TTableProps& request) {
   }
   TRowFormats rows;
   for (const TTableDraft::TRow& row : table.Rows) rows.emplace_back(row.Record, row);
-  doc.Do.FormatRows(doc.GetFirstSelectedPar(), std::move(rows));
+  doc.Do.FormatRows(GetFirstSelectedPar(doc), std::move(rows));
 }

@@ -3,8 +3,10 @@
 #include <map>
 #include <span>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/tables/TableSelection.h"
 
 namespace {
 
@@ -76,7 +78,7 @@ void ScaleRow(TRowFormat& row, int32_t left, int32_t from, int32_t to) {
 }
 
 bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
-  GetFittedTable(par);
+  GetFittedTable(*this, par);
   const TList<TTableRow*> records = GetTableRows(par);
   const TList<int32_t> edges = GetColumnEdges(records, true);
   std::map<const TTableRow*, TRowFormat*> wanted;
@@ -132,9 +134,9 @@ std::vector<TRowHeights> TDocEditing::MeasureRowHeights(int par) {
 
 // As high as the mean of what they are, and high enough for the fullest.
 void TDocEditing::EqualizeRows() {
-  const int par = GetFirstSelectedPar();
+  const int par = GetFirstSelectedPar(*this);
   const std::vector<TRowHeights> heights = MeasureRowHeights(par);
-  const std::vector<int> selected = GetSelectedRows();
+  const std::vector<int> selected = GetSelectedRows(*this);
   const TList<TTableRow*> records = GetTableRows(par);
   TRowFormats rows;
   int64_t sum = 0;
@@ -154,12 +156,12 @@ void TDocEditing::EqualizeRows() {
 }
 
 void TDocEditing::EqualizeColumns() {
-  const int par = GetFirstSelectedPar();
+  const int par = GetFirstSelectedPar(*this);
   TTableDraft table(*this, par);
   if (table.Rows.empty()) return;
   if (HasSelection()) {
     std::map<int, std::pair<int, int>> runs;  // by row: first and last
-    for (const int c : GetEqualizableBlock()) {
+    for (const int c : GetEqualizableBlock(*this)) {
       const TTable::TCell& cell = GetTable(par).Cells[static_cast<size_t>(c)];
       runs.try_emplace(cell.Row, cell.Index, 0).first->second.second = cell.Index;
     }

@@ -1,8 +1,10 @@
 // What is selected in a table, in terms of its grid; and the way from cell to cell with the Tab key.
+#include "editing/tables/TableSelection.h"
+
+#include "document/view/SelectionQueries.h"
+
 #include <algorithm>
 #include <set>
-
-#include "editing/DocEditing.h"
 
 namespace {
 
@@ -51,25 +53,24 @@ bool FollowEachOther(const std::vector<TRun>& runs) {
 
 }  // namespace
 
-const TTable& TDocEditing::GetFittedTable(int par) {
-  const TTable& table = GetTable(par);
+const TTable& GetFittedTable(TDocEditing& doc, int par) {
+  const TTable& table = doc.GetTable(par);
   const auto unplaced = [](const TTable::TRow& row) { return row.Row && row.Row->AvailableWidth == 0; };
   if (std::any_of(table.Rows.begin(), table.Rows.end(), unplaced) && !table.Edges) {
     const int32_t known = table.Rows[0].Row ? table.Rows[0].Row->AvailableWidth : 0;
-    FitTableRowsToWidth(GetTableRows(par), known > 0 ? known : GetSection(par)->GetColumnExtent(0).Width);
+    FitTableRowsToWidth(doc.GetTableRows(par), known > 0 ? known : doc.GetSection(par)->GetColumnExtent(0).Width);
   }
   return table;
 }
 
-// With the ends of the rows.
-std::vector<int> TDocEditing::GetTouchedCells() {
-  const TTable& table = GetTable(GetFirstSelectedPar());
+std::vector<int> GetTouchedCells(TDocEditing& doc) {
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   if (table.Cells.empty()) return {};
-  if (!HasSelection()) return {IndexAt(table, Caret.Par)};
+  if (!doc.HasSelection()) return {IndexAt(table, doc.Caret.Par)};
   std::set<int> cells;
-  for (const TFragment& range : Selection) {
+  for (const TFragment& range : doc.Selection) {
     if (IsFragmentEmpty(range)) continue;
-    const int first = range.Start.Par + (range.Start.Offset >= GetParLength(range.Start.Par));
+    const int first = range.Start.Par + (range.Start.Offset >= doc.GetParLength(range.Start.Par));
     const int last = std::min(range.End.Par - (range.End.Offset == 0), table.Last);
     if (first > last || last < table.First) continue;
     for (int c = IndexAt(table, first), end = IndexAt(table, last); c <= end; c++) cells.insert(cells.end(), c);
@@ -77,31 +78,31 @@ std::vector<int> TDocEditing::GetTouchedCells() {
   return {cells.begin(), cells.end()};
 }
 
-std::vector<int> TDocEditing::GetSelectedRows() {
-  const TTable& table = GetTable(GetFirstSelectedPar());
+std::vector<int> GetSelectedRows(TDocEditing& doc) {
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   std::vector<int> rows;
-  for (const int c : GetTouchedCells()) {
+  for (const int c : GetTouchedCells(doc)) {
     if (rows.empty() || rows.back() != CellOf(table, c).Row) rows.push_back(CellOf(table, c).Row);
   }
   return rows;
 }
 
-std::vector<int> TDocEditing::GetSelectedCells() {
-  const TTable& table = GetTable(GetFirstSelectedPar());
-  std::vector<int> cells = GetTouchedCells();
+std::vector<int> GetSelectedCells(TDocEditing& doc) {
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
+  std::vector<int> cells = GetTouchedCells(doc);
   std::erase_if(cells, [&](int c) { return IsEndOfRow(table, CellOf(table, c)); });
   return cells;
 }
 
-std::vector<TCellRef> TDocEditing::GetSelectedCellRefs() {
-  const TTable& table = GetTable(GetFirstSelectedPar());
+std::vector<TCellRef> GetSelectedCellRefs(TDocEditing& doc) {
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   std::vector<TCellRef> cells;
-  for (const int c : GetSelectedCells()) cells.push_back({CellOf(table, c).Row, CellOf(table, c).Index});
+  for (const int c : GetSelectedCells(doc)) cells.push_back({CellOf(table, c).Row, CellOf(table, c).Index});
   return cells;
 }
 
-std::vector<int> TDocEditing::GetColumnCells(int par, int32_t left, int32_t right) {
-  const TTable& table = GetFittedTable(par);
+std::vector<int> GetColumnCells(TDocEditing& doc, int par, int32_t left, int32_t right) {
+  const TTable& table = GetFittedTable(doc, par);
   std::vector<int> cells;
   for (int c = 0; c < static_cast<int>(table.Cells.size()); c++) {
     const TTable::TCell& cell = CellOf(table, c);
@@ -113,22 +114,22 @@ std::vector<int> TDocEditing::GetColumnCells(int par, int32_t left, int32_t righ
   return cells;
 }
 
-TCompoundFragment TDocEditing::GetCellFragments(int par, const std::vector<int>& cells) {
-  const TTable& table = GetTable(par);
+TCompoundFragment GetCellFragments(TDocEditing& doc, int par, const std::vector<int>& cells) {
+  const TTable& table = doc.GetTable(par);
   TCompoundFragment fragments;
-  for (const int c : cells) fragments.Gather(GetCellRange(CellOf(table, c).First));
+  for (const int c : cells) fragments.Gather(doc.GetCellRange(CellOf(table, c).First));
   return fragments;
 }
 
-TTableSelType TDocEditing::GetTableSelType() {
-  if (!IsSelectionInOneTable()) return tsCells;
-  const int par = GetFirstSelectedPar();
-  const TTable& table = GetFittedTable(par);
-  const std::vector<int> rows = GetSelectedRows(), cells = GetSelectedCells();
+TTableSelType GetTableSelType(TDocEditing& doc) {
+  if (!IsSelectionInOneTable(doc)) return tsCells;
+  const int par = GetFirstSelectedPar(doc);
+  const TTable& table = GetFittedTable(doc, par);
+  const std::vector<int> rows = GetSelectedRows(doc), cells = GetSelectedCells(doc);
   const TTableSelType whole = rows.size() == table.Rows.size() ? tsTable : tsRows;
-  if (!HasSelection()) return GetTableRow(par) && GetTableRow(par)->CellCount() == 1 ? whole : tsCells;
+  if (!doc.HasSelection()) return doc.GetTableRow(par) && doc.GetTableRow(par)->CellCount() == 1 ? whole : tsCells;
   if (cells.empty()) return whole;
-  if (!IsCellBlockSelection(Selection)) return tsCells;
+  if (!IsCellBlockSelection(doc, doc.Selection)) return tsCells;
 
   // What a merge hides counts as selected with its neighbours.
   const auto isCovered = [&](int row) {
@@ -143,7 +144,7 @@ TTableSelType TDocEditing::GetTableSelType() {
   std::set<int> columns;
   for (const TRun& run : GetRuns(table, cells)) {
     if (run.Row != CellOf(table, cells[0]).Row) break;
-    for (const int c : GetColumnCells(par, EdgeOf(table, run, run.First), EdgeOf(table, run, run.Last + 1)))
+    for (const int c : GetColumnCells(doc, par, EdgeOf(table, run, run.First), EdgeOf(table, run, run.Last + 1)))
       columns.insert(c);
   }
   std::vector<int> shown = cells;
@@ -152,10 +153,10 @@ TTableSelType TDocEditing::GetTableSelType() {
   return std::equal(columns.begin(), columns.end(), shown.begin(), shown.end()) ? tsColumns : tsCells;
 }
 
-TMergeCellsInfo TDocEditing::CanMergeCells() {
-  if (!HasSelection() || !IsSelectionInOneTable()) return {TMergeCellsInfo::OneCell};
-  const TTable& table = GetFittedTable(GetFirstSelectedPar());
-  const std::vector<int> cells = GetSelectedCells();
+TMergeCellsInfo CanMergeCells(TDocEditing& doc) {
+  if (!doc.HasSelection() || !IsSelectionInOneTable(doc)) return {TMergeCellsInfo::OneCell};
+  const TTable& table = GetFittedTable(doc, GetFirstSelectedPar(doc));
+  const std::vector<int> cells = GetSelectedCells(doc);
   if (cells.empty()) return {TMergeCellsInfo::OnlyRowEnds};
   if (std::count_if(cells.begin(), cells.end(), [&](int c) { return !CellOf(table, c).Continuation; }) < 2) {
     return {TMergeCellsInfo::OneCell};
@@ -169,10 +170,10 @@ TMergeCellsInfo TDocEditing::CanMergeCells() {
   return {TMergeCellsInfo::Possible, runs[0].Row, runs.back().Row, left, right};
 }
 
-std::vector<int> TDocEditing::GetEqualizableBlock() {
-  if (!IsCellBlockSelection(Selection)) return {};
-  const TTable& table = GetFittedTable(GetFirstSelectedPar());
-  const std::vector<int> selected = GetSelectedCells();
+std::vector<int> GetEqualizableBlock(TDocEditing& doc) {
+  if (!IsCellBlockSelection(doc, doc.Selection)) return {};
+  const TTable& table = GetFittedTable(doc, GetFirstSelectedPar(doc));
+  const std::vector<int> selected = GetSelectedCells(doc);
   // A hidden cell at the top belongs to a merge that begins outside.
   std::vector<int> cells = WithMerges(table, selected);
   if (!std::includes(cells.begin(), cells.end(), selected.begin(), selected.end())) return {};

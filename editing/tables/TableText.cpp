@@ -1,7 +1,9 @@
 // New tables, empty or made of text, and tables that become text again.
 #include <algorithm>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableSelection.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
@@ -229,7 +231,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
     block.EndPar(tkRowEnd, row->Handle(), CellParFormat());
   }
   InsertBlock(std::move(block), pos);
-  GetFittedTable(pos.Par);
+  GetFittedTable(*this, pos.Par);
   Caret = GetPostActions().Caret = {pos.Par, 0};
   GetPostActions().Selection.Reset();
 }
@@ -252,7 +254,7 @@ TFragment TDocEditing::IsolateTextForTable(TFragment range) {
 }
 
 void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTemplate& pattern) {
-  const TFragment selected = NewSelectionFragment()[0];
+  const TFragment selected = NewSelectionFragment(*this)[0];
   if (selected.End.Par > GetAreaEnd(selected.Start.Par)) return;
   for (int par = selected.Start.Par; par <= selected.End.Par; par++) {
     if (IsInTable(par)) return;
@@ -262,7 +264,7 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
   const TFragment range = IsolateTextForTable(selected);
   const int first = range.Start.Par, last = range.End.Par;
   const int neighbour = first > 0 && IsInTable(first - 1) ? first - 1 : last + 1;
-  GetFittedTable(neighbour);
+  GetFittedTable(*this, neighbour);
   const TTableRow* like = GetTableRow(neighbour);
 
   const int parsInRow = separator == ParagraphSeparator ? columns : 1, rows = (last - first) / parsInRow + 1;
@@ -315,10 +317,10 @@ TParList TDocEditing::RowToText(const TTable::TRow& row, char16_t separator) {
 }
 
 void TDocEditing::TableToText(char16_t separator) {
-  const TTable table = GetFittedTable(GetFirstSelectedPar());
+  const TTable table = GetFittedTable(*this, GetFirstSelectedPar(*this));
   if (table.Rows.empty()) return;
-  const std::vector<int> selected = GetSelectedRows();
-  const bool all = !HasSelection() || GetTableSelType() != tsRows;
+  const std::vector<int> selected = GetSelectedRows(*this);
+  const bool all = !HasSelection() || GetTableSelType(*this) != tsRows;
   const int firstRow = all ? 0 : selected.front(),
             lastRow = all ? static_cast<int>(table.Rows.size()) - 1 : selected.back();
   const int first = table.Rows[static_cast<size_t>(firstRow)].First;

@@ -9,7 +9,7 @@
 #include <charconv>
 #include <cmath>
 
-#include "document/model/DocModel.h"
+#include "document/view/DocView.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
@@ -250,7 +250,7 @@ TCalculation Calculate(TDocModel& doc, const TCompoundFragment& ranges) {
   return {.Result = FormatResult(sum, notation)};
 }
 
-std::optional<TFragment> FindExpressionAtCaret(TDocModel& doc) {
+std::optional<TFragment> FindExpressionAtCaret(TDocView& doc) {
   constexpr int32_t Window = 64;
   const std::u16string text = doc.Pars[doc.Caret.Par]->GetText();
   const int32_t caret = doc.Caret.Offset, behind = static_cast<int32_t>(text.size()) - 1 - caret;

@@ -8,6 +8,7 @@
 #include "document/model/Fragments.h"
 
 class TDocModel;
+class TDocView;
 
 struct TCalculation {
   std::u16string Result;  // with the user's decimal sign, and the currency that was met
@@ -19,4 +20,4 @@ struct TCalculation {
 TCalculation Calculate(TDocModel& doc, const TCompoundFragment& ranges);
 
 // The longest one round the caret that can be calculated.
-std::optional<TFragment> FindExpressionAtCaret(TDocModel& doc);
+std::optional<TFragment> FindExpressionAtCaret(TDocView& doc);

@@ -1,7 +1,8 @@
 #include "editing/text/InsertCharacter.h"
 
-#include "document/model/CaretFormat.h"
 #include "document/model/FieldCodes.h"
+#include "document/view/CaretFormat.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "editing/text/MultipleTyping.h"
@@ -30,7 +31,7 @@ void TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face) {
 }  // namespace
 
 void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontName) {
-  if (doc.SelectionHasNoteEndMark()) return void(Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk));
+  if (SelectionHasNoteEndMark(doc)) return void(Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk));
   const TRegFont* face = fontName.empty() ? nullptr : FontManager->GetRegFont(fontName);
   if (face && face->Symbol && code > 0xF000 && code < 0xF100) code -= 0xF000;
   doc.UpdateInsertFormat(doc.GetSelStartPos());

@@ -1,7 +1,8 @@
 // New text: typed, inserted as a block, or in the place of other text.
 #include <algorithm>
 
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/text/FontChoice.h"
@@ -129,7 +130,7 @@ void TDocEditing::FinishInsertion(TDocPos start, TInsertFlags flags) {
 }
 
 SIZE TDocEditing::GetCaretTextAreaSize() {
-  const int par = GetFirstSelectedPar();
+  const int par = GetFirstSelectedPar(*this);
   const TSection& section = *GetSection(par);
   SIZE room{section.GetColumnExtent(0).Width, GetPageSetupSection(section)->PageSetup.TextHeight()};
   int32_t left = 0, right = 0;
@@ -151,9 +152,9 @@ void TDocEditing::PrepareSelectionForTyping() {
     Selection.Reset();
   };
   if (!HasSelection()) return;
-  if (Selection.Count() > 1 || RangeHasNoteEndMark(Selection[0])) return collapse(Selection[0].End);
+  if (Selection.Count() > 1 || RangeHasNoteEndMark(*this, Selection[0])) return collapse(Selection[0].End);
   TFragment& range = Selection[0];
-  if (!CrossesTableRows(range)) return;
+  if (!CrossesTableRows(*this, range)) return;
   if (range != GetCellRange(range.Start.Par) || IsRowEnd(range.Start.Par)) return collapse(range.End);
   // One whole cell: its text is typed over, its mark stays.
   range.End.Offset--;

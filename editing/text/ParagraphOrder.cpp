@@ -3,6 +3,7 @@
 #include <set>
 
 #include "document/layout/Line.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "editing/text/ManyEdits.h"
@@ -39,7 +40,7 @@ bool RunsOn(TDocEditing& doc, int par) {
 
 // The first and the last paragraph that hold something selected, or the caret's.
 std::pair<int, int> GetSelectedPars(const TDocEditing& doc) {
-  const auto [start, end] = doc.NewSelectionFragment().GetBounds();
+  const auto [start, end] = NewSelectionFragment(doc).GetBounds();
   return {start.Par, end.Offset == 0 && end.Par > start.Par ? end.Par - 1 : end.Par};
 }
 
@@ -50,7 +51,7 @@ const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& rang
   if (doc.GetStory(par) == stHeadersFooters)
     return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
   if (ranges.Count() == 1) return nullptr;
-  if (doc.IsSelectionInOneTable()) return "Cette opération n'est pas possible dans des tableaux.";
+  if (IsSelectionInOneTable(doc)) return "Cette opération n'est pas possible dans des tableaux.";
   return "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La commande "
          "utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un fragment unique et "
          "recommencer.";
@@ -177,7 +178,7 @@ void TDocActions::SortParagraphs(bool descending) {
 }
 
 TCompoundFragment TDocEditing::GetMoveRange() {
-  TCompoundFragment ranges = NewSelectionFragment();
+  TCompoundFragment ranges = NewSelectionFragment(*this);
   for (TFragment& range : ranges) {
     if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End.Par--;
     range = {GetRowRange(range.Start.Par).Start, GetRowRange(range.End.Par).End};

@@ -1,7 +1,7 @@
 // The history of steps: recording, undoing, redoing.
 #include <algorithm>
 
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"

@@ -1,6 +1,8 @@
 // The selection as something to paste: elsewhere, or in the same document.
 #include <algorithm>
 
+#include "document/view/SelectionQueries.h"
+#include "editing/tables/TableSelection.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Paster.h"
@@ -13,8 +15,8 @@ namespace {
 TCompoundFragment GetCellRuns(TDocFiles& doc) {
   TCompoundFragment runs;
   int before = -2;
-  for (const int index : doc.GetSelectedCells()) {
-    const TTable::TCell& cell = doc.GetTable(doc.GetFirstSelectedPar()).Cells[static_cast<size_t>(index)];
+  for (const int index : GetSelectedCells(doc)) {
+    const TTable::TCell& cell = doc.GetTable(GetFirstSelectedPar(doc)).Cells[static_cast<size_t>(index)];
     if (index != std::exchange(before, index) + 1) runs.Gather({{cell.First, 0}, doc.GetParEndPos(cell.Last)});
     runs.Last().End = doc.GetParEndPos(cell.Last);
   }
@@ -47,8 +49,8 @@ TCompoundFragment TDocFiles::GetCopiedRanges() {
 }
 
 TCopiedCells TDocFiles::GetCopiedCells() {
-  if (!IsCellBlockSelection(Selection) || IsRowEndOnlySelection()) return ccNone;
-  return TCopiedCells(GetTableSelType());
+  if (!IsCellBlockSelection(*this, Selection) || IsRowEndOnlySelection(*this)) return ccNone;
+  return TCopiedCells(GetTableSelType(*this));
 }
 
 TPasteData TDocFiles::CopySelection() {
@@ -57,7 +59,7 @@ TPasteData TDocFiles::CopySelection() {
   return {.Data = WriteRanges(GetCopiedRanges()),
           .Cells = cells,
           .ColumnBlock = HasSelection() && Selection.ColumnBlock,
-          .PartialWords = !HasSingleSelection() || IsSingleObjectSelected() || !AreWholeWords(Selection)};
+          .PartialWords = !HasSingleSelection() || IsSingleObjectSelected(*this) || !AreWholeWords(*this, Selection)};
 }
 
 // The cells of a row are separated by tabs, as spreadsheets want them.
@@ -122,7 +124,7 @@ void TDocFiles::DuplicateSelection() {
     // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.
     const bool behindMark = end.Offset == GetParLength(end.Par);
     const bool needsPlace =
-        behindMark && !IsInTable(end.Par) && (end.Par == GetCaretStoryRange().End.Par || IsInTable(end.Par + 1));
+        behindMark && !IsInTable(end.Par) && (end.Par == GetCaretStoryRange(*this).End.Par || IsInTable(end.Par + 1));
     Selection.Reset();
     if (needsPlace) {
       UpdateInsertFormat({end.Par, end.Offset - 1});

@@ -1,8 +1,9 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
 
-#include "document/model/CaretFormat.h"
 #include "document/model/FieldCodes.h"
+#include "document/view/CaretFormat.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/Refusals.h"
 #include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
@@ -17,7 +18,7 @@
 
 bool TDocFiles::Paste(const TPasteData& data) {
   CancelPreview();
-  if (!data.AtCaret && SelectionHasNoteEndMark()) {
+  if (!data.AtCaret && SelectionHasNoteEndMark(*this)) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return true;
   }
@@ -31,7 +32,7 @@ bool TDocFiles::Paste(const TPasteData& data) {
 // --- The content
 
 std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
-  const int place = data_.AtCaret ? doc_.Caret.Par : doc_.GetFirstSelectedPar();
+  const int place = data_.AtCaret ? doc_.Caret.Par : GetFirstSelectedPar(doc_);
   const TStory story = doc_.GetStory(place);
   const bool inCell = doc_.IsInTable(place) && !doc_.IsRowEnd(place);
   auto content = std::make_unique<TDoc>();
@@ -128,7 +129,7 @@ void TPaster::Run() {
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   const bool ordinary = data_.Mode == pmPaste || data_.Mode == pmCurrentFormat;
-  const bool inTable = doc_.IsSelectionInOneTable();
+  const bool inTable = IsSelectionInOneTable(doc_);
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
   if (inTable && doc_.HasSelection()) return PasteOverCells();
@@ -138,7 +139,7 @@ void TPaster::ChooseWay() {
   const bool spaces =
       ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
   const TInsertFlags flags = (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect : ifNone);
-  const bool readForTable = doc_.IsInTable(doc_.GetFirstSelectedPar());
+  const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
 }
 
@@ -173,7 +174,7 @@ int TPaster::FindPlace() {
     }
   }
   if (!doc_.HasSelection()) doc_.SkipRowEndAtCaret();
-  return doc_.GetFirstSelectedPar();
+  return GetFirstSelectedPar(doc_);
 }
 
 void TPaster::PastePicture(const TPasteData& data, TInsertFlags flags) {
@@ -345,7 +346,7 @@ void TPaster::PasteColumnBlock() {
   const TLine& first = *doc_.Pars[pos.Par]->Lines[pos.Line];
   const int32_t x = first.GetPixelX(pos.Offset - first.FirstChar);
   const bool inCell = doc_.IsInTable(pos.Par);
-  const int last = (inCell ? doc_.GetCellRange(pos.Par) : doc_.GetCaretStoryRange()).End.Par;
+  const int last = (inCell ? doc_.GetCellRange(pos.Par) : GetCaretStoryRange(doc_)).End.Par;
 
   std::vector<TDocPos> places;
   for (int par = pos.Par; par <= last && places.size() < pieces.size(); par++) {

@@ -2,7 +2,10 @@
 // A table is named by its first paragraph, which none of this moves.
 #include <algorithm>
 
+#include "document/view/SelectedSections.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/tables/TableSelection.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Host.h"
@@ -33,7 +36,7 @@ bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
 std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
   const TTable table = content_->GetTable(0);
-  FitTableRowsToWidth(content_->GetTableRows(0), doc_.GetCaretPageSetup().TextWidth(), false);
+  FitTableRowsToWidth(content_->GetTableRows(0), GetCaretPageSetup(doc_).TextWidth(), false);
   std::vector<TCopiedRow> rows;
   for (const TTable::TRow& row : table.Rows) rows.push_back({*row.Row, {}});
   for (const TTable::TCell& cell : table.Cells) {
@@ -69,7 +72,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
 }
 
 void TPaster::PasteOverCells() {
-  if (!doc_.IsCellBlockSelection(doc_.Selection)) return PasteIntoRanges();
+  if (!IsCellBlockSelection(doc_, doc_.Selection)) return PasteIntoRanges();
   const TFragment bounds = doc_.Selection.GetBounds();
   const int table = doc_.GetTable(bounds.Start.Par).First;
   const bool wholeRows = doc_.Selection.Count() == 1 && bounds.Start == doc_.GetRowRange(bounds.Start.Par).Start &&
@@ -167,8 +170,8 @@ void TPaster::PasteCells(bool asNewColumns) {
 
 std::vector<TTable::TCell> TPaster::GetSelectedCells() {
   std::vector<TTable::TCell> cells;
-  for (const int index : doc_.GetSelectedCells()) {
-    const TTable::TCell& cell = doc_.GetTable(doc_.GetFirstSelectedPar()).Cells[static_cast<size_t>(index)];
+  for (const int index : ::GetSelectedCells(doc_)) {
+    const TTable::TCell& cell = doc_.GetTable(GetFirstSelectedPar(doc_)).Cells[static_cast<size_t>(index)];
     if (!cell.Continuation) cells.push_back(cell);
   }
   return cells;
@@ -179,7 +182,7 @@ void TPaster::FillCellsWithCells() {
   for (TCopiedRow& row : CopiedRows()) {
     for (size_t c = 0; c < row.Cells.size(); c++) pieces.emplace_back(row.Format.Cells[c], std::move(row.Cells[c]));
   }
-  const int table = doc_.GetTable(doc_.GetFirstSelectedPar()).First;
+  const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
   const std::vector<TTable::TCell> cells = GetSelectedCells();
   TRowFormats formats;
   for (size_t i = cells.size(); i-- > 0;) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "document/view/SelectionQueries.h"
 #include "formats/DocFiles.h"
 #include "foundation/core/Progress.h"
 #include "foundation/graphics/Bitmap.h"
@@ -44,7 +45,7 @@ std::string ReducedPng(TBitmap& bitmap, const TGraphic* original, int level, con
 void TDocFiles::CompressPictures(int level) {
   const int limit = 2 << std::clamp(level, 0, 7);
   TList<TShape*> selected;
-  CollectSelectedObjects(&selected, nullptr, okPictures);
+  CollectSelectedObjects(*this, &selected, nullptr, okPictures);
   std::vector<TShape*> shapes(selected.begin(), selected.end());
   if (!HasSelection() && SelectedShapes.IsEmpty()) {
     for (int i = 0; i < Shapes.Count(); i++) shapes.push_back(Shapes[i]);

@@ -1,5 +1,6 @@
 // The automatic correction of a text that is there already. Each change is made first, so that the user sees it, and
 // undone if he refuses it.
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
@@ -19,7 +20,7 @@ struct TParRun {
 
 std::vector<TParRun> ListParagraphs(TDocEditing& doc) {
   if (!doc.HasSelection()) {
-    const TFragment all = doc.GetTextAndNotesRange();
+    const TFragment all = GetTextAndNotesRange(doc);
     return {{doc.Caret.Par, all.End.Par}, {all.Start.Par, doc.Caret.Par - 1}};
   }
   TCompoundFragment ranges = doc.Selection;

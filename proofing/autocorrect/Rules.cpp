@@ -1,5 +1,6 @@
 #include "proofing/autocorrect/Rules.h"
 
+#include "document/model/Words.h"
 #include "editing/text/LetterCase.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/Options.h"
@@ -117,7 +118,7 @@ bool TRuleSite::IsInField(int32_t offset, int type) const {
   return Doc.FindFieldOfType({Par, offset}, type) != nullptr;
 }
 
-bool TRuleSite::IsInAddress(int32_t offset) const { return Doc.GetUrlOrPathAt({Par, offset}).Length > 0; }
+bool TRuleSite::IsInAddress(int32_t offset) const { return GetUrlOrPathAt(Doc, {Par, offset}).Length > 0; }
 
 TCorrection TRuleSite::Replacing(int32_t from, int32_t to, std::u16string text) const {
   return {from, to, [&doc = Doc, range = MakeParFragment(Par, from, to), text = std::move(text)] {

@@ -1,5 +1,5 @@
 // The corrections that follow a typed separator.
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Tables.h"
 #include "proofing/autocorrect/Autocorrect.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/Words.h"
 #include "editing/text/LetterCase.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
@@ -163,7 +164,7 @@ TFinding FindSentenceStart(TRuleSite& site) {
   if (before > 0 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
   const TDocPos start{site.Par, bounds.From};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
-  if (!site.Doc.IsSentenceStart(start) || site.Doc.IsListMarkerWord({start, bounds.To - bounds.From}) ||
+  if (!IsSentenceStart(site.Doc, start) || IsListMarkerWord(site.Doc, {start, bounds.To - bounds.From}) ||
       HasKnownScheme(untilHere) || site.IsInField(bounds.From) || site.IsInAddress(bounds.From)) {
     return {};
   }
@@ -206,7 +207,7 @@ TFinding FindAddress(TRuleSite& site) {
   const std::u16string_view before = TWordBounds{0, end}.In(site.Text);
   if (!IsWordLetter(site.At(end - 1)) || before.find(u'.', before.rfind(u' ') + 1) == before.npos) return {};
   TDocEditing& doc = site.Doc;
-  const TFragment range = MakeFragmentFromSpan(doc.GetUrlAt({site.Par, end - 1}));
+  const TFragment range = MakeFragmentFromSpan(GetUrlAt(doc, {site.Par, end - 1}));
   const int32_t from = range.Start.Offset, to = range.End.Offset;
   const std::u16string address(TWordBounds{from, to}.In(site.Text));
   if (address.empty() || to > site.Offset || site.Options().Exceptions.Matches(address) || site.IsSymbolAt(from) ||

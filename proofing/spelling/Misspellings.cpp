@@ -4,6 +4,7 @@
 
 #include "document/model/Par.h"
 #include "document/model/TextRuns.h"
+#include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/settings/Options.h"
@@ -98,7 +99,7 @@ class TStretch {
 
 class TScanner {
  public:
-  TScanner(TDocModel& doc, int par, int32_t from, int32_t to, TScanOptions options)
+  TScanner(TDocView& doc, int par, int32_t from, int32_t to, TScanOptions options)
       : doc_(doc), par_(par), text_(*doc.Pars[par], from, to), options_(options) {}
 
   TSpellScan Scan(int32_t from, int32_t to) {
@@ -127,7 +128,7 @@ class TScanner {
              !CodeOrBlankChars.Contains(text_[beyond]);
     };
     if (!joined(word.From - 1, word.From - 2) && !joined(word.To, word.To + 1)) return false;
-    return doc_.GetUrlOrPathAt({par_, word.From}).Length > 0;
+    return GetUrlOrPathAt(doc_, {par_, word.From}).Length > 0;
   }
 
   bool ChooseChecker(TWordBounds word) {
@@ -203,7 +204,7 @@ class TScanner {
            !GetAutocorrectManager().GetLangOptions(checker_->Language).GoodDoubles.Matches(twice);
   }
 
-  TDocModel& doc_;
+  TDocView& doc_;
   const int par_;
   const TStretch text_;
   const TScanOptions options_;
@@ -219,16 +220,16 @@ std::u16string TMisspelling::Entry() const {
   return Kind == Doubled ? LowerCaseW(normal + u" " + normal) : normal;
 }
 
-bool TMisspelling::StillStandsIn(TDocModel& doc) const {
+bool TMisspelling::StillStandsIn(TDocView& doc) const {
   if (Span.Pos.Par >= doc.Pars.Count() || Span.Pos.Offset >= doc.GetParLength(Span.Pos.Par)) return false;
   return doc.Pars[Span.Pos.Par]->GetText().substr(static_cast<size_t>(Span.Pos.Offset), Word.size()) == Word;
 }
 
-TSpellScan ScanSpelling(TDocModel& doc, int par, int32_t from, int32_t to, TScanOptions options) {
+TSpellScan ScanSpelling(TDocView& doc, int par, int32_t from, int32_t to, TScanOptions options) {
   return doc.GetParLength(par) > 1 ? TScanner(doc, par, from, to, options).Scan(from, to) : TSpellScan();
 }
 
-std::optional<TMisspelling> CheckCaretWord(TDocModel& doc) {
+std::optional<TMisspelling> CheckCaretWord(TDocView& doc) {
   const TFragment place = doc.HasSelection() ? doc.Selection[0] : TFragment{doc.Caret, doc.Caret};
   if (doc.Selection.Count() > 1 || place.Start.Par != place.End.Par) return {};
   for (TMisspelling& mistake : ScanSpelling(doc, place.Start.Par, place.Start.Offset, place.Start.Offset).Found) {
@@ -239,10 +240,10 @@ std::optional<TMisspelling> CheckCaretWord(TDocModel& doc) {
   return {};
 }
 
-std::u16string GetEntryToAdd(TDocModel& doc, const TMisspelling& mistake) {
+std::u16string GetEntryToAdd(TDocView& doc, const TMisspelling& mistake) {
   std::u16string entry = mistake.Entry();
   const bool oneCapital = std::ranges::count_if(entry, IsUpperCaseCharW) == 1 && IsUpperCaseCharW(entry[0]);
-  if (oneCapital && entry.size() > 1 && mistake.StillStandsIn(doc) && doc.IsSentenceStart(mistake.Span.Pos)) {
+  if (oneCapital && entry.size() > 1 && mistake.StillStandsIn(doc) && IsSentenceStart(doc, mistake.Span.Pos)) {
     entry[0] = LowerCaseCharW(entry[0]);
   }
   return entry;

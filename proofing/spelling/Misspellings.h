@@ -9,7 +9,7 @@
 #include "document/model/Positions.h"
 
 class TDocEditing;
-class TDocModel;
+class TDocView;
 class TSpellchecker;
 
 struct TMisspelling {
@@ -19,7 +19,7 @@ struct TMisspelling {
   int32_t Language;
 
   std::u16string Entry() const;  // what a dictionary must hold to accept it: "le le" for a doubled word
-  bool StillStandsIn(TDocModel& doc) const;
+  bool StillStandsIn(TDocView& doc) const;
 };
 
 struct TSpellScan {
@@ -34,13 +34,13 @@ struct TScanOptions {
 };
 
 // The words of a paragraph that touch a range.
-TSpellScan ScanSpelling(TDocModel& doc, int par, int32_t from, int32_t to, TScanOptions options = {});
+TSpellScan ScanSpelling(TDocView& doc, int par, int32_t from, int32_t to, TScanOptions options = {});
 
 // The word that holds the caret, or the whole selection. NoChecker is only said of a selected one.
-std::optional<TMisspelling> CheckCaretWord(TDocModel& doc);
+std::optional<TMisspelling> CheckCaretWord(TDocView& doc);
 
 // What to add to a dictionary: a word that only has its capital from the beginning of a sentence goes without.
-std::u16string GetEntryToAdd(TDocModel& doc, const TMisspelling& mistake);
+std::u16string GetEntryToAdd(TDocView& doc, const TMisspelling& mistake);
 
 // With the apostrophes that the user types; a doubled word has none.
 std::vector<std::u16string> GetSuggestions(const TMisspelling& mistake);

@@ -1,5 +1,6 @@
 #include "proofing/spelling/SpellWalk.h"
 
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Text.h"
@@ -8,7 +9,7 @@
 #include "proofing/autocorrect/LangOptions.h"
 
 TSpellWalk::TSpellWalk(TDocEditing& doc, TDocPos start) : doc_(doc) {
-  const TFragment all = doc.GetTextAndNotesRange();
+  const TFragment all = GetTextAndNotesRange(doc);
   start.Offset = FindWordAround(doc.Pars[start.Par]->GetText(), start.Offset).From;
   ranges_ = TFragment{start, all.End};
   ranges_.Add({all.Start, start});

@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "document/model/FieldCodes.h"
+#include "document/view/SelectionQueries.h"
 #include "document/view/StatisticsReport.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
@@ -73,7 +74,7 @@ void CloseSelected(const TCommandCall&) {
 
 // Links from one of them to a place in another stay within the whole.
 void MakeLinksInternal(TDoc& whole, const TList<TDoc*>& parts) {
-  for (TField* field : whole.CollectFields(whole.GetTextAndNotesRange(), fkField)) {
+  for (TField* field : whole.CollectFields(GetTextAndNotesRange(whole), fkField)) {
     if (!field->IsField(ftHyperlink)) continue;
     THyperlink link = ParseHyperlinkField(field->Code);
     if (link.Target.starts_with(u"file://")) link.Target.erase(0, std::u16string_view(u"file://").size());

@@ -5,7 +5,7 @@
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardCommands.h"
 #include "commands/clipboard/ClipboardManager.h"
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"

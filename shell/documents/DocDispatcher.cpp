@@ -2,6 +2,8 @@
 
 #include "commands/CommandTable.h"
 #include "commands/Commands.h"
+#include "document/view/SelectedSections.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/places/FastPlaces.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -213,7 +215,7 @@ bool TDocDispatcher::OpenPicture(std::u16string_view fileName) {
     Unregister(*doc);
     return false;
   }
-  const TPageSetup& page = doc->GetCaretPageSetup();
+  const TPageSetup& page = GetCaretPageSetup(*doc);
   shape->FitScale({page.TextWidth(), page.TextHeight()});
   doc->Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}});
   ExecuteCommand(cmCenterView);
@@ -262,7 +264,7 @@ TDoc* TDocDispatcher::NewDocument(int format, std::u16string_view templateName) 
     doc.Password = EncryptString(password);
   }
   Register(std::move(form));
-  doc.Do.UpdateFields(doc.GetAllStoriesFragments());  // the date of a letter is today's
+  doc.Do.UpdateFields(GetAllStoriesFragments(doc));  // the date of a letter is today's
   doc.ClearUndo();
   doc.SavedStep = doc.UndoIndex;
   doc.SetModified(false);

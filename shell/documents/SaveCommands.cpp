@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "document/model/Words.h"
+#include "document/view/SelectionQueries.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
@@ -410,7 +412,7 @@ void SaveAsTemplate(TDoc& doc) {
 std::u16string SelectionOpening(TDoc& doc) {
   if (!doc.HasSelection()) return {};
   const TDocPos start = doc.Selection[0].Start;
-  const TDocPos end = std::min({doc.GetSentenceAt(start).End, doc.Selection[0].End, doc.GetParEndPos(start.Par)});
+  const TDocPos end = std::min({GetSentenceAt(doc, start).End, doc.Selection[0].End, doc.GetParEndPos(start.Par)});
   return doc.GetText({start, std::max(start, end)}, stPlain);
 }
 
@@ -479,8 +481,8 @@ bool SaveAsInsert(TDoc& doc) {
     CreateDirectoryW(ClipLibraryFolder() + std::u16string(folder));
   }
   TList<TShape*> pictures;
-  doc.CollectSelectedObjects(&pictures, nullptr, okPictures);
-  const bool alone = pictures.Count() == 1 && (!doc.HasSelection() || doc.IsSingleObjectSelected());
+  CollectSelectedObjects(doc, &pictures, nullptr, okPictures);
+  const bool alone = pictures.Count() == 1 && (!doc.HasSelection() || IsSingleObjectSelected(doc));
   return Attempt([&] { alone ? SavePictureInsert(*pictures[0]) : SaveTextInsert(doc); });
 }
 

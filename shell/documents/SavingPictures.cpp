@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
 #include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
@@ -67,7 +68,7 @@ bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileTy
 
 void SaveImages(TDoc& doc) {
   TList<TShape*> pictures;
-  doc.CollectSelectedObjects(&pictures, nullptr, okPictures);
+  CollectSelectedObjects(doc, &pictures, nullptr, okPictures);
   std::u16string name = NextName();
   TPictureFileType type;
   if (pictures.IsEmpty() || !AskPictureFile("Enregistrer l'image sous", name, type, PictureFolderSlot)) return;

@@ -1,5 +1,6 @@
 #include "shell/statusbar/TextCounter.h"
 
+#include "document/view/SelectionQueries.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "shell/documents/DocDispatcher.h"
 #include "ui/framework/Host.h"
@@ -18,9 +19,9 @@ void TTextCounter::Begin(TDoc& doc) {
   if (doc.HasSelection()) {
     for (const TFragment& range : doc.Selection) left_.push_back({&doc, range, &shown_});
   }
-  if (!doc.HasSelection() || doc.WritingTarget.Value > 0) left_.push_back({&doc, doc.GetTextAndNotesRange(), &whole_});
+  if (!doc.HasSelection() || doc.WritingTarget.Value > 0) left_.push_back({&doc, GetTextAndNotesRange(doc), &whole_});
   for (TDoc* other : DocDispatcher().Selected) {
-    if (other != &doc && !doc.HasSelection()) left_.push_back({other, other->GetTextAndNotesRange(), &others_});
+    if (other != &doc && !doc.HasSelection()) left_.push_back({other, GetTextAndNotesRange(*other), &others_});
   }
 }
 

@@ -2,6 +2,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/toolbars/CommandBarBand.h"
 #include "commands/toolbars/ToolbarSettings.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/Options.h"
@@ -27,7 +28,7 @@ constexpr TAlign Sides[] = {alTop, alLeft, alRight};   // by ViewOptions.Toolbar
 uint32_t GetContextBars(TDoc& doc) {
   const TFieldContext fields = doc.GetSelectionContext();  // a copy: the commands' tests may ask again
   const bool footnotes = !fields.Footnotes.IsEmpty(), endnotes = !fields.Endnotes.IsEmpty();
-  const TPar& par = *doc.Pars[doc.GetFirstSelectedPar()];
+  const TPar& par = *doc.Pars[GetFirstSelectedPar(doc)];
   const TAutoList* list = par.GetList();
   const bool bullets = list && list->IsBulletLevel(par.Format[ppListLevel]);
   const std::pair<TToolbar, bool> bars[] = {
@@ -39,9 +40,9 @@ uint32_t GetContextBars(TDoc& doc) {
       {tbBullets, bullets},
       {tbNumbering, list && !bullets},
       {tbSideBySide, IsSideBySide()},
-      {tbTable, doc.IsSelectionInOneTable()},
-      {tbPicture, doc.CollectSelectedObjects(nullptr, nullptr, okPictures) > 0},
-      {tbRule, doc.CollectSelectedObjects(nullptr, nullptr, okRules) > 0},
+      {tbTable, IsSelectionInOneTable(doc)},
+      {tbPicture, CollectSelectedObjects(doc, nullptr, nullptr, okPictures) > 0},
+      {tbRule, CollectSelectedObjects(doc, nullptr, nullptr, okRules) > 0},
       {tbFootnote, footnotes && !endnotes},
       {tbEndnote, endnotes && !footnotes},
       {tbBothNotes, footnotes && endnotes},

@@ -1,4 +1,5 @@
 // The commands on section breaks, linked headers and drop caps.
+#include "document/view/SelectedSections.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 
@@ -26,7 +27,7 @@ TEST_F(CommandTest, ASectionBreakIsInsertedChangedAndRemoved) {
   for (const int join : {cmRemoveBreakKeepPrevious, cmRemoveBreakKeepNext}) {
     ASSERT_TRUE(ExecuteCommand(join));
     EXPECT_EQ(Doc.Sections.size(), 1u);
-    EXPECT_EQ(Doc.GetCaretPageSetup().Landscape, join == cmRemoveBreakKeepNext);
+    EXPECT_EQ(GetCaretPageSetup(Doc).Landscape, join == cmRemoveBreakKeepNext);
     Doc.Undo();
   }
 }

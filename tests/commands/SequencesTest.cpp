@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <random>
 
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/StartStop.h"
 #include "tests/commands/CommandWindow.h"
 
@@ -33,7 +34,7 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
     for (int step = 0; step < 60; step++) {
       const int what = below(10);
       if (what < 3) {
-        const TFragment reach = Doc.EditedField ? Doc.GetCaretStoryRange() : Doc.GetTextAndNotesRange();
+        const TFragment reach = Doc.EditedField ? GetCaretStoryRange(Doc) : GetTextAndNotesRange(Doc);
         const int lastPar = std::min(reach.End.Par, Doc.Pars.Count() - 1);
         const int par = reach.Start.Par + below(lastPar - reach.Start.Par + 1);
         Doc.SetCaretAt(par, below(Doc.GetParLength(par)));

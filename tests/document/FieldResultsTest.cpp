@@ -92,7 +92,7 @@ TEST(Statistics, AreWhatAPersonCounts) {
       .Special(scTab);
   b.Shape(1000, 1000);
   b.Par();
-  const TDocStats stats = ComputeStatistics(doc);
+  const TDocStats stats = ComputeStatistics(doc, doc.GetDocumentRange());
   EXPECT_EQ(stats.Pages, 1);
   EXPECT_EQ(stats.Words, 7 + 3 + 1 + 2);
   EXPECT_EQ(stats.Paragraphs, 5);
@@ -103,7 +103,7 @@ TEST(Statistics, AreWhatAPersonCounts) {
   EXPECT_EQ(stats.Sentences, 2 + 2 + 1 + 1);
   EXPECT_EQ(stats.CharsWithSpaces, 41 + 2 + 9 + 3 + 9);
   EXPECT_EQ(stats.CharsNoSpaces, 34 + 2 + 8 + 3 + 7);
-  EXPECT_EQ(ComputeStatistics(doc, sdQuick).Words, stats.Words);
+  EXPECT_EQ(ComputeStatistics(doc, doc.GetDocumentRange(), sdQuick).Words, stats.Words);
 }
 
 TEST(ShapePlacement, ByMarginsPageAndText) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/FieldCodes.h"
+#include "document/view/DocView.h"
 #include "tests/helpers/DocBuilder.h"
 
 TEST(FieldCodes, ArgumentsAndEscapes) {
@@ -51,7 +52,7 @@ TEST(FieldCodes, NumbersAndCase) {
 }
 
 TEST(FieldIndex, FindsTheInnermostFieldAndWhatItStandsIn) {
-  TDocModel doc;
+  TDocView doc;
   TDocBuilder b(doc);
   TField* outer = b.Begin(fkField, ftToc);
   b.Par(u"0123");

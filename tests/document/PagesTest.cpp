@@ -188,7 +188,7 @@ TEST(Pages, LinesAreCountedOnBesideADropCap) {
 TEST(Pages, AllAreCountedWhereverTheLastFootnoteStands) {
   TDocLayout doc;
   TDocBuilder(doc).Text(u"Appel").Note(u"Note").Par().Pars(120, u"Ligne");
-  EXPECT_EQ(ComputeStatistics(doc).Pages, 3);
+  EXPECT_EQ(ComputeStatistics(doc, doc.GetDocumentRange()).Pages, 3);
 }
 
 TEST(Pages, ADraftGetsItsLongPagesBackWithoutFloatingShapes) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "document/view/SelectedSections.h"
 #include "tests/helpers/DocBuilder.h"
 
 TEST(Sections, RangesFollowTheBreaksAndTheEdits) {
@@ -12,7 +13,7 @@ TEST(Sections, RangesFollowTheBreaksAndTheEdits) {
   EXPECT_EQ(doc.GetSection(5), last);
   EXPECT_EQ(doc.GetPageSetupSection(3), a);  // a continuous break: one page setup
   EXPECT_EQ(doc.GetPageSetupSection(5), last);
-  EXPECT_EQ(doc.GetPageSetupGroupRange(MakeCaretFragment(1, 0)).End.Par, 4);
+  EXPECT_EQ(GetPageSetupGroupRange(doc, MakeCaretFragment(1, 0)).End.Par, 4);
 
   doc.InsertPar(3, stMainText);  // in front of "b"
   EXPECT_FALSE(doc.StateFlags[sfSectionRangesStale]);

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "document/model/Words.h"
+#include "document/view/DocView.h"
+#include "document/view/WordSteps.h"
 #include "tests/helpers/DocBuilder.h"
 
 namespace {
@@ -7,7 +10,7 @@ namespace {
 std::u16string Sentence(std::u16string_view text, int offset) {
   TDocModel doc;
   TDocBuilder(doc).Par(text);
-  return doc.GetText(doc.GetSentenceAt({0, offset}), stPlain);
+  return doc.GetText(GetSentenceAt(doc, {0, offset}), stPlain);
 }
 
 // A story, which begins with the same letters, is none of these flags.
@@ -34,19 +37,19 @@ TEST(Text, SpecialCharactersAsTheReaderWantsThem) {
 }
 
 TEST(Text, WordWiseMovement) {
-  TDocModel doc;
+  TDocView doc;
   TDocBuilder(doc).Par(u"un, deux  trois").Par(u"fin");
-  const auto next = [&](int offset) { return doc.GetNextWordStart({0, offset}); };
-  const auto previous = [&](int offset) { return doc.GetPrevWordStart({0, offset}); };
+  const auto next = [&](int offset) { return GetNextWordStart(doc, {0, offset}); };
+  const auto previous = [&](int offset) { return GetPrevWordStart(doc, {0, offset}); };
   EXPECT_EQ(next(0), (TDocPos{0, 2}));
   EXPECT_EQ(next(2), (TDocPos{0, 4}));
   EXPECT_EQ(next(5), (TDocPos{0, 10}));
   EXPECT_EQ(next(15), (TDocPos{1, 0}));
   EXPECT_EQ(previous(10), (TDocPos{0, 4}));
   EXPECT_EQ(previous(2), (TDocPos{0, 0}));
-  EXPECT_EQ(doc.GetPrevWordStart({1, 0}), (TDocPos{0, 15}));
-  EXPECT_EQ(doc.GetPrevWordStart({0, 0}), (TDocPos{0, 0}));
-  EXPECT_EQ(doc.GetWordAt({0, 6}), (TDocSpan{{0, 4}, 4}));
+  EXPECT_EQ(GetPrevWordStart(doc, {1, 0}), (TDocPos{0, 15}));
+  EXPECT_EQ(GetPrevWordStart(doc, {0, 0}), (TDocPos{0, 0}));
+  EXPECT_EQ(GetWordAt(doc, {0, 6}), (TDocSpan{{0, 4}, 4}));
 }
 
 TEST(Text, Sentences) {

@@ -1,3 +1,4 @@
+#include "document/view/SelectionQueries.h"
 #include "foundation/settings/Options.h"
 #include "tests/docwindow/Window.h"
 
@@ -335,7 +336,7 @@ TEST_F(DocFormTest, PicturesAreSizedAndMoved) {
   POINT picture = PointOf(0, 2);
   User.Click(window, {picture.x + 50, picture.y});
   Run();
-  ASSERT_TRUE(Doc.IsSingleObjectSelected());
+  ASSERT_TRUE(IsSingleObjectSelected(Doc));
   const RECT rect = Form->HitTest(picture.x + 50, picture.y).ObjectRect;
   const POINT corner = Form->DocToViewPixels({rect.right, rect.bottom});
   User.Drag(window, corner, {corner.x + 100, corner.y + 100});  // from 100 to 200 pixels

@@ -1,5 +1,6 @@
 // Bookmarks, hyperlinks, and the history of the links that were followed.
 #include "document/model/FieldCodes.h"
+#include "editing/fields/BookmarkNames.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/Options.h"
@@ -10,13 +11,13 @@ using TNames = std::vector<std::u16string>;
 TEST(Bookmarks, NamesAreProposedFromTheText) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"12 « vrais » mots. Suite").Par();
-  EXPECT_EQ(doc.MakeBookmarkName(MakeParFragment(0, 0, 12)), u"_12___vrais");
+  EXPECT_EQ(MakeBookmarkName(doc, MakeParFragment(0, 0, 12)), u"_12___vrais");
   doc.PutCaret(0, 13);
-  EXPECT_EQ(doc.MakeBookmarkName({}), u"mots");
+  EXPECT_EQ(MakeBookmarkName(doc, {}), u"mots");
   doc.Do.InsertBookmark(u"MOTS");
-  EXPECT_EQ(doc.MakeBookmarkName({}), u"mots_1");
+  EXPECT_EQ(MakeBookmarkName(doc, {}), u"mots_1");
   doc.PutCaret(1, 0);
-  EXPECT_EQ(doc.MakeBookmarkName(MakeCaretFragment(1, 0)), u"Signet_1");
+  EXPECT_EQ(MakeBookmarkName(doc, MakeCaretFragment(1, 0)), u"Signet_1");
 }
 
 TEST(Bookmarks, EachRangeGetsOneAndTheWayThroughThemWraps) {
@@ -29,7 +30,7 @@ TEST(Bookmarks, EachRangeGetsOneAndTheWayThroughThemWraps) {
   doc.Mark(MakeParFragment(1, 1, 3));
   doc.Selection.Add(MakeParFragment(1, 4, 8));
   doc.Act([&] { doc.Do.InsertBookmark(u"a"); });
-  EXPECT_EQ(doc.GetBookmarkNames(), (TNames{u"a_2", u"a", u"a_3"}));
+  EXPECT_EQ(GetBookmarkNames(doc), (TNames{u"a_2", u"a", u"a_3"}));
   doc.PutCaret(1, 10);
   doc.GoToNextBookmark(true);
   EXPECT_EQ(doc.Caret, (TDocPos{0, 6}));
@@ -64,19 +65,19 @@ TEST(Hyperlinks, TheHistoryLeadsBackAndForth) {
   }
   build.Field(fkBookmark, 0, u"but", u"ici").Par();
   const auto link = [&](int par) -> TField& { return *doc.FindFieldOfType({par, 0}, ftHyperlink); };
-  EXPECT_FALSE(doc.FollowHyperlink(link(3)));
-  EXPECT_FALSE(doc.CanGoBack());
-  doc.FollowHyperlink(link(0));
-  doc.FollowHyperlink(link(1));
-  doc.LinkHistoryBack();
+  EXPECT_FALSE(doc.Links.Follow(link(3)));
+  EXPECT_FALSE(doc.Links.CanGoBack());
+  doc.Links.Follow(link(0));
+  doc.Links.Follow(link(1));
+  doc.Links.GoBack();
   EXPECT_EQ(doc.Caret.Par, 1);
-  doc.LinkHistoryForward();
+  doc.Links.GoForward();
   EXPECT_EQ(doc.Caret.Par, 4);
-  doc.LinkHistoryBack();
-  doc.FollowHyperlink(link(2));
-  EXPECT_FALSE(doc.CanGoForward());
+  doc.Links.GoBack();
+  doc.Links.Follow(link(2));
+  EXPECT_FALSE(doc.Links.CanGoForward());
   doc.Do.DeleteFields({&link(2)});
-  doc.LinkHistoryBack();
+  doc.Links.GoBack();
   EXPECT_EQ(doc.Caret.Par, 0);
 
   struct : THost {

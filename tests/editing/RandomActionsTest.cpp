@@ -7,6 +7,9 @@
 #include <random>
 #include <sstream>
 
+#include "document/view/SelectedSections.h"
+#include "document/view/SelectionQueries.h"
+#include "editing/fields/BookmarkNames.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/formatting/ShapeFormats.h"
@@ -14,6 +17,7 @@
 #include "editing/generated/TableOfContents.h"
 #include "editing/pages/Envelopes.h"
 #include "editing/tables/TableProps.h"
+#include "editing/tables/TableSelection.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/LetterCase.h"
 #include "formats/addresses/EnvelopeStyles.h"
@@ -33,7 +37,7 @@ struct TTurn {
 
   int Below(int limit) { return static_cast<int>(Random() % static_cast<unsigned>(std::max(1, limit))); }
   bool Coin() { return Below(2) == 0; }
-  bool InTable() { return Doc.IsSelectionInOneTable(); }
+  bool InTable() { return IsSelectionInOneTable(Doc); }
   bool InText() { return Doc.GetStory(Doc.Caret.Par) == stMainText; }
   TField* AnyField(TFieldKind kind) {  // null for none
     std::vector<TField*> fields;
@@ -102,7 +106,7 @@ const TAction Actions[] = {
     {"delete range", [](TTurn& t) { t.Do.DeleteText(t.Range, t.Coin() ? dfAdjustSpaces : dfListFormat); }},
     {"delete selection", [](TTurn& t) { t.Do.DeleteText(t.Doc.Selection, dfTrailingPars | dfSpacesByWord); }},
     {"delete key", [](TTurn& t) { t.Do.DeleteText(MakeCharFragment(t.Doc.Caret.Par, t.Doc.Caret.Offset), dfTrailingPars); }},
-    {"delete all", [](TTurn& t) { if (t.Below(4) == 0) t.Do.DeleteText(t.Doc.GetCaretStoryRange(), dfTrailingPars); }},
+    {"delete all", [](TTurn& t) { if (t.Below(4) == 0) t.Do.DeleteText(GetCaretStoryRange(t.Doc), dfTrailingPars); }},
     {"replace", [](TTurn& t) { t.Do.ReplaceText(t.Range, t.Coin() ? u"remplacé" : u"", t.Coin() ? ifAdjustSpaces : ifNone); }},
     {"replace match", [](TTurn& t) {
        const TFlagScope match(t.Doc, {sfReplacingMatch, sfKeepFieldOnReplace});
@@ -134,7 +138,7 @@ const TAction Actions[] = {
        const bool reached = t.Doc.FindMarkOfKind(place, fkHeaderFooter) == t.Doc.EditedField;
        if (t.Doc.HasSelection() && reached) t.Doc.CopySelectionTo(place, t.Coin());
      }},
-    {"duplicate", [](TTurn& t) { if (t.Doc.HasSelection() && !t.Doc.SelectionHasNoteEndMark()) t.Doc.DuplicateSelection(); }},
+    {"duplicate", [](TTurn& t) { if (t.Doc.HasSelection() && !SelectionHasNoteEndMark(t.Doc)) t.Doc.DuplicateSelection(); }},
     {"character", [](TTurn& t) { InsertCharacter(t.Doc, u'§', t.Coin() ? u"Symbol" : u""); }},
 
     // Formats and styles
@@ -150,7 +154,7 @@ const TAction Actions[] = {
        ClearPageSetup(request);
        request.Left = 500 + t.Below(2000);
        request.MirrorMargins = t.Below(2);
-       t.Do.PageSetup(request, t.Doc.GetFragmentSections(t.Doc.NewSelectionFragment()));
+       t.Do.PageSetup(request, GetFragmentSections(t.Doc, NewSelectionFragment(t.Doc)));
      }},
     {"painter", [](TTurn& t) { t.Coin() ? LoadPainterCells(t.Doc) : t.Do.Run(daFormatPainter, [&] { ApplyFormatPainter(t.Doc); }); }},
     {"style", [](TTurn& t) { t.Do.ApplyStyle(t.Below(t.Doc.Styles.Count())); }},
@@ -169,13 +173,13 @@ const TAction Actions[] = {
     // Fields and marks
     {"field", [](TTurn& t) { t.Do.InsertField(t.Coin() ? ftNumWords : ftPage); }},
     {"empty field", [](TTurn& t) { t.Do.InsertFieldObject(*t.Doc.NewField(fkField, ftTitle, u"TITLE")); }},
-    {"update fields", [](TTurn& t) { t.Do.UpdateFields(t.Doc.GetTextAndNotesRange(), ftNumWords); }},
+    {"update fields", [](TTurn& t) { t.Do.UpdateFields(GetTextAndNotesRange(t.Doc), ftNumWords); }},
     {"change field", [](TTurn& t) { if (TField* f = t.AnyField(fkField)) t.Do.ChangeFieldProps({f}, ftAuthor, {u"\\* Upper"}); }},
     {"delete field", [](TTurn& t) { if (TField* f = t.AnyField(fkField)) t.Do.DeleteFields({f}); }},
     {"rename bookmark", [](TTurn& t) { if (TField* f = t.AnyField(fkBookmark)) t.Do.EditField(*f, u"signet"); }},
     {"delete bookmark", [](TTurn& t) { t.Do.DeleteMark(u"signet"); }},
     {"protect", [](TTurn& t) { t.Below(3) ? t.Do.ProtectSelection() : t.Do.Unprotect(t.Doc.ProtectedMarks); }},
-    {"bookmark", [](TTurn& t) { t.Do.InsertBookmark(t.Doc.MakeBookmarkName(t.Range)); }},
+    {"bookmark", [](TTurn& t) { t.Do.InsertBookmark(MakeBookmarkName(t.Doc, t.Range)); }},
     {"hyperlink", [](TTurn& t) { t.Do.InsertHyperlink(u"HYPERLINK \"lien\"", t.Coin() ? u"lien" : u""); }},
     {"remove hyperlink", [](TTurn& t) { t.Do.RemoveHyperlink(); }},
     {"note", [](TTurn& t) { t.Do.InsertNote(t.Coin(), t.Coin() ? u"*" : u"", t.Coin() ? u"Symbol" : u""); }},
@@ -248,8 +252,8 @@ const TAction Actions[] = {
     {"cells", [](TTurn& t) { if (t.InTable()) t.Do.InsertCells(t.Coin()); }},
     {"table marker", [](TTurn& t) {
        if (!t.InTable()) return;
-       const int par = t.Doc.GetFirstSelectedPar();
-       t.Doc.GetFittedTable(par);
+       const int par = GetFirstSelectedPar(t.Doc);
+       GetFittedTable(t.Doc, par);
        TTableInsertMarker marker{.Kind = t.Coin() ? marker.Row : marker.Column, .TableRow = t.Doc.GetTableRow(par)};
        marker.Edge = marker.TableRow->CellLeft(t.Doc.GetCellIndex(par));
        t.Do.InsertAtTableMarker(par, marker);

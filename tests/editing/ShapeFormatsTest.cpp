@@ -1,4 +1,5 @@
 // Pictures leave the text and return to it, move, and cover each other.
+#include "document/view/SelectedSections.h"
 #include "editing/formatting/ShapeFormats.h"
 
 #include <gtest/gtest.h>
@@ -29,7 +30,7 @@ TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
   header.FloatingShape(100, 100, wkSquare, {0, 0, 100, 100})->Props.ZOrder = 7;
   header.Par();
   Doc.PaginateAll();
-  const int32_t left = Doc.GetCaretPageSetup().Left + Doc.Pars[1]->Lines[0]->GetTwipsX(2);
+  const int32_t left = GetCaretPageSetup(Doc).Left + Doc.Pars[1]->Lines[0]->GetTwipsX(2);
 
   Wrap(shape, wkSquare);
   EXPECT_EQ(DumpPar(*Doc.Pars[1]), "ab{shape anchor}{/shape anchor}cd¶");

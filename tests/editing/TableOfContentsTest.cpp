@@ -41,7 +41,7 @@ TEST(TableOfContents, ListsHeadingsWithTheirPages) {
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(5)[cpItalic], 1);
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(5)[cpBold], 0);
   EXPECT_NE(doc.FindBookmark(u"_Table_des_matières"), nullptr);
-  ASSERT_TRUE(doc.FollowHyperlink(*doc.FindFieldOfType({1, 0}, ftHyperlink)));
+  ASSERT_TRUE(doc.Links.Follow(*doc.FindFieldOfType({1, 0}, ftHyperlink)));
   EXPECT_EQ(doc.GetText(doc.GetParRange(doc.Caret.Par), stPlain), u"Le roman ");
 }
 

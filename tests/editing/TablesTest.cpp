@@ -3,8 +3,10 @@
 
 #include <random>
 
+#include "document/view/SelectedSections.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableProps.h"
+#include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
@@ -196,8 +198,8 @@ TEST(Tables, WhatASelectionAmountsTo) {
   for (const auto& test : cases) {
     TTableDoc doc(test.Table);
     doc.Choose(test.Cells);
-    EXPECT_EQ(doc.GetTableSelType(), test.Type) << test.Table << " at " << test.Cells;
-    EXPECT_EQ(doc.CanMergeCells().Verdict, test.Merging) << test.Table << " at " << test.Cells;
+    EXPECT_EQ(GetTableSelType(doc), test.Type) << test.Table << " at " << test.Cells;
+    EXPECT_EQ(CanMergeCells(doc).Verdict, test.Merging) << test.Table << " at " << test.Cells;
   }
 }
 
@@ -216,7 +218,7 @@ TEST(Tables, ARowTakes63CellsAndTheTableStaysOnThePage) {
   doc.Do.InsertTable(2, 1);
   for (int i = 1; i < 63; i++) doc.Do.InsertColumns(false);
   ASSERT_EQ(doc.GetTableRow(0)->CellCount(), 63);
-  EXPECT_EQ(doc.GetTableRow(0)->Cells.back().RightEdge, doc.GetCaretPageSetup().TextWidth());
+  EXPECT_EQ(doc.GetTableRow(0)->Cells.back().RightEdge, GetCaretPageSetup(doc).TextWidth());
   EXPECT_EQ(doc.GetMostSplitColumns(), 1);
   const int steps = doc.UndoIndex;
   doc.Do.InsertColumns(true);
@@ -341,7 +343,7 @@ TEST(Tables, PropertiesChangeOnlyWhatWasAskedFor) {
   props.Height = 700;
   SetTableProps(doc, props);
   const TList<TTableRow*> rows = doc.GetTableRows(0);
-  EXPECT_NEAR(rows[2]->CellRight(2), doc.GetCaretPageSetup().TextWidth() / 2, 1);
+  EXPECT_NEAR(rows[2]->CellRight(2), GetCaretPageSetup(doc).TextWidth() / 2, 1);
   EXPECT_FALSE(rows[1]->Cells[0].Borders[sideRight].IsVisible());  // or it would still be drawn
   EXPECT_EQ(std::pair(rows[0]->Height, rows[1]->Height), std::pair(0, -700));
   props = GetTableProps(doc);

@@ -159,7 +159,7 @@ std::string Numbers(T... values) {
 
 }  // namespace
 
-std::string FindFault(TDocModel& doc) {
+std::string FindFault(TDocView& doc) {
   for (const auto check : {FindFaultInParagraphs, FindFaultInObjects, FindFaultInIndexes, FindFaultInStories}) {
     if (std::string fault = check(doc); !fault.empty()) return fault;
   }

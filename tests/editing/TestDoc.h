@@ -28,7 +28,7 @@ inline std::u16string Text(TDocModel& doc, TStory story = stMainText) {
 }
 
 // Marks are paired, tables whole, indexes true: empty when all is well.
-std::string FindFault(TDocModel& doc);
+std::string FindFault(TDocView& doc);
 
 // All that undoing must give back, to the last tag: text, formats, fields, rows, sections, shapes and styles.
 std::string DumpState(TDocModel& doc);

@@ -1,7 +1,7 @@
 // Copying and pasting, without a clipboard: the ways that a paste chooses, and that each is undone exactly.
 #include <gtest/gtest.h>
 
-#include "document/model/CaretFormat.h"
+#include "document/view/CaretFormat.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"

@@ -2,6 +2,7 @@
 #include "tests/shell/BoardTest.h"
 
 #include "document/model/FieldCodes.h"
+#include "editing/fields/BookmarkNames.h"
 #include "foundation/settings/Options.h"
 #include "shell/statusbar/ContextPanel.h"
 #include "ui/board/ControlBoard.h"
@@ -121,7 +122,7 @@ TEST_F(BoardTest, BookmarksDeletedTogetherReturnTogether) {
   User.Click(list.GetHandle(), Middle(list.GetItemRect(2)), MouseButton::Left, KeyModifiers::Shift);
   User.Key(VK_DELETE);
   Settle();
-  EXPECT_EQ(doc.GetBookmarkNames(), std::vector<std::u16string>{u"d"});
+  EXPECT_EQ(GetBookmarkNames(doc), std::vector<std::u16string>{u"d"});
   EXPECT_EQ(list.GetCount(), 1);
   doc.Undo();
   Settle();
@@ -140,7 +141,7 @@ TEST_F(BoardTest, LinksFollowARenamedBookmark) {
   TAnswers answers({mrOk, mrOk, mrYes});
   AnswerPrompt(cmRenameBookmark, {u"1a", u"a b", u"ailleurs"});
   EXPECT_EQ(answers.Asked.size(), 3u);
-  EXPECT_EQ(doc.GetBookmarkNames(), std::vector<std::u16string>{u"ailleurs"});
+  EXPECT_EQ(GetBookmarkNames(doc), std::vector<std::u16string>{u"ailleurs"});
   const auto link =
       std::find_if(doc.Fields.begin(), doc.Fields.end(), [](TField* f) { return f->IsField(ftHyperlink); });
   EXPECT_EQ(ParseHyperlinkField((*link)->Code).Anchor, u"ailleurs");

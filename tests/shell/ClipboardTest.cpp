@@ -1,6 +1,7 @@
 // The clipboard with its history, the clip notes, and the dialogs that stay open beside the text.
 #include "commands/Commands.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "document/view/SelectedSections.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
@@ -223,7 +224,7 @@ TEST_F(ClipboardTest, ClipNotesAreSavedWithAllAndClearedWithTheirText) {
   App->ProcessMessages();
   for (const int id : {cmOrientation, cmSelectAll, cmDelete}) ASSERT_TRUE(ExecuteCommand(id));
   EXPECT_TRUE(GetClipNotesBank().IsEmpty());
-  EXPECT_FALSE(notes.GetCaretPageSetup().Landscape);
+  EXPECT_FALSE(GetCaretPageSetup(notes).Landscape);
 }
 
 TEST_F(ClipboardTest, CopiedFilesAreCollectedButNothingSecretIs) {

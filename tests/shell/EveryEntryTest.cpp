@@ -5,6 +5,7 @@
 #include "commands/menus/CommandMenus.h"
 #include "commands/menus/MenuLists.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
@@ -53,7 +54,7 @@ bool MayBeTrue(std::string_view reason, TDoc& doc) {
       {drNothingToUndo, !doc.CanUndo()},
       {drNothingToRedo, !doc.CanRedo()},
       {drNoSelection, !doc.HasSelection()},
-      {drOnlyRowEnds, doc.IsAtRowEndOnly()},
+      {drOnlyRowEnds, IsAtRowEndOnly(doc)},
       {drMultiSelection, doc.Selection.Count() > 1},
       {drFormatPainter, GetMouseTool() == mtFormatPainter},
       {drEditingHeader, doc.EditedField != nullptr},
@@ -65,7 +66,7 @@ bool MayBeTrue(std::string_view reason, TDoc& doc) {
       {drInNotes, doc.IsNotePar(doc.Caret.Par)},
       {drNoTable, !doc.IsInTable(doc.Caret.Par)},
       {drTables, doc.IsInTable(doc.Caret.Par)},
-      {drNoPicture, !doc.CollectSelectedObjects(nullptr, nullptr, 1)},
+      {drNoPicture, !CollectSelectedObjects(doc, nullptr, nullptr, 1)},
       {drObjects, !doc.SelectedShapes.IsEmpty()},
   };
   return std::ranges::none_of(facts,

@@ -1,5 +1,7 @@
 #include "ui/docwindow/CaretKeys.h"
 
+#include "document/view/SelectionQueries.h"
+#include "document/view/WordSteps.h"
 #include "foundation/settings/Options.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
@@ -42,7 +44,7 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
     return true;
   }
   extends_ = shift & ssShift;
-  range_ = doc.GetNavigationRange();
+  range_ = GetNavigationRange(doc);
   FindStart(key);
   const bool keepsColumn = pages || (!ctrl && (key == VK_UP || key == VK_DOWN));
   if (!pages) pagePoint_ = {-1, -1};
@@ -152,7 +154,7 @@ TDocPos TCaretKeys::ByWord(TDirection direction) const {
   TDoc& doc = form_.Doc;
   TDocPos from = from_;
   if (from.Offset == doc.GetParLength(from.Par) && NextPar(from.Par, Ahead) >= 0) from = {NextPar(from.Par, Ahead), 0};
-  TDocPos to = direction == Back ? doc.GetPrevWordStart(from) : doc.GetNextWordStart(from);
+  TDocPos to = direction == Back ? GetPrevWordStart(doc, from) : GetNextWordStart(doc, from);
   to.Line = INT32_MAX;
   return to;
 }
@@ -293,7 +295,7 @@ int TCaretKeys::CellInRow(const TTable& table, int row) const {
 bool TCaretKeys::ExtendCells(int key) {
   TDoc& doc = form_.Doc;
   const TDocPos anchor = doc.Anchor;
-  if (!doc.IsCellBlockSelection(doc.Selection) || !doc.IsSelectionInOneTable() || !doc.IsInTable(anchor.Par))
+  if (!IsCellBlockSelection(doc, doc.Selection) || !IsSelectionInOneTable(doc) || !doc.IsInTable(anchor.Par))
     return false;
   const TFragment bounds = doc.Selection.GetBounds();
   const TTable& table = doc.GetTable(anchor.Par);
@@ -362,7 +364,7 @@ bool TCaretKeys::TurnToHeader(TDirection direction) {
     TField* field = header ? page.HeaderField : page.FooterField;
     if (!field) continue;
     doc.EnterHeaderFooterEditing(field, index);
-    const TFragment text = doc.GetNavigationRange();
+    const TFragment text = GetNavigationRange(doc);
     Apply(EnterPar(direction == Ahead ? text.Start.Par : text.End.Par, direction), direction == Back ? VK_UP : VK_DOWN);
     return true;
   }

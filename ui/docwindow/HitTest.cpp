@@ -1,5 +1,7 @@
 #include "ui/docwindow/HitTest.h"
 
+#include "document/model/Words.h"
+#include "document/view/SelectionQueries.h"
 #include "document/view/ShapeDrawing.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/settings/Options.h"
@@ -121,7 +123,7 @@ void TDocForm::HitShapes(POINT point, THitInfo& hit) {
     RECT mark;
     hit.OnAnchorMark = anchor && page.GetAnchorMarkRect(*anchor, mark) && Holds(mark, point);
   }
-  const TFragment reach = Doc.GetTextAndNotesRange();
+  const TFragment reach = GetTextAndNotesRange(Doc);
   for (int i = page.Shapes.Count() - 1; i >= 0; i--) {
     TShape* shape = page.Shapes[i];
     const RECT rect = shape->GetPixelRect();
@@ -197,7 +199,7 @@ namespace {
 
 bool IsDimmed(const TDoc& doc, const TBox& box) {
   const TLine* line = box.FirstLine();
-  return line && doc.IsParDimmed(line->Par->GetIndex());
+  return line && IsParDimmed(doc, line->Par->GetIndex());
 }
 
 // The border of a drawn cell under the point; later ones lie on top.
@@ -290,7 +292,7 @@ RECT TDocForm::GetObjectRect(const TShape& shape, const TDocPos& pos) const {
 
 // The handles of the selected one reach beyond it, over the text around.
 void TDocForm::HitObjectHandles(POINT point, THitInfo& hit) {
-  if (!Doc.IsSingleObjectSelected()) return;
+  if (!IsSingleObjectSelected(Doc)) return;
   TDocPos pos = Doc.Selection[0].Start;
   TShape* shape = Doc.GetShapeAt(pos);
   if (!shape || shape->IsHorizontalRule() || !Doc.Pars[pos.Par]->IsPlaced()) return;
@@ -394,7 +396,7 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
     hit.HoverPar = &par;
   }
   if (!hit.InLineExtent) return;
-  hit.Url = Doc.GetUrlAt(hit.Pos);
+  hit.Url = GetUrlAt(Doc, hit.Pos);
   hit.OnUrl = hit.Url.Length > 0 && hit.Pos.Offset < hit.Url.Pos.Offset + hit.Url.Length;
   if (par.Has(pfFields) || !par.Has(pfNormalized)) {
     static const TFieldTypes Quiet = FieldTypes({ftIndex, ftToc, ftHyperlink});

@@ -1,6 +1,7 @@
 // The left button: a click places the caret, with Shift, Ctrl and Alt it selects in other ways, and a second or third
 // click takes words and paragraphs. What follows while the button is held is in Selecting.cpp.
 #include "document/model/FieldCodes.h"
+#include "document/model/Words.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -154,7 +155,7 @@ bool TDocForm::CtrlClick(const THitInfo& hit, bool triple) {
     InterfaceHost().PlayEventSound(esLink);
     OpenHyperlink(AddHttpIfMissing(Doc.GetSpanText(hit.Url)));
   } else {
-    SelectAndDrag(Doc.GetSentenceAt(hit.Pos), suSentence, false);
+    SelectAndDrag(GetSentenceAt(Doc, hit.Pos), suSentence, false);
   }
   return true;
 }
@@ -277,7 +278,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     DocFormHost().RunCommand(cmInsertSymbol);
   } else {
     // The word; or else the mark of punctuation left of the point.
-    wordAnchor_ = MakeFragmentFromSpan(Doc.GetWordAt(hit.Pos));
+    wordAnchor_ = MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos));
     const TDocPos before = hit.PrevCharPos;
     const bool behindText = before.Offset == Doc.GetParLength(before.Par) - 1;
     if (before.Offset >= 0 && !behindText && !PosInFragment(before, wordAnchor_)) {
@@ -333,7 +334,7 @@ void TDocForm::LeftUp(const TWndMessage& message) {
     if (link && link->IsField(ftHyperlink) && !ParseHyperlinkField(link->Code).Target.empty()) {
       InterfaceHost().PlayEventSound(esLink);
     }
-    if (link && Doc.FollowHyperlink(*link)) return;
+    if (link && Doc.Links.Follow(*link)) return;
   }
   if (!selected) return;
 

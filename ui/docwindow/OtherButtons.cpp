@@ -1,5 +1,6 @@
 // The right button opens the menu for what it clicks on, the middle one scrolls; the hand moves the document, the
 // magnifier its zoom. And where notes lead.
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/settings/Options.h"
@@ -62,7 +63,7 @@ void TDocForm::RightDown(const TWndMessage& message) {
     if (tool != mtNone) return;
   }
   const THitInfo hit = HitTest(point.x, point.y);
-  if (!hit.HasPos || Doc.IsParDimmed(hit.Pos.Par)) return EnterClickedHeader(hit) ? RightDown(message) : void();
+  if (!hit.HasPos || IsParDimmed(Doc, hit.Pos.Par)) return EnterClickedHeader(hit) ? RightDown(message) : void();
   OpenContextMenu(hit, ClientToScreen(point), nullptr);
 }
 
@@ -86,7 +87,7 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
   menus.push_back(isRule ? "HR" : onObject ? "PIC" : "TXTFMT");
   const TFieldContext& context = Doc.GetSelectionContext(hit.Field ? int{hit.Field->Type} : TDoc::Any);
   const bool footnotes = !context.Footnotes.IsEmpty(), endnotes = !context.Endnotes.IsEmpty();
-  const TPar& first = *Doc.Pars[Doc.GetFirstSelectedPar()];
+  const TPar& first = *Doc.Pars[GetFirstSelectedPar(Doc)];
   const TAutoList* list = first.GetList();
   const bool bullets = list && list->IsBulletLevel(first.Format[ppListLevel]);
   const std::pair<bool, std::string_view> choices[] = {
@@ -98,7 +99,7 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
       {footnotes && endnotes, "FOOTENDNOTE"},
       {bullets, "BLIST"},
       {list && !bullets, "NLIST"},
-      {Doc.IsInTable(Doc.Caret.Par) && (!Doc.HasSelection() || Doc.IsSelectionInOneTable()), "TABLE"},
+      {Doc.IsInTable(Doc.Caret.Par) && (!Doc.HasSelection() || IsSelectionInOneTable(Doc)), "TABLE"},
       {!context.Indexes.IsEmpty(), "INDEX"},
       {!context.Headings.IsEmpty() && !CollapsingIsOff(), "HEADING"},
       {!context.DropCaps.IsEmpty(), "DROPCAP"},
@@ -123,7 +124,7 @@ void TDocForm::OpenContextMenuAtCaret() {
     hit.Object = nullptr;
     if (!Doc.SelectedShapes.IsEmpty()) hit.Shape = Doc.SelectedShapes[0];
   } else {
-    hit.Object = Doc.IsSingleObjectSelected() ? Doc.GetShapeAt(Doc.Selection[0].Start) : nullptr;
+    hit.Object = IsSingleObjectSelected(Doc) ? Doc.GetShapeAt(Doc.Selection[0].Start) : nullptr;
   }
   const POINT corner = ClientToScreen(DocToViewPixels({Doc.CaretX, Doc.CaretY}));
   const RECT line{ClientToScreen({0, 0}).x, corner.y, ClientToScreen({ViewRect.right, 0}).x,

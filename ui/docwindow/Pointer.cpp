@@ -1,5 +1,7 @@
 // The pointer and the hints tell what a click would do, before it is made.
 #include "document/model/FieldCodes.h"
+#include "document/model/Words.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -92,7 +94,7 @@ int TDocForm::ChoosePointer(const THitInfo& hit) const {
     if (hit.InCellZone) return CellPointers.Get();
     if (hit.InRowZone) return LinePointers.Get();
   }
-  if (!hit.HasPos || Doc.IsParDimmed(hit.Pos.Par)) {
+  if (!hit.HasPos || IsParDimmed(Doc, hit.Pos.Par)) {
     if (work_ != mwNone) return GetCursor();
     if (Doc.EditedField && hit.HeaderFooter) return Doc.IsSpotMode() ? crSpotlightCaret : crIBeam;
     if (hit.InPageGap) return ViewOptions.Flags & voHideWhiteSpace ? crShowWhiteSpace : crHideWhiteSpace;
@@ -159,7 +161,7 @@ std::u16string GetBookmarkHint(TDoc& doc, const std::u16string& name) {
   const TDocPos start = doc.GetFieldRange(*bookmark).Start;
   // The rest of a short paragraph, else of the sentence.
   TDocPos end{start.Par, std::max(start.Offset, doc.GetParLength(start.Par) - 1)};
-  if (static_cast<size_t>(end.Offset - start.Offset) > LongestLinkHint) end = doc.GetSentenceAt(start).End;
+  if (static_cast<size_t>(end.Offset - start.Offset) > LongestLinkHint) end = GetSentenceAt(doc, start).End;
   std::u16string text = doc.GetText(TFragment{start, end}, stPlain);
   if (start.Offset == 0 && doc.Pars[start.Par]->GetList())
     text = doc.Pars[start.Par]->GetListNumberText() + u" " + text;
@@ -200,7 +202,7 @@ void TDocForm::ShowHint(THintInfo& info, LRESULT& refused) {
   std::u16string text;
   if (hit.InPageGap) {
     text = Utf8ToWide(PageGapHints[ViewOptions.Flags & voHideWhiteSpace ? 1 : 0]);
-  } else if (hit.HasPos && !Doc.IsParDimmed(hit.Pos.Par)) {
+  } else if (hit.HasPos && !IsParDimmed(Doc, hit.Pos.Par)) {
     if (hit.NoteRef) {
       text = GetNoteHint(Doc, *hit.NoteRef);
       info.Identity = reinterpret_cast<intptr_t>(hit.NoteRef);

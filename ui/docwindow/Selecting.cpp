@@ -1,5 +1,7 @@
 // Selecting while the button is held: by characters, words, sentences, lines, paragraphs or cells, and as a rectangle.
-#include "document/model/CaretFormat.h"
+#include "document/model/Words.h"
+#include "document/view/CaretFormat.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundEvents.h"
@@ -183,7 +185,7 @@ void TDocForm::DragSelection(const THitInfo& hit) {
     case suWord:
       return ExtendSelectionTo(target);
     case suSentence:
-      return span(Doc.GetSentenceAt(anchor), Doc.GetSentenceAt(target));
+      return span(GetSentenceAt(Doc, anchor), GetSentenceAt(Doc, target));
     case suParagraph:
       return span(Doc.GetParRange(anchor.Par), Doc.GetParRange(target.Par));
     case suLine: {
@@ -213,7 +215,7 @@ void TDocForm::ExtendSelectionTo(const TDocPos& target) {
   const bool ahead = target >= anchor;
   TFragment range{std::min(anchor, target), std::max(anchor, target)};
   if (unit_ == suWord || EditOptions.Flags & eoWholeWords) {
-    const auto wordAt = [&](const TDocPos& pos) { return MakeFragmentFromSpan(Doc.GetWordAt(pos)); };
+    const auto wordAt = [&](const TDocPos& pos) { return MakeFragmentFromSpan(GetWordAt(Doc, pos)); };
     const TFragment first = unit_ == suWord ? wordAnchor_ : wordAt(anchor), last = wordAt(target);
     const bool turnedBack = unit_ == suCharacter && lastWordTarget_.Par == target.Par &&
                             PosInFragmentClosed(lastWordTarget_, last) &&
@@ -310,7 +312,7 @@ void TDocForm::SelectListNumbers(const TDocPos& pos, int clicks, bool toggle) {
   } else if (clicks == 1) {
     if (!pars.Contains(pos.Par)) pars.Add(pos.Par);
   } else {  // the whole list, or its paragraphs of this level
-    const TFragment range = Doc.GetCaretStoryRange();
+    const TFragment range = GetCaretStoryRange(Doc);
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       const TPar& item = *Doc.Pars[par];
       if (item.GetList() == list && (clicks == 3 || list->SingleLevel || item.Format[ppListLevel] == level))

@@ -1,4 +1,5 @@
 // Selected shapes by keyboard: arrows move them, with Shift they size them, Tab goes on to the next one.
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/System.h"
 #include "ui/docwindow/DocForm.h"
 
@@ -62,7 +63,7 @@ bool TDocForm::HandleShapeKey(int key, TShiftState shift) {
 // In the order in which one reads, from page to page and round again.
 void TDocForm::SelectNextShape(bool back) {
   Doc.PaginateAll();
-  const TFragment reach = Doc.GetTextAndNotesRange();
+  const TFragment reach = GetTextAndNotesRange(Doc);
   TList<TShape*> shapes;
   for (const auto& page : Doc.Pages) {
     TList<TShape*> here;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "document/view/SelectionQueries.h"
+#include "editing/tables/TableSelection.h"
 #include "platform/Keys.h"
 
 namespace {
@@ -201,9 +203,9 @@ class TColumnDrag : public TTableDrag {
 
   // Those that have the border; in a block of selected cells only its rows, and those that merges join to them.
   void TakeRows() {
-    const bool block = doc_.HasSelection() && doc_.IsCellBlockSelection(doc_.Selection) &&
-                       doc_.GetTable(doc_.GetFirstSelectedPar()).First == par_;
-    const std::vector<TCellRef> selected = block ? doc_.GetSelectedCellRefs() : std::vector<TCellRef>();
+    const bool block = doc_.HasSelection() && IsCellBlockSelection(doc_, doc_.Selection) &&
+                       doc_.GetTable(GetFirstSelectedPar(doc_)).First == par_;
+    const std::vector<TCellRef> selected = block ? GetSelectedCellRefs(doc_) : std::vector<TCellRef>();
     const TTable& table = doc_.GetTable(par_);
     std::vector<TRow> all;
     for (const TTable::TRow& row : table.Rows) {

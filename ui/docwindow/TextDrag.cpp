@@ -1,5 +1,7 @@
 // Selected text is carried to another place with the mouse; with Ctrl a copy of it. When the mouse leaves the window,
 // the text is offered to other windows and programs.
+#include "document/model/Words.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/Refusals.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -70,7 +72,7 @@ void DeleteMovedText(TDoc& doc, const TOutgoingDrag& drag) {
 // A copy loses nothing where its notes and breaks are left out, except that notes take none at all.
 std::string_view GetDropRefusal(TDocEditing& source, const TCompoundFragment& ranges, TDoc& target, int par,
                                 bool moves) {
-  const auto holdsNoteEnd = [&](const TFragment& range) { return source.RangeHasNoteEndMark(range); };
+  const auto holdsNoteEnd = [&](const TFragment& range) { return RangeHasNoteEndMark(source, range); };
   if ((moves || &source == &target) && std::ranges::any_of(ranges, holdsNoteEnd)) {
     return NoteEndSelected;
   }
@@ -87,7 +89,7 @@ std::string_view GetDropRefusal(TDocEditing& source, const TCompoundFragment& ra
 }
 
 void TDocForm::DragText(POINT point, const THitInfo& hit) {
-  if (!(EditOptions.Flags & eoDragDrop) || Doc.IsRowEndOnlySelection()) return;
+  if (!(EditOptions.Flags & eoDragDrop) || IsRowEndOnlySelection(Doc)) return;
   if (!std::exchange(dragAnnounced_, true)) InterfaceHost().PlayEventSound(esDragStarted);
   RECT window = GetClientRect();
   InflateRect(&window, LookPixels(WindowReach), LookPixels(WindowReach));
@@ -98,14 +100,14 @@ void TDocForm::DragText(POINT point, const THitInfo& hit) {
   }
   DocFormHost().ShowStatusText(DragHints[IsKeyDown(VK_CONTROL) ? 1 : 0]);
   ShowDropPlace(hit,
-                EditOptions.Flags & eoWholeWords && Doc.AreWholeWords(Doc.Selection) && !Doc.IsSingleObjectSelected());
+                EditOptions.Flags & eoWholeWords && AreWholeWords(Doc, Doc.Selection) && !IsSingleObjectSelected(Doc));
   ShowPointer(hit);
 }
 
 void TDocForm::ShowDropPlace(const THitInfo& hit, bool betweenWords) {
-  if (hit.HasPos && !Doc.IsParDimmed(hit.Pos.Par)) {
+  if (hit.HasPos && !IsParDimmed(Doc, hit.Pos.Par)) {
     dropPos_ = hit.Pos;
-    const TFragment word = MakeFragmentFromSpan(Doc.GetWordAt(hit.Pos));
+    const TFragment word = MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos));
     if (betweenWords && PosInFragmentClosed(hit.Pos, word)) {
       const bool toStart = hit.Pos.Offset - word.Start.Offset < word.End.Offset - hit.Pos.Offset;
       dropPos_->Offset = (toStart ? word.Start : word.End).Offset;
@@ -149,7 +151,7 @@ void TDocForm::DragTextOutside() {
     const TValueScope running(OutgoingDrag, &drag);
     TButtonWatcher watcher;
     ::SetCapture(App->MainForm ? App->MainForm->GetHandle() : GetHandle());  // others may come to the front meanwhile
-    effect = DoDragDrop(*data, watcher, DROPEFFECT_COPY | (Doc.SelectionHasNoteEndMark() ? 0 : DROPEFFECT_MOVE));
+    effect = DoDragDrop(*data, watcher, DROPEFFECT_COPY | (SelectionHasNoteEndMark(Doc) ? 0 : DROPEFFECT_MOVE));
   }
   if (watch.Gone() || !IsReady()) return;
   if (!drag.Refusal.empty()) return Refuse(drag.Refusal);

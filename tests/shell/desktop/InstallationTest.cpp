@@ -1,5 +1,6 @@
 // The program as a guest of the machine: installed, removed, carried on a stick; and its folders moved.
 #include "commands/CommandTable.h"
+#include "document/view/SelectedSections.h"
 #include "formats/files/Backups.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/CommandLine.h"
@@ -159,7 +160,7 @@ TEST_F(InstallationTest, DialogsGiveTheirSettingsToNewDocuments) {
   }
   for (TDoc* doc : {&first, Documents.NewDocument()}) {
     EXPECT_EQ(doc->GetCharFormatAt(doc->Caret)[cpItalic], 1);
-    EXPECT_GT(doc->GetCaretPageSetup().Width, doc->GetCaretPageSetup().Height);
+    EXPECT_GT(GetCaretPageSetup(*doc).Width, GetCaretPageSetup(*doc).Height);
   }
   DeleteFolderTree(GetTemplatesFolder());
 }

@@ -2,6 +2,7 @@
 #include "commands/CommandTable.h"
 #include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/DialogTexts.h"
@@ -23,7 +24,7 @@ bool ListMatchesKindFilter(const TAutoList& list) {
 
 TCompoundFragment RangesOf(TDoc& doc, const TAutoList& list) {
   TCompoundFragment ranges;
-  const TFragment reach = doc.GetTextAndNotesRange();
+  const TFragment reach = GetTextAndNotesRange(doc);
   for (const int par : doc.CollectListParagraphs(list, reach.Start.Par, reach.End.Par))
     ranges.Gather(doc.GetParRange(par));
   doc.NormalizeSelection(ranges);
@@ -165,7 +166,7 @@ TDisabledReason NeedsChosen(const TCommandCall& call) {
 
 TDisabledReason CanSelect(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsChosen(call); reason != Enabled) return reason;
-  const TFragment reach = call.Doc().GetTextAndNotesRange();
+  const TFragment reach = GetTextAndNotesRange(call.Doc());
   return call.Doc().CollectListParagraphs(*Chosen(call), reach.Start.Par, reach.End.Par).empty() ? drListNotUsed
                                                                                                  : Enabled;
 }

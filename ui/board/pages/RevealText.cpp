@@ -1,6 +1,7 @@
 #include "ui/board/pages/RevealText.h"
 
 #include "commands/DisabledReasons.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/Options.h"
@@ -472,7 +473,7 @@ class TComparer : public TLinkWriter {
     }
     Write("\r\rOu bien cliquez sur le bouton " + Bold("Annuler") + " pour annuler la comparaison des mises en forme.");
     constexpr std::string_view ok = "[\u00A0\u00A0\u00A0OK\u00A0\u00A0\u00A0]";
-    const bool ready = doc_.HasSelection() && !doc_.IsRowEndOnlySelection();
+    const bool ready = doc_.HasSelection() && !IsRowEndOnlySelection(doc_);
     WriteButtons((ready ? MakeLinkText(rlCompareOk, ok) : Gray(ok)) + "    " +
                  MakeLinkText(rlCompareClose, "[\u00A0Annuler\u00A0]"));
   }
@@ -589,7 +590,7 @@ std::vector<int> CollectUnusedStyles(TDoc& doc) {
 }
 
 TRevealText BuildRevealGroups(TDoc& doc, TRevealedFormatting& analysis, const std::set<std::string>& openLists) {
-  if (GetRevealSubject(doc) >= rsSelection && doc.IsAtRowEndOnly()) {
+  if (GetRevealSubject(doc) >= rsSelection && IsAtRowEndOnly(doc)) {
     return {Gray("L'information sur la mise en forme est indisponible\u00A0: " +
                  std::string(DisabledReasonText(drOnlyRowEnds)) + ".")};
   }

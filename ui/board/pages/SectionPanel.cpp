@@ -1,6 +1,7 @@
 // The page of the sections: their list, the description of the chosen one, what its links do, and the commands for it.
 #include "commands/CommandTable.h"
 #include "commands/navigation/NavigationCommands.h"
+#include "document/view/SelectedSections.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
@@ -32,7 +33,7 @@ TFragment RangeOf(TDoc& doc, const TSection& section) {
 int GetSectionInUse(TDoc& doc) {
   if (doc.EditedField) return doc.GetPageSection(doc.EditedPage)->Index;
   if (!doc.HasSelection()) return doc.GetSection(doc.Caret.Par)->Index;
-  const TList<TSection*> sections = doc.GetFragmentSections(doc.Selection);
+  const TList<TSection*> sections = GetFragmentSections(doc, doc.Selection);
   return sections.Count() == 1 ? sections[0]->Index : -1;
 }
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "commands/CommandTable.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
@@ -48,7 +49,7 @@ class TStylePanel : public TBoardPage {
       memory.Chosen.clear();
     if (const int index = memory.Chosen.empty() ? -1 : doc.Styles.IndexOfName(memory.Chosen); index >= 0) return index;
     const int index = doc.CaretParFormat[ppStyle];
-    return index < 0 || index >= doc.Styles.Count() || doc.IsAtRowEndOnly() ? -1 : index;
+    return index < 0 || index >= doc.Styles.Count() || IsAtRowEndOnly(doc) ? -1 : index;
   }
 
   void Choose(TDoc& doc, int index) {
@@ -216,7 +217,7 @@ TDisabledReason CanDelete(const TCommandCall& call) {
 // At most so many.
 TCompoundFragment FindParagraphs(TDoc& doc, int style, int most) {
   TCompoundFragment ranges;
-  const TFragment reach = doc.GetTextAndNotesRange();
+  const TFragment reach = GetTextAndNotesRange(doc);
   for (int par = reach.Start.Par; par <= reach.End.Par && most > 0; par++) {
     if (doc.Pars[par]->Format[ppStyle] != style || doc.IsRowEnd(par) || doc.IsParHidden(par)) continue;
     ranges.Gather(doc.GetParRange(par));

@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/navigation/Browsing.h"
+#include "editing/fields/BookmarkNames.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"
@@ -78,7 +79,7 @@ void TGoToForm::Refresh() {
   if (!GetVisible()) return;
   TDoc* doc = GetCommandTargetDoc();
   if (!doc || doc->EditedField) return Hide();
-  const std::vector<std::u16string> names = GetKind() == gkBookmark ? doc->GetBookmarkNames() : decltype(names_)();
+  const std::vector<std::u16string> names = GetKind() == gkBookmark ? GetBookmarkNames(*doc) : decltype(names_)();
   if (std::exchange(names_, names) == names) return;
   const std::u16string typed = target_->GetTextW();
   target_->Items.Clear();

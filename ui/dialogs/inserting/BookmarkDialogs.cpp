@@ -100,7 +100,7 @@ class TBookmarkForm : public TQuestionForm {
  private:
   void Fill(std::u16string_view chosen) {
     list_->Items.Clear();
-    for (const std::u16string& name : doc_.GetBookmarkNames()) list_->Items.AddW(name);
+    for (const std::u16string& name : GetBookmarkNames(doc_)) list_->Items.AddW(name);
     DlgButtons->Row[dbOk]->SetEnabled(list_->Items.Count() > 0);
     if (list_->Items.Count() > 0) list_->SetItemIndex(std::max(0, list_->Items.IndexOfW(chosen)));
   }
@@ -126,7 +126,7 @@ class TBookmarkBrowser : public TPopupStayOnTopForm {
   explicit TBookmarkBrowser(TDoc& doc) : TPopupStayOnTopForm(App->MainForm) {
     constexpr int mostRows = 15;
     auto* list = CreateControl<TListBox>(this);
-    for (const std::u16string& name : doc.GetBookmarkNames()) list->Items.AddW(name);
+    for (const std::u16string& name : GetBookmarkNames(doc)) list->Items.AddW(name);
     list->SetItemIndex(0);
     list->SetAlign(alClient);
     list->ShowClippedHints = list->EnterIsDblClick = true;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "editing/fields/BookmarkNames.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/Document.h"
 #include "foundation/settings/DateTimeOptions.h"
@@ -111,7 +112,7 @@ std::vector<TVariant> ListVariants(TDoc& doc, TVariants kind) {
       break;
     }
     case fvBookmark:
-      for (const std::u16string& name : doc.GetBookmarkNames()) variants.push_back({name, QuoteIfNeeded(name)});
+      for (const std::u16string& name : GetBookmarkNames(doc)) variants.push_back({name, QuoteIfNeeded(name)});
       break;
     case fvStyle:
       for (int i = 0; i < doc.Styles.Count(); i++) {

@@ -1,6 +1,7 @@
 #include "ui/dialogs/inserting/LinkDialogs.h"
 
 #include "document/model/FieldCodes.h"
+#include "editing/fields/BookmarkNames.h"
 #include "formats/Document.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -38,7 +39,7 @@ THyperlinkForm::THyperlinkForm(TDoc& doc, std::string_view title, const THyperli
   anchor_ = AddField(link.Anchor);
   auto* choose = new TButton(this);
   choose->SetCaption("Si&gnets...");
-  choose->SetEnabled(!doc.GetBookmarkNames().empty());
+  choose->SetEnabled(!GetBookmarkNames(doc).empty());
   choose->OnClick = [this, &doc](TComponent*) {
     std::u16string name = anchor_->GetTextW();
     if (ShowBookmarkChooser(doc, name)) anchor_->SetTextW(name);

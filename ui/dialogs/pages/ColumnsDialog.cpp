@@ -1,6 +1,7 @@
 #include "ui/dialogs/pages/ColumnsDialog.h"
 
 #include "commands/CommandTable.h"
+#include "document/view/SelectedSections.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
@@ -69,7 +70,7 @@ bool IsSectionBreakSelected(TDoc& doc) {
 }
 
 TColumnEditForm::TColumnEditForm(TDoc& doc)
-    : TQuestionForm("Colonnes"), page_(doc.GetCaretPageSetup()), format_(doc.GetCommonSectionFormat()) {
+    : TQuestionForm("Colonnes"), page_(GetCaretPageSetup(doc)), format_(GetCommonSectionFormat(doc)) {
   HelpContext = htColumns;
   count_ = AddNumber(1, 1, TSectionFormat::MaxColumns);
   count_->OnValChange = Changing([this] {
@@ -88,7 +89,7 @@ TColumnEditForm::TColumnEditForm(TDoc& doc)
   TApplyScope preferred = apThisSection;
   const bool oneSection = IsSectionBreakSelected(doc);  // the one that it ends
   for (const TApplyScope scope :
-       oneSection ? std::vector{preferred} : doc.GetApplyScopes(~(1u << apFromHere), preferred)) {
+       oneSection ? std::vector{preferred} : GetApplyScopes(doc, ~(1u << apFromHere), preferred)) {
     scope_->Items.AddObject(ApplyScopeNames[scope], scope);
   }
   scope_->SetEnabled(!oneSection);

@@ -1,4 +1,5 @@
 // The page setup dialog: paper, margins, headers and line numbers, of some sections or of the whole document.
+#include "document/view/SelectedSections.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"
@@ -89,7 +90,7 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   scope_->SetStyle(csDropDownList);
   scope_->SetWidth(ScaleDialogUnit(200));
   TApplyScope preferred;
-  for (const TApplyScope scope : doc.GetApplyScopes(~(1u << apFromHere), preferred)) {
+  for (const TApplyScope scope : GetApplyScopes(doc, ~(1u << apFromHere), preferred)) {
     scope_->Items.AddObject(ApplyScopeNames[scope], scope);
   }
   scope_->SelectObject(preferred);

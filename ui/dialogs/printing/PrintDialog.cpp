@@ -2,6 +2,7 @@
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
 #include "document/printing/PrintJob.h"
+#include "document/view/SelectedSections.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
@@ -344,7 +345,7 @@ struct TQuestions : TPrintQuestions {
 void PrintSelection(TDoc& doc, const TPrintSetup& setup, TQuestions& questions) {
   TDoc part;
   if (!part.LoadBytes(doc.WriteSelection(), FormatOfCopy(doc))) throw Exception("Impossible d'imprimer la sélection.");
-  part.Sections[0]->PageSetup = doc.GetCaretPageSetup();
+  part.Sections[0]->PageSetup = GetCaretPageSetup(doc);
   part.StructureChanged();
   PrintDocument(part, setup, &questions);
 }

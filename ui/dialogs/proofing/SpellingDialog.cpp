@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "document/model/Words.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
@@ -23,7 +24,7 @@ namespace {
 // The word stands out in its sentence; of a long one, what is near.
 std::u16string MarkInSentence(TDoc& doc, const TMisspelling& mistake) {
   constexpr int32_t Reach = 70;
-  const TFragment word = MakeFragmentFromSpan(mistake.Span), sentence = doc.GetSentenceAt(word.Start);
+  const TFragment word = MakeFragmentFromSpan(mistake.Span), sentence = GetSentenceAt(doc, word.Start);
   const int par = word.Start.Par;
   const int32_t from = std::min(sentence.Start.Offset, word.Start.Offset),
                 to = std::max(sentence.End.Offset, word.End.Offset);

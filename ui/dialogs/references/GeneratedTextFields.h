@@ -1,6 +1,7 @@
 // Fields that the dialogs of tables of contents, indexes and index entries share.
 #pragma once
 
+#include "editing/fields/BookmarkNames.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "ui/dialogs/formatting/FormatFields.h"
@@ -11,7 +12,7 @@ class TBookmarkBox : public TChoiceBox {
   TBookmarkBox(TComponent* owner, TDoc& doc, std::u16string_view name, const char* none)
       : TChoiceBox(owner, {none}, 0) {
     SetWidth(ScaleDialogUnit(210));
-    for (const std::u16string& each : doc.GetBookmarkNames()) Items.AddW(each);
+    for (const std::u16string& each : GetBookmarkNames(doc)) Items.AddW(each);
     const int index = name.empty() ? 0 : Items.IndexOfW(name);
     SetItemIndex(index >= 0 ? index : Items.AddW(name));
   }

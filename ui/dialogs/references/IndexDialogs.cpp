@@ -4,6 +4,7 @@
 #include "commands/inserting/FieldCommands.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/Words.h"
 #include "editing/generated/Index.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -101,7 +102,7 @@ void MarkAll(TDoc& doc, const std::vector<TIndexWord>& words) {
 void NewIndexEntry(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool selected = doc.HasSelection() && doc.Selection[0].Start.Par == doc.Selection[0].End.Par;
-  const TFragment range = selected ? doc.Selection[0] : MakeFragmentFromSpan(doc.GetWordAt(doc.Caret));
+  const TFragment range = selected ? doc.Selection[0] : MakeFragmentFromSpan(GetWordAt(doc, doc.Caret));
   const std::u16string word = Trimmed(doc.GetText(range, stPlain));
   std::u16string code = BuildXEField({word});
   const TIndexEntryAnswer answer = ExecuteIndexEntryDialog(doc, code, false);

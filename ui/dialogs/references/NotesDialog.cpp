@@ -1,6 +1,8 @@
 // The dialog of footnotes and endnotes: how they are numbered and where they stand, and the mark of a new one.
 #include "commands/CommandTable.h"
 #include "commands/inserting/NoteCommands.h"
+#include "document/view/SelectedSections.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
@@ -43,7 +45,7 @@ void Read(TComboBox& box, int32_t& value) {
 }
 
 TNoteFormats GetNoteFormats(TDoc& doc) {
-  const TSection& section = *doc.GetSection(doc.GetFirstSelectedPar());
+  const TSection& section = *doc.GetSection(GetFirstSelectedPar(doc));
   return {section.FootnoteOptions, section.EndnoteOptions, doc.FootnoteRefFormat, doc.EndnoteRefFormat};
 }
 
@@ -96,7 +98,7 @@ TNotesForm::TNotesForm(TDoc& doc, bool inserts)
   separator_ = AddCheck("&Trait de séparation au-dessus des notes");
   TApplyScope preferred;  // one that inserts no break
   for (const TApplyScope scope :
-       doc.GetApplyScopes(1u << apWholeDocument | 1u << apThisSection | 1u << apSelectedSections, preferred)) {
+       GetApplyScopes(doc, 1u << apWholeDocument | 1u << apThisSection | 1u << apSelectedSections, preferred)) {
     scope_->Items.AddObject(ApplyScopeNames[scope], scope);
   }
   scope_->SelectObject(preferred);
@@ -186,7 +188,7 @@ bool TNotesForm::ValidateFields() {
 
 void RunNotesDialog(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const bool offersInsertion = call.Id == cmNotesDialog && !doc.SelectionInNotes();
+  const bool offersInsertion = call.Id == cmNotesDialog && !SelectionInNotes(doc);
   TNotesForm form(doc, offersInsertion);
   if (form.ShowModal() != mrOk) return;
   GeneralOptions.NoteKind = form.Endnote ? 2 : 1;

@@ -3,6 +3,7 @@
 #include "commands/CommandTable.h"
 #include "commands/documents/WindowCommands.h"
 #include "document/layout/Statistics.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -125,7 +126,7 @@ void EditWritingTarget(TDoc& doc) {
   if (!form.Wanted->GetChecked()) return void(target = {});
   const int unit = form.Unit->GetItemIndex();
   if (target.Value <= 0 || target.Kind != unit) {
-    target.Relation = CountInUnit(CountRange(doc, doc.GetTextAndNotesRange()), unit);
+    target.Relation = CountInUnit(CountRange(doc, GetTextAndNotesRange(doc)), unit);
   }
   target.Value = GeneralOptions.WritingTarget = form.Number->GetValue();
   target.Kind = GeneralOptions.WritingTargetType = static_cast<uint8_t>(unit);

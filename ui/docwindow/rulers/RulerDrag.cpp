@@ -1,5 +1,6 @@
 #include "ui/docwindow/rulers/RulerDrag.h"
 
+#include "document/view/SelectedSections.h"
 #include "formats/Document.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "platform/Keys.h"
@@ -59,7 +60,7 @@ class TMarginDrag : public TRulerDrag {
     if (state_.Mirrored) std::swap(request.Left, request.Right);
     const bool selected = doc.HasSingleSelection() && doc.Selection.ContainsPosClosed(doc.Caret);
     const TFragment range = selected ? doc.Selection[0] : doc.GetParRange(doc.Caret.Par);
-    doc.Do.PageSetup(request, doc.GetRangeSections(doc.GetPageSetupGroupRange(range)));
+    doc.Do.PageSetup(request, GetRangeSections(doc, GetPageSetupGroupRange(doc, range)));
   }
 
   TFeedback GetFeedback() const override {
@@ -193,9 +194,9 @@ class TColumnDrag : public TRulerDrag {
     TSectionFormat request = state_.Section;
     request.BreakKind = Unset;
     const bool selected = doc.HasSelection() && doc.Selection.ContainsPosClosed(doc.Caret) &&
-                          doc.GetCommonSectionFormat().ColumnCount != Unset;
+                          GetCommonSectionFormat(doc).ColumnCount != Unset;
     const TList<TSection*> sections =
-        doc.GetFragmentSections(selected ? doc.Selection : TCompoundFragment(doc.GetParRange(doc.Caret.Par)));
+        GetFragmentSections(doc, selected ? doc.Selection : TCompoundFragment(doc.GetParRange(doc.Caret.Par)));
     const TFlagScope still(doc, {sfNoCaretScroll});
     doc.Do.Run(daFormatSections, [&] { doc.FormatSections(sections, request); });
   }

@@ -1,5 +1,7 @@
 #include "ui/docwindow/rulers/RulerState.h"
 
+#include "document/view/SelectedSections.h"
+#include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
 #include "foundation/settings/Options.h"
 
@@ -13,14 +15,14 @@ TBox* FindCaretBox(const TDoc& doc) {
 }
 
 void TakeParagraph(TDoc& doc, TRulerState& state) {
-  const TParFormat &common = doc.CaretParFormat, &first = doc.Pars[doc.GetFirstSelectedPar()]->Format;
+  const TParFormat &common = doc.CaretParFormat, &first = doc.Pars[GetFirstSelectedPar(doc)]->Format;
   state.MixedLeft = common[ppFirstIndent] == Unset || common[ppLeftIndent] == Unset;
   state.MixedRight = common[ppRightIndent] == Unset;
   state.Indents = {first[ppFirstIndent], first[ppLeftIndent], first[ppRightIndent]};
   state.Tabs = common[ppTabs];
   state.DefaultTabWidth = doc.DefaultTabInterval;
   state.TabKind = CurrentTabKind;
-  state.RowEndOnly = doc.IsAtRowEndOnly();
+  state.RowEndOnly = IsAtRowEndOnly(doc);
 }
 
 // The row says how wide its cells are, the box of one of them where it stands.
@@ -64,7 +66,7 @@ TRulerState TakeRulerState(TDoc& doc, bool vertical, const RECT& bounds) {
                     .Size = {bounds.right - bounds.left, bounds.bottom - bounds.top},
                     .Dpi = doc.DpiY,
                     .Unit = GetMeasureUnit(),
-                    .PageSetup = doc.GetCaretPageSetup()};
+                    .PageSetup = GetCaretPageSetup(doc)};
   const TColorPalette& palette = doc.PrintPreview ? ColorManager->PrintPalette() : ColorManager->ActivePalette();
   for (size_t role = 0; role < ColorRoleCount; role++) state.Colors[role] = palette[TColorRole(role)];
 

@@ -1,0 +1,89 @@
+#include "document/view/CaretFormat.h"
+
+#include "foundation/settings/Options.h"
+
+namespace {
+
+struct TNextFormat {
+  int32_t Doc;  // its serial number
+  TDocPos Place;
+  TCharFormat Format;
+};
+std::optional<TNextFormat> nextFormat;
+
+}  // namespace
+
+void ChooseNextFormat(TDocView& doc, const TCharFormat& format) {
+  nextFormat = {doc.Serial, doc.Caret, format};
+  doc.CaretCharFormat = format;
+}
+
+bool HasNextFormat(const TDocView& doc) {
+  return nextFormat && nextFormat->Doc == doc.Serial && !doc.HasSelection() && nextFormat->Place == doc.Caret;
+}
+
+void DropNextFormat() { nextFormat.reset(); }
+
+void UpdateCaretCharFormat(TDocView& doc) {
+  if (HasNextFormat(doc)) {
+    doc.CaretCharFormat = nextFormat->Format;
+    return;
+  }
+  if (nextFormat && nextFormat->Doc == doc.Serial) DropNextFormat();
+  doc.CaretCharFormat =
+      doc.HasSelection() ? doc.GetCommonCharFormat(GetSelectionToFormat(doc)) : doc.GetCharFormatAt(doc.Caret);
+}
+
+void SelectListNumbers(TDocView& doc) {
+  doc.StateFlags.set(sfListNumberSelection);
+  UpdateCaretCharFormat(doc);
+}
+
+TCompoundFragment GetSelectionToFormat(TDocView& doc) {
+  if (!doc.StateFlags[sfListNumberSelection]) return doc.Selection;
+  TCompoundFragment marks;
+  for (const TFragment& range : doc.Selection) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      if (doc.Pars[par]->GetList()) marks.Gather(MakeCharFragment(par, doc.GetParLength(par) - 1));
+    }
+  }
+  return marks;
+}
+
+TTypingTool TypingTool;
+
+void TDocView::UpdateInsertFormat(const TDocPos& pos, bool force) {
+  const auto atParEnd = [&](const TDocPos& at) { return at.Offset >= GetParLength(at.Par); };
+  const auto highlightBehind = [&](const TDocPos& at) {
+    return atParEnd(at) ? AutoColor : Pars[at.Par]->GetPlainFormat(at.Offset + 1)[cpHighlight];
+  };
+  const TDocPos place = pos.Par < Pars.Count() ? pos : GetParEndPos(Pars.Count() - 1);
+
+  if (HasSelection() && !force) {
+    InsertFormat = GetCharFormatAt(Selection[0].Start);
+    const int32_t highlight = CaretCharFormat[cpHighlight];
+    InsertFormat[cpHighlight] = highlight == Unset ? AutoColor : highlight;
+  } else if (force || place != Caret) {
+    InsertFormat = GetCharFormatAt(place);
+    if (!atParEnd(place)) InsertFormat[cpHighlight] = highlightBehind(place);
+  } else {
+    InsertFormat = CaretCharFormat;
+    AdaptTypedLanguage(InsertFormat);
+    if (InsertFormat[cpHighlight] != AutoColor) InsertFormat[cpHighlight] = highlightBehind(Caret);
+  }
+
+  switch (TypingTool.Kind) {
+    case ttFormatPainter:
+      OverrideCharProps(InsertFormat, TypingTool.Format);
+      AdaptTypedLanguage(InsertFormat);
+      break;
+    case ttHighlighter:
+      InsertFormat[cpHighlight] = GeneralOptions.HiliteCol;
+      break;
+    case ttFontColor:
+      InsertFormat[cpColor] = GeneralOptions.FontCol;
+      break;
+    case ttNone:
+      break;
+  }
+}

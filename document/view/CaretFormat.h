@@ -1,0 +1,18 @@
+// The look of the caret and of the selection: what toolbars show (TDocView::CaretCharFormat), what waits for the next
+// character, and what a new format goes to.
+#pragma once
+
+#include "document/view/DocView.h"
+
+void UpdateCaretCharFormat(TDocView& doc);  // after every change of the caret or the selection
+
+// A format that was chosen for the next character waits as long as the caret stays in its place. One waits at a time:
+// that of the document in which the user writes.
+void ChooseNextFormat(TDocView& doc, const TCharFormat& format);
+bool HasNextFormat(const TDocView& doc);
+void DropNextFormat();
+
+// The selection stands for the numbers of its paragraphs from now on, until it changes.
+void SelectListNumbers(TDocView& doc);
+// The selection, or the marks of the paragraphs whose numbers are selected: a number looks like them.
+TCompoundFragment GetSelectionToFormat(TDocView& doc);

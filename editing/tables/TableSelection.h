@@ -1,0 +1,18 @@
+// What is selected in a table. Rows and cells are indexes in TTable::Rows and TTable::Cells.
+#pragma once
+
+#include <vector>
+
+#include "editing/DocEditing.h"
+
+const TTable& GetFittedTable(TDocEditing& doc, int par);      // its cells have edges, even if it was never laid out
+std::vector<int> GetSelectedRows(TDocEditing& doc);           // of the table of the selection or caret
+std::vector<int> GetTouchedCells(TDocEditing& doc);           // with the ends of the rows
+std::vector<int> GetSelectedCells(TDocEditing& doc);          // without them
+std::vector<TCellRef> GetSelectedCellRefs(TDocEditing& doc);  // the same by row and place in it
+std::vector<int> GetColumnCells(TDocEditing& doc, int par, int32_t left,
+                                int32_t right);  // all that reach between two edges
+TCompoundFragment GetCellFragments(TDocEditing& doc, int par, const std::vector<int>& cells);
+TTableSelType GetTableSelType(TDocEditing& doc);
+TMergeCellsInfo CanMergeCells(TDocEditing& doc);
+std::vector<int> GetEqualizableBlock(TDocEditing& doc);  // none when the selected cells form no block
