@@ -68,6 +68,17 @@ void TCommandBarButton::Click() {
   }
 }
 
+void TCommandBarButton::DescribeTo(SpokenButton& button) {
+  if (Face != bfCommand && Face != bfDropDownArrow) return;
+  const int command = static_cast<int>(Tag);
+  button.Name = Utf8ToWide(GetCommandHint(command));
+  button.OpensMenu = Face == bfDropDownArrow || IsMenuButton(command);
+  if (Face == bfDropDownArrow) return;
+  button.Key = Utf8ToWide(GetHotKeyText(command));
+  button.Checked = state_.Check == csOn;
+  button.Mixed = state_.Check == csMixed;
+}
+
 void TCommandBarButton::OpenMenu() {
   TControlWatch watch(this);
   InvalidateWithPartner();

@@ -4,8 +4,9 @@
 #include "commands/toolbars/ToolbarSettings.h"
 #include "foundation/managers/Formats.h"
 #include "ui/framework/core/CustomControl.h"
+#include "ui/framework/core/SpokenControl.h"
 
-class TCommandBarButton : public TGraphicControl {
+class TCommandBarButton : public TGraphicControl, public TSpokenControl {
   PUBLISHED(TCommandBarButton)
 
  public:
@@ -24,6 +25,7 @@ class TCommandBarButton : public TGraphicControl {
 
   void UpdateState();
   void Click() override;
+  void DescribeTo(SpokenButton& button) override;
 
   TFace Face;
   TCommandBarButton* Partner = nullptr;

@@ -223,6 +223,66 @@ class ItemElement : public Element {
   ::Window& Self() const { return *FindWindow(Handle); }
 };
 
+std::vector<SpokenButton> (*buttonsOf)(HWND window) = nullptr;
+
+// Only windows of the program's own classes draw buttons.
+std::vector<SpokenButton> ButtonsIn(const Window& window) {
+  return buttonsOf && &KindOf(window) == &customKind ? buttonsOf(window.Handle) : std::vector<SpokenButton>();
+}
+
+class ButtonElement : public Element, public QAccessibleActionInterface {
+ public:
+  using Element::Element;
+  bool isValid() const override { return Element::isValid() && Self(); }
+  QAccessibleInterface* parent() const override { return AccessibleWindow(Handle); }
+  QAccessibleInterface* child(int) const override { return nullptr; }
+  int childCount() const override { return 0; }
+  QString text(QAccessible::Text kind) const override {
+    const std::optional<SpokenButton> button = Self();
+    if (!button) return {};
+    if (kind == QAccessible::Name) return WithoutMarks(button->Name);
+    return kind == QAccessible::Accelerator ? QString::fromStdU16String(button->Key) : QString();
+  }
+  QRect rect() const override {
+    const std::optional<SpokenButton> button = Self();
+    return button ? ToUnits(ToQRect(button->Area).translated(FindWindow(Handle)->ClientOrigin())) : QRect();
+  }
+  QAccessible::Role role() const override { return QAccessible::Button; }
+  QAccessible::State state() const override {
+    QAccessible::State state;
+    const std::optional<SpokenButton> button = Self();
+    if (!button) {
+      state.invalid = true;
+      return state;
+    }
+    state.disabled = !button->Enabled;
+    state.checked = button->Checked;
+    state.checkStateMixed = button->Mixed;
+    state.hasPopup = button->OpensMenu;
+    return state;
+  }
+  void* interface_cast(QAccessible::InterfaceType type) override {
+    return type == QAccessible::ActionInterface ? static_cast<QAccessibleActionInterface*>(this) : nullptr;
+  }
+  QStringList actionNames() const override { return {pressAction()}; }
+  QStringList keyBindingsForAction(const QString&) const override { return {}; }
+  void doAction(const QString&) override {
+    const std::optional<SpokenButton> button = Self();
+    if (!button || !button->Enabled) return;
+    const QPoint middle = ToQRect(button->Area).center();
+    PostMessage(Handle, WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(middle.x(), middle.y()));
+    PostMessage(Handle, WM_LBUTTONUP, 0, MAKELPARAM(middle.x(), middle.y()));
+  }
+
+ private:
+  std::optional<SpokenButton> Self() const {
+    const ::Window* window = FindWindow(Handle);
+    std::vector<SpokenButton> buttons = window ? ButtonsIn(*window) : std::vector<SpokenButton>();
+    const auto index = static_cast<size_t>(Index);
+    return index < buttons.size() ? std::optional(std::move(buttons[index])) : std::nullopt;
+  }
+};
+
 class MenuElement : public Element, public QAccessibleActionInterface {
  public:
   using Element::Element;
@@ -305,14 +365,16 @@ class WindowElement : public Element,
     return Self().Parent ? AccessibleWindow(Self().Parent->Handle) : QAccessible::queryAccessibleInterface(qApp);
   }
   int childCount() const override {
-    return isValid() ? HasMenuBar() + static_cast<int>(Parts().size()) + CountItems(Self()) : 0;
+    if (!isValid()) return 0;
+    return HasMenuBar() + static_cast<int>(Parts().size() + ButtonsIn(Self()).size()) + CountItems(Self());
   }
   QAccessibleInterface* child(int index) const override {
     if (index < 0 || index >= childCount()) return nullptr;
     if (HasMenuBar() && index-- == 0) return Find<MenuElement>(Handle, Self().Menu, -1);
     const std::vector<HWND> parts = Parts();
     if (index < static_cast<int>(parts.size())) return AccessibleWindow(parts[static_cast<size_t>(index)]);
-    return Find<ItemElement>(Handle, nullptr, index - static_cast<int>(parts.size()));
+    index -= static_cast<int>(parts.size());
+    return CountItems(Self()) ? Find<ItemElement>(Handle, nullptr, index) : Find<ButtonElement>(Handle, nullptr, index);
   }
   QString text(QAccessible::Text kind) const override {
     if (!isValid()) return {};
@@ -433,6 +495,8 @@ void Tell(QAccessibleInterface* element, QAccessible::Event what) {
 QAccessibleInterface* AccessibleWindow(HWND window) { return Find<WindowElement>(window, nullptr, -1); }
 
 void SetSpokenName(HWND window, const std::u16string& name) { spokenNames[window] = QString::fromStdU16String(name); }
+
+void SetSpokenButtons(std::vector<SpokenButton> (*ask)(HWND window)) { buttonsOf = ask; }
 
 void ForgetAccessible(HWND window) {
   spokenNames.erase(window);

@@ -345,6 +345,10 @@ bool DesktopWindow::event(QEvent* event) {
       return handled;
     }
     case QEvent::Expose:
+      if (IsUnitStale()) {
+        record.What = InputRecord::Settings;
+        AddInput(record);
+      }
       if (isExposed()) {
         Image.dirty = QRect(QPoint(), Image.image.size());
         Present();

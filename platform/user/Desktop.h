@@ -23,6 +23,7 @@ class DesktopWindow : public QWindow {
   void Appear(const ::Window& window);
   void FollowOwner(const ::Window& window);
   void ApplySizeLimits(::Window& window);
+  void RecordGeometry();
   bool IsPopup() const { return isPopup_; }
   QAccessibleInterface* accessibleRoot() const override;
 
@@ -30,7 +31,6 @@ class DesktopWindow : public QWindow {
   bool event(QEvent* event) override;
 
  private:
-  void RecordGeometry();
   void RecordKey(class QKeyEvent& event, bool down);
   void AnswerInputMethod(class QInputMethodQueryEvent& event);
   void DragOver(class QDropEvent& event, int stage);

@@ -89,6 +89,27 @@ bool TakePosted(MSG& message, HWND window, UINT first, UINT last, bool remove) {
   return false;
 }
 
+// Asked while input waits, which comes before painting. Under keys that never rest, painting gets its turn after so
+// many milliseconds, and then as many for itself.
+bool IsPaintingsTurn() {
+  constexpr uint64_t turn = 50;
+  static std::optional<uint64_t> waitsSince, paintsSince;
+  if (!FindWindowToPaint()) {
+    waitsSince = paintsSince = std::nullopt;
+    PresentWhileBusy();
+    return false;
+  }
+  const uint64_t now = GetTickCount64();
+  if (!waitsSince) waitsSince = now;
+  if (!paintsSince && now - *waitsSince > turn) {
+    paintsSince = now;
+  } else if (paintsSince && now - *paintsSince > turn) {
+    paintsSince = std::nullopt;
+    waitsSince = now;
+  }
+  return paintsSince.has_value();
+}
+
 }  // namespace
 
 void PumpDesktop(int wait) {
@@ -109,6 +130,7 @@ void PumpDesktop(int wait) {
 
 bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) {
   bool take = remove & PM_REMOVE;
+  const bool takesAll = !window && !first && !last;
   bool pumped = false;
   for (;;) {
     ServeMainThreadCalls();
@@ -127,7 +149,7 @@ bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) 
       input = TakeInput();
       continue;  // what was done on the way may have posted messages
     }
-    if (input && Wanted(*input, window, first, last)) {
+    if (input && Wanted(*input, window, first, last) && !(takesAll && IsPaintingsTurn())) {
       *message = *input;
       if (take) input.reset();
       return true;

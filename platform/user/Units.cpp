@@ -7,6 +7,7 @@
 
 #include "platform/Desktop.h"
 #include "platform/system/XSettings.h"
+#include "platform/user/Desktop.h"
 #include "platform/user/Wayland.h"
 
 namespace {
@@ -14,8 +15,8 @@ namespace {
 int Floor(int value, int by) { return value >= 0 ? value / by : -((-value + by - 1) / by); }
 
 // Some desktops tell the size of their screens in true pixels, though their windows count in units.
+std::vector<std::pair<QRect, QSize>> known;
 QSize UnitsOf(const QScreen& screen) {
-  static std::vector<std::pair<QRect, QSize>> known;
   const QRect told = screen.geometry();
   const auto found = std::ranges::find(known, told, &std::pair<QRect, QSize>::first);
   if (found != known.end()) return found->second;
@@ -26,7 +27,13 @@ QSize UnitsOf(const QScreen& screen) {
   return known.emplace_back(told, units).second;
 }
 
-int pixelsPerInch = 0;  // 0 before it was read
+int pixelsPerInch = 0, pixelsPerUnit = 0;  // 0 before they were read
+
+int AskPixelsPerUnit() {
+  double finest = 1;
+  for (const QScreen* screen : QGuiApplication::screens()) finest = std::max(finest, screen->devicePixelRatio());
+  return IsWayland() ? static_cast<int>(std::ceil(finest)) : 1;
+}
 
 // Qt knows what was told when the program started, and not all of that.
 int AskPixelsPerInch() {
@@ -44,18 +51,22 @@ int PixelsPerInch() {
 
 bool ReadDesktopScale() {
   const int before = PixelsPerInch();
+  if (IsUnitStale()) {
+    pixelsPerUnit = AskPixelsPerUnit();
+    known.clear();
+    for (const Window* window : TopLevels)
+      if (window->Desktop) window->Desktop->RecordGeometry();  // the same in other pixels
+  }
   if (pixelsPerInch) pixelsPerInch = AskPixelsPerInch();
   return PixelsPerInch() != before;
 }
 
 int PixelsPerUnit() {
-  static const int finest = [] {
-    double ratio = 1;
-    for (const QScreen* screen : QGuiApplication::screens()) ratio = std::max(ratio, screen->devicePixelRatio());
-    return IsWayland() ? static_cast<int>(std::ceil(ratio)) : 1;
-  }();
-  return finest;
+  if (!pixelsPerUnit) pixelsPerUnit = AskPixelsPerUnit();
+  return pixelsPerUnit;
 }
+
+bool IsUnitStale() { return PixelsPerUnit() != AskPixelsPerUnit(); }
 
 QPoint ToPixels(QPointF units) { return (units * PixelsPerUnit()).toPoint(); }
 

@@ -4,8 +4,10 @@
 
 #include <QRect>
 
-int PixelsPerUnit();  // on the finest screen, as the program started
-int PixelsPerInch();  // that the desktop wants for its scale, as last read (ReadDesktopScale)
+// Both are as last read (ReadDesktopScale).
+int PixelsPerUnit();  // on the finest screen
+int PixelsPerInch();  // that the desktop wants for its scale
+bool IsUnitStale();   // the screens have another scale now
 
 QPoint ToPixels(QPointF units);
 QRect ToPixels(const QRect& units);

@@ -253,6 +253,17 @@ TEST(TextWriter, LinesComeBackAsTheyWere) {
   }
 }
 
+TEST(TextWriter, AFontThatTheProgramHasTakenIsNoFormatting) {
+  TDoc doc;
+  doc.StateFlags.set(sfEndWithParMark);
+  ASSERT_TRUE(doc.LoadBytes("texte", dfTXT));
+  doc.Do.TypeText(u"\u2713 a \u2714");  // the text's font has no ticks
+  ASSERT_NE(doc.Pars[0]->GetPlainFormat(1)[cpFont], doc.Pars[0]->GetPlainFormat(2)[cpFont]);
+  EXPECT_FALSE(WouldLoseFormatting(doc, {}));
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Courier New;}}\f0 a{\f1 b}\par})", dfRTF));
+  EXPECT_TRUE(WouldLoseFormatting(doc, {}));
+}
+
 TEST(TextWriter, ListsAndTablesBecomeLinesAndTheLossIsKnown) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\pn\pndec{\pntxta .}}un\par\pard{\*\pn\pnlvlblt{\pntxtb o}}deux\par)"

@@ -11,6 +11,7 @@
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/core/SpokenControl.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/forms/Forms.h"
 
@@ -30,6 +31,7 @@ void StartControls() {
                          {"crArrow", crArrow},
                          {"crHand", crHand},
                          {"crLink", crLink}});
+  SetSpokenButtons(FindSpokenButtons);
   App = new TApp;
 }
 

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <bitset>
+#include <map>
 
+#include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -139,6 +141,43 @@ std::u16string FindMissingChars(std::u16string_view text, TTextCodec codec) {
 
 // --- Losses
 
+namespace {
+
+char32_t NextCodePoint(std::u16string_view text, size_t& at) {
+  const char16_t first = text[at++];
+  if ((first & 0xFC00) != 0xD800 || at == text.size()) return first;
+  return 0x10000u + ((first & 0x3FFu) << 10) + (text[at++] & 0x3FFu);
+}
+
+// Whether the text has other fonts than the one of its last mark. Those that the program itself has taken, for
+// characters which that font lacks, don't count.
+bool HasChosenFonts(TDocFiles& doc, const TCompoundFragment& pars) {
+  TPar& last = *doc.Pars[std::min(pars[pars.Count() - 1].End.Par, doc.Pars.Count() - 1)];
+  const auto usual = static_cast<uint32_t>(last.GetPlainFormat(last.Length())[cpFont]);
+  const TRegFont* usualFace = TRegFont::FromHandle(usual);
+  std::map<char32_t, bool> known;  // asking a font takes time
+  const auto usualHas = [&](char32_t code) {
+    const auto [entry, isNew] = known.try_emplace(code);
+    if (isNew) entry->second = !usualFace || usualFace->HasCodePoint(code);
+    return entry->second;
+  };
+  bool chosen = false;
+  ForEachPar(doc, pars, [&](int par, int32_t, int32_t) {
+    auto font = static_cast<uint32_t>(DefaultCharFormat()[cpFont]);
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (chosen) return;
+      if (item.IsTag(cpFont)) font = item.Value;
+      if (!item.IsText() || font == usual) continue;
+      const TRegFont* face = TRegFont::FromHandle(font);
+      chosen = face && face->Symbol;
+      for (size_t at = 0; at < item.Text.size() && !chosen;) chosen = usualHas(NextCodePoint(item.Text, at));
+    }
+  });
+  return chosen;
+}
+
+}  // namespace
+
 bool WouldLoseFormatting(TDocFiles& doc, const std::optional<TCompoundFragment>& range) {
   TCompoundFragment pars = range.value_or(doc.GetMainTextRange());
   for (TFragment& part : pars) {
@@ -149,6 +188,7 @@ bool WouldLoseFormatting(TDocFiles& doc, const std::optional<TCompoundFragment>&
   TCharFormat charFormat = doc.GetCommonCharFormat(pars);
   parFormat.Set(ppWidowControl, 0);
   charFormat[cpLanguage] = 0;
+  if (charFormat[cpFont] == Unset && !HasChosenFonts(doc, pars)) charFormat[cpFont] = 0;
   bool lost = parFormat.HasUnset() || charFormat.HasUnset();
   // Tabs, page breaks and the special blanks and hyphens come back as they were.
   constexpr char16_t lostCodes[] = {scColumnBreak, scLineBreak, scNoteMark, 0};

@@ -1,6 +1,7 @@
 #include "ui/framework/controls/SpeedButton.h"
 
 #include "foundation/core/Published.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 
 const TClassInfo& TSpeedButton::Published() {
@@ -12,6 +13,12 @@ const TClassInfo& TSpeedButton::Published() {
 TSpeedButton::TSpeedButton(TComponent* owner) : TGraphicControl(owner) {
   StyleFlags = csCaptureMouse | csDoubleClicks;
   SetSize(LookPixels(25), LookPixels(25));
+}
+
+void TSpeedButton::DescribeTo(SpokenButton& button) {
+  button.Name = Hint.empty() ? GetTextW() : Utf8ToWide(Hint);
+  button.Checked = down_;
+  button.OpensMenu = DropArrow;
 }
 
 void TSpeedButton::Set(bool& state, bool value) {

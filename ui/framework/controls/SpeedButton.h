@@ -3,8 +3,9 @@
 #pragma once
 
 #include "ui/framework/core/CustomControl.h"
+#include "ui/framework/core/SpokenControl.h"
 
-class TSpeedButton : public TGraphicControl {
+class TSpeedButton : public TGraphicControl, public TSpokenControl {
   PUBLISHED(TSpeedButton)
 
  public:
@@ -16,6 +17,7 @@ class TSpeedButton : public TGraphicControl {
   bool DropArrow = false;
   // Draws on Canvas, in the square that stands behind the caption.
   std::function<void(TSpeedButton* sender, const RECT& box)> OnDrawGlyph;
+  void DescribeTo(SpokenButton& button) override;
 
  protected:
   void Paint() override;

@@ -1,0 +1,13 @@
+// Buttons without a window derive from this too, so that screen readers are told of them.
+#pragma once
+
+#include "platform/Accessibility.h"
+
+class TSpokenControl {
+ public:
+  virtual ~TSpokenControl() = default;
+  // The rest is known: its place, and whether it is enabled. Without a name it isn't told of.
+  virtual void DescribeTo(SpokenButton& button) = 0;
+};
+
+std::vector<SpokenButton> FindSpokenButtons(HWND window);
