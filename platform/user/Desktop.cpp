@@ -104,6 +104,7 @@ void DesktopWindow::FollowOwner(const ::Window& window) { setTransientParent(Tra
 // Wayland places a pop-up once, when it appears, counting from a window that is on the screen.
 void DesktopWindow::Place(const ::Window& window) {
   if (geometry() == ToUnits(window.Bounds) || (sizedByDesktop_ && IsWayland())) return;
+  if (window.Bounds == outdated_) return;
   const bool anew = isPopup_ && isVisible() && IsWayland();
   if (anew) hide();
   setGeometry(ToUnits(window.Bounds));
@@ -210,7 +211,13 @@ void PresentWhileBusy() {
   last.start();
 }
 
+void DesktopWindow::FollowUnit(const QRect& bounds) {
+  RecordGeometry();
+  outdated_ = bounds;
+}
+
 void DesktopWindow::RecordGeometry() {
+  outdated_ = {};
   InputRecord record;
   record.What = InputRecord::Geometry;
   record.Root = handle_;

@@ -23,7 +23,7 @@ class DesktopWindow : public QWindow {
   void Appear(const ::Window& window);
   void FollowOwner(const ::Window& window);
   void ApplySizeLimits(::Window& window);
-  void RecordGeometry();
+  void FollowUnit(const QRect& bounds);  // the same place in pixels of another size; these are the old ones
   bool IsPopup() const { return isPopup_; }
   QAccessibleInterface* accessibleRoot() const override;
 
@@ -31,6 +31,7 @@ class DesktopWindow : public QWindow {
   bool event(QEvent* event) override;
 
  private:
+  void RecordGeometry();
   void RecordKey(class QKeyEvent& event, bool down);
   void AnswerInputMethod(class QInputMethodQueryEvent& event);
   void DragOver(class QDropEvent& event, int stage);
@@ -39,6 +40,7 @@ class DesktopWindow : public QWindow {
   QImage memory_;  // Image is its top left part, so that it can change its size in place
   QBackingStore store_;
   bool isPopup_ = false;
+  QRect outdated_;               // the window's bounds, until it has taken those in the new pixels
   bool sizedByDesktop_ = false;  // it fills the screen, as the desktop last said
 };
 

@@ -89,23 +89,24 @@ bool TakePosted(MSG& message, HWND window, UINT first, UINT last, bool remove) {
   return false;
 }
 
-// Asked while input waits, which comes before painting. Under keys that never rest, painting gets its turn after so
-// many milliseconds, and then as many for itself.
+// Input comes before painting. Under keys that never rest, painting gets its turn after so many milliseconds, and then
+// as many for itself.
+constexpr uint64_t PaintingsTurn = 50;
+std::optional<uint64_t> paintingWaitsSince, paintsSince;
+
 bool IsPaintingsTurn() {
-  constexpr uint64_t turn = 50;
-  static std::optional<uint64_t> waitsSince, paintsSince;
   if (!FindWindowToPaint()) {
-    waitsSince = paintsSince = std::nullopt;
+    paintingWaitsSince = paintsSince = std::nullopt;
     PresentWhileBusy();
     return false;
   }
   const uint64_t now = GetTickCount64();
-  if (!waitsSince) waitsSince = now;
-  if (!paintsSince && now - *waitsSince > turn) {
+  if (!paintingWaitsSince) paintingWaitsSince = now;
+  if (!paintsSince && now - *paintingWaitsSince > PaintingsTurn) {
     paintsSince = now;
-  } else if (paintsSince && now - *paintsSince > turn) {
+  } else if (paintsSince && now - *paintsSince > PaintingsTurn) {
     paintsSince = std::nullopt;
-    waitsSince = now;
+    paintingWaitsSince = now;
   }
   return paintsSince.has_value();
 }
@@ -154,6 +155,7 @@ bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) 
       if (take) input.reset();
       return true;
     }
+    if (!input) paintingWaitsSince = paintsSince = std::nullopt;
     if (Window* painted = FindWindowToPaint()) {
       *message = Stamped(painted->Handle, WM_PAINT);
       if (Wanted(*message, window, first, last)) return true;

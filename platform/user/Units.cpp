@@ -55,7 +55,7 @@ bool ReadDesktopScale() {
     pixelsPerUnit = AskPixelsPerUnit();
     known.clear();
     for (const Window* window : TopLevels)
-      if (window->Desktop) window->Desktop->RecordGeometry();  // the same in other pixels
+      if (window->Desktop) window->Desktop->FollowUnit(window->Bounds);
   }
   if (pixelsPerInch) pixelsPerInch = AskPixelsPerInch();
   return PixelsPerInch() != before;

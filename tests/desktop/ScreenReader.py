@@ -25,9 +25,10 @@ def describe(node):
             yield from describe(child)
 
 
-wanted = ['menu item | Fichier | ', 'menu item | Rechercher... | ', 'dialog | Police | ', 'text | Police : | Arial | focused',
-          'combo box | Type : | pas de soulignage', 'list item | pas de soulignage |  | selected',
-          'text | Entre les caractères : | 0 pt', 'check box | Gras | ', 'combo box | Police | Arial', 'push button | OK | ']
+wanted = ['menu item | Fichier | ', 'menu item | Rechercher... | ', 'push button | Gras | ', 'dialog | Police | ',
+          'text | Police : | Arial | focused', 'combo box | Type : | pas de soulignage',
+          'list item | pas de soulignage |  | selected', 'text | Entre les caractères : | 0 pt', 'check box | Gras | ',
+          'combo box | Police | Arial', 'push button | OK | ']
 end = time.monotonic() + 60
 missing = wanted
 while missing and time.monotonic() < end:

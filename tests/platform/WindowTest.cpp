@@ -333,6 +333,26 @@ TEST_F(Windows, AQuickTimerLeavesRoomForIdleWork) {
   EXPECT_GE(idle, 5);
 }
 
+TEST_F(Windows, PaintingGetsItsTurnUnderKeysThatNeverRest) {
+  constexpr int Endless = 300'000;
+  TestDriver user;
+  int keys = 0;
+  bool painted = false;
+  answer = [&](const Seen& now) -> std::optional<LRESULT> {
+    painted |= now.message == WM_PAINT;
+    if (now.message == WM_KEYDOWN && !painted && ++keys < Endless) user.Key(VK_SHIFT);
+    seen.clear();
+    return std::nullopt;
+  };
+  SetFocus(frame);
+  InvalidateRect(frame, nullptr, true);
+  user.Key(VK_SHIFT);
+  RunMessages();
+  EXPECT_TRUE(painted);
+  EXPECT_GT(keys, 0);
+  EXPECT_LT(keys, Endless);
+}
+
 TEST_F(Windows, MessagesOfOtherThreadsAreAnsweredHere) {
   answer = [&](const Seen& s) -> std::optional<LRESULT> {
     if (s.message == WM_APP) return static_cast<LRESULT>(s.wParam * 2);
