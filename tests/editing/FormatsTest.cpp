@@ -47,6 +47,23 @@ TEST(Formatting, StepsKeepDifferencesAndLimits) {
   EXPECT_EQ(DumpDocument(doc), "{Engrave 1}{Size 2}a{Size 28}b¶  SpaceBefore 340\n");
 }
 
+TEST(Formatting, AParagraphTakesOneStepHoweverManyPlacesOfItAreSelected) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un deux trois").Par(u"quatre").Par(u"cinq six");
+  for (const TParStep what : {psIndent, psHangingIndent, psMoreAfter}) {
+    doc.Selection = TFragment{{0, 0}, {0, 2}};
+    doc.Selection.Add({{0, 3}, {0, 7}});
+    doc.Selection.Add({{0, 8}, {2, 4}});
+    doc.Selection.Add({{2, 5}, {2, 8}});
+    doc.Do.StepParProperty(360, what);
+    const std::string several = DumpDocument(doc);
+    doc.Undo();
+    doc.SelectStory();
+    doc.Do.StepParProperty(360, what);
+    EXPECT_EQ(several, DumpDocument(doc));
+  }
+}
+
 TEST(Formatting, ShrinkingSavesAPageOrChangesNothing) {
   TTestDoc doc;
   TDocBuilder(doc).Pars(60, u"ligne");
