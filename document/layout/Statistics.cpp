@@ -63,11 +63,19 @@ class TCounter {
     CountWords(text, from, to);
     if (depth_ == sdQuick) return;
 
-    Stats.Paragraphs++;
+    const bool again = par == counted_.Par;
+    Stats.Paragraphs += !again;
     const TPar& p = *doc_.Pars[par];
-    if (p.GetLineCount() > 0) Stats.Lines += p.LineAtOffset(to - 1, INT_MAX) - p.LineAtOffset(from, INT_MAX) + 1;
+    if (p.GetLineCount() > 0) {
+      const int first = p.LineAtOffset(from, INT_MAX), last = p.LineAtOffset(to - 1, INT_MAX);
+      Stats.Lines += last - first + !(again && first == p.LineAtOffset(counted_.Offset - 1, INT_MAX));
+    }
     if (doc_.IsInTable(par) && tables_.insert(doc_.GetTable(par).First).second) Stats.Tables++;
     Stats.Sentences += CountSentences(doc_, par, from, to);
+    if (again && GetSentenceAt(doc_, {par, from}).Start < counted_) {
+      Stats.Sentences -= CountSentences(doc_, par, from, from + 1);
+    }
+    counted_ = {par, to};
   }
 
   // A word is counted by its start; an address, if the user wants that, is one word.
@@ -104,6 +112,7 @@ class TCounter {
   TDocLayout& doc_;
   const TStatsDepth depth_;
   std::set<int> pages_, tables_;
+  TDocPos counted_{-1, 0};  // up to there: the next range may lie in the same paragraph, line or sentence
 };
 
 TDocStats Count(TDocLayout& doc, const TCompoundFragment& fragments, TStatsDepth depth, bool showProgress) {

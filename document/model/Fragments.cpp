@@ -75,11 +75,18 @@ void TCompoundFragment::ShiftInPar(const TDocPos& pos, int32_t oldLength, int32_
       p.Offset += newLength - oldLength;
     }
   };
-  for (TFragment& f : items_) {
+  const auto first = std::ranges::partition_point(items_, [&](const TFragment& f) { return f.End.Par < pos.Par; });
+  const auto last = std::partition_point(first, end(), [&](const TFragment& f) { return f.Start.Par <= pos.Par; });
+  if (first == last) return;
+  TCompoundFragment moved;
+  moved.items_.assign(first, last);
+  for (TFragment& f : moved) {
     shift(f.Start);
     shift(f.End);
   }
-  Normalize();
+  moved.Normalize();
+  if (moved.IsCaretOnly() && last - first < Count()) moved.items_.clear();
+  items_.erase(std::ranges::copy(moved.items_, first).out, last);
 }
 
 void TCompoundFragment::AdjustForReplace(const TFragment& deleted, const TFragment& inserted) {

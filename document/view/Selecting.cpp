@@ -199,8 +199,10 @@ std::vector<TFragment> TDocView::GetCellBlock(int startPar, int endPar) {
   const int32_t left = std::min(left1, left2), right = std::max(right1, right2);
   const TTable& table = GetTable(startPar);
   const int firstRow = table.CellAt(startPar).Row, lastRow = table.CellAt(endPar).Row;
-  for (const TTable::TCell& cell : table.Cells) {
-    if (cell.Row < firstRow || cell.Row > lastRow) continue;
+  for (auto at = static_cast<size_t>(table.Rows[static_cast<size_t>(firstRow)].FirstCell); at < table.Cells.size();
+       at++) {
+    const TTable::TCell& cell = table.Cells[at];
+    if (cell.Row > lastRow) break;
     int32_t cellLeft = 0, cellRight = 0;
     if (!GetCellExtent(cell.First, cellLeft, cellRight)) continue;
     if (WidthDiff(cellRight, left) <= 0 || WidthDiff(right, cellLeft) <= 0) continue;
@@ -235,17 +237,21 @@ void TDocView::NormalizeSelection(TCompoundFragment& fragments) {
     return b.Start == row.Start && row.End <= b.End;
   };
   for (int pass = 0; pass < (TableRows.Count() > 0 ? 2 : 1); pass++) {
-    for (int i = fragments.Count() - 1; i > 0; i--) {
-      TFragment& a = fragments[i - 1];
-      const TFragment b = fragments[i];
+    TCompoundFragment joined(fragments.Last());  // from the last to the first
+    joined.ColumnBlock = fragments.ColumnBlock;
+    for (int i = fragments.Count() - 2; i >= 0; i--) {
+      const TFragment &a = fragments[i], &b = joined.Last();
       const bool adjoin = a.End == GetParEndPos(a.End.Par) && b.Start == TDocPos{a.End.Par + 1, 0} &&
                           GetStory(a.End.Par) == GetStory(b.Start.Par);
-      if (!adjoin) continue;
-      const bool free = !IsInTable(a.End.Par) && !IsInTable(b.Start.Par);
-      if (!free && !(pass == 0 ? sameCellBlock(a, b) : wholeRows(a, b))) continue;
-      a.End = b.End;
-      fragments.Delete(i);
+      const bool free = adjoin && !IsInTable(a.End.Par) && !IsInTable(b.Start.Par);
+      if (free || (adjoin && (pass == 0 ? sameCellBlock(a, b) : wholeRows(a, b)))) {
+        joined.Last().Start = a.Start;
+      } else {
+        joined.Add(a);
+      }
     }
+    std::reverse(joined.begin(), joined.end());
+    fragments = std::move(joined);
   }
 }
 

@@ -30,33 +30,39 @@ void ResolveExclusions(TCharFormat& request) {
   }
 }
 
-}  // namespace
+struct TStretch {
+  int32_t From, To;
+  TCharFormat Request;
+};
 
-// One stretch of a paragraph: its own tags for the requested properties go, and what follows keeps its look.
-void TDocEditing::FormatParText(int index, int32_t from, int32_t to, const TCharFormat& request) {
-  TPar& par = *Pars[index];
-  par.Normalize();
+// Stretches of a paragraph, in their order: their own tags for the requested properties go, and what follows keeps its
+// look.
+TContent FormatStretches(const TContent& old, const std::vector<TStretch>& stretches) {
   TContent content;
   TCharFormat current = DefaultCharFormat();
-  enum { Before, Inside, Behind } place = Before;
+  auto next = stretches.begin();
+  bool inside = false;
   int32_t offset = 0;
   const auto cross = [&] {
-    if (place == Before && offset == from) {
-      content.AddFormat(request, TCharFormat());
-      place = Inside;
-    } else if (place == Inside && offset == to) {
+    if (inside && offset == next->To) {
       for (int prop = 0; prop < CharPropCount; prop++) {
-        if (request[TCharProp(prop)] != Unset) content.AddTag(prop, static_cast<uint32_t>(current[TCharProp(prop)]));
+        if (next->Request[TCharProp(prop)] != Unset)
+          content.AddTag(prop, static_cast<uint32_t>(current[TCharProp(prop)]));
       }
-      place = Behind;
+      ++next;
+      inside = false;
+    }
+    if (!inside && next != stretches.end() && offset == next->From) {
+      content.AddFormat(next->Request, TCharFormat());
+      inside = true;
     }
   };
-  for (const TContentItem& item : par.Content) {
+  for (const TContentItem& item : old) {
     cross();
     if (item.IsText()) {
       for (std::u16string_view rest = item.Text; !rest.empty(); cross()) {
-        const int32_t next = place == Before ? from : place == Inside ? to : INT32_MAX;
-        const auto count = std::min(rest.size(), static_cast<size_t>(std::max(1, next - offset)));
+        const int32_t stop = next == stretches.end() ? INT32_MAX : inside ? next->To : next->From;
+        const auto count = std::min(rest.size(), static_cast<size_t>(std::max(1, stop - offset)));
         content.AddText(rest.substr(0, count));
         rest.remove_prefix(count);
         offset += static_cast<int32_t>(count);
@@ -65,12 +71,41 @@ void TDocEditing::FormatParText(int index, int32_t from, int32_t to, const TChar
     }
     if (item.IsProp()) {
       current[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-      if (place == Inside && request[TCharProp(item.Kind)] != Unset) continue;
+      if (inside && next->Request[TCharProp(item.Kind)] != Unset) continue;
     }
     content.AddTag(item.Kind, item.Value);
     offset += item.Length();
   }
-  SetParContent(index, std::move(content));
+  return content;
+}
+
+// Changes a paragraph once for all of its stretches that come in the order of the text.
+class TTextFormatter {
+ public:
+  explicit TTextFormatter(TDocEditing& doc) : doc_(doc) {}
+  void Format(int par, int32_t from, int32_t to, const TCharFormat& request) {
+    if (par != par_ || (!stretches_.empty() && from < stretches_.back().To)) Finish();
+    par_ = par;
+    stretches_.push_back({from, to, request});
+  }
+  void Finish() {
+    if (stretches_.empty()) return;
+    doc_.Pars[par_]->Normalize();
+    doc_.SetParContent(par_, FormatStretches(doc_.Pars[par_]->Content, std::exchange(stretches_, {})));
+  }
+
+ private:
+  TDocEditing& doc_;
+  int par_ = -1;
+  std::vector<TStretch> stretches_;
+};
+
+}  // namespace
+
+void TDocEditing::FormatParText(int index, int32_t from, int32_t to, const TCharFormat& request) {
+  TTextFormatter text(*this);
+  text.Format(index, from, to, request);
+  text.Finish();
 }
 
 void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool clearSelection) {
@@ -104,13 +139,15 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
     ranges.Normalize();
   }
 
+  TTextFormatter text(*this);
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
       const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = par == range.End.Par ? range.End.Offset : GetParLength(par);
-      if (from < to && !IsRowEnd(par)) FormatParText(par, from, to, request);
+      if (from < to && !IsRowEnd(par)) text.Format(par, from, to, request);
     }
   }
+  text.Finish();
   clearSelection ? GetPostActions().Selection.Reset() : void(GetPostActions().Selection = Selection);
   GetPostActions().Caret = Caret;
 }
@@ -152,30 +189,36 @@ void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, T
     return;
   }
   // Each run of one value takes its own step, so that differences stay.
+  TTextFormatter text(*this);
+  std::vector<std::pair<int32_t, int32_t>> runs;  // where a value begins
+  int known = -1;                                 // the paragraph of the runs
   for (const TFragment& range : ranges) {
     for (int index = range.Start.Par; index <= range.End.Par; index++) {
       TPar& par = *Pars[index];
       if (IsRowEnd(index)) continue;
-      par.Normalize();
       const int32_t from = index == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = index == range.End.Par ? range.End.Offset : par.Length();
-      std::vector<std::pair<int32_t, int32_t>> runs;  // where a value begins
-      int32_t offset = 0, value = DefaultCharFormat()[prop];
-      for (const TContentItem& item : par.Content) {
-        if (item.IsTag(prop)) value = static_cast<int32_t>(item.Value);
-        if (item.Length() == 0) continue;
-        if (runs.empty() || runs.back().second != value) runs.emplace_back(offset, value);
-        offset += item.Length();
+      if (index != std::exchange(known, index)) {
+        par.Normalize();
+        runs.clear();
+        int32_t offset = 0, value = DefaultCharFormat()[prop];
+        for (const TContentItem& item : par.Content) {
+          if (item.IsTag(prop)) value = static_cast<int32_t>(item.Value);
+          if (item.Length() == 0) continue;
+          if (runs.empty() || runs.back().second != value) runs.emplace_back(offset, value);
+          offset += item.Length();
+        }
       }
       for (size_t i = 0; i < runs.size(); i++) {
         const int32_t start = std::max(from, runs[i].first);
         const int32_t end = std::min(to, i + 1 < runs.size() ? runs[i + 1].first : par.Length());
         TCharFormat request;
         request[prop] = StepValue(prop, runs[i].second, delta);
-        if (start < end) FormatParText(index, start, end, request);
+        if (start < end) text.Format(index, start, end, request);
       }
     }
   }
+  text.Finish();
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
 }

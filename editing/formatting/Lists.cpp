@@ -152,6 +152,7 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
   std::set<int> done;  // several ranges may lie in one paragraph
   for (int i = ranges.Count() - 1; i >= 0; i--) {
     for (int par = ranges[i].Start.Par; par <= ranges[i].End.Par; par++) {
+      if (!done.insert(par).second) continue;
       const TParFormat old = Pars[par]->Format;
       const bool takesPart = (GetParLength(par) > 1 || allEmpty || Pars[par]->GetList()) && !StyleHasList(*Pars[par]);
       if (!takesPart || IsRowEnd(par)) continue;
@@ -159,7 +160,7 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
       if (deriveLevels && !Pars[par]->GetList()) {
         level = static_cast<int>(std::distance(indents.begin(), indents.find(old[ppLeftIndent] + old[ppFirstIndent])));
       }
-      if (const int32_t typed = done.insert(par).second ? TypedPrefixLength(*Pars[par]) : 0; typed > 0) {
+      if (const int32_t typed = TypedPrefixLength(*Pars[par]); typed > 0) {
         const TDocPos caret = Caret;
         DeleteText(MakeParFragment(par, 0, typed));
         Caret = caret;
@@ -251,15 +252,19 @@ TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompound
   const TStory storyKind = GetStory(lastPar);
   const TFragment story =
       storyKind == stHeadersFooters && EditedField ? GetEditedFieldRange() : GetStoryRange(storyKind);
+  const auto endingFrom = [&](int par) {  // the range that holds the paragraph, or the next one
+    return std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
+  };
   const auto isNear = [&](const TAutoList& list) {
     if (list.IsAllBullets() || storyKind == stHeadersFooters) return true;
     const std::vector<int> pars = CollectListParagraphs(list, 0, GetStoryEnd(stEndnotes));
     if (pars.empty()) return true;
     int distance = INT_MAX, gaps = 0, gapSum = 0;
     for (size_t i = 0; i < pars.size(); i++) {
-      for (const TFragment& range : ranges) {
-        distance = std::min({distance, std::abs(pars[i] - range.Start.Par), std::abs(pars[i] - range.End.Par)});
-      }
+      const auto next = endingFrom(pars[i]);
+      if (next != ranges.end())
+        distance = std::min({distance, std::abs(pars[i] - next->Start.Par), next->End.Par - pars[i]});
+      if (next != ranges.begin()) distance = std::min(distance, pars[i] - (next - 1)->End.Par);
       if (i > 0 && pars[i] - pars[i - 1] > 1) {
         gaps++;
         gapSum += pars[i] - pars[i - 1];
@@ -276,7 +281,7 @@ TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompound
                : nullptr;
   };
   for (int par = lastPar; par >= story.Start.Par; par--) {
-    if (par >= firstPar && ranges.ContainsPosClosed({par, 0})) continue;
+    if (par >= firstPar && endingFrom(par)->Start.Par <= par) continue;
     if (TAutoList* list = reusable(par)) return list;
   }
   for (int par = lastPar + 1; par <= story.End.Par; par++) {

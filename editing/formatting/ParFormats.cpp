@@ -126,8 +126,9 @@ void TDocEditing::StepParProperty(TCompoundFragment ranges, int delta, TParStep 
     if (what <= psHangingIndent) return std::pair(format[ppFirstIndent], format[ppLeftIndent]);
     return std::pair(format[what <= psMoreBefore ? ppSpaceBefore : ppSpaceAfter], int32_t{0});
   };
+  int last = -1;  // two ranges may share a paragraph: it takes one step
   for (const TFragment& range : ranges) {
-    for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
+    for (int first = std::max(range.Start.Par, last + 1); first <= range.End.Par; first = last + 1) {
       const TSection* section = GetSection(first);
       for (last = first; last < range.End.Par && key(last + 1) == key(first) && GetSection(last + 1) == section;)
         last++;

@@ -140,10 +140,12 @@ void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withForma
   if (!withFormats) return FormatParagraphs(ranges, TParFormat{{ppStyle, index}});
   DropNextFormat();
   const TStyleLook look(Styles, index);
+  int next = 0;  // two ranges may share a paragraph
   for (const TFragment& range : ranges) {
-    for (int par = range.Start.Par; par <= range.End.Par; par++) ApplyCharLook(*this, par, {look.Own, look.Chars});
-    FormatEachParagraph(*this, range, look.Pars);
+    for (next = std::max(next, range.Start.Par); next <= range.End.Par; next++)
+      ApplyCharLook(*this, next, {look.Own, look.Chars});
   }
+  FormatEachParagraph(*this, ranges, look.Pars);
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
 }

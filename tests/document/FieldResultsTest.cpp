@@ -106,6 +106,20 @@ TEST(Statistics, AreWhatAPersonCounts) {
   EXPECT_EQ(ComputeStatistics(doc, doc.GetDocumentRange(), sdQuick).Words, stats.Words);
 }
 
+TEST(Statistics, CountAParagraphOnceHoweverManyPlacesOfItAreSelected) {
+  TDocLayout doc;
+  TDocBuilder(doc).Par(u"Il est là. Elle écrit encore.").Par(u"Fin");
+  TCompoundFragment places(MakeParFragment(0, 0, 2));
+  for (const TFragment& place : {MakeParFragment(0, 3, 6), MakeParFragment(0, 11, 15), MakeParFragment(0, 22, 28)})
+    places.Add(place);
+  places.Add(MakeParFragment(1, 0, 3));
+  const TDocStats stats = ComputeStatistics(doc, places);
+  EXPECT_EQ(stats.Words, 5);
+  EXPECT_EQ(stats.Paragraphs, 2);
+  EXPECT_EQ(stats.Lines, 2);
+  EXPECT_EQ(stats.Sentences, 3);
+}
+
 TEST(ShapePlacement, ByMarginsPageAndText) {
   TDocLayout doc;
   TDocBuilder b(doc);

@@ -60,6 +60,14 @@ TEST(Ranges, FollowTheirTextThroughAnEdit) {
   TCompoundFragment f = Make({{2, 4}, {6, 10}});
   f.ShiftInPar({0, 4}, 3, 1);  // three characters behind 4 became one
   EXPECT_EQ(Show(f), "2-8");
+  const TFragment before = MakeFragment(0, 1, 0, 2), after = MakeFragment(2, 1, 2, 2);
+  f = before;
+  for (const TFragment& range : {MakeParFragment(1, 0, 2), MakeParFragment(1, 5, 9), after}) f.Add(range);
+  TCompoundFragment rest = before;
+  rest.Add(MakeParFragment(1, 1, 5));
+  rest.Add(after);
+  f.ShiftInPar({1, 0}, 4, 0);  // the range inside is gone, those of other paragraphs stay
+  EXPECT_EQ(f, rest);
   f = Make({{0, 9}});
   f.AdjustForReplace(MakeParFragment(0, 2, 5), MakeParFragment(0, 2, 4));
   EXPECT_EQ(Show(f), "0-8");

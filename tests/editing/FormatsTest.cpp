@@ -1,4 +1,6 @@
 // Character, paragraph and page formats, styles and outline levels.
+#include <random>
+
 #include <gtest/gtest.h>
 
 #include "editing/formatting/FormatPainter.h"
@@ -45,6 +47,61 @@ TEST(Formatting, StepsKeepDifferencesAndLimits) {
   doc.Do.FormatFont(TCharFormat{{cpEngrave, 1}});
   doc.Do.StepParProperty(0, psMoreBefore);
   EXPECT_EQ(DumpDocument(doc), "{Engrave 1}{Size 2}a{Size 28}b¶  SpaceBefore 340\n");
+}
+
+TEST(Formatting, AParagraphTakesOneStepHoweverManyPlacesOfItAreSelected) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"un deux trois").Par(u"quatre").Par(u"cinq six");
+  for (const TParStep what : {psIndent, psHangingIndent, psMoreAfter}) {
+    doc.Selection = TFragment{{0, 0}, {0, 2}};
+    doc.Selection.Add({{0, 3}, {0, 7}});
+    doc.Selection.Add({{0, 8}, {2, 4}});
+    doc.Selection.Add({{2, 5}, {2, 8}});
+    doc.Do.StepParProperty(360, what);
+    const std::string several = DumpDocument(doc);
+    doc.Undo();
+    doc.SelectStory();
+    doc.Do.StepParProperty(360, what);
+    EXPECT_EQ(several, DumpDocument(doc));
+  }
+}
+
+TEST(Formatting, ManyPlacesLookAsIfEachWereFormattedAlone) {
+  std::mt19937 random(7);
+  const auto below = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); };
+  for (int round = 0; round < 200; round++) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    for (int piece = 0; piece < 8; piece++) {
+      builder.Format({{cpSize, 20 + 4 * below(3)}, {cpBold, below(2)}});
+      if (below(3) == 0)
+        builder.Field(fkBookmark, 0, u"b" + std::u16string(1, static_cast<char16_t>(u'a' + piece)), u"x");
+      builder.Text(std::u16string(static_cast<size_t>(1 + below(4)), u'a'));
+      if (below(4) == 0) builder.Par();
+    }
+    builder.Par();
+    TCompoundFragment places;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      doc.Pars[par]->Normalize();
+      for (int from = below(3), to; from < doc.GetParLength(par); from = to + 1 + below(3)) {
+        to = std::min(doc.GetParLength(par), from + 1 + below(5));
+        places.Gather(MakeParFragment(par, from, to));
+      }
+    }
+    if (places.IsCaretOnly()) continue;
+    const bool steps = below(2) == 0;
+    const auto format = [&](const TCompoundFragment& ranges) {
+      doc.Selection = ranges;
+      steps ? doc.Do.StepCharProperty(2, cpSize) : doc.Do.FormatFont(TCharFormat{{cpBold, 1}, {cpSize, 24}});
+    };
+    const std::string before = DumpDocument(doc);
+    format(places);
+    const std::string together = DumpDocument(doc);
+    while (doc.CanUndo()) doc.Undo();
+    ASSERT_EQ(DumpDocument(doc), before);
+    for (const TFragment& place : places) format(place);
+    ASSERT_EQ(together, DumpDocument(doc)) << before;
+  }
 }
 
 TEST(Formatting, ShrinkingSavesAPageOrChangesNothing) {
