@@ -4,6 +4,7 @@
 #include <cstdint>
 
 class TDocLayout;
+class TDocView;
 class TCompoundFragment;
 struct TFragment;
 
@@ -19,6 +20,8 @@ enum TStatsDepth : uint8_t {
 
 TDocStats ComputeStatistics(TDocLayout& doc, const TCompoundFragment& ranges, TStatsDepth depth = sdFull,
                             bool showProgress = false);
+// Of the selection, or else of the text with its notes; it says how far it is (view/StatisticsReport.cpp).
+TDocStats ComputeStatistics(TDocView& doc);
 // Of the main text alone.
 TDocStats CountMainText(TDocLayout& doc);
 // As sdQuick, of any piece of the text: a long one can be counted bit by bit.

@@ -14,10 +14,6 @@
 
 namespace {
 
-TCompoundFragment SelectionOrText(TDocView& doc) {
-  return doc.HasSelection() ? doc.Selection : TCompoundFragment(GetTextAndNotesRange(doc));
-}
-
 constexpr std::pair<const char*, int32_t TDocStats::*> Counts[] = {
     {"Mots", &TDocStats::Words},
     {"Phrases", &TDocStats::Sentences},
@@ -49,13 +45,18 @@ int64_t GetSize(const TDocView& doc) {
 
 }  // namespace
 
+TDocStats ComputeStatistics(TDocView& doc) {
+  const TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment(GetTextAndNotesRange(doc));
+  return ComputeStatistics(doc, ranges, sdFull, true);
+}
+
 TStatisticsReport DescribeStatistics(const std::vector<TDocView*>& docs) {
   TDocStats total;
   int64_t size = 0;
   std::map<TDocFormat, int> formats;
   for (TDocView* doc : docs) {
     const TValueScope whole(doc->Selection, {});
-    const TDocStats stats = ComputeStatistics(*doc, SelectionOrText(*doc), sdFull, true);
+    const TDocStats stats = ComputeStatistics(*doc);
     for (const auto& [label, count] : Counts) total.*count += stats.*count;
     if (doc->ViewMode == vmPageLayout) total.Pages += stats.Pages;
     size += GetSize(*doc);
@@ -78,7 +79,7 @@ TStatisticsReport DescribeStatistics(TDocView& doc, const TStatisticsFile& file)
   std::string& text = report.Text;
   const auto line = [&](std::string_view label, std::string_view value) { AddLine(text, label, value); };
   if (doc.HasSelection()) line("Fragments sélectionnés", std::to_string(doc.Selection.Count()));
-  AddCounts(text, ComputeStatistics(doc, SelectionOrText(doc), sdFull, true), doc.ViewMode == vmPageLayout);
+  AddCounts(text, ComputeStatistics(doc), doc.ViewMode == vmPageLayout);
 
   const bool saved = doc.StateFlags[sfClipNotesDoc] || IsSaved(doc);
   const int64_t size = std::max<int64_t>(0, file.Size.value_or(GetSize(doc)));

@@ -35,7 +35,7 @@ TEST(FieldResults, EachPageHasItsOwnHeader) {
   EXPECT_EQ(doc.GetCharFormatAt({area->Start.Par, 12})[cpBold], 1);
 }
 
-TEST(FieldResults, EveryTypeThatIsUpdatedHasOne) {
+TEST(FieldResults, TheTypesThatAreUpdatedAreThoseThatHaveOne) {
   TDocLayout doc;
   TDocProps& props = doc.Props;
   props.Title = props.Subject = props.Author = props.Keywords = props.Comments = props.Auto.LastAuthor = u"x";
@@ -50,9 +50,8 @@ TEST(FieldResults, EveryTypeThatIsUpdatedHasOne) {
   b.Par();
   doc.PaginateAll();
   for (TField* field : fields) {
-    if (!CanUpdateField(*field)) continue;
     const std::optional<TFieldResult> result = ComputeFieldResult(doc, *field, {}, fuNewCode);
-    EXPECT_TRUE(result && result->Text != u"Aucun(e)") << "field type " << int{field->Type};
+    EXPECT_EQ(CanUpdateField(*field), result && result->Text != u"Aucun(e)") << "field type " << int{field->Type};
   }
 }
 

@@ -71,7 +71,8 @@ TEST_F(BoardTest, EveryPaneHasANameAMenuEntryAndAPage) {
     for (const TMenuItem* item : holder->GetItems()) entries.insert(item->Tag);
   }
   for (int pane = 0; pane < PaneCount; pane++) {
-    EXPECT_NE(GetCommandHint(cmPaneTab + pane), "") << "pane " << pane << " in resources/commands/Commands.txt";
+    EXPECT_NE(GetCommandHint(cmPaneTab + pane, hfMayBeEmpty), "")
+        << "pane " << pane << " in resources/commands/Commands.txt";
     EXPECT_TRUE(entries.contains(cmFirstBoardPane + pane)) << "pane " << pane << " in resources/menus/CBOARD.menu";
     ASSERT_TRUE(HasPage(TPane(pane))) << "pane " << pane << " in ui/board/InstallBoard.h";
     ShowPaneOnItsBoard(TPane(pane));
