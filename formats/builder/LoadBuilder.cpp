@@ -33,6 +33,8 @@ void TLoadBuilder::Finish() {
   while (!InMainText()) EndStory();
   AbandonRow();
   CloseMarks();
+  // Nothing stands in front of the first section that could say how it begins.
+  if (startsEven_ && doc_.Sections[0]->PageNumberStart < 0) doc_.Sections[0]->PageNumberStart = 2;
 }
 
 // --- Text
@@ -105,7 +107,11 @@ bool TLoadBuilder::IsInFlow(bool inTable) const {
 
 // How a section starts is said by the break in front of it.
 void TLoadBuilder::SetSectionStart(int32_t kind) {
-  if (doc_.Sections.size() > 1) doc_.Sections[doc_.Sections.size() - 2]->Format.BreakKind = kind;
+  if (doc_.Sections.size() > 1) {
+    doc_.Sections[doc_.Sections.size() - 2]->Format.BreakKind = kind;
+  } else {
+    startsEven_ = kind == sbEvenPage;
+  }
 }
 
 bool TLoadBuilder::EndSection(const TParFormat& format) {

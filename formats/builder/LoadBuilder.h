@@ -155,6 +155,7 @@ class TLoadBuilder {
   TLoadContext& context_;
   TDocFiles& doc_;
   TStoryState story_;
+  bool startsEven_ = false;  // the text, on a page with an even number
   std::vector<TOuterStory> outer_;
   std::vector<TOpenField> fields_;
   std::vector<TField*> openMarks_;                         // fields and bookmarks without an end yet

@@ -197,6 +197,7 @@ TRegFont* TFontManager::FindRegFont(std::u16string_view name) const {
 }
 
 TRegFont* TFontManager::GetRegFont(std::u16string_view name, int32_t charset, int32_t pitchFamily) {
+  if (const size_t first = name.find(u';'); first != 0) name = name.substr(0, first);  // the others are to stand in
   if (TRegFont* face = FindRegFont(name)) {
     // The first to say it decides, unless text stands in the face already.
     const bool isNew = !face->Available && face->PitchFamily == 0 && pitchFamily != 0;

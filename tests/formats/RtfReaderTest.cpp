@@ -198,6 +198,15 @@ TEST(RtfReader, Sections) {
   EXPECT_EQ(doc.Sections[1]->PageSetup.Left, 900);
 }
 
+TEST(RtfReader, TheBindingIsAPartOfTheMargin) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\gutter300\margl1000 a\sect\sectd b\sect\sectd\marglsxn500 c\sect\sectd\guttersxn0 d\par})"));
+  std::vector<int32_t> margins;
+  for (const auto& section : doc.Sections) margins.push_back(section->PageSetup.Left);
+  EXPECT_EQ(margins, (std::vector{1300, 1300, 800, 1000}));
+}
+
 TEST(RtfReader, Pictures) {
   // One red pixel.
   const std::string png =

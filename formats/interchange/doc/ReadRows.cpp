@@ -16,10 +16,10 @@ class TRowReader {
   explicit TRowReader(bool old) : old_(old) {}
 
   void Apply(const TSprm& sprm);
-  TLoadBuilder::TRow Finish();
+  TLoadBuilder::TRow Finish(int32_t margin);
 
  private:
-  void Place();
+  void Place(int32_t margin);
   void Define(TBytes bytes);
   void MoveEdges(size_t first, int32_t distance);
   void Insert(size_t first, size_t count, int32_t width);
@@ -202,18 +202,19 @@ void TRowReader::Apply(const TSprm& sprm) {
 }
 
 // A table that floats stands in the text here, but as far to the side as it did.
-void TRowReader::Place() {
+void TRowReader::Place(int32_t margin) {
   enum { centred = -4, right = -8, inside = -12, outside = -16 };
   if (place_ == centred || place_ == right) {
     row_.Alignment = place_ == centred ? 1 : 2;
-  } else if (!fromPage_ && place_ != inside && place_ != outside) {
-    row_.LeftEdge += place_;
-    MoveEdges(0, place_);
+  } else if (place_ != inside && place_ != outside) {
+    const int32_t distance = place_ - (fromPage_ ? margin : 0);
+    row_.LeftEdge += distance;
+    MoveEdges(0, distance);
   }
 }
 
-TLoadBuilder::TRow TRowReader::Finish() {
-  Place();
+TLoadBuilder::TRow TRowReader::Finish(int32_t margin) {
+  Place(margin);
   row_.CellPadding[sideLeft] = row_.CellPadding[sideRight] = std::max(0, gap_);
   for (size_t side = 0; side < 4; side++) {
     if (padding_[side] != Unset) row_.CellPadding[side] = padding_[side];
@@ -227,10 +228,10 @@ TLoadBuilder::TRow TRowReader::Finish() {
 
 }  // namespace
 
-TLoadBuilder::TRow ReadRow(const TSprms& sprms, bool old) {
+TLoadBuilder::TRow ReadRow(const TSprms& sprms, bool old, int32_t margin) {
   TRowReader reader(old);
   for (const TSprm& sprm : sprms) reader.Apply(sprm);
-  return reader.Finish();
+  return reader.Finish(margin);
 }
 
 }  // namespace worddoc

@@ -82,6 +82,8 @@ class TWordReader {
   void EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms);
   bool EndsSection(const TPassage& passage, uint32_t cp) const;
   bool LooksTheSame(TCpRange a, TCpRange b) const;
+  size_t SectionAt(uint32_t cp) const;
+  int32_t LeftMargin(uint32_t cp) const;
   void FinishSection(size_t index);
 
   uint32_t BeginField(TPassage& passage, uint32_t cp);
@@ -465,13 +467,13 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
 
   if (hasMark && EndsSection(passage, cp) && cp + 1 < passage.Range.To) {
     if (builder_.IsInFlow(builder_.CellsEnded() > 0 && format[ppInTable] == 1)) {
-      FinishSection(static_cast<size_t>(std::ranges::lower_bound(sectionEnds_, cp + 1) - sectionEnds_.begin()));
+      FinishSection(SectionAt(cp));
     }
     builder_.EndSection(format);
   } else if (passage.Chars.Deleted && cp + 1 < passage.Range.To) {
     return;
   } else if (endsCell && !passage.IsBox && format[ppInTable] == 1) {
-    if (par.IsRowEnd) builder_.Row = ReadRow(sprms, file_.Old);
+    if (par.IsRowEnd) builder_.Row = ReadRow(sprms, file_.Old, LeftMargin(cp));
     if (!par.IsRowEnd && builder_.CellsEnded() >= TRowFormat::MaxCells) builder_.Lose();
     par.IsRowEnd ? builder_.EndRow() : builder_.EndCell(format);
   } else if (builder_.InInstruction() && hasMark) {
@@ -513,6 +515,15 @@ bool TWordReader::LooksTheSame(TCpRange a, TCpRange b) const {
       return false;
   }
   return true;
+}
+
+size_t TWordReader::SectionAt(uint32_t cp) const {
+  return static_cast<size_t>(std::ranges::lower_bound(sectionEnds_, cp + 1) - sectionEnds_.begin());
+}
+
+int32_t TWordReader::LeftMargin(uint32_t cp) const {
+  const size_t index = std::min(SectionAt(cp), sectionSprms_.size() - 1);
+  return ReadSection(sectionSprms_[index], ofDocument_).Settings.PageSetup.Left;
 }
 
 // Gives the section that ends the settings and the headers of the file's section of that index. Those before it that

@@ -261,11 +261,14 @@ TWordSection ReadSection(const TSprms& sprms, const TSectionSettings& ofDocument
   settings.EndnoteOptions = ofDocument.EndnoteOptions;
   settings.PageNumberStart = 1;
   bool restarts = false;
+  int32_t binding = 0;
   for (const TSprm& sprm : sprms) {
     ApplySectionSprm(section, sprm);
+    if (sprm.Code == sprmSDzaGutter) binding = std::max(0, sprm.Signed());
     if (sprm.Code == sprmSFPgnRestart) restarts = sprm.Value() != 0;
   }
   if (!restarts) settings.PageNumberStart = -1;
+  settings.PageSetup.Left += binding;  // of which its room is a part here
   Limit(settings.FootnoteOptions, false);
   Limit(settings.EndnoteOptions, true);
   return section;

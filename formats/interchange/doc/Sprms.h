@@ -50,7 +50,7 @@ enum TSprmCode : uint16_t {
   sprmTPc = 0x360D, sprmTDxaAbs = 0x940E, sprmTDyaAbs = 0x940F,
 
   sprmSBOrientation = 0x301D, sprmSXaPage = 0xB01F, sprmSYaPage, sprmSDxaLeft, sprmSDxaRight, sprmSDyaTop = 0x9023,
-  sprmSDyaBottom, sprmSDyaHdrTop = 0xB017, sprmSDyaHdrBottom, sprmSFTitlePage = 0x300A, sprmSGprfIhdt = 0x3014,
+  sprmSDyaBottom, sprmSDzaGutter = 0xB025, sprmSDyaHdrTop = 0xB017, sprmSDyaHdrBottom, sprmSFTitlePage = 0x300A, sprmSGprfIhdt = 0x3014,
   sprmSCcolumns = 0x500B, sprmSBkc = 0x3009, sprmSFEvenlySpaced = 0x3005, sprmSDxaColumns = 0x900C,
   sprmSLBetween = 0x3019, sprmSDxaColWidth = 0xF203, sprmSDxaColSpacing, sprmSNfcPgn = 0x300E, sprmSPgnStart = 0x501C,
   sprmSFPgnRestart = 0x3011, sprmSFpc = 0x303B, sprmSRncFtn, sprmSRncEdn = 0x303E, sprmSNFtn = 0x503F, sprmSNfcFtnRef,

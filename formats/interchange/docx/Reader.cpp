@@ -312,6 +312,12 @@ bool TReader::RunItem(const TXML* node) {
 }
 
 void TReader::Text(std::u16string_view text) {
+  std::u16string letters;
+  const auto isSymbol = [](char16_t c) { return c >= SymbolPage + u' ' && c <= SymbolPage + 0xFF; };
+  if (std::ranges::any_of(text, isSymbol) && FontManager->FontOf(builder_.Filler.Format)->Symbol) {
+    for (const char16_t c : text) letters += static_cast<char16_t>(isSymbol(c) ? c - SymbolPage : c);
+    text = letters;
+  }
   if (const TXML* reference = std::exchange(markedNote_, nullptr)) {
     Note(reference, text);
   } else if (!builder_.InSkippedField()) {
@@ -325,7 +331,8 @@ void TReader::Symbol(const TXML* node) {
   TCharFormat& format = builder_.Filler.Format;
   const int32_t font = format[cpFont];
   const std::u16string_view face = node->Attr("w:font");
-  if (!face.empty()) format[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(face)->Handle());
+  const int32_t charset = (code & 0xFF00) == SymbolPage ? SYMBOL_CHARSET : 0;
+  if (!face.empty()) format[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(face, charset)->Handle());
   if (const TXML* field = node->FindChild("vlt:field"); Exists(field)) {
     const int32_t unit = builder_.Filler.Par().Content.UnitCount();
     builder_.AddField(field->Text, {});

@@ -222,7 +222,10 @@ void TWriter::WriteFieldEnd(const TField& field, TXML* parent) {
   if (story_->Symbol == &field) story_->Symbol = nullptr;
   if (std::erase(story_->OpenFields, &field) == 0) return;
   EndRun();
-  if (field.Kind == fkField) WriteFieldChar("end", story_->Base);
+  if (field.Kind == fkField) {  // in the format of the result, which some programs take from here
+    Run(story_->Format)->AddChild("w:fldChar")->AddAttr("w:fldCharType", "end");
+    EndRun();
+  }
   if (field.Kind == fkBookmark) parent->AddChild("w:bookmarkEnd")->AddAttrInt("w:id", field.OwnerSlot);
   if (field.IsNotePart()) story_->ReferenceStyle = nullptr;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <unordered_map>
 #include <vector>
 
@@ -23,6 +24,8 @@ class TReader {
   bool TextElement(const TXML* node);
   void Paragraph(const TXML* node);
   void TakeListFormat(TParFormat& format, const TParStyle& style);
+  void JoinSpaces(TParFormat& format, bool beginsPage);
+  void GiveStylesUsualSpaces();
   void Formatted(const TXML* node, TCharFormat format);
   void List(const TXML* node);
   void ListItem(const TXML* node);
@@ -44,7 +47,8 @@ class TReader {
   void ReadProperties();
   void Table(const TXML* node);
   void Section(const TXML* node);
-  void StartSectionIfDue(const TParStyle& style);
+  int32_t StartOf(std::u16string_view masterPage) const;  // TBreakKind
+  bool StartSectionIfDue(const TParStyle& style);         // true when it begins a page
   // A cover names the page that follows it, whose looks all others have; a left page and a right one name each other.
   struct TMasterPages {
     const TXML *Cover, *Right, *Left;  // Cover: or null
@@ -59,6 +63,7 @@ class TReader {
   TDocFiles& doc_;
   office::TPackage package_;
   const TXML* content_;
+  bool spacesAddUp_ = true;  // of two paragraphs; the larger one counts otherwise, as in our documents
   TSheets sheets_;
   TLoadBuilder builder_;
 
@@ -76,9 +81,12 @@ class TReader {
     bool ItemBegins = false;  // the next paragraph has the number
     bool HasTab = false;
     bool NeedsNoteMark = false;
+    TParFormat Above;  // of the paragraph before
   } at_;
   std::unordered_map<std::u16string_view, TList> listsById_, listsByStyle_;  // the last of each
   TList lastList_;
+
+  std::map<int32_t, std::map<int32_t, int>> spacesBefore_;  // for each style: how many of its paragraphs have which
 
   int outlineLimit_ = BodyText;  // of the last table of contents
   std::vector<std::pair<uint32_t, int>>

@@ -84,7 +84,11 @@ bool TReader::ReadSettings() {
   doc_.ZoomMode = TZoomMode(CodeOf(zoomModes, Setting(view, "config:config-item", u"ZoomType")->Text, zmPercent));
   doc_.Zoom = std::clamp(Setting(view, "config:config-item", u"ZoomFactor")->GetTextInt(100), 10, 500);
   const TXML* rules = Setting(settings, "config:config-item-set", u"ooo:configuration-settings");
-  return Setting(rules, "config:config-item", u"TabsRelativeToIndent")->Text != u"false";
+  const auto isOn = [&](std::u16string_view rule) {
+    return Setting(rules, "config:config-item", rule)->Text != u"false";
+  };
+  spacesAddUp_ = isOn(u"AddParaTableSpacing");
+  return isOn(u"TabsRelativeToIndent");
 }
 
 void TReader::ReadNoteOptions() {
@@ -144,20 +148,28 @@ void TReader::Section(const TXML* node) {
   section_ = nullptr;
 }
 
-void TReader::StartSectionIfDue(const TParStyle& style) {
+// Pages that are only for one side begin there.
+int32_t TReader::StartOf(std::u16string_view masterPage) const {
+  constexpr TKeyword sides[] = {{u"left", sbEvenPage}, {u"right", sbOddPage}};
+  const TXML* layout = sheets_.PageLayout(sheets_.MasterPage(masterPage)->Attr("style:page-layout-name"));
+  return CodeOf(sides, layout->Attr("style:page-usage"), sbNextPage);
+}
+
+bool TReader::StartSectionIfDue(const TParStyle& style) {
   if (dueMasterPage_.empty()) dueMasterPage_ = style.MasterPage;
   if (dueMasterPage_.empty() && !hasMasterPage_) dueMasterPage_ = StandardPage;
   const std::u16string_view masterPage = std::exchange(dueMasterPage_, {});
-  if (!std::exchange(sectionDue_, false) && masterPage.empty()) return;
+  if (!std::exchange(sectionDue_, false) && masterPage.empty()) return false;
   package_.Spend(sizeof(TSection));
   if (hasMasterPage_) builder_.EndSectionBefore();
-  builder_.SetSectionStart(masterPage.empty() ? sbContinuous : sbNextPage);
+  builder_.SetSectionStart(masterPage.empty() ? sbContinuous : StartOf(masterPage));
   if (masterPage.empty()) {
     builder_.Section().AssignFormat(page_);
   } else {
     ApplyMasterPage(masterPage);
   }
   if (section_) ReadColumns(builder_.Section(), section_);
+  return !masterPage.empty();
 }
 
 TReader::TMasterPages TReader::MasterPages(std::u16string_view name) const {

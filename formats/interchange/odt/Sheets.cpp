@@ -188,6 +188,7 @@ void TSheets::ReadCommonStyles() {
     nodes.push_back(node);
     TStyle& style = *styles.NewStyle();
     style.StoredName = style.DisplayName = (shown.empty() ? name : shown).substr(0, 255);
+    if (name == u"Standard" && !Exists(Common(u"paragraph", u"Normal"))) style.StoredName = u"Normal";
   };
   for (const TXML* node : *Styles) add(node);
   if (nodes.empty()) {

@@ -485,6 +485,7 @@ bool TRtfReader::SectionWord(TRtfWord word) {
   for (const TSetupWord& entry : SetupWords) {
     if (word != entry.Document && word != entry.Section) continue;
     setup.*entry.Field = Number(entry.Least, entry.Most);
+    if (entry.Field == &TPageSetup::Left) setup.Left += binding_;
     if (word == entry.Document) documentSetup_.*entry.Field = setup.*entry.Field;
     return true;
   }
@@ -504,6 +505,16 @@ bool TRtfReader::SectionWord(TRtfWord word) {
   TSectionFormat& format = section_->Format;
   TColumn& column = format.Columns[static_cast<size_t>(column_)];
   switch (word) {
+    case rw_gutter:
+    case rw_guttersxn:
+      setup.Left -= binding_;
+      binding_ = Number(0, LongestPage);
+      setup.Left += binding_;
+      if (word == rw_gutter) {
+        documentBinding_ = binding_;
+        documentSetup_.Left = setup.Left;
+      }
+      break;
     case rw_landscape:
       setup.Landscape = documentSetup_.Landscape = 1;
       break;
@@ -555,6 +566,7 @@ bool TRtfReader::SectionWord(TRtfWord word) {
       if (builder_.InSubStory() || doc_.Sections.size() < 2) break;
       TSectionSettings fresh;
       fresh.PageSetup = documentSetup_;
+      binding_ = documentBinding_;
       fresh.PageSetup.MirrorMargins = setup.MirrorMargins;
       fresh.PageSetup.EvenOddHeaders = setup.EvenOddHeaders;
       fresh.FootnoteOptions = section_->FootnoteOptions;

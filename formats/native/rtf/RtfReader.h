@@ -233,6 +233,7 @@ class TRtfReader {
   uint8_t bordersSet_ = 0;     // what they have said of it
 
   TSection* section_;
+  int32_t binding_ = 0, documentBinding_ = 0;  // the part of the left margin that is room for it
   TPageSetup documentSetup_;
   int32_t referenceFrom_ = 0;              // unit where the text in the style of references begins
   const TField* openReference_ = nullptr;  // of the last note, while more of its text may follow

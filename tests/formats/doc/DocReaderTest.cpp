@@ -90,6 +90,14 @@ TEST(DocReader, TwelveEndsASectionOnlyAtItsBoundary) {
   EXPECT_EQ(doc->Sections[1]->PageSetup.Width, 9000);
 }
 
+TEST(DocReader, TheBindingIsAPartOfTheMarginAndTheFirstPageMayBeEven) {
+  TWordFileBuilder file;
+  file.Text(u"a\r").Sections({{2, Sprm(sprmSDzaGutter, 300) + Sprm(sprmSDxaLeft, 1000) + Sprm(sprmSBkc, 3)}});
+  const auto doc = Read(file);
+  EXPECT_EQ(doc->Sections[0]->PageSetup.Left, 1300);
+  EXPECT_EQ(doc->Sections[0]->PageNumberStart, 2);
+}
+
 TEST(DocReader, OverridesShareAListUnlessTheyRestartIt) {
   TByteWriter lists, overrides;
   lists.Word(1).Long(7).Zeros(22).Word(1).Long(1).Zeros(21).Byte(4).Zeros(2).Add(Sprm(sprmPDxaLeft80, 720));
@@ -213,7 +221,8 @@ TEST(DocReader, CellsAreInsertedDeletedAndSized) {
                             Sprm(sprmTDxaCol, 2 << 8 | 1500 << 16) + Sprm(sprmTDelete, 2 | 3 << 8) +
                             Sprm(sprmTDelete, 9 | 200 << 8);
   std::vector<int32_t> edges;
-  for (const TTableCell& cell : ReadRow(ParseSprms(sprms, false), false).Format.Cells) edges.push_back(cell.RightEdge);
+  for (const TTableCell& cell : ReadRow(ParseSprms(sprms, false), false, 0).Format.Cells)
+    edges.push_back(cell.RightEdge);
   EXPECT_EQ(edges, (std::vector{1500, 3000, 4000}));
 }
 
@@ -225,11 +234,11 @@ TEST(DocReader, ATableThatFloatsKeepsItsPlaceAcrossThePage) {
       {Sprm(sprmTDxaAbs, -500), -500, 0},
       {Sprm(sprmTDxaAbs, -4), 0, 1},
       {Sprm(sprmTDxaAbs, -8), 0, 2},
-      {Sprm(sprmTPc, 0x80) + Sprm(sprmTDxaAbs, 900), 0, 0},  // from the edge of the paper
+      {Sprm(sprmTPc, 0x80) + Sprm(sprmTDxaAbs, 900), -540, 0},  // from the edge of the paper
   };
   for (const auto& [place, left, alignment] : cases) {
     const std::string sprms = Sprm(sprmTInsert, 1 << 8 | 1000 << 16) + place;
-    const TRowFormat row = ReadRow(ParseSprms(sprms, false), false).Format;
+    const TRowFormat row = ReadRow(ParseSprms(sprms, false), false, 1440).Format;
     EXPECT_EQ(row.LeftEdge, left);
     EXPECT_EQ(row.Cells[0].RightEdge, left + 1000);
     EXPECT_EQ(row.Alignment, alignment);

@@ -13,6 +13,7 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
 #include "foundation/streams/CompoundFile.h"
+#include "foundation/text/Text.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/Packages.h"
@@ -276,6 +277,16 @@ TEST(DocxReader, OnlyAsianLettersTakeTheAsianFont) {
                             dfDOCX));
   EXPECT_EQ(FontManager->FontOf(doc.Pars[0]->GetPlainFormat(1))->Name, u"Arial");
   EXPECT_EQ(FontManager->FontOf(doc.Pars[0]->GetPlainFormat(2))->Name, u"SimSun");
+}
+
+TEST(DocxReader, SymbolsHaveTheCodesOfTheirFontsAndTheFirstFontOfAListCounts) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("<w:r><w:sym w:font='Some Signs' w:char='F0B7'/></w:r><w:r><w:rPr><w:rFonts "
+                                       "w:ascii='Wingdings'/></w:rPr><w:t>\uF0FC</w:t></w:r><w:r><w:rPr><w:rFonts "
+                                       "w:ascii='verdana;arial'/></w:rPr><w:t>\uF0FC</w:t></w:r>")),
+                            dfDOCX));
+  EXPECT_TRUE(doc.Pars[0]->GetText().starts_with(u"\u00B7\u00FC\uF0FC"));
+  EXPECT_EQ(LowerCaseW(FontManager->FontOf(doc.Pars[0]->GetPlainFormat(3))->Name), u"verdana");
 }
 
 TEST(DocxReader, ASectionThatBeginsAPageHasItsOwnHeaders) {

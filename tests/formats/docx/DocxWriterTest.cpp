@@ -73,6 +73,16 @@ TEST(DocxWriter, ASymbolIsWrittenOnceAndStaysAField) {
   EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
 }
 
+// From where some programs take the look of what it shows.
+TEST(DocxWriter, AFieldEndsInItsFormat) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a{\field{\*\fldinst PAGE}{\fldrslt\fs90 1}}b\par})"));
+  const std::string text = Unzipped(doc.WriteBytes(dfDOCX))["word/document.xml"];
+  const size_t end = text.find("w:fldCharType=\"end\""), run = text.rfind("<w:r>", end);
+  ASSERT_NE(end, std::string::npos);
+  EXPECT_NE(text.substr(run, end - run).find("<w:sz w:val=\"90\"/>"), std::string::npos) << text;
+}
+
 TEST(DocxWriter, VectorPicturesStayVectors) {
   for (const auto& [name, part] :
        {std::pair{u"vector.emf", "word/media/image1.emf"}, {u"vector.wmf", "word/media/image1.wmf"}}) {
