@@ -267,6 +267,22 @@ void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, cons
   }
 }
 
+// Pictures stay: lists have some that no text names.
+void DetachLooseObjects(TDocEditing& doc) {
+  std::vector<const TContent*> text;
+  for (int par = 0; par < doc.Pars.Count(); par++) text.push_back(&doc.Pars[par]->Content);
+  const TNamed placed = NamedObjects(text);
+  TContent loose;
+  const auto collect = [&](int kind, uint32_t handle) {
+    if (!std::binary_search(placed.begin(), placed.end(), TNamed::value_type(kind, handle))) loose.AddTag(kind, handle);
+  };
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) collect(tkFieldBegin, doc.FieldObjects[i]->Handle());
+  for (int i = 0; i < doc.TableRows.Count(); i++) collect(tkRowEnd, doc.TableRows[i]->Handle());
+  for (size_t i = 0; i + 1 < doc.Sections.size(); i++) collect(tkSectionBreak, doc.Sections[i]->Handle());
+  const TFlagScope undoing(doc, {sfUndoing});
+  doc.ObjectsExchanged({&loose}, {});
+}
+
 // --- The two ways in which text changes
 
 void TDocEditing::SetParContent(int par, TContent content) {

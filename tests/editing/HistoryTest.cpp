@@ -33,6 +33,8 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
     doc.Do.Run(daFormatFont, [&] {
       doc.DetachMarksBeforeDelete(MakeParFragment(0, 1, 4));
       doc.FormatFont(doc.GetParRange(0), {{cpBold, 1}});
+      doc.NewField(fkNoteRef);  // these were to come into the text
+      doc.TableRows.Add(std::make_unique<TTableRow>());
       throw std::runtime_error("failed");
     });
   };
