@@ -1,6 +1,7 @@
 #include "editing/undo/TextSteps.h"
 
 #include <algorithm>
+#include <set>
 
 #include "document/layout/LinePatching.h"
 #include "editing/DocEditing.h"
@@ -267,16 +268,28 @@ void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, cons
   }
 }
 
-// Pictures stay: lists have some that no text names.
+// Pictures of lists stand in no text, and stay.
 void DetachLooseObjects(TDocEditing& doc) {
   std::vector<const TContent*> text;
   for (int par = 0; par < doc.Pars.Count(); par++) text.push_back(&doc.Pars[par]->Content);
   const TNamed placed = NamedObjects(text);
+  std::set<const TShape*> shown;
+  for (const auto& [kind, handle] : placed) {
+    const TField* field = kind == tkFieldBegin ? TField::FromHandle(handle) : nullptr;
+    shown.insert(kind == tkShape ? TShape::FromHandle(handle) : field ? field->Shape : nullptr);
+  }
   TContent loose;
   const auto collect = [&](int kind, uint32_t handle) {
-    if (!std::binary_search(placed.begin(), placed.end(), TNamed::value_type(kind, handle))) loose.AddTag(kind, handle);
+    const bool isLoose = !std::binary_search(placed.begin(), placed.end(), TNamed::value_type(kind, handle));
+    if (isLoose) loose.AddTag(kind, handle);
+    return isLoose;
   };
-  for (int i = 0; i < doc.FieldObjects.Count(); i++) collect(tkFieldBegin, doc.FieldObjects[i]->Handle());
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (!collect(tkFieldBegin, field.Handle()) || !field.Shape || !shown.contains(field.Shape)) continue;
+    if (field.Shape->AnchorField == &field) field.Shape->AnchorField = nullptr;
+    field.Shape = nullptr;  // it stays where it was
+  }
   for (int i = 0; i < doc.TableRows.Count(); i++) collect(tkRowEnd, doc.TableRows[i]->Handle());
   for (size_t i = 0; i + 1 < doc.Sections.size(); i++) collect(tkSectionBreak, doc.Sections[i]->Handle());
   const TFlagScope undoing(doc, {sfUndoing});
