@@ -271,7 +271,14 @@ void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, cons
 // Pictures of lists stand in no text, and stay.
 void DetachLooseObjects(TDocEditing& doc) {
   std::vector<const TContent*> text;
-  for (int par = 0; par < doc.Pars.Count(); par++) text.push_back(&doc.Pars[par]->Content);
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    TPar& par = *doc.Pars[i];
+    if (par.Has(pfInlineShapes | pfHorizontalRule | pfAnchoredShapes)) {
+      par.Flags &= ~uint32_t{pfNormalized};  // its shapes may have been claimed by paragraphs that are gone
+      par.Normalize();
+    }
+    text.push_back(&par.Content);
+  }
   const TNamed placed = NamedObjects(text);
   std::set<const TShape*> shown;
   for (const auto& [kind, handle] : placed) {

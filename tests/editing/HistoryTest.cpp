@@ -55,6 +55,24 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
   EXPECT_EQ(DumpState(doc), before);
 }
 
+TEST(History, AFailedActionLeavesPicturesToTheirParagraphs) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Shape(100, 100);
+  builder.Par();
+  ASSERT_EQ(FindFault(doc), "");
+  const auto failing = [&] {
+    doc.Do.Run(daFormatFont, [&] {
+      TPar copy(doc);
+      copy.Content = doc.Pars[0]->Content;
+      copy.Normalize();  // takes the picture for its own
+      throw std::runtime_error("failed");
+    });
+  };
+  EXPECT_THROW(failing(), std::runtime_error);
+  EXPECT_EQ(FindFault(doc), "");
+}
+
 TEST(History, ADocumentStaysMarkedWhenAnActionCannotBeTakenBack) {
   struct TOneWay : TSubOperation {
     using TSubOperation::TSubOperation;
