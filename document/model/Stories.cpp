@@ -32,12 +32,18 @@ bool HoldSectionBreak(const TParList& pars) {
   return false;
 }
 
+// What a collapsed heading hides begins there. So far it may have hidden nothing.
+bool IsBehindCollapsed(const TParList& pars, int index) {
+  return index > 0 && pars[index - 1]->Format[ppCollapsed] > 0;
+}
+
 }  // namespace
 
 void TDocModel::InsertPars(int index, TStory story, TParList&& pars) {
   const int count = pars.Count();
   if (count == 0) return;
   if (HoldSectionBreak(pars)) StateFlags.set(sfSectionRangesStale);
+  if (IsBehindCollapsed(Pars, index)) StateFlags.set(sfCollapsedRangesStale);
   for (int i = 0; i < count; i++) {
     if (pars[i]->Format[ppCollapsed] > 0) StateFlags.set(sfCollapsedRangesStale);
   }
@@ -63,6 +69,7 @@ TPar* TDocModel::InsertPar(int index, TStory story) {
 TParList TDocModel::TakePars(int index, int count) {
   TParList pars = Pars.Take(index, count);
   if (HoldSectionBreak(pars)) StateFlags.set(sfSectionRangesStale);
+  if (IsBehindCollapsed(Pars, index)) StateFlags.set(sfCollapsedRangesStale);
   for (int first = index, left = count; left > 0;) {  // they may belong to several stories
     const TStory story = GetStory(first);
     const int taken = std::min(left, GetStoryEnd(story) - first + 1);

@@ -3,6 +3,7 @@
 
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
+#include "editing/undo/TextSteps.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
@@ -118,30 +119,13 @@ void TOperation::RollBack(size_t kept) {
   for (; Steps.size() > kept; Steps.pop_back()) Steps.back()->Undo();
 }
 
-// Sections that were made, but whose breaks had not come into the text.
-static void DropLooseSections(TDocEditing& doc) {
-  std::vector<const TSection*> ended;
-  for (int i = 0; i < doc.Pars.Count(); i++) {
-    if (!doc.Pars[i]->EndsWithMark(scSectionBreak)) continue;
-    for (const TContentItem& item : doc.Pars[i]->Content) {
-      if (item.IsTag(tkSectionBreak)) ended.push_back(TSection::FromHandle(item.Value));
-    }
-  }
-  if (doc.Sections.size() == ended.size() + 1) return;
-  const TSection* last = doc.Sections.back().get();
-  std::erase_if(doc.Sections, [&](const std::unique_ptr<TSection>& section) {
-    return section.get() != last && std::ranges::find(ended, section.get()) == ended.end();
-  });
-  doc.StateFlags.set(sfSectionRangesStale).set(sfSectionGeometryStale);
-}
-
 // Half an action is worse than none. What it left open is closed; marks is how many deletions were under way before it.
 void TDocEditing::TakeBack(TOperation& step, size_t marks) {
   openSteps_.erase(std::find(openSteps_.begin(), openSteps_.end(), &step), openSteps_.end());
   pendingMarks_.resize(marks);
   if (openSteps_.empty()) orphanedNotes_.clear();
   step.RollBack();
-  if (openSteps_.empty()) DropLooseSections(*this);
+  if (openSteps_.empty()) DetachLooseObjects(*this);
   ShowAgain(*this, step.SelectionBefore, step.CaretBefore, step.ShapesBefore);
   AfterEdit();
 }

@@ -1,6 +1,7 @@
 #include "editing/undo/TextSteps.h"
 
 #include <algorithm>
+#include <set>
 
 #include "document/layout/LinePatching.h"
 #include "editing/DocEditing.h"
@@ -265,6 +266,41 @@ void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, cons
     const TField* field = kind == tkFieldBegin ? TField::FromHandle(handle) : nullptr;
     if (field && field->Kind == fkNoteRef) noteOrderStale_ = true;
   }
+}
+
+// Pictures of lists stand in no text, and stay.
+void DetachLooseObjects(TDocEditing& doc) {
+  std::vector<const TContent*> text;
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    TPar& par = *doc.Pars[i];
+    if (par.Has(pfInlineShapes | pfHorizontalRule | pfAnchoredShapes)) {
+      par.Flags &= ~uint32_t{pfNormalized};  // its shapes may have been claimed by paragraphs that are gone
+      par.Normalize();
+    }
+    text.push_back(&par.Content);
+  }
+  const TNamed placed = NamedObjects(text);
+  std::set<const TShape*> shown;
+  for (const auto& [kind, handle] : placed) {
+    const TField* field = kind == tkFieldBegin ? TField::FromHandle(handle) : nullptr;
+    shown.insert(kind == tkShape ? TShape::FromHandle(handle) : field ? field->Shape : nullptr);
+  }
+  TContent loose;
+  const auto collect = [&](int kind, uint32_t handle) {
+    const bool isLoose = !std::binary_search(placed.begin(), placed.end(), TNamed::value_type(kind, handle));
+    if (isLoose) loose.AddTag(kind, handle);
+    return isLoose;
+  };
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (!collect(tkFieldBegin, field.Handle()) || !field.Shape || !shown.contains(field.Shape)) continue;
+    if (field.Shape->AnchorField == &field) field.Shape->AnchorField = nullptr;
+    field.Shape = nullptr;  // it stays where it was
+  }
+  for (int i = 0; i < doc.TableRows.Count(); i++) collect(tkRowEnd, doc.TableRows[i]->Handle());
+  for (size_t i = 0; i + 1 < doc.Sections.size(); i++) collect(tkSectionBreak, doc.Sections[i]->Handle());
+  const TFlagScope undoing(doc, {sfUndoing});
+  doc.ObjectsExchanged({&loose}, {});
 }
 
 // --- The two ways in which text changes

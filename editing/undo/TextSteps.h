@@ -32,3 +32,6 @@ class TInsDelParsOperation : public TSubOperation {
   int first_, count_;
   TParList other_;
 };
+
+// For an action that failed: what it had made, but not brought into the text.
+void DetachLooseObjects(TDocEditing& doc);

@@ -25,3 +25,15 @@ TEST(Outline, ACollapsedHeadingHidesWhatStandsUnderIt) {
   EXPECT_TRUE(doc.CanCollapseHeading(5));
   EXPECT_FALSE(doc.CanCollapseHeading(6));
 }
+
+TEST(Outline, ACollapsedHeadingAlsoHidesWhatComesUnderItLater) {
+  TShownDoc doc;
+  TDocBuilder(doc).Par(u"Un", {{ppOutlineLevel, 0}, {ppCollapsed, 1}}).Par(u"Deux", {{ppOutlineLevel, 0}}).Par(u"fin");
+  EXPECT_FALSE(doc.IsParHidden(1));
+  doc.TakePars(1, 1);
+  EXPECT_TRUE(doc.IsParHidden(1));
+  doc.TakePars(1, 1);
+  EXPECT_FALSE(doc.IsParHidden(0));
+  doc.InsertPar(1, stMainText);
+  EXPECT_TRUE(doc.IsParHidden(1));
+}

@@ -33,6 +33,8 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
     doc.Do.Run(daFormatFont, [&] {
       doc.DetachMarksBeforeDelete(MakeParFragment(0, 1, 4));
       doc.FormatFont(doc.GetParRange(0), {{cpBold, 1}});
+      doc.NewField(fkNoteRef);  // these were to come into the text
+      doc.TableRows.Add(std::make_unique<TTableRow>());
       throw std::runtime_error("failed");
     });
   };
@@ -51,6 +53,24 @@ TEST(History, AFailedActionIsTakenBackAndANestedOneJoinsTheOuter) {
   EXPECT_EQ(Text(doc), u"ab|cun deux|");
   doc.Undo();
   EXPECT_EQ(DumpState(doc), before);
+}
+
+TEST(History, AFailedActionLeavesPicturesToTheirParagraphs) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Shape(100, 100);
+  builder.Par();
+  ASSERT_EQ(FindFault(doc), "");
+  const auto failing = [&] {
+    doc.Do.Run(daFormatFont, [&] {
+      TPar copy(doc);
+      copy.Content = doc.Pars[0]->Content;
+      copy.Normalize();  // takes the picture for its own
+      throw std::runtime_error("failed");
+    });
+  };
+  EXPECT_THROW(failing(), std::runtime_error);
+  EXPECT_EQ(FindFault(doc), "");
 }
 
 TEST(History, ADocumentStaysMarkedWhenAnActionCannotBeTakenBack) {

@@ -1,5 +1,6 @@
 // Whatever a user does, the document stays whole; undoing all of it gives the first document back, and redoing all of
-// it the last. A new action gets a row in the table below. SEEDS=from-to in the environment runs other sequences.
+// it the last, and what the user stops leaves nothing behind. A new action gets a row in the table below. SEEDS=from-to
+// in the environment runs other sequences.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -21,6 +22,8 @@
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/LetterCase.h"
 #include "formats/addresses/EnvelopeStyles.h"
+#include "foundation/core/Progress.h"
+#include "foundation/core/ValueScope.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/PictureWindow.h"
 
@@ -338,6 +341,28 @@ TFragment DrawRange(TTurn& t) {
   return range;
 }
 
+// The user gives up at some point. What was done by then is taken back, as it is for a command.
+int asksUntilStop = 0;
+uint64_t StoppingClock() {
+  if (--asksUntilStop == 0) throw EStopped();
+  return 0;
+}
+
+bool IsStopped(TTurn& t, const TAction& action, int asks) {  // 0: nobody stops it
+  TDocFiles& doc = t.Doc;
+  const auto lastStep = [&] { return doc.CanUndo() ? doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id : 0; };
+  const int32_t before = lastStep();
+  const TValueScope clock(ProgressClock, StoppingClock);
+  asksUntilStop = asks;
+  try {
+    action.Run(t);
+    return false;
+  } catch (const EStopped&) {
+    while (lastStep() > before) doc.Undo();
+    return true;
+  }
+}
+
 std::string Describe(const TFragment& range) {
   const auto place = [](const TDocPos& pos) { return std::to_string(pos.Par) + "," + std::to_string(pos.Offset); };
   return place(range.Start) + "-" + place(range.End);
@@ -390,7 +415,14 @@ void RunSequence(unsigned seed) {
     story += "; "s + action.Name + (selects ? " selected " : " ") + Describe(range);
     const std::string before = DumpDocument(doc);
     doc.StateFlags.reset(sfActionChanged);
-    action.Run(t);
+    const bool stops = seed % 5 == 0;
+    const std::string whole = stops ? DumpState(doc) : "";
+    if (IsStopped(t, action, stops ? 2 + t.Below(30) : 0)) {
+      story += " stopped";
+      ASSERT_EQ(FindFault(doc), "") << story;
+      ASSERT_EQ(DumpState(doc), whole) << story;
+      continue;
+    }
     ASSERT_EQ(FindFault(doc), "") << story << "\n" << before << "\n" << DumpDocument(doc);
     if (seed % 3 == 0 && !doc.EditedField) {
       const auto [kept, fresh] = LayOutAnew(doc);
