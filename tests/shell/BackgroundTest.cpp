@@ -157,6 +157,30 @@ TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
   EXPECT_FALSE(Form.Background.IsWaiting());
 }
 
+TEST_F(ShellTest, ADocumentIsCopiedThoughTheCopiesOfOthersFail) {
+  TDoc* docs[3];
+  for (TDoc*& doc : docs) {
+    doc = Documents.NewDocument();
+    doc->Do.TypeText(u"avant");
+  }
+  Wait(3 * Minute);
+  FinishRecoveryCopies();
+  for (TDoc* doc : {docs[0], docs[1]}) {
+    DeleteFileW(doc->RecoveryFileName);
+    CreateDirectoryW(doc->RecoveryFileName);  // no file can take its place
+  }
+  for (TDoc* doc : docs) doc->Do.TypeText(u"après");
+  Wait(3 * Minute);
+  int tries = 0;
+  while (tries < 10 && EndRecoveryCopy().Doc) {
+    tries++;
+    App->OnIdle();
+  }
+  EXPECT_LE(tries, 3);
+  EXPECT_NE(LoadFileBytes(docs[2]->RecoveryFileName).find("apr\\'e8s"), std::string::npos);
+  for (TDoc* doc : {docs[0], docs[1]}) RemoveDirectoryW(doc->RecoveryFileName);
+}
+
 // The user has left his desk, and a question about one document stands open.
 TEST_F(ShellTest, WhileABoxStandsOpenEveryDocumentIsCopied) {
   struct TNobody : THost {
