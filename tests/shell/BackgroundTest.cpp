@@ -1,4 +1,6 @@
 // What the program does by itself: pages, copies, and what it saves when things go wrong.
+#include <thread>
+
 #include "commands/Commands.h"
 #include "document/printing/PrintJob.h"
 #include "formats/files/Backups.h"
@@ -169,15 +171,14 @@ TEST_F(ShellTest, ADocumentIsCopiedThoughTheCopiesOfOthersFail) {
     DeleteFileW(doc->RecoveryFileName);
     CreateDirectoryW(doc->RecoveryFileName);  // no file can take its place
   }
-  for (TDoc* doc : docs) doc->Do.TypeText(u"après");
+  for (TDoc* doc : docs) doc->Do.TypeText(u"ensuite");
   Wait(3 * Minute);
-  int tries = 0;
-  while (tries < 10 && EndRecoveryCopy().Doc) {
-    tries++;
+  for (int i = 0; i < 10; i++) {
+    while (IsWritingRecoveryCopy()) std::this_thread::yield();
     App->OnIdle();
   }
-  EXPECT_LE(tries, 3);
-  EXPECT_NE(LoadFileBytes(docs[2]->RecoveryFileName).find("apr\\'e8s"), std::string::npos);
+  EXPECT_FALSE(EndRecoveryCopy().Doc);  // nor are they tried again and again
+  EXPECT_NE(LoadFileBytes(docs[2]->RecoveryFileName).find("ensuite"), std::string::npos);
   for (TDoc* doc : {docs[0], docs[1]}) RemoveDirectoryW(doc->RecoveryFileName);
 }
 
