@@ -1,5 +1,5 @@
-// A few bytes of an archive can hold a paragraph of any length. It opens as several: its text is all there, and the
-// pages come one by one.
+// A paragraph of any length, as a file without line breaks or a few bytes of an archive can hold it, opens as several:
+// its text is all there, and the pages come one by one.
 #include "document/model/TextRuns.h"
 #include "formats/files/AfterLoad.h"
 

@@ -329,7 +329,8 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     Format = options.Format < DocFormatCount ? TDocFormat(options.Format) : dfRTF;
     if (!reader(context)) throw EAbort();
     std::string().swap(bytes);  // the memory too
-    if (Format == dfDOCX || Format == dfODT) PartEndlessPars(context);
+    const bool copied = options.FromMemory && Format == dfRTF;
+    if (!copied) PartEndlessPars(context);
     options.ParCount = FinishMainText(context);
     TakeStories(context);
     if (file) BindFile(context, std::move(file));

@@ -235,22 +235,22 @@ bool TBackgroundWork::MayInterrupt(const TDoc& doc) { return doc.Pars.Count() < 
 void TBackgroundWork::WriteRecoveryCopies() {
   if (IsWritingRecoveryCopy()) return ComeBackIn(RepaintPoll);
   const TRecoveryCopyEnd last = EndRecoveryCopy();
-  bool failed = last.Doc && !last.Written;
+  if (last.Doc && !last.Written) recovery_.Failed = true;
   if (last.Written) PlayEventSound(esRecoveryCopy);
   if (last.Doc) form_.RequestUpdate();
   TList<TDoc*> docs = DocDispatcher().Docs;
   TClippyBank* notes = FindClipNotesBank();  // which are saved themselves, shown or not
   if (notes && !docs.Contains(notes->Doc.get())) docs.Add(notes->Doc.get());
   if (LoadSaveOptions.AutoSave <= 0 || std::none_of(docs.begin(), docs.end(), NeedsRecoveryCopy)) {
-    recoveryDue_ = Never;
+    recovery_ = {};
     return;
   }
   const int64_t next = Now() + int64_t{Minute} * LoadSaveOptions.AutoSave;
-  recoveryDue_ = std::min(recoveryDue_, next);
-  if (!IsDue(recoveryDue_)) return;
+  recovery_.Due = std::min(recovery_.Due, next);
+  if (!IsDue(recovery_.Due)) return;
   bool postponed = false;
   for (TDoc* doc : docs) {
-    if (!NeedsRecoveryCopy(doc) || doc == last.Doc) continue;
+    if (!NeedsRecoveryCopy(doc) || recovery_.Tried.contains(doc)) continue;
     if (IsChanging(*doc)) {
       ComeBackIn(Second);
       postponed = true;
@@ -262,20 +262,23 @@ void TBackgroundWork::WriteRecoveryCopies() {
         notes->Save();
       } else {
         std::optional<TGivesWay> way;
-        if (Now() < recoveryDue_ + Minute) way.emplace();
+        if (Now() < recovery_.Due + Minute) way.emplace();
         BeginRecoveryCopy(*doc);
       }
+      recovery_.Tried.insert(doc);
       return ComeBackIn(1);
     } catch (const EStopped&) {
       return ComeBackIn(1);
     } catch (const std::exception&) {
-      failed = true;
+      recovery_.Tried.insert(doc);
+      recovery_.Failed = true;
     }
   }
-  if (failed) form_.StatusBar->SetMessage("Impossible d'écrire une copie de secours. Enregistrez vos documents.");
-  if (postponed && !failed) return;
-  recoveryDue_ = failed ? next : Never;
-  IsDue(recoveryDue_);
+  if (std::exchange(recovery_.Failed, false))
+    form_.StatusBar->SetMessage("Impossible d'écrire une copie de secours. Enregistrez vos documents.");
+  if (postponed) return;
+  recovery_ = {.Due = next};
+  IsDue(next);
 }
 
 void TBackgroundWork::WriteBackup(TDoc& doc) {

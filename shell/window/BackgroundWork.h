@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 
 #include "proofing/spelling/LanguageCheck.h"
 #include "shell/statusbar/TextCounter.h"
@@ -55,7 +56,11 @@ class TBackgroundWork {
   TMainForm& form_;
   int64_t lastInput_ = 0;
   int64_t nextDue_ = Never, timerDue_ = Never;
-  int64_t recoveryDue_ = Never;
+  struct TRecoveryRound {
+    int64_t Due = Never;
+    std::set<const TDoc*> Tried;  // each has one try, so that a failure keeps no other from its own
+    bool Failed = false;
+  } recovery_;
   int32_t boardsEditCount_ = 0;    // of the document, when the boards last worked
   int64_t fontsTrimmedAfter_ = 0;  // which input
   TLanguageCheck languageCheck_;

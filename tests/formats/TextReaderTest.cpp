@@ -66,3 +66,12 @@ TEST(TextReader, AnAccentFarFromTheStartDecidesToo) {
   EXPECT_EQ(doc.TextCodec, tcWindows1252);
   EXPECT_TRUE(doc.Pars[0]->GetText().ends_with(u"té"));
 }
+
+TEST(TextReader, AnEndlessLineOpensAsSeveralParagraphs) {
+  std::string words;
+  while (words.size() < 5'000'000) words += "mot ";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(words, dfTXT));
+  EXPECT_EQ(doc.Pars.Count(), 3);
+  EXPECT_TRUE(doc.LostContent);  // so the file is kept when the document is saved
+}

@@ -1,4 +1,6 @@
 // What the program does by itself: pages, copies, and what it saves when things go wrong.
+#include <thread>
+
 #include "commands/Commands.h"
 #include "document/printing/PrintJob.h"
 #include "formats/files/Backups.h"
@@ -155,6 +157,29 @@ TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
   ASSERT_FALSE(ListBackups().empty());
   EXPECT_NE(LoadFileBytes(ListBackups().back().Path).find("demain"), std::string::npos);
   EXPECT_FALSE(Form.Background.IsWaiting());
+}
+
+TEST_F(ShellTest, ADocumentIsCopiedThoughTheCopiesOfOthersFail) {
+  TDoc* docs[3];
+  for (TDoc*& doc : docs) {
+    doc = Documents.NewDocument();
+    doc->Do.TypeText(u"avant");
+  }
+  Wait(3 * Minute);
+  FinishRecoveryCopies();
+  for (TDoc* doc : {docs[0], docs[1]}) {
+    DeleteFileW(doc->RecoveryFileName);
+    CreateDirectoryW(doc->RecoveryFileName);  // no file can take its place
+  }
+  for (TDoc* doc : docs) doc->Do.TypeText(u"ensuite");
+  Wait(3 * Minute);
+  for (int i = 0; i < 10; i++) {
+    while (IsWritingRecoveryCopy()) std::this_thread::yield();
+    App->OnIdle();
+  }
+  EXPECT_FALSE(EndRecoveryCopy().Doc);  // nor are they tried again and again
+  EXPECT_NE(LoadFileBytes(docs[2]->RecoveryFileName).find("ensuite"), std::string::npos);
+  for (TDoc* doc : {docs[0], docs[1]}) RemoveDirectoryW(doc->RecoveryFileName);
 }
 
 // The user has left his desk, and a question about one document stands open.
