@@ -23,27 +23,17 @@ LOGFONTW InterfaceFont(int weight = FW_NORMAL) {
   return font;
 }
 
-// A Wayland desktop doesn't tell where on its screen a window lies, only on which: each screen counts from the window.
-QRect AreaOf(const QScreen& screen) {
-  const QRect area = PixelsOf(screen);
-  return IsWayland() ? QRect(QPoint(), area.size()) : area;
-}
-
 HMONITOR HandleOfScreen(QScreen* screen) { return reinterpret_cast<HMONITOR>(screen); }
 
 // Wayland tells neither of its panels nor where a window is: only one that fills the screen shows how much room there
 // is.
 QRect WorkArea(const QScreen& screen) {
-  if (!IsWayland()) return screen.availableGeometry();
-  const QRect whole = AreaOf(screen);
   for (const Window* window : TopLevels) {
-    const bool fills = window->State == ShowState::Maximized &&
-                       window->Bounds.height() > whole.height() * 3 / 4;  // not when it came from a smaller screen
-    if (fills && window->Desktop && window->IsVisible() && window->Desktop->isExposed() &&
-        window->Desktop->screen() == &screen)
+    if (IsWayland() && window->Desktop && window->IsVisible() && window->State == ShowState::Maximized &&
+        window->Desktop->isExposed() && window->Desktop->screen() == &screen)
       return window->Bounds;
   }
-  return whole;
+  return IsWayland() ? PixelsOf(screen) : screen.availableGeometry();
 }
 
 QScreen* ScreenNear(QPoint point) {
@@ -56,16 +46,6 @@ QScreen* ScreenNear(QPoint point) {
     if (dx + dy < best) best = dx + dy, nearest = screen;
   }
   return nearest;
-}
-
-QScreen* ScreenAt(QPoint point) {
-  if (IsWayland()) {
-    for (const Window* window : TopLevels)
-      if (window->Desktop && window->IsVisible() && window->Bounds.contains(point)) return window->Desktop->screen();
-  }
-  for (QScreen* screen : QGuiApplication::screens())
-    if (PixelsOf(*screen).contains(point)) return screen;
-  return nullptr;
 }
 
 }  // namespace
@@ -155,7 +135,8 @@ bool SystemParametersInfo(UINT action, void* value) {
 HMONITOR MonitorFromPoint(POINT point, DWORD flags) {
   Application();
   QPoint place = ToQPoint(point);
-  if (QScreen* screen = ScreenAt(place)) return HandleOfScreen(screen);
+  for (QScreen* screen : QGuiApplication::screens())
+    if (PixelsOf(*screen).contains(place)) return HandleOfScreen(screen);
   if (flags == MONITOR_DEFAULTTONULL) return nullptr;
   return HandleOfScreen(flags == MONITOR_DEFAULTTONEAREST ? ScreenNear(place) : QGuiApplication::primaryScreen());
 }
@@ -170,7 +151,7 @@ bool GetMonitorInfo(HMONITOR monitor, MONITORINFO* info) {
   Application();
   for (QScreen* screen : QGuiApplication::screens())
     if (HandleOfScreen(screen) == monitor) {
-      *info = {ToRect(AreaOf(*screen)), ToRect(WorkArea(*screen)),
+      *info = {ToRect(PixelsOf(*screen)), ToRect(WorkArea(*screen)),
                screen == QGuiApplication::primaryScreen() ? MONITORINFOF_PRIMARY : 0};
       return true;
     }
