@@ -95,13 +95,13 @@ QByteArray Text(const QString& text) {
   return hex + '>';
 }
 
-// Photographs may lose a little when they are packed; drawings and screenshots must not.
 // What the letters up to the next EMC say, whatever their font's own table has for them.
 QByteArray SaysInstead(char32_t code) {
   const char32_t one[] = {code};
   return "/Span<</ActualText" + Text(QString::fromUcs4(one, 1)) + ">>BDC ";
 }
 
+// Photographs may lose a little when they are packed; drawings and screenshots must not.
 bool IsPhotograph(const QImage& image) {
   if (image.width() < 64 || image.height() < 64) return false;
   std::vector<QRgb> colors;
