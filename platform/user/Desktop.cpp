@@ -250,7 +250,7 @@ void DesktopWindow::RecordKey(QKeyEvent& event, bool down) {
   }
   const bool modifier =
       record.VirtualKey == VK_MENU || record.VirtualKey == VK_CONTROL || record.VirtualKey == VK_SHIFT;
-  if (down && !modifier) record.Held = HeldKeys(event.modifiers());
+  if (!modifier) record.Held = HeldKeys(event.modifiers());
   record.Time = Now();
   AddInput(record);
 }
@@ -288,7 +288,7 @@ bool DesktopWindow::event(QEvent* event) {
                       : mouse->button() == Qt::MiddleButton ? VK_MBUTTON
                                                             : 0;
       if (record.What != InputRecord::Move && !record.Button) return true;
-      if (record.What == InputRecord::Press) record.Held = HeldKeys(mouse->modifiers());
+      record.Held = HeldKeys(mouse->modifiers());
       AddInput(record);
       return true;
     }
@@ -306,6 +306,7 @@ bool DesktopWindow::event(QEvent* event) {
       auto* wheel = static_cast<QWheelEvent*>(event);
       record.What = InputRecord::Wheel;
       record.Screen = ToPixels(wheel->globalPosition());
+      record.Held = HeldKeys(wheel->modifiers());
       QPoint turn = wheel->angleDelta();
       // With Alt, the desktop turns the wheel's direction; the program wants to know what the user did.
       record.Horizontal = turn.y() == 0 && !(wheel->modifiers() & Qt::AltModifier);

@@ -135,12 +135,13 @@ std::optional<MSG> TakeWheel(const InputRecord& record) {
                      MAKEWPARAM(static_cast<int>(MouseKeys()), record.Turn), MAKELPARAM(mouse.x(), mouse.y()));
 }
 
-// A key that was let go while another window of the desktop had the keyboard is up, whatever was seen last.
-void ReleaseForgottenKeys(BYTE state[256], int held) {
+// What was pressed or let go while another window of the desktop had the keyboard was not seen here. A sticky key is
+// held after it was let go.
+void FollowHeldKeys(BYTE state[256], int held) {
   if (held < 0) return;
-  if (!(held & MOD_ALT)) NoteKey(state, VK_MENU, false);
-  if (!(held & MOD_CONTROL)) NoteKey(state, VK_CONTROL, false);
-  if (!(held & MOD_SHIFT)) NoteKey(state, VK_SHIFT, false);
+  NoteKey(state, VK_MENU, held & MOD_ALT);
+  NoteKey(state, VK_CONTROL, held & MOD_CONTROL);
+  NoteKey(state, VK_SHIFT, held & MOD_SHIFT);
 }
 
 std::optional<MSG> TakeKey(const InputRecord& record) {
@@ -169,7 +170,7 @@ void BroadcastSettings() {
 }  // namespace
 
 void AddInput(InputRecord record) {
-  ReleaseForgottenKeys(KeysNow, record.Held);
+  FollowHeldKeys(KeysNow, record.Held);
   if (record.What == InputRecord::Key) NoteKey(KeysNow, record.VirtualKey, record.Down);
   if (record.What == InputRecord::Press || record.What == InputRecord::Release)
     NoteKey(KeysNow, record.Button, record.What == InputRecord::Press);
@@ -204,7 +205,7 @@ std::optional<MSG> TakeInput() {
   InputRecord record = std::move(records.front());
   records.pop_front();
   if (record.Time) lastTime = record.Time;
-  ReleaseForgottenKeys(KeysOfMessage, record.Held);
+  FollowHeldKeys(KeysOfMessage, record.Held);
   Window* root = FindWindow(record.Root);
   switch (record.What) {
     case InputRecord::Move:

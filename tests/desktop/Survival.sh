@@ -14,7 +14,7 @@ program=$1 end=$2 box=$3
 words=(lundi mardi jeudi)
 title() { xdotool getactivewindow getwindowname 2>/dev/null; }
 shows() { [[ $(title) == $1 ]]; }
-in_front() { shows "$1*" && return; xdotool key ctrl+F6 sleep 0.3; shows "$1*"; }
+in_front() { shows "$1*" || { shows '*.rtf*' && xdotool key ctrl+F6 sleep 0.3 && shows "$1*"; }; }
 is_copied() { grep -qsi "$1" "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
 is_recovered() {
   xdotool key ctrl+F6 ctrl+a ctrl+c sleep 0.3

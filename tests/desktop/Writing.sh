@@ -32,6 +32,18 @@ selects 'forêt'
 offers() { [ "$(timeout 10 xclip -o -selection primary)" = "$1" ]; }  # to the middle button
 eventually offers forêt
 
+echo "Ctrl is held, also when it was pressed in another program"
+window=$(xdotool getactivewindow)
+xedit &>/dev/null &
+is_elsewhere() { [[ $(xdotool getwindowfocus getwindowname 2>/dev/null) == xedit ]]; }
+eventually is_elsewhere
+xdotool keydown Control_L windowactivate --sync "$window"
+is_back() { [[ $(xdotool getwindowfocus) == "$window" ]]; }
+eventually is_back
+xdotool key Home shift+Right c keyup Control_L
+eventually holds 'une '
+kill $!
+
 echo "Up and Down keep their column; Shift and Ctrl select"
 xdotool key ctrl+Home ctrl+Right ctrl+Right Down Down Up Up shift+End
 selects 'assez longue'
