@@ -37,8 +37,6 @@
 #include "shell/updates/UpdateCheck.h"
 #include "shell/window/FullScreen.h"
 #include "shell/window/MainForm.h"
-#include "ui/dialogs/Dialogs.h"
-#include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/menus/Menus.h"
@@ -132,7 +130,6 @@ void StartProgram() {
   StartControls();
   StartMenus();
   InstallShellHosts();
-  InstallDialogs();
   {
     const TMuteScope mute;  // nobody knows yet what the user wants to hear
     CheckUserFolderChange();
@@ -142,7 +139,6 @@ void StartProgram() {
   LoadToolbarSettings();
   KeepListGallery();
   StartProofing();
-  InstallProofing();
   KeepFormatPalette();
   KeepFavoriteSymbols();
   UseColorsOfDesktop();

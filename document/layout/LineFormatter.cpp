@@ -163,6 +163,7 @@ TLineFormatter::TStep TLineFormatter::Finish() {
 
 TLineFormatter::TStep TLineFormatter::AddText() {
   if (fontStale_) UseFont();
+  if (AddPlainLetters()) return TStep::Next;
   char16_t code = units_[static_cast<size_t>(unit_)];
   const char16_t next = unit_ + 1 < EndUnit ? units_[static_cast<size_t>(unit_) + 1] : u'\0';
   if (IsHighSurrogate(code) && IsLowSurrogate(next)) {
@@ -182,6 +183,27 @@ TLineFormatter::TStep TLineFormatter::AddText() {
     fontStale_ = true;
   }
   return AddChar(code, width, metrics, 1);
+}
+
+// Nearly all letters only stand behind the one before. Those that do, up to the end of the word or of the line, are added
+// in one go; false when the next one isn't among them.
+bool TLineFormatter::AddPlainLetters() {
+  if (wrap_ || NeverBreak || EndLineAt > 0 || queried_ || hyphenating_ || standsAlone_) return false;
+  if (capitals_ || kerned_ || raise_ != 0 || symbolFont_) return false;
+  const int32_t first = unit_;
+  for (int32_t x = xs_.back(); unit_ < EndUnit; unit_++) {
+    const char16_t code = units_[static_cast<size_t>(unit_)];
+    if (code == 0 || CharClass(code) != 0 || IsHighSurrogate(code)) break;
+    const int32_t width = font_.Font->GetCharWidth(code) + spacing_;
+    if (width < 0 || x + width > limit_) break;
+    xs_.push_back(x += width);
+  }
+  if (unit_ == first) return false;
+  metrics_.Ascent = std::max(metrics_.Ascent, font_.Ascent);
+  metrics_.TextAscent = std::max(metrics_.TextAscent, font_.Ascent);
+  metrics_.Descent = std::max(metrics_.Descent, font_.Descent);
+  noKerning_ = false;
+  return true;
 }
 
 // A unit of the content is a text unit; a surrogate pair has two and counts two positions, a tag has more and counts

@@ -50,6 +50,7 @@ class TLineFormatter {
   void Begin();
   int32_t StartX();
   TStep AddText();
+  bool AddPlainLetters();
   TStep AddTag();
   TStep AddCode(char16_t code);
   TStep AddMark(char16_t code);

@@ -56,17 +56,16 @@ Face::~Face() {
   if (file_) FT_Done_Face(file_);
 }
 
-unsigned Face::GlyphOf(char32_t code) const {
+// Finds those of its neighbours too.
+unsigned Face::FindGlyph(char32_t code) const {
   if (!file_ || code > 0x10FFFF) return 0;
   size_t page = code / 256;
   if (page >= glyphs_.size()) glyphs_.resize(page + 1);
-  if (!glyphs_[page]) {
-    glyphs_[page] = std::make_unique<std::array<uint16_t, 256>>();
-    for (unsigned i = 0; i < 256; ++i) {
-      FT_UInt glyph = FT_Get_Char_Index(file_, page * 256 + i);
-      if (!glyph && symbol && page == 0) glyph = FT_Get_Char_Index(file_, 0xF000 + i);
-      (*glyphs_[page])[i] = static_cast<uint16_t>(glyph);
-    }
+  glyphs_[page] = std::make_unique<std::array<uint16_t, 256>>();
+  for (unsigned i = 0; i < 256; ++i) {
+    FT_UInt glyph = FT_Get_Char_Index(file_, page * 256 + i);
+    if (!glyph && symbol && page == 0) glyph = FT_Get_Char_Index(file_, 0xF000 + i);
+    (*glyphs_[page])[i] = static_cast<uint16_t>(glyph);
   }
   return (*glyphs_[page])[code % 256];
 }

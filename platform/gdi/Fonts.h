@@ -32,7 +32,10 @@ class Face {
   ~Face();
 
   FT_Face File() const { return file_; }
-  unsigned GlyphOf(char32_t code) const;  // 0: none
+  unsigned GlyphOf(char32_t code) const {  // 0: none
+    const size_t page = code / 256;
+    return page < glyphs_.size() && glyphs_[page] ? (*glyphs_[page])[code % 256] : FindGlyph(code);
+  }
   int Advance(unsigned glyph) const;
   std::pair<int, int> Ink(unsigned glyph) const;  // left and right edge; equal when there is none
   std::vector<uint8_t> Table(DWORD tag) const;    // a MAKEFONTTAG; the whole file for 0
@@ -42,6 +45,7 @@ class Face {
     int advance = INT32_MIN, left = 0, right = 0;
   };
   const Measures& MeasuresOf(unsigned glyph) const;
+  unsigned FindGlyph(char32_t code) const;
 
   FT_Face file_ = nullptr;
   mutable std::vector<std::unique_ptr<std::array<uint16_t, 256>>> glyphs_;  // by code / 256, filled when asked for

@@ -47,11 +47,17 @@ char* WriteNumber(char* out, double value) {
 
 // Writes a glyph's number as two bytes of a string.
 constexpr int LongestCode = 4;
+constexpr auto BehindBackslash = [] {
+  std::array<char, 256> signs{};
+  for (const char sign : {'(', ')', '\\'}) signs[static_cast<size_t>(sign)] = sign;
+  signs['\r'] = 'r';  // a reader would take it for the end of a line, and for another character
+  return signs;
+}();
 char* WriteCode(char* out, unsigned glyph) {
   for (const unsigned byte : {glyph >> 8 & 0xFF, glyph & 0xFF}) {
-    const bool ends = byte == '\r';  // a reader would take it for the end of a line, and for another character
-    if (ends || byte == '(' || byte == ')' || byte == '\\') *out++ = '\\';
-    *out++ = ends ? 'r' : static_cast<char>(byte);
+    const char sign = BehindBackslash[byte];
+    if (sign) *out++ = '\\';
+    *out++ = sign ? sign : static_cast<char>(byte);
   }
   return out;
 }
@@ -474,11 +480,11 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   double at = glyphs[0].x * scale;  // where the next letter comes to stand by itself
   for (const Glyph& glyph : glyphs) {
     if (const double off = at - glyph.x * scale; std::abs(off) > tolerance) {
-      const double shift = std::round(off);
+      const auto shift = static_cast<int64_t>(off + (off < 0 ? -0.5 : 0.5));
       *out++ = ')';
-      out = WriteNumber(out, shift);
-      out[-1] = '(';
-      at -= shift;
+      out = std::to_chars(out, out + LongestNumber - 1, shift).ptr;
+      *out++ = '(';
+      at -= static_cast<double>(shift);
     }
     at += font.Use(glyph.index, glyph.code);
     const bool saysAnother = glyph.code && !font.Says(glyph.index, glyph.code);

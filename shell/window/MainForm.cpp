@@ -43,7 +43,9 @@
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/board/InstallBoard.h"
+#include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/options/InterfaceColor.h"
+#include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/windows/WindowDialogs.h"
 #include "ui/docwindow/FakeCaret.h"
 #include "ui/docwindow/SideBySide.h"
@@ -148,6 +150,8 @@ TMainForm::TMainForm() : Background(*this), StatusBar(new TStatusBar(this, Backg
   };
   StatusBar->SetParent(this);
   StatusBar->SetAlign(alBottom);
+  InstallDialogs();
+  InstallProofing();
   auto* menu = new TMainMenu(this);
   LoadMenuResource(*menu, "MAIN");
   PrepareMenu(*menu);
