@@ -29,8 +29,7 @@ int PrintTo(const std::vector<std::u16string>& files) {
   if (files.empty() || printer.empty()) return Fail(2, "veltrano -pt FICHIER IMPRIMANTE (ou un fichier .pdf)");
   const TValueScope quiet(MessagesSuppressed, true);
   const TValueScope<decltype(ChoosePdfFile)> namedByDocument(ChoosePdfFile, nullptr);
-  // Never freed: the program ends soon, and the system takes memory back much faster.
-  static TDoc& doc = *new TDoc;
+  static TDoc& doc = *new TDoc;  // never freed: the program ends behind it
   doc.StateFlags.set(sfQuietLoad);
   doc.StateFlags.set(sfEndWithParMark);  // else shapes anchored in an empty last paragraph would be lost
   TDocOpeningOptions options{.FileName = files[0]};

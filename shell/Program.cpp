@@ -1,6 +1,7 @@
 #include "shell/Program.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "commands/formatting/FormatPalette.h"
 #include "commands/formatting/ListGallery.h"
@@ -185,5 +186,6 @@ int RunProgram() {
   }
   StopProgram();
   if (!IsDriveRemoved()) RestartIfRequested();
+  if (commandLine.PrintTo) std::_Exit(status);  // only memory is left, and the system takes it back much faster
   return status;
 }

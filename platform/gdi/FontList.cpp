@@ -154,7 +154,7 @@ bool Holds(FcPattern* pattern, const char* property) {
 class FontList {
  public:
   static FontList& Current() {
-    static FontList& list = *new FontList;  // not closed at the end: that takes time, and leaves nothing more behind
+    static FontList list;
     return list;
   }
 

@@ -9,12 +9,15 @@
 #include <QPaintEngine>
 #include <QPainterPath>
 #include <QPen>
-#include <charconv>
+#include <QThreadPool>
 #include <cmath>
+#include <deque>
 #include <future>
 #include <map>
 
+#include "platform/printing/PageLetters.h"
 #include "platform/printing/PdfFont.h"
+#include "platform/printing/PdfSyntax.h"
 
 namespace {
 
@@ -28,38 +31,6 @@ QByteArray Deflate(const QByteArray& data) {
       libdeflate_zlib_compress(packer.get(), data.data(), size, packed.data(), static_cast<size_t>(packed.size()));
   packed.resize(static_cast<qsizetype>(length));
   return packed;
-}
-
-// Writes a number as short as it can be, and a blank; that is most of what a page consists of.
-constexpr int LongestNumber = 24;
-template <int64_t Precision = 1000>
-char* WriteNumber(char* out, double value) {
-  const int64_t scaled =
-      std::abs(value) < 1e12 ? static_cast<int64_t>(value * Precision + (value < 0 ? -0.5 : 0.5)) : 0;
-  int64_t rest = std::abs(scaled) % Precision;
-  if (scaled < 0) *out++ = '-';
-  out = std::to_chars(out, out + LongestNumber - 1, std::abs(scaled) / Precision).ptr;
-  if (rest) *out++ = '.';
-  for (int64_t unit = Precision / 10; rest; rest %= unit, unit /= 10) *out++ = static_cast<char>('0' + rest / unit);
-  *out++ = ' ';
-  return out;
-}
-
-// Writes a glyph's number as two bytes of a string.
-constexpr int LongestCode = 4;
-constexpr auto BehindBackslash = [] {
-  std::array<char, 256> signs{};
-  for (const char sign : {'(', ')', '\\'}) signs[static_cast<size_t>(sign)] = sign;
-  signs['\r'] = 'r';  // a reader would take it for the end of a line, and for another character
-  return signs;
-}();
-char* WriteCode(char* out, unsigned glyph) {
-  for (const unsigned byte : {glyph >> 8 & 0xFF, glyph & 0xFF}) {
-    const char sign = BehindBackslash[byte];
-    if (sign) *out++ = '\\';
-    *out++ = sign ? sign : static_cast<char>(byte);
-  }
-  return out;
 }
 
 template <int64_t Precision = 1000>
@@ -95,18 +66,6 @@ void Add(QByteArray& text, const QPainterPath& path) {
   }
 }
 
-QByteArray Text(const QString& text) {
-  QByteArray hex = "<FEFF";
-  for (QChar unit : text) hex += QByteArray::number(unit.unicode(), 16).rightJustified(4, '0');
-  return hex + '>';
-}
-
-// What the letters up to the next EMC say, whatever their font's own table has for them.
-QByteArray SaysInstead(char32_t code) {
-  const char32_t one[] = {code};
-  return "/Span<</ActualText" + Text(QString::fromUcs4(one, 1)) + ">>BDC ";
-}
-
 // Photographs may lose a little when they are packed; drawings and screenshots must not.
 bool IsPhotograph(const QImage& image) {
   if (image.width() < 64 || image.height() < 64) return false;
@@ -127,6 +86,7 @@ class PdfDocument::Engine : public QPaintEngine {
                      BlendModes),
         file_(file),
         title_(title) {
+    packers_.setMaxThreadCount(2);  // as quick as the painting
     Put("%PDF-1.5\n%\xE2\xE3\xCF\xD3\n");
     pages_ = NewObject();
     resources_ = NewObject();
@@ -181,10 +141,15 @@ class PdfDocument::Engine : public QPaintEngine {
     return PutPacked(dictionary + "/Filter/FlateDecode", Deflate(data));
   }
 
-  // --- The contents of pages are packed on another thread, some at a time, while the next ones are painted.
-  using Contents = std::vector<std::pair<int, QByteArray>>;  // with the numbers of their objects
+  // --- The contents of pages are packed on other threads, some at a time, while the next ones are painted.
+  struct Content {
+    int number;  // of its object
+    QByteArray instructions;
+    PageLetters letters;
+  };
+  using Packed = std::vector<std::pair<int, QByteArray>>;
   void StartPacking();
-  void FinishPacking();
+  void FinishPacking(size_t left);  // until so many packets are on their way
 
   // --- The page
   void EndPage();
@@ -200,8 +165,9 @@ class PdfDocument::Engine : public QPaintEngine {
   std::vector<qint64> offsets_;
   int pages_, resources_;
   std::vector<int> pageList_;
-  Contents waiting_;
-  std::future<Contents> packing_;
+  std::vector<Content> waiting_;
+  std::deque<std::future<Packed>> packing_;
+  QThreadPool packers_;
   std::map<const Face*, std::pair<int, PdfFont>> fonts_;  // with their numbers
   std::map<QByteArray, int> pictures_;
   std::vector<int> pictureList_;
@@ -210,7 +176,7 @@ class PdfDocument::Engine : public QPaintEngine {
 
   QSizeF size_;  // of the page, in points
   QByteArray content_;
-  std::vector<char> letters_;  // room for those of one run
+  PageLetters letters_;
   QTransform transform_;
   QPen pen_;
   QBrush brush_;
@@ -225,9 +191,7 @@ class PdfDocument::Engine : public QPaintEngine {
 };
 
 void PdfDocument::Engine::StartPage(QSizeF millimetres) {
-  constexpr int UsualSize = 20'000;  // of a page full of text
   EndPage();
-  content_.reserve(UsualSize);
   size_ = millimetres * 72 / 25.4;
   constexpr double unit = 72.0 / PerInch;
   // From the painter's units, downwards, to points.
@@ -244,8 +208,8 @@ void PdfDocument::Engine::EndPage() {
   if (content_.isEmpty()) return;
   if (clipShown_) content_ += "Q\n";
   const int content = NewObject();
-  waiting_.emplace_back(content, std::exchange(content_, {}));
-  constexpr size_t PagesAtATime = 16;
+  waiting_.push_back({content, std::exchange(content_, {}), std::exchange(letters_, {})});
+  constexpr size_t PagesAtATime = 4;
   if (waiting_.size() == PagesAtATime) StartPacking();
   pageList_.push_back(PutObject(
       "<</Type/Page/Parent " + QByteArray::number(pages_) + " 0 R/MediaBox[0 0 " +
@@ -254,16 +218,23 @@ void PdfDocument::Engine::EndPage() {
 }
 
 void PdfDocument::Engine::StartPacking() {
-  FinishPacking();
-  packing_ = std::async([contents = std::exchange(waiting_, {})]() mutable {
-    for (auto& [number, bytes] : contents) bytes = Deflate(bytes);
-    return std::move(contents);
+  constexpr size_t PacketsAtATime = 4;
+  FinishPacking(PacketsAtATime - 1);
+  const auto task = std::make_shared<std::packaged_task<Packed()>>([contents = std::exchange(waiting_, {})] {
+    Packed packed;
+    for (const Content& page : contents) {
+      packed.emplace_back(page.number, Deflate(page.letters.WriteInto(page.instructions)));
+    }
+    return packed;
   });
+  packing_.push_back(task->get_future());
+  packers_.start([task] { (*task)(); });
 }
 
-void PdfDocument::Engine::FinishPacking() {
-  if (!packing_.valid()) return;
-  for (const auto& [number, bytes] : packing_.get()) PutPacked("/Filter/FlateDecode", bytes, number);
+void PdfDocument::Engine::FinishPacking(size_t left) {
+  for (; packing_.size() > left; packing_.pop_front()) {
+    for (const auto& [number, bytes] : packing_.front().get()) PutPacked("/Filter/FlateDecode", bytes, number);
+  }
 }
 
 void PdfDocument::Engine::updateState(const QPaintEngineState& state) {
@@ -453,55 +424,15 @@ bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden,
   UseColor(color, false);
   if (embolden) UseColor(color, true);
 
-  constexpr size_t before = 10 * LongestNumber, after = LongestNumber;
-  letters_.resize(std::max(letters_.size(), before + glyphs.size() * (LongestNumber + LongestCode + 2) + after));
-  char* out = letters_.data();
-  const auto put = [&](std::string_view text) { out = std::copy(text.begin(), text.end(), out); };
-  const auto flush = [&] {
-    content_.append(letters_.data(), out - letters_.data());
-    out = letters_.data();
-  };
-  put("BT /F");
-  out = WriteNumber(out, number);
-  out = WriteNumber(out, em);
-  put("Tf ");
-  if (embolden) {
-    put("2 Tr ");
-    out = WriteNumber(out, em / 26 * std::sqrt(std::abs(place.determinant())));
-    put("w ");
-  }
   // Letters stand upright in the font, and downwards on the page.
-  const QTransform start = QTransform(1, 0, 0, -1, glyphs[0].x, 0) * place;
-  for (double value : {start.m11(), start.m12(), start.m21(), start.m22()}) out = WriteNumber<1'000'000>(out, value);
-  for (double value : {start.dx(), start.dy()}) out = WriteNumber(out, value);
-  put("Tm [(");
-  const double scale = 1000 / em;   // to thousandths of the em
-  constexpr double tolerance = 3;   // by which a letter may stand elsewhere
-  double at = glyphs[0].x * scale;  // where the next letter comes to stand by itself
+  const double start = glyphs[0].x;
+  letters_.StartRun({content_.size(), number, em, embolden, QTransform(1, 0, 0, -1, start, 0) * place});
   for (const Glyph& glyph : glyphs) {
-    if (const double off = at - glyph.x * scale; std::abs(off) > tolerance) {
-      const auto shift = static_cast<int64_t>(off + (off < 0 ? -0.5 : 0.5));
-      *out++ = ')';
-      out = std::to_chars(out, out + LongestNumber - 1, shift).ptr;
-      *out++ = '(';
-      at -= static_cast<double>(shift);
-    }
-    at += font.Use(glyph.index, glyph.code);
+    const double width = font.Use(glyph.index, glyph.code);
     const bool saysAnother = glyph.code && !font.Says(glyph.index, glyph.code);
-    if (saysAnother) {
-      flush();
-      content_ += ")]TJ " + SaysInstead(glyph.code) + "[(";
-    }
-    out = WriteCode(out, glyph.index);
-    if (saysAnother) {
-      flush();
-      content_ += ")]TJ EMC [(";
-    }
+    letters_.Add({static_cast<float>(glyph.x - start), static_cast<float>(width), glyph.index,
+                  saysAnother ? glyph.code : char32_t{0}});
   }
-  put(")]TJ");
-  if (embolden) put(" 0 Tr");
-  put(" ET\n");
-  flush();
   return true;
 }
 
@@ -526,7 +457,7 @@ void PdfDocument::Engine::AddHiddenText(double em, const QTransform& place, std:
 bool PdfDocument::Engine::Finish() {
   EndPage();
   StartPacking();
-  FinishPacking();
+  FinishPacking(0);
   QByteArray resources = "<</Font<<";
   for (auto& [face, entry] : fonts_) {
     auto& [number, font] = entry;
@@ -572,7 +503,7 @@ bool PdfDocument::Engine::Finish() {
   for (int page : pageList_) pages += QByteArray::number(page) + " 0 R ";
   PutObject(pages + "]>>", pages_);
   const int catalog = PutObject("<</Type/Catalog/Pages " + QByteArray::number(pages_) + " 0 R>>");
-  const int info = PutObject("<</Title" + Text(title_) + "/Creator(Veltrano)/Producer(Veltrano)/CreationDate(D:" +
+  const int info = PutObject("<</Title" + PdfText(title_) + "/Creator(Veltrano)/Producer(Veltrano)/CreationDate(D:" +
                              QDateTime::currentDateTimeUtc().toString("yyyyMMddhhmmss").toLatin1() + "Z)>>");
 
   const qint64 list = written_;
