@@ -100,9 +100,20 @@ std::pair<int, int> Face::Ink(unsigned glyph) const {
   return {measures.left, measures.right};
 }
 
+namespace {
+
+// FreeType wants the first letter in the highest byte.
+FT_ULong TableName(DWORD tag) { return (tag & 0xFF) << 24 | (tag & 0xFF00) << 8 | (tag >> 8 & 0xFF00) | tag >> 24; }
+
+}  // namespace
+
+bool Face::HasTable(DWORD tag) const {
+  FT_ULong size = 0;
+  return file_ && !FT_Load_Sfnt_Table(file_, TableName(tag), 0, nullptr, &size) && size > 0;
+}
+
 std::vector<uint8_t> Face::Table(DWORD tag) const {
-  // FreeType wants the first letter in the highest byte.
-  FT_ULong name = (tag & 0xFF) << 24 | (tag & 0xFF00) << 8 | (tag >> 8 & 0xFF00) | tag >> 24;
+  const FT_ULong name = TableName(tag);
   FT_ULong size = 0;
   if (!file_ || FT_Load_Sfnt_Table(file_, name, 0, nullptr, &size)) return {};
   std::vector<uint8_t> bytes(size);

@@ -39,6 +39,7 @@ class Face {
   int Advance(unsigned glyph) const;
   std::pair<int, int> Ink(unsigned glyph) const;  // left and right edge; equal when there is none
   std::vector<uint8_t> Table(DWORD tag) const;    // a MAKEFONTTAG; the whole file for 0
+  bool HasTable(DWORD tag) const;
 
  private:
   struct Measures {

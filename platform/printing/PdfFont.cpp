@@ -88,11 +88,11 @@ QByteArray Hex(unsigned value, int digits) { return QByteArray::number(value, 16
 
 }  // namespace
 
-PdfFont::PdfFont(const Face& face) : face(face), postscript(face.Table(MAKEFONTTAG('g', 'l', 'y', 'f')).empty()) {}
+PdfFont::PdfFont(const Face& face) : face(face), postscript(!face.HasTable(MAKEFONTTAG('g', 'l', 'y', 'f'))) {}
 
 bool PdfFont::CanEmbed() const {
   if (!face.File() || !FT_IS_SCALABLE(face.File()) || face.index >> 16) return false;  // a cut of a variable font
-  return !postscript || !face.Table(MAKEFONTTAG('C', 'F', 'F', ' ')).empty();
+  return !postscript || face.HasTable(MAKEFONTTAG('C', 'F', 'F', ' '));
 }
 
 QByteArray PdfFont::Name() const {

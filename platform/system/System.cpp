@@ -114,18 +114,24 @@ std::u16string GetUserNameW() {
 }
 
 void KeepFreedMemory() {
+  static bool kept = false;
+  if (std::exchange(kept, true)) return;
   constexpr int Kept = 128 << 20, LargePage = 2 << 20;
   mallopt(M_TRIM_THRESHOLD, Kept);
   mallopt(M_MMAP_THRESHOLD, 32 << 20);
-  // The first growth brings addresses for most documents, in one piece, so that large pages can be had for it. Memory
-  // is only taken where it is written to.
-  constexpr uintptr_t Room = Kept - 4 * LargePage;
-  mallopt(M_TOP_PAD, Room);
-  void* volatile piece = std::malloc(LargePage);  // the compiler would leave out what it can see to be idle
-  std::free(piece);
-  const auto end = reinterpret_cast<uintptr_t>(sbrk(0)) / LargePage * LargePage;
-  madvise(reinterpret_cast<void*>(end - Room), Room, MADV_HUGEPAGE);
-  mallopt(M_TOP_PAD, 4 << 20);
+  // From here on the heap consists of large pages: to get one costs less than to get ten small ones. It grows at once
+  // by addresses for most documents; memory is only taken where it is written to. That must not happen before the
+  // system knows what is wanted, so the heap's own notes come to lie in front of the first large page and behind the
+  // last one.
+  constexpr uintptr_t Page = 4096;
+  const auto end = reinterpret_cast<uintptr_t>(sbrk(0)) + Page;
+  sbrk(static_cast<intptr_t>(LargePage - end % LargePage));
+  mallopt(M_MMAP_MAX, 0);
+  void* volatile room = std::malloc(Kept - 2 * LargePage);  // the compiler would leave out what it can see to be idle
+  const uintptr_t first = reinterpret_cast<uintptr_t>(room) / LargePage * LargePage + LargePage;
+  madvise(reinterpret_cast<void*>(first), Kept - 3 * LargePage, MADV_HUGEPAGE);
+  std::free(room);
+  mallopt(M_MMAP_MAX, 1 << 16);
 }
 
 DWORD GetCurrentProcessId() { return static_cast<DWORD>(getpid()); }
