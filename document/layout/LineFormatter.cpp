@@ -185,8 +185,8 @@ TLineFormatter::TStep TLineFormatter::AddText() {
   return AddChar(code, width, metrics, 1);
 }
 
-// Nearly all letters only stand behind the one before. Those that do, up to the end of the word or of the line, are added
-// in one go; false when the next one isn't among them.
+// Nearly all letters only stand behind the one before. Those that do, up to the end of the word or line, are added in
+// one go; false when the next one isn't among them.
 bool TLineFormatter::AddPlainLetters() {
   if (wrap_ || NeverBreak || EndLineAt > 0 || queried_ || hyphenating_ || standsAlone_) return false;
   if (capitals_ || kerned_ || raise_ != 0 || symbolFont_) return false;

@@ -4,6 +4,7 @@
 #include <unicode/ulocdata.h>
 #include <unicode/unum.h>
 
+#include <QLocale>
 #include <algorithm>
 #include <cstdlib>
 #include <map>
@@ -113,17 +114,19 @@ std::u16string FirstSeparator(std::u16string_view picture) {
   return {};
 }
 
-std::u16string NumberSymbol(LCID locale, UNumberFormatSymbol symbol) {
+// Every start asks for separators. Qt has them at hand; ICU would have to prepare all that belongs to numbers.
+std::u16string Separator(const QString& symbol) {
+  return symbol == u'\x202F' ? u"\xA0" : symbol.toStdU16String();  // not every font has the narrow blank
+}
+
+std::u16string CurrencySymbol(LCID locale) {
   UErrorCode error = U_ZERO_ERROR;
   UNumberFormat* format = unum_open(UNUM_DECIMAL, nullptr, 0, IcuLocale(locale).c_str(), nullptr, &error);
   if (U_FAILURE(error)) return {};
   UChar buffer[32];
-  const int32_t length = unum_getSymbol(format, symbol, buffer, 32, &error);
+  const int32_t length = unum_getSymbol(format, UNUM_CURRENCY_SYMBOL, buffer, 32, &error);
   unum_close(format);
-  if (U_FAILURE(error)) return {};
-  std::u16string text(buffer, static_cast<size_t>(length));
-  std::replace(text.begin(), text.end(), u'\x202F', u'\xA0');
-  return text;
+  return U_SUCCESS(error) ? std::u16string(buffer, static_cast<size_t>(length)) : std::u16string();
 }
 
 std::u16string LanguageName(const std::string& locale, const char* inLocale) {
@@ -263,13 +266,13 @@ std::u16string GetLocaleInfoW(LCID locale, DWORD type) {
     case LOCALE_SNATIVELANGNAME:
       return LanguageName(name, name.c_str());
     case LOCALE_SLIST:
-      return NumberSymbol(locale, UNUM_DECIMAL_SEPARATOR_SYMBOL) == u"," ? u";" : u",";
+      return QLocale(name.c_str()).decimalPoint() == u',' ? u";" : u",";
     case LOCALE_SDECIMAL:
-      return NumberSymbol(locale, UNUM_DECIMAL_SEPARATOR_SYMBOL);
+      return Separator(QLocale(name.c_str()).decimalPoint());
     case LOCALE_STHOUSAND:
-      return NumberSymbol(locale, UNUM_GROUPING_SEPARATOR_SYMBOL);
+      return Separator(QLocale(name.c_str()).groupSeparator());
     case LOCALE_SCURRENCY:
-      return NumberSymbol(locale, UNUM_CURRENCY_SYMBOL);
+      return CurrencySymbol(locale);
     case LOCALE_SDATE:
       return FirstSeparator(GetPicture(locale, UDAT_NONE, UDAT_SHORT));
     case LOCALE_STIME:
