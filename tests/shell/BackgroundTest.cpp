@@ -152,9 +152,17 @@ TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
   EXPECT_NE(LoadFileBytes(doc.RecoveryFileName).find("demain"), std::string::npos);
 
   EXPECT_TRUE(ListBackups().empty());
-  doc.LastBackupTime -= 1;  // a day
+  {
+    const TValueScope impossible(BackupFolder, doc.FileName + u"/impossible/");
+    doc.LastBackupTime -= 1;  // a day
+    Wait(Minute);
+    EXPECT_FALSE(HasChangesToBackUp(doc));
+    while (!HasChangesToBackUp(doc)) App->OnIdle();  // a thread has failed
+  }
+  doc.LastBackupTime -= 1;
   Wait(Minute);
-  ASSERT_FALSE(ListBackups().empty());
+  while (ListBackups().size() < 2) std::this_thread::yield();  // that of the file comes first
+  Wait(Minute);
   EXPECT_NE(LoadFileBytes(ListBackups().back().Path).find("demain"), std::string::npos);
   EXPECT_FALSE(Form.Background.IsWaiting());
 }
