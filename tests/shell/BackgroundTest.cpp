@@ -161,10 +161,9 @@ TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
   }
   doc.LastBackupTime -= 1;
   Wait(Minute);
-  while (ListBackups().size() < 2) std::this_thread::yield();  // that of the file comes first
-  Wait(Minute);
+  while (Form.Background.IsWaiting()) Wait(Minute);  // until another one is done, and nothing left to do
+  ASSERT_EQ(ListBackups().size(), 2u);               // the file as it was opened, and the changes
   EXPECT_NE(LoadFileBytes(ListBackups().back().Path).find("demain"), std::string::npos);
-  EXPECT_FALSE(Form.Background.IsWaiting());
 }
 
 TEST_F(ShellTest, ADocumentIsCopiedThoughTheCopiesOfOthersFail) {
