@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <mutex>
+#include <optional>
 #include <tuple>
 
 #include "formats/DocFiles.h"
@@ -27,7 +29,6 @@ template <size_t Count>
 int Chosen(const int (&values)[Count], int index) {
   return values[std::clamp(index, 0, static_cast<int>(Count) - 1)];
 }
-int Limit() { return Chosen(BackupLimits, LoadSaveOptions.Backup_MaxFiles); }
 int IntervalMinutes() { return Chosen(BackupMinutes, LoadSaveOptions.Backup_MinDiff); }
 
 int64_t CurrentTime() { return NanosecondsFromLocalTime(GetLocalTime()); }
@@ -40,17 +41,30 @@ std::u16string Stamp(int64_t time) {
   return Utf8ToWide(text);
 }
 
+// The options of the moment when it was made, for any thread.
+struct TRules {
+  std::u16string Folder = BackupFolder;
+  int Limit = Chosen(BackupLimits, LoadSaveOptions.Backup_MaxFiles);
+  bool FolderForEach = LoadSaveOptions.Flags & lfBackupFolders && Limit > 1;
+  int64_t Oldest = LoadSaveOptions.Flags & lfRemoveOldBackups
+                       ? CurrentTime() - LoadSaveOptions.Backup_AutoRemoveAfter * Day
+                       : INT64_MIN;
+};
+
 bool SameName(std::u16string_view a, std::u16string_view b) { return CompareOrdinalW(a, b, true) == 0; }
+
+std::mutex folderLock;  // names are chosen, and backups removed, by one thread at a time
 
 // What this run of the program has written, by path, and when the state was made that it backed up last there.
 struct TOwnSaving {
   TFileInfo File;
   int64_t BackedUp = 0;
 };
-std::map<std::u16string, TOwnSaving> ownSavings;
+std::map<std::u16string, TOwnSaving> ownSavings;  // under the same lock
 
 // Whatever else has written a file, or lies under the same name elsewhere, has no other copy.
 bool IsOwnAndJustBackedUp(const std::u16string& path, const TFileInfo& file) {
+  const std::lock_guard lock(folderLock);
   const auto saving = ownSavings.find(path);
   return saving != ownSavings.end() && file.SameAs(saving->second.File) && file.Modified >= saving->second.BackedUp &&
          file.Modified - saving->second.BackedUp < IntervalMinutes() * Minute;
@@ -78,26 +92,91 @@ std::u16string FreePlace(const std::u16string& folder, std::u16string_view docum
 
 TDocFormat BackupFormat(const TDocFiles& doc) { return IsSavableFormat(doc.Format) ? doc.Format : dfRTF; }
 
-// mrOk, or what the user answered to the failure: mrIgnore to do without, mrCancel.
-TModalResult PutIntoFolder(const std::u16string& source, const std::u16string& target, int flags) {
-  for (;;) {
-    CreateDirectoryW(ExtractFilePath(target));
-    if (flags & buMoveFile ? MoveFileExW(source, target) : CopyFileW(source, target, false)) return mrOk;
-    if (flags & buQuiet) return mrCancel;
-    std::string message = "Erreur lors de la création d'une copie de sauvegarde\r\r" + WideToUtf8(target) +
-                          ".\r\rS'il vous plaît, veuillez vérifier que le fichier n'est pas en cours d'utilisation "
-                          "dans une autre application ou qu'il y a assez d'espace libre sur le lecteur de "
-                          "destination.";
-    TMessageButtons buttons = bbRetry | bbCancel;
-    if (flags & buSaveAsFile) {
-      message +=
-          "\r\rAppuyez sur \"Ignorer\" pour enregistrer sans sauvegarde : la version précédente du fichier sera "
-          "perdue.";
-      buttons = buttons | bbIgnore;
-    }
-    const TModalResult answer = Host().ShowMessageBox(message, bkError, buttons);
-    if (answer != mrRetry) return answer == mrIgnore ? mrIgnore : mrCancel;
+TDocSavingOptions BackupOptions(const TDocFiles& doc) {
+  TDocSavingOptions options = doc.FileOptions(BackupFormat(doc));
+  if (options.Codec >= tcWindows1250) options.Codec = tcUtf8WithBom;  // nobody is asked about what that one lacks
+  return options;
+}
+
+std::vector<TBackup> FindBackups(const std::u16string& folder) {
+  std::vector<TBackup> backups;
+  if (folder.empty()) return backups;
+  for (const std::u16string& path : ListFiles(folder)) {
+    TBackup backup{.Path = path, .Made = GetFileInfo(path).Modified};
+    if (!SplitBackupName(path, backup.Stamp, backup.Name)) continue;
+    backup.Original = ExtractFileName(path).size() > backup.Name.size() + backup.Stamp.size();
+    backups.push_back(std::move(backup));
   }
+  std::ranges::sort(backups, [](const TBackup& a, const TBackup& b) {
+    const int names = CompareOrdinalW(a.Name, b.Name, true);
+    return names != 0 ? names < 0 : std::tie(a.Made, a.Stamp) < std::tie(b.Made, b.Stamp);
+  });
+  return backups;
+}
+
+void Prune(const TRules& rules) {
+  std::vector<TBackup> backups = FindBackups(rules.Folder);
+  std::erase_if(backups, [](const TBackup& backup) { return backup.Original; });
+  int later = 0;  // of the same name
+  for (auto backup = backups.rbegin(); backup != backups.rend(); ++backup) {
+    later = backup != backups.rbegin() && SameName(backup->Name, backup[-1].Name) ? later + 1 : 0;
+    if (later >= rules.Limit || backup->Made < rules.Oldest) DeleteBackup(*backup);
+  }
+}
+
+// A backup that is due. Any thread can make it.
+struct TPlan {
+  std::u16string Source, Document;  // which is copied, and which gives it its name
+  std::u16string_view Mark;
+  bool MoveSource;
+  TRules Rules;
+
+  // On failure the answer is where it should have gone, else nothing.
+  std::u16string CarryOut() const {
+    const std::lock_guard lock(folderLock);
+    const int64_t written = GetFileInfo(Source).Modified;
+    std::u16string stamp, name;
+    SplitBackupName(BackupFileName(Document, Source), stamp, name);
+    std::u16string target = Rules.Folder;
+    AddTrailingSlash(target);
+    if (Rules.FolderForEach) target += name + u"/";
+    target = FreePlace(target, Document, Source, Mark);
+    CreateDirectoryW(ExtractFilePath(target));
+    if (!(MoveSource ? MoveFileExW(Source, target) : CopyFileW(Source, target, false))) return target;
+    if (!MoveSource) ownSavings[Source].BackedUp = written;
+    // A backup ages from now on, however old the state is that it keeps.
+    SetFileModified(target, CurrentTime());
+    Prune(Rules);  // only now: one that failed costs none of the others
+    return {};
+  }
+};
+
+// None when none is due.
+std::optional<TPlan> PlanBackup(const TDocFiles& doc, std::u16string_view fileName, int flags) {
+  if (flags & buOriginal) flags |= buAtOnce | buEvenWhenOff;
+  if (BackupFolder.empty() || !(LoadSaveOptions.Flags & lfBackups || flags & buEvenWhenOff)) return std::nullopt;
+  const std::u16string source(fileName.empty() ? doc.FileName : fileName);
+  const TFileInfo file = GetFileInfo(source);
+  if (!file.Exists || (!(flags & buAtOnce) && IsOwnAndJustBackedUp(source, file))) return std::nullopt;
+  std::u16string named = flags & buSaveAsFile ? source : doc.FileName;
+  if (named != source && BackupFormat(doc) != doc.Format) named = ChangeFileExt(named, u".rtf");
+  return TPlan{source, named, flags & buOriginal ? OriginalMark : u"", (flags & buMoveFile) != 0, {}};
+}
+
+// mrRetry, mrIgnore to do without, or mrCancel.
+TModalResult AskAboutFailure(const std::u16string& target, bool mayIgnore) {
+  std::string message = "Erreur lors de la création d'une copie de sauvegarde\r\r" + WideToUtf8(target) +
+                        ".\r\rS'il vous plaît, veuillez vérifier que le fichier n'est pas en cours d'utilisation "
+                        "dans une autre application ou qu'il y a assez d'espace libre sur le lecteur de "
+                        "destination.";
+  TMessageButtons buttons = bbRetry | bbCancel;
+  if (mayIgnore) {
+    message +=
+        "\r\rAppuyez sur \"Ignorer\" pour enregistrer sans sauvegarde : la version précédente du fichier sera "
+        "perdue.";
+    buttons = buttons | bbIgnore;
+  }
+  return Host().ShowMessageBox(message, bkError, buttons);
 }
 
 }  // namespace
@@ -130,21 +209,7 @@ bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16st
 
 // --- The folder
 
-std::vector<TBackup> ListBackups() {
-  std::vector<TBackup> backups;
-  if (BackupFolder.empty()) return backups;
-  for (const std::u16string& path : ListFiles(BackupFolder)) {
-    TBackup backup{.Path = path, .Made = GetFileInfo(path).Modified};
-    if (!SplitBackupName(path, backup.Stamp, backup.Name)) continue;
-    backup.Original = ExtractFileName(path).size() > backup.Name.size() + backup.Stamp.size();
-    backups.push_back(std::move(backup));
-  }
-  std::ranges::sort(backups, [](const TBackup& a, const TBackup& b) {
-    const int names = CompareOrdinalW(a.Name, b.Name, true);
-    return names != 0 ? names < 0 : std::tie(a.Made, a.Stamp) < std::tie(b.Made, b.Stamp);
-  });
-  return backups;
-}
+std::vector<TBackup> ListBackups() { return FindBackups(BackupFolder); }
 
 void DeleteBackup(const TBackup& backup) {
   DeleteFileW(backup.Path);
@@ -153,44 +218,27 @@ void DeleteBackup(const TBackup& backup) {
 }
 
 void PruneBackups() {
-  std::vector<TBackup> backups = ListBackups();
-  std::erase_if(backups, [](const TBackup& backup) { return backup.Original; });
-  const bool byAge = LoadSaveOptions.Flags & lfRemoveOldBackups;
-  const int64_t oldest = CurrentTime() - LoadSaveOptions.Backup_AutoRemoveAfter * Day;
-  int later = 0;  // of the same name
-  for (auto backup = backups.rbegin(); backup != backups.rend(); ++backup) {
-    later = backup != backups.rbegin() && SameName(backup->Name, backup[-1].Name) ? later + 1 : 0;
-    if (later >= Limit() || (byAge && backup->Made < oldest)) DeleteBackup(*backup);
-  }
+  const std::lock_guard lock(folderLock);
+  Prune({});
 }
 
 // --- Making one
 
 bool BackupDocumentFile(TDocFiles& doc, std::u16string_view fileName, int flags) {
-  if (flags & buOriginal) flags |= buAtOnce | buEvenWhenOff;
-  if (BackupFolder.empty() || !(LoadSaveOptions.Flags & lfBackups || flags & buEvenWhenOff)) return true;
-  const std::u16string source(fileName.empty() ? doc.FileName : fileName);
-  const TFileInfo file = GetFileInfo(source);
-  if (!file.Exists) return true;
-  std::u16string named = flags & buSaveAsFile ? source : doc.FileName;
-  if (named != source && BackupFormat(doc) != doc.Format) named = ChangeFileExt(named, u".rtf");
-
-  if (!(flags & buAtOnce) && IsOwnAndJustBackedUp(source, file)) return true;
-  std::u16string stamp, name, target = BackupFolder;
-  SplitBackupName(BackupFileName(named, source), stamp, name);
-  AddTrailingSlash(target);
-  if (LoadSaveOptions.Flags & lfBackupFolders && Limit() > 1) target += name + u"/";
-  target = FreePlace(target, named, source, flags & buOriginal ? OriginalMark : u"");
-  if (const TModalResult result = PutIntoFolder(source, target, flags); result != mrOk) return result == mrIgnore;
-  if (!(flags & buMoveFile)) ownSavings[source].BackedUp = file.Modified;
-  // A backup ages from now on, however old the state is that it keeps.
-  SetFileModified(target, CurrentTime());
+  const std::optional<TPlan> plan = PlanBackup(doc, fileName, flags);
+  if (!plan) return true;
+  for (std::u16string target; !(target = plan->CarryOut()).empty();) {
+    const TModalResult answer = AskAboutFailure(target, flags & buSaveAsFile);
+    if (answer != mrRetry) return answer == mrIgnore;
+  }
   doc.LastBackupTime = Now();
-  PruneBackups();  // only now: one that failed costs none of the others
   return true;
 }
 
-void NoteOwnSaving(const std::u16string& fileName) { ownSavings[fileName].File = GetFileInfo(fileName); }
+void NoteOwnSaving(const std::u16string& fileName) {
+  const std::lock_guard lock(folderLock);
+  ownSavings[fileName].File = GetFileInfo(fileName);
+}
 
 bool BackupUnsavedDocument(TDocFiles& doc, int flags) {
   const TFlagScope writing(doc, {sfWritingBackup});
@@ -198,13 +246,7 @@ bool BackupUnsavedDocument(TDocFiles& doc, int flags) {
   bool done = false;
   try {
     file = MakeTempFileNameOfKind(0);
-    TDocSavingOptions options = doc.FileOptions(BackupFormat(doc));
-    if (options.Codec >= tcWindows1250) options.Codec = tcUtf8WithBom;  // nobody is asked about what that one lacks
-    if (flags & buQuiet) {
-      SaveFileBytes(file, doc.WriteDocument(options));
-    } else {
-      doc.SaveCopyToFile(file, options);
-    }
+    doc.SaveCopyToFile(file, BackupOptions(doc));
     done = BackupDocumentFile(doc, file, flags | buAtOnce | buMoveFile);
   } catch (const EAbort&) {
   }
@@ -223,9 +265,24 @@ bool IsBackupDue(const TDocFiles& doc) {
          std::abs(Now() - doc.LastBackupTime) * minutesPerDay >= IntervalMinutes();
 }
 
-bool WritePeriodicBackup(TDocFiles& doc) {
-  // The file as it was opened comes first: it is the state that the user may want back.
-  const bool done = (!doc.File || BackupDocumentFile(doc, {}, buQuiet)) && BackupUnsavedDocument(doc, buQuiet);
+std::future<bool> BeginPeriodicBackup(TDocFiles& doc) {
+  const TFlagScope writing(doc, {sfWritingBackup});
+  std::string bytes = doc.WriteDocument(BackupOptions(doc));
   doc.LastBackupTime = Now();
-  return done;
+  const std::u16string file = MakeTempFileNameOfKind(0);
+  // The file as it was opened comes first: it is the state that the user may want back.
+  const std::optional<TPlan> opened = doc.File ? PlanBackup(doc, {}, 0) : std::nullopt;
+  const std::optional<TPlan> changed = PlanBackup(doc, file, buAtOnce | buMoveFile);
+  doc.BackupStep = doc.UndoIndex;
+  return std::async(std::launch::async, [=, bytes = std::move(bytes)] {
+    const auto isDone = [](const std::optional<TPlan>& plan) { return !plan || plan->CarryOut().empty(); };
+    bool done = false;
+    try {
+      SaveFileBytes(file, bytes);
+      done = isDone(opened) && isDone(changed);
+    } catch (const std::exception&) {
+    }
+    DeleteFileW(file);  // unless it was moved
+    return done;
+  });
 }

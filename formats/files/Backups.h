@@ -3,6 +3,7 @@
 // good. Whatever else lies in the folder is never touched.
 #pragma once
 
+#include <future>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,7 +21,6 @@ enum TBackupFlag : int {
   buEvenWhenOff = 4,    // whatever the options say
   buOriginal = 8,       // it holds what no later state has: at once, even when off, and only the user removes it
   buSaveAsFile = 0x10,  // the file that is given is about to be replaced, and gives the backup its name
-  buQuiet = 0x20,       // a failure is not shown
 };
 
 // Copies the document's file, or another one in its name, into the backup folder, and removes the backups that are too
@@ -31,11 +31,12 @@ void NoteOwnSaving(const std::u16string& fileName);  // after each saving
 // The same for the document as it stands in memory.
 bool BackupUnsavedDocument(TDocFiles& doc, int flags = 0);
 
-// For the timer: whether the document has changes that no backup holds, and whether it is time to keep them. After a
-// failure, of which the user is not told, the next attempt waits a whole interval.
+// For the timer: whether the document has changes that no backup holds, and whether it is time to keep them.
 bool HasChangesToBackUp(const TDocFiles& doc);
 bool IsBackupDue(const TDocFiles& doc);
-bool WritePeriodicBackup(TDocFiles& doc);
+// Only the text is gathered at once, and a thread does the rest. The answer is whether that succeeded; until then the
+// changes count as kept.
+std::future<bool> BeginPeriodicBackup(TDocFiles& doc);
 
 void PruneBackups();
 

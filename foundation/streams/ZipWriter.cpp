@@ -171,9 +171,14 @@ bool TZipFile::AddBytes(std::string_view bytes, std::u16string_view name) {
   try {
     BeginEntry(name,
                file_ ? NanosecondsFromLocalTime(GetLocalTime()) : 0);  // in memory, equal entries give equal bytes
-    WriteEntryData(bytes);
+    for (constexpr size_t block = 1 << 16; !bytes.empty(); bytes.remove_prefix(std::min(block, bytes.size()))) {
+      WriteEntryData(bytes.substr(0, block));
+      ReportProgress(INT64_MAX);  // the text itself was all written before
+    }
     EndEntry();
     return true;
+  } catch (const EStopped&) {
+    throw;
   } catch (const std::exception&) {
     failed_ = true;
     return false;

@@ -36,9 +36,10 @@ constexpr int PauseForBoards = 1500;
 constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
 constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
 constexpr int PauseForSpelling = 5 * Second;
+constexpr int PauseForBackups = 300;
 
 constexpr int ManyPages = 1000;
-constexpr int LongText = 2000, HugeText = 16384;  // paragraphs
+constexpr int LongText = 2000;  // paragraphs
 constexpr int KeptFonts = 128;
 
 // A question may be open in the middle of any of these, and the messages run meanwhile.
@@ -112,8 +113,8 @@ void TBackgroundWork::Run(bool onlyCopies) {
     ComeBackIn(Second);
     return SetTimer();
   }
+  WriteBackups();
   for (TDoc* doc : docs) {
-    WriteBackup(*doc);
     if (!CanBeSeen(*doc)) continue;
     if (DocDispatcher().FormOf(*doc).DoIdle()) ComeBackIn(RepaintPoll);
     if (doc->IsUserDragging()) continue;
@@ -226,9 +227,6 @@ void TBackgroundWork::CheckSpelling() {
   });
 }
 
-// Writing a huge document takes long enough to be felt.
-bool TBackgroundWork::MayInterrupt(const TDoc& doc) { return doc.Pars.Count() < HugeText || UserPausedFor(LongPause); }
-
 // Nobody waits for a copy: what it holds is gathered while no key comes, and a thread writes it. Only when none could
 // be made for a while, the keys wait that once. A failure is told below the text, not in a box that interrupts the
 // writing.
@@ -281,13 +279,31 @@ void TBackgroundWork::WriteRecoveryCopies() {
   IsDue(next);
 }
 
-void TBackgroundWork::WriteBackup(TDoc& doc) {
-  if (doc.StateFlags[sfClipNotesDoc] && GetClipNotesBank().IsEmpty()) return;  // it would push out one that holds notes
-  if (IsBackupDue(doc)) {
-    if (!MayInterrupt(doc)) return;
-    WritePeriodicBackup(doc);
+// Nobody waits for these either. After a failure, of which the user is not told, the next attempt waits a whole
+// interval.
+void TBackgroundWork::WriteBackups() {
+  const TList<TDoc*>& docs = DocDispatcher().Docs;
+  if (backup_.Written.valid()) {
+    if (backup_.Written.wait_for(std::chrono::seconds(0)) == std::future_status::timeout)
+      return ComeBackIn(RepaintPoll);
+    if (!backup_.Written.get() && docs.Contains(backup_.Doc)) backup_.Doc->BackupStep = TDoc::NoStep;
   }
-  if (HasChangesToBackUp(doc)) ComeBackIn(BackupPoll);
+  for (TDoc* doc : docs) {
+    // Empty ones would push out one that holds notes.
+    if (!HasChangesToBackUp(*doc) || (doc->StateFlags[sfClipNotesDoc] && GetClipNotesBank().IsEmpty())) continue;
+    ComeBackIn(BackupPoll);
+    if (!IsBackupDue(*doc) || !UserPausedFor(PauseForBackups)) continue;
+    ComeBackIn(RepaintPoll);
+    try {
+      const TGivesWay way;
+      backup_ = {doc, BeginPeriodicBackup(*doc)};
+      return;
+    } catch (const EStopped&) {
+      return;
+    } catch (const std::exception&) {
+      doc->LastBackupTime = ::Now();
+    }
+  }
 }
 
 void TBackgroundWork::TrimFonts() {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <future>
 #include <set>
 
 #include "proofing/spelling/LanguageCheck.h"
@@ -48,9 +49,8 @@ class TBackgroundWork {
   void CheckSpelling();
   template <class TStep>
   bool ProofInSlice(TStep step);
-  bool MayInterrupt(const TDoc& doc);
   void WriteRecoveryCopies();
-  void WriteBackup(TDoc& doc);
+  void WriteBackups();
   void TrimFonts();
 
   TMainForm& form_;
@@ -61,6 +61,10 @@ class TBackgroundWork {
     std::set<const TDoc*> Tried;  // each has one try, so that a failure keeps no other from its own
     bool Failed = false;
   } recovery_;
+  struct {
+    TDoc* Doc = nullptr;  // it may be closed by now
+    std::future<bool> Written;
+  } backup_;
   int32_t boardsEditCount_ = 0;    // of the document, when the boards last worked
   int64_t fontsTrimmedAfter_ = 0;  // which input
   TLanguageCheck languageCheck_;

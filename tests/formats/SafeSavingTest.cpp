@@ -223,7 +223,10 @@ TEST_F(SafeSaving, APeriodicBackupHoldsTheFileAndTheChanges) {
   SetFileTime(0);
   OpenAndType();
   EXPECT_TRUE(HasChangesToBackUp(Doc));
-  ASSERT_TRUE(WritePeriodicBackup(Doc));
+  const std::u16string usual = std::exchange(BackupFolder, Name + u"/impossible/");
+  EXPECT_FALSE(BeginPeriodicBackup(Doc).get());
+  BackupFolder = usual;
+  ASSERT_TRUE(BeginPeriodicBackup(Doc).get());
   const std::vector<TBackup> backups = ListBackups();
   ASSERT_EQ(backups.size(), 2u);
   EXPECT_EQ(LoadFileBytes(backups[0].Path), Original);

@@ -152,11 +152,18 @@ TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
   EXPECT_NE(LoadFileBytes(doc.RecoveryFileName).find("demain"), std::string::npos);
 
   EXPECT_TRUE(ListBackups().empty());
-  doc.LastBackupTime -= 1;  // a day
+  {
+    const TValueScope impossible(BackupFolder, doc.FileName + u"/impossible/");
+    doc.LastBackupTime -= 1;  // a day
+    Wait(Minute);
+    EXPECT_FALSE(HasChangesToBackUp(doc));
+    while (!HasChangesToBackUp(doc)) App->OnIdle();  // a thread has failed
+  }
+  doc.LastBackupTime -= 1;
   Wait(Minute);
-  ASSERT_FALSE(ListBackups().empty());
+  while (Form.Background.IsWaiting()) Wait(Minute);  // until another one is done, and nothing left to do
+  ASSERT_EQ(ListBackups().size(), 2u);               // the file as it was opened, and the changes
   EXPECT_NE(LoadFileBytes(ListBackups().back().Path).find("demain"), std::string::npos);
-  EXPECT_FALSE(Form.Background.IsWaiting());
 }
 
 TEST_F(ShellTest, ADocumentIsCopiedThoughTheCopiesOfOthersFail) {
