@@ -50,8 +50,6 @@ struct TShellHost : THost {
   }
   int ShowOptionalMessageBox(TOptionalMessage message, std::string_view text, TMessageKind kind,
                              TMessageButtons buttons) override {
-    // A key that comes before the first document opens no box, which would hold the document up.
-    if (message == omCommandDisabled && IsStarting()) return IDOK;
     return ShowOptionalMessage(text, kind, message);
   }
   bool BrowseForFolder(std::string_view title, std::u16string& folder) override {

@@ -201,6 +201,11 @@ void EndSession(bool screenGone) { TellSessionEnd(true, screenGone ? ENDSESSION_
 
 bool HasInput() { return !records.empty(); }
 
+bool NextInputIsUsers() {
+  const InputRecord::Kind kind = records.front().What;
+  return kind <= InputRecord::Wheel || kind == InputRecord::Key || kind == InputRecord::Text;
+}
+
 std::optional<MSG> TakeInput() {
   InputRecord record = std::move(records.front());
   records.pop_front();

@@ -31,6 +31,7 @@ void AddInput(InputRecord record);
 bool QueryEndSession(bool mayAsk);
 void EndSession(bool screenGone = false);
 bool HasInput();
+bool NextInputIsUsers();  // of mouse or keys, not news of the desktop
 // The next message made from the records; none when they only changed the state of things.
 std::optional<MSG> TakeInput();
 

@@ -132,6 +132,7 @@ void PumpDesktop(int wait) {
 bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) {
   bool take = remove & PM_REMOVE;
   const bool takesAll = !window && !first && !last;
+  const bool onlyPaints = first == WM_PAINT && last == WM_PAINT;  // such a wait is not for the user
   bool pumped = false;
   for (;;) {
     ServeMainThreadCalls();
@@ -146,7 +147,7 @@ bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) 
       pumped = true;
       continue;
     }
-    if (!input && HasInput()) {
+    if (!input && HasInput() && !(onlyPaints && NextInputIsUsers())) {
       input = TakeInput();
       continue;  // what was done on the way may have posted messages
     }
@@ -171,7 +172,6 @@ bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) 
         return true;
       }
     }
-    const bool onlyPaints = first == WM_PAINT && last == WM_PAINT;  // such a wait is not for the user
     if (WhenQueueIsEmpty && !onlyPaints && WhenQueueIsEmpty()) continue;
     for (Timer& timer : timers) timer.rests = false;
     return false;

@@ -202,7 +202,8 @@ void TMainForm::ShowNow() {
   if (GetVisible()) return;
   UpdateUI();
   Show();
-  App->ProcessMessages();
+  // It is only painted: what the user types is for the document that will be there.
+  for (MSG message; PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE);) DispatchMessage(&message);
 }
 
 void TMainForm::StartupEnded() {

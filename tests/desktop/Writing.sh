@@ -20,8 +20,14 @@ start_desktop
   echo 'fin}'
 } >"$HOME/lignes.rtf"
 "$1" -m -dls -dss "$HOME/lignes.rtf" &
+echo "What is typed before the document is there waits for it"
+until [[ $(xdotool getwindowfocus getwindowname 2>/dev/null) == *Veltrano ]]; do :; done
+kill -STOP $!
+xdotool key ctrl+End space v i t e ctrl+shift+Left
+kill -CONT $!
 is_active() { [[ $(xdotool getactivewindow getwindowname 2>/dev/null) == lignes* ]]; }
 eventually is_active
+selects 'vite'
 xdotool key F6  # the places below are those without the control board
 
 echo "A dead key, also among keys that arrive all at once because the program was busy"

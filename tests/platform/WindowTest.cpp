@@ -91,6 +91,17 @@ TEST_F(Windows, TypedTextReachesTheFieldWithFocus) {
   EXPECT_EQ(GetWindowTextW(edit), u"forêt d'été, 1 200 €");
 }
 
+TEST_F(Windows, WhileTheProgramOnlyPaintsKeysWaitForTheFieldToCome) {
+  user.Type(u"tôt");
+  InvalidateRect(frame, nullptr, true);
+  for (MSG message; PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE);) DispatchMessage(&message);
+  EXPECT_GT(Count(WM_PAINT), 0);
+  HWND edit = MakeChild(u"EDIT", 10, 10, 200, 24);
+  SetFocus(edit);
+  RunMessages();
+  EXPECT_EQ(GetWindowTextW(edit), u"tôt");
+}
+
 TEST_F(Windows, TheProgramSeesAKeyBeforeTheFieldAndMaySwallowIt) {
   static WNDPROC original;
   HWND edit = MakeChild(u"EDIT", 10, 10, 200, 24);
