@@ -26,16 +26,18 @@ start_desktop
 screen=$(jobs -p | head -1)
 mkdir -p "$XDG_CONFIG_HOME/veltrano"
 printf '[General]\nRunCount=1\n[LoadSave]\nAutoSave=1\n' >"$XDG_CONFIG_HOME/veltrano/Veltrano.ini"
-# No checker knows Swahili; the program says so as soon as the user pauses.
-[ $box = open ] && language='\lang1089 habari'
-for file in 0 1 2; do echo "{\\rtf1${language:-} \\par}" >"$HOME/$file.rtf"; done
+for file in 0 1 2; do echo "{\\rtf1 \\par}" >"$HOME/$file.rtf"; done
 "$program" -m "$HOME"/{0,1,2}.rtf 2>/dev/null &
 running=$!
 for file in 0 1 2; do
   eventually in_front $file.rtf
   xdotool key ctrl+End type "${words[file]} "
 done
-[ $box = open ] && eventually shows Information
+if [ $box = open ]; then  # no checker knows Swahili, which the program says as soon as the user pauses
+  echo '{\rtf1\lang1089 habari\par}' >"$HOME/swahili.rtf"
+  "$program" -m "$HOME/swahili.rtf" 2>/dev/null
+  eventually shows Information
+fi
 
 case $end in
   KILL) patience=150; for word in "${words[@]}"; do eventually is_copied $word; done; kill -9 $running ;;
