@@ -254,11 +254,17 @@ void TDocModel::ReadChangedFields() {
   fieldsTo_ = -1;
   StateFlags.reset(sfFieldIndexStale);
   StateFlags.reset(sfIndexEntriesValid);
-  if (rebuild || changed) {
-    StateFlags.reset(sfFieldContextValid);
-    FindEnclosing(*this, rebuild ? 0 : tagsBefore.begin()->first, rebuild ? INT_MAX : tagsBefore.rbegin()->first);
+  if (rebuild || changed) StateFlags.reset(sfFieldContextValid);
+  if (!rebuild && changed) {
+    int first = tagsBefore.begin()->first;
+    for (const auto& [kind, handle] : changed->Come) {  // a field whose end came back encloses again what begins in it
+      const TField* field = kind == tkFieldEnd ? TField::FromHandle(handle) : nullptr;
+      if (field) first = std::min(first, GetPar(field->StartPar));
+    }
+    FindEnclosing(*this, first, tagsBefore.rbegin()->first);
   }
   if (rebuild) {
+    FindEnclosing(*this, 0, INT_MAX);
     for (const TKeptList& list : KeptLists) this->*list.Fields = Held(Fields, list);
     bookmarksByName_.clear();
   } else if (changed && !(namesAreUnique && RenameBookmarks(bookmarksByName_, changed->Gone, changed->Come))) {
