@@ -203,9 +203,12 @@ bool TPar::UpdateNoteMarks(int fromLine, int footCounter, int endCounter) {
   if (!Has(pfFields)) return false;
   int32_t unit = fromLine < Lines.Count() ? Lines[fromLine]->FirstUnit : 0;
   while (unit > 0 && Content.ItemBefore(unit).Length() == 0) unit = Content.ItemBefore(unit).Unit;
+  constexpr int MostLines = 1000;  // no page holds more: of an endless paragraph, the later pages number the rest
+  const int32_t end =
+      fromLine + MostLines < Lines.Count() ? Lines[fromLine + MostLines]->FirstUnit : Content.UnitCount();
   const TSection* section = nullptr;
   bool changed = false;
-  for (; unit < Content.UnitCount(); unit = Content.ItemAt(unit).EndUnit()) {
+  for (; unit < end; unit = Content.ItemAt(unit).EndUnit()) {
     const TContentItem item = Content.ItemAt(unit);
     TField* ref = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
     if (!ref || ref->Kind != fkNoteRef || !ref->Related) continue;

@@ -71,6 +71,7 @@ class TDocModel {
   bool IsNotePar(int par) const;
   int GetStoryStart(TStory story) const;
   int GetStoryEnd(TStory story) const;  // the last paragraph; start - 1 for an empty story
+  int GetPar(const TStoryPar& par) const;
   // Changes to the list that keep the counts, and mark as stale what depends on them.
   void InsertPars(int index, TStory story, TParList&& pars);
   TPar* InsertPar(int index, TStory story);  // an empty one
@@ -151,7 +152,8 @@ class TDocModel {
   TDocSpan FragmentToSpan(const TFragment& fragment) const;
   TShape* GetShapeAt(const TDocPos& pos) const;  // in the text; null for a character
 
-  // --- Fields (FieldIndex.cpp). The lists are valid after UpdateFieldIndex, which every question calls.
+  // --- Fields (FieldIndex.cpp). The lists are valid after UpdateFieldIndex. The questions don't need it, and between
+  // the steps of a command they cost less.
   TList<TField*> Fields;     // in the order in which they begin
   TList<TField*> Bookmarks;  // without the hidden ones
   TList<TField*> ProtectedMarks;
@@ -162,8 +164,11 @@ class TDocModel {
   void FieldsMoved(int firstPar, int lastPar);
   // Before field tags come or go in a paragraph. Often the same ones are back by the time that somebody asks.
   void FieldTagsWillChange(int par);
-  // Paragraphs were replaced. Before, the index was up to date, and each of the old ones was told of by the call above.
-  void FieldsShifted(int first, int oldCount, int newCount);
+  // Round an exchange of whole paragraphs within a story. When the first call says no, the index is made anew later,
+  // and the second one is left out.
+  bool FieldsWillShift(TStory story, int first, int count);
+  void FieldsShifted(TStory story, int first, int oldCount, int newCount);
+  TStoryPar CountFromSeam(int par) const;  // how the index keeps a paragraph: see MoveSeam
   TFragment GetFieldRange(const TField& field);
   TField* FindBookmark(std::u16string_view name);               // case is ignored
   TList<TField*> CollectFieldsInRange(const TFragment& range);  // also those that only touch it
@@ -229,7 +234,11 @@ class TDocModel {
 
  private:
   static int unsafeDepth_;
+  void ReadChangedFields();
   void IndexFields(int firstPar, int lastPar, bool rebuild);
+  void MoveSeam(TStory story, int par);
+  std::array<int32_t, StoryCount> seams_ = {};  // counted from the start of each story
+  bool placesShown_ = true, protectedRangesKnown_ = true;
   int fieldsFrom_ = 0, fieldsTo_ = -1;                           // paragraphs where fields only moved
   std::map<int, TFieldTags> indexedTags_;                        // of paragraphs whose tags may have changed since
   std::unordered_map<std::u16string, TField*> bookmarksByName_;  // in lower case; empty until somebody asks

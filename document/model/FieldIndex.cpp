@@ -30,29 +30,63 @@ void TDocModel::FieldTagsWillChange(int par) {
   if (!StateFlags[sfFieldIndexStale]) indexedTags_.try_emplace(par, Pars[par]->Content.FieldTags());
 }
 
-void TDocModel::FieldsShifted(int first, int oldCount, int newCount) {
-  StateFlags.reset(sfFieldIndexStale);
-  // What the old paragraphs held counts as what the first new one did, or the one that stands there now.
-  const int heir = std::min(first, Pars.Count() - 1);
-  TFieldTags tags;
-  const auto from = indexedTags_.lower_bound(first), to = indexedTags_.lower_bound(first + oldCount);
-  for (auto old = from; old != to; ++old) tags.insert(tags.end(), old->second.begin(), old->second.end());
-  indexedTags_.erase(from, to);
-  const auto shift = [&](TDocPos& pos) {
-    if (pos.Par >= first + oldCount) {
-      pos.Par += newCount - oldCount;
-    } else if (pos.Par >= first) {
-      pos.Par = heir;
-    }
+namespace {
+
+TDocPos StartOf(const TDocModel& doc, const TField& field) { return {doc.GetPar(field.StartPar), field.Start.Offset}; }
+TDocPos EndOf(const TDocModel& doc, const TField& field) { return {doc.GetPar(field.EndPar), field.End.Offset}; }
+
+void Show(const TDocModel& doc, TField& field) {
+  field.Start.Par = doc.GetPar(field.StartPar);
+  field.End.Par = doc.GetPar(field.EndPar);
+}
+
+// How many of the fields begin before a paragraph.
+int CountBefore(const TDocModel& doc, const TList<TField*>& fields, int par) {
+  const auto place = std::ranges::partition_point(fields, [&](auto* f) { return doc.GetPar(f->StartPar) < par; });
+  return static_cast<int>(place - fields.begin());
+}
+
+}  // namespace
+
+TStoryPar TDocModel::CountFromSeam(int par) const {
+  const TStory story = GetStory(par);
+  const int from = par - GetStoryStart(story) < seams_[story] ? story : story + 1;
+  return {from, par - GetStoryStart(TStory(from))};
+}
+
+// In each story there is a seam, where paragraphs last came or went. What stands before it is counted from the start of
+// the story, and what stands behind it from its end, so that a change costs what lies between it and the one before.
+void TDocModel::MoveSeam(TStory story, int par) {
+  const int start = GetStoryStart(story), old = start + std::exchange(seams_[story], par - start);
+  const auto recount = [&](TField& field) {
+    field.StartPar = CountFromSeam(GetPar(field.StartPar));
+    field.EndPar = CountFromSeam(GetPar(field.EndPar));
   };
-  const auto next = std::partition_point(Fields.begin(), Fields.end(), [&](auto* f) { return f->Start.Par < first; });
-  if (next != Fields.begin()) {
-    for (TField* field = *(next - 1); field; field = field->EnclosingAtStart) shift(field->End);
-  }
-  for (auto field = next; field != Fields.end(); ++field) {
-    if (oldCount == newCount && (*field)->Start.Par >= first + oldCount) break;
-    shift((*field)->Start);
-    shift((*field)->End);
+  int next = CountBefore(*this, Fields, std::min(old, par));
+  for (TField* open = next > 0 ? Fields[next - 1] : nullptr; open; open = open->EnclosingAtStart) recount(*open);
+  for (; next < Fields.Count() && GetPar(Fields[next]->StartPar) < std::max(old, par); next++) recount(*Fields[next]);
+}
+
+bool TDocModel::FieldsWillShift(TStory story, int first, int count) {
+  if (StateFlags[sfFieldIndexStale] || first < GetStoryStart(story) || first + count > GetStoryEnd(story) + 1)
+    return false;
+  ReadChangedFields();
+  for (int i = 0; i < count; i++) FieldTagsWillChange(first + i);
+  MoveSeam(story, first + count);
+  return true;
+}
+
+void TDocModel::FieldsShifted(TStory story, int first, int oldCount, int newCount) {
+  StateFlags.reset(sfFieldIndexStale);
+  seams_[story] += newCount - oldCount;
+  placesShown_ = protectedRangesKnown_ = false;
+  // What the old paragraphs held counts as what the first new one did, or as what the one holds that stands there now.
+  const int heir = std::min(first, Pars.Count() - 1);
+  const TStoryPar place = CountFromSeam(heir);
+  TFieldTags tags;
+  for (const auto& [par, old] : std::exchange(indexedTags_, {})) tags.insert(tags.end(), old.begin(), old.end());
+  for (const auto& [kind, handle] : tags) {
+    if (TField* field = TField::FromHandle(handle)) (kind == tkFieldBegin ? field->StartPar : field->EndPar) = place;
   }
   const int last = std::min(first + std::max(newCount, 1), Pars.Count()) - 1;
   for (int par = first; par <= last; par++) indexedTags_[par] = {};
@@ -63,35 +97,42 @@ void TDocModel::FieldsShifted(int first, int oldCount, int newCount) {
 namespace {
 
 // Notes where the tags of a paragraph stand, and gives the fields that begin there.
-TList<TField*> ReadFields(const TPar& par, int index, bool rebuild) {
+TList<TField*> ReadFields(const TDocModel& doc, int par, bool rebuild) {
   TList<TField*> begun;
-  TDocPos pos{index, 0};
-  for (const TContentItem& item : par.Content) {
+  TDocPos pos{par, 0};
+  const TStoryPar kept = doc.CountFromSeam(par);
+  for (const TContentItem& item : doc.Pars[par]->Content) {
     pos.Offset += item.Length();
     TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
     if (!field) continue;
-    (item.Kind == tkFieldBegin ? field->Start : field->End) = pos;
-    if (item.Kind != tkFieldBegin) continue;
-    if (rebuild) field->End = pos;  // should its end be missing
-    begun.Add(field);
+    if (item.Kind == tkFieldBegin) {
+      field->Start = pos;
+      field->StartPar = kept;
+      begun.Add(field);
+    }
+    if (item.Kind == tkFieldEnd || rebuild) {  // should its end be missing
+      field->End = pos;
+      field->EndPar = kept;
+    }
   }
   return begun;
 }
 
 // A field that lost its end ends where it begins. False when one came back whose end has moved unseen meanwhile.
-bool FindEnds(TDocModel& doc, const TFieldTags& gone, const TFieldTags& come) {
+bool FindEnds(const TDocModel& doc, const TFieldTags& gone, const TFieldTags& come) {
   for (const auto& [kind, handle] : gone) {
     TField* field = kind == tkFieldEnd ? TField::FromHandle(handle) : nullptr;
-    if (field) field->End = field->Start;
+    if (!field) continue;
+    field->End = field->Start;
+    field->EndPar = field->StartPar;
   }
   return std::ranges::all_of(come, [&](const auto& tag) {
     const TField* field = tag.first == tkFieldBegin ? TField::FromHandle(tag.second) : nullptr;
     if (!field) return true;
     const std::pair end(int{tkFieldEnd}, tag.second);
     if (std::ranges::binary_search(come, end)) return true;
-    const int par = field->End.Par;
-    return par < doc.Pars.Count() && std::ranges::count(doc.Pars[par]->Content.FieldTags(), end) > 0 &&
-           (ReadFields(*doc.Pars[par], par, false), true);
+    const int par = doc.GetPar(field->EndPar);
+    return std::ranges::count(doc.Pars[par]->Content.FieldTags(), end) > 0 && (ReadFields(doc, par, false), true);
   });
 }
 
@@ -121,11 +162,6 @@ TList<TField*> Held(const TList<TField*>& fields, const TKeptList& list) {
   return held;
 }
 
-int PlaceOf(const TList<TField*>& fields, int par) {
-  const auto place = std::partition_point(fields.begin(), fields.end(), [&](auto* f) { return f->Start.Par < par; });
-  return static_cast<int>(place - fields.begin());
-}
-
 // The tags that are gone since the last time, and those that have come, each in order.
 struct TChangedTags {
   TFieldTags Gone, Come;
@@ -146,16 +182,16 @@ std::optional<TChangedTags> ReadChanged(TDocModel& doc, const std::map<int, TFie
   for (const int par : altered) {
     for (const TKeptList& list : KeptLists) {
       TList<TField*>& fields = doc.*list.Fields;
-      const int first = PlaceOf(fields, par);
-      fields.DeleteRange(first, PlaceOf(fields, par + 1) - first);
+      const int first = CountBefore(doc, fields, par);
+      fields.DeleteRange(first, CountBefore(doc, fields, par + 1) - first);
     }
   }
   for (const auto& [par, tags] : changed) {
-    const TList<TField*> begun = ReadFields(*doc.Pars[par], par, false);
+    const TList<TField*> begun = ReadFields(doc, par, false);
     if (!std::ranges::binary_search(altered, par)) continue;
     for (const TKeptList& list : KeptLists) {
       TList<TField*>& fields = doc.*list.Fields;
-      fields.InsertList(PlaceOf(fields, par), Held(begun, list));
+      fields.InsertList(CountBefore(doc, fields, par), Held(begun, list));
     }
   }
   if (before == now) return {};
@@ -168,13 +204,14 @@ std::optional<TChangedTags> ReadChanged(TDocModel& doc, const std::map<int, TFie
 
 // A field is enclosed by the last one before it that is still open where it begins. Behind the paragraphs that changed
 // nothing does any more, as soon as one is enclosed by the same field as before.
-void FindEnclosing(const TList<TField*>& fields, int firstPar, int lastPar) {
-  auto next = std::partition_point(fields.begin(), fields.end(), [&](auto* f) { return f->Start.Par < firstPar; });
-  TField* open = next == fields.begin() ? nullptr : *(next - 1);
-  for (; next != fields.end(); ++next) {
-    TField& field = **next;
-    while (open && open->End < field.Start) open = open->EnclosingAtStart;
-    if (std::exchange(field.EnclosingAtStart, open) == open && field.Start.Par > lastPar) break;
+void FindEnclosing(const TDocModel& doc, int firstPar, int lastPar) {
+  int next = CountBefore(doc, doc.Fields, firstPar);
+  TField* open = next == 0 ? nullptr : doc.Fields[next - 1];
+  for (; next < doc.Fields.Count(); next++) {
+    TField& field = *doc.Fields[next];
+    const TDocPos start = StartOf(doc, field);
+    while (open && EndOf(doc, *open) < start) open = open->EnclosingAtStart;
+    if (std::exchange(field.EnclosingAtStart, open) == open && start.Par > lastPar) break;
     open = &field;
   }
 }
@@ -198,12 +235,12 @@ void TDocModel::IndexFields(int firstPar, int lastPar, bool rebuild) {
   for (int par = firstPar; par <= lastPar; par++) {
     Pars[par]->Normalize();
     if (!Pars[par]->Has(pfFields)) continue;
-    const TList<TField*> begun = ReadFields(*Pars[par], par, rebuild);
+    const TList<TField*> begun = ReadFields(*this, par, rebuild);
     if (rebuild) Fields.AddList(begun);
   }
 }
 
-void TDocModel::UpdateFieldIndex() {
+void TDocModel::ReadChangedFields() {
   if (!StateFlags[sfFieldIndexStale] && indexedTags_.empty() && fieldsTo_ < fieldsFrom_) return;
   const std::map<int, TFieldTags> tagsBefore = std::exchange(indexedTags_, {});
   const bool namesAreUnique = std::ssize(bookmarksByName_) == Bookmarks.Count();
@@ -217,24 +254,39 @@ void TDocModel::UpdateFieldIndex() {
   fieldsTo_ = -1;
   StateFlags.reset(sfFieldIndexStale);
   StateFlags.reset(sfIndexEntriesValid);
-  if (rebuild || changed) {
-    StateFlags.reset(sfFieldContextValid);
-    FindEnclosing(Fields, rebuild ? 0 : tagsBefore.begin()->first, rebuild ? INT_MAX : tagsBefore.rbegin()->first);
+  if (rebuild || changed) StateFlags.reset(sfFieldContextValid);
+  if (!rebuild && changed) {
+    int first = tagsBefore.begin()->first;
+    for (const auto& [kind, handle] : changed->Come) {  // a field whose end came back encloses again what begins in it
+      const TField* field = kind == tkFieldEnd ? TField::FromHandle(handle) : nullptr;
+      if (field) first = std::min(first, GetPar(field->StartPar));
+    }
+    FindEnclosing(*this, first, tagsBefore.rbegin()->first);
   }
   if (rebuild) {
+    FindEnclosing(*this, 0, INT_MAX);
     for (const TKeptList& list : KeptLists) this->*list.Fields = Held(Fields, list);
     bookmarksByName_.clear();
   } else if (changed && !(namesAreUnique && RenameBookmarks(bookmarksByName_, changed->Gone, changed->Come))) {
     bookmarksByName_.clear();
   }
+  protectedRangesKnown_ = false;
+}
+
+void TDocModel::UpdateFieldIndex() {
+  ReadChangedFields();
+  if (!std::exchange(placesShown_, true)) {
+    for (TField* field : Fields) Show(*this, *field);
+  }
+  if (std::exchange(protectedRangesKnown_, true)) return;
   ProtectedRanges.Reset();
   for (const TField* field : ProtectedMarks) ProtectedRanges.Gather({field->Start, field->End});
   ProtectedRanges.Normalize();
 }
 
 TFragment TDocModel::GetFieldRange(const TField& field) {
-  UpdateFieldIndex();
-  return {field.Start, field.End};
+  ReadChangedFields();
+  return {StartOf(*this, field), EndOf(*this, field)};
 }
 
 TField* TDocModel::FindBookmark(std::u16string_view name) {
@@ -249,18 +301,22 @@ TField* TDocModel::FindBookmark(std::u16string_view name) {
 // What begins inside the range follows in the list of fields. What began before it and reaches into it encloses, at its
 // beginning, the last field that begins before the range, or is enclosed by one that does.
 TList<TField*> TDocModel::CollectFieldsInRange(const TFragment& range) {
-  UpdateFieldIndex();
+  ReadChangedFields();
   TList<TField*> found;
   const auto begin = Fields.begin();
-  auto next = std::lower_bound(begin, Fields.end(), range.Start,
-                               [](const TField* field, const TDocPos& pos) { return field->Start < pos; });
+  auto next = std::partition_point(begin, Fields.end(), [&](auto* f) { return StartOf(*this, *f) < range.Start; });
   if (next != begin) {
     for (TField* field = *(next - 1); field; field = field->EnclosingAtStart) {
-      if (field->End >= range.Start) found.Add(field);
+      if (EndOf(*this, *field) >= range.Start) found.Add(field);
     }
     std::reverse(found.begin(), found.end());
   }
-  for (; next != Fields.end() && (*next)->Start <= range.End; ++next) found.Add(*next);
+  for (; next != Fields.end() && StartOf(*this, **next) <= range.End; ++next) found.Add(*next);
+  if (placesShown_) return found;
+  for (TField* field : found) {
+    Show(*this, *field);
+    if (field->Related) Show(*this, *field->Related);
+  }
   return found;
 }
 

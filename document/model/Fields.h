@@ -92,8 +92,9 @@ class TField : public THandled<TField>, public TDocObject {
   bool Endnote = false;  // of an fkNote
   uint8_t Flags = 0;     // TFieldFlag
 
-  // Valid after UpdateFieldIndex; ask TDocModel::GetFieldRange.
+  // Valid after UpdateFieldIndex, and in what a question gave, also for Related; else ask TDocModel::GetFieldRange.
   TDocPos Start, End;
+  TStoryPar StartPar, EndPar;          // always valid
   TField* EnclosingAtStart = nullptr;  // the innermost field still open where this one begins
 
   std::u16string Code;  // keyword, arguments and switches; or a bookmark's name

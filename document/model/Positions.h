@@ -19,6 +19,13 @@ struct TDocPos {
   }
 };
 
+// A paragraph, counted from the place where a story begins: a change further on leaves it true. Below 0: backwards from
+// there, and a change further up does.
+struct TStoryPar {
+  int32_t Story = 0;  // TStory, or the number of stories for the end of the document
+  int32_t Distance = 0;
+};
+
 // -1, 0 or 1.
 constexpr int ComparePos(const TDocPos& a, const TDocPos& b) { return a < b ? -1 : a == b ? 0 : 1; }
 

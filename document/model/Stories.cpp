@@ -23,6 +23,10 @@ int TDocModel::GetStoryStart(TStory story) const {
 
 int TDocModel::GetStoryEnd(TStory story) const { return GetStoryStart(story) + StoryCounts[story] - 1; }
 
+int TDocModel::GetPar(const TStoryPar& par) const {
+  return std::clamp(GetStoryStart(TStory(par.Story)) + par.Distance, 0, Pars.Count() - 1);
+}
+
 namespace {
 
 bool HoldSectionBreak(const TParList& pars) {

@@ -18,7 +18,7 @@ bool CountsText(const TField* field) { return field->Type == ftNumWords || field
 
 // In a header the results are those of the page on which it is edited.
 TFieldPlace PlaceOf(TDocEditing& doc, const TField& field, const TDocStats& counts) {
-  if (doc.GetStory(field.Start.Par) != stHeadersFooters) return {.Counts = &counts};
+  if (doc.GetStory(doc.GetFieldRange(field).Start.Par) != stHeadersFooters) return {.Counts = &counts};
   const int page = doc.EditedField ? doc.EditedPage : 0;
   return {page + 1, doc.GetPageSection(page), true};
 }

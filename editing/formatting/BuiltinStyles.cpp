@@ -76,11 +76,14 @@ void TDocActions::SetOutlineLevel(int level) {
     return std::pair(doc_.Pars[par]->Format[ppOutlineLevel], doc_.Pars[par]->Format[ppStyle]);
   };
   Run(daFormatParagraphs, [&] {
-    for (const TFragment& range : NewSelectionFragment(doc_)) {
+    const TCompoundFragment ranges = NewSelectionFragment(doc_);
+    const TCompoundFragment selection = std::exchange(doc_.Selection, {});  // each step would copy it
+    for (const TFragment& range : ranges) {
       for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
         for (last = first; last < range.End.Par && key(last + 1) == key(first);) last++;
         if (key(first).first != level) doc_.SetOutlineLevel(first, last, level);
       }
     }
+    doc_.Selection = doc_.GetPostActions().Selection = selection;
   });
 }

@@ -75,6 +75,7 @@ using TTopics = std::vector<std::pair<std::vector<std::u16string>, TTopic>>;  //
 TTopics CollectTopics(TDocEditing& doc, const TIndexOptions& options) {
   const TField* part = doc.FindBookmark(options.Bookmark);
   std::map<std::vector<std::u16string>, TTopic> byText;
+  doc.UpdateFieldIndex();
   for (const TField* field : doc.Fields) {
     if (!field->IsField(ftXE) || (part && !PosInFragmentClosed(field->Start, {part->Start, part->End}))) continue;
     const TXEOptions entry = ParseXEField(field->Code);

@@ -444,7 +444,7 @@ void DeleteTableOfContents(TDocEditing& doc, TField& table, bool withText) {
       bookmarks.push_back(parts.Anchor);
   }
   for (const TField* bookmark : doc.Bookmarks) {
-    if (bookmark->Start == range.Start) bookmarks.push_back(bookmark->Code);
+    if (doc.GetFieldRange(*bookmark).Start == range.Start) bookmarks.push_back(bookmark->Code);
   }
   inner.AddList(CollectInnerFields(doc, range, ftPageRef));
 

@@ -117,6 +117,7 @@ void TDocEditing::InsertNote(bool endnote, std::u16string_view ownMark, std::u16
 void TDocEditing::ConvertNotes(const TList<TField*>& listed) {
   std::vector<TField*> notes(listed.begin(), listed.end());
   if (notes.empty()) return;
+  Selection.Reset();  // each step would copy it
   const TField& shown = *notes[0];
   for (const TField* note : notes) EnsureBuiltinStyle(note->Endnote ? siFootnoteText : siEndnoteText);
   for (const TField* note : notes) {
@@ -144,7 +145,6 @@ void TDocEditing::ConvertNotes(const TList<TField*>& listed) {
   }
   Commit(std::make_unique<TRenumberNotesOperation>(*this));
   SortNoteStories();
-  Selection.Reset();
   GetPostActions().Caret = Caret = GetFieldRange(shown).Start;
   GetPostActions().Selection.Reset();
 }

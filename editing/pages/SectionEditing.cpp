@@ -8,6 +8,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
+#include "foundation/core/Host.h"
 
 namespace {
 
@@ -301,6 +302,32 @@ void TDocEditing::SetPageParamsApart(const TPageSetup& request, const TList<TSec
 
 // --- The actions
 
+namespace {
+
+// Each selected place becomes a section of its own. Of the thousands that a search selects nobody wants that.
+void RunOnPlaces(TDocEditing& doc, TApplyScope scope, TDocAction action, const std::function<void()>& work,
+                 std::optional<TUndoKind> kind = {}) {
+  constexpr int MostPlaces = 100;
+  const int places = doc.Selection.Count();
+  const bool many =
+      scope == apSelection && places > MostPlaces && doc.GetStory(doc.Selection.Last().End.Par) == stMainText;
+  if (many && Host().ShowMessageBox("La sélection compte " + std::to_string(places) +
+                                        " passages, qui deviendraient autant de sections. Voulez-vous plutôt mettre en "
+                                        "forme tout le texte du premier au dernier ?",
+                                    bkConfirmation, bbYes | bbNo) != mrYes) {
+    return;
+  }
+  doc.Do.Run(
+      action,
+      [&] {
+        if (many) doc.Selection = doc.Selection.GetBounds();
+        work();
+      },
+      kind);
+}
+
+}  // namespace
+
 void TDocActions::SetDocProps(const TDocProps& props) {
   Run(daSetDocProps, [&] { doc_.SetDocProps(props); });
 }
@@ -329,20 +356,22 @@ void TDocActions::JoinSections(TSection& section, TSection& model) {
 }
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TPageSetup& request) {
-  Run(daPageSetup,
-      [&] { doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.SetPageParamsApart(request, sections); }); });
+  RunOnPlaces(doc_, scope, daPageSetup, [&] {
+    doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.SetPageParamsApart(request, sections); });
+  });
 }
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TSectionFormat& request) {
-  Run(daFormatSections,
-      [&] { doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.FormatSections(sections, request); }); });
+  RunOnPlaces(doc_, scope, daFormatSections, [&] {
+    doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.FormatSections(sections, request); });
+  });
 }
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TNoteFormats& formats) {
   const auto work = [&] {
     doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.ApplyNoteOptions(sections, formats); });
   };
-  Run(daFormatSections, work, ukNotes);
+  RunOnPlaces(doc_, scope, daFormatSections, work, ukNotes);
 }
 
 void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {

@@ -73,7 +73,8 @@ class THeaderCopier {
   TShape* CopyOf(const TShape& shape) { return doc_.Shapes.Add(CopyShape(shape, doc_)); }
   TField* CopyOf(const TField& field) {
     if (field.Kind == fkHeaderFooter || field.Kind == fkBookmark) return nullptr;
-    if (field.Start < within_.Start || field.End > within_.End) return nullptr;
+    const TFragment range = doc_.GetFieldRange(field);
+    if (range.Start < within_.Start || range.End > within_.End) return nullptr;
     TField*& copy = fields_[&field];
     if (copy) return copy;
     copy = doc_.NewField(field.Kind, field.Type, field.Code);

@@ -57,6 +57,7 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     const int par = seam < Pars.Count() && IsInTable(seam) ? seam : seam - 1;
     if (par >= 0) NormalizeTable(par);
   }
+  if (deleted) DeleteOrphanedNotes();
   if (StateFlags[sfAdjustingSpaces]) return;
   if (StateFlags[sfShapesGoWithText]) ResetEmptiedArea();
   if (deleted || StateFlags[sfShapesGoWithText]) GetPostActions().Selection.Reset();
@@ -148,7 +149,6 @@ bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<i
     Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore};
   }
   links.FollowText();
-  DeleteOrphanedNotes();
   GetPostActions().Caret = Caret;
   return true;
 }

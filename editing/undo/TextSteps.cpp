@@ -135,13 +135,11 @@ void TInsDelParsOperation::Undo() {
   for (int i = 0; i < other_.Count(); i++) note(*other_[i], in);
   if (sections) Doc.InvalidateFromPar(Doc.GetPageSetupSection(std::min(first_, Doc.GetStoryEnd(stMainText)))->FirstPar);
 
-  const bool indexed = !Doc.StateFlags[sfFieldIndexStale];
-  if (indexed) Doc.UpdateFieldIndex();
-  for (int i = 0; i < count_; i++) Doc.FieldTagsWillChange(first_ + i);
+  const bool indexed = Doc.FieldsWillShift(story_, first_, count_);
   TParList taken = Doc.TakePars(first_, count_);
   count_ = other_.Count();
   Doc.InsertPars(first_, story_, std::move(other_));
-  if (indexed) Doc.FieldsShifted(first_, taken.Count(), count_);
+  if (indexed) Doc.FieldsShifted(story_, first_, taken.Count(), count_);
   Doc.ObjectsExchanged(out, in);
   MoveEditPlaces(Doc, first_, taken, count_);
   // Enter in plain text must not make anybody walk through a long document.

@@ -99,6 +99,29 @@ TEST(FieldIndex, FieldsThatCrossEachOther) {
   EXPECT_EQ(doc.FindBookmark(u"caché"), nullptr);
 }
 
+TEST(FieldIndex, AnEndThatComesBackEnclosesWhatCameMeanwhile) {
+  TDocModel doc;
+  TDocBuilder b(doc);
+  TField* around = b.Begin(fkBookmark, 0, u"autour");
+  b.Par(u"a");
+  TField* inner = b.Begin(fkBookmark, 0, u"dedans");
+  b.Text(u"b").End(inner).Par().Text(u"c").End(around).Par();
+  doc.UpdateFieldIndex();
+  const auto exchange = [&](int par, TContent content) {
+    doc.FieldTagsWillChange(par);
+    std::swap(doc.Pars[par]->Content, content);
+    doc.Pars[par]->ContentChanged();
+    doc.UpdateFieldIndex();
+    return content;
+  };
+  TContent plain;
+  plain.AddTag(tkChar, scParEnd);
+  const TContent end = exchange(2, plain), middle = exchange(1, plain);
+  exchange(1, middle);
+  exchange(2, end);
+  EXPECT_EQ(doc.CollectFieldsInRange(MakeCaretFragment(1, 1)), (TList<TField*>{around, inner}));
+}
+
 TEST(Fields, ANoteReferenceIsFoundThroughItsBookmark) {
   TDocModel doc;
   TDocBuilder b(doc);

@@ -1,6 +1,7 @@
 // Section breaks, the scopes of section formats, linked headers, page numbers and note options.
 #include "editing/formatting/FormatRequests.h"
 #include "tests/editing/UndoneDoc.h"
+#include "tests/helpers/Answers.h"
 
 namespace {
 
@@ -66,6 +67,23 @@ TEST(SectionEditing, ScopesGetTheBreaksThatTheyNeed) {
     EXPECT_EQ(Orientations(doc), test.Pages);
     doc.Undo();
     EXPECT_EQ(Orientations(doc), "P");
+  }
+}
+
+TEST(SectionEditing, ManyPlacesMakeNoMoreThanOneSection) {
+  for (const int answer : {mrYes, mrNo}) {
+    TUndoneDoc doc;
+    TCompoundFragment places;
+    for (int par = 0; par <= 100; par++) {
+      TDocBuilder(doc).Par(u"ab");
+      places.Gather(MakeCharFragment(par, 0));
+    }
+    doc.SelectRanges(places);
+    const TAnswers answers({answer});
+    doc.Do.ApplySectionFormat(apSelection, Landscape());
+    EXPECT_EQ(answers.Asked.size(), 1u);
+    EXPECT_EQ(Orientations(doc).find('L'), answer == mrYes ? 0 : std::string::npos);
+    EXPECT_EQ(doc.Sections.size(), answer == mrYes ? 2u : 1u);
   }
 }
 
