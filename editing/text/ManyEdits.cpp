@@ -145,10 +145,11 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
     edit(i, {placeNow(places[i].Start), placeNow(places[i].End)});
   }
 
+  const int end = doc.GetStoryEnd(stMainText);  // of the pieces: joining moves none before it
   for (size_t i = 0; i < fromEnd.size();) {
-    const int last = doc.GetStoryEnd(stMainText) - fromEnd[i] + 1;
+    const int last = end - fromEnd[i] + 1;
     int first = last - 1;
-    for (i++; i < fromEnd.size() && doc.GetStoryEnd(stMainText) - fromEnd[i] == first - 1; i++) first--;
+    for (i++; i < fromEnd.size() && end - fromEnd[i] == first - 1; i++) first--;
     doc.ReplacePars(first, last - first + 1, Join(doc, first, last, look));
   }
 }

@@ -95,6 +95,10 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   const auto wantSpace = [](TSeamClass left, TSeamClass right) {
     return (left == smClosing || left == smWord) && (right == smOpening || right == smWord);
   };
+  // Signs like "✓" or "§" get none, and lose none that the user has set.
+  const auto keepSpace = [&](TSeamClass left, TSeamClass right) {
+    return wantSpace(left == smSeparator ? smWord : left, right == smSeparator ? smWord : right);
+  };
   const auto marksAt = [&](int at) {
     const TPar& par = *Pars[pos.Par];
     const int32_t unit = at == 0 ? 0 : par.CharEndUnit(at - 1);
@@ -113,7 +117,7 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   while (seams.RightOf(last) == smSpace) last++;
   if (first == last) return result;
   int keptFrom = first, keptTo = first;
-  if (wantSpace(seams.LeftOf(first), seams.RightOf(last))) {
+  if (keepSpace(seams.LeftOf(first), seams.RightOf(last))) {
     const int counted = pos.Offset > first ? pos.Offset - first : last - pos.Offset;
     const bool two = counted == 2 && seams.WantsTwoSpaces(first);
     keptFrom = two ? first : seams.SpaceToKeep(first, last);

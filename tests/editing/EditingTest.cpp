@@ -214,6 +214,7 @@ TEST(Spacing, FollowsTheLanguage) {
       {French, u"unXdeux", u"et", u"un et deux|"},  {French, u"(X)", u"et", u"(et)|"},
       {French, u"\"X\"", u"et", u"\"et\"|"},        {French, u"l’X", u"eau", u"l’eau|"},
       {French, u"a\tX\tb", u"et", u"a\tet\tb|"},    {French, u"12X", u":30", u"12:30|"},
+      {French, u"un X deux", u"→", u"un → deux|"},  {French, u"unX", u" ✓", u"un ✓|"},
   };
   GetSeamPunctuation(English).TwoSpacesAfterSentence = true;
   for (const auto& c : cases) {

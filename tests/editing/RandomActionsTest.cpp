@@ -381,7 +381,12 @@ std::pair<std::string, std::string> LayOutAnew(TDocEditing& doc) {
     }
     return text;
   };
-  const std::string kept = dump();
+  std::string kept = dump();
+  if (doc.StateFlags[sfDraftWidthChanged]) {  // the window does the same as soon as the user pauses
+    doc.FreePages();
+    doc.StateFlags.reset(sfDraftWidthChanged);
+    kept = dump();
+  }
   doc.FreeLayout();
   return {kept, dump()};
 }

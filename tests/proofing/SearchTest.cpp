@@ -63,10 +63,12 @@ TEST(Search, ReplacesInLongParagraphsAsOneByOne) {
     text += i % 7 == 0    ? "{\\b gras} et \\par"
             : i % 11 == 0 ? "{\\*\\bkmkstart s}un{\\*\\bkmkend s} signet\\qc\\par"
                           : "";
-    text += i % 5 == 0 ? "\\par\\ql " : " une ligne de {\\i texte} qui va jusqu'au bout\\par ";
+    text += i % 5 == 0
+                ? "\\par\\ql "
+                : " une ligne de {\\i texte} qui va jusqu'au bout de la page, mais encore un peu plus loin\\par ";
   }
-  const std::pair<const char16_t*, const char16_t*> cases[] = {
-      {u"^p", u" "}, {u"^p", u""}, {u"^p^p", u"^p"}, {u"e", u"un"}, {u" ", u"^p"}};
+  const std::pair<const char16_t*, const char16_t*> cases[] = {{u"^p", u" "}, {u"^p", u""},  {u"^p^p", u"^p"},
+                                                               {u"e", u"un"}, {u" ", u"^p"}, {u"ligne", u"phrase"}};
   for (const auto& [find, replacement] : cases) {
     SCOPED_TRACE(WideToUtf8(find));
     std::string results[2];
@@ -74,7 +76,11 @@ TEST(Search, ReplacesInLongParagraphsAsOneByOne) {
       TDoc doc;
       Load(doc, text);
       const std::string before = DumpDocument(doc);
-      if (find[0] != u'^') TSearch(doc, {u"^p"}, 0).ReplaceAll({u" "});  // one long paragraph
+      if (find[0] != u'^') {  // two long paragraphs
+        TSearch(doc, {u"^p"}, 0).ReplaceAll({u" "});
+        TSearch places(doc, {u"signet"}, 0);
+        places.Replace(places.Count() / 2, {u"^p"});
+      }
       TSearch search(doc, {find}, 0);
       ASSERT_GT(search.Count(), 15);
       if (atOnce) search.ReplaceAll({replacement});
