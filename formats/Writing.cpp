@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include "formats/FileFormats.h"
 #include "foundation/core/Errors.h"
@@ -9,26 +10,36 @@
 #include "foundation/settings/Options.h"
 
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
+  return TRunReader().Read(par, from, to);
+}
+
+std::vector<TFormatRun> TRunReader::Read(const TPar& par, int32_t from, int32_t to) {
+  if (&par != std::exchange(par_, &par) || from <= read_) {
+    item_ = par.Content.begin();
+    offset_ = 0;
+    format_ = DefaultCharFormat();
+  }
+  read_ = to;
   std::vector<TFormatRun> runs;
-  TCharFormat format = DefaultCharFormat();
-  int32_t offset = 0;
-  for (const TContentItem& item : par.Content) {
+  for (; *item_ != par.Content.end(); ++*item_) {
+    const TContentItem& item = **item_;
     if (item.IsProp()) {
-      format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      format_[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
       continue;
     }
-    const int32_t length = item.Length(), start = offset;
-    offset += length;
-    if (length == 0 ? start < from || start > to || (start == to && item.Kind == tkFieldBegin && to < par.Length())
-                    : offset <= from || start >= to) {
-      continue;
+    const int32_t start = offset_, end = start + item.Length();
+    if (start > to || (start == to && end > start)) break;
+    const bool opensBehind = start == to && item.Kind == tkFieldBegin && to < par.Length();
+    if (start == end ? start >= from && !opensBehind : end > from) {
+      TFormatRun run{item, format_};
+      if (item.IsText()) {
+        const auto skipped = static_cast<size_t>(std::max(0, from - start));
+        run.Item.Text = item.Text.substr(skipped, static_cast<size_t>(std::min(to, end) - start) - skipped);
+      }
+      runs.push_back(run);
     }
-    TFormatRun run{item, format};
-    if (item.IsText()) {
-      const auto skipped = static_cast<size_t>(std::max(0, from - start));
-      run.Item.Text = item.Text.substr(skipped, static_cast<size_t>(std::min(to, offset) - start) - skipped);
-    }
-    runs.push_back(run);
+    if (end > to) break;  // the next range may lie in the same text
+    offset_ = end;
   }
   return runs;
 }

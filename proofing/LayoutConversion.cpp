@@ -10,13 +10,11 @@ void ConvertKeyboardLayout(TDocEditing& doc, HKL from, HKL to) {
   const TCompoundFragment ranges =
       doc.HasSelection() ? doc.Selection : TCompoundFragment(MakeFragmentFromSpan(GetWordAt(doc, doc.Caret)));
   if (ranges.IsCaretOnly()) return;
-  const auto convert = [&](int par, int32_t first, int32_t end) {
-    std::u16string text = doc.Pars[par]->GetText();
+  const auto convert = [&](int, std::u16string& text, int32_t first, int32_t end) {
     for (auto c = text.begin() + first; c != text.begin() + end; ++c) {
       const char16_t other = *c > u' ' ? GetLayoutManager().CharForLayout(*c, from, to) : *c;
       if (other > u' ') *c = other;
     }
-    return text;
   };
   doc.Do.Run(daChangeCase, [&] {
     ChangeLetters(doc, ranges, convert);

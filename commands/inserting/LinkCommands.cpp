@@ -70,10 +70,9 @@ TDisabledReason HasOneLink(const TCommandCall& call) {
 std::optional<std::u16string> PlainTextOf(TDoc& doc, const TCompoundFragment& ranges) {
   if (ranges.Count() > 1 || ranges[0].Start.Par != ranges[0].End.Par) return {};
   const TFragment& range = ranges[0];
-  for (int32_t offset = range.Start.Offset; offset < range.End.Offset; offset++) {
-    const char16_t c = doc.Pars[range.Start.Par]->GetChar(offset);
-    if (c < u' ' && c != scNoBreakSpace && c != scNoBreakHyphen) return {};
-  }
+  const std::u16string text = doc.Pars[range.Start.Par]->GetText();
+  const auto isPlain = [](char16_t c) { return c >= u' ' || c == scNoBreakSpace || c == scNoBreakHyphen; };
+  if (!std::all_of(text.begin() + range.Start.Offset, text.begin() + range.End.Offset, isPlain)) return {};
   return doc.GetText(range, stNoBreakSpace | stHyphens);
 }
 

@@ -1,7 +1,9 @@
 #include "document/layout/Statistics.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
+#include <utility>
 
 #include "document/layout/DocLayout.h"
 #include "document/model/Words.h"
@@ -49,7 +51,9 @@ class TCounter {
 
   void CountPar(int par, int from, int to) {
     if (doc_.IsRowEnd(par) || doc_.IsVMergeContinuation(par) || from >= to) return;
-    const TWordText text(*doc_.Pars[par]);
+    const bool again = par == counted_.Par;
+    if (!again) text_.emplace(*doc_.Pars[par]);
+    const TWordText& text = *text_;
     for (int i = from; i < to; i++) {
       const char16_t c = text[i];
       if (c == scShape) Stats.Pictures++;
@@ -61,21 +65,21 @@ class TCounter {
       Stats.Pictures += shape->AnchorChar >= from && shape->AnchorChar < to;
     }
     CountWords(text, from, to);
+    const TDocPos counted = std::exchange(counted_, {par, to});
     if (depth_ == sdQuick) return;
 
-    const bool again = par == counted_.Par;
     Stats.Paragraphs += !again;
     const TPar& p = *doc_.Pars[par];
     if (p.GetLineCount() > 0) {
       const int first = p.LineAtOffset(from, INT_MAX), last = p.LineAtOffset(to - 1, INT_MAX);
-      Stats.Lines += last - first + !(again && first == p.LineAtOffset(counted_.Offset - 1, INT_MAX));
+      Stats.Lines += last - first + !(again && first == p.LineAtOffset(counted.Offset - 1, INT_MAX));
     }
     if (doc_.IsInTable(par) && tables_.insert(doc_.GetTable(par).First).second) Stats.Tables++;
-    Stats.Sentences += CountSentences(doc_, par, from, to);
-    if (again && GetSentenceAt(doc_, {par, from}).Start < counted_) {
-      Stats.Sentences -= CountSentences(doc_, par, from, from + 1);
-    }
-    counted_ = {par, to};
+    Stats.Sentences += CountSentences(text, from, to);
+    if (!again) return;
+    int sentence, end;
+    FindSentence(text, from, sentence, end);
+    if (sentence < counted.Offset) Stats.Sentences -= CountSentences(text, from, from + 1);
   }
 
   // A word is counted by its start; an address, if the user wants that, is one word.
@@ -112,7 +116,8 @@ class TCounter {
   TDocLayout& doc_;
   const TStatsDepth depth_;
   std::set<int> pages_, tables_;
-  TDocPos counted_{-1, 0};  // up to there: the next range may lie in the same paragraph, line or sentence
+  TDocPos counted_{-1, 0};         // up to there: the next range may lie in the same paragraph, line or sentence
+  std::optional<TWordText> text_;  // of that paragraph
 };
 
 TDocStats Count(TDocLayout& doc, const TCompoundFragment& fragments, TStatsDepth depth, bool showProgress) {

@@ -1,6 +1,7 @@
 // Which character format applies at a place, and which one is common to some ranges.
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "document/model/DocModel.h"
 #include "foundation/settings/Options.h"
@@ -76,6 +77,11 @@ TParFormat TDocModel::GetCommonParFormat(const TCompoundFragment& fragments) con
 
 TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
   std::optional<TCharFormat> common;
+  // One walk through a paragraph serves all ranges in it.
+  int walked = -1;
+  std::optional<TContent::TIterator> item;
+  int32_t offset = 0;  // of the item
+  TCharFormat running;
   for (const TFragment& fragment : fragments) {
     for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
       TPar& p = *Pars[par];
@@ -83,15 +89,24 @@ TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
       const int32_t to = par == fragment.End.Par ? fragment.End.Offset : p.Length();
       if (p.Length() == 0 || IsRowEnd(par) || (from == to && !IsFragmentEmpty(fragment))) continue;
       p.Normalize();
-      const int32_t first = p.CharToUnit(from), last = p.CharToUnit(to - 1);
-      TCharFormat format = DefaultCharFormat();
-      for (const TContentItem& item : p.Content) {
-        if (item.Unit >= std::max(first, last)) break;
-        if (!item.IsProp()) continue;
-        int32_t& value = format[TCharProp(item.Kind)];
-        const auto next = static_cast<int32_t>(item.Value);
-        value = item.Unit < first || value == next ? next : Unset;
+      const auto passTo = [&](int32_t place, const auto& pass) {
+        for (; *item != p.Content.end() && offset + (*item)->Length() <= place; ++*item) {
+          if ((*item)->IsProp()) pass(TCharProp((*item)->Kind), static_cast<int32_t>((*item)->Value));
+          offset += (*item)->Length();
+        }
+      };
+      const int32_t first = std::min(from, p.Length() - 1), last = std::min(to, p.Length()) - 1;
+      if (par != std::exchange(walked, par) || offset > first) {
+        item = p.Content.begin();
+        offset = 0;
+        running = DefaultCharFormat();
       }
+      passTo(first, [&](TCharProp prop, int32_t value) { running[prop] = value; });
+      TCharFormat format = running;
+      passTo(last, [&](TCharProp prop, int32_t value) {
+        running[prop] = value;
+        if (format[prop] != value) format[prop] = Unset;
+      });
       if (common) {
         UnsetDifferingCharProps(*common, format);
       } else {

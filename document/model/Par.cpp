@@ -230,11 +230,10 @@ void TPar::AddCheckedRange(int32_t from, int32_t to) {
 }
 
 void TPar::AddSpellMark(int32_t from, int32_t to, TDocColor color) {
-  TSpellState& state = CurrentSpelling();
-  for (const TSpellMark& mark : state.Marks) {
-    if (mark.From == from && mark.To == to) return;
-  }
-  state.Marks.push_back({from, to, color});
+  std::vector<TSpellMark>& marks = CurrentSpelling().Marks;  // in their order: there may be many
+  const auto key = [](const TSpellMark& mark) { return std::pair(mark.From, mark.To); };
+  const auto place = std::ranges::lower_bound(marks, std::pair(from, to), {}, key);
+  if (place == marks.end() || key(*place) != std::pair(from, to)) marks.insert(place, {from, to, color});
 }
 
 bool TPar::IsSpellChecked(int32_t from, int32_t to) const {

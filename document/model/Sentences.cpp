@@ -90,6 +90,19 @@ void FindSentence(const TWordText& text, int offset, int& from, int& to) {
   while (to > from && IsCodeOrBlank(text[to - 1])) to--;
 }
 
+int CountSentences(const TWordText& text, int from, int to) {
+  int count = 0, last = -1;
+  for (int at = from; at < std::min(to, text.MarkOffset());) {
+    int start, end;
+    FindSentence(text, at, start, end);
+    if (start >= end || start <= last || start >= to) break;
+    last = start;
+    count += std::any_of(text.Text().begin() + start, text.Text().begin() + end, IsCharAlphaW);
+    at = std::max(end + 1, text.NextWordStart(end));
+  }
+  return count;
+}
+
 bool IsListMarkerWord(TDocModel& doc, const TDocSpan& span) {
   return IsListMarker(TWordText(*doc.Pars[span.Pos.Par]), span.Pos.Offset, span.Pos.Offset + span.Length);
 }
@@ -103,18 +116,4 @@ TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos) {
   int from, to;
   FindSentence(TWordText(*doc.Pars[pos.Par]), pos.Offset, from, to);
   return MakeParFragment(pos.Par, from, to);
-}
-
-int CountSentences(TDocModel& doc, int par, int32_t from, int32_t to) {
-  const TWordText text(*doc.Pars[par]);
-  int count = 0, last = -1;
-  for (int at = from; at < std::min(to, text.MarkOffset());) {
-    int start, end;
-    FindSentence(text, at, start, end);
-    if (start >= end || start <= last || start >= to) break;
-    last = start;
-    count += std::any_of(text.Text().begin() + start, text.Text().begin() + end, IsCharAlphaW);
-    at = std::max(end + 1, text.NextWordStart(end));
-  }
-  return count;
 }

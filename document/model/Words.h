@@ -36,6 +36,7 @@ class TWordText {
 
 // The sentence that holds an offset, or follows it.
 void FindSentence(const TWordText& text, int offset, int& from, int& to);
+int CountSentences(const TWordText& text, int from, int to);  // those with letters that begin there
 
 // --- In a document
 TDocSpan GetWordAt(TDocModel& doc, const TDocPos& pos);
@@ -46,4 +47,3 @@ TDocSpan GetLinkOrWordAt(TDocModel& doc, const TDocPos& pos);
 bool IsListMarkerWord(TDocModel& doc, const TDocSpan& span);
 bool IsSentenceStart(TDocModel& doc, const TDocPos& pos);
 TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos);
-int CountSentences(TDocModel& doc, int par, int32_t from, int32_t to);  // those with letters that begin there

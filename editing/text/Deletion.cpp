@@ -5,8 +5,23 @@
 
 #include "editing/DocEditing.h"
 #include "editing/fields/LinkTexts.h"
+#include "editing/text/ManyEdits.h"
+#include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Tables.h"
+
+namespace {
+
+// Or adjoins one.
+bool TouchesTable(const TDocEditing& doc, const TFragment& range) {
+  const int last = std::min(range.End.Par + 1, doc.Pars.Count() - 1);
+  for (int par = std::max(0, range.Start.Par - 1); par <= last; par++) {
+    if (doc.IsInTable(par)) return true;
+  }
+  return false;
+}
+
+}  // namespace
 
 bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
   if (IsFragmentEmpty(range)) return false;
@@ -43,14 +58,19 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
   std::vector<int> tableSeams;
   {
     const TFlagScope tables(*this, {sfTableRestructuring});
-    for (int i = fragments.Count() - 1; i >= 0; i--) {
-      TFragment range = fragments[i];
+    const auto remove = [&](size_t, TFragment range) {
       if (deleted) range.End = std::min(range.End, std::max(Caret, range.Start));
-      if (IsFragmentEmpty(range)) continue;
+      if (IsFragmentEmpty(range)) return;
       if (flags & dfSpacesByWord) {
         flags = flags.Without(dfAdjustSpaces) | (IsWordBoundedRange(range) ? dfAdjustSpaces : dfNone);
       }
       deleted |= DeleteRange(range, flags, tableSeams);
+    };
+    const std::vector<TFragment> ranges(fragments.begin(), fragments.end());
+    if (ranges.size() > 1 && !TouchesTable(*this, fragments.GetBounds())) {
+      EditPlaces(*this, ukDelete, ranges, remove);
+    } else {
+      for (size_t i = ranges.size(); i-- > 0;) remove(i, ranges[i]);
     }
   }
   for (const int seam : tableSeams) {

@@ -1,6 +1,8 @@
 #include "editing/text/LetterCase.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
@@ -42,8 +44,7 @@ class TWords {
 };
 
 // Sentences or words begin with a capital. In a sentence with small letters, words in capitals are meant to be so.
-void Capitalize(TDocEditing& doc, int par, int32_t from, int32_t to, bool everyWord, std::u16string& text) {
-  const TWords words(*doc.Pars[par]);
+void Capitalize(const TWords& words, int32_t from, int32_t to, bool everyWord, std::u16string& text) {
   for (int32_t at = from; at < to;) {
     const auto [sentenceStart, sentenceEnd] = words.SentenceAt(at);
     const int32_t end = std::max(sentenceEnd, at + 1);
@@ -65,45 +66,56 @@ void Capitalize(TDocEditing& doc, int par, int32_t from, int32_t to, bool everyW
   }
 }
 
-std::u16string ConvertCase(TDocEditing& doc, int par, int32_t from, int32_t to, TLetterCase letterCase) {
-  std::u16string text = doc.Pars[par]->GetText();
-  if (letterCase == lcSentences || letterCase == lcWords) {
-    Capitalize(doc, par, from, to, letterCase == lcWords, text);
-    return text;
+TContent WithText(const TContent& old, std::u16string_view text) {
+  TContent content;
+  size_t at = 0;
+  for (const TContentItem& item : old) {
+    const auto length = static_cast<size_t>(item.Length());
+    item.IsText() ? content.AddText(text.substr(at, length)) : content.AddTag(item.Kind, item.Value);
+    at += length;
   }
-  for (int32_t i = from; i < to; i++) {
-    char16_t& c = text[static_cast<size_t>(i)];
-    const bool upper = letterCase == lcUpper || (letterCase == lcInverted && IsLowerCaseCharW(c));
-    c = upper ? UpCaseCharW(c) : LowerCaseCharW(c);
-  }
-  return text;
+  return content;
 }
 
 }  // namespace
 
 void ChangeCase(TDocEditing& doc, const TCompoundFragment& ranges, TLetterCase letterCase) {
-  ChangeLetters(doc, ranges,
-                [&](int par, int32_t from, int32_t to) { return ConvertCase(doc, par, from, to, letterCase); });
+  std::optional<TWords> words;
+  int known = -1;  // the paragraph of the words
+  ChangeLetters(doc, ranges, [&](int par, std::u16string& text, int32_t from, int32_t to) {
+    if (letterCase == lcSentences || letterCase == lcWords) {
+      if (par != std::exchange(known, par)) words.emplace(*doc.Pars[par]);
+      return Capitalize(*words, from, to, letterCase == lcWords, text);
+    }
+    for (int32_t i = from; i < to; i++) {
+      char16_t& c = text[static_cast<size_t>(i)];
+      const bool upper = letterCase == lcUpper || (letterCase == lcInverted && IsLowerCaseCharW(c));
+      c = upper ? UpCaseCharW(c) : LowerCaseCharW(c);
+    }
+  });
 }
 
+// A paragraph changes once for all of its ranges.
 void ChangeLetters(TDocEditing& doc, const TCompoundFragment& ranges, const TLetterChange& change) {
+  int changed = -1;
+  std::u16string text;
+  const auto finish = [&] {
+    if (changed < 0) return;
+    TContent content = WithText(doc.Pars[changed]->Content, text);
+    if (!(content == doc.Pars[changed]->Content)) doc.SetParContent(changed, std::move(content));
+  };
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      TPar& p = *doc.Pars[par];
-      const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
-      const int32_t to = std::min(par == range.End.Par ? range.End.Offset : p.Length(), p.Length());
-      const std::u16string text = change(par, from, to);
-      TContent content;
-      size_t at = 0;
-      for (const TContentItem& item : p.Content) {
-        const auto length = static_cast<size_t>(item.Length());
-        item.IsText() ? content.AddText(std::u16string_view(text).substr(at, length))
-                      : content.AddTag(item.Kind, item.Value);
-        at += length;
+      if (par != changed) {
+        finish();
+        text = doc.Pars[changed = par]->GetText();
       }
-      if (!(content == p.Content)) doc.SetParContent(par, std::move(content));
+      const int32_t length = doc.GetParLength(par);
+      const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
+      change(par, text, from, std::min(par == range.End.Par ? range.End.Offset : length, length));
     }
   }
+  finish();
   doc.GetPostActions().Selection = doc.Selection;
   doc.GetPostActions().Caret = doc.Caret;
 }

@@ -11,6 +11,6 @@ class TDocEditing;
 enum TLetterCase : int { lcUpper = 1, lcLower, lcInverted, lcSentences, lcWords };
 void ChangeCase(TDocEditing& doc, const TCompoundFragment& ranges, TLetterCase letterCase);
 
-// The same for any change that keeps the length. It answers the whole text of the paragraph.
-using TLetterChange = std::function<std::u16string(int par, int32_t from, int32_t to)>;
+// The same for any change that keeps the length. It is given the whole text of the paragraph, and what to change in it.
+using TLetterChange = std::function<void(int par, std::u16string& text, int32_t from, int32_t to)>;
 void ChangeLetters(TDocEditing& doc, const TCompoundFragment& ranges, const TLetterChange& change);

@@ -90,12 +90,13 @@ TParList Cut(TDocEditing& doc, TPar& par, const std::vector<int32_t>& offsets) {
   return pieces;
 }
 
-// The first piece decides how the paragraph looks, and the last one how it ends.
-TParList Join(TDocEditing& doc, int first, int last) {
+// One piece decides how the paragraph looks, and the last one how it ends.
+TParList Join(TDocEditing& doc, int first, int last, TPieceLook look) {
   TParList pars;
-  TPar* joined = AddPiece(doc, pars, *doc.Pars[first]);
+  TPar& model = *doc.Pars[look == plFirst ? first : last];
+  TPar* joined = AddPiece(doc, pars, model);
   joined->Format.Set(ppInTable, doc.Pars[last]->Format[ppInTable]);
-  const TCharFormat firstMark = doc.Pars[first]->GetPlainFormat(doc.Pars[first]->Length());
+  const TCharFormat modelMark = model.GetPlainFormat(model.Length());
   TCharFormat before = DefaultCharFormat();
   for (int i = first; i <= last; i++) {
     TPar& piece = *doc.Pars[i];
@@ -103,7 +104,7 @@ TParList Join(TDocEditing& doc, int first, int last) {
     const int32_t mark = piece.CharToUnit(piece.Length() - 1);
     joined->Content.AddFormat(DefaultCharFormat(), before);
     joined->Content.Add(piece.Content.Copy(0, mark));
-    if (i == last && joined->GetList()) joined->Content.AddFormat(firstMark, markFormat);  // as its number looks
+    if (i == last && joined->GetList()) joined->Content.AddFormat(modelMark, markFormat);  // as its number looks
     const int32_t behind = i == last ? mark : mark + TContent::TagUnits;
     joined->Content.Add(piece.Content.Copy(behind, piece.Content.UnitCount() - behind));
     before = markFormat;
@@ -114,7 +115,7 @@ TParList Join(TDocEditing& doc, int first, int last) {
 }  // namespace
 
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
-                const std::function<void(size_t index, const TFragment& place)>& edit) {
+                const std::function<void(size_t index, const TFragment& place)>& edit, TPieceLook look) {
   const TProgressScope progress(std::ssize(places),
                                 u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...");
   const std::vector<TDocPos> cuts = FindCuts(doc, places);
@@ -149,6 +150,6 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
     const int last = end - fromEnd[i] + 1;
     int first = last - 1;
     for (i++; i < fromEnd.size() && end - fromEnd[i] == first - 1; i++) first--;
-    doc.ReplacePars(first, last - first + 1, Join(doc, first, last));
+    doc.ReplacePars(first, last - first + 1, Join(doc, first, last, look));
   }
 }

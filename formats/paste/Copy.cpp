@@ -67,11 +67,11 @@ std::u16string TDocFiles::CopySelectionAsText() {
   const TCompoundFragment ranges = GetCopiedRanges();
   const bool cells = GetCopiedCells() != ccNone;
   std::u16string text;
-  for (const TFragment& range : ranges) {
-    std::u16string part = GatherText(*this, {.Range = range});
+  std::vector<std::u16string> parts = GatherTexts(*this, ranges, false);
+  for (std::u16string& part : parts) {
     if (cells) part.back() = u'\n';
     text += part;
-    if (!part.ends_with(u'\n') && &range != &ranges.Last()) text += u'\n';
+    if (!part.ends_with(u'\n') && &part != &parts.back()) text += u'\n';
   }
   std::u16string lines;
   for (const char16_t c : text) c == u'\n' ? lines += u"\r\n" : lines += c;

@@ -5,6 +5,8 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Refusals.h"
+#include "editing/text/ManyEdits.h"
+#include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
@@ -15,6 +17,21 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+
+namespace {
+
+bool NamesNoObjects(const TContent& content) {
+  return std::all_of(content.begin(), content.end(),
+                     [](const TContentItem& item) { return item.IsText() || item.IsProp() || item.IsTag(tkChar); });
+}
+
+bool NamesNoObjects(const TTextBlock& block) {
+  return NamesNoObjects(block.Tail) && std::ranges::all_of(block.Pars, [](const TTextBlock::TBlockPar& par) {
+           return (!par.Format || (*par.Format)[ppList] <= 0) && NamesNoObjects(par.Content);
+         });
+}
+
+}  // namespace
 
 bool TDocFiles::Paste(const TPasteData& data) {
   CancelPreview();
@@ -211,6 +228,12 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
     return std::nullopt;
   }
   if (data.Data.empty()) return std::nullopt;
+  const TStory story = doc_.GetStory(place);
+  const bool inTable = doc_.IsInTable(place);
+  if (repeated_ && repeated_->Story == story && repeated_->InTable == inTable) {
+    doc_.InsertBlockAtCaret(repeated_->Block, flags);
+    return std::nullopt;
+  }
   if (!content) content = Load(data, false);
   if (!content) return std::nullopt;
 
@@ -234,6 +257,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   }
   doc_.InsertBlockAtCaret(adoption.Block, flags);
   adoption.Finish();
+  if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
@@ -328,12 +352,16 @@ void TPaster::StepAside() {
 void TPaster::PasteIntoRanges() {
   TCompoundFragment ranges = doc_.Selection;
   doc_.SplitAtCells(ranges);
-  for (int i = ranges.Count() - 1; i >= 0; i--) {
-    const int par = ranges[i].Start.Par;
-    if (doc_.IsRowEnd(par) || doc_.IsVMergeContinuation(par)) continue;
-    Choose(ranges[i]);
-    PasteAtCaret(data_, data_.Select && ranges.Count() == 1 ? ifSelect : ifNone);
+  std::vector<TFragment> places;
+  for (const TFragment& range : ranges) {
+    if (!doc_.IsRowEnd(range.Start.Par) && !doc_.IsVMergeContinuation(range.Start.Par)) places.push_back(range);
   }
+  repeats_ = true;
+  const auto paste = [&](size_t, const TFragment& place) {
+    Choose(place);
+    PasteAtCaret(data_, data_.Select && ranges.Count() == 1 ? ifSelect : ifNone);
+  };
+  EditPlaces(doc_, ukPaste, places, paste, plLast);
 }
 
 // Below the caret, line after line; where the text or the cell ends too early, paragraphs are added.

@@ -40,6 +40,13 @@ class TPaster {
 
   // --- Several places
   void PasteIntoRanges();
+  struct TRepeated {  // content that names no objects is read once for all places alike
+    TTextBlock Block;
+    TStory Story;
+    bool InTable;
+  };
+  std::optional<TRepeated> repeated_;
+  bool repeats_ = false;
   void PasteColumnBlock();
 
   // --- Tables

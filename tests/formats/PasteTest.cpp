@@ -305,6 +305,54 @@ TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
   EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"ici")), MakeParFragment(0, 1, 2));
 }
 
+// A long paragraph is in pieces while many places in it change. One place after the other is the plain way.
+TEST(Paste, ManyPlacesOfALongParagraphChangeLikeOneAfterTheOther) {
+  using TEdit = std::function<void(TDoc&)>;
+  const auto paste = [](std::string_view rtf) -> TEdit {
+    return [rtf = std::string(rtf)](TDoc& doc) {
+      TPasteData data = TPasteData::FromRtf(rtf);
+      data.PartialWords = true;
+      doc.Paste(data);
+    };
+  };
+  const TEdit edits[] = {
+      paste("{\\rtf1 un {\\b mot}}"),
+      paste("{\\rtf1\\pard\\qc un\\par\\pard\\li300 deux\\par trois}"),
+      paste("{\\rtf1\\pard un\\par\\pard\\qr deux\\par}"),
+      paste("{\\rtf1 {\\*\\bkmkstart m}un{\\*\\bkmkend m}}"),
+      [](TDoc& doc) { doc.Do.DeleteText(doc.Selection, dfAdjustSpaces); },
+  };
+  std::string rtf = "{\\rtf1\\pard\\qj Avant\\par\\pard\\li200 ";
+  for (int i = 0; i < 12; i++) {
+    rtf += "{\\i ici} " + std::string(i % 3 == 0 ? "{\\b gras }" : "") + std::string(300, 'm') + " ";
+    if (i % 4 == 0) rtf += "{\\field{\\*\\fldinst AUTHOR}{\\fldrslt " + std::string(900, 'n') + "}}";
+  }
+  rtf += "\\par\\pard\\qr Apr ici\\par}";
+  for (const TEdit& edit : edits) {
+    SCOPED_TRACE(&edit - edits);
+    TDoc atOnce, oneByOne;
+    TCompoundFragment places;
+    for (TDoc* doc : {&atOnce, &oneByOne}) {
+      doc->StateFlags.set(sfEndWithParMark);
+      ASSERT_TRUE(doc->LoadBytes(rtf));
+    }
+    for (int par = 0; par < atOnce.Pars.Count(); par++) {
+      const std::u16string text = atOnce.Pars[par]->GetText();
+      for (size_t at = text.find(u"ici"); at != text.npos; at = text.find(u"ici", at + 1)) {
+        places.Gather(MakeParFragment(par, static_cast<int32_t>(at), static_cast<int32_t>(at) + 3));
+      }
+    }
+    for (int i = places.Count(); i-- > 0;) {
+      oneByOne.SelectRanges(places[i]);
+      edit(oneByOne);
+    }
+    atOnce.SelectRanges(places);
+    Outcome(atOnce, [&] { edit(atOnce); });
+    EXPECT_EQ(DumpDocument(atOnce), DumpDocument(oneByOne));
+    EXPECT_EQ(atOnce.Caret, oneByOne.Caret);
+  }
+}
+
 }  // namespace
 
 TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {

@@ -4,6 +4,7 @@
 #include <bitset>
 #include <map>
 
+#include "formats/Writing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 
@@ -16,41 +17,29 @@ void AddLabel(TPar& par, std::u16string& text) {
   if (list) text += list->IsBulletLevel(par.Format[ppListLevel]) ? u"* " : par.GetListNumberText();
 }
 
-void WriteTextParagraph(TDocFiles& doc, int index, int32_t from, int32_t to, bool toMemory, std::u16string& text) {
-  TPar& par = *doc.Pars[index];
-  if (!toMemory && from == 0 && to >= par.Length() - 1 && !doc.IsRowEnd(index)) AddLabel(par, text);
-  for (const char16_t c : par.GetText().substr(static_cast<size_t>(from), static_cast<size_t>(to - from))) {
-    switch (c) {
-      case scParEnd:
-      case scSectionBreak:
-      case scColumnBreak:
-      case scLineBreak:
-        text += u'\n';
-        break;
-      case scCellEnd:
-        text += index + 1 < doc.Pars.Count() && doc.IsRowEnd(index + 1) ? u'\n' : u'\t';
-        break;
-      case scRowEnd:
-      case scNoteMark:
-        break;
-      case scPageBreak:
-        text += u'\f';
-        break;
-      case scShape:
-        text += u' ';
-        break;
-      case scNoBreakSpace:
-        text += u'\u00A0';
-        break;
-      case scNoBreakHyphen:
-        text += u'\u2011';
-        break;
-      case scOptionalHyphen:
-        text += u'\u00AD';
-        break;
-      default:
-        text += c;
-    }
+std::u16string_view TextOf(TDocFiles& doc, int par, char16_t code) {
+  switch (code) {
+    case scParEnd:
+    case scSectionBreak:
+    case scColumnBreak:
+    case scLineBreak:
+      return u"\n";
+    case scCellEnd:
+      return par + 1 < doc.Pars.Count() && doc.IsRowEnd(par + 1) ? u"\n" : u"\t";
+    case scTab:
+      return u"\t";
+    case scPageBreak:
+      return u"\f";
+    case scShape:
+      return u" ";
+    case scNoBreakSpace:
+      return u"\u00A0";
+    case scNoBreakHyphen:
+      return u"\u2011";
+    case scOptionalHyphen:
+      return u"\u00AD";
+    default:
+      return u"";
   }
 }
 
@@ -69,15 +58,30 @@ void ForEachPar(TDocFiles& doc, const TCompoundFragment& ranges, TVisit visit) {
 
 }  // namespace
 
-std::u16string GatherText(TDocFiles& doc, const TDocSavingOptions& options) {
-  if (!options.ToMemory && doc.StateFlags[sfListsStale]) doc.RenumberLists();
-  std::u16string text;
-  const TCompoundFragment ranges = options.Range.value_or(doc.GetMainTextRange());
+std::vector<std::u16string> GatherTexts(TDocFiles& doc, const TCompoundFragment& ranges, bool labels) {
+  if (labels && doc.StateFlags[sfListsStale]) doc.RenumberLists();
+  std::vector<std::u16string> texts;
+  TRunReader reader;
   for (const TFragment& range : ranges) {
-    if (!text.empty() && text.back() != u'\n') text += u'\n';
-    ForEachPar(doc, range, [&](int par, int32_t from, int32_t to) {
-      WriteTextParagraph(doc, par, from, to, options.ToMemory, text);
+    std::u16string& text = texts.emplace_back();
+    ForEachPar(doc, range, [&](int index, int32_t from, int32_t to) {
+      TPar& par = *doc.Pars[index];
+      if (labels && from == 0 && to >= par.Length() - 1 && !doc.IsRowEnd(index)) AddLabel(par, text);
+      for (const auto& [item, format] : reader.Read(par, from, to)) {
+        if (item.IsText()) text += item.Text;
+        if (!item.IsText() && item.Length() == 1) text += TextOf(doc, index, item.PlainText());
+      }
     });
+  }
+  return texts;
+}
+
+std::u16string GatherText(TDocFiles& doc, const TDocSavingOptions& options) {
+  std::u16string text;
+  for (const std::u16string& part :
+       GatherTexts(doc, options.Range.value_or(doc.GetMainTextRange()), !options.ToMemory)) {
+    if (!text.empty() && text.back() != u'\n') text += u'\n';
+    text += part;
   }
   // A file ends without the last mark, unless the one that the text came from had it.
   const bool keepsEnd = options.ToMemory || (!options.Range && doc.FinalLineBreak);
@@ -184,6 +188,7 @@ bool WouldLoseFormatting(TDocFiles& doc, const std::optional<TCompoundFragment>&
     part.Start.Offset = 0;
     if (part.End.Offset > 0) part.End = doc.GetParEndPos(part.End.Par);
   }
+  pars.Normalize();
   TParFormat parFormat = doc.GetCommonParFormat(pars);
   TCharFormat charFormat = doc.GetCommonCharFormat(pars);
   parFormat.Set(ppWidowControl, 0);

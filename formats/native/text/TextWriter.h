@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "formats/DocFiles.h"
 
@@ -9,6 +10,8 @@ std::string WriteText(TDocFiles& doc, const TDocSavingOptions& options);
 
 // The characters that WriteText encodes, each line ended by "\n".
 std::u16string GatherText(TDocFiles& doc, const TDocSavingOptions& options);
+// The same for each range; labels: with the numbers and bullets of lists.
+std::vector<std::u16string> GatherTexts(TDocFiles& doc, const TCompoundFragment& ranges, bool labels);
 
 std::string EncodeText(std::u16string_view text, TTextCodec codec);  // without a mark at the start
 std::u16string DecodeText(std::string_view bytes, TTextCodec codec);
