@@ -71,8 +71,10 @@ void Draw(HDC dc, int x, int y, const WCHAR* text, int length, const int* advanc
   const Font& font = *dc->font;
   const FontLook& look = LookOf(font);
   TextRun run{.font = &font, .color = dc->textColor, .advances = advances};
+  static std::vector<PlacedGlyph> room;  // of the run before
+  run.glyphs.swap(room);
   if (glyphIndexes) {
-    run.glyphs.reserve(static_cast<size_t>(length));
+    run.glyphs.clear();
     for (int i = 0; i < length; ++i) {
       run.glyphs.push_back({&look, text[i], run.width, 0});
       run.width += advances ? advances[i] : look.Advance(text[i]);
@@ -99,6 +101,7 @@ void Draw(HDC dc, int x, int y, const WCHAR* text, int length, const int* advanc
     if (font.description.lfUnderline) DrawBar(dc, run, look.em * 0.1, look.em * 0.1 + thick, dc->textColor);
     if (font.description.lfStrikeOut) DrawBar(dc, run, -look.em * 0.26, -look.em * 0.26 + thick, dc->textColor);
   }
+  room.swap(run.glyphs);
 }
 
 }  // namespace

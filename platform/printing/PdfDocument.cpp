@@ -218,7 +218,7 @@ void PdfDocument::Engine::EndPage() {
 }
 
 void PdfDocument::Engine::StartPacking() {
-  constexpr size_t PacketsAtATime = 4;
+  constexpr size_t PacketsAtATime = 3;  // one waits
   FinishPacking(PacketsAtATime - 1);
   const auto task = std::make_shared<std::packaged_task<Packed()>>([contents = std::exchange(waiting_, {})] {
     Packed packed;

@@ -1,5 +1,7 @@
 #include "platform/user/Desktop.h"
 
+#include <sys/mman.h>
+
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QInputMethodEvent>
@@ -165,11 +167,18 @@ void DesktopWindow::Drawn(const QRegion& region) {
   if (!Image.dirty.isEmpty()) somethingDrawn = true;
 }
 
+// What is shared with the screen's server comes page by page, as it is written to; all at once it comes much faster.
+static void TakePages(QPaintDevice* surface) {
+  auto* image = dynamic_cast<QImage*>(surface);
+  if (image) madvise(image->bits(), static_cast<size_t>(image->sizeInBytes()), MADV_POPULATE_WRITE);
+}
+
 void DesktopWindow::Present() {
   ::Window* window = FindWindow(handle_);
   if (!isExposed() || !window) return;
   if (store_.size() != size()) {
     store_.resize(size());
+    TakePages(store_.paintDevice());
     Image.dirty = QRect(QPoint(), Image.image.size());
   }
   QRegion region, units;

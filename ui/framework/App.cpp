@@ -8,7 +8,6 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
-#include "ui/framework/Glyphs.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/core/SpokenControl.h"
@@ -58,7 +57,6 @@ void SetInterfaceHost(TInterfaceHost* host) { installedHost = host; }
 TApp::TApp() {
   Handle = AllocateUtilWindow([this](TWndMessage& message) { return WndProc(message); });
   Active = GetForegroundWindow();
-  Icon = CreateIconFrom(LoadVectorPicture("icon", "Veltrano", LookPixels(48), LookPixels(48)));
 }
 
 TApp::~TApp() {

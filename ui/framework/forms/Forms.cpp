@@ -3,7 +3,9 @@
 #include "foundation/core/Forms.h"
 #include "foundation/core/Published.h"
 #include "foundation/graphics/ScreenMeasures.h"
+#include "platform/Look.h"
 #include "ui/framework/App.h"
+#include "ui/framework/Glyphs.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/menus/Menus.h"
 
@@ -144,7 +146,13 @@ void TForm::SetWindowState(TWindowState state) {
   if (IsWindowShown()) ShowWindow(ExistingHandle(), commands[state]);
 }
 
-HICON TForm::GetIcon() const { return FormIcon ? FormIcon : App->Icon; }
+HICON TForm::GetIcon() const {
+  if (FormIcon) return FormIcon;
+  if (!App->Icon) {
+    App->Icon = CreateIconFrom(LoadVectorPicture("icon", "Veltrano", LookPixels(48), LookPixels(48)));
+  }
+  return App->Icon;
+}
 
 void TForm::SetMenu(TMenu* menu) {
   if (menu_ && menu_ != menu) menu_->SetWindowHandle(nullptr);
