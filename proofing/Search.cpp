@@ -156,37 +156,50 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   const int style = replacement.Style.empty() ? -1 : doc_.Styles.IndexOfDisplayName(replacement.Style);
   const TDocPos caret = doc_.Caret;
   int count = 0;
-  const auto replace = [&](const TMatch& match, TFragment range) {
+  const TUndoKind kind = end - first > 1 ? ukReplaceAll : ukReplace;
+  // Formats are given to all places at once, when the text is there.
+  const auto replace = [&](int from, int to) {
+    if (from == to) return;
+    std::vector<TFragment> ranges;
+    for (int index = from; index < to; index++) ranges.push_back(GetRange(index));
+    std::vector<bool> stays(ranges.size());
+    const auto edit = [&](size_t index, TFragment& range) {
+      doc_.Selection.Reset();
+      DropNextFormat();
+      stays[index] = !HoldsItsPlace(range);
+      if (stays[index]) return;
+      ReplaceText(matches_[static_cast<size_t>(from) + index], range, replacement.Text);
+      range.End = std::max(doc_.Caret, range.Start);
+    };
+    if (!keepsText) EditPlaces(doc_, kind, std::vector<TFragment>(ranges), edit, &ranges);
+    TCompoundFragment text, pars;
+    for (size_t i = ranges.size(); i-- > 0;) {
+      if (stays[i]) continue;
+      TDocPos& last = ranges[i].End;
+      if (ranges[i].Start < last) text.Gather(ranges[i]);
+      pars.Gather({{ranges[i].Start.Par, 0}, doc_.GetParEndPos(last.Par)});
+      last.Offset = std::min(last.Offset, doc_.GetParLength(last.Par) - 1);
+      doc_.Caret = doc_.GetStory(last.Par) == stHeadersFooters && !doc_.EditedField ? caret : last;
+      count++;
+    }
+    if (pars.IsCaretOnly()) return;
     doc_.Selection.Reset();
     DropNextFormat();
-    if (!keepsText) {
-      if (!HoldsItsPlace(range)) return;
-      ReplaceText(match, range, replacement.Text);
-      range.End = std::max(doc_.Caret, range.Start);
-    }
-    if (style >= 0) doc_.ApplyStyle(range, style);
-    if (!replacement.ParFormat.IsClear()) doc_.FormatParagraphs(range, replacement.ParFormat);
-    if (!replacement.CharFormat.IsClear() && range.Start < range.End) doc_.FormatFont(range, replacement.CharFormat);
-    range.End.Offset = std::min(range.End.Offset, doc_.GetParLength(range.End.Par) - 1);
-    count++;
-    if (doc_.GetStory(range.End.Par) == stHeadersFooters && !doc_.EditedField) range.End = caret;
-    doc_.GetPostActions().Caret = doc_.Caret = range.End;
+    if (style >= 0) doc_.ApplyStyle(pars, style);
+    if (!replacement.ParFormat.IsClear()) doc_.FormatParagraphs(pars, replacement.ParFormat);
+    if (!text.IsCaretOnly()) doc_.FormatFont(text, replacement.CharFormat);
+    doc_.GetPostActions().Caret = doc_.Caret;
     doc_.GetPostActions().Selection.Reset();
   };
-  std::vector<TFragment> ranges;
-  for (int index = first; index < end; index++) ranges.push_back(GetRange(index));
-  const bool formatsPars =
-      style >= 0 || !replacement.ParFormat.IsClear();  // which a piece of one must not keep to itself
-  const TUndoKind kind = end - first > 1 ? ukReplaceAll : ukReplace;
   const TFlagScope replacing(doc_, {sfReplacingMatch, sfKeepLanguage, sfNoOvertype});
   doc_.Do.Run(
       daReplaceText,
       [&] {
-        const auto edit = [&](size_t index, const TFragment& range) {
-          replace(matches_[static_cast<size_t>(first) + index], range);
-        };
-        if (!formatsPars) return EditPlaces(doc_, kind, ranges, edit);
-        for (size_t i = ranges.size(); i-- > 0;) edit(i, ranges[i]);
+        // The notes first: they may go with what is replaced in the text.
+        int notes = first;
+        while (notes < end && GetRange(notes).Start.Par <= doc_.GetStoryEnd(stMainText)) notes++;
+        replace(notes, end);
+        replace(first, notes);
       },
       kind);
   return count;

@@ -2,6 +2,7 @@
 // the change can have moved is laid out again.
 #include "document/layout/EditedHeader.h"
 #include "document/layout/PageBuilder.h"
+#include "document/layout/RangeLayout.h"
 #include "foundation/core/Progress.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -261,7 +262,7 @@ void TDocLayout::ExpandHeadingsAbove(int par) {
   while (FindCollapsedRange(hidden, first, last)) {
     TPar& heading = *Pars[first - 1];
     heading.Format.Set(ppCollapsed, 0);
-    StateFlags[sfCollapsedRangesStale] = true;
+    LevelsChanged(first - 1, 1, 1);
     if (!heading.IsPlaced()) continue;
     firstPage = std::min(firstPage, GetPageOfLine(*heading.Lines[0])->PageIndex);
     StateFlags.set(sfRepaintScheduled).set(sfInactivePaneStale);
@@ -285,7 +286,7 @@ int TDocLayout::FirstPageToRebuild(int par) {
   const int start = GetStoryStart(GetStory(par));
   int first = par, last;
   if (FindCollapsedRange(par, first, last)) first--;
-  while (first > start && Pars[first - 1]->Format[ppKeepWithNext] == 1) first--;
+  while (first > start && par - first < LongestChain && Pars[first - 1]->Format[ppKeepWithNext] == 1) first--;
   if (IsInTable(first)) {
     first = GetRowRange(first).Start.Par;
     if (first > start && IsInTable(first - 1)) first = GetRowRange(first - 1).Start.Par;

@@ -1,11 +1,5 @@
 #include "document/layout/TableLayout.h"
 
-namespace {
-
-constexpr int LongestChain = 1000;  // paragraphs; no page holds more
-
-}  // namespace
-
 uint32_t TBox::LayoutRange(TFragment& range) { return TRangeLayout(*this, range).Run(); }
 
 uint32_t TRangeLayout::Run() {
@@ -60,8 +54,8 @@ bool TRangeLayout::PlacePar() {
 
   range_.Start = own.Start;
   if (!IsFragmentEmpty(range_) && range_.Start.Offset >= doc_.GetParLength(par)) range_.Start = {par + 1, 0};
-  if (chain_ && (IsFragmentEmpty(range_) || range_.Start > TDocPos{chain_->Next, 0} || (result & lrBreaks)))
-    DropChain();
+  if (IsFragmentEmpty(range_) || (result & lrBreaks)) DropChain();
+  while (chain_ && range_.Start > TDocPos{chain_->Next, 0}) ContinueChain();
   if (!IsFragmentEmpty(range_)) flags_ |= lrMore;
   if (result & lrMore) {  // the box is full, or a break ended it
     TakeBackChain();
@@ -101,14 +95,17 @@ int TRangeLayout::KeepsWith(int par, bool keepTable) const {
 
 void TRangeLayout::StartChain(int par, bool keepTable) {
   if (chain_ || (par == range_.Start.Par && range_.Start.Offset > 0) || box_.Story == stHeadersFooters) return;
-  int next = par;
-  while (next <= range_.End.Par && (keepTable || next - par < LongestChain)) {
-    const int behind = KeepsWith(next, keepTable);
-    if (behind == next) break;
-    next = behind;
-  }
+  const int next = KeepsWith(par, keepTable);
   if (next == par) return;
-  chain_ = {page_.SaveCheckpoint(), box_.IsAtPageTop(), next, range_.Start, flags_};
+  chain_ = {page_.SaveCheckpoint(), box_.IsAtPageTop(), par, next, keepTable, range_.Start, flags_};
+}
+
+// What stands behind it has begun, and may keep with the next one, too.
+void TRangeLayout::ContinueChain() {
+  const int last = chain_->Next;
+  if (last <= range_.End.Par && (chain_->WholeTable || last - chain_->First < LongestChain))
+    chain_->Next = KeepsWith(last, chain_->WholeTable);
+  if (chain_->Next == last) DropChain();
 }
 
 void TRangeLayout::DropChain() {

@@ -6,6 +6,8 @@
 
 #include "document/layout/DocLayout.h"
 
+constexpr int LongestChain = 1000;  // paragraphs; no page holds more
+
 class TRangeLayout {
  public:
   TRangeLayout(TBox& box, TFragment& range) : doc_(*box.Doc), page_(*box.Page), box_(box), range_(range) {}
@@ -16,7 +18,9 @@ class TRangeLayout {
   struct TChain {
     int Checkpoint;
     bool AtTop;  // of the page: it can't go anywhere else
-    int Next;    // the paragraph behind it, whose beginning it must stand with
+    int First;
+    int Next;  // the paragraph behind it, whose beginning it must stand with, as far as the layout has come
+    bool WholeTable;
     TDocPos Start;
     uint32_t Flags;              // those of the layout before it
     TTableBox* Table = nullptr;  // where it begins behind the first row
@@ -27,6 +31,7 @@ class TRangeLayout {
   bool PlaceTable();  // TableLayout.cpp
   void SkipCollapsed();
   void StartChain(int par, bool keepTable = false);
+  void ContinueChain();
   int KeepsWith(int par, bool keepTable) const;
   void DropChain();
   bool TakeBackChain();  // false when it has to stay

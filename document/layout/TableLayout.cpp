@@ -126,7 +126,7 @@ bool TTableLayout::Run() {
   while (row < rowCount && MapRow(row).First <= range.End.Par) {
     outcome = PlaceRow(row);
     if (outcome != TOutcome::Done) break;
-    if (outer_.chain_ && outer_.chain_->Next <= MapRow(row).First) outer_.DropChain();
+    while (outer_.chain_ && outer_.chain_->Next <= MapRow(row).First) outer_.ContinueChain();
     EvenOut(*table_, false);
     if (++row == rowCount || outer_.chain_) continue;
     outer_.StartChain(MapRow(row).First, !lastPart && doc_.IsDraft());

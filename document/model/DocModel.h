@@ -208,6 +208,8 @@ class TDocModel {
   // --- Collapsed headings (Outline.cpp)
   bool CanCollapseHeading(int par);
   const std::vector<std::pair<int, int>>& GetCollapsedRanges();  // first and last hidden paragraph
+  // Paragraphs came in the place of others, or they have other levels. Only what is near them is looked at again.
+  void LevelsChanged(int first, int oldCount, int newCount);
   bool FindCollapsedRange(int par, int& first, int& last);
   bool IsHiddenNotePar(int par);
   bool IsParHidden(int par);         // also by a merged cell
@@ -245,7 +247,9 @@ class TDocModel {
   TList<TField*> indexEntries_;
   const TTable::TCell* FindCell(int par);  // null outside tables
   std::map<int, TTable> tables_;           // by first paragraph
+  void StructureChanged(int first, int oldCount, int newCount);
   std::vector<std::pair<int, int>> collapsedRanges_;
+  int levelsFrom_ = INT_MAX, levelsTo_ = -1;  // paragraphs whose levels have changed since these were found
 };
 
 // What can't stand in a file name, and control characters, become blanks. A title may hold anything that is visible.

@@ -10,13 +10,44 @@ bool TDocModel::CanCollapseHeading(int par) {
   return Pars[par + 1]->Format[ppOutlineLevel] > level || (level < BodyText && IsInTable(par + 1));
 }
 
+void TDocModel::LevelsChanged(int first, int oldCount, int newCount) {
+  if (oldCount != newCount) {
+    const auto shift = [&](int& par) {
+      if (par >= first) par = par < first + oldCount ? first : par + newCount - oldCount;
+    };
+    for (auto& [begin, end] : collapsedRanges_) {
+      shift(begin);
+      shift(end);
+    }
+    shift(levelsTo_);
+  }
+  levelsFrom_ = std::min(levelsFrom_, first);
+  levelsTo_ = std::max(levelsTo_, first + newCount);
+}
+
 const std::vector<std::pair<int, int>>& TDocModel::GetCollapsedRanges() {
-  if (!StateFlags[sfCollapsedRangesStale]) return collapsedRanges_;
-  StateFlags.reset(sfCollapsedRangesStale);
-  collapsedRanges_.clear();
-  if (CollapsingIsOff()) return collapsedRanges_;
+  if (StateFlags[sfCollapsedRangesStale]) {
+    collapsedRanges_.clear();
+    levelsFrom_ = 0;
+    levelsTo_ = Pars.Count();
+    StateFlags.reset(sfCollapsedRangesStale);
+  }
+  if (levelsTo_ < levelsFrom_ || CollapsingIsOff()) return collapsedRanges_;
+  // What ends before the paragraphs that changed stays. The search goes on until no change, and no range that was known
+  // before, reaches any farther.
+  const auto reached =
+      std::ranges::partition_point(collapsedRanges_, [&](const auto& range) { return range.second + 1 < levelsFrom_; });
+  const std::vector<std::pair<int, int>> known(reached, collapsedRanges_.end());
+  collapsedRanges_.erase(reached, collapsedRanges_.end());
+  int par = std::max(0, std::min(levelsFrom_, known.empty() ? INT_MAX : known[0].first) - 1);
+  int changedTo = std::exchange(levelsTo_, -1);
+  levelsFrom_ = INT_MAX;
   const int end = GetStoryEnd(stMainText);
-  for (int par = 0; par <= end; par++) {
+  auto next = known.begin();
+  for (;; par++) {
+    for (; next != known.end() && (next->first <= par || par > end); ++next)
+      changedTo = std::max(changedTo, next->second);
+    if (par > std::min(changedTo, end)) break;
     const TParFormat& heading = Pars[par]->Format;
     if (heading[ppCollapsed] <= 0 || heading[ppOutlineLevel] >= BodyText || IsInTable(par)) continue;
     int last = par;
@@ -25,6 +56,7 @@ const std::vector<std::pair<int, int>>& TDocModel::GetCollapsedRanges() {
     if (last > par) collapsedRanges_.emplace_back(par + 1, last);
     par = last;
   }
+  collapsedRanges_.insert(collapsedRanges_.end(), next, known.end());
   return collapsedRanges_;
 }
 
@@ -66,7 +98,7 @@ TDocPos TDocModel::ClampToVisible(const TDocPos& pos) {
 void TDocModel::ToggleCollapse(int par) {
   TParFormat& heading = Pars[par]->Format;
   heading.Set(ppCollapsed, heading[ppCollapsed] > 0 ? 0 : 1);
-  StateFlags.set(sfCollapsedRangesStale);
+  LevelsChanged(par, 1, 1);
   InvalidateFromPar(par);
   OutlineChanged(par);
 }
@@ -78,7 +110,7 @@ bool TDocModel::ExpandCollapsed(const TCompoundFragment& fragments) {
     int first, last;
     while (FindCollapsedRange(par, first, last)) {  // one heading may hide another
       Pars[first - 1]->Format.Set(ppCollapsed, 0);
-      StateFlags.set(sfCollapsedRangesStale);
+      LevelsChanged(first - 1, 1, 1);
       earliest = earliest < 0 ? first - 1 : std::min(earliest, first - 1);
     }
   };

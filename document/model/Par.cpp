@@ -245,33 +245,43 @@ bool TPar::IsSpellChecked(int32_t from, int32_t to) const {
 
 TParList::~TParList() = default;
 
-int TParList::IndexOf(const TPar* par) const {
-  const int count = Count();
-  const int last = std::clamp(par->index_, 0, std::max(0, count - 1));
-  for (int distance = 0; last - distance >= 0 || last + distance < count; distance++) {
-    for (const int index : {last - distance, last + distance}) {
-      if (index >= 0 && index < count && (*this)[index] == par) return par->index_ = index;
-    }
+// Paragraphs of the head know their place from the beginning, and those of the tail from the end: -1 is the last one.
+void TParList::PartAt(int index) {
+  for (; std::ssize(head_) < index; tail_.pop_back()) {
+    tail_.back()->place_ = static_cast<int32_t>(head_.size());
+    head_.push_back(std::move(tail_.back()));
   }
-  return -1;
+  for (; std::ssize(head_) > index; head_.pop_back()) {
+    tail_.push_back(std::move(head_.back()));
+    tail_.back()->place_ = -static_cast<int32_t>(tail_.size());
+  }
+}
+
+int TParList::IndexOf(const TPar* par) const {
+  const int index = par->place_ < 0 ? Count() + par->place_ : par->place_;
+  return index >= 0 && index < Count() && (*this)[index] == par ? index : -1;
 }
 
 TPar* TParList::Insert(int index, std::unique_ptr<TPar> par) {
-  par->index_ = index;
-  return items_.insert(items_.begin() + index, std::move(par))->get();
+  PartAt(index);
+  par->place_ = index;
+  return head_.emplace_back(std::move(par)).get();
 }
 
 void TParList::InsertList(int index, TParList&& pars) {
-  for (int i = 0; i < pars.Count(); i++) pars[i]->index_ = index + i;
-  items_.insert(items_.begin() + index, std::make_move_iterator(pars.items_.begin()),
-                std::make_move_iterator(pars.items_.end()));
-  pars.items_.clear();
+  PartAt(index);
+  pars.PartAt(pars.Count());
+  for (const auto& par : pars.head_) par->place_ += index;
+  std::ranges::move(pars.head_, std::back_inserter(head_));
+  pars.head_.clear();
 }
 
 TParList TParList::Take(int index, int count) {
+  PartAt(index + count);
+  const auto first = head_.begin() + index;
   TParList taken;
-  const auto first = items_.begin() + index;
-  taken.items_.assign(std::make_move_iterator(first), std::make_move_iterator(first + count));
-  items_.erase(first, first + count);
+  taken.head_.assign(std::make_move_iterator(first), std::make_move_iterator(head_.end()));
+  for (const auto& par : taken.head_) par->place_ -= index;
+  head_.erase(first, head_.end());
   return taken;
 }

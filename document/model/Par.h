@@ -143,13 +143,14 @@ class TPar {
   bool BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, int32_t y);
   bool IsFirstLinePlaced() const;
   TList<TShape*> anchoredShapes_;
-  mutable int32_t index_ = -1;  // where it last was in the document's list
+  int32_t place_ = 0;  // in the list that holds it; kept by it
 };
 
 // The spell checker raises it when what it said before no longer holds.
 extern int32_t SpellGeneration;
 
-// The paragraphs of a document, all stories one after the other; owns them.
+// The paragraphs of a document, all stories one after the other; owns them. The list is parted where it last changed:
+// what comes or goes near by moves no others.
 class TParList {
  public:
   ~TParList();
@@ -157,18 +158,21 @@ class TParList {
   TParList(TParList&&) = default;
   TParList& operator=(TParList&&) = default;
 
-  int Count() const { return static_cast<int>(items_.size()); }
-  TPar* operator[](int index) const { return items_[static_cast<size_t>(index)].get(); }
-  TPar* Last() const { return items_.back().get(); }
-  int IndexOf(const TPar* par) const;  // quick near where it last was; -1 when it is not here
+  int Count() const { return static_cast<int>(head_.size() + tail_.size()); }
+  TPar* operator[](int index) const {
+    const auto at = static_cast<size_t>(index);
+    return at < head_.size() ? head_[at].get() : tail_[head_.size() + tail_.size() - 1 - at].get();
+  }
+  TPar* Last() const { return (*this)[Count() - 1]; }
+  int IndexOf(const TPar* par) const;  // -1 when it is not here
 
   TPar* Add(std::unique_ptr<TPar> par) { return Insert(Count(), std::move(par)); }
   TPar* Insert(int index, std::unique_ptr<TPar> par);
   void InsertList(int index, TParList&& pars);
   TParList Take(int index, int count);
   void Delete(int index, int count = 1) { Take(index, count); }
-  void Exchange(int i, int j) { std::swap(items_[static_cast<size_t>(i)], items_[static_cast<size_t>(j)]); }
 
  private:
-  std::vector<std::unique_ptr<TPar>> items_;
+  void PartAt(int index);
+  std::vector<std::unique_ptr<TPar>> head_, tail_;  // the tail from its end on
 };

@@ -36,21 +36,12 @@ bool HoldSectionBreak(const TParList& pars) {
   return false;
 }
 
-// What a collapsed heading hides begins there. So far it may have hidden nothing.
-bool IsBehindCollapsed(const TParList& pars, int index) {
-  return index > 0 && pars[index - 1]->Format[ppCollapsed] > 0;
-}
-
 }  // namespace
 
 void TDocModel::InsertPars(int index, TStory story, TParList&& pars) {
   const int count = pars.Count();
   if (count == 0) return;
   if (HoldSectionBreak(pars)) StateFlags.set(sfSectionRangesStale);
-  if (IsBehindCollapsed(Pars, index)) StateFlags.set(sfCollapsedRangesStale);
-  for (int i = 0; i < count; i++) {
-    if (pars[i]->Format[ppCollapsed] > 0) StateFlags.set(sfCollapsedRangesStale);
-  }
   // The sections only grow or move along: typing in a long document need not look for their breaks again.
   if (story == stMainText && !StateFlags[sfSectionRangesStale]) {
     for (const auto& section : Sections) {
@@ -60,7 +51,7 @@ void TDocModel::InsertPars(int index, TStory story, TParList&& pars) {
   }
   Pars.InsertList(index, std::move(pars));
   StoryCounts[story] += count;
-  StructureChanged();
+  StructureChanged(index, 0, count);
 }
 
 TPar* TDocModel::InsertPar(int index, TStory story) {
@@ -73,7 +64,6 @@ TPar* TDocModel::InsertPar(int index, TStory story) {
 TParList TDocModel::TakePars(int index, int count) {
   TParList pars = Pars.Take(index, count);
   if (HoldSectionBreak(pars)) StateFlags.set(sfSectionRangesStale);
-  if (IsBehindCollapsed(Pars, index)) StateFlags.set(sfCollapsedRangesStale);
   for (int first = index, left = count; left > 0;) {  // they may belong to several stories
     const TStory story = GetStory(first);
     const int taken = std::min(left, GetStoryEnd(story) - first + 1);
@@ -88,14 +78,19 @@ TParList TDocModel::TakePars(int index, int count) {
     StoryCounts[story] -= taken;
     left -= taken;
   }
-  StructureChanged();
+  StructureChanged(index, count, 0);
   return pars;
 }
 
 void TDocModel::StructureChanged() {
+  StateFlags.set(sfCollapsedRangesStale);
+  StructureChanged(0, 0, 0);
+}
+
+void TDocModel::StructureChanged(int first, int oldCount, int newCount) {
   ClearTableCaches();
   StateFlags.set(sfFieldIndexStale);
   StateFlags.set(sfDocMapStale);
   StateFlags.set(sfListsStale);
-  if (!collapsedRanges_.empty()) StateFlags.set(sfCollapsedRangesStale);
+  LevelsChanged(first, oldCount, newCount);
 }

@@ -50,10 +50,9 @@ void TFormatParsOperation::Undo() {
         case ppInTable:
           Doc.ClearTableCaches();
           [[fallthrough]];
-        case ppStyle:
         case ppOutlineLevel:
         case ppCollapsed:
-          Doc.StateFlags.set(sfCollapsedRangesStale);
+          Doc.LevelsChanged(index, 1, 1);
           break;
         default:
           break;

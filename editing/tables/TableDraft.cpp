@@ -87,6 +87,16 @@ TTableDraft::TTableDraft(TDocEditing& doc, int par) : doc_(doc) {
   targetWidth_ = Rows[0].Record->TargetWidth;
 }
 
+void TTableDraft::InsertRows(std::vector<std::pair<int, TRow>> rows) {
+  std::vector<TRow> all;
+  all.reserve(Rows.size() + rows.size());
+  for (int r = 0; r <= RowCount(); r++) {
+    for (; !rows.empty() && rows.back().first == r; rows.pop_back()) all.push_back(std::move(rows.back().second));
+    if (r < RowCount()) all.push_back(std::move(Row(r)));
+  }
+  Rows = std::move(all);
+}
+
 bool TTableDraft::IsEmpty(const TText& text) const {
   if (text.Pars.size() > 1) return false;
   if (text.Pars[0].Kind != TParRef::Itself) return true;

@@ -49,10 +49,10 @@ class TTableDraft {
   TRow& Row(int row) { return Rows[static_cast<size_t>(row)]; }
   TTableCell& Cell(TCellRef at) { return Row(at.Row).Cell(at.Index); }
   TText& Text(TCellRef at) { return Row(at.Row).Text(at.Index); }
-  void InsertRow(int index, TRow row) { Rows.insert(Rows.begin() + index, std::move(row)); }
-  bool IsEmpty(const TText& text) const;        // one paragraph, without text or floating shapes
-  int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none
-  std::vector<TCellRef> GetSpan(TCellRef top);  // the cell, and those that continue it below
+  void InsertRows(std::vector<std::pair<int, TRow>> rows);  // each with the row before which it goes, the last first
+  bool IsEmpty(const TText& text) const;                    // one paragraph, without text or floating shapes
+  int FindInColumn(TCellRef at, int row);                   // the cell of another row with the same edges; -1 when none
+  std::vector<TCellRef> GetSpan(TCellRef top);              // the cell, and those that continue it below
 
   bool Write();  // true when rows had to go that showed nothing
   // The caret goes to the first marked cell, and all of them or nothing is selected.

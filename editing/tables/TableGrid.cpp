@@ -25,7 +25,7 @@ std::map<int, std::vector<int>> ByRow(const std::vector<TCellRef>& cells) {
 // --- Rows
 
 // An empty row like another one. Inside a merge it belongs to that.
-void InsertRowLike(TTableDraft& table, int source, int before) {
+TRow MakeRowLike(TTableDraft& table, int source, int before) {
   TRow row = table.Row(source).Blank();
   if (before == table.RowCount()) row.ClearMerges();
   const bool showsSomething =
@@ -34,7 +34,7 @@ void InsertRowLike(TTableDraft& table, int source, int before) {
     if (before > source && showsSomething) row.Cell(c).VMergeFirst = false;
     row.Text(c).Marked = true;
   }
-  table.InsertRow(before, std::move(row));
+  return row;
 }
 
 // --- Columns
@@ -164,6 +164,7 @@ void ShiftDown(TTableDraft& table, const std::vector<TCellRef>& cells) {
 // What stands below a cell in its column moves up by one; the lowest is left empty.
 void ShiftUp(TTableDraft& table, TCellRef at) {
   for (int r = at.Row + 1; r < table.RowCount(); r++) {
+    if (table.Row(r).Cells.empty()) continue;  // it goes
     const TCellRef below{r, table.FindInColumn(at, r)};
     if (below.Index < 0) break;
     if (table.Cell(below).IsMergeContinuation()) continue;
@@ -179,20 +180,23 @@ void TDocEditing::InsertRows(bool above) {
   TTableDraft table(*this, GetFirstSelectedPar(*this));
   if (table.Rows.empty()) return;
   const std::vector<int> rows = GetSelectedRows(*this);
+  std::vector<std::pair<int, TRow>> added;
   for (size_t end = rows.size(); end > 0;) {  // runs of rows that follow each other, from the last
     size_t first = end - 1;
     while (first > 0 && rows[first - 1] == rows[first] - 1) first--;
     const int source = above ? rows[first] : rows[end - 1];
-    for (size_t i = first; i < end; i++) InsertRowLike(table, source, above ? source : source + 1);
-    end = first;
+    const int before = above ? source : source + 1;
+    for (; end > first; end--) added.emplace_back(before, MakeRowLike(table, source, before));
   }
+  table.InsertRows(std::move(added));
   table.WriteAndGo();
 }
 
 void TDocEditing::AppendTableRow(int par) {
   TTableDraft table(*this, par);
   if (table.Rows.empty()) return;
-  InsertRowLike(table, table.RowCount() - 1, table.RowCount());
+  const int end = table.RowCount();
+  table.InsertRows({{end, MakeRowLike(table, end - 1, end)}});
   table.WriteAndGo();
   StateFlags.set(sfScrollWithContext);
 }
@@ -211,7 +215,7 @@ void TDocEditing::InsertAtTableMarker(int par, const TTableInsertMarker& marker)
   if (marker.Kind == TTableInsertMarker::Row) {
     int before = 0;
     while (before < table.RowCount() && table.Row(before).Record != marker.TableRow) before++;
-    InsertRowLike(table, std::min(before, table.RowCount() - 1), before);
+    table.InsertRows({{before, MakeRowLike(table, std::min(before, table.RowCount() - 1), before)}});
   } else {
     if (!CheckColumnLimit(par)) return;
     const TTableSelType type =
@@ -293,7 +297,7 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
     const bool whole = mode == dcRows ? std::binary_search(rows.begin(), rows.end(), r)
                                       : mode == dcTable || static_cast<int>(indexes.size()) == table.Row(r).CellCount();
     if (whole) {
-      table.Rows.erase(table.Rows.begin() + r);
+      table.Row(r).Cells.clear();
       continue;
     }
     for (auto index = indexes.rbegin(); index != indexes.rend(); ++index) {
@@ -304,6 +308,7 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
       }
     }
   }
+  std::erase_if(table.Rows, [](const TRow& row) { return row.Cells.empty(); });
   if (!table.Rows.empty()) {
     caret.Row = std::min(caret.Row, table.RowCount() - 1);
     TRow& row = table.Row(caret.Row);

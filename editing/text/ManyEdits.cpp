@@ -115,9 +115,11 @@ TParList Join(TDocEditing& doc, int first, int last, TPieceLook look) {
 }  // namespace
 
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
-                const std::function<void(size_t index, const TFragment& place)>& edit, TPieceLook look) {
+                const std::function<void(size_t index, TFragment& place)>& edit, std::vector<TFragment>* results,
+                TPieceLook look) {
   const TProgressScope progress(std::ssize(places),
                                 u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...");
+  const int textEnd = doc.GetStoryEnd(stMainText);
   const std::vector<TDocPos> cuts = FindCuts(doc, places);
   for (auto end = cuts.end(); end != cuts.begin();) {
     const int par = (end - 1)->Par;
@@ -132,24 +134,49 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
     if (next != cuts.begin() && (next - 1)->Par == pos.Par) pos.Offset -= (next - 1)->Offset;
     return TDocPos{pos.Par + static_cast<int>(next - cuts.begin()), pos.Offset};
   };
-  // Edits move what stands behind them: counted from the end, a cut that they have passed stays where it is.
-  std::vector<int> fromEnd;
+  // Edits move what stands behind them: counted from the end, a cut that they have passed stays where it is. With each,
+  // how much of its paragraph is behind it.
+  struct TPassedCut {
+    int FromEnd;
+    int32_t Behind;
+  };
+  std::vector<TPassedCut> passed;
+  const auto behind = [&](int fromEnd) {
+    return !passed.empty() && passed.back().FromEnd == fromEnd ? passed.back().Behind : 0;
+  };
+  const auto lastPar = [&](size_t place) {
+    return places[place].Start.Par <= textEnd ? doc.GetStoryEnd(stMainText) : doc.Pars.Count() - 1;
+  };
+  const auto countFromEnd = [&](const TDocPos& pos, int last) {
+    return TDocPos{last - pos.Par - static_cast<int>(passed.size()),
+                   doc.GetParLength(pos.Par) - pos.Offset + behind(last - pos.Par)};
+  };
+  if (results) results->resize(places.size());
   for (size_t i = places.size(); i-- > 0;) {
-    for (size_t cut = cuts.size() - fromEnd.size();
+    for (size_t cut = cuts.size() - passed.size();
          cut > static_cast<size_t>(findCut(places[i].Start) - cuts.begin());) {
       cut--;
-      fromEnd.push_back(doc.GetStoryEnd(stMainText) - cuts[cut].Par - static_cast<int>(cut));
+      const int piece = cuts[cut].Par + static_cast<int>(cut), fromEnd = doc.GetStoryEnd(stMainText) - piece;
+      passed.push_back({fromEnd, doc.GetParLength(piece + 1) + behind(fromEnd - 1) - 1});
     }
     ReportProgress(std::ssize(places) - static_cast<int64_t>(i));
     const TProgressWatch unseen;  // the edit says how far it has come with its own paragraphs
-    edit(i, {placeNow(places[i].Start), placeNow(places[i].End)});
+    TFragment place{placeNow(places[i].Start), placeNow(places[i].End)};
+    edit(i, place);
+    if (results) (*results)[i] = {countFromEnd(place.Start, lastPar(i)), countFromEnd(place.End, lastPar(i))};
   }
 
   const int end = doc.GetStoryEnd(stMainText);  // of the pieces: joining moves none before it
-  for (size_t i = 0; i < fromEnd.size();) {
-    const int last = end - fromEnd[i] + 1;
+  for (size_t i = 0; i < passed.size();) {
+    const int last = end - passed[i].FromEnd + 1;
     int first = last - 1;
-    for (i++; i < fromEnd.size() && end - fromEnd[i] == first - 1; i++) first--;
+    for (i++; i < passed.size() && end - passed[i].FromEnd == first - 1; i++) first--;
     doc.ReplacePars(first, last - first + 1, Join(doc, first, last, look));
+  }
+  for (size_t i = 0; results && i < places.size(); i++) {
+    for (TDocPos* pos : {&(*results)[i].Start, &(*results)[i].End}) {
+      pos->Par = lastPar(i) - pos->Par;
+      pos->Offset = doc.GetParLength(pos->Par) - pos->Offset;
+    }
   }
 }

@@ -361,7 +361,7 @@ void TPaster::PasteIntoRanges() {
     Choose(place);
     PasteAtCaret(data_, data_.Select && ranges.Count() == 1 ? ifSelect : ifNone);
   };
-  EditPlaces(doc_, ukPaste, places, paste, plLast);
+  EditPlaces(doc_, ukPaste, places, paste, nullptr, plLast);
 }
 
 // Below the caret, line after line; where the text or the cell ends too early, paragraphs are added.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "tests/helpers/DocBuilder.h"
 
 TEST(Content, ControlCharactersNeverEnter) {
@@ -58,4 +60,33 @@ TEST(Par, PositionsAndPlainText) {
   EXPECT_EQ(par.GetPlainFormat(2)[cpBold], 0);
   EXPECT_EQ(par.GetPlainFormat(3)[cpBold], 1);
   EXPECT_TRUE(par.Has(pfInlineShapes));
+}
+
+TEST(ParList, KnowsThePlaceOfEachParagraphAfterAnyChange) {
+  std::mt19937 random(1);
+  const auto number = [&](int below) { return static_cast<int>(random() % static_cast<unsigned>(below)); };
+  TDocModel doc;
+  TParList pars, aside;
+  std::vector<TPar*> expected;
+  for (int step = 0; step < 1000; step++) {
+    const int at = number(pars.Count() + 1), count = number(std::min(pars.Count() - at, 9) + 1);
+    const auto place = expected.begin() + at;
+    if (step % 3 == 0) {
+      aside = pars.Take(at, count);
+      expected.erase(place, place + count);
+      for (int i = 0; i < count; i++) EXPECT_EQ(pars.IndexOf(aside[i]), -1);
+    } else if (step % 3 == 1) {
+      std::vector<TPar*> back;
+      for (int i = 0; i < aside.Count(); i++) back.push_back(aside[i]);
+      expected.insert(place, back.begin(), back.end());
+      pars.InsertList(at, std::move(aside));
+    } else {
+      expected.insert(place, pars.Insert(at, std::make_unique<TPar>(doc)));
+    }
+    ASSERT_EQ(pars.Count(), std::ssize(expected));
+    for (int i = 0; i < pars.Count(); i++) {
+      ASSERT_EQ(pars[i], expected[static_cast<size_t>(i)]);
+      ASSERT_EQ(pars.IndexOf(pars[i]), i);
+    }
+  }
 }

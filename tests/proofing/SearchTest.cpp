@@ -67,8 +67,10 @@ TEST(Search, ReplacesInLongParagraphsAsOneByOne) {
                 ? "\\par\\ql "
                 : " une ligne de {\\i texte} qui va jusqu'au bout de la page, mais encore un peu plus loin\\par ";
   }
-  const std::pair<const char16_t*, const char16_t*> cases[] = {{u"^p", u" "}, {u"^p", u""},  {u"^p^p", u"^p"},
-                                                               {u"e", u"un"}, {u" ", u"^p"}, {u"ligne", u"phrase"}};
+  const TSearchCriteria titled{u"phrase", {{cpColor, 0xFF}}, {{ppAlignment, 1}}, u"Titre 1"};
+  const std::pair<const char16_t*, TSearchCriteria> cases[] = {
+      {u"^p", {u" "}}, {u"^p", {u""}},          {u"^p^p", {u"^p"}}, {u"e", {u"un"}},
+      {u" ", {u"^p"}}, {u"ligne", {u"phrase"}}, {u"ligne", titled}, {u"de", {u"^p", {}, {{ppAlignment, 1}}}}};
   for (const auto& [find, replacement] : cases) {
     SCOPED_TRACE(WideToUtf8(find));
     std::string results[2];
@@ -83,8 +85,8 @@ TEST(Search, ReplacesInLongParagraphsAsOneByOne) {
       }
       TSearch search(doc, {find}, 0);
       ASSERT_GT(search.Count(), 15);
-      if (atOnce) search.ReplaceAll({replacement});
-      for (int i = search.Count(); !atOnce && i-- > 0;) search.Replace(i, {replacement});
+      if (atOnce) search.ReplaceAll(replacement);
+      for (int i = search.Count(); !atOnce && i-- > 0;) search.Replace(i, replacement);
       results[atOnce] = DumpDocument(doc);
       doc.UndoAll();
       EXPECT_EQ(DumpDocument(doc), before);
