@@ -1,19 +1,10 @@
 // A typed letter in a thousand pages, with the update of the whole main window, beside each pane of the control board.
-#include <benchmark/benchmark.h>
-#include <unistd.h>
-
-#include <filesystem>
-
-#include "foundation/core/StartStop.h"
+#include "bench/ShellMain.h"
 #include "foundation/files/Files.h"
 #include "platform/Files.h"
 #include "platform/TestDriver.h"
-#include "shell/Program.h"
-#include "shell/documents/DocDispatcher.h"
-#include "shell/window/MainForm.h"
 #include "ui/board/BoardPage.h"
 #include "ui/dialogs/finding/FindForm.h"
-#include "ui/framework/App.h"
 
 namespace {
 
@@ -57,29 +48,12 @@ BENCHMARK(TypeBesidePane)->DenseRange(0, PaneCount - 1)->Iterations(100)->Unit(b
 }  // namespace
 
 int main(int argc, char** argv) {
-  const auto folder = std::filesystem::temp_directory_path() / ("veltrano-bench-" + std::to_string(getpid()));
-  std::filesystem::create_directories(folder);
-  std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-  for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR", "HOME"})
-    setenv(name, folder.c_str(), 1);
-  StartWindowsUnit();
-  StartProgram();
-  {
-    TDocDispatcher documents;
-    TMainForm form;
-    form.StartupEnded();
+  RunShellBenchmarks(argc, argv, [](const std::filesystem::path& folder) {
     const std::u16string file = PathFromNative((folder / "long.rtf").string());
     SaveFileBytes(file, ThousandPages());
-    documents.OpenFile(file);
+    DocDispatcher().OpenFile(file);
     ActiveDocument()->PaginateAll();
     benchmark::AddCustomContext("pages", std::to_string(ActiveDocument()->PageCount()));
     TFindReplaceForm::Get().SetText(fsFind, u"colline");
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-    ActiveDocument()->Modified = false;
-    documents.CloseAll();
-    App->ProcessMessages();
-  }
-  StopProgram();
-  std::filesystem::remove_all(folder);
+  });
 }

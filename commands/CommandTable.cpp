@@ -1,9 +1,11 @@
 #include "commands/CommandTable.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "commands/CommandTables.h"
 #include "document/view/SelectionQueries.h"
+#include "document/view/UserPlace.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 #include "foundation/settings/Options.h"
@@ -112,15 +114,19 @@ int32_t LastStepId(const TDoc& doc) {
 // Escape stops it (Progress.h). Its actions take themselves back; of several, those that were complete are undone.
 void RunStoppable(const TCommand& command, const TCommandCall& call) {
   const int32_t before = call.Target ? LastStepId(*call.Target) : 0;
-  const TCompoundFragment selection = call.Target ? call.Target->Selection : TCompoundFragment();
+  std::optional<TUserPlace> place;
+  if (call.Target) place.emplace(*call.Target);
   try {
     const TProgressScope progress(call.Target ? call.Target->Pars.Count() : 0,
                                   Utf8ToWide(GetCommandHint(call.Id, hfMayBeEmpty)) + u" ...");
     command.Run(call);
   } catch (const EStopped&) {
-    const bool open = call.Target && call.Target == GetCommandTargetDoc();
-    while (open && LastStepId(*call.Target) > before) call.Target->Undo();
-    if (open && call.Target->Selection != selection) call.Target->SelectRanges(selection);
+    if (!call.Target || call.Target != GetCommandTargetDoc()) throw;  // it is closed
+    if (LastStepId(*call.Target) > before) {
+      while (LastStepId(*call.Target) > before) call.Target->Undo();
+      call.Target->ClearRedo();
+    }
+    place->GoBack(*call.Target);
     throw;
   }
 }

@@ -10,6 +10,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
+#include "foundation/core/Progress.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -98,6 +99,7 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
   TContent opening, closing;
   UpdateFieldIndex();
   for (const auto& [first, last] : blocks) {
+    ReportProgress(from + pars.Count());
     TParList copies = CopyPars(first, last);
     for (const int par : std::set{first, last}) {
       if (par != from && par != to) continue;
@@ -134,6 +136,7 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
     std::vector<std::pair<std::u16string, int>> texts;
     for (int par = from; par <= to; par++) texts.emplace_back(TextOf(*Pars[par]), par);
     std::stable_sort(texts.begin(), texts.end(), [&](const auto& a, const auto& b) {
+      ReportProgress(from);
       const int order = CompareStringW(UserLocale, 0, a.first, b.first) - CSTR_EQUAL;
       return descending ? order > 0 : order < 0;
     });

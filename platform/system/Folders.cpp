@@ -143,7 +143,7 @@ bool CopyFileW(std::u16string_view from, std::u16string_view to, bool failIfExis
   const HFILE source = CreateFileW(from, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
   if (source < 0) return false;
   std::u16string temporary;
-  const HFILE copy = CreateUniqueFile(to.substr(0, to.rfind('/') + 1), u".~Vel", u".new", temporary);
+  const HFILE copy = CreateUnfinishedFile(to.substr(0, to.rfind('/') + 1), temporary, 0600);
   bool done = copy >= 0 && CopyContent(source, copy);
   if (done) {
     struct stat status;

@@ -212,6 +212,12 @@ void CopyAttributes(const std::string& from, HFILE to) {
 
 }  // namespace
 
+HFILE CreateUnfinishedFile(std::u16string_view folder, std::u16string& path, unsigned mode) {
+  const HFILE file = CreateUniqueFile(folder, BesidePrefix, BesideSuffix, path, mode);
+  if (struct flock lock = LockOf(Unfinished, F_RDLCK); file >= 0) fcntl(file, F_OFD_SETLK, &lock);
+  return file;
+}
+
 HFILE CreateFileBeside(std::u16string_view target, std::u16string& temporary) {
   const std::string name = RealTarget(target);
   struct stat status;
@@ -221,9 +227,7 @@ HFILE CreateFileBeside(std::u16string_view target, std::u16string& temporary) {
     return InvalidFile;
   }
   RemoveAbandonedFiles(FolderOf(name));
-  const HFILE file =
-      CreateUniqueFile(PathFromNative(FolderOf(name)), BesidePrefix, BesideSuffix, temporary, exists ? 0600 : 0666);
-  if (struct flock lock = LockOf(Unfinished, F_RDLCK); file >= 0) fcntl(file, F_OFD_SETLK, &lock);
+  const HFILE file = CreateUnfinishedFile(PathFromNative(FolderOf(name)), temporary, exists ? 0600 : 0666);
   if (file >= 0 && exists) {
     // Whose it is and who may read it stay as they were.
     if (fchown(file, status.st_uid, status.st_gid) != 0) status.st_mode &= 0777u;

@@ -1,6 +1,7 @@
 // The automatic correction of a text that is there already. Each change is made first, so that the user sees it, and
 // undone if he refuses it.
 #include "document/view/SelectionQueries.h"
+#include "document/view/UserPlace.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
@@ -132,9 +133,11 @@ int AutoCorrectDocument(TDocEditing& doc, TPassQuestions& user) {
   const std::vector<TParRun> runs = ListParagraphs(doc);
   int64_t count = 0, done = 0;
   for (const TParRun& run : runs) count += run.Last - run.First + 1;
+  const TUserPlace place(doc);
+  const int step = doc.UndoIndex;
   doc.SetCaretAt(runs[0].First, 0, INT32_MAX, cfClearSelection);
   TPass pass(doc, user);
-  bool cancelled = false;
+  bool cancelled = false, stopped = false;
   {
     const TFlagScope busy(doc, {sfFieldUpdateBlocked, sfSaving});
     const TProgressScope progress(count, u"Veuillez patienter pendant la correction automatique ...");
@@ -147,10 +150,11 @@ int AutoCorrectDocument(TDocEditing& doc, TPassQuestions& user) {
       }
     } catch (const EStopped&) {
       pass.TakeBackUnasked();
-      cancelled = true;
+      cancelled = stopped = true;
     }
   }
   doc.SetCaretAt(doc.Caret.Par, doc.Caret.Offset, INT32_MAX, cfClearSelection);
+  if (stopped && doc.UndoIndex == step) place.GoBack(doc);
   doc.Repaint();
   return cancelled ? -1 : pass.Changes;
 }

@@ -2,6 +2,7 @@
 
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "foundation/core/Progress.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Text.h"
 #include "proofing/WordForms.h"
@@ -17,7 +18,9 @@ TSpellWalk::TSpellWalk(TDocEditing& doc, TDocPos start) : doc_(doc) {
 
 // A mistake belongs to the range in which it begins.
 std::optional<TMisspelling> TSpellWalk::Next() {
+  const TProgressScope progress(doc_.Pars.Count(), u"Vérification orthographique ...");
   while (range_ < ranges_.Count()) {
+    ReportProgress(ranges_[range_].Start.Par);
     TDocPos& at = ranges_[range_].Start;
     const TDocPos end = ranges_[range_].End;
     if (at >= end || at.Par >= doc_.Pars.Count()) {

@@ -9,6 +9,7 @@
 #include "platform/Keys.h"
 #include "platform/System.h"
 #include "platform/User.h"
+#include "proofing/autocorrect/Autocorrect.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 
@@ -61,6 +62,7 @@ TEST_F(ShellTest, ACommandStoppedAnywhereLeavesTheDocumentAsItWas) {
     for (int asks = 2; !done; asks++) {
       ExecuteCommand(cmSelectAll);
       if (!IsCommandEnabled(id)) doc.Select({{0, 0}, {2, 1}});  // without the table
+      doc.SetCaretAt(1, 2);                                     // inside of what is selected
       const TSeen before(doc);
       asksUntilEscape = asks;
       try {
@@ -88,6 +90,22 @@ TEST_F(ShellTest, ACommandStoppedAnywhereLeavesTheDocumentAsItWas) {
       TakeEscapeKey();
     }
   }
+}
+
+TEST_F(ShellTest, AStoppedCorrectionBringsTheUserBack) {
+  struct TRefusals : TPassQuestions {
+    TPassAnswer Ask(const std::string&, const std::u16string&) override { return paReject; }
+  } user;
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("tout.rtf", Everything)));
+  TDoc& doc = *ActiveDocument();
+  Wait();
+  doc.Select({{1, 2}, {2, 1}});
+  doc.SetCaretAt(1, 3);
+  const TSeen before(doc);
+  const TValueScope impatient(ProgressClock, ImpatientClock);
+  asksUntilEscape = 3;
+  EXPECT_EQ(AutoCorrectDocument(doc, user), -1);
+  EXPECT_TRUE(TSeen(doc) == before);
 }
 
 TEST_F(ShellTest, AStoppedSavingLeavesTheOldFile) {

@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "document/model/Words.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/text/Encoding.h"
@@ -99,7 +100,11 @@ class TSpellForm : public TQuestionForm {
   TButton* Answer(std::string_view caption, std::function<void()> work) {
     return AddButton(caption, [this, work = std::move(work)] {
       work();
-      if (!ShowNext()) ModalResult = mrOk;
+      try {
+        if (!ShowNext()) ModalResult = mrOk;
+      } catch (const EStopped&) {
+        ModalResult = mrCancel;  // Escape closes the dialog, also while it looks for the next mistake
+      }
     });
   }
 
