@@ -39,8 +39,8 @@ char16_t TContentItem::PlainText() const {
 
 void TContent::AddText(std::u16string_view text) {
   constexpr size_t longText = 1 << 16;
-  if (text.size() > longText)
-    units_.reserve(units_.size() + text.size() + longText);  // else the next tag would copy it all
+  const size_t room = text.size() > longText ? longText : TagUnits;
+  units_.reserve(units_.size() + text.size() + room);  // else the next tag would copy it all
   while (!text.empty()) {
     const auto control = std::find_if(text.begin(), text.end(), [](char16_t c) { return c < 32; });
     const auto run = text.substr(0, static_cast<size_t>(control - text.begin()));

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
+#include "document/model/TextRuns.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 
@@ -45,17 +46,36 @@ std::u16string_view TextOf(char16_t code, TSpanTextFlags flags, bool first) {
 
 }  // namespace
 
+std::u16string ReadText(const TPar& par, int32_t from, int32_t to) {
+  std::u16string text;
+  const std::u16string_view units = par.Content.Units();
+  const auto length = static_cast<size_t>(std::max(0, to - from));
+  text.reserve(length);
+  for (auto unit = static_cast<size_t>(par.CharToUnit(from)); unit < units.size() && text.size() < length;) {
+    if (units[unit] != 0) {
+      const std::u16string_view rest = units.substr(unit, length - text.size());
+      const size_t run = TextRunLength(rest);
+      text += rest.substr(0, run);
+      unit += run;
+    } else {
+      const TContentItem tag = par.Content.ItemAt(static_cast<int32_t>(unit));
+      if (tag.Length() == 1) text += tag.PlainText();
+      unit += TContent::TagUnits;
+    }
+  }
+  return text;
+}
+
 std::u16string TDocModel::GetSpanText(const TDocSpan& span, TSpanTextFlags flags) {
   TPar& par = *Pars[span.Pos.Par];
-  const std::u16string text = par.GetText();
-  const int length = static_cast<int>(text.size());
-  const int from = std::clamp(span.Pos.Offset, 0, length);
-  const int to = std::clamp(from + span.Length, from, length);
+  const int from = std::clamp(span.Pos.Offset, 0, par.Length());
+  const int to = std::clamp(from + span.Length, from, par.Length());
+  const std::u16string text = ReadText(par, from, to);
   const TList<int32_t> symbols = flags & stSymbolStars ? par.GetSymbolCharIndexes() : TList<int32_t>();
   std::u16string result;
   result.reserve(static_cast<size_t>(to - from));
   for (int i = from; i < to; i++) {
-    const char16_t c = text[static_cast<size_t>(i)];
+    const char16_t c = text[static_cast<size_t>(i - from)];
     if (!symbols.IsEmpty() && symbols.IndexOfSorted(i) >= 0) {
       result += u'*';
     } else if (c < 32) {

@@ -4,7 +4,10 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <string>
 #include <string_view>
+
+class TPar;
 
 // The length of the text with which the units begin, up to the next tag or their end.
 inline size_t TextRunLength(std::u16string_view units) {
@@ -17,3 +20,6 @@ inline size_t TextRunLength(std::u16string_view units) {
   }
   return std::min(units.find(u'\0', at), units.size());
 }
+
+// A part of a paragraph's plain text (TPar::GetText), which is read no farther.
+std::u16string ReadText(const TPar& par, int32_t from, int32_t to);

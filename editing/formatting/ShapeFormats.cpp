@@ -55,13 +55,17 @@ enum TAlign : int32_t { alAbsolute, alLeft, alCentre, alRight };
 
 bool Hugs(int32_t wrapKind) { return wrapKind == wkTight || wrapKind == wkThrough; }
 
-// Those of the headers and footers, or all others, from the lowest.
+// In the headers and footers, or in all the other text.
+bool FloatsIn(const TDocModel& doc, const TShape& shape, bool headers) {
+  const int par = shape.Deleted || shape.IsInline() || !shape.AnchorPar ? -1 : shape.AnchorPar->GetIndex();
+  return par >= 0 && (doc.GetStory(par) == stHeadersFooters) == headers;
+}
+
+// From the lowest.
 std::vector<TShape*> GetStack(TDocModel& doc, bool headers) {
   std::vector<TShape*> stack;
   for (int i = 0; i < doc.Shapes.Count(); i++) {
-    TShape* shape = doc.Shapes[i];
-    const int par = shape->Deleted || shape->IsInline() || !shape->AnchorPar ? -1 : shape->AnchorPar->GetIndex();
-    if (par >= 0 && (doc.GetStory(par) == stHeadersFooters) == headers) stack.push_back(shape);
+    if (FloatsIn(doc, *doc.Shapes[i], headers)) stack.push_back(doc.Shapes[i]);
   }
   std::stable_sort(stack.begin(), stack.end(), [](TShape* a, TShape* b) { return a->Props.ZOrder < b->Props.ZOrder; });
   return stack;
@@ -212,8 +216,12 @@ void TDocEditing::MoveShapeAnchor(TShape& shape, const TDocPos& anchor) {
 }
 
 int32_t TDocEditing::GetNextZOrder(TStory story) {
-  const std::vector<TShape*> stack = GetStack(*this, story == stHeadersFooters);
-  return stack.empty() ? 0 : stack.back()->Props.ZOrder + 1;
+  int32_t next = 0;
+  for (int i = Shapes.Count(); i-- > 0;) {  // the last one mostly lies highest
+    const int32_t order = Shapes[i]->Props.ZOrder;
+    if (order >= next && FloatsIn(*this, *Shapes[i], story == stHeadersFooters)) next = order + 1;
+  }
+  return next;
 }
 
 void TDocEditing::RestackShapes(const TList<TShape*>& shapes, TRestack how) {

@@ -5,7 +5,9 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
@@ -40,11 +42,11 @@ void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontNa
   doc.Do.Run(daInsertCharacter, [&] {
     const TFlagScope inserting(doc, {sfNoOvertype});
     if (places.size() < 2) return TypeCharacter(doc, code, face);
-    for (auto place = places.rbegin(); place != places.rend(); ++place) {
-      doc.Caret = place->Start;
-      doc.Selection = IsFragmentEmpty(*place) ? TCompoundFragment() : TCompoundFragment(*place);
+    EditPlaces(doc, ukInsertCharacter, places, [&](size_t, const TFragment& place) {
+      doc.Caret = place.Start;
+      doc.Selection = IsFragmentEmpty(place) ? TCompoundFragment() : TCompoundFragment(place);
       TypeCharacter(doc, code, face);
-    }
+    });
   });
   if (face && !face->Symbol && !doc.HasSelection()) ChooseNextFormat(doc, textFormat);
 }

@@ -40,7 +40,7 @@ class TStretch {
     for (int32_t reach = 256; text_.empty(); reach *= 8) {
       from_ = std::max(0, from - reach);
       const int32_t end = std::min(par.Length(), to + reach);
-      std::u16string text = Read(par, from_, end);
+      std::u16string text = ReadText(par, from_, end);
       const size_t before = text.find(u' '), behind = text.rfind(u' ');
       const bool begins = from_ == 0 || before < static_cast<size_t>(from - from_);
       const bool ends = end == par.Length() || (behind != text.npos && behind > static_cast<size_t>(to - from_));
@@ -72,24 +72,6 @@ class TStretch {
   }
 
  private:
-  static std::u16string Read(const TPar& par, int32_t from, int32_t to) {
-    const std::u16string_view units = par.Content.Units();
-    const auto length = static_cast<size_t>(to - from);
-    std::u16string text;
-    for (auto unit = static_cast<size_t>(par.CharToUnit(from)); unit < units.size() && text.size() < length;) {
-      if (units[unit] != 0) {
-        const std::u16string_view rest = units.substr(unit, length - text.size());
-        text += rest.substr(0, TextRunLength(rest));
-        unit += TextRunLength(rest);
-      } else {
-        const TContentItem tag = par.Content.ItemAt(static_cast<int32_t>(unit));
-        if (tag.Length() == 1) text += tag.PlainText();
-        unit += TContent::TagUnits;
-      }
-    }
-    return text;
-  }
-
   const int32_t markOffset_;
   int32_t from_ = 0;
   std::u16string text_;

@@ -27,13 +27,15 @@ std::optional<TMisspelling> TSpellWalk::Next() {
       range_++;
       continue;
     }
+    constexpr int32_t StepLength = 2000;  // a long paragraph is not read to its end for each mistake
+    const int32_t length = doc_.GetParLength(at.Par), to = std::min(at.Offset + StepLength, length);
     std::optional<TMisspelling> next;
-    for (TMisspelling& mistake : ScanSpelling(doc_, at.Par, at.Offset, doc_.GetParLength(at.Par)).Found) {
+    for (TMisspelling& mistake : ScanSpelling(doc_, at.Par, at.Offset, to).Found) {
       if (next || mistake.Span.Pos < at || mistake.Span.Pos >= end) continue;
       mistake.Kind == TMisspelling::NoChecker ? void(UncheckedLanguages.insert(mistake.Language))
                                               : void(next = std::move(mistake));
     }
-    at = next ? MakeFragmentFromSpan(next->Span).End : TDocPos{at.Par + 1, 0};
+    at = next ? MakeFragmentFromSpan(next->Span).End : to < length ? TDocPos{at.Par, to + 1} : TDocPos{at.Par + 1, 0};
     if (!next) continue;
     const auto known = always_.find(next->Entry());
     if (known == always_.end()) return next;
