@@ -176,9 +176,9 @@ static void TakePages(QPaintDevice* surface) {
 void DesktopWindow::Present() {
   ::Window* window = FindWindow(handle_);
   if (!isExposed() || !window) return;
-  if (store_.size() != size()) {
+  const bool isNew = store_.size() != size();
+  if (isNew) {
     store_.resize(size());
-    TakePages(store_.paintDevice());
     Image.dirty = QRect(QPoint(), Image.image.size());
   }
   QRegion region, units;
@@ -187,6 +187,7 @@ void DesktopWindow::Present() {
   Image.dirty = QRegion();
   if (region.isEmpty()) return;
   store_.beginPaint(units);
+  if (isNew) TakePages(store_.paintDevice());
   QPainter painter(store_.paintDevice());
   painter.setCompositionMode(QPainter::CompositionMode_Source);
   painter.scale(1.0 / PixelsPerUnit(), 1.0 / PixelsPerUnit());
