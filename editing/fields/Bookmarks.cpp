@@ -3,6 +3,8 @@
 
 #include "editing/DocEditing.h"
 #include "editing/fields/BookmarkNames.h"
+#include "editing/text/ManyEdits.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
@@ -11,12 +13,14 @@
 void TDocEditing::InsertBookmark(std::u16string_view name) {
   if (TField* old = FindBookmark(name)) DeleteField(*old);
   const TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
+  std::vector<TField*> bookmarks;
   std::u16string next(name);
   for (int i = 0, number = 2; i < ranges.Count(); i++) {
-    InsertFieldMarks(*NewField(fkBookmark, 0, next), ranges[i], FirstMark, LastMark);
+    bookmarks.push_back(NewField(fkBookmark, 0, next));
     do next = std::u16string(name) + u"_" + Utf8ToWide(std::to_string(number++));
     while (FindBookmark(next));
   }
+  MarkPlaces(*this, ukBookmark, {ranges.begin(), ranges.end()}, bookmarks);
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;
 }

@@ -6,6 +6,7 @@
 #include "document/layout/FieldResults.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
+#include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Encoding.h"
@@ -58,10 +59,14 @@ void TDocEditing::ProtectSelection() {
   UpdateFieldIndex();
   std::set<std::pair<TDocPos, TDocPos>> known;  // found at once: each mark makes the index stale, and moves no text
   for (const TField* mark : ProtectedMarks) known.emplace(mark->Start, mark->End);
-  for (int i = Selection.Count() - 1; i >= 0; i--) {
-    const TFragment range = Selection[i];
-    if (known.emplace(range.Start, range.End).second) InsertFieldMarks(*NewField(fkProtected), range);
+  std::vector<TFragment> places;
+  std::vector<TField*> marks;
+  for (const TFragment& range : Selection) {
+    if (!known.emplace(range.Start, range.End).second) continue;
+    places.push_back(range);
+    marks.push_back(NewField(fkProtected));
   }
+  MarkPlaces(*this, ukProtect, places, marks);
   GetPostActions().Caret = Selection.ContainsPosClosed(Caret) ? Caret : Selection[0].Start;
 }
 

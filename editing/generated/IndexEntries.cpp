@@ -5,6 +5,8 @@
 #include "document/model/FieldCodes.h"
 #include "editing/DocEditing.h"
 #include "editing/generated/Index.h"
+#include "editing/text/ManyEdits.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
@@ -35,11 +37,16 @@ std::u16string CellText(TDocEditing& doc, int par) {
 
 void InsertIndexEntry(TDocEditing& doc, std::u16string_view code) {
   doc.Do.Run(daInsertIndexEntry, [&] {
+    std::vector<TFragment> places;
+    std::vector<TField*> entries;
     for (const TFragment& range : doc.HasSelection() ? doc.Selection : TCompoundFragment({doc.Caret, doc.Caret})) {
       const int par = range.Start.Par;
       if (doc.IsRowEnd(par) || doc.GetStory(par) == stHeadersFooters) continue;
-      PutEntry(doc, {par, std::min(range.Start.Offset, doc.GetParLength(par) - 1)}, code);
+      const TDocPos place{par, std::min(range.Start.Offset, doc.GetParLength(par) - 1)};
+      places.push_back({place, place});
+      entries.push_back(doc.NewField(fkField, ftXE, code));
     }
+    MarkPlaces(doc, ukIndex, places, entries);
   });
 }
 

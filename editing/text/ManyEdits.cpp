@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "editing/DocEditing.h"
 #include "editing/undo/UndoKinds.h"
@@ -179,4 +180,14 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
       pos->Offset = doc.GetParLength(pos->Par) - pos->Offset;
     }
   }
+}
+
+void MarkPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
+                const std::vector<TField*>& fields) {
+  const TDocPos caret = doc.Caret;
+  const TCompoundFragment selection = std::exchange(doc.Selection, {});
+  EditPlaces(doc, kind, places,
+             [&](size_t index, const TFragment& place) { doc.InsertFieldMarks(*fields[index], place); });
+  doc.Caret = caret;
+  doc.Selection = selection;
 }

@@ -7,6 +7,7 @@
 #include "document/model/Fragments.h"
 
 class TDocEditing;
+class TField;
 enum TUndoKind : uint8_t;
 
 enum TPieceLook { plFirst, plLast };  // which piece of a paragraph the edits may have given another format
@@ -19,3 +20,7 @@ enum TPieceLook { plFirst, plLast };  // which piece of a paragraph the edits ma
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
                 const std::function<void(size_t index, TFragment& place)>& edit,
                 std::vector<TFragment>* results = nullptr, TPieceLook look = plFirst);
+
+// Puts the marks of a field round each place. The text, the caret and the selection stay as they are.
+void MarkPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
+                const std::vector<TField*>& fields);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "document/view/CaretFormat.h"
+#include "editing/generated/Index.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -321,6 +322,8 @@ TEST(Paste, ManyPlacesOfALongParagraphChangeLikeOneAfterTheOther) {
       paste("{\\rtf1\\pard un\\par\\pard\\qr deux\\par}"),
       paste("{\\rtf1 {\\*\\bkmkstart m}un{\\*\\bkmkend m}}"),
       [](TDoc& doc) { doc.Do.DeleteText(doc.Selection, dfAdjustSpaces); },
+      [](TDoc& doc) { doc.Do.ProtectSelection(); },
+      [](TDoc& doc) { InsertIndexEntry(doc, u"XE \"mot\""); },
   };
   std::string rtf = "{\\rtf1\\pard\\qj Avant\\par\\pard\\li200 ";
   for (int i = 0; i < 12; i++) {
