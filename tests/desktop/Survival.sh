@@ -15,9 +15,13 @@ words=(lundi mardi jeudi)
 title() { xdotool getactivewindow getwindowname 2>/dev/null; }
 shows() { [[ $(title) == $1 ]]; }
 in_front() { shows "$1*" || { shows '*.rtf*' && xdotool key ctrl+F6 sleep 0.3 && shows "$1*"; }; }
+is_typed() {
+  xdotool key Escape ctrl+a ctrl+c sleep 0.1
+  [[ $(timeout 10 xclip -o -selection clipboard 2>/dev/null) == *${1:1}* ]]  # it may have become a capital
+}
 is_copied() { grep -qsi "$1" "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
 is_recovered() {
-  xdotool key ctrl+F6 ctrl+a ctrl+c sleep 0.3
+  xdotool key Escape ctrl+F6 ctrl+a ctrl+c sleep 0.3  # Escape: a key too early may have been answered by a box
   copied+=$(timeout 10 xclip -o -selection clipboard 2>/dev/null)
   for word in "${words[@]}"; do [[ ${copied,,} == *$word* ]] || return 1; done
 }
@@ -29,9 +33,11 @@ printf '[General]\nRunCount=1\n[LoadSave]\nAutoSave=1\n' >"$XDG_CONFIG_HOME/velt
 for file in 0 1 2; do echo "{\\rtf1 \\par}" >"$HOME/$file.rtf"; done
 "$program" -m "$HOME"/{0,1,2}.rtf 2>/dev/null &
 running=$!
+eventually shows '2.rtf*'  # all are open
 for file in 0 1 2; do
   eventually in_front $file.rtf
   xdotool key ctrl+End type "${words[file]} "
+  eventually is_typed "${words[file]}"
 done
 if [ $box = open ]; then  # no checker knows Swahili, which the program says as soon as the user pauses
   echo '{\rtf1\lang1089 habari\par}' >"$HOME/swahili.rtf"
