@@ -12,10 +12,6 @@
 
 namespace {
 
-void PutEntry(TDocEditing& doc, const TDocPos& pos, std::u16string_view code) {
-  doc.InsertFieldMarks(*doc.NewField(fkField, ftXE, code), {pos, pos});
-}
-
 size_t FindWholeWord(std::u16string_view text, std::u16string_view word) {
   const auto joins = [&](char16_t edge, size_t beside) {
     return beside < text.size() && IsCharAlphaNumericW(edge) && IsCharAlphaNumericW(text[beside]);
@@ -70,7 +66,7 @@ int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words) {
         const TDocPos pos{par, static_cast<int32_t>(at)};
         const auto holds = [&](const TFragment& range) { return PosInFragment(pos, range); };
         if (std::ranges::any_of(generated, holds) || !known.emplace(pos, word.Code).second) continue;
-        PutEntry(doc, pos, word.Code);
+        doc.InsertFieldMarks(*doc.NewField(fkField, ftXE, word.Code), {pos, pos});
         count++;
       }
     }

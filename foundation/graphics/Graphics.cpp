@@ -5,7 +5,6 @@
 #include "foundation/graphics/Canvas.h"
 #include "foundation/graphics/ScreenScale.h"
 #include "foundation/text/Encoding.h"
-#include "platform/System.h"
 
 HDC ScreenDC;
 int ScreenPixelsPerInch = 96, ScreenPixelsPerInchRaw = 96;
@@ -252,7 +251,6 @@ void MeasureScreen() {
 
 void StartGraphics() {
   if (ScreenDC) return;
-  KeepFreedMemory();
   ScreenDC = GetDC(nullptr);
   MeasureScreen();
   DefaultFontDescription = FontDataFromHandle(GetStockObject(DEFAULT_GUI_FONT));

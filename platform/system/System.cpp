@@ -114,8 +114,6 @@ std::u16string GetUserNameW() {
 }
 
 void KeepFreedMemory() {
-  static bool kept = false;
-  if (std::exchange(kept, true)) return;
   constexpr int Kept = 128 << 20, LargePage = 2 << 20;
   mallopt(M_TRIM_THRESHOLD, Kept);
   mallopt(M_MMAP_THRESHOLD, 32 << 20);
