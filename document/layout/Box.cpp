@@ -184,7 +184,8 @@ TLine* TBox::LastLine(TStorySet stories) const {
 
 void TBox::CollectLines(TStorySet stories, TList<TLine*>& lines) const {
   if (Skips(this, stories)) return;
-  if (!Lines.IsEmpty()) return lines.AddList(Lines);
+  for (TLine* line : Lines) lines.Add(line);
+  if (!Lines.IsEmpty()) return;
   for (const TBox* child : *this) child->CollectLines(stories, lines);
 }
 

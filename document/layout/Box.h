@@ -19,6 +19,7 @@
 #include "document/model/Positions.h"
 #include "foundation/containers/List.h"
 #include "foundation/containers/OwningList.h"
+#include "foundation/containers/Pooled.h"
 #include "platform/Types.h"
 
 class TDocLayout;
@@ -70,7 +71,7 @@ using TStorySet = uint32_t;
 constexpr TStorySet StorySet(uint8_t story) { return 1u << story; }
 constexpr uint8_t NoStory = 255;
 
-class TBox : public TOwningList<TBox> {
+class TBox : public TOwningList<TBox>, public TPooled {
  public:
   explicit TBox(TBox* parent, TBoxKind kind = bkBox);
   virtual ~TBox();
@@ -85,7 +86,7 @@ class TBox : public TOwningList<TBox> {
   uint8_t Story = NoStory;
   int32_t ColumnIndex = -1;  // a column's number where there are several
 
-  TList<TLine*> Lines;
+  TPointers<TLine> Lines;
 
   RECT Bounds;     // twips
   RECT Margins;    // inner ones, twips

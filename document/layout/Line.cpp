@@ -16,7 +16,7 @@ TLine::~TLine() { Detach(); }
 
 void TLine::Detach() {
   if (!Box) return;
-  TList<TLine*>& lines = Box->Lines;
+  TPointers<TLine>& lines = Box->Lines;
   lines.Delete(BoxIndex);
   for (int i = BoxIndex; i < lines.Count(); i++) lines[i]->BoxIndex = i;
   Box = nullptr;

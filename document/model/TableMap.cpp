@@ -10,6 +10,7 @@ TTable BuildTable(const TParList& pars, int first, int last) {
   TTable table;
   table.First = first;
   table.Last = last;
+  table.Cells.reserve(static_cast<size_t>(last - first + 1));
   int cellStart = first, rowStart = first;
   size_t firstCell = 0;
   const auto closeCell = [&](int par, int index) {

@@ -1,0 +1,67 @@
+// A list of pointers that takes no memory of its own for the first one: few boxes hold more, and few paragraphs have
+// more lines. Most of a long document consists of such lists.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+template <class T>
+class TPointers {
+ public:
+  TPointers() = default;
+  TPointers(TPointers&& other) noexcept { Swap(other); }
+  TPointers& operator=(TPointers&& other) noexcept {
+    Swap(other);
+    return *this;
+  }
+  ~TPointers() {
+    if (room_ > 1) delete[] many_;
+  }
+
+  int Count() const { return count_; }
+  bool IsEmpty() const { return count_ == 0; }
+  T*& operator[](int index) { return Data()[index]; }
+  T* operator[](int index) const { return Data()[index]; }
+  T* Last() const { return Data()[count_ - 1]; }
+  T* const* begin() const { return Data(); }
+  T* const* end() const { return Data() + count_; }
+
+  void Add(T* item) { Insert(count_, item); }
+  void Insert(int index, T* item) {
+    if (count_ == room_) Grow();
+    T** const items = Data();
+    std::copy_backward(items + index, items + count_, items + count_ + 1);
+    items[index] = item;
+    count_++;
+  }
+  void Delete(int index) {
+    T** const items = Data();
+    std::copy(items + index + 1, items + count_, items + index);
+    count_--;
+  }
+  void DeleteLast() { count_--; }
+  void Clear() { count_ = 0; }
+
+ private:
+  T** Data() { return room_ > 1 ? many_ : &one_; }
+  T* const* Data() const { return room_ > 1 ? many_ : &one_; }
+  void Swap(TPointers& other) {
+    std::swap(many_, other.many_);
+    std::swap(count_, other.count_);
+    std::swap(room_, other.room_);
+  }
+  void Grow() {
+    T** const more = new T*[static_cast<size_t>(room_) * 4];
+    std::copy(begin(), end(), more);
+    if (room_ > 1) delete[] many_;
+    many_ = more;
+    room_ *= 4;
+  }
+
+  union {
+    T* one_ = nullptr;  // with room for one
+    T** many_;
+  };
+  int32_t count_ = 0, room_ = 1;
+};
