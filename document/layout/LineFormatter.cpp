@@ -151,6 +151,7 @@ TLineFormatter::TStep TLineFormatter::Finish() {
   line_->UnitCount = unit_ - line_->FirstUnit;
   line_->CharCount = Count();
   line_->LastCode = Count() > 0 ? text_[static_cast<size_t>(NextChar()) - 1] : u'\0';
+  if (!wrap_) Align(*line_);
   line_->Positions.Assign(xs_);
   line_->Ascent = metrics_.Ascent;
   line_->TextAscent = metrics_.TextAscent;

@@ -26,7 +26,8 @@ class TLineFormatter {
   bool NeverBreak = false;  // for width
   int32_t EndLineAt = 0;    // a character offset at which a line must end, 0 for none
 
-  void Align(TLine& line);
+  // All lines come aligned, except the pieces of a row beside shapes: their width is only known with the whole row.
+  void AlignPiece(TLine& line);
 
  private:
   struct TBreak {  // the last place where the line may end
@@ -64,6 +65,7 @@ class TLineFormatter {
   TStep Finish();
   void AddEndHyphen();
   void AlignPendingTab();
+  void Align(const TLine& line);
 
   void SizeRule(TShape& shape) const;
   void FitToText(TShape& shape) const;

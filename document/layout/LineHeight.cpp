@@ -69,7 +69,14 @@ void TLine::SetHeight() {
 
 // --- Alignment
 
-void TLineFormatter::Align(TLine& line) {
+void TLineFormatter::AlignPiece(TLine& line) {
+  xs_.resize(static_cast<size_t>(line.CharCount) + 1);
+  line.Positions.Read(xs_);
+  Align(line);
+  line.Positions.Assign(xs_);
+}
+
+void TLineFormatter::Align(const TLine& line) {
   if (line.CharCount == 0 || line.Width >= NoWidthLimit) return;
   int32_t alignment = par_.Format[ppAlignment];
   if (line.Has(lfHorizontalRule)) {
@@ -85,9 +92,11 @@ void TLineFormatter::Align(TLine& line) {
   while (end > 0 && text[static_cast<size_t>(end) - 1] >= scParEnd && text[static_cast<size_t>(end) - 1] <= scPageBreak)
     end--;
   while (end > 0 && text[static_cast<size_t>(end) - 1] == u' ') end--;
-  const int32_t room = std::max(0, ToMeasure(line.Width) - line.Positions[end]);
+  int32_t* const x = xs_.data();
+  const int32_t room = std::max(0, ToMeasure(line.Width) - x[end]);
   if (alignment != paJustify) {
-    line.Positions.Move(alignment == paCenter ? room / 2 : room);
+    const int32_t shift = alignment == paCenter ? room / 2 : room;
+    for (int32_t i = 0; i <= line.CharCount; i++) x[i] += shift;
     return;
   }
   if (line.EndChar() >= par_.Length()) return;
@@ -108,13 +117,10 @@ void TLineFormatter::Align(TLine& line) {
   int32_t blanks = 0, met = 0;
   for (int32_t i = from; i < end - 1; i++) blanks += grows(i) ? 1 : 0;
   if (blanks == 0) return;
-  xs_.resize(text.size() + 1);
-  line.Positions.Read(xs_);
   int32_t shift = 0;
   for (int32_t i = from + 1; i < line.CharCount; i++) {
     if (met < blanks && grows(i - 1)) shift = MulDiv(++met, room, blanks);
-    xs_[static_cast<size_t>(i)] += shift;
+    x[i] += shift;
   }
-  xs_.back() += shift;
-  line.Positions.Assign(xs_);
+  x[line.CharCount] += shift;
 }

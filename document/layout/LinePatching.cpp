@@ -76,10 +76,7 @@ class TPatch {
       old_.push_back(std::move(rest_.back()));
       rest_.pop_back();
     }
-    for (int i = from; i < to; i++) {
-      formatter.Align(*par_.Lines[i]);
-      par_.Lines[i]->SetHeight();
-    }
+    for (int i = from; i < to; i++) par_.Lines[i]->SetHeight();
 
     bool same = to - from == std::ssize(old_);
     for (int i = from; i < to && same; i++) {

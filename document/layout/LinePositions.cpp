@@ -5,27 +5,18 @@
 
 void TLinePositions::Assign(std::span<const int32_t> positions) {
   constexpr size_t Farthest = 128;
-  const auto isAnchor = [&](size_t n, size_t last) {
-    return n - last == Farthest || static_cast<uint32_t>(positions[n] - positions[n - 1]) >= Wide;
-  };
-  size_t count = 1;
-  for (size_t n = 1, last = 0; n < positions.size(); n++) {
-    if (isAnchor(n, last)) {
-      last = n;
-      count++;
-    }
-  }
-  anchors_ =
-      std::make_unique_for_overwrite<TAnchor[]>(count + (positions.size() + sizeof(TAnchor) - 2) / sizeof(TAnchor));
-  anchors_[0] = {static_cast<int32_t>(count), positions[0]};
+  const auto step = [&](size_t n) { return static_cast<uint32_t>(positions[n] - positions[n - 1]); };
+  const size_t count = positions.size();
+  size_t anchors = 1 + (count - 1) / Farthest;
+  for (size_t n = 1; n < count; n++) anchors += step(n) >= Wide ? 1 : 0;
+  anchors_ = std::make_unique_for_overwrite<TAnchor[]>(anchors + (count + sizeof(TAnchor) - 2) / sizeof(TAnchor));
+  anchors_[0] = {static_cast<int32_t>(anchors), positions[0]};
   uint8_t* const steps = Steps();
-  for (size_t n = 1, last = 0, anchor = 1; n < positions.size(); n++) {
-    const int32_t step = positions[n] - positions[n - 1];
-    steps[n - 1] = static_cast<uint32_t>(step) < Wide ? static_cast<uint8_t>(step) : Wide;
-    if (isAnchor(n, last)) {
-      last = n;
-      anchors_[anchor++] = {static_cast<int32_t>(n), positions[n]};
-    }
+  TAnchor* next = &anchors_[1];
+  for (size_t n = 1; n < count; n++) {
+    steps[n - 1] = static_cast<uint8_t>(std::min<uint32_t>(step(n), Wide));
+    if (step(n) >= Wide) *next++ = {static_cast<int32_t>(n), positions[n]};
+    if (n % Farthest == 0) *next++ = {static_cast<int32_t>(n), positions[n]};
   }
 }
 
@@ -42,7 +33,7 @@ void TLinePositions::Read(std::span<int32_t> positions) const {
   int32_t x = anchors_[0].X;
   for (int32_t n = 0, anchor = 1; n < std::ssize(positions); n++) {
     if (n > 0) x += steps[n - 1];
-    if (anchor < AnchorCount() && anchors_[anchor].N == n) x = anchors_[anchor++].X;
+    for (; anchor < AnchorCount() && anchors_[anchor].N == n; anchor++) x = anchors_[anchor].X;
     positions[n] = x;
   }
 }

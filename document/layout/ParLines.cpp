@@ -83,7 +83,7 @@ void TPar::BuildLines(int fromLine, int32_t width, TWrapState* wrap, int32_t end
   for (int i = fromLine; i < Lines.Count(); i++) {
     TLine* line = Lines[i];
     if (endLineAt > 0 && line->EndChar() == endLineAt) line->Flags |= lfCutShort;
-    formatter.Align(*line);
+    if (line->Has(lfBesideShape)) formatter.AlignPiece(*line);
     if (line->ShowsListNumber()) PutNumberBefore(*line);
     line->SetHeight();
     if (wrap && line->Has(lfFlowPlaced) && wrap->Hit({0, line->Top, width, line->Top + line->Height})) {

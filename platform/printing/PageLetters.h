@@ -24,6 +24,10 @@ class PageLetters {
 
   void StartRun(const Run& run) { runs_.push_back({run, letters_.size()}); }
   void Add(const Letter& letter) { letters_.push_back(letter); }
+  void Clear() {
+    runs_.clear();
+    letters_.clear();
+  }
 
   QByteArray WriteInto(const QByteArray& instructions) const;
 

@@ -208,8 +208,9 @@ void PdfDocument::Engine::EndPage() {
   if (content_.isEmpty()) return;
   if (clipShown_) content_ += "Q\n";
   const int content = NewObject();
-  waiting_.push_back({content, std::exchange(content_, {}), std::exchange(letters_, {})});
-  constexpr size_t PagesAtATime = 4;
+  waiting_.push_back({content, std::exchange(content_, {}), letters_});  // a copy has no spare room
+  letters_.Clear();
+  constexpr size_t PagesAtATime = 2;
   if (waiting_.size() == PagesAtATime) StartPacking();
   pageList_.push_back(PutObject(
       "<</Type/Page/Parent " + QByteArray::number(pages_) + " 0 R/MediaBox[0 0 " +
