@@ -60,7 +60,7 @@ char16_t TPar::GetChar(int32_t offset) const {
   return first != 0 ? first : Content.ItemAt(unit).PlainText();
 }
 
-char16_t TPar::GetLastChar() const {
+char16_t TPar::FindLastChar() const {
   for (int32_t unit = Content.UnitCount(); unit > 0;) {
     const TContentItem item = Content.ItemBefore(unit);
     if (item.IsText()) return item.Text[0];
