@@ -153,7 +153,7 @@ void TPaster::PasteCells(bool asNewColumns) {
   std::vector<int> indexes;
   for (size_t i = 0; i < copied.size(); i++) {
     const TRowFormat& from = copied[i].Format;
-    TTableDraft::TRow& row = draft.Rows[first + i];
+    TTableDraft::TRow& row = draft.Row(static_cast<int>(first + i));
     const int index = indexes.emplace_back(CellBehind(row, edge));
     for (int c = 0; c < from.CellCount(); c++) {
       if (asNewColumns || index + c == row.CellCount()) {
