@@ -311,21 +311,30 @@ TParList TTableDraft::MakePars(std::span<const TItem> items, int first, int last
   return pars;
 }
 
-// When the table only gets more paragraphs, those that it has stay, also between the new ones. False when there is more
-// to do; a note or a header might have to hand on its opening mark.
-bool TTableDraft::OnlyAddPars(std::span<const TItem> items, int first, int last) {
-  int next = first;
-  const auto fits = [&](const TItem& item) { return item.Kind != TParRef::Itself || item.IsPar(doc_, next++); };
-  if (doc_.GetStory(first_) != stMainText || !std::all_of(items.begin(), items.end(), fits) || next <= last)
-    return false;
-
-  std::vector<std::pair<int, TParList>> added;  // with the paragraph before which they go
-  for (size_t from = 0, to = 0; from < items.size(); from = ++to, first++) {
+// Where none moves, the paragraphs that stay are let alone, and others come and go between them. False when there is
+// more to do: those that go leave marks of fields behind, and a note or a header begins with a mark of its own.
+bool TTableDraft::ExchangeBetween(std::span<const TItem> items, int first, int last) {
+  struct TGap {
+    int Par, Count;
+    std::span<const TItem> Items;
+  };
+  if (doc_.GetStory(first_) != stMainText) return false;
+  std::vector<TGap> gaps;
+  for (size_t from = 0, to = 0; from <= items.size(); from = ++to) {
     while (to < items.size() && items[to].Kind != TParRef::Itself) to++;
-    if (to > from) added.emplace_back(first, MakePars(items.subspan(from, to - from), first, first - 1));
+    const int next = to < items.size() ? items[to].Par : last + 1;
+    if (next < first || (to < items.size() && !items[to].IsPar(doc_, next))) return false;
+    for (int par = first; par < next; par++) {
+      if (!doc_.Pars[par]->Content.FieldTags().empty()) return false;
+    }
+    if (to > from || next > first) gaps.push_back({first, next - first, items.subspan(from, to - from)});
+    first = next + 1;
   }
-  for (auto pars = added.rbegin(); pars != added.rend(); ++pars)
-    doc_.ReplacePars(pars->first, 0, std::move(pars->second), stMainText);
+
+  std::vector<TParList> pars;
+  for (const TGap& gap : gaps) pars.push_back(MakePars(gap.Items, 0, -1));
+  for (; !gaps.empty(); gaps.pop_back(), pars.pop_back())
+    doc_.ReplacePars(gaps.back().Par, gaps.back().Count, std::move(pars.back()), stMainText);
   return true;
 }
 
@@ -333,7 +342,7 @@ void TTableDraft::WriteText() {
   int first, last;
   std::vector<TItem> items = ListChanges(first, last);
   if (items.empty() && first > last) return;
-  if (!OnlyAddPars(items, first, last)) {
+  if (!ExchangeBetween(items, first, last)) {
     // The text that follows is written too: it takes the marks that lose their place.
     const int storyEnd = doc_.GetStoryEnd(doc_.GetStory(first_));
     for (bool rowEnd = true; rowEnd && last < storyEnd;) {

@@ -76,7 +76,7 @@ class TTableDraft {
   std::vector<TItem> ListItems(const TPlace& place);
   std::vector<TItem> ListChanges(int& first, int& last);
   void WriteText();
-  bool OnlyAddPars(std::span<const TItem> items, int first, int last);
+  bool ExchangeBetween(std::span<const TItem> items, int first, int last);
   TParList MakePars(std::span<const TItem> items, int first, int last);
 
   TDocEditing& doc_;
