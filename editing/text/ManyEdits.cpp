@@ -118,7 +118,7 @@ TParList Join(TDocEditing& doc, int first, int last, TPieceLook look) {
 
 // What paragraphs take together with their lines, in bytes.
 int64_t MemoryOf(const TDocEditing& doc, int first, int last) {
-  constexpr int64_t CharCost = 16, ParCost = 1000;
+  constexpr int64_t CharCost = 6, ParCost = 400;
   int64_t bytes = 0;
   for (int par = first; par <= std::min(last, doc.Pars.Count() - 1); par++) {
     bytes += ParCost + CharCost * doc.GetParLength(par);
