@@ -154,6 +154,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
     doc_.PostActions.Selection = doc_.Selection;
   };
   keepCaret();
+  bool laidOut = false;
   try {
     const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked});
     std::optional<TActionProgress> progress;
@@ -162,6 +163,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
     if (!outer) {
       doc_.DeleteOrphanedNotes();
       if (doc_.noteOrderStale_) doc_.SortNoteStories();
+      laidOut = doc_.LayOutEdit();
     }
   } catch (...) {
     doc_.TakeBack(*step, deletions);
@@ -176,7 +178,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
     const bool still = info.Trait == KeepsView || flags[sfNoCaretScroll];
     const TFlagScope view(doc_, {}, {sfNoCaretScroll});
     flags.set(sfNoCaretScroll, still);
-    doc_.AfterEdit();
+    doc_.AfterEdit(laidOut);
     if (outer) {
       std::move(step->Steps.begin(), step->Steps.end(), std::back_inserter(outer->Steps));
       keepCaret();

@@ -76,7 +76,9 @@ class TDocEditing : public TDocView {
   // Where an edit says what the refresh has to do; while recording is paused, a record that nobody reads.
   TPostActions& GetPostActions() { return openSteps_.empty() || openSteps_.back() ? PostActions : scratchActions_; }
   void OutlineChanged(int caretPar) override;
-  void AfterEdit();       // does it (Refresh.cpp)
+  // What takes longest of it, and can still be stopped: false when there was nothing to lay out.
+  bool LayOutEdit();
+  void AfterEdit(bool laidOut = false);  // does it, or the rest (Refresh.cpp)
   int32_t EditCount = 0;  // how often: whoever keeps something about the text sees by it when that is stale
 
   // --- The ways in which text changes (TextSteps.cpp): everything else is built from these two

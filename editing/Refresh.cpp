@@ -5,6 +5,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/layout/PageBuilder.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SpellWatcher.h"
 #include "editing/DocEditing.h"
@@ -120,7 +121,21 @@ bool TDocEditing::ScrollAfterEdit(bool wanted) {
   return wanted;
 }
 
-void TDocEditing::AfterEdit() {
+bool TDocEditing::LayOutEdit() {
+  const TPostActions& asked = PostActions;
+  if (asked.FirstPage == TPostActions::None || EditedField) return false;
+  const TFlagScope repaginating(*this, {sfRepaginating});
+  StateFlags.reset(sfDraftMetricsValid);
+  const int caret = GetVisibleParBefore(std::clamp(asked.Caret.Par, 0, GetStoryEnd(stMainText)));
+  Paginate(asked.FirstPage, asked.FirstPage);
+  for (int pages = 2; !StateFlags[sfPaginated] && !IsParPlacedToEnd(caret); pages += pages / 2) {
+    ReportProgress(FindLastMainLine(*this).Par);
+    Paginate(PageCount(), PageCount() + pages);
+  }
+  return true;
+}
+
+void TDocEditing::AfterEdit(bool laidOut) {
   const TProgressWatch unseen;  // nobody stops it half way
   const TFlagScope refresh(*this, {sfInRefresh, sfDeferWindowUpdate, sfNoCaretFormatRefresh, sfKeepWindowLayout},
                            {sfCaretActive});
@@ -140,7 +155,7 @@ void TDocEditing::AfterEdit() {
     StateFlags.reset(sfDraftMetricsValid);
     Caret = {std::clamp(Caret.Par, 0, Pars.Count() - 1), Caret.Offset, Caret.Page};
     const int last = std::max({asked.FirstPage, GetLastVisiblePage(), EditedField ? EditedPage : 0});
-    Paginate(asked.FirstPage, last + (IsDraft() && HasFloatingShapes() ? 0 : PagesAhead));
+    Paginate(laidOut ? PageCount() : asked.FirstPage, last + (IsDraft() && HasFloatingShapes() ? 0 : PagesAhead));
   }
   PlaceCaretAfterEdit(repaginated);
   bool scrolls = !SelectAfterEdit() && !StateFlags[sfNoCaretScroll];

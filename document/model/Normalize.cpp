@@ -132,4 +132,5 @@ void TPar::Normalize() {
   } else if (units.size() < longText && units.capacity() > units.size()) {
     Content = TContent(Content);
   }
+  lastChar_ = FindLastChar();
 }

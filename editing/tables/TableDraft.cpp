@@ -12,6 +12,26 @@ constexpr int32_t MergedRowHeight = 360;  // twips: no text of its own gives suc
 
 bool IsContinuation(const TTableCell& cell) { return cell.IsMergeContinuation(); }
 
+// Changes to other rows may concern such a one: merges go through several, and the header rows are the first ones.
+bool DependsOnOthers(const TRowFormat& row) {
+  const auto merged = [](const TTableCell& cell) { return cell.VMerged || cell.VMergeFirst; };
+  return row.HeaderRow || std::any_of(row.Cells.begin(), row.Cells.end(), merged);
+}
+
+bool IsOnEdges(const TRowFormat& row, const TList<int32_t>& edges) {
+  const auto isOn = [&](int32_t edge) { return SnapToColumnEdge(edge, edges) == edge; };
+  return isOn(row.LeftEdge) &&
+         std::all_of(row.Cells.begin(), row.Cells.end(), [&](const TTableCell& cell) { return isOn(cell.RightEdge); });
+}
+
+// Whether a row has the cells that its record tells of, and nothing else in front of its end.
+bool IsRegular(const TTable& table, size_t row) {
+  const bool last = row + 1 == table.Rows.size();
+  const size_t end = last ? table.Cells.size() : static_cast<size_t>(table.Rows[row + 1].FirstCell);
+  const size_t cells = end - 1 - static_cast<size_t>(table.Rows[row].FirstCell);
+  return cells == table.Rows[row].Row->Cells.size() && table.Cells[end - 1].First == table.Rows[row].Last;
+}
+
 // The mark with which a note or a header begins stays in front of all that it holds.
 void KeepOpeningMarkFirst(TParList& pars) {
   for (int i = 1; i < pars.Count(); i++) {
@@ -68,33 +88,62 @@ TTableDraft::TTableDraft(TDocEditing& doc, int par) : doc_(doc) {
   const TTable& table = GetFittedTable(doc, par);
   first_ = table.First;
   last_ = table.Last;
-  for (const TTable::TRow& row : table.Rows) {
-    if (!row.Row || row.Row->Cells.empty() || row.First == row.Last) {
-      Rows.clear();
-      return;
-    }
-    TRow& draft = Rows.emplace_back(TRow{*row.Row, {}, row.Row, row.Last});
-    for (int p = row.First; p < row.Last; p++) {
-      // A file may have more cells than a row can hold: the last one takes their text.
-      const bool begins = p == row.First || doc.Pars[p - 1]->EndsWithMark(scCellEnd);
-      if (begins && draft.Texts.size() < draft.Cells.size()) draft.Texts.emplace_back();
-      draft.Texts.back().Pars.push_back({p});
-    }
-    draft.Cells.resize(draft.Texts.size());
+  const auto isWhole = [](const TTable::TRow& row) {
+    return row.Row && !row.Row->Cells.empty() && row.First < row.Last;
+  };
+  if (table.Rows.empty() || !std::all_of(table.Rows.begin(), table.Rows.end(), isWhole)) return;
+  availableWidth_ = table.Rows[0].Row->AvailableWidth;
+  targetWidth_ = table.Rows[0].Row->TargetWidth;
+  rows_.reserve(table.Rows.size());
+  for (const TTable::TRow& row : table.Rows) rows_.push_back({row, nullptr});
+  for (int r = 0; r < RowCount(); r++) {
+    if (!IsRegular(table, static_cast<size_t>(r))) Row(r);
   }
-  if (Rows.empty()) return;
-  availableWidth_ = Rows[0].Record->AvailableWidth;
-  targetWidth_ = Rows[0].Record->TargetWidth;
+}
+
+TTableDraft::TRow& TTableDraft::Row(int index) {
+  const auto at = static_cast<size_t>(index);
+  TPlace& place = at < rows_.size() ? rows_[at] : below_[rows_.size() + below_.size() - 1 - at];
+  if (place.Now) return *place.Now;
+  const TTable::TRow& was = place.Was;
+  place.Now = std::make_unique<TRow>(TRow{*was.Row, {}, was.Row, was.Last});
+  TRow& row = *place.Now;
+  for (int p = was.First; p < was.Last; p++) {
+    // A file may have more cells than a row can hold: the last one takes their text.
+    const bool begins = p == was.First || doc_.Pars[p - 1]->EndsWithMark(scCellEnd);
+    if (begins && row.Texts.size() < row.Cells.size()) row.Texts.emplace_back();
+    row.Texts.back().Pars.push_back({p});
+  }
+  row.Cells.resize(row.Texts.size());
+  return row;
+}
+
+const TRowFormat& TTableDraft::Format(int index) const {
+  const TPlace& place = rows_[static_cast<size_t>(index)];
+  return place.Now ? static_cast<const TRowFormat&>(*place.Now) : *place.Was.Row;
+}
+
+std::vector<TTableDraft::TRow*> TTableDraft::AllRows() {
+  std::vector<TRow*> rows;
+  for (int r = 0; r < RowCount(); r++) rows.push_back(&Row(r));
+  return rows;
+}
+
+void TTableDraft::PartAt(int row) {
+  for (; std::ssize(rows_) < row; below_.pop_back()) rows_.push_back(std::move(below_.back()));
+  for (; std::ssize(rows_) > row; rows_.pop_back()) below_.push_back(std::move(rows_.back()));
 }
 
 void TTableDraft::InsertRows(std::vector<std::pair<int, TRow>> rows) {
-  std::vector<TRow> all;
-  all.reserve(Rows.size() + rows.size());
-  for (int r = 0; r <= RowCount(); r++) {
-    for (; !rows.empty() && rows.back().first == r; rows.pop_back()) all.push_back(std::move(rows.back().second));
-    if (r < RowCount()) all.push_back(std::move(Row(r)));
+  for (auto& [before, row] : rows) {
+    PartAt(before);
+    below_.push_back({{}, std::make_unique<TRow>(std::move(row))});
   }
-  Rows = std::move(all);
+}
+
+void TTableDraft::RemoveRowsWithoutCells() {
+  PartAt(RowCount());
+  std::erase_if(rows_, [](const TPlace& place) { return place.Now && place.Now->Cells.empty(); });
 }
 
 bool TTableDraft::IsEmpty(const TText& text) const {
@@ -141,22 +190,27 @@ void TTableDraft::MendContinuations(int r) {
 }
 
 bool TTableDraft::Normalize() {
-  const size_t gone = std::erase_if(Rows, [&](const TRow& row) {
-    return std::all_of(row.Cells.begin(), row.Cells.end(), IsContinuation) &&
-           std::all_of(row.Texts.begin(), row.Texts.end(), [&](const TText& text) { return IsEmpty(text); });
+  for (int r = 0; r < RowCount(); r++) {
+    if (IsAsItWas(r) && DependsOnOthers(Format(r))) Row(r);
+  }
+  const size_t gone = std::erase_if(rows_, [&](const TPlace& place) {
+    const TRow* row = place.Now.get();
+    return row && std::all_of(row->Cells.begin(), row->Cells.end(), IsContinuation) &&
+           std::all_of(row->Texts.begin(), row->Texts.end(), [&](const TText& text) { return IsEmpty(text); });
   });
   for (int r = 0; r < RowCount(); r++) {
+    if (IsAsItWas(r) && Format(r).CellPadding == Format(0).CellPadding) continue;
     TRow& row = Row(r);
-    row.CellPadding = Rows[0].CellPadding;
+    row.CellPadding = Format(0).CellPadding;
     const auto merged = [](const TTableCell& cell) { return cell.VMerged; };
     if (row.Height == 0 && std::all_of(row.Cells.begin(), row.Cells.end(), merged)) row.Height = MergedRowHeight;
     MendContinuations(r);
     // Header rows are the first ones, and a merge that begins among them stays among them.
     const bool continues = std::any_of(row.Cells.begin(), row.Cells.end(), IsContinuation);
-    if (r > 0) row.HeaderRow = Row(r - 1).HeaderRow && (row.HeaderRow || continues);
+    if (r > 0) row.HeaderRow = Format(r - 1).HeaderRow && (row.HeaderRow || continues);
   }
   for (int r = 0; r < RowCount(); r++) {
-    for (int c = 0; c < Row(r).CellCount(); c++) {
+    for (int c = 0; !IsAsItWas(r) && c < Row(r).CellCount(); c++) {
       TTableCell& cell = Row(r).Cell(c);
       if (cell.VMergeFirst && GetSpan({r, c}).size() == 1) cell.VMerged = cell.VMergeFirst = false;
     }
@@ -169,22 +223,51 @@ bool TTableDraft::Normalize() {
 // One paragraph of the table as it is to be.
 struct TTableDraft::TItem : TParRef {
   bool EndsCell = false;
-  TRow* EndsRow = nullptr;
+  const TRow* EndsRow = nullptr;
+
+  bool IsPar(const TDocEditing& doc, int par) const {
+    return Kind == Itself && Par == par && EndsCell == doc.Pars[par]->EndsWithMark(scCellEnd);
+  }
 };
 
-std::vector<TTableDraft::TItem> TTableDraft::ListItems() {
+std::vector<TTableDraft::TItem> TTableDraft::ListItems(const TPlace& place) {
   std::vector<TItem> items;
-  for (TRow& row : Rows) {
-    for (const TText& text : row.Texts) {
-      for (const TParRef& par : text.Pars) items.push_back({par, &par == &text.Pars.back()});
-    }
-    items.push_back({{row.EndPar, row.Record ? TParRef::Itself : TParRef::LikeStart}, false, &row});
+  if (!place.Now) {
+    for (int par = place.Was.First; par <= place.Was.Last; par++)
+      items.push_back({{par}, doc_.Pars[par]->EndsWithMark(scCellEnd)});
+    return items;
   }
+  const TRow& row = *place.Now;
+  for (const TText& text : row.Texts) {
+    for (const TParRef& par : text.Pars) items.push_back({par, &par == &text.Pars.back()});
+  }
+  items.push_back({{row.EndPar, row.Record ? TParRef::Itself : TParRef::LikeStart}, false, &row});
   return items;
 }
 
+// What takes the place of the paragraphs first to last: all others stay as they are.
+std::vector<TTableDraft::TItem> TTableDraft::ListChanges(int& first, int& last) {
+  const auto stays = [&](const TPlace& row) {
+    if (!row.Now || !row.Was.Row) return !row.Now;
+    int par = row.Was.First;
+    const std::vector<TItem> items = ListItems(row);
+    return std::ssize(items) == row.Was.Last + 1 - par &&
+           std::all_of(items.begin(), items.end(), [&](const TItem& item) { return item.IsPar(doc_, par++); });
+  };
+  auto row = rows_.begin(), endRow = rows_.end();
+  for (first = first_; row != endRow && row->Was.First == first && stays(*row); ++row) first = row->Was.Last + 1;
+  for (last = last_; row != endRow && endRow[-1].Was.Last == last && stays(endRow[-1]); --endRow)
+    last = endRow[-1].Was.First - 1;
+  std::vector<TItem> items;
+  for (; row != endRow; ++row) std::ranges::copy(ListItems(*row), std::back_inserter(items));
+  auto from = items.begin(), to = items.end();
+  while (from != to && from->IsPar(doc_, first)) ++from, first++;
+  while (from != to && first <= last && to[-1].IsPar(doc_, last)) --to, last--;
+  return {from, to};
+}
+
 // What takes the place of the document's paragraphs first to last.
-TParList TTableDraft::MakePars(const std::vector<TItem>& items, int first, int last) {
+TParList TTableDraft::MakePars(std::span<const TItem> items, int first, int last) {
   TParList pars;
   std::map<int, TPar*> copies;
   for (const TItem& item : items) {
@@ -228,26 +311,47 @@ TParList TTableDraft::MakePars(const std::vector<TItem>& items, int first, int l
   return pars;
 }
 
-void TTableDraft::WriteText() {
-  std::vector<TItem> items = ListItems();
-  const auto stays = [&](const TItem& item, int par) {
-    return item.Kind == TParRef::Itself && item.Par == par && item.EndsCell == doc_.Pars[par]->EndsWithMark(scCellEnd);
+// Where none moves, the paragraphs that stay are let alone, and others come and go between them. False when there is
+// more to do: those that go leave marks of fields behind, and a note or a header begins with a mark of its own.
+bool TTableDraft::ExchangeBetween(std::span<const TItem> items, int first, int last) {
+  struct TGap {
+    int Par, Count;
+    std::span<const TItem> Items;
   };
-  int first = first_, last = last_;
-  auto from = items.begin(), to = items.end();
-  while (from != to && stays(*from, first)) ++from, first++;
-  while (from != to && first <= last && stays(to[-1], last)) --to, last--;
-  if (from == to && first > last) return;
-  items = {from, to};
-
-  // The text that follows is written too: it takes the marks that lose their place.
-  const int storyEnd = doc_.GetStoryEnd(doc_.GetStory(first_));
-  for (bool rowEnd = true; rowEnd && last < storyEnd;) {
-    last++;
-    items.push_back({{last}, doc_.Pars[last]->EndsWithMark(scCellEnd)});
-    rowEnd = doc_.IsRowEnd(last);
+  if (doc_.GetStory(first_) != stMainText) return false;
+  std::vector<TGap> gaps;
+  for (size_t from = 0, to = 0; from <= items.size(); from = ++to) {
+    while (to < items.size() && items[to].Kind != TParRef::Itself) to++;
+    const int next = to < items.size() ? items[to].Par : last + 1;
+    if (next < first || (to < items.size() && !items[to].IsPar(doc_, next))) return false;
+    for (int par = first; par < next; par++) {
+      if (!doc_.Pars[par]->Content.FieldTags().empty()) return false;
+    }
+    if (to > from || next > first) gaps.push_back({first, next - first, items.subspan(from, to - from)});
+    first = next + 1;
   }
-  doc_.ReplaceWithCopies(first, last, MakePars(items, first, last));
+
+  std::vector<TParList> pars;
+  for (const TGap& gap : gaps) pars.push_back(MakePars(gap.Items, 0, -1));
+  for (; !gaps.empty(); gaps.pop_back(), pars.pop_back())
+    doc_.ReplacePars(gaps.back().Par, gaps.back().Count, std::move(pars.back()), stMainText);
+  return true;
+}
+
+void TTableDraft::WriteText() {
+  int first, last;
+  std::vector<TItem> items = ListChanges(first, last);
+  if (items.empty() && first > last) return;
+  if (!ExchangeBetween(items, first, last)) {
+    // The text that follows is written too: it takes the marks that lose their place.
+    const int storyEnd = doc_.GetStoryEnd(doc_.GetStory(first_));
+    for (bool rowEnd = true; rowEnd && last < storyEnd;) {
+      last++;
+      items.push_back({{last}, doc_.Pars[last]->EndsWithMark(scCellEnd)});
+      rowEnd = doc_.IsRowEnd(last);
+    }
+    doc_.ReplaceWithCopies(first, last, MakePars(items, first, last));
+  }
 
   const auto follow = [&](TDocPos& pos) {
     const auto found = std::find_if(items.begin(), items.end(),
@@ -265,13 +369,18 @@ void TTableDraft::WriteText() {
 }
 
 bool TTableDraft::Write() {
+  PartAt(RowCount());
   const bool deleted = Normalize();
   WriteText();
+  if (rows_.empty()) return deleted;
+  // Edges that differ by a hair become one, wherever they are.
+  const TList<int32_t> edges = doc_.GetColumnEdges(doc_.GetTableRows(first_), true);
   TRowFormats formats;
-  for (const TRow& row : Rows) {
-    if (row.Record) formats.emplace_back(row.Record, row);
+  for (int r = 0; r < RowCount(); r++) {
+    TTableRow* record = rows_[static_cast<size_t>(r)].Was.Row;
+    if (record && (!IsAsItWas(r) || !IsOnEdges(*record, edges))) formats.emplace_back(record, Format(r));
   }
-  if (!Rows.empty()) doc_.FormatTableRows(first_, std::move(formats));
+  doc_.FormatTableRows(first_, std::move(formats));
   return deleted;
 }
 
@@ -279,10 +388,11 @@ void TTableDraft::WriteAndGo(bool select) {
   Write();
   TCompoundFragment marked;
   int par = first_;
-  for (TRow& row : Rows) {
-    for (int c = 0; c < row.CellCount(); c++) {
-      const int next = par + static_cast<int>(row.Text(c).Pars.size());
-      if (row.Text(c).Marked && !row.Cell(c).IsMergeContinuation())
+  for (const auto& [was, row] : rows_) {
+    if (!row) par += was.Last - was.First;
+    for (int c = 0; row && c < row->CellCount(); c++) {
+      const int next = par + static_cast<int>(row->Text(c).Pars.size());
+      if (row->Text(c).Marked && !row->Cell(c).IsMergeContinuation())
         marked.Gather({{par, 0}, doc_.GetParEndPos(next - 1)});
       par = next;
     }

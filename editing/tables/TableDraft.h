@@ -1,7 +1,10 @@
 // A table taken apart, so that its grid can be changed like any list of lists. The document sees nothing of it until
-// Write, which mends the merges and replaces only the stretch of paragraphs that differs.
+// Write, which mends the merges and replaces only the stretch of paragraphs that differs. A row is taken apart when it
+// is first asked for: a change to a few rows of a long table looks at no others.
 #pragma once
 
+#include <memory>
+#include <span>
 #include <vector>
 
 #include "document/model/Fragments.h"
@@ -43,30 +46,41 @@ class TTableDraft {
   };
 
   TTableDraft(TDocEditing& doc, int par);  // without rows when the paragraph is in no whole table
-  std::vector<TRow> Rows;
 
-  int RowCount() const { return static_cast<int>(Rows.size()); }
-  TRow& Row(int row) { return Rows[static_cast<size_t>(row)]; }
+  int RowCount() const { return static_cast<int>(rows_.size() + below_.size()); }
+  TRow& Row(int row);
+  std::vector<TRow*> AllRows();
   TTableCell& Cell(TCellRef at) { return Row(at.Row).Cell(at.Index); }
   TText& Text(TCellRef at) { return Row(at.Row).Text(at.Index); }
   void InsertRows(std::vector<std::pair<int, TRow>> rows);  // each with the row before which it goes, the last first
-  bool IsEmpty(const TText& text) const;                    // one paragraph, without text or floating shapes
-  int FindInColumn(TCellRef at, int row);                   // the cell of another row with the same edges; -1 when none
-  std::vector<TCellRef> GetSpan(TCellRef top);              // the cell, and those that continue it below
+  void RemoveRowsWithoutCells();
+  bool IsEmpty(const TText& text) const;        // one paragraph, without text or floating shapes
+  int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none
+  std::vector<TCellRef> GetSpan(TCellRef top);  // the cell, and those that continue it below
 
   bool Write();  // true when rows had to go that showed nothing
   // The caret goes to the first marked cell, and all of them or nothing is selected.
   void WriteAndGo(bool select = false);
 
  private:
+  struct TPlace {
+    TTable::TRow Was;           // in the document; without a record for a new row
+    std::unique_ptr<TRow> Now;  // null until somebody asks for it
+  };
   struct TItem;
+  void PartAt(int row);
+  bool IsAsItWas(int row) const { return !rows_[static_cast<size_t>(row)].Now; }
+  const TRowFormat& Format(int row) const;
   bool Normalize();
   void MendContinuations(int row);
-  std::vector<TItem> ListItems();
+  std::vector<TItem> ListItems(const TPlace& place);
+  std::vector<TItem> ListChanges(int& first, int& last);
   void WriteText();
-  TParList MakePars(const std::vector<TItem>& items, int first, int last);
+  bool ExchangeBetween(std::span<const TItem> items, int first, int last);
+  TParList MakePars(std::span<const TItem> items, int first, int last);
 
   TDocEditing& doc_;
-  int first_ = 0, last_ = -1;  // the table's paragraphs in the document
+  std::vector<TPlace> rows_, below_;  // parted where rows last came in: below from the last row on
+  int first_ = 0, last_ = -1;         // the table's paragraphs in the document
   int32_t availableWidth_ = 0, targetWidth_ = 0;
 };

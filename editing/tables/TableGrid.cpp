@@ -1,6 +1,8 @@
 // Rows, columns and cells are added to a table, and taken from it.
 #include <algorithm>
+#include <deque>
 #include <map>
+#include <set>
 
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
@@ -65,26 +67,27 @@ bool InsertBeside(TTableDraft& table, const std::vector<TInsertion>& places, int
 // Whether selected columns are wide enough, and alike in all rows, to give up the room for one more.
 bool CanCarveColumn(TTableDraft& table, const std::vector<int>& columns, int32_t x) {
   const TRow& first = table.Row(0);
+  const std::vector<TRow*> rows = table.AllRows();
   if (columns.empty() || first.FindBoundary(x) < 0) return false;
   const auto count = static_cast<int32_t>(columns.size());
   return std::all_of(columns.begin(), columns.end(), [&](int c) {
-    const auto alike = [&](const TRow& row) {
-      return c < row.CellCount() && SameWidth(row.CellRight(c), first.CellRight(c));
+    const auto alike = [&](const TRow* row) {
+      return c < row->CellCount() && SameWidth(row->CellRight(c), first.CellRight(c));
     };
     return int64_t{count} * first.CellWidth(c) / (count + 1) >= NarrowestCarvedColumn &&
-           std::all_of(table.Rows.begin(), table.Rows.end(), alike);
+           std::all_of(rows.begin(), rows.end(), alike);
   });
 }
 
 // Of the cells that begin at an edge; behind the last column, of those that end there.
-int32_t GetNarrowestAt(const TTableDraft& table, int32_t x) {
+int32_t GetNarrowestAt(TTableDraft& table, int32_t x) {
   int32_t beginning = INT32_MAX, ending = INT32_MAX;
-  for (const TRow& row : table.Rows) {
-    const int boundary = row.FindBoundary(x);
-    if (boundary >= 0 && boundary < row.CellCount()) beginning = std::min(beginning, row.CellWidth(boundary));
-    if (boundary > 0) ending = std::min(ending, row.CellWidth(boundary - 1));
+  for (const TRow* row : table.AllRows()) {
+    const int boundary = row->FindBoundary(x);
+    if (boundary >= 0 && boundary < row->CellCount()) beginning = std::min(beginning, row->CellWidth(boundary));
+    if (boundary > 0) ending = std::min(ending, row->CellWidth(boundary - 1));
   }
-  return beginning != INT32_MAX ? beginning : ending != INT32_MAX ? ending : table.Rows[0].CellWidth(0);
+  return beginning != INT32_MAX ? beginning : ending != INT32_MAX ? ending : table.Row(0).CellWidth(0);
 }
 
 // carved: the columns that give up the room for it; with none the table grows.
@@ -93,7 +96,8 @@ void InsertColumnAt(TTableDraft& table, int32_t x, const std::vector<int>& carve
   int32_t total = 0;
   for (const int c : carved) total += table.Row(0).CellWidth(c);
   const int32_t width = count > 0 ? total / (count + 1) : GetNarrowestAt(table, x);
-  for (TRow& row : table.Rows) {
+  for (TRow* each : table.AllRows()) {
+    TRow& row = *each;
     const int boundary = row.FindBoundary(x);
     if (boundary < 0) {  // the row moves, or the cell that lies across the place grows
       if (row.LeftEdge > x) row.LeftEdge += width;
@@ -139,46 +143,90 @@ std::vector<TCellRef> FindWayDown(TTableDraft& table, TCellRef top, std::vector<
   return way;
 }
 
-// Each row with selected cells adds one at the bottom, into which their columns move down.
-void ShiftDown(TTableDraft& table, const std::vector<TCellRef>& cells) {
-  const TRow bottom = table.Rows.back().Blank();
-  for (const auto& [r, indexes] : ByRow(cells)) {
-    table.Rows.push_back(bottom);
-    table.Rows.back().ClearMerges();
-    std::vector<int> taken(table.Rows.size());
-    for (const int index : indexes) {
-      const std::vector<TCellRef> way = FindWayDown(table, {r, index}, taken);
-      for (size_t i = way.size(); i-- > 1;) {
-        TTableCell &cell = table.Cell(way[i]), moved = table.Cell(way[i - 1]);
-        moved.RightEdge = cell.RightEdge;
-        moved.VMerged = cell.VMerged;
-        moved.VMergeFirst = cell.VMergeFirst;
-        cell = moved;
-        table.Text(way[i]) = std::exchange(table.Text(way[i - 1]), table.Text(way[i - 1]).Blank());
-      }
-      if (!way.empty()) table.Text(way[0]).Marked = true;
+// Whether the rows from one on have the same columns, and no merged cells.
+bool HasPlainColumns(TTableDraft& table, int first) {
+  const TRow& top = table.Row(first);
+  for (int r = first; r < table.RowCount(); r++) {
+    const TRow& row = table.Row(r);
+    if (row.LeftEdge != top.LeftEdge || row.CellCount() != top.CellCount()) return false;
+    for (int c = 0; c < row.CellCount(); c++) {
+      const TTableCell& cell = row.Cells[static_cast<size_t>(c)];
+      const bool narrow = SameWidth(row.CellLeft(c), cell.RightEdge);
+      if (cell.RightEdge != top.CellRight(c) || narrow || cell.VMerged || cell.VMergeFirst) return false;
+    }
+  }
+  return true;
+}
+
+// At each cell that is to be left empty, all that stands on the way from there on moves down by one.
+void MoveDown(TTableDraft& table, const std::vector<TCellRef>& way, const std::set<TCellRef>& emptied) {
+  std::deque<std::pair<TTableCell, TTableDraft::TText>> moving;
+  for (const TCellRef at : way) {
+    TTableCell& cell = table.Cell(at);
+    moving.emplace_back(cell, std::move(table.Text(at)));
+    auto& [look, text] = moving.front();
+    look.RightEdge = cell.RightEdge;
+    look.VMerged = cell.VMerged;
+    look.VMergeFirst = cell.VMergeFirst;
+    cell = look;
+    if (emptied.contains(at)) {
+      table.Text(at) = text.Blank();
+      table.Text(at).Marked = true;
+    } else {
+      table.Text(at) = std::move(text);
+      moving.pop_front();
     }
   }
 }
 
-// What stands below a cell in its column moves up by one; the lowest is left empty.
-void ShiftUp(TTableDraft& table, TCellRef at) {
-  for (int r = at.Row + 1; r < table.RowCount(); r++) {
-    if (table.Row(r).Cells.empty()) continue;  // it goes
-    const TCellRef below{r, table.FindInColumn(at, r)};
-    if (below.Index < 0) break;
-    if (table.Cell(below).IsMergeContinuation()) continue;
-    table.Text(at) = table.Text(below);
-    at = below;
+// Each row with selected cells adds one at the bottom, into which their columns move down.
+void ShiftDown(TTableDraft& table, const std::vector<TCellRef>& cells) {
+  if (cells.empty()) return;
+  TRow bottom = table.Row(table.RowCount() - 1).Blank();
+  bottom.ClearMerges();
+  const std::map<int, std::vector<int>> rows = ByRow(cells);
+  if (HasPlainColumns(table, cells[0].Row)) {  // each moves in one go
+    table.InsertRows(std::vector(rows.size(), std::pair(table.RowCount(), bottom)));
+    std::map<int, std::set<TCellRef>> columns;
+    for (const TCellRef cell : cells) columns[cell.Index].insert(cell);
+    for (const auto& [column, emptied] : columns) {
+      std::vector<TCellRef> way;
+      for (int r = emptied.begin()->Row; r < table.RowCount(); r++) way.push_back({r, column});
+      MoveDown(table, way, emptied);
+    }
+    return;
   }
-  table.Text(at) = table.Text(at).Blank();
+  for (const auto& [r, indexes] : rows) {
+    table.InsertRows({{table.RowCount(), bottom}});
+    std::vector<int> taken(static_cast<size_t>(table.RowCount()));
+    for (const int index : indexes) MoveDown(table, FindWayDown(table, {r, index}, taken), {{r, index}});
+  }
+}
+
+// What stands below these cells in their columns moves up into their places; the lowest are left empty.
+void ShiftUp(TTableDraft& table, std::set<TCellRef> cells) {
+  while (!cells.empty()) {
+    std::vector<TCellRef> way{*cells.begin()};
+    for (int r = way[0].Row + 1; r < table.RowCount(); r++) {
+      if (table.Row(r).Cells.empty()) continue;  // it goes
+      const TCellRef below{r, table.FindInColumn(way.back(), r)};
+      if (below.Index < 0) break;
+      if (!table.Cell(below).IsMergeContinuation()) way.push_back(below);
+    }
+    const TTableDraft::TText blank = table.Text(way.back()).Blank();
+    auto to = way.begin();
+    for (const TCellRef from : way) {
+      if (cells.erase(from) == 0) table.Text(*to++) = std::move(table.Text(from));
+    }
+    for (; to != way.end(); ++to) table.Text(*to) = blank;
+  }
 }
 
 }  // namespace
 
 void TDocEditing::InsertRows(bool above) {
   TTableDraft table(*this, GetFirstSelectedPar(*this));
-  if (table.Rows.empty()) return;
+  if (table.RowCount() == 0) return;
   const std::vector<int> rows = GetSelectedRows(*this);
   std::vector<std::pair<int, TRow>> added;
   for (size_t end = rows.size(); end > 0;) {  // runs of rows that follow each other, from the last
@@ -194,7 +242,7 @@ void TDocEditing::InsertRows(bool above) {
 
 void TDocEditing::AppendTableRow(int par) {
   TTableDraft table(*this, par);
-  if (table.Rows.empty()) return;
+  if (table.RowCount() == 0) return;
   const int end = table.RowCount();
   table.InsertRows({{end, MakeRowLike(table, end - 1, end)}});
   table.WriteAndGo();
@@ -211,10 +259,10 @@ bool TDocEditing::CheckColumnLimit(int par) {
 
 void TDocEditing::InsertAtTableMarker(int par, const TTableInsertMarker& marker) {
   TTableDraft table(*this, par);
-  if (table.Rows.empty()) return;
+  if (table.RowCount() == 0) return;
   if (marker.Kind == TTableInsertMarker::Row) {
-    int before = 0;
-    while (before < table.RowCount() && table.Row(before).Record != marker.TableRow) before++;
+    const TList<TTableRow*> rows = GetTableRows(par);
+    const auto before = static_cast<int>(std::find(rows.begin(), rows.end(), marker.TableRow) - rows.begin());
     table.InsertRows({{before, MakeRowLike(table, std::min(before, table.RowCount() - 1), before)}});
   } else {
     if (!CheckColumnLimit(par)) return;
@@ -230,7 +278,7 @@ void TDocEditing::InsertAtTableMarker(int par, const TTableInsertMarker& marker)
 
 bool TDocEditing::InsertColumns(bool left) {
   TTableDraft table(*this, GetFirstSelectedPar(*this));
-  if (table.Rows.empty()) return false;
+  if (table.RowCount() == 0) return false;
   const std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   std::vector<TInsertion> places;
   if (cells.empty()) {  // only the ends of rows
@@ -255,7 +303,7 @@ bool TDocEditing::InsertColumns(bool left) {
 
 void TDocEditing::InsertCells(bool shiftDown) {
   TTableDraft table(*this, GetFirstSelectedPar(*this));
-  if (table.Rows.empty()) return;
+  if (table.RowCount() == 0) return;
   std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   if (shiftDown && !cells.empty()) {
     std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
@@ -278,7 +326,7 @@ void TDocEditing::InsertCells(bool shiftDown) {
 void TDocEditing::DeleteCells(TDeleteCells mode) {
   TTableDraft table(*this, GetFirstSelectedPar(*this));
   const std::vector<int> rows = GetSelectedRows(*this);
-  if (table.Rows.empty() || rows.empty()) return;
+  if (table.RowCount() == 0 || rows.empty()) return;
   std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   TCellRef caret = cells.empty() || mode == dcRows ? TCellRef{rows[0], 0} : cells[0];
   if (mode == dcShiftLeft) {  // a merged cell goes whole, or not at all
@@ -292,24 +340,26 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   }
 
   std::map<int, std::vector<int>> selected = ByRow(cells);
-  for (int r = table.RowCount() - 1; r >= 0; r--) {
-    const std::vector<int>& indexes = selected[r];
-    const bool whole = mode == dcRows ? std::binary_search(rows.begin(), rows.end(), r)
-                                      : mode == dcTable || static_cast<int>(indexes.size()) == table.Row(r).CellCount();
-    if (whole) {
-      table.Row(r).Cells.clear();
+  for (int r = 0; r < table.RowCount() && mode == dcTable; r++) selected[r];
+  for (const int r : rows) selected[r];  // perhaps only the end of one
+  std::set<TCellRef> emptied;
+  for (const auto& [r, indexes] : selected) {
+    TRow& row = table.Row(r);
+    if (mode == dcRows || mode == dcTable || static_cast<int>(indexes.size()) == row.CellCount()) {
+      row.Cells.clear();
       continue;
     }
     for (auto index = indexes.rbegin(); index != indexes.rend(); ++index) {
       if (mode == dcShiftLeft) {
-        table.Row(r).RemoveCell(*index);
-      } else if (!table.Cell({r, *index}).IsMergeContinuation()) {
-        ShiftUp(table, {r, *index});
+        row.RemoveCell(*index);
+      } else if (!row.Cell(*index).IsMergeContinuation()) {
+        emptied.insert({r, *index});
       }
     }
   }
-  std::erase_if(table.Rows, [](const TRow& row) { return row.Cells.empty(); });
-  if (!table.Rows.empty()) {
+  ShiftUp(table, std::move(emptied));
+  table.RemoveRowsWithoutCells();
+  if (table.RowCount() > 0) {
     caret.Row = std::min(caret.Row, table.RowCount() - 1);
     TRow& row = table.Row(caret.Row);
     for (int c = std::min(caret.Index, row.CellCount() - 1); c < row.CellCount(); c++) row.Text(c).Marked = true;

@@ -42,7 +42,7 @@ void WidenSpan(TTableDraft& table, TCellRef top, int rows) {
       added.Cell(c).VMerged = true;
       added.Cell(c).VMergeFirst = false;
     }
-    table.Rows.insert(table.Rows.begin() + top.Row + i + 1, static_cast<size_t>(count), added);
+    table.InsertRows(std::vector(static_cast<size_t>(count), std::pair(top.Row + i + 1, added)));
   }
 }
 
@@ -87,7 +87,7 @@ void TDocEditing::MergeCells() {
   if (!block.CanMerge()) return;
   const std::vector<TRowHeights> heights = MeasureRowHeights(GetFirstSelectedPar(*this));
   TTableDraft table(*this, GetFirstSelectedPar(*this));
-  if (table.Rows.empty()) return;
+  if (table.RowCount() == 0) return;
 
   TText gathered;  // in reading order
   std::vector<TCellRef> merged;
@@ -126,8 +126,8 @@ void TDocEditing::MergeCells() {
 
 int TDocEditing::GetMostSplitColumns() {
   TTableDraft table(*this, GetFirstSelectedPar(*this));
-  if (table.Rows.empty()) return 1;
-  std::vector<int> split(table.Rows.size());  // by row
+  if (table.RowCount() == 0) return 1;
+  std::vector<int> split(static_cast<size_t>(table.RowCount()));  // by row
   int most = TRowFormat::MaxCells;
   for (const TCellRef cell : GetSelectedCellRefs(*this)) {
     if (table.Cell(cell).IsMergeContinuation()) continue;
@@ -141,7 +141,7 @@ int TDocEditing::GetMostSplitColumns() {
 
 void TDocEditing::SplitCells(int columns, int rows) {
   TTableDraft table(*this, GetFirstSelectedPar(*this));
-  if (table.Rows.empty() || columns < 1 || rows < 1) return;
+  if (table.RowCount() == 0 || columns < 1 || rows < 1) return;
   std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
   for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) {
@@ -155,7 +155,7 @@ void TDocEditing::SplitCells(int columns, int rows) {
 void TDocEditing::SplitTable() {
   const int par = GetFirstSelectedPar(*this);
   TTableDraft table(*this, par);
-  if (table.Rows.empty()) return;
+  if (table.RowCount() == 0) return;
   const TTable& map = GetTable(par);
   const int r = map.CellAt(par).Row;
   const TTable::TRow place = map.Rows[static_cast<size_t>(r)];

@@ -121,7 +121,8 @@ void SetPlaceAndWidth(TTableDraft& table, const TTableProps& was, const TTablePr
   const auto changes = [&](int32_t TTableProps::*value) {
     return wanted.*value != Unset && wanted.*value != was.*value;
   };
-  for (TTableDraft::TRow& row : table.Rows) {
+  for (TTableDraft::TRow* each : table.AllRows()) {
+    TTableDraft::TRow& row = *each;
     if (changes(&TTableProps::ColumnWidth)) row.PreferredWidth = 0;  // or it would not stay as it was asked for
     Change(row.PreferredWidth, was.PreferredWidth, wanted.PreferredWidth);
     Change(row.Alignment, was.Alignment, wanted.Alignment);
@@ -161,11 +162,11 @@ bool CanBecomeHeaderRows(TDocEditing& doc) {
 TTableProps GetTableProps(TDocEditing& doc) {
   TTableDraft table(doc, GetFirstSelectedPar(doc));
   TTableProps props{};
-  if (table.Rows.empty()) return props;
+  if (table.RowCount() == 0) return props;
   int32_t left = INT32_MAX, right = INT32_MIN;
-  for (const TRowFormat& row : table.Rows) {
-    left = std::min(left, row.LeftEdge);
-    right = std::max(right, row.Cells.back().RightEdge);
+  for (const TRowFormat* row : table.AllRows()) {
+    left = std::min(left, row->LeftEdge);
+    right = std::max(right, row->Cells.back().RightEdge);
   }
   props.Alignment = table.Row(0).Alignment;
   props.LeftEdge = left;
@@ -197,7 +198,7 @@ TTableProps GetTableProps(TDocEditing& doc) {
 void SetTableProps(TDocEditing& doc, const TTableProps& request) {
   const TTableProps was = GetTableProps(doc);
   TTableDraft table(doc, GetFirstSelectedPar(doc));
-  if (table.Rows.empty()) return;
+  if (table.RowCount() == 0) return;
   const TCells cells = SelectedCells(doc, table);
   SetLook(table, AllCells(table), was.TableLook, request.TableLook);
   SetLook(table, cells, was.CellsLook, request.CellsLook);
@@ -215,6 +216,6 @@ void SetTableProps(TDocEditing& doc, const TTableProps& request) {
     }
   }
   TRowFormats rows;
-  for (const TTableDraft::TRow& row : table.Rows) rows.emplace_back(row.Record, row);
+  for (const TTableDraft::TRow* row : table.AllRows()) rows.emplace_back(row->Record, *row);
   doc.Do.FormatRows(GetFirstSelectedPar(doc), std::move(rows));
 }

@@ -42,12 +42,19 @@ class TFormatRowsOperation : public TSubOperation {
   std::vector<TChange> changes_;
 };
 
+using TWantedFormats = std::map<TTableRow*, TRowFormat>;
+
 // A table with a relative width goes on having one: the share that it takes now, or the one asked for. It shrinks
 // rather than grow beyond the text.
-void KeepRelativeWidth(TRowFormats& rows) {
-  const TTableRow& first = *rows[0].first;
-  int32_t share = rows[0].second.PreferredWidth, left = INT32_MAX, right = INT32_MIN;
-  for (const auto& [row, format] : rows) {
+void KeepRelativeWidth(const TList<TTableRow*>& rows, TWantedFormats& wanted) {
+  const auto formatOf = [&](TTableRow* row) -> const TRowFormat& {
+    const auto found = wanted.find(row);
+    return found == wanted.end() ? *row : found->second;
+  };
+  const TTableRow& first = *rows[0];
+  int32_t share = formatOf(rows[0]).PreferredWidth, left = INT32_MAX, right = INT32_MIN;
+  for (TTableRow* row : rows) {
+    const TRowFormat& format = formatOf(row);
     if (format.Cells.empty()) return;
     left = std::min(left, format.LeftEdge);
     right = std::max(right, format.Cells.back().RightEdge);
@@ -56,7 +63,8 @@ void KeepRelativeWidth(TRowFormats& rows) {
   if (share <= 0 || width <= 0 || room <= 0 || SameWidth(width, MulDiv(room, share, FullTableWidth))) return;
   if (share == first.PreferredWidth) share = std::clamp(MulDiv(width, FullTableWidth, room), 1, FullTableWidth);
   const int32_t target = MulDiv(room, share, FullTableWidth);
-  for (auto& [row, format] : rows) {
+  for (TTableRow* row : rows) {
+    TRowFormat& format = wanted.try_emplace(row, *row).first->second;
     format.PreferredWidth = share;
     if (!SameWidth(width, target)) ScaleRow(format, left, width, target);
   }
@@ -81,19 +89,20 @@ bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
   GetFittedTable(*this, par);
   const TList<TTableRow*> records = GetTableRows(par);
   const TList<int32_t> edges = GetColumnEdges(records, true);
-  std::map<const TTableRow*, TRowFormat*> wanted;
+  TWantedFormats wanted;
   for (auto& [row, format] : changes) {
     format.LeftEdge = SnapToColumnEdge(format.LeftEdge, edges);
     for (TTableCell& cell : format.Cells) cell.RightEdge = SnapToColumnEdge(cell.RightEdge, edges);
-    if (format != *row) wanted[row] = &format;
+    if (format != *row) wanted[row] = std::move(format);
   }
   if (wanted.empty() || records.IsEmpty()) return false;
 
+  KeepRelativeWidth(records, wanted);
   TRowFormats rows;
-  for (TTableRow* row : records)
-    rows.emplace_back(row, wanted.contains(row) ? std::move(*wanted[row]) : TRowFormat(*row));
-  KeepRelativeWidth(rows);
-  std::erase_if(rows, [](const auto& change) { return change.second == *change.first; });
+  for (TTableRow* row : records) {
+    const auto change = wanted.find(row);
+    if (change != wanted.end() && change->second != *row) rows.emplace_back(row, std::move(change->second));
+  }
   if (rows.empty()) return false;
   Commit(std::make_unique<TFormatRowsOperation>(*this, GetTable(par).First, std::move(rows)));
   return true;
@@ -102,7 +111,7 @@ bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
 bool TDocEditing::NormalizeTable(int par) {
   if (StateFlags[sfTableRestructuring] || par < 0 || par >= Pars.Count()) return false;
   TTableDraft table(*this, par);
-  return !table.Rows.empty() && table.Write();
+  return table.RowCount() > 0 && table.Write();
 }
 
 std::vector<TRowHeights> TDocEditing::MeasureRowHeights(int par) {
@@ -158,7 +167,7 @@ void TDocEditing::EqualizeRows() {
 void TDocEditing::EqualizeColumns() {
   const int par = GetFirstSelectedPar(*this);
   TTableDraft table(*this, par);
-  if (table.Rows.empty()) return;
+  if (table.RowCount() == 0) return;
   if (HasSelection()) {
     std::map<int, std::pair<int, int>> runs;  // by row: first and last
     for (const int c : GetEqualizableBlock(*this)) {
@@ -167,14 +176,14 @@ void TDocEditing::EqualizeColumns() {
     }
     for (const auto& [row, run] : runs) DistributeCellEdges(table.Row(row), run.first, run.second);
   } else {
-    for (TRowFormat& row : table.Rows) DistributeCellEdges(row, 0, row.CellCount() - 1);
+    for (TTableDraft::TRow* row : table.AllRows()) DistributeCellEdges(*row, 0, row->CellCount() - 1);
   }
   table.Write();
 }
 
 void TDocEditing::AlignJoinedTable(int par) {
   TTableDraft table(*this, par);
-  const int first = table.Rows.empty() ? 0 : GetTable(par).CellAt(par).Row;
+  const int first = table.RowCount() == 0 ? 0 : GetTable(par).CellAt(par).Row;
   if (first == 0) return;
   const auto edgesOf = [](const TRowFormat& row) {
     std::vector<int32_t> edges{row.LeftEdge};
@@ -182,8 +191,9 @@ void TDocEditing::AlignJoinedTable(int par) {
     return edges;
   };
   const std::vector<int32_t> upper = edgesOf(table.Row(first - 1)), lower = edgesOf(table.Row(first));
-  const auto lowerRows = std::span(table.Rows).subspan(static_cast<size_t>(first));
-  if (std::any_of(lowerRows.begin(), lowerRows.end(), [&](const TRowFormat& row) { return edgesOf(row) != lower; }))
+  const std::vector<TTableDraft::TRow*> rows = table.AllRows();
+  const auto lowerRows = std::span(rows).subspan(static_cast<size_t>(first));
+  if (std::any_of(lowerRows.begin(), lowerRows.end(), [&](const TRowFormat* row) { return edgesOf(*row) != lower; }))
     return;
 
   std::vector<int32_t> edges = upper;
@@ -194,10 +204,10 @@ void TDocEditing::AlignJoinedTable(int par) {
     edges = lower;
     for (int32_t& edge : edges) edge = upper.back() - MulDiv(lower.back() - edge, upperWidth, lowerWidth);
   }
-  for (TTableDraft::TRow& row : lowerRows) {
-    row.LeftEdge = edges[0];
-    row.PreferredWidth = table.Row(first - 1).PreferredWidth;
-    for (size_t c = 0; c < row.Cells.size(); c++) row.Cells[c].RightEdge = edges[c + 1];
+  for (TRowFormat* row : lowerRows) {
+    row->LeftEdge = edges[0];
+    row->PreferredWidth = table.Row(first - 1).PreferredWidth;
+    for (size_t c = 0; c < row->Cells.size(); c++) row->Cells[c].RightEdge = edges[c + 1];
   }
   table.Write();
 }

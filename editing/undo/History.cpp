@@ -224,6 +224,7 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
     std::optional<TProgressScope> progress;
     if (all) progress.emplace(std::ssize(UndoSteps), undo ? u"Annulation ..." : u"Rétablissement ...");
     int replayed = 0, breaks = 0;
+    bool laidOut = false;
     try {
       for (;;) {
         if (all) ReportProgress(replayed);
@@ -236,6 +237,10 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
         const bool chained = (undo ? step : next)->Flags & ofChained;
         if (!all && !chained && !BelongToOneWord(*step, *next, replayed, breaks)) break;
         step = next;
+      }
+      if (refresh) {
+        const TProgressScope pages(Pars.Count(), undo ? u"Annulation ..." : u"Rétablissement ...");
+        laidOut = LayOutEdit();
       }
     } catch (const EStopped&) {
       const TProgressWatch unseen;
@@ -254,7 +259,7 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
     if (refresh) {
       const TFlagScope view(*this, {}, {sfNoCaretScroll});
       StateFlags.set(sfNoCaretScroll, !(step->Flags & ofScrolled));
-      AfterEdit();
+      AfterEdit(laidOut);
       SetModified(UndoIndex != SavedStep);
       if (severalPlaces) OvertypePlaces = undo ? step->PlacesBefore : step->PlacesAfter;
       if (severalPlaces) Repaint();

@@ -109,9 +109,9 @@ void TPaster::FillCell(int par, const TPasteData& content, bool withParFormat) {
 // Each copied row goes to the cells from its index on.
 void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
                        const std::vector<TCopiedRow>& copied) {
+  const TTable now = doc_.GetTable(table);
   for (size_t row = copied.size(); row-- > 0;) {
     for (size_t i = copied[row].Cells.size(); i-- > 0;) {
-      const TTable& now = doc_.GetTable(table);
       if (first + row >= now.Rows.size()) break;  // a row that showed nothing went
       const auto cell = static_cast<size_t>(now.Rows[first + row].FirstCell + indexes[row]) + i;
       if (indexes[row] + std::ssize(copied[row].Cells) > now.Rows[first + row].Row->CellCount()) break;
@@ -121,7 +121,13 @@ void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
 }
 
 void TPaster::AppendRows(int table, size_t count) {
-  while (doc_.GetTable(table).Rows.size() < count) doc_.AppendTableRow(table);
+  TTableDraft draft(doc_, table);
+  const auto now = static_cast<size_t>(draft.RowCount());
+  if (count <= now) return;
+  TTableDraft::TRow row = draft.Row(draft.RowCount() - 1).Blank();
+  row.ClearMerges();
+  draft.InsertRows(std::vector(count - now, std::pair(draft.RowCount(), row)));
+  draft.Write();
 }
 
 // --- At the caret
@@ -153,7 +159,7 @@ void TPaster::PasteCells(bool asNewColumns) {
   std::vector<int> indexes;
   for (size_t i = 0; i < copied.size(); i++) {
     const TRowFormat& from = copied[i].Format;
-    TTableDraft::TRow& row = draft.Rows[first + i];
+    TTableDraft::TRow& row = draft.Row(static_cast<int>(first + i));
     const int index = indexes.emplace_back(CellBehind(row, edge));
     for (int c = 0; c < from.CellCount(); c++) {
       if (asNewColumns || index + c == row.CellCount()) {

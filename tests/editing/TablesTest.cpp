@@ -133,10 +133,12 @@ TEST(Tables, GridChanges) {
       {"a|b|c/d|e|f", "00 01", [](D& d) { d.Do.InsertCells(true); }, "||c/a|b|f/d|e|"},
       {"a|b/c|d", "00 10", [](D& d) { d.Do.InsertCells(true); }, "|b/|d/a|/c|"},
       {"a|b/c:2000", "00 01", [](D& d) { d.Do.InsertCells(true); }, "|/a:2000|b:2000/c:2000|:2000"},
+      {"a|b/c|d/e|f/g|h", "00 20 21", [](D& d) { d.Do.InsertCells(true); }, "|b/a|d/|/c|f/e|h/g|"},
       {"a|b|c", "01", [](D& d) { d.Do.DeleteCells(dcShiftLeft); }, "a|c"},
       {"a|b/^|c", "00", [](D& d) { d.Do.DeleteCells(dcShiftLeft); }, "b/c"},
       {"a|b/c,x|d/e|f", "00", [](D& d) { d.Do.DeleteCells(dcShiftUp); }, "c,x|b/e|d/|f"},
       {"a/b", "00", [](D& d) { d.Do.DeleteCells(dcShiftUp); }, "b"},
+      {"a|b/c|d/e|f/g|h", "00 20 21", [](D& d) { d.Do.DeleteCells(dcShiftUp); }, "c|b/g|d/|h"},
       {"a|b/^|c/^|d", "01", [](D& d) { d.Do.DeleteCells(dcRows); }, "|c/^|d"},
       {"x./a|b/c|d", "11", [](D& d) { d.Do.DeleteCells(dcTable); }, "x."},
       {"|b|", "00 01 02", [](D& d) { d.Do.MergeCells(); }, "b:3000"},
@@ -249,6 +251,28 @@ TEST(Tables, RowsAreFormattedOnTheirGrid) {
   EXPECT_EQ(merged.Sketch(), "a|b/c|d");
   EXPECT_EQ(merged.GetTableRow(0)->Height, 360);
   EXPECT_FALSE(merged.GetTableRow(0)->Cells[0].VMerged);
+}
+
+TEST(Tables, AChangeToOneRowMendsTheOthers) {
+  TTableDoc doc("a|b/c|d/e|f/^|g/^|h/i|j/k|l");
+  const TList<TTableRow*> rows = doc.GetTableRows(0);
+  rows[0]->HeaderRow = rows[1]->HeaderRow = rows[5]->HeaderRow = true;
+  rows[6]->Cells[0].RightEdge = 1002;
+  rows[6]->CellPadding[sideLeft] = 50;
+  doc.Choose("60");
+  doc.Do.InsertRows(false);
+  EXPECT_TRUE(rows[1]->HeaderRow);
+  EXPECT_FALSE(rows[5]->HeaderRow);
+  EXPECT_EQ(rows[6]->CellRight(0), 1000);
+  EXPECT_EQ(rows[6]->CellPadding, rows[0]->CellPadding);
+
+  doc.Choose("31 41");
+  doc.Do.DeleteCells(dcRows);
+  EXPECT_FALSE(rows[2]->Cells[0].VMerged);
+  TRowFormat first = *rows[0];
+  first.HeaderRow = false;
+  doc.Do.FormatRows(0, {{rows[0], first}});
+  EXPECT_FALSE(rows[1]->HeaderRow);
 }
 
 TEST(Tables, NewOnesStandApartAndLookLikeTheirTemplate) {

@@ -92,6 +92,31 @@ TEST_F(ShellTest, ACommandStoppedAnywhereLeavesTheDocumentAsItWas) {
   }
 }
 
+TEST_F(ShellTest, ACommandCanBeStoppedWhileItsPagesAreLaidOut) {
+  std::string text = "{\\rtf1 ";
+  for (int page = 0; page < 30; page++) text += "une page\\par\\page ";
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("pages.rtf", text + "fin}")));
+  TDoc& doc = *ActiveDocument();
+  doc.PaginateAll();
+  const std::string pages = doc.DumpPages();
+  doc.SetCaretAt(doc.Pars.Count() - 1, 0);  // so far the pages are needed
+  const TValueScope impatient(ProgressClock, ImpatientClock);
+  int stopped = 0;
+  for (bool done = false; !done;) {
+    asksUntilEscape = stopped + 2;
+    try {
+      doc.Do.FormatFont(MakeCharFragment(0, 0), {{cpSize, 144}});
+      done = true;
+    } catch (const EStopped&) {
+      stopped++;
+      doc.PaginateAll();
+      ASSERT_EQ(doc.DumpPages(), pages) << stopped;
+    }
+    TakeEscapeKey();
+  }
+  EXPECT_GT(stopped, 3);
+}
+
 TEST_F(ShellTest, AStoppedCorrectionBringsTheUserBack) {
   struct TRefusals : TPassQuestions {
     TPassAnswer Ask(const std::string&, const std::u16string&) override { return paReject; }
