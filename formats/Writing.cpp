@@ -10,36 +10,27 @@
 #include "foundation/settings/Options.h"
 
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
-  return TRunReader().Read(par, from, to);
-}
-
-std::vector<TFormatRun> TRunReader::Read(const TPar& par, int32_t from, int32_t to) {
-  if (&par != std::exchange(par_, &par) || from <= read_) {
-    item_ = par.Content.begin();
-    offset_ = 0;
-    format_ = DefaultCharFormat();
-  }
-  read_ = to;
+  const TContentPlace place = par.Content.PlaceBefore(from);
+  TCharFormat format = *place.Format;
   std::vector<TFormatRun> runs;
-  for (; *item_ != par.Content.end(); ++*item_) {
-    const TContentItem& item = **item_;
+  int32_t start = place.Offset;
+  for (const TContentItem& item : par.Content.From(place)) {
     if (item.IsProp()) {
-      format_[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
       continue;
     }
-    const int32_t start = offset_, end = start + item.Length();
+    const int32_t end = start + item.Length();
     if (start > to || (start == to && end > start)) break;
     const bool opensBehind = start == to && item.Kind == tkFieldBegin && to < par.Length();
     if (start == end ? start >= from && !opensBehind : end > from) {
-      TFormatRun run{item, format_};
+      TFormatRun run{item, format};
       if (item.IsText()) {
         const auto skipped = static_cast<size_t>(std::max(0, from - start));
         run.Item.Text = item.Text.substr(skipped, static_cast<size_t>(std::min(to, end) - start) - skipped);
       }
       runs.push_back(run);
     }
-    if (end > to) break;  // the next range may lie in the same text
-    offset_ = end;
+    start = end;
   }
   return runs;
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "formats/DocFiles.h"
@@ -14,19 +13,6 @@ struct TFormatRun {
 };
 // Of the positions from..to; the runs are good until the paragraph changes.
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to);
-
-// The same for many ranges: those of one paragraph that come in their order take one walk through it.
-class TRunReader {
- public:
-  std::vector<TFormatRun> Read(const TPar& par, int32_t from, int32_t to);
-
- private:
-  const TPar* par_ = nullptr;
-  int32_t read_ = 0;  // up to there
-  std::optional<TContent::TIterator> item_;
-  int32_t offset_ = 0;  // of the item
-  TCharFormat format_;
-};
 
 // The lists of the styles and of the paragraphs, in the order of their first use.
 std::vector<const TAutoList*> UsedLists(const TDocFiles& doc);

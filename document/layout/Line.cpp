@@ -87,14 +87,28 @@ bool TLine::FindSelectedFragments(const TCompoundFragment& ranges, int& first, i
   return begin != end;
 }
 
-void TLine::CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>& fragments) const {
-  // References in a drop cap count with the first row beside it.
-  const bool behindDropCap = !endnotes && Index == 1 && Par->Lines[0]->Has(lfDropCapLine);
-  for (int32_t unit = behindDropCap ? 0 : FirstUnit; unit < EndUnit(); unit = LineItemAt(*this, unit).EndUnit()) {
-    const TContentItem item = LineItemAt(*this, unit);
+// Calls back for each reference to a note that ends in the line. Those in a drop cap count with the first row beside
+// it.
+static void ForNoteRefs(const TLine& line, bool endnotes, const auto& act) {
+  if (!line.Par->Has(pfFields)) return;
+  const bool behindDropCap = !endnotes && line.Index == 1 && line.Par->Lines[0]->Has(lfDropCapLine);
+  for (int32_t unit = behindDropCap ? 0 : line.FirstUnit; unit < line.EndUnit();) {
+    const TContentItem item = LineItemAt(line, unit);
+    unit = item.EndUnit();
     const TField* ref = item.IsTag(tkFieldEnd) ? TField::FromHandle(item.Value) : nullptr;
-    if (!ref || ref->Kind != fkNoteRef || !ref->Related || ref->Related->Endnote != endnotes) continue;
-    const TFragment note = Par->Doc->GetFieldRange(*ref->Related);
+    if (ref && ref->Kind == fkNoteRef && ref->Related && ref->Related->Endnote == endnotes) act(*ref);
+  }
+}
+
+const TField* TLine::GetLastNoteRef(bool endnote) const {
+  const TField* last = nullptr;
+  ForNoteRefs(*this, endnote, [&](const TField& ref) { last = &ref; });
+  return last;
+}
+
+void TLine::CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>& fragments) const {
+  ForNoteRefs(*this, endnotes, [&](const TField& ref) {
+    const TFragment note = Par->Doc->GetFieldRange(*ref.Related);
     if (!fragments) {
       fragments = std::make_unique<TCompoundFragment>(note);
     } else if (note.Start.Par == fragments->Last().End.Par + 1) {
@@ -102,7 +116,7 @@ void TLine::CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>
     } else {
       fragments->Gather(note);
     }
-  }
+  });
 }
 
 TTabStop TLine::GetTabStop(int32_t n) const {

@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "document/layout/LinePositions.h"
+#include "foundation/containers/Pooled.h"
 
 class TBox;
 class TCompoundFragment;
@@ -34,13 +35,14 @@ enum TLineFlag : uint32_t {
   lfBreakBeforeMark = 0x4000,  // ends its page by a page break in front of the paragraph mark
   lfDropCapLine = 0x10000,     // the drop cap of its paragraph
   lfCutShort = 0x20000,        // ends where it had to: what follows goes with a floating shape to the next page
+  lfNoteRefs = 0x40000,        // may hold references to notes
   lfPlacement = lfBesideShape | lfRowStart | lfFirstRow | lfLastRow | lfFlowPlaced,
 };
 
 // The width of a line that is never broken: a list number, a label.
 constexpr int32_t NoWidthLimit = 1 << 26;
 
-class TLine {
+class TLine : public TPooled {
  public:
   explicit TLine(TPar* par) : Par(par) {}
   ~TLine();
@@ -62,9 +64,6 @@ class TLine {
   int32_t Ascent = 0, Descent = 0;  // measuring units
   int32_t TextAscent = 0;           // without objects and raised text
   TLinePositions Positions;         // x of the CharCount + 1 character boundaries, measuring units
-
-  TField* FootnoteRef = nullptr;  // the last note reference closed in this line
-  TField* EndnoteRef = nullptr;
 
   // Its place. Box->Lines[BoxIndex] is this line as long as Box is set.
   TBox* Box = nullptr;
@@ -102,6 +101,8 @@ class TLine {
   TFragment GetFragment() const;
   // The ranges (a selection's) that overlap the line; false when none does.
   bool FindSelectedFragments(const TCompoundFragment& ranges, int& first, int& last) const;
+  // The last reference to a footnote or endnote that ends in the line, or null.
+  const TField* GetLastNoteRef(bool endnote) const;
   // Adds the ranges of the footnote or endnote texts referenced in the line.
   void CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>& fragments) const;
 

@@ -254,9 +254,7 @@ void TLineFormatter::Accept(char16_t code, int32_t width, const TMetrics& metric
   noKerning_ = false;
   if (!hyphenAfter && !(CharClass(code) & ccBreakAfter)) return;
   if (code == scOptionalHyphen && queried_ && Count() != break_.Count + 1) return;
-  break_ = {
-      Count(),           unit_,      x, metrics_.Ascent, metrics_.TextAscent, metrics_.Descent, line_->FootnoteRef,
-      line_->EndnoteRef, hyphenAfter};
+  break_ = {Count(), unit_, x, metrics_.Ascent, metrics_.TextAscent, metrics_.Descent, hyphenAfter};
   formatSaved_ = false;
 }
 
@@ -299,8 +297,6 @@ void TLineFormatter::GoBack() {
   xs_.back() = break_.X;
   unit_ = break_.Unit;
   metrics_ = {break_.Ascent, break_.TextAscent, break_.Descent};
-  line_->FootnoteRef = break_.FootnoteRef;
-  line_->EndnoteRef = break_.EndnoteRef;
   if (formatSaved_) {
     format_ = breakFormat_;
     fontStale_ = true;
@@ -340,8 +336,8 @@ TLineFormatter::TStep TLineFormatter::AddTag() {
       }
       break;
     case tkFieldEnd:
-      if (TField* field = TField::FromHandle(item.Value); field && field->Kind == fkNoteRef && field->Related) {
-        (field->Related->Endnote ? line_->EndnoteRef : line_->FootnoteRef) = field;
+      if (const TField* field = TField::FromHandle(item.Value); field && field->Kind == fkNoteRef) {
+        line_->Flags |= lfNoteRefs;
       }
       break;
     default:

@@ -26,13 +26,12 @@ class TLineFormatter {
   bool NeverBreak = false;  // for width
   int32_t EndLineAt = 0;    // a character offset at which a line must end, 0 for none
 
-  void Align(TLine& line) const;
+  void Align(TLine& line);
 
  private:
   struct TBreak {  // the last place where the line may end
     int32_t Count = 0, Unit = 0, X = 0;
     int32_t Ascent = 0, TextAscent = 0, Descent = 0;
-    TField *FootnoteRef = nullptr, *EndnoteRef = nullptr;
     bool Hyphen = false;
   };
   struct TPendingTab {  // aligned once the text behind it is known

@@ -69,7 +69,7 @@ void TLine::SetHeight() {
 
 // --- Alignment
 
-void TLineFormatter::Align(TLine& line) const {
+void TLineFormatter::Align(TLine& line) {
   if (line.CharCount == 0 || line.Width >= NoWidthLimit) return;
   int32_t alignment = par_.Format[ppAlignment];
   if (line.Has(lfHorizontalRule)) {
@@ -85,11 +85,9 @@ void TLineFormatter::Align(TLine& line) const {
   while (end > 0 && text[static_cast<size_t>(end) - 1] >= scParEnd && text[static_cast<size_t>(end) - 1] <= scPageBreak)
     end--;
   while (end > 0 && text[static_cast<size_t>(end) - 1] == u' ') end--;
-  TLinePositions& x = line.Positions;
-  const int32_t room = std::max(0, ToMeasure(line.Width) - x[end]);
+  const int32_t room = std::max(0, ToMeasure(line.Width) - line.Positions[end]);
   if (alignment != paJustify) {
-    const int32_t shift = alignment == paCenter ? room / 2 : room;
-    for (int32_t i = 0; i <= line.CharCount; i++) x.Move(i, shift);
+    line.Positions.Move(alignment == paCenter ? room / 2 : room);
     return;
   }
   if (line.EndChar() >= par_.Length()) return;
@@ -110,10 +108,13 @@ void TLineFormatter::Align(TLine& line) const {
   int32_t blanks = 0, met = 0;
   for (int32_t i = from; i < end - 1; i++) blanks += grows(i) ? 1 : 0;
   if (blanks == 0) return;
-  const int32_t lastWidth = x[line.CharCount] - x[line.CharCount - 1];
-  for (int32_t i = from + 1, shift = 0; i < line.CharCount; i++) {
+  xs_.resize(text.size() + 1);
+  line.Positions.Read(xs_);
+  int32_t shift = 0;
+  for (int32_t i = from + 1; i < line.CharCount; i++) {
     if (met < blanks && grows(i - 1)) shift = MulDiv(++met, room, blanks);
-    x.Move(i, shift);
+    xs_[static_cast<size_t>(i)] += shift;
   }
-  x.Set(line.CharCount, x[line.CharCount - 1] + lastWidth);
+  xs_.back() += shift;
+  line.Positions.Assign(xs_);
 }

@@ -16,8 +16,7 @@ constexpr uint32_t Entangled = lfSectionBreak | lfJoinedNext | lfJoinedPrevious 
 
 bool StandsForItself(const TLine& line) {
   const auto breaks = [](char16_t code) { return code == scPageBreak || code == scColumnBreak; };
-  return !line.Has(Entangled) && !breaks(line.FirstCode) && !breaks(line.LastCode) && !line.FootnoteRef &&
-         !line.EndnoteRef;
+  return !line.Has(Entangled | lfNoteRefs) && !breaks(line.FirstCode) && !breaks(line.LastCode);
 }
 
 bool HoldsBlank(const TPar& par, int32_t from, int32_t to) {

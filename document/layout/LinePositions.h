@@ -1,5 +1,7 @@
 // Where the character boundaries of a line stand. They are most of the memory that a laid-out document takes, and
-// nearly all of them fit in 16 bits: the upper halves are kept only for a line that has any.
+// nearly all of them stand a little to the right of the one before: only that distance is kept, in a byte. Anchors are
+// the boundaries whose position is kept: the first one, those behind a wide character, and others so that none is far
+// away.
 #pragma once
 
 #include <cstdint>
@@ -8,24 +10,25 @@
 
 class TLinePositions {
  public:
-  void Assign(std::span<const int32_t> positions) {
-    count_ = positions.size();
-    low_ = std::make_unique_for_overwrite<uint16_t[]>(count_);
-    high_.reset();
-    for (size_t n = 0; n < count_; n++) Set(static_cast<int32_t>(n), positions[n]);
-  }
+  void Assign(std::span<const int32_t> positions);
+  void Read(std::span<int32_t> positions) const;  // as many as there is room for
+  void Move(int32_t distance);                    // all of them
 
-  int32_t operator[](int32_t n) const { return high_ ? high_[n] * 0x10000 + low_[n] : low_[n]; }
-
-  void Set(int32_t n, int32_t x) {
-    low_[n] = static_cast<uint16_t>(x);
-    if (x != low_[n] && !high_) high_ = std::make_unique<int16_t[]>(count_);
-    if (high_) high_[n] = static_cast<int16_t>(x >> 16);
+  int32_t operator[](int32_t n) const;
+  int32_t WidthAt(int32_t n) const {  // from that boundary to the next
+    const uint8_t step = Steps()[n];
+    return step != Wide ? step : (*this)[n + 1] - (*this)[n];
   }
-  void Move(int32_t n, int32_t distance) { Set(n, (*this)[n] + distance); }
 
  private:
-  std::unique_ptr<uint16_t[]> low_;
-  std::unique_ptr<int16_t[]> high_;
-  size_t count_ = 0;
+  struct TAnchor {
+    int32_t N;  // of the boundary; the first anchor, which needs none, has the number of anchors
+    int32_t X;
+  };
+  static constexpr uint8_t Wide = 255;
+
+  int32_t AnchorCount() const { return anchors_[0].N; }
+  uint8_t* Steps() const { return reinterpret_cast<uint8_t*>(anchors_.get() + AnchorCount()); }
+
+  std::unique_ptr<TAnchor[]> anchors_;  // and behind them the steps
 };

@@ -374,9 +374,8 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
     return TOutcome::Stop;
   }
 
-  const TField* note = line.FootnoteRef;
-  if (!note && line.Index == 1 && par_.Lines[0]->Has(lfDropCapLine)) note = par_.Lines[0]->FootnoteRef;
-  if (!pages || story_ != stMainText) note = nullptr;
+  const TField *const footnote = line.GetLastNoteRef(false), *const endnote = line.GetLastNoteRef(true);
+  const bool showsNotes = footnote && pages && story_ == stMainText;
   const int count = par_.GetLineCount();
   if (pages && story_ != stHeadersFooters && count > 1) {
     const bool widowControl = par_.Format[ppWidowControl] == 1, together = par_.Format[ppKeepTogether] == 1;
@@ -387,7 +386,7 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
       widows_ = page_.SaveCheckpoint();
     }
   }
-  if (note) notes_ = page_.SaveCheckpoint();
+  if (showsNotes) notes_ = page_.SaveCheckpoint();
 
   const bool joined = pages && par_.Length() == 1 && par_.EndsWithMark(scSectionBreak) && !box_.Lines.IsEmpty();
   const int32_t top = line.Has(lfFlowPlaced) ? line.Top : box_.UsedHeight;
@@ -402,7 +401,7 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
   }
   line.LineNumber = pages && story_ == stMainText && !joined ? LineNumber(line) : 0;
 
-  if (note) {
+  if (showsNotes) {
     line.CollectFieldRanges(false, page_.Footnotes);
     const uint32_t placed = TPageBuilder::LayoutNotes(*box_.GetPageContainer(), stFootnotes);
     if (placed & lrUnchanged && !atTop_) {  // the line goes where its note can begin
@@ -410,11 +409,9 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
       return TOutcome::NoRoom;
     }
     page_.DropCheckpoint(std::exchange(notes_, 0));
-    page_.NextFootnote = note->Counter + 1;
-  } else if (draft_ && line.FootnoteRef) {
-    page_.NextFootnote = line.FootnoteRef->Counter + 1;
   }
-  if (line.EndnoteRef) page_.NextEndnote = line.EndnoteRef->Counter + 1;
+  if (footnote && (showsNotes || draft_)) page_.NextFootnote = footnote->Counter + 1;
+  if (endnote) page_.NextEndnote = endnote->Counter + 1;
   atTop_ = false;
 
   range_.Start.Offset = line.EndChar();
@@ -423,7 +420,7 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
     if (line.Has(lfBreakBeforeMark) || line.LastCode == scPageBreak || ownPage) result_ |= lrPageBreak;
     if (line.LastCode == scColumnBreak) result_ |= lrColumnBreak;
   }
-  return (result_ & lrBreaks) || (note && page_.Footnotes) ? TOutcome::Stop : TOutcome::Placed;
+  return (result_ & lrBreaks) || (showsNotes && page_.Footnotes) ? TOutcome::Stop : TOutcome::Placed;
 }
 
 bool TLinePlacer::Fits(const TLine& line, int32_t bottom) {
@@ -458,8 +455,8 @@ void TLinePlacer::Join(TLine& line) {
   line.Top = previous->Top;
   par_.SpaceBefore = previous->Index == 0 ? previous->Par->SpaceBefore : 0;
   par_.SpaceAfter = 0;
-  line.Positions.Set(0, previous->Positions[previous->CharCount]);
-  line.Positions.Set(1, std::max(line.Positions[1], line.Positions[0] + 150));
+  const int32_t x = previous->Positions[previous->CharCount];
+  line.Positions.Assign(std::array{x, std::max(line.Positions[1], x + 150)});
 }
 
 // --- Line numbers

@@ -32,8 +32,7 @@ TLine* TPar::AddLine(int32_t width, int32_t row) {
 // Wherever a line is aligned to, its number stands right before its text.
 static void PutNumberBefore(const TLine& line) {
   TLine& number = *line.Par->NumberPar->Lines[0];
-  const int32_t distance = line.Positions[0] - number.Positions[number.CharCount];
-  for (int32_t i = 0; distance != 0 && i <= number.CharCount; i++) number.Positions.Move(i, distance);
+  number.Positions.Move(line.Positions[0] - number.Positions[number.CharCount]);
 }
 
 void TPar::BuildLines(int fromLine, int32_t width, TWrapState* wrap, int32_t endLineAt) {

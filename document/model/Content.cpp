@@ -1,6 +1,7 @@
 #include "document/model/Content.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "document/model/TextRuns.h"
 
@@ -44,6 +45,7 @@ void TContent::AddText(std::u16string_view text) {
   while (!text.empty()) {
     const auto control = std::find_if(text.begin(), text.end(), [](char16_t c) { return c < 32; });
     const auto run = text.substr(0, static_cast<size_t>(control - text.begin()));
+    places_.reset();
     units_ += run;
     length_ += static_cast<int32_t>(run.size());
     text.remove_prefix(run.size());
@@ -67,17 +69,20 @@ void TContent::AddFormat(const TCharFormat& format, const TCharFormat& current) 
 
 void TContent::Insert(int32_t unit, const TContent& other) {
   if (&other == this) return Insert(unit, TContent(other));
+  places_.reset();
   units_.insert(static_cast<size_t>(unit), other.units_);
   length_ += other.length_;
 }
 
 void TContent::InsertTag(int32_t unit, int kind, uint32_t value) {
+  places_.reset();
   units_.insert(static_cast<size_t>(unit), MakeTag(kind, value));
   length_ += CountsPosition(kind);
 }
 
 void TContent::Delete(int32_t unit, int32_t count) {
   length_ -= Copy(unit, count).length_;
+  places_.reset();
   units_.erase(static_cast<size_t>(unit), static_cast<size_t>(count));
 }
 
@@ -90,18 +95,62 @@ TContent TContent::Copy(int32_t unit, int32_t count) const {
 
 void TContent::SetValue(int32_t unit, uint32_t value) {
   const int kind = ItemAt(unit).Kind;
+  if (kind < CharPropCount) places_.reset();
   units_.replace(static_cast<size_t>(unit), TagUnits, MakeTag(kind, value));
 }
 
 TContentItem TContent::ItemAt(int32_t unit) const {
   const char16_t* at = units_.data() + unit;
   if (*at == 0) return {unit, {}, static_cast<uint8_t>(at[1]), at[2] | uint32_t{at[3]} << 16};
-  return {unit, {at, TextRunLength({at, units_.size() - static_cast<size_t>(unit)})}};
+  const std::u16string_view rest(at, units_.size() - static_cast<size_t>(unit));
+  size_t length = TextRunLength(rest.substr(0, PlaceDistance));
+  if (length == PlaceDistance && length < rest.size()) {  // the next place stands in this text, or at its end
+    length = static_cast<size_t>(FindPlaces()[static_cast<size_t>(unit / PlaceDistance) + 1].TextEnd - unit);
+  }
+  return {unit, rest.substr(0, length)};
 }
 
 TContentItem TContent::ItemBefore(int32_t unit) const {
   if (units_[static_cast<size_t>(unit) - 1] == 1) return ItemAt(unit - TagUnits);
   return {unit - 1, std::u16string_view(units_).substr(static_cast<size_t>(unit) - 1, 1)};
+}
+
+const std::vector<TContentPlace>& TContent::FindPlaces() const {
+  if (places_) return places_->Places;
+  places_.reset(new TPlaces);
+  auto& [places, formats] = *places_;
+  const std::u16string_view units = units_;
+  TContentPlace at;
+  TCharFormat format = *at.Format;
+  for (bool formatIsNew = false; at.Unit < UnitCount();) {
+    const auto rest = units.substr(static_cast<size_t>(at.Unit));
+    const TContentItem item =
+        rest[0] == 0 ? ItemAt(at.Unit) : TContentItem{at.Unit, rest.substr(0, TextRunLength(rest))};
+    at.TextEnd = item.Unit + static_cast<int32_t>(item.Text.size());
+    for (int32_t due;
+         (due = static_cast<int32_t>(places.size()) * PlaceDistance) < std::max(at.TextEnd, at.Unit + 1);) {
+      if (std::exchange(formatIsNew, false)) at.Format = &formats.emplace_front(format);
+      const int32_t skipped = std::max(0, due - at.Unit);
+      places.push_back({at.Unit + skipped, at.Offset + skipped, at.TextEnd, at.Format});
+    }
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    formatIsNew = formatIsNew || item.IsProp();
+    at.Offset += item.Length();
+    at.Unit = item.EndUnit();
+  }
+  return places;
+}
+
+TContentPlace TContent::PlaceBefore(int32_t offset) const {
+  if (offset < PlaceDistance || UnitCount() <= PlaceDistance) return {};
+  const auto& places = FindPlaces();
+  return *std::prev(std::ranges::lower_bound(places, offset, {}, &TContentPlace::Offset));
+}
+
+TContentPlace TContent::PlaceAtUnit(int32_t unit) const {
+  if (unit < PlaceDistance) return {};
+  const auto& places = FindPlaces();
+  return *std::prev(std::ranges::upper_bound(places, unit, {}, &TContentPlace::Unit));
 }
 
 TFieldTags TContent::FieldTags() const {

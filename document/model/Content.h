@@ -7,7 +7,9 @@
 #pragma once
 
 #include <cstdint>
+#include <forward_list>
 #include <iterator>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -58,6 +60,13 @@ struct TContentItem {
   char16_t PlainText() const;  // of a tag that counts a position
 };
 
+// Where a character or tag begins, and what a reader who starts there must know.
+struct TContentPlace {
+  int32_t Unit = 0, Offset = 0;
+  int32_t TextEnd = 0;                               // the unit where the text ends that stands there
+  const TCharFormat* Format = &DefaultCharFormat();  // in force there, until the content changes
+};
+
 using TFieldTags = std::vector<std::pair<int, uint32_t>>;  // kind and handle
 
 class TContent {
@@ -87,6 +96,11 @@ class TContent {
 
   TContentItem ItemAt(int32_t unit) const;      // text reaches to the next tag
   TContentItem ItemBefore(int32_t unit) const;  // a tag, or one unit of text
+
+  // A long content knows some places in itself, so that nobody need read it from the beginning. These are the last
+  // one before a position, with all that counts none there behind it, and the last one up to a unit.
+  TContentPlace PlaceBefore(int32_t offset) const;
+  TContentPlace PlaceAtUnit(int32_t unit) const;
 
   TFieldTags FieldTags() const;
 
@@ -120,7 +134,33 @@ class TContent {
   TIterator begin() const { return {*this, 0}; }
   TIterator end() const { return {*this, UnitCount()}; }
 
+  // for (const TContentItem& item : content.From(place)): the first one may be the rest of a text
+  struct TRest {
+    TIterator First, Last;
+    const TIterator& begin() const { return First; }
+    const TIterator& end() const { return Last; }
+  };
+  TRest From(const TContentPlace& place) const { return {{*this, place.Unit}, end()}; }
+
  private:
+  static constexpr int32_t PlaceDistance = 4096;  // in units
+  struct TPlaces {
+    std::vector<TContentPlace> Places;  // the first ones from each multiple of the distance on
+    std::forward_list<TCharFormat> Formats;
+  };
+  // Found when somebody asks. A copy begins without, and comparing looks past them.
+  struct TKnownPlaces : std::unique_ptr<TPlaces> {
+    TKnownPlaces() = default;
+    TKnownPlaces(const TKnownPlaces&) : TKnownPlaces() {}
+    TKnownPlaces& operator=(const TKnownPlaces&) {
+      reset();
+      return *this;
+    }
+    bool operator==(const TKnownPlaces&) const { return true; }
+  };
+  const std::vector<TContentPlace>& FindPlaces() const;
+
   std::u16string units_;
   int32_t length_ = 0;
+  mutable TKnownPlaces places_;
 };

@@ -77,11 +77,6 @@ TParFormat TDocModel::GetCommonParFormat(const TCompoundFragment& fragments) con
 
 TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
   std::optional<TCharFormat> common;
-  // One walk through a paragraph serves all ranges in it.
-  int walked = -1;
-  std::optional<TContent::TIterator> item;
-  int32_t offset = 0;  // of the item
-  TCharFormat running;
   for (const TFragment& fragment : fragments) {
     for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
       TPar& p = *Pars[par];
@@ -89,24 +84,19 @@ TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
       const int32_t to = par == fragment.End.Par ? fragment.End.Offset : p.Length();
       if (p.Length() == 0 || IsRowEnd(par) || (from == to && !IsFragmentEmpty(fragment))) continue;
       p.Normalize();
-      const auto passTo = [&](int32_t place, const auto& pass) {
-        for (; *item != p.Content.end() && offset + (*item)->Length() <= place; ++*item) {
-          if ((*item)->IsProp()) pass(TCharProp((*item)->Kind), static_cast<int32_t>((*item)->Value));
-          offset += (*item)->Length();
+      const int32_t first = std::min(from, p.Length() - 1), last = std::max(first, std::min(to, p.Length()) - 1);
+      const TContentPlace place = p.Content.PlaceBefore(first);
+      TCharFormat format = *place.Format;
+      int32_t offset = place.Offset;
+      for (const TContentItem& item : p.Content.From(place)) {
+        if (item.IsProp()) {
+          int32_t& value = format[TCharProp(item.Kind)];
+          const auto now = static_cast<int32_t>(item.Value);
+          value = offset <= first || value == now ? now : Unset;
         }
-      };
-      const int32_t first = std::min(from, p.Length() - 1), last = std::min(to, p.Length()) - 1;
-      if (par != std::exchange(walked, par) || offset > first) {
-        item = p.Content.begin();
-        offset = 0;
-        running = DefaultCharFormat();
+        offset += item.Length();
+        if (offset > last) break;
       }
-      passTo(first, [&](TCharProp prop, int32_t value) { running[prop] = value; });
-      TCharFormat format = running;
-      passTo(last, [&](TCharProp prop, int32_t value) {
-        running[prop] = value;
-        if (format[prop] != value) format[prop] = Unset;
-      });
       if (common) {
         UnsetDifferingCharProps(*common, format);
       } else {

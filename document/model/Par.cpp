@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
-#include "document/model/TextRuns.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -16,20 +15,11 @@ int TPar::GetIndex() const { return NumberedPar ? NumberedPar->GetIndex() : Doc-
 
 int32_t TPar::CharToUnit(int32_t offset) const {
   offset = std::clamp(offset, 0, std::max(0, Length() - 1));
-  const std::u16string_view units = Content.Units();
-  size_t unit = 0;
-  while (unit < units.size()) {
-    const auto wanted = static_cast<size_t>(offset);
-    size_t length = 0, next = unit + TContent::TagUnits;
-    if (units[unit] == 0) {
-      length = static_cast<size_t>(Content.ItemAt(static_cast<int32_t>(unit)).Length());
-    } else {  // text, searched no farther than the character: the paragraph may be endless
-      length = TextRunLength(units.substr(unit, wanted + 1));
-      next = unit + length;
-    }
-    if (wanted < length) return static_cast<int32_t>(unit + wanted);
-    offset -= static_cast<int32_t>(length);
-    unit = next;
+  const TContentPlace place = Content.PlaceBefore(offset);
+  offset -= place.Offset;
+  for (const TContentItem& item : Content.From(place)) {
+    if (offset < item.Length()) return item.Unit + offset;
+    offset -= item.Length();
   }
   return Content.UnitCount();
 }
@@ -145,9 +135,10 @@ bool TPar::IsWordBreak(char16_t code, int32_t offset) {
 
 TCharFormat TPar::GetPlainFormat(int32_t offset) {
   Normalize();
-  TCharFormat format = DefaultCharFormat();
   const int32_t unit = CharToUnit(offset - 1);
-  for (const TContentItem& item : Content) {
+  const TContentPlace place = Content.PlaceAtUnit(unit);
+  TCharFormat format = *place.Format;
+  for (const TContentItem& item : Content.From(place)) {
     if (item.Unit >= unit) break;
     if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
   }

@@ -99,8 +99,7 @@ void TPagePainter::PaintGlyphs(const TPlace& place, int at, std::u16string_view 
   advances_.resize(text.size());
   bool blanks = false;
   for (size_t i = 0; i < text.size(); i++) {
-    const int n = at + static_cast<int>(i);
-    advances_[i] = positions[n + 1] - positions[n];
+    advances_[i] = positions.WidthAt(at + static_cast<int>(i));
     blanks |= text[i] >= 0x1680 && BlankChars.Contains(text[i]);
   }
   if (blanks) {  // many fonts lack them

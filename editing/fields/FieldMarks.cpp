@@ -130,8 +130,9 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
   for (int par = range.Start.Par; par <= last.Par; par++) {
     Pars[par]->Normalize();
     if (!Pars[par]->Has(pfFields)) continue;
-    TDocPos pos{par, 0};
-    for (const TContentItem& item : Pars[par]->Content) {
+    const TContentPlace place = Pars[par]->Content.PlaceBefore(par == range.Start.Par ? range.Start.Offset : 0);
+    TDocPos pos{par, place.Offset};
+    for (const TContentItem& item : Pars[par]->Content.From(place)) {
       pos.Offset += item.Length();
       if (pos > last) break;
       TField* field = item.IsField() && pos >= range.Start ? TField::FromHandle(item.Value) : nullptr;

@@ -54,24 +54,31 @@ int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words) {
     if (field->IsField(ftXE)) known.emplace(field->Start, field->Code);
     if (field->IsField(ftIndex) || field->IsField(ftToc)) generated.push_back({field->Start, field->End});
   }
-  int count = 0;
-  doc.Do.Run(daMarkIndexEntries, [&] {
-    for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
-      std::u16string text = doc.Pars[par]->GetText();
-      std::ranges::replace(text, char16_t{scNoBreakSpace}, u' ');
-      std::ranges::replace(text, char16_t{scNoBreakHyphen}, u'-');
-      for (const TIndexWord& word : words) {
-        const size_t at = FindWholeWord(text, word.Word);
-        if (at == text.npos) continue;
-        const TDocPos pos{par, static_cast<int32_t>(at)};
-        const auto holds = [&](const TFragment& range) { return PosInFragment(pos, range); };
-        if (std::ranges::any_of(generated, holds) || !known.emplace(pos, word.Code).second) continue;
-        doc.InsertFieldMarks(*doc.NewField(fkField, ftXE, word.Code), {pos, pos});
-        count++;
-      }
+  std::vector<std::pair<TDocPos, std::u16string_view>> found;
+  for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
+    std::u16string text = doc.Pars[par]->GetText();
+    std::ranges::replace(text, char16_t{scNoBreakSpace}, u' ');
+    std::ranges::replace(text, char16_t{scNoBreakHyphen}, u'-');
+    for (const TIndexWord& word : words) {
+      const size_t at = FindWholeWord(text, word.Word);
+      if (at == text.npos) continue;
+      const TDocPos pos{par, static_cast<int32_t>(at)};
+      const auto holds = [&](const TFragment& range) { return PosInFragment(pos, range); };
+      if (std::ranges::none_of(generated, holds) && known.emplace(pos, word.Code).second)
+        found.emplace_back(pos, word.Code);
     }
+  }
+  std::ranges::sort(found);
+  doc.Do.Run(daMarkIndexEntries, [&] {
+    std::vector<TFragment> places;
+    std::vector<TField*> entries;
+    for (const auto& [pos, code] : found) {
+      places.push_back({pos, pos});
+      entries.push_back(doc.NewField(fkField, ftXE, code));
+    }
+    MarkPlaces(doc, ukIndex, places, entries);
   });
-  return count;
+  return static_cast<int>(found.size());
 }
 
 bool ReadConcordance(TDocEditing& doc, std::vector<TIndexWord>& words) {

@@ -48,15 +48,17 @@ void Restyle(TDocEditing& doc, const TField& note, bool endnote) {
 
 }  // namespace
 
-// In front of which paragraph the text of a note goes whose reference stands there.
+// In front of which paragraph the text of a note goes whose reference stands there: that of the next reference.
 int TDocEditing::FindNotePlace(const TDocPos& reference, bool endnote) {
-  const TStory story = endnote ? stEndnotes : stFootnotes;
-  UpdateFieldIndex();
-  for (const TField* field : Fields) {
-    if (field->Kind != fkNoteRef || !(reference < field->Start) || !field->Related) continue;
-    if (field->Related->Endnote == endnote) return field->Related->Start.Par;
+  const TDocPos textEnd = GetParEndPos(GetStoryEnd(stMainText));
+  const auto isBefore = [&](const TField* field) { return GetFieldRange(*field).Start <= reference; };
+  for (auto next = std::ranges::partition_point(Fields, isBefore); next != Fields.end(); ++next) {
+    const TField& field = **next;
+    if (GetFieldRange(field).Start > textEnd) break;
+    if (field.Kind != fkNoteRef || !field.Related || field.Related->Endnote != endnote) continue;
+    return GetFieldRange(*field.Related).Start.Par;
   }
-  return GetStoryEnd(story) + 1;
+  return GetStoryEnd(endnote ? stEndnotes : stFootnotes) + 1;
 }
 
 void TDocEditing::InsertNote(bool endnote, std::u16string_view ownMark, std::u16string_view font) {

@@ -1,6 +1,8 @@
 #include "editing/text/ManyEdits.h"
 
 #include <algorithm>
+#include <bit>
+#include <new>
 #include <optional>
 #include <utility>
 
@@ -8,6 +10,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
+#include "platform/System.h"
 
 namespace {
 
@@ -113,6 +116,16 @@ TParList Join(TDocEditing& doc, int first, int last, TPieceLook look) {
   return pars;
 }
 
+// What paragraphs take together with their lines, in bytes.
+int64_t MemoryOf(const TDocEditing& doc, int first, int last) {
+  constexpr int64_t CharCost = 6, ParCost = 400;
+  int64_t bytes = 0;
+  for (int par = first; par <= std::min(last, doc.Pars.Count() - 1); par++) {
+    bytes += ParCost + CharCost * doc.GetParLength(par);
+  }
+  return bytes;
+}
+
 }  // namespace
 
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
@@ -153,6 +166,7 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
                    doc.GetParLength(pos.Par) - pos.Offset + behind(last - pos.Par)};
   };
   if (results) results->resize(places.size());
+  int64_t grown = 0;
   for (size_t i = places.size(); i-- > 0;) {
     for (size_t cut = cuts.size() - passed.size();
          cut > static_cast<size_t>(findCut(places[i].Start) - cuts.begin());) {
@@ -163,7 +177,15 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
     ReportProgress(std::ssize(places) - static_cast<int64_t>(i));
     const TProgressWatch unseen;  // the edit says how far it has come with its own paragraphs
     TFragment place{placeNow(places[i].Start), placeNow(places[i].End)};
+    const int first = place.Start.Par, last = place.End.Par, pars = doc.Pars.Count();
+    grown -= MemoryOf(doc, first, last);
     edit(i, place);
+    grown += MemoryOf(doc, first, last + doc.Pars.Count() - pars);
+    // Were the memory to run out, the system would end the program, and the user's work would be lost.
+    const size_t done = places.size() - i;
+    if (std::has_single_bit(done) &&
+        std::cmp_greater(grown / static_cast<int64_t>(done) * static_cast<int64_t>(i), GetAvailableMemory()))
+      throw std::bad_alloc();
     if (results) (*results)[i] = {countFromEnd(place.Start, lastPar(i)), countFromEnd(place.End, lastPar(i))};
   }
 

@@ -16,7 +16,8 @@ enum TPieceLook { plFirst, plLast };  // which piece of a paragraph the edits ma
 // first, so that those before stay true. An edit costs the length of its paragraph, which would make joining or
 // splitting a whole text grow with its square: long paragraphs are in pieces meanwhile.
 // Shows its progress under the name of the step. Who wants to know where the text stands that has come to the places
-// lets each edit leave in `place` where it is then; results says where it is in the end.
+// lets each edit leave in `place` where it is then; results says where it is in the end. Raises std::bad_alloc, and
+// soon, when the text will grow by more than the machine has memory for.
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
                 const std::function<void(size_t index, TFragment& place)>& edit,
                 std::vector<TFragment>* results = nullptr, TPieceLook look = plFirst);

@@ -2,25 +2,8 @@
 
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
-
-namespace {
-
-// A place counted from the ends of its story and its paragraph: changes in front of it leave it true.
-struct TPlaceFromEnd {
-  TPlaceFromEnd(const TDocEditing& doc, const TDocPos& pos)
-      : Story(doc.GetStory(pos.Par)),
-        Pars(doc.GetStoryEnd(Story) - pos.Par),
-        Chars(doc.GetParLength(pos.Par) - pos.Offset) {}
-  TDocPos Find(const TDocEditing& doc) const {
-    const int par = std::clamp(doc.GetStoryEnd(Story) - Pars, 0, doc.Pars.Count() - 1);
-    return {par, std::max(0, doc.GetParLength(par) - Chars)};
-  }
-  TStory Story;
-  int Pars;
-  int32_t Chars;
-};
-
-}  // namespace
+#include "editing/text/ManyEdits.h"
+#include "editing/undo/UndoKinds.h"
 
 std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   std::vector<TFragment> places;
@@ -38,20 +21,22 @@ bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
   const std::vector<TFragment> places = CollectTypingPlaces(doc);
   if (places.size() < 2) return false;
   const std::vector<TDocPos> before = doc.OvertypePlaces;
-  std::vector<TPlaceFromEnd> ends;
+  std::vector<TFragment> typed;
   {
     const TFlagScope quiet(doc, {sfNoOvertype, sfNoRefreshPaint});
     doc.Do.Run(daTypeText, [&] {
-      for (auto place = places.rbegin(); place != places.rend(); ++place) {
-        doc.Caret = place->Start;
-        doc.Selection = IsFragmentEmpty(*place) ? TCompoundFragment() : TCompoundFragment(*place);
+      const auto type = [&](size_t, TFragment& place) {
+        doc.Caret = place.Start;
+        doc.Selection = IsFragmentEmpty(place) ? TCompoundFragment() : TCompoundFragment(place);
         doc.TypeText(text);
-        ends.emplace_back(doc, doc.Caret);
-      }
+        place = {doc.Caret, doc.Caret};
+      };
+      EditPlaces(doc, ukTyping, places, type, &typed);
+      doc.GetPostActions().Caret = doc.Caret = typed[0].End;
     });
   }
   doc.OvertypePlaces.clear();
-  for (auto end = ends.rbegin(); end != ends.rend(); ++end) doc.OvertypePlaces.push_back(end->Find(doc));
+  for (const TFragment& place : typed) doc.OvertypePlaces.push_back(place.End);
   if (doc.StateFlags[sfActionChanged] && doc.CanUndo()) {
     doc.UndoSteps.back()->PlacesBefore = before;
     doc.UndoSteps.back()->PlacesAfter = doc.OvertypePlaces;

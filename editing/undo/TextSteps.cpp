@@ -14,7 +14,7 @@ int32_t CommonStart(const TContent& a, const TContent& b) {
   const std::u16string &x = a.Units(), &y = b.Units();
   const auto differ = std::mismatch(x.begin(), x.end(), y.begin(), y.end());
   const auto same = static_cast<int32_t>(differ.first - x.begin());
-  for (const TContentItem& item : a) {
+  for (const TContentItem& item : a.From(a.PlaceAtUnit(same))) {
     if (item.EndUnit() >= same) return item.IsText() || item.EndUnit() == same ? same : item.Unit;
   }
   return same;
@@ -56,8 +56,9 @@ void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count)
 }
 
 int32_t LengthBefore(const TContent& content, int32_t unit) {
-  int32_t length = 0;
-  for (const TContentItem& item : content) {
+  const TContentPlace place = content.PlaceAtUnit(unit);
+  int32_t length = place.Offset;
+  for (const TContentItem& item : content.From(place)) {
     if (item.EndUnit() > unit) return item.IsText() ? length + std::max(0, unit - item.Unit) : length;
     length += item.Length();
   }

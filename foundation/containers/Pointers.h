@@ -52,11 +52,12 @@ class TPointers {
     std::swap(room_, other.room_);
   }
   void Grow() {
-    T** const more = new T*[static_cast<size_t>(room_) * 4];
+    const int32_t room = std::max(4, 2 * room_);
+    T** const more = new T*[static_cast<size_t>(room)];
     std::copy(begin(), end(), more);
     if (room_ > 1) delete[] many_;
     many_ = more;
-    room_ *= 4;
+    room_ = room;
   }
 
   union {

@@ -10,6 +10,14 @@
 
 namespace {
 
+// Names are compared by the language's rules, ignoring case. Those in ASCII don't need the rules, which take a
+// megabyte once they are loaded.
+bool SameName(std::u16string_view a, std::u16string_view b) {
+  const auto isAscii = [](char16_t c) { return c < 0x80; };
+  const bool plain = std::all_of(a.begin(), a.end(), isAscii) && std::all_of(b.begin(), b.end(), isAscii);
+  return plain ? CompareOrdinalW(a, b, true) == 0 : CompareTextW(a, b) == 0;
+}
+
 // A paragraph's left edge is where its leftmost line begins: the left indent, less what the first line hangs out.
 int32_t Hanging(int32_t firstIndent) { return firstIndent != Unset ? std::min(firstIndent, 0) : 0; }
 
@@ -146,10 +154,10 @@ int TStyleList::IndexOfListLevel(int32_t list, int32_t level) const {
   });
 }
 int TStyleList::IndexOfName(std::u16string_view name) const {
-  return LastWhere([name](const TStyle& style) { return CompareTextW(style.StoredName, name) == 0; });
+  return LastWhere([name](const TStyle& style) { return SameName(style.StoredName, name); });
 }
 int TStyleList::IndexOfDisplayName(std::u16string_view name) const {
-  return LastWhere([name](const TStyle& style) { return CompareTextW(style.DisplayName, name) == 0; });
+  return LastWhere([name](const TStyle& style) { return SameName(style.DisplayName, name); });
 }
 int TStyleList::FindStyle(std::u16string_view name) const {
   const int index = IndexOfName(name);
@@ -224,7 +232,7 @@ void TStyleList::Normalize() {
       return std::any_of(styles_.begin(), styles_.begin() + i, [&](const auto& other) { return same(*other); });
     };
     if (style.StoredName.empty() ||
-        earlier([&](const TStyle& other) { return CompareTextW(other.StoredName, style.StoredName) == 0; })) {
+        earlier([&](const TStyle& other) { return SameName(other.StoredName, style.StoredName); })) {
       style.StoredName = style.DisplayName = MakeUniqueName();
     }
     if (earlier([&](const TStyle& other) { return other.HotKey == style.HotKey; })) style.HotKey = 0;

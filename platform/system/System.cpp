@@ -132,6 +132,17 @@ void KeepFreedMemory() {
   mallopt(M_MMAP_MAX, 1 << 16);
 }
 
+uint64_t GetAvailableMemory() {
+  std::ifstream file("/proc/meminfo");
+  uint64_t kilobytes = 0;
+  for (std::string name; file >> name;) {
+    uint64_t value = 0;
+    if (name == "MemAvailable:" || name == "SwapFree:") file >> value;
+    kilobytes += value;
+  }
+  return kilobytes > 0 ? kilobytes << 10 : UINT64_MAX;
+}
+
 DWORD GetCurrentProcessId() { return static_cast<DWORD>(getpid()); }
 
 namespace {

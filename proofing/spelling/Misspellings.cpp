@@ -31,10 +31,7 @@ bool IsSkipped(std::u16string_view word) {
 // are those of the paragraph; outside there are blanks.
 class TStretch {
  public:
-  TStretch(TPar& par, int32_t from, int32_t to)
-      : markOffset_(par.Length() - 1),
-        symbols_(par.GetSymbolCharIndexes()),
-        languages_{{0, DefaultCharFormat()[cpLanguage]}} {
+  TStretch(TPar& par, int32_t from, int32_t to) : markOffset_(par.Length() - 1), symbols_(par.GetSymbolCharIndexes()) {
     from = std::clamp(from, 0, markOffset_);
     to = std::clamp(to, from, markOffset_);
     for (int32_t reach = 256; text_.empty(); reach *= 8) {
@@ -46,8 +43,10 @@ class TStretch {
       const bool ends = end == par.Length() || (behind != text.npos && behind > static_cast<size_t>(to - from_));
       if (begins && ends) text_ = std::move(text);
     }
-    int32_t offset = 0;
-    for (const TContentItem& item : par.Content) {
+    const TContentPlace place = par.Content.PlaceBefore(from_);
+    languages_.emplace_back(0, (*place.Format)[cpLanguage]);
+    int32_t offset = place.Offset;
+    for (const TContentItem& item : par.Content.From(place)) {
       if (item.IsTag(cpLanguage)) languages_.emplace_back(offset, static_cast<int32_t>(item.Value));
       offset += item.Length();
       if (offset > to) break;

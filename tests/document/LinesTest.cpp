@@ -93,14 +93,22 @@ TEST(Lines, Alignment) {
   }
 }
 
-TEST(Lines, PositionsMayLieLeftOfTheColumnOrFarToTheRight) {
+TEST(Lines, PositionsMayLieAnywhere) {
+  std::vector<int32_t> expected{0};  // some letters are wide, or reach back
+  for (int32_t i = 0; i < 600; i++) {
+    expected.push_back(expected.back() + (i % 100 == 50 ? -40 : i == 300 ? NoWidthLimit : i % 300));
+  }
   TLinePositions positions;
-  positions.Assign(std::array{0, 40'000, 65'535});
-  positions.Move(0, -1);
-  positions.Move(2, NoWidthLimit);
-  EXPECT_EQ(positions[0], -1);
-  EXPECT_EQ(positions[1], 40'000);
-  EXPECT_EQ(positions[2], NoWidthLimit + 65'535);
+  positions.Assign(expected);
+  positions.Move(-70'000);
+  for (int32_t& x : expected) x -= 70'000;
+  std::vector<int32_t> read(expected.size());
+  positions.Read(read);
+  EXPECT_EQ(read, expected);
+  for (size_t n = 0; n + 1 < expected.size(); n++) {
+    EXPECT_EQ(positions[static_cast<int32_t>(n)], expected[n]);
+    EXPECT_EQ(positions.WidthAt(static_cast<int32_t>(n)), expected[n + 1] - expected[n]);
+  }
 }
 
 TEST(Lines, Tabs) {

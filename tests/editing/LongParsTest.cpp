@@ -4,6 +4,9 @@
 #include <random>
 
 #include "document/layout/DocLayout.h"
+#include "editing/text/ManyEdits.h"
+#include "editing/text/MultipleTyping.h"
+#include "editing/undo/UndoKinds.h"
 #include "tests/editing/TestDoc.h"
 
 namespace {
@@ -65,4 +68,46 @@ TEST(LongPars, LinesAreThoseOfAFreshLayoutAfterAnyEdit) {
       ASSERT_EQ(changed.substr(line, 200), fresh.substr(std::min(line, fresh.size()), 200)) << "edit " << edit;
     }
   }
+}
+
+TEST(LongPars, WhatIsTypedGoesToAllSelectedPlaces) {
+  const auto text = [](std::u16string_view word) {
+    std::u16string text;
+    for (int i = 0; i < 400; i++) text.append(u"Encore ").append(word).append(u" et sa suite, ");
+    return text;
+  };
+  TTestDoc doc;
+  TDocBuilder(doc).Par(text(u"un"));
+  const std::u16string before = Text(doc);
+  TCompoundFragment words;
+  for (size_t at = 0; (at = before.find(u"un", at)) != before.npos; at++) {
+    const auto offset = static_cast<int32_t>(at);
+    words.Gather(MakeParFragment(0, offset, offset + 2));
+  }
+  doc.Selection = words;
+  for (const std::u16string_view key : {u"m", u"o", u"t"}) ASSERT_TRUE(TypeAtAllPlaces(doc, key));
+  EXPECT_EQ(Text(doc), text(u"mot") + u"|");
+  EXPECT_EQ(doc.OvertypePlaces.size(), 400u);
+  for (const TDocPos& place : doc.OvertypePlaces)
+    ASSERT_EQ(Text(doc).substr(static_cast<size_t>(place.Offset) - 3, 3), u"mot");
+  EXPECT_EQ(doc.Caret, doc.OvertypePlaces[0]);
+  for (int i = 0; i < 3; i++) doc.Undo();
+  EXPECT_EQ(Text(doc), before);
+  EXPECT_EQ(doc.Selection, words);
+}
+
+TEST(ManyEdits, EndAtOnceWhenTheMachineLacksTheMemory) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"texte");
+  const std::vector<TFragment> places(1'000'000, MakeCaretFragment(0, 0));
+  const std::u16string much(1'000'000, u'a');
+  int edits = 0;
+  const auto edit = [&](size_t, const TFragment& place) {
+    edits++;
+    doc.Caret = place.Start;
+    doc.TypeText(much);
+  };
+  EXPECT_THROW(doc.Do.Run(daInsertBlock, [&] { EditPlaces(doc, ukPaste, places, edit); }), std::bad_alloc);
+  EXPECT_EQ(edits, 1);
+  EXPECT_EQ(Text(doc), u"texte|");
 }

@@ -198,12 +198,16 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
 }
 
 TEST_F(ProofingTest, TypingOverSeveralRangesIsCorrectedInEach) {
-  TDoc& doc = Open("Un x et x.");
-  doc.Selection = MakeCharFragment(0, 3);
-  doc.Selection.Add(MakeCharFragment(0, 8));
-  doc.SelectionChanged();
-  Type(u"coeur pur");
-  EXPECT_EQ(Text(doc), "Un cœur pur et cœur pur.|");
+  std::string longText;
+  for (int i = 0; i < 700; i++) longText += "mot ";
+  for (const std::string& between : {std::string("et "), longText}) {
+    TDoc& doc = Open("Un x " + between + "x.");
+    doc.Selection = MakeCharFragment(0, 3);
+    doc.Selection.Add(MakeCharFragment(0, 5 + static_cast<int32_t>(between.size())));
+    doc.SelectionChanged();
+    Type(u"coeur pur");
+    EXPECT_EQ(Text(doc), "Un cœur pur " + between + "cœur pur.|");
+  }
 }
 
 TEST_F(ProofingTest, ATextOf64CharactersIsNoCompletion) {

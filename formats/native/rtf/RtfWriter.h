@@ -95,7 +95,6 @@ class TRtfWriter {
   const TCompoundFragment ranges_;
   bool binary_;  // pictures as bytes, not as digits
   TRtfOutput out_;
-  TRunReader runs_;
   std::deque<TUsedFont> fonts_;
   std::unordered_map<int32_t, TUsedFont*> fontsByHandle_;
   std::vector<TDocColor> colors_{AutoColor};

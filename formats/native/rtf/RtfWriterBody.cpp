@@ -158,7 +158,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(WithListTab(par.Format));
   }
 
-  const std::vector<TFormatRun> runs = runs_.Read(par, from, to);
+  const std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to);
   std::optional<TState> outside;  // of the group for a format that is left again at once
   const auto closeGroup = [&] {
     if (!outside) return;

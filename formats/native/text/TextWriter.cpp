@@ -61,13 +61,12 @@ void ForEachPar(TDocFiles& doc, const TCompoundFragment& ranges, TVisit visit) {
 std::vector<std::u16string> GatherTexts(TDocFiles& doc, const TCompoundFragment& ranges, bool labels) {
   if (labels && doc.StateFlags[sfListsStale]) doc.RenumberLists();
   std::vector<std::u16string> texts;
-  TRunReader reader;
   for (const TFragment& range : ranges) {
     std::u16string& text = texts.emplace_back();
     ForEachPar(doc, range, [&](int index, int32_t from, int32_t to) {
       TPar& par = *doc.Pars[index];
       if (labels && from == 0 && to >= par.Length() - 1 && !doc.IsRowEnd(index)) AddLabel(par, text);
-      for (const auto& [item, format] : reader.Read(par, from, to)) {
+      for (const auto& [item, format] : SplitIntoRuns(par, from, to)) {
         if (item.IsText()) text += item.Text;
         if (!item.IsText() && item.Length() == 1) text += TextOf(doc, index, item.PlainText());
       }

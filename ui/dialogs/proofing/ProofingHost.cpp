@@ -1,6 +1,8 @@
 #include "ui/dialogs/proofing/ProofingHost.h"
 
 #include "commands/CommandTable.h"
+#include "editing/text/ManyEdits.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/text/Tables.h"
 #include "proofing/Completion.h"
 #include "proofing/WordForms.h"
@@ -33,20 +35,21 @@ bool SeparatorTyped(TDoc& doc, char16_t character, const TDocPos& pos) {
 
 // The key went to several places. Their corrections are undone with it.
 void CorrectAtAllPlaces(TDoc& doc, char16_t character) {
-  std::vector<TDocPos> places = std::exchange(doc.OvertypePlaces, {});
+  std::vector<TFragment> places, corrected;
+  for (const TDocPos& pos : std::exchange(doc.OvertypePlaces, {})) places.push_back({pos, pos});
   doc.Do.RunChained({}, [&] {
-    for (size_t i = places.size(); i-- > 0;) {
-      const int par = places[i].Par;
-      const int32_t length = doc.GetParLength(par);
-      doc.Caret = places[i];
-      AutoCorrectTyped(doc, character, places[i]);
-      for (size_t later = i; later < places.size() && places[later].Par == par; later++) {
-        places[later].Offset += doc.GetParLength(par) - length;
-      }
-    }
+    const TFlagScope quiet(doc, {sfNoRefreshPaint});
+    doc.Do.Run(daAutoCorrectTyped, [&] {
+      const auto correct = [&](size_t, TFragment& place) {
+        doc.Caret = place.Start;
+        AutoCorrectTyped(doc, character, place.Start);
+        place = {doc.Caret, doc.Caret};
+      };
+      EditPlaces(doc, ukAutocorrect, places, correct, &corrected);
+    });
   });
-  doc.SetCaretAt(places[0].Par, places[0].Offset);
-  doc.OvertypePlaces = places;
+  doc.SetCaretAt(corrected[0].Start.Par, corrected[0].Start.Offset);
+  for (const TFragment& place : corrected) doc.OvertypePlaces.push_back(place.Start);
   doc.Repaint();
 }
 
