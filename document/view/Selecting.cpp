@@ -176,7 +176,8 @@ void TDocView::AdjustSelectionToTables() {
     if (sameTable && InSameCell(range.Start.Par, range.End.Par)) continue;
     if (sameTable && !StateFlags[sfWholeRowSelection]) {
       std::vector<TFragment> cells = GetCellBlock(range.Start.Par, range.End.Par);
-      Selection.Delete(i);
+      Selection[i] = cells.back();
+      cells.pop_back();
       for (const TFragment& cell : cells) Selection.Add(cell);
       continue;
     }
