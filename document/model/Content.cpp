@@ -117,28 +117,32 @@ TContentItem TContent::ItemBefore(int32_t unit) const {
 
 const std::vector<TContentPlace>& TContent::FindPlaces() const {
   if (places_) return places_->Places;
-  places_.reset(new TPlaces);
-  auto& [places, formats] = *places_;
+  auto found = std::make_unique<TPlaces>();
+  auto& [places, formats] = *found;
   const std::u16string_view units = units_;
   TContentPlace at;
   TCharFormat format = *at.Format;
-  for (bool formatIsNew = false; at.Unit < UnitCount();) {
+  bool formatIsNew = false;
+  while (at.Unit < UnitCount()) {
     const auto rest = units.substr(static_cast<size_t>(at.Unit));
     const TContentItem item =
         rest[0] == 0 ? ItemAt(at.Unit) : TContentItem{at.Unit, rest.substr(0, TextRunLength(rest))};
     at.TextEnd = item.Unit + static_cast<int32_t>(item.Text.size());
-    for (int32_t due;
-         (due = static_cast<int32_t>(places.size()) * PlaceDistance) < std::max(at.TextEnd, at.Unit + 1);) {
+    const int32_t end = std::max(at.TextEnd, at.Unit + 1);
+    for (auto due = static_cast<int32_t>(places.size()) * PlaceDistance; due < end; due += PlaceDistance) {
       if (std::exchange(formatIsNew, false)) at.Format = &formats.emplace_front(format);
       const int32_t skipped = std::max(0, due - at.Unit);
       places.push_back({at.Unit + skipped, at.Offset + skipped, at.TextEnd, at.Format});
     }
-    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-    formatIsNew = formatIsNew || item.IsProp();
+    if (item.IsProp()) {
+      format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      formatIsNew = true;
+    }
     at.Offset += item.Length();
     at.Unit = item.EndUnit();
   }
-  return places;
+  places_.reset(found.release());
+  return places_->Places;
 }
 
 TContentPlace TContent::PlaceBefore(int32_t offset) const {
