@@ -97,8 +97,8 @@ class TContent {
   TContentItem ItemAt(int32_t unit) const;      // text reaches to the next tag
   TContentItem ItemBefore(int32_t unit) const;  // a tag, or one unit of text
 
-  // A long content knows some places in itself, so that nobody need read it from its beginning. The last one in front
-  // of a position, and of all tags that stand there; and the last one up to a unit.
+  // A long content knows some places in itself, so that nobody need read it from the beginning. These are the last
+  // one before a position, with all that counts none there behind it, and the last one up to a unit.
   TContentPlace PlaceBefore(int32_t offset) const;
   TContentPlace PlaceAtUnit(int32_t unit) const;
 
