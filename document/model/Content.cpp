@@ -110,13 +110,13 @@ TContentItem TContent::ItemAt(int32_t unit) const {
   const char16_t* at = units_.data() + unit;
   if (*at == 0) return {unit, {}, static_cast<uint8_t>(at[1]), at[2] | uint32_t{at[3]} << 16};
   const std::u16string_view rest(at, units_.size() - static_cast<size_t>(unit));
-  size_t length = TextRunLength(rest.substr(0, PlaceDistance));
-  if (length == PlaceDistance && length < rest.size()) {
-    const bool known = places_ && !places_->Places.empty();  // then the next one stands in this text, or at its end
-    length = known ? static_cast<size_t>(places_->Places[static_cast<size_t>(unit / PlaceDistance) + 1].TextEnd - unit)
-                   : TextRunLength(rest);
-  }
-  return {unit, rest.substr(0, length)};
+  if (!places_ || places_->Places.empty()) return {unit, rest.substr(0, TextRunLength(rest))};
+  const auto textTo = [&](int32_t end) { return TContentItem{unit, rest.substr(0, static_cast<size_t>(end - unit))}; };
+  const TContentPlace* place = &places_->Places[static_cast<size_t>(unit / PlaceDistance)];
+  if (place->Unit <= unit && unit < place->TextEnd) return textTo(place->TextEnd);
+  const size_t length = TextRunLength(rest.substr(0, PlaceDistance));
+  if (length < PlaceDistance || length == rest.size()) return {unit, rest.substr(0, length)};
+  return textTo(place[1].TextEnd);  // which stands in the same text, or at its end
 }
 
 TContentItem TContent::ItemBefore(int32_t unit) const {
