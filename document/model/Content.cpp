@@ -13,6 +13,13 @@ std::u16string MakeTag(int kind, uint32_t value) {
   return {0, static_cast<char16_t>(kind), static_cast<char16_t>(value), static_cast<char16_t>(value >> 16), 1};
 }
 
+// They are found again in the same room: a long text that is written in has little else of that size.
+void Forget(auto& known) {
+  if (!known) return;
+  known->Places.clear();
+  known->Formats.clear();
+}
+
 }  // namespace
 
 int32_t TContentItem::Length() const {
@@ -45,7 +52,7 @@ void TContent::AddText(std::u16string_view text) {
   while (!text.empty()) {
     const auto control = std::find_if(text.begin(), text.end(), [](char16_t c) { return c < 32; });
     const auto run = text.substr(0, static_cast<size_t>(control - text.begin()));
-    places_.reset();
+    Forget(places_);
     units_ += run;
     length_ += static_cast<int32_t>(run.size());
     text.remove_prefix(run.size());
@@ -69,20 +76,20 @@ void TContent::AddFormat(const TCharFormat& format, const TCharFormat& current) 
 
 void TContent::Insert(int32_t unit, const TContent& other) {
   if (&other == this) return Insert(unit, TContent(other));
-  places_.reset();
+  Forget(places_);
   units_.insert(static_cast<size_t>(unit), other.units_);
   length_ += other.length_;
 }
 
 void TContent::InsertTag(int32_t unit, int kind, uint32_t value) {
-  places_.reset();
+  Forget(places_);
   units_.insert(static_cast<size_t>(unit), MakeTag(kind, value));
   length_ += CountsPosition(kind);
 }
 
 void TContent::Delete(int32_t unit, int32_t count) {
   length_ -= Copy(unit, count).length_;
-  places_.reset();
+  Forget(places_);
   units_.erase(static_cast<size_t>(unit), static_cast<size_t>(count));
 }
 
@@ -95,7 +102,7 @@ TContent TContent::Copy(int32_t unit, int32_t count) const {
 
 void TContent::SetValue(int32_t unit, uint32_t value) {
   const int kind = ItemAt(unit).Kind;
-  if (kind < CharPropCount) places_.reset();
+  if (kind < CharPropCount) Forget(places_);
   units_.replace(static_cast<size_t>(unit), TagUnits, MakeTag(kind, value));
 }
 
@@ -103,11 +110,13 @@ TContentItem TContent::ItemAt(int32_t unit) const {
   const char16_t* at = units_.data() + unit;
   if (*at == 0) return {unit, {}, static_cast<uint8_t>(at[1]), at[2] | uint32_t{at[3]} << 16};
   const std::u16string_view rest(at, units_.size() - static_cast<size_t>(unit));
-  size_t length = TextRunLength(rest.substr(0, PlaceDistance));
-  if (length == PlaceDistance && length < rest.size()) {  // the next place stands in this text, or at its end
-    length = static_cast<size_t>(FindPlaces()[static_cast<size_t>(unit / PlaceDistance) + 1].TextEnd - unit);
-  }
-  return {unit, rest.substr(0, length)};
+  if (!places_ || places_->Places.empty()) return {unit, rest.substr(0, TextRunLength(rest))};
+  const auto textTo = [&](int32_t end) { return TContentItem{unit, rest.substr(0, static_cast<size_t>(end - unit))}; };
+  const TContentPlace* place = &places_->Places[static_cast<size_t>(unit / PlaceDistance)];
+  if (place->Unit <= unit && unit < place->TextEnd) return textTo(place->TextEnd);
+  const size_t length = TextRunLength(rest.substr(0, PlaceDistance));
+  if (length < PlaceDistance || length == rest.size()) return {unit, rest.substr(0, length)};
+  return textTo(place[1].TextEnd);  // which stands in the same text, or at its end
 }
 
 TContentItem TContent::ItemBefore(int32_t unit) const {
@@ -116,29 +125,30 @@ TContentItem TContent::ItemBefore(int32_t unit) const {
 }
 
 const std::vector<TContentPlace>& TContent::FindPlaces() const {
-  if (places_) return places_->Places;
-  places_.reset(new TPlaces);
-  auto& [places, formats] = *places_;
-  const std::u16string_view units = units_;
+  if (!places_) places_.reset(new TPlaces);
+  if (!places_->Places.empty()) return places_->Places;
+  std::vector<TContentPlace> places = std::move(places_->Places);  // and back when all are found
+  places.reserve(units_.size() / PlaceDistance + 1);
   TContentPlace at;
   TCharFormat format = *at.Format;
-  for (bool formatIsNew = false; at.Unit < UnitCount();) {
-    const auto rest = units.substr(static_cast<size_t>(at.Unit));
-    const TContentItem item =
-        rest[0] == 0 ? ItemAt(at.Unit) : TContentItem{at.Unit, rest.substr(0, TextRunLength(rest))};
+  bool formatIsNew = false;
+  while (at.Unit < UnitCount()) {
+    const TContentItem item = ItemAt(at.Unit);
     at.TextEnd = item.Unit + static_cast<int32_t>(item.Text.size());
-    for (int32_t due;
-         (due = static_cast<int32_t>(places.size()) * PlaceDistance) < std::max(at.TextEnd, at.Unit + 1);) {
-      if (std::exchange(formatIsNew, false)) at.Format = &formats.emplace_front(format);
+    const int32_t end = std::max(at.TextEnd, at.Unit + 1);
+    for (auto due = static_cast<int32_t>(places.size()) * PlaceDistance; due < end; due += PlaceDistance) {
+      if (std::exchange(formatIsNew, false)) at.Format = &places_->Formats.emplace_front(format);
       const int32_t skipped = std::max(0, due - at.Unit);
       places.push_back({at.Unit + skipped, at.Offset + skipped, at.TextEnd, at.Format});
     }
-    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-    formatIsNew = formatIsNew || item.IsProp();
+    if (item.IsProp()) {
+      format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      formatIsNew = true;
+    }
     at.Offset += item.Length();
     at.Unit = item.EndUnit();
   }
-  return places;
+  return places_->Places = std::move(places);
 }
 
 TContentPlace TContent::PlaceBefore(int32_t offset) const {
