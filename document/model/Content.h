@@ -151,8 +151,8 @@ class TContent {
   // Found when somebody asks. A copy begins without, and comparing looks past them.
   struct TKnownPlaces : std::unique_ptr<TPlaces> {
     TKnownPlaces() = default;
-    TKnownPlaces(const TKnownPlaces&) : TKnownPlaces() {}
-    TKnownPlaces& operator=(const TKnownPlaces&) {
+    TKnownPlaces(const TKnownPlaces&) noexcept : TKnownPlaces() {}
+    TKnownPlaces& operator=(const TKnownPlaces&) noexcept {
       reset();
       return *this;
     }
