@@ -26,6 +26,8 @@ void TDocModel::FieldsMoved(int firstPar, int lastPar) {
   }
 }
 
+static bool MayHoldFields(const TPar& par) { return !par.Has(pfNormalized) || par.Has(pfFields); }
+
 void TDocModel::FieldTagsWillChange(int par) {
   if (!StateFlags[sfFieldIndexStale]) indexedTags_.try_emplace(par, Pars[par]->Content.FieldTags());
 }
@@ -71,7 +73,9 @@ bool TDocModel::FieldsWillShift(TStory story, int first, int count) {
   if (StateFlags[sfFieldIndexStale] || first < GetStoryStart(story) || first + count > GetStoryEnd(story) + 1)
     return false;
   ReadChangedFields();
-  for (int i = 0; i < count; i++) FieldTagsWillChange(first + i);
+  for (int par = first; par < first + count; par++) {
+    if (MayHoldFields(*Pars[par])) FieldTagsWillChange(par);
+  }
   MoveSeam(story, first + count);
   return true;
 }
@@ -89,7 +93,9 @@ void TDocModel::FieldsShifted(TStory story, int first, int oldCount, int newCoun
     if (TField* field = TField::FromHandle(handle)) (kind == tkFieldBegin ? field->StartPar : field->EndPar) = place;
   }
   const int last = std::min(first + std::max(newCount, 1), Pars.Count()) - 1;
-  for (int par = first; par <= last; par++) indexedTags_[par] = {};
+  for (int par = first; par <= last; par++) {
+    if (MayHoldFields(*Pars[par])) indexedTags_[par] = {};
+  }
   if (newCount == 0) std::ranges::copy(Pars[heir]->Content.FieldTags(), std::back_inserter(tags));
   indexedTags_[heir] = std::move(tags);
 }

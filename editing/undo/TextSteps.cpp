@@ -122,13 +122,24 @@ void TInsDelOperation::Undo() {
 TInsDelParsOperation::TInsDelParsOperation(TDocEditing& doc, TStory story, int first, int count, TParList&& pars)
     : TSubOperation(doc), story_(story), first_(first), count_(count), other_(std::move(pars)) {}
 
+namespace {
+
+constexpr uint32_t Shapes = pfInlineShapes | pfHorizontalRule | pfAnchoredShapes;
+
+bool MayNameObjects(const TPar& par) {
+  return !par.Has(pfNormalized) || par.Has(pfFields | Shapes) || par.EndsWithMark(scRowEnd) ||
+         par.EndsWithMark(scSectionBreak);
+}
+
+}  // namespace
+
 void TInsDelParsOperation::Undo() {
   Doc.InvalidateFromPar(std::min(first_, Doc.Pars.Count() - 1));
   if (first_ > Doc.GetStoryStart(story_)) Doc.InvalidateFromPar(first_ - 1);  // it may share a frame with them
   std::vector<const TContent*> out, in;
   bool lists = Doc.StateFlags[sfListsStale], sections = false;
   const auto note = [&](TPar& par, std::vector<const TContent*>& contents) {
-    contents.push_back(&par.Content);
+    if (MayNameObjects(par)) contents.push_back(&par.Content);
     lists = lists || par.GetList() || par.EndsWithMark(scRowEnd);
     sections = sections || par.EndsWithMark(scSectionBreak);
   };
@@ -152,7 +163,8 @@ void TInsDelParsOperation::Undo() {
   }
   for (int i = 0; i < count_; i++) {
     TPar& par = *Doc.Pars[first_ + i];
-    par.ContentChanged();
+    if (par.Has(Shapes)) par.ContentChanged();  // another paragraph may have claimed them meanwhile
+    par.Flags &= ~uint32_t{pfLaidOut};
     par.Normalize();
   }
   other_ = std::move(taken);

@@ -1,6 +1,8 @@
 // How a line is broken, aligned and measured. Times New Roman 12: an "a" is 114 measuring units wide, a blank 64.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "document/layout/DocLayout.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/helpers/DocBuilder.h"
@@ -91,6 +93,26 @@ TEST(Lines, Alignment) {
     for (int n = 0; n <= line.CharCount; n++) positions.push_back(line.Positions[n]);
     EXPECT_EQ(positions, expected[static_cast<size_t>(i)]);
   }
+}
+
+TEST(Lines, RightAlignedNumbersEndAtOnePlace) {
+  TDocLayout doc;
+  TAutoList* list = doc.NewAutoList();
+  list->Levels[0] = {.NumberStyle = nsLowerRoman, .Alignment = 2, .NumberText = std::u16string{0, u'.'}};
+  TDocBuilder b(doc);
+  for (int i = 0; i < 3; i++) {
+    b.Par(u"x", {{ppList, static_cast<int32_t>(list->Handle())}, {ppLeftIndent, 1440}, {ppFirstIndent, -360}});
+  }
+  doc.RenumberLists();
+  std::set<int32_t> starts, ends;  // in front of the tab
+  for (int i = 0; i < 3; i++) {
+    doc.Pars[i]->BuildLines(0, 9000);
+    const TLine& number = *doc.Pars[i]->NumberPar->Lines[0];
+    starts.insert(number.Positions[0]);
+    ends.insert(number.Positions[number.CharCount - 1]);
+  }
+  EXPECT_EQ(starts.size(), 3u);
+  EXPECT_EQ(ends.size(), 1u);
 }
 
 TEST(Lines, PositionsMayLieAnywhere) {
