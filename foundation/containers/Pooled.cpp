@@ -6,6 +6,11 @@
 
 namespace {
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool Pools = false;  // or the sanitizer would not see who uses an object that has gone
+#else
+constexpr bool Pools = true;
+#endif
 constexpr size_t Step = 16, Largest = 1024, BlockSize = 1 << 16;
 
 struct TFreePlace {
@@ -22,7 +27,7 @@ thread_local TPool pool;
 }  // namespace
 
 void* TPooled::operator new(size_t size) {
-  if (size > Largest) return ::operator new(size);
+  if (!Pools || size > Largest) return ::operator new(size);
   size = (size + Step - 1) / Step * Step;
   TFreePlace*& free = pool.Free[size / Step - 1];
   if (TFreePlace* place = free) {
@@ -38,7 +43,7 @@ void* TPooled::operator new(size_t size) {
 }
 
 void TPooled::operator delete(void* place, size_t size) {
-  if (size > Largest) return ::operator delete(place, size);
+  if (!Pools || size > Largest) return ::operator delete(place, size);
   TFreePlace*& free = pool.Free[(size + Step - 1) / Step - 1];
   free = new (place) TFreePlace{free};
 }
